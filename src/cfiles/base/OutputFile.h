@@ -1,0 +1,62 @@
+// OutputFile: a file being written, whole or not at all; until Open is called, bytes in memory.
+//
+//   OutputFile file;
+//   QX_TRY(file.Open(path));
+//   file.WriteLine("FINI");
+//   return file.Commit();
+//
+// The bytes go to a new file beside the old one, which Commit puts in its place. Without a successful Commit the old
+// file stays and nothing else is left. The first write that fails is remembered and all later ones are dropped, so a
+// routine that is handed a file writes on and ends with `return file.status();`.
+#pragma once
+
+#include <cstdint>
+#include <limits>
+#include <string>
+#include <string_view>
+
+#include "cfiles/base/status.h"
+
+class OutputFile {
+ public:
+  OutputFile() = default;
+  // In memory, with room for so many bytes: a disk that fills up.
+  explicit OutputFile(std::int64_t roomInBytes) : room(roomInBytes) {}
+  ~OutputFile();
+  OutputFile(const OutputFile &) = delete;
+  OutputFile &operator=(const OutputFile &) = delete;
+
+  // Once, before the first write. CannotOpenFile when the folder or the old file is not writable. A link is followed,
+  // the old file's permissions are kept, and a device or pipe is written directly.
+  Status Open(const std::string &path);
+
+  void Write(std::string_view bytes);
+  // Adds CR LF.
+  void WriteLine(std::string_view line);
+
+  std::int64_t Position() const { return bufferStart + static_cast<std::int64_t>(cursor); }
+  // To a place written before, or back to the end: for a length that is known only afterwards.
+  void Seek(std::int64_t position);
+
+  // Ok or WriteFailed, so far.
+  Status status() const { return failed ? Status::WriteFailed : Status::Ok; }
+  Status Commit();
+
+  // What a file in memory holds.
+  const std::string &Bytes() const { return buffer; }
+
+ private:
+  Status OpenBeside(const std::string &path);
+  void Flush();
+
+  int descriptor = -1;
+  std::string target, temporary;  // empty for memory and devices
+  std::string buffer;
+  std::size_t cursor = 0;        // in the buffer
+  std::int64_t bufferStart = 0;  // in the file
+  std::int64_t room = std::numeric_limits<std::int64_t>::max();
+  bool failed = false;
+};
+
+// Makes `bytes` the whole of a file.
+Status file_Write(const std::string &path, std::string_view bytes);
