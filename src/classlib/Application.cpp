@@ -1,0 +1,63 @@
+#include "classlib/Application.h"
+
+#include <QLocale>
+#include <clocale>
+
+#include "cfiles/base/appsup.h"
+#include "cfiles/base/host.h"
+#include "classlib/Look.h"
+#include "classlib/messages.h"
+
+namespace {
+
+// Qt ends the process when it finds no screen, so this has to happen before its constructor runs.
+int &WithSomeScreen(int &argc) {
+  if (!Application::HasDisplay()) qputenv("QT_QPA_PLATFORM", "offscreen");
+  return argc;
+}
+
+void UsePlainNumbers() {
+  std::setlocale(LC_NUMERIC, "C");
+  QLocale::setDefault(QLocale::c());
+}
+
+void FillHostTable(Application &application) {
+  Host &host = host_Table();
+  host.showError = [](int id, std::string_view text) {
+    ShowMessage({.text = NumberedText(id, text), .icon = MessageIcon::Error, .id = id});
+  };
+  host.beep = &QApplication::beep;
+  host.pumpMessages = [&application] { application.PumpMessages(); };
+}
+
+}  // namespace
+
+Application::Application(int &argc, char **argv, const QString &name, const QString &resourceName)
+    : QApplication(WithSomeScreen(argc), argv), settings(Profile::PathOf(name)) {
+  UsePlainNumbers();
+  setApplicationName(name);
+  ApplyLook();
+  const QString languageFile = (resourceName.isEmpty() ? name : resourceName) + LanguageCode() + ".dll";
+  if (InputFile file; file.Open((applicationDirPath() + '/' + languageFile).toStdString()) == Status::Ok) {
+    if (texts.Read(file) != Status::Ok) appsup_LogWrite("Cannot read " + languageFile.toStdString());
+  }
+  installTranslator(&texts);
+  FillHostTable(*this);
+}
+
+Application::~Application() {
+  host_Table() = {};
+  if (settings.IsChanged() && settings.Save() != Status::Ok) appsup_LogWrite("Cannot store the settings");
+}
+
+Application &Application::Get() { return *static_cast<Application *>(instance()); }
+
+bool Application::HasDisplay() {
+  return !qEnvironmentVariableIsEmpty("DISPLAY") || !qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY") ||
+         !qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM");
+}
+
+void Application::PumpMessages() {
+  processEvents();
+  for (int count = 0; OnIdle(count);) ++count;
+}

@@ -1,0 +1,5 @@
+#include "classlib/Look.h"
+
+#include <QApplication>
+
+void ApplyLook() { QApplication::setStyle("Fusion"); }
