@@ -1,0 +1,78 @@
+// Finds, among many boxes that stay as they are, the few that matter. Seen from above: z plays no part.
+//
+//   const BoxIndex index(boxes);
+//   index.ForEachOverlap(window, [&](int i) { ... boxes[i] ... });
+//
+// Building takes n log n steps, a question about log n plus one for each answer.
+#pragma once
+
+#include <span>
+#include <type_traits>
+#include <vector>
+
+#include "cfiles/base/bbox.h"
+
+class BoxIndex {
+ public:
+  struct Rect {
+    double minX, minY, maxX, maxY;
+  };
+
+  BoxIndex() = default;
+  // A box is known by its place in `boxes`, which need not outlive the index. An empty one is never found.
+  explicit BoxIndex(std::span<const BoundingBox> boxes);
+
+  // Calls visit(i), in no particular order, for every box for which matters(Rect) holds; that must also hold for
+  // every rectangle around such a box. A visitor that returns a bool ends the search with false.
+  template <class Matters, class Visit>
+  void Search(Matters &&matters, Visit &&visit) const {
+    for (std::size_t n = 0; n < nodes.size();) {
+      const Node &node = nodes[n];
+      if (!matters(node.rect)) {
+        n = node.skipTo;
+        continue;
+      }
+      for (const Item &item : std::span(items).subspan(node.firstItem, node.itemCount)) {
+        if (matters(item.rect) && !GoesOn(visit, item.index)) return;
+      }
+      ++n;
+    }
+  }
+
+  // Touching counts. A side of the window may be at DBL_MAX.
+  template <class Visit>
+  void ForEachOverlap(const BoundingBox &window, Visit &&visit) const {
+    const auto overlaps = [&](const Rect &r) {
+      return r.minX <= window.max.x && r.maxX >= window.min.x && r.minY <= window.max.y && r.maxY >= window.min.y;
+    };
+    Search(overlaps, visit);
+  }
+
+  // The same in ascending order, in which a plain loop would meet them. Empties `found` first.
+  void FindOverlaps(const BoundingBox &window, std::vector<int> &found) const;
+
+ private:
+  struct Item {
+    Rect rect;
+    int index;
+  };
+  // A node is followed by its subtree, which ends before `skipTo`. Only leaves have items.
+  struct Node {
+    Rect rect;
+    int skipTo, firstItem, itemCount;
+  };
+
+  template <class Visit>
+  static bool GoesOn(Visit &visit, int index) {
+    if constexpr (std::is_void_v<decltype(visit(index))>) {
+      visit(index);
+      return true;
+    } else {
+      return visit(index);
+    }
+  }
+  Rect Build(int firstItem, int itemCount);
+
+  std::vector<Item> items;
+  std::vector<Node> nodes;
+};
