@@ -1,0 +1,14 @@
+// Tools for tests, benchmarks and lab.
+#pragma once
+
+#include <string_view>
+
+#include "cfiles/toolpath/Tool.h"
+
+// A milling tool from a short text; null when the text makes none. Sizes are diameters, angles degrees from the axis:
+//
+//   flat:10    ball:10    bull:10:2 (corner radius)    taper:6:10 (angle)    taper:6:10:1 (angle, corner radius)
+Owned<MillToolRecord> ParseTool(std::string_view text, double fluteLength = 50);
+
+// A twist drill with a point of 118 degrees.
+Owned<DrillToolRecord> MakeDrill(double diameter);
