@@ -1,0 +1,26 @@
+// One operation of a program, in the two languages that leave the system. MopProgram.h frames them.
+//
+// Both writers give WriteFailed when the file has failed, and NoValidData for a number that is not finite.
+#pragma once
+
+#include "cfiles/base/OutputFile.h"
+#include "cfiles/machining/Machine.h"
+#include "cfiles/machining/mop.h"
+#include "cfiles/toolpath/clsmill.h"
+
+// Option bits of a post that takes a helix or a spiral as such, not as points.
+inline constexpr unsigned kAptHelixRecords = 2, kAptSpiralRecords = 4;
+
+// APT CL text: name, comment, frame, feeds and records. A set-MCS operation writes nothing. NullReference, and nothing
+// is written, when the toolpath asks for feeds that the operation lacks. Turning the rotary axes for a tilted frame
+// sets the machine's current angles to 0. QRX_ZTRANS_FFACTOR gives the feed of Z translations in percent of the cut
+// feed.
+Status cls_WriteAptOperation(bool toolChanged, bool metric, unsigned optionBits, MachineRecord &machine,
+                             bool writeToolComment, const MopRecord &operation, OutputFile &file);
+
+// Commands of a desktop mill; none for an operation without a toolpath. Moves with a tool axis need the machine.
+Status cls_WriteMachineOperation(bool toolChange, const MopRecord &operation, double stepsPerUnit,
+                                 DesktopMillState &state, const MachineRecord *machine, OutputFile &file);
+
+// What the Z-level routines of clsdisplay.h measure from: the primary rotary axis for a 4th-axis operation, else none.
+std::optional<ClsRotaryLine> cls_LevelAxis(const MopRecord &operation, const MachineRecord &machine);

@@ -1,0 +1,13 @@
+// Reads APT CL text, our own or another system's, into a new toolpath with the id 0 and no header records.
+//
+// TOOL, TLDATA/MILL and MSYS lines fill the header. RAPID, FEDRAT, DWELL, PAINT/COLOR, GOTO, GOTO5AX, CIRCLE, HPARMS,
+// SPARMS, HELIX, SPIRAL and ROTATE lines become records of their kinds; an empty field repeats the last value, and a
+// line that lacks a field is dropped. Every other line WORD/text, CYCLE and ROTABL too, becomes a keyword record. Only
+// the file can fail, never what it says.
+#pragma once
+
+#include "cfiles/base/InputFile.h"
+#include "cfiles/toolpath/cls.h"
+
+Status cls_ReadClText(InputFile &file, Owned<ClsToolpath> &toolpath);
+Status cls_ReadClFile(const std::string &path, Owned<ClsToolpath> &toolpath);

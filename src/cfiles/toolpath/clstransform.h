@@ -1,0 +1,25 @@
+// Moving, turning, mirroring and scaling a toolpath within its machining frame. An arc stays the image of the arc that
+// it was. Depths of hole cycles and rotary angles are not touched.
+#pragma once
+
+#include "cfiles/base/status.h"
+#include "cfiles/toolpath/cls.h"
+
+struct MillToolRecord;
+
+void cls_Translate(ClsToolpath &toolpath, const Vec3 &vector);
+
+// About the line through `point` along the unit axis, counter-clockwise, in radians.
+void cls_Rotate(ClsToolpath &toolpath, const Vec3 &point, const Vec3 &axis, double angle);
+
+enum class MirrorPlane { XY = 0, XZ = 1, YZ = 2 };
+
+// In the plane through `point`. An upright plane also swaps the sides of the cutter compensation.
+void cls_Mirror(ClsToolpath &toolpath, MirrorPlane plane, const Vec3 &point);
+
+// From the origin; a factor not above 0 counts as 1. Unequal factors leave nothing round, so arcs, helices and spirals
+// become points, within the general tolerance.
+Status cls_Scale(ClsToolpath &toolpath, Vec3 factors);
+
+// Between the tool's tip and the centre of its corner radius.
+void cls_ShiftByCornerRadius(bool down, const MillToolRecord &tool, ClsToolpath &toolpath);
