@@ -56,6 +56,11 @@ class BoxIndex {
     Rect rect;
     int index;
   };
+  // The centre of a box, while building.
+  struct Key {
+    double x, y;
+    int index;
+  };
   // A node is followed by its subtree, which ends before `skipTo`. Only leaves have items.
   struct Node {
     Rect rect;
@@ -71,7 +76,8 @@ class BoxIndex {
       return visit(index);
     }
   }
-  Rect Build(int firstItem, int itemCount);
+  static std::size_t Halve(std::span<Key> keys);
+  Rect Build(std::span<Key> keys, std::span<const BoundingBox> boxes);
 
   std::vector<Item> items;
   std::vector<Node> nodes;
