@@ -2,6 +2,8 @@
 // keep. Lengths are in the part's unit and count from the tip; angles are in degrees; texts are code page 1252.
 #pragma once
 
+#include <algorithm>
+#include <cmath>
 #include <cstdint>
 #include <string>
 
@@ -38,3 +40,10 @@ struct CuttingTool {
 
 // The widths of the texts in a part file, closing zero included. Longer texts are cut there.
 inline constexpr int kToolNameBytes = 129, kToolMaterialBytes = 258, kToolCommentBytes = 1024;
+
+// The versions of the part file in which tools gained fields.
+inline constexpr double kToolRegistersVersion = 2.5, kToolCommentVersion = 4, kToolShankVersion = 5;
+
+inline bool AllFinite(std::initializer_list<double> dimensions) {
+  return std::all_of(dimensions.begin(), dimensions.end(), [](double value) { return std::isfinite(value); });
+}

@@ -94,6 +94,9 @@ Status MTOOL_Rebuild(const MillToolSpec &spec, MillToolRecord &tool);
 // What would make this tool again. The profile is borrowed from it.
 MillToolSpec MTOOL_SpecOf(const MillToolRecord &tool);
 
+// Sets cornerExtent, tangentHeight and taperLength from the dimensions and the taper's sine and cosine.
+void MTOOL_DeriveCornerTerms(MillToolValues &tool);
+
 // With a new id, and without `outline`.
 Owned<MillToolRecord> MTOOL_Copy(const MillToolRecord &tool);
 

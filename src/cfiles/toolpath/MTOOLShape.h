@@ -22,8 +22,8 @@ Status MTOOL_HeightAtRadius(const MillToolRecord &tool, double radius, double &h
 // The chord of a ball of the tool's radius that is sunk by `depth`.
 double MTOOL_BallWidthAtDepth(const MillToolRecord &tool, double depth);
 
-// The width of the groove that the tool's end cuts at a depth, for a step-over; never above 0.999 of the diameter, so
-// that passes overlap. None for a general shape.
+// The width of the groove that the tool's end cuts at a depth, for a step-over; its full width is 0.999 of the
+// diameter, so that passes overlap. None for a general shape.
 std::optional<double> MTOOL_CutWidthAtDepth(double depth, const MillToolRecord &tool);
 // The same as if the tool were a ball.
 double MTOOL_SphereCutWidthAtDepth(double depth, const MillToolRecord &tool);

@@ -1,0 +1,51 @@
+#include "cfiles/toolpath/tools.h"
+
+#include <vector>
+
+#include "cfiles/base/text.h"
+
+namespace {
+
+// ":1:2.5" as its numbers; none when anything else stands there.
+std::vector<double> Numbers(std::string_view text) {
+  std::vector<double> numbers;
+  while (text.starts_with(':')) {
+    text.remove_prefix(1);
+    const std::optional<double> number = text_TakeDouble(text);
+    if (!number || *number < 0) return {};
+    numbers.push_back(*number);
+  }
+  return text.empty() ? numbers : std::vector<double>();
+}
+
+std::optional<MillToolSpec> Dimensions(std::string_view word, const std::vector<double> &n) {
+  if (word == "flat" && n.size() == 1) return {{.diameter = n[0]}};
+  if (word == "ball" && n.size() == 1) return {{.diameter = n[0], .cornerRadius = n[0] / 2}};
+  if (word == "bull" && n.size() == 2) return {{.diameter = n[0], .cornerRadius = n[1]}};
+  if (word == "taper" && n.size() == 2) return {{.diameter = n[0], .taperAngle = n[1]}};
+  if (word == "taper" && n.size() == 3) return {{.diameter = n[0], .cornerRadius = n[2], .taperAngle = n[1]}};
+  return std::nullopt;
+}
+
+}  // namespace
+
+Owned<MillToolRecord> ParseTool(std::string_view text, double fluteLength) {
+  const std::string_view word = text.substr(0, text.find(':'));
+  std::optional<MillToolSpec> spec = Dimensions(word, Numbers(text.substr(word.size())));
+  if (!spec || (spec->diameter == 0 && spec->taperAngle == 0)) return nullptr;
+  spec->name = text;
+  spec->fluteLength = fluteLength;
+  spec->totalLength = 2 * fluteLength;
+  Owned<MillToolRecord> tool;
+  return MTOOL_Create(*spec, tool) == Status::Ok ? std::move(tool) : nullptr;
+}
+
+Owned<DrillToolRecord> MakeDrill(double diameter) {
+  const DrillToolSpec spec{.name = "Drill",
+                           .diameter = diameter,
+                           .fluteLength = 8 * diameter,
+                           .totalLength = 12 * diameter,
+                           .tipAngle = 118};
+  Owned<DrillToolRecord> tool;
+  return DTool_Create(spec, tool) == Status::Ok ? std::move(tool) : nullptr;
+}
