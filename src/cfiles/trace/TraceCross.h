@@ -60,6 +60,7 @@ class CrossingIndex {
 
   // `trace` (side A) with each trace of the index (side B).
   void FindIntersections(const Trace &trace, ElemArray<TraceIntersection> &records) const;
+  bool Intersects(const Trace &trace) const;
   // Each trace of the index (side A) with each later one (side B).
   void FindMutualIntersections(ElemArray<TraceIntersection> &records) const;
 
