@@ -67,3 +67,26 @@ void BoxIndex::FindOverlaps(const BoundingBox &window, std::vector<int> &found) 
   ForEachOverlap(window, [&](int index) { found.push_back(index); });
   std::sort(found.begin(), found.end());
 }
+
+void BoxIndex::Replace(int index, const BoundingBox &box) {
+  if (itemOfBox.empty()) {
+    for (int i = 0; i < std::ssize(items); ++i) {
+      if (items[i].index >= std::ssize(itemOfBox)) itemOfBox.resize(items[i].index + 1, -1);
+      itemOfBox[items[i].index] = i;
+    }
+  }
+  if (index >= std::ssize(itemOfBox) || itemOfBox[index] < 0) return;
+  items[itemOfBox[index]].rect = {box.min.x, box.min.y, box.max.x, box.max.y};
+  Refit(0, itemOfBox[index]);
+}
+
+void BoxIndex::Refit(int node, int changedItem) {
+  Rect rect = kEmptyRect;
+  for (int i = 0; i < nodes[node].itemCount; ++i) rect = Union(rect, items[nodes[node].firstItem + i].rect);
+  if (nodes[node].itemCount == 0) {
+    const int first = node + 1, second = nodes[first].skipTo;
+    Refit(changedItem < nodes[second].firstItem ? first : second, changedItem);
+    rect = Union(nodes[first].rect, nodes[second].rect);
+  }
+  nodes[node].rect = rect;
+}

@@ -1,4 +1,4 @@
-// Finds, among many boxes that stay as they are, the few that matter. Seen from above: z plays no part.
+// Finds, among many boxes, the few that matter. Seen from above: z plays no part.
 //
 //   const BoxIndex index(boxes);
 //   index.ForEachOverlap(window, [&](int i) { ... boxes[i] ... });
@@ -51,6 +51,10 @@ class BoxIndex {
   // The same in ascending order, in which a plain loop would meet them. Empties `found` first.
   void FindOverlaps(const BoundingBox &window, std::vector<int> &found) const;
 
+  // Changes a box that was not empty when the index was built, in log n steps; an empty one hides it. Searches stay
+  // fast while the boxes stay near their first places.
+  void Replace(int index, const BoundingBox &box);
+
  private:
   struct Item {
     Rect rect;
@@ -78,7 +82,9 @@ class BoxIndex {
   }
   static std::size_t Halve(std::span<Key> keys);
   Rect Build(std::span<Key> keys, std::span<const BoundingBox> boxes);
+  void Refit(int node, int changedItem);
 
   std::vector<Item> items;
   std::vector<Node> nodes;
+  std::vector<int> itemOfBox;  // made by the first Replace
 };

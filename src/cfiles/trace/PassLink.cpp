@@ -71,7 +71,8 @@ Link FindLink(const TraceGraphVertex &vertex, MayFollow &&mayFollow) {
 
 // The first link of a chain may lead to any pass.
 Link tracegraph_NextZigzagEdge(const TraceGraphEdge &pass, bool firstLink) {
-  return FindLink(*pass.end, [&](TraceGraphEdge &next) { return firstLink || tracegraph_ArePassesAdjacent(pass, next); });
+  return FindLink(*pass.end,
+                  [&](TraceGraphEdge &next) { return firstLink || tracegraph_ArePassesAdjacent(pass, next); });
 }
 
 TraceGraphEdge *tracegraph_NextOneWayPass(const TraceGraphEdge &pass) {
@@ -88,7 +89,8 @@ void Take(TraceGraphEdge &edge, PassChain &chain) {
 
 void tracegraph_WalkZigzag(TraceGraphEdge &start, PassChain &chain) {
   Take(start, chain);
-  for (Link link = tracegraph_NextZigzagEdge(start, true); link.pass; link = tracegraph_NextZigzagEdge(*link.pass, false)) {
+  for (Link link = tracegraph_NextZigzagEdge(start, true); link.pass;
+       link = tracegraph_NextZigzagEdge(*link.pass, false)) {
     if (link.backward) ring_Reverse(link.boundary->trace());
     Take(*link.boundary, chain);
     Take(*link.pass, chain);

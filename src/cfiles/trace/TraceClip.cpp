@@ -15,7 +15,8 @@ class Clipper {
     array_Clear(records);
     boundaries.FindIntersections(*node.trace, records);
     if (records.empty()) {
-      if (IsInRegion(*node.trace)) static_cast<TraceListData &>(*trace_AppendToList(trace_Copy(*node.trace), kept)) = node;
+      if (IsInRegion(*node.trace))
+        static_cast<TraceListData &>(*trace_AppendToList(trace_Copy(*node.trace), kept)) = node;
       return;
     }
     TraceList pieces;
@@ -28,7 +29,9 @@ class Clipper {
   bool IsInRegion(const Trace &trace) const {
     return area.Classify(trace_GetEndPointAndTangent(TraceEnd::Middle, trace).point) != Containment::Outside;
   }
-  bool IsWorthKeeping(const Trace &piece) const { return trace_GetLength(piece) > kTouchTolerance && IsInRegion(piece); }
+  bool IsWorthKeeping(const Trace &piece) const {
+    return trace_GetLength(piece) > kTouchTolerance && IsInRegion(piece);
+  }
 
   CrossingIndex boundaries;
   RegionClassifier area;

@@ -173,12 +173,6 @@ void AppendCrossings(std::span<const MeasuredElement> elements, const ElementInd
   }
 }
 
-std::vector<const Trace *> TracesOf(const TraceList &list) {
-  std::vector<const Trace *> traces;
-  for (const TraceListNode &node : list) traces.push_back(node.trace.get());
-  return traces;
-}
-
 // A trace but for a margin at both ends.
 struct InnerPart {
   double margin;
@@ -242,7 +236,7 @@ Status trace_CrossesAwayFromEnds(double margin, const Trace &a, const Trace &b, 
 
 void trace_CollectCrossingsWithList(const Trace &trace, const TraceList &list, Records &records) {
   if (list.empty()) return;
-  std::vector<const Trace *> others = TracesOf(list);
+  std::vector<const Trace *> others = trace_TracesOf(list);
   std::erase(others, &trace);
   Records all;
   CrossingIndex(others).FindIntersections(trace, all);
@@ -259,7 +253,7 @@ void trace_CollectCrossingsWithList(const Trace &trace, const TraceList &list, R
 
 CrossingIndex::CrossingIndex(const std::vector<const Trace *> &traces)
     : index(std::make_unique<ElementIndex>(traces)) {}
-CrossingIndex::CrossingIndex(const TraceList &list) : CrossingIndex(TracesOf(list)) {}
+CrossingIndex::CrossingIndex(const TraceList &list) : CrossingIndex(trace_TracesOf(list)) {}
 CrossingIndex::CrossingIndex(CrossingIndex &&) noexcept = default;
 CrossingIndex::~CrossingIndex() = default;
 

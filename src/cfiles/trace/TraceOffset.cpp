@@ -122,7 +122,8 @@ void trace_AppendCornerArc(std::uint32_t cornerFlag, const Vec3 &vertex, const O
     if (!trace.empty()) trace.back().position = to.point;
     return;
   }
-  if (bs_ArcAngleForSagitta(radius, tolerance, chordAngle) != Status::Ok || chordAngle <= 0 || angle < chordAngle) return;
+  if (bs_ArcAngleForSagitta(radius, tolerance, chordAngle) != Status::Ok || chordAngle <= 0 || angle < chordAngle)
+    return;
 
   const int steps = static_cast<int>(angle / chordAngle + 1) + 1;
   const double step = CornerSense(from, to) * angle / steps;

@@ -5,10 +5,10 @@
 #include "cfiles/trace/trace.h"
 
 struct PrepareOptions {
-  bool keepOpen = false;            // what can't be closed comes back open, and is no failure
-  bool keepSelfCrossings = false;   // they are not looked for
-  bool keepHeights = false;         // else each region lies at its greatest height
-  bool keepEmptyElements = false;   // those without length
+  bool keepOpen = false;           // what can't be closed comes back open, and is no failure
+  bool keepSelfCrossings = false;  // they are not looked for
+  bool keepHeights = false;        // else each region lies at its greatest height
+  bool keepEmptyElements = false;  // those without length
 };
 
 // Makes regions of copies of the curves. Pieces are joined where their ends are within 0.001, and a last gap up to that

@@ -161,9 +161,7 @@ TraceList SplitAt(std::vector<TraceLocation> locations, const Trace &trace) {
 }
 
 void ReplaceByPieces(const ElemArray<TraceIntersection> &records, TraceList &list) {
-  std::vector<const Trace *> traces;
-  for (const TraceListNode &node : list) traces.push_back(node.trace.get());
-  std::vector<TraceList> pieces = trace_SplitEachAtIntersections(records, traces);
+  std::vector<TraceList> pieces = trace_SplitEachAtIntersections(records, trace_TracesOf(list));
   trace_FreeTraceList(list);
   for (TraceList &some : pieces) bslist_AppendList(std::move(some), list);
 }

@@ -37,3 +37,9 @@ bool trace_NextPointWithMark(TracePointSource &source, Vec3 &point, bool &marked
   if (source.current) marked = source.current->data.flags & kPointMark;
   return trace_NextPoint(source, point) && source.current;
 }
+
+std::vector<const Trace *> trace_TracesOf(const TraceList &list) {
+  std::vector<const Trace *> traces;
+  for (const TraceListNode &node : list) traces.push_back(node.trace.get());
+  return traces;
+}

@@ -10,6 +10,7 @@
 #pragma once
 
 #include <cstdint>
+#include <vector>
 
 #include "cfiles/base/MotionCode.h"
 #include "cfiles/base/objectid.h"
@@ -70,6 +71,8 @@ struct TraceListHolder : ListNode<TraceListHolder> {
 Owned<TraceListNode> trace_MakeListNode(Owned<Trace> trace);
 // In a new node, which it returns; a null trace adds nothing.
 TraceListNode *trace_AppendToList(Owned<Trace> trace, TraceList &list);
+// Borrowed, in order.
+std::vector<const Trace *> trace_TracesOf(const TraceList &list);
 
 // For every routine that changes a whole list in place: gives its head a new object id.
 void trace_MarkListChanged(TraceList &list);

@@ -42,7 +42,8 @@ void LiftOpposites(NestNode &node, Orientation orientation, NestTree &work) {
 }  // namespace
 
 NestNode::~NestNode() {
-  while (const Owned<NestNode> child = bslist_PopHead(children)) bslist_AppendList(std::move(child->children), children);
+  while (const Owned<NestNode> child = bslist_PopHead(children))
+    bslist_AppendList(std::move(child->children), children);
 }
 
 void tracenest_ForEachNode(const NestTree &tree, const std::function<void(NestNode &node, int level)> &visit) {
@@ -123,7 +124,8 @@ BoundingBox tracenest_GetNodeBoundingBox(const NestNode &node) {
 }
 
 void tracenest_ExtendBoxByTree(const NestTree &nodes, BoundingBox &box) {
-  tracenest_ForEachNode(nodes, [&](NestNode &node, int) { box = bbox_Union(box, trace_GetBoundingBox(*node.boundary)); });
+  tracenest_ForEachNode(nodes,
+                        [&](NestNode &node, int) { box = bbox_Union(box, trace_GetBoundingBox(*node.boundary)); });
 }
 
 void tracenest_OrientTree(NestTree &tree) {
