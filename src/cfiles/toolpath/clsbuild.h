@@ -1,4 +1,6 @@
 // Building a toolpath: appending records, weaving them in behind a cursor, deleting a run of them.
+//
+// Positions are taken by value, so that of a deleted record may be handed in although its node is used again.
 #pragma once
 
 #include "cfiles/base/status.h"
@@ -8,10 +10,10 @@
 
 void cls_AddMotionType(MotionCode code, ClsToolpath &toolpath);
 void cls_AddLinkMotionType(FeedClass linkKind, ClsToolpath &toolpath);
-void cls_AddGoto(const Vec3 &point, ClsToolpath &toolpath);
-void cls_AddGotoAxis(const Vec3 &point, const Vec3 &axis, ClsToolpath &toolpath);
-void cls_AddLinkGoto(FeedClass linkKind, const Vec3 &point, ClsToolpath &toolpath);
-void cls_AddLinkGotoAxis(FeedClass linkKind, const Vec3 &point, const Vec3 &axis, ClsToolpath &toolpath);
+void cls_AddGoto(Vec3 point, ClsToolpath &toolpath);
+void cls_AddGotoAxis(Vec3 point, Vec3 axis, ClsToolpath &toolpath);
+void cls_AddLinkGoto(FeedClass linkKind, Vec3 point, ClsToolpath &toolpath);
+void cls_AddLinkGotoAxis(FeedClass linkKind, Vec3 point, Vec3 axis, ClsToolpath &toolpath);
 
 void cls_AddRapid(ClsToolpath &toolpath);
 void cls_AddFeedrate(double value, std::string_view unit, ClsToolpath &toolpath);
@@ -41,10 +43,10 @@ Status cls_InsertMotionTypeAfter(MotionCode code, ClsToolpath &toolpath, ClsReco
 Status cls_InsertLinkMotionTypeAfter(FeedClass linkKind, ClsToolpath &toolpath, ClsRecord *&cursor);
 Status cls_InsertKeywordAfter(std::string_view keyword, std::string_view text, ClsToolpath &toolpath,
                               ClsRecord *&cursor);
-Status cls_InsertGotoAfter(const Vec3 &point, ClsToolpath &toolpath, ClsRecord *&cursor);
-Status cls_InsertGotoAxisAfter(const Vec3 &point, const Vec3 &axis, ClsToolpath &toolpath, ClsRecord *&cursor);
-Status cls_InsertLinkGotoAfter(FeedClass linkKind, const Vec3 &point, ClsToolpath &toolpath, ClsRecord *&cursor);
-Status cls_InsertLinkGotoAxisAfter(FeedClass linkKind, const Vec3 &point, const Vec3 &axis, ClsToolpath &toolpath,
+Status cls_InsertGotoAfter(Vec3 point, ClsToolpath &toolpath, ClsRecord *&cursor);
+Status cls_InsertGotoAxisAfter(Vec3 point, Vec3 axis, ClsToolpath &toolpath, ClsRecord *&cursor);
+Status cls_InsertLinkGotoAfter(FeedClass linkKind, Vec3 point, ClsToolpath &toolpath, ClsRecord *&cursor);
+Status cls_InsertLinkGotoAxisAfter(FeedClass linkKind, Vec3 point, Vec3 axis, ClsToolpath &toolpath,
                                    ClsRecord *&cursor);
 
 // Deletes the records from `first` to `last` and gives the one before them, as a cursor for what replaces them; null

@@ -24,7 +24,8 @@ Status cls_ArcPath(const ClsCircle &circle, const Vec3 &start, const Vec3 &end, 
 // The circle about which start, through and end follow one another counter-clockwise.
 Status cls_CircleThrough3Points(const Vec3 &start, const Vec3 &through, const Vec3 &end, ClsCircle &circle);
 
-// Half-way along the direction of travel. For a record, NoValidData when it has no position before or after it.
+// Half-way along the direction of travel. AlgorithmFailed for an arc that starts on its axis; for a record, NoValidData
+// when it has no position before or after it.
 Status cls_CircleArcMidPoint(const Vec3 &start, const Vec3 &end, const ClsCircle &circle, Vec3 &midpoint);
 Status cls_ArcMidPoint(const ClsToolpath &toolpath, ClsRecord &circleRecord, Vec3 &midpoint);
 

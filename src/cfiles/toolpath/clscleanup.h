@@ -2,18 +2,20 @@
 #pragma once
 
 #include "cfiles/base/status.h"
-#include "cfiles/toolpath/cls.h"
+#include "cfiles/toolpath/clscircle.h"
 
 // Replaces arcs by straight moves that stay within the tolerance of them: all arcs, or those up to a radius. A CIRCLE
 // that lacks a position before or after it stays. After a failure the arcs before the one that failed are replaced.
 Status cls_StrokeCircles(double tolerance, ClsToolpath &toolpath);
 Status cls_StrokeSmallCircles(double tolerance, double maxRadius, ClsToolpath &toolpath);
+// The same for one move that is an arc.
+Status cls_ReplaceArcByPoints(double tolerance, const ClsMove &move, ClsToolpath &toolpath);
 
-// Drops the positions and circles that hold something that is not a number.
+// Drops the positions and circles that hold something that is not a number, and the arcs that lose an end by it.
 void cls_RemoveInvalidRecords(ClsToolpath &toolpath);
 
-// Drops each marker, and each paint record, that repeats the last one of its kind. One that follows a feed set in
-// another way stays, because it is what brings its own feed back.
+// Drops each marker, and each paint record, that repeats the last one of its kind. One that follows a RAPID or
+// FEDRAT record stays, because it is what brings its own feed back.
 void cls_RemoveRepeatedMarkers(ClsToolpath &toolpath);
 
 // Turns COLOR records into markers.

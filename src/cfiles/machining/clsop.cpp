@@ -1,0 +1,160 @@
+#include "cfiles/machining/clsop.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "cfiles/base/bs.h"
+#include "cfiles/base/text.h"
+#include "cfiles/toolpath/Tool.h"
+#include "cfiles/toolpath/clsapt.h"
+
+namespace {
+
+constexpr std::size_t kCommentWidth = 64;
+
+std::optional<ClsFeeds> FeedsOf(const MopRecord &operation) {
+  if (!operation.feeds) return std::nullopt;
+  const MopFeedsSpeeds &block = *operation.feeds;
+  return ClsFeeds{.spindleSpeed = block.spindleSpeed,
+                  .plunge = block.plungeFeed,
+                  .approach = block.approachFeed,
+                  .engage = block.engageFeed,
+                  .cut = block.cutFeed,
+                  .retract = block.retractFeed,
+                  .depart = block.departureFeed,
+                  .transfer = block.transferFeed,
+                  .transferAtRapid = block.transferAtRapid != 0};
+}
+
+double ZTranslationPercent() {
+  const char *setting = std::getenv("QRX_ZTRANS_FFACTOR");
+  std::string_view digits = setting ? setting : "100";
+  return text_TakeInt(digits).value_or(0);
+}
+
+std::string Line(std::string text) { return text.append(kLineEnd); }
+
+std::string MachineLines(const MachineRecord &machine) {
+  const auto rotary = [](const Vec3 &centre, const Vec3 &axis) {
+    return Line(cls_AptPoints("ROTCTR", {centre})) + Line(cls_AptPoints("ROTAXS", {axis}));
+  };
+  std::string lines = Line(text_Format("MACHINE/%d", static_cast<int>(machine.kind))) +
+                      Line(cls_AptPoints("TLCHPT", {machine.toolChangePoint}));
+  if (machine.kind == MachineKind::FourAxis) lines += rotary(machine.primaryCentre, machine.primaryAxis);
+  if (machine.kind == MachineKind::FiveAxis) lines += rotary(machine.secondaryCentre, machine.secondaryAxis);
+  return lines;
+}
+
+std::string CoolantWord(const ToolEntry *tool) {
+  switch (tool ? Tool_Record(*tool).coolant : Coolant::None) {
+    case Coolant::Flood: return "FLOOD";
+    case Coolant::Mist: return "MIST";
+    case Coolant::Through: return "THROUGH";
+    default: return "NONE";
+  }
+}
+
+void WriteComment(std::string_view comment, OutputFile &file) {
+  while (!comment.empty()) {
+    std::string_view line = comment.substr(0, comment.find('\n'));
+    comment.remove_prefix(std::min(line.size() + 1, comment.size()));
+    while (line.ends_with('\r')) line.remove_suffix(1);
+    do {
+      file.WriteLine("PPRINT/" + cls_AptOneLine(line.substr(0, kCommentWidth)));
+      line.remove_prefix(std::min(kCommentWidth, line.size()));
+    } while (!line.empty());
+  }
+}
+
+void WriteFeedSettings(const ClsFeeds &feeds, bool metric, OutputFile &file) {
+  using enum FeedClass;
+  for (const FeedClass feedClass : {Plunge, Approach, Engage, Cut, Retract, Depart, Transfer}) {
+    std::string line = "FEDSET/";
+    line.append(cls_FeedClassName(feedClass)).append("," + text_Fixed(cls_FeedOfClass(feeds, feedClass)) + ",");
+    file.WriteLine(line.append(cls_FeedUnitWord(metric)));
+  }
+}
+
+void WriteToolComment(const CuttingTool &tool, OutputFile &file) {
+  file.WriteLine(text_Format("PPRINT/MCUTOOL T%d D%f R%f F%f L%f", tool.toolNumber, 2 * tool.radius, tool.cornerRadius,
+                             tool.fluteLength, tool.totalLength));
+}
+
+bool IsWorldFrame(const CoordFrame &frame) {
+  const auto same = [](const Vec3 &a, const Vec3 &b) { return bs_PointsEqualTol(a, b, kPointTolerance); };
+  return same(frame.origin, {}) && same(frame.axes.x, kAxisX) && same(frame.axes.y, kAxisY) &&
+         same(frame.axes.z, kAxisZ);
+}
+
+RotarySolution SolutionFor(const Matrix3 &axes, const MachineRecord &machine) {
+  RotarySolution solution;
+  const bool hasRotaryAxes = machine.kind == MachineKind::FourAxis || machine.kind == MachineKind::FiveAxis;
+  if (hasRotaryAxes && machine_SolveRotaryAngles(axes, machine, solution) == Status::Ok) return solution;
+  return {.primaryLetter = RotaryLetter::A, .secondaryLetter = RotaryLetter::B};
+}
+
+std::string AxisText(RotaryLetter letter, const ClsRotaryAngle &angle) {
+  return std::string(cls_AptAxisWord(static_cast<ClsTableAxis>(letter))) + cls_AptAngle(angle);
+}
+
+// Tells the post how the rotary axes turn for the frame, and the record writer what follows from that.
+void TurnToFrame(const MopRecord &operation, MachineRecord &machine, AptSettings &settings, OutputFile &file) {
+  const RotarySolution solution = SolutionFor(operation.toolpath->msys.axes, machine);
+  const RotaryAngles target = machine_PickRotarySolution(machine.current, solution);
+  const RotaryDirections ways = machine_RotaryDirections(machine.current, target);
+  const ClsRotaryAngle first{target.primary * kDegreesPerRadian, ways.primary == RotaryDirection::Clockwise};
+  const ClsRotaryAngle second{target.secondary * kDegreesPerRadian, ways.secondary == RotaryDirection::Clockwise};
+  file.WriteLine("ROT5AXIS/" + AxisText(solution.primaryLetter, first) + "," +
+                 AxisText(solution.secondaryLetter, second));
+  machine.current = {};
+
+  if (!bs_IsEqual(target.primary, 0) || !bs_IsEqual(target.secondary, 0)) settings.firstGotoAngles = {first, second};
+  if (machine.kind == MachineKind::FiveAxis && !machine.keepRotatedCoordinates) {
+    settings.pivotLength = machine.gageLength + (operation.tool ? Tool_Record(*operation.tool).totalLength : 0);
+  }
+}
+
+ClsRotaryLine PrimaryLine(const MachineRecord &machine) { return {machine.primaryCentre, machine.primaryAxis}; }
+
+}  // namespace
+
+Status cls_WriteAptOperation(bool toolChanged, bool metric, unsigned optionBits, MachineRecord &machine,
+                             bool writeToolComment, const MopRecord &operation, OutputFile &file) {
+  if (operation.type == MopType::SetMcs) return file.status();
+  const ClsToolpath *toolpath = operation.toolpath.get();
+  if (toolpath && !operation.feeds && cls_NeedsFeeds(*toolpath)) return Status::NullReference;
+
+  file.WriteLine("MOPNM/" + cls_AptOneLine(operation.name));
+  WriteComment(operation.comment, file);
+  if (!toolpath) return file.status();
+
+  AptSettings settings{.metric = metric,
+                       .feeds = FeedsOf(operation),
+                       .zTranslationPercent = ZTranslationPercent(),
+                       .helixRecords = (optionBits & kAptHelixRecords) != 0,
+                       .spiralRecords = (optionBits & kAptSpiralRecords) != 0,
+                       .toolChanged = toolChanged,
+                       .linesAfterMode = MachineLines(machine),
+                       .linesAfterToolChange = Line("COOLNT/" + CoolantWord(operation.tool))};
+  file.WriteLine(cls_AptFrame(toolpath->msys));
+  if (!IsWorldFrame(toolpath->msys)) TurnToFrame(operation, machine, settings, file);
+  if (settings.feeds) WriteFeedSettings(*settings.feeds, metric, file);
+  if (writeToolComment && operation.tool) WriteToolComment(Tool_Record(*operation.tool), file);
+  return cls_WriteAptRecords(settings, *toolpath, file);
+}
+
+Status cls_WriteMachineOperation(bool toolChange, const MopRecord &operation, double stepsPerUnit,
+                                 DesktopMillState &state, const MachineRecord *machine, OutputFile &file) {
+  if (!operation.toolpath) return file.status();
+  if (operation.feeds) QX_TRY(cls_WriteMillSpindle(operation.feeds->spindleSpeed, state, file));
+  if (operation.type == MopType::RotateTable) return cls_WriteTableRotation(*operation.toolpath, stepsPerUnit, file);
+  if (toolChange && operation.tool) file.WriteLine(text_Format("J%d;", Tool_Record(*operation.tool).toolNumber));
+
+  DesktopMillSettings settings{.stepsPerUnit = stepsPerUnit, .feeds = FeedsOf(operation)};
+  if (machine) settings.fourthAxis = PrimaryLine(*machine);
+  return cls_WriteMillRecords(settings, *operation.toolpath, state, file);
+}
+
+std::optional<ClsRotaryLine> cls_LevelAxis(const MopRecord &operation, const MachineRecord &machine) {
+  return mop_IsFourthAxis(operation) ? std::optional(PrimaryLine(machine)) : std::nullopt;
+}
