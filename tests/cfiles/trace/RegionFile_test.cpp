@@ -91,7 +91,8 @@ TEST(RegionFile, FailuresOfTheDiskAreReported) {
 
 // Whatever is read must also be safe to work on: arc marks anywhere, coordinates of any size.
 TEST(RegionFile, SurvivesDamage) {
-  const std::string loop = "REGION START\n0,0,0\n9,0,0\n11,2,0, 1\n9,4,0\n5,9,0, 1\n2,5,0, 1\n9,4,0\n0,0,0\nREGION END\n";
+  const std::string loop =
+      "REGION START\n0,0,0\n9,0,0\n11,2,0, 1\n9,4,0\n5,9,0, 1\n2,5,0, 1\n9,4,0\n0,0,0\nREGION END\n";
   ExpectSurvivesDamage(kGood + loop, [](InputFile &file) {
     TraceList list;
     int duplicates = 0;

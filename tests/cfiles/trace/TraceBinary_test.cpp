@@ -38,7 +38,8 @@ TEST(TraceBinary, FlagsAreStoredFromVersion4On) {
 }
 
 TEST(TraceBinary, AListSkipsEmptyTracesClosesGapsAndFillsInHeights) {
-  InputFile file(ListBytes(3, ListOf(ring_Create<TracePoint>(), Polyline({{}, {1, 0, -DBL_MAX}, {1, 1, NAN}, {1e-13}}))));
+  InputFile file(
+      ListBytes(3, ListOf(ring_Create<TracePoint>(), Polyline({{}, {1, 0, -DBL_MAX}, {1, 1, NAN}, {1e-13}}))));
   TraceList list;
   ASSERT_OK(trace_ReadBinaryList(3, file, list));
   ASSERT_EQ(bslist_Count(list), 1);

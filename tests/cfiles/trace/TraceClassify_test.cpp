@@ -73,7 +73,8 @@ TEST(TraceClassify, InteriorPointsAreInside) {
     const Owned<Trace> trace = random.Chance() ? ClosedTangle(random) : RandomLoop(random, 12, random.Point(100), 10);
     const std::optional<Vec3> point = trace_FindInteriorPoint(0.01, *trace);
     ASSERT_TRUE(point);
-    ASSERT_TRUE(WindsOddly(Samples(*trace, 400), *point));
+    const bool grazes = trace_FindClosestElement(*point, *trace).distance < 0.001;  // too near for the chords to tell
+    ASSERT_TRUE(WindsOddly(Samples(*trace, grazes ? 40000 : 400), *point));
   }
   EXPECT_FALSE(trace_FindInteriorPoint(0.01, *Polyline({{0, 0}, {5, 5}})));
   EXPECT_FALSE(trace_FindInteriorPoint(10, *Rectangle({}, {10, 10})));
@@ -82,15 +83,16 @@ TEST(TraceClassify, InteriorPointsAreInside) {
 TEST(TraceClassify, OneTraceInAnotherInAnyFrame) {
   const Owned<Trace> u = Polygon({{0, 0}, {30, 0}, {30, 30}, {20, 30}, {20, 10}, {10, 10}, {10, 30}, {0, 30}});
   const std::pair<Owned<Trace>, bool> cases[] = {
-      {Rectangle({2, 2}, {28, 8}), true},    {Rectangle({2, 20}, {28, 25}), false},  // across the notch
-      {Rectangle({0, 0}, {30, 10}), true},   {Circle({5, 5}, 5), true},
-      {Circle({5, 20}, 5.001), false},       {Polyline({{5, 5}}), true},
-      {Polyline({{15, 20}}), false},         {Polyline({{5, 12}, {5, 25}, {28, 25}}), false},
+      {Rectangle({2, 2}, {28, 8}), true},  {Rectangle({2, 20}, {28, 25}), false},  // across the notch
+      {Rectangle({0, 0}, {30, 10}), true}, {Circle({5, 5}, 5), true},
+      {Circle({5, 20}, 5.001), false},     {Polyline({{5, 5}}), true},
+      {Polyline({{15, 20}}), false},       {Polyline({{5, 12}, {5, 25}, {28, 25}}), false},
   };
   Random random;
   for (const auto &[inner, inside] : cases) {
     const CoordFrame frame = random.Frame(100);
-    EXPECT_EQ(trace_IsInsideInFrame(frame, *Moved(*u, frame), *Moved(*inner, frame)), inside) << inner->front().position;
+    EXPECT_EQ(trace_IsInsideInFrame(frame, *Moved(*u, frame), *Moved(*inner, frame)), inside)
+        << inner->front().position;
   }
 }
 

@@ -55,7 +55,8 @@ TraceList LoosePieces(Random &random) {
   TraceList list;
   for (int number = 0; number < 40; ++number) {
     const Vec3 middle = place();
-    trace_AppendToList(random.Chance() ? Polyline({place(), place()}) : Polyline({place(), middle, middle, place()}), list)
+    trace_AppendToList(random.Chance() ? Polyline({place(), place()}) : Polyline({place(), middle, middle, place()}),
+                       list)
         ->mark = number;
   }
   return list;

@@ -12,7 +12,9 @@ namespace {
 std::vector<Vec3> PlainlySimplified(double tolerance, const std::vector<Vec3> &points) {
   std::vector<Vec3> kept{points.front()};
   for (auto from = points.begin(), next = from + 1; next + 1 != points.end(); ++next) {
-    const auto isNear = [&](const Vec3 &p) { return cv_ClosestPointOnSegment(p, *from, next[1]).distance <= tolerance; };
+    const auto isNear = [&](const Vec3 &p) {
+      return cv_ClosestPointOnSegment(p, *from, next[1]).distance <= tolerance;
+    };
     if (!std::all_of(from + 1, next + 1, isNear)) kept.push_back(*(from = next));
   }
   kept.push_back(points.back());
