@@ -1,0 +1,216 @@
+#include "Interfaces/STLInterface.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "cfiles/base/MStr.h"
+#include "cfiles/base/archive.h"
+#include "cfiles/base/text.h"
+#include "cfiles/mesh/MESHFaceSet.h"
+
+namespace {
+
+// The binary form.
+
+constexpr int kHeaderBytes = 80, kRecordBytes = 50;
+
+// The start of a record; two bytes of attributes follow.
+struct BinaryFacet {
+  float normal[3], corners[3][3];
+};
+static_assert(sizeof(BinaryFacet) == kRecordBytes - sizeof(std::uint16_t));
+
+// Fails unless there are triangles and the file can hold them.
+Status ReadBinaryHeader(InputFile &file, int &count) {
+  const bool sound = archive_Skip(kHeaderBytes, file) == Status::Ok &&
+                     archive_ReadCount(count, kRecordBytes, file) == Status::Ok && count > 0;
+  return sound ? Status::Ok : Status::BadArgument;
+}
+
+Status ReadBinaryFacet(InputFile &file, Triangle &corners) {
+  BinaryFacet facet;
+  std::uint16_t attributes;
+  QX_TRY(file.Read(&facet, sizeof facet));
+  QX_TRY(archive_Read(attributes, file));
+  for (int i = 0; i < 3; ++i) corners[i] = {facet.corners[i][0], facet.corners[i][1], facet.corners[i][2]};
+  return Status::Ok;
+}
+
+// The text form.
+
+struct Keyword {
+  std::string_view lower, upper;
+  bool operator==(std::string_view word) const { return word == lower || word == upper; }
+};
+constexpr Keyword kSolid{"solid", "SOLID"}, kEndSolid{"endsolid", "ENDSOLID"}, kFacet{"facet", "FACET"},
+    kEndFacet{"endfacet", "ENDFACET"}, kVertex{"vertex", "VERTEX"}, kEndLoop{"endloop", "ENDLOOP"};
+
+constexpr double kNotANumber = std::numeric_limits<double>::quiet_NaN();
+
+// The words of a file, across its lines.
+class Words {
+ public:
+  explicit Words(InputFile &source) : file(source) {}
+
+  // Empty at the end, and when the file can't be read.
+  std::string_view Next() {
+    std::string_view word = MStr_TakeWord(line);
+    while (word.empty() && NextLine()) word = MStr_TakeWord(line);
+    return word;
+  }
+  // Some programs end their lines with a carriage return alone.
+  void SkipRestOfLine() { line.remove_prefix(std::min(line.find('\r'), line.size())); }
+  // Whether nothing follows the last word, which may then have been cut.
+  bool EndsAbruptly() const { return line.empty() && !lineHasEnd; }
+  Status status() const { return lastRead; }
+
+ private:
+  bool NextLine() {
+    const std::int64_t start = file.Position();
+    if (file.AtEnd() || (lastRead = file.ReadLine(line)) != Status::Ok) return false;
+    lineHasEnd = file.Position() - start > std::ssize(line);
+    return true;
+  }
+
+  InputFile &file;
+  std::string_view line;
+  bool lineHasEnd = true;
+  Status lastRead = Status::Ok;
+};
+
+// What follows the number is ignored, and a word that is none gives 0; but "nan", "-inf", "1.#INF" and numbers beyond
+// the range of a double must not pass for places.
+double ParseCoordinate(std::string_view word) {
+  if (const std::optional<double> number = text_TakeDouble(word)) return word.starts_with('#') ? kNotANumber : *number;
+  const std::string_view start = word.substr(std::min(word.find_first_not_of("+-."), word.size()), 3);
+  if (MStr_EqualNoCase(start, "nan") || MStr_EqualNoCase(start, "inf")) return kNotANumber;
+  return start.find_first_of("0123456789") == 0 ? kNotANumber : 0;
+}
+
+// Not finite when the file ends within it.
+Vec3 ReadCorner(Words &words) {
+  Vec3 corner;
+  for (int axis = 0; axis < 3; ++axis) {
+    const std::string_view word = words.Next();
+    corner[axis] = word.empty() || words.EndsAbruptly() ? kNotANumber : ParseCoordinate(word);
+  }
+  return corner;
+}
+
+// The corners of one facet, as a fan about the first.
+struct Loop {
+  Vec3 first, previous;
+  int count = 0;
+
+  void Add(const Vec3 &corner, FaceSet &faces) {
+    if (count >= 2) MESHFaceSet_AddCorners({first, previous, corner}, faces);
+    (count++ == 0 ? first : previous) = corner;
+  }
+  void End(FaceSet &faces) {
+    faces.leftOut += count == 1 || count == 2;
+    count = 0;
+  }
+};
+
+Status ReadFacets(InputFile &file, FaceSet &faces) {
+  Words words(file);
+  Loop loop;
+  for (std::string_view word = words.Next(); !word.empty(); word = words.Next()) {
+    if (word == kVertex) {
+      loop.Add(ReadCorner(words), faces);
+    } else if (word == kFacet || word == kEndLoop) {
+      loop.End(faces);
+    } else if (word == kSolid || word == kEndSolid) {
+      words.SkipRestOfLine();
+    }
+  }
+  loop.End(faces);
+  return words.status();
+}
+
+// The bytes up to the end of the first facet, to guess the number of triangles by. The file stays where it stands.
+Status STLInterface_EstimateFacetSize(InputFile &file, std::int64_t &bytes) {
+  constexpr std::int64_t kShortestFacet = 55;
+  const std::int64_t start = file.Position();
+  Words words(file);
+  for (std::string_view word = words.Next(); !word.empty() && word != kEndFacet;) word = words.Next();
+  bytes = std::max(file.Position() - start, kShortestFacet);
+  return file.Seek(start);
+}
+
+// Telling the two apart.
+
+constexpr std::int64_t kProbeBytes = 4096, kShortFileBytes = 256;
+
+bool HasWord(std::string_view text, const Keyword &keyword) {
+  while (!text.empty()) {
+    if (MStr_TakeWord(text) == keyword) return true;
+  }
+  return false;
+}
+
+StlFormat FormatByContent(std::string_view start) {
+  if (start.find('\0') != start.npos) return StlFormat::Binary;
+  if (HasWord(start, kFacet)) return StlFormat::Ascii;
+  return std::ssize(start) < kShortFileBytes ? StlFormat::Binary : StlFormat::Neither;
+}
+
+Status ReadGeom(const std::string &path, GeomSource source, decltype(STLInterface_ReadAsciiMesh) &readMesh,
+                Owned<Geom> &geom) {
+  InputFile file;
+  Owned<Mesh> mesh;
+  QX_TRY(file.Open(path));
+  QX_TRY(readMesh(path, file, mesh));
+  Owned<Geom> made = geom_Create(false, source);
+  made->name = text_Utf8ToCp1252(path.substr(bs_DirPartLength(path)));
+  geom_AddMesh(std::move(mesh), *made);
+  geom = std::move(made);
+  return Status::Ok;
+}
+
+}  // namespace
+
+Status STLInterface_DetectFormat(const std::string &path, StlFormat &format) {
+  InputFile file;
+  QX_TRY(file.Open(path));
+  std::string start(std::min(file.Size(), kProbeBytes), '\0');
+  QX_TRY(file.Read(start.data(), start.size()));
+  QX_TRY(file.Seek(0));
+  int count;
+  format = ReadBinaryHeader(file, count) == Status::Ok ? StlFormat::Binary : FormatByContent(start);
+  return Status::Ok;
+}
+
+Status STLInterface_ReadAscii(const std::string &path, Owned<Geom> &geom) {
+  return ReadGeom(path, GeomSource::AsciiStl, STLInterface_ReadAsciiMesh, geom);
+}
+
+Status STLInterface_ReadBinary(const std::string &path, Owned<Geom> &geom) {
+  return ReadGeom(path, GeomSource::BinaryStl, STLInterface_ReadBinaryMesh, geom);
+}
+
+Status STLInterface_Read(const std::string &path, Owned<Geom> &geom) {
+  StlFormat format;
+  QX_TRY(STLInterface_DetectFormat(path, format));
+  if (format == StlFormat::Neither) return Status::BadFileFormat;
+  return format == StlFormat::Ascii ? STLInterface_ReadAscii(path, geom) : STLInterface_ReadBinary(path, geom);
+}
+
+Status STLInterface_ReadAsciiMesh(const std::string &path, InputFile &file, Owned<Mesh> &mesh) {
+  std::int64_t facetBytes;
+  QX_TRY(STLInterface_EstimateFacetSize(file, facetBytes));
+  FaceSet faces(static_cast<int>(std::min<std::int64_t>(file.Remaining() / facetBytes, INT_MAX)));
+  QX_TRY(ReadFacets(file, faces));
+  return MESHFaceSet_CreateMesh(text_Utf8ToCp1252(path), std::move(faces), mesh);
+}
+
+Status STLInterface_ReadBinaryMesh(const std::string &path, InputFile &file, Owned<Mesh> &mesh) {
+  int count;
+  QX_TRY(ReadBinaryHeader(file, count));
+  FaceSet faces(count);
+  for (Triangle corners; count > 0; --count) {
+    QX_TRY(ReadBinaryFacet(file, corners));
+    MESHFaceSet_AddCorners(corners, faces);
+  }
+  return MESHFaceSet_CreateMesh(text_Utf8ToCp1252(path), std::move(faces), mesh);
+}

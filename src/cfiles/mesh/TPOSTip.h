@@ -1,0 +1,10 @@
+// From the point at which a tool touches a surface to the place of its tip.
+#pragma once
+
+#include "cfiles/base/vec3.h"
+
+struct MillToolRecord;
+
+// The tip of the tool, its axis along Z, when it touches `point` of a surface whose unit normal there, towards the
+// tool, is `normal`. A flat bottom on a level surface touches in its middle. A shape without a rule counts as flat.
+Vec3 TPOS_ContactPoint(const MillToolRecord &tool, const Vec3 &point, const Vec3 &normal);

@@ -1,0 +1,97 @@
+// The store behind the spatial grid: for every cell of a layout, the list of the things that reach into it.
+//
+// A thing that would lie in many cells is entered in a few of a coarser level instead, where one cell stands for 2 x 2,
+// 4 x 4, ... of them, and a search looks into every level in use. So a thing takes bounded memory however large it is:
+// the long facets of a cylinder, or the tool-wide offsets of a sharp edge, among a million small ones.
+//
+// Beside its pointer an entry tells which part of the cell the thing covers, so a search passes over what lies
+// elsewhere in the cell without fetching it. All is seen from above, and nothing outside the layout's area is kept.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <vector>
+
+#include "cfiles/base/bbox.h"
+#include "cfiles/base/darray.h"
+
+struct GridLayout {
+  double cellSize = 1;
+  BoundingBox box;  // cell (0, 0) begins at its lowest corner; z is the range of heights that is taken
+  int columns = 0, rows = 0;
+};
+
+// What a thing covers or a search asks for: a convex outline of one to four corners, grown by a radius.
+struct Footprint {
+  std::array<Vec3, 4> corners;
+  int cornerCount = 1;
+  double radius = 0;
+};
+
+// All four are grown by kPointTolerance, so that rounding loses nothing.
+Footprint celllists_Circle(const Vec3 &centre, double radius);
+Footprint celllists_Segment(const Vec3 &a, const Vec3 &b);
+Footprint celllists_Triangle(const std::array<Vec3, 3> &corners);
+Footprint celllists_Quad(const Vec3 &a, const Vec3 &b, const Vec3 &c, const Vec3 &d);
+
+// The lists without their type; use CellLists.
+class CellStore {
+ public:
+  // `expectedCount`, roughly, tells in how many cells a thing can afford to lie.
+  void Reset(const GridLayout &newLayout, int expectedCount);
+  void Clear();
+  // Makes what was added ready for searches, if the next search is not to. It walks all cells and entries: add all first.
+  void SortAdded();
+  // How many things a search anywhere in the cell has to consider.
+  int CountInCell(int column, int row);
+  std::int64_t MemorySize() const;
+
+ protected:
+  void Add(void *thing, const Footprint &footprint);
+  const std::vector<void *> &Near(const Footprint &footprint);
+
+ private:
+  // In 256ths of a cell, both ends included.
+  struct Patch {
+    std::uint8_t x0, x1, y0, y1;
+  };
+  struct Entry {
+    void *thing;
+    std::uint32_t cell;
+    Patch patch;
+  };
+  struct Level {
+    std::uint32_t firstCell;
+    int columns, rows;
+    double cellsPerUnit;
+    bool used;
+  };
+
+  Level &LevelFor(const Footprint &footprint);
+  template <class Visit>
+  void ForEachCell(const Level &level, const Footprint &footprint, Visit &&visit) const;
+
+  GridLayout layout;
+  double cellsPerThing = 0;
+  std::vector<Level> levels;          // the finest first
+  std::vector<std::uint32_t> starts;  // of each cell in `entries`, and the end of the last
+  std::vector<Entry> entries;         // by cell, and in it as they were added
+  DArray<Entry> added;                // since the last search
+  std::vector<void *> found;
+
+};
+
+
+// Owns nothing that it lists.
+template <class T>
+class CellLists : public CellStore {
+ public:
+  void Add(T &thing, const Footprint &footprint) { CellStore::Add(&thing, footprint); }
+
+  // Calls `visit(T &)` for everything that meets the footprint and for some things close by, once for each cell in
+  // which it does. The visitor must leave these lists alone.
+  template <class Visit>
+  void ForEachNear(const Footprint &footprint, Visit &&visit) {
+    for (void *thing : Near(footprint)) visit(*static_cast<T *>(thing));
+  }
+};

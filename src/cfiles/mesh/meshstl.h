@@ -1,0 +1,18 @@
+// Writing meshes as STL. The readers are in Interfaces/STLInterface.h.
+#pragma once
+
+#include <string>
+
+#include "cfiles/base/OutputFile.h"
+#include "cfiles/mesh/geom.h"
+
+// One solid of the live triangles, with seven digits to a number; nothing for a mesh without triangles.
+Status mesh_WriteStlAscii(OutputFile &file, const Mesh &mesh);
+
+// One body, with header and count, of all triangles: the deleted ones too.
+Status mesh_WriteStlBinary(OutputFile &file, const Mesh &mesh);
+
+// One solid or body for each mesh. Other programs read only the first body of a binary file, so merge the meshes first.
+// WriteFailed, and the old file stays, when the file can't be made or written.
+Status geom_WriteStlAscii(const std::string &path, const Geom &geom);
+Status geom_WriteStlBinary(const std::string &path, const Geom &geom);
