@@ -14,7 +14,7 @@ void NoteChange(Geom &geom) {
 }
 
 // Seen from above, a turned part ends along other edges, and so may one that gains a neighbour.
-void ForgetSilhouette(Geom &geom) { geom.flags &= ~(Geom::kSilhouetteMarked | Geom::kSilhouetteDrawn); }
+void ForgetSilhouette(Geom &geom) { geom.flags &= ~(Geom::kSilhouetteMarked | Geom::kSilhouetteDerived); }
 
 // `move(mesh, times)` moves a mesh so many times as far.
 template <class Move>

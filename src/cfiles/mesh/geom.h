@@ -32,7 +32,7 @@ struct Geom {
   static constexpr auto kFree = &geom_Free;
 
   // Which silhouette data is up to date; not stored in files.
-  enum Flag : std::uint32_t { kSilhouetteMarked = 0x1, kSilhouetteDrawn = 0x2 };
+  enum Flag : std::uint32_t { kSilhouetteMarked = 0x1, kSilhouetteDerived = 0x2 };
 
   int stamp = 0;  // the last mark that geom_NextMark gave out
   std::string name;

@@ -1,0 +1,117 @@
+#include "Interfaces/STLInterface.h"
+
+#include <algorithm>
+
+#include "cfiles/mesh/facts.h"
+#include "cfiles/mesh/meshstl.h"
+#include "cfiles/mesh/shapes.h"
+#include "support/check.h"
+#include "support/damage.h"
+#include "support/files.h"
+
+namespace {
+
+const Soup kBox = BoxSoup({{-1.5, 0, 0}, {2, 3, 4.25}});
+const Triangle kFirst{Vec3{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}, kSecond{Vec3{0, 0, 0}, {0, 1, 0}, {-1, 1, 0}};
+
+std::string Facet(const std::string &corners) { return "facet normal 0 0 1\nouter loop\n" + corners + "endloop\nendfacet\n"; }
+const std::string kCorners = "vertex 0 0 0\nvertex 1 0 0\nvertex 0 1 0\n", kFacet = Facet(kCorners);
+
+std::string Replaced(std::string text, const std::string &from, const std::string &to) {
+  for (std::size_t at = 0; (at = text.find(from, at)) != text.npos; at += to.size()) text.replace(at, from.size(), to);
+  return text;
+}
+
+Status Read(const std::string &bytes, Owned<Geom> &geom) {
+  return STLInterface_Read(WriteTempFile("part.stl", bytes), geom);
+}
+
+TEST(Stl, ReadsWhatProgramsReallyWrite) {
+  struct Case {
+    const char *what;
+    std::string bytes;
+    Soup triangles;
+    int leftOut = 0;
+  };
+  const std::string text = AsciiStlOf(kBox);
+  const auto withCorner = [](const std::string &x) { return Facet("vertex 5 5 5\nvertex 6 5 5\nvertex " + x + " 7 5\n"); };
+  const Case cases[] = {
+      {"binary", BinaryStlOf(kBox), kBox},
+      {"binary that begins like text", BinaryStlOf(kBox).replace(0, 14, "solid a\nfacet "), kBox},
+      {"binary with bytes behind", BinaryStlOf(kBox) + "end", kBox},
+      {"binary that is not finite", BinaryStlOf({{Vec3{INFINITY, 0, 0}}, kFirst, {Vec3{0, NAN, 0}}}), {kFirst}, 2},
+      {"text", text, kBox},
+      {"CR LF", Replaced(text, "\n", "\r\n"), kBox},
+      {"CR alone", Replaced(text, "\n", "\r"), kBox},
+      {"tabs", Replaced(text, " ", "\t"), kBox},
+      {"no final lines", text.substr(0, text.rfind(" endloop")), kBox},
+      {"one triangle", "solid\n" + kFacet + "endsolid", {kFirst}},
+      {"an odd name", "solid vertex \xE4" + std::string(300, 'x') + "\n" + kFacet + "endsolid vertex\n", {kFirst}},
+      {"exponents", Facet("VERTEX -0.0E+000 1e-999 .0\nVERTEX +10e-1 0. 0\nVERTEX 0 0.1E1 0\n"), {kFirst}},
+      {"no normal", "facet normal\n" + kCorners, {kFirst}},
+      {"four corners", Facet(kCorners + "vertex -1 1 0\n"), {kFirst, kSecond}},
+      {"two corners", Facet("vertex 5 5 5\nvertex 6 5 5\n") + kFacet, {kFirst}, 1},
+      {"not finite", withCorner("nan") + withCorner("-INF") + withCorner("1e999") + withCorner("-1.#IND") + kFacet,
+       {kFirst}, 4},
+      {"cut within a number", kFacet + "facet\nvertex 5 5 5\nvertex 6 5 5\nvertex 5 6 5.0", {kFirst}, 1},
+  };
+  for (const Case &c : cases) {
+    SCOPED_TRACE(c.what);
+    Owned<Geom> geom;
+    ASSERT_OK(Read(c.bytes, geom));
+    EXPECT_EQ(SoupOf(*geom), c.triangles);
+    EXPECT_EQ(FactsOf(*geom).leftOut, c.leftOut);
+  }
+}
+
+TEST(Stl, RefusesWhatHoldsNoPart) {
+  const std::string binary = BinaryStlOf(kBox);
+  const std::pair<std::string, Status> cases[] = {
+      {"", Status::BadArgument},
+      {BinaryStlOf({}), Status::BadArgument},
+      {BinaryStlOf({Triangle{}}), Status::BadArgument},
+      {binary.substr(0, binary.size() - 1), Status::BadArgument},
+      {std::string(binary).replace(80, 4, "\xFF\xFF\xFF\x7F"), Status::BadArgument},
+      {Replaced(AsciiStlOf(kBox), "vertex", "Vertex"), Status::BadArgument},
+      {std::string(300, 'x'), Status::BadFileFormat},
+  };
+  Owned<Geom> geom;
+  for (const auto &[bytes, status] : cases) EXPECT_EQ(Read(bytes, geom), status) << bytes.size();
+  EXPECT_EQ(STLInterface_Read(TempPath("missing.stl"), geom), Status::CannotOpenFile);
+  EXPECT_EQ(geom, nullptr);
+}
+
+TEST(Stl, ThousandsOfSolidsMakeOneClosedMesh) {
+  std::string text;
+  for (const Triangle &triangle : SphereSoup(50, 3000)) text += AsciiStlOf({triangle});
+  Owned<Geom> geom;
+  ASSERT_OK(Read(text, geom));
+  const MeshFacts facts = FactsOf(*geom);
+  EXPECT_EQ(std::tuple(geom_CountMeshes(*geom), facts.boundaryEdges), std::tuple(1, 0));
+  EXPECT_NEAR(facts.volume / (4 * kPi / 3 * 50 * 50 * 50), 1, 0.01);
+}
+
+TEST(Stl, ComesBackAsItWasWritten) {
+  const CommaLocale comma;
+  for (const GeomSource source : {GeomSource::AsciiStl, GeomSource::BinaryStl}) {
+    const auto write = source == GeomSource::AsciiStl ? geom_WriteStlAscii : geom_WriteStlBinary;
+    Owned<Geom> geom;
+    ASSERT_OK(write(TempPath("box.stl"), *GeomOf(kBox)));
+    ASSERT_OK(STLInterface_Read(TempPath("box.stl"), geom));
+    EXPECT_EQ(SoupOf(*geom), kBox);
+    EXPECT_EQ(std::tuple(geom->name, geom->source, geom->metric), std::tuple("box.stl", source, false));
+  }
+}
+
+TEST(Stl, SurvivesDamage) {
+  for (const std::string &good : {BinaryStlOf(kBox), AsciiStlOf(kBox)}) {
+    ExpectSurvivesDamage(good, "part.stl", [](const std::string &path) {
+      Owned<Geom> geom;
+      QX_TRY(STLInterface_Read(path, geom));
+      EXPECT_EQ(FaultOf(*geom->meshes.front()), "");
+      return Status::Ok;
+    });
+  }
+}
+
+}  // namespace

@@ -1,0 +1,84 @@
+#include "cfiles/mesh/facts.h"
+
+#include <algorithm>
+
+namespace {
+
+bool RunsForward(const MeshEdge &edge, const MeshTriangle &triangle) {
+  const auto side = std::ranges::find(triangle.edges, &edge) - triangle.edges.begin();
+  return mesh_GetTriangleVertices(triangle)[side] == edge.vertices[0];
+}
+
+// Volumes are taken about one point near the part, which keeps the digits of a part far from the origin.
+void AddFacts(const Mesh &mesh, const Vec3 &centre, MeshFacts &facts) {
+  facts.leftOut += mesh.leftOut;
+  facts.vertices += std::ranges::count_if(mesh.vertices, mesh_IsVertexUsed);
+  for (const MeshEdge &edge : mesh.edges) {
+    const auto [first, second] = edge.triangles;
+    if (!edge.IsLive() || mesh_CountLiveTriangles(edge) == 0) continue;
+    ++facts.edges;
+    facts.boundaryEdges += !second;
+    facts.flippedEdges += mesh_CountLiveTriangles(edge) == 2 && RunsForward(edge, *first) == RunsForward(edge, *second);
+  }
+  for (const MeshTriangle &triangle : mesh.triangles) {
+    ++(triangle.IsLive() ? facts.triangles : facts.leftOut);
+    if (!triangle.IsLive()) continue;
+    const Triangle c = mesh_GetTriangleCorners(triangle);
+    facts.area += tri_Area(c);
+    facts.volume += Dot(c[0] - centre, Cross(c[1] - centre, c[2] - centre)) / 6;
+  }
+}
+
+template <class Range, class Value>
+bool Has(const Range &range, const Value &value) {
+  return std::ranges::find(range, value) != std::ranges::end(range);
+}
+
+std::string FaultOf(const MeshEdge &edge) {
+  for (const MeshVertex *vertex : edge.vertices) {
+    if (!vertex->IsLive()) return "an edge ends at a merged vertex";
+    if (!Has(vertex->Edges(), &edge)) return "a vertex does not list its edge";
+  }
+  if (!edge.triangles[0]) return "an edge's first slot is empty";
+  for (const MeshTriangle *triangle : edge.triangles) {
+    if (mesh_IsLiveTriangle(triangle) && !Has(triangle->edges, &edge)) return "an edge names a foreign triangle";
+  }
+  return "";
+}
+
+std::string FaultOf(const MeshTriangle &triangle, const BoundingBox &box) {
+  const auto vertices = mesh_GetTriangleVertices(triangle);
+  for (int i = 0; i < 3; ++i) {
+    const MeshEdge &edge = *triangle.edges[i];
+    if (!edge.IsLive()) return "a triangle has a deleted edge";
+    if (!Has(edge.vertices, vertices[i]) || !Has(edge.vertices, vertices[(i + 1) % 3])) return "a triangle is torn";
+    if (!Has(edge.triangles, &triangle) && mesh_CountLiveTriangles(edge) < 2) return "an edge misses its triangle";
+    if (!IsFinite(vertices[i]->position) || !bbox_ContainsPoint(vertices[i]->position, box)) return "the box is wrong";
+  }
+  const auto [p, q, r] = mesh_GetTriangleCorners(triangle);
+  return Distance(triangle.normal, UnitOrZero(Cross(q - p, r - q))) < 1e-6 ? "" : "a normal is wrong";
+}
+
+}  // namespace
+
+MeshFacts FactsOf(const Mesh &mesh) {
+  MeshFacts facts;
+  AddFacts(mesh, bbox_Centre(mesh.box), facts);
+  return facts;
+}
+
+MeshFacts FactsOf(const Geom &geom) {
+  MeshFacts facts;
+  for (const Owned<Mesh> &mesh : geom.meshes) AddFacts(*mesh, bbox_Centre(geom.box), facts);
+  return facts;
+}
+
+std::string FaultOf(const Mesh &mesh) {
+  for (const MeshEdge &edge : mesh.edges) {
+    if (std::string fault = edge.IsLive() ? FaultOf(edge) : ""; !fault.empty()) return fault;
+  }
+  for (const MeshTriangle &triangle : mesh.triangles) {
+    if (std::string fault = triangle.IsLive() ? FaultOf(triangle, mesh.box) : ""; !fault.empty()) return fault;
+  }
+  return "";
+}
