@@ -14,7 +14,9 @@ namespace {
 const Soup kBox = BoxSoup({{-1.5, 0, 0}, {2, 3, 4.25}});
 const Triangle kFirst{Vec3{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}, kSecond{Vec3{0, 0, 0}, {0, 1, 0}, {-1, 1, 0}};
 
-std::string Facet(const std::string &corners) { return "facet normal 0 0 1\nouter loop\n" + corners + "endloop\nendfacet\n"; }
+std::string Facet(const std::string &corners) {
+  return "facet normal 0 0 1\nouter loop\n" + corners + "endloop\nendfacet\n";
+}
 const std::string kCorners = "vertex 0 0 0\nvertex 1 0 0\nvertex 0 1 0\n", kFacet = Facet(kCorners);
 
 std::string Replaced(std::string text, const std::string &from, const std::string &to) {
@@ -34,7 +36,9 @@ TEST(Stl, ReadsWhatProgramsReallyWrite) {
     int leftOut = 0;
   };
   const std::string text = AsciiStlOf(kBox);
-  const auto withCorner = [](const std::string &x) { return Facet("vertex 5 5 5\nvertex 6 5 5\nvertex " + x + " 7 5\n"); };
+  const auto withCorner = [](const std::string &x) {
+    return Facet("vertex 5 5 5\nvertex 6 5 5\nvertex " + x + " 7 5\n");
+  };
   const Case cases[] = {
       {"binary", BinaryStlOf(kBox), kBox},
       {"binary that begins like text", BinaryStlOf(kBox).replace(0, 14, "solid a\nfacet "), kBox},
@@ -51,8 +55,10 @@ TEST(Stl, ReadsWhatProgramsReallyWrite) {
       {"no normal", "facet normal\n" + kCorners, {kFirst}},
       {"four corners", Facet(kCorners + "vertex -1 1 0\n"), {kFirst, kSecond}},
       {"two corners", Facet("vertex 5 5 5\nvertex 6 5 5\n") + kFacet, {kFirst}, 1},
-      {"not finite", withCorner("nan") + withCorner("-INF") + withCorner("1e999") + withCorner("-1.#IND") + kFacet,
-       {kFirst}, 4},
+      {"not finite",
+       withCorner("nan") + withCorner("-INF") + withCorner("1e999") + withCorner("-1.#IND") + kFacet,
+       {kFirst},
+       4},
       {"cut within a number", kFacet + "facet\nvertex 5 5 5\nvertex 6 5 5\nvertex 5 6 5.0", {kFirst}, 1},
   };
   for (const Case &c : cases) {

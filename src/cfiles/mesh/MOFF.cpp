@@ -16,8 +16,9 @@ constexpr int kElementsPerPoll = 50000;
 constexpr int kRecordsPerBlock = 4096;
 constexpr double kBandShift = 1e-7, kCircleMargin = 4e-7;
 constexpr double kLevelNormalZ = 0.99999999999999;
-constexpr double kUprightOffLine = 1e-9;  // a face whose centroid is this close to the edge, seen from above, is upright
-constexpr double kBesideTaper = 1e-9;     // of a normal's z: just clear of the slope of a tapered tool's side
+constexpr double kUprightOffLine =
+    1e-9;                              // a face whose centroid is this close to the edge, seen from above, is upright
+constexpr double kBesideTaper = 1e-9;  // of a normal's z: just clear of the slope of a tapered tool's side
 constexpr double kMaxSweepSteps = 1000;
 
 // Records are floats, and must not come out smaller for that.
@@ -145,6 +146,58 @@ Sweep SweepAtVertex(const MeshEdge &edge) {
   return {left, -left};
 }
 
+// Bounds on the normals with which a tool can touch a vertex: those of its faces and all between them.
+struct NormalsAtVertex {
+  ToolEnd end;
+  BoundingBox box;        // of the normals
+  BoundingBox downhills;  // of the directions in which they lean
+
+  void Add(const Vec3 &normal) {
+    bbox_AddPoint(box, normal);
+    if (end.flatRadius != 0 || end.tapered) bbox_AddPoint(downhills, end.Downhill(normal));
+  }
+
+  void AddEdge(const MeshEdge &edge) {
+    const Sweep sweep = SweepAtVertex(edge);
+    Add(sweep.from);
+    Add(sweep.to);
+    // The arc between the two bulges, at most up to where its tangents meet.
+    bbox_AddPoint(box, (sweep.from + sweep.to) / std::max(1 + Dot(sweep.from, sweep.to), kZeroTolerance));
+  }
+};
+
+// Seen from above, with the vertex as the origin.
+struct Circle {
+  Vec3 centre;
+  double radius = 0;
+};
+
+Circle operator+(const Circle &a, const Circle &b) { return {a.centre + b.centre, a.radius + b.radius}; }
+Circle operator*(const Circle &circle, double factor) { return {circle.centre * factor, circle.radius * factor}; }
+
+// For what is known to lie within `radius` of the origin anyway.
+Circle AtMost(double radius, const Circle &circle) { return circle.radius > radius ? Circle{{}, radius} : circle; }
+
+Circle AroundUnitVectors(const BoundingBox &box) {
+  return bbox_IsValid(box) ? AtMost(1, {InXY(bbox_Centre(box)), LengthXY(bbox_Size(box)) / 2}) : Circle{};
+}
+
+Circle AroundBoth(const Circle &a, const Circle &b) {
+  const double radius = (DistanceXY(a.centre, b.centre) + a.radius + b.radius) / 2;
+  if (radius <= std::max(a.radius, b.radius)) return a.radius > b.radius ? a : b;
+  return {a.centre + UnitOrZero(b.centre - a.centre) * (radius - a.radius), radius};
+}
+
+// Between two faces the tip swings out of the circle around its places on them, which therefore will not do. This one
+// is put together from the circles in which the flat, the corner and the top of the flutes carry the tip.
+Circle CircleOfTips(const MillToolRecord &tool, const NormalsAtVertex &normals) {
+  const Circle downhill = AroundUnitVectors(normals.downhills);
+  const Circle onEnd = downhill * normals.end.flatRadius + AroundUnitVectors(normals.box) * normals.end.cornerRadius;
+  if (!normals.end.tapered || normals.box.min.z > tool.taperSine + kBesideTaper) return onEnd;
+  const Circle onTop = downhill * tool.topRadius;
+  return normals.box.max.z < tool.taperSine - kBesideTaper ? onTop : AroundBoth(onEnd, onTop);
+}
+
 VertexOffset RecordOfCircle(MeshVertex &vertex, const Vec3 &centre, double radius) {
   const float x = Rounded(centre.x), y = Rounded(centre.y);
   return {&vertex, x, y, RoundedUp(radius + kCircleMargin + std::abs(centre.x - x) + std::abs(centre.y - y))};
@@ -225,17 +278,14 @@ bool MOFF_EdgeOffset(double stepAngle, const MillToolRecord &tool, MeshEdge &edg
 
 bool MOFF_VertexOffset(const MillToolRecord &tool, const MeshVertex &vertex, Vec3 &centre, double &radius) {
   if (!vertex.IsLive()) return false;
-  BoundingBox tips;
+  NormalsAtVertex normals{TPOS_EndOf(tool)};
   for (const MeshEdge *edge : vertex.Edges()) {
-    if (!edge->IsLive() || !(edge->flags & MeshEdge::kHasOffset)) continue;
-    const Sweep sweep = SweepAtVertex(*edge);
-    bbox_AddPoint(tips, TipFor(tool, sweep.from));
-    bbox_AddPoint(tips, TipFor(tool, sweep.to));
+    if (edge->IsLive() && (edge->flags & MeshEdge::kHasOffset)) normals.AddEdge(*edge);
   }
-  if (!bbox_IsValid(tips)) return false;
-  const double halfDiagonal = LengthXY(bbox_Size(tips)) / 2, reach = MTOOL_LargestRadius(tool);
-  centre = InXY(halfDiagonal > reach ? vertex.position : vertex.position + bbox_Centre(tips));
-  radius = std::min(halfDiagonal, reach);
+  if (!bbox_IsValid(normals.box)) return false;
+  const Circle tips = AtMost(MTOOL_LargestRadius(tool), CircleOfTips(tool, normals));
+  centre = InXY(vertex.position) + tips.centre;
+  radius = tips.radius;
   return true;
 }
 

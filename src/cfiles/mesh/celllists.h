@@ -40,7 +40,8 @@ class CellStore {
   // `expectedCount`, roughly, tells in how many cells a thing can afford to lie.
   void Reset(const GridLayout &newLayout, int expectedCount);
   void Clear();
-  // Makes what was added ready for searches, if the next search is not to. It walks all cells and entries: add all first.
+  // Makes what was added ready for searches, if the next search is not to. It walks all cells and entries: add all
+  // first.
   void SortAdded();
   // How many things a search anywhere in the cell has to consider.
   int CountInCell(int column, int row);
@@ -78,9 +79,7 @@ class CellStore {
   std::vector<Entry> entries;         // by cell, and in it as they were added
   DArray<Entry> added;                // since the last search
   std::vector<void *> found;
-
 };
-
 
 // Owns nothing that it lists.
 template <class T>

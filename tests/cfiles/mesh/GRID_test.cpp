@@ -72,14 +72,15 @@ TEST(Grid, GivesOnceEachWhatASearchThroughEverythingFinds) {
 }
 
 TEST(Grid, OffersADropFewRecordsOnAFinePart) {
-  const Owned<Geom> geom = GeomOf(SphereSoup(5, 30000));
+  const Owned<Geom> geom =
+      GeomOf(HeightFieldSoup(20, 140, [](double x, double y) { return std::sin(x / 2) * std::cos(y / 3); }));
   Offset(*geom, "ball:6");
   Owned<Grid> grid;
   ASSERT_OK(GRID_Update(GridLists::Offsets, *geom, geom->box, 3, grid));
   Random random;
   ElemArray<GridHit> hits;
   for (int drop = 0; drop < 1000; ++drop) {
-    const Vec3 place = random.Point(5);
+    const Vec3 place = Vec3{10, 10, 0} + random.Point(6.5);
     GRID_CollectNearSegment(GridLists::Offsets, place, place + kAxisX * 0.001, *grid, hits);
   }
   EXPECT_GT(hits.size(), 1000);

@@ -1,11 +1,13 @@
 #include "cfiles/mesh/MOFF.h"
 
 #include <algorithm>
+#include <map>
 
 #include "cfiles/base/appsup.h"
 #include "cfiles/base/host.h"
 #include "cfiles/mesh/GRID.h"
 #include "cfiles/mesh/TPOSTip.h"
+#include "cfiles/mesh/meshtransform.h"
 #include "cfiles/mesh/shapes.h"
 #include "cfiles/toolpath/tools.h"
 #include "support/check.h"
@@ -32,7 +34,10 @@ double ArgMax(double low, double high, Function &&f) {
 // A tool over one place, known only by its profile: the heights at which its tip stops on single elements.
 struct Cutter {
   Cutter(const MillToolRecord &tool, const Vec3 &place)
-      : at(place), reach(tool.topRadius), corner(tool.cornerRadius), side(tool.radius),
+      : at(place),
+        reach(tool.topRadius),
+        corner(tool.cornerRadius),
+        side(tool.radius),
         taper(tool.taperAngle * kRadiansPerDegree) {}
 
   double Underside(double distance) const {
@@ -77,8 +82,8 @@ double DropByBruteForce(const Cutter &cutter, const Soup &soup) {
     BoundingBox near = tri_Box(c);
     bbox_ExpandBy(near, cutter.reach);
     if (!bbox_ContainsPoint2D(cutter.at, near)) continue;
-    tip = std::max({tip, cutter.OnFace(c), cutter.OnEdge(c[0], c[1]), cutter.OnEdge(c[1], c[2]),
-                    cutter.OnEdge(c[2], c[0])});
+    tip = std::max(
+        {tip, cutter.OnFace(c), cutter.OnEdge(c[0], c[1]), cutter.OnEdge(c[1], c[2]), cutter.OnEdge(c[2], c[0])});
   }
   return tip;
 }
@@ -88,7 +93,8 @@ double TipOnRecord(const Cutter &cutter, const GridHit &hit) {
   if (hit.kind == GridLists::TriangleOffsets) {
     const Triangle tips = MOFF_TriangleOffsetPoints(*hit.triangleOffset).tips;
     const Vec3 normal = hit.triangleOffset->triangle->normal;
-    return tri_ContainsPointXY(cutter.at, tips) ? tips[0].z + DotXY(tips[0] - cutter.at, normal) / normal.z : kNoContact;
+    return tri_ContainsPointXY(cutter.at, tips) ? tips[0].z + DotXY(tips[0] - cutter.at, normal) / normal.z
+                                                : kNoContact;
   }
   if (hit.kind == GridLists::EdgeOffsets) {
     const auto q = MOFF_EdgeOffsetQuad(*hit.edgeOffset);
@@ -99,7 +105,8 @@ double TipOnRecord(const Cutter &cutter, const GridHit &hit) {
     return within(q[1]) && within(q[2]) ? cutter.OnEdge(edge.Start(), edge.End()) : kNoContact;
   }
   const VertexOffset &circle = *hit.vertexOffset;
-  return DistanceXY(circle.Centre(), cutter.at) <= circle.radius ? cutter.OnVertex(circle.vertex->position) : kNoContact;
+  return DistanceXY(circle.Centre(), cutter.at) <= circle.radius ? cutter.OnVertex(circle.vertex->position)
+                                                                 : kNoContact;
 }
 
 double DropByRecords(const Cutter &cutter, Grid &grid) {
@@ -119,6 +126,15 @@ Vec3 PlaceToTry(Random &random, const Soup &soup, const BoundingBox &box, const 
   const Vec3 corner = soup[random.Int(0, std::ssize(soup) - 1)][random.Int(0, 2)];
   const double distance = random.Chance() ? random.Real(0, reach) : reach - random.Magnitude(1e-4, reach);
   return InXY(corner) + UnitOrZero(InXY(random.Direction())) * distance;
+}
+
+std::map<std::string, Owned<MillToolRecord>> Tools() {
+  std::map<std::string, Owned<MillToolRecord>> tools;
+  for (const char *name : {"flat:6", "ball:6", "bull:8:0.2", "bull:8:1.5", "bull:6:2.5", "taper:3:15", "taper:1:45",
+                           "taper:4:10:1", "taper:3:60:3"}) {
+    tools[name] = ParseTool(name, 6);
+  }
+  return tools;
 }
 
 struct PartMaker {
@@ -170,9 +186,7 @@ TEST_P(OffsetsOf, FindEveryContactThatBruteForceFinds) {
     geom_AddMesh(round % 2 ? FinishedMeshOf(soup) : MeshOf(soup), *geom);
     Mesh &mesh = *geom->meshes.front();
     Owned<Grid> grid;
-    for (const char *name : {"flat:6", "ball:6", "bull:8:1", "bull:6:2.5", "taper:3:15", "taper:1:45", "taper:4:10:1",
-                             "taper:3:60:3"}) {
-      const Owned<MillToolRecord> tool = ParseTool(name, 6);
+    for (const auto &[name, tool] : Tools()) {
       ASSERT_OK(MOFF_OffsetMesh(random.Magnitude(0.001, 0.5), *tool, mesh, mesh.offsets));
       ASSERT_OK(GRID_Update(GridLists::Offsets, *geom, geom->box, tool->topRadius, grid));
       for (int drop = 0; drop < 60; ++drop) {
@@ -189,20 +203,27 @@ INSTANTIATE_TEST_SUITE_P(, OffsetsOf, testing::ValuesIn(kParts), [](const auto &
 // A circle that is too small shows only in a thin sliver of places, so it is asked directly.
 TEST(Offsets, ACornersCircleHoldsTheTipForEveryNormalThatTouchesIt) {
   Random random;
+  const auto tools = Tools();
   for (int round = 0; round < Trials(4000); ++round) {
-    const Owned<Mesh> mesh = MeshOf(Placed(FanSoup(5, random.Magnitude(0.2, 30), random.Int(3, 5)), random.Frame(1)));
+    const Owned<Mesh> mesh = MeshOf(Placed(FanSoup(5, 1, random.Int(3, 9)), {{0, 0, -1}}));
     const MeshVertex &hub = mesh->vertices[2];
-    for (const char *name : {"flat:6", "ball:6", "bull:8:1", "bull:8:3", "taper:3:15", "taper:1:45", "taper:4:10:1"}) {
-      const Owned<MillToolRecord> tool = ParseTool(name, 6);
-      ASSERT_OK(MOFF_OffsetMesh(0.01, *tool, *mesh, mesh->offsets));
+    const double depth = random.Magnitude(0.05, 30), flutes = random.Real(0, 1.5);
+    for (const MeshEdge *spoke : hub.Edges())
+      spoke->OtherVertex(hub)->position.z = depth * (random.Real(0, flutes) - 1);
+    mesh_Rotate(*mesh, {}, random.Direction(), random.Magnitude(0.01, 2));
+    std::vector<Vec3> touching;
+    for (int attempt = 0; attempt < 200; ++attempt) {
+      const Vec3 normal = UnitOrZero(mesh->triangles[0].normal + random.Direction() * random.Magnitude(0.01, 4));
+      const auto fallsAway = [&](const MeshEdge *spoke) { return Dot(spoke->OtherVertex(hub)->position, normal) < 0; };
+      if (normal.z > 0 && std::ranges::all_of(hub.Edges(), fallsAway)) touching.push_back(normal);
+    }
+    for (const auto &[name, tool] : tools) {
+      ASSERT_OK(MOFF_OffsetMesh(0.5, *tool, *mesh, mesh->offsets));
       const auto circle = std::ranges::find(mesh->offsets->vertices, &hub, &VertexOffset::vertex);
-      for (int attempt = 0; attempt < 40; ++attempt) {
-        Vec3 normal;
-        for (const MeshTriangle &face : mesh->triangles) normal += face.normal * random.Magnitude(1e-3, 1);
-        if (normal.z <= 0) continue;
+      for (const Vec3 &normal : touching) {
         ASSERT_NE(circle, mesh->offsets->vertices.end());
-        const Vec3 tip = TPOS_ContactPoint(*tool, hub.position, UnitOrZero(normal));
-        ASSERT_LE(DistanceXY(tip, circle->Centre()), circle->radius) << name << " in round " << round;
+        ASSERT_LE(DistanceXY(TPOS_ContactPoint(*tool, {}, normal), circle->Centre()), circle->radius)
+            << name << " in round " << round;
       }
     }
   }

@@ -23,17 +23,30 @@ TEST(Geom, FollowsItsMeshesThroughEveryMove) {
     double volume;
   };
   const Case cases[] = {
-      {[](Geom &g) { geom_Translate(g, {1, 2, 3}); }, {{2, 2, 3}, {3, 5, 7}}, 12},
+      {[](Geom &g) {
+         geom_Translate(g, {1, 2, 3});
+       },
+       {{2, 2, 3}, {3, 5, 7}},
+       12},
       {[](Geom &g) { geom_Scale(g, 2); }, {{2, 0, 0}, {4, 6, 8}}, 96},
       {[](Geom &g) { geom_Scale(g, -2); }, kExtent, 12},
-      {[](Geom &g) { EXPECT_OK(geom_Mirror(false, g, MirrorPlane::XZ, {9, 5, 9})); }, {{1, 7, 0}, {2, 10, 4}}, -12},
+      {[](Geom &g) {
+         EXPECT_OK(geom_Mirror(false, g, MirrorPlane::XZ, {9, 5, 9}));
+       },
+       {{1, 7, 0}, {2, 10, 4}},
+       -12},
       {[](Geom &g) { EXPECT_OK(geom_Mirror(true, g, MirrorPlane::XY, {})); }, {{1, 0, -4}, {2, 3, 4}}, 0},
       {[](Geom &g) { geom_RotateMeshesInPlace(g, kAxisX, kAxisZ, kPi / 2, geom_SelectAllMeshes(g)); },
-       {{-2, 0, 0}, {1, 1, 4}}, 12},
+       {{-2, 0, 0}, {1, 1, 4}},
+       12},
       {[](Geom &g) { EXPECT_OK(geom_RotateMeshes(2, g, {}, kAxisZ, kPi / 2, geom_SelectAllMeshes(g))); },
-       {{-3, -3, 0}, {2, 3, 4}}, 36},
-      {[](Geom &g) { EXPECT_OK(geom_TranslateMeshes(2, g, {5, 0, 0}, geom_SelectAllMeshes(g))); },
-       {{1, 0, 0}, {12, 3, 4}}, 36},
+       {{-3, -3, 0}, {2, 3, 4}},
+       36},
+      {[](Geom &g) {
+         EXPECT_OK(geom_TranslateMeshes(2, g, {5, 0, 0}, geom_SelectAllMeshes(g)));
+       },
+       {{1, 0, 0}, {12, 3, 4}},
+       36},
   };
   for (const Case &c : cases) {
     SCOPED_TRACE(&c - cases);
@@ -79,7 +92,7 @@ TEST(MeshTransform, KeepsTheIdWhenNothingIsAsked) {
 
 TEST(StlOutput, TextIsOneSolidOfTheLiveTrianglesInEveryLocale) {
   const CommaLocale comma;
-  const Triangle triangle{Vec3{0, 0, 0}, {1.5, 0, 0}, {0, 250, 0}};
+  const Triangle triangle{Vec3{0, 0, 0}, {1.5, 0, 0}, {1.5, 250, 0}};
   OutputFile file;
   ASSERT_OK(mesh_WriteStlAscii(file, *FinishedMeshOf({Triangle{}, triangle})));
   EXPECT_EQ(file.Bytes(),
@@ -88,7 +101,7 @@ TEST(StlOutput, TextIsOneSolidOfTheLiveTrianglesInEveryLocale) {
             "    OUTER LOOP\r\n"
             "      VERTEX   0.000000e+00 0.000000e+00 0.000000e+00\r\n"
             "      VERTEX   1.500000e+00 0.000000e+00 0.000000e+00\r\n"
-            "      VERTEX   0.000000e+00 2.500000e+02 0.000000e+00\r\n"
+            "      VERTEX   1.500000e+00 2.500000e+02 0.000000e+00\r\n"
             "    ENDLOOP\r\n"
             "  ENDFACET\r\n"
             "ENDSOLID\r\n");

@@ -129,8 +129,8 @@ TEST(MeshQuery, TellsEdgesApart) {
     Vec3 left, right;  // the far corners of the two faces of an edge along y
     bool feature, exposed;
   };
-  const Case cases[] = {{{-1, 0, 0}, {1, 0, 0}, false, true},     {{-1, 0, -1}, {1, 0, -1}, true, true},
-                        {{-1, 0, 3}, {1, 0, 1}, true, false},     {{-1, 0, 0.01}, {1, 0, 0.01}, false, false},
+  const Case cases[] = {{{-1, 0, 0}, {1, 0, 0}, false, true},      {{-1, 0, -1}, {1, 0, -1}, true, true},
+                        {{-1, 0, 3}, {1, 0, 1}, true, false},      {{-1, 0, 0.01}, {1, 0, 0.01}, false, false},
                         {{1, 0, 0.01}, {1, 0, 0.02}, false, true}, {{-1, 0, 0}, {0, 0, -1}, true, true}};
   for (const Case &c : cases) {
     const Vec3 a{0, -1, 0}, b{0, 1, 0};
