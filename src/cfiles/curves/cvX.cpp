@@ -25,15 +25,15 @@ Crossings LineWithCircle(const Vec3 &a, const Vec3 &b, const Vec3 &centre, doubl
 }
 
 // An end of the segment that lies on the circle takes the place of the crossing nearest to it.
-void PutEndsInPlace(const Vec3 &a, const Vec3 &b, const Vec3 &centre, double radius, Crossings &found) {
+void PutEndsInPlace(const Vec3 &a, const Vec3 &b, const Arc &arc, Crossings &found) {
   const Crossings computed = found;
   for (const Crossing &end : {Crossing{a, 0}, Crossing{b, 1}}) {
-    if (found.count == 0 || !Touches(DistanceXY(end.point, centre), radius)) continue;
+    if (found.count == 0 || !Touches(DistanceXY(end.point, arc.centre), std::abs(arc.radius))) continue;
     const auto away = [&](int i) { return std::abs(computed.at[i].s - end.s); };
     Crossing &nearest = found.at[found.count == 2 && away(1) < away(0) ? 1 : 0];
-    // A tangent stays within the tolerance of its circle for a long way; its point is better where the segment has it.
-    const bool keepsTangent =
-        found.count == 1 && cv_IsInRange(nearest.s) && DistanceXY(nearest.point, end.point) > kTouchTolerance;
+    // A tangent stays within the tolerance of its circle for a long way; its own point is better where both have it.
+    const bool keepsTangent = found.count == 1 && DistanceXY(nearest.point, end.point) > kTouchTolerance &&
+                              cv_IsInRange(nearest.s) && cv_IsInRange(ParamOn(arc, nearest.point));
     if (!keepsTangent) nearest = end;
   }
 }
@@ -65,11 +65,17 @@ void AddIfOnBoth(const Vec3 &point, const Arc &first, const Arc &second, Crossin
   if (cv_IsInRange(crossing.s) && cv_IsInRange(crossing.t)) kept.Add(crossing);
 }
 
-Crossings SharedPiece(const Arc &first, const Arc &second) {
-  Crossings ends{.sameCircle = true};
-  for (const double angle : {second.startAngle, second.endAngle, first.startAngle, first.endAngle}) {
-    const bool known = ends.count > 0 && bs_IsEqualTol(ends.at[0].s, cvArc_ParamAtAngle(first, angle), kTouchTolerance);
-    if (!known) AddIfOnBoth(cvArc_PointAtAngle(first, angle), first, second, ends);
+// The ends of either arc that lie on the other, equal points once. A full circle has an end only where it
+// needs one: on the same circle.
+Crossings EndsOnEachOther(const Arc &first, const Arc &second) {
+  Crossings ends{.sameCircle = AreOneCircle(first, second)};
+  for (const auto &[arc, other] : {std::pair{&second, &first}, {&first, &second}}) {
+    if (!ends.sameCircle && bs_IsEqual(cvArc_Sweep(*arc), kTwoPi)) continue;
+    for (const double angle : {arc->startAngle, arc->endAngle}) {
+      const Vec3 end = InXY(cvArc_PointAtAngle(*arc, angle));
+      if (!Touches(DistanceXY(end, other->centre), other->radius)) continue;
+      if (ends.count == 0 || !Touches(ends.at[0].s, ParamOn(first, end))) AddIfOnBoth(end, first, second, ends);
+    }
   }
   return ends;
 }
@@ -107,7 +113,7 @@ Crossings cvX_IntersectSegmentCircle(const Vec3 &a, const Vec3 &b, const Vec3 &c
 
 Crossings cvX_IntersectSegmentArc(const Vec3 &a, const Vec3 &b, const Arc &arc) {
   Crossings onCircle = LineWithCircle(a, b, arc.centre, std::abs(arc.radius));
-  PutEndsInPlace(a, b, arc.centre, std::abs(arc.radius), onCircle);
+  PutEndsInPlace(a, b, arc, onCircle);
   Crossings kept;
   for (const Crossing &crossing : onCircle) {
     if (!cv_IsInRange(crossing.s)) continue;
@@ -123,9 +129,19 @@ Crossings cvX_IntersectCircles(const Vec3 &centre1, double radius1, const Vec3 &
 }
 
 Crossings cvX_IntersectArcs(const Arc &first, const Arc &second) {
-  if (AreOneCircle(first, second)) return SharedPiece(first, second);
-  Crossings kept;
-  for (const Crossing &crossing : CircleWithCircle(first, second)) AddIfOnBoth(crossing.point, first, second, kept);
+  if (AreOneCircle(first, second)) return EndsOnEachOther(first, second);
+  const Crossings computed = CircleWithCircle(first, second);
+  if (computed.count == 0) return {};
+
+  // Where circles graze, their crossings are far less certain than an end on the other arc, which takes the place of
+  // the one nearest to it.
+  Crossings kept = EndsOnEachOther(first, second);
+  if (kept.count == 1 && computed.count == 2) {
+    const auto away = [&](int i) { return DistanceXY(computed.at[i].point, kept.at[0].point); };
+    AddIfOnBoth(computed.at[away(0) < away(1) ? 1 : 0].point, first, second, kept);
+  } else if (kept.count == 0) {
+    for (const Crossing &crossing : computed) AddIfOnBoth(crossing.point, first, second, kept);
+  }
   return kept;
 }
 

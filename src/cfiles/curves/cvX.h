@@ -1,5 +1,5 @@
-// Where segments, arcs and circles cross, seen from above. Curves within kTouchTolerance of each other touch, and a
-// crossing that near to the end of a segment on a circle is that end.
+// Where segments, arcs and circles cross, seen from above. Curves within kTouchTolerance of each other touch, and an
+// end that lies that near to an arc or circle is itself the crossing there.
 //
 //   for (const Crossing &crossing : cvX_IntersectSegmentArc(a, b, arc)) ...
 //

@@ -109,7 +109,7 @@ TEST(CvX, KeepsTheCoordinatesOfSegmentsAlongAnAxis) {
 
 TEST(CvX, ASegmentWithoutLengthCrossesOnlyWhereItLies) {
   const SegmentCrossings on = cvX_IntersectSegments2D({0, 0}, {8, 0}, {2, 0, 0}, {2, 0, 5});
-  EXPECT_EQ(on.kind, Cross);
+  EXPECT_EQ(on.kind, SegmentRelation::Cross);
   EXPECT_TRUE(HasCrossing(on, 0.25, 0));
   EXPECT_TRUE(HasCrossing(cvX_IntersectSegments2D({2, 0}, {2, 0}, {0, 0}, {8, 0}), 0, 0.25));
   EXPECT_EQ(cvX_IntersectSegments2D({2, 1}, {2, 1}, {0, 0}, {8, 0}).kind, Degenerate);
