@@ -19,8 +19,12 @@ TEST(CvArc, TheParameterOfAnAngleRunsOnBeyondBothEnds) {
 TEST(CvArc, AnglesAtTheEndsAreExact) {
   const struct {
     double start, end, angle, t;
-  } cases[] = {{3 * kPi / 2, kPi / 2, kPi, -0.5}, {0, 1, kTwoPi - 1e-10, 0}, {0, kTwoPi, 0, 0},
-               {1, kTwoPi, 1e-10, 1},             {1, 2, 2 + 1e-10, 1},      {kPi, 3 * kPi, 0, 0.5}};
+  } cases[] = {{3 * kPi / 2, kPi / 2, kPi, -0.5},
+               {0, 1, kTwoPi - 1e-10, 0},
+               {0, kTwoPi, 0, 0},
+               {1, kTwoPi, 1e-10, 1},
+               {1, 2, 2 + 1e-10, 1},
+               {kPi, 3 * kPi, 0, 0.5}};
   for (const auto &c : cases) {
     double t = 9;
     EXPECT_OK(cvArc_ParamOfAngle(c.start, c.end, c.angle, t));
@@ -115,7 +119,8 @@ TEST(FittedCurve, FlatArcsKeepToTheirPointsFarFromTheOrigin) {
   for (int trial = 0; trial < Trials(20000); ++trial) {
     const CoordFrame frame = random.FrameXY(2000);
     const double half = random.Magnitude(0.1, 100), sweep = random.Magnitude(1e-9, 1e-2);
-    const Vec3 p1 = ToWorld(frame, {-half, 0}), p2 = ToWorld(frame, {0, half * sweep / 4}), p3 = ToWorld(frame, {half, 0});
+    const Vec3 p1 = ToWorld(frame, {-half, 0}), p2 = ToWorld(frame, {0, half * sweep / 4}),
+               p3 = ToWorld(frame, {half, 0});
     const double tolerance = sweep < 1.1e-5 ? half * sweep / 4 + 1e-9 : 1e-7;
     ASSERT_TRUE(IsNear(cvArc_Evaluate3Points(ArcSpan::Arc, p1, p2, p3, 0.5).point, p2, tolerance)) << sweep;
     ASSERT_LE(cvArc_ClosestPoint3Pts2D(ArcSpan::Arc, p2, p1, p2, p3).distance, tolerance) << sweep;

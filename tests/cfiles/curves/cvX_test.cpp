@@ -39,7 +39,8 @@ std::vector<double> Roots(Distance &&distance) {
   for (double i = 0; i < kSteps; ++i) {
     double low = i / kSteps, high = (i + 1) / kSteps;
     if ((distance(low) < 0) == (distance(high) < 0)) continue;
-    for (int k = 0; k < 45; ++k) ((distance((low + high) / 2) < 0) == (distance(low) < 0) ? low : high) = (low + high) / 2;
+    for (int k = 0; k < 45; ++k)
+      ((distance((low + high) / 2) < 0) == (distance(low) < 0) ? low : high) = (low + high) / 2;
     roots.push_back(low);
   }
   return roots;
@@ -88,7 +89,8 @@ TEST(CvX, SegmentsOnAGridMeetAsExactArithmeticSays) {
     const SegmentCrossings found = cvX_IntersectSegments2D(a, b, c, d);
     ASSERT_EQ(found.kind, expected.kind) << a << b << c << d;
     ASSERT_EQ(found.count, expected.count) << a << b << c << d;
-    for (const Crossing &at : found) ASSERT_TRUE(IsNear(at.point, Lerp(a, b, at.s)) && IsNear(at.point, Lerp(c, d, at.t)));
+    for (const Crossing &at : found)
+      ASSERT_TRUE(IsNear(at.point, Lerp(a, b, at.s)) && IsNear(at.point, Lerp(c, d, at.t)));
     ASSERT_TRUE(found.count < 2 || found.at[0].s < found.at[1].s);
     ASSERT_EQ(cvgeom_IntersectSegments2D(a, b, c, d).kind, CrossXY(b - a, d - c) == 0 ? Degenerate : expected.kind);
 
@@ -104,7 +106,8 @@ TEST(CvX, SegmentsOnAGridMeetAsExactArithmeticSays) {
 
 TEST(CvX, KeepsTheCoordinatesOfSegmentsAlongAnAxis) {
   EXPECT_EQ(cvX_IntersectSegments2D({-7.3, 0.1}, {9.1, 5.7}, {0.3, -9}, {0.3, 9}).at[0].point.x, 0.3);
-  EXPECT_EQ(cvX_IntersectSegments2D({0, 0.1, 5}, {9, 0.1, 5}, {3, 7, 2}, {0.7, 0.1, 2}).at[0].point, (Vec3{0.7, 0.1, 2}));
+  EXPECT_EQ(cvX_IntersectSegments2D({0, 0.1, 5}, {9, 0.1, 5}, {3, 7, 2}, {0.7, 0.1, 2}).at[0].point,
+            (Vec3{0.7, 0.1, 2}));
 }
 
 TEST(CvX, ASegmentWithoutLengthCrossesOnlyWhereItLies) {
@@ -125,8 +128,10 @@ TEST(CvX, ArcsAreCrossedWhereAWalkPassesThroughThem) {
     const KnownArc arc = RandomArc(random, frame, 5, 20), other = RandomArc(random, {nearby(), frame.axes}, 5, 20);
     const FittedCurveXY fitted = arc.Fit<FittedCurveXY>();
     const Vec3 a = nearby(), b = nearby();
-    ExpectCrossings(cvX_IntersectCurves({a, b}, fitted), [&](double s) { return Lerp(a, b, s); }, arc);
-    ExpectCrossings(cvX_IntersectCurves(other.Fit<FittedCurveXY>(), fitted), [&](double s) { return other.At(s); }, arc);
+    ExpectCrossings(
+        cvX_IntersectCurves({a, b}, fitted), [&](double s) { return Lerp(a, b, s); }, arc);
+    ExpectCrossings(
+        cvX_IntersectCurves(other.Fit<FittedCurveXY>(), fitted), [&](double s) { return other.At(s); }, arc);
   }
 }
 
@@ -180,7 +185,8 @@ TEST(CvX, ArcsOfOneCircleGiveTheEndsOfWhatTheyShare) {
   for (int trial = 0; trial < Trials(2000); ++trial) {
     const KnownArc quarter{random.FrameXY(2000), random.Magnitude(0.5, 200), 0, kPi / 2};
     for (const auto &c : cases) {
-      const KnownArc other{quarter.frame, quarter.radius, c.from * kRadiansPerDegree, (c.to - c.from) * kRadiansPerDegree};
+      const KnownArc other{quarter.frame, quarter.radius, c.from * kRadiansPerDegree,
+                           (c.to - c.from) * kRadiansPerDegree};
       const Crossings found = cvX_IntersectCurves(quarter.Fit<FittedCurveXY>(), other.Fit<FittedCurveXY>());
       ASSERT_TRUE(found.sameCircle);
       ASSERT_EQ(found.count, std::ssize(c.ends)) << c.from << " to " << c.to;

@@ -18,7 +18,8 @@ double DistanceToPolyline(const Vec3 &point, const std::vector<Vec3> &corners) {
 int Winding(const Vec3 &point, const std::vector<Vec3> &corners) {
   double turn = 0;
   for (std::size_t i = 1; i < corners.size(); ++i) {
-    turn += std::atan2(CrossXY(corners[i - 1] - point, corners[i] - point), DotXY(corners[i - 1] - point, corners[i] - point));
+    turn += std::atan2(CrossXY(corners[i - 1] - point, corners[i] - point),
+                       DotXY(corners[i - 1] - point, corners[i] - point));
   }
   return static_cast<int>(std::lround(turn / kTwoPi));
 }
@@ -37,7 +38,8 @@ TEST(TraceDistance, TheClosestPointIsThatOfAFinePolyline) {
     const Owned<Trace> trace = Moved(*RandomTrace(random, 4, 10), frame);
     const Vec3 local = random.Point(15), point = ToWorld(frame, local);
     const TraceFoot foot = inSpace ? trace_FindClosestPoint(point, *trace) : trace_FindClosestElement(point, *trace);
-    ASSERT_NEAR(foot.distance, DistanceToPolyline(inSpace ? point : ToWorld(frame, InXY(local)), Samples(*trace, 500)), 1e-3);
+    ASSERT_NEAR(foot.distance, DistanceToPolyline(inSpace ? point : ToWorld(frame, InXY(local)), Samples(*trace, 500)),
+                1e-3);
     ASSERT_TRUE(IsNear(foot.point, trace_FitElement(foot.element).PointAt(foot.parameter), 1e-7));
   }
   EXPECT_EQ(trace_FindClosestElement({5, -1}, *Rectangle({0, 0}, {4, 4})).element.index, 0);
@@ -48,7 +50,8 @@ TEST(TraceDistance, TheInsideOfALoopIsToItsLeftEvenBeyondSharpCorners) {
   Random random;
   for (int trial = 0; trial < Trials(500); ++trial) {
     const CoordFrame frame = random.FrameXY(2000);
-    const Owned<Trace> loop = Moved(*(trial % 10 ? RandomLoop(random, random.Int(4, 30), {}, 10) : Circle({}, 7)), frame);
+    const Owned<Trace> loop =
+        Moved(*(trial % 10 ? RandomLoop(random, random.Int(4, 30), {}, 10) : Circle({}, 7)), frame);
     if (random.Chance()) ring_Reverse(*loop);
     const std::vector<Vec3> corners = Samples(*loop, 100);
     const int turn = Winding(frame.origin, corners);

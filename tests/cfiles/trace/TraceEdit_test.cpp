@@ -115,7 +115,8 @@ TEST(TraceClosure, SnapsInXYOrInSpace) {
   const struct {
     Vec3 end;
     bool inXY, inSpace;
-  } cases[] = {{{0, 0.25, 0}, true, true}, {{0, 0.25, 1}, true, false}, {{0, 0, 0.25}, false, true}, {{0, 0.26}, false, false}};
+  } cases[] = {
+      {{0, 0.25, 0}, true, true}, {{0, 0.25, 1}, true, false}, {{0, 0, 0.25}, false, true}, {{0, 0.26}, false, false}};
   for (const auto &c : cases) {
     TraceList flat = nearlyClosed(c.end), spatial = nearlyClosed(c.end);
     trace_SnapCloseTraceList(0.25, flat);

@@ -24,9 +24,9 @@ TEST(TraceElement, BothWalksReadTheSameElements) {
   const struct {
     const char *points;
     std::vector<ElementKind> kinds;
-  } cases[] = {{"", {}},           {"P", {Point}}, {"PP", {Line}},    {"PiiP", {Circle}},
-               {"PiP", {Arc}},     {"Pi", {}},     {"PPii", {Line}}, {"PiPi", {Arc}},
-               {"PPiPiiPiPP", {Line, Arc, Circle, Arc, Line}}};
+  } cases[] = {{"", {}},           {"P", {Point}},  {"PP", {Line}},
+               {"PiiP", {Circle}}, {"PiP", {Arc}},  {"Pi", {}},
+               {"PPii", {Line}},   {"PiPi", {Arc}}, {"PPiPiiPiPP", {Line, Arc, Circle, Arc, Line}}};
   for (const auto &c : cases) {
     SCOPED_TRACE(c.points);
     const Owned<Trace> trace = TraceOf(c.points);
