@@ -50,6 +50,7 @@ enum class [[nodiscard]] Status : std::int32_t{
     BadHoleDiameter = -36,
     BadHelixPitch = -38,
     BadDrillDepth = -39,
+    UnreadableProgram = -45,
     KernelFailed = -50,
     TranslationFailed = -51,
     NurbsFailed = -53,

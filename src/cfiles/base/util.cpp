@@ -1,5 +1,7 @@
 #include "cfiles/base/util.h"
 
+#include "cfiles/base/InputFile.h"
+
 namespace {
 
 struct UnitSize {
@@ -38,3 +40,5 @@ double util_ConvertLength(LengthUnit from, double value, LengthUnit to) {
 LengthUnit util_BaseLengthUnit(LengthUnit unit) {
   return SizeOf(unit).metric ? LengthUnit::Millimetre : LengthUnit::Inch;
 }
+
+bool util_FileExists(const std::string &path) { return InputFile().Open(path) == Status::Ok; }

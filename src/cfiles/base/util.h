@@ -1,7 +1,9 @@
-// The units of length that imported files declare, and conversion between them, by way of centimetres.
+// The units of length that imported files declare, and conversion between them, by way of centimetres; and the
+// question whether a file is there.
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 // A number without a name here counts as centimetres.
 enum class LengthUnit : std::int32_t {
@@ -26,3 +28,6 @@ double util_ConvertLength(LengthUnit from, double value, LengthUnit to);
 
 // The unit of a part that suits a file in `unit`: Millimetre for the metric ones, else Inch.
 LengthUnit util_BaseLengthUnit(LengthUnit unit);
+
+// Whether the path names a plain file that can be read.
+bool util_FileExists(const std::string &path);

@@ -145,9 +145,9 @@ struct MopCutParams {
   double arcMaxRadius = 0;
   std::int32_t orderPasses = 0;  // "Use Smooth Cut Connections"
   std::int32_t limitToPart = 0;
-  std::int32_t spare456[70] = {};
-  double finishDepth = 0;  // -DBL_MAX: not set
-  double roughDepth = 0;   // DBL_MAX: not set. Thread milling: the diameter of the thread
+  std::int32_t spare456[70] = {};  // reverse post milling lays its options and a path over these and all that follow
+  double finishDepth = 0;          // -DBL_MAX: not set
+  double roughDepth = 0;           // DBL_MAX: not set. Thread milling: the diameter of the thread
   double threadStartAngle = 0;
   double spare760 = 0;
   std::int32_t spare768 = 0;

@@ -22,6 +22,7 @@ enum class MopCategory { Unknown = -1, Milling = 1, HoleMaking = 2, Setup = 3 };
 
 // Curves of the geometry database, which owns them.
 using MopRegions = std::vector<Trace *>;
+MopRegions mop_RegionsOf(const TraceList &list);
 
 struct MopRegionList {
   ObjectId id = 0;

@@ -1,0 +1,139 @@
+#include "cfiles/machining/CLSStepper.h"
+
+#include "cfiles/base/bs.h"
+#include "cfiles/toolpath/clscircle.h"
+#include "cfiles/toolpath/clsquery.h"
+
+namespace {
+
+bool IsMove(const ClsRecord &record) { return record.kind == ClsKind::Goto || record.kind == ClsKind::GotoAxis; }
+bool IsCycle(const ClsRecord &record) { return record.kind == ClsKind::Cycle; }
+bool IsMotion(const ClsRecord &record) { return IsMove(record) || IsCycle(record) || record.kind == ClsKind::Circle; }
+
+ClsRecord *Ahead(const CLSStepper &stepper) {
+  return stepper.sourceCursor ? bslist_Next(stepper.sourceCursor, stepper.source->records)
+                              : stepper.source->records.head;
+}
+
+// Moves the cursor to the next record that is wanted, or to the last, and notes the markers on the way.
+template <class Predicate>
+ClsRecord *TakeUpTo(Predicate &&wanted, CLSStepper &stepper) {
+  while (ClsRecord *record = Ahead(stepper)) {
+    stepper.sourceCursor = record;
+    const FeedClass set = record->kind == ClsKind::MotionType ? cls_FeedClassSetBy(*record) : FeedClass::None;
+    if (set != FeedClass::None) stepper.feedClass = set;
+    if (wanted(*record)) return record;
+  }
+  return nullptr;
+}
+
+bool IsTransfer(const ClsRecord &record, const CLSStepper &stepper) {
+  const ClsRecord *before = bslist_Prev(&record, stepper.source->records);
+  const bool painted = before && before->IsColor() && before->paint().value == PaintCode::Transfer;
+  return !IsCycle(record) && (painted || stepper.feedClass == FeedClass::Transfer);
+}
+
+const ToolPose &LastPose(const CLSStepper &stepper) {
+  return stepper.pending.empty() ? stepper.current : stepper.pending.back();
+}
+
+void Plan(const Vec3 &position, CLSStepper &stepper) {
+  array_Append({position, LastPose(stepper).axis}, stepper.pending);
+}
+
+void PlanMove(const ClsRecord &move, CLSStepper &stepper) {
+  Plan(move.position(), stepper);
+  if (move.kind == ClsKind::GotoAxis) stepper.pending.back().axis = move.gotoAxis().axis;
+}
+
+Status PlanArc(const ClsCircle &circle, CLSStepper &stepper) {
+  const ClsRecord *end = cls_FindForward(*stepper.source, Ahead(stepper), IsMove);
+  if (!end) return Status::Ok;
+  const double tolerance = 2 * bs_GetTolerance(Tolerance::General);
+  QX_TRY(cls_StrokeCircleArc(tolerance, circle, stepper.current.position, end->position(), stepper.arcPoints));
+  for (const Vec3 &point : stepper.arcPoints) Plan(point, stepper);
+  return Status::Ok;
+}
+
+void PlanHole(const ClsCycle &cycle, const ClsRecord &hole, CLSStepper &stepper) {
+  const Vec3 &top = hole.position();
+  if (hole.kind == ClsKind::GotoAxis) {  // given by where it is approached from
+    const Vec3 &axis = hole.gotoAxis().axis;
+    for (const Vec3 &point : {top - axis * (cycle.clearance + cycle.depth), top}) {
+      array_Append({point, axis}, stepper.pending);
+    }
+    return;
+  }
+  const double above = top.z + cycle.clearance;
+  for (const double z : {LastPose(stepper).position.z, above, top.z - cycle.depth, above}) {
+    Plan({top.x, top.y, z}, stepper);
+  }
+}
+
+void PlanCycle(const ClsCycle &cycle, CLSStepper &stepper) {
+  const auto isHoleOrEnd = [](const ClsRecord &record) { return IsMove(record) || record.IsKeyword("CYCLE", "OFF"); };
+  for (const ClsRecord *record; (record = TakeUpTo(isHoleOrEnd, stepper)) && IsMove(*record);) {
+    PlanHole(cycle, *record, stepper);
+  }
+}
+
+// A program that begins with a cycle starts above its first hole, which is still to be drilled.
+void PlanStart(const ClsRecord &first, CLSStepper &stepper) {
+  const ClsRecord *taken = TakeUpTo([](const ClsRecord &record) { return IsMove(record) || IsCycle(record); }, stepper);
+  stepper.isTransfer = IsTransfer(*taken, stepper);
+  PlanMove(first, stepper);
+  if (IsCycle(*taken) && first.kind == ClsKind::Goto) stepper.pending.back().position.z += taken->cycle().clearance;
+  stepper.current = stepper.pending.back();
+  if (IsCycle(*taken)) PlanCycle(taken->cycle(), stepper);
+}
+
+// False when no record is left to make moves from.
+bool PlanNextRecord(CLSStepper &stepper) {
+  array_Clear(stepper.pending);
+  stepper.nextPending = 0;
+  if (stepper.stepCount == 0) {
+    const ClsRecord *first = cls_FindForward(*stepper.source, Ahead(stepper), IsMove);
+    if (first) PlanStart(*first, stepper);
+    return first != nullptr;
+  }
+  const ClsRecord *record = TakeUpTo(IsMotion, stepper);
+  if (!record) return false;
+  stepper.isTransfer = IsTransfer(*record, stepper);
+  if (IsMove(*record)) PlanMove(*record, stepper);
+  if (IsCycle(*record)) PlanCycle(record->cycle(), stepper);
+  if (record->kind == ClsKind::Circle) stepper.status = PlanArc(record->circle(), stepper);
+  return true;
+}
+
+bool HasPending(const CLSStepper &stepper) { return stepper.nextPending < stepper.pending.size(); }
+
+}  // namespace
+
+CLSStepper CLSStepper_Create(const ClsToolpath &toolpath) { return {.source = &toolpath}; }
+
+bool CLSStepper_HasMoves(const ClsToolpath &toolpath) {
+  return cls_FindForward(toolpath, toolpath.records.head, IsMove) != nullptr;
+}
+
+bool CLSStepper_Step(CLSStepper &stepper) {
+  while (!HasPending(stepper)) {
+    if (!stepper.source || stepper.status != Status::Ok || !PlanNextRecord(stepper)) return false;
+  }
+  stepper.previous = std::exchange(stepper.current, stepper.pending[stepper.nextPending++]);
+  ++stepper.stepCount;
+  return true;
+}
+
+bool CLSStepper_NextPoint(CLSStepper &stepper, Vec3 &point) {
+  if (!CLSStepper_Step(stepper)) return false;
+  point = stepper.current.position;
+  return true;
+}
+
+bool CLSStepper_PassZLevel(CLSStepper &stepper) {
+  if (!stepper.source || HasPending(stepper)) return false;
+  const auto isLevel = [](const ClsRecord &record) { return record.IsMarker(MotionCode::ZLevel); };
+  const ClsRecord *next = cls_FindForward(*stepper.source, Ahead(stepper),
+                                          [&](const ClsRecord &record) { return isLevel(record) || IsMotion(record); });
+  return next && isLevel(*next) && TakeUpTo(isLevel, stepper);
+}

@@ -1,0 +1,45 @@
+// Walks one toolpath as straight moves of the tool: arcs are stroked and hole cycles spelled out. The first move has no
+// length; it only puts the tool at the start. sim.h does this for a ring of operations.
+//
+//   CLSStepper stepper = CLSStepper_Create(toolpath);
+//   for (Vec3 point; CLSStepper_NextPoint(stepper, point);) ...
+//   QX_TRY(stepper.status);
+//
+// The toolpath is borrowed, and must keep its records meanwhile. A stepper is a value that frees itself.
+#pragma once
+
+#include "cfiles/base/array.h"
+#include "cfiles/toolpath/cls.h"
+
+// The axis is the zero vector until a record gives one.
+struct ToolPose {
+  Vec3 position, axis;
+};
+
+struct CLSStepper {
+  const ClsToolpath *source = nullptr;
+  ClsRecord *sourceCursor = nullptr;  // the last record that was taken
+  ToolPose previous, current;         // the ends of the move
+  bool isTransfer = false;            // the move is not meant to cut
+  int stepCount = 0;
+  Status status = Status::Ok;  // why it has stopped early: an arc that could not be stroked
+
+  // The stepper's own.
+  FeedClass feedClass = FeedClass::None;  // of the last marker
+  ElemArray<ToolPose> pending;            // the moves of the record at the cursor
+  int nextPending = 0;
+  ElemArray<Vec3> arcPoints;
+};
+
+CLSStepper CLSStepper_Create(const ClsToolpath &toolpath);
+
+// Whether there is a position to start at.
+bool CLSStepper_HasMoves(const ClsToolpath &toolpath);
+
+// False at the end. Arcs are followed within twice the general tolerance; the end of one is reached twice.
+bool CLSStepper_Step(CLSStepper &stepper);
+// The same as a source of points.
+bool CLSStepper_NextPoint(CLSStepper &stepper, Vec3 &point);
+
+// Whether a Z level begins before the next move; it says so once.
+bool CLSStepper_PassZLevel(CLSStepper &stepper);

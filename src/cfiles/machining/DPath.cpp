@@ -1,0 +1,134 @@
+#include "cfiles/machining/DPath.h"
+
+#include "cfiles/base/appsup.h"
+#include "cfiles/base/bs.h"
+#include "cfiles/toolpath/DTool.h"
+#include "cfiles/toolpath/clsbuild.h"
+#include "cfiles/trace/TraceMake.h"
+#include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/pointhash.h"
+
+namespace {
+
+constexpr double kSecondsPerMinute = 60;
+
+ClsCycleSubType SubTypeOf(const MopHoleParams &hole) {
+  if (hole.cycleType == MopType::Drilling) return ClsCycleSubType{hole.drillCycle};
+  return ClsCycleSubType{hole.cycleType == MopType::Tapping ? hole.tapCycle : hole.boreCycle};
+}
+
+// To the tip of the tool.
+double DepthOf(const MopHoleParams &hole, const DrillToolRecord &tool) {
+  if (hole.cycleType != MopType::Drilling) return hole.drillDepth;
+  const double widening = std::tan(tool.tipAngle / 2 * kRadiansPerDegree);
+  const auto pointLength = [&](double radius) { return widening > kZeroTolerance ? radius / widening : 0; };
+  if (SubTypeOf(hole) == ClsCycleSubType::Countersink) return pointLength(hole.countersinkDiameter / 2);
+  return hole.drillDepth + (hole.addToolTip ? pointLength(tool.radius) : 0);
+}
+
+double DwellSeconds(const MopHoleParams &hole, double spindleSpeed) {
+  if (hole.dwellMode == DwellMode::Time) return hole.dwellTime;
+  if (hole.dwellMode != DwellMode::Revolutions || spindleSpeed == 0) return 0;
+  return hole.dwellRevolutions * kSecondsPerMinute / std::abs(spindleSpeed);
+}
+
+ClsCycle CycleOf(const DrillToolRecord &tool, const MopFeedsSpeeds &feeds, const MopHoleParams &hole,
+                 const MopHoleAuxParams &aux) {
+  const bool taps = hole.cycleType == MopType::Tapping;
+  const bool mayShift = hole.cycleType == MopType::ReverseBoring || SubTypeOf(hole) == ClsCycleSubType::NoDrag;
+  return {.type = static_cast<ClsCycleType>(hole.cycleType),
+          .subType = SubTypeOf(hole),
+          .tapVariant = ClsTapVariant{taps ? hole.tapOption : 0},
+          .depth = DepthOf(hole, tool),
+          .threadsPerInch = taps ? tool.threadPitch : 0,
+          .feed = feeds.cutFeed,
+          .clearance = aux.approachDistance,
+          .increment = hole.stepIncrement,
+          .dwell = DwellSeconds(hole, feeds.spindleSpeed),
+          .orient = mayShift && hole.shiftOn ? hole.shiftDistance : 0};
+}
+
+// The tool crosses to the next hole at this height, so a skim must clear both. None: where the cycle leaves it.
+std::optional<double> RetractHeight(const MopHoleAuxParams &aux, double clearanceZ, double top, double nextTop) {
+  if (aux.retractMode != HoleRetract::Skim) return clearanceZ;
+  if (aux.skimDistance > 0) return std::max(top, nextTop) + aux.skimDistance;
+  return nextTop > top ? std::optional(nextTop) : std::nullopt;
+}
+
+void WriteHoles(const ElemArray<Vec3> &holes, const ClsCycle &cycle, const MopHoleAuxParams &aux, double clearanceZ,
+                ClsToolpath &toolpath) {
+  for (int i = 0; i < holes.size(); ++i) {
+    const Vec3 &top = holes[i], &next = holes[std::min(i + 1, holes.size() - 1)];
+    if (i == 0) cls_AddLinkGoto(FeedClass::Transfer, {top.x, top.y, clearanceZ}, toolpath);
+    cls_AddCycle(cycle, toolpath);
+    cls_AddGoto(top, toolpath);
+    cls_AddKeyword("CYCLE", "OFF", toolpath);
+    if (const std::optional<double> height = RetractHeight(aux, clearanceZ, top.z, next.z)) {
+      cls_AddLinkGoto(FeedClass::Transfer, {top.x, top.y, *height}, toolpath);
+    }
+  }
+}
+
+Vec3 HoleOf(const Trace &curve) {
+  Vec3 top = trace_FirstPosition(curve);
+  const TraceElement first = *trace_Elements(curve);
+  if (first.IsCurved() && trace_CountElements(curve) == 1) {
+    Vec3 centre = top;
+    return trace_GetArcCentre(first.Position(0), first.Position(1), first.Position(2), centre) == Status::Ok ? centre
+                                                                                                             : top;
+  }
+  return trace_IsClosedXY(curve) ? InXY(trace_GetCentroid(curve)) + kAxisZ * top.z : top;
+}
+
+}  // namespace
+
+Status DPath_Drilling(const JobBoxes &boxes, const DrillToolRecord &tool, const MopFeedsSpeeds &feeds,
+                      const MopRegions &curves, const MopHoleParams &hole, const MopHoleAuxParams &aux,
+                      const MopClearanceParams &clearance, ClsToolpath &toolpath) {
+  appsup_LogWrite("Starting Drilling ***********************************");
+  const Abortable busy;
+  const Status status = status_Guard([&] {
+    if (!bbox_IsValid(boxes.part) && !bbox_IsValid(boxes.curves)) return Status::BadArgument;
+    if (mop_GetCategory(hole.cycleType) != MopCategory::HoleMaking) return Status::BadArgument;
+    const ClsCycle cycle = CycleOf(tool, feeds, hole, aux);
+    if (!(cycle.depth > kZeroTolerance)) return Status::BadDrillDepth;
+    double clearanceZ = 0;
+    QX_TRY(path_ComputeClearanceOverStock(boxes, tool.radius, clearance, clearanceZ));
+    ElemArray<Vec3> holes = DPath_CollectHoles(hole.skipDuplicateHoles != 0, curves);
+    if (hole.sortHoles) DPath_SortHoles(hole, holes);
+    WriteHoles(holes, cycle, aux, clearanceZ, toolpath);
+    return Status::Ok;
+  });
+  if (status != Status::Ok) cls_ClearRecords(toolpath);
+  return status;
+}
+
+ElemArray<Vec3> DPath_CollectHoles(bool skipDuplicates, const MopRegions &curves) {
+  ElemArray<Vec3> holes;
+  PointHash seen(kPointTolerance, PointMatch::Distance);  // centres that are computed are never exactly the same
+  for (const Trace *curve : curves) {
+    const Vec3 top = HoleOf(*curve);
+    const bool duplicate = skipDuplicates && seen.FindOrAdd(top) < holes.size();
+    if (!duplicate) array_Append(top, holes);
+  }
+  return holes;
+}
+
+void DPath_SortHoles(const MopHoleParams &params, ElemArray<Vec3> &holes) {
+  const double angle = params.sortAngle * kRadiansPerDegree, tolerance = bs_GetTolerance(Tolerance::General);
+  const Vec3 along{std::cos(angle), std::sin(angle), 0};
+  const Vec3 across = Cross(kAxisZ, along) * (params.sortFromPositiveSide ? -1 : 1);
+  const auto inDirection = [](const Vec3 &direction) {
+    return [direction](const Vec3 &a, const Vec3 &b) { return DotXY(a, direction) < DotXY(b, direction); };
+  };
+  const auto inTwoRows = [&](const Vec3 &a, const Vec3 &b) { return DotXY(b - a, across) > tolerance; };
+
+  std::stable_sort(holes.begin(), holes.end(), inDirection(across));
+  bool backwards = false;
+  for (Vec3 *row = holes.begin(); row != holes.end(); backwards = !backwards && !params.sortOneWay) {
+    Vec3 *end = std::adjacent_find(row, holes.end(), inTwoRows);
+    if (end != holes.end()) ++end;
+    std::stable_sort(row, end, inDirection(backwards ? -along : along));
+    row = end;
+  }
+}

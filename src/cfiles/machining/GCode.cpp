@@ -1,0 +1,222 @@
+#include "cfiles/machining/GCode.h"
+
+#include <array>
+#include <climits>
+
+#include "cfiles/base/bs.h"
+#include "cfiles/base/text.h"
+#include "cfiles/toolpath/clsapt.h"
+#include "cfiles/toolpath/clsbuild.h"
+
+namespace {
+
+constexpr std::string_view kLetters = "MSFGXYZIJKR";
+// By so much half the chord may exceed R: a half circle whose numbers were rounded.
+constexpr double kRadiusSlack = 0.002;
+
+// By their G and M numbers.
+enum class Motion { None = -1, Rapid = 0, Linear = 1, Clockwise = 2, CounterClockwise = 3 };
+enum class Spindle { Clockwise = 3, CounterClockwise = 4, Off = 5 };
+
+// Three words, such as X, Y and Z, as far as a line gives them.
+struct Triple {
+  std::array<std::optional<double>, 3> words;
+
+  bool Any() const { return words[0] || words[1] || words[2]; }
+  Vec3 Or(const Vec3 &other) const {
+    return {words[0].value_or(other.x), words[1].value_or(other.y), words[2].value_or(other.z)};
+  }
+};
+
+int WholePart(double number) { return static_cast<int>(std::clamp<double>(number, 0, INT_MAX)); }
+bool IsDigitOrPoint(char c) { return (c >= '0' && c <= '9') || c == '.'; }
+char Capital(char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 'a' + 'A') : c; }
+
+// A sign, digits and a point; an E behind them is the next word, not an exponent.
+std::optional<double> TakeNumber(std::string_view &line) {
+  while (line.starts_with(' ') || line.starts_with('\t') || line.starts_with('=')) line.remove_prefix(1);
+  std::size_t length = line.starts_with('+') || line.starts_with('-') ? 1 : 0;
+  while (length < line.size() && IsDigitOrPoint(line[length])) ++length;
+  std::string_view number = line.substr(0, length);
+  line.remove_prefix(length);
+  return text_TakeDouble(number);
+}
+
+// Of the shorter arc from start to end, or of the longer for a radius below 0.
+Status CircleByRadius(const Vec3 &start, const Vec3 &end, double radius, ClsCircle &circle) {
+  const double halfChord = Distance(start, end) / 2;
+  if (halfChord <= kZeroTolerance || halfChord > std::abs(radius) + kRadiusSlack) return Status::Degenerate;
+  circle.radius = std::max(std::abs(radius), halfChord);
+  const double aside = std::copysign(std::sqrt(Square(circle.radius) - Square(halfChord)), radius);
+  circle.centre = Midpoint(start, end) + UnitOrZero(Cross(circle.axis, end - start)) * aside;
+  return Status::Ok;
+}
+
+// The state of a controller, which writes records in place of moving.
+class Controller {
+ public:
+  Controller(const GCodeOptions &chosen, ClsToolpath &target) : options(chosen), toolpath(target) {}
+  Status RunLine(std::string_view text);
+
+ private:
+  // What holds for one line only.
+  struct Line {
+    Triple target, centre;
+    std::optional<double> radius;
+    bool namesArc = false, stopsSpindle = false;
+  };
+
+  void TakeWord(char letter, double number, Line &line);
+  void TakeG(double number, Line &line);
+  void TakeM(int code, Line &line);
+  void NoteArcWords(const Line &line);
+  void WriteSpindle();
+  void WriteFeed();
+  Status Move(const Vec3 &start);
+  Status ArcFrom(Vec3 start, ClsCircle &circle) const;
+
+  const GCodeOptions &options;
+  ClsToolpath &toolpath;
+
+  Vec3 position;
+  bool incremental = false;
+  Motion motion = Motion::None;
+  int planeAxis = 2;  // the one that is normal to arcs
+
+  Vec3 centreWords;
+  double radius = 0;
+  bool centreIsNew = false;         // given since the last arc; it then wins over a radius
+  std::optional<bool> arcByCentre;  // else by radius; none before the first word of either kind
+
+  Spindle spindle = Spindle::Off;
+  int speed = 0;
+  bool spindleChanged = false;
+
+  std::optional<double> feed;
+  bool feedChanged = false, atRapid = false;
+};
+
+void Controller::TakeG(double number, Line &line) {
+  const int code = WholePart(number);
+  if (code <= 3) motion = static_cast<Motion>(code);
+  if (code == 2 || code == 3) line.namesArc = true;
+  if (code >= 17 && code <= 19) planeAxis = 19 - code;
+  if (number == 90 || number == 91) incremental = number == 91;  // 90.1 and 91.1 are other matters
+}
+
+void Controller::TakeM(int code, Line &line) {
+  if (code == 90 || code == 91) incremental = code == 91;
+  if (code < 3 || code > 5) return;
+  spindle = static_cast<Spindle>(code);
+  spindleChanged = true;
+  line.stopsSpindle = spindle == Spindle::Off;
+}
+
+void Controller::TakeWord(char letter, double number, Line &line) {
+  if (letter >= 'X') line.target.words[letter - 'X'] = number;
+  if (letter >= 'I' && letter <= 'K') line.centre.words[letter - 'I'] = number;
+  if (letter == 'R') line.radius = number;
+  if (letter == 'F') feed = number;
+  if (letter == 'S') speed = WholePart(number);
+  if (letter == 'G' && number >= 0) TakeG(number, line);
+  if (letter == 'M') TakeM(WholePart(number), line);
+  feedChanged |= letter == 'F';
+  spindleChanged |= letter == 'S';
+}
+
+void Controller::NoteArcWords(const Line &line) {
+  centreWords = line.centre.Or(centreWords);
+  centreIsNew |= line.centre.Any();
+  radius = line.radius.value_or(radius);
+  if (line.radius || line.centre.Any()) arcByCentre = centreIsNew;
+}
+
+// A speed for a spindle that stands still says nothing yet.
+void Controller::WriteSpindle() {
+  const char *unit = options.speedsInRpm ? "RPM" : "RPS", *sense = spindle == Spindle::Clockwise ? "CLW" : "CCLW";
+  cls_AddKeyword("SPINDL", spindle == Spindle::Off ? "" : text_Format("%s,%d,%s", unit, speed, sense), toolpath);
+  spindleChanged = false;
+}
+
+// RAPID holds until the next feed, so a cut must end it even when the program has no new F.
+void Controller::WriteFeed() {
+  const bool endsRapid = atRapid && motion != Motion::Rapid;
+  if (feed && (feedChanged || endsRapid)) {
+    cls_AddFeedrate(*feed, cls_FeedUnitWord(options.metric), toolpath);
+  } else if (endsRapid) {
+    cls_AddMotionType(MotionCode::Cut, toolpath);
+  }
+  feedChanged = atRapid = false;
+}
+
+Status Controller::ArcFrom(Vec3 start, ClsCircle &circle) const {
+  if (!arcByCentre) return Status::Degenerate;
+  const Vec3 byMode[] = {centreWords, centreWords + start, centreWords - start};
+  circle.centre = byMode[static_cast<int>(options.centreMode)];
+  circle.centre[planeAxis] = start[planeAxis] = position[planeAxis];
+  circle.axis[planeAxis] = motion == Motion::Clockwise ? -1 : 1;
+  circle.radius = Distance(start, circle.centre);
+  if (!*arcByCentre) QX_TRY(CircleByRadius(start, position, radius, circle));
+  return circle.radius > kZeroTolerance && IsFinite(circle.centre) ? Status::Ok : Status::Degenerate;
+}
+
+Status Controller::Move(const Vec3 &start) {
+  if (motion == Motion::None) return Status::Ok;
+  if (motion == Motion::Rapid) {
+    cls_AddRapid(toolpath);
+    atRapid = true;
+  } else if (motion != Motion::Linear) {
+    ClsCircle circle;
+    QX_TRY(ArcFrom(start, circle));
+    if (!bslist_GetLast(toolpath.records)->IsPosition()) cls_AddGoto(start, toolpath);
+    cls_AddCircle(circle, toolpath);
+    centreIsNew = false;
+    if (options.centreMode == ArcCentreMode::FromStart) centreWords = {};
+  }
+  cls_AddGoto(position, toolpath);
+  return Status::Ok;
+}
+
+Status Controller::RunLine(std::string_view text) {
+  text = text.substr(0, text.find(options.commentCharacter));
+  text.remove_prefix(std::min(text.find_first_of(kLetters), text.size()));
+  Line line;
+  while (!text.empty()) {
+    const char letter = Capital(text.front());
+    text.remove_prefix(1);
+    if (letter < 'F' || kLetters.find(letter) == std::string_view::npos) continue;
+    if (const std::optional<double> number = TakeNumber(text)) TakeWord(letter, *number, line);
+  }
+  NoteArcWords(line);
+  if (line.stopsSpindle) {
+    cls_AddKeyword("SPINDL", "OFF", toolpath);
+    spindleChanged = false;
+  }
+  const bool fullCircle = line.namesArc && line.centre.Any();  // needs no end point
+  if (!line.target.Any() && !fullCircle) return Status::Ok;
+
+  const Vec3 start = position;
+  position = incremental ? start + line.target.Or({}) : line.target.Or(start);
+  if (spindleChanged) WriteSpindle();
+  WriteFeed();
+  return Move(start);
+}
+
+}  // namespace
+
+Status GCode_Read(InputFile &file, const GCodeOptions &options, Owned<ClsToolpath> &toolpath) {
+  Owned<ClsToolpath> read;
+  cls_CreateToolpath(options.metric, options.name, options.toolText, options.tool, options.msys, read);
+  Controller controller(options, *read);
+  for (std::string_view line; !file.AtEnd();) {
+    QX_TRY(file.ReadLine(line));
+    QX_TRY(controller.RunLine(line));
+  }
+  toolpath = std::move(read);
+  return Status::Ok;
+}
+
+Status GCode_ReadFile(const std::string &path, const GCodeOptions &options, Owned<ClsToolpath> &toolpath) {
+  InputFile file;
+  return file.Open(path) == Status::Ok ? GCode_Read(file, options, toolpath) : Status::UnreadableProgram;
+}

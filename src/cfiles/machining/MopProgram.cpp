@@ -1,0 +1,69 @@
+#include "cfiles/machining/MopProgram.h"
+
+#include <cstdlib>
+
+#include "cfiles/base/text.h"
+#include "cfiles/toolpath/clsapt.h"
+
+namespace {
+
+constexpr double kStepsPerMillimetre = 100, kMillimetresPerInch = 25.4;
+
+// Follows which tool the program has loaded.
+class Spindle {
+ public:
+  // An operation without a toolpath loads nothing, so the next one can't count on its tool.
+  bool ChangesFor(const MopRecord &op) {
+    const bool change = loaded != op.tool;
+    if (change) loaded = op.toolpath ? std::optional(op.tool) : std::nullopt;
+    return change;
+  }
+
+ private:
+  std::optional<ToolEntry *> loaded;
+};
+
+void WriteAptOpening(const AptProgramOptions &options, const MopRecord &first, OutputFile &file) {
+  if (!options.suppressSeqno) file.WriteLine("SEQNO/OFF");
+  if (!first.partNumber.empty()) file.WriteLine("PARTNO/" + cls_AptOneLine(first.partNumber));
+  file.WriteLine("PARTNM/" + cls_AptOneLine(options.partName));
+  file.WriteLine(cls_AptPoints("STKBOX", {options.box.min, options.box.max}));
+}
+
+}  // namespace
+
+Status mop_WriteAptProgram(OutputFile &file, const AptProgramOptions &options, MachineRecord &machine,
+                           const OperationSelection &operations) {
+  if (operations.empty()) return Status::Ok;
+  WriteAptOpening(options, *operations.front(), file);
+  machine.current = {};
+  Spindle spindle;
+  for (const MopRecord *op : operations) {
+    QX_TRY(cls_WriteAptOperation(spindle.ChangesFor(*op), options.metric, options.optionBits, machine,
+                                 options.withToolComment, *op, file));
+  }
+  file.WriteLine("FINI");
+  return file.status();
+}
+
+double mop_MachineStepsPerUnit(bool metric) {
+  const char *variable = std::getenv("KESTRAN_OUTPUTSCALE");
+  std::string_view text = variable ? variable : "";
+  const double chosen = text_TakeDouble(text).value_or(0);
+  return (chosen > 0 ? chosen : kStepsPerMillimetre) * (metric ? 1 : kMillimetresPerInch);
+}
+
+Status mop_WriteMachineProgram(OutputFile &file, double stepsPerUnit, const MachineRecord *machine,
+                               const OperationSelection &operations) {
+  if (operations.empty()) return Status::Ok;
+  for (const char *command : {"H;", "!MC1;", "^PA;", "!ZM0;"}) file.WriteLine(command);
+  const bool several = ring_Count(operations) > 1;  // a single operation takes the tool that is in the mill
+  Spindle spindle;
+  DesktopMillState state;
+  for (const MopRecord *op : operations) {
+    const bool toolChange = spindle.ChangesFor(*op) && several && op->tool;
+    QX_TRY(cls_WriteMachineOperation(toolChange, *op, stepsPerUnit, state, machine, file));
+  }
+  for (const char *command : {"!MC0;", "H"}) file.WriteLine(command);
+  return file.status();
+}

@@ -1,0 +1,153 @@
+// What the parameters of versions 1 to 4 mean today.
+#include "cfiles/machining/MopArchive.h"
+#include "cfiles/machining/pathparams.h"
+#include "cfiles/toolpath/clscleanup.h"
+
+namespace {
+
+using enum MopType;
+
+constexpr double kPercent = 0.01;
+
+// Pairs of an old number and today's.
+using Renumbering = std::initializer_list<std::pair<int, int>>;
+const Renumbering kEntryTypes = {{0, 1}, {1, 2}, {6, 7}, {7, 8}};
+const Renumbering kLevelEngageKinds = {{0, 1}, {3, 4}, {4, 5}};
+
+void Renumber(Renumbering pairs, std::int32_t &value) {
+  const auto found = std::find_if(pairs.begin(), pairs.end(), [&](const auto &pair) { return pair.first == value; });
+  if (found != pairs.end()) value = found->second;
+}
+
+void ResetLevels(bool metric, MopCutParams &cut) {
+  cut.useGivenZ = cut.useBottomZ = 0;
+  cut.givenZ = cut.bottomZ = 0;
+  cut.stepdownMode = StepdownMode::Percent;
+  cut.finishStepdown = 50;
+  cut.roughStepdown = metric ? 2.5 : 0.25;
+}
+
+// The side was one of four corners; its lower bit is now the direction of one-way passes.
+void SplitStartCorner(MopCutParams &cut) {
+  const int corner = cut.cutSide;
+  if (corner < 0 || corner > 3) return;
+  cut.cutSide = corner / 2;
+  cut.finishStepoverMode = cut.finishStepoverMode == 1 ? corner % 2 : 2;
+}
+
+// From a top and a bottom to a depth.
+void UpgradeDepths(const ToolEntry *tool, MopCutParams &cut) {
+  const bool bounded = cut.useGivenZ && cut.useBottomZ;
+  cut.totalDepth = cut.roughDepth = bounded ? cut.givenZ - cut.bottomZ : 0;
+  cut.finishDepth = 0;
+  if (!bounded) {
+    cut.roughStepdown = 0;
+  } else if (cut.stepdownMode == StepdownMode::Count && cut.stepdownCount != 0) {
+    cut.roughStepdown = cut.totalDepth / cut.stepdownCount;
+  } else if (cut.stepdownMode == StepdownMode::Percent && tool) {
+    cut.roughStepdown = 2 * Tool_Record(*tool).radius * cut.finishStepdown * kPercent;
+  }
+  if (cut.pattern != 0) cut.patternOption = 0;
+}
+
+void UpgradeProfileWidth(const ToolEntry *tool, MopCutParams &cut) {
+  if (cut.passCount <= 1 || !tool || !tool->mill) return;
+  if (path_ComputeStepover(cut, *tool->mill, nullptr, ScallopShape::Tool, cut.cutStep) != Status::Ok) return;
+  cut.totalCutWidth = cut.passCount * cut.cutStep;
+}
+
+// The two depths were kept in the step-down and the step-over.
+void UpgradeEngravingDepths(MopCutParams &cut) {
+  cut.roughDepth = cut.roughStepdown;
+  cut.finishDepth = cut.stepoverDistance;
+  cut.totalDepth = cut.roughDepth + cut.finishDepth;
+  if (cut.stepdownCount >= 1) {
+    cut.roughStepdown = cut.roughDepth / cut.stepdownCount;
+  } else if (cut.passCount >= 1) {
+    cut.roughStepdown = cut.finishDepth / cut.passCount;
+  }
+}
+
+void UpgradeCut(bool metric, const MopRecord &op, MopCutParams &cut) {
+  switch (op.type) {
+    case FourthAxisFinishing: ResetLevels(metric, cut); break;
+    case FourthAxisEngraving: cut.limitToPart = 0; break;
+    case PlungeRoughing:
+    case PlungeReRoughing:
+    case ParallelFinishing:
+    case ParallelHillMachining: SplitStartCorner(cut); break;
+    case Pocketing:
+    case Facing:
+    case Profiling: UpgradeDepths(op.tool, cut); break;
+    case Engraving: UpgradeEngravingDepths(cut); break;
+    default: break;
+  }
+  if (op.type == Profiling) UpgradeProfileWidth(op.tool, cut);
+}
+
+// The exit was not chosen apart from the entry.
+void SetBothEnds(int kind, int approachMode, MopEntryExitParams &block) {
+  block.engageKind = block.retractKind = kind;
+  block.approachMode = block.departureMode = approachMode;
+}
+
+void UpgradeProfileLeads(MopEntryExitParams &block) {
+  constexpr int kNone = 0, kOldLine = 3, kOldArc = 4, kLine = 4, kArc = 5;
+  if (block.engageKind == kNone) {
+    SetBothEnds(kNone, kNone, block);
+  } else if (block.engageKind == kOldLine) {
+    SetBothEnds(kLine, kNone, block);
+    block.engageRampLength = block.retractRampLength = block.engageSideLineLength;
+    block.engageRampAngle = block.retractRampAngle = 45;
+  } else if (block.engageKind == kOldArc) {
+    SetBothEnds(kArc, kNone, block);
+    block.engageArcRadius = block.retractArcRadius = block.engageSideArcRadius;
+  }
+}
+
+void UpgradeFinishingLeads(MopEntryExitParams &block) {
+  constexpr int kVertical = 0, kOldRamp = 1, kOldArc = 2, kRamp = 2, kArc = 3, kNoApproach = 0, kFromAbove = 1;
+  if (block.engageKind == kVertical) {
+    SetBothEnds(kVertical, kFromAbove, block);
+    block.approachOffset = block.departureOffset = block.relinkEngageLength;
+  } else if (block.engageKind == kOldRamp || block.engageKind == kOldArc) {
+    SetBothEnds(block.engageKind == kOldRamp ? kRamp : kArc, kNoApproach, block);
+    block.approachOffset = block.departureOffset = 0;
+  }
+}
+
+void UpgradeEntryExit(MopType type, const MopCutParams &cut, MopEntryExitParams &block) {
+  switch (type) {
+    case HorizontalRoughing:
+    case HorizontalReRoughing:
+    case Pocketing:
+    case Facing: Renumber(kEntryTypes, block.inMaterialEntryType); break;
+    case HorizontalFinishing:
+      if (cut.optimizeBetweenLevels) Renumber(kEntryTypes, block.inMaterialEntryType);
+      [[fallthrough]];
+    case HorizontalHillMachining: Renumber(kLevelEngageKinds, block.engageKind); break;
+    case Profiling: UpgradeProfileLeads(block); break;
+    case PencilTracing:
+    case ParallelFinishing:
+    case PlateauMachining:
+    case ParallelHillMachining:
+    case ValleyReMachining:
+    case PocketFinishing:
+    case RadialMachining:
+    case SpiralMachining:
+    case CurveMachining:
+    case Between2Curves:
+    case Engraving:
+    case ReversePostMilling: UpgradeFinishingLeads(block); break;
+    default: break;
+  }
+}
+
+}  // namespace
+
+void mop_UpgradeParams(bool metric, MopRecord &op) {
+  if (!op.strategy) return;
+  UpgradeCut(metric, op, op.strategy->cut);
+  UpgradeEntryExit(op.type, op.strategy->cut, op.strategy->entryExit);
+  if (op.toolpath) cls_PaintToMotionTypes(*op.toolpath);
+}

@@ -1,0 +1,29 @@
+// What every driver works out from its parameter blocks: the height of transfers and the distance between passes.
+#pragma once
+
+#include "cfiles/base/bbox.h"
+#include "cfiles/base/status.h"
+#include "cfiles/machining/MopParams.h"
+
+struct MillToolRecord;
+
+// What stands on the table, in the machining frame. What is not there keeps its empty box.
+struct JobBoxes {
+  BoundingBox stock, part, curves;
+};
+
+// `offset` is the distance above it all in the automatic mode. Without a stock the part counts, without a part 0.
+// BadClearance for a mode without a name.
+Status path_ComputeClearanceZ(const JobBoxes &boxes, double offset, const MopClearanceParams &clearance,
+                              double &height);
+// The same for a driver that may not be shown the stock: then the block tells how far that rises above the part.
+Status path_ComputeClearanceOverStock(const JobBoxes &boxes, double offset, const MopClearanceParams &clearance,
+                                      double &height);
+
+// What leaves the scallops: the end of the tool, or a ball of its radius.
+enum class ScallopShape { Tool, Sphere };
+
+// A number of passes is spread over the box in Y. A percentage is of the tool's flat end, or of a ball's diameter.
+// BadStepover when the block gives no step above 1e-6.
+Status path_ComputeStepover(const MopCutParams &cut, const MillToolRecord &tool, const BoundingBox *box,
+                            ScallopShape scallop, double &stepover);
