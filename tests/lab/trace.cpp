@@ -50,18 +50,11 @@ std::string Text(double value) {
 
 std::string Text(const Vec3 &p) { return "(" + Text(p.x) + ", " + Text(p.y) + ", " + Text(p.z) + ")"; }
 
-// The engine's own box is wider than the arcs, by the tolerance.
-BoundingBox TightBox(const Trace &trace) {
-  BoundingBox box;
-  for (const TraceElement &element : trace_Elements(trace)) box = bbox_Union(box, trace_FitElement(element).Box());
-  return box;
-}
-
 void Measure(LabArguments &, TraceJob &job) {
   int number = 0;
   for (const TraceListNode &node : job.traces) {
     const Trace &trace = *node.trace;
-    const BoundingBox box = TightBox(trace);
+    const BoundingBox box = trace_GetTightBox(trace);
     double area = 0;
     const bool closed = trace_GetArea(trace, area) == Status::Ok;
     std::printf("%d: %s, elements %d, length %s, area %s, centroid %s, box %s to %s\n", ++number,

@@ -35,6 +35,12 @@ BoundingBox trace_GetListBoundingBox(const TraceList &list) {
   return box;
 }
 
+BoundingBox trace_GetTightBox(const Trace &trace) {
+  BoundingBox box;
+  for (const TraceElement &element : trace_Elements(trace)) box = bbox_Union(box, trace_FitElement(element).Box());
+  return box;
+}
+
 double trace_GetLength(const Trace &trace) { return trace_GetLengthBetween(trace, nullptr, nullptr); }
 
 double trace_GetLengthXY(const Trace &trace) {

@@ -6,6 +6,8 @@
 // Arcs and circles widen it as cvArc_BoxThrough3Points does. An empty list has an empty box.
 BoundingBox trace_GetBoundingBox(const Trace &trace);
 BoundingBox trace_GetListBoundingBox(const TraceList &list);
+// No wider than the trace itself.
+BoundingBox trace_GetTightBox(const Trace &trace);
 
 double trace_GetLength(const Trace &trace);
 // Lines as seen from above, arcs and circles at their true length.

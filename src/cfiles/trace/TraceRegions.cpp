@@ -28,12 +28,9 @@ bool IsWorthKeeping(double minLength, const Trace &loop) {
   return trace_GetLength(loop) >= minLength && trace_GetArea(loop, area) == Status::Ok && area >= Square(minLength);
 }
 
-// Not by trace_GetBoundingBox, which is wider than a sloping arc.
 void Flatten(Trace &trace) {
-  BoundingBox box;
-  for (const TraceElement &element : trace_Elements(trace)) box = bbox_Union(box, trace_FitElement(element).Box());
   const auto isLevel = [&](const TracePoint &point) { return point.position.z == trace_FirstPosition(trace).z; };
-  if (!std::all_of(trace.begin(), trace.end(), isLevel)) trace_SetZ(box.max.z, trace);
+  if (!std::all_of(trace.begin(), trace.end(), isLevel)) trace_SetZ(trace_GetTightBox(trace).max.z, trace);
 }
 
 // May free the trace.
