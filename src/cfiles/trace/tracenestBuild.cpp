@@ -8,14 +8,18 @@
 
 namespace {
 
+// No simple fraction: a circle in a hexagon touches it with its three points and with its middle too.
+constexpr double kOddParameter = 0.381966;
+
 template <class Classify>
 Containment FirstDecisivePoint(const Trace &trace, Classify &&classify) {
   for (const TracePoint &point : trace) {
     if (const Containment answer = classify(point.position); answer != Containment::OnBoundary) return answer;
   }
-  for (const TraceElement &element : trace_Elements(trace)) {
-    if (const Containment answer = classify(trace_ElementMidpoint(element)); answer != Containment::OnBoundary) {
-      return answer;
+  for (const double t : {0.5, kOddParameter}) {
+    for (const TraceElement &element : trace_Elements(trace)) {
+      const Containment answer = classify(trace_FitElement(element).PointAt(t));
+      if (answer != Containment::OnBoundary) return answer;
     }
   }
   return Containment::OnBoundary;

@@ -119,6 +119,7 @@ Status ClipAll(const TraceList &boundaries, TraceList &list) {
 Status ZigzagAll(double step, const Matrix3 &axes, TraceList &list) {
   Regions regions;
   QX_TRY(regions.Make(list));
+  if (CrossXY(axes.x, axes.y) < 0) tracenest_ReverseTree(regions.nodes);  // links prefer to run with the boundaries
   TraceList chains;
   for (const NestNode &region : regions.nodes) QX_TRY(AppendZigzag(step, axes, region, chains));
   list = std::move(chains);

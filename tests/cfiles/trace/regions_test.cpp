@@ -184,7 +184,7 @@ class CaseRun {
       Loops(words.Word() == "leftmost" ? TurnRule::Leftmost : TurnRule::Rightmost);
     } else if (verb == "chains") {
       tracegraph_ResolveCrossings(tolerance, traces);
-      trace_SnapCloseTraceList(tolerance, traces);
+      trace_SnapCloseTraceList(kPointTolerance, traces);
     } else {
       throw std::runtime_error("no such verb: " + verb);
     }
