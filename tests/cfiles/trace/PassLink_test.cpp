@@ -27,7 +27,8 @@ struct Pocket {
 };
 
 Pocket RandomPocket(Random &random, const CoordFrame &frame) {
-  return Pocket(Moved(ListOf(RandomLoop(random, 14, {}, 100), RandomLoop(random, 6, {-18, 0}, 14), Circle({18, 5}, 9)), frame));
+  return Pocket(
+      Moved(ListOf(RandomLoop(random, 14, {}, 100), RandomLoop(random, 6, {-18, 0}, 14), Circle({18, 5}, 9)), frame));
 }
 
 TraceList Passes(double from, double to, double step) {
@@ -94,7 +95,8 @@ TEST(PassLink, ZigzagsCutEveryPassOnceAndStayInTheRegion) {
       for (const TraceListNode &move : chain.traces) {
         cutting = !cutting;
         ASSERT_EQ(move.motionCode, cutting ? MotionCode::Cut : kMotionLink);
-        ASSERT_TRUE(IsNear(trace_FirstPosition(*move.trace), std::exchange(reached, trace_LastPosition(*move.trace)), 1e-6));
+        ASSERT_TRUE(
+            IsNear(trace_FirstPosition(*move.trace), std::exchange(reached, trace_LastPosition(*move.trace)), 1e-6));
         ASSERT_TRUE(IsOnAny(trace_GetMiddlePoint(*move.trace), cutting ? inside : pocket.boundaries));
         if (cutting) toCut -= trace_GetLength(*move.trace);
       }
@@ -127,7 +129,8 @@ TEST(PassLink, OneWayGroupsThePassesOnEachSideOfAnIsland) {
 TEST(PassLink, PassesThatMeetNoBoundary) {
   Pocket pocket(ListOf(Rectangle({}, {10, 10})));
   EXPECT_EQ(pocket.Clip({}), Status::BadArgument);
-  ASSERT_OK(pocket.Clip(ListOf(Polyline({{1, 1}, {9, 1}}), Polyline({{1, 2}, {1.005, 2}}), Polyline({{1, 20}, {9, 20}}))));
+  ASSERT_OK(
+      pocket.Clip(ListOf(Polyline({{1, 1}, {9, 1}}), Polyline({{1, 2}, {1.005, 2}}), Polyline({{1, 20}, {9, 20}}))));
   EXPECT_EQ(pocket.passPieces.size(), 1);
   EXPECT_TRUE(pocket.boundaryPieces.empty());
 }

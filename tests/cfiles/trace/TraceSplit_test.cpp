@@ -70,13 +70,15 @@ TEST(TraceSplit, PiecesMakeUpTheirTraceAndMeetOthersOnlyAtTheirEnds) {
       ASSERT_TRUE(LiesOn(piece, *trace));
       ASSERT_EQ(trace_GetMotionCode(piece), MotionCode::ZTranslation);
       for (const TracePoint &point : piece) {
-        const bool cut = (&point == &piece.front() && &node != a.head) || (&point == &piece.back() && &node != a.head->prev);
+        const bool cut =
+            (&point == &piece.front() && &node != a.head) || (&point == &piece.back() && &node != a.head->prev);
         ASSERT_EQ(point.flags & ~kPointArcInterior, kPointClass2 | (cut ? kPointSplit : 0));
       }
       ElemArray<TraceIntersection> records;
       CrossingIndex(others).FindIntersections(piece, records);
       for (const TraceIntersection &record : records) {
-        ASSERT_LT(std::min(Distance(record.a.point, reached), Distance(record.a.point, trace_FirstPosition(piece))), 1e-4);
+        ASSERT_LT(std::min(Distance(record.a.point, reached), Distance(record.a.point, trace_FirstPosition(piece))),
+                  1e-4);
       }
     }
   }
@@ -184,8 +186,8 @@ TEST(TraceRegions, Options) {
 
 TEST(TraceRegions, CurvesAreRoundedSimplifiedAndJoinedButStayOpen) {
   TraceList curves;
-  ASSERT_OK(trace_PrepareCurves(0.01, ListOf(Polyline({{0, 0}, {2, 0.001}, {5 + 1e-11, 0}}), Polyline({{5, 5, 1}, {5, 0}})),
-                                curves));
+  ASSERT_OK(trace_PrepareCurves(
+      0.01, ListOf(Polyline({{0, 0}, {2, 0.001}, {5 + 1e-11, 0}}), Polyline({{5, 5, 1}, {5, 0}})), curves));
   ASSERT_EQ(bslist_Count(curves), 1);
   EXPECT_EQ(Positions(*curves.head->trace), (std::vector<Vec3>{{0, 0}, {5, 0}, {5, 5, 1}}));
 }

@@ -90,3 +90,11 @@ std::vector<Vec3> Samples(const Trace &trace, int stepsPerElement) {
   }
   return samples;
 }
+
+double SignedArea(const Trace &trace) {
+  CentroidSums sums;
+  for (const TraceElement &element : trace_Elements(trace)) {
+    trace_ArcCentroidTerms(element, trace_FirstPosition(trace), sums);
+  }
+  return sums.area / 2;
+}

@@ -39,3 +39,5 @@ TraceList ListOf(Traces... traces) {
 std::vector<Vec3> Positions(const Trace &trace);
 // The trace as a polyline for brute force: that many equal steps along every element.
 std::vector<Vec3> Samples(const Trace &trace, int stepsPerElement);
+// Positive when it runs counter-clockwise. A gap counts as a line.
+double SignedArea(const Trace &trace);

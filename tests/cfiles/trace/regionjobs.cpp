@@ -96,7 +96,8 @@ void OffsetAll(double distance, TraceList &list) {
   if (distance < 0) trace_ReverseTraceList(list);
   TraceList offsets;
   for (const TraceListNode &node : list) {
-    bslist_AppendList(trace_OffsetRawSingle(std::abs(distance), bs_GetTolerance(Tolerance::General), *node.trace), offsets);
+    bslist_AppendList(trace_OffsetRawSingle(std::abs(distance), bs_GetTolerance(Tolerance::General), *node.trace),
+                      offsets);
   }
   if (distance < 0) trace_ReverseTraceList(offsets);
   list = std::move(offsets);

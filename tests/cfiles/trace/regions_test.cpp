@@ -39,7 +39,8 @@ class Words {
   TracePoint Point() {
     std::string word = Word();
     TracePoint point{word.starts_with('(') ? kPointArcInterior : 0};
-    std::replace_if(word.begin(), word.end(), [](char c) { return c == ',' || c == '(' || c == ')'; }, ' ');
+    std::replace_if(
+        word.begin(), word.end(), [](char c) { return c == ',' || c == '(' || c == ')'; }, ' ');
     Words numbers(word);
     point.position = {numbers.Number(), numbers.Number(), numbers.More() ? numbers.Number() : 0};
     return point;

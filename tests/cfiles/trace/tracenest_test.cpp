@@ -11,7 +11,9 @@ namespace {
 
 // Loops that lie in a disc and do not cross; some twice.
 void Scatter(Random &random, const Vec3 &centre, double radius, int depth, TraceList &list) {
-  const Trace &loop = *trace_AppendToList(random.Chance(0.3) ? Circle(centre, radius) : RandomLoop(random, 12, centre, radius), list)->trace;
+  const Trace &loop =
+      *trace_AppendToList(random.Chance(0.3) ? Circle(centre, radius) : RandomLoop(random, 12, centre, radius), list)
+           ->trace;
   if (random.Chance(0.15)) trace_AppendToList(trace_Copy(loop), list);
   for (const Vec3 &side : {kAxisX, -kAxisX, kAxisY, -kAxisY}) {
     if (depth > 0 && random.Chance()) Scatter(random, centre + side * (0.2 * radius), 0.1 * radius, depth - 1, list);
@@ -65,7 +67,8 @@ TEST(TraceNest, APointIsInTheTreeWhenAnOddNumberOfBoundariesHoldIt) {
     const RegionClassifier top(*tree.head);
     tracenest_ForEachNode(tree, [&](NestNode &near, int) {
       const BoundingBox box = trace_GetTightBox(*near.boundary);
-      const Vec3 point = bbox_Centre(box) + random.Point(bbox_Size(box).x / 2), corner = trace_FirstPosition(*near.boundary);
+      const Vec3 point = bbox_Centre(box) + random.Point(bbox_Size(box).x / 2),
+                 corner = trace_FirstPosition(*near.boundary);
       int around = 0;
       tracenest_ForEachNode(tree, [&](NestNode &node, int) {
         around += trace_ClassifyPoint(point, *node.boundary) == Containment::Inside;
@@ -95,7 +98,8 @@ struct Squares {
 std::vector<int> Widths(const TraceList &list) {
   std::vector<int> widths;
   for (const TraceListNode &node : list) {
-    if (node.trace) widths.push_back(std::lround(trace_GetLength(*node.trace) / 4) * (SignedArea(*node.trace) < 0 ? -1 : 1));
+    if (node.trace)
+      widths.push_back(std::lround(trace_GetLength(*node.trace) / 4) * (SignedArea(*node.trace) < 0 ? -1 : 1));
   }
   return widths;
 }
