@@ -5,7 +5,33 @@
 #pragma once
 
 #include <functional>
+#include <span>
 #include <string_view>
+
+#include "cfiles/base/color.h"
+#include "cfiles/base/vec3.h"
+
+enum class DisplayColor : int;
+
+// A pixel of the 3D view: x to the right, y downwards.
+struct WindowPoint {
+  int x = 0, y = 0;
+};
+
+// The drawing calls of the 3D view; display.h says what each does.
+struct HostDisplay {
+  using Point = const Vec3 &;
+
+  std::function<void(DisplayColor, Point)> drawTempPoint = [](DisplayColor, Point) {};
+  std::function<void(DisplayColor, Point, Point)> drawTempLine = [](DisplayColor, Point, Point) {};
+  std::function<void(DisplayColor, Point, Point, Point)> drawTempArc = [](DisplayColor, Point, Point, Point) {};
+  std::function<void(DisplayColor, Point, Point, Point)> drawTempCircle = [](DisplayColor, Point, Point, Point) {};
+  std::function<void(RgbColor)> setColor = [](RgbColor) {};
+  std::function<double(double width)> setLineWidth = [](double) { return 1.0; };
+  std::function<void(std::span<const Vec3>)> drawPolyline = [](std::span<const Vec3>) {};
+  std::function<void(DisplayColor, Point, Point)> drawColoredLine = [](DisplayColor, Point, Point) {};
+  std::function<WindowPoint(Point)> worldToWindow = [](Point) { return WindowPoint{}; };
+};
 
 struct Host {
   // A modal box with the error icon, an OK button and the program's name. The id names the text in the string table
@@ -14,6 +40,7 @@ struct Host {
   std::function<void()> beep = [] {};
   // Delivers the window messages that wait, then does the idle work.
   std::function<void()> pumpMessages = [] {};
+  HostDisplay display;
 };
 
 Host &host_Table();

@@ -22,5 +22,5 @@ Status cls_WriteAptOperation(bool toolChanged, bool metric, unsigned optionBits,
 Status cls_WriteMachineOperation(bool toolChange, const MopRecord &operation, double stepsPerUnit,
                                  DesktopMillState &state, const MachineRecord *machine, OutputFile &file);
 
-// What the Z-level routines of clsdisplay.h measure from: the primary rotary axis for a 4th-axis operation, else none.
+// What the Z-level routines of clslevels.h measure from: the primary rotary axis for a 4th-axis operation, else none.
 std::optional<ClsRotaryLine> cls_LevelAxis(const MopRecord &operation, const MachineRecord &machine);

@@ -92,6 +92,15 @@ Status cls_StrokeCircleArcFixed(const ClsCircle &circle, const Vec3 &start, cons
   return Status::Ok;
 }
 
+ClsMove cls_MoveFrom(const ClsToolpath &toolpath, ClsRecord &position) {
+  ClsMoveFinder finder;
+  for (const ClsRecord *record = &position; record; record = bslist_Next(record, toolpath.records)) {
+    const std::optional<ClsMove> move = finder.Take(*record);
+    if (move && move->from) return *move;
+  }
+  return {.from = &position};
+}
+
 Status cls_StrokeMove(double tolerance, const ClsMove &move, ElemArray<Vec3> &points) {
   return cls_StrokeCircleArc(tolerance, move.arc->circle(), move.from->position(), move.to->position(), points);
 }

@@ -44,6 +44,9 @@ struct ClsMove {
   ClsRecord *to = nullptr;
 };
 
+// The move that starts at a position record; `to` is null at the last.
+ClsMove cls_MoveFrom(const ClsToolpath &toolpath, ClsRecord &position);
+
 // Follows a walk over the records and puts the moves together, whatever stands between a CIRCLE and its ends:
 //
 //   ClsMoveFinder finder;
@@ -63,6 +66,6 @@ class ClsMoveFinder {
   ClsRecord *from = nullptr, *arc = nullptr;
 };
 
-// The same two for a move that is an arc.
+// The two strokings for a move that is an arc.
 Status cls_StrokeMove(double tolerance, const ClsMove &move, ElemArray<Vec3> &points);
 Status cls_StrokeMoveFixed(const ClsMove &move, ElemArray<Vec3> &points);

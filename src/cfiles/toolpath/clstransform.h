@@ -4,18 +4,17 @@
 
 #include "cfiles/base/status.h"
 #include "cfiles/toolpath/cls.h"
+#include "cfiles/trace/TraceTransform.h"
 
 struct MillToolRecord;
 
-void cls_Translate(ClsToolpath &toolpath, const Vec3 &vector);
+void cls_Translate(ClsToolpath &toolpath, Vec3 vector);
 
 // About the line through `point` along the unit axis, counter-clockwise, in radians.
-void cls_Rotate(ClsToolpath &toolpath, const Vec3 &point, const Vec3 &axis, double angle);
-
-enum class MirrorPlane { XY = 0, XZ = 1, YZ = 2 };
+void cls_Rotate(ClsToolpath &toolpath, Vec3 point, const Vec3 &axis, double angle);
 
 // In the plane through `point`. An upright plane also swaps the sides of the cutter compensation.
-void cls_Mirror(ClsToolpath &toolpath, MirrorPlane plane, const Vec3 &point);
+void cls_Mirror(ClsToolpath &toolpath, MirrorPlane plane, Vec3 point);
 
 // From the origin; a factor not above 0 counts as 1. Unequal factors leave nothing round, so arcs, helices and spirals
 // become points, within the general tolerance.

@@ -1,0 +1,22 @@
+// A toolpath cut into levels at its Z-level markers.
+//
+// The value of a level is the lowest height at which it cuts. With a `fourthAxis` (cls_LevelAxis in machining/clsop.h)
+// moves with a tool axis count too, by their distance from it.
+#pragma once
+
+#include <optional>
+
+#include "cfiles/base/array.h"
+#include "cfiles/toolpath/clsmill.h"
+
+struct ClsZLevel {
+  ClsRecord *marker = nullptr, *last = nullptr;
+  FeedClass startClass = FeedClass::Cut, endClass = FeedClass::Cut;  // in force at these two
+  std::optional<double> value;                                       // none for a level without a cut
+};
+
+// Moves on to the next level, from a new ClsZLevel to the first; false when there is none.
+bool cls_NextZLevel(const std::optional<ClsRotaryLine> &fourthAxis, const ClsToolpath &toolpath, ClsZLevel &level);
+
+// Of the levels that have a value, in order.
+ElemArray<double> cls_CollectZLevelValues(const std::optional<ClsRotaryLine> &fourthAxis, const ClsToolpath &toolpath);
