@@ -1,5 +1,3 @@
-#include <stdexcept>
-
 #include "cfiles/trace/RegionFile.h"
 #include "cfiles/trace/TraceClassify.h"
 #include "cfiles/trace/TraceCross.h"
@@ -7,21 +5,9 @@
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceSimplify.h"
 #include "cfiles/trace/figures.h"
-#include "growth.h"
+#include "tracebench.h"
 
 namespace {
-
-constexpr double kSize = 1000;
-
-void Require(bool rightResult) {
-  if (!rightResult) throw std::logic_error("a benchmark's result is wrong");
-}
-
-void AppendElement(Trace &trace, const Vec3 &end, double bulge) {
-  const Vec3 start = trace_LastPosition(trace);
-  if (bulge != 0) trace_AppendPoint(trace, Midpoint(start, end) + RightOf(end - start) * bulge, kPointArcInterior);
-  trace_AppendPoint(trace, end);
-}
 
 // The figures keep their size and shape; only their elements get more.
 

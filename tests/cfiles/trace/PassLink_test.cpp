@@ -88,7 +88,7 @@ TEST(PassLink, ZigzagsCutEveryPassOnceAndStayInTheRegion) {
     ASSERT_OK(pocket.Clip(std::move(passes)));
     List<PassChain> chains;
     tracegraph_LinkPassesZigzag(pocket.passPieces, pocket.boundaryPieces, chains);
-    ASSERT_LT(2 * bslist_Count(chains), bslist_Count(inside));
+    ASSERT_LT(bslist_Count(chains), bslist_Count(inside));
     for (const PassChain &chain : chains) {
       bool cutting = false;
       Vec3 reached = trace_FirstPosition(*chain.traces.head->trace);

@@ -164,6 +164,22 @@ TEST(TraceRegions, ATangleBecomesLoopsOfTheSameLengthAndAreaThatDoNotCrossThemse
   }
 }
 
+// On a coarse grid, sides run along each other and through corners.
+TEST(TraceRegions, ATangleOnAGridKeepsItsAreaWhereverItLies) {
+  Random random;
+  for (int trial = 0; trial < Trials(5000); ++trial) {
+    SCOPED_TRACE(trial);
+    std::vector<Vec3> corners(random.Int(4, 9));
+    for (Vec3 &corner : corners) corner = {10.0 * random.Int(0, 3), 10.0 * random.Int(0, 3)};
+    const TraceList list = ListOf(Moved(*Polygon(corners), trial % 4 ? random.FrameXY(1000) : CoordFrame{}));
+    TraceList regions;
+    ASSERT_OK(trace_PrepareRegions({}, 0.01, list, regions));
+    double area = 0;
+    for (const TraceListNode &region : regions) area += SignedArea(*region.trace);
+    ASSERT_NEAR(area, SignedArea(*list.head->trace), 1e-3) << testing::PrintToString(corners);
+  }
+}
+
 TEST(TraceRegions, Options) {
   const auto prepared = [](const PrepareOptions &options, Owned<Trace> trace) {
     TraceList regions;

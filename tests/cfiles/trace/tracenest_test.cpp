@@ -9,12 +9,9 @@
 
 namespace {
 
-// Loops that lie in a disc and do not cross; some twice.
+// Loops that lie in a disc and do not cross.
 void Scatter(Random &random, const Vec3 &centre, double radius, int depth, TraceList &list) {
-  const Trace &loop =
-      *trace_AppendToList(random.Chance(0.3) ? Circle(centre, radius) : RandomLoop(random, 12, centre, radius), list)
-           ->trace;
-  if (random.Chance(0.15)) trace_AppendToList(trace_Copy(loop), list);
+  trace_AppendToList(random.Chance(0.3) ? Circle(centre, radius) : RandomLoop(random, 12, centre, radius), list);
   for (const Vec3 &side : {kAxisX, -kAxisX, kAxisY, -kAxisY}) {
     if (depth > 0 && random.Chance()) Scatter(random, centre + side * (0.2 * radius), 0.1 * radius, depth - 1, list);
   }
@@ -45,6 +42,10 @@ TEST(TraceNest, TheTreeIsThatOfInsertingOneByOne) {
   for (int trial = 0; trial < Trials(400); ++trial) {
     TraceList list;
     for (int i = 0; i < 3; ++i) Scatter(random, {300.0 * i, 0}, 100, 3, list);
+    const bool doubles = trial % 2;  // then the order of siblings is free
+    for (TraceListNode &node : list) {
+      if (doubles && random.Chance(0.2)) trace_AppendToList(trace_Copy(*node.trace), list);
+    }
     for (TraceListNode &node : list) node.mark = random.Int(0, 1'000'000);
     bslist_Sort([](const TraceListNode &a, const TraceListNode &b) { return a.mark > b.mark; }, list);
     list = Moved(list, random.FrameXY(1000));
@@ -54,7 +55,7 @@ TEST(TraceNest, TheTreeIsThatOfInsertingOneByOne) {
     NestTree flat, inserted;
     tracenest_MakeNodes(list, flat);
     while (!flat.empty()) tracenest_InsertNode(bslist_PopHead(flat), inserted);
-    ASSERT_EQ(Shape(Build(list), true), Shape(inserted, true));
+    ASSERT_EQ(Shape(Build(list), doubles), Shape(inserted, doubles));
   }
 }
 
