@@ -18,7 +18,8 @@ Owned<Trace> CurlyBoundary(int elements, bool arcs) {
   const double unit = kTwoPi / elements;
   const auto at = [&](int i) {
     const Vec3 local = kCurl[i % 10];
-    return cvArc_PointAtAngle(cvArc_Circle({}, kSize * (1 - local.y * unit)), (i % elements / 10 * 10 + local.x) * unit);
+    return cvArc_PointAtAngle(cvArc_Circle({}, kSize * (1 - local.y * unit)),
+                              (i % elements / 10 * 10 + local.x) * unit);
   };
   Owned<Trace> boundary = Polyline({at(0)});
   for (int i = 1; i <= elements; ++i) AppendElement(*boundary, at(i), arcs ? kBulge : 0);
@@ -44,7 +45,8 @@ void FillGrid(int count, Add &&add) {
 
 TraceList OverlappingLoops(int elements, bool arcs) {
   TraceList list;
-  FillGrid(elements / 4, [&](const Vec3 &at, double spacing) { trace_AppendToList(Diamond(at, 0.6 * spacing, arcs), list); });
+  FillGrid(elements / 4,
+           [&](const Vec3 &at, double spacing) { trace_AppendToList(Diamond(at, 0.6 * spacing, arcs), list); });
   return Moved(list, OddFrame());
 }
 

@@ -1,7 +1,6 @@
 #include "cfiles/trace/TraceSplit.h"
 
 #include <algorithm>
-#include <unordered_map>
 
 #include "cfiles/trace/TraceCross.h"
 #include "cfiles/trace/TraceEdit.h"
@@ -160,11 +159,39 @@ TraceList SplitAt(std::vector<TraceLocation> locations, const Trace &trace) {
   return trace.empty() ? TraceList{} : CutAt(SortCuts(std::move(locations), trace), trace);
 }
 
-void ReplaceByPieces(const ElemArray<TraceIntersection> &records, TraceList &list) {
-  std::vector<TraceList> pieces = trace_SplitEachAtIntersections(records, trace_TracesOf(list));
-  trace_FreeTraceList(list);
-  for (TraceList &some : pieces) bslist_AppendList(std::move(some), list);
-}
+// Both sides of all records, grouped by trace.
+class CutTable {
+ public:
+  explicit CutTable(const ElemArray<TraceIntersection> &records) {
+    sides.reserve(2 * records.elements.size());
+    for (const TraceIntersection &record : records) {
+      for (const TraceLocation *side : {&record.a, &record.b}) sides.push_back({side->trace, side});
+    }
+    std::ranges::stable_sort(sides, {}, &Side::trace);
+  }
+
+  TraceList Split(const Trace &trace) const {
+    const auto own = std::ranges::equal_range(sides, &trace, {}, &Side::trace);
+    std::vector<TraceLocation> locations(own.size());
+    std::ranges::transform(own, locations.begin(), [](const Side &side) { return *side.location; });
+    return SplitAt(std::move(locations), trace);
+  }
+
+  // One by one, so that the pieces of a trace take the memory of the one before.
+  void ReplaceByPieces(TraceList &list) const {
+    for (int left = bslist_Count(list); left > 0; --left) {
+      bslist_AppendList(Split(*list.head->trace), list);
+      bslist_PopHead(list);
+    }
+  }
+
+ private:
+  struct Side {
+    const Trace *trace;
+    const TraceLocation *location;
+  };
+  std::vector<Side> sides;
+};
 
 // Moving the start.
 
@@ -210,15 +237,9 @@ void trace_SplitAtIntersections(const ElemArray<TraceIntersection> &records, con
 
 std::vector<TraceList> trace_SplitEachAtIntersections(const ElemArray<TraceIntersection> &records,
                                                       const std::vector<const Trace *> &traces) {
-  std::unordered_map<const Trace *, std::vector<TraceLocation>> locations(traces.size());
-  for (const Trace *trace : traces) locations[trace];
-  for (const TraceIntersection &record : records) {
-    for (const TraceLocation *side : {&record.a, &record.b}) {
-      if (const auto found = locations.find(side->trace); found != locations.end()) found->second.push_back(*side);
-    }
-  }
+  const CutTable table(records);
   std::vector<TraceList> pieces;
-  for (const Trace *trace : traces) pieces.push_back(SplitAt(std::move(locations[trace]), *trace));
+  for (const Trace *trace : traces) pieces.push_back(table.Split(*trace));
   return pieces;
 }
 
@@ -235,7 +256,7 @@ Status trace_SplitListAtMutualCrossings(TraceList &list) {
   if (list.head == bslist_GetLast(list)) return Status::Ok;
   ElemArray<TraceIntersection> records;
   CrossingIndex(list).FindMutualIntersections(records);
-  ReplaceByPieces(records, list);
+  CutTable(records).ReplaceByPieces(list);
   return Status::Ok;
 }
 
@@ -244,8 +265,9 @@ Status trace_SplitListsAtIntersections(TraceList &a, TraceList &b) {
   ElemArray<TraceIntersection> records;
   const CrossingIndex index(b);
   for (const TraceListNode &node : a) index.FindIntersections(*node.trace, records);
-  ReplaceByPieces(records, a);
-  ReplaceByPieces(records, b);
+  const CutTable table(records);
+  table.ReplaceByPieces(a);
+  table.ReplaceByPieces(b);
   return Status::Ok;
 }
 
