@@ -1,5 +1,6 @@
 #include "cfiles/mesh/meshdisplay.h"
 
+#include "cfiles/base/display.h"
 #include "cfiles/mesh/meshquery.h"
 
 void meshdisplay_ForEachEdge(const Mesh &mesh, const EdgeVisitor &visit) {
@@ -28,5 +29,13 @@ void meshdisplay_ForEachShadedTriangle(const Mesh &mesh, const ShadedTriangleVis
     const auto shaded = [&](const MeshVertex *v) { return ShadedCorner{v, mesh_SmoothVertexNormal(*v, triangle)}; };
     const auto [p, q, r] = mesh_GetTriangleVertices(triangle);
     visit({shaded(p), shaded(q), shaded(r)});
+  }
+}
+
+void meshdisplay_DrawTriangleEdges(const Mesh &mesh) {
+  for (const MeshTriangle &triangle : mesh.triangles) {
+    std::array<MeshVertex *, 6> corners;
+    const int count = mesh_CollectTriangleVertices(triangle, corners);
+    for (int i = 0; i < count; ++i) display_DrawTempLineWhite(corners[i]->position, corners[(i + 1) % count]->position);
   }
 }

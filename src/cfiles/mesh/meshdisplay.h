@@ -19,3 +19,6 @@ struct ShadedCorner {
 };
 using ShadedTriangleVisitor = std::function<void(const std::array<ShadedCorner, 3> &corners)>;
 void meshdisplay_ForEachShadedTriangle(const Mesh &mesh, const ShadedTriangleVisitor &visit);
+
+// As temporary white lines in the view.
+void meshdisplay_DrawTriangleEdges(const Mesh &mesh);

@@ -1,0 +1,149 @@
+#include "lab/mesh.h"
+
+#include <cstdio>
+#include <map>
+
+#include "Interfaces/STLInterface.h"
+#include "cfiles/base/MStr.h"
+#include "cfiles/base/bs.h"
+#include "cfiles/mesh/MOFF.h"
+#include "cfiles/mesh/facts.h"
+#include "cfiles/mesh/meshstl.h"
+#include "cfiles/mesh/shapes.h"
+#include "cfiles/toolpath/tools.h"
+#include "lab/shade.h"
+
+namespace {
+
+template <class Function>
+struct Entry {
+  std::string usage;
+  Function function;
+};
+
+// One table for each type of function: verbs by name, readers and writers by extension.
+template <class Function>
+std::map<std::string, Entry<Function>> &Table() {
+  static std::map<std::string, Entry<Function>> table;
+  return table;
+}
+
+template <class Function>
+std::string Choices() {
+  std::string list;
+  for (const auto &[key, entry] : Table<Function>()) list += (list.empty() ? "" : ", ") + entry.usage;
+  return list;
+}
+
+template <class Function>
+Function ForExtensionOf(const std::string &path) {
+  for (const auto &[extension, entry] : Table<Function>()) {
+    if (bs_HasExtension(path, extension)) return entry.function;
+  }
+  return nullptr;
+}
+
+const char *UnitOf(const Geom &geom) {
+  const bool unknown = geom.source == GeomSource::AsciiStl || geom.source == GeomSource::BinaryStl;
+  return geom.metric ? "mm" : unknown ? "none" : "inch";
+}
+
+void Info(LabArguments &, MeshJob &job) {
+  const MeshFacts facts = FactsOf(*job.geom);
+  const auto [low, high] = job.geom->box;
+  std::printf("triangles %d\nvertices %d\nedges %d\n", facts.triangles, facts.vertices, facts.edges);
+  std::printf("boundary edges %d\n", facts.boundaryEdges);
+  std::printf("box %.6f %.6f %.6f %.6f %.6f %.6f\n", low.x, low.y, low.z, high.x, high.y, high.z);
+  std::printf("area %.6f\nvolume %.6f\nunit %s\n", facts.area, facts.volume, UnitOf(*job.geom));
+  std::printf("triangles left out while reading %d\n", facts.leftOut);
+  std::printf("edges with flipped neighbours %d\n", facts.flippedEdges);
+}
+
+void Offset(LabArguments &arguments, MeshJob &job) {
+  const Owned<MillToolRecord> tool = lab_TakeMillTool(arguments, *job.geom);
+  Soup moved;
+  for (Owned<Mesh> &mesh : job.geom->meshes) {
+    lab_Check(MOFF_OffsetMesh(bs_GetTolerance(Tolerance::General), *tool, *mesh, mesh->offsets), "offset");
+    for (const TriangleOffset &record : mesh->offsets->triangles) {
+      if (record.triangle->IsLive()) moved.push_back(MOFF_TriangleOffsetPoints(record).tips);
+    }
+  }
+  ring_Clear(job.geom->meshes);
+  geom_RecomputeBBox(*job.geom);
+  geom_AddMesh(MeshOf(moved), *job.geom);
+}
+
+Status WriteStl(const std::string &path, const MeshJob &job) {
+  if (job.ascii) return geom_WriteStlAscii(path, *job.geom);
+  // Readers take only the first body of a binary file.
+  return geom_WriteStlBinary(path, geom_CountMeshes(*job.geom) == 1 ? *job.geom : *GeomOf(SoupOf(*job.geom)));
+}
+
+Status WritePng(const std::string &path, const MeshJob &job) { return ShadedPicture(*job.geom).Save(path); }
+
+void Save(const std::string &path, LabArguments &arguments, const MeshJob &job) {
+  const auto write = ForExtensionOf<MeshWriter::Write>(path);
+  if (!write) {
+    lab_Fail("\"" + path + "\" is neither an output (" + Choices<MeshWriter::Write>() + ") nor a verb (" +
+             Choices<MeshVerb::Run>() + ")");
+  }
+  arguments.End();
+  lab_Check(write(path, job), path);
+}
+
+void RunMesh(LabArguments &arguments) {
+  const bool ascii = arguments.Option("--ascii");
+  if (arguments.Left() == 0) {
+    lab_Fail("IN (" + Choices<MeshReader::Read>() + ") is missing; the verbs are: " + Choices<MeshVerb::Run>());
+  }
+  MeshJob job{lab_ReadPart(arguments.Word("IN")), ascii};
+  for (;;) {
+    const std::string word = arguments.Word("OUT");
+    const auto verb = Table<MeshVerb::Run>().find(word);
+    if (verb == Table<MeshVerb::Run>().end()) return Save(word, arguments, job);
+    verb->second.function(arguments, job);
+    if (verb->second.function == Info && arguments.Left() == 0) return;
+  }
+}
+
+const MeshReader kStlReader{".stl", STLInterface_Read};
+const MeshReader kSlaReader{".sla", STLInterface_Read};
+const MeshVerb kInfo{"info", "", Info};
+const MeshVerb kOffset{"offset", "TOOL", Offset};
+const MeshWriter kStlWriter{".stl", WriteStl};
+const MeshWriter kPngWriter{".png", WritePng};
+
+const LabVerb kVerb{"mesh", "IN [VERB ...] OUT [--ascii]",
+                    "converts, measures or draws a part; OUT is not needed after info; lab mesh lists the verbs",
+                    RunMesh};
+
+}  // namespace
+
+MeshVerb::MeshVerb(const char *name, const char *arguments, Run run) {
+  Table<Run>()[name] = {std::string(name) + (*arguments ? " " : "") + arguments, run};
+}
+
+MeshReader::MeshReader(const char *extension, Read read) {
+  Table<Read>()[extension] = {std::string("*") + extension, read};
+}
+
+MeshWriter::MeshWriter(const char *extension, Write write) {
+  Table<Write>()[extension] = {std::string("*") + extension, write};
+}
+
+Owned<Geom> lab_ReadPart(const std::string &path) {
+  const auto read = ForExtensionOf<MeshReader::Read>(path);
+  if (!read) lab_Fail("\"" + path + "\" is none of " + Choices<MeshReader::Read>());
+  Owned<Geom> geom;
+  lab_Check(read(path, geom), path);
+  if (!geom || !bbox_IsValid(geom->box)) lab_Fail(path + " holds no triangles");
+  return geom;
+}
+
+Owned<MillToolRecord> lab_TakeMillTool(LabArguments &arguments, const Geom &part) {
+  constexpr double kShortestFlutes = 50;
+  const std::string word = arguments.Word("TOOL");
+  Owned<MillToolRecord> tool = ParseTool(word, std::max(bbox_Size(part.box).z, kShortestFlutes));
+  if (!tool) lab_Fail("\"" + word + "\" is no tool such as flat:10, ball:10, bull:10:2, taper:6:10 or taper:6:10:1");
+  return tool;
+}

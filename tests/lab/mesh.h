@@ -1,0 +1,38 @@
+// lab mesh IN VERB ... OUT: reads a part, lets one verb after the other work on it, and writes it. A verb or a format
+// is a function and one line that announces it, in any file of this folder:
+//
+//   const MeshVerb kOffset{"offset", "TOOL", Offset};
+//   const MeshReader kStlReader{".stl", STLInterface_Read};
+//   const MeshWriter kPngWriter{".png", WritePng};
+#pragma once
+
+#include "cfiles/mesh/geom.h"
+#include "cfiles/toolpath/MTOOL.h"
+#include "lab/lab.h"
+
+struct MeshJob {
+  Owned<Geom> geom;
+  bool ascii = false;  // --ascii was given
+};
+
+struct MeshVerb {
+  // Takes its own arguments, and leaves the words after them.
+  using Run = void (*)(LabArguments &arguments, MeshJob &job);
+  MeshVerb(const char *name, const char *arguments, Run run);
+};
+
+struct MeshReader {
+  using Read = Status (*)(const std::string &path, Owned<Geom> &geom);
+  MeshReader(const char *extension, Read read);
+};
+
+struct MeshWriter {
+  using Write = Status (*)(const std::string &path, const MeshJob &job);
+  MeshWriter(const char *extension, Write write);
+};
+
+// By the extension. Fails when the file can't be read or holds no triangle.
+Owned<Geom> lab_ReadPart(const std::string &path);
+
+// The argument TOOL, such as bull:10:2, with flutes at least as long as the part is high.
+Owned<MillToolRecord> lab_TakeMillTool(LabArguments &arguments, const Geom &part);

@@ -1,0 +1,68 @@
+#include <gmock/gmock.h>
+#include <zlib.h>
+
+#include <algorithm>
+
+#include "cfiles/mesh/shapes.h"
+#include "support/check.h"
+#include "support/files.h"
+
+namespace {
+
+const Soup kBox = BoxSoup({{0, 0, 0}, {2, 3, 4}});
+
+Outcome LabMesh(std::vector<std::string> words) {
+  words.insert(words.begin(), {ProgramPath("lab"), "mesh"});
+  return RunProgram(words);
+}
+
+TEST(LabMesh, ConvertsAndTellsWhatAPartIsMadeOf) {
+  Soup soup = kBox + Soup{kBox[5]};
+  std::swap(soup[0][0], soup[0][1]);
+  const std::string in = WriteTempFile("in.STL", BinaryStlOf(soup));
+  EXPECT_EQ(LabMesh({in, "info", "--ascii", TempPath("out.stl")}).out,
+            "triangles 12\nvertices 8\nedges 18\nboundary edges 0\n"
+            "box 0.000000 0.000000 0.000000 2.000000 3.000000 4.000000\n"
+            "area 52.000000\nvolume 20.000000\nunit none\n"
+            "triangles left out while reading 1\nedges with flipped neighbours 3\n");
+  EXPECT_THAT(ReadFile(TempPath("out.stl")), testing::StartsWith("SOLID"));
+}
+
+TEST(LabMesh, MovesTheFacetsToTheTip) {
+  const std::string in = WriteTempFile("in.stl", BinaryStlOf(kBox));
+  EXPECT_THAT(LabMesh({in, "offset", "ball:10", "info"}).out,
+              testing::HasSubstr("box -5.000000 -5.000000 -5.000000 7.000000 8.000000 4.000000\n"));
+}
+
+TEST(LabMesh, DrawsThePartInTheMiddleOfAPng) {
+  ASSERT_EQ(LabMesh({WriteTempFile("in.stl", BinaryStlOf(kBox)), TempPath("out.png")}).exitCode, 0);
+  const std::string png = ReadFile(TempPath("out.png"));
+  constexpr int kLineBytes = 1 + 3 * 1000;
+  std::vector<Bytef> lines(800 * kLineBytes);
+  uLongf size = lines.size();
+  const std::size_t data = png.find("IDAT") + 4;
+  ASSERT_EQ(uncompress(lines.data(), &size, reinterpret_cast<const Bytef *>(&png[data]), png.size() - data), Z_OK);
+  EXPECT_EQ(size, lines.size());
+  const Bytef *middle = &lines[400 * kLineBytes + 1 + 3 * 500];
+  EXPECT_LT(middle[0], middle[2]);  // blue: a front
+  EXPECT_EQ(lines[1], 255);
+  EXPECT_THAT(png, testing::EndsWith("IEND\xAE\x42\x60\x82"));
+}
+
+TEST(LabMesh, BadInputGivesOneLineAndExitCode1) {
+  const std::string in = WriteTempFile("in.stl", BinaryStlOf(kBox));
+  const std::vector<std::string> commands[] = {{},
+                                               {in},
+                                               {in, "dance"},
+                                               {in, "offset", "spoon:3", TempPath("out.stl")},
+                                               {in, TempPath("no/folder.png")},
+                                               {"part.doc", "info"},
+                                               {WriteTempFile("cut.stl", BinaryStlOf(kBox).substr(0, 500)), "info"}};
+  for (const auto &command : commands) {
+    const Outcome outcome = LabMesh(command);
+    EXPECT_EQ(outcome.exitCode, 1);
+    EXPECT_EQ(std::ranges::count(outcome.err, '\n'), 1) << outcome.err;
+  }
+}
+
+}  // namespace

@@ -1,0 +1,9 @@
+// Pictures of meshes, without a window.
+#pragma once
+
+#include "cfiles/mesh/geom.h"
+#include "lab/Image.h"
+
+// From the iso view (+x, -y, +z), fitted into the picture. The backs of triangles are red, so that holes and flips
+// show.
+Image ShadedPicture(const Geom &geom);
