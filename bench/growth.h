@@ -10,9 +10,13 @@
 #pragma once
 
 #include <benchmark/benchmark.h>
+#include <malloc.h>
 
 #include <algorithm>
 #include <chrono>
+#include <climits>
+
+#include "cfiles/trace/trace.h"
 
 inline constexpr int kFewElements = 1000, kManyElements = 100'000;
 
@@ -25,6 +29,17 @@ inline void LinesAndArcs(benchmark::internal::Benchmark *benchmark) {
   benchmark->Apply(LinesOnly)->Args({kFewElements, true})->Args({kManyElements, true});
 }
 
+// Gives small and large runs the same start: freed memory is used again rather than fetched from the system, and the
+// points of the input lie in a row, as those of a file just read do, however the run before has shuffled the free ones.
+inline void LevelTheHeap(int elements) {
+  constexpr int kPointsPerElement = 6;
+  mallopt(M_MMAP_MAX, 0);
+  mallopt(M_TRIM_THRESHOLD, INT_MAX);
+  Trace points;
+  for (int i = 0; i < kPointsPerElement * elements; ++i) ring_Append(points, {});
+  bslist_Sort([](const TraceNode &a, const TraceNode &b) { return std::less()(&a, &b); }, points.used);
+}
+
 // Times work(input) on a fresh make(elements, arcs). The growth is that of the fastest runs, which other programs on
 // the machine have disturbed least.
 template <class Make, class Work>
@@ -33,6 +48,7 @@ void TimeGrowth(benchmark::State &state, Make &&make, Work &&work) {
   const int elements = static_cast<int>(state.range(0));
   double fastest = 1e9;
   for (auto _ : state) {
+    LevelTheHeap(elements);
     auto input = make(elements, state.range(1) != 0);
     const auto start = std::chrono::steady_clock::now();
     work(input);

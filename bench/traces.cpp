@@ -9,13 +9,17 @@
 
 namespace {
 
+// Goes on from run to run: a processor learns a small input by heart when it gets the same one again and again.
+Random dice(1);
+
 // The figures keep their size and shape; only their elements get more.
 
 // Closed, with seven lobes.
 Owned<Trace> Flower(int elements, bool arcs) {
+  const double phase = dice.Real(0, kTwoPi);
   const auto at = [&](int i) {
     const double angle = kTwoPi * (i % elements) / elements;
-    return cvArc_PointAtAngle(cvArc_Circle({}, kSize * (1 + 0.3 * std::sin(7 * angle))), angle);
+    return cvArc_PointAtAngle(cvArc_Circle({}, kSize * (1 + 0.3 * std::sin(7 * angle + phase))), angle);
   };
   Owned<Trace> flower = Polyline({at(0)});
   for (int i = 1; i <= elements; ++i) AppendElement(*flower, at(i), arcs ? 0.1 : 0);
@@ -39,11 +43,10 @@ Owned<Trace> Zigzag(int elements, bool arcs) {
 
 // The elements of the flower, shuffled, every other one reversed.
 TraceList LoosePieces(int elements, bool arcs) {
-  Random random(1);
   const Owned<Trace> flower = Flower(elements, arcs);
   std::vector<TraceElement> order;
   for (const TraceElement &element : trace_Elements(*flower)) order.push_back(element);
-  for (int i = elements - 1; i > 0; --i) std::swap(order[i], order[random.Int(0, i)]);
+  for (int i = elements - 1; i > 0; --i) std::swap(order[i], order[dice.Int(0, i)]);
   TraceList list;
   for (const TraceElement &e : order) {
     Owned<Trace> piece =
@@ -74,9 +77,8 @@ BENCHMARK(Join)->Apply(LinesAndArcs);
 
 void Classify(benchmark::State &state) {
   TimeGrowth(state, Flower, [&](const Owned<Trace> &trace) {
-    Random random(1);
     const TraceClassifier classifier(*trace);
-    for (int i = 0; i < state.range(0); ++i) benchmark::DoNotOptimize(classifier.Classify(random.Point(kSize)));
+    for (int i = 0; i < state.range(0); ++i) benchmark::DoNotOptimize(classifier.Classify(dice.Point(kSize)));
   });
 }
 BENCHMARK(Classify)->Apply(LinesAndArcs);
@@ -100,9 +102,8 @@ BENCHMARK(ReadRegionFile)->Apply(LinesAndArcs);
 // Straight but for a tenth of the tolerance.
 void SimplifyStraightRun(benchmark::State &state) {
   const auto run = [](int elements, bool) {
-    Random random(1);
     Owned<Trace> line = Polyline({{}});
-    for (int i = 1; i <= elements; ++i) trace_AppendPoint(*line, kAxisX * (kSize * i / elements) + random.Point(0.001));
+    for (int i = 1; i <= elements; ++i) trace_AppendPoint(*line, kAxisX * (kSize * i / elements) + dice.Point(0.001));
     return line;
   };
   TimeGrowth(state, run, [](Owned<Trace> &trace) {

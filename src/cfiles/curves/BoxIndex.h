@@ -23,7 +23,8 @@ class BoxIndex {
   explicit BoxIndex(std::span<const BoundingBox> boxes);
 
   // Calls visit(i), in no particular order, for every box for which matters(Rect) holds; that must also hold for
-  // every rectangle around such a box. A visitor that returns a bool ends the search with false.
+  // every rectangle around such a box. A visitor that returns a bool ends the search with false; one that takes
+  // (i, Rect) is also given the box.
   template <class Matters, class Visit>
   void Search(Matters &&matters, Visit &&visit) const {
     for (std::size_t n = 0; n < nodes.size();) {
@@ -33,7 +34,7 @@ class BoxIndex {
         continue;
       }
       for (const Item &item : std::span(items).subspan(node.firstItem, node.itemCount)) {
-        if (matters(item.rect) && !GoesOn(visit, item.index)) return;
+        if (matters(item.rect) && !GoesOn(visit, item)) return;
       }
       ++n;
     }
@@ -72,12 +73,15 @@ class BoxIndex {
   };
 
   template <class Visit>
-  static bool GoesOn(Visit &visit, int index) {
-    if constexpr (std::is_void_v<decltype(visit(index))>) {
-      visit(index);
+  static bool GoesOn(Visit &visit, const Item &item) {
+    if constexpr (std::is_invocable_v<Visit &, int, const Rect &>) {
+      visit(item.index, item.rect);
+      return true;
+    } else if constexpr (std::is_void_v<decltype(visit(item.index))>) {
+      visit(item.index);
       return true;
     } else {
-      return visit(index);
+      return visit(item.index);
     }
   }
   static std::size_t Halve(std::span<Key> keys);

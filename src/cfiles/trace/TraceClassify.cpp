@@ -73,6 +73,14 @@ void ForEachPiece(const Trace &trace, Visit &&visit) {
   }
 }
 
+// An index of narrowed boxes groups them by height, so that all which a level ray meets are found in one place.
+BoundingBox Narrowed(BoundingBox box) {
+  constexpr double kNarrowing = 0x1p-40;
+  box.min.x *= kNarrowing;
+  box.max.x *= kNarrowing;
+  return box;
+}
+
 // What a ray from a point towards +x meets.
 struct Ray {
   Vec3 origin;
@@ -184,7 +192,8 @@ TraceClassifier::TraceClassifier(const Trace &trace) : pieces(std::make_unique<P
   pieces->all.reserve(count);
   ForEachPiece(trace, [&](const Piece &piece) {
     pieces->all.push_back(piece);
-    pieces->box = bbox_Union(pieces->box, boxes.emplace_back(piece.Box()));
+    pieces->box = bbox_Union(pieces->box, piece.Box());
+    boxes.push_back(Narrowed(piece.Box()));
   });
   pieces->index = BoxIndex(boxes);
 }
@@ -196,7 +205,16 @@ TraceClassifier::~TraceClassifier() = default;
 Containment TraceClassifier::Classify(const Vec3 &point) const {
   if (!bbox_ContainsPoint2D(point, pieces->box)) return Containment::Outside;
   Ray ray{point};
-  pieces->index.ForEachOverlap({point, {DBL_MAX, point.y}}, [&](int i) { ray.Meet(pieces->all[i]); });
+  const BoundingBox window = Narrowed({point, {DBL_MAX, point.y}});
+  pieces->index.ForEachOverlap(window, [&](int i, const BoxIndex::Rect &box) {
+    // Most pieces pass well to the right, and their box alone says so.
+    const double clearance = std::min(point.y - box.minY, box.maxY - point.y);
+    if (box.minX > window.min.x && clearance > 2 * kTouchTolerance) {
+      ray.odd = !ray.odd;
+    } else {
+      ray.Meet(pieces->all[i]);
+    }
+  });
   return ray.Result();
 }
 

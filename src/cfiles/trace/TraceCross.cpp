@@ -14,6 +14,12 @@ constexpr double kSamePlace = 1e-7;
 
 // Two elements.
 
+bool IsBetween(double parameter, double low, double high) {
+  return parameter > low - kCrossingWindow && parameter < high + kCrossingWindow;
+}
+
+bool IsInWindow(const Crossing &crossing) { return IsBetween(crossing.s, 0, 1) && IsBetween(crossing.t, 0, 1); }
+
 // Also the places where lines would meet if they were longer, and arcs if they were whole circles.
 Crossings IntersectCarriers(const FittedCurveXY &a, const FittedCurveXY &b) {
   if (a.straight && b.straight) {
@@ -28,7 +34,10 @@ Crossings IntersectCarriers(const FittedCurveXY &a, const FittedCurveXY &b) {
     crossing.t = b.straight ? crossing.s : b.ParamOf(crossing.point);
     if (!a.straight) crossing.s = a.ParamOf(crossing.point);
   }
-  return found;
+  if (found.count == 0 || std::ranges::any_of(found, IsInWindow)) return found;
+  // At a grazing angle rounding slides the crossing of the whole circles off an end that does lie on the other curve.
+  const Crossings touching = cvX_IntersectCurves(a, b);
+  return touching.count > 0 ? touching : found;
 }
 
 Vec3 OnElement(const Vec3 &point, const MeasuredElement &element, double parameter) {
@@ -44,10 +53,6 @@ ElementCrossing WithHeights(const Crossing &crossing, const MeasuredElement &a, 
   return {OnElement(crossing.point, a, crossing.s), OnElement(crossing.point, b, crossing.t), crossing.s, crossing.t};
 }
 
-bool IsBetween(double parameter, double low, double high) {
-  return parameter > low - kCrossingWindow && parameter < high + kCrossingWindow;
-}
-
 bool AreBoxesNear(const MeasuredElement &a, const MeasuredElement &b) {
   BoundingBox widened = b.box;
   bbox_ExpandBy(widened, kPointTolerance);
@@ -60,7 +65,7 @@ template <class StopAt>
 bool SearchPair(const MeasuredElement &a, const MeasuredElement &b, StopAt &&stopAt) {
   if (!AreBoxesNear(a, b)) return false;
   for (const Crossing &crossing : IntersectCarriers(a.curve, b.curve)) {
-    if (IsBetween(crossing.s, 0, 1) && IsBetween(crossing.t, 0, 1) && stopAt(a, b, crossing)) return true;
+    if (IsInWindow(crossing) && stopAt(a, b, crossing)) return true;
   }
   return false;
 }

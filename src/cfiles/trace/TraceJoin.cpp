@@ -13,57 +13,99 @@ struct Nearest {
 
   double distance;
   int number = kNone;
+  EndPair meeting = EndPair::EndToStart;
 
-  void Offer(int candidate, double itsDistance) {
-    if (itsDistance < distance || (itsDistance == distance && candidate < number)) *this = {itsDistance, candidate};
+  void Offer(int candidate, EndPair ends, double gap) {
+    if (gap < distance || (gap == distance && candidate < number)) *this = {gap, candidate, ends};
   }
 };
 
-// The traces of a list that are more open than `minGap`, numbered in its order, while they take each other up.
-class OpenTraces {
+// By whether it is the keeper's start, and whether it is the other's end.
+constexpr EndPair kMeetings[2][2] = {{EndPair::EndToStart, EndPair::EndToEnd},
+                                     {EndPair::StartToStart, EndPair::StartToEnd}};
+
+// The open traces of a list, numbered in its order, while they take each other up. The joins are first worked out on
+// their ends alone and made afterwards: the ends lie close together in memory, and the traces do not.
+class JoinPlan {
  public:
-  OpenTraces(double minGap, TraceList &all) : list(all) {
+  JoinPlan(double minGap, TraceList &all) : list(all) {
     for (TraceListNode &node : list) {
-      if (trace_GetGap(*node.trace) > minGap) entries.push_back({&node});
+      if (trace_GetGap(*node.trace) <= minGap) continue;
+      nodes.push_back(&node);
+      ends.push_back({trace_FirstPosition(*node.trace), trace_LastPosition(*node.trace)});
     }
+    roles.resize(nodes.size());
   }
 
-  int size() const { return static_cast<int>(entries.size()); }
-  // Null once it has been taken up.
-  Trace *operator[](int number) const { return entries[number].node ? entries[number].node->trace.get() : nullptr; }
+  int size() const { return static_cast<int>(nodes.size()); }
+  bool IsTaken(int number) const { return roles[number].taken; }
+  // With all that it has taken up so far.
+  const Vec3 &First(int number) const { return ends[number].first; }
+  const Vec3 &Last(int number) const { return ends[number].last; }
 
-  // The joined trace runs the way `keeper` did.
-  void Join(int keeper, int other, EndPair ends) {
-    Owned<Trace> &kept = Cleaned(keeper), taken = std::move(Cleaned(other));
-    if (taken && (ends == EndPair::EndToEnd || ends == EndPair::StartToStart)) ring_Reverse(*taken);
-    if (ends == EndPair::StartToStart || ends == EndPair::StartToEnd) std::swap(kept, taken);
-    if (taken) trace_JoinCleaned(std::move(taken), kept);
-    Free(other);
-    if (!kept) Free(keeper);
+  // The keeper goes on running the way it did.
+  void Add(int keeper, int other, EndPair meeting) {
+    const bool reversed = meeting == EndPair::EndToEnd || meeting == EndPair::StartToStart;
+    const bool inFront = meeting == EndPair::StartToStart || meeting == EndPair::StartToEnd;
+    (inFront ? ends[keeper].first : ends[keeper].last) = inFront == reversed ? Last(other) : First(other);
+    roles[keeper].joins = true;
+    roles[other] = {.joins = true, .taken = true, .reversed = reversed};
+    joins.push_back({keeper, other, inFront});
+  }
+
+  void CarryOut() {
+    std::vector<Owned<Trace>> traces(nodes.size());
+    for (int number = 0; number < size(); ++number) traces[number] = TakeReady(number);
+    for (std::size_t i = 0; i < joins.size(); ++i) {
+      FetchAhead(i, traces);
+      const auto [keeper, other, inFront] = joins[i];
+      if (inFront) std::swap(traces[keeper], traces[other]);
+      trace_JoinCleaned(std::move(traces[other]), traces[keeper]);
+    }
+    for (int number = 0; number < size(); ++number) {
+      nodes[number]->trace = std::move(traces[number]);
+      if (!nodes[number]->trace) bslist_Remove(nodes[number], list);
+    }
+    trace_MarkListChanged(list);
   }
 
  private:
-  struct Entry {
-    TraceListNode *node;
-    bool cleaned = false;
+  struct Ends {
+    Vec3 first, last;
+  };
+  struct Role {
+    bool joins = false, taken = false, reversed = false;
+  };
+  struct Join {
+    int keeper, other;
+    bool inFront;
   };
 
-  Owned<Trace> &Cleaned(int number) {
-    Entry &entry = entries[number];
-    if (!std::exchange(entry.cleaned, true)) trace_RemoveDegenerateElements(entry.node->trace);
-    return entry.node->trace;
+  // Waiting for memory is most of the time that a large drawing takes, so the traces of later joins are asked for
+  // early: first a trace, then its first node, then its last. Inline, or the compiler drops the call as having no
+  // effect.
+  [[gnu::always_inline]] void FetchAhead(std::size_t join, const std::vector<Owned<Trace>> &traces) const {
+    constexpr std::size_t kLead = 4;
+    if (join + 3 * kLead >= joins.size()) return;
+    const auto ahead = [&](int leads) { return traces[joins[join + leads * kLead].other].get(); };
+    __builtin_prefetch(ahead(3));
+    if (ahead(2)) __builtin_prefetch(ahead(2)->used.head);
+    if (ahead(1)) __builtin_prefetch(ahead(1)->used.head->prev);
   }
 
-  void Free(int number) { bslist_Remove(std::exchange(entries[number].node, nullptr), list); }
+  Owned<Trace> TakeReady(int number) {
+    Owned<Trace> trace = std::move(nodes[number]->trace);
+    if (roles[number].reversed) ring_Reverse(*trace);
+    if (roles[number].joins) trace_RemoveDegenerateElements(trace);
+    return trace;
+  }
 
   TraceList &list;
-  std::vector<Entry> entries;
+  std::vector<TraceListNode *> nodes;
+  std::vector<Ends> ends;
+  std::vector<Role> roles;
+  std::vector<Join> joins;
 };
-
-// A little wider than the tolerance: which ends meet is decided by the distances themselves.
-PointHash MakeEndTable(double tolerance, PointMatch match, int count) {
-  return PointHash(tolerance + kTouchTolerance, match, count);
-}
 
 }  // namespace
 
@@ -71,52 +113,56 @@ PointHash MakeEndTable(double tolerance, PointMatch match, int count) {
 Status trace_JoinTracesInList(double tolerance, TraceList &list) {
   if (list.empty()) return Status::BadArgument;
   if (!(tolerance > 0)) return Status::Ok;
-  OpenTraces traces(tolerance, list);
-  PointHash ends = MakeEndTable(tolerance, PointMatch::Distance, 2 * traces.size());
-  for (int number = 0; number < traces.size(); ++number) {
-    ends.Add(trace_FirstPosition(*traces[number]));
-    ends.Add(trace_LastPosition(*traces[number]));
+  JoinPlan plan(tolerance, list);
+  PointHash ends(tolerance, PointMatch::Distance, 2 * plan.size());
+  for (int number = 0; number < plan.size(); ++number) {
+    ends.Add(plan.First(number));
+    ends.Add(plan.Last(number));
   }
 
   std::vector<int> found;
-  for (int keeper = 0; keeper < traces.size(); ++keeper) {
-    while (traces[keeper] && trace_GetGap(*traces[keeper]) > tolerance) {
+  for (int keeper = 0; keeper < plan.size(); ++keeper) {
+    while (!plan.IsTaken(keeper) && Distance(plan.First(keeper), plan.Last(keeper)) > tolerance) {
       Nearest partner{tolerance};
-      for (const Vec3 &end : {trace_FirstPosition(*traces[keeper]), trace_LastPosition(*traces[keeper])}) {
+      for (const bool atStart : {false, true}) {
+        const Vec3 &end = atStart ? plan.First(keeper) : plan.Last(keeper);
         ends.FindAll(end, found);
         for (const int hit : found) {
-          if (const int other = hit / 2; other > keeper && traces[other])
-            partner.Offer(other, Distance(end, ends[hit]));
+          const int other = hit / 2;
+          if (other <= keeper || plan.IsTaken(other)) continue;
+          partner.Offer(other, kMeetings[atStart][hit % 2], Distance(end, ends[hit]));
         }
       }
       if (partner.number == Nearest::kNone) break;
-      traces.Join(keeper, partner.number, trace_ClosestEnds(*traces[keeper], *traces[partner.number]).which);
+      plan.Add(keeper, partner.number, partner.meeting);
     }
   }
+  plan.CarryOut();
   return Status::Ok;
 }
 
 Status trace_ChainTracesByNearestStart(double tolerance, TraceList &list) {
   if (list.empty()) return Status::BadArgument;
   if (!(tolerance > 0)) return Status::Ok;
-  OpenTraces traces(kZeroTolerance, list);
-  PointHash starts = MakeEndTable(tolerance, PointMatch::DistanceXY, traces.size());
-  for (int number = 0; number < traces.size(); ++number) starts.Add(trace_FirstPosition(*traces[number]));
+  JoinPlan plan(kZeroTolerance, list);
+  PointHash starts(tolerance, PointMatch::DistanceXY, plan.size());
+  for (int number = 0; number < plan.size(); ++number) starts.Add(plan.First(number));
 
   std::vector<int> found;
-  for (int keeper = 0; keeper < traces.size(); ++keeper) {
-    while (traces[keeper] && !trace_IsClosedXY(*traces[keeper])) {
-      const Vec3 end = trace_LastPosition(*traces[keeper]);
+  for (int keeper = 0; keeper < plan.size(); ++keeper) {
+    while (!plan.IsTaken(keeper) && DistanceXY(plan.First(keeper), plan.Last(keeper)) > kZeroTolerance) {
       Nearest partner{tolerance};
-      starts.FindAll(end, found);
+      starts.FindAll(plan.Last(keeper), found);
       for (const int other : found) {
-        if (other == keeper || !traces[other] || trace_IsClosed(*traces[other])) continue;
-        partner.Offer(other, DistanceXY(end, starts[other]));
+        if (other == keeper || plan.IsTaken(other)) continue;
+        if (Distance(plan.First(other), plan.Last(other)) <= kZeroTolerance) continue;
+        partner.Offer(other, EndPair::EndToStart, DistanceXY(plan.Last(keeper), starts[other]));
       }
       if (partner.number == Nearest::kNone) break;
-      traces.Join(keeper, partner.number, EndPair::EndToStart);
+      plan.Add(keeper, partner.number, partner.meeting);
     }
   }
+  plan.CarryOut();
   return Status::Ok;
 }
 
@@ -147,5 +193,6 @@ Status trace_MergeIntoList(double tolerance, Owned<TraceListNode> &node, TraceLi
   } else {
     after->trace = std::move(joined);
   }
+  trace_MarkListChanged(list);
   return Status::Ok;
 }

@@ -10,6 +10,7 @@ namespace {
 template <class Predicate>
 void KeepIf(Predicate &&keep, TraceList &list) {
   bslist_RemoveIf([&](const TraceListNode &node) { return !keep(*node.trace); }, list);
+  trace_MarkListChanged(list);
 }
 
 // None for a trace that is open.
@@ -113,6 +114,7 @@ void trace_ChainByNearestStart(bool startAtLeftmost, TraceList &list) {
     next = starts.empty() ? nullptr : TakeNearest(trace_LastPosition(*next->trace), starts);
   }
   list = std::move(chain);
+  trace_MarkListChanged(list);
 }
 
 void trace_AppendToLastGroup(Owned<TraceListNode> node, List<TraceListHolder> &groups) {

@@ -151,6 +151,7 @@ void trace_Simplify(double tolerance, const RemovalFilter &mayRemove, Trace &tra
 void trace_SimplifyTraceList(double tolerance, const RemovalFilter &mayRemove, TraceList &list) {
   bslist_RemoveIf([](const TraceListNode &node) { return !node.trace || node.trace->empty(); }, list);
   for (TraceListNode &node : list) trace_Simplify(tolerance, mayRemove, *node.trace);
+  trace_MarkListChanged(list);
 }
 
 Owned<Trace> trace_SmoothOnce(const Trace &trace) {

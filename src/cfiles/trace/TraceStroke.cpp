@@ -89,6 +89,7 @@ void trace_StrokeArcsInList(double tolerance, TraceList &list) {
   for (TraceListNode &node : list) {
     if (trace_HasArcs(*node.trace)) node.trace = trace_StrokeArcs(tolerance, *node.trace);
   }
+  trace_MarkListChanged(list);
 }
 
 TraceList trace_StrokeArcsCopyList(double tolerance, const TraceList &list) {

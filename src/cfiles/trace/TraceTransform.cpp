@@ -99,7 +99,7 @@ void trace_MirrorTraceList(TraceList &list, MirrorPlane plane, const Vec3 &point
 }
 
 void trace_TransformTraceList(FrameMapping direction, const CoordFrame &frame, TraceList &list) {
-  for (TraceListNode &node : list) trace_TransformByFrame(direction, frame, *node.trace);
+  ChangeList(list, [&](Trace &trace) { trace_TransformByFrame(direction, frame, trace); });
 }
 
 void trace_SetZ(double z, Trace &trace) {
@@ -133,7 +133,7 @@ void trace_RaiseToLevel(double level, Trace &trace) {
 }
 
 void trace_RaiseTraceListToLevel(double level, TraceList &list) {
-  for (TraceListNode &node : list) trace_RaiseToLevel(level, *node.trace);
+  ChangeList(list, [&](Trace &trace) { trace_RaiseToLevel(level, trace); });
 }
 
 BoundingBox trace_GetBoundingBoxInFrame(const CoordFrame *frame, const Trace &trace) {

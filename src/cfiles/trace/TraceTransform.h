@@ -30,12 +30,11 @@ void trace_ScaleXYZ(Trace &trace, double fx, double fy, double fz);
 void trace_Mirror(Trace &trace, MirrorPlane plane, const Vec3 &point);
 void trace_TransformByFrame(FrameMapping direction, const CoordFrame &frame, Trace &trace);
 
-// For every trace of a list. These four give the head a new object id,
+// For every trace of a list. All list routines here give the head a new object id, but trace_SetZTraceList.
 void trace_TranslateTraceList(TraceList &list, const Vec3 &vector);
 void trace_RotateTraceList(TraceList &list, const Vec3 &centre, const Vec3 &axis, double angle);
 void trace_ScaleTraceList(TraceList &list, double factor);
 void trace_MirrorTraceList(TraceList &list, MirrorPlane plane, const Vec3 &point);
-// and this one, like those for heights, does not.
 void trace_TransformTraceList(FrameMapping direction, const CoordFrame &frame, TraceList &list);
 
 // Heights.

@@ -169,6 +169,19 @@ TEST(TraceCross, ElementsThatOverlapOrTouchCrossAtThesePoints) {
   }
 }
 
+TEST(TraceCross, ArcsThatJoinAlmostSmoothlyTouch) {
+  Random random;
+  for (int trial = 0; trial < Trials(2000); ++trial) {
+    const Owned<Trace> first = ArcOfTen(-60, 0), second = ArcOfTen(0, 50);
+    trace_Translate(*second, {-10, 0});
+    trace_Scale(*second, random.Real(0.2, 5));
+    trace_Rotate(*second, {}, kAxisZ, random.Magnitude(1e-9, 1e-4));
+    trace_Translate(*second, {10, 0});
+    const CoordFrame frame = random.FrameXY(100);
+    ASSERT_TRUE(trace_Intersects(*Moved(*first, frame), *Moved(*second, frame)));
+  }
+}
+
 TEST(TraceCross, JointsAreNoSelfCrossings) {
   EXPECT_EQ(SelfCrossings(*Polygon({{0, 0}, {9, 0}, {9, 0}, {9, 9}, {0, 9}, {0, 0}})).size(), 0);
   EXPECT_EQ(SelfCrossings(*Polygon({{0, 0}, {9, 9}, {9, 0}, {0, 9}})).size(), 1);

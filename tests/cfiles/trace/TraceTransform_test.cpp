@@ -37,13 +37,13 @@ TEST(TraceTransform, EachChangeTakesItsOwnFieldsAlong) {
        kOld,
        {3, 1, 2},
        kOld,
-       false},
+       true},
       {[](TraceList &l) { trace_TransformTraceList(FrameMapping::ToLocal, kFrame, l); },
        {-18, -27, -9},
        kOld,
        {2, 3, 1},
        kOld,
-       false},
+       true},
   };
   for (const auto &c : cases) {
     SCOPED_TRACE(&c - cases);
