@@ -1,0 +1,113 @@
+#include "cfiles/machining/GCode.h"
+
+#include "cfiles/base/bs.h"
+#include "cfiles/base/text.h"
+#include "cfiles/toolpath/clscircle.h"
+#include "cfiles/toolpath/clsquery.h"
+#include "support/check.h"
+#include "support/damage.h"
+#include "support/files.h"
+#include "support/random.h"
+
+namespace {
+
+Status Read(const std::string &program, Owned<ClsToolpath> &toolpath, ArcCentreMode mode = ArcCentreMode::Absolute) {
+  InputFile file(program);
+  return GCode_Read(file, {.centreMode = mode}, toolpath);
+}
+
+std::string Short(const Vec3 &v) { return text_Format("%g,%g,%g", v.x, v.y, v.z); }
+
+std::string Short(const ClsRecord &record) {
+  switch (record.kind) {
+    case ClsKind::Rapid: return "rapid";
+    case ClsKind::Feedrate: return text_Format("%s%g", record.feedrate().unit.c_str(), record.feedrate().value);
+    case ClsKind::Goto: return Short(record.position());
+    case ClsKind::Circle: return "(" + Short(record.circle().centre) + "/" + Short(record.circle().axis) + ")";
+    case ClsKind::Keyword: return "[" + record.keyword().text + "]";
+    default: return std::string(cls_MotionCodeName(record.motion()));
+  }
+}
+
+TEST(GCode, ReadsWordsAndModes) {
+  const CommaLocale comma;
+  const std::pair<std::string, std::string> cases[] = {
+      {"G0 X10 Y0\r\nG1 Y10.5 F500", "rapid 10,0,0 MMPM500 10,10.5,0"},
+      {"G1 X1 F50\nG0 Z5\nX2\nG1 Z0\nX3", "MMPM50 1,0,0 rapid 1,0,5 rapid 2,0,5 MMPM50 2,0,0 3,0,0"},
+      {"G0 X1 F50\nG1 X2", "MMPM50 rapid 1,0,0 MMPM50 2,0,0"},
+      {"G0 X1\nG1 X2", "rapid 1,0,0 CUT 2,0,0"},
+      {"S1200 M3\nG1 X5\nS900 X6\nM5\nM4\nX7", "[RPM,1200,CLW] 5,0,0 [RPM,900,CLW] 6,0,0 [OFF] [RPM,900,CCLW] 7,0,0"},
+      {"G1 M91\nX1\nX1\nG90 X7\nX1 G91\nG90.1 X1", "1,0,0 2,0,0 7,0,0 8,0,0 9,0,0"},
+      {"X3\nN10 T1 G01x-.5Y +2E5 Z (G0 Z9" + std::string(2000, ' ') + "X4)", "-0.5,2,0"},
+      {"G2 X10 Y0 I5 J0", "0,0,0 (5,0,0/0,0,-1) 10,0,0"},
+      {"G1 X1\nG3 X11 R4.999 F9\nX1", "1,0,0 MMPM9 1,0,0 (6,0,0/0,0,1) 11,0,0 (6,0,0/0,0,1) 1,0,0"},
+      {"I5 J0\nG3 X10\nG2 I5", "0,0,0 (5,0,0/0,0,1) 10,0,0 (5,0,0/0,0,-1) 10,0,0"}};
+  for (const auto &[program, expected] : cases) {
+    Owned<ClsToolpath> toolpath;
+    ASSERT_OK(Read(program, toolpath)) << program;
+    std::string told;
+    for (const ClsRecord *record = cls_FindMotionStart(*toolpath); (record = bslist_Next(record, toolpath->records));) {
+      told += (told.empty() ? "" : " ") + Short(*record);
+    }
+    EXPECT_EQ(told, expected) << program;
+  }
+}
+
+std::string Words(const char *letters, const Vec3 &v, bool omitZeros = false) {
+  std::string words;
+  for (int axis = 0; axis < 3; ++axis) {
+    if (!omitZeros || v[axis] != 0) words += letters[axis] + text_Fixed(v[axis], 10);
+  }
+  return words;
+}
+
+// Arcs and helices in all planes and notations pass through the points that they were made from.
+TEST(GCode, ArcsGoWhereTheyWereMeantTo) {
+  Random random;
+  for (int trial = 0; trial < Trials(500); ++trial) {
+    const ArcCentreMode mode{random.Int(0, 2)};
+    Vec3 at = random.Point(50);
+    std::string program = "G1 F100 " + Words("XYZ", at) + "\n";
+    std::vector<Vec3> middles;
+    for (int arc = 0; arc < 5; ++arc) {
+      const int plane = random.Int(0, 2);
+      Vec3 axis, toCentre = random.Point(20);
+      axis[plane] = 1;
+      toCentre[plane] = 0;
+      if (random.Chance()) toCentre[(plane + random.Int(1, 2)) % 3] = 0;
+      const double sweep = random.Real(0.1, 6.1) * (random.Chance() ? 1 : -1), rise = random.Int(-1, 1);
+      const auto along = [&](double share) {
+        return at + toCentre + bs_RotateVector(-toCentre, axis, sweep * share) + axis * rise * share;
+      };
+      const std::string centre = Words("IJK", toCentre + at * (mode == ArcCentreMode::FromStart ? 0 : 1 + int(mode) / 2), true);
+      const std::string radius = "R" + text_Fixed(std::copysign(Length(toCentre), kPi - std::abs(sweep)), 10);
+      program += text_Format("G%d G%d ", 19 - plane, sweep < 0 ? 2 : 3) + Words("XYZ", along(1)) +
+                 (random.Chance() ? centre : radius) + "\n";
+      middles.push_back(along(0.5));
+      at = along(1);
+    }
+    Owned<ClsToolpath> toolpath;
+    ASSERT_OK(Read(program, toolpath, mode)) << program;
+    std::size_t arcs = 0;
+    for (ClsRecord &record : toolpath->records) {
+      if (record.kind != ClsKind::Circle) continue;
+      Vec3 middle;
+      ASSERT_OK(cls_ArcMidPoint(*toolpath, record, middle));
+      ASSERT_TRUE(IsNear(middle, middles.at(arcs++), 1e-4)) << program;
+    }
+    EXPECT_EQ(arcs, middles.size());
+  }
+}
+
+TEST(GCode, RefusesWhatItCannotFollow) {
+  Owned<ClsToolpath> toolpath;
+  for (const char *program : {"G2 X10 R4.99", "G2 X10", "G2 X0 R5", "G3 X1 I0 J0"}) {
+    EXPECT_EQ(Read(program, toolpath), Status::Degenerate) << program;
+  }
+  EXPECT_EQ(GCode_ReadFile(TempPath("none.nc"), {}, toolpath), Status::UnreadableProgram);
+  EXPECT_FALSE(toolpath);
+  ExpectSurvivesDamage("S1200 M3\nG0 X1 Y2 Z3\nG1 Z-1.5 F200 (down)\nG2 X11 I6 J2\nG91 G18 G3 X-4 R2\nM5\n",
+                       [&](InputFile &file) { return GCode_Read(file, {}, toolpath); });
+}
+
+}  // namespace

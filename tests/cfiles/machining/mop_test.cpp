@@ -1,0 +1,184 @@
+#include "cfiles/machining/mop.h"
+
+#include "cfiles/base/util.h"
+#include "cfiles/machining/MopProgram.h"
+#include "cfiles/machining/pathparams.h"
+#include "cfiles/toolpath/clsbuild.h"
+#include "cfiles/toolpath/tools.h"
+#include "support/check.h"
+#include "support/files.h"
+
+namespace {
+
+constexpr MopFeedsSpeeds kFeeds{.spindleSpeed = 3000, .cutFeed = 200};
+
+Owned<ToolEntry> NumberedTool(int number) {
+  Owned<ToolEntry> tool = Tool_Create(ParseTool("flat:6"));
+  tool->mill->toolNumber = number;
+  return tool;
+}
+
+void Set(ToolEntry *tool, bool generate, Owned<MopRecord> &op, const MopRegions *regions = nullptr) {
+  Owned<ClsToolpath> toolpath;
+  if (generate) {
+    cls_CreateToolpath(true, "Facing", "", tool, {}, toolpath);
+    cls_AddLinkGoto(FeedClass::Cut, {0.29, 0, 1}, *toolpath);
+  }
+  mop_SetMillOp(MopType::Facing, "Facing", tool, nullptr, nullptr, nullptr, &kFeeds, regions, toolpath.get(), op);
+}
+
+TEST(Mop, IdsTellWhatIsOutOfDate) {
+  const Owned<ToolEntry> tool = NumberedTool(1);
+  Owned<MopRecord> op;
+  Set(tool.get(), true, op);
+  const std::pair<ObjectId *, unsigned> parts[] = {
+      {&tool->mill->id, 0x01},    {&op->strategy->cut.id, 0x02}, {&op->strategy->entryExit.id, 0x04},
+      {&op->clearance->id, 0x08}, {&op->feeds->id, 0x10},        {&op->regions->id, 0x20},
+      {&op->toolpath->id, 0x40}};
+  for (const auto &[id, bit] : parts) {
+    EXPECT_EQ(mop_GetOutdatedParts(*op), 0);
+    *id = NextObjectId();
+    EXPECT_EQ(mop_GetOutdatedParts(*op), bit);
+    EXPECT_EQ(mop_GetOutdatedParts(*mop_CopyOp(*op)), bit);
+    EXPECT_EQ(mop_GetNewestId(*op), *id);
+    mop_RenewIds(*op);
+  }
+  Set(nullptr, false, op);
+  EXPECT_EQ(mop_GetOutdatedParts(*op), kMopToolChanged | kMopToolpathOutdated);
+  EXPECT_TRUE(op->toolpath);
+}
+
+TEST(Mop, CanBeSetFromItsOwnParts) {
+  Trace region;
+  const MopRegions regions{&region};
+  Owned<MopRecord> op;
+  Set(nullptr, true, op, &regions);
+  mop_SetMillOp(MopType::Profiling, "Other", nullptr, &op->strategy->cut, &op->strategy->entryExit, &*op->clearance,
+                &*op->feeds, &op->regions->traces, op->toolpath.get(), op);
+  EXPECT_TRUE(op->type == MopType::Facing && op->name == "Facing" && op->regions->traces == regions);
+  EXPECT_EQ(cls_CountMoves(*op->toolpath), 1);
+  Set(nullptr, false, op);
+  EXPECT_TRUE(op->regions->traces.empty());
+}
+
+TEST(Mop, StockStateGoesWithItsFile) {
+  Owned<MopRecord> op;
+  Set(nullptr, true, op);
+  const std::string path = WriteTempFile("state", "heights");
+  *op->stockState = {true, NextObjectId(), path};
+  EXPECT_FALSE(mop_IsStockStateStale(*op));
+  EXPECT_FALSE(mop_HasStockState(*mop_CopyOp(*op)));
+  mop_RenewIds(*op);
+  EXPECT_TRUE(mop_HasStockState(*op) && mop_IsStockStateStale(*op));
+  Set(nullptr, true, op);
+  EXPECT_FALSE(util_FileExists(path));
+}
+
+TEST(Mop, TableTurnsAboutItsCentre) {
+  const MachineRecord machine{.primaryCentre = {1, 2, 3}, .primaryAxis = kAxisX};
+  Owned<MopRecord> op;
+  CoordFrame there, back;
+  mop_SetTableRotateOp("Turn", {.angle = 90}, nullptr, op);
+  ASSERT_OK(mop_GetSetupFrame(machine, *op, there));
+  mop_SetTableRotateOp("Turn", {.direction = 1, .angle = 90}, nullptr, op);
+  ASSERT_OK(mop_GetSetupFrame(machine, *op, back));
+  EXPECT_TRUE(IsNear(ToWorld(there, machine.primaryCentre), machine.primaryCentre));
+  EXPECT_NEAR(there.axes.y.y, 0, 1e-12);
+  EXPECT_TRUE(IsNear(ToWorld(back, ToWorld(there, {4, 5, 7})), {4, 5, 7}));
+  EXPECT_EQ(mop_GetSetupFrame(machine, MopRecord(), there), Status::BadArgument);
+}
+
+// What follows `start` in the lines that begin with it, up to the first comma or semicolon.
+std::string After(const std::string &start, const std::string &text) {
+  std::string found;
+  for (std::size_t at = 0; (at = text.find("\n" + start, at)) != std::string::npos;) {
+    at += start.size() + 1;
+    found += text.substr(at, text.find_first_of(",;", at) - at);
+  }
+  return found;
+}
+
+TEST(MopProgram, LoadsEveryToolThatCuts) {
+  const Owned<ToolEntry> one = NumberedTool(1), two = NumberedTool(2);
+  OperationRing ring;
+  for (const auto &[tool, generated] : {std::pair{&*one, true}, {&*one, true}, {&*two, false}, {&*two, true}, {&*one, true}}) {
+    Set(tool, generated, ring_Append(ring, nullptr)->data);
+  }
+  MachineRecord machine;
+  OutputFile apt, mill;
+  ASSERT_OK(mop_WriteAptProgram(apt, {}, machine, mop_SelectAll(ring)));
+  ASSERT_OK(mop_WriteMachineProgram(mill, 100, &machine, mop_SelectAll(ring)));
+  EXPECT_EQ(After("LOADTL/", apt.Bytes()), "121");
+  EXPECT_EQ(After("J", mill.Bytes()), "121");
+}
+
+TEST(MopProgram, FramesTheOperationsAndNoticesAFullDisk) {
+  const CommaLocale comma;
+  const Owned<ToolEntry> tool = NumberedTool(1);
+  OperationRing setup, cutting;
+  mop_SetMcsOp("Frame", {}, ring_Append(setup, nullptr)->data);
+  setup.front()->partNumber = "17";
+  Set(tool.get(), true, ring_Append(cutting, nullptr)->data);
+  const auto apt = [&](OutputFile &file) {
+    MachineRecord machine;
+    return mop_WriteAptProgram(file, {"Lid\nFINI", {{0, 0, -1.5}, {2, 3, 4}}}, machine, mop_SelectAll(setup));
+  };
+  const auto mill = [&](OutputFile &file) { return mop_WriteMachineProgram(file, 100, nullptr, mop_SelectAll(cutting)); };
+  const auto expectText = [](const auto &write, std::string_view text) {
+    OutputFile file;
+    ASSERT_OK(write(file));
+    EXPECT_EQ(file.Bytes(), text);
+    for (int room = 0; room < std::ssize(text); ++room) {
+      OutputFile full(room);
+      ASSERT_EQ(write(full), Status::WriteFailed);
+    }
+  };
+  expectText(apt,
+             "SEQNO/OFF\r\nPARTNO/17\r\nPARTNM/Lid FINI\r\n"
+             "STKBOX/0.000000,0.000000,-1.500000,2.000000,3.000000,4.000000\r\nFINI\r\n");
+  expectText(mill, "H;\r\n!MC1;\r\n^PA;\r\n!ZM0;\r\n!RC0;\r\nV200;F200;\r\nZ29,0,100;\r\n!MC0;\r\nH\r\n");
+}
+
+TEST(MopProgram, StepsOfTheMill) {
+  EXPECT_EQ(mop_MachineStepsPerUnit(false), 2540);
+  setenv("KESTRAN_OUTPUTSCALE", "200", 1);
+  EXPECT_EQ(mop_MachineStepsPerUnit(false), 5080);
+  setenv("KESTRAN_OUTPUTSCALE", "-1", 1);
+  EXPECT_EQ(mop_MachineStepsPerUnit(true), 100);
+  unsetenv("KESTRAN_OUTPUTSCALE");
+}
+
+TEST(PathParams, ClearanceHeights) {
+  const BoundingBox to10{{}, {1, 1, 10}}, to12{{}, {1, 1, 12}};
+  const std::tuple<JobBoxes, int, double> cases[] = {
+      {{to12, to10}, 0, 17}, {{to10, {}, to12}, 0, 17}, {{}, 0, 5},           {{to12, to10}, 1, 11},
+      {{to12, to10}, 2, 15}, {{{}, to10}, 2, 13},       {{to12, to10}, 3, 2}, {{to12, to10}, 4, -1}};
+  for (const auto &[boxes, mode, expected] : cases) {
+    const MopClearanceParams block{.clearanceMode = ClearanceMode{mode}, .clearanceZ = 2, .partOffset = 1, .stockOffset = 3};
+    double height = -1;
+    EXPECT_EQ(path_ComputeClearanceZ(boxes, 5, block, height), mode == 4 ? Status::BadClearance : Status::Ok);
+    EXPECT_EQ(height, expected);
+  }
+}
+
+TEST(PathParams, Stepovers) {
+  const BoundingBox box{{}, {7, 30, 1}};
+  using enum StepoverMode;
+  const std::tuple<const char *, MopCutParams, double> cases[] = {
+      {"ball:10", {.stepoverMode = Percent, .stepoverPercent = 25}, 2.5},
+      {"bull:10:1", {.stepoverMode = Percent, .stepoverPercent = 25}, 2},
+      {"flat:10", {.stepoverMode = PassCount, .passCount = 5}, 10},
+      {"flat:10", {.stepoverMode = PassCount, .passCount = 1}, 20},
+      {"ball:10", {.stepoverMode = Scallop, .scallopHeight = 1}, 6},
+      {"ball:10", {.stepoverMode = Scallop}, 0},
+      {"flat:10", {.stepoverMode = Distance}, 0},
+      {"flat:10", {.stepoverMode = PassCount}, 0}};
+  for (const auto &[tool, cut, expected] : cases) {
+    double step = 0;
+    EXPECT_EQ(path_ComputeStepover(cut, *ParseTool(tool), &box, ScallopShape::Tool, step),
+              expected > 0 ? Status::Ok : Status::BadStepover);
+    EXPECT_NEAR(step, expected, 1e-12);
+  }
+}
+
+}  // namespace
