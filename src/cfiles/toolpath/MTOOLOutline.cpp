@@ -190,6 +190,18 @@ Status Draw(const Trace *profile, const MillToolRecord &tool, Owned<Trace> &outl
   return Status::Ok;
 }
 
+// The points of an arc inherit the flags of its start, but only the first is the top of the flutes.
+Status Stroke(double tolerance, Trace &outline) {
+  QX_TRY(trace_StrokeArcsWithNormals(tolerance, outline));
+  std::uint32_t seen = 0;
+  for (TracePoint &point : outline) {
+    if (!IsFinite(point.position)) return Status::BadArgument;
+    point.flags &= ~seen;
+    seen |= point.flags & kPointFluteTop;
+  }
+  return Status::Ok;
+}
+
 }  // namespace
 
 Status MTOOL_BuildOutline(double tolerance, const Trace *profile, MillToolRecord &tool) {
@@ -199,10 +211,7 @@ Status MTOOL_BuildOutline(double tolerance, const Trace *profile, MillToolRecord
   QX_TRY(Draw(exact.get(), tool, outline));
   if (outline) {
     if (!exact) exact = ring_Copy(*outline);
-    QX_TRY(trace_StrokeArcsWithNormals(tolerance, *outline));
-    for (const TracePoint &point : *outline) {
-      if (!IsFinite(point.position)) return Status::BadArgument;
-    }
+    QX_TRY(Stroke(tolerance, *outline));
   }
   tool.outline = std::move(outline);
   tool.exactOutline = std::move(exact);

@@ -62,15 +62,29 @@ TEST(DPath, FillsTheCycle) {
     MopHoleParams hole;
     int subType;
     double depth, dwell, shift, pitch;
-  } cases[] = {
-      {{.cycleType = Drilling, .drillDepth = 4, .drillCycle = 2, .addToolTip = 1}, 2, 9},
-      {{.cycleType = Drilling, .drillCycle = 3, .countersinkDiameter = 8}, 3, 4},
-      {{.cycleType = Tapping, .drillDepth = 4, .addToolTip = 1, .tapCycle = 10}, 10, 4, 0, 0, 1.25},
-      {{.cycleType = Boring, .drillDepth = 4, .dwellMode = DwellMode::Revolutions, .dwellRevolutions = 3, .boreCycle = 5,
-        .shiftDistance = 1, .shiftOn = 1}, 5, 4, 0.3},
-      {{.cycleType = Boring, .drillDepth = 4, .boreCycle = 6, .shiftDistance = 1, .shiftOn = 1}, 6, 4, 0, 1},
-      {{.cycleType = ReverseBoring, .drillDepth = 4, .dwellMode = DwellMode::Time, .dwellTime = 2, .boreCycle = 8,
-        .shiftDistance = 1}, 8, 4, 2}};
+  } cases[] = {{{.cycleType = Drilling, .drillDepth = 4, .drillCycle = 2, .addToolTip = 1}, 2, 9},
+               {{.cycleType = Drilling, .drillCycle = 3, .countersinkDiameter = 8}, 3, 4},
+               {{.cycleType = Tapping, .drillDepth = 4, .addToolTip = 1, .tapCycle = 10}, 10, 4, 0, 0, 1.25},
+               {{.cycleType = Boring,
+                 .drillDepth = 4,
+                 .dwellMode = DwellMode::Revolutions,
+                 .dwellRevolutions = 3,
+                 .boreCycle = 5,
+                 .shiftDistance = 1,
+                 .shiftOn = 1},
+                5,
+                4,
+                0.3},
+               {{.cycleType = Boring, .drillDepth = 4, .boreCycle = 6, .shiftDistance = 1, .shiftOn = 1}, 6, 4, 0, 1},
+               {{.cycleType = ReverseBoring,
+                 .drillDepth = 4,
+                 .dwellMode = DwellMode::Time,
+                 .dwellTime = 2,
+                 .boreCycle = 8,
+                 .shiftDistance = 1},
+                8,
+                4,
+                2}};
   for (const auto &[hole, subType, depth, dwell, shift, pitch] : cases) {
     Job job{.hole = hole};
     job.tool->tipAngle = 90;
@@ -98,8 +112,10 @@ TEST(DPath, AFailureLeavesNoToolpath) {
   flatCountersink.hole = {.cycleType = MopType::Drilling, .drillCycle = 3, .countersinkDiameter = 8};
   flatCountersink.tool->tipAngle = 0;
   unclear.clearance.clearanceMode = ClearanceMode{4};
-  for (const auto &[job, status] : {std::pair{&nothing, Status::BadArgument}, {&shallow, Status::BadDrillDepth},
-                                    {&flatCountersink, Status::BadDrillDepth}, {&unclear, Status::BadClearance}}) {
+  for (const auto &[job, status] : {std::pair{&nothing, Status::BadArgument},
+                                    {&shallow, Status::BadDrillDepth},
+                                    {&flatCountersink, Status::BadDrillDepth},
+                                    {&unclear, Status::BadClearance}}) {
     if (job != &nothing) job->AddCircle({});
     EXPECT_EQ(job->Run(), status);
     EXPECT_TRUE(job->toolpath->records.empty() && !appsup_IsBusy());

@@ -79,7 +79,8 @@ TEST(GCode, ArcsGoWhereTheyWereMeantTo) {
       const auto along = [&](double share) {
         return at + toCentre + bs_RotateVector(-toCentre, axis, sweep * share) + axis * rise * share;
       };
-      const std::string centre = Words("IJK", toCentre + at * (mode == ArcCentreMode::FromStart ? 0 : 1 + int(mode) / 2), true);
+      const std::string centre =
+          Words("IJK", toCentre + at * (mode == ArcCentreMode::FromStart ? 0 : 1 + int(mode) / 2), true);
       const std::string radius = "R" + text_Fixed(std::copysign(Length(toCentre), kPi - std::abs(sweep)), 10);
       program += text_Format("G%d G%d ", 19 - plane, sweep < 0 ? 2 : 3) + Words("XYZ", along(1)) +
                  (random.Chance() ? centre : radius) + "\n";

@@ -72,13 +72,22 @@ TEST(MopArchive, EveryCategoryComesBackByteForByte) {
     const MopRecord &op;
     std::size_t size;
     std::map<int, std::string> bytesAt;
-  } cases[] = {{*mill, 4613, {{267, "c"}, {1292, "p"}, {1551, std::string(256, 'o') + '\0'}, {1808, mill->postDate},
-                              {1841, BytesOf(3)}, {1849, BytesOf(mill->strategy->cut)},
-                              {2989, BytesOf(mill->strategy->entryExit)}, {3681, BytesOf(*mill->clearance)},
-                              {4037, BytesOf(feeds)}, {4597, BytesOf(11)}}},
-               {*holes, 3517, {{1849, BytesOf(*holes->hole)}, {2261, BytesOf(*holes->holeAux)}, {2941, BytesOf(feeds)}}},
-               {*turn, 2161, {{1845, BytesOf(1)}, {1849, BytesOf(30.0)}}},
-               {*frame, 2241, {{1841, BytesOf(*frame->mcsFrame)}}}};
+  } cases[] = {
+      {*mill,
+       4613,
+       {{267, "c"},
+        {1292, "p"},
+        {1551, std::string(256, 'o') + '\0'},
+        {1808, mill->postDate},
+        {1841, BytesOf(3)},
+        {1849, BytesOf(mill->strategy->cut)},
+        {2989, BytesOf(mill->strategy->entryExit)},
+        {3681, BytesOf(*mill->clearance)},
+        {4037, BytesOf(feeds)},
+        {4597, BytesOf(11)}}},
+      {*holes, 3517, {{1849, BytesOf(*holes->hole)}, {2261, BytesOf(*holes->holeAux)}, {2941, BytesOf(feeds)}}},
+      {*turn, 2161, {{1845, BytesOf(1)}, {1849, BytesOf(30.0)}}},
+      {*frame, 2241, {{1841, BytesOf(*frame->mcsFrame)}}}};
   for (const auto &[op, size, bytesAt] : cases) {
     MopReferences references{3, {11, 12}};
     const std::string bytes = Stored(op, references), bare = Stored(op, references, Toolpaths::Without);
@@ -111,8 +120,9 @@ const std::string kEntryExit =
     "E312d E320i E328d E336d E344d E352d E360d E368d E380i ";
 const std::string kHole = "H0i H4i H8d H16i H24d H32i H36i H40d H48d H64i H68i H72d H80i ", kAux = "A0i A4i A8d A16d ";
 const std::string kClearance = "L0i L4i L8d L16d L24d L32d L40d L48d ";
-const std::string kFeeds = "F0i F8d F16t F48d F56t F120d F88d F160d F128d F168d F112d F176d F144d F152i F184d F192t "
-                           "F224d F232d F240d ";
+const std::string kFeeds =
+    "F0i F8d F16t F48d F56t F120d F88d F160d F128d F168d F112d F176d F144d F152i F184d F192t "
+    "F224d F232d F240d ";
 const std::string kSpare = "_25d _25i ", kTool = "#1 #77 ", kRegions = "#3 #1 #9 #0 #78 ";
 const std::string kEnd2 = kClearance + "_5d _5i " + kFeeds + "_10d _10i " + kRegions;
 const std::string kEnd4 = kClearance + kSpare + kFeeds + kSpare + kRegions;
@@ -228,7 +238,8 @@ TEST(MopArchive, ReadsEveryOlderVersion) {
 MopStrategy StrategyOf(std::string_view words) {
   MopStrategy strategy;
   for (std::string_view word; !(word = MStr_TakeWord(words)).empty();) {
-    char *block = word[0] == 'C' ? reinterpret_cast<char *>(&strategy.cut) : reinterpret_cast<char *>(&strategy.entryExit);
+    char *block =
+        word[0] == 'C' ? reinterpret_cast<char *>(&strategy.cut) : reinterpret_cast<char *>(&strategy.entryExit);
     word.remove_prefix(1);
     const int offset = *text_TakeInt(word);
     const double value = *text_ParseDouble(word.substr(2));
@@ -249,7 +260,8 @@ TEST(MopArchive, UpgradesOldParameters) {
       {21, "C60i=4 E4i=1 E48d=3", "E4i=2 E72i=2 E48d=0"},
       {34, bounds + "C320i=4 C280i=1 C364i=1 E144i=6", "C288d=8 C744d=8 C304d=2 C364i=0 E144i=7"},
       {36, bounds + "C300i=2 C312d=50 C736d=1", "C288d=8 C744d=8 C736d=0 C304d=4 E144i=1"},
-      {35, "C304d=1 C96i=3 C64i=1 C72d=2 E4i=3 E344d=6", "C304d=0 C160d=2 C152d=6 E4i=4 E72i=4 E16d=6 E88d=6 E24d=45 E96d=45"},
+      {35, "C304d=1 C96i=3 C64i=1 C72d=2 E4i=3 E344d=6",
+       "C304d=0 C160d=2 C152d=6 E4i=4 E72i=4 E16d=6 E88d=6 E24d=45 E96d=45"},
       {35, "E4i=4 E352d=7 E40i=1", "E4i=5 E72i=5 E32d=7 E104d=7 E40i=0"},
       {40, "C304d=1 C72d=0.5 C320i=4 E4i=2", "C288d=1.5 C744d=1 C736d=0.5 C304d=0.25 E4i=3 E72i=3"},
       {11, "C376i=1 E4i=3 E144i=7", "E4i=4 E144i=8"},

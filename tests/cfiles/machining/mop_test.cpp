@@ -101,7 +101,8 @@ std::string After(const std::string &start, const std::string &text) {
 TEST(MopProgram, LoadsEveryToolThatCuts) {
   const Owned<ToolEntry> one = NumberedTool(1), two = NumberedTool(2);
   OperationRing ring;
-  for (const auto &[tool, generated] : {std::pair{&*one, true}, {&*one, true}, {&*two, false}, {&*two, true}, {&*one, true}}) {
+  for (const auto &[tool, generated] :
+       {std::pair{&*one, true}, {&*one, true}, {&*two, false}, {&*two, true}, {&*one, true}}) {
     Set(tool, generated, ring_Append(ring, nullptr)->data);
   }
   MachineRecord machine;
@@ -123,7 +124,9 @@ TEST(MopProgram, FramesTheOperationsAndNoticesAFullDisk) {
     MachineRecord machine;
     return mop_WriteAptProgram(file, {"Lid\nFINI", {{0, 0, -1.5}, {2, 3, 4}}}, machine, mop_SelectAll(setup));
   };
-  const auto mill = [&](OutputFile &file) { return mop_WriteMachineProgram(file, 100, nullptr, mop_SelectAll(cutting)); };
+  const auto mill = [&](OutputFile &file) {
+    return mop_WriteMachineProgram(file, 100, nullptr, mop_SelectAll(cutting));
+  };
   const auto expectText = [](const auto &write, std::string_view text) {
     OutputFile file;
     ASSERT_OK(write(file));
@@ -154,7 +157,8 @@ TEST(PathParams, ClearanceHeights) {
       {{to12, to10}, 0, 17}, {{to10, {}, to12}, 0, 17}, {{}, 0, 5},           {{to12, to10}, 1, 11},
       {{to12, to10}, 2, 15}, {{{}, to10}, 2, 13},       {{to12, to10}, 3, 2}, {{to12, to10}, 4, -1}};
   for (const auto &[boxes, mode, expected] : cases) {
-    const MopClearanceParams block{.clearanceMode = ClearanceMode{mode}, .clearanceZ = 2, .partOffset = 1, .stockOffset = 3};
+    const MopClearanceParams block{
+        .clearanceMode = ClearanceMode{mode}, .clearanceZ = 2, .partOffset = 1, .stockOffset = 3};
     double height = -1;
     EXPECT_EQ(path_ComputeClearanceZ(boxes, 5, block, height), mode == 4 ? Status::BadClearance : Status::Ok);
     EXPECT_EQ(height, expected);

@@ -53,13 +53,14 @@ TEST(MTOOL, DerivesItsShapeFromTheDimensions) {
     MillToolSpec spec;
     MillToolShape shape;
     double corner;
-  } cases[] = {{{.diameter = 10, .cornerRadius = 5, .shape = Flat}, Ball, 5},
-               {{.diameter = 10, .cornerRadius = 1e-7, .shape = Ball}, Flat, 0},
-               {{.diameter = 10, .cornerRadius = 2}, CornerRadius, 2},
-               {{.diameter = 0, .taperAngle = 30}, TaperFlat, 0},
-               {{.diameter = 10, .cornerRadius = 5, .taperAngle = 30}, TaperCornerRadius, 5},
-               {{.diameter = 10, .cornerRadius = 5.7735, .taperAngle = 30}, TaperBall, 10 / std::sqrt(3)},
-               {{.diameter = 10, .cornerRadius = 5, .taperAngle = 30, .shape = TaperBall}, TaperBall, 10 / std::sqrt(3)}};
+  } cases[] = {
+      {{.diameter = 10, .cornerRadius = 5, .shape = Flat}, Ball, 5},
+      {{.diameter = 10, .cornerRadius = 1e-7, .shape = Ball}, Flat, 0},
+      {{.diameter = 10, .cornerRadius = 2}, CornerRadius, 2},
+      {{.diameter = 0, .taperAngle = 30}, TaperFlat, 0},
+      {{.diameter = 10, .cornerRadius = 5, .taperAngle = 30}, TaperCornerRadius, 5},
+      {{.diameter = 10, .cornerRadius = 5.7735, .taperAngle = 30}, TaperBall, 10 / std::sqrt(3)},
+      {{.diameter = 10, .cornerRadius = 5, .taperAngle = 30, .shape = TaperBall}, TaperBall, 10 / std::sqrt(3)}};
   for (const auto &[spec, shape, corner] : cases) {
     const Owned<MillToolRecord> tool = Make(spec);
     EXPECT_EQ(tool->shape, shape);

@@ -5,6 +5,7 @@
 #include "cfiles/trace/TraceMake.h"
 #include "support/check.h"
 #include "support/damage.h"
+#include "support/random.h"
 
 namespace {
 
@@ -101,8 +102,19 @@ TEST(DTool, KindAndOutlineFollowFromTheDimensions) {
 TEST(Tool, HolderSitsOnTheTool) {
   const Owned<Trace> holder = Tool_BuildHolderOutline(50, {40, 16});
   EXPECT_EQ(ring_Count(*holder), 24);
-  ExpectSection(*holder, {{0, 90}, {10, 90}, {20, 66}, {20, 64}, {18, 64}, {18, 62}, {20, 62}, {20, 60}, {18, 60},
-                          {18, 58}, {20, 58}, {20, 50}, {0, 50}});
+  ExpectSection(*holder, {{0, 90},
+                          {10, 90},
+                          {20, 66},
+                          {20, 64},
+                          {18, 64},
+                          {18, 62},
+                          {20, 62},
+                          {20, 60},
+                          {18, 60},
+                          {18, 58},
+                          {20, 58},
+                          {20, 50},
+                          {0, 50}});
   EXPECT_TRUE(IsNear(ring_GetAt(*holder, 3)->vector, Vec3{-12, 0, 5} / 13));
   EXPECT_FALSE(Tool_BuildHolderOutline(50, {0, 16}));
 }
@@ -113,19 +125,23 @@ TEST(Tool, FieldsLieWhereFilesHaveThem) {
   ASSERT_EQ(mill.size(), 1823);
   ASSERT_EQ(drill.size(), 1839);
   using Values = std::vector<std::pair<int, double>>;
-  for (const auto &[offset, value] : Values{{133, 7}, {185, 7}, {189, 3}, {193, 2}, {455, 1}, {459, 8}, {463, 9}, {1519, 2}}) {
+  for (const auto &[offset, value] :
+       Values{{133, 7}, {185, 7}, {189, 3}, {193, 2}, {455, 1}, {459, 8}, {463, 9}, {1519, 2}}) {
     EXPECT_EQ(At<int>(mill, offset), value) << offset;
   }
-  for (const auto &[offset, value] : Values{{137, 3}, {145, 1}, {153, 50}, {161, 100}, {169, 10}, {467, 1.5}, {1511, 4}}) {
+  for (const auto &[offset, value] :
+       Values{{137, 3}, {145, 1}, {153, 50}, {161, 100}, {169, 10}, {467, 1.5}, {1511, 4}}) {
     EXPECT_EQ(At<double>(mill, offset), value) << offset;
   }
-  for (const auto &[offset, value] : Values{{133, 20}, {193, 1}, {197, 3}, {201, 2}, {463, 7}, {467, 8}, {1507, 1}, {1519, 2}}) {
+  for (const auto &[offset, value] :
+       Values{{133, 20}, {193, 1}, {197, 3}, {201, 2}, {463, 7}, {467, 8}, {1507, 1}, {1519, 2}}) {
     EXPECT_EQ(At<int>(drill, offset), value) << offset;
   }
   for (const auto &[offset, value] : Values{{137, 3}, {153, 48}, {161, 72}, {177, 118}, {475, 1.5}, {1511, 4}}) {
     EXPECT_EQ(At<double>(drill, offset), value) << offset;
   }
-  EXPECT_EQ(mill.substr(197, 3) + mill.substr(487, 5) + drill.substr(205, 3) + drill.substr(483, 5), "HSSsharpHSSsharp");
+  EXPECT_EQ(mill.substr(197, 3) + mill.substr(487, 5) + drill.substr(205, 3) + drill.substr(483, 5),
+            "HSSsharpHSSsharp");
 }
 
 ToolList OneOfEach() {
