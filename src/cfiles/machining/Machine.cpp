@@ -22,10 +22,9 @@ RotaryLetter LetterOf(const Vec3 &axis, RotaryLetter otherwise) {
 // `down` points from the spindle to the tip of the tool.
 RotaryAngles AnglesFor(const Vec3 &down, const MachineRecord &machine) {
   const double tilt = machine_NormalizeAngle(AngleRange::PositiveOnly, std::atan2(LengthXY(down), -down.z));
-  const double heading = IsNear(machine.secondaryAxis.y, 1) ? std::atan2(down.y, down.x) : std::atan2(down.x, -down.y);
-  const double turn = machine_NormalizeAngle(AngleRange::PositiveOnly, heading);
-  const Vec3 tiltedBack = bs_RotateVector(kAxisZ, bs_RotateVector(kAxisY, kAxisZ, turn), -tilt);
-  return {turn, IsNear(std::abs(Dot(tiltedBack, down)), 1) ? -tilt : tilt};
+  const bool aboutY = IsNear(machine.secondaryAxis.y, 1);
+  const double heading = aboutY ? std::atan2(down.y, down.x) : std::atan2(down.x, -down.y);
+  return {machine_NormalizeAngle(AngleRange::PositiveOnly, heading), aboutY ? -tilt : tilt};
 }
 
 RotaryAngles FromOtherSide(const RotaryAngles &angles) {
