@@ -9,6 +9,6 @@ enum class TurnRule { Rightmost = 0, Leftmost = 1 };
 
 // Replaces the pieces by one trace, in a new node, for each loop and each open run. Every piece is used once and keeps
 // its direction; one that closes on itself stays alone. Ends meet within the tolerance (at least kTouchTolerance), seen
-// from above. Nothing is snapped or cleaned: a seam keeps both its points, and a loop is closed only within the
-// tolerance.
+// from above. Nothing is snapped or cleaned: a seam keeps both its points, and a loop is closed only within twice
+// the tolerance.
 void tracegraph_ResolveLoops(double tolerance, TurnRule rule, TraceList &pieces);

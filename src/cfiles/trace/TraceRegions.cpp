@@ -103,7 +103,7 @@ Status trace_PrepareCurves(double tolerance, const TraceList &list, TraceList &c
 
 void trace_ResolveSelfIntersections(double minLength, Owned<Trace> &trace, TraceList &loops) {
   TraceList found = LoopsOf(*trace);
-  trace_SnapCloseTraceList(kPointTolerance, found);
+  trace_SnapCloseTraceList(2 * kPointTolerance, found);  // each end may lie a tolerance away from their vertex
   bslist_RemoveIf([&](const TraceListNode &loop) { return !IsWorthKeeping(minLength, *loop.trace); }, found);
   if (found.empty()) trace_AppendToList(std::move(trace), found);
   bslist_AppendList(std::move(found), loops);
