@@ -13,6 +13,9 @@ constexpr double kRoomPerMarkRadius = 4;
 
 constexpr int kChordsOfSlopingArc = 64;
 
+// Without the noise of rounding, and never -0.
+double Shown(double coordinate) { return bs_RoundToDecimals(coordinate, 6) + 0.0; }
+
 }  // namespace
 
 const char *picture_Colour(int number) {
@@ -35,7 +38,8 @@ class Picture::Page {
         "<svg xmlns='http://www.w3.org/2000/svg' width='%.0f' height='%.0f' fill='none' stroke-linejoin='round'>\n"
         "<rect width='100%%' height='100%%' fill='white'/>\n"
         "<text x='%.0f' y='%.0f' font-family='sans-serif' font-size='13' fill='gray'>x %g to %g, y %g to %g</text>\n",
-        width, height, kMargin, height - kCaptionHeight / 2, box.min.x, box.max.x, box.min.y, box.max.y);
+        width, height, kMargin, height - kCaptionHeight / 2, Shown(box.min.x), Shown(box.max.x), Shown(box.min.y),
+        Shown(box.max.y));
   }
 
   std::string Svg(const Path &path) const {

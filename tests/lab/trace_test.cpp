@@ -33,12 +33,26 @@ TEST(LabTrace, DrawsArcsAsArcsUntilTheyAreStroked) {
   EXPECT_THAT(ReadFile(TempPath("lines.svg")), Not(HasSubstr("\nA")));
 }
 
+TEST(LabTrace, WorksOnTheRegionsOfTheExample) {
+  const std::string bracket = SourcePath("examples/bracket.mrg");
+  // 120 x 80, less four rounded corners and a notch.
+  EXPECT_THAT(LabTrace({bracket, "prepare", "nest", "measure"}).out, HasSubstr("area 9160.7301"));
+  EXPECT_THAT(LabTrace({bracket, "prepare", "nest", "offset", "-1", "split", "measure"}).out,
+              HasSubstr("area 1134.1149"));
+  const std::string line = WriteTempFile("line.mrg", "REGION START\n-9,36,0\n30,36,0\nREGION END\n");
+  const std::string clipped = LabTrace({line, "clip", bracket, "measure"}).out;
+  EXPECT_THAT(clipped, HasSubstr("1: open, elements 1, length 12.0"));
+  EXPECT_THAT(clipped, HasSubstr("2: open, elements 1, length 8.0"));
+  EXPECT_THAT(LabTrace({HalfDisc(), "zigzag", "6", "0", "measure"}).out, HasSubstr("(-4.000000, 3.000000, 2.000000)"));
+}
+
 TEST(LabTrace, SaysWhatIsWrong) {
   const std::pair<std::vector<std::string>, std::string> cases[] = {
       {{HalfDisc(), "join"}, "OUT is missing"},
       {{HalfDisc(), "jion", TempPath("out.svg")}, "one of the verbs: "},
       {{HalfDisc(), "stroke", "0", TempPath("out.svg")}, "TOLERANCE must be above 0"},
       {{WriteTempFile("cut.mrg", "REGION START\n1,2,3\n"), "measure"}, "(-18)"},
+      {{WriteTempFile("open.mrg", "REGION START\n1,2,3\n4,5,3\nREGION END\n"), "prepare", "measure"}, "(-26)"},
       {{WriteTempFile("letter.mrg", "Dear Sir\n"), "measure"}, "holds no curves"}};
   for (const auto &[words, message] : cases) {
     const Outcome outcome = LabTrace(words);
