@@ -33,14 +33,16 @@ TEST(TraceListOps, FiltersDropWhatIsJustAtTheMinimum) {
 }
 
 TEST(TraceListOps, Searches) {
-  const TraceList list = Sizes();
+  TraceList list = Sizes();
+  bslist_Prepend(trace_MakeListNode(Polyline({{-9, 0}, {-9, 9}})), list);
+  list = Numbered(std::move(list));
   EXPECT_TRUE(trace_ListContainsEqual(*Polyline({{}, {2, 0}}), list));
   EXPECT_FALSE(trace_ListContainsEqual(*Polyline({{2, 0}, {}}), list));
   EXPECT_FALSE(trace_ListContainsEqual(*Polyline({{}, {3, 0}}), list));
   EXPECT_TRUE(trace_IntersectsTraceList(*Circle({4, 1}, 1), list));
   EXPECT_FALSE(trace_IntersectsTraceList(*Circle({4, 1}, 0.9), list));
 
-  for (const auto &[x, number, atStart] : {std::tuple{-1., 0, false}, {4, 3, false}}) {
+  for (const auto &[x, number, atStart] : {std::tuple{-1., 1, false}, {4, 4, false}, {-8, 0, true}}) {
     TraceListNode *node = nullptr;
     bool startIsNearer = !atStart;
     ASSERT_OK(trace_FindNearestEndTrace({x, 0}, list, node, startIsNearer));
