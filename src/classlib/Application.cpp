@@ -6,6 +6,7 @@
 #include "cfiles/base/appsup.h"
 #include "cfiles/base/host.h"
 #include "classlib/Look.h"
+#include "classlib/help.h"
 #include "classlib/messages.h"
 
 namespace {
@@ -56,6 +57,8 @@ bool Application::HasDisplay() {
   return !qEnvironmentVariableIsEmpty("DISPLAY") || !qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY") ||
          !qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM");
 }
+
+QString Application::GetHelpFilePath() const { return HelpFilePath(applicationName()); }
 
 void Application::PumpMessages() {
   processEvents();

@@ -29,6 +29,9 @@ class Application : public QApplication {
   Profile &profile() { return settings; }
   Language &language() { return texts; }
 
+  // The file whose topics the Help buttons open (see help.h).
+  virtual QString GetHelpFilePath() const;
+
   // Delivers the events that wait, then does the idle work.
   void PumpMessages();
   // One step of idle work, counted from 0; true while more is wanted.

@@ -1,5 +1,24 @@
-// The look that all windows share.
+// The look that all windows share: flat, light, one accent colour, and every distance a multiple of the font's height.
+// Widgets that paint themselves take their colours and shapes from here.
 #pragma once
+
+#include <QColor>
+#include <QRectF>
+
+class QPainter;
 
 // Sets the application's style, colours and font.
 void ApplyLook();
+
+// So many heights of a line of text, in pixels.
+int Em(double lines);
+
+inline constexpr QColor kAccentColor{0x1B, 0x68, 0xC4}, kTextColor{0x1F, 0x27, 0x30}, kQuietTextColor{0x56, 0x61, 0x6E},
+    kDisabledTextColor{0x9B, 0xA3, 0xAD}, kWindowColor{0xEE, 0xF1, 0xF4}, kPaperColor{0xF5, 0xF7, 0xFA},
+    kOutlineColor{0xAE, 0xB7, 0xC2}, kHairlineColor{0xD9, 0xDE, 0xE4}, kHoverColor{0xE8, 0xF0, 0xFA},
+    kPressedColor{0xD2, 0xE1, 0xF4};
+
+// A rectangle with round corners and a line of one pixel inside its edge.
+void DrawPanel(QPainter &painter, const QRectF &box, const QColor &fill, const QColor &outline);
+// An up or down arrow in the middle of the box.
+void DrawChevron(QPainter &painter, const QRectF &box, Qt::ArrowType direction, bool enabled);

@@ -1,0 +1,129 @@
+#include "classlib/CPropertySheet.h"
+
+#include <QLayout>
+#include <QPushButton>
+#include <QScreen>
+#include <QScrollArea>
+#include <QTabBar>
+#include <algorithm>
+
+#include "classlib/Application.h"
+#include "classlib/Look.h"
+#include "classlib/PageTabs.h"
+#include "classlib/help.h"
+#include "classlib/widgets.h"
+
+namespace {
+
+// Asks for room for all its content, and scrolls only on a screen that hasn't that much.
+class Scroller : public QScrollArea {
+ public:
+  explicit Scroller(PageTabs *content) : tabs(content) {
+    setFrameShape(QFrame::NoFrame);
+    setFocusPolicy(Qt::NoFocus);
+    setWidgetResizable(true);
+    setWidget(tabs);
+  }
+
+  QSize sizeHint() const override { return tabs->sizeHint().expandedTo({tabs->tabBar()->sizeHint().width(), 0}); }
+
+ private:
+  PageTabs *tabs;
+};
+
+QPushButton *AddButton(QWidget &bar, int id, const QString &text, const Action &action) {
+  auto *button = new QPushButton(text);
+  button->setProperty(kControlIdProperty, id);
+  button->setAutoDefault(false);
+  // A click leaves the keyboard in the field, so that Cancel doesn't make the field check its text.
+  button->setFocusPolicy(Qt::TabFocus);
+  QObject::connect(button, &QPushButton::clicked, action);
+  bar.layout()->addWidget(button);
+  return button;
+}
+
+}  // namespace
+
+CPropertySheet::CPropertySheet(const QString &caption, QWidget *parent, int firstPage)
+    : QDialog(parent), startPage(firstPage) {
+  setWindowTitle(caption);
+}
+
+int CPropertySheet::DoModal() {
+  CreateContent();
+  return exec();
+}
+
+CPropertyPage *CPropertySheet::GetActivePage() const { return tabs ? tabs->ActivePage() : nullptr; }
+
+void CPropertySheet::CreateContent() {
+  QWidget *buttons = CreateButtons();
+  tabs = new PageTabs(pages, AssignMnemonics(*buttons, {}));
+  tabs->onActivated = [this] { OnChildActivate(); };
+  tabs->onModified = [this] { UpdateApplyButton(); };
+  auto *down = new QVBoxLayout(this);
+  down->setContentsMargins(Em(0.75), Em(0.25), Em(0.75), Em(0.75));
+  down->setSpacing(Em(0.75));
+  down->addWidget(new Scroller(tabs), 1);
+  down->addWidget(buttons);
+  const QSize wanted = sizeHint();  // with every control, before a page hides some
+  tabs->Open(startPage);
+  UpdateApplyButton();
+  resize(wanted.boundedTo(screen()->availableSize() - QSize(0, Em(2))));  // the title bar needs room too
+  OnInitDialog();
+}
+
+QWidget *CPropertySheet::CreateButtons() {
+  auto *bar = new QWidget;
+  auto *across = new QHBoxLayout(bar);
+  across->setContentsMargins({});
+  across->setSpacing(Em(0.5));
+  if (helpId != kNoHelp && HasHelp(Application::Get().GetHelpFilePath(), helpId)) {
+    AddButton(*bar, kIdHelp, tr("&Help"), [this] { OnHelp(); })->setShortcut(QKeySequence::HelpContents);
+  }
+  across->addStretch();
+  AddButton(*bar, kIdOk, OkText(), [this] { OnOK(); })->setDefault(true);
+  if (hasApply) applyButton = AddButton(*bar, kIdApply, ApplyText(), [this] { OnApply(); });
+  AddButton(*bar, kIdCancel, tr("Cancel"), [this] { OnCancel(); });
+  return bar;
+}
+
+void CPropertySheet::UpdateApplyButton() {
+  if (applyButton) applyButton->setEnabled(std::ranges::any_of(OpenPages(), &CPropertyPage::IsModified));
+}
+
+std::vector<CPropertyPage *> CPropertySheet::OpenPages() const {
+  return tabs ? tabs->OpenPages() : std::vector<CPropertyPage *>{};
+}
+
+bool CPropertySheet::TakePages() {
+  const std::optional<Refusal> refusal = tabs->TakeTexts();
+  if (refusal) Report(*refusal);
+  return !refusal;
+}
+
+void CPropertySheet::OnOK() {
+  if (!TakePages()) return;
+  for (CPropertyPage *page : OpenPages()) page->OnOK();
+  EndDialog(kIdOk);
+}
+
+void CPropertySheet::OnApply() {
+  if (!TakePages()) return;
+  for (CPropertyPage *page : OpenPages()) {
+    page->OnApply();
+    page->SetModified(false);
+  }
+}
+
+void CPropertySheet::OnCancel() {
+  for (CPropertyPage *page : OpenPages()) page->OnCancel();
+  EndDialog(kIdCancel);
+}
+
+void CPropertySheet::OnHelp() { ShowHelp(Application::Get().GetHelpFilePath(), helpId); }
+
+void CPropertySheet::EndDialog(int outcome) {
+  if (tabs) tabs->Close();
+  done(outcome);
+}

@@ -1,0 +1,178 @@
+#include "classlib/FlatStyle.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+#include <QMenu>
+#include <QPainter>
+#include <QStyleOption>
+
+#include "classlib/Look.h"
+
+namespace {
+
+// Sizes in heights of a line.
+constexpr double kFieldHeight = 1.42, kButtonHeight = 1.7, kButtonWidth = 5.2, kTabHeight = 2, kMarkSize = 0.86;
+
+bool Has(const QStyleOption &option, QStyle::StateFlag flag) { return option.state.testFlag(flag); }
+bool IsEnabled(const QStyleOption &option) { return Has(option, QStyle::State_Enabled); }
+
+QColor OutlineOf(const QStyleOption &option) {
+  if (!IsEnabled(option)) return kHairlineColor;
+  return Has(option, QStyle::State_MouseOver) ? kAccentColor : kOutlineColor;
+}
+
+bool IsDefaultButton(const QStyleOption &option) {
+  const auto *button = qstyleoption_cast<const QStyleOptionButton *>(&option);
+  return button && button->features.testFlag(QStyleOptionButton::DefaultButton) && IsEnabled(option);
+}
+
+void DrawButton(const QStyleOption &option, QPainter &painter) {
+  const bool pressed = Has(option, QStyle::State_Sunken) || Has(option, QStyle::State_On);
+  const bool hovered = Has(option, QStyle::State_MouseOver);
+  if (IsDefaultButton(option)) {
+    const QColor fill = pressed ? kAccentColor.darker(125) : hovered ? kAccentColor.lighter(112) : kAccentColor;
+    return DrawPanel(painter, option.rect, fill, fill);
+  }
+  const QColor fill = !IsEnabled(option) ? kPaperColor : pressed ? kPressedColor : hovered ? kHoverColor : Qt::white;
+  DrawPanel(painter, option.rect, fill, OutlineOf(option));
+}
+
+void DrawField(const QStyleOption &option, QPainter &painter) {
+  const QColor outline = Has(option, QStyle::State_HasFocus) ? kAccentColor : OutlineOf(option);
+  DrawPanel(painter, option.rect, IsEnabled(option) ? option.palette.base().color() : kPaperColor, outline);
+}
+
+// A check box or a radio button, drawn in a square of side 1.
+void DrawMark(const QStyleOption &option, QPainter &painter, bool round) {
+  const bool on = !Has(option, QStyle::State_Off);
+  const QColor ink = IsEnabled(option) ? kAccentColor : kOutlineColor;
+  const double side = std::min(option.rect.width(), option.rect.height()) - 1;
+  painter.save();
+  painter.setRenderHint(QPainter::Antialiasing);
+  painter.translate(QRectF(option.rect).center() - QPointF(side, side) / 2);
+  painter.scale(side, side);
+  painter.setPen(QPen(on ? ink : OutlineOf(option), 1 / side));
+  painter.setBrush(on ? ink : IsEnabled(option) ? Qt::white : kPaperColor);
+  painter.drawRoundedRect(QRectF(0, 0, 1, 1), round ? 0.5 : 0.2, round ? 0.5 : 0.2);
+  painter.setPen(QPen(Qt::white, round ? 0.44 : 0.13, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+  if (on && round) {
+    painter.drawPoint(QPointF(0.5, 0.5));
+  } else if (Has(option, QStyle::State_NoChange)) {
+    painter.drawLine(QLineF(0.27, 0.5, 0.73, 0.5));
+  } else if (on) {
+    painter.drawPolyline(QPolygonF{{0.24, 0.52}, {0.43, 0.71}, {0.77, 0.31}});
+  }
+  painter.restore();
+}
+
+void DrawTab(const QStyleOption &option, QPainter &painter) {
+  const bool selected = Has(option, QStyle::State_Selected);
+  if (!selected && !Has(option, QStyle::State_MouseOver)) return;
+  const int thickness = Em(0.15);
+  QRect line = option.rect;
+  line.setTop(line.bottom() + 1 - thickness);
+  painter.fillRect(line, selected ? kAccentColor : kOutlineColor);
+}
+
+// The same option with its text in another colour.
+template <class Option>
+Option Inked(const QStyleOption &option, const QColor &color) {
+  Option inked = static_cast<const Option &>(option);
+  inked.palette.setColor(QPalette::WindowText, color);
+  inked.palette.setColor(QPalette::ButtonText, color);
+  return inked;
+}
+
+}  // namespace
+
+void FlatStyle::polish(QApplication *application) {
+  QProxyStyle::polish(application);
+  application->installEventFilter(this);
+}
+
+void FlatStyle::drawPrimitive(PrimitiveElement element, const QStyleOption *option, QPainter *painter,
+                              const QWidget *widget) const {
+  const auto *frame = qstyleoption_cast<const QStyleOptionFrame *>(option);
+  if (element == PE_PanelLineEdit && frame && frame->lineWidth > 0) return DrawField(*option, *painter);
+  switch (element) {
+    case PE_PanelButtonCommand: return DrawButton(*option, *painter);
+    case PE_IndicatorCheckBox: return DrawMark(*option, *painter, false);
+    case PE_IndicatorRadioButton: return DrawMark(*option, *painter, true);
+    case PE_FrameTabBarBase:
+      return painter->fillRect(option->rect.x(), option->rect.bottom(), option->rect.width(), 1, kHairlineColor);
+    default: QProxyStyle::drawPrimitive(element, option, painter, widget);
+  }
+}
+
+void FlatStyle::drawControl(ControlElement element, const QStyleOption *option, QPainter *painter,
+                            const QWidget *widget) const {
+  if (element == CE_TabBarTabShape) {
+    DrawTab(*option, *painter);
+  } else if (element == CE_TabBarTabLabel && IsEnabled(*option)) {
+    const auto tab = Inked<QStyleOptionTab>(*option, Has(*option, State_Selected) ? kAccentColor : kQuietTextColor);
+    QProxyStyle::drawControl(element, &tab, painter, widget);
+  } else if (element == CE_PushButtonLabel && IsDefaultButton(*option)) {
+    const auto button = Inked<QStyleOptionButton>(*option, Qt::white);
+    QProxyStyle::drawControl(element, &button, painter, widget);
+  } else {
+    QProxyStyle::drawControl(element, option, painter, widget);
+  }
+}
+
+void FlatStyle::drawComplexControl(ComplexControl control, const QStyleOptionComplex *option, QPainter *painter,
+                                   const QWidget *widget) const {
+  if (control != CC_ComboBox) return QProxyStyle::drawComplexControl(control, option, painter, widget);
+  DrawField(*option, *painter);
+  DrawChevron(*painter, subControlRect(control, option, SC_ComboBoxArrow, widget), Qt::DownArrow, IsEnabled(*option));
+}
+
+QSize FlatStyle::sizeFromContents(ContentsType type, const QStyleOption *option, const QSize &contents,
+                                  const QWidget *widget) const {
+  const QSize size = QProxyStyle::sizeFromContents(type, option, contents, widget);
+  switch (type) {
+    case CT_LineEdit:
+    case CT_ComboBox: return {size.width(), std::max(Em(kFieldHeight), contents.height())};
+    case CT_PushButton: return size.expandedTo({std::max(Em(kButtonWidth), contents.width() + Em(1.5)), Em(kButtonHeight)});
+    case CT_TabBarTab: return size.expandedTo({0, Em(kTabHeight)});
+    default: return size;
+  }
+}
+
+int FlatStyle::pixelMetric(PixelMetric metric, const QStyleOption *option, const QWidget *widget) const {
+  switch (metric) {
+    case PM_IndicatorWidth:
+    case PM_IndicatorHeight:
+    case PM_ExclusiveIndicatorWidth:
+    case PM_ExclusiveIndicatorHeight: return Em(kMarkSize);
+    case PM_CheckBoxLabelSpacing:
+    case PM_RadioButtonLabelSpacing: return Em(0.4);
+    case PM_TabBarTabHSpace: return Em(1.5);
+    case PM_TabBarTabShiftVertical: return 0;
+    default: return QProxyStyle::pixelMetric(metric, option, widget);
+  }
+}
+
+int FlatStyle::styleHint(StyleHint hint, const QStyleOption *option, const QWidget *widget,
+                         QStyleHintReturn *result) const {
+  switch (hint) {
+    case SH_UnderlineShortcut: return altHeld || qobject_cast<const QMenu *>(widget);
+    case SH_EtchDisabledText:
+    case SH_DialogButtonBox_ButtonsHaveIcons: return false;
+    default: return QProxyStyle::styleHint(hint, option, widget, result);
+  }
+}
+
+bool FlatStyle::eventFilter(QObject *, QEvent *event) {
+  const QEvent::Type type = event->type();
+  if (type == QEvent::WindowDeactivate) SetAltHeld(false);
+  if ((type == QEvent::KeyPress || type == QEvent::KeyRelease) && static_cast<QKeyEvent *>(event)->key() == Qt::Key_Alt) {
+    SetAltHeld(type == QEvent::KeyPress);
+  }
+  return false;
+}
+
+void FlatStyle::SetAltHeld(bool held) {
+  if (held == altHeld) return;
+  altHeld = held;
+  for (QWidget *window : QApplication::topLevelWidgets()) window->update();
+}

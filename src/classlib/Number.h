@@ -1,0 +1,80 @@
+// Number: the field of a double or an integer member, with its spin.
+//
+//   Number(1074, distance).Spin(1435, 0.1, FloorAt(0.1))
+//
+// Only a text that the user changed is read back, so a member that nobody touched keeps every bit. A text that is no
+// number (numbertext.h) is refused; in a disabled or hidden field it goes back to the member's value instead.
+#pragma once
+
+#include <cstdint>
+#include <variant>
+
+#include "classlib/Control.h"
+
+class QLineEdit;
+
+// The bound of a spin: from the value before and after a step to the value kept.
+using Bound = std::function<double(double before, double after)>;
+
+Bound NoBound();
+// A result that is not above 0 becomes `value`.
+Bound FloorAt(double value);
+// A result below 0 becomes `value`; 0 itself stays.
+Bound BelowZeroTo(double value);
+// A step down that would not stay above 0 is not made.
+Bound DownWhilePositive();
+// A result above `limit` becomes the limit; `below` decides on all others.
+Bound UpTo(double limit, Bound below);
+
+class Number : public Control {
+ public:
+  Number(int controlId, double &value) : id(controlId), member(&value) {}
+  Number(int controlId, std::int32_t &value) : id(controlId), member(&value) {}
+
+  // Arrows with an id of their own: they are enabled apart from the field. The keys Up and Down press them too.
+  Number &Spin(int arrowsId, double stepSize, Bound keep, Action afterStep = {});
+  // The usual spin of a positive length: a result that is not above 0 becomes the step.
+  Number &PositiveSpin(int arrowsId, double stepSize) { return Spin(arrowsId, stepSize, FloorAt(stepSize)); }
+  // Shows 15 significant digits, not 6.
+  Number &Precise();
+  // Refuses what lies outside.
+  Number &Between(double low, double high);
+
+  // For pages that act at once: after each key, or when the field is left, with a text that passes IsValidNumberText,
+  // the page's texts are taken and `action` runs.
+  Number &OnEdit(Action action);
+  Number &OnLeave(Action action);
+
+  QWidget *Create(ControlSite &site) override;
+  void ShowText() override;
+  std::optional<QString> TakeText() override;
+  QWidget *Input() const override;
+
+ private:
+  struct Arrows {
+    int id;
+    double step;
+    Bound bound;
+    Action followUp;
+  };
+  struct Range {
+    double low, high;
+  };
+
+  bool IsInteger() const { return std::holds_alternative<std::int32_t *>(member); }
+  double Value() const;
+  void SetValue(double value);
+  QString Format(double value) const;
+  std::optional<double> Read() const;
+  std::optional<QString> Refusal(std::optional<double> value) const;
+  void Step(int direction);
+  void ConnectField(ControlSite &site);
+
+  int id;
+  std::variant<double *, std::int32_t *> member;
+  int digits = 6;
+  std::optional<Arrows> arrows;
+  std::optional<Range> range;
+  Action onEdit, onLeave;
+  QLineEdit *edit = nullptr;
+};
