@@ -11,6 +11,7 @@ class PageTabs;
 class CPropertyPage : public Form {
  public:
   explicit CPropertyPage(QString tabTitle) : title(std::move(tabTitle)) {}
+  ~CPropertyPage() override;
 
   const QString &Title() const { return title; }
 
@@ -28,7 +29,7 @@ class CPropertyPage : public Form {
   virtual void OnCancel() {}
   virtual int OnQuerySiblings(int /*question*/, std::intptr_t /*argument*/) { return 0; }
   // The sheet is back from a pick in the 3D view; `point` counts only when `picked`.
-  virtual void OnPickFinished(bool /*picked*/, const Vec3 & /*point*/) {}
+  virtual void OnPickFinished(bool /*picked*/, Vec3 /*point*/) {}
 
  protected:
   void OnChanged() override { SetModified(); }
@@ -37,6 +38,11 @@ class CPropertyPage : public Form {
   friend class PageTabs;
 
   QString title;
-  PageTabs *tabs = nullptr;
+  PageTabs *tabs = nullptr;  // whichever of the two ends first tells the other
   bool modified = false;
 };
+
+// Takes the texts of all these pages and gives the first refusal.
+std::optional<Refusal> TakeTextsOf(const std::vector<CPropertyPage *> &pages);
+// Asks them in turn and gives the first answer that is not 0.
+int QueryPages(const std::vector<CPropertyPage *> &pages, int question, std::intptr_t argument);

@@ -11,7 +11,7 @@
 #include "classlib/Look.h"
 #include "classlib/PageTabs.h"
 #include "classlib/help.h"
-#include "classlib/widgets.h"
+#include "classlib/mnemonics.h"
 
 namespace {
 
@@ -49,6 +49,10 @@ CPropertySheet::CPropertySheet(const QString &caption, QWidget *parent, int firs
   setWindowTitle(caption);
 }
 
+CPropertySheet::~CPropertySheet() {
+  if (tabs) tabs->Close();
+}
+
 int CPropertySheet::DoModal() {
   CreateContent();
   return exec();
@@ -57,15 +61,15 @@ int CPropertySheet::DoModal() {
 CPropertyPage *CPropertySheet::GetActivePage() const { return tabs ? tabs->ActivePage() : nullptr; }
 
 void CPropertySheet::CreateContent() {
-  QWidget *buttons = CreateButtons();
-  tabs = new PageTabs(pages, AssignMnemonics(*buttons, {}));
+  tabs = new PageTabs(pages);
   tabs->onActivated = [this] { OnChildActivate(); };
   tabs->onModified = [this] { UpdateApplyButton(); };
   auto *down = new QVBoxLayout(this);
   down->setContentsMargins(Em(0.75), Em(0.25), Em(0.75), Em(0.75));
   down->setSpacing(Em(0.75));
   down->addWidget(new Scroller(tabs), 1);
-  down->addWidget(buttons);
+  down->addWidget(CreateButtons());
+  AssignMnemonics(*this);
   const QSize wanted = sizeHint();  // with every control, before a page hides some
   tabs->Open(startPage);
   UpdateApplyButton();
@@ -97,7 +101,7 @@ std::vector<CPropertyPage *> CPropertySheet::OpenPages() const {
 }
 
 bool CPropertySheet::TakePages() {
-  const std::optional<Refusal> refusal = tabs->TakeTexts();
+  const std::optional<Refusal> refusal = TakeTextsOf(OpenPages());
   if (refusal) Report(*refusal);
   return !refusal;
 }

@@ -22,6 +22,7 @@ inline constexpr int kIdOk = 1, kIdCancel = 2, kIdHelp = 9, kIdApply = 12321;
 class CPropertySheet : public QDialog {
  public:
   explicit CPropertySheet(const QString &caption, QWidget *parent = nullptr, int firstPage = 0);
+  ~CPropertySheet() override;
 
   // All before the sheet is shown. A page that is added stays its creator's; one that is made here is the sheet's.
   void AddPage(CPropertyPage &page) { pages.push_back(&page); }

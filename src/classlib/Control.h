@@ -22,6 +22,7 @@ class ControlSite {
   // Option buttons of one member exclude each other.
   virtual void JoinOptions(const void *member, QAbstractButton &button) = 0;
   virtual Drawing FindPicture(int number) const = 0;
+  virtual QWidget *FillPlaceholder(int id) = 0;
 
   // What the user did: `change` alters the control's member, `followUp` is the page's own and may be empty.
   virtual void Clicked(const Action &change, const Action &followUp) = 0;

@@ -22,7 +22,7 @@ struct Cell {
   std::shared_ptr<Control> control;
 };
 
-// The cells of a group's rows line up; one that is alone in its row has the whole width.
+// The cells of a group's rows line up in columns. A row of one cell, or of nothing but buttons, stands free.
 using Row = std::vector<Cell>;
 
 struct Group {

@@ -132,7 +132,8 @@ QSize FlatStyle::sizeFromContents(ContentsType type, const QStyleOption *option,
   switch (type) {
     case CT_LineEdit:
     case CT_ComboBox: return {size.width(), std::max(Em(kFieldHeight), contents.height())};
-    case CT_PushButton: return size.expandedTo({std::max(Em(kButtonWidth), contents.width() + Em(1.5)), Em(kButtonHeight)});
+    case CT_PushButton:
+      return size.expandedTo({std::max(Em(kButtonWidth), contents.width() + Em(1.5)), Em(kButtonHeight)});
     case CT_TabBarTab: return size.expandedTo({0, Em(kTabHeight)});
     default: return size;
   }
@@ -165,7 +166,8 @@ int FlatStyle::styleHint(StyleHint hint, const QStyleOption *option, const QWidg
 bool FlatStyle::eventFilter(QObject *, QEvent *event) {
   const QEvent::Type type = event->type();
   if (type == QEvent::WindowDeactivate) SetAltHeld(false);
-  if ((type == QEvent::KeyPress || type == QEvent::KeyRelease) && static_cast<QKeyEvent *>(event)->key() == Qt::Key_Alt) {
+  if ((type == QEvent::KeyPress || type == QEvent::KeyRelease) &&
+      static_cast<QKeyEvent *>(event)->key() == Qt::Key_Alt) {
     SetAltHeld(type == QEvent::KeyPress);
   }
   return false;

@@ -7,7 +7,6 @@
 #include "classlib/PageTabs.h"
 #include "classlib/layout.h"
 #include "classlib/messages.h"
-#include "classlib/widgets.h"
 
 namespace {
 
@@ -42,17 +41,16 @@ Form::~Form() {
   delete widget;
 }
 
-QWidget *Form::CreateWidget(const QString &takenKeys) {
+QWidget *Form::CreateWidget() {
   widget = new QWidget;
   description = Describe();
   controls = ControlsOf(description);
   LayOut(description, *this, *widget);
-  OnCreate(AssignMnemonics(*widget, takenKeys));
   return widget;
 }
 
 void Form::Open() {
-  open = true;
+  open = shown = true;
   OnInitDialog();
   UpdateData(false);
 }

@@ -44,10 +44,11 @@ class Form : private ControlSite {
   bool UpdateData(bool save);
 
   // For the sheet or dialog around the form, in this order. The widget is made early so that it counts in the window's
-  // size; the form takes part in the exchange only from Open to Close. `takenKeys` are the mnemonics around it.
-  QWidget *CreateWidget(const QString &takenKeys);
+  // size; the form takes part in the exchange only from Open to Close.
+  QWidget *CreateWidget();
   void Open();
   bool IsOpen() const { return open; }
+  bool WasShown() const { return shown; }
   virtual std::optional<Refusal> TakeTexts();
   virtual void Close() { open = false; }
 
@@ -56,13 +57,12 @@ class Form : private ControlSite {
   virtual Dialog Describe() = 0;
   // Enables, shows and picks pictures by the members; it reads no control and changes no member.
   virtual void UpdateControls() {}
-  // The controls exist.
-  virtual void OnCreate(const QString & /*takenKeys*/) {}
   // The form is about to be seen for the first time; afterwards its members are shown.
   virtual void OnInitDialog() {}
   // The user changed something.
   virtual void OnChanged() {}
   Drawing FindPicture(int /*number*/) const override { return {}; }
+  QWidget *FillPlaceholder(int /*id*/) override { return new QWidget; }
 
   // An id that the description lacks ends the program: it is a slip of the pen, seen at the first try.
   QWidget &Item(int id) const;
@@ -85,5 +85,5 @@ class Form : private ControlSite {
   std::map<int, QWidget *> items;
   std::map<const void *, QButtonGroup *> optionGroups;
   QPointer<QWidget> widget;
-  bool open = false;
+  bool open = false, shown = false;
 };

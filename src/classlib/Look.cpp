@@ -57,7 +57,9 @@ void DrawChevron(QPainter &painter, const QRectF &box, Qt::ArrowType direction, 
   const QPointF middle = box.center();
   painter.save();
   painter.setRenderHint(QPainter::Antialiasing);
-  painter.setPen(QPen(enabled ? kQuietTextColor : kHairlineColor, half * 0.42, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
-  painter.drawPolyline(QPolygonF{middle + QPointF(-half, -rise), middle + QPointF(0, rise), middle + QPointF(half, -rise)});
+  painter.setPen(
+      QPen(enabled ? kQuietTextColor : kHairlineColor, half * 0.42, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+  painter.drawPolyline(
+      QPolygonF{middle + QPointF(-half, -rise), middle + QPointF(0, rise), middle + QPointF(half, -rise)});
   painter.restore();
 }

@@ -98,7 +98,8 @@ double Number::Value() const {
 void Number::SetValue(double value) {
   using Limits = std::numeric_limits<std::int32_t>;
   if (IsInteger()) {
-    *std::get<std::int32_t *>(member) = static_cast<std::int32_t>(std::clamp<double>(value, Limits::min(), Limits::max()));
+    *std::get<std::int32_t *>(member) =
+        static_cast<std::int32_t>(std::clamp<double>(value, Limits::min(), Limits::max()));
   } else {
     *std::get<double *>(member) = value;
   }

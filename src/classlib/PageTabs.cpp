@@ -3,14 +3,20 @@
 #include <QScopedValueRollback>
 #include <QTabBar>
 
-PageTabs::PageTabs(std::vector<CPropertyPage *> tabPages, const QString &takenKeys) : pages(std::move(tabPages)) {
+PageTabs::PageTabs(std::vector<CPropertyPage *> tabPages) : pages(std::move(tabPages)) {
   setDocumentMode(true);
   tabBar()->setExpanding(false);
   for (CPropertyPage *page : pages) {
     page->tabs = this;
-    addTab(page->CreateWidget(takenKeys), page->Title());
+    addTab(page->CreateWidget(), page->Title());
   }
   connect(this, &QTabWidget::currentChanged, [this](int index) { OnTabChosen(index); });
+}
+
+PageTabs::~PageTabs() {
+  Close();
+  disconnect();
+  for (CPropertyPage *page : pages) page->tabs = nullptr;
 }
 
 void PageTabs::Open(int index) {
@@ -22,26 +28,15 @@ void PageTabs::Close() {
   active = nullptr;
 }
 
+void PageTabs::Forget(CPropertyPage &page) {
+  Close();
+  std::erase(pages, &page);
+}
+
 std::vector<CPropertyPage *> PageTabs::OpenPages() const {
   std::vector<CPropertyPage *> open = pages;
   std::erase_if(open, [](const CPropertyPage *page) { return !page->IsOpen(); });
   return open;
-}
-
-std::optional<Refusal> PageTabs::TakeTexts() const {
-  std::optional<Refusal> first;
-  for (CPropertyPage *page : OpenPages()) {
-    const std::optional<Refusal> refusal = page->TakeTexts();
-    if (!first) first = refusal;
-  }
-  return first;
-}
-
-int PageTabs::Query(int question, std::intptr_t argument) const {
-  for (CPropertyPage *page : OpenPages()) {
-    if (const int answer = page->OnQuerySiblings(question, argument)) return answer;
-  }
-  return 0;
 }
 
 void PageTabs::Reveal(QWidget &widget) {
@@ -54,10 +49,7 @@ void PageTabs::Reveal(QWidget &widget) {
 }
 
 void PageTabs::OnTabChosen(int index) {
-  // A page that is destroyed takes its tab with it, and may be the active one.
-  if (count() != std::ssize(pages)) active = nullptr;
-  if (turning || !active) return;
-  if (active->UpdateData(true)) Activate(index);
+  if (!turning && active && active->UpdateData(true)) Activate(index);
 }
 
 void PageTabs::Activate(int index) {

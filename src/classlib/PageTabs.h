@@ -11,20 +11,18 @@
 
 class PageTabs : public QTabWidget {
  public:
-  // `takenKeys` are the mnemonics around it.
-  PageTabs(std::vector<CPropertyPage *> tabPages, const QString &takenKeys);
+  explicit PageTabs(std::vector<CPropertyPage *> tabPages);
+  ~PageTabs() override;
 
   // Shows the first page to be seen.
   void Open(int index);
   void Close();
+  // For a page that ends before its sheet; the tabs then do nothing more.
+  void Forget(CPropertyPage &page);
 
   // Null before Open.
   CPropertyPage *ActivePage() const { return active; }
   std::vector<CPropertyPage *> OpenPages() const;
-
-  // Of all open pages; the first refusal.
-  std::optional<Refusal> TakeTexts() const;
-  int Query(int question, std::intptr_t argument) const;
 
   // Turns all tabs around a widget to it, whatever the pages hold that are left.
   static void Reveal(QWidget &widget);

@@ -2,8 +2,6 @@
 
 #include <QCheckBox>
 #include <QComboBox>
-#include <QLabel>
-#include <QLayout>
 #include <QPushButton>
 #include <QRadioButton>
 
@@ -67,7 +65,9 @@ QWidget *Combo::Create(ControlSite &site) {
   return widget;
 }
 
-void Combo::ShowChoice() { widget->setCurrentIndex(member.Get() >= 0 && member.Get() < items.size() ? member.Get() : -1); }
+void Combo::ShowChoice() {
+  widget->setCurrentIndex(member.Get() >= 0 && member.Get() < items.size() ? member.Get() : -1);
+}
 QWidget *Combo::Input() const { return widget; }
 
 QWidget *Button::Create(ControlSite &site) {
@@ -80,9 +80,7 @@ QWidget *Button::Create(ControlSite &site) {
 }
 
 QWidget *Placeholder::Create(ControlSite &site) {
-  auto *room = new QWidget;
-  room->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
-  (new QVBoxLayout(room))->setContentsMargins({});
-  site.Register(id, *room);
-  return room;
+  QWidget *content = site.FillPlaceholder(id);
+  site.Register(id, *content);
+  return content;
 }

@@ -17,8 +17,7 @@ class QComboBox;
 class CodeMember {
  public:
   template <class Code>
-    requires std::is_enum_v<Code> || std::is_same_v<Code, std::int32_t>
-  CodeMember(Code &member)
+  requires std::is_enum_v<Code> || std::is_same_v<Code, std::int32_t> CodeMember(Code &member)
       : address(&member),
         get([](const void *at) { return static_cast<int>(*static_cast<const Code *>(at)); }),
         set([](void *at, int code) { *static_cast<Code *>(at) = static_cast<Code>(code); }) {}
@@ -141,7 +140,7 @@ class Button : public Control {
   QWidget *widget = nullptr;
 };
 
-// Room for a widget that the page adds to its layout in OnCreate.
+// Room for a widget of the page's own, which its FillPlaceholder makes.
 class Placeholder : public Control {
  public:
   explicit Placeholder(int controlId) : id(controlId) {}

@@ -1,4 +1,5 @@
-// Help topics. Those of the help file NAME.chm are the pages NAME/CONTEXT.html beside it; the user's browser shows them.
+// Help topics. Those of the help file NAME.chm are the pages NAME/CONTEXT.html beside it; the user's browser shows
+// them.
 #pragma once
 
 #include <QString>

@@ -1,5 +1,6 @@
 #include "classlib/layout.h"
 
+#include <QAbstractButton>
 #include <QGridLayout>
 #include <algorithm>
 
@@ -9,6 +10,8 @@
 namespace {
 
 int Gap() { return Em(0.5); }
+
+bool IsButton(const QWidget *widget) { return qobject_cast<const QAbstractButton *>(widget); }
 
 class GroupLayout {
  public:
@@ -32,15 +35,29 @@ class GroupLayout {
 
  private:
   void AddRow(const Row &row) {
-    constexpr int kToTheEnd = -1;
-    const bool alone = row.size() == 1;
-    for (int column = 0; const Cell &cell : row) {
-      QWidget *widget = cell.control->Create(site);
-      grid->addWidget(widget, rowCount, column, 1, alone ? kToTheEnd : 1);
-      Introduce(*widget, cell.control->Input());
-      if (column++ == 0 && !alone) leadWidth = std::max(leadWidth, widget->sizeHint().width());
+    std::vector<QWidget *> widgets;
+    for (const Cell &cell : row) {
+      widgets.push_back(cell.control->Create(site));
+      widgets.back()->setParent(card);
+      Introduce(*widgets.back(), cell.control->Input());
     }
+    const bool hasFields = widgets.size() > 1 && !std::ranges::all_of(widgets, IsButton);
+    hasFields ? PlaceInColumns(widgets) : PlaceAcross(widgets);
     ++rowCount;
+  }
+
+  void PlaceInColumns(const std::vector<QWidget *> &widgets) {
+    for (int column = 0; QWidget * widget : widgets) grid->addWidget(widget, rowCount, column++);
+    leadWidth = std::max(leadWidth, widgets.front()->sizeHint().width());
+  }
+
+  void PlaceAcross(const std::vector<QWidget *> &widgets) {
+    constexpr int kToTheEnd = -1;
+    auto *across = new QHBoxLayout;
+    for (QWidget *widget : widgets) across->addWidget(widget);
+    if (widgets.size() > 1) across->addStretch();
+    across->setSpacing(Em(1));
+    grid->addLayout(across, rowCount, 0, 1, kToTheEnd);
   }
 
   // Ties an input to the label before it; without one, a screen reader is given the text of the button before it.

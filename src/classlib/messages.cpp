@@ -43,8 +43,9 @@ QWidget *Owner() {
 
 }  // namespace
 
-Answer ShowMessage(const Message &message) {
-  if (interceptor) return interceptor(message);
+Answer ShowMessage(const Message &message) { return interceptor ? interceptor(message) : ShowMessageBox(message); }
+
+Answer ShowMessageBox(const Message &message) {
   const QString title = message.title.isEmpty() ? QApplication::applicationName() : message.title;
   QMessageBox box(QtIcon(message.icon), title, message.text, QtButtons(message.buttons), Owner());
   box.setTextFormat(Qt::PlainText);

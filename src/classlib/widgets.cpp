@@ -18,30 +18,6 @@ QFont Emphasised(QFont font) {
 
 bool IsEnabledItself(const QWidget *widget) { return !widget->testAttribute(Qt::WA_ForceDisabled); }
 
-bool CanHaveMnemonic(const QWidget *widget) {
-  const auto *label = qobject_cast<const QLabel *>(widget);
-  return label ? label->buddy() != nullptr : qobject_cast<const QAbstractButton *>(widget) != nullptr;
-}
-
-// Marks the first free letter of the widget's text; with `initialsOnly` it has to begin a word.
-bool MarkFreeLetter(QWidget &widget, QString &taken, bool initialsOnly) {
-  QString text = widget.property("text").toString();
-  for (qsizetype i = 0; i < text.size(); ++i) {
-    const QChar key = text[i].toUpper();
-    if (!key.isLetterOrNumber() || taken.contains(key) || (initialsOnly && i > 0 && text[i - 1] != ' ')) continue;
-    taken += key;
-    widget.setProperty("text", text.insert(i, '&'));
-    return true;
-  }
-  return false;
-}
-
-bool KeepOwnMnemonic(const QWidget &widget, QString &taken) {
-  const QKeySequence own = QKeySequence::mnemonic(widget.property("text").toString());
-  if (!own.isEmpty()) taken += QChar(own[0].key());
-  return !own.isEmpty();
-}
-
 }  // namespace
 
 FollowingLabel::FollowingLabel(const QString &text) : QLabel(text) { setTextFormat(Qt::PlainText); }
@@ -93,7 +69,8 @@ void GroupCard::Watch(QWidget &input) {
 void GroupCard::AddAside(QWidget &widget) { layout()->addWidget(&widget); }
 
 bool GroupCard::eventFilter(QObject *, QEvent *event) {
-  if (heading && event->type() == QEvent::EnabledChange) heading->setEnabled(std::ranges::any_of(inputs, IsEnabledItself));
+  if (heading && event->type() == QEvent::EnabledChange)
+    heading->setEnabled(std::ranges::any_of(inputs, IsEnabledItself));
   return false;
 }
 
@@ -106,13 +83,4 @@ void SetChosen(QAbstractButton &option, bool chosen) {
   option.group()->setExclusive(chosen);
   option.setChecked(chosen);
   option.group()->setExclusive(true);
-}
-
-QString AssignMnemonics(QWidget &page, QString taken) {
-  QList<QWidget *> waiting = page.findChildren<QWidget *>();
-  waiting.removeIf([&](const QWidget *widget) { return !CanHaveMnemonic(widget) || KeepOwnMnemonic(*widget, taken); });
-  for (const bool initialsOnly : {true, false}) {
-    waiting.removeIf([&](QWidget *widget) { return MarkFreeLetter(*widget, taken, initialsOnly); });
-  }
-  return taken;
 }

@@ -48,7 +48,3 @@ class GroupCard : public QWidget {
 
 // As setChecked, but it also clears the last option of a group.
 void SetChosen(QAbstractButton &option, bool chosen);
-
-// Gives the buttons and labels of a page a key each, as far as their letters go. `taken` holds the keys, in capitals,
-// that are in use around the page; it comes back with the page's own.
-QString AssignMnemonics(QWidget &page, QString taken);

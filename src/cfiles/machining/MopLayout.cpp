@@ -46,12 +46,12 @@ static_assert(AT(departureLineAngle, 128) && AT(departureLineLength, 136) && AT(
 static_assert(AT(spare148, 148) && AT(verticalApproachDistance, 152) && AT(rampHeight, 160) && AT(rampDistance, 168));
 static_assert(AT(rampAngleDeg, 176) && AT(helixRadius, 184) && AT(rampByPitch, 192) && AT(spare196, 196));
 static_assert(AT(rampAngle, 200) && AT(rampPitch, 208) && AT(helixDiameter, 216) && AT(ownStarts, 224));
-static_assert(AT(inMaterialExitType, 228) && AT(spare232, 232) && AT(inMaterialExitLength, 240));
+static_assert(AT(inMaterialExitType, 228) && AT(verticalApproachCopy, 232) && AT(inMaterialExitLength, 240));
 static_assert(AT(inMaterialExitAngle, 248) && AT(inMaterialExitRadius, 256) && AT(inMaterialDepartureType, 264));
 static_assert(AT(spare268, 268) && AT(inMaterialDepartureHeight, 272) && AT(inMaterialDepartureAngle, 280));
 static_assert(AT(inMaterialDepartureLength, 288) && AT(inAirType, 296) && AT(spare300, 300) && AT(extension, 304));
-static_assert(AT(inAirApproachDistance, 312) && AT(spare320, 320) && AT(spare324, 324) && AT(spare328, 328));
-static_assert(AT(spare336, 336) && AT(engageSideLineLength, 344) && AT(engageSideArcRadius, 352));
+static_assert(AT(inAirApproachDistance, 312) && AT(inAirTypeCopy, 320) && AT(spare324, 324) && AT(extensionCopy, 328));
+static_assert(AT(inAirApproachCopy, 336) && AT(engageSideLineLength, 344) && AT(engageSideArcRadius, 352));
 static_assert(AT(retractSideLineLength, 360) && AT(retractSideArcRadius, 368) && AT(leadsOnEveryLevel, 376));
 static_assert(AT(linkMode, 380) && AT(linkClearance, 384));
 }  // namespace entry_exit_params

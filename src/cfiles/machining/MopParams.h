@@ -204,7 +204,7 @@ struct MopEntryExitParams {
   double helixDiameter = 0;
   std::int32_t ownStarts = 0;           // off: engage where material is gone already, if possible
   std::int32_t inMaterialExitType = 0;  // 4 line, 5 arc
-  double spare232 = 0;                  // the roughing page's copy of verticalApproachDistance
+  double verticalApproachCopy = 0;      // the roughing page's copy of verticalApproachDistance
   double inMaterialExitLength = 0;
   double inMaterialExitAngle = 0;
   double inMaterialExitRadius = 0;
@@ -217,10 +217,10 @@ struct MopEntryExitParams {
   std::int32_t spare300 = 0;
   double extension = 0;
   double inAirApproachDistance = 0;
-  std::int32_t spare320 = 0;  // the roughing page's copy of inAirType,
+  std::int32_t inAirTypeCopy = 0;  // the roughing page's copy of inAirType,
   std::int32_t spare324 = 0;
-  double spare328 = 0;  // of extension
-  double spare336 = 0;  // and of inAirApproachDistance
+  double extensionCopy = 0;      // of extension
+  double inAirApproachCopy = 0;  // and of inAirApproachDistance
   double engageSideLineLength = 0;
   double engageSideArcRadius = 0;
   double retractSideLineLength = 0;

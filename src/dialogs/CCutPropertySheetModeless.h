@@ -1,0 +1,30 @@
+// CCutPropertySheetModeless: the sheet of the operations that pick while it is open.
+//
+// Generate and Save write the pages into the request's blocks, close the sheet and post the request to the main frame.
+// Cancel does none of it.
+#pragma once
+
+#include "dialogs/CCutPropertySheet.h"
+#include "dialogs/CPickPropertySheet.h"
+#include "dialogs/MopSheetRequest.h"
+
+class CCutPropertySheetModeless : public WithGenerateMode<CPickPropertySheet> {
+ public:
+  CCutPropertySheetModeless(const QString &caption, QWidget *parent, int firstPage, MopSheetRequest sheetRequest);
+
+  const MopRecord *EditedOperation() const override { return request.context.operation; }
+
+ protected:
+  // A subclass calls its own from its constructor: it loads and adds the pages, and sets the help id and generateMode.
+  virtual void BuildPages() {}
+  virtual void SavePages() {}
+
+  void OnOK() final { OnGenerate(); }
+  void OnGenerate() { Submit(WM_MOP_GENERATE, kIdOk); }
+  void OnSave() override { Submit(WM_MOP_SAVE, kIdApply); }
+
+  const MopSheetRequest request;
+
+ private:
+  void Submit(MopSheetMessage message, int outcome);
+};

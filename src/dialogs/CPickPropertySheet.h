@@ -1,0 +1,50 @@
+// CPickPropertySheet: a modeless sheet whose pages may pick in the 3D view.
+//
+//   auto *sheet = new CPickPropertySheet(tr("Machine Setup"));
+//   sheet->MakePage<CMachineSetupPage>();
+//   sheet->Create();
+//
+// It is made with `new` and frees itself once it is closed. Without a parent it keeps the main window disabled, except
+// while it is minimised or hidden for a pick; however it ends, the main window is given back and the pick lock cleared.
+// OK and Cancel are told to the active page only.
+#pragma once
+
+#include "classlib/CPropertySheet.h"
+
+struct MopRecord;
+class SheetFrame;
+
+class CPickPropertySheet : public CPropertySheet {
+ public:
+  using CPropertySheet::CPropertySheet;
+  ~CPickPropertySheet() override;
+
+  void Create();
+  // Tells no page.
+  void CloseSheet() { CloseWith(kIdCancel); }
+
+  // The two ends of a pick. The second shows the sheet again and hands the outcome to the active page.
+  void HideForPick();
+  void FinishPick(bool picked, Vec3 point);
+  bool IsPicking() const { return picking; }
+  // Whether the user may work in the main window.
+  bool IsAside() const { return picking || isMinimized(); }
+
+  virtual const MopRecord *EditedOperation() const { return nullptr; }
+
+ protected:
+  void OnInitDialog() override;
+  void OnOK() override;
+  void OnCancel() override;
+  // After the texts have been taken: the active page's OnOK, and the end.
+  void CloseAsAccepted(int outcome);
+
+ private:
+  void changeEvent(QEvent *event) override;
+  void closeEvent(QCloseEvent *event) override;
+  void CloseWith(int outcome);
+  // The main window, unless the sheet has a parent.
+  SheetFrame *HeldFrame() const;
+
+  bool picking = false, closed = false;
+};

@@ -1,0 +1,196 @@
+#include "dialogs/pictures/Sketch.h"
+
+#include <QApplication>
+#include <cmath>
+
+#include "classlib/Look.h"
+
+namespace {
+
+constexpr QColor kPartFill{0xC5, 0xCE, 0xD9}, kPartEdge{0x7C, 0x8A, 0x9B}, kStockFill{0xF4, 0xE3, 0xBF},
+    kStockEdge{0xCF, 0xB1, 0x73}, kFloorFill{0xFF, 0xFF, 0xFF}, kChosenColor{0xE2, 0x62, 0x12},
+    kToolDark{0x6B, 0x77, 0x86}, kToolLight{0xDD, 0xE3, 0xEA};
+constexpr double kHairline = 0.8, kArrowLength = 7, kMeasureArrowLength = 4.5;
+constexpr double kLetterHeight = 12, kCaptionHeight = 10;
+
+QColor ColorOf(Stroke stroke) {
+  return stroke == Stroke::Cut ? kAccentColor : stroke == Stroke::Chosen ? kChosenColor : kQuietTextColor;
+}
+
+QPen PenOf(Stroke stroke) {
+  const double width = stroke == Stroke::Chosen ? 2
+                       : stroke == Stroke::Cut  ? 1.5
+                       : stroke == Stroke::Air  ? 1.2
+                                                : kHairline;
+  QPen pen(ColorOf(stroke), width, Qt::SolidLine, Qt::FlatCap, Qt::RoundJoin);
+  if (stroke == Stroke::Air || stroke == Stroke::Guide) pen.setDashPattern({3.5 / width, 2.5 / width});
+  return pen;
+}
+
+QPointF Unit(QPointF vector) { return vector / std::hypot(vector.x(), vector.y()); }
+
+// As an outline: glyphs that were fitted to pixels would not scale with the picture. It is centred on the origin.
+QPainterPath TextOutline(const QString &text, double height, bool bold) {
+  constexpr int kModelSize = 100;
+  QFont font = QApplication::font();
+  font.setPixelSize(kModelSize);
+  font.setWeight(bold ? QFont::DemiBold : QFont::Normal);
+  const QFontMetricsF metrics(font);
+  QPainterPath outline;
+  outline.addText(-metrics.horizontalAdvance(text) / 2, metrics.capHeight() / 2, font, text);
+  return QTransform::fromScale(height / kModelSize, height / kModelSize).map(outline);
+}
+
+QPainterPath ToolOutline(QPointF tip, double width, ToolTip shape, double top) {
+  const double left = tip.x() - width / 2, right = tip.x() + width / 2;
+  return Rounded({{left, top}, {left, tip.y()}, {right, tip.y()}, {right, top}},
+                 shape == ToolTip::Ball ? width / 2 : 1);
+}
+
+}  // namespace
+
+QPainterPath Polyline(const QPolygonF &points) {
+  QPainterPath path;
+  path.addPolygon(points);
+  return path;
+}
+
+QPainterPath Rounded(const QPolygonF &points, double radius) {
+  constexpr double kHandle = 0.4477;  // makes a cubic a quarter circle
+  QPainterPath path(points.first());
+  for (qsizetype i = 1; i + 1 < points.size(); ++i) {
+    const QPointF back = radius * Unit(points[i - 1] - points[i]), ahead = radius * Unit(points[i + 1] - points[i]);
+    path.lineTo(points[i] + back);
+    path.cubicTo(points[i] + kHandle * back, points[i] + kHandle * ahead, points[i] + ahead);
+  }
+  path.lineTo(points.last());
+  return path;
+}
+
+QPainterPath RoundedBox(const QRectF &box, double radius) {
+  QPainterPath path;
+  path.addRoundedRect(box, radius, radius);
+  return path;
+}
+
+QPointF Polar(QPointF centre, double radius, double degrees) {
+  return centre + QLineF::fromPolar(radius, degrees).p2();
+}
+
+QPainterPath Arc(QPointF centre, double radius, double fromDegrees, double toDegrees) {
+  QPainterPath path(Polar(centre, radius, fromDegrees));
+  path.arcTo({centre.x() - radius, centre.y() - radius, 2 * radius, 2 * radius}, fromDegrees, toDegrees - fromDegrees);
+  return path;
+}
+
+void Sketch::Body(const QPainterPath &outline, Material material) {
+  QPainterPath closed = outline;
+  closed.closeSubpath();
+  painter.fillPath(closed, material == Material::Part    ? kPartFill
+                           : material == Material::Stock ? kStockFill
+                                                         : kFloorFill);
+  painter.strokePath(closed, QPen(material == Material::Stock ? kStockEdge : kPartEdge, kHairline));
+}
+
+void Sketch::Tint(const QPainterPath &outline, Stroke stroke) {
+  QColor color = ColorOf(stroke);
+  color.setAlphaF(0.13F);
+  painter.fillPath(outline, color);
+}
+
+void Sketch::Tool(QPointF tip, double width, ToolTip shape, bool ghost) {
+  constexpr double kTop = 6;
+  QPainterPath outline = ToolOutline(tip, width, shape, kTop);
+  outline.closeSubpath();
+  if (ghost) return Path(outline, Stroke::Guide);
+  const double left = tip.x() - width / 2;
+  QLinearGradient steel(left, 0, left + width, 0);
+  steel.setStops({{0, kPartEdge.lighter(115)}, {0.35, kToolLight}, {1, kPartEdge}});
+  painter.fillPath(outline, steel);
+  painter.save();
+  painter.setClipPath(outline);
+  for (int flute = 0; flute < 3; ++flute) {
+    const double y = tip.y() + 2 - flute * width * 0.45;
+    QPainterPath edge({left, y});
+    edge.cubicTo(tip.x(), y, tip.x(), y - width * 0.6, left + width, y - width * 0.6);
+    painter.strokePath(edge, QPen(kToolDark, kHairline));
+  }
+  painter.restore();
+  painter.strokePath(outline, QPen(kToolDark, kHairline));
+}
+
+void Sketch::Path(const QPainterPath &path, Stroke stroke, std::initializer_list<double> arrows) {
+  painter.strokePath(path, PenOf(stroke));
+  for (const double share : arrows) {
+    const double at = path.percentAtLength(share * path.length());
+    const QPointF direction = Polar({}, 1, path.angleAtPercent(at));
+    Arrow(path.pointAtPercent(at) - (share == 1 ? kArrowLength / 4 : 0) * direction, direction, stroke);
+  }
+}
+
+void Sketch::Line(QPointF from, QPointF to, Stroke stroke, std::initializer_list<double> arrows) {
+  Path(Polyline({from, to}), stroke, arrows);
+}
+
+void Sketch::Arrow(QPointF at, QPointF direction, Stroke stroke) {
+  const double length = stroke == Stroke::Chosen ? kArrowLength + 1 : kArrowLength;
+  Head(at + Unit(direction) * length / 2, direction, length, ColorOf(stroke));
+}
+
+void Sketch::Head(QPointF tip, QPointF direction, double length, const QColor &color) {
+  const QPointF back = Unit(direction) * length, side = QPointF(-back.y(), back.x()) * 0.42;
+  painter.fillPath(Polyline({tip, tip - back + side, tip - back - side}), color);
+}
+
+void Sketch::Start(QPointF at, Stroke stroke) {
+  painter.setPen(QPen(ColorOf(stroke), 1.8));
+  painter.setBrush(Qt::white);
+  painter.drawEllipse(at, 3, 3);
+}
+
+void Sketch::Dot(QPointF at) {
+  painter.setPen(Qt::NoPen);
+  painter.setBrush(kTextColor);
+  painter.drawEllipse(at, 1.7, 1.7);
+}
+
+void Sketch::Measure(QPointF from, QPointF to, const QString &letter, QPointF aside) {
+  Head(from, from - to, kMeasureArrowLength, kTextColor);
+  Head(to, to - from, kMeasureArrowLength, kTextColor);
+  painter.strokePath(Polyline({from + Unit(to - from), to - Unit(to - from)}), QPen(kTextColor, kHairline));
+  Letter((from + to) / 2 + aside, letter);
+}
+
+void Sketch::Radius(QPointF centre, QPointF rim, const QString &letter, QPointF aside) {
+  Dot(centre);
+  Head(rim, rim - centre, kMeasureArrowLength, kTextColor);
+  painter.strokePath(Polyline({centre, rim - Unit(rim - centre)}), QPen(kTextColor, kHairline));
+  Letter((centre + rim) / 2 + aside, letter);
+}
+
+void Sketch::Angle(QPointF apex, double radius, double fromDegrees, double toDegrees, const QString &letter) {
+  painter.strokePath(Arc(apex, radius, fromDegrees, toDegrees), QPen(kTextColor, kHairline));
+  Letter(Polar(apex, radius + kLetterHeight * 0.65, (fromDegrees + toDegrees) / 2), letter);
+}
+
+void Sketch::Witness(QPointF from, QPointF to) { painter.strokePath(Polyline({from, to}), QPen(kQuietTextColor, 0.5)); }
+
+void Sketch::Letter(QPointF at, const QString &letter) { Write(at, letter, kLetterHeight, true, kTextColor); }
+
+void Sketch::Caption(QPointF at, const QString &text, Qt::Alignment side, double room) {
+  const double natural = TextOutline(text, kCaptionHeight, false).boundingRect().width(),
+               width = std::min(natural, room);
+  const double shift = side == Qt::AlignLeft ? width / 2 : side == Qt::AlignRight ? -width / 2 : 0;
+  if (natural > 0) Write(at + QPointF(shift, 0), text, kCaptionHeight * width / natural, false, kTextColor);
+}
+
+void Sketch::Badge(QPointF at, int number) {
+  painter.setPen(Qt::NoPen);
+  painter.setBrush(kAccentColor);
+  painter.drawEllipse(at, 7, 7);
+  Write(at, QString::number(number), kCaptionHeight, true, Qt::white);
+}
+
+void Sketch::Write(QPointF at, const QString &text, double height, bool bold, const QColor &color) {
+  painter.fillPath(TextOutline(text, height, bold).translated(at), color);
+}

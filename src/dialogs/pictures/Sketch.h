@@ -1,0 +1,60 @@
+// Sketch: the pens and figures of all machining pictures, so that they speak one language.
+//
+// The part is grey and material still to be cut is sand. Cuts are blue, with arrows and a dot where they start; the
+// move that a choice is about is orange; moves through the air are dashed. Measures are thin and dark and carry the
+// letter of their field. Coordinates are those of kPictureCanvas: 240 by 120, y down.
+#pragma once
+
+#include <QPainter>
+#include <QPainterPath>
+#include <initializer_list>
+
+enum class Material { Part, Stock, Floor };
+enum class Stroke { Cut, Chosen, Air, Guide };
+enum class ToolTip { Flat, Ball };
+
+QPainterPath Polyline(const QPolygonF &points);
+// With every corner between the ends rounded.
+QPainterPath Rounded(const QPolygonF &points, double radius);
+QPainterPath RoundedBox(const QRectF &box, double radius);
+// The point at an angle from a centre; degrees, counter-clockwise as seen.
+QPointF Polar(QPointF centre, double radius, double degrees);
+QPainterPath Arc(QPointF centre, double radius, double fromDegrees, double toDegrees);
+
+class Sketch {
+ public:
+  explicit Sketch(QPainter &canvas) : painter(canvas) {}
+
+  void Body(const QPainterPath &outline, Material material);
+  void Body(const QPolygonF &corners, Material material) { Body(Polyline(corners), material); }
+  // A pale area in a stroke's colour.
+  void Tint(const QPainterPath &outline, Stroke stroke);
+  // Seen from the side, up to the top of the picture. A ghost is where the tool was or will be.
+  void Tool(QPointF tip, double width, ToolTip shape = ToolTip::Flat, bool ghost = false);
+
+  // With arrows at these shares of its length; 1 is its end.
+  void Path(const QPainterPath &path, Stroke stroke, std::initializer_list<double> arrows = {});
+  void Line(QPointF from, QPointF to, Stroke stroke, std::initializer_list<double> arrows = {});
+  void Arrow(QPointF at, QPointF direction, Stroke stroke);
+  void Start(QPointF at, Stroke stroke);
+  void Dot(QPointF at);
+
+  // The letter stands `aside` from the middle of the line.
+  void Measure(QPointF from, QPointF to, const QString &letter, QPointF aside);
+  void Radius(QPointF centre, QPointF rim, const QString &letter, QPointF aside);
+  void Angle(QPointF apex, double radius, double fromDegrees, double toDegrees, const QString &letter);
+  // Carries an edge out to its measure.
+  void Witness(QPointF from, QPointF to);
+  // Centred on the point.
+  void Letter(QPointF at, const QString &letter);
+  // A word or two, shrunk when wider than `room`; `side` is Qt::AlignLeft, AlignHCenter or AlignRight.
+  void Caption(QPointF at, const QString &text, Qt::Alignment side, double room);
+  // A place in an order.
+  void Badge(QPointF at, int number);
+
+ private:
+  void Head(QPointF tip, QPointF direction, double length, const QColor &color);
+  void Write(QPointF at, const QString &text, double height, bool bold, const QColor &color);
+
+  QPainter &painter;
+};

@@ -1,0 +1,175 @@
+#include "dialogs/pictures/entries.h"
+
+#include <cmath>
+
+#include "cfiles/base/vec3.h"
+#include "classlib/Language.h"
+#include "dialogs/codes.h"
+
+namespace {
+
+constexpr double kLeft = 14, kRight = 226, kGround = 112;
+constexpr double kLevel = 98, kRampTop = 24;  // of the side views of a ramp
+
+QPolygonF Box(double left, double top, double right, double bottom) {
+  return {{left, top}, {right, top}, {right, bottom}, {left, bottom}};
+}
+
+void DrawSlab(Sketch &sketch, double top) {
+  sketch.Body(Box(kLeft, top, kRight, kLevel + 4), Material::Stock);
+  sketch.Body(Box(kLeft, kLevel + 4, kRight, kGround), Material::Part);
+}
+
+void DrawRampHeight(Sketch &sketch, QPointF top, QPointF bottom) {
+  constexpr double kAt = 38;
+  sketch.Witness(top, {kAt - 3, top.y()});
+  sketch.Witness(bottom, {kAt - 3, bottom.y()});
+  sketch.Measure({kAt, top.y()}, {kAt, bottom.y()}, "H", {-10, 0});
+}
+
+void DrawVerticalEntry(Sketch &sketch) {
+  constexpr QPointF kFrom{100, 44}, kTo{100, kLevel};
+  DrawSlab(sketch, 64);
+  sketch.Tool(kFrom, 22);
+  sketch.Line(kTo, {216, kLevel}, Stroke::Cut, {0.6});
+  sketch.Line(kFrom, kTo, Stroke::Chosen, {0.65});
+  for (const QPointF &end : {kFrom, kTo}) sketch.Witness(end, {71, end.y()});
+  sketch.Measure({74, kFrom.y()}, {74, kTo.y()}, "D", {-10, 0});
+}
+
+void DrawLinearRamp(Sketch &sketch) {
+  constexpr double kNear = 62, kFar = 150, kFall = (kLevel - kRampTop) / 3;
+  constexpr QPointF kStart{kNear, kRampTop}, kEnd{kFar, kLevel};
+  DrawSlab(sketch, 38);
+  DrawRampHeight(sketch, kStart, kEnd);
+  sketch.Line(kEnd, {216, kLevel}, Stroke::Cut, {0.6});
+  sketch.Path(Polyline({kStart, {kFar, kRampTop + kFall}, {kNear, kLevel - kFall}, kEnd}), Stroke::Chosen,
+              {0.2, 0.5, 0.86});
+  sketch.Witness(kStart, {kNear, 12});
+  sketch.Witness({kFar, kRampTop + kFall}, {kFar, 12});
+  sketch.Measure({kNear, 15}, {kFar, 15}, "D", {0, -7});
+  sketch.Angle(kEnd, 62, 180 - std::atan2(kFall, kFar - kNear) * kDegreesPerRadian, 180, "A");
+  sketch.Start(kStart, Stroke::Chosen);
+}
+
+void DrawHelixRamp(Sketch &sketch) {
+  constexpr double kAxis = 124, kRadius = 46, kTilt = 8, kTurns = 2.25, kTop = kRampTop + 4;
+  constexpr int kPieces = 120;
+  QPolygonF helix;
+  for (int i = 0; i <= kPieces; ++i) {
+    const double done = static_cast<double>(i) / kPieces, turn = kTwoPi * kTurns * (done - 1);
+    helix << QPointF(kAxis + kRadius * std::sin(turn), std::lerp(kTop, kLevel - kTilt, done) + kTilt * std::cos(turn));
+  }
+  DrawSlab(sketch, 38);
+  DrawRampHeight(sketch, helix.first(), helix.last());
+  sketch.Line({kAxis, 10}, helix.last(), Stroke::Guide);
+  sketch.Line(helix.last(), {216, kLevel}, Stroke::Cut, {0.7});
+  sketch.Path(Polyline(helix), Stroke::Chosen, {0.14, 0.58});
+  sketch.Witness({kAxis + kRadius, 12}, {kAxis + kRadius, 44});
+  sketch.Measure({kAxis, 15}, {kAxis + kRadius, 15}, "R", {0, -7});
+  const QPointF slope = helix[kPieces * 5 / 9];  // a whole turn before the end, where the helix is seen square on
+  sketch.Witness(slope, slope + QPointF(84, 0));
+  sketch.Witness(slope, Polar(slope, 86, -11));
+  sketch.Angle(slope, 76, -11, 0, "A");
+  sketch.Start(helix.first(), Stroke::Chosen);
+}
+
+// A view from the front, above and right: y leads into the picture.
+QPointF Oblique(const Vec3 &point) { return {point.x + 0.5 * point.y, kLevel + 2 - 0.42 * point.y - point.z}; }
+
+QPainterPath OnFloor(const QPainterPath &plan) {
+  const QPointF origin = Oblique({}), depth = Oblique({0, 1, 0}) - origin;
+  return QTransform(1, 0, depth.x(), depth.y(), origin.x(), origin.y()).map(plan);
+}
+
+void DrawFloor(Sketch &sketch) { sketch.Body(OnFloor(Polyline(Box(kLeft + 6, -20, 176, 104))), Material::Stock); }
+
+void DrawPathRamp(Sketch &sketch) {
+  constexpr double kHeight = 52;
+  constexpr int kPieces = 60;
+  const QPainterPath under = OnFloor(Rounded({{96, 84}, {40, 84}, {40, 0}, {136, 0}}, 24));
+  QPolygonF ramp, shadow;
+  for (int i = 0; i <= kPieces; ++i) {
+    const double done = static_cast<double>(i) / kPieces;
+    shadow.prepend(under.pointAtPercent(under.percentAtLength(done * under.length())));
+    ramp << shadow.first() - QPointF(0, kHeight * (1 - done));
+  }
+  DrawFloor(sketch);
+  sketch.Path(OnFloor(RoundedBox({40, 0, 120, 84}, 24)), Stroke::Cut);
+  sketch.Arrow(Oblique({160, 46, 0}), Oblique({0, 1, 0}) - Oblique({}), Stroke::Cut);
+  QPainterPath curtain = Polyline(ramp + shadow);
+  curtain.setFillRule(Qt::WindingFill);
+  sketch.Tint(curtain, Stroke::Chosen);
+  sketch.Path(Polyline(ramp), Stroke::Chosen, {0.15, 0.5, 0.88});
+  for (const QPointF &end : {ramp.first(), shadow.last()}) sketch.Witness(end, end + QPointF(17, 0));
+  sketch.Measure(ramp.first() + QPointF(14, 0), shadow.last() + QPointF(14, 0), "H", {10, 0});
+  sketch.Angle(ramp.last(), 56, QLineF(ramp.last(), ramp[kPieces - 10]).angle(), 180, "A");
+  sketch.Start(ramp.first(), Stroke::Chosen);
+}
+
+}  // namespace
+
+void DrawMaterialEntry(Sketch &sketch, std::int32_t kind) {
+  switch (kind) {
+    case kPathRamp: return DrawPathRamp(sketch);
+    case kLinearRamp: return DrawLinearRamp(sketch);
+    case kHelixRamp: return DrawHelixRamp(sketch);
+    default: return DrawVerticalEntry(sketch);
+  }
+}
+
+void DrawAirEntry(Sketch &sketch, std::int32_t kind) {
+  constexpr double kEdge = 128, kCut = 84;
+  constexpr QPointF kPassStart{kEdge - 11, kCut};
+  sketch.Body(Box(kEdge, 56, kRight, kGround), Material::Stock);
+  sketch.Body(Box(160, 96, kRight, kGround), Material::Part);
+  const QPointF from = kind == kVerticalEngage ? QPointF(kPassStart.x(), 40) : QPointF(44, kCut);
+  sketch.Tool(from, 22);
+  sketch.Line(kPassStart, {216, kCut}, Stroke::Cut, {0.6});
+  sketch.Line(from, kPassStart, Stroke::Chosen, {0.6});
+  const QPointF aside = kind == kVerticalEngage ? QPointF(-26, 0) : QPointF(0, 14);
+  for (const QPointF &end : {from, kPassStart}) sketch.Witness(end, end + 1.15 * aside);
+  sketch.Measure(from + aside, kPassStart + aside, "D", aside * 10 / aside.manhattanLength());
+}
+
+void DrawTransfer(Sketch &sketch, std::int32_t kind) {
+  constexpr double kPlane = 20, kWallTop = 66, kFloor = 100, kCut = 96, kUp = 80, kDown = 160;
+  const double height = kind == kSkimTransfer ? kWallTop - 20 : kPlane;
+  sketch.Body({{kLeft, kGround},
+               {kLeft, kFloor},
+               {96, kFloor},
+               {96, kWallTop},
+               {144, kWallTop},
+               {144, kFloor},
+               {kRight, kFloor},
+               {kRight, kGround}},
+              Material::Part);
+  sketch.Line({kLeft, kPlane}, {kRight, kPlane}, Stroke::Guide);
+  sketch.Caption({kRight, kPlane - 8}, tr("Clearance Plane"), Qt::AlignRight, kRight - kLeft);
+  sketch.Line({24, kCut}, {kUp, kCut}, Stroke::Cut, {0.5});
+  sketch.Line({kDown, kCut}, {216, kCut}, Stroke::Cut, {0.5});
+  const QPolygonF way{{kUp, kCut}, {kUp, height}, {kDown, height}, {kDown, kCut}};
+  sketch.Path(Polyline(way), Stroke::Chosen, {0.16, 0.44, 0.84});
+  if (kind == kSkimTransfer) sketch.Measure({128, height + 1}, {128, kWallTop}, "C", {9, 0});
+}
+
+void DrawExit(Sketch &sketch, std::int32_t kind) {
+  constexpr QPointF kEnd{84, 98};
+  constexpr double kLength = 76, kAngle = 32, kRadius = 52;
+  sketch.Body(Box(kLeft, 104, kRight, kGround), Material::Part);
+  sketch.Line({kLeft, kEnd.y()}, kEnd, Stroke::Cut, {0.5});
+  if (kind == kRadialRetract) {
+    const QPointF centre = kEnd - QPointF(0, kRadius), out = Polar(centre, kRadius, 0);
+    sketch.Path(Arc(centre, kRadius, -90, 0), Stroke::Chosen, {0.75});
+    sketch.Radius(centre, Polar(centre, kRadius - 1, -50), "R", {7, -6});
+    sketch.Line(out, out - QPointF(0, 34), Stroke::Air, {1});
+  } else {
+    const QPointF out = Polar(kEnd, kLength, kAngle), aside = Polar({}, 13, kAngle + 90);
+    sketch.Line(kEnd, kEnd + QPointF(kLength, 0), Stroke::Guide);
+    sketch.Line(kEnd, out, Stroke::Chosen, {0.8});
+    sketch.Angle(kEnd, 40, 0, kAngle, "A");
+    for (const QPointF &end : {kEnd, out}) sketch.Witness(end, end + 1.2 * aside);
+    sketch.Measure(kEnd + aside, out + aside, "L", 0.7 * aside);
+    sketch.Line(out, Polar(out, 60, kAngle), Stroke::Air, {1});
+  }
+}

@@ -1,0 +1,142 @@
+#include "dialogs/pictures/patterns.h"
+
+#include <algorithm>
+
+#include "dialogs/codes.h"
+
+namespace {
+
+constexpr QRectF kBlock{14, 8, 212, 104}, kPocket{23, 15, 194, 90};
+constexpr QRectF kWallPass{30, 22, 180, 76}, kIsland{84, 49, 72, 22};
+constexpr int kLineCount = 5;
+constexpr double kRingStep = 10.5;
+
+QRectF Grown(const QRectF &box, double margin) { return box.adjusted(-margin, -margin, margin, margin); }
+
+// Counter-clockwise as seen, from the middle of the lower side.
+QPolygonF Ring(const QRectF &box) {
+  const QPointF start{box.center().x(), box.bottom()};
+  return {start, box.bottomRight(), box.topRight(), box.topLeft(), box.bottomLeft(), start};
+}
+
+QPolygonF Reversed(QPolygonF points) {
+  std::ranges::reverse(points);
+  return points;
+}
+
+std::vector<QPolygonF> ClimbLines(const PatternOptions &options) {
+  const QRectF area = Grown(kWallPass, options.cleanup ? -8 : -2);
+  std::vector<QPolygonF> lines;
+  for (int i = 0; i < kLineCount; ++i) {
+    const double done = area.height() * i / (kLineCount - 1);
+    const double y = options.fromFarSide ? area.top() + done : area.bottom() - done;
+    const QPolygonF rightward{{area.left(), y}, {area.right(), y}};
+    lines.push_back(options.fromFarSide ? rightward : Reversed(rightward));
+  }
+  return lines;
+}
+
+// From the outside the material stands inside each ring, but for the first, which is cut along the wall.
+std::vector<QPolygonF> ClimbPocketRings(bool fromOutside) {
+  std::vector<QPolygonF> rings;
+  for (int level = 0; level < 4; ++level) {
+    const QPolygonF ring = Ring(Grown(kWallPass, -level * kRingStep));
+    rings.push_back(fromOutside && level > 0 ? Reversed(ring) : ring);
+  }
+  if (!fromOutside) std::ranges::reverse(rings);
+  return rings;
+}
+
+std::vector<QPolygonF> ClimbIslandRings() {
+  std::vector<QPolygonF> rings;
+  for (int level = 2; level >= 0; --level) rings.push_back(Reversed(Ring(Grown(kIsland, 7 + level * 12))));
+  return rings;
+}
+
+std::vector<QPolygonF> ClimbPasses(const PatternOptions &options) {
+  if (options.pattern == kLinearPattern) return ClimbLines(options);
+  return options.pattern == kStockOffsetPattern ? ClimbPocketRings(options.fromFarSide) : ClimbIslandRings();
+}
+
+// Mixed rings count from the wall, whose own pass stays climb.
+bool RunsAgainstClimb(const PatternOptions &options, int index, int count) {
+  if (options.direction != CutDirection::Mixed) return options.direction == CutDirection::Conventional;
+  const bool wallLast =
+      options.pattern == kPartOffsetPattern || (options.pattern == kStockOffsetPattern && !options.fromFarSide);
+  return (wallLast ? count - 1 - index : index) % 2 == 1;
+}
+
+void DrawPocket(Sketch &sketch) {
+  sketch.Body(RoundedBox(kBlock, 2), Material::Part);
+  sketch.Body(RoundedBox(kPocket, 9), Material::Floor);
+}
+
+void DrawRing(Sketch &sketch, const QPolygonF &ring, double radius, Stroke stroke) {
+  sketch.Path(Rounded(ring, radius), stroke);
+  const QPointF middle = ring.boundingRect().center(), ahead{ring[1].x() > ring[0].x() ? 1.0 : -1.0, 0};
+  const QPointF lower = ring[0] + 30 * ahead;
+  sketch.Arrow(lower, ahead, stroke);
+  sketch.Arrow(2 * middle - lower, -ahead, stroke);
+}
+
+void DrawLines(Sketch &sketch, const std::vector<QPolygonF> &lines, bool zigzag) {
+  for (std::size_t i = 1; i < lines.size(); ++i) {
+    sketch.Line(lines[i - 1].last(), lines[i].first(), zigzag ? Stroke::Cut : Stroke::Guide);
+  }
+  for (const QPolygonF &line : lines) sketch.Path(Polyline(line), Stroke::Cut, {0.25, 0.75});
+}
+
+void DrawRings(Sketch &sketch, const std::vector<QPolygonF> &rings, bool aroundIsland) {
+  for (const QPolygonF &ring : rings) {
+    DrawRing(sketch, ring, aroundIsland ? (ring.boundingRect().height() - kIsland.height()) / 2 + 3 : 3, Stroke::Cut);
+  }
+  sketch.Line(rings.front().first(), rings.back().first(), Stroke::Chosen, {1});
+}
+
+}  // namespace
+
+std::vector<QPolygonF> PatternPasses(const PatternOptions &options) {
+  std::vector<QPolygonF> passes = ClimbPasses(options);
+  const int count = static_cast<int>(passes.size());
+  for (int i = 0; i < count; ++i) {
+    if (RunsAgainstClimb(options, i, count)) passes[i] = Reversed(passes[i]);
+  }
+  return passes;
+}
+
+void DrawPattern(Sketch &sketch, const PatternOptions &options) {
+  const std::vector<QPolygonF> passes = PatternPasses(options);
+  if (options.pattern == kPartOffsetPattern) {
+    sketch.Body(RoundedBox(QRectF(40, 8, 160, 104), 2), Material::Stock);
+    sketch.Body(RoundedBox(kIsland, 3), Material::Part);
+  } else {
+    DrawPocket(sketch);
+  }
+  if (options.pattern == kLinearPattern) {
+    DrawLines(sketch, passes, options.direction == CutDirection::Mixed);
+  } else {
+    DrawRings(sketch, passes, options.pattern == kPartOffsetPattern);
+  }
+  if (options.cleanup) {
+    const QPolygonF wall = Ring(Grown(kWallPass, 1));
+    DrawRing(sketch, options.direction == CutDirection::Conventional ? Reversed(wall) : wall, 4, Stroke::Chosen);
+  }
+  sketch.Start(passes.front().first(), options.pattern == kLinearPattern ? Stroke::Cut : Stroke::Chosen);
+}
+
+void DrawCutConnections(Sketch &sketch, bool smooth) {
+  constexpr double kStep = 15;
+  DrawPocket(sketch);
+  QPointF last;
+  for (int level = 2; level >= 0; --level) {
+    const QRectF box = Grown(kWallPass, -level * kStep);
+    const QPointF joint{smooth ? 160.0 - level * 2.6 * kStep : box.center().x(), box.bottom()};
+    const QPointF reach{smooth ? 1.4 * kStep : 0, 0};
+    sketch.Path(RoundedBox(box, 4), Stroke::Cut);
+    sketch.Arrow({box.center().x(), box.top()}, {-1, 0}, Stroke::Cut);
+    QPainterPath link(last);
+    smooth ? link.cubicTo(last + reach, joint - reach, joint) : link.lineTo(joint);
+    if (!last.isNull()) sketch.Path(link, Stroke::Chosen, {0.5});
+    last = joint;
+  }
+}

@@ -1,0 +1,23 @@
+// The two parameter blocks of a milling operation, reached by byte offset as the part file has them. What can't be done
+// throws std::runtime_error.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "cfiles/machining/MopDefaults.h"
+
+struct Blocks {
+  MopCutParams cut = mop_HorizontalRoughingCutDefaults(true);
+  MopEntryExitParams entry = mop_RoughingEntryExitDefaults(true);
+
+  // "cut 280 1" or "entry 384 0.5": the field at that offset says whether it takes a double or an int32.
+  void Set(std::string_view assignment);
+  // The assignments, separated by "; ", that would make these blocks of `before`. Bits count, not values.
+  std::string ChangesSince(const Blocks &before) const;
+};
+
+template <class Block>
+std::string BytesOf(const Block &block) {
+  return {reinterpret_cast<const char *>(&block), sizeof block};
+}
