@@ -2,6 +2,7 @@
 
 #include <QLocale>
 #include <clocale>
+#include <cstdio>
 
 #include "cfiles/base/appsup.h"
 #include "cfiles/base/host.h"
@@ -11,9 +12,16 @@
 
 namespace {
 
+// Without a desktop Qt warns of things that only a desktop has.
+void PrintUnlessAboutDesktop(QtMsgType, const QMessageLogContext &, const QString &text) {
+  if (text.startsWith("This plugin does not support") || text.contains("XDG_RUNTIME_DIR")) return;
+  std::fprintf(stderr, "%s\n", qUtf8Printable(text));
+}
+
 // Qt ends the process when it finds no screen, so this has to happen before its constructor runs.
 int &WithSomeScreen(int &argc) {
   if (!Application::HasDisplay()) qputenv("QT_QPA_PLATFORM", "offscreen");
+  if (qgetenv("QT_QPA_PLATFORM") == "offscreen") qInstallMessageHandler(PrintUnlessAboutDesktop);
   return argc;
 }
 

@@ -4,6 +4,7 @@
 #include <QPushButton>
 #include <QScreen>
 #include <QScrollArea>
+#include <QStyle>
 #include <QTabBar>
 #include <algorithm>
 
@@ -31,12 +32,15 @@ class Scroller : public QScrollArea {
   PageTabs *tabs;
 };
 
+QSize FittedToScreen(QSize wanted, const QWidget &window) {
+  const QSize room = window.screen()->availableSize() - QSize(0, Em(2));  // the title bar needs some too
+  if (wanted.height() > room.height()) wanted.rwidth() += window.style()->pixelMetric(QStyle::PM_ScrollBarExtent);
+  return wanted.boundedTo(room);
+}
+
 QPushButton *AddButton(QWidget &bar, int id, const QString &text, const Action &action) {
   auto *button = new QPushButton(text);
   button->setProperty(kControlIdProperty, id);
-  button->setAutoDefault(false);
-  // A click leaves the keyboard in the field, so that Cancel doesn't make the field check its text.
-  button->setFocusPolicy(Qt::TabFocus);
   QObject::connect(button, &QPushButton::clicked, action);
   bar.layout()->addWidget(button);
   return button;
@@ -73,7 +77,7 @@ void CPropertySheet::CreateContent() {
   const QSize wanted = sizeHint();  // with every control, before a page hides some
   tabs->Open(startPage);
   UpdateApplyButton();
-  resize(wanted.boundedTo(screen()->availableSize() - QSize(0, Em(2))));  // the title bar needs room too
+  resize(FittedToScreen(wanted, *this));
   OnInitDialog();
 }
 
@@ -101,6 +105,10 @@ std::vector<CPropertyPage *> CPropertySheet::OpenPages() const {
 }
 
 bool CPropertySheet::TakePages() {
+  if (QWidget *field = focusWidget()) {  // what a page does when a field is left has to be done now
+    field->clearFocus();
+    field->setFocus();
+  }
   const std::optional<Refusal> refusal = TakeTextsOf(OpenPages());
   if (refusal) Report(*refusal);
   return !refusal;

@@ -28,6 +28,7 @@ class ControlSite {
   virtual void Clicked(const Action &change, const Action &followUp) = 0;
   virtual void Stepped(const Action &change, const Action &followUp) = 0;
   virtual void Typed(const Action &followUp) = 0;
+  virtual void Left(const Action &followUp) = 0;
 
  protected:
   ~ControlSite() = default;

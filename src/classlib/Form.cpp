@@ -2,16 +2,12 @@
 
 #include <QButtonGroup>
 #include <QLineEdit>
-#include <QScopedValueRollback>
 
 #include "classlib/PageTabs.h"
 #include "classlib/layout.h"
 #include "classlib/messages.h"
 
 namespace {
-
-// A report moves the keyboard, and a field that loses it would report the same text again.
-bool reporting = false;
 
 std::vector<Control *> ControlsOf(const Dialog &dialog) {
   std::vector<Control *> controls;
@@ -28,8 +24,6 @@ std::vector<Control *> ControlsOf(const Dialog &dialog) {
 }  // namespace
 
 void Report(const Refusal &refusal) {
-  if (reporting) return;
-  const QScopedValueRollback guard(reporting, true);
   PageTabs::Reveal(*refusal.field);
   refusal.field->setFocus();
   ShowMessage({refusal.message});
@@ -129,4 +123,10 @@ void Form::Typed(const Action &followUp) {
   if (!open) return;
   if (followUp && UpdateData(true)) followUp();
   OnChanged();
+}
+
+// No message here: the keyboard may be on its way to Cancel or to another tab, and what needs the number will ask
+// again.
+void Form::Left(const Action &followUp) {
+  if (open && !TakeTexts()) followUp();
 }

@@ -78,6 +78,7 @@ class Form : private ControlSite {
   void Clicked(const Action &change, const Action &followUp) override;
   void Stepped(const Action &change, const Action &followUp) override;
   void Typed(const Action &followUp) override;
+  void Left(const Action &followUp) override;
   void ShowChoices();
 
   Dialog description;

@@ -85,7 +85,7 @@ void Number::ConnectField(ControlSite &site) {
   const auto isReady = [this] { return IsValidNumberText(edit->text().toStdString()); };
   QObject::connect(edit, &QLineEdit::textEdited, [=, this, &site] { site.Typed(isReady() ? onEdit : nullptr); });
   QObject::connect(edit, &QLineEdit::editingFinished, [=, this, &site] {
-    if (onLeave && isReady()) site.Typed(onLeave);
+    if (onLeave && isReady()) site.Left(onLeave);
   });
 }
 

@@ -72,7 +72,6 @@ QWidget *Combo::Input() const { return widget; }
 
 QWidget *Button::Create(ControlSite &site) {
   auto *button = new QPushButton(text);
-  button->setAutoDefault(false);
   button->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
   site.Register(id, *button);
   QObject::connect(button, &QAbstractButton::clicked, [this, &site] { site.Clicked(action, {}); });

@@ -38,21 +38,23 @@ RuledHeading::RuledHeading(const QString &text) : QLabel(text.trimmed()) {
   setTextFormat(Qt::PlainText);
   setFont(Emphasised(font()));
   setForegroundRole(QPalette::PlaceholderText);
+  setContentsMargins(0, Em(0.2), 0, 0);
 }
 
 void RuledHeading::paintEvent(QPaintEvent *event) {
   QLabel::paintEvent(event);
   const int start = sizeHint().width() + Em(0.5);
-  QPainter(this).fillRect(start, height() / 2 + 1, width() - start, 1, kHairlineColor);
+  QPainter(this).fillRect(start, contentsRect().center().y() + 2, width() - start, 1, kHairlineColor);
 }
 
 GroupCard::GroupCard(const QString &title, QWidget &parent) : QWidget(&parent), body(new QVBoxLayout) {
   auto *across = new QHBoxLayout(this);
   across->setContentsMargins(title.isEmpty() ? QMargins() : QMargins(Em(0.75), Em(0.5), Em(0.5), Em(0.5)));
-  across->setSpacing(Em(1));
+  across->setSpacing(Em(0.75));
   across->addLayout(body, 1);
   body->setSpacing(Em(0.4));
   if (title.isEmpty()) return;
+  body->setContentsMargins(0, 0, Em(0.25), 0);
   setAccessibleName(title);
   heading = new QLabel(title);
   heading->setTextFormat(Qt::PlainText);

@@ -6,11 +6,17 @@
 
 #include "dialogs/SheetFrame.h"
 
-CPickPropertySheet::~CPickPropertySheet() {
-  if (SheetFrame *frame = HeldFrame()) frame->Leave(*this);
+namespace {
+
+void UpdateFrame() {
+  if (SheetFrame *frame = SheetFrame::Get()) frame->FollowSheets();
 }
 
-SheetFrame *CPickPropertySheet::HeldFrame() const { return parentWidget() ? nullptr : SheetFrame::Get(); }
+}  // namespace
+
+CPickPropertySheet::~CPickPropertySheet() {
+  if (SheetFrame *frame = SheetFrame::Get()) frame->Leave(*this);
+}
 
 void CPickPropertySheet::Create() {
   CreateContent();
@@ -19,7 +25,7 @@ void CPickPropertySheet::Create() {
 
 void CPickPropertySheet::OnInitDialog() {
   MoveToMainWindow(*this);
-  SheetFrame *frame = HeldFrame();
+  SheetFrame *frame = SheetFrame::Get();
   if (!frame) return;
   frame->Join(*this);
   create();
@@ -31,14 +37,12 @@ void CPickPropertySheet::HideForPick() {
   picking = true;
   move(pos());  // a window that was never moved would be placed anew
   hide();
-  if (SheetFrame::Get()) SheetFrame::Get()->pickLock = true;
-  if (HeldFrame()) HeldFrame()->UpdateEnabled();
+  UpdateFrame();
 }
 
 void CPickPropertySheet::FinishPick(bool picked, Vec3 point) {
   if (!std::exchange(picking, false)) return;
-  if (SheetFrame::Get()) SheetFrame::Get()->pickLock = false;
-  if (HeldFrame()) HeldFrame()->UpdateEnabled();
+  UpdateFrame();
   show();
   activateWindow();
   if (CPropertyPage *page = GetActivePage()) page->OnPickFinished(picked, point);
@@ -60,14 +64,14 @@ void CPickPropertySheet::OnCancel() {
 
 void CPickPropertySheet::CloseWith(int outcome) {
   if (std::exchange(closed, true)) return;
-  if (std::exchange(picking, false) && SheetFrame::Get()) SheetFrame::Get()->pickLock = false;
-  if (HeldFrame()) HeldFrame()->Leave(*this);
+  picking = false;
+  if (SheetFrame *frame = SheetFrame::Get()) frame->Leave(*this);
   EndDialog(outcome);
   deleteLater();
 }
 
 void CPickPropertySheet::changeEvent(QEvent *event) {
-  if (event->type() == QEvent::WindowStateChange && HeldFrame()) HeldFrame()->UpdateEnabled();
+  if (event->type() == QEvent::WindowStateChange) UpdateFrame();
   CPropertySheet::changeEvent(event);
 }
 

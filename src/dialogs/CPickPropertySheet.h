@@ -12,7 +12,6 @@
 #include "classlib/CPropertySheet.h"
 
 struct MopRecord;
-class SheetFrame;
 
 class CPickPropertySheet : public CPropertySheet {
  public:
@@ -28,7 +27,7 @@ class CPickPropertySheet : public CPropertySheet {
   void FinishPick(bool picked, Vec3 point);
   bool IsPicking() const { return picking; }
   // Whether the user may work in the main window.
-  bool IsAside() const { return picking || isMinimized(); }
+  bool LeavesFrameFree() const { return parentWidget() || picking || isMinimized(); }
 
   virtual const MopRecord *EditedOperation() const { return nullptr; }
 
@@ -43,8 +42,6 @@ class CPickPropertySheet : public CPropertySheet {
   void changeEvent(QEvent *event) override;
   void closeEvent(QCloseEvent *event) override;
   void CloseWith(int outcome);
-  // The main window, unless the sheet has a parent.
-  SheetFrame *HeldFrame() const;
 
   bool picking = false, closed = false;
 };

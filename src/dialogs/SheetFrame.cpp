@@ -55,19 +55,21 @@ void SheetFrame::closeEvent(QCloseEvent *event) {
 
 void SheetFrame::Join(CPickPropertySheet &sheet) {
   pickSheets.push_back(&sheet);
-  UpdateEnabled();
+  FollowSheets();
 }
 
 void SheetFrame::Leave(CPickPropertySheet &sheet) {
   if (std::erase(pickSheets, &sheet) == 0) return;
-  pickLock = std::ranges::any_of(pickSheets, &CPickPropertySheet::IsPicking);
-  UpdateEnabled();
+  FollowSheets();
   if (!isEnabled()) return;
   raise();
   activateWindow();
 }
 
-void SheetFrame::UpdateEnabled() { setEnabled(std::ranges::all_of(pickSheets, &CPickPropertySheet::IsAside)); }
+void SheetFrame::FollowSheets() {
+  pickLock = std::ranges::any_of(pickSheets, &CPickPropertySheet::IsPicking);
+  setEnabled(std::ranges::all_of(pickSheets, &CPickPropertySheet::LeavesFrameFree));
+}
 
 void MoveToMainWindow(QWidget &sheet) {
   if (!theFrame) return;

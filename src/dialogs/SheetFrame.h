@@ -40,22 +40,22 @@ class SheetFrame : public QMainWindow {
   void CloseSheetsOf(const MopRecord &operation);
   void CloseAllSheets();
 
+  // For the pick sheets: one opens, one ends, one has stepped aside or is back.
+  void Join(CPickPropertySheet &sheet);
+  void Leave(CPickPropertySheet &sheet);
+  void FollowSheets();
+
  protected:
   virtual void OnMopSheetRequest(MopSheetMessage message, const MopSheetRequest &request) = 0;
   // A frame that overrides it calls this first, and goes on only when the event is still accepted.
   void closeEvent(QCloseEvent *event) override;
 
  private:
-  friend class CPickPropertySheet;
-
   struct Posted {
     MopSheetMessage message;
     MopSheetRequest request;
   };
 
-  void Join(CPickPropertySheet &sheet);
-  void Leave(CPickPropertySheet &sheet);
-  void UpdateEnabled();
   void DeliverNext();
 
   std::vector<CPickPropertySheet *> pickSheets;

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <charconv>
 #include <cstring>
-#include <stdexcept>
 #include <vector>
 
 #include "cfiles/base/MStr.h"
@@ -32,9 +31,9 @@ const BlockLayout kLayouts[] = {
                                                                     312, 328, 336, 344, 352, 360, 368, 384}}};
 
 template <class Value>
-void Store(std::optional<Value> value, char *field) {
-  if (!value) throw std::runtime_error("the field can't hold that value");
-  std::memcpy(field, &*value, sizeof(Value));
+bool Store(std::optional<Value> value, char *field) {
+  if (value) std::memcpy(field, &*value, sizeof(Value));
+  return value.has_value();
 }
 
 // With as many digits as it takes to tell it from every other.
@@ -53,12 +52,13 @@ std::string FieldText(const Blocks &blocks, const BlockLayout &layout, int offse
 
 }  // namespace
 
-void Blocks::Set(std::string_view assignment) {
+bool Blocks::Set(std::string_view assignment) {
   const BlockLayout *layout = std::ranges::find(kLayouts, MStr_TakeWord(assignment), &BlockLayout::name);
   const int offset = text_ParseInt(MStr_TakeWord(assignment)).value_or(-1);
-  if (layout == std::end(kLayouts) || !layout->IsField(offset)) throw std::runtime_error("there is no such field");
+  if (layout == std::end(kLayouts) || !layout->IsField(offset)) return false;
   char *field = reinterpret_cast<char *>(this) + layout->start + offset;
-  layout->IsDouble(offset) ? Store(text_ParseDouble(assignment), field) : Store(text_ParseInt(assignment), field);
+  return layout->IsDouble(offset) ? Store(text_ParseDouble(assignment), field)
+                                  : Store(text_ParseInt(assignment), field);
 }
 
 std::string Blocks::ChangesSince(const Blocks &before) const {

@@ -1,5 +1,4 @@
-// The two parameter blocks of a milling operation, reached by byte offset as the part file has them. What can't be done
-// throws std::runtime_error.
+// The two parameter blocks of a milling operation, reached by byte offset as the part file has them.
 #pragma once
 
 #include <string>
@@ -12,7 +11,8 @@ struct Blocks {
   MopEntryExitParams entry = mop_RoughingEntryExitDefaults(true);
 
   // "cut 280 1" or "entry 384 0.5": the field at that offset says whether it takes a double or an int32.
-  void Set(std::string_view assignment);
+  // False when no field there takes the value.
+  bool Set(std::string_view assignment);
   // The assignments, separated by "; ", that would make these blocks of `before`. Bits count, not values.
   std::string ChangesSince(const Blocks &before) const;
 };

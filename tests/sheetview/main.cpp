@@ -2,7 +2,6 @@
 // came of it. What goes wrong is one line on the standard error stream and exit code 1.
 #include <QDir>
 #include <cstdio>
-#include <cstring>
 #include <stdexcept>
 
 #include "cfiles/base/MStr.h"
@@ -22,7 +21,7 @@ constexpr char kUsage[] = R"(sheetview NAME [OPTION...]
   --do "STEP; STEP..."          set cut|entry OFFSET VALUE (before the sheet opens), tab TITLE, click ID, up ID, down ID,
                                 type ID TEXT, select ID INDEX, press Generate|Save|Cancel|Escape
   --out DIR                     writes cut.bin and entry.bin
-  --shots DIR                   writes the pages as the steps leave them: 1.png, 2.png, ...; inner tabs 2-2.png
+  --shots DIR                   writes the pages as the steps leave them: 1.png, 2.png, ...; inner tabs 2-1.png, ...
   --long                        makes every label half as long again
 Without --do and --shots the sheet is yours. QT_SCALE_FACTOR=2 doubles the scale, QT_FONT_DPI=130 enlarges the font.
 NAME is one of:
@@ -67,12 +66,14 @@ void TakeOption(const std::string &option, const std::string &value, Job &job) {
 
 // Carries out the `set` steps and leaves the others.
 void ApplySets(Job &job) {
-  for (const std::string &step : SplitSteps(std::exchange(job.steps, {}))) try {
-      std::string_view words = step;
-      MStr_TakeWord(words) == "set" ? job.blocks.Set(words) : void(job.steps += step + ';');
-    } catch (const std::runtime_error &failure) {
-      throw std::runtime_error('"' + step + "\": " + failure.what());
+  for (const std::string &step : SplitSteps(std::exchange(job.steps, {}))) {
+    std::string_view words = step;
+    if (MStr_TakeWord(words) == "set") {
+      Require(job.blocks.Set(words), '"' + step + "\": no field there takes this value");
+    } else {
+      job.steps += step + ';';
     }
+  }
 }
 
 Job ReadJob(const std::vector<std::string> &words) {
@@ -95,7 +96,8 @@ Job ReadJob(const std::vector<std::string> &words) {
 class LongLabels : public QTranslator {
   QString translate(const char *context, const char *english, const char *, int) const override {
     const QString text = english, letters = QString(english).remove('&');
-    if (std::strcmp(context, "QObject") != 0 || text.endsWith('.') || text.endsWith('!')) return {};
+    const bool ours = QStringList{"QObject", "QDialog"}.contains(context);
+    if (!ours || text.endsWith('.') || text.endsWith('!')) return {};
     return text + (' ' + letters).left((letters.size() + 1) / 2);
   }
   bool isEmpty() const override { return false; }
@@ -106,18 +108,21 @@ std::string PathIn(const std::string &folder, const std::string &name) {
   return folder + '/' + name;
 }
 
-// Each page below `around`, as NAME.png; the first of inner tabs is on its host's picture.
-void Shoot(QWidget &window, QWidget &around, const std::string &folder, const std::string &prefix = {}) {
-  const QTabWidget *tabs = around.findChild<QTabWidget *>();
-  for (int index = 0; tabs && index < tabs->count(); ++index) {
-    const std::string name = prefix + text_Format("%d", index + 1);
-    PageTabs::Reveal(*tabs->widget(index));
-    if (prefix.empty()) window.resize(window.size().expandedTo(window.sizeHint()));  // whatever the screen's size
-    QApplication::processEvents();
-    const std::string path =
-        PathIn(folder, (index == 0 && !prefix.empty() ? prefix.substr(0, prefix.size() - 1) : name) + ".png");
-    Require(window.grab().save(path.c_str()), "cannot write " + path);
-    Shoot(window, *tabs->widget(index), folder, name + '-');
+void Shoot(QWidget &page, const std::string &path) {
+  PageTabs::Reveal(page);
+  page.window()->resize(page.window()->sizeHint());  // however small the screen is
+  QApplication::processEvents();
+  Require(page.window()->grab().save(path.c_str()), "cannot write " + path);
+}
+
+void ShootPages(const QWidget &window, const std::string &folder) {
+  const QTabWidget &tabs = *window.findChild<QTabWidget *>();
+  for (int index = 0; index < tabs.count(); ++index) {
+    Shoot(*tabs.widget(index), PathIn(folder, text_Format("%d.png", index + 1)));
+    const QTabWidget *inner = tabs.widget(index)->findChild<QTabWidget *>();
+    for (int sub = 0; inner && sub < inner->count(); ++sub) {
+      Shoot(*inner->widget(sub), PathIn(folder, text_Format("%d-%d.png", index + 1, sub + 1)));
+    }
   }
 }
 
@@ -131,7 +136,7 @@ void WriteBlocks(const Job &job) {
 
 int RunUnattended(Job &job) {
   const auto shoot = [&](QWidget &window) {
-    if (!job.shotFolder.empty() && window.isVisible()) Shoot(window, window, job.shotFolder);
+    if (!job.shotFolder.empty() && window.isVisible()) ShootPages(window, job.shotFolder);
   };
   const int outcome = RunModal([&] { return job.sheet(job.blocks, job.part); },
                                [&](QWidget &window) { DoSteps(window, job.steps), shoot(window); });

@@ -94,9 +94,10 @@ Status OldReader::ReadEntryExit(MopEntryExitParams &block) {
                block.engageArcRadius, block.retractKind, block.relinkRetractLength, block.retractRampLength,
                block.retractRampAngle, block.retractArcRadius, block.inMaterialEntryType,
                block.verticalApproachDistance, block.rampDistance, block.rampAngleDeg, block.inMaterialExitType,
-               block.spare232, block.inMaterialExitLength, block.inMaterialExitAngle, block.inAirType, block.extension,
-               block.inAirApproachDistance, block.spare320, block.spare328, block.spare336, block.engageSideLineLength,
-               block.engageSideArcRadius, block.retractSideLineLength, block.retractSideArcRadius, block.linkMode));
+               block.verticalApproachCopy, block.inMaterialExitLength, block.inMaterialExitAngle, block.inAirType,
+               block.extension, block.inAirApproachDistance, block.inAirTypeCopy, block.extensionCopy,
+               block.inAirApproachCopy, block.engageSideLineLength, block.engageSideArcRadius,
+               block.retractSideLineLength, block.retractSideArcRadius, block.linkMode));
   QX_TRY(Since(V3, block.helixRadius, block.rampHeight));
   QX_TRY(Since(V4, block.ownStarts, block.leadsOnEveryLevel, block.linkClearance, block.rampByPitch, block.rampAngle,
                block.rampPitch, block.helixDiameter));

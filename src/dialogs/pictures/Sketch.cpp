@@ -7,25 +7,25 @@
 
 namespace {
 
-constexpr QColor kPartFill{0xC5, 0xCE, 0xD9}, kPartEdge{0x7C, 0x8A, 0x9B}, kStockFill{0xF4, 0xE3, 0xBF},
-    kStockEdge{0xCF, 0xB1, 0x73}, kFloorFill{0xFF, 0xFF, 0xFF}, kChosenColor{0xE2, 0x62, 0x12},
+constexpr QColor kPartFill{0xC5, 0xCE, 0xD9}, kPartEdge{0x7C, 0x8A, 0x9B}, kStockFill{0xF8, 0xEC, 0xD2},
+    kStockEdge{0xCF, 0xB1, 0x73}, kChosenColor{0xE2, 0x62, 0x12}, kBehindColor{0xEE, 0xA8, 0x72},
     kToolDark{0x6B, 0x77, 0x86}, kToolLight{0xDD, 0xE3, 0xEA};
 constexpr double kHairline = 0.8, kArrowLength = 7, kMeasureArrowLength = 4.5;
 constexpr double kLetterHeight = 12, kCaptionHeight = 10;
 
-QColor ColorOf(Stroke stroke) {
-  return stroke == Stroke::Cut ? kAccentColor : stroke == Stroke::Chosen ? kChosenColor : kQuietTextColor;
+QPen PenOf(Stroke stroke) {
+  const auto pen = [](const QColor &color, double width) {
+    return QPen(color, width, Qt::SolidLine, Qt::FlatCap, Qt::RoundJoin);
+  };
+  switch (stroke) {
+    case Stroke::Cut: return pen(kAccentColor, 1.5);
+    case Stroke::Chosen: return pen(kChosenColor, 2);
+    case Stroke::ChosenBehind: return pen(kBehindColor, 1.5);
+    default: return {kQuietTextColor, kHairline, Qt::DashLine, Qt::FlatCap};
+  }
 }
 
-QPen PenOf(Stroke stroke) {
-  const double width = stroke == Stroke::Chosen ? 2
-                       : stroke == Stroke::Cut  ? 1.5
-                       : stroke == Stroke::Air  ? 1.2
-                                                : kHairline;
-  QPen pen(ColorOf(stroke), width, Qt::SolidLine, Qt::FlatCap, Qt::RoundJoin);
-  if (stroke == Stroke::Air || stroke == Stroke::Guide) pen.setDashPattern({3.5 / width, 2.5 / width});
-  return pen;
-}
+QColor ColorOf(Stroke stroke) { return PenOf(stroke).color(); }
 
 QPointF Unit(QPointF vector) { return vector / std::hypot(vector.x(), vector.y()); }
 
@@ -86,9 +86,7 @@ QPainterPath Arc(QPointF centre, double radius, double fromDegrees, double toDeg
 void Sketch::Body(const QPainterPath &outline, Material material) {
   QPainterPath closed = outline;
   closed.closeSubpath();
-  painter.fillPath(closed, material == Material::Part    ? kPartFill
-                           : material == Material::Stock ? kStockFill
-                                                         : kFloorFill);
+  painter.fillPath(closed, material == Material::Part ? kPartFill : kStockFill);
   painter.strokePath(closed, QPen(material == Material::Stock ? kStockEdge : kPartEdge, kHairline));
 }
 

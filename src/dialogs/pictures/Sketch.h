@@ -1,7 +1,7 @@
 // Sketch: the pens and figures of all machining pictures, so that they speak one language.
 //
 // The part is grey and material still to be cut is sand. Cuts are blue, with arrows and a dot where they start; the
-// move that a choice is about is orange; moves through the air are dashed. Measures are thin and dark and carry the
+// move that a choice is about is orange; guides and ways back are dashed. Measures are thin and dark and carry the
 // letter of their field. Coordinates are those of kPictureCanvas: 240 by 120, y down.
 #pragma once
 
@@ -9,8 +9,8 @@
 #include <QPainterPath>
 #include <initializer_list>
 
-enum class Material { Part, Stock, Floor };
-enum class Stroke { Cut, Chosen, Air, Guide };
+enum class Material { Part, Stock };
+enum class Stroke { Cut, Chosen, ChosenBehind, Guide };
 enum class ToolTip { Flat, Ball };
 
 QPainterPath Polyline(const QPolygonF &points);

@@ -45,33 +45,39 @@ void DrawLinearRamp(Sketch &sketch) {
   sketch.Line(kEnd, {216, kLevel}, Stroke::Cut, {0.6});
   sketch.Path(Polyline({kStart, {kFar, kRampTop + kFall}, {kNear, kLevel - kFall}, kEnd}), Stroke::Chosen,
               {0.2, 0.5, 0.86});
-  sketch.Witness(kStart, {kNear, 12});
-  sketch.Witness({kFar, kRampTop + kFall}, {kFar, 12});
-  sketch.Measure({kNear, 15}, {kFar, 15}, "D", {0, -7});
+  sketch.Witness(kStart, {kNear, 13});
+  sketch.Witness({kFar, kRampTop + kFall}, {kFar, 13});
+  sketch.Measure({kNear, 16}, {kFar, 16}, "D", {0, -7});
   sketch.Angle(kEnd, 62, 180 - std::atan2(kFall, kFar - kNear) * kDegreesPerRadian, 180, "A");
   sketch.Start(kStart, Stroke::Chosen);
 }
 
+// Seen square on, so that its slope is true where it crosses the axis.
 void DrawHelixRamp(Sketch &sketch) {
-  constexpr double kAxis = 124, kRadius = 46, kTilt = 8, kTurns = 2.25, kTop = kRampTop + 4;
-  constexpr int kPieces = 120;
-  QPolygonF helix;
-  for (int i = 0; i <= kPieces; ++i) {
-    const double done = static_cast<double>(i) / kPieces, turn = kTwoPi * kTurns * (done - 1);
-    helix << QPointF(kAxis + kRadius * std::sin(turn), std::lerp(kTop, kLevel - kTilt, done) + kTilt * std::cos(turn));
-  }
+  constexpr double kAxis = 108, kRadius = 42, kTurns = 2.25, kFall = (kLevel - kRampTop) / kTurns;
+  const auto at = [&](double turnsLeft) {
+    return QPointF(kAxis - kRadius * std::sin(kTwoPi * turnsLeft), kLevel - kFall * turnsLeft);
+  };
+  const auto piece = [&](double from, double to) {
+    constexpr int kPieces = 24;
+    QPolygonF points;
+    for (int i = 0; i <= kPieces; ++i) points << at(std::lerp(from, to, static_cast<double>(i) / kPieces));
+    return Polyline(points);
+  };
   DrawSlab(sketch, 38);
-  DrawRampHeight(sketch, helix.first(), helix.last());
-  sketch.Line({kAxis, 10}, helix.last(), Stroke::Guide);
-  sketch.Line(helix.last(), {216, kLevel}, Stroke::Cut, {0.7});
-  sketch.Path(Polyline(helix), Stroke::Chosen, {0.14, 0.58});
-  sketch.Witness({kAxis + kRadius, 12}, {kAxis + kRadius, 44});
-  sketch.Measure({kAxis, 15}, {kAxis + kRadius, 15}, "R", {0, -7});
-  const QPointF slope = helix[kPieces * 5 / 9];  // a whole turn before the end, where the helix is seen square on
-  sketch.Witness(slope, slope + QPointF(84, 0));
-  sketch.Witness(slope, Polar(slope, 86, -11));
-  sketch.Angle(slope, 76, -11, 0, "A");
-  sketch.Start(helix.first(), Stroke::Chosen);
+  sketch.Tint(Polyline(Box(kAxis - kRadius, kRampTop, kAxis + kRadius, kLevel)), Stroke::Chosen);
+  DrawRampHeight(sketch, at(kTurns), at(0));
+  sketch.Line({kAxis, 12}, at(0), Stroke::Guide);
+  sketch.Line(at(0), {216, kLevel}, Stroke::Cut, {0.7});
+  const double slope = -std::atan2(kFall, kTwoPi * kRadius) * kDegreesPerRadian;
+  for (const double degrees : {0.0, slope}) sketch.Witness(at(1), Polar(at(1), 96, degrees));
+  sketch.Angle(at(1), 90, slope, 0, "A");
+  for (const double from : {1.75, 0.75}) sketch.Path(piece(from, from - 0.5), Stroke::ChosenBehind);
+  for (const double from : {2.25, 1.25}) sketch.Path(piece(from, from - 0.5), Stroke::Chosen, {0.3});
+  sketch.Path(piece(0.25, 0), Stroke::Chosen);
+  sketch.Witness({kAxis + kRadius, 13}, {kAxis + kRadius, kRampTop});
+  sketch.Measure({kAxis, 16}, {kAxis + kRadius, 16}, "R", {0, -7});
+  sketch.Start(at(kTurns), Stroke::Chosen);
 }
 
 // A view from the front, above and right: y leads into the picture.
@@ -105,6 +111,17 @@ void DrawPathRamp(Sketch &sketch) {
   sketch.Measure(ramp.first() + QPointF(14, 0), shadow.last() + QPointF(14, 0), "H", {10, 0});
   sketch.Angle(ramp.last(), 56, QLineF(ramp.last(), ramp[kPieces - 10]).angle(), 180, "A");
   sketch.Start(ramp.first(), Stroke::Chosen);
+}
+
+// A straight move that leaves `from` at an angle to the x axis, with its L and A.
+void DrawAngledMove(Sketch &sketch, QPointF from) {
+  constexpr double kLength = 70, kAngle = 40;
+  const QPointF to = Polar(from, kLength, kAngle), aside = Polar({}, 12, kAngle + 90);
+  sketch.Line(from, from + QPointF(kLength - 10, 0), Stroke::Guide);
+  sketch.Line(from, to, Stroke::Chosen, {1});
+  sketch.Angle(from, 32, 0, kAngle, "A");
+  for (const QPointF &end : {from, to}) sketch.Witness(end, end + 1.25 * aside);
+  sketch.Measure(from + aside, to + aside, "L", 0.75 * aside);
 }
 
 }  // namespace
@@ -153,23 +170,21 @@ void DrawTransfer(Sketch &sketch, std::int32_t kind) {
   if (kind == kSkimTransfer) sketch.Measure({128, height + 1}, {128, kWallTop}, "C", {9, 0});
 }
 
+// The retract turns away from the wall and is seen from above; the departure rises and is seen from the side.
 void DrawExit(Sketch &sketch, std::int32_t kind) {
-  constexpr QPointF kEnd{84, 98};
-  constexpr double kLength = 76, kAngle = 32, kRadius = 52;
-  sketch.Body(Box(kLeft, 104, kRight, kGround), Material::Part);
+  constexpr double kRadius = 52, kMiddle = 120, kGap = 6, kRoom = kMiddle - kGap - kLeft;
+  constexpr QPointF kEnd{46, 96}, kCentre{kEnd.x(), kEnd.y() - kRadius};
+  sketch.Body(Box(kLeft, 103, kMiddle - kGap, kGround), Material::Part);
+  sketch.Caption({kLeft, 14}, tr("Retract (top view)"), Qt::AlignLeft, kRoom);
   sketch.Line({kLeft, kEnd.y()}, kEnd, Stroke::Cut, {0.5});
   if (kind == kRadialRetract) {
-    const QPointF centre = kEnd - QPointF(0, kRadius), out = Polar(centre, kRadius, 0);
-    sketch.Path(Arc(centre, kRadius, -90, 0), Stroke::Chosen, {0.75});
-    sketch.Radius(centre, Polar(centre, kRadius - 1, -50), "R", {7, -6});
-    sketch.Line(out, out - QPointF(0, 34), Stroke::Air, {1});
+    sketch.Path(Arc(kCentre, kRadius, -90, 0), Stroke::Chosen, {1});
+    sketch.Radius(kCentre, Polar(kCentre, kRadius - 1, -50), "R", {7, -6});
   } else {
-    const QPointF out = Polar(kEnd, kLength, kAngle), aside = Polar({}, 13, kAngle + 90);
-    sketch.Line(kEnd, kEnd + QPointF(kLength, 0), Stroke::Guide);
-    sketch.Line(kEnd, out, Stroke::Chosen, {0.8});
-    sketch.Angle(kEnd, 40, 0, kAngle, "A");
-    for (const QPointF &end : {kEnd, out}) sketch.Witness(end, end + 1.2 * aside);
-    sketch.Measure(kEnd + aside, out + aside, "L", 0.7 * aside);
-    sketch.Line(out, Polar(out, 60, kAngle), Stroke::Air, {1});
+    DrawAngledMove(sketch, kEnd);
   }
+  sketch.Body(Box(kMiddle + kGap, 103, kRight, kGround), Material::Part);
+  sketch.Caption({kMiddle + kGap, 14}, tr("Departure (side view)"), Qt::AlignLeft, kRoom + kGap);
+  sketch.Line({kMiddle + kGap, kEnd.y()}, {156, kEnd.y()}, Stroke::ChosenBehind);
+  DrawAngledMove(sketch, {156, kEnd.y()});
 }

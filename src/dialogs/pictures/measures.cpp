@@ -106,7 +106,8 @@ void DrawLevelRange(Sketch &sketch) {
       {{kLeft, kGround}, {kLeft, 18}, {44, 18}, {58, kFlat}, {104, kFlat}, {120, 102}, {kEnd, 102}, {kEnd, kGround}},
       Material::Part);
   const auto wall = [&](double y) { return y <= kFlat ? 47 + (y - 18) * 0.35 : 107 + (y - kFlat) * 0.36; };
-  for (const double y : {kTop, kTop + (kBottom - kTop) / 3, kTop + (kBottom - kTop) * 2 / 3, kBottom}) {
+  sketch.Line({wall(kTop), kTop}, {kEnd, kTop}, Stroke::Guide);
+  for (const double y : {kTop + (kBottom - kTop) / 3, kTop + (kBottom - kTop) * 2 / 3, kBottom}) {
     sketch.Line({wall(y), y}, {kEnd, y}, Stroke::Cut);
   }
   sketch.Line({wall(kFlat), kFlat}, {kEnd, kFlat}, Stroke::Chosen);
@@ -133,17 +134,13 @@ void DrawLevelOrder(Sketch &sketch, bool depthFirst) {
 }
 
 void DrawCornerRounding(Sketch &sketch) {
-  constexpr double kRadius = 38, kInner = 22;
-  constexpr QPointF kCorner{184, 34}, kCentre{kCorner.x() - kRadius, kCorner.y() + kRadius};
-  sketch.Body({{kLeft, 8},
-               {kRight, 8},
-               {kRight, kGround},
-               {kCorner.x() + kInner, kGround},
-               {kCorner.x() + kInner, 20},
-               {kLeft, 20}},
+  constexpr double kRadius = 48, kTop = 8;
+  constexpr QPointF kWall{208, 20}, kCorner{190, 38}, kCentre{kCorner.x() - kRadius, kCorner.y() + kRadius};
+  sketch.Body({{kLeft, kTop}, {kRight, kTop}, {kRight, kGround}, {kWall.x(), kGround}, kWall, {kLeft, kWall.y()}},
               Material::Part);
+  sketch.Body(QPolygonF(QRectF(QPointF(kLeft, kGround), kWall)), Material::Stock);
   sketch.Path(Polyline({{kCentre.x(), kCorner.y()}, kCorner, {kCorner.x(), kCentre.y()}}), Stroke::Guide);
-  sketch.Line({kCorner.x(), kGround}, {kCorner.x(), kCentre.y()}, Stroke::Cut, {0.45});
+  sketch.Line({kCorner.x(), kGround}, {kCorner.x(), kCentre.y()}, Stroke::Cut, {0.5});
   sketch.Line({kCentre.x(), kCorner.y()}, {kLeft, kCorner.y()}, Stroke::Cut, {0.5});
   sketch.Path(Arc(kCentre, kRadius, 0, 90), Stroke::Chosen);
   sketch.Radius(kCentre, Polar(kCentre, kRadius - 1, 45), "r", {-7, -6});

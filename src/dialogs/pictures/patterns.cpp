@@ -7,7 +7,7 @@
 namespace {
 
 constexpr QRectF kBlock{14, 8, 212, 104}, kPocket{23, 15, 194, 90};
-constexpr QRectF kWallPass{30, 22, 180, 76}, kIsland{84, 49, 72, 22};
+constexpr QRectF kWallPass{30, 22, 180, 76}, kIsland{66, 48, 108, 24};
 constexpr int kLineCount = 5;
 constexpr double kRingStep = 10.5;
 
@@ -49,7 +49,7 @@ std::vector<QPolygonF> ClimbPocketRings(bool fromOutside) {
 
 std::vector<QPolygonF> ClimbIslandRings() {
   std::vector<QPolygonF> rings;
-  for (int level = 2; level >= 0; --level) rings.push_back(Reversed(Ring(Grown(kIsland, 7 + level * 12))));
+  for (int level = 2; level >= 0; --level) rings.push_back(Reversed(Ring(Grown(kIsland, 8 + level * 12.5))));
   return rings;
 }
 
@@ -68,7 +68,7 @@ bool RunsAgainstClimb(const PatternOptions &options, int index, int count) {
 
 void DrawPocket(Sketch &sketch) {
   sketch.Body(RoundedBox(kBlock, 2), Material::Part);
-  sketch.Body(RoundedBox(kPocket, 9), Material::Floor);
+  sketch.Body(RoundedBox(kPocket, 9), Material::Stock);
 }
 
 void DrawRing(Sketch &sketch, const QPolygonF &ring, double radius, Stroke stroke) {
@@ -107,7 +107,7 @@ std::vector<QPolygonF> PatternPasses(const PatternOptions &options) {
 void DrawPattern(Sketch &sketch, const PatternOptions &options) {
   const std::vector<QPolygonF> passes = PatternPasses(options);
   if (options.pattern == kPartOffsetPattern) {
-    sketch.Body(RoundedBox(QRectF(40, 8, 160, 104), 2), Material::Stock);
+    sketch.Body(RoundedBox(kBlock, 2), Material::Stock);
     sketch.Body(RoundedBox(kIsland, 3), Material::Part);
   } else {
     DrawPocket(sketch);

@@ -1,0 +1,168 @@
+#include <QBuffer>
+#include <QDir>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QPainter>
+
+#include "classlib/CPropertySheet.h"
+#include "classlib/TestApplication.h"
+#include "classlib/numbertext.h"
+#include "classlib/steps.h"
+#include "support/check.h"
+#include "support/files.h"
+
+namespace {
+
+TEST(NumberText, OnlyPlainDecimalNumbersAreRead) {
+  const std::pair<const char *, double> good[] = {{" \t2.5 ", 2.5}, {"-3", -3},      {"+4.", 4},
+                                                  {".5", 0.5},      {"1e-05", 1e-5}, {"0.0", 0}};
+  for (const auto &[text, value] : good) EXPECT_EQ(ReadNumberText(text), value) << text;
+  for (const char *text : {"", " ", "2,5", "abc", "1 2", ".0", "-0", "inf", "nan", "0x10", "1e999", "1e-999", "1e"}) {
+    EXPECT_EQ(ReadNumberText(text), std::nullopt) << text;
+  }
+  EXPECT_EQ(ReadIntegerText(" -12 "), -12);
+  for (const char *text : {"2.5", "1e3", "3000000000", "-0"}) EXPECT_EQ(ReadIntegerText(text), std::nullopt) << text;
+}
+
+TEST(NumberText, ATextThatIsStillBeingTypedIsNotValid) {
+  for (const char *text : {" 12 ", "-3", "0.0", "12abc", "abc", ".5x"}) EXPECT_TRUE(IsValidNumberText(text)) << text;
+  for (const char *text : {"", "  ", ".", "-", "-0.0", " .0"}) EXPECT_FALSE(IsValidNumberText(text)) << text;
+}
+
+TEST(Bounds, KeepOrReplaceTheResult) {
+  EXPECT_EQ(DownWhilePositive()(0.1, 0), 0.1);
+  EXPECT_EQ(DownWhilePositive()(-2, -1), -1);
+  EXPECT_EQ(UpTo(90, BelowZeroTo(1))(89.5, 90.5), 90);
+  EXPECT_EQ(UpTo(90, BelowZeroTo(1))(0, -1), 1);
+}
+
+class SamplePage : public CPropertyPage {
+ public:
+  SamplePage() : CPropertyPage("Sample") {}
+
+  std::int32_t on = 7, count = INT32_MAX;
+  double live = 0, depth = 12.3456789;
+  std::vector<double> pushed;
+  int applied = 0;
+  mutable int drawn = 0;
+
+ private:
+  Dialog Describe() override {
+    const Group first{"First",
+                      {{Check(1, "On", on)},
+                       {Label("Live"), Number(2, live).OnEdit([this] { pushed.push_back(live); })},
+                       {Label("Depth"), Number(3, depth).Precise().OnLeave([this] { pushed.push_back(depth); })}},
+                      {Picture(4)}};
+    const Group second{"Second", {{Label("Count"), Number(5, count).Spin(6, 1, NoBound())}}};
+    return {{{first}, {second}}};
+  }
+  void UpdateControls() override {
+    Enable(5, on);
+    SetPicture(4, 1 + on);
+  }
+  Drawing FindPicture(int) const override {
+    return [this](QPainter &painter) { ++drawn, painter.fillRect(QRectF({}, kPictureCanvas), Qt::blue); };
+  }
+  void OnOK() override { ++applied; }
+};
+
+struct HelpedApplication : TestApplication {
+  QString GetHelpFilePath() const override { return TempPath("manual.chm").c_str(); }
+};
+
+struct Forms : testing::Test {
+  int Run(const std::function<void(QWidget &)> &user) {
+    sheet.AddPage(page);
+    return RunModal([&] { return sheet.DoModal(); }, [&](QWidget &window) { DoSteps(window, ""), user(window); });
+  }
+
+  const QLabel &LabelOf(const QString &text) const {
+    for (const QLabel *label : sheet.findChildren<QLabel *>()) {
+      if (label->text().remove('&') == text) return *label;
+    }
+    throw std::runtime_error("no such label");
+  }
+
+  HelpedApplication application;
+  SamplePage page;
+  CPropertySheet sheet{"Sheet"};
+};
+
+void Press(QWidget &widget, Qt::Key key) {
+  QKeyEvent event(QEvent::KeyPress, key, Qt::NoModifier);
+  QApplication::sendEvent(&widget, &event);
+}
+
+TEST_F(Forms, LabelsAndTitlesAreGreyWithTheirFields) {
+  Run([&](QWidget &window) {
+    EXPECT_EQ(page.on, 0);
+    EXPECT_FALSE(LabelOf("Count").isEnabled() || LabelOf("Second").isEnabled());
+    DoSteps(window, "click 1");
+    EXPECT_TRUE(LabelOf("Count").isEnabled() && LabelOf("Second").isEnabled());
+    EXPECT_EQ(LabelOf("Count").buddy(), FindControl(window, 5));
+  });
+}
+
+TEST_F(Forms, ApplyWaitsForAChangeAndLeavesTheSheetOpen) {
+  const int outcome = Run([&](QWidget &window) {
+    EXPECT_FALSE(FindControl(window, kIdApply)->isEnabled());
+    DoSteps(window, "click 1; press Apply");
+    EXPECT_FALSE(FindControl(window, kIdApply)->isEnabled());
+    EXPECT_EQ(page.applied, 1);
+    window.close();
+  });
+  EXPECT_EQ(outcome, kIdCancel);
+}
+
+TEST_F(Forms, LiveFieldsActOnWholeNumbersAndBeforeTheSheetEnds) {
+  Run([&](QWidget &window) {
+    EXPECT_EQ(TextOf(window, 3), "12.3456789");
+    DoSteps(window, "type 2 -0.52; type 3 8");
+    EXPECT_EQ(page.pushed, (std::vector{-0.5, -0.52}));
+    sheet.accept();
+  });
+  EXPECT_EQ(page.pushed, (std::vector{-0.5, -0.52, 8.0}));
+  EXPECT_EQ(application.TakeMessages(), Texts{});
+}
+
+TEST_F(Forms, TheKeyboardIsEnough) {
+  const int outcome = Run([&](QWidget &window) {
+    DoSteps(window, "click 1");
+    for (const int id : {2, 3, 5}) {
+      Press(*window.focusWidget(), Qt::Key_Tab);
+      EXPECT_EQ(window.focusWidget(), FindControl(window, id));
+    }
+    for (const Qt::Key key : {Qt::Key_Up, Qt::Key_Down, Qt::Key_Return}) Press(*window.focusWidget(), key);
+  });
+  EXPECT_EQ(outcome, kIdOk);
+  EXPECT_EQ(page.count, INT32_MAX - 1);
+}
+
+TEST_F(Forms, APictureIsDrawnOnceOrComesFromTheLanguageFile) {
+  QImage red(2, 1, QImage::Format_RGB32);
+  red.fill(Qt::red);
+  QBuffer png;
+  ASSERT_TRUE(red.save(&png, "PNG"));
+  InputFile file("picture 2=" + png.data().toBase64().toStdString());
+  ASSERT_OK(application.language().Read(file));
+  Run([&](QWidget &window) {
+    for (const QColor expected : {Qt::red, Qt::blue, Qt::red, Qt::blue}) {
+      DoSteps(window, "click 1");
+      const QImage shown = FindControl(window, 4)->grab().toImage();
+      EXPECT_EQ(shown.pixelColor(shown.rect().center()), expected);
+    }
+  });
+  EXPECT_EQ(page.drawn, 1);
+}
+
+TEST_F(Forms, HelpIsOfferedWhenItsPageExists) {
+  sheet.SetHelpID(1178);
+  Run([](QWidget &window) { EXPECT_EQ(FindControl(window, kIdHelp), nullptr); });
+  ASSERT_TRUE(QDir().mkpath(TempPath("manual").c_str()));
+  WriteTempFile("manual/1178.html", "<p>");
+  CPropertySheet helped("Sheet");
+  helped.SetHelpID(1178);
+  RunModal([&] { return helped.DoModal(); }, [](QWidget &window) { EXPECT_NE(FindControl(window, kIdHelp), nullptr); });
+}
+
+}  // namespace
