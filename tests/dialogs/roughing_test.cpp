@@ -180,7 +180,7 @@ TEST(RoughingPages, EveryPageFitsTheSizeThatTheSheetAsksForAtTheStart) {
     Blocks blocks;
     RunModal([&] { return KnownSheets().at(name)(blocks, kSamplePart); },
              [](QWidget &window) {
-               window.resize(window.width(), window.sizeHint().height());  // the invisible screen is low
+               QApplication::processEvents();
                QTabWidget &tabs = *window.findChild<QTabWidget *>();
                for (int index = 0; index < tabs.count(); ++index) {
                  tabs.setCurrentIndex(index);
