@@ -1,0 +1,23 @@
+(A bracket: its outline with round corners, then a bore on a helix. Millimetres.)
+G17 G90
+S12000 M3
+G0 X10 Y0 Z10
+G0 Z2
+G1 Z-3 F150
+G1 X70 F600
+G3 X80 Y10 I0 J10
+G1 Y20
+G3 X60 Y40 I-20 J0
+G1 X10
+G3 X0 Y30 I0 J-10
+G1 Y10
+G3 X10 Y0 I10 J0
+G0 Z10
+G0 X68 Y20
+G0 Z1
+G2 X52 Y20 Z-1 I-8 J0 F300
+G2 X68 Y20 Z-3 I8 J0
+G2 X52 Y20 I-8 J0
+G2 X68 Y20 I8 J0
+G0 Z10
+M5

@@ -1,0 +1,198 @@
+// CL text in both directions, the desktop mill's commands and the binary form.
+#include <gmock/gmock.h>
+
+#include "cfiles/base/appsup.h"
+#include "cfiles/base/bs.h"
+#include "cfiles/toolpath/clsarchive.h"
+#include "cfiles/toolpath/clsbuild.h"
+#include "cfiles/toolpath/clsmeasure.h"
+#include "cfiles/toolpath/clsmill.h"
+#include "cfiles/toolpath/clsread.h"
+#include "cfiles/toolpath/clsreverse.h"
+#include "cfiles/toolpath/tracer.h"
+#include "support/damage.h"
+#include "support/files.h"
+
+namespace {
+
+using testing::HasSubstr;
+
+constexpr const char *kEveryKind =
+    "MODE/UNIT,4 PPRINT/hello MOTION/START RAPID FEDRAT/MMPM,5 1,2,3 CIRCLE/1,1,3,0,0,1,1 1,0,3 PAINT/COLOR,4 DRILL 4,5,6 "
+    "CYCLE/OFF CUT ROTATE/TABLE,BAXIS,ABSOL,90,CCLW 1,2,3,0,1,0 HELIX/1,2 SPIRAL/3,4 HPARMS/1,2,3,0,0,1,4 "
+    "SPARMS/1,2,3,0,0,-1,5";
+
+TEST(AptText, Lines) {
+  const std::pair<const char *, const char *> cases[] = {
+      {"CUT 1,0,0 CUT 2,0,0 RAPID 3,0,0 CUT", "FEDRAT/MMPM,400 GOTO/1,0,0 GOTO/2,0,0 RAPID GOTO/3,0,0 FEDRAT/MMPM,400"},
+      {"1,0,0 F5 1.0000001,0,0 1,0,0,0,0,1 1,0,0", "GOTO/1,0,0 FEDRAT/5 GOTO/1,0,0,0,0,1 GOTO/1,0,0"},
+      {"MOTION/START PPRINT/OPERATION:x ZLEVEL DWELL/2", "SPINDL/RPM,9000,CLW DWELL/2"},
+      {"ROTATE/TABLE,CAXIS,INCR,45,CLW GOTO5AX/1,2,3,4,CLW,5,CCLW", "ROTABL/CAXIS,INC,45,CLW GOTO5AX/1,2,3,4,CLW,5,CCLW"}};
+  for (const auto &[outline, text] : cases) EXPECT_EQ(Terse(TextOf(*ToolpathOf(outline))), text);
+}
+
+TEST(AptText, AHelixIsItsRecordsOrItsPointsButNeverItsChords) {
+  const Owned<ClsToolpath> helix = ToolpathOf(
+      "1,0,0 HELIX/START HELIX/1,2 HPARMS/0,0,0,0,0,1,1 0,1,-1 -1,0,-2 HELIX/END -1,0,-2");
+  EXPECT_EQ(Terse(TextOf(*helix)), "GOTO/1,0,0 GOTO/0,1,-1 GOTO/-1,0,-2");
+  EXPECT_EQ(Terse(TextOf(*helix, {.helixRecords = true})), "GOTO/1,0,0 HELIX/1,2 HPARMS/0,0,0,0,0,1,1 GOTO/-1,0,-2");
+  const Deeds stroked = TraceText(TextOf(*ToolpathOf("10,0,0 HELIX/START CIRCLE/0,0,0,0,0,1,10 0,10,0 HELIX/END")));
+  EXPECT_EQ(stroked.size(), 19u);
+}
+
+TEST(AptText, Cycles) {
+  const std::tuple<int, int, int, const char *> cases[] = {
+      {100, 1, 0, "DRILL,1,IPM,8,CLEAR,4,DWELL,6"},
+      {100, 2, 0, "DRILL,DEEP,1,IPM,8,CLEAR,4,INCR,5,DWELL,6"},
+      {100, 3, 0, "DRILL,CSINK,90,1,IPM,8,CLEAR,4,DWELL,6"},
+      {100, 4, 0, "DRILL,BRKCHP,1,IPM,8,CLEAR,4,INCR,5,DWELL,6"},
+      {110, 10, 15, "TAP,UD2,LEFT,1,TPI,2,CLEAR,4,DWELL,6"},
+      {120, 5, 0, "BORE,DRAG,1,IPM,8,CLEAR,4,DWELL,6"},
+      {120, 6, 0, "BORE,NODRAG,1,IPM,8,CLEAR,4,DWELL,6,ORIENT,7"},
+      {130, 16, 0, "BORE,BACK,UD1,1,IPM,8,CLEAR,4,DWELL,6,ORIENT,7"}};
+  for (const auto &[type, subType, variant, text] : cases) {
+    const ClsCycle cycle{ClsCycleType{type}, ClsCycleSubType{subType}, ClsTapVariant{variant}, 1, 2, 3, 4, 5, 6, 7};
+    EXPECT_EQ(Terse(cls_AptCycleText(cycle, 8, 90) + "\n"), text);
+  }
+}
+
+TEST(AptText, ACommentCannotSmuggleInAMove) {
+  const Owned<ClsToolpath> toolpath = ToolpathOf("");
+  cls_AddKeyword("PPRINT", "worn\r\nGOTO/0,0,-50", *toolpath);
+  EXPECT_TRUE(TraceText(TextOf(*toolpath)).empty());
+}
+
+TEST(Writers, FailRatherThanWriteAWrongProgram) {
+  const Owned<ClsToolpath> toolpath = ToolpathOf(kEveryKind);
+  OutputFile unused;
+  EXPECT_EQ(cls_WriteAptRecords({}, *toolpath, unused), Status::NullReference);
+  EXPECT_EQ(unused.Bytes(), "");
+
+  const auto apt = [&](OutputFile &&file) { return cls_WriteAptRecords({.feeds = kTracedFeeds}, *toolpath, file); };
+  const auto mill = [&](OutputFile &&file) {
+    DesktopMillState state;
+    return cls_WriteMillRecords({}, *toolpath, state, file);
+  };
+  OutputFile full(600);
+  EXPECT_EQ(cls_WriteToolpath(*toolpath, full), Status::WriteFailed);
+  EXPECT_EQ(apt(OutputFile(100)), Status::WriteFailed);
+  EXPECT_EQ(mill(OutputFile(100)), Status::WriteFailed);
+  cls_AddGoto({0, NAN, 0}, *toolpath);
+  EXPECT_EQ(apt(OutputFile()), Status::NoValidData);
+  EXPECT_EQ(mill(OutputFile()), Status::NoValidData);
+}
+
+TEST(ClReader, Lines) {
+  const std::pair<std::string, const char *> cases[] = {
+      {"GOTO/1,2\nGOTO/1, 2,3\r\nGOTO/,,4\nGOTO/9,9,\nGOTO/9,9,9,1\nGOTO/,,x", "1,2,3 1,2,4 1,2,0"},
+      {"FEDRAT/MMPM,250\nFEDRAT/300,IPM\nFEDRAT/IPM\nFEDRAT/0.0", "F250 F300 F0"},
+      {"PAINT/COLOR,186\nPAINT/SPEED,10\nLOAD/TOOL,1\nEND-OF-PATH\nFINI", "PAINT/COLOR,186 LOAD/TOOL,1"},
+      {"HELIX/1,2\nHELIX/,3\nHELIX/1,2,3\nDWELL\nDWELL/2\nCIRCLE/1,2,3,0,0,1", "HELIX/1,2 HELIX/1,3 DWELL/2"},
+      {std::string(1023, '$') + "RAPID", ""}};
+  for (const auto &[text, outline] : cases) EXPECT_EQ(Outline(*ReadText(text)), outline);
+}
+
+TEST(ClReader, FillsTheHeaderInAnyLocale) {
+  const CommaLocale comma;
+  const Owned<ClsToolpath> read =
+      ReadText("TOOL\n\n PATH/Rough,TOOL,Mill6\nTLDATA/MILL,6.5,1,20\nMSYS/1,2,3,0,1,0,0,0,1\nFEDRAT/IPM,1\nFEDRAT/2.5");
+  EXPECT_EQ(read->name + " " + read->toolName, "Rough Mill6");
+  EXPECT_EQ(read->toolRadius, 3.25);
+  EXPECT_EQ(read->msys, (CoordFrame{{1, 2, 3}, {kAxisY, kAxisZ, kAxisX}}));
+  EXPECT_EQ(TextOf(*read), "FEDRAT/IPM,1.000000\nFEDRAT/IPM,2.500000\n");
+}
+
+// Whatever was read can be worked with.
+Status Exercise(ClsToolpath &toolpath) {
+  cls_ReverseToolpath(toolpath);
+  OutputFile file;
+  QX_TRY(cls_WriteAptRecords({.feeds = kTracedFeeds}, toolpath, file));
+  BoundingBox box;
+  return cls_GetBoundingBox(toolpath, box);
+}
+
+TEST(ClReader, SurvivesDamage) {
+  const std::string text = TextOf(*ToolpathOf(kEveryKind), {.feeds = kTracedFeeds, .helixRecords = true});
+  ExpectSurvivesDamage("TOOL\nP/a,TOOL,b\nROTATE/T,AAXIS,ABSOL 9,CLW\n" + text, [](InputFile &file) {
+    Owned<ClsToolpath> toolpath;
+    EXPECT_OK(cls_ReadClText(file, toolpath));
+    return Exercise(*toolpath);
+  });
+}
+
+std::string MillText(std::string_view outline, const DesktopMillSettings &settings = {.feeds = kTracedFeeds}) {
+  OutputFile file;
+  DesktopMillState state;
+  EXPECT_OK(cls_WriteMillRecords(settings, *ToolpathOf(outline), state, file));
+  return Terse(file.Bytes());
+}
+
+TEST(DesktopMill, MovesFeedsAndHoles) {
+  EXPECT_EQ(MillText("F250.2 F250.7 0.29,0.57,1.15 RAPID TRANSFER 1.234,-0.5,2"),
+            "V250;F250; Z29,57,115; V3000;F3000; Z123,-50,200;");
+  EXPECT_EQ(MillText("PLUNGE 0,0,9 DRILL 0,0,0 1,0,0 CYCLE/OFF 1,0,-1"),
+            "V120;F120; Z0,0,900; V3000;F3000 Z0,0,200 V400;F400 Z0,0,-500 Z0,0,200 "
+            "V3000;F3000 Z100,0,200 Z100,0,200 V400;F400 Z100,0,-500 Z100,0,200 V120;F120; Z100,0,-100;");
+  EXPECT_EQ(MillText("DRILL 1,1,0", {}), "Z100,100,200 Z100,100,-500 Z100,100,200");
+  EXPECT_THAT(MillText("10,0,0 CIRCLE/0,0,0,0,0,-1,10 -10,0,0"), HasSubstr("Z0,-1000,0;"));
+}
+
+TEST(DesktopMill, TheFourthAxisTurnsTheShortWayThroughZero) {
+  EXPECT_EQ(MillText("1,3,5,0,0.6,0.8 2,0,6,0,0,1 3,-3,5,0,-0.6,0.8", {.fourthAxis = ClsRotaryLine{{0, 0, 1}, kAxisX}}),
+            "!ZE A36.9 !ZE X100 Y0 Z600; !ZE X100 Z600 A36.9; !ZE X200 Z600 A0.0; !ZE X300 Z600 A-36.9;");
+}
+
+TEST(DesktopMill, SpindleCodesAndTableRotation) {
+  OutputFile file;
+  DesktopMillState state;
+  for (const double speed : {3000.0, 3001.0, 3001.5, 11400.0, -12000.0}) ASSERT_OK(cls_WriteMillSpindle(speed, state, file));
+  ASSERT_OK(cls_WriteTableRotation(*ToolpathOf("1,2,3 ROTATE/T,AAXIS,ABSOL,90,CLW ROTATE/T,BAXIS,INCR,5,CLW"), 100, file));
+  EXPECT_EQ(Terse(file.Bytes()), "!RC0; !RC1; !RC14; !RC15; !ZM0; !ZEX100Y200; !ZE A-90.000; !ZEY0; !ZE B0.000; !ZEX0;");
+}
+
+std::string Saved(const ClsToolpath &toolpath) {
+  OutputFile file;
+  EXPECT_OK(cls_WriteToolpath(toolpath, file));
+  return file.Bytes();
+}
+
+Owned<ClsToolpath> Opened(const std::string &bytes) {
+  InputFile file(bytes);
+  Owned<ClsToolpath> toolpath;
+  const Status status = cls_ReadToolpath(file, toolpath);
+  EXPECT_EQ(status, toolpath ? Status::Ok : Status::ReadFailed);
+  return toolpath;
+}
+
+TEST(BinaryToolpath, HasItsLayoutAndComesBackWhole) {
+  const Owned<ClsToolpath> toolpath = ToolpathOf(kEveryKind);
+  toolpath->name = "Op", toolpath->toolName = "Tool", toolpath->msys.origin = {1, 2, 3}, toolpath->tipAngle = 118;
+  const std::string bytes = Saved(*toolpath);
+  EXPECT_EQ(bytes.size(), 436u + 18 * 4 + 3 * 161 + 16 + 3 * 24 + 3 * 64 + 48 + 64 + 4 + 40 + 48 + 2 * 16);
+  EXPECT_EQ(bytes.substr(8, 2) + bytes.substr(360, 4) + bytes.substr(440, 6) + bytes.substr(472, 4) + bytes.substr(504, 6),
+            "OpToolUNIT,4MODEUNIT,4");
+
+  const Owned<ClsToolpath> opened = Opened(bytes);
+  EXPECT_TRUE(std::ranges::equal(opened->records, toolpath->records, cls_SameStatement)) << Outline(*opened);
+  EXPECT_EQ(Saved(*opened), bytes);
+  for (std::size_t size = 0; size < bytes.size(); ++size) ASSERT_FALSE(Opened(bytes.substr(0, size)));
+}
+
+TEST(BinaryToolpath, LogsWhatItLoses) {
+  appsup_SetLogPath(TempPath("log"));
+  const Owned<ClsToolpath> toolpath = ToolpathOf("MODE/UNIT,4 MOTION/START DWELL/1 PPRINT/" + std::string(120, 'x'));
+  toolpath->name = "Pocket";
+  EXPECT_EQ(Outline(*Opened(Saved(*toolpath))), "MODE/UNIT,4 PPRINT/" + std::string(97, 'x'));
+  EXPECT_THAT(ReadFile(TempPath("log")), HasSubstr("Pocket"));
+  appsup_SetLogPath("");
+}
+
+TEST(BinaryToolpath, SurvivesDamage) {
+  ExpectSurvivesDamage(Saved(*ToolpathOf(kEveryKind)), [](InputFile &file) {
+    Owned<ClsToolpath> toolpath;
+    QX_TRY(cls_ReadToolpath(file, toolpath));
+    return Exercise(*toolpath);
+  });
+}
+
+}  // namespace

@@ -1,0 +1,85 @@
+#include "lab/cl.h"
+
+#include <cstdio>
+#include <map>
+
+#include "cfiles/base/text.h"
+#include "cfiles/machining/CLSStepper.h"
+#include "cfiles/toolpath/ClsArc.h"
+#include "cfiles/toolpath/clsmeasure.h"
+#include "cfiles/toolpath/clsreverse.h"
+#include "cfiles/toolpath/clstransform.h"
+#include "lab/lab.h"
+
+namespace {
+
+std::string Text(const Vec3 &point) { return text_Fixed(point.x) + " " + text_Fixed(point.y) + " " + text_Fixed(point.z); }
+
+void Time(LabArguments &arguments, ClsToolpath &toolpath) {
+  const double cut = arguments.PositiveNumber("CUT"), rapid = arguments.PositiveNumber("RAPID");
+  double minutes = 0;
+  lab_Check(cls_EstimateMachiningTime(true, {cut, cut, rapid, cut}, toolpath, minutes), "time");
+  std::puts(text_Fixed(minutes).c_str());
+}
+
+void Box(LabArguments &, ClsToolpath &toolpath) {
+  BoundingBox box;
+  lab_Check(cls_GetBoundingBox(toolpath, box), "box");
+  std::puts((Text(box.min) + " " + Text(box.max)).c_str());
+}
+
+void Steps(LabArguments &, ClsToolpath &toolpath) {
+  const Owned<ClsToolpath> drilling = lab_WithCycleRecords(toolpath);
+  CLSStepper stepper = CLSStepper_Create(*drilling);
+  for (Vec3 point; CLSStepper_NextPoint(stepper, point);) std::puts(Text(point).c_str());
+  lab_Check(stepper.status, "steps");
+}
+
+void Reverse(LabArguments &, ClsToolpath &toolpath) { cls_ReverseToolpath(toolpath); }
+
+void Mirror(LabArguments &arguments, ClsToolpath &toolpath) {
+  const std::string axis = arguments.Word("X, Y or Z");
+  if (axis != "X" && axis != "Y" && axis != "Z") lab_Fail("mirror takes X, Y or Z, not \"" + axis + "\"");
+  cls_Mirror(toolpath, axis == "X" ? MirrorPlane::YZ : axis == "Y" ? MirrorPlane::XZ : MirrorPlane::XY, {});
+}
+
+void Rotate(LabArguments &arguments, ClsToolpath &toolpath) {
+  cls_Rotate(toolpath, {}, kAxisZ, arguments.Number("DEGREES") * kRadiansPerDegree);
+}
+
+void Scale(LabArguments &arguments, ClsToolpath &toolpath) {
+  const double factor = arguments.PositiveNumber("FACTOR");
+  lab_Check(cls_Scale(toolpath, {factor, factor, factor}), "scale");
+}
+
+void FitArcs(LabArguments &arguments, ClsToolpath &toolpath) {
+  lab_Check(ClsArc_FitArcs(kFitAllPlanes, arguments.PositiveNumber("TOLERANCE"), toolpath), "fitarcs");
+}
+
+struct ClVerb {
+  void (*run)(LabArguments &, ClsToolpath &);
+  bool prints = false;
+};
+
+void RunCl(LabArguments &arguments) {
+  const std::map<std::string, ClVerb> verbs = {
+      {"time", {Time, true}}, {"box", {Box, true}}, {"steps", {Steps, true}}, {"reverse", {Reverse}},
+      {"mirror", {Mirror}},   {"rotate", {Rotate}}, {"scale", {Scale}},       {"fitarcs", {FitArcs}}};
+  const Owned<ClsToolpath> toolpath = lab_ReadToolpath(arguments.Word("IN"));
+  for (bool printed = false; !printed || arguments.Left() > 0;) {
+    const std::string word = arguments.Word("OUT");
+    const auto verb = verbs.find(word);
+    if (verb == verbs.end() && arguments.Left() > 0) lab_Fail("cl has no verb \"" + word + "\"");
+    if (verb == verbs.end()) return lab_WriteToolpath(*toolpath, word);
+    verb->second.run(arguments, *toolpath);
+    printed = verb->second.prints;
+  }
+}
+
+const LabVerb kVerb{"cl", "IN [VERB ...] OUT",
+                    "works on a toolpath. IN is CL text (*.cls) or G-code; OUT is *.cls, *.prn (desktop mill) or *.svg, and not\n"
+                    "    needed after a verb that prints. Verbs: time CUT RAPID, box, steps, reverse, mirror X|Y|Z,\n"
+                    "    rotate DEGREES, scale FACTOR, fitarcs TOLERANCE",
+                    RunCl};
+
+}  // namespace

@@ -1,0 +1,61 @@
+#include <gmock/gmock.h>
+
+#include <algorithm>
+
+#include "support/check.h"
+#include "support/files.h"
+
+namespace {
+
+using testing::HasSubstr;
+
+Outcome Cl(std::vector<std::string> words) {
+  words.insert(words.begin(), {ProgramPath("lab"), "cl"});
+  return RunProgram(words);
+}
+
+std::string Converted(std::vector<std::string> words, const std::string &name) {
+  words.push_back(TempPath(name));
+  EXPECT_EQ(Cl(words).err, "");
+  return ReadFile(words.back());
+}
+
+constexpr const char *kHoles =
+    "FEDSET/CUT,80,MMPM\nFEDSET/TRANSFER,900,MMPM\nRAPID\nGOTO/1,0,10\n"
+    "CYCLE/DRILL,CSINK,90,5,IPM,80,CLEAR,2,DWELL,0\nGOTO/1,0,0\nGOTO/2,0,0\nCYCLE/OFF\nRAPID\nGOTO/2,0,10\n";
+
+TEST(LabCl, MeasuresGCodeWhicheverWayItGivesCentres) {
+  for (const std::string centre : {"I30 J0", "I10 J0"}) {
+    const std::string path = WriteTempFile("half.nc", "G0 X20 Y0\nG2 X40 Y0 F100 " + centre + "\n");
+    EXPECT_EQ(Cl({path, "time", "1", "1000", "mirror", "Y", "scale", "2", "box"}).out,
+              "0.314146\n40.000000 -20.000000 0.000000 80.000000 0.000000 0.000000\n");
+  }
+}
+
+TEST(LabCl, TextStaysTheSameWhenReadAgainOrReversedTwice) {
+  const std::string once = Converted({SourcePath("examples/bracket.nc")}, "once.cls");
+  EXPECT_EQ(Converted({TempPath("once.cls")}, "twice.cls"), once);
+  const std::string holes = WriteTempFile("holes.cls", kHoles);
+  EXPECT_EQ(Converted({holes, "reverse", "reverse"}, "back.cls"), Converted({holes}, "plain.cls"));
+}
+
+TEST(LabCl, CyclesOfTextAreDrilledEverywhere) {
+  const std::string holes = WriteTempFile("holes.cls", kHoles);
+  EXPECT_THAT(Cl({holes, "reverse", "steps"}).out, HasSubstr("2.000000 0.000000 -5.000000\n"));
+  EXPECT_THAT(Converted({holes}, "holes.prn"), HasSubstr("Z200,0,200\r\nV80;F80\r\nZ200,0,-500\r\n"));
+  EXPECT_THAT(Converted({holes}, "holes.svg"), HasSubstr("<circle"));
+}
+
+TEST(LabCl, BadInputGivesOneLine) {
+  const std::string holes = WriteTempFile("holes.cls", kHoles);
+  const std::vector<std::string> commands[] = {{TempPath("none.cls"), "box"}, {WriteTempFile("empty.cls", ""), "box"},
+                                               {holes, "reverse"},            {holes, "mirror", "W", "box"},
+                                               {holes, "dance", "box"},       {holes, TempPath("out.txt")}};
+  for (const auto &command : commands) {
+    const Outcome outcome = Cl(command);
+    EXPECT_EQ(outcome.exitCode, 1);
+    EXPECT_EQ(std::ranges::count(outcome.err, '\n'), 1) << outcome.err;
+  }
+}
+
+}  // namespace

@@ -1,0 +1,234 @@
+#include <cstdio>
+#include <map>
+
+#include "cfiles/base/MStr.h"
+#include "cfiles/base/text.h"
+#include "cfiles/machining/GCode.h"
+#include "cfiles/machining/MopProgram.h"
+#include "cfiles/toolpath/clsapt.h"
+#include "cfiles/toolpath/clscircle.h"
+#include "cfiles/toolpath/clsdisplay.h"
+#include "cfiles/toolpath/clsquery.h"
+#include "cfiles/toolpath/clsread.h"
+#include "lab/Picture.h"
+#include "lab/cl.h"
+#include "lab/lab.h"
+
+namespace {
+
+constexpr double kFeedOfLastResort = 100;
+
+Owned<ClsToolpath> CopyOf(const ClsToolpath &toolpath) {
+  Owned<ClsToolpath> copy;
+  cls_CopyToolpath(toolpath, copy);
+  return copy;
+}
+
+// The first field that is a number, after `word` if one is given.
+std::optional<double> NumberAfter(std::string_view word, std::string_view text) {
+  for (std::size_t at = text.find(word); at != std::string_view::npos; at = text.find(',', at + 1)) {
+    std::string_view field = text.substr(at + (text[at] == ',' ? 1 : word.size()));
+    if (const std::optional<double> number = text_TakeDouble(field)) return number;
+  }
+  return std::nullopt;
+}
+
+std::optional<double> NumberOfKeyword(const ClsToolpath &toolpath, std::string_view keyword, const std::string &word) {
+  const ClsRecord *record = cls_FindForward(toolpath, toolpath.records.head, [&](const ClsRecord &candidate) {
+    return candidate.IsKeyword(keyword) && candidate.keyword().text.starts_with(word + ",");
+  });
+  return record ? NumberAfter(word, record->keyword().text) : std::nullopt;
+}
+
+std::optional<double> DeclaredFeed(const ClsToolpath &toolpath, FeedClass feedClass) {
+  return NumberOfKeyword(toolpath, "FEDSET", std::string(cls_FeedClassName(feedClass)));
+}
+
+// For cuts that the program gives no feed.
+double CutFeed(const ClsToolpath &toolpath) {
+  if (const std::optional<double> declared = DeclaredFeed(toolpath, FeedClass::Cut)) return *declared;
+  for (const ClsRecord &record : toolpath.records) {
+    if (record.kind == ClsKind::Feedrate) return record.feedrate().value;
+    if (record.kind == ClsKind::Cycle && record.cycle().feed > 0) return record.cycle().feed;
+  }
+  if (cls_NeedsFeeds(toolpath)) std::fprintf(stderr, "lab: the program names no feed; cutting at %g\n", kFeedOfLastResort);
+  return kFeedOfLastResort;
+}
+
+ClsCycle ParseCycle(const std::string &text) {
+  const bool countersink = text.starts_with("DRILL,CSINK,");  // its first number is the tool's angle
+  const std::size_t first = countersink ? text.find(',', std::size("DRILL,CSINK,")) : 0;
+  return {.type = ClsCycleType::Drill,
+          .subType = ClsCycleSubType::Drill,
+          .depth = NumberAfter("", text.substr(std::min(first, text.size()))).value_or(0),
+          .feed = NumberAfter("IPM", text).value_or(0),
+          .clearance = NumberAfter("CLEAR", text).value_or(0)};
+}
+
+// How far the ends of the arcs are from lying on their circles.
+double ArcMisfit(const ClsToolpath &toolpath) {
+  double misfit = 0;
+  ClsMoveFinder finder;
+  for (const ClsRecord &record : toolpath.records) {
+    const std::optional<ClsMove> move = finder.Take(record);
+    if (!move || !move->arc) continue;
+    const ClsCircle &circle = move->arc->circle();
+    misfit += std::abs(Length(Cross(record.position() - circle.centre, circle.axis)) - circle.radius);
+  }
+  return misfit;
+}
+
+// A program does not say whether I, J and K count from the origin or from the arc's start, but its arcs tell.
+Owned<ClsToolpath> ReadGCode(const std::string &path) {
+  Owned<ClsToolpath> absolute, relative;
+  const Status status = GCode_ReadFile(path, {}, absolute);
+  if (status == Status::Ok && ArcMisfit(*absolute) == 0) return absolute;
+  if (GCode_ReadFile(path, {.centreMode = ArcCentreMode::FromStart}, relative) != Status::Ok) lab_Check(status, path);
+  return std::move(relative && (!absolute || ArcMisfit(*relative) < ArcMisfit(*absolute)) ? relative : absolute);
+}
+
+// The lines that were read are written as they stand, so text that has been through here once stays the same.
+Status WriteText(ClsToolpath &toolpath, OutputFile &file) {
+  bslist_RemoveIf([](const ClsRecord &r) { return r.IsKeyword("SEQNO") || r.kind == ClsKind::Paint; }, toolpath.records);
+  const double cutFeed = CutFeed(toolpath);
+  for (ClsRecord &record : toolpath.records) {
+    if (!record.IsMarker(MotionCode::Cut)) continue;
+    cls_ResetRecord(ClsKind::Feedrate, record);
+    record.feedrate() = {cutFeed, "MMPM"};
+  }
+  file.WriteLine("SEQNO/OFF");
+  if (ClsRecord *name = cls_FindKeyword(toolpath, nullptr, "MOPNM")) {
+    const std::string frame = cls_AptFrame(toolpath.msys);
+    bslist_InsertAfter(cls_NewRecord(ClsKind::Keyword, toolpath), *name)->keyword() = {"MSYS", frame.substr(frame.find('/') + 1)};
+  } else {
+    file.WriteLine(cls_AptFrame(toolpath.msys));
+  }
+  QX_TRY(cls_WriteAptRecords({.helixRecords = true, .spiralRecords = true}, toolpath, file));
+  file.WriteLine("FINI");
+  return file.status();
+}
+
+void MakeMarker(FeedClass feedClass, ClsRecord &record) {
+  cls_ResetRecord(ClsKind::MotionType, record);
+  record.motion() = cls_MotionCodeOfFeedClass(feedClass);
+}
+
+Status WriteMillProgram(Owned<ClsToolpath> toolpath, OutputFile &file) {
+  MopRecord operation;
+  MopFeedsSpeeds &feeds = operation.feeds.emplace();
+  feeds.spindleSpeed = NumberOfKeyword(*toolpath, "SPINDL", "RPM").value_or(DesktopMillState().lastSpindle);
+  feeds.cutFeed = CutFeed(*toolpath);
+  const std::optional<double> transferFeed = DeclaredFeed(*toolpath, FeedClass::Transfer);
+  feeds.transferFeed = transferFeed.value_or(feeds.cutFeed);
+  for (ClsRecord &record : toolpath->records) {
+    if (record.kind == ClsKind::Rapid && transferFeed) MakeMarker(FeedClass::Transfer, record);  // the mill has no rapid
+  }
+  operation.toolpath = std::move(toolpath);
+  OperationSelection operations;
+  ring_Append(operations, &operation);
+  const MachineRecord machine{.kind = MachineKind::FourAxis, .primaryAxis = kAxisX};
+  return mop_WriteMachineProgram(file, mop_MachineStepsPerUnit(true), &machine, operations);
+}
+
+// Text has no markers; a feed tells its class where a FEDSET line declares it.
+void MarkClassesByFeed(ClsToolpath &toolpath) {
+  using enum FeedClass;
+  std::map<double, FeedClass> classes;
+  for (const FeedClass feedClass : {Cut, Engage, Plunge, Approach, Retract, Depart, Transfer}) {
+    if (const std::optional<double> feed = DeclaredFeed(toolpath, feedClass)) classes.emplace(*feed, feedClass);
+  }
+  for (ClsRecord &record : toolpath.records) {
+    if (record.kind == ClsKind::Rapid) MakeMarker(Transfer, record);
+    if (record.kind == ClsKind::Feedrate) MakeMarker(classes.emplace(record.feedrate().value, Cut).first->second, record);
+  }
+}
+
+struct Stroke {
+  Pen pen;
+  std::vector<Vec3> points;
+};
+
+std::vector<Stroke> StrokesOf(const ClsToolpath &toolpath) {
+  constexpr ToolpathDisplayStyle kStyle{.retract = {0, 150, 0},
+                                        .cut = {0, 70, 220},
+                                        .arc = {0, 170, 200},
+                                        .engage = {200, 0, 200},
+                                        .transfer = {220, 0, 0},
+                                        .approach = {130, 80, 200},
+                                        .plunge = {240, 140, 0},
+                                        .departure = {130, 130, 0}};
+  const auto penOf = [&](RgbColor color) {
+    return Pen{.colour = text_Format("#%02x%02x%02x", color.red, color.green, color.blue), .dashed = color == kStyle.transfer};
+  };
+  std::vector<Stroke> strokes;
+  Pen pen = penOf(kStyle.cut);
+  HostDisplay &display = host_Table().display;
+  display.setColor = [&](RgbColor color) { pen = penOf(color); };
+  display.drawPolyline = [&](std::span<const Vec3> points) { strokes.push_back({pen, {points.begin(), points.end()}}); };
+  display.drawColoredLine = [&](DisplayColor color, const Vec3 &from, const Vec3 &to) {
+    const bool cutting = static_cast<PaintCode>(color) == PaintCode::Cut;
+    strokes.push_back({penOf(cutting ? kStyle.cut : kStyle.transfer), {from, to}});
+  };
+  const Status status = cls_DrawToolpath(kStyle, toolpath);
+  display = {};
+  lab_Check(status, "drawing");
+  return strokes;
+}
+
+// The view from the side, along +Y, stands below the one from above.
+Status WritePicture(ClsToolpath &toolpath, const std::string &path) {
+  MarkClassesByFeed(toolpath);
+  const std::vector<Stroke> strokes = StrokesOf(toolpath);
+  BoundingBox box;
+  for (const Stroke &stroke : strokes) {
+    for (const Vec3 &point : stroke.points) bbox_AddPoint(box, point);
+  }
+  const double drop = box.min.y - box.max.z - Length(bbox_Size(box)) / 10;
+  const auto fromSide = [&](const Vec3 &point) { return Vec3{point.x, point.z + drop, 0}; };
+  Picture picture;
+  for (const bool side : {false, true}) {
+    for (const auto &[pen, points] : strokes) {
+      for (std::size_t i = 1; i < points.size(); ++i) {
+        const Vec3 from = side ? fromSide(points[i - 1]) : InXY(points[i - 1]), to = side ? fromSide(points[i]) : InXY(points[i]);
+        // A plunge would not show from above.
+        if (from == to && points[i - 1].z > points[i].z && !pen.dashed) picture.Dot(to, 3, pen);
+        if (from != to) picture.Line(from, to, pen);
+      }
+    }
+  }
+  return picture.Save(path);
+}
+
+}  // namespace
+
+Owned<ClsToolpath> lab_ReadToolpath(const std::string &path) {
+  Owned<ClsToolpath> toolpath;
+  if (bs_HasExtension(path, ".cls") || bs_HasExtension(path, ".apt")) {
+    lab_Check(cls_ReadClFile(path, toolpath), path);
+  } else {
+    toolpath = ReadGCode(path);
+  }
+  if (!cls_FirstPositionRecord(*toolpath)) lab_Fail(path + " holds no moves");
+  return toolpath;
+}
+
+void lab_WriteToolpath(const ClsToolpath &toolpath, const std::string &path) {
+  if (bs_HasExtension(path, ".svg")) return lab_Check(WritePicture(*lab_WithCycleRecords(toolpath), path), path);
+  const bool text = bs_HasExtension(path, ".cls");
+  if (!text && !bs_HasExtension(path, ".prn")) lab_Fail("\"" + path + "\" is no verb, and no *.cls, *.prn or *.svg");
+  OutputFile file;
+  lab_Check(file.Open(path), path);
+  lab_Check(text ? WriteText(*CopyOf(toolpath), file) : WriteMillProgram(lab_WithCycleRecords(toolpath), file), path);
+  lab_Check(file.Commit(), path);
+}
+
+Owned<ClsToolpath> lab_WithCycleRecords(const ClsToolpath &toolpath) {
+  Owned<ClsToolpath> copy = CopyOf(toolpath);
+  for (ClsRecord &record : copy->records) {
+    if (!record.IsKeyword("CYCLE") || record.IsKeyword("CYCLE", "OFF")) continue;
+    const ClsCycle cycle = ParseCycle(record.keyword().text);
+    cls_ResetRecord(ClsKind::Cycle, record);
+    record.cycle() = cycle;
+  }
+  return copy;
+}
