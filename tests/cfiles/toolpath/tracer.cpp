@@ -109,7 +109,7 @@ class Programmer {
       switch (random.Int(0, foreign ? 2 : 7)) {
         case 0: cls_AddRapid(toolpath); break;
         case 1: cls_AddFeedrate(random.Int(1, 4) * 100, "MMPM", toolpath); break;
-        case 2: cls_AddKeyword(spindleKnown ? "SPINDL" : "PPRINT", random.Chance() ? "OFF" : "RPM,700,CLW", toolpath); break;
+        case 2: cls_AddKeyword(spindleKnown ? "SPINDL" : "INSERT", random.Chance() ? "OFF" : "RPM,700,CLW", toolpath); break;
         case 3: cls_AddRecord(ClsKind::Paint, toolpath).paint() = {"COLOR", PaintCode{random.Int(2, 8)}}; break;
         case 4: cls_AddMotionType(MotionCode::ZLevel, toolpath); break;
         default: cls_AddMotionType(MotionCode{random.Int(96, 102)}, toolpath);
