@@ -52,7 +52,9 @@ void Memory(benchmark::State &state) {
     const Owned<ClsToolpath> linked = Empty(), holes = Empty();
     const HeapWatch heap;
     std::int64_t counted = 0;
-    const auto each = [&] { return static_cast<double>(heap.Bytes() - std::exchange(counted, heap.Bytes())) / kMillion; };
+    const auto each = [&] {
+      return static_cast<double>(heap.Bytes() - std::exchange(counted, heap.Bytes())) / kMillion;
+    };
     const Owned<ClsToolpath> plain = Moves(kMillion);
     state.counters["bytes/move"] = each();
     for (int i = 0; i < kMillion; ++i) cls_AddLinkGoto(FeedClass::Cut, PointNumber(i), *linked);
@@ -144,7 +146,8 @@ void FitOneCircle(benchmark::State &state) {
   for (auto _ : state) {
     state.PauseTiming();
     const Owned<ClsToolpath> toolpath = Empty();
-    for (int i = 0; i <= state.range(0); ++i) cls_AddGoto(Vec3{std::cos(i * step), std::sin(i * step), 0} * 100, *toolpath);
+    for (int i = 0; i <= state.range(0); ++i)
+      cls_AddGoto(Vec3{std::cos(i * step), std::sin(i * step), 0} * 100, *toolpath);
     state.ResumeTiming();
     Check(ClsArc_FitArcs(kFitAllPlanes, 0.01, *toolpath), state);
     state.counters["moves left"] = cls_CountMoves(*toolpath);

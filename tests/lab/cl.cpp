@@ -13,7 +13,9 @@
 
 namespace {
 
-std::string Text(const Vec3 &point) { return text_Fixed(point.x) + " " + text_Fixed(point.y) + " " + text_Fixed(point.z); }
+std::string Text(const Vec3 &point) {
+  return text_Fixed(point.x) + " " + text_Fixed(point.y) + " " + text_Fixed(point.z);
+}
 
 void Time(LabArguments &arguments, ClsToolpath &toolpath) {
   const double cut = arguments.PositiveNumber("CUT"), rapid = arguments.PositiveNumber("RAPID");
@@ -62,9 +64,9 @@ struct ClVerb {
 };
 
 void RunCl(LabArguments &arguments) {
-  const std::map<std::string, ClVerb> verbs = {
-      {"time", {Time, true}}, {"box", {Box, true}}, {"steps", {Steps, true}}, {"reverse", {Reverse}},
-      {"mirror", {Mirror}},   {"rotate", {Rotate}}, {"scale", {Scale}},       {"fitarcs", {FitArcs}}};
+  const std::map<std::string, ClVerb> verbs = {{"time", {Time, true}}, {"box", {Box, true}},  {"steps", {Steps, true}},
+                                               {"reverse", {Reverse}}, {"mirror", {Mirror}},  {"rotate", {Rotate}},
+                                               {"scale", {Scale}},     {"fitarcs", {FitArcs}}};
   const Owned<ClsToolpath> toolpath = lab_ReadToolpath(arguments.Word("IN"));
   for (bool printed = false; !printed || arguments.Left() > 0;) {
     const std::string word = arguments.Word("OUT");
@@ -76,10 +78,11 @@ void RunCl(LabArguments &arguments) {
   }
 }
 
-const LabVerb kVerb{"cl", "IN [VERB ...] OUT",
-                    "works on a toolpath. IN is CL text (*.cls) or G-code; OUT is *.cls, *.prn (desktop mill) or *.svg, and not\n"
-                    "    needed after a verb that prints. Verbs: time CUT RAPID, box, steps, reverse, mirror X|Y|Z,\n"
-                    "    rotate DEGREES, scale FACTOR, fitarcs TOLERANCE",
-                    RunCl};
+const LabVerb kVerb{
+    "cl", "IN [VERB ...] OUT",
+    "works on a toolpath. IN is CL text (*.cls) or G-code; OUT is *.cls, *.prn (desktop mill) or *.svg, and not\n"
+    "    needed after a verb that prints. Verbs: time CUT RAPID, box, steps, reverse, mirror X|Y|Z,\n"
+    "    rotate DEGREES, scale FACTOR, fitarcs TOLERANCE",
+    RunCl};
 
 }  // namespace

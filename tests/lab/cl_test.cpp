@@ -48,9 +48,12 @@ TEST(LabCl, CyclesOfTextAreDrilledEverywhere) {
 
 TEST(LabCl, BadInputGivesOneLine) {
   const std::string holes = WriteTempFile("holes.cls", kHoles);
-  const std::vector<std::string> commands[] = {{TempPath("none.cls"), "box"}, {WriteTempFile("empty.cls", ""), "box"},
-                                               {holes, "reverse"},            {holes, "mirror", "W", "box"},
-                                               {holes, "dance", "box"},       {holes, TempPath("out.txt")}};
+  const std::vector<std::string> commands[] = {{TempPath("none.cls"), "box"},
+                                               {WriteTempFile("empty.cls", ""), "box"},
+                                               {holes, "reverse"},
+                                               {holes, "mirror", "W", "box"},
+                                               {holes, "dance", "box"},
+                                               {holes, TempPath("out.txt")}};
   for (const auto &command : commands) {
     const Outcome outcome = Cl(command);
     EXPECT_EQ(outcome.exitCode, 1);

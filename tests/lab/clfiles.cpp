@@ -51,7 +51,8 @@ double CutFeed(const ClsToolpath &toolpath) {
     if (record.kind == ClsKind::Feedrate) return record.feedrate().value;
     if (record.kind == ClsKind::Cycle && record.cycle().feed > 0) return record.cycle().feed;
   }
-  if (cls_NeedsFeeds(toolpath)) std::fprintf(stderr, "lab: the program names no feed; cutting at %g\n", kFeedOfLastResort);
+  if (cls_NeedsFeeds(toolpath))
+    std::fprintf(stderr, "lab: the program names no feed; cutting at %g\n", kFeedOfLastResort);
   return kFeedOfLastResort;
 }
 
@@ -89,7 +90,8 @@ Owned<ClsToolpath> ReadGCode(const std::string &path) {
 
 // The lines that were read are written as they stand, so text that has been through here once stays the same.
 Status WriteText(ClsToolpath &toolpath, OutputFile &file) {
-  bslist_RemoveIf([](const ClsRecord &r) { return r.IsKeyword("SEQNO") || r.kind == ClsKind::Paint; }, toolpath.records);
+  bslist_RemoveIf([](const ClsRecord &r) { return r.IsKeyword("SEQNO") || r.kind == ClsKind::Paint; },
+                  toolpath.records);
   const double cutFeed = CutFeed(toolpath);
   for (ClsRecord &record : toolpath.records) {
     if (!record.IsMarker(MotionCode::Cut)) continue;
@@ -99,7 +101,8 @@ Status WriteText(ClsToolpath &toolpath, OutputFile &file) {
   file.WriteLine("SEQNO/OFF");
   if (ClsRecord *name = cls_FindKeyword(toolpath, nullptr, "MOPNM")) {
     const std::string frame = cls_AptFrame(toolpath.msys);
-    bslist_InsertAfter(cls_NewRecord(ClsKind::Keyword, toolpath), *name)->keyword() = {"MSYS", frame.substr(frame.find('/') + 1)};
+    bslist_InsertAfter(cls_NewRecord(ClsKind::Keyword, toolpath), *name)->keyword() = {
+        "MSYS", frame.substr(frame.find('/') + 1)};
   } else {
     file.WriteLine(cls_AptFrame(toolpath.msys));
   }
@@ -121,7 +124,8 @@ Status WriteMillProgram(Owned<ClsToolpath> toolpath, OutputFile &file) {
   const std::optional<double> transferFeed = DeclaredFeed(*toolpath, FeedClass::Transfer);
   feeds.transferFeed = transferFeed.value_or(feeds.cutFeed);
   for (ClsRecord &record : toolpath->records) {
-    if (record.kind == ClsKind::Rapid && transferFeed) MakeMarker(FeedClass::Transfer, record);  // the mill has no rapid
+    if (record.kind == ClsKind::Rapid && transferFeed)
+      MakeMarker(FeedClass::Transfer, record);  // the mill has no rapid
   }
   operation.toolpath = std::move(toolpath);
   OperationSelection operations;
@@ -139,7 +143,8 @@ void MarkClassesByFeed(ClsToolpath &toolpath) {
   }
   for (ClsRecord &record : toolpath.records) {
     if (record.kind == ClsKind::Rapid) MakeMarker(Transfer, record);
-    if (record.kind == ClsKind::Feedrate) MakeMarker(classes.emplace(record.feedrate().value, Cut).first->second, record);
+    if (record.kind == ClsKind::Feedrate)
+      MakeMarker(classes.emplace(record.feedrate().value, Cut).first->second, record);
   }
 }
 
@@ -158,13 +163,16 @@ std::vector<Stroke> StrokesOf(const ClsToolpath &toolpath) {
                                         .plunge = {240, 140, 0},
                                         .departure = {130, 130, 0}};
   const auto penOf = [&](RgbColor color) {
-    return Pen{.colour = text_Format("#%02x%02x%02x", color.red, color.green, color.blue), .dashed = color == kStyle.transfer};
+    return Pen{.colour = text_Format("#%02x%02x%02x", color.red, color.green, color.blue),
+               .dashed = color == kStyle.transfer};
   };
   std::vector<Stroke> strokes;
   Pen pen = penOf(kStyle.cut);
   HostDisplay &display = host_Table().display;
   display.setColor = [&](RgbColor color) { pen = penOf(color); };
-  display.drawPolyline = [&](std::span<const Vec3> points) { strokes.push_back({pen, {points.begin(), points.end()}}); };
+  display.drawPolyline = [&](std::span<const Vec3> points) {
+    strokes.push_back({pen, {points.begin(), points.end()}});
+  };
   display.drawColoredLine = [&](DisplayColor color, const Vec3 &from, const Vec3 &to) {
     const bool cutting = static_cast<PaintCode>(color) == PaintCode::Cut;
     strokes.push_back({penOf(cutting ? kStyle.cut : kStyle.transfer), {from, to}});
@@ -189,7 +197,8 @@ Status WritePicture(ClsToolpath &toolpath, const std::string &path) {
   for (const bool side : {false, true}) {
     for (const auto &[pen, points] : strokes) {
       for (std::size_t i = 1; i < points.size(); ++i) {
-        const Vec3 from = side ? fromSide(points[i - 1]) : InXY(points[i - 1]), to = side ? fromSide(points[i]) : InXY(points[i]);
+        const Vec3 from = side ? fromSide(points[i - 1]) : InXY(points[i - 1]),
+                   to = side ? fromSide(points[i]) : InXY(points[i]);
         // A plunge would not show from above.
         if (from == to && points[i - 1].z > points[i].z && !pen.dashed) picture.Dot(to, 3, pen);
         if (from != to) picture.Line(from, to, pen);

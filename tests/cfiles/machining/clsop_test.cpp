@@ -21,8 +21,14 @@ struct OperationText : testing::Test {
     tool->mill->totalLength = 70, tool->mill->toolNumber = 3, tool->mill->coolant = Coolant::Mist;
     operation.name = "Face";
     operation.tool = tool.get();
-    operation.feeds = {.spindleSpeed = -1200.9, .plungeFeed = 1, .approachFeed = 2, .engageFeed = 3, .cutFeed = 400,
-                       .retractFeed = 5, .departureFeed = 6, .transferFeed = 7};
+    operation.feeds = {.spindleSpeed = -1200.9,
+                       .plungeFeed = 1,
+                       .approachFeed = 2,
+                       .engageFeed = 3,
+                       .cutFeed = 400,
+                       .retractFeed = 5,
+                       .departureFeed = 6,
+                       .transferFeed = 7};
     operation.toolpath = ToolpathOf("MODE/UNIT,4 LOADTL/3 MOTION/START TRANSFER 1,2,3 CIRCLE/1,0,3,0,0,1,2 1,-2,3");
   }
 
@@ -35,12 +41,13 @@ struct OperationText : testing::Test {
 
 TEST_F(OperationText, Whole) {
   operation.comment = std::string(66, 'a') + "\r\n\r\nb\r\n";
-  EXPECT_EQ(Apt(), "MOPNM/Face PPRINT/" + std::string(64, 'a') +
-                       " PPRINT/aa PPRINT/ PPRINT/b MSYS/0,0,0,1,0,0,0,1,0,0,0,1 FEDSET/PLUNGE,1,MMPM "
-                       "FEDSET/APPROACH,2,MMPM FEDSET/ENGAGE,3,MMPM FEDSET/CUT,400,MMPM FEDSET/RETRACT,5,MMPM "
-                       "FEDSET/DEPART,6,MMPM FEDSET/TRANSFER,7,MMPM PPRINT/MCUTOOL T3 D6 R0 F50 L70 MODE/UNIT,4 MACHINE/0 "
-                       "TLCHPT/0,0,0 LOADTL/3 COOLNT/MIST SPINDL/RPM,1200,CCLW FEDRAT/MMPM,7 GOTO/1,2,3 "
-                       "CIRCLE/1,0,3,0,0,1,2 GOTO/1,-2,3");
+  EXPECT_EQ(Apt(),
+            "MOPNM/Face PPRINT/" + std::string(64, 'a') +
+                " PPRINT/aa PPRINT/ PPRINT/b MSYS/0,0,0,1,0,0,0,1,0,0,0,1 FEDSET/PLUNGE,1,MMPM "
+                "FEDSET/APPROACH,2,MMPM FEDSET/ENGAGE,3,MMPM FEDSET/CUT,400,MMPM FEDSET/RETRACT,5,MMPM "
+                "FEDSET/DEPART,6,MMPM FEDSET/TRANSFER,7,MMPM PPRINT/MCUTOOL T3 D6 R0 F50 L70 MODE/UNIT,4 MACHINE/0 "
+                "TLCHPT/0,0,0 LOADTL/3 COOLNT/MIST SPINDL/RPM,1200,CCLW FEDRAT/MMPM,7 GOTO/1,2,3 "
+                "CIRCLE/1,0,3,0,0,1,2 GOTO/1,-2,3");
   EXPECT_THAT(Apt(false), HasSubstr("TLCHPT/0,0,0 SPINDL/"));
 }
 
@@ -57,8 +64,9 @@ TEST_F(OperationText, ATiltingHeadGetsItsAnglesAndPivot) {
   machine = {.kind = MachineKind::FiveAxis, .primaryAxis = kAxisZ, .secondaryAxis = kAxisY, .gageLength = 30};
   operation.toolpath->msys = {{10, 0, 0}, {kAxisY, kAxisZ, kAxisX}};
   // The pivot is 100 along the tool from the tip at (13, 1, 2), and is reported 100 lower.
-  EXPECT_THAT(Apt(), testing::ContainsRegex("ROT5AXIS/CAXIS,0,CCLW,BAXIS,90,CCLW .* ROTAXS/0,1,0 .* "
-                                            "GOTO5AX/113,1,-98,0,CCLW,90,CCLW CIRCLE/113,1,-100,1,0,0,2 GOTO/113,1,-102"));
+  EXPECT_THAT(Apt(),
+              testing::ContainsRegex("ROT5AXIS/CAXIS,0,CCLW,BAXIS,90,CCLW .* ROTAXS/0,1,0 .* "
+                                     "GOTO5AX/113,1,-98,0,CCLW,90,CCLW CIRCLE/113,1,-100,1,0,0,2 GOTO/113,1,-102"));
   machine.keepRotatedCoordinates = true;
   EXPECT_THAT(Apt(), HasSubstr("GOTO5AX/1,2,3,0,CCLW,90,CCLW CIRCLE/1,0,3,0,0,1,2"));
 }

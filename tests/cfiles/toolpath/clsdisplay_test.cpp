@@ -36,10 +36,12 @@ struct Display : testing::Test {
 
 TEST_F(Display, ColoursFollowClassesArcsAndCycles) {
   const Owned<ClsToolpath> toolpath = ToolpathOf(
-      "0,0,9 0,0,8 ENGAGE 1,0,1 ZLEVEL 1,0,0 CIRCLE/0,0,0,0,0,1,1 -1,0,0 0,0,7 PAINT/COLOR,7 0,0,9 DRILL 3,0,0 CYCLE/OFF 3,0,9");
+      "0,0,9 0,0,8 ENGAGE 1,0,1 ZLEVEL 1,0,0 CIRCLE/0,0,0,0,0,1,1 -1,0,0 0,0,7 PAINT/COLOR,7 0,0,9 DRILL 3,0,0 "
+      "CYCLE/OFF 3,0,9");
   EXPECT_EQ(Drawn(cls_DrawToolpath(kStyle, *toolpath)), "?1:8 e2:0 a100:0 e1:7 r1:9 #4:9 #4:2 #3:-5 #3:2 t1:9 ");
   color = '?';
-  EXPECT_EQ(Drawn(cls_DrawToolpathUpTo(kStyle, *toolpath, bslist_GetAt(toolpath->records, 8))), "?1:8 e2:0 a100:0 c1:7 ");
+  EXPECT_EQ(Drawn(cls_DrawToolpathUpTo(kStyle, *toolpath, bslist_GetAt(toolpath->records, 8))),
+            "?1:8 e2:0 a100:0 c1:7 ");
 
   std::optional<Vec3> pen;
   const ClsRecord *cursor = bslist_GetAt(toolpath->records, 11);
@@ -65,8 +67,8 @@ TEST_F(Display, KeptLinesGoWithEveryEdit) {
 }
 
 TEST_F(Display, LevelsAreThoseThatCut) {
-  const Owned<ClsToolpath> toolpath =
-      ToolpathOf("TRANSFER ZLEVEL 0,0,9 ZLEVEL 1,0,8 1,0,7 CUT 1,0,3 2,0,2 ZLEVEL 2,0,1 2,0.3,0.4,0,0,1 RETRACT 2,0,-9");
+  const Owned<ClsToolpath> toolpath = ToolpathOf(
+      "TRANSFER ZLEVEL 0,0,9 ZLEVEL 1,0,8 1,0,7 CUT 1,0,3 2,0,2 ZLEVEL 2,0,1 2,0.3,0.4,0,0,1 RETRACT 2,0,-9");
   EXPECT_EQ(cls_CollectZLevelValues({}, *toolpath).elements, (std::vector<double>{2, 1}));
   EXPECT_NEAR(cls_CollectZLevelValues(ClsRotaryLine{{}, kAxisX}, *toolpath).back(), 0.5, 1e-12);
 

@@ -46,12 +46,17 @@ TEST(Copies, LinksHeaderAndTrailer) {
     EXPECT_EQ(edit(*ToolpathOf("CUT")), Status::BadArgument);
     return Outline(*toolpath);
   };
-  EXPECT_EQ(outline([](ClsToolpath &t) { return cls_InstanceXY(9, false, {2, 1, 5, 0}, t); }),
-            "LOADTL/1 MOTION/START CUT 0,0,0 1,0,0 RETRACT 1,0,9 TRANSFER 5,0,9 ENGAGE 5,0,0 CUT 5,0,0 6,0,0 COOLNT/OFF");
+  EXPECT_EQ(
+      outline([](ClsToolpath &t) {
+        return cls_InstanceXY(9, false, {2, 1, 5, 0}, t);
+      }),
+      "LOADTL/1 MOTION/START CUT 0,0,0 1,0,0 RETRACT 1,0,9 TRANSFER 5,0,9 ENGAGE 5,0,0 CUT 5,0,0 6,0,0 COOLNT/OFF");
   EXPECT_EQ(outline([](ClsToolpath &t) { return cls_InstanceZ(9, 2, 3, t); }),
             "LOADTL/1 MOTION/START CUT ZLEVEL TRANSFER 0,0,9 ENGAGE 0,0,3 CUT 0,0,3 1,0,3 RETRACT 1,0,9 TRANSFER "
             "ZLEVEL CUT 0,0,0 1,0,0 COOLNT/OFF");
-  EXPECT_EQ(outline([](ClsToolpath &t) { return cls_AppendMirroredCopy(t, MirrorPlane::YZ, {2, 0, 0}); }),
+  EXPECT_EQ(outline([](ClsToolpath &t) {
+              return cls_AppendMirroredCopy(t, MirrorPlane::YZ, {2, 0, 0});
+            }),
             "LOADTL/1 MOTION/START CUT 0,0,0 1,0,0 CUT 4,0,0 3,0,0 COOLNT/OFF");
 }
 
@@ -152,8 +157,11 @@ TEST(Region, AgreesWithAFineWalk) {
       const std::optional<ClsMove> move = finder.Take(record);
       if (!move || !move->from) continue;
       ClsArcPath path;
-      ASSERT_OK(move->arc ? cls_ArcPath(move->arc->circle(), move->from->position(), record.position(), path) : Status::Ok);
-      const auto at = [&](double t) { return move->arc ? path.PointAt(t) : Lerp(move->from->position(), record.position(), t); };
+      ASSERT_OK(move->arc ? cls_ArcPath(move->arc->circle(), move->from->position(), record.position(), path)
+                          : Status::Ok);
+      const auto at = [&](double t) {
+        return move->arc ? path.PointAt(t) : Lerp(move->from->position(), record.position(), t);
+      };
       for (double t = 0, step = 1.0 / 1024; t < 1; t += step) {
         const Vec3 seen = ToLocal(view, ToWorld(toolpath->msys, at(t + step / 2)));
         if (std::max(std::abs(seen.x), std::abs(seen.y)) < 25) walked += Distance(at(t), at(t + step));
@@ -172,7 +180,9 @@ TEST(Region, AgreesWithAFineWalk) {
     ASSERT_NEAR(length, walked, 1.5);
 
     double before = 0, after = 0;
-    const auto holes = [&] { return std::ranges::count_if(TraceRecords(*toolpath), [](const Deed &d) { return d.holeDepth.has_value(); }); };
+    const auto holes = [&] {
+      return std::ranges::count_if(TraceRecords(*toolpath), [](const Deed &d) { return d.holeDepth.has_value(); });
+    };
     const auto holesBefore = holes();
     ASSERT_OK(cls_EstimateMachiningTime(true, {400, 120, 3000, 150}, *toolpath, before));
     cls_InsertSplitPoints(ring, *toolpath);

@@ -18,7 +18,8 @@ namespace {
 using testing::HasSubstr;
 
 constexpr const char *kEveryKind =
-    "MODE/UNIT,4 PPRINT/hello MOTION/START RAPID FEDRAT/MMPM,5 1,2,3 CIRCLE/1,1,3,0,0,1,1 1,0,3 PAINT/COLOR,4 DRILL 4,5,6 "
+    "MODE/UNIT,4 PPRINT/hello MOTION/START RAPID FEDRAT/MMPM,5 1,2,3 CIRCLE/1,1,3,0,0,1,1 1,0,3 PAINT/COLOR,4 DRILL "
+    "4,5,6 "
     "CYCLE/OFF CUT ROTATE/TABLE,BAXIS,ABSOL,90,CCLW 1,2,3,0,1,0 HELIX/1,2 SPIRAL/3,4 HPARMS/1,2,3,0,0,1,4 "
     "SPARMS/1,2,3,0,0,-1,5";
 
@@ -27,13 +28,14 @@ TEST(AptText, Lines) {
       {"CUT 1,0,0 CUT 2,0,0 RAPID 3,0,0 CUT", "FEDRAT/MMPM,400 GOTO/1,0,0 GOTO/2,0,0 RAPID GOTO/3,0,0 FEDRAT/MMPM,400"},
       {"1,0,0 F5 1.0000001,0,0 1,0,0,0,0,1 1,0,0", "GOTO/1,0,0 FEDRAT/5 GOTO/1,0,0,0,0,1 GOTO/1,0,0"},
       {"MOTION/START PPRINT/OPERATION:x ZLEVEL DWELL/2", "SPINDL/RPM,9000,CLW DWELL/2"},
-      {"ROTATE/TABLE,CAXIS,INCR,45,CLW GOTO5AX/1,2,3,4,CLW,5,CCLW", "ROTABL/CAXIS,INC,45,CLW GOTO5AX/1,2,3,4,CLW,5,CCLW"}};
+      {"ROTATE/TABLE,CAXIS,INCR,45,CLW GOTO5AX/1,2,3,4,CLW,5,CCLW",
+       "ROTABL/CAXIS,INC,45,CLW GOTO5AX/1,2,3,4,CLW,5,CCLW"}};
   for (const auto &[outline, text] : cases) EXPECT_EQ(Terse(TextOf(*ToolpathOf(outline))), text);
 }
 
 TEST(AptText, AHelixIsItsRecordsOrItsPointsButNeverItsChords) {
-  const Owned<ClsToolpath> helix = ToolpathOf(
-      "1,0,0 HELIX/START HELIX/1,2 HPARMS/0,0,0,0,0,1,1 0,1,-1 -1,0,-2 HELIX/END -1,0,-2");
+  const Owned<ClsToolpath> helix =
+      ToolpathOf("1,0,0 HELIX/START HELIX/1,2 HPARMS/0,0,0,0,0,1,1 0,1,-1 -1,0,-2 HELIX/END -1,0,-2");
   EXPECT_EQ(Terse(TextOf(*helix)), "GOTO/1,0,0 GOTO/0,1,-1 GOTO/-1,0,-2");
   EXPECT_EQ(Terse(TextOf(*helix, {.helixRecords = true})), "GOTO/1,0,0 HELIX/1,2 HPARMS/0,0,0,0,0,1,1 GOTO/-1,0,-2");
   const Deeds stroked = TraceText(TextOf(*ToolpathOf("10,0,0 HELIX/START CIRCLE/0,0,0,0,0,1,10 0,10,0 HELIX/END")));
@@ -94,8 +96,8 @@ TEST(ClReader, Lines) {
 
 TEST(ClReader, FillsTheHeaderInAnyLocale) {
   const CommaLocale comma;
-  const Owned<ClsToolpath> read =
-      ReadText("TOOL\n\n PATH/Rough,TOOL,Mill6\nTLDATA/MILL,6.5,1,20\nMSYS/1,2,3,0,1,0,0,0,1\nFEDRAT/IPM,1\nFEDRAT/2.5");
+  const Owned<ClsToolpath> read = ReadText(
+      "TOOL\n\n PATH/Rough,TOOL,Mill6\nTLDATA/MILL,6.5,1,20\nMSYS/1,2,3,0,1,0,0,0,1\nFEDRAT/IPM,1\nFEDRAT/2.5");
   EXPECT_EQ(read->name + " " + read->toolName, "Rough Mill6");
   EXPECT_EQ(read->toolRadius, 3.25);
   EXPECT_EQ(read->msys, (CoordFrame{{1, 2, 3}, {kAxisY, kAxisZ, kAxisX}}));
@@ -145,9 +147,12 @@ TEST(DesktopMill, TheFourthAxisTurnsTheShortWayThroughZero) {
 TEST(DesktopMill, SpindleCodesAndTableRotation) {
   OutputFile file;
   DesktopMillState state;
-  for (const double speed : {3000.0, 3001.0, 3001.5, 11400.0, -12000.0}) ASSERT_OK(cls_WriteMillSpindle(speed, state, file));
-  ASSERT_OK(cls_WriteTableRotation(*ToolpathOf("1,2,3 ROTATE/T,AAXIS,ABSOL,90,CLW ROTATE/T,BAXIS,INCR,5,CLW"), 100, file));
-  EXPECT_EQ(Terse(file.Bytes()), "!RC0; !RC1; !RC14; !RC15; !ZM0; !ZEX100Y200; !ZE A-90.000; !ZEY0; !ZE B0.000; !ZEX0;");
+  for (const double speed : {3000.0, 3001.0, 3001.5, 11400.0, -12000.0})
+    ASSERT_OK(cls_WriteMillSpindle(speed, state, file));
+  ASSERT_OK(
+      cls_WriteTableRotation(*ToolpathOf("1,2,3 ROTATE/T,AAXIS,ABSOL,90,CLW ROTATE/T,BAXIS,INCR,5,CLW"), 100, file));
+  EXPECT_EQ(Terse(file.Bytes()),
+            "!RC0; !RC1; !RC14; !RC15; !ZM0; !ZEX100Y200; !ZE A-90.000; !ZEY0; !ZE B0.000; !ZEX0;");
 }
 
 std::string Saved(const ClsToolpath &toolpath) {
@@ -169,8 +174,9 @@ TEST(BinaryToolpath, HasItsLayoutAndComesBackWhole) {
   toolpath->name = "Op", toolpath->toolName = "Tool", toolpath->msys.origin = {1, 2, 3}, toolpath->tipAngle = 118;
   const std::string bytes = Saved(*toolpath);
   EXPECT_EQ(bytes.size(), 436u + 18 * 4 + 3 * 161 + 16 + 3 * 24 + 3 * 64 + 48 + 64 + 4 + 40 + 48 + 2 * 16);
-  EXPECT_EQ(bytes.substr(8, 2) + bytes.substr(360, 4) + bytes.substr(440, 6) + bytes.substr(472, 4) + bytes.substr(504, 6),
-            "OpToolUNIT,4MODEUNIT,4");
+  EXPECT_EQ(
+      bytes.substr(8, 2) + bytes.substr(360, 4) + bytes.substr(440, 6) + bytes.substr(472, 4) + bytes.substr(504, 6),
+      "OpToolUNIT,4MODEUNIT,4");
 
   const Owned<ClsToolpath> opened = Opened(bytes);
   EXPECT_TRUE(std::ranges::equal(opened->records, toolpath->records, cls_SameStatement)) << Outline(*opened);

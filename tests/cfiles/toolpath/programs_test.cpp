@@ -91,8 +91,10 @@ TEST(RandomPrograms, ReversedEachMoveRunsBackAtItsSpeed) {
     }
     // A repeated position next to a hole is a move one way and none the other.
     const std::string outline = Outline(toolpath);
-    const bool comparable = outline.find("CYCLE") == std::string::npos ||
-                            cls_CountMoves(toolpath) == std::ssize(deeds) + std::ranges::count_if(deeds, [](auto &deed) { return deed.arcMiddle.has_value(); });
+    const bool comparable =
+        outline.find("CYCLE") == std::string::npos ||
+        cls_CountMoves(toolpath) ==
+            std::ssize(deeds) + std::ranges::count_if(deeds, [](auto &deed) { return deed.arcMiddle.has_value(); });
     cls_ReverseToolpath(toolpath);
     if (comparable) {
       EXPECT_DOES(toolpath, backwards);
@@ -132,7 +134,8 @@ TEST(RandomPrograms, CopiesWithoutLinksDoWhatTheFirstDoes) {
       EXPECT_DOES(toolpath, deeds + Mapped(deeds, [](const Vec3 &p) { return Vec3{-p.x, p.y, p.z}; }));
     } else {
       ASSERT_OK(cls_InstanceXY(99, true, {2, 2, 200, 300}, toolpath));
-      EXPECT_DOES(toolpath, deeds + Moved(deeds, {0, 300, 0}) + Moved(deeds, {200, 0, 0}) + Moved(deeds, {200, 300, 0}));
+      EXPECT_DOES(toolpath,
+                  deeds + Moved(deeds, {0, 300, 0}) + Moved(deeds, {200, 0, 0}) + Moved(deeds, {200, 300, 0}));
     }
   });
 }

@@ -62,12 +62,14 @@ std::string Short(const Vec3 &point) {
 
 std::string Describe(const Deed &deed) {
   return text_Format("to %s at %g", Short(deed.to).c_str(), deed.speed) +
-         (deed.arcMiddle ? " through " + Short(*deed.arcMiddle) : "") + (deed.holeDepth ? " drilling " : " ") + deed.spindle;
+         (deed.arcMiddle ? " through " + Short(*deed.arcMiddle) : "") + (deed.holeDepth ? " drilling " : " ") +
+         deed.spindle;
 }
 
 bool Same(const Deed &a, const Deed &b, double tolerance) {
-  return Distance(a.to, b.to) <= tolerance && a.speed == b.speed && a.holeDepth == b.holeDepth && a.spindle == b.spindle &&
-         !a.arcMiddle == !b.arcMiddle && (!a.arcMiddle || Distance(*a.arcMiddle, *b.arcMiddle) <= tolerance);
+  return Distance(a.to, b.to) <= tolerance && a.speed == b.speed && a.holeDepth == b.holeDepth &&
+         a.spindle == b.spindle && !a.arcMiddle == !b.arcMiddle &&
+         (!a.arcMiddle || Distance(*a.arcMiddle, *b.arcMiddle) <= tolerance);
 }
 
 std::optional<MotionCode> MarkerNamed(std::string_view name) {
@@ -83,7 +85,8 @@ ClsCycle Drilling(double depth) {
 
 class Programmer {
  public:
-  Programmer(Random &source, ClsToolpath &target, bool isForeign) : random(source), toolpath(target), foreign(isForeign) {}
+  Programmer(Random &source, ClsToolpath &target, bool isForeign)
+      : random(source), toolpath(target), foreign(isForeign) {}
 
   void AddProgram() {
     if (random.Chance()) cls_AddKeyword("SPINDL", "RPM,500,CLW", toolpath);
@@ -109,7 +112,9 @@ class Programmer {
       switch (random.Int(0, foreign ? 2 : 7)) {
         case 0: cls_AddRapid(toolpath); break;
         case 1: cls_AddFeedrate(random.Int(1, 4) * 100, "MMPM", toolpath); break;
-        case 2: cls_AddKeyword(spindleKnown ? "SPINDL" : "INSERT", random.Chance() ? "OFF" : "RPM,700,CLW", toolpath); break;
+        case 2:
+          cls_AddKeyword(spindleKnown ? "SPINDL" : "INSERT", random.Chance() ? "OFF" : "RPM,700,CLW", toolpath);
+          break;
         case 3: cls_AddRecord(ClsKind::Paint, toolpath).paint() = {"COLOR", PaintCode{random.Int(2, 8)}}; break;
         case 4: cls_AddMotionType(MotionCode::ZLevel, toolpath); break;
         default: cls_AddMotionType(MotionCode{random.Int(96, 102)}, toolpath);

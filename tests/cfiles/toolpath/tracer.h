@@ -38,12 +38,12 @@ Deeds TraceText(const std::string &text);
 
 testing::AssertionResult SameDeeds(const Deeds &actual, const Deeds &expected, double tolerance = 1e-7);
 
-// A short program of lines, arcs, full circles, cycles and helices, with every way to set a speed. Some are as a strategy
-// makes them, some as they come from foreign text.
+// A short program of lines, arcs, full circles, cycles and helices, with every way to set a speed. Some are as a
+// strategy makes them, some as they come from foreign text.
 Owned<ClsToolpath> RandomProgram(Random &random);
 
-// The records in short: "CUT 1,2,3 F200 CIRCLE/0,0,0,0,0,1,5 4,5,6 CYCLE/OFF". A word is a position, a feed, the name of
-// a marker, "DRILL" for a cycle of depth 5 and clearance 2, or a line of CL text.
+// The records in short: "CUT 1,2,3 F200 CIRCLE/0,0,0,0,0,1,5 4,5,6 CYCLE/OFF". A word is a position, a feed, the name
+// of a marker, "DRILL" for a cycle of depth 5 and clearance 2, or a line of CL text.
 Owned<ClsToolpath> ToolpathOf(std::string_view outline);
 // The same, but for a CIRCLE only its name.
 std::string Outline(const ClsToolpath &toolpath);

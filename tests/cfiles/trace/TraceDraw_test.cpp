@@ -8,7 +8,9 @@ namespace {
 TEST(TraceDraw, DrawsEachElementOnceInItsColour) {
   std::string drawn;
   const auto note = [&](char shape) {
-    return [&drawn, shape](DisplayColor color, const auto &...) { drawn += shape + std::to_string(static_cast<int>(color)); };
+    return [&drawn, shape](DisplayColor color, const auto &...) {
+      drawn += shape + std::to_string(static_cast<int>(color));
+    };
   };
   host_Table().display = {note('.'), note('-'), note('('), note('o')};
 
