@@ -69,9 +69,8 @@ class CutSearch {
     harmless = tolerance;
     const double margin = std::abs(tTo - tFrom) * tolerance / 2 / DistanceXY(from.query, to.query);
     const double t1 = std::min(tFrom, tTo) + margin, t2 = std::max(tFrom, tTo) - margin;
-    index.ForEachBetween(t1, t2, [&](const TipSegment &segment) {
-      Try(segment, std::max(t1, segment.t1), std::min(t2, segment.t2));
-    });
+    index.ForEachBetween(
+        t1, t2, [&](const TipSegment &segment) { Try(segment, std::max(t1, segment.t1), std::min(t2, segment.t2)); });
     return deepest;
   }
 

@@ -158,7 +158,8 @@ bool proj_IsConcaveChange(const ToolPosition &earlier, const ToolPosition &later
 
 bool proj_IsContactChange(const ToolPosition &earlier, const ToolPosition &later) {
   const bool level = earlier.normal.z > kLevelNormalZ && later.normal.z > kLevelNormalZ;
-  return level ? std::abs(later.contact.z - earlier.contact.z) > kLeastStepHeight : proj_IsConcaveChange(earlier, later);
+  return level ? std::abs(later.contact.z - earlier.contact.z) > kLeastStepHeight
+               : proj_IsConcaveChange(earlier, later);
 }
 
 bool proj_IsKindPairClose(const ToolPosition &a, const ToolPosition &b, double tolerance) {

@@ -1,4 +1,4 @@
-// Planes, each given by one of its points and its normal.
+// Planes.
 #pragma once
 
 #include <optional>
@@ -17,4 +17,20 @@ inline std::optional<PlaneCrossing> pln_IntersectLine(const Vec3 &a, const Vec3 
   if (bs_IsEqual(rise, 0)) return std::nullopt;
   const double t = Dot(normal, planePoint - a) / rise;
   return PlaneCrossing{Lerp(a, b, t), t};
+}
+
+struct PlaneEquation {
+  Vec3 normal;        // of unit length
+  double offset = 0;  // Dot(normal, p) for every point p of the plane
+};
+
+// With the normal by the right-hand rule. Degenerate for points that coincide or lie on one line.
+inline Status pln_FromThreePoints(const Vec3 &a, const Vec3 &b, const Vec3 &c, PlaneEquation &plane) {
+  Vec3 toB = b - a, toC = c - a;
+  QX_TRY(bs_Normalize(toB));
+  QX_TRY(bs_Normalize(toC));
+  Vec3 normal = Cross(toB, toC);
+  QX_TRY(bs_Normalize(normal));
+  plane = {normal, Dot(a, normal)};
+  return Status::Ok;
 }

@@ -1,6 +1,12 @@
 #include "cfiles/mesh/TRI.h"
 
-#include "cfiles/base/bs.h"
+#include "cfiles/curves/cv.h"
+
+namespace {
+
+double modelSize = 1;
+
+}  // namespace
 
 double tri_TwiceAreaXY(const Vec3 &c0, const Vec3 &c1, const Vec3 &c2) { return std::abs(CrossXY(c1 - c0, c2 - c0)); }
 
@@ -22,3 +28,26 @@ bool tri_ContainsPointXY(const Vec3 &point, const Triangle &triangle) {
       std::minmax({CrossXY(c1 - c0, point - c0), CrossXY(c2 - c1, point - c1), CrossXY(c0 - c2, point - c2)});
   return twiceArea > kZeroTolerance && (least > border || most < -border);
 }
+
+std::optional<Vec3> tri_PlaneHeightAt(const Vec3 &point, const Vec3 &planePoint, const Vec3 &normal) {
+  if (std::abs(normal.z) < kPointTolerance) return std::nullopt;
+  const double height = planePoint.z + DotXY(planePoint - point, normal) / normal.z;
+  return Vec3{point.x, point.y, std::abs(height) < kPointTolerance ? 0 : height};
+}
+
+NearestPoint tri_ClosestPointTo(const Triangle &triangle, const Vec3 &normal, const Vec3 &point) {
+  NearestPoint onSides{{}, DBL_MAX};
+  int turns = 0;
+  for (int i = 0; i < 3; ++i) {
+    const Vec3 &a = triangle[i], &b = triangle[(i + 1) % 3];
+    const double turn = Dot(Cross(b - a, point - a), normal);
+    turns += (turn > 0) - (turn < 0);
+    const Foot foot = cv_ClosestPointOnSegment(point, a, b);
+    if (foot.distance < onSides.distance) onSides = {foot.point, foot.distance};
+  }
+  const double below = Dot(triangle[0] - point, normal);
+  return std::abs(turns) == 3 ? NearestPoint{point + normal * below, std::abs(below)} : onSides;
+}
+
+void tri_SetModelSize(double radius) { modelSize = radius > 0 ? radius : 1; }
+double tri_ModelSize() { return modelSize; }
