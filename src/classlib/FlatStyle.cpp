@@ -4,6 +4,7 @@
 #include <QKeyEvent>
 #include <QMenu>
 #include <QPainter>
+#include <QPainterPath>
 #include <QStyleOption>
 
 #include "classlib/Look.h"
@@ -72,6 +73,24 @@ void DrawTab(const QStyleOption &option, QPainter &painter) {
   QRect line = option.rect;
   line.setTop(line.bottom() + 1 - thickness);
   painter.fillRect(line, selected ? kAccentColor : kOutlineColor);
+}
+
+QIcon MessageSign(const QColor &color, const QString &character) {
+  constexpr int kPixels = 192;  // enough for every scale
+  QPixmap sign(kPixels, kPixels);
+  sign.fill(Qt::transparent);
+  QFont font = QApplication::font();
+  font.setPixelSize(kPixels * 2 / 3);
+  font.setBold(true);
+  QPainterPath glyph, disc;
+  glyph.addText({}, font, character);
+  disc.addEllipse(sign.rect().adjusted(4, 4, -4, -4));
+  QPainter painter(&sign);
+  painter.setRenderHint(QPainter::Antialiasing);
+  painter.fillPath(disc, color);
+  painter.fillPath(glyph.translated(disc.boundingRect().center() - glyph.boundingRect().center()), Qt::white);
+  painter.end();
+  return sign;
 }
 
 // The same option with its text in another colour.
@@ -147,6 +166,7 @@ int FlatStyle::pixelMetric(PixelMetric metric, const QStyleOption *option, const
     case PM_ExclusiveIndicatorHeight: return Em(kMarkSize);
     case PM_CheckBoxLabelSpacing:
     case PM_RadioButtonLabelSpacing: return Em(0.4);
+    case PM_MessageBoxIconSize: return Em(2.2);
     case PM_TabBarTabHSpace: return Em(1.5);
     case PM_TabBarTabShiftVertical: return 0;
     default: return QProxyStyle::pixelMetric(metric, option, widget);
@@ -163,6 +183,16 @@ int FlatStyle::styleHint(StyleHint hint, const QStyleOption *option, const QWidg
   }
 }
 
+QIcon FlatStyle::standardIcon(StandardPixmap icon, const QStyleOption *option, const QWidget *widget) const {
+  switch (icon) {
+    case SP_MessageBoxInformation: return MessageSign(kAccentColor, "i");
+    case SP_MessageBoxQuestion: return MessageSign(kAccentColor, "?");
+    case SP_MessageBoxWarning: return MessageSign(kWarningColor, "!");
+    case SP_MessageBoxCritical: return MessageSign(kErrorColor, "×");
+    default: return QProxyStyle::standardIcon(icon, option, widget);
+  }
+}
+
 bool FlatStyle::eventFilter(QObject *, QEvent *event) {
   const QEvent::Type type = event->type();
   if (type == QEvent::WindowDeactivate) SetAltHeld(false);
@@ -176,5 +206,8 @@ bool FlatStyle::eventFilter(QObject *, QEvent *event) {
 void FlatStyle::SetAltHeld(bool held) {
   if (held == altHeld) return;
   altHeld = held;
-  for (QWidget *window : QApplication::topLevelWidgets()) window->update();
+  for (QWidget *widget : QApplication::allWidgets()) {
+    if (widget->inherits("QAbstractButton") || widget->inherits("QLabel") || widget->inherits("QMenuBar"))
+      widget->update();
+  }
 }

@@ -1,5 +1,5 @@
-// The style behind Look.h. It draws buttons, fields, check marks and tabs and leaves the rest to Qt's Fusion style.
-// Mnemonics are underlined while Alt is held.
+// The style behind Look.h. It draws buttons, fields, check marks, tabs and the signs of messages; Qt's Fusion style
+// does the rest. Mnemonics are underlined while Alt is held.
 #pragma once
 
 #include <QProxyStyle>
@@ -22,6 +22,7 @@ class FlatStyle : public QProxyStyle {
   int pixelMetric(PixelMetric metric, const QStyleOption *option, const QWidget *widget) const override;
   int styleHint(StyleHint hint, const QStyleOption *option, const QWidget *widget,
                 QStyleHintReturn *result) const override;
+  QIcon standardIcon(StandardPixmap icon, const QStyleOption *option, const QWidget *widget) const override;
 
  private:
   bool eventFilter(QObject *watched, QEvent *event) override;

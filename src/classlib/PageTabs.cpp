@@ -1,6 +1,7 @@
 #include "classlib/PageTabs.h"
 
 #include <QScopedValueRollback>
+#include <QScrollArea>
 #include <QTabBar>
 
 PageTabs::PageTabs(std::vector<CPropertyPage *> tabPages) : pages(std::move(tabPages)) {
@@ -41,6 +42,7 @@ std::vector<CPropertyPage *> PageTabs::OpenPages() const {
 
 void PageTabs::Reveal(QWidget &widget) {
   for (QWidget *around = &widget; around; around = around->parentWidget()) {
+    if (auto *scroller = qobject_cast<QScrollArea *>(around)) scroller->ensureWidgetVisible(&widget);
     auto *tabs = dynamic_cast<PageTabs *>(around);
     for (int index = 0; tabs && index < tabs->count(); ++index) {
       if (tabs->widget(index)->isAncestorOf(&widget)) tabs->Activate(index);

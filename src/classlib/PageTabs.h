@@ -24,7 +24,7 @@ class PageTabs : public QTabWidget {
   CPropertyPage *ActivePage() const { return active; }
   std::vector<CPropertyPage *> OpenPages() const;
 
-  // Turns all tabs around a widget to it, whatever the pages hold that are left.
+  // Turns all tabs around a widget to it, whatever the pages hold that are left, and scrolls it into view.
   static void Reveal(QWidget &widget);
 
   Action onActivated, onModified;

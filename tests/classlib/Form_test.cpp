@@ -40,7 +40,7 @@ class SamplePage : public CPropertyPage {
  public:
   SamplePage() : CPropertyPage("Sample") {}
 
-  std::int32_t on = 7, count = INT32_MAX;
+  std::int32_t on = 7, count = INT32_MAX, side = 0;
   double live = 0, depth = 12.3456789;
   std::vector<double> pushed;
   int applied = 0;
@@ -54,7 +54,8 @@ class SamplePage : public CPropertyPage {
                        {Label("Depth"), Number(3, depth).Precise().OnLeave([this] { pushed.push_back(depth); })}},
                       {Picture(4)}};
     const Group second{"Second", {{Label("Count"), Number(5, count).Spin(6, 1, NoBound())}}};
-    return {{{first}, {second}}};
+    const Group third{"Third", {{Option(7, "Left", side, 0)}, {Option(8, "Right", side, 1)}}};
+    return {{{first}, {second, third}}};
   }
   void UpdateControls() override {
     Enable(5, on);
@@ -132,10 +133,12 @@ TEST_F(Forms, TheKeyboardIsEnough) {
       Press(*window.focusWidget(), Qt::Key_Tab);
       EXPECT_EQ(window.focusWidget(), FindControl(window, id));
     }
-    for (const Qt::Key key : {Qt::Key_Up, Qt::Key_Down, Qt::Key_Return}) Press(*window.focusWidget(), key);
+    for (const Qt::Key key : {Qt::Key_Up, Qt::Key_Down, Qt::Key_Tab, Qt::Key_Down, Qt::Key_Return})
+      Press(*window.focusWidget(), key);
   });
   EXPECT_EQ(outcome, kIdOk);
   EXPECT_EQ(page.count, INT32_MAX - 1);
+  EXPECT_EQ(page.side, 1);
 }
 
 TEST_F(Forms, APictureIsDrawnOnceOrComesFromTheLanguageFile) {
