@@ -57,13 +57,22 @@ class Fitter {
     run.clear();
   }
 
+  // Four points of a dense run are too close together to tell a circle.
+  std::size_t FirstCount(Points points) const {
+    const double reach = std::max(params.fitTolerance, params.minArcLength / 2);
+    std::size_t count = kFewestPoints;
+    while (2 * count <= points.size() && Distance(points[0], points[count - 1]) <= reach) count *= 2;
+    return count;
+  }
+
   // The end moves on in doubling steps, and after the first miss in halving ones: n log n tests for n points.
   std::optional<Fit> LongestFit(Points points) const {
-    std::optional<ClsCircle> circle = CircleOn(points.first(kFewestPoints));
+    const std::size_t first = FirstCount(points);
+    std::optional<ClsCircle> circle = CircleOn(points.first(first));
     if (!circle) return std::nullopt;
-    Fit best{*circle, kFewestPoints};
+    Fit best{*circle, first};
     bool missed = false;
-    for (std::size_t step = kFewestPoints; (step = std::min(step, points.size() - best.count)) > 0;) {
+    for (std::size_t step = first; (step = std::min(step, points.size() - best.count)) > 0;) {
       circle = CircleOn(points.first(best.count + step));
       if (circle) best = {*circle, best.count + step};
       missed = missed || !circle;

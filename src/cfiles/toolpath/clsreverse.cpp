@@ -60,6 +60,7 @@ class Reverser {
   // Also copies what stands in front of the first position.
   void ReadStops() {
     const ClsRecord *last = cls_LastPositionRecord(old);
+    stops.reserve(cls_CountMoves(old));
     ClsModes modes;
     int level = 0;
     for (const ClsRecord &record : old.records) {

@@ -216,6 +216,7 @@ TEST(ArcFit, Cases) {
     int arcs;
   } cases[] = {{"quarter", 31, [](int i) { return OnCircle(10, -3 * i); }, kFitXY, 1},
                {"full", 121, [](int i) { return OnCircle(10, 3 * i); }, kFitXY, 1},
+               {"dense", 36001, [](int i) { return OnCircle(10, 0.01 * i); }, kFitXY, 1},
                {"two turns", 241, [](int i) { return OnCircle(10, 3 * i); }, kFitXY, 2},
                {"upright", 31, upright, kFitAllPlanes, 1},
                {"other plane", 31, upright, kFitXY, 0},
