@@ -27,6 +27,7 @@ struct ClsModes {
 
   bool InBlock() const { return block[0]; }
   bool InCycle() const;
+  bool operator==(const ClsModes &) const = default;
 };
 
 // Turns CUTCOM/LEFT into CUTCOM/RIGHT and back; other records stay.

@@ -1,6 +1,7 @@
 #include "cfiles/toolpath/clsreverse.h"
 
 #include <algorithm>
+#include <deque>
 #include <vector>
 
 #include "cfiles/base/bs.h"
@@ -12,7 +13,7 @@ namespace {
 // A position of the old toolpath, and how the tool came to it.
 struct Stop {
   const ClsRecord *position;
-  ClsModes modes;
+  const ClsModes &modes;
   int level;               // the number of Z-level markers before it
   std::size_t firstPlain;  // of the plain records between it and the next position
 };
@@ -72,7 +73,8 @@ class Reverser {
       } else if (record.IsMarker(MotionCode::ZLevel)) {
         ++level;
       } else if (record.IsPosition()) {
-        stops.push_back({&record, modes, level, plain.size()});
+        if (kept.empty() || kept.back() != modes) kept.push_back(modes);
+        stops.push_back({&record, kept.back(), level, plain.size()});
       } else if (stops.empty()) {
         composer.Append(record);
       } else if (role == ClsRole::Plain) {
@@ -129,6 +131,7 @@ class Reverser {
   }
 
   const ClsToolpath &old;
+  std::deque<ClsModes> kept;  // shared by the stops of a run
   std::vector<Stop> stops;
   std::vector<const ClsRecord *> plain, trailer;
   ClsComposer composer;
