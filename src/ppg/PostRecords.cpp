@@ -1,0 +1,194 @@
+#include "ppg/PostRecords.h"
+
+#include "ppg/MStr.h"
+#include "ppg/PostArc.h"
+#include "ppg/PostBlock.h"
+#include "ppg/PostClListing.h"
+#include "ppg/PostCycle.h"
+#include "ppg/PostFeed.h"
+#include "ppg/PostLinearize.h"
+#include "ppg/PostRotary.h"
+#include "ppg/PostThread.h"
+#include "ppg/PostWords.h"
+
+namespace {
+
+using Kind = PostClKind;
+
+// The pre-scan: what the start code may want to know about the whole program
+
+constexpr std::string_view kPolarWords[] = {"[NEXT_NONMDL_L]", "[NEXT_NONMDL_E]"};
+
+void ScanWord(PostRun &run, const PostClKeyword &word) {
+  const auto &[keyword, text] = word;
+  for (const std::string_view name : kPolarWords) run.tracksPolar |= MStr_Holds(text, name);
+  if (keyword == "PARTNO") PpgTab_SetPartNumber(run, text);
+  if (keyword == "PARTNM") PpgTab_SetPartName(run, text);
+  if (keyword == "PARTNM") PpgTab_SetPartFileName(run, text);
+  if (keyword == "MODE") PpgTab_SetUnitScale(run, postcmd_ParseMode(text));
+  if (keyword != "LOADTL") return;
+  const PostToolLoad load = postcmd_ParseToolLoad(text);
+  if (run.file.toolNumbers.empty()) PpgTab_SetFirstTool(run, load);
+  array_Append(load.toolNumber, run.file.toolNumbers);
+}
+
+bool IsPrescanned(const PostClRecord &record) { return record.kind == Kind::Stkbox || record.kind == Kind::Tlchpt; }
+
+// The stock stands before the first MODE, but is in its unit.
+void AssumeFirstUnit(PostRun &run, const PostClProgram &program) {
+  for (const PostClRecord &record : program.records) {
+    if (record.kind != Kind::Keyword || record.As<PostClKeyword>().keyword != "MODE") continue;
+    return ScanWord(run, record.As<PostClKeyword>());
+  }
+}
+
+void Prescan(PostRun &run, const PostClProgram &program) {
+  const double unitScale = run.UnitScale();
+  for (const std::string_view name : kPolarWords) run.tracksPolar |= ppg_Mentions(run.definition, name);
+  AssumeFirstUnit(run, program);
+  for (const PostClRecord &record : program.records) {
+    if (IsPrescanned(record)) postcl_ListRecord(record, run.listing);
+    if (record.kind == Kind::Stkbox) post_SetStock(run, record.As<PostClStockBox>());
+    if (record.kind == Kind::Tlchpt) post_SetToolChangePoint(run, record.As<PostClPoint>());
+    if (record.kind == Kind::Keyword) ScanWord(run, record.As<PostClKeyword>());
+  }
+  Tab_SetReal(run[PostSlot::ScaleForUnits], unitScale);
+}
+
+class RecordLoop {
+ public:
+  RecordLoop(PostRun &postRun, PostClProgram &clProgram) : run(postRun), file(run.file), program(clProgram) {}
+
+  void Run() {
+    while (const Owned<PostClRecord> record = bslist_PopHead(program.records)) {
+      if (run.listing) List(*record);
+      Translate(*record);
+    }
+  }
+
+ private:
+  void List(const PostClRecord &record) {
+    run.ListRecordNumber();
+    IsPrescanned(record) ? postcl_ListEmpty(*run.listing) : postcl_ListRecord(record, run.listing);
+  }
+
+  void Translate(const PostClRecord &record) {
+    switch (record.kind) {
+      case Kind::Goto: return Goto(record.As<PostClGoto>());
+      case Kind::GotoAxis: return GotoAxis(record.As<PostClGotoAxis>());
+      case Kind::Goto5Ax: return Goto5Ax(record.As<PostClGoto5Ax>());
+      case Kind::Rapid: return post_SetRapid(run);
+      case Kind::Fedrat: return Feedrate(record.As<PostClFeedrate>());
+      case Kind::Fedset: return post_SetFeedClass(run, record.As<PostClFeedClass>());
+      case Kind::Circle: return Circle(record.As<PostClCircle>());
+      case Kind::Helix: return post_SetHelix(run, record.As<PostClHelixSpiral>());
+      case Kind::Spiral: return post_SetSpiral(run, record.As<PostClHelixSpiral>());
+      case Kind::Keyword: return Keyword(record.As<PostClKeyword>());
+      case Kind::Cycle: post_Cycle(run, record.As<PostClCycle>()); return post_EndCycle(run);
+      case Kind::Thread: post_ThreadCycle(run, record.As<PostClThread>(), program.records); return post_EndThreadCycle(run);
+      case Kind::Rotabl: post_SetRotaryTable(run, record.As<PostClRotary>()); return post_WriteRotaryBlock(run);
+      case Kind::Rothed: post_SetRotaryHead(run, record.As<PostClRotary>()); return post_WriteRotaryBlock(run);
+      case Kind::Rot5Axis: return post_SetRot5Axis(run, record.As<PostClRot5Axis>());
+      case Kind::Paint:
+      case Kind::Stkbox:
+      case Kind::Tlchpt: return;
+    }
+  }
+
+  void Feedrate(const PostClFeedrate &feedrate) {
+    if (post_SetFeedrate(run, feedrate)) post_WriteFeedrateBlock(run);
+  }
+
+  void Keyword(const PostClKeyword &word) {
+    if (word.keyword == "CUTCOM") return post_WriteCutcom(run, word.text);
+    post_PostWord(run, word);
+    post_WriteComment(run);
+  }
+
+  void Circle(const PostClCircle &circle) {
+    const PostFileState::Curve curve{file.curve.helix, file.curve.spiral};
+    if (MayStandElsewhere()) GoToStartOfArc();
+    file.curve = curve;
+    if (curve.helix) post_SetHelixAngle(run, *curve.helix, circle.radius);
+    if (curve.spiral) post_SetSpiralStartRadius(run, *curve.spiral, circle.radius);
+    post_SetCircle(run, circle);
+  }
+
+  bool MayStandElsewhere() const {
+    return file.firstMotionDone && !post_IsCycleActive(run) && (run.allAxesDue || run.IsChanged(PostSlot::ToolNum));
+  }
+
+  void GoToStartOfArc() {
+    if (file.curve.circle) run.ResumeMotion();
+    file.curve = {};
+    Goto(Vec3(run.to.cl));
+  }
+
+  PostAxes Axes() const { return file.firstMotionDone ? PostAxes::Moving : PostAxes::All; }
+
+  void Goto(const Vec3 &point) {
+    if (file.curve.circle) run.SetMotion(post_CurveCode(run));  // a FEDRAT may stand between the two
+    const int changed = post_SetLinearTarget(run, point, run.options.zScale, Axes());
+    Move(changed, [&] { post_WriteMotion(run); });
+  }
+
+  void GotoAxis(const PostClGotoAxis &target) {
+    if (program.rotaryAxis == Vec3{}) {
+      if (!bs_PointsEqualTol(UnitOrZero(target.axis), kAxisZ, kPointTolerance)) run.CountError();
+      return Goto(target.point);
+    }
+    RefuseCurve();
+    const PostToolAxisMove move = post_SetToolAxisTarget(run, target, program, Axes());
+    Move(move.changedAxes, [&] { post_WriteToolAxisBlock(run, move, program.rotaryAxis); });
+  }
+
+  void Goto5Ax(const PostClGoto5Ax &target) {
+    RefuseCurve();
+    Move(post_SetRotaryTarget(run, target, Axes()), [&] { post_WriteGeneralMotionBlock(run); });
+  }
+
+  // The rotary lines would write an arc's code without its centre.
+  void RefuseCurve() {
+    if (!std::exchange(file.curve, {}).circle) return;
+    run.CountError();
+    run.ResumeMotion();
+  }
+
+  template <class WriteMove>
+  void Move(int changedAxes, WriteMove &&writeMove) {
+    file.firstMotionDone = true;
+    const bool toolChanged = post_WriteToolChange(run) > 0;
+    if (toolChanged || changedAxes > 0 || file.curve.circle || file.holeDue) {
+      post_WritePendingBlocks(run);
+      post_IsCycleActive(run) ? Hole() : writeMove();
+    }
+    if (file.curve.circle) run.ResumeMotion();
+    file.curve = {};
+  }
+
+  void Hole() {
+    post_WriteCycleBlock(run, file.cycleRepeat);
+    file.cycleRepeat = run.definition.CYCLES_Optimize && post_OptimizeCycleRepeat(run, program.records);
+    file.holeDue = file.cycleRepeat;
+  }
+
+  PostRun &run;
+  PostFileState &file;
+  PostClProgram &program;
+};
+
+}  // namespace
+
+void post_TranslateProgram(PostRun &run, PostClProgram &program) {
+  run.file = {};
+  if (run.options.linearizeTolerance) post_LinearizeProgram(*run.options.linearizeTolerance, program);
+  Prescan(run, program);
+  post_WriteStartCode(run);
+  post_InitRotationFeed(run);
+  post_SetRotaryAxisName(run, program.rotaryAxis);
+  RecordLoop(run, program).Run();
+}
+
+void post_WriteStartCode(PostRun &run) { post_WriteLines(run, run.definition.STARTUP_ProgramCode, PostWriteMode::Plain); }
+
+void post_WriteEndCode(PostRun &run) { post_WriteLines(run, run.definition.END_ProgramCode, PostWriteMode::Plain); }

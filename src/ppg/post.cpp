@@ -1,0 +1,92 @@
+#include "ppg/post.h"
+
+#include <cstdio>
+#include <cstdlib>
+
+#include "cfiles/base/text.h"
+#include "ppg/MStr.h"
+#include "ppg/PostRecords.h"
+#include "ppg/PostWords.h"
+#include "ppg/ppgfile.h"
+
+namespace {
+
+// A scale that is no number would flatten the program to Z 0, so it counts as not set.
+PostOptions OptionsFromEnvironment() {
+  const auto variable = [](const char *name) { return std::string_view(std::getenv(name) ? std::getenv(name) : ""); };
+  std::string_view zScale = variable("QXPOST_ZSCALEFACTOR"), tolerance = variable("LINTOL");
+  return {text_TakeDouble(zScale).value_or(1), MStr_LeadingInt(variable("QXPOST_ANGLE_MODAL")) != 0, text_TakeDouble(tolerance)};
+}
+
+bool ReadDefinition(const std::string &path, PostDefinition &definition) {
+  ppg_SetDefaults(definition);
+  return ppg_CheckFile(path).Passed() && ppg_ReadDefinition(path, true, definition) != PostReadResult::CannotRead;
+}
+
+void AddExtension(std::string &path, const PostDefinition &definition) {
+  std::string extension;
+  MStr_SuffixAfterLast(path.substr(bs_DirPartLength(path)), '.', extension);
+  if (extension.empty()) path += (path.ends_with('.') ? "" : ".") + text_Cp1252ToUtf8(definition.GENERAL_Extension);
+}
+
+bool OpenListing(PostRunContext &context, OutputFile &listing) {
+  if (MStr_EqualNoCase(context.listingPath, context.outputPath)) {
+    context.listingPath += ".lis";
+    std::printf("Change the list file name into %s\n", context.listingPath.c_str());
+  }
+  return listing.Open(context.listingPath) == Status::Ok;
+}
+
+void ListUnreadable(OutputFile &listing, const std::string &path) {
+  const std::string message = "!!!     " + text_Utf8ToCp1252(path) + " cannot be read.    !!!";
+  for (const std::string &line : {std::string(), std::string(), message, std::string()}) listing.WriteLine(line);
+}
+
+PostResult TranslateInputs(PostRun &run, const PostRunContext &context) {
+  PostResult result;
+  PpgTab_SetPostName(run, context.definitionPath);
+  PpgTab_SetInputFileName(run, context.outputPath);
+  for (const std::string &path : context.inputPaths) {
+    if (post_TranslateClFile(run, path) != Status::Ok) result.failure = PostResult::CannotReadCl;
+  }
+  post_FinishRun(run);
+  result.errors = run.Int(PostSlot::TransError);
+  return result;
+}
+
+}  // namespace
+
+PostResult post_Translate(PostRunContext &context) {
+  const Owned<PostDefinition> definition = ppg_CreateDefinition();
+  if (!ReadDefinition(context.definitionPath, *definition)) return {PostResult::CannotReadDefinition};
+  AddExtension(context.outputPath, *definition);
+  OutputFile nc, listing;
+  if (nc.Open(context.outputPath) != Status::Ok) return {PostResult::CannotWriteNc};
+  const bool listed = OpenListing(context, listing);
+  PostRun run(*definition, nc, listed ? &listing : nullptr);
+  const PostResult result = TranslateInputs(run, context);
+  // The listing first: where the two paths are one file after all, the program is what stays.
+  if (listed) static_cast<void>(ErrorHook(listing.Commit()));
+  return nc.Commit() == Status::Ok ? result : PostResult{PostResult::CannotWriteNc};
+}
+
+Status post_TranslateClFile(PostRun &run, const std::string &path) {
+  PpgTabUtil_PrepareValues(run.definition, PostPhase::FileStart, run.table);
+  PpgTab_SetInputFileName(run, path);
+  Owned<PostClProgram> program;
+  const Status status = postcl_ReadClFile(path, program);
+  if (status != Status::Ok && run.listing) ListUnreadable(*run.listing, path);
+  QX_TRY(status);
+  run.options = OptionsFromEnvironment();
+  post_TranslateProgram(run, *program);
+  return Status::Ok;
+}
+
+// The end code first, so that its errors are counted too.
+void post_FinishRun(PostRun &run) {
+  PpgTabUtil_PrepareValues(run.definition, PostPhase::RunEnd, run.table);
+  post_WriteEndCode(run);
+  const int errors = run.Int(PostSlot::TransError), warnings = run.Int(PostSlot::TransWarning);
+  if (errors > 0 && run.listing) run.listing->WriteLine(text_Format("# of error is %d", errors));
+  if (warnings > 0) run.Remark(text_Format("# of warning is %d", warnings));
+}

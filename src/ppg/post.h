@@ -1,0 +1,33 @@
+// The post-processor: from CL programs to the program of the machine that a post definition describes.
+//
+//   post.h         files and the result of a run      PostRecords.h  the way through a CL program
+//   PostRun.h      what a run knows                   PostBlock.h    from a macro line to a block
+//   PostMotion.h, PostArc.h, PostRotary.h, PostCycle.h, PostThread.h, PostFeed.h, PostWords.h: the kinds of record
+#pragma once
+
+#include <string>
+
+#include "ppg/PostRun.h"
+
+struct PostRunContext {
+  std::string outputPath;   // gets the definition's extension if it has none
+  std::string listingPath;  // empty for no listing; gets ".lis" if it is the output's
+  std::string definitionPath;
+  ElemArray<std::string> inputPaths;
+};
+
+struct PostResult {
+  enum Failure { None = 0, CannotWriteNc = -1, CannotReadDefinition = -2, CannotReadCl = -3 };
+  Failure failure = None;
+  int errors = 0;  // see PostRun::CountError
+};
+
+// The machine's program is written whole or not at all. A CL file that can't be read is left out of it; a listing that
+// can't be written is no failure.
+[[nodiscard]] PostResult post_Translate(PostRunContext &context);
+
+// One input of a run, with the options that the environment gives.
+Status post_TranslateClFile(PostRun &run, const std::string &path);
+
+// After the last input: the end code, and the counts into the listing.
+void post_FinishRun(PostRun &run);
