@@ -19,7 +19,9 @@ constexpr int kMostPieces = 100'000;
 constexpr double kShortestRest = 1.5, kShortestArc = 2;
 
 bool IsClockwise(const PostClCircle &circle) { return !(circle.axis.x + circle.axis.y + circle.axis.z > 0); }
-bool WritesRadius(const PostDefinition &d) { return d.CIRCLE_Format == kCenterAndRadius || d.CIRCLE_Format == kRadiusOnly; }
+bool WritesRadius(const PostDefinition &d) {
+  return d.CIRCLE_Format == kCenterAndRadius || d.CIRCLE_Format == kRadiusOnly;
+}
 bool IsPlainArc(const PostRun &run) { return !run.file.curve.helix && !run.file.curve.spiral; }
 
 // Planes
@@ -123,11 +125,15 @@ std::optional<PostArcPath> PathOf(const PostRun &run) {
   const Vec3 centre = curve.circle->centre + axis * Dot(start - curve.circle->centre, axis);
   const double rise = Dot(end - start, axis);
   const Vec3 toStart = start - centre, toEnd = end - centre - axis * rise;
-  PostArcPath path{.centre = centre, .startRadius = Length(toStart), .endRadius = Length(toEnd), .rise = rise, .end = end};
-  if (postmath_FrameFromXZ(path.startRadius > kPointTolerance ? toStart : toEnd, axis, path.axes) != Status::Ok) return {};
+  PostArcPath path{
+      .centre = centre, .startRadius = Length(toStart), .endRadius = Length(toEnd), .rise = rise, .end = end};
+  if (postmath_FrameFromXZ(path.startRadius > kPointTolerance ? toStart : toEnd, axis, path.axes) != Status::Ok)
+    return {};
   path.sweep = AngleBetween(toStart, toEnd, path.axes);
-  if (curve.helix) path.sweep = WithWholeTurns(path.sweep, rise, curve.helix->lead);
-  else if (curve.spiral) path.sweep = WithWholeTurns(path.sweep, path.endRadius - path.startRadius, curve.spiral->lead);
+  if (curve.helix)
+    path.sweep = WithWholeTurns(path.sweep, rise, curve.helix->lead);
+  else if (curve.spiral)
+    path.sweep = WithWholeTurns(path.sweep, path.endRadius - path.startRadius, curve.spiral->lead);
   return path;
 }
 
@@ -198,8 +204,10 @@ bool IsTooLongForRadius(const PostRun &run, const PostArcPath &path, double swee
 // The angle of the longest piece that the machine is certain to read rightly.
 double LongestPiece(const PostRun &run, const PostArcPath &path) {
   const double limit = std::max(run.definition.CIRCLE_LimitAngle * kRadiansPerDegree, kSmallestLimit);
-  const double step = run.definition.CIRCLE_LimitArcs && limit <= kLargestLimit ? std::min(limit, path.sweep) : path.sweep;
-  if (IsTooLongForRadius(run, path, path.sweep) || IsTooLongForRadius(run, path, step)) return std::min(step, kQuarterTurn);
+  const double step =
+      run.definition.CIRCLE_LimitArcs && limit <= kLargestLimit ? std::min(limit, path.sweep) : path.sweep;
+  if (IsTooLongForRadius(run, path, path.sweep) || IsTooLongForRadius(run, path, step))
+    return std::min(step, kQuarterTurn);
   const bool nearlyCloses = step > kTwoPi - kShortestArc * DigitAngle(run, path);
   return nearlyCloses && (step > kTwoPi || !EndsMeet(run)) ? kHalfTurn : step;
 }
@@ -315,5 +323,6 @@ void post_WriteHelixBlock(PostRun &run) { WriteCurveLines(run, HelixLines(run.de
 
 void post_WriteSpiralBlock(PostRun &run) {
   const PostDefinition &d = run.definition;
-  WriteCurveLines(run, OfPlane(d, d.HELIXSPIRAL_BlockXYSpiral, d.HELIXSPIRAL_BlockZXSpiral, d.HELIXSPIRAL_BlockYZSpiral));
+  WriteCurveLines(run,
+                  OfPlane(d, d.HELIXSPIRAL_BlockXYSpiral, d.HELIXSPIRAL_BlockZXSpiral, d.HELIXSPIRAL_BlockYZSpiral));
 }

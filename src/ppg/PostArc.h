@@ -3,7 +3,8 @@
 // A curve is written in one block where the machine is certain to read it rightly, else in pieces:
 // - as arcs where the definition limits their angle, where a radius word would leave the centre in doubt, and where a
 //   helix has more turns than one and its lines have no word for that;
-// - as straight moves, within the last digit, where it lies in no main plane, is too small for the digits, or is a helix
+// - as straight moves, within the last digit, where it lies in no main plane, is too small for the digits, or is a
+// helix
 //   or spiral whose code is that of a line.
 #pragma once
 

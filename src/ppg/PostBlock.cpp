@@ -322,7 +322,8 @@ int post_WriteLines(PostRun &run, const PostLines &lines, PostWriteMode mode, Po
 
 int post_NextSequenceNumber(PostRun &run) {
   const PostDefinition &d = run.definition;
-  const int digits = d.GENERAL_ShowLeadingZeros ? std::clamp(d.GENERAL_LeadingZerosNumOfDigit, 0, kMostPaddedDigits) : 0;
+  const int digits =
+      d.GENERAL_ShowLeadingZeros ? std::clamp(d.GENERAL_LeadingZerosNumOfDigit, 0, kMostPaddedDigits) : 0;
   std::int64_t limit = 1, next = std::int64_t{run.Int(Seqnum)} + d.GENERAL_Increment;
   for (int i = 0; i < digits; ++i) limit *= 10;
   if (d.GENERAL_ShowLeadingZeros && next >= limit) next -= limit;
@@ -355,7 +356,8 @@ void post_WriteCoolantBlock(PostRun &run) {
 
 void post_WriteComment(PostRun &run) {
   if (!run.definition.GENERAL_CommentOutput || run.Text(Comment).empty()) return;
-  const PostWriteMode mode = run.definition.GENERAL_CommentSequenceMode ? PostWriteMode::Numbered : PostWriteMode::Plain;
+  const PostWriteMode mode =
+      run.definition.GENERAL_CommentSequenceMode ? PostWriteMode::Numbered : PostWriteMode::Plain;
   const std::string line = run.commentIsMacro ? run.Text(Comment) : run[Comment].name;
   post_WriteBlock(run, line, mode);
   run.SetText(Comment, "");

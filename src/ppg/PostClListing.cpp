@@ -57,7 +57,9 @@ void postcl_ListFedrat(const PostClFeedrate &feedrate, OutputFile &listing) {
 
 void postcl_ListGoto(const PostClGoto &point, OutputFile &listing) { Echo(listing, "GOTO", point); }
 
-void postcl_ListGotoAxis(const PostClGotoAxis &move, OutputFile &listing) { Echo(listing, "GOTO", move.point, move.axis); }
+void postcl_ListGotoAxis(const PostClGotoAxis &move, OutputFile &listing) {
+  Echo(listing, "GOTO", move.point, move.axis);
+}
 
 void postcl_ListGoto5Ax(const PostClGoto5Ax &move, OutputFile &listing) {
   Echo(listing, "GOTO5AX", move.point, move.primary.angle, Direction(move.primary.clockwise), move.secondary.angle,
@@ -68,7 +70,9 @@ void postcl_ListCircle(const PostClCircle &circle, OutputFile &listing) {
   Echo(listing, "CIRCLE", circle.centre, circle.axis, circle.radius);
 }
 
-void postcl_ListHelix(const PostClHelixSpiral &helix, OutputFile &listing) { Echo(listing, "HELIX", helix.lead, helix.total); }
+void postcl_ListHelix(const PostClHelixSpiral &helix, OutputFile &listing) {
+  Echo(listing, "HELIX", helix.lead, helix.total);
+}
 
 void postcl_ListSpiral(const PostClHelixSpiral &spiral, OutputFile &listing) {
   Echo(listing, "SPIRAL", spiral.lead, spiral.total);
@@ -96,7 +100,7 @@ void postcl_ListTlchpt(const PostClPoint &point, OutputFile &listing) { Echo(lis
 void postcl_ListThread(const PostClThread &thread, OutputFile &listing) {
   constexpr std::string_view kModes[] = {"AUTOMATIC", "BOXCYCLE", "SINGLE"};
   Echo(listing, "CYCLE", "THREAD", kModes[static_cast<int>(thread.mode)], thread.inside ? "ID" : "OD",
-       thread.majorDiameter, thread.minorDiameter, thread.length, thread.angle, thread.pitch, thread.taper, thread.depth,
-       thread.firstDepth, thread.hand == 1 ? "RIGHT" : "LEFT", Direction(thread.clockwise), thread.finishCuts,
-       thread.minimumDepth, thread.finishStock, thread.infeedType);
+       thread.majorDiameter, thread.minorDiameter, thread.length, thread.angle, thread.pitch, thread.taper,
+       thread.depth, thread.firstDepth, thread.hand == 1 ? "RIGHT" : "LEFT", Direction(thread.clockwise),
+       thread.finishCuts, thread.minimumDepth, thread.finishStock, thread.infeedType);
 }

@@ -37,8 +37,10 @@ constexpr std::pair<std::string_view, SpindleValue> kSpindleValues[] = {
     {"RANGE", SpindleValue::Unused}};
 
 using Spindle = PostSpindleWord;
-constexpr std::pair<std::string_view, Spindle::Mode> kSpindleModes[] = {
-    {"RPM", Spindle::Rpm}, {"CSS", Spindle::SurfaceFeet}, {"SFM", Spindle::SurfaceFeet}, {"SMM", Spindle::SurfaceMetres}};
+constexpr std::pair<std::string_view, Spindle::Mode> kSpindleModes[] = {{"RPM", Spindle::Rpm},
+                                                                        {"CSS", Spindle::SurfaceFeet},
+                                                                        {"SFM", Spindle::SurfaceFeet},
+                                                                        {"SMM", Spindle::SurfaceMetres}};
 constexpr std::pair<std::string_view, Spindle::State> kSpindleStates[] = {
     {"ON", Spindle::On}, {"OFF", Spindle::Off}, {"LOCK", Spindle::Lock}};
 constexpr std::pair<std::string_view, bool> kClockwise[] = {{"CLW", true}, {"CCLW", false}};

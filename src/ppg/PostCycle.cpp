@@ -89,7 +89,9 @@ Type TypeOf(const PostClCycle &cycle) {
   }
 }
 
-PostNumberFormat CycleFormat(const PostRun &run, int decimals) { return PpgTabUtil_Format(run.definition, decimals, decimals); }
+PostNumberFormat CycleFormat(const PostRun &run, int decimals) {
+  return PpgTabUtil_Format(run.definition, decimals, decimals);
+}
 
 void SetValue(PostRun &run, PostSlot slot, double value) {
   run.SetNumber(slot, run.Round(value), CycleFormat(run, run.definition.MOTION_NumOfDecimalPlaces));
@@ -116,7 +118,8 @@ void SetShape(PostRun &run, const PostClCycle &cycle) {
 double TappingFeed(PostRun &run, double pitch) {
   const PostDefinition &d = run.definition;
   const double exact = run.Real(SpindleSpd) * AlongZ(run, pitch) * d.FEEDRATE_ScaleFactor;
-  const double wanted = postmath_RoundToDecimals(exact, d.FEEDRATE_NumOfDecimalPlaces), feed = post_LimitedFeed(d, wanted);
+  const double wanted = postmath_RoundToDecimals(exact, d.FEEDRATE_NumOfDecimalPlaces),
+               feed = post_LimitedFeed(d, wanted);
   if (feed != wanted) run.Remark(text_Format("Feed Rate %f -> %.0f", wanted, std::trunc(feed)));
   return feed;
 }

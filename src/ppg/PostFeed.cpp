@@ -22,7 +22,8 @@ bool SetFeeds(PostRun &run, double feed, double zFeed) {
   const auto differs = [&](PostSlot slot, double value) {
     return postmath_Differ(value, run.Real(slot), d.FEEDRATE_NumOfDecimalPlaces);
   };
-  const bool changed = !run.file.feed || !d.GENERAL_ModalFeedrate || differs(Feedrate, feed) || differs(Zfeedrate, zFeed);
+  const bool changed =
+      !run.file.feed || !d.GENERAL_ModalFeedrate || differs(Feedrate, feed) || differs(Zfeedrate, zFeed);
   if (changed) run.MarkChanged(FeedrateBlk);
   run.file.feed = feed;
   run.SetNumber(Feedrate, feed, PpgTabUtil_FeedFormat(d));
@@ -40,7 +41,8 @@ void SetRotaryFeed(PostRun &run, double feed) {
 
 void SetUnitsCode(PostRun &run, std::string_view units) {
   const bool perTurn = units == "MMPR" || units == "IPR";
-  run.SetText(FeedrateUnitsCode, perTurn ? run.definition.FEEDRATE_UnitsPerRevolution : run.definition.FEEDRATE_UnitsPerMinute);
+  run.SetText(FeedrateUnitsCode,
+              perTurn ? run.definition.FEEDRATE_UnitsPerRevolution : run.definition.FEEDRATE_UnitsPerMinute);
 }
 
 }  // namespace

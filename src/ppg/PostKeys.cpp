@@ -5,8 +5,14 @@
 namespace {
 
 // After the name: the default, or {} for none, and what else the kind of key has.
-#define QX_KEY(kind, section, name, ...) PostKey{#name, Post##kind##Key{&PostDefinition::section##_##name, __VA_ARGS__}}
-#define QX_BLOCK(section, name) PostKey{#name, PostBlockKey{&PostDefinition::section##_##name}}
+#define QX_KEY(kind, section, name, ...)                                      \
+  PostKey {                                                                   \
+#name, Post##kind##Key { &PostDefinition::section##_##name, __VA_ARGS__ } \
+  }
+#define QX_BLOCK(section, name)                               \
+  PostKey {                                                   \
+#name, PostBlockKey { &PostDefinition::section##_##name } \
+  }
 
 constexpr int kPaddedDigits = 3;
 
@@ -54,7 +60,8 @@ constexpr PostKey kGeneral[] = {
     QX_KEY(Text, GENERAL, YRegister, "Y", PostWidth::Character),
     QX_KEY(Text, GENERAL, ZRegister, "Z", PostWidth::Character),
     {"XYZShowLeadingZeros", PostIntKey{&PostDefinition::GENERAL_XYZShowLeadingZeros, 0}, HasOwnPadding},
-    {"XYZLeadingZerosNumOfDigit", PostIntKey{&PostDefinition::GENERAL_XYZLeadingZerosNumOfDigit, kPaddedDigits}, HasOwnPadding},
+    {"XYZLeadingZerosNumOfDigit", PostIntKey{&PostDefinition::GENERAL_XYZLeadingZerosNumOfDigit, kPaddedDigits},
+     HasOwnPadding},
 };
 
 constexpr PostKey kMotion[] = {
@@ -164,16 +171,11 @@ constexpr PostKey kFeedrate[] = {
 };
 
 constexpr PostKey kMiscellaneous[] = {
-    QX_KEY(Text, MISCELLANEOUS, CoolantOff, "M09"),
-    QX_KEY(Text, MISCELLANEOUS, CoolantOn, "M51"),
-    QX_KEY(Text, MISCELLANEOUS, CoolantMist, "M07"),
-    QX_KEY(Text, MISCELLANEOUS, CoolantFlood, "M08"),
-    QX_KEY(Text, MISCELLANEOUS, CoolantThru, "M50"),
-    QX_KEY(Text, MISCELLANEOUS, CoolantTap, "M51"),
-    QX_KEY(Text, MISCELLANEOUS, CompensationOff, "G40"),
-    QX_KEY(Text, MISCELLANEOUS, CompensationLeft, "G41"),
-    QX_KEY(Text, MISCELLANEOUS, CompensationRight, "G42"),
-    QX_KEY(Text, MISCELLANEOUS, CompensationLength, "G43"),
+    QX_KEY(Text, MISCELLANEOUS, CoolantOff, "M09"),        QX_KEY(Text, MISCELLANEOUS, CoolantOn, "M51"),
+    QX_KEY(Text, MISCELLANEOUS, CoolantMist, "M07"),       QX_KEY(Text, MISCELLANEOUS, CoolantFlood, "M08"),
+    QX_KEY(Text, MISCELLANEOUS, CoolantThru, "M50"),       QX_KEY(Text, MISCELLANEOUS, CoolantTap, "M51"),
+    QX_KEY(Text, MISCELLANEOUS, CompensationOff, "G40"),   QX_KEY(Text, MISCELLANEOUS, CompensationLeft, "G41"),
+    QX_KEY(Text, MISCELLANEOUS, CompensationRight, "G42"), QX_KEY(Text, MISCELLANEOUS, CompensationLength, "G43"),
 };
 
 constexpr PostKey kStartup[] = {

@@ -85,7 +85,9 @@ class RecordLoop {
       case Kind::Spiral: return post_SetSpiral(run, record.As<PostClHelixSpiral>());
       case Kind::Keyword: return Keyword(record.As<PostClKeyword>());
       case Kind::Cycle: post_Cycle(run, record.As<PostClCycle>()); return post_EndCycle(run);
-      case Kind::Thread: post_ThreadCycle(run, record.As<PostClThread>(), program.records); return post_EndThreadCycle(run);
+      case Kind::Thread:
+        post_ThreadCycle(run, record.As<PostClThread>(), program.records);
+        return post_EndThreadCycle(run);
       case Kind::Rotabl: post_SetRotaryTable(run, record.As<PostClRotary>()); return post_WriteRotaryBlock(run);
       case Kind::Rothed: post_SetRotaryHead(run, record.As<PostClRotary>()); return post_WriteRotaryBlock(run);
       case Kind::Rot5Axis: return post_SetRot5Axis(run, record.As<PostClRot5Axis>());
@@ -183,12 +185,14 @@ void post_TranslateProgram(PostRun &run, PostClProgram &program) {
   run.file = {};
   if (run.options.linearizeTolerance) post_LinearizeProgram(*run.options.linearizeTolerance, program);
   Prescan(run, program);
+  post_SetRotaryAxisName(run, program.rotaryAxis);
   post_WriteStartCode(run);
   post_InitRotationFeed(run);
-  post_SetRotaryAxisName(run, program.rotaryAxis);
   RecordLoop(run, program).Run();
 }
 
-void post_WriteStartCode(PostRun &run) { post_WriteLines(run, run.definition.STARTUP_ProgramCode, PostWriteMode::Plain); }
+void post_WriteStartCode(PostRun &run) {
+  post_WriteLines(run, run.definition.STARTUP_ProgramCode, PostWriteMode::Plain);
+}
 
 void post_WriteEndCode(PostRun &run) { post_WriteLines(run, run.definition.END_ProgramCode, PostWriteMode::Plain); }

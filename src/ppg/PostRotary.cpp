@@ -22,7 +22,9 @@ double OfDegrees(const PostDefinition &d, double degrees) {
   return degrees * kRadiansPerDegree * d.GENERALMOTION_ScaleFactor;
 }
 
-bool LinesName(PostRun &run, PostSlot slot) { return ppg_Mentions(run.definition.GENERALMOTION_LinearBlock, run[slot].name); }
+bool LinesName(PostRun &run, PostSlot slot) {
+  return ppg_Mentions(run.definition.GENERALMOTION_LinearBlock, run[slot].name);
+}
 
 bool DirectionIsSign(PostRun &run, const AxisSlots &axis) {
   return run.definition.GENERALMOTION_ClockwiseRotation == "-" && LinesName(run, axis.direction);
@@ -44,7 +46,8 @@ void SetDirection(PostRun &run, const AxisSlots &axis, std::string_view word) {
 
 // `angle` is in output units.
 void SetAngle(PostRun &run, const AxisSlots &axis, double angle, int keepZeros) {
-  const PostNumberFormat format = PpgTabUtil_Format(run.definition, run.definition.GENERALMOTION_NumOfDecimalPlaces, keepZeros);
+  const PostNumberFormat format =
+      PpgTabUtil_Format(run.definition, run.definition.GENERALMOTION_NumOfDecimalPlaces, keepZeros);
   const double rounded = RoundAngle(run.definition, angle);
   Tab_FormatSpindle(run[axis.angle], run.IsIncremental() ? rounded - Standing(run, axis) : rounded, format);
   Tab_FormatSpindle(run[axis.absoluteAngle], angle, format);
@@ -137,14 +140,16 @@ void post_SetRotaryTable(PostRun &run, const PostClRotary &rotary) {
 void post_SetRotaryHead(PostRun &run, const PostClRotary &rotary) {
   const PostDefinition &d = run.definition;
   post_SetRotaryTable(run, rotary);
-  const double feed = postmath_RoundToDecimals(rotary.feed * d.FEEDRATE_FeedScaleFactor, d.FEEDRATE_FeedNumOfDecimalPlaces);
+  const double feed =
+      postmath_RoundToDecimals(rotary.feed * d.FEEDRATE_FeedScaleFactor, d.FEEDRATE_FeedNumOfDecimalPlaces);
   Tab_FormatSpindle(run[RotationFeedvalue], feed, PpgTabUtil_RotaryFeedFormat(d));
   run.MarkChanged(RotationFeedvalue);
 }
 
 std::string post_KeepRotaryMacros(const PostMacroLine &line) {
   return post_ReduceLine(line, [](PostSlot slot) {
-    const bool rotary = post_IsOneOf(slot, RotationAxis, Delimiter, RotationDir, Angle, FeedrateCode, RotationFeedvalue);
+    const bool rotary =
+        post_IsOneOf(slot, RotationAxis, Delimiter, RotationDir, Angle, FeedrateCode, RotationFeedvalue);
     return rotary ? PostKeep::Both : PostKeep::Text;
   });
 }
@@ -178,7 +183,8 @@ Vec3 post_ProjectToRotaryAxis(const Vec3 &point, const Vec3 &centre, const Vec3 
   return top;
 }
 
-PostToolAxisMove post_SetToolAxisTarget(PostRun &run, const PostClGotoAxis &move, const PostClProgram &program, PostAxes axes) {
+PostToolAxisMove post_SetToolAxisTarget(PostRun &run, const PostClGotoAxis &move, const PostClProgram &program,
+                                        PostAxes axes) {
   const PostDefinition &d = run.definition;
   const Vec3 point = post_ProjectToRotaryAxis(move.point, program.rotaryCentre, program.rotaryAxis);
   const int linear = post_SetLinearTarget(run, point, 1, axes), across = AcrossAxis(program.rotaryAxis);
@@ -190,12 +196,14 @@ PostToolAxisMove post_SetToolAxisTarget(PostRun &run, const PostClGotoAxis &move
   return {linear + turns, !turns, wasElsewhere || run.IsChanged(ToolNum)};
 }
 
-std::string post_FilterAxisMacros(const PostMacroLine &line, const PostToolAxisMove &move, const Vec3 &rotaryAxis, bool angleModal) {
+std::string post_FilterAxisMacros(const PostMacroLine &line, const PostToolAxisMove &move, const Vec3 &rotaryAxis,
+                                  bool angleModal) {
   return post_ReduceLine(line, [&](PostSlot slot) {
     const bool across = (rotaryAxis == kAxisX && slot == NextY) || (rotaryAxis == kAxisY && slot == NextX);
-    const bool angle = post_IsOneOf(slot, RotationAxis, Angle), feed = post_IsOneOf(slot, RotationFeedvalue, FeedrateCode);
-    const bool dropped = slot == RotationDir || (across && !move.besideAxis) || (rotaryAxis == kAxisZ && (angle || feed)) ||
-                         (angle && angleModal && move.angleUnchanged);
+    const bool angle = post_IsOneOf(slot, RotationAxis, Angle),
+               feed = post_IsOneOf(slot, RotationFeedvalue, FeedrateCode);
+    const bool dropped = slot == RotationDir || (across && !move.besideAxis) ||
+                         (rotaryAxis == kAxisZ && (angle || feed)) || (angle && angleModal && move.angleUnchanged);
     return dropped ? PostKeep::Nothing : PostKeep::Both;
   });
 }

@@ -32,7 +32,8 @@ struct PostToolAxisMove {
   bool angleUnchanged = true;
   bool besideAxis = false;  // the tool has yet to come over the rotary axis
 };
-PostToolAxisMove post_SetToolAxisTarget(PostRun &run, const PostClGotoAxis &move, const PostClProgram &program, PostAxes axes);
+PostToolAxisMove post_SetToolAxisTarget(PostRun &run, const PostClGotoAxis &move, const PostClProgram &program,
+                                        PostAxes axes);
 void post_WriteToolAxisBlock(PostRun &run, const PostToolAxisMove &move, const Vec3 &rotaryAxis);
 
 // Where a point of the part is once the table has turned it to the top.
@@ -40,4 +41,5 @@ Vec3 post_ProjectToRotaryAxis(const Vec3 &point, const Vec3 &centre, const Vec3 
 
 // A line without the words that these two kinds of move have no use for.
 std::string post_KeepRotaryMacros(const PostMacroLine &line);
-std::string post_FilterAxisMacros(const PostMacroLine &line, const PostToolAxisMove &move, const Vec3 &rotaryAxis, bool angleModal);
+std::string post_FilterAxisMacros(const PostMacroLine &line, const PostToolAxisMove &move, const Vec3 &rotaryAxis,
+                                  bool angleModal);

@@ -66,9 +66,9 @@ struct PostRun {
   PostOptions options;
   PostFileState file;
 
-  PostPlace from, to;         // of the last move
-  bool allAxesDue = false;    // a cycle has left the tool somewhere else
-  bool tracksPolar = false;   // only where a macro asks for it: it costs as much as the rest of a move
+  PostPlace from, to;        // of the last move
+  bool allAxesDue = false;   // a cycle has left the tool somewhere else
+  bool tracksPolar = false;  // only where a macro asks for it: it costs as much as the rest of a move
   bool commentIsMacro = false;
   std::map<std::string, double> rotaryAngles;  // where each rotary axis stands, by its letter
 

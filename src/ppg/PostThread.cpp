@@ -11,12 +11,15 @@ using enum PostSlot;
 using Mode = PostClThreadMode;
 
 void SetThreadVariables(PostRun &run, const PostClThread &thread) {
-  const std::pair<PostSlot, double> lengths[] = {
-      {ThreadDepth, thread.depth},           {ThreadFirstDepth, thread.firstDepth},
-      {ThreadMinDepth, thread.minimumDepth}, {ThreadMajorDia, thread.majorDiameter},
-      {ThreadMinorDia, thread.minorDiameter}, {ThreadPitch, thread.pitch},
-      {ThreadLength, thread.length},         {ThreadTaper, thread.taper},
-      {ThreadFinishStock, thread.finishStock}};
+  const std::pair<PostSlot, double> lengths[] = {{ThreadDepth, thread.depth},
+                                                 {ThreadFirstDepth, thread.firstDepth},
+                                                 {ThreadMinDepth, thread.minimumDepth},
+                                                 {ThreadMajorDia, thread.majorDiameter},
+                                                 {ThreadMinorDia, thread.minorDiameter},
+                                                 {ThreadPitch, thread.pitch},
+                                                 {ThreadLength, thread.length},
+                                                 {ThreadTaper, thread.taper},
+                                                 {ThreadFinishStock, thread.finishStock}};
   for (const auto &[slot, length] : lengths) run.SetLength(slot, run.Round(length * run.UnitScale()));
   run.SetLength(ThreadAngle, run.Round(thread.angle));
   run.SetInt(ThreadDir, thread.hand);

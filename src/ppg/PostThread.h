@@ -9,8 +9,8 @@
 
 #include "ppg/PostRun.h"
 
-// Takes the block off the front of `records`, writes it and gives true. Where the block has no end, or the definition no
-// such cycle, it takes nothing and counts an error.
+// Takes the block off the front of `records`, writes it and gives true. Where the block has no end, or the definition
+// no such cycle, it takes nothing and counts an error.
 bool post_ThreadCycle(PostRun &run, const PostClThread &thread, List<PostClRecord> &records);
 
 // After every CYCLE/THREAD record.

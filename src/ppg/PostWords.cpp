@@ -185,7 +185,8 @@ void PpgTab_SetSpindle(PostRun &run, const PostSpindleWord &spindle) {
   changed |= ChangeSpeed(run, SpindleSpd, spindle.speed);
   changed |= ChangeSpeed(run, SpindleSpdMax, spindle.maximumSpeed);
   changed |= ChangeText(run, SpindleSpdType, inRpm ? d.SPINDLE_ConstantRotationSpeed : d.SPINDLE_ConstantSurfaceSpeed);
-  changed |= ChangeText(run, SpindleArc, spindle.clockwise ? d.SPINDLE_ClockwiseRotationCode : d.SPINDLE_CClockwiseRotationCode);
+  changed |= ChangeText(run, SpindleArc,
+                        spindle.clockwise ? d.SPINDLE_ClockwiseRotationCode : d.SPINDLE_CClockwiseRotationCode);
   if (changed || !d.GENERAL_ModalSpindle) run.MarkChanged(SpindleBlk);
 }
 
@@ -224,5 +225,7 @@ void PpgTab_SetInputFileName(PostRun &run, std::string_view path) {
 
 void PpgTab_SetPartNumber(PostRun &run, std::string_view text) { run.SetText(Partnum, text); }
 void PpgTab_SetPartName(PostRun &run, std::string_view text) { run.SetText(Partname, text); }
-void PpgTab_SetPartFileName(PostRun &run, std::string_view text) { SetFileName(run, QxpfileName, QxpfileNameLong, text); }
+void PpgTab_SetPartFileName(PostRun &run, std::string_view text) {
+  SetFileName(run, QxpfileName, QxpfileNameLong, text);
+}
 void PpgTab_SetOperationName(PostRun &run, std::string_view text) { run.SetText(MopName, text); }

@@ -24,12 +24,15 @@ class Preparation {
     Each({"BEF_GCODE", "BEF_PMODE"}, [](PostVariable &variable) { Tab_SetText(variable, variable.name); });
     Text({"[CLNT_CODE]", "[CYCL_CODE]"}, "");
     Mark({"[SPINDLE_BLK]", "[FEEDRATE_BLK]"}, Written);
-    Int({"COOLANT_MODE", "[ENGAGE_FEED]", "[CUT_FEED]", "[RETRACT_FEED]", "[RAPID_FEED]", "[TOOL_ADJST_REG]", "CYCL_TYPE"}, 0);
+    Int({"COOLANT_MODE", "[ENGAGE_FEED]", "[CUT_FEED]", "[RETRACT_FEED]", "[RAPID_FEED]", "[TOOL_ADJST_REG]",
+         "CYCL_TYPE"},
+        0);
     Text({"[ROTATION_AXIS]"}, d.GENERALMOTION_Aaxis);
     Text({"[ROTATION_MODE]"}, d.GENERAL_AbsCode);
     Text({"[ROTATION_DIR]"}, d.GENERALMOTION_ClockwiseRotation);
-    Real({"[ANGLE]", "[NEXT_R]", "[ROTATION_FEEDVALUE]", "[TOOL_LENGTH]", "[CYCL_CLEAR+DEPTH]", "[CYCL_IPM]", "[CYCL_IPR]",
-          "[CYCL_1/TPI]", "[CYCL_TPI]", "[CYCL_SCALED_DWELL]", "[CYCL_DWELL]"}, 0);
+    Real({"[ANGLE]", "[NEXT_R]", "[ROTATION_FEEDVALUE]", "[TOOL_LENGTH]", "[CYCL_CLEAR+DEPTH]", "[CYCL_IPM]",
+          "[CYCL_IPR]", "[CYCL_1/TPI]", "[CYCL_TPI]", "[CYCL_SCALED_DWELL]", "[CYCL_DWELL]"},
+         0);
     Mark({"[ANGLE]", "[NEXT_R]"}, Changed);
     Number({"[ZFEEDRATE]"}, d.FEEDRATE_LowValue, PpgTabUtil_FeedFormat(d));
   }
@@ -41,7 +44,8 @@ class Preparation {
     Each({"[SEQNUM]"}, [&](PostVariable &variable) { Tab_SetSequenceInt(variable, d.GENERAL_SequenceStartNo); });
     Int({"TRANS_ERROR", "TRANS_WARNING"}, 0);
     Mark({"[CYCL_CLEAR+DEPTH]", "[CYCL_IPR]", "[CYCL_TPI]", "[CYCL_1/TPI]", "[CYCL_IPM]", "[CYCL_SCALED_DWELL]",
-          "[CYCL_DWELL]", "[CYCL_ORIENT]", "[CYCL_INCR]"}, Changed);
+          "[CYCL_DWELL]", "[CYCL_ORIENT]", "[CYCL_INCR]"},
+         Changed);
     Text({"PRE_LINE"}, "");
     Real({"SCALE_FOR_UNITS"}, 1);
   }
@@ -91,7 +95,8 @@ class Preparation {
     const Names centre = {"[NEXT_I]", "[NEXT_J]", "[NEXT_K]", "[CENTER_X]", "[CENTER_Y]", "[CENTER_Z]"};
     Number(targets, 0, PpgTabUtil_OneDecimalFormat(d));
     Number({"NEXT_ABS_X", "NEXT_ABS_Y", "NEXT_ABS_Z", "[CURR_X]", "[CURR_Y]", "[CURR_Z]", "[NEXT_NONMDL_X]",
-            "[NEXT_NONMDL_Y]", "[NEXT_NONMDL_Z]", "[START_X]", "[START_Y]", "[START_Z]"}, 0, PpgTabUtil_OneDecimalFormat(d));
+            "[NEXT_NONMDL_Y]", "[NEXT_NONMDL_Z]", "[START_X]", "[START_Y]", "[START_Z]"},
+           0, PpgTabUtil_OneDecimalFormat(d));
     Real(centre, 0);
     Real({"[START_POSITION_X]", "[START_POSITION_Y]", "[START_POSITION_Z]"}, 0);
     Mark(targets, Changed);

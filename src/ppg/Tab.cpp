@@ -30,7 +30,8 @@ void Trim(std::string &text, const PostNumberFormat &format) {
 // Without decimals the point goes; of a value that was not rounded, two characters.
 void TrimInt(std::string &text, const PostNumberFormat &format) {
   if (format.decimals != 0) return Trim(text, format);
-  text.resize(text.size() - (TrimZeros(text, kShownDecimals) == kShownDecimals ? 0 : 1) - 1);
+  const bool whole = TrimZeros(text, kShownDecimals) == kShownDecimals;
+  text.resize(text.size() - (whole ? 1 : 2));
 }
 
 void Dress(std::string &text, const PostNumberFormat &format) {

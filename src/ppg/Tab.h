@@ -127,6 +127,7 @@ inline void Tab_CopyValue(PostVariable &destination, const PostVariable &source)
   if (source.pending.style == PostPendingText::None) destination.text = source.text;
 }
 
-// The decimal character of Tab_FormatReal, one for the process, "." at first: the first of `text`, unless that is empty.
+// The decimal character of Tab_FormatReal, one for the process, "." at first: the first of `text`, unless that is
+// empty.
 void post_SetDecimalChar(std::string_view text);
 char post_GetDecimalChar();

@@ -15,7 +15,8 @@ namespace {
 PostOptions OptionsFromEnvironment() {
   const auto variable = [](const char *name) { return std::string_view(std::getenv(name) ? std::getenv(name) : ""); };
   std::string_view zScale = variable("QXPOST_ZSCALEFACTOR"), tolerance = variable("LINTOL");
-  return {text_TakeDouble(zScale).value_or(1), MStr_LeadingInt(variable("QXPOST_ANGLE_MODAL")) != 0, text_TakeDouble(tolerance)};
+  return {text_TakeDouble(zScale).value_or(1), MStr_LeadingInt(variable("QXPOST_ANGLE_MODAL")) != 0,
+          text_TakeDouble(tolerance)};
 }
 
 bool ReadDefinition(const std::string &path, PostDefinition &definition) {

@@ -182,7 +182,8 @@ class Reader {
   }
 
   void ReadRotabl() {
-    Add(Kind::Rotabl, PostClRotary{RotaryWord(fields), RotaryWord(fields), fields.Real(), RotaryWord(fields), fields.Real()});
+    Add(Kind::Rotabl,
+        PostClRotary{RotaryWord(fields), RotaryWord(fields), fields.Real(), RotaryWord(fields), fields.Real()});
   }
 
   PostClRot5Axis::Turn TakeNamedTurn() { return {RotaryWord(fields), fields.Real(), RotaryWord(fields)}; }

@@ -14,24 +14,24 @@
 
 // Behind each kind, its payload.
 enum class PostClKind : std::int32_t {
-  Rapid = 1,       // PostClNothing
-  Fedrat = 2,      // PostClFeedrate
-  Goto = 3,        // PostClGoto
-  Circle = 4,      // PostClCircle; also from HPARMS and SPARMS
-  Paint = 5,       // PostClColor
-  Keyword = 6,     // PostClKeyword: every statement without a kind of its own
-  Cycle = 7,       // PostClCycle
-  GotoAxis = 10,   // PostClGotoAxis
-  Helix = 11,      // PostClHelixSpiral
-  Spiral = 12,     // PostClHelixSpiral
-  Rotabl = 13,     // PostClRotary
-  Rothed = 14,     // PostClRotary; the reader makes none
-  Fedset = 15,     // PostClFeedClass
-  Stkbox = 16,     // PostClStockBox
-  Tlchpt = 17,     // PostClPoint
-  Thread = 19,     // PostClThread
-  Rot5Axis = 20,   // PostClRot5Axis
-  Goto5Ax = 21,    // PostClGoto5Ax
+  Rapid = 1,      // PostClNothing
+  Fedrat = 2,     // PostClFeedrate
+  Goto = 3,       // PostClGoto
+  Circle = 4,     // PostClCircle; also from HPARMS and SPARMS
+  Paint = 5,      // PostClColor
+  Keyword = 6,    // PostClKeyword: every statement without a kind of its own
+  Cycle = 7,      // PostClCycle
+  GotoAxis = 10,  // PostClGotoAxis
+  Helix = 11,     // PostClHelixSpiral
+  Spiral = 12,    // PostClHelixSpiral
+  Rotabl = 13,    // PostClRotary
+  Rothed = 14,    // PostClRotary; the reader makes none
+  Fedset = 15,    // PostClFeedClass
+  Stkbox = 16,    // PostClStockBox
+  Tlchpt = 17,    // PostClPoint
+  Thread = 19,    // PostClThread
+  Rot5Axis = 20,  // PostClRot5Axis
+  Goto5Ax = 21,   // PostClGoto5Ax
 };
 
 struct PostClNothing {};
@@ -91,7 +91,8 @@ struct PostClGoto5Ax {
 };
 
 // In the order of the classes, which count from 1.
-inline constexpr std::string_view kPostFeedClassWords[] = {"PLUNGE", "APPROACH", "ENGAGE", "CUT", "RETRACT", "DEPART", "TRANSFER"};
+inline constexpr std::string_view kPostFeedClassWords[] = {"PLUNGE",  "APPROACH", "ENGAGE",  "CUT",
+                                                           "RETRACT", "DEPART",   "TRANSFER"};
 
 struct PostClFeedClass {
   double feed = 0;

@@ -97,12 +97,14 @@ std::vector<std::string> EndMarkers(const PostSection &section, std::string_view
 }
 
 bool HasBlocks(const PostSection &section) {
-  return std::ranges::any_of(section.keys, [](const PostKey &k) { return std::holds_alternative<PostBlockKey>(k.kind); });
+  return std::ranges::any_of(section.keys,
+                             [](const PostKey &k) { return std::holds_alternative<PostBlockKey>(k.kind); });
 }
 
 class Reader {
  public:
-  Reader(InputFile &source, bool strip, PostDefinition &target) : file(source), stripComments(strip), definition(target) {}
+  Reader(InputFile &source, bool strip, PostDefinition &target)
+      : file(source), stripComments(strip), definition(target) {}
 
   Status ReadAll() {
     for (std::string line; !file.AtEnd();) {

@@ -36,7 +36,8 @@ enum class PostReadResult { Current = 1, CannotRead = 0, OldFile = -3, OldMacros
 
 // Empties the macros and reads the file over the other members, so set the defaults first. A post run strips the
 // comments from macro lines, an editor keeps them. A file before version 1.1 is upgraded, but keeps its versions.
-[[nodiscard]] PostReadResult ppg_ReadDefinition(const std::string &path, bool stripComments, PostDefinition &definition);
+[[nodiscard]] PostReadResult ppg_ReadDefinition(const std::string &path, bool stripComments,
+                                                PostDefinition &definition);
 [[nodiscard]] PostReadResult ppg_ReadDefinition(InputFile &file, bool stripComments, PostDefinition &definition);
 
 // Builds the motion and arc macros from the codes and the axis order by which old files described them.

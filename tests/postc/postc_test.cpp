@@ -1,0 +1,101 @@
+// QXPostC as the main program and a user start it.
+#include <filesystem>
+
+#include "ppg/MStr.h"
+#include "ppg/posting.h"
+#include "support/check.h"
+#include "support/files.h"
+
+namespace {
+
+const std::string kBanner = "\nNow Translating...\n\n", kNoErrors = "0 variables are failed to translate.\n";
+
+std::string Metric() { return ShippedPostPath("IsoMill-mm"); }
+std::string Example() { return SourcePath("examples/bracket.cls"); }
+
+// What it says after its banner.
+std::string Postc(std::vector<std::string> words, const std::vector<std::string> &environment = {}) {
+  words.insert(words.begin(), ProgramPath("QXPostC"));
+  const Outcome outcome = RunProgram(words, environment);
+  EXPECT_EQ(outcome.exitCode, 0) << outcome.err;
+  return outcome.out.starts_with(kBanner) ? outcome.out.substr(kBanner.size()) : outcome.out;
+}
+
+std::string Program(const std::string &cl, const std::vector<std::string> &environment) {
+  EXPECT_EQ(Postc({Metric(), WriteTempFile("in.cls", cl), TempPath("out.nc"), "x"}, environment), kNoErrors);
+  return ReadFile(TempPath("out.nc"));
+}
+
+std::string MetricWith(const std::string &lines) { return WriteTempFile("post.spm", ReadFile(Metric()) + lines); }
+
+TEST(QXPostC, WritesProgramAndListing) {
+  EXPECT_EQ(Postc({Metric(), Example(), TempPath("a.nc"), "x", TempPath("a.lis"), "more"}), kNoErrors);
+  const Posted expected = Post(*ShippedPost("IsoMill-mm"), ReadFile(Example()));
+  EXPECT_EQ(ReadFile(TempPath("a.nc")), expected.nc);
+  EXPECT_TRUE(MStr_Holds(ReadFile(TempPath("a.lis")), "\r\n13\tGOTO/-15.000000,10.000000,2.000000\r\n\t\tZ2.\r\n"));
+}
+
+TEST(QXPostC, NamesItsFiles) {
+  std::filesystem::create_directory(TempPath("v1.0"));
+  const std::string post = MetricWith("END_ProgramCodeStart\n[POST_NAME] [INPUTFILE_NAME]");
+  Postc({post, WriteTempFile("Fräse [1].cls", ""), TempPath("v1.0/a"), "x", TempPath("none/a.lis")});
+  EXPECT_TRUE(ReadFile(TempPath("v1.0/a.nc")).ends_with("post.spm Fr\xE4se [1].cls\r\n"));
+  EXPECT_EQ(Postc({Metric(), Example(), TempPath("b."), "x", TempPath("B.NC")}),
+            "Change the list file name into " + TempPath("B.NC.lis\n") + kNoErrors);
+  EXPECT_TRUE(ReadFile(TempPath("b.nc")).starts_with("%"));
+  EXPECT_TRUE(ReadFile(TempPath("B.NC.lis")).starts_with("STKBOX"));
+}
+
+TEST(QXPostC, SaysWhatItCannotRead) {
+  const std::string out = TempPath("a.nc"), missing = TempPath("missing");
+  EXPECT_EQ(Postc({Metric(), Example(), out}), "The usage is wrong.\n");
+  EXPECT_EQ(Postc({Example(), Example(), out, "x"}), "Cannot read SPM file : \n     " + Example() + "\n");
+  EXPECT_FALSE(std::filesystem::exists(out));
+  EXPECT_EQ(Postc({Metric(), missing, out, "x", TempPath("a.lis")}), "Cannot read CLS file : \n     " + missing + "\n");
+  EXPECT_TRUE(MStr_Holds(ReadFile(TempPath("a.lis")), "!!!     " + missing + " cannot be read.    !!!"));
+}
+
+TEST(QXPostC, LeavesNoHalfWrittenProgram) {
+  const std::string message = "Cannot wirte NC file : \n     ", lost = TempPath("none/a.nc");
+  EXPECT_EQ(Postc({Metric(), Example(), lost, "x"}), message + lost + "\n");
+
+  std::filesystem::create_directory(TempPath("disk"));
+  const std::string old = WriteTempFile("disk/a.nc", "old");
+  const Outcome full =
+      RunProgram({"sh", "-c", "ulimit -f 1; exec \"$@\"", "sh", ProgramPath("QXPostC"), Metric(), Example(), old, "x"});
+  EXPECT_EQ(full.out, kBanner + message + old + "\n");
+  EXPECT_EQ(ReadFile(old), "old");
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(TempPath("disk")), {}), 1);
+}
+
+TEST(QXPostC, ObeysItsEnvironmentButNoLocale) {
+  const std::string cl = "RAPID\nGOTO/10,0,1.5\nGOTO/10,20,1.5\n", plain = Program(cl, {});
+  EXPECT_TRUE(MStr_Holds(plain, "G00 X10. Y0. Z1.5\r\nY20.\r\n"));
+  EXPECT_TRUE(MStr_Holds(Program(cl, {"QXPOST_DOT_CHAR=,"}), "G00 X10 Y0 Z1,5\r\n"));
+  EXPECT_TRUE(MStr_Holds(Program(cl, {"QXPOST_ZSCALEFACTOR=0.5", "LINTOL=2"}), "Z0.75\r\nY12.\r\nY20.\r\n"));
+  EXPECT_EQ(Program(cl, {"QXPOST_DOT_CHAR=", "QXPOST_ZSCALEFACTOR="}), plain);
+  const CommaLocale comma;
+  EXPECT_EQ(Program(cl, {}), plain);
+}
+
+std::string Times(const std::string &text, int count) {
+  std::string all;
+  while (count-- > 0) all += text;
+  return all;
+}
+
+TEST(QXPostC, EndsWithACountOfErrorsOnWildDefinitions) {
+  const std::string cl = WriteTempFile("in.cls", "FEDRAT/100\nGOTO/1,2,3\n"), start = "STARTUP_ProgramCodeStart\n";
+  const std::pair<std::string, int> cases[] = {
+      {"FEEDRATE_Block = [SPINDLE_BLK]\nSPINDLE_Block = [FEEDRATE_BLK][SPINDLE_BLK]", 2},
+      {start + "[FEEDRATE_BLK]\nSTARTUP_ProgramCodeEnd\nFEEDRATE_Block = " + Times("[SPINDLE_BLK]", 70) +
+           "\nSPINDLE_Block = " + Times("[FEEDRATE_CODE]", 60) + "\nFEEDRATE_Code = " + Times("[DATE]", 40),
+       2},
+      {start + Times("[DATE]", 200'000), 1},
+      {start + Times("[", 1 << 20) + "]", 1}};
+  for (const auto &[lines, errors] : cases) {
+    EXPECT_EQ(Postc({MetricWith(lines), cl, TempPath("a.nc"), "x"}), std::to_string(errors) + kNoErrors.substr(1));
+  }
+}
+
+}  // namespace

@@ -1,0 +1,46 @@
+// A strict ISO milling machine, and what a CL program asks of one. Neither shares any code with the post-processor.
+// Both throw std::runtime_error at what they don't understand or a real machine would stop at.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "cfiles/base/vec3.h"
+
+struct MachineState {
+  double feed = 0;     // 0 in a rapid move
+  double spindle = 0;  // negative counter-clockwise, 0 at rest
+  int coolant = 9;     // the M code
+  int tool = 0;
+};
+
+struct Motion {
+  enum Kind { Line, Curve, Hole } kind = Line;
+  Vec3 start, end;
+  MachineState state;
+  std::string source;
+
+  // A curve runs counter-clockwise about `axis`; radius and height change evenly.
+  Vec3 centre, axis;
+  double sweep = 0;
+  double doubt = 1;  // how many times the rounding of its words can move it
+
+  int cycle = 0;  // the G code
+  double feedFrom = 0, bottom = 0, q = 0, dwell = 0;
+
+  double table = 0;  // degrees; for the machine
+  Vec3 toolAxis;     // for the CL program; zero when it gives none
+
+  Vec3 PointAt(double angle) const;
+};
+
+struct MachineOptions {
+  bool metric = true;
+  bool absoluteCentres = false, modalCentres = false;
+  bool startsAtZero = false;  // else nobody knows where it stands, and so after each tool change without G29
+};
+
+std::vector<Motion> RunNc(const std::string &nc, const MachineOptions &options);
+
+// In the unit of the machine.
+std::vector<Motion> RunCl(const std::string &cl, bool metric);
