@@ -1,0 +1,19 @@
+// Curves from a finished mesh: chosen edges, chained end to end into polylines. A chain starts along the first edge not
+// yet used, goes on with the earliest edge at its end, and stops when it is back at its start or nothing goes on.
+//
+// The chains are appended to the list, and then all its traces are cleaned of elements without length.
+#pragma once
+
+#include "cfiles/mesh/mesh.h"
+#include "cfiles/trace/trace.h"
+
+enum class EdgeCurves : std::int32_t {
+  Boundary = 1,  // edges with one triangle
+  Feature = 2,   // those and the creases: mesh_IsFeatureEdge
+};
+
+void mesh_ExtractEdgeCurves(EdgeCurves kind, const Mesh &mesh, TraceList &list);
+
+// The outlines, outer and inner, of the connected triangles that face along the frame's z axis or against it; null is
+// the world's frame. An outline that would touch itself comes as several loops.
+void mesh_ExtractFlatAreaBoundaries(const CoordFrame *frame, const Mesh &mesh, TraceList &list);

@@ -1,0 +1,45 @@
+// The simple meshes that the system builds itself: stocks, helper planes, patches and walls. All come finished.
+//
+// A geometry made here has one mesh, and its unit flag is not set.
+#pragma once
+
+#include "cfiles/mesh/geom.h"
+#include "cfiles/trace/tracenest.h"
+
+// From a box, whose bounds may be swapped. A margin widens it on both sides in x and y, but in z only upwards.
+
+// Closed, with outward normals.
+Owned<Mesh> mesh_CreateBoxStock(const BoundingBox &box, const Vec3 &margin);
+// Facing up: at the bottom of the box; at half its height.
+Owned<Mesh> mesh_CreateBasePlane(const BoundingBox &box, const Vec3 &margin);
+Owned<Mesh> mesh_CreatePartingPlane(const BoundingBox &box);
+
+// The triangles 0 1 2 and 2 3 4 of an outline whose last point normally repeats the first.
+Owned<Mesh> mesh_CreateQuad(const std::array<Vec3, 5> &points);
+
+// The wall that the trace, taken as a polyline, sweeps along length x direction. It faces outwards when the trace runs
+// counter-clockwise about that vector. Null for a trace without points.
+Owned<Mesh> mesh_CreateExtrusion(const Trace &trace, const Vec3 &direction, double length);
+
+// From the disc about `centre` to the one height x axis further, within the general tolerance inside the true
+// cylinder. The side faces outwards, both discs along the axis. Degenerate unless the directions are perpendicular.
+Status mesh_CreateCylinderStock(const Vec3 &centre, const Vec3 &xDirection, const Vec3 &axis, double height,
+                                double radius, Owned<Mesh> &mesh);
+
+// The same in a geometry. BadArgument when an extent as stored, plus its margin, is below kPointTolerance; the
+// parting plane asks that only of x and y.
+Status geom_CreateBoxStock(const BoundingBox &box, const Vec3 &margin, Owned<Geom> &geom);
+Status geom_CreatePartingPlane(const BoundingBox &box, Owned<Geom> &geom);
+Status geom_CreateCylinderStock(const Vec3 &centre, const Vec3 &xDirection, const Vec3 &axis, double height,
+                                double radius, Owned<Geom> &geom);
+
+// The closed body above nested regions, up to the height `top`. The regions lie in the box, which is flat, at the
+// body's bottom. Areas inside islands are moved to the top level of the tree. Fails as NlibInterface_CreatePlanarFace.
+Status geom_CreateExtrudedStock(double top, double tolerance, NestTree &regions, const BoundingBox &box,
+                                Owned<Geom> &geom);
+// Its second half: one mesh of the face, its copy moved by `vector`, and the walls between their boundaries.
+// BadArgument for an empty face.
+Status geom_ExtrudeFace(Owned<Mesh> face, const Vec3 &vector, Owned<Geom> &geom);
+
+// One mesh of the live triangles of all. BadArgument when they have no triangles at all, not even deleted ones.
+Status geom_MergeMeshes(const Geom &geom, Owned<Mesh> &mesh);
