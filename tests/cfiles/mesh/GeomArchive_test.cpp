@@ -7,7 +7,7 @@
 
 namespace {
 
-const Triangle kTriangle{{{0, 0, 0}, {1, 0, 0}, {0, 2, 0}}};
+const Triangle kTriangle{{{0, 0, 0}, {1, 0, 0}, {1, 2, 0}}};
 const Triangle kCollapsed{{{0, 0, 0}, {0, 0, 0}, {0, 2, 0}}};
 
 template <class... Numbers>
@@ -21,12 +21,12 @@ std::string Name(std::string name) { return name.append(129 - name.size(), '\0')
 template <class Real>
 std::string StructureBytes() {
   const Real o = 0, x = 1, y = 2;
-  return Name("m") + Bytes(0, 3, 3, 1) + Bytes(o, o, o, 2, 0, x, o, o, 2, 0, o, y, o, 2, 0) +
+  return Name("m") + Bytes(0, 3, 3, 1) + Bytes(o, o, o, 2, 0, x, o, o, 2, 0, x, y, o, 2, 0) +
          Bytes(6, 0, 2, 0, 1, 1, 2) + Bytes(0, 1, 1, 0, -1, 0, 1, 2, 1, 0, -1, 0, 0, 2, 1, 0, -1, 0) +
          Bytes(0, 1, 2, 0.0, 0.0, 1.0, 0);
 }
 
-std::string FaceSetBytes() { return Name("m") + Bytes(0, 3, 1, 0.f, 0.f, 0.f, 1.f, 0.f, 0.f, 0.f, 2.f, 0.f, 0, 1, 2); }
+std::string FaceSetBytes() { return Name("m") + Bytes(0, 3, 1, 0.f, 0.f, 0.f, 1.f, 0.f, 0.f, 1.f, 2.f, 0.f, 0, 1, 2); }
 
 std::string ArchiveOf(double version, const Geom *geom) {
   OutputFile file;
