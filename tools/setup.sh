@@ -22,10 +22,10 @@ build() {
   shift
   [ "$preset" = default ] || folder=build/$preset
   [ -f "$folder/build.ninja" ] || cmake --preset "$preset" --log-level=WARNING >/dev/null
-  cmake --build --preset "$preset" -j "$jobs" ${1:+--target "$@"} | without_progress
+  cmake --build --preset "$preset" -j "$jobs" ${1:+--target "$@"} 2>&1 | without_progress
 }
 
 # On a terminal progress is worth seeing; in a log it buries what went wrong.
 without_progress() {
-  if [ -t 1 ]; then cat; else grep -Ev '^(\[[0-9]+/[0-9]+\] |-- | +Start +[0-9]+: )| Test +#.* Passed ' || true; fi
+  if [ -t 1 ]; then cat; else grep -Ev '^(\[[0-9]+/[0-9]+\] |-- |ninja: no work| +Start +[0-9]+: )| Test +#.* Passed ' || true; fi
 }
