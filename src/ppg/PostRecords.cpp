@@ -108,6 +108,7 @@ class RecordLoop {
   }
 
   void Circle(const PostClCircle &circle) {
+    if (file.curve.circle && (file.curve.helix || file.curve.spiral)) return;  // arcs that were fitted to it
     const PostFileState::Curve curve{file.curve.helix, file.curve.spiral};
     if (MayStandElsewhere()) GoToStartOfArc();
     file.curve = curve;
@@ -121,7 +122,6 @@ class RecordLoop {
   }
 
   void GoToStartOfArc() {
-    if (file.curve.circle) run.ResumeMotion();
     file.curve = {};
     Goto(Vec3(run.to.cl));
   }

@@ -123,6 +123,7 @@ void post_PostWord(PostRun &run, const PostClKeyword &word) {
   if (keyword == "MODE") PpgTab_SetUnitScale(run, postcmd_ParseMode(text));
   if (keyword == "MOPNM") PpgTab_SetOperationName(run, text);
   if (keyword == "MOPNM" || keyword == "PPRINT") PpgTab_SetComment(run, text);
+  if (keyword == "DWELL") run.CountWarning();  // a definition has no words for it
 }
 
 void post_WriteCutcom(PostRun &run, std::string_view side) {

@@ -249,7 +249,9 @@ class Reader {
 
 }  // namespace
 
-void postcl_ReleaseRecord(PostClRecord *&record) { delete std::exchange(record, nullptr); }
+void postcl_ReleaseRecord(PostClRecord *&record) {
+  if (PostClRecord *released = std::exchange(record, nullptr)) released->destroy(released);
+}
 
 void postcl_FreeProgram(PostClProgram *&program) { delete std::exchange(program, nullptr); }
 

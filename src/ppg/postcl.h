@@ -148,8 +148,7 @@ void postcl_ReleaseRecord(PostClRecord *&record);
 struct PostClRecord : ListNode<PostClRecord> {
   static constexpr auto kFree = &postcl_ReleaseRecord;
   PostClKind kind = PostClKind::Rapid;
-
-  virtual ~PostClRecord() = default;
+  void (*destroy)(PostClRecord *record) = nullptr;  // knows the payload's type
 
   // The type is the one that stands behind the kind.
   template <class Payload>
@@ -171,6 +170,7 @@ template <class Payload>
 Owned<PostClRecord> postcl_NewRecord(PostClKind kind, Payload payload) {
   Owned<PostClRecord> record(new PostClRecordOf<Payload>(std::move(payload)));
   record->kind = kind;
+  record->destroy = [](PostClRecord *self) { delete static_cast<PostClRecordOf<Payload> *>(self); };
   return record;
 }
 
