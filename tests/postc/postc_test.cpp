@@ -11,7 +11,7 @@ namespace {
 const std::string kBanner = "\nNow Translating...\n\n", kNoErrors = "0 variables are failed to translate.\n";
 
 std::string Metric() { return ShippedPostPath("IsoMill-mm"); }
-std::string Example() { return SourcePath("examples/bracket.cls"); }
+std::string Example() { return SourcePath("examples/plate.cls"); }
 
 // What it says after its banner.
 std::string Postc(std::vector<std::string> words, const std::vector<std::string> &environment = {}) {

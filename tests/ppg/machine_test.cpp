@@ -200,7 +200,7 @@ TEST_P(PostVariant, MovesTheToolAsTheClProgramDoes) {
   Random random;
   for (const char *post : kShippedPosts) {
     const Machinery setup(post, GetParam());
-    ASSERT_TRUE(CutsAsAsked(setup, ReadFile(SourcePath("examples/bracket.cls")))) << ' ' << post;
+    ASSERT_TRUE(CutsAsAsked(setup, ReadFile(SourcePath("examples/plate.cls")))) << ' ' << post;
     for (int trial = 0; trial < Trials(300); ++trial)
       ASSERT_TRUE(CutsAsAsked(setup, RandomClProgram(random))) << ' ' << post;
   }

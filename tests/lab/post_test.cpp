@@ -1,3 +1,4 @@
+#include "ppg/NcMachine.h"
 #include "ppg/posting.h"
 #include "support/check.h"
 #include "support/files.h"
@@ -19,6 +20,19 @@ TEST(LabSpm, UpgradesOnce) {
   EXPECT_NE(once.find("INFORMATION_Version = 3.000\r\n"), once.npos);
   EXPECT_EQ(Rewritten(TempPath("out.spm")), once);
   EXPECT_EQ(RunProgram({ProgramPath("lab"), "spm", WriteTempFile("no.spm", "text"), TempPath("out.spm")}).exitCode, 1);
+}
+
+TEST(LabDrill, ItsClTextPostsToTheSameHoles) {
+  ASSERT_EQ(
+      RunProgram({ProgramPath("lab"), "drill", SourcePath("examples/holes.mrg"), "7", TempPath("a.cls")}).exitCode, 0);
+  const std::string cl = ReadFile(TempPath("a.cls"));
+  std::vector<Motion> made = RunNc(Post(*ShippedPost("IsoMill-mm"), cl).nc, {}), wanted = RunCl(cl, true);
+  ASSERT_EQ(made.size(), wanted.size());
+  for (std::size_t i = 0; i < made.size(); ++i) {
+    EXPECT_EQ(made[i].cycle, wanted[i].cycle);
+    EXPECT_TRUE(IsNear({made[i].end.x, made[i].end.y, made[i].bottom},
+                       {wanted[i].end.x, wanted[i].end.y, wanted[i].bottom}, 0.001));
+  }
 }
 
 }  // namespace
