@@ -67,7 +67,8 @@ StatusMessage status_Message(Status status) {
     case UnitsMismatch: return {62036, "Units mis-match error! Cannot proceed further."};
     case BadFileFormat: return {62011, "Invalid File Format Encountered!"};
     case UnreadableProgram:
-    case Ok: break;
+    case Ok:
+    case EmptyModel: break;
   }
   return {61489, "Unknown internal error!"};
 }

@@ -12,6 +12,7 @@
 // The numbers are fixed. One that has no name here can be held and reported all the same.
 enum class [[nodiscard]] Status : std::int32_t{
     Ok = 0,
+    EmptyModel = 5,  // a failure, although above 0
     AlgorithmFailed = -1,
     BadArgument = -2,
     Degenerate = -3,
