@@ -22,8 +22,8 @@ std::string Told(const Vec3 &place) { return text_Format("%.17g %.17g", place.x,
 
 class Scene {
  public:
-  Scene(const char *toolText, const Soup &soup, Random &dice)
-      : tool(ParseTool(toolText, kFluteLength)), rig(soup, *tool), judge(*tool, SoupOf(*rig.geom)), random(dice) {
+  Scene(const char *toolText, const Soup &soup, double tolerance, Random &dice)
+      : tool(ParseTool(toolText, kFluteLength)), rig(soup, *tool, {tolerance, tolerance}), judge(*tool, SoupOf(*rig.geom)), random(dice) {
     bbox_ExpandBy(area = rig.geom->box, judge.Reach() + 1);
   }
 
@@ -95,7 +95,7 @@ TEST_P(EveryTool, DropsAsBruteForceDoes) {
   const int pairsOnPart = Trials(100'000) / 2 / (kHardPartCount * kPlacings) + 1;
   for (int number = 0; number < kHardPartCount * kPlacings; ++number) {
     SCOPED_TRACE("part " + std::to_string(number));
-    Scene scene(GetParam(), PlacedPart(number, random), random);
+    Scene scene(GetParam(), PlacedPart(number, random), random.Magnitude(0.001, 1), random);
     for (int pairs = 0; pairs < pairsOnPart;) {
       const auto [from, to] = scene.AnyLine();
       const auto onLine = [&] { return Lerp(from, to, random.Real(0, 1)); };
@@ -134,7 +134,7 @@ TEST_P(EveryTool, CutsNothingBetweenThePositionsOfALine) {
     SCOPED_TRACE("part " + std::to_string(number));
     Soup soup = number < kHardPartCount ? HardPart(number, random) : PostsSoup(random, 40, 60);
     if (number == kHardPartCount) soup = soup + BoxSoup({{-40, -40, -1}, {40, 40, 0}});
-    Scene scene(GetParam(), soup, random);
+    Scene scene(GetParam(), soup, kTolerance, random);
     for (int pieces = 0; pieces < Trials(number < kHardPartCount ? 700 : 3000);) {
       const auto [from, to] = scene.AnyLine();
       const ElemArray<ToolPosition> &positions = scene.rig.Project(from, to);

@@ -62,6 +62,21 @@ Soup NearlyLevel(Random &random) {
   return soup;
 }
 
+// One sheet with folds and overhangs. On whole numbers many faces and edges come out upright or level.
+Soup Crumpled(Random &random, bool wholeNumbers) {
+  constexpr int kCells = 8;
+  std::vector<Vec3> shifts((kCells + 1) * (kCells + 1));
+  for (Vec3 &shift : shifts) {
+    shift = random.Point(1);
+    if (wholeNumbers) shift = {std::round(shift.x), std::round(shift.y), std::round(shift.z)};
+  }
+  Soup soup = HeightFieldSoup(kCells, kCells, [](double, double) { return 0; });
+  for (Triangle &triangle : soup) {
+    for (Vec3 &corner : triangle) corner = (corner + shifts[std::lround(corner.x * (kCells + 1) + corner.y)]) * 5;
+  }
+  return soup;
+}
+
 }  // namespace
 
 Soup HardPart(int kind, Random &random) {
@@ -74,6 +89,8 @@ Soup HardPart(int kind, Random &random) {
     case 5: return Tumbled(random);
     case 6: return Tiny(random);
     case 7: return NearlyLevel(random);
+    case 8: return Crumpled(random, true);
+    case 9: return Crumpled(random, false);
     default: return HillsSoup(40, 400);
   }
 }

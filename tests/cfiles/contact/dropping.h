@@ -9,7 +9,7 @@ inline constexpr const char *kToolsOfEveryShape[] = {
     "flat:6", "ball:6", "bull:6:1", "bull:6:0.01", "taper:4:10", "taper:4:10:1", "taper:3:30:1.7320508", "taper:0:20"};
 
 // Steep, flat, sharp and tiny things of several kinds, some 40 wide; the kinds repeat after kHardPartCount.
-inline constexpr int kHardPartCount = 9;
+inline constexpr int kHardPartCount = 11;
 Soup HardPart(int kind, Random &random);
 
 // The upper half of a sphere about the origin; open below.
