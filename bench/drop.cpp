@@ -66,7 +66,9 @@ void Lines(benchmark::State &state, const char *tool) {
 }
 
 // A ball of radius 3 on 100 triangles to the square millimetre, smooth or with a scanner's noise in micrometres.
-void DenseMesh(benchmark::State &state) { DropInRows(RigFor("ball:6", 250'000, 50, state.range(0) / 1000.0), 200, state); }
+void DenseMesh(benchmark::State &state) {
+  DropInRows(RigFor("ball:6", 250'000, 50, state.range(0) / 1000.0), 200, state);
+}
 
 void Update(benchmark::State &state) {
   DropRig &rig = RigFor("ball:2", kMillion);

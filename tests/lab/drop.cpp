@@ -42,10 +42,12 @@ void DropAll(Projection &projection, const Raster &raster, Visit &&visit) {
   }
 }
 
+// Adding 0 takes the sign off a zero.
 std::string LineOf(const ToolPosition &position) {
   std::string line;
   for (const Vec3 &v : {position.tip, position.contact, position.normal}) {
-    for (const double number : {v.x, v.y, v.z}) text_AppendFixed(line += ' ', number, kDecimals);
+    for (const double number : {v.x, v.y, v.z})
+      text_AppendFixed(line += ' ', bs_RoundToDecimals(number, kDecimals) + 0.0, kDecimals);
   }
   return line.substr(1);
 }
@@ -57,7 +59,8 @@ Status WriteText(Projection &projection, const Raster &raster, const std::string
   return file.Commit();
 }
 
-// From blue below to yellow on top, lit from the upper left by the slope between neighbours, so that one wrong tip shows.
+// From blue below to yellow on top, lit from the upper left by the slope between neighbours, so that one wrong tip
+// shows.
 RgbColor ColourOf(double heightShare, const Vec3 &normal) {
   constexpr Vec3 kLow{70, 120, 230}, kHigh{255, 225, 120}, kToLight{-0.48, 0.6, 0.64};
   constexpr double kAmbient = 0.3;
@@ -77,7 +80,9 @@ Status WritePicture(Projection &projection, const Raster &raster, const std::str
   std::vector<Drop> latest(raster.columns + 1);  // of each column, one place on
   DropAll(projection, raster, [&](int column, int row, const ToolPosition &position) {
     const double height = position.tip.z;
-    const auto riseFrom = [&](const Drop &other, int itsRow) { return other.row == itsRow ? height - other.height : 0; };
+    const auto riseFrom = [&](const Drop &other, int itsRow) {
+      return other.row == itsRow ? height - other.height : 0;
+    };
     const Vec3 normal{-riseFrom(latest[column], row), -riseFrom(latest[column + 1], row - 1), raster.step};
     const double share = (height - box.min.z) / std::max(bbox_Size(box).z, kPointTolerance);
     image.At(column, raster.rows - 1 - row) = ColourOf(share, UnitOrZero(normal));
@@ -99,6 +104,7 @@ void DropTool(LabArguments &arguments) {
 }
 
 const LabVerb kVerb{"drop", "PART.stl TOOL STEP OUT",
-                    "lowers the tool at every STEP: tip, contact and normal as text, or the heights as OUT.png", DropTool};
+                    "lowers the tool at every STEP: tip, contact and normal as text, or the heights as OUT.png",
+                    DropTool};
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include "cfiles/contact/TPOSIndex.h"
 #include "cfiles/contact/TPOSLIN.h"
 #include "cfiles/contact/TPOSVRT.h"
+#include "cfiles/curves/cv.h"
 #include "cfiles/mesh/geom.h"
 #include "cfiles/toolpath/MTOOL.h"
 
@@ -34,7 +35,10 @@ class Drop {
   void TryFacet(const TipSegment &segment) {
     ++contactTests;
     MeshTriangle &triangle = *segment.element.triangle;
-    for (MeshEdge *edge : triangle.edges) MarkWithEnds(*edge);
+    for (MeshEdge *edge : triangle.edges) {
+      // The normal of a needle may be anything, and then the tool is not clear of its edges.
+      if (std::abs(Dot(triangle.normal, edge->End() - edge->Start())) <= kTouchTolerance) MarkWithEnds(*edge);
+    }
     const Vec3 point = segment.ContactAt(t);
     Keep({point, {query.x, query.y, point.z + segment.tipAboveContact}}, triangle);
   }

@@ -127,6 +127,10 @@ bool FindBand(double stepAngle, const MillToolRecord &tool, MeshEdge &edge, Edge
   const EdgeAxes axes(edge);
   const int faceCount = mesh_CountLiveTriangles(edge);
   if (axes.left == Vec3{} || faceCount == 0) return false;
+  if (mesh_BordersOnNeedle(edge)) {
+    edge.flags |= MeshEdge::kFolded;
+    return SweepBand(stepAngle, tool, axes, {axes.left, -axes.left}, band);
+  }
   if (faceCount == 2) return SweepBand(stepAngle, tool, axes, SweepBetweenFaces(edge, axes), band);
   const MeshTriangle &face = *edge.triangles[mesh_IsLiveTriangle(edge.triangles[0]) ? 0 : 1];
   const double up = std::abs(face.normal.z);

@@ -11,6 +11,7 @@ namespace {
 
 constexpr double kCreaseCosine = 0.75;
 constexpr double kSmoothCosine = 0.8;
+constexpr double kLeastTellingLength = 1e-5;  // a direction over less is too much a matter of rounding
 
 // Whether each normal leans towards the other face; `across` is the unit direction from the first to the second.
 bool LeanTogether(const Vec3 &first, const Vec3 &second, const Vec3 &across) {
@@ -21,11 +22,12 @@ bool IsExposedBetween(const MeshEdge &edge, const MeshTriangle &first, const Mes
   const Vec3 a = mesh_TriangleCentroid(first), b = mesh_TriangleCentroid(second), left = mesh_LeftOfEdge(edge);
   const bool folded = DotXY(a - edge.Start(), left) * DotXY(b - edge.Start(), left) > kZeroTolerance;
   if (folded) return true;
-  const Vec3 across = UnitOrZero(b - a, kZeroTolerance);
+  const Vec3 across = UnitOrZero(b - a, kLeastTellingLength);
   // Two faces with one centroid are the two sides of a sheet, whose rim nothing else would guard.
   if (across == Vec3{}) return true;
   const Vec3 upA = mesh_UpwardNormal(first), upB = mesh_UpwardNormal(second);
-  return !LeanTogether(upA, upB, across) || !LeanTogether(upA, upB, UnitOrZero(InXY(across), kZeroTolerance));
+  return !LeanTogether(upA, upB, across) || !LeanTogether(upA, upB, UnitOrZero(InXY(across), kZeroTolerance)) ||
+         mesh_BordersOnNeedle(edge);
 }
 
 }  // namespace
@@ -49,6 +51,16 @@ bool mesh_IsExposedEdge(const MeshEdge &edge) {
     case 1: return true;
     default: return IsExposedBetween(edge, *first, *second);
   }
+}
+
+bool mesh_BordersOnNeedle(const MeshEdge &edge) {
+  const Vec3 way = edge.End() - edge.Start();
+  return std::ranges::any_of(edge.triangles, [&](const MeshTriangle *face) {
+    if (!mesh_IsLiveTriangle(face)) return false;
+    const MeshEdge &other = *face->edges[face->edges[0] == &edge];
+    const Vec3 twiceArea = Cross(way, other.End() - other.Start());
+    return Dot(twiceArea, twiceArea) < Square(kLeastTellingLength) * Dot(way, way);
+  });
 }
 
 Vec3 mesh_LeftOfEdge(const MeshEdge &edge) {

@@ -11,6 +11,9 @@ bool mesh_IsFeatureVertex(const MeshVertex &vertex);
 // Whether a tool from above can touch the edge on its own: anything but a valley. In doubt it can.
 bool mesh_IsExposedEdge(const MeshEdge &edge);
 
+// Whether one of its faces has next to no width, as those have that fill a T-joint. Their normals mean nothing.
+bool mesh_BordersOnNeedle(const MeshEdge &edge);
+
 // The unit direction to the left of the edge, seen from above; zero for an upright edge.
 Vec3 mesh_LeftOfEdge(const MeshEdge &edge);
 

@@ -57,9 +57,9 @@ TEST(Contact, WithAPlaneLeadsBackToItsTipAndNormal) {
 TEST(Contact, NormalsOnRimsAndSides) {
   const double sine = std::sin(kPi / 18), cosine = std::cos(kPi / 18);
   const std::tuple<const char *, double, Vec3> cases[] = {
-      {"flat:6", 3, -kAxisX},    {"flat:6", 2.999, kAxisZ},  {"ball:6", 3, -kAxisX},
-      {"ball:6", 0, kAxisZ},     {"bull:6:1", 2, kAxisZ},    {"bull:6:1", 3, -kAxisX},
-      {"taper:4:10", 2, kAxisZ}, {"taper:0:20", 0, kAxisZ},  {"taper:4:10:1", 2.5, {-cosine, 0, sine}}};
+      {"flat:6", 3, -kAxisX},    {"flat:6", 2.999, kAxisZ}, {"ball:6", 3, -kAxisX},
+      {"ball:6", 0, kAxisZ},     {"bull:6:1", 2, kAxisZ},   {"bull:6:1", 3, -kAxisX},
+      {"taper:4:10", 2, kAxisZ}, {"taper:0:20", 0, kAxisZ}, {"taper:4:10:1", 2.5, {-cosine, 0, sine}}};
   for (const auto &[text, distance, normal] : cases) {
     const Contact contact = *TPOSVRT_VertexContact({}, Figure(text), {distance, 0, 7});
     EXPECT_TRUE(IsNear(TPOSCONT_ContactNormal(Figure(text), contact.tip, contact.point), normal)) << text << distance;
@@ -124,7 +124,8 @@ TEST(TipSegmentIndex, FilesEachSegmentInTheBinsThatItSpans) {
   array_Append({-7, 0.3}, segments);
   array_Append({0.26, 0.5}, segments);
   TPOS_FillTipSegmentIndex({}, kAxisX, segments, *index);
-  for (const auto &[bin, count] : {std::pair{0, 1}, {1, 2}, {2, 1}, {3, 0}}) EXPECT_EQ(std::ssize(index->Bin(bin)), count);
+  for (const auto &[bin, count] : {std::pair{0, 1}, {1, 2}, {2, 1}, {3, 0}})
+    EXPECT_EQ(std::ssize(index->Bin(bin)), count);
   int visits = 0;
   index->ForEachBetween(0.1, 0.9, [&](const TipSegment &) { ++visits; });
   EXPECT_EQ(visits, 2);

@@ -23,7 +23,10 @@ std::string Told(const Vec3 &place) { return text_Format("%.17g %.17g", place.x,
 class Scene {
  public:
   Scene(const char *toolText, const Soup &soup, double tolerance, Random &dice)
-      : tool(ParseTool(toolText, kFluteLength)), rig(soup, *tool, {tolerance, tolerance}), judge(*tool, SoupOf(*rig.geom)), random(dice) {
+      : tool(ParseTool(toolText, kFluteLength)),
+        rig(soup, *tool, {tolerance, tolerance}),
+        judge(*tool, SoupOf(*rig.geom)),
+        random(dice) {
     bbox_ExpandBy(area = rig.geom->box, judge.Reach() + 1);
   }
 

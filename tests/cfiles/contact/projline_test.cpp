@@ -59,7 +59,8 @@ TEST(Line, BracketsAStepWithOnePair) {
 
 TEST(Line, MarksAValleyButNotARidge) {
   for (const int sign : {1, -1}) {
-    DropRig rig(HeightFieldSoup(40, 2, [&](double x, double) { return sign * std::abs(x - 20); }), *ParseTool("ball:6"));
+    DropRig rig(HeightFieldSoup(40, 2, [&](double x, double) { return sign * std::abs(x - 20); }),
+                *ParseTool("ball:6"));
     EXPECT_EQ(CountOf(ContactClass::BeforeChange, rig.Project({8.3, 9, 0}, {31, 9, 0})), sign > 0);
   }
 }
@@ -75,8 +76,10 @@ TEST(Line, FindsWhereTheToolLeavesThePartOrChangesFloors) {
   ToolPosition a = rig.At({5, 9, 0}), b = rig.At({30, 9, 0});
   EXPECT_TRUE(IsNear(proj_FindPartBoundary(LineEnd::Start, 1e-4, line, a)->tip, {-3, 9, 0}, 1e-4));
   EXPECT_FALSE(proj_FindPartBoundary(LineEnd::End, 1e-4, line, a));
-  EXPECT_FALSE(proj_BisectLine(1e-4, line, [](auto &, auto &) { return false; }, a, b));
-  ASSERT_TRUE(proj_BisectLine(1e-4, line, [](auto &p, auto &q) { return p.tip.z != q.tip.z; }, a, b));
+  EXPECT_FALSE(proj_BisectLine(
+      1e-4, line, [](auto &, auto &) { return false; }, a, b));
+  ASSERT_TRUE(proj_BisectLine(
+      1e-4, line, [](auto &p, auto &q) { return p.tip.z != q.tip.z; }, a, b));
   EXPECT_TRUE(IsNear(a.tip, {17, 9, 0}, 1e-4));
   EXPECT_TRUE(IsNear(b.tip, {17, 9, 5}, 1e-4));
 }
@@ -101,7 +104,8 @@ TEST(Pass, JoinsItsLinesAndKeepsAboveAFloor) {
   host_Table().display.drawTempLine = [&](DisplayColor, const Vec3 &, const Vec3 &) { ++drawn; };
   ElemArray<ToolPosition> positions;
   Owned<PassProjector> pass;
-  const PassSource source = SourceOf({{{5, 5, 9}}, {{5, 11, -2}}, {{5, 11, 7}, true}, {{11, 11, 2}, true}, {{11, 17, 9}}});
+  const PassSource source =
+      SourceOf({{{5, 5, 9}}, {{5, 11, -2}}, {{5, 11, 7}, true}, {{11, 11, 2}, true}, {{11, 17, 9}}});
   ASSERT_OK(proj_CreatePassProjector(*rig.projection, source, proj_AppendTo(positions), pass));
   ASSERT_OK(proj_RunPass(*pass));
   const Vec3 tips[] = {{5, 5, 0},   {5, 8, 0},   {5, 11, 0},  {5, 11, 0}, {8, 11, 0},
