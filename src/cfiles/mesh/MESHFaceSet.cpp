@@ -1,47 +1,56 @@
 #include "cfiles/mesh/MESHFaceSet.h"
 
 #include <algorithm>
+#include <bit>
+#include <numeric>
 
 namespace {
 
 using Corners = std::array<MeshVertex *, 3>;
 
-// Calls `visit(corners)` for every triple of three different numbers within the table.
+// Calls `visit(i, j, k)` for every triple of three different numbers within the table.
 template <class Visit>
-void ForEachUsableTriple(const VertexNumbers &triples, Mesh &mesh, Visit &&visit) {
-  ElemArray<MeshVertex> &table = mesh.vertices;
+void ForEachUsableTriple(const VertexNumbers &triples, int vertexCount, Visit &&visit) {
   for (int first = 0; first + 2 < triples.size(); first += 3) {
     const int i = triples[first], j = triples[first + 1], k = triples[first + 2];
-    if (i == j || j == k || k == i || !table.HasIndex(i) || !table.HasIndex(j) || !table.HasIndex(k)) continue;
-    visit(Corners{&table[i], &table[j], &table[k]});
+    if (i != j && j != k && k != i && (i | j | k) >= 0 && std::max({i, j, k}) < vertexCount) visit(i, j, k);
   }
 }
 
-// For the worst case, in which no edge is shared: each corner brings its vertex two edges.
+// Calls `visit(lower, higher)` with the numbers at the ends of each triangle's sides.
+template <class Visit>
+void ForEachSide(const VertexNumbers &triples, int vertexCount, Visit &&visit) {
+  const auto side = [&](int a, int b) { visit(std::min(a, b), std::max(a, b)); };
+  ForEachUsableTriple(triples, vertexCount, [&](int i, int j, int k) { side(i, j), side(j, k), side(k, i); });
+}
+
+// How many edges each vertex will have. Found on the numbers alone, which is cheap, so that the mesh's large arrays can
+// be made once and of the right size.
+std::vector<int> CountEdges(const VertexNumbers &triples, int vertexCount) {
+  std::vector<int> next(vertexCount + 1);  // where a vertex's higher neighbours go; in the end, where they stop
+  ForEachSide(triples, vertexCount, [&](int lower, int) { ++next[lower + 1]; });
+  std::partial_sum(next.begin(), next.end(), next.begin());
+  std::vector<int> neighbours(next.back());
+  ForEachSide(triples, vertexCount, [&](int lower, int higher) { neighbours[next[lower]++] = higher; });
+
+  std::vector<int> counts(vertexCount), lastJoinedTo(vertexCount, -1);
+  for (int lower = 0, side = 0; lower < vertexCount; ++lower) {
+    for (; side < next[lower]; ++side) {
+      const int higher = neighbours[side];
+      if (std::exchange(lastJoinedTo[higher], lower) != lower) ++counts[lower], ++counts[higher];
+    }
+  }
+  return counts;
+}
+
 void MakeRoom(const VertexNumbers &triples, Mesh &mesh) {
-  for (MeshVertex &vertex : mesh.vertices) vertex = {vertex.position};
-  int triangleCount = 0;
-  ForEachUsableTriple(triples, mesh, [&](const Corners &corners) {
-    ++triangleCount;
-    for (MeshVertex *vertex : corners) vertex->edgeCount += 2;
-  });
-  array_Reserve(mesh.triangles, triangleCount);
-  array_Reserve(mesh.edges, 3 * triangleCount);
-  mesh.incidencePool.elements.resize(std::size_t{6} * triangleCount);
-  MeshEdge **next = mesh.incidencePool.data();
-  for (MeshVertex &vertex : mesh.vertices) {
-    vertex.edgeList = next;
-    next += std::exchange(vertex.edgeCount, 0);
-  }
-}
-
-void GiveBackRoom(Mesh &mesh) {
-  mesh_PackEdgeLists(mesh);
-  std::vector<MeshEdge> exact = mesh.edges.elements;
-  const auto repoint = [&](MeshEdge *&edge) { edge = &exact[mesh_IndexOf(*edge, mesh)]; };
-  std::ranges::for_each(mesh.incidencePool, repoint);
-  for (MeshTriangle &triangle : mesh.triangles) std::ranges::for_each(triangle.edges, repoint);
-  mesh.edges.elements = std::move(exact);
+  const std::vector<int> counts = CountEdges(triples, mesh.vertices.size());
+  const std::size_t edgeEnds = std::accumulate(counts.begin(), counts.end(), std::size_t{0});
+  array_Reserve(mesh.triangles, triples.size() / 3);
+  array_Reserve(mesh.edges, static_cast<int>(edgeEnds / 2));
+  mesh.incidencePool.elements.resize(edgeEnds);
+  MeshEdge **list = mesh.incidencePool.data();
+  for (int i = 0; i < mesh.vertices.size(); list += counts[i++]) mesh.vertices[i] = {mesh.vertices[i].position, list};
 }
 
 MeshEdge &FindOrAddEdge(MeshVertex &start, MeshVertex &end, Mesh &mesh) {
@@ -94,8 +103,8 @@ Status MESHFaceSet_CreateMesh(std::string_view name, const VertexNumbers &triple
   mesh_SetName(*made, name);
   made->vertices = std::move(vertices);
   MakeRoom(triples, *made);
-  ForEachUsableTriple(triples, *made, [&](const Corners &corners) { MESHFaceSet_AddTriangle(corners, *made); });
-  GiveBackRoom(*made);
+  ElemArray<MeshVertex> &table = made->vertices;
+  ForEachUsableTriple(triples, table.size(), [&](int i, int j, int k) { MESHFaceSet_AddTriangle({&table[i], &table[j], &table[k]}, *made); });
   made->leftOut = triples.size() / 3 - made->triangles.size();
   mesh_UpdateNormalsAndBox(*made);
   ReplaceDeletedNeighbours(*made);
@@ -124,7 +133,17 @@ FaceSet::FaceSet(int expectedTriangles) : points(GRID_CreateHashTable(expectedTr
   triples.elements.reserve(std::size_t{3} * std::max(expectedTriangles, 0));
 }
 
-int mesh_FindOrAddPoint(FaceSet &faces, const Vec3 &point) { return faces.points.FindOrAdd(point); }
+// Most corners repeat, bit for bit, one that came a little earlier; no stored point is near another, so that is the one.
+int mesh_FindOrAddPoint(FaceSet &faces, const Vec3 &point) {
+  constexpr std::uint64_t kOddMultiplier = 0x9e3779b97f4a7c15;
+  std::uint64_t hash = 0;
+  for (const double coordinate : {point.x, point.y, point.z}) {
+    hash = std::rotl((hash ^ std::bit_cast<std::uint64_t>(coordinate)) * kOddMultiplier, 16);
+  }
+  int &recent = faces.recent[hash % FaceSet::kRecentSlots];
+  if (recent >= faces.points.size() || faces.points[recent] != point) recent = faces.points.FindOrAdd(point);
+  return recent;
+}
 
 void MESHFaceSet_AddCorners(const Triangle &corners, FaceSet &faces) {
   if (!std::ranges::all_of(corners, IsFinite)) {

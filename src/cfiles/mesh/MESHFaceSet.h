@@ -32,6 +32,9 @@ struct FaceSet {
   PointHash points;
   VertexNumbers triples;
   int leftOut = 0;
+
+  static constexpr std::size_t kRecentSlots = 16384;
+  std::vector<int> recent = std::vector<int>(kRecentSlots);  // numbers lately given out, by a hash of the point
 };
 
 // The number of the oldest point within kPointTolerance on each axis, or else of the new one.

@@ -88,6 +88,7 @@ void CellStore::Reset(const GridLayout &newLayout, int expectedCount) {
 
 void CellStore::Clear() {
   for (Level &level : levels) level.used = false;
+  found.clear();
   starts.clear();
   entries.clear();
   darray_Free(added);
@@ -149,7 +150,7 @@ void CellStore::SortAdded() {
   darray_Free(added);
 }
 
-const std::vector<void *> &CellStore::Near(const Footprint &footprint) {
+void CellStore::Find(const Footprint &footprint) {
   SortAdded();
   found.clear();
   for (const Level &level : levels) {
@@ -159,11 +160,11 @@ const std::vector<void *> &CellStore::Near(const Footprint &footprint) {
         const Patch has = entry.patch;
         if ((has.x0 <= asked.x1) & (has.x1 >= asked.x0) & (has.y0 <= asked.y1) & (has.y1 >= asked.y0)) {
           found.push_back(entry.thing);
+          __builtin_prefetch(entry.thing);
         }
       }
     });
   }
-  return found;
 }
 
 int CellStore::CountInCell(int column, int row) {

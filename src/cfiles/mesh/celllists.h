@@ -43,13 +43,16 @@ class CellStore {
   // Makes what was added ready for searches, if the next search is not to. It walks all cells and entries: add all
   // first.
   void SortAdded();
+  // The first half of ForEachNear; the things found are on their way into the processor's cache afterwards.
+  void Find(const Footprint &footprint);
   // How many things a search anywhere in the cell has to consider.
   int CountInCell(int column, int row);
   std::int64_t MemorySize() const;
 
  protected:
   void Add(void *thing, const Footprint &footprint);
-  const std::vector<void *> &Near(const Footprint &footprint);
+
+  std::vector<void *> found;
 
  private:
   // In 256ths of a cell, both ends included.
@@ -78,7 +81,6 @@ class CellStore {
   std::vector<std::uint32_t> starts;  // of each cell in `entries`, and the end of the last
   std::vector<Entry> entries;         // by cell, and in it as they were added
   DArray<Entry> added;                // since the last search
-  std::vector<void *> found;
 };
 
 // Owns nothing that it lists.
@@ -91,6 +93,12 @@ class CellLists : public CellStore {
   // which it does. The visitor must leave these lists alone.
   template <class Visit>
   void ForEachNear(const Footprint &footprint, Visit &&visit) {
-    for (void *thing : Near(footprint)) visit(*static_cast<T *>(thing));
+    Find(footprint);
+    ForEachFound(visit);
+  }
+
+  template <class Visit>
+  void ForEachFound(Visit &&visit) const {
+    for (void *thing : found) visit(*static_cast<T *>(thing));
   }
 };

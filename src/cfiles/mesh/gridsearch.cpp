@@ -33,8 +33,7 @@ GridHit HitOn(VertexOffset &record) { return {.kind = GridLists::VertexOffsets, 
 class SegmentSearch {
  public:
   SegmentSearch(const Vec3 &p0, const Vec3 &p1, ElemArray<GridHit> &results)
-      : footprint(celllists_Segment(p0, p1)),
-        start(p0),
+      : start(p0),
         direction(UnitOrZero(InXY(p1 - p0))),
         length(DistanceXY(p0, p1)),
         hits(results),
@@ -43,8 +42,8 @@ class SegmentSearch {
   ~SegmentSearch() { mesh_ClearSearchMarks({hits.begin() + firstHit, hits.end()}); }
 
   template <class Element>
-  void Collect(CellLists<Element> &lists) {
-    lists.ForEachNear(footprint, [&](Element &element) {
+  void Collect(const CellLists<Element> &lists) {
+    lists.ForEachFound([&](Element &element) {
       const GridHit hit = HitOn(element);
       const SearchMark mark = MarkOf(hit);
       if ((mark.flags & mark.bit) || !Wants(element)) return;
@@ -75,7 +74,6 @@ class SegmentSearch {
     return least <= kPointTolerance && most >= -kPointTolerance;
   }
 
-  const Footprint footprint;
   const Vec3 start, direction;
   const double length;
   ElemArray<GridHit> &hits;
@@ -85,6 +83,9 @@ class SegmentSearch {
 }  // namespace
 
 void GRID_CollectNearSegment(GridLists lists, const Vec3 &p0, const Vec3 &p1, Grid &grid, ElemArray<GridHit> &hits) {
+  const Footprint segment = celllists_Segment(p0, p1);
+  // All lists first: on a large part the time goes into waiting for memory, and so the waits overlap.
+  GRID_ForEachList(lists, grid, [&](CellStore &list) { list.Find(segment); });
   SegmentSearch search(p0, p1, hits);
   GRID_ForEachList(lists, grid, [&](auto &list) { search.Collect(list); });
 }

@@ -155,7 +155,21 @@ Soup Terraces(Random &r) {
   return HeightFieldSoup(20, 6, [&](double, double) { return 3.0 * r.Int(0, 1); });
 }
 
+// Triangles among a few points of a lattice: edges with many faces, faces that cross, upright and level ones.
+Soup Tangle(Random &random) {
+  Vec3 points[6];
+  for (Vec3 &point : points) point = Vec3{1.0 * random.Int(0, 3), 1.0 * random.Int(0, 3), 1.0 * random.Int(0, 3)} * 4;
+  Soup soup{{Vec3{40, 0, 0}, {41, 0, 0}, {40, 1, 0}}};
+  for (int count = random.Int(5, 40); count > 0; --count) {
+    const Triangle c{points[random.Int(0, 5)], points[random.Int(0, 5)], points[random.Int(0, 5)]};
+    if (tri_Area(c) > 0) soup.push_back(c);
+  }
+  return soup;
+}
+
 const PartMaker kParts[] = {
+    {"Tangle", Tangle},
+    {"TurnedTangle", [](Random &r) { return Placed(Tangle(r), r.Frame(1)); }},
     {"Terrain", [](Random &r) { return TerrainSoup(r, 20, 6, r.Magnitude(0.05, 30)); }},
     {"FineTerrain", [](Random &r) { return TerrainSoup(r, 0.02, 6, r.Magnitude(1e-4, 0.05)); }},
     {"NearlyLevel", [](Random &r) { return TerrainSoup(r, 30, 8, r.Magnitude(1e-7, 1e-3)); }},

@@ -5,6 +5,7 @@
 #include "cfiles/mesh/meshstl.h"
 #include "cfiles/mesh/meshtransform.h"
 #include "cfiles/mesh/shapes.h"
+#include "cfiles/trace/figures.h"
 #include "support/check.h"
 #include "support/files.h"
 
@@ -88,6 +89,15 @@ TEST(MeshTransform, KeepsTheIdWhenNothingIsAsked) {
   mesh_ScaleXYZ(*mesh, 0, 2, 1);
   EXPECT_GT(mesh->id, before);
   EXPECT_TRUE(IsNearBox(mesh->box, {{1, 0, 0}, {2, 6, 4}}));
+}
+
+TEST(MeshQuery, AMeshIsInsideABoundaryWhenNoVertexIsOutside) {
+  const CoordFrame frame = Random().Frame(100);
+  const Owned<Mesh> mesh = MeshOf(Placed(BoxSoup(kExtent), frame));
+  for (const double right : {1.9, 2.0, 2.1}) {
+    const Owned<Trace> boundary = Moved(*Rectangle({0, -1, 9}, {right, 4, 9}), frame);
+    EXPECT_EQ(mesh_IsInsideTrace(frame, *boundary, *mesh), right >= 2) << right;
+  }
 }
 
 TEST(StlOutput, TextIsOneSolidOfTheLiveTrianglesInEveryLocale) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "cfiles/base/host.h"
 #include "cfiles/mesh/MESHFaceSet.h"
 #include "cfiles/mesh/facts.h"
 #include "cfiles/mesh/meshdisplay.h"
@@ -142,11 +143,13 @@ TEST(MeshQuery, TellsEdgesApart) {
 
 TEST(MeshDisplay, DrawsABoxCrispAndASphereRound) {
   const Owned<Mesh> box = FinishedMeshOf(kBox + Soup{kBox[0]}), sphere = MeshOf(SphereSoup(1, 800));
-  int edges = 0, creases = 0, triangles = 0;
+  int edges = 0, creases = 0, triangles = 0, lines = 0;
   meshdisplay_ForEachEdge(*box, [&](auto &...) { ++edges; });
   meshdisplay_ForEachFeatureEdge(*box, [&](auto &...) { ++creases; });
   meshdisplay_ForEachTriangle(*box, [&](auto &...) { ++triangles; });
-  EXPECT_EQ(std::tuple(edges, creases, triangles), std::tuple(18, 12, 12));
+  host_Table().display.drawTempLine = [&](auto &&...) { ++lines; };
+  meshdisplay_DrawTriangleEdges(*box);
+  EXPECT_EQ(std::tuple(edges, creases, triangles, lines), std::tuple(18, 12, 12, 36));
   meshdisplay_ForEachShadedTriangle(*box, [](const auto &c) { EXPECT_TRUE(IsNear(c[0].normal, c[1].normal)); });
   meshdisplay_ForEachShadedTriangle(*sphere, [](const auto &corners) {
     for (const ShadedCorner &corner : corners) EXPECT_TRUE(IsNear(corner.normal, corner.vertex->position, 0.06));
