@@ -104,7 +104,9 @@ Status MESHFaceSet_CreateMesh(std::string_view name, const VertexNumbers &triple
   made->vertices = std::move(vertices);
   MakeRoom(triples, *made);
   ElemArray<MeshVertex> &table = made->vertices;
-  ForEachUsableTriple(triples, table.size(), [&](int i, int j, int k) { MESHFaceSet_AddTriangle({&table[i], &table[j], &table[k]}, *made); });
+  ForEachUsableTriple(triples, table.size(), [&](int i, int j, int k) {
+    MESHFaceSet_AddTriangle({&table[i], &table[j], &table[k]}, *made);
+  });
   made->leftOut = triples.size() / 3 - made->triangles.size();
   mesh_UpdateNormalsAndBox(*made);
   ReplaceDeletedNeighbours(*made);
@@ -133,7 +135,8 @@ FaceSet::FaceSet(int expectedTriangles) : points(GRID_CreateHashTable(expectedTr
   triples.elements.reserve(std::size_t{3} * std::max(expectedTriangles, 0));
 }
 
-// Most corners repeat, bit for bit, one that came a little earlier; no stored point is near another, so that is the one.
+// Most corners repeat, bit for bit, one that came a little earlier; no stored point is near another, so that is the
+// one.
 int mesh_FindOrAddPoint(FaceSet &faces, const Vec3 &point) {
   constexpr std::uint64_t kOddMultiplier = 0x9e3779b97f4a7c15;
   std::uint64_t hash = 0;

@@ -167,7 +167,18 @@ Soup Tangle(Random &random) {
   return soup;
 }
 
+// As CAD systems close a side that a neighbour divides: by a triangle without width, whose normal is mere rounding.
+Soup WithSlivers(Random &random, const Soup &soup) {
+  Soup split;
+  for (const auto &[a, b, c] : soup) {
+    const Vec3 between = Lerp(a, b, random.Real(0.2, 0.8));
+    split.insert(split.end(), {{a, between, c}, {between, b, c}, {a, b, between}});
+  }
+  return split;
+}
+
 const PartMaker kParts[] = {
+    {"Slivers", [](Random &r) { return WithSlivers(r, Placed(SphereSoup(15, 8), r.Frame(1))); }},
     {"Tangle", Tangle},
     {"TurnedTangle", [](Random &r) { return Placed(Tangle(r), r.Frame(1)); }},
     {"Terrain", [](Random &r) { return TerrainSoup(r, 20, 6, r.Magnitude(0.05, 30)); }},
@@ -240,6 +251,17 @@ TEST(Offsets, ACornersCircleHoldsTheTipForEveryNormalThatTouchesIt) {
             << name << " in round " << round;
       }
     }
+  }
+}
+
+TEST(Offsets, GuardTheRimOfAWallWhoseTwoSidesDifferByRounding) {
+  Random random;
+  const Owned<MillToolRecord> tool = ParseTool("ball:6");
+  for (int round = 0; round < 200; ++round) {
+    const Vec3 a{0, 0, 8}, b{9, 0, 8}, c{3, 0, 0};
+    const Owned<Mesh> mesh = MeshOf(Placed({{a, b, c}, {c, b, a}}, random.FrameXY(20000)));
+    ASSERT_OK(MOFF_OffsetMesh(0.01, *tool, *mesh, mesh->offsets));
+    ASSERT_EQ(mesh->offsets->edges.size(), 3);
   }
 }
 
