@@ -46,4 +46,15 @@ inline void display_DrawColoredLine(DisplayColor color, const Vec3 &from, const 
   host_Table().display.drawColoredLine(color, from, to);
 }
 
+// The simulated stock, within a list of triangles that the view has begun.
+enum class StockColorClass : int { Uncut = 0, Cut = 1, Marked = 2 };
+inline void display_SetStockColorClass(StockColorClass color) { host_Table().display.setStockColorClass(color); }
+inline void display_DrawTriangleFlat(const Vec3 &a, const Vec3 &b, const Vec3 &c) {
+  host_Table().display.drawTriangleFlat(a, b, c);
+}
+// The view may keep what `draw` sends in a numbered slot, and show that in its place while the fingerprint stays.
+inline void display_DrawKept(int slot, std::uint64_t fingerprint, const std::function<void()> &draw) {
+  host_Table().display.drawKept(slot, fingerprint, draw);
+}
+
 inline WindowPoint display_WorldToWindow(const Vec3 &point) { return host_Table().display.worldToWindow(point); }

@@ -4,14 +4,25 @@
 // program or a test fills it, so the engine links and runs without a window. An entry is never null.
 #pragma once
 
+#include <cstdint>
 #include <functional>
 #include <span>
+#include <string>
 #include <string_view>
 
 #include "cfiles/base/color.h"
+#include "cfiles/base/owned.h"
+#include "cfiles/base/status.h"
 #include "cfiles/base/vec3.h"
 
 enum class DisplayColor : int;
+enum class StockColorClass : int;
+class InputFile;
+struct BoundingBox;
+struct CutSimModel;
+struct Geom;
+struct StockRecord;
+struct StockStateFile;
 
 // A pixel of the 3D view: x to the right, y downwards.
 struct WindowPoint {
@@ -30,7 +41,25 @@ struct HostDisplay {
   std::function<double(double width)> setLineWidth = [](double) { return 1.0; };
   std::function<void(std::span<const Vec3>)> drawPolyline = [](std::span<const Vec3>) {};
   std::function<void(DisplayColor, Point, Point)> drawColoredLine = [](DisplayColor, Point, Point) {};
+  std::function<void(StockColorClass)> setStockColorClass = [](StockColorClass) {};
+  std::function<void(Point, Point, Point)> drawTriangleFlat = [](Point, Point, Point) {};
+  using Draw = const std::function<void()> &;
+  std::function<void(int slot, std::uint64_t fingerprint, Draw)> drawKept = [](int, std::uint64_t, Draw draw) { draw(); };
   std::function<WindowPoint(Point)> worldToWindow = [](Point) { return WindowPoint{}; };
+};
+
+// What the stock needs of the cutting simulation; cfiles/contact/CutSimModel.h says what each does.
+struct HostSimulation {
+  using Path = const std::string &;
+  static constexpr auto kMissing = [](auto &&...) { return Status::SimulationFailed; };
+
+  std::function<Status(const CutSimModel &, BoundingBox &)> getModelBox = kMissing;
+  std::function<void(const Geom *part, StockRecord &, const Vec3 &)> translateModel = [](auto &&...) {};
+  std::function<Status(StockStateFile &, StockRecord &)> restoreModel = kMissing;
+  std::function<Status(double tolerance, const StockRecord &, Path)> exportStockStl = kMissing;
+  std::function<Status(InputFile &, Owned<CutSimModel> &)> readModel = kMissing;
+  // For what was exported: STLInterface_Read.
+  std::function<Status(Path, Owned<Geom> &)> readStl = kMissing;
 };
 
 struct Host {
@@ -41,6 +70,7 @@ struct Host {
   // Delivers the window messages that wait, then does the idle work.
   std::function<void()> pumpMessages = [] {};
   HostDisplay display;
+  HostSimulation simulation;
 };
 
 Host &host_Table();

@@ -1,5 +1,7 @@
 #include "cfiles/base/util.h"
 
+#include <cstdio>
+
 #include "cfiles/base/InputFile.h"
 
 namespace {
@@ -42,3 +44,8 @@ LengthUnit util_BaseLengthUnit(LengthUnit unit) {
 }
 
 bool util_FileExists(const std::string &path) { return InputFile().Open(path) == Status::Ok; }
+
+// A scanner or indexer may hold a new file for a moment, hence the second try.
+void util_RemoveFile(const std::string &path) {
+  if (!path.empty() && std::remove(path.c_str()) != 0) std::remove(path.c_str());
+}

@@ -32,3 +32,5 @@ LengthUnit util_BaseLengthUnit(LengthUnit unit);
 // Whether the path names a plain file that can be read.
 bool util_FileExists(const std::string &path);
 inline bool util_CanOpen(const std::string &path) { return util_FileExists(path); }
+// Where it can; a file that stays is only litter.
+void util_RemoveFile(const std::string &path);

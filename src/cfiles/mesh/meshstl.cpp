@@ -1,23 +1,24 @@
 #include "cfiles/mesh/meshstl.h"
 
+#include <charconv>
+
 #include "cfiles/base/archive.h"
-#include "cfiles/base/text.h"
 
 namespace {
 
 constexpr int kHeaderBytes = 80;
 constexpr std::string_view kAttributeBytes = "00";
 
-void WriteAsciiVector(const char *keyword, const Vec3 &v, OutputFile &file) {
-  file.WriteLine(text_Format("%s%e %e %e", keyword, v.x, v.y, v.z));
-}
-
-void WriteAsciiFacet(const MeshTriangle &triangle, OutputFile &file) {
-  WriteAsciiVector("  FACET NORMAL ", triangle.normal, file);
-  file.WriteLine("    OUTER LOOP");
-  for (const Vec3 &corner : mesh_GetTriangleCorners(triangle)) WriteAsciiVector("      VERTEX   ", corner, file);
-  file.WriteLine("    ENDLOOP");
-  file.WriteLine("  ENDFACET");
+// The digits of "%e", several times faster: a simulated stock has millions of facets.
+void WriteAsciiVector(std::string_view keyword, const Vec3 &v, OutputFile &file) {
+  constexpr int kDecimals = 6;
+  char line[80];
+  char *end = std::copy(keyword.begin(), keyword.end(), line);
+  for (const double value : {v.x, v.y, v.z}) {
+    *end++ = ' ';
+    end = std::to_chars(end, std::end(line) - 1, value, std::chars_format::scientific, kDecimals).ptr;
+  }
+  file.WriteLine({line, end});
 }
 
 void WriteFloats(const Vec3 &v, OutputFile &file) { archive_WriteAll(file, float(v.x), float(v.y), float(v.z)); }
@@ -31,11 +32,19 @@ Status WriteMeshes(const std::string &path, const Geom &geom, Status (*write)(Ou
 
 }  // namespace
 
+void mesh_WriteStlAsciiFacet(OutputFile &file, const Vec3 &normal, const Triangle &corners) {
+  WriteAsciiVector("  FACET NORMAL", normal, file);
+  file.WriteLine("    OUTER LOOP");
+  for (const Vec3 &corner : corners) WriteAsciiVector("      VERTEX  ", corner, file);
+  file.WriteLine("    ENDLOOP");
+  file.WriteLine("  ENDFACET");
+}
+
 Status mesh_WriteStlAscii(OutputFile &file, const Mesh &mesh) {
   if (mesh.triangles.empty()) return file.status();
   file.WriteLine("SOLID");
   for (const MeshTriangle &triangle : mesh.triangles) {
-    if (triangle.IsLive()) WriteAsciiFacet(triangle, file);
+    if (triangle.IsLive()) mesh_WriteStlAsciiFacet(file, triangle.normal, mesh_GetTriangleCorners(triangle));
   }
   file.WriteLine("ENDSOLID");
   return file.status();

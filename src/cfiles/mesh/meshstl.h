@@ -16,3 +16,6 @@ Status mesh_WriteStlBinary(OutputFile &file, const Mesh &mesh);
 // WriteFailed, and the old file stays, when the file can't be made or written.
 Status geom_WriteStlAscii(const std::string &path, const Geom &geom);
 Status geom_WriteStlBinary(const std::string &path, const Geom &geom);
+
+// The seven lines of one triangle, for those who have no mesh.
+void mesh_WriteStlAsciiFacet(OutputFile &file, const Vec3 &normal, const Triangle &corners);

@@ -1,0 +1,86 @@
+#include "cfiles/contact/GBUFFSCAN.h"
+
+#include "cfiles/base/bs.h"
+#include "cfiles/curves/cvX.h"
+
+namespace {
+
+// In cells: what rounding may have moved off a node still counts for it.
+constexpr double kNodeSlack = 1e-12, kLineSlack = 1e-6;
+
+NodeSpan SpanWithSlack(int axis, const HeightMap &map, double a, double b, double slack) {
+  const double origin = axis == 0 ? map.box.xMin : map.box.yMin, count = axis == 0 ? map.nx : map.ny;
+  const double first = std::ceil((std::min(a, b) - origin) / map.cellSize - slack);
+  const double last = std::floor((std::max(a, b) - origin) / map.cellSize + slack);
+  return {int(std::clamp(first, 0.0, count)), int(std::clamp(last, -1.0, count - 1))};
+}
+
+// The node `along` of the scan line `line`, which runs along `axis`.
+MapNode NodeOfLine(int axis, int line, int along) { return axis == 0 ? MapNode{along, line} : MapNode{line, along}; }
+Vec3 PlaceOf(const HeightMap &map, MapNode node) { return {map.X(node.i), map.Y(node.j), 0}; }
+
+void Raise(HeightMap &map, MapNode node, double z) {
+  const float height = static_cast<float>(z);
+  if (!(height > map.Height(node))) return;
+  map.Height(node) = height;
+  map.box.zMin = std::min(map.box.zMin, z);
+  map.box.zMax = std::max(map.box.zMax, z);
+}
+
+void RaiseAlongLine(const Triangle &triangle, int axis, int line, HeightMap &map) {
+  const int last = (axis == 0 ? map.nx : map.ny) - 1;
+  const auto crossing = GBUFFSCAN_CrossTriangle(triangle, PlaceOf(map, NodeOfLine(axis, line, 0)),
+                                                PlaceOf(map, NodeOfLine(axis, line, last)));
+  if (!crossing) return;
+  const Vec3 &p = crossing->lowestPoint, &q = crossing->highestPoint;
+  const double width = q[axis] - p[axis];
+  const NodeSpan span = GBUFFSCAN_NodeSpan(axis, map, p, q);
+  for (int along = span.first; along <= span.last; ++along) {
+    const MapNode node = NodeOfLine(axis, line, along);
+    const double share = bs_IsEqual(width, 0) ? 0.5 : (PlaceOf(map, node)[axis] - p[axis]) / width;
+    Raise(map, node, p.z + (q.z - p.z) * std::clamp(share, 0.0, 1.0));
+  }
+}
+
+void RaiseUnderTriangle(const Triangle &triangle, HeightMap &map) {
+  const BoundingBox box = tri_Box(triangle);
+  const int axis = bbox_Size(box).y >= bbox_Size(box).x ? 0 : 1, across = 1 - axis;
+  const NodeSpan lines = SpanWithSlack(across, map, box.min[across], box.max[across], kLineSlack);
+  for (int line = lines.first; line <= lines.last; ++line) RaiseAlongLine(triangle, axis, line, map);
+}
+
+}  // namespace
+
+void GBUFFSCAN_RasteriseGeom(const Geom &geom, HeightMap &map) {
+  std::fill(map.heights.begin(), map.heights.end(), static_cast<float>(map.baseZ));
+  map.box.zMin = DBL_MAX;
+  map.box.zMax = -DBL_MAX;
+  map.floorZ = geom.box.min.z;
+  if (map.heights.empty()) return;
+  for (const Owned<Mesh> &mesh : geom.meshes) {
+    for (const MeshTriangle &triangle : mesh->triangles) {
+      if (triangle.IsLive() && std::abs(triangle.normal.z) >= kZeroTolerance)
+        RaiseUnderTriangle(mesh_GetTriangleCorners(triangle), map);
+    }
+  }
+}
+
+std::optional<TriangleCrossing> GBUFFSCAN_CrossTriangle(const Triangle &triangle, const Vec3 &start, const Vec3 &end) {
+  TriangleCrossing result;
+  for (int side = 0; side < 3; ++side) {
+    const Vec3 &a = triangle[side], &b = triangle[(side + 1) % 3];
+    if (DotXY(b - a, b - a) <= kZeroTolerance) continue;
+    const SegmentCrossings found = cvX_IntersectSegments2D(start, end, a, b);
+    if (found.kind != SegmentRelation::Cross && found.kind != SegmentRelation::LinesCross) continue;
+    const auto &[place, onLine, onSide] = found.at[0];
+    if (onSide < -kZeroTolerance || onSide > 1 + kZeroTolerance) continue;
+    const Vec3 point{place.x, place.y, Lerp(a, b, onSide).z};
+    if (onLine < result.lowest) result.lowest = onLine, result.lowestPoint = point;
+    if (onLine > result.highest) result.highest = onLine, result.highestPoint = point;
+  }
+  return result.lowest <= result.highest ? std::optional(result) : std::nullopt;
+}
+
+NodeSpan GBUFFSCAN_NodeSpan(int axis, const HeightMap &map, const Vec3 &a, const Vec3 &b) {
+  return SpanWithSlack(axis, map, a[axis], b[axis], kNodeSlack);
+}
