@@ -1,0 +1,8 @@
+// Level lines by the tool-height grid, for tests, benchmarks and lab.
+#pragma once
+
+#include "cfiles/contact/SBUFFTrace.h"
+
+// The borders, at height z, of the area in which the tip can stand that low, within the projection's mean tolerance.
+// What is narrower than the step may be missed.
+Status TraceLevel(Projection &projection, double z, double step, TraceList &contours);
