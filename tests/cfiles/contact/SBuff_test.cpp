@@ -12,12 +12,6 @@ namespace {
 
 DropRig Block() { return DropRig(BoxSoup({{0, 0, -10}, {10, 10, 0}}), *ParseTool("flat:2")); }
 
-std::vector<Vec3> PointsOf(const Trace &trace) {
-  std::vector<Vec3> points;
-  for (const TracePoint &point : trace) points.push_back(point.position);
-  return points;
-}
-
 // A crossing on every edge between a black node and a white one; the grid's step is 1.
 void FileBorders(const std::function<bool(GridNode)> &isBlack, Random &random, ToolHeightGrid &grid) {
   const auto file = [&](GridNode from, GridNode to, Trace &ring) {
@@ -107,7 +101,7 @@ TEST(Contours, OfRandomPatternsAreClosedUnlessTheyLeaveTheGrid) {
 
     const auto onRim = [&](const Vec3 &p) { return p.x == 0 || p.y == 0 || p.x == last || p.y == last; };
     for (const TraceListNode &node : contours) {
-      const std::vector<Vec3> points = PointsOf(*node.trace);
+      const std::vector<Vec3> points = Positions(*node.trace);
       ASSERT_GE(points.size(), 2u) << trial;
       const bool closed = trace_IsClosed(*node.trace);
       ASSERT_EQ(onRim(points.front()) + onRim(points.back()), closed ? 0 : 2) << trial;
@@ -162,7 +156,7 @@ TEST(Contours, OfEquallyNearChainsTheShorterIsJoinedAndOnlyAGapBehindTheStartIsC
   trace_AppendToList(Polyline({{0, 1}, {0, 5}, {0, 9}}), chains);
   trace_AppendToList(Polyline({{0, -1}, {0, -9}}), chains);
   SBUFFScan_JoinOpenChains(1.5, chains);
-  EXPECT_EQ(PointsOf(*chains.head->trace), (std::vector<Vec3>{{-9, 0}, {0, 0}, {0, -1}, {0, -9}}));
+  EXPECT_EQ(Positions(*chains.head->trace), (std::vector<Vec3>{{-9, 0}, {0, 0}, {0, -1}, {0, -9}}));
 
   for (const auto &[endX, endColumn, closes] : {std::tuple{-1.0, 3, true}, {1.0, 3, false}, {-1.0, 4, false}}) {
     TraceList list;
@@ -188,7 +182,7 @@ TEST(LevelLines, PartWhereTheTipCanStandFromWhereItCannot) {
     int chords = 0, astray = 0;
     for (const TraceListNode &node : contours) {
       ASSERT_TRUE(trace_IsClosed(*node.trace)) << trial;
-      const std::vector<Vec3> points = PointsOf(*node.trace);
+      const std::vector<Vec3> points = Positions(*node.trace);
       for (std::size_t k = 1; k < points.size(); k += 5, ++chords) {
         const Vec3 place = Lerp(points[k - 1], points[k], random.Real(0, 1));
         const Vec3 aside = UnitOrZero(Cross(points[k] - points[k - 1], kAxisZ)) * 0.01;
