@@ -48,7 +48,8 @@ void MapForRegion(benchmark::State &state) {
   const double tolerance = state.range(0) / 1000.0;
   DropRig rig(HillsSoup(100, 100'000), *ParseTool("ball:6"), {tolerance, tolerance});
   Owned<HeightMap> map;
-  for (auto _ : state) Require(GBUFF_CreateForRegions(*Polygon({{0, 0}, {100, 0}, {0, 100}}), *rig.projection, map), state);
+  for (auto _ : state)
+    Require(GBUFF_CreateForRegions(*Polygon({{0, 0}, {100, 0}, {0, 100}}), *rig.projection, map), state);
   state.counters["nodes"] = map->capacity;
 }
 

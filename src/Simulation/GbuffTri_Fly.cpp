@@ -75,8 +75,8 @@ StockColorClass ColorOf(const Triangle &corners, const std::array<CellMark, 3> &
 std::uint64_t Fingerprint(const HeightMap &map, const NodeRange &tile) {
   std::uint64_t hash = 0;
   const auto mix = [&](std::uint64_t word) { hash = std::rotl((hash ^ word) * 0x9E3779B97F4A7C15u, 29); };
-  for (const double value : {map.X(tile.firstColumn), map.X(tile.lastColumn), map.Y(tile.firstRow),
-                             map.Y(tile.lastRow), map.floorZ, map.tolerance})
+  for (const double value : {map.X(tile.firstColumn), map.X(tile.lastColumn), map.Y(tile.firstRow), map.Y(tile.lastRow),
+                             map.floorZ, map.tolerance})
     mix(std::bit_cast<std::uint64_t>(value));
   for (int i = tile.firstColumn; i <= tile.lastColumn; ++i) {
     for (int j = tile.firstRow; j <= tile.lastRow; ++j)

@@ -18,8 +18,8 @@ inline NodeRange GbuffTri_WholeMap(const HeightMap &map) { return {0, map.nx - 1
 // One solid as text: the top and the walls, without a bottom.
 Status GbuffTri_WriteStl(OutputFile &file, const HeightMap &map, const NodeRange &range);
 
-// With the bottom, and coloured by the marks of the nodes. It goes tile by tile through display_DrawKept, so a view that
-// keeps its tiles is only sent those that were cut since its last repaint.
+// With the bottom, and coloured by the marks of the nodes. It goes tile by tile through display_DrawKept, so a view
+// that keeps its tiles is only sent those that were cut since its last repaint.
 void GbuffTri_Draw(const HeightMap &map, const NodeRange &range);
 
 // Whether the heights of three nodes in a line bend by less than the threshold.
@@ -29,5 +29,6 @@ bool GbuffTri_IsFlat(const HeightMap &map, MapNode p, MapNode m, MapNode q, doub
 void GbuffTri_WriteFacet(OutputFile &file, const HeightMap &map, MapNode a, MapNode b, MapNode c);
 void GbuffTri_DrawTriangle(const HeightMap &map, MapNode a, MapNode b, MapNode c);
 
-// Draws a triangle in its colour. It counts as cut where it rises from the corners that were cut to those that were not.
+// Draws a triangle in its colour. It counts as cut where it rises from the corners that were cut to those that were
+// not.
 void GbuffTri_SelectColor(const Vec3 &a, const Vec3 &b, const Vec3 &c, CellMark markA, CellMark markB, CellMark markC);

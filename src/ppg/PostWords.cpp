@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "cfiles/base/text.h"
+#include "cfiles/base/util.h"
 #include "ppg/MStr.h"
 #include "ppg/PostBlock.h"
 #include "ppg/PostRotary.h"
@@ -199,7 +200,6 @@ void PpgTab_SetCoolant(PostRun &run, const PostCoolantWord &coolant) {
 }
 
 void PpgTab_SetUnitScale(PostRun &run, const PostModeWord &mode) {
-  constexpr double kMillimetresPerInch = 25.4;
   const bool metricOutput = run.definition.GENERAL_Units != 0;
   double scale = 1;
   if (metricOutput && mode.unitCode == kPostInchUnit) scale = kMillimetresPerInch;

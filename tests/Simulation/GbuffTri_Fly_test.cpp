@@ -86,14 +86,15 @@ TEST(StockTriangles, CoverARandomMapOnceAndFollowItsHeights) {
 TEST(StockTriangles, AreWrittenWithPointsInAnyLocale) {
   const CommaLocale comma;
   const std::string text = StlOf(Slab(3, 3));
-  EXPECT_TRUE(text.starts_with("SOLID\r\n"
-                               "  FACET NORMAL 0.000000e+00 0.000000e+00 1.000000e+00\r\n"
-                               "    OUTER LOOP\r\n"
-                               "      VERTEX   0.000000e+00 2.000000e+00 5.000000e+00\r\n"
-                               "      VERTEX   2.000000e+00 0.000000e+00 5.000000e+00\r\n"
-                               "      VERTEX   2.000000e+00 2.000000e+00 5.000000e+00\r\n"
-                               "    ENDLOOP\r\n"
-                               "  ENDFACET\r\n"))
+  EXPECT_TRUE(
+      text.starts_with("SOLID\r\n"
+                       "  FACET NORMAL 0.000000e+00 0.000000e+00 1.000000e+00\r\n"
+                       "    OUTER LOOP\r\n"
+                       "      VERTEX   0.000000e+00 2.000000e+00 5.000000e+00\r\n"
+                       "      VERTEX   2.000000e+00 0.000000e+00 5.000000e+00\r\n"
+                       "      VERTEX   2.000000e+00 2.000000e+00 5.000000e+00\r\n"
+                       "    ENDLOOP\r\n"
+                       "  ENDFACET\r\n"))
       << text;
   EXPECT_EQ(StlOf(Slab(2, 3)), "SOLID\r\nENDSOLID\r\n");
   OutputFile full(100);

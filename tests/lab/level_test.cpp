@@ -5,7 +5,8 @@
 #include "support/files.h"
 
 TEST(LabLevel, ABallOnAHemisphereGoesRoundOneCircle) {
-  const std::string part = WriteTempFile("dome.stl", BinaryStlOf(HemisphereSoup(20, 20'000))), out = TempPath("out.mrg");
+  const std::string part = WriteTempFile("dome.stl", BinaryStlOf(HemisphereSoup(20, 20'000))),
+                    out = TempPath("out.mrg");
   const Outcome outcome = RunProgram({ProgramPath("lab"), "level", part, "ball:10", "10", "2", out});
   ASSERT_EQ(outcome.out, "contours: 1, closed: 1\n") << outcome.err;
 

@@ -44,7 +44,9 @@ struct HostDisplay {
   std::function<void(StockColorClass)> setStockColorClass = [](StockColorClass) {};
   std::function<void(Point, Point, Point)> drawTriangleFlat = [](Point, Point, Point) {};
   using Draw = const std::function<void()> &;
-  std::function<void(int slot, std::uint64_t fingerprint, Draw)> drawKept = [](int, std::uint64_t, Draw draw) { draw(); };
+  std::function<void(int slot, std::uint64_t fingerprint, Draw)> drawKept = [](int, std::uint64_t, Draw draw) {
+    draw();
+  };
   std::function<WindowPoint(Point)> worldToWindow = [](Point) { return WindowPoint{}; };
 };
 

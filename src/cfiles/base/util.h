@@ -5,6 +5,8 @@
 #include <cstdint>
 #include <string>
 
+inline constexpr double kMillimetresPerInch = 25.4;
+
 // A number without a name here counts as centimetres.
 enum class LengthUnit : std::int32_t {
   None = 0,

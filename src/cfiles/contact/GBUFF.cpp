@@ -16,8 +16,10 @@ constexpr double kSurfaceSurround = 0.0001;
 enum class NodeCounts { Plain, Odd };
 
 double CountNodes(double extent, double cellSize, NodeCounts counts) {
-  const double plain = std::trunc(extent / cellSize) + 1;
-  return counts == NodeCounts::Odd ? plain + std::fmod(plain, 2) + 1 : plain;
+  if (counts == NodeCounts::Plain) return std::trunc(extent / cellSize) + 1;
+  // Without the slack the last node might lie on the border, and the stock have no wall there.
+  const double within = std::trunc(extent / cellSize + kBorderSlackCells) + 1;
+  return within + std::fmod(within, 2) + 1;
 }
 
 // Sets the spacing and the counts for the map's box.
@@ -145,8 +147,8 @@ Status GBUFF_CreateBox(const BoundingBox &box, const Vec3 &margins, MapResolutio
   const double cell = resolution.cellSize, slack = kBorderSlackCells * cell;
   MapBox solid;
   QX_TRY(MapBoxAround(box, {}, solid));
-  solid = {solid.xMin - margins.x, solid.xMax + margins.x, solid.yMin - margins.y,
-           solid.yMax + margins.y, solid.zMin,             solid.zMax + margins.z};
+  solid = {solid.xMin - margins.x, solid.xMax + margins.x, solid.yMin - margins.y, solid.yMax + margins.y, solid.zMin,
+           solid.zMax + margins.z};
   Owned<HeightMap> made = MakeOwned<HeightMap>();
   *made = {.id = NextObjectId(),
            .kind = HeightMapKind::Box,

@@ -1,5 +1,5 @@
-// Chains the crossings of a ToolHeightGrid into contours, walking from cell to cell. The crossings move out of the rings
-// and become the points of the chains.
+// Chains the crossings of a ToolHeightGrid into contours, walking from cell to cell. The crossings move out of the
+// rings and become the points of the chains.
 //
 //   QX_TRY(SBUFFTrace_TraceContours(false, grid, grid.columnRings, grid.rowRings, {}, {}, contours));
 //
@@ -33,8 +33,8 @@ Status SBUFFTrace_TraceContoursWithDistance(const ToolHeightGrid &grid, Crossing
 
 Status SBUFFTrace_AppendCrossing(Trace &ring, TraceNode *crossing, Owned<Trace> &chain);
 
-// Fills `found` with the crossings between two neighbouring nodes; false when there are none. `ring` is the one that was
-// searched, null when there is no such ring.
+// Fills `found` with the crossings between two neighbouring nodes; false when there are none. `ring` is the one that
+// was searched, null when there is no such ring.
 bool SBUFFTrace_EdgeCrossings(CrossingRings &columnRings, CrossingRings &rowRings, GridNode a, GridNode b, Trace *&ring,
                               PtrArray<TraceNode> &found);
 

@@ -21,8 +21,8 @@ class Drop {
   void Try(const TipSegment &segment) {
     if (!((t >= segment.t1) & (t <= segment.t2) & (segment.ceiling > best.tip.z))) return;
     switch (segment.element.kind) {
-      case ElementKind::Facet: return TryFacet(segment);
-      case ElementKind::Edge: return TryEdge(*segment.element.edge);
+      case MeshElementKind::Facet: return TryFacet(segment);
+      case MeshElementKind::Edge: return TryEdge(*segment.element.edge);
       default: return TryVertex(*segment.element.vertex);
     }
   }
@@ -81,7 +81,7 @@ bool TPOS_DropOnTipSegments(const ToolFigure &tool, const Vec3 &query, MeshMark 
   const std::span<const TipSegment *const> bin = index.Bin(index.BinAt(t));
   for (const TipSegment *segment : bin) drop.Try(*segment);
   index.effort += {1, std::ssize(bin), drop.contactTests};
-  if (drop.touched.kind == ElementKind::None) return false;
+  if (drop.touched.kind == MeshElementKind::None) return false;
   position.tip = drop.best.tip;
   position.contact = drop.best.point;
   position.element = drop.touched;
@@ -104,8 +104,8 @@ void TPOS_DropTool(const MillToolRecord &tool, const Vec3 &query, Geom &geom, Ti
 bool TPOS_IsOnMarkedEdge(const ToolPosition &position) {
   const MeshElement &element = position.element;
   if (!position.valid) return false;
-  if (element.kind == ElementKind::Edge) return IsSilhouette(element.edge);
-  return element.kind == ElementKind::Vertex && std::ranges::any_of(element.vertex->Edges(), IsSilhouette);
+  if (element.kind == MeshElementKind::Edge) return IsSilhouette(element.edge);
+  return element.kind == MeshElementKind::Vertex && std::ranges::any_of(element.vertex->Edges(), IsSilhouette);
 }
 
 void display_DrawToolPositionChain(const ElemArray<ToolPosition> &positions) {

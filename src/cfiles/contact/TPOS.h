@@ -14,16 +14,16 @@ struct Geom;
 struct TipSegmentIndex;
 struct MillToolRecord;
 
-enum class ElementKind : std::int16_t { None = 0, Facet = 1, Edge = 2, Vertex = 3 };
+enum class MeshElementKind : std::int16_t { None = 0, Facet = 1, Edge = 2, Vertex = 3 };
 
 // A triangle, an edge or a vertex of a mesh.
 struct MeshElement {
   MeshElement() = default;
-  MeshElement(MeshTriangle &element) : kind(ElementKind::Facet), triangle(&element) {}
-  MeshElement(MeshEdge &element) : kind(ElementKind::Edge), edge(&element) {}
-  MeshElement(MeshVertex &element) : kind(ElementKind::Vertex), vertex(&element) {}
+  MeshElement(MeshTriangle &element) : kind(MeshElementKind::Facet), triangle(&element) {}
+  MeshElement(MeshEdge &element) : kind(MeshElementKind::Edge), edge(&element) {}
+  MeshElement(MeshVertex &element) : kind(MeshElementKind::Vertex), vertex(&element) {}
 
-  ElementKind kind = ElementKind::None;  // tells which of the pointers is the one
+  MeshElementKind kind = MeshElementKind::None;  // tells which of the pointers is the one
   union {
     MeshTriangle *triangle = nullptr;
     MeshEdge *edge;

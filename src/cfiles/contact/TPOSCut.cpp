@@ -89,8 +89,8 @@ class CutSearch {
 
   Cut CutInto(const TipSegment &segment, const Move &move, double t1, double t2) const {
     const MeshElement &element = segment.element;
-    if (element.kind == ElementKind::Vertex) return CutIntoVertex(thinned, move, element.vertex->position);
-    if (element.kind == ElementKind::Edge) return CutIntoEdge(thinned, move, *element.edge, harmless);
+    if (element.kind == MeshElementKind::Vertex) return CutIntoVertex(thinned, move, element.vertex->position);
+    if (element.kind == MeshElementKind::Edge) return CutIntoEdge(thinned, move, *element.edge, harmless);
     const auto height = [&](double t) { return segment.ContactAt(t).z + segment.tipAboveContact; };
     return Deeper({height(t1) - move.from.z, 0}, {height(t2) - move.to.z, 1});
   }

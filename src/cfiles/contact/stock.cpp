@@ -13,13 +13,13 @@
 
 namespace {
 
-constexpr double kMillimetresPerInch = 25.4;
-
 double SurfaceTolerance(bool metric) { return metric ? 0.03 : 0.001; }
 // How far the plane from which the regions are cut reaches beyond them.
 double RegionSurround(bool metric) { return metric ? 3.81 : 0.15; }
 
-BoundingBox GrownButDown(const BoundingBox &box, const Vec3 &margin) { return {box.min - InXY(margin), box.max + margin}; }
+BoundingBox GrownButDown(const BoundingBox &box, const Vec3 &margin) {
+  return {box.min - InXY(margin), box.max + margin};
+}
 
 Status TakeMesh(Owned<Geom> mesh, StockRecord &stock) {
   if (!mesh) return Status::BadArgument;
@@ -84,8 +84,7 @@ Status BuildMapOfKind(MapResolution resolution, Geom *part, const StockRecord &s
       if (!stock.mesh) return Status::BadArgument;
       [[fallthrough]];
     case StockKind::Box:
-    case StockKind::ToolpathBox:
-      return GBUFF_CreateBoxStock(stock.box, stock.margin, resolution, map);
+    case StockKind::ToolpathBox: return GBUFF_CreateBoxStock(stock.box, stock.margin, resolution, map);
     case StockKind::PartOffset:
       if (!part || stock.offset == 0) return Status::BadArgument;
       return GBUFF_CreateOffsetStock(*part, stock.offset, resolution, map);
@@ -116,20 +115,12 @@ Status stock_Create(bool metric, StockKind kind, const BoundingBox &box, const V
   switch (kind) {
     case StockKind::Box:
     case StockKind::PartBox:
-    case StockKind::ToolpathBox:
-      QX_TRY(MakeBox(box, margin, *made));
-      break;
-    case StockKind::PartOffset:
-      QX_TRY(MakePartOffset(box, offset, *made));
-      break;
+    case StockKind::ToolpathBox: QX_TRY(MakeBox(box, margin, *made)); break;
+    case StockKind::PartOffset: QX_TRY(MakePartOffset(box, offset, *made)); break;
     case StockKind::Import:
     case StockKind::Cylinder:
-    case StockKind::PartCylinder:
-      QX_TRY(TakeMesh(std::move(mesh), *made));
-      break;
-    case StockKind::Regions:
-      QX_TRY(MakeExtrusion(regions, extrusion, *made));
-      break;
+    case StockKind::PartCylinder: QX_TRY(TakeMesh(std::move(mesh), *made)); break;
+    case StockKind::Regions: QX_TRY(MakeExtrusion(regions, extrusion, *made)); break;
   }
   made->stateFile = StockStateFile_Create();
   made->current = true;

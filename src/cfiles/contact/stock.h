@@ -62,8 +62,8 @@ struct StockRecord {
 };
 
 // Each kind takes what it needs: the three boxes `box` and `margin`; PartOffset the part's box and `offset`; Regions
-// `regions` and `extrusion`; the others `mesh`. BadArgument when that is missing or has no volume, but NullReference for
-// missing regions; MoreThanOneLoop unless one region holds all the others.
+// `regions` and `extrusion`; the others `mesh`. BadArgument when that is missing or has no volume, but NullReference
+// for missing regions; MoreThanOneLoop unless one region holds all the others.
 Status stock_Create(bool metric, StockKind kind, const BoundingBox &box, const Vec3 &margin,
                     std::optional<double> offset, Owned<Geom> mesh, const TraceList *regions, StockExtrusion extrusion,
                     const std::string &path, Owned<StockRecord> &stock);

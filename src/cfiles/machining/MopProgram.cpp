@@ -3,11 +3,12 @@
 #include <cstdlib>
 
 #include "cfiles/base/text.h"
+#include "cfiles/base/util.h"
 #include "cfiles/toolpath/clsapt.h"
 
 namespace {
 
-constexpr double kStepsPerMillimetre = 100, kMillimetresPerInch = 25.4;
+constexpr double kStepsPerMillimetre = 100;
 
 // Follows which tool the program has loaded.
 class Spindle {

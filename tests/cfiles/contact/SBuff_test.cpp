@@ -107,9 +107,7 @@ TEST(Contours, OfRandomPatternsAreClosedUnlessTheyLeaveTheGrid) {
       ASSERT_EQ(onRim(points.front()) + onRim(points.back()), closed ? 0 : 2) << trial;
       for (std::size_t k = 1; k < points.size(); ++k) ASSERT_TRUE(bs_PointsEqualTol(points[k - 1], points[k], 1));
     }
-    for (const CrossingRings *rings : {&grid.rowRings, &grid.columnRings}) {
-      for (const Trace &ring : *rings) ASSERT_TRUE(ring.empty()) << trial;
-    }
+    for (int k = 0; k < last; ++k) ASSERT_TRUE(grid.rowRings[k].empty() && grid.columnRings[k].empty()) << trial;
   }
 }
 
@@ -119,7 +117,8 @@ TEST(Contours, TheNextCrossingIsChosenByNumberDirectionAndDistance) {
     double plain, byDistance;   // of the one that is chosen; 0: none
   };
   const DropRig rig = Block();
-  for (const Case &test : {Case{{}, 0, 0}, {{9}, 9, 9}, {{1, 9}, 1, 1}, {{8, 9}, 8, 0}, {{1, 5, 9}, 9, 1}, {{1, 2, 5, 9}, 9, 0}}) {
+  for (const Case &test :
+       {Case{{}, 0, 0}, {{9}, 9, 9}, {{1, 9}, 1, 1}, {{8, 9}, 8, 0}, {{1, 5, 9}, 9, 1}, {{1, 2, 5, 9}, 9, 0}}) {
     ToolHeightGrid grid;
     ASSERT_OK(SBuff_Init(0, *rig.projection, 10, {{}, {10, 10, 0}}, grid));
     for (const double x : test.onTop) SBuff_SetNode({0, 1}, ring_Append(grid.rowRings[1], {.position = {x, 10}})->data);

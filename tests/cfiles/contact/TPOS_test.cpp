@@ -84,10 +84,10 @@ TEST(Contact, OfShapesThatOnlyFilesKnow) {
 
 TEST(Drop, NamesWhatItTouchesAndLeavesTheRestAlone) {
   DropRig rig(BoxSoup({{0, 0, 0}, {20, 30, 5}}), *ParseTool("ball:10"));
-  EXPECT_EQ(rig.Drop({5, 6, 0}).element.kind, ElementKind::Facet);
-  EXPECT_EQ(rig.Drop({-3, 6, 0}).element.kind, ElementKind::Edge);
+  EXPECT_EQ(rig.Drop({5, 6, 0}).element.kind, MeshElementKind::Facet);
+  EXPECT_EQ(rig.Drop({-3, 6, 0}).element.kind, MeshElementKind::Edge);
   ToolPosition position = rig.Drop({-3, -1, 0});
-  ASSERT_EQ(position.element.kind, ElementKind::Vertex);
+  ASSERT_EQ(position.element.kind, MeshElementKind::Vertex);
   EXPECT_EQ(position.element.vertex->position, (Vec3{0, 0, 5}));
   const Vec3 tip = position.tip;
   position.query = {-9, -1, 0};

@@ -74,8 +74,8 @@ class Scene {
 
 bool TouchTheSame(const ToolPosition &a, const ToolPosition &b) {
   const auto address = [](const MeshElement &element) -> const void * {
-    if (element.kind == ElementKind::Facet) return element.triangle;
-    return element.kind == ElementKind::Edge ? static_cast<const void *>(element.edge) : element.vertex;
+    if (element.kind == MeshElementKind::Facet) return element.triangle;
+    return element.kind == MeshElementKind::Edge ? static_cast<const void *>(element.edge) : element.vertex;
   };
   return address(a.element) == address(b.element);
 }
