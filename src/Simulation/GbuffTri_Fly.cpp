@@ -117,7 +117,7 @@ void GbuffTri_WriteFacet(OutputFile &file, const HeightMap &map, MapNode a, MapN
   if (std::max({map.Height(a), map.Height(b), map.Height(c)}) <= map.FloorHeight()) return;
   const Triangle corners{map.Point(a), map.Point(b), map.Point(c)};
   if (Vec3 normal; tri_Normal(corners[0], corners[1], corners[2], normal))
-    mesh_WriteStlAsciiFacet(file, normal, corners);
+    mesh_WriteStlAsciiFacet(file, normal + Vec3{}, corners);  // the sum turns -0 into 0
 }
 
 void GbuffTri_DrawTriangle(const HeightMap &map, MapNode a, MapNode b, MapNode c) {
