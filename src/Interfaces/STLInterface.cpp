@@ -1,12 +1,12 @@
 #include "Interfaces/STLInterface.h"
 
 #include <algorithm>
-#include <limits>
 
+#include "Interfaces/partfile.h"
+#include "Interfaces/words.h"
 #include "cfiles/base/MStr.h"
 #include "cfiles/base/archive.h"
 #include "cfiles/base/text.h"
-#include "cfiles/mesh/MESHFaceSet.h"
 
 namespace {
 
@@ -44,48 +44,6 @@ struct Keyword {
 };
 constexpr Keyword kSolid{"solid", "SOLID"}, kEndSolid{"endsolid", "ENDSOLID"}, kFacet{"facet", "FACET"},
     kEndFacet{"endfacet", "ENDFACET"}, kVertex{"vertex", "VERTEX"}, kEndLoop{"endloop", "ENDLOOP"};
-
-constexpr double kNotANumber = std::numeric_limits<double>::quiet_NaN();
-
-// The words of a file, across its lines.
-class Words {
- public:
-  explicit Words(InputFile &source) : file(source) {}
-
-  // Empty at the end, and when the file can't be read.
-  std::string_view Next() {
-    std::string_view word = MStr_TakeWord(line);
-    while (word.empty() && NextLine()) word = MStr_TakeWord(line);
-    return word;
-  }
-  // Some programs end their lines with a carriage return alone.
-  void SkipRestOfLine() { line.remove_prefix(std::min(line.find('\r'), line.size())); }
-  // Whether nothing follows the last word, which may then have been cut.
-  bool EndsAbruptly() const { return line.empty() && !lineHasEnd; }
-  Status status() const { return lastRead; }
-
- private:
-  bool NextLine() {
-    const std::int64_t start = file.Position();
-    if (file.AtEnd() || (lastRead = file.ReadLine(line)) != Status::Ok) return false;
-    lineHasEnd = file.Position() - start > std::ssize(line);
-    return true;
-  }
-
-  InputFile &file;
-  std::string_view line;
-  bool lineHasEnd = true;
-  Status lastRead = Status::Ok;
-};
-
-// What follows the number is ignored, and a word that is none gives 0; but "nan", "-inf", "1.#INF" and numbers beyond
-// the range of a double must not pass for places.
-double ParseCoordinate(std::string_view word) {
-  if (const std::optional<double> number = text_TakeDouble(word)) return word.starts_with('#') ? kNotANumber : *number;
-  const std::string_view start = word.substr(std::min(word.find_first_not_of("+-."), word.size()), 3);
-  if (MStr_EqualNoCase(start, "nan") || MStr_EqualNoCase(start, "inf")) return kNotANumber;
-  return start.find_first_of("0123456789") == 0 ? kNotANumber : 0;
-}
 
 // Not finite when the file ends within it.
 Vec3 ReadCorner(Words &words) {
@@ -155,16 +113,9 @@ StlFormat FormatByContent(std::string_view start) {
   return std::ssize(start) < kShortFileBytes ? StlFormat::Binary : StlFormat::Neither;
 }
 
-Status ReadGeom(const std::string &path, GeomSource source, decltype(STLInterface_ReadAsciiMesh) &readMesh,
-                Owned<Geom> &geom) {
-  InputFile file;
-  Owned<Mesh> mesh;
-  QX_TRY(file.Open(path));
-  QX_TRY(readMesh(path, file, mesh));
-  Owned<Geom> made = geom_Create(false, source);
-  made->name = text_Utf8ToCp1252(path.substr(bs_DirPartLength(path)));
-  geom_AddMesh(std::move(mesh), *made);
-  geom = std::move(made);
+Status ReadGeom(const std::string &path, GeomSource source, MeshReading read, Owned<Geom> &geom) {
+  QX_TRY(partfile_Read(path, read, geom_Create(false, source), geom));
+  geom->name = text_Utf8ToCp1252(path.substr(bs_DirPartLength(path)));
   return Status::Ok;
 }
 

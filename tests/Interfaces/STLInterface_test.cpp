@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Interfaces/writers.h"
 #include "cfiles/mesh/facts.h"
 #include "cfiles/mesh/meshstl.h"
 #include "cfiles/mesh/shapes.h"
@@ -18,11 +19,6 @@ std::string Facet(const std::string &corners) {
   return "facet normal 0 0 1\nouter loop\n" + corners + "endloop\nendfacet\n";
 }
 const std::string kCorners = "vertex 0 0 0\nvertex 1 0 0\nvertex 0 1 0\n", kFacet = Facet(kCorners);
-
-std::string Replaced(std::string text, const std::string &from, const std::string &to) {
-  for (std::size_t at = 0; (at = text.find(from, at)) != text.npos; at += to.size()) text.replace(at, from.size(), to);
-  return text;
-}
 
 Status Read(const std::string &bytes, Owned<Geom> &geom) {
   return STLInterface_Read(WriteTempFile("part.stl", bytes), geom);
@@ -59,6 +55,7 @@ TEST(Stl, ReadsWhatProgramsReallyWrite) {
        withCorner("nan") + withCorner("-INF") + withCorner("1e999") + withCorner("-1.#IND") + kFacet,
        {kFirst},
        4},
+      {"read only in part", withCorner("1,5") + withCorner("1.5D+02") + kFacet, {kFirst}, 2},
       {"cut within a number", kFacet + "facet\nvertex 5 5 5\nvertex 6 5 5\nvertex 5 6 5.0", {kFirst}, 1},
   };
   for (const Case &c : cases) {

@@ -1,9 +1,11 @@
 #include "lab/mesh.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <map>
 
-#include "Interfaces/STLInterface.h"
+#include "Interfaces/readers.h"
+#include "cfiles/base/InputFile.h"
 #include "cfiles/base/MStr.h"
 #include "cfiles/base/bs.h"
 #include "cfiles/mesh/MOFF.h"
@@ -44,7 +46,8 @@ Function ForExtensionOf(const std::string &path) {
 }
 
 const char *UnitOf(const Geom &geom) {
-  const bool unknown = geom.source == GeomSource::AsciiStl || geom.source == GeomSource::BinaryStl;
+  using enum GeomSource;
+  const bool unknown = std::ranges::count(std::array{AsciiStl, BinaryStl, Raw, Vrml, Dxf}, geom.source) > 0;
   return geom.metric ? "mm" : unknown ? "none" : "inch";
 }
 
@@ -106,8 +109,11 @@ void RunMesh(LabArguments &arguments) {
   }
 }
 
-const MeshReader kStlReader{".stl", STLInterface_Read};
-const MeshReader kSlaReader{".sla", STLInterface_Read};
+const struct PartReaders {
+  PartReaders() {
+    for (const auto &[extension, read] : PartFormats()) MeshReader{extension, read};
+  }
+} kPartReaders;
 const MeshVerb kInfo{"info", "", Info};
 const MeshVerb kOffset{"offset", "TOOL", Offset};
 const MeshWriter kStlWriter{".stl", WriteStl};
@@ -134,6 +140,7 @@ MeshWriter::MeshWriter(const char *extension, Write write) {
 Owned<Geom> lab_ReadPart(const std::string &path) {
   const auto read = ForExtensionOf<MeshReader::Read>(path);
   if (!read) lab_Fail("\"" + path + "\" is none of " + Choices<MeshReader::Read>());
+  lab_Check(InputFile().Open(path), path);  // not every reader says so plainly
   Owned<Geom> geom;
   lab_Check(read(path, geom), path);
   if (!geom || !bbox_IsValid(geom->box)) lab_Fail(path + " holds no triangles");

@@ -2,7 +2,7 @@
 // is a function and one line that announces it, in any file of this folder:
 //
 //   const MeshVerb kOffset{"offset", "TOOL", Offset};
-//   const MeshReader kStlReader{".stl", STLInterface_Read};
+//   const MeshReader kArchiveReader{".qxp", ReadArchive};  // the part formats come from Interfaces/readers.h
 //   const MeshWriter kPngWriter{".png", WritePng};
 #pragma once
 

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "Interfaces/writers.h"
 #include "cfiles/mesh/shapes.h"
 #include "support/check.h"
 #include "support/files.h"
@@ -26,6 +27,13 @@ TEST(LabMesh, ConvertsAndTellsWhatAPartIsMadeOf) {
             "area 52.000000\nvolume 20.000000\nunit none\n"
             "triangles left out while reading 1\nedges with flipped neighbours 3\n");
   EXPECT_THAT(ReadFile(TempPath("out.stl")), testing::StartsWith("SOLID"));
+}
+
+TEST(LabMesh, KnowsAFormatByItsExtension) {
+  EXPECT_THAT(LabMesh({WriteTempFile("in.Fx", FXOf({PolygonsOf(kBox)})), "info"}).out,
+              testing::HasSubstr("volume 24.000000\nunit mm\n"));
+  EXPECT_THAT(LabMesh({WriteTempFile("in.wrl", Vrml1Of(PolygonsOf(kBox))), "info"}).out,
+              testing::HasSubstr("volume 24.000000\nunit none\n"));
 }
 
 TEST(LabMesh, MovesTheFacetsToTheTip) {

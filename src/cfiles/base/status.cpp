@@ -22,6 +22,7 @@ StatusMessage status_Message(Status status) {
     case DiskFull:
       return {62006, "No disk space left!  Please make room in your disk before attempting this operation."};
     case WriteFailed: return {62009, "Failed to write to external file"};
+    case EndOfData:
     case ReadFailed: return {62008, "Failed to read from external file"};
     case NoValidData: return {62010, "Could not find valid data.  Internal algorithm failure."};
     case Aborted: return {62022, "Processing aborted!"};

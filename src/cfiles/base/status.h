@@ -66,6 +66,7 @@ enum class [[nodiscard]] Status : std::int32_t{
     BadRegionCount = -63,
     TwoRegionsNeeded = -64,
     BallToolNeeded = -65,
+    EndOfData = -75,
     OpenAndClosedMixed = -76,
     RegionsIntersect = -77,
     RegionsNotNested = -78,

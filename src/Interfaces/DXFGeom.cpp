@@ -1,0 +1,199 @@
+#include "Interfaces/DXFGeom.h"
+
+#include <algorithm>
+
+#include "Interfaces/partfile.h"
+#include "Interfaces/words.h"
+#include "cfiles/base/MStr.h"
+#include "cfiles/base/bs.h"
+#include "cfiles/base/text.h"
+
+namespace {
+
+// Group codes. The coordinates of an entity's further points follow at kX + 1, kY + 1, ...
+constexpr int kEndOfFile = INT_MIN, kEntity = 0, kX = 10, kY = 20, kZ = 30;
+constexpr int kFlags = 70, kVertexCount = 71, kFaceCount = 72, kFirstCorner = 71;
+
+// Flags of a POLYLINE.
+constexpr int kIs3dPolyline = 8, kIsPolyfaceMesh = 64;
+
+std::string_view DXFGeom_TrimLine(std::string_view line) { return MStr_TakeWord(line); }
+
+// Stands at one group of the file: a line with a code and a line with its value.
+class Groups {
+ public:
+  explicit Groups(InputFile &file) : lines(file) { Advance(); }
+
+  int Code() const { return code; }
+  std::string_view Value() const { return value; }
+  bool AtEnd() const { return code == kEndOfFile; }
+  Status status() const { return lines.status(); }
+
+  void Advance();
+  // Moves on to a group of the entity at hand. It stops at the next entity, so as never to borrow that one's numbers.
+  bool Find(int wanted) {
+    while (code != wanted && code != kEntity && !AtEnd()) Advance();
+    return code == wanted;
+  }
+
+ private:
+  // A last line without its end may have lost digits, and in a whole file it is only "EOF".
+  bool NextLine() {
+    if (!lines.Next(value) || lines.EndsAbruptly()) return false;
+    value = DXFGeom_TrimLine(value);
+    return true;
+  }
+
+  Lines lines;
+  int code = kEndOfFile;
+  std::string_view value;
+};
+
+void Groups::Advance() {
+  code = kEndOfFile;
+  do {
+    if (!NextLine()) return;
+  } while (value.empty());
+  const std::optional<int> number = text_ParseInt(value);
+  // A word in the place of a code means that a line was lost; taken as a name, it brings the pairs back into step.
+  if (!number || NextLine()) code = number.value_or(kEntity);
+}
+
+// These three take the group at hand if it is the one asked for.
+
+bool DXFGeom_MatchLine(Groups &groups, std::string_view entity) {
+  if (groups.Code() != kEntity || groups.Value() != entity) return false;
+  groups.Advance();
+  return true;
+}
+
+bool DXFGeom_ReadRealPair(Groups &groups, int code, double &value) {
+  if (groups.Code() != code) return false;
+  value = ParseCoordinate(groups.Value());
+  groups.Advance();
+  return true;
+}
+
+// A number beyond the range stays too large for any count or corner.
+bool DXFGeom_ReadIntPair(Groups &groups, int code, int &value) {
+  double number;
+  if (!DXFGeom_ReadRealPair(groups, code, number)) return false;
+  value = std::abs(number) < INT_MAX ? static_cast<int>(number) : INT_MAX;
+  return true;
+}
+
+bool FindInt(Groups &groups, int code, int &value) {
+  return groups.Find(code) && DXFGeom_ReadIntPair(groups, code, value);
+}
+
+bool ReadPoint(Groups &groups, int number, Vec3 &point) {
+  return DXFGeom_ReadRealPair(groups, kX + number, point.x) && DXFGeom_ReadRealPair(groups, kY + number, point.y) &&
+         DXFGeom_ReadRealPair(groups, kZ + number, point.z);
+}
+
+// 3DFACE.
+
+using FaceCorners = std::array<Vec3, 4>;
+
+bool DXFGeom_ReadFaceCorners(Groups &groups, FaceCorners &corners) {
+  while (groups.Find(kX)) {
+    int count = 0;
+    while (count < std::ssize(corners) && ReadPoint(groups, count, corners[count])) ++count;
+    if (count == std::ssize(corners)) return true;
+  }
+  return false;
+}
+
+bool IsCollapsed(const Triangle &corners) {
+  const Vec3 first = corners[1] - corners[0], second = corners[2] - corners[1];
+  return IsFinite(first) && IsFinite(second) &&
+         Length(Cross(UnitOrZero(first, kZeroTolerance), UnitOrZero(second, kZeroTolerance))) <= kZeroTolerance;
+}
+
+// A face with three corners repeats one; the half that this collapses is no loss.
+void DXFGeom_AddFace(const FaceCorners &p, FaceSet &faces) {
+  for (const Triangle &half : {Triangle{p[0], p[1], p[2]}, Triangle{p[0], p[2], p[3]}}) {
+    if (!IsCollapsed(half)) MESHFaceSet_AddCorners(half, faces);
+  }
+}
+
+// Those that follow one another from here.
+void DXFGeom_Read3dFaces(Groups &groups, FaceSet &faces) {
+  for (FaceCorners corners; DXFGeom_MatchLine(groups, "3DFACE"); groups.Find(kEntity)) {
+    if (DXFGeom_ReadFaceCorners(groups, corners)) {
+      DXFGeom_AddFace(corners, faces);
+    } else {
+      ++faces.leftOut;
+    }
+  }
+}
+
+// POLYLINE: a polyface mesh is a VERTEX for each point, and then a VERTEX for each face.
+
+bool NextVertexRecord(Groups &groups) { return groups.Find(kEntity) && DXFGeom_MatchLine(groups, "VERTEX"); }
+
+Status ReadPolyfacePoints(Groups &groups, int count, ElemArray<Vec3> &points) {
+  while (points.size() < count) {
+    if (!NextVertexRecord(groups) || !groups.Find(kX)) return Status::NoValidData;
+    ReadPoint(groups, 0, array_Append({}, points));  // a coordinate that is not given is 0
+  }
+  return Status::Ok;
+}
+
+// Corners count from 1, and a sign only hides an edge. A face of one or two corners is a point or a line.
+Status ReadPolyfaceFace(Groups &groups, IndexedFaces &faces) {
+  std::array<int, 4> corners{};
+  int count = 0;
+  while (count < std::ssize(corners) && FindInt(groups, kFirstCorner + count, corners[count])) ++count;
+  if (count < 3) return count == 0 || groups.AtEnd() ? Status::NoValidData : Status::Ok;
+  const auto vertex = [&](int corner) { return std::abs(corners[corner]) - 1; };
+  faces.Add(vertex(0), vertex(1), vertex(2));
+  if (corners[3] != 0) faces.Add(vertex(0), vertex(2), vertex(3));
+  return Status::Ok;
+}
+
+// All that there are: a count that is too low must not leave holes in the part.
+Status ReadPolyfaceFaces(Groups &groups, int claimed, IndexedFaces &faces) {
+  int count = 0;
+  for (; NextVertexRecord(groups); ++count) QX_TRY(ReadPolyfaceFace(groups, faces));
+  return count < claimed ? Status::NoValidData : Status::Ok;
+}
+
+Status DXFGeom_ReadPolyfaceMesh(const std::string &path, Groups &groups, Geom &geom) {
+  int flags = 0, vertexCount, faceCount;
+  if (!FindInt(groups, kFlags, flags) && groups.AtEnd()) return Status::NoValidData;
+  if ((flags & kIs3dPolyline) || !(flags & kIsPolyfaceMesh)) return Status::Ok;
+  if (!FindInt(groups, kVertexCount, vertexCount) || !FindInt(groups, kFaceCount, faceCount)) {
+    return Status::NoValidData;
+  }
+  if (vertexCount < 0 || faceCount < 0) return Status::BadArgument;
+  ElemArray<Vec3> points;
+  IndexedFaces faces;
+  QX_TRY(ReadPolyfacePoints(groups, vertexCount, points));
+  QX_TRY(ReadPolyfaceFaces(groups, faceCount, faces));
+  return partfile_AddMesh(path, points, std::move(faces), geom);
+}
+
+}  // namespace
+
+Status DXFGeom_ReadMeshFile(const std::string &path, Owned<Geom> &geom) {
+  return partfile_Read(path, DXFGeom_ReadMeshes, geom_Create(false, GeomSource::Dxf), geom);
+}
+
+Status DXFGeom_ReadMeshes(const std::string &path, InputFile &file, Geom &geom) {
+  Groups groups(file);
+  FaceSet faces;
+  while (!groups.AtEnd()) {
+    DXFGeom_Read3dFaces(groups, faces);
+    if (DXFGeom_MatchLine(groups, "POLYLINE")) {
+      QX_TRY(DXFGeom_ReadPolyfaceMesh(path, groups, geom));
+    } else {
+      groups.Advance();
+    }
+  }
+  QX_TRY(groups.status());
+  Owned<Mesh> mesh;
+  const bool hasFaces = MESHFaceSet_CreateMesh(text_Utf8ToCp1252(path), std::move(faces), mesh) == Status::Ok;
+  if (hasFaces) geom_AddMesh(std::move(mesh), geom);
+  return Status::Ok;
+}

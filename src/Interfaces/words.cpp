@@ -1,0 +1,43 @@
+#include "Interfaces/words.h"
+
+#include <algorithm>
+
+#include "cfiles/base/MStr.h"
+#include "cfiles/base/text.h"
+
+namespace {
+constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF", kDigits = "0123456789";
+}
+
+bool Lines::ReadToLineFeed() {
+  const std::int64_t start = file.Position();
+  if (file.AtEnd() || (lastRead = file.ReadLine(unread)) != Status::Ok) return false;
+  hasEnd = file.Position() - start > std::ssize(unread);
+  if (start == 0 && unread.starts_with(kByteOrderMark)) unread.remove_prefix(kByteOrderMark.size());
+  return true;
+}
+
+bool Lines::Next(std::string_view &line) {
+  if (unread.empty() && !ReadToLineFeed()) return false;
+  line = unread.substr(0, unread.find('\r'));
+  unread.remove_prefix(std::min(line.size() + 1, unread.size()));
+  return true;
+}
+
+std::string_view Words::Next() {
+  std::string_view word = MStr_TakeWord(rest);
+  while (word.empty() && lines.Next(rest)) {
+    if (clean) rest = clean(rest);
+    word = MStr_TakeWord(rest);
+  }
+  return word;
+}
+
+double ParseCoordinate(std::string_view word, double otherwise) {
+  if (const std::optional<double> number = text_TakeDouble(word)) {
+    return word.starts_with('#') || word.find_first_of(kDigits) != word.npos ? kNotANumber : *number;
+  }
+  const std::string_view start = word.substr(std::min(word.find_first_not_of("+-."), word.size()), 3);
+  if (MStr_EqualNoCase(start, "nan") || MStr_EqualNoCase(start, "inf")) return kNotANumber;
+  return start.find_first_of(kDigits) == 0 ? kNotANumber : otherwise;
+}
