@@ -108,9 +108,8 @@ Status Tessellate(const ElemArray<Vec3> &points, const VertexNumbers &polygon, O
                   IndexedFaces &faces) {
   QX_TRY(tess_Triangulate(points, polygon, work));
   // They come wound against the polygon, and would face away from their neighbours.
-  for (int i = 0; i < 3 * work->realCount; i += 3) {
-    faces.Add(work->triangles[i], work->triangles[i + 2], work->triangles[i + 1]);
-  }
+  const std::span<const std::int32_t> corners = work->RealTriangles();
+  for (std::size_t i = 0; i < corners.size(); i += 3) faces.Add(corners[i], corners[i + 2], corners[i + 1]);
   faces.leftOut += polygon.size() - 2 - work->realCount;
   return Status::Ok;
 }
