@@ -24,7 +24,7 @@ Status ReadNumber(Words &words, double &number) {
 }
 
 Status ReadHeader(Words &words, std::int64_t fileBytes, ScanGrid &grid) {
-  constexpr int kShortestHeight = 2;  // a digit and a blank
+  constexpr int kShortestHeight = 2;        // a digit and a blank
   constexpr int kMostNodes = INT_MAX / 12;  // each brings two triangles, and they twelve ends of edges
   double unused, stepY, stepX, rows, columns;
   for (double *number : {&unused, &unused, &stepY, &stepX, &rows, &columns}) QX_TRY(ReadNumber(words, *number));

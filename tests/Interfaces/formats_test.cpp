@@ -84,7 +84,7 @@ Soup RandomPart(Random &random) {
   Polygons body = PolygonsOf(SphereSoup(20, random.Int(20, 600)));
   const CoordFrame frame = random.Frame(100);
   for (Vec3 &point : body.points) {
-    point = ToWorld(point * random.Real(0.7, 1.3), frame);
+    point = ToWorld(frame, point * random.Real(0.7, 1.3));
     for (int axis = 0; axis < 3; ++axis) point[axis] = std::round(point[axis] * 4096) / 4096;
   }
   Soup soup;
@@ -219,7 +219,9 @@ TEST(ScannerGrid, SplitsCellsAndDistrustsCounts) {
 
 TEST(PartnerFiles, HoldWhatTheyClaimOrAreRefused) {
   const std::string ff = FFOf({kFirst, kSecond}), fx = FXOf({kTriangle});
-  const auto withCounts = [&](const std::string &counts) { return std::string(fx).replace(98, 30, counts.c_str(), 30); };
+  const auto withCounts = [&](const std::string &counts) {
+    return std::string(fx).replace(98, 30, counts.c_str(), 30);
+  };
   const auto counts = [](int vertices, int triangles, int extras) {
     return text_Format("%10d%10d%10d", vertices, triangles, extras);
   };
@@ -245,7 +247,8 @@ TEST(PartnerFiles, HoldWhatTheyClaimOrAreRefused) {
 
 TEST(Dxf, ReadsFacesAndPolyfaceMeshes) {
   const std::string face = Dxf3dFacesOf(kTriangle), polyface = DxfPolyfaceOf(kQuad);
-  const std::string other = Dxf3dFacesOf(PolygonsOf({kSecond})), twoFaces = DxfPolyfaceOf(PolygonsOf({kFirst, kSecond}));
+  const std::string other = Dxf3dFacesOf(PolygonsOf({kSecond})),
+                    twoFaces = DxfPolyfaceOf(PolygonsOf({kFirst, kSecond}));
   const Soup both{kFirst, kSecond};
   const auto with = [&](const std::string &from, const std::string &to) { return DxfOf(Replaced(polyface, from, to)); };
   ExpectRead(".dxf",
@@ -295,7 +298,9 @@ TEST(Vrml, ReadsWhatProgramsReallyWrite) {
        {"no last -1", Set(kPoints + Indices("0 1 2 -1 0 2 3")), {{kFirst, kSecond}}},
        {"comments", "# Coordinate\n" + Replaced(one, ",", ", # 7 ]\n"), {{kFirst}}},
        {"strings", "WorldInfo { info \"a \\\" {\n# Coordinate\" } " + one, {{kFirst}}},
-       {"other lists", Set(kPoints + "texCoord TextureCoordinate { point [ 9 9 ] } texCoordIndex [ 7 ] " + first), {{kFirst}}},
+       {"other lists",
+        Set(kPoints + "texCoord TextureCoordinate { point [ 9 9 ] } texCoordIndex [ 7 ] " + first),
+        {{kFirst}}},
        {"lines are no faces", Set(kPoints + Indices("0 2 3 0 -1"), "Line") + one, {{kFirst}}},
        {"no final braces", one.substr(0, one.rfind(']') + 1), {{kFirst}}},
        {"cut within indices", one + one.substr(0, one.rfind(']')), {{kFirst}}},
@@ -321,7 +326,7 @@ TEST(Vrml, LargerFacesKeepTheirOutlineAndSide) {
   top.push_back(top.back());
   prism.faces.insert(prism.faces.end(), {bottom, top});
   const CoordFrame frame = random.Frame(50);
-  for (Vec3 &point : prism.points) point = ToWorld(point, frame);
+  for (Vec3 &point : prism.points) point = ToWorld(frame, point);
 
   Owned<Geom> geom;
   ASSERT_OK(Read(".wrl", Vrml2Of(prism), geom));
