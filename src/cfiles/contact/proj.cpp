@@ -97,8 +97,12 @@ bool HasSilhouette(const Geom &geom) { return geom.flags & Geom::kSilhouetteMark
 Status Rebuild(ProjectionMode mode, const MachiningTolerances &tolerances, Owned<MillToolRecord> tool, Geom &geom,
                Projection &projection) {
   const bool marksHold = HasSilhouette(geom) && geom.id < projection.id;
-  projection = {0, tolerances, std::move(tool), &geom, mode};
-  return Build(marksHold ? Silhouette::Keep : Silhouette::Mark, projection);
+  // Until the new one stands it keeps what it was made for, but nothing that was built.
+  projection = {0, projection.tolerances, std::move(projection.tool), projection.geom, projection.mode};
+  Projection next{0, tolerances, std::move(tool), &geom, mode};
+  QX_TRY(Build(marksHold ? Silhouette::Keep : Silhouette::Mark, next));
+  projection = std::move(next);
+  return Status::Ok;
 }
 
 }  // namespace
@@ -131,7 +135,9 @@ Status proj_CreateOrUpdate(ProjectionMode mode, const MachiningTolerances &toler
 }
 
 Status proj_Refresh(Projection &projection) {
-  return IsUpToDate(projection) ? Status::Ok : Build(Silhouette::Keep, projection);
+  if (IsUpToDate(projection)) return Status::Ok;
+  const bool markingBrokenOff = projection.id == 0 && !HasSilhouette(*projection.geom);
+  return Build(markingBrokenOff ? Silhouette::Mark : Silhouette::Keep, projection);
 }
 
 bool proj_IsStale(ProjectionMode mode, const MachiningTolerances &tolerances, const MillToolRecord &toolCopy,

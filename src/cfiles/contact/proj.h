@@ -8,7 +8,7 @@
 // projections on one part only the one built last is up to date. The part must outlive it.
 //
 // Building fails with BadTolerances (MOFF_OffsetMesh) or Aborted. A projection that was being rebuilt then stays its
-// owner's, is stale, and is rebuilt by its next use: it never works with the offsets of another tool.
+// owner's, keeps its old tool, is stale, and is rebuilt by its next use: it never works with another tool's offsets.
 #pragma once
 
 #include "cfiles/mesh/GRID.h"

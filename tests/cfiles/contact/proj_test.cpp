@@ -97,11 +97,14 @@ TEST(Projection, AfterACancelOrAFailureTheNextUseIsRight) {
   EXPECT_LT(WorstError(rig, *mine), 1e-6);
 
   ASSERT_TRUE(cancelled(rig.projection));
+  EXPECT_LT(WorstError(rig, *mine), 1e-6) << "without an update";
+
+  ASSERT_TRUE(cancelled(rig.projection));
   ASSERT_OK(Update(rig, *other));
   EXPECT_LT(WorstError(rig, *other), 1e-6);
 
   EXPECT_EQ(Update(rig, *other, {0, 0}), Status::BadTolerances);
-  EXPECT_EQ(proj_PrepareLine(*rig.projector), Status::BadTolerances);
+  EXPECT_LT(WorstError(rig, *other), 1e-6);
   ASSERT_OK(Update(rig, *mine));
 
   Owned<Projection> second;
