@@ -12,6 +12,7 @@ namespace {
 constexpr double kAffordableEntries = 2e6, kMinCellsPerThing = 8, kMaxCellsPerThing = 64;
 constexpr int kAddedBlockSize = 4096;
 constexpr int kPatchSteps = 256;
+constexpr std::uint32_t kPrefetchedEntries = 24, kEntriesPerCacheLine = 4;
 
 struct Interval {
   double low = DBL_MAX, high = -DBL_MAX;
@@ -148,6 +149,17 @@ void CellStore::SortAdded() {
   starts = std::move(next);
   entries = std::move(sorted);
   darray_Free(added);
+}
+
+void CellStore::Prefetch(const Vec3 &point) const {
+  if (entries.empty()) return;
+  const Level &finest = levels.front();
+  const Vec3 place = (point - layout.box.min) * finest.cellsPerUnit;
+  if (!(place.x >= 0 && place.x < finest.columns && place.y >= 0 && place.y < finest.rows)) return;
+  const std::uint32_t cell = static_cast<int>(place.x) * finest.rows + static_cast<int>(place.y);
+  for (std::uint32_t i = 0; i < kPrefetchedEntries; i += kEntriesPerCacheLine) {
+    __builtin_prefetch(entries.data() + std::min(starts[cell] + i, starts[cell + 1]));
+  }
 }
 
 void CellStore::Find(const Footprint &footprint) {

@@ -43,6 +43,8 @@ class CellStore {
   // Makes what was added ready for searches, if the next search is not to. It walks all cells and entries: add all
   // first.
   void SortAdded();
+  // Starts to fetch from memory what a search at this point will read first.
+  void Prefetch(const Vec3 &point) const;
   // The first half of ForEachNear; the things found are on their way into the processor's cache afterwards.
   void Find(const Footprint &footprint);
   // How many things a search anywhere in the cell has to consider.

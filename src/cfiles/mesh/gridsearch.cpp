@@ -30,6 +30,18 @@ GridHit HitOn(TriangleOffset &record) { return {.kind = GridLists::TriangleOffse
 GridHit HitOn(EdgeOffset &record) { return {.kind = GridLists::EdgeOffsets, .edgeOffset = &record}; }
 GridHit HitOn(VertexOffset &record) { return {.kind = GridLists::VertexOffsets, .vertexOffset = &record}; }
 
+template <class Element>
+void Prefetch(const Element &) {}
+void Prefetch(const VertexOffset &record) { __builtin_prefetch(&record.vertex->flags); }
+void Prefetch(const EdgeOffset &record) {
+  __builtin_prefetch(&record.edge->flags);
+  for (const MeshVertex *vertex : record.edge->vertices) __builtin_prefetch(vertex);
+}
+void Prefetch(const TriangleOffset &record) {
+  __builtin_prefetch(&record.triangle->flags);
+  for (const MeshEdge *edge : record.triangle->edges) __builtin_prefetch(edge), __builtin_prefetch(&edge->flags);
+}
+
 class SegmentSearch {
  public:
   SegmentSearch(const Vec3 &p0, const Vec3 &p1, ElemArray<GridHit> &results)
@@ -84,8 +96,10 @@ class SegmentSearch {
 
 void GRID_CollectNearSegment(GridLists lists, const Vec3 &p0, const Vec3 &p1, Grid &grid, ElemArray<GridHit> &hits) {
   const Footprint segment = celllists_Segment(p0, p1);
-  // All lists first: on a large part the time goes into waiting for memory, and so the waits overlap.
+  // Each step for all lists: on a large part the time goes into waiting for memory, and so the waits overlap.
+  GRID_ForEachList(lists, grid, [&](CellStore &list) { list.Prefetch(p0); });
   GRID_ForEachList(lists, grid, [&](CellStore &list) { list.Find(segment); });
+  GRID_ForEachList(lists, grid, [](auto &list) { list.ForEachFound([](const auto &found) { Prefetch(found); }); });
   SegmentSearch search(p0, p1, hits);
   GRID_ForEachList(lists, grid, [&](auto &list) { search.Collect(list); });
 }

@@ -62,14 +62,13 @@ Soup NearlyLevel(Random &random) {
   return soup;
 }
 
-// One sheet with folds and overhangs. On whole numbers many faces and edges come out upright or level.
-Soup Crumpled(Random &random, bool wholeNumbers) {
+// One sheet with folds and overhangs. Its vertices lie within `jitter` of a lattice, on which many faces are upright,
+// level or needles.
+Soup Crumpled(Random &random, double jitter) {
   constexpr int kCells = 8;
   std::vector<Vec3> shifts((kCells + 1) * (kCells + 1));
-  for (Vec3 &shift : shifts) {
-    shift = random.Point(1);
-    if (wholeNumbers) shift = {std::round(shift.x), std::round(shift.y), std::round(shift.z)};
-  }
+  const auto step = [&] { return std::round(random.Real(-1, 1)); };
+  for (Vec3 &shift : shifts) shift = Vec3{step(), step(), step()} + random.Point(jitter);
   Soup soup = HeightFieldSoup(kCells, kCells, [](double, double) { return 0; });
   for (Triangle &triangle : soup) {
     for (Vec3 &corner : triangle) corner = (corner + shifts[std::lround(corner.x * (kCells + 1) + corner.y)]) * 5;
@@ -89,8 +88,8 @@ Soup HardPart(int kind, Random &random) {
     case 5: return Tumbled(random);
     case 6: return Tiny(random);
     case 7: return NearlyLevel(random);
-    case 8: return Crumpled(random, true);
-    case 9: return Crumpled(random, false);
+    case 8: return Crumpled(random, 0);
+    case 9: return Crumpled(random, random.Magnitude(1e-12, 0.5));
     default: return HillsSoup(40, 400);
   }
 }

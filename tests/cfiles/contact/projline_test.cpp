@@ -84,6 +84,19 @@ TEST(Line, FindsWhereTheToolLeavesThePartOrChangesFloors) {
   EXPECT_TRUE(IsNear(b.tip, {17, 9, 5}, 1e-4));
 }
 
+TEST(Line, WithStockIsThatOfTheGrownToolRaised) {
+  Random random;
+  const Soup posts = PostsSoup(random, 20, 60) + BoxSoup({{-20, -20, -1}, {20, 20, 0}});
+  DropRig withStock(posts, *ParseTool("flat:6"), {kTolerance, kTolerance, 0.5}), grown(posts, *ParseTool("bull:7:0.5"));
+  for (int line = 0; line < 50; ++line) {
+    const Vec3 from = random.Point(20), to = random.Point(20);
+    ASSERT_EQ(withStock.Project(from, to).size(), grown.Project(from, to).size());
+    for (int i = 0; i < grown.positions.size(); ++i) {
+      ASSERT_TRUE(IsNear(withStock.positions[i].tip, grown.positions[i].tip + kAxisZ * 0.5, 1e-6));
+    }
+  }
+}
+
 TEST(Line, RefusesWhatIsNoLine) {
   DropRig rig(kStep, *ParseTool("flat:6"));
   proj_SetLine({}, {NAN, 0, 0}, *rig.projector);
