@@ -3,8 +3,10 @@
 #include <array>
 #include <climits>
 
+#include "cfiles/base/appsup.h"
 #include "cfiles/base/bs.h"
 #include "cfiles/base/text.h"
+#include "cfiles/base/util.h"
 #include "cfiles/toolpath/clsapt.h"
 #include "cfiles/toolpath/clsbuild.h"
 
@@ -17,6 +19,19 @@ constexpr double kRadiusSlack = 0.002;
 // By their G and M numbers.
 enum class Motion { None = -1, Rapid = 0, Linear = 1, Clockwise = 2, CounterClockwise = 3 };
 enum class Spindle { Clockwise = 3, CounterClockwise = 4, Off = 5 };
+
+// What the numbers of a line are for. Of two on one line the later in this list counts.
+enum class Purpose { Move, NoMove, MachinePlace, SetPosition, ShiftOrigin, Unsupported };
+
+Purpose PurposeOf(int g) {
+  if (g == 4 || g == 10) return Purpose::NoMove;
+  if (g == 28 || g == 30 || g == 53) return Purpose::MachinePlace;
+  if (g == 92) return Purpose::SetPosition;
+  if (g == 52) return Purpose::ShiftOrigin;
+  const bool cannedCycle = g == 73 || g == 74 || g == 76 || (g >= 81 && g <= 89);
+  const bool macroCall = g == 65 || g == 66, scalesOrTurns = g == 51 || g == 68;
+  return cannedCycle || macroCall || scalesOrTurns ? Purpose::Unsupported : Purpose::Move;
+}
 
 // Three words, such as X, Y and Z, as far as a line gives them.
 struct Triple {
@@ -62,14 +77,20 @@ class Controller {
   // What holds for one line only.
   struct Line {
     Triple target, centre;
-    std::optional<double> radius;
+    std::optional<double> radius, feed, speed;
+    Purpose purpose = Purpose::Move;
     bool namesArc = false, stopsSpindle = false;
   };
 
   void TakeWord(char letter, double number, Line &line);
   void TakeG(double number, Line &line);
   void TakeM(int code, Line &line);
-  void NoteArcWords(const Line &line);
+  Line ReadWords(std::string_view text);
+  void ConvertLengths(Line &line) const;
+  Status RunSpecial(const Line &line);
+  void RiseToMachinePlace(const Line &line);
+  Status RunMove(const Line &line);
+  void NoteModalWords(const Line &line);
   void WriteSpindle();
   void WriteFeed();
   Status Move(const Vec3 &start);
@@ -78,7 +99,10 @@ class Controller {
   const GCodeOptions &options;
   ClsToolpath &toolpath;
 
+  int lineNumber = 0;
   Vec3 position;
+  std::optional<double> highest;  // of the moves so far
+  LengthUnit partUnit = options.metric ? LengthUnit::Millimetre : LengthUnit::Inch, programUnit = partUnit;
   bool incremental = false;
   Motion motion = Motion::None;
   int planeAxis = 2;  // the one that is normal to arcs
@@ -101,6 +125,8 @@ void Controller::TakeG(double number, Line &line) {
   if (code <= 3) motion = static_cast<Motion>(code);
   if (code == 2 || code == 3) line.namesArc = true;
   if (code >= 17 && code <= 19) planeAxis = 19 - code;
+  if (code == 20 || code == 21) programUnit = code == 20 ? LengthUnit::Inch : LengthUnit::Millimetre;
+  line.purpose = std::max(line.purpose, PurposeOf(code));
   if (number == 90 || number == 91) incremental = number == 91;  // 90.1 and 91.1 are other matters
 }
 
@@ -116,15 +142,26 @@ void Controller::TakeWord(char letter, double number, Line &line) {
   if (letter >= 'X') line.target.words[letter - 'X'] = number;
   if (letter >= 'I' && letter <= 'K') line.centre.words[letter - 'I'] = number;
   if (letter == 'R') line.radius = number;
-  if (letter == 'F') feed = number;
-  if (letter == 'S') speed = WholePart(number);
+  if (letter == 'F') line.feed = number;
+  if (letter == 'S') line.speed = number;
   if (letter == 'G' && number >= 0) TakeG(number, line);
   if (letter == 'M') TakeM(WholePart(number), line);
-  feedChanged |= letter == 'F';
-  spindleChanged |= letter == 'S';
 }
 
-void Controller::NoteArcWords(const Line &line) {
+void Controller::ConvertLengths(Line &line) const {
+  if (programUnit == partUnit) return;
+  auto &[x, y, z] = line.target.words;
+  auto &[i, j, k] = line.centre.words;
+  for (std::optional<double> *word : {&x, &y, &z, &i, &j, &k, &line.radius, &line.feed}) {
+    if (*word) *word = util_ConvertLength(programUnit, **word, partUnit);
+  }
+}
+
+void Controller::NoteModalWords(const Line &line) {
+  if (line.feed) feed = line.feed;
+  if (line.speed) speed = WholePart(*line.speed);
+  feedChanged |= line.feed.has_value();
+  spindleChanged |= line.speed && !line.stopsSpindle;
   centreWords = line.centre.Or(centreWords);
   centreIsNew |= line.centre.Any();
   radius = line.radius.value_or(radius);
@@ -174,11 +211,12 @@ Status Controller::Move(const Vec3 &start) {
     if (options.centreMode == ArcCentreMode::FromStart) centreWords = {};
   }
   cls_AddGoto(position, toolpath);
+  highest = std::max(position.z, highest.value_or(position.z));
   return Status::Ok;
 }
 
-Status Controller::RunLine(std::string_view text) {
-  text = text.substr(0, text.find(options.commentCharacter));
+Controller::Line Controller::ReadWords(std::string_view text) {
+  text = text.substr(0, std::min(text.find(options.commentCharacter), text.find(';')));
   text.remove_prefix(std::min(text.find_first_of(kLetters), text.size()));
   Line line;
   while (!text.empty()) {
@@ -187,11 +225,31 @@ Status Controller::RunLine(std::string_view text) {
     if (letter < 'F' || kLetters.find(letter) == std::string_view::npos) continue;
     if (const std::optional<double> number = TakeNumber(text)) TakeWord(letter, *number, line);
   }
-  NoteArcWords(line);
-  if (line.stopsSpindle) {
-    cls_AddKeyword("SPINDL", "OFF", toolpath);
-    spindleChanged = false;
-  }
+  ConvertLengths(line);
+  return line;
+}
+
+// A program may count on it to leave the cut. A line without axes means all of them.
+void Controller::RiseToMachinePlace(const Line &line) {
+  NoteModalWords(line);
+  const bool movesZ = line.target.words[2] || !line.target.Any();
+  if (!movesZ || !highest || position.z >= *highest) return;
+  position.z = *highest;
+  cls_AddRapid(toolpath);
+  cls_AddGoto(position, toolpath);
+  atRapid = true;
+}
+
+Status Controller::RunSpecial(const Line &line) {
+  if (line.purpose == Purpose::MachinePlace) RiseToMachinePlace(line);
+  if (line.purpose == Purpose::SetPosition && !highest) position = line.target.Or(position);
+  const bool shifts = (line.purpose == Purpose::SetPosition && line.target.Or(position) != position) ||
+                      (line.purpose == Purpose::ShiftOrigin && line.target.Or({}) != Vec3{});
+  return shifts || line.purpose == Purpose::Unsupported ? Status::Unsupported : Status::Ok;
+}
+
+Status Controller::RunMove(const Line &line) {
+  NoteModalWords(line);
   const bool fullCircle = line.namesArc && line.centre.Any();  // needs no end point
   if (!line.target.Any() && !fullCircle) return Status::Ok;
 
@@ -200,6 +258,20 @@ Status Controller::RunLine(std::string_view text) {
   if (spindleChanged) WriteSpindle();
   WriteFeed();
   return Move(start);
+}
+
+Status Controller::RunLine(std::string_view text) {
+  ++lineNumber;
+  const Line line = ReadWords(text);
+  if (line.stopsSpindle) {
+    cls_AddKeyword("SPINDL", "OFF", toolpath);
+    spindleChanged = false;
+  }
+  if (line.purpose == Purpose::Move) return RunMove(line);
+  const Status status = RunSpecial(line);
+  appsup_LogWrite(text_Format("G-code line %d is %s: ", lineNumber, status == Status::Ok ? "not followed" : "refused") +
+                  text_Cp1252ToUtf8(text));
+  return status;
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 #include "cfiles/machining/GCode.h"
 
+#include "cfiles/base/appsup.h"
 #include "cfiles/base/bs.h"
 #include "cfiles/base/text.h"
 #include "cfiles/toolpath/clscircle.h"
@@ -41,7 +42,12 @@ TEST(GCode, ReadsWordsAndModes) {
       {"X3\nN10 T1 G01x-.5Y +2E5 Z (G0 Z9" + std::string(2000, ' ') + "X4)", "-0.5,2,0"},
       {"G2 X10 Y0 I5 J0", "0,0,0 (5,0,0/0,0,-1) 10,0,0"},
       {"G1 X1\nG3 X11 R4.999 F9\nX1", "1,0,0 MMPM9 1,0,0 (6,0,0/0,0,1) 11,0,0 (6,0,0/0,0,1) 1,0,0"},
-      {"I5 J0\nG3 X10\nG2 I5", "0,0,0 (5,0,0/0,0,1) 10,0,0 (5,0,0/0,0,-1) 10,0,0"}};
+      {"I5 J0\nG3 X10\nG2 I5", "0,0,0 (5,0,0/0,0,1) 10,0,0 (5,0,0/0,0,-1) 10,0,0"},
+      {"G1 X1 F50\nG4 X2.\nG4 F3\nG10 L2 P1 X9 R4\nG52 X0\nY1 ; TO Z-3", "MMPM50 1,0,0 1,1,0"},
+      {"G0 G92 X7 Z9\nY1\nG92 Z9", "rapid 7,1,9"},
+      {"G91 G28 Z0\nG90 G0 Z5\nG1 Z-3 F50\nG53 X0\nG53 G0 Z0\nG28\nG1 X1",
+       "rapid 0,0,5 MMPM50 0,0,-3 rapid 0,0,5 MMPM50 1,0,5"},
+      {"G1 X1 F10 G20\nG2 X3 R1\nG21 G1 X1", "MMPM254 25.4,0,0 (50.8,0,0/0,0,-1) 76.2,0,0 1,0,0"}};
   for (const auto &[program, expected] : cases) {
     Owned<ClsToolpath> toolpath;
     ASSERT_OK(Read(program, toolpath)) << program;
@@ -105,6 +111,12 @@ TEST(GCode, RefusesWhatItCannotFollow) {
   for (const char *program : {"G2 X10 R4.99", "G2 X10", "G2 X0 R5", "G3 X1 I0 J0"}) {
     EXPECT_EQ(Read(program, toolpath), Status::Degenerate) << program;
   }
+  appsup_SetLogPath(TempPath("log"));
+  for (const char *line : {"G98 G81 X1 Z-5 R2 F80", "G92 X0", "G52 X10", "G68 X0 Y0 R30"}) {
+    EXPECT_EQ(Read(std::string("G0 X3 Z5\n") + line, toolpath), Status::Unsupported) << line;
+  }
+  EXPECT_NE(ReadFile(TempPath("log")).find("line 2 is refused: G98 G81"), std::string::npos);
+  appsup_SetLogPath("");
   EXPECT_EQ(GCode_ReadFile(TempPath("none.nc"), {}, toolpath), Status::UnreadableProgram);
   EXPECT_FALSE(toolpath);
   ExpectSurvivesDamage("S1200 M3\nG0 X1 Y2 Z3\nG1 Z-1.5 F200 (down)\nG2 X11 I6 J2\nG91 G18 G3 X-4 R2\nM5\n",
