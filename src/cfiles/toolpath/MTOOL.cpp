@@ -10,8 +10,6 @@ constexpr double kNewChordTolerance = 0.001, kRebuiltChordTolerance = 0.005;
 constexpr double kTaperBallTolerance = 1e-5;
 constexpr double kRightAngle = 90;
 
-enum class Occasion { New, Rebuilt };
-
 bool DimensionsAreSane(const MillToolSpec &spec) {
   const bool flutesFit = spec.fluteLength >= 0 && spec.fluteLength < spec.totalLength;
   return AllFinite({spec.diameter, spec.cornerRadius, spec.fluteLength, spec.totalLength, spec.insertWidth,
@@ -66,7 +64,7 @@ Status MTOOL_BuildParametric(const MillToolSpec &spec, MillToolValues &tool) {
   return Status::Ok;
 }
 
-Status MTOOL_BuildGeneral(Occasion occasion, const MillToolSpec &spec, MillToolValues &tool) {
+Status MTOOL_BuildGeneral(const MillToolSpec &spec, MillToolValues &tool) {
   if (spec.diameter <= 0 || spec.taperAngle < 0) return Status::BadArgument;
   if (spec.shape == MillToolShape::Lollipop && spec.shankDiameter > spec.diameter + kPointTolerance) {
     return Status::BadArgument;
@@ -74,19 +72,28 @@ Status MTOOL_BuildGeneral(Occasion occasion, const MillToolSpec &spec, MillToolV
   tool.shape = spec.shape;
   tool.cornerRadius = spec.cornerRadius;
   tool.threadPitch = spec.threadPitch;
-  if (occasion == Occasion::Rebuilt) SetTaper(tool);
   return Status::Ok;
 }
 
-Status Build(Occasion occasion, const MillToolSpec &spec, MillToolRecord &tool) {
+Status MTOOL_RebuildGeneral(const MillToolSpec &spec, MillToolValues &tool) {
+  QX_TRY(MTOOL_BuildGeneral(spec, tool));
+  SetTaper(tool);
+  return Status::Ok;
+}
+
+// Building and rebuilding a parametric shape are the same.
+struct Recipe {
+  Status (*general)(const MillToolSpec &, MillToolValues &);
+  double chordTolerance;
+};
+
+Status Build(const Recipe &recipe, const MillToolSpec &spec, MillToolRecord &tool) {
   if (!DimensionsAreSane(spec)) return Status::BadArgument;
   MillToolRecord built{MillToolValues(tool)};
   TakeDimensions(spec, built);
   if (built.inserts && built.insertWidth > built.radius) return Status::BadArgument;
-  QX_TRY(MTOOL_IsParametricKind(spec.shape) ? MTOOL_BuildParametric(spec, built)
-                                            : MTOOL_BuildGeneral(occasion, spec, built));
-  QX_TRY(
-      MTOOL_BuildOutline(occasion == Occasion::New ? kNewChordTolerance : kRebuiltChordTolerance, spec.profile, built));
+  QX_TRY(MTOOL_IsParametricKind(spec.shape) ? MTOOL_BuildParametric(spec, built) : recipe.general(spec, built));
+  QX_TRY(MTOOL_BuildOutline(recipe.chordTolerance, spec.profile, built));
   built.id = NextObjectId();
   tool = std::move(built);
   return Status::Ok;
@@ -109,12 +116,14 @@ void MTOOL_DeriveCornerTerms(MillToolValues &tool) {
 
 Status MTOOL_Create(const MillToolSpec &spec, Owned<MillToolRecord> &tool) {
   Owned<MillToolRecord> made = MakeOwned<MillToolRecord>();
-  QX_TRY(Build(Occasion::New, spec, *made));
+  QX_TRY(Build({MTOOL_BuildGeneral, kNewChordTolerance}, spec, *made));
   tool = std::move(made);
   return Status::Ok;
 }
 
-Status MTOOL_Rebuild(const MillToolSpec &spec, MillToolRecord &tool) { return Build(Occasion::Rebuilt, spec, tool); }
+Status MTOOL_Rebuild(const MillToolSpec &spec, MillToolRecord &tool) {
+  return Build({MTOOL_RebuildGeneral, kRebuiltChordTolerance}, spec, tool);
+}
 
 MillToolSpec MTOOL_SpecOf(const MillToolRecord &tool) {
   return {.name = tool.name,

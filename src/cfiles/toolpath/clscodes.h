@@ -1,5 +1,6 @@
 // Three ways to say what a move is for, and the maps between them: the MotionCode of a marker record, the FeedClass
-// that decides the feed, and the PaintCode with which older and foreign programs colour their moves.
+// that decides the feed, and the PaintCode with which older and foreign programs colour their moves. The maps are
+// constant; a program has nothing to initialise.
 #pragma once
 
 #include <cstdint>
