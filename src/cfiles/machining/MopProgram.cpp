@@ -5,6 +5,7 @@
 #include "cfiles/base/text.h"
 #include "cfiles/base/util.h"
 #include "cfiles/toolpath/clsapt.h"
+#include "cfiles/toolpath/clsquery.h"
 
 namespace {
 
@@ -24,6 +25,9 @@ class Spindle {
   std::optional<ToolEntry *> loaded;
 };
 
+// Such a toolpath loads the tools that its text names, if any, whatever the operation's tool is.
+bool IsReadFromText(const MopRecord &op) { return op.toolpath && !cls_FindMotionStart(*op.toolpath); }
+
 void WriteAptOpening(const AptProgramOptions &options, const MopRecord &first, OutputFile &file) {
   if (!options.suppressSeqno) file.WriteLine("SEQNO/OFF");
   if (!first.partNumber.empty()) file.WriteLine("PARTNO/" + cls_AptOneLine(first.partNumber));
@@ -40,8 +44,10 @@ Status mop_WriteAptProgram(OutputFile &file, const AptProgramOptions &options, M
   machine.current = {};
   Spindle spindle;
   for (const MopRecord *op : operations) {
-    QX_TRY(cls_WriteAptOperation(spindle.ChangesFor(*op), options.metric, options.optionBits, machine,
-                                 options.withToolComment, *op, file));
+    const bool toolChange = spindle.ChangesFor(*op) || IsReadFromText(*op);
+    if (IsReadFromText(*op)) spindle = {};
+    QX_TRY(cls_WriteAptOperation(toolChange, options.metric, options.optionBits, machine, options.withToolComment, *op,
+                                 file));
   }
   file.WriteLine("FINI");
   return file.status();

@@ -140,6 +140,9 @@ Status cls_WriteAptOperation(bool toolChanged, bool metric, unsigned optionBits,
   if (!IsWorldFrame(toolpath->msys)) TurnToFrame(operation, machine, settings, file);
   if (settings.feeds) WriteFeedSettings(*settings.feeds, metric, file);
   if (writeToolComment && operation.tool) WriteToolComment(Tool_Record(*operation.tool), file);
+  if (settings.feeds && cls_StartsWithoutSpeed(*toolpath)) {
+    file.WriteLine("FEDRAT/" + std::string(cls_FeedUnitWord(metric)) + "," + text_Fixed(settings.feeds->cut));
+  }
   return cls_WriteAptRecords(settings, *toolpath, file);
 }
 

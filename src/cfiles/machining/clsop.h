@@ -1,5 +1,6 @@
 // One operation of a program, in the two languages that leave the system. MopProgram.h frames them.
 //
+// Moves that come before a toolpath's first speed run at the operation's cut feed.
 // Both writers give WriteFailed when the file has failed, and NoValidData for a number that is not finite.
 #pragma once
 

@@ -5,6 +5,7 @@
 #include "cfiles/base/bs.h"
 #include "cfiles/base/text.h"
 #include "cfiles/toolpath/clscircle.h"
+#include "cfiles/toolpath/clsquery.h"
 
 namespace {
 
@@ -223,6 +224,14 @@ bool cls_NeedsFeeds(const ClsToolpath &toolpath) {
     const FeedClass feedClass = FeedClassOf(record);
     return feedClass != FeedClass::None && feedClass != FeedClass::Transfer;
   });
+}
+
+bool cls_StartsWithoutSpeed(const ClsToolpath &toolpath) {
+  const ClsRecord *first = cls_FindForward(toolpath, toolpath.records.head, [](const ClsRecord &record) {
+    return record.IsPosition() || record.kind == ClsKind::Rapid || record.kind == ClsKind::Feedrate ||
+           FeedClassOf(record) != FeedClass::None;
+  });
+  return first && first->IsPosition();
 }
 
 Status cls_WriteAptRecords(const AptSettings &settings, const ClsToolpath &toolpath, OutputFile &file) {

@@ -29,6 +29,9 @@ struct AptSettings {
 // Whether a marker or a paint record asks for a feed. Without feeds only transfers can be written, as RAPID.
 bool cls_NeedsFeeds(const ClsToolpath &toolpath);
 
+// Whether the first move comes before any speed, and would thus run at that of the operation before.
+bool cls_StartsWithoutSpeed(const ClsToolpath &toolpath);
+
 // NullReference, and nothing is written, when feeds are needed and missing; NoValidData for a number that is not
 // finite; WriteFailed.
 Status cls_WriteAptRecords(const AptSettings &settings, const ClsToolpath &toolpath, OutputFile &file);

@@ -5,6 +5,7 @@
 #include "cfiles/machining/pathparams.h"
 #include "cfiles/toolpath/clsbuild.h"
 #include "cfiles/toolpath/tools.h"
+#include "cfiles/toolpath/tracer.h"
 #include "support/check.h"
 #include "support/files.h"
 
@@ -111,6 +112,18 @@ TEST(MopProgram, LoadsEveryToolThatCuts) {
   ASSERT_OK(mop_WriteMachineProgram(mill, 100, &machine, mop_SelectAll(ring)));
   EXPECT_EQ(After("LOADTL/", apt.Bytes()), "121");
   EXPECT_EQ(After("J", mill.Bytes()), "121");
+}
+
+TEST(MopProgram, TextThatWasReadLoadsItsOwnToolsAndInheritsNoRapid) {
+  const Owned<ToolEntry> one = NumberedTool(1);
+  OperationRing ring;
+  for (int i = 0; i < 3; ++i) Set(&*one, true, ring_Append(ring, nullptr)->data);
+  bslist_GetAt(ring.used, 1)->data->toolpath = ToolpathOf("LOADTL/7,LENGTH,9 1,1,1 LOADTL/8,LENGTH,9 2,2,2");
+  MachineRecord machine;
+  OutputFile apt;
+  ASSERT_OK(mop_WriteAptProgram(apt, {}, machine, mop_SelectAll(ring)));
+  EXPECT_EQ(After("LOADTL/", apt.Bytes()), "1781");
+  EXPECT_NE(Terse(apt.Bytes()).find("FEDRAT/MMPM,200 LOADTL/7"), std::string::npos);
 }
 
 TEST(MopProgram, FramesTheOperationsAndNoticesAFullDisk) {
