@@ -46,6 +46,25 @@ TEST(LabCl, CyclesOfTextAreDrilledEverywhere) {
   EXPECT_THAT(Converted({holes}, "holes.svg"), HasSubstr("<circle"));
 }
 
+TEST(LabCl, MeasuresGoDownTheHoles) {
+  // 14 at the cycle's feed; 8 + 7 + 1 + 7 + 8 at rapid.
+  EXPECT_EQ(Cl({WriteTempFile("holes.cls", kHoles), "time", "1", "1000", "box"}).out,
+            "0.206000\n1.000000 0.000000 -5.000000 2.000000 0.000000 10.000000\n");
+}
+
+TEST(LabCl, InchesStayInches) {
+  const std::string inches = WriteTempFile("inches.cls", "MODE/UNIT,1\nFEDRAT/IPM,10\nGOTO/0,0,0\nGOTO/2,0,0\n");
+  EXPECT_EQ(Cl({inches, "time", "1", "1"}).out, "0.200000\n");
+  EXPECT_THAT(Converted({inches}, "inches.prn"), HasSubstr("Z5080,0,0;"));
+}
+
+TEST(LabCl, TheMillChangesToolsAndSpeeds) {
+  const std::string tools =
+      "LOADTL/4\nSPINDL/RPM,2000,CLW\nFEDRAT/50\nGOTO/1,0,0\nLOADTL/7\nSPINDL/RPM,12000,CLW\nGOTO/2,0,0\n";
+  EXPECT_THAT(Converted({WriteTempFile("tools.cls", tools)}, "tools.prn"),
+              testing::ContainsRegex("!RC0;..J4;.*Z100,0,0;..!RC15;..J7;..Z200,0,0;"));
+}
+
 TEST(LabCl, BadInputGivesOneLine) {
   const std::string holes = WriteTempFile("holes.cls", kHoles);
   const std::vector<std::string> commands[] = {{TempPath("none.cls"), "box"},

@@ -5,8 +5,10 @@
 #include "cfiles/base/text.h"
 #include "cfiles/machining/GCode.h"
 #include "cfiles/machining/MopProgram.h"
+#include "cfiles/toolpath/Tool.h"
 #include "cfiles/toolpath/clsapt.h"
 #include "cfiles/toolpath/clscircle.h"
+#include "cfiles/toolpath/clscycle.h"
 #include "cfiles/toolpath/clsdisplay.h"
 #include "cfiles/toolpath/clsquery.h"
 #include "cfiles/toolpath/clsread.h"
@@ -49,21 +51,11 @@ double CutFeed(const ClsToolpath &toolpath) {
   if (const std::optional<double> declared = DeclaredFeed(toolpath, FeedClass::Cut)) return *declared;
   for (const ClsRecord &record : toolpath.records) {
     if (record.kind == ClsKind::Feedrate) return record.feedrate().value;
-    if (record.kind == ClsKind::Cycle && record.cycle().feed > 0) return record.cycle().feed;
+    if (const std::optional<ClsCycle> cycle = cls_CycleOpenedBy(record); cycle && cycle->feed > 0) return cycle->feed;
   }
   if (cls_NeedsFeeds(toolpath))
     std::fprintf(stderr, "lab: the program names no feed; cutting at %g\n", kFeedOfLastResort);
   return kFeedOfLastResort;
-}
-
-ClsCycle ParseCycle(const std::string &text) {
-  const bool countersink = text.starts_with("DRILL,CSINK,");  // its first number is the tool's angle
-  const std::size_t first = countersink ? text.find(',', std::size("DRILL,CSINK,")) : 0;
-  return {.type = ClsCycleType::Drill,
-          .subType = ClsCycleSubType::Drill,
-          .depth = NumberAfter("", text.substr(std::min(first, text.size()))).value_or(0),
-          .feed = NumberAfter("IPM", text).value_or(0),
-          .clearance = NumberAfter("CLEAR", text).value_or(0)};
 }
 
 // How far the ends of the arcs are from lying on their circles.
@@ -83,6 +75,7 @@ double ArcMisfit(const ClsToolpath &toolpath) {
 Owned<ClsToolpath> ReadGCode(const std::string &path) {
   Owned<ClsToolpath> absolute, relative;
   const Status status = GCode_ReadFile(path, {}, absolute);
+  if (status == Status::Unsupported) lab_Fail(path + ": canned cycles, macros and moved coordinates are not read");
   if (status == Status::Ok && ArcMisfit(*absolute) == 0) return absolute;
   if (GCode_ReadFile(path, {.centreMode = ArcCentreMode::FromStart}, relative) != Status::Ok) lab_Check(status, path);
   return std::move(relative && (!absolute || ArcMisfit(*relative) < ArcMisfit(*absolute)) ? relative : absolute);
@@ -116,22 +109,61 @@ void MakeMarker(FeedClass feedClass, ClsRecord &record) {
   record.motion() = cls_MotionCodeOfFeedClass(feedClass);
 }
 
-Status WriteMillProgram(Owned<ClsToolpath> toolpath, OutputFile &file) {
-  MopRecord operation;
-  MopFeedsSpeeds &feeds = operation.feeds.emplace();
-  feeds.spindleSpeed = NumberOfKeyword(*toolpath, "SPINDL", "RPM").value_or(DesktopMillState().lastSpindle);
-  feeds.cutFeed = CutFeed(*toolpath);
-  const std::optional<double> transferFeed = DeclaredFeed(*toolpath, FeedClass::Transfer);
-  feeds.transferFeed = transferFeed.value_or(feeds.cutFeed);
-  for (ClsRecord &record : toolpath->records) {
-    if (record.kind == ClsKind::Rapid && transferFeed)
-      MakeMarker(FeedClass::Transfer, record);  // the mill has no rapid
+// An operation ends where the next one is named or a tool is loaded. The feed holds on.
+OperationRing OperationsOf(const ClsToolpath &toolpath) {
+  OperationRing operations;
+  const ClsRecord *feed = nullptr;
+  for (const ClsRecord &record : toolpath.records) {
+    const bool begins = record.IsKeyword("MOPNM") || record.IsKeyword("LOADTL");
+    if (operations.empty() || (begins && cls_LastPositionRecord(*operations.back()->toolpath))) {
+      ring_Append(operations, MakeOwned<MopRecord>());
+      cls_CreateEmptyToolpath(operations.back()->toolpath);
+      operations.back()->toolpath->msys = toolpath.msys;
+      if (feed) cls_AddCopy(*feed, *operations.back()->toolpath);
+    }
+    if (record.kind == ClsKind::Feedrate) feed = &record;
+    if (record.kind == ClsKind::Rapid) feed = nullptr;
+    cls_AddCopy(record, *operations.back()->toolpath);
   }
-  operation.toolpath = std::move(toolpath);
-  OperationSelection operations;
-  ring_Append(operations, &operation);
+  return operations;
+}
+
+// The spindle speed holds on from the operation before.
+void UpdateFeeds(const ClsToolpath &toolpath, MopFeedsSpeeds &feeds) {
+  feeds.spindleSpeed = NumberOfKeyword(toolpath, "SPINDL", "RPM").value_or(feeds.spindleSpeed);
+  feeds.cutFeed = CutFeed(toolpath);
+  feeds.transferFeed = DeclaredFeed(toolpath, FeedClass::Transfer).value_or(feeds.cutFeed);
+}
+
+// The mill has no rapid.
+void MakeRapidsTransfers(ClsToolpath &toolpath) {
+  for (ClsRecord &record : toolpath.records) {
+    if (record.kind == ClsKind::Rapid) MakeMarker(FeedClass::Transfer, record);
+  }
+}
+
+// The mill needs nothing of a tool but its number.
+void NoteLoadedTool(const ClsToolpath &toolpath, ToolList &tools) {
+  const ClsRecord *load = cls_FindKeyword(toolpath, nullptr, "LOADTL");
+  if (!load) return;
+  std::string_view text = load->keyword().text;
+  bslist_Append(Tool_Create(MakeOwned<MillToolRecord>()), tools)->mill->toolNumber = text_TakeInt(text).value_or(0);
+}
+
+Status WriteMillProgram(const ClsToolpath &toolpath, OutputFile &file) {
+  ToolList tools;
+  OperationRing operations = OperationsOf(toolpath);
+  MopFeedsSpeeds feeds{.spindleSpeed = DesktopMillState().lastSpindle};
+  for (const Owned<MopRecord> &op : operations) {
+    UpdateFeeds(*op->toolpath, feeds);
+    NoteLoadedTool(*op->toolpath, tools);
+    if (DeclaredFeed(*op->toolpath, FeedClass::Transfer)) MakeRapidsTransfers(*op->toolpath);
+    op->feeds = feeds;
+    op->tool = bslist_GetLast(tools);
+  }
   const MachineRecord machine{.kind = MachineKind::FourAxis, .primaryAxis = kAxisX};
-  return mop_WriteMachineProgram(file, mop_MachineStepsPerUnit(true), &machine, operations);
+  const double stepsPerUnit = mop_MachineStepsPerUnit(lab_IsMetric(toolpath));
+  return mop_WriteMachineProgram(file, stepsPerUnit, &machine, mop_SelectAll(operations));
 }
 
 // Text has no markers; a feed tells its class where a FEDSET line declares it.
@@ -222,22 +254,16 @@ Owned<ClsToolpath> lab_ReadToolpath(const std::string &path) {
 }
 
 void lab_WriteToolpath(const ClsToolpath &toolpath, const std::string &path) {
-  if (bs_HasExtension(path, ".svg")) return lab_Check(WritePicture(*lab_WithCycleRecords(toolpath), path), path);
+  if (bs_HasExtension(path, ".svg")) return lab_Check(WritePicture(*CopyOf(toolpath), path), path);
   const bool text = bs_HasExtension(path, ".cls");
   if (!text && !bs_HasExtension(path, ".prn")) lab_Fail("\"" + path + "\" is no verb, and no *.cls, *.prn or *.svg");
   OutputFile file;
   lab_Check(file.Open(path), path);
-  lab_Check(text ? WriteText(*CopyOf(toolpath), file) : WriteMillProgram(lab_WithCycleRecords(toolpath), file), path);
+  lab_Check(text ? WriteText(*CopyOf(toolpath), file) : WriteMillProgram(toolpath, file), path);
   lab_Check(file.Commit(), path);
 }
 
-Owned<ClsToolpath> lab_WithCycleRecords(const ClsToolpath &toolpath) {
-  Owned<ClsToolpath> copy = CopyOf(toolpath);
-  for (ClsRecord &record : copy->records) {
-    if (!record.IsKeyword("CYCLE") || record.IsKeyword("CYCLE", "OFF")) continue;
-    const ClsCycle cycle = ParseCycle(record.keyword().text);
-    cls_ResetRecord(ClsKind::Cycle, record);
-    record.cycle() = cycle;
-  }
-  return copy;
+bool lab_IsMetric(const ClsToolpath &toolpath) {
+  const ClsRecord *mode = cls_FindKeyword(toolpath, nullptr, "MODE");
+  return !mode || mode->keyword().text != "UNIT,1";
 }

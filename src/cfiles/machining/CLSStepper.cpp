@@ -2,12 +2,13 @@
 
 #include "cfiles/base/bs.h"
 #include "cfiles/toolpath/clscircle.h"
+#include "cfiles/toolpath/clscycle.h"
 #include "cfiles/toolpath/clsquery.h"
 
 namespace {
 
 bool IsMove(const ClsRecord &record) { return record.kind == ClsKind::Goto || record.kind == ClsKind::GotoAxis; }
-bool IsCycle(const ClsRecord &record) { return record.kind == ClsKind::Cycle; }
+bool IsCycle(const ClsRecord &record) { return cls_OpensCycle(record) && cls_CycleOpenedBy(record); }
 bool IsMotion(const ClsRecord &record) { return IsMove(record) || IsCycle(record) || record.kind == ClsKind::Circle; }
 
 ClsRecord *Ahead(const CLSStepper &stepper) {
@@ -26,6 +27,14 @@ ClsRecord *TakeUpTo(Predicate &&wanted, CLSStepper &stepper) {
   }
   return nullptr;
 }
+
+ClsRecord *sim_FirstMove(const ClsToolpath &toolpath) {
+  return cls_FindForward(toolpath, toolpath.records.head, IsMove);
+}
+
+// The first only looks ahead, the second takes the cursor along.
+ClsRecord *sim_NextMove(const CLSStepper &stepper) { return cls_FindForward(*stepper.source, Ahead(stepper), IsMove); }
+ClsRecord *sim_NextMotionRecord(CLSStepper &stepper) { return TakeUpTo(IsMotion, stepper); }
 
 bool IsTransfer(const ClsRecord &record, const CLSStepper &stepper) {
   const ClsRecord *before = bslist_Prev(&record, stepper.source->records);
@@ -47,7 +56,7 @@ void PlanMove(const ClsRecord &move, CLSStepper &stepper) {
 }
 
 Status PlanArc(const ClsCircle &circle, CLSStepper &stepper) {
-  const ClsRecord *end = cls_FindForward(*stepper.source, Ahead(stepper), IsMove);
+  const ClsRecord *end = sim_NextMove(stepper);
   if (!end) return Status::Ok;
   const double tolerance = 2 * bs_GetTolerance(Tolerance::General);
   QX_TRY(cls_StrokeCircleArc(tolerance, circle, stepper.current.position, end->position(), stepper.arcPoints));
@@ -64,16 +73,22 @@ void PlanHole(const ClsCycle &cycle, const ClsRecord &hole, CLSStepper &stepper)
     }
     return;
   }
-  const double above = top.z + cycle.clearance;
-  for (const double z : {LastPose(stepper).position.z, above, top.z - cycle.depth, above}) {
-    Plan({top.x, top.y, z}, stepper);
-  }
+  const auto [over, above, bottom] = cls_HoleMoves(cycle, top, LastPose(stepper).position.z);
+  for (const Vec3 &point : {over, above, bottom, above}) Plan(point, stepper);
 }
 
-void PlanCycle(const ClsCycle &cycle, CLSStepper &stepper) {
-  const auto isHoleOrEnd = [](const ClsRecord &record) { return IsMove(record) || record.IsKeyword("CYCLE", "OFF"); };
-  for (const ClsRecord *record; (record = TakeUpTo(isHoleOrEnd, stepper)) && IsMove(*record);) {
-    PlanHole(cycle, *record, stepper);
+// A cycle may follow another without a CYCLE/OFF between them.
+void PlanCycle(const ClsRecord &opener, CLSStepper &stepper) {
+  const auto matters = [](const ClsRecord &record) {
+    return IsMove(record) || IsCycle(record) || cls_ClosesCycle(record);
+  };
+  ClsCycle cycle;
+  for (const ClsRecord *record = &opener; record && !cls_ClosesCycle(*record); record = TakeUpTo(matters, stepper)) {
+    if (IsMove(*record)) {
+      PlanHole(cycle, *record, stepper);
+    } else {
+      cycle = *cls_CycleOpenedBy(*record);
+    }
   }
 }
 
@@ -82,9 +97,11 @@ void PlanStart(const ClsRecord &first, CLSStepper &stepper) {
   const ClsRecord *taken = TakeUpTo([](const ClsRecord &record) { return IsMove(record) || IsCycle(record); }, stepper);
   stepper.isTransfer = IsTransfer(*taken, stepper);
   PlanMove(first, stepper);
-  if (IsCycle(*taken) && first.kind == ClsKind::Goto) stepper.pending.back().position.z += taken->cycle().clearance;
+  if (IsCycle(*taken) && first.kind == ClsKind::Goto) {
+    stepper.pending.back().position.z += cls_CycleOpenedBy(*taken)->clearance;
+  }
   stepper.current = stepper.pending.back();
-  if (IsCycle(*taken)) PlanCycle(taken->cycle(), stepper);
+  if (IsCycle(*taken)) PlanCycle(*taken, stepper);
 }
 
 // False when no record is left to make moves from.
@@ -92,15 +109,15 @@ bool PlanNextRecord(CLSStepper &stepper) {
   array_Clear(stepper.pending);
   stepper.nextPending = 0;
   if (stepper.stepCount == 0) {
-    const ClsRecord *first = cls_FindForward(*stepper.source, Ahead(stepper), IsMove);
+    const ClsRecord *first = sim_FirstMove(*stepper.source);
     if (first) PlanStart(*first, stepper);
     return first != nullptr;
   }
-  const ClsRecord *record = TakeUpTo(IsMotion, stepper);
+  const ClsRecord *record = sim_NextMotionRecord(stepper);
   if (!record) return false;
   stepper.isTransfer = IsTransfer(*record, stepper);
   if (IsMove(*record)) PlanMove(*record, stepper);
-  if (IsCycle(*record)) PlanCycle(record->cycle(), stepper);
+  if (IsCycle(*record)) PlanCycle(*record, stepper);
   if (record->kind == ClsKind::Circle) stepper.status = PlanArc(record->circle(), stepper);
   return true;
 }
@@ -111,9 +128,7 @@ bool HasPending(const CLSStepper &stepper) { return stepper.nextPending < steppe
 
 CLSStepper CLSStepper_Create(const ClsToolpath &toolpath) { return {.source = &toolpath}; }
 
-bool CLSStepper_HasMoves(const ClsToolpath &toolpath) {
-  return cls_FindForward(toolpath, toolpath.records.head, IsMove) != nullptr;
-}
+bool CLSStepper_HasMoves(const ClsToolpath &toolpath) { return sim_FirstMove(toolpath) != nullptr; }
 
 bool CLSStepper_Step(CLSStepper &stepper) {
   while (!HasPending(stepper)) {

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "cfiles/toolpath/clscircle.h"
+#include "cfiles/toolpath/clscycle.h"
 
 // The lines of a toolpath, free of any style.
 struct ClsDrawing {
@@ -38,20 +39,17 @@ template <class LineTo>
 const ClsRecord *WalkCycle(const ClsToolpath &toolpath, const ClsRecord *at, const ClsRecord *last,
                            std::optional<Vec3> &pen, LineTo &&lineTo) {
   const CoordFrame &msys = toolpath.msys;
-  const ClsCycle *cycle = nullptr;
+  std::optional<ClsCycle> cycle;
   for (;; at = at->next) {
-    if (at->kind == ClsKind::Cycle) cycle = &at->cycle();
+    if (cls_OpensCycle(*at)) cycle = cls_CycleOpenedBy(*at);
     if (at->kind == ClsKind::Goto && cycle) {
-      const Vec3 &hole = at->position();
-      const auto atHeight = [&](double z) { return ToWorld(msys, {hole.x, hole.y, z}); };
-      const Vec3 above = atHeight(hole.z + cycle->clearance);
-      if (!pen) pen = above;
-      lineTo(FeedClass::Transfer, atHeight(ToLocal(msys, *pen).z));
-      lineTo(FeedClass::Transfer, above);
-      lineTo(FeedClass::Cut, atHeight(hole.z - cycle->depth));
-      lineTo(FeedClass::Cut, above);
+      const auto [over, above, bottom] =
+          cls_HoleMoves(*cycle, at->position(), pen ? std::optional(ToLocal(msys, *pen).z) : std::nullopt);
+      if (!pen) pen = ToWorld(msys, over);
+      for (const Vec3 &point : {over, above}) lineTo(FeedClass::Transfer, ToWorld(msys, point));
+      for (const Vec3 &point : {bottom, above}) lineTo(FeedClass::Cut, ToWorld(msys, point));
     }
-    if (at == last || at->IsKeyword("CYCLE", "OFF") || !bslist_Next(at, toolpath.records)) return at;
+    if (at == last || cls_ClosesCycle(*at) || !bslist_Next(at, toolpath.records)) return at;
   }
 }
 
@@ -67,7 +65,7 @@ class Draughtsman {
     for (; at && drawing.status == Status::Ok; at = at == last ? nullptr : bslist_Next(at, toolpath.records)) {
       if (const FeedClass set = cls_FeedClassSetBy(*at); set != FeedClass::None) SetClass(set);
       if (const std::optional<ClsMove> move = finder.Take(*at)) drawing.status = DrawMove(*move);
-      if (at->kind == ClsKind::Cycle) at = DrawCycle(at, last);
+      if (cls_OpensCycle(*at) && cls_CycleOpenedBy(*at)) at = DrawCycle(at, last);
     }
     return std::move(drawing);
   }

@@ -7,6 +7,7 @@
 #include "cfiles/base/text.h"
 #include "cfiles/curves/cv.h"
 #include "cfiles/toolpath/clscircle.h"
+#include "cfiles/toolpath/clscycle.h"
 #include "cfiles/toolpath/clsquery.h"
 
 namespace {
@@ -42,14 +43,16 @@ double Continued(double angle, double previous) {
 class RecordWriter {
  public:
   RecordWriter(const DesktopMillSettings &given, const ClsHeader &of, DesktopMillState &told, OutputFile &target)
-      : settings(given), header(of), state(told), file(target), numbers(given.stepsPerUnit) {}
+      : settings(given), header(of), state(told), file(target), numbers(given.stepsPerUnit) {
+    if (given.feeds) programmedFeed = given.feeds->cut;  // not the transfer feed that the operation before has left
+  }
 
   Status Write(const ClsRecord &record) {
     const std::optional<ClsMove> move = finder.Take(record);
     if (move && !cycle) QX_TRY(WriteMove(*move));
     if (record.kind == ClsKind::Goto && cycle) WriteHole(record.position());
-    if (record.kind == ClsKind::Cycle) cycle = &record.cycle();
-    if (record.IsKeyword("CYCLE", "OFF")) cycle = nullptr;
+    if (cls_OpensCycle(record)) QX_TRY(OpenCycle(record));
+    if (cls_ClosesCycle(record)) cycle.reset();
     if (record.kind == ClsKind::Feedrate) SetFeed(record.feedrate().value);
     if (record.kind == ClsKind::MotionType) SetFeedOf(cls_FeedClassOfMotion(record.motion()));
     return numbers.Outcome(file);
@@ -96,13 +99,21 @@ class RecordWriter {
     return Status::Ok;
   }
 
-  void WriteHole(const Vec3 &hole) {
-    const Vec3 above = hole + kAxisZ * cycle->clearance, from = position.value_or(above);
+  // A record drills at the operation's cut feed; a line of text keeps its own, as it does for the post-processor.
+  Status OpenCycle(const ClsRecord &record) {
+    cycle = cls_CycleOpenedBy(record);
+    if (!cycle) return Status::Unsupported;
+    if (settings.feeds && (record.kind == ClsKind::Cycle || cycle->feed <= 0)) cycle->feed = settings.feeds->cut;
+    return Status::Ok;
+  }
+
+  void WriteHole(const Vec3 &top) {
+    const auto [over, above, bottom] = cls_HoleMoves(*cycle, top, position ? std::optional(position->z) : std::nullopt);
     if (settings.feeds) WriteChangedFeed(settings.feeds->transfer);
-    if (!bs_PointsEqualTol(InXY(from), InXY(hole), kPointTolerance)) WriteGoto({hole.x, hole.y, from.z});
+    if (position && !bs_PointsEqualTol(*position, over, kPointTolerance)) WriteGoto(over);
     WriteGoto(above);
-    if (settings.feeds || cycle->feed > 0) WriteFeed(settings.feeds ? settings.feeds->cut : cycle->feed);
-    WriteGoto(hole - kAxisZ * cycle->depth);
+    if (settings.feeds || cycle->feed > 0) WriteFeed(cycle->feed);
+    WriteGoto(bottom);
     WriteGoto(above);
   }
 
@@ -133,7 +144,7 @@ class RecordWriter {
   Numbers numbers;
   ClsMoveFinder finder;
   ElemArray<Vec3> points;
-  const ClsCycle *cycle = nullptr;
+  std::optional<ClsCycle> cycle;
   std::optional<double> programmedFeed, tableAngle;
   std::optional<Vec3> position;
 };

@@ -31,6 +31,7 @@ struct DesktopMillSettings {
 // The speed code, if the speed has changed.
 Status cls_WriteMillSpindle(double speed, DesktopMillState &state, OutputFile &file);
 
+// Unsupported for a cycle in another system's words, whose holes would stay undrilled.
 Status cls_WriteMillRecords(const DesktopMillSettings &settings, const ClsToolpath &toolpath, DesktopMillState &state,
                             OutputFile &file);
 

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "cfiles/toolpath/clscycle.h"
+
 namespace {
 
 using Records = std::array<const ClsRecord *, 3>;
@@ -31,9 +33,9 @@ bool IsWinding(const ClsRecord &record, std::string_view text) {
 
 bool NoteBlock(const ClsRecord &record, ClsModes &modes) {
   const bool winding = modes.InBlock() && !modes.InCycle();
-  if (record.IsKeyword("CYCLE", "OFF") || IsWinding(record, "END")) {
+  if (cls_ClosesCycle(record) || IsWinding(record, "END")) {
     modes.block = {};
-  } else if (record.kind == ClsKind::Cycle || record.IsKeyword("CYCLE") || IsWinding(record, "START")) {
+  } else if (cls_OpensCycle(record) || IsWinding(record, "START")) {
     modes.block = {&record};
   } else if (winding && (record.kind == ClsKind::Helix || record.kind == ClsKind::Spiral)) {
     modes.block[1] = &record;

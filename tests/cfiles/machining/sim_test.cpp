@@ -1,6 +1,7 @@
 #include "cfiles/machining/sim.h"
 
 #include "cfiles/toolpath/clsbuild.h"
+#include "cfiles/toolpath/tracer.h"
 #include "support/check.h"
 
 namespace {
@@ -56,6 +57,12 @@ TEST(Stepper, SpellsOutCycles) {
   cls_AddCycle({.depth = 5, .clearance = 2}, sideways);
   cls_AddGotoAxis({0, 12, 0}, kAxisY, sideways);
   EXPECT_EQ(Steps(sideways), Points({{0, 20, 0}, {0, 5, 0}, {0, 12, 0}}));
+}
+
+TEST(Stepper, DrillsCyclesOfTextEachToItsDepth) {
+  EXPECT_EQ(
+      Steps(*ToolpathOf("0,0,9 CYCLE/DRILL,3,CLEAR,1 1,0,0 CYCLE/TAP,LEFT,6,TPI,1,CLEAR,2 2,0,0")),
+      Points({{0, 0, 9}, {1, 0, 9}, {1, 0, 1}, {1, 0, -3}, {1, 0, 1}, {2, 0, 1}, {2, 0, 2}, {2, 0, -6}, {2, 0, 2}}));
 }
 
 TEST(Sim, WalksOperationsAndTellsTransfersAndLevels) {

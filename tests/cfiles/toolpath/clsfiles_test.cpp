@@ -139,6 +139,15 @@ TEST(DesktopMill, MovesFeedsAndHoles) {
   EXPECT_THAT(MillText("10,0,0 CIRCLE/0,0,0,0,0,-1,10 -10,0,0"), HasSubstr("Z0,-1000,0;"));
 }
 
+TEST(DesktopMill, DrillsCyclesOfTextOrRefusesThem) {
+  EXPECT_EQ(MillText("0,0,9 CYCLE/DRILL,CSINK,90,3,IPM,80,CLEAR,1,DWELL,0 0,0,0 CYCLE/OFF"),
+            "V400;F400; Z0,0,900; V3000;F3000 Z0,0,100 V80;F80 Z0,0,-300 Z0,0,100");
+  OutputFile file;
+  DesktopMillState state;
+  EXPECT_EQ(cls_WriteMillRecords({}, *ToolpathOf("CYCLE/DRILL,RAPTO,2,FEDTO,-9 0,0,0"), state, file),
+            Status::Unsupported);
+}
+
 TEST(DesktopMill, TheFourthAxisTurnsTheShortWayThroughZero) {
   EXPECT_EQ(MillText("1,3,5,0,0.6,0.8 2,0,6,0,0,1 3,-3,5,0,-0.6,0.8", {.fourthAxis = ClsRotaryLine{{0, 0, 1}, kAxisX}}),
             "!ZE A36.9 !ZE X100 Y0 Z600; !ZE X100 Z600 A36.9; !ZE X200 Z600 A0.0; !ZE X300 Z600 A-36.9;");
