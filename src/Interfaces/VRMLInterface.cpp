@@ -78,7 +78,7 @@ bool VRMLInterface_ReadPoints(Tokens &tokens, ElemArray<Vec3> &points) {
   Vec3 point;
   int axis = 0;
   return tokens.ReadList([&](std::string_view token) {
-    point[axis] = ParseCoordinate(token);
+    point[axis] = ParseCoordinate(token, kNotANumber);
     axis = (axis + 1) % 3;
     if (axis == 0) array_Append(point, points);
   });
@@ -87,7 +87,7 @@ bool VRMLInterface_ReadPoints(Tokens &tokens, ElemArray<Vec3> &points) {
 // Every face of them ends with kEndOfFace, which a file may spare after the last. None when the file ends within them.
 VertexNumbers VRMLInterface_ReadIndices(Tokens &tokens) {
   VertexNumbers indices;
-  const auto take = [&](std::string_view token) { array_Append(text_TakeInt(token).value_or(kNoIndex), indices); };
+  const auto take = [&](std::string_view token) { array_Append(text_ParseInt(token).value_or(kNoIndex), indices); };
   if (!tokens.ReadList(take)) return {};
   array_Append(kEndOfFace, indices);
   return indices;

@@ -307,6 +307,7 @@ TEST(Vrml, ReadsWhatProgramsReallyWrite) {
        {"cut before its points", one + "IndexedFaceSet { " + Indices("0 2 3 -1"), {{kFirst}}}});
   ExpectRefused(".wrl", {{"an index beyond", Set(kPoints + Indices("0 1 6 -1"))},
                          {"a negative index", Set(kPoints + Indices("0 1 2 3 -2 -1"))},
+                         {"not decimal", Set(kPoints + Indices("1 2 0x3 -1"))},
                          {"beyond an int", Set(kPoints + Indices("1 2 4294967296 -1"))}});
 }
 
