@@ -24,43 +24,59 @@ struct Nearest {
 constexpr EndPair kMeetings[2][2] = {{EndPair::EndToStart, EndPair::EndToEnd},
                                      {EndPair::StartToStart, EndPair::StartToEnd}};
 
-// The open traces of a list, numbered in its order, while they take each other up. The joins are first worked out on
-// their ends alone and made afterwards: the ends lie close together in memory, and the traces do not.
+// The open traces of a list, numbered in its order, while they take each other up. Waiting for memory is most of the
+// time that a large drawing takes. So the joins are worked out on the ends alone, which lie close together, and a trace
+// is not looked at again until it is joined.
 class JoinPlan {
  public:
-  JoinPlan(double minGap, TraceList &all) : list(all) {
+  JoinPlan(double minGap, double tolerance, PointMatch match, TraceList &all) : list(all), ends(tolerance, match) {
+    std::vector<Vec3> points;
     for (TraceListNode &node : list) {
       if (trace_GetGap(*node.trace) <= minGap) continue;
+      chains.push_back({2 * size(), 2 * size() + 1});
       nodes.push_back(&node);
-      ends.push_back({trace_FirstPosition(*node.trace), trace_LastPosition(*node.trace)});
+      points.push_back(trace_FirstPosition(*node.trace));
+      points.push_back(trace_LastPosition(*node.trace));
     }
-    roles.resize(nodes.size());
+    mates = ends.AddAll(points);
   }
 
   int size() const { return static_cast<int>(nodes.size()); }
-  bool IsTaken(int number) const { return roles[number].taken; }
+  bool IsTaken(int number) const { return chains[number].taken; }
   // With all that it has taken up so far.
-  const Vec3 &First(int number) const { return ends[number].first; }
-  const Vec3 &Last(int number) const { return ends[number].last; }
+  const Vec3 &First(int number) const { return ends[chains[number].first]; }
+  const Vec3 &Last(int number) const { return ends[chains[number].last]; }
+
+  // Calls visit(number, isItsLast, position) for the ends within the tolerance of one end of the keeper. They are those
+  // that the traces had to begin with, but for the traces already taken.
+  template <class Visit>
+  void ForEachEndNear(int keeper, bool atStart, Visit &&visit) {
+    const auto offer = [&](int end) {
+      if (!IsTaken(end / 2)) visit(end / 2, end % 2 == 1, ends[end]);
+    };
+    const int end = atStart ? chains[keeper].first : chains[keeper].last;
+    if (mates[end] >= 0) offer(mates[end]);
+    if (mates[end] != PointHash::kSeveral) return;
+    ends.FindAll(ends[end], found);
+    std::for_each(found.begin(), found.end(), offer);
+  }
 
   // The keeper goes on running the way it did.
   void Add(int keeper, int other, EndPair meeting) {
     const bool reversed = meeting == EndPair::EndToEnd || meeting == EndPair::StartToStart;
     const bool inFront = meeting == EndPair::StartToStart || meeting == EndPair::StartToEnd;
-    (inFront ? ends[keeper].first : ends[keeper].last) = inFront == reversed ? Last(other) : First(other);
-    roles[keeper].joins = true;
-    roles[other] = {.joins = true, .taken = true, .reversed = reversed};
-    joins.push_back({keeper, other, inFront});
+    const int farEnd = inFront == reversed ? chains[other].last : chains[other].first;
+    (inFront ? chains[keeper].first : chains[keeper].last) = farEnd;
+    chains[other].taken = true;
+    joins.push_back({keeper, other, reversed, inFront});
   }
 
   void CarryOut() {
-    std::vector<Owned<Trace>> traces(nodes.size());
-    for (int number = 0; number < size(); ++number) traces[number] = TakeReady(number);
+    traces.reserve(nodes.size());
+    for (TraceListNode *node : nodes) traces.push_back(std::move(node->trace));
     for (std::size_t i = 0; i < joins.size(); ++i) {
-      FetchAhead(i, traces);
-      const auto [keeper, other, inFront] = joins[i];
-      if (inFront) std::swap(traces[keeper], traces[other]);
-      trace_JoinCleaned(std::move(traces[other]), traces[keeper]);
+      FetchAhead(i);
+      Make(joins[i]);
     }
     for (int number = 0; number < size(); ++number) {
       nodes[number]->trace = std::move(traces[number]);
@@ -70,41 +86,50 @@ class JoinPlan {
   }
 
  private:
-  struct Ends {
-    Vec3 first, last;
-  };
-  struct Role {
-    bool joins = false, taken = false, reversed = false;
+  struct Chain {
+    int first, last;  // in `ends`
+    bool taken = false, cleaned = false;
   };
   struct Join {
     int keeper, other;
-    bool inFront;
+    bool reversed, inFront;
   };
 
-  // Waiting for memory is most of the time that a large drawing takes, so the traces of later joins are asked for
-  // early: first a trace, then its first node, then its last. Inline, or the compiler drops the call as having no
-  // effect.
-  [[gnu::always_inline]] void FetchAhead(std::size_t join, const std::vector<Owned<Trace>> &traces) const {
+  // Asks early for what later joins need, each step from what the one before has brought. Inline, or the compiler drops
+  // the call as having no effect.
+  [[gnu::always_inline]] void FetchAhead(std::size_t join) const {
     constexpr std::size_t kLead = 4;
-    if (join + 3 * kLead >= joins.size()) return;
-    const auto ahead = [&](int leads) { return traces[joins[join + leads * kLead].other].get(); };
-    __builtin_prefetch(ahead(3));
-    if (ahead(2)) __builtin_prefetch(ahead(2)->used.head);
-    if (ahead(1)) __builtin_prefetch(ahead(1)->used.head->prev);
+    if (join + 4 * kLead >= joins.size()) return;
+    const auto ahead = [&](int leads) -> const Owned<Trace> & { return traces[joins[join + leads * kLead].other]; };
+    __builtin_prefetch(&ahead(4));
+    __builtin_prefetch(ahead(3).get());
+    if (ahead(2)) Fetch(*ahead(2)->used.head);
+    if (ahead(1)) Fetch(*ahead(1)->used.head->prev);
   }
 
-  Owned<Trace> TakeReady(int number) {
-    Owned<Trace> trace = std::move(nodes[number]->trace);
-    if (roles[number].reversed) ring_Reverse(*trace);
-    if (roles[number].joins) trace_RemoveDegenerateElements(trace);
-    return trace;
+  [[gnu::always_inline]] static void Fetch(const TraceNode &node) {
+    __builtin_prefetch(&node);
+    __builtin_prefetch(&node.data.position.z);  // may lie in the next cache line
+  }
+
+  void Make(const Join &join) {
+    Owned<Trace> &keeper = traces[join.keeper], &other = traces[join.other];
+    if (join.reversed) ring_Reverse(*other);
+    for (const int number : {join.keeper, join.other}) {
+      if (!std::exchange(chains[number].cleaned, true)) trace_RemoveDegenerateElements(traces[number]);
+    }
+    if (join.inFront) std::swap(keeper, other);
+    trace_JoinCleaned(std::move(other), keeper);
   }
 
   TraceList &list;
   std::vector<TraceListNode *> nodes;
-  std::vector<Ends> ends;
-  std::vector<Role> roles;
+  std::vector<Owned<Trace>> traces;  // while they are joined
+  PointHash ends;  // two for each trace: its first point, then its last
+  std::vector<int> mates;  // for each end the only other one near it, as PointHash::AddAll gives it
+  std::vector<Chain> chains;
   std::vector<Join> joins;
+  std::vector<int> found;
 };
 
 }  // namespace
@@ -113,25 +138,15 @@ class JoinPlan {
 Status trace_JoinTracesInList(double tolerance, TraceList &list) {
   if (list.empty()) return Status::BadArgument;
   if (!(tolerance > 0)) return Status::Ok;
-  JoinPlan plan(tolerance, list);
-  PointHash ends(tolerance, PointMatch::Distance, 2 * plan.size());
-  for (int number = 0; number < plan.size(); ++number) {
-    ends.Add(plan.First(number));
-    ends.Add(plan.Last(number));
-  }
-
-  std::vector<int> found;
+  JoinPlan plan(tolerance, tolerance, PointMatch::Distance, list);
   for (int keeper = 0; keeper < plan.size(); ++keeper) {
     while (!plan.IsTaken(keeper) && Distance(plan.First(keeper), plan.Last(keeper)) > tolerance) {
       Nearest partner{tolerance};
       for (const bool atStart : {false, true}) {
         const Vec3 &end = atStart ? plan.First(keeper) : plan.Last(keeper);
-        ends.FindAll(end, found);
-        for (const int hit : found) {
-          const int other = hit / 2;
-          if (other <= keeper || plan.IsTaken(other)) continue;
-          partner.Offer(other, kMeetings[atStart][hit % 2], Distance(end, ends[hit]));
-        }
+        plan.ForEachEndNear(keeper, atStart, [&](int other, bool isItsLast, const Vec3 &position) {
+          if (other > keeper) partner.Offer(other, kMeetings[atStart][isItsLast], Distance(end, position));
+        });
       }
       if (partner.number == Nearest::kNone) break;
       plan.Add(keeper, partner.number, partner.meeting);
@@ -144,20 +159,14 @@ Status trace_JoinTracesInList(double tolerance, TraceList &list) {
 Status trace_ChainTracesByNearestStart(double tolerance, TraceList &list) {
   if (list.empty()) return Status::BadArgument;
   if (!(tolerance > 0)) return Status::Ok;
-  JoinPlan plan(kZeroTolerance, list);
-  PointHash starts(tolerance, PointMatch::DistanceXY, plan.size());
-  for (int number = 0; number < plan.size(); ++number) starts.Add(plan.First(number));
-
-  std::vector<int> found;
+  JoinPlan plan(kZeroTolerance, tolerance, PointMatch::DistanceXY, list);
   for (int keeper = 0; keeper < plan.size(); ++keeper) {
     while (!plan.IsTaken(keeper) && DistanceXY(plan.First(keeper), plan.Last(keeper)) > kZeroTolerance) {
       Nearest partner{tolerance};
-      starts.FindAll(plan.Last(keeper), found);
-      for (const int other : found) {
-        if (other == keeper || plan.IsTaken(other)) continue;
-        if (Distance(plan.First(other), plan.Last(other)) <= kZeroTolerance) continue;
-        partner.Offer(other, EndPair::EndToStart, DistanceXY(plan.Last(keeper), starts[other]));
-      }
+      plan.ForEachEndNear(keeper, false, [&](int other, bool isItsLast, const Vec3 &start) {
+        if (other == keeper || isItsLast || Distance(start, plan.Last(other)) <= kZeroTolerance) return;
+        partner.Offer(other, EndPair::EndToStart, DistanceXY(plan.Last(keeper), start));
+      });
       if (partner.number == Nearest::kNone) break;
       plan.Add(keeper, partner.number, partner.meeting);
     }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 #include <cstdint>
+#include <utility>
 
 #include "cfiles/base/bs.h"
 
@@ -103,6 +104,29 @@ int PointHash::Add(const Vec3 &point) {
 int PointHash::FindOrAdd(const Vec3 &point) {
   const int index = Find(point);
   return index == kNone ? Add(point) : index;
+}
+
+std::vector<int> PointHash::AddAll(std::span<const Vec3> points) {
+  constexpr int kLead = 8;
+  const int count = static_cast<int>(points.size());
+  entries.reserve(count);
+  Rehash(count);
+  std::vector<int> homes(count), mates(count, kNone);
+  std::ranges::transform(points, homes.begin(), [&](const Vec3 &point) { return BucketOf(CellOf(point)); });
+  const auto note = [&](int at, int mate) { mates[at] = mates[at] == kNone || mates[at] == mate ? mate : kSeveral; };
+  for (int index = 0; index < count; ++index) {
+    // A large table is waited for longer than it is searched: ask early for a bucket, and then for what is in it.
+    if (index + 2 * kLead < count) {
+      __builtin_prefetch(&buckets[homes[index + 2 * kLead]]);
+      if (const int first = buckets[homes[index + kLead]]; first != kNone) __builtin_prefetch(&entries[first]);
+    }
+    VisitMatches(points[index], [&](int other) {
+      note(index, other);
+      note(other, index);
+    });
+    entries.push_back({points[index], std::exchange(buckets[homes[index]], index)});
+  }
+  return mates;
 }
 
 void PointHash::Move(int index, const Vec3 &point) {

@@ -10,6 +10,7 @@
 
 #include <climits>
 #include <cstddef>
+#include <span>
 #include <type_traits>
 #include <vector>
 
@@ -21,7 +22,7 @@ enum class PointMatch { DistanceXY, Distance, EachAxis };
 
 class PointHash {
  public:
-  static constexpr int kNone = -1;
+  static constexpr int kNone = -1, kSeveral = -2;
 
   // Knowing how many points will come only saves time.
   PointHash(double tolerance, PointMatch match, int expectedCount = 0);
@@ -37,6 +38,9 @@ class PointHash {
   // Stores the point even when it coincides with another.
   int Add(const Vec3 &point);
   int FindOrAdd(const Vec3 &point);
+  // Fills an empty table, and gives for each point the only other one that coincides with it, or kNone or kSeveral. For
+  // many points that is faster than to ask one by one.
+  std::vector<int> AddAll(std::span<const Vec3> points);
   // The point keeps its number, and with it its age.
   void Move(int index, const Vec3 &point);
 

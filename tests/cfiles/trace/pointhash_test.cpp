@@ -41,6 +41,23 @@ TEST(PointHash, AnswersAsASearchThroughAllPoints) {
   }
 }
 
+TEST(PointHash, FilledAtOnceItNamesTheOnlyMateOfEachPoint) {
+  Random random;
+  for (const PointMatch match : {PointMatch::DistanceXY, PointMatch::Distance, PointMatch::EachAxis}) {
+    std::vector<Vec3> points(600);
+    for (Vec3 &point : points) point = random.Point(match == PointMatch::DistanceXY ? 20 : 7);
+    PointHash table(1, match);
+    const std::vector<int> mates = table.AddAll(points);
+    for (int i = 0; i < std::ssize(points); ++i) {
+      std::vector<int> others = SearchAll(table, points[i], match, 1), found;
+      table.FindAll(points[i], found);
+      ASSERT_EQ(found, others);
+      std::erase(others, i);
+      ASSERT_EQ(mates[i], others.empty() ? PointHash::kNone : others.size() == 1 ? others[0] : PointHash::kSeveral);
+    }
+  }
+}
+
 TEST(PointHash, TakesMinusZeroAndCoordinatesOfAnySize) {
   PointHash table(0, PointMatch::EachAxis);
   for (const Vec3 &point : {Vec3{0, 0, 0}, Vec3{1e308, -1e308, 1e18}}) {
