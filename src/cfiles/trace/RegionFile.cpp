@@ -53,6 +53,7 @@ struct ByPositions {
   bool operator()(const Trace *a, const Trace *b) const { return trace_HasSamePositions(*a, *b); }
 };
 
+// A block that lacks its START or its END fails the file: an island that is silently missing would be milled away.
 class RegionReader {
  public:
   explicit RegionReader(TraceList &target) : list(target) {
@@ -60,19 +61,22 @@ class RegionReader {
   }
 
   Status Read(InputFile &file, int &duplicateCount) {
+    std::string_view line;
     for (bool first = true; !file.AtEnd(); first = false) {
-      std::string_view line;
       QX_TRY(file.ReadLine(line));
       if (line.find('\0') != line.npos) return Status::BadFileFormat;
-      while (line.ends_with('\r')) line.remove_suffix(1);
       QX_TRY(first ? ReadFirstLine(line) : ReadLine(line));
     }
-    if (block) return Status::ReadFailed;  // cut: an island that is silently missing would be milled away
+    if (block || IsCutStartLine(line)) return Status::ReadFailed;
     duplicateCount = duplicates;
     return Status::Ok;
   }
 
  private:
+  bool IsCutStartLine(std::string_view line) const {
+    return !line.empty() && (std::string(blockKeyword.upper) + ' ' + std::string(kStart.upper)).starts_with(line);
+  }
+
   Status ReadFirstLine(std::string_view line) {
     std::string_view rest = line;
     const std::string_view word = TakeField(rest, " ,");
@@ -84,16 +88,18 @@ class RegionReader {
 
   Status ReadLine(std::string_view line) {
     const std::string_view word = TakeField(line, " ,");
-    if (!blockKeyword.Is(word)) return block ? ReadPoint(word, line) : Status::Ok;
+    if (!blockKeyword.Is(word)) return ReadPoint(word, line);
     const std::string_view verb = TakeField(line, " ");
-    if (kStart.Is(verb)) block = ring_Create<TracePoint>();
-    if (kEnd.Is(verb)) EndBlock();
-    return Status::Ok;
+    return kStart.Is(verb) ? StartBlock() : kEnd.Is(verb) ? EndBlock() : Status::Ok;
   }
 
   Status ReadPoint(std::string_view x, std::string_view rest) {
     const std::string_view y = TakeField(rest, ","), z = TakeField(rest, ",");
     if (z.empty()) return Status::Ok;
+    if (!block) {
+      strayPoints = true;
+      return Status::Ok;
+    }
     Vec3 position;
     QX_TRY(ReadCoordinate(x, position.x));
     QX_TRY(ReadCoordinate(y, position.y));
@@ -102,14 +108,23 @@ class RegionReader {
     return Status::Ok;
   }
 
-  void EndBlock() {
+  Status StartBlock() {
+    if (block && !block->empty()) return Status::ReadFailed;
+    block = ring_Create<TracePoint>();
+    strayPoints = false;
+    return Status::Ok;
+  }
+
+  Status EndBlock() {
+    if (strayPoints) return Status::ReadFailed;
     Owned<Trace> trace = std::move(block);
-    if (!trace || trace->empty()) return;
+    if (!trace || trace->empty()) return Status::Ok;
     if (known.insert(trace.get()).second) {
       trace_AppendToList(std::move(trace), list);
     } else {
       ++duplicates;
     }
+    return Status::Ok;
   }
 
   TraceList &list;
@@ -117,6 +132,7 @@ class RegionReader {
   Keyword blockKeyword = kPolyline;
   bool hasArcs = false;
   Owned<Trace> block;  // null between blocks
+  bool strayPoints = false;  // since the last block
   int duplicates = 0;
 };
 
