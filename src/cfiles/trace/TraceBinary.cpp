@@ -50,9 +50,9 @@ Status trace_ReadBinaryList(double version, InputFile &file, TraceList &list) {
   while (count-- > 0) {
     Owned<Trace> trace;
     QX_TRY(trace_ReadBinary(version, file, trace));
+    if (trace) trace_SnapClose(kRoundingGap, *trace);
     trace_AppendToList(std::move(trace), read);
   }
-  trace_SnapCloseTraceList(kRoundingGap, read);
   list = std::move(read);
   return Status::Ok;
 }
