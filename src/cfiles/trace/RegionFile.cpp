@@ -131,7 +131,7 @@ class RegionReader {
   std::unordered_set<const Trace *, ByPositions, ByPositions> known;
   Keyword blockKeyword = kPolyline;
   bool hasArcs = false;
-  Owned<Trace> block;  // null between blocks
+  Owned<Trace> block;        // null between blocks
   bool strayPoints = false;  // since the last block
   int duplicates = 0;
 };

@@ -21,16 +21,16 @@ struct Piece {
   Vec3 centre;
   double radius = 0;
 
-  BoundingBox Box() const {
+  BoundingBox Box(double margin) const {
     BoundingBox box = cv_BoxOfTwoPoints(from, to);
-    bbox_ExpandBy(box, kTouchTolerance);
+    bbox_ExpandBy(box, margin);
     return box;
   }
 
-  bool Touches(const Vec3 &point) const {
-    if (!bbox_ContainsPoint2D(point, Box())) return false;
-    if (shape == Shape::Line) return cv_ClosestPointOnSegment2D(point, from, to).distance <= kTouchTolerance;
-    return bs_IsEqualTol(DistanceXY(point, centre), radius, kTouchTolerance);
+  bool Touches(const Vec3 &point, double margin) const {
+    if (!bbox_ContainsPoint2D(point, Box(margin))) return false;
+    if (shape == Shape::Line) return cv_ClosestPointOnSegment2D(point, from, to).distance <= margin;
+    return bs_IsEqualTol(DistanceXY(point, centre), radius, margin);
   }
 
   bool PassesRightOf(const Vec3 &point) const {
@@ -84,10 +84,11 @@ BoundingBox Narrowed(BoundingBox box) {
 // What a ray from a point towards +x meets.
 struct Ray {
   Vec3 origin;
+  double margin;
   bool touched = false, odd = false;
 
   void Meet(const Piece &piece) {
-    touched = touched || piece.Touches(origin);
+    touched = touched || piece.Touches(origin, margin);
     odd ^= piece.PassesRightOf(origin);
   }
 
@@ -169,12 +170,12 @@ Orientation trace_GetOrientation(const Trace &trace) {
   return sum <= -kLeastDoubleArea ? Orientation::Clockwise : Orientation::None;
 }
 
-Containment trace_ClassifyPoint(const Vec3 &point, const Trace &trace) {
-  Ray ray{point};
+Containment trace_ClassifyPoint(const Vec3 &point, const Trace &trace, double margin) {
+  Ray ray{point, margin};
   BoundingBox box;
   ForEachPiece(trace, [&](const Piece &piece) {
     ray.Meet(piece);
-    box = bbox_Union(box, piece.Box());
+    box = bbox_Union(box, piece.Box(margin));
   });
   return bbox_ContainsPoint2D(point, box) ? ray.Result() : Containment::Outside;
 }
@@ -183,17 +184,19 @@ struct TraceClassifier::Pieces {
   std::vector<Piece> all;
   BoxIndex index;
   BoundingBox box;
+  double margin = 0;
 };
 
-TraceClassifier::TraceClassifier(const Trace &trace) : pieces(std::make_unique<Pieces>()) {
+TraceClassifier::TraceClassifier(const Trace &trace, double margin) : pieces(std::make_unique<Pieces>()) {
+  pieces->margin = margin;
   std::vector<BoundingBox> boxes;
   const int count = ring_Count(trace);
   boxes.reserve(count);
   pieces->all.reserve(count);
   ForEachPiece(trace, [&](const Piece &piece) {
     pieces->all.push_back(piece);
-    pieces->box = bbox_Union(pieces->box, piece.Box());
-    boxes.push_back(Narrowed(piece.Box()));
+    pieces->box = bbox_Union(pieces->box, piece.Box(margin));
+    boxes.push_back(Narrowed(piece.Box(margin)));
   });
   pieces->index = BoxIndex(boxes);
 }
@@ -204,12 +207,12 @@ TraceClassifier::~TraceClassifier() = default;
 
 Containment TraceClassifier::Classify(const Vec3 &point) const {
   if (!bbox_ContainsPoint2D(point, pieces->box)) return Containment::Outside;
-  Ray ray{point};
+  Ray ray{point, pieces->margin};
   const BoundingBox window = Narrowed({point, {DBL_MAX, point.y}});
   pieces->index.ForEachOverlap(window, [&](int i, const BoxIndex::Rect &box) {
     // Most pieces pass well to the right, and their box alone says so.
     const double clearance = std::min(point.y - box.minY, box.maxY - point.y);
-    if (box.minX > window.min.x && clearance > 2 * kTouchTolerance) {
+    if (box.minX > window.min.x && clearance > 2 * ray.margin) {
       ray.odd = !ray.odd;
     } else {
       ray.Meet(pieces->all[i]);

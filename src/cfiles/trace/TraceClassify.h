@@ -6,10 +6,9 @@
 #include <memory>
 #include <optional>
 
-#include "cfiles/base/bbox.h"
+#include "cfiles/curves/cv.h"
 #include "cfiles/trace/trace.h"
 
-// Within 1e-9 of the trace is on it.
 enum class Containment : std::int32_t { OnBoundary = -1, Outside = 0, Inside = 1 };
 
 enum class Orientation : std::int32_t { Clockwise = -1, None = 0, CounterClockwise = 1 };
@@ -17,13 +16,14 @@ enum class Orientation : std::int32_t { Clockwise = -1, None = 0, CounterClockwi
 // By the signed area; None when there is next to none. The trace need not be closed.
 Orientation trace_GetOrientation(const Trace &trace);
 
-// Looks at every element: for more than a few points take a TraceClassifier, which gives the same answers.
-Containment trace_ClassifyPoint(const Vec3 &point, const Trace &trace);
+// A point within `margin` of the trace is on it. Looks at every element: for more than a few points take a
+// TraceClassifier, which gives the same answers.
+Containment trace_ClassifyPoint(const Vec3 &point, const Trace &trace, double margin = kTouchTolerance);
 
 // Classifies many points against one trace, each in logarithmic time. It keeps no pointer into the trace.
 class TraceClassifier {
  public:
-  explicit TraceClassifier(const Trace &trace);
+  explicit TraceClassifier(const Trace &trace, double margin = kTouchTolerance);
   TraceClassifier(TraceClassifier &&) noexcept;
   TraceClassifier &operator=(TraceClassifier &&) noexcept;
   ~TraceClassifier();

@@ -1,5 +1,6 @@
 #include "cfiles/trace/TraceClosure.h"
 
+#include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceMeasure.h"
 
 namespace {
@@ -8,6 +9,19 @@ bool IsClosable(double tolerance, const Trace &trace) {
   bool straight = false;
   return trace_GetGap(trace) <= tolerance && trace_IsStraight(kZeroTolerance, trace, straight) == Status::Ok &&
          !straight && trace_GetLength(trace) > 2 * tolerance;
+}
+
+// An arc whose ends meet has no length, so a trace that is one nearly full arc becomes two before it is closed.
+void HalveLoneArc(Trace &trace) {
+  const TraceElement arc = trace_ElementAtNode(trace.used.head);
+  if (arc.kind != ElementKind::Arc || arc.endNode != bslist_GetLast(trace.used)) return;
+  const FittedCurve curve = trace_FitElement(arc);
+  if (curve.Sweep() <= kMaxArcSweep) return;
+  TracePoint interior = *arc.points[1], corner = *arc.points[0];
+  arc.points[1]->position = curve.PointAt(0.75);
+  corner.position = curve.PointAt(0.5);
+  interior.position = curve.PointAt(0.25);
+  ring_InsertAfter(ring_InsertAfter(arc.startNode, trace, interior), trace, corner);
 }
 
 }  // namespace
@@ -21,7 +35,9 @@ Status trace_AreAllClosedXY(const TraceList &list) {
 }
 
 void trace_SnapClose(double tolerance, Trace &trace) {
-  if (!trace_IsClosedXY(trace) && trace_GetGapXY(trace) <= tolerance) trace.back().position = trace.front().position;
+  if (trace.empty() || trace_IsClosedXY(trace) || !(trace_GetGapXY(trace) <= tolerance)) return;
+  HalveLoneArc(trace);
+  trace.back().position = trace.front().position;
 }
 
 void trace_SnapCloseTraceList(double tolerance, TraceList &list) {
@@ -30,7 +46,9 @@ void trace_SnapCloseTraceList(double tolerance, TraceList &list) {
 }
 
 void trace_SnapClose3D(double tolerance, Trace &trace) {
-  if (!trace_IsClosed(trace) && IsClosable(tolerance, trace)) trace.back() = trace.front();
+  if (trace.empty() || trace_IsClosed(trace) || !IsClosable(tolerance, trace)) return;
+  HalveLoneArc(trace);
+  trace.back() = trace.front();
 }
 
 void trace_SnapClose3DTraceList(double tolerance, TraceList &list) {

@@ -1,4 +1,5 @@
 // Closing traces that are nearly closed, and opening them again. The tests and the gap are in TraceMeasure.h.
+// A trace that is one nearly full arc is snapped shut as two arcs.
 #pragma once
 
 #include "cfiles/trace/trace.h"

@@ -125,8 +125,8 @@ class JoinPlan {
   TraceList &list;
   std::vector<TraceListNode *> nodes;
   std::vector<Owned<Trace>> traces;  // while they are joined
-  PointHash ends;  // two for each trace: its first point, then its last
-  std::vector<int> mates;  // for each end the only other one near it, as PointHash::AddAll gives it
+  PointHash ends;                    // two for each trace: its first point, then its last
+  std::vector<int> mates;            // for each end the only other one near it, as PointHash::AddAll gives it
   std::vector<Chain> chains;
   std::vector<Join> joins;
   std::vector<int> found;

@@ -28,6 +28,16 @@ bool IsWorthKeeping(double minLength, const Trace &loop) {
   return trace_GetLength(loop) >= minLength && trace_GetArea(loop, area) == Status::Ok && area >= Square(minLength);
 }
 
+// The run through the ends of the trace counts as a loop if they are within `gap`.
+void ResolveIntoLoops(double minLength, double gap, Owned<Trace> &trace, TraceList &loops) {
+  TraceList found = LoopsOf(*trace);
+  trace_SnapCloseTraceList(2 * kPointTolerance, found);  // each end may lie a tolerance away from their vertex
+  trace_SnapClose3DTraceList(gap, found);
+  bslist_RemoveIf([&](const TraceListNode &loop) { return !IsWorthKeeping(minLength, *loop.trace); }, found);
+  if (found.empty()) trace_AppendToList(std::move(trace), found);
+  bslist_AppendList(std::move(found), loops);
+}
+
 void Flatten(Trace &trace) {
   const auto isLevel = [&](const TracePoint &point) { return point.position.z == trace_FirstPosition(trace).z; };
   if (!std::all_of(trace.begin(), trace.end(), isLevel)) trace_SetZ(trace_GetTightBox(trace).max.z, trace);
@@ -68,7 +78,7 @@ Status PrepareOne(const PrepareOptions &options, double tolerance, const Trace &
   if (options.keepSelfCrossings) {
     trace_AppendToList(std::move(copy), work);
   } else {
-    trace_ResolveSelfIntersections(tolerance, copy, work);
+    ResolveIntoLoops(tolerance, std::max(bs_GetTolerance(Tolerance::General), kJoinTolerance), copy, work);
   }
   QX_TRY(CloseUp(work));
   bslist_AppendList(std::move(work), result);
@@ -102,11 +112,7 @@ Status trace_PrepareCurves(double tolerance, const TraceList &list, TraceList &c
 }
 
 void trace_ResolveSelfIntersections(double minLength, Owned<Trace> &trace, TraceList &loops) {
-  TraceList found = LoopsOf(*trace);
-  trace_SnapCloseTraceList(2 * kPointTolerance, found);  // each end may lie a tolerance away from their vertex
-  bslist_RemoveIf([&](const TraceListNode &loop) { return !IsWorthKeeping(minLength, *loop.trace); }, found);
-  if (found.empty()) trace_AppendToList(std::move(trace), found);
-  bslist_AppendList(std::move(found), loops);
+  ResolveIntoLoops(minLength, 0, trace, loops);
 }
 
 void trace_KeepLongestLoop(Owned<Trace> &trace) {
@@ -121,4 +127,5 @@ void trace_KeepLongestLoop(Owned<Trace> &trace) {
 
 void trace_KeepLongestLoopInList(TraceList &list) {
   for (TraceListNode &node : list) trace_KeepLongestLoop(node.trace);
+  trace_MarkListChanged(list);
 }

@@ -1,5 +1,6 @@
 // From the curves that a user has picked to boundaries that a strategy can rely on: closed, level, without needless
-// points, and each free of crossings with itself. Crossings between different boundaries stay.
+// points, and each curve free of crossings with itself. Crossings between different curves stay, also within a boundary
+// that is joined from them.
 #pragma once
 
 #include "cfiles/trace/trace.h"

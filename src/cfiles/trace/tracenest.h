@@ -63,6 +63,7 @@ void tracenest_BuildMixedTree(NestTree &nodes);
 // Asking.
 
 // By the first point of `a` that is not on `b`, else by points along its elements; OnBoundary when all are on it.
+// Within 1e-5 is on it here, so that rounding can't decide.
 Containment tracenest_IsInside(const Trace &a, const Trace &b);
 inline Containment tracenest_IsNodeInside(const NestNode &a, const NestNode &b) {
   return tracenest_IsInside(*a.boundary, *b.boundary);

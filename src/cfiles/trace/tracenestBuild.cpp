@@ -10,6 +10,9 @@ namespace {
 
 // No simple fraction: a circle in a hexagon touches it with its three points and with its middle too.
 constexpr double kOddParameter = 0.381966;
+// Boundaries that were drawn to touch overlap once a file has rounded them to six decimals. A point that near tells
+// nothing: an island taken for an outer boundary, or for an area inside its neighbour, would be milled away.
+constexpr double kOnBoundary = 1e-5;
 
 template <class Classify>
 Containment FirstDecisivePoint(const Trace &trace, Classify &&classify) {
@@ -38,8 +41,8 @@ class Enclosure {
   static constexpr int kQuestionsWithoutIndex = 4;
 
   Containment Classify(const Vec3 &point) {
-    if (!index && ++questions > kQuestionsWithoutIndex) index.emplace(boundary);
-    return index ? index->Classify(point) : trace_ClassifyPoint(point, boundary);
+    if (!index && ++questions > kQuestionsWithoutIndex) index.emplace(boundary, kOnBoundary);
+    return index ? index->Classify(point) : trace_ClassifyPoint(point, boundary, kOnBoundary);
   }
 
   const Trace &boundary;
@@ -47,13 +50,15 @@ class Enclosure {
   int questions = 0;
 };
 
-// Only for comparing; the trace need not be closed.
-double SizeOf(const Trace &trace) {
+// Larger for a boundary than for those inside it. The area alone is not, where the loops of one that crosses itself
+// cancel each other; nor is the box alone, where they touch. The trace need not be closed.
+double SizeOf(const Trace &trace, const BoundingBox &box) {
   CentroidSums sums;
   for (const TraceElement &element : trace_Elements(trace)) {
     trace_ArcCentroidTerms(element, trace_FirstPosition(trace), sums);
   }
-  return std::isfinite(sums.area) ? std::abs(sums.area) : 0;
+  const double size = std::abs(sums.area) / 2 + bbox_Size(box).x * bbox_Size(box).y;
+  return std::isfinite(size) ? size : 0;
 }
 
 BoundingBox StartBox(const Trace &trace) { return {trace_FirstPosition(trace), trace_FirstPosition(trace)}; }
@@ -66,8 +71,9 @@ class TreeBuilder {
     std::vector<BoundingBox> starts;
     while (Owned<NestNode> node = bslist_PopHead(flat)) {
       starts.push_back(StartBox(*node->boundary));
-      const double size = SizeOf(*node->boundary);
-      loops.push_back({std::move(node), size});
+      const BoundingBox box = trace_GetTightBox(*node->boundary);
+      const double size = SizeOf(*node->boundary, box);
+      loops.push_back({std::move(node), box, size});
     }
     orphans = BoxIndex(starts);
     for (int i = 0; i < std::ssize(loops); ++i) orphans.Replace(i, {});
@@ -86,6 +92,7 @@ class TreeBuilder {
 
   struct Loop {
     Owned<NestNode> node;
+    BoundingBox box;
     double size = 0;
     int parent = kNone;
     int replacedBy = kNone;  // a later loop on which it lies
@@ -94,8 +101,8 @@ class TreeBuilder {
   const Trace &Boundary(int loop) const { return *loops[loop].node->boundary; }
 
   void AdoptOrphans(int loop) {
-    BoundingBox box = trace_GetBoundingBox(Boundary(loop));
-    bbox_ExpandBy(box, kPointTolerance);
+    BoundingBox box = loops[loop].box;
+    bbox_ExpandBy(box, kOnBoundary);
     orphans.FindOverlaps(box, found);
     Enclosure enclosure(Boundary(loop));
     for (const int orphan : found) {
