@@ -73,7 +73,7 @@ void DenseMesh(benchmark::State &state) {
 void Update(benchmark::State &state) {
   DropRig &rig = RigFor("ball:2", kMillion);
   const Owned<MillToolRecord> tool = ParseTool("ball:2");
-  double stock = 0;
+  static double stock = 0;  // never the same twice, or nothing would be rebuilt
   for (auto _ : state) {
     const MachiningTolerances tolerances{0.01, 0.01, stock += 0.001};
     if (proj_CreateOrUpdate(ProjectionMode::Grid, tolerances, *tool, *rig.geom, rig.projection) != Status::Ok) {
