@@ -91,6 +91,9 @@ void Save(const std::string &path, LabArguments &arguments, const MeshJob &job) 
              Choices<MeshVerb::Run>() + ")");
   }
   arguments.End();
+  if (job.curves.has_value() != bs_HasExtension(path, ".mrg")) {
+    lab_Fail(job.curves ? "curves are written to *.mrg" : "*.mrg is for the curves of the verbs flats and edges");
+  }
   lab_Check(write(path, job), path);
 }
 

@@ -6,6 +6,8 @@
 //   const MeshWriter kPngWriter{".png", WritePng};
 #pragma once
 
+#include <optional>
+
 #include "cfiles/mesh/geom.h"
 #include "cfiles/toolpath/MTOOL.h"
 #include "lab/lab.h"
@@ -13,6 +15,7 @@
 struct MeshJob {
   Owned<Geom> geom;
   bool ascii = false;  // --ascii was given
+  std::optional<TraceList> curves;  // once a verb has looked for some; they are the result then
 };
 
 struct MeshVerb {

@@ -5,6 +5,8 @@
 
 #include "Interfaces/writers.h"
 #include "cfiles/mesh/shapes.h"
+#include "cfiles/trace/RegionFile.h"
+#include "cfiles/trace/TraceMeasure.h"
 #include "support/check.h"
 #include "support/files.h"
 
@@ -57,11 +59,35 @@ TEST(LabMesh, DrawsThePartInTheMiddleOfAPng) {
   EXPECT_THAT(png, testing::EndsWith("IEND\xAE\x42\x60\x82"));
 }
 
+TEST(LabMesh, PutsAStockRoundThePartAndKeepsItInAnArchive) {
+  const std::string ball = WriteTempFile("in.stl", BinaryStlOf(SphereSoup(5, 200))), out = TempPath("out.qxp");
+  ASSERT_EQ(LabMesh({ball, "stock", "cylinder", "stock", "box", out}).exitCode, 0);
+  const std::string info = LabMesh({out, "info"}).out;
+  EXPECT_THAT(info, testing::StartsWith("triangles 12\nvertices 8\n"));
+  EXPECT_THAT(info, testing::ContainsRegex("box -5.0[0-9]* -5.0[0-9]* -5.000000 5.0[0-9]* 5.0[0-9]* 5.000000\n"));
+}
+
+TEST(LabMesh, WritesFlatsAndEdgesAsRegions) {
+  const std::string in = WriteTempFile("in.stl", BinaryStlOf(kBox)), out = TempPath("out.mrg");
+  for (const auto &[verb, length] : {std::pair("flats", 20), std::pair("edges", 36)}) {
+    ASSERT_EQ(LabMesh({in, verb, out}).exitCode, 0);
+    TraceList curves;
+    int duplicates = 0;
+    ASSERT_OK(trace_ReadRegionFile(out, curves, duplicates));
+    double total = 0;
+    for (const TraceListNode &node : curves) total += trace_GetLength(*node.trace);
+    EXPECT_EQ(total, length);
+  }
+}
+
 TEST(LabMesh, BadInputGivesOneLineAndExitCode1) {
   const std::string in = WriteTempFile("in.stl", BinaryStlOf(kBox));
   const std::vector<std::string> commands[] = {{},
                                                {in},
                                                {in, "dance"},
+{in, "stock", "cone", "info"},
+{in, TempPath("out.mrg")},
+{in, "flats", TempPath("out.stl")},
                                                {in, "offset", "spoon:3", TempPath("out.stl")},
                                                {in, TempPath("no/folder.png")},
                                                {"part.doc", "info"},
