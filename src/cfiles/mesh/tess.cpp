@@ -170,7 +170,9 @@ class EarClipper {
     for (const Corner *other = ear->next->next; other != ear->prev; other = other->next) {
       if (IsInwards(p, r, other)) continue;  // beyond the diagonal, as nearly all are
       if (IsInwards(p, q, other) && IsInwards(q, r, other) && IsInwards(r, p, other)) return false;
-      if (EntersThrough(p, q, other) || EntersThrough(q, r, other) || EntersThrough(r, p, other)) return false;
+      if (EntersThrough(p, q, other) || EntersThrough(q, r, other)) return false;
+      // What is left would touch itself there, and might have no ear.
+      if (IsStrictlyBetween(r, p, At(other))) return false;
     }
     return true;
   }
