@@ -39,7 +39,8 @@ BENCHMARK(FitOneArc)->Apply(LinesOnly);
 void SubdivideAroundHoles(benchmark::State &state) {
   Random dice(1);
   TraceList holes;
-  for (int i = 0; i < 50; ++i) trace_AppendToList(Circle(InXY(dice.Point(0.45 * kSize)), kSize / state.range(1)), holes);
+  for (int i = 0; i < 50; ++i)
+    trace_AppendToList(Circle(InXY(dice.Point(0.45 * kSize)), kSize / state.range(1)), holes);
   for (auto _ : state) {
     const Owned<QuadCell> root = QTREE_CreateRoot({{-kSize / 2, -kSize / 2}, {kSize / 2, kSize / 2}});
     QuadCells leaves;
@@ -49,7 +50,10 @@ void SubdivideAroundHoles(benchmark::State &state) {
     state.counters["leaves"] = leaves.size();
   }
 }
-BENCHMARK(SubdivideAroundHoles)->ArgNames({"limit", "part"})->ArgsProduct({{1, 2}, {100, 1000}})->Unit(benchmark::kMillisecond);
+BENCHMARK(SubdivideAroundHoles)
+    ->ArgNames({"limit", "part"})
+    ->ArgsProduct({{1, 2}, {100, 1000}})
+    ->Unit(benchmark::kMillisecond);
 
 void TriangulateStar(benchmark::State &state) {
   Random dice(1);
@@ -59,7 +63,8 @@ void TriangulateStar(benchmark::State &state) {
   polygon.elements.resize(state.range(0));
   std::iota(polygon.begin(), polygon.end(), 0);
   Owned<TessWork> work;
-  for (auto _ : state) Require(tess_Triangulate(points, polygon, work) == Status::Ok && work->realCount == polygon.size() - 2);
+  for (auto _ : state)
+    Require(tess_Triangulate(points, polygon, work) == Status::Ok && work->realCount == polygon.size() - 2);
 }
 BENCHMARK(TriangulateStar)->Arg(200)->Arg(2000)->Unit(benchmark::kMillisecond);
 

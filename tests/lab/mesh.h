@@ -14,7 +14,7 @@
 
 struct MeshJob {
   Owned<Geom> geom;
-  bool ascii = false;  // --ascii was given
+  bool ascii = false;               // --ascii was given
   std::optional<TraceList> curves;  // once a verb has looked for some; they are the result then
 };
 

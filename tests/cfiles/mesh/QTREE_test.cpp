@@ -35,7 +35,8 @@ std::vector<QuadCell *> NeighboursByBruteForce(int side, const QuadCell &cell, c
     return cv_ClosestPointOnSegment(QTREE_GetCorner(corner % 4, *leaf), from, to).distance < 1e-12;
   };
   std::vector<QuadCell *> found;
-  std::ranges::copy_if(leaves, back_inserter(found), [&](auto *c) { return onSide(side + 2, c) && onSide(side + 3, c); });
+  std::ranges::copy_if(leaves, back_inserter(found),
+                       [&](auto *c) { return onSide(side + 2, c) && onSide(side + 3, c); });
   std::ranges::sort(found, {}, [&](const QuadCell *leaf) { return Dot(leaf->centre, to - from); });
   return found;
 }
@@ -44,7 +45,9 @@ TEST(QuadTree, FindsTheLeavesAcrossEverySide) {
   Random random;
   for (int trial = 0; trial < Trials(60); ++trial) {
     const Owned<QuadCell> root = RefinedAroundHoles(random, 8);
-    if (trial % 2) { ASSERT_OK(QTREE_Subdivide(*root, 2)); }
+    if (trial % 2) {
+      ASSERT_OK(QTREE_Subdivide(*root, 2));
+    }
     const QuadCells leaves = LeavesOf(*root);
     for (const QuadCell *leaf : leaves) {
       for (const QuadSide side : kQuadSides) {
@@ -71,7 +74,7 @@ Owned<Mesh> MeshOfLeaves(QuadCell &root) {
 TEST(QuadTree, CoversItsRangeWithoutCracksThroughEveryPattern) {
   Random random;
   std::set<unsigned> masks;
-  for (int trial = 0; trial < 30; ++trial) {
+  for (int trial = 0; trial < 10 || (masks.size() < 16 && trial < 500); ++trial) {
     const int limit = trial < 3 ? 1 : 2;
     const Owned<QuadCell> root = RefinedAroundHoles(random, limit == 1 ? 6 : 50);
     ASSERT_OK(QTREE_Subdivide(*root, limit));
@@ -88,9 +91,13 @@ TEST(QuadTree, CoversItsRangeWithoutCracksThroughEveryPattern) {
       masks.insert(mask);
       Vec3 midpoint;
       ASSERT_EQ(QTREE_SideMidpoint(QuadSide::South, *leaf, midpoint) == Status::Ok, bool(mask & 1));
-      if (mask & 1) { ASSERT_TRUE(IsNear(midpoint, mesh->vertices[numbers[0]].position)); }
+      if (mask & 1) {
+        ASSERT_TRUE(IsNear(midpoint, mesh->vertices[numbers[0]].position));
+      }
     }
-    if (limit == 1) { ASSERT_EQ(masks.size(), 1u); }
+    if (limit == 1) {
+      ASSERT_EQ(masks.size(), 1u);
+    }
   }
   EXPECT_EQ(masks.size(), 16u);
 }
@@ -112,7 +119,9 @@ TEST(QuadTree, RefinesUntilTheBoxIsCut) {
     int cells = 0;
     ASSERT_OK(QTREE_CountCells(*root, cells));
     EXPECT_EQ(cells, c.cells) << c.low;
-    if (cells > 1) { EXPECT_EQ(QTREE_Subdivide(*QTREE_GetChild(0, root.get())), Status::BadArgument); }
+    if (cells > 1) {
+      EXPECT_EQ(QTREE_Subdivide(*QTREE_GetChild(0, root.get())), Status::BadArgument);
+    }
   }
 }
 

@@ -49,7 +49,8 @@ Chains ChainedByBruteForce(const Mesh &mesh) {
     std::vector<Vec3> &chain = chains.emplace_back(1, left[0]->Start());
     do {
       const Vec3 at = chain.back();
-      const auto next = std::ranges::find_if(left, [&](const MeshEdge *e) { return e->Start() == at || e->End() == at; });
+      const auto next =
+          std::ranges::find_if(left, [&](const MeshEdge *e) { return e->Start() == at || e->End() == at; });
       if (next == left.end()) break;
       chain.push_back((*next)->Start() == at ? (*next)->End() : (*next)->Start());
       left.erase(next);

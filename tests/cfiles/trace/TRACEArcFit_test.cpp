@@ -54,8 +54,8 @@ TEST(ArcFit, ReplacesWhatFollowsACircleAndNothingElse) {
       {Fan(10, 10, 37), ""},
       {{{0, 0}, {1, 0}, {2, 0}, {3, 0}, {4, 0}}, ""},
       {Points{{30, 0}, {20, 0}} + quarter + Points{{0, 30}}, "0 1 2 (20) 38 39 "},
-      {Fan(10, 5, 37) + Points{{10, 0}}, "0 (18) 36 37 "},                  // a D
-      {{{0, 0}, {10, 0.001}, {20, 0.001, 5}, {30, 0}}, ""},                 // a peak beside a flat arc
+      {Fan(10, 5, 37) + Points{{10, 0}}, "0 (18) 36 37 "},                      // a D
+      {{{0, 0}, {10, 0.001}, {20, 0.001, 5}, {30, 0}}, ""},                     // a peak beside a flat arc
       {Fan(0.01, 10, 7), "0 (3) 6 ", {.tolerance = 0.001, .minArcLength = 0}},  // its ends are near, but it is open
   };
   for (const auto &c : cases) {
