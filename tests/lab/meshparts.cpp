@@ -45,6 +45,7 @@ void Stock(LabArguments &arguments, MeshJob &job) {
   Owned<Geom> stock;
   lab_Check(kind == "box" ? geom_CreateBoxStock(job.geom->box, {}, stock) : CylinderAround(*job.geom, stock), "stock");
   stock->metric = job.geom->metric;
+  stock->source = job.geom->source;  // which tells whether the unit is known
   job.geom = std::move(stock);
 }
 
