@@ -90,6 +90,16 @@ TEST(HeightMap, NodesOnTheSidesOfTrianglesGetTheirFullHeight) {
   });
 }
 
+TEST(HeightMap, ALoneTriangleCoversTheNodesOnItsRim) {
+  const Owned<Geom> geom = GeomOf({{{{0, 0, 1}, {4, 0, 5}, {0, 4, 1}}}});
+  HeightMap map;
+  ASSERT_OK(GBUFF_Build(kMapHeights, geom.get(), nullptr, {0, 4, 0, 4, 0, 5}, -1, 1, 0.01, map));
+  ForEachNode(map, [&](MapNode node) {
+    const auto [x, y, z] = map.Point(node);
+    EXPECT_EQ(z, x >= 0 && y >= 0 && x + y <= 4 ? 1 + x : -1) << x << ", " << y;
+  });
+}
+
 TEST(HeightMap, OfAToolAgreesWithBruteForce) {
   Random random;
   for (int trial = 0; trial < Trials(48); ++trial) {
