@@ -168,27 +168,28 @@ TEST(Contours, OfEquallyNearChainsTheShorterIsJoinedAndOnlyAGapBehindTheStartIsC
 
 TEST(LevelLines, PartWhereTheTipCanStandFromWhereItCannot) {
   Random random;
+  int chords = 0, astray = 0;
   for (int trial = 0; trial < Trials(40); ++trial) {
     const Soup soup = Placed(HardPart(trial, random), random.FrameXY(50));
     const Owned<MillToolRecord> tool = ParseTool(kToolsOfEveryShape[trial % 7], 20);
     DropRig rig(soup, *tool);
     const BruteForceDrop judge(*tool, soup);
     const double z = random.Real(rig.geom->box.min.z - 1, rig.geom->box.max.z);
-    const auto isBlocked = [&](const Vec3 &place) { return judge.TipAt(place).value_or(-DBL_MAX) > z + 1e-6; };
+    const auto isBlocked = [&](const Vec3 &place, double wider) {
+      return judge.TipAt(place, wider).value_or(-DBL_MAX) > z + 1e-6;
+    };
+    const auto isOnBorder = [&](const Vec3 &place) { return isBlocked(place, 0.01) && !isBlocked(place, -0.01); };
     TraceList contours;
     ASSERT_OK(TraceLevel(*rig.projection, z, 1, contours));
 
-    int chords = 0, astray = 0;
     for (const TraceListNode &node : contours) {
       ASSERT_TRUE(trace_IsClosed(*node.trace)) << trial;
       const std::vector<Vec3> points = Positions(*node.trace);
       for (std::size_t k = 1; k < points.size(); k += 5, ++chords) {
-        const Vec3 place = Lerp(points[k - 1], points[k], random.Real(0, 1));
-        const Vec3 aside = UnitOrZero(Cross(points[k] - points[k - 1], kAxisZ)) * 0.01;
-        const bool blocked = isBlocked(place);
-        astray += isBlocked(place + aside) == blocked && isBlocked(place - aside) == blocked;
+        ASSERT_TRUE(isOnBorder(points[k])) << trial << points[k];
+        astray += !isOnBorder(Lerp(points[k - 1], points[k], random.Real(0, 1)));
       }
     }
-    EXPECT_LE(astray, 1 + chords / 50) << trial << ": only the tips of slits narrower than the step are cut off";
   }
+  EXPECT_LE(astray, 10 + chords / 100) << "a chord strays only beside what is narrower than the step";
 }
