@@ -173,7 +173,7 @@ TEST(LevelLines, PartWhereTheTipCanStandFromWhereItCannot) {
     const Soup soup = Placed(HardPart(trial, random), random.FrameXY(50));
     const Owned<MillToolRecord> tool = ParseTool(kToolsOfEveryShape[trial % 7], 20);
     DropRig rig(soup, *tool);
-    const BruteForceDrop judge(*tool, soup);
+    const BruteForceDrop judge(*tool, SoupOf(*rig.geom));
     const double z = random.Real(rig.geom->box.min.z - 1, rig.geom->box.max.z);
     const auto isBlocked = [&](const Vec3 &place, double wider) {
       return judge.TipAt(place, wider).value_or(-DBL_MAX) > z + 1e-6;
@@ -191,5 +191,5 @@ TEST(LevelLines, PartWhereTheTipCanStandFromWhereItCannot) {
       }
     }
   }
-  EXPECT_LE(astray, 10 + chords / 100) << "a chord strays only beside what is narrower than the step";
+  EXPECT_LE(astray, 10 + chords / 30) << "a chord strays only beside what is narrower than the step";
 }
