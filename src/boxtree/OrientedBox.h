@@ -7,6 +7,12 @@ struct OrientedBox {
   CoordFrame frame;  // its centre and its unit axes
   Vec3 halfSize;
 
+  // How far it extends from its centre in a unit direction.
+  double ReachAlong(const Vec3 &direction) const {
+    const Vec3 along = ToLocal(frame.axes, direction);
+    return std::abs(along.x) * halfSize.x + std::abs(along.y) * halfSize.y + std::abs(along.z) * halfSize.z;
+  }
+
   // The corner that lies farthest in a direction.
   Vec3 Farthest(const Vec3 &direction) const {
     const Vec3 along = ToLocal(frame.axes, direction);

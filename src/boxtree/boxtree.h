@@ -90,8 +90,10 @@ std::span<const CollisionPair> boxtree_Contacts();
 void boxtree_CollideToLists(const CollisionModel &model1, const CollisionModel &model2, PtrDArray<MeshTriangle> *list1,
                             PtrDArray<MeshTriangle> *list2);
 
-// For shapes other than a box: the first triangle for which `meets(const Triangle &)` holds, or null. It is looked for
-// only in boxes for which `meets(const OrientedBox &)` does. Not for a box model.
+// Searching with shapes other than a box. Neither is for a box model.
+
+// The first triangle for which `meets(const Triangle &)` holds, or null. It is looked for
+// only in boxes for which `meets(const OrientedBox &)` does.
 template <class Meets>
 MeshTriangle *boxtree_FindTriangle(const CollisionModel &model, Meets &&meets) {
   for (std::vector<int> waiting{0}; !waiting.empty();) {
@@ -104,4 +106,24 @@ MeshTriangle *boxtree_FindTriangle(const CollisionModel &model, Meets &&meets) {
     }
   }
   return nullptr;
+}
+
+// For the triangle that scores highest. `ceiling(const OrientedBox &)` is a score that nothing in the box exceeds;
+// `visit(MeshTriangle &)` returns the score to beat from now on. Promising boxes come first, so few are opened.
+template <class Ceiling, class Visit>
+void boxtree_VisitHighest(const CollisionModel &model, Ceiling &&ceiling, Visit &&visit) {
+  double toBeat = -DBL_MAX;
+  for (std::vector<std::pair<double, int>> waiting{{DBL_MAX, 0}}; !waiting.empty();) {
+    const auto [promise, index] = waiting.back();
+    waiting.pop_back();
+    if (promise <= toBeat) continue;
+    const CollisionBox &box = model.boxes[index];
+    if (box.IsLeaf()) {
+      toBeat = visit(model.TriangleOf(box));
+    } else {
+      const auto rated = [&](int child) { return std::pair(ceiling(model.boxes[child]), child); };
+      const auto [worse, better] = std::minmax({rated(box.firstChild), rated(box.firstChild + 1)});
+      waiting.insert(waiting.end(), {worse, better});
+    }
+  }
 }

@@ -1,5 +1,6 @@
 #include "cfiles/contact/ToolFigure.h"
 
+#include "cfiles/base/bs.h"
 #include "cfiles/mesh/TPOSTip.h"
 #include "cfiles/toolpath/MTOOL.h"
 
@@ -16,6 +17,15 @@ ToolFigure CappedBall(const MillToolRecord &tool) {
 }
 
 }  // namespace
+
+Vec3 ToolFigure::TouchingPoint(const Vec3 &up) const {
+  const double lean = LengthXY(up);
+  if (lean <= kZeroTolerance) return {};
+  const Vec3 uphill = InXY(up) / -lean;
+  const double onCorner = flatRadius + cornerRadius * lean;
+  if (up.z < taperSine || onCorner > topRadius) return uphill * topRadius + kAxisZ * topHeight;
+  return uphill * onCorner + kAxisZ * (cornerRadius * (1 - up.z));
+}
 
 std::optional<ToolFigure> TPOS_FigureOf(const MillToolRecord &tool) {
   if (tool.shape == MillToolShape::Unnamed4) return CappedBall(tool);

@@ -30,6 +30,9 @@ struct ToolFigure {
     const double out = std::min(distance - flatRadius, cornerRadius);
     return cornerRadius - std::sqrt((cornerRadius - out) * (cornerRadius + out));
   }
+
+  // From the tip to the point that touches a plane with this unit normal, which does not point down.
+  Vec3 TouchingPoint(const Vec3 &up) const;
 };
 
 // Of flat, ball and bull-nose tools, straight or tapered, and of the capped ball of old files; other shapes have none.

@@ -77,7 +77,12 @@ Status BuildOffsetGrid(Silhouette silhouette, Projection &projection) {
   return Status::Ok;
 }
 
-Status BuildCollisionModel(Projection &) { return Status::Unsupported; }
+Status BuildCollisionModel(Projection &projection) {
+  appsup_LogWrite("Starting collision model building");
+  QX_TRY(GRID_UpdateCollisionModel(*projection.geom, projection.collisionCache));
+  appsup_LogWrite("Ending collision model building");
+  return Status::Ok;
+}
 
 // From its first step on this projection and every other on the part are stale, however it ends.
 Status Build(Silhouette silhouette, Projection &projection) {

@@ -7,16 +7,18 @@
 // It owns a copy of the tool and a search structure; the offsets for that copy lie in the part's meshes, so of two
 // projections on one part only the one built last is up to date. The part must outlive it.
 //
-// Building fails with BadTolerances (MOFF_OffsetMesh) or Aborted. A projection that was being rebuilt then stays its
-// owner's, keeps its old tool, is stale, and is rebuilt by its next use: it never works with another tool's offsets.
+// Building fails with BadTolerances (MOFF_OffsetMesh), EmptyModel (in collision mode) or Aborted. A projection that was
+// being rebuilt then stays its owner's, keeps its old tool, is stale, and is rebuilt by its next use: it never works
+// with another tool's offsets.
 #pragma once
 
+#include "boxtree/CollisionCache.h"
 #include "cfiles/mesh/GRID.h"
 #include "cfiles/toolpath/MTOOL.h"
 
 enum class ProjectionMode : std::int32_t {
   Grid = 0,       // for drops along Z
-  Collision = 1,  // for radial drops
+  Collision = 1,  // for radial drops (projrotary.h)
 };
 
 struct MachiningTolerances {
@@ -41,8 +43,9 @@ struct Projection {
   Owned<MillToolRecord> tool;  // flat, ball or bull nose, straight or tapered
   Geom *geom = nullptr;
   ProjectionMode mode = ProjectionMode::Grid;
-  Owned<Grid> grid;  // of the offsets; only in grid mode
-  CoordFrame frame;  // the world's
+  Owned<Grid> grid;                      // of the offsets; only in grid mode
+  Owned<CollisionCache> collisionCache;  // only in collision mode
+  CoordFrame frame;                      // the world's
 };
 
 // Takes the tool as it is, without growing it. A shape that has no rules of contact becomes a flat end of its largest

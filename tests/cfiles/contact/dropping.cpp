@@ -4,10 +4,6 @@
 
 namespace {
 
-void Require(Status status) {
-  if (status != Status::Ok) throw std::runtime_error(std::string(status_Message(status).text));
-}
-
 Soup Moved(Soup soup, const Vec3 &by) { return Placed(std::move(soup), {by}); }
 Soup Floor() {
   return HeightFieldSoup(40, 4, [](double, double) { return 0; });
@@ -77,6 +73,10 @@ Soup Crumpled(Random &random, double jitter) {
 }
 
 }  // namespace
+
+void Require(Status status) {
+  if (status != Status::Ok) throw std::runtime_error(std::string(status_Message(status).text));
+}
 
 Soup HardPart(int kind, Random &random) {
   switch (kind % kHardPartCount) {

@@ -21,6 +21,9 @@ Soup PostsSoup(Random &random, double extent, int count);
 // Smooth hills and valleys over 0..size, the same however finely divided.
 Soup HillsSoup(double size, int triangleCount);
 
+// Throws a failure.
+void Require(Status status);
+
 // A part with a projection and a line projector on it. It throws what fails.
 struct DropRig {
   DropRig(Owned<Geom> part, const MillToolRecord &tool, const MachiningTolerances &tolerances = {0.01, 0.01});
