@@ -11,6 +11,8 @@
 namespace {
 
 constexpr double kRoundingOfTurn = 1e-11;
+// A contact on the very border of a facet is left to the edge, which may lie a trifle beyond the tool's rim.
+constexpr double kRimSlack = 1e-8;
 constexpr double kSteepestTellingSide = 1e-3;  // the z of its normal
 
 // Turning tilts what is level by its rounding, and a flat end would touch that now at one rim, now at the other.
@@ -39,7 +41,9 @@ bool LiesOn(const Vec3 &point, const Triangle &corners) {
 class RadialDrop {
  public:
   RadialDrop(const ToolFigure &figure, const CoordFrame &local, MeshMark searchMark)
-      : tool(figure), frame(local), mark(searchMark) {}
+      : tool(figure), edgeTool(figure), frame(local), mark(searchMark) {
+    edgeTool.topRadius += kRimSlack;
+  }
 
   void Try(MeshTriangle &triangle) {
     if (!triangle.IsLive() || std::exchange(triangle.mark, mark) == mark) return;
@@ -77,7 +81,7 @@ class RadialDrop {
  private:
   double CeilingOf(const BoundingBox &box) const {
     const Vec3 nearest{std::clamp(0.0, box.min.x, box.max.x), std::clamp(0.0, box.min.y, box.max.y), 0};
-    const double aside = LengthXY(nearest) - kTouchTolerance;
+    const double aside = LengthXY(nearest) - kRimSlack;
     return box.max.z >= 0 && aside <= tool.topRadius ? box.max.z - tool.HeightAt(aside) : -DBL_MAX;
   }
 
@@ -97,7 +101,7 @@ class RadialDrop {
 
   void TryEdge(const Vec3 &a, const Vec3 &b, MeshEdge &edge) {
     if (std::exchange(edge.mark, mark) == mark || !MayHoldHigher(cv_BoxOfTwoPoints(a, b))) return;
-    if (const std::optional<EdgeContact> contact = TPOSLIN_EdgeContact({}, tool, a, b)) Keep(*contact, edge);
+    if (const std::optional<EdgeContact> contact = TPOSLIN_EdgeContact({}, edgeTool, a, b)) Keep(*contact, edge);
   }
 
   void Keep(const Contact &contact, const MeshElement &element) {
@@ -105,6 +109,7 @@ class RadialDrop {
   }
 
   const ToolFigure &tool;
+  ToolFigure edgeTool;
   const CoordFrame &frame;
   const MeshMark mark;
   Contact best{{}, {0, 0, -DBL_MAX}};

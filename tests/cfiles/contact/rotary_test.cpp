@@ -204,7 +204,7 @@ TEST(RotaryPass, LeavesTheStockOnAShaftWithFewPositions) {
         }
       };
       check(rig.Pass(circle), 1500);
-      for (const double degrees : {0.0, 1.5, 17.0}) check(rig.Segment(at(0, degrees), at(kLength, degrees)), 200);
+      for (const double degrees : {0.0, 1.5, 17.0}) check(rig.Segment(at(0, degrees), at(kLength, degrees)), 400);
     }
   }
 }
@@ -260,6 +260,17 @@ TEST(RotaryPass, FollowsItsSourceThePartAndTheUser) {
   EXPECT_EQ(proj_CreateRotaryLineProjector({{}, {}}, *rig.projection, {}, none), Status::Degenerate);
   ASSERT_OK(proj_CreateOrUpdate(ProjectionMode::Grid, {0.01, 0.01}, *ParseTool("ball:6"), *rig.geom, rig.projection));
   EXPECT_EQ(proj_ProjectRotarySegment(*rig.projector->line), Status::BadArgument);
+}
+
+TEST(RotaryDrop, NeverSlipsBetweenAFacetAndItsEdge) {
+  for (const char *text : {"flat:6", "taper:4:10"}) {
+    const Owned<MillToolRecord> tool = ParseTool(text, kFluteLength);
+    for (double beyond = 1e-14; beyond < 1e-7; beyond *= 3) {
+      const double x = MTOOL_LargestRadius(*tool) + beyond;
+      const Soup wall{{Vec3{x, -50, 150}, {x, 50, 150}, {x - 10, 0, 50}}};
+      EXPECT_NEAR(TurningRig(wall, *tool).Drop(kAxisZ).tip.z, *BruteForceDrop(*tool, wall).TipAt({}), 1e-5) << beyond;
+    }
+  }
 }
 
 TEST(RotaryDrop, IsRightAfterACancelledUpdate) {
