@@ -34,6 +34,7 @@ std::string Run(std::span<const std::string> arguments) {
     result = Translate(arguments);
     return Status::Ok;
   });
+  if (!result.reason.empty()) std::fprintf(stderr, "%s\n", std::string(result.reason).c_str());
   return status == Status::Ok ? Message(result, arguments) : "Memory allocation error.";
 }
 

@@ -1,5 +1,6 @@
 #include "ppg/post.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 
@@ -19,9 +20,21 @@ PostOptions OptionsFromEnvironment() {
           text_TakeDouble(tolerance)};
 }
 
-bool ReadDefinition(const std::string &path, PostDefinition &definition) {
+PostResult ReadDefinition(const std::string &path, PostDefinition &definition) {
   ppg_SetDefaults(definition);
-  return ppg_CheckFile(path).Passed() && ppg_ReadDefinition(path, true, definition) != PostReadResult::CannotRead;
+  const PostFileCheck check = ppg_CheckFile(path);
+  if (check.Passed() && ppg_ReadDefinition(path, true, definition) != PostReadResult::CannotRead) return {};
+  return {.failure = PostResult::CannotReadDefinition,
+          .reason = check.cutShort ? "The definition is cut short, or one of its macros has no end line." : ""};
+}
+
+bool IsInput(const PostRunContext &context, const std::string &path) {
+  const auto isIt = [&](const std::string &input) { return file_IsSame(input, path); };
+  return isIt(context.definitionPath) || std::ranges::any_of(context.inputPaths, isIt);
+}
+
+bool IsTaken(const PostRunContext &context, const std::string &path) {
+  return MStr_EqualNoCase(path, context.outputPath) || file_IsSame(path, context.outputPath) || IsInput(context, path);
 }
 
 void AddExtension(std::string &path, const PostDefinition &definition) {
@@ -31,7 +44,8 @@ void AddExtension(std::string &path, const PostDefinition &definition) {
 }
 
 bool OpenListing(PostRunContext &context, OutputFile &listing) {
-  if (MStr_EqualNoCase(context.listingPath, context.outputPath)) {
+  if (context.listingPath.empty()) return false;
+  while (IsTaken(context, context.listingPath)) {
     context.listingPath += ".lis";
     std::printf("Change the list file name into %s\n", context.listingPath.c_str());
   }
@@ -59,14 +73,16 @@ PostResult TranslateInputs(PostRun &run, const PostRunContext &context) {
 
 PostResult post_Translate(PostRunContext &context) {
   const Owned<PostDefinition> definition = ppg_CreateDefinition();
-  if (!ReadDefinition(context.definitionPath, *definition)) return {PostResult::CannotReadDefinition};
+  if (const PostResult read = ReadDefinition(context.definitionPath, *definition); read.failure) return read;
   AddExtension(context.outputPath, *definition);
+  if (IsInput(context, context.outputPath)) {
+    return {.failure = PostResult::CannotWriteNc, .reason = "The program would replace the CL file or the definition."};
+  }
   OutputFile nc, listing;
   if (nc.Open(context.outputPath) != Status::Ok) return {PostResult::CannotWriteNc};
   const bool listed = OpenListing(context, listing);
   PostRun run(*definition, nc, listed ? &listing : nullptr);
   const PostResult result = TranslateInputs(run, context);
-  // The listing first: where the two paths are one file after all, the program is what stays.
   if (listed) static_cast<void>(ErrorHook(listing.Commit()));
   return nc.Commit() == Status::Ok ? result : PostResult{PostResult::CannotWriteNc};
 }

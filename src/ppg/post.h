@@ -11,7 +11,7 @@
 
 struct PostRunContext {
   std::string outputPath;   // gets the definition's extension if it has none
-  std::string listingPath;  // empty for no listing; gets ".lis" if it is the output's
+  std::string listingPath;  // empty for no listing; gets ".lis" if it names another file of the run
   std::string definitionPath;
   ElemArray<std::string> inputPaths;
 };
@@ -19,10 +19,11 @@ struct PostRunContext {
 struct PostResult {
   enum Failure { None = 0, CannotWriteNc = -1, CannotReadDefinition = -2, CannotReadCl = -3 };
   Failure failure = None;
-  int errors = 0;  // see PostRun::CountError
+  int errors = 0;           // see PostRun::CountError
+  std::string_view reason;  // where the failure alone would puzzle: the file is there and can be opened
 };
 
-// The machine's program is written whole or not at all. A CL file that can't be read is left out of it; a listing that
+// The machine's program is written whole or not at all, and never over an input. A CL file that can't be read is left out of it; a listing that
 // can't be written is no failure.
 [[nodiscard]] PostResult post_Translate(PostRunContext &context);
 

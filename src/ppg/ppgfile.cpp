@@ -11,6 +11,7 @@
 namespace {
 
 constexpr std::string_view kHeader = "//This file is Quarrix Post-Processor Macro File";
+constexpr std::string_view kGeneratorNote = "Created by Post-Processor Generator";
 constexpr std::string_view kStart = "Start", kEnd = "End";
 constexpr std::int64_t kLargestFile = 16 << 20;
 constexpr int kBannerWidth = 254;
@@ -120,12 +121,17 @@ class Reader {
     std::string_view name, value;
     if (MStr_SplitAt(rest, '=', name, value) < 0 && !HasBlocks(section)) return Status::Ok;
     MStr_FirstWord(name);
+    met.key = true;
     if (name.ends_with(kStart)) return ReadNamedBlock(section, name.substr(0, name.size() - kStart.size()));
     if (const PostKey *key = ppg_FindKey(section, name)) {
       std::visit(ValueReader{WithoutNewline(value), definition}, key->kind);
     }
     return Status::Ok;
   }
+
+  struct {
+    bool key = false, endCode = false, openBlock = false;
+  } met;
 
  private:
   Status ReadNamedBlock(const PostSection &section, std::string_view name) {
@@ -147,6 +153,7 @@ class Reader {
 
   Status ReadBlock(const PostSection &section, std::string_view name, PostLines &lines) {
     const std::vector<std::string> markers = EndMarkers(section, name);
+    met.endCode |= &lines == &definition.END_ProgramCode;
     std::string line;
     const auto closes = [&](const std::string &marker) {
       return section.blockEnd == PostBlockEnd::IsMarker ? line == marker : line.starts_with(marker);
@@ -154,9 +161,10 @@ class Reader {
     while (!file.AtEnd()) {
       QX_TRY(ReadLine(file, stripComments, line));
       MStr_TrimNewline(line);
-      if (std::ranges::any_of(markers, closes)) break;
+      if (std::ranges::any_of(markers, closes)) return Status::Ok;
       array_Append(line, lines);
     }
+    met.openBlock = true;
     return Status::Ok;
   }
 
@@ -164,6 +172,20 @@ class Reader {
   bool stripComments;
   PostDefinition &definition;
 };
+
+// Reads the two lines after the header: a rule and the title of a banner.
+bool IsFromGenerator(InputFile &file) {
+  std::string_view line;
+  return file.ReadLine(line) == Status::Ok && file.ReadLine(line) == Status::Ok && MStr_Holds(line, kGeneratorNote);
+}
+
+bool IsCutShort(InputFile &file) {
+  const bool needsEndCode = IsFromGenerator(file);
+  PostDefinition unused;
+  Reader reader(file, true, unused);
+  if (file.Seek(0) != Status::Ok || reader.ReadAll() != Status::Ok) return true;
+  return reader.met.openBlock || !reader.met.key || (needsEndCode && !reader.met.endCode);
+}
 
 PostReadResult TestVersions(const PostDefinition &definition) {
   const bool oldMacros = definition.INFORMATION_MacroVersion < kPostMacroVersion;
@@ -197,7 +219,7 @@ PostFileCheck ppg_CheckFile(const std::string &path) {
   if (file.Open(path) != Status::Ok) return {};
   std::string_view first;
   const bool good = file.Size() <= kLargestFile && file.ReadLine(first) == Status::Ok && first.starts_with(kHeader);
-  return {.notFound = false, .notReadable = false, .badHeader = !good};
+  return {.notFound = false, .notReadable = false, .badHeader = !good, .cutShort = good && IsCutShort(file)};
 }
 
 PostReadResult ppg_ReadDefinition(const std::string &path, bool stripComments, PostDefinition &definition) {
@@ -243,7 +265,7 @@ Status ppg_WriteDefinition(const std::string &path, const PostDefinition &defini
 Status ppg_WriteDefinition(OutputFile &file, const PostDefinition &definition) {
   if (!HasVersion(definition)) return ErrorHook(Status::BadArgument);
   file.WriteLine(kHeader);
-  ppg_WriteBanner("Created by Post-Processor Generator", '*', file);
+  ppg_WriteBanner(kGeneratorNote, '*', file);
   WriteGap(file);
   for (const PostSection &section : ppg_Sections()) {
     WriteSection(section, definition, file);

@@ -9,6 +9,7 @@ void Spm(LabArguments &arguments) {
   const PostFileCheck check = ppg_CheckFile(in);
   if (check.notReadable) lab_Check(Status::CannotOpenFile, in);
   if (check.badHeader) lab_Fail(in + " is no post definition");
+  if (check.cutShort) lab_Fail(in + " is cut short");
   PostDefinition definition;
   ppg_SetDefaults(definition);
   if (ppg_ReadDefinition(in, false, definition) == PostReadResult::CannotRead) lab_Check(Status::ReadFailed, in);

@@ -37,7 +37,7 @@ TEST(QXPostC, WritesProgramAndListing) {
 
 TEST(QXPostC, NamesItsFiles) {
   std::filesystem::create_directory(TempPath("v1.0"));
-  const std::string post = MetricWith("END_ProgramCodeStart\n[POST_NAME] [INPUTFILE_NAME]");
+  const std::string post = MetricWith("END_ProgramCodeStart\n[POST_NAME] [INPUTFILE_NAME]\nEND_ProgramCodeEnd");
   Postc({post, WriteTempFile("Fräse [1].cls", ""), TempPath("v1.0/a"), "x", TempPath("none/a.lis")});
   EXPECT_TRUE(ReadFile(TempPath("v1.0/a.nc")).ends_with("post.spm Fr\xE4se [1].cls\r\n"));
   EXPECT_EQ(Postc({Metric(), Example(), TempPath("b."), "x", TempPath("B.NC")}),
@@ -53,6 +53,26 @@ TEST(QXPostC, SaysWhatItCannotRead) {
   EXPECT_FALSE(std::filesystem::exists(out));
   EXPECT_EQ(Postc({Metric(), missing, out, "x", TempPath("a.lis")}), "Cannot read CLS file : \n     " + missing + "\n");
   EXPECT_TRUE(MStr_Holds(ReadFile(TempPath("a.lis")), "!!!     " + missing + " cannot be read.    !!!"));
+}
+
+TEST(QXPostC, RefusesADefinitionThatIsCutShort) {
+  const std::string whole = ReadFile(Metric()), cut = WriteTempFile("cut.spm", whole.substr(0, whole.find("M30")));
+  EXPECT_EQ(Postc({cut, Example(), TempPath("a.nc"), "x"}), "Cannot read SPM file : \n     " + cut + "\n");
+  EXPECT_FALSE(std::filesystem::exists(TempPath("a.nc")));
+}
+
+TEST(QXPostC, NeverWritesOverItsOtherFiles) {
+  const std::string post = MetricWith(""), cl = WriteTempFile("in.nc", ReadFile(Example()));
+  std::filesystem::create_symlink(post, TempPath("link.nc"));
+  for (const std::string &out : {cl, TempPath("./in"), TempPath("link.nc")}) {
+    EXPECT_EQ(Postc({post, cl, out, "x"}), "Cannot wirte NC file : \n     " + out + "\n");
+  }
+  for (const std::string &listing : {TempPath("./a.nc"), cl, post}) {
+    EXPECT_EQ(Postc({post, cl, TempPath("a.nc"), "x", listing}),
+              "Change the list file name into " + listing + ".lis\n" + kNoErrors);
+  }
+  EXPECT_EQ(ReadFile(post), ReadFile(Metric()));
+  EXPECT_EQ(ReadFile(cl), ReadFile(Example()));
 }
 
 TEST(QXPostC, LeavesNoHalfWrittenProgram) {
@@ -86,13 +106,14 @@ std::string Times(const std::string &text, int count) {
 
 TEST(QXPostC, EndsWithACountOfErrorsOnWildDefinitions) {
   const std::string cl = WriteTempFile("in.cls", "FEDRAT/100\nGOTO/1,2,3\n"), start = "STARTUP_ProgramCodeStart\n";
+  const std::string end = "\nSTARTUP_ProgramCodeEnd";
   const std::pair<std::string, int> cases[] = {
       {"FEEDRATE_Block = [SPINDLE_BLK]\nSPINDLE_Block = [FEEDRATE_BLK][SPINDLE_BLK]", 2},
       {start + "[FEEDRATE_BLK]\nSTARTUP_ProgramCodeEnd\nFEEDRATE_Block = " + Times("[SPINDLE_BLK]", 70) +
            "\nSPINDLE_Block = " + Times("[FEEDRATE_CODE]", 60) + "\nFEEDRATE_Code = " + Times("[DATE]", 40),
        2},
-      {start + Times("[DATE]", 200'000), 1},
-      {start + Times("[", 1 << 20) + "]", 1}};
+      {start + Times("[DATE]", 200'000) + end, 1},
+      {start + Times("[", 1 << 20) + "]" + end, 1}};
   for (const auto &[lines, errors] : cases) {
     EXPECT_EQ(Postc({MetricWith(lines), cl, TempPath("a.nc"), "x"}), std::to_string(errors) + kNoErrors.substr(1));
   }

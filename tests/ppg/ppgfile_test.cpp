@@ -112,6 +112,19 @@ TEST(PostFile, ChecksAndRefusals) {
   EXPECT_EQ(ppg_WriteDefinition(TempPath("none/a.spm"), Read(good)), Status::CannotOpenFile);
 }
 
+TEST(PostFile, ACutIsNoticedWhereverItIs) {
+  const std::string good = ReadFile(ShippedPostPath("IsoMill-mm")), last = "END_ProgramCodeEnd";
+  const auto passes = [](const std::string &text) { return ppg_CheckFile(WriteTempFile("a.spm", text)).Passed(); };
+  const std::size_t whole = good.find(last) + last.size();
+  Random random;
+  for (std::size_t line = 0; line < whole; line = good.find('\n', line) + 1) {
+    const std::size_t within = std::min(line + random.Int(1, 40), whole - 1);
+    for (const std::size_t length : {line, within}) ASSERT_FALSE(passes(good.substr(0, length))) << length;
+  }
+  EXPECT_TRUE(passes(good.substr(0, whole)));
+  EXPECT_TRUE(passes(good.substr(0, good.find('\n')) + "\nMOTION_Order = 2")) << "written by hand, without an end code";
+}
+
 TEST(PostFile, DamagedDefinitionsStillPost) {
   std::string good;
   for (const std::string &line : Split(ReadFile(ShippedPostPath("IsoMillRotary-mm")), "\r\n")) {

@@ -115,6 +115,15 @@ Status OutputFile::Commit() {
   return status();
 }
 
+bool file_IsSame(const std::string &a, const std::string &b) {
+  std::error_code unknown;
+  if (std::filesystem::equivalent(a, b, unknown)) return true;
+  const auto place = [&](const std::string &path) {
+    return std::filesystem::weakly_canonical(std::filesystem::absolute(path, unknown), unknown);
+  };
+  return !place(a).empty() && place(a) == place(b);
+}
+
 Status file_Write(const std::string &path, std::string_view bytes) {
   OutputFile file;
   QX_TRY(file.Open(path));

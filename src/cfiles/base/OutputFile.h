@@ -58,5 +58,8 @@ class OutputFile {
   bool failed = false;
 };
 
+// Whether writing to one path would replace the file of the other, however they are spelled. Neither need exist.
+bool file_IsSame(const std::string &a, const std::string &b);
+
 // Makes `bytes` the whole of a file.
 Status file_Write(const std::string &path, std::string_view bytes);
