@@ -4,8 +4,7 @@
 // - as arcs where the definition limits their angle, where a radius word would leave the centre in doubt, and where a
 //   helix has more turns than one and its lines have no word for that;
 // - as straight moves, within the last digit, where it lies in no main plane, is too small for the digits, or is a
-// helix
-//   or spiral whose code is that of a line.
+//   helix or spiral whose code is that of a line.
 #pragma once
 
 #include "ppg/PostRun.h"

@@ -124,3 +124,7 @@ PostModeWord postcmd_ParseMode(std::string_view text) {
   }
   return mode;
 }
+
+void postcmd_ClearNames(PostNames &names) {
+  for (std::string *text : {&names.partNumber, &names.partName, &names.operationName}) postcmd_ClearText(*text);
+}

@@ -7,6 +7,8 @@
 #include <string>
 #include <string_view>
 
+#include "ppg/postcl.h"
+
 // LOADTL/3,LENGTH,5.5,ADJUST,13
 struct PostToolLoad {
   int toolNumber = 0;
@@ -57,3 +59,13 @@ struct PostModeWord {
 };
 constexpr PostModeWord postcmd_InitMode() { return {}; }
 PostModeWord postcmd_ParseMode(std::string_view text);
+
+// PARTNO, PARTNM and MOPNM: texts that are kept as they stand.
+struct PostNames {
+  std::string partNumber, partName, operationName;
+};
+inline void postcmd_ClearText(std::string &text) { text.clear(); }
+void postcmd_ClearNames(PostNames &names);
+inline void postcmd_CopyText(const PostClKeyword &word, std::string &text) { text = word.text; }
+inline void postcmd_SetPartNameText(std::string_view text, PostNames &names) { names.partName = text; }
+inline void postcmd_SetOperationNameText(std::string_view text, PostNames &names) { names.operationName = text; }

@@ -3,9 +3,11 @@
 #include <cmath>
 
 #include "cfiles/base/text.h"
+#include "ppg/PostAbsolute.h"
 #include "ppg/PostBlock.h"
 #include "ppg/PostFeed.h"
 #include "ppg/PostMotion.h"
+#include "ppg/PostWords.h"
 
 namespace {
 
@@ -114,23 +116,15 @@ void SetShape(PostRun &run, const PostClCycle &cycle) {
   SetValue(run, CyclOrient, run.UnitScale() * cycle.orient);
 }
 
-// A tap must advance one pitch in each turn.
-double TappingFeed(PostRun &run, double pitch) {
-  const PostDefinition &d = run.definition;
-  const double exact = run.Real(SpindleSpd) * AlongZ(run, pitch) * d.FEEDRATE_ScaleFactor;
-  const double wanted = postmath_RoundToDecimals(exact, d.FEEDRATE_NumOfDecimalPlaces),
-               feed = post_LimitedFeed(d, wanted);
-  if (feed != wanted) run.Remark(text_Format("Feed Rate %f -> %.0f", wanted, std::trunc(feed)));
-  return feed;
+void SetFeed(PostRun &run, PostSlot slot, double feed) {
+  run.SetNumber(slot, feed, CycleFormat(run, run.definition.FEEDRATE_NumOfDecimalPlaces));
 }
 
 void SetFeeds(PostRun &run, const PostClCycle &cycle) {
-  const PostNumberFormat format = CycleFormat(run, run.definition.FEEDRATE_NumOfDecimalPlaces);
-  const bool taps = cycle.pitch != 0;
   SetValue(run, CyclTpi, AlongZ(run, cycle.pitch));
-  SetValue(run, CyclInverseTpi, taps ? AlongZ(run, 1) / cycle.pitch : 0);
-  run.SetNumber(CyclIpr, taps ? TappingFeed(run, cycle.pitch) : 0, format);
-  run.SetNumber(CyclIpm, post_LimitedFeed(run.definition, post_ScaledFeed(run, cycle.feed)), format);
+  SetValue(run, CyclInverseTpi, cycle.pitch != 0 ? AlongZ(run, 1) / cycle.pitch : 0);
+  SetFeed(run, CyclIpm, post_LimitedFeed(run.definition, post_ScaledFeed(run, cycle.feed)));
+  post_SetTappingFeed(run);
 }
 
 void SetHeights(PostRun &run) {
@@ -150,7 +144,7 @@ void SwitchOff(PostRun &run) {
   SetType(run, Type::Off);
 }
 
-// The GOTO of the next hole, if only its own retract and an equal CYCLE record stand before it.
+// The GOTO of the next hole, if only moves and an equal CYCLE record stand before it.
 PostClRecord *NextEqualHole(const PostRun &run, List<PostClRecord> &records) {
   bool off = false;
   for (PostClRecord &record : records) {
@@ -163,6 +157,24 @@ PostClRecord *NextEqualHole(const PostRun &run, List<PostClRecord> &records) {
     }
   }
   return nullptr;
+}
+
+Vec3 TargetOf(const PostRun &run, const PostClRecord &move) {
+  return post_MachinePoint(run, move.As<PostClGoto>(), run.options.zScale);
+}
+
+// Between two holes a cycle rises to the height at which it began and crosses straight over. Any other move may be a
+// cut, or the way round a clamp.
+bool CycleMakesMovesUpTo(const PostRun &run, const List<PostClRecord> &records, const PostClRecord &hole) {
+  for (const PostClRecord &record : records) {
+    if (&record == &hole) break;
+    if (record.kind != PostClKind::Goto) continue;
+    const Vec3 point = TargetOf(run, record);
+    const auto isAbove = [&](const Vec3 &top) { return !run.Differ(DistanceXY(point, top), 0); };
+    if (!isAbove(run.to.absolute) && !isAbove(TargetOf(run, hole))) return false;
+    if (run.Differ(point.z, run.file.travelHeight.value_or(point.z))) return false;
+  }
+  return true;
 }
 
 }  // namespace
@@ -202,6 +214,7 @@ void post_EndCycle(PostRun &run) {
   if (ActiveType(run) != Type::Off) return;
   run.SetText(GCode, run.definition.CYCLES_CycleOff);
   post_WriteLines(run, post_CycleLines(run), PostWriteMode::Plain);
+  post_StayAbsoluteAfter(run, post_CycleLines(run));
   const double feedBefore = run.file.feed.value_or(run.definition.FEEDRATE_LowValue);
   run.SetNumber(Feedrate, feedBefore, PpgTabUtil_FeedFormat(run.definition));
   post_LeaveCycle(run);
@@ -214,6 +227,29 @@ void post_LeaveCycle(PostRun &run) {
   run.Forget(BefGcode);
   run.allAxesDue = !run.IsIncremental();
   PpgTabUtil_PrepareValues(run.definition, PostPhase::AfterCycle, run.table);
+}
+
+void post_SetTappingFeed(PostRun &run) {
+  const PostDefinition &d = run.definition;
+  const double pitch = AlongZ(run, run.file.cycle.pitch), exact = run.Real(SpindleSpd) * pitch * d.FEEDRATE_ScaleFactor;
+  const double wanted = postmath_RoundToDecimals(exact, d.FEEDRATE_NumOfDecimalPlaces);
+  const double feed = pitch != 0 ? post_LimitedFeed(d, wanted) : 0;
+  SetFeed(run, CyclIpr, feed);
+  if (feed != wanted) run.Remark(text_Format("Feed Rate %f -> %.0f", wanted, std::trunc(feed)));
+  const bool tapsByIt = run.file.cycle.type == PostClCycleType::Tap && ppg_Mentions(post_CycleLines(run), "[CYCL_IPR]");
+  if (tapsByIt && (feed != wanted || feed == 0)) run.CountError();
+}
+
+int post_WriteToolChangeAboveHole(PostRun &run) {
+  if (!post_IsToolChangeDue(run) || run.IsIncremental()) return post_WriteToolChange(run);
+  const double top = run.to.absolute.z;
+  run.file.travelHeight = std::max(top + run.Real(CyclClear), run.file.travelHeight.value_or(top));
+  run.SetMotion(Rapid);
+  post_SetAxisWords(run, 2, *run.file.travelHeight);
+  const int written = post_WriteToolChange(run);
+  post_SetAxisWords(run, 2, top);
+  run.MarkChanged(NextZ);
+  return written;
 }
 
 std::string post_KeepCyclePositionMacros(const PostMacroLine &line) {
@@ -236,8 +272,8 @@ void post_WriteCycleBlock(PostRun &run, bool repeat) {
 
 bool post_OptimizeCycleRepeat(const PostRun &run, List<PostClRecord> &records) {
   PostClRecord *hole = NextEqualHole(run, records);
-  if (!hole) return false;
-  if (run.Differ(post_MachinePoint(run, hole->As<PostClGoto>(), run.options.zScale).z, run.to.absolute.z)) return false;
+  if (!hole || run.Differ(TargetOf(run, *hole).z, run.to.absolute.z)) return false;
+  if (!CycleMakesMovesUpTo(run, records, *hole)) return false;
   records = bslist_SplitAt(hole, records);
   return true;
 }

@@ -28,12 +28,19 @@ void post_EndCycle(PostRun &run);
 
 inline bool post_IsCycleActive(const PostRun &run) { return run.Int(PostSlot::CyclType) != 0; }
 
+// [CYCL_IPR] of the active cycle, for the present speed. A tap breaks at any other feed than speed times pitch, so
+// where its macro would write another, that counts as an error.
+void post_SetTappingFeed(PostRun &run);
+
+// As post_WriteToolChange, for a macro that may go to the target: it is shown a rapid move to a safe height above it.
+int post_WriteToolChangeAboveHole(PostRun &run);
+
 // The hole at the last target; only its position when it repeats the one before.
 void post_WriteCycleBlock(PostRun &run, bool repeat);
 std::string post_KeepCyclePositionMacros(const PostMacroLine &line);
 
 // Where the next hole is the same at the same height, removes the records before it, so that the cycle stays on, and
-// gives true.
+// gives true. Moves among them must be those that the cycle makes by itself.
 bool post_OptimizeCycleRepeat(const PostRun &run, List<PostClRecord> &records);
 
 // Shared with the thread cycles

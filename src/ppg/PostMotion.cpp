@@ -10,20 +10,15 @@ namespace {
 
 using enum PostSlot;
 
-void SetWords(PostRun &run, int axis, double value) {
-  run.SetLength(ppg_AxisSlot(NextX, axis), value);
-  run.SetLength(ppg_AxisSlot(NextNonmdlX, axis), value);
-}
-
 // An axis that stands still keeps its mark: its last change may not have been written yet.
 void HoldAxis(PostRun &run, int axis) {
   if (!run.IsIncremental()) return;
-  SetWords(run, axis, 0);
+  post_SetAxisWords(run, axis, 0);
   run.MarkWritten(ppg_AxisSlot(NextX, axis));
 }
 
 void MoveAxis(PostRun &run, int axis, double target) {
-  SetWords(run, axis, run.IsIncremental() ? target - run.from.absolute[axis] : target);
+  post_SetAxisWords(run, axis, run.IsIncremental() ? target - run.from.absolute[axis] : target);
   run.MarkChanged(ppg_AxisSlot(NextX, axis));
   run.SetLength(kNextAbsSlots[axis], target);
   run.to.absolute[axis] = target;
@@ -45,8 +40,15 @@ void WriteLinearBlock(PostRun &run) {
   post_WriteBlock(run, run.definition.MOTION_LinearBlock, PostWriteMode::NumberedWhole, PostRepeat::Drop);
 }
 
+// As when the tool-change macro has made the move: the motion code would stand alone.
+bool RapidHasNoWordLeft(const PostRun &run) {
+  if (run.IsChanged(NextX) || run.IsChanged(NextY) || run.IsChanged(NextZ)) return false;
+  return !ppg_Mentions(run.definition.MOTION_RapidBlock, "[NEXT_NONMDL_");
+}
+
 void WriteRapidBlock(PostRun &run) {
   if (!ppg_HasText(run.definition.MOTION_RapidBlock)) run.CountError();
+  if (RapidHasNoWordLeft(run)) return;
   post_WriteLines(run, run.definition.MOTION_RapidBlock, PostWriteMode::Numbered, PostRepeat::Drop);
 }
 
@@ -78,10 +80,15 @@ int post_SetLinearTarget(PostRun &run, const Vec3 &point, double zScale, PostAxe
   return changed;
 }
 
+void post_SetAxisWords(PostRun &run, int axis, double value) {
+  run.SetLength(ppg_AxisSlot(NextX, axis), value);
+  run.SetLength(ppg_AxisSlot(NextNonmdlX, axis), value);
+}
+
 void post_RewindTarget(PostRun &run) {
   run.to = run.from;
   for (int axis = 0; axis < 3; ++axis) {
-    SetWords(run, axis, run.Real(ppg_AxisSlot(CurrX, axis)));
+    post_SetAxisWords(run, axis, run.Real(ppg_AxisSlot(CurrX, axis)));
     run.SetLength(kNextAbsSlots[axis], run.to.absolute[axis]);
   }
 }

@@ -15,6 +15,9 @@ Vec3 post_MachinePoint(const PostRun &run, const Vec3 &point, double zScale);
 // Makes a point of the CL program the end of the next move and gives the number of changed axes.
 int post_SetLinearTarget(PostRun &run, const Vec3 &point, double zScale, PostAxes axes);
 
+// What the words of axis 0, 1 or 2 show; the target stays.
+void post_SetAxisWords(PostRun &run, int axis, double value);
+
 // Takes the last target back, so that its move can be made in pieces.
 void post_RewindTarget(PostRun &run);
 

@@ -1,6 +1,7 @@
 #include "ppg/PostRecords.h"
 
 #include "ppg/MStr.h"
+#include "ppg/PostAbsolute.h"
 #include "ppg/PostArc.h"
 #include "ppg/PostBlock.h"
 #include "ppg/PostClListing.h"
@@ -19,12 +20,22 @@ using Kind = PostClKind;
 
 constexpr std::string_view kPolarWords[] = {"[NEXT_NONMDL_L]", "[NEXT_NONMDL_E]"};
 
+void ScanPartNumber(PostRun &run, const PostClKeyword &word) {
+  postcmd_CopyText(word, run.file.names.partNumber);
+  PpgTab_SetPartNumber(run, run.file.names.partNumber);
+}
+
+void ScanPartName(PostRun &run, std::string_view text) {
+  postcmd_SetPartNameText(text, run.file.names);
+  PpgTab_SetPartName(run, run.file.names.partName);
+  PpgTab_SetPartFileName(run, run.file.names.partName);
+}
+
 void ScanWord(PostRun &run, const PostClKeyword &word) {
   const auto &[keyword, text] = word;
   for (const std::string_view name : kPolarWords) run.tracksPolar |= MStr_Holds(text, name);
-  if (keyword == "PARTNO") PpgTab_SetPartNumber(run, text);
-  if (keyword == "PARTNM") PpgTab_SetPartName(run, text);
-  if (keyword == "PARTNM") PpgTab_SetPartFileName(run, text);
+  if (keyword == "PARTNO") ScanPartNumber(run, word);
+  if (keyword == "PARTNM") ScanPartName(run, text);
   if (keyword == "MODE") PpgTab_SetUnitScale(run, postcmd_ParseMode(text));
   if (keyword != "LOADTL") return;
   const PostToolLoad load = postcmd_ParseToolLoad(text);
@@ -45,6 +56,7 @@ void AssumeFirstUnit(PostRun &run, const PostClProgram &program) {
 void Prescan(PostRun &run, const PostClProgram &program) {
   const double unitScale = run.UnitScale();
   for (const std::string_view name : kPolarWords) run.tracksPolar |= ppg_Mentions(run.definition, name);
+  postcmd_ClearNames(run.file.names);
   AssumeFirstUnit(run, program);
   for (const PostClRecord &record : program.records) {
     if (IsPrescanned(record)) postcl_ListRecord(record, run.listing);
@@ -104,6 +116,7 @@ class RecordLoop {
   void Keyword(const PostClKeyword &word) {
     if (word.keyword == "CUTCOM") return post_WriteCutcom(run, word.text);
     post_PostWord(run, word);
+    if (word.keyword == "SPINDL" && post_IsCycleActive(run)) post_SetTappingFeed(run);
     post_WriteComment(run);
   }
 
@@ -111,6 +124,7 @@ class RecordLoop {
     if (file.curve.circle && (file.curve.helix || file.curve.spiral)) return;  // arcs that were fitted to it
     const PostFileState::Curve curve{file.curve.helix, file.curve.spiral};
     if (MayStandElsewhere()) GoToStartOfArc();
+    if (!file.firstMotionDone && post_IsToolChangeDue(run)) run.CountError();  // nobody knows where it starts
     file.curve = curve;
     if (curve.helix) post_SetHelixAngle(run, *curve.helix, circle.radius);
     if (curve.spiral) post_SetSpiralStartRadius(run, *curve.spiral, circle.radius);
@@ -118,7 +132,7 @@ class RecordLoop {
   }
 
   bool MayStandElsewhere() const {
-    return file.firstMotionDone && !post_IsCycleActive(run) && (run.allAxesDue || run.IsChanged(PostSlot::ToolNum));
+    return file.firstMotionDone && !post_IsCycleActive(run) && (run.allAxesDue || post_IsToolChangeDue(run));
   }
 
   void GoToStartOfArc() {
@@ -126,11 +140,16 @@ class RecordLoop {
     Goto(Vec3(run.to.cl));
   }
 
-  PostAxes Axes() const { return file.firstMotionDone ? PostAxes::Moving : PostAxes::All; }
+  // Before a target is set; gives the axes that count as changed.
+  PostAxes BeginMove() {
+    if (post_IsToolChangeDue(run)) post_BeginAbsoluteFor(run, post_ToolChangeMacro(run));
+    if (post_IsCycleActive(run)) post_BeginAbsoluteFor(run, post_CycleLines(run));
+    return file.firstMotionDone ? PostAxes::Moving : PostAxes::All;
+  }
 
   void Goto(const Vec3 &point) {
     if (file.curve.circle) run.SetMotion(post_CurveCode(run));  // a FEDRAT may stand between the two
-    const int changed = post_SetLinearTarget(run, point, run.options.zScale, Axes());
+    const int changed = post_SetLinearTarget(run, point, run.options.zScale, BeginMove());
     Move(changed, [&] { post_WriteMotion(run); });
   }
 
@@ -140,13 +159,13 @@ class RecordLoop {
       return Goto(target.point);
     }
     RefuseCurve();
-    const PostToolAxisMove move = post_SetToolAxisTarget(run, target, program, Axes());
+    const PostToolAxisMove move = post_SetToolAxisTarget(run, target, program, BeginMove());
     Move(move.changedAxes, [&] { post_WriteToolAxisBlock(run, move, program.rotaryAxis); });
   }
 
   void Goto5Ax(const PostClGoto5Ax &target) {
     RefuseCurve();
-    Move(post_SetRotaryTarget(run, target, Axes()), [&] { post_WriteGeneralMotionBlock(run); });
+    Move(post_SetRotaryTarget(run, target, BeginMove()), [&] { post_WriteGeneralMotionBlock(run); });
   }
 
   // The rotary lines would write an arc's code without its centre.
@@ -159,13 +178,17 @@ class RecordLoop {
   template <class WriteMove>
   void Move(int changedAxes, WriteMove &&writeMove) {
     file.firstMotionDone = true;
-    const bool toolChanged = post_WriteToolChange(run) > 0;
+    const bool drills = post_IsCycleActive(run);
+    const bool toolChanged = (drills ? post_WriteToolChangeAboveHole(run) : post_WriteToolChange(run)) > 0;
     if (toolChanged || changedAxes > 0 || file.curve.circle || file.holeDue) {
       post_WritePendingBlocks(run);
-      post_IsCycleActive(run) ? Hole() : writeMove();
+      drills ? Hole() : writeMove();
     }
     if (file.curve.circle) run.ResumeMotion();
     file.curve = {};
+    if (drills) return;
+    file.travelHeight = run.to.absolute.z;
+    post_EndAbsolute(run);
   }
 
   void Hole() {

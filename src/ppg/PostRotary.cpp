@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "ppg/PostBlock.h"
+#include "ppg/PostCycle.h"
 
 namespace {
 
@@ -44,10 +45,13 @@ void SetDirection(PostRun &run, const AxisSlots &axis, std::string_view word) {
   if (word == "CCLW") run.SetText(axis.direction, run.definition.GENERALMOTION_CClockwiseRotation);
 }
 
+PostNumberFormat AngleFormat(const PostDefinition &d, int keepZeros) {
+  return PpgTabUtil_Format(d, d.GENERALMOTION_NumOfDecimalPlaces, keepZeros);
+}
+
 // `angle` is in output units.
 void SetAngle(PostRun &run, const AxisSlots &axis, double angle, int keepZeros) {
-  const PostNumberFormat format =
-      PpgTabUtil_Format(run.definition, run.definition.GENERALMOTION_NumOfDecimalPlaces, keepZeros);
+  const PostNumberFormat format = AngleFormat(run.definition, keepZeros);
   const double rounded = RoundAngle(run.definition, angle);
   Tab_FormatSpindle(run[axis.angle], run.IsIncremental() ? rounded - Standing(run, axis) : rounded, format);
   Tab_FormatSpindle(run[axis.absoluteAngle], angle, format);
@@ -72,6 +76,14 @@ bool Arrive(PostRun &run, const AxisSlots &axis) {
   const double angle = RoundAngle(run.definition, run.Real(axis.absoluteAngle));
   const double before = std::exchange(Standing(run, axis), angle);
   return postmath_Differ(before, angle, run.definition.GENERALMOTION_NumOfDecimalPlaces);
+}
+
+// The same for a GOTO. At a hole only the cycle's macro is written, which then has to name the angle.
+bool ArriveWithMove(PostRun &run, const AxisSlots &axis) {
+  const bool turns = Arrive(run, axis);
+  const auto cycleNames = [&](PostSlot slot) { return ppg_Mentions(post_CycleLines(run), run[slot].name); };
+  if (turns && post_IsCycleActive(run) && !cycleNames(axis.angle) && !cycleNames(axis.absoluteAngle)) run.CountError();
+  return turns;
 }
 
 // Within one turn; negative when the table is to go there backwards.
@@ -128,6 +140,11 @@ void post_ResetToolAxis(PostRun &run) {
   for (int axis = 0; axis < 3; ++axis) reset(kPrevAxisSlots[axis], kAxisZ[axis]);
 }
 
+void post_ShowStandingAngles(PostRun &run) {
+  const PostNumberFormat format = AngleFormat(run.definition, run.definition.GENERALMOTION_ShowTrailingZeros);
+  for (const AxisSlots &axis : {kPrimary, kSecondary}) Tab_FormatSpindle(run[axis.angle], Standing(run, axis), format);
+}
+
 void post_SetRotaryTable(PostRun &run, const PostClRotary &rotary) {
   SetLetter(run, kPrimary, rotary.axis);
   const bool relative = rotary.mode == "INC";
@@ -167,8 +184,8 @@ int post_SetRotaryTarget(PostRun &run, const PostClGoto5Ax &move, PostAxes axes)
   const int linear = post_SetLinearTarget(run, move.point, 1, axes);
   SetSignedTurn(run, kPrimary, move.primary.angle, move.primary.clockwise ? "CLW" : "CCLW");
   SetSignedTurn(run, kSecondary, move.secondary.angle, move.secondary.clockwise ? "CLW" : "CCLW");
-  const bool primary = Arrive(run, kPrimary);
-  const bool secondary = run.Text(kSecondary.letter) != run.Text(kPrimary.letter) && Arrive(run, kSecondary);
+  const bool primary = ArriveWithMove(run, kPrimary);
+  const bool secondary = run.Text(kSecondary.letter) != run.Text(kPrimary.letter) && ArriveWithMove(run, kSecondary);
   if (secondary && !LinesName(run, AngleSecondary) && !LinesName(run, AbsAngleSecondary)) run.CountError();
   return linear + primary + secondary;
 }
@@ -191,7 +208,7 @@ PostToolAxisMove post_SetToolAxisTarget(PostRun &run, const PostClGotoAxis &move
   const double angle = TableAngle(run, move.axis, program.rotaryAxis) * d.GENERALMOTION_ScaleFactor;
   SetAngle(run, kPrimary, angle, d.GENERALMOTION_ShowTrailingZeros);
   for (int i = 0; i < 3; ++i) Tab_FormatSpindle(run[kPrevAxisSlots[i]], move.axis[i], PpgTabUtil_MotionFormat(d));
-  const bool turns = Arrive(run, kPrimary);
+  const bool turns = ArriveWithMove(run, kPrimary);
   const bool wasElsewhere = run.Differ(run.from.absolute[across], run.to.absolute[across]);
   return {linear + turns, !turns, wasElsewhere || run.IsChanged(ToolNum)};
 }

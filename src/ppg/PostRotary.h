@@ -17,6 +17,9 @@ void post_SetRotaryAxisName(PostRun &run, const Vec3 &axis);
 // An operation's tool axes are reckoned from Z.
 void post_ResetToolAxis(PostRun &run);
 
+// [ANGLE] and [ANGLE_SECONDARY] show where their axes stand, in place of the last increments.
+void post_ShowStandingAngles(PostRun &run);
+
 void post_SetRotaryTable(PostRun &run, const PostClRotary &rotary);
 void post_SetRotaryHead(PostRun &run, const PostClRotary &rotary);
 void post_WriteRotaryBlock(PostRun &run);

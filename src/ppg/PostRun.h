@@ -10,6 +10,7 @@
 #include <string>
 
 #include "cfiles/base/OutputFile.h"
+#include "ppg/PostCommand.h"
 #include "ppg/PostMacro.h"
 #include "ppg/PpgTabUtil.h"
 #include "ppg/postcl.h"
@@ -35,7 +36,8 @@ enum PostCoolantMode { kCoolantIdle = 0, kCoolantWritten = 1, kCoolantWithMove =
 // What starts afresh with each CL file.
 struct PostFileState {
   ElemArray<int> toolNumbers;  // of all LOADTL records
-  int recordNumber = 0;        // in the listing
+  PostNames names;
+  int recordNumber = 0;  // in the listing
   bool firstMotionDone = false;
   std::optional<double> feed;  // of the last FEDRAT or RAPID; a cycle has its own
   bool spindleOn = false, coolantOn = false;
@@ -47,8 +49,9 @@ struct PostFileState {
   } curve;
 
   PostClCycle cycle;
-  bool holeDue = false;      // the next GOTO drills even where the tool already stands
-  bool cycleRepeat = false;  // and needs only its position
+  std::optional<double> travelHeight;  // of the last move that was no hole: where the tool goes from hole to hole
+  bool holeDue = false;                // the next GOTO drills even where the tool already stands
+  bool cycleRepeat = false;            // and needs only its position
 };
 
 struct PostRun {
@@ -66,9 +69,10 @@ struct PostRun {
   PostOptions options;
   PostFileState file;
 
-  PostPlace from, to;        // of the last move
-  bool allAxesDue = false;   // a cycle has left the tool somewhere else
-  bool tracksPolar = false;  // only where a macro asks for it: it costs as much as the rest of a move
+  PostPlace from, to;            // of the last move
+  bool allAxesDue = false;       // a cycle has left the tool somewhere else
+  bool absoluteStretch = false;  // see PostAbsolute.h
+  bool tracksPolar = false;      // only where a macro asks for it: it costs as much as the rest of a move
   bool commentIsMacro = false;
   std::map<std::string, double> rotaryAngles;  // where each rotary axis stands, by its letter
 
@@ -97,7 +101,7 @@ struct PostRun {
   // For BEF_GCODE and BEF_PMODE, when the machine may have been told something else.
   void Forget(PostSlot memory) { SetText(memory, slots[memory]->name); }
 
-  bool IsIncremental() const { return definition.GENERAL_Mode == kIncrementalMode; }
+  bool IsIncremental() const { return definition.GENERAL_Mode == kIncrementalMode && !absoluteStretch; }
   // Output units in one unit of the CL program
   double UnitScale() const { return Real(PostSlot::ScaleForUnits); }
   // A length along axis 0, 1 or 2, not yet rounded

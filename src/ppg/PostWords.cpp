@@ -5,6 +5,7 @@
 #include "cfiles/base/text.h"
 #include "cfiles/base/util.h"
 #include "ppg/MStr.h"
+#include "ppg/PostAbsolute.h"
 #include "ppg/PostBlock.h"
 #include "ppg/PostRotary.h"
 
@@ -77,13 +78,25 @@ const std::string &CoolantCode(const PostDefinition &d, PostCoolantWord::Kind ki
 void BeforeToolChangeMacro(PostRun &run) {
   for (int axis = 0; axis < 3 && !run.IsIncremental(); ++axis) run.MarkChanged(ppg_AxisSlot(NextX, axis));
   if (run.file.spindleOn) run.MarkChanged(SpindleBlk);
+  if (run.file.feed) run.MarkChanged(FeedrateBlk);
+  run.Forget(BefGcode);
 }
 
-void AfterToolChangeMacro(PostRun &run) {
+// Any later line might switch the coolant off again.
+bool EndsWithCoolant(const PostLines &macro) {
+  bool ends = false;
+  for (const std::string &line : macro) ends = MStr_IsBlank(line) ? ends : MStr_Holds(line, "[CLNT_CODE]");
+  return ends;
+}
+
+void AfterToolChangeMacro(PostRun &run, const PostLines &macro) {
+  post_StayAbsoluteAfter(run, macro);
   run.Forget(BefGcode);
   run.Forget(BefPmode);
   for (const PostSlot slot : {FeedrateBlk, RotationFeedvalue, NextI, NextJ, NextK}) run.MarkChanged(slot);
-  if (run.Int(CoolantMode) == kCoolantWithMove) {
+  if (EndsWithCoolant(macro)) {
+    run.SetInt(CoolantMode, kCoolantWritten);
+  } else if (run.Int(CoolantMode) == kCoolantWithMove) {
     run.SetInt(CoolantMode, kCoolantWritten);
     post_WriteBlock(run, "[CLNT_CODE]", PostWriteMode::NumberedWhole);
   } else if (run.file.coolantOn) {
@@ -111,19 +124,26 @@ void SetFileName(PostRun &run, PostSlot shortName, PostSlot longName, std::strin
   run.SetText(shortName, path.substr(bs_DirPartLength(path)));
 }
 
+void StartOperation(PostRun &run, std::string_view name) {
+  post_ResetToolAxis(run);
+  postcmd_SetOperationNameText(name, run.file.names);
+  PpgTab_SetOperationName(run, run.file.names.operationName);
+  PpgTab_SetComment(run, run.file.names.operationName);
+}
+
 }  // namespace
 
 void post_PostWord(PostRun &run, const PostClKeyword &word) {
   const auto &[keyword, text] = word;
-  if (keyword == "TLDATA" || keyword == "MOPNM") post_ResetToolAxis(run);
+  if (keyword == "TLDATA") post_ResetToolAxis(run);
   if (keyword == "LOADTL") PpgTab_SetToolChange(run, postcmd_ParseToolLoad(text));
   if (keyword == "TLDATA") PpgTab_SetToolData(run, postcmd_ParseToolData(text));
   if (keyword == "SPINDL") PpgTab_SetSpindle(run, postcmd_ParseSpindle(text));
   if (keyword == "COOLNT") PpgTab_SetCoolant(run, postcmd_ParseCoolant(text));
   if (keyword == "CUTTER") PpgTab_SetCutter(run, postcmd_ParseCutter(text));
   if (keyword == "MODE") PpgTab_SetUnitScale(run, postcmd_ParseMode(text));
-  if (keyword == "MOPNM") PpgTab_SetOperationName(run, text);
-  if (keyword == "MOPNM" || keyword == "PPRINT") PpgTab_SetComment(run, text);
+  if (keyword == "MOPNM") StartOperation(run, text);
+  if (keyword == "PPRINT") PpgTab_SetComment(run, text);
   if (keyword == "DWELL") run.CountWarning();  // a definition has no words for it
 }
 
@@ -134,15 +154,18 @@ void post_WriteCutcom(PostRun &run, std::string_view side) {
   post_WriteLines(run, side == "LEFT" ? d.TOOLCHANGE_CutComLeft : notLeft, PostWriteMode::Whole);
 }
 
+const PostLines &post_ToolChangeMacro(const PostRun &run) {
+  return run.Int(FlgTlchangetimes) == 1 ? run.definition.TOOLCHANGE_FirstMacro : run.definition.TOOLCHANGE_Macro;
+}
+
 int post_WriteToolChange(PostRun &run) {
-  if (!run.IsChanged(ToolNum)) return 0;
+  if (!post_IsToolChangeDue(run)) return 0;
   run.MarkWritten(ToolNum);
-  const PostDefinition &d = run.definition;
-  const PostLines &macro = run.Int(FlgTlchangetimes) == 1 ? d.TOOLCHANGE_FirstMacro : d.TOOLCHANGE_Macro;
+  const PostLines &macro = post_ToolChangeMacro(run);
   if (!ppg_HasText(macro)) return 0;
   BeforeToolChangeMacro(run);
   const int written = post_WriteLines(run, macro, PostWriteMode::Plain);
-  AfterToolChangeMacro(run);
+  AfterToolChangeMacro(run, macro);
   return written;
 }
 

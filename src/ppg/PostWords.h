@@ -14,8 +14,12 @@ void post_PostWord(PostRun &run, const PostClKeyword &word);
 // The macro for "LEFT", for "RIGHT" or, for any other side, for off; at once.
 void post_WriteCutcom(PostRun &run, std::string_view side);
 
+inline bool post_IsToolChangeDue(const PostRun &run) { return run.IsChanged(PostSlot::ToolNum); }
+// That of the first tool, or that of the later ones.
+const PostLines &post_ToolChangeMacro(const PostRun &run);
+
 // The macro of a pending tool change; gives the number of its blocks. The macro may have moved the machine and switched
-// it off, so axes, codes, feed, spindle and coolant are then due again.
+// it off, so axes, codes, feed, spindle and coolant are then due again, unless the macro itself has written them.
 int post_WriteToolChange(PostRun &run);
 
 // Spindle and coolant, which follow a tool change and go before a move.

@@ -3,6 +3,7 @@
 //   post.h         files and the result of a run      PostRecords.h  the way through a CL program
 //   PostRun.h      what a run knows                   PostBlock.h    from a macro line to a block
 //   PostMotion.h, PostArc.h, PostRotary.h, PostCycle.h, PostThread.h, PostFeed.h, PostWords.h: the kinds of record
+//   PostAbsolute.h  tool changes and holes of an incremental program
 #pragma once
 
 #include <string>
@@ -23,8 +24,8 @@ struct PostResult {
   std::string_view reason;  // where the failure alone would puzzle: the file is there and can be opened
 };
 
-// The machine's program is written whole or not at all, and never over an input. A CL file that can't be read is left out of it; a listing that
-// can't be written is no failure.
+// The machine's program is written whole or not at all, and never over an input. A CL file that can't be read is left
+// out of it; a listing that can't be written is no failure.
 [[nodiscard]] PostResult post_Translate(PostRunContext &context);
 
 // One input of a run, with the options that the environment gives.

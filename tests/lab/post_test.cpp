@@ -27,6 +27,9 @@ TEST(LabDrill, ItsClTextPostsToTheSameHoles) {
       RunProgram({ProgramPath("lab"), "drill", SourcePath("examples/holes.mrg"), "7", TempPath("a.cls")}).exitCode, 0);
   const std::string cl = ReadFile(TempPath("a.cls"));
   std::vector<Motion> made = RunNc(Post(*ShippedPost("IsoMill-mm"), cl).nc, {}), wanted = RunCl(cl, true);
+  for (auto *motions : {&made, &wanted})
+    std::erase_if(*motions, [](const Motion &m) { return m.kind != Motion::Hole; });
+  ASSERT_GT(made.size(), 1u);
   ASSERT_EQ(made.size(), wanted.size());
   for (std::size_t i = 0; i < made.size(); ++i) {
     EXPECT_EQ(made[i].cycle, wanted[i].cycle);

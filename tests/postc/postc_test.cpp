@@ -32,7 +32,7 @@ TEST(QXPostC, WritesProgramAndListing) {
   EXPECT_EQ(Postc({Metric(), Example(), TempPath("a.nc"), "x", TempPath("a.lis"), "more"}), kNoErrors);
   const Posted expected = Post(*ShippedPost("IsoMill-mm"), ReadFile(Example()));
   EXPECT_EQ(ReadFile(TempPath("a.nc")), expected.nc);
-  EXPECT_TRUE(MStr_Holds(ReadFile(TempPath("a.lis")), "\r\n13\tGOTO/-15.000000,10.000000,2.000000\r\n\t\tZ2.\r\n"));
+  EXPECT_TRUE(MStr_Holds(ReadFile(TempPath("a.lis")), "\r\n13\tGOTO/-15.000000,10.000000,2.000000\r\n\t\tG00 Z2.\r\n"));
 }
 
 TEST(QXPostC, NamesItsFiles) {

@@ -55,6 +55,7 @@ class Machine {
       place = end;
     }
     if (special) return Reference();
+    Check(!Has('H') || Has('Z'), "a tool length without a height");
     if (Has('X') || Has('Y') || Has('Z') || Has('A') || Has('I') || Has('J') || Has('K') || Has('R')) Move();
   }
 
@@ -74,6 +75,7 @@ class Machine {
   }
 
   void GCode(int code) {
+    if (code <= 3 || code == kNoMotion) holeWords.clear();
     if (code <= 3 || (code >= 73 && code <= 89))
       motion = code;
     else if (code >= 17 && code <= 19)
@@ -118,13 +120,14 @@ class Machine {
 
   void Move() {
     Check(unitsRight && motion != kNoMotion, "no units or no motion code");
-    Check(lengthRegister == state.tool, "the length of another tool");
     Motion made{.start = at, .end = at, .state = state, .source = block};
     for (int axis = 0; axis < 3; ++axis) {
       if (Has("XYZ"[axis])) made.end[axis] = words["XYZ"[axis]] + (incremental ? at[axis] : 0);
     }
     if (Has('A')) table = words['A'] + (incremental ? table : 0);
-    if (!Has('X') && !Has('Y') && !Has('Z') && Has('A') && !IsFinite(at)) return;
+    if (home && !Has('Z') && motion == 0) return void(at = made.end);
+    Check(!home || !(Has('X') || Has('Y') || Has('A')), "down from the reference point at a slant");
+    Check(lengthRegister == state.tool, "the length of another tool");
     Check(IsFinite(made.end), "an axis is not known");
     Check(motion == 0 || feed > 0, "no feed");
     made.table = table;
@@ -167,13 +170,15 @@ class Machine {
 
   // G98: the tool comes back to the height at which it was.
   void Hole(Motion &hole) {
-    Check(normal == 2 && Has('Z') && Has('R') && IsFinite(hole.start), "a hole along another axis, or without heights");
+    Check(Has('Z') == Has('R'), "half of a hole's heights");
+    if (Has('Z')) holeWords = words;
+    Check(normal == 2 && !holeWords.empty() && IsFinite(hole.start), "a hole along another axis, or without heights");
     hole.kind = Motion::Hole;
     hole.cycle = motion;
-    hole.feedFrom = words['R'] + (incremental ? hole.start.z : 0);
-    hole.bottom = words['Z'] + (incremental ? hole.feedFrom : 0);
-    hole.q = words['Q'];
-    hole.dwell = words['P'];
+    hole.feedFrom = holeWords['R'] + (incremental ? hole.start.z : 0);
+    hole.bottom = holeWords['Z'] + (incremental ? hole.feedFrom : 0);
+    hole.q = holeWords['Q'];
+    hole.dwell = holeWords['P'];
     at.z = hole.start.z;
   }
 
@@ -186,7 +191,7 @@ class Machine {
   MachineOptions options;
   std::vector<Motion> motions;
   std::string block;
-  std::map<char, double> words;
+  std::map<char, double> words, holeWords;
   Vec3 at, left, lastCentre = kUnknown;
   MachineState state;
   double feed = 0, speed = 0, table = 0;

@@ -23,13 +23,15 @@ void ChangeMacros(PostDefinition &definition, const char *section, Change &&chan
   }
 }
 
-// As the comments in the shipped posts tell.
-void MakeIncremental(PostDefinition &definition) {
-  array_Append("G29 Z0", definition.TOOLCHANGE_FirstMacro);
-  array_Append("G29 Z0", definition.TOOLCHANGE_Macro);
+// For a machine without absolute coordinates: every macro ends where the post takes the tool to be.
+void MakeMacrosIncremental(PostDefinition &definition) {
+  ChangeDefinition(definition, "TOOLCHANGE_Macro = G28 Z0 | T[TOOL_NUM] M06 | G29 G43 H[TOOL_NUM] Z0");
+  definition.TOOLCHANGE_FirstMacro.elements = definition.TOOLCHANGE_Macro.elements;
+  definition.CYCLES_Optimize = 0;
   if (ppg_Mentions(definition.STARTUP_ProgramCode, "G28")) array_Append("G29 Z0", definition.STARTUP_ProgramCode);
   ChangeMacros(definition, "CYCLES", [](PostLines &lines) {
     if (!ppg_Mentions(lines, "G98")) return;
+    Replace(lines.back(), "G90", "");
     Replace(lines.back(), "Z[NEXT_NONMDL_Z]", "Z[CYCL_DEPTH]");
     Replace(lines.back(), "Z[CYCL_Z-DEPTH]", "Z[CYCL_NEG_CLEAR+DEPTH]");
     array_Append("[RAPID] Z[NEXT_NONMDL_Z]", lines);
@@ -43,6 +45,7 @@ void UseRadiusWords(PostLines &lines) {
 
 struct Variant {
   const char *name, *settings;
+  bool onlyIncrements = false;
 };
 
 void PrintTo(const Variant &variant, std::ostream *out) { *out << variant.name; }
@@ -50,6 +53,8 @@ void PrintTo(const Variant &variant, std::ostream *out) { *out << variant.name; 
 constexpr Variant kVariants[] = {
     {"AsShipped", ""},
     {"Incremental", "GENERAL_Mode = 1"},
+    {"OnlyIncrements", "GENERAL_Mode = 1", true},
+    {"IncrementalAfterEachCycle", "GENERAL_Mode = 1; CYCLES_CycleOffCode = G80 G91; CYCLES_Optimize = 0"},
     {"NotModal", "GENERAL_ModalGCode = 0; GENERAL_ModalXYZ = 0; GENERAL_ModalFeedrate = 0; GENERAL_ModalSpindle = 0"},
     {"ModalAbsoluteCentres", "CIRCLE_Modal = 1; CIRCLE_ArcCenterCoordinate = 0; FEEDRATE_OutputPlace = 0"},
     {"RadiusWords", "CIRCLE_Format = 2"},
@@ -70,10 +75,10 @@ struct Machinery {
   Machinery(const char *post, const Variant &variant) : definition(ShippedPost(post)) {
     PostDefinition &d = *definition;
     for (const std::string &setting : Split(variant.settings, "; ")) ChangeDefinition(d, setting);
-    if (d.GENERAL_Mode == 1) MakeIncremental(d);
+    if (variant.onlyIncrements) MakeMacrosIncremental(d);
     if (d.CIRCLE_Format == 2) ChangeMacros(d, "CIRCLE", UseRadiusWords);
     if (d.CIRCLE_Format == 2) ChangeMacros(d, "HELIXSPIRAL", UseRadiusWords);
-    machine = {d.GENERAL_Units != 0, d.CIRCLE_ArcCenterCoordinate == 0, d.CIRCLE_Modal != 0, d.GENERAL_Mode == 1};
+    machine = {d.GENERAL_Units != 0, d.CIRCLE_ArcCenterCoordinate == 0, d.CIRCLE_Modal != 0, variant.onlyIncrements};
     digit = std::pow(0.1, d.MOTION_NumOfDecimalPlaces);
     feedDigit = std::pow(0.1, d.FEEDRATE_NumOfDecimalPlaces);
   }
@@ -159,6 +164,10 @@ class Follower {
   }
 
   void Hole() {
+    if (next < motions.size() && !IsFinite(motions[next].start)) {
+      const Motion &down = motions[next++];
+      Check(down.end.z >= std::max(asked->feedFrom, asked->end.z + digit) - 2 * digit, "a new tool comes down too far");
+    }
     const Motion &made = Take(5);  // a tap's feed is speed times a pitch of six decimals
     Check(made.kind == Motion::Hole && made.cycle == asked->cycle, "another cycle");
     Check(Same(InXY(made.end), InXY(asked->end)), "a hole elsewhere");
@@ -215,6 +224,8 @@ TEST_P(PostVariant, TurnsThePartUnderTheTool) {
     const std::string cl = RandomRotaryClProgram(random, centre);
     const Posted posted = Post(*setup.definition, cl);
     std::vector<Motion> made = RunNc(posted.nc, setup.machine), wanted = RunCl(cl, true);
+    const auto stands = [](const Motion &a, const Motion &b) { return b.start == b.end && a.table == b.table; };
+    made.erase(std::unique(made.begin(), made.end(), stands), made.end());
     ASSERT_EQ(made.size(), wanted.size()) << posted.listing;
     for (std::size_t i = 0; i < made.size(); ++i) {
       const bool turned = wanted[i].toolAxis != Vec3{};

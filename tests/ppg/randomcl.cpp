@@ -113,12 +113,25 @@ class Writer {
   }
 
   void Holes() {
-    Rapid();
+    if (random.Chance(0.8)) Rapid();
     if (random.Chance(0.3)) Say(unit == 1 ? "FEDRAT/MMPM,500" : "FEDRAT/IPM,20"), feeding = true;
-    Say("CYCLE/" + CycleWords());
+    const std::string cycle = "CYCLE/" + CycleWords();
+    const double startHeight = at.z;
+    Say(cycle);
     Goto(Somewhere());
-    for (int more = random.Int(0, 2); more > 0; --more) Goto(random.Point(100));
+    for (int more = random.Int(0, 3); more > 0; --more) {
+      const Vec3 next = random.Chance(0.3) ? random.Point(100) : InXY(random.Point(100)) + kAxisZ * at.z;
+      if (random.Chance()) LeaveHole(startHeight), Say(cycle);
+      Goto(next);
+    }
     Say("CYCLE/OFF");
+  }
+
+  // Mostly straight back to the height from which the cycle began.
+  void LeaveHole(double startHeight) {
+    Say("CYCLE/OFF\r\nRAPID");
+    feeding = false;
+    Goto(random.Chance(0.7) ? InXY(at) + kAxisZ * startHeight : Somewhere());
   }
 
   Random &random;
