@@ -13,7 +13,7 @@ constexpr double kSimplifyTolerance = 1e-8;
 constexpr double kSharpTurn = 0.4;
 
 OffsetEnd Moved(const Vec3 &point, const Vec3 &normal, double distance) {
-  return {point + normal * distance, normal, {normal.y, -normal.x, 0}};
+  return {point + normal * distance, normal, RightOf(normal)};
 }
 
 // The end of an element at a moved place.
@@ -91,7 +91,7 @@ double CornerSense(const OffsetEnd &from, const OffsetEnd &to) {
 Status trace_OffsetLineElement(double distance, const Vec3 &start, const Vec3 &end, OffsetElement &offset) {
   const Vec3 along = UnitOrZero(InXY(end - start), kPointTolerance);
   if (along == Vec3{}) return Status::Degenerate;
-  const Vec3 normal{-along.y, along.x, 0};
+  const Vec3 normal = LeftOf(along);
   offset = {Moved(start, normal, distance), Moved(end, normal, distance)};
   return Status::Ok;
 }
