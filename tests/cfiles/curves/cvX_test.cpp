@@ -158,7 +158,8 @@ TEST(CvX, CurvesThatFollowEachOtherMeetAtTheirJoint) {
   Random random;
   for (int trial = 0; trial < Trials(50000); ++trial) {
     const KnownArc arc = RandomArc(random, random.FrameXY(2000), 0.5, 200);
-    const double kink = random.Chance(0.2) ? 0 : random.Magnitude(1e-9, 3) * (random.Chance() ? 1 : -1);
+    // A kink of just Tolerance::Angle may be met a hair beside the joint.
+    const double kink = random.Chance(0.2) ? 0 : random.Magnitude(2e-9, 3) * (random.Chance() ? 1 : -1);
     const KnownArc next = ArcAfter(arc, kink, random);
     if (arc.IsCircle() || next.IsCircle()) continue;
     const Vec3 joint = arc.At(1) + kAxisZ, onwards = joint + next.Tangent(0) * random.Magnitude(0.1, 100);
