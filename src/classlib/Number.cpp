@@ -83,7 +83,10 @@ QWidget *Number::Create(ControlSite &site) {
 
 void Number::ConnectField(ControlSite &site) {
   const auto isReady = [this] { return IsValidNumberText(edit->text().toStdString()); };
-  QObject::connect(edit, &QLineEdit::textEdited, [=, this, &site] { site.Typed(isReady() ? onEdit : nullptr); });
+  QObject::connect(edit, &QLineEdit::textEdited, [=, this, &site] {
+    typed = true;
+    site.Typed(isReady() ? onEdit : nullptr);
+  });
   QObject::connect(edit, &QLineEdit::editingFinished, [=, this, &site] {
     if (onLeave && isReady()) site.Left(onLeave);
   });
@@ -109,17 +112,20 @@ QString Number::Format(double value) const {
   return text_Format("%.*g", IsInteger() ? kPreciseDigits : digits, value + 0.0).c_str();  // + 0.0: never "-0"
 }
 
-void Number::ShowText() { edit->setText(Format(Value())); }
+void Number::ShowText() {
+  edit->setText(Format(Value()));
+  typed = false;
+}
 
 std::optional<double> Number::Read() const {
-  if (!edit->isModified()) return Value();
+  if (!typed) return Value();
   const std::string text = edit->text().toStdString();
   return IsInteger() ? std::optional<double>(ReadIntegerText(text)) : ReadNumberText(text);
 }
 
 std::optional<QString> Number::Refusal(std::optional<double> value) const {
   if (!value && IsInteger()) return NumberedText(61712, "Please enter an integer.");
-  if (!value || !std::isfinite(*value)) return NumberedText(61713, "Please enter a number.");
+  if (!value) return NumberedText(61713, "Please enter a number.");
   if (!range || (*value >= range->low && *value <= range->high)) return std::nullopt;
   return NumberedText(61715, "Please enter a number between %1 and %2.")
       .arg(range->low, 0, 'g', kPreciseDigits)
@@ -131,7 +137,7 @@ std::optional<QString> Number::TakeText() {
   const std::optional<QString> refusal = Refusal(value);
   if (!refusal) {
     SetValue(*value);
-    edit->setModified(false);
+    typed = false;
   } else if (edit->isEnabledTo(edit->window()) && edit->isVisibleTo(edit->parentWidget())) {
     return refusal;
   } else {

@@ -77,4 +77,7 @@ class Number : public Control {
   std::optional<Range> range;
   Action onEdit, onLeave;
   QLineEdit *edit = nullptr;
+  // Since the text was last shown or taken. The edit's own flag counts undo steps, and misses a text typed after an
+  // undo.
+  bool typed = false;
 };

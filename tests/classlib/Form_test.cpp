@@ -2,7 +2,9 @@
 #include <QDir>
 #include <QKeyEvent>
 #include <QLabel>
+#include <QLineEdit>
 #include <QPainter>
+#include <cmath>
 
 #include "classlib/CPropertySheet.h"
 #include "classlib/TestApplication.h"
@@ -139,6 +141,22 @@ TEST_F(Forms, TheKeyboardIsEnough) {
   EXPECT_EQ(outcome, kIdOk);
   EXPECT_EQ(page.count, INT32_MAX - 1);
   EXPECT_EQ(page.side, 1);
+}
+
+TEST_F(Forms, WhatIsTypedAfterAnUndoIsTaken) {
+  Run([&](QWidget &window) {
+    DoSteps(window, "click 1; type 5 12; click 8");
+    auto &field = dynamic_cast<QLineEdit &>(*FindControl(window, 5));
+    field.undo();
+    DoSteps(window, "type 5 34; press OK");
+  });
+  EXPECT_EQ(page.count, 34);
+}
+
+TEST_F(Forms, AMemberThatIsNoNumberStaysUntilItIsTypedOver) {
+  page.depth = HUGE_VAL;
+  EXPECT_EQ(Run([](QWidget &window) { DoSteps(window, "press OK"); }), kIdOk);
+  EXPECT_EQ(page.depth, HUGE_VAL);
 }
 
 TEST_F(Forms, APictureIsDrawnOnceOrComesFromTheLanguageFile) {
