@@ -5,6 +5,8 @@
 #include <cerrno>
 #include <cstring>
 
+#include "cfiles/base/appsup.h"
+
 namespace {
 
 using Connection = std::unique_ptr<http_t, void (*)(http_t *)>;
@@ -15,6 +17,14 @@ Connection Connect() {
                        nullptr),
           httpClose};
 }
+
+// For a server that doesn't answer: wait as long as the user likes, or so many seconds.
+void WaitUntilCancelled(http_t *connection) {
+  constexpr double kSecondsBetweenLooks = 0.04;
+  const http_timeout_cb_t goOn = [](http_t *, void *) -> int { return !appsup_CheckAbort(); };
+  httpSetTimeout(connection, kSecondsBetweenLooks, goOn, nullptr);
+}
+void WaitAtMost(double seconds, http_t *connection) { httpSetTimeout(connection, seconds, nullptr, nullptr); }
 
 bool Succeeded(ipp_status_t status) { return status <= IPP_STATUS_OK_EVENTS_COMPLETE; }
 
@@ -42,13 +52,25 @@ int CreateHeldJob(http_t *connection, const std::string &printerName, const std:
   return id;
 }
 
+// Not to be cancelled: once the request is out, the machine may be running.
 bool ReleaseJob(http_t *connection, int id) {
+  constexpr double kSecondsAllowed = 60;
+  WaitAtMost(kSecondsAllowed, connection);
   const std::string uri = "ipp://localhost/jobs/" + std::to_string(id);
   ipp_t *request = ippNewRequest(IPP_OP_RELEASE_JOB);
   ippAddString(request, IPP_TAG_OPERATION, IPP_TAG_URI, "job-uri", nullptr, uri.c_str());
   ippAddString(request, IPP_TAG_OPERATION, IPP_TAG_NAME, "requesting-user-name", nullptr, cupsUser());
   ippDelete(cupsDoRequest(connection, request, "/jobs/"));
   return Succeeded(cupsLastError());
+}
+
+// Should this fail, the job stays held and harms nobody.
+void CancelJob(const std::string &printerName, int id) {
+  constexpr double kSecondsAllowed = 5;
+  const Connection connection = Connect();
+  if (!connection) return;
+  WaitAtMost(kSecondsAllowed, connection.get());
+  cupsCancelJob2(connection.get(), printerName.c_str(), id, false);
 }
 
 // The server takes names of at most 255 bytes of whole characters; of a path the end says most.
@@ -91,6 +113,7 @@ Status CRawPrinter::Open(const std::string &printerName, const std::string &docu
   const std::string title = JobTitle(documentName);
   const int id = CreateHeldJob(connection.get(), printerName, title);
   if (id <= 0) return Fail();
+  WaitUntilCancelled(connection.get());
   job = std::make_unique<Job>(Job{std::move(connection), printerName, title, id});
   return Status::Ok;
 }
@@ -113,8 +136,8 @@ Status CRawPrinter::Close() {
   if (!job) return Status::BadFileHandle;
   if (job->hasDocument) {
     http_t *connection = job->connection.get();
-    if (!Succeeded(cupsFinishDocument(connection, job->printerName.c_str())) || !ReleaseJob(connection, job->id))
-      return Fail();
+    const bool complete = Succeeded(cupsFinishDocument(connection, job->printerName.c_str()));
+    if (!complete || appsup_IsAbortRequested() || !ReleaseJob(connection, job->id)) return Fail();
     job.reset();
   }
   Abort();  // the server takes no empty document, and there is nothing to deliver
@@ -124,13 +147,12 @@ Status CRawPrinter::Close() {
 void CRawPrinter::Abort() {
   if (!job) return;
   job->connection.reset();  // it may be in the middle of the document
-  // Should this fail too, the job stays held and harms nobody.
-  if (const Connection fresh = Connect()) cupsCancelJob2(fresh.get(), job->printerName.c_str(), job->id, false);
+  CancelJob(job->printerName, job->id);
   job.reset();
 }
 
 Status CRawPrinter::Fail() {
   errorText = WhatWentWrong(job ? job->connection.get() : nullptr);
   Abort();
-  return Status::WriteFailed;
+  return appsup_IsAbortRequested() ? Status::Aborted : Status::WriteFailed;
 }

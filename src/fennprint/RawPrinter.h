@@ -25,7 +25,8 @@ class CRawPrinter {
 
   // CannotOpenFile when there is no such queue, or no server; WriteFailed when it refuses the job.
   Status Open(const std::string &printerName, const std::string &documentName);
-  // These two need an open job. After WriteFailed it is aborted.
+  // These two need an open job. While the server keeps them waiting they poll appsup_CheckAbort. After WriteFailed or
+  // Aborted the job is gone.
   Status Write(std::string_view bytes);
   Status Close();
   void Abort();

@@ -88,6 +88,10 @@ void PrintServer::Stop() {
   waitpid(std::exchange(process, 0), nullptr, 0);
 }
 
+void PrintServer::Pause(bool paused) const {
+  if (process > 0) kill(process, paused ? SIGSTOP : SIGCONT);
+}
+
 int PrintServer::OpenJobs() const {
   cups_job_t *jobs = nullptr;
   const int count = cupsGetJobs(&jobs, nullptr, false, CUPS_WHICHJOBS_ACTIVE);

@@ -14,6 +14,8 @@ class PrintServer {
   ~PrintServer();
 
   void Stop();
+  // While it is paused it neither reads nor answers.
+  void Pause(bool paused) const;
   // How many jobs wait, are held or are being printed.
   int OpenJobs() const;
   // Waits until only `heldJobs` are open, then gives the bytes of every job that a queue's device got.

@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include "cfiles/base/appsup.h"
+#include "cfiles/base/host.h"
 #include "fennprint/PrintServer.h"
 #include "support/check.h"
 
@@ -30,6 +32,30 @@ TEST(RawPrinter, DoesNotUnpackWhatLooksPacked) {
   ASSERT_OK(printer.Write(packed));
   ASSERT_OK(printer.Close());
   EXPECT_THAT(server.Delivered(), ElementsAre(packed));
+}
+
+TEST(RawPrinter, WaitsForAServerThatStallsUntilTheUserCancels) {
+  const PrintServer server;
+  const std::string chunk(10240, 'x');
+  for (const bool cancels : {true, false}) {
+    const Abortable busy;
+    CRawPrinter printer;
+    ASSERT_OK(printer.Open("mill", "stalled"));
+    Status status = printer.Write(chunk);
+    int looks = 0;
+    host_Table().pumpMessages = [&] {
+      if (++looks != 3) return;
+      if (cancels) appsup_RequestAbort();
+      server.Pause(false);
+    };
+    server.Pause(true);
+    std::size_t sent = chunk.size();
+    for (; status == Status::Ok && looks < 3; sent += chunk.size()) status = printer.Write(chunk);
+    if (status == Status::Ok) status = printer.Close();
+    host_Table() = {};
+    EXPECT_EQ(status, cancels ? Status::Aborted : Status::Ok);
+    EXPECT_TRUE(server.Delivered() == std::vector(cancels ? 0 : 1, std::string(sent, 'x')));
+  }
 }
 
 TEST(RawPrinter, AProgramThatDiesLeavesNothingForTheMachine) {
