@@ -58,6 +58,13 @@ Kind &TakeControl(QWidget &window, std::string_view &words) {
   return dynamic_cast<Kind &>(*control);
 }
 
+template <class Kind>
+Kind &OnlyControl(QWidget &window, std::string_view words) {
+  Kind &control = TakeControl<Kind>(window, words);
+  Require(MStr_Trimmed(words).empty(), "a semicolon is missing");
+  return control;
+}
+
 bool Reads(QString shown, std::string_view english) {
   const std::string wanted(MStr_Trimmed(english));
   return shown.remove('&') == tr(wanted.c_str()) || shown == tr(('&' + wanted).c_str()).remove('&');
@@ -83,7 +90,7 @@ void Type(QWidget &window, std::string_view words) {
 
 void Select(QWidget &window, std::string_view words) {
   QComboBox &combo = TakeControl<QComboBox>(window, words);
-  const int index = TakeInt(words);
+  const int index = text_ParseInt(words).value_or(-1);
   Require(index >= 0 && index < combo.count(), "the list has no such item");
   combo.setFocus();
   for (int left = index - combo.currentIndex(); left != 0; left -= left > 0 ? 1 : -1) {
@@ -104,9 +111,9 @@ using Verb = void (*)(QWidget &window, std::string_view words);
 
 const std::map<std::string_view, Verb> kVerbs{
     {"tab", Tab},
-    {"click", [](QWidget &window, std::string_view id) { Click(TakeControl<QAbstractButton>(window, id)); }},
-    {"up", [](QWidget &window, std::string_view id) { Click(TakeControl<SpinArrows>(window, id).Up()); }},
-    {"down", [](QWidget &window, std::string_view id) { Click(TakeControl<SpinArrows>(window, id).Down()); }},
+    {"click", [](QWidget &window, std::string_view id) { Click(OnlyControl<QAbstractButton>(window, id)); }},
+    {"up", [](QWidget &window, std::string_view id) { Click(OnlyControl<SpinArrows>(window, id).Up()); }},
+    {"down", [](QWidget &window, std::string_view id) { Click(OnlyControl<SpinArrows>(window, id).Down()); }},
     {"type", Type},
     {"select", Select},
     {"press", PressButton}};

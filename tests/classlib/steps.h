@@ -3,8 +3,8 @@
 //   tab TITLE          click ID          up ID, down ID (of a spin)
 //   type ID TEXT       select ID INDEX   press BUTTON or Escape
 //
-// They arrive as mouse and key events. An id that a page and a page inside it both show means the inner one. A step
-// that can't be done, as on a missing, hidden or disabled control, throws std::runtime_error.
+// All but `tab` arrive as mouse and key events. An id that a page and a page inside it both show means the inner one. A
+// step that can't be done, as on a missing, hidden or disabled control, throws std::runtime_error.
 #pragma once
 
 #include <QWidget>

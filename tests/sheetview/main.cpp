@@ -88,7 +88,6 @@ Job ReadJob(const std::vector<std::string> &words) {
       ++word;
     }
   }
-  ApplySets(job);
   return job;
 }
 
@@ -146,7 +145,8 @@ int RunUnattended(Job &job) {
   return outcome;
 }
 
-void Run(Job job, int argc, char **argv) {
+int RunSheet(Job &job, int argc, char **argv) {
+  ApplySets(job);
   Require(job.unattended || Application::HasDisplay(), "there is no display; give --do or --shots");
   if (job.unattended) setenv("QT_QPA_PLATFORM", "offscreen", false);
   Application application(argc, argv, "sheetview");
@@ -156,8 +156,18 @@ void Run(Job job, int argc, char **argv) {
     std::printf("message %s\n", qUtf8Printable(message.text));
     return job.unattended ? Answer::Ok : ShowMessageBox(message);
   });
-  WriteBlocks(job);  // they are there even when a step fails
-  const int outcome = job.unattended ? RunUnattended(job) : job.sheet(job.blocks, job.part);
+  return job.unattended ? RunUnattended(job) : job.sheet(job.blocks, job.part);
+}
+
+// The blocks are written even when a step fails.
+void Run(Job job, int argc, char **argv) {
+  int outcome = kStillOpen;
+  try {
+    outcome = RunSheet(job, argc, argv);
+  } catch (...) {
+    WriteBlocks(job);
+    throw;
+  }
   WriteBlocks(job);
   outcome == kStillOpen ? std::printf("result open\n") : std::printf("result %d\n", outcome);
 }

@@ -38,13 +38,21 @@ TEST(Sheetview, ASheetThatStaysOpenChangesNothing) {
   EXPECT_EQ(ReadFile(TempPath("cut.bin")), BytesOf(Blocks().cut));
 }
 
+TEST(Sheetview, WritesTheBlocksAsTheyStandWhenAStepFails) {
+  EXPECT_EQ(Sheetview({"HorizontalRoughing", "--do", "set cut 12 1", "--out", TempPath("")}).exitCode, 1);
+  EXPECT_EQ(ReadFile(TempPath("cut.bin")), BytesOf(Blocks().cut));
+  EXPECT_EQ(Sheetview({"HorizontalRoughing", "--do", "press Save; up 1464", "--out", TempPath("")}).exitCode, 1);
+  EXPECT_NE(ReadFile(TempPath("cut.bin")), BytesOf(Blocks().cut)) << "Save has filled in the part's heights";
+}
+
 TEST(Sheetview, WhatCannotBeDoneIsOneLineAndExitCode1) {
   std::vector<std::vector<std::string>> bad{{"Nothing"},
                                             {"HorizontalRoughing", "--do"},
                                             {"HorizontalRoughing", "--part", "5"},
                                             {"HorizontalRoughing", "--cut", WriteTempFile("short.bin", "abc")}};
-  for (const char *steps : {"click 9999", "click 1072", "type 1063 1", "up 106", "select 1053 2", "tab Nowhere",
-                            "dance", "press Save; click 1125", "set cut 12 1", "set cut 280 0.5", "set entry 392 1"}) {
+  for (const char *steps :
+       {"click 9999", "click 1072", "type 1063 1", "up 106", "select 1053 2", "tab Nowhere", "dance",
+        "click 1125 press Save", "press Save; click 1125", "set cut 12 1", "set cut 280 0.5", "set entry 392 1"}) {
     bad.push_back({"HorizontalRoughing", "--do", steps});
   }
   for (const std::vector<std::string> &words : bad) {
