@@ -94,6 +94,27 @@ TEST(Stl, ThousandsOfSolidsMakeOneClosedMesh) {
   EXPECT_NEAR(facts.volume / (4 * kPi / 3 * 50 * 50 * 50), 1, 0.01);
 }
 
+TEST(Stl, BodiesThatTouchAlongEdgesKeepTheirVolumeWhenGivenTwice) {
+  Soup cubes;  // the 32 black ones of a chequered block
+  for (int i = 0; i < 64; ++i) {
+    const int x = i % 4, y = i / 4 % 4, z = i / 16;
+    const Vec3 low{1.0 * x, 1.0 * y, 1.0 * z};
+    if ((x + y + z) % 2) cubes = cubes + BoxSoup({low, low + Vec3{1, 1, 1}});
+  }
+  Random random;
+  Soup twice = cubes + cubes;
+  for (int i = 0; i < std::ssize(twice); ++i) {
+    std::ranges::rotate(twice[i], twice[i].begin() + random.Int(0, 2));
+    std::swap(twice[i], twice[random.Int(0, i)]);
+  }
+  Owned<Geom> geom;
+  ASSERT_OK(Read(BinaryStlOf(twice), geom));
+  const MeshFacts facts = FactsOf(*geom);
+  EXPECT_EQ(std::tuple(facts.triangles, facts.leftOut, facts.boundaryEdges, facts.flippedEdges),
+            std::tuple(32 * 12, 32 * 12, 0, 0));
+  EXPECT_NEAR(facts.volume, 32, 1e-9);
+}
+
 TEST(Stl, ComesBackAsItWasWritten) {
   const CommaLocale comma;
   for (const GeomSource source : {GeomSource::AsciiStl, GeomSource::BinaryStl}) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 #include <numeric>
+#include <set>
 
 namespace {
 
@@ -60,19 +61,32 @@ MeshEdge &FindOrAddEdge(MeshVertex &start, MeshVertex &end, Mesh &mesh) {
   return edge;
 }
 
+Corners LowestFirst(Corners corners) {
+  std::ranges::rotate(corners, std::ranges::min_element(corners));
+  return corners;
+}
+
 bool HasCorners(const MeshTriangle *triangle, const Corners &corners) {
   if (!triangle) return false;
   const auto [p, q, r] = mesh_GetTriangleVertices(*triangle);
   return corners == Corners{p, q, r} || corners == Corners{q, r, p} || corners == Corners{r, p, q};
 }
 
-void MESHFaceSet_AddTriangle(const Corners &corners, Mesh &mesh) {
+// `unrecorded` has the triangles that found one of their edges full, as they do where bodies touch.
+bool IsRepeated(const Corners &corners, const MeshEdge &side, const std::set<Corners> &unrecorded) {
+  return HasCorners(side.triangles[0], corners) || HasCorners(side.triangles[1], corners) ||
+         (side.triangles[1] && unrecorded.contains(LowestFirst(corners)));
+}
+
+void MESHFaceSet_AddTriangle(const Corners &corners, Mesh &mesh, std::set<Corners> &unrecorded) {
   const auto [p, q, r] = corners;
   MeshEdge &first = FindOrAddEdge(*p, *q, mesh);
-  if (HasCorners(first.triangles[0], corners) || HasCorners(first.triangles[1], corners)) return;
+  if (IsRepeated(corners, first, unrecorded)) return;
   MeshTriangle &triangle =
       array_Append({{&first, &FindOrAddEdge(*q, *r, mesh), &FindOrAddEdge(*r, *p, mesh)}}, mesh.triangles);
-  for (MeshEdge *edge : triangle.edges) mesh_AttachTriangle(triangle, *edge);
+  for (MeshEdge *edge : triangle.edges) {
+    if (!mesh_AttachTriangle(triangle, *edge)) unrecorded.insert(LowestFirst(corners));
+  }
 }
 
 // An edge whose slots went to triangles without area would not know the live one that came later, nor guard it.
@@ -104,8 +118,9 @@ Status MESHFaceSet_CreateMesh(std::string_view name, const VertexNumbers &triple
   made->vertices = std::move(vertices);
   MakeRoom(triples, *made);
   ElemArray<MeshVertex> &table = made->vertices;
+  std::set<Corners> unrecorded;
   ForEachUsableTriple(triples, table.size(), [&](int i, int j, int k) {
-    MESHFaceSet_AddTriangle({&table[i], &table[j], &table[k]}, *made);
+    MESHFaceSet_AddTriangle({&table[i], &table[j], &table[k]}, *made, unrecorded);
   });
   made->leftOut = triples.size() / 3 - made->triangles.size();
   mesh_UpdateNormalsAndBox(*made);

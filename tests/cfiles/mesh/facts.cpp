@@ -4,21 +4,27 @@
 
 namespace {
 
-bool RunsForward(const MeshEdge &edge, const MeshTriangle &triangle) {
-  const auto side = std::ranges::find(triangle.edges, &edge) - triangle.edges.begin();
-  return mesh_GetTriangleVertices(triangle)[side] == edge.vertices[0];
+// By all triangles along an edge: where bodies touch, the two that it records may belong to different ones.
+int CountFlippedEdges(const Mesh &mesh) {
+  std::vector<int> surplus(mesh.edges.size());  // of those that run along it over those that run against it
+  for (const MeshTriangle &triangle : mesh.triangles) {
+    for (int i = 0; i < 3 && triangle.IsLive(); ++i) {
+      const MeshEdge &edge = *triangle.edges[i];
+      surplus[mesh_IndexOf(edge, mesh)] += mesh_GetTriangleVertices(triangle)[i] == edge.vertices[0] ? 1 : -1;
+    }
+  }
+  return std::ranges::count_if(surplus, [](int count) { return std::abs(count) > 1; });
 }
 
 // Volumes are taken about one point near the part, which keeps the digits of a part far from the origin.
 void AddFacts(const Mesh &mesh, const Vec3 &centre, MeshFacts &facts) {
   facts.leftOut += mesh.leftOut;
+  facts.flippedEdges += CountFlippedEdges(mesh);
   facts.vertices += std::ranges::count_if(mesh.vertices, mesh_IsVertexUsed);
   for (const MeshEdge &edge : mesh.edges) {
-    const auto [first, second] = edge.triangles;
     if (!edge.IsLive() || mesh_CountLiveTriangles(edge) == 0) continue;
     ++facts.edges;
-    facts.boundaryEdges += !second;
-    facts.flippedEdges += mesh_CountLiveTriangles(edge) == 2 && RunsForward(edge, *first) == RunsForward(edge, *second);
+    facts.boundaryEdges += !edge.triangles[1];
   }
   for (const MeshTriangle &triangle : mesh.triangles) {
     ++(triangle.IsLive() ? facts.triangles : facts.leftOut);
