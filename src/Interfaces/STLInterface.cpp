@@ -7,6 +7,7 @@
 #include "cfiles/base/MStr.h"
 #include "cfiles/base/archive.h"
 #include "cfiles/base/text.h"
+#include "cfiles/mesh/meshstl.h"
 
 namespace {
 
@@ -33,6 +34,31 @@ Status ReadBinaryFacet(InputFile &file, Triangle &corners) {
   QX_TRY(file.Read(&facet, sizeof facet));
   QX_TRY(archive_Read(attributes, file));
   for (int i = 0; i < 3; ++i) corners[i] = {facet.corners[i][0], facet.corners[i][1], facet.corners[i][2]};
+  return Status::Ok;
+}
+
+Status ReadBinaryFacets(InputFile &file, int count, FaceSet &faces) {
+  for (Triangle corners; count > 0; --count) {
+    QX_TRY(ReadBinaryFacet(file, corners));
+    MESHFaceSet_AddCorners(corners, faces);
+  }
+  return Status::Ok;
+}
+
+// We write a body for each mesh. Other bytes behind the first may be anything, also triangles that its count forgot.
+Status ReadFurtherBodies(InputFile &file, FaceSet &faces) {
+  while (file.Remaining() >= kRecordBytes) {
+    const std::int64_t bytes = file.Remaining();
+    std::string title;
+    QX_TRY(archive_ReadText(title, static_cast<int>(std::min<std::int64_t>(bytes, kHeaderBytes)), file));
+    if (title != kStlBinaryTitle) {
+      faces.leftOut += static_cast<int>(std::min<std::int64_t>(bytes / kRecordBytes, INT_MAX / 2));
+      break;
+    }
+    int count;
+    if (archive_ReadCount(count, kRecordBytes, file) != Status::Ok) return Status::BadArgument;
+    QX_TRY(ReadBinaryFacets(file, count, faces));
+  }
   return Status::Ok;
 }
 
@@ -159,9 +185,7 @@ Status STLInterface_ReadBinaryMesh(const std::string &path, InputFile &file, Own
   int count;
   QX_TRY(ReadBinaryHeader(file, count));
   FaceSet faces(count);
-  for (Triangle corners; count > 0; --count) {
-    QX_TRY(ReadBinaryFacet(file, corners));
-    MESHFaceSet_AddCorners(corners, faces);
-  }
+  QX_TRY(ReadBinaryFacets(file, count, faces));
+  QX_TRY(ReadFurtherBodies(file, faces));
   return MESHFaceSet_CreateMesh(text_Utf8ToCp1252(path), std::move(faces), mesh);
 }

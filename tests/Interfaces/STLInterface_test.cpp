@@ -39,6 +39,7 @@ TEST(Stl, ReadsWhatProgramsReallyWrite) {
       {"binary", BinaryStlOf(kBox), kBox},
       {"binary that begins like text", BinaryStlOf(kBox).replace(0, 14, "solid a\nfacet "), kBox},
       {"binary with bytes behind", BinaryStlOf(kBox) + "end", kBox},
+      {"binary with too low a count", BinaryStlOf({kFirst, kSecond, kBox[0]}).replace(80, 1, "\1"), {kFirst}, 2},
       {"binary that is not finite", BinaryStlOf({{Vec3{INFINITY, 0, 0}}, kFirst, {Vec3{0, NAN, 0}}}), {kFirst}, 2},
       {"text", text, kBox},
       {"CR LF", Replaced(text, "\n", "\r\n"), kBox},
@@ -117,13 +118,18 @@ TEST(Stl, BodiesThatTouchAlongEdgesKeepTheirVolumeWhenGivenTwice) {
 
 TEST(Stl, ComesBackAsItWasWritten) {
   const CommaLocale comma;
+  const Owned<Geom> written = GeomOf(kBox);
+  geom_AddMesh(mesh_Create("empty", 1), *written);
+  geom_AddMesh(MeshOf({kFirst}), *written);
   for (const GeomSource source : {GeomSource::AsciiStl, GeomSource::BinaryStl}) {
     const auto write = source == GeomSource::AsciiStl ? geom_WriteStlAscii : geom_WriteStlBinary;
     Owned<Geom> geom;
-    ASSERT_OK(write(TempPath("box.stl"), *GeomOf(kBox)));
+    ASSERT_OK(write(TempPath("box.stl"), *written));
     ASSERT_OK(STLInterface_Read(TempPath("box.stl"), geom));
-    EXPECT_EQ(SoupOf(*geom), kBox);
+    EXPECT_EQ(SoupOf(*geom), kBox + Soup{kFirst});
     EXPECT_EQ(std::tuple(geom->name, geom->source, geom->metric), std::tuple("box.stl", source, false));
+    const std::string bytes = ReadFile(TempPath("box.stl"));
+    EXPECT_EQ(Read(bytes.substr(0, bytes.size() - 1), geom) == Status::Ok, source == GeomSource::AsciiStl);
   }
 }
 

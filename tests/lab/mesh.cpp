@@ -78,7 +78,7 @@ void Offset(LabArguments &arguments, MeshJob &job) {
 
 Status WriteStl(const std::string &path, const MeshJob &job) {
   if (job.ascii) return geom_WriteStlAscii(path, *job.geom);
-  // Readers take only the first body of a binary file.
+  // Other programs take only the first body of a binary file.
   return geom_WriteStlBinary(path, geom_CountMeshes(*job.geom) == 1 ? *job.geom : *GeomOf(SoupOf(*job.geom)));
 }
 

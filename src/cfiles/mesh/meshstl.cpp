@@ -51,7 +51,7 @@ Status mesh_WriteStlAscii(OutputFile &file, const Mesh &mesh) {
 }
 
 Status mesh_WriteStlBinary(OutputFile &file, const Mesh &mesh) {
-  archive_WriteText("Tessaly STL File Output", kHeaderBytes, file);
+  archive_WriteText(kStlBinaryTitle, kHeaderBytes, file);
   archive_WriteCount(mesh.triangles.size(), file);
   for (const MeshTriangle &triangle : mesh.triangles) {
     WriteFloats(triangle.normal, file);

@@ -9,6 +9,9 @@
 // One solid of the live triangles, with seven digits to a number; nothing for a mesh without triangles.
 Status mesh_WriteStlAscii(OutputFile &file, const Mesh &mesh);
 
+// How the header of every body written here begins.
+inline constexpr std::string_view kStlBinaryTitle = "Tessaly STL File Output";
+
 // One body, with header and count, of all triangles: the deleted ones too.
 Status mesh_WriteStlBinary(OutputFile &file, const Mesh &mesh);
 
