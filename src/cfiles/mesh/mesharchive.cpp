@@ -16,6 +16,12 @@ constexpr int kEdgeBytes = 6 * sizeof(Index);
 constexpr int kTriangleBytes = 4 * sizeof(Index) + sizeof(Vec3);
 constexpr int kFaceBytes = 3 * sizeof(Index);
 
+// Flags that mean nothing outside a running program. With one of a search set, no search would find the element.
+constexpr std::uint32_t kPassingVertexFlags =
+    MeshVertex::kOwnsEdgeList | MeshVertex::kVisited | MeshVertex::kOffsetSearched;
+constexpr std::uint32_t kPassingEdgeFlags = MeshEdge::kSilhouette | MeshEdge::kVisited | MeshEdge::kOffsetSearched;
+constexpr std::uint32_t kPassingTriangleFlags = MeshTriangle::kVisited | MeshTriangle::kOffsetSearched;
+
 // Writing.
 
 void WriteHead(OutputFile &file, const Mesh &mesh) {
@@ -123,7 +129,7 @@ Status ReadPointer(InputFile &file, ElemArray<Element> &elements, Element *&poin
 Status ReadVertexTail(InputFile &file, MeshVertex &vertex) {
   QX_TRY(archive_ReadCount(vertex.edgeCount, sizeof(Index), file));
   QX_TRY(archive_Read(vertex.flags, file));
-  vertex.flags &= ~MeshVertex::kOwnsEdgeList;
+  vertex.flags &= ~kPassingVertexFlags;
   return Status::Ok;
 }
 
@@ -166,6 +172,7 @@ Status mesharchive_ReadEdge(InputFile &file, MeshEdge &edge, Mesh &mesh) {
   for (MeshVertex *&vertex : edge.vertices) QX_TRY(ReadPointer(file, mesh.vertices, vertex));
   Index count = 0, triangles[2] = {};
   QX_TRY(archive_ReadAll(file, count, triangles[0], triangles[1], edge.flags));
+  edge.flags &= ~kPassingEdgeFlags;
   QX_TRY(Require(count >= 0 && count <= std::ssize(triangles)));
   for (int slot = 0; slot < count; ++slot) QX_TRY(PointTo(triangles[slot], mesh.triangles, edge.triangles[slot]));
   return Status::Ok;
@@ -179,6 +186,7 @@ bool IsClosed(const MeshTriangle &triangle) {
 Status mesharchive_ReadTriangle(InputFile &file, MeshTriangle &triangle, Mesh &mesh) {
   for (MeshEdge *&edge : triangle.edges) QX_TRY(ReadPointer(file, mesh.edges, edge));
   QX_TRY(archive_ReadAll(file, triangle.normal, triangle.flags));
+  triangle.flags &= ~kPassingTriangleFlags;
   return Require(!triangle.IsLive() || (IsFinite(triangle.normal) && IsClosed(triangle)));
 }
 

@@ -84,6 +84,18 @@ TEST(GeomArchive, GivesBackWhatWasWritten) {
   }
 }
 
+TEST(GeomArchive, MarksLeftByASearchDoNotComeBack) {
+  Owned<Geom> geom = GeomOf({kTriangle});
+  Mesh &marked = *geom->meshes.front();
+  marked.vertices[0].flags = MeshVertex::kVisited | MeshVertex::kOffsetSearched | MeshVertex::kHasOffset;
+  marked.edges[0].flags = MeshEdge::kVisited | MeshEdge::kOffsetSearched | MeshEdge::kHasOffset;
+  marked.triangles[0].flags = MeshTriangle::kVisited | MeshTriangle::kOffsetSearched;
+  ASSERT_OK(Read(2.5, ArchiveOf(2.5, geom.get()), geom));
+  const Mesh &read = *geom->meshes.front();
+  EXPECT_EQ(std::tuple(read.vertices[0].flags, read.edges[0].flags, read.triangles[0].flags),
+            std::tuple(MeshVertex::kHasOffset, MeshEdge::kHasOffset, 0u));
+}
+
 TEST(GeomArchive, TellsEmptyFromBroken) {
   const std::string head = Name("g") + Bytes(0, 0), one = Bytes(1) + head;
   const auto with = [](std::string bytes, std::size_t offsetBehindName, int number) {
