@@ -27,6 +27,7 @@ class Groups {
   int Code() const { return code; }
   std::string_view Value() const { return value; }
   bool AtEnd() const { return code == kEndOfFile; }
+  bool MetEndMark() const { return metEndMark; }
   Status status() const { return lines.status(); }
 
   void Advance();
@@ -39,14 +40,16 @@ class Groups {
  private:
   // A last line without its end may have lost digits, and in a whole file it is only "EOF".
   bool NextLine() {
-    if (!lines.Next(value) || lines.EndsAbruptly()) return false;
+    if (!lines.Next(value)) return false;
     value = DXFGeom_TrimLine(value);
-    return true;
+    metEndMark |= value == "EOF";
+    return !lines.EndsAbruptly();
   }
 
   Lines lines;
   int code = kEndOfFile;
   std::string_view value;
+  bool metEndMark = false;
 };
 
 void Groups::Advance() {
@@ -128,6 +131,13 @@ void DXFGeom_Read3dFaces(Groups &groups, FaceSet &faces) {
   }
 }
 
+void AddFaceMesh(const std::string &path, FaceSet faces, Geom &geom) {
+  const int count = faces.triples.size() / 3 + faces.leftOut;
+  Owned<Mesh> mesh;
+  if (MESHFaceSet_CreateMesh(text_Utf8ToCp1252(path), std::move(faces), mesh) != Status::Ok) geom.leftOut += count;
+  geom_AddMesh(std::move(mesh), geom);
+}
+
 // POLYLINE: a polyface mesh is a VERTEX for each point, and then a VERTEX for each face.
 
 bool NextVertexRecord(Groups &groups) { return groups.Find(kEntity) && DXFGeom_MatchLine(groups, "VERTEX"); }
@@ -192,8 +202,7 @@ Status DXFGeom_ReadMeshes(const std::string &path, InputFile &file, Geom &geom) 
     }
   }
   QX_TRY(groups.status());
-  Owned<Mesh> mesh;
-  const bool hasFaces = MESHFaceSet_CreateMesh(text_Utf8ToCp1252(path), std::move(faces), mesh) == Status::Ok;
-  if (hasFaces) geom_AddMesh(std::move(mesh), geom);
+  AddFaceMesh(path, std::move(faces), geom);
+  if (!groups.MetEndMark()) partfile_MarkCutShort(geom);
   return Status::Ok;
 }

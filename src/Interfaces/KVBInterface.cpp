@@ -100,6 +100,7 @@ Status ReadBlocks(const std::string &path, InputFile &file, Geom &geom) {
   QX_TRY(ReadHeader(file, unused));
   QX_TRY(archive_Skip(kMoreBytesOfFX, file));
   while (file.Remaining() >= kBlockHeaderBytes) QX_TRY(ReadBlock(path, file, geom));
+  if (!file.AtEnd()) partfile_MarkCutShort(geom);
   return Status::Ok;
 }
 

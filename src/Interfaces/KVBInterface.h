@@ -3,7 +3,8 @@
 //   FF  loose triangles in single precision: one mesh, its corners merged within kPointTolerance
 //   FX  blocks of numbered vertices and their triangles: one mesh for each block that has triangles, not merged
 //
-// Triangles that are collapsed, repeated or not finite are left out and counted in Mesh::leftOut.
+// Triangles that are collapsed, repeated or not finite are left out and counted in Mesh::leftOut. Bytes behind the
+// last FX block, too few to begin another, give Mesh::cutShort.
 // All give BadArgument for a file that holds less than it claims, or names a vertex that it lacks.
 #pragma once
 

@@ -57,5 +57,6 @@ Status RAWInterface_ReadMesh(const std::string &path, InputFile &file, Owned<Mes
   Lines lines(file);
   for (std::string_view line; NextTriangleLine(lines, line);) MESHFaceSet_AddCorners(ParseTriangle(line), faces);
   QX_TRY(lines.status());
+  faces.cutShort = lines.EndsAbruptly();
   return MESHFaceSet_CreateMesh(text_Utf8ToCp1252(path), std::move(faces), mesh);
 }

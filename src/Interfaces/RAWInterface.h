@@ -3,6 +3,7 @@
 //
 // The result is one mesh whose corners are merged within kPointTolerance. The files carry no unit: it is never metric.
 // Triangles that are collapsed, repeated or not made of numbers are left out and counted in Mesh::leftOut.
+// A last line without its end is read, but may have lost digits: it gives Mesh::cutShort.
 #pragma once
 
 #include <string>

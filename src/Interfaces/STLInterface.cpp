@@ -100,6 +100,7 @@ Status ReadFacets(InputFile &file, FaceSet &faces) {
   Words words(file);
   Loop loop;
   for (std::string_view word = words.Next(); !word.empty(); word = words.Next()) {
+    if (word == kFacet || word == kSolid || word == kEndSolid) faces.cutShort = word != kEndSolid;
     if (word == kVertex) {
       loop.Add(ReadCorner(words), faces);
     } else if (word == kFacet || word == kEndLoop) {

@@ -79,6 +79,7 @@ Status TECHNOInterface_ReadGrid(const std::string &path, InputFile &file, Owned<
   QX_TRY(ReadNodes(words, grid, nodes));
   QX_TRY(partfile_CreateMesh(path, nodes, CellsOf(grid), made));
   if (!made) return Status::BadArgument;
+  made->cutShort = words.EndsAbruptly();
   mesh = std::move(made);
   return Status::Ok;
 }

@@ -4,7 +4,8 @@
 //   then the heights, row after row.
 //
 // The result is one mesh with its first node over the origin and two triangles to a cell. Those at a node that the
-// scanner missed ("nan") are left out and counted in Mesh::leftOut.
+// scanner missed ("nan") are left out and counted in Mesh::leftOut. A last height with nothing behind it is read, but
+// may have lost digits: it gives Mesh::cutShort.
 //
 // Both give EndOfData for a file with fewer numbers than it claims, BadFileFormat for a word that is no number, and
 // BadArgument for fewer than two rows or columns or when no triangle is left.

@@ -122,6 +122,7 @@ class Scanner {
 
   Status Run() {
     for (std::string_view token = tokens.Next(); !token.empty(); token = tokens.Next()) QX_TRY(Take(token));
+    if (tokens.Depth() > 0) partfile_MarkCutShort(geom);
     return tokens.status();
   }
 

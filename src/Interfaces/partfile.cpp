@@ -70,7 +70,13 @@ Status partfile_CreateMesh(const std::string &path, const ElemArray<Vec3> &point
 
 Status partfile_AddMesh(const std::string &path, const ElemArray<Vec3> &points, IndexedFaces faces, Geom &geom) {
   Owned<Mesh> mesh;
+  const int count = faces.triples.size() / 3 + faces.leftOut;
   QX_TRY(partfile_CreateMesh(path, points, std::move(faces), mesh));
+  if (!mesh) geom.leftOut += count;
   geom_AddMesh(std::move(mesh), geom);
   return Status::Ok;
+}
+
+void partfile_MarkCutShort(Geom &geom) {
+  for (Owned<Mesh> &mesh : geom.meshes) mesh->cutShort = true;
 }

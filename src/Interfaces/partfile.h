@@ -31,5 +31,8 @@ struct IndexedFaces {
 // BadArgument for a number outside the table; a null mesh when no triangle with an area is left.
 Status partfile_CreateMesh(const std::string &path, const ElemArray<Vec3> &points, IndexedFaces faces,
                            Owned<Mesh> &mesh);
-// The same, into a geometry.
+// The same, into a geometry, which counts the triangles when no mesh comes of them.
 Status partfile_AddMesh(const std::string &path, const ElemArray<Vec3> &points, IndexedFaces faces, Geom &geom);
+
+// Sets Mesh::cutShort in all.
+void partfile_MarkCutShort(Geom &geom);

@@ -118,20 +118,37 @@ TEST(Formats, TheSamePartComesBackFromEach) {
       EXPECT_EQ(geom->metric, file.extension == ".ff" || file.extension == ".fx");
       EXPECT_EQ(geom->meshes.front()->name, TempPath("part" + file.extension).substr(0, Mesh::kMaxNameLength));
       ExpectClosedPart(*geom, soup);
+      EXPECT_EQ(FactsOf(*geom).cutShort, file.extension == ".raw" && trial % 2);
     }
   }
 }
 
-// A RAW file need not end its last line, so nothing tells that its last number was cut.
-TEST(Formats, AFileCutAtAnyByteInventsNoTriangle) {
+// Whether what is left is a whole file too: a RAW file may end with any line, and the FX file with its first block.
+bool LooksWhole(const Written &file, std::string_view left, const Soup &soup) {
+  if (file.extension == ".fx") return left.size() == FXOf({PolygonsOf(soup)}).size();
+  return file.extension == ".raw" && left.ends_with('\n');
+}
+
+TEST(Formats, AFileCutAtAnyByteIsRefusedOrSaysSo) {
   const Soup soup{kFirst, {kA, kC, Vec3{-12.25, 34.5, 56.125}}};
-  for (const Written &file : InEveryFormat(soup)) {
-    for (std::size_t size = 0; size < file.bytes.size() && file.extension != ".raw"; ++size) {
-      Owned<Geom> geom;
-      if (Read(file.extension, file.bytes.substr(0, size), geom) != Status::Ok) continue;
-      for (const Triangle &triangle : SoupOf(*geom)) {
-        ASSERT_EQ(std::ranges::count(soup, triangle), 1) << file.extension << " cut at " << size;
-      }
+  const Polygons body = PolygonsOf(soup);
+  std::vector<Written> files = InEveryFormat(soup);
+  files.push_back({".fx", FXOf({body, body})});
+  files.push_back({".wrl", "Group { children [\n" + Vrml2Of(body) + Vrml2Of(body) + "] }\n"});
+  files.push_back({".dat", "0 0 1 1 2 2 0 0 0 56.125\n"});
+  for (const Written &file : files) {
+    Owned<Geom> whole, geom;
+    ASSERT_OK(Read(file.extension, file.bytes, whole));
+    EXPECT_FALSE(FactsOf(*whole).cutShort) << file.extension;
+    const Soup all = SoupOf(*whole);
+    // These may end with a number, so that one which lost digits has to be taken.
+    const bool mayErr = file.extension == ".raw" || file.extension == ".dat";
+    for (std::size_t size = 0; size < file.bytes.size(); ++size) {
+      SCOPED_TRACE(file.extension + " cut at " + std::to_string(size));
+      const std::string left = file.bytes.substr(0, size);
+      if (Read(file.extension, left, geom) != Status::Ok || geom->meshes.empty()) continue;
+      ASSERT_TRUE(FactsOf(*geom).cutShort || SoupOf(*geom) == all || LooksWhole(file, left, soup));
+      for (const Triangle &triangle : SoupOf(*geom)) ASSERT_TRUE(mayErr || std::ranges::count(all, triangle) > 0);
     }
   }
 }
@@ -228,7 +245,8 @@ TEST(PartnerFiles, HoldWhatTheyClaimOrAreRefused) {
   const Polygons pointsOnly{{kA, kB}, {}}, notFinite{{kA, kB, kC, {NAN, 0, 0}}, {{0, 2, 3}, {0, 1, 2}}};
   ExpectRead(".fx", {{"blocks", FXOf({kTriangle, pointsOnly, PolygonsOf(kBox)}), {{kFirst}, kBox}},
                      {"bytes behind", fx + "END", {{kFirst}}},
-                     {"not finite", FXOf({notFinite}), {{kFirst}}, 1}});
+                     {"not finite", FXOf({notFinite}), {{kFirst}}, 1},
+                     {"a block without area", FXOf({kTriangle, {{kA, kB, kB}, {{0, 1, 2}}}}), {{kFirst}}, 1}});
   ExpectRefused(".fx", {{"no block", FXOf({})},
                         {"no triangle", FXOf({pointsOnly})},
                         {"cut", fx.substr(0, fx.size() - 1)},
@@ -264,6 +282,7 @@ TEST(Dxf, ReadsFacesAndPolyfaceMeshes) {
               {"a lost line", DxfOf("0\nLINE\n8\n" + face), {{kFirst}}},
               {"no final lines", face, {{kFirst}}},
               {"groups in another order", DxfOf(Replaced(other, " 21\n", " 31\n") + face), {{kFirst}}, 1},
+              {"no face that can be read", DxfOf(Replaced(other, " 21\n", " 31\n") + polyface), {both}, 1},
               {"more faces than claimed", DxfOf(Replaced(twoFaces, " 72\n     2", " 72\n1")), {both}}});
   ExpectRefused(".dxf", {{"a corner beyond", with(" 74\n     4", " 74\n5")},
                          {"the lowest int", with(" 74\n     4", " 74\n-2147483648")},

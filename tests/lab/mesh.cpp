@@ -60,6 +60,7 @@ void Info(LabArguments &, MeshJob &job) {
   std::printf("area %.6f\nvolume %.6f\nunit %s\n", facts.area, facts.volume, UnitOf(*job.geom));
   std::printf("triangles left out while reading %d\n", facts.leftOut);
   std::printf("edges with flipped neighbours %d\n", facts.flippedEdges);
+  if (facts.cutShort) std::printf("file cut short perhaps\n");
 }
 
 void Offset(LabArguments &arguments, MeshJob &job) {

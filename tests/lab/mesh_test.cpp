@@ -38,6 +38,11 @@ TEST(LabMesh, KnowsAFormatByItsExtension) {
               testing::HasSubstr("volume 24.000000\nunit none\n"));
 }
 
+TEST(LabMesh, TellsOfAFileWithoutItsEnd) {
+  const std::string in = WriteTempFile("in.stl", AsciiStlOf(kBox).substr(0, 900));
+  EXPECT_THAT(LabMesh({in, "info"}).out, testing::EndsWith("file cut short perhaps\n"));
+}
+
 TEST(LabMesh, MovesTheFacetsToTheTip) {
   const std::string in = WriteTempFile("in.stl", BinaryStlOf(kBox));
   EXPECT_THAT(LabMesh({in, "offset", "ball:10", "info"}).out,

@@ -178,6 +178,7 @@ Status MESHFaceSet_CreateMesh(std::string_view name, FaceSet faces, Owned<Mesh> 
   QX_TRY(MESHFaceSet_CreateMesh(name, faces.triples, std::move(vertices), made));
   if (std::ranges::none_of(made->triangles, &MeshTriangle::IsLive)) return Status::BadArgument;
   made->leftOut += faces.leftOut;
+  made->cutShort = faces.cutShort;
   mesh = std::move(made);
   return Status::Ok;
 }

@@ -31,7 +31,8 @@ struct FaceSet {
 
   PointHash points;
   VertexNumbers triples;
-  int leftOut = 0;
+  int leftOut = 0;  // this and the next pass to the mesh
+  bool cutShort = false;
 
   static constexpr std::size_t kRecentSlots = 16384;
   std::vector<int> recent = std::vector<int>(kRecentSlots);  // numbers lately given out, by a hash of the point

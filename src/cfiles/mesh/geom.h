@@ -45,6 +45,7 @@ struct Geom {
   BoundingBox box;  // of the meshes
   ObjectId id = 0;
   std::uint32_t flags = 0;
+  int leftOut = 0;  // triangles of its source of which no mesh came; the meshes count their own
 };
 
 Owned<Geom> geom_Create(bool metric, GeomSource source);

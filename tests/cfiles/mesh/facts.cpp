@@ -19,6 +19,7 @@ int CountFlippedEdges(const Mesh &mesh) {
 // Volumes are taken about one point near the part, which keeps the digits of a part far from the origin.
 void AddFacts(const Mesh &mesh, const Vec3 &centre, MeshFacts &facts) {
   facts.leftOut += mesh.leftOut;
+  facts.cutShort |= mesh.cutShort;
   facts.flippedEdges += CountFlippedEdges(mesh);
   facts.vertices += std::ranges::count_if(mesh.vertices, mesh_IsVertexUsed);
   for (const MeshEdge &edge : mesh.edges) {
@@ -74,7 +75,7 @@ MeshFacts FactsOf(const Mesh &mesh) {
 }
 
 MeshFacts FactsOf(const Geom &geom) {
-  MeshFacts facts;
+  MeshFacts facts{.leftOut = geom.leftOut};
   for (const Owned<Mesh> &mesh : geom.meshes) AddFacts(*mesh, bbox_Centre(geom.box), facts);
   return facts;
 }
