@@ -1,7 +1,6 @@
 // Where a parametric curve of any kind must be sampled so that the polyline stays within a tolerance of it.
 //
-//   const auto onEllipse = [&](double angle, Vec3 &point) { return CrvStroker_EvaluateEllipse(ellipse, angle, point);
-//   }; QX_TRY(CrvStroker_StrokeParams(0.01, 0, kTwoPi, angles, onEllipse));
+//   QX_TRY(CrvStroker_StrokeParams(0.01, 0, kTwoPi, angles, std::bind_front(CrvStroker_EvaluateEllipse, ellipse)));
 //
 // An interval is halved until its chord is shorter than the tolerance, or the curve at its three quarter points is that
 // near to the chord's line. A curve that wiggles or loops between those must say where, through its splitter.

@@ -16,8 +16,8 @@ constexpr int kElementsPerPoll = 50000;
 constexpr int kRecordsPerBlock = 4096;
 constexpr double kBandShift = 1e-7, kCircleMargin = 4e-7;
 constexpr double kLevelNormalZ = 0.99999999999999;
-constexpr double kUprightOffLine =
-    1e-9;                              // a face whose centroid is this close to the edge, seen from above, is upright
+// A face whose centroid is this close to the edge, seen from above, is upright.
+constexpr double kUprightOffLine = 1e-9;
 constexpr double kBesideTaper = 1e-9;  // of a normal's z: just clear of the slope of a tapered tool's side
 constexpr double kMaxSweepSteps = 1000;
 
