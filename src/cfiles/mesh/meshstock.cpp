@@ -2,14 +2,12 @@
 
 #include <algorithm>
 
-#include "cfiles/mesh/meshcurves.h"
-#include "cfiles/mesh/meshtransform.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceStroke.h"
 
 namespace {
 
-constexpr std::string_view kStockName = "Stock Mesh";
+constexpr std::string_view kStockName = "Stock Mesh", kMergedName = "Merged Mesh";
 
 using Triangles = std::vector<Triangle>;
 
@@ -52,6 +50,24 @@ void ForEachStep(const Trace &polyline, Visit &&visit) {
 void AddWall(const Vec3 &from, const Vec3 &to, const Vec3 &up, Triangles &triangles) {
   triangles.push_back({from, to, from + up});
   triangles.push_back({to + up, from + up, to});
+}
+
+// Bottom, lid, and a wall on each side that is a boundary; they face outwards when the triangle faces `up`.
+void AddPrism(const MeshTriangle &triangle, const Vec3 &up, Triangles &triangles) {
+  const Triangle c = mesh_GetTriangleCorners(triangle);
+  if (triangle.IsLive()) triangles.insert(triangles.end(), {{c[1], c[0], c[2]}, {c[0] + up, c[1] + up, c[2] + up}});
+  for (int i = 0; i < 3; ++i) {
+    const MeshEdge &side = *triangle.edges[i];
+    if (side.IsLive() && !side.OtherTriangle(triangle)) AddWall(c[i], c[(i + 1) % 3], up, triangles);
+  }
+}
+
+Vec3 AreaVectorOf(const Mesh &face) {
+  Vec3 sum;
+  for (const MeshTriangle &triangle : face.triangles) {
+    if (triangle.IsLive()) sum += triangle.normal * tri_Area(mesh_GetTriangleCorners(triangle));
+  }
+  return sum;
 }
 
 }  // namespace
@@ -98,7 +114,7 @@ Status mesh_CreateCylinderStock(const Vec3 &centre, const Vec3 &xDirection, cons
   const Vec3 up = axis * height;
   Triangles triangles;
   ForEachStep(*trace_StrokeArcs(bs_GetTolerance(Tolerance::General), *circle), [&](const Vec3 &from, const Vec3 &to) {
-    triangles.push_back({from, to, centre});
+    triangles.push_back({to, from, centre});
     AddWall(from, to, up, triangles);
     triangles.push_back({to + up, centre + up, from + up});
   });
@@ -132,20 +148,18 @@ Status geom_CreateExtrudedStock(double top, double tolerance, NestTree &regions,
   tracenest_SplitIntoRegions(regions);
   Owned<Mesh> bottom;
   QX_TRY(NlibInterface_CreatePlanarFace(tolerance, regions, box, bottom));
-  return geom_ExtrudeFace(std::move(bottom), {0, 0, top - box.max.z}, geom);
+  if (!bottom) return Status::BadArgument;
+  return geom_ExtrudeFace(*bottom, {0, 0, top - box.max.z}, geom);
 }
 
-Status geom_ExtrudeFace(Owned<Mesh> face, const Vec3 &vector, Owned<Geom> &geom) {
-  Owned<Mesh> lid, body;
-  QX_TRY(mesh_Copy(*face, lid));
-  mesh_Translate(*lid, vector);
-  TraceList outlines;
-  mesh_ExtractEdgeCurves(EdgeCurves::Boundary, *face, outlines);
-  const Owned<Geom> faces = GeomOfMesh(std::move(face));
-  geom_AddMesh(std::move(lid), *faces);
-  for (const TraceListNode &outline : outlines) geom_AddMesh(mesh_CreateExtrusion(*outline.trace, vector, 1), *faces);
-  QX_TRY(geom_MergeMeshes(*faces, body));
-  geom = GeomOfMesh(std::move(body));
+Status geom_ExtrudeFace(const Mesh &face, const Vec3 &vector, Owned<Geom> &geom) {
+  if (face.triangles.empty()) return Status::BadArgument;
+  Triangles triangles;
+  for (const MeshTriangle &triangle : face.triangles) AddPrism(triangle, vector, triangles);
+  if (Dot(AreaVectorOf(face), vector) < 0) {
+    for (Triangle &corners : triangles) std::swap(corners[0], corners[1]);
+  }
+  geom = GeomOfMesh(FinishedMesh(kMergedName, triangles));
   return Status::Ok;
 }
 
@@ -158,6 +172,6 @@ Status geom_MergeMeshes(const Geom &geom, Owned<Mesh> &mesh) {
       if (triangle.IsLive()) triangles.push_back(mesh_GetTriangleCorners(triangle));
     }
   }
-  mesh = FinishedMesh("Merged Mesh", triangles);
+  mesh = FinishedMesh(kMergedName, triangles);
   return Status::Ok;
 }

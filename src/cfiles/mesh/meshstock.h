@@ -22,7 +22,7 @@ Owned<Mesh> mesh_CreateQuad(const std::array<Vec3, 5> &points);
 Owned<Mesh> mesh_CreateExtrusion(const Trace &trace, const Vec3 &direction, double length);
 
 // From the disc about `centre` to the one height x axis further, within the general tolerance inside the true
-// cylinder. The side faces outwards, both discs along the axis. Degenerate unless the directions are perpendicular.
+// cylinder. With outward normals. Degenerate unless the directions are perpendicular.
 Status mesh_CreateCylinderStock(const Vec3 &centre, const Vec3 &xDirection, const Vec3 &axis, double height,
                                 double radius, Owned<Mesh> &mesh);
 
@@ -38,8 +38,8 @@ Status geom_CreateCylinderStock(const Vec3 &centre, const Vec3 &xDirection, cons
 Status geom_CreateExtrudedStock(double top, double tolerance, NestTree &regions, const BoundingBox &box,
                                 Owned<Geom> &geom);
 // Its second half: one mesh of the face, its copy moved by `vector`, and the walls between their boundaries.
-// BadArgument for an empty face.
-Status geom_ExtrudeFace(Owned<Mesh> face, const Vec3 &vector, Owned<Geom> &geom);
+// The normals point outwards, whichever side the face shows, if all of it shows the same. BadArgument when it is empty.
+Status geom_ExtrudeFace(const Mesh &face, const Vec3 &vector, Owned<Geom> &geom);
 
 // One mesh of the live triangles of all. BadArgument when they have no triangles at all, not even deleted ones.
 Status geom_MergeMeshes(const Geom &geom, Owned<Mesh> &mesh);

@@ -46,8 +46,8 @@ TEST(MeshStock, ACylinderOfAnySizeIsClosedAndKeepsTheTolerance) {
     EXPECT_EQ(FactsOf(*geom).boundaryEdges, 0);
     for (const MeshTriangle &triangle : geom->meshes.front()->triangles) {
       const Vec3 normal = ToLocal(frame.axes, triangle.normal), at = ToLocal(frame, mesh_TriangleCentroid(triangle));
-      if (normal.z > 0.5) {
-        ASSERT_NEAR(at.z, at.z < height / 2 ? 0 : height, 1e-9);
+      if (std::abs(normal.z) > 0.5) {
+        ASSERT_NEAR(at.z, normal.z < 0 ? 0 : height, 1e-9);
       } else {
         ASSERT_NEAR(Dot(at, normal), radius - 0.005, 0.00501) << "radius " << radius;
       }
@@ -69,12 +69,16 @@ TEST(MeshStock, AWallFacesOutwardsAndPassesOverRepeatedPoints) {
 TEST(MeshStock, AFaceWithAHoleBecomesOneClosedBody) {
   Soup frame = HeightFieldSoup(3, 3, [](double, double) { return 1; });
   std::erase_if(frame, [](const Triangle &t) { return bbox_Contains2D(tri_Box(t), {{0.9, 0.9}, {2.1, 2.1}}); });
-  Owned<Geom> body;
-  ASSERT_OK(geom_ExtrudeFace(MeshOf(frame), {0, 0, 5}, body));
-  ASSERT_EQ(geom_CountMeshes(*body), 1);
-  EXPECT_EQ(body->box, (BoundingBox{{0, 0, 1}, {3, 3, 6}}));
-  EXPECT_EQ(FactsOf(*body).boundaryEdges, 0);
-  EXPECT_NEAR(FactsOf(*body).area, 2 * 8 + 5 * (12 + 4), 1e-9);
+  for (const double top : {6.0, -4.0}) {
+    Owned<Geom> body;
+    ASSERT_OK(geom_ExtrudeFace(*MeshOf(frame), {0, 0, top - 1}, body));
+    ASSERT_EQ(geom_CountMeshes(*body), 1);
+    EXPECT_EQ(body->box, (BoundingBox{{0, 0, std::min(top, 1.0)}, {3, 3, std::max(top, 1.0)}}));
+    const MeshFacts facts = FactsOf(*body);
+    EXPECT_EQ(std::tuple(facts.boundaryEdges, facts.flippedEdges), std::tuple(0, 0));
+    EXPECT_NEAR(facts.area, 2 * 8 + 5 * (12 + 4), 1e-9);
+    EXPECT_NEAR(facts.volume, 8 * 5, 1e-9);
+  }
 }
 
 TEST(MeshStock, MergingNeedsTrianglesButNoLiveOnes) {
