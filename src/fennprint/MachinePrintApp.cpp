@@ -3,6 +3,7 @@
 #include <QShortcut>
 
 #include "classlib/help.h"
+#include "classlib/messages.h"
 #include "fennprint/MachinePrintDlg.h"
 
 void CMachinePrintApp::Run(const QString &file) {
@@ -12,4 +13,5 @@ void CMachinePrintApp::Run(const QString &file) {
   new QShortcut(QKeySequence::HelpContents, &dialog, [] { ShowHelp(Get().GetHelpFilePath(), kHelpTopic); });
   dialog.exec();
   stored.WriteString("printer", "name", dialog.PrinterName());
+  if (stored.Save() != Status::Ok) ShowMessage({tr("The choice of printer could not be stored.")});
 }
