@@ -48,10 +48,16 @@ struct ElemArray {
 template <class T>
 using PtrArray = ElemArray<T *>;
 
+namespace array_detail {
+void AskForHugePages(void *memory, std::size_t bytes);
+}
+
 // Makes the capacity exactly `count` if it is less.
 template <class T>
 void array_Reserve(ElemArray<T> &array, int count) {
-  if (count > array.capacity()) array.elements.reserve(count);
+  if (count <= array.capacity()) return;
+  array.elements.reserve(count);
+  array_detail::AskForHugePages(array.data(), sizeof(T) * count);
 }
 
 namespace array_detail {

@@ -49,6 +49,7 @@ void MakeRoom(const VertexNumbers &triples, Mesh &mesh) {
   const std::size_t edgeEnds = std::accumulate(counts.begin(), counts.end(), std::size_t{0});
   array_Reserve(mesh.triangles, triples.size() / 3);
   array_Reserve(mesh.edges, static_cast<int>(edgeEnds / 2));
+  array_Reserve(mesh.incidencePool, static_cast<int>(edgeEnds));
   mesh.incidencePool.elements.resize(edgeEnds);
   MeshEdge **list = mesh.incidencePool.data();
   for (int i = 0; i < mesh.vertices.size(); list += counts[i++]) mesh.vertices[i] = {mesh.vertices[i].position, list};
@@ -69,7 +70,8 @@ Corners LowestFirst(Corners corners) {
 bool HasCorners(const MeshTriangle *triangle, const Corners &corners) {
   if (!triangle) return false;
   const auto [p, q, r] = mesh_GetTriangleVertices(*triangle);
-  return corners == Corners{p, q, r} || corners == Corners{q, r, p} || corners == Corners{r, p, q};
+  const auto given = std::tie(corners[0], corners[1], corners[2]);
+  return given == std::tie(p, q, r) || given == std::tie(q, r, p) || given == std::tie(r, p, q);
 }
 
 // `unrecorded` has the triangles that found one of their edges full, as they do where bodies touch.
@@ -145,9 +147,9 @@ MeshEdge *MESHFaceSet_FindEdge(const MeshVertex &a, const MeshVertex &b) {
   return nullptr;
 }
 
-// A closed mesh has half as many vertices as triangles.
-FaceSet::FaceSet(int expectedTriangles) : points(GRID_CreateHashTable(expectedTriangles / 2)) {
-  triples.elements.reserve(std::size_t{3} * std::max(expectedTriangles, 0));
+// A closed mesh has half as many vertices as triangles, an open one a few more.
+FaceSet::FaceSet(int expectedTriangles) : points(GRID_CreateHashTable(expectedTriangles / 2 + expectedTriangles / 64)) {
+  array_Reserve(triples, 3 * std::min(expectedTriangles, INT_MAX / 3));
 }
 
 // Most corners repeat, bit for bit, one that came a little earlier; no stored point is near another, so that is the
