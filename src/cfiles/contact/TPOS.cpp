@@ -20,11 +20,10 @@ class Drop {
 
   void Try(const TipSegment &segment) {
     if (!((t >= segment.t1) & (t <= segment.t2) & (segment.ceiling > best.tip.z))) return;
-    switch (segment.element.kind) {
-      case MeshElementKind::Facet: return TryFacet(segment);
-      case MeshElementKind::Edge: return TryEdge(*segment.element.edge);
-      default: return TryVertex(*segment.element.vertex);
-    }
+    const MeshElement &element = segment.element;
+    if (element.kind == MeshElementKind::Facet) return TryFacet(segment);
+    if (unmarkedFacet) MarkBorders(*std::exchange(unmarkedFacet, nullptr));
+    element.kind == MeshElementKind::Edge ? TryEdge(*element.edge) : TryVertex(*element.vertex);
   }
 
   Contact best{{}, {0, 0, -DBL_MAX}};
@@ -34,13 +33,16 @@ class Drop {
  private:
   void TryFacet(const TipSegment &segment) {
     ++contactTests;
-    MeshTriangle &triangle = *segment.element.triangle;
+    const Vec3 point = segment.ContactAt(t);
+    Keep({point, {query.x, query.y, point.z + segment.tipAboveContact}}, segment.element);
+    unmarkedFacet = touched.kind == MeshElementKind::Facet ? touched.triangle : nullptr;
+  }
+
+  void MarkBorders(const MeshTriangle &triangle) const {
     for (MeshEdge *edge : triangle.edges) {
       // The normal of a needle may be anything, and then the tool is not clear of its edges.
       if (std::abs(Dot(triangle.normal, edge->End() - edge->Start())) <= kTouchTolerance) MarkWithEnds(*edge);
     }
-    const Vec3 point = segment.ContactAt(t);
-    Keep({point, {query.x, query.y, point.z + segment.tipAboveContact}}, triangle);
   }
 
   void TryEdge(MeshEdge &edge) {
@@ -71,6 +73,7 @@ class Drop {
   const Vec3 query;
   const double t;
   const MeshMark mark;
+  const MeshTriangle *unmarkedFacet = nullptr;  // most drops end on a facet, and need never fetch its edges
 };
 
 // Writes tip, contact and element; false, and nothing is written, where the tool touches nothing.

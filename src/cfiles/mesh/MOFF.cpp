@@ -223,7 +223,8 @@ Status OffsetAll(ElemArray<Element> &elements, DArray<Record> &records, Offset &
 Status OffsetTriangles(const MillToolRecord &tool, Mesh &mesh, MeshOffsets &offsets) {
   offsets.depth = 0;
   return OffsetAll(mesh.triangles, offsets.triangles, [&](MeshTriangle &triangle) {
-    const TriangleOffset &record = darray_Append({&triangle, MOFF_TriangleOffset(tool, triangle)}, offsets.triangles);
+    const TriangleOffset &record = darray_Append(
+        {&triangle, MOFF_TriangleOffset(tool, triangle), mesh_GetTriangleVertices(triangle)}, offsets.triangles);
     offsets.depth = std::max(offsets.depth, -record.vector.z);
   });
 }
@@ -277,6 +278,7 @@ Vec3 MOFF_TriangleOffset(const MillToolRecord &tool, const MeshTriangle &triangl
 bool MOFF_EdgeOffset(double stepAngle, const MillToolRecord &tool, MeshEdge &edge, EdgeOffset &record) {
   if (!mesh_IsExposedEdge(edge) || !FindBand(stepAngle, tool, edge, record)) return false;
   record.edge = &edge;
+  record.ends = edge.vertices;
   return true;
 }
 

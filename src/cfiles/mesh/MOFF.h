@@ -13,15 +13,19 @@
 struct Geom;
 struct MillToolRecord;
 
+// Records point straight to their element's vertices: on a large part every step from triangle to edge to vertex is a
+// wait for memory.
 struct TriangleOffset {
   MeshTriangle *triangle = nullptr;
   Vec3 vector;  // from the contact point to the tip; zero for a deleted triangle
+  std::array<MeshVertex *, 3> corners{};
 };
 
 // Seen from above and measured from the edge's start: s runs along the edge, w to its left.
 struct EdgeOffset {
   MeshEdge *edge = nullptr;
   float s0 = 0, s1 = 0, w0 = 0, w1 = 0;
+  std::array<MeshVertex *, 2> ends{};
 };
 
 struct VertexOffset {
@@ -62,7 +66,7 @@ struct OffsetTriangle {
 };
 
 inline OffsetTriangle MOFF_TriangleOffsetPoints(const TriangleOffset &record) {
-  const Triangle c = mesh_GetTriangleCorners(*record.triangle);
+  const Triangle c{record.corners[0]->position, record.corners[1]->position, record.corners[2]->position};
   return {c, {c[0] + record.vector, c[1] + record.vector, c[2] + record.vector}};
 }
 

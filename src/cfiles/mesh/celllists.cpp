@@ -172,7 +172,7 @@ void CellStore::Find(const Footprint &footprint) {
         const Patch has = entry.patch;
         if ((has.x0 <= asked.x1) & (has.x1 >= asked.x0) & (has.y0 <= asked.y1) & (has.y1 >= asked.y0)) {
           found.push_back(entry.thing);
-          __builtin_prefetch(entry.thing);
+          celllists_Prefetch(entry.thing, thingSize);
         }
       }
     });

@@ -34,6 +34,12 @@ Footprint celllists_Segment(const Vec3 &a, const Vec3 &b);
 Footprint celllists_Triangle(const std::array<Vec3, 3> &corners);
 Footprint celllists_Quad(const Vec3 &a, const Vec3 &b, const Vec3 &c, const Vec3 &d);
 
+// Starts to fetch a thing of at most a cache line's size, which may still lie in two.
+inline void celllists_Prefetch(const void *thing, std::size_t size) {
+  __builtin_prefetch(thing);
+  __builtin_prefetch(static_cast<const char *>(thing) + size - 1);
+}
+
 // The lists without their type; use CellLists.
 class CellStore {
  public:
@@ -52,6 +58,7 @@ class CellStore {
   std::int64_t MemorySize() const;
 
  protected:
+  explicit CellStore(std::size_t sizeOfThing) : thingSize(sizeOfThing) {}
   void Add(void *thing, const Footprint &footprint);
 
   std::vector<void *> found;
@@ -77,6 +84,7 @@ class CellStore {
   template <class Visit>
   void ForEachCell(const Level &level, const Footprint &footprint, Visit &&visit) const;
 
+  std::size_t thingSize;
   GridLayout layout;
   double cellsPerThing = 0;
   std::vector<Level> levels;          // the finest first
@@ -89,6 +97,8 @@ class CellStore {
 template <class T>
 class CellLists : public CellStore {
  public:
+  CellLists() : CellStore(sizeof(T)) {}
+
   void Add(T &thing, const Footprint &footprint) { CellStore::Add(&thing, footprint); }
 
   // Calls `visit(T &)` for everything that meets the footprint and for some things close by, once for each cell in

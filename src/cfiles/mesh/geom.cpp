@@ -86,8 +86,8 @@ Status geom_FacetSurfaces(double tolerance, Geom &geom) {
 }
 
 MeshMark geom_NextMark(Geom &geom) {
-  if (geom.stamp == 0 || geom.stamp >= std::numeric_limits<MeshMark>::max()) geom_MarkAllMeshes(geom);
-  return static_cast<MeshMark>(++geom.stamp);
+  if (geom.stamp == 0 || geom.stamp == std::numeric_limits<MeshMark>::max()) geom_MarkAllMeshes(geom);
+  return ++geom.stamp;
 }
 
 void geom_MarkAllMeshes(Geom &geom) {

@@ -34,7 +34,7 @@ struct Geom {
   // Which silhouette data is up to date; not stored in files.
   enum Flag : std::uint32_t { kSilhouetteMarked = 0x1, kSilhouetteDerived = 0x2 };
 
-  int stamp = 0;  // the last mark that geom_NextMark gave out
+  MeshMark stamp = 0;  // the last mark that geom_NextMark gave out
   std::string name;
   GeomSource source = GeomSource::Built;
   bool metric = false;

@@ -31,16 +31,17 @@ GridHit HitOn(EdgeOffset &record) { return {.kind = GridLists::EdgeOffsets, .edg
 GridHit HitOn(VertexOffset &record) { return {.kind = GridLists::VertexOffsets, .vertexOffset = &record}; }
 
 template <class Element>
+void PrefetchWith(const Element *element, std::span<MeshVertex *const> vertices) {
+  celllists_Prefetch(element, sizeof *element);
+  for (const MeshVertex *vertex : vertices) celllists_Prefetch(vertex, sizeof vertex->position);
+}
+
+// What a record points to.
+template <class Element>
 void Prefetch(const Element &) {}
-void Prefetch(const VertexOffset &record) { __builtin_prefetch(&record.vertex->flags); }
-void Prefetch(const EdgeOffset &record) {
-  __builtin_prefetch(&record.edge->flags);
-  for (const MeshVertex *vertex : record.edge->vertices) __builtin_prefetch(vertex);
-}
-void Prefetch(const TriangleOffset &record) {
-  __builtin_prefetch(&record.triangle->flags);
-  for (const MeshEdge *edge : record.triangle->edges) __builtin_prefetch(edge), __builtin_prefetch(&edge->flags);
-}
+void Prefetch(const VertexOffset &record) { PrefetchWith(record.vertex, {}); }
+void Prefetch(const EdgeOffset &record) { PrefetchWith(record.edge, record.ends); }
+void Prefetch(const TriangleOffset &record) { PrefetchWith(record.triangle, record.corners); }
 
 class SegmentSearch {
  public:

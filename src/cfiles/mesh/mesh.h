@@ -34,7 +34,8 @@ struct NurbsFace;
 
 // A search that writes the geometry's current mark (geom_NextMark) into what it examines has nothing to clean up; one
 // that uses a "visited" or "searched" flag must clear it again.
-using MeshMark = std::uint16_t;
+// Marks are wide because running out of them costs a walk over every element.
+using MeshMark = std::uint32_t;
 inline constexpr MeshMark kResetMark = 1;
 
 // The flags' numbers are stored in files.

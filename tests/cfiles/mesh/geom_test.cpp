@@ -76,7 +76,8 @@ TEST(Geom, NeverGivesOutAMarkThatAnElementStillCarries) {
   const Owned<Geom> geom = GeomOf(BoxSoup(kExtent));
   MeshEdge &edge = geom->meshes.front()->edges[0];
   edge.mark = geom_NextMark(*geom);
-  for (int search = 0; search < 140000; ++search) ASSERT_NE(geom_NextMark(*geom), edge.mark);
+  geom->stamp = std::numeric_limits<MeshMark>::max() - 5;
+  for (int search = 0; search < 20; ++search) ASSERT_NE(geom_NextMark(*geom), edge.mark);
 }
 
 TEST(MeshTransform, KeepsTheIdWhenNothingIsAsked) {
