@@ -2,6 +2,7 @@
 
 #include "cfiles/base/bs.h"
 #include "cfiles/contact/ToolFigure.h"
+#include "cfiles/curves/cv.h"
 
 namespace {
 
@@ -69,8 +70,7 @@ class SegmentBuilder {
     Crossing crossing(kPointTolerance);
     for (int i = 0, j = 3; i < 4; j = i++) crossing.AddSide(seen[j], seen[i]);
     if (!crossing.Exists()) return;
-    const auto [right, left] = std::minmax({Seen(edge.Start()).y, Seen(edge.End()).y});
-    AddExact(crossing.first, crossing.last, std::max(edge.Start().z, edge.End().z), std::max(right, -left), edge);
+    AddExact(crossing.first, crossing.last, edge.Start(), edge.End(), edge);
   }
 
   void Add(const VertexOffset &record) {
@@ -78,16 +78,19 @@ class SegmentBuilder {
     const double squaredHalf = Square(record.radius + kPointTolerance) - Square(centre.y);
     if (squaredHalf < 0) return;
     const double half = std::sqrt(squaredHalf);
-    AddExact(centre.x - half, centre.x + half, position.z, std::abs(Seen(position).y), *record.vertex);
+    AddExact(centre.x - half, centre.x + half, position, position, *record.vertex);
   }
 
  private:
   Vec3 Seen(const Vec3 &point) const { return {DotXY(direction, point - start), CrossXY(direction, point - start), 0}; }
 
-  // For an element that reaches up to `top` and comes no nearer to the line than `aside`.
-  void AddExact(double first, double last, double top, double aside, const MeshElement &element) {
+  // For an element that reaches from a to b.
+  void AddExact(double first, double last, const Vec3 &a, const Vec3 &b, const MeshElement &element) {
+    const BoundingBox box = cv_BoxOfTwoPoints(Seen(a), Seen(b));
+    const double aside = std::max({box.min.y, -box.max.y, 0.0});
     if (aside > tool.topRadius + kPointTolerance) return;
-    const double ceiling = top - tool.HeightAt(aside - kPointTolerance);
+    const double along = std::max({box.min.x - last, first - box.max.x, 0.0});
+    const double ceiling = std::max(a.z, b.z) - tool.HeightAt(LengthXY({along, aside, 0}) - 2 * kPointTolerance);
     array_Append({(first - kPointTolerance) / length, (last + kPointTolerance) / length, ceiling, element}, segments);
   }
 

@@ -9,7 +9,7 @@
 
 struct TipSegment {
   double t1 = 0, t2 = 0;  // where the line enters and leaves the offset; either may lie outside 0..1
-  double ceiling = 0;     // nowhere on the line does the element hold the tip higher
+  double ceiling = 0;     // nowhere between them does the element hold the tip higher
   MeshElement element;
 
   // Only of a facet, on which contact and tip run straight.

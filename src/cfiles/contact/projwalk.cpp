@@ -128,7 +128,7 @@ std::optional<Refinement> proj_RefinementByValidity(const ToolPosition &before, 
   const double first = Distance(before.query, middle.query), second = Distance(middle.query, after.query);
   if (validCount == 0 || std::min(first, second) < kShortestHalfShare * tolerance) return Refinement::Discard;
   if (validCount < 3) {
-    if (first + second > Square(tolerance)) return Refinement::Refine;
+    if (first + second > std::min(Square(tolerance), tolerance)) return Refinement::Refine;
     return middle.valid ? Refinement::Retain : Refinement::Discard;
   }
   if (Distance(before.tip, middle.tip) + Distance(middle.tip, after.tip) <= tolerance) return Refinement::Discard;

@@ -288,7 +288,7 @@ bool MOFF_VertexOffset(const MillToolRecord &tool, const MeshVertex &vertex, Vec
   for (const MeshEdge *edge : vertex.Edges()) {
     if (edge->IsLive() && (edge->flags & MeshEdge::kHasOffset)) normals.AddEdge(*edge);
   }
-  if (!bbox_IsValid(normals.box)) return false;
+  if (!bbox_IsValid(normals.box) || mesh_IsSunkenVertex(vertex)) return false;
   const Circle tips = AtMost(MTOOL_LargestRadius(tool), CircleOfTips(tool, normals));
   centre = InXY(vertex.position) + tips.centre;
   radius = tips.radius;

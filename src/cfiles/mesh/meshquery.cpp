@@ -12,6 +12,8 @@ namespace {
 constexpr double kCreaseCosine = 0.75;
 constexpr double kSmoothCosine = 0.8;
 constexpr double kLeastTellingLength = 1e-5;  // a direction over less is too much a matter of rounding
+constexpr double kLeastTellingShare = 1e-3;
+constexpr int kMostNeighboursTried = 10;  // every three of them are
 
 // Whether each normal leans towards the other face; `across` is the unit direction from the first to the second.
 bool LeanTogether(const Vec3 &first, const Vec3 &second, const Vec3 &across) {
@@ -28,6 +30,16 @@ bool IsExposedBetween(const MeshEdge &edge, const MeshTriangle &first, const Mes
   const Vec3 upA = mesh_UpwardNormal(first), upB = mesh_UpwardNormal(second);
   return !LeanTogether(upA, upB, across) || !LeanTogether(upA, upB, UnitOrZero(InXY(across), kZeroTolerance)) ||
          mesh_BordersOnNeedle(edge);
+}
+
+// Whether the triangle does so clearly: not at its border, and by more than rounding.
+bool PassesOverOrigin(const Vec3 &a, const Vec3 &b, const Vec3 &c) {
+  const Vec3 areas{CrossXY(b, c), CrossXY(c, a), CrossXY(a, b)};
+  const double whole = areas.x + areas.y + areas.z;
+  if (std::abs(whole) < Square(kLeastTellingLength)) return false;
+  const Vec3 shares = areas / whole;
+  return std::min({shares.x, shares.y, shares.z}) > kLeastTellingShare &&
+         Dot(shares, {a.z, b.z, c.z}) > kLeastTellingLength;
 }
 
 }  // namespace
@@ -51,6 +63,24 @@ bool mesh_IsExposedEdge(const MeshEdge &edge) {
     case 1: return true;
     default: return IsExposedBetween(edge, *first, *second);
   }
+}
+
+bool mesh_IsSunkenVertex(const MeshVertex &vertex) {
+  std::array<Vec3, kMostNeighboursTried> ways;
+  int count = 0;
+  for (const MeshEdge *edge : vertex.Edges()) {
+    if (count < kMostNeighboursTried && edge->IsLive() && mesh_CountLiveTriangles(*edge) > 0) {
+      ways[count++] = edge->OtherVertex(vertex)->position - vertex.position;
+    }
+  }
+  for (int i = 2; i < count; ++i) {
+    for (int j = 1; j < i; ++j) {
+      for (int k = 0; k < j; ++k) {
+        if (PassesOverOrigin(ways[i], ways[j], ways[k])) return true;
+      }
+    }
+  }
+  return false;
 }
 
 bool mesh_BordersOnNeedle(const MeshEdge &edge) {

@@ -11,6 +11,10 @@ bool mesh_IsFeatureVertex(const MeshVertex &vertex);
 // Whether a tool from above can touch the edge on its own: anything but a valley. In doubt it can.
 bool mesh_IsExposedEdge(const MeshEdge &edge);
 
+// Whether it lies below a triangle of its neighbours, as in a pit or on a saddle. A tool from above, being convex, then
+// meets one of its edges first. In doubt it does not.
+bool mesh_IsSunkenVertex(const MeshVertex &vertex);
+
 // Whether one of its faces has next to no width, as those have that fill a T-joint. Their normals mean nothing.
 bool mesh_BordersOnNeedle(const MeshEdge &edge);
 

@@ -101,15 +101,21 @@ TEST(Drop, NamesWhatItTouchesAndLeavesTheRestAlone) {
 TEST(Drop, AndPartHeightOutlastTheMarks) {
   DropRig rig(BoxSoup({{0, 0, 0}, {20, 30, 5}}), *ParseTool("flat:10"));
   rig.Prepare({-3, 6, 0}, {5, 6, 0});
-  for (int i = 0; i < 70'000; ++i) ASSERT_TRUE(rig.At({-3, 6, 0}).valid) << i;
-  for (int i = 0; i < 70'000; ++i) ASSERT_EQ(SPOS_PartHeightAt({3, 9, 0}, *rig.projection->grid), (Vec3{3, 9, 5})) << i;
+  for (int round = 0; round < 3; ++round) {
+    rig.geom->stamp = std::numeric_limits<MeshMark>::max() - round;
+    for (int i = 0; i < 3; ++i) {
+      ASSERT_TRUE(rig.At({-3, 6, 0}).valid);
+      ASSERT_EQ(SPOS_PartHeightAt({3, 9, 0}, *rig.projection->grid), (Vec3{3, 9, 5}));
+    }
+  }
   EXPECT_FALSE(SPOS_PartHeightAt({-1, 9, 0}, *rig.projection->grid));
 }
 
 TEST(Drop, NeedsFewContactTestsOnADenseMesh) {
   Random random;
   for (const double roughness : {0.001, 0.1}) {
-    DropRig rig(TerrainSoup(random, 10, 71, roughness), *ParseTool("ball:6"));
+    const auto slope = [&](double x, double) { return x / 2 + random.Real(0, roughness); };
+    DropRig rig(HeightFieldSoup(10, 71, slope), *ParseTool("ball:6"));
     rig.Prepare({3, 4, 0}, {7, 6, 0});
     for (int i = 0; i < 100; ++i) rig.At(Lerp({3, 4, 0}, {7, 6, 0}, i / 99.0));
     EXPECT_LT(rig.projector->index.effort.contactTests, 100 * 40);

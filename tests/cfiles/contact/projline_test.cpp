@@ -84,6 +84,14 @@ TEST(Line, FindsWhereTheToolLeavesThePartOrChangesFloors) {
   EXPECT_TRUE(IsNear(b.tip, {17, 9, 5}, 1e-4));
 }
 
+TEST(Line, FindsThePartsRimWithinACoarseToleranceToo) {
+  constexpr double kCoarse = 5;
+  DropRig rig(BoxSoup({{0, 0, 0}, {500, 500, 50}}), *ParseTool("flat:200"), {kCoarse, kCoarse});
+  const ElemArray<ToolPosition> &all = rig.Project({-299, 9, 0}, {300, 9, 0});
+  const ToolPosition *first = std::ranges::find(all, true, &ToolPosition::valid);
+  EXPECT_LE(Distance(first[-1].query, first[0].query), kCoarse);
+}
+
 TEST(Line, WithStockIsThatOfTheGrownToolRaised) {
   Random random;
   const Soup posts = PostsSoup(random, 20, 60) + BoxSoup({{-20, -20, -1}, {20, 20, 0}});
