@@ -8,7 +8,7 @@
 namespace {
 
 constexpr double kTolerance = 0.01;
-constexpr double kMaxNodes = 1e8;
+constexpr double kMaxNodes = 1e8, kMaxTolerancesAcross = 1e6;
 
 void LevelLines(LabArguments &arguments) {
   const Owned<Geom> part = lab_ReadPart(arguments.Word("PART"));
@@ -20,6 +20,8 @@ void LevelLines(LabArguments &arguments) {
   const Vec3 size = bbox_Size(part->box);
   if (!((size.x + 2 * radius) * (size.y + 2 * radius) <= kMaxNodes * step * step))
     lab_Fail("STEP is too small for this part");
+  if (LengthXY(size) + 2 * radius > kMaxTolerancesAcross * tolerance)
+    lab_Fail("part and tool are too large for the tolerance");
 
   Owned<Projection> projection;
   lab_Check(proj_CreateOrUpdate(ProjectionMode::Grid, {tolerance, tolerance}, *tool, *part, projection), "projection");

@@ -5,15 +5,9 @@
 
 namespace {
 
-// In cells: what rounding may have moved off a node still counts for it.
-constexpr double kNodeSlack = 1e-12, kLineSlack = 1e-6;
-
-NodeSpan SpanWithSlack(int axis, const HeightMap &map, double a, double b, double slack) {
-  const double origin = axis == 0 ? map.box.xMin : map.box.yMin, count = axis == 0 ? map.nx : map.ny;
-  const double first = std::ceil((std::min(a, b) - origin) / map.cellSize - slack);
-  const double last = std::floor((std::max(a, b) - origin) / map.cellSize + slack);
-  return {int(std::clamp(first, 0.0, count)), int(std::clamp(last, -1.0, count - 1))};
-}
+// In cells: what rounding may have moved off a node still counts for it. Far from the origin that is no trifle, and a
+// node on the side between two triangles would be left to neither.
+constexpr double kSlack = 1e-6;
 
 // The node `along` of the scan line `line`, which runs along `axis`.
 MapNode NodeOfLine(int axis, int line, int along) { return axis == 0 ? MapNode{along, line} : MapNode{line, along}; }
@@ -45,7 +39,7 @@ void RaiseAlongLine(const Triangle &triangle, int axis, int line, HeightMap &map
 void RaiseUnderTriangle(const Triangle &triangle, HeightMap &map) {
   const BoundingBox box = tri_Box(triangle);
   const int axis = bbox_Size(box).y >= bbox_Size(box).x ? 0 : 1, across = 1 - axis;
-  const NodeSpan lines = SpanWithSlack(across, map, box.min[across], box.max[across], kLineSlack);
+  const NodeSpan lines = GBUFFSCAN_NodeSpan(across, map, box.min, box.max);
   for (int line = lines.first; line <= lines.last; ++line) RaiseAlongLine(triangle, axis, line, map);
 }
 
@@ -82,5 +76,8 @@ std::optional<TriangleCrossing> GBUFFSCAN_CrossTriangle(const Triangle &triangle
 }
 
 NodeSpan GBUFFSCAN_NodeSpan(int axis, const HeightMap &map, const Vec3 &a, const Vec3 &b) {
-  return SpanWithSlack(axis, map, a[axis], b[axis], kNodeSlack);
+  const double origin = axis == 0 ? map.box.xMin : map.box.yMin, count = axis == 0 ? map.nx : map.ny;
+  const double first = std::ceil((std::min(a[axis], b[axis]) - origin) / map.cellSize - kSlack);
+  const double last = std::floor((std::max(a[axis], b[axis]) - origin) / map.cellSize + kSlack);
+  return {int(std::clamp(first, 0.0, count)), int(std::clamp(last, -1.0, count - 1))};
 }

@@ -90,6 +90,21 @@ TEST(HeightMap, NodesOnTheSidesOfTrianglesGetTheirFullHeight) {
   });
 }
 
+TEST(HeightMap, HasNoPinholesBetweenTrianglesFarFromTheOrigin) {
+  Random random;
+  for (int trial = 0; trial < Trials(100); ++trial) {
+    const Vec3 corner{1.0 * random.Int(-5000, 5000), 1.0 * random.Int(-5000, 5000), 0};
+    const Owned<Geom> geom = GeomOf(Placed(HeightFieldSoup(2, 10, [](double, double) { return 5; }), {corner}));
+    HeightMap map;
+    const MapBox box = GBUFF_BoxFromBounds(geom->box);
+    ASSERT_OK(GBUFF_Build(kMapHeights, geom.get(), nullptr, box, -1, 2.0 / random.Int(20, 100), 0.01, map));
+    ForEachNode(map, [&](MapNode node) {
+      const bool inside = std::min(node.i, node.j) > 2 && node.i < map.nx - 3 && node.j < map.ny - 3;
+      ASSERT_TRUE(!inside || map.Height(node) == 5) << map.Point(node);
+    });
+  }
+}
+
 TEST(HeightMap, ALoneTriangleCoversTheNodesOnItsRim) {
   const Owned<Geom> geom = GeomOf({{{{0, 0, 1}, {4, 0, 5}, {0, 4, 1}}}});
   HeightMap map;

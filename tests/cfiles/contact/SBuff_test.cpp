@@ -168,7 +168,6 @@ TEST(Contours, OfEquallyNearChainsTheShorterIsJoinedAndOnlyAGapBehindTheStartIsC
 
 TEST(LevelLines, PartWhereTheTipCanStandFromWhereItCannot) {
   Random random;
-  int chords = 0, astray = 0;
   for (int trial = 0; trial < Trials(40); ++trial) {
     const Soup soup = Placed(HardPart(trial, random), random.FrameXY(50));
     const Owned<MillToolRecord> tool = ParseTool(kToolsOfEveryShape[trial % 7], 20);
@@ -185,11 +184,10 @@ TEST(LevelLines, PartWhereTheTipCanStandFromWhereItCannot) {
     for (const TraceListNode &node : contours) {
       ASSERT_TRUE(trace_IsClosed(*node.trace)) << trial;
       const std::vector<Vec3> points = Positions(*node.trace);
-      for (std::size_t k = 1; k < points.size(); k += 5, ++chords) {
+      for (std::size_t k = 1; k < points.size(); k += 5) {
         ASSERT_TRUE(isOnBorder(points[k])) << trial << points[k];
-        astray += !isOnBorder(Lerp(points[k - 1], points[k], random.Real(0, 1)));
+        ASSERT_TRUE(isOnBorder(Lerp(points[k - 1], points[k], random.Real(0, 1)))) << trial << points[k];
       }
     }
   }
-  EXPECT_LE(astray, 10 + chords / 30) << "a chord strays only beside what is narrower than the step";
 }

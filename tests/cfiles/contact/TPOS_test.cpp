@@ -114,8 +114,7 @@ TEST(Drop, AndPartHeightOutlastTheMarks) {
 TEST(Drop, NeedsFewContactTestsOnADenseMesh) {
   Random random;
   for (const double roughness : {0.001, 0.1}) {
-    const auto slope = [&](double x, double) { return x / 2 + random.Real(0, roughness); };
-    DropRig rig(HeightFieldSoup(10, 71, slope), *ParseTool("ball:6"));
+    DropRig rig(TerrainSoup(random, 10, 71, roughness), *ParseTool("ball:6"));
     rig.Prepare({3, 4, 0}, {7, 6, 0});
     for (int i = 0; i < 100; ++i) rig.At(Lerp({3, 4, 0}, {7, 6, 0}, i / 99.0));
     EXPECT_LT(rig.projector->index.effort.contactTests, 100 * 40);

@@ -1,8 +1,10 @@
 #include "cfiles/contact/levels.h"
 
+#include "cfiles/contact/borders.h"
+
 namespace {
 
-constexpr double kPointShare = 0.01, kChordShare = 0.25;  // of the tolerance
+constexpr double kPointShare = 0.01, kChordShare = 0.25, kCorridorShare = 0.7;  // of the tolerance
 constexpr int kDeepestSplit = 12;
 
 struct Level {
@@ -64,6 +66,33 @@ struct Level {
       QX_TRY(Refine(node, contour, 0));
     return Status::Ok;
   }
+
+  // What fails counts as free; the projection is up to date, so only a place that is not finite does.
+  bool IsBlockedAt(const Vec3 &place) const {
+    return Prepare(place, place) == Status::Ok && IsBlocked(proj_PositionAt(projector, place));
+  }
+
+  // None when the line is partly blocked and partly free. Its very ends may lie round a corner, and don't count.
+  std::optional<bool> IsBlockedAlong(const Vec3 &a, const Vec3 &b) const {
+    if (Prepare(a, b) != Status::Ok) return std::nullopt;
+    const bool blocked = IsBlocked(proj_PositionAt(projector, Midpoint(a, b)));
+    const double length = Distance(a, b), spacing = kCorridorShare * tolerance;
+    for (double way = spacing; way < length - spacing / 2; way += spacing) {
+      if (IsBlocked(proj_PositionAt(projector, Lerp(a, b, way / length))) != blocked) return std::nullopt;
+    }
+    return blocked;
+  }
+
+  // Whether the border runs in a narrow corridor about every chord.
+  bool KeepsToBorder(const Trace &contour) const {
+    return std::all_of(contour.used.begin(), contour.used.end(), [&](const TraceNode &node) {
+      const Vec3 a = node.data.position, b = node.next->data.position;
+      if (Distance(a, b) <= tolerance) return true;
+      const Vec3 aside = UnitOrZero(Cross(b - a, kAxisZ)) * (kCorridorShare * tolerance);
+      const std::optional<bool> right = IsBlockedAlong(a + aside, b + aside);
+      return right && IsBlockedAlong(a - aside, b - aside) == !*right;
+    });
+  }
 };
 
 }  // namespace
@@ -82,6 +111,10 @@ Status TraceLevel(Projection &projection, double z, double step, TraceList &cont
   TraceList traced;
   QX_TRY(SBUFFTrace_TraceContoursWithDistance(grid, grid.columnRings, grid.rowRings, DistanceXY, {}, {}, traced));
   for (TraceListNode &node : traced) QX_TRY(level.RefineAll(*node.trace));
+  // Where the grid has passed over something narrow, its crossings are right but not the way in which they are joined.
+  if (!std::all_of(traced.begin(), traced.end(), [&](auto &node) { return level.KeepsToBorder(*node.trace); })) {
+    traced = FollowBorders(std::bind_front(&Level::IsBlockedAt, &level), traced, grid.tolerance);
+  }
   bslist_AppendList(std::move(traced), contours);
   return Status::Ok;
 }

@@ -4,5 +4,5 @@
 #include "cfiles/contact/SBUFFTrace.h"
 
 // The borders, at height z, of the area in which the tip can stand that low, within the projection's mean tolerance.
-// What is narrower than the step may be missed.
+// A whole contour may be missed if it slips between the nodes of the grid.
 Status TraceLevel(Projection &projection, double z, double step, TraceList &contours);

@@ -254,6 +254,15 @@ TEST(Offsets, ACornersCircleHoldsTheTipForEveryNormalThatTouchesIt) {
   }
 }
 
+TEST(Offsets, ASaddleHasNoCircleThoughRidgesMeetInIt) {
+  const auto saddle = [](double x, double y) { return Square(x - 1) - Square(y - 1); };
+  const Owned<Mesh> mesh = MeshOf(HeightFieldSoup(2, 2, saddle));
+  ASSERT_OK(MOFF_OffsetMesh(0.01, *ParseTool("ball:6"), *mesh, mesh->offsets));
+  const MeshVertex &middle = *std::ranges::find(mesh->vertices, Vec3{1, 1, 0}, &MeshVertex::position);
+  EXPECT_TRUE(std::ranges::any_of(middle.Edges(), [](auto *edge) { return edge->flags & MeshEdge::kHasOffset; }));
+  EXPECT_FALSE(middle.flags & MeshVertex::kHasOffset);
+}
+
 TEST(Offsets, GuardTheRimOfAWallWhoseTwoSidesDifferByRounding) {
   Random random;
   const Owned<MillToolRecord> tool = ParseTool("ball:6");
