@@ -12,8 +12,7 @@ namespace {
 constexpr double kCreaseCosine = 0.75;
 constexpr double kSmoothCosine = 0.8;
 constexpr double kLeastTellingLength = 1e-5;  // a direction over less is too much a matter of rounding
-constexpr double kLeastTellingShare = 1e-3;
-constexpr int kMostNeighboursTried = 10;  // every three of them are
+constexpr int kMostNeighboursTried = 10;      // every three of them are
 
 // Whether each normal leans towards the other face; `across` is the unit direction from the first to the second.
 bool LeanTogether(const Vec3 &first, const Vec3 &second, const Vec3 &across) {
@@ -32,14 +31,12 @@ bool IsExposedBetween(const MeshEdge &edge, const MeshTriangle &first, const Mes
          mesh_BordersOnNeedle(edge);
 }
 
-// Whether the triangle does so clearly: not at its border, and by more than rounding.
+// The point that is judged lies on the triangle however rounding spoils the weights.
 bool PassesOverOrigin(const Vec3 &a, const Vec3 &b, const Vec3 &c) {
-  const Vec3 areas{CrossXY(b, c), CrossXY(c, a), CrossXY(a, b)};
-  const double whole = areas.x + areas.y + areas.z;
-  if (std::abs(whole) < Square(kLeastTellingLength)) return false;
-  const Vec3 shares = areas / whole;
-  return std::min({shares.x, shares.y, shares.z}) > kLeastTellingShare &&
-         Dot(shares, {a.z, b.z, c.z}) > kLeastTellingLength;
+  const double onA = std::abs(CrossXY(b, c)), onB = std::abs(CrossXY(c, a)), onC = std::abs(CrossXY(a, b));
+  const Vec3 weighted = a * onA + b * onB + c * onC;
+  const double whole = onA + onB + onC;
+  return weighted.z > kLeastTellingLength * whole && LengthXY(weighted) < kTouchTolerance * whole;
 }
 
 }  // namespace
