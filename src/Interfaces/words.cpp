@@ -6,14 +6,13 @@
 #include "cfiles/base/text.h"
 
 namespace {
-constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF", kDigits = "0123456789";
+constexpr std::string_view kDigits = "0123456789";
 }
 
 bool Lines::ReadToLineFeed() {
   const std::int64_t start = file.Position();
   if (file.AtEnd() || (lastRead = file.ReadLine(unread)) != Status::Ok) return false;
   hasEnd = file.Position() - start > std::ssize(unread);
-  if (start == 0 && unread.starts_with(kByteOrderMark)) unread.remove_prefix(kByteOrderMark.size());
   return true;
 }
 

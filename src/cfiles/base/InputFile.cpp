@@ -9,7 +9,8 @@
 
 namespace {
 constexpr std::int64_t kChunkBytes = 64 * 1024;
-}
+constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
+}  // namespace
 
 InputFile::~InputFile() {
   if (descriptor >= 0) close(descriptor);
@@ -71,6 +72,7 @@ Status InputFile::ReadLine(std::string_view &line) {
     end = buffer.find('\n', searched);
   }
   line = std::string_view(buffer).substr(cursor, end - cursor);
+  if (Position() == 0 && line.starts_with(kByteOrderMark)) line.remove_prefix(kByteOrderMark.size());
   cursor = end == buffer.npos ? buffer.size() : end + 1;
   while (line.ends_with('\r')) line.remove_suffix(1);
   return Status::Ok;

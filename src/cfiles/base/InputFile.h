@@ -38,6 +38,7 @@ class InputFile {
 
   // The next line, of any length, without its LF or CR LF; the last needs none. The view is good until the next call
   // on this file. ReadFailed at the end: `while (!file.AtEnd()) { QX_TRY(file.ReadLine(line)); ... }`.
+  // The byte order mark that some editors put at the start of a file is passed over.
   Status ReadLine(std::string_view &line);
 
  private:

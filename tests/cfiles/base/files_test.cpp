@@ -77,7 +77,7 @@ TEST(Files, KeepEveryByteThroughRandomWritesReadsAndSeeks) {
 TEST(InputFile, ReadsLinesOfAnyLengthAndEnding) {
   Random random;
   std::vector<std::string> lines;
-  std::string bytes;
+  std::string bytes = "\xEF\xBB\xBF";
   for (int i = 0; i < 100; ++i) {
     bytes += lines.emplace_back(random.Magnitude(0.1, 3e5), 'a' + i % 26) + (random.Chance() ? "\n" : "\r\n");
   }
