@@ -116,8 +116,9 @@ BENCHMARK(WriteTextAgainstMawk)->Iterations(5)->Unit(benchmark::kMillisecond);
 void ReadText(benchmark::State &state) {
   OutputFile text;
   Check(cls_WriteAptRecords({.feeds = kFeeds}, *Moves(state.range(0)), text), state);
+  InputFile file(text.Bytes());
   for (auto _ : state) {
-    InputFile file(text.Bytes());
+    Check(file.Seek(0), state);
     Owned<ClsToolpath> read;
     Check(cls_ReadClText(file, read), state);
   }
