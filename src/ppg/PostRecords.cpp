@@ -67,6 +67,13 @@ void Prescan(PostRun &run, const PostClProgram &program) {
   Tab_SetReal(run[PostSlot::ScaleForUnits], unitScale);
 }
 
+// Without one of them the tool takes another way, so the run must not pass as good.
+void CountLostMoves(PostRun &run, const PostClProgram &program) {
+  if (program.lostMoves == 0) return;
+  run.Remark("Moves left out because they lack fields: " + std::to_string(program.lostMoves));
+  for (int i = 0; i < program.lostMoves; ++i) run.CountError();
+}
+
 class RecordLoop {
  public:
   RecordLoop(PostRun &postRun, PostClProgram &clProgram) : run(postRun), file(run.file), program(clProgram) {}
@@ -209,6 +216,7 @@ void post_TranslateProgram(PostRun &run, PostClProgram &program) {
   if (run.options.linearizeTolerance) post_LinearizeProgram(*run.options.linearizeTolerance, program);
   Prescan(run, program);
   post_SetRotaryAxisName(run, program.rotaryAxis);
+  CountLostMoves(run, program);
   post_WriteStartCode(run);
   post_InitRotationFeed(run);
   RecordLoop(run, program).Run();

@@ -16,6 +16,11 @@ using SubType = PostClSubType;
 constexpr std::size_t kKeywordWidth = 31, kUnitsWidth = 11, kRotaryWidth = 7, kNameWidth = 255, kToolNameWidth = 31;
 
 std::string Cut(std::string_view word, std::size_t width) { return std::string(word.substr(0, width)); }
+bool MovesTool(Kind kind) {
+  using enum PostClKind;
+  return kind == Goto || kind == GotoAxis || kind == Goto5Ax || kind == Circle || kind == Cycle || kind == Thread;
+}
+
 std::string RotaryWord(PostFields &fields) { return Cut(fields.Word(), kRotaryWidth); }
 
 // Hole cycles
@@ -156,7 +161,8 @@ class Reader {
 
   template <class Payload>
   void AddIfComplete(Kind kind, Payload payload) {
-    if (fields.Complete()) Add(kind, std::move(payload));
+    if (fields.Complete()) return Add(kind, std::move(payload));
+    program.lostMoves += MovesTool(kind);
   }
 
   void AddKeyword(std::string_view keyword, std::string_view text) {

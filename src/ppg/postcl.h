@@ -187,6 +187,7 @@ struct PostClProgram {
   CoordFrame msys;
   List<PostClRecord> records;
   Vec3 rotaryAxis, rotaryCentre;  // zero for a machine without one
+  int lostMoves = 0;              // moves, arcs and cycles that were passed over
 };
 
 // A statement that lacks fields is passed over; a field that is no finite decimal number counts as 0.

@@ -1,6 +1,6 @@
 // The harness that every file reader joins:
 //
-//   ExpectSurvivesDamage(goodBytes, [](InputFile &file) { Owned<Trace> trace; return trace_Read(file, trace); });
+//   ExpectSurvivesDamage(goodBytes, [](InputFile &file) { Owned<Mesh> mesh; return mesharchive_ReadV3(file, mesh); });
 //
 // It cuts the good file, changes its bytes, makes its counts and numbers lie and drops and repeats pieces. The reader
 // must take the good file, and answer each damaged one with Ok or a status that has a message, within bounded memory
