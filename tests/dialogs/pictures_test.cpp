@@ -2,7 +2,6 @@
 #include <QSet>
 
 #include "classlib/TestApplication.h"
-#include "dialogs/codes.h"
 #include "dialogs/pictures/catalog.h"
 #include "support/check.h"
 
@@ -30,10 +29,10 @@ TEST(Pictures, PatternsHaveTheirNumbers) {
   for (const auto &[direction, numbers] : expected) {
     std::vector<int> found;
     for (const int bits : {0, 1, 2, 3})
-      found.push_back(PatternPicture({kLinearPattern, direction, bits > 1, bits % 2 == 1}));
+      found.push_back(PatternPicture({CutPattern::Linear, direction, bits > 1, bits % 2 == 1}));
     for (const bool outside : {false, true})
-      found.push_back(PatternPicture({kStockOffsetPattern, direction, outside, true}));
-    found.push_back(PatternPicture({kPartOffsetPattern, direction, true, true}));
+      found.push_back(PatternPicture({CutPattern::Offset, direction, outside, true}));
+    found.push_back(PatternPicture({CutPattern::PartOffset, direction, true, true}));
     EXPECT_EQ(found, numbers);
   }
 }
@@ -45,16 +44,16 @@ bool HasMaterialOnItsRight(const QPolygonF &pass, const QPolygonF &next) {
 }
 
 TEST(Pictures, ArrowsTellClimbFromConventional) {
-  for (const std::int32_t pattern : {kLinearPattern, kStockOffsetPattern, kPartOffsetPattern}) {
+  for (const CutPattern pattern : {CutPattern::Linear, CutPattern::Offset, CutPattern::PartOffset}) {
     for (const bool farSide : {false, true}) {
-      const std::size_t first = pattern == kStockOffsetPattern && farSide;  // that pass goes by the wall
+      const std::size_t first = pattern == CutPattern::Offset && farSide;  // that pass goes by the wall
       for (const CutDirection direction : {Climb, Conventional, Mixed}) {
         const std::vector<QPolygonF> passes = PatternPasses({pattern, direction, farSide});
         std::size_t climbing = 0, count = 0;
         for (std::size_t i = first; i + 1 < passes.size(); ++i, ++count)
           climbing += HasMaterialOnItsRight(passes[i], passes[i + 1]);
-        EXPECT_EQ(climbing == count, direction == Climb) << pattern << farSide;
-        EXPECT_EQ(climbing == 0, direction == Conventional) << pattern << farSide;
+        EXPECT_EQ(climbing == count, direction == Climb) << static_cast<int>(pattern) << farSide;
+        EXPECT_EQ(climbing == 0, direction == Conventional) << static_cast<int>(pattern) << farSide;
       }
     }
   }

@@ -4,7 +4,6 @@
 #include "cfiles/base/text.h"
 #include "classlib/TestApplication.h"
 #include "classlib/steps.h"
-#include "dialogs/codes.h"
 #include "dialogs/roughing/HorizontalRoughingSheet.h"
 #include "dialogs/sheets.h"
 #include "support/check.h"
@@ -134,7 +133,7 @@ TEST(RoughingPages, OnlyTheAllowedOffsetPatternIsOffered) {
   const TestApplication application;
   CHroughParamsDlg page;
   page.allowedPatterns = CHroughParamsDlg::kOfferStockOffset;
-  page.cutPattern = kPartOffsetPattern;
+  page.cutPattern = CutPattern::PartOffset;
   CCutPropertySheet sheet("Sheet");
   sheet.AddPage(page);
   RunModal([&] { return sheet.DoModal(); },
@@ -142,7 +141,7 @@ TEST(RoughingPages, OnlyTheAllowedOffsetPatternIsOffered) {
              EXPECT_EQ(FindControl(window, 1029), nullptr);
              EXPECT_TRUE(FindControl(window, 1030)->property("checked").toBool());
            });
-  EXPECT_EQ(page.cutPattern, kStockOffsetPattern);
+  EXPECT_EQ(page.cutPattern, CutPattern::Offset);
 }
 
 TEST(RoughingPages, InInches) {

@@ -23,7 +23,7 @@ constexpr MopClearanceParams kClearance{.clearanceMode = ClearanceMode::AbovePar
 Owned<MopRecord> Generate(const TraceList &curves, double depth, ToolEntry &tool) {
   const MopHoleParams hole{.cycleType = MopType::Drilling,
                            .drillDepth = depth,
-                           .drillCycle = static_cast<int>(ClsCycleSubType::Drill),
+                           .drillCycle = ClsCycleSubType::Drill,
                            .sortHoles = 1,
                            .skipDuplicateHoles = 1};
   const MopRegions regions = mop_RegionsOf(curves);

@@ -13,8 +13,8 @@ namespace {
 constexpr double kSecondsPerMinute = 60;
 
 ClsCycleSubType SubTypeOf(const MopHoleParams &hole) {
-  if (hole.cycleType == MopType::Drilling) return ClsCycleSubType{hole.drillCycle};
-  return ClsCycleSubType{hole.cycleType == MopType::Tapping ? hole.tapCycle : hole.boreCycle};
+  if (hole.cycleType == MopType::Drilling) return hole.drillCycle;
+  return hole.cycleType == MopType::Tapping ? hole.tapCycle : hole.boreCycle;
 }
 
 // To the tip of the tool.
@@ -38,7 +38,7 @@ ClsCycle CycleOf(const DrillToolRecord &tool, const MopFeedsSpeeds &feeds, const
   const bool mayShift = hole.cycleType == MopType::ReverseBoring || SubTypeOf(hole) == ClsCycleSubType::NoDrag;
   return {.type = static_cast<ClsCycleType>(hole.cycleType),
           .subType = SubTypeOf(hole),
-          .tapVariant = ClsTapVariant{taps ? hole.tapOption : 0},
+          .tapVariant = taps ? hole.tapOption : ClsTapVariant::None,
           .depth = DepthOf(hole, tool),
           .threadsPerInch = taps ? tool.threadPitch : 0,
           .feed = feeds.cutFeed,

@@ -1,7 +1,8 @@
 // The parameter blocks of an operation: flat records whose bytes are the same in memory and in the part file.
 //
 // Lengths are in the part's unit, feeds in that unit a minute, angles in degrees; a switch is an int32, on unless 0.
-// What a field means depends on the type of the operation, and some serve two strategies: the comments say which. The
+// What a field means depends on the type of the operation, and some serve two strategies: the comments say which, and
+// a second meaning has an accessor of its own. The codes are named in MopCodes.h. The
 // `spare` members fill every gap, so a block has no padding and a copy keeps all of its bytes. Each block but the frame
 // begins with its id, the stamp of its last change. A new block is all zeros.
 #pragma once
@@ -10,57 +11,8 @@
 
 #include "cfiles/base/objectid.h"
 #include "cfiles/base/vec3.h"
-
-// The numbers of all enums here are stored in part files, which may hold others.
-enum class MopType : std::int32_t {
-  None = 0,
-  HorizontalRoughing = 1,
-  PencilTracing = 2,
-  PlungeRoughing = 3,
-  ParallelFinishing = 10,
-  HorizontalFinishing = 11,
-  PlateauMachining = 20,
-  ParallelHillMachining = 21,
-  ValleyReMachining = 22,
-  HorizontalHillMachining = 23,
-  PocketFinishing = 30,  // 3-axis pocketing
-  RadialMachining = 31,
-  SpiralMachining = 32,
-  CurveMachining = 33,
-  Pocketing = 34,
-  Profiling = 35,
-  Facing = 36,
-  Between2Curves = 37,
-  ReMachining = 38,
-  Engraving = 40,
-  HorizontalReRoughing = 45,
-  PlungeReRoughing = 46,
-  HolePocketing = 50,
-  ThreadMilling = 51,
-  AdvancedPocketing = 60,
-  AdvancedProfiling = 61,
-  ReversePostMilling = 80,
-  Drilling = 100,
-  RotateTable = 101,
-  FourthAxisFinishing = 102,
-  FourthAxisEngraving = 103,
-  Tapping = 110,
-  Boring = 120,
-  ReverseBoring = 130,
-  SetMcs = 150,
-};
-
-enum class CutDirection : std::int32_t { Climb = 0, Conventional = 1, Mixed = 2 };
-
-enum class StepoverMode : std::int32_t {
-  PassCount = 0,
-  Distance = 1,
-  Percent = 2,  // of the tool's effective diameter
-  Scallop = 3,
-  PercentOfWidth = 4,  // thread milling
-};
-
-enum class StepdownMode : std::int32_t { Count = 0, Distance = 1, Percent = 2 };
+#include "cfiles/machining/MopCodes.h"
+#include "cfiles/toolpath/clsrecord.h"
 
 struct MopCutParams {
   ObjectId id = 0;
@@ -70,15 +22,11 @@ struct MopCutParams {
   double stock = 0;  // left on walls and surfaces
   CutDirection cutDirection = CutDirection::Climb;
   std::int32_t spare36 = 0;
-  double samplingFactor = 0;       // of the part in roughing, 0.1 to 1
-  std::int32_t cleanupPass = 0;    // despite its name the cutter compensation: 0 none, 1 on
-  std::int32_t sideFromModel = 0;  // profiling: the part decides each curve's side
-  // 2.5-axis finishing: 1 by finishStepoverDistance, 2 by finishStepoverPercent. Thread milling: cut in several steps.
-  // 3-axis passes: 1 one way, 0 zigzag.
-  std::int32_t finishStepoverMode = 0;
-  // Linear patterns start at: 0 the bottom, 1 the top. Offset, spiral, radial: 0 inside, 1 outside. Profiling: 0 right,
-  // 1 left.
-  std::int32_t cutSide = 0;
+  double samplingFactor = 0;                                  // of the part in roughing, 0.1 to 1
+  std::int32_t cleanupPass = 0;                               // despite its name the cutter compensation: 0 none, 1 on
+  std::int32_t sideFromModel = 0;                             // profiling: the part decides each curve's side
+  StepoverMode finishStepoverMode = StepoverMode::PassCount;  // 2.5-axis finishing: Distance or Percent
+  CutSide cutSide = CutSide::Bottom;
   StepoverMode stepoverMode = StepoverMode::PassCount;
   std::int32_t spare68 = 0;
   double stepoverDistance = 0;
@@ -99,21 +47,21 @@ struct MopCutParams {
   std::int32_t spare172 = 0;
   double flatAngle = 0;
   double steepAngle = 0;
-  std::int32_t steepOption = 0;  // hills: 0 cross direction only, 2 both. Pencil: 0 ascending, 1 descending
+  SteepOption steepOption = SteepOption::CrossOnly;
   std::int32_t spare196 = 0;
   double spare200 = 0;
   double maxIncludedAngle = 0;  // 0 means 180
   double spare216 = 0;
   std::int32_t splitCuts = 0;  // pencil
   std::int32_t spare228 = 0;
-  double finishStepoverPercent = 0;   // pencil: the limiting length of flat cuts
-  double finishStepoverDistance = 0;  // pencil: that of steep cuts
-  std::int32_t cutOutput = 0;         // pencil
+  double finishStepoverPercent = 0;
+  double finishStepoverDistance = 0;
+  PencilOutput cutOutput = PencilOutput::All;
   std::int32_t spare252 = 0;
   double refToolDiameter = 0;  // re-machining: the tool that went before
   double restOverlap = 0;      // valleys
   double finishStock = 0;      // advanced pocketing. Valleys: the thickness of the rest material
-  std::int32_t pattern = 0;    // of pocketing and facing
+  CutPattern pattern = CutPattern::Linear;
   std::int32_t spare284 = 0;
   double totalDepth = 0;          // curve machining: the width of the band
   std::int32_t cutBothSides = 0;  // curve machining
@@ -138,7 +86,7 @@ struct MopCutParams {
   double cornerValue2 = 0;
   double smallestRoundedAngle = 0;
   double largestRoundedAngle = 0;
-  std::int32_t arcFitFlags = 0;  // the planes in which arcs are fitted: 1 XY, 2 XZ, 4 YZ
+  std::int32_t arcFitFlags = 0;  // the planes in which arcs are fitted
   std::int32_t spare420 = 0;
   double arcFitTolerance = 0;
   double arcMinLength = 0;
@@ -147,19 +95,39 @@ struct MopCutParams {
   std::int32_t limitToPart = 0;
   std::int32_t spare456[70] = {};  // reverse post milling lays its options and a path over these and all that follow
   double finishDepth = 0;          // -DBL_MAX: not set
-  double roughDepth = 0;           // DBL_MAX: not set. Thread milling: the diameter of the thread
+  double roughDepth = 0;           // DBL_MAX: not set
   double threadStartAngle = 0;
   double spare760 = 0;
   std::int32_t spare768 = 0;
   std::int32_t spare772 = 0;
   std::int32_t leadCount = 0;
-  std::int32_t threadType = 0;  // 0 internal, 1 external
-  std::int32_t threadHand = 0;
+  ThreadType threadType = ThreadType::Internal;
+  ThreadHand threadHand = ThreadHand::Right;
   std::int32_t spare788 = 0;
   double threadWidth = 0;
-  double holeDepth = 0;  // thread milling: the length of the thread
+  double holeDepth = 0;
   double holeDiameter = 0;
   std::int32_t spare816[6] = {};
+
+  // 3-axis passes: all run one way. Thread milling: the width is cut in several steps.
+  bool zigOnly() const { return finishStepoverMode != StepoverMode{}; }
+  void setZigOnly(bool on) { finishStepoverMode = StepoverMode{on}; }
+  bool multipleSteps() const { return zigOnly(); }
+  void setMultipleSteps(bool on) { setZigOnly(on); }
+
+  double threadDiameter() const { return roughDepth; }
+  void setThreadDiameter(double diameter) { roughDepth = diameter; }
+  double threadLength() const { return holeDepth; }
+  void setThreadLength(double length) { holeDepth = length; }
+
+  // Pencil: a shorter stretch joins its neighbours.
+  double flatLimitLength() const { return finishStepoverPercent; }
+  double steepLimitLength() const { return finishStepoverDistance; }
+
+  CurveCut curveCut() const { return static_cast<CurveCut>(pattern); }
+  RotaryCut rotaryCut() const { return static_cast<RotaryCut>(pattern); }
+  ReferenceKind referenceKind() const { return static_cast<ReferenceKind>(pattern); }
+  EngraveControl engraveControl() const { return static_cast<EngraveControl>(pattern); }
 };
 
 // The values that a new operation starts from.
@@ -167,30 +135,28 @@ void mop_InitParams(bool metric, MopCutParams &cut);
 
 struct MopEntryExitParams {
   ObjectId id = 0;
-  // Into a pass. 3-axis: 0 vertical, 2 linear ramp, 3 vertical arc, 4 line from the side, 5 arc from the side, others
-  // transfer and plunge. Profiling: 4 a line (engageRampLength, engageRampAngle), 5 a level arc (engageArcRadius).
-  std::int32_t engageKind = 0;
-  double relinkEngageLength = 0;  // the vertical lead of a toolpath that is linked anew
+  LeadKind engageKind = LeadKind::None;  // profiling's Line and Arc have the measures of the Ramp and the VerticalArc
+  double relinkEngageLength = 0;         // the vertical lead of a toolpath that is linked anew
   double engageRampLength = 0;
   double engageRampAngle = 0;
   double engageArcRadius = 0;
-  std::int32_t approachMode = 0;  // 1 from above by approachOffset, 3 (profiling) along the approach line
+  Approach approachMode = Approach::None;  // Vertical by approachOffset; Line in profiling
   std::int32_t spare44 = 0;
   double approachOffset = 0;
   double approachLineAngle = 0;
   double approachLineLength = 0;
-  std::int32_t retractKind = 0;  // out of a pass, as engageKind
+  LeadKind retractKind = LeadKind::None;
   std::int32_t spare76 = 0;
   double relinkRetractLength = 0;
   double retractRampLength = 0;
   double retractRampAngle = 0;
   double retractArcRadius = 0;
-  std::int32_t departureMode = 0;  // as approachMode
+  Approach departureMode = Approach::None;
   std::int32_t spare116 = 0;
   double departureOffset = 0;
   double departureLineAngle = 0;
   double departureLineLength = 0;
-  std::int32_t inMaterialEntryType = 0;  // 1 vertical, 2 ramp along the path, 7 linear ramp, 8 helix
+  MaterialEntry inMaterialEntryType = MaterialEntry::None;
   std::int32_t spare148 = 0;
   double verticalApproachDistance = 0;
   double rampHeight = 0;
@@ -202,22 +168,22 @@ struct MopEntryExitParams {
   double rampAngle = 0;
   double rampPitch = 0;
   double helixDiameter = 0;
-  std::int32_t ownStarts = 0;           // off: engage where material is gone already, if possible
-  std::int32_t inMaterialExitType = 0;  // 4 line, 5 arc
-  double verticalApproachCopy = 0;      // the roughing page's copy of verticalApproachDistance
+  std::int32_t ownStarts = 0;                    // off: engage where material is gone already, if possible
+  LeadKind inMaterialExitType = LeadKind::None;  // Line or Arc
+  double verticalApproachCopy = 0;               // the roughing page's copy of verticalApproachDistance
   double inMaterialExitLength = 0;
   double inMaterialExitAngle = 0;
   double inMaterialExitRadius = 0;
-  std::int32_t inMaterialDepartureType = 0;  // 3 along a line
+  Approach inMaterialDepartureType = Approach::None;
   std::int32_t spare268 = 0;
   double inMaterialDepartureHeight = 0;
   double inMaterialDepartureAngle = 0;
   double inMaterialDepartureLength = 0;
-  std::int32_t inAirType = 0;  // 1 vertical, 6 linear extension
+  AirEntry inAirType = AirEntry::None;
   std::int32_t spare300 = 0;
   double extension = 0;
   double inAirApproachDistance = 0;
-  std::int32_t inAirTypeCopy = 0;  // the roughing page's copy of inAirType,
+  AirEntry inAirTypeCopy = AirEntry::None;  // the roughing page's copy of inAirType,
   std::int32_t spare324 = 0;
   double extensionCopy = 0;      // of extension
   double inAirApproachCopy = 0;  // and of inAirApproachDistance
@@ -226,11 +192,9 @@ struct MopEntryExitParams {
   double retractSideLineLength = 0;
   double retractSideArcRadius = 0;
   std::int32_t leadsOnEveryLevel = 0;
-  std::int32_t linkMode = 0;  // links run: 0 at the clearance height, 1 at a skim height over the part
-  double linkClearance = 0;   // added to the skim height
+  LinkMode linkMode = LinkMode::ClearancePlane;
+  double linkClearance = 0;  // added to the skim height
 };
-
-enum class ClearanceMode : std::int32_t { Automatic = 0, AbovePart = 1, AboveStock = 2, Absolute = 3 };
 
 struct MopClearanceParams {
   ObjectId id = 0;
@@ -271,8 +235,6 @@ struct MopFeedsSpeeds {
   double spare248 = 0;
 };
 
-enum class DwellMode : std::int32_t { Off = 0, Time = 2, Revolutions = 3 };  // any other number: off
-
 struct MopHoleParams {
   ObjectId id = 0;
   MopType cycleType = MopType::None;  // Drilling, Tapping, Boring or ReverseBoring
@@ -281,15 +243,14 @@ struct MopHoleParams {
   std::int32_t spare20 = 0;
   double dwellTime = 0;  // seconds
   std::int32_t dwellRevolutions = 0;
-  std::int32_t drillCycle = 0;  // 1 standard, 2 deep, 3 countersink, 4 break chip, 11 and 12 the user's
+  ClsCycleSubType drillCycle = ClsCycleSubType::None;
   double countersinkDiameter = 0;
   double stepIncrement = 0;     // the depth of a peck
   std::int32_t addToolTip = 0;  // drillDepth is that of the full diameter
-  std::int32_t tapOption = 0;   // 14 and 15: the user's cycles
-  std::int32_t tapCycle = 0;    // 10 left-handed
-  // Boring: 5 drag, 6 no drag, 7 manual, 18 and 19 the user's. Reverse boring: 8, and 16 and 17 the user's.
-  std::int32_t boreCycle = 0;
-  double shiftDistance = 0;  // sideways, before the tool comes out
+  ClsTapVariant tapOption = ClsTapVariant::None;
+  ClsCycleSubType tapCycle = ClsCycleSubType::None;
+  ClsCycleSubType boreCycle = ClsCycleSubType::None;  // of boring and reverse boring
+  double shiftDistance = 0;  // despite its name an angle: the spindle's, when the tool comes out
   std::int32_t shiftOn = 0;
   std::int32_t spare84 = 0;
   double sortAngle = 0;                   // the direction of the rows
@@ -298,8 +259,6 @@ struct MopHoleParams {
   std::int32_t sortHoles = 0;
   std::int32_t skipDuplicateHoles = 0;
 };
-
-enum class HoleRetract : std::int32_t { ClearancePlane = 0, Skim = 1 };
 
 struct MopHoleAuxParams {
   ObjectId id = 0;

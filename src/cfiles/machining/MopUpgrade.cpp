@@ -9,12 +9,22 @@ using enum MopType;
 
 constexpr double kPercent = 0.01;
 
-// Pairs of an old number and today's.
-using Renumbering = std::initializer_list<std::pair<int, int>>;
-const Renumbering kEntryTypes = {{0, 1}, {1, 2}, {6, 7}, {7, 8}};
-const Renumbering kLevelEngageKinds = {{0, 1}, {3, 4}, {4, 5}};
+// The old numbers of the ways into a pass. Profiles and levels had those from the side, other finishing the upright
+// ones.
+constexpr LeadKind kOldRamp{1}, kOldVerticalArc{2}, kOldLine{3}, kOldArc{4};
 
-void Renumber(Renumbering pairs, std::int32_t &value) {
+// Pairs of an old number and today's code.
+template <class Code>
+using Renumbering = std::initializer_list<std::pair<Code, Code>>;
+const Renumbering<MaterialEntry> kEntryTypes = {{MaterialEntry{0}, MaterialEntry::Vertical},
+                                                {MaterialEntry{1}, MaterialEntry::PathRamp},
+                                                {MaterialEntry{6}, MaterialEntry::LinearRamp},
+                                                {MaterialEntry{7}, MaterialEntry::HelixRamp}};
+const Renumbering<LeadKind> kLevelEngageKinds = {
+    {LeadKind::None, LeadKind::VerticalApproach}, {kOldLine, LeadKind::Line}, {kOldArc, LeadKind::Arc}};
+
+template <class Code>
+void Renumber(Renumbering<Code> pairs, Code &value) {
   const auto found = std::find_if(pairs.begin(), pairs.end(), [&](const auto &pair) { return pair.first == value; });
   if (found != pairs.end()) value = found->second;
 }
@@ -29,10 +39,12 @@ void ResetLevels(bool metric, MopCutParams &cut) {
 
 // The side was one of four corners; its lower bit is now the direction of one-way passes.
 void SplitStartCorner(MopCutParams &cut) {
-  const int corner = cut.cutSide;
-  if (corner < 0 || corner > 3) return;
-  cut.cutSide = corner / 2;
-  cut.finishStepoverMode = cut.finishStepoverMode == 1 ? corner % 2 : 2;
+  constexpr int kCorners = 4;
+  const int corner = static_cast<int>(cut.cutSide);
+  if (corner < 0 || corner >= kCorners) return;
+  cut.cutSide = CutSide{corner / 2};
+  const bool oneWay = cut.finishStepoverMode == StepoverMode{true};
+  cut.finishStepoverMode = static_cast<StepoverMode>(oneWay ? CutDirection{corner % 2} : CutDirection::Mixed);
 }
 
 // From a top and a bottom to a depth.
@@ -47,7 +59,7 @@ void UpgradeDepths(const ToolEntry *tool, MopCutParams &cut) {
   } else if (cut.stepdownMode == StepdownMode::Percent && tool) {
     cut.roughStepdown = 2 * Tool_Record(*tool).radius * cut.finishStepdown * kPercent;
   }
-  if (cut.pattern != 0) cut.patternOption = 0;
+  if (cut.pattern != CutPattern::Linear) cut.patternOption = 0;
 }
 
 void UpgradeProfileWidth(const ToolEntry *tool, MopCutParams &cut) {
@@ -86,32 +98,30 @@ void UpgradeCut(bool metric, const MopRecord &op, MopCutParams &cut) {
 }
 
 // The exit was not chosen apart from the entry.
-void SetBothEnds(int kind, int approachMode, MopEntryExitParams &block) {
+void SetBothEnds(LeadKind kind, Approach approachMode, MopEntryExitParams &block) {
   block.engageKind = block.retractKind = kind;
   block.approachMode = block.departureMode = approachMode;
 }
 
 void UpgradeProfileLeads(MopEntryExitParams &block) {
-  constexpr int kNone = 0, kOldLine = 3, kOldArc = 4, kLine = 4, kArc = 5;
-  if (block.engageKind == kNone) {
-    SetBothEnds(kNone, kNone, block);
+  if (block.engageKind == LeadKind::None) {
+    SetBothEnds(LeadKind::None, Approach::None, block);
   } else if (block.engageKind == kOldLine) {
-    SetBothEnds(kLine, kNone, block);
+    SetBothEnds(LeadKind::Line, Approach::None, block);
     block.engageRampLength = block.retractRampLength = block.engageSideLineLength;
     block.engageRampAngle = block.retractRampAngle = 45;
   } else if (block.engageKind == kOldArc) {
-    SetBothEnds(kArc, kNone, block);
+    SetBothEnds(LeadKind::Arc, Approach::None, block);
     block.engageArcRadius = block.retractArcRadius = block.engageSideArcRadius;
   }
 }
 
 void UpgradeFinishingLeads(MopEntryExitParams &block) {
-  constexpr int kVertical = 0, kOldRamp = 1, kOldArc = 2, kRamp = 2, kArc = 3, kNoApproach = 0, kFromAbove = 1;
-  if (block.engageKind == kVertical) {
-    SetBothEnds(kVertical, kFromAbove, block);
+  if (block.engageKind == LeadKind::None) {
+    SetBothEnds(LeadKind::None, Approach::Vertical, block);
     block.approachOffset = block.departureOffset = block.relinkEngageLength;
-  } else if (block.engageKind == kOldRamp || block.engageKind == kOldArc) {
-    SetBothEnds(block.engageKind == kOldRamp ? kRamp : kArc, kNoApproach, block);
+  } else if (block.engageKind == kOldRamp || block.engageKind == kOldVerticalArc) {
+    SetBothEnds(block.engageKind == kOldRamp ? LeadKind::Ramp : LeadKind::VerticalArc, Approach::None, block);
     block.approachOffset = block.departureOffset = 0;
   }
 }

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <map>
 
-#include "dialogs/codes.h"
 #include "dialogs/pictures/entries.h"
 #include "dialogs/pictures/measures.h"
 
@@ -18,20 +17,22 @@ constexpr bool kBottom = false, kTop = true, kInside = false, kOutside = true, k
 
 // clang-format off
 const Family<PatternOptions> kPatterns{
-    {444, {kLinearPattern, Climb, kBottom}},             {445, {kLinearPattern, Climb, kBottom, kCleanup}},
-    {357, {kLinearPattern, Climb, kTop}},                {354, {kLinearPattern, Climb, kTop, kCleanup}},
-    {446, {kLinearPattern, Conventional, kBottom}},      {447, {kLinearPattern, Conventional, kBottom, kCleanup}},
-    {358, {kLinearPattern, Conventional, kTop}},         {359, {kLinearPattern, Conventional, kTop, kCleanup}},
-    {442, {kLinearPattern, Mixed, kBottom}},             {443, {kLinearPattern, Mixed, kBottom, kCleanup}},
-    {360, {kLinearPattern, Mixed, kTop}},                {361, {kLinearPattern, Mixed, kTop, kCleanup}},
-    {277, {kStockOffsetPattern, Climb, kInside}},        {276, {kStockOffsetPattern, Climb, kOutside}},
-    {278, {kStockOffsetPattern, Conventional, kInside}}, {279, {kStockOffsetPattern, Conventional, kOutside}},
-    {320, {kStockOffsetPattern, Mixed, kInside}},        {319, {kStockOffsetPattern, Mixed, kOutside}},
-    {346, {kPartOffsetPattern, Climb}}, {345, {kPartOffsetPattern, Conventional}}, {347, {kPartOffsetPattern, Mixed}}};
+    {444, {CutPattern::Linear, Climb, kBottom}},             {445, {CutPattern::Linear, Climb, kBottom, kCleanup}},
+    {357, {CutPattern::Linear, Climb, kTop}},                {354, {CutPattern::Linear, Climb, kTop, kCleanup}},
+    {446, {CutPattern::Linear, Conventional, kBottom}},      {447, {CutPattern::Linear, Conventional, kBottom, kCleanup}},
+    {358, {CutPattern::Linear, Conventional, kTop}},         {359, {CutPattern::Linear, Conventional, kTop, kCleanup}},
+    {442, {CutPattern::Linear, Mixed, kBottom}},             {443, {CutPattern::Linear, Mixed, kBottom, kCleanup}},
+    {360, {CutPattern::Linear, Mixed, kTop}},                {361, {CutPattern::Linear, Mixed, kTop, kCleanup}},
+    {277, {CutPattern::Offset, Climb, kInside}},        {276, {CutPattern::Offset, Climb, kOutside}},
+    {278, {CutPattern::Offset, Conventional, kInside}}, {279, {CutPattern::Offset, Conventional, kOutside}},
+    {320, {CutPattern::Offset, Mixed, kInside}},        {319, {CutPattern::Offset, Mixed, kOutside}},
+    {346, {CutPattern::PartOffset, Climb}}, {345, {CutPattern::PartOffset, Conventional}}, {347, {CutPattern::PartOffset, Mixed}}};
 // clang-format on
-const Family<std::int32_t> kMaterialEntries{
-    {221, kVerticalEngage}, {220, kPathRamp}, {317, kLinearRamp}, {318, kHelixRamp}};
-const Family<std::int32_t> kTransfers{{180, kClearancePlaneTransfer}, {181, kSkimTransfer}};
+const Family<MaterialEntry> kMaterialEntries{{221, MaterialEntry::Vertical},
+                                             {220, MaterialEntry::PathRamp},
+                                             {317, MaterialEntry::LinearRamp},
+                                             {318, MaterialEntry::HelixRamp}};
+const Family<LinkMode> kTransfers{{180, LinkMode::ClearancePlane}, {181, LinkMode::Skim}};
 
 template <class Options, class Draw>
 void Add(Catalog &catalog, const Family<Options> &family, Draw draw) {
@@ -46,8 +47,8 @@ Catalog MakeCatalog() {
   Add(catalog, kTransfers, DrawTransfer);
   Add<bool>(catalog, {{274, false}, {273, true}}, DrawLevelOrder);
   Add<bool>(catalog, {{417, false}, {416, true}}, DrawCutConnections);
-  Add<std::int32_t>(catalog, {{224, kVerticalEngage}, {223, kLinearExtension}}, DrawAirEntry);
-  Add<std::int32_t>(catalog, {{592, kLinearRetract}, {590, kRadialRetract}}, DrawExit);
+  Add<AirEntry>(catalog, {{224, AirEntry::Vertical}, {223, AirEntry::Extension}}, DrawAirEntry);
+  Add<LeadKind>(catalog, {{592, LeadKind::Line}, {590, LeadKind::Arc}}, DrawExit);
   return catalog;
 }
 
@@ -79,12 +80,12 @@ std::vector<int> MachiningPictureNumbers() {
 }
 
 int PatternPicture(PatternOptions options) {
-  if (options.pattern != kLinearPattern) options.cleanup = false;
-  if (options.pattern == kPartOffsetPattern) options.fromFarSide = false;
+  if (options.pattern != CutPattern::Linear) options.cleanup = false;
+  if (options.pattern == CutPattern::PartOffset) options.fromFarSide = false;
   return NumberOf(kPatterns, options);
 }
 
-int MaterialEntryPicture(std::int32_t kind) { return NumberOf(kMaterialEntries, kind); }
-int TransferPicture(std::int32_t kind) {
-  return NumberOf(kTransfers, kind > kSkimTransfer ? kClearancePlaneTransfer : kind);
+int MaterialEntryPicture(MaterialEntry kind) { return NumberOf(kMaterialEntries, kind); }
+int TransferPicture(LinkMode kind) {
+  return NumberOf(kTransfers, kind > LinkMode::Skim ? LinkMode::ClearancePlane : kind);
 }

@@ -13,5 +13,5 @@ std::vector<int> MachiningPictureNumbers();
 
 // kNoPicture for a code that has none. Options that the pattern ignores don't count.
 int PatternPicture(PatternOptions options);
-int MaterialEntryPicture(std::int32_t kind);
-int TransferPicture(std::int32_t kind);
+int MaterialEntryPicture(MaterialEntry kind);
+int TransferPicture(LinkMode kind);

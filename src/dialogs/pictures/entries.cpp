@@ -4,7 +4,6 @@
 
 #include "cfiles/base/vec3.h"
 #include "classlib/Language.h"
-#include "dialogs/codes.h"
 
 namespace {
 
@@ -126,32 +125,32 @@ void DrawAngledMove(Sketch &sketch, QPointF from) {
 
 }  // namespace
 
-void DrawMaterialEntry(Sketch &sketch, std::int32_t kind) {
+void DrawMaterialEntry(Sketch &sketch, MaterialEntry kind) {
   switch (kind) {
-    case kPathRamp: return DrawPathRamp(sketch);
-    case kLinearRamp: return DrawLinearRamp(sketch);
-    case kHelixRamp: return DrawHelixRamp(sketch);
+    case MaterialEntry::PathRamp: return DrawPathRamp(sketch);
+    case MaterialEntry::LinearRamp: return DrawLinearRamp(sketch);
+    case MaterialEntry::HelixRamp: return DrawHelixRamp(sketch);
     default: return DrawVerticalEntry(sketch);
   }
 }
 
-void DrawAirEntry(Sketch &sketch, std::int32_t kind) {
+void DrawAirEntry(Sketch &sketch, AirEntry kind) {
   constexpr double kEdge = 128, kCut = 84;
   constexpr QPointF kPassStart{kEdge - 11, kCut};
   sketch.Body(Box(kEdge, 56, kRight, kGround), Material::Stock);
   sketch.Body(Box(160, 96, kRight, kGround), Material::Part);
-  const QPointF from = kind == kVerticalEngage ? QPointF(kPassStart.x(), 40) : QPointF(44, kCut);
+  const QPointF from = kind == AirEntry::Vertical ? QPointF(kPassStart.x(), 40) : QPointF(44, kCut);
   sketch.Tool(from, 22);
   sketch.Line(kPassStart, {216, kCut}, Stroke::Cut, {0.6});
   sketch.Line(from, kPassStart, Stroke::Chosen, {0.6});
-  const QPointF aside = kind == kVerticalEngage ? QPointF(-26, 0) : QPointF(0, 14);
+  const QPointF aside = kind == AirEntry::Vertical ? QPointF(-26, 0) : QPointF(0, 14);
   for (const QPointF &end : {from, kPassStart}) sketch.Witness(end, end + 1.15 * aside);
   sketch.Measure(from + aside, kPassStart + aside, "D", aside * 10 / aside.manhattanLength());
 }
 
-void DrawTransfer(Sketch &sketch, std::int32_t kind) {
+void DrawTransfer(Sketch &sketch, LinkMode kind) {
   constexpr double kPlane = 20, kWallTop = 66, kFloor = 100, kCut = 96, kUp = 80, kDown = 160;
-  const double height = kind == kSkimTransfer ? kWallTop - 20 : kPlane;
+  const double height = kind == LinkMode::Skim ? kWallTop - 20 : kPlane;
   sketch.Body({{kLeft, kGround},
                {kLeft, kFloor},
                {96, kFloor},
@@ -167,17 +166,17 @@ void DrawTransfer(Sketch &sketch, std::int32_t kind) {
   sketch.Line({kDown, kCut}, {216, kCut}, Stroke::Cut, {0.5});
   const QPolygonF way{{kUp, kCut}, {kUp, height}, {kDown, height}, {kDown, kCut}};
   sketch.Path(Polyline(way), Stroke::Chosen, {0.16, 0.44, 0.84});
-  if (kind == kSkimTransfer) sketch.Measure({128, height + 1}, {128, kWallTop}, "C", {9, 0});
+  if (kind == LinkMode::Skim) sketch.Measure({128, height + 1}, {128, kWallTop}, "C", {9, 0});
 }
 
 // The retract turns away from the wall and is seen from above; the departure rises and is seen from the side.
-void DrawExit(Sketch &sketch, std::int32_t kind) {
+void DrawExit(Sketch &sketch, LeadKind kind) {
   constexpr double kRadius = 52, kMiddle = 120, kGap = 6, kRoom = kMiddle - kGap - kLeft;
   constexpr QPointF kEnd{46, 96}, kCentre{kEnd.x(), kEnd.y() - kRadius};
   sketch.Body(Box(kLeft, 103, kMiddle - kGap, kGround), Material::Part);
   sketch.Caption({kLeft, 14}, tr("Retract (top view)"), Qt::AlignLeft, kRoom);
   sketch.Line({kLeft, kEnd.y()}, kEnd, Stroke::Cut, {0.5});
-  if (kind == kRadialRetract) {
+  if (kind == LeadKind::Arc) {
     sketch.Path(Arc(kCentre, kRadius, -90, 0), Stroke::Chosen, {1});
     sketch.Radius(kCentre, Polar(kCentre, kRadius - 1, -50), "R", {7, -6});
   } else {

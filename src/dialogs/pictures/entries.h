@@ -1,11 +1,10 @@
-// The pictures of the ways into, between and out of the cuts. The codes are those of dialogs/codes.h.
+// The pictures of the ways into, between and out of the cuts.
 #pragma once
 
-#include <cstdint>
-
+#include "cfiles/machining/MopCodes.h"
 #include "dialogs/pictures/Sketch.h"
 
-void DrawMaterialEntry(Sketch &sketch, std::int32_t kind);
-void DrawAirEntry(Sketch &sketch, std::int32_t kind);
-void DrawTransfer(Sketch &sketch, std::int32_t kind);
-void DrawExit(Sketch &sketch, std::int32_t kind);
+void DrawMaterialEntry(Sketch &sketch, MaterialEntry kind);
+void DrawAirEntry(Sketch &sketch, AirEntry kind);
+void DrawTransfer(Sketch &sketch, LinkMode kind);
+void DrawExit(Sketch &sketch, LeadKind kind);

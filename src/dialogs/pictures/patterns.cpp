@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "dialogs/codes.h"
-
 namespace {
 
 constexpr QRectF kBlock{14, 8, 212, 104}, kPocket{23, 15, 194, 90};
@@ -54,15 +52,15 @@ std::vector<QPolygonF> ClimbIslandRings() {
 }
 
 std::vector<QPolygonF> ClimbPasses(const PatternOptions &options) {
-  if (options.pattern == kLinearPattern) return ClimbLines(options);
-  return options.pattern == kStockOffsetPattern ? ClimbPocketRings(options.fromFarSide) : ClimbIslandRings();
+  if (options.pattern == CutPattern::Linear) return ClimbLines(options);
+  return options.pattern == CutPattern::Offset ? ClimbPocketRings(options.fromFarSide) : ClimbIslandRings();
 }
 
 // Mixed rings count from the wall, whose own pass stays climb.
 bool RunsAgainstClimb(const PatternOptions &options, int index, int count) {
   if (options.direction != CutDirection::Mixed) return options.direction == CutDirection::Conventional;
   const bool wallLast =
-      options.pattern == kPartOffsetPattern || (options.pattern == kStockOffsetPattern && !options.fromFarSide);
+      options.pattern == CutPattern::PartOffset || (options.pattern == CutPattern::Offset && !options.fromFarSide);
   return (wallLast ? count - 1 - index : index) % 2 == 1;
 }
 
@@ -106,22 +104,22 @@ std::vector<QPolygonF> PatternPasses(const PatternOptions &options) {
 
 void DrawPattern(Sketch &sketch, const PatternOptions &options) {
   const std::vector<QPolygonF> passes = PatternPasses(options);
-  if (options.pattern == kPartOffsetPattern) {
+  if (options.pattern == CutPattern::PartOffset) {
     sketch.Body(RoundedBox(kBlock, 2), Material::Stock);
     sketch.Body(RoundedBox(kIsland, 3), Material::Part);
   } else {
     DrawPocket(sketch);
   }
-  if (options.pattern == kLinearPattern) {
+  if (options.pattern == CutPattern::Linear) {
     DrawLines(sketch, passes, options.direction == CutDirection::Mixed);
   } else {
-    DrawRings(sketch, passes, options.pattern == kPartOffsetPattern);
+    DrawRings(sketch, passes, options.pattern == CutPattern::PartOffset);
   }
   if (options.cleanup) {
     const QPolygonF wall = Ring(Grown(kWallPass, 1));
     DrawRing(sketch, options.direction == CutDirection::Conventional ? Reversed(wall) : wall, 4, Stroke::Chosen);
   }
-  sketch.Start(passes.front().first(), options.pattern == kLinearPattern ? Stroke::Cut : Stroke::Chosen);
+  sketch.Start(passes.front().first(), options.pattern == CutPattern::Linear ? Stroke::Cut : Stroke::Chosen);
 }
 
 void DrawCutConnections(Sketch &sketch, bool smooth) {

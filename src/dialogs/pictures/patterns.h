@@ -7,7 +7,7 @@
 #include "dialogs/pictures/Sketch.h"
 
 struct PatternOptions {
-  std::int32_t pattern;  // see dialogs/codes.h
+  CutPattern pattern;
   CutDirection direction;
   bool fromFarSide = false;  // linear: from the top; stock offset: from outside
   bool cleanup = false;      // linear only

@@ -19,9 +19,9 @@ Dialog CHRoughAdvParamsDlg::Describe() {
       {Picture(1069, 392)}};
   const Group arcs{
       tr("Cut Arc Fitting"),
-      {{Check(1288, tr("XY Plane"), arcFitPlanes).Bit(kPlaneXY)},
-       {Check(1049, tr("XZ Plane"), arcFitPlanes).Bit(kPlaneXZ)},
-       {Check(1050, tr("YZ Plane"), arcFitPlanes).Bit(kPlaneYZ)},
+      {{Check(1288, tr("XY Plane"), arcFitPlanes).Bit(kFitArcsInXY)},
+       {Check(1049, tr("XZ Plane"), arcFitPlanes).Bit(kFitArcsInXZ)},
+       {Check(1050, tr("YZ Plane"), arcFitPlanes).Bit(kFitArcsInYZ)},
        {Label(tr("Fitting Tolerance (t)")), Number(1412, fittingTolerance).PositiveSpin(1480, toleranceStep)}},
       {Picture(1070, 297)}};
   const Group transitions{tr("Smooth Cut Transitions "),

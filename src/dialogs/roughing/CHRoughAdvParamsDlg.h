@@ -6,7 +6,6 @@
 class CHRoughAdvParamsDlg : public OperationPage {
  public:
   // The bits of arcFitPlanes.
-  static constexpr int kPlaneXY = 1, kPlaneXZ = 2, kPlaneYZ = 4;
 
   CHRoughAdvParamsDlg() : OperationPage(tr("Advanced Cut Parameters")) {}
 

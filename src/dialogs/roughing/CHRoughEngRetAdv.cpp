@@ -20,17 +20,17 @@ Dialog CHRoughEngRetAdv::Describe() {
                    {Label(tr("Vertical Approach (V):")), length(1144, airVerticalDistance, 1488)},
                    {Check(1489, tr("Apply entry/exit at all cut levels"), allLevels)}},
                   {Picture(1049, 223)}};
-  const auto beyondSkim = [this] { return transfer > kSkimTransfer; };
+  const auto beyondSkim = [this] { return transfer > LinkMode::Skim; };
   const Group links{tr("Cut Transfer"),
-                    {{Option(1051, tr("Clearance Plane"), transfer, kClearancePlaneTransfer).AlsoWhile(beyondSkim)},
-                     {Option(1073, tr("Skim"), transfer, kSkimTransfer)},
+                    {{Option(1051, tr("Clearance Plane"), transfer, LinkMode::ClearancePlane).AlsoWhile(beyondSkim)},
+                     {Option(1073, tr("Skim"), transfer, LinkMode::Skim)},
                      {Label(tr("Skim Clearance (C)")), length(1457, skimClearance, 1458)}},
                     {Picture(1050)}};
   return {{{pages, air, links}}};
 }
 
 void CHRoughEngRetAdv::UpdateControls() {
-  Enable({1457, 1458}, transfer == kSkimTransfer || transfer < 0);
+  Enable({1457, 1458}, transfer == LinkMode::Skim || transfer < LinkMode::ClearancePlane);
   SetPicture(1050, TransferPicture(transfer));
 }
 
@@ -42,23 +42,25 @@ Ties<MopEntryExitParams> CHRoughEngageAdv::EntryExitTies() {
 Dialog CHRoughEngageAdv::Describe() {
   const Group approach{tr("Approach Motion "),
                        {{Label(tr("Length (L)")), Number(1128, approachLength).PositiveSpin(1478, 0.1)}}};
-  const auto shownAsPath = [this] { return ShownMode() == kPathRamp; };
-  const Group engage{tr("Engage Motion"),
-                     WithRampRows({{Option(1142, tr("Path"), engageMode, kPathRamp).AlsoWhile(shownAsPath),
-                                    Option(1146, tr("Linear"), engageMode, kLinearRamp),
-                                    Option(1147, tr("Helix"), engageMode, kHelixRamp)}}),
-                     {Picture(1243)}};
+  const auto shownAsPath = [this] { return ShownMode() == MaterialEntry::PathRamp; };
+  const Group engage{
+      tr("Engage Motion"),
+      WithRampRows({{Option(1142, tr("Path"), engageMode, MaterialEntry::PathRamp).AlsoWhile(shownAsPath),
+                     Option(1146, tr("Linear"), engageMode, MaterialEntry::LinearRamp),
+                     Option(1147, tr("Helix"), engageMode, MaterialEntry::HelixRamp)}}),
+      {Picture(1243)}};
   return {{{approach, engage}}};
 }
 
 void CHRoughEngageAdv::UpdateControls() {
-  Enable(kDistanceField, engageMode == kLinearRamp);
-  Enable(kRadiusField, engageMode == kHelixRamp);
+  Enable(kDistanceField, engageMode == MaterialEntry::LinearRamp);
+  Enable(kRadiusField, engageMode == MaterialEntry::HelixRamp);
   SetPicture(1243, MaterialEntryPicture(ShownMode()));
 }
 
-std::int32_t CHRoughEngageAdv::ShownMode() const {
-  return engageMode == kLinearRamp || engageMode == kHelixRamp ? engageMode : kPathRamp;
+MaterialEntry CHRoughEngageAdv::ShownMode() const {
+  return engageMode == MaterialEntry::LinearRamp || engageMode == MaterialEntry::HelixRamp ? engageMode
+                                                                                           : MaterialEntry::PathRamp;
 }
 
 Ties<MopEntryExitParams> CHRoughRetractAdv::EntryExitTies() {
@@ -81,40 +83,40 @@ std::array<double, 6> CHRoughRetractAdv::Values() const {
 }
 
 void CHRoughRetractAdv::LoadRetract(const EntryExit &block) {
-  retractMode = block.inMaterialExitType == kNoRetract ? kLinearRetract : block.inMaterialExitType;
-  if (block.inMaterialExitType == kNoRetract) {
+  retractMode = block.inMaterialExitType == LeadKind::None ? LeadKind::Line : block.inMaterialExitType;
+  if (block.inMaterialExitType == LeadKind::None) {
     retractLength = retractAngle = retractRadius = 0;
-  } else if (retractMode == kLinearRetract) {
+  } else if (retractMode == LeadKind::Line) {
     retractLength = block.inMaterialExitLength;
     retractAngle = block.inMaterialExitAngle;
-  } else if (retractMode == kRadialRetract) {
+  } else if (retractMode == LeadKind::Arc) {
     retractRadius = block.inMaterialExitRadius;
   }
 }
 
 void CHRoughRetractAdv::SaveRetract(EntryExit &block) const {
-  if (retractMode != kLinearRetract && retractMode != kRadialRetract) return;
+  if (retractMode != LeadKind::Line && retractMode != LeadKind::Arc) return;
   block.inMaterialExitType = retractMode;
-  if (retractMode == kLinearRetract && retractLength != 0) {
+  if (retractMode == LeadKind::Line && retractLength != 0) {
     block.inMaterialExitLength = retractLength;
     block.inMaterialExitAngle = retractAngle;
-  } else if (retractMode == kRadialRetract && retractRadius != 0) {
+  } else if (retractMode == LeadKind::Arc && retractRadius != 0) {
     block.inMaterialExitRadius = retractRadius;
   } else {
-    block.inMaterialExitType = kNoRetract;
+    block.inMaterialExitType = LeadKind::None;
     block.inMaterialExitLength = block.inMaterialExitAngle = block.inMaterialExitRadius = 0;
   }
 }
 
 void CHRoughRetractAdv::LoadDeparture(const EntryExit &block) {
-  const std::int32_t kind = block.inMaterialDepartureType;
-  if (kind != kNoDeparture && kind != kAngledDeparture) return;
+  const Approach kind = block.inMaterialDepartureType;
+  if (kind != Approach::None && kind != Approach::Line) return;
   departureLength = block.inMaterialDepartureLength;
-  departureAngle = kind == kAngledDeparture ? block.inMaterialDepartureAngle : 0;
+  departureAngle = kind == Approach::Line ? block.inMaterialDepartureAngle : 0;
 }
 
 void CHRoughRetractAdv::SaveDeparture(EntryExit &block) const {
-  block.inMaterialDepartureType = departureLength != 0 ? kAngledDeparture : kNoDeparture;
+  block.inMaterialDepartureType = departureLength != 0 ? Approach::Line : Approach::None;
   block.inMaterialDepartureLength = departureLength;
   block.inMaterialDepartureAngle = departureAngle;
 }
@@ -122,8 +124,8 @@ void CHRoughRetractAdv::SaveDeparture(EntryExit &block) const {
 Dialog CHRoughRetractAdv::Describe() {
   const Bound notNegative = BelowZeroTo(0);
   const Group retract{tr("Retract Motion"),
-                      {{Option(1125, tr("Linear"), retractMode, kLinearRetract),
-                        Option(1066, tr("Radial"), retractMode, kRadialRetract)},
+                      {{Option(1125, tr("Linear"), retractMode, LeadKind::Line),
+                        Option(1066, tr("Radial"), retractMode, LeadKind::Arc)},
                        {Label(tr("Length (L)")), Number(1126, retractLength).Spin(1476, 0.1, notNegative)},
                        {Label(tr("Angle (A)")), Number(1054, retractAngle).Spin(1148, 1, notNegative)},
                        {Label(tr("Radius (R)")), Number(117, retractRadius).Spin(1477, 0.1, notNegative)}},
@@ -135,7 +137,7 @@ Dialog CHRoughRetractAdv::Describe() {
 }
 
 void CHRoughRetractAdv::UpdateControls() {
-  Enable({1126, 1054}, retractMode != kRadialRetract);
-  Enable(117, retractMode != kLinearRetract);
-  SetPicture(1048, retractMode == kLinearRetract ? 592 : retractMode == kRadialRetract ? 590 : kNoPicture);
+  Enable({1126, 1054}, retractMode != LeadKind::Arc);
+  Enable(117, retractMode != LeadKind::Line);
+  SetPicture(1048, retractMode == LeadKind::Line ? 592 : retractMode == LeadKind::Arc ? 590 : kNoPicture);
 }

@@ -4,7 +4,6 @@
 #include <array>
 
 #include "dialogs/CChildPropertyPage.h"
-#include "dialogs/codes.h"
 #include "dialogs/roughing/RampValues.h"
 
 class CHRoughEngRetAdv : public CChildPropertyPage {
@@ -16,7 +15,7 @@ class CHRoughEngRetAdv : public CChildPropertyPage {
 
   std::int32_t allLevels = 1;
   double airLinearExtension = 0, airVerticalDistance = 0;
-  std::int32_t transfer = kClearancePlaneTransfer;
+  LinkMode transfer = LinkMode::ClearancePlane;
   double skimClearance = 0;
 
  protected:
@@ -30,7 +29,7 @@ class CHRoughEngageAdv : public OperationPage, public RampValues {
   CHRoughEngageAdv() : OperationPage(tr("Entry")) {}
 
   double approachLength = 0;
-  std::int32_t engageMode = kPathRamp;  // any other than the three ramps is shown as this one, and kept
+  MaterialEntry engageMode = MaterialEntry::PathRamp;  // any other than the three ramps is shown as this one, and kept
 
  protected:
   Ties<EntryExit> EntryExitTies() override;
@@ -38,7 +37,7 @@ class CHRoughEngageAdv : public OperationPage, public RampValues {
   void UpdateControls() override;
 
  private:
-  std::int32_t ShownMode() const;
+  MaterialEntry ShownMode() const;
 };
 
 // A retract or a departure without a length is stored as none, and none is shown as one without a length. As long as
@@ -47,7 +46,7 @@ class CHRoughRetractAdv : public OperationPage {
  public:
   CHRoughRetractAdv() : OperationPage(tr("Exit")) {}
 
-  std::int32_t retractMode = kLinearRetract;
+  LeadKind retractMode = LeadKind::Line;
   double retractLength = 0, retractAngle = 0, retractRadius = 0;
   double departureLength = 0, departureAngle = 0;
 

@@ -2,19 +2,18 @@
 #pragma once
 
 #include "dialogs/OperationPage.h"
-#include "dialogs/codes.h"
 #include "dialogs/roughing/RampValues.h"
 
 class CHroughEngRetDlg : public OperationPage, public RampValues {
  public:
   CHroughEngRetDlg() : OperationPage(tr("Engage/Retract")) {}
 
-  std::int32_t materialMode = kVerticalEngage;
+  MaterialEntry materialMode = MaterialEntry::Vertical;
   double materialVerticalDistance = 0;
   std::int32_t engageInCutArea = 1;
-  std::int32_t airMode = kVerticalEngage;
+  AirEntry airMode = AirEntry::Vertical;
   double airVerticalDistance = 0, airLinearExtension = 0;
-  std::int32_t transfer = kClearancePlaneTransfer;
+  LinkMode transfer = LinkMode::ClearancePlane;
   double skimClearance = 0;
 
  protected:

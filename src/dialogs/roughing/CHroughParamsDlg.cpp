@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "dialogs/codes.h"
 #include "dialogs/pictures/catalog.h"
 
 Ties<MopCutParams> CHroughParamsDlg::CutTies() {
@@ -24,9 +23,9 @@ Ties<MopCutParams> CHroughParamsDlg::CutTies() {
 
 Dialog CHroughParamsDlg::Describe() {
   const Group pattern{tr("Cut Pattern "),
-                      {{Option(1030, tr("Stock Offset (Pocketing)"), cutPattern, kStockOffsetPattern)},
-                       {Option(1029, tr("Part Offset (Facing)"), cutPattern, kPartOffsetPattern)},
-                       {Option(1125, tr("Linear"), cutPattern, kLinearPattern)}},
+                      {{Option(1030, tr("Stock Offset (Pocketing)"), cutPattern, CutPattern::Offset)},
+                       {Option(1029, tr("Part Offset (Facing)"), cutPattern, CutPattern::PartOffset)},
+                       {Option(1125, tr("Linear"), cutPattern, CutPattern::Linear)}},
                       {Picture(1068)}};
   const Group direction{tr("Cut Direction"),
                         {{Option(1049, tr("Climb (Down Cut)"), cutDirection, CutDirection::Climb)},
@@ -37,7 +36,8 @@ Dialog CHroughParamsDlg::Describe() {
                       {Combo(1053, {NumberedText(62091, "Inside"), NumberedText(62092, "Outside")}, pocketStart)}}};
   const Group linear{tr("Linear "),
                      {{Label(tr("Angle of Cuts")), Number(1054, cutAngle).Spin(1148, 1, BelowZeroTo(1))},
-                      {Option(1402, tr("Start at Bottom"), startAt, 0), Option(1400, tr("Start at Top"), startAt, 1)},
+                      {Option(1402, tr("Start at Bottom"), startAt, CutSide::Bottom),
+                       Option(1400, tr("Start at Top"), startAt, CutSide::Top)},
                       {Check(1138, tr("Cleanup Pass"), cleanupPass)}}};
   return {{{GlobalGroup(), pattern, direction, Beside(offset), Beside(linear), StepoverGroup()}}};
 }
@@ -65,16 +65,16 @@ Group CHroughParamsDlg::StepoverGroup() {
 }
 
 void CHroughParamsDlg::OnInitDialog() {
-  if (allowedPatterns == kOfferStockOffset && cutPattern == kPartOffsetPattern) cutPattern = kStockOffsetPattern;
-  if (allowedPatterns == kOfferPartOffset && cutPattern == kStockOffsetPattern) cutPattern = kPartOffsetPattern;
+  if (allowedPatterns == kOfferStockOffset && cutPattern == CutPattern::PartOffset) cutPattern = CutPattern::Offset;
+  if (allowedPatterns == kOfferPartOffset && cutPattern == CutPattern::Offset) cutPattern = CutPattern::PartOffset;
 }
 
 void CHroughParamsDlg::UpdateControls() {
   Show(1030, allowedPatterns & kOfferStockOffset);
   Show(1029, allowedPatterns & kOfferPartOffset);
-  Enable(1053, cutPattern != kLinearPattern);
-  Enable({1054, 1402, 1400, 1138}, cutPattern != kStockOffsetPattern && cutPattern != kPartOffsetPattern);
-  SetPicture(1068, PatternPicture({cutPattern, cutDirection, Start() != 0, cleanupPass != 0}));
+  Enable(1053, cutPattern != CutPattern::Linear);
+  Enable({1054, 1402, 1400, 1138}, cutPattern != CutPattern::Offset && cutPattern != CutPattern::PartOffset);
+  SetPicture(1068, PatternPicture({cutPattern, cutDirection, Start() != CutSide::Bottom, cleanupPass != 0}));
   Enable(1064, StepsByPercent());
   Enable(1063, stepoverMode == StepoverMode::Distance);
   Enable(1455, stepoverMode == StepoverMode::Scallop);
@@ -84,4 +84,4 @@ bool CHroughParamsDlg::StepsByPercent() const {
   return stepoverMode != StepoverMode::Distance && stepoverMode != StepoverMode::Scallop;
 }
 
-std::int32_t CHroughParamsDlg::Start() const { return cutPattern == kLinearPattern ? startAt : pocketStart; }
+CutSide CHroughParamsDlg::Start() const { return cutPattern == CutPattern::Linear ? startAt : pocketStart; }

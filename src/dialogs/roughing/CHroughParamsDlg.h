@@ -13,10 +13,10 @@ class CHroughParamsDlg : public OperationPage {
   int allowedPatterns = 0;
 
   double intol = 0, outol = 0, stock = 0;
-  std::int32_t cutPattern = 0;
+  CutPattern cutPattern = CutPattern::Linear;
   CutDirection cutDirection = CutDirection::Climb;
-  std::int32_t pocketStart = 0;  // offset patterns: 0 inside, 1 outside
-  std::int32_t startAt = 0;      // linear pattern: 0 bottom, 1 top
+  CutSide pocketStart = CutSide::Inside;
+  CutSide startAt = CutSide::Bottom;
   double cutAngle = 0;
   std::int32_t cleanupPass = 0;
   StepoverMode stepoverMode{};
@@ -32,5 +32,5 @@ class CHroughParamsDlg : public OperationPage {
   Group GlobalGroup();
   Group StepoverGroup();
   bool StepsByPercent() const;
-  std::int32_t Start() const;
+  CutSide Start() const;
 };

@@ -16,7 +16,7 @@ struct Job {
   TraceList curves;
   Owned<DrillToolRecord> tool = MakeDrill(10);
   MopFeedsSpeeds feeds{.spindleSpeed = -600, .cutFeed = 80};
-  MopHoleParams hole{.cycleType = MopType::Drilling, .drillDepth = 4, .drillCycle = 1};
+  MopHoleParams hole{.cycleType = MopType::Drilling, .drillDepth = 4, .drillCycle = ClsCycleSubType::Drill};
   MopHoleAuxParams aux{.approachDistance = 1};
   MopClearanceParams clearance;
   Owned<ClsToolpath> toolpath;
@@ -62,29 +62,39 @@ TEST(DPath, FillsTheCycle) {
     MopHoleParams hole;
     int subType;
     double depth, dwell, shift, pitch;
-  } cases[] = {{{.cycleType = Drilling, .drillDepth = 4, .drillCycle = 2, .addToolTip = 1}, 2, 9},
-               {{.cycleType = Drilling, .drillCycle = 3, .countersinkDiameter = 8}, 3, 4},
-               {{.cycleType = Tapping, .drillDepth = 4, .addToolTip = 1, .tapCycle = 10}, 10, 4, 0, 0, 1.25},
-               {{.cycleType = Boring,
-                 .drillDepth = 4,
-                 .dwellMode = DwellMode::Revolutions,
-                 .dwellRevolutions = 3,
-                 .boreCycle = 5,
-                 .shiftDistance = 1,
-                 .shiftOn = 1},
-                5,
-                4,
-                0.3},
-               {{.cycleType = Boring, .drillDepth = 4, .boreCycle = 6, .shiftDistance = 1, .shiftOn = 1}, 6, 4, 0, 1},
-               {{.cycleType = ReverseBoring,
-                 .drillDepth = 4,
-                 .dwellMode = DwellMode::Time,
-                 .dwellTime = 2,
-                 .boreCycle = 8,
-                 .shiftDistance = 1},
-                8,
-                4,
-                2}};
+  } cases[] = {
+      {{.cycleType = Drilling, .drillDepth = 4, .drillCycle = ClsCycleSubType::Deep, .addToolTip = 1}, 2, 9},
+      {{.cycleType = Drilling, .drillCycle = ClsCycleSubType::Countersink, .countersinkDiameter = 8}, 3, 4},
+      {{.cycleType = Tapping, .drillDepth = 4, .addToolTip = 1, .tapCycle = ClsCycleSubType::LeftHand},
+       10,
+       4,
+       0,
+       0,
+       1.25},
+      {{.cycleType = Boring,
+        .drillDepth = 4,
+        .dwellMode = DwellMode::Revolutions,
+        .dwellRevolutions = 3,
+        .boreCycle = ClsCycleSubType::Drag,
+        .shiftDistance = 1,
+        .shiftOn = 1},
+       5,
+       4,
+       0.3},
+      {{.cycleType = Boring, .drillDepth = 4, .boreCycle = ClsCycleSubType::NoDrag, .shiftDistance = 1, .shiftOn = 1},
+       6,
+       4,
+       0,
+       1},
+      {{.cycleType = ReverseBoring,
+        .drillDepth = 4,
+        .dwellMode = DwellMode::Time,
+        .dwellTime = 2,
+        .boreCycle = ClsCycleSubType::Back,
+        .shiftDistance = 1},
+       8,
+       4,
+       2}};
   for (const auto &[hole, subType, depth, dwell, shift, pitch] : cases) {
     Job job{.hole = hole};
     job.tool->tipAngle = 90;
@@ -109,7 +119,8 @@ TEST(DPath, ClearsAStockThatItIsNotShown) {
 TEST(DPath, AFailureLeavesNoToolpath) {
   Job nothing, shallow, flatCountersink, unclear;
   shallow.hole.drillDepth = 0;
-  flatCountersink.hole = {.cycleType = MopType::Drilling, .drillCycle = 3, .countersinkDiameter = 8};
+  flatCountersink.hole = {
+      .cycleType = MopType::Drilling, .drillCycle = ClsCycleSubType::Countersink, .countersinkDiameter = 8};
   flatCountersink.tool->tipAngle = 0;
   unclear.clearance.clearanceMode = ClearanceMode{4};
   for (const auto &[job, status] : {std::pair{&nothing, Status::BadArgument},
