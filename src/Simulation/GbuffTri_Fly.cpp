@@ -12,7 +12,7 @@ constexpr double kFlatShareOfTolerance = 0.1;
 constexpr double kLeastWallHeight = 0.001;
 constexpr int kTileCells = 64;  // even, so that no patch is parted
 
-// Calls `emit(a, b, c)` with the nodes of each triangle of the patch around m. North is +y.
+// Calls `emit(a, b, c)` with the nodes of each triangle of the patch around m, counter-clockwise. North is +y.
 void TriangulatePatch(const HeightMap &map, MapNode m, auto &emit) {
   const auto at = [&](int east, int north) { return MapNode{m.i + east, m.j + north}; };
   const MapNode nw = at(-1, 1), n = at(0, 1), ne = at(1, 1), w = at(-1, 0), e = at(1, 0);
@@ -22,7 +22,7 @@ void TriangulatePatch(const HeightMap &map, MapNode m, auto &emit) {
   };
   const auto quad = [&](MapNode from, MapNode to, MapNode left, MapNode right) {
     emit(from, to, left);
-    emit(from, to, right);
+    emit(from, right, to);
   };
 
   const bool northFlat = isFlat(nw, n, ne), southFlat = isFlat(sw, s, se);

@@ -1,8 +1,8 @@
 // A height map, the simulated stock, as triangles for the view or an STL file. No mesh is kept: each patch of 2 x 2
 // cells becomes 2, 4, 6 or 8 triangles as it is met, the fewer the flatter it is within a tenth of the map's tolerance.
 //
-// The triangles of a patch face up and down by turns, so the view lights both sides. A range with an odd number of
-// cells loses its last column or row; the maps of stocks have an even number.
+// Every triangle faces out of the material. A range with an odd number of cells loses its last column or row; the maps
+// of stocks have an even number.
 #pragma once
 
 #include "cfiles/base/OutputFile.h"

@@ -59,7 +59,9 @@ TEST(StockTriangles, APatchHasAsFewAsItsBendsAllow) {
                            {{5, 6, 7, 6, 5, 6, 7, 6, 5}, 2}}) {  // along the other diagonal
     HeightMap map = Slab(3, 3);
     map.heights = test.heights;
-    EXPECT_EQ(Drawn(map).tops.size(), test.triangles);
+    const Soup tops = Drawn(map).tops;
+    EXPECT_EQ(tops.size(), test.triangles);
+    for (const auto &[a, b, c] : tops) EXPECT_GT(Cross(b - a, c - a).z, 0);
   }
 }
 
@@ -96,6 +98,7 @@ TEST(StockTriangles, AreWrittenWithPointsInAnyLocale) {
                        "    ENDLOOP\r\n"
                        "  ENDFACET\r\n"))
       << text;
+  EXPECT_EQ(text.find("-1.0"), std::string::npos) << "a facet faces down";
   EXPECT_EQ(StlOf(Slab(2, 3)), "SOLID\r\nENDSOLID\r\n");
   OutputFile full(100);
   EXPECT_EQ(GbuffTri_WriteStl(full, Slab(3, 3), {0, 9, 0, 9}), Status::WriteFailed);

@@ -2,25 +2,31 @@
 
 namespace {
 
-constexpr int kMinCircleChords = 5, kMinArcChords = 15, kMaxChords = 99;
+constexpr int kMinCircleChords = 5, kMinArcChords = 15, kAmpleChords = 99;
+// Enough for a circle of 20 m radius within 0.001 mm; it bounds what a tolerance near 0 can cost.
+constexpr int kMaxChords = 10000;
 
-// Half as many again as the tolerance needs, within the limits.
-int ChordCount(double tolerance, double radius, double sweep, int least) {
-  constexpr double kChordsPerRadian = 0.75;
-  const double count = std::sqrt(radius / (tolerance / 2)) * sweep * kChordsPerRadian;
-  return count >= kMaxChords ? kMaxChords : count >= least ? static_cast<int>(count) : least;
+int Within(double count, int least, int most) {
+  return count >= most ? most : count >= least ? static_cast<int>(count) : least;
 }
 
-// Each radius follows from the two before it, so a curve costs two sines, not one a point.
+// Three times what the tolerance needs while that is cheap, and beyond that no more than it needs.
+int ChordCount(double tolerance, double radius, double sweep, int least) {
+  constexpr double kChordsPerRadian = 0.75;
+  const int ample = Within(std::sqrt(radius / (tolerance / 2)) * sweep * kChordsPerRadian, least, kAmpleChords);
+  if (!(tolerance > 0)) return ample;
+  return Within(std::ceil(sweep * std::sqrt(radius / (8 * tolerance))), ample, kMaxChords);
+}
+
+// Each radius is the one before it, turned, so a curve costs two sines, not one a point.
 void FillArc(const Vec3 &centre, double radius, double startAngle, double sweep, int chords, ElemArray<Vec3> &points) {
   array_Clear(points);
   if (chords < 1) return;
-  const Arc aboutOrigin = cvArc_Circle({}, radius);
-  const double step = sweep / chords, twiceCosine = 2 * std::cos(step);
-  Vec3 before = cvArc_PointAtAngle(aboutOrigin, startAngle - step), now = cvArc_PointAtAngle(aboutOrigin, startAngle);
+  const double cosine = std::cos(sweep / chords), sine = std::sin(sweep / chords);
+  Vec3 radial = cvArc_PointAtAngle(cvArc_Circle({}, radius), startAngle);
   for (int k = 0; k <= chords; ++k) {
-    array_Append(centre + now, points);
-    before = std::exchange(now, now * twiceCosine - before);
+    array_Append(centre + radial, points);
+    radial = radial * cosine + LeftOf(radial) * sine;
   }
   if (bs_IsEqual(sweep, kTwoPi)) points.back() = points[0];
 }
@@ -39,7 +45,7 @@ void SetEnds(const Vec3 &first, const Vec3 &last, ElemArray<Vec3> &points) {
 
 ElemArray<Vec3> &cvArc_GetPointBuffer() {
   static ElemArray<Vec3> buffer;
-  array_Reserve(buffer, kMaxChords + 1);
+  array_Reserve(buffer, kAmpleChords + 1);
   return buffer;
 }
 

@@ -1,7 +1,7 @@
 // Arcs and circles as points. Each routine empties the array and fills it from one end of the curve to the other; a
 // circle ends exactly on its first point.
 //
-// A curve gets at least 15 chords (cvArc_StrokeCircle: 5) and at most 99, so a large one is NOT within the tolerance.
+// A curve gets at least 15 chords (cvArc_StrokeCircle: 5) and as many as keep it within the tolerance, up to 10,000.
 #pragma once
 
 #include "cfiles/base/array.h"

@@ -16,13 +16,19 @@ ClsRecord *Ahead(const CLSStepper &stepper) {
                               : stepper.source->records.head;
 }
 
-// Moves the cursor to the next record that is wanted, or to the last, and notes the markers on the way.
+void NoteSpeed(const ClsRecord &record, CLSStepper &stepper) {
+  const FeedClass set = record.kind == ClsKind::MotionType ? cls_FeedClassSetBy(record) : FeedClass::None;
+  if (set != FeedClass::None) stepper.feedClass = set;
+  if (set != FeedClass::None || record.kind == ClsKind::Feedrate) stepper.underRapid = false;
+  if (record.kind == ClsKind::Rapid) stepper.underRapid = true;
+}
+
+// Moves the cursor to the next record that is wanted, or to the last, and notes the speeds on the way.
 template <class Predicate>
 ClsRecord *TakeUpTo(Predicate &&wanted, CLSStepper &stepper) {
   while (ClsRecord *record = Ahead(stepper)) {
     stepper.sourceCursor = record;
-    const FeedClass set = record->kind == ClsKind::MotionType ? cls_FeedClassSetBy(*record) : FeedClass::None;
-    if (set != FeedClass::None) stepper.feedClass = set;
+    NoteSpeed(*record, stepper);
     if (wanted(*record)) return record;
   }
   return nullptr;
@@ -39,7 +45,7 @@ ClsRecord *sim_NextMotionRecord(CLSStepper &stepper) { return TakeUpTo(IsMotion,
 bool IsTransfer(const ClsRecord &record, const CLSStepper &stepper) {
   const ClsRecord *before = bslist_Prev(&record, stepper.source->records);
   const bool painted = before && before->IsColor() && before->paint().value == PaintCode::Transfer;
-  return !IsCycle(record) && (painted || stepper.feedClass == FeedClass::Transfer);
+  return !IsCycle(record) && (painted || stepper.underRapid || stepper.feedClass == FeedClass::Transfer);
 }
 
 const ToolPose &LastPose(const CLSStepper &stepper) {

@@ -26,6 +26,7 @@ struct CLSStepper {
 
   // The stepper's own.
   FeedClass feedClass = FeedClass::None;  // of the last marker
+  bool underRapid = false;                // from a RAPID record to the next FEDRAT record or marker
   ElemArray<ToolPose> pending;            // the moves of the record at the cursor
   int nextPending = 0;
   ElemArray<Vec3> arcPoints;

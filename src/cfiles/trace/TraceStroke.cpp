@@ -7,15 +7,6 @@
 
 namespace {
 
-// Enough for a circle of 20 m radius within 0.001 mm; it bounds what a tolerance near 0 can cost.
-constexpr int kMaxChords = 10000;
-
-int ChordsNeeded(double tolerance, const FittedCurve &curve) {
-  if (!(tolerance > 0) || curve.straight) return 1;
-  const double count = std::ceil(curve.Sweep() * std::sqrt(curve.arc.radius / (8 * tolerance)));
-  return count < kMaxChords ? static_cast<int>(count) : kMaxChords;
-}
-
 // The points between the ends of an arc or circle; none where its points define no curve.
 ElemArray<Vec3> InnerStrokePoints(double tolerance, const TraceElement &element) {
   ElemArray<Vec3> points;
@@ -24,13 +15,6 @@ ElemArray<Vec3> InnerStrokePoints(double tolerance, const TraceElement &element)
   if (stroke(tolerance, element.Position(0), element.Position(1), element.Position(2), points) != Status::Ok) return {};
   array_Truncate(points, points.size() - 1);
   array_RemoveAt(points, 0);
-
-  // The stroker stops at 99 chords, which would leave a radius of 1000 half a millimetre off.
-  const FittedCurve curve = trace_FitElement(element);
-  if (const int needed = ChordsNeeded(tolerance, curve); needed > points.size() + 1) {
-    array_Clear(points);
-    for (int i = 1; i < needed; ++i) array_Append(curve.PointAt(static_cast<double>(i) / needed), points);
-  }
   return points;
 }
 

@@ -146,7 +146,9 @@ TEST(CvArcStroke, TheCountFollowsTheToleranceWithinItsLimits) {
   const struct {
     double tolerance, radius;
     int circleChords, quarterChords;
-  } cases[] = {{0.01, 10, 99, 52}, {0.01, 1, 66, 16}, {0.01, 0.001, 5, 15}, {0, 1, 99, 99}, {-1, 1, 5, 15}};
+  } cases[] = {{0.01, 10, 99, 52},   {0.01, 1, 66, 16},      {0.01, 0.001, 5, 15},
+               {0, 1, 99, 99},       {-1, 1, 5, 15},         {0.01, 50, 158, 99},
+               {0.01, 200, 315, 99}, {0.01, 2000, 994, 249}, {1e-12, 1, 10000, 10000}};
   ElemArray<Vec3> &points = cvArc_GetPointBuffer();
   for (const auto &c : cases) {
     cvArc_StrokeCircle(c.tolerance, c.radius, {1, 2, 3}, points);
@@ -168,5 +170,6 @@ TEST(CvArcStroke, ThePointsAreEvenlySpreadFromEndToEnd) {
     ASSERT_EQ(points[0], known.At(0));
     ASSERT_EQ(points.back(), known.IsCircle() ? points[0] : p3);
     for (int i = 0; i < points.size(); ++i) ASSERT_TRUE(IsNear(points[i], known.At(i / (points.size() - 1.0)), 1e-7));
+    ASSERT_LE(Distance(Midpoint(points[0], points[1]), known.At(0.5 / (points.size() - 1))), 0.01);
   }
 }

@@ -65,6 +65,18 @@ TEST(Stepper, DrillsCyclesOfTextEachToItsDepth) {
       Points({{0, 0, 9}, {1, 0, 9}, {1, 0, 1}, {1, 0, -3}, {1, 0, 1}, {2, 0, 1}, {2, 0, 2}, {2, 0, -6}, {2, 0, 2}}));
 }
 
+TEST(Stepper, MovesUnderARapidRecordAreTransfers) {
+  const Owned<ClsToolpath> toolpath = ToolpathOf("RAPID 0,0,9 0,0,1 F100 0,0,0 1,0,0 RAPID 1,0,9");
+  cls_AddMotionType(MotionCode::ZLevel, *toolpath);  // sets no speed
+  cls_AddGoto({2, 0, 9}, *toolpath);
+  cls_AddLinkGoto(FeedClass::Cut, {2, 0, 0}, *toolpath);
+  std::string story;
+  for (CLSStepper stepper = CLSStepper_Create(*toolpath); CLSStepper_Step(stepper);) {
+    story += stepper.isTransfer ? 't' : 'c';
+  }
+  EXPECT_EQ(story, "ttccttc");
+}
+
 TEST(Sim, WalksOperationsAndTellsTransfersAndLevels) {
   OperationRing ring;
   for (int i = 0; i < 4; ++i) ring_Append(ring, MakeOwned<MopRecord>());
