@@ -56,5 +56,7 @@ inline void display_DrawTriangleFlat(const Vec3 &a, const Vec3 &b, const Vec3 &c
 inline void display_DrawKept(int slot, std::uint64_t fingerprint, const std::function<void()> &draw) {
   host_Table().display.drawKept(slot, fingerprint, draw);
 }
+// The simulation kit's stock, all at once (StockScene.h).
+inline void display_DrawStock(const StockScene &scene) { host_Table().display.drawStock(scene); }
 
 inline WindowPoint display_WorldToWindow(const Vec3 &point) { return host_Table().display.worldToWindow(point); }

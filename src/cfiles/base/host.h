@@ -22,6 +22,7 @@ struct BoundingBox;
 struct CutSimModel;
 struct Geom;
 struct StockRecord;
+struct StockScene;
 struct StockStateFile;
 
 // A pixel of the 3D view: x to the right, y downwards.
@@ -47,6 +48,7 @@ struct HostDisplay {
   std::function<void(int slot, std::uint64_t fingerprint, Draw)> drawKept = [](int, std::uint64_t, Draw draw) {
     draw();
   };
+  std::function<void(const StockScene &)> drawStock = [](const StockScene &) {};
   std::function<WindowPoint(Point)> worldToWindow = [](Point) { return WindowPoint{}; };
 };
 

@@ -9,6 +9,7 @@
 #include "cfiles/contact/GBUFF.h"
 
 enum class CutSimKind : std::int32_t { HeightMap = 0, Kit = 1 };
+enum class CutSimMode : std::int32_t { Voxel = 0, Polygonal = 1, FiveAxis = 2 };
 
 struct CutSimModel;
 void CutSim_DestroyModel(CutSimModel *&model);
@@ -18,6 +19,10 @@ struct CutSimModel {
   virtual ~CutSimModel() = default;
 
   CutSimKind kind = CutSimKind::HeightMap;
+  CutSimMode mode{}, builtMode{};  // how the kit is to cut, and what its session was made for
+  ObjectId stamp = 0;              // of the last change of the content
+  ObjectId unreadableState = -1;   // the stamp of a state that failed to load, which a repaint need not try again
+  Status unreadableBecause = Status::Ok;
   Owned<HeightMap> heightMap;  // null in a model of the kit
 };
 
