@@ -7,8 +7,8 @@
 #include "cfiles/machining/MopDefaults.h"
 
 struct Blocks {
-  MopCutParams cut = mop_HorizontalRoughingCutDefaults(true);
-  MopEntryExitParams entry = mop_RoughingEntryExitDefaults(true);
+  MopCutParams cut = mop_CutDefaults(MopType::HorizontalRoughing, true);
+  MopEntryExitParams entry = mop_EntryExitDefaults(MopType::HorizontalRoughing, true);
 
   // "cut 280 1" or "entry 384 0.5": the field at that offset says whether it takes a double or an int32.
   // False when no field there takes the value.

@@ -146,7 +146,8 @@ TEST(RoughingPages, OnlyTheAllowedOffsetPatternIsOffered) {
 
 TEST(RoughingPages, InInches) {
   const TestApplication application;
-  Blocks blocks{mop_HorizontalRoughingCutDefaults(false), mop_RoughingEntryExitDefaults(false)};
+  Blocks blocks{mop_CutDefaults(MopType::HorizontalRoughing, false),
+                mop_EntryExitDefaults(MopType::HorizontalRoughing, false)};
   HorizontalRoughingSheet sheet("Sheet", HorizontalRoughingSheet::kReRoughingHelp, {{0, 0, -1}, {1, 1, 2}}, false);
   RunModal([&] { return sheet.Edit(blocks.cut, blocks.entry); },
            [](QWidget &window) {
