@@ -4,9 +4,13 @@ jobs=${QX_JOBS:-$(nproc)}
 
 is_installed() { [ "$(dpkg-query -W -f '${db:Status-Status}\n' "$1" 2>/dev/null | head -n 1)" = installed ]; }
 
-install_missing_packages() {
+packages_to_run() { sed '/^# Only for \.\/test/,$d; /^#/d' packages.txt; }
+packages_to_test() { sed '/^#/d' packages.txt; }
+
+# install_missing PACKAGE...
+install_missing() {
   local missing=() as_root=() package
-  for package in $(grep -v '^#' packages.txt); do
+  for package; do
     is_installed "$package" || missing+=("$package")
   done
   [ ${#missing[@]} -gt 0 ] || return 0
@@ -16,12 +20,18 @@ install_missing_packages() {
   "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -qq --no-install-recommends "${missing[@]}"
 }
 
+# configure PRESET ON|OFF: with the tests or without. A folder that has them keeps them.
+configure() {
+  local preset=$1 tests=$2 folder=build
+  [ "$preset" = default ] || folder=build/$preset
+  if [ -f "$folder/build.ninja" ] && grep -Eq "^QX_TESTS:BOOL=(ON|$tests)" "$folder/CMakeCache.txt"; then return; fi
+  cmake --preset "$preset" -DQX_TESTS="$tests" --log-level=WARNING >/dev/null
+}
+
 # build PRESET [TARGET...]
 build() {
-  local preset=$1 folder=build
+  local preset=$1
   shift
-  [ "$preset" = default ] || folder=build/$preset
-  [ -f "$folder/build.ninja" ] || cmake --preset "$preset" --log-level=WARNING >/dev/null
   cmake --build --preset "$preset" -j "$jobs" ${1:+--target "$@"} 2>&1 | without_progress
 }
 
