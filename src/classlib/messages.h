@@ -7,9 +7,7 @@
 #include <QString>
 #include <functional>
 
-enum class MessageIcon { Information, Question, Warning, Error };
-enum class MessageButtons { Ok, OkCancel, YesNo, YesNoCancel };
-enum class Answer { Ok = 1, Cancel = 2, Yes = 6, No = 7 };
+#include "cfiles/base/usermessage.h"
 
 struct Message {
   QString text;  // shown as it is, never as markup

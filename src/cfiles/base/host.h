@@ -13,6 +13,7 @@
 #include "cfiles/base/color.h"
 #include "cfiles/base/owned.h"
 #include "cfiles/base/status.h"
+#include "cfiles/base/usermessage.h"
 #include "cfiles/base/vec3.h"
 
 enum class DisplayColor : int;
@@ -66,13 +67,33 @@ struct HostSimulation {
   std::function<Status(Path, Owned<Geom> &)> readStl = kMissing;
 };
 
+// progress.h says what each does.
+struct HostProgress {
+  std::function<void()> start = [] {};
+  std::function<void()> end = [] {};
+  std::function<void(int lower, int upper, int step)> setRange = [](int, int, int) {};
+  std::function<void(std::string_view)> setText = [](std::string_view) {};
+  std::function<void(int position)> setPos = [](int) {};
+  std::function<void()> stepIt = [] {};
+};
+
 struct Host {
   // A modal box with the error icon, an OK button and the program's name. The id names the text in the string table
   // and is its help context.
   std::function<void(int messageId, std::string_view text)> showError = [](int, std::string_view) {};
+  // These four are behind usermessage.h.
+  std::function<Answer(const UserMessage &)> showMessage = [](const UserMessage &message) {
+    return message.buttons == MessageButtons::Ok ? Answer::Ok : Answer::No;
+  };
+  std::function<std::string(int id, std::string_view english)> numberedText = [](int, std::string_view english) {
+    return std::string(english);
+  };
+  std::function<void()> beginWaitCursor = [] {};
+  std::function<void()> endWaitCursor = [] {};
   std::function<void()> beep = [] {};
   // Delivers the window messages that wait, then does the idle work.
   std::function<void()> pumpMessages = [] {};
+  HostProgress progress;
   HostDisplay display;
   HostSimulation simulation;
 };
