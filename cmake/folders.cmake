@@ -4,6 +4,8 @@
 # The outside libraries that layers.txt may name.
 find_package(ZLIB REQUIRED)
 set(QX_OUTSIDE_zlib ZLIB::ZLIB)
+find_package(Boost REQUIRED)
+set(QX_OUTSIDE_boost Boost::headers)
 set(QX_OUTSIDE_cups cups)
 set(QX_OUTSIDE_Qt Qt6::Widgets)
 find_package(Qt6 REQUIRED COMPONENTS Widgets)

@@ -36,6 +36,7 @@ function library_of(header) {
   if (header ~ /^(thread|future|mutex|shared_mutex|condition_variable|execution|pthread\.h|omp\.h)$/) return "threads"
   if (header ~ /^cups\//) return "cups"
   if (header == "zlib.h") return "zlib"
+  if (header ~ /^boost\//) return "boost"
   return ""
 }
 
