@@ -161,3 +161,8 @@ Status cls_WriteMachineOperation(bool toolChange, const MopRecord &operation, do
 std::optional<ClsRotaryLine> cls_LevelAxis(const MopRecord &operation, const MachineRecord &machine) {
   return mop_IsFourthAxis(operation) ? std::optional(PrimaryLine(machine)) : std::nullopt;
 }
+
+bool cls_SlowsZTranslations() {
+  const double percent = ZTranslationPercent();
+  return percent > 0 && percent < 100;
+}

@@ -19,6 +19,9 @@ inline constexpr unsigned kAptHelixRecords = 2, kAptSpiralRecords = 4;
 Status cls_WriteAptOperation(bool toolChanged, bool metric, unsigned optionBits, MachineRecord &machine,
                              bool writeToolComment, const MopRecord &operation, OutputFile &file);
 
+// Whether that percentage is between 0 and 100, so that Z translations are worth marking.
+bool cls_SlowsZTranslations();
+
 // Commands of a desktop mill; none for an operation without a toolpath. Moves with a tool axis need the machine.
 Status cls_WriteMachineOperation(bool toolChange, const MopRecord &operation, double stepsPerUnit,
                                  DesktopMillState &state, const MachineRecord *machine, OutputFile &file);

@@ -111,7 +111,7 @@ std::optional<ClsLink> cls_FindLinkMoves(const ClsToolpath &toolpath, ClsRecord 
       if (feedClass == FeedClass::Retract) retract = at;
     } else if (!engage) {
       if (feedClass == FeedClass::Engage) engage = at;
-      if (!engage && feedClass != FeedClass::Transfer) retract = nullptr;
+      if (!engage && feedClass != FeedClass::Transfer) retract = feedClass == FeedClass::Retract ? at : nullptr;
     } else if (feedClass != FeedClass::Engage && feedClass != FeedClass::Retract) {
       cursor = at;
       return ClsLink{retract, ArrivalBefore(toolpath, *retract), DepartureAfter(toolpath, *engage)};

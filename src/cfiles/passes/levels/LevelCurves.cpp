@@ -1,0 +1,108 @@
+#include "cfiles/passes/levels/LevelCurves.h"
+
+#include "cfiles/base/bs.h"
+#include "cfiles/trace/TraceEdit.h"
+#include "cfiles/trace/TraceMeasure.h"
+
+namespace {
+
+double TopOf(const NestNode &node) { return trace_GetBoundingBox(*node.boundary).max.z; }
+
+bool IsWall(const TraceElement &element) {
+  return (element.startNode->data.flags | element.endNode->data.flags) & kPointClass1;
+}
+
+void AppendElement(const TraceElement &element, Trace &trace) {
+  if (trace.empty()) ring_Append(trace, element.startNode->data);
+  for (const TraceNode *node = element.startNode; node != element.endNode;) {
+    node = node->next;
+    ring_Append(trace, node->data);
+  }
+}
+
+TraceList WallsOf(const Trace &trace) {
+  TraceList walls;
+  Trace *wall = nullptr;
+  for (const TraceElement &element : trace_Elements(trace)) {
+    if (!IsWall(element)) {
+      wall = nullptr;
+      continue;
+    }
+    if (!wall) wall = trace_AppendToList(ring_Create<TracePoint>(), walls)->trace.get();
+    AppendElement(element, *wall);
+  }
+  return walls;
+}
+
+// A wall may run through the start of a closed border.
+void JoinAtSeam(TraceList &walls) {
+  TraceListNode *last = bslist_GetLast(walls);
+  if (last == walls.head) return;
+  const double gap = Distance(trace_LastPosition(*last->trace), trace_FirstPosition(*walls.head->trace));
+  if (gap <= bs_GetTolerance(Tolerance::General)) trace_Join(std::move(bslist_PopHead(walls)->trace), last->trace);
+}
+
+}  // namespace
+
+ElemArray<double> tah_CollectLevelHeights(const NestNode &region) {
+  ElemArray<double> heights;
+  tracenest_ForEachNode(region.children, [&](const NestNode &node, int depth) {
+    if (depth % 2 == 0) array_Append(TopOf(node), heights);
+  });
+  std::ranges::sort(heights, std::greater());
+  // Of tops that are nearly level the highest stands for all: no island is in the way there.
+  constexpr double kSameHeight = 0.001;
+  const auto end = std::unique(heights.begin(), heights.end(), [](double a, double b) { return a - b <= kSameHeight; });
+  array_Truncate(heights, static_cast<int>(end - heights.begin()));
+  return heights;
+}
+
+void tah_CollectNestTraces(double height, const NestNode &node, TraceList &list) {
+  trace_AppendToList(trace_Copy(*node.boundary), list);
+  tracenest_ForEachNode(node.children, [&](const NestNode &inner, int) {
+    if (TopOf(inner) >= height - kPointTolerance) trace_AppendToList(trace_Copy(*inner.boundary), list);
+  });
+}
+
+void tah_CollectListTraces(double height, const NestTree &nodes, TraceList &list) {
+  for (const NestNode &node : nodes) tah_CollectNestTraces(height, node, list);
+}
+
+TraceList tah_CopyTraces(const TraceList &traces) {
+  TraceList copy;
+  for (const TraceListNode &node : traces) trace_AppendToList(trace_Copy(*node.trace), copy);
+  return copy;
+}
+
+bool tah_SplitTraceAtFlaggedPoints(const Trace &trace, TraceList &pieces) {
+  const auto mayBeOpen = [](const TracePoint &point) {
+    return !(point.flags & kPointClass1) && point.flags & (kPointClass2 | kPointSplit);
+  };
+  if (std::none_of(trace.begin(), trace.end(), mayBeOpen)) {
+    trace_AppendToList(trace_Copy(trace), pieces);
+    return true;
+  }
+  TraceList walls = WallsOf(trace);
+  JoinAtSeam(walls);
+  bslist_AppendList(std::move(walls), pieces);
+  return false;
+}
+
+void tahnest_MakeLevelNestNodes(ZLevel &level) {
+  trace_FreeNestTree(level.nest);
+  tracenest_MakeNodes(level.regions, level.nest);
+}
+
+void tahnest_CopyLevelNestNodes(ZLevel &level) {
+  TraceList copies = trace_CopyTraceList(level.regions);
+  tracenest_MakeNodes(copies, level.finishNest);
+  bslist_AppendList(std::move(copies), level.finishRegions);
+}
+
+void tahzlevel_LevelsToNestList(ZLevels &levels, NestTree &nests, TraceList &curves) {
+  for (ZLevel &level : levels) {
+    trace_FreeNestTree(level.nest);
+    tracenest_MakeNodes(level.regions, nests);
+    bslist_AppendList(std::move(level.regions), curves);
+  }
+}

@@ -1,0 +1,53 @@
+// The linker: the moves between cuts. A strategy writes its passes with a placeholder between each two (PassWriter.h);
+// the linker replaces these by real moves and adds the first entry and the last exit.
+//
+//   QX_TRY(passlink_AddAllLinks({.block = entryExit, .chordTolerance = 0.01, .transferHeight = 25}, toolpath));
+//
+// A link is a lead out of one pass, a level transfer and a lead into the next (Leads.h); or, in skim mode between close
+// passes with nothing in the way, one move at the feed. The toolpath is edited in place, in linear time. Each routine
+// gives BadArgument for a toolpath without records or a chord tolerance that is not above 0.
+#pragma once
+
+#include <cfloat>
+#include <optional>
+
+#include "cfiles/base/status.h"
+#include "cfiles/machining/MopParams.h"
+#include "cfiles/passes/links/LeadShapes.h"
+#include "cfiles/toolpath/clspick.h"
+
+struct LineProjector;
+struct Projection;
+
+struct LinkRules {
+  const MopEntryExitParams &block;
+  double chordTolerance = 0;  // of the arcs of leads
+  double transferHeight = 0;
+  // On the part. Without one nothing is tried against it, and there are neither skim nor direct links.
+  LineProjector *projector = nullptr;
+  bool allowDirect = true;
+  double lowestSkim = -DBL_MAX;  // keeps skim links above stock that the projector does not know
+  // Of the first and the last lead, without a projector. Else the flag kClsLeadToLeft of the pass's point tells.
+  std::optional<LeadSide> side;
+};
+
+// How far a skim link stays above what it crosses.
+double passlink_LinkClearance(const MopEntryExitParams &block, double intol, double outol);
+
+// Appends a placeholder; none between points above each other.
+void passlink_AddRetractTransferEngage(Vec3 from, Vec3 to, double transferHeight, ClsToolpath &toolpath);
+
+Status passlink_AddLinks(const LinkRules &rules, ClsToolpath &toolpath);
+// NoValidData for a toolpath that has no move, or no MOTION/START to put the entry behind.
+Status passlink_AddInitialEntry(const LinkRules &rules, ClsToolpath &toolpath);
+Status passlink_AddFinalExit(const LinkRules &rules, ClsToolpath &toolpath);
+// All three.
+Status passlink_AddAllLinks(const LinkRules &rules, ClsToolpath &toolpath);
+// The same on a projector of its own, with the projection's margin as the chord tolerance.
+Status passlink_LinkToolpath(Projection &projection, LinkRules rules, ClsToolpath &toolpath);
+
+// After cls_InsertSplitPoints: takes the picked pieces out and bridges each gap over the transfer height, the stretches
+// next to the cut (relinkRetractLength, relinkEngageLength) at their feeds. The picks are spoilt. `changed` tells
+// whether there was a piece.
+Status passlink_RelinkToolpath(const MopEntryExitParams &block, double transferHeight, const ClsPickRing &picks,
+                               ClsToolpath &toolpath, bool &changed);

@@ -1,0 +1,61 @@
+#include "cfiles/strategies/DriverFrame.h"
+
+#include "cfiles/base/appsup.h"
+#include "cfiles/base/bs.h"
+#include "cfiles/toolpath/ClsArc.h"
+#include "cfiles/toolpath/clscleanup.h"
+#include "cfiles/toolpath/clsquery.h"
+
+namespace {
+
+void Log(std::string line, std::string_view name, int blanks) {
+  constexpr int kAsterisks = 35;
+  appsup_LogWrite(line.append(name).append(blanks, ' ').append(kAsterisks, '*'));
+}
+
+}  // namespace
+
+Status path_RunDriver(const DriverLog &log, ClsToolpath &toolpath, const std::function<Status()> &work) {
+  Log("Starting ", log.name, log.blanksAtStart);
+  const Abortable busy;
+  const Status status = path_EndRun(status_Guard(work), toolpath);
+  Log("Ending ", log.name, log.blanksAtEnd);
+  return status;
+}
+
+Status path_EndRun(Status status, ClsToolpath &toolpath) {
+  if (status == Status::Ok) {
+    cls_RemoveInvalidRecords(toolpath);
+    cls_RemoveRepeatedMarkers(toolpath);
+    if (!cls_FirstPositionRecord(toolpath)) status = Status::NoToolpath;
+  }
+  if (status != Status::Ok) cls_ClearRecords(toolpath);
+  return status;
+}
+
+Status path_RequireMoves(const ClsToolpath &toolpath) {
+  ClsMoveEnd start;
+  return cls_GetFirstMove(toolpath, start) == Status::Ok ? Status::Ok : Status::NoToolpath;
+}
+
+Status path_CheckTolerances(const MopCutParams &cut) {
+  const bool sound = cut.intol >= 0 && cut.outtol >= 0 && std::isfinite(cut.intol + cut.outtol + cut.stock);
+  return sound && std::max(cut.intol, cut.outtol) >= kPointTolerance ? Status::Ok : Status::BadTolerances;
+}
+
+Status path_FitArcs(const MopCutParams &cut, ClsToolpath &toolpath) {
+  const double tolerance = cut.arcFitTolerance;
+  if (cut.arcFitFlags == 0 || !(tolerance >= kPointTolerance)) return Status::Ok;
+  const auto limit = [&](double given, double tolerances) {
+    return given > kPointTolerance ? given : tolerances * tolerance;
+  };
+  const ClsArcParams params{.tolerance = tolerance,
+                            .fitTolerance = tolerance,
+                            .minArcLength = limit(cut.arcMinLength, 10),
+                            .maxRadius = limit(cut.arcMaxRadius, 100'000),
+                            .fitXY = (cut.arcFitFlags & kFitArcsInXY) != 0,
+                            .fitXZ = (cut.arcFitFlags & kFitArcsInXZ) != 0,
+                            .fitYZ = (cut.arcFitFlags & kFitArcsInYZ) != 0};
+  const bool anyPlane = params.fitXY && params.fitXZ && params.fitYZ;
+  return anyPlane ? ClsArc_FitAnyPlane(params, toolpath) : ClsArc_FitByPlanes(params, toolpath);
+}

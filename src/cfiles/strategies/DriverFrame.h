@@ -1,0 +1,37 @@
+// The drivers turn an operation's blocks, tool and geometry into a linked toolpath:
+//
+//   planar/   2.5-axis milling, from curves (Path2.h)
+//   PathRun.h what the 3-axis and 4th-axis drivers, which work from the part, have in common
+//
+// A driver appends to a toolpath that has its header records, and never changes the blocks that it is given. Here is
+// the frame that all run in.
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include "cfiles/base/status.h"
+#include "cfiles/machining/MopParams.h"
+#include "cfiles/toolpath/cls.h"
+
+// The log gets "Starting " and "Ending ", each with the name, so many blanks and a row of asterisks.
+struct DriverLog {
+  std::string_view name;
+  int blanksAtStart = 7, blanksAtEnd = 7;
+};
+
+// Runs `work` between the two log lines, as a computation that can be cancelled and may run out of memory, and ends
+// with path_EndRun.
+Status path_RunDriver(const DriverLog &log, ClsToolpath &toolpath, const std::function<Status()> &work);
+
+// A toolpath without a position is NoToolpath. Success tidies the toolpath, any failure empties it.
+Status path_EndRun(Status status, ClsToolpath &toolpath);
+
+// NoToolpath when nothing was written that could be linked.
+Status path_RequireMoves(const ClsToolpath &toolpath);
+
+// BadTolerances when one is negative or not finite, or both are below 1e-6.
+Status path_CheckTolerances(const MopCutParams &cut);
+
+// In the planes, and within the limits, that the block asks for.
+Status path_FitArcs(const MopCutParams &cut, ClsToolpath &toolpath);

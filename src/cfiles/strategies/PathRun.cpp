@@ -1,0 +1,89 @@
+#include "cfiles/strategies/PathRun.h"
+
+#include "cfiles/mesh/geom.h"
+#include "cfiles/passes/links/pathoutput.h"
+#include "cfiles/toolpath/MTOOLShape.h"
+#include "cfiles/trace/TraceRegions.h"
+#include "cfiles/trace/TraceStroke.h"
+
+namespace {
+
+Status MakePlainTool(PathRun &run) {
+  const MillToolRecord &grown = *run.projection().tool;
+  if (!run.job.tool) return MTOOL_CreateOffsetCopy(grown, -grown.offsetAllowance, run.tool);
+  run.tool = MTOOL_Copy(*run.job.tool);
+  return Status::Ok;
+}
+
+// The linker knows the vertical approach only as no lead with an approach before it.
+void SpellOutVerticalLeads(MopEntryExitParams &block) {
+  if (block.engageKind == LeadKind::VerticalApproach) {
+    block.engageKind = LeadKind::None;
+    block.approachMode = Approach::Vertical;
+    block.approachOffset = block.relinkEngageLength;
+  }
+  if (block.retractKind == LeadKind::VerticalApproach) {
+    block.retractKind = LeadKind::None;
+    block.departureMode = Approach::Vertical;
+    block.departureOffset = block.relinkRetractLength;
+  }
+}
+
+Status PrepareRegions(PathRun &run) {
+  QX_TRY(trace_PrepareRegions({}, run.tolerance / 4, run.job.regions, run.boundaries));
+  trace_StrokeArcsInList(run.tolerance / 4, run.boundaries);
+  tracenest_MakeNodes(run.boundaries, run.regions);
+  tracenest_BuildTree(run.regions);
+  tracenest_OrientTree(run.regions);
+  tracenest_SplitIntoRegions(run.regions);
+  return Status::Ok;
+}
+
+Status ComputeTransferHeight(PathRun &run) {
+  const JobBoxes boxes{.stock = run.job.stock, .part = geom_GetBBox(*run.projection().geom)};
+  QX_TRY(path_ComputeClearanceOverStock(boxes, run.radius, run.job.clearance, run.transferHeight));
+  const double top = std::max(boxes.part.max.z + run.allowance, boxes.stock.max.z);
+  if (!(run.transferHeight >= top)) run.transferHeight = top + run.radius;
+  return Status::Ok;
+}
+
+}  // namespace
+
+Status path_Run(std::string_view logName, const PathJob &job, RegionNeed need, ClsToolpath &toolpath,
+                const std::function<Status(PathRun &)> &work) {
+  return path_RunDriver({logName}, toolpath, [&] {
+    PathRun run{job, toolpath};
+    QX_TRY(path_BeginRun(need, run));
+    return work(run);
+  });
+}
+
+Status path_BeginRun(RegionNeed need, PathRun &run) {
+  const PathJob &job = run.job;
+  if (!job.projection || !job.projection->tool || !job.projection->geom) return Status::BadArgument;
+  if (need != RegionNeed::Optional && job.regions.empty()) return Status::BadArgument;
+  QX_TRY(path_CheckTolerances(run.cut));
+  QX_TRY(MakePlainTool(run));
+  run.tolerance = (run.cut.intol + run.cut.outtol) / 2;
+  run.allowance = run.projection().tool->offsetAllowance;
+  run.radius = MTOOL_LargestRadius(*run.tool);
+  run.linkClearance = passlink_LinkClearance(run.entryExit, run.cut.intol, run.cut.outtol);
+  SpellOutVerticalLeads(run.entryExit);
+  if (need != RegionNeed::Curve && !job.regions.empty()) QX_TRY(PrepareRegions(run));
+  return ComputeTransferHeight(run);
+}
+
+Status path_LinkRun(bool allowDirect, PathRun &run) {
+  QX_TRY(path_RequireMoves(run.toolpath));
+  // Links come first, so that leads follow the true directions of the passes' ends.
+  const LinkRules rules{.block = run.entryExit, .transferHeight = run.transferHeight, .allowDirect = allowDirect};
+  QX_TRY(passlink_LinkToolpath(run.projection(), rules, run.toolpath));
+  return path_FitArcs(run.cut, run.toolpath);
+}
+
+Status path_SwitchProjection(PathRun &run) {
+  const MachiningTolerances tolerances{run.cut.intol, run.cut.outtol, run.cut.stock};
+  QX_TRY(proj_CreateOrUpdate(ProjectionMode::Grid, tolerances, *run.tool, *run.projection().geom, run.job.projection));
+  run.allowance = run.projection().tool->offsetAllowance;
+  return Status::Ok;
+}

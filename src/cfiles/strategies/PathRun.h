@@ -1,0 +1,67 @@
+// One call of a 3-axis or 4th-axis driver: what it is given, what all work out from that, and how their passes are
+// linked.
+//
+//   Status path_SpiralMachining(const PathJob &job, ClsToolpath &toolpath) {
+//     return path_Run("Spiral Machining", job, RegionNeed::Boundary, toolpath, [](PathRun &run) {
+//       QX_TRY(WriteSpirals(run));  // polls appsup_CheckAbort for every pass
+//       return path_LinkRun(true, run);
+//     });
+//   }
+#pragma once
+
+#include "cfiles/contact/proj.h"
+#include "cfiles/machining/pathparams.h"
+#include "cfiles/strategies/DriverFrame.h"
+#include "cfiles/trace/tracenest.h"
+
+// All is borrowed, and in the machining frame.
+struct PathJob {
+  Owned<Projection> &projection;  // of the part
+  const MopCutParams &cut;
+  const MopEntryExitParams &entryExit;
+  const MopClearanceParams &clearance;
+  const TraceList &regions;              // may be empty
+  const MillToolRecord *tool = nullptr;  // the operation's, where the projection was built for another
+  BoundingBox stock;                     // empty for a driver that is not shown the stock
+};
+
+enum class RegionNeed {
+  Optional = 0,  // closed boundaries
+  Boundary = 1,  // at least one of them
+  Curve = 2,     // at least one curve, open or closed, which the driver prepares itself
+};
+
+struct PathRun {
+  const PathJob &job;
+  ClsToolpath &toolpath;
+  const MopCutParams &cut = job.cut;
+  MopEntryExitParams entryExit = job.entryExit;  // the run's own, as the linker reads it
+
+  Owned<MillToolRecord> tool;  // without the allowance
+  double tolerance = 0;        // the mean: a tip may stand so far below where the projection puts it
+  double allowance = 0;        // by which the projection's tool is grown; its tips hold it
+  double radius = 0;           // the largest of `tool` that cuts
+  double stepover = 0;         // the driver's to set
+  double linkClearance = 0;
+  double transferHeight = 0;
+
+  TraceList boundaries;  // as polylines
+  NestTree regions;      // over them, each with its islands and oriented; empty when none was given
+
+  Projection &projection() const { return *job.projection; }
+};
+
+// path_RunDriver round path_BeginRun and `work`.
+Status path_Run(std::string_view logName, const PathJob &job, RegionNeed need, ClsToolpath &toolpath,
+                const std::function<Status(PathRun &)> &work);
+
+// Fills a new run. BadArgument without a projection or the curves that are needed; BadTolerances; BadClearance; and the
+// failures of trace_PrepareRegions.
+Status path_BeginRun(RegionNeed need, PathRun &run);
+
+// Replaces the placeholders, adds entry and exit, all tried against the part, and then fits arcs. NoToolpath when no
+// move was written.
+Status path_LinkRun(bool allowDirect, PathRun &run);
+
+// Rebuilds the job's projection for the run's own tool. What the driver needs of the old one it must take first.
+Status path_SwitchProjection(PathRun &run);

@@ -1,0 +1,98 @@
+#include <gmock/gmock.h>
+
+#include "cfiles/contact/dropping.h"
+#include "cfiles/passes/levels/LevelCurves.h"
+#include "cfiles/passes/levels/LevelsFromPart.h"
+#include "cfiles/toolpath/tools.h"
+#include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/figures.h"
+#include "support/check.h"
+
+namespace {
+
+using Heights = std::vector<double>;
+
+auto Are(const Heights &expected) { return testing::Pointwise(testing::DoubleNear(1e-9), expected); }
+
+Heights HeightsOf(const ZLevels &levels) {
+  Heights heights;
+  for (const ZLevel &level : levels) heights.push_back(level.height);
+  return heights;
+}
+
+Heights Stepped(double top, double bottom, double step, const Heights &table = {}) {
+  ElemArray<double> heights;
+  return tah_ComputeStepHeights(top, bottom, step, table, heights) == Status::Ok ? heights.elements : Heights{};
+}
+
+Heights Levels(const StepDown &steps, const Heights &islandTops = {}) {
+  ZLevels levels;
+  return tah_ComputeStepDownLevels(steps, islandTops, levels) == Status::Ok ? HeightsOf(levels) : Heights{};
+}
+
+TEST(Levels, StepEquallyOrThroughATable) {
+  EXPECT_THAT(Stepped(10, 0, 3), Are({7.5, 5, 2.5, 0}));
+  EXPECT_THAT(Stepped(2.1, 0, 0.7), Are({1.4, 0.7, 0}));
+  EXPECT_THAT(Stepped(10, 0, 3, {6, 1}), Are({7, 6, 3, 1, 0}));
+  EXPECT_THAT(Stepped(4, 4, 0), Are({4}));
+  for (const double step : {0.0, -1.0, 1e-9, std::nan("")}) EXPECT_THAT(Stepped(10, 0, step, {5}), Are({}));
+}
+
+TEST(Levels, RoughThenFinishAndClearTheTopsOfIslands) {
+  EXPECT_THAT(Levels({0, 10, 3, 1, 0.5}), Are({-2.5, -5, -7.5, -10, -10.5, -11}));
+  EXPECT_THAT(Levels({7, 0, 3}), Are({7}));
+  EXPECT_THAT(Levels({0, 10, 5}, {1, 0, -5.0000005, -6, -12}), Are({-4.9999905, -5.99999, -10}));
+  EXPECT_THAT(Levels({0, -1, 0.5}), Are({}));
+  EXPECT_THAT(Levels({0, DBL_MAX, 1}), Are({}));
+  EXPECT_THAT(Levels(tah_StepDownTo(-0.8, {0, 99, 3, 1, 0.5})), Are({-0.4, -0.8}));
+}
+
+TEST(LevelCurves, AnIslandCountsUpToItsTop) {
+  TraceList curves = ListOf(Circle({}, 50), Circle({-20, 0, -2}, 5), Circle({20, 0, -4}, 5));
+  NestTree tree;
+  tracenest_MakeNodes(curves, tree);
+  tracenest_BuildTree(tree);
+  EXPECT_THAT(tah_CollectLevelHeights(*tree.head).elements, Are({-2, -4}));
+  for (const auto &[height, count] : {std::pair{-2 + kAboveIsland, 1}, {-2, 2}, {-9, 3}}) {
+    TraceList standing;
+    tah_CollectListTraces(height, tree, standing);
+    EXPECT_EQ(bslist_Count(standing), count);
+  }
+}
+
+TEST(LevelCurves, OnlyTheWallsOfABorderAreKept) {
+  const auto wallLengths = [](std::vector<std::uint32_t> flags) {
+    const Owned<Trace> border = Polygon({{}, {1, 0, 0}, {2, 0, 0}, {2, 1, 0}, {1, 1, 0}, {0, 1, 0}});
+    std::size_t i = 0;
+    for (TracePoint &point : *border) point.flags = flags[i++ % flags.size()];
+    TraceList walls;
+    tah_SplitTraceAtFlaggedPoints(*border, walls);
+    Heights lengths;
+    for (const TraceListNode &wall : walls) lengths.push_back(trace_GetLength(*wall.trace));
+    return lengths;
+  };
+  EXPECT_THAT(wallLengths({0}), Are({6}));
+  EXPECT_THAT(wallLengths({2}), Are({}));
+  EXPECT_THAT(wallLengths({1, 2, 2, 2, 2, 1}), Are({3}));
+}
+
+TEST(LevelsFromPart, TellSideDepthAndFlats) {
+  // A round boss on a plate; the probe is as wide as it may be.
+  Soup part = BoxSoup({{-30, -30, -8}, {30, 30, -5}}) + FanSoup(10, 0, 200);
+  DropRig rig(part, *ParseTool("flat:2"));
+  TraceList curves = ListOf(Circle({}, 10), Rectangle({-30, -30, 0}, {30, 30, 0}), Circle({20, 20, 0}, 3));
+  ASSERT_OK(tahzlevel_OrientRegions(false, 1, *rig.projector, curves));
+  const std::vector<const Trace *> traces = trace_TracesOf(curves);
+  EXPECT_LT(SignedArea(*traces[0]), 0);
+  EXPECT_LT(SignedArea(*traces[1]), 0);
+  EXPECT_GT(SignedArea(*traces[2]), 0);
+
+  for (const auto &[curve, heights] : {std::pair{0, Heights{-2.5, -5}}, {1, {-4, -8}}}) {
+    ZLevels levels;
+    ASSERT_OK(tah_ComputeProfileStepDownLevels({.roughStep = 4}, 1, *traces[curve], *rig.projector, levels));
+    EXPECT_THAT(HeightsOf(levels), Are(heights));
+  }
+  EXPECT_THAT(tah_CollectFlatHeights(0.01, *rig.geom, 0, 1).elements, Are({-3.99999, -6.99999}));
+}
+
+}  // namespace
