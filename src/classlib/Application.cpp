@@ -1,5 +1,6 @@
 #include "classlib/Application.h"
 
+#include <QAbstractEventDispatcher>
 #include <QLocale>
 #include <clocale>
 #include <cstdio>
@@ -52,6 +53,7 @@ Application::Application(int &argc, char **argv, const QString &name, const QStr
   }
   installTranslator(&texts);
   FillHostTable(*this);
+  connect(eventDispatcher(), &QAbstractEventDispatcher::aboutToBlock, this, [this] { DoIdleWork(); });
 }
 
 Application::~Application() {
@@ -66,9 +68,18 @@ bool Application::HasDisplay() {
          !qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM");
 }
 
+int Application::Run() {
+  if (InitInstance()) exec();
+  return ExitInstance();
+}
+
 QString Application::GetHelpFilePath() const { return HelpFilePath(applicationName()); }
 
 void Application::PumpMessages() {
   processEvents();
+  DoIdleWork();
+}
+
+void Application::DoIdleWork() {
   for (int count = 0; OnIdle(count);) ++count;
 }

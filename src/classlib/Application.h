@@ -26,6 +26,12 @@ class Application : public QApplication {
   // Whether the environment names a screen, be it an invisible one.
   static bool HasDisplay();
 
+  // InitInstance, the main loop unless that gave false, and ExitInstance, which gives the exit code.
+  int Run();
+  // Null while there is none.
+  virtual QWidget *MainWindow() const { return nullptr; }
+  bool splashAllowed = true;
+
   Profile &profile() { return settings; }
   Language &language() { return texts; }
 
@@ -34,10 +40,16 @@ class Application : public QApplication {
 
   // Delivers the events that wait, then does the idle work.
   void PumpMessages();
-  // One step of idle work, counted from 0; true while more is wanted.
+  // One step of idle work, counted from 0; true while more is wanted. It processes no events.
   virtual bool OnIdle(int /*count*/) { return false; }
 
+ protected:
+  virtual bool InitInstance() { return true; }
+  virtual int ExitInstance() { return 0; }
+
  private:
+  void DoIdleWork();
+
   Profile settings;
   Language texts;
 };

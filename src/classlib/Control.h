@@ -11,7 +11,7 @@ class QPainter;
 class QWidget;
 
 using Action = std::function<void()>;
-// Paints on a canvas of kPictureCanvas.
+// Paints on a canvas of kPictureCanvas or, as an icon, of kIconCanvas.
 using Drawing = std::function<void(QPainter &)>;
 
 // What a control asks of the form that it stands on.

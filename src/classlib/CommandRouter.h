@@ -1,0 +1,38 @@
+// CommandRouter: the way from a window's menus, bars and keys to the commands (Command.h).
+//
+// An id goes to the pane with the focus if that takes it, else to its declaration. During a computation a command
+// without `whileBusy` is grey and refused; while the window is locked it looks as ever, and beeps.
+#pragma once
+
+#include <QObject>
+#include <QPointer>
+#include <map>
+
+#include "classlib/Command.h"
+
+class QAction;
+
+class CommandRouter : public QObject {
+ public:
+  // Gives the window the keys of all declared commands.
+  CommandRouter(QWidget &window, std::function<bool()> windowIsLocked);
+
+  // Null for an id that nobody handles now.
+  const CommandDeclaration *Find(int id) const;
+  bool IsEnabled(int id) const;
+  // Runs the command; false when it is refused, disabled or unknown.
+  bool Route(int id);
+
+  // What stands for the command under this text in menus and bars; the router owns it.
+  QAction &ActionFor(const CommandDeclaration &command, const QString &text);
+  // Asks every command how its actions should look now.
+  void UpdateStates();
+
+ private:
+  void FollowFocus(QWidget *widget);
+  void Update(int id, QAction &action) const;
+
+  std::function<bool()> isLocked;
+  QPointer<QWidget> focus;  // where it was last, menus aside
+  std::map<std::pair<int, QString>, QAction *> actions;
+};
