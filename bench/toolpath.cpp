@@ -120,7 +120,8 @@ void ReadText(benchmark::State &state) {
   for (auto _ : state) {
     Check(file.Seek(0), state);
     Owned<ClsToolpath> read;
-    Check(cls_ReadClText(file, read), state);
+    int faultyLines = 0;
+    Check(cls_ReadClText(file, read, faultyLines), state);
   }
   state.SetComplexityN(state.range(0));
 }

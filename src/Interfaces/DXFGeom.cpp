@@ -12,7 +12,7 @@ namespace {
 
 // Group codes. The coordinates of an entity's further points follow at kX + 1, kY + 1, ...
 constexpr int kEndOfFile = INT_MIN, kEntity = 0, kX = 10, kY = 20, kZ = 30;
-constexpr int kFlags = 70, kVertexCount = 71, kFaceCount = 72, kFirstCorner = 71;
+constexpr int kFlags = 70, kVertexCount = 71, kFaceCount = 72, kFirstCorner = 71, kLastCorner = 74;
 
 // Flags of a POLYLINE.
 constexpr int kIs3dPolyline = 8, kIsPolyfaceMesh = 64;
@@ -31,11 +31,6 @@ class Groups {
   Status status() const { return lines.status(); }
 
   void Advance();
-  // Moves on to a group of the entity at hand. It stops at the next entity, so as never to borrow that one's numbers.
-  bool Find(int wanted) {
-    while (code != wanted && code != kEntity && !AtEnd()) Advance();
-    return code == wanted;
-  }
 
  private:
   // A last line without its end may have lost digits, and in a whole file it is only "EOF".
@@ -62,49 +57,43 @@ void Groups::Advance() {
   if (!number || NextLine()) code = number.value_or(kEntity);
 }
 
-// These three take the group at hand if it is the one asked for.
+// The numbers of an entity by their group codes, which may come in any order. Of two with one code the first counts.
+using Entity = std::array<std::optional<double>, kLastCorner + 1>;
 
-bool DXFGeom_MatchLine(Groups &groups, std::string_view entity) {
-  if (groups.Code() != kEntity || groups.Value() != entity) return false;
-  groups.Advance();
-  return true;
+// Takes the entity at hand, up to the next, if it is of the kind asked for.
+std::optional<Entity> DXFGeom_MatchLine(Groups &groups, std::string_view kind) {
+  if (groups.Code() != kEntity || groups.Value() != kind) return std::nullopt;
+  Entity entity;
+  for (groups.Advance(); groups.Code() != kEntity && !groups.AtEnd(); groups.Advance()) {
+    const int code = groups.Code();
+    if (code >= kX && code <= kLastCorner && !entity[code]) entity[code] = ParseCoordinate(groups.Value());
+  }
+  return entity;
 }
 
-bool DXFGeom_ReadRealPair(Groups &groups, int code, double &value) {
-  if (groups.Code() != code) return false;
-  value = ParseCoordinate(groups.Value());
-  groups.Advance();
-  return true;
+bool DXFGeom_ReadRealPair(const Entity &entity, int code, double &value) {
+  if (entity[code]) value = *entity[code];
+  return entity[code].has_value();
 }
 
 // A number beyond the range stays too large for any count or corner.
-bool DXFGeom_ReadIntPair(Groups &groups, int code, int &value) {
-  double number;
-  if (!DXFGeom_ReadRealPair(groups, code, number)) return false;
+bool DXFGeom_ReadIntPair(const Entity &entity, int code, int &value) {
+  double number = 0;
+  if (!DXFGeom_ReadRealPair(entity, code, number)) return false;
   value = std::abs(number) < INT_MAX ? static_cast<int>(number) : INT_MAX;
   return true;
-}
-
-bool FindInt(Groups &groups, int code, int &value) {
-  return groups.Find(code) && DXFGeom_ReadIntPair(groups, code, value);
-}
-
-bool ReadPoint(Groups &groups, int number, Vec3 &point) {
-  return DXFGeom_ReadRealPair(groups, kX + number, point.x) && DXFGeom_ReadRealPair(groups, kY + number, point.y) &&
-         DXFGeom_ReadRealPair(groups, kZ + number, point.z);
 }
 
 // 3DFACE.
 
 using FaceCorners = std::array<Vec3, 4>;
 
-bool DXFGeom_ReadFaceCorners(Groups &groups, FaceCorners &corners) {
-  while (groups.Find(kX)) {
-    int count = 0;
-    while (count < std::ssize(corners) && ReadPoint(groups, count, corners[count])) ++count;
-    if (count == std::ssize(corners)) return true;
+bool DXFGeom_ReadFaceCorners(const Entity &face, FaceCorners &corners) {
+  for (int i = 0; i < std::ssize(corners); ++i) {
+    if (!face[kX + i] || !face[kY + i] || !face[kZ + i]) return false;
+    corners[i] = {*face[kX + i], *face[kY + i], *face[kZ + i]};
   }
-  return false;
+  return true;
 }
 
 bool IsCollapsed(const Triangle &corners) {
@@ -122,8 +111,8 @@ void DXFGeom_AddFace(const FaceCorners &p, FaceSet &faces) {
 
 // Those that follow one another from here.
 void DXFGeom_Read3dFaces(Groups &groups, FaceSet &faces) {
-  for (FaceCorners corners; DXFGeom_MatchLine(groups, "3DFACE"); groups.Find(kEntity)) {
-    if (DXFGeom_ReadFaceCorners(groups, corners)) {
+  while (const std::optional<Entity> face = DXFGeom_MatchLine(groups, "3DFACE")) {
+    if (FaceCorners corners; DXFGeom_ReadFaceCorners(*face, corners)) {
       DXFGeom_AddFace(corners, faces);
     } else {
       ++faces.leftOut;
@@ -140,22 +129,21 @@ void AddFaceMesh(const std::string &path, FaceSet faces, Geom &geom) {
 
 // POLYLINE: a polyface mesh is a VERTEX for each point, and then a VERTEX for each face.
 
-bool NextVertexRecord(Groups &groups) { return groups.Find(kEntity) && DXFGeom_MatchLine(groups, "VERTEX"); }
-
 Status ReadPolyfacePoints(Groups &groups, int count, ElemArray<Vec3> &points) {
   while (points.size() < count) {
-    if (!NextVertexRecord(groups) || !groups.Find(kX)) return Status::NoValidData;
-    ReadPoint(groups, 0, array_Append({}, points));  // a coordinate that is not given is 0
+    const std::optional<Entity> vertex = DXFGeom_MatchLine(groups, "VERTEX");
+    if (!vertex || !(*vertex)[kX]) return Status::NoValidData;
+    array_Append({*(*vertex)[kX], (*vertex)[kY].value_or(0), (*vertex)[kZ].value_or(0)}, points);
   }
   return Status::Ok;
 }
 
 // Corners count from 1, and a sign only hides an edge. A face of one or two corners is a point or a line.
-Status ReadPolyfaceFace(Groups &groups, IndexedFaces &faces) {
+Status ReadPolyfaceFace(const Entity &face, bool endsFile, IndexedFaces &faces) {
   std::array<int, 4> corners{};
   int count = 0;
-  while (count < std::ssize(corners) && FindInt(groups, kFirstCorner + count, corners[count])) ++count;
-  if (count < 3) return count == 0 || groups.AtEnd() ? Status::NoValidData : Status::Ok;
+  while (count < std::ssize(corners) && DXFGeom_ReadIntPair(face, kFirstCorner + count, corners[count])) ++count;
+  if (count < 3) return count == 0 || endsFile ? Status::NoValidData : Status::Ok;
   const auto vertex = [&](int corner) { return std::abs(corners[corner]) - 1; };
   faces.Add(vertex(0), vertex(1), vertex(2));
   if (corners[3] != 0) faces.Add(vertex(0), vertex(2), vertex(3));
@@ -165,15 +153,18 @@ Status ReadPolyfaceFace(Groups &groups, IndexedFaces &faces) {
 // All that there are: a count that is too low must not leave holes in the part.
 Status ReadPolyfaceFaces(Groups &groups, int claimed, IndexedFaces &faces) {
   int count = 0;
-  for (; NextVertexRecord(groups); ++count) QX_TRY(ReadPolyfaceFace(groups, faces));
+  for (; const std::optional<Entity> face = DXFGeom_MatchLine(groups, "VERTEX"); ++count) {
+    QX_TRY(ReadPolyfaceFace(*face, groups.AtEnd(), faces));
+  }
   return count < claimed ? Status::NoValidData : Status::Ok;
 }
 
-Status DXFGeom_ReadPolyfaceMesh(const std::string &path, Groups &groups, Geom &geom) {
+Status DXFGeom_ReadPolyfaceMesh(const std::string &path, const Entity &polyline, Groups &groups, Geom &geom) {
   int flags = 0, vertexCount, faceCount;
-  if (!FindInt(groups, kFlags, flags) && groups.AtEnd()) return Status::NoValidData;
+  if (!DXFGeom_ReadIntPair(polyline, kFlags, flags) && groups.AtEnd()) return Status::NoValidData;
   if ((flags & kIs3dPolyline) || !(flags & kIsPolyfaceMesh)) return Status::Ok;
-  if (!FindInt(groups, kVertexCount, vertexCount) || !FindInt(groups, kFaceCount, faceCount)) {
+  if (!DXFGeom_ReadIntPair(polyline, kVertexCount, vertexCount) ||
+      !DXFGeom_ReadIntPair(polyline, kFaceCount, faceCount)) {
     return Status::NoValidData;
   }
   if (vertexCount < 0 || faceCount < 0) return Status::BadArgument;
@@ -195,8 +186,8 @@ Status DXFGeom_ReadMeshes(const std::string &path, InputFile &file, Geom &geom) 
   FaceSet faces;
   while (!groups.AtEnd()) {
     DXFGeom_Read3dFaces(groups, faces);
-    if (DXFGeom_MatchLine(groups, "POLYLINE")) {
-      QX_TRY(DXFGeom_ReadPolyfaceMesh(path, groups, geom));
+    if (const std::optional<Entity> polyline = DXFGeom_MatchLine(groups, "POLYLINE")) {
+      QX_TRY(DXFGeom_ReadPolyfaceMesh(path, *polyline, groups, geom));
     } else {
       groups.Advance();
     }

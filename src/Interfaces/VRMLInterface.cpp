@@ -1,5 +1,6 @@
 #include "Interfaces/VRMLInterface.h"
 
+#include "Interfaces/VRMLTransforms.h"
 #include "Interfaces/partfile.h"
 #include "Interfaces/words.h"
 #include "cfiles/base/text.h"
@@ -42,6 +43,7 @@ class Tokens {
   std::string_view Next() {
     const std::string_view token = words.Next();
     depth += (token == "{") - (token == "}");
+    transforms.Note(token);
     return token;
   }
   // Gives every value of the list ahead to `take`. False when the file ends within it.
@@ -55,12 +57,14 @@ class Tokens {
   }
   // How many braces are open.
   std::int64_t Depth() const { return depth; }
+  bool PassedTransform() const { return transforms.MetOtherThanIdentity(); }
   Status status() const { return words.status(); }
 
  private:
   Cleaning cleaning;
   Words words;
   std::int64_t depth = 0;
+  VRMLTransformWatch transforms;
 };
 
 bool Contains(std::string_view token, std::string_view part) { return token.find(part) != token.npos; }
@@ -123,6 +127,7 @@ class Scanner {
   Status Run() {
     for (std::string_view token = tokens.Next(); !token.empty(); token = tokens.Next()) QX_TRY(Take(token));
     if (tokens.Depth() > 0) partfile_MarkCutShort(geom);
+    for (Owned<Mesh> &mesh : geom.meshes) mesh->transformIgnored |= tokens.PassedTransform();
     return tokens.status();
   }
 

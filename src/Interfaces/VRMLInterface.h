@@ -3,7 +3,8 @@
 //
 // This is a scanner, not a reader of the scene: transforms, names (DEF and USE) and all other nodes play no part. The
 // result is never metric. The end of the file is no failure: a list that it cuts gives no mesh, so there may be none.
-// When it comes within a node, the meshes have Mesh::cutShort.
+// When it comes within a node, the meshes have Mesh::cutShort; when a transform is not the identity, they have
+// Mesh::transformIgnored.
 //
 // Both give BadArgument for an index that names no point, and the status of tess_Triangulate for a face that it
 // refuses.

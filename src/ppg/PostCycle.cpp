@@ -113,7 +113,7 @@ void SetShape(PostRun &run, const PostClCycle &cycle) {
   if (cycle.increment > kZeroTolerance) SetValue(run, CyclNumSteps, cycle.depth / cycle.increment);
   SetValue(run, CyclDwell, cycle.dwell);
   SetValue(run, CyclScaledDwell, run.definition.CYCLES_ScaleFactor * cycle.dwell);
-  SetValue(run, CyclOrient, run.UnitScale() * cycle.orient);
+  SetValue(run, CyclOrient, cycle.orient);
 }
 
 void SetFeed(PostRun &run, PostSlot slot, double feed) {
@@ -137,6 +137,22 @@ void SetHeights(PostRun &run) {
   SetValue(run, CyclClearPlusIncr, run.Real(CyclIncr) + clearance);
   SetValue(run, CyclCsinkDepth, z - cone);
   SetValue(run, CyclCsinkDepthPlusClear, cone + clearance);
+}
+
+// The controller stops at a peck of nothing, or never ends it.
+void CheckPeck(PostRun &run) {
+  const bool pecks = ActiveType(run) == Type::Deep || ActiveType(run) == Type::BreakChip;
+  if (!pecks || run.Real(CyclIncr) > 0) return;
+  run.Remark("The peck is 0 or less.");
+  run.CountError();
+}
+
+void CheckHandOfTap(PostRun &run) {
+  const PostFileState &file = run.file;
+  if (file.cycle.type != PostClCycleType::Tap || !file.spindleOn || file.spindleClockwise != file.cycle.leftHand)
+    return;
+  run.Remark("The spindle turns against the hand of the tap.");
+  run.CountError();
 }
 
 void SwitchOff(PostRun &run) {
@@ -205,6 +221,7 @@ void post_Cycle(PostRun &run, const PostClCycle &cycle) {
   if (run.file.holeDue) {
     SetShape(run, cycle);
     SetFeeds(run, cycle);
+    CheckPeck(run);
   } else if (!cycle.active || post_IsCycleActive(run)) {
     SwitchOff(run);
   }
@@ -265,6 +282,7 @@ void post_WriteCycleBlock(PostRun &run, bool repeat) {
   run.SetNumber(Feedrate, run.Real(CyclIpm), PpgTabUtil_FeedFormat(run.definition));
   run.SetText(CirPlane, run.definition.CIRCLE_XYPlaneCode);
   SetHeights(run);
+  CheckHandOfTap(run);
   for (const std::string &line : post_CycleLines(run)) {
     post_WriteBlock(run, repeat ? post_KeepCyclePositionMacros(run.macros.Line(line)) : line, PostWriteMode::Plain);
   }

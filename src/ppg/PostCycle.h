@@ -21,6 +21,7 @@ enum class PostCycleType {
 // clang-format on
 
 // A cycle for which the definition has no code or no macro counts as an error; its holes become plain moves.
+// A peck that rounds to 0 or less is an error too.
 void post_Cycle(PostRun &run, const PostClCycle &cycle);
 
 // After every CYCLE record: writes the end of a cycle that has been switched off.
@@ -35,7 +36,8 @@ void post_SetTappingFeed(PostRun &run);
 // As post_WriteToolChange, for a macro that may go to the target: it is shown a rapid move to a safe height above it.
 int post_WriteToolChangeAboveHole(PostRun &run);
 
-// The hole at the last target; only its position when it repeats the one before.
+// The hole at the last target; only its position when it repeats the one before. A tap against the spindle
+// counts as an error.
 void post_WriteCycleBlock(PostRun &run, bool repeat);
 std::string post_KeepCyclePositionMacros(const PostMacroLine &line);
 

@@ -70,7 +70,7 @@ void Prescan(PostRun &run, const PostClProgram &program) {
 // Without one of them the tool takes another way, so the run must not pass as good.
 void CountLostMoves(PostRun &run, const PostClProgram &program) {
   if (program.lostMoves == 0) return;
-  run.Remark("Moves left out because they lack fields: " + std::to_string(program.lostMoves));
+  run.Remark("Moves left out because they are mistyped or lack fields: " + std::to_string(program.lostMoves));
   for (int i = 0; i < program.lostMoves; ++i) run.CountError();
 }
 
@@ -154,7 +154,15 @@ class RecordLoop {
     return file.firstMotionDone ? PostAxes::Moving : PostAxes::All;
   }
 
+  // A plain point is one of the part as it lay before the tool axes turned it.
+  void TurnTableBack() {
+    if (!post_TurnTableBack(run)) return;
+    file.cycleRepeat = false;
+    if (file.curve.circle) run.CountError();  // its start has turned away
+  }
+
   void Goto(const Vec3 &point) {
+    TurnTableBack();
     if (file.curve.circle) run.SetMotion(post_CurveCode(run));  // a FEDRAT may stand between the two
     const int changed = post_SetLinearTarget(run, point, run.options.zScale, BeginMove());
     Move(changed, [&] { post_WriteMotion(run); });
@@ -187,6 +195,7 @@ class RecordLoop {
     file.firstMotionDone = true;
     const bool drills = post_IsCycleActive(run);
     const bool toolChanged = (drills ? post_WriteToolChangeAboveHole(run) : post_WriteToolChange(run)) > 0;
+    if (file.cutcomDue) post_WriteCutcom(run, *std::exchange(file.cutcomDue, std::nullopt));
     if (toolChanged || changedAxes > 0 || file.curve.circle || file.holeDue) {
       post_WritePendingBlocks(run);
       drills ? Hole() : writeMove();

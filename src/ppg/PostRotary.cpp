@@ -125,20 +125,43 @@ void WriteReduced(PostRun &run, Reduce &&reduce) {
   }
 }
 
+// At this angle the tool axis Z points up.
+void ReckonToolAxesFrom(PostRun &run, double angle) {
+  const auto reset = [&](PostSlot slot, double value) {
+    run.Text(slot);  // made now, the text goes on showing the old value
+    run[slot].realValue = value;
+  };
+  run.uprightAngle = angle;
+  reset(AbsAngle, angle);
+  for (int axis = 0; axis < 3; ++axis) reset(kPrevAxisSlots[axis], kAxisZ[axis]);
+}
+
+std::string KeepRapidTurn(const PostMacroLine &line) {
+  return post_ReduceLine(line, [](PostSlot slot) {
+    const bool kept = post_IsOneOf(slot, GCode, Delimiter, RotationAxis, RotationDir, Angle, AbsAngle);
+    return kept ? PostKeep::Both : PostKeep::Nothing;
+  });
+}
+
+// Gives whether the axis had to move.
+bool TurnAtRapid(PostRun &run, const std::string &letter, double angle) {
+  run.SetText(RotationAxis, letter);
+  SetTurn(run, kPrimary, angle, "");
+  if (!Arrive(run, kPrimary)) return false;
+  const std::string motion = run.Text(GCode);
+  run.SetMotion(Rapid);
+  WriteReduced(run, KeepRapidTurn);
+  run.SetText(GCode, motion);
+  return true;
+}
+
 }  // namespace
 
 void post_SetRotaryAxisName(PostRun &run, const Vec3 &axis) {
   SetLetter(run, kPrimary, axis.x == 1 ? "AAXIS" : axis.y == 1 ? "BAXIS" : axis.z == 1 ? "CAXIS" : "");
 }
 
-void post_ResetToolAxis(PostRun &run) {
-  const auto reset = [&](PostSlot slot, double value) {
-    run.Text(slot);  // made now, the text goes on showing the old value
-    run[slot].realValue = value;
-  };
-  reset(AbsAngle, 0);
-  for (int axis = 0; axis < 3; ++axis) reset(kPrevAxisSlots[axis], kAxisZ[axis]);
-}
+void post_ResetToolAxis(PostRun &run) { ReckonToolAxesFrom(run, 0); }
 
 void post_ShowStandingAngles(PostRun &run) {
   const PostNumberFormat format = AngleFormat(run.definition, run.definition.GENERALMOTION_ShowTrailingZeros);
@@ -150,8 +173,11 @@ void post_SetRotaryTable(PostRun &run, const PostClRotary &rotary) {
   const bool relative = rotary.mode == "INC";
   const bool negated = rotary.direction == "CLW" && (relative || DirectionIsSign(run, kPrimary));
   const double angle = OfDegrees(run.definition, negated ? -rotary.angle : rotary.angle);
-  SetTurn(run, kPrimary, relative ? Standing(run, kPrimary) + angle : angle, rotary.direction);
+  const auto before = run.anglesBeforeToolAxes.extract(run.Text(RotationAxis));
+  const double start = before ? before.mapped() : Standing(run, kPrimary);
+  SetTurn(run, kPrimary, relative ? start + angle : angle, rotary.direction);
   Arrive(run, kPrimary);
+  ReckonToolAxesFrom(run, run.Real(AbsAngle));
 }
 
 void post_SetRotaryHead(PostRun &run, const PostClRotary &rotary) {
@@ -184,6 +210,7 @@ int post_SetRotaryTarget(PostRun &run, const PostClGoto5Ax &move, PostAxes axes)
   const int linear = post_SetLinearTarget(run, move.point, 1, axes);
   SetSignedTurn(run, kPrimary, move.primary.angle, move.primary.clockwise ? "CLW" : "CCLW");
   SetSignedTurn(run, kSecondary, move.secondary.angle, move.secondary.clockwise ? "CLW" : "CCLW");
+  for (const AxisSlots &axis : {kPrimary, kSecondary}) run.anglesBeforeToolAxes.erase(run.Text(axis.letter));
   const bool primary = ArriveWithMove(run, kPrimary);
   const bool secondary = run.Text(kSecondary.letter) != run.Text(kPrimary.letter) && ArriveWithMove(run, kSecondary);
   if (secondary && !LinesName(run, AngleSecondary) && !LinesName(run, AbsAngleSecondary)) run.CountError();
@@ -206,11 +233,22 @@ PostToolAxisMove post_SetToolAxisTarget(PostRun &run, const PostClGotoAxis &move
   const Vec3 point = post_ProjectToRotaryAxis(move.point, program.rotaryCentre, program.rotaryAxis);
   const int linear = post_SetLinearTarget(run, point, 1, axes), across = AcrossAxis(program.rotaryAxis);
   const double angle = TableAngle(run, move.axis, program.rotaryAxis) * d.GENERALMOTION_ScaleFactor;
+  if (program.rotaryAxis != kAxisZ)
+    run.anglesBeforeToolAxes.try_emplace(run.Text(RotationAxis), Standing(run, kPrimary));
   SetAngle(run, kPrimary, angle, d.GENERALMOTION_ShowTrailingZeros);
   for (int i = 0; i < 3; ++i) Tab_FormatSpindle(run[kPrevAxisSlots[i]], move.axis[i], PpgTabUtil_MotionFormat(d));
   const bool turns = ArriveWithMove(run, kPrimary);
   const bool wasElsewhere = run.Differ(run.from.absolute[across], run.to.absolute[across]);
   return {linear + turns, !turns, wasElsewhere || run.IsChanged(ToolNum)};
+}
+
+bool post_TurnTableBack(PostRun &run) {
+  if (run.anglesBeforeToolAxes.empty()) return false;
+  bool turned = false;
+  for (const auto &[letter, angle] : std::exchange(run.anglesBeforeToolAxes, {}))
+    turned |= TurnAtRapid(run, letter, angle);
+  ReckonToolAxesFrom(run, run.uprightAngle);
+  return turned;
 }
 
 std::string post_FilterAxisMacros(const PostMacroLine &line, const PostToolAxisMove &move, const Vec3 &rotaryAxis,

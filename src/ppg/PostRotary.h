@@ -39,6 +39,10 @@ PostToolAxisMove post_SetToolAxisTarget(PostRun &run, const PostClGotoAxis &move
                                         PostAxes axes);
 void post_WriteToolAxisBlock(PostRun &run, const PostToolAxisMove &move, const Vec3 &rotaryAxis);
 
+// Before a plain GOTO: where tool axes have turned the table, it goes back at rapid to where it stood before them. The
+// tool stays where the last move left it, which is clear of the part. Gives whether the table moves.
+bool post_TurnTableBack(PostRun &run);
+
 // Where a point of the part is once the table has turned it to the top.
 Vec3 post_ProjectToRotaryAxis(const Vec3 &point, const Vec3 &centre, const Vec3 &axis);
 

@@ -40,7 +40,8 @@ struct PostFileState {
   int recordNumber = 0;  // in the listing
   bool firstMotionDone = false;
   std::optional<double> feed;  // of the last FEDRAT or RAPID; a cycle has its own
-  bool spindleOn = false, coolantOn = false;
+  bool spindleOn = false, spindleClockwise = true, coolantOn = false;
+  std::optional<std::string> cutcomDue;  // the side that waits for a tool change
 
   // What the next GOTO ends
   struct Curve {
@@ -74,7 +75,9 @@ struct PostRun {
   bool absoluteStretch = false;  // see PostAbsolute.h
   bool tracksPolar = false;      // only where a macro asks for it: it costs as much as the rest of a move
   bool commentIsMacro = false;
-  std::map<std::string, double> rotaryAngles;  // where each rotary axis stands, by its letter
+  std::map<std::string, double> rotaryAngles;          // where each rotary axis stands, by its letter
+  std::map<std::string, double> anglesBeforeToolAxes;  // of those that tool axes have turned since the last plain move
+  double uprightAngle = 0;  // from which tool axes are reckoned: 0, or that of a ROTABL in the same operation
 
   PostVariable &operator[](PostSlot slot) { return *slots[slot]; }
   const std::string &Text(PostSlot slot) const { return slots[slot]->Text(); }

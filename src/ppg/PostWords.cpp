@@ -149,6 +149,12 @@ void post_PostWord(PostRun &run, const PostClKeyword &word) {
 
 void post_WriteCutcom(PostRun &run, std::string_view side) {
   const PostDefinition &d = run.definition;
+  const bool switchesOn = side == "LEFT" || side == "RIGHT";
+  run.file.cutcomDue.reset();
+  if (switchesOn && post_IsToolChangeDue(run) && ppg_HasText(post_ToolChangeMacro(run))) {
+    run.file.cutcomDue = side;  // the macro, which comes with the next move, would switch it off again
+    return;
+  }
   run.SetText(CirPlane, d.CIRCLE_XYPlaneCode);
   const PostLines &notLeft = side == "RIGHT" ? d.TOOLCHANGE_CutComRight : d.TOOLCHANGE_CutComOff;
   post_WriteLines(run, side == "LEFT" ? d.TOOLCHANGE_CutComLeft : notLeft, PostWriteMode::Whole);
@@ -206,6 +212,7 @@ void PpgTab_SetSpindle(PostRun &run, const PostSpindleWord &spindle) {
   if (spindle.state == PostSpindleWord::Off) return StopSpindle(run);
   const PostDefinition &d = run.definition;
   const bool inRpm = spindle.mode == PostSpindleWord::Rpm;
+  run.file.spindleClockwise = spindle.clockwise;
   bool changed = !std::exchange(run.file.spindleOn, true);
   changed |= ChangeSpeed(run, SpindleSpd, spindle.speed);
   changed |= ChangeSpeed(run, SpindleSpdMax, spindle.maximumSpeed);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
+#include <filesystem>
 
 #include "cfiles/base/text.h"
 #include "ppg/MStr.h"
@@ -57,16 +58,30 @@ void ListUnreadable(OutputFile &listing, const std::string &path) {
   for (const std::string &line : {std::string(), std::string(), message, std::string()}) listing.WriteLine(line);
 }
 
-PostResult TranslateInputs(PostRun &run, const PostRunContext &context) {
-  PostResult result;
+// Such as G-code that was given in the place of CL text. Moves that were lost are counted anyway.
+void CheckForMoves(PostRun &run, const PostClProgram &program) {
+  const auto moves = [](const PostClRecord &record) {
+    using enum PostClKind;
+    return record.kind == Goto || record.kind == GotoAxis || record.kind == Goto5Ax || record.kind == Rotabl;
+  };
+  if (program.lostMoves > 0 || std::ranges::any_of(program.records, moves)) return;
+  run.Remark("The CL file has no move.");
+  run.CountError();
+}
+
+// Gives the number of those that could be read.
+int TranslateInputs(PostRun &run, const PostRunContext &context) {
+  int read = 0;
   PpgTab_SetPostName(run, context.definitionPath);
   PpgTab_SetInputFileName(run, context.outputPath);
-  for (const std::string &path : context.inputPaths) {
-    if (post_TranslateClFile(run, path) != Status::Ok) result.failure = PostResult::CannotReadCl;
-  }
+  for (const std::string &path : context.inputPaths) read += post_TranslateClFile(run, path) == Status::Ok;
   post_FinishRun(run);
-  result.errors = run.Int(PostSlot::TransError);
-  return result;
+  return read;
+}
+
+bool IsFile(const std::string &path) {
+  std::error_code unknown;
+  return std::filesystem::is_regular_file(path, unknown);
 }
 
 }  // namespace
@@ -82,8 +97,11 @@ PostResult post_Translate(PostRunContext &context) {
   if (nc.Open(context.outputPath) != Status::Ok) return {PostResult::CannotWriteNc};
   const bool listed = OpenListing(context, listing);
   PostRun run(*definition, nc, listed ? &listing : nullptr);
-  const PostResult result = TranslateInputs(run, context);
+  const int read = TranslateInputs(run, context);
+  const PostResult result{read < context.inputPaths.size() ? PostResult::CannotReadCl : PostResult::None,
+                          run.Int(PostSlot::TransError)};
   if (listed) static_cast<void>(ErrorHook(listing.Commit()));
+  if (read == 0 && IsFile(context.outputPath)) return result;
   return nc.Commit() == Status::Ok ? result : PostResult{PostResult::CannotWriteNc};
 }
 
@@ -95,6 +113,7 @@ Status post_TranslateClFile(PostRun &run, const std::string &path) {
   if (status != Status::Ok && run.listing) ListUnreadable(*run.listing, path);
   QX_TRY(status);
   run.options = OptionsFromEnvironment();
+  CheckForMoves(run, *program);
   post_TranslateProgram(run, *program);
   return Status::Ok;
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "cfiles/base/cltext.h"
 #include "ppg/ErrorHook.h"
 #include "ppg/PostFields.h"
 
@@ -16,10 +17,14 @@ using SubType = PostClSubType;
 constexpr std::size_t kKeywordWidth = 31, kUnitsWidth = 11, kRotaryWidth = 7, kNameWidth = 255, kToolNameWidth = 31;
 
 std::string Cut(std::string_view word, std::size_t width) { return std::string(word.substr(0, width)); }
-bool MovesTool(Kind kind) {
+
+// Without such a statement the tool takes another way, or takes it at another feed.
+bool SteersTool(Kind kind) {
   using enum PostClKind;
-  return kind == Goto || kind == GotoAxis || kind == Goto5Ax || kind == Circle || kind == Cycle || kind == Thread;
+  return kind != Keyword && kind != Paint && kind != Stkbox && kind != Tlchpt;
 }
+
+bool IsFeedUnit(std::string_view word) { return word == "IPM" || word == "MMPM" || word == "IPR" || word == "MMPR"; }
 
 std::string RotaryWord(PostFields &fields) { return Cut(fields.Word(), kRotaryWidth); }
 
@@ -73,7 +78,8 @@ SubType TakeSubType(Type type, PostFields &fields) {
 }
 
 void TakeDepth(PostFields &fields, PostClCycle &cycle) {
-  if (cycle.subType == SubType::UserTap1 || cycle.subType == SubType::UserTap2) fields.Word();  // the hand
+  const bool namesHand = cycle.subType == SubType::UserTap1 || cycle.subType == SubType::UserTap2;
+  cycle.leftHand = namesHand ? fields.Word() == "LEFT" : cycle.subType == SubType::TapLeft;
   if (cycle.subType == SubType::CounterSink) cycle.countersinkAngle = fields.Real();
   cycle.depth = fields.Real();
   cycle.countersinkDiameter = 2 * cycle.depth * std::tan(cycle.countersinkAngle / 2 * kRadiansPerDegree);
@@ -83,9 +89,11 @@ void TakeCycleValues(PostFields &fields, PostClCycle &cycle) {
   while (!fields.AtEnd()) {
     const std::string_view word = fields.Word();
     if (fields.AtEnd()) return;
-    const double value = fields.Real();
-    for (const auto &[name, member] : kCycleValues) {
-      if (word == name) cycle.*member = value;
+    const auto *named = std::ranges::find_if(kCycleValues, [&](const auto &value) { return value.first == word; });
+    if (named == std::end(kCycleValues)) {
+      fields.Word();
+    } else {
+      cycle.*named->second = fields.Real();
     }
   }
 }
@@ -125,14 +133,21 @@ class Reader {
 
   void ReadLine(std::string_view line) {
     if (toolWordFollows) ReadToolWord(line);
-    const auto isSeparator = [](char c) { return c == '/' || c == ','; };
-    const auto start = std::ranges::find_if_not(line, isSeparator), end = std::find_if(start, line.end(), isSeparator);
-    fields = PostFields({end + (end != line.end()), line.end()});
-    ReadStatement({start, end});
+    const std::string_view word = TakeStatementWord(cltext_WithoutComment(line));
+    program.lostMoves += cltext_IsMisspeltMotionWord(word);
+    ReadStatement(word, line);
   }
 
  private:
-  void ReadStatement(std::string_view word) {
+  // The fields are then those behind it.
+  std::string_view TakeStatementWord(std::string_view line) {
+    const auto isSeparator = [](char c) { return c == '/' || c == ','; };
+    const auto start = std::ranges::find_if_not(line, isSeparator), end = std::find_if(start, line.end(), isSeparator);
+    fields = PostFields({end + (end != line.end()), line.end()});
+    return {start, end};
+  }
+
+  void ReadStatement(std::string_view word, std::string_view line) {
     if (word == "GOTO") return ReadGoto();
     if (word == "RAPID") return Add(Kind::Rapid, PostClNothing{});
     if (word == "FEDRAT") return ReadFeedrate();
@@ -151,18 +166,28 @@ class Reader {
     if (word == "ROTAXS") return ReadVector(program.rotaryAxis);
     if (word == "ROTCTR") return ReadVector(program.rotaryCentre);
     if (word == "TOOL") return void(toolWordFollows = true);
+    ReadKeyword(line);
+  }
+
+  // Its text may be anything, so "$$" belongs to it.
+  void ReadKeyword(std::string_view line) {
+    const std::string_view word = TakeStatementWord(line);
     if (!fields.Rest().empty()) AddKeyword(word, fields.Rest());
   }
 
   template <class Payload>
   void Add(Kind kind, Payload payload) {
-    bslist_Append(postcl_NewRecord(kind, std::move(payload)), program.records);
+    if (fields.NumbersWereWhole() || !SteersTool(kind)) {
+      bslist_Append(postcl_NewRecord(kind, std::move(payload)), program.records);
+    } else {
+      ++program.lostMoves;
+    }
   }
 
   template <class Payload>
   void AddIfComplete(Kind kind, Payload payload) {
     if (fields.Complete()) return Add(kind, std::move(payload));
-    program.lostMoves += MovesTool(kind);
+    program.lostMoves += SteersTool(kind);
   }
 
   void AddKeyword(std::string_view keyword, std::string_view text) {
@@ -178,8 +203,10 @@ class Reader {
   void ReadCircle() { AddIfComplete(Kind::Circle, PostClCircle{fields.Point(), fields.Point(), fields.Real()}); }
 
   void ReadHelixOrSpiral(Kind kind) {
+    if (fields.Take("START") || fields.Take("END")) return;
     const PostClHelixSpiral values{fields.Real(), fields.Real()};
-    if (fields.AtEnd()) AddIfComplete(kind, values);
+    if (fields.AtEnd()) return AddIfComplete(kind, values);
+    ++program.lostMoves;
   }
 
   void ReadGoto5Ax() {
@@ -197,13 +224,17 @@ class Reader {
   // Feed and units each hold until a statement names others.
   void ReadFeedrate() {
     const std::string_view first = fields.Word();
-    if (const double feed = MStr_LeadingReal(first); feed != 0) {
-      feedrate.feed = feed;
-    } else if (fields.Complete()) {
+    const std::optional<double> number = text_ParseDouble(first);
+    if (number && (*number != 0 || !fields.AtEnd())) {
+      feedrate.feed = *number;
+    } else if (number || IsFeedUnit(first) || !fields.AtEnd()) {
       feedrate.units = Cut(first, kUnitsWidth);
-      if (!fields.Rest().empty()) feedrate.feed = MStr_LeadingReal(fields.Rest());
+      if (!fields.AtEnd()) feedrate.feed = fields.Real();
+    } else {
+      ++program.lostMoves;
+      return;
     }
-    AddIfComplete(Kind::Fedrat, feedrate);
+    Add(Kind::Fedrat, feedrate);
   }
 
   void ReadFeedClass() {
@@ -235,6 +266,7 @@ class Reader {
   void ReadVector(Vec3 &vector) {
     const Vec3 read = fields.Point();
     if (fields.Complete()) vector = read;
+    program.lostMoves += !fields.NumbersWereWhole();
   }
 
   // The first word after a TOOL line is like PATH/name,TOOL,toolname.

@@ -124,7 +124,9 @@ struct PostClCycle {
   PostClSubType subType = PostClSubType::Off;
   double depth = 0;
   double pitch = 0;  // stands after the word TPI
-  double feed = 0, clearance = 0, increment = 0, dwell = 0, orient = 0;
+  double feed = 0, clearance = 0, increment = 0, dwell = 0;
+  double orient = 0;      // the angle at which the spindle stops
+  bool leftHand = false;  // of a tap
 
   friend bool operator==(const PostClCycle &, const PostClCycle &) = default;
 };
@@ -187,9 +189,10 @@ struct PostClProgram {
   CoordFrame msys;
   List<PostClRecord> records;
   Vec3 rotaryAxis, rotaryCentre;  // zero for a machine without one
-  int lostMoves = 0;              // moves, arcs and cycles that were passed over
+  int lostMoves = 0;              // moves, arcs, cycles and feeds that were passed over
 };
 
-// A statement that lacks fields is passed over; a field that is no finite decimal number counts as 0.
+// A statement that lacks fields is passed over, and so is a move, an arc, a cycle or a feed whose word is misspelt or
+// in which something else stands for a finite decimal number. A "$$" comment may end any but a keyword's line.
 Status postcl_ReadClText(InputFile &file, Owned<PostClProgram> &program);
 Status postcl_ReadClFile(const std::string &path, Owned<PostClProgram> &program);

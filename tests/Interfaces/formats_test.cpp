@@ -269,21 +269,29 @@ TEST(Dxf, ReadsFacesAndPolyfaceMeshes) {
                     twoFaces = DxfPolyfaceOf(PolygonsOf({kFirst, kSecond}));
   const Soup both{kFirst, kSecond};
   const auto with = [&](const std::string &from, const std::string &to) { return DxfOf(Replaced(polyface, from, to)); };
-  ExpectRead(".dxf",
-             {{"faces come last", DxfOf(face + polyface + other + DxfPolyfaceOf(kTriangle)), {both, {kFirst}, both}},
-              {"four corners", DxfOf(Dxf3dFacesOf(kQuad)), {both}},
-              {"a fourth corner of 0", with(" 74\n     4", " 74\n0"), {{kFirst}}},
-              {"a line among the faces", DxfOf(DxfPolyfaceOf({kQuad.points, {{0, 3}, {0, 1, 2}}})), {{kFirst}}},
-              {"a 3D polyline", with(" 70\n    64", " 70\n72"), {}},
-              {"a 2D polyline", with(" 70\n    64", " 70\n1"), {}},
-              {"a polyline without flags", DxfOf("0\nPOLYLINE\n0\nSEQEND\n" + face), {{kFirst}}},
-              {"a layer named like an entity", DxfOf(Replaced(face, "  8\n0", "8\nPOLYLINE")), {{kFirst}}},
-              {"an empty value", DxfOf(Replaced(face, "  8\n0", "8\n")), {{kFirst}}},
-              {"a lost line", DxfOf("0\nLINE\n8\n" + face), {{kFirst}}},
-              {"no final lines", face, {{kFirst}}},
-              {"groups in another order", DxfOf(Replaced(other, " 21\n", " 31\n") + face), {{kFirst}}, 1},
-              {"no face that can be read", DxfOf(Replaced(other, " 21\n", " 31\n") + polyface), {both}, 1},
-              {"more faces than claimed", DxfOf(Replaced(twoFaces, " 72\n     2", " 72\n1")), {both}}});
+  ExpectRead(
+      ".dxf",
+      {{"faces come last", DxfOf(face + polyface + other + DxfPolyfaceOf(kTriangle)), {both, {kFirst}, both}},
+       {"four corners", DxfOf(Dxf3dFacesOf(kQuad)), {both}},
+       {"a fourth corner of 0", with(" 74\n     4", " 74\n0"), {{kFirst}}},
+       {"a line among the faces", DxfOf(DxfPolyfaceOf({kQuad.points, {{0, 3}, {0, 1, 2}}})), {{kFirst}}},
+       {"a 3D polyline", with(" 70\n    64", " 70\n72"), {}},
+       {"a 2D polyline", with(" 70\n    64", " 70\n1"), {}},
+       {"a polyline without flags", DxfOf("0\nPOLYLINE\n0\nSEQEND\n" + face), {{kFirst}}},
+       {"a layer named like an entity", DxfOf(Replaced(face, "  8\n0", "8\nPOLYLINE")), {{kFirst}}},
+       {"an empty value", DxfOf(Replaced(face, "  8\n0", "8\n")), {{kFirst}}},
+       {"a lost line", DxfOf("0\nLINE\n8\n" + face), {{kFirst}}},
+       {"no final lines", face, {{kFirst}}},
+       {"groups in another order",
+        DxfOf(
+            "0\n3DFACE\n13\n1\n23\n1\n33\n.5\n8\nA\n10\n0\n11\n1\n12\n1\n20\n0\n21\n0\n22\n1\n32\n.5\n31\n0\n30\n0\n"),
+        {{kFirst}}},
+       {"corners in another order",
+        DxfOf(Replaced(Replaced(polyface, " 74\n     4\n", ""), " 71\n     1\n", "74\n4\n71\n1\n")),
+        {both}},
+       {"a group missing", DxfOf(Replaced(other, " 21\n", " 31\n") + face), {{kFirst}}, 1},
+       {"no face that can be read", DxfOf(Replaced(other, " 21\n", " 31\n") + polyface), {both}, 1},
+       {"more faces than claimed", DxfOf(Replaced(twoFaces, " 72\n     2", " 72\n1")), {both}}});
   ExpectRefused(".dxf", {{"a corner beyond", with(" 74\n     4", " 74\n5")},
                          {"the lowest int", with(" 74\n     4", " 74\n-2147483648")},
                          {"a negative count", with(" 71\n     4", " 71\n-4")},
@@ -328,6 +336,24 @@ TEST(Vrml, ReadsWhatProgramsReallyWrite) {
                          {"a negative index", Set(kPoints + Indices("0 1 2 3 -2 -1"))},
                          {"not decimal", Set(kPoints + Indices("1 2 0x3 -1"))},
                          {"beyond an int", Set(kPoints + Indices("1 2 4294967296 -1"))}});
+}
+
+TEST(Vrml, NotesTheTransformsThatItPassesOver) {
+  const std::pair<std::string, bool> cases[] = {
+      {"DEF A Transform { translation 0 0 5 }", true},
+      {"Transform { children [ Group { } ] rotation 0 0 1 1.57 }", true},
+      {"Transform { scale 1 1 25.4 }", true},
+      {"Separator { Scale { scaleFactor 2 2 2 } }", true},
+      {"MatrixTransform { matrix 1 0 0 0 0 1 0 0 0 0 1 0 7 0 0 1 }", true},
+      {"MatrixTransform { matrix 1 0 0 0 0 1 0 0 0 0 1 0 0 0 0 1 }", false},
+      {"Transform { translation 0 -0 0.0 rotation 1 0 0 0 scale 1 1 1 center 5 5 5 }", false},
+      {"Transform { children Appearance { textureTransform TextureTransform { scale 2 2 rotation 1 } } }", false}};
+  for (const auto &[nodes, noted] : cases) {
+    Owned<Geom> geom;
+    ASSERT_OK(Read(".wrl", nodes + Set(kPoints + Indices("0 1 2 -1")), geom));
+    EXPECT_EQ(FactsOf(*geom).transformIgnored, noted) << nodes;
+    EXPECT_EQ(SoupOf(*geom), Soup{kFirst});
+  }
 }
 
 TEST(Vrml, LargerFacesKeepTheirOutlineAndSide) {

@@ -65,6 +65,11 @@ TEST(LabCl, TheMillChangesToolsAndSpeeds) {
               testing::ContainsRegex("!RC0;..J4;.*Z100,0,0;..!RC15;..J7;..Z200,0,0;"));
 }
 
+TEST(LabCl, WarnsOfLinesThatItCouldNotRead) {
+  const Outcome outcome = Cl({WriteTempFile("typo.cls", "GOTO/0,0,1\nGOTO/10,0,l0\n"), "box"});
+  EXPECT_THAT(outcome.err, HasSubstr("dropped or misread: 1\n"));
+}
+
 TEST(LabCl, BadInputGivesOneLine) {
   const std::string holes = WriteTempFile("holes.cls", kHoles);
   const std::vector<std::string> commands[] = {{TempPath("none.cls"), "box"},

@@ -7,7 +7,6 @@
 #include "cfiles/machining/MopProgram.h"
 #include "cfiles/toolpath/Tool.h"
 #include "cfiles/toolpath/clsapt.h"
-#include "cfiles/toolpath/clscircle.h"
 #include "cfiles/toolpath/clscycle.h"
 #include "cfiles/toolpath/clsdisplay.h"
 #include "cfiles/toolpath/clsquery.h"
@@ -58,27 +57,26 @@ double CutFeed(const ClsToolpath &toolpath) {
   return kFeedOfLastResort;
 }
 
-// How far the ends of the arcs are from lying on their circles.
-double ArcMisfit(const ClsToolpath &toolpath) {
-  double misfit = 0;
-  ClsMoveFinder finder;
-  for (const ClsRecord &record : toolpath.records) {
-    const std::optional<ClsMove> move = finder.Take(record);
-    if (!move || !move->arc) continue;
-    const ClsCircle &circle = move->arc->circle();
-    misfit += std::abs(Length(Cross(record.position() - circle.centre, circle.axis)) - circle.radius);
+Owned<ClsToolpath> ReadGCode(const std::string &path) {
+  Owned<ClsToolpath> toolpath;
+  const Status status = GCode_ReadForeignFile(path, {}, toolpath);
+  if (status == Status::Unsupported) {
+    lab_Fail(
+        path +
+        ": canned cycles, subprograms, variables, rotary moves, moved coordinates and G93 or G95 feeds are not read");
   }
-  return misfit;
+  if (status == Status::Degenerate) lab_Fail(path + ": an arc has no centre, or does not end on its circle");
+  lab_Check(status, path);
+  return toolpath;
 }
 
-// A program does not say whether I, J and K count from the origin or from the arc's start, but its arcs tell.
-Owned<ClsToolpath> ReadGCode(const std::string &path) {
-  Owned<ClsToolpath> absolute, relative;
-  const Status status = GCode_ReadFile(path, {}, absolute);
-  if (status == Status::Unsupported) lab_Fail(path + ": canned cycles, macros and moved coordinates are not read");
-  if (status == Status::Ok && ArcMisfit(*absolute) == 0) return absolute;
-  if (GCode_ReadFile(path, {.centreMode = ArcCentreMode::FromStart}, relative) != Status::Ok) lab_Check(status, path);
-  return std::move(relative && (!absolute || ArcMisfit(*relative) < ArcMisfit(*absolute)) ? relative : absolute);
+Owned<ClsToolpath> ReadClText(const std::string &path) {
+  Owned<ClsToolpath> toolpath;
+  int faultyLines = 0;
+  lab_Check(cls_ReadClFile(path, toolpath, faultyLines), path);
+  if (faultyLines > 0)
+    std::fprintf(stderr, "lab: %s: lines that were dropped or misread: %d\n", path.c_str(), faultyLines);
+  return toolpath;
 }
 
 // The lines that were read are written as they stand, so text that has been through here once stays the same.
@@ -243,12 +241,8 @@ Status WritePicture(ClsToolpath &toolpath, const std::string &path) {
 }  // namespace
 
 Owned<ClsToolpath> lab_ReadToolpath(const std::string &path) {
-  Owned<ClsToolpath> toolpath;
-  if (bs_HasExtension(path, ".cls") || bs_HasExtension(path, ".apt")) {
-    lab_Check(cls_ReadClFile(path, toolpath), path);
-  } else {
-    toolpath = ReadGCode(path);
-  }
+  const bool isClText = bs_HasExtension(path, ".cls") || bs_HasExtension(path, ".apt");
+  Owned<ClsToolpath> toolpath = isClText ? ReadClText(path) : ReadGCode(path);
   if (!cls_FirstPositionRecord(*toolpath)) lab_Fail(path + " holds no moves");
   return toolpath;
 }

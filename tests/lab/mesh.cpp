@@ -61,6 +61,7 @@ void Info(LabArguments &, MeshJob &job) {
   std::printf("triangles left out while reading %d\n", facts.leftOut);
   std::printf("edges with flipped neighbours %d\n", facts.flippedEdges);
   if (facts.cutShort) std::printf("file cut short perhaps\n");
+  if (facts.transformIgnored) std::printf("transforms passed over\n");
 }
 
 void Offset(LabArguments &arguments, MeshJob &job) {
@@ -148,6 +149,9 @@ Owned<Geom> lab_ReadPart(const std::string &path) {
   Owned<Geom> geom;
   lab_Check(read(path, geom), path);
   if (!geom || !bbox_IsValid(geom->box)) lab_Fail(path + " holds no triangles");
+  if (std::ranges::any_of(geom->meshes, &Mesh::transformIgnored)) {
+    std::fprintf(stderr, "lab: %s has transforms that were passed over; its shapes may lie elsewhere\n", path.c_str());
+  }
   return geom;
 }
 

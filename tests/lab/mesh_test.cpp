@@ -43,6 +43,13 @@ TEST(LabMesh, TellsOfAFileWithoutItsEnd) {
   EXPECT_THAT(LabMesh({in, "info"}).out, testing::EndsWith("file cut short perhaps\n"));
 }
 
+TEST(LabMesh, WarnsOfATransformThatItPassedOver) {
+  const std::string in =
+      WriteTempFile("in.wrl", "Transform { scale 2 2 2 children \n" + Vrml2Of(PolygonsOf(kBox)) + "}");
+  EXPECT_THAT(LabMesh({in, "info"}).out, testing::EndsWith("transforms passed over\n"));
+  EXPECT_THAT(LabMesh({in, TempPath("out.stl")}).err, testing::HasSubstr("transforms that were passed over"));
+}
+
 TEST(LabMesh, MovesTheFacetsToTheTip) {
   const std::string in = WriteTempFile("in.stl", BinaryStlOf(kBox));
   EXPECT_THAT(LabMesh({in, "offset", "ball:10", "info"}).out,

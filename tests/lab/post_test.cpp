@@ -1,5 +1,9 @@
+#include "cfiles/machining/GCode.h"
+#include "cfiles/toolpath/clscircle.h"
+#include "ppg/MStr.h"
 #include "ppg/NcMachine.h"
 #include "ppg/posting.h"
+#include "ppg/randomcl.h"
 #include "support/check.h"
 #include "support/files.h"
 
@@ -35,6 +39,63 @@ TEST(LabDrill, ItsClTextPostsToTheSameHoles) {
     EXPECT_EQ(made[i].cycle, wanted[i].cycle);
     EXPECT_TRUE(IsNear({made[i].end.x, made[i].end.y, made[i].bottom},
                        {wanted[i].end.x, wanted[i].end.y, wanted[i].bottom}, 0.001));
+  }
+}
+
+// The cuts of a toolpath; a rapid one has the feed 0. Of an arc `centre` is the point half-way along it.
+std::vector<Motion> MotionsOf(const ClsToolpath &toolpath) {
+  std::vector<Motion> motions;
+  ClsMoveFinder finder;
+  double feed = 0;
+  for (const ClsRecord &record : toolpath.records) {
+    if (record.kind == ClsKind::Rapid) feed = 0;
+    if (record.kind == ClsKind::Feedrate) feed = record.feedrate().value;
+    const std::optional<ClsMove> move = finder.Take(record);
+    if (!move) continue;
+    Motion &motion = motions.emplace_back(Motion{.end = record.position(), .state = {.feed = feed}});
+    if (!move->arc) continue;
+    motion.kind = Motion::Curve;
+    EXPECT_OK(cls_ArcMidPoint(toolpath, *move->arc, motion.centre));
+  }
+  return motions;
+}
+
+bool IsSame(const Motion &read, const Motion &made) {
+  if (read.kind != made.kind || read.state.feed != made.state.feed || !IsNear(read.end, made.end)) return false;
+  return made.kind == Motion::Line || IsNear(read.centre, made.PointAt(made.sweep / 2), 0.002);
+}
+
+// The reader may only add moves that stand still, and rapids at the greatest height, for the way to a tool change.
+testing::AssertionResult Follows(const std::vector<Motion> &read, const std::vector<Motion> &made) {
+  auto next = made.begin();
+  double highest = -INFINITY;
+  for (auto motion = read.begin(); motion != read.end(); ++motion) {
+    highest = std::max(highest, motion->end.z);
+    const bool stands = motion != read.begin() && motion->kind == Motion::Line && motion[-1].end == motion->end;
+    if (next != made.end() && IsSame(*motion, *next)) {
+      ++next;
+    } else if (!stands && (motion->state.feed > 0 || motion->end.z < highest)) {
+      return testing::AssertionFailure() << "a stray move before " << (next == made.end() ? "the end" : next->source);
+    }
+  }
+  return next == made.end() ? testing::AssertionSuccess() : testing::AssertionFailure() << "lost: " << next->source;
+}
+
+// That the test machine follows the CL program is the post's own test.
+TEST(ShippedPosts, TheirLinesAndArcsReadBackAsTheMachineRunsThem) {
+  Random random;
+  for (const char *post : kShippedPosts) {
+    const Owned<PostDefinition> definition = ShippedPost(post);
+    const bool metric = definition->GENERAL_Units != 0;
+    for (int trial = 0; trial < Trials(60);) {
+      const std::string cl = RandomClProgram(random);
+      if (MStr_Holds(cl, "CYCLE")) continue;
+      ++trial;
+      const std::string nc = Post(*definition, cl).nc;
+      Owned<ClsToolpath> read;
+      ASSERT_OK(GCode_ReadForeignFile(WriteTempFile("a.nc", nc), {.metric = metric}, read)) << nc;
+      ASSERT_TRUE(Follows(MotionsOf(*read), RunNc(nc, {.metric = metric}))) << nc;
+    }
   }
 }
 

@@ -55,6 +55,20 @@ TEST(QXPostC, SaysWhatItCannotRead) {
   EXPECT_TRUE(MStr_Holds(ReadFile(TempPath("a.lis")), "!!!     " + missing + " cannot be read.    !!!"));
 }
 
+TEST(QXPostC, KeepsAProgramWhenItHasReadNothing) {
+  Postc({Metric(), TempPath("missing"), WriteTempFile("good.nc", "good"), "x"});
+  EXPECT_EQ(ReadFile(TempPath("good.nc")), "good");
+  Postc({Metric(), TempPath("missing"), TempPath("new.nc"), "x"});
+  EXPECT_TRUE(ReadFile(TempPath("new.nc")).ends_with("M30\r\n%\r\n"));
+}
+
+TEST(QXPostC, CountsAFileWithoutMovesAsAnError) {
+  for (const std::string &in :
+       {SourcePath("examples/bracket.nc"), WriteTempFile("typo.cls", "RAPID\nGOTO/10,0,l0\n")}) {
+    EXPECT_EQ(Postc({Metric(), in, TempPath("a.nc"), "x"}), "1" + kNoErrors.substr(1)) << in;
+  }
+}
+
 TEST(QXPostC, RefusesADefinitionThatIsCutShort) {
   const std::string whole = ReadFile(Metric()), cut = WriteTempFile("cut.spm", whole.substr(0, whole.find("M30")));
   EXPECT_EQ(Postc({cut, Example(), TempPath("a.nc"), "x"}), "Cannot read SPM file : \n     " + cut + "\n");

@@ -86,8 +86,10 @@ class Machine {
       special = code;
     else if (code == 90 || code == 91)
       incremental = code == 91;
+    else if (code >= 40 && code <= 42)
+      compensating = code != 40;
     else
-      Check(code == 40 || code == 43 || code == 49 || code == 54 || code == 94 || code == 98, "an unknown G code");
+      Check(code == 43 || code == 49 || code == 54 || code == 94 || code == 98, "an unknown G code");
   }
 
   void MCode(int code) {
@@ -113,6 +115,7 @@ class Machine {
 
   void Reference() {
     Check(incremental && Has('Z') && words['Z'] == 0, "to the reference point by a detour");
+    Check(!compensating, "to the reference point with compensation on");
     if (special == 28 && !home) left = at;
     home = special == 28;
     at = home ? kUnknown : left;
@@ -173,6 +176,7 @@ class Machine {
     Check(Has('Z') == Has('R'), "half of a hole's heights");
     if (Has('Z')) holeWords = words;
     Check(normal == 2 && !holeWords.empty() && IsFinite(hole.start), "a hole along another axis, or without heights");
+    Check((motion != 86 && motion != 88) || holeWords.contains('P'), "a bore without its dwell");
     hole.kind = Motion::Hole;
     hole.cycle = motion;
     hole.feedFrom = holeWords['R'] + (incremental ? hole.start.z : 0);
@@ -196,7 +200,7 @@ class Machine {
   MachineState state;
   double feed = 0, speed = 0, table = 0;
   int motion = kNoMotion, normal = -1, special = 0, turning = 0, nextTool = 0, lengthRegister = 0;
-  bool incremental = false, unitsRight = false, home = false, ended = false;
+  bool incremental = false, unitsRight = false, home = false, compensating = false, ended = false;
 };
 
 class ClProgram {
@@ -235,7 +239,8 @@ class ClProgram {
     next = {.kind = Is("OFF") ? Motion::Line : Motion::Hole, .feedFrom = After("CLEAR") * scale};
     if (Is("OFF")) return;
     next.dwell = After("DWELL");
-    next.q = (After("INCR") + After("ORIENT")) * scale;
+    next.q = After("INCR") * scale;
+    if (Is("BACK") || After("ORIENT") > 0) next.q = metric ? 0.2 : 0.008;  // the shift of the shipped posts
     next.bottom = -std::stod(std::ranges::find(fields, Is("TAP") ? "TPI" : "IPM")[-1]) * scale;
     next.state.feed = (Is("TAP") ? After("TPI") * std::abs(state.spindle) : After("IPM")) * scale;
     const std::pair<const char *, int> codes[] = {{"DEEP", 83},

@@ -226,18 +226,27 @@ TEST_P(PostVariant, TurnsThePartUnderTheTool) {
     std::vector<Motion> made = RunNc(posted.nc, setup.machine), wanted = RunCl(cl, true);
     const auto stands = [](const Motion &a, const Motion &b) { return b.start == b.end && a.table == b.table; };
     made.erase(std::unique(made.begin(), made.end(), stands), made.end());
+    std::erase_if(made, [](const Motion &m) {
+      return m.start == m.end && m.state.feed == 0 && std::abs(m.table) < 1e-9;
+    });  // turning back
     ASSERT_EQ(made.size(), wanted.size()) << posted.listing;
     for (std::size_t i = 0; i < made.size(); ++i) {
       const bool turned = wanted[i].toolAxis != Vec3{};
-      const auto back = [&](const Vec3 &v) {
-        return bs_RotateVector(v, kAxisX, turned ? -made[i].table * kRadiansPerDegree : 0);
-      };
+      const auto back = [&](const Vec3 &v) { return bs_RotateVector(v, kAxisX, -made[i].table * kRadiansPerDegree); };
       ASSERT_TRUE(IsNear(centre + back(made[i].end - centre), wanted[i].end, 0.002))
           << made[i].source << posted.listing;
       ASSERT_TRUE(!turned || IsNear(back(kAxisZ), wanted[i].toolAxis, 2e-5)) << made[i].source;
       ASSERT_EQ(made[i].state.feed, wanted[i].state.feed) << made[i].source;
       ASSERT_EQ(made[i].state.spindle, 900) << made[i].source;
     }
+  }
+}
+
+TEST(ShippedPosts, EndCompensationBeforeTheyGoHome) {
+  const std::string cut = "FEDRAT/100\nGOTO/0,0,0\nCUTCOM/LEFT\nGOTO/9,0,0\n";
+  for (const char *post : kShippedPosts) {
+    const Machinery setup(post, kVariants[0]);
+    EXPECT_NO_THROW(RunNc(Post(*setup.definition, "LOADTL/1\n" + cut + "LOADTL/2\n" + cut).nc, setup.machine)) << post;
   }
 }
 

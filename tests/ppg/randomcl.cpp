@@ -39,7 +39,8 @@ class Writer {
     if (changesTool) Say(text_Format("LOADTL/%d,LENGTH,50.000000", tool));
     if (changesTool) Say(std::string("COOLNT/") + OneOf<const char *>({"NONE", "FLOOD", "FLOOD", "MIST", "THROUGH"}));
     Say(text_Format("TLDATA/%d,2,%d,%d,", tool, tool, tool) + Length(zOffset));
-    Say(text_Format("SPINDL/RPM,%d,%s", OneOf({600, 600, 1250}), random.Chance(0.8) ? "CLW" : "CCLW"));
+    clockwise = random.Chance(0.7);
+    Say(text_Format("SPINDL/RPM,%d,%s", OneOf({600, 600, 1250}), clockwise ? "CLW" : "CCLW"));
   }
 
   void Step() {
@@ -103,13 +104,12 @@ class Writer {
     const std::string depth = Length(random.Real(1, 30)), clear = ",CLEAR," + Length(random.Real(1, 5));
     const std::string common = depth + ",IPM," + Length(OneOf({100., 75.})) + clear;
     const std::string dwell = OneOf<const char *>({",DWELL,0.000000", ",DWELL,0.500000"});
-    const std::string pecks = ",INCR," + Length(2.5), shift = ",ORIENT," + Length(OneOf({0., 0.2}));
-    const std::string tap = depth + ",TPI," + Length(1.27) + clear;
+    const std::string pecks = ",INCR," + Length(2.5), orient = OneOf<const char *>({",ORIENT,0", ",ORIENT,90"});
+    const std::string tap = (clockwise ? "TAP,RIGHT," : "TAP,LEFT,") + depth + ",TPI," + Length(1.27) + clear;
     return OneOf<std::string>({"DRILL," + common + dwell, "DRILL,DEEP," + common + pecks,
-                               "DRILL,BRKCHP," + common + pecks, "DRILL,CSINK,90.000000," + common + dwell,
-                               "TAP,RIGHT," + tap, "TAP,LEFT," + tap, "BORE,DRAG," + common + dwell,
-                               "BORE,NODRAG," + common + dwell + shift, "BORE,MANUAL," + common + dwell,
-                               "BORE,BACK," + common + dwell + shift});
+                               "DRILL,BRKCHP," + common + pecks, "DRILL,CSINK,90.000000," + common + dwell, tap, tap,
+                               "BORE,DRAG," + common + dwell, "BORE,NODRAG," + common + dwell + orient,
+                               "BORE,MANUAL," + common + dwell, "BORE,BACK," + common + dwell + orient});
   }
 
   void Holes() {
@@ -139,7 +139,7 @@ class Writer {
   std::string text;
   Vec3 at;
   int tool = 0;
-  bool feeding = false, placed = false;
+  bool feeding = false, placed = false, clockwise = true;
 };
 
 }  // namespace

@@ -7,18 +7,22 @@
 #include "cfiles/base/bs.h"
 #include "cfiles/base/text.h"
 #include "cfiles/base/util.h"
+#include "cfiles/machining/GCodeWords.h"
 #include "cfiles/toolpath/clsapt.h"
 #include "cfiles/toolpath/clsbuild.h"
 
 namespace {
 
-constexpr std::string_view kLetters = "MSFGXYZIJKR";
 // By so much half the chord may exceed R: a half circle whose numbers were rounded.
 constexpr double kRadiusSlack = 0.002;
+// By so much an arc's end may miss its circle.
+constexpr double kMissInMillimetres = 0.1, kMissInInches = 0.004;
 
 // By their G and M numbers.
 enum class Motion { None = -1, Rapid = 0, Linear = 1, Clockwise = 2, CounterClockwise = 3 };
 enum class Spindle { Clockwise = 3, CounterClockwise = 4, Off = 5 };
+
+bool IsArc(Motion motion) { return motion == Motion::Clockwise || motion == Motion::CounterClockwise; }
 
 // What the numbers of a line are for. Of two on one line the later in this list counts.
 enum class Purpose { Move, NoMove, MachinePlace, SetPosition, ShiftOrigin, Unsupported };
@@ -29,8 +33,9 @@ Purpose PurposeOf(int g) {
   if (g == 92) return Purpose::SetPosition;
   if (g == 52) return Purpose::ShiftOrigin;
   const bool cannedCycle = g == 73 || g == 74 || g == 76 || (g >= 81 && g <= 89);
-  const bool macroCall = g == 65 || g == 66, scalesOrTurns = g == 51 || g == 68;
-  return cannedCycle || macroCall || scalesOrTurns ? Purpose::Unsupported : Purpose::Move;
+  const bool macroCall = g == 65 || g == 66, otherCoordinates = g == 16 || g == 51 || g == 68;
+  const bool otherFeed = g == 93 || g == 95;
+  return cannedCycle || macroCall || otherCoordinates || otherFeed ? Purpose::Unsupported : Purpose::Move;
 }
 
 // Three words, such as X, Y and Z, as far as a line gives them.
@@ -44,18 +49,6 @@ struct Triple {
 };
 
 int WholePart(double number) { return static_cast<int>(std::clamp<double>(number, 0, INT_MAX)); }
-bool IsDigitOrPoint(char c) { return (c >= '0' && c <= '9') || c == '.'; }
-char Capital(char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 'a' + 'A') : c; }
-
-// A sign, digits and a point; an E behind them is the next word, not an exponent.
-std::optional<double> TakeNumber(std::string_view &line) {
-  while (line.starts_with(' ') || line.starts_with('\t') || line.starts_with('=')) line.remove_prefix(1);
-  std::size_t length = line.starts_with('+') || line.starts_with('-') ? 1 : 0;
-  while (length < line.size() && IsDigitOrPoint(line[length])) ++length;
-  std::string_view number = line.substr(0, length);
-  line.remove_prefix(length);
-  return text_TakeDouble(number);
-}
 
 // Of the shorter arc from start to end, or of the longer for a radius below 0.
 Status CircleByRadius(const Vec3 &start, const Vec3 &end, double radius, ClsCircle &circle) {
@@ -72,14 +65,20 @@ class Controller {
  public:
   Controller(const GCodeOptions &chosen, ClsToolpath &target) : options(chosen), toolpath(target) {}
   Status RunLine(std::string_view text);
+  bool HasEnded() const { return ended; }
 
  private:
   // What holds for one line only.
   struct Line {
     Triple target, centre;
-    std::optional<double> radius, feed, speed;
+    std::optional<double> radius, feed, speed, p, workOffset;
     Purpose purpose = Purpose::Move;
     bool namesArc = false, stopsSpindle = false;
+
+    // G54.1 has a number of its own.
+    std::pair<double, double> WorkOffset() const {
+      return {*workOffset, WholePart(*workOffset) == 54 ? p.value_or(0) : 0};
+    }
   };
 
   void TakeWord(char letter, double number, Line &line);
@@ -87,20 +86,27 @@ class Controller {
   void TakeM(int code, Line &line);
   Line ReadWords(std::string_view text);
   void ConvertLengths(Line &line) const;
+  bool LeavesWorkOffset(const Line &line) const;
   Status RunSpecial(const Line &line);
   void RiseToMachinePlace(const Line &line);
+  void LiftEarlierMoves(double height);
+  void NoteHeight(const Line &line);
   Status RunMove(const Line &line);
   void NoteModalWords(const Line &line);
   void WriteSpindle();
   void WriteFeed();
   Status Move(const Vec3 &start);
+  bool EndsOn(const ClsCircle &circle) const;
   Status ArcFrom(Vec3 start, ClsCircle &circle) const;
 
   const GCodeOptions &options;
   ClsToolpath &toolpath;
 
   int lineNumber = 0;
+  bool ended = false;
+  std::pair<double, double> workOffset{54, 0};
   Vec3 position;
+  bool heightIsKnown = false;
   std::optional<double> highest;  // of the moves so far
   LengthUnit partUnit = options.metric ? LengthUnit::Millimetre : LengthUnit::Inch, programUnit = partUnit;
   bool incremental = false;
@@ -126,12 +132,15 @@ void Controller::TakeG(double number, Line &line) {
   if (code == 2 || code == 3) line.namesArc = true;
   if (code >= 17 && code <= 19) planeAxis = 19 - code;
   if (code == 20 || code == 21) programUnit = code == 20 ? LengthUnit::Inch : LengthUnit::Millimetre;
+  if (code >= 54 && code <= 59) line.workOffset = number;
   line.purpose = std::max(line.purpose, PurposeOf(code));
   if (number == 90 || number == 91) incremental = number == 91;  // 90.1 and 91.1 are other matters
 }
 
 void Controller::TakeM(int code, Line &line) {
   if (code == 90 || code == 91) incremental = code == 91;
+  if (code == 2 || code == 30) ended = true;
+  if (code == 97 || code == 98) line.purpose = Purpose::Unsupported;
   if (code < 3 || code > 5) return;
   spindle = static_cast<Spindle>(code);
   spindleChanged = true;
@@ -141,6 +150,8 @@ void Controller::TakeM(int code, Line &line) {
 void Controller::TakeWord(char letter, double number, Line &line) {
   if (letter >= 'X') line.target.words[letter - 'X'] = number;
   if (letter >= 'I' && letter <= 'K') line.centre.words[letter - 'I'] = number;
+  if (letter <= 'C' && number != 0) line.purpose = Purpose::Unsupported;
+  if (letter == 'P') line.p = number;
   if (letter == 'R') line.radius = number;
   if (letter == 'F') line.feed = number;
   if (letter == 'S') line.speed = number;
@@ -186,6 +197,12 @@ void Controller::WriteFeed() {
   feedChanged = atRapid = false;
 }
 
+bool Controller::EndsOn(const ClsCircle &circle) const {
+  const double allowed = programUnit == LengthUnit::Inch ? kMissInInches : kMissInMillimetres;
+  const double miss = std::abs(Distance(position, circle.centre) - circle.radius);
+  return miss <= util_ConvertLength(programUnit, allowed, partUnit) + kPointTolerance;
+}
+
 Status Controller::ArcFrom(Vec3 start, ClsCircle &circle) const {
   if (!arcByCentre) return Status::Degenerate;
   const Vec3 byMode[] = {centreWords, centreWords + start, centreWords - start};
@@ -194,7 +211,7 @@ Status Controller::ArcFrom(Vec3 start, ClsCircle &circle) const {
   circle.axis[planeAxis] = motion == Motion::Clockwise ? -1 : 1;
   circle.radius = Distance(start, circle.centre);
   if (!*arcByCentre) QX_TRY(CircleByRadius(start, position, radius, circle));
-  return circle.radius > kZeroTolerance && IsFinite(circle.centre) ? Status::Ok : Status::Degenerate;
+  return circle.radius > kZeroTolerance && IsFinite(circle.centre) && EndsOn(circle) ? Status::Ok : Status::Degenerate;
 }
 
 Status Controller::Move(const Vec3 &start) {
@@ -215,16 +232,15 @@ Status Controller::Move(const Vec3 &start) {
   return Status::Ok;
 }
 
+bool Controller::LeavesWorkOffset(const Line &line) const {
+  return highest && line.workOffset && line.WorkOffset() != workOffset;
+}
+
 Controller::Line Controller::ReadWords(std::string_view text) {
-  text = text.substr(0, std::min(text.find(options.commentCharacter), text.find(';')));
-  text.remove_prefix(std::min(text.find_first_of(kLetters), text.size()));
   Line line;
-  while (!text.empty()) {
-    const char letter = Capital(text.front());
-    text.remove_prefix(1);
-    if (letter < 'F' || kLetters.find(letter) == std::string_view::npos) continue;
-    if (const std::optional<double> number = TakeNumber(text)) TakeWord(letter, *number, line);
-  }
+  GCodeWords words(text, options.commentCharacter);
+  while (const std::optional<GCodeWord> word = words.Next()) TakeWord(word->letter, word->number, line);
+  if (words.NeedsEvaluation() || LeavesWorkOffset(line)) line.purpose = Purpose::Unsupported;
   ConvertLengths(line);
   return line;
 }
@@ -243,16 +259,35 @@ void Controller::RiseToMachinePlace(const Line &line) {
 Status Controller::RunSpecial(const Line &line) {
   if (line.purpose == Purpose::MachinePlace) RiseToMachinePlace(line);
   if (line.purpose == Purpose::SetPosition && !highest) position = line.target.Or(position);
+  heightIsKnown |= line.purpose == Purpose::SetPosition && line.target.words[2];
   const bool shifts = (line.purpose == Purpose::SetPosition && line.target.Or(position) != position) ||
                       (line.purpose == Purpose::ShiftOrigin && line.target.Or({}) != Vec3{});
   return shifts || line.purpose == Purpose::Unsupported ? Status::Unsupported : Status::Ok;
+}
+
+// A program that begins with G0 X Y leaves the tool at a height that it does not tell; 0 would be in the material.
+void Controller::LiftEarlierMoves(double height) {
+  for (ClsRecord &record : toolpath.records) {
+    if (record.IsPosition()) record.position().z += height - position.z;
+    if (record.HasCircle()) record.circle().centre.z += height - position.z;
+  }
+  highest = position.z = height;
+}
+
+// An upright arc has its shape from the height at which it starts.
+void Controller::NoteHeight(const Line &line) {
+  const std::optional<double> &z = line.target.words[2];
+  if (!z || std::exchange(heightIsKnown, true)) return;
+  if (highest && !incremental && !(IsArc(motion) && planeAxis != 2)) LiftEarlierMoves(*z);
 }
 
 Status Controller::RunMove(const Line &line) {
   NoteModalWords(line);
   const bool fullCircle = line.namesArc && line.centre.Any();  // needs no end point
   if (!line.target.Any() && !fullCircle) return Status::Ok;
+  if (IsArc(motion) && line.p) return Status::Unsupported;  // a number of turns
 
+  NoteHeight(line);
   const Vec3 start = position;
   position = incremental ? start + line.target.Or({}) : line.target.Or(start);
   if (spindleChanged) WriteSpindle();
@@ -267,8 +302,9 @@ Status Controller::RunLine(std::string_view text) {
     cls_AddKeyword("SPINDL", "OFF", toolpath);
     spindleChanged = false;
   }
-  if (line.purpose == Purpose::Move) return RunMove(line);
-  const Status status = RunSpecial(line);
+  if (line.workOffset) workOffset = line.WorkOffset();
+  const Status status = line.purpose == Purpose::Move ? RunMove(line) : RunSpecial(line);
+  if (status == Status::Ok && line.purpose == Purpose::Move) return status;
   appsup_LogWrite(text_Format("G-code line %d is %s: ", lineNumber, status == Status::Ok ? "not followed" : "refused") +
                   text_Cp1252ToUtf8(text));
   return status;
@@ -280,7 +316,7 @@ Status GCode_Read(InputFile &file, const GCodeOptions &options, Owned<ClsToolpat
   Owned<ClsToolpath> read;
   cls_CreateToolpath(options.metric, options.name, options.toolText, options.tool, options.msys, read);
   Controller controller(options, *read);
-  for (std::string_view line; !file.AtEnd();) {
+  for (std::string_view line; !file.AtEnd() && !controller.HasEnded();) {
     QX_TRY(file.ReadLine(line));
     QX_TRY(controller.RunLine(line));
   }
@@ -291,4 +327,12 @@ Status GCode_Read(InputFile &file, const GCodeOptions &options, Owned<ClsToolpat
 Status GCode_ReadFile(const std::string &path, const GCodeOptions &options, Owned<ClsToolpath> &toolpath) {
   InputFile file;
   return file.Open(path) == Status::Ok ? GCode_Read(file, options, toolpath) : Status::UnreadableProgram;
+}
+
+Status GCode_ReadForeignFile(const std::string &path, GCodeOptions options, Owned<ClsToolpath> &toolpath) {
+  options.centreMode = ArcCentreMode::FromStart;
+  if (const Status status = GCode_ReadFile(path, options, toolpath); status != Status::Degenerate) return status;
+  appsup_LogWrite("The G-code is read again, with absolute centres");
+  options.centreMode = ArcCentreMode::Absolute;
+  return GCode_ReadFile(path, options, toolpath);
 }

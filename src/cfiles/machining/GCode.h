@@ -1,14 +1,18 @@
 // Reads a G-code program into a toolpath: its moves, feeds and spindle speeds.
 //
-// It knows G0 to G3, G17 to G21, G90 and G91 (also as M90 and M91), M3 to M5, and the words X Y Z I J K R F S. A line
-// is read from its first such letter in capitals on, and up to its comment or a semicolon. The tool starts at the
-// origin.
+// It knows G0 to G3, G17 to G21, G90 and G91 (also as M90 and M91), M3 to M5, and the words X Y Z I J K R F S
+// (GCodeWords.h), and ends at M2 or M30. The tool starts at the origin, but the moves before the first one that names a
+// Z take that one's height, unless it is incremental.
 //
-// Other codes are passed over, work offsets too, but numbers that are no place on the part never become a move:
+// Other codes are passed over, the first work offset too, but numbers that are no place on the part never become a
+// move:
 // - Dwells and table entries (G4, G10) are left out. G92 before the first move says where the tool starts.
 // - Where the machine's own places lie (G28, G30, G53) is unknown; for them the tool rises as high as it has been.
-// - Canned cycles, macro calls, and shifting, scaling or turning the coordinates (G92 later on, G52, G51, G68) are
-//   refused, because the rest would cut in the wrong place.
+// - What would cut in the wrong place or at the wrong feed is refused: canned cycles; macros, subprograms and other
+// flow
+//   (G65, G66, M97, M98, O words); variables and expressions; shifted, scaled, turned or polar coordinates (G92 or
+//   another work offset later on, G52, G51, G68, G16); A, B or C other than 0; P on an arc; feeds that are not by the
+//   minute (G93, G95).
 // The log names each of these lines.
 //
 // A cut that follows a rapid move gets its feed again; before the program names one, a marker asks for the operation's.
@@ -36,7 +40,12 @@ struct GCodeOptions {
   char commentCharacter = '(';
 };
 
-// Unsupported for a line that is refused; Degenerate for an arc without a centre, or whose R is too small for its
-// ends; UnreadableProgram when the file can't be opened.
+// Unsupported for a line that is refused; UnreadableProgram when the file can't be opened. Degenerate for an arc
+// without a centre, whose R is too small for its ends, or whose radii at the two ends differ by more than 0.1 mm (0.004
+// inch).
 Status GCode_ReadFile(const std::string &path, const GCodeOptions &options, Owned<ClsToolpath> &toolpath);
 Status GCode_Read(InputFile &file, const GCodeOptions &options, Owned<ClsToolpath> &toolpath);
+
+// For a program of unknown origin, whatever the options' centre mode: centres count from the arc's start, as on most
+// machines, and are absolute only if that gives Degenerate.
+Status GCode_ReadForeignFile(const std::string &path, GCodeOptions options, Owned<ClsToolpath> &toolpath);

@@ -19,8 +19,8 @@ FeedClass FeedClassOf(const ClsRecord &record) {
 
 class RecordWriter {
  public:
-  RecordWriter(const AptSettings &given, const ClsHeader &of, OutputFile &target)
-      : settings(given), header(of), file(target), firstGotoAngles(given.firstGotoAngles) {}
+  RecordWriter(const AptSettings &given, const ClsToolpath &of, OutputFile &target)
+      : settings(given), toolpath(of), file(target), firstGotoAngles(given.firstGotoAngles) {}
 
   Status Write(const ClsRecord &record) {
     const std::optional<ClsMove> move = finder.Take(record);
@@ -85,10 +85,10 @@ class RecordWriter {
   Vec3 Placed(const Vec3 &point) const {
     if (!settings.pivotLength) return point;
     const Vec3 pivot{0, 0, *settings.pivotLength};
-    return ToWorld(header.msys, point + pivot) - pivot;
+    return ToWorld(toolpath.msys, point + pivot) - pivot;
   }
 
-  Vec3 Turned(const Vec3 &axis) const { return settings.pivotLength ? ToWorld(header.msys.axes, axis) : axis; }
+  Vec3 Turned(const Vec3 &axis) const { return settings.pivotLength ? ToWorld(toolpath.msys.axes, axis) : axis; }
 
   void WriteGoto(const Vec3 &stored) {
     if (block == Block::AsRecords) return;
@@ -108,7 +108,7 @@ class RecordWriter {
   }
 
   void WriteStored5Ax(ClsGoto5Ax move) {
-    if (settings.pivotLength) move.point = ToWorld(header.msys, move.point);
+    if (settings.pivotLength) move.point = ToWorld(toolpath.msys, move.point);
     Write5Ax(move);
   }
 
@@ -143,7 +143,7 @@ class RecordWriter {
   void WriteCycle(const ClsCycle &cycle) {
     const double feed = settings.feeds ? settings.feeds->cut : cycle.feed > 0 ? cycle.feed : kUnknownCycleFeed;
     Check({feed, cycle.depth, cycle.threadsPerInch, cycle.clearance, cycle.increment, cycle.dwell, cycle.orient});
-    WriteLine("CYCLE/" + cls_AptCycleText(cycle, feed, header.tipAngle));
+    WriteLine("CYCLE/" + cls_AptCycleText(cycle, feed, toolpath.tipAngle));
   }
 
   void WriteRotation(const ClsRotabl &rotation) {
@@ -174,7 +174,16 @@ class RecordWriter {
     if (!settings.feeds) return;
     const double speed = settings.feeds->spindleSpeed;
     Check({speed});
-    WriteLine("SPINDL/RPM," + text_Fixed(std::trunc(std::abs(speed)), 0) + (speed < 0 ? ",CCLW" : ",CLW"));
+    WriteLine("SPINDL/RPM," + text_Fixed(std::trunc(std::abs(speed)), 0) + (TurnsBackwards(speed) ? ",CCLW" : ",CLW"));
+  }
+
+  // A tap turns as its hand says, whatever the sign of the speed.
+  bool TurnsBackwards(double speed) const {
+    const auto taps = [](const ClsRecord &r) {
+      return r.kind == ClsKind::Cycle && r.cycle().type == ClsCycleType::Tap;
+    };
+    const auto tap = std::ranges::find_if(toolpath.records, taps);
+    return tap == toolpath.records.end() ? speed < 0 : tap->cycle().subType == ClsCycleSubType::LeftHand;
   }
 
   // Lines.
@@ -204,7 +213,7 @@ class RecordWriter {
   }
 
   const AptSettings &settings;
-  const ClsHeader &header;
+  const ClsToolpath &toolpath;
   OutputFile &file;
 
   std::string line;

@@ -1,12 +1,14 @@
 #include "cfiles/toolpath/clsread.h"
 
 #include "cfiles/base/MStr.h"
+#include "cfiles/base/appsup.h"
+#include "cfiles/base/cltext.h"
 #include "cfiles/base/text.h"
 #include "cfiles/toolpath/clsbuild.h"
 
 namespace {
 
-double NumberIn(std::string_view field) { return text_TakeDouble(field).value_or(0); }
+double LeadingNumber(std::string_view field) { return text_TakeDouble(field).value_or(0); }
 
 // The fields of a line, taken from the front.
 class Fields {
@@ -22,6 +24,13 @@ class Fields {
     const std::string_view field = rest.substr(0, end);
     rest.remove_prefix(end == std::string_view::npos ? rest.size() : end + 1);
     return field;
+  }
+
+  bool NumbersWereWhole() const { return numbersWereWhole; }
+  double NumberIn(std::string_view field) {
+    if (const std::optional<double> number = text_ParseDouble(field)) return *number;
+    numbersWereWhole = false;
+    return LeadingNumber(field);
   }
 
   double TakeNumber() { return NumberIn(Take()); }
@@ -45,21 +54,33 @@ class Fields {
 
  private:
   std::string_view rest;
+  bool numbersWereWhole = true;
 };
 
 class TextReader {
  public:
   explicit TextReader(ClsToolpath &target) : toolpath(target) {}
 
-  void ReadLine(std::string_view line) {
+  // False for a faulty line.
+  bool ReadLine(std::string_view line) {
     while (line.ends_with('\r')) line.remove_suffix(1);
-    if (awaitsNames && !ReadNames(line)) return;
+    if (awaitsNames && !ReadNames(line)) return true;
+    Fields bare(cltext_WithoutComment(line));
+    const std::string_view word = bare.Take("/,");
+    if (cltext_IsMotionWord(word)) return ReadMotion(word, bare);
     Fields fields(line);
-    const std::string_view word = fields.Take("/,");
-    ReadStatement(word, fields);
+    ReadStatement(fields.Take("/,"), fields);
+    return !cltext_IsMisspeltMotionWord(word);
   }
 
  private:
+  bool ReadMotion(std::string_view word, Fields &fields) {
+    if (fields.Rest() == "START" || fields.Rest() == "END") return true;  // only the brackets round a helix or spiral
+    const ClsRecord *last = bslist_GetLast(toolpath.records);
+    ReadStatement(word, fields);
+    return bslist_GetLast(toolpath.records) != last && fields.NumbersWereWhole();
+  }
+
   void ReadStatement(std::string_view word, Fields &fields) {
     if (word == "GOTO") return ReadGoto(fields);
     if (word == "CIRCLE") return ReadCircle(ClsKind::Circle, circle, fields);
@@ -108,10 +129,11 @@ class TextReader {
     if (fields.AtEnd()) return;
     const std::string_view first = fields.Take();
     // A feed of 0 is a feed too: without its record the next move would stay at rapid.
-    if (NumberIn(first) != 0 || text_ParseDouble(first)) return cls_AddFeedrate(NumberIn(first), feedUnit, toolpath);
+    const bool isFeed = LeadingNumber(first) != 0 || text_ParseDouble(first);
+    if (isFeed) return cls_AddFeedrate(fields.NumberIn(first), feedUnit, toolpath);
     if (fields.AtEnd()) return;
     if (!first.empty()) feedUnit = first;
-    cls_AddFeedrate(NumberIn(fields.Rest()), feedUnit, toolpath);
+    cls_AddFeedrate(fields.TakeNumber(), feedUnit, toolpath);
   }
 
   void ReadDwell(Fields &fields) {
@@ -183,19 +205,24 @@ class TextReader {
 
 }  // namespace
 
-Status cls_ReadClText(InputFile &file, Owned<ClsToolpath> &toolpath) {
+Status cls_ReadClText(InputFile &file, Owned<ClsToolpath> &toolpath, int &faultyLines) {
   Owned<ClsToolpath> read = MakeOwned<ClsToolpath>();
   TextReader reader(*read);
-  for (std::string_view line; !file.AtEnd();) {
+  int faulty = 0;
+  for (int number = 1; !file.AtEnd(); ++number) {
+    std::string_view line;
     QX_TRY(file.ReadLine(line));
-    reader.ReadLine(line);
+    if (reader.ReadLine(line)) continue;
+    ++faulty;
+    appsup_LogWrite(text_Format("CL line %d is dropped or misread: ", number) + text_Cp1252ToUtf8(line));
   }
   toolpath = std::move(read);
+  faultyLines = faulty;
   return Status::Ok;
 }
 
-Status cls_ReadClFile(const std::string &path, Owned<ClsToolpath> &toolpath) {
+Status cls_ReadClFile(const std::string &path, Owned<ClsToolpath> &toolpath, int &faultyLines) {
   InputFile file;
   QX_TRY(file.Open(path));
-  return cls_ReadClText(file, toolpath);
+  return cls_ReadClText(file, toolpath, faultyLines);
 }

@@ -34,7 +34,7 @@ TEST(GCode, ReadsWordsAndModes) {
   const CommaLocale comma;
   const std::pair<std::string, std::string> cases[] = {
       {"G0 X10 Y0\r\nG1 Y10.5 F500", "rapid 10,0,0 MMPM500 10,10.5,0"},
-      {"G1 X1 F50\nG0 Z5\nX2\nG1 Z0\nX3", "MMPM50 1,0,0 rapid 1,0,5 rapid 2,0,5 MMPM50 2,0,0 3,0,0"},
+      {"G1 X1 F50\nG0 Z5\nX2\nG1 Z0\nX3", "MMPM50 1,0,5 rapid 1,0,5 rapid 2,0,5 MMPM50 2,0,0 3,0,0"},
       {"G0 X1 F50\nG1 X2", "MMPM50 rapid 1,0,0 MMPM50 2,0,0"},
       {"G0 X1\nG1 X2", "rapid 1,0,0 CUT 2,0,0"},
       {"S1200 M3\nG1 X5\nS900 X6\nM5\nM4\nX7", "[RPM,1200,CLW] 5,0,0 [RPM,900,CLW] 6,0,0 [OFF] [RPM,900,CCLW] 7,0,0"},
@@ -47,6 +47,16 @@ TEST(GCode, ReadsWordsAndModes) {
       {"G0 G92 X7 Z9\nY1\nG92 Z9", "rapid 7,1,9"},
       {"G91 G28 Z0\nG90 G0 Z5\nG1 Z-3 F50\nG53 X0\nG53 G0 Z0\nG28\nG1 X1",
        "rapid 0,0,5 MMPM50 0,0,-3 rapid 0,0,5 MMPM50 1,0,5"},
+      {"g0 z5\nn0190 g1 x4 y - 2", "rapid 0,0,5 CUT 4,-2,5"},
+      {"G1 Z-1\nN40 (retract (fast) X9 #1) G0 Z5\n(open (X7) X8\nX1", "0,0,-1 rapid 0,0,5 rapid 1,0,5"},
+      {"G0 X50 Y50\nZ5\nZ1", "rapid 50,50,5 rapid 50,50,5 rapid 50,50,1"},
+      {"G1 X10\nG2 X20 R5\nG0 Z-5\nG28", "10,0,-5 (15,0,-5/0,0,-1) 20,0,-5 rapid 20,0,-5"},
+      {"G0 X50\nG91 Z5\nG90 Z7", "rapid 50,0,0 rapid 50,0,5 rapid 50,0,7"},
+      {"G92 Z9\nG0 X1\nZ2", "rapid 1,0,9 rapid 1,0,2"},
+      {"G2 X10.1 I5", "0,0,0 (5,0,0/0,0,-1) 10.1,0,0"},
+      {"O0001\nG55 G1 X1 A0 B0.\nG55 G94 G15 X2\nG2 X4 R1\nG64 P0.01\nG1 X5 M2\nG81 X6",
+       "1,0,0 2,0,0 (3,0,0/0,0,-1) 4,0,0 5,0,0"},
+      {"G1 X1\nG54 X2\nm30\nX3", "1,0,0 2,0,0"},
       {"G1 X1 F10 G20\nG2 X3 R1\nG21 G1 X1", "MMPM254 25.4,0,0 (50.8,0,0/0,0,-1) 76.2,0,0 1,0,0"}};
   for (const auto &[program, expected] : cases) {
     Owned<ClsToolpath> toolpath;
@@ -106,13 +116,49 @@ TEST(GCode, ArcsGoWhereTheyWereMeantTo) {
   }
 }
 
+TEST(GCode, OfUnknownOriginCountsCentresFromTheStartWhereThatFits) {
+  const std::pair<std::string, Vec3> cases[] = {{"G2 X30 Y20 I-5 J0", {25, 20, 0}}, {"G2 X40 I35 J20", {35, 20, 0}}};
+  Owned<ClsToolpath> toolpath;
+  for (const auto &[arc, centre] : cases) {
+    ASSERT_OK(GCode_ReadForeignFile(WriteTempFile("a.nc", "G0 X30 Y20\n" + arc), {}, toolpath));
+    EXPECT_EQ(bslist_GetLast(toolpath->records)->prev->circle(), (ClsCircle{centre, -kAxisZ, 5}));
+  }
+  EXPECT_EQ(GCode_ReadForeignFile(WriteTempFile("a.nc", "G2 X10 Y0 I3 J0"), {}, toolpath), Status::Degenerate);
+}
+
 TEST(GCode, RefusesWhatItCannotFollow) {
   Owned<ClsToolpath> toolpath;
-  for (const char *program : {"G2 X10 R4.99", "G2 X10", "G2 X0 R5", "G3 X1 I0 J0"}) {
+  for (const char *program : {"G2 X10 R4.99", "G2 X10", "G2 X0 R5", "G3 X1 I0 J0", "G2 X10 Y0 I3 J0", "G2 X10.11 I5",
+                              "G20 G2 X2.005 I1", "G0 X30 Y20\nG2 X40 I5 J0"}) {
     EXPECT_EQ(Read(program, toolpath), Status::Degenerate) << program;
   }
   appsup_SetLogPath(TempPath("log"));
-  for (const char *line : {"G98 G81 X1 Z-5 R2 F80", "G92 X0", "G52 X10", "G68 X0 Y0 R30"}) {
+  for (const char *line : {"G98 G81 X1 Z-5 R2 F80",
+                           "G92 X0",
+                           "G52 X10",
+                           "G68 X0 Y0 R30",
+                           "M97 P100",
+                           "M98 P2",
+                           "o100 call",
+                           "O<hole> sub",
+                           "O1 endwhile",
+                           "GOTO 10",
+                           "G2 X5 I4 P2",
+                           "Z#1",
+                           "Z-#<depth>",
+                           "X[10+5]",
+                           "X=R1",
+                           "X10+5",
+                           "#1=5",
+                           "A90",
+                           "X1 b-1",
+                           "C.5",
+                           "G16",
+                           "G93",
+                           "G95",
+                           "G55",
+                           "G54.1 P2",
+                           "G59.3"}) {
     EXPECT_EQ(Read(std::string("G0 X3 Z5\n") + line, toolpath), Status::Unsupported) << line;
   }
   EXPECT_NE(ReadFile(TempPath("log")).find("line 2 is refused: G98 G81"), std::string::npos);

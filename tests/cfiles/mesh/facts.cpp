@@ -20,6 +20,7 @@ int CountFlippedEdges(const Mesh &mesh) {
 void AddFacts(const Mesh &mesh, const Vec3 &centre, MeshFacts &facts) {
   facts.leftOut += mesh.leftOut;
   facts.cutShort |= mesh.cutShort;
+  facts.transformIgnored |= mesh.transformIgnored;
   facts.flippedEdges += CountFlippedEdges(mesh);
   facts.vertices += std::ranges::count_if(mesh.vertices, mesh_IsVertexUsed);
   for (const MeshEdge &edge : mesh.edges) {

@@ -11,7 +11,7 @@ struct MeshFacts {
   int boundaryEdges = 0;
   int flippedEdges = 0;  // both triangles run along them the same way
   int leftOut = 0;       // triangles of the source that got no slot or were deleted
-  bool cutShort = false;
+  bool cutShort = false, transformIgnored = false;
   double area = 0;
   double volume = 0;  // negative for a body whose normals point inwards; meaningless for an open mesh
 };

@@ -58,6 +58,17 @@ TEST(AptText, Cycles) {
   }
 }
 
+TEST(AptText, ATapTurnsAsItsHandSays) {
+  using enum ClsCycleSubType;
+  for (const auto &[hand, speed, line] : {std::tuple{LeftHand, 500., "SPINDL/RPM,500,CCLW"},
+                                          {LeftHand, -500., "SPINDL/RPM,500,CCLW"},
+                                          {RightHand, -500., "SPINDL/RPM,500,CLW"}}) {
+    const Owned<ClsToolpath> toolpath = ToolpathOf("MOTION/START 0,0,9");
+    cls_AddCycle({.type = ClsCycleType::Tap, .subType = hand}, *toolpath);
+    EXPECT_THAT(TextOf(*toolpath, {.feeds = ClsFeeds{.spindleSpeed = speed}}), testing::StartsWith(line));
+  }
+}
+
 TEST(AptText, ACommentCannotSmuggleInAMove) {
   const Owned<ClsToolpath> toolpath = ToolpathOf("");
   cls_AddKeyword("PPRINT", "worn\r\nGOTO/0,0,-50", *toolpath);
@@ -94,6 +105,24 @@ TEST(ClReader, Lines) {
   for (const auto &[text, outline] : cases) EXPECT_EQ(Outline(*ReadText(text)), outline);
 }
 
+TEST(ClReader, CountsAndLogsTheMovesThatItDropsOrMisreads) {
+  const std::pair<std::string, int> cases[] = {
+      {"GOTO/10,0,l0\nGOTO/1O,0,0\nGOTO/1,2\nGOTO / 0,0,20\ngoto/1,2,3\nGOTO5AX/1,2,3,x,CLW,5,CLW", 6},
+      {"CIRCLE/0,0,0,0,0,1\nCIRCLE/0,0,0,0,0,1,r\nHELIX/1,z\nFEDRAT/MMPM,l00\nFEDRAT/l00\nFEDRAT/1OO", 6},
+      {"RAPID \nGOTO/ 1 ,2,3 $$ up, then over\nGOTO/,,4\nFEDRAT/5,IPM\nHELIX/START\nPPRINT/GOTO x\n$$ GOTO/1\nFINI",
+       0}};
+  appsup_SetLogPath(TempPath("log"));
+  for (const auto &[text, expected] : cases) {
+    InputFile file(text);
+    Owned<ClsToolpath> toolpath;
+    int faultyLines = -1;
+    ASSERT_OK(cls_ReadClText(file, toolpath, faultyLines));
+    EXPECT_EQ(faultyLines, expected) << text;
+  }
+  EXPECT_THAT(ReadFile(TempPath("log")), HasSubstr("line 4 is dropped or misread: GOTO / 0,0,20"));
+  appsup_SetLogPath("");
+}
+
 TEST(ClReader, FillsTheHeaderInAnyLocale) {
   const CommaLocale comma;
   const Owned<ClsToolpath> read = ReadText(
@@ -117,7 +146,8 @@ TEST(ClReader, SurvivesDamage) {
   const std::string text = TextOf(*ToolpathOf(kEveryKind), {.feeds = kTracedFeeds, .helixRecords = true});
   ExpectSurvivesDamage("TOOL\nP/a,TOOL,b\nROTATE/T,AAXIS,ABSOL 9,CLW\n" + text, [](InputFile &file) {
     Owned<ClsToolpath> toolpath;
-    EXPECT_OK(cls_ReadClText(file, toolpath));
+    int faultyLines = 0;
+    EXPECT_OK(cls_ReadClText(file, toolpath, faultyLines));
     return Exercise(*toolpath);
   });
 }

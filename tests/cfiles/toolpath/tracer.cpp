@@ -250,7 +250,8 @@ std::string Outline(const ClsToolpath &toolpath) {
 Owned<ClsToolpath> ReadText(const std::string &text) {
   InputFile file(text);
   Owned<ClsToolpath> toolpath;
-  EXPECT_OK(cls_ReadClText(file, toolpath));
+  int faultyLines = 0;
+  EXPECT_OK(cls_ReadClText(file, toolpath, faultyLines));
   return toolpath;
 }
 
