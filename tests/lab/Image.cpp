@@ -2,6 +2,8 @@
 
 #include <zlib.h>
 
+#include <algorithm>
+
 #include "cfiles/base/OutputFile.h"
 
 namespace {
@@ -43,4 +45,12 @@ Status Image::Save(const std::string &path) const {
   const std::string header = BigEndian(width) + BigEndian(height) + std::string{kBitsPerChannel, kTrueColour, 0, 0, 0};
   return file_Write(
       path, std::string(kSignature) + Chunk("IHDR", header) + Chunk("IDAT", Deflated(Scanlines())) + Chunk("IEND", ""));
+}
+
+RgbColor ReliefColour(double heightShare, const Vec3 &normal) {
+  constexpr Vec3 kLow{70, 120, 230}, kHigh{255, 225, 120}, kToLight{-0.48, 0.6, 0.64};
+  constexpr double kAmbient = 0.3;
+  const double lit = kAmbient + (1 - kAmbient) * std::max(Dot(normal, kToLight), 0.0);
+  const Vec3 colour = Lerp(kLow, kHigh, std::clamp(heightShare, 0.0, 1.0)) * lit;
+  return {std::uint8_t(colour.x), std::uint8_t(colour.y), std::uint8_t(colour.z)};
 }

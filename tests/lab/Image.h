@@ -6,6 +6,7 @@
 
 #include "cfiles/base/color.h"
 #include "cfiles/base/status.h"
+#include "cfiles/base/vec3.h"
 
 class Image {
  public:
@@ -23,3 +24,7 @@ class Image {
 
   std::vector<RgbColor> pixels;
 };
+
+// For heights seen from above: from blue at 0 to yellow at 1, lit from the upper left by the slope between neighbours,
+// so that one wrong height shows.
+RgbColor ReliefColour(double heightShare, const Vec3 &normal);

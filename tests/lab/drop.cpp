@@ -59,16 +59,6 @@ Status WriteText(Projection &projection, const Raster &raster, const std::string
   return file.Commit();
 }
 
-// From blue below to yellow on top, lit from the upper left by the slope between neighbours, so that one wrong tip
-// shows.
-RgbColor ColourOf(double heightShare, const Vec3 &normal) {
-  constexpr Vec3 kLow{70, 120, 230}, kHigh{255, 225, 120}, kToLight{-0.48, 0.6, 0.64};
-  constexpr double kAmbient = 0.3;
-  const double lit = kAmbient + (1 - kAmbient) * std::max(Dot(normal, kToLight), 0.0);
-  const Vec3 colour = Lerp(kLow, kHigh, std::clamp(heightShare, 0.0, 1.0)) * lit;
-  return {std::uint8_t(colour.x), std::uint8_t(colour.y), std::uint8_t(colour.z)};
-}
-
 // A pixel for each drop; white where nothing is touched.
 Status WritePicture(Projection &projection, const Raster &raster, const std::string &path) {
   const BoundingBox &box = projection.geom->box;
@@ -85,7 +75,7 @@ Status WritePicture(Projection &projection, const Raster &raster, const std::str
     };
     const Vec3 normal{-riseFrom(latest[column], row), -riseFrom(latest[column + 1], row - 1), raster.step};
     const double share = (height - box.min.z) / std::max(bbox_Size(box).z, kPointTolerance);
-    image.At(column, raster.rows - 1 - row) = ColourOf(share, UnitOrZero(normal));
+    image.At(column, raster.rows - 1 - row) = ReliefColour(share, UnitOrZero(normal));
     latest[column + 1] = {row, height};
   });
   return image.Save(path);

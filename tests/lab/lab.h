@@ -7,6 +7,7 @@
 // What goes wrong is thrown by the routines below; lab prints it as one line and ends with exit code 1.
 #pragma once
 
+#include <stdexcept>
 #include <string>
 #include <vector>
 
@@ -33,6 +34,11 @@ class LabArguments {
 struct LabVerb {
   using Run = void (*)(LabArguments &arguments);
   LabVerb(const char *name, const char *arguments, const char *purpose, Run run);
+};
+
+// A failure that is printed as it stands, without lab's name.
+struct LabVerdict : std::runtime_error {
+  using std::runtime_error::runtime_error;
 };
 
 [[noreturn]] void lab_Fail(const std::string &message);

@@ -78,6 +78,9 @@ int main(int argc, char **argv) try {
     lab_Check(status_Guard([&] { return Run(LabArguments({argv + 1, argv + argc})); }), argv[1]);
   }
   return 0;
+} catch (const LabVerdict &verdict) {
+  std::fprintf(stderr, "%s\n", verdict.what());
+  return 1;
 } catch (const std::exception &failure) {
   std::fprintf(stderr, "lab: %s\n", failure.what());
   return 1;

@@ -219,6 +219,7 @@ class ClProgram {
  private:
   void Statement(const std::string &word) {
     if (word == "MODE") scale = metric == (Number(1) == 4) ? 1 : metric ? 25.4 : 1 / 25.4;
+    if (word == "MOPNM") ++operation;
     if (word == "LOADTL") state.tool = static_cast<int>(Number(0));
     if (word == "TLDATA") lift = Number(4) * scale;
     if (word == "SPINDL") state.spindle = Is("OFF") ? 0 : Is("CLW") ? Number(1) : -Number(1);
@@ -262,6 +263,7 @@ class ClProgram {
     made.end = at = Point();
     made.state = state;
     made.source = statement;
+    made.operation = operation;
     if (fields.size() == 6) made.toolAxis = {Number(3), Number(4), Number(5)};
     if (made.kind == Motion::Curve) made.sweep = Sweep(made, 2e-6 * scale);
     if (turns > 0) made.sweep += kTwoPi * std::round(turns - made.sweep / kTwoPi);
@@ -292,6 +294,7 @@ class ClProgram {
   MachineState state;
   Motion next;
   Vec3 at;
+  int operation = -1;
   double scale = 1, lift = 0, turns = 0;
 };
 

@@ -19,6 +19,7 @@ struct Motion {
   Vec3 start, end;
   MachineState state;
   std::string source;
+  int operation = 0;  // of the CL program, from 0
 
   // A curve runs counter-clockwise about `axis`; radius and height change evenly.
   Vec3 centre, axis;

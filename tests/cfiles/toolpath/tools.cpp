@@ -6,6 +6,8 @@
 
 namespace {
 
+constexpr double kDrillPoint = 118;
+
 // ":1:2.5" as its numbers; none when anything else stands there.
 std::vector<double> Numbers(std::string_view text) {
   std::vector<double> numbers;
@@ -24,6 +26,19 @@ std::optional<MillToolSpec> Dimensions(std::string_view word, const std::vector<
   if (word == "bull" && n.size() == 2) return {{.diameter = n[0], .cornerRadius = n[1]}};
   if (word == "taper" && n.size() == 2) return {{.diameter = n[0], .taperAngle = n[1]}};
   if (word == "taper" && n.size() == 3) return {{.diameter = n[0], .cornerRadius = n[2], .taperAngle = n[1]}};
+  if (word == "thread" && n.size() == 2) {
+    return {{.diameter = n[0], .shape = MillToolShape::Thread, .shankDiameter = n[0], .threadPitch = n[1]}};
+  }
+  return std::nullopt;
+}
+
+std::optional<DrillToolSpec> HoleToolDimensions(std::string_view word, const std::vector<double> &n) {
+  if (word == "drill" && n.size() == 1) return {{.diameter = n[0], .tipAngle = kDrillPoint}};
+  if (word == "tap" && n.size() == 2 && n[1] > 0) return {{.diameter = n[0], .threadPitch = n[1]}};
+  if (word == "bore" && n.size() == 1) return {{.diameter = n[0], .shankDiameter = n[0] / 2}};
+  if (word == "backbore" && n.size() == 1) {
+    return {{.diameter = n[0], .threadPitch = kReverseBorePitch, .shankDiameter = n[0] / 2}};
+  }
   return std::nullopt;
 }
 
@@ -40,12 +55,24 @@ Owned<MillToolRecord> ParseTool(std::string_view text, double fluteLength) {
   return MTOOL_Create(*spec, tool) == Status::Ok ? std::move(tool) : nullptr;
 }
 
+Owned<ToolEntry> ParseToolEntry(std::string_view text, double fluteLength) {
+  if (Owned<MillToolRecord> mill = ParseTool(text, fluteLength)) return Tool_Create(std::move(mill));
+  const std::string_view word = text.substr(0, text.find(':'));
+  std::optional<DrillToolSpec> spec = HoleToolDimensions(word, Numbers(text.substr(word.size())));
+  if (!spec || spec->diameter == 0) return nullptr;
+  spec->name = text;
+  spec->fluteLength = fluteLength;
+  spec->totalLength = 2 * fluteLength;
+  Owned<DrillToolRecord> tool;
+  return DTool_Create(*spec, tool) == Status::Ok ? Tool_Create(std::move(tool)) : nullptr;
+}
+
 Owned<DrillToolRecord> MakeDrill(double diameter) {
   const DrillToolSpec spec{.name = "Drill",
                            .diameter = diameter,
                            .fluteLength = 8 * diameter,
                            .totalLength = 12 * diameter,
-                           .tipAngle = 118};
+                           .tipAngle = kDrillPoint};
   Owned<DrillToolRecord> tool;
   return DTool_Create(spec, tool) == Status::Ok ? std::move(tool) : nullptr;
 }

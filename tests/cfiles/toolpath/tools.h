@@ -10,5 +10,10 @@
 //   flat:10    ball:10    bull:10:2 (corner radius)    taper:6:10 (angle)    taper:6:10:1 (angle, corner radius)
 Owned<MillToolRecord> ParseTool(std::string_view text, double fluteLength = 50);
 
+// The same, or one of:
+//
+//   thread:10:1.5 (pitch)    drill:6 (118 degrees)    tap:6:1 (pitch)    bore:20    backbore:20
+Owned<ToolEntry> ParseToolEntry(std::string_view text, double fluteLength = 50);
+
 // A twist drill with a point of 118 degrees.
 Owned<DrillToolRecord> MakeDrill(double diameter);

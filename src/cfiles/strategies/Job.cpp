@@ -1,0 +1,18 @@
+#include "cfiles/strategies/Job.h"
+
+#include "cfiles/contact/stock.h"
+
+JobBoxes job_BoxesOf(const Workpiece &workpiece) {
+  JobBoxes boxes{.curves = workpiece.curves};
+  if (workpiece.part) boxes.part = workpiece.part->box;
+  const BoundingBox *part = workpiece.part ? &boxes.part : nullptr;
+  if (workpiece.stock && stock_GetBox(nullptr, part, *workpiece.stock, boxes.stock) != Status::Ok) {
+    boxes.stock = workpiece.stock->box;
+  }
+  return boxes;
+}
+
+const MopRegions &Job::Regions() const {
+  static const MopRegions kNone;
+  return operation.regions ? operation.regions->traces : kNone;
+}

@@ -1,0 +1,42 @@
+// What a driver is given: the operation, the workpiece that it is for, and the toolpath to append to.
+//
+// Rows of operations.cpp ask through the functions, which may make what is asked for only then.
+#pragma once
+
+#include "cfiles/contact/proj.h"
+#include "cfiles/machining/Machine.h"
+#include "cfiles/machining/mop.h"
+#include "cfiles/machining/pathparams.h"
+#include "cfiles/toolpath/Tool.h"
+
+struct StockRecord;
+
+// What stands on the machine. Part, stock and the operation's regions are borrowed, and given in the machining frame.
+struct Workpiece {
+  bool metric = true;
+  CoordFrame frame;  // where that frame lies in the world
+  MachineRecord machine;
+  Geom *part = nullptr;
+  StockRecord *stock = nullptr;
+  BoundingBox curves;  // of all that the part has, chosen or not
+
+  Owned<Projection> partProjection;  // kept from one operation to the next
+};
+
+JobBoxes job_BoxesOf(const Workpiece &workpiece);
+
+// The operation has the blocks and the kind of tool that its type calls for.
+struct Job {
+  Workpiece &workpiece;
+  const MopRecord &operation;
+  ClsToolpath &toolpath;  // holds its header records
+
+  const ToolEntry &Tool() const { return *operation.tool; }
+  const MillToolRecord &MillTool() const { return *operation.tool->mill; }
+  const MopCutParams &Cut() const { return operation.strategy->cut; }
+  const MopEntryExitParams &EntryExit() const { return operation.strategy->entryExit; }
+  const MopClearanceParams &Clearance() const { return *operation.clearance; }
+  // Empty when none were chosen.
+  const MopRegions &Regions() const;
+  JobBoxes Boxes() const { return job_BoxesOf(workpiece); }
+};

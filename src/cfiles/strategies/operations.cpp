@@ -1,0 +1,68 @@
+#include "cfiles/strategies/operations.h"
+
+#include <algorithm>
+
+#include "cfiles/machining/DPath.h"
+#include "cfiles/toolpath/cls.h"
+
+namespace {
+
+Status MakeHoles(Job &job) {
+  const MopRecord &op = job.operation;
+  return DPath_Drilling(job.Boxes(), *job.Tool().drill, *op.feeds, job.Regions(), *op.hole, *op.holeAux,
+                        job.Clearance(), job.toolpath);
+}
+
+const OperationKind kKinds[] = {
+    {MopType::Drilling, "Drilling", "Drilling", ToolNeed::Drill, MakeHoles},
+    {MopType::Tapping, "Tapping", "Tapping", ToolNeed::Tap, MakeHoles},
+    {MopType::Boring, "Boring", "Boring", ToolNeed::Bore, MakeHoles},
+    {MopType::ReverseBoring, "ReverseBoring", "Reverse Bore Operation", ToolNeed::ReverseBore, MakeHoles},
+};
+
+ToolNeed NeedMetBy(const ToolEntry &tool) {
+  if (tool.mill) return ToolNeed::Mill;
+  switch (tool.drill->kind) {
+    case DrillToolKind::Drill:
+    case DrillToolKind::CenterDrill:
+    case DrillToolKind::Reamer: return ToolNeed::Drill;
+    case DrillToolKind::Tap: return ToolNeed::Tap;
+    case DrillToolKind::Bore: return ToolNeed::Bore;
+    case DrillToolKind::ReverseBore: return ToolNeed::ReverseBore;
+    default: return ToolNeed::Any;
+  }
+}
+
+bool HasItsBlocks(const MopRecord &op) {
+  if (op.type == MopType::RotateTable) return op.rotation.has_value();
+  if (mop_GetCategory(op) == MopCategory::HoleMaking) return op.hole && op.holeAux && op.clearance && op.feeds;
+  return op.strategy && op.clearance;
+}
+
+}  // namespace
+
+std::span<const OperationKind> operations_Kinds() { return kKinds; }
+
+const OperationKind *operations_Find(MopType type) {
+  const OperationKind *kind = std::ranges::find(kKinds, type, &OperationKind::type);
+  return kind == std::end(kKinds) ? nullptr : kind;
+}
+
+bool operations_AcceptsTool(const OperationKind &kind, const ToolEntry *tool) {
+  if (kind.tool == ToolNeed::None) return true;
+  return tool && (kind.tool == ToolNeed::Any || kind.tool == NeedMetBy(*tool));
+}
+
+Status operations_Compute(Workpiece &workpiece, const MopRecord &operation, Owned<ClsToolpath> &toolpath) {
+  const OperationKind *kind = operations_Find(operation.type);
+  if (!kind || !operations_AcceptsTool(*kind, operation.tool) || !HasItsBlocks(operation)) return Status::BadArgument;
+  return status_Guard([&] {
+    Owned<ClsToolpath> made;
+    const std::string toolName = operation.tool ? Tool_Record(*operation.tool).name : "";
+    cls_CreateToolpath(workpiece.metric, operation.name, toolName, operation.tool, workpiece.frame, made);
+    Job job{workpiece, operation, *made};
+    QX_TRY(kind->compute(job));
+    toolpath = std::move(made);
+    return Status::Ok;
+  });
+}

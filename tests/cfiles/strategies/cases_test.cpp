@@ -1,0 +1,130 @@
+// Every paragraph of cases/*.txt is a test: a `#` heading, a job (job/MillJob.h) and what must hold of it
+// (judge/Verdict.h). Each is also generated twice, and cancelled.
+//
+// `{a|b|c}` stands for each of these in turn, in all combinations. After `trials N` there are N runs, with choices at
+// random and `{seed}` a new number each time; QX_TRIALS multiplies them. Every second run is `placed`, unless the case
+// says `unplaced`. A failure prints the job as it was run: `lab mill` takes that as it is.
+#include <filesystem>
+#include <set>
+
+#include "cfiles/base/appsup.h"
+#include "cfiles/strategies/job/Words.h"
+#include "cfiles/strategies/judge/Verdict.h"
+#include "ppg/posting.h"
+#include "support/check.h"
+#include "support/files.h"
+#include "support/random.h"
+
+namespace {
+
+std::string Folder() { return SourcePath("tests/cfiles/strategies/cases"); }
+
+struct Case {
+  std::string name, text;
+  int trials = 0;
+  bool placeable = true;
+};
+
+void PrintTo(const Case &example, std::ostream *out) { *out << example.name; }
+
+Case CaseOf(const std::string &file, const std::string &paragraph) {
+  Case example{file + paragraph.substr(0, paragraph.find('\n')).substr(0, 60)};
+  std::ranges::replace_if(
+      example.name, [](unsigned char letter) { return !std::isalnum(letter); }, '_');
+  for (const std::string &line : Split(paragraph, "\n")) {
+    Words words(line);
+    if (words.Take("trials")) {
+      example.trials = static_cast<int>(words.Number());
+    } else if (words.Take("unplaced")) {
+      example.placeable = false;
+    } else {
+      example.text += line + "\n";
+    }
+  }
+  return example;
+}
+
+std::vector<Case> AllCases() {
+  std::vector<Case> cases;
+  for (const std::filesystem::path &path :
+       std::set<std::filesystem::path>(std::filesystem::directory_iterator(Folder()), {})) {
+    if (path.extension() != ".txt") continue;
+    for (const std::string &paragraph : Split(ReadFile(path), "\n\n")) {
+      if (paragraph.find("operation ") == std::string::npos) continue;
+      cases.push_back(CaseOf(path.stem(), std::string(MStr_Trimmed(paragraph))));
+      const auto sameName = [&](const Case &other) { return other.name == cases.back().name; };
+      if (std::ranges::count_if(cases, sameName) > 1) cases.back().name += std::to_string(cases.size());
+    }
+  }
+  return cases;
+}
+
+// All that the braces stand for, or one of them at random.
+void Expand(const std::string &text, Random *random, std::vector<std::string> &jobs) {
+  const std::size_t open = text.find('{'), close = text.find('}');
+  if (open == std::string::npos) return jobs.push_back(text);
+  std::vector<std::string> choices = Split(text.substr(open + 1, close - open - 1), "|");
+  if (random) choices = {choices[random->Int(0, static_cast<int>(choices.size()) - 1)]};
+  if (random && choices[0] == "seed") choices = {std::to_string(random->Int(1, 999999))};
+  for (const std::string &choice : choices)
+    Expand(text.substr(0, open) + choice + text.substr(close + 1), random, jobs);
+}
+
+std::vector<std::string> JobsOf(const Case &example, Random &random) {
+  const char *factor = std::getenv("QX_TRIALS");
+  const int trials = Trials(example.trials * text_ParseInt(factor ? factor : "").value_or(1));
+  std::vector<std::string> jobs;
+  if (example.trials == 0) Expand(example.text, nullptr, jobs);
+  while (example.trials > 0 && std::ssize(jobs) < std::max(trials, 1)) Expand(example.text, &random, jobs);
+  if (!example.placeable) return jobs;
+  if (jobs.size() == 1) jobs.push_back(jobs[0]);
+  for (std::size_t i = 1; i < jobs.size(); i += 2) jobs[i] += "placed\n";
+  return jobs;
+}
+
+void ExpectNoFaults(const MillJob &job) {
+  const std::vector<Verdict> verdicts = Judge(job);
+  for (std::size_t i = 0; i < verdicts.size(); ++i) {
+    for (const std::string &fault : verdicts[i].faults) {
+      ADD_FAILURE() << job.operations[i].kind->key << ": " << fault << "\n" << TextOf(verdicts[i].measures);
+    }
+  }
+}
+
+void ExpectCancelLeavesNothing(const MillJob &job, const MopRecord &op) {
+  Workpiece workpiece = WorkpieceOf(job);
+  Owned<ClsToolpath> toolpath;
+  const Abortable outermost;  // keeps the request
+  appsup_RequestAbort();
+  EXPECT_EQ(operations_Compute(workpiece, op, toolpath), Status::Aborted);
+  EXPECT_FALSE(toolpath);
+}
+
+void ExpectRepeatable(MillJob &job) {
+  const std::string first = ProgramText(job);
+  for (const JobOperation &operation : job.operations) {
+    const MopRecord &op = *operation.record;
+    if (op.toolpath && op.strategy) ExpectCancelLeavesNothing(job, op);
+  }
+  EXPECT_FALSE(appsup_IsBusy());
+  ComputeJob(job);
+  EXPECT_TRUE(ProgramText(job) == first) << "the second toolpath is another";
+}
+
+class Mill : public testing::TestWithParam<Case> {};
+
+TEST_P(Mill, Case) {
+  Random random;
+  const std::vector<std::string> jobs = JobsOf(GetParam(), random);
+  for (const std::string &text : jobs) {
+    SCOPED_TRACE("\n" + text);
+    MillJob job = ReadJob(text, Folder());
+    ComputeJob(job);
+    ExpectNoFaults(job);
+    if (&text == &jobs.back()) ExpectRepeatable(job);
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(, Mill, testing::ValuesIn(AllCases()), [](const auto &test) { return test.param.name; });
+
+}  // namespace

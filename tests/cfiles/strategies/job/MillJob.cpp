@@ -1,0 +1,207 @@
+#include "cfiles/strategies/job/MillJob.h"
+
+#include <algorithm>
+#include <filesystem>
+
+#include "Interfaces/readers.h"
+#include "cfiles/base/bs.h"
+#include "cfiles/machining/MopDefaults.h"
+#include "cfiles/machining/clsop.h"
+#include "cfiles/machining/fields.h"
+#include "cfiles/mesh/shapes.h"
+#include "cfiles/strategies/job/jobregions.h"
+#include "cfiles/strategies/job/placing.h"
+#include "cfiles/toolpath/tools.h"
+#include "cfiles/trace/RegionFile.h"
+#include "support/files.h"
+
+namespace {
+
+void Check(Status status, const std::string &subject) {
+  if (status != Status::Ok) Words::Fail(subject + ": " + std::string(status_Message(status).text));
+}
+
+MopFeedsSpeeds StartingFeeds(bool metric) {
+  const double unit = metric ? 1 : 25;
+  return {.spindleSpeed = 5000,
+          .plungeFeed = 100 / unit,
+          .approachFeed = 200 / unit,
+          .engageFeed = 300 / unit,
+          .cutFeed = 600 / unit,
+          .retractFeed = 800 / unit,
+          .departureFeed = 900 / unit,
+          .transferAtRapid = 1};
+}
+
+MopBlocks DefaultBlocks(MopType type, bool metric) {
+  MopBlocks blocks{.clearance = MopClearanceParams{}, .feeds = StartingFeeds(metric)};
+  if (type == MopType::RotateTable) {
+    blocks.rotation.emplace();
+  } else if (mop_GetCategory(type) == MopCategory::HoleMaking) {
+    blocks.hole = mop_HoleDefaults(type, metric);
+    blocks.holeAux = mop_HoleAuxDefaults(metric);
+  } else {
+    blocks.strategy = MopStrategy{mop_EntryExitDefaults(type, metric), mop_CutDefaults(type, metric)};
+  }
+  return blocks;
+}
+
+// The job so far, and what holds for the operations that follow.
+struct Reading {
+  std::filesystem::path folder;
+  MillJob job;
+  MopRegions regions;
+  bool regionsUsed = false, placed = false;
+  int statements = 0;
+
+  std::string Path(Words &words) const { return folder / words.Rest(); }
+  JobOperation &Operation() {
+    if (job.operations.empty()) Words::Fail("no operation has begun");
+    return job.operations.back();
+  }
+  void AddRegions(TraceList list) {
+    for (Trace *trace : mop_RegionsOf(list)) regions.push_back(trace);
+    bslist_AppendList(std::move(list), job.curves);
+    regionsUsed = false;
+  }
+};
+
+void ReadUnits(Words &words, Reading &reading) {
+  if (reading.statements > 0) Words::Fail("units must be the first statement");
+  if (!words.Take("inch")) Words::Fail("the only other unit is inch");
+  reading.job.metric = false;
+  bs_SetUnitTolerances(false);
+}
+
+void ReadPart(Words &words, Reading &reading) {
+  const std::string path = reading.Path(words);
+  const auto fits = [&](const PartFormat &format) { return bs_HasExtension(path, format.extension); };
+  const auto format = std::ranges::find_if(PartFormats(), fits);
+  if (format == PartFormats().end()) Words::Fail(path + " has no known ending");
+  Owned<Geom> &part = reading.job.part;
+  Check(format->read(path, part), path);
+  if (!part || !bbox_IsValid(part->box)) Words::Fail(path + " holds no triangles");
+  part->metric = reading.job.metric;
+}
+
+void ReadSolid(Words &words, Reading &reading) {
+  if (!words.Take("box")) Words::Fail("a solid is a box");
+  Owned<Geom> &part = reading.job.part;
+  if (!part) part = geom_Create(reading.job.metric, GeomSource::Built);
+  geom_AddMesh(MeshOf(BoxSoup(words.Box())), *part);
+}
+
+void ReadStock(Words &words, Reading &reading) {
+  if (!words.Take("box")) Words::Fail("a stock is a box");
+  MillJob &job = reading.job;
+  Check(stock_Create(job.metric, StockKind::Box, words.Box(), {}, {}, {}, {}, {}, kStockWithoutFile, job.stock),
+        "the stock");
+}
+
+void ReadRegions(Words &words, Reading &reading) {
+  reading.regions.clear();
+  if (words.Take("none")) return;
+  const std::string path = reading.Path(words);
+  TraceList list;
+  int duplicates = 0;
+  Check(trace_ReadRegionFile(path, list, duplicates), path);
+  reading.AddRegions(std::move(list));
+}
+
+void ReadRegion(Words &words, Reading &reading) {
+  if (reading.regionsUsed) reading.regions.clear();
+  reading.AddRegions(TakeFigure(words));
+}
+
+void ReadTool(Words &words, Reading &reading) {
+  MillJob &job = reading.job;
+  const std::string text = words.Word();
+  const double usual = std::max(job.metric ? 50.0 : 2.0, job.part ? bbox_Size(job.part->box).z : 0);
+  const double flutes = words.Named("flutes").value_or(usual);
+  Owned<ToolEntry> tool = flutes > 0 ? ParseToolEntry(text, flutes) : nullptr;
+  if (!tool) Words::Fail("\"" + text + "\" makes no tool");
+  CuttingTool &record = Tool_Record(*tool);
+  record.toolNumber = record.adjustRegister = record.cutcomRegister = bslist_Count(job.tools) + 1;
+  bslist_Append(std::move(tool), job.tools);
+}
+
+void ReadOperation(Words &words, Reading &reading) {
+  const std::string key = words.Word();
+  const auto kind = std::ranges::find(operations_Kinds(), key, &OperationKind::key);
+  if (kind == operations_Kinds().end()) Words::Fail("there is no operation \"" + key + "\"");
+  Owned<MopRecord> record = MakeOwned<MopRecord>();
+  static_cast<MopBlocks &>(*record) = DefaultBlocks(kind->type, reading.job.metric);
+  record->type = kind->type;
+  record->name = kind->name;
+  record->tool = kind->tool == ToolNeed::None ? nullptr : bslist_GetLast(reading.job.tools);
+  mop_SetRegions(*record, reading.regions);
+  reading.regionsUsed = true;
+  reading.job.operations.push_back({&*kind, std::move(record)});
+}
+
+void ReadHelix(Words &words, Reading &reading) {
+  if (!words.Take("records")) Words::Fail("\"records\" is missing");
+  reading.job.aptOptions = kAptHelixRecords | kAptSpiralRecords;
+}
+
+const struct Statement {
+  std::string_view word;
+  void (*read)(Words &, Reading &);
+} kStatements[] = {
+    {"units", ReadUnits},     {"part", ReadPart},
+    {"solid", ReadSolid},     {"stock", ReadStock},
+    {"regions", ReadRegions}, {"region", ReadRegion},
+    {"tool", ReadTool},       {"operation", ReadOperation},
+    {"helix", ReadHelix},     {"placed", [](Words &, Reading &reading) { reading.placed = true; }},
+};
+
+void ReadStatement(std::string_view line, Reading &reading) {
+  Words words(line);
+  const std::string word = words.Word();
+  if (word == "shape" || word == "expect" || word == "cell") {
+    reading.Operation().checks.emplace_back(line);
+  } else if (IsBlockName(word)) {
+    if (!SetField(line, *reading.Operation().record)) Words::Fail("no field of the operation takes this");
+  } else {
+    const Statement *statement = std::ranges::find(kStatements, word, &Statement::word);
+    if (statement == std::end(kStatements)) Words::Fail("there is no statement \"" + word + "\"");
+    statement->read(words, reading);
+    words.End();
+  }
+}
+
+Reading Read(std::string_view text, const std::string &folder) {
+  bs_SetUnitTolerances(true);
+  Reading reading{folder};
+  for (int number = 1; !text.empty(); ++number) {
+    const std::string_view whole = text.substr(0, text.find('\n'));
+    const std::string_view line = MStr_Trimmed(whole.substr(0, whole.find('#')));
+    text.remove_prefix(std::min(whole.size() + 1, text.size()));
+    if (line.empty()) continue;
+    try {
+      ReadStatement(line, reading);
+    } catch (const std::runtime_error &failure) {
+      Words::Fail(text_Format("line %d: %s", number, failure.what()));
+    }
+    ++reading.statements;
+  }
+  return reading;
+}
+
+}  // namespace
+
+MillJob ReadJob(std::string_view text, const std::string &folder) {
+  Reading reading = Read(text, folder);
+  if (reading.placed) {
+    reading.job.written = std::make_unique<MillJob>(Read(text, folder).job);
+    PlaceOddly(reading.job);
+  }
+  return std::move(reading.job);
+}
+
+MillJob ReadJobFile(const std::string &path) {
+  constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
+  const std::string text = ReadFile(path);
+  const std::size_t start = text.starts_with(kByteOrderMark) ? kByteOrderMark.size() : 0;
+  return ReadJob(text.substr(start), std::filesystem::path(path).parent_path());
+}

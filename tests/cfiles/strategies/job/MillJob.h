@@ -1,0 +1,74 @@
+// A milling job as text, for `lab mill`, the tests and the benchmarks: one statement a line, `#` comments.
+//
+//   units inch                        only as the first statement; else millimetres
+//   part FILE                         paths are relative to the job
+//   stock box X0 Y0 Z0 X1 Y1 Z1
+//   regions FILE.mrg | none           these two hold for the operations that follow
+//   tool TOOL [flutes LENGTH]         as ParseToolEntry takes it
+//   operation KEY                     with its default blocks; the keys are in operations.cpp
+//   cut OFFSET VALUE                  a field of that operation; the other blocks are in machining/fields.h
+//   helix records                     anywhere: helices and spirals as their records, not as points
+//
+// Hard cases need no files, and say what must hold of them:
+//
+//   region FIGURE ...                 see jobregions.h; the first after an operation begins a new set
+//   solid box X0 Y0 Z0 X1 Y1 Z1       adds to the part
+//   placed                            the engine gets the job turned, moved and in the other unit
+//   shape ..., expect ..., cell ...   for the judge of that operation (judge/Verdict.h)
+//
+// A new statement is a row in MillJob.cpp. What is wrong with a job is thrown as a std::runtime_error.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "cfiles/contact/stock.h"
+#include "cfiles/strategies/operations.h"
+#include "cfiles/toolpath/cls.h"
+
+struct JobOperation {
+  const OperationKind *kind = nullptr;
+  Owned<MopRecord> record;
+  std::vector<std::string> checks;  // the judge's statements
+  Status status = Status::Ok;       // of computing it
+};
+
+// Turned about Z and moved, and then scaled.
+struct Placement {
+  CoordFrame frame;
+  double scale = 1;
+
+  Vec3 Apply(const Vec3 &point) const { return ToWorld(frame, point) * scale; }
+  Vec3 Undo(const Vec3 &point) const { return ToLocal(frame, point / scale); }
+};
+
+struct MillJob {
+  bool metric = true;
+  MachineRecord machine;
+  Owned<Geom> part;
+  Owned<StockRecord> stock;
+  TraceList curves;  // the regions of all operations
+  ToolList tools;
+  std::vector<JobOperation> operations;
+  unsigned aptOptions = 0;
+
+  // After `placed`: how, and the job as it was written.
+  Placement placement;
+  std::unique_ptr<MillJob> written;
+
+  const MillJob &AsWritten() const { return written ? *written : *this; }
+};
+
+// The message for a bad statement begins "line N: ". Both set the tolerance table for the job's unit.
+MillJob ReadJob(std::string_view text, const std::string &folder = ".");
+MillJob ReadJobFile(const std::string &path);
+
+Workpiece WorkpieceOf(const MillJob &job);
+
+// Gives the operations their toolpaths, in order, up to the first that fails, which it returns; else null.
+const JobOperation *ComputeJob(MillJob &job);
+
+// Those that have a toolpath, as CL text.
+Status WriteProgram(const MillJob &job, const std::string &path);
+std::string ProgramText(const MillJob &job);

@@ -1,0 +1,67 @@
+#include "cfiles/base/bs.h"
+#include "cfiles/machining/MopProgram.h"
+#include "cfiles/strategies/job/MillJob.h"
+#include "cfiles/strategies/job/Words.h"
+#include "cfiles/trace/TraceMeasure.h"
+#include "support/files.h"
+
+namespace {
+
+BoundingBox PartAndCurves(const JobBoxes &boxes) {
+  const BoundingBox box = bbox_Union(boxes.part, boxes.curves);
+  return bbox_IsValid(box) ? box : BoundingBox{{}, {}};
+}
+
+BoundingBox StockOrPart(const JobBoxes &boxes) {
+  return bbox_IsValid(boxes.stock) ? boxes.stock : PartAndCurves(boxes);
+}
+
+void NoteHeights(const JobBoxes &boxes, MopClearanceParams &clearance) {
+  clearance.partTop = PartAndCurves(boxes).max.z;
+  clearance.stockTop = StockOrPart(boxes).max.z;
+}
+
+}  // namespace
+
+Workpiece WorkpieceOf(const MillJob &job) {
+  return {.metric = job.metric,
+          .machine = job.machine,
+          .part = job.part.get(),
+          .stock = job.stock.get(),
+          .curves = trace_GetListBoundingBox(job.curves)};
+}
+
+const JobOperation *ComputeJob(MillJob &job) {
+  bs_SetUnitTolerances(job.metric);
+  Workpiece workpiece = WorkpieceOf(job);
+  for (JobOperation &operation : job.operations) {
+    MopRecord &record = *operation.record;
+    NoteHeights(job_BoxesOf(workpiece), *record.clearance);
+    operation.status = operations_Compute(workpiece, record, record.toolpath);
+    if (operation.status != Status::Ok) return &operation;
+  }
+  return nullptr;
+}
+
+Status WriteProgram(const MillJob &job, const std::string &path) {
+  OperationSelection selection;
+  for (const JobOperation &operation : job.operations) {
+    if (operation.record->toolpath) ring_Append(selection, operation.record.get());
+  }
+  const AptProgramOptions options{.partName = "Job",
+                                  .box = StockOrPart(job_BoxesOf(WorkpieceOf(job))),
+                                  .metric = job.metric,
+                                  .optionBits = job.aptOptions};
+  MachineRecord machine = job.machine;
+  OutputFile file;
+  QX_TRY(file.Open(path));
+  QX_TRY(mop_WriteAptProgram(file, options, machine, selection));
+  return file.Commit();
+}
+
+std::string ProgramText(const MillJob &job) {
+  const std::string path = TempPath("job.cls");
+  const Status status = WriteProgram(job, path);
+  if (status != Status::Ok) Words::Fail("the program: " + std::string(status_Message(status).text));
+  return ReadFile(path);
+}

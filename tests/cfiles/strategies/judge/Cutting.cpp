@@ -1,0 +1,176 @@
+#include "cfiles/strategies/judge/Cutting.h"
+
+#include <set>
+
+#include "cfiles/strategies/judge/Shape.h"
+
+namespace {
+
+// What a move has taken.
+struct Chip {
+  double bite = 0;                                    // square to the tool
+  double rightmost = HUGE_VAL, leftmost = -HUGE_VAL;  // from the way
+  double volume = 0;
+
+  void Add(const Chip &other) {
+    rightmost = std::min(rightmost, other.rightmost);
+    leftmost = std::max(leftmost, other.leftmost);
+  }
+};
+
+// Single moves are too short to tell by the needles that they meet, so the way is judged in pieces.
+class Engagement {
+ public:
+  Engagement(double toolRadius, double cellSize) : radius(toolRadius), cell(cellSize) {}
+
+  void Add(double length, const Chip &chip) {
+    piece.Add(chip);
+    pending += length;
+    if (pending >= std::max(radius, 4 * cell)) EndPiece();
+  }
+
+  void Report(Measures &measures) {
+    EndPiece();
+    const double all = air + slot + climb + conventional;
+    const auto share = [](double part, double whole) { return Measure{whole > 0 ? part / whole : 0}; };
+    measures["length"] = {all};
+    measures["air"] = share(air, all);
+    measures["slot"] = share(slot, all);
+    measures["climb"] = share(climb, climb + conventional);
+  }
+
+ private:
+  double &SumFor(const Chip &chip) {
+    if (chip.leftmost < chip.rightmost) return air;
+    if (chip.leftmost - chip.rightmost > 1.9 * radius - cell / 2) return slot;
+    return chip.leftmost + chip.rightmost < 0 ? climb : conventional;
+  }
+  void EndPiece() { SumFor(std::exchange(piece, {})) += std::exchange(pending, 0); }
+
+  double radius, cell;
+  Chip piece;
+  double pending = 0, air = 0, slot = 0, climb = 0, conventional = 0;
+};
+
+class Ramps {
+ public:
+  explicit Ramps(double least) : tolerance(least) {}
+
+  void Add(const Move &move, double bite) {
+    const double drop = move.from.z - move.to.z;
+    if (drop <= 0 && move.from != move.to) EndRun();
+    if (drop <= 0 || bite <= std::min(tolerance, drop / 2)) return;
+    run.bite += bite;
+    run.steepest.Take(std::atan2(drop, DistanceXY(move.from, move.to)) * kDegreesPerRadian, move.to);
+    bbox_AddPoint(run.box, move.from);
+    bbox_AddPoint(run.box, move.to);
+  }
+
+  void Report(Measures &measures) {
+    EndRun();
+    measures["ramps"] = {count};
+    measures["steepest"] = {steepest.depth, steepest.where};
+    measures["rampspan"] = narrowest;
+  }
+
+ private:
+  struct Run {
+    double bite = 0;
+    Worst steepest;
+    BoundingBox box;
+  };
+
+  void EndRun() {
+    const Run ended = std::exchange(run, {});
+    if (ended.bite <= 2 * tolerance) return;
+    ++count;
+    steepest.Take(ended.steepest.depth, ended.steepest.where);
+    const double span = LengthXY(bbox_Size(ended.box));
+    if (span < narrowest.value) narrowest = {span, ended.box.min};
+  }
+
+  double tolerance, count = 0;
+  Run run;
+  Worst steepest;
+  Measure narrowest{HUGE_VAL};
+};
+
+class Cutting {
+ public:
+  Cutting(const Cutter &tool, double least, Needles &needles, double radius)
+      : cutter(tool), tolerance(least), stock(needles), engagement(radius, needles.cells.size), ramps(least) {}
+
+  void Take(const Move &move) {
+    const Chip chip = Cut(move);
+    volume += chip.volume;
+    ramps.Add(move, chip.bite);
+    if (move.feed == 0) rapid.Take(chip.bite, move.to);
+    if (move.feed > 0) engagement.Add(Distance(move.from, move.to), chip);
+    if (move.feed == 0 && feeding) ++retracts;
+    feeding = move.feed > 0;
+    if (move.from.z == move.to.z && chip.leftmost >= chip.rightmost) levels.insert(move.to.z);
+    if (move.to.z < stock.cells.box.max.z) bbox_AddPoint(sunk, move.to);
+  }
+
+  Measures Report() {
+    Measures measures{{"rapid", {rapid.depth, rapid.where}},
+                      {"deepest", {deepest.depth, deepest.where}},
+                      {"retracts", {retracts}},
+                      {"levels", {static_cast<double>(levels.size())}},
+                      {"volume", {volume}},
+                      {"minx", {sunk.min.x}},
+                      {"maxx", {sunk.max.x}},
+                      {"miny", {sunk.min.y}},
+                      {"maxy", {sunk.max.y}}};
+    engagement.Report(measures);
+    ramps.Report(measures);
+    return measures;
+  }
+
+ private:
+  Chip Cut(const Move &move) {
+    const Vec3 along = UnitOrZero(InXY(move.to - move.from));
+    Chip chip;
+    stock.Cut(cutter, move, [&](const Vec3 &top, double height) {
+      chip.volume += height * Square(stock.cells.size);
+      if (height > tolerance) chip.Add({0, CrossXY(along, top - move.from), CrossXY(along, top - move.from)});
+      if (height <= chip.bite && height <= deepest.depth) return;
+      const double bite = cutter.DepthAlong(move, top);
+      chip.bite = std::max(chip.bite, bite);
+      if (bite > tolerance) deepest.Take(height, top);
+    });
+    return chip;
+  }
+
+  const Cutter &cutter;
+  double tolerance;
+  Needles &stock;
+  Engagement engagement;
+  Ramps ramps;
+  Worst rapid, deepest;
+  std::set<double> levels;
+  BoundingBox sunk;
+  double retracts = 0, volume = 0;
+  bool feeding = false;
+};
+
+}  // namespace
+
+Measures CutAndMeasure(const Cutter &cutter, std::span<const Move> moves, double tolerance, Needles &stock) {
+  const double bottom = std::ranges::min(moves, {}, [](const Move &move) { return move.to.z; }).to.z;
+  const double radius = std::max(cutter.RadiusAt(stock.cells.box.max.z - bottom), stock.cells.size);
+  Cutting cutting(cutter, tolerance, stock, radius);
+  for (const Move &move : moves) {
+    const double pieces = std::clamp(std::ceil(DistanceXY(move.from, move.to) / radius), 1.0, 1000.0);
+    Move piece = move;
+    for (int i = 1; i <= pieces; ++i) {
+      piece.to = Lerp(move.from, move.to, i / pieces);
+      cutting.Take(piece);
+      piece.from = piece.to;
+    }
+  }
+  Measures measures = cutting.Report();
+  measures["bottom"] = {bottom};
+  measures["end"] = {moves.back().to.z};
+  return measures;
+}

@@ -1,0 +1,32 @@
+// Cuts the stock with the moves of one operation, and measures how they cut:
+//
+//   rapid      the deepest that a rapid move is in the stock, square to the tool
+//   retracts   how often feed is followed by rapid; the last way up counts
+//   ramps      runs of falling moves that take stock
+//   steepest   degrees, of such a move; a plunge has 90
+//   rampspan   the least room that such a run takes, seen from above
+//   deepest    the most that one move takes off a needle
+//   levels     heights at which level moves take stock
+//   length     of all moves at a feed; and of that length the share
+//   air        that takes nothing,
+//   slot       that cuts as wide as the tool
+//   climb      of the rest, the share with the stock on its right
+//   volume     taken
+//   bottom     the lowest tip
+//   end        the height of the last tip
+//   minx, maxx, miny, maxy   of the tips below the stock's top
+#pragma once
+
+#include <map>
+#include <span>
+
+#include "cfiles/strategies/judge/moves.h"
+
+struct Measure {
+  double value = 0;
+  std::optional<Vec3> where;
+};
+using Measures = std::map<std::string, Measure>;
+
+// What reaches no deeper into the stock than the tolerance takes none.
+Measures CutAndMeasure(const Cutter &cutter, std::span<const Move> moves, double tolerance, Needles &stock);

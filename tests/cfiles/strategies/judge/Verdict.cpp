@@ -1,0 +1,156 @@
+#include "cfiles/strategies/judge/Verdict.h"
+
+#include "cfiles/strategies/judge/Shape.h"
+
+namespace {
+
+constexpr double kUsualNeedles = 30000, kEqualWithin = 1e-3;
+
+struct Expectation {
+  std::string name, relation;
+  std::optional<double> value;  // none: the tolerance
+};
+
+// What the statements of an operation ask.
+struct Checks {
+  ShapeSpec shape;
+  Status status = Status::Ok;
+  std::vector<Expectation> expectations;
+  std::optional<double> cell;
+
+  Checks(const JobOperation &operation, const MillJob &job) {
+    const MopRecord &op = *operation.record;
+    if (op.strategy) {
+      const MopCutParams &cut = op.strategy->cut;
+      shape.allowance = cut.stock;
+      shape.tolerance = std::max(cut.intol, (cut.intol + cut.outtol) / 2);
+      if (job.part && op.regions->traces.empty()) shape.kind = "part";
+    }
+    if (!(shape.tolerance > 0)) shape.tolerance = job.metric ? 0.01 : 0.0004;
+    for (const std::string &line : operation.checks) Read(Words(line));
+  }
+
+  bool Asks(std::string_view name) const { return std::ranges::count(expectations, name, &Expectation::name) > 0; }
+
+ private:
+  void Read(Words words) {
+    if (words.Take("shape")) ReadShape(words);
+    if (words.Take("expect")) ReadExpectation(words);
+    if (words.Take("cell")) cell = words.Number();
+    words.End();
+  }
+
+  void ReadShape(Words &words) {
+    shape.kind = words.Word();
+    if (shape.kind != "part") shape.floor = words.Number();
+    shape.top = words.Named("top");
+    shape.allowance = words.Named("allowance").value_or(shape.allowance);
+    shape.tolerance = words.Named("tolerance").value_or(shape.tolerance);
+  }
+
+  void ReadExpectation(Words &words) {
+    if (const std::optional<double> number = words.Named("status")) {
+      status = static_cast<Status>(static_cast<int>(*number));
+      return;
+    }
+    Expectation expectation{words.Word(), words.Word()};
+    if (!words.Take("tolerance")) expectation.value = words.Number();
+    expectations.push_back(expectation);
+  }
+};
+
+std::string TextOf(const Measure &measure) {
+  const std::string value = text_Format("%.4g", measure.value);
+  if (!measure.where || measure.value == 0) return value;
+  return value + text_Format(" at (%.3f %.3f %.3f)", measure.where->x, measure.where->y, measure.where->z);
+}
+
+bool Holds(double value, const std::string &relation, double limit) {
+  if (relation == "<=") return value <= limit;
+  if (relation == ">=") return value >= limit;
+  if (relation != "=") Words::Fail("there is no relation \"" + relation + "\"");
+  return std::abs(value - limit) <= kEqualWithin;
+}
+
+void Expect(const Expectation &expected, const ShapeSpec &shape, Verdict &verdict) {
+  if (!verdict.measures.contains(expected.name)) Words::Fail("nothing measures \"" + expected.name + "\" here");
+  const Measure &measure = verdict.measures[expected.name];
+  // The judge's own chords, of the curves and of the moves.
+  const double limit = expected.value.value_or(shape.tolerance + 2 * shape.Sagitta());
+  if (Holds(measure.value, expected.relation, limit)) return;
+  verdict.faults.push_back(expected.name + " is " + TextOf(measure) + ", not " + expected.relation +
+                           text_Format(" %.4g", limit));
+}
+
+// The part may reach beyond the stock, and so may the moves.
+Cells CellsAround(const Needles &stock, std::span<const Move> moves) {
+  BoundingBox box = stock.cells.box;
+  for (const Move &move : moves) bbox_AddPoint(box, move.to);
+  return {box, std::max(stock.cells.size, Cells::SideFor(box, 4.0 * stock.cells.Count()))};
+}
+
+void Compare(const MillJob &job, const MopRecord &op, const Checks &checks, std::span<const Move> moves,
+             const Needles &stock, Measures &measures) {
+  const Cutter cutter(*op.tool);
+  const Cells cells = CellsAround(stock, moves);
+  const bool ofPart = checks.shape.kind == "part";
+  if (ofPart && !job.part) Words::Fail("the job has no part");
+  const Shape shape = ofPart ? ShapeOfPart(checks.shape, *job.part, *op.tool, cells)
+                             : ShapeOfRegions(checks.shape, op.regions->traces, cutter, cells);
+  const auto measureOf = [](const Worst &worst) { return Measure{worst.depth, worst.where}; };
+  measures["gouge"] = measureOf(DeepestGouge(shape, cutter, moves, cells));
+  if (checks.Asks("left")) measures["left"] = measureOf(MostLeft(shape, cutter, stock));
+}
+
+Verdict JudgeCut(const MillJob &job, const MopRecord &op, const Checks &checks, std::span<const Move> moves,
+                 Needles &stock) {
+  if (moves.empty()) return {.faults = {"the tool does not move"}};
+  Verdict verdict{CutAndMeasure(Cutter(*op.tool), moves, checks.shape.tolerance, stock)};
+  if (!checks.shape.kind.empty()) Compare(job, op, checks, moves, stock, verdict.measures);
+  const Expectation always[] = {{"rapid", "<="}, {"gouge", "<="}, {"end", ">=", stock.cells.box.max.z + kEqualWithin}};
+  for (const Expectation &expected : always) {
+    if (verdict.measures.contains(expected.name) && !checks.Asks(expected.name))
+      Expect(expected, checks.shape, verdict);
+  }
+  for (const Expectation &expected : checks.expectations) Expect(expected, checks.shape, verdict);
+  return verdict;
+}
+
+Verdict JudgeStatus(Status status, Status expected) {
+  if (status == expected) return {};
+  return {.faults = {text_Format("the status is %d, not %d", static_cast<int>(status), static_cast<int>(expected))}};
+}
+
+}  // namespace
+
+std::vector<Verdict> Judge(const MillJob &job) {
+  const MillJob &written = job.AsWritten();
+  std::vector<Checks> checks;
+  double sagitta = HUGE_VAL;
+  std::optional<double> cell;
+  for (const JobOperation &operation : written.operations) {
+    checks.emplace_back(operation, written);
+    sagitta = std::min(sagitta, checks.back().shape.Sagitta());
+    if (checks.back().cell) cell = checks.back().cell;
+  }
+  const std::vector<Move> moves = MovesOf(job, sagitta);
+  const BoundingBox box = moves.empty() ? BoundingBox{{}, {}} : StockBoxOf(written, moves);
+  Needles stock(box, cell.value_or(Cells::SideFor(box, kUsualNeedles)));
+
+  std::vector<Verdict> verdicts;
+  for (int i = 0; i < std::ssize(checks); ++i) {
+    const MopRecord &op = *written.operations[i].record;
+    const Status status = job.operations[i].status;
+    const bool cuts = status == Status::Ok && checks[i].status == Status::Ok && op.tool;
+    const std::span<const Move> own = std::ranges::equal_range(moves, i, {}, &Move::operation);
+    verdicts.push_back(cuts ? JudgeCut(written, op, checks[i], own, stock) : JudgeStatus(status, checks[i].status));
+    if (status != Status::Ok) break;
+  }
+  return verdicts;
+}
+
+std::string TextOf(const Measures &measures) {
+  std::string text;
+  for (const auto &[name, measure] : measures) text += (text.empty() ? "" : ", ") + name + " " + TextOf(measure);
+  return text;
+}

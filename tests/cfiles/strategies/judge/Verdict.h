@@ -1,0 +1,28 @@
+// The judge of every operation: a simulated cut that shares no code with the engine. It reads the job's CL text
+// (moves.h), cuts a box of needles (Needles.h, Cutter.h, Cutting.h), and compares with what was to be left (Shape.h).
+//
+// An operation must succeed, touch no stock at rapid, end above the stock, and cut no deeper into its shape than its
+// tolerance. Its statements ask for more:
+//
+//   shape ...                  see Shape.h; allowance and tolerance are the cut block's unless given. In a job with a
+//                              part, milling without regions has `shape part`
+//   expect NAME <= VALUE       also `>=`, and `=` within a thousandth; VALUE may be the word `tolerance`
+//   expect status N            it fails so, and the job ends there
+//   cell SIZE                  of the needles, for the whole job; else there are about 30,000
+//
+// The names are those of Cutting.h, and `gouge` and `left` (Shape.h). An expectation of `rapid`, `end` or `gouge`
+// replaces the usual one. Lengths are in the unit in which the job was written.
+#pragma once
+
+#include "cfiles/strategies/judge/Cutting.h"
+
+struct Verdict {
+  Measures measures;
+  std::vector<std::string> faults;
+};
+
+// For a job that ComputeJob has been through: one for each operation that was tried.
+std::vector<Verdict> Judge(const MillJob &job);
+
+// "air 0.12, bottom -3, ..."
+std::string TextOf(const Measures &measures);

@@ -1,0 +1,27 @@
+// A program as the straight moves of the tool's tip. It is read by the tests' own machine (ppg/NcMachine.h), so CL text
+// and G-code come to the same.
+#pragma once
+
+#include <vector>
+
+#include "cfiles/strategies/job/MillJob.h"
+#include "cfiles/strategies/judge/Needles.h"
+#include "ppg/NcMachine.h"
+
+struct Move : Stretch {
+  double feed = 0;    // 0 at rapid
+  int tool = 0;       // its number
+  int operation = 0;  // from 0; G-code does not tell
+};
+
+// Curves are followed within `sagitta`, holes are spelled out. A new tool appears at its first position.
+std::vector<Move> MovesOf(const std::vector<Motion> &motions, double sagitta);
+// Those of the job's CL text, in the place and unit in which the job was written.
+std::vector<Move> MovesOf(const MillJob &job, double sagitta);
+
+// The job's own; without one, a box from the highest curve or the part's top that holds all cuts.
+BoundingBox StockBoxOf(const MillJob &job, const std::vector<Move> &moves);
+
+Cutter CutterOf(const MillJob &job, const Move &move);
+
+void CutAll(const MillJob &job, const std::vector<Move> &moves, Needles &stock);

@@ -1,0 +1,103 @@
+#include "lab/mill.h"
+
+#include <cstdio>
+
+#include "cfiles/base/MStr.h"
+#include "cfiles/base/text.h"
+#include "cfiles/strategies/judge/Verdict.h"
+#include "lab/Image.h"
+#include "lab/cl.h"
+#include "support/files.h"
+
+namespace {
+
+std::map<std::string, MillWriter::Write> &Writers() {
+  static std::map<std::string, MillWriter::Write> writers;
+  return writers;
+}
+
+MillWriter::Write WriterFor(const std::string &path) {
+  std::string best, all;
+  for (const auto &[ending, write] : Writers()) {
+    if (bs_HasExtension(path, ending) && ending.size() > best.size()) best = ending;
+    all += " *" + ending;
+  }
+  if (best.empty()) lab_Fail("\"" + path + "\" is none of" + all);
+  return Writers()[best];
+}
+
+void WriteText(MillJob &job, const std::string &path) { lab_Check(WriteProgram(job, path), path); }
+
+// The drawing follows points, not the records of helices.
+void WritePath(MillJob &job, const std::string &path) {
+  const std::string text = TempPath("points.cls");
+  const unsigned options = std::exchange(job.aptOptions, 0);
+  lab_Check(WriteProgram(job, text), text);
+  job.aptOptions = options;
+  lab_WriteToolpath(*lab_ReadToolpath(text), path);
+}
+
+Image PictureOf(const Needles &stock) {
+  const Cells &cells = stock.cells;
+  double lowest = cells.box.max.z - cells.size;
+  for (const Vec3 &top : stock.tops) {
+    if (!stock.IsGone(top)) lowest = std::min(lowest, top.z);
+  }
+  Image image(cells.columns, cells.rows, {255, 255, 255});
+  for (int i = 0; i < cells.Count(); ++i) {
+    const int column = i % cells.columns, row = i / cells.columns;
+    const double z = stock.tops[i].z;
+    if (stock.IsGone(stock.tops[i])) continue;
+    const Vec3 slope{column > 0 ? stock.tops[i - 1].z - z : 0, row > 0 ? stock.tops[i - cells.columns].z - z : 0,
+                     cells.size};
+    image.At(column, cells.rows - 1 - row) = ReliefColour((z - lowest) / (cells.box.max.z - lowest), UnitOrZero(slope));
+  }
+  return image;
+}
+
+void WriteStock(MillJob &job, const std::string &path) {
+  constexpr double kPixels = 600000;
+  const MillJob &written = job.AsWritten();
+  const std::vector<Move> moves = MovesOf(job, written.metric ? 0.005 : 0.0002);
+  const BoundingBox box = StockBoxOf(written, moves);
+  if (!bbox_IsValid(box)) lab_Fail(path + ": the job has neither stock, part nor regions");
+  Needles stock(box, Cells::SideFor(box, kPixels), Needles::Places::Centres);
+  CutAll(written, moves, stock);
+  lab_Check(PictureOf(stock).Save(path), path);
+}
+
+void PrintVerdicts(const MillJob &job) {
+  const std::vector<Verdict> verdicts = Judge(job);
+  for (std::size_t i = 0; i < verdicts.size(); ++i) {
+    const std::string key(job.operations[i].kind->key);
+    std::printf("%s: %s\n", key.c_str(), TextOf(verdicts[i].measures).c_str());
+    for (const std::string &fault : verdicts[i].faults) std::printf("%s: FAULT %s\n", key.c_str(), fault.c_str());
+  }
+}
+
+void Mill(LabArguments &arguments) {
+  const std::string in = arguments.Word("JOB.txt");
+  std::vector<std::string> outs{arguments.Word("OUT")};
+  while (arguments.Left() > 0) outs.push_back(arguments.Word("OUT"));
+  for (const std::string &out : outs) WriterFor(out);
+
+  MillJob job = ReadJobFile(in);
+  if (job.operations.empty()) lab_Fail(in + " has no operation");
+  if (const JobOperation *failed = ComputeJob(job)) {
+    throw LabVerdict(std::string(failed->kind->key) + text_Format(": status %d", static_cast<int>(failed->status)));
+  }
+  if (std::ranges::any_of(job.operations, [](const auto &op) { return !op.checks.empty(); })) PrintVerdicts(job);
+  for (const std::string &out : outs) WriterFor(out)(job, out);
+}
+
+const MillWriter kClWriter{".cls", WriteText};
+const MillWriter kPathWriter{".svg", WritePath};
+const MillWriter kStockWriter{".png", WriteStock};
+
+const LabVerb kVerb{"mill", "JOB.txt OUT...",
+                    "computes the operations of a job: as CL text (*.cls), the path (*.svg) or the cut stock (*.png)",
+                    Mill};
+
+}  // namespace
+
+MillWriter::MillWriter(const char *ending, Write write) { Writers()[ending] = write; }
