@@ -18,7 +18,7 @@ Status MWInterface_StartKit();
 Status MWInterface_CreateModel(bool polygonal, int quality, Geom *part, StockRecord &stock, Owned<CutSimModel> &model);
 Status MWInterface_GetStockBox(const CutSimModel &model, BoundingBox &box);
 // With all that has been cut.
-Status MWInterface_TranslateModel(CutSimModel &model, const Vec3 &vector);
+void MWInterface_TranslateModel(CutSimModel &model, const Vec3 &vector);
 
 // Cutting, with the stepper's model. Nothing is done for an operation without a tool.
 

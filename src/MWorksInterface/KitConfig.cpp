@@ -1,0 +1,73 @@
+#include "MWorksInterface/KitConfig.h"
+
+#include <cstdlib>
+#include <optional>
+
+namespace {
+
+constexpr int kModules = 37;
+
+LiTextHandler previousTextHandler = nullptr;
+std::string keptText;
+std::optional<LiEvent> lastClash;
+
+bool SetFile(LiControl control, const std::string &path, LiFileMode mode) {
+  const std::shared_ptr<LiFile> file = LiFileOpen(path, mode);
+  if (file) LiControlSet(control, file);
+  return file != nullptr;
+}
+
+void ReadEnvironment() {
+  if (const char *folder = std::getenv("LI_DIR"))
+    SetFile(LiControl::MessageFile, folder + std::string("/messages/english/diagnos"), LiFileMode::Read);
+  if (const char *level = std::getenv("LI_DEBUG")) LiControlSet(LiControl::DebugLevel, std::atoi(level));
+  if (const char *length = std::getenv("LI_FREE_LIST")) LiControlSet(LiControl::FreeList, std::atoi(length));
+}
+
+void HookWindowDriver() {
+  LiDriver &driver = *LiDriverFind("lidrvwin");
+  LiDriverSelect(driver);
+  previousTextHandler = std::exchange(driver.textHandler, KitConfig_TextHook);
+}
+
+void OpenJournal() {
+  const char *path = std::getenv("LI_JOURNAL");
+  if (path && SetFile(LiControl::JournalFile, path, LiFileMode::Write)) LiControlSet(LiControl::JournalOn, true);
+}
+
+}  // namespace
+
+LiResult KitConfig_Start() {
+  if (const LiResult result = LiInitialise(); result != LiResult::Ok) return result;
+  for (int module = 1; module <= kModules; ++module) LiModuleInstall(module);
+  ReadEnvironment();
+  LiControlSet(LiControl::DriverSwitch, true);
+  HookWindowDriver();
+  LiSetEventCallback(KitClash_OnEvent);
+  const LiResult result = LiStart();
+  OpenJournal();
+  return result;
+}
+
+// The kit has the only pointers to its files, so they close with it.
+LiResult KitConfig_Stop() { return LiEnd(); }
+
+void KitConfig_TextHook(std::string_view text) {
+  keptText = text;
+  if (previousTextHandler) previousTextHandler(keptText);
+}
+
+void KitClash_OnEvent(int event, const LiEvent &record) {
+  if (event == kLiClashEvent) lastClash = record;
+}
+
+void KitClash_Reset() { lastClash.reset(); }
+
+bool KitClash_Occurred() { return lastClash.has_value(); }
+
+ClashPartner KitClash_Classify(const LiPrimitive *tool, const LiPrimitive *holder) {
+  const auto took = [](const LiPrimitive *part) {
+    return part && lastClash && (lastClash->first == part || lastClash->second == part);
+  };
+  return took(tool) ? ClashPartner::Tool : took(holder) ? ClashPartner::Holder : ClashPartner::Neither;
+}

@@ -1,0 +1,153 @@
+#include "Simulation/CutEngine.h"
+
+#include "cfiles/base/bs.h"
+#include "cfiles/contact/CutSimModel.h"
+#include "cfiles/toolpath/Tool.h"
+
+namespace {
+
+constexpr double kNoHeight = DBL_MAX;
+constexpr double kSearchShare = 1e-6;  // of the radius
+constexpr double kFarthest = 1e15;
+
+// A move, seen from its lower end. A node lies `along` it from there and to its side.
+class Pass {
+ public:
+  Pass(const ToolFigure &figure, const Vec3 &from, const Vec3 &to)
+      : tool(figure), low(from.z <= to.z ? from : to), high(from.z <= to.z ? to : from), length(DistanceXY(from, to)) {
+    if (length <= kZeroTolerance) length = 0;
+    if (length == 0) return;
+    direction = InXY(high - low) / length;
+    slope = (high.z - low.z) / length;
+    sine = slope / std::hypot(1, slope);
+  }
+
+  // The lowest point of the tool over a node. It may be any height above `top` if it is none below.
+  double HeightOver(const Vec3 &node, double top) const {
+    const double along = DotXY(node - low, direction), aside2 = Square(CrossXY(direction, node - low));
+    const double nearest = std::clamp(along, 0.0, length), distance2 = aside2 + Square(along - nearest);
+    if (distance2 > Square(tool.topRadius)) return kNoHeight;
+    const double atLeast = low.z + tool.HeightAt(std::sqrt(distance2));
+    if (slope == 0 || nearest == 0 || atLeast > top) return atLeast;
+
+    const double halfChord = std::sqrt(Square(tool.topRadius) - aside2);
+    const double first = std::clamp(along - halfChord, 0.0, nearest);
+    if (atLeast + slope * first > top) return kNoHeight;
+    const double at = LowestStop(along, aside2, halfChord, first, nearest);
+    return low.z + slope * at + tool.HeightAt(std::sqrt(aside2 + Square(along - at)));
+  }
+
+  // The stretch of y in which the tool may pass over a line of this x.
+  std::pair<double, double> ReachAt(double x) const {
+    const double radius = tool.topRadius, run = high.x - low.x;
+    const auto yAt = [&](double offset, double otherwise) {
+      return std::lerp(low.y, high.y, run == 0 ? otherwise : std::clamp((x + offset - low.x) / run, 0.0, 1.0));
+    };
+    const auto [least, most] = std::minmax({yAt(-radius, 0), yAt(radius, 1)});
+    const double off = std::max({std::min(low.x, high.x) - x, x - std::max(low.x, high.x), 0.0});
+    const double rim = std::sqrt(std::max(Square(radius) - Square(off), 0.0));
+    return {least - rim, most + rim};
+  }
+
+  double Bottom() const { return low.z; }
+
+ private:
+  // Where between `first` and `last` the tool stands when it is lowest over the node. The height is convex along the
+  // move: a disc is lowest as soon as it covers the node, a ball where its slope is the move's.
+  double LowestStop(double along, double aside2, double halfChord, double first, double last) const {
+    if (tool.flatRadius >= tool.topRadius) return first;
+    if (tool.flatRadius == 0 && tool.cornerRadius == tool.topRadius) return std::clamp(along - halfChord * sine, first, last);
+    const auto stillSinks = [&](double at) {
+      const double distance = std::sqrt(aside2 + Square(along - at));
+      return Steepness(distance) * (along - at) > slope * distance;
+    };
+    if (stillSinks(last)) return last;
+    if (!stillSinks(first)) return first;
+    const double closeEnough = kSearchShare * tool.topRadius / (1 + slope);
+    for (double step = (last - first) / 2; step > closeEnough; step /= 2) {
+      if (stillSinks(first + step)) first += step;
+    }
+    return first;
+  }
+
+  // Of the tool's surface, at a distance from its axis.
+  double Steepness(double distance) const {
+    if (distance <= tool.flatRadius) return 0;
+    if (distance >= tool.sideRadius) return tool.IsTapered() ? 1 / tool.taperTangent : kFarthest;
+    const double out = distance - tool.flatRadius;
+    return out / std::sqrt(std::max(Square(tool.cornerRadius) - Square(out), DBL_MIN));
+  }
+
+  const ToolFigure &tool;
+  Vec3 low, high, direction = kAxisX;
+  double length, slope = 0, sine = 0;
+};
+
+// The first node in a stretch, and the one after the last.
+std::pair<int, int> NodesWithin(std::pair<double, double> stretch, double origin, double spacing, int count) {
+  const auto clamped = [&](double node) { return int(std::clamp<double>(node, 0, count)); };
+  return {clamped(std::ceil((stretch.first - origin) / spacing)), clamped((stretch.second - origin) / spacing + 1)};
+}
+
+void CutEngine_LowerCell(double height, CellMark mark, std::size_t node, HeightMap &map) {
+  if (height > map.heights[node] + kPointTolerance) return;
+  if (height < map.heights[node] - kPointTolerance) map.heights[node] = float(height);
+  if (!map.cellFlags.empty()) map.cellFlags[node] = GBUFF_WithMark(map.cellFlags[node], mark);
+}
+
+void CutColumn(const Pass &pass, int i, CellMark mark, HeightMap &map) {
+  const auto [first, end] = NodesWithin(pass.ReachAt(map.X(i)), map.box.yMin, map.dy, map.ny);
+  for (int j = first; j < end; ++j) {
+    const double top = map.Height({i, j}) + kPointTolerance;
+    if (top >= pass.Bottom()) CutEngine_LowerCell(pass.HeightOver({map.X(i), map.Y(j)}, top), mark, map.IndexOf({i, j}), map);
+  }
+}
+
+ToolFigure Disc(double radius) { return {.flatRadius = radius, .sideRadius = radius, .topRadius = radius}; }
+
+ToolFigure DrillPoint(const DrillToolRecord &drill) {
+  constexpr double kFlatPoint = 180;
+  if (drill.tipAngle <= 0 || drill.tipAngle >= kFlatPoint) return Disc(drill.radius);
+  const double angle = drill.tipAngle / 2 * kRadiansPerDegree;
+  return {.topRadius = drill.radius,
+          .topHeight = drill.radius / std::tan(angle),
+          .taperSine = std::sin(angle),
+          .taperCosine = std::cos(angle),
+          .taperTangent = std::tan(angle)};
+}
+
+bool IsUpright(const Vec3 &axis) { return axis.z > 0 && LengthXY(axis) <= kPointTolerance * axis.z; }
+
+}  // namespace
+
+std::optional<ToolFigure> CutEngine_FigureOf(const ToolEntry &tool) {
+  if (tool.mill) return tool.mill->shape == MillToolShape::Unnamed4 ? std::nullopt : TPOS_FigureOf(*tool.mill);
+  switch (tool.drill->kind) {
+    case DrillToolKind::Drill: return DrillPoint(*tool.drill);
+    case DrillToolKind::Tap:
+    case DrillToolKind::Bore:
+    case DrillToolKind::ReverseBore: return Disc(tool.drill->radius);
+    default: return std::nullopt;
+  }
+}
+
+void CutEngine_CutSegment(const ToolFigure &tool, const Vec3 &from, const Vec3 &to, CellMark mark, HeightMap &map) {
+  if (!(Length(from) + Length(to) < kFarthest) || map.heights.empty() || std::min(from.z, to.z) > map.box.zMax) return;
+  const Pass pass(tool, from, to);
+  const std::pair stretch(std::min(from.x, to.x) - tool.topRadius, std::max(from.x, to.x) + tool.topRadius);
+  const auto [first, end] = NodesWithin(stretch, map.box.xMin, map.dx, map.nx);
+  for (int i = first; i < end; ++i) CutColumn(pass, i, mark, map);
+}
+
+bool CutEngine_CutStepperMove(const ClStepper &stepper) {
+  HeightMap *map = stepper.model ? stepper.model->heightMap.get() : nullptr;
+  const ToolEntry *entry = stepper.source ? stepper.node->data->tool : nullptr;
+  if (!map || !entry) return false;
+  const CoordFrame &frame = stepper.source->msys;
+  const std::optional<ToolFigure> tool = CutEngine_FigureOf(*entry);
+  if (!tool || !IsUpright(frame.axes.z)) return false;
+  if (stepper.current.axis != Vec3{} && !IsUpright(stepper.current.axis)) return false;
+  CutEngine_CutSegment(*tool, ToWorld(frame, stepper.previous.position), ToWorld(frame, stepper.current.position),
+                       stepper.isTransfer ? CellMark::CutByMarkedMove : CellMark::Cut, *map);
+  return true;
+}

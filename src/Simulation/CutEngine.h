@@ -1,0 +1,20 @@
+// Cuts moves into a height map. Every node under a move is lowered to the lowest point of the tool over it, and marked;
+// none is ever raised. That shows only an upright tool without undercuts: flat, ball and bull nose, straight or
+// tapered, and drills, taps and boring bars.
+#pragma once
+
+#include <optional>
+
+#include "cfiles/contact/GBUFF.h"
+#include "cfiles/contact/ToolFigure.h"
+#include "cfiles/machining/sim.h"
+
+// None for a tool that a height map can't show.
+std::optional<ToolFigure> CutEngine_FigureOf(const ToolEntry &tool);
+
+// From tip to tip, in the world.
+void CutEngine_CutSegment(const ToolFigure &tool, const Vec3 &from, const Vec3 &to, CellMark mark, HeightMap &map);
+
+// Into the map of the stepper's model. False, and nothing is cut, without a map or a tool that it can show, and when
+// the frame or the move tilts the tool.
+[[nodiscard]] bool CutEngine_CutStepperMove(const ClStepper &stepper);

@@ -1,0 +1,52 @@
+#include "kits/simkit/cut/Sweep.h"
+
+namespace simkit {
+namespace {
+
+constexpr double kNoWay = 1e-7;  // cells
+constexpr int kMostRounds = 60;
+
+Vec3 AnySquareTo(const Vec3 &axis) { return UnitOrZero(Cross(axis, std::abs(axis.x) < 0.5 ? kAxisX : kAxisY)); }
+
+}  // namespace
+
+Sweep::Sweep(const ToolPiece &swept, const ToolMove &move, double spared, const NodeGrid &grid)
+    : piece(swept), start(grid.FromWorld(move.from)), cell(grid.cell), perCell(1 / cell), shrink(spared) {
+  const Vec3 way = move.to - move.from, sideways = Cross(move.axis, way);
+  const bool crosses = Length(sideways) > kNoWay * (cell + Length(way));
+  axes.z = move.axis;
+  axes.y = crosses ? UnitOrZero(sideways) : AnySquareTo(move.axis);
+  axes.x = Cross(axes.y, axes.z);
+  across = crosses ? Dot(way, axes.x) : 0;
+  perAcross = crosses ? 1 / across : 0;
+  along = Dot(way, axes.z);
+  if (std::abs(along) < kNoWay * cell) along = 0;
+}
+
+BoundingBox Sweep::BoxOf(const ToolPiece &piece, const ToolMove &move) {
+  BoundingBox box;
+  for (const Vec3 &tip : {move.from, move.to}) {
+    for (const double height : {piece.bottom, piece.top}) bbox_AddPoint(box, tip + move.axis * height);
+  }
+  const auto rim = [&](double part) { return piece.radius * std::sqrt(std::max(1 - Square(part), 0.0)); };
+  bbox_Expand(box, {rim(move.axis.x), rim(move.axis.y), rim(move.axis.z)});
+  return box;
+}
+
+// The distance is convex in time, so it lies above where the two tangents meet. Their gradients, blended so that the
+// slope is 0, give a plane that holds for the whole move, also where the least is a kink.
+Tangent Sweep::LeastBetween(const Vec3 &point, Moment early, Moment late, double slack, double enough) const {
+  for (int round = 0;; ++round) {
+    const double perSlope = 1 / (late.slope - early.slope);
+    const double wait = (early.tangent.distance - late.tangent.distance + late.slope * (late.time - early.time)) * perSlope;
+    const double lowest = early.tangent.distance + early.slope * wait;
+    if (lowest >= enough || std::min(early.tangent.distance, late.tangent.distance) - lowest <= slack ||
+        round == kMostRounds) {
+      return {lowest, Lerp(early.tangent.gradient, late.tangent.gradient, -early.slope * perSlope)};
+    }
+    const Moment between = AtTime(point, early.time + wait);
+    (between.slope < 0 ? early : late) = between;
+  }
+}
+
+}  // namespace simkit

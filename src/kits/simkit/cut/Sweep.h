@@ -1,0 +1,70 @@
+// All that a convex piece passes through on a straight move with a fixed axis. Points and distances are in cells.
+#pragma once
+
+#include "kits/simkit/cut/ToolPiece.h"
+#include "kits/simkit/stock/NodeGrid.h"
+
+namespace simkit {
+
+// In the world; the axis is of unit length.
+struct ToolMove {
+  Vec3 from, to, axis;
+};
+
+// A plane that touches the distance from below: nowhere is the distance less than it says.
+struct Tangent {
+  double distance;  // at the point that was asked for
+  Vec3 gradient;
+};
+
+class Sweep {
+ public:
+  // The body is shrunk by `spared`, in the world's unit.
+  Sweep(const ToolPiece &swept, const ToolMove &move, double spared, const NodeGrid &grid);
+
+  // The box around the same, in the world.
+  static BoundingBox BoxOf(const ToolPiece &piece, const ToolMove &move);
+
+  // At most `slack` too low, unless it is `enough` or more.
+  [[gnu::always_inline]] Tangent At(const Vec3 &point, double slack, double enough = DBL_MAX) const {
+    const Vec3 local = ToLocal(axes, point - start) * cell;
+    const Tangent least = Least(local, slack * cell, enough * cell - shrink);
+    return {(least.distance + shrink) * perCell, ToWorld(axes, least.gradient)};
+  }
+
+ private:
+  // The distance from the piece at one time of the move, 0 to 1, and how it changes with the time.
+  struct Moment {
+    double time, slope;
+    Tangent tangent;
+  };
+
+  [[gnu::always_inline]] Moment AtTime(const Vec3 &point, double time) const {
+    const double x = point.x - time * across, radius = std::sqrt(x * x + point.y * point.y + DBL_MIN);
+    const SectionDistance section = piece.At({radius, point.z - time * along});
+    const double share = section.outward / radius;
+    const Vec3 gradient{x * share, point.y * share, section.upward};
+    return {time, -gradient.x * across - gradient.z * along, {section.distance, gradient}};
+  }
+
+  // Square to the axis the tool is nearest as it passes the point. Else the slope at an end mostly says that the least
+  // is there.
+  [[gnu::always_inline]] Tangent Least(const Vec3 &point, double slack, double enough) const {
+    if (along == 0) return AtTime(point, std::clamp(point.x * perAcross, 0.0, 1.0)).tangent;
+    const Moment late = AtTime(point, 1);
+    if (late.slope <= 0) return late.tangent;
+    const Moment early = AtTime(point, 0);
+    return early.slope >= 0 ? early.tangent : LeastBetween(point, early, late, slack, enough);
+  }
+
+  Tangent LeastBetween(const Vec3 &point, Moment early, Moment late, double slack, double enough) const;
+
+  const ToolPiece &piece;
+  Vec3 start;
+  Matrix3 axes;          // z is the tool's, and the move lies in the XZ plane
+  double across, along;  // the move in these axes
+  double perAcross;
+  double cell, perCell, shrink;
+};
+
+}  // namespace simkit

@@ -1,0 +1,42 @@
+// Makes the grid of an uncut stock. Boxes and heights are in the world; MeshScan.h does the same for triangles.
+#pragma once
+
+#include <span>
+
+#include "kits/simkit/stock/NodeGrid.h"
+
+namespace simkit {
+
+// Whether a box is finite and has a volume.
+bool IsSoundBox(const BoundingBox &box);
+
+// An empty grid around a sound box, with so many cells along the longer of x and y, but no more than kMostCellsAlong on
+// any side. The nodes lie an odd share of a cell off its faces, with one layer inside however thin it is.
+NodeGrid LayOutGrid(const BoundingBox &box, int cellsAlong);
+
+void FillWithBox(const BoundingBox &box, NodeGrid &grid);
+
+// Heights row by row, from corner to corner of the box; at least two columns and rows. The solid stands on its bottom.
+void FillBelowHeights(const BoundingBox &box, int columns, std::span<const float> heights, NodeGrid &grid);
+
+// What a grid is filled from, in the grid's own coordinates.
+class SolidSource {
+ public:
+  struct Exit {
+    double place;
+    Vec3 normal;
+  };
+
+  virtual ~SolidSource() = default;
+  // Which of the nodes from this one upwards are solid, as bits; the first kTileNodes + 2 count. It may lie outside.
+  virtual std::uint64_t Column(Int3 first) const = 0;
+  // For an edge from a solid to an empty node.
+  virtual Exit Leave(Int3 node, Way way) const = 0;
+};
+
+// The bits of a column that begins at `first`, for the nodes from `low` up to, but without, `high`.
+std::uint64_t NodesBetween(double low, double high, int first);
+
+void FillFrom(const SolidSource &source, NodeGrid &grid);
+
+}  // namespace simkit

@@ -1,0 +1,143 @@
+#include "kits/simkit/surface/CellTree.h"
+
+#include <optional>
+
+namespace simkit {
+namespace {
+
+using Edges = std::span<const CutEdge *const>;
+
+// For each crossing. It keeps the point in place along flats and edges, and the rounds let it go into corners.
+constexpr double kPull = 0.01;
+constexpr int kPullRounds = 3;
+
+void GatherBrick(const std::vector<Crossing> &crossings, Int3 brick, std::vector<CutEdge> &edges) {
+  for (const Crossing &crossing : crossings) {
+    const Int3 node = brick * kBrickNodes + NodeOfBit(crossing.bit);
+    const Int3 low = SignOf(crossing.way) > 0 ? node : node + kSteps[crossing.way];
+    const int along = low[AxisOf(crossing.way)];
+    if (along >= 0 && along < kTileNodes && std::max({low.x, low.y, low.z}) <= kTileNodes)
+      edges.push_back({crossing.Point(brick), crossing.Normal(), low, crossing.way, crossing.colour});
+  }
+}
+
+Matrix3 InverseOfSymmetric(const Matrix3 &m) {
+  const Vec3 first = Cross(m.y, m.z);
+  const double share = 1 / Dot(m.x, first);
+  return {first * share, Cross(m.z, m.x) * share, Cross(m.x, m.y) * share};
+}
+
+struct Fit {
+  Vec3 point, normalSum;
+};
+
+// The least-squares point of the planes.
+Fit FitPlanes(Edges edges) {
+  const double count = double(edges.size()), pull = kPull * count;
+  Matrix3 products{kAxisX * pull, kAxisY * pull, kAxisZ * pull};
+  Vec3 offsets;
+  Fit fit;
+  for (const CutEdge *edge : edges) {
+    const Vec3 &normal = edge->normal;
+    products = {products.x + normal * normal.x, products.y + normal * normal.y, products.z + normal * normal.z};
+    offsets += normal * Dot(normal, edge->point);
+    fit = {fit.point + edge->point, fit.normalSum + normal};
+  }
+  fit.point = fit.point / count;
+  const Matrix3 inverse = InverseOfSymmetric(products);
+  for (int round = 0; round < kPullRounds; ++round) fit.point = inverse * (offsets + fit.point * pull);
+  return fit;
+}
+
+// The halves of a block that an edge belongs to, a bit for each octant.
+unsigned OctantsOf(const CutEdge &edge, Int3 middle) {
+  constexpr unsigned kLower[] = {0x55, 0x33, 0x0F};
+  unsigned octants = 0xFF;
+  for (int axis = 0; axis < 3; ++axis) {
+    if (edge.low[axis] < middle[axis]) {
+      octants &= kLower[axis];
+    } else if (edge.low[axis] > middle[axis] || axis == AxisOf(edge.way)) {
+      octants &= ~kLower[axis];
+    }
+  }
+  return octants;
+}
+
+}  // namespace
+
+void GatherEdges(const NodeGrid &grid, Int3 tile, std::vector<CutEdge> &edges) {
+  edges.clear();
+  for (int octant = 0; octant < 8; ++octant) {
+    const Int3 step = Octant(octant), first = step * kTileBricks;
+    const Tile *near = grid.TileAt(tile + step);
+    if (!near) continue;
+    ForEachPlace(first, Int3{kTileBricks - 1, kTileBricks - 1, kTileBricks - 1} + step,
+                 [&](Int3 brick) { GatherBrick(near->crossings[BrickIndex(brick)], brick, edges); });
+  }
+}
+
+class CellTree::Builder {
+ public:
+  Builder(double within, CellTree &built) : tolerance(within), tree(built) {}
+
+  int Build(Edges edges, Int3 corner, int level) {
+    const Vec3 low = ToPoint(corner);
+    const BoundingBox block{low, low + ToPoint(Int3{1, 1, 1} * (1 << level))};
+    if (level == 0) return AddVertex(NearCell(FitPlanes(edges).point, block));
+    if (const std::optional<Vec3> point = SharedVertex(edges, block)) return AddVertex(*point);
+    return Split(edges, corner, level - 1);
+  }
+
+ private:
+  static Vec3 NearCell(Vec3 point, const BoundingBox &cell) {
+    for (int axis = 0; axis < 3; ++axis) point[axis] = std::clamp(point[axis], cell.min[axis] - 1, cell.max[axis] + 1);
+    return point;
+  }
+
+  // The two sides of a sheet face apart, and must not melt into one however close they lie.
+  std::optional<Vec3> SharedVertex(Edges edges, const BoundingBox &block) const {
+    if (std::ranges::any_of(edges, [&](const CutEdge *edge) { return edge->colour != edges[0]->colour; })) return {};
+    const Fit fit = FitPlanes(edges);
+    const auto agrees = [&](const CutEdge *edge) {
+      return std::abs(Dot(edge->normal, fit.point - edge->point)) <= tolerance && Dot(edge->normal, fit.normalSum) > 0;
+    };
+    if (!bbox_ContainsPoint(fit.point, block) || !std::ranges::all_of(edges, agrees)) return {};
+    return fit.point;
+  }
+
+  int AddVertex(const Vec3 &point) {
+    tree.vertices.push_back(point);
+    return ~int(tree.vertices.size() - 1);
+  }
+
+  int Split(Edges edges, Int3 corner, int level) {
+    auto &halves = halvesByLevel[level];
+    for (auto &half : halves) half.clear();
+    const Int3 middle = corner + Int3{1, 1, 1} * (1 << level);
+    for (const CutEdge *edge : edges) {
+      ForEachBit(OctantsOf(*edge, middle), [&](int octant) { halves[octant].push_back(edge); });
+    }
+    std::array<int, 8> links{};
+    for (int octant = 0; octant < 8; ++octant) {
+      if (!halves[octant].empty()) links[octant] = Build(halves[octant], corner + Octant(octant) * (1 << level), level);
+    }
+    tree.branches.push_back(links);
+    return int(tree.branches.size() - 1);
+  }
+
+  double tolerance;
+  CellTree &tree;
+  std::array<std::vector<const CutEdge *>, 8> halvesByLevel[kTileShift];
+};
+
+CellTree::CellTree(std::span<const CutEdge> edges, double tolerance) {
+  if (edges.empty()) return;
+  std::vector<const CutEdge *> all;
+  all.reserve(edges.size());
+  for (const CutEdge &edge : edges) all.push_back(&edge);
+  root = Builder(tolerance, *this).Build(all, {}, kTileShift);
+  branches.shrink_to_fit();
+  vertices.shrink_to_fit();
+}
+
+}  // namespace simkit

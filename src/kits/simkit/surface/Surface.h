@@ -1,0 +1,34 @@
+// The triangles of a grid, by dual contouring: each crossing joins the vertices of its four cells. That is closed by
+// construction: each side is run through as often forwards as backwards, though a few triangles may fold over.
+#pragma once
+
+#include "cfiles/base/StockScene.h"
+#include "kits/simkit/surface/CellTree.h"
+#include "kits/simkit/surface/Comparison.h"
+
+namespace simkit {
+
+// Serves one grid, and follows its cuts. After any other change, be it of colours or place, take a new one.
+class Surface {
+ public:
+  // Flats are merged within `tolerance`, in the world's unit, or a twentieth of a cell if that is less. With a comparison
+  // its bands replace the colours. Makes again only what was cut since the last call.
+  std::span<const StockTile> Update(const NodeGrid &grid, double tolerance, const Comparison *comparison);
+
+ private:
+  struct Patch {
+    std::uint32_t edits = 0;  // the grid's count when the tree was made
+    bool madeNow = false;
+    CellTree tree;
+    std::uint64_t stamp = 0;
+    std::vector<StockFacet> facets;
+  };
+
+  bool HasNewVertices(const NodeGrid &grid, Int3 tile) const;
+  void Join(const NodeGrid &grid, Int3 tile, const CutEdge &edge, RgbColor colour, std::vector<StockFacet> &facets) const;
+
+  std::vector<Patch> patches;  // by slot
+  std::vector<StockTile> shown;
+};
+
+}  // namespace simkit
