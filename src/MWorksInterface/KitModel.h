@@ -11,7 +11,8 @@ struct KitModel : CutSimModel {
   LiHandle stock, tool, holder;  // the tool is null until an operation is prepared
   Owned<LiSession> session;
   OperationColours colours;
-  std::array<RgbColor, kComparisonBands> bandColours{{{255, 0, 0}, {255, 128, 0}, {0, 255, 0}, {0, 255, 255}, {0, 0, 255}}};
+  std::array<RgbColor, kComparisonBands> bandColours{
+      {{255, 0, 0}, {255, 128, 0}, {0, 255, 0}, {0, 255, 255}, {0, 0, 255}}};
   bool comparing = false;
   const ClsRecord *lastRecord = nullptr;  // of the last move; only ever compared
 };

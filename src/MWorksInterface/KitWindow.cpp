@@ -25,7 +25,9 @@ Windows &TheWindows() {
 bool IsAmong(LiViewCode code, std::int32_t first, std::int32_t last) {
   return first <= std::int32_t(code) && std::int32_t(code) <= last;
 }
-bool OnlyNeedsDriver(LiViewCode code) { return IsAmong(code, 0x56'0001, 0x56'0006) || IsAmong(code, 0x58'0006, 0x58'0006); }
+bool OnlyNeedsDriver(LiViewCode code) {
+  return IsAmong(code, 0x56'0001, 0x56'0006) || IsAmong(code, 0x58'0006, 0x58'0006);
+}
 bool NeedsView(LiViewCode code) {
   return IsAmong(code, 0x58'0001, 0x58'0005) || code == LiViewCode::Voxel || IsAmong(code, 0x5C'0001, 0x5C'0002);
 }

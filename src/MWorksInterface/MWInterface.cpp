@@ -18,7 +18,9 @@ LiViewCode ViewCodeOf(const KitModel &model) {
   return model.comparing ? LiViewCode::Comparison : LiViewCode::Polygonal;
 }
 
-void UpdateViewCode() { KitWindow_SetViewCode(LiveModels().empty() ? LiViewCode::None : ViewCodeOf(*LiveModels().back())); }
+void UpdateViewCode() {
+  KitWindow_SetViewCode(LiveModels().empty() ? LiViewCode::None : ViewCodeOf(*LiveModels().back()));
+}
 
 void OpenSession(LiSessionType type, KitModel &model) {
   model.session = LiMachiningSessionCreate(type, model.stock);
@@ -31,10 +33,12 @@ void SetResolution(bool polygonal, int quality, const StockRecord &stock) {
   constexpr int kFinestPolygons = 15;
   constexpr double kRoundingSlack = 1e-6;
   const Vec3 size = bbox_Size(stock.box);
-  const double cells = std::max(std::abs(size.x), std::abs(size.y)) / stock_ChooseGridStep(stock.metric, quality, stock.box);
+  const double cells =
+      std::max(std::abs(size.x), std::abs(size.y)) / stock_ChooseGridStep(stock.metric, quality, stock.box);
   LiControlSet(LiControl::CellsAlong, std::isfinite(cells) ? int(cells + kRoundingSlack) : 1);
   if (!polygonal || stock.kind == StockKind::PartOffset) return;
-  LiControlSet(LiControl::PolygonResolution, kFinestPolygons - (kBestQuality - std::clamp(quality, 1, kBestQuality)) / 2);
+  LiControlSet(LiControl::PolygonResolution,
+               kFinestPolygons - (kBestQuality - std::clamp(quality, 1, kBestQuality)) / 2);
   LiControlSet(LiControl::PolygonOption, 0);
 }
 

@@ -26,7 +26,8 @@ LiHandle CreateCutter(const ToolEntry &entry) {
     case MillToolShape::Flat: return LiPrimitiveCreateFlatEndTool(tool.totalLength, tool.radius);
     case MillToolShape::Ball: return LiPrimitiveCreateBallEndTool(tool.totalLength, tool.radius);
     case MillToolShape::CornerRadius:
-    case MillToolShape::Unnamed4: return LiPrimitiveCreateBullNodeTool(tool.totalLength, tool.radius, tool.cornerRadius);
+    case MillToolShape::Unnamed4:
+      return LiPrimitiveCreateBullNodeTool(tool.totalLength, tool.radius, tool.cornerRadius);
     default: return MWInterface_CreateProfileTool(tool.outline.get());
   }
 }

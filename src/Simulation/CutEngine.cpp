@@ -56,7 +56,8 @@ class Pass {
   // move: a disc is lowest as soon as it covers the node, a ball where its slope is the move's.
   double LowestStop(double along, double aside2, double halfChord, double first, double last) const {
     if (tool.flatRadius >= tool.topRadius) return first;
-    if (tool.flatRadius == 0 && tool.cornerRadius == tool.topRadius) return std::clamp(along - halfChord * sine, first, last);
+    if (tool.flatRadius == 0 && tool.cornerRadius == tool.topRadius)
+      return std::clamp(along - halfChord * sine, first, last);
     const auto stillSinks = [&](double at) {
       const double distance = std::sqrt(aside2 + Square(along - at));
       return Steepness(distance) * (along - at) > slope * distance;
@@ -99,7 +100,8 @@ void CutColumn(const Pass &pass, int i, CellMark mark, HeightMap &map) {
   const auto [first, end] = NodesWithin(pass.ReachAt(map.X(i)), map.box.yMin, map.dy, map.ny);
   for (int j = first; j < end; ++j) {
     const double top = map.Height({i, j}) + kPointTolerance;
-    if (top >= pass.Bottom()) CutEngine_LowerCell(pass.HeightOver({map.X(i), map.Y(j)}, top), mark, map.IndexOf({i, j}), map);
+    if (top >= pass.Bottom())
+      CutEngine_LowerCell(pass.HeightOver({map.X(i), map.Y(j)}, top), mark, map.IndexOf({i, j}), map);
   }
 }
 

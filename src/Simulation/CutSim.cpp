@@ -41,7 +41,8 @@ Status RestoreModel(StockStateFile &state, StockRecord &stock) {
   if (!model) return Status::NullReference;
   if ((stock.loadedState == &state && state.id == model->stamp) || !stock_StateFileExists(state)) return Status::Ok;
   if (state.id == model->unreadableState) return model->unreadableBecause;
-  const Status status = IsKit(*model) ? MWInterface_RestoreState(state.path, *model) : stock_ReadHeightMap(stock, state.path);
+  const Status status =
+      IsKit(*model) ? MWInterface_RestoreState(state.path, *model) : stock_ReadHeightMap(stock, state.path);
   if (status == Status::Ok) {
     MarkLoaded(state, stock);
   } else {

@@ -26,7 +26,8 @@ StockStateFile &simrun_StateBefore(const SimJob &job, const MopRecord &op) {
   StockStateFile *state = job.stock.stateFile.get();
   for (const Owned<MopRecord> &earlier : job.ring) {
     if (earlier.get() == &op) break;
-    if (mop_GetCategory(*earlier) != MopCategory::Setup && mop_HasStockState(*earlier)) state = earlier->stockState.get();
+    if (mop_GetCategory(*earlier) != MopCategory::Setup && mop_HasStockState(*earlier))
+      state = earlier->stockState.get();
   }
   return *state;
 }

@@ -52,44 +52,44 @@ const ToolPose &LastPose(const CLSStepper &stepper) {
   return stepper.pending.empty() ? stepper.current : stepper.pending.back();
 }
 
-void Plan(const Vec3 &position, CLSStepper &stepper) {
-  array_Append({position, LastPose(stepper).axis}, stepper.pending);
+void Plan(const Vec3 &position, ClsRecord &record, CLSStepper &stepper) {
+  array_Append({position, LastPose(stepper).axis, &record}, stepper.pending);
 }
 
-void PlanMove(const ClsRecord &move, CLSStepper &stepper) {
-  Plan(move.position(), stepper);
+void PlanMove(ClsRecord &move, CLSStepper &stepper) {
+  Plan(move.position(), move, stepper);
   if (move.kind == ClsKind::GotoAxis) stepper.pending.back().axis = move.gotoAxis().axis;
 }
 
 Status PlanArc(const ClsCircle &circle, CLSStepper &stepper) {
-  const ClsRecord *end = sim_NextMove(stepper);
+  ClsRecord *end = sim_NextMove(stepper);
   if (!end) return Status::Ok;
   const double tolerance = 2 * bs_GetTolerance(Tolerance::General);
   QX_TRY(cls_StrokeCircleArc(tolerance, circle, stepper.current.position, end->position(), stepper.arcPoints));
-  for (const Vec3 &point : stepper.arcPoints) Plan(point, stepper);
+  for (const Vec3 &point : stepper.arcPoints) Plan(point, *end, stepper);
   return Status::Ok;
 }
 
-void PlanHole(const ClsCycle &cycle, const ClsRecord &hole, CLSStepper &stepper) {
+void PlanHole(const ClsCycle &cycle, ClsRecord &hole, CLSStepper &stepper) {
   const Vec3 &top = hole.position();
   if (hole.kind == ClsKind::GotoAxis) {  // given by where it is approached from
     const Vec3 &axis = hole.gotoAxis().axis;
     for (const Vec3 &point : {top - axis * (cycle.clearance + cycle.depth), top}) {
-      array_Append({point, axis}, stepper.pending);
+      array_Append({point, axis, &hole}, stepper.pending);
     }
     return;
   }
   const auto [over, above, bottom] = cls_HoleMoves(cycle, top, LastPose(stepper).position.z);
-  for (const Vec3 &point : {over, above, bottom, above}) Plan(point, stepper);
+  for (const Vec3 &point : {over, above, bottom, above}) Plan(point, hole, stepper);
 }
 
 // A cycle may follow another without a CYCLE/OFF between them.
-void PlanCycle(const ClsRecord &opener, CLSStepper &stepper) {
+void PlanCycle(ClsRecord &opener, CLSStepper &stepper) {
   const auto matters = [](const ClsRecord &record) {
     return IsMove(record) || IsCycle(record) || cls_ClosesCycle(record);
   };
   ClsCycle cycle;
-  for (const ClsRecord *record = &opener; record && !cls_ClosesCycle(*record); record = TakeUpTo(matters, stepper)) {
+  for (ClsRecord *record = &opener; record && !cls_ClosesCycle(*record); record = TakeUpTo(matters, stepper)) {
     if (IsMove(*record)) {
       PlanHole(cycle, *record, stepper);
     } else {
@@ -99,8 +99,8 @@ void PlanCycle(const ClsRecord &opener, CLSStepper &stepper) {
 }
 
 // A program that begins with a cycle starts above its first hole, which is still to be drilled.
-void PlanStart(const ClsRecord &first, CLSStepper &stepper) {
-  const ClsRecord *taken = TakeUpTo([](const ClsRecord &record) { return IsMove(record) || IsCycle(record); }, stepper);
+void PlanStart(ClsRecord &first, CLSStepper &stepper) {
+  ClsRecord *taken = TakeUpTo([](const ClsRecord &record) { return IsMove(record) || IsCycle(record); }, stepper);
   stepper.isTransfer = IsTransfer(*taken, stepper);
   PlanMove(first, stepper);
   if (IsCycle(*taken) && first.kind == ClsKind::Goto) {
@@ -115,11 +115,11 @@ bool PlanNextRecord(CLSStepper &stepper) {
   array_Clear(stepper.pending);
   stepper.nextPending = 0;
   if (stepper.stepCount == 0) {
-    const ClsRecord *first = sim_FirstMove(*stepper.source);
+    ClsRecord *first = sim_FirstMove(*stepper.source);
     if (first) PlanStart(*first, stepper);
     return first != nullptr;
   }
-  const ClsRecord *record = sim_NextMotionRecord(stepper);
+  ClsRecord *record = sim_NextMotionRecord(stepper);
   if (!record) return false;
   stepper.isTransfer = IsTransfer(*record, stepper);
   if (IsMove(*record)) PlanMove(*record, stepper);

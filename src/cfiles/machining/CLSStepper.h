@@ -14,6 +14,7 @@
 // The axis is the zero vector until a record gives one.
 struct ToolPose {
   Vec3 position, axis;
+  ClsRecord *record = nullptr;  // the position that it serves: its own, the end of its arc, or its hole
 };
 
 struct CLSStepper {

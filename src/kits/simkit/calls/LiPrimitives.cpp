@@ -7,7 +7,9 @@ namespace {
 
 constexpr int kUsualCellsAlong = 500;
 
-NodeGrid GridAround(const BoundingBox &box) { return LayOutGrid(box, ControlOr(LiControl::CellsAlong, kUsualCellsAlong)); }
+NodeGrid GridAround(const BoundingBox &box) {
+  return LayOutGrid(box, ControlOr(LiControl::CellsAlong, kUsualCellsAlong));
+}
 
 LiHandle MakeStock(NodeGrid grid) { return std::make_shared<LiPrimitive>(LiPrimitive{.grid = std::move(grid)}); }
 
@@ -39,7 +41,8 @@ void LiTriangleSolidAddFace(LiPrimitive &solid, const Vec3 &a, const Vec3 &b, co
 }
 
 LiResult LiTriangleSolidEnd(LiPrimitive &solid) {
-  const bool finite = std::ranges::all_of(solid.triangles, [](const Triangle &c) { return IsFinite(c[0] + c[1] + c[2]); });
+  const bool finite =
+      std::ranges::all_of(solid.triangles, [](const Triangle &c) { return IsFinite(c[0] + c[1] + c[2]); });
   if (!finite) solid.triangles.clear();
   return solid.triangles.empty() ? LiResult::Failed : LiResult::Ok;
 }
@@ -70,7 +73,9 @@ void LiViSolidTranslate(LiPrimitive &solid, const Vec3 &vector) {
   solid.surface = {};
 }
 
-LiHandle LiPrimitiveCreateFlatEndTool(double length, double radius) { return MakeTool(RoundedCylinder(length, radius, 0)); }
+LiHandle LiPrimitiveCreateFlatEndTool(double length, double radius) {
+  return MakeTool(RoundedCylinder(length, radius, 0));
+}
 
 LiHandle LiPrimitiveCreateBallEndTool(double length, double radius) {
   return MakeTool(RoundedCylinder(length, radius, radius));

@@ -23,7 +23,8 @@ void CutWith(const LiPrimitive &cutter, const LiPrimitive &tool, const ToolPlace
   const bool clashes = cutter.interaction == LiInteraction::Clashes;
   const double spared = std::max(kSparedCells * grid.cell, kSparedTolerances * bs_GetTolerance(Tolerance::General));
   const CutStyle style{clashes ? cutter.clashColour : cutter.cutColour, clashes ? spared : 0, tool.facetTolerance};
-  if (Carve(cutter.pieces, tool.place, to, style, grid) && clashes) RaiseEvent(kLiClashEvent, {&cutter, tool.stock.get()});
+  if (Carve(cutter.pieces, tool.place, to, style, grid) && clashes)
+    RaiseEvent(kLiClashEvent, {&cutter, tool.stock.get()});
 }
 
 void MoveTool(LiPrimitive &tool, const ToolPlace &to) {
@@ -81,7 +82,9 @@ void LiRvToolSelect(LiSession &session, LiHandle tool) {
   LiViToolSelect(session, std::move(tool));
 }
 
-LiResult LiRvToolAttachHolder(LiPrimitive &tool, LiHandle holder) { return LiViToolAttachHolder(tool, std::move(holder)); }
+LiResult LiRvToolAttachHolder(LiPrimitive &tool, LiHandle holder) {
+  return LiViToolAttachHolder(tool, std::move(holder));
+}
 
 void LiRvToolSetPosition(LiSession &session, const Vec3 &tip) {
   if (session.tool) LiViToolSetPosition(*session.tool, tip);
@@ -113,7 +116,8 @@ LiResult LiViDefineComparison(LiPrimitive &stock, const LiPrimitive &part, std::
                               std::span<const RgbColor> colours) {
   const auto outOfOrder = [](double first, double second) { return !(first < second); };
   const bool rising = std::ranges::adjacent_find(limits, outOfOrder) == limits.end();
-  if (part.triangles.empty() || limits.empty() || !rising || colours.size() != limits.size() + 1) return LiResult::Failed;
+  if (part.triangles.empty() || limits.empty() || !rising || colours.size() != limits.size() + 1)
+    return LiResult::Failed;
   stock.comparison = std::make_unique<Comparison>(part.triangles, limits, colours);
   stock.surface = {};
   return LiResult::Ok;

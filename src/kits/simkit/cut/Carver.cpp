@@ -113,7 +113,8 @@ class SweepCut {
     std::uint64_t under = 0;
     for (int row = 0; row < 16; ++row) {
       const double at = atCorner + step.y * (row & 3) + step.z * (row >> 2);
-      const std::uint64_t four = (at < 0) | (at + step.x < 0) << 1 | (at + 2 * step.x < 0) << 2 | (at + 3 * step.x < 0) << 3;
+      const std::uint64_t four =
+          (at < 0) | (at + step.x < 0) << 1 | (at + 2 * step.x < 0) << 2 | (at + 3 * step.x < 0) << 3;
       under |= four << 4 * row;
     }
     return under;

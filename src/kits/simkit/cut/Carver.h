@@ -13,7 +13,7 @@ struct ToolPlace {
 // The lengths are in the world's unit.
 struct CutStyle {
   RgbColor colour;
-  double spared = 0;          // what lies no deeper in the tool stays
+  double spared = 0;         // what lies no deeper in the tool stays
   double rimStep = DBL_MAX;  // while the axis turns, the rim moves no farther in one step, nor than a quarter cell
 };
 

@@ -38,7 +38,8 @@ BoundingBox Sweep::BoxOf(const ToolPiece &piece, const ToolMove &move) {
 Tangent Sweep::LeastBetween(const Vec3 &point, Moment early, Moment late, double slack, double enough) const {
   for (int round = 0;; ++round) {
     const double perSlope = 1 / (late.slope - early.slope);
-    const double wait = (early.tangent.distance - late.tangent.distance + late.slope * (late.time - early.time)) * perSlope;
+    const double wait =
+        (early.tangent.distance - late.tangent.distance + late.slope * (late.time - early.time)) * perSlope;
     const double lowest = early.tangent.distance + early.slope * wait;
     if (lowest >= enough || std::min(early.tangent.distance, late.tangent.distance) - lowest <= slack ||
         round == kMostRounds) {

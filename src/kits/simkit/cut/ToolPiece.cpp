@@ -33,7 +33,8 @@ std::vector<Side> RisingSides(std::span<const SectionPoint> outline, double same
 }
 
 bool GoesOnConvex(const Side &below, const Side &above, double same) {
-  return std::abs(below.high.radius - above.low.radius) <= same && above.Cone().upward >= below.Cone().upward - kStraight;
+  return std::abs(below.high.radius - above.low.radius) <= same &&
+         above.Cone().upward >= below.Cone().upward - kStraight;
 }
 
 std::vector<Run> ConvexRuns(const std::vector<Side> &sides, double same) {
@@ -54,7 +55,9 @@ double Overlap(double own, double ownWidening, double other, const Side &into, d
   return gain > 0 ? std::clamp((other - own) / gain, 0.0, reach) : reach;
 }
 
-double Widening(const Side &side) { return (side.high.radius - side.low.radius) / (side.high.height - side.low.height); }
+double Widening(const Side &side) {
+  return (side.high.radius - side.low.radius) / (side.high.height - side.low.height);
+}
 
 ToolPiece PieceOf(const Run &run, const Run *below, const Run *above, double same) {
   const Side &first = run.front(), &last = run.back();
@@ -98,7 +101,8 @@ std::vector<ToolPiece> PiecesOfOutline(std::span<const SectionPoint> outline) {
   const std::vector<Run> runs = ConvexRuns(RisingSides(outline, same), same);
   std::vector<ToolPiece> pieces;
   for (std::size_t k = 0; k < runs.size(); ++k) {
-    ToolPiece piece = PieceOf(runs[k], k > 0 ? &runs[k - 1] : nullptr, k + 1 < runs.size() ? &runs[k + 1] : nullptr, same);
+    ToolPiece piece =
+        PieceOf(runs[k], k > 0 ? &runs[k - 1] : nullptr, k + 1 < runs.size() ? &runs[k + 1] : nullptr, same);
     if (piece.radius > same) pieces.push_back(std::move(piece));
   }
   return pieces;

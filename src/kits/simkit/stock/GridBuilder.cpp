@@ -59,7 +59,8 @@ void AddColumn(const SolidSource &source, const TileColumns &columns, Int3 tileP
 std::shared_ptr<Tile> MakeTile(const SolidSource &source, const TileColumns &columns, Int3 place) {
   if (columns.IsEmpty()) return nullptr;
   auto tile = std::make_shared<Tile>();
-  ForEachPlace({}, {kTileNodes - 1, kTileNodes - 1, 0}, [&](Int3 foot) { AddColumn(source, columns, place, foot, *tile); });
+  ForEachPlace({}, {kTileNodes - 1, kTileNodes - 1, 0},
+               [&](Int3 foot) { AddColumn(source, columns, place, foot, *tile); });
   for (int index = 0; index < kBricksInTile; ++index) tile->SetSolid(index, tile->solid[index]);
   return tile->IsEmpty() ? nullptr : tile;
 }
@@ -90,7 +91,8 @@ class TilePool {
 
 class BoxSource : public SolidSource {
  public:
-  BoxSource(const BoundingBox &world, const NodeGrid &grid) : box{grid.FromWorld(world.min), grid.FromWorld(world.max)} {}
+  BoxSource(const BoundingBox &world, const NodeGrid &grid)
+      : box{grid.FromWorld(world.min), grid.FromWorld(world.max)} {}
 
   std::uint64_t Column(Int3 first) const override {
     return bbox_ContainsPoint2D(ToPoint(first), box) ? NodesBetween(box.min.z, box.max.z, first.z) : 0;

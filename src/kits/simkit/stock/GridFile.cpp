@@ -118,7 +118,8 @@ bool IsSound(const NodeGrid &grid) {
     const Tile *tile = grid.TileAt(place);
     Surroundings around;
     around.back().first = tile;
-    for (Way way = 0; way < kWays; ++way) around[way] = {grid.TileAt(place + kSteps[way]), grid.Holds(place + kSteps[way])};
+    for (Way way = 0; way < kWays; ++way)
+      around[way] = {grid.TileAt(place + kSteps[way]), grid.Holds(place + kSteps[way])};
     if (!tile || !checked.insert(around).second) return;
     for (int index = 0; sound && index < kBricksInTile; ++index)
       sound = BrickIsSound(grid, place * kTileBricks + BrickOfIndex(index), tile->solid[index], tile->crossings[index]);

@@ -1,7 +1,7 @@
 // The stock: one bit for each node of a grid, and a crossing on each edge that leads from a solid to an empty node.
 //
-// A brick is 4 x 4 x 4 nodes in one word, a tile 8 x 8 x 8 bricks. Equal tiles are shared until one is cut, so a copy of
-// a grid is cheap. The outermost nodes are always empty. Lengths are in cells unless they are called the world's.
+// A brick is 4 x 4 x 4 nodes in one word, a tile 8 x 8 x 8 bricks. Equal tiles are shared until one is cut, so a copy
+// of a grid is cheap. The outermost nodes are always empty. Lengths are in cells unless they are called the world's.
 #pragma once
 
 #include <array>
@@ -92,7 +92,9 @@ constexpr int BrickIndex(Int3 brick) {
   constexpr int kSpread[] = {0, 1, 8, 9, 64, 65, 72, 73};
   return kSpread[brick.x & 7] | kSpread[brick.y & 7] << 1 | kSpread[brick.z & 7] << 2;
 }
-constexpr Int3 BrickOfIndex(int index) { return Octant(index & 7) + Octant(index >> 3 & 7) * 2 + Octant(index >> 6) * 4; }
+constexpr Int3 BrickOfIndex(int index) {
+  return Octant(index & 7) + Octant(index >> 3 & 7) * 2 + Octant(index >> 6) * 4;
+}
 constexpr Int3 TileOfBrick(Int3 brick) { return brick >> (kTileShift - kBrickShift); }
 
 struct Tile {

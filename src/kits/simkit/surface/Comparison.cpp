@@ -58,7 +58,9 @@ bool Comparison::IsInside(const Vec3 &point, bool isRawSide) const {
   return windingOfAll == 0 ? windingAbove != 0 : covered && !isRawSide;
 }
 
-int Comparison::BandAt(double distance) const { return int(std::ranges::upper_bound(limits, distance) - limits.begin()); }
+int Comparison::BandAt(double distance) const {
+  return int(std::ranges::upper_bound(limits, distance) - limits.begin());
+}
 
 int Comparison::BandOf(const Vec3 &point, bool isRawSide) const {
   const double distance = DistanceTo(point);

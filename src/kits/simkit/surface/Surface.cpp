@@ -40,7 +40,8 @@ void Surface::Join(const NodeGrid &grid, Int3 tile, const CutEdge &edge, RgbColo
                    std::vector<StockFacet> &facets) const {
   const std::array<Int3, 4> cells = CellsAround(edge);
   std::array<const Vec3 *, 4> vertices;
-  for (int k = 0; k < 4; ++k) vertices[k] = &patches[grid.SlotOf(tile + (cells[k] >> kTileShift))].tree.VertexOf(cells[k]);
+  for (int k = 0; k < 4; ++k)
+    vertices[k] = &patches[grid.SlotOf(tile + (cells[k] >> kTileShift))].tree.VertexOf(cells[k]);
   if (vertices[0] == vertices[1] && vertices[2] == vertices[3]) return;
   if (vertices[0] == vertices[3] && vertices[1] == vertices[2]) return;
 

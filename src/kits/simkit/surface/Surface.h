@@ -11,8 +11,8 @@ namespace simkit {
 // Serves one grid, and follows its cuts. After any other change, be it of colours or place, take a new one.
 class Surface {
  public:
-  // Flats are merged within `tolerance`, in the world's unit, or a twentieth of a cell if that is less. With a comparison
-  // its bands replace the colours. Makes again only what was cut since the last call.
+  // Flats are merged within `tolerance`, in the world's unit, or a twentieth of a cell if that is less. With a
+  // comparison its bands replace the colours. Makes again only what was cut since the last call.
   std::span<const StockTile> Update(const NodeGrid &grid, double tolerance, const Comparison *comparison);
 
  private:
@@ -25,7 +25,8 @@ class Surface {
   };
 
   bool HasNewVertices(const NodeGrid &grid, Int3 tile) const;
-  void Join(const NodeGrid &grid, Int3 tile, const CutEdge &edge, RgbColor colour, std::vector<StockFacet> &facets) const;
+  void Join(const NodeGrid &grid, Int3 tile, const CutEdge &edge, RgbColor colour,
+            std::vector<StockFacet> &facets) const;
 
   std::vector<Patch> patches;  // by slot
   std::vector<StockTile> shown;
