@@ -65,7 +65,8 @@ int CPropertySheet::DoModal() {
 CPropertyPage *CPropertySheet::GetActivePage() const { return tabs ? tabs->ActivePage() : nullptr; }
 
 void CPropertySheet::CreateContent() {
-  tabs = new PageTabs(pages);
+  tabs = new PageTabs(pages, Framing::Page);
+  tabs->tabBar()->setVisible(hasTabs);
   tabs->onActivated = [this] { OnChildActivate(); };
   tabs->onModified = [this] { UpdateApplyButton(); };
   auto *down = new QVBoxLayout(this);

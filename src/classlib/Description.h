@@ -22,7 +22,8 @@ struct Cell {
   std::shared_ptr<Control> control;
 };
 
-// The cells of a group's rows line up in columns. A row of one cell, or of nothing but buttons, stands free.
+// The cells of a group's rows line up in columns. A row of one cell, or of nothing but buttons, stands free. A slider
+// or a text at the end of a row takes all the room that is left.
 using Row = std::vector<Cell>;
 
 struct Group {
@@ -38,10 +39,17 @@ inline Group Beside(Group group) {
   return group;
 }
 
+inline Group WithRows(Group group, const std::vector<Row> &more) {
+  group.rows.insert(group.rows.end(), more.begin(), more.end());
+  return group;
+}
+
 using Column = std::vector<Group>;
 
 struct Dialog {
   std::vector<Column> columns;
   // Every click takes the texts that can be read; with this it also complains of one that can't.
   bool clicksReportRefusals = false;
+  bool preciseNumbers = false;  // all as with Number::Precise
+  bool smallPictures = false;   // for a page that would be too high
 };

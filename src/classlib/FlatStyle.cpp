@@ -12,7 +12,7 @@
 namespace {
 
 // Sizes in heights of a line.
-constexpr double kFieldHeight = 1.42, kButtonHeight = 1.7, kButtonWidth = 5.2, kTabHeight = 2, kMarkSize = 0.86;
+constexpr double kButtonHeight = 1.7, kButtonWidth = 5.2, kTabHeight = 2, kMarkSize = 0.86;
 
 bool Has(const QStyleOption &option, QStyle::StateFlag flag) { return option.state.testFlag(flag); }
 bool IsEnabled(const QStyleOption &option) { return Has(option, QStyle::State_Enabled); }
@@ -22,15 +22,17 @@ QColor OutlineOf(const QStyleOption &option) {
   return Has(option, QStyle::State_MouseOver) ? kAccentColor : kOutlineColor;
 }
 
-bool IsDefaultButton(const QStyleOption &option) {
+bool IsAccented(const QStyleOption &option, const QWidget *widget) {
   const auto *button = qstyleoption_cast<const QStyleOptionButton *>(&option);
-  return button && button->features.testFlag(QStyleOptionButton::DefaultButton) && IsEnabled(option);
+  if (!button || !IsEnabled(option)) return false;
+  return button->features.testFlag(QStyleOptionButton::DefaultButton) ||
+         (widget && widget->property(kAccentProperty).toBool());
 }
 
-void DrawButton(const QStyleOption &option, QPainter &painter) {
+void DrawButton(const QStyleOption &option, QPainter &painter, bool accented) {
   const bool pressed = Has(option, QStyle::State_Sunken) || Has(option, QStyle::State_On);
   const bool hovered = Has(option, QStyle::State_MouseOver);
-  if (IsDefaultButton(option)) {
+  if (accented) {
     const QColor fill = pressed ? kAccentColor.darker(125) : hovered ? kAccentColor.lighter(112) : kAccentColor;
     return DrawPanel(painter, option.rect, fill, fill);
   }
@@ -75,6 +77,44 @@ void DrawTab(const QStyleOption &option, QPainter &painter) {
   painter.fillRect(line, selected ? kAccentColor : kOutlineColor);
 }
 
+// A thin track across the middle of the box, filled from the left.
+void DrawTrack(QPainter &painter, const QRectF &box, double filledShare, bool enabled) {
+  const double thickness = Em(0.25), y = box.center().y();
+  const QPointF from(box.left() + thickness / 2, y), to(box.right() - thickness / 2, y);
+  painter.save();
+  painter.setRenderHint(QPainter::Antialiasing);
+  painter.setPen(QPen(kHairlineColor, thickness, Qt::SolidLine, Qt::RoundCap));
+  painter.drawLine(from, to);
+  painter.setPen(QPen(enabled ? kAccentColor : kOutlineColor, thickness, Qt::SolidLine, Qt::RoundCap));
+  if (filledShare > 0) painter.drawLine(from, from + (to - from) * filledShare);
+  painter.restore();
+}
+
+template <class Option>
+double ShareOf(const Option &range, int value) {
+  const double span = static_cast<double>(range.maximum) - range.minimum;
+  return span > 0 ? std::clamp((static_cast<double>(value) - range.minimum) / span, 0.0, 1.0) : 0;
+}
+
+// With a tick for every position, where there are few.
+void DrawSlider(const QStyleOptionSlider &slider, QPainter &painter, const QRectF &handle) {
+  constexpr int kMostTicks = 20;
+  const QRectF travel = QRectF(slider.rect).adjusted(handle.width() / 2, 0, -handle.width() / 2, 0);
+  const int steps = slider.maximum - slider.minimum;
+  for (int tick = 0; steps > 0 && steps <= kMostTicks && tick <= steps; ++tick) {
+    const int x = qRound(travel.left() + travel.width() * tick / steps - 0.5);
+    painter.fillRect(x, qRound(travel.center().y()) + Em(0.3), 1, Em(0.18), kOutlineColor);
+  }
+  DrawTrack(painter, travel.adjusted(-2, 0, 2, 0), ShareOf(slider, slider.sliderPosition), IsEnabled(slider));
+  const double radius = handle.width() / 2 - 1.5;
+  painter.save();
+  painter.setRenderHint(QPainter::Antialiasing);
+  painter.setPen(QPen(IsEnabled(slider) ? kAccentColor : kOutlineColor, 2));
+  painter.setBrush(Has(slider, QStyle::State_HasFocus) ? kAccentColor : QColor(Qt::white));
+  painter.drawEllipse(QPointF(handle.center().x(), travel.center().y()), radius, radius);
+  painter.restore();
+}
+
 QIcon MessageSign(const QColor &color, const QString &character) {
   constexpr int kPixels = 192;  // enough for every scale
   QPixmap sign(kPixels, kPixels);
@@ -114,7 +154,8 @@ void FlatStyle::drawPrimitive(PrimitiveElement element, const QStyleOption *opti
   const auto *frame = qstyleoption_cast<const QStyleOptionFrame *>(option);
   if (element == PE_PanelLineEdit && frame && frame->lineWidth > 0) return DrawField(*option, *painter);
   switch (element) {
-    case PE_PanelButtonCommand: return DrawButton(*option, *painter);
+    case PE_PanelButtonCommand: return DrawButton(*option, *painter, IsAccented(*option, widget));
+    case PE_IndicatorArrowDown: return DrawChevron(*painter, option->rect, Qt::DownArrow, IsEnabled(*option));
     case PE_IndicatorCheckBox: return DrawMark(*option, *painter, false);
     case PE_IndicatorRadioButton: return DrawMark(*option, *painter, true);
     case PE_FrameTabBarBase:
@@ -125,12 +166,15 @@ void FlatStyle::drawPrimitive(PrimitiveElement element, const QStyleOption *opti
 
 void FlatStyle::drawControl(ControlElement element, const QStyleOption *option, QPainter *painter,
                             const QWidget *widget) const {
+  const auto *bar = qstyleoption_cast<const QStyleOptionProgressBar *>(option);
   if (element == CE_TabBarTabShape) {
     DrawTab(*option, *painter);
+  } else if (element == CE_ProgressBar && bar && !bar->textVisible && bar->maximum > bar->minimum) {
+    DrawTrack(*painter, bar->rect, ShareOf(*bar, bar->progress), IsEnabled(*bar));
   } else if (element == CE_TabBarTabLabel && IsEnabled(*option)) {
     const auto tab = Inked<QStyleOptionTab>(*option, Has(*option, State_Selected) ? kAccentColor : kQuietTextColor);
     QProxyStyle::drawControl(element, &tab, painter, widget);
-  } else if (element == CE_PushButtonLabel && IsDefaultButton(*option)) {
+  } else if (element == CE_PushButtonLabel && IsAccented(*option, widget)) {
     const auto button = Inked<QStyleOptionButton>(*option, Qt::white);
     QProxyStyle::drawControl(element, &button, painter, widget);
   } else {
@@ -140,6 +184,10 @@ void FlatStyle::drawControl(ControlElement element, const QStyleOption *option, 
 
 void FlatStyle::drawComplexControl(ComplexControl control, const QStyleOptionComplex *option, QPainter *painter,
                                    const QWidget *widget) const {
+  const auto *slider = qstyleoption_cast<const QStyleOptionSlider *>(option);
+  if (control == CC_Slider && slider && slider->orientation == Qt::Horizontal) {
+    return DrawSlider(*slider, *painter, subControlRect(control, option, SC_SliderHandle, widget));
+  }
   if (control != CC_ComboBox) return QProxyStyle::drawComplexControl(control, option, painter, widget);
   DrawField(*option, *painter);
   DrawChevron(*painter, subControlRect(control, option, SC_ComboBoxArrow, widget), Qt::DownArrow, IsEnabled(*option));
@@ -153,6 +201,7 @@ QSize FlatStyle::sizeFromContents(ContentsType type, const QStyleOption *option,
     case CT_ComboBox: return {size.width(), std::max(Em(kFieldHeight), contents.height())};
     case CT_PushButton:
       return size.expandedTo({std::max(Em(kButtonWidth), contents.width() + Em(1.5)), Em(kButtonHeight)});
+    case CT_Slider: return size.expandedTo({0, Em(kFieldHeight)});
     case CT_TabBarTab: return size.expandedTo({0, Em(kTabHeight)});
     default: return size;
   }
@@ -167,6 +216,7 @@ int FlatStyle::pixelMetric(PixelMetric metric, const QStyleOption *option, const
     case PM_CheckBoxLabelSpacing:
     case PM_RadioButtonLabelSpacing: return Em(0.4);
     case PM_MessageBoxIconSize: return Em(2.2);
+    case PM_MenuButtonIndicator: return Em(1.1);
     case PM_TabBarTabHSpace: return Em(1.5);
     case PM_TabBarTabShiftVertical: return 0;
     default: return QProxyStyle::pixelMetric(metric, option, widget);
@@ -177,6 +227,7 @@ int FlatStyle::styleHint(StyleHint hint, const QStyleOption *option, const QWidg
                          QStyleHintReturn *result) const {
   switch (hint) {
     case SH_UnderlineShortcut: return altHeld || qobject_cast<const QMenu *>(widget);
+    case SH_Slider_AbsoluteSetButtons: return Qt::LeftButton;
     case SH_EtchDisabledText:
     case SH_DialogButtonBox_ButtonsHaveIcons: return false;
     default: return QProxyStyle::styleHint(hint, option, widget, result);

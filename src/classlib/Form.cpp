@@ -2,9 +2,9 @@
 
 #include <QButtonGroup>
 #include <QLineEdit>
+#include <algorithm>
 
 #include "classlib/PageTabs.h"
-#include "classlib/layout.h"
 #include "classlib/messages.h"
 
 namespace {
@@ -16,6 +16,7 @@ std::vector<Control *> ControlsOf(const Dialog &dialog) {
       for (const Row &row : group.rows) {
         for (const Cell &cell : row) controls.push_back(cell.control.get());
       }
+      for (const Cell &picture : group.pictures) controls.push_back(picture.control.get());
     }
   }
   return controls;
@@ -35,11 +36,11 @@ Form::~Form() {
   delete widget;
 }
 
-QWidget *Form::CreateWidget() {
+QWidget *Form::CreateWidget(Framing framing) {
   widget = new QWidget;
   description = Describe();
   controls = ControlsOf(description);
-  LayOut(description, *this, *widget);
+  LayOut(description, framing, *this, *widget);
   return widget;
 }
 
@@ -48,6 +49,17 @@ void Form::Open() {
   OnInitDialog();
   UpdateData(false);
 }
+
+void Form::Close() {
+  open = false;
+  for (Control *control : controls) control->Close();
+}
+
+void Form::OnChanged() {
+  if (host) host->OnChanged();
+}
+
+Drawing Form::FindPicture(int number) const { return host ? host->FindPicture(number) : nullptr; }
 
 bool Form::UpdateData(bool save) {
   if (!open) return true;
@@ -64,32 +76,53 @@ bool Form::UpdateData(bool save) {
 std::optional<Refusal> Form::TakeTexts() {
   std::optional<Refusal> first;
   for (Control *control : controls) {
-    const std::optional<QString> message = control->TakeText();
-    if (message && !first) first = Refusal{*message, control->Input()};
+    const std::optional<Refusal> refusal = control->TakeText();
+    if (!first) first = refusal;
   }
-  return first;
+  if (first) return first;
+  for (Control *control : controls) control->AfterTexts();
+  return std::nullopt;
 }
 
 void Form::ShowChoices() {
   for (Control *control : controls) control->ShowChoice();
+  for (const Action &update : updates) update();
   UpdateControls();
 }
 
-QWidget &Form::Item(int id) const {
-  const auto found = items.find(id);
-  if (found == items.end()) qFatal("The description has no control %d", id);
-  return *found->second;
+void Form::Add(const Item &item) {
+  if (item.id == kNoId) return;
+  if (std::ranges::count(items, item.id, &Item::id) > 0) qFatal("The description has control %d twice", item.id);
+  item.widget->setProperty(kControlIdProperty, item.id);
+  items.push_back(item);
 }
 
-void Form::Enable(std::initializer_list<int> ids, bool enabled) const {
-  for (const int id : ids) Enable(id, enabled);
+std::vector<Form::Item> Form::ItemsOf(Subject subject) const {
+  const auto isMeant = [&](const Item &item) {
+    return subject.member ? item.member == subject.member : item.id == subject.id;
+  };
+  std::vector<Item> found;
+  std::ranges::copy_if(items, std::back_inserter(found), isMeant);
+  if (found.empty()) qFatal("The description has no control for this member or id (%d)", subject.id);
+  return found;
 }
 
-void Form::SetPicture(int id, int number) const { dynamic_cast<PictureView &>(Item(id)).SetNumber(number); }
+void Form::Enable(Subject subject, bool enabled) const {
+  for (const Item &item : ItemsOf(subject)) {
+    if (!item.isSpin) item.widget->setEnabled(enabled);
+  }
+}
 
-void Form::Register(int id, QWidget &item) {
-  if (!items.emplace(id, &item).second) qFatal("The description has control %d twice", id);
-  item.setProperty(kControlIdProperty, id);
+void Form::Enable(std::initializer_list<Subject> subjects, bool enabled) const {
+  for (const Subject &subject : subjects) Enable(subject, enabled);
+}
+
+void Form::EnableWithSpin(Subject subject, bool enabled) const {
+  for (const Item &item : ItemsOf(subject)) item.widget->setEnabled(enabled);
+}
+
+void Form::Show(Subject subject, bool visible) const {
+  for (const Item &item : ItemsOf(subject)) item.widget->setVisible(visible);
 }
 
 void Form::JoinOptions(const void *member, QAbstractButton &button) {
@@ -127,6 +160,6 @@ void Form::Typed(const Action &followUp) {
 
 // No message here: the keyboard may be on its way to Cancel or to another tab, and what needs the number will ask
 // again.
-void Form::Left(const Action &followUp) {
-  if (open && !TakeTexts()) followUp();
+void Form::Left() {
+  if (open) TakeTexts();
 }

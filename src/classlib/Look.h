@@ -7,11 +7,17 @@
 
 class QPainter;
 
+// The Qt property that gives a button the colour of the default button, without Enter pressing it.
+inline constexpr char kAccentProperty[] = "accent";
+
 // Sets the application's style, colours and font.
 void ApplyLook();
 
 // So many heights of a line of text, in pixels.
 int Em(double lines);
+
+// In such heights.
+inline constexpr double kFieldHeight = 1.42;
 
 inline constexpr QColor kAccentColor{0x1B, 0x68, 0xC4}, kTextColor{0x1F, 0x27, 0x30}, kQuietTextColor{0x56, 0x61, 0x6E},
     kDisabledTextColor{0x9B, 0xA3, 0xAD}, kWindowColor{0xEE, 0xF1, 0xF4}, kPaperColor{0xF5, 0xF7, 0xFA},

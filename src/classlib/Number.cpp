@@ -4,8 +4,10 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <utility>
 
 #include "cfiles/base/text.h"
+#include "classlib/Description.h"
 #include "classlib/Language.h"
 #include "classlib/NumberField.h"
 #include "classlib/numbertext.h"
@@ -44,8 +46,12 @@ Bound UpTo(double limit, Bound below) {
   return [limit, below](double before, double after) { return after > limit ? limit : below(before, after); };
 }
 
-Number &Number::Spin(int arrowsId, double stepSize, Bound keep, Action afterStep) {
-  arrows = Arrows{arrowsId, stepSize, std::move(keep), std::move(afterStep)};
+Bound EachWay(Bound down, Bound up) {
+  return [down, up](double before, double after) { return (after > before ? up : down)(before, after); };
+}
+
+Number &Number::Spin(Arrows spin) {
+  arrows = std::move(spin);
   return *this;
 }
 
@@ -64,31 +70,38 @@ Number &Number::OnEdit(Action action) {
   return *this;
 }
 
-Number &Number::OnLeave(Action action) {
-  onLeave = std::move(action);
+Number &Number::OnChange(Action rule) {
+  onChange = std::move(rule);
+  return *this;
+}
+
+Number &Number::TakenWhileTyped() {
+  takenWhileTyped = true;
   return *this;
 }
 
 QWidget *Number::Create(ControlSite &site) {
+  if (site.Description().preciseNumbers) Precise();
   auto *field = new NumberField(digits);
   edit = &field->Edit();
-  site.Register(id, *edit);
+  const void *address = std::visit([](const void *value) { return value; }, member);
+  site.Register(id, *edit, address);
   ConnectField(site);
-  if (arrows) {
-    const auto onStep = [this, &site](int direction) { site.Stepped([&] { Step(direction); }, arrows->followUp); };
-    site.Register(arrows->id, field->AddArrows(onStep));
+  if (arrows.id != kNoId) {
+    const auto onStep = [this, &site](int direction) { site.Stepped([&] { Step(direction); }, onChange); };
+    site.RegisterSpin(arrows.id, field->AddArrows(onStep), address);
   }
   return field;
 }
 
 void Number::ConnectField(ControlSite &site) {
-  const auto isReady = [this] { return IsValidNumberText(edit->text().toStdString()); };
-  QObject::connect(edit, &QLineEdit::textEdited, [=, this, &site] {
+  QObject::connect(edit, &QLineEdit::textEdited, [this, &site] {
     typed = true;
-    site.Typed(isReady() ? onEdit : nullptr);
+    if (takenWhileTyped && Read().value_or(0) != 0) site.Left();
+    site.Typed(IsValidNumberText(edit->text().toStdString()) ? onEdit : nullptr);
   });
-  QObject::connect(edit, &QLineEdit::editingFinished, [=, this, &site] {
-    if (onLeave && isReady()) site.Left(onLeave);
+  QObject::connect(edit, &QLineEdit::editingFinished, [this, &site] {
+    if (onChange) site.Left();
   });
 }
 
@@ -113,7 +126,7 @@ QString Number::Format(double value) const {
 }
 
 void Number::ShowText() {
-  edit->setText(Format(Value()));
+  if (const QString text = Format(Value()); text != edit->text()) edit->setText(text);  // else the cursor stays
   typed = false;
 }
 
@@ -123,7 +136,7 @@ std::optional<double> Number::Read() const {
   return IsInteger() ? std::optional<double>(ReadIntegerText(text)) : ReadNumberText(text);
 }
 
-std::optional<QString> Number::Refusal(std::optional<double> value) const {
+std::optional<QString> Number::Objection(std::optional<double> value) const {
   if (!value && IsInteger()) return NumberedText(61712, "Please enter an integer.");
   if (!value) return NumberedText(61713, "Please enter a number.");
   if (!range || (*value >= range->low && *value <= range->high)) return std::nullopt;
@@ -132,18 +145,23 @@ std::optional<QString> Number::Refusal(std::optional<double> value) const {
       .arg(range->high, 0, 'g', kPreciseDigits);
 }
 
-std::optional<QString> Number::TakeText() {
+std::optional<Refusal> Number::TakeText() {
   const std::optional<double> value = Read();
-  const std::optional<QString> refusal = Refusal(value);
-  if (!refusal) {
+  const std::optional<QString> objection = Objection(value);
+  if (!objection) {
+    ruleIsDue |= typed && *value != Value();
     SetValue(*value);
     typed = false;
   } else if (edit->isEnabledTo(edit->window()) && edit->isVisibleTo(edit->parentWidget())) {
-    return refusal;
+    return Refusal{*objection, edit};
   } else {
     ShowText();
   }
   return std::nullopt;
 }
 
-void Number::Step(int direction) { SetValue(arrows->bound(Value(), DecimalSum(Value(), direction * arrows->step))); }
+void Number::AfterTexts() {
+  if (std::exchange(ruleIsDue, false) && onChange) onChange();
+}
+
+void Number::Step(int direction) { SetValue(arrows.bound(Value(), DecimalSum(Value(), direction * arrows.step))); }

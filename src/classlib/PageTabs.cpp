@@ -1,15 +1,19 @@
 #include "classlib/PageTabs.h"
 
+#include <QPainter>
 #include <QScopedValueRollback>
 #include <QScrollArea>
 #include <QTabBar>
 
-PageTabs::PageTabs(std::vector<CPropertyPage *> tabPages) : pages(std::move(tabPages)) {
+#include "classlib/Look.h"
+
+PageTabs::PageTabs(std::vector<CPropertyPage *> tabPages, Framing pageFraming)
+    : pages(std::move(tabPages)), framing(pageFraming) {
   setDocumentMode(true);
   tabBar()->setExpanding(false);
   for (CPropertyPage *page : pages) {
     page->tabs = this;
-    addTab(page->CreateWidget(), page->Title());
+    addTab(page->CreateWidget(framing), page->Title());
   }
   connect(this, &QTabWidget::currentChanged, [this](int index) { OnTabChosen(index); });
 }
@@ -48,6 +52,14 @@ void PageTabs::Reveal(QWidget &widget) {
       if (tabs->widget(index)->isAncestorOf(&widget)) tabs->Activate(index);
     }
   }
+}
+
+void PageTabs::paintEvent(QPaintEvent *event) {
+  if (framing == Framing::Inset) {
+    QPainter painter(this);
+    DrawPanel(painter, rect(), palette().base().color(), kHairlineColor);
+  }
+  QTabWidget::paintEvent(event);
 }
 
 void PageTabs::OnTabChosen(int index) {

@@ -11,7 +11,7 @@
 
 class PageTabs : public QTabWidget {
  public:
-  explicit PageTabs(std::vector<CPropertyPage *> tabPages);
+  PageTabs(std::vector<CPropertyPage *> tabPages, Framing pageFraming);
   ~PageTabs() override;
 
   // Shows the first page to be seen.
@@ -30,10 +30,12 @@ class PageTabs : public QTabWidget {
   Action onActivated, onModified;
 
  private:
+  void paintEvent(QPaintEvent *event) override;
   void OnTabChosen(int index);
   void Activate(int index);
 
   std::vector<CPropertyPage *> pages;
+  Framing framing;
   CPropertyPage *active = nullptr;
   bool turning = false;  // the tab is changed from here, not by the user
 };

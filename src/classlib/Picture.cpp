@@ -4,11 +4,12 @@
 #include <QPixmapCache>
 
 #include "classlib/Application.h"
+#include "classlib/Description.h"
 #include "classlib/Look.h"
 
 namespace {
 
-constexpr double kWidthInEm = 14;
+constexpr double kWidthInEm = 14, kSmallWidthInEm = 11.5, kLargeWidthInEm = 28;
 
 QPixmap TranslatedPicture(int number, QSize pixels) {
   QPixmap image;
@@ -18,23 +19,30 @@ QPixmap TranslatedPicture(int number, QSize pixels) {
 
 }  // namespace
 
+Picture &Picture::Large() {
+  large = true;
+  return *this;
+}
+
 QWidget *Picture::Create(ControlSite &site) {
-  auto *view = new PictureView(site);
-  view->SetNumber(number);
+  const double usualWidth = site.Description().smallPictures ? kSmallWidthInEm : kWidthInEm;
+  view = new PictureView(site, Em(large ? kLargeWidthInEm : usualWidth));
+  view->setSizePolicy(large ? QSizePolicy::Minimum : QSizePolicy::Fixed, QSizePolicy::Minimum);
   site.Register(id, *view);
   return view;
 }
 
-PictureView::PictureView(const ControlSite &pictureSource) : source(pictureSource) {
-  setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Minimum);
-}
+void Picture::ShowChoice() { view->SetNumber(rule()); }
+
+PictureView::PictureView(const ControlSite &pictureSource, int pixelsWide)
+    : source(pictureSource), wantedWidth(pixelsWide) {}
 
 void PictureView::SetNumber(int pictureNumber) {
   shown = pictureNumber;
   update();
 }
 
-QSize PictureView::sizeHint() const { return (kPictureCanvas * Em(kWidthInEm) / kPictureCanvas.width()).toSize(); }
+QSize PictureView::sizeHint() const { return (kPictureCanvas * wantedWidth / kPictureCanvas.width()).toSize(); }
 
 void PictureView::paintEvent(QPaintEvent *) {
   QPainter painter(this);

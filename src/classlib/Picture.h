@@ -13,19 +13,31 @@
 inline constexpr QSizeF kPictureCanvas{240, 120};
 inline constexpr int kNoPicture = 0;
 
+class PictureView;
+
 class Picture : public Control {
  public:
-  // The page's UpdateControls may choose another number.
-  explicit Picture(int controlId, int firstNumber = kNoPicture) : id(controlId), number(firstNumber) {}
+  using Rule = std::function<int()>;
+
+  Picture(int controlId, int number) : Picture(controlId, Rule([number] { return number; })) {}
+  // The rule gives the number by the page's members, whenever they are shown.
+  Picture(int controlId, Rule numberRule) : id(controlId), rule(std::move(numberRule)) {}
+  // Twice as wide, as a row of its own: for a page that has little else.
+  Picture &Large();
+
   QWidget *Create(ControlSite &site) override;
+  void ShowChoice() override;
 
  private:
-  int id, number;
+  int id;
+  Rule rule;
+  bool large = false;
+  PictureView *view = nullptr;
 };
 
 class PictureView : public QWidget {
  public:
-  explicit PictureView(const ControlSite &pictureSource);
+  PictureView(const ControlSite &pictureSource, int pixelsWide);
 
   int number() const { return shown; }
   void SetNumber(int pictureNumber);
@@ -37,6 +49,7 @@ class PictureView : public QWidget {
   QPixmap Pixmap(QSize pixels) const;
 
   const ControlSite &source;
+  int wantedWidth;
   int shown = kNoPicture;
 };
 

@@ -1,5 +1,5 @@
-// The controls of a description, but for Number.h and Picture.h. Each is given its id, its text and the member of the
-// page that it shows; the member must outlive the window.
+// The controls of a description, but for Number.h, Text.h, Picture.h and Embedded.h. Each is given its id, its text and
+// the member of the page that it shows; the member must outlive the window.
 //
 // A click writes the member, runs what `Then` names, and then the page's UpdateControls. A code that no choice stands
 // for shows none, and stays in the member until the user chooses.
@@ -8,10 +8,12 @@
 #include <QStringList>
 #include <cstdint>
 #include <type_traits>
+#include <vector>
 
 #include "classlib/Control.h"
 
 class QComboBox;
+class QSlider;
 
 // A member that holds a code: an int32, or an enum.
 class CodeMember {
@@ -53,6 +55,16 @@ class ChoiceControl : public Control {
 class Label : public Control {
  public:
   explicit Label(QString label) : text(std::move(label)) {}
+  QWidget *Create(ControlSite &site) override;
+
+ private:
+  QString text;
+};
+
+// Stands behind a field, and is grey with it.
+class UnitLabel : public Control {
+ public:
+  explicit UnitLabel(QString unit) : text(std::move(unit)) {}
   QWidget *Create(ControlSite &site) override;
 
  private:
@@ -111,24 +123,55 @@ class Check : public ChoiceControl<Check, QAbstractButton> {
   int bit = 0;
 };
 
-// A drop-down list; the member is the index of the chosen item.
+// A drop-down list.
 class Combo : public ChoiceControl<Combo, QComboBox> {
  public:
-  Combo(int controlId, QStringList texts, CodeMember index)
-      : ChoiceControl(controlId, index), items(std::move(texts)) {}
+  struct Item {
+    template <class Code>
+    Item(QString label, Code ownCode) : text(std::move(label)), code(static_cast<int>(ownCode)) {}
+
+    QString text;
+    int code;
+  };
+
+  Combo(int controlId, std::vector<Item> choices, CodeMember code)
+      : ChoiceControl(controlId, code), items(std::move(choices)) {}
+  // Items whose codes are their places.
+  static std::vector<Item> Numbered(const QStringList &texts);
 
   QWidget *Create(ControlSite &site) override;
   void ShowChoice() override;
   QWidget *Input() const override;
 
  private:
-  QStringList items;
+  std::vector<Item> items;
+};
+
+// Shows and sets a member as a share of another, in tenths. A move counts as the step of a spin; `rule` follows it.
+class Slider : public Control {
+ public:
+  Slider(int controlId, double &share, const double &ofWhole, Action rule)
+      : id(controlId), part(share), whole(ofWhole), onChange(std::move(rule)) {}
+
+  QWidget *Create(ControlSite &site) override;
+  void ShowChoice() override;
+  QWidget *Input() const override;
+
+ private:
+  int id;
+  double &part;
+  const double &whole;
+  Action onChange;
+  QSlider *widget = nullptr;
 };
 
 class Button : public Control {
  public:
   Button(int controlId, QString label, Action onClick)
       : id(controlId), text(std::move(label)), action(std::move(onClick)) {}
+
+  // It shows a drawing on kIconCanvas, and its text as a tool tip.
+  Button &Icon(Drawing drawing);
 
   QWidget *Create(ControlSite &site) override;
   QWidget *Input() const override { return widget; }
@@ -137,6 +180,7 @@ class Button : public Control {
   int id;
   QString text;
   Action action;
+  Drawing icon;
   QWidget *widget = nullptr;
 };
 

@@ -13,27 +13,22 @@ int Gap() { return Em(0.5); }
 
 bool IsButton(const QWidget *widget) { return qobject_cast<const QAbstractButton *>(widget); }
 
+bool WantsWidth(const QWidget *widget) { return widget->sizePolicy().horizontalPolicy() == QSizePolicy::Expanding; }
+
 class GroupLayout {
  public:
-  GroupLayout(const Group &group, ControlSite &controlSite, QWidget &page)
-      : site(controlSite), card(new GroupCard(group.title, page)), grid(new QGridLayout) {
-    grid->setHorizontalSpacing(Em(0.75));
-    grid->setVerticalSpacing(Em(0.25));
-    card->Body().addLayout(grid);
+  GroupLayout(const Group &group, GroupCard::Edge edge, ControlSite &controlSite, QWidget &page)
+      : site(controlSite), card(new GroupCard(group.title, edge, page)), grid(&card->Rows()) {
     for (const Row &row : group.rows) AddRow(row);
     grid->setColumnStretch(grid->columnCount(), 1);
-    card->Body().addStretch(0);
     for (const Cell &picture : group.pictures) card->AddAside(*picture.control->Create(site));
   }
 
-  QWidget &Card() const { return *card; }
-  // Of the widest text that stands before a field.
-  int LeadWidth() const { return leadWidth; }
-  void SetLeadWidth(int width) const {
-    if (leadWidth > 0) grid->setColumnMinimumWidth(0, width);
-  }
+  GroupCard &Card() const { return *card; }
 
  private:
+  static constexpr int kToTheEnd = -1;
+
   void AddRow(const Row &row) {
     std::vector<QWidget *> widgets;
     for (const Cell &cell : row) {
@@ -41,31 +36,37 @@ class GroupLayout {
       widgets.back()->setParent(card);
       Introduce(*widgets.back(), cell.control->Input());
     }
-    const bool hasFields = widgets.size() > 1 && !std::ranges::all_of(widgets, IsButton);
-    hasFields ? PlaceInColumns(widgets) : PlaceAcross(widgets);
+    if (widgets.size() == 1 || std::ranges::all_of(widgets, IsButton) || WantsWidth(widgets.front())) {
+      PlaceAcross(widgets);
+    } else {
+      PlaceInColumns(widgets);
+    }
     ++rowCount;
   }
 
   void PlaceInColumns(const std::vector<QWidget *> &widgets) {
-    for (int column = 0; QWidget * widget : widgets) grid->addWidget(widget, rowCount, column++);
-    leadWidth = std::max(leadWidth, widgets.front()->sizeHint().width());
+    for (int column = 0; QWidget * widget : widgets) {
+      grid->addWidget(widget, rowCount, column++, 1, widget == widgets.back() && WantsWidth(widget) ? kToTheEnd : 1);
+    }
+    card->leadWidth = std::max(card->leadWidth, widgets.front()->sizeHint().width());
   }
 
   void PlaceAcross(const std::vector<QWidget *> &widgets) {
-    constexpr int kToTheEnd = -1;
     auto *across = new QHBoxLayout;
     for (QWidget *widget : widgets) across->addWidget(widget);
-    if (widgets.size() > 1) across->addStretch();
+    if (widgets.size() > 1 && !std::ranges::any_of(widgets, WantsWidth)) across->addStretch();
     across->setSpacing(Em(1));
     grid->addLayout(across, rowCount, 0, 1, kToTheEnd);
   }
 
   // Ties an input to the label before it; without one, a screen reader is given the text of the button before it.
   void Introduce(QWidget &widget, QWidget *input) {
+    if (auto *unit = dynamic_cast<TrailingLabel *>(&widget)) return unit->Follow(*lastInput);
     if (auto *label = dynamic_cast<FollowingLabel *>(&widget)) waitingLabel = label;
     if (!input) return;
     card->Watch(*input);
     if (waitingLabel) {
+      waitingLabel->setBuddy(input);
       std::exchange(waitingLabel, nullptr)->Follow(*input);
     } else if (input != &widget && lastInput) {
       input->setAccessibleName(lastInput->property("text").toString());
@@ -76,7 +77,7 @@ class GroupLayout {
   ControlSite &site;
   GroupCard *card;
   QGridLayout *grid;
-  int rowCount = 0, leadWidth = 0;
+  int rowCount = 0;
   FollowingLabel *waitingLabel = nullptr;
   QWidget *lastInput = nullptr;
 };
@@ -85,36 +86,51 @@ bool HasNeighbour(const Column &column, std::size_t index) {
   return column[index].besidePrevious || (index + 1 < column.size() && column[index + 1].besidePrevious);
 }
 
-void LineUpFields(const std::vector<GroupLayout> &groups) {
-  int widest = 0;
-  for (const GroupLayout &group : groups) widest = std::max(widest, group.LeadWidth());
-  for (const GroupLayout &group : groups) group.SetLeadWidth(widest);
+// The card itself and those of the forms inside it.
+void CollectCards(GroupCard &card, std::vector<GroupCard *> &cards) {
+  cards.push_back(&card);
+  for (QWidget *inside : card.findChildren<QWidget *>()) {
+    if (auto *inner = dynamic_cast<GroupCard *>(inside)) cards.push_back(inner);
+  }
 }
 
-void LayOutColumn(const Column &column, ControlSite &site, QWidget &page, QVBoxLayout &down) {
-  std::vector<GroupLayout> fullWidth;
+void LineUpFields(std::vector<GroupCard *> cards) {
+  std::erase_if(cards, [](const GroupCard *card) { return card->leadWidth == 0; });
+  int widest = 0;
+  for (const GroupCard *card : cards) widest = std::max(widest, card->leadWidth);
+  for (const GroupCard *card : cards) card->Rows().setColumnMinimumWidth(0, widest);
+}
+
+GroupCard::Edge EdgeOf(Framing framing, bool isFirst) {
+  if (framing != Framing::Inset) return GroupCard::Edge::Panel;
+  return isFirst ? GroupCard::Edge::None : GroupCard::Edge::Line;
+}
+
+// Groups keep their own height; what a page has to spare stays below them.
+void LayOutColumn(const Column &column, Framing framing, ControlSite &site, QWidget &page, QVBoxLayout &down) {
+  std::vector<GroupCard *> cards;
   QHBoxLayout *band = nullptr;
   for (std::size_t i = 0; i < column.size(); ++i) {
     const Group &group = column[i];
     if (!band || !group.besidePrevious) down.addLayout(band = new QHBoxLayout);
-    if (!group.pictures.empty()) down.setStretchFactor(band, 1);
-    const GroupLayout made(group, site, page);
-    band->addWidget(&made.Card());
-    if (!HasNeighbour(column, i)) fullWidth.push_back(made);
+    GroupCard &card = GroupLayout(group, EdgeOf(framing, i == 0), site, page).Card();
+    band->addWidget(&card);
+    if (HasNeighbour(column, i)) card.leadWidth = 0;
+    CollectCards(card, cards);
   }
-  down.addStretch(0);
-  LineUpFields(fullWidth);
+  down.addStretch(1);
+  LineUpFields(cards);
 }
 
 }  // namespace
 
-void LayOut(const Dialog &dialog, ControlSite &site, QWidget &page) {
+void LayOut(const Dialog &dialog, Framing framing, ControlSite &site, QWidget &page) {
   auto *across = new QHBoxLayout(&page);
-  across->setContentsMargins(0, Gap(), 0, 0);
-  across->setSpacing(Gap());
+  across->setContentsMargins(0, framing == Framing::Page ? Gap() : 0, 0, 0);
+  across->setSpacing(framing == Framing::Inset ? 0 : Gap());
   for (const Column &column : dialog.columns) {
     auto *down = new QVBoxLayout;
     across->addLayout(down);
-    LayOutColumn(column, site, page, *down);
+    LayOutColumn(column, framing, site, page, *down);
   }
 }

@@ -3,6 +3,12 @@
 
 #include "classlib/Description.h"
 
-// Creates every control on `page`, in the order of reading, which is also that of the Tab key. All distances follow the
-// font. Fields line up over the groups of a column, and spare height is shared by the groups that have a picture.
-void LayOut(const Dialog &dialog, ControlSite &site, QWidget &page);
+enum class Framing {
+  Page,      // behind a tab of a sheet: each group is a panel
+  Inset,     // behind a tab inside a page: the groups share the panel of the tabs
+  Embedded,  // among the groups of a page, and like them
+};
+
+// Makes the widgets of all controls, as children of `page`. The fields of a column stand in line, those of the forms
+// inside it too.
+void LayOut(const Dialog &dialog, Framing framing, ControlSite &site, QWidget &page);

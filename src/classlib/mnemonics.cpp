@@ -2,7 +2,7 @@
 
 #include <QAbstractButton>
 #include <QLabel>
-#include <QTabWidget>
+#include <QStackedWidget>
 
 namespace {
 
@@ -30,15 +30,15 @@ bool KeepOwnMnemonic(const QWidget &widget, QString &taken) {
   return !own.isEmpty();
 }
 
-// What is always seen with a widget, and the pages behind its tabs.
+// What is always seen with a widget, and the pages of which one is seen at a time.
 struct Contents {
   QList<QWidget *> labelled, pages;
 };
 
 void Collect(const QWidget &widget, Contents &contents) {
   for (QWidget *child : widget.findChildren<QWidget *>(Qt::FindDirectChildrenOnly)) {
-    if (const auto *tabs = qobject_cast<QTabWidget *>(child)) {
-      for (int index = 0; index < tabs->count(); ++index) contents.pages += tabs->widget(index);
+    if (const auto *stack = qobject_cast<QStackedWidget *>(child)) {
+      for (int index = 0; index < stack->count(); ++index) contents.pages += stack->widget(index);
     } else {
       if (CanHaveMnemonic(child)) contents.labelled += child;
       Collect(*child, contents);

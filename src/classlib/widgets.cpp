@@ -8,6 +8,7 @@
 #include <algorithm>
 
 #include "classlib/Look.h"
+#include "classlib/icons.h"
 
 namespace {
 
@@ -22,17 +23,21 @@ bool IsEnabledItself(const QWidget *widget) { return !widget->testAttribute(Qt::
 
 FollowingLabel::FollowingLabel(const QString &text) : QLabel(text) { setTextFormat(Qt::PlainText); }
 
-void FollowingLabel::Follow(QWidget &input) {
-  setBuddy(&input);
-  input.installEventFilter(this);
-}
-
-bool FollowingLabel::eventFilter(QObject *, QEvent *event) {
-  if (event->type() == QEvent::EnabledChange) setEnabled(IsEnabledItself(buddy()));
+bool FollowingLabel::eventFilter(QObject *watched, QEvent *event) {
+  if (event->type() == QEvent::EnabledChange) setEnabled(IsEnabledItself(static_cast<QWidget *>(watched)));
   if (event->type() == QEvent::HideToParent) hide();
   if (event->type() == QEvent::ShowToParent) show();
   return false;
 }
+
+IconButton::IconButton(Drawing drawing, const QString &name) {
+  setIcon(IconOf(std::move(drawing)));
+  setIconSize({Em(1.2), Em(1.2)});
+  setToolTip(name);
+  setAccessibleName(name);
+}
+
+QSize IconButton::sizeHint() const { return {Em(kFieldHeight), Em(kFieldHeight)}; }
 
 RuledHeading::RuledHeading(const QString &text) : QLabel(text.trimmed()) {
   setTextFormat(Qt::PlainText);
@@ -47,12 +52,18 @@ void RuledHeading::paintEvent(QPaintEvent *event) {
   QPainter(this).fillRect(start, contentsRect().center().y() + 2, width() - start, 1, kHairlineColor);
 }
 
-GroupCard::GroupCard(const QString &title, QWidget &parent) : QWidget(&parent), body(new QVBoxLayout) {
+GroupCard::GroupCard(const QString &title, Edge cardEdge, QWidget &parent)
+    : QWidget(&parent), edge(cardEdge), rows(new QGridLayout) {
+  auto *body = new QVBoxLayout;
   auto *across = new QHBoxLayout(this);
   across->setContentsMargins(title.isEmpty() ? QMargins() : QMargins(Em(0.75), Em(0.5), Em(0.5), Em(0.5)));
   across->setSpacing(Em(0.75));
   across->addLayout(body, 1);
   body->setSpacing(Em(0.4));
+  body->addLayout(rows);
+  body->addStretch(0);
+  rows->setHorizontalSpacing(Em(0.75));
+  rows->setVerticalSpacing(Em(0.25));
   if (title.isEmpty()) return;
   body->setContentsMargins(0, 0, Em(0.25), 0);
   setAccessibleName(title);
@@ -60,7 +71,7 @@ GroupCard::GroupCard(const QString &title, QWidget &parent) : QWidget(&parent), 
   heading->setTextFormat(Qt::PlainText);
   heading->setFont(Emphasised(font()));
   heading->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
-  body->addWidget(heading);
+  body->insertWidget(0, heading);
 }
 
 void GroupCard::Watch(QWidget &input) {
@@ -78,7 +89,8 @@ bool GroupCard::eventFilter(QObject *, QEvent *event) {
 
 void GroupCard::paintEvent(QPaintEvent *) {
   QPainter painter(this);
-  if (heading) DrawPanel(painter, rect(), palette().base().color(), kHairlineColor);
+  if (heading && edge == Edge::Panel) DrawPanel(painter, rect(), palette().base().color(), kHairlineColor);
+  if (edge == Edge::Line) painter.fillRect(Em(0.75), 0, width() - Em(1.25), 1, kHairlineColor);
 }
 
 void SetChosen(QAbstractButton &option, bool chosen) {

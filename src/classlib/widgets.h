@@ -2,19 +2,35 @@
 #pragma once
 
 #include <QLabel>
+#include <QPushButton>
 #include <vector>
 
-class QAbstractButton;
-class QVBoxLayout;
+#include "classlib/Control.h"
+
+class QGridLayout;
 
 // A label that is grey and hidden with the input that it names.
 class FollowingLabel : public QLabel {
  public:
   explicit FollowingLabel(const QString &text);
-  void Follow(QWidget &input);
+  void Follow(QWidget &input) { input.installEventFilter(this); }
 
  private:
   bool eventFilter(QObject *watched, QEvent *event) override;
+};
+
+// One that stands behind its input.
+class TrailingLabel : public FollowingLabel {
+ public:
+  using FollowingLabel::FollowingLabel;
+};
+
+// A square button, as high as a field.
+class IconButton : public QPushButton {
+ public:
+  IconButton(Drawing drawing, const QString &name);
+  QSize sizeHint() const override;
+  QSize minimumSizeHint() const override { return sizeHint(); }
 };
 
 // A title with a line that runs on to the right edge.
@@ -29,20 +45,27 @@ class RuledHeading : public QLabel {
 // The frame and title of a group; the title is grey while all its inputs are.
 class GroupCard : public QWidget {
  public:
+  // A panel of its own, or a share of the panel around it, below a line or not.
+  enum class Edge { Panel, Line, None };
+
   // Without a title it is only a container.
-  GroupCard(const QString &title, QWidget &parent);
+  GroupCard(const QString &title, Edge cardEdge, QWidget &parent);
   void Watch(QWidget &input);
   // What stands below the title.
-  QVBoxLayout &Body() const { return *body; }
+  QGridLayout &Rows() const { return *rows; }
   // What stands right of both.
   void AddAside(QWidget &widget);
+
+  // The width of the widest text that stands before a field; 0 when the card's fields need not line up with others.
+  int leadWidth = 0;
 
  private:
   bool eventFilter(QObject *watched, QEvent *event) override;
   void paintEvent(QPaintEvent *) override;
 
   QLabel *heading = nullptr;
-  QVBoxLayout *body;
+  Edge edge;
+  QGridLayout *rows;
   std::vector<QWidget *> inputs;
 };
 

@@ -10,7 +10,7 @@ void CChildPropertyPage::AddChildPage(int placeholderId, CPropertyPage &page) {
 QWidget *CChildPropertyPage::FillPlaceholder(int id) {
   const auto sheet = std::ranges::find(childSheets, id, &CChildSheet::placeholderId);
   if (sheet == childSheets.end()) return OperationPage::FillPlaceholder(id);
-  sheet->tabs = new PageTabs(sheet->pages);
+  sheet->tabs = new PageTabs(sheet->pages, Framing::Inset);
   sheet->tabs->onModified = [this] { SetModified(); };
   return sheet->tabs;
 }

@@ -15,21 +15,6 @@ QWidget *Owner() {
 CCutPropertySheet::CCutPropertySheet(const QString &caption, QWidget *parent, int firstPage)
     : WithGenerateMode(caption, parent ? parent : Owner(), firstPage) {}
 
-int CCutPropertySheet::EditBlocks(const std::vector<OperationPage *> &tied, MopCutParams &cut,
-                                  MopEntryExitParams &entryExit) {
-  for (OperationPage *page : tied) {
-    page->LoadFromCutParams(cut);
-    page->LoadFromEntryExitParams(entryExit);
-  }
-  const int outcome = DoModal();
-  if (outcome != kIdOk && outcome != kIdApply) return outcome;
-  for (OperationPage *page : tied) {
-    page->SaveToCutParams(cut);
-    page->SaveToEntryExitParams(entryExit);
-  }
-  return outcome;
-}
-
 void CCutPropertySheet::OnInitDialog() { MoveToMainWindow(*this); }
 
 void CCutPropertySheet::OnSave() {

@@ -29,10 +29,6 @@ class CCutPropertySheet : public WithGenerateMode<CPropertySheet> {
   // Without a parent it belongs to the main window.
   explicit CCutPropertySheet(const QString &caption, QWidget *parent = nullptr, int firstPage = 0);
 
-  // Loads the given pages from the blocks, runs the sheet and, on Generate or Save, saves them. Gives what DoModal
-  // gave.
-  int EditBlocks(const std::vector<OperationPage *> &tied, MopCutParams &cut, MopEntryExitParams &entryExit);
-
  protected:
   void OnInitDialog() override;
   void OnSave() override;

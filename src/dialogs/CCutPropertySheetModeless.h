@@ -7,23 +7,28 @@
 #include "dialogs/CCutPropertySheet.h"
 #include "dialogs/CPickPropertySheet.h"
 #include "dialogs/MopSheetRequest.h"
+#include "dialogs/PageSet.h"
 
 class CCutPropertySheetModeless : public WithGenerateMode<CPickPropertySheet> {
  public:
-  CCutPropertySheetModeless(const QString &caption, QWidget *parent, int firstPage, MopSheetRequest sheetRequest);
+  CCutPropertySheetModeless(const QString &caption, QWidget *parent, int firstPage, MopSheetRequest sheetRequest,
+                            SheetScene scene = {});
 
   const MopRecord *EditedOperation() const override { return request.context.operation; }
 
  protected:
-  // A subclass calls its own from its constructor: it loads and adds the pages, and sets the help id and generateMode.
+  // A subclass calls its own from its constructor: it adds the pages, sets the help id and calls LoadPages.
   virtual void BuildPages() {}
-  virtual void SavePages() {}
+  // Also turns generateMode on.
+  void LoadPages();
+  virtual void SavePages();
 
   void OnOK() final { OnGenerate(); }
   void OnGenerate() { Submit(WM_MOP_GENERATE, kIdOk); }
   void OnSave() override { Submit(WM_MOP_SAVE, kIdApply); }
 
   const MopSheetRequest request;
+  PageSet pages;
 
  private:
   void Submit(MopSheetMessage message, int outcome);

@@ -1,27 +1,19 @@
 #include "dialogs/OperationPage.h"
 
 #include "dialogs/CPickPropertySheet.h"
+#include "dialogs/SheetFrame.h"
 #include "dialogs/pictures/catalog.h"
 
-void OperationPage::LoadFromCutParams(const MopCutParams &cut) {
-  for (const Tie<Cut> &tie : CutTies()) tie.load(cut);
-}
-
-void OperationPage::SaveToCutParams(MopCutParams &cut) {
-  for (const Tie<Cut> &tie : CutTies()) tie.save(cut);
-}
-
-void OperationPage::LoadFromEntryExitParams(const MopEntryExitParams &entryExit) {
-  for (const Tie<EntryExit> &tie : EntryExitTies()) tie.load(entryExit);
-}
-
-void OperationPage::SaveToEntryExitParams(MopEntryExitParams &entryExit) {
-  for (const Tie<EntryExit> &tie : EntryExitTies()) tie.save(entryExit);
-}
+OperationPage::OperationPage(QString tabTitle) : CPropertyPage(std::move(tabTitle)) {}
+OperationPage::~OperationPage() = default;
 
 Drawing OperationPage::FindPicture(int number) const { return MachiningPicture(number); }
 
-void OperationPage::PickPoint(std::function<void(const Vec3 &)> take) {
+Button OperationPage::PickButton(int id, const QString &toolTip, TakePoint take) {
+  return Button(id, toolTip, [this, take] { PickPoint(take); }).Icon(DrawPickIcon);
+}
+
+void OperationPage::PickPoint(TakePoint take) {
   auto *sheet = dynamic_cast<CPickPropertySheet *>(Widget()->window());
   if (!sheet || !SheetFrame::Get() || picker) return;
   takePoint = std::move(take);

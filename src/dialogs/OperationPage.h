@@ -4,40 +4,34 @@
 
 #include <memory>
 
-#include "cfiles/machining/MopParams.h"
 #include "classlib/CPropertyPage.h"
-#include "dialogs/SheetFrame.h"
-#include "dialogs/Tie.h"
+#include "dialogs/BlockTies.h"
+#include "dialogs/SheetScene.h"
 
-// What a spin of a length steps by where the step follows the part's unit.
-constexpr double StepByUnits(bool metric) { return metric ? 1.0 : 0.1; }
+struct PointPicker;
 
-class OperationPage : public CPropertyPage {
+class OperationPage : public CPropertyPage, public BlockTies {
  public:
-  using CPropertyPage::CPropertyPage;
+  explicit OperationPage(QString tabTitle);
+  ~OperationPage() override;
 
-  // Load before the sheet is shown. Saving writes the fields that the page carries, shown or not, and no others.
-  void LoadFromCutParams(const MopCutParams &cut);
-  void SaveToCutParams(MopCutParams &cut);
-  void LoadFromEntryExitParams(const MopEntryExitParams &entryExit);
-  void SaveToEntryExitParams(MopEntryExitParams &entryExit);
+  // Set before loading.
+  SheetScene scene;
+
+  // A button for a pick sheet: the sheet steps aside, and when the user has picked a point `take` puts it into the
+  // members, which are then shown. Without a point nothing changes.
+  using TakePoint = std::function<void(const Vec3 &)>;
+  Button PickButton(int id, const QString &toolTip, TakePoint take);
 
   void OnPickFinished(bool picked, Vec3 point) override;
   void Close() override;
 
  protected:
-  using Cut = MopCutParams;
-  using EntryExit = MopEntryExitParams;
-
-  virtual Ties<Cut> CutTies() { return {}; }
-  virtual Ties<EntryExit> EntryExitTies() { return {}; }
   Drawing FindPicture(int number) const override;
-
-  // For a pick button on a pick sheet: the sheet steps aside, and when the user has picked a point `take` puts it into
-  // the members, which are then shown. Without a point nothing changes.
-  void PickPoint(std::function<void(const Vec3 &)> take);
+  // What such a button does.
+  void PickPoint(TakePoint take);
 
  private:
   std::unique_ptr<PointPicker> picker;  // while a pick is under way
-  std::function<void(const Vec3 &)> takePoint;
+  TakePoint takePoint;
 };

@@ -37,3 +37,24 @@ Tie<Block> Opposite(std::int32_t &member, std::int32_t Block::*field) {
             if ((block.*field == 0) != (member != 0)) block.*field = member == 0;
           }};
 }
+
+// The member is 1 for every code but 0, and is stored as that.
+template <class Block>
+Tie<Block> Switch(std::int32_t &member, std::int32_t Block::*field) {
+  return {[&member, field](const Block &block) { member = block.*field != 0; },
+          [&member, field](Block &block) { block.*field = member; }};
+}
+
+// For a field whose codes mean something else to this page.
+template <class Block, class Code, class StoredCode>
+Tie<Block> Recoded(Code &member, StoredCode Block::*field) {
+  return {[&member, field](const Block &block) { member = static_cast<Code>(block.*field); },
+          [&member, field](Block &block) { block.*field = static_cast<StoredCode>(member); }};
+}
+
+// For a field that may hold `notSet`: the member then starts from `standIn`, and that is stored.
+template <class Block>
+Tie<Block> UnlessNotSet(double &member, double Block::*field, double notSet, double standIn) {
+  return {[=, &member](const Block &block) { member = block.*field == notSet ? standIn : block.*field; },
+          [&member, field](Block &block) { block.*field = member; }};
+}

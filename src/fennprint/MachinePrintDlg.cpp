@@ -9,10 +9,10 @@
 #include <QProgressBar>
 #include <QPushButton>
 #include <QTimer>
-#include <QToolButton>
 
 #include "cfiles/base/appsup.h"
 #include "classlib/Language.h"
+#include "classlib/Look.h"
 #include "classlib/messages.h"
 #include "fennprint/AboutDlg.h"
 #include "fennprint/PrinterSetupDlg.h"
@@ -72,8 +72,11 @@ void CMachinePrintDlg::MakeControls() {
   buttons->addWidget(cancelButton = MakeButton(kCancel, tr("Cancel"), appsup_RequestAbort));
   buttons->addWidget(outputButton = MakeButton(kOutput, tr("Output"), [this] { OnOutput(); }));
   buttons->addWidget(menuButton = MakeMenuButton());
+  outputButton->setProperty(kAccentProperty, true);
 
   auto *rows = new QVBoxLayout(this);
+  rows->setContentsMargins(Em(0.75), Em(0.75), Em(0.75), Em(0.75));
+  rows->setSpacing(Em(0.5));
   for (QWidget *row : std::initializer_list<QWidget *>{pathLabel, percentLabel, progress}) rows->addWidget(row);
   rows->addLayout(buttons);
   setMaximumHeight(sizeHint().height());
@@ -86,15 +89,13 @@ QPushButton *CMachinePrintDlg::MakeButton(Control id, const QString &label, cons
   return button;
 }
 
-QToolButton *CMachinePrintDlg::MakeMenuButton() {
+QPushButton *CMachinePrintDlg::MakeMenuButton() {
   auto *menu = new QMenu(this);
   Numbered(kPrinterSetup, menu->addAction(NumberedText(32, "PrinterSetup..."), this, [this] { ChoosePrinter(); }));
   Numbered(kAbout, menu->addAction(NumberedText(101, "&About..."), this, [this] { CAboutDlg(this).exec(); }));
-  auto *button = new QToolButton;
-  button->setText(tr("Menu"));
+  auto *button = new QPushButton(tr("Menu"));
+  button->setAutoDefault(false);
   button->setMenu(menu);
-  button->setPopupMode(QToolButton::InstantPopup);
-  button->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Preferred);
   return button;
 }
 

@@ -12,7 +12,6 @@
 
 class QLabel;
 class QProgressBar;
-class QToolButton;
 
 class CMachinePrintDlg : public QDialog {
  public:
@@ -42,7 +41,7 @@ class CMachinePrintDlg : public QDialog {
 
  private:
   void MakeControls();
-  QToolButton *MakeMenuButton();
+  QPushButton *MakeMenuButton();
   QPushButton *MakeButton(Control id, const QString &label, const std::function<void()> &action);
   void UpdateControls();
   void ShowPercentage(int percent);
@@ -59,5 +58,5 @@ class CMachinePrintDlg : public QDialog {
   QLabel *pathLabel = nullptr, *percentLabel = nullptr;
   QProgressBar *progress = nullptr;
   QPushButton *closeButton = nullptr, *cancelButton = nullptr, *outputButton = nullptr;
-  QToolButton *menuButton = nullptr;
+  QPushButton *menuButton = nullptr;
 };

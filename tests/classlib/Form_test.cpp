@@ -53,16 +53,13 @@ class SamplePage : public CPropertyPage {
     const Group first{"First",
                       {{Check(1, "On", on)},
                        {Label("Live"), Number(2, live).OnEdit([this] { pushed.push_back(live); })},
-                       {Label("Depth"), Number(3, depth).Precise().OnLeave([this] { pushed.push_back(depth); })}},
-                      {Picture(4)}};
+                       {Label("Depth"), Number(3, depth).Precise().OnChange([this] { pushed.push_back(depth); })}},
+                      {Picture(4, [this] { return 1 + on; })}};
     const Group second{"Second", {{Label("Count"), Number(5, count).Spin(6, 1, NoBound())}}};
     const Group third{"Third", {{Option(7, "Left", side, 0)}, {Option(8, "Right", side, 1)}}};
     return {{{first}, {second, third}}};
   }
-  void UpdateControls() override {
-    Enable(5, on);
-    SetPicture(4, 1 + on);
-  }
+  void UpdateControls() override { Enable(count, on); }
   Drawing FindPicture(int) const override {
     return [this](QPainter &painter) { ++drawn, painter.fillRect(QRectF({}, kPictureCanvas), Qt::blue); };
   }

@@ -6,6 +6,8 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QSlider>
+#include <QStyle>
 #include <QTabBar>
 #include <QTimer>
 #include <map>
@@ -88,9 +90,20 @@ void Type(QWidget &window, std::string_view words) {
   for (const QChar character : text) Press(edit, character.toUpper().unicode(), character);
 }
 
+void Slide(QSlider &slider, int position) {
+  Require(position >= slider.minimum() && position <= slider.maximum(), "the slider has no such position");
+  const int handle = slider.style()->pixelMetric(QStyle::PM_SliderLength, nullptr, &slider);
+  const int along =
+      QStyle::sliderPositionFromValue(slider.minimum(), slider.maximum(), position, slider.width() - handle);
+  Click(slider, {handle / 2 + along, slider.height() / 2});
+}
+
 void Select(QWidget &window, std::string_view words) {
-  QComboBox &combo = TakeControl<QComboBox>(window, words);
+  QWidget &control = TakeControl<QWidget>(window, words);
   const int index = text_ParseInt(words).value_or(-1);
+  if (auto *slider = qobject_cast<QSlider *>(&control)) return Slide(*slider, index);
+  Require(qobject_cast<QComboBox *>(&control), "the control is of another kind");
+  auto &combo = static_cast<QComboBox &>(control);
   Require(index >= 0 && index < combo.count(), "the list has no such item");
   combo.setFocus();
   for (int left = index - combo.currentIndex(); left != 0; left -= left > 0 ? 1 : -1) {
@@ -161,19 +174,30 @@ std::string TextOf(QWidget &window, int id) {
   return control->property("text").toString().toStdString();
 }
 
+QDialog &FrontDialog() {
+  if (auto *modal = qobject_cast<QDialog *>(QApplication::activeModalWidget())) return *modal;
+  for (QWidget *window : QApplication::topLevelWidgets()) {
+    if (auto *dialog = qobject_cast<QDialog *>(window); dialog && dialog->isVisible()) return *dialog;
+  }
+  throw std::runtime_error("no dialog is open");
+}
+
 int RunModal(const std::function<int()> &open, const std::function<void(QWidget &)> &user) {
   std::exception_ptr failure;
+  bool ended = false, leftOpen = false;
   QObject untilReturn;
   QTimer::singleShot(0, &untilReturn, [&] {
-    auto &window = dynamic_cast<QDialog &>(*QApplication::activeModalWidget());
+    QDialog &window = FrontDialog();
+    QObject::connect(&window, &QDialog::finished, &untilReturn, [&] { ended = true; });
     try {
       user(window);
     } catch (...) {
       failure = std::current_exception();
     }
-    if (window.isVisible()) window.done(kStillOpen);
+    leftOpen = !ended;
+    if (leftOpen) window.reject();
   });
   const int outcome = open();
   if (failure) std::rethrow_exception(failure);
-  return outcome;
+  return leftOpen ? kStillOpen : outcome;
 }

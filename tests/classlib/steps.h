@@ -1,13 +1,13 @@
 // A user at a sheet, for tests and for sheetview. Steps are separated by semicolons:
 //
 //   tab TITLE          click ID          up ID, down ID (of a spin)
-//   type ID TEXT       select ID INDEX   press BUTTON or Escape
+//   type ID TEXT       select ID INDEX (of a list or a slider)   press BUTTON or Escape
 //
 // All but `tab` arrive as mouse and key events. An id that a page and a page inside it both show means the inner one. A
 // step that can't be done, as on a missing, hidden or disabled control, throws std::runtime_error.
 #pragma once
 
-#include <QWidget>
+#include <QDialog>
 #include <functional>
 #include <string>
 #include <vector>
@@ -20,8 +20,11 @@ QWidget *FindControl(QWidget &window, int id);
 // What a field shows.
 std::string TextOf(QWidget &window, int id);
 
-// What RunModal gives for a sheet that is still open when the user is done.
+// The modal dialog, or else a modeless one that is in view.
+QDialog &FrontDialog();
+
+// What RunModal gives for a sheet that is still open when the user is done; it is then cancelled.
 inline constexpr int kStillOpen = -1;
 
-// Calls `open`, which runs a modal window, and lets `user` work in it. What he throws comes out here.
+// Calls `open`, which runs a window until it ends, and lets `user` work in it. What he throws comes out here.
 int RunModal(const std::function<int()> &open, const std::function<void(QWidget &window)> &user);

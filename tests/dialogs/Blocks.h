@@ -1,20 +1,25 @@
-// The two parameter blocks of a milling operation, reached by byte offset as the part file has them.
+// Everything that a sheet or dialog may store: the blocks of an operation, and the document's own records.
 #pragma once
 
 #include <string>
 #include <string_view>
 
-#include "cfiles/machining/MopDefaults.h"
+#include "cfiles/machining/Machine.h"
+#include "cfiles/machining/fields.h"
 
-struct Blocks {
-  MopCutParams cut = mop_CutDefaults(MopType::HorizontalRoughing, true);
-  MopEntryExitParams entry = mop_EntryExitDefaults(MopType::HorizontalRoughing, true);
+struct Blocks : MopBlocks {
+  // The defaults of the type; the blocks that it lacks are zeros.
+  explicit Blocks(MopType type = MopType::HorizontalRoughing, bool metric = true);
 
-  // "cut 280 1" or "entry 384 0.5": the field at that offset says whether it takes a double or an int32.
-  // False when no field there takes the value.
-  bool Set(std::string_view assignment);
-  // The assignments, separated by "; ", that would make these blocks of `before`. Bits count, not values.
+  MopCutParams &cut() { return strategy->cut; }
+  MopEntryExitParams &entry() { return strategy->entryExit; }
+  bool Set(std::string_view assignment) { return SetField(assignment, *this); }
+  // As ChangedFields, and then the names of the other records that differ. Ids don't count.
   std::string ChangesSince(const Blocks &before) const;
+
+  MopClearanceParams rotaryClearance;
+  MachineRecord machine{.primaryAxis = kAxisX, .secondaryAxis = kAxisY};
+  std::string name = "Pocket", partNumber = "%O1", comment;
 };
 
 template <class Block>

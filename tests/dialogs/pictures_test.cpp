@@ -3,6 +3,7 @@
 
 #include "classlib/TestApplication.h"
 #include "dialogs/pictures/catalog.h"
+#include "dialogs/pictures/patterns.h"
 #include "support/check.h"
 
 namespace {
@@ -19,7 +20,7 @@ TEST(Pictures, EachIsItsOwnAndStaysOnItsCanvas) {
     EXPECT_GT(inked.width(), image.width() / 2) << number;
     seen.insert(QByteArray(reinterpret_cast<const char *>(image.constBits()), image.sizeInBytes()));
   }
-  EXPECT_EQ(seen.size(), 39 + 2);  // the roughing sheet's and the exit page's
+  EXPECT_EQ(seen.size(), MachiningPictureNumbers().size());
 }
 
 TEST(Pictures, PatternsHaveTheirNumbers) {

@@ -1,37 +1,83 @@
 #include "dialogs/sheets.h"
 
+#include <QApplication>
+#include <stdexcept>
+
+#include "classlib/steps.h"
+#include "dialogs/CCutPropertySheetModeless.h"
+#include "dialogs/OperationSheets.h"
+#include "dialogs/SheetFrame.h"
 #include "dialogs/pictures/catalog.h"
+#include "dialogs/roughing/CHRoughAdvParamsDlg.h"
 #include "dialogs/roughing/CHRoughEngRetAdv.h"
-#include "dialogs/roughing/HorizontalRoughingSheet.h"
 
 namespace {
 
-int HorizontalRoughing(Blocks &blocks, const BoundingBox &part) {
-  HorizontalRoughingSheet sheet(tr("Horizontal Roughing"), HorizontalRoughingSheet::kRoughingHelp, part, true);
-  return sheet.Edit(blocks.cut, blocks.entry);
+// The main window of a modeless sheet. It has no view, so whoever works in the sheet ends the picks.
+class StandInFrame : public SheetFrame {
+ public:
+  // Lets the user work in the sheet that is open until it ends, and gives its result.
+  int Wait() {
+    QDialog &sheet = FrontDialog();
+    QEventLoop loop;
+    sheet.installEventFilter(this);
+    connect(&sheet, &QDialog::finished, &loop, &QEventLoop::exit);
+    const int result = loop.exec();
+    QApplication::processEvents();
+    delete &sheet;
+    return result;
+  }
+
+  std::vector<MopSheetMessage> requests;
+
+ private:
+  // The user may still look at a sheet that he has closed.
+  bool eventFilter(QObject *, QEvent *event) override { return event->type() == QEvent::DeferredDelete; }
+  std::unique_ptr<PointPicker> MakePointPicker(CPickPropertySheet &) override {
+    return std::make_unique<PointPicker>();
+  }
+  void OnMopSheetRequest(MopSheetMessage message, const MopSheetRequest &) override { requests.push_back(message); }
+};
+
+int WaitForRequest(StandInFrame &frame) {
+  frame.Wait();
+  if (frame.requests.size() > 1) throw std::runtime_error("the sheet sent more than one request");
+  if (frame.requests.empty()) return kIdCancel;
+  return frame.requests[0] == WM_MOP_GENERATE ? kIdOk : kIdApply;
+}
+
+KnownSheet Operation(MopType type) {
+  const auto run = [type](Blocks &blocks, const SheetScene &scene) {
+    StandInFrame frame;
+    switch (RunOperationSheet(type, blocks, scene)) {
+      case SheetOutcome::Generate: return kIdOk;
+      case SheetOutcome::Save: return kIdApply;
+      case SheetOutcome::Open: return WaitForRequest(frame);
+      default: return kIdCancel;
+    }
+  };
+  return {type, run};
 }
 
 // The page with pages of its own, behind another as in the sheets that use it.
-int EntryExit(Blocks &blocks, const BoundingBox &) {
-  CHRoughAdvParamsDlg advanced;
-  CHRoughEngRetAdv host;
-  CHRoughEngageAdv entry;
-  CHRoughRetractAdv exit;
-  host.AddChildPage(CHRoughEngRetAdv::kPlaceholder, entry);
-  host.AddChildPage(CHRoughEngRetAdv::kPlaceholder, exit);
+int EntryExit(Blocks &blocks, const SheetScene &scene) {
   CCutPropertySheet sheet(tr("Entry/Exit"));
   sheet.generateMode = true;
-  sheet.AddPage(advanced);
-  sheet.AddPage(host);
-  return sheet.EditBlocks({&advanced, &host, &entry, &exit}, blocks.cut, blocks.entry);
+  PageSet pages(sheet, scene);
+  pages.Add<CHRoughAdvParamsDlg>();
+  pages.AddNested<CHRoughEngRetAdv, CHRoughEngageAdv, CHRoughRetractAdv>();
+  pages.LoadFrom(blocks);
+  const int outcome = sheet.DoModal();
+  if (outcome == kIdOk || outcome == kIdApply) pages.SaveTo(blocks);
+  return outcome;
 }
 
 class Gallery : public OperationPage {
  public:
-  static constexpr std::size_t kColumns = 4, kSize = 16;
+  static constexpr std::size_t kColumns = 5, kSize = 15;
 
   Gallery(std::vector<int> all, std::size_t first)
-      : OperationPage(QString("From %1").arg(all[first])),
+      : OperationPage(QString::number(all[first])),
         numbers(all.begin() + first, all.begin() + std::min(first + kSize, all.size())) {}
 
  private:
@@ -46,7 +92,7 @@ class Gallery : public OperationPage {
   std::vector<int> numbers;
 };
 
-int Pictures(Blocks &, const BoundingBox &) {
+int Pictures(Blocks &, const SheetScene &) {
   CPropertySheet sheet("Pictures");
   const std::vector<int> numbers = MachiningPictureNumbers();
   for (std::size_t first = 0; first < numbers.size(); first += Gallery::kSize) sheet.MakePage<Gallery>(numbers, first);
@@ -55,8 +101,11 @@ int Pictures(Blocks &, const BoundingBox &) {
 
 }  // namespace
 
-const std::map<std::string, SheetRunner> &KnownSheets() {
-  static const std::map<std::string, SheetRunner> sheets{
-      {"HorizontalRoughing", HorizontalRoughing}, {"EntryExit", EntryExit}, {"Pictures", Pictures}};
+const std::map<std::string, KnownSheet> &KnownSheets() {
+  using enum MopType;
+  static const std::map<std::string, KnownSheet> sheets{
+      {"HorizontalRoughing", Operation(HorizontalRoughing)}, {"HorizontalReRoughing", Operation(HorizontalReRoughing)},
+      {"PlungeRoughing", Operation(PlungeRoughing)},         {"PlungeReRoughing", Operation(PlungeReRoughing)},
+      {"EntryExit", {HorizontalRoughing, EntryExit}},        {"Pictures", {None, Pictures}}};
   return sheets;
 }

@@ -5,6 +5,7 @@
 #include "classlib/steps.h"
 #include "dialogs/CChildPropertyPage.h"
 #include "dialogs/CCutPropertySheetModeless.h"
+#include "dialogs/SheetFrame.h"
 #include "support/check.h"
 
 namespace {

@@ -1,7 +1,9 @@
-// sheetview, the developers' probe into the dialogs: it opens a sheet on two stored blocks, works in it and tells what
+// sheetview, the developers' probe into the dialogs: it opens a sheet on stored blocks, works in it and tells what
 // came of it. What goes wrong is one line on the standard error stream and exit code 1.
 #include <QDir>
+#include <algorithm>
 #include <cstdio>
+#include <span>
 #include <stdexcept>
 
 #include "cfiles/base/MStr.h"
@@ -16,11 +18,13 @@
 namespace {
 
 constexpr char kUsage[] = R"(sheetview NAME [OPTION...]
-  --cut IN.bin, --entry IN.bin  the blocks; otherwise the defaults in millimetres
+  --inch                        the part is in inches; otherwise in millimetres
+  --cut IN.bin, --entry IN.bin  the blocks; otherwise the operation's defaults. Also --hole, --holeaux, --rotate and
+                                --clearance
   --part BOTTOM,TOP             the heights of the part; otherwise 0,25
-  --do "STEP; STEP..."          set cut|entry OFFSET VALUE (before the sheet opens), tab TITLE, click ID, up ID, down ID,
-                                type ID TEXT, select ID INDEX, press Generate|Save|Cancel|Escape
-  --out DIR                     writes cut.bin and entry.bin
+  --do "STEP; STEP..."          set BLOCK OFFSET VALUE (before the sheet opens), tab TITLE, click ID, up ID, down ID,
+                                type ID TEXT, select ID INDEX (list or slider), press Generate|Save|OK|Cancel|Escape
+  --out DIR                     writes the blocks: cut.bin, entry.bin, hole.bin, ...
   --shots DIR                   writes the pages as the steps leave them: 1.png, 2.png, ...; inner tabs 2-1.png, ...
   --long                        makes every label half as long again
 Without --do and --shots the sheet is yours. QT_SCALE_FACTOR=2 doubles the scale, QT_FONT_DPI=130 enlarges the font.
@@ -28,11 +32,13 @@ NAME is one of:
 )";
 
 struct Job {
-  SheetRunner sheet = nullptr;
+  KnownSheet sheet;
   Blocks blocks;
-  BoundingBox part = kSamplePart;
+  SheetScene scene;
   std::string steps, outFolder, shotFolder;
   bool unattended = false, longLabels = false;
+
+  int Open(Blocks &edited) const { return sheet.run(edited, scene); }
 };
 
 void Require(bool condition, const std::string &otherwise) {
@@ -40,11 +46,21 @@ void Require(bool condition, const std::string &otherwise) {
 }
 
 template <class Block>
-void ReadBlock(const std::string &path, Block &block) {
+std::span<char> RawBytes(Block &block) {
+  return {reinterpret_cast<char *>(&block), sizeof block};
+}
+
+std::map<std::string, std::span<char>> BlocksByName(Blocks &blocks) {
+  return {{"cut", RawBytes(blocks.cut())},        {"entry", RawBytes(blocks.entry())},
+          {"hole", RawBytes(*blocks.hole)},       {"holeaux", RawBytes(*blocks.holeAux)},
+          {"rotate", RawBytes(*blocks.rotation)}, {"clearance", RawBytes(*blocks.clearance)}};
+}
+
+void ReadBlock(const std::string &path, std::span<char> block) {
   InputFile file;
   Require(file.Open(path) == Status::Ok, "cannot open " + path);
-  Require(file.Size() == sizeof block && file.Read(&block, sizeof block) == Status::Ok,
-          path + text_Format(" is no block of %zu bytes", sizeof block));
+  Require(file.Size() == std::ssize(block) && file.Read(block.data(), block.size()) == Status::Ok,
+          path + text_Format(" is no block of %zu bytes", block.size()));
 }
 
 void ReadHeights(std::string_view text, BoundingBox &part) {
@@ -57,9 +73,10 @@ void ReadHeights(std::string_view text, BoundingBox &part) {
 
 void TakeOption(const std::string &option, const std::string &value, Job &job) {
   job.unattended |= option == "--do" || option == "--shots";
-  if (option == "--cut") return ReadBlock(value, job.blocks.cut);
-  if (option == "--entry") return ReadBlock(value, job.blocks.entry);
-  if (option == "--part") return ReadHeights(value, job.part);
+  for (const auto &[name, block] : BlocksByName(job.blocks)) {
+    if (option == "--" + name) return ReadBlock(value, block);
+  }
+  if (option == "--part") return ReadHeights(value, job.scene.part);
   Require(option == "--do" || option == "--out" || option == "--shots", "there is no option " + option);
   (option == "--do" ? job.steps : option == "--out" ? job.outFolder : job.shotFolder) = value;
 }
@@ -78,11 +95,13 @@ void ApplySets(Job &job) {
 
 Job ReadJob(const std::vector<std::string> &words) {
   Require(KnownSheets().contains(words[0]), "there is no sheet \"" + words[0] + "\"; sheetview alone lists them");
-  Job job{KnownSheets().at(words[0])};
+  const KnownSheet &sheet = KnownSheets().at(words[0]);
+  const bool metric = std::ranges::count(words, "--inch") == 0;
+  Job job{sheet, Blocks(sheet.type, metric), {.metric = metric, .part = kSamplePart}};
   for (auto word = words.begin() + 1; word != words.end(); ++word) {
     if (*word == "--long") {
       job.longLabels = true;
-    } else {
+    } else if (*word != "--inch") {
       Require(word + 1 != words.end(), *word + " needs a value");
       TakeOption(word[0], word[1], job);
       ++word;
@@ -125,11 +144,11 @@ void ShootPages(const QWidget &window, const std::string &folder) {
   }
 }
 
-void WriteBlocks(const Job &job) {
+void WriteBlocks(Job &job) {
   if (job.outFolder.empty()) return;
-  for (const auto &[name, bytes] :
-       {std::pair{"cut.bin", BytesOf(job.blocks.cut)}, {"entry.bin", BytesOf(job.blocks.entry)}}) {
-    Require(file_Write(PathIn(job.outFolder, name), bytes) == Status::Ok, std::string("cannot write ") + name);
+  for (const auto &[name, block] : BlocksByName(job.blocks)) {
+    const std::string path = PathIn(job.outFolder, name + ".bin");
+    Require(file_Write(path, {block.data(), block.size()}) == Status::Ok, "cannot write " + path);
   }
 }
 
@@ -137,11 +156,14 @@ int RunUnattended(Job &job) {
   const auto shoot = [&](QWidget &window) {
     if (!job.shotFolder.empty() && window.isVisible()) ShootPages(window, job.shotFolder);
   };
-  const int outcome = RunModal([&] { return job.sheet(job.blocks, job.part); },
-                               [&](QWidget &window) { DoSteps(window, job.steps), shoot(window); });
+  const int outcome = RunModal([&] { return job.Open(job.blocks); },
+                               [&](QWidget &window) {
+                                 DoSteps(window, job.steps);
+                                 shoot(window);
+                               });
   // A sheet that the steps have closed is opened again for its pictures, so that they can't change the outcome.
   Blocks copy = job.blocks;
-  if (outcome != kStillOpen && !job.shotFolder.empty()) RunModal([&] { return job.sheet(copy, job.part); }, shoot);
+  if (outcome != kStillOpen && !job.shotFolder.empty()) RunModal([&] { return job.Open(copy); }, shoot);
   return outcome;
 }
 
@@ -156,7 +178,7 @@ int RunSheet(Job &job, int argc, char **argv) {
     std::printf("message %s\n", qUtf8Printable(message.text));
     return job.unattended ? Answer::Ok : ShowMessageBox(message);
   });
-  return job.unattended ? RunUnattended(job) : job.sheet(job.blocks, job.part);
+  return job.unattended ? RunUnattended(job) : job.Open(job.blocks);
 }
 
 // The blocks are written even when a step fails.
@@ -169,7 +191,7 @@ void Run(Job job, int argc, char **argv) {
     throw;
   }
   WriteBlocks(job);
-  outcome == kStillOpen ? std::printf("result open\n") : std::printf("result %d\n", outcome);
+  std::printf("result %s\n", outcome == kStillOpen ? "open" : std::to_string(outcome).c_str());
 }
 
 }  // namespace
@@ -179,7 +201,7 @@ int main(int argc, char **argv) try {
     Run(ReadJob({argv + 1, argv + argc}), 1, argv);
   } else {
     std::fputs(kUsage, stdout);
-    for (const auto &[name, run] : KnownSheets()) std::printf("  %s\n", name.c_str());
+    for (const auto &[name, sheet] : KnownSheets()) std::printf("  %s\n", name.c_str());
   }
   return 0;
 } catch (const std::exception &failure) {

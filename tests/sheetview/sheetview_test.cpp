@@ -18,7 +18,7 @@ TEST(Sheetview, EditsStoredBlocksAndTakesPictures) {
   blocks.Set("cut 472 123456");
   blocks.Set("cut 280 0");
   const Outcome outcome = Sheetview(
-      {"HorizontalRoughing", "--cut", WriteTempFile("in.bin", BytesOf(blocks.cut)), "--part", "-2.5,7", "--do",
+      {"HorizontalRoughing", "--cut", WriteTempFile("in.bin", BytesOf(blocks.cut())), "--part", "-2.5,7", "--do",
        "set entry 328 0.5; type 106 2,5; press Save; type 106 2.5; click 1030; select 1053 1; press Save", "--long",
        "--out", TempPath("out"), "--shots", TempPath("shots")});
   EXPECT_EQ(outcome.out + outcome.err, "message Please enter a number.\nresult 12321\n");
@@ -27,22 +27,22 @@ TEST(Sheetview, EditsStoredBlocksAndTakesPictures) {
        {"cut 8 2.5", "cut 60 1", "cut 280 1", "cut 336 7", "cut 352 -2.5", "entry 304 0.5", "entry 328 0.5"}) {
     blocks.Set(change);
   }
-  EXPECT_EQ(ReadFile(TempPath("out/cut.bin")), BytesOf(blocks.cut));
-  EXPECT_EQ(ReadFile(TempPath("out/entry.bin")), BytesOf(blocks.entry));
+  EXPECT_EQ(ReadFile(TempPath("out/cut.bin")), BytesOf(blocks.cut()));
+  EXPECT_EQ(ReadFile(TempPath("out/entry.bin")), BytesOf(blocks.entry()));
   const QImage first(TempPath("shots/1.png").c_str()), last(TempPath("shots/4.png").c_str());
   EXPECT_TRUE(!first.isNull() && first.size() == last.size() && first != last);
 }
 
 TEST(Sheetview, ASheetThatStaysOpenChangesNothing) {
   EXPECT_EQ(Sheetview({"HorizontalRoughing", "--do", "click 1125", "--out", TempPath("")}).out, "result open\n");
-  EXPECT_EQ(ReadFile(TempPath("cut.bin")), BytesOf(Blocks().cut));
+  EXPECT_EQ(ReadFile(TempPath("cut.bin")), BytesOf(Blocks().cut()));
 }
 
 TEST(Sheetview, WritesTheBlocksAsTheyStandWhenAStepFails) {
   EXPECT_EQ(Sheetview({"HorizontalRoughing", "--do", "set cut 12 1", "--out", TempPath("")}).exitCode, 1);
-  EXPECT_EQ(ReadFile(TempPath("cut.bin")), BytesOf(Blocks().cut));
+  EXPECT_EQ(ReadFile(TempPath("cut.bin")), BytesOf(Blocks().cut()));
   EXPECT_EQ(Sheetview({"HorizontalRoughing", "--do", "press Save; up 1464", "--out", TempPath("")}).exitCode, 1);
-  EXPECT_NE(ReadFile(TempPath("cut.bin")), BytesOf(Blocks().cut)) << "Save has filled in the part's heights";
+  EXPECT_NE(ReadFile(TempPath("cut.bin")), BytesOf(Blocks().cut())) << "Save has filled in the part's heights";
 }
 
 TEST(Sheetview, WhatCannotBeDoneIsOneLineAndExitCode1) {

@@ -73,6 +73,12 @@ QPainterPath RoundedBox(const QRectF &box, double radius) {
   return path;
 }
 
+QPainterPath Oval(QPointF centre, double radiusX, double radiusY) {
+  QPainterPath path;
+  path.addEllipse(centre, radiusX, radiusY);
+  return path;
+}
+
 QPointF Polar(QPointF centre, double radius, double degrees) {
   return centre + QLineF::fromPolar(radius, degrees).p2();
 }

@@ -17,6 +17,7 @@ QPainterPath Polyline(const QPolygonF &points);
 // With every corner between the ends rounded.
 QPainterPath Rounded(const QPolygonF &points, double radius);
 QPainterPath RoundedBox(const QRectF &box, double radius);
+QPainterPath Oval(QPointF centre, double radiusX, double radiusY);
 // The point at an angle from a centre; degrees, counter-clockwise as seen.
 QPointF Polar(QPointF centre, double radius, double degrees);
 QPainterPath Arc(QPointF centre, double radius, double fromDegrees, double toDegrees);

@@ -4,6 +4,7 @@
 
 #include "cfiles/base/vec3.h"
 #include "classlib/Language.h"
+#include "dialogs/pictures/Sketch.h"
 
 namespace {
 
@@ -123,8 +124,6 @@ void DrawAngledMove(Sketch &sketch, QPointF from) {
   sketch.Measure(from + aside, to + aside, "L", 0.75 * aside);
 }
 
-}  // namespace
-
 void DrawMaterialEntry(Sketch &sketch, MaterialEntry kind) {
   switch (kind) {
     case MaterialEntry::PathRamp: return DrawPathRamp(sketch);
@@ -187,3 +186,14 @@ void DrawExit(Sketch &sketch, LeadKind kind) {
   sketch.Line({kMiddle + kGap, kEnd.y()}, {156, kEnd.y()}, Stroke::ChosenBehind);
   DrawAngledMove(sketch, {156, kEnd.y()});
 }
+
+}  // namespace
+
+const Family<MaterialEntry> kMaterialEntryPictures{DrawMaterialEntry,
+                                                   {{221, MaterialEntry::Vertical},
+                                                    {220, MaterialEntry::PathRamp},
+                                                    {317, MaterialEntry::LinearRamp},
+                                                    {318, MaterialEntry::HelixRamp}}};
+const Family<AirEntry> kAirEntryPictures{DrawAirEntry, {{224, AirEntry::Vertical}, {223, AirEntry::Extension}}};
+const Family<LinkMode> kTransferPictures{DrawTransfer, {{180, LinkMode::ClearancePlane}, {181, LinkMode::Skim}}};
+const Family<LeadKind> kExitPictures{DrawExit, {{592, LeadKind::Line}, {590, LeadKind::Arc}}};

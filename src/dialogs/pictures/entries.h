@@ -2,9 +2,9 @@
 #pragma once
 
 #include "cfiles/machining/MopCodes.h"
-#include "dialogs/pictures/Sketch.h"
+#include "dialogs/pictures/Family.h"
 
-void DrawMaterialEntry(Sketch &sketch, MaterialEntry kind);
-void DrawAirEntry(Sketch &sketch, AirEntry kind);
-void DrawTransfer(Sketch &sketch, LinkMode kind);
-void DrawExit(Sketch &sketch, LeadKind kind);
+extern const Family<MaterialEntry> kMaterialEntryPictures;
+extern const Family<AirEntry> kAirEntryPictures;
+extern const Family<LinkMode> kTransferPictures;
+extern const Family<LeadKind> kExitPictures;

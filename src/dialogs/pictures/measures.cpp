@@ -4,6 +4,7 @@
 
 #include "cfiles/base/vec3.h"
 #include "classlib/Language.h"
+#include "dialogs/pictures/Sketch.h"
 
 namespace {
 
@@ -31,8 +32,6 @@ QPolygonF Hill(QPointF centre, double radius, double fromX, double toX) {
   }
   return points;
 }
-
-}  // namespace
 
 void DrawTolerances(Sketch &sketch) {
   constexpr QPointF kCentre{130, 370};
@@ -166,3 +165,9 @@ void DrawArcFitting(Sketch &sketch) {
   sketch.Measure(Polar(kCentre, kRadius, kTo) + beyond, Polar(kCentre, kRadius - kTolerance, kTo) + beyond, "t",
                  beyond);
 }
+
+}  // namespace
+
+const Singles kMeasurePictures{{205, DrawTolerances}, {206, DrawStepover},       {218, DrawStepdown},
+                               {219, DrawLevelRange}, {392, DrawCornerRounding}, {297, DrawArcFitting}};
+const Family<bool> kLevelOrderPictures{DrawLevelOrder, {{274, false}, {273, true}}};

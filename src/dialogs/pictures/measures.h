@@ -1,12 +1,7 @@
 // The pictures of tolerances, steps and levels.
 #pragma once
 
-#include "dialogs/pictures/Sketch.h"
+#include "dialogs/pictures/Family.h"
 
-void DrawTolerances(Sketch &sketch);
-void DrawStepover(Sketch &sketch);
-void DrawStepdown(Sketch &sketch);
-void DrawLevelRange(Sketch &sketch);
-void DrawLevelOrder(Sketch &sketch, bool depthFirst);
-void DrawCornerRounding(Sketch &sketch);
-void DrawArcFitting(Sketch &sketch);
+extern const Singles kMeasurePictures;
+extern const Family<bool> kLevelOrderPictures;  // depth first

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "dialogs/pictures/Sketch.h"
+
 namespace {
 
 constexpr QRectF kBlock{14, 8, 212, 104}, kPocket{23, 15, 194, 90};
@@ -64,9 +66,15 @@ bool RunsAgainstClimb(const PatternOptions &options, int index, int count) {
   return (wallLast ? count - 1 - index : index) % 2 == 1;
 }
 
-void DrawPocket(Sketch &sketch) {
-  sketch.Body(RoundedBox(kBlock, 2), Material::Part);
-  sketch.Body(RoundedBox(kPocket, 9), Material::Stock);
+// A pocket, or the face round an island.
+void DrawGround(Sketch &sketch, CutPattern pattern) {
+  if (pattern == CutPattern::PartOffset) {
+    sketch.Body(RoundedBox(kBlock, 2), Material::Stock);
+    sketch.Body(RoundedBox(kIsland, 3), Material::Part);
+  } else {
+    sketch.Body(RoundedBox(kBlock, 2), Material::Part);
+    sketch.Body(RoundedBox(kPocket, 9), Material::Stock);
+  }
 }
 
 void DrawRing(Sketch &sketch, const QPolygonF &ring, double radius, Stroke stroke) {
@@ -91,25 +99,9 @@ void DrawRings(Sketch &sketch, const std::vector<QPolygonF> &rings, bool aroundI
   sketch.Line(rings.front().first(), rings.back().first(), Stroke::Chosen, {1});
 }
 
-}  // namespace
-
-std::vector<QPolygonF> PatternPasses(const PatternOptions &options) {
-  std::vector<QPolygonF> passes = ClimbPasses(options);
-  const int count = static_cast<int>(passes.size());
-  for (int i = 0; i < count; ++i) {
-    if (RunsAgainstClimb(options, i, count)) passes[i] = Reversed(passes[i]);
-  }
-  return passes;
-}
-
-void DrawPattern(Sketch &sketch, const PatternOptions &options) {
+void DrawPattern(Sketch &sketch, PatternOptions options) {
   const std::vector<QPolygonF> passes = PatternPasses(options);
-  if (options.pattern == CutPattern::PartOffset) {
-    sketch.Body(RoundedBox(kBlock, 2), Material::Stock);
-    sketch.Body(RoundedBox(kIsland, 3), Material::Part);
-  } else {
-    DrawPocket(sketch);
-  }
+  DrawGround(sketch, options.pattern);
   if (options.pattern == CutPattern::Linear) {
     DrawLines(sketch, passes, options.direction == CutDirection::Mixed);
   } else {
@@ -122,19 +114,74 @@ void DrawPattern(Sketch &sketch, const PatternOptions &options) {
   sketch.Start(passes.front().first(), options.pattern == CutPattern::Linear ? Stroke::Cut : Stroke::Chosen);
 }
 
-void DrawCutConnections(Sketch &sketch, bool smooth) {
-  constexpr double kStep = 15;
-  DrawPocket(sketch);
+// The part is a mound, seen by its level lines.
+void DrawParallel(Sketch &sketch, ParallelOptions options) {
+  sketch.Body(RoundedBox(kBlock, 2), Material::Stock);
+  for (const double size : {1.0, 0.62, 0.27}) sketch.Body(Oval(kBlock.center(), 84 * size, 44 * size), Material::Part);
+  const std::vector<QPolygonF> lines =
+      PatternPasses({CutPattern::Linear, options.direction, options.start == CutSide::Top});
+  DrawLines(sketch, lines, options.direction == CutDirection::Mixed);
+  sketch.Start(lines.front().first(), Stroke::Cut);
+}
+
+// Climb cuts: outwards in a pocket, inwards round an island.
+void DrawConnections(Sketch &sketch, ConnectionOptions options) {
+  const bool inPocket = options.pattern == CutPattern::Offset;
+  const double step = inPocket ? 15 : 13, ahead = inPocket ? 1 : -1;
+  DrawGround(sketch, options.pattern);
   QPointF last;
   for (int level = 2; level >= 0; --level) {
-    const QRectF box = Grown(kWallPass, -level * kStep);
-    const QPointF joint{smooth ? 160.0 - level * 2.6 * kStep : box.center().x(), box.bottom()};
-    const QPointF reach{smooth ? 1.4 * kStep : 0, 0};
-    sketch.Path(RoundedBox(box, 4), Stroke::Cut);
-    sketch.Arrow({box.center().x(), box.top()}, {-1, 0}, Stroke::Cut);
+    const QRectF box = inPocket ? Grown(kWallPass, -level * step) : Grown(kIsland, 7 + level * step);
+    const QPointF joint{box.center().x() + (options.smooth ? ahead * (1 - level) * 39 : 0), box.bottom()};
+    const QPointF reach{options.smooth ? ahead * 21 : 0, 0};
+    sketch.Path(RoundedBox(box, inPocket ? 4 : 10 + level * step), Stroke::Cut);
+    sketch.Arrow({box.center().x(), box.top()}, {-ahead, 0}, Stroke::Cut);
     QPainterPath link(last);
-    smooth ? link.cubicTo(last + reach, joint - reach, joint) : link.lineTo(joint);
+    link.cubicTo(last + reach, joint - reach, joint);
     if (!last.isNull()) sketch.Path(link, Stroke::Chosen, {0.5});
     last = joint;
   }
+}
+
+using enum CutDirection;
+using enum CutPattern;
+constexpr bool kBottom = false, kTop = true, kInside = false, kOutside = true, kCleanup = true;
+
+}  // namespace
+
+std::vector<QPolygonF> PatternPasses(const PatternOptions &options) {
+  std::vector<QPolygonF> passes = ClimbPasses(options);
+  const int count = static_cast<int>(passes.size());
+  for (int i = 0; i < count; ++i) {
+    if (RunsAgainstClimb(options, i, count)) passes[i] = Reversed(passes[i]);
+  }
+  return passes;
+}
+
+// clang-format off
+const Family<PatternOptions> kPatternPictures{DrawPattern, {
+    {444, {Linear, Climb, kBottom}},        {445, {Linear, Climb, kBottom, kCleanup}},
+    {357, {Linear, Climb, kTop}},           {354, {Linear, Climb, kTop, kCleanup}},
+    {446, {Linear, Conventional, kBottom}}, {447, {Linear, Conventional, kBottom, kCleanup}},
+    {358, {Linear, Conventional, kTop}},    {359, {Linear, Conventional, kTop, kCleanup}},
+    {442, {Linear, Mixed, kBottom}},        {443, {Linear, Mixed, kBottom, kCleanup}},
+    {360, {Linear, Mixed, kTop}},           {361, {Linear, Mixed, kTop, kCleanup}},
+    {277, {Offset, Climb, kInside}},        {276, {Offset, Climb, kOutside}},
+    {278, {Offset, Conventional, kInside}}, {279, {Offset, Conventional, kOutside}},
+    {320, {Offset, Mixed, kInside}},        {319, {Offset, Mixed, kOutside}},
+    {346, {PartOffset, Climb}}, {345, {PartOffset, Conventional}}, {347, {PartOffset, Mixed}}}};
+
+const Family<ParallelOptions> kParallelPictures{DrawParallel, {
+    {437, {Climb, CutSide::Bottom}},        {439, {Climb, CutSide::Top}},
+    {436, {Conventional, CutSide::Bottom}}, {438, {Conventional, CutSide::Top}},
+    {441, {Mixed, CutSide::Bottom}},        {440, {Mixed, CutSide::Top}}}};
+
+const Family<ConnectionOptions> kConnectionPictures{DrawConnections, {
+    {417, {Offset, false}}, {416, {Offset, true}}, {576, {PartOffset, false}}, {575, {PartOffset, true}}}};
+// clang-format on
+
+int PatternPicture(PatternOptions options) {
+  if (options.pattern != Linear) options.cleanup = false;
+  if (options.pattern == PartOffset) options.fromFarSide = false;
+  return kPatternPictures.NumberOf(options);
 }

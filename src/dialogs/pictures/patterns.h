@@ -1,10 +1,11 @@
 // The pictures of the cut patterns, seen from above.
 #pragma once
 
+#include <QPolygonF>
 #include <vector>
 
 #include "cfiles/machining/MopParams.h"
-#include "dialogs/pictures/Sketch.h"
+#include "dialogs/pictures/Family.h"
 
 struct PatternOptions {
   CutPattern pattern;
@@ -18,5 +19,21 @@ struct PatternOptions {
 // begins. Climb has the material that still stands on the tool's right.
 std::vector<QPolygonF> PatternPasses(const PatternOptions &options);
 
-void DrawPattern(Sketch &sketch, const PatternOptions &options);
-void DrawCutConnections(Sketch &sketch, bool smooth);
+extern const Family<PatternOptions> kPatternPictures;
+// Options that the pattern ignores don't count.
+int PatternPicture(PatternOptions options);
+
+// Parallel passes over the part.
+struct ParallelOptions {
+  CutDirection direction;
+  CutSide start;
+  friend bool operator==(const ParallelOptions &, const ParallelOptions &) = default;
+};
+extern const Family<ParallelOptions> kParallelPictures;
+
+struct ConnectionOptions {
+  CutPattern pattern;  // Offset or PartOffset
+  bool smooth;
+  friend bool operator==(const ConnectionOptions &, const ConnectionOptions &) = default;
+};
+extern const Family<ConnectionOptions> kConnectionPictures;

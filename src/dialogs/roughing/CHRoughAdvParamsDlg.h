@@ -1,19 +1,29 @@
-// "Advanced Cut Parameters" of roughing, pocketing and profiling: rounded corners, fitted arcs, smooth connections.
+// "Advanced Cut Parameters": rounded corners, fitted arcs, smooth connections.
 #pragma once
 
 #include "dialogs/OperationPage.h"
 
-class CHRoughAdvParamsDlg : public OperationPage {
+// Of facing, which rounds no corners.
+class CFaceAdvParamsPage : public OperationPage {
  public:
-  // The bits of arcFitPlanes.
-
-  CHRoughAdvParamsDlg() : OperationPage(tr("Advanced Cut Parameters")) {}
-
-  std::int32_t cutRounding = 0, arcFitPlanes = 0, smoothConnections = 0;
-  double roundingRadius = 0, fittingTolerance = 0;
+  CFaceAdvParamsPage() : OperationPage(tr("Advanced Cut Parameters")) {}
 
  protected:
   Ties<Cut> CutTies() override;
   Dialog Describe() override;
+  Group ArcsGroup();
+  Group TransitionsGroup(int smoothPicture, int plainPicture);
+
+  std::int32_t arcFitPlanes = 0, smoothConnections = 0;
+  double fittingTolerance = 0;
+};
+
+// Of roughing, pocketing and profiling.
+class CHRoughAdvParamsDlg : public CFaceAdvParamsPage {
+  Ties<Cut> CutTies() override;
+  Dialog Describe() override;
   void UpdateControls() override;
+
+  std::int32_t cutRounding = 0;
+  double roundingRadius = 0;
 };

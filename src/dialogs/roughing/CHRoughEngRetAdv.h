@@ -1,10 +1,8 @@
 // "Entry/Exit" of facing and re-machining, and the two pages inside it, which pocketing uses too.
 #pragma once
 
-#include <array>
-
 #include "dialogs/CChildPropertyPage.h"
-#include "dialogs/roughing/RampValues.h"
+#include "dialogs/groups/leads.h"
 
 class CHRoughEngRetAdv : public CChildPropertyPage {
  public:
@@ -13,54 +11,38 @@ class CHRoughEngRetAdv : public CChildPropertyPage {
 
   CHRoughEngRetAdv() : CChildPropertyPage(tr("Entry/Exit")) {}
 
+ private:
+  Ties<EntryExit> EntryExitTies() override;
+  Dialog Describe() override;
+
   std::int32_t allLevels = 1;
   double airLinearExtension = 0, airVerticalDistance = 0;
-  LinkMode transfer = LinkMode::ClearancePlane;
-  double skimClearance = 0;
-
- protected:
-  Ties<EntryExit> EntryExitTies() override;
-  Dialog Describe() override;
-  void UpdateControls() override;
+  CutTransfer links{*this};
 };
 
-class CHRoughEngageAdv : public OperationPage, public RampValues {
+class CHRoughEngageAdv : public OperationPage {
  public:
-  CHRoughEngageAdv() : OperationPage(tr("Entry")) {}
+  CHRoughEngageAdv() : OperationPage(tr("Entry")) { ramp.rampsOnly = true; }
+
+ private:
+  Ties<EntryExit> EntryExitTies() override { return {{approachLength, &EntryExit::verticalApproachDistance}}; }
+  Dialog Describe() override;
 
   double approachLength = 0;
-  MaterialEntry engageMode = MaterialEntry::PathRamp;  // any other than the three ramps is shown as this one, and kept
-
- protected:
-  Ties<EntryExit> EntryExitTies() override;
-  Dialog Describe() override;
-  void UpdateControls() override;
-
- private:
-  MaterialEntry ShownMode() const;
+  Ramp ramp{*this};
 };
 
-// A retract or a departure without a length is stored as none, and none is shown as one without a length. As long as
-// the page has neither been shown nor changed it saves nothing.
+// A departure without a length is stored as none. As long as the page has not been shown it saves nothing.
 class CHRoughRetractAdv : public OperationPage {
  public:
-  CHRoughRetractAdv() : OperationPage(tr("Exit")) {}
-
-  LeadKind retractMode = LeadKind::Line;
-  double retractLength = 0, retractAngle = 0, retractRadius = 0;
-  double departureLength = 0, departureAngle = 0;
-
- protected:
-  Ties<EntryExit> EntryExitTies() override;
-  Dialog Describe() override;
-  void UpdateControls() override;
+  CHRoughRetractAdv();
 
  private:
-  std::array<double, 6> Values() const;
-  void LoadRetract(const EntryExit &block);
-  void SaveRetract(EntryExit &block) const;
+  Ties<EntryExit> EntryExitTies() override;
+  Dialog Describe() override;
   void LoadDeparture(const EntryExit &block);
   void SaveDeparture(EntryExit &block) const;
 
-  std::array<double, 6> loaded{};
+  LeadMotion retract;
+  double departureLength = 0, departureAngle = 0;
 };

@@ -2,6 +2,9 @@
 #pragma once
 
 #include "dialogs/OperationPage.h"
+#include "dialogs/groups/patterns.h"
+#include "dialogs/groups/steps.h"
+#include "dialogs/groups/tolerances.h"
 
 class CHroughParamsDlg : public OperationPage {
  public:
@@ -12,25 +15,12 @@ class CHroughParamsDlg : public OperationPage {
 
   int allowedPatterns = 0;
 
-  double intol = 0, outol = 0, stock = 0;
-  CutPattern cutPattern = CutPattern::Linear;
-  CutDirection cutDirection = CutDirection::Climb;
-  CutSide pocketStart = CutSide::Inside;
-  CutSide startAt = CutSide::Bottom;
-  double cutAngle = 0;
-  std::int32_t cleanupPass = 0;
-  StepoverMode stepoverMode{};
-  double stepoverPercent = 0, stepoverDistance = 0, scallop = 0;
+  Tolerances tolerances{*this};
+  AreaPattern pattern{*this};
+  Stepover stepover{*this};
 
  protected:
-  Ties<Cut> CutTies() override;
   Dialog Describe() override;
   void OnInitDialog() override;
   void UpdateControls() override;
-
- private:
-  Group GlobalGroup();
-  Group StepoverGroup();
-  bool StepsByPercent() const;
-  CutSide Start() const;
 };

@@ -1,0 +1,28 @@
+#include "classlib/Embedded.h"
+
+#include <QStackedWidget>
+
+Embedded::Embedded(Form &page, std::vector<Form *> choices, std::function<Form *()> rule)
+    : forms(std::move(choices)), chosen(std::move(rule)) {
+  for (Form *form : forms) form->host = &page;
+}
+
+QWidget *Embedded::Create(ControlSite &) {
+  stack = new QStackedWidget;
+  stack->addWidget(new QWidget);
+  for (Form *form : forms) stack->addWidget(form->CreateWidget(Framing::Embedded));
+  return stack;
+}
+
+void Embedded::ShowChoice() {
+  inView = chosen();
+  if (inView && !inView->IsOpen()) inView->Open();
+  stack->setCurrentWidget(inView ? inView->Widget() : stack->widget(0));
+}
+
+std::optional<Refusal> Embedded::TakeText() { return inView ? inView->TakeTexts() : std::nullopt; }
+
+// Not from a destructor: the forms are members of the page, and go before its controls.
+void Embedded::Close() {
+  for (Form *form : forms) form->Close();
+}

@@ -1,0 +1,23 @@
+// SheetScene: what a sheet is told of the document, besides the blocks that it edits.
+#pragma once
+
+#include <functional>
+
+#include "cfiles/base/bbox.h"
+
+struct MopRotateParams;
+
+struct SheetScene {
+  bool metric = true;
+  BoundingBox part;          // its ends stand in for heights and limits that a block leaves open; may be empty
+  bool rotaryAboutX = true;  // else about Y
+
+  // Rotate Table shows every change in the view, and says at the end whether the user kept it. Both may be empty.
+  std::function<void(const MopRotateParams &)> previewRotation;
+  std::function<void(bool kept)> endRotationPreview;
+
+  // What a spin of a length steps by where the step follows the part's unit.
+  double LengthStep() const { return metric ? 1.0 : 0.1; }
+  // The part's box, or one of no size at the origin.
+  BoundingBox PartOrOrigin() const { return bbox_IsValid(part) ? part : BoundingBox{{}, {}}; }
+};
