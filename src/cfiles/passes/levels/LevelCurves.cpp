@@ -3,6 +3,7 @@
 #include "cfiles/base/bs.h"
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/TraceTransform.h"
 
 namespace {
 
@@ -40,6 +41,38 @@ void JoinAtSeam(TraceList &walls) {
   if (last == walls.head) return;
   const double gap = Distance(trace_LastPosition(*last->trace), trace_FirstPosition(*walls.head->trace));
   if (gap <= bs_GetTolerance(Tolerance::General)) trace_Join(std::move(bslist_PopHead(walls)->trace), last->trace);
+}
+
+Owned<Trace> CopyAt(double height, const Trace &trace) {
+  Owned<Trace> copy = trace_Copy(trace);
+  trace_SetMotionCode(trace_GetMotionCode(trace), *copy);
+  trace_SetZ(height, *copy);
+  return copy;
+}
+
+void CopyPassLists(const NestNode &source, double height, NestNode &node) {
+  for (const TraceListHolder &list : source.passLists) {
+    TraceList &passes = bslist_Append(MakeOwned<TraceListHolder>(), node.passLists)->traces;
+    for (const TraceListNode &pass : list.traces) {
+      TraceListNode &copy = *trace_AppendToList(CopyAt(height, *pass.trace), passes);
+      copy.motionCode = pass.motionCode;
+      copy.mark = pass.mark;
+    }
+  }
+}
+
+NestTree CopyNest(const NestTree &source, double height, TraceList &boundaries) {
+  NestTree copy;
+  std::vector<NestTree *> siblings{&copy};  // by depth
+  tracenest_ForEachNode(source, [&](const NestNode &original, int depth) {
+    NestNode &node = *bslist_Append(MakeOwned<NestNode>(), *siblings[depth]);
+    node.source = trace_AppendToList(CopyAt(height, *original.boundary), boundaries);
+    node.boundary = node.source->trace.get();
+    CopyPassLists(original, height, node);
+    siblings.resize(depth + 1);
+    siblings.push_back(&node.children);
+  });
+  return copy;
 }
 
 }  // namespace
@@ -86,6 +119,19 @@ bool tah_SplitTraceAtFlaggedPoints(const Trace &trace, TraceList &pieces) {
   JoinAtSeam(walls);
   bslist_AppendList(std::move(walls), pieces);
   return false;
+}
+
+NestTree tah_NestOf(TraceList &curves) {
+  NestTree tree;
+  tracenest_MakeNodes(curves, tree);
+  tracenest_BuildTree(tree);
+  return tree;
+}
+
+void tah_CopyLevel(const ZLevel &source, ZLevel &level) {
+  level = {.height = level.height};
+  level.nest = CopyNest(source.nest, level.height, level.regions);
+  level.finishNest = CopyNest(source.finishNest, level.height, level.finishRegions);
 }
 
 void tahnest_MakeLevelNestNodes(ZLevel &level) {

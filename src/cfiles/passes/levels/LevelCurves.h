@@ -17,6 +17,12 @@ TraceList tah_CopyTraces(const TraceList &traces);
 // without classes is all wall.
 bool tah_SplitTraceAtFlaggedPoints(const Trace &trace, TraceList &pieces);
 
+// The tree of the curves, which it borrows.
+NestTree tah_NestOf(TraceList &curves);
+
+// Gives a level the nests and pass lists of another, all flat at its own height.
+void tah_CopyLevel(const ZLevel &source, ZLevel &level);
+
 // Replaces the level's nest by a flat list, a node for each of its regions.
 void tahnest_MakeLevelNestNodes(ZLevel &level);
 // The same for the finishing passes, on copies.

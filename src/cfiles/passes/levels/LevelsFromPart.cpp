@@ -8,6 +8,7 @@
 #include "cfiles/contact/projline.h"
 #include "cfiles/mesh/geom.h"
 #include "cfiles/mesh/meshcurves.h"
+#include "cfiles/passes/levels/LevelCurves.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceStroke.h"
 
@@ -63,7 +64,10 @@ Status PartIsHigherOnTheLeft(const Trace &curve, double halfWidth, LineProjector
 Status tah_ComputeStepDownLevelsToPart(const StepDown &steps, std::span<const double> islandTops,
                                        const NestNode &region, const HeightMap &map, ZLevels &levels) {
   double lowest = DBL_MAX;
-  GBUFFSCAN2D_NestMinHeight(region, map, lowest);
+  TraceList outlines;
+  tah_CollectNestTraces(-DBL_MAX, region, outlines);
+  trace_StrokeArcsInList(bs_GetTolerance(Tolerance::General), outlines);
+  for (const NestNode &stroked : tah_NestOf(outlines)) GBUFFSCAN2D_NestMinHeight(stroked, map, lowest);
   return tah_ComputeStepDownLevels(tah_StepDownTo(lowest, steps), islandTops, levels);
 }
 

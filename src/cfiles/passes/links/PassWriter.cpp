@@ -182,6 +182,13 @@ void passlink_WritePassTree(MotionCode marker, const NestTree &regions, double t
   });
 }
 
+void passlink_EndCompensation(const ClsRecord *since, ClsToolpath &toolpath) {
+  const ClsRecord *last = cls_FindBackward(toolpath, bslist_GetLast(toolpath.records), [&](const ClsRecord &record) {
+    return &record == since || record.IsKeyword("CUTCOM");
+  });
+  if (last && last != since && last->keyword().text != "OFF") cls_AddKeyword("CUTCOM", "OFF", toolpath);
+}
+
 void passlink_WriteNestList(double transferHeight, const NestTree &nests, ClsToolpath &toolpath) {
   for (const NestNode &node : nests) {
     if (RisesInwards(node)) {

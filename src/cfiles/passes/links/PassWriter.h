@@ -26,6 +26,9 @@ void passlink_WritePassWithCutcom(MotionCode marker, double transferHeight, cons
 // The pass lists of every region, also of those inside islands.
 void passlink_WritePassTree(MotionCode marker, const NestTree &regions, double transferHeight, ClsToolpath &toolpath);
 
+// Switches the compensation off if the records after `since` have left it on: a pass's way out may have had no room.
+void passlink_EndCompensation(const ClsRecord *since, ClsToolpath &toolpath);
+
 // For engraving, where a node's boundary is a pass and its level: the boundaries and `passes` of each tree, from its
 // higher end to its lower.
 void passlink_WriteNestList(double transferHeight, const NestTree &nests, ClsToolpath &toolpath);

@@ -1,0 +1,218 @@
+#include "cfiles/passes/leads/pathentryexit.h"
+
+#include "cfiles/base/appsup.h"
+#include "cfiles/base/bs.h"
+#include "cfiles/passes/PassCodes.h"
+#include "cfiles/passes/leads/TAHOffset.h"
+#include "cfiles/passes/offsets/traceoffset.h"
+#include "cfiles/passes/patterns/PatternValues.h"
+#include "cfiles/trace/TraceMake.h"
+#include "cfiles/trace/TraceMeasure.h"
+
+namespace {
+
+constexpr double kLeastRampSine = 0.001;
+constexpr double kOnBorder = 10 * kPointTolerance;
+
+// An end of a pass list. Leads are built from here outward; those that the tool comes in on are then reversed.
+struct EndFrame {
+  Vec3 point;
+  Vec3 away;      // level, along the pass and out of it; zero when it is upright
+  int sense = 1;  // 1 when the free side lies to the left of `away`
+
+  Vec3 Aside() const { return Cross(kAxisZ, away) * sense; }
+};
+
+EndFrame FrameAt(TraceEnd end, const Trace &trace, int sense) {
+  const CurvePoint at = trace_GetEndPointAndTangent(end, trace);
+  const Vec3 ahead = UnitOrZero(InXY(at.tangent), kPointTolerance);
+  return {at.point, end == TraceEnd::End ? ahead : -ahead, sense};
+}
+
+EndFrame pathentryexit_GetEndFrame(TraceEnd end, const TraceList &passes, const CurveIndex &borders) {
+  EndFrame frame = FrameAt(end, *(end == TraceEnd::End ? bslist_GetLast(passes) : passes.head)->trace, 1);
+  const CurveIndex::Nearest border = borders.NearestTo(frame.point);
+  const Vec3 free = border.distance > kOnBorder ? frame.point - border.foot.point : Cross(kAxisZ, border.foot.tangent);
+  if (DotXY(frame.Aside(), free) < 0) frame.sense = -1;
+  return frame;
+}
+
+Owned<Trace> Line(const Vec3 &from, const Vec3 &to) { return trace_MakePolyline(std::array{from, to}); }
+
+Owned<Trace> ShapeFrom(const EndFrame &frame, const SideLead &lead) {
+  const Vec3 &start = frame.point, aside = frame.Aside();
+  if (bs_IsZeroVector(frame.away)) return nullptr;
+  if (lead.kind == LeadKind::Line && lead.length > kPointTolerance) {
+    return Line(start, start + (frame.away * std::cos(lead.angle) + aside * std::sin(lead.angle)) * lead.length);
+  }
+  if (lead.kind != LeadKind::Arc || !(lead.radius > kPointTolerance)) return nullptr;
+  const Vec3 centre = start + aside * lead.radius;
+  return trace_MakeArc3Points(start, centre + UnitOrZero(frame.away - aside) * lead.radius,
+                              centre + frame.away * lead.radius);
+}
+
+bool OpensWithConnection(const TraceList &passes) { return passes.head->motionCode == kPassConnection; }
+const Vec3 &StartOf(const TraceList &passes) { return trace_FirstPosition(*passes.head->trace); }
+const Vec3 &EndOf(const TraceList &passes) { return trace_LastPosition(*bslist_GetLast(passes)->trace); }
+bool Meet(const Vec3 &a, const Vec3 &b) { return Distance(a, b) <= kPointTolerance; }
+
+class NodeLeads {
+ public:
+  NodeLeads(const LeadRules &leadRules, NestNode &led)
+      : rules(leadRules), params(leadRules.params), node(led), borders(tracenest_RegionBoundaries(led, led.children)) {}
+
+  Status Add(bool entries, bool exits) {
+    std::vector<TraceList *> lists;
+    for (TraceListHolder &list : node.passLists) {
+      if (!list.traces.empty()) lists.push_back(&list.traces);
+    }
+    bool staysDown = false;
+    for (std::size_t i = 0; i < lists.size(); ++i) {
+      if (appsup_CheckAbort()) return Status::Aborted;
+      TraceList &passes = *lists[i];
+      const bool isDown = std::exchange(staysDown, i + 1 < lists.size() && Meet(EndOf(passes), StartOf(*lists[i + 1])));
+      if (exits && !staysDown) Leave(passes);
+      if (entries && !isDown && !OpensWithConnection(passes)) QX_TRY(Enter(passes));
+    }
+    return Status::Ok;
+  }
+
+ private:
+  Status Enter(TraceList &passes) {
+    EndFrame frame = pathentryexit_GetEndFrame(TraceEnd::Start, passes, borders);
+    if (params.ramp.kind != MaterialEntry::None) QX_TRY(AddRamp(passes));
+    pathentryexit_AddEntry(frame, passes);
+    pathentryexit_AddApproach(frame, passes);
+    return Status::Ok;
+  }
+
+  void Leave(TraceList &passes) {
+    EndFrame frame = pathentryexit_GetEndFrame(TraceEnd::End, passes, borders);
+    if (!OpensWithConnection(passes)) pathentryexit_AddExit(frame, passes);
+    if (bslist_GetLast(passes)->motionCode != kPassConnection) pathentryexit_AddDeparture(frame, passes);
+  }
+
+  // Level leads. Each moves the frame to its own far end.
+
+  Owned<Trace> LeadOn(const SideLead &lead, EndFrame &frame) const {
+    Owned<Trace> shape = ShapeFrom(frame, lead);
+    if (!shape || Touches(*shape)) return nullptr;
+    frame = FrameAt(TraceEnd::End, *shape, frame.sense);
+    return shape;
+  }
+
+  TraceListNode *PutBefore(MotionCode code, const SideLead &lead, EndFrame &frame, TraceList &passes) const {
+    Owned<Trace> shape = LeadOn(lead, frame);
+    if (shape) ring_Reverse(*shape);
+    return bslist_Prepend(pass_Make(code, std::move(shape)), passes);
+  }
+
+  void pathentryexit_AddEntry(EndFrame &frame, TraceList &passes) const {
+    PutBefore(params.entry.kind == LeadKind::Arc ? kPassEntryArc : kPassEntryLine, params.entry, frame, passes);
+  }
+
+  void pathentryexit_AddApproach(EndFrame &frame, TraceList &passes) const {
+    TraceListNode *line = PutBefore(kPassAngledApproach, params.approach, frame, passes);
+    // The free side of a start is seen against the direction of travel.
+    if (line && rules.compensation) pass_SetCutcom(frame.sense < 0 ? Cutcom::Left : Cutcom::Right, *line);
+    if (!(params.approachHeight > kPointTolerance)) return;
+    const Vec3 start = StartOf(passes);
+    bslist_Prepend(pass_Make(kPassVerticalApproach, Line(start + kAxisZ * params.approachHeight, start)), passes);
+  }
+
+  void pathentryexit_AddExit(EndFrame &frame, TraceList &passes) const {
+    const MotionCode code = params.exit.kind == LeadKind::Arc ? kPassExitArc : kPassExitLine;
+    bslist_Append(pass_Make(code, LeadOn(params.exit, frame)), passes);
+  }
+
+  void pathentryexit_AddDeparture(EndFrame &frame, TraceList &passes) const {
+    TraceListNode *line = bslist_Append(pass_Make(kPassDeparture, LeadOn(params.departure, frame)), passes);
+    if (line && rules.compensation) pass_SetCutcom(Cutcom::Off, *line);
+  }
+
+  // Ramps.
+
+  Status AddRamp(TraceList &passes) {
+    const Trace &first = *passes.head->trace;
+    const std::optional<Vec3> cleared = std::exchange(lastFirstPassEnd, trace_LastPosition(first));
+    if (!(std::sin(params.ramp.angle) > kLeastRampSine) || IsOnOpenSide(StartOf(passes))) return Status::Ok;
+    if (cleared && Meet(*cleared, StartOf(passes))) return Status::Ok;
+    Owned<Trace> aside;
+    if (rules.compensation && rules.startsAtWall && !cleared) QX_TRY(FindWayOffTheWall(StartOf(passes), aside));
+    Owned<TraceListNode> ramp = MakeRamp({node, aside ? *aside : first, rules.ceiling});
+    if (!ramp) return Status::Ok;
+    TraceListNode *connection = Connect(*ramp->trace, passes);
+    const bool conventional = rules.direction == CutDirection::Conventional;
+    if (connection && aside) {
+      pass_SetCutcom(conventional ? Cutcom::RightToConnection : Cutcom::LeftToConnection, *connection);
+    }
+    bslist_Prepend(std::move(ramp), passes);
+    return Status::Ok;
+  }
+
+  bool IsOnOpenSide(const Vec3 &point) const {
+    const CurveIndex::Nearest border = borders.NearestTo(point);
+    return border.distance <= kOnBorder &&
+           border.element->startNode->data.flags & border.element->endNode->data.flags & kPointClass2;
+  }
+
+  // The control needs a straight move towards the wall to switch its compensation on.
+  Status FindWayOffTheWall(const Vec3 &start, Owned<Trace> &way) const {
+    const double helixRadius = params.ramp.kind == MaterialEntry::HelixRamp ? params.ramp.helixRadius : 0;
+    const double distance = std::max(2 * rules.touchDistance, helixRadius);
+    if (distance > 0) QX_TRY(TraceUncut_StartOnBoundaryOffset(distance, start, *node.boundary, way));
+    if (way && (Touches(*way) || Touches(*Line(trace_FirstPosition(*way), start)))) way.reset();
+    return Status::Ok;
+  }
+
+  bool Touches(const Trace &trace) const {
+    return TraceProfile_TouchesTrace(rules.touchDistance, rules.tolerance, trace, rules.walls);
+  }
+
+  Owned<TraceListNode> MakeRamp(const RampSite &site) const {
+    const auto &[kind, angle, height, legLength, helixRadius] = params.ramp;
+    Owned<TraceListNode> ramp;
+    if (kind == MaterialEntry::LinearRamp) {
+      ramp = pass_Make(kPassZigzagRamp, TAHOffset_MakeZigzagRamp(site, height, legLength, angle));
+    } else if (kind == MaterialEntry::HelixRamp) {
+      ramp = pass_Make(kPassHelixRamp, TAHOffset_MakeHelixRamp(site, height, angle, helixRadius));
+    }
+    if (ramp) return ramp;
+    const double length = height / std::sin(angle);
+    return pass_Make(kPassPathRamp, TAHOffset_MakePathRamp(site, rules.touchDistance / 2, length, angle));
+  }
+
+  // The least gap would be taken for the start of another pass, and the tool would retract.
+  static TraceListNode *Connect(Trace &ramp, TraceList &passes) {
+    const Vec3 end = trace_LastPosition(ramp), start = StartOf(passes);
+    if (DistanceXY(end, start) > bs_GetTolerance(Tolerance::General)) {
+      return bslist_Prepend(pass_Make(kPassConnection, Line(end, start)), passes);
+    }
+    if (!Meet(end, start)) trace_AppendPoint(ramp, start);
+    return nullptr;
+  }
+
+  const LeadRules &rules;
+  const EntryExitParams &params;
+  NestNode &node;
+  const CurveIndex borders;
+  std::optional<Vec3> lastFirstPassEnd;  // there the tool can come down without a ramp
+};
+
+}  // namespace
+
+Status pathentryexit_AddEntriesToNode(const LeadRules &rules, NestNode &node) {
+  return NodeLeads(rules, node).Add(true, false);
+}
+
+Status pathentryexit_AddExitsToNode(const LeadRules &rules, NestNode &node) {
+  return NodeLeads(rules, node).Add(false, true);
+}
+
+Status pathentryexit_AddEntryExitToNode(const LeadRules &rules, NestNode &node) {
+  return NodeLeads(rules, node).Add(true, true);
+}
+
+Status pathentryexit_AddEntryExitToTree(const LeadRules &rules, NestTree &tree) {
+  return pattern_ForEachRegion(tree, [&](NestNode &region) { return pathentryexit_AddEntryExitToNode(rules, region); });
+}

@@ -1,0 +1,116 @@
+#include "cfiles/strategies/planar/AreaLevels.h"
+
+#include "cfiles/base/appsup.h"
+#include "cfiles/contact/GBUFF.h"
+#include "cfiles/passes/levels/LevelCurves.h"
+#include "cfiles/passes/levels/LevelsFromPart.h"
+#include "cfiles/strategies/planar/LevelWriter.h"
+#include "cfiles/toolpath/MTOOLShape.h"
+#include "cfiles/trace/TraceMeasure.h"
+
+namespace {
+
+Status MakeLevels(const NestNode &region, const MopCutParams &cut, Projection *partProbe, ZLevels &levels) {
+  StepDown steps;
+  QX_TRY(path25_GetStepDown(tracenest_GetNodeBoundingBox(region).max.z, cut, steps));
+  const ElemArray<double> islandTops = cut.cutAtRegionHeights ? tah_CollectLevelHeights(region) : ElemArray<double>{};
+  if (!partProbe) return tah_ComputeStepDownLevels(steps, islandTops, levels);
+  Owned<HeightMap> map;
+  QX_TRY(GBUFF_CreateForRegions(*region.boundary, *partProbe, map));
+  return tah_ComputeStepDownLevelsToPart(steps, islandTops, region, *map, levels);
+}
+
+// The passes of a region's levels, from the highest down.
+class RegionCutter {
+ public:
+  RegionCutter(const AreaSteps &areaSteps, const MillToolRecord &millTool, const NestNode &cutRegion)
+      : steps(areaSteps), tool(millTool), region(cutRegion) {}
+
+  Status Cut(bool isLast, ZLevel &level) {
+    TraceList curves;
+    tah_CollectNestTraces(level.height, region, curves);
+    double cutRadius = 0;
+    const double depth = trace_FirstPosition(*region.boundary).z - level.height;
+    QX_TRY(MTOOL_CutRadiusAtHeight(tool, std::max(depth, 0.0), cutRadius));
+    // On the way down islands only ever join the walls, so their number tells.
+    if (!walls || walls->cutRadius != cutRadius || bslist_Count(walls->curves) != bslist_Count(curves)) {
+      QX_TRY(MakePattern(std::move(curves), cutRadius, level.height));
+    }
+    tah_CopyLevel(pattern, level);
+    return steps.addLeads(*walls, isLast, level);
+  }
+
+ private:
+  Status MakePattern(TraceList curves, double cutRadius, double height) {
+    NestTree tree = tah_NestOf(curves);
+    tracenest_OrientTree(tree);
+    CurveIndex index(curves);
+    walls = AreaWalls{std::move(curves), std::move(tree), std::move(index), cutRadius};
+    pattern = {.height = height};
+    return steps.makePasses(*walls, pattern);
+  }
+
+  const AreaSteps &steps;
+  const MillToolRecord &tool;
+  const NestNode &region;
+  std::optional<AreaWalls> walls;
+  ZLevel pattern;  // for those walls, without leads
+};
+
+}  // namespace
+
+Status path25_CutAreas(const AreaSteps &steps, PlanarRun &run) {
+  Owned<Projection> partProbe;
+  if (run.cut.limitToPart) QX_TRY(path25_MakePartProbe(run.job, partProbe));
+  NestTree regions = tah_NestOf(run.curves);
+  if (steps.splitNested) tracenest_SplitIntoRegions(regions);
+  RegionLevels all;
+  for (const NestNode &region : regions) {
+    ZLevels &levels = all.emplace_back();
+    QX_TRY(MakeLevels(region, run.cut, partProbe.get(), levels));
+    RegionCutter cutter(steps, run.job.tool, region);
+    for (ZLevel &level : levels) {
+      QX_TRY(cutter.Cut(&level == bslist_GetLast(levels), level));
+      if (appsup_CheckAbort()) return Status::Aborted;
+    }
+  }
+  return path25_WriteLevels(std::move(all), run);
+}
+
+void path25_SetBorders(TraceList borders, ZLevel &level) {
+  trace_FreeNestTree(level.nest);
+  level.regions = std::move(borders);
+  level.nest = tah_NestOf(level.regions);
+}
+
+Status path25_GetPatternValues(const PlanarRun &run, PatternValues &values) {
+  const MopCutParams &cut = run.cut;
+  double stepover = 0;
+  QX_TRY(path_ComputeStepover(cut, run.job.tool, nullptr, ScallopShape::Sphere, stepover));
+  const double width = LengthXY(bbox_Size(trace_GetListBoundingBox(run.curves))) + 2 * run.radius;
+  if (!(width / stepover <= kMaxSteps)) return Status::BadStepover;
+  values = {.direction = cut.cutDirection,
+            .side = cut.cutSide,
+            .cleanup = cut.patternOption != 0,
+            .stepover = stepover,
+            .tolerance = run.tolerance / 2,
+            .radius = path25_PatternRadius(stepover, run),
+            .angle = cut.cutAngle * kRadiansPerDegree,
+            .cornerRadius = cut.cornerRounding ? std::optional(cut.cornerValue1) : std::nullopt};
+  return Status::Ok;
+}
+
+LeadRules path25_LeadRules(MopType type, const CurveIndex &walls, double touchDistance, const PlanarRun &run) {
+  return {.params = pathentryexit_GetEntryExitParams(type, run.job.entryExit),
+          .walls = walls,
+          .touchDistance = touchDistance,
+          .tolerance = run.tolerance / 2,
+          .ceiling = run.transferHeight,
+          .compensation = run.cut.cleanupPass != 0,
+          .direction = run.cut.cutDirection};
+}
+
+Status path25_AddAreaLeads(const LeadRules &rules, ZLevel &level) {
+  if (rules.params.ramp.kind == MaterialEntry::None) return Status::Ok;
+  return pathentryexit_AddEntryExitToTree(rules, level.nest);
+}

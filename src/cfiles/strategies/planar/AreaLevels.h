@@ -1,0 +1,42 @@
+// What the drivers that clear an area share: the levels of every region, and the passes of each level by the driver's
+// own two steps.
+//
+//   QX_TRY(path25_PrepareCurves({}, run));
+//   QX_TRY(path25_CutAreas({.makePasses = ..., .addLeads = ...}, run));
+//   return path25_LinkRun(nullptr, run);
+#pragma once
+
+#include "cfiles/passes/leads/pathentryexit.h"
+#include "cfiles/passes/patterns/PatternValues.h"
+#include "cfiles/strategies/planar/PlanarRun.h"
+
+// What stands around the tool at one level of a region.
+struct AreaWalls {
+  TraceList curves;  // the boundary, and the islands that reach up to the level; each at its own height
+  NestTree tree;     // of them
+  CurveIndex index;
+  double cutRadius = 0;  // of the tool, at the height of the boundary
+};
+
+struct AreaSteps {
+  bool splitNested = true;  // a region inside an island has levels of its own
+  // Fills an empty level: path25_SetBorders, then a pattern; all flat at its height. While walls and cut radius stay the
+  // same it is called once, and the levels get copies.
+  std::function<Status(AreaWalls &walls, ZLevel &level)> makePasses;
+  // For each copy.
+  std::function<Status(const AreaWalls &walls, bool isLast, ZLevel &level)> addLeads;
+};
+
+// Makes the levels of all regions among the run's curves, and writes them (path25_WriteLevels).
+Status path25_CutAreas(const AreaSteps &steps, PlanarRun &run);
+
+// The borders of the tool's centre become the level's regions, and their tree its nest.
+void path25_SetBorders(TraceList borders, ZLevel &level);
+
+// From the block, with half the run's tolerance. BadStepover, also for more than kMaxSteps across the curves.
+Status path25_GetPatternValues(const PlanarRun &run, PatternValues &values);
+
+// The leads of Pocketing, Facing or Profiling, which keep the cut radius and the stock away from the walls.
+LeadRules path25_LeadRules(MopType type, const CurveIndex &walls, double touchDistance, const PlanarRun &run);
+// pathentryexit_AddEntryExitToTree by those rules, if they have a ramp: without one the passes of an area get no leads.
+Status path25_AddAreaLeads(const LeadRules &rules, ZLevel &level);

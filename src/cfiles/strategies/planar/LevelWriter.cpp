@@ -1,0 +1,74 @@
+#include "cfiles/strategies/planar/LevelWriter.h"
+
+#include <map>
+
+#include "cfiles/base/appsup.h"
+#include "cfiles/passes/links/PassWriter.h"
+#include "cfiles/toolpath/ClsArc.h"
+
+namespace {
+
+ZLevels MergeByHeight(LevelTurn turn, RegionLevels regions) {
+  std::map<std::pair<double, int>, ZLevels *> waiting;  // by depth, then by their place in the queue
+  int places = 0;
+  const auto queue = [&](ZLevels &levels, int end) {
+    if (!levels.empty()) waiting[{-levels.head->height, end * ++places}] = &levels;
+  };
+  for (ZLevels &levels : regions) queue(levels, 1);
+  ZLevels merged;
+  while (!waiting.empty()) {
+    ZLevels &levels = *waiting.extract(waiting.begin()).mapped();
+    bslist_Append(bslist_PopHead(levels), merged);
+    queue(levels, turn == LevelTurn::Back ? -1 : 1);
+  }
+  return merged;
+}
+
+bool HasPasses(const NestTree &nest) {
+  bool found = false;
+  tracenest_ForEachNode(nest, [&](const NestNode &node, int) { found = found || !node.passLists.empty(); });
+  return found;
+}
+
+// Frees the passes as it goes, to make room for their records.
+Status WriteNests(const std::vector<NestTree *> &nests, bool keepCompensation, PlanarRun &run) {
+  const ClsRecord *since = bslist_GetLast(run.toolpath.records);
+  for (NestTree *nest : nests) {
+    if (appsup_CheckAbort()) return Status::Aborted;
+    if (HasPasses(*nest)) passlink_WritePassTree(MotionCode::ZLevel, *nest, run.transferHeight, run.toolpath);
+    trace_FreeNestTree(*nest);
+    if (keepCompensation && nest != nests.back()) continue;
+    passlink_EndCompensation(since, run.toolpath);
+    since = bslist_GetLast(run.toolpath.records);
+  }
+  return Status::Ok;
+}
+
+Status WriteRun(ZLevels &levels, bool keepCompensation, PlanarRun &run) {
+  std::vector<NestTree *> first, afterwards;
+  for (ZLevel &level : levels) {
+    first.push_back(&level.nest);
+    (run.cut.finishAfterRoughing ? afterwards : first).push_back(&level.finishNest);
+  }
+  QX_TRY(WriteNests(first, keepCompensation, run));
+  return WriteNests(afterwards, keepCompensation, run);
+}
+
+}  // namespace
+
+RegionLevels path25_OrderLevels(bool regionFirst, LevelTurn turn, RegionLevels regions) {
+  if (regionFirst) return regions;
+  RegionLevels runs;
+  runs.push_back(MergeByHeight(turn, std::move(regions)));
+  return runs;
+}
+
+Status path25_WriteRuns(RegionLevels runs, bool keepCompensation, PlanarRun &run) {
+  for (ZLevels &levels : runs) QX_TRY(WriteRun(levels, keepCompensation, run));
+  if (run.cut.arcFitFlags) QX_TRY(ClsArc_FitArcs(run.cut.arcFitFlags, run.cut.arcFitTolerance, run.toolpath));
+  return appsup_CheckAbort() ? Status::Aborted : Status::Ok;
+}
+
+Status path25_WriteLevels(RegionLevels regions, PlanarRun &run) {
+  return path25_WriteRuns(path25_OrderLevels(run.cut.regionFirst, LevelTurn::Back, std::move(regions)), false, run);
+}

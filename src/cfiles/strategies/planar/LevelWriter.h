@@ -1,0 +1,23 @@
+// The order in which the levels of several regions are cut, and their passes as CL motion with placeholders.
+#pragma once
+
+#include "cfiles/strategies/planar/PlanarRun.h"
+
+// The levels of each region, or of each profile.
+using RegionLevels = std::vector<ZLevels>;
+
+// Of regions that are equally high when they are cut level by level:
+enum class LevelTurn {
+  Back,   // the one that the tool is in goes first: A1 B1 B2 A2
+  Round,  // always the same: A1 B1 A2 B2
+};
+
+// Lines the levels up in runs: a run for each region, or one of them all from the highest down.
+RegionLevels path25_OrderLevels(bool regionFirst, LevelTurn turn, RegionLevels regions);
+
+// Writes run by run, each level's finishing passes right after it or, by the block, after its run; then fits arcs if the
+// block asks for them. With `keepCompensation` that may stay on from one level of a run to the next.
+Status path25_WriteRuns(RegionLevels runs, bool keepCompensation, PlanarRun &run);
+
+// Both, for the drivers that clear areas.
+Status path25_WriteLevels(RegionLevels regions, PlanarRun &run);

@@ -1,0 +1,41 @@
+// The drivers of 2.5-axis milling: curves, a tool and a depth become a linked toolpath.
+//
+//   QX_TRY(path25_Pocketing({boxes, tool, cut, entryExit, clearance, regions}, toolpath));
+//
+// A failure leaves the toolpath empty: BadArgument without a curve, BadTolerances, BadStepover, BadStepdown, BadZLevels
+// for a depth below 0, BadClearance, OpenLoop and SelfIntersecting for the curves, NoToolpath when the tool fits
+// nowhere, Aborted.
+//
+// To write one: PlanarRun.h has what all do, AreaLevels.h the levels of those that clear an area, LevelWriter.h the
+// order in which levels are cut, LinkFloors.h what links are tried against.
+#pragma once
+
+#include "cfiles/machining/pathparams.h"
+#include "cfiles/trace/trace.h"
+
+struct ClsToolpath;
+struct Geom;
+
+// All is borrowed, and in the machining frame.
+struct PlanarJob {
+  JobBoxes boxes;
+  const MillToolRecord &tool;
+  const MopCutParams &cut;
+  const MopEntryExitParams &entryExit;
+  const MopClearanceParams &clearance;
+  const TraceList &regions;
+  // Only for a block that asks the part for the depth or the side. A thin tool is dropped onto it, so a projection that
+  // the caller has of it goes stale.
+  Geom *part = nullptr;
+  double samplingStep = 0;  // the largest radius of that tool
+};
+
+// All inside the boundaries and outside their islands.
+Status path25_Pocketing(const PlanarJob &job, ClsToolpath &toolpath);
+// The same, and then the walls down to `finishStock`.
+Status path25_AdvancedPocketing(const PlanarJob &job, ClsToolpath &toolpath);
+
+// Beside each curve, open or closed, in passes that step in towards it.
+Status path25_Profiling(const PlanarJob &job, ClsToolpath &toolpath);
+// The same with roughing and finishing passes of their own widths and steps.
+Status path25_AdvancedProfiling(const PlanarJob &job, ClsToolpath &toolpath);

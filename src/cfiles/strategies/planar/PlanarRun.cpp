@@ -1,0 +1,119 @@
+#include "cfiles/strategies/planar/PlanarRun.h"
+
+#include "cfiles/base/bs.h"
+#include "cfiles/mesh/geom.h"
+#include "cfiles/passes/links/LeadChecks.h"
+#include "cfiles/passes/links/pathoutput.h"
+#include "cfiles/trace/TraceTransform.h"
+
+namespace {
+
+Status ChooseTolerance(ToleranceRule rule, const MopCutParams &cut, double &tolerance) {
+  MopCutParams checked = cut;
+  if (rule == ToleranceRule::InsideOrGeneral && cut.intol >= 0 && cut.intol <= kPointTolerance) {
+    checked.intol = bs_GetTolerance(Tolerance::General);
+  }
+  QX_TRY(path_CheckTolerances(checked));
+  tolerance = rule == ToleranceRule::Mean ? (cut.intol + cut.outtol) / 2 : checked.intol;
+  return tolerance >= kPointTolerance ? Status::Ok : Status::BadTolerances;
+}
+
+Status CheckSteps(double depth, double step) {
+  if (!(depth >= 0 && depth < DBL_MAX)) return Status::BadZLevels;
+  return depth == 0 || (step > 0 && depth / step <= kMaxSteps) ? Status::Ok : Status::BadStepdown;
+}
+
+// A floor knows the curves, but neither the stock nor what else of the part stands between them.
+double LowestSkim(const PlanarRun &run) {
+  const JobBoxes &boxes = run.job.boxes;
+  const MopClearanceParams &seen = run.job.clearance;
+  const double stockTop = bbox_IsValid(boxes.stock)
+                              ? boxes.stock.max.z
+                              : std::max(run.top, boxes.part.max.z) + std::max(0.0, seen.stockTop - seen.partTop);
+  const double clearance = passlink_LinkClearance(run.entryExit, run.tolerance, run.tolerance);
+  return std::min(std::max(run.top, stockTop) + clearance, run.transferHeight);
+}
+
+// The tool is grown by the stock, but for a share of the tolerance: a pass along a wall must not count as touching it.
+MachiningTolerances FloorTolerances(double tolerance, double stock) {
+  return {tolerance / 8, tolerance / 8, stock - 0.3 * tolerance};
+}
+
+}  // namespace
+
+Status path25_Run(const DriverLog &log, ToleranceRule rule, const PlanarJob &job, ClsToolpath &toolpath,
+                  const std::function<Status(PlanarRun &)> &work) {
+  return path_RunDriver(log, toolpath, [&] {
+    if (job.regions.empty()) return Status::BadArgument;
+    PlanarRun run{.job = job, .toolpath = toolpath, .radius = MTOOL_LargestRadius(job.tool)};
+    run.entryExit.engageKind = run.entryExit.retractKind = LeadKind::Plunge;
+    QX_TRY(ChooseTolerance(rule, job.cut, run.tolerance));
+    return work(run);
+  });
+}
+
+Status path25_SetCurves(TraceList curves, PlanarRun &run) {
+  if (curves.empty()) return Status::NoToolpath;
+  run.curves = std::move(curves);
+  run.top = trace_GetListBoundingBox(run.curves).max.z;
+  QX_TRY(path_ComputeClearanceOverStock(run.job.boxes, run.radius, run.job.clearance, run.transferHeight));
+  if (!(run.transferHeight > run.top)) run.transferHeight = run.top + run.radius;
+  return Status::Ok;
+}
+
+Status path25_PrepareCurves(const PrepareOptions &options, PlanarRun &run) {
+  TraceList curves;
+  QX_TRY(trace_PrepareRegions(options, run.tolerance / 4, run.job.regions, curves));
+  if (run.cut.useGivenZ) {
+    if (!(std::abs(run.cut.givenZ) < DBL_MAX)) return Status::BadZLevels;
+    trace_SetZTraceList(run.cut.givenZ, curves);
+  }
+  return path25_SetCurves(std::move(curves), run);
+}
+
+Status path25_GetStepDown(double top, const MopCutParams &cut, StepDown &steps) {
+  QX_TRY(CheckSteps(cut.roughDepth, cut.roughStepdown));
+  QX_TRY(CheckSteps(cut.finishDepth, cut.finishStepdown));
+  // The part may have any depth.
+  if (cut.limitToPart && !(cut.roughStepdown > 0)) return Status::BadStepdown;
+  steps = {top, cut.roughDepth, cut.roughStepdown, cut.finishDepth, cut.finishStepdown};
+  return Status::Ok;
+}
+
+Status path25_MakePartProbe(const PlanarJob &job, Owned<Projection> &probe) {
+  if (!job.part) return Status::BadArgument;
+  const double radius = job.tool.radius > kPointTolerance ? std::min(job.tool.radius / 2, job.samplingStep)  //
+                                                          : job.samplingStep;
+  Owned<MillToolRecord> tool;
+  QX_TRY(MTOOL_Create(
+      {.name = "Temporary", .diameter = 2 * radius, .fluteLength = 5 * radius, .totalLength = 10 * radius}, tool));
+  return proj_CreateOrUpdate(ProjectionMode::Grid, {job.cut.intol, job.cut.outtol}, *tool, *job.part, probe);
+}
+
+double path25_PatternRadius(double stepover, const PlanarRun &run) {
+  return std::max(run.job.tool.radius - run.job.tool.cornerRadius, (stepover + run.tolerance / 2) / 2);
+}
+
+Status path25_LinkRun(Projection *floor, PlanarRun &run) {
+  QX_TRY(path_RequireMoves(run.toolpath));
+  Owned<LineProjector> projector;
+  if (floor) QX_TRY(passlink_CreateProjector(*floor, projector));
+  return passlink_AddAllLinks({.block = run.entryExit,
+                               .chordTolerance = run.tolerance,
+                               .transferHeight = run.transferHeight,
+                               .projector = projector.get(),
+                               .lowestSkim = LowestSkim(run)},
+                              run.toolpath);
+}
+
+Status path25_LinkOverFloor(const std::function<Owned<Geom>()> &makeFloor, double stock, PlanarRun &run) {
+  const Owned<Geom> floor = run.entryExit.linkMode == LinkMode::Skim ? makeFloor() : nullptr;
+  Owned<Projection> projection;
+  if (floor) {
+    const MachiningTolerances tolerances = FloorTolerances(run.tolerance, stock);
+    const Status status = proj_CreateOrUpdate(ProjectionMode::Grid, tolerances, run.job.tool, *floor, projection);
+    if (status == Status::Aborted) return status;
+    if (status != Status::Ok) projection.reset();
+  }
+  return path25_LinkRun(projection.get(), run);
+}

@@ -1,0 +1,64 @@
+// One call of a 2.5-axis driver: the steps that all nine take, in the order in which they take them.
+//
+//   Status path25_Scribing(const PlanarJob &job, ClsToolpath &toolpath) {
+//     return path25_Run({"Scribing"}, ToleranceRule::Inside, job, toolpath, [](PlanarRun &run) {
+//       QX_TRY(path25_PrepareCurves({.keepOpen = true}, run));
+//       QX_TRY(WriteScratches(run));  // with placeholders at run.transferHeight
+//       return path25_LinkRun(nullptr, run);
+//     });
+//   }
+#pragma once
+
+#include "cfiles/contact/proj.h"
+#include "cfiles/passes/levels/tah.h"
+#include "cfiles/strategies/DriverFrame.h"
+#include "cfiles/strategies/planar/Path2.h"
+#include "cfiles/trace/TraceRegions.h"
+
+// What the tolerance of a run is. None may be negative.
+enum class ToleranceRule {
+  Inside,           // `intol`, at least 1e-6
+  Mean,             // of both, at least that
+  InsideOrGeneral,  // `intol`, or the general tolerance when there is none
+};
+
+struct PlanarRun {
+  const PlanarJob &job;
+  ClsToolpath &toolpath;
+  const MopCutParams &cut = job.cut;
+  // The run's own, as the linker reads it. Its leads know no walls, so they start as Plunge.
+  MopEntryExitParams entryExit = job.entryExit;
+  double tolerance = 0;
+  double radius = 0;  // the largest of the tool
+
+  // From path25_SetCurves on.
+  TraceList curves;
+  double top = 0;             // of them all
+  double transferHeight = 0;  // above that
+};
+
+// path_RunDriver round the check of curves and tolerances, and `work`.
+Status path25_Run(const DriverLog &log, ToleranceRule rule, const PlanarJob &job, ClsToolpath &toolpath,
+                  const std::function<Status(PlanarRun &)> &work);
+
+// Takes the curves as they are, and works out the heights. BadClearance; NoToolpath without a curve.
+Status path25_SetCurves(TraceList curves, PlanarRun &run);
+// The same for the job's regions, prepared within a quarter of the tolerance and moved to `givenZ` if that is in use.
+Status path25_PrepareCurves(const PrepareOptions &options, PlanarRun &run);
+
+// The block's depths and steps, from a top. BadZLevels for a depth below 0, BadStepdown for a step that does not get
+// there.
+Status path25_GetStepDown(double top, const MopCutParams &cut, StepDown &steps);
+
+// The thin flat tool on the part that tells depths and sides. BadArgument without a part.
+Status path25_MakePartProbe(const PlanarJob &job, Owned<Projection> &probe);
+
+// The radius that the tool clears, as the patterns want it: that of its flat end, but more than half the step-over.
+double path25_PatternRadius(double stepover, const PlanarRun &run);
+
+// Replaces the placeholders and adds entry and exit. With a floor (LinkFloors.h) and in skim mode, close passes are
+// joined directly where the floor lets the tool through, and other links skim over the stock. NoToolpath when no move was
+// written.
+Status path25_LinkRun(Projection *floor, PlanarRun &run);
+// The same for a floor that is made only when it is needed. If that fails the tool crosses at the transfer height.
+Status path25_LinkOverFloor(const std::function<Owned<Geom>()> &makeFloor, double stock, PlanarRun &run);
