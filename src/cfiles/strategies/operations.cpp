@@ -3,7 +3,10 @@
 #include <algorithm>
 
 #include "cfiles/machining/DPath.h"
+#include "cfiles/machining/MopDefaults.h"
+#include "cfiles/strategies/planar/Path2.h"
 #include "cfiles/toolpath/cls.h"
+#include "cfiles/trace/TraceEdit.h"
 
 namespace {
 
@@ -11,6 +14,15 @@ Status MakeHoles(Job &job) {
   const MopRecord &op = job.operation;
   return DPath_Drilling(job.Boxes(), *job.Tool().drill, *op.feeds, job.Regions(), *op.hole, *op.holeAux,
                         job.Clearance(), job.toolpath);
+}
+
+template <Status (*Driver)(const PlanarJob &, ClsToolpath &)>
+Status Planar(Job &job) {
+  TraceList regions;
+  for (const Trace *region : job.Regions()) trace_AppendToList(trace_Copy(*region), regions);
+  return Driver({job.Boxes(), job.MillTool(), job.Cut(), job.EntryExit(), job.Clearance(), regions, job.workpiece.part,
+                 mop_SamplingStep(job.workpiece.metric)},
+                job.toolpath);
 }
 
 const OperationKind kKinds[] = {

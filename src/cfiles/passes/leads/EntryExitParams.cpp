@@ -17,9 +17,9 @@ EntryExitParams IntoMaterial(const MopEntryExitParams &block) {
   using enum MaterialEntry;
   const MaterialEntry kind = block.inMaterialEntryType;
   if (kind != PathRamp && kind != LinearRamp && kind != HelixRamp) return {};
-  return {.approachHeight = block.verticalApproachDistance,
-          .ramp = {kind, block.rampAngleDeg * kRadiansPerDegree, block.rampHeight, block.rampDistance,
-                   block.helixRadius}};
+  return {
+      .approachHeight = block.verticalApproachDistance,
+      .ramp = {kind, block.rampAngleDeg * kRadiansPerDegree, block.rampHeight, block.rampDistance, block.helixRadius}};
 }
 
 EntryExitParams OfPocketing(const MopEntryExitParams &block) {
@@ -38,8 +38,9 @@ EntryExitParams OfFacing(const MopEntryExitParams &block) {
 }
 
 EntryExitParams FromTheSide(const MopEntryExitParams &block) {
-  return {.entry = LineOrArc(block.engageKind, block.engageRampLength, block.engageRampAngle, block.engageArcRadius),
-          .exit = LineOrArc(block.retractKind, block.retractRampLength, block.retractRampAngle, block.retractArcRadius)};
+  return {
+      .entry = LineOrArc(block.engageKind, block.engageRampLength, block.engageRampAngle, block.engageArcRadius),
+      .exit = LineOrArc(block.retractKind, block.retractRampLength, block.retractRampAngle, block.retractArcRadius)};
 }
 
 EntryExitParams OfProfiling(const MopEntryExitParams &block) {

@@ -20,8 +20,8 @@ struct AreaWalls {
 
 struct AreaSteps {
   bool splitNested = true;  // a region inside an island has levels of its own
-  // Fills an empty level: path25_SetBorders, then a pattern; all flat at its height. While walls and cut radius stay the
-  // same it is called once, and the levels get copies.
+  // Fills an empty level: path25_SetBorders, then a pattern; all flat at its height. While walls and cut radius stay
+  // the same it is called once, and the levels get copies.
   std::function<Status(AreaWalls &walls, ZLevel &level)> makePasses;
   // For each copy.
   std::function<Status(const AreaWalls &walls, bool isLast, ZLevel &level)> addLeads;

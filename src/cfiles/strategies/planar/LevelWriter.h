@@ -15,8 +15,8 @@ enum class LevelTurn {
 // Lines the levels up in runs: a run for each region, or one of them all from the highest down.
 RegionLevels path25_OrderLevels(bool regionFirst, LevelTurn turn, RegionLevels regions);
 
-// Writes run by run, each level's finishing passes right after it or, by the block, after its run; then fits arcs if the
-// block asks for them. With `keepCompensation` that may stay on from one level of a run to the next.
+// Writes run by run, each level's finishing passes right after it or, by the block, after its run; then fits arcs if
+// the block asks for them. With `keepCompensation` that may stay on from one level of a run to the next.
 Status path25_WriteRuns(RegionLevels runs, bool keepCompensation, PlanarRun &run);
 
 // Both, for the drivers that clear areas.

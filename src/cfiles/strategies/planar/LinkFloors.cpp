@@ -17,7 +17,8 @@ constexpr double kChordShare = 1.0 / 16;  // of the tolerance
 class Face {
  public:
   Face(const BoundingBox &box, double z)
-      : origin(InXY(bbox_Centre(box)) + kAxisZ * z), unit(std::max(LengthXY(bbox_Size(box)), kPointTolerance) / kGrid) {}
+      : origin(InXY(bbox_Centre(box)) + kAxisZ * z),
+        unit(std::max(LengthXY(bbox_Size(box)), kPointTolerance) / kGrid) {}
 
   void Add(const Trace &polyline, bool isHole) {
     std::vector<Point> points;
@@ -32,7 +33,8 @@ class Face {
 
   // Outer boundaries as told, their islands the other way, and so on.
   void Add(const NestTree &tree, bool areHoles) {
-    tracenest_ForEachNode(tree, [&](const NestNode &node, int depth) { Add(*node.boundary, areHoles == (depth % 2 == 0)); });
+    tracenest_ForEachNode(tree,
+                          [&](const NestNode &node, int depth) { Add(*node.boundary, areHoles == (depth % 2 == 0)); });
   }
 
   void AppendTriangles(FaceSet &faces) const {

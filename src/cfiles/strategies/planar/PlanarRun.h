@@ -57,8 +57,8 @@ Status path25_MakePartProbe(const PlanarJob &job, Owned<Projection> &probe);
 double path25_PatternRadius(double stepover, const PlanarRun &run);
 
 // Replaces the placeholders and adds entry and exit. With a floor (LinkFloors.h) and in skim mode, close passes are
-// joined directly where the floor lets the tool through, and other links skim over the stock. NoToolpath when no move was
-// written.
+// joined directly where the floor lets the tool through, and other links skim over the stock. NoToolpath when no move
+// was written.
 Status path25_LinkRun(Projection *floor, PlanarRun &run);
 // The same for a floor that is made only when it is needed. If that fails the tool crosses at the transfer height.
 Status path25_LinkOverFloor(const std::function<Owned<Geom>()> &makeFloor, double stock, PlanarRun &run);

@@ -1,0 +1,57 @@
+// A cut pattern for every region of a level's tree, and the ramps along its boundaries.
+//
+//   QX_TRY(tahcutpat_OffsetPattern(offset, tool, curveTree, offsetDistance));
+//   traceoffset_TakeOffsets(curveTree, borders);  // then make their tree
+//   QX_TRY(tahcutpat_ZigzagPattern(values, borderTree));
+//
+// All stop at the first region that fails; the passes of those before it stay.
+#pragma once
+
+#include "cfiles/passes/offsets/traceoffset.h"
+#include "cfiles/passes/patterns/PatternValues.h"
+
+struct LineProjector;
+
+// traceoffset_OffsetRegionNode; the regions inside islands are pockets. The distance is that of the last top-level one.
+Status tahcutpat_OffsetPattern(const RegionOffset &offset, const MillToolRecord &tool, NestTree &tree,
+                               double &offsetDistance);
+
+// Each replaces the pass lists of the regions. A step-over below kPointTolerance makes no offsets, and is BadArgument
+// for lines.
+
+Status tahcutpat_ZigzagPattern(const PatternValues &values, NestTree &tree);
+Status tahcutpat_HatchNode(const PatternValues &values, NestNode &region);
+Status tahcutpat_FacingPattern(const PatternValues &values, NestTree &tree);
+// All the steps of tracepocket.h. With `cleanup`, what is farther than `reach` from every pass gets a spur.
+Status tahcutpat_LinkedPocketPattern(const PatternValues &values, double reach, NestTree &tree);
+// Its first step alone, which leaves the passes in the regions' `subTree`.
+Status tahcutpat_PocketPattern(const PatternValues &values, NestTree &tree);
+
+// Ramps run from their top down, and are cut off at the ceiling. Null when there is none; angles are in radians.
+
+// What is left of a ramp below the ceiling.
+Owned<Trace> tahcutpat_CutAtCeiling(double ceiling, Owned<Trace> ramp);
+// Down to the trace's point nearest to `start`: round a closed trace the way it runs, to and fro on an open one. The
+// length is measured along the slope. Arcs are followed within the general tolerance, on chords that are never to the
+// right of them by more than a tenth of it.
+Owned<Trace> tahcutpat_RampAlongTrace(double ceiling, const Vec3 &start, const Trace &trace, double length,
+                                      double angle);
+
+struct BoundaryRamp {
+  double ceiling = 0;
+  double height = 0;
+  double angle = 0;
+  bool zigzag = false;  // on the pass, where that starts straight; else along the boundary
+  double legLength = 0;
+};
+
+// To and fro on the first leg of the pass, down to its start.
+Owned<Trace> tahcutpat_ZigzagRampOnPass(const BoundaryRamp &ramp, const Trace &pass);
+// A ramp before every pass list that starts on a wall.
+void tahcutpat_AddBoundaryLeads(const BoundaryRamp &ramp, NestNode &region);
+void tahcutpat_AddBoundaryLeadsToTree(const BoundaryRamp &ramp, NestTree &tree);
+
+// The flag word of the first point of a pass that may start earlier.
+inline constexpr std::uint32_t kPointExtendable = 4;
+// Moves that point back along the pass's direction, unless the projector, if any, finds the part in the way.
+Status tahcutpat_ExtendFlaggedPasses(LineProjector *projector, double distance, NestNode &region);
