@@ -1,0 +1,7 @@
+// Curves that lie in a plane of any slope.
+#pragma once
+
+#include "cfiles/trace/trace.h"
+
+// Of the area within a closed curve. BadArgument when it is not planar; fails as trace_IsPlanar does.
+Status CADTrace_GetPlanarCentroid(const Trace &trace, Vec3 &centroid);

@@ -1,0 +1,27 @@
+#include "objects/Movement.h"
+
+#include "cfiles/mesh/meshtransform.h"
+
+namespace {
+
+void Apply(const MoveBy &by, Trace &trace) { trace_Translate(trace, by.vector); }
+void Apply(const RotateAbout &by, Trace &trace) { trace_Rotate(trace, by.point, by.axis, by.angle); }
+void Apply(const ScaleBy &by, Trace &trace) { trace_ScaleXYZ(trace, by.factors.x, by.factors.y, by.factors.z); }
+void Apply(const MirrorAt &by, Trace &trace) { trace_Mirror(trace, by.plane, by.point); }
+void Apply(const MapByFrame &by, Trace &trace) { trace_TransformByFrame(by.direction, by.frame, trace); }
+
+void Apply(const MoveBy &by, Mesh &mesh) { mesh_Translate(mesh, by.vector); }
+void Apply(const RotateAbout &by, Mesh &mesh) { mesh_Rotate(mesh, by.point, by.axis, by.angle); }
+void Apply(const ScaleBy &by, Mesh &mesh) { mesh_ScaleXYZ(mesh, by.factors.x, by.factors.y, by.factors.z); }
+void Apply(const MirrorAt &by, Mesh &mesh) { mesh_Mirror(mesh, by.plane, by.point); }
+void Apply(const MapByFrame &by, Mesh &mesh) { mesh_TransformByFrame(by.direction, mesh, by.frame); }
+
+}  // namespace
+
+void movement_Apply(const Movement &movement, Trace &trace) {
+  std::visit([&](const auto &by) { Apply(by, trace); }, movement);
+}
+
+void movement_Apply(const Movement &movement, Mesh &mesh) {
+  std::visit([&](const auto &by) { Apply(by, mesh); }, movement);
+}
