@@ -120,12 +120,12 @@ Status OldReader::ReadClearance(MopClearanceParams &block) {
 }
 
 Status OldReader::ReadFeeds(MopFeedsSpeeds &feeds) {
-  QX_TRY(archive_ReadAll(file, feeds.id, feeds.spare8));
+  QX_TRY(archive_ReadAll(file, feeds.id, feeds.surfaceSpeed));
   QX_TRY(file.Read(feeds.text16, sizeof feeds.text16));
-  QX_TRY(archive_Read(feeds.spare48, file));
+  QX_TRY(archive_Read(feeds.feedPerTooth, file));
   QX_TRY(file.Read(feeds.text56, sizeof feeds.text56));
-  QX_TRY(archive_ReadAll(file, feeds.cutFeed, feeds.spindleSpeed, feeds.spare160, feeds.retractFeed, feeds.spare168,
-                         feeds.engageFeed, feeds.spare176, feeds.transferFeed, feeds.transferAtRapid, feeds.spare184));
+  QX_TRY(archive_ReadAll(file, feeds.cutFeed, feeds.spindleSpeed, feeds.retractFactor, feeds.retractFeed, feeds.engageFactor,
+                         feeds.engageFeed, feeds.transferFactor, feeds.transferFeed, feeds.transferAtRapid, feeds.spare184));
   QX_TRY(file.Read(feeds.text192, sizeof feeds.text192));
   QX_TRY(archive_ReadAll(file, feeds.spare224, feeds.spare232, feeds.spare240));
   return Skip(kFeedsSpare);

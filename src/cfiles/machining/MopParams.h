@@ -210,7 +210,7 @@ struct MopClearanceParams {
 struct MopFeedsSpeeds {
   ObjectId id = 0;
   std::int32_t spare4 = 0;
-  double spare8 = 0;
+  double surfaceSpeed = 0;  // metres or feet a minute
   char text16[32] = {};  // the texts may fill their fields without a closing zero
   double spare48 = 0;
   char text56[32] = {};

@@ -1,0 +1,68 @@
+// The named coordinate systems of a part: those that the user has saved, newest first, then the machining coordinate
+// system "MCS", which follows the current operation, and last the world's, "WCS".
+//
+// Names are unique (objects/UniqueName.h). An index that names no entry is ignored.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "cfiles/base/InputFile.h"
+#include "cfiles/base/OutputFile.h"
+#include "objects/ConstructionGrid.h"
+#include "objects/LayerMan.h"
+
+struct CsysRecord {
+  std::string name;  // code page 1252; changed through CCsysMan::RenameCsys
+  bool displayed = true;
+  RgbColor color;
+  bool snapshot = false;  // of the construction plane, kept for undo and in no list
+  CoordFrame frame;
+};
+
+class Csys : public MObject, public CsysRecord {
+ public:
+  explicit Csys(CsysRecord record) : MObject(kKindCsys), CsysRecord(std::move(record)) {}
+};
+
+using CsysList = std::vector<Owned<Csys>>;
+
+struct LookAt {
+  Vec3 eye, target, up;
+};
+
+// The camera that looks at the world's origin along the frame's Z axis, from 10 beyond the construction plane.
+LookAt csys_GetView(const CoordFrame &frame, const ConstructionGrid &grid);
+
+class CCsysMan {
+ public:
+  explicit CCsysMan(RgbColor wcsColor) { Reset(wcsColor); }
+  // Leaves MCS and WCS, both with the world's frame.
+  void Reset(RgbColor wcsColor);
+
+  int GetCount() const { return static_cast<int>(list.size()); }
+  const CsysList &GetList() const { return list; }
+  // Null where there is none.
+  Csys *GetCsysAt(int index) const;
+  int GetMcsIndex() const { return GetCount() - 2; }
+  Csys &GetMcs() const { return *list[GetMcsIndex()]; }
+
+  // At the head.
+  Csys &AddCsys(CsysRecord record);
+  void RenameCsys(int index, std::string_view name);
+  // MCS and WCS are refused with a message.
+  bool DeleteCsys(int index);
+
+  // Those of a part file; an empty list changes nothing. Appending keeps our own MCS and WCS.
+  void MergeCsysList(ListMerge merge, CsysList stored);
+
+  // In the part file.
+  Status WriteChunk(OutputFile &file) const;
+  static Status ReadChunk(InputFile &file, CsysList &stored);
+
+ private:
+  std::string UniqueName(std::string_view wanted, const Csys *renamed = nullptr) const;
+
+  CsysList list;
+  RgbColor worldColor;
+};

@@ -1,0 +1,106 @@
+#include "CmdTargets/part/FeedsSpeedsDatabase.h"
+
+#include <algorithm>
+
+#include "cfiles/base/MStr.h"
+#include "cfiles/base/text.h"
+
+namespace {
+
+using Factors = std::map<std::string_view, double>;
+
+double FactorOf(std::string_view unit, const Factors &factors) {
+  const auto found = factors.find(unit);
+  return found == factors.end() ? 1 : found->second;
+}
+
+double SpeedFactor(std::string_view unit) {
+  return FactorOf(unit, {{"mm/sec", 60},  {"mmps", 60},      {"mmpsec", 60}, {"m/sec", 60000},  {"mps", 60000},
+                         {"mpsec", 60000}, {"m/min", 1000},  {"mpm", 1000},  {"in/sec", 1524},  {"ips", 1524},
+                         {"in/min", 25.4}, {"ipm", 25.4},    {"ft/sec", 18288}, {"fps", 18288}, {"ft/min", 304.8},
+                         {"fpm", 304.8}});
+}
+
+double LengthFactor(std::string_view unit) { return FactorOf(unit, {{"in", 25.4}, {"m", 1000}, {"ft", 304.8}}); }
+
+// The words of each line that has some and is no comment.
+std::vector<std::vector<std::string>> ReadLines(InputFile &file) {
+  constexpr std::size_t kLongestLine = 1023;
+  std::string bytes(file.Remaining(), 0);
+  if (file.Read(bytes.data(), bytes.size()) != Status::Ok) return {};
+  bytes.resize(bytes.rfind('\n', bytes.find('\xFF')) + 1);
+  InputFile text(std::move(bytes));
+  std::vector<std::vector<std::string>> lines;
+  for (std::string_view line; text.ReadLine(line) == Status::Ok;) {
+    if (line.size() > kLongestLine) continue;
+    std::vector<std::string> words;
+    for (std::string_view word; !(word = MStr_TakeWord(line)).empty();) words.emplace_back(word);
+    if (!words.empty() && words[0][0] != '#') lines.push_back(std::move(words));
+  }
+  return lines;
+}
+
+double NumberOf(std::string_view word) { return text_TakeDouble(word).value_or(0); }
+
+bool Has(const CFeedsSpeedsDatabase::Keys &keys, const std::string &key) { return std::ranges::count(keys, key) > 0; }
+
+void AddKey(const std::string &key, CFeedsSpeedsDatabase::Keys &keys) {
+  if (!Has(keys, key)) keys.push_back(key);
+}
+
+// Towards zero; but what misses a digit only by rounding keeps it.
+double Truncated(double value, double perUnit) { return std::trunc(value * perUnit * (1 + 1e-12)) / perUnit; }
+
+}  // namespace
+
+double SpeedToMmPerMin(std::string_view unit, double value) { return value * SpeedFactor(unit); }
+double SpeedFromMmPerMin(std::string_view unit, double value) { return value / SpeedFactor(unit); }
+double LengthToMm(std::string_view unit, double value) { return value * LengthFactor(unit); }
+double LengthFromMm(std::string_view unit, double value) { return value / LengthFactor(unit); }
+
+CFeedsSpeedsDatabase::CFeedsSpeedsDatabase(InputFile &file) {
+  std::string type;
+  bool inSection = false;
+  for (const std::vector<std::string> &words : ReadLines(file)) {
+    if (words.size() == 1 && (words[0] == "{" || words[0] == "}")) {
+      inSection = words[0] == "{";
+    } else if (words.size() == 1) {
+      type = words[0];
+      AddKey(type, types);
+    } else if (inSection) {
+      AddKey(words[0], stockMaterials);
+      AddKey(words[1], toolMaterials);
+      if (words.size() != 8) continue;
+      entries[{type, words[0], words[1]}] = {NumberOf(words[2]), words[3],           NumberOf(words[4]),
+                                             words[5],           NumberOf(words[6]), words[7]};
+    }
+  }
+  for (Keys *keys : {&types, &stockMaterials, &toolMaterials}) {
+    if (keys->empty()) keys->emplace_back();
+  }
+}
+
+std::optional<FeedsSpeedsEntry> CFeedsSpeedsDatabase::FindEntry(const std::string &type,
+                                                                const std::string &stockMaterial,
+                                                                const std::string &toolMaterial) const {
+  if (!Has(types, type) || !Has(stockMaterials, stockMaterial) || !Has(toolMaterials, toolMaterial)) return {};
+  const auto found = entries.find({type, stockMaterial, toolMaterial});
+  return found == entries.end() ? FeedsSpeedsEntry{} : found->second;
+}
+
+MopFeedsSpeeds CFeedsSpeedsDatabase::FillFeedsRecord(UnitMode units, double toolDiameter, int flutes) const {
+  constexpr PerUnit<std::string_view> kSpeedUnit{"ft/min", "m/min"}, kLengthUnit{"in", "mm"};
+  const FeedsSpeedsEntry entry = *FindEntry(types[0], stockMaterials[0], toolMaterials[0]);
+  const double speed = SpeedToMmPerMin(entry.speedUnit, entry.surfaceSpeed);
+  const double perTooth = LengthFromMm(kLengthUnit[units], LengthToMm(entry.lengthUnit, entry.feedPerTooth));
+  const double revolutions = speed / (kPi * LengthToMm(kLengthUnit[units], toolDiameter));
+
+  MopFeedsSpeeds feeds{.transferAtRapid = 1, .retractFactor = 0.75, .engageFactor = 0.75, .transferFactor = 2};
+  feeds.surfaceSpeed = Truncated(SpeedFromMmPerMin(kSpeedUnit[units], speed), 1e4);
+  feeds.feedPerTooth = Truncated(perTooth, 1e4);
+  feeds.spindleSpeed = Truncated(revolutions, 1e3);
+  feeds.cutFeed = feeds.approachFeed = Truncated(flutes * revolutions * perTooth, 1e3);
+  feeds.engageFeed = feeds.retractFeed = Truncated(feeds.engageFactor * feeds.cutFeed, 1e3);
+  feeds.departureFeed = feeds.transferFeed = feeds.plungeFeed = Truncated(feeds.transferFactor * feeds.cutFeed, 1e3);
+  return feeds;
+}

@@ -1,0 +1,60 @@
+// Recommended cutting data, from the file data/FEEDSSPEEDS:
+//
+//   # a comment
+//   Milling                                           a word alone names the type of the lines that follow
+//   {
+//   Steel Carbide 100 m/min 0.05 mm 0 mm              stock and tool material, surface speed, feed per tooth, a spare
+//   }
+//
+// Names are compared exactly. The last line needs its line end.
+#pragma once
+
+#include <array>
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "CmdTargets/part/UnitMode.h"
+#include "cfiles/base/InputFile.h"
+#include "cfiles/machining/MopParams.h"
+
+struct FeedsSpeedsEntry {
+  double surfaceSpeed = 0;
+  std::string speedUnit;
+  double feedPerTooth = 0;
+  std::string lengthUnit;
+  double thirdValue = 0;
+  std::string thirdUnit;
+};
+
+class CFeedsSpeedsDatabase {
+ public:
+  using Keys = std::vector<std::string>;
+
+  // Lines that mean nothing are passed over.
+  explicit CFeedsSpeedsDatabase(InputFile &file);
+
+  // In the order in which the file first names them. Where it names none there is one empty key.
+  const Keys &GetTypes() const { return types; }
+  const Keys &GetStockMaterials() const { return stockMaterials; }
+  const Keys &GetToolMaterials() const { return toolMaterials; }
+
+  // Zeros for known keys that no line joins; none when one is unknown.
+  std::optional<FeedsSpeedsEntry> FindEntry(const std::string &type, const std::string &stockMaterial,
+                                            const std::string &toolMaterial) const;
+
+  // From the entry of the first three keys. Its id is 0.
+  MopFeedsSpeeds FillFeedsRecord(UnitMode units, double toolDiameter, int flutes) const;
+
+ private:
+  Keys types, stockMaterials, toolMaterials;
+  std::map<std::array<std::string, 3>, FeedsSpeedsEntry> entries;
+};
+
+// A unit that is unknown leaves the value. Speeds are "mm/min" or "mmpm", "m/sec", "ft/min" or "fpm" and the like;
+// lengths "mm", "in", "m" and "ft".
+double SpeedToMmPerMin(std::string_view unit, double value);
+double SpeedFromMmPerMin(std::string_view unit, double value);
+double LengthToMm(std::string_view unit, double value);
+double LengthFromMm(std::string_view unit, double value);

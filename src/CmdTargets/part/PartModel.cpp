@@ -1,0 +1,113 @@
+#include "CmdTargets/part/PartModel.h"
+
+#include "cfiles/base/bs.h"
+
+namespace {
+
+std::optional<CFeedsSpeedsDatabase> ReadFeedsDatabase(const std::string &path) {
+  InputFile file;
+  if (file.Open(path) != Status::Ok) return std::nullopt;
+  return CFeedsSpeedsDatabase(file);
+}
+
+MachiningDefaults DefaultsFor(UnitMode mode, const std::optional<CFeedsSpeedsDatabase> &feedsDatabase) {
+  constexpr int kFlutes = 2;
+  return {.clearance = {.id = NextObjectId()},
+          .clearance4 = {.id = NextObjectId()},
+          .feeds = feedsDatabase ? feedsDatabase->FillFeedsRecord(mode, 2 * kBaseLength[mode], kFlutes) : MopFeedsSpeeds{},
+          .arcParams = ClsArc_DefaultParams(mode == UnitMode::Millimetre)};
+}
+
+}  // namespace
+
+MachineRecord part_NewMachine() { return {.id = NextObjectId(), .primaryAxis = kAxisX, .secondaryAxis = kAxisY}; }
+
+bool part_IsLocalFrame(const CoordFrame &frame) {
+  const auto same = [](const Vec3 &a, const Vec3 &b) { return bs_PointsEqualTol(a, b, kPointTolerance); };
+  return !(same(frame.origin, {}) && same(frame.axes.x, kAxisX) && same(frame.axes.y, kAxisY) &&
+           same(frame.axes.z, kAxisZ));
+}
+
+PartModel::PartModel(const Settings &userSettings, const std::string &feedsPath, CutSimKind modelKind)
+    : settings(userSettings), feedsDatabase(ReadFeedsDatabase(feedsPath)), simulation(*this, modelKind) {
+  for (const UnitMode mode : kUnitModes) defaults[mode] = DefaultsFor(mode, feedsDatabase);
+  bs_SetUnitTolerances(IsMetric());
+  ResetConstructionPlane();
+}
+
+PartModel::~PartModel() = default;
+
+// Operations go first: they point to tools and curves.
+void PartModel::Clear() {
+  UpdateAllViews(HintPartClosing, History::Clear);
+  DeleteAllOperations();
+  database.DeselectAllCurves();
+  database.DeselectAllSurfaces();
+  UpdateAllViews(HintCurveSelectionCleared);
+  UpdateAllViews(HintSurfaceSelectionCleared);
+  database.RemoveObjects(kAllObjects, Force::Yes);
+  layerMan.PurgeEmptyLayers(database);
+  simulation.DeleteSimulation();
+  currentTool = nullptr;
+  Tool_FreeList(tools);
+  machine = part_NewMachine();
+  regions = {};
+  csysMan.Reset(settings.csColor);
+  ResetConstructionPlane();
+  bs_SetUnitTolerances(IsMetric());
+}
+
+void PartModel::Send(const Update &update, HintEffect effect) {
+  if (effect == HintEffect::Modifies) modified = true;
+  if (update.hint == HintPartClosing) stockMode.Leave();
+  if (update.hint == HintNewPart || update.hint == HintStockChanged || update.hint == HintPlacementChanged) {
+    simulation.ResetSimulation();
+    simulation.stockShown = false;
+  }
+  if (update.hint == HintNewPart) FollowWithMcs();
+  views.Tell(update);
+}
+
+void PartModel::SetModified(bool isModified) {
+  modified = isModified;
+  if (!isModified) savedStamp = database.GetChangeStamp();
+}
+
+void PartModel::SetUnitMode(UnitMode mode) {
+  if (mode == GetUnitMode()) return;
+  UpdateAllViews(HintPartClosing, History::Keep);
+  DeleteAllOperations();
+  settings.modelUnits = mode;
+  bs_SetUnitTolerances(IsMetric());
+  if (StockRecord *stock = GetStock()) stock->metric = IsMetric();
+  ResetConstructionPlane();
+  if (GetObjectCount() > 0 || GetStock() || !tools.empty()) SetModified();
+  UpdateAllViews(HintNewPart);
+}
+
+Geom &PartModel::GetPartGeometry() {
+  Geom &geom = database.GetPartGeometry();
+  geom.metric = IsMetric();
+  return geom;
+}
+
+const MopRegionList &PartModel::GetSelectedRegions() {
+  MopRegions selected;
+  for (const MGraphic *curve : database.GetCurves().GetSelected()) selected.push_back(curve->GetTrace());
+  if (selected != regions.traces) regions = {NextObjectId(), std::move(selected)};
+  return regions;
+}
+
+void PartModel::ResetConstructionPlane() {
+  const UnitMode mode = GetUnitMode();
+  planeMan.ResetPlane(settings.gridSpacing[mode], settings.gridExtentsX[mode], settings.gridExtentsY[mode]);
+}
+
+void PartModel::AlignCPlaneWithCsys(int index) {
+  Csys *csys = csysMan.GetCsysAt(index);
+  if (!csys) return;
+  csys->displayed = true;
+  settings.hideGrid = false;
+  planeMan.grid.frame = csys->frame;
+  UpdateAllViews(HintRepaint);
+}

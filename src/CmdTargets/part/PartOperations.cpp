@@ -1,0 +1,203 @@
+// PartModel's ring of operations, their selection, and the machining frame.
+#include "CmdTargets/part/PartModel.h"
+#include "cfiles/base/appsup.h"
+
+namespace {
+
+using OperationNode = RingNode<Owned<MopRecord>>;
+
+bool IsSetup(const MopRecord &op) { return mop_GetCategory(op) == MopCategory::Setup; }
+
+// An operation is out of date when it is newer than its toolpath.
+void Outdate(MopRecord &op) { op.id = NextObjectId(); }
+
+OperationNode *NodeOf(const MopRecord *op, OperationRing &ring) {
+  for (OperationNode &node : ring.used) {
+    if (node.data.get() == op) return &node;
+  }
+  return nullptr;
+}
+
+std::vector<MopRecord *> OperationsAfter(const MopRecord &op, const OperationRing &ring) {
+  std::vector<MopRecord *> after;
+  bool passed = false;
+  for (const Owned<MopRecord> &other : ring) {
+    if (passed) after.push_back(other.get());
+    passed |= other.get() == &op;
+  }
+  return after;
+}
+
+}  // namespace
+
+// The ring.
+
+bool PartModel::HasOperation(const MopRecord *op) const {
+  return std::ranges::count(operations, op, &Owned<MopRecord>::get) > 0;
+}
+
+MopRecord *PartModel::FindPreviousOperation(const MopRecord &op) const {
+  MopRecord *previous = nullptr;
+  for (const Owned<MopRecord> &other : operations) {
+    if (other.get() == &op) return previous;
+    if (!IsSetup(*other)) previous = other.get();
+  }
+  return nullptr;
+}
+
+bool PartModel::IsToolUsed(const ToolEntry *tool) const {
+  if (appsup_IsBusy() && tool == currentTool) return true;
+  return std::ranges::any_of(operations, [&](const Owned<MopRecord> &op) { return op->tool == tool; });
+}
+
+const MopRecord *PartModel::OperationBeforeInsertion() const {
+  if (!selectedOperations.empty()) return selectedOperations.back();
+  return insertAtFront || operations.empty() ? nullptr : operations.back().get();
+}
+
+MopRecord &PartModel::AddOperation(Owned<MopRecord> op) {
+  MopRecord &added = InsertOperationAfter(OperationBeforeInsertion(), std::move(op));
+  UpdateAllViews(HintNewOperation, &added);
+  return added;
+}
+
+MopRecord &PartModel::InsertOperationAfter(const MopRecord *after, Owned<MopRecord> op) {
+  MopRecord &inserted = *op;
+  if (OperationNode *anchor = NodeOf(after, operations)) {
+    ring_InsertAfter(anchor, operations, std::move(op));
+  } else {
+    ring_Prepend(operations, std::move(op));
+  }
+  NoteRingChangeAt(inserted);
+  FollowWithMcs();
+  return inserted;
+}
+
+Owned<MopRecord> PartModel::RemoveOperation(const MopRecord *op) {
+  OperationNode *node = NodeOf(op, operations);
+  if (!node) return nullptr;
+  UpdateAllViews(HintOperationClosing, node->data.get());
+  NoteRingChangeAt(*op);
+  if (IsOperationSelected(op)) SetCurrentOperation(nullptr);
+  Owned<MopRecord> removed = std::move(ring_FindAndUnlink(node, operations)->data);
+  FollowWithMcs();
+  return removed;
+}
+
+void PartModel::NoteRingChangeAt(const MopRecord &op) {
+  modified = true;
+  simulation.ResetSimulation();
+  simulation.ForgetState(*op.stockState);
+  for (MopRecord *later : OperationsAfter(op, operations)) simulation.ForgetState(*later->stockState);
+  if (IsSetup(op)) OutdateOperationsUnder(op);
+}
+
+void PartModel::AppendOperations(OperationRing more) {
+  modified = true;
+  simulation.ResetSimulation();
+  ring_MoveInto(more, operations);
+  SetCurrentOperation(nullptr);
+}
+
+void PartModel::DeleteAllOperations() {
+  simulation.ResetSimulation();
+  SetCurrentOperation(nullptr);
+  for (Owned<MopRecord> &op : operations) {
+    UpdateAllViews(HintOperationClosing, op.get());
+    simulation.ForgetState(*op->stockState);
+    modified = true;
+  }
+  ring_Clear(operations);
+  insertAtFront = false;
+  FollowWithMcs();
+}
+
+void PartModel::OutdateOperationsUnder(const MopRecord &setup) {
+  for (MopRecord *op : OperationsAfter(setup, operations)) {
+    if (IsSetup(*op)) return;
+    Outdate(*op);
+  }
+}
+
+void PartModel::OnSurfacesChanged() {
+  for (Owned<MopRecord> &op : operations) {
+    if (!IsSetup(*op)) Outdate(*op);
+  }
+}
+
+// The selection.
+
+MopRecord *PartModel::GetCurrentOperation() const {
+  const bool exactlyOne = !selectedOperations.empty() && selectedOperations.front() == selectedOperations.back();
+  return exactlyOne ? selectedOperations.front() : nullptr;
+}
+
+OperationSelection PartModel::GetSelectedOrAllOperations() const {
+  return selectedOperations.empty() ? mop_SelectAll(operations) : std::move(*ring_Copy(selectedOperations));
+}
+
+bool PartModel::IsOperationSelected(const MopRecord *op) const { return std::ranges::count(selectedOperations, op) > 0; }
+
+void PartModel::SetCurrentOperation(MopRecord *op, Notify notify) {
+  if (op ? op == GetCurrentOperation() : selectedOperations.empty()) return FollowWithMcs();
+  simulation.ResetSimulation();
+  ring_Clear(selectedOperations);
+  if (op) {
+    ring_Append(selectedOperations, op);
+    TakeOverFrom(*op, notify);
+  }
+  FollowWithMcs();
+  UpdateAllViews(HintToolpathEditor, EditorUpdate::Load);
+  if (notify == Notify::Yes) UpdateAllViews(HintOperationSelection);
+}
+
+void PartModel::SelectOperations(const OperationSelection &selection) {
+  OperationSelection inRingOrder = mop_SelectAll(operations);
+  ring_RemoveIf([&](const MopRecord *op) { return std::ranges::count(selection, op) == 0; }, inRingOrder);
+  if (ring_Count(inRingOrder) < 2) return SetCurrentOperation(inRingOrder.empty() ? nullptr : inRingOrder.front());
+  SetCurrentOperation(nullptr, Notify::No);
+  simulation.ResetSimulation();
+  selectedOperations = std::move(inRingOrder);
+  FollowWithMcs();
+  UpdateAllViews(HintOperationSelection);
+}
+
+void PartModel::TakeOverFrom(const MopRecord &op, Notify notify) {
+  MachiningDefaults &blocks = GetDefaults();
+  if (op.tool) currentTool = op.tool;
+  if (op.clearance) (op.type == MopType::FourthAxisFinishing ? blocks.clearance4 : blocks.clearance) = *op.clearance;
+  if (op.feeds) blocks.feeds = *op.feeds;
+  const ChangeTriple change =
+      database.SelectCurves(op.regions ? database.FindCurvesByTraces(op.regions->traces) : ObjectList{});
+  if (notify == Notify::Yes) UpdateAllViews(HintCurveSelection, change);
+}
+
+// The machining frame.
+
+CoordFrame PartModel::FrameAfter(const MopRecord *last) const {
+  CoordFrame frame;
+  if (!last) return frame;
+  for (const Owned<MopRecord> &op : operations) {
+    CoordFrame own;
+    if (mop_GetSetupFrame(machine, *op, own) == Status::Ok) frame = own;
+    if (op.get() == last) break;
+  }
+  return frame;
+}
+
+CoordFrame PartModel::GetOperationMcs(const MopRecord *op) const {
+  return FrameAfter(HasOperation(op) ? op : OperationBeforeInsertion());
+}
+
+void PartModel::FollowWithMcs() { csysMan.GetMcs().frame = GetOperationMcs(GetCurrentOperation()); }
+
+void PartModel::GetClearanceExtents(const MopRecord *op, MopClearanceParams &clearance) const {
+  const CoordFrame mcs = GetOperationMcs(op);
+  const CoordFrame *frame = part_IsLocalFrame(mcs) ? &mcs : nullptr;
+  const BoundingBox partBox = frame ? database.ComputeBoundingBox(kAllObjects, frame) : database.GetBoundingBox();
+  const bool hasPart = bbox_IsValid(partBox);
+  BoundingBox stockBox;
+  const bool hasStock = GetStock() && stock_GetBox(frame, hasPart ? &partBox : nullptr, *GetStock(), stockBox) == Status::Ok;
+  clearance.partTop = hasPart ? partBox.max.z : 0;
+  clearance.stockTop = hasStock ? stockBox.max.z : clearance.partTop;
+}

@@ -1,0 +1,255 @@
+#include "CmdTargets/part/StockSimulation.h"
+
+#include <fcntl.h>
+#include <unistd.h>
+
+#include "CmdTargets/part/PartModel.h"
+#include "MWorksInterface/MWInterface.h"
+#include "Simulation/SimRun.h"
+#include "cfiles/base/appsup.h"
+#include "cfiles/base/tempdir.h"
+#include "cfiles/base/text.h"
+
+namespace {
+
+void Report(Status status) {
+  if (status != Status::Ok) (void)appsup_ReportError(status);
+}
+
+int MovesPerRepaint(const Settings &settings) {
+  return static_cast<int>(std::clamp(std::round(settings.simulationSpeed * settings.simulationSpeedMax), 1.0, 1e9));
+}
+
+Status SaveState(StockRecord &stock, StockStateFile &state) {
+  std::string path;
+  if (!stock_StateFileExists(state)) QX_TRY(MakeStockFileName(path));
+  return CutSim_SaveState(stock, path, state);
+}
+
+class [[nodiscard]] Raised {
+ public:
+  explicit Raised(bool &raised) : flag(raised) { flag = true; }
+  ~Raised() { flag = false; }
+
+ private:
+  bool &flag;
+};
+
+}  // namespace
+
+// A name is never given twice: a record keeps its path after its file is gone.
+Status MakeStockFileName(std::string &path) {
+  static int counter = 0;
+  std::string folder;
+  QX_TRY(tempdir_ProcessFolder(folder));
+  for (;;) {
+    const std::string name = text_Format("%sQX%d.qxs", folder.c_str(), ++counter);
+    const int descriptor = open(name.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
+    if (descriptor < 0 && errno == EEXIST) continue;
+    if (descriptor < 0) return Status::WriteFailed;
+    close(descriptor);
+    path = name;
+    return Status::Ok;
+  }
+}
+
+// The stock and its model.
+
+void StockSimulation::SetStock(Owned<StockRecord> made) {
+  DeleteSimulation();
+  stock = std::move(made);
+  part.UpdateAllViews(HintStockChanged);
+}
+
+void StockSimulation::DeleteSimulation() {
+  DropModel();
+  stock.reset();
+}
+
+void StockSimulation::DropModel() {
+  ResetSimulation();
+  for (const Owned<MopRecord> &op : part.GetOperationRing()) ForgetState(*op->stockState);
+  if (!stock) return;
+  ForgetState(*stock->stateFile);
+  stock->simulationModel.reset();
+}
+
+void StockSimulation::ForgetState(StockStateFile &state) {
+  if (stock && stock->loadedState == &state) stock->loadedState = nullptr;
+  stock_ClearStateFile(state);
+}
+
+int StockSimulation::Quality() const { return part.settings.stockTol[part.GetUnitMode()]; }
+
+// One that came with a part file lacks the uncut state, and is made anew.
+bool StockSimulation::EnsureModel() {
+  if (!stock) return false;
+  if (stock->simulationModel && stock_StateFileExists(*stock->stateFile)) return true;
+  const CWaitCursorGuard wait;
+  DropModel();
+  const Status status = status_Guard([&] {
+    std::string path;
+    QX_TRY(MakeStockFileName(path));
+    const bool polygonal = part.settings.simulationModule == SimulationModule::Polygonal;
+    return CutSim_CreateModel(kind, polygonal, Quality(), path, &part.GetPartGeometry(), *stock);
+  });
+  Report(status);
+  SetSimulationColors();
+  return status == Status::Ok;
+}
+
+void StockSimulation::RebuildStockModel() {
+  DropModel();
+  EnsureModel();
+  part.UpdateAllViews(HintStockChanged);
+}
+
+void StockSimulation::RestoreOperationStock() {
+  if (GetStepper() || !EnsureModel()) return;
+  const MopRecord *op = part.GetCurrentOperation();
+  Report(CutSim_RestoreModel(op && mop_HasStockState(*op) ? *op->stockState : *stock->stateFile, *stock));
+}
+
+void StockSimulation::SetSimulationColors() {
+  if (!stock || !stock->simulationModel || stock->simulationModel->kind != CutSimKind::Kit) return;
+  const Settings &settings = part.settings;
+  const OperationColours colours{.stock = settings.stockColor, .cut = settings.cutStockColor, .tool = settings.toolColor};
+  Report(MWInterface_SetOperationColours(settings.stockTransparency, colours, *stock->simulationModel));
+}
+
+void StockSimulation::SetComparisonColors() {
+  if (!stock || !stock->simulationModel || stock->simulationModel->kind != CutSimKind::Kit) return;
+  const Settings &s = part.settings;
+  int band = 0;
+  for (const RgbColor color : {s.psColorL2, s.psColorL1, s.psColorLMid, s.psColorM1, s.psColorM2}) {
+    Report(MWInterface_SetColour(band++, color, *stock->simulationModel));
+  }
+}
+
+// Runs.
+
+Status StockSimulation::SimulateOperation(MopRecord &op, Repaint repaint) { return RunThrough({&op}, repaint); }
+
+Status StockSimulation::SimulateUpTo(MopRecord &last, Repaint repaint) {
+  std::vector<MopRecord *> operations;
+  for (const Owned<MopRecord> &op : part.GetOperationRing()) {
+    operations.push_back(op.get());
+    if (op.get() == &last) break;
+  }
+  return RunThrough(std::move(operations), repaint);
+}
+
+Status StockSimulation::RunThrough(std::vector<MopRecord *> operations, Repaint repaint) {
+  if (run && run->cutting) return Status::Aborted;
+  ResetSimulation();
+  if (!EnsureModel()) return stock ? Status::SimulationFailed : Status::Ok;
+  run.emplace().operations = std::move(operations);
+  const Status status = Continue(SimulateUntil::End, repaint);
+  ResetSimulation();
+  return status;
+}
+
+void StockSimulation::Simulate(SimulateUntil until) {
+  if ((run && run->cutting) || !EnsureModel()) return;
+  if (!run) {
+    const OperationSelection selection = part.GetSelectedOrAllOperations();
+    run.emplace().operations.assign(selection.begin(), selection.end());
+  }
+  const bool paused = Continue(until, Repaint::Yes) == Status::Aborted && run->stepper && !run->ended;
+  if (!paused) ResetSimulation();
+  part.UpdateAllViews(HintRepaint);
+  part.UpdateAllViews(HintSimulationState);
+}
+
+void StockSimulation::Rewind() {
+  ResetSimulation();
+  if (stock && stock->simulationModel) Report(CutSim_Rewind(*stock));
+  part.UpdateAllViews(HintSimulationState);
+  part.UpdateAllViews(HintRepaint);
+}
+
+void StockSimulation::ResetSimulation() {
+  if (run && run->cutting) {
+    run->ended = true;
+  } else {
+    run.reset();
+  }
+}
+
+const ClStepper *StockSimulation::GetStepper() const { return run ? run->stepper.get() : nullptr; }
+
+// Aborted when it has stopped before the end, for whatever reason.
+Status StockSimulation::Continue(SimulateUntil until, Repaint repaint) {
+  const Abortable busy;
+  const Raised cutting(run->cutting);
+  Status status = Status::Ok;
+  while (status == Status::Ok && run->next < run->operations.size()) {
+    status = status_Guard([&] { return run->ended ? Status::Aborted : ContinueOperation(until, repaint); });
+  }
+  if (status != Status::Ok && status != Status::Aborted) {
+    appsup_ShowMessage({0, "Simulation cannot be performed!  Recreate stock model and try again."});
+  }
+  return status;
+}
+
+Status StockSimulation::ContinueOperation(SimulateUntil until, Repaint repaint) {
+  if (!run->stepper) QX_TRY(AgreeOnModel());
+  MopRecord &op = *run->operations[run->next];
+  SimOutcome outcome = SimOutcome::Moved;
+  if (!run->stepper) QX_TRY(EnterOperation(op, outcome));
+  const int interval = MovesPerRepaint(part.settings);
+  const auto goOn = [&](const ClStepper &stepper) {
+    if (repaint == Repaint::Yes && stepper.stepCount % interval == 0) {
+      part.UpdateAllViews(HintSimulationRepaint, stepper.stepCount);
+    }
+    if (run->ended || until == SimulateUntil::NextMove) return false;
+    return until == SimulateUntil::End || !sim_CheckZLevelStop(*run->stepper);
+  };
+  if (outcome == SimOutcome::Moved) QX_TRY(simrun_Continue(goOn, *run->stepper, outcome));
+  if (outcome == SimOutcome::Stopped) return Status::Aborted;
+  LeaveOperation(op, outcome);
+  return Status::Ok;
+}
+
+// A new model is uncut, so the run begins again.
+Status StockSimulation::AgreeOnModel() {
+  const MopRecord &op = *run->operations[run->next];
+  const bool isVoxel = kind == CutSimKind::Kit && part.settings.simulationModule == SimulationModule::Voxel;
+  if (!isVoxel || !op.toolpath || !op.tool || simrun_Check(op) == CutSimCheck::Upright) return Status::Ok;
+  const bool agreed = appsup_Ask(
+      {0,
+       "The currently loaded Voxel Simulation Model cannot handle rotated toolpaths!  You can now load the Polygonal "
+       "Simulation Model.  Please note that this will invalidate all previous simulation models.  You will have to "
+       "reload the stock model and rerun all previous simulations.  Do you want to change?"});
+  if (!agreed) return Status::Aborted;
+  part.settings.simulationModule = SimulationModule::Polygonal;
+  RebuildStockModel();
+  run->next = 0;
+  run->ended = false;
+  return stock->simulationModel ? Status::Ok : Status::Aborted;
+}
+
+Status StockSimulation::EnterOperation(MopRecord &op, SimOutcome &outcome) {
+  outcome = SimOutcome::NoMoves;
+  if (mop_GetCategory(op) == MopCategory::Setup) return Status::Ok;
+  ring_Clear(run->one);
+  ring_Append(run->one, &op);
+  sim_Start(run->one, 1, run->stepper);
+  QX_TRY(simrun_Enter({*stock, part.GetOperationRing(), Quality()}, *run->stepper, outcome));
+  SetSimulationColors();
+  return Status::Ok;
+}
+
+void StockSimulation::LeaveOperation(MopRecord &op, SimOutcome outcome) {
+  run->stepper.reset();
+  ++run->next;
+  if (outcome == SimOutcome::Finished) {
+    const Status saved = SaveState(*stock, *op.stockState);
+    Report(saved);
+    if (saved == Status::Ok) return;
+  }
+  ForgetState(*op.stockState);
+  if (outcome == SimOutcome::NotShown) {
+    appsup_ShowMessage({63006, "The stock model cannot show this operation: %1", {text_Cp1252ToUtf8(op.name)}});
+  }
+}

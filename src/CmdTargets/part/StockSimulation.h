@@ -1,0 +1,92 @@
+// StockSimulation: the part's stock, and the cutting of toolpaths into its model (Simulation/CutSim.h).
+//
+// The stock as each operation has left it is kept in a temporary file, and the next one starts from there. Failures are
+// reported here. Without a stock, a model or a toolpath there is nothing to simulate, which is no failure.
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "cfiles/contact/stock.h"
+#include "cfiles/machining/sim.h"
+
+class PartModel;
+enum class SimOutcome;
+
+// A new, empty file in the temporary folder: for stock_Create, and for saved states.
+Status MakeStockFileName(std::string &path);
+
+// How far a simulation by hand goes before it pauses.
+enum class SimulateUntil { NextMove, NextZLevel, End };
+// Whether the views are repainted on the way.
+enum class Repaint { No, Yes };
+
+class StockSimulation {
+ public:
+  StockSimulation(PartModel &model, CutSimKind modelKind) : part(model), kind(modelKind) {}
+
+  // The stock.
+
+  // Null without one.
+  StockRecord *GetStock() const { return stock.get(); }
+  // In place of the old one; null for none. Sends HintStockChanged. Its model is made when it is first needed.
+  void SetStock(Owned<StockRecord> made);
+  // Frees the stock and all saved states. The caller sends HintStockChanged.
+  void DeleteSimulation();
+  bool stockShown = false;  // the 3D view's
+
+  // Its model.
+
+  // Whether there is one now.
+  bool EnsureModel();
+  // Anew and uncut, after the stock, the simulation module or the accuracy has changed. Sends HintStockChanged.
+  void RebuildStockModel();
+  // Loads the state after the current operation, or else the uncut stock.
+  void RestoreOperationStock();
+  // Deletes its file; before the record is freed.
+  void ForgetState(StockStateFile &state);
+  // From the settings.
+  void SetSimulationColors();
+  void SetComparisonColors();
+
+  // Whole operations of the ring. Aborted when the user has stopped it, or the status of a failure.
+
+  // From the state that the nearest earlier operation has saved.
+  Status SimulateOperation(MopRecord &op, Repaint repaint = Repaint::Yes);
+  // Every operation up to `last` anew, because a state is right only when all before it are.
+  Status SimulateUpTo(MopRecord &last, Repaint repaint = Repaint::Yes);
+
+  // By hand, over the selected operations or else all. A cancel pauses it, and the next call goes on from there.
+
+  void Simulate(SimulateUntil until);
+  // Ends it and loads the uncut stock.
+  void Rewind();
+  // Ends it; the model stays as it is. To be called before a toolpath changes, for the stepper points into it.
+  void ResetSimulation();
+  // Null unless a simulation is running or paused; the view then draws the tool there.
+  const ClStepper *GetStepper() const;
+
+ private:
+  struct Run {
+    std::vector<MopRecord *> operations;
+    std::size_t next = 0;      // the one that is being cut, or is to be entered
+    OperationSelection one;    // that operation, as the stepper takes it
+    Owned<ClStepper> stepper;  // null between two operations
+    bool cutting = false;      // it can't end just now, only be marked `ended`
+    bool ended = false;
+  };
+
+  void DropModel();
+  Status RunThrough(std::vector<MopRecord *> operations, Repaint repaint);
+  Status Continue(SimulateUntil until, Repaint repaint);
+  Status ContinueOperation(SimulateUntil until, Repaint repaint);
+  Status EnterOperation(MopRecord &op, SimOutcome &outcome);
+  Status AgreeOnModel();
+  void LeaveOperation(MopRecord &op, SimOutcome outcome);
+  int Quality() const;
+
+  PartModel &part;
+  CutSimKind kind;
+  Owned<StockRecord> stock;
+  std::optional<Run> run;
+};
