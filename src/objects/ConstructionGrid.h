@@ -21,8 +21,8 @@ struct ConstructionGrid {
   // In anything but `snap`.
   bool DiffersFrom(const ConstructionGrid &other) const;
 
-  // Level, through the centre of the box, with 25 cells along its longer side. A box that is empty, or a point seen from
-  // above, leaves spacing and extents.
+  // Level, through the centre of the box, with 25 cells along its longer side. A box that is empty, or a point seen
+  // from above, leaves spacing and extents.
   void FitToBox(const BoundingBox &box);
   // As if the plane were level.
   BoundingBox GetBoundingBox() const;

@@ -1,5 +1,6 @@
 #include "objects/MDataBase.h"
 
+#include <functional>
 #include <unordered_map>
 #include <unordered_set>
 

@@ -8,8 +8,8 @@
 // The database tells no view of anything: that is the caller's. It does tell the operations (MOperationLinks.h), so
 // that no toolpath passes for good after its geometry has changed. A list may mix curves and surfaces.
 //
-// MGraphic.h has the objects and routines on lists of them, LayerMan.h the layers, ObjectChunks.h their form in the part
-// file, ConstructionGrid.h the plane that is drawn on.
+// MGraphic.h has the objects and routines on lists of them, LayerMan.h the layers, ObjectChunks.h their form in the
+// part file, ConstructionGrid.h the plane that is drawn on.
 #pragma once
 
 #include "objects/EngineContainers.h"
@@ -92,7 +92,8 @@ class MDataBase {
   ChangeTriple DeselectAllCurves() { return curves.Select({}); }
   ChangeTriple DeselectAllSurfaces() { return surfaces.Select({}); }
 
-  // Changing shapes. Operations that use a changed curve are out of date afterwards, and all are when a surface changes.
+  // Changing shapes. Operations that use a changed curve are out of date afterwards, and all are when a surface
+  // changes.
 
   // Without `selectedOnly` the deleted objects move too, since they may come back.
   void TransformObjects(ObjectScope scope, const Movement &movement);
@@ -100,7 +101,8 @@ class MDataBase {
   // After their traces or meshes were edited in place.
   void NoteShapesChanged(const ObjectList &list);
 
-  // Deleting and restoring. Deleted curves stay in their operations until the caller has replaced or removed them there.
+  // Deleting and restoring. Deleted curves stay in their operations until the caller has replaced or removed them
+  // there.
 
   // Gives those that were deleted now.
   ObjectList DeleteObjects(const ObjectList &list, Force force);

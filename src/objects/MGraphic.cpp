@@ -32,7 +32,8 @@ KindFlags ShapeOf(ElementKind kind) {
 
 }  // namespace
 
-MGraphic::MGraphic(KindFlags kind, CLayer &onLayer) : MObject(kind), GraphicAttributes{&onLayer, onLayer.record->color} {}
+MGraphic::MGraphic(KindFlags kind, CLayer &onLayer)
+    : MObject(kind), GraphicAttributes{&onLayer, onLayer.record->color} {}
 
 Owned<MGraphic> MGraphic::Copy() const {
   Owned<MGraphic> copy = CopyShape();

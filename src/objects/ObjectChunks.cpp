@@ -43,8 +43,8 @@ Status WriteObjects(OutputFile &file, const ObjectList &objects, const LayerList
   return file.status();
 }
 
-Status ReadObjects(InputFile &file, const LayerList &layers, Status (*readShape)(InputFile &, CLayer &, Owned<MGraphic> &),
-                   OwnedObjects &objects) {
+Status ReadObjects(InputFile &file, const LayerList &layers,
+                   Status (*readShape)(InputFile &, CLayer &, Owned<MGraphic> &), OwnedObjects &objects) {
   int count = 0;
   QX_TRY(archive_ReadCount(count, kAttributeBytes, file));
   OwnedObjects read(count);

@@ -1,4 +1,5 @@
-// Curves and surfaces in the part file: a count, then for each its trace (TraceBinary.h) or mesh (mesharchive.h, V3) and
+// Curves and surfaces in the part file: a count, then for each its trace (TraceBinary.h) or mesh (mesharchive.h, V3)
+// and
 //
 //   name (32 bytes), int32 layer index, int32 use-layer-colour, int32 stored attribute, red, green, blue, int32 id
 #pragma once

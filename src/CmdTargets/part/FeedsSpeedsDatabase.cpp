@@ -15,9 +15,21 @@ double FactorOf(std::string_view unit, const Factors &factors) {
 }
 
 double SpeedFactor(std::string_view unit) {
-  return FactorOf(unit, {{"mm/sec", 60},  {"mmps", 60},      {"mmpsec", 60}, {"m/sec", 60000},  {"mps", 60000},
-                         {"mpsec", 60000}, {"m/min", 1000},  {"mpm", 1000},  {"in/sec", 1524},  {"ips", 1524},
-                         {"in/min", 25.4}, {"ipm", 25.4},    {"ft/sec", 18288}, {"fps", 18288}, {"ft/min", 304.8},
+  return FactorOf(unit, {{"mm/sec", 60},
+                         {"mmps", 60},
+                         {"mmpsec", 60},
+                         {"m/sec", 60000},
+                         {"mps", 60000},
+                         {"mpsec", 60000},
+                         {"m/min", 1000},
+                         {"mpm", 1000},
+                         {"in/sec", 1524},
+                         {"ips", 1524},
+                         {"in/min", 25.4},
+                         {"ipm", 25.4},
+                         {"ft/sec", 18288},
+                         {"fps", 18288},
+                         {"ft/min", 304.8},
                          {"fpm", 304.8}});
 }
 

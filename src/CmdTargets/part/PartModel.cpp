@@ -12,10 +12,11 @@ std::optional<CFeedsSpeedsDatabase> ReadFeedsDatabase(const std::string &path) {
 
 MachiningDefaults DefaultsFor(UnitMode mode, const std::optional<CFeedsSpeedsDatabase> &feedsDatabase) {
   constexpr int kFlutes = 2;
-  return {.clearance = {.id = NextObjectId()},
-          .clearance4 = {.id = NextObjectId()},
-          .feeds = feedsDatabase ? feedsDatabase->FillFeedsRecord(mode, 2 * kBaseLength[mode], kFlutes) : MopFeedsSpeeds{},
-          .arcParams = ClsArc_DefaultParams(mode == UnitMode::Millimetre)};
+  return {
+      .clearance = {.id = NextObjectId()},
+      .clearance4 = {.id = NextObjectId()},
+      .feeds = feedsDatabase ? feedsDatabase->FillFeedsRecord(mode, 2 * kBaseLength[mode], kFlutes) : MopFeedsSpeeds{},
+      .arcParams = ClsArc_DefaultParams(mode == UnitMode::Millimetre)};
 }
 
 }  // namespace

@@ -136,7 +136,9 @@ OperationSelection PartModel::GetSelectedOrAllOperations() const {
   return selectedOperations.empty() ? mop_SelectAll(operations) : std::move(*ring_Copy(selectedOperations));
 }
 
-bool PartModel::IsOperationSelected(const MopRecord *op) const { return std::ranges::count(selectedOperations, op) > 0; }
+bool PartModel::IsOperationSelected(const MopRecord *op) const {
+  return std::ranges::count(selectedOperations, op) > 0;
+}
 
 void PartModel::SetCurrentOperation(MopRecord *op, Notify notify) {
   if (op ? op == GetCurrentOperation() : selectedOperations.empty()) return FollowWithMcs();
@@ -197,7 +199,8 @@ void PartModel::GetClearanceExtents(const MopRecord *op, MopClearanceParams &cle
   const BoundingBox partBox = frame ? database.ComputeBoundingBox(kAllObjects, frame) : database.GetBoundingBox();
   const bool hasPart = bbox_IsValid(partBox);
   BoundingBox stockBox;
-  const bool hasStock = GetStock() && stock_GetBox(frame, hasPart ? &partBox : nullptr, *GetStock(), stockBox) == Status::Ok;
+  const bool hasStock =
+      GetStock() && stock_GetBox(frame, hasPart ? &partBox : nullptr, *GetStock(), stockBox) == Status::Ok;
   clearance.partTop = hasPart ? partBox.max.z : 0;
   clearance.stockTop = hasStock ? stockBox.max.z : clearance.partTop;
 }

@@ -43,7 +43,7 @@ struct Settings {
   RgbColor stockColor, cutStockColor, toolColor, flutesColor, holderColor;
   RgbColor cutColor, plungeColor, approachColor, engageColor, retractColor, departColor, rapidColor, arcColor;
   RgbColor backgroundColor, gridColor, gridXColor, gridYColor, selectionColor, regionColor;
-  RgbColor layerColor, csColor;                                     // of new layers and coordinate systems
+  RgbColor layerColor, csColor;                                      // of new layers and coordinate systems
   RgbColor psColorM2, psColorM1, psColorLMid, psColorL1, psColorL2;  // of the comparison, from most left to most gouged
 
   GradientBackground gradientBackground{};

@@ -113,7 +113,8 @@ void StockSimulation::RestoreOperationStock() {
 void StockSimulation::SetSimulationColors() {
   if (!stock || !stock->simulationModel || stock->simulationModel->kind != CutSimKind::Kit) return;
   const Settings &settings = part.settings;
-  const OperationColours colours{.stock = settings.stockColor, .cut = settings.cutStockColor, .tool = settings.toolColor};
+  const OperationColours colours{
+      .stock = settings.stockColor, .cut = settings.cutStockColor, .tool = settings.toolColor};
   Report(MWInterface_SetOperationColours(settings.stockTransparency, colours, *stock->simulationModel));
 }
 

@@ -124,8 +124,9 @@ Status OldReader::ReadFeeds(MopFeedsSpeeds &feeds) {
   QX_TRY(file.Read(feeds.text16, sizeof feeds.text16));
   QX_TRY(archive_Read(feeds.feedPerTooth, file));
   QX_TRY(file.Read(feeds.text56, sizeof feeds.text56));
-  QX_TRY(archive_ReadAll(file, feeds.cutFeed, feeds.spindleSpeed, feeds.retractFactor, feeds.retractFeed, feeds.engageFactor,
-                         feeds.engageFeed, feeds.transferFactor, feeds.transferFeed, feeds.transferAtRapid, feeds.spare184));
+  QX_TRY(archive_ReadAll(file, feeds.cutFeed, feeds.spindleSpeed, feeds.retractFactor, feeds.retractFeed,
+                         feeds.engageFactor, feeds.engageFeed, feeds.transferFactor, feeds.transferFeed,
+                         feeds.transferAtRapid, feeds.spare184));
   QX_TRY(file.Read(feeds.text192, sizeof feeds.text192));
   QX_TRY(archive_ReadAll(file, feeds.spare224, feeds.spare232, feeds.spare240));
   return Skip(kFeedsSpare);

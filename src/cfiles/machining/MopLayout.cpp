@@ -66,11 +66,13 @@ static_assert(AT(stockOffset, 32) && AT(partTop, 40) && AT(stockTop, 48));
 namespace feeds_speeds {
 using Block = MopFeedsSpeeds;
 static_assert(sizeof(Block) == 256);
-static_assert(AT(id, 0) && AT(spare4, 4) && AT(surfaceSpeed, 8) && AT(text16, 16) && AT(feedPerTooth, 48) && AT(text56, 56));
+static_assert(AT(id, 0) && AT(spare4, 4) && AT(surfaceSpeed, 8) && AT(text16, 16) && AT(feedPerTooth, 48) &&
+              AT(text56, 56));
 static_assert(AT(spindleSpeed, 88) && AT(plungeFeed, 96) && AT(approachFeed, 104) && AT(engageFeed, 112));
 static_assert(AT(cutFeed, 120) && AT(retractFeed, 128) && AT(departureFeed, 136) && AT(transferFeed, 144));
 static_assert(AT(transferAtRapid, 152) && AT(spare156, 156) && AT(retractFactor, 160) && AT(engageFactor, 168));
-static_assert(AT(transferFactor, 176) && AT(spare184, 184) && AT(text192, 192) && AT(spare224, 224) && AT(spare232, 232));
+static_assert(AT(transferFactor, 176) && AT(spare184, 184) && AT(text192, 192) && AT(spare224, 224) &&
+              AT(spare232, 232));
 static_assert(AT(spare240, 240) && AT(spare248, 248));
 }  // namespace feeds_speeds
 

@@ -211,8 +211,8 @@ struct MopFeedsSpeeds {
   ObjectId id = 0;
   std::int32_t spare4 = 0;
   double surfaceSpeed = 0;  // metres or feet a minute
-  char text16[32] = {};  // the texts may fill their fields without a closing zero
-  double spare48 = 0;
+  char text16[32] = {};     // the texts may fill their fields without a closing zero
+  double feedPerTooth = 0;
   char text56[32] = {};
   double spindleSpeed = 0;  // revolutions a minute, below 0 counter-clockwise
   double plungeFeed = 0;
@@ -224,9 +224,9 @@ struct MopFeedsSpeeds {
   double transferFeed = 0;
   std::int32_t transferAtRapid = 0;
   std::int32_t spare156 = 0;
-  double spare160 = 0;
-  double spare168 = 0;
-  double spare176 = 0;
+  double retractFactor = 0;  // these three: shares of the cut feed
+  double engageFactor = 0;
+  double transferFactor = 0;
   double spare184 = 0;
   char text192[32] = {};
   double spare224 = 0;
