@@ -20,6 +20,8 @@
 struct TraceTreeNode : ListNode<TraceTreeNode> {
   List<TraceTreeNode> children;
   Owned<Trace> trace;
+  std::int32_t level = 0;  // how many steps from the wall
+  std::int32_t order = 0;  // of machining
 };
 
 struct NestNode : ListNode<NestNode> {

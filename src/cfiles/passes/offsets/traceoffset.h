@@ -46,6 +46,11 @@ Status traceoffset_TubeOfTraces(double distance, double tolerance, const Traces 
 // `a` without `b`. What is thinner than the tolerance disappears.
 Status traceoffset_SubtractRegions(double tolerance, const TraceList &a, const TraceList &b, TraceList &list);
 
+// The boundary grown by the margin, an open side, less the islands grown by the distance, which are walls.
+Status traceoffset_OffsetFace(double margin, double distance, double tolerance, const NestNode &region, TraceList &list);
+// Makes all of a border a wall (kPointClass1) or an open side (kPointClass2).
+void traceoffset_SetClass(std::uint32_t pointClass, TraceList &list);
+
 // The boundary moved inward, starting nearest to the point; null when it leaves no room.
 Status TraceUncut_StartOnBoundaryOffset(double distance, const Vec3 &point, const Trace &boundary, Owned<Trace> &trace);
 
@@ -67,9 +72,11 @@ struct RegionOffset {
 // Of the tool at the height of the region's boundary, when its tip is at the level.
 Status traceoffset_CutRadius(const MillToolRecord &tool, double levelZ, const NestNode &region, double &radius);
 
+// A tenth of the tolerance less than the distance, so that a slot exactly as wide as the tool is still cut.
+double traceoffset_SlotDistance(double distance, double tolerance);
+
 // Appends the border, a region at the level, to the node's `passes`. `offsetDistance` is cut radius plus stock, for a
-// face plus the extension. The centre may come a tenth of the tolerance nearer, so that a slot as wide as the tool is
-// cut.
+// face plus the extension.
 Status traceoffset_OffsetRegionNode(const RegionOffset &offset, const MillToolRecord &tool, NestNode &region,
                                     double &offsetDistance);
 // Moves the `passes` of all nodes, in the order of the tree.

@@ -1,0 +1,135 @@
+// The builder of the diagram takes only segments that meet at their ends. All tests here are exact.
+#include <algorithm>
+
+#include "VRONI/VorDiagram.h"
+#include "cfiles/base/appsup.h"
+
+namespace {
+
+constexpr int kMostRounds = 20;
+
+std::int64_t Turn(const GridPoint &a, const GridPoint &b, const GridPoint &c) {
+  return std::int64_t{b.x - a.x} * (c.y - a.y) - std::int64_t{b.y - a.y} * (c.x - a.x);
+}
+
+std::int64_t Along(const VorSegment &s, const GridPoint &point) {
+  return std::int64_t{s.end.x - s.start.x} * (point.x - s.start.x) +
+         std::int64_t{s.end.y - s.start.y} * (point.y - s.start.y);
+}
+
+bool AreOpposite(std::int64_t a, std::int64_t b) { return (a < 0 && b > 0) || (a > 0 && b < 0); }
+
+bool IsBetweenEnds(const GridPoint &point, const VorSegment &s) {
+  return Turn(s.start, s.end, point) == 0 && Along(s, point) > 0 && Along(s, point) < Along(s, s.end);
+}
+
+BoundingBox BoxOf(const VorSegment &s) {
+  return cv_BoxOfTwoPoints({double(s.start.x), double(s.start.y), 0}, {double(s.end.x), double(s.end.y), 0});
+}
+
+// Of several segments between the same two points a wall stays, and of walls the earliest. The order is kept.
+void DropRepeats(const std::vector<VorElement> &elements, std::vector<VorSegment> &segments) {
+  struct Key {
+    GridPoint low, high;
+    bool openSide;
+    int place;
+    auto operator<=>(const Key &) const = default;
+  };
+  std::vector<Key> keys;
+  for (const auto &[start, end, element] : segments) {
+    keys.push_back({std::min(start, end), std::max(start, end), elements[element].openSide, int(keys.size())});
+  }
+  std::ranges::sort(keys);
+  for (std::size_t i = 1; i < keys.size(); ++i) {
+    VorSegment &segment = segments[keys[i].place];
+    if (keys[i].low == keys[i - 1].low && keys[i].high == keys[i - 1].high) segment.end = segment.start;
+  }
+  std::erase_if(segments, [](const VorSegment &segment) { return segment.start == segment.end; });
+}
+
+struct Cut {
+  int segment;
+  std::int64_t along;
+  GridPoint point;
+  auto operator<=>(const Cut &) const = default;
+};
+
+class CutFinder {
+ public:
+  explicit CutFinder(const std::vector<VorSegment> &all) : segments(all) {}
+
+  // Segment by segment, along each.
+  std::vector<Cut> Find() {
+    const BoxIndex index = vor_IndexSegments(segments);
+    for (int i = 0; i < std::ssize(segments); ++i) {
+      index.ForEachOverlap(BoxOf(segments[i]), [&](int j) {
+        if (j > i) Compare(i, j);
+      });
+    }
+    std::ranges::sort(cuts);
+    return std::move(cuts);
+  }
+
+ private:
+  void Add(int i, const GridPoint &point) { cuts.push_back({i, Along(segments[i], point), point}); }
+
+  void AddEndsOf(const VorSegment &other, int i) {
+    for (const GridPoint &end : {other.start, other.end}) {
+      if (IsBetweenEnds(end, segments[i])) Add(i, end);
+    }
+  }
+
+  void Compare(int i, int j) {
+    const VorSegment &a = segments[i], &b = segments[j];
+    const std::int64_t before = Turn(b.start, b.end, a.start), behind = Turn(b.start, b.end, a.end);
+    if (!AreOpposite(before, behind) || !AreOpposite(Turn(a.start, a.end, b.start), Turn(a.start, a.end, b.end))) {
+      AddEndsOf(b, i);
+      AddEndsOf(a, j);
+      return;
+    }
+    const double share = double(before) / (double(before) - double(behind));
+    const auto between = [&](std::int32_t from, std::int32_t to) {
+      return from + static_cast<std::int32_t>(std::lround(share * (to - from)));
+    };
+    const GridPoint crossing{between(a.start.x, a.end.x), between(a.start.y, a.end.y)};
+    Add(i, crossing);
+    Add(j, crossing);
+  }
+
+  const std::vector<VorSegment> &segments;
+  std::vector<Cut> cuts;
+};
+
+std::vector<VorSegment> CutUp(const std::vector<VorSegment> &segments, const std::vector<Cut> &cuts) {
+  std::vector<VorSegment> pieces;
+  auto cut = cuts.begin();
+  for (int i = 0; i < std::ssize(segments); ++i) {
+    VorSegment rest = segments[i];
+    for (; cut != cuts.end() && cut->segment == i; ++cut) {
+      pieces.push_back({std::exchange(rest.start, cut->point), cut->point, rest.element});
+    }
+    pieces.push_back(rest);
+  }
+  return pieces;
+}
+
+}  // namespace
+
+BoxIndex vor_IndexSegments(const std::vector<VorSegment> &segments) {
+  std::vector<BoundingBox> boxes(segments.size());
+  std::ranges::transform(segments, boxes.begin(), BoxOf);
+  return BoxIndex(boxes);
+}
+
+// A crossing is rounded to the grid, which bends both segments a little: so look again.
+Status vor_NodeSegments(VorDiagram &diagram) {
+  diagram.segments = diagram.stroked;
+  for (int round = 0; round < kMostRounds; ++round) {
+    DropRepeats(diagram.elements, diagram.segments);
+    const std::vector<Cut> cuts = CutFinder(diagram.segments).Find();
+    if (cuts.empty()) return Status::Ok;
+    if (appsup_CheckAbort()) return Status::Aborted;
+    diagram.segments = CutUp(diagram.segments, cuts);
+  }
+  return Status::AlgorithmFailed;
+}

@@ -1,0 +1,104 @@
+#include <algorithm>
+
+#include "VRONI/VorRuns.h"
+#include "cfiles/trace/TraceMake.h"
+
+namespace {
+
+// Writes consecutive runs as one trace.
+class RunWriter {
+ public:
+  RunWriter(const Vec3 &start, double height) : z(height), trace(ring_Create<TracePoint>()) { Add(start, 0); }
+
+  // `wallAfter`: whether the run behind this one is a wall too, or there is none.
+  void Write(const VorRun &run, const Vec3 &end, bool wallAfter) {
+    const std::uint32_t own = run.openSide ? kPointClass2 : kPointClass1;
+    if (run.openSide || !trace->back().flags) trace->back().flags = own;
+    // A wall between two open sides needs a point of its own class.
+    const bool between = !run.openSide && !wallAfter && trace->back().flags == kPointClass2;
+    const int parts = between || std::abs(run.sweep) > kMaxArcSweep ? 2 : 1;
+    const Vec3 start = InXY(trace_LastPosition(*trace));
+    for (int i = 1; i <= parts; ++i) {
+      if (IsBent(run, parts)) Add(OnArc(run, (i - 0.5) / parts), own | kPointArcInterior);
+      Add(i == parts ? end : run.IsLine() ? Midpoint(start, end) : OnArc(run, 0.5), own);
+    }
+  }
+
+  void WriteCircle(const VorRun &run) {
+    const std::uint32_t own = run.openSide ? kPointClass2 : kPointClass1;
+    trace->back().flags = own;
+    for (const double t : {1.0 / 3, 2.0 / 3}) Add(OnArc(run, t), own | kPointArcInterior);
+    Add(run.start, own);
+  }
+
+  Trace &Written() { return *trace; }
+  Owned<Trace> Take() { return std::move(trace); }
+
+ private:
+  // Three points that are all but on a line would give anyone who fits them another circle.
+  static bool IsBent(const VorRun &run, int parts) {
+    return run.radius * (1 - std::cos(run.sweep / parts / 2)) > kPointTolerance;
+  }
+  static Vec3 OnArc(const VorRun &run, double t) {
+    return run.centre + bs_RotateVector(UnitOrZero(run.start - run.centre), kAxisZ, run.sweep * t) * run.radius;
+  }
+  void Add(const Vec3 &point, std::uint32_t flags) { trace_AppendPoint(*trace, {point.x, point.y, z}, flags); }
+
+  double z;
+  Owned<Trace> trace;
+};
+
+// A run that is too short for the routines on traces gives its start to the next.
+void DropShortRuns(std::vector<VorRun> &runs) {
+  constexpr double kShortest = 2 * kPointTolerance;
+  std::vector<VorRun> kept;
+  for (std::size_t i = 0; i < runs.size(); ++i) {
+    const bool round = std::abs(runs[i].sweep) > kPi && runs[i].radius > kShortest;
+    if (round || DistanceXY(runs[i].start, runs[(i + 1) % runs.size()].start) > kShortest) kept.push_back(runs[i]);
+  }
+  runs = std::move(kept);
+}
+
+Owned<Trace> ClosedTrace(const std::vector<VorRun> &runs, double z) {
+  RunWriter writer(runs[0].start, z);
+  if (runs.size() == 1) {
+    if (std::abs(runs[0].sweep) <= kPi) return nullptr;
+    writer.WriteCircle(runs[0]);
+    return writer.Take();
+  }
+  const bool openSeam = runs.front().openSide || runs.back().openSide;
+  writer.Written().front().flags = openSeam ? kPointClass2 : kPointClass1;
+  for (std::size_t i = 0; i < runs.size(); ++i) {
+    const VorRun &next = runs[(i + 1) % runs.size()];
+    writer.Write(runs[i], next.start, !next.openSide);
+  }
+  writer.Written().back().flags = writer.Written().front().flags;
+  return writer.Take();
+}
+
+// The last run is on another side.
+void AppendOneSide(const std::vector<VorRun> &runs, VorSide side, double z, TraceList &list) {
+  for (std::size_t i = 0; i < runs.size(); ++i) {
+    if (runs[i].side != side) continue;
+    RunWriter writer(runs[i].start, z);
+    for (; runs[i].side == side; ++i) writer.Write(runs[i], runs[i + 1].start, !runs[i + 1].openSide);
+    trace_AppendToList(writer.Take(), list);
+  }
+}
+
+}  // namespace
+
+void vor_LoopToTraces(const VorDiagram &diagram, const VorLoop &loop, double distance, VorSide side, double z,
+                      TraceList &list) {
+  std::vector<VorRun> runs = vor_ExactRuns(diagram, loop, distance);
+  if (runs.empty()) runs = vor_PieceRuns(diagram, loop);
+  DropShortRuns(runs);
+  if (runs.empty()) return;
+  const auto other = std::ranges::find_if(runs, [&](const VorRun &run) { return run.side != side; });
+  if (side == VorSide::Both || other == runs.end()) {
+    trace_AppendToList(ClosedTrace(runs, z), list);
+    return;
+  }
+  std::ranges::rotate(runs, other + 1);
+  AppendOneSide(runs, side, z, list);
+}

@@ -1,0 +1,200 @@
+#include "cfiles/passes/offsets/traceoffset.h"
+
+#include <sstream>
+
+#include "VRONI/distances.h"
+#include "cfiles/toolpath/tools.h"
+#include "cfiles/trace/TraceMake.h"
+#include "cfiles/trace/TraceMeasure.h"
+#include "support/check.h"
+
+namespace {
+
+constexpr double kTolerance = 0.005;
+
+// Each element as its length, an arc as "r" and its radius, sorted; traces are parted by "|".
+std::string Shape(const TraceList &list) {
+  std::string text;
+  for (const TraceListNode &node : list) {
+    std::map<std::string, int> counts;
+    for (const TraceElement &element : trace_Elements(*node.trace)) {
+      const FittedCurveXY curve = trace_FitElementXY(element);
+      std::ostringstream word;
+      word << (curve.straight ? "" : "r") << (curve.straight ? curve.Length() : curve.arc.radius);
+      ++counts[word.str()];
+    }
+    if (!text.empty()) text += "| ";
+    for (const auto &[word, count] : counts) text += std::to_string(count) + "x" + word + " ";
+  }
+  return text;
+}
+
+TraceList Offset(const Trace &trace, OffsetSide side, double distance) {
+  TraceList list;
+  EXPECT_OK(traceoffset_OffsetTrace(side, distance, kTolerance, std::nullopt, trace, list));
+  return list;
+}
+
+Owned<Trace> Rounded(double radius) {
+  return std::move(trace_MakeRoundedRectangle({0, 0, 0}, {60, 0, 0}, {60, 40, 0}, {0, 40, 0}, radius)->trace);
+}
+
+TEST(OffsetTrace, KeepsLinesAndArcs) {
+  using enum OffsetSide;
+  const struct {
+    Owned<Trace> trace;
+    OffsetSide side;
+    double distance;
+    const char *shape;
+  } cases[] = {
+      {Rounded(8), Left, 3, "2x24 2x44 4xr5 "},
+      {Rounded(8), Left, 9, "2x22 2x42 "},
+      {Rounded(8), Left, 8, "2x24 2x44 "},
+      {Rounded(8), Right, 3, "2x24 2x44 4xr11 "},
+      {Rounded(0), Right, 3, "2x40 2x60 4xr3 "},
+      {Rounded(0.0006), Right, 3, "2x39.9988 2x59.9988 4xr3.0006 "},
+      {Rounded(0), Left, 21, ""},
+      {Circle({}, 5), Left, 1, "1xr4 "},
+      {Circle({}, 5), Right, 1, "1xr6 "},
+      {Polyline({{0, 0, 0}, {10, 0, 0}, {10, 10, 0}}), Right, 2, "2x10 1xr2 "},
+      {Polyline({{0, 0, 0}, {10, 0, 0}, {10, 10, 0}}), Left, 2, "2x8 "},
+      {Polyline({{0, 20, 0}, {0, 0, 0}, {10, 0, 0}, {10, 20, 0}}), Left, 4, "2x16 1x2 "},
+      {Polyline({{0, 20, 0}, {0, 0, 0}, {10, 0, 0}, {10, 20, 0}}), Left, 6, ""},
+      {trace_MakeArc3Points({5, 0, 0}, {0, 5, 0}, {-5, 0, 0}), Right, 2, "1xr7 "},
+  };
+  for (const auto &[trace, side, distance, shape] : cases) {
+    EXPECT_EQ(Shape(Offset(*Moved(*trace, OddFrame()), side, distance)), shape) << distance;
+  }
+}
+
+TEST(OffsetTrace, RunsTheCurvesWayAtItsHeights) {
+  const Owned<Trace> slope = Polyline({{0, 0, 1}, {10, 0, 3}});
+  EXPECT_EQ(Positions(*Offset(*slope, OffsetSide::Left, 2).head->trace), (std::vector<Vec3>{{0, 2, 1}, {10, 2, 3}}));
+  EXPECT_EQ(Positions(*Offset(*slope, OffsetSide::Right, 2).head->trace), (std::vector<Vec3>{{0, -2, 1}, {10, -2, 3}}));
+  const TraceList ring = Offset(*Circle({1, 1, 7}, 5), OffsetSide::Right, 1);
+  EXPECT_TRUE(IsNear(trace_FirstPosition(*ring.head->trace), {7, 1, 7}));
+  EXPECT_NEAR(SignedArea(*ring.head->trace), 36 * kPi, 1e-9);
+}
+
+TEST(OffsetTrace, OfATangleLiesOnItsSide) {
+  Random random;
+  for (int trial = 0; trial < Trials(100); ++trial) {
+    const Owned<Trace> curve = RandomTrace(random, random.Int(1, 4), 15);
+    const double distance = random.Magnitude(0.1, 5);
+    const OffsetSide side = trial % 2 ? OffsetSide::Left : OffsetSide::Right;
+    for (const TraceListNode &node : Offset(*curve, side, distance)) {
+      for (const TraceElement &element : trace_Elements(*node.trace)) {
+        const CurvePoint at = trace_FitElementXY(element).Evaluate(0.5);
+        const TraceFoot foot = trace_FindClosestElement(at.point, *curve);
+        ASSERT_NEAR(foot.distance, distance, kTolerance / 4) << trial;
+        if (trace_ElementLength(element) < 0.1) continue;
+        ASSERT_EQ(CrossXY(at.tangent, at.point - foot.point) > 0, side == OffsetSide::Left) << trial;
+        ASSERT_EQ(trace_SideOfPoint(at.point, *curve), side == OffsetSide::Left ? 1 : -1) << trial;
+      }
+    }
+  }
+}
+
+// By random points that are clear of the result's border.
+void ExpectRegion(const TraceList &result, const Vec3 &centre, Random &random,
+                  const std::function<bool(const Vec3 &)> &belongs) {
+  const CurveDistance border(result);
+  double area = 0;
+  for (const TraceListNode &node : result) area += SignedArea(*node.trace);
+  ASSERT_GE(area, -1e-6);
+  for (int i = 0; i < 100; ++i) {
+    const Vec3 point = centre + InXY(random.Point(50));
+    if (border(point) < kTolerance) continue;
+    ASSERT_EQ(IsInRegion(point, result), belongs(point)) << point;
+  }
+}
+
+TEST(OffsetRegion, HoldsThePointsThatBruteForceFinds) {
+  Random random;
+  for (int trial = 0; trial < Trials(40); ++trial) {
+    const TraceList pocket = RandomPocket(random);
+    const Vec3 centre = bbox_Centre(trace_GetListBoundingBox(pocket));
+    const CurveDistance away(pocket);
+    const double distance = random.Real(-8, 8);
+    Traces islands = trace_TracesOf(pocket);
+    islands.erase(islands.begin());
+    TraceList result;
+    ASSERT_OK(traceoffset_OffsetRegion(distance, kTolerance, {pocket.head->trace.get()}, islands, result));
+    ASSERT_NO_FATAL_FAILURE(ExpectRegion(result, centre, random, [&](const Vec3 &point) {
+      return (IsInRegion(point, pocket) ? 1 : -1) * away(point) > distance;
+    })) << trial;
+  }
+}
+
+TEST(SubtractRegions, HoldsThePointsThatBruteForceFinds) {
+  Random random;
+  for (int trial = 0; trial < Trials(30); ++trial) {
+    const TraceList a = RandomPocket(random);
+    const Vec3 centre = InXY(bbox_Centre(trace_GetListBoundingBox(a)));
+    // Every second time most of the two borders coincide.
+    TraceList b, core, rest;
+    if (trial % 2) {
+      ASSERT_OK(traceoffset_OffsetRegion(4, kTolerance, trace_TracesOf(a), {}, core));
+      ASSERT_OK(traceoffset_OffsetRegion(-4, kTolerance, trace_TracesOf(core), {}, b));
+    } else {
+      b = ListOf(RandomLoop(random, 9, centre + InXY(random.Point(20)), 30));
+    }
+    ASSERT_OK(traceoffset_SubtractRegions(kTolerance, a, b, rest));
+    ASSERT_NO_FATAL_FAILURE(ExpectRegion(rest, centre, random, [&](const Vec3 &point) {
+      return IsInRegion(point, a) && !IsInRegion(point, b);
+    })) << trial;
+    const CurveDistance fromA(a), fromB(b);
+    for (const TraceListNode &node : rest) {
+      for (const Vec3 &point : Samples(*node.trace, 4)) {
+        ASSERT_LE(std::min(fromA(point), fromB(point)), kTolerance) << trial;
+      }
+    }
+  }
+}
+
+TEST(SubtractRegions, LeavesNoSliverAlongSharedSides) {
+  const TraceList square = Moved(ListOf(Rectangle({}, {10, 10, 0})), OddFrame());
+  TraceList rest;
+  ASSERT_OK(traceoffset_SubtractRegions(kTolerance, square, square, rest));
+  EXPECT_TRUE(rest.empty());
+  ASSERT_OK(traceoffset_SubtractRegions(kTolerance, square, Moved(ListOf(Rectangle({}, {10, 4, 0})), OddFrame()), rest));
+  ASSERT_EQ(bslist_Count(rest), 1);
+  EXPECT_NEAR(SignedArea(*rest.head->trace), 60, 1e-3);
+}
+
+TraceList Border(const RegionOffset &offset, TraceList curves) {
+  NestTree tree;
+  tracenest_MakeNodes(curves, tree);
+  tracenest_BuildTree(tree);
+  double distance = 0;
+  EXPECT_OK(traceoffset_OffsetRegionNode(offset, *ParseTool("flat:6"), *tree.head, distance));
+  EXPECT_NEAR(distance, 3 + offset.stock + offset.extension, 2e-5);
+  TraceList border;
+  traceoffset_TakeOffsets(tree, border);
+  return border;
+}
+
+TEST(OffsetRegionNode, EntersASlotAsWideAsTheTool) {
+  const RegionOffset offset{.levelZ = -2, .tolerance = kTolerance};
+  const TraceList slot = Border(offset, Moved(ListOf(Rectangle({}, {40, 6, 0})), OddFrame()));
+  ASSERT_EQ(bslist_Count(slot), 1);
+  EXPECT_NEAR(trace_GetLength(*slot.head->trace), 68, 0.01);
+  EXPECT_EQ(trace_FirstPosition(*slot.head->trace).z, -2);
+  EXPECT_EQ(bslist_Count(Border(offset, ListOf(Circle({}, 20), Circle({}, 14)))), 2);
+}
+
+TEST(OffsetRegionNode, TellsWallsFromOpenSides) {
+  const TraceList curves = ListOf(Rectangle({}, {50, 30, 0}), Circle({25, 5.1, 0}, 5));
+  const CurveDistance boss({curves.head->next->trace.get()});
+  const TraceList border = Border({OffsetMode::Face, -1, kTolerance, 1, 0.5}, Moved(curves, {}));
+  ASSERT_EQ(bslist_Count(border), 1);
+  int walls = 0;
+  for (const TraceElement &element : trace_Elements(*border.head->trace)) {
+    const bool open = element.startNode->data.flags & element.endNode->data.flags & kPointClass2;
+    EXPECT_EQ(open, boss(trace_ElementMidpoint(element)) > 4.01);
+    walls += !open;
+  }
+  EXPECT_GT(walls, 0);
+}
+
+}  // namespace
