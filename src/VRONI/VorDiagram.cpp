@@ -165,6 +165,20 @@ Vec3 VorDiagram::FootOn(const VorSite &site, const Vec3 &point) const {
   return start + along * (DotXY(point - start, along) / DotXY(along, along));
 }
 
+bool VorDiagram::HasCurveWithin(double distance, const Vec3 &point) const {
+  const Vec3 at = (point - origin) / step;
+  const auto isNear = [&](const BoxIndex::Rect &r) {
+    const Vec3 nearest{std::clamp(at.x, r.minX, r.maxX), std::clamp(at.y, r.minY, r.maxY), 0};
+    return DistanceXY(at, nearest) * step < distance;
+  };
+  bool found = false;
+  strokedBoxes.Search(isNear, [&](int i) {
+    found = cv_ClosestPointOnSegment2D(point, Position(stroked[i].start), Position(stroked[i].end)).distance < distance;
+    return !found;
+  });
+  return found;
+}
+
 bool VorDiagram::IsPrimary(int halfEdge) const {
   VorSite point = halfEdges[halfEdge].site, whole = halfEdges[vor_Twin(halfEdge)].site;
   if (point.IsPoint() == whole.IsPoint()) return true;

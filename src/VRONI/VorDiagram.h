@@ -78,6 +78,8 @@ struct VorDiagram {
   }
   // The point of a site that is nearest to one of its cell.
   Vec3 FootOn(const VorSite &site, const Vec3 &point) const;
+  // Of the chords.
+  bool HasCurveWithin(double distance, const Vec3 &point) const;
   // False for the edge between a segment and its own end.
   bool IsPrimary(int halfEdge) const;
 };

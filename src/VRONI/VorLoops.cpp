@@ -5,8 +5,8 @@
 
 namespace {
 
-// The line or parabola of a half-edge that has a point on at least one side. The distance is least at its apex, and grows
-// both ways from there.
+// The line or parabola of a half-edge that has a point on at least one side. The distance is least at its apex, and
+// grows both ways from there.
 struct Valley {
   Vec3 base;       // the apex of a line; for a parabola the foot of the point on the segment's line
   Vec3 direction;  // of the half-edge at the apex

@@ -19,8 +19,12 @@ std::int64_t Along(const VorSegment &s, const GridPoint &point) {
 
 bool AreOpposite(std::int64_t a, std::int64_t b) { return (a < 0 && b > 0) || (a > 0 && b < 0); }
 
+// Whether the segment passes through the point's square of the grid. Segments that all but lie on one another so come
+// to share their points, where cutting them at their crossings alone would go on for ever.
 bool IsBetweenEnds(const GridPoint &point, const VorSegment &s) {
-  return Turn(s.start, s.end, point) == 0 && Along(s, point) > 0 && Along(s, point) < Along(s, s.end);
+  const std::int64_t span = std::int64_t{std::abs(s.end.x - s.start.x)} + std::abs(s.end.y - s.start.y);
+  if (2 * std::abs(Turn(s.start, s.end, point)) >= span) return false;
+  return Along(s, point) > 0 && Along(s, point) < Along(s, s.end);
 }
 
 BoundingBox BoxOf(const VorSegment &s) {
@@ -82,11 +86,11 @@ class CutFinder {
   void Compare(int i, int j) {
     const VorSegment &a = segments[i], &b = segments[j];
     const std::int64_t before = Turn(b.start, b.end, a.start), behind = Turn(b.start, b.end, a.end);
-    if (!AreOpposite(before, behind) || !AreOpposite(Turn(a.start, a.end, b.start), Turn(a.start, a.end, b.end))) {
-      AddEndsOf(b, i);
-      AddEndsOf(a, j);
-      return;
-    }
+    const std::size_t known = cuts.size();
+    AddEndsOf(b, i);
+    AddEndsOf(a, j);
+    if (cuts.size() > known || !AreOpposite(before, behind)) return;
+    if (!AreOpposite(Turn(a.start, a.end, b.start), Turn(a.start, a.end, b.end))) return;
     const double share = double(before) / (double(before) - double(behind));
     const auto between = [&](std::int32_t from, std::int32_t to) {
       return from + static_cast<std::int32_t>(std::lround(share * (to - from)));

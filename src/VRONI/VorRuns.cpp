@@ -123,6 +123,11 @@ Meeting Meet(const VorRun &a, const VorRun &b) {
   return {2, {foot - half, foot + half}};
 }
 
+double GapTo(const VorRun &run, const Vec3 &point) {
+  const Vec3 arm = point - run.centre;
+  return std::abs(run.IsLine() ? CrossXY(run.direction, arm) : LengthXY(arm) - run.radius);
+}
+
 struct Outline {
   double area = 0, length = 0;
 };
@@ -141,7 +146,8 @@ Outline Measure(const std::vector<VorRun> &runs) {
 
 class ExactLoop {
  public:
-  ExactLoop(const VorDiagram &of, const VorLoop &found, double d) : diagram(of), loop(found), distance(d), sources(of) {}
+  ExactLoop(const VorDiagram &of, const VorLoop &found, double d)
+      : diagram(of), loop(found), distance(d), sources(of) {}
 
   std::vector<VorRun> Runs() {
     Gather();
@@ -248,16 +254,21 @@ class ExactLoop {
     const Meeting meeting = Meet(a.run, b.run);
     if (meeting.count == 0) return std::nullopt;
     const bool second = meeting.count == 2 && DistanceXY(meeting.at[1], near) < DistanceXY(meeting.at[0], near);
-    if (DistanceXY(meeting.at[second], near) > 30 * diagram.tolerance) return std::nullopt;
-    return InXY(meeting.at[second]);
+    const Vec3 crossing = InXY(meeting.at[second]);
+    const double shift = DistanceXY(crossing, near), slack = diagram.tolerance / 6;
+    if (shift > 30 * diagram.tolerance) return std::nullopt;
+    // The tip of a thin wedge moves far with the chords, maybe up to a third curve.
+    if (shift > slack && diagram.HasCurveWithin(distance - slack, crossing)) return std::nullopt;
+    return crossing;
   }
 
-  // Finds where the stretch starts. Close to the curves the loop's own point is good enough.
+  // Finds where the stretch starts. The loop's own point will do where it lies on both curves, but for the chords.
   void Join(Stretch &stretch) const {
     const Vec3 near = Midpoint(stretch.before->to, stretch.from);
     const std::optional<Vec3> joint = FindJoint(*stretch.before, stretch, near);
     stretch.run.start = joint.value_or(near);
-    stretch.doubtful = !joint && distance == loop.distance;
+    const double allowed = std::abs(distance - loop.distance) + diagram.tolerance / 6;
+    stretch.doubtful = !joint && std::max(GapTo(stretch.before->run, near), GapTo(stretch.run, near)) > allowed;
   }
 
   double SweepBetweenJoints(const Stretch &s) const {

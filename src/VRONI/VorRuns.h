@@ -6,10 +6,10 @@
 // From `start` to the start of the next run.
 struct VorRun {
   Vec3 start;
-  Vec3 centre;       // of an arc; a point of a line
-  Vec3 direction;    // of a line: unit; zero for an arc
+  Vec3 centre;     // of an arc; a point of a line
+  Vec3 direction;  // of a line: unit; zero for an arc
   double radius = 0;
-  double sweep = 0;  // below 0 when clockwise
+  double sweep = 0;              // below 0 when clockwise
   VorSide side = VorSide::Both;  // Both: round an open end
   bool openSide = false;
 

@@ -16,7 +16,7 @@ class RunWriter {
     if (run.openSide || !trace->back().flags) trace->back().flags = own;
     // A wall between two open sides needs a point of its own class.
     const bool between = !run.openSide && !wallAfter && trace->back().flags == kPointClass2;
-    const int parts = between || std::abs(run.sweep) > kMaxArcSweep ? 2 : 1;
+    const int parts = between || IsTooLong(run, end) ? 2 : 1;
     const Vec3 start = InXY(trace_LastPosition(*trace));
     for (int i = 1; i <= parts; ++i) {
       if (IsBent(run, parts)) Add(OnArc(run, (i - 0.5) / parts), own | kPointArcInterior);
@@ -38,6 +38,13 @@ class RunWriter {
   // Three points that are all but on a line would give anyone who fits them another circle.
   static bool IsBent(const VorRun &run, int parts) {
     return run.radius * (1 - std::cos(run.sweep / parts / 2)) > kPointTolerance;
+  }
+  // The nearer its ends come to each other, the more it matters when one lies beside the circle.
+  static bool IsTooLong(const VorRun &run, const Vec3 &end) {
+    const auto isOff = [&](const Vec3 &p) {
+      return std::abs(DistanceXY(p, run.centre) - run.radius) > kPointTolerance;
+    };
+    return std::abs(run.sweep) > (isOff(run.start) || isOff(end) ? kPi : kMaxArcSweep);
   }
   static Vec3 OnArc(const VorRun &run, double t) {
     return run.centre + bs_RotateVector(UnitOrZero(run.start - run.centre), kAxisZ, run.sweep * t) * run.radius;

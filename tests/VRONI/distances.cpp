@@ -51,7 +51,8 @@ TraceList RandomPocket(Random &random) {
   for (int tries = random.Int(0, 4); tries > 0; --tries) {
     const Vec3 centre = InXY(random.Point(20));
     const double radius = random.Real(1, 9);
-    Owned<Trace> island = random.Chance() ? Circle(centre, radius) : RandomLoop(random, random.Int(4, 8), centre, radius);
+    Owned<Trace> island =
+        random.Chance() ? Circle(centre, radius) : RandomLoop(random, random.Int(4, 8), centre, radius);
     ring_Reverse(*island);
     if (IsFree(*island, pocket)) trace_AppendToList(std::move(island), pocket);
   }
@@ -61,7 +62,8 @@ TraceList RandomPocket(Random &random) {
 TraceList WavyPocket(int points, bool withIslands) {
   TraceList pocket = ListOf(Wavy({}, 50, points));
   for (int i = 0; withIslands && i < 16; ++i) {
-    ring_Reverse(*trace_AppendToList(Wavy({-24.0 + 16 * (i % 4), -24.0 + 16 * (i / 4), 0}, 3, points / 10), pocket)->trace);
+    ring_Reverse(
+        *trace_AppendToList(Wavy({-24.0 + 16 * (i % 4), -24.0 + 16 * (i / 4), 0}, 3, points / 10), pocket)->trace);
   }
   return pocket;
 }

@@ -20,8 +20,8 @@ class CurveDistance {
 // Whether an odd number of the closed traces lie round the point.
 bool IsInRegion(const Vec3 &point, const TraceList &region);
 
-// A star of lines and arcs, 60 to 100 wide, then up to four islands in it that touch neither it nor each other; turned and
-// moved.
+// A star of lines and arcs, 60 to 100 wide, then up to four islands in it that touch neither it nor each other; turned
+// and moved.
 TraceList RandomPocket(Random &random);
 
 // The pocket of the benchmarks: a wavy wall of that many points, then 16 wavy islands of a tenth as many.

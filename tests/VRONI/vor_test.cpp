@@ -112,9 +112,11 @@ TEST(DistanceLoops, RefuseWhatTheyCannotDo) {
   const TraceList circle = ListOf(Circle({}, 77));
   const VorDiagram *diagram = nullptr;
   EXPECT_EQ(vor_GetDiagram(0, 1, trace_TracesOf(circle), {}, diagram), Status::BadArgument);
-  EXPECT_EQ(vor_GetDiagram(1, 1, trace_TracesOf(ListOf(Polyline({{}, {NAN, 0, 0}}))), {}, diagram), Status::BadArgument);
+  EXPECT_EQ(vor_GetDiagram(1, 1, trace_TracesOf(ListOf(Polyline({{}, {NAN, 0, 0}}))), {}, diagram),
+            Status::BadArgument);
   VorLoops loops;
-  for (const double distance : {0.0, 1e4}) EXPECT_EQ(vor_FindLoops(DiagramOf(circle), distance, loops), Status::BadArgument);
+  for (const double distance : {0.0, 1e4})
+    EXPECT_EQ(vor_FindLoops(DiagramOf(circle), distance, loops), Status::BadArgument);
   EXPECT_TRUE(LoopsOf(ListOf(Polyline({{1, 2, 3}})), 1).empty());
   const Abortable busy;
   appsup_RequestAbort();

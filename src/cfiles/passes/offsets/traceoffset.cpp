@@ -75,8 +75,8 @@ Status OffsetBeside(OffsetSide side, double distance, double tolerance, const Tr
 
 enum class Grows { No, Yes };
 
-// The curves at the distance of those loops whose place `isWanted`. No loop crosses a curve, so each lies in one face of
-// the drawing; for a distance of 0 they are found half the tolerance away.
+// The curves at the distance of those loops whose place `isWanted`. No loop crosses a curve, so each lies in one face
+// of the drawing; for a distance of 0 they are found half the tolerance away.
 template <class IsWanted>
 Status Outline(double distance, double tolerance, const Traces &first, const Traces &second, Grows grows,
                IsWanted &&isWanted, TraceList &list) {
@@ -157,7 +157,8 @@ Status traceoffset_OffsetRegion(double distance, double tolerance, const NestNod
 }
 
 Status traceoffset_TubeOfTraces(double distance, double tolerance, const Traces &traces, TraceList &list) {
-  return Outline(distance, tolerance, traces, {}, Grows::Yes, [](const VorPlace &) { return true; }, list);
+  return Outline(
+      distance, tolerance, traces, {}, Grows::Yes, [](const VorPlace &) { return true; }, list);
 }
 
 Status traceoffset_SubtractRegions(double tolerance, const TraceList &a, const TraceList &b, TraceList &list) {

@@ -47,7 +47,8 @@ Status traceoffset_TubeOfTraces(double distance, double tolerance, const Traces 
 Status traceoffset_SubtractRegions(double tolerance, const TraceList &a, const TraceList &b, TraceList &list);
 
 // The boundary grown by the margin, an open side, less the islands grown by the distance, which are walls.
-Status traceoffset_OffsetFace(double margin, double distance, double tolerance, const NestNode &region, TraceList &list);
+Status traceoffset_OffsetFace(double margin, double distance, double tolerance, const NestNode &region,
+                              TraceList &list);
 // Makes all of a border a wall (kPointClass1) or an open side (kPointClass2).
 void traceoffset_SetClass(std::uint32_t pointClass, TraceList &list);
 

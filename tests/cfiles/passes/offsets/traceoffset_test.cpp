@@ -157,7 +157,8 @@ TEST(SubtractRegions, LeavesNoSliverAlongSharedSides) {
   TraceList rest;
   ASSERT_OK(traceoffset_SubtractRegions(kTolerance, square, square, rest));
   EXPECT_TRUE(rest.empty());
-  ASSERT_OK(traceoffset_SubtractRegions(kTolerance, square, Moved(ListOf(Rectangle({}, {10, 4, 0})), OddFrame()), rest));
+  ASSERT_OK(
+      traceoffset_SubtractRegions(kTolerance, square, Moved(ListOf(Rectangle({}, {10, 4, 0})), OddFrame()), rest));
   ASSERT_EQ(bslist_Count(rest), 1);
   EXPECT_NEAR(SignedArea(*rest.head->trace), 60, 1e-3);
 }
