@@ -12,6 +12,8 @@
 #include <optional>
 
 #include "cfiles/machining/MopCodes.h"
+#include "cfiles/passes/PassCodes.h"
+#include "cfiles/trace/TraceCross.h"
 #include "cfiles/trace/tracenest.h"
 
 // What the user has chosen; each pattern reads what concerns it.
@@ -23,7 +25,8 @@ struct PatternValues {
   double tolerance = 0;
   double radius = 0;                   // that the tool clears, at least half the step-over
   double angle = 0;                    // of lines, in radians
-  std::optional<double> cornerRadius;  // of the offsets of a pocket
+  std::optional<double> cornerRadius;  // of offsets
+  double smallestCornerRadius = 0;     // as CornerRoundParams::secondRadius
 };
 
 // The top-level nodes and, through their islands, the regions inside them, until one fails.
@@ -31,3 +34,28 @@ Status pattern_ForEachRegion(const NestTree &tree, const std::function<Status(Ne
 
 // Opens a new list with a pass, and returns the list.
 TraceList &pattern_OpenList(Owned<TraceListNode> pass, List<TraceListHolder> &lists);
+// A straight pass with the code kPassConnection.
+Owned<TraceListNode> pattern_Connection(const Vec3 &from, const Vec3 &to);
+// Where the tool stands after a list.
+const Vec3 &pattern_EndOf(const TraceListHolder &list);
+
+// Copies of the boundary and the islands, with their motion codes and the region on their left.
+TraceList pattern_Borders(const NestNode &region);
+// The stretches of those that are walls.
+TraceList pattern_Walls(const NestNode &region);
+// Ends a pattern whose cuts run from wall to wall: with `cleanup`, or when the region is so narrow that it has no cuts,
+// every wall becomes a list of its own, kPassWall. A closed one starts where a cut has ended on it.
+void pattern_AddWallPasses(const PatternValues &values, const NestNode &region, List<TraceListHolder> &lists);
+
+// Tells, for many traces, whether they stay in a region or on its border. The region must not change meanwhile.
+class RegionGuard {
+ public:
+  explicit RegionGuard(const NestNode &region);
+
+  bool Holds(const Trace &trace) const;
+  bool HoldsLine(const Vec3 &from, const Vec3 &to) const;
+
+ private:
+  CrossingIndex border;
+  RegionClassifier area;
+};

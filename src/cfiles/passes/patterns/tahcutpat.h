@@ -32,8 +32,8 @@ Status tahcutpat_PocketPattern(const PatternValues &values, NestTree &tree);
 // What is left of a ramp below the ceiling.
 Owned<Trace> tahcutpat_CutAtCeiling(double ceiling, Owned<Trace> ramp);
 // Down to the trace's point nearest to `start`: round a closed trace the way it runs, to and fro on an open one. The
-// length is measured along the slope. Arcs are followed within the general tolerance, on chords that are never to the
-// right of them by more than a tenth of it.
+// length is measured along the slope. Arcs are followed within a tenth of the general tolerance. None on a trace that
+// would have to be run a thousand times: that is a plunge.
 Owned<Trace> tahcutpat_RampAlongTrace(double ceiling, const Vec3 &start, const Trace &trace, double length,
                                       double angle);
 
