@@ -1,5 +1,6 @@
 #include "cfiles/trace/TraceListOps.h"
 
+#include "cfiles/curves/BoxIndex.h"
 #include "cfiles/trace/TraceCross.h"
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMeasure.h"
@@ -20,24 +21,54 @@ std::optional<double> AreaOf(const Trace &trace) {
 }
 
 // The starts lie side by side, because each is looked at again for every trace of the list.
-struct Start {
-  Vec3 point;
-  TraceListNode *node;
-};
-
-TraceListNode *TakeNearest(const Vec3 &point, std::vector<Start> &starts) {
-  auto best = starts.begin();
-  double bestDistance = DBL_MAX;
-  for (auto start = starts.begin(); start != starts.end(); ++start) {
-    if (const double distance = Distance(point, start->point); distance < bestDistance - kZeroTolerance) {
-      bestDistance = distance;
-      best = start;
-    }
+// The starts of the traces that are still to be chained.
+class Starts {
+ public:
+  explicit Starts(std::vector<TraceListNode *> all) : nodes(std::move(all)), left(nodes.size()) {
+    std::vector<BoundingBox> boxes;
+    for (std::size_t i = 0; i < nodes.size(); ++i) boxes.push_back({StartOf(i), StartOf(i)});
+    index = BoxIndex(boxes);
   }
-  TraceListNode *node = best->node;
-  starts.erase(best);
-  return node;
-}
+
+  // Null after the last. It looks in ever larger squares, beginning with a part of the last one.
+  TraceListNode *TakeNearest(const Vec3 &point) {
+    if (left == 0) return nullptr;
+    std::optional<int> nearest;
+    for (reach = std::max(reach / 16, kPointTolerance); !nearest; reach *= 4) nearest = NearestInReach(point);
+    index.Replace(*nearest, {});
+    --left;
+    return std::exchange(nodes[*nearest], nullptr);
+  }
+
+ private:
+  const Vec3 &StartOf(std::size_t i) const { return trace_FirstPosition(*nodes[i]->trace); }
+
+  std::optional<int> NearestInReach(const Vec3 &point) {
+    // Positions that are no numbers are in no square.
+    if (!std::isfinite(reach)) {
+      reach = 1;
+      return std::ranges::find_if(nodes, std::identity()) - nodes.begin();
+    }
+    BoundingBox square{point, point};
+    bbox_ExpandBy(square, 2 * reach);
+    index.FindOverlaps(square, found);
+    std::optional<int> best;
+    double bestDistance = DBL_MAX;
+    for (const int i : found) {
+      if (const double distance = Distance(point, StartOf(i)); distance < bestDistance - kZeroTolerance) {
+        bestDistance = distance;
+        best = i;
+      }
+    }
+    return bestDistance <= reach ? best : std::nullopt;
+  }
+
+  std::vector<TraceListNode *> nodes;
+  std::size_t left;
+  BoxIndex index;
+  std::vector<int> found;
+  double reach = 0;
+};
 
 }  // namespace
 
@@ -104,14 +135,15 @@ void trace_ChainByNearestStart(bool startAtLeftmost, TraceList &list) {
   TraceListNode *next = list.head;
   Vec3 unused;
   if (!next || (startAtLeftmost && trace_FindLeftmostTrace(list, next, unused) != Status::Ok)) return;
-  std::vector<Start> starts;
+  std::vector<TraceListNode *> others;
   for (TraceListNode &node : list) {
-    if (&node != next) starts.push_back({trace_FirstPosition(*node.trace), &node});
+    if (&node != next) others.push_back(&node);
   }
+  Starts starts(std::move(others));
   TraceList chain;
   while (next) {
     bslist_Append(bslist_Remove(next, list), chain);
-    next = starts.empty() ? nullptr : TakeNearest(trace_LastPosition(*next->trace), starts);
+    next = starts.TakeNearest(trace_LastPosition(*next->trace));
   }
   list = std::move(chain);
   trace_MarkListChanged(list);
