@@ -80,7 +80,7 @@ class Tour {
   std::vector<Vec3> points;
 };
 
-std::vector<TraceGraphVertex *> ShallowestFirst(const TraceGraph &graph) {
+std::vector<TraceGraphVertex *> ShallowestFirst(TraceGraph &graph) {
   std::vector<TraceGraphVertex *> vertices;
   for (TraceGraphVertex &vertex : graph.vertices) vertices.push_back(&vertex);
   std::ranges::stable_sort(vertices, {}, [](const TraceGraphVertex *vertex) { return vertex->position.z; });
@@ -133,7 +133,7 @@ void TraceUncut_ProjectEngraveOffsets(const Carving &carving, const VorDiagram &
   for (const TraceListNode &axis : VRONI_MedialAxis(diagram, carving.tolerance / 5, carving.side)) {
     AppendPartsWithin(range, *axis.trace, parts);
   }
-  const TraceGraph graph = tracegraph_BuildHashedGraph(kPointTolerance, parts);
+  TraceGraph graph = tracegraph_BuildHashedGraph(kPointTolerance, parts);
   for (TraceGraphVertex *start : ShallowestFirst(graph)) {
     if (Tour::ShortestUnvisited(*start)) trace_AppendToList(Layer(carving).Lay(Tour().From(*start)), tours);
   }

@@ -1,0 +1,223 @@
+// Hole pocketing and thread milling: passes about the axis of each curve.
+#include "cfiles/base/appsup.h"
+#include "cfiles/base/bs.h"
+#include "cfiles/passes/holes/TAHHolePocket.h"
+#include "cfiles/passes/holes/ThreadLeads.h"
+#include "cfiles/passes/links/PassWriter.h"
+#include "cfiles/strategies/planar/PlanarRun.h"
+#include "cfiles/toolpath/MTOOLShape.h"
+#include "cfiles/toolpath/clsbuild.h"
+#include "cfiles/trace/TraceEdit.h"
+#include "cfiles/trace/TraceMake.h"
+#include "cfiles/trace/TraceMeasure.h"
+
+namespace {
+
+constexpr Status kBadHoleDepth{-37};  // has no message of its own
+
+// At the top of the hole.
+Vec3 CentreOf(const Trace &curve) {
+  const Vec3 start = trace_FirstPosition(curve);
+  return trace_IsClosedXY(curve) ? trace_GetCentroid(curve) + kAxisZ * start.z : start;
+}
+
+Status TakeCentres(PlanarRun &run, std::vector<Vec3> &centres) {
+  for (const TraceListNode &curve : run.job.regions) centres.push_back(CentreOf(*curve.trace));
+  return path25_SetCurves(trace_CopyTraceList(run.job.regions), run);
+}
+
+// Writing.
+
+// A post may take these records in place of the points, so they tell the pass as it is.
+void WriteAsBlock(const Vec3 &centre, const TraceListNode &pass, ClsToolpath &toolpath) {
+  const Vec3 &start = trace_FirstPosition(*pass.trace), &end = trace_LastPosition(*pass.trace);
+  const int turns = TAHHolePocket_CountTurns(centre, *pass.trace);
+  const Vec3 middle{centre.x, centre.y, start.z}, axis{0, 0, turns > 0 ? 1.0 : -1.0};
+  const double radius = DistanceXY(centre, end), height = std::abs(end.z - start.z), width = DistanceXY(start, end);
+  const char *word = pass.motionCode == kPassHelix ? "HELIX" : "SPIRAL";
+  cls_AddGoto(start, toolpath);
+  cls_AddKeyword(word, "START", toolpath);
+  if (pass.motionCode == kPassHelix) {
+    cls_AddHelix(height / std::abs(turns), height, toolpath);
+    cls_AddHparms(middle, axis, radius, toolpath);
+  } else {
+    cls_AddSpiral(width / std::abs(turns), width, toolpath);
+    cls_AddSparms(middle, axis, radius, toolpath);
+  }
+  passlink_WriteTraceMotion(*pass.trace, toolpath);
+  cls_AddKeyword(word, "END", toolpath);
+  cls_AddGoto(end, toolpath);
+}
+
+// No record can say at which angle a spiral leaves the axis.
+bool HasRecords(const Vec3 &centre, const TraceListNode &pass) {
+  const bool offAxis = DistanceXY(centre, trace_FirstPosition(*pass.trace)) > bs_GetTolerance(Tolerance::General);
+  return offAxis && (pass.motionCode == kPassHelix || pass.motionCode == kPassSpiral);
+}
+
+// The passes follow one another without a gap.
+void WriteLevel(const Vec3 &centre, const TraceList &passes, PlanarRun &run) {
+  if (passes.empty()) return;
+  const bool asBlocks = !run.cut.cornerRounding;  // that switch has no other use here
+  cls_AddMotionType(MotionCode::ZLevel, run.toolpath);
+  passlink_AppendTrace(run.transferHeight, *trace_MakePointNode(trace_FirstPosition(*passes.head->trace))->trace,
+                       run.toolpath);
+  for (const TraceListNode &pass : passes) {
+    cls_AddMotionType(cls_MotionCodeFromPassCode(static_cast<std::int32_t>(pass.motionCode)), run.toolpath);
+    if (asBlocks && HasRecords(centre, pass)) {
+      WriteAsBlock(centre, pass, run.toolpath);
+    } else {
+      passlink_WriteTraceMotion(*pass.trace, run.toolpath);
+    }
+  }
+}
+
+// Holes.
+
+struct HolePlan {
+  std::vector<double> depths;
+  double helixRadius = 0, pitch = 0, stepover = 0;
+};
+
+// How far the tool may go from the axis. A tapered one is widest at the top of the hole.
+double RoomAt(double depth, const PlanarRun &run) {
+  const MillToolRecord &tool = run.job.tool;
+  double radius = tool.radius;
+  if (tool.taperAngle > 0 && MTOOL_CutRadiusAtHeight(tool, depth, radius) != Status::Ok) radius = run.radius;
+  return run.cut.holeDiameter / 2 - std::max(radius, tool.radius);
+}
+
+Status CountLevels(const PlanarRun &run, int &count) {
+  const MopCutParams &cut = run.cut;
+  MopCutParams share{.stepoverMode = StepoverMode::Percent, .stepoverPercent = cut.finishStepdown};
+  double step = cut.roughStepdown;
+  if (cut.stepdownMode == StepdownMode::Count) step = cut.stepdownCount > 0 ? cut.holeDepth / cut.stepdownCount : 0;
+  if (cut.stepdownMode == StepdownMode::Percent) {
+    const Status status = path_ComputeStepover(share, run.job.tool, nullptr, ScallopShape::Sphere, step);
+    if (status != Status::Ok) return Status::BadArgument;
+  }
+  if (!(step >= kZeroTolerance)) return Status::BadArgument;
+  QX_TRY(tah_CountSteps(cut.holeDepth, step, count));
+  count = std::max(count, 1);
+  return Status::Ok;
+}
+
+Status PlanHoles(const PlanarRun &run, HolePlan &plan) {
+  const MopCutParams &cut = run.cut;
+  const MopEntryExitParams &ramp = run.entryExit;
+  const double room = RoomAt(cut.holeDepth, run);
+  if (!(2 * room > kPointTolerance)) return Status::BadHoleDiameter;
+  QX_TRY(path_ComputeStepover(cut, run.job.tool, nullptr, ScallopShape::Sphere, plan.stepover));
+  if (!(cut.holeDepth > 0)) return kBadHoleDepth;
+  const bool falls = ramp.rampByPitch ? ramp.rampPitch > kPointTolerance : ramp.rampAngle > 0 && ramp.rampAngle <= 90;
+  if (!falls) return Status::BadHelixPitch;
+  plan.helixRadius = std::clamp(ramp.helixDiameter / 2, 0.0, room);
+  plan.pitch = ramp.rampByPitch ? ramp.rampPitch : TAHHolePocket_PitchAtAngle(plan.helixRadius, ramp.rampAngle);
+  int count = 0;
+  QX_TRY(CountLevels(run, count));
+  for (int level = 1; level <= count; ++level) plan.depths.push_back(cut.holeDepth * level / count);
+  return Status::Ok;
+}
+
+// Each level ends where the next helix begins, the last on the axis.
+Status WriteHole(const Vec3 &centre, const HolePlan &plan, PlanarRun &run) {
+  const HoleAxis axis{centre, run.cut.cutDirection != CutDirection::Climb, 0, run.tolerance};
+  double above = centre.z + std::max(run.entryExit.verticalApproachDistance, 0.0);
+  for (const double depth : plan.depths) {
+    if (appsup_CheckAbort()) return Status::Aborted;
+    const double z = centre.z - depth, room = RoomAt(depth, run);
+    const double endRadius = depth == plan.depths.back() ? 0 : plan.helixRadius;
+    TraceList passes;
+    QX_TRY(TAHHolePocket_MakeHelixPasses(axis, {plan.helixRadius, std::exchange(above, z), z, plan.pitch}, passes));
+    QX_TRY(TAHHolePocket_MakeSpiralPass(axis, {z, plan.helixRadius, room, plan.stepover}, passes));
+    if (room > plan.helixRadius + kPointTolerance) TAHHolePocket_MakeCirclePass(axis, z, room, passes);
+    TAHHolePocket_MakeLinePass(axis.PointAt(room, z), axis.PointAt(endRadius, z), passes);
+    WriteLevel(centre, passes, run);
+  }
+  return Status::Ok;
+}
+
+// Threads.
+
+Status CountThreadSteps(const MopCutParams &cut, int &count) {
+  count = 1;
+  if (!cut.multipleSteps()) return Status::Ok;
+  if (cut.stepoverMode == StepoverMode::PassCount) count = cut.passCount;
+  if (cut.stepoverMode == StepoverMode::PercentOfWidth) {
+    if (!(cut.stepoverPercent > 0) || tah_CountSteps(100, cut.stepoverPercent, count) != Status::Ok) {
+      return Status::BadStepover;
+    }
+  }
+  count = std::max(count, 1);
+  return count <= kMaxSteps ? Status::Ok : Status::BadStepover;
+}
+
+// Of the tool's axis, from the shallowest cut to the full one.
+Status ThreadRadii(const PlanarRun &run, std::vector<double> &radii) {
+  const MopCutParams &cut = run.cut;
+  const double toAir = cut.threadType == ThreadType::Internal ? -1 : 1;
+  const double last = cut.threadDiameter() / 2 + toAir * run.job.tool.radius;
+  const double width = cut.multipleSteps() ? cut.threadWidth : 0;
+  if (!(cut.threadDiameter() > 0 && 2 * last > kPointTolerance) || cut.leadCount < 1) return Status::BadHoleDiameter;
+  if (!(cut.threadLength() > 0)) return kBadHoleDepth;
+  if (!(width >= 0) || (toAir < 0 && 2 * last < width - kPointTolerance)) return Status::BadHoleDiameter;
+  int count = 0;
+  QX_TRY(CountThreadSteps(cut, count));
+  for (int step = count - 1; step >= 0; --step) radii.push_back(last + toAir * width * step / count);
+  return radii[0] > kPointTolerance ? Status::Ok : Status::BadHoleDiameter;
+}
+
+// A right-hand thread is clockwise on the way down; climbing is counter-clockwise in a hole, clockwise round a boss.
+bool RunsUp(const MopCutParams &cut) {
+  const bool climbs = cut.cutDirection != CutDirection::Conventional;
+  const bool clockwise = climbs == (cut.threadType != ThreadType::Internal);
+  return clockwise != (cut.threadHand == ThreadHand::Right);
+}
+
+// The chords of an external thread cut into it, so they get a part of the tolerance only.
+Status WriteThreadStep(const ThreadSite &site, double radius, PlanarRun &run) {
+  const MopCutParams &cut = run.cut;
+  const HoleAxis axis{site.centre, cut.threadHand == ThreadHand::Right, cut.threadStartAngle * kRadiansPerDegree,
+                      run.tolerance / 4};
+  const double top = site.centre.z;
+  TraceList passes;
+  QX_TRY(TAHHolePocket_MakeHelixPasses(axis, {radius, top, top - cut.threadLength(), site.pitch}, passes));
+  if (passes.empty()) return kBadHoleDepth;
+  if (RunsUp(cut)) ring_Reverse(*passes.head->trace);
+  TraceProfile_MakeThreadLeads(site, run.job.entryExit, passes);
+  WriteLevel(site.centre, passes, run);
+  return Status::Ok;
+}
+
+}  // namespace
+
+Status path25_HolePocketing(const PlanarJob &job, ClsToolpath &toolpath) {
+  return path25_Run({"Hole Pocketing", 8, 5}, ToleranceRule::Mean, job, toolpath, [](PlanarRun &run) {
+    HolePlan plan;
+    std::vector<Vec3> centres;
+    QX_TRY(PlanHoles(run, plan));
+    QX_TRY(TakeCentres(run, centres));
+    for (const Vec3 &centre : centres) QX_TRY(WriteHole(centre, plan, run));
+    return path25_LinkRun(nullptr, run);
+  });
+}
+
+Status path25_ThreadMilling(const PlanarJob &job, ClsToolpath &toolpath) {
+  return path25_Run({"Thread Milling", 8, 5}, ToleranceRule::Mean, job, toolpath, [](PlanarRun &run) {
+    std::vector<double> radii;
+    std::vector<Vec3> centres;
+    QX_TRY(ThreadRadii(run, radii));
+    QX_TRY(TakeCentres(run, centres));
+    ThreadSite site{.type = run.cut.threadType, .pitch = run.cut.threadLength() / run.cut.leadCount};
+    if (site.type != ThreadType::Internal) site.neighbours = centres;
+    site.neighbourDistance = radii.back();
+    for (const Vec3 &centre : centres) {
+      site.centre = centre;
+      for (const double radius : radii) {
+        if (appsup_CheckAbort()) return Status::Aborted;
+        QX_TRY(WriteThreadStep(site, radius, run));
+      }
+    }
+    return path25_LinkRun(nullptr, run);
+  });
+}
