@@ -5,6 +5,8 @@
 //   offsets/   curves and regions moved sideways
 //   patterns/  the passes that clear an area
 //   profile/   passes beside a curve (TraceProfile.h)
+//   holes/     helices and spirals (TAHHolePocket.h)
+//   engraving/ letters carved with a V-shaped tool (Carving.h)
 //   leads/     ramps, lines and arcs into and out of the passes of a level (pathentryexit.h)
 //   links/     passes as CL motion (PassWriter.h), and the moves between them (pathoutput.h)
 //

@@ -16,16 +16,32 @@ Status MakeHoles(Job &job) {
                         job.Clearance(), job.toolpath);
 }
 
-template <Status (*Driver)(const PlanarJob &, ClsToolpath &)>
-Status Planar(Job &job) {
+using PlanarDriver = Status (*)(const PlanarJob &, ClsToolpath &);
+
+Status RunPlanar(PlanarDriver driver, const MillToolRecord &tool, Job &job) {
   TraceList regions;
   for (const Trace *region : job.Regions()) trace_AppendToList(trace_Copy(*region), regions);
-  return Driver({job.Boxes(), job.MillTool(), job.Cut(), job.EntryExit(), job.Clearance(), regions, job.workpiece.part,
+  return driver({job.Boxes(), tool, job.Cut(), job.EntryExit(), job.Clearance(), regions, job.workpiece.part,
                  mop_SamplingStep(job.workpiece.metric)},
                 job.toolpath);
 }
 
+template <PlanarDriver driver>
+Status Planar(Job &job) {
+  return RunPlanar(driver, job.MillTool(), job);
+}
+
+Status Engrave(Job &job) {
+  if (job.Tool().mill) return Planar<path25_Engraving>(job);
+  Owned<MillToolRecord> point;
+  QX_TRY(path25_MakeEngravingTool(*job.Tool().drill, point));
+  return RunPlanar(path25_Engraving, *point, job);
+}
+
 const OperationKind kKinds[] = {
+    {MopType::HolePocketing, "HolePocketing", "Hole Pocketing", ToolNeed::Mill, Planar<path25_HolePocketing>},
+    {MopType::ThreadMilling, "ThreadMilling", "Thread Milling", ToolNeed::Mill, Planar<path25_ThreadMilling>},
+    {MopType::Engraving, "Engraving", "Engraving", ToolNeed::Any, Engrave},
     {MopType::Drilling, "Drilling", "Drilling", ToolNeed::Drill, MakeHoles},
     {MopType::Tapping, "Tapping", "Tapping", ToolNeed::Tap, MakeHoles},
     {MopType::Boring, "Boring", "Boring", ToolNeed::Bore, MakeHoles},

@@ -6,7 +6,7 @@
 #include "cfiles/passes/links/pathoutput.h"
 #include "cfiles/strategies/planar/LinkFloors.h"
 #include "cfiles/strategies/planar/PlanarRun.h"
-#include "cfiles/toolpath/Tool.h"
+#include "cfiles/toolpath/DTool.h"
 #include "cfiles/toolpath/clsbuild.h"
 #include "cfiles/toolpath/clsquery.h"
 #include "cfiles/trace/TraceEdit.h"
@@ -88,7 +88,7 @@ Status LinkCarving(const Carving &carving, PlanarRun &run) {
 Status Carve(PlanarRun &run) {
   QX_TRY(path25_PrepareCurves({}, run));
   Carving carving{.tool = run.job.tool,
-                  .side = run.cut.cutSide == CutSide::Left ? CurveSide::Inside : CurveSide::Outside,
+                  .side = static_cast<CurveSide>(run.cut.cutSide) == CurveSide::Inside ? CurveSide::Inside : CurveSide::Outside,
                   .alongAxis = run.cut.patternOption != 0,
                   .tolerance = run.tolerance,
                   .top = run.top};
@@ -103,9 +103,7 @@ Status Carve(PlanarRun &run) {
 
 }  // namespace
 
-Status path25_MakeEngravingTool(const ToolEntry &entry, Owned<MillToolRecord> &tool) {
-  if (entry.mill) return MTOOL_Create(MTOOL_SpecOf(*entry.mill), tool);
-  const DrillToolRecord &drill = *entry.drill;
+Status path25_MakeEngravingTool(const DrillToolRecord &drill, Owned<MillToolRecord> &tool) {
   MillToolSpec spec{.name = "Temporary", .diameter = 2 * drill.radius, .fluteLength = drill.fluteLength};
   if (drill.tipAngle > 0 && drill.tipAngle < 180) {
     spec.diameter = 0;

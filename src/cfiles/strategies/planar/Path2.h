@@ -14,6 +14,7 @@
 #include "cfiles/trace/trace.h"
 
 struct ClsToolpath;
+struct DrillToolRecord;
 struct Geom;
 
 // All is borrowed, and in the machining frame.
@@ -39,3 +40,14 @@ Status path25_AdvancedPocketing(const PlanarJob &job, ClsToolpath &toolpath);
 Status path25_Profiling(const PlanarJob &job, ClsToolpath &toolpath);
 // The same with roughing and finishing passes of their own widths and steps.
 Status path25_AdvancedProfiling(const PlanarJob &job, ClsToolpath &toolpath);
+
+// A round hole about the centre of each curve: down a helix and out on a spiral, level by level. BadHoleDiameter,
+// BadHelixPitch, -37 for the depth, and BadArgument for a step-down that is none.
+Status path25_HolePocketing(const PlanarJob &job, ClsToolpath &toolpath);
+// A thread in or round each curve, from its height down. BadHoleDiameter, and -37 for the length.
+Status path25_ThreadMilling(const PlanarJob &job, ClsToolpath &toolpath);
+
+// On the curves, or carving up to them (passes/engraving/Carving.h).
+Status path25_Engraving(const PlanarJob &job, ClsToolpath &toolpath);
+// The milling tool that engraves as a hole-making tool does: its point, or a flat end.
+Status path25_MakeEngravingTool(const DrillToolRecord &drill, Owned<MillToolRecord> &tool);

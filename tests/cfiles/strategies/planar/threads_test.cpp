@@ -1,0 +1,97 @@
+#include "cfiles/base/text.h"
+#include "cfiles/strategies/judge/moves.h"
+#include "support/check.h"
+#include "support/random.h"
+
+namespace {
+
+constexpr double kToolRadius = 3, kTop = 4;
+constexpr double kCutFeed = 600;
+
+struct Thread {
+  bool external, left, conventional, records;
+  int turns, steps;
+  double diameter, pitch, startAngle, width;
+  std::string leads;
+
+  double Length() const { return turns * pitch; }
+  double RadiusOf(int step) const {
+    return diameter / 2 + (external ? 1 : -1) * (kToolRadius + width * (steps - 1 - step) / steps);
+  }
+  std::string Job() const {
+    return text_Format(
+        "region circle 0 0 5 z %g\ntool thread:6:1\n%s\noperation ThreadMilling\ncut 780 %d\ncut 784 %d\ncut 32 %d\n"
+        "cut 744 %.17g\ncut 800 %.17g\ncut 776 %d\ncut 752 %.17g\ncut 56 1\ncut 64 0\ncut 96 %d\ncut 792 %.17g\n%s",
+        kTop, records ? "helix records" : "", external, left, conventional, diameter, Length(), turns, startAngle, steps,
+        width, leads.c_str());
+  }
+};
+
+Thread RandomThread(Random &random) {
+  const int arcs = random.Chance() ? 5 : 0, lines = random.Chance() ? 3 : 0;
+  const double length = random.Real(0, 8);
+  return {random.Chance(),
+          random.Chance(),
+          random.Chance(),
+          random.Chance(),
+          random.Int(1, 9),
+          random.Int(1, 3),
+          random.Real(8, 30),
+          random.Chance() ? 17.0 / 7 : random.Real(0.5, 3),
+          random.Real(-360, 360),
+          random.Real(0.1, 0.9),
+          text_Format("entry 4 %d\nentry 72 %d\nentry 40 %d\nentry 112 %d\nentry 64 %f\nentry 136 %f\nentry 8 %f\n%s", arcs,
+                      arcs, lines, lines, length, length, random.Real(0.1, 4), random.Chance() ? "placed" : "")};
+}
+
+// Every point of the cut lies on the thread, and the cut covers it once, the right way round.
+void ExpectHelix(const Thread &thread, double radius, std::span<const Move> cut) {
+  double turned = 0;
+  for (const Move &move : cut) {
+    const double angle = thread.startAngle * kRadiansPerDegree + (thread.left ? 1 : -1) * (kTop - move.to.z) / thread.pitch * kTwoPi;
+    ASSERT_TRUE(IsNear(move.to, {radius * std::cos(angle), radius * std::sin(angle), move.to.z}, 0.01));
+    turned += std::atan2(CrossXY(move.from, move.to), DotXY(move.from, move.to));
+  }
+  const bool counterClockwise = thread.external == thread.conventional;
+  EXPECT_NEAR(turned / kTwoPi, counterClockwise ? thread.turns : -thread.turns, 1e-3);
+  const auto [low, high] = std::minmax(cut.front().from.z, cut.back().to.z);
+  EXPECT_NEAR(low, kTop - thread.Length(), 1e-4);
+  EXPECT_NEAR(high, kTop, 1e-4);
+}
+
+void ExpectClearOfTheGroove(const Thread &thread, double radius, const Move &move) {
+  const double toAir = thread.external ? 1 : -1, room = (LengthXY(move.to) - radius) * toAir;
+  if (std::min(move.from.z, move.to.z) > kTop + 1e-3) return;
+  EXPECT_GE(room, -1e-3) << move.to;
+  if (std::abs(move.from.z - move.to.z) < 1e-4) return;
+  EXPECT_GE(room + 1e-3, thread.external ? thread.pitch : std::min(thread.pitch, radius)) << move.to;
+  EXPECT_LT(DistanceXY(move.from, move.to), 1e-4);
+}
+
+TEST(ThreadMilling, KeepsPitchHandAndDirectionAndLeavesTheGrooveBeforeItLifts) {
+  Random random;
+  for (int trial = 0; trial < Trials(200) && !HasFailure(); ++trial) {
+    const Thread thread = RandomThread(random);
+    SCOPED_TRACE(thread.Job());
+    MillJob job = ReadJob(thread.Job());
+    ASSERT_FALSE(ComputeJob(job));
+    EXPECT_EQ(ProgramText(job).find("HELIX/") != std::string::npos, thread.records);
+    const std::vector<Move> moves = MovesOf(job, 0.01);
+    const auto cuts = [](const Move &move) { return std::abs(move.feed - kCutFeed) < 1 && move.from != move.to; };
+    int step = 0;
+    for (auto move = moves.begin(); move != moves.end();) {
+      if (cuts(*move)) {
+        const auto end = std::find_if_not(move, moves.end(), cuts);
+        ExpectHelix(thread, thread.RadiusOf(step++), {std::exchange(move, end), end});
+      } else {
+        // A way in belongs to the step to come, and the others to the last.
+        const bool entering = move->feed > 0 && move->feed < kCutFeed - 1;
+        ExpectClearOfTheGroove(thread, thread.RadiusOf(entering ? step : std::max(step - 1, 0)), *move++);
+      }
+    }
+    EXPECT_EQ(step, thread.steps);
+    EXPECT_GT(moves.back().to.z, kTop);
+  }
+}
+
+}  // namespace
