@@ -20,7 +20,8 @@ bool IsOn(CurveSide side, const VorDiagram &diagram, const Vec3 &point) {
 // A half-edge with both its vertices. Its points have their clearance as z.
 class AxisEdge {
  public:
-  AxisEdge(const VorDiagram &of, int halfEdge) : diagram(of), own(of.halfEdges[halfEdge]), twin(of.halfEdges[vor_Twin(halfEdge)]) {}
+  AxisEdge(const VorDiagram &of, int halfEdge)
+      : diagram(of), own(of.halfEdges[halfEdge]), twin(of.halfEdges[vor_Twin(halfEdge)]) {}
 
   Vec3 Start() const { return PointOf(own.from); }
   Vec3 End() const { return PointOf(twin.from); }
@@ -28,7 +29,8 @@ class AxisEdge {
   // The point of the edge halfway between two others.
   Vec3 Between(const Vec3 &a, const Vec3 &b) const {
     const Vec3 middle = InXY(Midpoint(a, b));
-    if (own.site.IsPoint() == twin.site.IsPoint()) return middle + kAxisZ * DistanceXY(middle, diagram.FootOn(own.site, middle));
+    if (own.site.IsPoint() == twin.site.IsPoint())
+      return middle + kAxisZ * DistanceXY(middle, diagram.FootOn(own.site, middle));
     const Vec3 focus = diagram.FootOn(own.site.IsPoint() ? own.site : twin.site, middle);
     const Vec3 foot = diagram.FootOn(own.site.IsPoint() ? twin.site : own.site, middle);
     const Vec3 normal = UnitOrZero(middle - foot);
@@ -56,7 +58,9 @@ class AxisEdge {
   }
 
  private:
-  Vec3 PointOf(int vertex) const { return diagram.vertices[vertex].Position() + kAxisZ * diagram.vertices[vertex].distance; }
+  Vec3 PointOf(int vertex) const {
+    return diagram.vertices[vertex].Position() + kAxisZ * diagram.vertices[vertex].distance;
+  }
 
   const VorDiagram &diagram;
   const VorHalfEdge &own, &twin;
@@ -129,7 +133,8 @@ Status VRONI_OffsetAtDepth(const VorDiagram &diagram, double tolerance, double r
   QX_TRY(vor_FindLoops(diagram, radius, all));
   TraceList found;
   for (const VorLoop &loop : all) {
-    if (IsOn(side, diagram, loop.pieces.front().start)) vor_LoopToTraces(diagram, loop, radius, VorSide::Both, z, found);
+    if (IsOn(side, diagram, loop.pieces.front().start))
+      vor_LoopToTraces(diagram, loop, radius, VorSide::Both, z, found);
   }
   trace_SimplifyTraceList(tolerance / 10, found);
   trace_RemoveDegenerateElementsInList(found);

@@ -42,7 +42,9 @@ class Inset {
 
 // It never happens unless something is wrong; then a letter with a gap is better than a spoiled plate.
 void DropGouging(const VorDiagram &diagram, double leastDistance, TraceList &walls) {
-  const auto isNear = [&](const TracePoint &point) { return VRONI_IsNearCurves(diagram, point.position, leastDistance); };
+  const auto isNear = [&](const TracePoint &point) {
+    return VRONI_IsNearCurves(diagram, point.position, leastDistance);
+  };
   const auto gouges = [&](const TraceListNode &wall) {
     const bool near = std::any_of(wall.trace->begin(), wall.trace->end(), isNear);
     if (near) appsup_LogWrite("Engraving curve dropped: too near to the outline");

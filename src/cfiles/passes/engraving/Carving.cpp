@@ -11,7 +11,8 @@ double Carving::RadiusAt(double height) const {
   const bool widens = MTOOL_IsParametricKind(tool.shape) || tool.shape == MillToolShape::UserDefined;
   const double largest = MTOOL_LargestRadius(tool);
   double radius = largest;
-  if (!widens || MTOOL_CutRadiusAtHeight(tool, std::max(height, 2 * kZeroTolerance), radius) != Status::Ok) return largest;
+  if (!widens || MTOOL_CutRadiusAtHeight(tool, std::max(height, 2 * kZeroTolerance), radius) != Status::Ok)
+    return largest;
   return std::min(radius, largest);
 }
 

@@ -1,5 +1,6 @@
 #include "cfiles/passes/links/Leads.h"
 
+#include <algorithm>
 #include <ranges>
 
 #include "cfiles/base/bs.h"
@@ -63,8 +64,9 @@ Status passlink_PlanLead(const LinkRules &rules, const PassEnd &end, LeadSide si
   const LeadValues values = ValuesOf(rules.block, end.role);
   if (rules.projector && ComesFromTheSide(values.kind)) QX_TRY(passlink_ChooseLeadSide(end, *rules.projector, side));
   Lead planned{end.point, ShapeOf(values, end, side, rules.chordTolerance), {}, values.kind == LeadKind::Ramp};
-  bool collides = false;
-  if (rules.projector) QX_TRY(passlink_ShapeCollides(true, planned.shape, *rules.projector, collides));
+  const auto dips = [&](const Vec3 &point) { return point.z < rules.bottom - kPointTolerance; };
+  bool collides = std::ranges::any_of(planned.shape, dips);
+  if (rules.projector && !collides) QX_TRY(passlink_ShapeCollides(true, planned.shape, *rules.projector, collides));
   if (HasUpright(values.kind)) planned.upright = passlink_BuildApproach(planned.FarEnd(), values.uprightHeight);
   // With nothing after it, the approach is itself the way into the cut.
   if (values.kind == LeadKind::None && end.role == LeadRole::Engage) std::swap(planned.shape, planned.upright);

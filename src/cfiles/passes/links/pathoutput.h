@@ -29,6 +29,7 @@ struct LinkRules {
   double lowestSkim = -DBL_MAX;  // keeps skim links above stock that the projector does not know
   // Of the first and the last lead, without a projector. Else the flag kClsLeadToLeft of the pass's point tells.
   std::optional<LeadSide> side;
+  double bottom = -DBL_MAX;  // a lead in line with a sloping pass gives way if it dips below this
 };
 
 // How far a skim link stays above what it crosses.

@@ -58,6 +58,7 @@ Status FollowCurves(PlanarRun &run) {
   if (run.cut.useGivenZ) trace_SetZTraceList(run.cut.givenZ, curves);
   QX_TRY(path25_SetCurves(std::move(curves), run));
   for (TraceListNode &curve : run.curves) QX_TRY(FollowCurve(*curve.trace, run));
+  run.bottom = trace_GetListBoundingBox(run.curves).min.z;  // they lie at their last levels now
   return path25_LinkRun(nullptr, run);
 }
 
@@ -75,6 +76,7 @@ Status ShortenFlutes(const Carving &carving, Owned<MillToolRecord> &shorter) {
 // Leads and links are tried against the plate beside the shape.
 Status LinkCarving(const Carving &carving, PlanarRun &run) {
   QX_TRY(path_RequireMoves(run.toolpath));
+  run.bottom = carving.levels.back();
   Owned<MillToolRecord> tool;
   Owned<Geom> plate;
   Owned<Projection> projection;
@@ -87,11 +89,12 @@ Status LinkCarving(const Carving &carving, PlanarRun &run) {
 
 Status Carve(PlanarRun &run) {
   QX_TRY(path25_PrepareCurves({}, run));
-  Carving carving{.tool = run.job.tool,
-                  .side = static_cast<CurveSide>(run.cut.cutSide) == CurveSide::Inside ? CurveSide::Inside : CurveSide::Outside,
-                  .alongAxis = run.cut.patternOption != 0,
-                  .tolerance = run.tolerance,
-                  .top = run.top};
+  Carving carving{
+      .tool = run.job.tool,
+      .side = static_cast<CurveSide>(run.cut.cutSide) == CurveSide::Inside ? CurveSide::Inside : CurveSide::Outside,
+      .alongAxis = run.cut.patternOption != 0,
+      .tolerance = run.tolerance,
+      .top = run.top};
   QX_TRY(LevelHeights(run.top, run.cut, carving.levels));
   for (const TraceList &figure : TraceUncut_RelateEngraveNests(carving, trace_CopyTraceList(run.curves))) {
     TraceList passes;

@@ -102,7 +102,8 @@ Status path25_LinkRun(Projection *floor, PlanarRun &run) {
                                .chordTolerance = run.tolerance,
                                .transferHeight = run.transferHeight,
                                .projector = projector.get(),
-                               .lowestSkim = LowestSkim(run)},
+                               .lowestSkim = LowestSkim(run),
+                               .bottom = run.bottom},
                               run.toolpath);
 }
 

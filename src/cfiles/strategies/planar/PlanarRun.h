@@ -35,6 +35,7 @@ struct PlanarRun {
   TraceList curves;
   double top = 0;             // of them all
   double transferHeight = 0;  // above that
+  double bottom = -DBL_MAX;   // for a driver that leaves its leads to the linker: none may go lower
 };
 
 // path_RunDriver round the check of curves and tolerances, and `work`.

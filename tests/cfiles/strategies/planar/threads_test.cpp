@@ -22,8 +22,8 @@ struct Thread {
     return text_Format(
         "region circle 0 0 5 z %g\ntool thread:6:1\n%s\noperation ThreadMilling\ncut 780 %d\ncut 784 %d\ncut 32 %d\n"
         "cut 744 %.17g\ncut 800 %.17g\ncut 776 %d\ncut 752 %.17g\ncut 56 1\ncut 64 0\ncut 96 %d\ncut 792 %.17g\n%s",
-        kTop, records ? "helix records" : "", external, left, conventional, diameter, Length(), turns, startAngle, steps,
-        width, leads.c_str());
+        kTop, records ? "helix records" : "", external, left, conventional, diameter, Length(), turns, startAngle,
+        steps, width, leads.c_str());
   }
 };
 
@@ -40,15 +40,16 @@ Thread RandomThread(Random &random) {
           random.Chance() ? 17.0 / 7 : random.Real(0.5, 3),
           random.Real(-360, 360),
           random.Real(0.1, 0.9),
-          text_Format("entry 4 %d\nentry 72 %d\nentry 40 %d\nentry 112 %d\nentry 64 %f\nentry 136 %f\nentry 8 %f\n%s", arcs,
-                      arcs, lines, lines, length, length, random.Real(0.1, 4), random.Chance() ? "placed" : "")};
+          text_Format("entry 4 %d\nentry 72 %d\nentry 40 %d\nentry 112 %d\nentry 64 %f\nentry 136 %f\nentry 8 %f\n%s",
+                      arcs, arcs, lines, lines, length, length, random.Real(0.1, 4), random.Chance() ? "placed" : "")};
 }
 
 // Every point of the cut lies on the thread, and the cut covers it once, the right way round.
 void ExpectHelix(const Thread &thread, double radius, std::span<const Move> cut) {
   double turned = 0;
   for (const Move &move : cut) {
-    const double angle = thread.startAngle * kRadiansPerDegree + (thread.left ? 1 : -1) * (kTop - move.to.z) / thread.pitch * kTwoPi;
+    const double angle =
+        thread.startAngle * kRadiansPerDegree + (thread.left ? 1 : -1) * (kTop - move.to.z) / thread.pitch * kTwoPi;
     ASSERT_TRUE(IsNear(move.to, {radius * std::cos(angle), radius * std::sin(angle), move.to.z}, 0.01));
     turned += std::atan2(CrossXY(move.from, move.to), DotXY(move.from, move.to));
   }
