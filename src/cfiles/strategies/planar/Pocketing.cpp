@@ -1,0 +1,97 @@
+#include "cfiles/base/bs.h"
+#include "cfiles/passes/PassCodes.h"
+#include "cfiles/passes/patterns/TraceUncut.h"
+#include "cfiles/passes/patterns/tahcutpat.h"
+#include "cfiles/passes/patterns/tar.h"
+#include "cfiles/passes/patterns/tas.h"
+#include "cfiles/passes/patterns/traceorder.h"
+#include "cfiles/strategies/planar/AreaLevels.h"
+#include "cfiles/strategies/planar/LinkFloors.h"
+#include "cfiles/strategies/planar/WallFinish.h"
+
+namespace {
+
+constexpr DriverLog kLog{"Pocket Machine", 8, 6};
+
+Status MakeLines(const PatternValues &values, bool compensation, const TraceList &curves, ZLevel &level) {
+  QX_TRY(tahcutpat_ZigzagPattern(values, level.nest));
+  if (!compensation || !values.cleanup) return Status::Ok;
+  TraceUncut_JoinBoundaryPasses(curves, level.nest);
+  TraceUncut_SetBoundaryLinkCodes(values.direction, level.nest);
+  return Status::Ok;
+}
+
+Status MakeOffsets(const PatternValues &values, const MopCutParams &cut, ZLevel &level) {
+  QX_TRY(tahcutpat_LinkedPocketPattern(values, values.radius, level.nest));
+  if (cut.cleanupPass) TraceUncut_SetBoundaryLinkCodes(values.direction, level.nest);
+  // Before the leads, which are then tried where they will really lie.
+  if (cut.orderPasses) {
+    for (NestNode &region : level.nest) traceorder_CollectPasses(PassKind::Area, region);
+  }
+  return Status::Ok;
+}
+
+Status path25_MakePocketLevelPasses(const PatternValues &values, const PlanarRun &run, AreaWalls &walls, ZLevel &level) {
+  const MopCutParams &cut = run.cut;
+  double offsetDistance = 0;
+  const RegionOffset offset{OffsetMode::Pocket, level.height, values.tolerance, cut.stock};
+  QX_TRY(tahcutpat_OffsetPattern(offset, run.job.tool, walls.tree, offsetDistance));
+  TraceList borders;
+  traceoffset_TakeOffsets(walls.tree, borders);
+  if (cut.cleanupPass) trace_SetMotionCodeTraceList(kBoundaryPass, borders);
+  path25_SetBorders(std::move(borders), level);
+  switch (cut.pattern) {
+    case CutPattern::Linear: return MakeLines(values, cut.cleanupPass, walls.curves, level);
+    case CutPattern::Offset: return MakeOffsets(values, cut, level);
+    case CutPattern::Spiral: return tas_MakeSpiralPasses(values, level.height, 0, level.nest);
+    case CutPattern::Radial:
+      return tar_MakeRadialPasses(values, level.height, values.direction != CutDirection::Mixed, 0, level.nest);
+    default: return Status::Ok;
+  }
+}
+
+Status AddPocketLeads(const PlanarRun &run, const AreaWalls &walls, ZLevel &level) {
+  const CutPattern pattern = run.cut.pattern;
+  LeadRules rules = path25_LeadRules(MopType::Pocketing, walls.index, walls.cutRadius + run.cut.stock, run);
+  rules.startsAtWall = pattern == CutPattern::Offset && run.cut.cutSide == CutSide::Outside;
+  // Lines and spokes start square to a wall, where no circle touches them.
+  const bool straight = pattern == CutPattern::Linear || pattern == CutPattern::Radial;
+  if (straight && rules.params.ramp.kind == MaterialEntry::HelixRamp) rules.params.ramp.kind = MaterialEntry::PathRamp;
+  return path25_AddAreaLeads(rules, level);
+}
+
+Status Pocket(bool finishes, PlanarRun &run) {
+  QX_TRY(path25_PrepareCurves({.keepHeights = true}, run));
+  PatternValues values;
+  QX_TRY(path25_GetPatternValues(run, values));
+  WallFinish finish;
+  if (finishes) QX_TRY(path25_PlanWallFinish(values, run, finish));
+
+  const auto makePasses = [&](AreaWalls &walls, ZLevel &level) {
+    QX_TRY(path25_MakePocketLevelPasses(values, run, walls, level));
+    return finishes ? path25_MakeWallFinish(finish, run, walls, level) : Status::Ok;
+  };
+  const auto addLeads = [&](const AreaWalls &walls, bool isLast, ZLevel &level) {
+    if (run.cut.finishOnlyAtBottom && !isLast) trace_FreeNestTree(level.finishNest);
+    QX_TRY(AddPocketLeads(run, walls, level));
+    const LeadRules rules = path25_LeadRules(MopType::Profiling, walls.index, walls.cutRadius + run.cut.finishStock, run);
+    return pathentryexit_AddEntryExitToTree(rules, level.finishNest);
+  };
+  QX_TRY(path25_CutAreas({.makePasses = makePasses, .addLeads = addLeads}, run));
+
+  const auto makeFloor = [&] { return path25_MakePocketLinkFloor(run.tolerance, run.radius, run.curves); };
+  return path25_LinkOverFloor(makeFloor, finishes ? run.cut.finishStock : run.cut.stock, run);
+}
+
+}  // namespace
+
+Status path25_Pocketing(const PlanarJob &job, ClsToolpath &toolpath) {
+  return path25_Run(kLog, ToleranceRule::Inside, job, toolpath, [](PlanarRun &run) { return Pocket(false, run); });
+}
+
+Status path25_AdvancedPocketing(const PlanarJob &job, ClsToolpath &toolpath) {
+  return path25_Run(kLog, ToleranceRule::Inside, job, toolpath, [](PlanarRun &run) {
+    if (run.cut.outtol < kPointTolerance) return Status::BadTolerances;
+    return Pocket(run.cut.stock - run.cut.finishStock > kZeroTolerance, run);
+  });
+}

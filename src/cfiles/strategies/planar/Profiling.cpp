@@ -1,0 +1,253 @@
+#include <cstdlib>
+
+#include "cfiles/base/appsup.h"
+#include "cfiles/base/bs.h"
+#include "cfiles/passes/levels/LevelCurves.h"
+#include "cfiles/passes/levels/LevelsFromPart.h"
+#include "cfiles/passes/links/LeadChecks.h"
+#include "cfiles/passes/patterns/traceorder.h"
+#include "cfiles/passes/profile/TraceProfile.h"
+#include "cfiles/strategies/planar/AreaLevels.h"
+#include "cfiles/strategies/planar/LevelWriter.h"
+#include "cfiles/strategies/planar/LinkFloors.h"
+#include "cfiles/toolpath/MTOOLShape.h"
+#include "cfiles/toolpath/clsbuild.h"
+#include "cfiles/toolpath/clsquery.h"
+#include "cfiles/trace/TraceCross.h"
+#include "cfiles/trace/TraceEdit.h"
+#include "cfiles/trace/TraceListOps.h"
+#include "cfiles/trace/TraceMeasure.h"
+
+namespace {
+
+constexpr DriverLog kLog{"Profile Machine", 8, 6};
+constexpr double kOnTheCurve = -1;  // as a total cut width
+
+// Side passes.
+
+// n equal steps across a width take n + 1 passes; no width takes none.
+Status Divide(double width, double step, int &passes, double &equalStep) {
+  int count = 0;
+  if (!(width >= 0) || (width > 0 && !(step > kZeroTolerance))) return Status::BadStepover;
+  if (tah_CountSteps(width, step, count) != Status::Ok) return Status::BadStepover;
+  passes = count ? count + 1 : 0;
+  equalStep = count ? width / count : 0;
+  return Status::Ok;
+}
+
+// Where there is no finishing, roughing cuts that width too.
+Status path25_ComputeProfilePassCounts(const MopCutParams &cut, bool isLastLevel, SidePasses &passes) {
+  SidePasses made;
+  QX_TRY(Divide(cut.roughWidth, cut.roughStep, made.roughCount, made.roughStep));
+  QX_TRY(Divide(cut.finishWidth, cut.finishStep, made.finishCount, made.finishStep));
+  if (cut.finishOnlyAtBottom && !isLastLevel) {
+    const double step = made.roughCount ? made.roughStep : cut.roughStep > 0 ? cut.roughStep : cut.finishStep;
+    made = {};
+    QX_TRY(Divide(cut.roughWidth + cut.finishWidth, step, made.roughCount, made.roughStep));
+  }
+  passes = made;
+  return Status::Ok;
+}
+
+struct ProfilePlan {
+  SidePasses upper, last;      // by level
+  bool finishesApart = false;  // the finishing passes have a nest of their own
+};
+
+Status PlanPlain(const MopCutParams &cut, ProfilePlan &plan) {
+  const double width = bs_IsEqual(cut.totalCutWidth, kOnTheCurve) ? 0 : cut.totalCutWidth;
+  QX_TRY(Divide(width, cut.cutStep, plan.last.roughCount, plan.last.roughStep));
+  plan.upper = plan.last;
+  return Status::Ok;
+}
+
+Status PlanAdvanced(const MopCutParams &cut, ProfilePlan &plan) {
+  QX_TRY(path25_ComputeProfilePassCounts(cut, false, plan.upper));
+  QX_TRY(path25_ComputeProfilePassCounts(cut, true, plan.last));
+  plan.finishesApart =
+      cut.finishAfterRoughing && !cut.finishOnlyAtBottom && plan.last.roughCount > 0 && plan.last.finishCount > 0;
+  return Status::Ok;
+}
+
+// Curves.
+
+double TopOf(const Trace &curve) { return trace_FirstPosition(curve).z; }
+
+// Whether `other` is a part of its own that stands beside the curve, and is not drawn through it or round it.
+bool IsNeighbour(const Trace &other, const Trace &curve) {
+  if (&other == &curve || !trace_IsClosedXY(other) || trace_Intersects(other, curve)) return false;
+  const bool inside = trace_ClassifyPoint(trace_FirstPosition(curve), other) == Containment::Inside;
+  return inside != (trace_GetOrientation(other) == Orientation::Clockwise);
+}
+
+void WriteCutSide(CutSide side, ClsToolpath &toolpath) {
+  ClsRecord *cursor = cls_FindHeaderEnd(toolpath);
+  // A toolpath without a header has no place for it.
+  (void)cls_InsertKeywordAfter("CUTDIR", side == CutSide::Left ? "LEFT" : "RIGHT", toolpath, cursor);
+}
+
+class Profiler {
+ public:
+  Profiler(const ProfilePlan &profilePlan, PlanarRun &planarRun, LineProjector *partProbe)
+      : plan(profilePlan),
+        run(planarRun),
+        cut(planarRun.cut),
+        probe(partProbe),
+        curves(trace_TracesOf(planarRun.curves)),
+        index(curves),
+        regionFirst(cut.regionFirst || curves.size() == 1),
+        leadsEverywhere(!regionFirst || planarRun.entryExit.leadsOnEveryLevel) {}
+
+  Status path25_WriteProfileLevels() {
+    RegionLevels all;
+    for (const Trace *curve : curves) QX_TRY(Cut(*curve, all.emplace_back()));
+    const LevelTurn turn = cut.cutDirection == CutDirection::Mixed ? LevelTurn::Back : LevelTurn::Round;
+    return path25_WriteRuns(path25_OrderLevels(regionFirst, turn, std::move(all)), !leadsEverywhere, run);
+  }
+
+ private:
+  Status MakeLevels(const Trace &curve, ZLevels &levels) const {
+    StepDown steps;
+    QX_TRY(path25_GetStepDown(TopOf(curve), cut, steps));
+    if (!cut.limitToPart) return tah_ComputeStepDownLevels(steps, {}, levels);
+    return tah_ComputeProfileStepDownLevels(steps, run.job.samplingStep, curve, *probe, levels);
+  }
+
+  Status DistanceAt(double depth, double &distance) const {
+    double radius = 0;
+    if (!bs_IsEqual(cut.totalCutWidth, kOnTheCurve)) QX_TRY(MTOOL_CutRadiusAtHeight(run.job.tool, depth, radius));
+    distance = radius + cut.stock;
+    return Status::Ok;
+  }
+
+  // A level takes the passes of the one above unless the tool has grown wider, a neighbour comes into the way, or it is
+  // the last and has passes of its own.
+  Status Cut(const Trace &curve, ZLevels &levels) {
+    QX_TRY(MakeLevels(curve, levels));
+    ZLevel pattern;
+    std::optional<double> madeFor;
+    for (ZLevel &level : levels) {
+      const bool isLast = &level == bslist_GetLast(levels);
+      double distance = 0;
+      QX_TRY(DistanceAt(TopOf(curve) - level.height, distance));
+      if (madeFor != distance || level.height < nextNeighbourTop || (isLast && cut.finishOnlyAtBottom)) {
+        pattern = {.height = level.height};
+        QX_TRY(MakePattern(curve, distance, isLast ? plan.last : plan.upper, pattern));
+        madeFor = distance;
+      }
+      tah_CopyLevel(pattern, level);
+      QX_TRY(AddLeads(distance, &level == levels.head, isLast, level));
+    }
+    return Status::Ok;
+  }
+
+  Status MakePattern(const Trace &curve, double distance, const SidePasses &passes, ZLevel &level) {
+    nextNeighbourTop = -DBL_MAX;
+    trace_AppendToList(trace_Copy(curve), level.regions);
+    tahnest_MakeLevelNestNodes(level);
+    const Wall wall{curve, distance, level.height};
+    if (!plan.finishesApart) return path25_MakeProfileLevelPasses(wall, 0, passes, *level.nest.head);
+    tahnest_CopyLevelNestNodes(level);
+    QX_TRY(path25_MakeProfileLevelPasses(wall, passes.FinishWidth(), {passes.roughCount, passes.roughStep},
+                                         *level.nest.head));
+    return path25_MakeProfileLevelPasses(wall, 0, {passes.finishCount, passes.finishStep}, *level.finishNest.head);
+  }
+
+  struct Wall {
+    const Trace &curve;
+    double distance, levelZ;
+  };
+
+  Status path25_MakeProfileLevelPasses(const Wall &wall, double left, const SidePasses &passes, NestNode &node) {
+    const PatternValues values = ValuesFor(std::max(passes.roughStep, passes.finishStep));
+    QX_TRY(TraceProfile_MakeLevelProfiles(values, wall.distance + left, wall.levelZ, node));
+    for (TraceListHolder &list : node.passLists) {
+      QX_TRY(TraceProfile_MakeMultiplePasses(values, passes, list.traces));
+      QX_TRY(TraceUncut_CheckProfileRest(values, list.traces));
+      const std::vector<const Trace *> parts = NeighboursInTheWay(wall, list.traces);
+      if (!parts.empty()) QX_TRY(TraceProfile_KeepClearOf(parts, wall.distance, values.tolerance, list.traces));
+    }
+    TraceProfile_SetPassDirection(values, index, node);
+    if (cut.orderPasses) traceorder_CollectPasses(PassKind::Profile, node);
+    return Status::Ok;
+  }
+
+  PatternValues ValuesFor(double step) const {
+    return {.direction = cut.cutDirection,
+            .cleanup = cut.patternOption != 0,
+            .stepover = step,
+            .tolerance = run.tolerance / 2,
+            .radius = path25_PatternRadius(step, run),
+            .cornerRadius = cut.cornerRounding ? std::optional(cut.cornerValue1) : std::nullopt};
+  }
+
+  std::vector<const Trace *> NeighboursInTheWay(const Wall &wall, const TraceList &passes) {
+    std::vector<const Trace *> parts;
+    for (const TraceListNode &pass : passes) {
+      for (const int i : index.CurvesNearer(*pass.trace, wall.distance - run.tolerance / 2)) {
+        const Trace &other = *curves[i];
+        if (std::ranges::count(parts, &other) || !IsNeighbour(other, wall.curve)) continue;
+        if (TopOf(other) > wall.levelZ) {
+          parts.push_back(&other);
+        } else {
+          nextNeighbourTop = std::max(nextNeighbourTop, TopOf(other));
+        }
+      }
+    }
+    return parts;
+  }
+
+  Status AddLeads(double distance, bool isFirst, bool isLast, ZLevel &level) const {
+    const LeadRules rules = path25_LeadRules(MopType::Profiling, index, distance, run);
+    for (NestNode *node : {level.nest.head, level.finishNest.head}) {
+      if (node && (isLast || leadsEverywhere)) QX_TRY(pathentryexit_AddExitsToNode(rules, *node));
+      if (node && (isFirst || leadsEverywhere)) QX_TRY(pathentryexit_AddEntriesToNode(rules, *node));
+    }
+    return appsup_CheckAbort() ? Status::Aborted : Status::Ok;
+  }
+
+  const ProfilePlan &plan;
+  PlanarRun &run;
+  const MopCutParams &cut;
+  LineProjector *const probe;
+  const std::vector<const Trace *> curves;
+  const CurveIndex index;
+  const bool regionFirst, leadsEverywhere;
+  double nextNeighbourTop = -DBL_MAX;  // of those that the passes last made go over
+};
+
+Status Profile(Status (*makePlan)(const MopCutParams &, ProfilePlan &), PlanarRun &run) {
+  const MopCutParams &cut = run.cut;
+  ProfilePlan plan;
+  QX_TRY(makePlan(cut, plan));
+  QX_TRY(path25_PrepareCurves({.keepOpen = true}, run));
+  if (std::getenv("QRX_SORT_PROFILES")) trace_ChainByNearestStart(false, run.curves);
+
+  Owned<Projection> onPart;
+  Owned<LineProjector> probe;
+  if (cut.sideFromModel || cut.limitToPart) {
+    QX_TRY(path25_MakePartProbe(run.job, onPart));
+    QX_TRY(passlink_CreateProjector(*onPart, probe));
+  }
+  if (cut.sideFromModel) {
+    QX_TRY(tahzlevel_OrientRegions(false, run.job.samplingStep, *probe, run.curves));
+  } else {
+    TraceProfile_OrientBySide(cut.cutSide, run.curves);
+  }
+
+  WriteCutSide(cut.cutSide, run.toolpath);
+  QX_TRY(Profiler(plan, run, probe.get()).path25_WriteProfileLevels());
+  const auto makeFloor = [&] { return path25_MakeProfileLinkFloor(run.tolerance, run.radius, run.curves); };
+  return path25_LinkOverFloor(makeFloor, cut.stock, run);
+}
+
+}  // namespace
+
+Status path25_Profiling(const PlanarJob &job, ClsToolpath &toolpath) {
+  return path25_Run(kLog, ToleranceRule::Inside, job, toolpath, [](PlanarRun &run) { return Profile(PlanPlain, run); });
+}
+
+Status path25_AdvancedProfiling(const PlanarJob &job, ClsToolpath &toolpath) {
+  return path25_Run(kLog, ToleranceRule::Inside, job, toolpath,
+                    [](PlanarRun &run) { return Profile(PlanAdvanced, run); });
+}
