@@ -61,7 +61,8 @@ void Turn(CutDirection direction, TraceList &passes) {
   int toGo = bslist_Count(passes);
   for (TraceListNode &pass : passes) {
     --toGo;
-    if (direction == CutDirection::Mixed ? toGo % 2 : direction == CutDirection::Conventional) ring_Reverse(*pass.trace);
+    if (direction == CutDirection::Mixed ? toGo % 2 : direction == CutDirection::Conventional)
+      ring_Reverse(*pass.trace);
   }
 }
 

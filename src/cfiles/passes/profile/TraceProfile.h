@@ -1,5 +1,6 @@
-// Passes beside a curve, from the farthest to the one that finishes the wall. The tool runs on the left of the curve, so
-// a pass in the curve's direction is climb milling. A node stands for one curve, its boundary, and gets the pass lists.
+// Passes beside a curve, from the farthest to the one that finishes the wall. The tool runs on the left of the curve,
+// so a pass in the curve's direction is climb milling. A node stands for one curve, its boundary, and gets the pass
+// lists.
 //
 //   QX_TRY(TraceProfile_MakeLevelProfiles(values, distance, levelZ, node));
 //   for (TraceListHolder &list : node.passLists) QX_TRY(TraceProfile_MakeMultiplePasses(values, passes, list.traces));
@@ -11,8 +12,8 @@
 #include "cfiles/passes/leads/CurveIndex.h"
 #include "cfiles/passes/patterns/PatternValues.h"
 
-// Left keeps the curves as they are and Right reverses them. Of other numbers, which only turn closed curves, bit 2 makes
-// them counter-clockwise and bit 4 clockwise.
+// Left keeps the curves as they are and Right reverses them. Of other numbers, which only turn closed curves, bit 2
+// makes them counter-clockwise and bit 4 clockwise.
 void TraceProfile_OrientBySide(CutSide side, TraceList &curves);
 
 // Replaces the pass lists by one for each piece of the offset; a negative distance lies to the right.

@@ -31,7 +31,8 @@ Status MakeOffsets(const PatternValues &values, const MopCutParams &cut, ZLevel 
   return Status::Ok;
 }
 
-Status path25_MakePocketLevelPasses(const PatternValues &values, const PlanarRun &run, AreaWalls &walls, ZLevel &level) {
+Status path25_MakePocketLevelPasses(const PatternValues &values, const PlanarRun &run, AreaWalls &walls,
+                                    ZLevel &level) {
   const MopCutParams &cut = run.cut;
   double offsetDistance = 0;
   const RegionOffset offset{OffsetMode::Pocket, level.height, values.tolerance, cut.stock};
@@ -74,7 +75,8 @@ Status Pocket(bool finishes, PlanarRun &run) {
   const auto addLeads = [&](const AreaWalls &walls, bool isLast, ZLevel &level) {
     if (run.cut.finishOnlyAtBottom && !isLast) trace_FreeNestTree(level.finishNest);
     QX_TRY(AddPocketLeads(run, walls, level));
-    const LeadRules rules = path25_LeadRules(MopType::Profiling, walls.index, walls.cutRadius + run.cut.finishStock, run);
+    const LeadRules rules =
+        path25_LeadRules(MopType::Profiling, walls.index, walls.cutRadius + run.cut.finishStock, run);
     return pathentryexit_AddEntryExitToTree(rules, level.finishNest);
   };
   QX_TRY(path25_CutAreas({.makePasses = makePasses, .addLeads = addLeads}, run));

@@ -40,8 +40,9 @@ Vec3 MiddleOfLongestElement(const Trace &loop) {
 Status path25_ComputeFinishStepover(const MopCutParams &cut, const MillToolRecord &tool, double &stepover) {
   const StepoverMode mode = cut.finishStepoverMode;
   if (mode != StepoverMode::Distance && mode != StepoverMode::Percent) return Status::BadStepover;
-  const MopCutParams finishing{
-      .stepoverMode = mode, .stepoverDistance = cut.finishStepoverDistance, .stepoverPercent = cut.finishStepoverPercent};
+  const MopCutParams finishing{.stepoverMode = mode,
+                               .stepoverDistance = cut.finishStepoverDistance,
+                               .stepoverPercent = cut.finishStepoverPercent};
   return path_ComputeStepover(finishing, tool, nullptr, ScallopShape::Sphere, stepover);
 }
 

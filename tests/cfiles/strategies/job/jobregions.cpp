@@ -53,7 +53,12 @@ TraceList TakeAtZero(Words &words) {
   if (figure != "random") Words::Fail("there is no figure \"" + figure + "\"");
   const double radius = words.Number();
   Random random(text_ParseInt(words.Word()).value_or(0));
-  return RandomRegion(random, radius);
+  TraceList loops = RandomRegion(random, radius);
+  const bool oriented = words.Take("oriented");
+  for (TraceListNode &loop : loops) {
+    if (oriented && &loop != loops.head) ring_Reverse(*loop.trace);
+  }
+  return loops;
 }
 
 // Two round ends, and a neck between them.

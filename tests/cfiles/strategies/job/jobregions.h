@@ -5,7 +5,8 @@
 //   star X Y POINTS OUTER INNER
 //   polygon X Y X Y ...       closed; `via X Y` before a point makes an arc to it
 //   line X Y X Y ...          the same, open
-//   random RADIUS SEED        about the origin: lines and arcs, often a narrow neck, and up to three islands
+//   random RADIUS SEED        about the origin: lines and arcs, often a narrow neck, and up to three islands;
+//                             with `oriented` these run clockwise
 //
 // Each may end in `z HEIGHT`, and then in `reversed`.
 #pragma once
