@@ -1,7 +1,7 @@
 #include "MWorksInterface/KitConfig.h"
 
 #include <cstdlib>
-#include <optional>
+#include <vector>
 
 namespace {
 
@@ -9,7 +9,7 @@ constexpr int kModules = 37;
 
 LiTextHandler previousTextHandler = nullptr;
 std::string keptText;
-std::optional<LiEvent> lastClash;
+std::vector<LiEvent> clashes;
 
 bool SetFile(LiControl control, const std::string &path, LiFileMode mode) {
   const std::shared_ptr<LiFile> file = LiFileOpen(path, mode);
@@ -58,16 +58,17 @@ void KitConfig_TextHook(std::string_view text) {
 }
 
 void KitClash_OnEvent(int event, const LiEvent &record) {
-  if (event == kLiClashEvent) lastClash = record;
+  if (event == kLiClashEvent) clashes.push_back(record);
 }
 
-void KitClash_Reset() { lastClash.reset(); }
+void KitClash_Reset() { clashes.clear(); }
 
-bool KitClash_Occurred() { return lastClash.has_value(); }
+bool KitClash_Occurred() { return !clashes.empty(); }
 
 ClashPartner KitClash_Classify(const LiPrimitive *tool, const LiPrimitive *holder) {
   const auto took = [](const LiPrimitive *part) {
-    return part && lastClash && (lastClash->first == part || lastClash->second == part);
+    return part && std::ranges::any_of(
+                       clashes, [&](const LiEvent &clash) { return clash.first == part || clash.second == part; });
   };
   return took(tool) ? ClashPartner::Tool : took(holder) ? ClashPartner::Holder : ClashPartner::Neither;
 }

@@ -14,12 +14,12 @@ LiResult KitConfig_Stop();
 // The window driver's text handler: keeps the text, and passes it on to the handler that was there before.
 void KitConfig_TextHook(std::string_view text);
 
-// The last clash that the kit has reported.
+// The clashes that the kit has reported since the last reset.
 
 enum class ClashPartner { Neither = 0, Tool = 1, Holder = 2 };
 
 void KitClash_OnEvent(int event, const LiEvent &record);
 void KitClash_Reset();
 bool KitClash_Occurred();
-// The holder may be null.
+// The tool if it has clashed, else the holder. Either may be null.
 ClashPartner KitClash_Classify(const LiPrimitive *tool, const LiPrimitive *holder);

@@ -94,11 +94,12 @@ void DoCut(const ClStepper &stepper, KitModel &model) {
   }
 }
 
-std::uint16_t MarkOfClash(const KitModel &model) {
+// One move may earn both.
+std::uint16_t MarksOfClashes(const KitModel &model) {
   if (!KitClash_Occurred()) return 0;
-  if (LiPrimitiveGetInteractType(*model.tool) != LiInteraction::Clashes) return kClsClash40;
-  const ClashPartner partner = KitClash_Classify(model.tool.get(), model.holder.get());
-  return partner == ClashPartner::Tool ? kClsClash20 : partner == ClashPartner::Holder ? kClsClash40 : 0;
+  const bool tool = KitClash_Classify(model.tool.get(), nullptr) == ClashPartner::Tool;
+  const bool holder = KitClash_Classify(nullptr, model.holder.get()) == ClashPartner::Holder;
+  return (tool ? kClsClash20 : 0) | (holder ? kClsClash40 : 0);
 }
 
 }  // namespace
@@ -125,6 +126,6 @@ bool MWInterface_CutMove(const ClStepper &stepper) {
   DoCut(stepper, *model);
   // An arc or a hole is many moves on one record.
   if (std::exchange(model->lastRecord, record) != record) record->flags &= ~(kClsClash20 | kClsClash40);
-  record->flags |= MarkOfClash(*model);
+  record->flags |= MarksOfClashes(*model);
   return true;
 }

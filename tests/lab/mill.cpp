@@ -1,6 +1,7 @@
 #include "lab/mill.h"
 
 #include <cstdio>
+#include <set>
 
 #include "cfiles/base/MStr.h"
 #include "cfiles/base/text.h"
@@ -11,19 +12,19 @@
 
 namespace {
 
-std::map<std::string, MillWriter::Write> &Writers() {
-  static std::map<std::string, MillWriter::Write> writers;
+std::map<std::string, const MillWriter *> &Writers() {
+  static std::map<std::string, const MillWriter *> writers;
   return writers;
 }
 
-MillWriter::Write WriterFor(const std::string &path) {
+const MillWriter &WriterFor(const std::string &path) {
   std::string best, all;
-  for (const auto &[ending, write] : Writers()) {
+  for (const auto &[ending, writer] : Writers()) {
     if (bs_HasExtension(path, ending) && ending.size() > best.size()) best = ending;
     all += " *" + ending;
   }
   if (best.empty()) lab_Fail("\"" + path + "\" is none of" + all);
-  return Writers()[best];
+  return *Writers()[best];
 }
 
 void WriteText(MillJob &job, const std::string &path) { lab_Check(WriteProgram(job, path), path); }
@@ -87,7 +88,11 @@ void Mill(LabArguments &arguments) {
     throw LabVerdict(std::string(failed->kind->key) + text_Format(": status %d", static_cast<int>(failed->status)));
   }
   if (std::ranges::any_of(job.operations, [](const auto &op) { return !op.checks.empty(); })) PrintVerdicts(job);
-  for (const std::string &out : outs) WriterFor(out)(job, out);
+  std::set<MillWriter::Prepare> done{nullptr};
+  for (const std::string &out : outs) {
+    if (done.insert(WriterFor(out).prepare).second) WriterFor(out).prepare(job);
+  }
+  for (const std::string &out : outs) WriterFor(out).write(job, out);
 }
 
 const MillWriter kClWriter{".cls", WriteText};
@@ -95,9 +100,13 @@ const MillWriter kPathWriter{".svg", WritePath};
 const MillWriter kStockWriter{".png", WriteStock};
 
 const LabVerb kVerb{"mill", "JOB.txt OUT...",
-                    "computes the operations of a job: as CL text (*.cls), the path (*.svg) or the cut stock (*.png)",
+                    "computes the operations of a job: as CL text (*.cls), the path (*.svg), the cut stock from above "
+                    "(*.png), or simulated (*.stl, *.stock.png)",
                     Mill};
 
 }  // namespace
 
-MillWriter::MillWriter(const char *ending, Write write) { Writers()[ending] = write; }
+MillWriter::MillWriter(const char *ending, Write writeForm, Prepare prepareForm)
+    : write(writeForm), prepare(prepareForm) {
+  Writers()[ending] = this;
+}

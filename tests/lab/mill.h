@@ -11,5 +11,10 @@
 
 struct MillWriter {
   using Write = void (*)(MillJob &job, const std::string &path);
-  MillWriter(const char *ending, Write write);
+  // Runs before anything is written, and once however many forms name it.
+  using Prepare = void (*)(MillJob &job);
+  MillWriter(const char *ending, Write writeForm, Prepare prepareForm = nullptr);
+
+  Write write;
+  Prepare prepare;
 };

@@ -25,16 +25,16 @@ std::pair<int, int> PixelsBetween(double low, double high, int count) {
 
 class Camera {
  public:
-  explicit Camera(const Geom &geom) {
-    const BoundingBox box = geom_BBoxInFrame({{}, axes}, geom);
+  // The box is in the IsoAxes.
+  explicit Camera(const BoundingBox &box) {
     centre = bbox_Centre(box);
     scale = kFilledShare / std::max({bbox_Size(box).x / kWidth, bbox_Size(box).y / kHeight, DBL_MIN});
   }
 
-  void Draw(const std::array<ShadedCorner, 3> &corners) {
+  void Draw(const Triangle &corners, const Matrix3 &normals, const Vec3 &frontColour, bool showsBack) {
     const Triangle c{Project(corners[0]), Project(corners[1]), Project(corners[2])};
     const double area = CrossXY(c[1] - c[0], c[2] - c[0]);
-    if (area == 0 || !std::isfinite(area)) return;
+    if (area == 0 || (area > 0 && !showsBack) || !std::isfinite(area)) return;
     const BoundingBox box = tri_Box(c);
     const auto [left, right] = PixelsBetween(box.min.x, box.max.x, kWidth);
     const auto [top, bottom] = PixelsBetween(box.min.y, box.max.y, kHeight);
@@ -46,8 +46,8 @@ class Camera {
         if (std::min({share.x, share.y, share.z}) < 0 || height <= nearest[y * kWidth + x]) continue;
         nearest[y * kWidth + x] = height;
         // Rows count downwards, which turns the front of a triangle clockwise.
-        image.At(x, y) =
-            Shade(ToWorld(Matrix3{corners[0].normal, corners[1].normal, corners[2].normal}, share), area < 0);
+        const Vec3 normal = ToWorld(normals, share);
+        image.At(x, y) = area < 0 ? Shade(normal, frontColour) : Shade(-normal, kBackColour);
       }
     }
   }
@@ -55,14 +55,14 @@ class Camera {
   Image image{kWidth, kHeight, kBackground};
 
  private:
-  Vec3 Project(const ShadedCorner &corner) const {
-    const Vec3 seen = (axes * corner.vertex->position - centre) * scale;
+  Vec3 Project(const Vec3 &corner) const {
+    const Vec3 seen = (axes * corner - centre) * scale;
     return {kWidth / 2.0 + seen.x, kHeight / 2.0 - seen.y, seen.z};
   }
 
-  RgbColor Shade(const Vec3 &normal, bool front) const {
-    const double lit = std::max(Dot(UnitOrZero(front ? normal : -normal), toLight), 0.0);
-    const Vec3 colour = (front ? kFrontColour : kBackColour) * (kAmbient + (1 - kAmbient) * lit);
+  RgbColor Shade(const Vec3 &normal, const Vec3 &paint) const {
+    const double lit = std::max(Dot(UnitOrZero(normal), toLight), 0.0);
+    const Vec3 colour = paint * (kAmbient + (1 - kAmbient) * lit);
     return {std::uint8_t(colour.x), std::uint8_t(colour.y), std::uint8_t(colour.z)};
   }
 
@@ -76,9 +76,28 @@ class Camera {
 }  // namespace
 
 Image ShadedPicture(const Geom &geom) {
-  Camera camera(geom);
+  Camera camera(geom_BBoxInFrame({{}, IsoAxes()}, geom));
   for (const Owned<Mesh> &mesh : geom.meshes) {
-    meshdisplay_ForEachShadedTriangle(*mesh, [&](const auto &corners) { camera.Draw(corners); });
+    meshdisplay_ForEachShadedTriangle(*mesh, [&](const auto &corners) {
+      const auto &[a, b, c] = corners;
+      camera.Draw({a.vertex->position, b.vertex->position, c.vertex->position}, {a.normal, b.normal, c.normal},
+                  kFrontColour, true);
+    });
+  }
+  return std::move(camera.image);
+}
+
+Image ShadedPicture(std::span<const StockFacet> facets) {
+  const Matrix3 axes = IsoAxes();
+  BoundingBox box;
+  for (const StockFacet &facet : facets) {
+    for (const FloatVec3 &corner : facet.corners) bbox_AddPoint(box, axes * Widened(corner));
+  }
+  Camera camera(box);
+  for (const auto &[corners, normal, color] : facets) {
+    camera.Draw({Widened(corners[0]), Widened(corners[1]), Widened(corners[2])},
+                {Widened(normal), Widened(normal), Widened(normal)},
+                {1.0 * color.red, 1.0 * color.green, 1.0 * color.blue}, false);
   }
   return std::move(camera.image);
 }

@@ -26,6 +26,9 @@ std::optional<MillToolSpec> Dimensions(std::string_view word, const std::vector<
   if (word == "bull" && n.size() == 2) return {{.diameter = n[0], .cornerRadius = n[1]}};
   if (word == "taper" && n.size() == 2) return {{.diameter = n[0], .taperAngle = n[1]}};
   if (word == "taper" && n.size() == 3) return {{.diameter = n[0], .cornerRadius = n[2], .taperAngle = n[1]}};
+  if (word == "lollipop" && n.size() == 2 && n[1] > 0) {
+    return {{.diameter = n[0], .cornerRadius = n[0] / 2, .shape = MillToolShape::Lollipop, .shankDiameter = n[1]}};
+  }
   if (word == "thread" && n.size() == 2) {
     return {{.diameter = n[0], .shape = MillToolShape::Thread, .shankDiameter = n[0], .threadPitch = n[1]}};
   }
@@ -75,4 +78,18 @@ Owned<DrillToolRecord> MakeDrill(double diameter) {
                            .tipAngle = kDrillPoint};
   Owned<DrillToolRecord> tool;
   return DTool_Create(spec, tool) == Status::Ok ? std::move(tool) : nullptr;
+}
+
+Status MountInHolder(HolderSize holder, double reach, ToolEntry &tool) {
+  constexpr double kMostFluteShare = 0.999;
+  const auto shortened = [&](auto spec) {
+    spec.totalLength = reach;
+    spec.fluteLength = std::min(spec.fluteLength, kMostFluteShare * reach);
+    return spec;
+  };
+  QX_TRY(tool.mill ? MTOOL_Rebuild(shortened(MTOOL_SpecOf(*tool.mill)), *tool.mill)
+                   : DTool_Rebuild(shortened(DTool_SpecOf(*tool.drill)), *tool.drill));
+  tool.holder = holder;
+  Tool_RebuildHolder(tool);
+  return Status::Ok;
 }

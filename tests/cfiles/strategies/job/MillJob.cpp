@@ -11,6 +11,7 @@
 #include "cfiles/mesh/shapes.h"
 #include "cfiles/strategies/job/jobregions.h"
 #include "cfiles/strategies/job/placing.h"
+#include "cfiles/toolpath/clsread.h"
 #include "cfiles/toolpath/tools.h"
 #include "cfiles/trace/RegionFile.h"
 #include "support/files.h"
@@ -59,6 +60,10 @@ struct Reading {
     if (job.operations.empty()) Words::Fail("no operation has begun");
     return job.operations.back();
   }
+  ToolEntry &LastTool() {
+    if (!bslist_GetLast(job.tools)) Words::Fail("no tool has been named");
+    return *bslist_GetLast(job.tools);
+  }
   void AddRegions(TraceList list) {
     for (Trace *trace : mop_RegionsOf(list)) regions.push_back(trace);
     bslist_AppendList(std::move(list), job.curves);
@@ -73,16 +78,19 @@ void ReadUnits(Words &words, Reading &reading) {
   bs_SetUnitTolerances(false);
 }
 
-void ReadPart(Words &words, Reading &reading) {
+Owned<Geom> ReadMeshFile(Words &words, const Reading &reading) {
   const std::string path = reading.Path(words);
   const auto fits = [&](const PartFormat &format) { return bs_HasExtension(path, format.extension); };
   const auto format = std::ranges::find_if(PartFormats(), fits);
   if (format == PartFormats().end()) Words::Fail(path + " has no known ending");
-  Owned<Geom> &part = reading.job.part;
+  Owned<Geom> part;
   Check(format->read(path, part), path);
   if (!part || !bbox_IsValid(part->box)) Words::Fail(path + " holds no triangles");
   part->metric = reading.job.metric;
+  return part;
 }
+
+void ReadPart(Words &words, Reading &reading) { reading.job.part = ReadMeshFile(words, reading); }
 
 void ReadSolid(Words &words, Reading &reading) {
   if (!words.Take("box")) Words::Fail("a solid is a box");
@@ -92,8 +100,13 @@ void ReadSolid(Words &words, Reading &reading) {
 }
 
 void ReadStock(Words &words, Reading &reading) {
-  if (!words.Take("box")) Words::Fail("a stock is a box");
   MillJob &job = reading.job;
+  if (words.Take("mesh")) {
+    return Check(stock_Create(job.metric, StockKind::Import, {}, {}, {}, ReadMeshFile(words, reading), {}, {},
+                              kStockWithoutFile, job.stock),
+                 "the stock");
+  }
+  if (!words.Take("box")) Words::Fail("a stock is a box or a mesh");
   Check(stock_Create(job.metric, StockKind::Box, words.Box(), {}, {}, {}, {}, {}, kStockWithoutFile, job.stock),
         "the stock");
 }
@@ -139,6 +152,48 @@ void ReadOperation(Words &words, Reading &reading) {
   reading.job.operations.push_back({&*kind, std::move(record)});
 }
 
+void ReadHolder(Words &words, Reading &reading) {
+  ToolEntry &tool = reading.LastTool();
+  const HolderSize size{words.Number(), words.Number()};
+  const double reach = words.Number();
+  if (!(size.diameter > 0 && size.length > 0 && reach > 0)) Words::Fail("a holder's sizes are above 0");
+  Check(MountInHolder(size, reach, tool), "the holder");
+}
+
+void ReadProgram(Words &words, Reading &reading) {
+  static const OperationKind kGiven{MopType::ReversePostMilling, "program", "Program", ToolNeed::Any};
+  std::vector<JobOperation> &operations = reading.job.operations;
+  const std::string path = reading.Path(words);
+  if (!operations.empty() && operations.back().kind->type == kGiven.type && operations.back().programFile.empty()) {
+    operations.back().programFile = path;
+    return;
+  }
+  Owned<MopRecord> record = MakeOwned<MopRecord>();
+  record->type = kGiven.type;
+  record->name = kGiven.name;
+  record->tool = &reading.LastTool();
+  int faultyLines = 0;
+  Check(cls_ReadClFile(path, record->toolpath, faultyLines), path);
+  if (faultyLines > 0) Words::Fail(path + text_Format(" has %d faulty lines", faultyLines));
+  operations.push_back({.kind = &kGiven, .record = std::move(record), .programFile = path, .isGiven = true});
+}
+
+void ReadModel(Words &words, Reading &reading) {
+  const std::string name = words.Word();
+  if (name != "voxel" && name != "polygonal" && name != "map") Words::Fail("there is no model \"" + name + "\"");
+  const double quality = words.AtEnd() ? 1 : words.Number();
+  if (!(quality >= 1 && quality <= 10) || quality != std::floor(quality)) Words::Fail("the quality is one of 1 to 10");
+  JobSimulation &simulation = reading.job.simulation;
+  simulation.kind = name == "map" ? CutSimKind::HeightMap : CutSimKind::Kit;
+  simulation.polygonal = name == "polygonal";
+  simulation.quality = int(quality);
+}
+
+void ReadCompare(Words &words, Reading &reading) {
+  reading.job.simulation.compareTolerance = words.Number();
+  if (!(reading.job.simulation.compareTolerance > 0)) Words::Fail("the tolerance is above 0");
+}
+
 void ReadHelix(Words &words, Reading &reading) {
   if (!words.Take("records")) Words::Fail("\"records\" is missing");
   reading.job.aptOptions = kAptHelixRecords | kAptSpiralRecords;
@@ -152,6 +207,8 @@ const struct Statement {
     {"solid", ReadSolid},     {"stock", ReadStock},
     {"regions", ReadRegions}, {"region", ReadRegion},
     {"tool", ReadTool},       {"operation", ReadOperation},
+    {"holder", ReadHolder},   {"program", ReadProgram},
+    {"model", ReadModel},     {"compare", ReadCompare},
     {"helix", ReadHelix},     {"placed", [](Words &, Reading &reading) { reading.placed = true; }},
 };
 

@@ -2,12 +2,16 @@
 //
 //   units inch                        only as the first statement; else millimetres
 //   part FILE                         paths are relative to the job
-//   stock box X0 Y0 Z0 X1 Y1 Z1
+//   stock box X0 Y0 Z0 X1 Y1 Z1 | mesh FILE
 //   regions FILE.mrg | none           these two hold for the operations that follow
 //   tool TOOL [flutes LENGTH]         as ParseToolEntry takes it
+//   holder DIAMETER LENGTH REACH      for the last tool, beginning REACH above its tip
 //   operation KEY                     with its default blocks; the keys are in operations.cpp
 //   cut OFFSET VALUE                  a field of that operation; the other blocks are in machining/fields.h
 //   helix records                     anywhere: helices and spirals as their records, not as points
+//   program FILE.cls                  an operation whose toolpath is this text; but the first after ReversePostMilling
+//                                     names the file which that one reads
+//   model voxel|polygonal|map [QUALITY], compare TOLERANCE      for the cutting simulation
 //
 // Hard cases need no files, and say what must hold of them:
 //
@@ -32,6 +36,8 @@ struct JobOperation {
   Owned<MopRecord> record;
   std::vector<std::string> checks;  // the judge's statements
   Status status = Status::Ok;       // of computing it
+  std::string programFile;
+  bool isGiven = false;  // its toolpath was read, and is not computed
 };
 
 // Turned about Z and moved, and then scaled.
@@ -43,6 +49,13 @@ struct Placement {
   Vec3 Undo(const Vec3 &point) const { return ToLocal(frame, point / scale); }
 };
 
+struct JobSimulation {
+  CutSimKind kind = CutSimKind::Kit;
+  bool polygonal = false;
+  int quality = 1;
+  double compareTolerance = 0;  // 0: no comparison
+};
+
 struct MillJob {
   bool metric = true;
   MachineRecord machine;
@@ -52,6 +65,7 @@ struct MillJob {
   ToolList tools;
   std::vector<JobOperation> operations;
   unsigned aptOptions = 0;
+  JobSimulation simulation;
 
   // After `placed`: how, and the job as it was written.
   Placement placement;

@@ -35,6 +35,7 @@ const JobOperation *ComputeJob(MillJob &job) {
   bs_SetUnitTolerances(job.metric);
   Workpiece workpiece = WorkpieceOf(job);
   for (JobOperation &operation : job.operations) {
+    if (operation.isGiven) continue;
     MopRecord &record = *operation.record;
     NoteHeights(job_BoxesOf(workpiece), *record.clearance);
     operation.status = operations_Compute(workpiece, record, record.toolpath);

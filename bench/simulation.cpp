@@ -1,0 +1,143 @@
+// The cutting simulation on a block of 100 x 100 x 30, with 100,000 moves, in processor time.
+//
+// `MB` is the most that the model took from the heap, `fileMB` the size of its state. `drawMs` is for all its
+// triangles, `redrawMs` for those that the last 50 moves have changed.
+#include <benchmark/benchmark.h>
+
+#include <ctime>
+#include <filesystem>
+
+#include "MWorksInterface/KitWindow.h"
+#include "Simulation/simulating.h"
+#include "cfiles/base/bs.h"
+#include "cfiles/mesh/shapes.h"
+#include "cfiles/toolpath/tools.h"
+#include "support/heap.h"
+
+namespace {
+
+constexpr int kMoves = 100'000, kLastMoves = 50;
+constexpr BoundingBox kBlock{{0, 0, 0}, {100, 100, 30}};
+
+using Path = ToolPose (*)(int move);
+
+// To and fro over the block: where the tool is, for so many moves in a row.
+Vec3 Zigzag(int move, int movesInRow, double stepover) {
+  const int row = move / movesInRow;
+  const double along = 100.0 * (move % movesInRow) / (movesInRow - 1);
+  return {row % 2 ? 100 - along : along, row * stepover, 0};
+}
+
+double Hills(double x, double y) { return 22 + 5 * std::sin(x / 11) * std::cos(y / 14); }
+
+// Straight from the raw block.
+ToolPose Finishing(int move) {
+  const Vec3 at = Zigzag(move, 300, 0.3);
+  return {{at.x, at.y, Hills(at.x, at.y)}};
+}
+
+// Twenty levels, 4 apart sideways.
+ToolPose Roughing(int move) {
+  const int level = move / 5000;
+  const Vec3 at = Zigzag(level % 2 ? 4999 - move % 5000 : move % 5000, 200, 4);
+  return {{at.x, at.y + 2, 29.0 - level}};
+}
+
+// A helix about the block's middle line along x, which leaves a wavy bar.
+ToolPose Rotary(int move) {
+  const double angle = move * kRadiansPerDegree, x = 100.0 * move / kMoves;
+  const Vec3 axis{0, std::sin(angle), std::cos(angle)};
+  return {Vec3{x, 50, 15} + axis * (12 + std::sin(3 * angle) + std::sin(x / 7)), axis};
+}
+
+Owned<MopRecord> OperationAlong(Path path, ToolEntry &tool) {
+  Owned<MopRecord> op = MakeOwned<MopRecord>();
+  op->tool = &tool;
+  cls_CreateEmptyToolpath(op->toolpath);
+  for (int move = 0; move < kMoves; ++move) {
+    const ToolPose pose = path(move);
+    ClsRecord &record = cls_AddRecord(pose.axis == Vec3{} ? ClsKind::Goto : ClsKind::GotoAxis, *op->toolpath);
+    record.position() = pose.position;
+    if (record.kind == ClsKind::GotoAxis) record.gotoAxis().axis = pose.axis;
+  }
+  return op;
+}
+
+void Check(Status status) {
+  if (status != Status::Ok) throw std::runtime_error(std::string(status_Message(status).text));
+}
+
+Owned<StockRecord> Block(ModelChoice choice, int quality) {
+  bs_SetUnitTolerances(true);
+  Owned<StockRecord> stock;
+  Check(stock_Create(true, StockKind::Box, kBlock, {}, {}, {}, {}, {}, kStockWithoutFile, stock));
+  Check(StartModel(choice, quality, nullptr, *stock));
+  return stock;
+}
+
+double MillisecondsToDraw(benchmark::State &state) {
+  host_Table().display.drawStock = [&](const StockScene &scene) {
+    state.counters["triangles"] = 0;
+    for (const StockTile &tile : scene.tiles) state.counters["triangles"] += tile.facets.size();
+  };
+  LiControlSet(LiControl::DrawingState, int(KitDrawingState::Application));
+  const std::clock_t start = std::clock();
+  if (KitWindow_Render() != LiResult::Ok) state.SkipWithError("nothing was drawn");
+  return 1000.0 * (std::clock() - start) / CLOCKS_PER_SEC;
+}
+
+void Cut(benchmark::State &state, Path path, const char *toolText, ModelChoice choice, int quality) {
+  const Owned<ToolEntry> tool = ParseToolEntry(toolText, 25);
+  OperationRing ring;
+  ring_Append(ring, OperationAlong(path, *tool));
+  const OperationSelection all = mop_SelectAll(ring);
+  const HeapWatch heap;
+  const Owned<StockRecord> stock = Block(choice, quality);
+  Owned<ClStepper> stepper;
+  SimOutcome outcome;
+  sim_Start(all, 1, stepper);
+  Check(simrun_Enter({*stock, ring, quality}, *stepper, outcome));
+  const auto beforeLastMoves = [](const ClStepper &at) { return at.stepCount < kMoves - kLastMoves; };
+  for (auto _ : state) Check(simrun_Continue(beforeLastMoves, *stepper, outcome));
+
+  if (choice != ModelChoice::Map) state.counters["drawMs"] = MillisecondsToDraw(state);
+  Check(simrun_Continue({}, *stepper, outcome));
+  if (choice != ModelChoice::Map) state.counters["redrawMs"] = MillisecondsToDraw(state);
+  Check(CutSim_SaveState(*stock, "", *stock->stateFile));
+  state.counters["fileMB"] = std::filesystem::file_size(stock->stateFile->path) / 1e6;
+  state.counters["MB"] = heap.PeakBytes() / 1e6;
+}
+
+// The finished hills against the same as a part of a million triangles.
+void Compare(benchmark::State &state) {
+  const int quality = int(state.range(0));
+  const Owned<Geom> part = GeomOf(HeightFieldSoup(100, 707, Hills));
+  const Owned<ToolEntry> tool = ParseToolEntry("ball:6", 25);
+  const Owned<MopRecord> op = OperationAlong(Finishing, *tool);
+  const HeapWatch heap;
+  const Owned<StockRecord> stock = Block(ModelChoice::Voxel, quality);
+  SimOutcome outcome;
+  Check(simrun_Operation({*stock, {}, quality}, *op, outcome));
+  for (auto _ : state) {
+    Check(MWInterface_Compare(0.1, *part, *stock));
+    MillisecondsToDraw(state);
+  }
+  state.counters["MB"] = heap.PeakBytes() / 1e6;
+}
+
+void Once(benchmark::internal::Benchmark *benchmark) { benchmark->Iterations(1)->Unit(benchmark::kSecond); }
+
+using enum ModelChoice;
+BENCHMARK_CAPTURE(Cut, FinishBall, Finishing, "ball:6", Voxel, 1)->Apply(Once);
+BENCHMARK_CAPTURE(Cut, FinishBullNose, Finishing, "bull:6:1", Voxel, 1)->Apply(Once);
+BENCHMARK_CAPTURE(Cut, FinishTaperedBall, Finishing, "taper:5.977168:5:3", Voxel, 1)->Apply(Once);
+BENCHMARK_CAPTURE(Cut, RoughFlat, Roughing, "flat:10", Voxel, 1)->Apply(Once);
+BENCHMARK_CAPTURE(Cut, RotaryBall, Rotary, "ball:6", Polygonal, 1)->Apply(Once);
+BENCHMARK_CAPTURE(Cut, MapBall, Finishing, "ball:6", Map, 1)->Apply(Once);
+BENCHMARK_CAPTURE(Cut, MapBullNose, Finishing, "bull:6:1", Map, 1)->Apply(Once);
+// Cells of 0.095 and of 0.05; at quality 1 they are 0.2.
+BENCHMARK_CAPTURE(Cut, Quality4, Finishing, "ball:6", Voxel, 4)->Apply(Once);
+BENCHMARK_CAPTURE(Cut, Quality10, Finishing, "ball:6", Voxel, 10)->Apply(Once);
+BENCHMARK(Compare)->ArgName("quality")->Arg(1)->Arg(10)->Apply(Once);
+
+}  // namespace
