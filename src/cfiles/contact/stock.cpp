@@ -7,6 +7,7 @@
 #include "cfiles/base/util.h"
 #include "cfiles/contact/StockArchiveNodes.h"
 #include "cfiles/mesh/meshstock.h"
+#include "cfiles/nurbs/NlibFacet.h"
 #include "cfiles/trace/TraceRegions.h"
 #include "cfiles/trace/TraceStroke.h"
 #include "cfiles/trace/tracenest.h"

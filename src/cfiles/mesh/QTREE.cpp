@@ -4,6 +4,7 @@
 #include <bit>
 #include <span>
 
+#include "cfiles/base/appsup.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/pointhash.h"
 
@@ -240,6 +241,7 @@ Status QTREE_Subdivide(QuadCell &root, int maxSideLeaves) {
     QX_TRY(QTREE_GetLeaves(root, leaves));
     const int countBefore = leaves.size();
     for (int i = 0; i < leaves.size(); ++i) {
+      if (appsup_CheckAbort()) return Status::Aborted;
       if (Balance(maxSideLeaves, *leaves[i])) AppendLeaves(*leaves[i], leaves);
     }
     changed = leaves.size() > countBefore;

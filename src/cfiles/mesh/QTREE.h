@@ -69,8 +69,8 @@ Status QTREE_GetLeaves(QuadCell &root, QuadCells &leaves);
 Status QTREE_RefineForTraces(QuadCell &root, const TraceList &traces);
 
 // How many leaves may touch one side of a leaf: 1 or 2. With 1 every split runs on through the whole range.
-inline constexpr int kMaxSideLeaves = 1;
-// Splits leaves until none has more.
+inline constexpr int kMaxSideLeaves = 2;
+// Splits leaves until none has more. Aborted on cancel.
 Status QTREE_Subdivide(QuadCell &root, int maxSideLeaves = kMaxSideLeaves);
 
 // Gives the corners of the leaves one number for each place. `points` holds x and y of one after the other.

@@ -54,13 +54,7 @@ Owned<Geom> geom_Create(bool metric, GeomSource source) {
   return Owned<Geom>(new Geom{.source = source, .metric = metric, .id = NextObjectId()});
 }
 
-void geom_Free(Geom *&geom) {
-  if (!geom) return;
-  ring_Clear(geom->meshes);
-  for (NurbsImportRecord *surface : geom->surfaces) NlibInterface_FreeImportRecord(surface);
-  NlibInterface_EndWorkRecord(geom->nurbsWork);
-  delete std::exchange(geom, nullptr);
-}
+void geom_Free(Geom *&geom) { delete std::exchange(geom, nullptr); }
 
 void geom_AddMesh(Owned<Mesh> mesh, Geom &geom) {
   if (!mesh) return;
@@ -73,16 +67,17 @@ void geom_AddMesh(Owned<Mesh> mesh, Geom &geom) {
 
 int geom_CountMeshes(const Geom &geom) { return ring_Count(geom.meshes); }
 
-Status geom_CreateNurbsObject(Geom &geom) { return NlibInterface_CreateWorkRecord(geom.nurbsWork); }
-
-void geom_AddSurfaces(Ring<NurbsImportRecord *> surfaces, Ring<NurbsFace *> faces, Geom &geom) {
+void geom_AddSurfaces(Ring<Owned<NurbsBrep>> surfaces, Geom &geom) {
+  for (const Owned<NurbsBrep> &body : surfaces) {
+    for (const Owned<NurbsFace> &face : body->faces) ring_Append(geom.faces, face.get());
+  }
   ring_MoveInto(surfaces, geom.surfaces);
-  ring_MoveInto(faces, geom.faces);
   geom.id = NextObjectId();
 }
 
-Status geom_FacetSurfaces(double tolerance, Geom &geom) {
-  return geom.faces.empty() ? Status::Ok : NlibInterface_FacetAllFaces(tolerance, geom);
+void geom_AddFace(Owned<NurbsFace> face, Geom &geom) {
+  ring_Append(geom.faces, ring_Append(geom.looseFaces, std::move(face))->data.get());
+  geom.id = NextObjectId();
 }
 
 MeshMark geom_NextMark(Geom &geom) {

@@ -38,11 +38,12 @@ struct Geom {
   std::string name;
   GeomSource source = GeomSource::Built;
   bool metric = false;
-  Ring<Owned<Mesh>> meshes;  // none is null
-  Ring<NurbsImportRecord *> surfaces;
-  Ring<NurbsFace *> faces;  // of all surfaces, which own them
-  NurbsWorkRecord *nurbsWork = nullptr;
-  BoundingBox box;  // of the meshes
+  Ring<Owned<Mesh>> meshes;         // none is null
+  Ring<NurbsFace *> faces;          // all, in order; they do not move with the meshes
+  Ring<Owned<NurbsBrep>> surfaces;  // these own their faces,
+  NurbsFaces looseFaces;            // and this the others
+  int missingFaces = 0;             // of its source, that could not be read or faceted
+  BoundingBox box;                  // of the meshes
   ObjectId id = 0;
   std::uint32_t flags = 0;
   int leftOut = 0;  // triangles of its source of which no mesh came; the meshes count their own
@@ -54,9 +55,9 @@ Owned<Geom> geom_Create(bool metric, GeomSource source);
 void geom_AddMesh(Owned<Mesh> mesh, Geom &geom);
 int geom_CountMeshes(const Geom &geom);
 
-Status geom_CreateNurbsObject(Geom &geom);
-void geom_AddSurfaces(Ring<NurbsImportRecord *> surfaces, Ring<NurbsFace *> faces, Geom &geom);
-Status geom_FacetSurfaces(double tolerance, Geom &geom);
+// They get their meshes from geom_FacetSurfaces, in cfiles/nurbs.
+void geom_AddSurfaces(Ring<Owned<NurbsBrep>> surfaces, Geom &geom);
+void geom_AddFace(Owned<NurbsFace> face, Geom &geom);
 
 // Begins a search: gives a mark that no element of the geometry carries, resetting them all when the marks run out.
 MeshMark geom_NextMark(Geom &geom);

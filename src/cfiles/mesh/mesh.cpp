@@ -5,6 +5,7 @@
 
 #include "cfiles/base/bs.h"
 #include "cfiles/mesh/MOFF.h"
+#include "cfiles/trace/NlibInterface.h"
 
 namespace {
 
@@ -64,7 +65,9 @@ void UpdateNormal(MeshTriangle &triangle, const Triangle &corners) {
 }  // namespace
 
 Mesh::Mesh() = default;
-Mesh::~Mesh() = default;
+Mesh::~Mesh() {
+  if (sourceFace) sourceFace->Unlink();
+}
 
 void mesh_Free(Mesh *&mesh) { delete std::exchange(mesh, nullptr); }
 

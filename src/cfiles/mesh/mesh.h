@@ -30,7 +30,7 @@
 struct MeshEdge;
 struct MeshTriangle;
 struct MeshOffsets;
-struct NurbsFace;
+class NurbsFace;
 
 // A search that writes the geometry's current mark (geom_NextMark) into what it examines has nothing to clean up; one
 // that uses a "visited" or "searched" flag must clear it again.

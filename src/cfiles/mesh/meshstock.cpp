@@ -143,15 +143,6 @@ Status geom_CreateCylinderStock(const Vec3 &centre, const Vec3 &xDirection, cons
   return Status::Ok;
 }
 
-Status geom_CreateExtrudedStock(double top, double tolerance, NestTree &regions, const BoundingBox &box,
-                                Owned<Geom> &geom) {
-  tracenest_SplitIntoRegions(regions);
-  Owned<Mesh> bottom;
-  QX_TRY(NlibInterface_CreatePlanarFace(tolerance, regions, box, bottom));
-  if (!bottom) return Status::BadArgument;
-  return geom_ExtrudeFace(*bottom, {0, 0, top - box.max.z}, geom);
-}
-
 Status geom_ExtrudeFace(const Mesh &face, const Vec3 &vector, Owned<Geom> &geom) {
   if (face.triangles.empty()) return Status::BadArgument;
   Triangles triangles;

@@ -4,7 +4,7 @@
 #pragma once
 
 #include "cfiles/mesh/geom.h"
-#include "cfiles/trace/tracenest.h"
+#include "cfiles/trace/trace.h"
 
 // From a box, whose bounds may be swapped. A margin widens it on both sides in x and y, but in z only upwards.
 
@@ -33,11 +33,7 @@ Status geom_CreatePartingPlane(const BoundingBox &box, Owned<Geom> &geom);
 Status geom_CreateCylinderStock(const Vec3 &centre, const Vec3 &xDirection, const Vec3 &axis, double height,
                                 double radius, Owned<Geom> &geom);
 
-// The closed body above nested regions, up to the height `top`. The regions lie in the box, which is flat, at the
-// body's bottom. Areas inside islands are moved to the top level of the tree. Fails as NlibInterface_CreatePlanarFace.
-Status geom_CreateExtrudedStock(double top, double tolerance, NestTree &regions, const BoundingBox &box,
-                                Owned<Geom> &geom);
-// Its second half: one mesh of the face, its copy moved by `vector`, and the walls between their boundaries.
+// One mesh of the face, its copy moved by `vector`, and the walls between their boundaries.
 // The normals point outwards, whichever side the face shows, if all of it shows the same. BadArgument when it is empty.
 Status geom_ExtrudeFace(const Mesh &face, const Vec3 &vector, Owned<Geom> &geom);
 

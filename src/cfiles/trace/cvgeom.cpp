@@ -1,5 +1,6 @@
 #include "cfiles/trace/cvgeom.h"
 
+#include "cfiles/trace/NLIBStroke.h"
 #include "cfiles/trace/TraceChains.h"
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMeasure.h"
@@ -43,12 +44,7 @@ Owned<CurveSet> cvgeom_Create(CurveUnits units, CurveSource source) {
   return Owned<CurveSet>(new CurveSet{.source = source, .units = units, .id = NextObjectId()});
 }
 
-void cvgeom_Free(CurveSet *&set) {
-  if (!set) return;
-  for (NurbsCurveRecord *curve : set->nurbsCurves) NlibInterface_FreeCurveRecord(curve);
-  NlibInterface_EndWorkRecord(set->nurbsWork);
-  delete std::exchange(set, nullptr);
-}
+void cvgeom_Free(CurveSet *&set) { delete std::exchange(set, nullptr); }
 
 void cvgeom_UpdateBox(CurveSet &set) { set.box = trace_GetListBoundingBox(set.traces); }
 
@@ -64,10 +60,13 @@ void cvgeom_AddTrace(Owned<Trace> trace, CurveSet &set) {
   trace_AppendToList(std::move(trace), set.traces)->objectId = NextObjectId();
 }
 
-Status cvgeom_CreateNurbsCurve(CurveSet &set) { return NlibInterface_CreateWorkRecord(set.nurbsWork); }
-
 Status cvgeom_StrokeNurbsCurves(double tolerance, CurveSet &set) {
-  return set.nurbsCurves.empty() ? Status::Ok : NlibInterface_StrokeCurveSetCurves(tolerance, set);
+  for (const NurbsCurveRecord &record : set.nurbsCurves) {
+    Owned<Trace> trace;
+    QX_TRY(NlibInterface_StrokeCurveRecord(tolerance, record, trace));
+    cvgeom_AddTrace(std::move(trace), set);
+  }
+  return Status::Ok;
 }
 
 void cvgeom_ResolveCrossings(CurveSet &set) {

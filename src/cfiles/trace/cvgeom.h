@@ -11,6 +11,7 @@
 enum class CurveUnits : std::int32_t { Unknown = -1, Inches = 0, Millimetres = 1 };
 enum class CurveSource : std::int32_t { Built = 0, Imported = 7 };
 
+struct CurveSet;
 void cvgeom_Free(CurveSet *&set);
 
 struct CurveSet {
@@ -21,8 +22,7 @@ struct CurveSet {
   CurveSource source = CurveSource::Built;
   CurveUnits units = CurveUnits::Unknown;
   TraceList traces;
-  Ring<NurbsCurveRecord *> nurbsCurves;
-  NurbsWorkRecord *nurbsWork = nullptr;
+  Ring<NurbsCurveRecord> nurbsCurves;
   BoundingBox box;  // of the traces
   ObjectId id = 0;
 };
@@ -41,9 +41,7 @@ void cvgeom_SetTraces(CurveSet &set, TraceList traces);
 // In a node with an id of its own.
 void cvgeom_AddTrace(Owned<Trace> trace, CurveSet &set);
 
-// Makes the work record that the NURBS curves need.
-Status cvgeom_CreateNurbsCurve(CurveSet &set);
-// Adds a trace for each of them.
+// Adds a trace for each of its NURBS curves. The first that fails ends the run.
 Status cvgeom_StrokeNurbsCurves(double tolerance, CurveSet &set);
 
 // Joins traces whose ends meet into chains, as tracegraph_ResolveCrossings does.

@@ -18,17 +18,6 @@ constexpr BoundingBox kCube{{}, {10, 10, 10}};
 constexpr Vec3 kMargin{1, 1, 2};
 constexpr int kPathLengthAt = 96;
 
-// As large as the regions below. It serves while the NURBS bridge makes no planar faces.
-Owned<StockRecord> ExtrudedByHand(const std::string &path) {
-  const Vec3 a{0, 0, -1}, b{10, 0, -1}, c{10, 4, -1}, d{6, 8, -1}, e{0, 8, -1};
-  Owned<Geom> body;
-  EXPECT_OK(geom_ExtrudeFace(*MeshOf({{a, b, c}, {a, c, d}, {a, d, e}}), kAxisZ * 8, body));
-  Owned<StockRecord> stock;
-  EXPECT_OK(stock_Create(true, StockKind::Import, {}, {}, {}, std::move(body), {}, {}, path, stock));
-  stock->kind = StockKind::Regions;
-  return stock;
-}
-
 // Of any kind, each with what it needs.
 Owned<StockRecord> StockOf(StockKind kind, const std::string &path = kStockWithoutFile) {
   Owned<Geom> mesh = GeomOf(SphereSoup(5, 60));
@@ -39,9 +28,7 @@ Owned<StockRecord> StockOf(StockKind kind, const std::string &path = kStockWitho
   trace_AppendToList(Polygon({{0, 0}, {10, 0}, {10, 8}, {0, 8}}), regions);
   trace_AppendToList(Polygon({{2, 2}, {6, 2}, {2, 6}}), regions);
   Owned<StockRecord> stock;
-  const Status status = stock_Create(true, kind, kCube, kMargin, 2, std::move(mesh), &regions, {7, -1}, path, stock);
-  if (kind == StockKind::Regions && status == Status::NurbsFailed) return ExtrudedByHand(path);
-  EXPECT_OK(status);
+  EXPECT_OK(stock_Create(true, kind, kCube, kMargin, 2, std::move(mesh), &regions, {7, -1}, path, stock));
   return stock;
 }
 
