@@ -92,6 +92,9 @@ class NodeLeads {
     if (bslist_GetLast(passes)->motionCode != kPassConnection) pathentryexit_AddDeparture(frame, passes);
   }
 
+  // Mixed cuts finish their walls as climb.
+  bool WallIsOnTheLeft() const { return rules.direction == CutDirection::Conventional; }
+
   // Level leads. Each moves the frame to its own far end.
 
   Owned<Trace> LeadOn(const SideLead &lead, EndFrame &frame) const {
@@ -113,8 +116,7 @@ class NodeLeads {
 
   void pathentryexit_AddApproach(EndFrame &frame, TraceList &passes) const {
     TraceListNode *line = PutBefore(kPassAngledApproach, params.approach, frame, passes);
-    // The free side of a start is seen against the direction of travel.
-    if (line && rules.compensation) pass_SetCutcom(frame.sense < 0 ? Cutcom::Left : Cutcom::Right, *line);
+    if (line && rules.compensation) pass_SetCutcom(WallIsOnTheLeft() ? Cutcom::Right : Cutcom::Left, *line);
     if (!(params.approachHeight > kPointTolerance)) return;
     const Vec3 start = StartOf(passes);
     bslist_Prepend(pass_Make(kPassVerticalApproach, Line(start + kAxisZ * params.approachHeight, start)), passes);
@@ -142,9 +144,8 @@ class NodeLeads {
     Owned<TraceListNode> ramp = MakeRamp({node, aside ? *aside : first, rules.ceiling});
     if (!ramp) return Status::Ok;
     TraceListNode *connection = Connect(*ramp->trace, passes);
-    const bool conventional = rules.direction == CutDirection::Conventional;
     if (connection && aside) {
-      pass_SetCutcom(conventional ? Cutcom::RightToConnection : Cutcom::LeftToConnection, *connection);
+      pass_SetCutcom(WallIsOnTheLeft() ? Cutcom::RightToConnection : Cutcom::LeftToConnection, *connection);
     }
     bslist_Prepend(std::move(ramp), passes);
     return Status::Ok;

@@ -81,7 +81,8 @@ class PassListWriter {
   void SwitchCompensation(const TraceListNode &pass) {
     using enum Cutcom;
     const Cutcom code = pass_GetCutcom(pass);
-    if (code == Off) SwitchOff();
+    if (code == Off && !switchedOff) SwitchOff();
+    if (code != Off && code != Unchanged) switchedOff = false;
     if (code == Left || code == LeftAndBack || code == LeftToConnection) cls_AddKeyword("CUTCOM", "LEFT", toolpath);
     if (code == Right || code == RightAndBack || code == RightToConnection) cls_AddKeyword("CUTCOM", "RIGHT", toolpath);
     if (code == LeftAndBack || code == RightAndBack) wayBack = pass.trace.get();
@@ -90,6 +91,7 @@ class PassListWriter {
 
   void SwitchOff() {
     cls_AddKeyword("CUTCOM", "OFF", toolpath);
+    switchedOff = true;
     offAfterConnection = false;
     wayBack = nullptr;
   }
@@ -109,7 +111,7 @@ class PassListWriter {
   const bool slowsZ = cls_SlowsZTranslations();
   MotionCode marker = MotionCode::None;  // the last that this list has written
   const Trace *wayBack = nullptr;
-  bool offAfterConnection = false;
+  bool offAfterConnection = false, switchedOff = false;
 };
 
 void passlink_WriteNestPassesOnly(double transferHeight, const NestNode &node, ClsToolpath &toolpath) {

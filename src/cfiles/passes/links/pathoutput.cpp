@@ -48,7 +48,7 @@ class Linker {
   }
 
   bool IsDirect(const Vec3 &from, const Vec3 &to, double peak) const {
-    return Skims() && rules.allowDirect && Clears(from, to, peak) &&
+    return Skims() && rules.allowDirect && Clears(from, rules.stepsDown && to.z < from.z ? from : to, peak) &&
            DistanceXY(from, to) < 2 * rules.projector->projection->tool->radius;
   }
 

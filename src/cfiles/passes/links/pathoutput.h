@@ -26,6 +26,7 @@ struct LinkRules {
   // On the part. Without one nothing is tried against it, and there are neither skim nor direct links.
   LineProjector *projector = nullptr;
   bool allowDirect = true;
+  bool stepsDown = false;        // a direct link to a lower pass need only be clear at the height where it crosses
   double lowestSkim = -DBL_MAX;  // keeps skim links above stock that the projector does not know
   // Of the first and the last lead, without a projector. Else the flag kClsLeadToLeft of the pass's point tells.
   std::optional<LeadSide> side;

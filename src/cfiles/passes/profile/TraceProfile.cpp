@@ -174,3 +174,16 @@ void TraceProfile_SetPassDirection(const PatternValues &values, const CurveIndex
     Chain(values, curves, std::move(list.traces), node.passLists);
   }
 }
+
+void TraceProfile_SmoothConnections(double distance, const CurveIndex &curves, NestNode &node) {
+  List<TraceListHolder> straight;
+  for (const TraceListHolder &list : node.passLists) {
+    bslist_Append(MakeOwned<TraceListHolder>(), straight)->traces = trace_CopyTraceList(list.traces);
+  }
+  traceorder_CollectPasses(PassKind::Profile, node);
+  const auto cutsIn = [&](const TraceListNode &pass) {
+    return pass.motionCode == kPassConnection && curves.IsNearer(*pass.trace, distance);
+  };
+  const auto hasOne = [&](const TraceListHolder &list) { return std::ranges::any_of(list.traces, cutsIn); };
+  if (std::ranges::any_of(node.passLists, hasOne)) node.passLists = std::move(straight);
+}

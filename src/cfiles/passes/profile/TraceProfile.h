@@ -47,3 +47,6 @@ Status TraceProfile_KeepClearOf(const std::vector<const Trace *> &parts, double 
 // Turns the passes as the direction asks; in mixed cuts the last is climb. One that starts within two step-overs of the
 // last one's end is joined to it, unless the way there leads nearer to the curves; any other opens a list of its own.
 void TraceProfile_SetPassDirection(const PatternValues &values, const CurveIndex &curves, NestNode &node);
+
+// Bends the connections between closed passes, unless that brings one nearer to the curves than the distance.
+void TraceProfile_SmoothConnections(double distance, const CurveIndex &curves, NestNode &node);

@@ -7,6 +7,7 @@
 #include "cfiles/strategies/planar/LevelWriter.h"
 #include "cfiles/toolpath/MTOOLShape.h"
 #include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/TraceTransform.h"
 
 namespace {
 
@@ -24,14 +25,15 @@ Status MakeLevels(const NestNode &region, const MopCutParams &cut, Projection *p
 class RegionCutter {
  public:
   RegionCutter(const AreaSteps &areaSteps, const MillToolRecord &millTool, const NestNode &cutRegion)
-      : steps(areaSteps), tool(millTool), region(cutRegion) {}
+      : steps(areaSteps), tool(millTool), region(cutRegion), top(tracenest_GetNodeBoundingBox(cutRegion).max.z) {}
 
   Status Cut(bool isLast, ZLevel &level) {
     TraceList curves;
     tah_CollectNestTraces(level.height, region, curves);
+    // A ball or a taper is widest at the highest wall, which may be an island's.
+    trace_SetZ(top, *curves.head->trace);
     double cutRadius = 0;
-    const double depth = trace_FirstPosition(*region.boundary).z - level.height;
-    QX_TRY(MTOOL_CutRadiusAtHeight(tool, std::max(depth, 0.0), cutRadius));
+    QX_TRY(MTOOL_CutRadiusAtHeight(tool, std::max(top - level.height, 0.0), cutRadius));
     // On the way down islands only ever join the walls, so their number tells.
     if (!walls || walls->cutRadius != cutRadius || bslist_Count(walls->curves) != bslist_Count(curves)) {
       QX_TRY(MakePattern(std::move(curves), cutRadius, level.height));
@@ -53,6 +55,7 @@ class RegionCutter {
   const AreaSteps &steps;
   const MillToolRecord &tool;
   const NestNode &region;
+  const double top;
   std::optional<AreaWalls> walls;
   ZLevel pattern;  // for those walls, without leads
 };

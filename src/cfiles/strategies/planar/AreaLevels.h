@@ -12,7 +12,7 @@
 
 // What stands around the tool at one level of a region.
 struct AreaWalls {
-  TraceList curves;  // the boundary, and the islands that reach up to the level; each at its own height
+  TraceList curves;  // the boundary, at the top of the region, and the islands that reach up to the level
   NestTree tree;     // of them
   CurveIndex index;
   double cutRadius = 0;  // of the tool, at the height of the boundary

@@ -102,6 +102,7 @@ Status path25_LinkRun(Projection *floor, PlanarRun &run) {
                                .chordTolerance = run.tolerance,
                                .transferHeight = run.transferHeight,
                                .projector = projector.get(),
+                               .stepsDown = run.stepsDown,
                                .lowestSkim = LowestSkim(run),
                                .bottom = run.bottom},
                               run.toolpath);

@@ -29,7 +29,8 @@ struct PlanarRun {
   // The run's own, as the linker reads it. Its leads know no walls, so they start as Plunge.
   MopEntryExitParams entryExit = job.entryExit;
   double tolerance = 0;
-  double radius = 0;  // the largest of the tool
+  double radius = 0;       // the largest of the tool
+  bool stepsDown = false;  // for the linker: passes lie farther from the wall as a ball or a taper goes deeper
 
   // From path25_SetCurves on.
   TraceList curves;

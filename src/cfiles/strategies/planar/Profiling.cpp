@@ -5,7 +5,6 @@
 #include "cfiles/passes/levels/LevelCurves.h"
 #include "cfiles/passes/levels/LevelsFromPart.h"
 #include "cfiles/passes/links/LeadChecks.h"
-#include "cfiles/passes/patterns/traceorder.h"
 #include "cfiles/passes/profile/TraceProfile.h"
 #include "cfiles/strategies/planar/AreaLevels.h"
 #include "cfiles/strategies/planar/LevelWriter.h"
@@ -168,7 +167,7 @@ class Profiler {
       if (!parts.empty()) QX_TRY(TraceProfile_KeepClearOf(parts, wall.distance, values.tolerance, list.traces));
     }
     TraceProfile_SetPassDirection(values, index, node);
-    if (cut.orderPasses) traceorder_CollectPasses(PassKind::Profile, node);
+    if (cut.orderPasses) TraceProfile_SmoothConnections(wall.distance - values.tolerance, index, node);
     return Status::Ok;
   }
 
@@ -237,6 +236,7 @@ Status Profile(Status (*makePlan)(const MopCutParams &, ProfilePlan &), PlanarRu
 
   WriteCutSide(cut.cutSide, run.toolpath);
   QX_TRY(Profiler(plan, run, probe.get()).path25_WriteProfileLevels());
+  run.stepsDown = true;
   const auto makeFloor = [&] { return path25_MakeProfileLinkFloor(run.tolerance, run.radius, run.curves); };
   return path25_LinkOverFloor(makeFloor, cut.stock, run);
 }

@@ -3,7 +3,6 @@
 #include "cfiles/base/appsup.h"
 #include "cfiles/passes/PassCodes.h"
 #include "cfiles/passes/offsets/traceoffset.h"
-#include "cfiles/passes/patterns/traceorder.h"
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceListOps.h"
 #include "cfiles/trace/TraceSplit.h"
@@ -81,7 +80,7 @@ Status path25_MakeWallFinish(const WallFinish &finish, const PlanarRun &run, con
   for (NestNode &node : level.finishNest) {
     for (TraceListHolder &list : node.passLists) QX_TRY(TraceUncut_CheckProfileRest(values, list.traces));
     TraceProfile_SetPassDirection(values, walls.index, node);
-    if (run.cut.orderPasses) traceorder_CollectPasses(PassKind::Profile, node);
+    if (run.cut.orderPasses) TraceProfile_SmoothConnections(atWall - values.tolerance, walls.index, node);
   }
   return Status::Ok;
 }

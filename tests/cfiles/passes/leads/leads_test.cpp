@@ -62,7 +62,8 @@ std::string LeadsBeside(const MopEntryExitParams &block, Owned<Trace> neighbour,
   TraceList &passes = pattern_OpenList(pass_Make(kPassCut, Polyline({{0, 3, 0}, {20, 3, 0}})), node.passLists);
   if (reversed) trace_ReverseTraceList(passes);
   const CurveIndex walls(curves);
-  const LeadRules rules{pathentryexit_GetEntryExitParams(MopType::Profiling, block), walls, 3, 0.01, 9, true};
+  LeadRules rules{pathentryexit_GetEntryExitParams(MopType::Profiling, block), walls, 3, 0.01, 9, true};
+  if (reversed) rules.direction = CutDirection::Conventional;
   EXPECT_OK(pathentryexit_AddEntryExitToNode(rules, node));
   std::ostringstream text;
   for (const TraceListNode &pass : passes) {

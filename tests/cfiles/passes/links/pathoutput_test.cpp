@@ -29,7 +29,7 @@ Owned<ClsToolpath> WithPasses(std::initializer_list<std::vector<Vec3>> passes) {
 std::string LinkTo(const Vec3 &next, const MopEntryExitParams &block, double lowestSkim = -DBL_MAX) {
   DropRig rig(BoxSoup({{-50, -50, -5}, {50, 50, 0}}) + BoxSoup({{-50, 14, 0}, {50, 16, 4}}), *ParseTool("flat:6"));
   const Owned<ClsToolpath> toolpath = WithPasses({{{-9, 0, 0}, {}}, {next, next + Vec3{9, 0, 0}}});
-  const LinkRules rules{block, 0.01, kTransfer, rig.projector.get(), true, lowestSkim};
+  const LinkRules rules{block, 0.01, kTransfer, rig.projector.get(), true, false, lowestSkim};
   EXPECT_OK(passlink_AddLinks(rules, *toolpath));
   const std::string all = Outline(*toolpath), before = "MOTION/START CUT -9,0,0 0,0,0 ";
   return all.substr(before.size(), all.rfind(" CUT") - before.size());

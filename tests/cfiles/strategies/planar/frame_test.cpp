@@ -1,0 +1,97 @@
+// What the simulated cut does not see: order, records and log. The cuts themselves are judged in cases/.
+#include <gmock/gmock.h>
+
+#include "cfiles/base/appsup.h"
+#include "cfiles/strategies/job/MillJob.h"
+#include "cfiles/toolpath/clsquery.h"
+#include "support/check.h"
+#include "support/files.h"
+
+namespace {
+
+using testing::HasSubstr;
+
+Owned<ClsToolpath> Milled(const std::string &text) {
+  MillJob job = ReadJob(text);
+  EXPECT_FALSE(ComputeJob(job)) << text;
+  return std::move(job.operations[0].record->toolpath);
+}
+
+// Of the circles A, B and C at x 0, 200 and 100: which is cut at which depth, as "A1 B1 ...".
+std::string Order(const std::string &operation) {
+  const Owned<ClsToolpath> toolpath =
+      Milled("region circle 0 0 9\nregion circle 200 0 9\nregion circle 100 0 9\ntool flat:6\noperation " + operation +
+             "\ncut 744 2\ncut 304 1\n");
+  std::string order;
+  for (ClsRecord &record : toolpath->records) {
+    if (!record.IsPosition() || cls_FeedClassAt(*toolpath, &record) != FeedClass::Cut) continue;
+    const Vec3 &tip = record.position();
+    const std::string word = "ACB"[std::lround(tip.x / 100)] + std::to_string(std::lround(-tip.z)) + " ";
+    if (!order.ends_with(word)) order += word;
+  }
+  return order;
+}
+
+TEST(PlanarFrame, CutsLevelsInTheOrderAskedFor) {
+  EXPECT_EQ(Order("Profiling"), "A1 B1 C1 A2 B2 C2 ");
+  EXPECT_EQ(Order("Profiling\ncut 32 2"), "A1 B1 C1 C2 B2 A2 ");
+  EXPECT_EQ(Order("Profiling\ncut 324 1"), "A1 A2 B1 B2 C1 C2 ");
+  EXPECT_EQ(Order("Pocketing"), "C1 B1 A1 A2 B2 C2 ");
+  setenv("QRX_SORT_PROFILES", "", 1);
+  EXPECT_EQ(Order("Profiling\ncut 324 1"), "A1 A2 C1 C2 B1 B2 ");
+  unsetenv("QRX_SORT_PROFILES");
+}
+
+// The distances at which passes run along the side of a square, each with its depth.
+std::string SidePassesOf(const std::string &operation) {
+  const Owned<ClsToolpath> toolpath = Milled("region rect 0 0 40 40\ntool flat:10\noperation " + operation);
+  std::ostringstream text;
+  Vec3 last;
+  for (const ClsRecord &record : toolpath->records) {
+    if (!record.IsPosition()) continue;
+    const Vec3 &tip = record.position();
+    if (tip.y > 44 && std::abs(tip.x - last.x) > 39)
+      text << std::round(tip.y * 1000 - 45000) / 1000 << "/" << -tip.z << " ";
+    last = tip;
+  }
+  return text.str();
+}
+
+TEST(Profiling, StepsInTowardsTheWall) {
+  EXPECT_EQ(SidePassesOf("Profiling\ncut 744 1\ncut 152 2\ncut 160 0.75"), "2/1 1.333/1 0.667/1 0/1 ");
+  const std::string advanced =
+      "AdvancedProfiling\ncut 744 2\ncut 304 1\ncut 120 1\ncut 128 1\ncut 136 0.25\ncut 144 0.25\n";
+  EXPECT_EQ(SidePassesOf(advanced), "1.5/1 0.5/1 0.25/1 0/1 1.5/2 0.5/2 0.25/2 0/2 ");
+  EXPECT_EQ(SidePassesOf(advanced + "cut 116 1"), "1.5/1 0.5/1 1.5/2 0.5/2 0.25/1 0/1 0.25/2 0/2 ");
+  EXPECT_EQ(SidePassesOf(advanced + "cut 112 1"), "1.25/1 0.625/1 0/1 1.5/2 0.5/2 0.25/2 0/2 ");
+}
+
+TEST(PlanarFrame, CompensatesOnTheSideOfTheCutAndEndsWithout) {
+  const auto switches = [](const std::string &operation) {
+    const Owned<ClsToolpath> toolpath =
+        Milled("region rect 0 0 60 40\ntool flat:6\noperation " + operation + "\ncut 48 1\ncut 744 2\ncut 304 1\n");
+    std::string text;
+    for (const ClsRecord &record : toolpath->records) {
+      if (record.IsKeyword("CUTCOM") || record.IsKeyword("CUTDIR")) text += record.keyword().text + " ";
+    }
+    return text;
+  };
+  EXPECT_EQ(switches("Profiling"), "RIGHT LEFT OFF ");
+  EXPECT_EQ(switches("Profiling\ncut 32 1\nentry 112 0"), "RIGHT RIGHT OFF ");
+  EXPECT_EQ(switches("Profiling\nentry 376 1"), "RIGHT LEFT OFF LEFT OFF ");
+  EXPECT_EQ(switches("Pocketing"), "LEFT OFF LEFT OFF ");
+  EXPECT_EQ(switches("Pocketing\ncut 60 1"), "LEFT OFF LEFT OFF ");
+  EXPECT_EQ(switches("Pocketing\ncut 60 1\ncut 32 1"), "RIGHT OFF RIGHT OFF ");
+}
+
+TEST(PlanarFrame, LogsItsEndAlsoAfterAFailure) {
+  appsup_SetLogPath(TempPath("log"));
+  MillJob job = ReadJob("region circle 0 0 1\ntool flat:6\noperation Pocketing\n");
+  EXPECT_TRUE(ComputeJob(job));
+  const std::string log = ReadFile(TempPath("log"));
+  appsup_SetLogPath("");
+  EXPECT_THAT(log, HasSubstr("Starting Pocket Machine        ***********************************"));
+  EXPECT_THAT(log, HasSubstr("Ending Pocket Machine      ***********************************"));
+}
+
+}  // namespace
