@@ -8,7 +8,6 @@
 namespace {
 
 constexpr double kSmoothTurn = 0.002;  // the sine of the largest kink that is no corner
-constexpr double kLeastRadius = 1e-12;
 
 double SignOf(VorSide side) { return static_cast<int>(side); }
 VorSide SideOfSign(double value) { return value > 0 ? VorSide::Left : VorSide::Right; }
@@ -106,6 +105,7 @@ struct Meeting {
 };
 
 Meeting Meet(const VorRun &a, const VorRun &b) {
+  if (a.radius < 0 || b.radius < 0) return {};
   if (a.IsLine() && b.IsLine()) {
     const double sine = CrossXY(a.direction, b.direction);
     if (sine == 0) return {};
@@ -193,7 +193,7 @@ class ExactLoop {
     }
     if (element.sweep * SignOf(source.side) > 0) stretch.turn = 1;
     run.centre = element.centre;
-    run.radius = std::max(kLeastRadius, element.radius - stretch.turn * distance);
+    run.radius = element.radius - stretch.turn * distance;  // below 0 when only its chords have an offset
     return stretch;
   }
 
@@ -279,7 +279,7 @@ class ExactLoop {
 
   bool IsTurnedRound(const Stretch &s) const {
     if (s.run.IsLine()) return DotXY(s.after->run.start - s.run.start, s.run.direction) < -kTouchTolerance;
-    return SweepBetweenJoints(s) * s.run.radius < -kTouchTolerance;
+    return s.run.radius < 0 || SweepBetweenJoints(s) * s.run.radius < -kTouchTolerance;
   }
 
   void DropTurnedRound() {
