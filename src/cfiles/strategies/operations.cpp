@@ -42,6 +42,8 @@ const OperationKind kKinds[] = {
     {MopType::HolePocketing, "HolePocketing", "Hole Pocketing", ToolNeed::Mill, Planar<path25_HolePocketing>},
     {MopType::ThreadMilling, "ThreadMilling", "Thread Milling", ToolNeed::Mill, Planar<path25_ThreadMilling>},
     {MopType::Engraving, "Engraving", "Engraving", ToolNeed::Any, Engrave},
+    {MopType::Facing, "Facing", "2 1/2 Axis Facing", ToolNeed::Mill, Planar<path25_Facing>},
+    {MopType::ReMachining, "ReMachining", "Re-Machining", ToolNeed::Mill, Planar<path25_ReMachining>},
     {MopType::Pocketing, "Pocketing", "2 1/2 Axis Pocketing", ToolNeed::Mill, Planar<path25_Pocketing>},
     {MopType::AdvancedPocketing, "AdvancedPocketing", "Advanced Pocketing", ToolNeed::Mill,
      Planar<path25_AdvancedPocketing>},

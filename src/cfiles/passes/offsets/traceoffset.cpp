@@ -179,6 +179,14 @@ void traceoffset_SetClass(std::uint32_t pointClass, TraceList &list) {
   for (TraceListNode &node : list) trace_SetPointFlags(pointClass, *node.trace);
 }
 
+Status traceoffset_GrowIslands(double distance, double tolerance, const Traces &islands, TraceList &list) {
+  TraceList grown;
+  QX_TRY(traceoffset_OffsetRegion(-distance, tolerance, trace_TracesOf(CounterClockwiseCopies(islands)), {}, grown));
+  traceoffset_SetClass(kPointClass1, grown);
+  bslist_AppendList(std::move(grown), list);
+  return Status::Ok;
+}
+
 Status traceoffset_OffsetFace(double margin, double distance, double tolerance, const NestNode &region,
                               TraceList &list) {
   TraceList face, islands;
@@ -188,24 +196,26 @@ Status traceoffset_OffsetFace(double margin, double distance, double tolerance, 
     bslist_AppendList(std::move(face), list);
     return Status::Ok;
   }
-  const TraceList outlines = CounterClockwiseCopies(IslandsOf(region));
-  QX_TRY(traceoffset_OffsetRegion(-distance, tolerance, trace_TracesOf(outlines), {}, islands));
-  traceoffset_SetClass(kPointClass1, islands);
-  return traceoffset_SubtractRegions(tolerance, face, islands, list);
+  QX_TRY(traceoffset_GrowIslands(distance, tolerance, IslandsOf(region), islands));
+  return traceoffset_SubtractKeepingSlots(tolerance, face, islands, list);
 }
 
-Status traceoffset_CutRadius(const MillToolRecord &tool, double levelZ, const NestNode &region, double &radius) {
-  return MTOOL_CutRadiusAtHeight(tool, std::max(0.0, trace_FirstPosition(*region.boundary).z - levelZ), radius);
+Status traceoffset_CutRadius(const MillToolRecord &tool, double levelZ, const Trace &curve, double &radius) {
+  return MTOOL_CutRadiusAtHeight(tool, std::max(0.0, trace_FirstPosition(curve).z - levelZ), radius);
 }
 
 double traceoffset_SlotDistance(double distance, double tolerance) {
   return distance - std::min(tolerance / 10 + 2e-5, std::abs(distance) / 4);
 }
 
+Status traceoffset_SubtractKeepingSlots(double tolerance, const TraceList &a, const TraceList &b, TraceList &list) {
+  return traceoffset_SubtractRegions(tolerance / 8, a, b, list);
+}
+
 Status traceoffset_OffsetRegionNode(const RegionOffset &offset, const MillToolRecord &tool, NestNode &region,
                                     double &offsetDistance) {
   double radius = 0;
-  QX_TRY(traceoffset_CutRadius(tool, offset.levelZ, region, radius));
+  QX_TRY(traceoffset_CutRadius(tool, offset.levelZ, *region.boundary, radius));
   const double distance = traceoffset_SlotDistance(radius + offset.stock, offset.tolerance);
   const bool face = offset.mode == OffsetMode::Face;
   TraceList border;

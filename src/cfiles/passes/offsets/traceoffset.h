@@ -46,7 +46,9 @@ Status traceoffset_TubeOfTraces(double distance, double tolerance, const Traces 
 // `a` without `b`. What is thinner than the tolerance disappears.
 Status traceoffset_SubtractRegions(double tolerance, const TraceList &a, const TraceList &b, TraceList &list);
 
-// The boundary grown by the margin, an open side, less the islands grown by the distance, which are walls.
+// Islands of either sense, grown by the distance: a region with walls all round.
+Status traceoffset_GrowIslands(double distance, double tolerance, const Traces &islands, TraceList &list);
+// The boundary grown by the margin, an open side, less those.
 Status traceoffset_OffsetFace(double margin, double distance, double tolerance, const NestNode &region,
                               TraceList &list);
 // Makes all of a border a wall (kPointClass1) or an open side (kPointClass2).
@@ -70,11 +72,13 @@ struct RegionOffset {
   double extension = 0;  // of a face: how far the tool goes on when it has left it
 };
 
-// Of the tool at the height of the region's boundary, when its tip is at the level.
-Status traceoffset_CutRadius(const MillToolRecord &tool, double levelZ, const NestNode &region, double &radius);
+// Of the tool at the height of the curve's start, when its tip is at the level.
+Status traceoffset_CutRadius(const MillToolRecord &tool, double levelZ, const Trace &curve, double &radius);
 
 // A tenth of the tolerance less than the distance, so that a slot exactly as wide as the tool is still cut.
 double traceoffset_SlotDistance(double distance, double tolerance);
+// traceoffset_SubtractRegions, so finely that the room in such a slot stays.
+Status traceoffset_SubtractKeepingSlots(double tolerance, const TraceList &a, const TraceList &b, TraceList &list);
 
 // Appends the border, a region at the level, to the node's `passes`. `offsetDistance` is cut radius plus stock, for a
 // face plus the extension.

@@ -4,6 +4,9 @@
 #include "cfiles/contact/GBUFF.h"
 #include "cfiles/passes/levels/LevelCurves.h"
 #include "cfiles/passes/levels/LevelsFromPart.h"
+#include "cfiles/passes/patterns/TraceUncut.h"
+#include "cfiles/passes/patterns/tahcutpat.h"
+#include "cfiles/passes/patterns/traceorder.h"
 #include "cfiles/strategies/planar/LevelWriter.h"
 #include "cfiles/toolpath/MTOOLShape.h"
 #include "cfiles/trace/TraceMeasure.h"
@@ -65,7 +68,7 @@ class RegionCutter {
 Status path25_CutAreas(const AreaSteps &steps, PlanarRun &run) {
   Owned<Projection> partProbe;
   if (run.cut.limitToPart) QX_TRY(path25_MakePartProbe(run.job, partProbe));
-  NestTree regions = tah_NestOf(run.curves);
+  NestTree regions = steps.makeRegions ? steps.makeRegions() : tah_NestOf(run.curves);
   if (steps.splitNested) tracenest_SplitIntoRegions(regions);
   RegionLevels all;
   for (const NestNode &region : regions) {
@@ -101,6 +104,20 @@ Status path25_GetPatternValues(const PlanarRun &run, PatternValues &values) {
             .angle = cut.cutAngle * kRadiansPerDegree,
             .cornerRadius = cut.cornerRounding ? std::optional(cut.cornerValue1) : std::nullopt};
   return Status::Ok;
+}
+
+Status path25_MakeLines(const PatternValues &values, bool compensation, const TraceList &curves, ZLevel &level) {
+  QX_TRY(tahcutpat_ZigzagPattern(values, level.nest));
+  if (!compensation || !values.cleanup) return Status::Ok;
+  TraceUncut_JoinBoundaryPasses(curves, level.nest);
+  TraceUncut_SetBoundaryLinkCodes(values.direction, level.nest);
+  return Status::Ok;
+}
+
+void path25_FinishOffsets(const MopCutParams &cut, ZLevel &level) {
+  if (cut.cleanupPass) TraceUncut_SetBoundaryLinkCodes(cut.cutDirection, level.nest);
+  if (!cut.orderPasses) return;
+  for (NestNode &region : level.nest) traceorder_CollectPasses(PassKind::Area, region);
 }
 
 LeadRules path25_LeadRules(MopType type, const CurveIndex &walls, double touchDistance, const PlanarRun &run) {

@@ -20,6 +20,7 @@ struct AreaWalls {
 
 struct AreaSteps {
   bool splitNested = true;  // a region inside an island has levels of its own
+  std::function<NestTree()> makeRegions;  // in place of the nest of the run's curves
   // Fills an empty level: path25_SetBorders, then a pattern; all flat at its height. While walls and cut radius stay
   // the same it is called once, and the levels get copies.
   std::function<Status(AreaWalls &walls, ZLevel &level)> makePasses;
@@ -35,6 +36,11 @@ void path25_SetBorders(TraceList borders, ZLevel &level);
 
 // From the block, with half the run's tolerance. BadStepover, also for more than kMaxSteps across the curves.
 Status path25_GetPatternValues(const PlanarRun &run, PatternValues &values);
+
+// The linear pattern. With compensation its wall passes get their way in, from the side away from the curves.
+Status path25_MakeLines(const PatternValues &values, bool compensation, const TraceList &curves, ZLevel &level);
+// Compensation and smooth connections for a pattern of offsets; before the leads, which are tried where they will lie.
+void path25_FinishOffsets(const MopCutParams &cut, ZLevel &level);
 
 // The leads of Pocketing, Facing or Profiling, which keep the cut radius and the stock away from the walls.
 LeadRules path25_LeadRules(MopType type, const CurveIndex &walls, double touchDistance, const PlanarRun &run);

@@ -31,6 +31,11 @@ struct PlanarJob {
   double samplingStep = 0;  // the largest radius of that tool
 };
 
+// All around the islands: the tool comes in from the air, and passes over the boundaries.
+Status path25_Facing(const PlanarJob &job, ClsToolpath &toolpath);
+// Only what a tool of `refToolDiameter` has left in facing, pocketing or profiling; NoToolpath when that is nothing.
+Status path25_ReMachining(const PlanarJob &job, ClsToolpath &toolpath);
+
 // All inside the boundaries and outside their islands.
 Status path25_Pocketing(const PlanarJob &job, ClsToolpath &toolpath);
 // The same, and then the walls down to `finishStock`.

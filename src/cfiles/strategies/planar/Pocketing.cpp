@@ -1,10 +1,8 @@
 #include "cfiles/base/bs.h"
 #include "cfiles/passes/PassCodes.h"
-#include "cfiles/passes/patterns/TraceUncut.h"
 #include "cfiles/passes/patterns/tahcutpat.h"
 #include "cfiles/passes/patterns/tar.h"
 #include "cfiles/passes/patterns/tas.h"
-#include "cfiles/passes/patterns/traceorder.h"
 #include "cfiles/strategies/planar/AreaLevels.h"
 #include "cfiles/strategies/planar/LinkFloors.h"
 #include "cfiles/strategies/planar/WallFinish.h"
@@ -12,24 +10,6 @@
 namespace {
 
 constexpr DriverLog kLog{"Pocket Machine", 8, 6};
-
-Status MakeLines(const PatternValues &values, bool compensation, const TraceList &curves, ZLevel &level) {
-  QX_TRY(tahcutpat_ZigzagPattern(values, level.nest));
-  if (!compensation || !values.cleanup) return Status::Ok;
-  TraceUncut_JoinBoundaryPasses(curves, level.nest);
-  TraceUncut_SetBoundaryLinkCodes(values.direction, level.nest);
-  return Status::Ok;
-}
-
-Status MakeOffsets(const PatternValues &values, const MopCutParams &cut, ZLevel &level) {
-  QX_TRY(tahcutpat_LinkedPocketPattern(values, values.radius, level.nest));
-  if (cut.cleanupPass) TraceUncut_SetBoundaryLinkCodes(values.direction, level.nest);
-  // Before the leads, which are then tried where they will really lie.
-  if (cut.orderPasses) {
-    for (NestNode &region : level.nest) traceorder_CollectPasses(PassKind::Area, region);
-  }
-  return Status::Ok;
-}
 
 Status path25_MakePocketLevelPasses(const PatternValues &values, const PlanarRun &run, AreaWalls &walls,
                                     ZLevel &level) {
@@ -42,8 +22,11 @@ Status path25_MakePocketLevelPasses(const PatternValues &values, const PlanarRun
   if (cut.cleanupPass) trace_SetMotionCodeTraceList(kBoundaryPass, borders);
   path25_SetBorders(std::move(borders), level);
   switch (cut.pattern) {
-    case CutPattern::Linear: return MakeLines(values, cut.cleanupPass, walls.curves, level);
-    case CutPattern::Offset: return MakeOffsets(values, cut, level);
+    case CutPattern::Linear: return path25_MakeLines(values, cut.cleanupPass, walls.curves, level);
+    case CutPattern::Offset:
+      QX_TRY(tahcutpat_LinkedPocketPattern(values, values.radius, level.nest));
+      path25_FinishOffsets(cut, level);
+      return Status::Ok;
     case CutPattern::Spiral: return tas_MakeSpiralPasses(values, level.height, 0, level.nest);
     case CutPattern::Radial:
       return tar_MakeRadialPasses(values, level.height, values.direction != CutDirection::Mixed, 0, level.nest);
