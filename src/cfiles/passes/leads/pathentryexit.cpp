@@ -153,8 +153,7 @@ class NodeLeads {
 
   bool IsOnOpenSide(const Vec3 &point) const {
     const CurveIndex::Nearest border = borders.NearestTo(point);
-    return border.distance <= kOnBorder &&
-           border.element->startNode->data.flags & border.element->endNode->data.flags & kPointClass2;
+    return border.distance <= kOnBorder && pattern_IsOnOpenSide(point, *border.element);
   }
 
   // The control needs a straight move towards the wall to switch its compensation on.

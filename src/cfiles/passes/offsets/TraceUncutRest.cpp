@@ -101,8 +101,8 @@ Status TraceUncut_RestRegionsByTool(const RestLevel &level, const MillToolRecord
 }
 
 // The rest is found on both sides of all curves at once, and then sorted out.
-Status TraceUncut_RestRegionsByRadius(const RestLevel &level, const MillToolRecord &tool, const ProfiledCurves &profiled,
-                                      double referenceRadius, TraceList &list) {
+Status TraceUncut_RestRegionsByRadius(const RestLevel &level, const MillToolRecord &tool,
+                                      const ProfiledCurves &profiled, double referenceRadius, TraceList &list) {
   if (profiled.curves.empty()) return Status::Ok;
   double radius = 0;
   QX_TRY(traceoffset_CutRadius(tool, level.levelZ, *profiled.curves[0], radius));

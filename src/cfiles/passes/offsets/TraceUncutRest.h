@@ -1,11 +1,11 @@
 // Where the centre of a tool must go to cut what a larger one, the reference tool, has left at one level.
 //
-// Let r1 and r2 be the distances that the two centres keep from the walls. Where the tool stands within r2 - r1 of a place
-// that the reference tool could reach, all of it is in cleared ground. The rest is what else it can reach: nothing along
-// straight walls, a region in every corner and neck that was too tight.
+// Let r1 and r2 be the distances that the two centres keep from the walls. Where the tool stands within r2 - r1 of a
+// place that the reference tool could reach, all of it is in cleared ground. The rest is what else it can reach:
+// nothing along straight walls, a region in every corner and neck that was too tight.
 //
-// Both append regions as traceoffset.h has them, whose open sides lie towards the cleared ground, and leave the list as it
-// was when they fail. They fail as traceoffset_CutRadius does, and are Aborted.
+// Both append regions as traceoffset.h has them, whose open sides lie towards the cleared ground, and leave the list as
+// it was when they fail. They fail as traceoffset_CutRadius does, and are Aborted.
 #pragma once
 
 #include "cfiles/machining/MopCodes.h"
@@ -28,5 +28,5 @@ struct ProfiledCurves {
 };
 
 // After profiling.
-Status TraceUncut_RestRegionsByRadius(const RestLevel &level, const MillToolRecord &tool, const ProfiledCurves &profiled,
-                                      double referenceRadius, TraceList &list);
+Status TraceUncut_RestRegionsByRadius(const RestLevel &level, const MillToolRecord &tool,
+                                      const ProfiledCurves &profiled, double referenceRadius, TraceList &list);

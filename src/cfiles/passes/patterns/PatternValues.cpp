@@ -54,6 +54,14 @@ const Vec3 &pattern_EndOf(const TraceListHolder &list) {
   return trace_LastPosition(*bslist_GetLast(list.traces)->trace);
 }
 
+bool pattern_IsOnOpenSide(const Vec3 &point, const TraceElement &element) {
+  const TracePoint &start = element.startNode->data, &end = element.endNode->data;
+  const auto isOpenJoint = [&](const TracePoint &corner) {
+    return (corner.flags & kPointClass2) && DistanceXY(corner.position, point) <= kSnapDistance;
+  };
+  return (start.flags & end.flags & kPointClass2) || isOpenJoint(start) || isOpenJoint(end);
+}
+
 TraceList pattern_Borders(const NestNode &region) {
   TraceList borders;
   for (const Trace *border : tracenest_RegionBoundaries(region, region.children)) {

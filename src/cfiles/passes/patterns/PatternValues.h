@@ -39,6 +39,8 @@ Owned<TraceListNode> pattern_Connection(const Vec3 &from, const Vec3 &to);
 // Where the tool stands after a list.
 const Vec3 &pattern_EndOf(const TraceListHolder &list);
 
+// For a point on that element of a border. Where a wall meets an open side it is on both.
+bool pattern_IsOnOpenSide(const Vec3 &point, const TraceElement &element);
 // Copies of the boundary and the islands, with their motion codes and the region on their left.
 TraceList pattern_Borders(const NestNode &region);
 // The stretches of those that are walls.

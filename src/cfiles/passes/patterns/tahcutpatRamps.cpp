@@ -1,6 +1,5 @@
 #include <algorithm>
 
-#include "cfiles/passes/offsets/TraceStart.h"
 #include "cfiles/passes/patterns/tahcutpat.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceMeasure.h"
@@ -67,19 +66,11 @@ double StraightLength(const Trace &pass) {
   return length;
 }
 
-bool IsOnWall(const BoundaryFoot &foot) {
-  const TracePoint &start = foot.element.startNode->data, &end = foot.element.endNode->data;
-  const auto isOpenJoint = [&](const TracePoint &corner) {
-    return (corner.flags & kPointClass2) && DistanceXY(corner.position, foot.point) <= kSnapDistance;
-  };
-  return !(start.flags & end.flags & kPointClass2) && !isOpenJoint(start) && !isOpenJoint(end);
-}
-
 // Null for a pass that starts in the air, or off the border.
 Owned<TraceListNode> BoundaryLead(const BoundaryRamp &ramp, const Trace &pass, const NestNode &region) {
   const Vec3 &start = trace_FirstPosition(pass);
   const BoundaryFoot foot = tracenest_FindClosestBoundaryPoint(start, region, region.children);
-  if (foot.distance > kPointTolerance || !IsOnWall(foot)) return nullptr;
+  if (foot.distance > kPointTolerance || pattern_IsOnOpenSide(foot.point, foot.element)) return nullptr;
   if (Owned<Trace> zigzag = ramp.zigzag ? tahcutpat_ZigzagRampOnPass(ramp, pass) : nullptr) {
     return pass_Make(kPassZigzagRamp, std::move(zigzag));
   }

@@ -19,7 +19,7 @@ struct AreaWalls {
 };
 
 struct AreaSteps {
-  bool splitNested = true;  // a region inside an island has levels of its own
+  bool splitNested = true;                // a region inside an island has levels of its own
   std::function<NestTree()> makeRegions;  // in place of the nest of the run's curves
   // Fills an empty level: path25_SetBorders, then a pattern; all flat at its height. While walls and cut radius stay
   // the same it is called once, and the levels get copies.

@@ -24,7 +24,8 @@ Status CutRest(const PatternValues &values, const FindRest &findRest, AreaSteps 
     return tahcutpat_FacingPattern(values, level.nest);
   };
   steps.addLeads = [&](const AreaWalls &walls, bool, ZLevel &level) {
-    return path25_AddAreaLeads(path25_LeadRules(MopType::Facing, allWalls, walls.cutRadius + run.cut.stock, run), level);
+    return path25_AddAreaLeads(path25_LeadRules(MopType::Facing, allWalls, walls.cutRadius + run.cut.stock, run),
+                               level);
   };
   return path25_CutAreas(steps, run);
 }
@@ -32,8 +33,9 @@ Status CutRest(const PatternValues &values, const FindRest &findRest, AreaSteps 
 Status CutRestOfAreas(const PatternValues &values, OffsetMode before, PlanarRun &run) {
   const double diameter = run.cut.refToolDiameter;
   Owned<MillToolRecord> reference;
-  QX_TRY(MTOOL_Create({.name = "Temporary", .diameter = diameter, .fluteLength = 1.5 * diameter, .totalLength = 2 * diameter},
-                      reference));
+  QX_TRY(MTOOL_Create(
+      {.name = "Temporary", .diameter = diameter, .fluteLength = 1.5 * diameter, .totalLength = 2 * diameter},
+      reference));
   const OtherFaces others(run);
   const auto findRest = [&](const RestLevel &level, const AreaWalls &walls, TraceList &rest) {
     QX_TRY(TraceUncut_RestRegionsByTool(level, run.job.tool, before, *reference, walls.tree, rest));
@@ -52,7 +54,8 @@ Status CutRestOfProfiles(const PatternValues &values, PlanarRun &run) {
   const auto firstOfEachGroup = [&] {
     NestTree firsts;
     for (TraceListNode &curve : run.curves) {
-      if (std::ranges::any_of(firsts, [&](const NestNode &n) { return goTogether(*n.boundary, *curve.trace); })) continue;
+      if (std::ranges::any_of(firsts, [&](const NestNode &n) { return goTogether(*n.boundary, *curve.trace); }))
+        continue;
       bslist_Append(MakeOwned<NestNode>(), firsts)->boundary = curve.trace.get();
     }
     return firsts;
