@@ -43,6 +43,8 @@ enum class Notify { No, Yes };
 MachineRecord part_NewMachine();
 // Whether a frame differs from the world's by more than kPointTolerance.
 bool part_IsLocalFrame(const CoordFrame &frame);
+// Its toolpath stays, but no longer passes for good.
+inline void part_Outdate(MopRecord &op) { op.id = NextObjectId(); }
 
 class PartModel : private MOperationLinks {
  public:

@@ -8,9 +8,6 @@ using OperationNode = RingNode<Owned<MopRecord>>;
 
 bool IsSetup(const MopRecord &op) { return mop_GetCategory(op) == MopCategory::Setup; }
 
-// An operation is out of date when it is newer than its toolpath.
-void Outdate(MopRecord &op) { op.id = NextObjectId(); }
-
 OperationNode *NodeOf(const MopRecord *op, OperationRing &ring) {
   for (OperationNode &node : ring.used) {
     if (node.data.get() == op) return &node;
@@ -115,13 +112,13 @@ void PartModel::DeleteAllOperations() {
 void PartModel::OutdateOperationsUnder(const MopRecord &setup) {
   for (MopRecord *op : OperationsAfter(setup, operations)) {
     if (IsSetup(*op)) return;
-    Outdate(*op);
+    part_Outdate(*op);
   }
 }
 
 void PartModel::OnSurfacesChanged() {
   for (Owned<MopRecord> &op : operations) {
-    if (!IsSetup(*op)) Outdate(*op);
+    if (!IsSetup(*op)) part_Outdate(*op);
   }
 }
 

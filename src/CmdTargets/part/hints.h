@@ -98,6 +98,7 @@ inline constexpr Hint<> HintMachineChanged{156, kModifies};
 inline constexpr Hint<ViewSnapshot *> HintCaptureView{2006};  // the part is being saved
 // It is about to be replaced, merged into or freed: commands and picks end, sheets close, the stock mode is left.
 inline constexpr Hint<History> HintPartClosing{4001};
+inline constexpr Hint<> HintTitleChanged{4005};  // and the path
 
 // Curves and surfaces.
 inline constexpr Hint<> HintCurvesImported{27};

@@ -90,6 +90,11 @@ Status ChildProcess::ReadToEnd(std::string &bytes) {
   return Read(received.size() - taken, bytes);
 }
 
+bool ChildProcess::HasClosedOutput() const {
+  pollfd output{channel, POLLRDHUP, 0};
+  return !IsStarted() || poll(&output, 1, 0) > 0;
+}
+
 Status ChildProcess::Wait(int &exitCode) {
   if (!IsStarted()) return Status::BadArgument;
   int end = 0;

@@ -45,6 +45,9 @@ class ChildProcess {
   Status Read(std::size_t count, std::string &bytes);
   Status ReadToEnd(std::string &bytes);
 
+  // Without waiting: whether it has closed its output, so that ReadToEnd returns at once.
+  bool HasClosedOutput() const;
+
   // Until it ends; what it still writes is dropped. The code is 128 + N after signal N.
   Status Wait(int &exitCode);
   void Kill();

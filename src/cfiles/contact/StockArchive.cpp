@@ -154,6 +154,17 @@ Status StockArchive_ReadStockV1(InputFile &file, Owned<StockRecord> &stock) {
   });
 }
 
+Status StockArchive_RemakeStock(InputFile &file, Owned<StockRecord> &stock) {
+  StockRecord head;
+  bool hasModel = false;
+  QX_TRY(ReadHead(file, head));
+  QX_TRY(archive_ReadFlag(hasModel, file));
+  if (!hasModel || head.kind < StockKind::Box || head.kind > StockKind::PartOffset) return Status::ReadFailed;
+  QX_TRY(stock_Create(head.metric, head.kind, head.box, head.margin, head.offset, {}, {}, {}, kStockWithoutFile, stock));
+  if (head.kind == StockKind::PartOffset) stock->box = head.box;  // which was grown by the offset already
+  return Status::Ok;
+}
+
 Status StockArchive_WriteHeightMap(OutputFile &file, const HeightMap &map) { return WriteMap<float>(file, map); }
 Status StockArchive_ReadHeightMap(InputFile &file, Owned<HeightMap> &map) { return ReadMap<float>(file, map); }
 Status StockArchive_WriteHeightMapV25(OutputFile &file, const HeightMap &map) { return WriteMap<double>(file, map); }

@@ -15,6 +15,9 @@ Status StockArchive_WriteStock(double version, OutputFile &file, const StockReco
 Status StockArchive_ReadStock(double version, InputFile &file, Owned<StockRecord> &stock);
 Status StockArchive_ReadStockV2(InputFile &file, Owned<StockRecord> &stock);
 Status StockArchive_ReadStockV1(InputFile &file, Owned<StockRecord> &stock);
+// Of a stock that holds a model which can't be read: makes it anew from its sizes. ReadFailed when it holds no model,
+// or is of a kind that needs its mesh.
+Status StockArchive_RemakeStock(InputFile &file, Owned<StockRecord> &stock);
 
 // Without normals, tool and part. A map without nodes comes back with nx and ny 0.
 Status StockArchive_WriteHeightMap(OutputFile &file, const HeightMap &map);

@@ -33,7 +33,7 @@ void AppendIfWanted(ToolFilter filter, Owned<ToolEntry> entry, ToolList &list) {
   if (!filter || std::count(filter->begin(), filter->end(), kind) > 0) bslist_Append(std::move(entry), list);
 }
 
-// An entry of an unknown kind holds no tool, and is passed over.
+// In older files an entry of an unknown kind holds no tool, and is passed over.
 Status ReadEntry(double version, InputFile &file, ToolFilter filter, ToolList &list) {
   ToolKind kind{};
   HolderSize holder;
@@ -48,6 +48,8 @@ Status ReadEntry(double version, InputFile &file, ToolFilter filter, ToolList &l
     Owned<DrillToolRecord> tool;
     QX_TRY(DTool_Read(version, file, tool));
     AppendIfWanted(filter, Tool_Create(std::move(tool), holder), list);
+  } else if (version >= kToolShankVersion) {
+    return Status::ReadFailed;
   }
   return Status::Ok;
 }

@@ -51,7 +51,7 @@ Status trace_ReadBinaryList(double version, InputFile &file, TraceList &list) {
     Owned<Trace> trace;
     QX_TRY(trace_ReadBinary(version, file, trace));
     if (trace) trace_SnapClose(kRoundingGap, *trace);
-    trace_AppendToList(std::move(trace), read);
+    bslist_Append(MakeOwned<TraceListNode>(), read)->trace = std::move(trace);
   }
   list = std::move(read);
   return Status::Ok;

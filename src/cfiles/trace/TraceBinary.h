@@ -17,4 +17,5 @@ Status trace_WriteBinary(double version, OutputFile &file, const Trace &trace);
 Status trace_ReadBinary(double version, InputFile &file, Owned<Trace> &trace);
 
 // Closes the traces whose ends miss each other by rounding only. A count of 0 or less leaves `list` as it is.
+// A trace without points leaves a node without a trace, for operations name their regions by their places.
 Status trace_ReadBinaryList(double version, InputFile &file, TraceList &list);

@@ -1,0 +1,219 @@
+#include "CmdTargets/files/FileMan.h"
+
+#include <cstdlib>
+
+#include "CmdTargets/files/RegionMan.h"
+#include "CmdTargets/files/report.h"
+#include "cfiles/base/MStr.h"
+#include "cfiles/base/appsup.h"
+#include "cfiles/mesh/meshstl.h"
+
+namespace {
+
+Status ReportWriting(const std::string &path, const std::function<Status()> &write) {
+  const CWaitCursorGuard wait;
+  const Status status = status_Guard(write);
+  if (status == Status::Ok) return status;
+  return report_Error(status == Status::CannotOpenFile ? Status::WriteFailed : status, path);
+}
+
+void ShowLost(PartChunks lost) {
+  appsup_ShowMessage({63005, "Could not be read from the file: %1", {partfile_ChunkNames(lost)}});
+}
+
+void NameLayersOf(const ImportedLayerTable &table, ImportAttributes &attributes) {
+  for (RhinoObjectInfo &info : attributes) {
+    if (!info.layerName.empty()) continue;
+    const auto layer = std::ranges::find(table, info.level, &ImportLayerRecord::index);
+    if (layer != table.end()) info.layerName = layer->name;
+  }
+}
+
+void AddLevelLayers(ImportAttributes &attributes, PartModel &part) {
+  for (RhinoObjectInfo &info : attributes) {
+    if (info.level == 0) continue;
+    info.layerName = "Level " + std::to_string(info.level);
+    if (part.layerMan.FindLayerByName(info.layerName)) continue;
+    part.layerMan.AddLayer({.name = info.layerName, .color = part.settings.layerColor, .fromImport = true});
+  }
+}
+
+// Without a temporary folder the stock does without a file, and can't be simulated.
+void GiveOwnFile(StockRecord &stock) {
+  std::string path;
+  stock_SetFile(stock, MakeStockFileName(path) == Status::Ok ? path : kStockWithoutFile);
+}
+
+}  // namespace
+
+ImportRequest part_ImportRequest(const PartModel &part, const std::string &path, ImportUse use) {
+  return {path, use, part.GetUnitMode(), part.settings.partTol};
+}
+
+void part_AddImportLayers(ImportedPart &imported, PartModel &part) {
+  part.layerMan.MergeImportedLayers(imported.layers);
+  for (ImportAttributes *attributes : {&imported.surfaceAttributes, &imported.curveAttributes}) {
+    if (imported.layers.empty()) {
+      AddLevelLayers(*attributes, part);
+    } else {
+      NameLayersOf(imported.layers, *attributes);
+    }
+  }
+}
+
+// Opening.
+
+Status CFileMan::OpenPart(const std::string &path, Overwrite overwrite, Completeness &completeness) {
+  bool incomplete = false;
+  if (bs_HasExtension(path, kPartFileExtension)) {
+    PartFileContents contents;
+    QX_TRY(ReadPart(path, kWholePart, contents));
+    const PartChunks lost = contents.lost;
+    QX_TRY(InstallPart(std::move(contents), overwrite));
+    incomplete = lost != 0;
+    if (incomplete) ShowLost(lost);
+  } else {
+    ImportedPart imported;
+    QX_TRY(formats_Import(part_ImportRequest(part, path, ImportUse::Part), imported));
+    const std::vector<UserText> warnings = formats_WarningsOf(imported);
+    QX_TRY(InstallImport(std::move(imported), overwrite));
+    incomplete = !warnings.empty();
+    for (const UserText &warning : warnings) appsup_ShowMessage(warning);
+  }
+  appsup_LogWrite("Loaded part " + path);
+  completeness = incomplete ? Completeness::Incomplete : Completeness::Whole;
+  return Status::Ok;
+}
+
+Status CFileMan::ReadPart(const std::string &path, PartChunks chunks, PartFileContents &contents) {
+  const CWaitCursorGuard wait;
+  InputFile file;
+  if (file.Open(path) != Status::Ok) return report_Error(Status::CannotOpenFile, path);
+  const Status status = status_Guard([&] { return partfile_ReadPart(file, chunks, part.GetUnitMode(), contents); });
+  return status == Status::Ok ? status : appsup_ReportError(status);
+}
+
+Status CFileMan::AgreeOnUnits(std::optional<UnitMode> units, Overwrite overwrite) {
+  if (!units || units == part.GetUnitMode()) return Status::Ok;
+  const bool isEmpty = part.GetObjectCount() == 0 && part.GetOperationRing().empty();
+  if (!overwrite.All() && !isEmpty) return appsup_ReportError(Status::UnitsMismatch);
+  const bool agreed = !std::getenv("QRX_PROMPT_UNITSCHANGE") ||
+                      appsup_Ask({63004, "The file is in other units than the part.  Change the part units?"});
+  return agreed ? Status::Ok : Status::UnitsMismatch;
+}
+
+// Operations go before the curves that they point to.
+void CFileMan::MakeRoom(std::optional<UnitMode> units, Overwrite overwrite) {
+  part.UpdateAllViews(HintPartClosing, History::Clear);
+  part.SetCurrentOperation(nullptr);
+  if (units) part.SetUnitMode(*units);
+  if (overwrite.operations) part.DeleteAllOperations();
+  if (!overwrite.geometry) return;
+  part.database.RemoveObjects(kAllObjects, Force::Yes);
+  part.layerMan.PurgeEmptyLayers(part.database);
+  part.simulation.SetStock(nullptr);
+}
+
+Status CFileMan::InstallImport(ImportedPart imported, Overwrite overwrite) {
+  QX_TRY(AgreeOnUnits(imported.units, overwrite));
+  MakeRoom(imported.units, {.geometry = overwrite.geometry, .operations = overwrite.All()});
+  part_AddImportLayers(imported, part);
+  if (imported.geom) part.database.AddMeshes(std::move(imported.geom->meshes), imported.surfaceAttributes);
+  part_AddJoinedCurves(std::move(imported.curves), imported.curveAttributes, part);
+  part.UpdateAllViews(HintNewPart);
+  return Status::Ok;
+}
+
+Status CFileMan::InstallPart(PartFileContents contents, Overwrite overwrite) {
+  QX_TRY(AgreeOnUnits(contents.units, overwrite));
+  MakeRoom(contents.units, overwrite);
+  if (part.GetSurfaceCount() > 0) {  // their toolpaths know nothing of the surfaces that stay
+    for (Owned<MopRecord> &op : contents.operations) part_Outdate(*op);
+  }
+  InstallGeometry(contents, overwrite);
+  InstallMachining(contents, overwrite.operations ? ListMerge::Replace : ListMerge::Append);
+  part.UpdateAllViews(HintNewPart, overwrite.geometry ? contents.camera : StoredCamera{});
+  return Status::Ok;
+}
+
+void CFileMan::InstallGeometry(PartFileContents &contents, Overwrite overwrite) {
+  if (overwrite.geometry && contents.grid) part.planeMan.LoadFromGrid(*contents.grid);
+  part.csysMan.MergeCsysList(overwrite.geometry ? ListMerge::Replace : ListMerge::Append,
+                             std::move(contents.coordinateSystems));
+  if (contents.hasOwnLayers) {
+    part.layerMan.AddLayers(overwrite.All() ? ListMerge::Replace : ListMerge::Append, std::move(contents.layers));
+  }
+  part.database.AddObjects(std::move(contents.surfaces));
+  part.database.AddObjects(std::move(contents.curves));
+  part.database.EnsureLayers();
+  if (!contents.stock || part.GetStock()) return;
+  GiveOwnFile(*contents.stock);
+  part.simulation.SetStock(std::move(contents.stock));
+}
+
+void CFileMan::InstallMachining(PartFileContents &contents, ListMerge merge) {
+  if (merge == ListMerge::Replace) {
+    Tool_FreeList(part.tools);
+    part.machine = contents.machine.value_or(part_NewMachine());
+    part.machine.id = NextObjectId();
+  }
+  bslist_AppendList(std::move(contents.tools), part.tools);
+  part.currentTool = part.tools.head;
+  part.AppendOperations(std::move(contents.operations));
+}
+
+Status CFileMan::LoadKnowledgeBase(const std::string &path) {
+  PartFileContents contents;
+  QX_TRY(ReadPart(path, kKnowledgeBase, contents));
+  if (contents.lost) return report_Error(Status::ReadFailed, partfile_ChunkNames(contents.lost));
+  if (contents.units != part.GetUnitMode() && part.GetObjectCount() > 0) return appsup_ReportError(Status::UnitsMismatch);
+  part.SetUnitMode(*contents.units);
+  part.DeleteAllOperations();
+  for (ToolEntry &tool : contents.tools) Tool_Record(tool).id = NextObjectId();
+  mop_RenewRingIds(contents.operations);
+  InstallMachining(contents, ListMerge::Replace);
+  part.UpdateAllViews(HintKnowledgeBaseLoaded);
+  return Status::Ok;
+}
+
+Status CFileMan::ImportStock(const std::string &path) {
+  ImportedPart imported;
+  QX_TRY(formats_Import(part_ImportRequest(part, path, ImportUse::Stock), imported));
+  if (imported.units && imported.units != part.GetUnitMode()) return appsup_ReportError(Status::UnitsMismatch);
+  const std::vector<UserText> warnings = formats_WarningsOf(imported);
+  Owned<StockRecord> stock;
+  const Status status = stock_Create(part.IsMetric(), StockKind::Import, {}, {}, {}, std::move(imported.geom), {}, {},
+                                     kStockWithoutFile, stock);
+  if (status != Status::Ok) return appsup_ReportError(status);
+  GiveOwnFile(*stock);
+  part.simulation.SetStock(std::move(stock));
+  for (const UserText &warning : warnings) appsup_ShowMessage(warning);
+  return Status::Ok;
+}
+
+// Writing.
+
+Status CFileMan::WritePart(const std::string &path, PartChunks chunks) {
+  return ReportWriting(path, [&] {
+    OutputFile file;
+    QX_TRY(file.Open(path));
+    QX_TRY(partfile_WritePart(file, chunks, part));
+    return file.Commit();
+  });
+}
+
+Status CFileMan::ExportPartStl(const std::string &path, StlForm form) {
+  const auto write = form == StlForm::Ascii ? geom_WriteStlAscii : geom_WriteStlBinary;
+  return ReportWriting(path, [&] { return write(path, part.GetPartGeometry()); });
+}
+
+Status CFileMan::ExportSimulationStl(const std::string &path) {
+  constexpr PerUnit<double> kTolerance{0.01, 0.1};
+  if (!part.simulation.EnsureModel()) {
+    appsup_ShowMessage({0,
+                        "First create simulation model by creating a stock model and then turning on stock display in "
+                        "the View Bar."});
+    return Status::NullReference;
+  }
+  return ReportWriting(path, [&] { return CutSim_ExportStockStl(kTolerance[part.GetUnitMode()], *part.GetStock(), path); });
+}

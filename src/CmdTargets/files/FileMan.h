@@ -1,0 +1,62 @@
+// CFileMan: files into the part and out of it. Whatever fails is reported here, and leaves the part as it was.
+//
+// PartFile.h has the part file itself and PartFormats.h the other formats; ToolMan.h has the tool library and
+// RegionMan.h curves from and to files. Which file the part belongs to is the document's business.
+#pragma once
+
+#include "CmdTargets/files/PartFile.h"
+#include "CmdTargets/files/PartFormats.h"
+
+// The two choices of the Open dialog. What is not overwritten is added to.
+struct Overwrite {
+  bool geometry = true;    // with the stock
+  bool operations = true;  // of a part file: with tools and machine
+
+  bool All() const { return geometry && operations; }
+};
+
+// Whether all of a file has come in. If not, the user was told what is or may be missing.
+enum class Completeness { Whole, Incomplete };
+
+class CFileMan {
+ public:
+  explicit CFileMan(PartModel &model) : part(model) {}
+
+  // A part file, or any format that holds geometry. The part takes the file's unit when all is overwritten or it is
+  // empty; else another unit is UnitsMismatch.
+  Status OpenPart(const std::string &path, Overwrite overwrite, Completeness &completeness);
+  // The old file stays whole unless the new one is. WriteFailed.
+  Status WritePart(const std::string &path, PartChunks chunks = kWholePart);
+
+  // Replaces tools, machine and operations by those of a knowledge base or a part file, without regions and toolpaths.
+  // ReadFailed when any of that is lost.
+  Status LoadKnowledgeBase(const std::string &path);
+  Status SaveKnowledgeBase(const std::string &path) { return WritePart(path, kKnowledgeBase); }
+
+  // The surfaces of a file become the stock.
+  Status ImportStock(const std::string &path);
+
+  enum class StlForm { Ascii, Binary };
+  Status ExportPartStl(const std::string &path, StlForm form);
+  // As it has been cut so far.
+  Status ExportSimulationStl(const std::string &path);
+
+  // What was read comes into the part; for readers that stand above this folder.
+  Status InstallPart(PartFileContents contents, Overwrite overwrite);
+  Status InstallImport(ImportedPart imported, Overwrite overwrite);
+
+ private:
+  Status ReadPart(const std::string &path, PartChunks chunks, PartFileContents &contents);
+  Status AgreeOnUnits(std::optional<UnitMode> units, Overwrite overwrite);
+  void MakeRoom(std::optional<UnitMode> units, Overwrite overwrite);
+  void InstallGeometry(PartFileContents &contents, Overwrite overwrite);
+  void InstallMachining(PartFileContents &contents, ListMerge merge);
+
+  PartModel &part;
+};
+
+// With the part's unit and tolerances.
+ImportRequest part_ImportRequest(const PartModel &part, const std::string &path, ImportUse use);
+
+// Makes the layers that a file brings, or one for each of its levels, and enters their names into its attributes.
+void part_AddImportLayers(ImportedPart &imported, PartModel &part);

@@ -1,0 +1,66 @@
+#include "CmdTargets/files/OperationChunk.h"
+
+#include <limits>
+#include <unordered_map>
+
+#include "cfiles/base/archive.h"
+
+namespace {
+
+// Places by address; -1 for what was not added.
+class Places {
+ public:
+  void Add(const void *thing) { placeOf.emplace(thing, placeOf.size()); }
+  std::int32_t Of(const void *thing) const {
+    const auto found = placeOf.find(thing);
+    return found == placeOf.end() ? -1 : found->second;
+  }
+
+ private:
+  std::unordered_map<const void *, std::int32_t> placeOf;
+};
+
+void Resolve(const std::vector<std::int32_t> &places, const OwnedObjects &curves, MopRecord &op) {
+  for (const std::int32_t place : places) {
+    if (place >= 0 && place < std::ssize(curves) && curves[place]) {
+      op.regions->traces.push_back(curves[place]->GetTrace());
+    } else if (op.id < std::numeric_limits<ObjectId>::max()) {
+      op.regions->id = op.id + 1;
+    }
+  }
+}
+
+}  // namespace
+
+Status WriteOperations(OutputFile &file, Toolpaths toolpaths, const OperationRing &operations, const ToolList &tools,
+                       const ObjectList &curves) {
+  Places toolPlaces, curvePlaces;
+  for (const ToolEntry &tool : tools) toolPlaces.Add(&tool);
+  for (const MGraphic *curve : curves) curvePlaces.Add(curve->GetTrace());
+  archive_WriteCount(ring_Count(operations), file);
+  for (const Owned<MopRecord> &op : operations) {
+    MopReferences references{.tool = toolPlaces.Of(op->tool)};
+    if (op->regions) {
+      for (const Trace *region : op->regions->traces) references.regionIds.push_back(curvePlaces.Of(region));
+    }
+    QX_TRY(mop_WriteOp(file, toolpaths, *op, references));
+  }
+  return file.status();
+}
+
+Status ReadOperations(InputFile &file, Toolpaths toolpaths, const ToolList &tools, const OwnedObjects &curves,
+                      OperationRing &operations) {
+  int count = 0;
+  QX_TRY(archive_ReadCount(count, kMopNameBytes, file));
+  OperationRing read;
+  while (count-- > 0) {
+    MopReferences references;
+    Owned<MopRecord> op;
+    QX_TRY(mop_ReadOp(file, toolpaths, references, op));
+    op->tool = bslist_GetAt(tools, references.tool);
+    Resolve(references.regionIds, curves, *op);
+    ring_Append(read, std::move(op));
+  }
+  operations = std::move(read);
+  return Status::Ok;
+}

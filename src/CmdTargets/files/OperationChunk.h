@@ -1,0 +1,14 @@
+// The operations in a part file: a count and their records (MopArchive.h), which name tool and regions by their places
+// among the file's tools and curves.
+#pragma once
+
+#include "cfiles/machining/MopArchive.h"
+#include "objects/MGraphic.h"
+
+// A tool or a region that is not in its list is written as -1.
+Status WriteOperations(OutputFile &file, Toolpaths toolpaths, const OperationRing &operations, const ToolList &tools,
+                       const ObjectList &curves);
+
+// A reference that matches nothing is dropped; an operation that loses a region by it is out of date.
+Status ReadOperations(InputFile &file, Toolpaths toolpaths, const ToolList &tools, const OwnedObjects &curves,
+                      OperationRing &operations);

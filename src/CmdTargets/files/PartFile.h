@@ -1,0 +1,52 @@
+// The part file (*.qxp), and the knowledge base (*.qkb), which is one with fewer chunks:
+//
+//   "Quarrix Part File" in 32 bytes, the version as a double, then chunks of {int32 tag, int32 length, body}
+//
+// Version 5 is written; all since 1 are read. A chunk that is damaged or missing costs only itself and is named in
+// PartFileContents::lost. FileMan.h puts what was read into the part.
+#pragma once
+
+#include <cstdint>
+
+#include "CmdTargets/part/PartModel.h"
+
+inline constexpr double version_GetCurrent() { return 5.0; }
+
+// Chunks, as bits.
+using PartChunks = std::uint32_t;
+inline constexpr PartChunks kChunkUnits = 0x1, kChunkSurfaces = 0x2, kChunkStock = 0x4, kChunkTools = 0x8;
+inline constexpr PartChunks kChunkCurves = 0x10, kChunkOperations = 0x20, kChunkMachine = 0x40;
+inline constexpr PartChunks kWithToolpaths = 0x80;  // no chunk of its own: the operations carry them
+inline constexpr PartChunks kChunkCamera = 0x100, kChunkLayers = 0x200, kChunkCsys = 0x400, kChunkPlane = 0x800;
+inline constexpr PartChunks kChunkPreview = 0x2000;
+
+inline constexpr PartChunks kWholePart = 0x2FFF;
+inline constexpr PartChunks kKnowledgeBase = kChunkUnits | kChunkTools | kChunkMachine | kChunkOperations;
+
+// What a file holds; what was not read is empty. The objects lie on these layers, and the operations point to these
+// tools and curves.
+struct PartFileContents {
+  double version = 0;
+  std::optional<UnitMode> units;
+  StoredCamera camera;
+  std::optional<ConstructionGrid> grid;
+  CsysList coordinateSystems;
+  LayerList layers;
+  bool hasOwnLayers = false;  // else `layers` is one stand-in
+  OwnedObjects surfaces, curves;  // null where a record held nothing
+  Owned<StockRecord> stock;
+  ToolList tools;
+  std::optional<MachineRecord> machine;
+  OperationRing operations;
+  PartChunks lost = 0;
+};
+
+// The views are asked for camera and preview. It shows the progress bar.
+Status partfile_WritePart(OutputFile &file, PartChunks chunks, PartModel &part);
+
+// Only the chunks asked for; Ok also when some are lost. NotAPartFile, BadFileVersion. A file of an old version that
+// names no unit is taken to be in `usualUnits`. No object id that it gives will be given out again.
+Status partfile_ReadPart(InputFile &file, PartChunks chunks, UnitMode usualUnits, PartFileContents &contents);
+
+// For the user: "curves, tools, operations".
+std::string partfile_ChunkNames(PartChunks chunks);

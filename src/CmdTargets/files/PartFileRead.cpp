@@ -1,0 +1,153 @@
+#include "CmdTargets/files/OperationChunk.h"
+#include "CmdTargets/files/PartFileChunks.h"
+#include "cfiles/base/archive.h"
+#include "cfiles/contact/StockArchive.h"
+#include "objects/ObjectChunks.h"
+
+namespace {
+
+constexpr double kKnownVersions[] = {5, 4, 3, 2.54, 2.5, 2, 1.5, 1};
+
+struct NamedChunk {
+  PartChunks chunk;
+  std::string_view name;
+};
+
+// All that matter to the part; without camera or preview nothing is lost.
+constexpr NamedChunk kNamedChunks[] = {{kChunkUnits, "units"},
+                                       {kChunkLayers, "layers"},
+                                       {kChunkCsys, "coordinate systems"},
+                                       {kChunkPlane, "construction plane"},
+                                       {kChunkSurfaces, "surfaces"},
+                                       {kChunkCurves, "curves"},
+                                       {kChunkStock, "stock"},
+                                       {kChunkTools, "tools"},
+                                       {kChunkMachine, "machine"},
+                                       {kChunkOperations, "operations"}};
+
+Status ReadHeader(InputFile &file, double &version) {
+  std::string signature;
+  if (archive_ReadText(signature, kSignatureBytes, file) != Status::Ok || signature != kPartFileSignature) {
+    return Status::NotAPartFile;
+  }
+  const bool known = archive_Read(version, file) == Status::Ok && std::ranges::count(kKnownVersions, version) > 0;
+  return known ? Status::Ok : Status::BadFileVersion;
+}
+
+Status ReadCamera(InputFile &file, StoredCamera &camera) {
+  camera.bytes.resize(StoredCamera::kBytes);
+  return file.Read(camera.bytes.data(), camera.bytes.size());
+}
+
+void ReadLayers(ChunkReader &chunks, PartFileContents &part) {
+  LayerList layers;
+  chunks.ReadInto(layers, kChunkLayers, [&](auto &read) { return CLayerMan::ReadChunk(chunks.file, read); });
+  part.hasOwnLayers = !layers.empty();
+  if (part.hasOwnLayers) part.layers = std::move(layers);
+}
+
+void ReadCurrentPart(ChunkReader &chunks, PartFileContents &part) {
+  InputFile &file = chunks.file;
+  const Toolpaths toolpaths = chunks.IsWanted(kWithToolpaths) ? Toolpaths::With : Toolpaths::Without;
+  for (const auto &[chunk, name] : kNamedChunks) {
+    if (chunk != kChunkStock && chunks.IsWanted(chunk) && !chunks.IsPresent(chunk)) part.lost |= chunk;
+  }
+  chunks.ReadInto(part.units, kChunkUnits, [&](auto &read) { return partfile_ReadUnits(file, read); });
+  chunks.ReadInto(part.camera, kChunkCamera, [&](auto &read) { return ReadCamera(file, read); });
+  ReadLayers(chunks, part);
+  chunks.ReadInto(part.coordinateSystems, kChunkCsys, [&](auto &read) { return CCsysMan::ReadChunk(file, read); });
+  chunks.ReadInto(part.grid, kChunkPlane, [&](auto &read) { return CPlaneMan::ReadChunk(file, read.emplace()); });
+  chunks.ReadInto(part.surfaces, kChunkSurfaces,
+                  [&](auto &read) { return objects_ReadSurfaces(file, part.layers, read); });
+  chunks.ReadInto(part.curves, kChunkCurves, [&](auto &read) { return objects_ReadCurves(file, part.layers, read); });
+  chunks.ReadInto(part.stock, kChunkStock, [&](auto &read) { return StockArchive_ReadStock(part.version, file, read); });
+  chunks.ReadInto(part.tools, kChunkTools, [&](auto &read) { return Tool_ReadList(part.version, file, {}, read); });
+  chunks.ReadInto(part.machine, kChunkMachine, [&](auto &read) { return Machine_ReadChunk(file, read.emplace()); });
+  chunks.ReadInto(part.operations, kChunkOperations, [&](auto &read) {
+    if (part.lost & kChunkTools) return Status::ReadFailed;  // or the user would cut with the wrong ones
+    return ReadOperations(file, toolpaths, part.tools, part.curves, read);
+  });
+  part.lost &= ~kChunkCamera;
+}
+
+// Ids.
+
+// No run counts so far. After such an id the counter would soon wrap, and then what is stale passes for good.
+constexpr ObjectId kImpossibleId = 2'000'000'000;
+
+void ReserveId(ObjectId id) {
+  if (id < kImpossibleId) RaiseObjectId(id + 1);
+}
+
+void RenewAllIds(PartFileContents &part) {
+  for (ToolEntry &tool : part.tools) Tool_Record(tool).id = NextObjectId();
+  for (Owned<MopRecord> &op : part.operations) {
+    if (op->hole) op->hole->id = op->holeAux->id = 0;
+    if (op->rotation) op->rotation->id = 0;
+    mop_RenewIds(*op);
+    op->toolStamp = op->id;
+    part_Outdate(*op);  // nobody can tell any more whether its toolpath is good
+  }
+}
+
+void ReserveIds(PartFileContents &part) {
+  for (const OwnedObjects *objects : {&part.surfaces, &part.curves}) {
+    for (const MGraphic *object : objects_Borrow(*objects)) ReserveId(object->GetId());
+  }
+  if (part.stock) ReserveId(part.stock->id);
+  const ObjectId largest = std::max(Tool_GetMaxId(part.tools), mop_GetMaxId(part.operations));
+  ReserveId(largest);
+  if (largest >= kImpossibleId) RenewAllIds(part);
+}
+
+}  // namespace
+
+ChunkReader::ChunkReader(InputFile &input, PartChunks asked, PartFileContents &read)
+    : file(input), wanted(asked), contents(read) {
+  for (PartFileChunkHeader header; archive_ReadAll(file, header.tag, header.length) == Status::Ok;) {
+    const std::int64_t start = file.Position();
+    const std::int64_t end = header.length < 0 ? file.Size() : std::min(start + header.length, file.Size());
+    bodies.emplace(header.tag, Body{start, end});
+    if (file.Seek(end) != Status::Ok) return;
+  }
+}
+
+bool ChunkReader::Read(PartChunks chunk, const std::function<Status()> &readBody) {
+  if (!IsWanted(chunk) || !IsPresent(chunk)) return false;
+  const Body body = bodies.at(partfile_TagOf(chunk));
+  const bool read = file.Seek(body.start) == Status::Ok && readBody() == Status::Ok;
+  const bool whole = read && (contents.version < version_GetCurrent() || file.Position() == body.end);
+  if (!whole) contents.lost |= chunk;
+  return whole;
+}
+
+Status partfile_ReadUnits(InputFile &file, std::optional<UnitMode> &units) {
+  UnitMode stored{};
+  QX_TRY(archive_Read(stored, file));
+  if (std::ranges::count(kUnitModes, stored) == 0) return Status::ReadFailed;
+  units = stored;
+  return Status::Ok;
+}
+
+Status partfile_ReadPart(InputFile &file, PartChunks chunks, UnitMode usualUnits, PartFileContents &contents) {
+  PartFileContents read;
+  QX_TRY(ReadHeader(file, read.version));
+  read.layers.push_back(layers_MakeDefault());
+  ChunkReader reader(file, chunks, read);
+  if (read.version < version_GetCurrent()) {
+    partfile_ReadOldPart(reader, usualUnits, read);
+  } else {
+    ReadCurrentPart(reader, read);
+  }
+  ReserveIds(read);
+  contents = std::move(read);
+  return Status::Ok;
+}
+
+std::string partfile_ChunkNames(PartChunks chunks) {
+  std::string names;
+  for (const auto &[chunk, name] : kNamedChunks) {
+    if (chunks & chunk) names += (names.empty() ? "" : ", ") + appsup_Text({0, name});
+  }
+  return names;
+}

@@ -1,0 +1,129 @@
+#include "CmdTargets/files/PartFormats.h"
+
+#include "CmdTargets/files/report.h"
+#include "Interfaces/DXFGeom.h"
+#include "Interfaces/KVBInterface.h"
+#include "Interfaces/RAWInterface.h"
+#include "Interfaces/STLInterface.h"
+#include "Interfaces/TECHNOInterface.h"
+#include "Interfaces/VRMLInterface.h"
+#include "cfiles/base/MStr.h"
+#include "cfiles/base/appsup.h"
+#include "cfiles/base/util.h"
+#include "cfiles/trace/RegionFile.h"
+
+namespace {
+
+// The readers.
+
+// Their BadArgument means a file without triangles, or one that claims more than it holds.
+Status AfterTriangles(Status status, ImportedPart &imported) {
+  if (status == Status::BadArgument) {
+    imported.reason = appsup_Text({0, "The file holds no triangles, or is cut short or damaged."});
+  } else if (status == Status::Ok && !imported.HasSurfaces()) {
+    imported.reason = appsup_Text({0, "The file holds no triangles."});
+  } else {
+    return status;
+  }
+  return Status::NoValidData;
+}
+
+template <Status (*kReadFile)(const std::string &, Owned<Geom> &)>
+Status ReadTriangles(const ImportRequest &request, ImportedPart &imported) {
+  return AfterTriangles(kReadFile(request.path, imported.geom), imported);
+}
+
+Status ReadPartnerTriangles(const ImportRequest &request, ImportedPart &imported) {
+  imported.units = UnitMode::Millimetre;
+  const char *extension = bs_HasExtension(request.path, ".fx") ? "fx" : "ff";
+  return AfterTriangles(KVBInterface_ReadFile(request.path, extension, imported.geom), imported);
+}
+
+Status ReadRegions(const ImportRequest &request, ImportedPart &imported) {
+  int duplicates = 0;
+  return trace_ReadRegionFile(request.path, imported.curves, duplicates);
+}
+
+// The table.
+
+using enum ImportUse;
+
+const std::vector<PartFormat> &Formats() {
+  static const std::vector<PartFormat> kFormats = {
+      {"Part Files (*.qxp)", {kPartFileExtension}, {Part}},
+      {"Region Files (*.mrg)", {".mrg"}, {Curves}, ReadRegions},
+      {"DXF Files (*.dxf)", {".dxf"}, {Stock}, ReadTriangles<DXFGeom_ReadMeshFile>},
+      {"STL Files (*.stl)", {".stl", ".sla"}, {Part, Stock}, ReadTriangles<STLInterface_Read>},
+      {"VRML Files (*.wrl)", {".wrl"}, {Part, Stock}, ReadTriangles<VRMLInterface_ReadFile>},
+      {"Raw Files (*.raw)", {".raw"}, {Part, Stock}, ReadTriangles<RAWInterface_ReadFile>},
+      {"Scanner Files (*.dat)", {".dat"}, {Part, Stock}, ReadTriangles<TECHNOInterface_ReadFile>},
+      {"FX Files (*.fx)", {".fx"}, {Part, Stock}, ReadPartnerTriangles},
+      {"FF Files (*.ff)", {".ff"}, {Part, Stock}, ReadPartnerTriangles},
+  };
+  return kFormats;
+}
+
+Status Read(const ImportRequest &request, ImportedPart &imported) {
+  const PartFormat *format = formats_Find(request.path, request.use);
+  if (!format || !format->read) return Status::BadFileType;
+  if (!util_FileExists(request.path)) {
+    imported.reason = request.path;
+    return Status::CannotOpenFile;
+  }
+  QX_TRY(format->read(request, imported));
+  const bool useful = (request.use != Curves && imported.HasSurfaces()) || (request.use != Stock && !imported.curves.empty());
+  return useful ? Status::Ok : Status::NoValidData;
+}
+
+Status Report(Status status, const std::string &reason) {
+  if (status != Status::NoValidData) {
+    const bool hasMessage = appsup_ErrorMessageId(status) != appsup_ErrorMessageId(Status::Ok);
+    return report_Error(hasMessage ? status : Status::LoadFailed, reason);
+  }
+  const std::string nothing = appsup_Text({62197, "Nothing to read or file reading error!"});
+  appsup_ShowMessage({0, reason.empty() ? "%1" : "%1\n%2", {nothing, reason}}, MessageIcon::Error);
+  return status;
+}
+
+bool AnyMesh(const ImportedPart &imported, bool Mesh::*flag) {
+  return imported.geom && std::ranges::any_of(imported.geom->meshes, [&](auto &mesh) { return (*mesh).*flag; });
+}
+
+}  // namespace
+
+std::vector<const PartFormat *> formats_For(ImportUse use) {
+  std::vector<const PartFormat *> formats;
+  for (const PartFormat &format : Formats()) {
+    if (std::ranges::count(format.uses, use) > 0) formats.push_back(&format);
+  }
+  return formats;
+}
+
+const PartFormat *formats_Find(const std::string &path, ImportUse use) {
+  const auto fits = [&](std::string_view extension) { return bs_HasExtension(path, extension); };
+  for (const PartFormat *format : formats_For(use)) {
+    if (std::ranges::any_of(format->extensions, fits)) return format;
+  }
+  return nullptr;
+}
+
+Status formats_Import(const ImportRequest &request, ImportedPart &imported) {
+  const CWaitCursorGuard wait;
+  ImportedPart read;
+  const Status status = status_Guard([&] { return Read(request, read); });
+  if (status != Status::Ok) return Report(status, read.reason);
+  imported = std::move(read);
+  return Status::Ok;
+}
+
+std::vector<UserText> formats_WarningsOf(const ImportedPart &imported) {
+  std::vector<UserText> warnings;
+  if (imported.missingFaces > 0) warnings.push_back({0, "%1 faces missing", {std::to_string(imported.missingFaces)}});
+  if (AnyMesh(imported, &Mesh::cutShort)) {
+    warnings.push_back({63010, "The file is incomplete; parts of the model may be missing."});
+  }
+  if (AnyMesh(imported, &Mesh::transformIgnored)) {
+    warnings.push_back({0, "Transforms in the file were passed over; parts of the model may be misplaced."});
+  }
+  return warnings;
+}

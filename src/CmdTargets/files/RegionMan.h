@@ -1,0 +1,45 @@
+// CRegionMan: curves from files and to them, and the file that gives regions to operations. Failures are reported here.
+#pragma once
+
+#include <map>
+#include <vector>
+
+#include "CmdTargets/files/PartFormats.h"
+#include "CmdTargets/part/PartModel.h"
+
+// For each operation, counted from 1, its curves, counted from 1 with the deleted ones:
+//
+//   [RegionAssociations]
+//   1:=3, 4
+using RegionAssociations = std::map<int, std::vector<int>>;
+
+// ReadFailed unless it begins with that word. Of two lines for one operation the later counts.
+Status regions_ReadAssociations(InputFile &file, RegionAssociations &associations);
+
+class CRegionMan {
+ public:
+  explicit CRegionMan(PartModel &model) : part(model) {}
+
+  // Into the database, not for undo; curves that meet end to end are joined. BadFileType, without a message, unless the
+  // extension is known and all in one case.
+  Status ImportCurves(const std::string &path);
+  // As they are in the file and into no database: the profile of a tool.
+  Status ImportCurveList(const std::string &path, TraceList &curves) const;
+  // Of the last file that went into the database, for the dialog.
+  std::string lastImportFolder;
+  const PartFormat *lastImportFormat = nullptr;
+
+  // All visible curves, as a region file.
+  Status ExportRegions(const std::string &path) const;
+
+  // Adds the curves to the operations' regions. NoValidData, and nothing changes, when one of either does not exist.
+  Status ApplyRegionAssociations(const std::string &path);
+
+ private:
+  Status Read(const std::string &path, ImportedPart &imported) const;
+
+  PartModel &part;
+};
+
+// Joins the curves that meet end to end and adds them; a joined one has the attributes of its first piece.
+ObjectList part_AddJoinedCurves(TraceList curves, const ImportAttributes &attributes, PartModel &part);

@@ -1,0 +1,239 @@
+#include "CmdTargets/files/ToolLibrary.h"
+
+#include "CmdTargets/files/PartFile.h"
+#include "cfiles/base/text.h"
+
+namespace {
+
+constexpr std::size_t kLongestLine = 64 * 1024;
+constexpr std::string_view kVersionWord = "Version:", kMillWord = "MILL", kDrillWord = "DRILL";
+constexpr std::string_view kColumnNames =
+    "ToolType,Name,Type,Holder Diameter,Holder Length,Shank Diameter,Diameter,Corner Radius,Thread Pitch,Taper Angle,"
+    "Tip Angle,Tip Length,Tip Diameter,Flute Length,Total Length,Tool #,Adjust Reg,CutCom Reg,Z Offset,Direction,"
+    "# of Flutes,Material,Inserts,Insert Width,Coolant,Comments";
+
+// Words.
+
+template <class Code>
+struct Word {
+  Code code;
+  std::string_view word;
+};
+
+using Shape = MillToolShape;
+constexpr Word<Shape> kShapes[] = {{Shape::Flat, "FLAT"},
+                                   {Shape::Ball, "BALL"},
+                                   {Shape::CornerRadius, "CRAD"},
+                                   {Shape::TaperFlat, "TAPER FLAT"},
+                                   {Shape::TaperBall, "TAPER BALL"},
+                                   {Shape::TaperCornerRadius, "TAPER CRAD"},
+                                   {Shape::Thread, "THREAD"},
+                                   {Shape::Face, "FACE"},
+                                   {Shape::Dovetail, "DOVETAIL"},
+                                   {Shape::Lollipop, "LOLLIPOP"},
+                                   {Shape::UserDefined, "USER DEFINED"}};
+constexpr Word<DrillToolKind> kDrillKinds[] = {{DrillToolKind::Drill, "DRILL"},
+                                               {DrillToolKind::Tap, "TAP"},
+                                               {DrillToolKind::Bore, "BORE"},
+                                               {DrillToolKind::ReverseBore, "RBORE"},
+                                               {DrillToolKind::CenterDrill, "CENTER DRILL"},
+                                               {DrillToolKind::Reamer, "REAMER"}};
+constexpr Word<Coolant> kCoolants[] = {
+    {Coolant::None, "NONE"}, {Coolant::Flood, "FLOOD"}, {Coolant::Mist, "MIST"}, {Coolant::Through, "THRU"}};
+
+// Empty, and the code 0, for what the table lacks.
+template <class Code, std::size_t kCount>
+std::string_view WordOf(Code code, const Word<Code> (&words)[kCount]) {
+  const auto found = std::ranges::find(words, code, &Word<Code>::code);
+  return found == std::end(words) ? "" : found->word;
+}
+
+template <class Code, std::size_t kCount>
+Code CodeOf(std::string_view word, const Word<Code> (&words)[kCount]) {
+  const auto found = std::ranges::find(words, word, &Word<Code>::word);
+  return found == std::end(words) ? Code{} : found->code;
+}
+
+// Writing.
+
+std::string Without(std::string_view characters, std::string text) {
+  std::ranges::replace_if(text, [&](char c) { return characters.find(c) != characters.npos; }, ' ');
+  return text;
+}
+
+std::string Cell(std::string_view text) { return Without(",\r\n", std::string(text)) + ","; }
+std::string Cell(double number) { return text_Fixed(number) + ","; }
+std::string Cell(std::int32_t number) { return std::to_string(number) + ","; }
+
+template <class... Values>
+std::string Cells(const Values &...values) {
+  return (... + Cell(values));
+}
+
+std::string LineOf(const ToolEntry &entry) {
+  const CuttingTool &tool = Tool_Record(entry);
+  const MillToolRecord *mill = entry.mill.get();
+  std::string line = mill ? Cells(kMillWord, tool.name, WordOf(mill->shape, kShapes))
+                          : Cells(kDrillWord, tool.name, WordOf(entry.drill->kind, kDrillKinds));
+  line += Cells(entry.holder.diameter, entry.holder.length, tool.shankDiameter, 2 * tool.radius, tool.cornerRadius,
+                tool.threadPitch, tool.taperAngle, tool.tipAngle);
+  line += mill ? "0.0,0.0," : Cells(entry.drill->tipLength, entry.drill->tipDiameter);
+  line += Cells(tool.fluteLength, tool.totalLength, tool.toolNumber, tool.adjustRegister, tool.cutcomRegister,
+                tool.zOffset, tool.direction == SpindleDirection::Clockwise ? "CW" : "CCW", tool.flutes, tool.material);
+  line += mill && mill->inserts ? "YES,  " + Cell(mill->insertWidth) : "NO,  0.0,";
+  line += Cell(WordOf(tool.coolant, kCoolants)) + Without(",\r\n", tool.comment);
+  if (mill && mill->shape == Shape::UserDefined) line += " ," + Without("\r\n", mill->profileFile);
+  return line;
+}
+
+// Reading.
+
+// The fields of a line, one after the other. Beyond its end they are empty.
+class Fields {
+ public:
+  explicit Fields(std::string_view line) : rest(line) {}
+
+  std::string_view Text() {
+    ranOut = atEnd;
+    const std::string_view field = rest.substr(0, rest.find(','));
+    atEnd = field.size() == rest.size();
+    rest.remove_prefix(std::min(field.size() + 1, rest.size()));
+    return field;
+  }
+  std::string Text(int bytesWithZero) { return std::string(Text().substr(0, bytesWithZero - 1)); }
+  double Real() {
+    std::string_view field = Text();
+    return text_TakeDouble(field).value_or(0);
+  }
+  int Whole() {
+    std::string_view field = Text();
+    return text_TakeInt(field).value_or(0);
+  }
+  std::string_view Rest() const { return rest; }
+  bool HasRunOut() const { return ranOut; }
+
+ private:
+  std::string_view rest;
+  bool atEnd = false, ranOut = false;
+};
+
+struct ToolLine : DrillToolValues {
+  Shape shape{};
+  HolderSize holder{1.5, 1};
+  bool inserts = false;
+  double insertWidth = 0;
+  std::string profileFile;
+};
+
+// False when a column is missing that every line must have.
+bool ReadColumns(bool allColumns, Fields &fields, ToolLine &tool) {
+  tool.name = fields.Text(kToolNameBytes);
+  tool.shape = CodeOf(fields.Text(), kShapes);
+  if (allColumns) {
+    for (double *size : {&tool.holder.diameter, &tool.holder.length, &tool.shankDiameter}) *size = fields.Real();
+  }
+  tool.radius = fields.Real() / 2;
+  for (double *size : {&tool.cornerRadius, &tool.threadPitch, &tool.taperAngle, &tool.tipAngle}) *size = fields.Real();
+  if (allColumns) {
+    for (double *size : {&tool.tipLength, &tool.tipDiameter}) *size = fields.Real();
+  }
+  for (double *size : {&tool.fluteLength, &tool.totalLength}) *size = fields.Real();
+  for (std::int32_t *number : {&tool.toolNumber, &tool.adjustRegister, &tool.cutcomRegister}) *number = fields.Whole();
+  tool.zOffset = fields.Real();
+  tool.direction = fields.Text() == "CCW" ? SpindleDirection::CounterClockwise : SpindleDirection::Clockwise;
+  tool.flutes = fields.Whole();
+  tool.material = fields.Text(kToolMaterialBytes);
+  tool.inserts = fields.Text() == "YES";
+  tool.insertWidth = fields.Real();
+  if (fields.HasRunOut()) return false;
+  tool.coolant = CodeOf(fields.Text(), kCoolants);
+  tool.comment = fields.Text(kToolCommentBytes);
+  if (tool.shape != Shape::UserDefined) return true;
+  if (tool.comment.ends_with(' ')) tool.comment.pop_back();
+  tool.profileFile = fields.Rest();
+  return true;
+}
+
+// What the builders do not take.
+void CopyOtherValues(const CuttingTool &from, CuttingTool &to) {
+  to.flutes = from.flutes;
+  to.material = from.material;
+  to.toolNumber = from.toolNumber;
+  to.adjustRegister = from.adjustRegister;
+  to.cutcomRegister = from.cutcomRegister;
+  to.zOffset = from.zOffset;
+  to.coolant = from.coolant;
+  to.comment = from.comment;
+}
+
+Owned<ToolEntry> MakeMill(const ToolLine &line, const ProfileReader &readProfile) {
+  const Owned<Trace> profile = line.profileFile.empty() ? nullptr : readProfile(line.profileFile);
+  const MillToolSpec spec{.name = line.name,
+                          .clockwise = line.direction == SpindleDirection::Clockwise,
+                          .diameter = 2 * line.radius,
+                          .cornerRadius = line.cornerRadius,
+                          .fluteLength = line.fluteLength,
+                          .totalLength = line.totalLength,
+                          .taperAngle = line.taperAngle,
+                          .inserts = line.inserts,
+                          .insertWidth = line.inserts ? line.insertWidth : 0,
+                          .shape = line.shape,
+                          .shankDiameter = line.shankDiameter,
+                          .threadPitch = line.threadPitch,
+                          .profile = profile.get()};
+  Owned<MillToolRecord> tool;
+  if (MTOOL_Create(spec, tool) != Status::Ok) return nullptr;
+  CopyOtherValues(line, *tool);
+  tool->tipAngle = line.tipAngle;
+  tool->profileFile = line.profileFile;
+  return Tool_Create(std::move(tool), line.holder);
+}
+
+Owned<ToolEntry> MakeDrill(const ToolLine &line) {
+  Owned<DrillToolRecord> tool;
+  if (DTool_Create(DTool_SpecOf({line}), tool) != Status::Ok) return nullptr;
+  CopyOtherValues(line, *tool);
+  return Tool_Create(std::move(tool), line.holder);
+}
+
+Owned<ToolEntry> ReadTool(bool allColumns, std::string_view text, const ProfileReader &readProfile) {
+  constexpr double kOldMillShank = 0.5;
+  Fields fields(text);
+  const bool isMill = fields.Text() == kMillWord;
+  ToolLine line;
+  if (isMill) line.shankDiameter = kOldMillShank;
+  if (text.size() > kLongestLine || !ReadColumns(allColumns, fields, line)) return nullptr;
+  return isMill ? MakeMill(line, readProfile) : MakeDrill(line);
+}
+
+bool IsToolLine(std::string_view line) {
+  const std::string_view first = Fields(line).Text();
+  return first.size() < line.size() && (first == kMillWord || first == kDrillWord);
+}
+
+}  // namespace
+
+Status toollibrary_Write(OutputFile &file, const ToolList &tools) {
+  file.WriteLine(std::string(kVersionWord) + " " + text_Fixed(version_GetCurrent()));
+  file.WriteLine(kColumnNames);
+  for (const ToolEntry &entry : tools) file.WriteLine(LineOf(entry));
+  return file.status();
+}
+
+Status toollibrary_Read(InputFile &file, const ProfileReader &readProfile, ToolList &tools, int &faultyLines) {
+  bool allColumns = false;
+  ToolList read;
+  int faulty = 0;
+  for (std::string_view line; !file.AtEnd();) {
+    QX_TRY(file.ReadLine(line));
+    if (IsToolLine(line)) {
+      if (!bslist_Append(ReadTool(allColumns, line, readProfile), read)) ++faulty;
+    } else if (const std::size_t place = line.find(kVersionWord); place != line.npos && !line.starts_with('#')) {
+      line.remove_prefix(place + kVersionWord.size());
+      allColumns = text_TakeDouble(line) == version_GetCurrent();
+    }
+  }
+  tools = std::move(read);
+  faultyLines = faulty;
+  return Status::Ok;
+}

@@ -1,0 +1,23 @@
+// The tool library (*.csv): a version line, a line of column names, and one line for each tool.
+//
+//   Version: 5.000000
+//   ToolType,Name,Type,Holder Diameter,Holder Length,Shank Diameter,Diameter,Corner Radius,...
+//   MILL,Ball 6,BALL,30.000000,45.000000,6.000000,6.000000,3.000000,...
+//
+// Nothing is quoted. Any other version, or none, lacks the columns of holder, shank and tip. The file names no unit.
+#pragma once
+
+#include <functional>
+
+#include "cfiles/base/InputFile.h"
+#include "cfiles/base/OutputFile.h"
+#include "cfiles/toolpath/Tool.h"
+
+// Commas and line breaks in texts become blanks.
+Status toollibrary_Write(OutputFile &file, const ToolList &tools);
+
+// The outline of a user-defined mill, from the file that its line names; null when that can't be read.
+using ProfileReader = std::function<Owned<Trace>(const std::string &path)>;
+
+// `faultyLines` counts the lines that should have given a tool and did not. All other lines are passed over.
+Status toollibrary_Read(InputFile &file, const ProfileReader &readProfile, ToolList &tools, int &faultyLines);

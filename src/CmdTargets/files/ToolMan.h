@@ -1,0 +1,30 @@
+// CToolMan: the part's tools from and to a tool library (ToolLibrary.h).
+#pragma once
+
+#include "CmdTargets/part/PartModel.h"
+
+struct ToolLibraryCounts {
+  int added = 0;
+  int duplicates = 0;   // tools whose names the part has already
+  int faultyLines = 0;  // that gave no tool
+};
+
+class CToolMan {
+ public:
+  explicit CToolMan(PartModel &model) : part(model) {}
+
+  // Appends its tools, and makes it the library of the settings. It says nothing of itself: for start-up and the batch.
+  Status ReadToolLibrary(const std::string &path, ToolLibraryCounts &counts);
+
+  // For the commands: both tell the user how it went.
+  Status LoadToolLibrary(const std::string &path);
+  Status SaveToolLibrary(const std::string &path) const;
+  // Before the file dialog: says so when there are none.
+  bool CheckHasTools() const;
+
+ private:
+  PartModel &part;
+};
+
+// "2 lines of the library gave no tool."
+UserText toolman_FaultyLinesText(int count);
