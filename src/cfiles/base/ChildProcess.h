@@ -32,6 +32,7 @@ class ChildProcess {
   Status Start(const std::vector<std::string> &command, ChildErrors errors = ChildErrors::Dropped);
   // From Start until Wait has succeeded, or Kill.
   bool IsStarted() const { return id != 0; }
+  int ProcessId() const { return id; }
 
   // Against a child that hangs: once it has used so much more processor time, waiting for it gives Interrupted.
   void AllowProcessorSeconds(double seconds);

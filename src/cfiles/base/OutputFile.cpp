@@ -22,6 +22,8 @@ std::filesystem::path BehindLinks(const std::string &path) {
   return missing ? std::filesystem::path(path) : real;
 }
 
+std::string TemporaryName(int process, int attempt) { return text_Format(".qx%d-%d.tmp", process, attempt); }
+
 bool WriteAll(int descriptor, std::string_view bytes) {
   while (!bytes.empty()) {
     const ssize_t written = TEMP_FAILURE_RETRY(write(descriptor, bytes.data(), bytes.size()));
@@ -58,7 +60,7 @@ Status OutputFile::Open(const std::string &path) {
 Status OutputFile::OpenBeside(const std::string &path) {
   const std::filesystem::path real = BehindLinks(path);
   for (int attempt = 0;; ++attempt) {
-    std::string name = real.parent_path() / text_Format(".qx%d-%d.tmp", getpid(), attempt);
+    std::string name = real.parent_path() / TemporaryName(getpid(), attempt);
     descriptor = open(name.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, DEFFILEMODE);
     if (descriptor < 0 && errno == EEXIST) continue;
     if (descriptor < 0) return Status::CannotOpenFile;
@@ -129,4 +131,9 @@ Status file_Write(const std::string &path, std::string_view bytes) {
   QX_TRY(file.Open(path));
   file.Write(bytes);
   return file.Commit();
+}
+
+void file_RemoveLeftovers(const std::string &path, int process) {
+  const std::filesystem::path folder = BehindLinks(path).parent_path();
+  for (int attempt = 0; unlink((folder / TemporaryName(process, attempt)).c_str()) == 0;) ++attempt;
 }

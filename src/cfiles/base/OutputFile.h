@@ -63,3 +63,6 @@ bool file_IsSame(const std::string &a, const std::string &b);
 
 // Makes `bytes` the whole of a file.
 Status file_Write(const std::string &path, std::string_view bytes);
+
+// Deletes what a process that was killed while it wrote `path` has left beside it.
+void file_RemoveLeftovers(const std::string &path, int process);

@@ -1,0 +1,104 @@
+#include "cppfiles/document/LumDoc.h"
+
+#include <filesystem>
+
+#include "cfiles/base/MStr.h"
+
+namespace {
+
+CLumDoc *theDocument = nullptr;
+
+std::string Absolute(const std::string &path) {
+  std::error_code ignored;
+  return path.empty() ? path : std::filesystem::absolute(path, ignored).string();
+}
+
+}  // namespace
+
+CLumDoc::CLumDoc(DocumentSetup documentSetup)
+    : PartModel(settings_Read(documentSetup.settings), documentSetup.installFolder + "data/FEEDSSPEEDS",
+                documentSetup.modelKind),
+      postMan(*this, documentSetup.installFolder + "data/Posts"),
+      setup(std::move(documentSetup)) {
+  theDocument = this;
+}
+
+CLumDoc::~CLumDoc() {
+  postMan.EndJobs();
+  UpdateAllViews(HintPartClosing, History::Clear);
+  DeleteAllOperations();
+  if (theDocument == this) theDocument = nullptr;
+}
+
+CLumDoc &CLumDoc::Get() {
+  if (!theDocument) throw std::logic_error("there is no document");
+  return *theDocument;
+}
+
+// The installation's own folder of posts is stored empty, so that the installation can move.
+void CLumDoc::WriteSettings() const {
+  Settings stored = settings;
+  if (file_IsSame(stored.postFolder, setup.installFolder + "data/Posts")) stored.postFolder.clear();
+  settings_Write(stored, setup.settings);
+}
+
+std::string CLumDoc::GetTitle() const {
+  return source.empty() ? appsup_Text({0, "Untitled"}) : std::filesystem::path(source).stem().string();
+}
+
+std::string CLumDoc::ProposePath() const {
+  if (!path.empty()) return path;
+  if (source.empty()) return GetTitle() + std::string(kPartFileExtension);
+  return std::filesystem::path(source).replace_extension(kPartFileExtension);
+}
+
+void CLumDoc::BelongTo(const std::string &partFile, const std::string &sourceFile) {
+  std::tie(path, source) = std::pair(Absolute(partFile), Absolute(sourceFile));
+  UpdateAllViews(HintTitleChanged);
+}
+
+bool CLumDoc::AskToSave() {
+  if (!IsModified()) return true;
+  const std::string name = path.empty() ? GetTitle() : std::filesystem::path(path).filename().string();
+  const Answer answer = appsup_AskOrCancel({63002, "Save changes to %1?", {name}});
+  return answer == Answer::No || (answer == Answer::Yes && Save() == Status::Ok);
+}
+
+void CLumDoc::New() {
+  Clear();
+  completeness = Completeness::Whole;
+  UpdateAllViews(HintNewPart);
+  SetModified(false);
+  BelongTo({}, {});
+}
+
+Status CLumDoc::OpenPath(const std::string &file, Overwrite overwrite) {
+  QX_TRY(fileMan.OpenPart(file, overwrite, completeness));
+  const bool isPartFile = bs_HasExtension(file, kPartFileExtension);
+  if (isPartFile) setup.notePartFile(Absolute(file));
+  SetModified(!overwrite.All());
+  const bool isItsOwn = isPartFile && overwrite.All() && completeness == Completeness::Whole;
+  if (overwrite.geometry) BelongTo(isItsOwn ? file : std::string(), file);
+  return Status::Ok;
+}
+
+Status CLumDoc::Save() { return path.empty() ? SaveAs() : SaveTo(path); }
+
+Status CLumDoc::SaveAs() {
+  const std::optional<std::string> chosen = setup.askSavePath(ProposePath());
+  return chosen ? SaveTo(*chosen) : Status::Aborted;
+}
+
+Status CLumDoc::SaveTo(const std::string &file) {
+  QX_TRY(fileMan.WritePart(file));
+  SetModified(false);
+  BelongTo(file, file);
+  setup.notePartFile(path);
+  return Status::Ok;
+}
+
+void CLumDoc::ChangeUnits(UnitMode mode) {
+  if (mode == GetUnitMode()) return;
+  const UserText question{63003, "Changing the part units deletes all machining operations.  Continue?"};
+  if (GetOperationRing().empty() || appsup_Ask(question)) SetUnitMode(mode);
+}

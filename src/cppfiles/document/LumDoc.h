@@ -1,0 +1,77 @@
+// CLumDoc: the one document. It is the part (CmdTargets/part/PartModel.h) with its managers and the file that it belongs
+// to. It knows no window: what it needs of one it asks through the host table, a hint or a function of its setup.
+//
+//   CLumDoc doc({.installFolder = "/opt/quarrix/"});
+//   QX_TRY(doc.OpenPath("bracket.qxp"));
+//   QX_TRY(doc.postMan.RunPost(doc.GetSelectedOrAllOperations(), {}));
+//   QX_TRY(doc.SaveTo("done/bracket.qxp"));
+//
+// Its routines and those of its managers report their own failures. ControlFile.h has the batch.
+#pragma once
+
+#include "CmdTargets/files/FileMan.h"
+#include "CmdTargets/files/RegionMan.h"
+#include "CmdTargets/files/ToolMan.h"
+#include "cppfiles/document/PostMan.h"
+
+// What the program around the document gives it. Paths are UTF-8, and those of folders end in '/'.
+struct DocumentSetup {
+  std::string installFolder;  // holds data/FEEDSSPEEDS and data/Posts
+  SettingsStore settings;
+  CutSimKind modelKind = CutSimKind::HeightMap;  // Kit once the simulation kit has started
+  // The save dialog for a part file, which proposes this path and asks before overwriting; none when it is cancelled.
+  std::function<std::optional<std::string>(const std::string &proposed)> askSavePath = [](auto &) { return std::nullopt; };
+  // A part file was opened or saved: for the recent files.
+  std::function<void(const std::string &path)> notePartFile = [](auto &) {};
+};
+
+class CLumDoc : public PartModel {
+ public:
+  // Reads the settings, and is an empty part.
+  explicit CLumDoc(DocumentSetup documentSetup = {});
+  ~CLumDoc() override;
+
+  // For the windows; plain code is handed a reference. There must be one.
+  static CLumDoc &Get();
+
+  CFileMan fileMan{*this};
+  CToolMan toolMan{*this};
+  CRegionMan regionMan{*this};
+  CPostMan postMan;
+
+  // Into the store of the setup; the document never does that by itself.
+  void WriteSettings() const;
+
+  // Of its part file. Empty for a new part, an imported one and one that came in damaged, so that Save asks. A change
+  // sends HintTitleChanged.
+  const std::string &GetPath() const { return path; }
+  // The name of the file that it came from, without folder and extension; else "Untitled".
+  std::string GetTitle() const;
+
+  // Before anything that would lose changes. False when the user cancels, or saving fails.
+  [[nodiscard]] bool AskToSave();
+
+  // An empty part, without asking.
+  void New();
+  // Any file of PartFormats.h, without asking. After a failure all is as it was.
+  Status OpenPath(const std::string &file, Overwrite overwrite = {});
+  // Of the file that was opened last.
+  Completeness GetCompleteness() const { return completeness; }
+
+  // Both give Aborted, without a message, when the dialog is cancelled.
+  Status Save();
+  Status SaveAs();
+  Status SaveTo(const std::string &file);
+  // Its own path, or else that of the file that it came from with the extension of a part file.
+  std::string ProposePath() const;
+
+  // The commands "Inches" and "Millimeters": asks first when that deletes operations.
+  void ChangeUnits(UnitMode mode);
+
+ private:
+  void BelongTo(const std::string &partFile, const std::string &sourceFile);
+
+  DocumentSetup setup;
+  std::string path, source;
+  Completeness completeness = Completeness::Whole;
+};

@@ -1,0 +1,57 @@
+#include "cppfiles/document/PostChecks.h"
+
+#include <map>
+
+#include "cfiles/base/text.h"
+#include "cfiles/toolpath/Tool.h"
+#include "cfiles/toolpath/cls.h"
+
+namespace {
+
+auto ShapeOf(const ToolEntry &entry) {
+  const CuttingTool &tool = Tool_Record(entry);
+  const int kind = entry.mill ? static_cast<int>(entry.mill->shape) : static_cast<int>(entry.drill->kind);
+  return std::tuple(kind, tool.radius, tool.cornerRadius, tool.taperAngle, tool.tipAngle, tool.threadPitch,
+                    entry.mill ? entry.mill->profileFile : "", entry.drill ? entry.drill->tipDiameter : 0);
+}
+
+std::string NameOf(const ToolEntry &entry) { return text_Cp1252ToUtf8(Tool_Record(entry).name); }
+
+void AddUnfitToolpaths(const OperationSelection &operations, std::vector<PostObjection> &objections) {
+  std::string names;
+  bool any = false;
+  for (const MopRecord *op : operations) {
+    if (post_IsToolpathUnfit(*op)) names += (std::exchange(any, true) ? ", " : "") + text_Cp1252ToUtf8(op->name);
+  }
+  if (!any) return;
+  objections.push_back({{63009, "These operations have no toolpath or are out of date: %1.  Post anyway?", {names}},
+                        {0, "These operations have no toolpath or are out of date: %1.", {names}}});
+}
+
+void AddSharedNumber(const OperationSelection &operations, std::vector<PostObjection> &objections) {
+  std::map<int, const ToolEntry *> firstWith;
+  for (const MopRecord *op : operations) {
+    if (!op->tool || !op->toolpath) continue;
+    const auto &[number, first] = *firstWith.emplace(Tool_Record(*op->tool).toolNumber, op->tool).first;
+    if (ShapeOf(*first) == ShapeOf(*op->tool)) continue;
+    const std::vector facts{NameOf(*first), NameOf(*op->tool), std::to_string(number)};
+    objections.push_back(
+        {{0, "The tools %1 and %2 differ but have the same tool number %3; the second would never be loaded.  Post anyway?", facts},
+         {0, "The tools %1 and %2 differ but have the same tool number %3; the second would never be loaded.", facts}});
+    return;
+  }
+}
+
+}  // namespace
+
+bool post_IsToolpathUnfit(const MopRecord &op) {
+  const bool editedByHand = op.toolpath && op.toolpath->id > op.id;
+  return mop_GetOutdatedParts(op) & ~(kMopFeedsChanged | (editedByHand ? kMopToolpathOutdated : 0));
+}
+
+std::vector<PostObjection> post_FindObjections(const OperationSelection &operations) {
+  std::vector<PostObjection> objections;
+  AddUnfitToolpaths(operations, objections);
+  AddSharedNumber(operations, objections);
+  return objections;
+}

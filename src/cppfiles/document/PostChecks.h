@@ -1,0 +1,19 @@
+// What would make a program wrong although it can be written.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "cfiles/base/usermessage.h"
+#include "cfiles/machining/mop.h"
+
+// Missing, or older than something that it was computed from. Other feeds and an edit by hand do not count.
+bool post_IsToolpathUnfit(const MopRecord &op);
+
+// One reason against posting, as a question for a user and as a statement for a batch.
+struct PostObjection {
+  UserText question, statement;
+};
+
+// Toolpaths that are unfit; and tools of different shape under one number, since a machine loads only the first.
+std::vector<PostObjection> post_FindObjections(const OperationSelection &operations);

@@ -1,0 +1,48 @@
+// PostJob: one run of QXPostC, which ends with either a good program under the output's name or the old one.
+//
+//   PostJob job(outputPath);
+//   QX_TRY(job.LockFolder(whileWaiting));
+//   QX_TRY(WriteCl(job.ClPath()));
+//   QX_TRY(job.Start(definition, listing));
+//   QX_TRY(job.Finish(complaint));
+//
+// A job that ends without Finish kills the process and brings the old program back.
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include "cfiles/base/ChildProcess.h"
+
+class PostJob {
+ public:
+  explicit PostJob(std::string outputPath) : output(std::move(outputPath)) {}
+  ~PostJob();
+
+  const std::string &OutputPath() const { return output; }
+  // It has one name in each folder, so only the holder of the lock may write it. It goes with the job.
+  std::string ClPath() const;
+
+  // Waits for other processes and jobs that post into that folder. Aborted; WriteFailed when there is no such folder.
+  Status LockFolder(const std::function<void()> &whileWaiting);
+  // CannotOpenFile without QXPostC.
+  Status Start(const std::string &definition, bool withListing);
+  // Whether Finish would return at once.
+  bool HasEnded() const { return process.HasClosedOutput(); }
+
+  // Waits. After Aborted the job runs on, and this may be called again. Interrupted when the process was killed;
+  // WriteFailed with its last words when it has made no good program. One with errors is kept as NAME.failed.
+  Status Finish(std::string &complaint);
+
+ private:
+  Status KeepOldProgram();
+  void RestoreOldProgram();
+
+  std::string output;
+  std::string target, backup;  // the file behind the output's name, and its copy while that is in danger
+  int folderLock = -1;
+  int processId = 0;
+  bool outputInDoubt = false;
+  std::string console;
+  ChildProcess process;
+};

@@ -1,0 +1,260 @@
+#include "cppfiles/document/PostMan.h"
+
+#include <ctime>
+#include <filesystem>
+
+#include "CmdTargets/files/report.h"
+#include "cfiles/base/MStr.h"
+#include "cfiles/base/appsup.h"
+#include "cfiles/base/tempdir.h"
+#include "cfiles/base/text.h"
+#include "cfiles/base/util.h"
+#include "cfiles/machining/MopProgram.h"
+#include "cppfiles/document/LumDoc.h"
+#include "cppfiles/document/PostChecks.h"
+#include "cppfiles/document/Registry.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr std::string_view kDefinitionExtension = ".spm";
+
+std::vector<fs::path> DefinitionsIn(const std::string &folder) {
+  std::vector<fs::path> found;
+  std::error_code error;
+  for (fs::directory_iterator entry(folder, error); !error && entry != fs::directory_iterator(); entry.increment(error)) {
+    if (bs_HasExtension(entry->path().string(), kDefinitionExtension)) found.push_back(entry->path());
+  }
+  std::ranges::sort(found, {}, [](const fs::path &path) { return path.stem().string(); });
+  return found;
+}
+
+bool IsBuiltIn(const std::string &post) { return post == kAptPost || post == kDesktopMillPost; }
+
+// It names one file in the output folder, and no hidden one.
+std::string FileNameOf(const MopRecord &op) {
+  std::string name = op.name.empty() ? "QXTemp" : op.name;
+  std::ranges::replace_if(name, [](unsigned char c) { return c == '/' || c == '\\' || c < ' ' || c == 0x7F; }, '-');
+  return (name.starts_with('.') ? "_" : "") + text_Cp1252ToUtf8(name);
+}
+
+std::string DateText() {
+  const std::time_t now = std::time(nullptr);
+  std::tm local{};
+  localtime_r(&now, &local);
+  return text_Format("%d/%d/%d %d:%02d", local.tm_mon + 1, local.tm_mday, local.tm_year + 1900, local.tm_hour,
+                     local.tm_min);
+}
+
+Status CheckOperations(const OperationSelection &operations, bool attended) {
+  if (std::ranges::none_of(operations, [](const MopRecord *op) { return op->toolpath != nullptr; })) {
+    appsup_ShowMessage({61494, "Toolpath does not exist!  Please create toolpath first."});
+    return Status::NoToolpath;
+  }
+  for (const MopRecord *op : operations) {
+    if (!op->toolpath || op->tool || mop_GetCategory(*op) == MopCategory::Setup) continue;
+    appsup_ShowMessage({61492, "No active tool!  Please load tool before proceeding."});
+    return Status::BadArgument;
+  }
+  for (const PostObjection &objection : post_FindObjections(operations)) {
+    if (attended && appsup_Ask(objection.question)) continue;
+    if (!attended) appsup_ShowMessage(objection.statement);
+    return Status::NoToolpath;
+  }
+  return Status::Ok;
+}
+
+BoundingBox BoxOfProgram(const PartModel &part) {
+  const StockRecord *stock = part.GetStock();
+  if (!stock) return part.GetObjectCount() > 0 ? part.GetGeometryBoundingBox() : BoundingBox{{}, {}};
+  BoundingBox box;
+  return stock_GetCurrentBox(*stock, box) == Status::Ok ? box : stock->box;
+}
+
+Status WriteWhole(const std::string &path, const std::function<Status(OutputFile &)> &write) {
+  const CWaitCursorGuard wait;
+  OutputFile file;
+  Status status = file.Open(path) == Status::Ok ? status_Guard([&] { return write(file); }) : Status::WriteFailed;
+  if (status == Status::Ok) status = file.Commit();
+  return status == Status::Ok ? status : report_Error(status, path);
+}
+
+Status StartProgram(const std::vector<std::string> &command) {
+  const Status status = process_StartDetached(command);
+  return status == Status::Ok ? status : report_Error(status, command.front());
+}
+
+std::string LookForProgram(OutsideProgram program) {
+  const auto registered = [](const char *key) { return CRegistry().ReadString("Programs", key).value_or(""); };
+  switch (program) {
+    case OutsideProgram::DncSender: return registered("DncSender");
+    case OutsideProgram::GCodeEditor: return registered("GCodeEditor");
+    case OutsideProgram::Verification: return registered("Verification");
+    case OutsideProgram::MachineConfig: break;
+  }
+  return process_ProgramPath("Partners/MachineConfig");
+}
+
+}  // namespace
+
+// Posts and paths.
+
+std::string CPostMan::GetPostFolder() const {
+  return doc.settings.postFolder.empty() ? usualFolder : doc.settings.postFolder;
+}
+
+std::vector<std::string> CPostMan::BuildPostList() const {
+  std::vector posts{std::string(kAptPost), std::string(kDesktopMillPost)};
+  for (const fs::path &definition : DefinitionsIn(GetPostFolder())) posts.push_back(definition.stem());
+  return posts;
+}
+
+std::string CPostMan::DefinitionPath() const {
+  for (const fs::path &definition : DefinitionsIn(GetPostFolder())) {
+    if (definition.stem() == doc.settings.postProcessor) return definition;
+  }
+  return fs::path(GetPostFolder()) / (doc.settings.postProcessor + std::string(kDefinitionExtension));
+}
+
+std::string CPostMan::GetOutputPath() const {
+  const Settings &settings = doc.settings;
+  const std::string extension = settings.postNameExtension.empty() ? ".nc" : settings.postNameExtension;
+  const std::string name = settings.postOutputFile + (extension.starts_with('.') ? "" : ".") + extension;
+  std::error_code ignored;
+  return fs::absolute(fs::path(settings.outputFolder) / name, ignored);
+}
+
+Status CPostMan::CheckPaths() const {
+  if (IsBuiltIn(doc.settings.postProcessor)) return Status::Ok;
+  if (!util_FileExists(DefinitionPath())) return Status::CannotOpenFile;
+  OutputFile trial;
+  return trial.Open(PostJob(GetOutputPath()).ClPath()) == Status::Ok ? Status::Ok : Status::WriteFailed;
+}
+
+Status CPostMan::ChooseOutput(const MopRecord &first, const PostRequest &request) {
+  if (request.selectPost && (doc.settings.showPostDialog || CheckPaths() != Status::Ok)) {
+    QX_TRY(request.selectPost());
+  } else if (!request.keepName) {
+    doc.settings.postOutputFile = FileNameOf(first);
+  }
+  const Status status = CheckPaths();
+  if (status == Status::Ok) return status;
+  return report_Error(status, status == Status::CannotOpenFile ? DefinitionPath() : GetOutputPath());
+}
+
+// The run.
+
+Status CPostMan::RunPost(const OperationSelection &operations, const PostRequest &request) {
+  QX_TRY(CheckOperations(operations, request.attended));
+  QX_TRY(ChooseOutput(*operations.front(), request));
+  const std::string output = GetOutputPath();
+  if (IsBuiltIn(doc.settings.postProcessor)) {
+    QX_TRY(doc.settings.postProcessor == kAptPost ? WriteCl(output, operations) : WriteDesktopMill(output, operations));
+    Stamp(output, {operations.begin(), operations.end()});
+  } else {
+    QX_TRY(RunDefinition(operations, request));
+  }
+  if (request.attended && request.wait) (void)ShowOutput(output);  // the program is good all the same
+  return Status::Ok;
+}
+
+Status CPostMan::WriteCl(const std::string &path, const OperationSelection &operations, bool withToolComment) {
+  const AptProgramOptions options{.partName = text_Utf8ToCp1252(doc.GetTitle()),
+                                  .box = BoxOfProgram(doc),
+                                  .metric = doc.IsMetric(),
+                                  .optionBits = static_cast<unsigned>(doc.settings.outputLinearizedArcs),
+                                  .withToolComment = withToolComment};
+  return WriteWhole(path, [&](OutputFile &file) { return mop_WriteAptProgram(file, options, doc.machine, operations); });
+}
+
+Status CPostMan::WriteDesktopMill(const std::string &path, const OperationSelection &operations) const {
+  const double steps = mop_MachineStepsPerUnit(doc.IsMetric());
+  return WriteWhole(path, [&](OutputFile &file) { return mop_WriteMachineProgram(file, steps, &doc.machine, operations); });
+}
+
+Status CPostMan::RunDefinition(const OperationSelection &operations, const PostRequest &request) {
+  std::list<Job> started;
+  Job &job = started.emplace_back(GetOutputPath(), operations);
+  if (const Status status = job.run.LockFolder([&] { PollJobs(); }); status != Status::Ok) {
+    return appsup_ReportError(status);
+  }
+  QX_TRY(WriteCl(job.run.ClPath(), operations));
+  if (const Status status = job.run.Start(DefinitionPath(), withListing); status != Status::Ok) {
+    return report_Error(status, status == Status::CannotOpenFile ? process_ProgramPath("QXPostC") : GetOutputPath());
+  }
+  const Status status = request.wait ? Finish(job) : Status::Ok;
+  job.cancelled = status == Status::Aborted;
+  if (job.cancelled || !request.wait) jobs.splice(jobs.end(), started);
+  if (status == Status::Aborted) return appsup_ReportError(status);
+  if (!request.wait) appsup_ShowMessage({63008, "Post processing has been submitted."}, MessageIcon::Information);
+  return status;
+}
+
+Status CPostMan::Finish(Job &job) {
+  std::string complaint;
+  const Status status = job.run.Finish(complaint);
+  if (status == Status::Ok && !job.cancelled) Stamp(job.run.OutputPath(), job.operations);
+  if (status != Status::Ok && status != Status::Aborted) {
+    appsup_ShowMessage({63007, "The post-processor reported: %1", {complaint}}, MessageIcon::Error);
+  }
+  return status;
+}
+
+void CPostMan::Stamp(const std::string &path, const std::vector<MopRecord *> &operations) {
+  OperationSelection stillThere;
+  for (MopRecord *op : operations) {
+    if (doc.HasOperation(op)) ring_Append(stillThere, op);
+  }
+  lastOutput = path;
+  if (stillThere.empty()) return;
+  mop_StampOutput(path, DateText(), stillThere);
+  doc.UpdateAllViews(HintOperationChanged);
+}
+
+// Each leaves the list before it is finished: its message box lets the program call this again.
+void CPostMan::PollJobs() {
+  for (;;) {
+    const auto job = std::ranges::find_if(jobs, [](const Job &candidate) { return candidate.run.HasEnded(); });
+    if (job == jobs.end()) return;
+    std::list<Job> ended;
+    ended.splice(ended.end(), jobs, job);
+    if (Finish(ended.front()) == Status::Aborted) return jobs.splice(jobs.end(), ended);
+  }
+}
+
+void CPostMan::EndJobs() {
+  for (Job &job : std::exchange(jobs, {})) {
+    if (!job.cancelled) (void)Finish(job);  // it has told the user
+  }
+}
+
+// Outside programs.
+
+const std::string &CPostMan::FindProgram(OutsideProgram program) const {
+  const auto [entry, isNew] = programs.try_emplace(program);
+  if (isNew) entry->second = LookForProgram(program);
+  if (isNew && !util_FileExists(entry->second)) entry->second.clear();
+  return entry->second;
+}
+
+Status CPostMan::ShowOutput(const std::string &path) const {
+  std::string viewer = doc.settings.postViewer;
+  if (viewer.empty()) viewer = FindProgram(OutsideProgram::GCodeEditor);
+  return StartProgram({viewer.empty() ? "xdg-open" : viewer, path});
+}
+
+Status CPostMan::SendToDnc() const { return StartProgram({FindProgram(OutsideProgram::DncSender), lastOutput}); }
+
+Status CPostMan::PostToMcu(const OperationSelection &operations) {
+  QX_TRY(CheckOperations(operations, true));
+  std::string folder;
+  if (const Status status = tempdir_ProcessFolder(folder); status != Status::Ok) return appsup_ReportError(status);
+  const std::string path = folder + "QXMcu.acl";
+  QX_TRY(WriteCl(path, operations, true));
+  return StartProgram({FindProgram(OutsideProgram::Verification), path});
+}
+
+Status CPostMan::StartPostGenerator() const { return StartProgram({process_ProgramPath("QXPostGen"), GetPostFolder()}); }
+
+Status CPostMan::StartMachineConfiguration() const { return StartProgram({FindProgram(OutsideProgram::MachineConfig)}); }

@@ -1,0 +1,89 @@
+// CPostMan: the post run, which turns the toolpaths of operations into the program for one machine, and the outside
+// programs that then take it. Which post, and where the program goes, stands in the settings.
+//
+// After a failure the output holds the program that it held before, and no operation is stamped. Failures are reported.
+#pragma once
+
+#include <list>
+
+#include "CmdTargets/part/PartModel.h"
+#include "cppfiles/document/PostJob.h"
+
+class CLumDoc;
+
+// The two posts that need no definition.
+inline constexpr std::string_view kAptPost = "APT CLS", kDesktopMillPost = "SELVANE TREVO-GL";
+
+// As it is by default, it is that of a batch.
+struct PostRequest {
+  // There is a user: what speaks against posting (PostChecks.h) is a question, and the program is shown afterwards.
+  bool attended = false;
+  // The sheet "Select Post-Processor", which changes the settings; Aborted when it is cancelled. May be empty.
+  std::function<Status()> selectPost;
+  // Else RunPost returns once QXPostC has started, and PollJobs sees to the rest.
+  bool wait = true;
+  // Else, unless the sheet was shown, the program is named after its first operation.
+  bool keepName = false;
+};
+
+enum class OutsideProgram { DncSender, GCodeEditor, Verification, MachineConfig };
+
+class CPostMan {
+ public:
+  CPostMan(CLumDoc &document, std::string installedPosts) : doc(document), usualFolder(std::move(installedPosts)) {}
+
+  // That of the settings, or the installation's.
+  std::string GetPostFolder() const;
+  // The two built-in posts, then the titles of the definitions in that folder, sorted.
+  std::vector<std::string> BuildPostList() const;
+  std::string GetOutputPath() const;
+  bool withListing = false;
+
+  // NoToolpath when none has one, or the objections stand; Aborted when the sheet is cancelled or the waiting is.
+  Status RunPost(const OperationSelection &operations, const PostRequest &request);
+
+  // Runs that nobody waits for. While there are some, the program calls PollJobs from time to time.
+  bool HasJobs() const { return !jobs.empty(); }
+  void PollJobs();
+  // Waits for those that were submitted, and stops those that were cancelled.
+  void EndJobs();
+
+  // Of the last program that was posted in this run; else empty.
+  const std::string &GetLastOutput() const { return lastOutput; }
+
+  // Outside programs (Registry.h). None is waited for.
+
+  // Empty unless it is installed. It is looked for once.
+  const std::string &FindProgram(OutsideProgram program) const;
+  // With the viewer of the settings, else the G-code editor, else the desktop's own program.
+  Status ShowOutput(const std::string &path) const;
+  Status SendToDnc() const;
+  // Hands the CL text to the verification program.
+  Status PostToMcu(const OperationSelection &operations);
+  Status StartPostGenerator() const;
+  Status StartMachineConfiguration() const;
+
+ private:
+  struct Job {
+    Job(std::string output, const OperationSelection &posted)
+        : run(std::move(output)), operations(posted.begin(), posted.end()) {}
+
+    PostJob run;
+    std::vector<MopRecord *> operations;  // some may be gone when it ends
+    bool cancelled = false;
+  };
+
+  std::string DefinitionPath() const;
+  Status ChooseOutput(const MopRecord &first, const PostRequest &request);
+  Status CheckPaths() const;
+  Status WriteCl(const std::string &path, const OperationSelection &operations, bool withToolComment = false);
+  Status WriteDesktopMill(const std::string &path, const OperationSelection &operations) const;
+  Status RunDefinition(const OperationSelection &operations, const PostRequest &request);
+  Status Finish(Job &job);
+  void Stamp(const std::string &path, const std::vector<MopRecord *> &operations);
+
+  CLumDoc &doc;
+  std::string usualFolder, lastOutput;
+  std::list<Job> jobs;
+  mutable std::map<OutsideProgram, std::string> programs;
+};
