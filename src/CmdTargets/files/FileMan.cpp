@@ -166,7 +166,8 @@ Status CFileMan::LoadKnowledgeBase(const std::string &path) {
   PartFileContents contents;
   QX_TRY(ReadPart(path, kKnowledgeBase, contents));
   if (contents.lost) return report_Error(Status::ReadFailed, partfile_ChunkNames(contents.lost));
-  if (contents.units != part.GetUnitMode() && part.GetObjectCount() > 0) return appsup_ReportError(Status::UnitsMismatch);
+  if (contents.units != part.GetUnitMode() && part.GetObjectCount() > 0)
+    return appsup_ReportError(Status::UnitsMismatch);
   part.SetUnitMode(*contents.units);
   part.DeleteAllOperations();
   for (ToolEntry &tool : contents.tools) Tool_Record(tool).id = NextObjectId();
@@ -215,5 +216,6 @@ Status CFileMan::ExportSimulationStl(const std::string &path) {
                         "the View Bar."});
     return Status::NullReference;
   }
-  return ReportWriting(path, [&] { return CutSim_ExportStockStl(kTolerance[part.GetUnitMode()], *part.GetStock(), path); });
+  return ReportWriting(path,
+                       [&] { return CutSim_ExportStockStl(kTolerance[part.GetUnitMode()], *part.GetStock(), path); });
 }

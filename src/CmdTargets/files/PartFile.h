@@ -32,7 +32,7 @@ struct PartFileContents {
   std::optional<ConstructionGrid> grid;
   CsysList coordinateSystems;
   LayerList layers;
-  bool hasOwnLayers = false;  // else `layers` is one stand-in
+  bool hasOwnLayers = false;      // else `layers` is one stand-in
   OwnedObjects surfaces, curves;  // null where a record held nothing
   Owned<StockRecord> stock;
   ToolList tools;

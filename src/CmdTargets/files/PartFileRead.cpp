@@ -60,7 +60,8 @@ void ReadCurrentPart(ChunkReader &chunks, PartFileContents &part) {
   chunks.ReadInto(part.surfaces, kChunkSurfaces,
                   [&](auto &read) { return objects_ReadSurfaces(file, part.layers, read); });
   chunks.ReadInto(part.curves, kChunkCurves, [&](auto &read) { return objects_ReadCurves(file, part.layers, read); });
-  chunks.ReadInto(part.stock, kChunkStock, [&](auto &read) { return StockArchive_ReadStock(part.version, file, read); });
+  chunks.ReadInto(part.stock, kChunkStock,
+                  [&](auto &read) { return StockArchive_ReadStock(part.version, file, read); });
   chunks.ReadInto(part.tools, kChunkTools, [&](auto &read) { return Tool_ReadList(part.version, file, {}, read); });
   chunks.ReadInto(part.machine, kChunkMachine, [&](auto &read) { return Machine_ReadChunk(file, read.emplace()); });
   chunks.ReadInto(part.operations, kChunkOperations, [&](auto &read) {

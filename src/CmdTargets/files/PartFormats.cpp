@@ -71,7 +71,8 @@ Status Read(const ImportRequest &request, ImportedPart &imported) {
     return Status::CannotOpenFile;
   }
   QX_TRY(format->read(request, imported));
-  const bool useful = (request.use != Curves && imported.HasSurfaces()) || (request.use != Stock && !imported.curves.empty());
+  const bool useful =
+      (request.use != Curves && imported.HasSurfaces()) || (request.use != Stock && !imported.curves.empty());
   return useful ? Status::Ok : Status::NoValidData;
 }
 

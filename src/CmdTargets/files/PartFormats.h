@@ -50,7 +50,8 @@ std::vector<const PartFormat *> formats_For(ImportUse use);
 // By the extension, in any case; null when there is none.
 const PartFormat *formats_Find(const std::string &path, ImportUse use);
 
-// Reports a failure, and gives it: BadFileType for an unknown extension, NoValidData when there is nothing for that use.
+// Reports a failure, and gives it: BadFileType for an unknown extension, NoValidData when there is nothing for that
+// use.
 Status formats_Import(const ImportRequest &request, ImportedPart &imported);
 
 // What is or may be missing or misplaced in it, for the user.

@@ -57,7 +57,8 @@ Code CodeOf(std::string_view word, const Word<Code> (&words)[kCount]) {
 // Writing.
 
 std::string Without(std::string_view characters, std::string text) {
-  std::ranges::replace_if(text, [&](char c) { return characters.find(c) != characters.npos; }, ' ');
+  std::ranges::replace_if(
+      text, [&](char c) { return characters.find(c) != characters.npos; }, ' ');
   return text;
 }
 

@@ -33,7 +33,9 @@ void AppendNewTools(ToolList read, ToolList &tools, ToolLibraryCounts &counts) {
 
 }  // namespace
 
-UserText toolman_FaultyLinesText(int count) { return {0, "%1 lines of the library gave no tool.", {std::to_string(count)}}; }
+UserText toolman_FaultyLinesText(int count) {
+  return {0, "%1 lines of the library gave no tool.", {std::to_string(count)}};
+}
 
 Status CToolMan::ReadToolLibrary(const std::string &path, ToolLibraryCounts &counts) {
   InputFile file;
@@ -61,7 +63,8 @@ Status CToolMan::LoadToolLibrary(const std::string &path) {
 }
 
 bool CToolMan::CheckHasTools() const {
-  if (part.tools.empty()) appsup_ShowMessage({62013, "No tools found!  Please create tools before attempting to save."});
+  if (part.tools.empty())
+    appsup_ShowMessage({62013, "No tools found!  Please create tools before attempting to save."});
   return !part.tools.empty();
 }
 

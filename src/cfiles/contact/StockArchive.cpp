@@ -160,7 +160,8 @@ Status StockArchive_RemakeStock(InputFile &file, Owned<StockRecord> &stock) {
   QX_TRY(ReadHead(file, head));
   QX_TRY(archive_ReadFlag(hasModel, file));
   if (!hasModel || head.kind < StockKind::Box || head.kind > StockKind::PartOffset) return Status::ReadFailed;
-  QX_TRY(stock_Create(head.metric, head.kind, head.box, head.margin, head.offset, {}, {}, {}, kStockWithoutFile, stock));
+  QX_TRY(
+      stock_Create(head.metric, head.kind, head.box, head.margin, head.offset, {}, {}, {}, kStockWithoutFile, stock));
   if (head.kind == StockKind::PartOffset) stock->box = head.box;  // which was grown by the offset already
   return Status::Ok;
 }

@@ -1,5 +1,6 @@
-// CLumDoc: the one document. It is the part (CmdTargets/part/PartModel.h) with its managers and the file that it belongs
-// to. It knows no window: what it needs of one it asks through the host table, a hint or a function of its setup.
+// CLumDoc: the one document. It is the part (CmdTargets/part/PartModel.h) with its managers and the file that it
+// belongs to. It knows no window: what it needs of one it asks through the host table, a hint or a function of its
+// setup.
 //
 //   CLumDoc doc({.installFolder = "/opt/quarrix/"});
 //   QX_TRY(doc.OpenPath("bracket.qxp"));
@@ -20,7 +21,9 @@ struct DocumentSetup {
   SettingsStore settings;
   CutSimKind modelKind = CutSimKind::HeightMap;  // Kit once the simulation kit has started
   // The save dialog for a part file, which proposes this path and asks before overwriting; none when it is cancelled.
-  std::function<std::optional<std::string>(const std::string &proposed)> askSavePath = [](auto &) { return std::nullopt; };
+  std::function<std::optional<std::string>(const std::string &proposed)> askSavePath = [](auto &) {
+    return std::nullopt;
+  };
   // A part file was opened or saved: for the recent files.
   std::function<void(const std::string &path)> notePartFile = [](auto &) {};
 };

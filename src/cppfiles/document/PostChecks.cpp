@@ -36,7 +36,10 @@ void AddSharedNumber(const OperationSelection &operations, std::vector<PostObjec
     if (ShapeOf(*first) == ShapeOf(*op->tool)) continue;
     const std::vector facts{NameOf(*first), NameOf(*op->tool), std::to_string(number)};
     objections.push_back(
-        {{0, "The tools %1 and %2 differ but have the same tool number %3; the second would never be loaded.  Post anyway?", facts},
+        {{0,
+          "The tools %1 and %2 differ but have the same tool number %3; the second would never be loaded.  Post "
+          "anyway?",
+          facts},
          {0, "The tools %1 and %2 differ but have the same tool number %3; the second would never be loaded.", facts}});
     return;
   }

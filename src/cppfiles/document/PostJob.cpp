@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include <filesystem>
+#include <utility>
 
 #include "cfiles/base/MStr.h"
 #include "cfiles/base/OutputFile.h"
@@ -25,7 +26,8 @@ std::string WordsOf(std::string_view console) {
   std::string text(console), words;
   if (const std::size_t banner = text.find(kBanner); banner != text.npos) text.erase(banner, kBanner.size());
   std::string_view rest = text;
-  for (std::string_view word; !(word = MStr_TakeWord(rest)).empty();) words.append(words.empty() ? "" : " ").append(word);
+  for (std::string_view word; !(word = MStr_TakeWord(rest)).empty();)
+    words.append(words.empty() ? "" : " ").append(word);
   return words;
 }
 
@@ -49,7 +51,8 @@ PostJob::~PostJob() {
 
 std::string PostJob::ClPath() const { return fs::path(output).replace_filename("QXTempAcl.acl"); }
 
-// The folder and not the CL file, whose lock would be lost when it is replaced. Where a file system has no locks we go on.
+// The folder and not the CL file, whose lock would be lost when it is replaced. Where a file system has no locks we go
+// on.
 Status PostJob::LockFolder(const std::function<void()> &whileWaiting) {
   const Abortable busy;
   const int folder = open(fs::path(output).replace_filename(".").c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
@@ -72,7 +75,8 @@ Status PostJob::KeepOldProgram() {
   target = fs::exists(output, error) ? fs::canonical(output, error).string() : output;
   if (!fs::is_regular_file(target, error)) return Status::Ok;
   std::string copy;
-  for (int number = 1; copy.empty() || fs::exists(copy, error); ++number) copy = target + ".old" + std::to_string(number);
+  for (int number = 1; copy.empty() || fs::exists(copy, error); ++number)
+    copy = target + ".old" + std::to_string(number);
   if (!fs::copy_file(target, copy, error)) {
     util_RemoveFile(copy);
     return Status::WriteFailed;
@@ -120,6 +124,7 @@ Status PostJob::Finish(std::string &complaint) {
   if (errors && fs::is_regular_file(target, ignored)) fs::rename(target, output + ".failed", ignored);
   RestoreOldProgram();
   const bool killed = exitCode > kFirstSignalCode;
-  complaint = killed ? "QXPostC was ended by signal " + std::to_string(exitCode - kFirstSignalCode) + "." : WordsOf(console);
+  complaint =
+      killed ? "QXPostC was ended by signal " + std::to_string(exitCode - kFirstSignalCode) + "." : WordsOf(console);
   return killed ? Status::Interrupted : Status::WriteFailed;
 }

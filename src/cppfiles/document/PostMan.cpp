@@ -23,7 +23,8 @@ constexpr std::string_view kDefinitionExtension = ".spm";
 std::vector<fs::path> DefinitionsIn(const std::string &folder) {
   std::vector<fs::path> found;
   std::error_code error;
-  for (fs::directory_iterator entry(folder, error); !error && entry != fs::directory_iterator(); entry.increment(error)) {
+  for (fs::directory_iterator entry(folder, error); !error && entry != fs::directory_iterator();
+       entry.increment(error)) {
     if (bs_HasExtension(entry->path().string(), kDefinitionExtension)) found.push_back(entry->path());
   }
   std::ranges::sort(found, {}, [](const fs::path &path) { return path.stem().string(); });
@@ -35,7 +36,8 @@ bool IsBuiltIn(const std::string &post) { return post == kAptPost || post == kDe
 // It names one file in the output folder, and no hidden one.
 std::string FileNameOf(const MopRecord &op) {
   std::string name = op.name.empty() ? "QXTemp" : op.name;
-  std::ranges::replace_if(name, [](unsigned char c) { return c == '/' || c == '\\' || c < ' ' || c == 0x7F; }, '-');
+  std::ranges::replace_if(
+      name, [](unsigned char c) { return c == '/' || c == '\\' || c < ' ' || c == 0x7F; }, '-');
   return (name.starts_with('.') ? "_" : "") + text_Cp1252ToUtf8(name);
 }
 
@@ -165,12 +167,14 @@ Status CPostMan::WriteCl(const std::string &path, const OperationSelection &oper
                                   .metric = doc.IsMetric(),
                                   .optionBits = static_cast<unsigned>(doc.settings.outputLinearizedArcs),
                                   .withToolComment = withToolComment};
-  return WriteWhole(path, [&](OutputFile &file) { return mop_WriteAptProgram(file, options, doc.machine, operations); });
+  return WriteWhole(path,
+                    [&](OutputFile &file) { return mop_WriteAptProgram(file, options, doc.machine, operations); });
 }
 
 Status CPostMan::WriteDesktopMill(const std::string &path, const OperationSelection &operations) const {
   const double steps = mop_MachineStepsPerUnit(doc.IsMetric());
-  return WriteWhole(path, [&](OutputFile &file) { return mop_WriteMachineProgram(file, steps, &doc.machine, operations); });
+  return WriteWhole(path,
+                    [&](OutputFile &file) { return mop_WriteMachineProgram(file, steps, &doc.machine, operations); });
 }
 
 Status CPostMan::RunDefinition(const OperationSelection &operations, const PostRequest &request) {
@@ -255,6 +259,10 @@ Status CPostMan::PostToMcu(const OperationSelection &operations) {
   return StartProgram({FindProgram(OutsideProgram::Verification), path});
 }
 
-Status CPostMan::StartPostGenerator() const { return StartProgram({process_ProgramPath("QXPostGen"), GetPostFolder()}); }
+Status CPostMan::StartPostGenerator() const {
+  return StartProgram({process_ProgramPath("QXPostGen"), GetPostFolder()});
+}
 
-Status CPostMan::StartMachineConfiguration() const { return StartProgram({FindProgram(OutsideProgram::MachineConfig)}); }
+Status CPostMan::StartMachineConfiguration() const {
+  return StartProgram({FindProgram(OutsideProgram::MachineConfig)});
+}

@@ -53,8 +53,8 @@ TEST(TraceBinary, SurvivesDamage) {
     const Status status = trace_ReadBinaryList(5, file, list);
     EXPECT_TRUE(status == Status::Ok || list.empty());
     for (const TraceListNode &node : list) {
- EXPECT_TRUE(!node.trace || std::ranges::all_of(Positions(*node.trace), IsFinite));
-}
+      EXPECT_TRUE(!node.trace || std::ranges::all_of(Positions(*node.trace), IsFinite));
+    }
     return status;
   });
 }
