@@ -1,9 +1,13 @@
 #include "VRONI/vor.h"
 
+#include <polyclipping/clipper.hpp>
+
 #include "VRONI/distances.h"
 #include "cfiles/base/appsup.h"
 #include "cfiles/trace/TraceEdit.h"
+#include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/TraceStroke.h"
 #include "support/check.h"
 
 namespace {
@@ -81,6 +85,39 @@ TEST(DistanceLoops, OfPocketsAndTanglesLieAtTheDistance) {
   }
 }
 
+// As the polygon-clipping library has it.
+double AreaOfInset(const TraceList &pocket, double distance) {
+  constexpr double kScale = 1e6;
+  ClipperLib::ClipperOffset offsetter(2, kScale * kTolerance / 10);
+  for (const TraceListNode &node : pocket) {
+    ClipperLib::Path path;
+    for (const Vec3 &p : Positions(*trace_StrokeArcs(kTolerance / 10, *node.trace))) {
+      path.emplace_back(std::llround(p.x * kScale), std::llround(p.y * kScale));
+    }
+    offsetter.AddPath(path, ClipperLib::jtRound, ClipperLib::etClosedPolygon);
+  }
+  ClipperLib::Paths insets;
+  offsetter.Execute(insets, -distance * kScale);
+  double area = 0;
+  for (const ClipperLib::Path &inset : insets) area += ClipperLib::Area(inset) / Square(kScale);
+  return area;
+}
+
+TEST(DistanceLoops, EncloseTheAreaThatClipperFinds) {
+  Random random;
+  for (int trial = 0; trial < Trials(20); ++trial) {
+    const TraceList pocket = RandomPocket(random);
+    const double distance = random.Real(0.2, 10);
+    double area = 0, length = 0;
+    for (const TraceListNode &outline : Outlines(pocket, distance)) {
+      if (!IsInRegion(trace_FirstPosition(*outline.trace), pocket)) continue;
+      area += SignedArea(*outline.trace);
+      length += trace_GetLength(*outline.trace);
+    }
+    ASSERT_NEAR(area, AreaOfInset(pocket, distance), kTolerance / 4 * length + 1e-4) << trial;
+  }
+}
+
 TEST(DistanceLoops, SurviveCurvesThatTouch) {
   Random random;
   const TraceList cases[] = {
@@ -88,7 +125,8 @@ TEST(DistanceLoops, SurviveCurvesThatTouch) {
       ListOf(Rectangle({0, 0, 0}, {20, 20, 0}), Circle({10, 5, 0}, 5)),
       ListOf(Circle({}, 10), Circle({}, 10)),
       ListOf(Rectangle({0, 0, 0}, {20, 20, 0}), Circle({10, 10, 0}, 1e-4)),
-      ListOf(Rectangle({0, 0, 0}, {20, 2, 0})),  // a slot exactly twice the distance wide
+      ListOf(trace_MakeArc3Points({0, 0, 0}, {0.3, 0.08, 0}, {0.6, 0, 0})),  // tighter than the distance
+      ListOf(Rectangle({0, 0, 0}, {20, 2, 0})),                              // a slot exactly twice the distance wide
   };
   for (const TraceList &curves : cases) {
     ExpectOutlinesAtDistance(curves, 1, random);
