@@ -1,6 +1,7 @@
 #include "cfiles/strategies/Job.h"
 
 #include "cfiles/contact/stock.h"
+#include "cfiles/trace/TraceEdit.h"
 
 JobBoxes job_BoxesOf(const Workpiece &workpiece) {
   JobBoxes boxes{.curves = workpiece.curves};
@@ -15,4 +16,10 @@ JobBoxes job_BoxesOf(const Workpiece &workpiece) {
 const MopRegions &Job::Regions() const {
   static const MopRegions kNone;
   return operation.regions ? operation.regions->traces : kNone;
+}
+
+TraceList Job::CopyRegions() const {
+  TraceList copies;
+  for (const Trace *region : Regions()) trace_AppendToList(trace_Copy(*region), copies);
+  return copies;
 }

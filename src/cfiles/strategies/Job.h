@@ -20,7 +20,8 @@ struct Workpiece {
   StockRecord *stock = nullptr;
   BoundingBox curves;  // of all that the part has, chosen or not
 
-  Owned<Projection> partProjection;  // kept from one operation to the next
+  // Kept from one operation to the next, and rebuilt only for another geometry, tool or tolerance (PathSetup.h).
+  Owned<Projection> partProjection, stockProjection;
 };
 
 JobBoxes job_BoxesOf(const Workpiece &workpiece);
@@ -38,5 +39,6 @@ struct Job {
   const MopClearanceParams &Clearance() const { return *operation.clearance; }
   // Empty when none were chosen.
   const MopRegions &Regions() const;
+  TraceList CopyRegions() const;
   JobBoxes Boxes() const { return job_BoxesOf(workpiece); }
 };

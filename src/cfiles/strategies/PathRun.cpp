@@ -1,5 +1,7 @@
 #include "cfiles/strategies/PathRun.h"
 
+#include "cfiles/base/appsup.h"
+#include "cfiles/base/progress.h"
 #include "cfiles/mesh/geom.h"
 #include "cfiles/passes/links/pathoutput.h"
 #include "cfiles/toolpath/MTOOLShape.h"
@@ -7,6 +9,8 @@
 #include "cfiles/trace/TraceStroke.h"
 
 namespace {
+
+constexpr int kProgressSteps = 1000;
 
 Status MakePlainTool(PathRun &run) {
   const MillToolRecord &grown = *run.projection().tool;
@@ -52,6 +56,7 @@ Status ComputeTransferHeight(PathRun &run) {
 Status path_Run(std::string_view logName, const PathJob &job, RegionNeed need, ClsToolpath &toolpath,
                 const std::function<Status(PathRun &)> &work) {
   return path_RunDriver({logName}, toolpath, [&] {
+    const Progress progress(logName, kProgressSteps);
     PathRun run{job, toolpath};
     QX_TRY(path_BeginRun(need, run));
     return work(run);
@@ -64,6 +69,7 @@ Status path_BeginRun(RegionNeed need, PathRun &run) {
   if (need != RegionNeed::Optional && job.regions.empty()) return Status::BadArgument;
   QX_TRY(path_CheckTolerances(run.cut));
   QX_TRY(MakePlainTool(run));
+  run.projector.projection = &run.projection();
   run.tolerance = (run.cut.intol + run.cut.outtol) / 2;
   run.allowance = run.projection().tool->offsetAllowance;
   run.radius = MTOOL_LargestRadius(*run.tool);
@@ -71,6 +77,19 @@ Status path_BeginRun(RegionNeed need, PathRun &run) {
   SpellOutVerticalLeads(run.entryExit);
   if (need != RegionNeed::Curve && !job.regions.empty()) QX_TRY(PrepareRegions(run));
   return ComputeTransferHeight(run);
+}
+
+void path_BeginPhase(double end, PathRun &run) {
+  run.phaseStart = run.shown;
+  run.phaseEnd = end;
+}
+
+Status path_Poll(double done, PathRun &run) {
+  const double share = std::lerp(run.phaseStart, run.phaseEnd, std::clamp(done, 0.0, 1.0));
+  const int position = static_cast<int>(share * kProgressSteps);
+  if (position > static_cast<int>(run.shown * kProgressSteps)) ProgressBar_SetPos(position);
+  run.shown = std::max(run.shown, share);
+  return appsup_CheckAbort() ? Status::Aborted : Status::Ok;
 }
 
 Status path_LinkRun(bool allowDirect, PathRun &run) {

@@ -3,13 +3,17 @@
 //
 //   Status path_SpiralMachining(const PathJob &job, ClsToolpath &toolpath) {
 //     return path_Run("Spiral Machining", job, RegionNeed::Boundary, toolpath, [](PathRun &run) {
-//       QX_TRY(WriteSpirals(run));  // polls appsup_CheckAbort for every pass
+//       QX_TRY(WriteSpirals(run));  // calls path_Poll for every pass
 //       return path_LinkRun(true, run);
 //     });
 //   }
+//
+// They plan on a sampled field of tool tips (field/Field.h), and lay their passes onto the part (laying/PassLayer.h).
 #pragma once
 
-#include "cfiles/contact/proj.h"
+#include <span>
+
+#include "cfiles/contact/projline.h"
 #include "cfiles/machining/pathparams.h"
 #include "cfiles/strategies/DriverFrame.h"
 #include "cfiles/trace/tracenest.h"
@@ -23,6 +27,9 @@ struct PathJob {
   const TraceList &regions;              // may be empty
   const MillToolRecord *tool = nullptr;  // the operation's, where the projection was built for another
   BoundingBox stock;                     // empty for a driver that is not shown the stock
+  Projection *stockProjection = nullptr;  // likewise; it may lie on the part's own meshes
+  double samplingStep = 0;
+  std::span<const double> cutLevels;  // given outright, in place of the block's steps
 };
 
 enum class RegionNeed {
@@ -48,16 +55,27 @@ struct PathRun {
   TraceList boundaries;  // as polylines
   NestTree regions;      // over them, each with its islands and oriented; empty when none was given
 
+  // On the part, for all who drop the tool (laying/Drops.h); each sets lines of its own.
+  LineProjector projector;
+
+  // Shares of the progress bar.
+  double phaseStart = 0, phaseEnd = 1, shown = 0;
+
   Projection &projection() const { return *job.projection; }
 };
 
-// path_RunDriver round path_BeginRun and `work`.
+// path_RunDriver round path_BeginRun and `work`, with a progress bar.
 Status path_Run(std::string_view logName, const PathJob &job, RegionNeed need, ClsToolpath &toolpath,
                 const std::function<Status(PathRun &)> &work);
 
 // Fills a new run. BadArgument without a projection or the curves that are needed; BadTolerances; BadClearance; and the
 // failures of trace_PrepareRegions.
 Status path_BeginRun(RegionNeed need, PathRun &run);
+
+// The work that follows fills the progress bar from where it stands up to this share of it.
+void path_BeginPhase(double end, PathRun &run);
+// Shows which share of the phase is done; the bar never goes back. Aborted when the user has cancelled.
+Status path_Poll(double done, PathRun &run);
 
 // Replaces the placeholders, adds entry and exit, all tried against the part, and then fits arcs. NoToolpath when no
 // move was written.

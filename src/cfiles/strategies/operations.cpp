@@ -4,9 +4,9 @@
 
 #include "cfiles/machining/DPath.h"
 #include "cfiles/machining/MopDefaults.h"
+#include "cfiles/strategies/PathSetup.h"
 #include "cfiles/strategies/planar/Path2.h"
 #include "cfiles/toolpath/cls.h"
-#include "cfiles/trace/TraceEdit.h"
 
 namespace {
 
@@ -19,8 +19,7 @@ Status MakeHoles(Job &job) {
 using PlanarDriver = Status (*)(const PlanarJob &, ClsToolpath &);
 
 Status RunPlanar(PlanarDriver driver, const MillToolRecord &tool, Job &job) {
-  TraceList regions;
-  for (const Trace *region : job.Regions()) trace_AppendToList(trace_Copy(*region), regions);
+  const TraceList regions = job.CopyRegions();
   return driver({job.Boxes(), tool, job.Cut(), job.EntryExit(), job.Clearance(), regions, job.workpiece.part,
                  mop_SamplingStep(job.workpiece.metric)},
                 job.toolpath);
@@ -36,6 +35,11 @@ Status Engrave(Job &job) {
   Owned<MillToolRecord> point;
   QX_TRY(path25_MakeEngravingTool(*job.Tool().drill, point));
   return RunPlanar(path25_Engraving, *point, job);
+}
+
+template <Status (*driver)(const PathJob &, ClsToolpath &), PathSetup kSetup = PathSetup{}>
+Status OnPart(Job &job) {
+  return job_RunPathDriver(driver, kSetup, job);
 }
 
 const OperationKind kKinds[] = {

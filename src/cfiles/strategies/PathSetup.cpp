@@ -1,0 +1,132 @@
+#include "cfiles/strategies/PathSetup.h"
+
+#include "cfiles/contact/stock.h"
+#include "cfiles/machining/MopDefaults.h"
+#include "cfiles/toolpath/MTOOLShape.h"
+
+namespace {
+
+constexpr double kFineStepShare = 2.0 / 3;
+constexpr double kLevelPlateauAngle = 1;  // degrees; steeper plateaus are found with a ball
+
+// The tools.
+
+bool IsBall(const MillToolRecord &tool) {
+  return tool.shape == MillToolShape::Ball || tool.shape == MillToolShape::TaperBall;
+}
+
+bool IsFlat(const MillToolRecord &tool) {
+  return tool.shape == MillToolShape::Flat || tool.shape == MillToolShape::TaperFlat;
+}
+
+double MeanTolerance(const MopCutParams &cut) { return (cut.intol + cut.outtol) / 2; }
+
+Status GrowByTolerances(const MopCutParams &cut, const MillToolRecord &tool, Owned<MillToolRecord> &made) {
+  return MTOOL_CreateOffsetCopy(tool, cut.intol + cut.outtol, made);
+}
+
+Status MakeRounded(const MillToolRecord &tool, double radius, double corner, Owned<MillToolRecord> &made) {
+  const double fluteLength = std::max(tool.fluteLength, corner);
+  return MTOOL_Create({.name = "Temporary",
+                       .diameter = 2 * radius,
+                       .cornerRadius = corner,
+                       .fluteLength = fluteLength,
+                       .totalLength = std::max(tool.totalLength, 2 * fluteLength),
+                       .taperAngle = MTOOL_IsParametricKind(tool.shape) ? tool.taperAngle : 0},
+                      made);
+}
+
+Status MakeHillSubstitute(const MopCutParams &cut, const MillToolRecord &tool, Owned<MillToolRecord> &made) {
+  if (IsBall(tool)) return GrowByTolerances(cut, tool, made);
+  const double radius = tool.radius + MeanTolerance(cut);
+  return MakeRounded(tool, radius, radius, made);
+}
+
+Status MakePlateauSubstitute(const MopCutParams &cut, const MillToolRecord &tool, double samplingStep,
+                             Owned<MillToolRecord> &made) {
+  if (cut.flatAngle > kLevelPlateauAngle) return MakeHillSubstitute(cut, tool, made);
+  if (!IsFlat(tool)) return GrowByTolerances(cut, tool, made);
+  const double growth = std::max(cut.stock + MeanTolerance(cut), 0.0);
+  const double corner = std::min(tool.radius / 4, 1.5 * samplingStep);
+  if (growth > corner) return MTOOL_CreateOffsetCopy(tool, growth, made);
+  return MakeRounded(tool, tool.radius + growth + corner, corner, made);
+}
+
+Status MakeReferenceBall(double diameter, Owned<MillToolRecord> &made) {
+  return MTOOL_Create({.name = "Temporary",
+                       .diameter = diameter,
+                       .cornerRadius = diameter / 2,
+                       .fluteLength = 5 * diameter,
+                       .totalLength = 10 * diameter},
+                      made);
+}
+
+// The projections.
+
+Status ProjectPart(const PathSetup &setup, const MopCutParams &cut, Geom &part, Job &job) {
+  Owned<MillToolRecord> tool;
+  QX_TRY(job_MakeProjectedTool(setup.tool, cut, job.MillTool(), mop_SamplingStep(job.workpiece.metric), tool));
+  return proj_CreateOrUpdate(setup.mode, {cut.intol, cut.outtol, cut.stock}, *tool, part, job.workpiece.partProjection);
+}
+
+// A stock that is an offset of the part is the part, seen with a thicker tool.
+Status ProjectStock(StockView view, Geom &part, Job &job) {
+  const StockRecord &stock = *job.workpiece.stock;
+  const bool isOffset = stock.kind == StockKind::PartOffset;
+  if (!isOffset && !stock.mesh) return Status::BadArgument;
+  MachiningTolerances tolerances{job.Cut().intol, job.Cut().outtol, isOffset ? stock.offset : 0};
+  if (view == StockView::WithAllowance) tolerances.stock += job.Cut().stock;
+  return proj_CreateOrUpdate(ProjectionMode::Grid, tolerances, job.MillTool(), isOffset ? part : *stock.mesh,
+                             job.workpiece.stockProjection);
+}
+
+Status RunOn(Geom &part, const PathDriver &driver, const PathSetup &setup, Job &job) {
+  Workpiece &workpiece = job.workpiece;
+  MopCutParams cut = job.Cut();
+  if (setup.tool == ProjectedTool::ValleyReference) job_RaiseReferenceDiameter(job.MillTool(), cut);
+  QX_TRY(ProjectPart(setup, cut, part, job));
+
+  const TraceList regions = job.CopyRegions();
+  PathJob path{workpiece.partProjection, cut, job.EntryExit(), job.Clearance(), regions};
+  if (setup.tool != ProjectedTool::Own) path.tool = &job.MillTool();
+  path.samplingStep = mop_SamplingStep(workpiece.metric) * (setup.fineStep ? kFineStepShare : 1);
+  if (job.operation.cutLevels) path.cutLevels = *job.operation.cutLevels;
+  if (setup.stock != StockView::None) {
+    QX_TRY(ProjectStock(setup.stock, part, job));
+    path.stock = job.Boxes().stock;
+    path.stockProjection = workpiece.stockProjection.get();
+  }
+  return driver(path, job.toolpath);
+}
+
+}  // namespace
+
+Status job_RunPathDriver(const PathDriver &driver, const PathSetup &setup, Job &job) {
+  Workpiece &workpiece = job.workpiece;
+  if (setup.stock != StockView::None && !workpiece.stock) return Status::BadArgument;
+  QX_TRY(path_CheckTolerances(job.Cut()));
+  if (workpiece.part) return RunOn(*workpiece.part, driver, setup, job);
+  if (setup.needsPart) return Status::BadArgument;
+  const Owned<Geom> nothing = geom_Create(workpiece.metric, GeomSource::Built);
+  const Status status = status_Guard([&] { return RunOn(*nothing, driver, setup, job); });
+  workpiece.partProjection.reset();  // it must not outlive its part
+  return status;
+}
+
+Status job_MakeProjectedTool(ProjectedTool which, const MopCutParams &cut, const MillToolRecord &tool,
+                             double samplingStep, Owned<MillToolRecord> &made) {
+  switch (which) {
+    case ProjectedTool::PlateauSubstitute: return MakePlateauSubstitute(cut, tool, samplingStep, made);
+    case ProjectedTool::HillSubstitute: return MakeHillSubstitute(cut, tool, made);
+    case ProjectedTool::ValleyReference: return MakeReferenceBall(cut.refToolDiameter, made);
+    case ProjectedTool::Own: break;
+  }
+  made = MTOOL_Copy(tool);
+  return Status::Ok;
+}
+
+void job_RaiseReferenceDiameter(const MillToolRecord &tool, MopCutParams &cut) {
+  if (cut.refToolDiameter > 2 * tool.radius) return;
+  cut.refToolDiameter = 3 * tool.radius;
+  cut.restOverlap = tool.radius / 4;
+}

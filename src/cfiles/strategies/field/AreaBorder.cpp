@@ -1,0 +1,241 @@
+#include "cfiles/strategies/field/AreaBorder.h"
+
+#include "cfiles/base/appsup.h"
+#include "cfiles/curves/cv.h"
+#include "cfiles/strategies/laying/Drops.h"
+#include "cfiles/strategies/laying/LiftOverPart.h"
+#include "cfiles/trace/TraceEdit.h"
+#include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/TraceSimplify.h"
+#include "cfiles/trace/TraceTransform.h"
+
+namespace {
+
+constexpr std::uint32_t kPointOnNode = 0x100;  // only while a loop is being made
+constexpr std::uint32_t kClassBits = kPointClass1 | kPointClass2;
+constexpr int kDeepestSplit = 12, kMostDoublings = 2;
+constexpr double kFarthestCorner = 8;  // field steps
+constexpr double kOpposedCosine = -0.5;
+constexpr double kNodeSmoothing = 0.75;  // field steps
+
+bool IsOnWall(const TracePoint &point) { return point.vector != Vec3{}; }
+
+TracePoint TracePointOf(const BorderPoint &at) {
+  return {.flags = at.pointClass | (at.onNode ? kPointOnNode : 0), .position = at.point, .vector = at.away};
+}
+
+// On the line that is prepared.
+BorderPoint HalveToWall(PathRun &run, double height, ToolPosition free, ToolPosition blocked) {
+  while (DistanceXY(free.query, blocked.query) >= run.tolerance / 16) {
+    const ToolPosition middle = proj_PositionAt(run.projector, Midpoint(free.query, blocked.query));
+    (path_IsFree(run, height, middle) ? free : blocked) = middle;
+  }
+  Vec3 away = path_AwayFromContact(blocked);
+  if (away == Vec3{}) away = UnitOrZero(InXY(free.query - blocked.query));
+  return {{free.query.x, free.query.y, height}, away};
+}
+
+// Puts the wall beside a chord into the loop, where that lies too far off, and so on for the halves.
+class Refiner {
+ public:
+  Refiner(PathRun &pathRun, double fieldStep, Trace &refined) : run(pathRun), step(fieldStep), loop(refined) {}
+
+  Status Refine(TraceNode *start, int depth = 0) {
+    const TracePoint &a = start->data, &b = start->next->data;
+    if (depth == kDeepestSplit || !MayStray(a, b)) return Status::Ok;
+    std::optional<BorderPoint> wall;
+    QX_TRY(FindWallBeside(a, b, wall));
+    if (!wall) return Status::Ok;
+    if (cv_ClosestPointOnSegment2D(wall->point, a.position, b.position).distance <= run.tolerance / 4) return Status::Ok;
+    QX_TRY(Refine(ring_InsertAfter(start, loop, TracePointOf(*wall)), depth + 1));
+    return Refine(start, depth + 1);
+  }
+
+ private:
+  static Vec3 FreeSide(const TracePoint &a, const TracePoint &b) { return UnitOrZero(LeftOf(b.position - a.position)); }
+
+  bool MayStray(const TracePoint &a, const TracePoint &b) const {
+    const double length = DistanceXY(a.position, b.position);
+    if (!IsOnWall(a) || !IsOnWall(b) || length <= run.tolerance / 64) return false;
+    const double cosine = std::min(DotXY(a.vector, FreeSide(a, b)), DotXY(b.vector, FreeSide(a, b)));
+    return length * std::acos(std::clamp(cosine, -1.0, 1.0)) > run.tolerance || DotXY(a.vector, b.vector) < kOpposedCosine;
+  }
+
+  // From the middle of the chord, on one of its sides: to just beyond where the tangents of the two walls meet, if that
+  // is on this side; else square to it.
+  Vec3 WayToLook(const TracePoint &a, const TracePoint &b, const Vec3 &side) const {
+    const Vec3 middle = Midpoint(a.position, b.position), tangent = RightOf(a.vector);
+    const double turn = DotXY(tangent, b.vector);
+    if (std::abs(turn) > kTouchTolerance) {
+      const Vec3 toCorner = InXY(a.position + tangent * (DotXY(b.position - a.position, b.vector) / turn) - middle);
+      const double length = std::min(Length(toCorner) + run.tolerance / 4, kFarthestCorner * step);
+      if (DotXY(toCorner, side) > 0) return UnitOrZero(toCorner) * length;
+    }
+    return side * (DistanceXY(a.position, b.position) / 2);
+  }
+
+  Status FindWallBeside(const TracePoint &a, const TracePoint &b, std::optional<BorderPoint> &wall) {
+    const Vec3 middle = Midpoint(a.position, b.position);
+    ToolPosition rest;
+    QX_TRY(path_DropAt(middle, run.projector, rest));
+    const bool free = path_IsFree(run, middle.z, rest);
+    return FindChange(rest, middle.z, WayToLook(a, b, free ? -FreeSide(a, b) : FreeSide(a, b)), wall);
+  }
+
+  // In short steps, so as not to pass over a thin wall or a narrow gap.
+  Status FindChange(ToolPosition last, double height, const Vec3 &way, std::optional<BorderPoint> &wall) {
+    const Vec3 start = last.query;
+    const bool free = path_IsFree(run, height, last);
+    for (int doublings = 0; doublings <= kMostDoublings; ++doublings) {
+      const Vec3 from = last.query, to = start + way * (1 << doublings);
+      QX_TRY(path_PrepareLine(from, to, run.projector));
+      const double count = std::ceil(DistanceXY(from, to) / (step / 2));
+      for (int i = 1; i <= count; ++i) {
+        const ToolPosition next = proj_PositionAt(run.projector, Lerp(from, to, i / count));
+        if (path_IsFree(run, height, next) != free) {
+          wall = free ? HalveToWall(run, height, last, next) : HalveToWall(run, height, next, last);
+          return Status::Ok;
+        }
+        last = next;
+      }
+    }
+    return Status::Ok;
+  }
+
+  PathRun &run;
+  const double step;
+  Trace &loop;
+};
+
+// A chord round a wall cuts into it, by as much as refining and simplifying have allowed.
+void MoveOffWalls(double tolerance, Trace &loop) {
+  std::vector<Vec3> places;
+  for (const TracePoint &point : loop) places.push_back(InXY(point.position));
+  const std::size_t count = places.size() - 1;
+  if (count == 0) return;
+  std::size_t i = 0;
+  for (TracePoint &point : loop) {
+    const Vec3 &place = places[i % count];
+    const Vec3 in = UnitOrZero(place - places[(i + count - 1) % count]), out = UnitOrZero(places[(i + 1) % count] - place);
+    ++i;
+    if (!IsOnWall(point)) continue;
+    const bool roundsWall = CrossXY(in, out) < 0;
+    point.position += UnitOrZero(LeftOf(in + out), kPointTolerance) * (tolerance / (roundsWall ? 2 : 16));
+  }
+}
+
+class LoopTracer {
+ public:
+  LoopTracer(PathRun &pathRun, const FieldArea &traced, const HeightMap &sampled, const BorderRules &borderRules)
+      : run(pathRun), area(traced), field(sampled), rules(borderRules) {}
+
+  Status Follow(EdgeLoop edges, Trace &loop) const {
+    if (rules.solid) std::ranges::reverse(edges);
+    for (const BorderEdge &edge : edges) QX_TRY(AddCrossing(edge, loop));
+    ring_Append(loop, loop.front());
+    QX_TRY(Refine(loop));
+    if (rules.amend) rules.amend(loop);
+    Simplify(loop);
+    MoveOffWalls(run.tolerance, loop);
+    return path_LiftOverPart(run.projector, field.cellSize, IsOnWall, loop);
+  }
+
+ private:
+  Status AddCrossing(BorderEdge edge, Trace &loop) const {
+    if (appsup_CheckAbort()) return Status::Aborted;
+    if (rules.solid) std::swap(edge.inside, edge.outside);
+    std::optional<BorderPoint> found;
+    QX_TRY(rules.find(edge.inside, edge.outside, found));
+    if (!found) found = OnNode(edge);
+    if (loop.empty() || DistanceXY(trace_LastPosition(loop), found->point) > kTouchTolerance) {
+      ring_Append(loop, TracePointOf(*found));
+    }
+    return Status::Ok;
+  }
+
+  // The field holds floats, so the wall may pass a hair on the other side of a node.
+  BorderPoint OnNode(const BorderEdge &edge) const {
+    const Vec3 free = path_PlaceOf(edge.inside, area.height, field);
+    return {free, UnitOrZero(free - path_PlaceOf(edge.outside, area.height, field))};
+  }
+
+  Status Refine(Trace &loop) const {
+    Refiner refiner(run, field.cellSize, loop);
+    for (TraceNode *node = loop.used.head; bslist_Next(node, loop.used);) {
+      if (appsup_CheckAbort()) return Status::Aborted;
+      QX_TRY(refiner.Refine(std::exchange(node, node->next)));
+    }
+    return Status::Ok;
+  }
+
+  void Simplify(Trace &loop) const {
+    const auto alike = [](const TracePoint &point, const TracePoint &previous, const TracePoint &next) {
+      const auto kind = [](const TracePoint &of) { return std::pair(of.flags & kClassBits, IsOnWall(of)); };
+      return kind(point) == kind(previous) && kind(point) == kind(next);
+    };
+    trace_Simplify(run.tolerance / 4, alike, loop);
+    const auto onNodes = [&](const TracePoint &point, const TracePoint &previous, const TracePoint &next) {
+      return (point.flags & previous.flags & next.flags & kPointOnNode) && alike(point, previous, next);
+    };
+    trace_Simplify(kNodeSmoothing * field.cellSize, onNodes, loop);
+    for (TracePoint &point : loop) point.flags &= ~kPointOnNode;
+  }
+
+  PathRun &run;
+  const FieldArea &area;
+  const HeightMap &field;
+  const BorderRules &rules;
+};
+
+bool HasArea(const Trace &loop) {
+  double area = 0;
+  return trace_GetArea(loop, area) == Status::Ok && area > Square(kPointTolerance);
+}
+
+}  // namespace
+
+Status path_TraceArea(PathRun &run, const FieldArea &area, const HeightMap &field, const BorderRules &rules,
+                      TraceList &loops) {
+  const LoopTracer tracer(run, area, field, rules);
+  for (EdgeLoop &edges : path_OutlineArea(area, rules.loops)) {
+    Owned<Trace> loop = ring_Create<TracePoint>();
+    QX_TRY(tracer.Follow(std::move(edges), *loop));
+    trace_AppendToList(std::move(loop), loops);
+  }
+  return Status::Ok;
+}
+
+bool path_IsFree(const PathRun &run, double height, const ToolPosition &position) {
+  return !path_RestsAbove(path_FreeLimit(run, height), position);
+}
+
+Status path_BisectFree(PathRun &run, double height, const Vec3 &p, const Vec3 &q, std::optional<BorderPoint> &wall) {
+  QX_TRY(path_PrepareLine(p, q, run.projector));
+  ToolPosition free = proj_PositionAt(run.projector, InXY(p)), blocked = proj_PositionAt(run.projector, InXY(q));
+  if (!path_IsFree(run, height, free)) std::swap(free, blocked);
+  wall.reset();
+  if (path_IsFree(run, height, free) && !path_IsFree(run, height, blocked)) wall = HalveToWall(run, height, free, blocked);
+  return Status::Ok;
+}
+
+BorderFinder path_WallFinder(PathRun &run, double height, const HeightMap &field) {
+  return [&run, height, &field](MapNode free, MapNode blocked, std::optional<BorderPoint> &found) {
+    return path_BisectFree(run, height, path_PlaceOf(free, height, field), path_PlaceOf(blocked, height, field), found);
+  };
+}
+
+AreaRegion path_RegionOf(const TraceList &loops, double height) {
+  AreaRegion region;
+  for (const TraceListNode &loop : loops) {
+    Owned<Trace> flat = trace_Copy(*loop.trace);
+    trace_SetZ(height, *flat);
+    trace_RemoveDegenerateElements(flat);
+    if (flat && HasArea(*flat)) trace_AppendToList(std::move(flat), region.boundaries);
+    if (region.boundaries.empty()) return region;
+  }
+  tracenest_MakeNodes(region.boundaries, region.tree);
+  if (NestNode *outer = region.tree.head; outer && outer->next != outer) {
+    outer->children = bslist_SplitAt(outer->next, region.tree);
+  }
+  return region;
+}

@@ -1,0 +1,71 @@
+#include "cfiles/strategies/field/Field.h"
+
+#include "cfiles/contact/GBUFFSCAN.h"
+#include "cfiles/mesh/geom.h"
+#include "cfiles/trace/TraceElement.h"
+
+namespace {
+
+constexpr double kCheapNodeCount = 1e6, kMostNodes = 16e6;
+
+// For each column, the y at which the boundaries cross it.
+std::vector<std::vector<double>> ColumnCrossings(std::span<const Trace *const> boundaries, const HeightMap &field) {
+  std::vector<std::vector<double>> crossings(field.nx);
+  for (const Trace *boundary : boundaries) {
+    for (const TraceElement &line : trace_Elements(*boundary)) {
+      const Vec3 &a = line.Start(), &b = line.End();
+      const NodeSpan columns = GBUFFSCAN_NodeSpan(0, field, a, b);
+      for (int i = columns.first; i <= columns.last; ++i) {
+        const double x = field.X(i);
+        if ((a.x <= x) != (b.x <= x)) crossings[i].push_back(std::lerp(a.y, b.y, (x - a.x) / (b.x - a.x)));
+      }
+    }
+  }
+  return crossings;
+}
+
+}  // namespace
+
+double path_ChooseFieldStep(const PathRun &run, double factor, const BoundingBox &box) {
+  const double area = bbox_IsValid(box) ? bbox_Size(box).x * bbox_Size(box).y : 0;
+  const double cheap = std::max(run.radius / 8, std::sqrt(area / kCheapNodeCount));
+  const double step = std::min({run.job.samplingStep * factor, run.radius / 2, cheap});
+  return std::max({step, run.tolerance, std::sqrt(area / kMostNodes)});
+}
+
+BoundingBox path_BoxWithinReach(const Projection &projection, double margin) {
+  BoundingBox box = projection.geom->box;
+  const double reach = MTOOL_LargestRadius(*projection.tool) + margin;
+  if (bbox_IsValid(box)) bbox_Expand(box, {reach, reach, 0});
+  return box;
+}
+
+Status path_SampleField(MapContent content, Projection &projection, const BoundingBox &box, double step,
+                        HeightMap &field) {
+  if (!bbox_IsValid(box)) return Status::BadArgument;
+  QX_TRY(proj_Refresh(projection));
+  HeightMap sampled;
+  QX_TRY(GBUFF_Build(content, projection.grid.get(), projection.tool.get(), GBUFF_BoxFromBounds(box), kNoTip, step,
+                     projection.tolerances.Mean(), sampled));
+  sampled.tool = nullptr;
+  sampled.part = {};
+  field = std::move(sampled);
+  return Status::Ok;
+}
+
+void path_MarkRegionNodes(const PathRun &run, const HeightMap &field, FieldMask &mask) {
+  if (!run.regions.empty()) path_KeepNodesInside(trace_TracesOf(run.boundaries), field, mask);
+}
+
+void path_KeepNodesInside(std::span<const Trace *const> boundaries, const HeightMap &field, FieldMask &mask) {
+  std::vector<std::vector<double>> crossings = ColumnCrossings(boundaries, field);
+  for (int i = 0; i < field.nx; ++i) {
+    std::vector<double> &column = crossings[i];
+    std::ranges::sort(column);
+    std::size_t passed = 0;
+    for (int j = 0; j < field.ny; ++j) {
+      while (passed < column.size() && column[passed] <= field.Y(j)) ++passed;
+      if (passed % 2 == 0) mask[field.IndexOf({i, j})] = false;
+    }
+  }
+}

@@ -1,0 +1,47 @@
+// The field: the tips of the tool, sampled once for a whole operation on a square grid. A strategy asks it where the tip
+// meets some condition, and drops the tool again only along the borders of what it finds.
+//
+//   HeightMap field;
+//   QX_TRY(path_SampleField(kMapHeights, run.projection(), box, path_ChooseFieldStep(run, 1, box), field));
+//   FieldAreas areas = path_FindAreas(path_MaskOf(field, [&](auto node) { return field.heights[node] <= z; }), field);
+//
+//   FieldAreas.h   connected nodes, and their order     AreaBorder.h   the exact border of an area
+//   CutLevels.h    the heights of the levels            SlopeMarks.h   where the part is steep
+#pragma once
+
+#include <vector>
+
+#include "cfiles/contact/GBUFF.h"
+#include "cfiles/strategies/PathRun.h"
+
+// The height of a node at which the tool touches nothing.
+inline constexpr float kNoTip = -1e30f;
+
+// The job's sampling step times the factor; finer as far as that is cheap, and coarser for a box that is too large.
+double path_ChooseFieldStep(const PathRun &run, double factor, const BoundingBox &box);
+
+// The part's box, grown sideways by the largest radius of the projection's tool and a margin.
+BoundingBox path_BoxWithinReach(const Projection &projection, double margin);
+
+// Over the box and two cells round it; the same box and step give the same nodes. It refreshes the projection first.
+// Fails as GBUFF_Build does.
+Status path_SampleField(MapContent content, Projection &projection, const BoundingBox &box, double step,
+                        HeightMap &field);
+
+// For each node, by HeightMap::IndexOf, whether it meets a condition.
+using FieldMask = std::vector<std::uint8_t>;
+
+template <class Condition>
+FieldMask path_MaskOf(const HeightMap &field, Condition &&holdsAt) {
+  FieldMask mask(field.heights.size());
+  for (std::size_t node = 0; node < mask.size(); ++node) mask[node] = holdsAt(node);
+  return mask;
+}
+
+// Clears every node that lies outside the run's regions, if it has any.
+void path_MarkRegionNodes(const PathRun &run, const HeightMap &field, FieldMask &mask);
+// The same for any closed polylines; what lies inside two of them is outside.
+void path_KeepNodesInside(std::span<const Trace *const> boundaries, const HeightMap &field, FieldMask &mask);
+
+// At a height of the caller's.
+inline Vec3 path_PlaceOf(MapNode node, double z, const HeightMap &field) { return {field.X(node.i), field.Y(node.j), z}; }

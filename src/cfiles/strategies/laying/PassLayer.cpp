@@ -1,0 +1,170 @@
+#include "cfiles/strategies/laying/PassLayer.h"
+
+#include "cfiles/base/appsup.h"
+#include "cfiles/base/bs.h"
+#include "cfiles/contact/projpass.h"
+#include "cfiles/mesh/geom.h"
+#include "cfiles/passes/PassCodes.h"
+#include "cfiles/strategies/laying/Drops.h"
+#include "cfiles/trace/TraceSimplify.h"
+#include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/TraceStroke.h"
+
+namespace {
+
+constexpr double kStraightShare = 0.02;  // of the tolerance
+
+// Is shown the positions of a pass in their order, with the projector on whose prepared line the last two lie.
+using PositionVisitor = std::function<void(const ToolPosition &position, LineProjector &line)>;
+
+Status ProjectPass(const PathRun &run, const Trace &polyline, const PositionVisitor &visit) {
+  TracePointSource points(polyline);
+  const auto source = [&](PassPoint &next) {
+    bool marked = false;
+    return trace_NextPointWithMark(points, next.point, marked);
+  };
+  Owned<PassProjector> projector;
+  const auto output = [&](const ToolPosition &position) {
+    visit(position, *projector->line);
+    return position.query == projector->line->end && appsup_CheckAbort() ? Status::Aborted : Status::Ok;
+  };
+  QX_TRY(proj_CreatePassProjector(run.projection(), source, output, projector));
+  QX_TRY(proj_RunPass(*projector));
+  return appsup_CheckAbort() ? Status::Aborted : Status::Ok;
+}
+
+class PieceMaker {
+ public:
+  PieceMaker(double runTolerance, TraceList &made) : tolerance(runTolerance), pieces(made) {}
+
+  void Add(const Vec3 &tip, const ToolPosition &position) {
+    if (!piece) piece = ring_Create<TracePoint>();
+    if (!piece->empty() && Distance(trace_LastPosition(*piece), tip) <= kPointTolerance) return;
+    ring_Append(*piece, {.position = tip,
+                         .secondPosition = position.valid ? position.contact : tip,
+                         .vector = position.valid ? position.normal : kAxisZ});
+  }
+
+  void End() {
+    Owned<Trace> ended = std::move(piece);
+    if (!ended || !(trace_GetLength(*ended) > 2 * tolerance)) return;
+    trace_Simplify(kStraightShare * tolerance, *ended);
+    bslist_Append(pass_Make(kPassCut, std::move(ended)), pieces);
+  }
+
+ private:
+  const double tolerance;
+  TraceList &pieces;
+  Owned<Trace> piece;
+};
+
+// A rounded outline has no edge at which a pass would end, and a tapered tool would slide down it by all its length.
+double BelowThePart(const PathRun &run) {
+  return run.projection().geom->box.min.z - run.tool->cornerRadius - run.tolerance + std::min(run.allowance, 0.0);
+}
+
+// Makes pieces of the stretches of a pass that are kept.
+class Sifter {
+ public:
+  Sifter(const PassLayer &layer, TraceList &pieces)
+      : tolerance(layer.run.tolerance),
+        overhang(layer.run.stepover > 0 ? layer.run.stepover / 2 : tolerance),
+        lowestZ(layer.lowestZ.value_or(BelowThePart(layer.run))),
+        missHeight(layer.missHeight),
+        maker(tolerance, pieces) {}
+
+  void Take(const ToolPosition &position, LineProjector &line) {
+    const bool kept = Keeps(position);
+    if (last && kept && !Keeps(*last)) AddEnd(position, *last, line);
+    if (last && !kept && Keeps(*last)) AddEnd(*last, position, line);
+    if (kept) {
+      maker.Add(TipOf(position), position);
+    } else {
+      maker.End();
+    }
+    last = position;
+  }
+
+  void End() { maker.End(); }
+
+ private:
+  bool OverhangsOutline(const ToolPosition &position) const {
+    return TPOS_IsOnMarkedEdge(position) && DistanceXY(position.contact, position.tip) > overhang;
+  }
+
+  bool Keeps(const ToolPosition &position) const {
+    if (!position.valid) return missHeight.has_value();
+    return position.tip.z >= lowestZ - kPointTolerance && !OverhangsOutline(position);
+  }
+
+  Vec3 TipOf(const ToolPosition &position) const {
+    return position.valid ? position.tip : path_TipNotBelow(*missHeight, position);
+  }
+
+  // The end stays on or above the move between the two, which is known to be clear of the part.
+  void AddEnd(const ToolPosition &kept, const ToolPosition &dropped, LineProjector &line) {
+    if (!kept.valid || !dropped.valid) return;
+    ToolPosition in = kept, out = dropped;
+    while (DistanceXY(in.query, out.query) > tolerance / 4) {
+      const ToolPosition middle = proj_PositionAt(line, Midpoint(in.query, out.query));
+      (middle.valid && Keeps(middle) ? in : out) = middle;
+    }
+    const double length = DistanceXY(kept.query, dropped.query);
+    const bool crossesLowest = out.valid && out.tip.z < lowestZ && !OverhangsOutline(out);
+    if (crossesLowest && kept.tip.z > lowestZ && dropped.tip.z < lowestZ) {
+      maker.Add(Lerp(kept.tip, dropped.tip, (kept.tip.z - lowestZ) / (kept.tip.z - dropped.tip.z)), in);
+    } else if (length > kPointTolerance) {
+      const double onMove = std::lerp(kept.tip.z, dropped.tip.z, DistanceXY(kept.query, in.query) / length);
+      maker.Add(path_TipNotBelow(onMove, in), in);
+    }
+  }
+
+  const double tolerance, overhang, lowestZ;
+  const std::optional<double> missHeight;
+  PieceMaker maker;
+  std::optional<ToolPosition> last;
+};
+
+Status LayPolyline(const PassLayer &layer, const Trace &polyline, TraceList &pieces) {
+  Sifter sifter(layer, pieces);
+  QX_TRY(ProjectPass(layer.run, polyline, std::bind_front(&Sifter::Take, &sifter)));
+  sifter.End();
+  return Status::Ok;
+}
+
+}  // namespace
+
+Status path_LayPass(const PassLayer &layer, const TraceList &passes, TraceList &pieces) {
+  for (const TraceListNode &pass : path_JoinPasses(layer.run, passes)) QX_TRY(LayPolyline(layer, *pass.trace, pieces));
+  return Status::Ok;
+}
+
+Status path_LayPass(const PassLayer &layer, const Trace &pass, TraceList &pieces) {
+  return LayPolyline(layer, *trace_StrokeArcs(layer.run.tolerance / 4, pass), pieces);
+}
+
+Status path_LayOnFloor(PathRun &run, double height, const TraceList &passes, TraceList &pieces) {
+  PieceMaker maker(run.tolerance, pieces);
+  const auto keep = [&](const ToolPosition &at, LineProjector &) { maker.Add(path_TipNotBelow(height, at), at); };
+  for (const TraceListNode &pass : path_JoinPasses(run, passes)) {
+    QX_TRY(ProjectPass(run, *pass.trace, keep));
+    maker.End();
+  }
+  return Status::Ok;
+}
+
+TraceList path_JoinPasses(const PathRun &run, const TraceList &passes) {
+  TraceList joined;
+  for (const TraceListNode &pass : passes) {
+    if (!pass.trace || pass.trace->empty()) continue;
+    Owned<Trace> polyline = trace_StrokeArcs(run.tolerance / 4, *pass.trace);
+    TraceListNode *last = bslist_GetLast(joined);
+    if (last && DistanceXY(trace_LastPosition(*last->trace), trace_FirstPosition(*polyline)) <= kPointTolerance) {
+      ring_RemoveNode(polyline->used.head, *polyline);
+      ring_Concat(std::move(polyline), *last->trace);
+    } else {
+      bslist_Append(pass_Make(kPassCut, std::move(polyline)), joined);
+    }
+  }
+  return joined;
+}

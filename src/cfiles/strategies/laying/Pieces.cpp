@@ -1,0 +1,145 @@
+#include "cfiles/strategies/laying/Pieces.h"
+
+#include "cfiles/base/appsup.h"
+#include "cfiles/base/bs.h"
+#include "cfiles/passes/links/PassWriter.h"
+#include "cfiles/strategies/laying/Drops.h"
+#include "cfiles/toolpath/clsbuild.h"
+#include "cfiles/toolpath/clsquery.h"
+#include "cfiles/trace/TraceClip.h"
+#include "cfiles/trace/TraceMake.h"
+#include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/TraceSimplify.h"
+
+namespace {
+
+// Clipping.
+
+// A closed pass that starts in a region is not cut in two there.
+void JoinAtSeam(const Trace &pass, TraceList &parts) {
+  TraceListNode *first = bslist_GetFirst(parts), *last = bslist_GetLast(parts);
+  if (first == last || !trace_IsClosed(pass)) return;
+  if (Distance(trace_LastPosition(*last->trace), trace_FirstPosition(*first->trace)) > kPointTolerance) return;
+  ring_RemoveNode(first->trace->used.head, *first->trace);
+  ring_Concat(std::move(bslist_PopHead(parts)->trace), *last->trace);
+}
+
+// Ordering.
+
+struct Extent {
+  double low, high;
+};
+
+Extent ExtentAlong(const Vec3 &direction, const Trace &piece) {
+  const double start = DotXY(direction, trace_FirstPosition(piece)), end = DotXY(direction, trace_LastPosition(piece));
+  return {std::min(start, end), std::max(start, end)};
+}
+
+TraceListNode *NearestBeside(const Vec3 &direction, const Trace &piece, TraceList &line) {
+  const Extent own = ExtentAlong(direction, piece);
+  TraceListNode *nearest = nullptr;
+  double least = DBL_MAX;
+  for (TraceListNode &other : line) {
+    const Extent extent = ExtentAlong(direction, *other.trace);
+    const double distance = Distance(trace_LastPosition(piece), trace_FirstPosition(*other.trace));
+    if (extent.low > own.high || extent.high < own.low || distance >= least) continue;
+    nearest = &other;
+    least = distance;
+  }
+  return nearest;
+}
+
+// Writing.
+
+bool IsNearRegions(const PathRun &run, const Vec3 &point) {
+  const auto isNear = [&](const TraceListNode &boundary) {
+    return trace_FindClosestElement(point, *boundary.trace).distance <= std::max(run.stepover / 2, run.tolerance);
+  };
+  return run.regions.empty() || tracenest_ClassifyPointInTree(point, run.regions) != Containment::Outside ||
+         std::any_of(run.boundaries.begin(), run.boundaries.end(), isNear);
+}
+
+// Leaves `way` null where the tool must be lifted.
+Status FindWayOverPart(PathRun &run, const Vec3 &from, const Vec3 &to, Owned<Trace> &way) {
+  if (DistanceXY(from, to) >= 2 * run.radius || !IsNearRegions(run, Midpoint(from, to))) return Status::Ok;
+  std::vector<Vec3> points{from};
+  if (DistanceXY(from, to) > kPointTolerance) {
+    std::vector<ToolPosition> positions;
+    QX_TRY(path_ProjectLine(from, to, run.projector, positions));
+    const double ceiling = std::max(from.z, to.z) + run.linkClearance;
+    if (std::ranges::any_of(positions, std::bind_front(path_RestsAbove, ceiling))) return Status::Ok;
+    const std::vector<Vec3> tips = path_TipsOverMove(from, to, positions);
+    points.insert(points.end(), tips.begin() + 1, tips.end() - 1);
+  }
+  points.push_back(to);
+  way = trace_MakePolyline(points);
+  trace_Simplify(kPointTolerance, *way);
+  return Status::Ok;
+}
+
+// Also between two points above each other, where the next pass is to have its leads.
+void WritePlaceholder(PathRun &run, const Vec3 &from, const Vec3 &to) {
+  cls_AddLinkGoto(FeedClass::Retract, {from.x, from.y, run.transferHeight}, run.toolpath);
+  cls_AddLinkGoto(FeedClass::Transfer, {to.x, to.y, run.transferHeight}, run.toolpath);
+  cls_AddLinkGoto(FeedClass::Engage, to, run.toolpath);
+}
+
+Status WriteWayTo(const Vec3 &start, bool allowDirect, PathRun &run) {
+  const std::optional<Vec3> last = path_LastPosition(run);
+  if (!last || Distance(*last, start) <= kPointTolerance) return Status::Ok;
+  Owned<Trace> way;
+  if (allowDirect && run.entryExit.linkMode == LinkMode::Skim) QX_TRY(FindWayOverPart(run, *last, start, way));
+  if (way) {
+    cls_AddMotionType(kPassCut, run.toolpath);
+    passlink_WriteTraceMotion(*way, run.toolpath);
+  } else {
+    WritePlaceholder(run, *last, start);
+  }
+  return Status::Ok;
+}
+
+}  // namespace
+
+void path_ClipToRegions(const PathRun &run, TraceList &passes) {
+  if (run.regions.empty()) return;
+  ElemArray<TraceIntersection> records;
+  TraceList kept;
+  for (const TraceListNode &pass : passes) {
+    for (const NestNode &region : run.regions) {
+      TraceList parts;
+      trace_ClipByRegion(pass, region, records, parts);
+      JoinAtSeam(*pass.trace, parts);
+      for (TraceListNode &part : parts) part.motionCode = pass.motionCode;
+      bslist_AppendList(std::move(parts), kept);
+    }
+  }
+  passes = std::move(kept);
+}
+
+TraceList path_OrderPieces(const Vec3 &direction, std::vector<TraceList> lines) {
+  TraceList ordered;
+  for (std::size_t first = 0; first < lines.size(); ++first) {
+    while (TraceListNode *piece = bslist_GetFirst(lines[first])) {
+      for (std::size_t line = first; piece; ++line) {
+        bslist_Append(bslist_Remove(piece, lines[line]), ordered);
+        piece = line + 1 < lines.size() ? NearestBeside(direction, *piece->trace, lines[line + 1]) : nullptr;
+      }
+    }
+  }
+  return ordered;
+}
+
+Status path_WritePieces(PathRun &run, TraceList pieces, bool allowDirect) {
+  while (const Owned<TraceListNode> piece = bslist_PopHead(pieces)) {
+    if (appsup_CheckAbort()) return Status::Aborted;
+    QX_TRY(WriteWayTo(trace_FirstPosition(*piece->trace), allowDirect, run));
+    cls_AddMotionType(kPassCut, run.toolpath);
+    passlink_WriteTraceMotion(*piece->trace, run.toolpath);
+  }
+  return Status::Ok;
+}
+
+std::optional<Vec3> path_LastPosition(const PathRun &run) {
+  const ClsRecord *last = cls_LastPositionRecord(run.toolpath);
+  return last ? std::optional(last->position()) : std::nullopt;
+}

@@ -1,0 +1,20 @@
+// Finished passes on their way into the toolpath: kept within the regions, put in order, joined and written.
+#pragma once
+
+#include <vector>
+
+#include "cfiles/strategies/PathRun.h"
+
+// Keeps what lies in the run's regions, if it has any. The parts of a pass keep their direction, heights and order.
+void path_ClipToRegions(const PathRun &run, TraceList &passes);
+
+// The pieces of parallel lines in cutting order: on to the next line while that has a piece beside this one, so that
+// one side of a hole is finished before the other.
+TraceList path_OrderPieces(const Vec3 &direction, std::vector<TraceList> lines);
+
+// Writes polylines as cuts, with placeholders for path_LinkRun between them. In skim mode, and if direct links are
+// allowed, close neighbours are joined by a cut over the part instead. Fails as the projector does; Aborted.
+Status path_WritePieces(PathRun &run, TraceList pieces, bool allowDirect = true);
+
+// Where the toolpath ends so far.
+std::optional<Vec3> path_LastPosition(const PathRun &run);
