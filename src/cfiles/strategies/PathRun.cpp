@@ -79,6 +79,10 @@ Status path_BeginRun(RegionNeed need, PathRun &run) {
   return ComputeTransferHeight(run);
 }
 
+Status path_SetStepover(PathRun &run) {
+  return path_ComputeStepover(run.cut, *run.tool, nullptr, ScallopShape::Sphere, run.stepover);
+}
+
 void path_BeginPhase(double end, PathRun &run) {
   run.phaseStart = run.shown;
   run.phaseEnd = end;

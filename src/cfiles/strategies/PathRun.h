@@ -24,9 +24,9 @@ struct PathJob {
   const MopCutParams &cut;
   const MopEntryExitParams &entryExit;
   const MopClearanceParams &clearance;
-  const TraceList &regions;              // may be empty
-  const MillToolRecord *tool = nullptr;  // the operation's, where the projection was built for another
-  BoundingBox stock;                     // empty for a driver that is not shown the stock
+  const TraceList &regions;               // may be empty
+  const MillToolRecord *tool = nullptr;   // the operation's, where the projection was built for another
+  BoundingBox stock;                      // empty for a driver that is not shown the stock
   Projection *stockProjection = nullptr;  // likewise; it may lie on the part's own meshes
   double samplingStep = 0;
   std::span<const double> cutLevels;  // given outright, in place of the block's steps
@@ -71,6 +71,9 @@ Status path_Run(std::string_view logName, const PathJob &job, RegionNeed need, C
 // Fills a new run. BadArgument without a projection or the curves that are needed; BadTolerances; BadClearance; and the
 // failures of trace_PrepareRegions.
 Status path_BeginRun(RegionNeed need, PathRun &run);
+
+// By the block, with the scallops of a ball. BadStepover.
+Status path_SetStepover(PathRun &run);
 
 // The work that follows fills the progress bar from where it stands up to this share of it.
 void path_BeginPhase(double end, PathRun &run);

@@ -1,7 +1,7 @@
 // What lies between an operation and a driver that works from the part (PathRun.h): the tool that is projected, the
 // projections of part and stock, and the sampling step. A row of operations.cpp says which it needs:
 //
-//   OnPart<path_ValleyReMachining, {.tool = ProjectedTool::ValleyReference, .fineStep = true}>
+//   OnPart<path_ValleyReMachining, PathSetup{.tool = ProjectedTool::ValleyReference, .fineStep = true}>
 #pragma once
 
 #include "cfiles/strategies/Job.h"

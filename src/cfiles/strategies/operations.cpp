@@ -5,6 +5,7 @@
 #include "cfiles/machining/DPath.h"
 #include "cfiles/machining/MopDefaults.h"
 #include "cfiles/strategies/PathSetup.h"
+#include "cfiles/strategies/finishing/Finishing.h"
 #include "cfiles/strategies/planar/Path2.h"
 #include "cfiles/toolpath/cls.h"
 
@@ -54,6 +55,10 @@ const OperationKind kKinds[] = {
     {MopType::Profiling, "Profiling", "2 1/2 Axis Profiling", ToolNeed::Mill, Planar<path25_Profiling>},
     {MopType::AdvancedProfiling, "AdvancedProfiling", "Advanced Profiling", ToolNeed::Mill,
      Planar<path25_AdvancedProfiling>},
+    {MopType::ParallelFinishing, "ParallelFinishing", "Parallel Finishing", ToolNeed::Mill,
+     OnPart<path_ParallelFinishing>},
+    {MopType::ParallelHillMachining, "ParallelHillMachining", "Parallel Hill Machining", ToolNeed::Mill,
+     OnPart<path_ParallelHillMachining, PathSetup{.tool = ProjectedTool::HillSubstitute}>},
     {MopType::Drilling, "Drilling", "Drilling", ToolNeed::Drill, MakeHoles},
     {MopType::Tapping, "Tapping", "Tapping", ToolNeed::Tap, MakeHoles},
     {MopType::Boring, "Boring", "Boring", ToolNeed::Bore, MakeHoles},

@@ -46,7 +46,8 @@ class Refiner {
     std::optional<BorderPoint> wall;
     QX_TRY(FindWallBeside(a, b, wall));
     if (!wall) return Status::Ok;
-    if (cv_ClosestPointOnSegment2D(wall->point, a.position, b.position).distance <= run.tolerance / 4) return Status::Ok;
+    if (cv_ClosestPointOnSegment2D(wall->point, a.position, b.position).distance <= run.tolerance / 4)
+      return Status::Ok;
     QX_TRY(Refine(ring_InsertAfter(start, loop, TracePointOf(*wall)), depth + 1));
     return Refine(start, depth + 1);
   }
@@ -58,7 +59,8 @@ class Refiner {
     const double length = DistanceXY(a.position, b.position);
     if (!IsOnWall(a) || !IsOnWall(b) || length <= run.tolerance / 64) return false;
     const double cosine = std::min(DotXY(a.vector, FreeSide(a, b)), DotXY(b.vector, FreeSide(a, b)));
-    return length * std::acos(std::clamp(cosine, -1.0, 1.0)) > run.tolerance || DotXY(a.vector, b.vector) < kOpposedCosine;
+    return length * std::acos(std::clamp(cosine, -1.0, 1.0)) > run.tolerance ||
+           DotXY(a.vector, b.vector) < kOpposedCosine;
   }
 
   // From the middle of the chord, on one of its sides: to just beyond where the tangents of the two walls meet, if that
@@ -116,7 +118,8 @@ void MoveOffWalls(double tolerance, Trace &loop) {
   std::size_t i = 0;
   for (TracePoint &point : loop) {
     const Vec3 &place = places[i % count];
-    const Vec3 in = UnitOrZero(place - places[(i + count - 1) % count]), out = UnitOrZero(places[(i + 1) % count] - place);
+    const Vec3 in = UnitOrZero(place - places[(i + count - 1) % count]),
+               out = UnitOrZero(places[(i + 1) % count] - place);
     ++i;
     if (!IsOnWall(point)) continue;
     const bool roundsWall = CrossXY(in, out) < 0;
@@ -214,7 +217,8 @@ Status path_BisectFree(PathRun &run, double height, const Vec3 &p, const Vec3 &q
   ToolPosition free = proj_PositionAt(run.projector, InXY(p)), blocked = proj_PositionAt(run.projector, InXY(q));
   if (!path_IsFree(run, height, free)) std::swap(free, blocked);
   wall.reset();
-  if (path_IsFree(run, height, free) && !path_IsFree(run, height, blocked)) wall = HalveToWall(run, height, free, blocked);
+  if (path_IsFree(run, height, free) && !path_IsFree(run, height, blocked))
+    wall = HalveToWall(run, height, free, blocked);
   return Status::Ok;
 }
 

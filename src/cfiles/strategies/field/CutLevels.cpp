@@ -82,7 +82,8 @@ Status path_ComputeCutLevels(const PathRun &run, double top, double bottom, cons
   QX_TRY(path_ComputeStepdown(run.cut, *run.tool, top - bottom, step));
   const bool clearsFlats = run.cut.cutAtRegionHeights && field;
   ElemArray<double> steps;
-  QX_TRY(tah_ComputeStepHeights(top, bottom, step, clearsFlats ? FlatsWorthALevel(run, top, *field) : std::vector<double>{}, steps));
+  QX_TRY(tah_ComputeStepHeights(top, bottom, step,
+                                clearsFlats ? FlatsWorthALevel(run, top, *field) : std::vector<double>{}, steps));
   heights.assign(steps.begin(), steps.end());
   return Status::Ok;
 }

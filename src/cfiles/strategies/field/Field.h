@@ -1,5 +1,5 @@
-// The field: the tips of the tool, sampled once for a whole operation on a square grid. A strategy asks it where the tip
-// meets some condition, and drops the tool again only along the borders of what it finds.
+// The field: the tips of the tool, sampled once for a whole operation on a square grid. A strategy asks it where the
+// tip meets some condition, and drops the tool again only along the borders of what it finds.
 //
 //   HeightMap field;
 //   QX_TRY(path_SampleField(kMapHeights, run.projection(), box, path_ChooseFieldStep(run, 1, box), field));
@@ -44,4 +44,6 @@ void path_MarkRegionNodes(const PathRun &run, const HeightMap &field, FieldMask 
 void path_KeepNodesInside(std::span<const Trace *const> boundaries, const HeightMap &field, FieldMask &mask);
 
 // At a height of the caller's.
-inline Vec3 path_PlaceOf(MapNode node, double z, const HeightMap &field) { return {field.X(node.i), field.Y(node.j), z}; }
+inline Vec3 path_PlaceOf(MapNode node, double z, const HeightMap &field) {
+  return {field.X(node.i), field.Y(node.j), z};
+}

@@ -32,7 +32,8 @@ std::vector<FieldSpan> CollectSpans(const FieldMask &mask, const HeightMap &fiel
   for (int i = 1; i + 1 < field.nx; ++i) {
     const std::size_t column = field.IndexOf({i, 0});
     const auto goesOn = [&](int j) {
-      return j + 2 < field.ny && mask[column + j + 1] && (!rules.together || rules.together(column + j, column + j + 1));
+      return j + 2 < field.ny && mask[column + j + 1] &&
+             (!rules.together || rules.together(column + j, column + j + 1));
     };
     for (int j = 1; j + 1 < field.ny; ++j) {
       if (!mask[column + j]) continue;
@@ -125,7 +126,9 @@ class AreaOrder {
   }
 
   double DistanceFromLast(const FieldArea &area) const {
-    const auto centre = [](const FieldArea &of) { return Vec3{0.5 * (of.low.i + of.high.i), 0.5 * (of.low.j + of.high.j)}; };
+    const auto centre = [](const FieldArea &of) {
+      return Vec3{0.5 * (of.low.i + of.high.i), 0.5 * (of.low.j + of.high.j)};
+    };
     return ordered.empty() ? 0 : DistanceXY(centre(*ordered.back()), centre(area));
   }
 
@@ -157,7 +160,9 @@ FieldAreas path_FindAreas(const FieldMask &mask, const HeightMap &field, const A
   std::vector<FieldArea *> areaOfRoot(spans.size());
   for (std::size_t span = 0; span < spans.size(); ++span) {
     FieldArea *&area = areaOfRoot[sets.Root(span)];
-    if (!area) area = bslist_Append(MakeOwned<FieldArea>(ListNode<FieldArea>{}, rules.level, rules.height, rules.neighbours), areas);
+    if (!area)
+      area = bslist_Append(MakeOwned<FieldArea>(ListNode<FieldArea>{}, rules.level, rules.height, rules.neighbours),
+                           areas);
     AddSpan(spans[span], *area);
   }
   return areas;

@@ -42,7 +42,8 @@ Status path_FillArea(CutPattern pattern, double reach, const PathRun &run, NestT
   QX_TRY(MakePasses(pattern, reach, run, regions));
   const MopCutParams &cut = run.cut;
   return pattern_ForEachRegion(regions, [&](NestNode &region) {
-    if (cut.cornerRounding && pattern != CutPattern::Offset) traceorder_RoundCorners(run.tolerance, RoundingOf(cut), region);
+    if (cut.cornerRounding && pattern != CutPattern::Offset)
+      traceorder_RoundCorners(run.tolerance, RoundingOf(cut), region);
     if (cut.orderPasses && pattern != CutPattern::Linear) traceorder_CollectPasses(PassKind::Area, region);
     return Status::Ok;
   });

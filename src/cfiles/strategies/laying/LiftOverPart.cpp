@@ -55,7 +55,8 @@ class Lifter {
     for (int i = 0; IsSunk(moved.point, rest); ++i, step *= kStepGrowth) {
       moved.direction = path_AwayFromContact(rest);
       moved.point += moved.direction * step;
-      if (i == kMostStepsAside || moved.direction == Vec3{} || DistanceXY(start, moved.point) > reach) return Status::Ok;
+      if (i == kMostStepsAside || moved.direction == Vec3{} || DistanceXY(start, moved.point) > reach)
+        return Status::Ok;
       QX_TRY(path_DropAt(moved.point, projector, rest));
     }
     aside = moved;
@@ -155,7 +156,8 @@ class Lifter {
 }  // namespace
 
 Status path_LiftOverPart(LineProjector &projector, double reach, Trace &trace) {
-  return path_LiftOverPart(projector, reach, [](const TracePoint &) { return true; }, trace);
+  return path_LiftOverPart(
+      projector, reach, [](const TracePoint &) { return true; }, trace);
 }
 
 Status path_LiftOverPart(LineProjector &projector, double reach, const std::function<bool(const TracePoint &)> &guarded,

@@ -6,8 +6,8 @@
 #include "cfiles/mesh/geom.h"
 #include "cfiles/passes/PassCodes.h"
 #include "cfiles/strategies/laying/Drops.h"
-#include "cfiles/trace/TraceSimplify.h"
 #include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/TraceSimplify.h"
 #include "cfiles/trace/TraceStroke.h"
 
 namespace {
