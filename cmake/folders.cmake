@@ -114,6 +114,9 @@ macro(qx_add_source_folders)
   foreach(layer IN LISTS layers)
     string(REGEX MATCHALL "[^: ]+" uses "${layer}")
     list(POP_FRONT uses folder)
+    if(OpenCASCADE IN_LIST uses)
+      continue()  # no library, but a program: see qx_add_helper
+    endif()
     if(whole IN_LIST uses)
       list(APPEND QX_WHOLE_FOLDERS ${folder})
     endif()
@@ -140,4 +143,23 @@ function(qx_add_program name folder)
   qx_link_commands(${name})
   set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${PROJECT_BINARY_DIR}/bin)
   set_property(GLOBAL APPEND PROPERTY QX_PROGRAMS_${folder} ${name})
+endfunction()
+
+# OpenCASCADE takes long to load and to compile, so only helper programs have it, and the benchmark.
+add_library(qx_opencascade INTERFACE)
+target_include_directories(qx_opencascade SYSTEM INTERFACE /usr/include/opencascade)
+target_link_libraries(qx_opencascade INTERFACE TKXDESTEP TKSTEP TKSTEPBase TKSTEPAttr TKIGES TKXSBase TKXCAF TKLCAF TKCDF
+                      TKService TKMesh TKTopAlgo TKBRep TKGeomBase TKG3d TKG2d TKMath TKernel)
+
+# The program of all sources of a folder that names OpenCASCADE; it is built with the folder that starts it. It catches
+# its own crashes, which the sanitizers would not let it do, and so links none of our libraries.
+function(qx_add_helper name folder starter)
+  file(GLOB sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/src/${folder}/*.cpp)
+  add_executable(${name} ${sources})
+  target_link_libraries(${name} PRIVATE qx_include_root qx_opencascade)
+  set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${PROJECT_BINARY_DIR}/bin LINK_OPTIONS -fuse-ld=gold
+                        COMPILE_OPTIONS "-O1;-Wall;-Wextra;-Wshadow;-Werror;-Wno-missing-field-initializers;-Wno-restrict")
+  target_compile_definitions(${name} PRIVATE OCC_CONVERT_SIGNALS)
+  qx_target_name(${starter} library)
+  add_dependencies(${library} ${name})
 endfunction()

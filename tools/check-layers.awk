@@ -34,6 +34,7 @@ function library_of(header) {
   if (header ~ /^Q[A-Za-z]/ || header ~ /^q[a-z]+\.h$/) return "Qt"
   if (header ~ /^(GL|EGL|GLES[0-9]*)\//) return "OpenGL"
   if (header ~ /^(thread|future|mutex|shared_mutex|condition_variable|execution|pthread\.h|omp\.h)$/) return "threads"
+  if (header ~ /\.hxx$/) return "OpenCASCADE"
   if (header ~ /^cups\//) return "cups"
   if (header == "zlib.h") return "zlib"
   if (header ~ /^boost\//) return "boost"

@@ -1,14 +1,67 @@
 #include "Interfaces/readers.h"
 
+#include <cstdio>
+
 #include "Interfaces/DXFGeom.h"
+#include "Interfaces/HWIGESInterface.h"
+#include "Interfaces/HWSTEPInterface.h"
 #include "Interfaces/KVBInterface.h"
 #include "Interfaces/RAWInterface.h"
 #include "Interfaces/STLInterface.h"
 #include "Interfaces/TECHNOInterface.h"
 #include "Interfaces/VRMLInterface.h"
+#include "cfiles/base/MStr.h"
+
+namespace {
+
+Status ReadStep(const std::string &path, double tolerance, CadPart &part) {
+  QX_TRY(HWSTEPInterface_ReadFile(path, HWContent::All, tolerance, part));
+  return HWSTEPInterface_ConvertResult(tolerance, part);
+}
+
+Status ReadIges(const std::string &path, double tolerance, CadPart &part) {
+  IgesHeader header;
+  const Status status = HWIGESInterface_ReadFile(path, HWContent::All, true, tolerance, header, part);
+  if (status != Status::Ok) return status == kIgesFileIsEmpty ? Status::Ok : status;
+  part.units = HWIGESInterface_UnitScale(header.unitFlag).family;
+  return HWIGESInterface_ConvertResult(tolerance, part);
+}
+
+struct CadFormat {
+  const char *extension;
+  Status (*read)(const std::string &path, double tolerance, CadPart &part);
+};
+
+constexpr CadFormat kCadFormats[] = {{".stp", ReadStep}, {".step", ReadStep}, {".igs", ReadIges}, {".iges", ReadIges}};
+
+const CadFormat *CadFormatOf(const std::string &path) {
+  for (const CadFormat &format : kCadFormats) {
+    if (bs_HasExtension(path, format.extension)) return &format;
+  }
+  return nullptr;
+}
+
+Status ReadCadFaces(const std::string &path, Owned<Geom> &geom) {
+  CadPart part;
+  QX_TRY(ReadCadPart(path, kDefaultCadTolerance, part));
+  geom = std::move(part.surfaces);
+  return Status::Ok;
+}
+
+}  // namespace
+
+bool IsCadFile(const std::string &path) { return CadFormatOf(path); }
+
+Status ReadCadPart(const std::string &path, double tolerance, CadPart &part) {
+  if (!IsCadFile(path)) return Status::CannotOpenFile;
+  QX_TRY(CadFormatOf(path)->read(path, tolerance, part));
+  if (part.missingFaces > 0) std::fprintf(stderr, "%d faces missing\n", part.missingFaces);
+  return Status::Ok;
+}
 
 std::span<const PartFormat> PartFormats() {
-  static constexpr PartFormat kFormats[] = {
+  static const std::vector<PartFormat> kFormats = [] {
+std::vector<PartFormat> all{
       {".stl", STLInterface_Read},
       {".sla", STLInterface_Read},
       {".raw", RAWInterface_ReadFile},
@@ -18,5 +71,8 @@ std::span<const PartFormat> PartFormats() {
       {".wrl", VRMLInterface_ReadFile},
       {".dxf", DXFGeom_ReadMeshFile},
   };
+for (const CadFormat &format : kCadFormats) all.push_back({format.extension, ReadCadFaces});
+return all;
+}();
   return kFormats;
 }

@@ -1,13 +1,25 @@
-// Every reader of triangle files, under its extension.
+// Every reader of parts, under its extension.
 #pragma once
 
 #include <span>
 
-#include "cfiles/mesh/geom.h"
+#include "Interfaces/HWInterface.h"
 
 struct PartFormat {
   const char *extension;
   Status (*read)(const std::string &path, Owned<Geom> &geom);
 };
 
+// The CAD formats among them come at the default tolerance.
 std::span<const PartFormat> PartFormats();
+
+inline constexpr double kDefaultCadTolerance = 0.01;
+
+// Faceted and stroked, with a record for each mesh and each trace.
+struct CadPart : HWImport {
+  CurveUnits units = CurveUnits::Millimetres;
+};
+
+bool IsCadFile(const std::string &path);
+// The tolerance is in millimetres, whatever the part's unit. Missing faces are told on the standard error stream.
+Status ReadCadPart(const std::string &path, double tolerance, CadPart &part);

@@ -24,6 +24,8 @@ class LabArguments {
   double PositiveNumber(const std::string &meaning);
   // Takes an option such as "--ascii" wherever it stands.
   bool Option(const std::string &name);
+  // Takes the word if it comes next.
+  bool Take(const std::string &word);
   // Fails when words are left.
   void End() const;
 

@@ -67,6 +67,12 @@ double LabArguments::PositiveNumber(const std::string &meaning) {
 
 bool LabArguments::Option(const std::string &name) { return std::erase(words, name) > 0; }
 
+bool LabArguments::Take(const std::string &word) {
+  const bool comesNext = !words.empty() && words.front() == word;
+  if (comesNext) words.erase(words.begin());
+  return comesNext;
+}
+
 void LabArguments::End() const {
   if (!words.empty()) lab_Fail("\"" + words.front() + "\" is one word too many");
 }

@@ -45,21 +45,28 @@ Function ForExtensionOf(const std::string &path) {
   return nullptr;
 }
 
-const char *UnitOf(const Geom &geom) {
+const char *UnitOf(const MeshJob &job) {
   using enum GeomSource;
+  if (job.cad && job.cad->units == CurveUnits::Unknown) return "none";
+  const Geom &geom = *job.geom;
   const bool unknown = std::ranges::count(std::array{AsciiStl, BinaryStl, Raw, Vrml, Dxf}, geom.source) > 0;
   return geom.metric ? "mm" : unknown ? "none" : "inch";
 }
 
 void Info(LabArguments &, MeshJob &job) {
   const MeshFacts facts = FactsOf(*job.geom);
-  const auto [low, high] = job.geom->box;
+  const bool onlyCurves = job.geom->meshes.empty() && job.cad && job.cad->curves;
+  const auto [low, high] = onlyCurves ? job.cad->curves->box : job.geom->box;
   std::printf("triangles %d\nvertices %d\nedges %d\n", facts.triangles, facts.vertices, facts.edges);
   std::printf("boundary edges %d\n", facts.boundaryEdges);
   std::printf("box %.6f %.6f %.6f %.6f %.6f %.6f\n", low.x, low.y, low.z, high.x, high.y, high.z);
-  std::printf("area %.6f\nvolume %.6f\nunit %s\n", facts.area, facts.volume, UnitOf(*job.geom));
+  std::printf("area %.6f\nvolume %.6f\nunit %s\n", facts.area, facts.volume, UnitOf(job));
   std::printf("triangles left out while reading %d\n", facts.leftOut);
   std::printf("edges with flipped neighbours %d\n", facts.flippedEdges);
+  if (job.cad) {
+    std::printf("faces %zu\nfaces missing %d\n", job.cad->surfaceAttributes.size(), job.cad->missingFaces);
+    std::printf("curves %d\n", cvgeom_CountTraces(job.cad->curves.get()));
+  }
   if (facts.cutShort) std::printf("file cut short perhaps\n");
   if (facts.transformIgnored) std::printf("transforms passed over\n");
 }
@@ -94,9 +101,22 @@ void Save(const std::string &path, LabArguments &arguments, const MeshJob &job) 
   }
   arguments.End();
   if (job.curves.has_value() != bs_HasExtension(path, ".mrg")) {
-    lab_Fail(job.curves ? "curves are written to *.mrg" : "*.mrg is for the curves of the verbs flats and edges");
+    lab_Fail(job.curves ? "curves are written to *.mrg" : "*.mrg is for the curves of the verbs flats, edges and curves");
   }
+  if (!job.curves && job.geom->meshes.empty()) lab_Fail("the part holds no triangles");
   lab_Check(write(path, job), path);
+}
+
+void ReadInput(LabArguments &arguments, MeshJob &job) {
+  const std::string path = arguments.Word("IN");
+  const double tolerance = arguments.Take("--tolerance") ? arguments.PositiveNumber("T") : kDefaultCadTolerance;
+  if (IsCadFile(path)) {
+    lab_ReadCadPart(path, tolerance, job);
+  } else if (bs_HasExtension(path, ".mrg")) {
+    lab_ExtrudeRegions(path, tolerance, arguments, job);
+  } else {
+    job.geom = lab_ReadPart(path);
+  }
 }
 
 void RunMesh(LabArguments &arguments) {
@@ -104,13 +124,14 @@ void RunMesh(LabArguments &arguments) {
   if (arguments.Left() == 0) {
     lab_Fail("IN (" + Choices<MeshReader::Read>() + ") is missing; the verbs are: " + Choices<MeshVerb::Run>());
   }
-  MeshJob job{lab_ReadPart(arguments.Word("IN")), ascii};
+  MeshJob job{.ascii = ascii};
+  ReadInput(arguments, job);
   for (;;) {
     const std::string word = arguments.Word("OUT");
     const auto verb = Table<MeshVerb::Run>().find(word);
     if (verb == Table<MeshVerb::Run>().end()) return Save(word, arguments, job);
     verb->second.function(arguments, job);
-    if (verb->second.function == Info && arguments.Left() == 0) return;
+    if ((word == "info" || word == "objects") && arguments.Left() == 0) return;
   }
 }
 
@@ -124,8 +145,8 @@ const MeshVerb kOffset{"offset", "TOOL", Offset};
 const MeshWriter kStlWriter{".stl", WriteStl};
 const MeshWriter kPngWriter{".png", WritePng};
 
-const LabVerb kVerb{"mesh", "IN [VERB ...] OUT [--ascii]",
-                    "converts, measures or draws a part; OUT is not needed after info; lab mesh lists the verbs",
+const LabVerb kVerb{"mesh", "IN [--tolerance T] [VERB ...] OUT [--ascii]",
+                    "converts, measures or draws a part; OUT is not needed after info or objects; IN.mrg is followed by extrude BOTTOM TOP; lab mesh lists the verbs",
                     RunMesh};
 
 }  // namespace

@@ -8,7 +8,7 @@
 
 #include <optional>
 
-#include "cfiles/mesh/geom.h"
+#include "Interfaces/readers.h"
 #include "cfiles/toolpath/MTOOL.h"
 #include "lab/lab.h"
 
@@ -16,6 +16,7 @@ struct MeshJob {
   Owned<Geom> geom;
   bool ascii = false;               // --ascii was given
   std::optional<TraceList> curves;  // once a verb has looked for some; they are the result then
+  std::optional<CadPart> cad;  // what a CAD file has besides its faces, which are in `geom`
 };
 
 struct MeshVerb {
@@ -36,6 +37,10 @@ struct MeshWriter {
 
 // By the extension. Fails when the file can't be read or holds no triangle.
 Owned<Geom> lab_ReadPart(const std::string &path);
+
+// These fill the job's geometry: from a CAD file; from a region file and the words `extrude BOTTOM TOP`.
+void lab_ReadCadPart(const std::string &path, double tolerance, MeshJob &job);
+void lab_ExtrudeRegions(const std::string &path, double tolerance, LabArguments &arguments, MeshJob &job);
 
 // The argument TOOL, such as bull:10:2, with flutes at least as long as the part is high.
 Owned<MillToolRecord> lab_TakeMillTool(LabArguments &arguments, const Geom &part);

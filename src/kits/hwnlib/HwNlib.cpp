@@ -1,0 +1,94 @@
+#include "kits/hwnlib/HwNlib.h"
+
+#include "cfiles/base/ChildProcess.h"
+#include "cfiles/base/MStr.h"
+#include "cfiles/base/appsup.h"
+#include "cfiles/base/archive.h"
+#include "cfiles/base/text.h"
+#include "kits/hwnlib/HwAnswer.h"
+
+namespace {
+
+// Of processor time without a word from the program. A sound file takes less than a second for each megabyte.
+constexpr double kPatienceSeconds = 10, kPatienceSecondsPerByte = 30e-6;
+constexpr int kMostLostFaces = 100'000'000;
+
+Status ReadMessage(ChildProcess &translator, HwMessage &kind, std::string &bytes) {
+  QX_TRY(translator.Read(2 * sizeof(std::int32_t), bytes));
+  InputFile head(bytes);
+  std::uint32_t length = 0;
+  QX_TRY(archive_ReadAll(head, kind, length));
+  return translator.Read(length, bytes);
+}
+
+Status ReadAnswer(ChildProcess &translator, double patience, HwProgressTrackerInterface *tracker, HwNlibModel &model) {
+  for (;;) {
+    if (appsup_CheckAbort()) return Status::Aborted;
+    translator.AllowProcessorSeconds(patience);
+    HwMessage kind{};
+    std::string bytes;
+    QX_TRY(ReadMessage(translator, kind, bytes));
+    InputFile message(std::move(bytes));
+    if (kind != HwMessage::Count && kind != HwMessage::End) {
+      QX_TRY(HwTakeEntity(kind, message, model));
+      if (tracker) tracker->Tick();
+      continue;
+    }
+    std::int32_t count = 0;
+    QX_TRY(archive_Read(count, message));
+    count = std::clamp(count, 0, kMostLostFaces);
+    if (kind == HwMessage::End) {
+      model.lostFaces += count;
+      return Status::Ok;
+    }
+    if (tracker) tracker->StartCountdown(count);
+  }
+}
+
+Status Translate(const char *format, const std::string &path, HwProgressTrackerInterface *tracker, HwNlibModel &model) {
+  InputFile file;
+  QX_TRY(file.Open(path));
+  ChildProcess translator;
+  if (translator.Start({process_ProgramPath("hwtranslate"), format, path}) != Status::Ok) {
+    return Status::TranslationFailed;
+  }
+  HwNlibModel read;
+  const Status status = ReadAnswer(translator, kPatienceSeconds + kPatienceSecondsPerByte * file.Size(), tracker, read);
+  if (status != Status::Ok) return status == Status::Aborted ? status : Status::LoadFailed;
+  model = std::move(read);
+  return Status::Ok;
+}
+
+// Some systems put a signature or a comment behind the last keyword.
+Status CheckStepIsWhole(const std::string &path) {
+  constexpr std::int64_t kTailLength = 1 << 16;
+  InputFile file;
+  QX_TRY(file.Open(path));
+  std::string tail(std::min(kTailLength, file.Size()), '\0');
+  QX_TRY(file.Seek(file.Size() - std::ssize(tail)));
+  QX_TRY(file.Read(tail.data(), tail.size()));
+  MStr_ToUpper(tail);
+  return tail.find("END-ISO-10303-21") != std::string::npos ? Status::Ok : Status::LoadFailed;
+}
+
+void RecodeLabels(auto &entities) {
+  for (HwNlibEntity &entity : entities) entity.label = text_Utf8ToCp1252(entity.label);
+}
+
+}  // namespace
+
+Status HwNlibIgesRead(const std::string &path, HwProgressTrackerInterface *tracker, HwNlibModel &model) {
+  HwIgesGlobalSection section;
+  QX_TRY(HwIgesReadGlobal(path, section));
+  return Translate("iges", path, tracker, model);
+}
+
+Status HwNlibStepRead(const std::string &path, HwProgressTrackerInterface *tracker, HwNlibModel &model) {
+  if (path.empty()) return kHwBadPath;
+  QX_TRY(CheckStepIsWhole(path));
+  QX_TRY(Translate("step", path, tracker, model));
+  RecodeLabels(model.points);
+  RecodeLabels(model.curves);
+  RecodeLabels(model.trimmedSurfaces);
+  return Status::Ok;
+}

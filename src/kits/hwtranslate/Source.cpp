@@ -1,0 +1,258 @@
+#include "kits/hwtranslate/Source.h"
+
+#include <IGESControl_Reader.hxx>
+#include <IGESData_IGESEntity.hxx>
+#include <IGESData_IGESModel.hxx>
+#include <IGESData_LevelListEntity.hxx>
+#include <IGESGraph_Color.hxx>
+#include <Interface_CheckIterator.hxx>
+#include <Interface_EntityIterator.hxx>
+#include <STEPCAFControl_ExternFile.hxx>
+#include <STEPCAFControl_Reader.hxx>
+#include <StepBasic_Product.hxx>
+#include <StepBasic_ProductDefinition.hxx>
+#include <StepBasic_ProductDefinitionFormation.hxx>
+#include <StepRepr_NextAssemblyUsageOccurrence.hxx>
+#include <StepRepr_Representation.hxx>
+#include <StepShape_FaceSurface.hxx>
+#include <StepShape_ManifoldSolidBrep.hxx>
+#include <StepVisual_LayeredItem.hxx>
+#include <StepVisual_PresentationLayerAssignment.hxx>
+#include <TCollection_HAsciiString.hxx>
+#include <TDocStd_Document.hxx>
+#include <TopoDS_Iterator.hxx>
+#include <TransferBRep.hxx>
+#include <Transfer_TransientProcess.hxx>
+#include <XCAFDoc_DocumentTool.hxx>
+#include <XCAFDoc_ShapeTool.hxx>
+#include <XCAFPrs.hxx>
+#include <XCAFPrs_Style.hxx>
+#include <XSControl_TransferReader.hxx>
+#include <XSControl_WorkSession.hxx>
+#include <algorithm>
+#include <charconv>
+#include <fstream>
+#include <map>
+#include <set>
+#include <stdexcept>
+
+namespace {
+
+using Entity = Handle(Standard_Transient);
+using Color = std::array<double, 3>;
+
+void Require(bool done) {
+  if (!done) throw std::runtime_error("the file can't be read");
+}
+
+std::string TextOf(const Handle(TCollection_HAsciiString) & text) {
+  if (text.IsNull()) return {};
+  const std::string all = text->ToCString();
+  const std::size_t first = all.find_first_not_of(' ');
+  return first == all.npos ? "" : all.substr(first, all.find_last_not_of(' ') + 1 - first);
+}
+
+void Overlay(const Attributes &own, Attributes &inherited) {
+  if (own.color) inherited.color = own.color;
+  if (own.level != 0) inherited.level = own.level;
+  if (!own.label.empty()) inherited.label = own.label;
+}
+
+// What a file says about the shapes that came of its entities.
+class Catalogue {
+ public:
+  explicit Catalogue(const XSControl_Reader &reader) : transfer(reader.WS()->TransferReader()->TransientProcess()) {}
+
+  TopoDS_Shape ShapeOf(const Entity &entity) const {
+    return entity.IsNull() ? TopoDS_Shape() : TransferBRep::ShapeResult(transfer, entity);
+  }
+
+  // For all instances of its shape.
+  void Note(const Entity &entity, const Attributes &attributes) {
+    const TopoDS_Shape shape = ShapeOf(entity);
+    if (!shape.IsNull()) Overlay(attributes, noted[shape.TShape().get()]);
+  }
+
+  void Collect(const TopoDS_Shape &shape, Attributes attributes, std::vector<Item> &items) const {
+    if (shape.IsNull()) return;
+    if (const auto own = noted.find(shape.TShape().get()); own != noted.end()) Overlay(own->second, attributes);
+    const TopAbs_ShapeEnum type = shape.ShapeType();
+    if (const XCAFPrs_Style *style = styles.Seek(shape)) TakeColor(*style, type, attributes);
+    if (type == TopAbs_FACE || type == TopAbs_EDGE || type == TopAbs_VERTEX) return items.push_back({shape, attributes});
+    for (TopoDS_Iterator part(shape); part.More(); part.Next()) Collect(part.Value(), attributes, items);
+  }
+
+  Interface_CheckIterator TransferChecks() const { return transfer->CheckList(true); }
+
+  XCAFPrs_IndexedDataMapOfShapeStyle styles;  // of placed shapes
+
+ private:
+  static void TakeColor(const XCAFPrs_Style &style, TopAbs_ShapeEnum type, Attributes &attributes) {
+    const bool ofCurve = style.IsSetColorCurv() && (type > TopAbs_FACE || (type == TopAbs_COMPOUND && !style.IsSetColorSurf()));
+    if (!ofCurve && !style.IsSetColorSurf()) return;
+    Color color;
+    (ofCurve ? style.GetColorCurv() : style.GetColorSurf()).Values(color[0], color[1], color[2], Quantity_TOC_sRGB);
+    for (double &share : color) share *= 100;
+    attributes.color = color;
+  }
+
+  Handle(Transfer_TransientProcess) transfer;
+  std::map<const TopoDS_TShape *, Attributes> noted;
+};
+
+// `matters(number)` is asked with the number of each entity that failed.
+template <class Matters>
+int CountFailures(const Interface_CheckIterator &checks, Matters &&matters) {
+  int count = 0;
+  for (checks.Start(); checks.More(); checks.Next()) count += checks.Value()->HasFailed() && matters(checks.Number());
+  return count;
+}
+
+int CountFailures(const Interface_CheckIterator &checks) {
+  return CountFailures(checks, [](int) { return true; });
+}
+
+// STEP.
+
+std::string NameOf(const Entity &entity) {
+  if (const auto item = Handle(StepRepr_RepresentationItem)::DownCast(entity)) {
+    const std::string name = TextOf(item->Name());
+    return name == "NONE" ? "" : name;
+  }
+  const auto part = Handle(StepBasic_ProductDefinition)::DownCast(entity);
+  const bool named = part && part->Formation() && part->Formation()->OfProduct();
+  return named ? TextOf(part->Formation()->OfProduct()->Name()) : "";
+}
+
+// A layer's level is the number that names it, else its place among the layers.
+void NoteLayer(const StepVisual_PresentationLayerAssignment &layer, int level, Catalogue &catalogue) {
+  const std::string name = TextOf(layer.Name());
+  std::from_chars(name.data(), name.data() + name.size(), level);
+  if (layer.AssignedItems().IsNull()) return;
+  for (int i = 1; i <= layer.NbAssignedItems(); ++i) catalogue.Note(layer.AssignedItemsValue(i).Value(), {.level = level});
+}
+
+void NoteStepAttributes(const Interface_InterfaceModel &model, Catalogue &catalogue) {
+  for (int i = 1, layers = 0; i <= model.NbEntities(); ++i) {
+    const Entity &entity = model.Value(i);
+    if (const std::string name = NameOf(entity); !name.empty()) catalogue.Note(entity, {.label = name});
+    if (const auto layer = Handle(StepVisual_PresentationLayerAssignment)::DownCast(entity)) {
+      NoteLayer(*layer, ++layers, catalogue);
+    }
+  }
+}
+
+// Healing splits some faces, which would hide the loss of others if they were only counted.
+int CountFacesNotIn(const std::vector<Item> &items, const Interface_InterfaceModel &model, const Catalogue &catalogue) {
+  std::set<const TopoDS_TShape *> found;
+  for (const Item &item : items) {
+    if (item.shape.ShapeType() == TopAbs_FACE) found.insert(item.shape.TShape().get());
+  }
+  int faces = 0, withoutShape = 0;
+  for (int i = 1; i <= model.NbEntities(); ++i) {
+    if (!model.Value(i)->IsKind(STANDARD_TYPE(StepShape_FaceSurface))) continue;
+    ++faces;
+    withoutShape += catalogue.ShapeOf(model.Value(i)).IsNull();
+  }
+  return std::max(withoutShape, faces - static_cast<int>(found.size()));
+}
+
+// The annotations of sound files fail the load check too.
+int CountBrokenTopology(XSControl_WorkSession &session) {
+  return CountFailures(session.ModelCheckList(false), [&](int number) {
+    if (number < 1) return false;
+    const Entity &entity = session.Model()->Value(number);
+    return entity->IsKind(STANDARD_TYPE(StepShape_TopologicalRepresentationItem)) ||
+           entity->IsKind(STANDARD_TYPE(StepShape_ManifoldSolidBrep)) ||
+           entity->IsKind(STANDARD_TYPE(StepRepr_NextAssemblyUsageOccurrence));
+  });
+}
+
+// IGES.
+
+std::optional<Color> ColorOf(const IGESData_IGESEntity &entity) {
+  static constexpr Color kNumbered[] = {{0, 0, 0},     {100, 0, 0},   {0, 100, 0},   {0, 0, 100},
+                                        {100, 100, 0}, {100, 0, 100}, {0, 100, 100}, {100, 100, 100}};
+  if (const auto defined = Handle(IGESGraph_Color)::DownCast(entity.Color())) {
+    Color color;
+    defined->RGBIntensity(color[0], color[1], color[2]);
+    return color;
+  }
+  const int number = entity.RankColor();
+  return number >= 1 && number <= std::ssize(kNumbered) ? std::optional(kNumbered[number - 1]) : std::nullopt;
+}
+
+int LevelOf(const IGESData_IGESEntity &entity) {
+  const Handle(IGESData_LevelListEntity) list = entity.LevelList();
+  if (list.IsNull()) return std::max(entity.Level(), 0);
+  return list->NbLevelNumbers() > 0 ? list->LevelNumber(1) : 0;
+}
+
+// Without the subscript that OpenCASCADE would add to a label.
+std::string LabelOf(const IGESData_IGESEntity &entity) {
+  constexpr int kPropertyType = 406, kNameForm = 15;
+  for (Interface_EntityIterator all = entity.Properties(); all.More(); all.Next()) {
+    const auto property = Handle(IGESData_IGESEntity)::DownCast(all.Value());
+    if (property && property->TypeNumber() == kPropertyType && property->FormNumber() == kNameForm) {
+      return TextOf(entity.NameValue());
+    }
+  }
+  return TextOf(entity.ShortLabel());
+}
+
+// Where a face and its surface have come to one shape, the face has the last word.
+void NoteIgesAttributes(const IGESData_IGESModel &model, Catalogue &catalogue) {
+  for (const bool subordinate : {true, false}) {
+    for (int i = 1; i <= model.NbEntities(); ++i) {
+      const Handle(IGESData_IGESEntity) entity = model.Entity(i);
+      if ((entity->SubordinateStatus() != 0) != subordinate) continue;
+      catalogue.Note(entity, {ColorOf(*entity), LevelOf(*entity), LabelOf(*entity)});
+    }
+  }
+}
+
+}  // namespace
+
+// It is read as a stream from nowhere, so that the other files which an assembly names are not found: each is lost.
+Source ReadStep(const std::string &path) {
+  STEPCAFControl_Reader reader;
+  reader.SetNameMode(false);
+  reader.SetLayerMode(false);
+  reader.SetPropsMode(false);
+  reader.SetGDTMode(false);
+  reader.SetMatMode(false);
+  reader.SetViewMode(false);
+  std::ifstream file(path, std::ios::binary);
+  Require(reader.ChangeReader().ReadStream("/dev/null/part", file) == IFSelect_RetDone);
+  Handle(TDocStd_Document) document = new TDocStd_Document("XCAF");
+  XCAFDoc_DocumentTool::Set(document->Main());
+  reader.Transfer(document);
+
+  XSControl_WorkSession &session = *reader.Reader().WS();
+  Catalogue catalogue(reader.Reader());
+  NoteStepAttributes(*session.Model(), catalogue);
+  TDF_LabelSequence roots;
+  XCAFDoc_DocumentTool::ShapeTool(document->Main())->GetFreeShapes(roots);
+  Source source;
+  for (const TDF_Label &root : roots) {
+    XCAFPrs::CollectStyleSettings(root, TopLoc_Location(), catalogue.styles);
+    catalogue.Collect(XCAFDoc_ShapeTool::GetShape(root), {}, source.items);
+  }
+  source.lostFaces = std::max({CountFacesNotIn(source.items, *session.Model(), catalogue),
+                               CountFailures(catalogue.TransferChecks()), CountBrokenTopology(session),
+                               reader.ExternFiles().Size()});
+  return source;
+}
+
+Source ReadIges(const std::string &path) {
+  IGESControl_Reader reader;
+  Require(reader.ReadFile(path.c_str()) == IFSelect_RetDone);
+  reader.TransferRoots();
+  Catalogue catalogue(reader);
+  NoteIgesAttributes(*reader.IGESModel(), catalogue);
+  Source source;
+  catalogue.Collect(reader.OneShape(), {}, source.items);
+  source.scale = 1 / reader.IGESModel()->GlobalSection().UnitValue();
+  source.lostFaces = CountFailures(reader.WS()->ModelCheckList(false)) + CountFailures(catalogue.TransferChecks());
+  return source;
+}

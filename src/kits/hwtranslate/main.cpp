@@ -1,0 +1,144 @@
+#include <signal.h>
+#include <sys/prctl.h>
+#include <sys/resource.h>
+#include <unistd.h>
+
+#include <BRep_Tool.hxx>
+#include <Message.hxx>
+#include <Message_Messenger.hxx>
+#include <OSD.hxx>
+#include <Standard_ErrorHandler.hxx>
+#include <TopoDS.hxx>
+#include <cstdio>
+#include <map>
+
+#include "kits/hwnlib/wire.h"
+#include "kits/hwtranslate/Source.h"
+#include "kits/hwtranslate/Splines.h"
+
+namespace {
+
+class Answer {
+ public:
+  // OpenCASCADE prints to the standard output, so the answer takes that for itself.
+  Answer() : out(fdopen(dup(STDOUT_FILENO), "w")) { dup2(STDERR_FILENO, STDOUT_FILENO); }
+
+  template <class... Values>
+  void Send(HwMessage kind, const Values &...values) {
+    bytes.clear();
+    (Put(values), ...);
+    const std::int32_t head[] = {static_cast<std::int32_t>(kind), static_cast<std::int32_t>(bytes.size())};
+    std::fwrite(head, sizeof head, 1, out);
+    std::fwrite(bytes.data(), 1, bytes.size(), out);
+    std::fflush(out);
+  }
+
+ private:
+  void Put(char value) { bytes.push_back(value); }
+  void Put(std::int32_t value) { bytes.append(reinterpret_cast<const char *>(&value), sizeof value); }
+  void Put(double value) { bytes.append(reinterpret_cast<const char *>(&value), sizeof value); }
+  void Put(const gp_Pnt &point) { PutAll(point.X(), point.Y(), point.Z()); }
+  void Put(const Pole &pole) { PutAll(pole.position, pole.weight); }
+  void Put(const Knots &knots) { PutAll(knots.degree, knots.values); }
+  void Put(const SplineCurve &curve) { PutAll(curve.knots, curve.poles); }
+  void Put(const SplineFace &face) { PutAll(face.u, face.v, face.net, face.loops); }
+  void Put(const Attributes &attributes) {
+    const auto [red, green, blue] = attributes.color.value_or(std::array<double, 3>{});
+    PutAll(std::int32_t{attributes.color.has_value()}, red, green, blue, attributes.level, attributes.label);
+  }
+  template <std::ranges::range List>
+  void Put(const List &list) {
+    Put(static_cast<std::int32_t>(list.size()));
+    for (const auto &item : list) Put(item);
+  }
+  template <class... Values>
+  void PutAll(const Values &...values) {
+    (Put(values), ...);
+  }
+
+  std::FILE *out;
+  std::string bytes;
+};
+
+class Translator {
+ public:
+  Translator(const Source &read, Answer &to) : source(read), answer(to) {}
+
+  void Run() {
+    answer.Send(HwMessage::Count, static_cast<std::int32_t>(source.items.size()));
+    std::int32_t lost = source.lostFaces;
+    for (const Item &item : source.items) {
+      if (!TryToSend(item) && item.shape.ShapeType() == TopAbs_FACE) ++lost;
+    }
+    answer.Send(HwMessage::End, lost);
+  }
+
+ private:
+  bool TryToSend(const Item &item) try {
+    OCC_CATCH_SIGNALS
+    switch (item.shape.ShapeType()) {
+      case TopAbs_FACE: SendFace(item); break;
+      case TopAbs_EDGE: SendCurve(item); break;
+      default: answer.Send(HwMessage::Point, item.attributes, Scaled(BRep_Tool::Pnt(TopoDS::Vertex(item.shape))));
+    }
+    return true;
+  } catch (...) {
+    return false;
+  }
+
+  gp_Pnt Scaled(const gp_Pnt &point) const { return point.XYZ() * source.scale; }
+
+  void Place(const TopoDS_Shape &shape, std::vector<Pole> &poles) const {
+    for (Pole &pole : poles) pole.position = Scaled(pole.position.Transformed(shape.Location()));
+  }
+
+  void SendCurve(const Item &item) {
+    SplineCurve curve = SplineOfEdge(TopoDS::Edge(item.shape));
+    if (item.shape.Orientation() == TopAbs_REVERSED) Reverse(curve);
+    Place(item.shape, curve.poles);
+    answer.Send(HwMessage::Curve, item.attributes, curve);
+  }
+
+  void SendFace(const Item &item) {
+    const TopoDS_TShape *shared = item.shape.TShape().get();
+    if (!converted.contains(shared)) converted.emplace(shared, SplineOfFace(TopoDS::Face(item.shape)));
+    std::optional<SplineFace> face = converted[shared];
+    if (!face) return;
+    const bool mirrored = item.shape.Location().Transformation().VectorialPart().Determinant() < 0;
+    if ((item.shape.Orientation() == TopAbs_REVERSED) != mirrored) TurnOver(*face);
+    Place(item.shape, face->net);
+    answer.Send(HwMessage::Face, item.attributes, *face);
+  }
+
+  const Source &source;
+  Answer &answer;
+  std::map<const TopoDS_TShape *, std::optional<SplineFace>> converted;  // once for all instances
+};
+
+// A damaged file must cost neither the machine's memory nor a core file, and nothing outlives the caller.
+void Confine() {
+  const rlim_t half = rlim_t(sysconf(_SC_PHYS_PAGES)) * sysconf(_SC_PAGESIZE) / 2;
+  const rlimit memory{half, half}, none{0, 0};
+  setrlimit(RLIMIT_DATA, &memory);
+  setrlimit(RLIMIT_CORE, &none);
+  prctl(PR_SET_PDEATHSIG, SIGKILL);
+}
+
+}  // namespace
+
+int main(int argc, char **argv) try {
+  const std::string format = argc == 3 ? argv[1] : "";
+  if (format != "step" && format != "iges") {
+    std::fputs("hwtranslate is started by quarrix, as: hwtranslate step|iges PATH\n", stderr);
+    return 2;
+  }
+  Confine();
+  Answer answer;
+  OSD::SetSignal(false);  // its readers then take a crash for the failure of one entity
+  Message::DefaultMessenger()->ChangePrinters().Clear();
+  OCC_CATCH_SIGNALS
+  Translator(format == "step" ? ReadStep(argv[2]) : ReadIges(argv[2]), answer).Run();
+  _exit(0);  // freeing the shapes would only take time
+} catch (...) {
+  _exit(1);
+}
