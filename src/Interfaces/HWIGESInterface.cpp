@@ -52,7 +52,8 @@ Status HWIGESInterface_ReadFile(const std::string &path, HWContent content, bool
   const auto [unit, scale, family] = HWIGESInterface_UnitScale(section.unitFlag);
   const double converted = HWInterface_FileUnitTolerance(tolerance, documentIsMetric, unit) * scale;
   ProgressBar_SetPhase("Creating Objects", static_cast<int>(model.trimmedSurfaces.size()));
-  QX_TRY(HWInterface_CreateObjects(std::move(model), content, family == CurveUnits::Millimetres, scale, converted, import));
+  QX_TRY(HWInterface_CreateObjects(std::move(model), content, family == CurveUnits::Millimetres, scale, converted,
+                                   import));
   tolerance = converted;
   header = std::move(section);
   return Status::Ok;

@@ -93,7 +93,9 @@ Status JoinPieces(double reach, double diagonal, TraceList pieces, TraceList &lo
   DropEmpty(pieces);
   for (; !pieces.empty(); reach = std::min(10 * reach, diagonal)) {
     QX_TRY(trace_JoinTracesInList(reach, pieces));
-    const auto isDone = [&](const TraceListNode &node) { return reach >= diagonal || trace_GetGap(*node.trace) <= reach; };
+    const auto isDone = [&](const TraceListNode &node) {
+      return reach >= diagonal || trace_GetGap(*node.trace) <= reach;
+    };
     bslist_AppendList(bslist_RemoveIf(isDone, pieces), loops);
   }
   return Status::Ok;

@@ -61,18 +61,18 @@ Status ReadCadPart(const std::string &path, double tolerance, CadPart &part) {
 
 std::span<const PartFormat> PartFormats() {
   static const std::vector<PartFormat> kFormats = [] {
-std::vector<PartFormat> all{
-      {".stl", STLInterface_Read},
-      {".sla", STLInterface_Read},
-      {".raw", RAWInterface_ReadFile},
-      {".dat", TECHNOInterface_ReadFile},
-      {".ff", [](const std::string &path, Owned<Geom> &geom) { return KVBInterface_ReadFile(path, "ff", geom); }},
-      {".fx", [](const std::string &path, Owned<Geom> &geom) { return KVBInterface_ReadFile(path, "fx", geom); }},
-      {".wrl", VRMLInterface_ReadFile},
-      {".dxf", DXFGeom_ReadMeshFile},
-  };
-for (const CadFormat &format : kCadFormats) all.push_back({format.extension, ReadCadFaces});
-return all;
-}();
+    std::vector<PartFormat> all{
+        {".stl", STLInterface_Read},
+        {".sla", STLInterface_Read},
+        {".raw", RAWInterface_ReadFile},
+        {".dat", TECHNOInterface_ReadFile},
+        {".ff", [](const std::string &path, Owned<Geom> &geom) { return KVBInterface_ReadFile(path, "ff", geom); }},
+        {".fx", [](const std::string &path, Owned<Geom> &geom) { return KVBInterface_ReadFile(path, "fx", geom); }},
+        {".wrl", VRMLInterface_ReadFile},
+        {".dxf", DXFGeom_ReadMeshFile},
+    };
+    for (const CadFormat &format : kCadFormats) all.push_back({format.extension, ReadCadFaces});
+    return all;
+  }();
   return kFormats;
 }

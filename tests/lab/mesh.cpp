@@ -101,7 +101,8 @@ void Save(const std::string &path, LabArguments &arguments, const MeshJob &job) 
   }
   arguments.End();
   if (job.curves.has_value() != bs_HasExtension(path, ".mrg")) {
-    lab_Fail(job.curves ? "curves are written to *.mrg" : "*.mrg is for the curves of the verbs flats, edges and curves");
+    lab_Fail(job.curves ? "curves are written to *.mrg"
+                        : "*.mrg is for the curves of the verbs flats, edges and curves");
   }
   if (!job.curves && job.geom->meshes.empty()) lab_Fail("the part holds no triangles");
   lab_Check(write(path, job), path);
@@ -146,7 +147,8 @@ const MeshWriter kStlWriter{".stl", WriteStl};
 const MeshWriter kPngWriter{".png", WritePng};
 
 const LabVerb kVerb{"mesh", "IN [--tolerance T] [VERB ...] OUT [--ascii]",
-                    "converts, measures or draws a part; OUT is not needed after info or objects; IN.mrg is followed by extrude BOTTOM TOP; lab mesh lists the verbs",
+                    "converts, measures or draws a part; OUT is not needed after info or objects; IN.mrg is followed "
+                    "by extrude BOTTOM TOP; lab mesh lists the verbs",
                     RunMesh};
 
 }  // namespace

@@ -16,7 +16,7 @@ struct MeshJob {
   Owned<Geom> geom;
   bool ascii = false;               // --ascii was given
   std::optional<TraceList> curves;  // once a verb has looked for some; they are the result then
-  std::optional<CadPart> cad;  // what a CAD file has besides its faces, which are in `geom`
+  std::optional<CadPart> cad;       // what a CAD file has besides its faces, which are in `geom`
 };
 
 struct MeshVerb {

@@ -47,8 +47,10 @@ const MeshVerb kCurves{"curves", "", Curves};
 void lab_ReadCadPart(const std::string &path, double tolerance, MeshJob &job) {
   CadPart &part = job.cad.emplace();
   lab_Check(ReadCadPart(path, tolerance, part), path);
-  job.geom = part.surfaces ? std::move(part.surfaces) : geom_Create(part.units == CurveUnits::Millimetres, GeomSource::Built);
-  if (job.geom->meshes.empty() && cvgeom_CountTraces(part.curves.get()) == 0) lab_Fail(path + " holds no faces and no curves");
+  job.geom =
+      part.surfaces ? std::move(part.surfaces) : geom_Create(part.units == CurveUnits::Millimetres, GeomSource::Built);
+  if (job.geom->meshes.empty() && cvgeom_CountTraces(part.curves.get()) == 0)
+    lab_Fail(path + " holds no faces and no curves");
 }
 
 void lab_ExtrudeRegions(const std::string &path, double tolerance, LabArguments &arguments, MeshJob &job) {

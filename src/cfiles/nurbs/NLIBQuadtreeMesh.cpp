@@ -17,8 +17,9 @@ bool IsOnSide(const Vec3 &place, const BoundingBox &range) {
   return !bbox_ContainsPoint2D(place, core);
 }
 
-Status MeshOf(std::string_view name, const BoundingBox &range, std::span<const Vec3> places,
-              ElemArray<MeshVertex> vertices, std::span<const int> triples, Owned<Mesh> &mesh) {
+// Along a seam and at a pole, places on the sides of the range meet in space.
+VertexNumbers Welded(const BoundingBox &range, std::span<const Vec3> places, const ElemArray<MeshVertex> &vertices,
+                     std::span<const int> triples) {
   std::vector<int> merged(places.size()), firstOnSide;
   std::iota(merged.begin(), merged.end(), 0);
   PointHash onSides(kPointTolerance, PointMatch::EachAxis);
@@ -35,6 +36,13 @@ Status MeshOf(std::string_view name, const BoundingBox &range, std::span<const V
     if (a == b || b == c || c == a) continue;
     for (const int corner : {a, b, c}) array_Append(corner, kept);
   }
+  return kept;
+}
+
+Status MeshOf(std::string_view name, const BoundingBox &range, std::span<const Vec3> places,
+              ElemArray<MeshVertex> vertices, std::span<const int> triples, Owned<Mesh> &mesh) {
+  VertexNumbers kept = Welded(range, places, vertices, triples);
+  if (kept.empty()) kept.elements.assign(triples.begin(), triples.end());  // the face is narrower than a weld
   if (kept.empty()) return Status::Degenerate;
   Owned<Mesh> made;
   QX_TRY(MESHFaceSet_CreateMesh(name, kept, std::move(vertices), made));

@@ -12,7 +12,9 @@ namespace {
 void AppendOpenedAt(std::size_t corner, TrimPolygon polygon, double gap, std::vector<Vec3> &points) {
   std::rotate(polygon.begin(), polygon.begin() + corner, polygon.end());
   const Vec3 shared = polygon.front();
-  const auto towards = [&](const Vec3 &next) { return Lerp(shared, next, std::min(gap / Distance(shared, next), 0.5)); };
+  const auto towards = [&](const Vec3 &next) {
+    return Lerp(shared, next, std::min(gap / Distance(shared, next), 0.5));
+  };
   const auto differs = [&](const Vec3 &point) { return Distance(point, shared) > kZeroTolerance; };
   const auto first = std::ranges::find_if(polygon, differs);
   const auto end = std::find_if(polygon.rbegin(), polygon.rend(), differs).base();

@@ -4,8 +4,8 @@
 #include "cfiles/trace/NlibInterface.h"
 #include "cfiles/trace/tracenest.h"
 
-// Appends a face for each outer loop, with its holes; an island in a hole is a face of its own. They get the surface and
-// the material of `model`. The loops must not cross each other, and are changed.
+// Appends a face for each outer loop, with its holes; an island in a hole is a face of its own. They get the surface
+// and the material of `model`. The loops must not cross each other, and are changed.
 Status NlibInterface_BuildFacesFromLoops(double parameterTolerance, TraceList &loops, const NurbsFace &model,
                                          NurbsFaces &faces);
 

@@ -58,7 +58,8 @@ Vec3 Improved(const Vec3 &place, const Vec3 &point, const NlibSurface &surface) 
   const Vec3 here = nlib_PointAt(surface, place);
   Vec3 slopes[2];
   for (const int axis : kSurfaceDirections) {
-    const double step = std::copysign(bbox_Size(range)[axis] * kDifferenceShare, bbox_Centre(range)[axis] - place[axis]);
+    const double step =
+        std::copysign(bbox_Size(range)[axis] * kDifferenceShare, bbox_Centre(range)[axis] - place[axis]);
     Vec3 beside = place;
     beside[axis] += step;
     slopes[axis] = (nlib_PointAt(surface, beside) - here) / step;
@@ -159,7 +160,8 @@ Vec3 NlibInterface_ProjectPointToFace(const Vec3 &point, FaceFacets &facets) {
   return place;
 }
 
-Status NlibInterface_ProjectTraceToFace(double tolerance, const Trace &polyline, FaceFacets &facets, TraceList &pieces) {
+Status NlibInterface_ProjectTraceToFace(double tolerance, const Trace &polyline, FaceFacets &facets,
+                                        TraceList &pieces) {
   Owned<Trace> places = ring_Create<TracePoint>();
   Mapped last;
   for (const TracePoint &point : polyline) {

@@ -1,7 +1,7 @@
 // The translator kit: IGES and STEP files as NURBS curves and trimmed surfaces.
 //
-// OpenCASCADE does the reading, in the program hwtranslate: damaged files crash it or keep it busy for ever, and loading
-// it would cost every program a tenth of a second. Its answer (wire.h) is checked like any other input.
+// OpenCASCADE does the reading, in the program hwtranslate: damaged files crash it or keep it busy for ever, and
+// loading it would cost every program a tenth of a second. Its answer (wire.h) is checked like any other input.
 //
 // Every placed instance of a face comes once, in world coordinates, and those of solids face outwards. STEP lengths are
 // millimetres, IGES lengths the file's own unit.
@@ -70,8 +70,8 @@ struct HwIgesGlobalSection {
 inline constexpr Status kHwBadPath{1002};
 
 // All give kHwBadPath for an empty path, CannotOpenFile, and LoadFailed for a file that is of another format or cut
-// short. The readers also give LoadFailed when the program crashes or hangs, TranslationFailed when it is not there, and
-// Aborted on cancel. The tracker may be null.
+// short. The readers also give LoadFailed when the program crashes or hangs, TranslationFailed when it is not there,
+// and Aborted on cancel. The tracker may be null.
 
 Status HwIgesReadGlobal(const std::string &path, HwIgesGlobalSection &section);
 Status HwNlibIgesRead(const std::string &path, HwProgressTrackerInterface *tracker, HwNlibModel &model);

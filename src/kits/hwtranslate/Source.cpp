@@ -78,7 +78,8 @@ class Catalogue {
     if (const auto own = noted.find(shape.TShape().get()); own != noted.end()) Overlay(own->second, attributes);
     const TopAbs_ShapeEnum type = shape.ShapeType();
     if (const XCAFPrs_Style *style = styles.Seek(shape)) TakeColor(*style, type, attributes);
-    if (type == TopAbs_FACE || type == TopAbs_EDGE || type == TopAbs_VERTEX) return items.push_back({shape, attributes});
+    if (type == TopAbs_FACE || type == TopAbs_EDGE || type == TopAbs_VERTEX)
+      return items.push_back({shape, attributes});
     for (TopoDS_Iterator part(shape); part.More(); part.Next()) Collect(part.Value(), attributes, items);
   }
 
@@ -88,7 +89,8 @@ class Catalogue {
 
  private:
   static void TakeColor(const XCAFPrs_Style &style, TopAbs_ShapeEnum type, Attributes &attributes) {
-    const bool ofCurve = style.IsSetColorCurv() && (type > TopAbs_FACE || (type == TopAbs_COMPOUND && !style.IsSetColorSurf()));
+    const bool ofCurve =
+        style.IsSetColorCurv() && (type > TopAbs_FACE || (type == TopAbs_COMPOUND && !style.IsSetColorSurf()));
     if (!ofCurve && !style.IsSetColorSurf()) return;
     Color color;
     (ofCurve ? style.GetColorCurv() : style.GetColorSurf()).Values(color[0], color[1], color[2], Quantity_TOC_sRGB);
@@ -129,7 +131,8 @@ void NoteLayer(const StepVisual_PresentationLayerAssignment &layer, int level, C
   const std::string name = TextOf(layer.Name());
   std::from_chars(name.data(), name.data() + name.size(), level);
   if (layer.AssignedItems().IsNull()) return;
-  for (int i = 1; i <= layer.NbAssignedItems(); ++i) catalogue.Note(layer.AssignedItemsValue(i).Value(), {.level = level});
+  for (int i = 1; i <= layer.NbAssignedItems(); ++i)
+    catalogue.Note(layer.AssignedItemsValue(i).Value(), {.level = level});
 }
 
 void NoteStepAttributes(const Interface_InterfaceModel &model, Catalogue &catalogue) {
@@ -238,9 +241,9 @@ Source ReadStep(const std::string &path) {
     XCAFPrs::CollectStyleSettings(root, TopLoc_Location(), catalogue.styles);
     catalogue.Collect(XCAFDoc_ShapeTool::GetShape(root), {}, source.items);
   }
-  source.lostFaces = std::max({CountFacesNotIn(source.items, *session.Model(), catalogue),
-                               CountFailures(catalogue.TransferChecks()), CountBrokenTopology(session),
-                               reader.ExternFiles().Size()});
+  source.lostFaces =
+      std::max({CountFacesNotIn(source.items, *session.Model(), catalogue), CountFailures(catalogue.TransferChecks()),
+                CountBrokenTopology(session), reader.ExternFiles().Size()});
   return source;
 }
 

@@ -1,6 +1,6 @@
 // hwtranslate, the program behind kits/hwnlib: it reads a file with OpenCASCADE (Source.h), turns the shapes into
-// splines (Splines.h) and writes them as kits/hwnlib/wire.h says (main.cpp). OpenCASCADE reports failures by exceptions,
-// and so does this program.
+// splines (Splines.h) and writes them as kits/hwnlib/wire.h says (main.cpp). OpenCASCADE reports failures by
+// exceptions, and so does this program.
 #pragma once
 
 #include <TopoDS_Shape.hxx>

@@ -122,7 +122,8 @@ std::vector<Pieces> LoopsOf(const TopoDS_Face &face) {
     Pieces pieces;
     for (TopoDS_Iterator edge(wire.Value()); edge.More(); edge.Next()) {
       const TopAbs_Orientation sense = edge.Value().Orientation();
-      const bool bounds = edge.Value().ShapeType() == TopAbs_EDGE && (sense == TopAbs_FORWARD || sense == TopAbs_REVERSED);
+      const bool bounds =
+          edge.Value().ShapeType() == TopAbs_EDGE && (sense == TopAbs_FORWARD || sense == TopAbs_REVERSED);
       if (bounds) AppendPiece(TopoDS::Edge(edge.Value()), face, pieces);
     }
     if (!pieces.empty()) loops.push_back(InOrder(std::move(pieces)));
@@ -133,7 +134,8 @@ std::vector<Pieces> LoopsOf(const TopoDS_Face &face) {
 // Surfaces.
 
 Handle(Geom_Surface) Untrimmed(Handle(Geom_Surface) surface) {
-  while (const auto trimmed = Handle(Geom_RectangularTrimmedSurface)::DownCast(surface)) surface = trimmed->BasisSurface();
+  while (const auto trimmed = Handle(Geom_RectangularTrimmedSurface)::DownCast(surface))
+    surface = trimmed->BasisSurface();
   return surface;
 }
 
@@ -195,7 +197,8 @@ SplineFace PlainSurface(const Handle(Geom_Surface) & surface, const Range &range
   }
   BSplineSurface spline = ExactSpline(surface, range);
   if (spline.IsNull()) spline = Approximation(surface, range);
-  SplineFace face{KnotsOf(spline->UDegree(), spline->UKnotSequence()), KnotsOf(spline->VDegree(), spline->VKnotSequence())};
+  SplineFace face{KnotsOf(spline->UDegree(), spline->UKnotSequence()),
+                  KnotsOf(spline->VDegree(), spline->VKnotSequence())};
   for (int i = 1; i <= spline->NbUPoles(); ++i) {
     for (int j = 1; j <= spline->NbVPoles(); ++j) face.net.push_back({spline->Pole(i, j), spline->Weight(i, j)});
   }

@@ -16,8 +16,12 @@ constexpr double kTolerance = 0.01;
 
 using Loops = std::vector<NlibCurve>;
 
-NlibCurve Box(double x0, double y0, double x1, double y1) { return PolygonCurve({{x0, y0}, {x1, y0}, {x1, y1}, {x0, y1}}); }
-NlibCurve Diamond(double x, double y, double r) { return PolygonCurve({{x - r, y}, {x, y - r}, {x + r, y}, {x, y + r}}); }
+NlibCurve Box(double x0, double y0, double x1, double y1) {
+  return PolygonCurve({{x0, y0}, {x1, y0}, {x1, y1}, {x0, y1}});
+}
+NlibCurve Diamond(double x, double y, double r) {
+  return PolygonCurve({{x - r, y}, {x, y - r}, {x + r, y}, {x, y + r}});
+}
 
 NlibCurve Star(Random &random, const Vec3 &centre, double radius) {
   std::vector<Vec3> corners(random.Int(5, 12));
@@ -101,7 +105,10 @@ TEST(NlibFacet, RandomFacesAreWithinTheTolerance) {
     SCOPED_TRACE(trial);
     const Vec3 range{random.Chance() ? 0.001 : 10000, random.Chance() ? 0.001 : 10000};
     const NlibSurface surface = RandomSurface(random, 5, random.Magnitude(0.01, 0.5), range);
-    ExpectFacetedWell(random, surface, trial % 4 == 3 ? Loops{} : trial % 4 == 2 ? GridLoops(random) : RandomLoops(random));
+    ExpectFacetedWell(random, surface,
+                      trial % 4 == 3   ? Loops{}
+                      : trial % 4 == 2 ? GridLoops(random)
+                                       : RandomLoops(random));
   }
 }
 
@@ -165,8 +172,9 @@ TEST(NlibFacet, CancelEndsEvenOneEndlessFace) {
   for (const bool byTessellator : {false, true}) {
     const Abortable busy;
     Owned<Mesh> mesh;
-    EXPECT_EQ(byTessellator ? NlibInterface_TessellateFace(1e-4, *ball, mesh) : NlibInterface_FacetFace(1e-4, *ball, mesh),
-              Status::Aborted);
+    EXPECT_EQ(
+        byTessellator ? NlibInterface_TessellateFace(1e-4, *ball, mesh) : NlibInterface_FacetFace(1e-4, *ball, mesh),
+        Status::Aborted);
   }
 }
 

@@ -21,6 +21,10 @@ class ExactFace {
     const auto [low, high] = U_surpar(surface);
     if (face.untrimmed) AddLoop(PolygonCurve({low, {high.x, low.y}, high, {low.x, high.y}}));
     for (const TrimLoop &loop : face.loops) AddLoop(loop.edges.front().curve.curve);
+    for (std::size_t i = 0; i < sides.size(); ++i) {
+      const bool isPole = Distance(sides[i].first, sides[i].second) < kTouchTolerance;
+      if (!isPole && !IsOnSeam(Midpoint(places[i].first, places[i].second))) border.push_back(sides[i]);
+    }
   }
 
   bool Contains(const Vec3 &place) const {
@@ -53,12 +57,16 @@ class ExactFace {
     }
     places.emplace_back(a, b);
     sides.push_back(side);
-    if (!IsOnSeam(middle) && Distance(side.first, side.second) > kZeroTolerance * 100) border.push_back(side);
   }
 
+  // With the face on both sides.
   bool IsOnSeam(const Vec3 &place) const {
     const auto [low, high] = U_surpar(surface);
-    return (closedInU && (place.x == low.x || place.x == high.x)) || (closedInV && (place.y == low.y || place.y == high.y));
+    const Vec3 first = Lerp(low, high, 1e-6), last = Lerp(high, low, 1e-6);
+    if (closedInU && (place.x == low.x || place.x == high.x))
+      return Contains({first.x, place.y}) && Contains({last.x, place.y});
+    return closedInV && (place.y == low.y || place.y == high.y) && Contains({place.x, first.y}) &&
+           Contains({place.x, last.y});
   }
 
   const double fine;
@@ -76,7 +84,9 @@ const T &AnyOf(Random &random, const std::vector<T> &all) {
   return all[random.Int(0, int(all.size()) - 1)];
 }
 
-std::string Fault(const char *what, const Vec3 &point) { return text_Format("%s at %g %g %g", what, point.x, point.y, point.z); }
+std::string Fault(const char *what, const Vec3 &point) {
+  return text_Format("%s at %g %g %g", what, point.x, point.y, point.z);
+}
 
 std::string FaceAwayFromMesh(Random &random, const ExactFace &face, const Soup &soup, double reach) {
   std::vector<BoundingBox> boxes;
@@ -85,7 +95,8 @@ std::string FaceAwayFromMesh(Random &random, const ExactFace &face, const Soup &
   const auto [low, high] = U_surpar(face.surface);
   for (int i = 0; i < 3 * kSampleCount; ++i) {
     const bool onLoop = i < kSampleCount;
-    const Vec3 place = onLoop ? AnyOf(random, face.places).first : Vec3{random.Real(low.x, high.x), random.Real(low.y, high.y)};
+    const Vec3 place =
+        onLoop ? AnyOf(random, face.places).first : Vec3{random.Real(low.x, high.x), random.Real(low.y, high.y)};
     if (!onLoop && !face.Contains(place)) continue;
     const Vec3 point = nlib_PointAt(face.surface, place);
     BoundingBox around{point, point};
@@ -146,7 +157,8 @@ Owned<NurbsFace> PlateWithHoles(Random &random, int holeCount) {
   std::vector<Vec3> centres;
   while (std::ssize(centres) < holeCount) {
     const Vec3 centre{random.Real(2 * share, 1 - 2 * share), random.Real(2 * share, 1 - 2 * share)};
-    if (std::ranges::any_of(centres, [&](const Vec3 &other) { return Distance(centre, other) < 2.1 * share; })) continue;
+    if (std::ranges::any_of(centres, [&](const Vec3 &other) { return Distance(centre, other) < 2.1 * share; }))
+      continue;
     centres.push_back(centre);
     loops.push_back(ArcCurve(centre, share));
   }

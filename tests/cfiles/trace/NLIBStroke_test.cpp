@@ -74,9 +74,11 @@ TEST(NLIBStroke, ArcsStayArcsAndPolylinesKeepTheirCorners) {
 
 TEST(NlibConstruct, PatchesEndOnTheirSides) {
   const Vec3 a{0, 0, 0}, b{10, 0, 1}, c{11, 9, 0}, d{-1, 10, 2};
-  const std::vector<Vec3> bottom{a, {4, -1, 2}, b}, right{c, {12, 6, 0}, {11, 2, 3}, b}, top{c, {5, 11, -2}, d}, left{d, a};
+  const std::vector<Vec3> bottom{a, {4, -1, 2}, b}, right{c, {12, 6, 0}, {11, 2, 3}, b}, top{c, {5, 11, -2}, d},
+      left{d, a};
   NurbsSurfaceRecord coons, ruled, bilinear;
-  ASSERT_OK(NlibInterface_CreateCoonsSurface(ListOf(Polyline(bottom), Polyline(top), Polyline(left), Polyline(right)), coons));
+  ASSERT_OK(NlibInterface_CreateCoonsSurface(ListOf(Polyline(bottom), Polyline(top), Polyline(left), Polyline(right)),
+                                             coons));
   ASSERT_OK(NlibInterface_CreateRuledSurface(*Polyline(bottom), *Polyline(right), ruled));
   ASSERT_OK(NlibInterface_CreateBilinearSurface(a, b, c, d, bilinear));
   for (double t = 0; t <= 1; t += 0.0625) {

@@ -15,7 +15,8 @@ double BasisFunction(const std::vector<double> &knots, int i, int degree, double
     const double width = knots[from + degree] - knots[from];
     return width > 0 ? (t - knots[from]) / width : 0;
   };
-  return share(i) * BasisFunction(knots, i, degree - 1, t) + (1 - share(i + 1)) * BasisFunction(knots, i + 1, degree - 1, t);
+  return share(i) * BasisFunction(knots, i, degree - 1, t) +
+         (1 - share(i + 1)) * BasisFunction(knots, i + 1, degree - 1, t);
 }
 
 Vec3 PointByDefinition(const NlibSurface &surface, const Vec3 &place) {
@@ -96,7 +97,8 @@ TEST(Nlib, ConstructorsAgreeWithTheExactShapes) {
   };
   Random random;
   for (const auto &[surface, miss, closedInU, closedInV] : kShapes) {
-    for (int i = 0; i < 100; ++i) EXPECT_NEAR(miss(nlib_PointAt(surface, {random.Real(0, 1), random.Real(0, 1)})), 0, 1e-12);
+    for (int i = 0; i < 100; ++i)
+      EXPECT_NEAR(miss(nlib_PointAt(surface, {random.Real(0, 1), random.Real(0, 1)})), 0, 1e-12);
     EXPECT_EQ(U_issurc(surface, kAlongU), closedInU);
     EXPECT_EQ(U_issurc(surface, kAlongV), closedInV);
   }

@@ -1,6 +1,5 @@
 #include "kits/nlib/splines.h"
 
-
 #include "kits/nlib/construct.h"
 #include "support/check.h"
 
