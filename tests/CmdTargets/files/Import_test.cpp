@@ -1,0 +1,115 @@
+#include <gmock/gmock.h>
+
+#include "CmdTargets/files/FileMan.h"
+#include "CmdTargets/files/RegionMan.h"
+#include "CmdTargets/part/SamplePart.h"
+#include "cfiles/mesh/shapes.h"
+#include "cfiles/trace/figures.h"
+#include "objects/User.h"
+#include "support/check.h"
+#include "support/damage.h"
+#include "support/files.h"
+
+namespace {
+
+using testing::HasSubstr;
+
+const BoundingBox kBox{{1, 2, 3}, {4, 6, 8}};
+
+class Import : public testing::Test {
+ protected:
+  Import() { FillSamplePart(part); }
+  Status Open(std::string_view name, const std::string &bytes, Overwrite overwrite = {}) {
+    return files.OpenPart(WriteTempFile(name, bytes), overwrite, completeness);
+  }
+
+  User user;
+  PartModel part;
+  CFileMan files{part};
+  CRegionMan regions{part};
+  Completeness completeness{};
+};
+
+TEST_F(Import, NewGeometryUnderOldOperationsLeavesThemOutOfDate) {
+  ASSERT_OK(Open("box.Stl", BinaryStlOf(BoxSoup(kBox)), {.operations = false}));
+  EXPECT_EQ(part.GetGeometryBoundingBox(), kBox);
+  EXPECT_EQ(part.GetStock(), nullptr);
+  EXPECT_EQ(part.layerMan.GetCount(), 1);
+  const MopRecord &slot = *part.GetOperationRing().front();
+  EXPECT_TRUE(slot.regions->traces.empty() && mop_GetOutdatedParts(slot));
+  ASSERT_OK(Open("box.sla", AsciiStlOf(BoxSoup(kBox))));
+  EXPECT_TRUE(part.GetOperationRing().empty());
+  EXPECT_EQ(user.TakeMessages(), "");
+}
+
+TEST_F(Import, AFileThatFailsChangesNothing) {
+  const std::tuple<const char *, std::string, const char *> cases[] = {
+      {"none.stl", BinaryStlOf({}), "no triangles"},
+      {"none.stl", "solid a\nendsolid a\n", "no triangles"},
+      {"none.wrl", "#VRML V2.0 utf8\n", "no triangles"},
+      {"none.raw", "name\n", "no triangles"},
+      {"cut.stl", BinaryStlOf(BoxSoup(kBox)).substr(0, 300), ""},
+      {"box.xyz", "", "Bad file type supplied!"}};
+  part.SetModified(false);
+  for (const auto &[name, bytes, why] : cases) {
+    EXPECT_NE(Open(name, bytes), Status::Ok) << name;
+    EXPECT_EQ(user.messages.size(), 1);
+    EXPECT_THAT(user.TakeMessages(), HasSubstr(why));
+  }
+  EXPECT_FALSE(part.IsModified());
+}
+
+TEST_F(Import, WhatMayBeMissingIsTold) {
+  const std::string text = AsciiStlOf(BoxSoup(kBox));
+  ASSERT_OK(Open("cut.stl", text.substr(0, text.size() / 2)));
+  EXPECT_EQ(completeness, Completeness::Incomplete);
+  EXPECT_EQ(user.TakeMessages(), "The file is incomplete; parts of the model may be missing.\n");
+  ASSERT_OK(Open("moved.wrl",
+                 "#VRML V2.0 utf8\nTransform { translation 5 0 0 children Shape { geometry IndexedFaceSet {\n"
+                 "coord Coordinate { point [0 0 0, 1 0 0, 0 1 0] } coordIndex [0 1 2 -1] } } }\n"));
+  EXPECT_EQ(completeness, Completeness::Incomplete);
+  EXPECT_THAT(user.TakeMessages(), HasSubstr("passed over"));
+}
+
+TEST_F(Import, AttributesFollowTheirCurvesThroughTheJoining) {
+  ImportedPart imported{.curves = ListOf(Circle({}, 5), Polyline({{20, 0, 0}, {30, 0, 0}}), Polyline({{30, 0, 0}, {30, 9, 0}})),
+                        .curveAttributes = {{.level = 7, .name = "Hole"}, {.name = "First"}, {.name = "Second"}}};
+  ASSERT_OK(files.InstallImport(std::move(imported), {}));
+  ASSERT_EQ(part.GetCurveCount(), 2);
+  for (const MGraphic *curve : part.database.GetObjects(kAllCurves)) {
+    const bool isCircle = curve->GetKindFlags() & kKindCircle;
+    EXPECT_EQ(curve->name, isCircle ? "Hole" : "First");
+    EXPECT_EQ(curve->layer->record->name, isCircle ? "Level 7" : "Default");
+  }
+}
+
+TEST_F(Import, StockAndCurvesGoOutAndComeBack) {
+  ASSERT_OK(files.ExportPartStl(TempPath("part.stl"), CFileMan::StlForm::Binary));
+  ASSERT_OK(files.ImportStock(TempPath("part.stl")));
+  EXPECT_EQ(part.GetStock()->kind, StockKind::Import);
+  EXPECT_EQ(part.GetStock()->box, (BoundingBox{{}, {100, 60, 10}}));
+  for (const char *name : {"curves.MRG", "curves.Mrg"}) ASSERT_OK(regions.ExportRegions(TempPath(name)));
+  EXPECT_EQ(regions.ImportCurves(TempPath("curves.Mrg")), Status::BadFileType);
+  ASSERT_OK(regions.ImportCurves(TempPath("curves.MRG")));
+  EXPECT_EQ(part.GetCurveCount(), 4);
+  EXPECT_EQ(user.TakeMessages(), "");
+}
+
+TEST_F(Import, AssociationsGiveRegionsToOperations) {
+  const std::string text = "[RegionAssociations]\r\n3:=9\n:=5\n\n1:=\n3 := 2,1,2\t1";
+  InputFile file(text);
+  RegionAssociations read;
+  ASSERT_OK(regions_ReadAssociations(file, read));
+  EXPECT_EQ(read, (RegionAssociations{{1, {}}, {3, {2, 1, 2, 1}}}));
+  ExpectSurvivesDamage(text, [&](InputFile &damaged) { return regions_ReadAssociations(damaged, read); });
+
+  const MopRecord &cross = *part.GetOperationRing().back();
+  for (const std::string line : {"4:=1", "0:=1", "2:=1", "1:=3", "1:=0"}) {
+    EXPECT_NE(regions.ApplyRegionAssociations(WriteTempFile("a.txt", "[RegionAssociations]\n3:=1\n" + line)), Status::Ok);
+  }
+  ASSERT_OK(regions.ApplyRegionAssociations(WriteTempFile("a.txt", "[RegionAssociations]\n3:=2")));
+  EXPECT_EQ(cross.regions->traces, MopRegions{part.database.GetCurveAt(1)->GetTrace()});
+  EXPECT_EQ(mop_GetOutdatedParts(cross), kMopRegionsChanged);
+}
+
+}  // namespace

@@ -1,0 +1,93 @@
+#include "CmdTargets/files/ToolMan.h"
+
+#include <gmock/gmock.h>
+
+#include "CmdTargets/files/ToolLibrary.h"
+#include "CmdTargets/part/SamplePart.h"
+#include "cfiles/trace/RegionFile.h"
+#include "cfiles/trace/figures.h"
+#include "objects/User.h"
+#include "support/check.h"
+#include "support/damage.h"
+#include "support/files.h"
+
+namespace {
+
+using testing::HasSubstr;
+
+Owned<Trace> Profile(const std::string & = {}) { return Polyline({{0, 0, 0}, {3, 0, 0}, {5, 10, 0}, {0, 10, 0}}); }
+
+std::string LibraryOf(const ToolList &tools) {
+  OutputFile file;
+  EXPECT_OK(toollibrary_Write(file, tools));
+  return file.Bytes();
+}
+
+void AddEveryKindOfTool(PartModel &part) {
+  for (const char *text : {"flat:10", "ball:6", "bull:10:2", "taper:6:10", "taper:6:10:1", "lollipop:10:4", "thread:10:1.5",
+                           "drill:6", "tap:6:1", "bore:20", "backbore:20"}) {
+    AddTool(text, part)->holder = {30, 45};
+  }
+  Owned<MillToolRecord> own;
+  const Owned<Trace> profile = Profile();
+  ASSERT_OK(MTOOL_Create({.name = "Own", .diameter = 10, .fluteLength = 10, .totalLength = 40,
+                          .shape = MillToolShape::UserDefined, .shankDiameter = 6, .profile = profile.get()}, own));
+  own->profileFile = "form, large.mrg";
+  bslist_Append(Tool_Create(std::move(own)), part.tools);
+  MillToolRecord &first = *part.tools.head->mill;
+  first.comment = "Version: 2, second\nline";
+  first.coolant = Coolant::Mist;
+  first.zOffset = -1.25;
+}
+
+TEST(ToolLibrary, ComesBackAndKnowsItsDuplicates) {
+  User user;
+  PartModel source, part;
+  AddEveryKindOfTool(source);
+  ASSERT_OK(trace_WriteRegionFile(TempPath("form, large.mrg"), ListOf(Profile())));
+  ASSERT_OK(CToolMan(source).SaveToolLibrary(TempPath("tools.csv")));
+  EXPECT_THAT(ReadFile(TempPath("tools.csv")), HasSubstr(",0.0,0.0,50.000000,"));
+  EXPECT_THAT(ReadFile(TempPath("tools.csv")), HasSubstr(",-1.250000,CW,0,,NO,  0.0,MIST,Version: 2  second line\r\n"));
+  for (int round = 0; round < 2; ++round) ASSERT_OK(CToolMan(part).LoadToolLibrary(TempPath("tools.csv")));
+  EXPECT_EQ(user.TakeMessages(),
+            "12 tools successfully written to library.\n12 tools successfully loaded from library.\n"
+            "0 tools successfully loaded from library. 12 duplicates not loaded.\n");
+  EXPECT_EQ(LibraryOf(part.tools), LibraryOf(source.tools));
+  EXPECT_EQ(CToolMan(part).SaveToolLibrary(TempPath("none/tools.csv")), Status::WriteFailed);
+}
+
+TEST(ToolLibrary, ReadsTheOlderLayoutAndCountsWhatGivesNoTool) {
+  PartModel part;
+  ToolLibraryCounts counts;
+  ASSERT_OK(CToolMan(part).ReadToolLibrary(WriteTempFile("old.csv",
+                                                         "# a comment\n"
+                                                         "MILL,Short,FLAT,8\n"
+                                                         "MILL,Flutes too long,FLAT,8,0,0,0,0,90,50,1,1,1,0,CW,2,,NO,0\n"
+                                                         "MILL,Bull,CRAD,8,1,0,0,0,20,50,7,8,9,0.5,CCW,3,HSS,NO,0\n"
+                                                         "DRILL,Twist,TAP,5,0,0,0,118,20,50,2,0,0,0,CW,2,,NO,0,THRU"),
+                                           counts));
+  EXPECT_EQ(std::pair(counts.added, counts.faultyLines), std::pair(2, 2));
+  const MillToolRecord &bull = *part.tools.head->mill;
+  EXPECT_EQ(std::tuple(bull.radius, bull.cornerRadius, bull.shankDiameter, bull.toolNumber, bull.cutcomRegister, bull.flutes),
+            std::tuple(4.0, 1.0, 0.5, 7, 9, 3));
+  EXPECT_EQ(bull.direction, SpindleDirection::CounterClockwise);
+  EXPECT_EQ(part.tools.head->next->drill->kind, DrillToolKind::Drill);
+  EXPECT_EQ(part.tools.head->next->drill->coolant, Coolant::Through);
+}
+
+TEST(ToolLibrary, SurvivesDamage) {
+  PartModel part;
+  AddEveryKindOfTool(part);
+  ExpectSurvivesDamage(LibraryOf(part.tools), [](InputFile &file) {
+    ToolList tools;
+    int faulty = 0;
+    QX_TRY(toollibrary_Read(file, Profile, tools, faulty));
+    OutputFile saved;
+    EXPECT_OK(Tool_WriteList(saved, tools));
+    InputFile again(saved.Bytes());
+    EXPECT_OK(Tool_ReadList(5, again, {}, tools)) << "a part with these tools would not open again";
+    return Status::Ok;
+  });
+}
+
+}  // namespace

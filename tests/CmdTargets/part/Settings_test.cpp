@@ -1,0 +1,86 @@
+#include <gmock/gmock.h>
+
+#include "CmdTargets/part/PartModel.h"
+#include "support/check.h"
+#include "support/damage.h"
+#include "support/files.h"
+
+namespace {
+
+using Values = std::map<std::string, std::string>;
+
+Values Written(const Settings &settings) {
+  Values values;
+  settings_Write(settings, {.write = [&](auto &key, auto &text) { EXPECT_TRUE(values.emplace(key, text).second); }});
+  return values;
+}
+
+Settings Read(const Values &values) {
+  return settings_Read({.read = [&](auto &key) { return values.contains(key) ? std::optional(values.at(key)) : std::nullopt; }});
+}
+
+TEST(Settings, BadValuesLeaveTheDefaults) {
+  const Values bad = {{"StockColor", "300,0,0"}, {"CutColor", "1,2"},         {"ArcColor", "1,2,3,4"},
+                      {"GridColor", "1.5,2,3"},  {"PartTolMetric", "0"},      {"GradientBackground", "7"},
+                      {"DisplayMode", "1"},      {"SimulationSpeed", "fast"}, {"Lighting", "0.1,2,0.1"}};
+  EXPECT_EQ(Written(Read(bad)), Written({}));
+  EXPECT_EQ(Written({}).at("PostViewer"), "<NONE>");
+  EXPECT_EQ(Settings().postViewer, "");
+  EXPECT_EQ(Read({{"SimulationModule", "2"}}).simulationModule, SimulationModule::Polygonal);
+}
+
+TEST(Settings, ComeBackBitForBit) {
+  const CommaLocale locale;
+  Settings settings;
+  settings.partTol.inch = 0.1 + 0.2;
+  EXPECT_TRUE(settings_Override("StockColor", "1, 2, 3", settings));
+  EXPECT_FALSE(settings_Override("FutureOption", "1", settings));
+  const Settings again = Read(Written(settings));
+  EXPECT_EQ(again.partTol, settings.partTol);
+  EXPECT_EQ(again.stockColor, (RgbColor{1, 2, 3}));
+}
+
+// A row that names another's member would change two keys.
+TEST(Settings, EachKeyHasAMemberOfItsOwn) {
+  const Values defaults = Written({});
+  for (const auto &[key, text] : defaults) {
+    Settings settings;
+    Values expected = defaults;
+    for (const char *other : {"7,8,9", "0.4,0.4,0.4", "0.75", "32798", "3", "0", "1"}) {
+      if (other != text && settings_Override(key, other, settings)) break;
+    }
+    expected[key] = Written(settings).at(key);
+    EXPECT_NE(expected[key], text) << key;
+    EXPECT_EQ(Written(settings), expected) << key;
+  }
+}
+
+TEST(FeedsSpeeds, TheShippedFileGivesTheDefaults) {
+  PartModel part({}, SourcePath("data/FEEDSSPEEDS"));
+  const MopFeedsSpeeds feeds = part.GetDefaults().feeds;
+  EXPECT_THAT((std::vector{feeds.spindleSpeed, feeds.cutFeed, feeds.engageFeed, feeds.plungeFeed, feeds.feedPerTooth}),
+              testing::ElementsAre(2652.582, 265.258, 198.943, 530.516, 0.05));
+  part.SetUnitMode(UnitMode::Inch);
+  EXPECT_NEAR(part.GetDefaults().feeds.cutFeed, 2 * 100'000 / (kPi * 12.7) * 0.05 / 25.4, 0.001);
+}
+
+TEST(FeedsSpeeds, ReadsSectionsAndKeys) {
+  const std::string text =
+      "Out side 1 mpm 1 mm 0 mm\nRough\n{\r\nAl HSS 1 fpm 2 in 3 x\nAl HSS 4 mps 5x in 6 x\n# Cu HSS\nFine\nCu PCD 7\n}\n"
+      "{\nLost Line 1 mpm 1 mm 0 mm";
+  InputFile file(text);
+  const CFeedsSpeedsDatabase database(file);
+  EXPECT_THAT(database.GetTypes(), testing::ElementsAre("Rough", "Fine"));
+  EXPECT_THAT(database.GetStockMaterials(), testing::ElementsAre("Al", "Cu"));
+  const FeedsSpeedsEntry entry = database.FindEntry("Rough", "Al", "HSS").value();
+  EXPECT_EQ(SpeedToMmPerMin(entry.speedUnit, entry.surfaceSpeed), 240'000);
+  EXPECT_EQ(LengthToMm(entry.lengthUnit, entry.feedPerTooth), 127);
+  EXPECT_EQ(database.FindEntry("Fine", "Al", "PCD").value().surfaceSpeed, 0);
+  EXPECT_FALSE(database.FindEntry("Fine", "Out", "PCD"));
+  ExpectSurvivesDamage(text, [](InputFile &damaged) {
+    CFeedsSpeedsDatabase(damaged).FillFeedsRecord(UnitMode::Inch, 1, 2);
+    return Status::Ok;
+  });
+}
+
+}  // namespace

@@ -1,0 +1,123 @@
+#include "CmdTargets/part/SamplePart.h"
+#include "MWorksInterface/KitConfig.h"
+#include "MWorksInterface/MWInterface.h"
+#include "Simulation/CutSim.h"
+#include "cfiles/base/appsup.h"
+#include "cfiles/toolpath/cls.h"
+#include "objects/User.h"
+#include "support/check.h"
+
+namespace {
+
+class Simulating : public testing::Test {
+ protected:
+  Simulating() {
+    CutSim_FillHostTable();
+    FillSamplePart(part);
+    slot = part.GetOperationRing().front().get();
+    cross = part.GetOperationRing().back().get();
+  }
+
+  // In the slot, where the two cross, and in the second cut alone.
+  std::vector<long> Heights() const {
+    const HeightMap &map = *part.GetStock()->SimulatedMap();
+    std::vector<long> heights;
+    for (const Vec3 &at : {Vec3{30, 30}, Vec3{50, 30}, Vec3{50, 15}}) {
+      heights.push_back(std::lround(map.Height({int((at.x - map.X(0)) / map.dx), int((at.y - map.Y(0)) / map.dy)})));
+    }
+    return heights;
+  }
+
+  const std::vector<long> kUncut{20, 20, 20}, kAfterSlot{15, 15, 20}, kAfterBoth{15, 12, 12};
+  User user;
+  PartModel part;
+  StockSimulation &simulation = part.simulation;
+  MopRecord *slot, *cross;
+};
+
+TEST_F(Simulating, EachOperationStartsFromTheStateBeforeIt) {
+  ASSERT_OK(simulation.SimulateOperation(*slot));
+  simulation.Rewind();
+  EXPECT_EQ(Heights(), kUncut);
+  ASSERT_OK(simulation.SimulateOperation(*cross));
+  EXPECT_EQ(Heights(), kAfterBoth);
+  part.SetCurrentOperation(slot);
+  simulation.RestoreOperationStock();
+  EXPECT_EQ(Heights(), kAfterSlot);
+
+  part.RemoveOperation(slot);
+  EXPECT_FALSE(mop_HasStockState(*cross));
+  ASSERT_OK(simulation.SimulateUpTo(*cross));
+  EXPECT_EQ(Heights(), (std::vector<long>{20, 12, 12}));
+  simulation.RebuildStockModel();
+  EXPECT_FALSE(mop_HasStockState(*cross));
+  EXPECT_EQ(user.TakeMessages(), "");
+}
+
+TEST_F(Simulating, PausesAndGoesOn) {
+  for (int step = 0; step < 5; ++step) simulation.Simulate(SimulateUntil::NextMove);
+  ASSERT_TRUE(simulation.GetStepper());
+  EXPECT_FALSE(appsup_IsBusy());
+  EXPECT_FALSE(mop_HasStockState(*cross));
+  simulation.Simulate(SimulateUntil::End);
+  EXPECT_FALSE(simulation.GetStepper());
+  EXPECT_EQ(Heights(), kAfterBoth);
+
+  simulation.Simulate(SimulateUntil::NextMove);
+  part.RemoveOperation(slot);
+  EXPECT_FALSE(simulation.GetStepper());
+}
+
+TEST_F(Simulating, ACancelSavesNoState) {
+  std::vector<Vec3> points;
+  for (int i = 0; i < 300; ++i) points.push_back({20 + i * 0.1, 50, 19});
+  MopRecord &op = part.AddOperation(CutThrough("Long", slot->tool, points));
+  ASSERT_TRUE(simulation.EnsureModel());
+  host_Table().pumpMessages = appsup_RequestAbort;
+  EXPECT_EQ(simulation.SimulateOperation(op), Status::Aborted);
+  EXPECT_FALSE(mop_HasStockState(op) || simulation.GetStepper());
+  host_Table().pumpMessages = [] {};
+  ASSERT_OK(simulation.SimulateUpTo(op));
+  EXPECT_EQ(Heights(), kAfterBoth);
+}
+
+TEST_F(Simulating, SaysWhatAHeightMapCannotShow) {
+  cross->toolpath->msys.axes = {kAxisX, kAxisZ, -kAxisY};
+  ASSERT_OK(simulation.SimulateUpTo(*cross));
+  EXPECT_EQ(user.TakeMessages(), "The stock model cannot show this operation: Cross\n");
+  EXPECT_TRUE(mop_HasStockState(*slot));
+  EXPECT_FALSE(mop_HasStockState(*cross));
+}
+
+TEST_F(Simulating, TheStockModeGivesEachLayerItsVisibilityBack) {
+  LayerRecord &hidden = *part.layerMan.AddLayer({.name = "Hidden", .visible = false}).record;
+  LayerRecord &shown = *part.layerMan.GetLayerRecordAt(1);
+  part.stockMode.Enter();
+  EXPECT_FALSE(shown.visible || part.csysMan.GetMcs().displayed || !part.settings.hideGrid);
+  part.layerMan.SwapLayerRecords(1, 2);
+  part.UpdateAllViews(HintPartClosing, History::Keep);
+  EXPECT_TRUE(shown.visible && !hidden.visible && part.csysMan.GetMcs().displayed && !part.settings.hideGrid);
+}
+
+TEST(SimulatingWithTheKit, AsksBeforeItChangesTheModel) {
+  User user;
+  CutSim_FillHostTable();
+  ASSERT_OK(MWInterface_StartKit());
+  {
+    PartModel part({}, {}, CutSimKind::Kit);
+    SetBoxStock({{}, {100, 10, 2}}, part);
+    ToolEntry *tool = AddTool("flat:2", part);
+    MopRecord &upright = part.AddOperation(CutThrough("Upright", tool, {{5, 5, 1}}));
+    MopRecord &tilted = part.AddOperation(CutThrough("Tilted", tool, {{9, 1, -1}}));
+    tilted.toolpath->msys.axes = {kAxisX, kAxisZ, -kAxisY};
+    EXPECT_EQ(part.simulation.SimulateUpTo(tilted), Status::Aborted);
+    user.answers = {Answer::Yes};
+    EXPECT_OK(part.simulation.SimulateUpTo(tilted));
+    EXPECT_EQ(user.messages.size(), 2);
+    EXPECT_EQ(part.settings.simulationModule, SimulationModule::Polygonal);
+    EXPECT_TRUE(mop_HasStockState(upright) && mop_HasStockState(tilted));
+  }
+  KitConfig_Stop();
+}
+
+}  // namespace
