@@ -72,8 +72,9 @@ TEST_F(Import, WhatMayBeMissingIsTold) {
 }
 
 TEST_F(Import, AttributesFollowTheirCurvesThroughTheJoining) {
-  ImportedPart imported{.curves = ListOf(Circle({}, 5), Polyline({{20, 0, 0}, {30, 0, 0}}), Polyline({{30, 0, 0}, {30, 9, 0}})),
-                        .curveAttributes = {{.level = 7, .name = "Hole"}, {.name = "First"}, {.name = "Second"}}};
+  ImportedPart imported{
+      .curves = ListOf(Circle({}, 5), Polyline({{20, 0, 0}, {30, 0, 0}}), Polyline({{30, 0, 0}, {30, 9, 0}})),
+      .curveAttributes = {{.level = 7, .name = "Hole"}, {.name = "First"}, {.name = "Second"}}};
   ASSERT_OK(files.InstallImport(std::move(imported), {}));
   ASSERT_EQ(part.GetCurveCount(), 2);
   for (const MGraphic *curve : part.database.GetObjects(kAllCurves)) {
@@ -105,7 +106,8 @@ TEST_F(Import, AssociationsGiveRegionsToOperations) {
 
   const MopRecord &cross = *part.GetOperationRing().back();
   for (const std::string line : {"4:=1", "0:=1", "2:=1", "1:=3", "1:=0"}) {
-    EXPECT_NE(regions.ApplyRegionAssociations(WriteTempFile("a.txt", "[RegionAssociations]\n3:=1\n" + line)), Status::Ok);
+    EXPECT_NE(regions.ApplyRegionAssociations(WriteTempFile("a.txt", "[RegionAssociations]\n3:=1\n" + line)),
+              Status::Ok);
   }
   ASSERT_OK(regions.ApplyRegionAssociations(WriteTempFile("a.txt", "[RegionAssociations]\n3:=2")));
   EXPECT_EQ(cross.regions->traces, MopRegions{part.database.GetCurveAt(1)->GetTrace()});

@@ -73,14 +73,16 @@ TEST_F(PartFile, ComesBackAsItWasSaved) {
   ASSERT_OK(Open(FileOf(5, first)));
   EXPECT_EQ(completeness, Completeness::Whole);
   for (const Owned<MopRecord> &op : part.GetOperationRing()) EXPECT_EQ(mop_GetOutdatedParts(*op), 0) << op->name;
-  EXPECT_EQ(Operation(0).regions->traces, (MopRegions{part.database.GetCurveAt(1)->GetTrace(), part.database.GetCurveAt(0)->GetTrace()}));
+  EXPECT_EQ(Operation(0).regions->traces,
+            (MopRegions{part.database.GetCurveAt(1)->GetTrace(), part.database.GetCurveAt(0)->GetTrace()}));
   EXPECT_EQ(Operation(2).tool, part.tools.head->next);
   EXPECT_EQ(part.GetStock()->box, (BoundingBox{{}, {100, 60, 20}}));
 
   Chunks second = ChunksOf(Saved(part));
-  EXPECT_THAT(second, testing::ElementsAre(testing::Key(1), testing::Key(0x2000), testing::Key(0x206), testing::Key(0x400),
-                                           testing::Key(0x800), testing::Key(2), testing::Key(0x10), testing::Key(4),
-                                           testing::Key(8), testing::Key(0x40), testing::Key(0x20)));
+  EXPECT_THAT(second,
+              testing::ElementsAre(testing::Key(1), testing::Key(0x2000), testing::Key(0x206), testing::Key(0x400),
+                                   testing::Key(0x800), testing::Key(2), testing::Key(0x10), testing::Key(4),
+                                   testing::Key(8), testing::Key(0x40), testing::Key(0x20)));
   BodyOf(kChunkStock, first) = BodyOf(kChunkStock, second);  // it names its temporary file
   EXPECT_TRUE(first == second);
 }
@@ -118,9 +120,9 @@ TEST_F(PartFile, CutAtAnyByteIsRefusedOrNamesWhatIsMissing) {
 }
 
 TEST_F(PartFile, ADamagedChunkCostsOnlyWhatStandsOnIt) {
-  const std::tuple<int, int, std::string> cases[] = {{0x10, -1, "curves"},          {0x10, 1, "curves"},
+  const std::tuple<int, int, std::string> cases[] = {{0x10, -1, "curves"},           {0x10, 1, "curves"},
                                                      {0x8, -1, "tools, operations"}, {0x20, -1, "operations"},
-                                                     {0x206, -1, "layers"},         {0x1, 1, "units"}};
+                                                     {0x206, -1, "layers"},          {0x1, 1, "units"}};
   for (const auto &[tag, change, names] : cases) {
     Chunks chunks = ChunksOf(SampleFile());
     BodyOf(tag, chunks)[0] += change;

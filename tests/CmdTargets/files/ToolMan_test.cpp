@@ -24,14 +24,20 @@ std::string LibraryOf(const ToolList &tools) {
 }
 
 void AddEveryKindOfTool(PartModel &part) {
-  for (const char *text : {"flat:10", "ball:6", "bull:10:2", "taper:6:10", "taper:6:10:1", "lollipop:10:4", "thread:10:1.5",
-                           "drill:6", "tap:6:1", "bore:20", "backbore:20"}) {
+  for (const char *text : {"flat:10", "ball:6", "bull:10:2", "taper:6:10", "taper:6:10:1", "lollipop:10:4",
+                           "thread:10:1.5", "drill:6", "tap:6:1", "bore:20", "backbore:20"}) {
     AddTool(text, part)->holder = {30, 45};
   }
   Owned<MillToolRecord> own;
   const Owned<Trace> profile = Profile();
-  ASSERT_OK(MTOOL_Create({.name = "Own", .diameter = 10, .fluteLength = 10, .totalLength = 40,
-                          .shape = MillToolShape::UserDefined, .shankDiameter = 6, .profile = profile.get()}, own));
+  ASSERT_OK(MTOOL_Create({.name = "Own",
+                          .diameter = 10,
+                          .fluteLength = 10,
+                          .totalLength = 40,
+                          .shape = MillToolShape::UserDefined,
+                          .shankDiameter = 6,
+                          .profile = profile.get()},
+                         own));
   own->profileFile = "form, large.mrg";
   bslist_Append(Tool_Create(std::move(own)), part.tools);
   MillToolRecord &first = *part.tools.head->mill;
@@ -59,17 +65,19 @@ TEST(ToolLibrary, ComesBackAndKnowsItsDuplicates) {
 TEST(ToolLibrary, ReadsTheOlderLayoutAndCountsWhatGivesNoTool) {
   PartModel part;
   ToolLibraryCounts counts;
-  ASSERT_OK(CToolMan(part).ReadToolLibrary(WriteTempFile("old.csv",
-                                                         "# a comment\n"
-                                                         "MILL,Short,FLAT,8\n"
-                                                         "MILL,Flutes too long,FLAT,8,0,0,0,0,90,50,1,1,1,0,CW,2,,NO,0\n"
-                                                         "MILL,Bull,CRAD,8,1,0,0,0,20,50,7,8,9,0.5,CCW,3,HSS,NO,0\n"
-                                                         "DRILL,Twist,TAP,5,0,0,0,118,20,50,2,0,0,0,CW,2,,NO,0,THRU"),
-                                           counts));
+  ASSERT_OK(
+      CToolMan(part).ReadToolLibrary(WriteTempFile("old.csv",
+                                                   "# a comment\n"
+                                                   "MILL,Short,FLAT,8\n"
+                                                   "MILL,Flutes too long,FLAT,8,0,0,0,0,90,50,1,1,1,0,CW,2,,NO,0\n"
+                                                   "MILL,Bull,CRAD,8,1,0,0,0,20,50,7,8,9,0.5,CCW,3,HSS,NO,0\n"
+                                                   "DRILL,Twist,TAP,5,0,0,0,118,20,50,2,0,0,0,CW,2,,NO,0,THRU"),
+                                     counts));
   EXPECT_EQ(std::pair(counts.added, counts.faultyLines), std::pair(2, 2));
   const MillToolRecord &bull = *part.tools.head->mill;
-  EXPECT_EQ(std::tuple(bull.radius, bull.cornerRadius, bull.shankDiameter, bull.toolNumber, bull.cutcomRegister, bull.flutes),
-            std::tuple(4.0, 1.0, 0.5, 7, 9, 3));
+  EXPECT_EQ(
+      std::tuple(bull.radius, bull.cornerRadius, bull.shankDiameter, bull.toolNumber, bull.cutcomRegister, bull.flutes),
+      std::tuple(4.0, 1.0, 0.5, 7, 9, 3));
   EXPECT_EQ(bull.direction, SpindleDirection::CounterClockwise);
   EXPECT_EQ(part.tools.head->next->drill->kind, DrillToolKind::Drill);
   EXPECT_EQ(part.tools.head->next->drill->coolant, Coolant::Through);

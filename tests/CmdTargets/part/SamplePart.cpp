@@ -61,7 +61,8 @@ void FillSamplePart(PartModel &part) {
   SetBoxStock({{}, {100, 60, 20}}, part);
   ToolEntry *flat = AddTool("flat:10", part), *ball = AddTool("ball:6", part);
   AddTool("drill:5", part);
-  part.AddOperation(CutThrough("Slot", flat, {{20, 30, 15}, {80, 30, 15}}, {curves[1]->GetTrace(), curves[0]->GetTrace()}));
+  part.AddOperation(
+      CutThrough("Slot", flat, {{20, 30, 15}, {80, 30, 15}}, {curves[1]->GetTrace(), curves[0]->GetTrace()}));
   part.AddOperation(SetMcs({}));
   part.AddOperation(CutThrough("Cross", ball, {{50, 10, 12}, {50, 30, 12}, {50, 50, 12}}));
 }

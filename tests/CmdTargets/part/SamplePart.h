@@ -15,7 +15,8 @@ Owned<MopRecord> SetMcs(const CoordFrame &frame);
 Owned<MopRecord> RotateTable(double degrees);
 
 // Something in every chunk: a block 100 x 60 x 10 in a stock 20 high, a square and a circle on a second layer, a
-// coordinate system, a turned construction plane, three tools, and the operations "Slot", "Frame" (Set MCS) and "Cross".
+// coordinate system, a turned construction plane, three tools, and the operations "Slot", "Frame" (Set MCS) and
+// "Cross".
 void FillSamplePart(PartModel &part);
 
 // Notes the number of every hint.

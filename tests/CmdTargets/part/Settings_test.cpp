@@ -16,7 +16,8 @@ Values Written(const Settings &settings) {
 }
 
 Settings Read(const Values &values) {
-  return settings_Read({.read = [&](auto &key) { return values.contains(key) ? std::optional(values.at(key)) : std::nullopt; }});
+  return settings_Read(
+      {.read = [&](auto &key) { return values.contains(key) ? std::optional(values.at(key)) : std::nullopt; }});
 }
 
 TEST(Settings, BadValuesLeaveTheDefaults) {
@@ -30,7 +31,6 @@ TEST(Settings, BadValuesLeaveTheDefaults) {
 }
 
 TEST(Settings, ComeBackBitForBit) {
-  const CommaLocale locale;
   Settings settings;
   settings.partTol.inch = 0.1 + 0.2;
   EXPECT_TRUE(settings_Override("StockColor", "1, 2, 3", settings));
@@ -66,7 +66,8 @@ TEST(FeedsSpeeds, TheShippedFileGivesTheDefaults) {
 
 TEST(FeedsSpeeds, ReadsSectionsAndKeys) {
   const std::string text =
-      "Out side 1 mpm 1 mm 0 mm\nRough\n{\r\nAl HSS 1 fpm 2 in 3 x\nAl HSS 4 mps 5x in 6 x\n# Cu HSS\nFine\nCu PCD 7\n}\n"
+      "Out side 1 mpm 1 mm 0 mm\nRough\n{\r\nAl HSS 1 fpm 2 in 3 x\nAl HSS 4 mps 5x in 6 x\n# Cu HSS\nFine\nCu PCD "
+      "7\n}\n"
       "{\nLost Line 1 mpm 1 mm 0 mm";
   InputFile file(text);
   const CFeedsSpeedsDatabase database(file);

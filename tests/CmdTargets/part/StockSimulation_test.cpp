@@ -117,7 +117,7 @@ TEST(SimulatingWithTheKit, AsksBeforeItChangesTheModel) {
     EXPECT_EQ(part.settings.simulationModule, SimulationModule::Polygonal);
     EXPECT_TRUE(mop_HasStockState(upright) && mop_HasStockState(tilted));
   }
-  KitConfig_Stop();
+  (void)KitConfig_Stop();
 }
 
 }  // namespace
