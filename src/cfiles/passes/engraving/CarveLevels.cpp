@@ -1,7 +1,6 @@
 #include "cfiles/passes/engraving/CarveLevels.h"
 
 #include <algorithm>
-#include <ranges>
 
 #include "VRONI/VorDiagram.h"
 #include "cfiles/base/appsup.h"
@@ -9,6 +8,7 @@
 #include "cfiles/passes/offsets/TraceStart.h"
 #include "cfiles/passes/offsets/traceoffset.h"
 #include "cfiles/trace/TraceEdit.h"
+#include "cfiles/trace/TraceListOps.h"
 #include "cfiles/trace/TraceMeasure.h"
 
 namespace {
@@ -76,7 +76,7 @@ class Enclosures {
 // The nearest point of the inset around a loop is one step away, and the line there comes no nearer to the curves. So
 // the chains are found from the middle outwards, and cut the other way.
 void AppendChains(std::vector<Inset> &insets, double reach, TraceList &passes) {
-  std::vector<std::vector<Owned<Trace>>> byFirstInset(insets.size());
+  std::vector<TraceList> byFirstInset(insets.size());
   for (int inner = static_cast<int>(insets.size()) - 1; inner >= 0; --inner) {
     for (Owned<Trace> &loop : insets[inner].loops) {
       if (!loop) continue;
@@ -88,10 +88,13 @@ void AppendChains(std::vector<Inset> &insets, double reach, TraceList &passes) {
         trace_JoinCleaned(std::move(chain), around);
         chain = std::move(around);
       }
-      byFirstInset[first].push_back(std::move(chain));
+      trace_AppendToList(std::move(chain), byFirstInset[first]);
     }
   }
-  for (Owned<Trace> &chain : std::views::join(byFirstInset)) trace_AppendToList(std::move(chain), passes);
+  for (TraceList &chains : byFirstInset) {
+    trace_ChainByNearestStart(true, chains);
+    bslist_AppendList(std::move(chains), passes);
+  }
 }
 
 }  // namespace

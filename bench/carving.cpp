@@ -1,0 +1,56 @@
+// V-carving a page of letters, links included, in processor time. `growth` is the time over that of 40 letters, and
+// is to stay below 15 for 400.
+#include <benchmark/benchmark.h>
+
+#include <ctime>
+
+#include "cfiles/base/text.h"
+#include "cfiles/strategies/job/MillJob.h"
+#include "cfiles/trace/figures.h"
+#include "cfiles/trace/tracenest.h"
+#include "support/files.h"
+
+namespace {
+
+constexpr int kFewLetters = 40, kLettersInWord = 7, kWordsInLine = 6;
+
+// The word of the nameplate again and again; the last one is cut short.
+void SetPage(int letters, MillJob &job) {
+  NestTree word;
+  TraceList curves = std::move(job.curves);
+  tracenest_MakeNodes(curves, word);
+  tracenest_BuildTree(word);
+  const NestNode *letter = word.head;
+  for (int i = 0; i < letters; ++i, letter = letter->next) {
+    const int number = i / kLettersInWord;
+    const CoordFrame place{{number % kWordsInLine * 90.0, number / kWordsInLine * 18.0, 0}};
+    for (const Trace *curve : tracenest_RegionBoundaries(*letter, letter->children)) {
+      trace_AppendToList(Moved(*curve, place), job.curves);
+    }
+  }
+  mop_SetRegions(*job.operations[0].record, mop_RegionsOf(job.curves));
+}
+
+void Carve(benchmark::State &state) {
+  static double secondsOfFew = 0;
+  const int letters = static_cast<int>(state.range(0));
+  MillJob job = ReadJob(text_Format("regions letters.mrg\ntool taper:0:30\noperation Engraving\ncut 280 1\ncut 60 %d\n"
+                                    "cut 364 1\ncut 744 1.5\ncut 304 0.5",
+                                    static_cast<int>(state.range(1))),
+                        SourcePath("examples/nameplate"));
+  SetPage(letters, job);
+  const std::clock_t start = std::clock();
+  for (auto _ : state) {
+    if (ComputeJob(job)) return state.SkipWithError("the operation failed");
+  }
+  const double seconds = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC / state.iterations();
+  if (letters == kFewLetters) secondsOfFew = seconds;
+  if (secondsOfFew > 0) state.counters["growth"] = seconds / secondsOfFew;
+}
+
+BENCHMARK(Carve)
+    ->ArgNames({"letters", "inside"})
+    ->ArgsProduct({{kFewLetters, 400, 5000}, {1, 0}})
+    ->Unit(benchmark::kMillisecond);
+
+}  // namespace
