@@ -24,6 +24,14 @@ TEST(LabMill, WritesEveryForm) {
   EXPECT_TRUE(ReadFile(TempPath("out.png")).starts_with("\x89PNG"));
 }
 
+TEST(LabMill, EngravingGoesDownAtTheFeedOfZTranslations) {
+  const std::string job = WriteTempFile("job.txt", "region line 0 0 9 0\ntool flat:1\noperation Engraving\ncut 744 3");
+  const Outcome outcome = RunProgram({ProgramPath("lab"), "mill", job, TempPath("a.cls")}, {"QRX_ZTRANS_FFACTOR=25"});
+  ASSERT_EQ(outcome.exitCode, 0) << outcome.err;
+  const char *wayDown = "FEDRAT/MMPM,150.000000\r\nGOTO/9.000000,0.000000,-3.000000\r\nFEDRAT/MMPM,600.000000\r\nGOTO/0.0";
+  EXPECT_NE(ReadFile(TempPath("a.cls")).find(wayDown), std::string::npos);
+}
+
 TEST(LabMill, SaysWhatIsWrongAndWritesNothing) {
   const std::pair<const char *, const char *> kCases[] = {
       {"regions holes.mrg\ntool drill:6\noperation Drilling\nhole 8 -9", "Drilling: status -39\n"},
