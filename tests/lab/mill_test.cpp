@@ -28,7 +28,8 @@ TEST(LabMill, EngravingGoesDownAtTheFeedOfZTranslations) {
   const std::string job = WriteTempFile("job.txt", "region line 0 0 9 0\ntool flat:1\noperation Engraving\ncut 744 3");
   const Outcome outcome = RunProgram({ProgramPath("lab"), "mill", job, TempPath("a.cls")}, {"QRX_ZTRANS_FFACTOR=25"});
   ASSERT_EQ(outcome.exitCode, 0) << outcome.err;
-  const char *wayDown = "FEDRAT/MMPM,150.000000\r\nGOTO/9.000000,0.000000,-3.000000\r\nFEDRAT/MMPM,600.000000\r\nGOTO/0.0";
+  const char *wayDown =
+      "FEDRAT/MMPM,150.000000\r\nGOTO/9.000000,0.000000,-3.000000\r\nFEDRAT/MMPM,600.000000\r\nGOTO/0.0";
   EXPECT_NE(ReadFile(TempPath("a.cls")).find(wayDown), std::string::npos);
 }
 

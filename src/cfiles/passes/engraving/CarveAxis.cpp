@@ -18,7 +18,8 @@ struct Clearances {
   double least, most;
 };
 
-void AppendPartsWithin(const Clearances &range, const Trace &axis, TraceList &parts) {
+// Appends the parts of a trace of the axis that lie in the range.
+void TraceUncut_BuildEngraveRecords(const Clearances &range, const Trace &axis, TraceList &parts) {
   Trace *part = nullptr;
   for (const TraceElement &line : trace_Elements(axis)) {
     const Vec3 &a = line.Start(), &b = line.End();
@@ -131,7 +132,7 @@ void TraceUncut_ProjectEngraveOffsets(const Carving &carving, const VorDiagram &
   const Clearances range{atTip, crossesFloors ? DBL_MAX : atTop - kPointTolerance};
   TraceList parts, tours;
   for (const TraceListNode &axis : VRONI_MedialAxis(diagram, carving.tolerance / 5, carving.side)) {
-    AppendPartsWithin(range, *axis.trace, parts);
+    TraceUncut_BuildEngraveRecords(range, *axis.trace, parts);
   }
   TraceGraph graph = tracegraph_BuildHashedGraph(kPointTolerance, parts);
   for (TraceGraphVertex *start : ShallowestFirst(graph)) {
