@@ -63,6 +63,7 @@ void WriteStock(MillJob &job, const std::string &path) {
   const BoundingBox box = StockBoxOf(written, moves);
   if (!bbox_IsValid(box)) lab_Fail(path + ": the job has neither stock, part nor regions");
   Needles stock(box, Cells::SideFor(box, kPixels), Needles::Places::Centres);
+  ShapeAsStock(written, stock);
   CutAll(written, moves, stock);
   lab_Check(PictureOf(stock).Save(path), path);
 }

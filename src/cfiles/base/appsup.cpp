@@ -4,13 +4,14 @@
 #include <cstdio>
 
 #include "cfiles/base/host.h"
+#include "cfiles/base/pumping.h"
 #include "cfiles/base/text.h"
 
 namespace {
 
 using Clock = std::chrono::steady_clock;
-constexpr std::chrono::milliseconds kPumpInterval{20};
 
+std::chrono::milliseconds pumpInterval = kUsualPumpInterval;
 int busyDepth = 0;
 bool abortRequested = false;
 Clock::time_point nextPump;
@@ -32,8 +33,10 @@ void appsup_EndAbortable() {
 void appsup_PumpMessages() {
   if (!appsup_IsBusy()) return;
   host_Table().pumpMessages();
-  nextPump = Clock::now() + kPumpInterval;  // from its end, so that a slow repaint leaves time for the work
+  nextPump = Clock::now() + pumpInterval;  // from its end, so that a slow repaint leaves time for the work
 }
+
+void appsup_SetPumpInterval(std::chrono::milliseconds interval) { pumpInterval = interval; }
 
 bool appsup_CheckAbort() {
   if (appsup_IsBusy() && Clock::now() >= nextPump) appsup_PumpMessages();

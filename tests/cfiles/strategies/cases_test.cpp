@@ -1,5 +1,5 @@
 // Every paragraph of cases/*.txt is a test: a `#` heading, a job (job/MillJob.h) and what must hold of it
-// (judge/Verdict.h). Each is also generated twice, and cancelled.
+// (judge/Verdict.h). Each is also cancelled at a poll, or with `cancels N` at so many all along, and generated again.
 //
 // `{a|b|c}` stands for each of these in turn, in all combinations. After `trials N` there are N runs, with choices at
 // random and `{seed}` a new number each time; QX_TRIALS multiplies them. Every second run is `placed`, unless the case
@@ -8,6 +8,7 @@
 #include <set>
 
 #include "cfiles/base/appsup.h"
+#include "cfiles/strategies/job/Watch.h"
 #include "cfiles/strategies/job/Words.h"
 #include "cfiles/strategies/judge/Verdict.h"
 #include "ppg/posting.h"
@@ -21,7 +22,7 @@ std::string Folder() { return SourcePath("tests/cfiles/strategies/cases"); }
 
 struct Case {
   std::string name, text;
-  int trials = 0;
+  int trials = 0, cancels = 1;
   bool placeable = true;
 };
 
@@ -35,6 +36,8 @@ Case CaseOf(const std::string &file, const std::string &paragraph) {
     Words words(line);
     if (words.Take("trials")) {
       example.trials = static_cast<int>(words.Number());
+    } else if (words.Take("cancels")) {
+      example.cancels = static_cast<int>(words.Number());
     } else if (words.Take("unplaced")) {
       example.placeable = false;
     } else {
@@ -91,23 +94,39 @@ void ExpectNoFaults(const MillJob &job) {
   }
 }
 
-void ExpectCancelLeavesNothing(const MillJob &job, const MopRecord &op) {
-  Workpiece workpiece = WorkpieceOf(job);
-  Owned<ClsToolpath> toolpath;
-  const Abortable outermost;  // keeps the request
-  appsup_RequestAbort();
-  EXPECT_EQ(operations_Compute(workpiece, op, toolpath), Status::Aborted);
-  EXPECT_FALSE(toolpath);
+// Gives how often it polled.
+long ComputeWatched(MillJob &job, Workpiece &workpiece) {
+  const Watch watch;
+  ComputeJob(job, workpiece);
+  EXPECT_EQ(watch.Faults(), std::vector<std::string>{});
+  if (workpiece.partProjection) {
+    EXPECT_GT(watch.bars, 0);
+  }
+  return watch.polls;
 }
 
-void ExpectRepeatable(MillJob &job) {
-  const std::string first = ProgramText(job);
+void ExpectCancelLeavesNothing(long poll, const MillJob &job, Workpiece &workpiece) {
+  SCOPED_TRACE("cancelled at poll " + std::to_string(poll));
+  const Watch watch(poll);
   for (const JobOperation &operation : job.operations) {
-    const MopRecord &op = *operation.record;
-    if (op.toolpath && op.strategy) ExpectCancelLeavesNothing(job, op);
+    if (operation.isGiven || watch.polls >= poll) continue;
+    Owned<ClsToolpath> toolpath;
+    const Status status = operations_Compute(workpiece, *operation.record, toolpath);
+    if (watch.polls < poll) continue;
+    EXPECT_EQ(status, Status::Aborted);
+    EXPECT_FALSE(toolpath);
   }
+  EXPECT_EQ(watch.Faults(), std::vector<std::string>{});
   EXPECT_FALSE(appsup_IsBusy());
-  ComputeJob(job);
+}
+
+void ExpectRepeatable(int cancels, long polls, MillJob &job, Random &random) {
+  const std::string first = ProgramText(job);
+  Workpiece workpiece = WorkpieceOf(job);
+  for (int i = 0; i < cancels && polls > 0; ++i) {
+    ExpectCancelLeavesNothing(1 + long((i + random.Real(0, 1)) * polls / cancels), job, workpiece);
+  }
+  ComputeJob(job, workpiece);
   EXPECT_TRUE(ProgramText(job) == first) << "the second toolpath is another";
 }
 
@@ -119,9 +138,10 @@ TEST_P(Mill, Case) {
   for (const std::string &text : jobs) {
     SCOPED_TRACE("\n" + text);
     MillJob job = ReadJob(text, Folder());
-    ComputeJob(job);
+    Workpiece workpiece = WorkpieceOf(job);
+    const long polls = ComputeWatched(job, workpiece);
     ExpectNoFaults(job);
-    if (&text == &jobs.back()) ExpectRepeatable(job);
+    if (&text == &jobs.back()) ExpectRepeatable(GetParam().cancels, polls, job, random);
   }
 }
 

@@ -10,6 +10,7 @@
 #include "cfiles/machining/fields.h"
 #include "cfiles/mesh/shapes.h"
 #include "cfiles/strategies/job/jobregions.h"
+#include "cfiles/strategies/job/jobsolids.h"
 #include "cfiles/strategies/job/placing.h"
 #include "cfiles/toolpath/clsread.h"
 #include "cfiles/toolpath/tools.h"
@@ -93,10 +94,9 @@ Owned<Geom> ReadMeshFile(Words &words, const Reading &reading) {
 void ReadPart(Words &words, Reading &reading) { reading.job.part = ReadMeshFile(words, reading); }
 
 void ReadSolid(Words &words, Reading &reading) {
-  if (!words.Take("box")) Words::Fail("a solid is a box");
   Owned<Geom> &part = reading.job.part;
   if (!part) part = geom_Create(reading.job.metric, GeomSource::Built);
-  geom_AddMesh(MeshOf(BoxSoup(words.Box())), *part);
+  for (const Soup &solid : TakeSolids(words)) geom_AddMesh(MeshOf(solid), *part);
 }
 
 void ReadStock(Words &words, Reading &reading) {
@@ -106,7 +106,13 @@ void ReadStock(Words &words, Reading &reading) {
                               kStockWithoutFile, job.stock),
                  "the stock");
   }
-  if (!words.Take("box")) Words::Fail("a stock is a box or a mesh");
+  if (const std::optional<double> offset = words.Named("offset")) {
+    if (!job.part) Words::Fail("the job has no part yet");
+    return Check(stock_Create(job.metric, StockKind::PartOffset, job.part->box, {}, offset, {}, {}, {},
+                              kStockWithoutFile, job.stock),
+                 "the stock");
+  }
+  if (!words.Take("box")) Words::Fail("a stock is a box, a mesh or an offset");
   Check(stock_Create(job.metric, StockKind::Box, words.Box(), {}, {}, {}, {}, {}, kStockWithoutFile, job.stock),
         "the stock");
 }

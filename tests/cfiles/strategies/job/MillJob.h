@@ -2,7 +2,7 @@
 //
 //   units inch                        only as the first statement; else millimetres
 //   part FILE                         paths are relative to the job
-//   stock box X0 Y0 Z0 X1 Y1 Z1 | mesh FILE
+//   stock box X0 Y0 Z0 X1 Y1 Z1 | mesh FILE | offset DISTANCE
 //   regions FILE.mrg | none           these two hold for the operations that follow
 //   tool TOOL [flutes LENGTH]         as ParseToolEntry takes it
 //   holder DIAMETER LENGTH REACH      for the last tool, beginning REACH above its tip
@@ -16,7 +16,7 @@
 // Hard cases need no files, and say what must hold of them:
 //
 //   region FIGURE ...                 see jobregions.h; the first after an operation begins a new set
-//   solid box X0 Y0 Z0 X1 Y1 Z1       adds to the part
+//   solid SOLID ...                   adds to the part; see jobsolids.h
 //   placed                            the engine gets the job turned, moved and in the other unit
 //   shape ..., expect ..., cell ...   for the judge of that operation (judge/Verdict.h)
 //
@@ -82,6 +82,8 @@ Workpiece WorkpieceOf(const MillJob &job);
 
 // Gives the operations their toolpaths, in order, up to the first that fails, which it returns; else null.
 const JobOperation *ComputeJob(MillJob &job);
+// With the projections that earlier computations have left.
+const JobOperation *ComputeJob(MillJob &job, Workpiece &workpiece);
 
 // Those that have a toolpath, as CL text.
 Status WriteProgram(const MillJob &job, const std::string &path);

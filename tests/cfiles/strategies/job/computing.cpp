@@ -32,8 +32,12 @@ Workpiece WorkpieceOf(const MillJob &job) {
 }
 
 const JobOperation *ComputeJob(MillJob &job) {
-  bs_SetUnitTolerances(job.metric);
   Workpiece workpiece = WorkpieceOf(job);
+  return ComputeJob(job, workpiece);
+}
+
+const JobOperation *ComputeJob(MillJob &job, Workpiece &workpiece) {
+  bs_SetUnitTolerances(job.metric);
   for (JobOperation &operation : job.operations) {
     if (operation.isGiven) continue;
     MopRecord &record = *operation.record;

@@ -1,6 +1,6 @@
 #include "cfiles/strategies/judge/Shape.h"
 
-#include "cfiles/contact/bruteforce.h"
+#include "cfiles/strategies/judge/OnPart.h"
 
 namespace {
 
@@ -69,17 +69,6 @@ void SampleTriangle(const Triangle &corners, const Cells &cells, std::vector<Vec
     const double s = CrossXY(place, v) / area, t = CrossXY(u, place) / area;
     if (s >= 0 && t >= 0 && s + t <= 1) points.push_back(corners[0] + u * s + v * t);
   });
-}
-
-// With its surface moved out, or in; its tip lies that much lower.
-BruteForceDrop DropOfGrown(const MillToolRecord &tool, double by, Soup part) {
-  MillToolRecord grown;
-  const double cosine = std::cos(tool.taperAngle * kRadiansPerDegree);
-  grown.radius = tool.radius + by * cosine;
-  grown.cornerRadius = std::max(tool.cornerRadius + by, 0.0);
-  grown.taperAngle = tool.taperAngle;
-  grown.fluteLength = tool.fluteLength + by;
-  return {grown, std::move(part)};
 }
 
 }  // namespace

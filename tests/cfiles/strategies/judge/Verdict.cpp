@@ -1,6 +1,6 @@
 #include "cfiles/strategies/judge/Verdict.h"
 
-#include "cfiles/strategies/judge/Shape.h"
+#include "cfiles/strategies/judge/OnPart.h"
 
 namespace {
 
@@ -99,6 +99,7 @@ void Compare(const MillJob &job, const MopRecord &op, const Checks &checks, std:
                              : ShapeOfRegions(checks.shape, op.regions->traces, cutter, cells);
   const auto measureOf = [](const Worst &worst) { return Measure{worst.depth, worst.where}; };
   measures["gouge"] = measureOf(DeepestGouge(shape, cutter, moves, cells));
+  if (ofPart && op.tool->mill) MeasureOnPart(checks.shape, *job.part, *op.tool->mill, moves, measures);
   if (checks.Asks("left")) measures["left"] = measureOf(MostLeft(shape, cutter, stock));
 }
 
@@ -107,7 +108,8 @@ Verdict JudgeCut(const MillJob &job, const MopRecord &op, const Checks &checks, 
   if (moves.empty()) return {.faults = {"the tool does not move"}};
   Verdict verdict{CutAndMeasure(Cutter(*op.tool), moves, checks.shape.tolerance, stock)};
   if (!checks.shape.kind.empty()) Compare(job, op, checks, moves, stock, verdict.measures);
-  const Expectation always[] = {{"rapid", "<="}, {"gouge", "<="}, {"end", ">=", stock.cells.box.max.z + kEqualWithin}};
+  const Expectation always[] = {
+      {"rapid", "<="}, {"gouge", "<="}, {"sunk", "<=", 0}, {"end", ">=", stock.cells.box.max.z + kEqualWithin}};
   for (const Expectation &expected : always) {
     if (verdict.measures.contains(expected.name) && !checks.Asks(expected.name))
       Expect(expected, checks.shape, verdict);
@@ -136,6 +138,7 @@ std::vector<Verdict> Judge(const MillJob &job) {
   const std::vector<Move> moves = MovesOf(job, sagitta);
   const BoundingBox box = moves.empty() ? BoundingBox{{}, {}} : StockBoxOf(written, moves);
   Needles stock(box, cell.value_or(Cells::SideFor(box, kUsualNeedles)));
+  ShapeAsStock(written, stock);
 
   std::vector<Verdict> verdicts;
   for (int i = 0; i < std::ssize(checks); ++i) {

@@ -10,8 +10,8 @@
 //   expect status N            it fails so, and the job ends there
 //   cell SIZE                  of the needles, for the whole job; else there are about 30,000
 //
-// The names are those of Cutting.h, and `gouge` and `left` (Shape.h). An expectation of `rapid`, `end` or `gouge`
-// replaces the usual one. Lengths are in the unit in which the job was written.
+// The names are those of Cutting.h, `gouge` and `left` (Shape.h), and for the part those of OnPart.h. An expectation of
+// `rapid`, `end`, `gouge` or `sunk` replaces the usual one. Lengths are in the unit in which the job was written.
 #pragma once
 
 #include "cfiles/strategies/judge/Cutting.h"

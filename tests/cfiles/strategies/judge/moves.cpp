@@ -1,5 +1,6 @@
 #include "cfiles/strategies/judge/moves.h"
 
+#include "cfiles/contact/bruteforce.h"
 #include "cfiles/strategies/job/Words.h"
 #include "cfiles/trace/TraceMeasure.h"
 
@@ -83,6 +84,25 @@ BoundingBox StockBoxOf(const MillJob &job, const std::vector<Move> &moves) {
   bbox_ExpandBy(box, LengthXY(bbox_Size(box)) / 50);
   box.max.z = top;
   return box;
+}
+
+void ShapeAsStock(const MillJob &job, Needles &stock) {
+  if (!job.stock || job.stock->kind == StockKind::Box) return;
+  const bool isOffset = job.stock->kind == StockKind::PartOffset;
+  MillToolRecord ball;  // its centre runs on the stock's surface
+  ball.radius = ball.cornerRadius = isOffset ? job.stock->offset : 10 * kRimDoubt;
+  ball.fluteLength = 2 * ball.radius;
+  for (Vec3 &top : stock.tops) top.z = stock.cells.box.min.z;
+  for (const Triangle &corners : SoupOf(isOffset ? *job.part : *job.stock->mesh)) {
+    const BruteForceDrop drop(ball, {corners});
+    const BoundingBox box = tri_Box(corners);
+    stock.cells.Near({box.min, box.max}, ball.radius, [&](int index) {
+      Vec3 &top = stock.tops[index];
+      if (top.z >= box.max.z + ball.radius) return;
+      const double height = drop.TipAt(top).value_or(-HUGE_VAL) + ball.radius;
+      top.z = std::clamp(height, top.z, stock.cells.box.max.z);
+    });
+  }
 }
 
 Cutter CutterOf(const MillJob &job, const Move &move) {

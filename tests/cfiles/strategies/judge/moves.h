@@ -22,6 +22,9 @@ std::vector<Move> MovesOf(const MillJob &job, double sagitta);
 // The job's own; without one, a box from the highest curve or the part's top that holds all cuts.
 BoundingBox StockBoxOf(const MillJob &job, const std::vector<Move> &moves);
 
+// Lowers a box of needles to the job's stock, where that is a mesh or an offset of the part.
+void ShapeAsStock(const MillJob &job, Needles &stock);
+
 Cutter CutterOf(const MillJob &job, const Move &move);
 
 void CutAll(const MillJob &job, const std::vector<Move> &moves, Needles &stock);

@@ -1,0 +1,54 @@
+#include "cfiles/strategies/job/Watch.h"
+
+#include <ctime>
+
+#include "cfiles/base/appsup.h"
+#include "cfiles/base/pumping.h"
+
+namespace {
+
+double ProcessorTime() { return double(std::clock()) / CLOCKS_PER_SEC; }
+
+}  // namespace
+
+Watch::Watch(long cancelAt) : lastPoll(ProcessorTime()) {
+  appsup_SetPumpInterval({});
+  Host &host = host_Table();
+  host.pumpMessages = [this, cancelAt] { Poll(cancelAt); };
+  host.progress.start = [this] {
+    ++bars;
+    barIsUp = true;
+    position = 0;
+  };
+  host.progress.end = [this] { barIsUp = false; };
+  host.progress.setRange = [this](int, int last, int each) {
+    upper = last;
+    step = each;
+  };
+  host.progress.setPos = [this](int to) { MoveBar(to); };
+  host.progress.stepIt = [this] { MoveBar(position + step); };
+}
+
+Watch::~Watch() {
+  host_Table() = before;
+  appsup_SetPumpInterval(kUsualPumpInterval);
+}
+
+std::vector<std::string> Watch::Faults() const {
+  std::vector<std::string> all = faults;
+  if (barIsUp) all.push_back("the progress bar is not ended");
+  return all;
+}
+
+void Watch::Poll(long cancelAt) {
+  if (++polls == cancelAt) appsup_RequestAbort();
+  const double now = ProcessorTime();
+  longestSilence = std::max(longestSilence, now - std::exchange(lastPoll, now));
+}
+
+void Watch::MoveBar(int to) {
+  if (faults.empty() && (!barIsUp || to < position || to > upper)) {
+    faults.push_back("the progress bar goes from " + std::to_string(position) + " to " + std::to_string(to));
+  }
+  position = to;
+}

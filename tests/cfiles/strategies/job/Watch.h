@@ -1,0 +1,32 @@
+// What a computation shows of itself while a Watch lives: its polls for a cancel, and its progress bar.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "cfiles/base/host.h"
+
+class Watch {
+ public:
+  // The user cancels at that poll, counted from 1; with 0, never.
+  explicit Watch(long cancelAt = 0);
+  ~Watch();
+  Watch(const Watch &) = delete;
+
+  long polls = 0;
+  int bars = 0;
+  double longestSilence = 0;  // between two polls, in seconds of processor time
+
+  // Of the bar: it went back or beyond its range, was driven without being started, or was not ended.
+  std::vector<std::string> Faults() const;
+
+ private:
+  void Poll(long cancelAt);
+  void MoveBar(int to);
+
+  const Host before = host_Table();
+  std::vector<std::string> faults;
+  double lastPoll;
+  bool barIsUp = false;
+  int position = 0, upper = 0, step = 1;
+};

@@ -1,0 +1,106 @@
+#include "cfiles/strategies/job/jobsolids.h"
+
+#include "cfiles/base/bs.h"
+#include "cfiles/contact/dropping.h"
+#include "cfiles/strategies/job/jobregions.h"
+#include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/TraceStroke.h"
+
+namespace {
+
+constexpr double kFacetSagitta = 0.01;
+constexpr int kSphereTriangles = 1500;
+
+constexpr const char *kHardPart[] = {"box 0 0 -3 64 46 0",
+                                     "prism 0 8 circle 12 34 5",
+                                     "box 26 26 0 26.3 42 6",
+                                     "box 35 38 0 35.3 38.3 7",
+                                     "prism 0 5 star 51 33 5 8 3.5",
+                                     "prism 0 6 polygon 20 3 36 15 34.8 16.6 18.8 4.6",
+                                     "prism 0 6 polygon 14.78 9.96 26.78 18.96 25.58 20.56 13.58 11.56"};
+
+struct Section {
+  double scale, z;
+};
+
+Soup Loft(const std::vector<Section> &profile, Words &words) {
+  const Owned<Trace> outline = trace_StrokeArcs(kFacetSagitta, *TakeFigure(words).head->trace);
+  const Vec3 centre = trace_GetCentroid(*outline);
+  const auto at = [&](const Section &section, const Vec3 &point) {
+    return centre + InXY(point - centre) * section.scale + kAxisZ * section.z;
+  };
+  Soup soup;
+  for (std::size_t i = 1; i < profile.size(); ++i) {
+    const Section &from = profile[i - 1], &to = profile[i];
+    for (const TraceElement &side : trace_Elements(*outline)) {
+      const Vec3 &a = side.Start(), &b = side.End();
+      if (from.scale > 0) soup.push_back({at(from, a), at(from, b), at(to, b)});
+      if (to.scale > 0) soup.push_back({at(from, a), at(to, b), at(to, a)});
+    }
+  }
+  return soup;
+}
+
+Soup TakeLoft(Words &words) {
+  std::vector<Section> profile;
+  while (words.AtNumber()) profile.push_back({words.Number(), words.Number()});
+  return Loft(profile, words);
+}
+
+Soup TakePrism(Words &words) {
+  const double bottom = words.Number(), top = words.Number();
+  return Loft({{0, bottom}, {1, bottom}, {1, top}, {0, top}}, words);
+}
+
+Soup TakeWedge(Words &words) {
+  const BoundingBox box = words.Box();
+  const double farTop = words.Number();
+  Soup soup = BoxSoup(box);
+  for (Triangle &corners : soup) {
+    for (Vec3 &corner : corners) {
+      if (corner.x == box.max.x && corner.z == box.max.z) corner.z = farTop;
+    }
+  }
+  return soup;
+}
+
+Soup TakeSphere(Words &words) {
+  const Vec3 centre = words.Point();
+  return Placed(SphereSoup(words.Number(), kSphereTriangles), {centre});
+}
+
+Soup TakeBarrel(Words &words) {
+  const double length = words.Number(), radius = words.Number();
+  const std::string half = text_Format("polygon %g 0 via 0 %g %g 0", radius, radius, -radius);
+  Words figure(half);
+  const Soup upright = Loft({{0, 0}, {1, 0}, {1, length}, {0, length}}, figure);
+  return Placed(upright, {.axes = {kAxisY, kAxisZ, kAxisX}});
+}
+
+Soup TakeHills(Words &words) {
+  const double size = words.Number();
+  return HillsSoup(size, static_cast<int>(words.Number()));
+}
+
+Soup TakeSolid(Words &words) {
+  if (words.Take("box")) return BoxSoup(words.Box());
+  if (words.Take("wedge")) return TakeWedge(words);
+  if (words.Take("prism")) return TakePrism(words);
+  if (words.Take("loft")) return TakeLoft(words);
+  if (words.Take("sphere")) return TakeSphere(words);
+  if (words.Take("barrel")) return TakeBarrel(words);
+  if (words.Take("hills")) return TakeHills(words);
+  Words::Fail("there is no solid \"" + words.Word() + "\"");
+}
+
+}  // namespace
+
+std::vector<Soup> TakeSolids(Words &words) {
+  if (!words.Take("hard")) return {TakeSolid(words)};
+  std::vector<Soup> solids;
+  for (const char *statement : kHardPart) {
+    Words solid(statement);
+    solids.push_back(TakeSolid(solid));
+  }
+  return solids;
+}

@@ -1,0 +1,20 @@
+// The solids of a job's `solid` statement. Each becomes a mesh of its own; they may reach into each other.
+//
+//   box X0 Y0 Z0 X1 Y1 Z1
+//   wedge X0 Y0 Z0 X1 Y1 Z1 Z2     its top goes from Z1 at X0 to Z2 at X1
+//   prism Z0 Z1 FIGURE             a closed figure of jobregions.h, all of which can be seen from its centroid
+//   loft S Z S Z ... FIGURE        the figure scaled by each S about its centroid, at the height Z. The profile runs
+//                                  outward below and inward on top: a cone is `loft 0 0 1 0 0 10 circle 0 0 8`, a
+//                                  block with a pocket `loft 0 0 2 0 2 10 1 10 1 4 0 4 rect -10 -10 10 10`
+//   sphere X Y Z RADIUS
+//   barrel LENGTH RADIUS           half a cylinder that lies on z = 0, along x from the origin
+//   hills SIZE TRIANGLES           HillsSoup
+//   hard                           on a plate 0 0 -3 to 64 46 0: a round boss 8 high, a wall 6 and a pin 7 high and
+//   both
+//                                  0.3 thick, a star 5 high, and a slanting slot 6 high and 6.7 wide
+#pragma once
+
+#include "cfiles/mesh/shapes.h"
+#include "cfiles/strategies/job/Words.h"
+
+std::vector<Soup> TakeSolids(Words &words);
