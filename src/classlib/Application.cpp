@@ -22,7 +22,7 @@ void PrintUnlessAboutDesktop(QtMsgType, const QMessageLogContext &, const QStrin
 // Qt ends the process when it finds no screen, so this has to happen before its constructor runs.
 int &WithSomeScreen(int &argc) {
   if (!Application::HasDisplay()) qputenv("QT_QPA_PLATFORM", "offscreen");
-  if (qgetenv("QT_QPA_PLATFORM") == "offscreen") qInstallMessageHandler(PrintUnlessAboutDesktop);
+  if (qgetenv("QT_QPA_PLATFORM").startsWith("offscreen")) qInstallMessageHandler(PrintUnlessAboutDesktop);
   return argc;
 }
 

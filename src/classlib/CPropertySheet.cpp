@@ -38,14 +38,6 @@ QSize FittedToScreen(QSize wanted, const QWidget &window) {
   return wanted.boundedTo(room);
 }
 
-QPushButton *AddButton(QWidget &bar, int id, const QString &text, const Action &action) {
-  auto *button = new QPushButton(text);
-  button->setProperty(kControlIdProperty, id);
-  QObject::connect(button, &QPushButton::clicked, action);
-  bar.layout()->addWidget(button);
-  return button;
-}
-
 }  // namespace
 
 CPropertySheet::CPropertySheet(const QString &caption, QWidget *parent, int firstPage)
@@ -82,6 +74,14 @@ void CPropertySheet::CreateContent() {
   OnInitDialog();
 }
 
+QPushButton *CPropertySheet::AddButton(QWidget &bar, int id, const QString &text, const Action &action) {
+  auto *button = new QPushButton(text);
+  button->setProperty(kControlIdProperty, id);
+  QObject::connect(button, &QPushButton::clicked, action);
+  bar.layout()->addWidget(button);
+  return buttons[id] = button;
+}
+
 QWidget *CPropertySheet::CreateButtons() {
   auto *bar = new QWidget;
   auto *across = new QHBoxLayout(bar);
@@ -92,13 +92,13 @@ QWidget *CPropertySheet::CreateButtons() {
   }
   across->addStretch();
   AddButton(*bar, kIdOk, OkText(), [this] { OnOK(); })->setDefault(true);
-  if (hasApply) applyButton = AddButton(*bar, kIdApply, ApplyText(), [this] { OnApply(); });
-  AddButton(*bar, kIdCancel, tr("Cancel"), [this] { OnCancel(); });
+  if (hasApply) AddButton(*bar, kIdApply, ApplyText(), [this] { OnApply(); });
+  AddButton(*bar, kIdCancel, CancelText(), [this] { OnCancel(); });
   return bar;
 }
 
 void CPropertySheet::UpdateApplyButton() {
-  if (applyButton) applyButton->setEnabled(std::ranges::any_of(OpenPages(), &CPropertyPage::IsModified));
+  if (hasApply) ButtonWithId(kIdApply).setEnabled(std::ranges::any_of(OpenPages(), &CPropertyPage::IsModified));
 }
 
 std::vector<CPropertyPage *> CPropertySheet::OpenPages() const {

@@ -54,8 +54,11 @@ class CPropertySheet : public QDialog {
   virtual void OnCancel();
   virtual void OnHelp();
   virtual QString OkText() const { return tr("OK"); }
+  virtual QString CancelText() const { return tr("Cancel"); }
   virtual QString ApplyText() const { return tr("&Apply"); }
 
+  // From OnInitDialog on; the sheet must have it.
+  QPushButton &ButtonWithId(int id) const { return *buttons.at(id); }
   // False, after the message, when a text was refused.
   bool TakePages();
   std::vector<CPropertyPage *> OpenPages() const;
@@ -66,6 +69,7 @@ class CPropertySheet : public QDialog {
   static constexpr int kNoHelp = -1;
 
   QWidget *CreateButtons();
+  QPushButton *AddButton(QWidget &bar, int id, const QString &text, const Action &action);
   void UpdateApplyButton();
 
   std::vector<CPropertyPage *> pages;
@@ -74,7 +78,7 @@ class CPropertySheet : public QDialog {
   int helpId = kNoHelp;
   bool hasApply = true, hasTabs = true;
   PageTabs *tabs = nullptr;
-  QPushButton *applyButton = nullptr;
+  std::map<int, QPushButton *> buttons;
 };
 
 template <class Page, class... Arguments>

@@ -4,7 +4,7 @@
 #pragma once
 
 #include "cfiles/machining/MopParams.h"
-#include "dialogs/Tie.h"
+#include "classlib/Tie.h"
 
 struct MopBlocks;
 

@@ -197,14 +197,6 @@ PostReadResult TestVersions(const PostDefinition &definition) {
 
 // Upgrading
 
-std::string AxisWords(int order) {
-  constexpr std::string_view kOrders[] = {"XYZ", "XZY", "YXZ", "YZX", "ZXY", "ZYX"};
-  std::string words;
-  if (order < 0 || order >= std::ssize(kOrders)) return words;
-  for (const char axis : kOrders[order]) words += text_Format("[NEXT_%c]", axis);
-  return words;
-}
-
 std::string ArcWords(int format) {
   const std::string centre = "[NEXT_I][NEXT_J][NEXT_K]", radius = "[NEXT_R]";
   return format == kCenterAndRadius ? centre + radius : format == kCenterOnly ? centre : radius;
@@ -239,8 +231,16 @@ Status ppg_ReadCycles(std::string_view rest, bool stripComments, PostDefinition 
   return ErrorHook(Reader(file, stripComments, definition).ReadKey(*ppg_FindSection("CYCLES"), rest));
 }
 
+std::string ppg_AxisWords(int order) {
+  constexpr std::string_view kOrders[] = {"XYZ", "XZY", "YXZ", "YZX", "ZXY", "ZYX"};
+  std::string words;
+  if (order < 0 || order >= std::ssize(kOrders)) return words;
+  for (const char axis : kOrders[order]) words += text_Format("[NEXT_%c]", axis);
+  return words;
+}
+
 void ppg_UpgradeOldDefinition(PostDefinition &definition) {
-  const std::string move = "[G_CODE]" + AxisWords(definition.MOTION_Order);
+  const std::string move = "[G_CODE]" + ppg_AxisWords(definition.MOTION_Order);
   definition.MOTION_LinearBlock = definition.MOTION_BlockPrefix + move + definition.MOTION_BlockPostfix;
   for (PostLines *plane : {&definition.CIRCLE_BlockXY, &definition.CIRCLE_BlockZX, &definition.CIRCLE_BlockYZ}) {
     array_Append("[CIR_PLANE]", *plane);

@@ -43,6 +43,9 @@ enum class PostReadResult { Current = 1, CannotRead = 0, OldFile = -3, OldMacros
                                                 PostDefinition &definition);
 [[nodiscard]] PostReadResult ppg_ReadDefinition(InputFile &file, bool stripComments, PostDefinition &definition);
 
+// The three axis variables in a MOTION_Order; none for a number that is no order.
+std::string ppg_AxisWords(int order);
+
 // Builds the motion and arc macros from the codes and the axis order by which old files described them.
 void ppg_UpgradeOldDefinition(PostDefinition &definition);
 

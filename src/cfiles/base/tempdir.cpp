@@ -1,5 +1,7 @@
 #include "cfiles/base/tempdir.h"
 
+#include <fcntl.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -7,6 +9,9 @@
 #include <filesystem>
 
 namespace {
+
+// Of a folder whose lock is not held yet.
+constexpr std::string_view kNewSuffix = ".new";
 
 struct ProcessFolder {
   std::string path;
@@ -30,6 +35,24 @@ bool MakePrivateFolder(const std::string &path) {
   return (found.st_mode & ACCESSPERMS) == S_IRWXU || chmod(path.c_str(), S_IRWXU) == 0;
 }
 
+// The lock lasts until the descriptor is closed or the process dies. -1 when somebody has it, or there is no such file.
+int TakeLock(const std::string &folder, int openFlags) {
+  const int file = open((folder + "/lock").c_str(), O_RDWR | O_CLOEXEC | O_NOFOLLOW | openFlags, S_IRUSR | S_IWUSR);
+  if (file < 0 || flock(file, LOCK_EX | LOCK_NB) == 0) return file;
+  close(file);
+  return -1;
+}
+
+Status MakeLockedFolder(std::string &path) {
+  std::string made = path + std::to_string(getpid()) + "-XXXXXX";
+  if (!mkdtemp(made.data())) return Status::CannotOpenFile;
+  const std::string unfinished = made + kNewSuffix.data();
+  const bool locked = std::rename(made.c_str(), unfinished.c_str()) == 0 && TakeLock(unfinished, O_CREAT) >= 0;
+  if (!locked || std::rename(unfinished.c_str(), made.c_str()) != 0) return Status::CannotOpenFile;
+  path = made + '/';
+  return Status::Ok;
+}
+
 }  // namespace
 
 Status tempdir_UserFolder(std::string &folder) {
@@ -44,9 +67,8 @@ Status tempdir_ProcessFolder(std::string &folder) {
   if (ours.owner != getpid()) {
     std::string path;
     QX_TRY(tempdir_UserFolder(path));
-    path += std::to_string(getpid()) + "-XXXXXX";
-    if (!mkdtemp(path.data())) return Status::CannotOpenFile;
-    ours.path = path + '/';
+    QX_TRY(MakeLockedFolder(path));
+    ours.path = path;
     ours.owner = getpid();
   }
   folder = ours.path;
@@ -57,4 +79,16 @@ Status tempdir_LogPath(std::string &path) {
   QX_TRY(tempdir_UserFolder(path));
   path += "QXLog.txt";
   return Status::Ok;
+}
+
+void tempdir_RemoveDeadFolders() {
+  std::string user;
+  if (tempdir_UserFolder(user) != Status::Ok) return;
+  std::error_code ignored;
+  for (std::filesystem::directory_iterator entry(user, ignored), end; entry != end; entry.increment(ignored)) {
+    const int lock = entry->path().extension() == kNewSuffix ? -1 : TakeLock(entry->path(), 0);
+    if (lock < 0) continue;
+    std::filesystem::remove_all(entry->path(), ignored);
+    close(lock);
+  }
 }

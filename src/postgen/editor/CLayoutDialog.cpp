@@ -1,0 +1,52 @@
+#include "postgen/editor/CLayoutDialog.h"
+
+#include <QBoxLayout>
+#include <QPushButton>
+
+#include "classlib/Application.h"
+#include "classlib/CPropertySheet.h"
+#include "classlib/Look.h"
+#include "classlib/help.h"
+
+CLayoutEngine::CLayoutEngine(QWidget &window) : down(new QVBoxLayout(&window)) {
+  down->setContentsMargins(QMargins() + Em(0.75));
+  down->setSpacing(Em(0.5));
+}
+
+void CLayoutEngine::AddRow(std::initializer_list<QWidget *> widgets) {
+  auto *across = new QHBoxLayout;
+  down->addLayout(across);
+  for (QWidget *widget : widgets) {
+    if (widget) {
+      across->addWidget(widget);
+    } else {
+      across->addStretch();
+    }
+  }
+}
+
+void CLayoutEngine::AddFillingRow(std::initializer_list<QWidget *> widgets) {
+  AddRow(widgets);
+  down->setStretch(down->count() - 1, 1);
+}
+
+CLayoutDialog::CLayoutDialog(const QString &caption, QWidget *parent) : QDialog(parent), CLayoutEngine(static_cast<QWidget &>(*this)) {
+  setWindowTitle(caption);
+}
+
+void CLayoutDialog::SetId(int id, QWidget &widget) { widget.setProperty(kControlIdProperty, id); }
+
+QPushButton *CLayoutDialog::MakeButton(int id, const QString &text, const Action &action) {
+  QPushButton *button = WithId(id, new QPushButton(text, this));
+  button->setAutoDefault(false);
+  connect(button, &QPushButton::clicked, action);
+  return button;
+}
+
+QPushButton *CLayoutDialog::MakeHelpButton(int context) {
+  const QString file = Application::Get().GetHelpFilePath();
+  QPushButton *button = MakeButton(kIdHelp, tr("Help"), [=] { ShowHelp(file, context); });
+  button->setShortcut(QKeySequence::HelpContents);
+  if (!HasHelp(file, context)) button->hide();
+  return button;
+}

@@ -1,0 +1,6 @@
+// The generator's picture, on kPictureCanvas: a program on a screen, on its way to a milling machine.
+#pragma once
+
+class QPainter;
+
+void DrawGeneratorEmblem(QPainter &painter);

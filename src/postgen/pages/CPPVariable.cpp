@@ -1,0 +1,30 @@
+#include "postgen/pages/CPPVariable.h"
+
+#include <QTreeWidget>
+
+#include "classlib/Look.h"
+#include "postgen/editor/CPPGPropertySheet.h"
+#include "postgen/editor/CPPGVariablesListDlg.h"
+
+namespace {
+
+// A delimiter would look like nothing.
+QString Visible(const std::string &value) {
+  if (value == "\t") return "\"    \"";
+  return value == " " ? "\" \"" : ShownText(value);
+}
+
+}  // namespace
+
+QWidget *CPPVariable::FillPlaceholder(int) {
+  list = MakeVariableList(NumberedText(152, "Value"));
+  list->setMinimumHeight(Em(28));
+  return list;
+}
+
+void CPPVariable::DrawSamples() {
+  list->clear();
+  for (const PostVariable &variable : Sheet().valueTable.variables) {
+    list->addTopLevelItem(new QTreeWidgetItem({ShownText(variable.name), Visible(variable.Text())}));
+  }
+}

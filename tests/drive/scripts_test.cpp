@@ -1,0 +1,56 @@
+// Every tests/drive/*/*.txt is a test. A line "# drive: WORDS" gives options and, after "SCRIPT", the program's
+// arguments; "# needs: PATH" skips the script where that file is absent. Paths may begin with ${ROOT}.
+#include <filesystem>
+#include <sstream>
+
+#include "support/check.h"
+#include "support/files.h"
+
+namespace {
+
+std::vector<std::string> Scripts() {
+  std::vector<std::string> names;
+  const std::filesystem::path root = SourcePath("tests/drive");
+  for (const auto &entry : std::filesystem::recursive_directory_iterator(root)) {
+    if (entry.path().extension() == ".txt") names.push_back(entry.path().lexically_relative(root).replace_extension());
+  }
+  std::ranges::sort(names);
+  return names;
+}
+
+std::vector<std::string> WordsAfter(const std::string &key, const std::string &script) {
+  const std::size_t start = script.find(key);
+  if (start == std::string::npos) return {};
+  std::istringstream line(script.substr(start + key.size(), script.find('\n', start) - start - key.size()));
+  std::vector<std::string> words;
+  for (std::string word; line >> word;) words.push_back(word.starts_with("${ROOT}/") ? SourcePath(word.substr(8)) : word);
+  return words;
+}
+
+using Script = testing::TestWithParam<std::string>;
+
+TEST_P(Script, Runs) {
+  const std::string path = SourcePath("tests/drive/" + GetParam() + ".txt"), script = ReadFile(path);
+  for (const std::string &needed : WordsAfter("# needs:", script)) {
+    if (!std::filesystem::exists(needed)) GTEST_SKIP() << needed << " is absent";
+  }
+  const std::string folder = TempPath("work");
+  std::filesystem::create_directory(folder);
+  std::vector<std::string> command{"env", "-C", folder, ProgramPath("drive"), "--strict"};
+  std::ranges::copy(WordsAfter("# drive:", script), std::back_inserter(command));
+  if (std::ranges::count(command, "SCRIPT") == 0) command.push_back("SCRIPT");
+  std::ranges::replace(command, "SCRIPT", path);
+  const Outcome outcome = RunProgram(command, {"ROOT=" + SourcePath("."), "TMPDIR=" + TempPath("")});
+  EXPECT_EQ(outcome.exitCode, 0) << outcome.out << outcome.err;
+  EXPECT_TRUE(outcome.out.ends_with("exit 0\n")) << outcome.out;
+}
+
+std::string NameOf(const testing::TestParamInfo<std::string> &info) {
+  std::string name = info.param;
+  std::ranges::replace_if(name, [](char character) { return !std::isalnum(character); }, '_');
+  return name;
+}
+
+INSTANTIATE_TEST_SUITE_P(Drive, Script, testing::ValuesIn(Scripts()), NameOf);
+
+}  // namespace

@@ -1,0 +1,76 @@
+// Which window a step goes to.
+#include <QDialog>
+#include <QDockWidget>
+
+#include "classlib/Application.h"
+#include "drive/targets.h"
+
+namespace {
+
+QList<QPointer<QWidget>> dialogs;  // the newest last
+QPointer<QWidget> chosen;
+
+class Watcher : public QObject {
+ public:
+  using QObject::QObject;
+
+ private:
+  bool eventFilter(QObject *watched, QEvent *event) override {
+    auto *dialog = qobject_cast<QDialog *>(watched);
+    if (!dialog || !dialog->isWindow() || (event->type() != QEvent::Show && event->type() != QEvent::Hide)) return false;
+    chosen = nullptr;
+    dialogs.removeAll(dialog);
+    if (event->type() == QEvent::Show) dialogs << dialog;
+    return false;
+  }
+};
+
+QWidget *VisibleMainWindow() {
+  QWidget *main = Application::Get().MainWindow();
+  return main && main->isVisible() ? main : nullptr;
+}
+
+void ChooseWindow(Words &words) {
+  const QString title = words.TakeRest();
+  QList<QWidget *> found = QApplication::allWidgets();
+  found.removeIf([&](QWidget *widget) {
+    if (title == "main") return widget != VisibleMainWindow();
+    const bool titled = widget->isWindow() || qobject_cast<QDockWidget *>(widget);
+    return !titled || !widget->isVisible() || !Reads(widget->windowTitle(), title);
+  });
+  chosen = Only(found, "window");
+}
+
+const Step kWindow{"window", ChooseWindow};
+
+}  // namespace
+
+void WatchWindows(QObject &owner) { qApp->installEventFilter(new Watcher(&owner)); }
+
+QWidget *FrontmostWindow() {
+  if (QWidget *popup = QApplication::activePopupWidget()) return popup;
+  if (QWidget *modal = QApplication::activeModalWidget()) return modal;
+  dialogs.removeAll(nullptr);
+  return dialogs.isEmpty() ? VisibleMainWindow() : dialogs.back().data();
+}
+
+QWidget &FrontWindow() {
+  QWidget *front = chosen && chosen->isVisible() && !QApplication::activePopupWidget() ? chosen.data() : FrontmostWindow();
+  Require(front, "no window is open");
+  return *front;
+}
+
+QWidget &FreeMainWindow() {
+  QWidget *main = VisibleMainWindow(), *modal = QApplication::activeModalWidget();
+  Require(main, "there is no main window");
+  Require(main->isEnabled() && (!modal || modal == main), "the main window is blocked");
+  return *main;
+}
+
+bool BelongsTo(const QWidget &widget, const QWidget &window) {
+  const QWidget *around = &widget;
+  while (around && around != &window && !(around->isWindow() && qobject_cast<const QDialog *>(around))) {
+    around = around->parentWidget();
+  }
+  return around == &window;
+}
