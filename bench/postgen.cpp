@@ -36,6 +36,7 @@ void Key(benchmark::State &state) {
                QApplication::sendEvent(FindControl(window, 1142), &key);
                QApplication::processEvents();
              }
+             sheet.done(kIdOk);
            });
 }
 

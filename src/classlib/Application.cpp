@@ -36,6 +36,12 @@ void FillHostTable(Application &application) {
   host.showError = [](int id, std::string_view text) {
     ShowMessage({.text = NumberedText(id, text), .icon = MessageIcon::Error, .id = id});
   };
+  host.showMessage = [](const UserMessage &message) {
+    return ShowMessage({QString::fromStdString(message.text), message.icon, message.buttons, message.id});
+  };
+  host.numberedText = [](int id, std::string_view english) { return NumberedText(id, english).toStdString(); };
+  host.beginWaitCursor = [] { QApplication::setOverrideCursor(Qt::WaitCursor); };
+  host.endWaitCursor = &QApplication::restoreOverrideCursor;
   host.beep = &QApplication::beep;
   host.pumpMessages = [&application] { application.PumpMessages(); };
 }

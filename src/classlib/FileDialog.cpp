@@ -38,9 +38,8 @@ void FileDialog::ChooseKindOf(const QString &extension) {
 }
 
 void FileDialog::FollowKind() {
-  const qsizetype index = nameFilters().indexOf(selectedNameFilter());
-  if (acceptMode() == AcceptSave && index >= 0 && index < std::ssize(kinds)) {
-    setDefaultSuffix(kinds[index].extensions.value(0));
+  for (const FileKind &kind : kinds) {
+    if (acceptMode() == AcceptSave && selectedNameFilter().startsWith(kind.text)) setDefaultSuffix(kind.extensions.value(0));
   }
 }
 

@@ -9,9 +9,9 @@
 
 namespace {
 
-QString TopicPath(const QString &file, int context) {
+QString TopicPath(const QString &file, const QString &topic) {
   const QFileInfo info(file);
-  return info.absolutePath() + '/' + info.completeBaseName() + '/' + QString::number(context) + ".html";
+  return info.absolutePath() + '/' + info.completeBaseName() + '/' + topic + ".html";
 }
 
 }  // namespace
@@ -21,8 +21,11 @@ QString HelpFilePath(const QString &name) {
   return (QFileInfo(translated).isDir() ? translated : plain) + ".chm";
 }
 
-bool HasHelp(const QString &file, int context) { return QFileInfo(TopicPath(file, context)).isFile(); }
+bool HasHelp(const QString &file, int context) { return QFileInfo(TopicPath(file, QString::number(context))).isFile(); }
 
-void ShowHelp(const QString &file, int context) {
-  if (HasHelp(file, context)) QDesktopServices::openUrl(QUrl::fromLocalFile(TopicPath(file, context)));
+void ShowHelp(const QString &file, const QString &topic) {
+  const QString page = TopicPath(file, topic);
+  if (QFileInfo(page).isFile()) QDesktopServices::openUrl(QUrl::fromLocalFile(page));
 }
+
+void ShowHelp(const QString &file, int context) { ShowHelp(file, QString::number(context)); }

@@ -9,4 +9,5 @@ QString HelpFilePath(const QString &name);
 
 bool HasHelp(const QString &file, int context);
 // Nothing happens when the topic is missing.
+void ShowHelp(const QString &file, const QString &topic);
 void ShowHelp(const QString &file, int context);

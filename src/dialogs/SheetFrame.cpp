@@ -2,12 +2,15 @@
 
 #include <QCloseEvent>
 #include <QScreen>
+#include <QTimer>
 #include <algorithm>
 
 #include "cfiles/base/appsup.h"
 #include "dialogs/CPickPropertySheet.h"
 
 namespace {
+
+constexpr int kRetryMilliseconds = 20;
 
 SheetFrame *theFrame = nullptr;
 
@@ -30,6 +33,7 @@ void SheetFrame::Post(MopSheetMessage message, MopSheetRequest request) {
 
 void SheetFrame::DeliverNext() {
   if (posted.empty()) return;
+  if (appsup_IsBusy()) return QTimer::singleShot(kRetryMilliseconds, this, [this] { DeliverNext(); });
   const Posted next = std::move(posted.front());
   posted.pop_front();
   OnMopSheetRequest(next.message, next.request);

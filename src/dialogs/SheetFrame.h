@@ -32,8 +32,10 @@ class SheetFrame : public QMainWindow {
 
   virtual std::unique_ptr<PointPicker> MakePointPicker(CPickPropertySheet &sheet) = 0;
 
-  // Has OnMopSheetRequest called from the event loop.
+  // Has OnMopSheetRequest called from the event loop, when no computation runs.
   void Post(MopSheetMessage message, MopSheetRequest request);
+
+  bool HasPendingRequest() const { return !posted.empty(); }
 
   // To be called before an operation, or the whole document, goes: the sheets that point into it close, and neither
   // they nor requests that still wait are heard of again.

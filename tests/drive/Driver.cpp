@@ -6,6 +6,7 @@
 
 #include "cfiles/base/appsup.h"
 #include "classlib/Application.h"
+#include "dialogs/SheetFrame.h"
 #include "drive/drive.h"
 #include "drive/targets.h"
 
@@ -17,6 +18,11 @@ constexpr int kQuietTurns = 2;
 Driver *theDriver = nullptr;
 
 QMessageBox *OpenMessageBox() { return qobject_cast<QMessageBox *>(QApplication::activeModalWidget()); }
+
+// A question with Cancel offers to save; one without asks whether to go on.
+void GoOnWithoutSaving(QMessageBox &box) {
+  box.button(box.button(QMessageBox::Cancel) ? QMessageBox::No : QMessageBox::Yes)->click();
+}
 
 void Plan(Words words) {
   const StepFunction *step = FindStep(words.Take());
@@ -137,9 +143,10 @@ bool Driver::MeetMessageBox() {
 }
 
 bool Driver::MayBeginStep() {
-  if (appsup_IsBusy() && !OpenMessageBox()) {
+  const bool pending = SheetFrame::Get() && SheetFrame::Get()->HasPendingRequest();
+  if ((appsup_IsBusy() || pending) && !OpenMessageBox()) {
     quietTurns = 0;
-    return !script.lines.empty() && script.lines.front().Is("busy");
+    return appsup_IsBusy() && !script.lines.empty() && script.lines.front().Is("busy");
   }
   return ++quietTurns > kQuietTurns;
 }
@@ -176,11 +183,10 @@ void Driver::ShutDown() {
   EndStep();
   quietTurns = 0;
   QWidget *main = Application::Get().MainWindow(), *front = FrontmostWindow();
+  if (!front || (front == main && std::exchange(mainWasAsked, true))) return QApplication::exit();
   QMessageBox *box = OpenMessageBox();
-  if (closing && box && box->button(QMessageBox::No)) return box->button(QMessageBox::No)->click();
-  if (!front) return QApplication::quit();
-  if (front == main && std::exchange(mainWasAsked, true) && main->isVisible()) return QApplication::exit();
+  if (box && closing) return GoOnWithoutSaving(*box);
   if (front != main && qobject_cast<QDialog *>(front)) Print("open " + front->windowTitle());
-  closing |= !box;
+  closing = !box;
   if (!front->close() && box) box->button(QMessageBox::No)->click();
 }

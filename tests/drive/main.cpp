@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <map>
 
+#include "cppfiles/app/CLumApp.h"
 #include "drive/Driver.h"
 #include "drive/drive.h"
 #include "postgen/CPPGApp.h"
@@ -20,7 +21,7 @@ std::unique_ptr<Application> Make(int &argc, char **argv) {
   return std::make_unique<Program>(argc, argv);
 }
 
-const std::map<QString, Maker> kPrograms{{"QXPostGen", Make<CPPGApp>}};
+const std::map<QString, Maker> kPrograms{{"quarrix", Make<CLumApp>}, {"QXPostGen", Make<CPPGApp>}};
 
 struct Job {
   QString program = "quarrix", settings, script;

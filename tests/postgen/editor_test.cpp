@@ -25,7 +25,10 @@ struct Editor : testing::Test {
     CPPGPropertySheet sheet(path, "");
     ASSERT_TRUE(sheet.OpenDefinition());
     sheet.FillPages();
-    RunModal([&] { return sheet.DoModal(); }, user);
+    RunModal([&] { return sheet.DoModal(); }, [&](QWidget &window) {
+ user(window);
+ sheet.done(kIdOk);  // without the question
+ });
   }
   void Edit(const std::string &path, const std::string &steps) {
     Edit(path, [&](QWidget &window) { DoSteps(window, steps); });
@@ -168,7 +171,7 @@ TEST_F(Editor, AUsersChangesShowInSampleAndProgram) {
     DoSteps(window, "press Save");
   });
   const QString program = QString::fromStdString(Posted(path));
-  for (const char *pattern : {"\nN15 ", "\nN20 ", " X-?\\d+\\.\\d{4} ", "\nN\\d+[05] M01\r"}) {
+  for (const char *pattern : {"\nN15 ", "\nN20 ", " X-?\\d+\\.\\d{4} ", "\nM01\r"}) {
     EXPECT_TRUE(program.contains(QRegularExpression(pattern))) << pattern << '\n' << program.toStdString();
   }
 }

@@ -50,7 +50,8 @@ std::string PostPage::ExpandLines(std::string_view format) const {
   std::string sample;
   while (!format.empty()) {
     const std::size_t length = std::min(format.find_first_of(kLineEnd), format.size());
-    if (length > 0) sample.append(ExpandLine(std::string(format.substr(0, length)))).append(kLineEnd);
+    const std::string_view line = format.substr(0, length), code = line.substr(0, line.find("//"));
+    if (!code.empty()) sample.append(ExpandLine(std::string(code))).append(kLineEnd);
     format.remove_prefix(std::min(length + 1, format.size()));
   }
   return sample;

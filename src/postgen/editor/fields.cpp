@@ -32,6 +32,7 @@ class LinesEdit : public QPlainTextEdit {
   }
 
   QSize sizeHint() const override { return {Em(kFormatWidth), lines * fontMetrics().lineSpacing() + Em(0.7)}; }
+  QSize minimumSizeHint() const override { return sizeHint(); }
 
  private:
   int lines;

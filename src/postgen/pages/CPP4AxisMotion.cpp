@@ -30,7 +30,7 @@ Dialog CPP4AxisMotion::Describe() {
                      {Label(tr("# Decimal Places")), WholeNumber(1189, 1190, decimalPlaces, 8)},
                      {Check(1191, tr("Trailing Zeros"), trailingZeros).AnyCode()}}};
   const Group motion{tr("Motion Block"),
-                     BlockRows(tr("Block Format"), {1198, 1193, 1199}, motionBlockFormat, motionSampleOutput, 2,
+                     BlockRows(tr("Block Format"), {1198, 1193, 1199}, motionBlockFormat, motionSampleOutput, 4,
                                [this] { motionBlockFormat = DefaultRotaryBlock("[LINEAR]"); })};
   const Group rapid{tr("Rapid Block"),
                     BlockRows(tr("Block Format"), {1144, 1143, 1105}, rapidBlockFormat, rapidSampleOutput, 2,

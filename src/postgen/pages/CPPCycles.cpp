@@ -63,7 +63,7 @@ Dialog CPPCycles::Describe() {
   const Group cycle{tr("Cycle"),
                     {{Label(tr("Select Cycle:")), Selector(1215, {}, labels, currentCycle, *this)},
                      {Label(tr("Cycle G-Code:")), Code(1052, code)},
-                     {Label(tr("Cycle Code:")), CVariableEdit(1112, macro, 14, *this)}}};
+                     {Label(tr("Cycle Code:")), CVariableEdit(1112, macro, 20, *this)}}};
   const Group all{tr("All Cycles"),
                   {{Label(tr("Scale Factor for Dwell")), ScaleFactor(1145, 1050, dwellScaleFactor, 0.1)},
                    {Check(1174, tr("Optimize Cycle Output"), optimizeCycleOutput).AnyCode()}}};

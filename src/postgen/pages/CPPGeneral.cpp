@@ -46,7 +46,7 @@ PostTies CPPGeneral::DefinitionTies() {
 
 Dialog CPPGeneral::Describe() {
   feedsAreMetric = units != kInch;
-  return {{FileGroups(), ModeGroups(), BlockGroups()}};
+  return {{FileGroups(), BlockGroups()}};
 }
 
 Column CPPGeneral::FileGroups() {
@@ -61,10 +61,15 @@ Column CPPGeneral::FileGroups() {
                         {Label(tr("Start value")), WholeNumber(1017, 1020, sequenceStart)},
                         {Check(1010, tr("Show Leading Zeros"), showLeadingZeros).AnyCode()},
                         {Label(tr("Number of Digits")), WholeNumber(1012, 1013, leadingZeroDigits).Between(0, 32767)}}};
-  return {file, sequence};
+  const Group comments{tr("Comments"),
+                       {{Check(1014, tr("Output Comment"), outputComment).AnyCode()},
+                        Character(tr("Comment Start Char"), 1025, commentStartChar),
+                        Character(tr("Comment End Char"), 1038, commentEndChar),
+                        {Check(1024, tr("Output sequence number"), commentSequenceNumber).AnyCode()}}};
+  return {file, sequence, comments};
 }
 
-Column CPPGeneral::ModeGroups() {
+Column CPPGeneral::BlockGroups() {
   const auto convert = [this] { ConvertFeedLimits(); };
   const Group modes{tr("Mode "),
                     {{Choice(1015, tr("Absolute"), mode, kAbsoluteMode), Label(tr("Code")), Code(1141, absoluteCode)},
@@ -72,15 +77,6 @@ Column CPPGeneral::ModeGroups() {
   const Group unit{tr("Units"),
                    {{Choice(1018, tr("Inch"), units, kInch, convert), Label(tr("Code")), Code(1137, inchCode)},
                     {Choice(1019, tr("Metric"), units, kMetric, convert), Label(tr("Code")), Code(1138, metricCode)}}};
-  const Group comments{tr("Comments"),
-                       {{Check(1014, tr("Output Comment"), outputComment).AnyCode()},
-                        Character(tr("Comment Start Char"), 1025, commentStartChar),
-                        Character(tr("Comment End Char"), 1038, commentEndChar),
-                        {Check(1024, tr("Output sequence number"), commentSequenceNumber).AnyCode()}}};
-  return {modes, unit, comments};
-}
-
-Column CPPGeneral::BlockGroups() {
   const Group block{tr("Block Format "),
                     {{Heading(tr("Delimiter"))},
                      {Choice(1028, tr("None"), delimiter, kNoDelimiter), Choice(1026, tr("Space"), delimiter, kSpaceDelimiter),
@@ -93,7 +89,7 @@ Column CPPGeneral::BlockGroups() {
                      {Check(1134, tr("Coordinate"), modalCoordinate).AnyCode()},
                      {Check(1135, tr("Feedrate"), modalFeedrate).AnyCode()},
                      {Check(1136, tr("Spindle speed"), modalSpindle).AnyCode()}}};
-  return {block, modal};
+  return {modes, unit, block, modal};
 }
 
 void CPPGeneral::UpdateControls() {

@@ -24,7 +24,6 @@ class CPPGeneral : public PostPage {
   void UpdateControls() override;
 
   Column FileGroups();
-  Column ModeGroups();
   Column BlockGroups();
   void ConvertFeedLimits();
 

@@ -18,7 +18,7 @@ QString Visible(const std::string &value) {
 
 QWidget *CPPVariable::FillPlaceholder(int) {
   list = MakeVariableList(NumberedText(152, "Value"));
-  list->setMinimumHeight(Em(28));
+  list->setMinimumHeight(Em(30));
   return list;
 }
 

@@ -26,7 +26,7 @@ Dialog CPPMiscellaneous::Describe() {
                             {Label(tr("Compensation Left")), Code(1051, compensationLeft)},
                             {Label(tr("Compensation Right")), Code(1050, compensationRight)},
                             {Label(tr("Compensation Length")), Code(1145, compensationLength)}}};
-  return {{{coolant, compensation}}};
+  return {{{coolant, Beside(compensation)}}};
 }
 
 void CPPMiscellaneous::UpdateControls() {
@@ -38,7 +38,7 @@ PostTies CPPStartEnd::DefinitionTies() {
 }
 
 Dialog CPPStartEnd::Describe() {
-  constexpr int kLines = 12;
+  constexpr int kLines = 14;
   const Group start{tr("Program Start Up Code :"), {{CVariableEdit(1132, startUpCode, kLines, *this)}}};
   const Group end{tr("Program End Code :"), {{CVariableEdit(1002, endCode, kLines, *this)}}};
   return {{{start, end}}};
@@ -56,7 +56,7 @@ PostTies CPPToolChange::DefinitionTies() {
 }
 
 Dialog CPPToolChange::Describe() {
-  constexpr int kLong = 12, kShort = 2;
+  constexpr int kLong = 8, kShort = 2;
   const Group digits{{}, {{Check(1174, tr("Use 2 digit format for Tool number and registers"), use2DigitFormat)}}};
   const Group first{tr("First Load Tool Macro"), {{CVariableEdit(1089, firstLoadMacro, kLong, *this)}}};
   const Group later{tr("Tool Change Macro"), {{CVariableEdit(1088, toolChangeMacro, kLong, *this)}}};
@@ -64,5 +64,5 @@ Dialog CPPToolChange::Describe() {
       {{Label(tr("Cutter Compensation Left")), CVariableEdit(1090, cutComLeftMacro, kShort, *this)},
        {Label(tr("Cutter Compensation Right")), CVariableEdit(1092, cutComRightMacro, kShort, *this)},
        {Label(tr("Cutter Compensation Off")), CVariableEdit(1091, cutComOffMacro, kShort, *this)}}};
-  return {{{digits, first, Beside(later), compensation}}};
+  return {{{digits, first, later, compensation}}};
 }

@@ -1,0 +1,106 @@
+#include "cppfiles/frame/CMainFrame.h"
+
+#include <QCloseEvent>
+#include <QFileInfo>
+#include <QMenu>
+#include <QMenuBar>
+#include <QTimer>
+
+#include "cfiles/base/appsup.h"
+#include "classlib/Application.h"
+#include "classlib/help.h"
+#include "cppfiles/document/LumDoc.h"
+#include "cppfiles/frame/menus/mainmenu.h"
+#include "dialogs/CPickPropertySheet.h"
+
+namespace {
+
+constexpr QSize kFirstSize{1280, 800};
+
+void StopComputation() {
+  appsup_RequestAbort();
+  appsup_Beep();
+}
+
+void OnEscape() {
+  if (appsup_IsBusy() && !appsup_IsAbortRequested()) return StopComputation();
+  if (const Action &handler = CMainFrame::Get().onEscape) handler();
+}
+
+const Command kEscape{{.id = 32880, .name = "Escape", .key = "Esc", .whileBusy = true, .run = OnEscape}};
+
+const Command kStop{{.id = 34011,
+                     .name = "Stop",
+                     .prompt = "Stop the computation",
+                     .enabled = appsup_IsBusy,
+                     .whileBusy = true,
+                     .run = StopComputation}};
+
+const Command kExit{{.id = 57665,
+                     .name = "Exit",
+                     .prompt = "Leave the program; asks to save the part",
+                     .run = [] { CMainFrame::Get().close(); }}};
+
+const Command kHelpTopics{{.id = 57670,
+                           .name = "Help Topics",
+                           .prompt = "List the topics of the help",
+                           .key = "F1",
+                           .run = [] { ShowHelp(Application::Get().GetHelpFilePath(), "index"); }}};
+
+}  // namespace
+
+CMainFrame::CMainFrame(CLumDoc &document) : PartView(document), doc(document) {
+  BuildMenus();
+  UpdateTitle();
+  resize(kFirstSize);
+}
+
+CMainFrame &CMainFrame::Get() { return static_cast<CMainFrame &>(*SheetFrame::Get()); }
+
+void CMainFrame::BuildMenus() { FillMenuBar(MainMenus(), commands, *menuBar()); }
+
+void CMainFrame::TrackPopup(const Menu &menu, QPoint at) {
+  auto *popup = new QMenu(this);
+  popup->setAttribute(Qt::WA_DeleteOnClose);
+  commands.UpdateStates();
+  FillMenu(menu, commands, *popup);
+  popup->popup(at);
+}
+
+void CMainFrame::OnIdle() {
+  commands.UpdateStates();
+  if (isWindowModified() != doc.IsModified()) setWindowModified(doc.IsModified());
+}
+
+void CMainFrame::UpdateTitle() {
+  const QString file = QFileInfo(QString::fromStdString(doc.GetPath())).fileName();
+  const QString name = file.isEmpty() ? QString::fromStdString(doc.GetTitle()) : file;
+  setWindowTitle(name + "[*] - " + QApplication::applicationName());
+}
+
+void CMainFrame::OnUpdate(const Update &update) {
+  switch (update.hint) {
+    case HintTitleChanged: return UpdateTitle();
+    case HintPartClosing: return CloseAllSheets();
+    case HintOperationClosing: return CloseSheetsOf(*update.Object(HintOperationClosing));
+    default: return;
+  }
+}
+
+std::unique_ptr<PointPicker> CMainFrame::MakePointPicker(CPickPropertySheet &sheet) {
+  if (makePointPicker) return makePointPicker(sheet);
+  QTimer::singleShot(0, &sheet, [&sheet] { sheet.FinishPick(false, {}); });
+  return std::make_unique<PointPicker>();
+}
+
+void CMainFrame::OnMopSheetRequest(MopSheetMessage message, const MopSheetRequest &request) {
+  if (onSheetRequest) onSheetRequest(message, request);
+}
+
+// During a computation it counts as "Stop", and the user closes again.
+void CMainFrame::closeEvent(QCloseEvent *event) {
+  SheetFrame::closeEvent(event);
+  if (!event->isAccepted()) return;
+  if (appsup_IsBusy()) StopComputation();
+  event->setAccepted(!appsup_IsBusy() && doc.AskToSave());
+}
