@@ -39,7 +39,8 @@ void FileDialog::ChooseKindOf(const QString &extension) {
 
 void FileDialog::FollowKind() {
   for (const FileKind &kind : kinds) {
-    if (acceptMode() == AcceptSave && selectedNameFilter().startsWith(kind.text)) setDefaultSuffix(kind.extensions.value(0));
+    if (acceptMode() == AcceptSave && selectedNameFilter().startsWith(kind.text))
+      setDefaultSuffix(kind.extensions.value(0));
   }
 }
 

@@ -44,7 +44,8 @@ CPPGMainDlg::CPPGMainDlg(const QString &postFolder)
   AddFillingRow({posts});
   AddRow({MakeHelpButton(kHelpContext), nullptr, edit, MakeButton(kIdOk, tr("Close"), [this] { accept(); })});
   connect(posts, &QListWidget::itemSelectionChanged, this, [this] { OnPostSelected(); });
-  connect(posts, &QListWidget::itemDoubleClicked, this, [this] { OnEdit(); }, Qt::QueuedConnection);
+  connect(
+      posts, &QListWidget::itemDoubleClicked, this, [this] { OnEdit(); }, Qt::QueuedConnection);
   AssignMnemonics(*this);
   resize(Em(32), Em(30));
   posts->setFocus();

@@ -79,9 +79,10 @@ void PrintStock(Words &) {
 void PrintOperations(Words &) {
   for (int number = 0; const Owned<MopRecord> &op : Doc().GetOperationRing()) {
     Print(Whole("operation", ++number).mid(1) + Whole("type", static_cast<int>(op->type)) + Quoted(op->name) + " tool" +
-          Quoted(op->tool ? Tool_Record(*op->tool).name : "") + Whole("regions", op->regions ? op->regions->traces.size() : 0) +
-          Whole("moves", op->toolpath ? cls_CountMoves(*op->toolpath) : 0) + Marks(Doc().IsOperationSelected(op.get())) +
-          (mop_GetOutdatedParts(*op) != 0 ? " (outdated)" : ""));
+          Quoted(op->tool ? Tool_Record(*op->tool).name : "") +
+          Whole("regions", op->regions ? op->regions->traces.size() : 0) +
+          Whole("moves", op->toolpath ? cls_CountMoves(*op->toolpath) : 0) +
+          Marks(Doc().IsOperationSelected(op.get())) + (mop_GetOutdatedParts(*op) != 0 ? " (outdated)" : ""));
   }
 }
 

@@ -23,7 +23,8 @@ std::vector<std::string> WordsAfter(const std::string &key, const std::string &s
   if (start == std::string::npos) return {};
   std::istringstream line(script.substr(start + key.size(), script.find('\n', start) - start - key.size()));
   std::vector<std::string> words;
-  for (std::string word; line >> word;) words.push_back(word.starts_with("${ROOT}/") ? SourcePath(word.substr(8)) : word);
+  for (std::string word; line >> word;)
+    words.push_back(word.starts_with("${ROOT}/") ? SourcePath(word.substr(8)) : word);
   return words;
 }
 
@@ -47,7 +48,8 @@ TEST_P(Script, Runs) {
 
 std::string NameOf(const testing::TestParamInfo<std::string> &info) {
   std::string name = info.param;
-  std::ranges::replace_if(name, [](char character) { return !std::isalnum(character); }, '_');
+  std::ranges::replace_if(
+      name, [](char character) { return !std::isalnum(character); }, '_');
   return name;
 }
 

@@ -13,7 +13,9 @@
 namespace {
 
 // Of the nearest widget in view around it.
-int DepthInView(const QWidget *widget) { return widget ? widget->isVisible() + DepthInView(widget->parentWidget()) : 0; }
+int DepthInView(const QWidget *widget) {
+  return widget ? widget->isVisible() + DepthInView(widget->parentWidget()) : 0;
+}
 
 QWidget &ControlWithId(int id) {
   QWidget &window = FrontWindow(), *found = nullptr;
@@ -47,7 +49,8 @@ QWidget *FieldBeside(const QWidget &label) {
   QWidget *nearest = nullptr;
   for (QWidget *field : label.parentWidget()->findChildren<QWidget *>()) {
     const QRect place = OnScreen(*field);
-    const bool beside = place.left() > box.left() && place.top() <= box.center().y() && box.center().y() <= place.bottom();
+    const bool beside =
+        place.left() > box.left() && place.top() <= box.center().y() && box.center().y() <= place.bottom();
     if (IsField(field) && field->isVisible() && beside && (!nearest || place.left() < OnScreen(*nearest).left())) {
       nearest = field;
     }

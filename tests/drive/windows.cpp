@@ -17,7 +17,8 @@ class Watcher : public QObject {
  private:
   bool eventFilter(QObject *watched, QEvent *event) override {
     auto *dialog = qobject_cast<QDialog *>(watched);
-    if (!dialog || !dialog->isWindow() || (event->type() != QEvent::Show && event->type() != QEvent::Hide)) return false;
+    if (!dialog || !dialog->isWindow() || (event->type() != QEvent::Show && event->type() != QEvent::Hide))
+      return false;
     chosen = nullptr;
     dialogs.removeAll(dialog);
     if (event->type() == QEvent::Show) dialogs << dialog;
@@ -55,7 +56,8 @@ QWidget *FrontmostWindow() {
 }
 
 QWidget &FrontWindow() {
-  QWidget *front = chosen && chosen->isVisible() && !QApplication::activePopupWidget() ? chosen.data() : FrontmostWindow();
+  QWidget *front =
+      chosen && chosen->isVisible() && !QApplication::activePopupWidget() ? chosen.data() : FrontmostWindow();
   Require(front, "no window is open");
   return *front;
 }

@@ -25,10 +25,11 @@ struct Editor : testing::Test {
     CPPGPropertySheet sheet(path, "");
     ASSERT_TRUE(sheet.OpenDefinition());
     sheet.FillPages();
-    RunModal([&] { return sheet.DoModal(); }, [&](QWidget &window) {
- user(window);
- sheet.done(kIdOk);  // without the question
- });
+    RunModal([&] { return sheet.DoModal(); },
+             [&](QWidget &window) {
+               user(window);
+               sheet.done(kIdOk);  // without the question
+             });
   }
   void Edit(const std::string &path, const std::string &steps) {
     Edit(path, [&](QWidget &window) { DoSteps(window, steps); });
@@ -53,7 +54,8 @@ std::set<std::string> MacroComments(const std::string &file) {
   bool inMacro = false;
   for (const QString &line : QString::fromLatin1(file.c_str()).remove('\r').split('\n')) {
     if (inMacro && line.contains("//")) comments.insert(line.toStdString());
-    if (!line.contains(' ') && line.contains('_')) inMacro = line.endsWith("Start") || (inMacro && !line.endsWith("End"));
+    if (!line.contains(' ') && line.contains('_'))
+      inMacro = line.endsWith("Start") || (inMacro && !line.endsWith("End"));
   }
   return comments;
 }
@@ -91,7 +93,8 @@ bool Change(QWidget &window, QWidget &control, int id) {
     box->insertPlainText(QString("M%1 // \u00C4\n").arg(id));
   } else if (qobject_cast<QLineEdit *>(&control)) {
     DoSteps(window, "type " + target + (StateOf(control) == "7" ? " 6" : " 7"));
-  } else if (control.property("checkable").toBool() && !(qobject_cast<QRadioButton *>(&control) && StateOf(control) == "true")) {
+  } else if (control.property("checkable").toBool() &&
+             !(qobject_cast<QRadioButton *>(&control) && StateOf(control) == "true")) {
     DoSteps(window, "click " + target);
   } else {
     return false;
@@ -198,7 +201,8 @@ TEST_F(Editor, AFailedWriteKeepsTheFileAndTheChanges) {
 
 TEST_F(Editor, SaysWhatIsWrongWithAFile) {
   const std::string good = ReadFile(SourcePath("data/Posts/IsoMill-mm.spm"));
-  const std::string old = QString(good.c_str()).replace(QRegularExpression("_Version = 3"), "_Version = 2").toStdString();
+  const std::string old =
+      QString(good.c_str()).replace(QRegularExpression("_Version = 3"), "_Version = 2").toStdString();
   const struct {
     std::string text, message;
     Answer answer;

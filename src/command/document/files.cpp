@@ -123,24 +123,61 @@ CommandDeclaration RecentFileCommand(int index) {
 }
 
 const Command kNew{{.id = 57600, .name = "New", .prompt = "Begin an empty part", .key = "Ctrl+N", .run = OnNew}};
-const Command kOpen{{.id = 57601, .name = "Open", .prompt = "Open a part file or a CAD file", .key = "Ctrl+O", .run = OnOpen}};
-const Command kSave{{.id = 57603, .name = "Save", .prompt = "Save the part", .key = "Ctrl+S", .run = [] { Reported(Doc().Save()); }}};
-const Command kSaveAs{{.id = 57604, .name = "Save As", .prompt = "Save the part under another name", .run = [] { Reported(Doc().SaveAs()); }}};
-const Command kRecent1{RecentFileCommand(0)}, kRecent2{RecentFileCommand(1)}, kRecent3{RecentFileCommand(2)}, kRecent4{RecentFileCommand(3)};
+const Command kOpen{
+    {.id = 57601, .name = "Open", .prompt = "Open a part file or a CAD file", .key = "Ctrl+O", .run = OnOpen}};
+const Command kSave{
+    {.id = 57603, .name = "Save", .prompt = "Save the part", .key = "Ctrl+S", .run = [] { Reported(Doc().Save()); }}};
+const Command kSaveAs{{.id = 57604, .name = "Save As", .prompt = "Save the part under another name", .run = [] {
+                         Reported(Doc().SaveAs());
+                       }}};
+const Command kRecent1{RecentFileCommand(0)}, kRecent2{RecentFileCommand(1)}, kRecent3{RecentFileCommand(2)},
+    kRecent4{RecentFileCommand(3)};
 
-const Command kRunBatchJob{{.id = 34005, .name = "Run Batch Job", .prompt = "Compute the job of a project file", .run = OnRunBatchJob}};
-const Command kImportCurves{{.id = 32854, .name = "Import Curves", .prompt = "Add the curves of a file to the part", .run = OnImportCurves}};
-const Command kImportStock{{.id = 34001, .name = "Import Stock", .prompt = "Take the surfaces of a file as the stock", .run = OnImportStock}};
+const Command kRunBatchJob{
+    {.id = 34005, .name = "Run Batch Job", .prompt = "Compute the job of a project file", .run = OnRunBatchJob}};
+const Command kImportCurves{
+    {.id = 32854, .name = "Import Curves", .prompt = "Add the curves of a file to the part", .run = OnImportCurves}};
+const Command kImportStock{
+    {.id = 34001, .name = "Import Stock", .prompt = "Take the surfaces of a file as the stock", .run = OnImportStock}};
 
-const Command kExportRegions{{.id = 32865, .name = "Export Regions", .prompt = "Write all curves to a region file", .enabled = [] { return Doc().GetCurveCount() > 0; }, .run = OnExportRegions}};
-const Command kExportAscii{{.id = 32866, .name = "Export to Ascii STL", .prompt = "Write the visible surfaces to an STL text file", .enabled = HasSurfaces, .run = [] { ExportPart(CFileMan::StlForm::Ascii); }}};
-const Command kExportBinary{{.id = 34002, .name = "Export to Binary STL", .prompt = "Write the visible surfaces to a binary STL file", .enabled = HasSurfaces, .run = [] { ExportPart(CFileMan::StlForm::Binary); }}};
-const Command kExportSimulation{{.id = 32994, .name = "Export Simulation Model to STL", .prompt = "Write the stock, as it is cut, to an STL file", .enabled = [] { return Doc().GetStock() != nullptr; }, .run = OnExportSimulation}};
+const Command kExportRegions{{.id = 32865,
+                              .name = "Export Regions",
+                              .prompt = "Write all curves to a region file",
+                              .enabled = [] { return Doc().GetCurveCount() > 0; },
+                              .run = OnExportRegions}};
+const Command kExportAscii{{.id = 32866,
+                            .name = "Export to Ascii STL",
+                            .prompt = "Write the visible surfaces to an STL text file",
+                            .enabled = HasSurfaces,
+                            .run = [] { ExportPart(CFileMan::StlForm::Ascii); }}};
+const Command kExportBinary{{.id = 34002,
+                             .name = "Export to Binary STL",
+                             .prompt = "Write the visible surfaces to a binary STL file",
+                             .enabled = HasSurfaces,
+                             .run = [] { ExportPart(CFileMan::StlForm::Binary); }}};
+const Command kExportSimulation{{.id = 32994,
+                                 .name = "Export Simulation Model to STL",
+                                 .prompt = "Write the stock, as it is cut, to an STL file",
+                                 .enabled = [] { return Doc().GetStock() != nullptr; },
+                                 .run = OnExportSimulation}};
 
-const Command kLoadKnowledge{{.id = 34003, .name = "Load Knowledge Base", .prompt = "Take tools and operations from a file", .run = OnLoadKnowledgeBase}};
-const Command kSaveKnowledge{{.id = 34004, .name = "Save Knowledge Base", .prompt = "Keep tools and operations for other parts", .enabled = [] { return !Doc().GetOperationRing().empty(); }, .run = OnSaveKnowledgeBase}};
-const Command kLoadTools{{.id = 32793, .name = "Load Tool Library", .prompt = "Add the tools of a library to the part", .run = OnLoadToolLibrary}};
-const Command kSaveTools{{.id = 32870, .name = "Save Tool Library", .prompt = "Write the part's tools to a library", .run = OnSaveToolLibrary}};
+const Command kLoadKnowledge{{.id = 34003,
+                              .name = "Load Knowledge Base",
+                              .prompt = "Take tools and operations from a file",
+                              .run = OnLoadKnowledgeBase}};
+const Command kSaveKnowledge{{.id = 34004,
+                              .name = "Save Knowledge Base",
+                              .prompt = "Keep tools and operations for other parts",
+                              .enabled = [] { return !Doc().GetOperationRing().empty(); },
+                              .run = OnSaveKnowledgeBase}};
+const Command kLoadTools{{.id = 32793,
+                          .name = "Load Tool Library",
+                          .prompt = "Add the tools of a library to the part",
+                          .run = OnLoadToolLibrary}};
+const Command kSaveTools{{.id = 32870,
+                          .name = "Save Tool Library",
+                          .prompt = "Write the part's tools to a library",
+                          .run = OnSaveToolLibrary}};
 
 }  // namespace
 
@@ -175,7 +212,8 @@ std::vector<FileKind> FileKindsFor(ImportUse use) {
   std::vector<FileKind> kinds{{use == ImportUse::Curves ? tr("All Curve Formats") : tr("All Part Formats"), {}}};
   for (const PartFormat *format : formats_For(use)) {
     FileKind kind{tr(std::string(format->filter).c_str()), {}};
-    for (const std::string_view extension : format->extensions) kind.extensions << std::string(extension.substr(1)).c_str();
+    for (const std::string_view extension : format->extensions)
+      kind.extensions << std::string(extension.substr(1)).c_str();
     kinds.front().extensions << kind.extensions;
     kinds.push_back(kind);
   }

@@ -8,12 +8,18 @@
 namespace {
 
 CommandDeclaration Units(int id, const char *name, const char *prompt, UnitMode mode) {
-  return {.id = id, .name = name, .prompt = prompt, .checked = [mode] { return Doc().GetUnitMode() == mode; },
+  return {.id = id,
+          .name = name,
+          .prompt = prompt,
+          .checked = [mode] { return Doc().GetUnitMode() == mode; },
           .run = [mode] { Doc().ChangeUnits(mode); }};
 }
 
 CommandDeclaration Methods(int id, const char *name, const char *prompt, Menu (*popup)()) {
-  return {.id = id, .name = name, .prompt = prompt, .enabled = [] { return Doc().GetObjectCount() > 0; },
+  return {.id = id,
+          .name = name,
+          .prompt = prompt,
+          .enabled = [] { return Doc().GetObjectCount() > 0; },
           .run = [popup] { CMainFrame::Get().TrackPopup(popup(), QCursor::pos()); }};
 }
 
@@ -24,7 +30,8 @@ const Command kThreeAxis{Methods(32986, "Machining Methods", "Machining Methods"
 const Command kPlanar{Methods(32987, "21/2 Axis Machining", "21/2 Axis Machining Methods", PlanarPopup)};
 const Command kHoles{Methods(32988, "Hole Making", "Hole Making Methods", DrillPopup)};
 const Command kFourthAxis{Methods(33068, "4th Axis ", "4th Axis Methods", FourthAxisPopup)};
-const Command kStocks{{.id = 32817, .name = "Stock", .prompt = "Define the stock",
-                       .run = [] { CMainFrame::Get().TrackPopup(StockPopup(), QCursor::pos()); }}};
+const Command kStocks{{.id = 32817, .name = "Stock", .prompt = "Define the stock", .run = [] {
+                         CMainFrame::Get().TrackPopup(StockPopup(), QCursor::pos());
+                       }}};
 
 }  // namespace

@@ -2,8 +2,8 @@
 #include <QTimer>
 
 #include "classlib/FileDialog.h"
-#include "cppfiles/frame/handlers.h"
 #include "cppfiles/frame/CMainFrame.h"
+#include "cppfiles/frame/handlers.h"
 
 namespace {
 
@@ -34,12 +34,39 @@ void OnSetPostFolder() {
   if (const std::optional<std::string> folder = dialog.Ask()) Doc().settings.postFolder = *folder;
 }
 
-const Command kPostProcess{{.id = 61471, .name = "Post Process", .prompt = "Write the machine's program for the selected operations, or for all", .enabled = HasOperations, .run = OnPostProcess}};
-const Command kPostToMcu{{.id = 33255, .name = "Post to MCU", .prompt = "Hand the toolpaths to the verification program", .enabled = HasOperations, .shown = [] { return Has(OutsideProgram::Verification); }, .run = [] { Reported(Posts().PostToMcu(Doc().GetSelectedOrAllOperations())); }}};
-const Command kSendToDnc{{.id = 34008, .name = "Send to DNC", .prompt = "Hand the last program to the DNC sender", .enabled = [] { return HasOutput() && Has(OutsideProgram::DncSender); }, .run = [] { Reported(Posts().SendToDnc()); }}};
-const Command kEditProgram{{.id = 34009, .name = "Edit Program", .prompt = "Open the last program in the editor", .enabled = HasOutput, .run = [] { Reported(Posts().ShowOutput(Posts().GetLastOutput())); }}};
-const Command kPostFolder{{.id = 32901, .name = "Set Post-Processors Folder", .prompt = "Choose the folder of the post definitions", .run = OnSetPostFolder}};
-const Command kGenerator{{.id = 34007, .name = "Post Processor Generator", .prompt = "Edit the post definitions", .run = [] { Reported(Posts().StartPostGenerator()); }}};
-const Command kMachineConfiguration{{.id = 34010, .name = "Machine Configuration", .prompt = "Start the machine's configuration program", .enabled = [] { return Has(OutsideProgram::MachineConfig); }, .run = [] { Reported(Posts().StartMachineConfiguration()); }}};
+const Command kPostProcess{{.id = 61471,
+                            .name = "Post Process",
+                            .prompt = "Write the machine's program for the selected operations, or for all",
+                            .enabled = HasOperations,
+                            .run = OnPostProcess}};
+const Command kPostToMcu{{.id = 33255,
+                          .name = "Post to MCU",
+                          .prompt = "Hand the toolpaths to the verification program",
+                          .enabled = HasOperations,
+                          .shown = [] { return Has(OutsideProgram::Verification); },
+                          .run = [] { Reported(Posts().PostToMcu(Doc().GetSelectedOrAllOperations())); }}};
+const Command kSendToDnc{{.id = 34008,
+                          .name = "Send to DNC",
+                          .prompt = "Hand the last program to the DNC sender",
+                          .enabled = [] { return HasOutput() && Has(OutsideProgram::DncSender); },
+                          .run = [] { Reported(Posts().SendToDnc()); }}};
+const Command kEditProgram{{.id = 34009,
+                            .name = "Edit Program",
+                            .prompt = "Open the last program in the editor",
+                            .enabled = HasOutput,
+                            .run = [] { Reported(Posts().ShowOutput(Posts().GetLastOutput())); }}};
+const Command kPostFolder{{.id = 32901,
+                           .name = "Set Post-Processors Folder",
+                           .prompt = "Choose the folder of the post definitions",
+                           .run = OnSetPostFolder}};
+const Command kGenerator{
+    {.id = 34007, .name = "Post Processor Generator", .prompt = "Edit the post definitions", .run = [] {
+       Reported(Posts().StartPostGenerator());
+     }}};
+const Command kMachineConfiguration{{.id = 34010,
+                                     .name = "Machine Configuration",
+                                     .prompt = "Start the machine's configuration program",
+                                     .enabled = [] { return Has(OutsideProgram::MachineConfig); },
+                                     .run = [] { Reported(Posts().StartMachineConfiguration()); }}};
 
 }  // namespace

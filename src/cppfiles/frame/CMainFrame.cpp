@@ -36,16 +36,14 @@ const Command kStop{{.id = 34011,
                      .whileBusy = true,
                      .run = StopComputation}};
 
-const Command kExit{{.id = 57665,
-                     .name = "Exit",
-                     .prompt = "Leave the program; asks to save the part",
-                     .run = [] { CMainFrame::Get().close(); }}};
+const Command kExit{{.id = 57665, .name = "Exit", .prompt = "Leave the program; asks to save the part", .run = [] {
+                       CMainFrame::Get().close();
+                     }}};
 
-const Command kHelpTopics{{.id = 57670,
-                           .name = "Help Topics",
-                           .prompt = "List the topics of the help",
-                           .key = "F1",
-                           .run = [] { ShowHelp(Application::Get().GetHelpFilePath(), "index"); }}};
+const Command kHelpTopics{
+    {.id = 57670, .name = "Help Topics", .prompt = "List the topics of the help", .key = "F1", .run = [] {
+       ShowHelp(Application::Get().GetHelpFilePath(), "index");
+     }}};
 
 }  // namespace
 

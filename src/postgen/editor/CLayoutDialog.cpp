@@ -30,7 +30,8 @@ void CLayoutEngine::AddFillingRow(std::initializer_list<QWidget *> widgets) {
   down->setStretch(down->count() - 1, 1);
 }
 
-CLayoutDialog::CLayoutDialog(const QString &caption, QWidget *parent) : QDialog(parent), CLayoutEngine(static_cast<QWidget &>(*this)) {
+CLayoutDialog::CLayoutDialog(const QString &caption, QWidget *parent)
+    : QDialog(parent), CLayoutEngine(static_cast<QWidget &>(*this)) {
   setWindowTitle(caption);
 }
 

@@ -85,10 +85,11 @@ void CPPGPropertySheet::BuildExplanationTable() {
 }
 
 void CPPGPropertySheet::AddEditorPages() {
-  postPages = {&MakePage<CPPGeneral>(*this),       &MakePage<CPPMotion>(*this),   &MakePage<CPPCircle>(*this),
-               &MakePage<CPPHelixSpiral>(*this),   &MakePage<CPPSpindle>(*this),  feedRate = &MakePage<CPPFeedRate>(*this),
-               &MakePage<CPPMiscellaneous>(*this), &MakePage<CPPStartEnd>(*this), &MakePage<CPPToolChange>(*this),
-               &MakePage<CPP4AxisMotion>(*this),   &MakePage<CPPCycles>(*this),   &MakePage<CPPVariable>(*this)};
+  postPages = {
+      &MakePage<CPPGeneral>(*this),       &MakePage<CPPMotion>(*this),   &MakePage<CPPCircle>(*this),
+      &MakePage<CPPHelixSpiral>(*this),   &MakePage<CPPSpindle>(*this),  feedRate = &MakePage<CPPFeedRate>(*this),
+      &MakePage<CPPMiscellaneous>(*this), &MakePage<CPPStartEnd>(*this), &MakePage<CPPToolChange>(*this),
+      &MakePage<CPP4AxisMotion>(*this),   &MakePage<CPPCycles>(*this),   &MakePage<CPPVariable>(*this)};
 }
 
 bool CPPGPropertySheet::OpenDefinition() {

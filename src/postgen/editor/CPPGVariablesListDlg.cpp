@@ -26,7 +26,8 @@ QTreeWidget *MakeVariableList(const QString &secondTitle) {
 }
 
 CPPGVariablesListDlg::CPPGVariablesListDlg(const PostVariableTable &explanations, QWidget *sheet)
-    : CLayoutDialog(tr("Variables List"), sheet), list(WithId(1001, MakeVariableList(NumberedText(158, "Explanation")))) {
+    : CLayoutDialog(tr("Variables List"), sheet),
+      list(WithId(1001, MakeVariableList(NumberedText(158, "Explanation")))) {
   setAttribute(Qt::WA_ShowWithoutActivating);
   AddRow({MakeButton(1121, tr("Add"), [this] { Insert(); }), MakeButton(1124, tr("Undo"), [this] { Undo(); }),
           MakeButton(1123, tr("Undo All"), [this] { UndoAll(); }), MakeHelpButton(kHelpContext), nullptr});
@@ -51,7 +52,8 @@ void CPPGVariablesListDlg::Rebind() {
 }
 
 void CPPGVariablesListDlg::Insert() {
-  if (targetEdit && !list->selectedItems().isEmpty()) InsertIntoEdit(list->selectedItems().front()->text(0), *targetEdit);
+  if (targetEdit && !list->selectedItems().isEmpty())
+    InsertIntoEdit(list->selectedItems().front()->text(0), *targetEdit);
 }
 
 void CPPGVariablesListDlg::Undo() {

@@ -77,5 +77,7 @@ Number WholeNumber(int id, int spinId, std::int32_t &member, int most) {
 }
 
 Number ScaleFactor(int id, int spinId, double &member, double step, double least) {
-  return Number(id, member).Precise().Spin(spinId, step, [least](double, double after) { return std::max(least, after); });
+  return Number(id, member).Precise().Spin(spinId, step, [least](double, double after) {
+    return std::max(least, after);
+  });
 }

@@ -56,4 +56,6 @@ class PostPage : public CPropertyPage {
 // The spins of whole numbers, and of scale factors.
 Number WholeNumber(int id, int spinId, std::int32_t &member, int most = 32767);
 Number ScaleFactor(int id, int spinId, double &member, double step, double least = 0.1);
-inline Number DecimalPlaces(int id, int spinId, std::int32_t &member) { return WholeNumber(id, spinId, member, 8).Between(0, 8); }
+inline Number DecimalPlaces(int id, int spinId, std::int32_t &member) {
+  return WholeNumber(id, spinId, member, 8).Between(0, 8);
+}

@@ -54,5 +54,6 @@ void CPPCircle::UpdateControls() {
 
 void CPPCircle::SetDefaultBlocks() {
   Sheet().definition.CIRCLE_Format = arcFormat;
-  for (int each = 0; each < kPlaneCount; ++each) arcs.blocks[each] = DefaultArcBlock(Sheet().definition, PostPlane{each});
+  for (int each = 0; each < kPlaneCount; ++each)
+    arcs.blocks[each] = DefaultArcBlock(Sheet().definition, PostPlane{each});
 }

@@ -71,19 +71,21 @@ Column CPPGeneral::FileGroups() {
 
 Column CPPGeneral::BlockGroups() {
   const auto convert = [this] { ConvertFeedLimits(); };
-  const Group modes{tr("Mode "),
-                    {{Choice(1015, tr("Absolute"), mode, kAbsoluteMode), Label(tr("Code")), Code(1141, absoluteCode)},
-                     {Choice(1016, tr("Incremental"), mode, kIncrementalMode), Label(tr("Code")), Code(1142, incrementalCode)}}};
+  const Group modes{
+      tr("Mode "),
+      {{Choice(1015, tr("Absolute"), mode, kAbsoluteMode), Label(tr("Code")), Code(1141, absoluteCode)},
+       {Choice(1016, tr("Incremental"), mode, kIncrementalMode), Label(tr("Code")), Code(1142, incrementalCode)}}};
   const Group unit{tr("Units"),
                    {{Choice(1018, tr("Inch"), units, kInch, convert), Label(tr("Code")), Code(1137, inchCode)},
                     {Choice(1019, tr("Metric"), units, kMetric, convert), Label(tr("Code")), Code(1138, metricCode)}}};
-  const Group block{tr("Block Format "),
-                    {{Heading(tr("Delimiter"))},
-                     {Choice(1028, tr("None"), delimiter, kNoDelimiter), Choice(1026, tr("Space"), delimiter, kSpaceDelimiter),
-                      Choice(1027, tr("Tabs"), delimiter, kTabDelimiter)},
-                     {Choice(1029, tr("User Defined"), delimiter, kUserDelimiter), Code(1030, userDelimiter, Code::kCharacterLimit)},
-                     Character(tr("End of Block Character"), 1033, endOfBlockChar),
-                     {Check(1021, tr("Always output + sign"), outputPlusSign).AnyCode()}}};
+  const Group block{
+      tr("Block Format "),
+      {{Heading(tr("Delimiter"))},
+       {Choice(1028, tr("None"), delimiter, kNoDelimiter), Choice(1026, tr("Space"), delimiter, kSpaceDelimiter),
+        Choice(1027, tr("Tabs"), delimiter, kTabDelimiter)},
+       {Choice(1029, tr("User Defined"), delimiter, kUserDelimiter), Code(1030, userDelimiter, Code::kCharacterLimit)},
+       Character(tr("End of Block Character"), 1033, endOfBlockChar),
+       {Check(1021, tr("Always output + sign"), outputPlusSign).AnyCode()}}};
   const Group modal{tr("Modal Output"),
                     {{Check(1133, tr("GCode"), modalGCode).AnyCode()},
                      {Check(1134, tr("Coordinate"), modalCoordinate).AnyCode()},

@@ -27,8 +27,8 @@ PostTies CPPMotion::DefinitionTies() {
 
 Dialog CPPMotion::Describe() {
   const Group linear = WithRows({tr("Linear Motion Block "), {{Label(tr("G Code")), Code(1036, linearCode)}}},
-                                BlockRows(tr("Block Format"), {1140, 1141, 1103}, linearBlockFormat, linearSampleOutput, 1,
-                                          [this] { linearBlockFormat = DefaultLinearBlock(Sheet().definition); }));
+                                BlockRows(tr("Block Format"), {1140, 1141, 1103}, linearBlockFormat, linearSampleOutput,
+                                          1, [this] { linearBlockFormat = DefaultLinearBlock(Sheet().definition); }));
   const Group rapid = WithRows({tr("Rapid Motion Block Format"), {{Label(tr("G Code")), Code(1038, rapidCode)}}},
                                BlockRows(tr("Block Format"), {1142, 1143, 1104}, rapidBlockFormat, rapidSampleOutput, 3,
                                          [this] { rapidBlockFormat = DefaultRapidBlock(Sheet().definition); }));

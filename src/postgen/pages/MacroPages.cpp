@@ -60,7 +60,8 @@ Dialog CPPToolChange::Describe() {
   const Group digits{{}, {{Check(1174, tr("Use 2 digit format for Tool number and registers"), use2DigitFormat)}}};
   const Group first{tr("First Load Tool Macro"), {{CVariableEdit(1089, firstLoadMacro, kLong, *this)}}};
   const Group later{tr("Tool Change Macro"), {{CVariableEdit(1088, toolChangeMacro, kLong, *this)}}};
-  const Group compensation{tr("Compensation"),
+  const Group compensation{
+      tr("Compensation"),
       {{Label(tr("Cutter Compensation Left")), CVariableEdit(1090, cutComLeftMacro, kShort, *this)},
        {Label(tr("Cutter Compensation Right")), CVariableEdit(1092, cutComRightMacro, kShort, *this)},
        {Label(tr("Cutter Compensation Off")), CVariableEdit(1091, cutComOffMacro, kShort, *this)}}};

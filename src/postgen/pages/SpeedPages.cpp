@@ -43,7 +43,8 @@ PostTies CPPSpindle::DefinitionTies() {
 
 Dialog CPPSpindle::Describe() {
   const Group block = WithRows({tr("Block  Format"), {{Label(tr("Spindle Code")), Code(1070, spindleCode)}}},
-      BlockRows(tr("Spindle Block Format"), {1140, 1141, 1103}, blockFormat, sampleOutput, 1, [this] { SetDefaultBlock(); }));
+                               BlockRows(tr("Spindle Block Format"), {1140, 1141, 1103}, blockFormat, sampleOutput, 1,
+                                         [this] { SetDefaultBlock(); }));
   const Group direction{tr("Spindle Direction "),
                         {{Label(tr("Clockwise Rotation Code")), Code(1062, clockwiseCode)},
                          {Label(tr("C-Clockwise Rotation Code")), Code(1063, cclockwiseCode)},
@@ -51,14 +52,16 @@ Dialog CPPSpindle::Describe() {
   const Group modes{tr("Spindle Mode "),
                     {{Label(tr("Constant Surface Speed")), Code(1061, surfaceSpeedCode)},
                      {Label(tr("Constant Rotation Speed")), Code(1066, rotationSpeedCode)}}};
-  const Group speed = ValueGroup(tr("Spindle RPM "),
+  const Group speed = ValueGroup(
+      tr("Spindle RPM "),
       {.leastHigh = 0.1, .mostHigh = 10000000, .mostLow = 1000000, .scaleStep = 0.0001, .trailingZerosId = 1164});
   return {{{block, direction, Beside(modes), speed}}};
 }
 
 void CPPSpindle::SetDefaultBlock() {
   const Post &definition = Sheet().definition;
-  blockFormat = definition.SPINDLE_BlockPrefix + "[SPINDLE_CODE][SPINDLE_SPD][SPINDLE_ARC]" + definition.SPINDLE_BlockPostfix;
+  blockFormat =
+      definition.SPINDLE_BlockPrefix + "[SPINDLE_CODE][SPINDLE_SPD][SPINDLE_ARC]" + definition.SPINDLE_BlockPostfix;
 }
 
 PostTies CPPFeedRate::DefinitionTies() {
@@ -81,13 +84,19 @@ PostTies CPPFeedRate::DefinitionTies() {
 Dialog CPPFeedRate::Describe() {
   const Row code{Label(tr("Feed Rate Code")), Code(1076, feedRateCode),
                  Check(1134, tr("Add after Next Motion Code"), addAfterMotionCode).AnyCode()};
-  const Group block = WithRows({tr("Block Format"), {code}},
+  const Group block = WithRows(
+      {tr("Block Format"), {code}},
       BlockRows(tr("Block Format"), {1140, 1141, 1102}, blockFormat, sampleOutput, 1, [this] { SetDefaultBlock(); }));
   const Group modes{tr("Feed Rate Modes "),
-                    {{Label(tr("Units/Min Code:")), Code(1216, perMinuteCode), Label(tr("Units/Rev Code:")), Code(1217, perRevolutionCode)}}};
-  const Group feed = WithRows(ValueGroup(tr("Feed Rate Value"),
-          {.leastHigh = 0, .mostHigh = 1000000, .mostLow = 100000, .scaleStep = kFeedScaleStep, .trailingZerosId = 1161}),
-      {{Label(tr("Z Feed Rate Scale Factor")), Scale(1055, 1056, zScaleFactor, kFeedScaleStep)}});
+                    {{Label(tr("Units/Min Code:")), Code(1216, perMinuteCode), Label(tr("Units/Rev Code:")),
+                      Code(1217, perRevolutionCode)}}};
+  const Group feed =
+      WithRows(ValueGroup(tr("Feed Rate Value"), {.leastHigh = 0,
+                                                  .mostHigh = 1000000,
+                                                  .mostLow = 100000,
+                                                  .scaleStep = kFeedScaleStep,
+                                                  .trailingZerosId = 1161}),
+               {{Label(tr("Z Feed Rate Scale Factor")), Scale(1055, 1056, zScaleFactor, kFeedScaleStep)}});
   const Group angular{tr("Angular Feedrate Value"),
                       {{Label(tr("Scale Factor")), Scale(1157, 1158, angularScaleFactor, kFeedScaleStep)},
                        {Label(tr("# of Decimal Places")), DecimalPlaces(1172, 1160, angularDecimalPlaces)},

@@ -18,7 +18,8 @@ std::string ArcWords(int format, PostPlane plane) {
 }  // namespace
 
 std::string DefaultLinearBlock(const PostDefinition &definition) {
-  return definition.MOTION_BlockPrefix + "[G_CODE]" + ppg_AxisWords(definition.MOTION_Order) + definition.MOTION_BlockPostfix;
+  return definition.MOTION_BlockPrefix + "[G_CODE]" + ppg_AxisWords(definition.MOTION_Order) +
+         definition.MOTION_BlockPostfix;
 }
 
 std::string DefaultRapidBlock(const PostDefinition &definition) {
@@ -46,7 +47,8 @@ std::string ArcCodeChoices(const std::string &clockwise, const std::string &coun
 std::string PlaneCodeChoices(const PostDefinition &definition) {
   std::vector<std::string> codes;
   std::string joined;
-  for (const std::string &code : {definition.CIRCLE_XYPlaneCode, definition.CIRCLE_ZXPlaneCode, definition.CIRCLE_YZPlaneCode}) {
+  for (const std::string &code :
+       {definition.CIRCLE_XYPlaneCode, definition.CIRCLE_ZXPlaneCode, definition.CIRCLE_YZPlaneCode}) {
     if (code.empty() || std::ranges::count(codes, code) > 0) continue;
     joined += (codes.empty() ? "" : "/") + code;
     codes.push_back(code);

@@ -6,7 +6,8 @@
 
 // From left to right, and each of them.
 std::vector<Menu> MainMenus();
-Menu FileMenu(), EditMenu(), SelectMenu(), ViewMenu(), PartMenu(), DrawMenu(), StockMenu(), ToolMenu(), MachiningMenu(), SimulateMenu(), PostMenu(), MeasureMenu(), PreferencesMenu(), HelpMenu();
+Menu FileMenu(), EditMenu(), SelectMenu(), ViewMenu(), PartMenu(), DrawMenu(), StockMenu(), ToolMenu(), MachiningMenu(),
+    SimulateMenu(), PostMenu(), MeasureMenu(), PreferencesMenu(), HelpMenu();
 
 // The submenus of "Draw", which are also the tabs of the CAD tools bar.
 std::vector<Menu> DrawingFamilies();
