@@ -2,6 +2,7 @@
 #include "MWorksInterface/KitConfig.h"
 #include "MWorksInterface/KitModel.h"
 #include "cfiles/base/bs.h"
+#include "cfiles/mesh/TPOSTip.h"
 #include "cfiles/toolpath/Tool.h"
 
 namespace {
@@ -19,6 +20,11 @@ LiHandle MWInterface_CreateProfileTool(const Trace *outline) {
   return LiPrimitiveCreateTool(profile);
 }
 
+LiHandle CreateRoundedTaper(const MillToolRecord &tool) {
+  const ToolEnd end = TPOS_EndOf(tool);
+  return LiPrimitiveCreateTaperedTool(tool.totalLength, tool.topRadius, {end.flatRadius, end.cornerRadius, tool.taperAngle * kRadiansPerDegree});
+}
+
 LiHandle CreateCutter(const ToolEntry &entry) {
   if (!entry.mill) return MWInterface_CreateProfileTool(entry.drill->profile.get());
   const MillToolRecord &tool = *entry.mill;
@@ -28,6 +34,8 @@ LiHandle CreateCutter(const ToolEntry &entry) {
     case MillToolShape::CornerRadius:
     case MillToolShape::Unnamed4:
       return LiPrimitiveCreateBullNodeTool(tool.totalLength, tool.radius, tool.cornerRadius);
+    case MillToolShape::TaperBall:
+    case MillToolShape::TaperCornerRadius: return CreateRoundedTaper(tool);
     default: return MWInterface_CreateProfileTool(tool.outline.get());
   }
 }

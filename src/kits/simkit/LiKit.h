@@ -130,6 +130,11 @@ struct LiProfilePoint {
 LiHandle LiPrimitiveCreateFlatEndTool(double length, double radius);
 LiHandle LiPrimitiveCreateBallEndTool(double length, double radius);
 LiHandle LiPrimitiveCreateBullNodeTool(double length, double radius, double cornerRadius);
+// Rounder and twice as fast as the same from a profile. The side leans out from the axis until it has the top radius.
+struct LiTaper {
+  double flatRadius = 0, cornerRadius = 0, angle = 0;
+};
+LiHandle LiPrimitiveCreateTaperedTool(double length, double topRadius, const LiTaper &taper);
 // From the tip up. A hollow in the tip is taken for solid.
 LiHandle LiPrimitiveCreateTool(std::span<const LiProfilePoint> profile);
 LiHandle LiPrimitiveCreateToolHolder(std::span<const LiProfilePoint> profile);

@@ -73,16 +73,17 @@ void LiViSolidTranslate(LiPrimitive &solid, const Vec3 &vector) {
   solid.surface = {};
 }
 
-LiHandle LiPrimitiveCreateFlatEndTool(double length, double radius) {
-  return MakeTool(RoundedCylinder(length, radius, 0));
-}
+LiHandle LiPrimitiveCreateFlatEndTool(double length, double radius) { return LiPrimitiveCreateBullNodeTool(length, radius, 0); }
 
-LiHandle LiPrimitiveCreateBallEndTool(double length, double radius) {
-  return MakeTool(RoundedCylinder(length, radius, radius));
-}
+LiHandle LiPrimitiveCreateBallEndTool(double length, double radius) { return LiPrimitiveCreateBullNodeTool(length, radius, radius); }
 
 LiHandle LiPrimitiveCreateBullNodeTool(double length, double radius, double cornerRadius) {
-  return MakeTool(RoundedCylinder(length, radius, cornerRadius));
+  const double corner = std::min(cornerRadius, radius);
+  return LiPrimitiveCreateTaperedTool(length, radius, {radius - corner, corner, 0});
+}
+
+LiHandle LiPrimitiveCreateTaperedTool(double length, double topRadius, const LiTaper &taper) {
+  return MakeTool(RoundedCylinder(length, topRadius, {taper.flatRadius, taper.cornerRadius, std::sin(taper.angle), std::cos(taper.angle)}));
 }
 
 LiHandle LiPrimitiveCreateTool(std::span<const LiProfilePoint> profile) {

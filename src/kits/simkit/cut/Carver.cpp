@@ -82,7 +82,7 @@ class SweepCut {
     const auto [distance, gradient] = sweep.At(centre, isBrick ? kExact : kRough, reach);
     const Vec3 steep{std::abs(gradient.x), std::abs(gradient.y), std::abs(gradient.z)};
     if (distance - half * (steep.x + steep.y + steep.z) - std::max({steep.x, steep.y, steep.z}) >= kInside) return;
-    if (distance + kRough + reach < kInside) return ClearBlock(block);
+    if (distance + reach < kInside && HoldsWithNeighbours(block)) return ClearBlock(block);
     if (isBrick) return CutBrick(block.corner >> kBrickShift, {distance - Dot(gradient, centre), gradient});
     for (int octant = 0; octant < 8; ++octant) {
       const Block part = block.Half(octant);
@@ -124,8 +124,7 @@ class SweepCut {
     const Int3 corner = brick * kBrickNodes;
     std::uint64_t inside = 0;
     ForEachBit(grid.SolidAt(brick) & NodesUnder(plane, corner), [&](int bit) {
-      const double distance = sweep.At(ToPoint(corner + NodeOfBit(bit)), kExact, kInside).distance;
-      inside |= std::uint64_t(distance < kInside) << bit;
+      inside |= std::uint64_t(IsInside(ToPoint(corner + NodeOfBit(bit)))) << bit;
     });
     return inside;
   }
@@ -148,11 +147,28 @@ class SweepCut {
       const Vec3 point = (*seen)[k].Point(brick);
       if (plane.At(point) >= kInside) continue;
       const Tangent tangent = sweep.At(point, kExact, kInside);
-      if (tangent.distance >= kInside) continue;
+      if (tangent.distance >= kInside || IsOnlyGrazed(brick, (*seen)[k])) continue;
       if (!edited) seen = edited = &grid.Edit(brick).crossings[index];
       Settle(brick, (*edited)[k].place, tangent, (*edited)[k]);
       tookSome = true;
     }
+  }
+
+  // A sharp tool may have passed between two nodes without a trace, and a later cut have put a crossing there. That
+  // must be no clash when the tool comes back.
+  bool IsOnlyGrazed(Int3 brick, Crossing crossing) const {
+    crossing.place = 1;
+    return sweep.IsShrunk() && !IsInside(crossing.Point(brick));
+  }
+
+  bool IsInside(const Vec3 &point) const { return sweep.At(point, kExact, kInside).distance < kInside; }
+
+  // The sweep is convex, so it holds what lies between points that it holds.
+  bool HoldsWithNeighbours(const Block &block) const {
+    for (int octant = 0; octant < 8; ++octant) {
+      if (!IsInside(ToPoint(block.corner + Octant(octant) * (block.size + 1) - Int3{1, 1, 1}))) return false;
+    }
+    return true;
   }
 
   void Expose(const ClearedNodes &gone) {

@@ -3,7 +3,7 @@
 namespace simkit {
 namespace {
 
-constexpr double kNoWay = 1e-7;  // cells
+constexpr double kNoWay = 1e-9, kNoFall = 1e-5;  // cells
 constexpr int kMostRounds = 60;
 
 Vec3 AnySquareTo(const Vec3 &axis) { return UnitOrZero(Cross(axis, std::abs(axis.x) < 0.5 ? kAxisX : kAxisY)); }
@@ -11,7 +11,7 @@ Vec3 AnySquareTo(const Vec3 &axis) { return UnitOrZero(Cross(axis, std::abs(axis
 }  // namespace
 
 Sweep::Sweep(const ToolPiece &swept, const ToolMove &move, double spared, const NodeGrid &grid)
-    : piece(swept), start(grid.FromWorld(move.from)), cell(grid.cell), perCell(1 / cell), shrink(spared) {
+    : piece(swept), start(grid.FromWorld(move.from)), cell(grid.cell), perCell(1 / cell), shrink(spared), level(kNoFall * cell) {
   const Vec3 way = move.to - move.from, sideways = Cross(move.axis, way);
   const bool crosses = Length(sideways) > kNoWay * (cell + Length(way));
   axes.z = move.axis;
@@ -20,7 +20,6 @@ Sweep::Sweep(const ToolPiece &swept, const ToolMove &move, double spared, const 
   across = crosses ? Dot(way, axes.x) : 0;
   perAcross = crosses ? 1 / across : 0;
   along = Dot(way, axes.z);
-  if (std::abs(along) < kNoWay * cell) along = 0;
 }
 
 BoundingBox Sweep::BoxOf(const ToolPiece &piece, const ToolMove &move) {
@@ -37,15 +36,16 @@ BoundingBox Sweep::BoxOf(const ToolPiece &piece, const ToolMove &move) {
 // slope is 0, give a plane that holds for the whole move, also where the least is a kink.
 Tangent Sweep::LeastBetween(const Vec3 &point, Moment early, Moment late, double slack, double enough) const {
   for (int round = 0;; ++round) {
-    const double perSlope = 1 / (late.slope - early.slope);
+    const double perSlope = 1 / (late.slope - early.slope), share = -early.slope * perSlope;
     const double wait =
         (early.tangent.distance - late.tangent.distance + late.slope * (late.time - early.time)) * perSlope;
     const double lowest = early.tangent.distance + early.slope * wait;
     if (lowest >= enough || std::min(early.tangent.distance, late.tangent.distance) - lowest <= slack ||
         round == kMostRounds) {
-      return {lowest, Lerp(early.tangent.gradient, late.tangent.gradient, -early.slope * perSlope)};
+      return {lowest, Lerp(early.tangent.gradient, late.tangent.gradient, share)};
     }
-    const Moment between = AtTime(point, early.time + wait);
+    // A smooth least is nearer to where the slope, taken as linear, is 0.
+    const Moment between = AtTime(point, early.time + (round == 0 ? share * (late.time - early.time) : wait));
     (between.slope < 0 ? early : late) = between;
   }
 }

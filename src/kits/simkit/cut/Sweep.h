@@ -25,6 +25,8 @@ class Sweep {
   // The box around the same, in the world.
   static BoundingBox BoxOf(const ToolPiece &piece, const ToolMove &move);
 
+  bool IsShrunk() const { return shrink > 0; }
+
   // At most `slack` too low, unless it is `enough` or more.
   [[gnu::always_inline]] Tangent At(const Vec3 &point, double slack, double enough = DBL_MAX) const {
     const Vec3 local = ToLocal(axes, point - start) * cell;
@@ -47,14 +49,14 @@ class Sweep {
     return {time, -gradient.x * across - gradient.z * along, {section.distance, gradient}};
   }
 
-  // Square to the axis the tool is nearest as it passes the point. Else the slope at an end mostly says that the least
-  // is there.
+  // Mostly the slope says that the least is where the axis passes the point, or at the end to which it falls from there.
   [[gnu::always_inline]] Tangent Least(const Vec3 &point, double slack, double enough) const {
-    if (along == 0) return AtTime(point, std::clamp(point.x * perAcross, 0.0, 1.0)).tangent;
-    const Moment late = AtTime(point, 1);
-    if (late.slope <= 0) return late.tangent;
-    const Moment early = AtTime(point, 0);
-    return early.slope >= 0 ? early.tangent : LeastBetween(point, early, late, slack, enough);
+    const Moment passing = AtTime(point, std::clamp(point.x * perAcross, 0.0, 1.0));
+    const double endTime = passing.slope < 0;
+    if (std::abs(passing.slope) < level || passing.time == endTime) return passing.tangent;
+    const Moment end = AtTime(point, endTime);
+    if (end.slope * passing.slope >= 0) return end.tangent;
+    return passing.slope < 0 ? LeastBetween(point, passing, end, slack, enough) : LeastBetween(point, end, passing, slack, enough);
   }
 
   Tangent LeastBetween(const Vec3 &point, Moment early, Moment late, double slack, double enough) const;
@@ -65,6 +67,7 @@ class Sweep {
   double across, along;  // the move in these axes
   double perAcross;
   double cell, perCell, shrink;
+  double level;  // a slope that makes no difference
 };
 
 }  // namespace simkit

@@ -59,6 +59,15 @@ double Widening(const Side &side) {
   return (side.high.radius - side.low.radius) / (side.high.height - side.low.height);
 }
 
+// A straight side in several stretches is one cone: equal ones would mislead the search.
+void AddCone(const SectionDistance &cone, ToolPiece &piece) {
+  std::vector<SectionDistance> &cones = cone.upward <= kStraight ? piece.lowerCones : piece.upperCones;
+  const auto isParallel = [&](const SectionDistance &other) {
+    return std::hypot(cone.outward - other.outward, cone.upward - other.upward) <= kStraight;
+  };
+  if (cones.empty() || !isParallel(cones.back())) cones.push_back(cone);
+}
+
 ToolPiece PieceOf(const Run &run, const Run *below, const Run *above, double same) {
   const Side &first = run.front(), &last = run.back();
   ToolPiece piece{.bottom = first.low.height, .top = last.high.height};
@@ -74,20 +83,21 @@ ToolPiece PieceOf(const Run &run, const Run *below, const Run *above, double sam
   }
   piece.radius = std::max(first.low.radius + (piece.bottom - first.low.height) * Widening(first),
                           last.high.radius + (piece.top - last.high.height) * Widening(last));
-  piece.cones = {{piece.bottom, 0, -1}, {-piece.top, 0, 1}};
+  AddCone({piece.bottom, 0, -1}, piece);
   for (const Side &side : run) {
-    piece.cones.push_back(side.Cone());
+    AddCone(side.Cone(), piece);
     piece.radius = std::max({piece.radius, side.low.radius, side.high.radius});
   }
+  AddCone({-piece.top, 0, 1}, piece);
   return piece;
 }
 
 }  // namespace
 
-std::vector<ToolPiece> RoundedCylinder(double length, double radius, double corner) {
-  if (!(length > 0 && radius > 0 && std::isfinite(length + radius + corner))) return {};
-  corner = std::clamp(corner, 0.0, radius);
-  return {{.radius = radius, .top = std::max(length, 2 * corner), .corner = corner}};
+std::vector<ToolPiece> RoundedCylinder(double length, double radius, const RoundedEnd &end) {
+  const bool positive = length > 0 && radius > 0 && end.flat >= 0 && end.corner >= 0 && end.sine >= 0 && end.cosine > 0;
+  if (!positive || !std::isfinite(length + radius + end.flat + end.corner)) return {};
+  return {{.radius = std::max(radius, end.flat + end.corner * end.cosine), .top = std::max(length, end.corner), .end = end}};
 }
 
 std::vector<ToolPiece> PiecesOfOutline(std::span<const SectionPoint> outline) {

@@ -21,40 +21,57 @@ struct SectionDistance {
   double distance, outward, upward;
 };
 
+// An end mill's end: a flat, a corner and a side that leans outwards.
+struct RoundedEnd {
+  double flat = 0, corner = 0, sine = 0, cosine = 1;
+};
+
 struct ToolPiece {
   double radius = 0, bottom = 0, top = 0;  // the cylinder around it
-  double corner = 0;                       // without cones it is that cylinder, so rounded at the bottom
-  std::vector<SectionDistance> cones;      // with them it is what lies inside all
+  RoundedEnd end;                          // without cones it is that cylinder with this end
+  // With cones it is what lies inside all. They run from the bottom up: those that face down or out, and the others.
+  std::vector<SectionDistance> lowerCones, upperCones;
 
   [[gnu::always_inline]] SectionDistance At(SectionPoint point) const {
-    return cones.empty() ? FromCylinder(point) : FromCones(point);
+    return lowerCones.empty() ? FromCylinder(point) : FromCones(point);
   }
 
  private:
   [[gnu::always_inline]] SectionDistance FromCylinder(SectionPoint point) const {
-    const double out = point.radius - (radius - corner), down = bottom + corner - point.height;
-    if (corner > 0 && out > 0 && down > 0) {
+    const double out = point.radius - end.flat, down = end.corner - point.height;
+    if (end.corner > 0 && out > 0 && down * end.cosine > out * end.sine) {
       const double length = std::sqrt(out * out + down * down), share = 1 / length;
-      return {length - corner, out * share, -down * share};
+      return {length - end.corner, out * share, -down * share};
     }
-    if (point.height - top > std::max(out, down) - corner) return {point.height - top, 0, 1};
-    return out > down ? SectionDistance{out - corner, 1, 0} : SectionDistance{down - corner, 0, -1};
+    const double side = out * end.cosine + down * end.sine - end.corner;
+    const double shank = point.radius - radius, below = -point.height, above = point.height - top;
+    if (side >= std::max({shank, below, above})) return {side, end.cosine, -end.sine};
+    if (shank >= std::max(below, above)) return {shank, 1, 0};
+    return below > above ? SectionDistance{below, 0, -1} : SectionDistance{above, 0, 1};
   }
 
   [[gnu::always_inline]] SectionDistance FromCones(SectionPoint point) const {
-    const SectionDistance *farthest = cones.data();
-    double most = -DBL_MAX;
-    for (const SectionDistance &cone : cones) {
-      const double distance = cone.distance + cone.outward * point.radius + cone.upward * point.height;
-      farthest = distance > most ? &cone : farthest;
-      most = std::max(most, distance);
+    const SectionDistance lower = FromFarthest(lowerCones, point), upper = FromFarthest(upperCones, point);
+    return lower.distance > upper.distance ? lower : upper;
+  }
+
+  // Within a quarter turn the distances rise to one peak, which halving finds. Deep inside they may have more, and the
+  // answer be too low.
+  [[gnu::always_inline]] static SectionDistance FromFarthest(std::span<const SectionDistance> cones, SectionPoint point) {
+    const auto distanceOf = [&](const SectionDistance &cone) {
+      return cone.distance + cone.outward * point.radius + cone.upward * point.height;
+    };
+    const SectionDistance *first = cones.data();
+    for (std::size_t count = cones.size(); count > 1; count -= count / 2) {
+      const SectionDistance *middle = first + count / 2;
+      first += (distanceOf(*middle) > distanceOf(middle[-1])) * (count / 2);
     }
-    return {most, farthest->outward, farthest->upward};
+    return {distanceOf(*first), first->outward, first->upward};
   }
 };
 
 // None when the sizes make no body.
-std::vector<ToolPiece> RoundedCylinder(double length, double radius, double corner);
+std::vector<ToolPiece> RoundedCylinder(double length, double radius, const RoundedEnd &end);
 
 // The outline runs from the tip up. A hollow in the tip is taken for solid. Where pieces meet, each that can reaches a
 // little into the other, so that no film stays between their cuts.

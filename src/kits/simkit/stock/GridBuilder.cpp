@@ -102,10 +102,10 @@ class BoxSource : public SolidSource {
     return {SignOf(way) > 0 ? box.max[axis] - node[axis] : node[axis] - box.min[axis], kDirections[way]};
   }
 
-  // A tile that is like this one: along an axis, all that no face comes near are like the second.
+  // A tile that is like this one: along an axis, all that no face comes near are like the third.
   Int3 Twin(Int3 tile) const {
     for (int axis = 0; axis < 3; ++axis) {
-      if (tile[axis] > 1 && (tile[axis] + 1) * kTileNodes < box.max[axis]) tile[axis] = 1;
+      if (tile[axis] > 2 && (tile[axis] + 1) * kTileNodes < box.max[axis]) tile[axis] = 2;
     }
     return tile;
   }
@@ -177,7 +177,7 @@ NodeGrid LayOutGrid(const BoundingBox &box, int cellsAlong) {
   Vec3 origin;
   Int3 tiles;
   for (int axis = 0; axis < 3; ++axis) {
-    origin[axis] = box.min[axis] + kShareOffFaces[axis] * std::min(cell, size[axis]) - cell;
+    origin[axis] = box.min[axis] + kShareOffFaces[axis] * std::min(cell, size[axis]) - kTileNodes * cell;
     const int firstEmpty = int((box.max[axis] - origin[axis]) / cell) + 1;
     tiles[axis] = firstEmpty / kTileNodes + 1;
   }

@@ -11,7 +11,8 @@ namespace simkit {
 bool IsSoundBox(const BoundingBox &box);
 
 // An empty grid around a sound box, with so many cells along the longer of x and y, but no more than kMostCellsAlong on
-// any side. The nodes lie an odd share of a cell off its faces, with one layer inside however thin it is.
+// any side. The nodes lie an odd share of a cell off its faces, with one layer inside however thin it is. That
+// layer begins the second tile, so the two faces of a sheet lie in different blocks and their triangles can grow large.
 NodeGrid LayOutGrid(const BoundingBox &box, int cellsAlong);
 
 void FillWithBox(const BoundingBox &box, NodeGrid &grid);

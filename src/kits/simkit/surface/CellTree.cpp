@@ -7,9 +7,11 @@ namespace {
 
 using Edges = std::span<const CutEdge *const>;
 
-// For each crossing. It keeps the point in place along flats and edges, and the rounds let it go into corners.
-constexpr double kPull = 0.01;
+// Towards the mean, for each crossing. It keeps the point in place along flats and edges, and the rounds let it go into
+// corners. In a large block a face may have very few of the crossings, and must still be met exactly.
+constexpr double kCellPull = 0.01, kBlockPull = 1e-5;
 constexpr int kPullRounds = 3;
+constexpr double kLeastStep = 0.005, kParallel = 1e-4;
 
 void GatherBrick(const std::vector<Crossing> &crossings, Int3 brick, std::vector<CutEdge> &edges) {
   for (const Crossing &crossing : crossings) {
@@ -32,8 +34,8 @@ struct Fit {
 };
 
 // The least-squares point of the planes.
-Fit FitPlanes(Edges edges) {
-  const double count = double(edges.size()), pull = kPull * count;
+Fit FitPlanes(Edges edges, double pullOfEach) {
+  const double count = double(edges.size()), pull = pullOfEach * count;
   Matrix3 products{kAxisX * pull, kAxisY * pull, kAxisZ * pull};
   Vec3 offsets;
   Fit fit;
@@ -78,26 +80,46 @@ void GatherEdges(const NodeGrid &grid, Int3 tile, std::vector<CutEdge> &edges) {
 
 class CellTree::Builder {
  public:
-  Builder(double within, CellTree &built) : tolerance(within), tree(built) {}
+  Builder(std::span<const CutEdge> all, double within, CellTree &built)
+      : firstEdge(all.data()), isAtStep(all.size()), tolerance(within), tree(built) {
+    for (const CutEdge &edge : all) allEdges.push_back(&edge);
+  }
 
+  // Large triangles that began at a hidden step would spread it far: so once more, with single cells around those.
+  void Run() {
+    tree.root = Build(allEdges, {}, kTileShift);
+    if (std::ranges::find(isAtStep, true) == isAtStep.end()) return;
+    tree = {};
+    tree.root = Build(allEdges, {}, kTileShift);
+  }
+
+ private:
   int Build(Edges edges, Int3 corner, int level) {
     const Vec3 low = ToPoint(corner);
     const BoundingBox block{low, low + ToPoint(Int3{1, 1, 1} * (1 << level))};
-    if (level == 0) return AddVertex(NearCell(FitPlanes(edges).point, block));
+    if (level == 0) return AddVertex(CellVertex(edges, block));
     if (const std::optional<Vec3> point = SharedVertex(edges, block)) return AddVertex(*point);
     return Split(edges, corner, level - 1);
   }
 
- private:
-  static Vec3 NearCell(Vec3 point, const BoundingBox &cell) {
+  // A step that is lower than a cell may have no crossing on its wall: the planes are then parallel, and apart.
+  Vec3 CellVertex(Edges edges, const BoundingBox &cell) {
+    Vec3 point = FitPlanes(edges, kCellPull).point;
+    const auto isParallel = [&](const CutEdge *edge) { return Distance(edge->normal, edges[0]->normal) < kParallel; };
+    const auto isOff = [&](const CutEdge *edge) { return std::abs(Dot(edge->normal, point - edge->point)) > kLeastStep; };
+    if (std::ranges::all_of(edges, isParallel) && std::ranges::any_of(edges, isOff)) {
+      for (const CutEdge *edge : edges) isAtStep[edge - firstEdge] = true;
+    }
     for (int axis = 0; axis < 3; ++axis) point[axis] = std::clamp(point[axis], cell.min[axis] - 1, cell.max[axis] + 1);
     return point;
   }
 
   // The two sides of a sheet face apart, and must not melt into one however close they lie.
   std::optional<Vec3> SharedVertex(Edges edges, const BoundingBox &block) const {
-    if (std::ranges::any_of(edges, [&](const CutEdge *edge) { return edge->colour != edges[0]->colour; })) return {};
-    const Fit fit = FitPlanes(edges);
+    const auto forbids = [&](const CutEdge *edge) { return edge->colour != edges[0]->colour || isAtStep[edge - firstEdge]; };
+    if (std::ranges::any_of(edges, forbids)) return {};
+    Fit fit = FitPlanes(edges, kBlockPull);
+    if (!bbox_ContainsPoint(fit.point, block)) fit = FitPlanes(edges, kCellPull);
     const auto agrees = [&](const CutEdge *edge) {
       return std::abs(Dot(edge->normal, fit.point - edge->point)) <= tolerance && Dot(edge->normal, fit.normalSum) > 0;
     };
@@ -125,6 +147,9 @@ class CellTree::Builder {
     return int(tree.branches.size() - 1);
   }
 
+  const CutEdge *firstEdge;
+  std::vector<const CutEdge *> allEdges;
+  std::vector<bool> isAtStep;
   double tolerance;
   CellTree &tree;
   std::array<std::vector<const CutEdge *>, 8> halvesByLevel[kTileShift];
@@ -132,10 +157,7 @@ class CellTree::Builder {
 
 CellTree::CellTree(std::span<const CutEdge> edges, double tolerance) {
   if (edges.empty()) return;
-  std::vector<const CutEdge *> all;
-  all.reserve(edges.size());
-  for (const CutEdge &edge : edges) all.push_back(&edge);
-  root = Builder(tolerance, *this).Build(all, {}, kTileShift);
+  Builder(edges, tolerance, *this).Run();
   branches.shrink_to_fit();
   vertices.shrink_to_fit();
 }

@@ -1,0 +1,115 @@
+#include <map>
+
+#include "Simulation/Rig.h"
+#include "cfiles/base/bs.h"
+#include "cfiles/base/text.h"
+#include "cfiles/toolpath/tools.h"
+#include "support/check.h"
+
+namespace {
+
+constexpr BoundingBox kBlock{{0, 0, 0}, {60, 14, 10}};
+
+// Its holder of 8 begins 5 above the tip.
+Owned<ToolEntry> ShortTool(const char *text) {
+  Owned<ToolEntry> tool = ParseToolEntry(text);
+  EXPECT_OK(MountInHolder({8, 20}, 5, *tool));
+  return tool;
+}
+
+std::string TextOf(const std::vector<Clash> &clashes) {
+  std::string text;
+  for (const auto &[ofHolder, at] : clashes) text += text_Format("%s %g %g %g;", ofHolder ? "holder" : "tool", at.x, at.y, at.z);
+  return text;
+}
+
+TEST(Clashes, AreMarkedOnTheirRecords) {
+  const struct {
+    const char *tool, *text, *clashes;
+  } kCases[] = {
+      {"ball:3", "RAPID\nGOTO/-9,7,20\nGOTO/-9,7,9.9\nGOTO/70,8,9.9\nGOTO/70,8,20", "tool 70 8 9.9;"},
+      {"flat:3", "RAPID\nGOTO/-9,-1.4,6\nGOTO/70,-1.4,6", "tool 70 -1.4 6;"},
+      {"flat:3", "RAPID\nGOTO/-9,7,10\nGOTO/70,7,10", ""},
+      {"flat:3", "GOTO/30,7,20\nGOTO/30,7,4.9\nGOTO/30,7,20", "holder 30 7 4.9;"},
+      {"flat:3", "GOTO/30,7,20\nGOTO/30,7,5\nGOTO/40,7,5", ""},
+      {"flat:3", "GOTO/30,7,20\nRAPID\nGOTO/30,7,4", "tool 30 7 4;holder 30 7 4;"},
+      // Only the middles of these arcs reach the block.
+      {"flat:3", "GOTO/40,-11.4,6\nRAPID\nCIRCLE/30,-11.4,6,0,0,1,10\nGOTO/20,-11.4,6", "tool 20 -11.4 6;"},
+      {"flat:3", "GOTO/40,-13.9,2\nCIRCLE/30,-13.9,2,0,0,1,10\nGOTO/20,-13.9,2", "holder 20 -13.9 2;"},
+      {"drill:3",
+       "GOTO/10,7,20\nCYCLE/DRILL,5.1,MMPM,100,CLEAR,2\nGOTO/10,7,11\nGOTO/30,7,10\nGOTO/50,7,11\nCYCLE/OFF",
+       "holder 30 7 10;"},
+      {"ball:3", "GOTO/40,7,20\nGOTO/40,7,7\nCIRCLE/30,7,7,0,0,1,10\nGOTO/20,7,7\nRAPID\nCIRCLE/30,7,7,0,0,-1,10\nGOTO/40,7,7", ""},
+  };
+  Rig rig(kBlock);
+  for (const auto &[tool, text, clashes] : kCases) {
+    MopRecord &op = rig.Add(ShortTool(tool), text);
+    SimOutcome outcome;
+    ASSERT_OK(simrun_Operation(rig.Job(), op, outcome));
+    EXPECT_EQ(TextOf(ClashesOf(op)), clashes) << text;
+  }
+}
+
+TEST(Clashes, AreRedAndGoWhenTheStockIsOutOfTheWay) {
+  Rig rig(kBlock);
+  const std::string across = Gotos({{20, -9, 9}, {22, 20, 9}});
+  MopRecord &feed = rig.Add(ParseToolEntry("flat:4"), across), &rapid = rig.Add(ParseToolEntry("flat:4"), "RAPID\n" + across);
+  const auto isRed = [](const StockFacet &facet) { return facet.color == RgbColor{255, 0, 0}; };
+  SimOutcome outcome;
+  ASSERT_OK(SimulateAndSave(rig.Job(), rapid, outcome));
+  EXPECT_EQ(ClashesOf(rapid).size(), 1u);
+  EXPECT_TRUE(std::ranges::any_of(DrawnFacets(*rig.stock), isRed));
+
+  for (MopRecord *op : {&feed, &rapid}) ASSERT_OK(SimulateAndSave(rig.Job(), *op, outcome));
+  EXPECT_TRUE(ClashesOf(rapid).empty());
+  EXPECT_FALSE(std::ranges::any_of(DrawnFacets(*rig.stock), isRed));
+}
+
+TEST(Clashes, GoingBackThroughACutIsNone) {
+  Random random;
+  Rig rig(kBlock);
+  for (const char *tool : {"flat:3", "ball:2", "bull:4:1", "taper:0:20", "drill:3", "lollipop:4:2"}) {
+    CoordFrame frame{{random.Real(10, 50), 7, 8}};
+    if (random.Chance()) {
+      ASSERT_OK(bs_FrameFromNormal(kAxisZ + random.Point(0.6), frame.axes));
+    }
+    std::vector<Vec3> points;
+    for (int k = 0; k < 2 + Trials(20); ++k) points.push_back(random.Point(4));
+    const std::string there = Gotos(points);
+    std::ranges::reverse(points);
+    ASSERT_EQ(rig.Cut(ParseToolEntry(tool), there + "RAPID\n" + Gotos(points), frame), SimOutcome::Finished);
+    EXPECT_EQ(TextOf(ClashesOf(*rig.ring.back())), "") << tool;
+  }
+}
+
+// Slots right across, whose floors lie in one band each.
+TEST(Comparison, SortsTheSurfaceIntoBands) {
+  constexpr double kTop = 9;
+  const Soup closed = BoxSoup({{-5, -5, -5}, {65, 19, kTop}});
+  const Soup open{{{{-5, -5, kTop}, {65, -5, kTop}, {65, 19, kTop}}}, {{{-5, -5, kTop}, {65, 19, kTop}, {-5, 19, kTop}}}};
+  Rig rig(kBlock);
+  const double floors[] = {-0.31, -0.2, 0.09, 0.11};
+  for (int k = 0; k < 4; ++k)
+    rig.Cut(ParseToolEntry("flat:8"), Gotos({{8 + 12.0 * k, -9, kTop + floors[k]}, {8 + 12.0 * k, 23, kTop + floors[k]}}));
+  const Facets before = DrawnFacets(*rig.stock);
+
+  for (const Soup &part : {closed, open}) {
+    ASSERT_OK(MWInterface_SetColour(0, {1, 2, 3}, rig.Model()));
+    BandAreas areas;
+    ASSERT_OK(MeasureBands(0.3, *GeomOf(part), *rig.stock, areas));
+    std::map<RgbColor, double, decltype([](RgbColor a, RgbColor b) { return bs_RgbToColor(a) < bs_RgbToColor(b); })> flats;
+    for (const auto &[corners, normal, colour] : DrawnFacets(*rig.stock)) {
+      if (normal.z > 0.99) flats[colour] += tri_Area({Widened(corners[0]), Widened(corners[1]), Widened(corners[2])});
+    }
+    for (const RgbColor colour : {RgbColor{255, 0, 0}, {255, 128, 0}, {0, 255, 0}, {0, 255, 255}})
+      EXPECT_NEAR(flats[colour], 8 * 14, 1);
+    // The stock's sides and bottom lie deep in the closed part, but an open one has no such depth.
+    EXPECT_NEAR(areas[0], part == open ? 8 * 14 : 8 * 14 + 60 * 14 + 148 * (kTop - 0.3), 20);
+  }
+
+  MWInterface_EndCompare(rig.Model());
+  EXPECT_TRUE(std::ranges::equal(DrawnFacets(*rig.stock), before, {}, &StockFacet::color, &StockFacet::color));
+  EXPECT_EQ(MWInterface_Compare(0, *GeomOf(open), *rig.stock), Status::SimulationFailed);
+}
+
+}  // namespace
