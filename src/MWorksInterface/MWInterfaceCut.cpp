@@ -22,7 +22,8 @@ LiHandle MWInterface_CreateProfileTool(const Trace *outline) {
 
 LiHandle CreateRoundedTaper(const MillToolRecord &tool) {
   const ToolEnd end = TPOS_EndOf(tool);
-  return LiPrimitiveCreateTaperedTool(tool.totalLength, tool.topRadius, {end.flatRadius, end.cornerRadius, tool.taperAngle * kRadiansPerDegree});
+  return LiPrimitiveCreateTaperedTool(tool.totalLength, tool.topRadius,
+                                      {end.flatRadius, end.cornerRadius, tool.taperAngle * kRadiansPerDegree});
 }
 
 LiHandle CreateCutter(const ToolEntry &entry) {

@@ -99,7 +99,8 @@ TEST_P(BothModels, AStoppedRunGoesOnAndIsOutOfStepMeanwhile) {
 
 TEST(CutSim, ThePartFilesFormSurvivesDamage) {
   // Thin stocks, whose forms are short.
-  for (const auto &[choice, box] : {std::pair{ModelChoice::Voxel, BoundingBox{{}, {60, 0.1, 0.1}}}, {ModelChoice::Map, {{}, {60, 0.01, 1}}}}) {
+  for (const auto &[choice, box] :
+       {std::pair{ModelChoice::Voxel, BoundingBox{{}, {60, 0.1, 0.1}}}, {ModelChoice::Map, {{}, {60, 0.01, 1}}}}) {
     Rig rig(box, choice);
     rig.Cut(Bull(), Gotos({{-5, 0, 0.05}, {0.5, 0, 0.05}}));
     OutputFile form;

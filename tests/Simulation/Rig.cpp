@@ -58,4 +58,6 @@ std::string Gotos(const std::vector<Vec3> &points) {
   return text;
 }
 
-std::string GotoWithAxis(const Vec3 &point, const Vec3 &axis) { return "GOTO/" + Fields(point) + "," + Fields(axis) + "\n"; }
+std::string GotoWithAxis(const Vec3 &point, const Vec3 &axis) {
+  return "GOTO/" + Fields(point) + "," + Fields(axis) + "\n";
+}

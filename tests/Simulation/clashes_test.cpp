@@ -19,7 +19,8 @@ Owned<ToolEntry> ShortTool(const char *text) {
 
 std::string TextOf(const std::vector<Clash> &clashes) {
   std::string text;
-  for (const auto &[ofHolder, at] : clashes) text += text_Format("%s %g %g %g;", ofHolder ? "holder" : "tool", at.x, at.y, at.z);
+  for (const auto &[ofHolder, at] : clashes)
+    text += text_Format("%s %g %g %g;", ofHolder ? "holder" : "tool", at.x, at.y, at.z);
   return text;
 }
 
@@ -36,10 +37,11 @@ TEST(Clashes, AreMarkedOnTheirRecords) {
       // Only the middles of these arcs reach the block.
       {"flat:3", "GOTO/40,-11.4,6\nRAPID\nCIRCLE/30,-11.4,6,0,0,1,10\nGOTO/20,-11.4,6", "tool 20 -11.4 6;"},
       {"flat:3", "GOTO/40,-13.9,2\nCIRCLE/30,-13.9,2,0,0,1,10\nGOTO/20,-13.9,2", "holder 20 -13.9 2;"},
-      {"drill:3",
-       "GOTO/10,7,20\nCYCLE/DRILL,5.1,MMPM,100,CLEAR,2\nGOTO/10,7,11\nGOTO/30,7,10\nGOTO/50,7,11\nCYCLE/OFF",
+      {"drill:3", "GOTO/10,7,20\nCYCLE/DRILL,5.1,MMPM,100,CLEAR,2\nGOTO/10,7,11\nGOTO/30,7,10\nGOTO/50,7,11\nCYCLE/OFF",
        "holder 30 7 10;"},
-      {"ball:3", "GOTO/40,7,20\nGOTO/40,7,7\nCIRCLE/30,7,7,0,0,1,10\nGOTO/20,7,7\nRAPID\nCIRCLE/30,7,7,0,0,-1,10\nGOTO/40,7,7", ""},
+      {"ball:3",
+       "GOTO/40,7,20\nGOTO/40,7,7\nCIRCLE/30,7,7,0,0,1,10\nGOTO/20,7,7\nRAPID\nCIRCLE/30,7,7,0,0,-1,10\nGOTO/40,7,7",
+       ""},
   };
   Rig rig(kBlock);
   for (const auto &[tool, text, clashes] : kCases) {
@@ -53,7 +55,8 @@ TEST(Clashes, AreMarkedOnTheirRecords) {
 TEST(Clashes, AreRedAndGoWhenTheStockIsOutOfTheWay) {
   Rig rig(kBlock);
   const std::string across = Gotos({{20, -9, 9}, {22, 20, 9}});
-  MopRecord &feed = rig.Add(ParseToolEntry("flat:4"), across), &rapid = rig.Add(ParseToolEntry("flat:4"), "RAPID\n" + across);
+  MopRecord &feed = rig.Add(ParseToolEntry("flat:4"), across),
+            &rapid = rig.Add(ParseToolEntry("flat:4"), "RAPID\n" + across);
   const auto isRed = [](const StockFacet &facet) { return facet.color == RgbColor{255, 0, 0}; };
   SimOutcome outcome;
   ASSERT_OK(SimulateAndSave(rig.Job(), rapid, outcome));
@@ -86,18 +89,21 @@ TEST(Clashes, GoingBackThroughACutIsNone) {
 TEST(Comparison, SortsTheSurfaceIntoBands) {
   constexpr double kTop = 9;
   const Soup closed = BoxSoup({{-5, -5, -5}, {65, 19, kTop}});
-  const Soup open{{{{-5, -5, kTop}, {65, -5, kTop}, {65, 19, kTop}}}, {{{-5, -5, kTop}, {65, 19, kTop}, {-5, 19, kTop}}}};
+  const Soup open{{{{-5, -5, kTop}, {65, -5, kTop}, {65, 19, kTop}}},
+                  {{{-5, -5, kTop}, {65, 19, kTop}, {-5, 19, kTop}}}};
   Rig rig(kBlock);
   const double floors[] = {-0.31, -0.2, 0.09, 0.11};
   for (int k = 0; k < 4; ++k)
-    rig.Cut(ParseToolEntry("flat:8"), Gotos({{8 + 12.0 * k, -9, kTop + floors[k]}, {8 + 12.0 * k, 23, kTop + floors[k]}}));
+    rig.Cut(ParseToolEntry("flat:8"),
+            Gotos({{8 + 12.0 * k, -9, kTop + floors[k]}, {8 + 12.0 * k, 23, kTop + floors[k]}}));
   const Facets before = DrawnFacets(*rig.stock);
 
   for (const Soup &part : {closed, open}) {
     ASSERT_OK(MWInterface_SetColour(0, {1, 2, 3}, rig.Model()));
     BandAreas areas;
     ASSERT_OK(MeasureBands(0.3, *GeomOf(part), *rig.stock, areas));
-    std::map<RgbColor, double, decltype([](RgbColor a, RgbColor b) { return bs_RgbToColor(a) < bs_RgbToColor(b); })> flats;
+    std::map<RgbColor, double, decltype([](RgbColor a, RgbColor b) { return bs_RgbToColor(a) < bs_RgbToColor(b); })>
+        flats;
     for (const auto &[corners, normal, colour] : DrawnFacets(*rig.stock)) {
       if (normal.z > 0.99) flats[colour] += tri_Area({Widened(corners[0]), Widened(corners[1]), Widened(corners[2])});
     }

@@ -123,7 +123,6 @@ TEST(SimulatedSurface, TheStlIsClosedAndTrue) {
     astray += std::abs(StockDistance(strokes, centre)) > kCell / 10;
   }
   EXPECT_LE(astray, 0.02 * samples);
-  if (getenv("SHOW")) printf("astray %d of %d\n", astray, samples);
 }
 
 TEST(SimulatedSurface, TheHeightMapsNodesLieOnIt) {

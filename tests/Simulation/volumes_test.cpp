@@ -61,7 +61,9 @@ const Shape kShapes[] = {
     {"dovetail",
      {.diameter = 5, .fluteLength = 2.5, .taperAngle = 30, .shape = Dovetail},
      [](double h) { return 2.5 - std::min(h, 2.5) * Tan(30); }},
-    {"face", {.diameter = 5, .fluteLength = 2, .shape = Face, .shankDiameter = 2}, [](double h) { return h < 2 ? 2.5 : 1; }},
+    {"face",
+     {.diameter = 5, .fluteLength = 2, .shape = Face, .shankDiameter = 2},
+     [](double h) { return h < 2 ? 2.5 : 1; }},
 };
 const Shape &kFlat = kShapes[0], &kBall = kShapes[1];
 
@@ -94,7 +96,6 @@ class Scales {
     ASSERT_EQ(rig.Cut(std::move(tool), text, frame), SimOutcome::Finished);
     const double before = std::exchange(left, rig.Volume());
     EXPECT_NEAR((before - left) / volume, 1, kShare) << text.substr(0, 200);
-    if (getenv("SHOW")) printf("%.3f%%\n", ((before - left) / volume - 1) * 100);
   }
 
  private:
@@ -119,7 +120,8 @@ TEST_P(ToolShapes, SlotRampAndHole) {
     return Gotos({(middle - half) * unit, (middle + half) * unit});
   };
   const double length = kWidth / across.y, slope = 0.1;
-  const double ramp = Integral(-length / 2, length / 2, Trials(20) + 2, [&](double at) { return RampSection(shape.radius, kDepth + slope * at, slope); });
+  const double ramp = Integral(-length / 2, length / 2, Trials(20) + 2,
+                               [&](double at) { return RampSection(shape.radius, kDepth + slope * at, slope); });
 
   scales.ExpectRemoves(SlotSection(shape.radius, kDepth) * length * cube, shape.Tool(unit), through(10, 0));
   scales.ExpectRemoves(ramp * cube, shape.Tool(unit), through(30, slope));
@@ -145,7 +147,8 @@ TEST(Volumes, MovedTiltedAndUpturnedFrames) {
   // A plane through a cylinder's axis point gives on one side what it takes on the other.
   scales.ExpectRemoves(hole, kBall.Tool(), plunge, frame({18, 4.5, kHeight}, {0.4, 0.2, 1}));
   EXPECT_EQ(rig.Model().builtMode, CutSimMode::Polygonal);
-  scales.ExpectRemoves(HoleVolume(kFlat.radius, kDepth), kFlat.Tool(), plunge, frame({30, 4.5, kHeight}, {-0.5, 0.1, 1}));
+  scales.ExpectRemoves(HoleVolume(kFlat.radius, kDepth), kFlat.Tool(), plunge,
+                       frame({30, 4.5, kHeight}, {-0.5, 0.1, 1}));
   scales.ExpectRemoves(hole, kBall.Tool(), plunge, frame({42, 4, 0}, -kAxisZ));
   scales.ExpectRemoves(hole, kBall.Tool(), plunge, frame({54, 0, 3}, -kAxisY));
 }
@@ -193,7 +196,8 @@ TEST(Volumes, AMoveOfTwoKilometres) {
     Rig rig({{}, {60, kWidth, kHeight}}, choice);
     const Vec3 middle{30, kWidth / 2, kHeight - kDepth}, way = UnitOrZero({1, 0.031, 0.002});
     Scales(rig, 60 * kWidth * kHeight)
-        .ExpectRemoves(SlotSection(kBall.radius, kDepth) * 60 / way.x, kBall.Tool(), Gotos({middle - way * 1e6, middle + way * 1e6}));
+        .ExpectRemoves(SlotSection(kBall.radius, kDepth) * 60 / way.x, kBall.Tool(),
+                       Gotos({middle - way * 1e6, middle + way * 1e6}));
   }
 }
 

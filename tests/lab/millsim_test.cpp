@@ -11,8 +11,8 @@ Outcome Simulate(const std::string &job) {
   WriteTempFile("slot.cls", "FEDRAT/100\nGOTO/10,-9,6\nGOTO/10,19,6\n");
   // Its frame stands on its head, below the block.
   WriteTempFile("under.cls", "MSYS/40,0,0,1,0,0,0,-1,0\nRAPID\nGOTO/0,9,-0.1\nGOTO/0,-19,-0.1\n");
-  return RunProgram({ProgramPath("lab"), "mill", WriteTempFile("job.txt", job), TempPath("out.cls"), TempPath("out.stl"),
-                     TempPath("out.stock.png")});
+  return RunProgram({ProgramPath("lab"), "mill", WriteTempFile("job.txt", job), TempPath("out.cls"),
+                     TempPath("out.stl"), TempPath("out.stock.png")});
 }
 
 TEST(LabMillSimulation, PrintsClashesVolumeAndBands) {
@@ -34,7 +34,8 @@ TEST(LabMillSimulation, PrintsClashesVolumeAndBands) {
 }
 
 TEST(LabMillSimulation, WritesNothingWhenTheMapCannotShowAnOperation) {
-  const Outcome outcome = Simulate("stock box 0 0 0 60 10 8\nmodel map\ntool flat:4\nprogram slot.cls\nprogram under.cls\n");
+  const Outcome outcome =
+      Simulate("stock box 0 0 0 60 10 8\nmodel map\ntool flat:4\nprogram slot.cls\nprogram under.cls\n");
   EXPECT_EQ(outcome.exitCode, 1);
   EXPECT_EQ(outcome.err, "lab: the stock model cannot show operation 2\n");
   EXPECT_FALSE(std::filesystem::exists(TempPath("out.cls")));

@@ -73,9 +73,13 @@ void LiViSolidTranslate(LiPrimitive &solid, const Vec3 &vector) {
   solid.surface = {};
 }
 
-LiHandle LiPrimitiveCreateFlatEndTool(double length, double radius) { return LiPrimitiveCreateBullNodeTool(length, radius, 0); }
+LiHandle LiPrimitiveCreateFlatEndTool(double length, double radius) {
+  return LiPrimitiveCreateBullNodeTool(length, radius, 0);
+}
 
-LiHandle LiPrimitiveCreateBallEndTool(double length, double radius) { return LiPrimitiveCreateBullNodeTool(length, radius, radius); }
+LiHandle LiPrimitiveCreateBallEndTool(double length, double radius) {
+  return LiPrimitiveCreateBullNodeTool(length, radius, radius);
+}
 
 LiHandle LiPrimitiveCreateBullNodeTool(double length, double radius, double cornerRadius) {
   const double corner = std::min(cornerRadius, radius);
@@ -83,7 +87,8 @@ LiHandle LiPrimitiveCreateBullNodeTool(double length, double radius, double corn
 }
 
 LiHandle LiPrimitiveCreateTaperedTool(double length, double topRadius, const LiTaper &taper) {
-  return MakeTool(RoundedCylinder(length, topRadius, {taper.flatRadius, taper.cornerRadius, std::sin(taper.angle), std::cos(taper.angle)}));
+  return MakeTool(RoundedCylinder(
+      length, topRadius, {taper.flatRadius, taper.cornerRadius, std::sin(taper.angle), std::cos(taper.angle)}));
 }
 
 LiHandle LiPrimitiveCreateTool(std::span<const LiProfilePoint> profile) {

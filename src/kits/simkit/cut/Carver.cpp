@@ -1,20 +1,21 @@
 #include "kits/simkit/cut/Carver.h"
 
-#include <numbers>
-
+#include "cfiles/base/StockScene.h"
 #include "cfiles/base/bs.h"
+#include "kits/simkit/cut/CrossingBatch.h"
 
 namespace simkit {
 namespace {
 
 // All in cells.
-constexpr double kInside = -0.002;  // so that a tool that comes back finds nothing
-constexpr double kExact = 0.001, kRough = 0.25;
-constexpr double kLastStep = 0.02;  // of Newton's, which is taken on trust
+constexpr double kRough = 0.25;
 constexpr double kRimStep = 0.25, kFinestRimStep = 0.02;
-
 constexpr double kFarthest = 1e12;
-constexpr int kMostRootRounds = 20;
+
+// The nodes of a brick's layer.
+constexpr float kLayerX[] = {0, 1, 2, 3, 0, 1, 2, 3, 0, 1, 2, 3, 0, 1, 2, 3};
+constexpr float kLayerY[] = {0, 0, 0, 0, 1, 1, 1, 1, 2, 2, 2, 2, 3, 3, 3, 3};
+constexpr int kLayerBit[] = {1, 2, 4, 8, 16, 32, 64, 128, 256, 512, 1024, 2048, 4096, 8192, 16384, 32768};
 
 // A brick's tangent, as a function of the grid's points.
 struct Plane {
@@ -29,6 +30,8 @@ struct Block {
   Int3 corner;
   int size, firstBrick;
 
+  double Radius() const { return (size - 1) / 2.0; }
+  Vec3 Centre() const { return ToPoint(corner) + Vec3{Radius(), Radius(), Radius()}; }
   int BrickCount() const { return size * size * size / 64; }
   Block Half(int octant) const {
     return {corner + Octant(octant) * (size / 2), size / 2, firstBrick + octant * BrickCount() / 8};
@@ -46,7 +49,7 @@ struct ClearedNodes {
 class SweepCut {
  public:
   SweepCut(const Sweep &swept, const BoundingBox &reach, int colourIndex, NodeGrid &stock)
-      : sweep(swept), colour(colourIndex), grid(stock) {
+      : sweep(swept), grid(stock), batch(swept, colourIndex, stock) {
     for (int axis = 0; axis < 3; ++axis) {
       const double last = grid.Tiles()[axis] * kTileNodes - 1;
       low[axis] = int(std::clamp(reach.min[axis], 0.0, last));
@@ -58,13 +61,14 @@ class SweepCut {
     cleared.clear();
     ForEachPlace(low >> kTileShift, high >> kTileShift, [&](Int3 tile) { CutTile(tile); });
     for (const ClearedNodes &gone : cleared) Expose(gone);
-    return tookSome;
+    return batch.Finish() || tookSome;
   }
 
  private:
   void CutTile(Int3 place) {
     if (!grid.TileAt(place)) return;
-    CutBlock({place * kTileNodes, kTileNodes, 0});
+    const Block whole{place * kTileNodes, kTileNodes, 0};
+    CutBlock(whole, sweep.At(whole.Centre(), kRough));
     if (grid.TileAt(place)->IsEmpty()) grid.SetTile(place, nullptr);
   }
 
@@ -75,20 +79,29 @@ class SweepCut {
   }
 
   // The block's crossings and neighbours lie up to one cell outside it.
-  void CutBlock(const Block &block) {
-    const double half = (block.size - 1) / 2.0, reach = half * std::numbers::sqrt3 + 1;
-    const Vec3 centre = ToPoint(block.corner) + Vec3{half, half, half};
-    const bool isBrick = block.size == kBrickNodes;
-    const auto [distance, gradient] = sweep.At(centre, isBrick ? kExact : kRough, reach);
-    const Vec3 steep{std::abs(gradient.x), std::abs(gradient.y), std::abs(gradient.z)};
-    if (distance - half * (steep.x + steep.y + steep.z) - std::max({steep.x, steep.y, steep.z}) >= kInside) return;
-    if (distance + reach < kInside && HoldsWithNeighbours(block)) return ClearBlock(block);
-    if (isBrick) return CutBrick(block.corner >> kBrickShift, {distance - Dot(gradient, centre), gradient});
+  void CutBlock(const Block &block, const Tangent &atCentre) {
+    const auto &[distance, gradient] = atCentre;
+    const double x = std::abs(gradient.x), y = std::abs(gradient.y), z = std::abs(gradient.z);
+    const double swing = block.Radius() * (x + y + z) + std::max(x, std::max(y, z));
+    if (distance - swing >= kInside) return;
+    if (distance + swing < kInside && HoldsWithNeighbours(block)) return ClearBlock(block);
+    if (block.size > kBrickNodes) return CutHalves(block);
+    CutBrick(block.corner >> kBrickShift, {distance - Dot(gradient, block.Centre()), gradient});
+  }
+
+  void CutHalves(const Block &block) {
+    const Tile &tile = *grid.TileAt(block.corner >> kTileShift);
+    std::array<Block, 8> halves;
+    std::array<Vec3, 8> centres;
+    std::array<Tangent, 8> tangents;
+    int count = 0;
     for (int octant = 0; octant < 8; ++octant) {
-      const Block part = block.Half(octant);
-      const Tile &tile = *grid.TileAt(block.corner >> kTileShift);
-      if (tile.HasSolid(part.firstBrick, part.BrickCount()) && MayMeet(part)) CutBlock(part);
+      const Block &half = halves[count] = block.Half(octant);
+      centres[count] = half.Centre();
+      count += tile.HasSolid(half.firstBrick, half.BrickCount()) && MayMeet(half);
     }
+    sweep.AtEach(std::span(centres).first(count), tangents);
+    for (int k = 0; k < count; ++k) CutBlock(halves[k], tangents[k]);
   }
 
   // Its neighbours go too, so it exposes nothing.
@@ -107,25 +120,32 @@ class SweepCut {
     MoveCrossings(brick, plane);
   }
 
+  // Layer by layer, sixteen nodes at a time, which the compiler does side by side.
   static std::uint64_t NodesUnder(const Plane &plane, Int3 corner) {
-    const Vec3 &step = plane.gradient;
-    const double atCorner = plane.At(ToPoint(corner)) - kInside;
+    constexpr float kRounding = 1e-5f;
+    const FloatVec3 step = Narrowed(plane.gradient);
+    const float limit = float(kInside - plane.At(ToPoint(corner))) + kRounding;
     std::uint64_t under = 0;
-    for (int row = 0; row < 16; ++row) {
-      const double at = atCorner + step.y * (row & 3) + step.z * (row >> 2);
-      const std::uint64_t four =
-          (at < 0) | (at + step.x < 0) << 1 | (at + 2 * step.x < 0) << 2 | (at + 3 * step.x < 0) << 3;
-      under |= four << 4 * row;
+    for (int z = 0; z < kBrickNodes; ++z) {
+      int layer = 0;
+      for (int bit = 0; bit < 16; ++bit)
+        layer |= -(step.x * kLayerX[bit] + step.y * kLayerY[bit] < limit - step.z * z) & kLayerBit[bit];
+      under |= std::uint64_t(layer) << 16 * z;
     }
     return under;
   }
 
   std::uint64_t NodesInside(Int3 brick, const Plane &plane) const {
     const Int3 corner = brick * kBrickNodes;
+    const std::uint64_t suspects = grid.SolidAt(brick) & NodesUnder(plane, corner);
+    static std::array<Vec3, 64> points;
+    static std::array<Tangent, 64> tangents;
+    int count = 0;
+    ForEachBit(suspects, [&](int bit) { points[count++] = ToPoint(corner) + kBrickPoints[bit]; });
+    sweep.AtEach(std::span(points).first(count), tangents);
     std::uint64_t inside = 0;
-    ForEachBit(grid.SolidAt(brick) & NodesUnder(plane, corner), [&](int bit) {
-      inside |= std::uint64_t(IsInside(ToPoint(corner + NodeOfBit(bit)))) << bit;
-    });
+    const Tangent *next = tangents.data();
+    ForEachBit(suspects, [&](int bit) { inside |= std::uint64_t(next++->distance < kInside) << bit; });
     return inside;
   }
 
@@ -140,33 +160,20 @@ class SweepCut {
   }
 
   void MoveCrossings(Int3 brick, const Plane &plane) {
-    const int index = BrickIndex(brick);
-    const std::vector<Crossing> *seen = &grid.TileAt(TileOfBrick(brick))->crossings[index];
-    std::vector<Crossing> *edited = nullptr;
-    for (std::size_t k = 0; k < seen->size(); ++k) {
-      const Vec3 point = (*seen)[k].Point(brick);
-      if (plane.At(point) >= kInside) continue;
-      const Tangent tangent = sweep.At(point, kExact, kInside);
-      if (tangent.distance >= kInside || IsOnlyGrazed(brick, (*seen)[k])) continue;
-      if (!edited) seen = edited = &grid.Edit(brick).crossings[index];
-      Settle(brick, (*edited)[k].place, tangent, (*edited)[k]);
-      tookSome = true;
+    const auto &crossings = grid.TileAt(TileOfBrick(brick))->crossings[BrickIndex(brick)];
+    const Plane local{plane.At(ToPoint(brick * kBrickNodes)), plane.gradient};
+    for (int first = 0; first < std::ssize(crossings); first += 64) {
+      std::uint64_t under = 0;
+      for (int k = std::min<int>(first + 64, crossings.size()) - 1; k >= first; --k)
+        under = under << 1 | (local.At(crossings[k].InBrick()) < kInside);
+      ForEachBit(under, [&](int k) { batch.Add(CrossingBatch::Age::Old, brick, first + k, crossings[first + k]); });
     }
   }
-
-  // A sharp tool may have passed between two nodes without a trace, and a later cut have put a crossing there. That
-  // must be no clash when the tool comes back.
-  bool IsOnlyGrazed(Int3 brick, Crossing crossing) const {
-    crossing.place = 1;
-    return sweep.IsShrunk() && !IsInside(crossing.Point(brick));
-  }
-
-  bool IsInside(const Vec3 &point) const { return sweep.At(point, kExact, kInside).distance < kInside; }
 
   // The sweep is convex, so it holds what lies between points that it holds.
   bool HoldsWithNeighbours(const Block &block) const {
     for (int octant = 0; octant < 8; ++octant) {
-      if (!IsInside(ToPoint(block.corner + Octant(octant) * (block.size + 1) - Int3{1, 1, 1}))) return false;
+      if (!sweep.Holds(ToPoint(block.corner + Octant(octant) * (block.size + 1) - Int3{1, 1, 1}))) return false;
     }
     return true;
   }
@@ -182,42 +189,19 @@ class SweepCut {
     if (nodes) nodes &= grid.SolidAt(brick);
     if (!nodes) return;
     std::vector<Crossing> &crossings = grid.Edit(brick).crossings[BrickIndex(brick)];
-    const double fall = -Dot(plane.gradient, kDirections[way]);
+    const double perFall = 1 / std::max(-Dot(plane.gradient, kDirections[way]), kExact);
+    const Plane local{plane.At(ToPoint(brick * kBrickNodes)), plane.gradient};
     ForEachBit(nodes, [&](int bit) {
-      Crossing crossing;
-      crossing.bit = bit;
-      crossing.way = way;
-      const double guess = fall > 0 ? plane.At(crossing.Point(brick)) / fall : 0.5;
-      crossing.place = float(std::clamp(guess, 0.0, 1.0));
-      Settle(brick, 1, sweep.At(crossing.Point(brick), kExact), crossing);
+      const double guess = std::min(std::max(local.At(kBrickPoints[bit]) * perFall, 0.0), 1.0);
+      const Crossing crossing{.place = float(guess), .bit = std::uint16_t(bit), .way = std::uint16_t(way)};
       crossings.push_back(crossing);
+      batch.Add(CrossingBatch::Age::New, brick, int(crossings.size()) - 1, crossing);
     });
   }
 
-  // Moves a crossing, at whose place `tangent` was taken, onto the surface of the sweep. That lies between its node and
-  // the place `inner`: Newton's steps find it, or halving where they would leave the bracket.
-  void Settle(Int3 brick, double inner, Tangent tangent, Crossing &crossing) const {
-    const Vec3 node = ToPoint(brick * kBrickNodes + NodeOfBit(crossing.bit)), &direction = kDirections[crossing.way];
-    double outer = 0, place = crossing.place;
-    for (int round = 0; round < kMostRootRounds; ++round) {
-      (tangent.distance > 0 ? outer : inner) = place;
-      const double fall = -Dot(tangent.gradient, direction), step = fall > 0 ? tangent.distance / fall : DBL_MAX;
-      if (std::abs(step) < kLastStep || inner - outer < kExact) {
-        place = std::clamp(place + step, outer, inner);
-        break;
-      }
-      const bool beyondNode = place + step <= 0 && outer == 0;  // from inside, steps overshoot
-      place = beyondNode ? 0 : place + step > outer && place + step < inner ? place + step : (outer + inner) / 2;
-      tangent = sweep.At(node + direction * place, kExact);
-    }
-    crossing.place = float(place);
-    crossing.colour = colour;
-    crossing.SetNormal(-tangent.gradient);
-  }
-
   const Sweep &sweep;
-  const int colour;
   NodeGrid &grid;
+  CrossingBatch batch;
   Int3 low, high;  // the nodes that the sweep or an edge into it may reach
   bool tookSome = false;
   static inline std::vector<ClearedNodes> cleared;  // kept for its capacity

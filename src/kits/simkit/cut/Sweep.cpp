@@ -11,7 +11,12 @@ Vec3 AnySquareTo(const Vec3 &axis) { return UnitOrZero(Cross(axis, std::abs(axis
 }  // namespace
 
 Sweep::Sweep(const ToolPiece &swept, const ToolMove &move, double spared, const NodeGrid &grid)
-    : piece(swept), start(grid.FromWorld(move.from)), cell(grid.cell), perCell(1 / cell), shrink(spared), level(kNoFall * cell) {
+    : piece(swept),
+      start(grid.FromWorld(move.from)),
+      cell(grid.cell),
+      perCell(1 / cell),
+      shrink(spared),
+      level(kNoFall * cell) {
   const Vec3 way = move.to - move.from, sideways = Cross(move.axis, way);
   const bool crosses = Length(sideways) > kNoWay * (cell + Length(way));
   axes.z = move.axis;
@@ -30,6 +35,15 @@ BoundingBox Sweep::BoxOf(const ToolPiece &piece, const ToolMove &move) {
   const auto rim = [&](double part) { return piece.radius * std::sqrt(std::max(1 - Square(part), 0.0)); };
   bbox_Expand(box, {rim(move.axis.x), rim(move.axis.y), rim(move.axis.z)});
   return box;
+}
+
+void Sweep::AtEach(std::span<const Vec3> points, std::span<Tangent> tangents) const {
+  static std::array<Vec3, kMostAtOnce> locals;
+  static std::array<Moment, kMostAtOnce> passings;
+  for (std::size_t k = 0; k < points.size(); ++k) locals[k] = ToTool(points[k]);
+  for (std::size_t k = 0; k < points.size(); ++k) passings[k] = Passing(locals[k]);
+  for (std::size_t k = 0; k < points.size(); ++k)
+    tangents[k] = ToGrid(Least(locals[k], passings[k], kExact * cell, DBL_MAX));
 }
 
 // The distance is convex in time, so it lies above where the two tangents meet. Their gradients, blended so that the

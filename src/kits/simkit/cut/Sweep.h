@@ -6,6 +6,10 @@
 
 namespace simkit {
 
+// In cells.
+inline constexpr double kInside = -0.002;  // only what lies deeper is taken, so a tool that comes back finds nothing
+inline constexpr double kExact = 0.001;
+
 // In the world; the axis is of unit length.
 struct ToolMove {
   Vec3 from, to, axis;
@@ -29,10 +33,15 @@ class Sweep {
 
   // At most `slack` too low, unless it is `enough` or more.
   [[gnu::always_inline]] Tangent At(const Vec3 &point, double slack, double enough = DBL_MAX) const {
-    const Vec3 local = ToLocal(axes, point - start) * cell;
-    const Tangent least = Least(local, slack * cell, enough * cell - shrink);
-    return {(least.distance + shrink) * perCell, ToWorld(axes, least.gradient)};
+    const Vec3 local = ToTool(point);
+    return ToGrid(Least(local, Passing(local), slack * cell, enough * cell - shrink));
   }
+
+  bool Holds(const Vec3 &point) const { return At(point, kExact, kInside).distance < kInside; }
+
+  // Within kExact, and faster than one by one.
+  static constexpr int kMostAtOnce = 128;
+  void AtEach(std::span<const Vec3> points, std::span<Tangent> tangents) const;
 
  private:
   // The distance from the piece at one time of the move, 0 to 1, and how it changes with the time.
@@ -40,6 +49,11 @@ class Sweep {
     double time, slope;
     Tangent tangent;
   };
+
+  Vec3 ToTool(const Vec3 &point) const { return ToLocal(axes, point - start) * cell; }
+  Tangent ToGrid(const Tangent &local) const {
+    return {(local.distance + shrink) * perCell, ToWorld(axes, local.gradient)};
+  }
 
   [[gnu::always_inline]] Moment AtTime(const Vec3 &point, double time) const {
     const double x = point.x - time * across, radius = std::sqrt(x * x + point.y * point.y + DBL_MIN);
@@ -49,14 +63,19 @@ class Sweep {
     return {time, -gradient.x * across - gradient.z * along, {section.distance, gradient}};
   }
 
-  // Mostly the slope says that the least is where the axis passes the point, or at the end to which it falls from there.
-  [[gnu::always_inline]] Tangent Least(const Vec3 &point, double slack, double enough) const {
-    const Moment passing = AtTime(point, std::clamp(point.x * perAcross, 0.0, 1.0));
+  // When the axis comes nearest to the point.
+  [[gnu::always_inline]] Moment Passing(const Vec3 &point) const {
+    return AtTime(point, std::min(std::max(point.x * perAcross, 0.0), 1.0));
+  }
+
+  // Mostly the slope says that the least is there, or at the end to which it falls.
+  [[gnu::always_inline]] Tangent Least(const Vec3 &point, const Moment &passing, double slack, double enough) const {
     const double endTime = passing.slope < 0;
     if (std::abs(passing.slope) < level || passing.time == endTime) return passing.tangent;
     const Moment end = AtTime(point, endTime);
     if (end.slope * passing.slope >= 0) return end.tangent;
-    return passing.slope < 0 ? LeastBetween(point, passing, end, slack, enough) : LeastBetween(point, end, passing, slack, enough);
+    return passing.slope < 0 ? LeastBetween(point, passing, end, slack, enough)
+                             : LeastBetween(point, end, passing, slack, enough);
   }
 
   Tangent LeastBetween(const Vec3 &point, Moment early, Moment late, double slack, double enough) const;

@@ -97,7 +97,9 @@ ToolPiece PieceOf(const Run &run, const Run *below, const Run *above, double sam
 std::vector<ToolPiece> RoundedCylinder(double length, double radius, const RoundedEnd &end) {
   const bool positive = length > 0 && radius > 0 && end.flat >= 0 && end.corner >= 0 && end.sine >= 0 && end.cosine > 0;
   if (!positive || !std::isfinite(length + radius + end.flat + end.corner)) return {};
-  return {{.radius = std::max(radius, end.flat + end.corner * end.cosine), .top = std::max(length, end.corner), .end = end}};
+  return {{.radius = std::max(radius, end.flat + end.corner * end.cosine),
+           .top = std::max(length, end.corner),
+           .end = end}};
 }
 
 std::vector<ToolPiece> PiecesOfOutline(std::span<const SectionPoint> outline) {

@@ -57,7 +57,8 @@ struct ToolPiece {
 
   // Within a quarter turn the distances rise to one peak, which halving finds. Deep inside they may have more, and the
   // answer be too low.
-  [[gnu::always_inline]] static SectionDistance FromFarthest(std::span<const SectionDistance> cones, SectionPoint point) {
+  [[gnu::always_inline]] static SectionDistance FromFarthest(std::span<const SectionDistance> cones,
+                                                             SectionPoint point) {
     const auto distanceOf = [&](const SectionDistance &cone) {
       return cone.distance + cone.outward * point.radius + cone.upward * point.height;
     };

@@ -25,21 +25,23 @@ int NodeGrid::ColourIndex(RgbColor colour) {
   return int(palette.size()) - 1;
 }
 
-void NodeGrid::NoteEdit(Int3 tile, Int3 reachBelow) {
-  ForEachPlace(tile - reachBelow, tile, [&](Int3 touched) {
-    if (Holds(touched)) ++edits[SlotOf(touched)];
-  });
+// `below` has a bit for each axis along which the tile before this one is touched too.
+void NodeGrid::NoteEdit(Int3 tile, int below) {
+  below &= (tile.x > 0) | (tile.y > 0) << 1 | (tile.z > 0) << 2;
+  ++edits[SlotOf(tile)];
+  for (int octant = below; octant; octant = (octant - 1) & below) ++edits[SlotOf(tile - Octant(octant))];
 }
 
 void NodeGrid::SetTile(Int3 tile, std::shared_ptr<Tile> content) {
   slots[SlotOf(tile)] = std::move(content);
-  NoteEdit(tile, {1, 1, 1});
+  NoteEdit(tile, 0b111);
 }
 
 Tile &NodeGrid::Edit(Int3 brick) {
   std::shared_ptr<Tile> &tile = slots[SlotOf(TileOfBrick(brick))];
   if (tile.use_count() > 1) tile = std::make_shared<Tile>(*tile);
-  NoteEdit(TileOfBrick(brick), {brick.x % kTileBricks == 0, brick.y % kTileBricks == 0, brick.z % kTileBricks == 0});
+  NoteEdit(TileOfBrick(brick),
+           (brick.x % kTileBricks == 0) | (brick.y % kTileBricks == 0) << 1 | (brick.z % kTileBricks == 0) << 2);
   return *tile;
 }
 

@@ -58,6 +58,11 @@ inline constexpr Vec3 kDirections[kWays] = {-kAxisX, kAxisX, -kAxisY, kAxisY, -k
 
 inline constexpr int kBrickNodes = 4, kBrickShift = 2;
 constexpr Int3 NodeOfBit(int bit) { return {bit & 3, bit >> 2 & 3, bit >> 4}; }
+inline constexpr std::array<Vec3, 64> kBrickPoints = [] {
+  std::array<Vec3, 64> points;
+  for (int bit = 0; bit < 64; ++bit) points[bit] = ToPoint(NodeOfBit(bit));
+  return points;
+}();
 constexpr int BitOfNode(Int3 node) { return (node.x & 3) | (node.y & 3) << 2 | (node.z & 3) << 4; }
 
 // The nodes of a brick whose neighbour in that way is among the `own`, or among those of the `next` brick there.
@@ -76,7 +81,8 @@ struct Crossing {
   std::array<std::int16_t, 3> packedNormal{};
   std::uint16_t bit : 6 = 0, way : 3 = 0, colour : 7 = 0;
 
-  Vec3 Point(Int3 brick) const { return ToPoint(brick * kBrickNodes + NodeOfBit(bit)) + kDirections[way] * place; }
+  Vec3 InBrick() const { return kBrickPoints[bit] + kDirections[way] * place; }
+  Vec3 Point(Int3 brick) const { return ToPoint(brick * kBrickNodes) + InBrick(); }
   Vec3 Normal() const { return ToPoint({packedNormal[0], packedNormal[1], packedNormal[2]}) * (1 / kUnit); }
   // Of any length; one without a direction is taken to point along the edge.
   void SetNormal(const Vec3 &outwards);
@@ -155,7 +161,7 @@ class NodeGrid {
   BoundingBox Bounds() const;
 
  private:
-  void NoteEdit(Int3 tile, Int3 reachBelow);
+  void NoteEdit(Int3 tile, int below);
 
   Int3 tiles;
   std::vector<std::shared_ptr<Tile>> slots;

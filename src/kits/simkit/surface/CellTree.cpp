@@ -106,7 +106,9 @@ class CellTree::Builder {
   Vec3 CellVertex(Edges edges, const BoundingBox &cell) {
     Vec3 point = FitPlanes(edges, kCellPull).point;
     const auto isParallel = [&](const CutEdge *edge) { return Distance(edge->normal, edges[0]->normal) < kParallel; };
-    const auto isOff = [&](const CutEdge *edge) { return std::abs(Dot(edge->normal, point - edge->point)) > kLeastStep; };
+    const auto isOff = [&](const CutEdge *edge) {
+      return std::abs(Dot(edge->normal, point - edge->point)) > kLeastStep;
+    };
     if (std::ranges::all_of(edges, isParallel) && std::ranges::any_of(edges, isOff)) {
       for (const CutEdge *edge : edges) isAtStep[edge - firstEdge] = true;
     }
@@ -116,7 +118,9 @@ class CellTree::Builder {
 
   // The two sides of a sheet face apart, and must not melt into one however close they lie.
   std::optional<Vec3> SharedVertex(Edges edges, const BoundingBox &block) const {
-    const auto forbids = [&](const CutEdge *edge) { return edge->colour != edges[0]->colour || isAtStep[edge - firstEdge]; };
+    const auto forbids = [&](const CutEdge *edge) {
+      return edge->colour != edges[0]->colour || isAtStep[edge - firstEdge];
+    };
     if (std::ranges::any_of(edges, forbids)) return {};
     Fit fit = FitPlanes(edges, kBlockPull);
     if (!bbox_ContainsPoint(fit.point, block)) fit = FitPlanes(edges, kCellPull);
