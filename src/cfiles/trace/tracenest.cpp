@@ -41,10 +41,16 @@ void LiftOpposites(NestNode &node, Orientation orientation, NestTree &work) {
 
 }  // namespace
 
-NestNode::~NestNode() {
-  while (const Owned<NestNode> child = bslist_PopHead(children))
-    bslist_AppendList(std::move(child->children), children);
+// Without recursion, since a tree may be of any depth.
+template <class Node>
+static void FreeChildren(Node &node) {
+  while (const Owned<Node> child = bslist_PopHead(node.children)) {
+    bslist_AppendList(std::move(child->children), node.children);
+  }
 }
+
+TraceTreeNode::~TraceTreeNode() { FreeChildren(*this); }
+NestNode::~NestNode() { FreeChildren(*this); }
 
 void tracenest_ForEachNode(const NestTree &tree, const std::function<void(NestNode &node, int level)> &visit) {
   std::vector<ListIterator<NestNode>> levels{{tree.head, tree.head}};

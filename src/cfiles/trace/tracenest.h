@@ -22,6 +22,8 @@ struct TraceTreeNode : ListNode<TraceTreeNode> {
   Owned<Trace> trace;
   std::int32_t level = 0;  // how many steps from the wall
   std::int32_t order = 0;  // of machining
+
+  ~TraceTreeNode();
 };
 
 struct NestNode : ListNode<NestNode> {

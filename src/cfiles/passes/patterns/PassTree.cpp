@@ -5,6 +5,7 @@
 #include <unordered_map>
 
 #include "cfiles/base/appsup.h"
+#include "cfiles/passes/levels/tah.h"
 #include "cfiles/passes/offsets/TraceStart.h"
 #include "cfiles/passes/patterns/traceorder.h"
 #include "cfiles/passes/patterns/tracepocket.h"
@@ -200,8 +201,7 @@ void tracepocket_AddLevel(int level, TraceList traces, std::vector<PassTreeNode 
 
 Status tracepocket_AddLevels(double stepover, double reach, const std::function<Status(double, TraceList &)> &passesAt,
                              PassTree &tree) {
-  constexpr int kMostLevels = 10'000;
-  if (reach / stepover > kMostLevels) return Status::BadStepover;
+  if (reach / stepover > kMaxSteps) return Status::BadStepover;
   std::vector<PassTreeNode *> front = tracepocket_PassesInOrder(tree);
   for (int level = 1; level * stepover <= reach; ++level) {
     if (appsup_CheckAbort()) return Status::Aborted;

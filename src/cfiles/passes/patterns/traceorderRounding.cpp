@@ -88,9 +88,8 @@ void traceorder_RoundTrace(double tolerance, const CornerRounding &rounding, Tra
   for (std::size_t i = 0; i < count; ++i) {
     const FittedCurve curve = trace_FitElement(elements[i]);
     const double from = fillets[(i + count - 1) % count].arrives, to = fillets[i].leaves;
-    const bool whole = to - from == 1;
-    if (whole || curve.Length() * (to - from) > kSnapDistance)
-      trace_AppendCurvePart(rounded, curve, from, to, curve.PointAt(to));
+    const bool usedUp = fillets[i].middle && curve.Length() * (to - from) <= kSnapDistance;
+    if (!usedUp) trace_AppendCurvePart(rounded, curve, from, to, curve.PointAt(to));
     if (!fillets[i].middle) continue;
     trace_AppendArc(rounded, *fillets[i].middle,
                     trace_FitElement(elements[(i + 1) % count]).PointAt(fillets[i].arrives));

@@ -76,6 +76,22 @@ TEST(OffsetTrace, RunsTheCurvesWayAtItsHeights) {
   EXPECT_NEAR(SignedArea(*ring.head->trace), 36 * kPi, 1e-9);
 }
 
+TEST(OffsetTrace, OfAListPassesOverWhatFails) {
+  const TraceList curves = ListOf(Circle({}, 5), Polyline({{}, {NAN, 0, 0}}), Circle({}, 1), Circle({}, 9));
+  TraceList list;
+  ASSERT_OK(traceoffset_OffsetTraceList(OffsetSide::Left, 2, kTolerance, curves, list));
+  EXPECT_EQ(Shape(list), "1xr3 | 1xr7 ");
+  EXPECT_EQ(traceoffset_OffsetTraceList(OffsetSide::Left, -2, kTolerance, curves, list), Status::BadArgument);
+}
+
+TEST(StartOnBoundaryOffset, IsNearestToThePoint) {
+  Owned<Trace> inset;
+  ASSERT_OK(TraceUncut_StartOnBoundaryOffset(5, {20, 40, 0}, *Rounded(8), inset));
+  EXPECT_TRUE(IsNear(trace_FirstPosition(*inset), {20, 35, 0}));
+  ASSERT_OK(TraceUncut_StartOnBoundaryOffset(21, {20, 40, 0}, *Rounded(8), inset));
+  EXPECT_FALSE(inset);
+}
+
 TEST(OffsetTrace, OfATangleLiesOnItsSide) {
   Random random;
   for (int trial = 0; trial < Trials(100); ++trial) {
