@@ -8,6 +8,10 @@ namespace {
 
 constexpr double kCheapNodeCount = 1e6, kMostNodes = 16e6;
 
+double StepFor(double nodeCount, const BoundingBox &box) {
+  return bbox_IsValid(box) ? std::sqrt(bbox_Size(box).x * bbox_Size(box).y / nodeCount) : 0;
+}
+
 // For each column, the y at which the boundaries cross it.
 std::vector<std::vector<double>> ColumnCrossings(std::span<const Trace *const> boundaries, const HeightMap &field) {
   std::vector<std::vector<double>> crossings(field.nx);
@@ -27,10 +31,12 @@ std::vector<std::vector<double>> ColumnCrossings(std::span<const Trace *const> b
 }  // namespace
 
 double path_ChooseFieldStep(const PathRun &run, double factor, const BoundingBox &box) {
-  const double area = bbox_IsValid(box) ? bbox_Size(box).x * bbox_Size(box).y : 0;
-  const double cheap = std::max(run.radius / 8, std::sqrt(area / kCheapNodeCount));
-  const double step = std::min({run.job.samplingStep * factor, run.radius / 2, cheap});
-  return std::max({step, run.tolerance, std::sqrt(area / kMostNodes)});
+  const double cheap = std::max(run.radius / 8, StepFor(kCheapNodeCount, box));
+  return std::max(std::min({run.job.samplingStep * factor, run.radius / 2, cheap}), path_FinestFieldStep(run, box));
+}
+
+double path_FinestFieldStep(const PathRun &run, const BoundingBox &box) {
+  return std::max(run.tolerance, StepFor(kMostNodes, box));
 }
 
 BoundingBox path_BoxWithinReach(const Projection &projection, double margin) {

@@ -20,6 +20,9 @@ inline constexpr float kNoTip = -1e30f;
 // The job's sampling step times the factor; finer as far as that is cheap, and coarser for a box that is too large.
 double path_ChooseFieldStep(const PathRun &run, double factor, const BoundingBox &box);
 
+// Below it a field would be too large, or finer than the tolerance.
+double path_FinestFieldStep(const PathRun &run, const BoundingBox &box);
+
 // The part's box, grown sideways by the largest radius of the projection's tool and a margin.
 BoundingBox path_BoxWithinReach(const Projection &projection, double margin);
 

@@ -58,18 +58,13 @@ class PieceMaker {
   Owned<Trace> piece;
 };
 
-// A rounded outline has no edge at which a pass would end, and a tapered tool would slide down it by all its length.
-double BelowThePart(const PathRun &run) {
-  return run.projection().geom->box.min.z - run.tool->cornerRadius - run.tolerance + std::min(run.allowance, 0.0);
-}
-
 // Makes pieces of the stretches of a pass that are kept.
 class Sifter {
  public:
   Sifter(const PassLayer &layer, TraceList &pieces)
       : tolerance(layer.run.tolerance),
         overhang(layer.run.stepover > 0 ? layer.run.stepover / 2 : tolerance),
-        lowestZ(layer.lowestZ.value_or(BelowThePart(layer.run))),
+        lowestZ(layer.lowestZ.value_or(path_LowestTip(layer.run))),
         missHeight(layer.missHeight),
         maker(tolerance, pieces) {}
 
@@ -151,6 +146,10 @@ Status path_LayOnFloor(PathRun &run, double height, const TraceList &passes, Tra
     maker.End();
   }
   return Status::Ok;
+}
+
+double path_LowestTip(const PathRun &run) {
+  return run.projection().geom->box.min.z - run.tool->cornerRadius - run.tolerance + std::min(run.allowance, 0.0);
 }
 
 TraceList path_JoinPasses(const PathRun &run, const TraceList &passes) {

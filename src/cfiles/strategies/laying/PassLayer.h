@@ -10,6 +10,7 @@
 //   PassLayer.h      laying                           Pieces.h         clipping, ordering and writing
 //   ParallelLines.h  lines across a region            FillArea.h       a pattern in a region
 //   LiftOverPart.h   for passes with their own heights     Drops.h     single questions to the part
+//   MaterialEntry.h  the ramp into a pass
 #pragma once
 
 #include <optional>
@@ -18,7 +19,7 @@
 
 struct PassLayer {
   PathRun &run;
-  // A pass ends here; without one, where the tool's corner has cleared the bottom of the part.
+  // A pass ends here; without one, at path_LowestTip.
   std::optional<double> lowestZ;
   // Where the tool touches nothing it stays at this height; without one the pass ends.
   std::optional<double> missHeight;
@@ -31,6 +32,10 @@ Status path_LayPass(const PassLayer &layer, const TraceList &passes, TraceList &
 Status path_LayPass(const PassLayer &layer, const Trace &pass, TraceList &pieces);
 // All of it, and nowhere below that height.
 Status path_LayOnFloor(PathRun &run, double height, const TraceList &passes, TraceList &pieces);
+
+// Where the tool's corner has cleared the bottom of the part. A rounded outline has no edge at which a pass would end,
+// and a tapered tool would slide down it by all its length.
+double path_LowestTip(const PathRun &run);
 
 // Polylines: the traces, those whose ends meet as one, with arcs stroked finely enough for the run.
 TraceList path_JoinPasses(const PathRun &run, const TraceList &passes);

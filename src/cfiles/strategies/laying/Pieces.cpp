@@ -2,6 +2,7 @@
 
 #include "cfiles/base/appsup.h"
 #include "cfiles/base/bs.h"
+#include "cfiles/machining/clsop.h"
 #include "cfiles/passes/links/PassWriter.h"
 #include "cfiles/strategies/laying/Drops.h"
 #include "cfiles/toolpath/clsbuild.h"
@@ -10,6 +11,7 @@
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceSimplify.h"
+#include "cfiles/trace/TraceSplit.h"
 
 namespace {
 
@@ -50,6 +52,11 @@ TraceListNode *NearestBeside(const Vec3 &direction, const Trace &piece, TraceLis
 }
 
 // Writing.
+
+MotionCode MarkerOf(const TraceListNode &piece) {
+  if (piece.motionCode == MotionCode::Unset) return kPassCut;
+  return cls_MotionCodeFromPassCode(static_cast<std::int32_t>(piece.motionCode));
+}
 
 bool IsNearRegions(const PathRun &run, const Vec3 &point) {
   const auto isNear = [&](const TraceListNode &boundary) {
@@ -133,10 +140,14 @@ Status path_WritePieces(PathRun &run, TraceList pieces, bool allowDirect) {
   while (const Owned<TraceListNode> piece = bslist_PopHead(pieces)) {
     if (appsup_CheckAbort()) return Status::Aborted;
     QX_TRY(WriteWayTo(trace_FirstPosition(*piece->trace), allowDirect, run));
-    cls_AddMotionType(kPassCut, run.toolpath);
+    cls_AddMotionType(MarkerOf(*piece), run.toolpath);
     passlink_WriteTraceMotion(*piece->trace, run.toolpath);
   }
   return Status::Ok;
+}
+
+void path_StartNearTool(const PathRun &run, Trace &loop) {
+  if (const std::optional<Vec3> last = path_LastPosition(run)) trace_SetStartNearestPoint(*last, loop);
 }
 
 std::optional<Vec3> path_LastPosition(const PathRun &run) {

@@ -12,9 +12,18 @@ void path_ClipToRegions(const PathRun &run, TraceList &passes);
 // one side of a hole is finished before the other.
 TraceList path_OrderPieces(const Vec3 &direction, std::vector<TraceList> lines);
 
-// Writes polylines as cuts, with placeholders for path_LinkRun between them. In skim mode, and if direct links are
-// allowed, close neighbours are joined by a cut over the part instead. Fails as the projector does; Aborted.
+// Writes them under the markers of their pass codes, as cuts without one, and with placeholders for path_LinkRun
+// between them. In skim mode, and if direct links are allowed, close neighbours are joined by a cut over the part
+// instead. Fails as the projector does; Aborted.
 Status path_WritePieces(PathRun &run, TraceList pieces, bool allowDirect = true);
+
+// Makes a closed pass start as near as it can to where the toolpath ends so far.
+void path_StartNearTool(const PathRun &run, Trace &loop);
+
+// Whether the pass with this number, which as it was made is a climb cut, is to be reversed.
+inline bool path_RunsBackward(CutDirection direction, int number) {
+  return direction == CutDirection::Conventional || (direction == CutDirection::Mixed && number % 2 == 1);
+}
 
 // Where the toolpath ends so far.
 std::optional<Vec3> path_LastPosition(const PathRun &run);

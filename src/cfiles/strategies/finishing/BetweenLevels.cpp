@@ -1,0 +1,138 @@
+#include "cfiles/curves/BoxIndex.h"
+#include "cfiles/curves/cv.h"
+#include "cfiles/passes/PassCodes.h"
+#include "cfiles/strategies/field/AreaBorder.h"
+#include "cfiles/strategies/finishing/Contours.h"
+#include "cfiles/strategies/laying/Drops.h"
+#include "cfiles/strategies/laying/FillArea.h"
+#include "cfiles/strategies/laying/MaterialEntry.h"
+#include "cfiles/strategies/laying/PassLayer.h"
+#include "cfiles/strategies/laying/Pieces.h"
+#include "cfiles/trace/TraceMake.h"
+#include "cfiles/trace/TraceMeasure.h"
+
+namespace {
+
+// The ground between two levels.
+struct Band {
+  double low, high;
+};
+
+// Between a place in the band and one that is below it.
+Status FindLowerEdge(const Band &band, Vec3 in, Vec3 out, PathRun &run, std::optional<BorderPoint> &found) {
+  QX_TRY(path_PrepareLine(in, out, run.projector));
+  while (DistanceXY(in, out) >= run.tolerance / 16) {
+    const Vec3 middle = Midpoint(in, out);
+    (path_IsFree(run, band.low, proj_PositionAt(run.projector, InXY(middle))) ? out : in) = middle;
+  }
+  found = BorderPoint{in};
+  return Status::Ok;
+}
+
+// The upper edge is traced as a wall, so that no pass near it finds the top of one.
+BorderFinder EdgeFinder(const Band &band, const HeightMap &field, PathRun &run) {
+  return [band, &field, &run](MapNode inside, MapNode outside, std::optional<BorderPoint> &found) {
+    const Vec3 in = path_PlaceOf(inside, band.high, field), out = path_PlaceOf(outside, band.high, field);
+    if (field.Height(outside) > path_FreeLimit(run, band.high)) return path_BisectFree(run, band.high, in, out, found);
+    return FindLowerEdge(band, in, out, run, found);
+  };
+}
+
+// Tells the lines of passes that the contours have cut already.
+class Borders {
+ public:
+  Borders(const TraceList &loops, double within) : tolerance(within) {
+    std::vector<BoundingBox> boxes;
+    for (const TraceListNode &loop : loops) {
+      for (const TraceElement &line : trace_Elements(*loop.trace)) {
+        lines.emplace_back(line.Start(), line.End());
+        bbox_ExpandBy(boxes.emplace_back(cv_BoxOfTwoPoints(line.Start(), line.End())), tolerance);
+      }
+    }
+    index = BoxIndex(boxes);
+  }
+
+  bool Hold(const Vec3 &point) const {
+    bool found = false;
+    index.ForEachOverlap({point, point}, [&](int i) {
+      found = found || cv_ClosestPointOnSegment2D(point, lines[i].first, lines[i].second).distance <= tolerance;
+    });
+    return found;
+  }
+  bool Hold(const TraceElement &line) const {
+    return Hold(line.Start()) && Hold(line.End()) && Hold(Midpoint(line.Start(), line.End()));
+  }
+
+ private:
+  const double tolerance;
+  std::vector<std::pair<Vec3, Vec3>> lines;
+  BoxIndex index;
+};
+
+TraceList WithoutBorders(const Borders &borders, const TraceList &polylines) {
+  TraceList kept;
+  for (const TraceListNode &pass : polylines) {
+    Trace *stretch = nullptr;
+    for (const TraceElement &line : trace_Elements(*pass.trace)) {
+      if (borders.Hold(line)) {
+        stretch = nullptr;
+      } else if (stretch) {
+        trace_AppendPoint(*stretch, line.End());
+      } else {
+        stretch = bslist_Append(trace_MakeLineNode(line.Start(), line.End()), kept)->trace.get();
+      }
+    }
+  }
+  return kept;
+}
+
+Status WriteWithEntry(const NestNode &region, TraceList pieces, PathRun &run) {
+  if (pieces.empty()) return Status::Ok;
+  const Trace &first = *pieces.head->trace;
+  std::optional<TraceList> entry;
+  QX_TRY(path_MakeMaterialEntry(run, region, first, trace_GetBoundingBox(first).max.z, entry));
+  if (entry) QX_TRY(path_WritePieces(run, std::move(*entry)));
+  return path_WritePieces(run, std::move(pieces));
+}
+
+Status FillArea(const Band &band, const FieldArea &area, const HeightMap &field, PathRun &run) {
+  TraceList loops;
+  QX_TRY(path_TraceArea(run, area, field, {EdgeFinder(band, field, run)}, loops));
+  AreaRegion region = path_RegionOf(loops, band.high);
+  QX_TRY(path_FillArea(CutPattern::Offset, run.stepover / 2, run, region.tree));
+  const Borders borders(loops, run.tolerance);
+  for (const NestNode &node : region.tree) {
+    for (const TraceListHolder &list : node.passLists) {
+      TraceList passes = WithoutBorders(borders, path_JoinPasses(run, list.traces)), pieces;
+      path_ClipToRegions(run, passes);
+      QX_TRY(path_LayPass({run, band.low}, passes, pieces));
+      QX_TRY(WriteWithEntry(node, std::move(pieces), run));
+    }
+  }
+  return Status::Ok;
+}
+
+// Beside a steep wall the nodes of a band lie in specks and strings, between contours that are close together.
+bool MayBeWiderThanAStep(const FieldArea &area, const HeightMap &field, const PathRun &run) {
+  const int across = std::min(area.high.i - area.low.i, area.high.j - area.low.j) + 2;
+  return across * field.cellSize > run.stepover;
+}
+
+}  // namespace
+
+Status path_FillBetweenLevels(PathRun &run, const HeightMap &field, std::span<const double> heights) {
+  for (std::size_t level = 0; level < heights.size(); ++level) {
+    const double above = run.cut.useGivenZ ? std::min(run.cut.givenZ, field.box.zMax) : field.box.zMax;
+    const Band band{heights[level], level == 0 ? above : heights[level - 1]};
+    const double low = path_FreeLimit(run, band.low), high = path_FreeLimit(run, band.high);
+    const auto isInBand = [&](std::size_t node) { return field.heights[node] > low && field.heights[node] <= high; };
+    FieldAreas areas = path_FindAreas(path_MaskOf(field, isInBand), field, {.height = band.high});
+    bslist_RemoveIf([&](const FieldArea &area) { return !MayBeWiderThanAStep(area, field, run); }, areas);
+    for (const FieldArea *area : path_OrderAreas(false, areas)) {
+      QX_TRY(path_Poll(double(level) / heights.size(), run));
+      QX_TRY(FillArea(band, *area, field, run));
+    }
+    QX_TRY(path_Poll((level + 1.0) / heights.size(), run));
+  }
+  return Status::Ok;
+}

@@ -1,0 +1,155 @@
+#include <climits>
+
+#include "cfiles/base/bs.h"
+#include "cfiles/mesh/geom.h"
+#include "cfiles/strategies/field/AreaBorder.h"
+#include "cfiles/strategies/finishing/Finishing.h"
+#include "cfiles/strategies/laying/FillArea.h"
+#include "cfiles/strategies/laying/LiftOverPart.h"
+#include "cfiles/strategies/laying/PassLayer.h"
+#include "cfiles/strategies/laying/Pieces.h"
+#include "cfiles/trace/TraceMeasure.h"
+
+namespace {
+
+constexpr double kLeastSeedAngle = 0.1, kLeastSlopeAngle = 1, kSteepestAngle = 89;  // degrees
+
+// Finding them.
+
+// Where the substitute tool rests on a flat face.
+FieldMask SeedsOf(const HeightMap &field, double flatAngle) {
+  const double leastUp = std::cos(std::max(flatAngle, kLeastSeedAngle) * kRadiansPerDegree) - kZeroTolerance;
+  return path_MaskOf(field, [&](std::size_t node) {
+    return (field.cellFlags[node] & (kCellValid | kCellOnSilhouette)) == kCellValid && field.normals[node].z >= leastUp;
+  });
+}
+
+// To the neighbours whose heights differ by no more than `rise`, so many times.
+void Spread(int rounds, double rise, const HeightMap &field, FieldMask &mask) {
+  std::vector<MapNode> front, next;
+  const auto reach = [&](MapNode from) {
+    for (const MapNode to :
+         {MapNode{from.i - 1, from.j}, {from.i + 1, from.j}, {from.i, from.j - 1}, {from.i, from.j + 1}}) {
+      if (to.i < 0 || to.j < 0 || to.i >= field.nx || to.j >= field.ny || mask[field.IndexOf(to)]) continue;
+      if (std::abs(field.Height(to) - field.Height(from)) <= rise) next.push_back(to);
+    }
+  };
+  for (int i = 0; i < field.nx; ++i) {
+    for (int j = 0; j < field.ny; ++j) {
+      if (mask[field.IndexOf({i, j})]) reach({i, j});
+    }
+  }
+  for (int round = 0; round < rounds && !next.empty(); ++round) {
+    front.clear();
+    for (const MapNode node : std::exchange(next, {})) {
+      if (!std::exchange(mask[field.IndexOf(node)], true)) front.push_back(node);
+    }
+    for (const MapNode node : front) reach(node);
+  }
+}
+
+class Plateaus {
+ public:
+  explicit Plateaus(PathRun &pathRun)
+      : run(pathRun),
+        step(path_ChooseFieldStep(run, 1, run.projection().geom->box)),
+        slopeRise(step * std::tan(std::clamp(run.cut.flatAngle, kLeastSlopeAngle, kSteepestAngle) * kRadiansPerDegree)),
+        largestRise(slopeRise + run.tolerance) {}
+
+  Status Cut() {
+    FieldAreas areas;
+    QX_TRY(Find(areas));
+    const std::vector<FieldArea *> ordered = path_OrderAreas(false, areas);
+    double nodeCount = 0, nodesDone = 0;
+    for (const FieldArea *area : ordered) nodeCount += area->nodeCount;
+    for (FieldArea *area : ordered) {
+      nodesDone += area->nodeCount;
+      path_BeginPhase(nodesDone / nodeCount, run);
+      QX_TRY(CutArea(*area));
+    }
+    return Status::Ok;
+  }
+
+ private:
+  Status Find(FieldAreas &areas) {
+    const BoundingBox box = path_BoxWithinReach(run.projection(), 0);
+    const double substituteRadius = run.projection().tool->radius;
+    QX_TRY(path_SampleField(kMapHeights | kMapNormals, run.projection(), box, step, field));
+    FieldMask mask = SeedsOf(field, run.cut.flatAngle);
+    QX_TRY(path_SwitchProjection(run));
+    QX_TRY(path_SampleField(kMapHeights, run.projection(), box, step, field));
+    for (std::size_t node = 0; node < mask.size(); ++node) mask[node] &= field.heights[node] != kNoTip;
+
+    // The tool is thinner than its substitute: it gets nearer to the walls, and farther into gaps.
+    const double thinner = std::max(substituteRadius - run.projection().tool->radius, 0.0);
+    Spread(static_cast<int>(std::ceil(thinner / step + 1)), largestRise, field, mask);
+    Spread(INT_MAX, run.tolerance / 100, field, mask);
+    path_MarkRegionNodes(run, field, mask);
+    const auto together = [&](std::size_t a, std::size_t b) {
+      return std::abs(field.heights[a] - field.heights[b]) <= largestRise;
+    };
+    areas = path_FindAreas(mask, field, {.together = together});
+    return Status::Ok;
+  }
+
+  // On sloping ground the wall is looked for as high as the next node might lie.
+  BorderFinder EdgeFinder(bool isLevel) {
+    return [this, isLevel](MapNode inside, MapNode outside, std::optional<BorderPoint> &found) {
+      if (field.Height(outside) > field.Height(inside) + largestRise) {
+        const double height = field.Height(inside) + (isLevel ? 0 : slopeRise);
+        QX_TRY(path_BisectFree(run, height, field.Point(inside), field.Point(outside), found));
+      }
+      if (!found) found = BorderPoint{.point = field.Point(inside), .onNode = true};
+      return Status::Ok;
+    };
+  }
+
+  Status CutArea(const FieldArea &area) {
+    QX_TRY(path_Poll(0, run));
+    BoundingBox tips;
+    area.ForEachNode([&](MapNode node) { bbox_AddPoint(tips, field.Point(node)); });
+    const bool isLevel = bbox_Size(tips).z <= run.tolerance / 10;
+    TraceList loops;
+    QX_TRY(path_TraceArea(run, area, field, {EdgeFinder(isLevel)}, loops));
+    const Vec3 size = bbox_Size(trace_GetBoundingBox(*loops.head->trace));
+    if (std::max(size.x, size.y) < run.stepover) return Status::Ok;
+    AreaRegion region = path_RegionOf(loops, tips.min.z);
+    QX_TRY(path_FillArea(run.cut.pattern, run.stepover / 2, run, region.tree));
+    if (region.tree.empty()) return Status::Ok;
+    const List<TraceListHolder> &lists = region.tree.head->passLists;
+    const double count = bslist_Count(lists);
+    int done = 0;
+    for (const TraceListHolder &list : lists) {
+      QX_TRY(CutPasses(list.traces, tips.min.z, isLevel));
+      QX_TRY(path_Poll(++done / count, run));
+    }
+    return Status::Ok;
+  }
+
+  Status CutPasses(const TraceList &passes, double floor, bool isLevel) {
+    TraceList pieces;
+    if (isLevel) {
+      pieces = path_JoinPasses(run, passes);
+      for (TraceListNode &piece : pieces) QX_TRY(path_LiftOverPart(run.projector, 2 * run.tolerance, *piece.trace));
+    } else {
+      QX_TRY(path_LayOnFloor(run, floor, passes, pieces));
+    }
+    path_ClipToRegions(run, pieces);
+    return path_WritePieces(run, std::move(pieces));
+  }
+
+  PathRun &run;
+  const double step;
+  const double slopeRise, largestRise;  // from one node of a plateau to the next
+  HeightMap field;
+};
+
+}  // namespace
+
+Status path_PlateauMachining(const PathJob &job, ClsToolpath &toolpath) {
+  return path_Run("Plateau Machining", job, RegionNeed::Optional, toolpath, [](PathRun &run) {
+    QX_TRY(path_SetStepover(run));
+    QX_TRY(Plateaus(run).Cut());
+    return path_LinkRun(true, run);
+  });
+}

@@ -1,0 +1,147 @@
+#include "cfiles/strategies/finishing/SurfaceOffsets.h"
+
+#include "cfiles/passes/PassCodes.h"
+#include "cfiles/strategies/field/AreaBorder.h"
+#include "cfiles/strategies/laying/Drops.h"
+#include "cfiles/strategies/laying/LiftOverPart.h"
+#include "cfiles/strategies/laying/Pieces.h"
+#include "cfiles/trace/TraceEdit.h"
+#include "cfiles/trace/TraceMake.h"
+#include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/TraceSimplify.h"
+
+namespace {
+
+constexpr double kWallRise = 2;  // field steps, from one node to the next
+
+// An area is what lies farther from the border than its `height`, and its loops are passes. Those of level 0 stand for
+// the border itself.
+class SurfaceOffsets {
+ public:
+  SurfaceOffsets(const PassLayer &passLayer, const NestNode &bounded)
+      : layer(passLayer), run(layer.run), region(bounded) {}
+
+  Status Cut() {
+    QX_TRY(Sample());
+    QX_TRY(path_SurfaceDistance(field, region, distances));
+    FieldAreas areas;
+    QX_TRY(FindAreas(areas));
+    std::vector<FieldArea *> ordered = path_OrderAreas(true, areas);
+    const bool inward = run.cut.cutSide == CutSide::Outside;
+    if (inward) QX_TRY(CutBorder());
+    if (!inward) std::ranges::reverse(ordered);
+    for (std::size_t i = 0; i < ordered.size(); ++i) {
+      QX_TRY(path_Poll(double(i) / ordered.size(), run));
+      if (ordered[i]->level > 0) QX_TRY(CutLoops(*ordered[i]));
+    }
+    return inward ? Status::Ok : CutBorder();
+  }
+
+ private:
+  // Off the part, and where the tool would slide down beside it, the ground is at the height of the region.
+  double Ground(double tip) const { return tip >= lowestTip ? tip : std::max(tip, *layer.missHeight); }
+
+  Status Sample() {
+    const BoundingBox box = tracenest_GetNodeBoundingBox(region);
+    const double step = std::max(std::min(run.job.samplingStep, run.stepover / 3), path_FinestFieldStep(run, box));
+    QX_TRY(path_SampleField(kMapHeights, run.projection(), box, step, field));
+    for (float &tip : field.heights) tip = static_cast<float>(Ground(tip));
+    return Status::Ok;
+  }
+
+  Status FindAreas(FieldAreas &areas) const {
+    const auto beyond = [&](double distance) {
+      return path_MaskOf(field,
+                         [&](std::size_t node) { return distances[node] > distance && distances[node] < FLT_MAX; });
+    };
+    FieldAreas outer = path_FindAreas(beyond(kOutsideRegion), field);
+    for (int level = 1; !outer.empty(); ++level) {
+      QX_TRY(path_Poll(0, run));
+      FieldAreas inner =
+          path_FindAreas(beyond(level * run.stepover), field, {.level = level, .height = level * run.stepover});
+      path_RelateAreas(outer, inner);
+      bslist_AppendList(FindMiddles(level, outer), areas);
+      bslist_AppendList(std::exchange(outer, std::move(inner)), areas);
+    }
+    return Status::Ok;
+  }
+
+  // Half a step inside those loops that have no other within them.
+  FieldAreas FindMiddles(int level, FieldAreas &outer) const {
+    const double distance = (level - 0.5) * run.stepover;
+    FieldMask mask(distances.size());
+    for (const FieldArea &area : outer) {
+      if (!area.below.empty()) continue;
+      area.ForEachNode([&](MapNode node) { mask[field.IndexOf(node)] = distances[field.IndexOf(node)] > distance; });
+    }
+    FieldAreas middles = path_FindAreas(mask, field, {.level = level, .height = distance});
+    path_RelateAreas(outer, middles);
+    return middles;
+  }
+
+  // On a wall a point keeps its height: dropped there, the loop would jump between rim and floor.
+  Status FindPoint(const BorderEdge &edge, double distance, Vec3 &point) const {
+    const Vec3 near = field.Point(edge.outside), far = field.Point(edge.inside);
+    const double from = std::max(distances[field.IndexOf(edge.outside)], 0.0f),
+                 to = distances[field.IndexOf(edge.inside)];
+    point = Lerp(near, far, (distance - from) / (to - from));
+    if (std::abs(far.z - near.z) <= kWallRise * field.cellSize) {
+      ToolPosition rest;
+      QX_TRY(path_DropAt(point, run.projector, rest));
+      if (rest.valid) point.z = Ground(rest.tip.z);
+      return Status::Ok;
+    }
+    std::optional<BorderPoint> wall;
+    QX_TRY(path_BisectFree(run, point.z, near, far, wall));
+    if (wall) point = wall->point + wall->away * (run.tolerance / 2);
+    return Status::Ok;
+  }
+
+  Status CutLoops(const FieldArea &area) const {
+    for (const EdgeLoop &edges : path_OutlineArea(area)) {
+      Owned<Trace> loop = ring_Create<TracePoint>();
+      for (const BorderEdge &edge : edges) {
+        QX_TRY(path_Poll(0, run));
+        QX_TRY(FindPoint(edge, area.height, trace_AppendPoint(*loop, {})->data.position));
+      }
+      ring_Append(*loop, loop->front());
+      trace_Simplify(run.tolerance / 4, *loop);
+      if (trace_GetLength(*loop) <= 2 * run.tolerance) continue;
+      Turn(area.level, *loop);
+      QX_TRY(path_LiftOverPart(run.projector, field.cellSize, *loop));
+      TraceList pieces;
+      bslist_Append(pass_Make(kPassCut, std::move(loop)), pieces);
+      QX_TRY(path_WritePieces(run, std::move(pieces)));
+    }
+    return Status::Ok;
+  }
+
+  Status CutBorder() const {
+    for (const Trace *boundary : tracenest_RegionBoundaries(region, region.children)) {
+      const Owned<Trace> loop = trace_Copy(*boundary);
+      Turn(0, *loop);
+      TraceList pieces;
+      QX_TRY(path_LayPass(layer, *loop, pieces));
+      QX_TRY(path_WritePieces(run, std::move(pieces)));
+    }
+    return Status::Ok;
+  }
+
+  void Turn(int level, Trace &loop) const {
+    if (path_RunsBackward(run.cut.cutDirection, level)) ring_Reverse(loop);
+    path_StartNearTool(run, loop);
+  }
+
+  const PassLayer &layer;
+  PathRun &run;
+  const NestNode &region;
+  const double lowestTip = path_LowestTip(run);
+  HeightMap field;
+  std::vector<float> distances;
+};
+
+}  // namespace
+
+Status path_CutSurfaceOffsets(const PassLayer &layer, const NestNode &region) {
+  return SurfaceOffsets(layer, region).Cut();
+}
