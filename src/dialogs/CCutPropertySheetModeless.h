@@ -4,9 +4,9 @@
 // Cancel does none of it.
 #pragma once
 
+#include "cfiles/machining/MopSheetRequest.h"
 #include "dialogs/CCutPropertySheet.h"
 #include "dialogs/CPickPropertySheet.h"
-#include "dialogs/MopSheetRequest.h"
 #include "dialogs/PageSet.h"
 
 class CCutPropertySheetModeless : public WithGenerateMode<CPickPropertySheet> {

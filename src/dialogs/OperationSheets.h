@@ -9,17 +9,10 @@
 #pragma once
 
 #include "cfiles/machining/MopCodes.h"
-#include "dialogs/MopSheetRequest.h"
+#include "cfiles/machining/MopSheetRequest.h"
 #include "dialogs/SheetScene.h"
 
 struct MopBlocks;
-
-enum class SheetOutcome {
-  Generate,
-  Save,
-  Cancel,
-  Open,  // the sheet is modeless: the main frame will get the request, unless the user cancels
-};
 
 bool HasOperationSheet(MopType type);
 

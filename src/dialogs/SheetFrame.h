@@ -8,7 +8,7 @@
 #include <memory>
 #include <vector>
 
-#include "dialogs/MopSheetRequest.h"
+#include "cfiles/machining/MopSheetRequest.h"
 
 class CPickPropertySheet;
 

@@ -2,6 +2,8 @@
 
 #include "CmdTargets/files/report.h"
 #include "Interfaces/DXFGeom.h"
+#include "Interfaces/HWIGESInterface.h"
+#include "Interfaces/HWSTEPInterface.h"
 #include "Interfaces/KVBInterface.h"
 #include "Interfaces/RAWInterface.h"
 #include "Interfaces/STLInterface.h"
@@ -39,6 +41,41 @@ Status ReadPartnerTriangles(const ImportRequest &request, ImportedPart &imported
   return AfterTriangles(KVBInterface_ReadFile(request.path, extension, imported.geom), imported);
 }
 
+HWContent ContentFor(ImportUse use) {
+  return use == ImportUse::Part ? HWContent::All : use == ImportUse::Stock ? HWContent::Surfaces : HWContent::Curves;
+}
+
+Status TakeOver(HWImport &read, ImportedPart &imported) {
+  imported.geom = std::move(read.surfaces);
+  if (read.curves) imported.curves = std::move(read.curves->traces);
+  imported.surfaceAttributes = std::move(read.surfaceAttributes);
+  imported.curveAttributes = std::move(read.curveAttributes);
+  imported.missingFaces = read.missingFaces;
+  return Status::Ok;
+}
+
+Status ReadIges(const ImportRequest &request, ImportedPart &imported) {
+  const bool metric = request.units == UnitMode::Millimetre;
+  double tolerance = request.tolerance[request.units];
+  IgesHeader header;
+  HWImport read;
+  const Status status =
+      HWIGESInterface_ReadFile(request.path, ContentFor(request.use), metric, tolerance, header, read);
+  if (status != Status::Ok) return status == kIgesFileIsEmpty ? Status::NoValidData : status;
+  const CurveUnits family = HWIGESInterface_UnitScale(header.unitFlag).family;
+  if (family != CurveUnits::Unknown) imported.units = UnitModeOf(family == CurveUnits::Millimetres);
+  QX_TRY(HWIGESInterface_ConvertResult(request.tolerance[imported.units.value_or(request.units)], read));
+  return TakeOver(read, imported);
+}
+
+Status ReadStep(const ImportRequest &request, ImportedPart &imported) {
+  imported.units = UnitMode::Millimetre;
+  HWImport read;
+  QX_TRY(HWSTEPInterface_ReadFile(request.path, ContentFor(request.use), request.tolerance.millimetre, read));
+  QX_TRY(HWSTEPInterface_ConvertResult(request.tolerance.millimetre, read));
+  return TakeOver(read, imported);
+}
+
 Status ReadRegions(const ImportRequest &request, ImportedPart &imported) {
   int duplicates = 0;
   return trace_ReadRegionFile(request.path, imported.curves, duplicates);
@@ -52,6 +89,8 @@ const std::vector<PartFormat> &Formats() {
   static const std::vector<PartFormat> kFormats = {
       {"Part Files (*.qxp)", {kPartFileExtension}, {Part}},
       {"Region Files (*.mrg)", {".mrg"}, {Curves}, ReadRegions},
+      {"IGES Files (*.igs)", {".igs", ".iges", ".vda"}, {Part, Stock, Curves}, ReadIges},
+      {"STEP Files (*.stp)", {".stp", ".step"}, {Part, Stock}, ReadStep},
       {"DXF Files (*.dxf)", {".dxf"}, {Stock}, ReadTriangles<DXFGeom_ReadMeshFile>},
       {"STL Files (*.stl)", {".stl", ".sla"}, {Part, Stock}, ReadTriangles<STLInterface_Read>},
       {"VRML Files (*.wrl)", {".wrl"}, {Part, Stock}, ReadTriangles<VRMLInterface_ReadFile>},
@@ -110,6 +149,7 @@ const PartFormat *formats_Find(const std::string &path, ImportUse use) {
 
 Status formats_Import(const ImportRequest &request, ImportedPart &imported) {
   const CWaitCursorGuard wait;
+  const Abortable busy;
   ImportedPart read;
   const Status status = status_Guard([&] { return Read(request, read); });
   if (status != Status::Ok) return Report(status, read.reason);

@@ -23,10 +23,9 @@ MachiningDefaults DefaultsFor(UnitMode mode, const std::optional<CFeedsSpeedsDat
 
 MachineRecord part_NewMachine() { return {.id = NextObjectId(), .primaryAxis = kAxisX, .secondaryAxis = kAxisY}; }
 
-bool part_IsLocalFrame(const CoordFrame &frame) {
-  const auto same = [](const Vec3 &a, const Vec3 &b) { return bs_PointsEqualTol(a, b, kPointTolerance); };
-  return !(same(frame.origin, {}) && same(frame.axes.x, kAxisX) && same(frame.axes.y, kAxisY) &&
-           same(frame.axes.z, kAxisZ));
+bool part_IsSameFrame(const CoordFrame &a, const CoordFrame &b) {
+  const auto same = [](const Vec3 &p, const Vec3 &q) { return bs_PointsEqualTol(p, q, kPointTolerance); };
+  return same(a.origin, b.origin) && same(a.axes.x, b.axes.x) && same(a.axes.y, b.axes.y) && same(a.axes.z, b.axes.z);
 }
 
 PartModel::PartModel(const Settings &userSettings, const std::string &feedsPath, CutSimKind modelKind)

@@ -41,8 +41,9 @@ enum class Notify { No, Yes };
 
 // With three axes, and the rotary ones along X and Y for when they are switched on.
 MachineRecord part_NewMachine();
-// Whether a frame differs from the world's by more than kPointTolerance.
-bool part_IsLocalFrame(const CoordFrame &frame);
+// Within kPointTolerance.
+bool part_IsSameFrame(const CoordFrame &a, const CoordFrame &b);
+inline bool part_IsLocalFrame(const CoordFrame &frame) { return !part_IsSameFrame(frame, {}); }
 // Its toolpath stays, but no longer passes for good.
 inline void part_Outdate(MopRecord &op) { op.id = NextObjectId(); }
 
@@ -132,8 +133,9 @@ class PartModel : private MOperationLinks {
   void AppendOperations(OperationRing more);
   void DeleteAllOperations();
 
-  // After a set-up operation has got another frame: the operations up to the next one are out of date.
-  void OutdateOperationsUnder(const MopRecord &setup);
+  // The same consequences for one that stays: before it gets other blocks or another toolpath, and after that.
+  void BeginOperationChange(const MopRecord &op);
+  void EndOperationChange(const MopRecord &op);
 
   // The selected operations, in ring order. With exactly one, that is the current operation: its regions are selected,
   // its tool, clearance and feeds become the part's, and the entry "MCS" takes its frame.
@@ -167,7 +169,6 @@ class PartModel : private MOperationLinks {
   void Send(const Update &update, HintEffect effect);
   const MopRecord *OperationBeforeInsertion() const;
   CoordFrame FrameAfter(const MopRecord *last) const;
-  void NoteRingChangeAt(const MopRecord &op);
   void TakeOverFrom(const MopRecord &op, Notify notify);
   void FollowWithMcs();
 

@@ -1,6 +1,7 @@
 // PartModel's ring of operations, their selection, and the machining frame.
 #include "CmdTargets/part/PartModel.h"
 #include "cfiles/base/appsup.h"
+#include "cfiles/toolpath/cls.h"
 
 namespace {
 
@@ -65,8 +66,8 @@ MopRecord &PartModel::InsertOperationAfter(const MopRecord *after, Owned<MopReco
   } else {
     ring_Prepend(operations, std::move(op));
   }
-  NoteRingChangeAt(inserted);
-  FollowWithMcs();
+  BeginOperationChange(inserted);
+  EndOperationChange(inserted);
   return inserted;
 }
 
@@ -74,19 +75,27 @@ Owned<MopRecord> PartModel::RemoveOperation(const MopRecord *op) {
   OperationNode *node = NodeOf(op, operations);
   if (!node) return nullptr;
   UpdateAllViews(HintOperationClosing, node->data.get());
-  NoteRingChangeAt(*op);
+  BeginOperationChange(*op);
   if (IsOperationSelected(op)) SetCurrentOperation(nullptr);
   Owned<MopRecord> removed = std::move(ring_FindAndUnlink(node, operations)->data);
-  FollowWithMcs();
+  EndOperationChange(*removed);
   return removed;
 }
 
-void PartModel::NoteRingChangeAt(const MopRecord &op) {
+void PartModel::BeginOperationChange(const MopRecord &op) {
   modified = true;
   simulation.ResetSimulation();
   simulation.ForgetState(*op.stockState);
   for (MopRecord *later : OperationsAfter(op, operations)) simulation.ForgetState(*later->stockState);
-  if (IsSetup(op)) OutdateOperationsUnder(op);
+}
+
+void PartModel::EndOperationChange(const MopRecord &op) {
+  FollowWithMcs();
+  if (!IsSetup(op)) return;
+  for (Owned<MopRecord> &other : operations) {
+    if (IsSetup(*other) || !other->toolpath) continue;
+    if (!part_IsSameFrame(other->toolpath->msys, FrameAfter(other.get()))) part_Outdate(*other);
+  }
 }
 
 void PartModel::AppendOperations(OperationRing more) {
@@ -107,13 +116,6 @@ void PartModel::DeleteAllOperations() {
   ring_Clear(operations);
   insertAtFront = false;
   FollowWithMcs();
-}
-
-void PartModel::OutdateOperationsUnder(const MopRecord &setup) {
-  for (MopRecord *op : OperationsAfter(setup, operations)) {
-    if (IsSetup(*op)) return;
-    part_Outdate(*op);
-  }
 }
 
 void PartModel::OnSurfacesChanged() {

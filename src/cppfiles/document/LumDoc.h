@@ -13,6 +13,7 @@
 #include "CmdTargets/files/FileMan.h"
 #include "CmdTargets/files/RegionMan.h"
 #include "CmdTargets/files/ToolMan.h"
+#include "CmdTargets/operations/MopMan.h"
 #include "cppfiles/document/PostMan.h"
 
 // What the program around the document gives it. Paths are UTF-8, and those of folders end in '/'.
@@ -37,6 +38,7 @@ class CLumDoc : public PartModel {
   // For the windows; plain code is handed a reference. There must be one.
   static CLumDoc &Get();
 
+  CMopMan mopMan{*this};
   CFileMan fileMan{*this};
   CToolMan toolMan{*this};
   CRegionMan regionMan{*this};

@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "CmdTargets/operations/MopMan.h"
 #include "cfiles/base/text.h"
 #include "cfiles/toolpath/Tool.h"
 #include "cfiles/toolpath/cls.h"
@@ -49,7 +50,7 @@ void AddSharedNumber(const OperationSelection &operations, std::vector<PostObjec
 
 bool post_IsToolpathUnfit(const MopRecord &op) {
   const bool editedByHand = op.toolpath && op.toolpath->id > op.id;
-  return mop_GetOutdatedParts(op) & ~(kMopFeedsChanged | (editedByHand ? kMopToolpathOutdated : 0));
+  return mopman_OutdatedPartsOfToolpath(op) & ~(editedByHand ? kMopToolpathOutdated : 0);
 }
 
 std::vector<PostObjection> post_FindObjections(const OperationSelection &operations) {

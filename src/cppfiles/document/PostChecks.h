@@ -7,7 +7,7 @@
 #include "cfiles/base/usermessage.h"
 #include "cfiles/machining/mop.h"
 
-// Missing, or older than something that it was computed from. Other feeds and an edit by hand do not count.
+// Missing, or older than something that it was computed from. An edit by hand does not count.
 bool post_IsToolpathUnfit(const MopRecord &op);
 
 // One reason against posting, as a question for a user and as a statement for a batch.

@@ -4,6 +4,7 @@
 #include <filesystem>
 
 #include "CmdTargets/files/report.h"
+#include "CmdTargets/part/refusals.h"
 #include "cfiles/base/MStr.h"
 #include "cfiles/base/appsup.h"
 #include "cfiles/base/tempdir.h"
@@ -55,9 +56,7 @@ Status CheckOperations(const OperationSelection &operations, bool attended) {
     return Status::NoToolpath;
   }
   for (const MopRecord *op : operations) {
-    if (!op->toolpath || op->tool || mop_GetCategory(*op) == MopCategory::Setup) continue;
-    appsup_ShowMessage({61492, "No active tool!  Please load tool before proceeding."});
-    return Status::BadArgument;
+    if (op->toolpath && !op->tool && mop_GetCategory(*op) != MopCategory::Setup) return Refuse(kNoTool);
   }
   for (const PostObjection &objection : post_FindObjections(operations)) {
     if (attended && appsup_Ask(objection.question)) continue;

@@ -47,7 +47,10 @@ TEST(PartModel, ToolpathsGoOutOfDateWithTheirSurfacesAndTheirFrame) {
   const auto outdated = [&] { return std::pair<bool, bool>(mop_GetOutdatedParts(slot), mop_GetOutdatedParts(cross)); };
   part.database.AddTraces(ListOf(Circle({}, 1)));
   EXPECT_EQ(outdated(), std::pair(false, false));
-  part.RemoveOperation(ring_GetAt(part.GetOperationRing(), 1)->get());
+  const MopRecord &unturned = *ring_GetAt(part.GetOperationRing(), 1)->get();
+  part.InsertOperationAfter(&slot, SetMcs(OddFrame()));
+  EXPECT_EQ(outdated(), std::pair(false, false));
+  part.RemoveOperation(&unturned);
   EXPECT_EQ(outdated(), std::pair(false, true));
   part.database.TransformObjects(kAllSurfaces, MoveBy{{0, 0, 1}});
   EXPECT_EQ(outdated(), std::pair(true, true));

@@ -1,11 +1,13 @@
 // What a modeless operation sheet is opened with, and hands to the main frame when the user generates or saves.
-// The blocks, regions and operation that it points to are the document's.
+// The operation that it points to is the document's, and may be gone by then.
 #pragma once
 
+#include <memory>
 #include <string>
 
 #include "cfiles/machining/MopParams.h"
 
+struct MopDraft;
 struct MopRecord;
 struct MopRegionList;
 
@@ -22,6 +24,14 @@ struct MopSheetRequest {
   MopCutParams *cutParams = nullptr;  // the pages edit this block and the next; null for "Set MCS"
   MopEntryExitParams *entryExitParams = nullptr;
   MopSheetContext context;
+  std::shared_ptr<MopDraft> draft;  // the manager's; what the pointers above lead to lives as long as it does
+};
+
+enum class SheetOutcome {
+  Generate,
+  Save,
+  Cancel,
+  Open,  // the sheet is modeless: the main frame will get the request, unless the user cancels
 };
 
 enum MopSheetMessage {

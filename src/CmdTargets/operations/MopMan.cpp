@@ -1,0 +1,339 @@
+#include "CmdTargets/operations/MopMan.h"
+
+#include "CmdTargets/operations/MopDraft.h"
+#include "CmdTargets/operations/OperationRules.h"
+#include "CmdTargets/part/refusals.h"
+#include "cfiles/base/appsup.h"
+#include "cfiles/base/bs.h"
+#include "cfiles/strategies/PathSetup.h"
+#include "cfiles/strategies/operations.h"
+#include "cfiles/toolpath/clscleanup.h"
+#include "cfiles/toolpath/clstransform.h"
+
+namespace {
+
+bool Cuts(const MopRecord &op) { return mop_GetCategory(op) != MopCategory::Setup; }
+
+Status CheckIdle() {
+  if (!appsup_IsBusy()) return Status::Ok;
+  return Refuse({62050, "Toolpath generation currently in progress.   Please try again after completion."});
+}
+
+// Drafts.
+
+MopClearanceParams &ClearanceFor(MopType type, PartModel &part) {
+  return type == MopType::FourthAxisFinishing ? part.GetDefaults().clearance4 : part.GetDefaults().clearance;
+}
+
+// What a new operation takes from the part and not from its sheet.
+void TakeCurrentValues(PartModel &part, MopRecord &record) {
+  if (!Cuts(record)) return;
+  record.tool = part.currentTool;
+  record.clearance = ClearanceFor(record.type, part);
+  record.feeds = part.GetDefaults().feeds;
+}
+
+// A horizontal re-roughing with nothing before it is a roughing.
+void SetReference(MopRecord *previous, MopDraft &draft) {
+  if (rules_Find(draft.record.type)->cutsRest) draft.reference = previous;
+  if (!previous && draft.record.type == MopType::HorizontalReRoughing) draft.record.type = MopType::HorizontalRoughing;
+}
+
+void CopyOperation(MopRecord &op, const PartModel &part, MopDraft &draft) {
+  MopRecord &record = draft.record;
+  static_cast<MopBlocks &>(record) = op;
+  record.type = op.type;
+  record.name = op.name;
+  record.tool = op.tool;
+  if (op.cutLevels) record.cutLevels = MakeOwned<ElemArray<double>>(array_Copy(*op.cutLevels));
+  draft.edited = &op;
+  draft.units = part.GetUnitMode();
+  SetReference(part.FindPreviousOperation(op), draft);
+}
+
+MopSheetRequest RequestFor(const std::shared_ptr<MopDraft> &draft) {
+  MopRecord &record = draft->record;
+  const auto addressOf = [](auto &block) { return block ? &*block : nullptr; };
+  return {.commandId = mopman_GetCommandId(record.type),
+          .name = draft->edited ? "" : rules_DefaultName(record),
+          .cutParams = record.strategy ? &record.strategy->cut : nullptr,
+          .entryExitParams = record.strategy ? &record.strategy->entryExit : nullptr,
+          .context = {addressOf(record.clearance), addressOf(record.feeds), addressOf(record.regions), draft->edited},
+          .draft = draft};
+}
+
+// While a modeless sheet was open the user may have changed tool, feeds and curves.
+void CatchUp(PartModel &part, MopDraft &draft) {
+  MopRecord &record = draft.record;
+  if (record.type == MopType::SetMcs) record.mcsFrame = part.csysMan.GetMcs().frame;
+  if (const MopRecord *op = draft.edited) {
+    std::tie(record.name, record.tool) = std::tie(op->name, op->tool);
+    std::tie(record.clearance, record.feeds, record.regions) = std::tie(op->clearance, op->feeds, op->regions);
+    return;
+  }
+  TakeCurrentValues(part, record);
+  if (!record.regions) return;
+  const ObjectList stillThere = part.database.FindCurvesByTraces(std::exchange(record.regions->traces, {}));
+  for (const MGraphic *curve : stillThere) record.regions->traces.push_back(curve->GetTrace());
+}
+
+// What a computation needs besides the blocks.
+
+Status MakeBoxStock(PartModel &part) {
+  std::string path;
+  Owned<StockRecord> stock;
+  if (MakeStockFileName(path) != Status::Ok ||
+      stock_Create(part.IsMetric(), StockKind::PartBox, part.GetGeometryBoundingBox(), {}, {}, {}, {}, {}, path,
+                   stock) != Status::Ok) {
+    return Refuse(kNoStock);
+  }
+  part.simulation.SetStock(std::move(stock));
+  return Status::Ok;
+}
+
+// BadArgument when there is none afterwards.
+Status SimulateRest(MopRecord &reference, PartModel &part) {
+  if (mop_HasStockState(reference)) return Status::Ok;
+  if (!appsup_Ask(
+          {62282,
+           "Simulation model for previous operation is necessary before proceeding.  Do you want to create it?"})) {
+    return Status::BadArgument;
+  }
+  QX_TRY(part.simulation.SimulateUpTo(reference, Repaint::No));
+  if (mop_HasStockState(reference)) return Status::Ok;
+  return Refuse({0, "The previous operation has left no simulated stock.  Please generate it first."});
+}
+
+void FollowPart(const CoordFrame &frame, const PartModel &part, MopCutParams &cut) {
+  const BoundingBox box = part.database.ComputeBoundingBox(kAllObjects, part_IsLocalFrame(frame) ? &frame : nullptr);
+  if (!cut.useGivenZ) cut.givenZ = box.max.z;
+  if (!cut.useBottomZ) cut.bottomZ = box.min.z;
+}
+
+// Once for each toolpath that was computed.
+Status FinishToolpath(const Settings &settings, MopRecord &op) {
+  const MopCutParams &cut = op.strategy->cut;
+  if (!(settings.outputLinearizedArcs & kKeepArcs)) {
+    QX_TRY(cls_StrokeCircles(cut.intol > kZeroTolerance ? cut.intol : (cut.intol + cut.outtol) / 2, *op.toolpath));
+  }
+  if (settings.programmedPoint == ProgrammedPoint::ToolCentre && op.tool->mill) {
+    cls_ShiftByCornerRadius(false, *op.tool->mill, *op.toolpath);
+  }
+  return Status::Ok;
+}
+
+// A toolpath that was not computed just now stays behind, and is out of date.
+void TakeOver(MopRecord &record, MopRecord &op) {
+  const bool keepsToolpath = op.toolpath && !record.toolpath;
+  const ObjectId keptId = keepsToolpath ? op.toolpath->id : 0;
+  static_cast<MopBlocks &>(op) = record;
+  op.tool = record.tool;
+  if (record.toolpath) op.toolpath = std::move(record.toolpath);
+  mop_RenewIds(op);
+  if (keepsToolpath) op.toolpath->id = keptId;
+}
+
+}  // namespace
+
+MopType mopman_GetOperationType(int commandId) {
+  const auto found = std::ranges::find(rules_All(), commandId, &OperationRules::command);
+  return found == rules_All().end() ? MopType::None : found->type;
+}
+
+int mopman_GetCommandId(MopType type) { return rules_Find(type) ? rules_Find(type)->command : 0; }
+
+bool mopman_IsAvailable(MopType type) { return rules_Find(type) && (type == MopType::SetMcs || operations_Find(type)); }
+
+// The cycle of a hole holds feed and dwell; a milling toolpath only names the kind of each move.
+unsigned mopman_OutdatedPartsOfToolpath(const MopRecord &op) {
+  return mop_GetOutdatedParts(op) & ~(op.hole ? 0 : kMopFeedsChanged);
+}
+
+// With a sheet.
+
+MopRecord *CMopMan::GetReferenceOperation() const {
+  if (part.GetSelectedOperations().empty()) return nullptr;
+  MopRecord *last = part.GetSelectedOperations().back();
+  return Cuts(*last) ? last : part.FindPreviousOperation(*last);
+}
+
+Status CMopMan::DefineOperation(MopType type, const OperationSheet &sheet) {
+  QX_TRY(CheckIdle());
+  if (!mopman_IsAvailable(type)) return appsup_ReportError(Status::Unsupported);
+  const auto draft = std::make_shared<MopDraft>();
+  MopRecord &record = draft->record;
+  draft->units = part.GetUnitMode();
+  static_cast<MopBlocks &>(record) = defaults.Get(type, draft->units);
+  record.type = type;
+  SetReference(GetReferenceOperation(), *draft);
+  TakeCurrentValues(part, record);
+  if (Cuts(record)) record.regions = part.GetSelectedRegions();
+  if (type == MopType::SetMcs) record.mcsFrame = part.csysMan.GetMcs().frame;
+  if (type == MopType::ValleyReMachining && record.tool && record.tool->mill) {
+    job_RaiseReferenceDiameter(*record.tool->mill, record.strategy->cut);
+  }
+  return RunSheet(draft, sheet);
+}
+
+Status CMopMan::EditOperation(MopRecord &op, const OperationSheet &sheet) {
+  QX_TRY(CheckIdle());
+  if (!mopman_IsAvailable(op.type)) return appsup_ReportError(Status::Unsupported);
+  if (op.tool) part.currentTool = op.tool;
+  const auto draft = std::make_shared<MopDraft>();
+  CopyOperation(op, part, *draft);
+  if (Cuts(op) && !op.tool) draft->record.tool = part.currentTool;  // the way to give it one again
+  return RunSheet(draft, sheet);
+}
+
+Status CMopMan::RunSheet(const std::shared_ptr<MopDraft> &draft, const OperationSheet &sheet) {
+  MopRecord &record = draft->record;
+  const OperationRules &rules = *rules_Find(record.type);
+  QX_TRY(rules_CheckNeeds(rules, record, part));
+  part.UpdateAllViews(HintErasePreview);
+  if (rules.samplesPart) record.strategy->cut.samplingFactor = std::clamp(part.settings.partSamplingFactor, 0.1, 1.0);
+  const bool canCompute =
+      record.type != MopType::HorizontalReRoughing || SimulateRest(*draft->reference, part) == Status::Ok;
+  const SheetOutcome outcome = sheet(record.type, record, RequestFor(draft));
+  if (outcome == SheetOutcome::Cancel) return Status::Aborted;
+  return outcome == SheetOutcome::Open ? Status::Ok : Confirm(*draft, canCompute ? outcome : SheetOutcome::Save);
+}
+
+Status CMopMan::OnMopGenerate(const MopSheetRequest &request) { return TakeRequest(request, SheetOutcome::Generate); }
+Status CMopMan::OnMopSave(const MopSheetRequest &request) { return TakeRequest(request, SheetOutcome::Save); }
+
+Status CMopMan::TakeRequest(const MopSheetRequest &request, SheetOutcome outcome) {
+  QX_TRY(CheckIdle());
+  MopDraft &draft = *request.draft;
+  if (draft.edited && !part.HasOperation(draft.edited)) return Refuse({0, "The operation no longer exists."});
+  if (draft.units != part.GetUnitMode()) return appsup_ReportError(Status::UnitsMismatch);
+  CatchUp(part, draft);
+  QX_TRY(rules_CheckNeeds(*rules_Find(draft.record.type), draft.record, part));
+  return Confirm(draft, outcome);
+}
+
+Status CMopMan::Confirm(MopDraft &draft, SheetOutcome outcome) {
+  MopRecord &record = draft.record;
+  if (record.hole) record.hole->cycleType = record.type;
+  if (!draft.edited) {
+    defaults.Remember(record.type, draft.units, record);
+    record.name = rules_DefaultName(record);
+  }
+  if (rules_Find(record.type)->makesStock && !part.GetStock()) QX_TRY(MakeBoxStock(part));
+  if (record.clearance) part.GetClearanceExtents(draft.edited, *record.clearance);
+  if (outcome == SheetOutcome::Generate) QX_TRY(Compute(draft));
+  const bool isEdit = draft.edited;
+  Commit(draft);
+  part.SetCurrentOperation(draft.edited);
+  if (isEdit) part.UpdateAllViews(HintToolsEdited);
+  part.UpdateAllViews(HintRepaint);
+  return Status::Ok;
+}
+
+// Computing.
+
+Status CMopMan::Compute(MopDraft &draft) {
+  MopRecord &record = draft.record;
+  if (record.type == MopType::SetMcs) return Status::Ok;
+  const OperationRules &rules = *rules_Find(record.type);
+  if (draft.reference) QX_TRY(SimulateRest(*draft.reference, part));
+  const Status status = status_Guard([&] {
+    const CWaitCursorGuard wait;
+    const Abortable busy;
+    if (appsup_CheckAbort()) return Status::Aborted;
+    const CoordFrame frame = part.GetOperationMcs(draft.edited);
+    if (rules.levelsFollowPart) FollowPart(frame, part, record.strategy->cut);
+    QX_TRY(workbench.Compute(frame, draft.reference ? draft.reference->stockState.get() : nullptr, record));
+    return rules.finished ? FinishToolpath(part.settings, record) : Status::Ok;
+  });
+  return status == Status::Ok ? status : appsup_ReportError(status);
+}
+
+// Afterwards the draft stands for an operation of the ring.
+void CMopMan::Commit(MopDraft &draft) {
+  if (MopRecord *op = draft.edited) {
+    part.BeginOperationChange(*op);
+    TakeOver(draft.record, *op);
+    part.EndOperationChange(*op);
+    part.UpdateAllViews(HintToolpathEditor, EditorUpdate::Load);
+    part.UpdateAllViews(HintOperationChanged, op);
+    return;
+  }
+  Owned<MopRecord> op = MakeOwned<MopRecord>();
+  op->type = draft.record.type;
+  op->name = draft.record.name;
+  if (rules_Find(op->type)->numbered) op->partNumber = "%O" + std::to_string(ring_Count(part.GetOperationRing()));
+  TakeOver(draft.record, *op);
+  draft.edited = &part.AddOperation(std::move(op));
+}
+
+// Without a sheet.
+
+Status CMopMan::Recompute(MopRecord &op) {
+  if (!mopman_IsAvailable(op.type)) return appsup_ReportError(Status::Unsupported);
+  MopDraft draft;
+  CopyOperation(op, part, draft);
+  const OperationRules &rules = *rules_Find(draft.record.type);
+  if (Cuts(op) && !op.tool) return Refuse(kNoTool);
+  QX_TRY(rules_CheckNeeds(rules, draft.record, part, rules.makesStock ? std::optional(Need::Stock) : std::nullopt));
+  if (op.tool) part.currentTool = op.tool;
+  part.UpdateAllViews(HintErasePreview);
+  if (rules.makesStock && !part.GetStock()) QX_TRY(MakeBoxStock(part));
+  if (draft.record.clearance) part.GetClearanceExtents(&op, *draft.record.clearance);
+  QX_TRY(Compute(draft));
+  Commit(draft);
+  part.UpdateAllViews(HintRepaint);
+  return Status::Ok;
+}
+
+Status CMopMan::Refresh(MopRecord &op) {
+  if (mop_GetOutdatedParts(op) != kMopFeedsChanged || mopman_OutdatedPartsOfToolpath(op)) return Recompute(op);
+  mop_RenewIds(op);
+  part.UpdateAllViews(HintOperationChanged, &op);
+  return Status::Ok;
+}
+
+Status CMopMan::RegenerateOperation(MopRecord &op) {
+  QX_TRY(CheckIdle());
+  return Refresh(op);
+}
+
+RegenerateResult CMopMan::RegenerateOperations(OperationSelection operations) {
+  if (operations.empty()) return {Refuse({62056, "Nothing to generate.  Please select valid operations to generate."})};
+  RegenerateResult result{CheckIdle()};
+  if (result.status != Status::Ok) return result;
+  for (MopRecord *op : operations) {
+    part.SetCurrentOperation(op, Notify::No);
+    const Status status = Refresh(*op);
+    if (status != Status::Ok && !result.failed) result = {status, op};
+    if (status == Status::Aborted) break;
+    if (status == Status::Ok) (void)part.simulation.SimulateOperation(*op);  // only for show
+  }
+  EndRun(operations);
+  return result;
+}
+
+RegenerateResult CMopMan::RecomputeAll() {
+  for (const Owned<MopRecord> &op : part.GetOperationRing()) {
+    if (const Status status = Recompute(*op); status != Status::Ok) return {status, op.get()};
+  }
+  return {};
+}
+
+void CMopMan::SimulateOperations(OperationSelection operations) {
+  if (CheckIdle() != Status::Ok) return;
+  for (MopRecord *op : operations) {
+    part.SetCurrentOperation(op, Notify::No);
+    if (part.simulation.SimulateOperation(*op) != Status::Ok) break;
+    part.UpdateAllViews(HintRepaint);
+    part.UpdateAllViews(HintSimulationState);
+  }
+  EndRun(operations);
+}
+
+// The views have not heard of the operations that were current on the way.
+void CMopMan::EndRun(const OperationSelection &operations) {
+  if (ring_Count(operations) > 1) part.SetCurrentOperation(nullptr, Notify::No);
+  part.UpdateAllViews(HintOperationSelection);
+  part.UpdateAllViews(HintRepaint);
+  part.UpdateAllViews(HintSimulationState);
+}

@@ -1,0 +1,24 @@
+// OperationDefaults: the blocks that a new operation starts from. At first they are those of MopDefaults.h, and then
+// those that the user last confirmed for that kind, or a related one, in that unit. They are not saved.
+#pragma once
+
+#include <map>
+
+#include "CmdTargets/part/UnitMode.h"
+#include "cfiles/machining/mop.h"
+
+class OperationDefaults {
+ public:
+  // The blocks of the strategy, the hole or the rotation, as the type has them.
+  MopBlocks Get(MopType type, UnitMode units) const;
+  // A rotation always starts from zero.
+  void Remember(MopType type, UnitMode units, const MopBlocks &blocks);
+
+ private:
+  using Key = std::pair<MopType, UnitMode>;
+
+  std::map<Key, MopCutParams> cuts;
+  std::map<Key, MopEntryExitParams> entryExits;
+  std::map<Key, MopHoleParams> holes;
+  std::map<UnitMode, MopHoleAuxParams> holeAuxes;
+};

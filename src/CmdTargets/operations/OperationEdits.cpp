@@ -1,0 +1,68 @@
+#include "CmdTargets/operations/OperationEdits.h"
+
+#include "CmdTargets/part/refusals.h"
+#include "cfiles/base/appsup.h"
+#include "cfiles/passes/links/pathoutput.h"
+
+namespace {
+
+constexpr std::size_t kLongestName = 256;
+
+bool SetText(const std::string &text, std::size_t longest, std::string &stored) {
+  if (text.empty() || text == stored) return false;
+  stored = text.substr(0, longest);
+  return true;
+}
+
+// Over the stock too, where the mode leaves the choice: the edit knows nothing of what has been cut.
+double TransferHeight(const MopRecord &op, const PartModel &part) {
+  MopClearanceParams clearance = *op.clearance;
+  part.GetClearanceExtents(&op, clearance);
+  switch (clearance.clearanceMode) {
+    case ClearanceMode::Absolute: return clearance.clearanceZ;
+    case ClearanceMode::AbovePart: return clearance.partTop + clearance.partOffset;
+    case ClearanceMode::AboveStock: return clearance.stockTop + clearance.stockOffset;
+    default: break;
+  }
+  const double radius = op.tool->mill ? MTOOL_LargestRadius(*op.tool->mill) : op.tool->drill->radius;
+  return std::max(clearance.partTop, clearance.stockTop) + radius;
+}
+
+// A toolpath that is newer than its operation counts as edited by hand; one that was out of date must stay so.
+Status EditPieces(ClsPickRing &picks, MopRecord &op, PartModel &part, const std::function<Status(bool &)> &edit) {
+  if (picks.empty()) return Status::Ok;
+  part.UpdateAllViews(HintToolpathEditBegins);
+  part.BeginOperationChange(op);
+  cls_InsertSplitPoints(picks, *op.toolpath);
+  bool changed = false;
+  if (const Status status = edit(changed); status != Status::Ok) return appsup_ReportError(status);
+  if (!changed) return Status::Ok;
+  if (op.toolpath->id >= op.id) op.toolpath->id = NextObjectId();
+  ring_Clear(picks);
+  part.UpdateAllViews(HintRepaint);
+  part.UpdateAllViews(HintToolpathEdited);
+  part.UpdateAllViews(HintToolpathEditor, EditorUpdate::Refresh);
+  return Status::Ok;
+}
+
+}  // namespace
+
+void mopedit_SetTexts(const OperationTexts &texts, MopRecord &op, PartModel &part) {
+  if (SetText(texts.comment, kMopCommentBytes - 1, op.comment)) part.SetModified();
+  if (SetText(texts.programNumber, kLongestName, op.partNumber)) part.SetModified();
+  if (SetText(texts.name, kLongestName, op.name)) part.UpdateAllViews(HintOperationChanged);
+}
+
+Status mopedit_RelinkToolpath(ClsPickRing &picks, MopRecord &op, PartModel &part) {
+  if (part.GetObjectCount() == 0) return Refuse(kNoPart);
+  if (!op.strategy) return Status::Ok;
+  if (!op.tool) return Refuse(kNoTool);
+  return EditPieces(picks, op, part, [&](bool &changed) {
+    return passlink_RelinkToolpath(op.strategy->entryExit, TransferHeight(op, part), picks, *op.toolpath, changed);
+  });
+}
+
+Status mopedit_ChangeSectionZ(ZChange mode, double z, ClsPickRing &picks, MopRecord &op, PartModel &part) {
+  return EditPieces(picks, op, part,
+                    [&](bool &changed) { return cls_ChangePickedPiecesZ(mode, picks, *op.toolpath, z, changed); });
+}

@@ -1,0 +1,20 @@
+// Changes of an operation that compute no new toolpath: its texts, and the edits of the toolpath editor. Each tells the
+// views and reports its failure.
+#pragma once
+
+#include "CmdTargets/part/PartModel.h"
+#include "cfiles/toolpath/clspick.h"
+
+// Code page 1252.
+struct OperationTexts {
+  std::string name, programNumber, comment;
+};
+
+// An empty text leaves the stored one.
+void mopedit_SetTexts(const OperationTexts &texts, MopRecord &op, PartModel &part);
+
+// After these two the picks are gone, if there was a piece. The operation has a toolpath.
+
+// Takes the picked pieces out and bridges the gaps at the clearance height; only in a milling operation.
+Status mopedit_RelinkToolpath(ClsPickRing &picks, MopRecord &op, PartModel &part);
+Status mopedit_ChangeSectionZ(ZChange mode, double z, ClsPickRing &picks, MopRecord &op, PartModel &part);

@@ -1,0 +1,51 @@
+#include "CmdTargets/operations/RotarySetup.h"
+
+#include <cstdlib>
+
+#include "CmdTargets/part/PartModel.h"
+#include "cfiles/base/bs.h"
+
+namespace {
+
+bool Confirm(const UserText &question) { return std::getenv("QRX_NOROTARYAXISCHECK") || appsup_Ask(question); }
+
+void SetUpAxis(PartModel &part) {
+  const BoundingBox &box = part.GetGeometryBoundingBox();
+  MachineRecord &machine = part.machine;
+  machine.kind = MachineKind::FourAxis;
+  machine.primaryCentre = bbox_Centre(box);
+  machine.primaryAxis = bbox_Size(box).x > bbox_Size(box).y + kPointTolerance ? kAxisX : kAxisY;
+  machine.id = NextObjectId();
+  part.UpdateAllViews(HintMachineChanged);
+}
+
+}  // namespace
+
+bool rotary_CheckAxis(PartModel &part) {
+  if (part.machine.kind == MachineKind::ThreeAxis) {
+    SetUpAxis(part);
+    return true;
+  }
+  const Vec3 &axis = part.machine.primaryAxis, &centre = part.machine.primaryCentre;
+  if (axis.x == 1 && !bs_PointsEqualTol(centre, {centre.x, 0, 0}, kPointTolerance)) {
+    return Confirm(
+        {62307,
+         "Rotary axis center is not on X Axis!  Make sure your machine can handle this.  If not, change "
+         "Rotation Center to lie on the X axis using the Set Rotation Params dialog.  Do you want to continue?"});
+  }
+  if (axis.y == 1 && !bs_PointsEqualTol(centre, {0, centre.y, 0}, kPointTolerance)) {
+    return Confirm(
+        {62308,
+         "Rotary axis center is not on Y Axis!  Make sure your machine can handle this.  If not, change "
+         "Rotation Center to lie on the Y axis using the Set Rotation Params dialog.  Do you want to continue?"});
+  }
+  return true;
+}
+
+bool rotary_CheckPartOnAxis(const PartModel &part) {
+  constexpr double kNear = 0.001;
+  const Vec3 way = UnitOrZero(bbox_Centre(part.GetGeometryBoundingBox()) - part.machine.primaryCentre, kNear);
+  const double along = part.machine.primaryAxis.y == 1 ? way.y : way.x;
+  if (way == Vec3{} || bs_IsEqualTol(std::abs(along), 1, kNear)) return true;
+  return Confirm({62287, "Rotation axis is not aligned with the center of the part.  Do you want to proceed?"});
+}

@@ -1,0 +1,133 @@
+#include "CmdTargets/operations/Workbench.h"
+
+#include "cfiles/base/tempdir.h"
+#include "cfiles/base/util.h"
+#include "cfiles/strategies/operations.h"
+#include "cfiles/trace/TraceEdit.h"
+
+namespace {
+
+Status CopyIntoFrame(const Geom &geom, const CoordFrame &frame, Owned<Geom> &copy) {
+  Owned<Geom> made = geom_Create(geom.metric, geom.source);
+  for (const Owned<Mesh> &mesh : geom.meshes) {
+    Owned<Mesh> one;
+    QX_TRY(mesh_Copy(*mesh, one));
+    geom_AddMesh(std::move(one), *made);
+  }
+  geom_Transform(FrameMapping::ToLocal, *made, frame);
+  copy = std::move(made);
+  return Status::Ok;
+}
+
+// Its shape alone, without files and model.
+Status CopyIntoFrame(const StockRecord &stock, const CoordFrame &frame, Owned<StockRecord> &copy) {
+  Owned<StockRecord> made = MakeOwned<StockRecord>(StockRecord{.kind = stock.kind,
+                                                               .metric = stock.metric,
+                                                               .box = stock.box,
+                                                               .offset = stock.offset,
+                                                               .id = stock.id,
+                                                               .current = true});
+  if (stock.mesh) {
+    QX_TRY(CopyIntoFrame(*stock.mesh, frame, made->mesh));
+    made->box = made->mesh->box;
+  }
+  copy = std::move(made);
+  return Status::Ok;
+}
+
+// While it lives the record's regions are copies in the frame.
+class RegionsInFrame {
+ public:
+  RegionsInFrame(const CoordFrame &frame, MopRecord &lent) : record(lent), own(lent.regions) {
+    if (!own || !part_IsLocalFrame(frame)) return;
+    for (const Trace *region : own->traces) trace_AppendToList(trace_Copy(*region), copies);
+    trace_TransformTraceList(FrameMapping::ToLocal, frame, copies);
+    record.regions->traces = mop_RegionsOf(copies);
+  }
+  ~RegionsInFrame() { record.regions = std::move(own); }
+
+ private:
+  MopRecord &record;
+  std::optional<MopRegionList> own;
+  TraceList copies;
+};
+
+}  // namespace
+
+void Workbench::OnUpdate(const Update &update) {
+  if (update.hint != HintStockChanged && update.hint != HintPartClosing) return;
+  workpiece.stockProjection.reset();
+  stockInFrame.reset();
+  if (update.hint == HintStockChanged) return;
+  workpiece.partProjection.reset();
+  partInFrame.reset();
+}
+
+Status Workbench::Compute(const CoordFrame &frame, StockStateFile *rest, MopRecord &record) {
+  if (mop_GetCategory(record) == MopCategory::Setup) {
+    Workpiece bare{.metric = part.IsMetric(), .machine = part.machine};
+    return operations_Compute(bare, record, record.toolpath);
+  }
+  SetFrame(part_IsLocalFrame(frame) ? frame : CoordFrame{});
+  workpiece.metric = part.IsMetric();
+  workpiece.machine = part.machine;
+  workpiece.curves = part.database.ComputeBoundingBox(kAllCurves, part_IsLocalFrame(frame) ? &frame : nullptr);
+  QX_TRY(PlacePart());
+  if (rest) return ComputeOnRest(*rest, record);
+  QX_TRY(PlaceStock());
+  return ComputeInFrame(record);
+}
+
+void Workbench::SetFrame(const CoordFrame &frame) {
+  if (frame == workpiece.frame) return;
+  workpiece = {.frame = frame};
+  partInFrame.reset();
+  stockInFrame.reset();
+}
+
+Status Workbench::PlacePart() {
+  workpiece.part = part.GetSurfaceCount() > 0 ? &part.GetPartGeometry() : nullptr;
+  if (!workpiece.part || !part_IsLocalFrame(workpiece.frame)) return Status::Ok;
+  if (!partInFrame || partStamp != part.database.GetSurfaces().GetStamp()) {
+    workpiece.partProjection.reset();
+    workpiece.stockProjection.reset();
+    QX_TRY(CopyIntoFrame(*workpiece.part, workpiece.frame, partInFrame));
+    partStamp = part.database.GetSurfaces().GetStamp();
+  }
+  workpiece.part = partInFrame.get();
+  return Status::Ok;
+}
+
+Status Workbench::PlaceStock() {
+  StockRecord *stock = workpiece.stock = part.GetStock();
+  if (!stock || !part_IsLocalFrame(workpiece.frame)) return Status::Ok;
+  if (!stockInFrame || stockInFrame->id != stock->id || stockBox != stock->box) {
+    workpiece.stockProjection.reset();
+    QX_TRY(CopyIntoFrame(*stock, workpiece.frame, stockInFrame));
+    stockBox = stock->box;
+  }
+  workpiece.stock = stockInFrame.get();
+  return Status::Ok;
+}
+
+Status Workbench::ComputeOnRest(StockStateFile &rest, MopRecord &record) {
+  std::string path;
+  QX_TRY(tempdir_ProcessFolder(path));
+  path += "QXReRoughStock.stl";
+  const MopCutParams &cut = record.strategy->cut;
+  Owned<StockRecord> left;
+  const Status made = stock_CreateFromSimulation((cut.intol + cut.outtol) / 2, path, *part.GetStock(), rest, left);
+  util_RemoveFile(path);
+  QX_TRY(made);
+  if (part_IsLocalFrame(workpiece.frame)) stock_TransformMesh(FrameMapping::ToLocal, *left, workpiece.frame);
+  workpiece.stock = left.get();
+  const Status status = status_Guard([&] { return ComputeInFrame(record); });
+  workpiece.stockProjection.reset();
+  workpiece.stock = nullptr;
+  return status;
+}
+
+Status Workbench::ComputeInFrame(MopRecord &record) {
+  const RegionsInFrame regions(workpiece.frame, record);
+  return operations_Compute(workpiece, record, record.toolpath);
+}
