@@ -16,15 +16,14 @@ namespace {
 
 constexpr int kPreciseDigits = 15;
 
-// The sum as it is on paper. In binary 0.3 - 0.1 - 0.1 - 0.1 is not 0, and the rest would slip past a bound.
+}  // namespace
+
 double DecimalSum(double a, double b) {
   const double size = std::max(std::abs(a), std::abs(b));
   if (!(size > 0) || !std::isfinite(size)) return a + b;
   const int decimals = kPreciseDigits - 1 - static_cast<int>(std::ceil(std::log10(size)));
   return text_ParseDouble(text_Format("%.*f", std::max(decimals, 0), a + b)).value_or(a) + 0.0;
 }
-
-}  // namespace
 
 Bound NoBound() {
   return [](double, double after) { return after; };

@@ -13,6 +13,9 @@
 
 class QLineEdit;
 
+// The sum as it is on paper. In binary 0.3 - 0.1 - 0.1 - 0.1 is not 0, and the rest would slip past a bound.
+double DecimalSum(double a, double b);
+
 // The bound of a spin: from the value before and after a step to the value kept.
 using Bound = std::function<double(double before, double after)>;
 

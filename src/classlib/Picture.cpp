@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr double kWidthInEm = 14, kSmallWidthInEm = 11.5, kLargeWidthInEm = 28;
+constexpr double kWidthInEm = 14, kSmallWidthInEm = 11.5, kLargeWidthInEm = 21;
 
 QPixmap TranslatedPicture(int number, QSize pixels) {
   QPixmap image;

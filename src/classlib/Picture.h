@@ -22,7 +22,7 @@ class Picture : public Control {
   Picture(int controlId, int number) : Picture(controlId, Rule([number] { return number; })) {}
   // The rule gives the number by the page's members, whenever they are shown.
   Picture(int controlId, Rule numberRule) : id(controlId), rule(std::move(numberRule)) {}
-  // Twice as wide, as a row of its own: for a page that has little else.
+  // Half as wide again, as a row of its own: for a page that has little else.
   Picture &Large();
 
   QWidget *Create(ControlSite &site) override;

@@ -82,8 +82,7 @@ void Text::ShowText() {
 }
 
 std::optional<Refusal> Text::TakeText() {
-  if (!typed) return std::nullopt;
-  const QString text = widget->property(TextProperty()).toString();
+  const QString text = typed ? widget->property(TextProperty()).toString() : member;
   if (const std::optional<QString> objection = check ? check(text) : std::nullopt) return Refusal{*objection, widget};
   member = text;
   typed = false;

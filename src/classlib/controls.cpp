@@ -19,6 +19,12 @@ constexpr int kTenths = 10;
 
 QWidget *Label::Create(ControlSite &) { return new FollowingLabel(text); }
 
+QWidget *Note::Create(ControlSite &) {
+  auto *label = new QLabel(text);
+  label->setTextFormat(Qt::PlainText);
+  return label;
+}
+
 QWidget *UnitLabel::Create(ControlSite &) { return new TrailingLabel(text); }
 
 QWidget *Heading::Create(ControlSite &) { return new RuledHeading(text); }

@@ -61,6 +61,16 @@ class Label : public Control {
   QString text;
 };
 
+// Words that name no input.
+class Note : public Control {
+ public:
+  explicit Note(QString words) : text(std::move(words)) {}
+  QWidget *Create(ControlSite &site) override;
+
+ private:
+  QString text;
+};
+
 // Stands behind a field, and is grey with it.
 class UnitLabel : public Control {
  public:

@@ -20,6 +20,7 @@ class GroupLayout {
   GroupLayout(const Group &group, GroupCard::Edge edge, ControlSite &controlSite, QWidget &page)
       : site(controlSite), card(new GroupCard(group.title, edge, page)), grid(&card->Rows()) {
     for (const Row &row : group.rows) AddRow(row);
+    if (group.title.isEmpty() && lastInput) grid->setContentsMargins(Em(0.75), Em(0.2), Em(0.75), Em(0.2));
     grid->setColumnStretch(grid->columnCount(), 1);
     for (const Cell &picture : group.pictures) card->AddAside(*picture.control->Create(site));
   }

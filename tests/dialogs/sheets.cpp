@@ -103,9 +103,40 @@ int Pictures(Blocks &, const SheetScene &) {
 
 const std::map<std::string, KnownSheet> &KnownSheets() {
   using enum MopType;
-  static const std::map<std::string, KnownSheet> sheets{
-      {"HorizontalRoughing", Operation(HorizontalRoughing)}, {"HorizontalReRoughing", Operation(HorizontalReRoughing)},
-      {"PlungeRoughing", Operation(PlungeRoughing)},         {"PlungeReRoughing", Operation(PlungeReRoughing)},
-      {"EntryExit", {HorizontalRoughing, EntryExit}},        {"Pictures", {None, Pictures}}};
+  static const std::map<std::string, KnownSheet> sheets{{"HorizontalRoughing", Operation(HorizontalRoughing)},
+                                                        {"HorizontalReRoughing", Operation(HorizontalReRoughing)},
+                                                        {"PlungeRoughing", Operation(PlungeRoughing)},
+                                                        {"PlungeReRoughing", Operation(PlungeReRoughing)},
+                                                        {"ParallelFinishing", Operation(ParallelFinishing)},
+                                                        {"ParallelHillMachining", Operation(ParallelHillMachining)},
+                                                        {"HorizontalFinishing", Operation(HorizontalFinishing)},
+                                                        {"HorizontalHillMachining", Operation(HorizontalHillMachining)},
+                                                        {"PlateauMachining", Operation(PlateauMachining)},
+                                                        {"PocketFinishing", Operation(PocketFinishing)},
+                                                        {"PencilTracing", Operation(PencilTracing)},
+                                                        {"ValleyReMachining", Operation(ValleyReMachining)},
+                                                        {"SpiralMachining", Operation(SpiralMachining)},
+                                                        {"RadialMachining", Operation(RadialMachining)},
+                                                        {"CurveMachining", Operation(CurveMachining)},
+                                                        {"Between2CurvesMachining", Operation(Between2Curves)},
+                                                        {"ReversePostMilling", Operation(ReversePostMilling)},
+                                                        {"Facing", Operation(Facing)},
+                                                        {"Pocketing", Operation(Pocketing)},
+                                                        {"AdvancedPocketing", Operation(AdvancedPocketing)},
+                                                        {"Profiling", Operation(Profiling)},
+                                                        {"AdvancedProfiling", Operation(AdvancedProfiling)},
+                                                        {"ReMachining", Operation(ReMachining)},
+                                                        {"Engraving", Operation(Engraving)},
+                                                        {"HolePocketing", Operation(HolePocketing)},
+                                                        {"ThreadMilling", Operation(ThreadMilling)},
+                                                        {"Drilling", Operation(Drilling)},
+                                                        {"Tapping", Operation(Tapping)},
+                                                        {"Boring", Operation(Boring)},
+                                                        {"ReverseBoring", Operation(ReverseBoring)},
+                                                        {"RotateTable", Operation(RotateTable)},
+                                                        {"FourthAxisParallelFinishing", Operation(FourthAxisFinishing)},
+                                                        {"FourthAxisEngraving", Operation(FourthAxisEngraving)},
+                                                        {"EntryExit", {HorizontalRoughing, EntryExit}},
+                                                        {"Pictures", {None, Pictures}}};
   return sheets;
 }

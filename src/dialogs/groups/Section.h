@@ -4,7 +4,7 @@
 //   Tolerances tolerances{*this};
 //   Dialog Describe() override { return {{{tolerances.Describe(1069), ...}}}; }
 //
-// They are in tolerances.h, steps.h, patterns.h, levels.h, depths.h and leads.h.
+// They are in tolerances.h, steps.h, patterns.h, levels.h, depths.h, passes.h and leads.h.
 #pragma once
 
 #include "classlib/Form.h"

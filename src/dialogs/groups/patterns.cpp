@@ -82,3 +82,10 @@ Group InOneRow(Group options) {
   options.rows = {all};
   return options;
 }
+
+Group InOneColumn(Group options) {
+  const Row all = InOneRow(options).rows[0];
+  options.rows.clear();
+  for (const Cell &option : all) options.rows.push_back({option});
+  return options;
+}

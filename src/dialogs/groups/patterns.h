@@ -41,6 +41,7 @@ class Zigzag : public Section {
 
  private:
   Ties<Cut> CutTies() override { return {Recoded(cutPattern, &Cut::finishStepoverMode)}; }
+  void UpdateControls() override { Enable(cutPattern, true); }
 };
 
 // "Cut Direction" and "Start Side" of parallel passes over the part.
@@ -87,3 +88,5 @@ class AreaPattern : public Section {
 
 // The same options side by side.
 Group InOneRow(Group options);
+// And one below the other.
+Group InOneColumn(Group options);

@@ -1,15 +1,17 @@
 #include "dialogs/pictures/Sketch.h"
 
 #include <QApplication>
+#include <algorithm>
 #include <cmath>
 
 #include "classlib/Look.h"
+#include "classlib/Picture.h"
 
 namespace {
 
 constexpr QColor kPartFill{0xC5, 0xCE, 0xD9}, kPartEdge{0x7C, 0x8A, 0x9B}, kStockFill{0xF8, 0xEC, 0xD2},
     kStockEdge{0xCF, 0xB1, 0x73}, kChosenColor{0xE2, 0x62, 0x12}, kBehindColor{0xEE, 0xA8, 0x72},
-    kToolDark{0x6B, 0x77, 0x86}, kToolLight{0xDD, 0xE3, 0xEA};
+    kFarCutColor{0x93, 0xB7, 0xE3}, kToolDark{0x6B, 0x77, 0x86}, kToolLight{0xDD, 0xE3, 0xEA};
 constexpr double kHairline = 0.8, kArrowLength = 7, kMeasureArrowLength = 4.5;
 constexpr double kLetterHeight = 12, kCaptionHeight = 10;
 
@@ -19,10 +21,18 @@ QPen PenOf(Stroke stroke) {
   };
   switch (stroke) {
     case Stroke::Cut: return pen(kAccentColor, 1.5);
+    case Stroke::CutBehind: return pen(kFarCutColor, 1.2);
+    case Stroke::Curve: return pen(kTextColor, 1.6);
     case Stroke::Chosen: return pen(kChosenColor, 2);
     case Stroke::ChosenBehind: return pen(kBehindColor, 1.5);
     default: return {kQuietTextColor, kHairline, Qt::DashLine, Qt::FlatCap};
   }
+}
+
+QColor FillOf(Material material) {
+  if (material == Material::Gone) return kPaperColor;
+  if (material == Material::Steel) return kPartEdge.lighter(112);
+  return material == Material::Part ? kPartFill : kStockFill;
 }
 
 QColor ColorOf(Stroke stroke) { return PenOf(stroke).color(); }
@@ -43,11 +53,30 @@ QPainterPath TextOutline(const QString &text, double height, bool bold) {
 
 QPainterPath ToolOutline(QPointF tip, double width, ToolTip shape, double top) {
   const double left = tip.x() - width / 2, right = tip.x() + width / 2;
+  if (shape == ToolTip::Drill || shape == ToolTip::Vee) {
+    const double shoulder = tip.y() - width * (shape == ToolTip::Drill ? 0.3 : 0.85);
+    return Polyline({{left, top}, {left, shoulder}, tip, {right, shoulder}, {right, top}});
+  }
   return Rounded({{left, top}, {left, tip.y()}, {right, tip.y()}, {right, top}},
                  shape == ToolTip::Ball ? width / 2 : 1);
 }
 
 }  // namespace
+
+QPolygonF Box(double left, double top, double right, double bottom) {
+  return {{left, top}, {right, top}, {right, bottom}, {left, bottom}};
+}
+
+QPolygonF Sampled(const std::function<QPointF(double)> &at, int pieces) {
+  QPolygonF points;
+  for (int i = 0; i <= pieces; ++i) points << at(static_cast<double>(i) / pieces);
+  return points;
+}
+
+QPolygonF Reversed(QPolygonF points) {
+  std::ranges::reverse(points);
+  return points;
+}
 
 QPainterPath Polyline(const QPolygonF &points) {
   QPainterPath path;
@@ -92,7 +121,7 @@ QPainterPath Arc(QPointF centre, double radius, double fromDegrees, double toDeg
 void Sketch::Body(const QPainterPath &outline, Material material) {
   QPainterPath closed = outline;
   closed.closeSubpath();
-  painter.fillPath(closed, material == Material::Part ? kPartFill : kStockFill);
+  painter.fillPath(closed, FillOf(material));
   painter.strokePath(closed, QPen(material == Material::Stock ? kStockEdge : kPartEdge, kHairline));
 }
 
@@ -123,6 +152,16 @@ void Sketch::Tool(QPointF tip, double width, ToolTip shape, bool ghost) {
   painter.strokePath(outline, QPen(kToolDark, kHairline));
 }
 
+void Sketch::ToolFromAbove(QPointF centre, double radius) {
+  constexpr double kFrom = 200, kTo = -30;
+  painter.setPen(QPen(kToolDark, kHairline));
+  painter.setBrush(kToolLight);
+  painter.drawEllipse(centre, radius, radius);
+  painter.strokePath(Arc(centre, radius * 0.58, kFrom, kTo), QPen(kToolDark, 1));
+  const QPointF ahead = Polar({}, 1, kTo - 105);
+  Head(Polar(centre, radius * 0.58, kTo) + 4 * ahead, ahead, kMeasureArrowLength, kToolDark);
+}
+
 void Sketch::Path(const QPainterPath &path, Stroke stroke, std::initializer_list<double> arrows) {
   painter.strokePath(path, PenOf(stroke));
   for (const double share : arrows) {
@@ -134,6 +173,14 @@ void Sketch::Path(const QPainterPath &path, Stroke stroke, std::initializer_list
 
 void Sketch::Line(QPointF from, QPointF to, Stroke stroke, std::initializer_list<double> arrows) {
   Path(Polyline({from, to}), stroke, arrows);
+}
+
+void Sketch::Passes(const std::vector<QPolygonF> &passes, bool joined, std::initializer_list<double> arrows) {
+  for (std::size_t i = 1; i < passes.size(); ++i) {
+    Line(passes[i - 1].last(), passes[i].first(), joined ? Stroke::Cut : Stroke::Guide);
+  }
+  for (const QPolygonF &pass : passes) Path(Polyline(pass), Stroke::Cut, arrows);
+  Start(passes.front().first(), Stroke::Cut);
 }
 
 void Sketch::Arrow(QPointF at, QPointF direction, Stroke stroke) {
@@ -163,6 +210,21 @@ void Sketch::Measure(QPointF from, QPointF to, const QString &letter, QPointF as
   Head(to, to - from, kMeasureArrowLength, kTextColor);
   painter.strokePath(Polyline({from + Unit(to - from), to - Unit(to - from)}), QPen(kTextColor, kHairline));
   Letter((from + to) / 2 + aside, letter);
+}
+
+void Sketch::Dimension(QPointF from, QPointF to, QPointF offset, const QString &name) {
+  constexpr int kLongestLetter = 3;
+  constexpr double kRoom = 52;
+  const QPointF out = Unit(offset), middle = (from + to) / 2 + offset;
+  for (const QPointF &end : {from, to}) Witness(end, end + offset + 3 * out);
+  Measure(from + offset, to + offset, {}, {});
+  const bool isLetter = name.size() <= kLongestLetter && !name.contains(' ');
+  const double height = isLetter ? kLetterHeight : kCaptionHeight;
+  const double width = std::min(TextOutline(name, height, isLetter).boundingRect().width(), kRoom);
+  const QPointF at = middle + QPointF(out.x() * (width / 2 + 4), out.y() * (height / 2 + 2));
+  if (isLetter) return Letter(at, name);
+  const double toEdge = std::min(at.x() + width / 2, kPictureCanvas.width() - 2) - std::max(at.x() - width / 2, 2.0);
+  Caption(at - QPointF(out.x() * (width - toEdge) / 2, 0), name, Qt::AlignHCenter, toEdge);
 }
 
 void Sketch::Radius(QPointF centre, QPointF rim, const QString &letter, QPointF aside) {

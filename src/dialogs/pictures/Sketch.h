@@ -1,18 +1,27 @@
 // Sketch: the pens and figures of all machining pictures, so that they speak one language.
 //
 // The part is grey and material still to be cut is sand. Cuts are blue, with arrows and a dot where they start; the
-// move that a choice is about is orange; guides and ways back are dashed. Measures are thin and dark and carry the
-// letter of their field. Coordinates are those of kPictureCanvas: 240 by 120, y down.
+// move that a choice is about is orange; guides and ways back are dashed, the user's curves dark. Measures are thin and
+// dark and carry the letter of their field. Coordinates are those of kPictureCanvas: 240 by 120, y down.
 #pragma once
 
 #include <QPainter>
 #include <QPainterPath>
+#include <functional>
 #include <initializer_list>
+#include <vector>
 
-enum class Material { Part, Stock };
-enum class Stroke { Cut, Chosen, ChosenBehind, Guide };
-enum class ToolTip { Flat, Ball };
+// The margins of what is drawn.
+inline constexpr double kLeft = 14, kRight = 226, kSky = 8, kGround = 112;
 
+enum class Material { Part, Stock, Gone, Steel };
+enum class Stroke { Cut, CutBehind, Chosen, ChosenBehind, Guide, Curve };
+enum class ToolTip { Flat, Ball, Drill, Vee };
+
+QPolygonF Box(double left, double top, double right, double bottom);
+// The points that `at` gives from 0 to 1.
+QPolygonF Sampled(const std::function<QPointF(double)> &at, int pieces = 48);
+QPolygonF Reversed(QPolygonF points);
 QPainterPath Polyline(const QPolygonF &points);
 // With every corner between the ends rounded.
 QPainterPath Rounded(const QPolygonF &points, double radius);
@@ -32,16 +41,22 @@ class Sketch {
   void Tint(const QPainterPath &outline, Stroke stroke);
   // Seen from the side, up to the top of the picture. A ghost is where the tool was or will be.
   void Tool(QPointF tip, double width, ToolTip shape = ToolTip::Flat, bool ghost = false);
+  // Seen from above, with the way that the spindle turns.
+  void ToolFromAbove(QPointF centre, double radius);
 
   // With arrows at these shares of its length; 1 is its end.
   void Path(const QPainterPath &path, Stroke stroke, std::initializer_list<double> arrows = {});
   void Line(QPointF from, QPointF to, Stroke stroke, std::initializer_list<double> arrows = {});
+  // In their order, from a dot. The tool cuts its way from one to the next, or else it is lifted.
+  void Passes(const std::vector<QPolygonF> &passes, bool joined, std::initializer_list<double> arrows);
   void Arrow(QPointF at, QPointF direction, Stroke stroke);
   void Start(QPointF at, Stroke stroke);
   void Dot(QPointF at);
 
   // The letter stands `aside` from the middle of the line.
   void Measure(QPointF from, QPointF to, const QString &letter, QPointF aside);
+  // A measure that stands `offset` away from its two points, with their witness lines. A word is written small.
+  void Dimension(QPointF from, QPointF to, QPointF offset, const QString &name);
   void Radius(QPointF centre, QPointF rim, const QString &letter, QPointF aside);
   void Angle(QPointF apex, double radius, double fromDegrees, double toDegrees, const QString &letter);
   // Carries an edge out to its measure.

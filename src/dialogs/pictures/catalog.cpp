@@ -4,9 +4,17 @@
 
 #include "classlib/Look.h"
 #include "dialogs/pictures/Sketch.h"
+#include "dialogs/pictures/bands.h"
+#include "dialogs/pictures/cycles.h"
 #include "dialogs/pictures/entries.h"
+#include "dialogs/pictures/helices.h"
+#include "dialogs/pictures/leads.h"
 #include "dialogs/pictures/measures.h"
 #include "dialogs/pictures/patterns.h"
+#include "dialogs/pictures/rotary.h"
+#include "dialogs/pictures/rounds.h"
+#include "dialogs/pictures/surfaces.h"
+#include "dialogs/pictures/walls.h"
 
 namespace {
 
@@ -34,9 +42,13 @@ Catalog CatalogOf(const auto &...families) {
 }
 
 const Catalog &Pictures() {
-  static const Catalog catalog =
-      CatalogOf(kMeasurePictures, kLevelOrderPictures, kPatternPictures, kParallelPictures, kConnectionPictures,
-                kMaterialEntryPictures, kAirEntryPictures, kTransferPictures, kExitPictures);
+  static const Catalog catalog = CatalogOf(
+      kCurvePictures, kBetweenPictures, kCyclePictures, kDrillPictures, kHoleTransferPictures, kSortPictures,
+      kMaterialEntryPictures, kAirEntryPictures, kTransferPictures, kHelixPictures, kHolePocketPictures,
+      kThreadPictures, kThreadLeadPictures, kLeadPictures, kWallLeadPictures, kMeasurePictures, kLevelOrderPictures,
+      kPatternPictures, kParallelPictures, kConnectionPictures, kRotaryPictures, kRotaryPassPictures,
+      kRoundStepPictures, kRayPictures, kSpiralPictures, kPocketRayPictures, kPocketSpiralPictures, kSurfacePictures,
+      kWallDirectionPictures, kPencilPictures, kSteepCutPictures, kWallPictures, kWallFinishPictures, kProfilePictures);
   return catalog;
 }
 

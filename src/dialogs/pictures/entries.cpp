@@ -8,12 +8,7 @@
 
 namespace {
 
-constexpr double kLeft = 14, kRight = 226, kGround = 112;
 constexpr double kLevel = 98, kRampTop = 24;  // of the side views of a ramp
-
-QPolygonF Box(double left, double top, double right, double bottom) {
-  return {{left, top}, {right, top}, {right, bottom}, {left, bottom}};
-}
 
 void DrawSlab(Sketch &sketch, double top) {
   sketch.Body(Box(kLeft, top, kRight, kLevel + 4), Material::Stock);
@@ -113,17 +108,6 @@ void DrawPathRamp(Sketch &sketch) {
   sketch.Start(ramp.first(), Stroke::Chosen);
 }
 
-// A straight move that leaves `from` at an angle to the x axis, with its L and A.
-void DrawAngledMove(Sketch &sketch, QPointF from) {
-  constexpr double kLength = 70, kAngle = 40;
-  const QPointF to = Polar(from, kLength, kAngle), aside = Polar({}, 12, kAngle + 90);
-  sketch.Line(from, from + QPointF(kLength - 10, 0), Stroke::Guide);
-  sketch.Line(from, to, Stroke::Chosen, {1});
-  sketch.Angle(from, 32, 0, kAngle, "A");
-  for (const QPointF &end : {from, to}) sketch.Witness(end, end + 1.25 * aside);
-  sketch.Measure(from + aside, to + aside, "L", 0.75 * aside);
-}
-
 void DrawMaterialEntry(Sketch &sketch, MaterialEntry kind) {
   switch (kind) {
     case MaterialEntry::PathRamp: return DrawPathRamp(sketch);
@@ -168,25 +152,6 @@ void DrawTransfer(Sketch &sketch, LinkMode kind) {
   if (kind == LinkMode::Skim) sketch.Measure({128, height + 1}, {128, kWallTop}, "C", {9, 0});
 }
 
-// The retract turns away from the wall and is seen from above; the departure rises and is seen from the side.
-void DrawExit(Sketch &sketch, LeadKind kind) {
-  constexpr double kRadius = 52, kMiddle = 120, kGap = 6, kRoom = kMiddle - kGap - kLeft;
-  constexpr QPointF kEnd{46, 96}, kCentre{kEnd.x(), kEnd.y() - kRadius};
-  sketch.Body(Box(kLeft, 103, kMiddle - kGap, kGround), Material::Part);
-  sketch.Caption({kLeft, 14}, tr("Retract (top view)"), Qt::AlignLeft, kRoom);
-  sketch.Line({kLeft, kEnd.y()}, kEnd, Stroke::Cut, {0.5});
-  if (kind == LeadKind::Arc) {
-    sketch.Path(Arc(kCentre, kRadius, -90, 0), Stroke::Chosen, {1});
-    sketch.Radius(kCentre, Polar(kCentre, kRadius - 1, -50), "R", {7, -6});
-  } else {
-    DrawAngledMove(sketch, kEnd);
-  }
-  sketch.Body(Box(kMiddle + kGap, 103, kRight, kGround), Material::Part);
-  sketch.Caption({kMiddle + kGap, 14}, tr("Departure (side view)"), Qt::AlignLeft, kRoom + kGap);
-  sketch.Line({kMiddle + kGap, kEnd.y()}, {156, kEnd.y()}, Stroke::ChosenBehind);
-  DrawAngledMove(sketch, {156, kEnd.y()});
-}
-
 }  // namespace
 
 const Family<MaterialEntry> kMaterialEntryPictures{DrawMaterialEntry,
@@ -196,4 +161,3 @@ const Family<MaterialEntry> kMaterialEntryPictures{DrawMaterialEntry,
                                                     {318, MaterialEntry::HelixRamp}}};
 const Family<AirEntry> kAirEntryPictures{DrawAirEntry, {{224, AirEntry::Vertical}, {223, AirEntry::Extension}}};
 const Family<LinkMode> kTransferPictures{DrawTransfer, {{180, LinkMode::ClearancePlane}, {181, LinkMode::Skim}}};
-const Family<LeadKind> kExitPictures{DrawExit, {{592, LeadKind::Line}, {590, LeadKind::Arc}}};

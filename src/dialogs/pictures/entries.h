@@ -1,4 +1,4 @@
-// The pictures of the ways into, between and out of the cuts.
+// The pictures of the ways into material, and from one cut to the next.
 #pragma once
 
 #include "cfiles/machining/MopCodes.h"
@@ -7,4 +7,3 @@
 extern const Family<MaterialEntry> kMaterialEntryPictures;
 extern const Family<AirEntry> kAirEntryPictures;
 extern const Family<LinkMode> kTransferPictures;
-extern const Family<LeadKind> kExitPictures;

@@ -8,8 +8,6 @@
 
 namespace {
 
-constexpr double kLeft = 14, kRight = 226, kGround = 112;
-
 // The ring between two circles, over these angles.
 QPainterPath Band(QPointF centre, double inner, double outer, double from, double to) {
   QPainterPath band = Arc(centre, inner, from, to);
@@ -33,14 +31,18 @@ QPolygonF Hill(QPointF centre, double radius, double fromX, double toX) {
   return points;
 }
 
+// With one tolerance the path stays on the side of the stock.
+template <bool kOneTolerance>
 void DrawTolerances(Sketch &sketch) {
   constexpr QPointF kCentre{130, 370};
   constexpr double kPart = 290, kIn = 318, kAim = 336, kOut = 354, kEnd = 176;
   const auto on = [&](double radius, double x) { return QPointF(x, OnCircle(kCentre, radius, x)); };
   sketch.Body(Hill(kCentre, kAim, kLeft, kEnd) + Hill(kCentre, kPart, kEnd, kLeft), Material::Stock);
   sketch.Body(Hill(kCentre, kPart, kLeft, kEnd) << QPointF(kEnd, kGround) << QPointF(kLeft, kGround), Material::Part);
-  for (const double radius : {kIn, kOut}) sketch.Path(Polyline(Hill(kCentre, radius, kLeft, kEnd)), Stroke::Guide);
-  sketch.Path(Polyline({on(kAim, kLeft), on(kOut, 42), on(kIn, 92), on(kOut, 146), on(kAim, kEnd)}), Stroke::Cut,
+  sketch.Path(Polyline(Hill(kCentre, kOut, kLeft, kEnd)), Stroke::Guide);
+  if (!kOneTolerance) sketch.Path(Polyline(Hill(kCentre, kIn, kLeft, kEnd)), Stroke::Guide);
+  const double lowest = kOneTolerance ? kAim + 1 : kIn;
+  sketch.Path(Polyline({on(kAim, kLeft), on(kOut, 42), on(lowest, 92), on(kOut, 146), on(kAim, kEnd)}), Stroke::Cut,
               {0.36});
   const auto measure = [&](double inner, double outer, double x, const QString &name, double nameY) {
     const double low = on(inner, kEnd).y(), high = on(outer, kEnd).y();
@@ -48,8 +50,12 @@ void DrawTolerances(Sketch &sketch) {
     sketch.Measure({x, low}, {x, high}, {}, {});
     sketch.Caption({x + 5, std::lerp(high, low, nameY)}, name, Qt::AlignLeft, 233 - x);
   };
-  measure(kAim, kOut, 197, tr("Outol"), 0.5);
-  measure(kIn, kAim, 197, tr("Intol"), 0.5);
+  if (kOneTolerance) {
+    measure(kAim, kOut, 184, tr("Tolerance"), 0.5);
+  } else {
+    measure(kAim, kOut, 197, tr("Outol"), 0.5);
+    measure(kIn, kAim, 197, tr("Intol"), 0.5);
+  }
   measure(kPart, kAim, 184, tr("Stock"), 0.72);
 }
 
@@ -166,8 +172,46 @@ void DrawArcFitting(Sketch &sketch) {
                  beyond);
 }
 
+void DrawClearancePlane(Sketch &sketch) {
+  constexpr double kPlane = 24, kStockTop = 54, kPartTop = 68, kEnd = 150;
+  sketch.Body(Box(24, kStockTop, kEnd, kGround), Material::Stock);
+  sketch.Body(
+      {{32, kGround}, {32, 94}, {58, 94}, {72, kPartTop}, {104, kPartTop}, {118, 94}, {142, 94}, {142, kGround}},
+      Material::Part);
+  sketch.Line({kLeft, kPlane}, {kRight, kPlane}, Stroke::Guide);
+  sketch.Caption({kRight, kPlane - 8}, tr("Clearance Plane"), Qt::AlignRight, 120);
+  sketch.Path(Polyline({{44, 90}, {44, kPlane}, {130, kPlane}, {130, 90}}), Stroke::Chosen, {0.14, 0.5, 0.86});
+  sketch.Witness({104, kPartTop}, {164, kPartTop});
+  sketch.Witness({kEnd, kStockTop}, {164, kStockTop});
+  sketch.Caption({167, kStockTop}, tr("Stock Max Z"), Qt::AlignLeft, 68);
+  sketch.Caption({167, kPartTop}, tr("Part Max Z"), Qt::AlignLeft, 68);
+  sketch.Measure({157, kPlane}, {157, kStockTop}, {}, {});
+  sketch.Caption({167, 39}, tr("Dist"), Qt::AlignLeft, 68);
+}
+
+void DrawBounds(Sketch &sketch) {
+  constexpr QRectF kBox{66, 34, 108, 52}, kBounds{36, 12, 168, 96};
+  sketch.Tint(RoundedBox(kBounds, 0), Stroke::Chosen);
+  sketch.Body(Rounded({{110, 86},
+                       kBox.bottomLeft(),
+                       kBox.topLeft(),
+                       {140, 34},
+                       {140, 58},
+                       {174, 58},
+                       kBox.bottomRight(),
+                       {110, 86}},
+                      10),
+              Material::Part);
+  sketch.Path(RoundedBox(kBox, 0), Stroke::Guide);
+  sketch.Path(RoundedBox(kBounds, 0), Stroke::Chosen);
+  sketch.Measure({kBox.right(), 72}, {kBounds.right(), 72}, "X", {0, -9});
+  sketch.Measure({100, kBox.top()}, {100, kBounds.top()}, "Y", {-9, 0});
+}
+
 }  // namespace
 
-const Singles kMeasurePictures{{205, DrawTolerances}, {206, DrawStepover},       {218, DrawStepdown},
-                               {219, DrawLevelRange}, {392, DrawCornerRounding}, {297, DrawArcFitting}};
+const Singles kMeasurePictures{
+    {205, DrawTolerances<false>}, {341, DrawTolerances<true>}, {178, DrawClearancePlane}, {203, DrawBounds},
+    {206, DrawStepover},          {218, DrawStepdown},         {219, DrawLevelRange},     {392, DrawCornerRounding},
+    {297, DrawArcFitting}};
 const Family<bool> kLevelOrderPictures{DrawLevelOrder, {{274, false}, {273, true}}};

@@ -19,11 +19,6 @@ QPolygonF Ring(const QRectF &box) {
   return {start, box.bottomRight(), box.topRight(), box.topLeft(), box.bottomLeft(), start};
 }
 
-QPolygonF Reversed(QPolygonF points) {
-  std::ranges::reverse(points);
-  return points;
-}
-
 std::vector<QPolygonF> ClimbLines(const PatternOptions &options) {
   const QRectF area = Grown(kWallPass, options.cleanup ? -8 : -2);
   std::vector<QPolygonF> lines;
@@ -85,25 +80,19 @@ void DrawRing(Sketch &sketch, const QPolygonF &ring, double radius, Stroke strok
   sketch.Arrow(2 * middle - lower, -ahead, stroke);
 }
 
-void DrawLines(Sketch &sketch, const std::vector<QPolygonF> &lines, bool zigzag) {
-  for (std::size_t i = 1; i < lines.size(); ++i) {
-    sketch.Line(lines[i - 1].last(), lines[i].first(), zigzag ? Stroke::Cut : Stroke::Guide);
-  }
-  for (const QPolygonF &line : lines) sketch.Path(Polyline(line), Stroke::Cut, {0.25, 0.75});
-}
-
 void DrawRings(Sketch &sketch, const std::vector<QPolygonF> &rings, bool aroundIsland) {
   for (const QPolygonF &ring : rings) {
     DrawRing(sketch, ring, aroundIsland ? (ring.boundingRect().height() - kIsland.height()) / 2 + 3 : 3, Stroke::Cut);
   }
   sketch.Line(rings.front().first(), rings.back().first(), Stroke::Chosen, {1});
+  sketch.Start(rings.front().first(), Stroke::Chosen);
 }
 
 void DrawPattern(Sketch &sketch, PatternOptions options) {
   const std::vector<QPolygonF> passes = PatternPasses(options);
   DrawGround(sketch, options.pattern);
   if (options.pattern == CutPattern::Linear) {
-    DrawLines(sketch, passes, options.direction == CutDirection::Mixed);
+    sketch.Passes(passes, options.direction == CutDirection::Mixed, {0.25, 0.75});
   } else {
     DrawRings(sketch, passes, options.pattern == CutPattern::PartOffset);
   }
@@ -111,7 +100,6 @@ void DrawPattern(Sketch &sketch, PatternOptions options) {
     const QPolygonF wall = Ring(Grown(kWallPass, 1));
     DrawRing(sketch, options.direction == CutDirection::Conventional ? Reversed(wall) : wall, 4, Stroke::Chosen);
   }
-  sketch.Start(passes.front().first(), options.pattern == CutPattern::Linear ? Stroke::Cut : Stroke::Chosen);
 }
 
 // The part is a mound, seen by its level lines.
@@ -120,8 +108,7 @@ void DrawParallel(Sketch &sketch, ParallelOptions options) {
   for (const double size : {1.0, 0.62, 0.27}) sketch.Body(Oval(kBlock.center(), 84 * size, 44 * size), Material::Part);
   const std::vector<QPolygonF> lines =
       PatternPasses({CutPattern::Linear, options.direction, options.start == CutSide::Top});
-  DrawLines(sketch, lines, options.direction == CutDirection::Mixed);
-  sketch.Start(lines.front().first(), Stroke::Cut);
+  sketch.Passes(lines, options.direction == CutDirection::Mixed, {0.25, 0.75});
 }
 
 // Climb cuts: outwards in a pocket, inwards round an island.

@@ -1,0 +1,126 @@
+#include "dialogs/groups/depths.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr ControlId kPickDepth{1574}, kPickTop{1338}, kRoughStepSlider{1578};
+constexpr double kLeastDepth = 1e-6;
+constexpr double kLargestTop = 1e11;  // beyond it the block's top means "not set"
+
+}  // namespace
+
+void DepthBand::FitStep() {
+  if (perCut > depth || perCut < kLeastDepth) perCut = depth;
+}
+
+Ties<MopCutParams> DepthControl::CutTies() {
+  const Tie<Cut> height{[this](const Cut &cut) { top = std::abs(cut.givenZ) <= kLargestTop ? cut.givenZ : 0; },
+                        [this](Cut &cut) { cut.givenZ = top; }};
+  return {{totalCutDepth, &Cut::totalDepth},    {topEnabled, &Cut::useGivenZ},       height,
+          {rough.depth, &Cut::roughDepth},      {rough.perCut, &Cut::roughStepdown}, {finish.depth, &Cut::finishDepth},
+          {finish.perCut, &Cut::finishStepdown}};
+}
+
+Action DepthControl::After(Rule rule) {
+  return [this, rule] {
+    (this->*rule)();
+    FinalDepthClamp();
+  };
+}
+
+Number DepthControl::Depth(int id, double &member, int spinId, Rule rule) {
+  return Number(id, member).Spin(spinId, page.scene.LengthStep(), NoBound()).OnChange(After(rule));
+}
+
+Group DepthControl::DescribeTotal(int picture) {
+  const auto takeBottom = [this](const Vec3 &point) {
+    totalCutDepth = top - point.z;
+    After (&DepthControl::OnTotalDepthChanged)();
+  };
+  return {tr("Cut Depth Control"),
+          {{Label(tr("Total Cut Depth:")), Depth(1554, totalCutDepth, 1588, &DepthControl::OnTotalDepthChanged),
+            page.PickButton(kPickDepth, tr("Pick the bottom of the cut"), takeBottom)},
+           {Check(1131, tr("Top (T)"), topEnabled).AnyCode(),
+            Number(1077, top).Spin(1589, page.scene.LengthStep(), NoBound()),
+            page.PickButton(kPickTop, tr("Pick the top of the cut"), [this](const Vec3 &point) { top = point.z; })}},
+          {Picture(1138, picture)}};
+}
+
+Group DepthControl::DescribeSplit() {
+  constexpr Rule kRoughStep = &DepthControl::OnRoughDepthPerCutChanged,
+                 kFinishStep = &DepthControl::OnFinishDepthPerCutChanged;
+  return {tr("Rough and Finish Depths"),
+          {{Label(tr("Rough Depth:")), Depth(1586, rough.depth, 1587, &DepthControl::OnRoughDepthChanged),
+            Slider(1593, rough.depth, totalCutDepth, After(&DepthControl::OnShareChanged))},
+           {Label(tr("Finish Depth:")), Depth(1585, finish.depth, 1584, &DepthControl::OnFinishDepthChanged)},
+           {Label(tr("Rough Depth/Cut:")), Depth(1575, rough.perCut, 1576, kRoughStep),
+            Slider(kRoughStepSlider, rough.perCut, rough.depth, After(kRoughStep))},
+           {Label(tr("Finish Depth/Cut:")), Depth(1577, finish.perCut, 1591, kFinishStep),
+            Slider(1581, finish.perCut, finish.depth, After(kFinishStep))}}};
+}
+
+void DepthControl::UpdateControls() {
+  Enable(top, topEnabled, Greying::FieldAndSpin);
+  Enable(kPickTop, topEnabled);
+  Enable(totalCutDepth, !useModelDepth, Greying::FieldAndSpin);
+  Enable(rough.depth, !useModelDepth, Greying::FieldAndSpin);
+  Enable({kPickDepth, kRoughStepSlider}, !useModelDepth);
+}
+
+void DepthControl::FinalDepthClamp() {
+  for (DepthBand *band : {&rough, &finish}) {
+    if (useModelDepth) {
+      band->depth = std::max(band->depth, band->perCut);
+    } else {
+      band->perCut = std::min(band->perCut, band->depth);
+    }
+  }
+  form.UpdateData(false);
+}
+
+void DepthControl::OnTotalDepthChanged() {
+  const double total = totalCutDepth;
+  const bool nothingSet = rough.depth <= 0 && finish.depth < kLeastDepth;
+  if (!(total > 0)) {
+    totalCutDepth = 0;
+    rough = finish = {};
+  } else if (nothingSet || (rough.depth > total && finish.perCut > total)) {
+    rough = {total, total};
+    finish = {};
+  } else if (rough.depth > total) {
+    finish.depth = std::min(finish.depth, total);  // or the tool would go deeper than the total
+    rough.depth = DecimalSum(total, -finish.depth);
+    rough.FitStep();
+  } else if (finish.depth > total || rough.depth > 0) {
+    finish.depth = DecimalSum(total, -rough.depth);
+    finish.FitStep();
+  }
+}
+
+void DepthControl::ShareOut(DepthBand &changed, DepthBand &other) const {
+  if (changed.depth <= 0) {
+    changed = {};
+    return;
+  }
+  changed.depth = std::min(changed.depth, totalCutDepth);
+  changed.FitStep();
+  other.depth = DecimalSum(totalCutDepth, -changed.depth);
+  other.FitStep();
+}
+
+void DepthControl::OnFinishDepthChanged() {
+  if (useModelDepth && finish.depth > 0) return finish.FitStep();
+  ShareOut(finish, rough);
+}
+
+void DepthControl::OnRoughDepthPerCutChanged() {
+  if (!useModelDepth) rough.FitStep();
+}
+
+void DepthControl::OnShareChanged() {
+  finish.depth = DecimalSum(totalCutDepth, -rough.depth);
+  finish.FitStep();
+  OnRoughDepthChanged();
+}

@@ -1,0 +1,23 @@
+#include "dialogs/groups/passes.h"
+
+Ties<MopCutParams> CountedPasses::CutTies() {
+  return {{roughPasses, &Cut::useGivenZ},     {roughPassCount, &Cut::stepdownCount},
+          {roughDepth, &Cut::roughStepdown},  {finishPasses, &Cut::useBottomZ},
+          {finishPassCount, &Cut::passCount}, {finishDepth, &Cut::stepoverDistance}};
+}
+
+Group CountedPasses::Describe(const QString &roughLabel, const QString &finishLabel, int picture) {
+  return {tr("Stepdown Control "),
+          {{Check(1314, tr("Roughing Passes"), roughPasses).AnyCode()},
+           {Label(tr("# of Passes")), Number(1316, roughPassCount)},
+           {Label(roughLabel), Number(1317, roughDepth)},
+           {Check(1315, tr("Finishing Passes"), finishPasses).AnyCode()},
+           {Label(tr("# of Passes")), Number(1318, finishPassCount)},
+           {Label(finishLabel), Number(1319, finishDepth)}},
+          {Picture(1137, picture)}};
+}
+
+void CountedPasses::UpdateControls() {
+  Enable({roughPassCount, roughDepth}, roughPasses);
+  Enable({finishPassCount, finishDepth}, finishPasses);
+}
