@@ -1,5 +1,7 @@
 #include "cfiles/contact/GBUFFSCAN.h"
 
+#include <map>
+
 #include "cfiles/base/bs.h"
 #include "cfiles/curves/cvX.h"
 
@@ -43,6 +45,51 @@ void RaiseUnderTriangle(const Triangle &triangle, HeightMap &map) {
   for (int line = lines.first; line <= lines.last; ++line) RaiseAlongLine(triangle, axis, line, map);
 }
 
+bool IsUpright(const MeshTriangle &triangle) { return std::abs(triangle.normal.z) < kZeroTolerance; }
+
+// The faces of a CAD part are faceted one by one, and leave cracks between their meshes.
+constexpr double kCrackTolerances = 2;
+
+using NodeHeights = std::map<std::pair<int, int>, double>;
+
+void NoteNodesBeside(const MeshEdge &edge, double reach, const HeightMap &map, NodeHeights &heights) {
+  const Vec3 &a = edge.Start(), &b = edge.End(), margin{reach, reach};
+  const int axis = std::abs(b.x - a.x) >= std::abs(b.y - a.y) ? 1 : 0, across = 1 - axis;
+  if (a[across] == b[across]) return;
+  const BoundingBox box = cv_BoxOfTwoPoints(a, b);
+  const NodeSpan lines = GBUFFSCAN_NodeSpan(across, map, box.min - margin, box.max + margin);
+  for (int line = lines.first; line <= lines.last; ++line) {
+    const double at = PlaceOf(map, NodeOfLine(axis, line, 0))[across];
+    const Vec3 crossing = Lerp(a, b, (at - a[across]) / (b[across] - a[across]));
+    const NodeSpan span = GBUFFSCAN_NodeSpan(axis, map, crossing - margin * 2, crossing + margin * 2);
+    for (int along = span.first; along <= span.last; ++along) {
+      const MapNode node = NodeOfLine(axis, line, along);
+      const Foot foot = cv_ClosestPointOnSegment2D(PlaceOf(map, node), a, b);
+      if (foot.distance > reach) continue;
+      double &height = heights.try_emplace({node.i, node.j}, -DBL_MAX).first->second;
+      height = std::max(height, Lerp(a, b, foot.t).z);
+    }
+  }
+}
+
+// A node beside the borders of two meshes is at least as high as the lower of them.
+void BridgeCracks(const Geom &geom, HeightMap &map) {
+  const double reach = kCrackTolerances * bs_GetTolerance(Tolerance::General);
+  NodeHeights highest;
+  for (const Owned<Mesh> &mesh : geom.meshes) {
+    NodeHeights own;
+    for (const MeshEdge &edge : mesh->edges) {
+      const bool isBorder = !edge.triangles[1] && mesh_IsLiveTriangle(edge.triangles[0]);
+      if (isBorder && !IsUpright(*edge.triangles[0])) NoteNodesBeside(edge, reach, map, own);
+    }
+    for (const auto &[node, height] : own) {
+      const auto [other, isFirst] = highest.try_emplace(node, height);
+      if (!isFirst) Raise(map, {node.first, node.second}, std::min(height, other->second));
+      other->second = std::max(height, other->second);
+    }
+  }
+}
+
 }  // namespace
 
 void GBUFFSCAN_RasteriseGeom(const Geom &geom, HeightMap &map) {
@@ -53,10 +100,11 @@ void GBUFFSCAN_RasteriseGeom(const Geom &geom, HeightMap &map) {
   if (map.heights.empty()) return;
   for (const Owned<Mesh> &mesh : geom.meshes) {
     for (const MeshTriangle &triangle : mesh->triangles) {
-      if (triangle.IsLive() && std::abs(triangle.normal.z) >= kZeroTolerance)
+      if (triangle.IsLive() && !IsUpright(triangle))
         RaiseUnderTriangle(mesh_GetTriangleCorners(triangle), map);
     }
   }
+  if (geom_CountMeshes(geom) > 1) BridgeCracks(geom, map);
 }
 
 std::optional<TriangleCrossing> GBUFFSCAN_CrossTriangle(const Triangle &triangle, const Vec3 &start, const Vec3 &end) {

@@ -6,7 +6,8 @@
 #include "cfiles/contact/GBUFF.h"
 #include "cfiles/mesh/geom.h"
 
-// Overwrites the heights of a map that has them, its floor, and its box in z. Upright triangles play no part.
+// Overwrites the heights of a map that has them, its floor, and its box in z. Upright triangles play no part. No
+// node falls through a crack between two meshes, up to twice the general tolerance wide.
 void GBUFFSCAN_RasteriseGeom(const Geom &geom, HeightMap &map);
 
 // Where a line enters and leaves a triangle, seen from above. The points lie on the triangle.

@@ -1,0 +1,104 @@
+// Reading and faceting the STEP and IGES samples, against OpenCASCADE's reader and mesher; and how the faceting grows
+// with the holes of a plate. Times are processor time, that of the translator's program included.
+#include <benchmark/benchmark.h>
+#include <sys/resource.h>
+
+#include <BRepMesh_IncrementalMesh.hxx>
+#include <IGESControl_Reader.hxx>
+#include <Message.hxx>
+#include <Message_Messenger.hxx>
+#include <STEPControl_Reader.hxx>
+
+#include "Interfaces/cadfiles.h"
+#include "Interfaces/readers.h"
+#include "cfiles/base/MStr.h"
+#include "cfiles/base/appsup.h"
+#include "cfiles/base/bs.h"
+#include "cfiles/base/host.h"
+#include "cfiles/nurbs/faces.h"
+
+namespace {
+
+constexpr double kTolerance = 0.01, kReferenceAngle = 3;
+
+double ProcessorSeconds(int who) {
+  rusage used{};
+  getrusage(who, &used);
+  return used.ru_utime.tv_sec + used.ru_stime.tv_sec + (used.ru_utime.tv_usec + used.ru_stime.tv_usec) * 1e-6;
+}
+
+template <class Work>
+double SecondsOf(Work &&work) {
+  const double before = ProcessorSeconds(RUSAGE_SELF) + ProcessorSeconds(RUSAGE_CHILDREN);
+  work();
+  return ProcessorSeconds(RUSAGE_SELF) + ProcessorSeconds(RUSAGE_CHILDREN) - before;
+}
+
+int TrianglesOf(const HWImport &import) {
+  int count = 0;
+  for (const Owned<Mesh> &mesh : import.surfaces->meshes) count += mesh->triangles.size();
+  return count;
+}
+
+void ReadAndMeshByReference(XSControl_Reader &&reader, const std::string &path) {
+  Message::DefaultMessenger()->ChangePrinters().Clear();
+  reader.ReadFile(path.c_str());
+  reader.TransferRoots();
+  BRepMesh_IncrementalMesh(reader.OneShape(), kTolerance, false, kReferenceAngle, false);
+}
+
+// Both ratios must stay below 1.5.
+void AllSamples(benchmark::State &state) {
+  const std::vector<CadSample> samples = CadSamples();
+  if (samples.empty()) return state.SkipWithError("the sample files are not here");
+  double ours = 0, reference = 0, triangles = 0, referenceTriangles = 0;
+  for (auto _ : state) {
+    for (const CadSample &sample : samples) {
+      CadPart part;
+      Status status = Status::Ok;
+      ours += SecondsOf([&] { status = ReadCadPart(sample.path, kTolerance, part); });
+      if (status != Status::Ok) return state.SkipWithError("a sample can't be read");
+      reference += SecondsOf([&] {
+        if (bs_HasExtension(sample.path, ".igs")) return ReadAndMeshByReference(IGESControl_Reader(), sample.path);
+        ReadAndMeshByReference(STEPControl_Reader(), sample.path);
+      });
+      triangles += TrianglesOf(part);
+      referenceTriangles += sample.referenceTriangles;
+    }
+    state.SetIterationTime(ours);
+  }
+  state.counters["time ratio"] = ours / reference;
+  state.counters["triangle ratio"] = triangles / referenceTriangles;
+}
+BENCHMARK(AllSamples)->Iterations(1)->UseManualTime()->Unit(benchmark::kSecond);
+
+// "deaf" is the longest time, in seconds, for which a cancel would have had to wait.
+void PlateOfHoles(benchmark::State &state) {
+  bs_SetUnitTolerances(true);
+  double lastPoll = 0, deaf = 0;
+  host_Table().pumpMessages = [&] {
+    const double now = ProcessorSeconds(RUSAGE_SELF);
+    deaf = std::max(deaf, now - std::exchange(lastPoll, now));
+  };
+  for (auto _ : state) {
+    state.PauseTiming();
+    Random random(1);
+    HWImport import{geom_Create(true, GeomSource::Built), nullptr, {{}}};
+    geom_AddFace(PlateWithHoles(random, int(state.range(0))), *import.surfaces);
+    const Abortable busy;
+    lastPoll = ProcessorSeconds(RUSAGE_SELF);
+    state.ResumeTiming();
+    if (HWInterface_RebuildTrimmedFaces(kTolerance, *import.surfaces, import.surfaceAttributes) != Status::Ok ||
+        HWInterface_FacetAll(kTolerance, import) != Status::Ok) {
+      state.SkipWithError("it failed");
+    }
+    appsup_PumpMessages();
+    state.counters["triangles"] = TrianglesOf(import);
+  }
+  host_Table().pumpMessages = [] {};
+  state.counters["deaf"] = deaf;
+  state.SetComplexityN(state.range(0));
+}
+BENCHMARK(PlateOfHoles)->Arg(100)->Arg(400)->Arg(2500)->Complexity()->Unit(benchmark::kMillisecond);
+
+}  // namespace

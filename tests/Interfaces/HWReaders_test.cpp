@@ -1,0 +1,168 @@
+#include <map>
+
+#include "Interfaces/HWIGESInterface.h"
+#include "Interfaces/HWSTEPInterface.h"
+#include "Interfaces/cadfiles.h"
+#include "Interfaces/readers.h"
+#include "cfiles/base/appsup.h"
+#include "cfiles/base/host.h"
+#include "cfiles/mesh/facts.h"
+#include "cfiles/trace/TraceMeasure.h"
+#include "support/check.h"
+#include "support/damage.h"
+#include "support/files.h"
+
+namespace {
+
+constexpr double kTolerance = kDefaultCadTolerance;
+
+Status ReadText(const std::string &name, const std::string &text, CadPart &part) {
+  return ReadCadPart(WriteTempFile(name, text), kTolerance, part);
+}
+
+IgesEntity Dressed(IgesEntity entity, int color, int level, const std::string &label) {
+  entity.color = color;
+  entity.level = level;
+  entity.label = label;
+  return entity;
+}
+
+IgesEntity Subordinate(IgesEntity entity) {
+  entity.subordinate = true;
+  return entity;
+}
+
+// A plate of 4 by 2 with a round hole that is given only in space; a plain patch; a line and a point.
+std::string MixedIges(int unitFlag, const std::string &unitName) {
+  return IgesFileOf(unitFlag, unitName,
+                    {Subordinate(IgesPatch({0, 0, 0}, {4, 2, 0})),
+                     Subordinate({100, {0, 1, 1, 1.5, 1, 1.5, 1}}),
+                     Subordinate({142, {0, 1, 0, 3, 2}}),
+                     Dressed({144, {1, 0, 1, 0, 5}}, 2, 7, "PLATE"),
+                     {314, {100, 50, 20}},
+                     Dressed(IgesPatch({0, 0, 1}, {1, 1, 1}), -9, 8, "LID"),
+                     Dressed({110, {0, 0, 0, 0, 3, 4}}, 4, 9, "EDGE"),
+                     Dressed({116, {1, 2, 3, 0}}, 3, 0, "")});
+}
+
+void ExpectRecord(const RhinoObjectInfo &record, RgbColor color, int level, const std::string &name) {
+  EXPECT_EQ(record.color, color) << name;
+  EXPECT_EQ(record.level, level) << name;
+  EXPECT_EQ(record.name, name);
+}
+
+class RealFile : public testing::TestWithParam<int> {};
+
+TEST_P(RealFile, HasEveryFace) {
+  const std::vector<CadSample> samples = CadSamples();
+  if (samples.empty()) GTEST_SKIP() << "the sample files are not here";
+  for (std::size_t i = GetParam(); i < samples.size(); i += 5) {
+    const CadSample &sample = samples[i];
+    SCOPED_TRACE(sample.path);
+    CadPart part;
+    ASSERT_OK(ReadCadPart(sample.path, kTolerance, part));
+    const double tolerance = sample.unit == "mm" ? kTolerance : kTolerance / kMillimetresPerInch;
+    const MeshFacts facts = FactsOf(*part.surfaces);
+    EXPECT_EQ(part.surfaces->metric, sample.unit == "mm");
+    EXPECT_EQ(geom_CountMeshes(*part.surfaces), sample.faces);
+    EXPECT_EQ(part.missingFaces, 0);
+    EXPECT_NEAR(facts.area, sample.area, 0.005 * sample.area);
+    EXPECT_NEAR(sample.volume == 0 ? 0 : facts.volume, sample.volume, sample.area * tolerance);
+    EXPECT_TRUE(IsNear(part.surfaces->box.min, sample.box.min, 1.5 * tolerance));
+    EXPECT_TRUE(IsNear(part.surfaces->box.max, sample.box.max, 1.5 * tolerance));
+    if (!sample.path.ends_with("as1-oc-214.stp")) continue;
+    std::map<PackedColor, int> colors;
+    for (const RhinoObjectInfo &record : part.surfaceAttributes) ++colors[bs_RgbToColor(record.color)];
+    EXPECT_EQ(colors, (std::map<PackedColor, int>{{0xFF0000, 42}, {0x00FF00, 32}, {0xFF, 64}, {0xFFCC, 18}, {0x80FF, 4}}));
+  }
+}
+INSTANTIATE_TEST_SUITE_P(EveryFifth, RealFile, testing::Range(0, 5));
+
+TEST(HWReaders, AStepSolidFacesOutwardsAndHasItsName) {
+  CadPart part;
+  ASSERT_OK(ReadText("cube.STP", StepCube(10), part));
+  EXPECT_NEAR(FactsOf(*part.surfaces).volume, 1000, 1e-6);
+  ASSERT_EQ(part.surfaceAttributes.size(), 6u);
+  ExpectRecord(part.surfaceAttributes[5], kColorOfPlainEntity, 0, "W\xFCrfel");
+}
+
+TEST(HWReaders, IgesComesInItsFamilyOfUnitsWithItsAttributes) {
+  const struct {
+    int flag;
+    const char *name;
+    double scale;
+    bool metric;
+  } kUnits[] = {{2, "MM", 1, true}, {4, "FT", 12, false}, {6, "M", 1000, true}};
+  for (const auto &[flag, name, scale, metric] : kUnits) {
+    SCOPED_TRACE(name);
+    CadPart part;
+    ASSERT_OK(ReadText("mixed.igs", MixedIges(flag, name), part));
+    EXPECT_EQ(part.surfaces->metric, metric);
+    EXPECT_EQ(part.missingFaces, 0);
+    EXPECT_TRUE(IsNear(part.surfaces->box.max, Vec3{4, 2, 1} * scale, 1e-6));
+    const double tolerance = metric ? kTolerance : kTolerance / kMillimetresPerInch;
+    EXPECT_NEAR(FactsOf(*part.surfaces->meshes.front()).area, (8 - kPi / 4) * Square(scale), kPi * scale * tolerance);
+    ASSERT_EQ(part.surfaceAttributes.size(), 2u);
+    ExpectRecord(part.surfaceAttributes[0], {255, 0, 0}, 7, "PLATE");
+    ExpectRecord(part.surfaceAttributes[1], {255, 128, 51}, 8, "LID");
+    const std::vector<const Trace *> traces = trace_TracesOf(part.curves->traces);
+    ASSERT_EQ(traces.size(), 2u);
+    EXPECT_TRUE(IsNear(trace_FirstPosition(*traces[0]), Vec3{1, 2, 3} * scale, 1e-6));
+    EXPECT_NEAR(trace_GetLength(*traces[1]), 5 * scale, 1e-6);
+    ExpectRecord(part.curveAttributes.at(0), {0, 255, 0}, 0, "");
+    ExpectRecord(part.curveAttributes.at(1), {0, 0, 255}, 9, "EDGE");
+  }
+}
+
+TEST(HWReaders, IgesGivesItsHeaderAndOnlyWhatIsAskedFor) {
+  IgesHeader header;
+  HWImport import;
+  double tolerance = 0.001;
+  const std::string path = WriteTempFile("mixed.igs", MixedIges(10, "CM"));
+  ASSERT_OK(HWIGESInterface_ReadFile(path, HWContent::Curves, false, tolerance, header, import));
+  EXPECT_TRUE(import.curves && !import.surfaces);
+  EXPECT_NEAR(tolerance, 0.0254, 1e-12);
+  EXPECT_EQ(header.product + header.unitName + header.organization, "a,b;c dCMShop");
+  EXPECT_EQ(header.resolution, 1e-7);
+  const std::string empty = WriteTempFile("empty.igs", IgesFileOf(2, "MM", {{314, {1, 2, 3}}}));
+  EXPECT_EQ(HWIGESInterface_ReadFile(empty, HWContent::All, true, tolerance, header, import), kIgesFileIsEmpty);
+  ExpectSurvivesDamage(IgesFileOf(2, "MM", {}), "head.igs", [&](const std::string &damaged) { return HwIgesReadGlobal(damaged, header); });
+}
+
+TEST(HWReaders, ACutFileIsRefused) {
+  for (const auto &[name, text] : {std::pair("cut.stp", StepCube(10)), std::pair("cut.igs", MixedIges(2, "MM"))}) {
+    for (const std::size_t length : {std::size_t{0}, text.size() / 2, text.size() - 12}) {
+      CadPart part;
+      EXPECT_EQ(ReadText(name, text.substr(0, length), part), Status::LoadFailed) << name << length;
+    }
+  }
+}
+
+TEST(HWReaders, NoFaceIsLostWithoutAWord) {
+  const std::pair<std::string, std::string> kDamages[] = {
+      {"CLOSED_SHELL('',(#111,", "CLOSED_SHELL('',("}, {"#111=FACE_SURFACE", "#111=FACE_SURFAC"},
+      {"#110=PLANE('',#109", "#110=PLANE('',#999"},    {"#110=PLANE('',#109", "#110=PLANE('',#110"},
+      {"(0.000000,0.000000,10.000000)", "(1.E100,0.,10.)"},
+  };
+  for (const auto &[good, bad] : kDamages) {
+    std::string text = StepCube(10);
+    ASSERT_NE(text.find(good), text.npos) << good;
+    CadPart part;
+    if (ReadText("bad.stp", text.replace(text.find(good), good.size(), bad), part) != Status::Ok) continue;
+    EXPECT_TRUE(part.surfaceAttributes.size() == 6 || part.missingFaces > 0) << bad;
+  }
+}
+
+TEST(HWReaders, CancelHoldsAtEveryStage) {
+  const std::string path = WriteTempFile("mixed.igs", MixedIges(2, "MM"));
+  for (const std::string_view stage : {"Reading File", "Creating Objects", "Faceting Curves", "Faceting Faces"}) {
+    host_Table().progress.setText = [&](std::string_view text) {
+      if (text == stage) appsup_RequestAbort();
+    };
+    CadPart part;
+    EXPECT_EQ(ReadCadPart(path, kTolerance, part), Status::Aborted) << stage;
+    EXPECT_FALSE(appsup_IsBusy());
+  }
+}
+
+}  // namespace
