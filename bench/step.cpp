@@ -3,12 +3,6 @@
 #include <benchmark/benchmark.h>
 #include <sys/resource.h>
 
-#include <BRepMesh_IncrementalMesh.hxx>
-#include <IGESControl_Reader.hxx>
-#include <Message.hxx>
-#include <Message_Messenger.hxx>
-#include <STEPControl_Reader.hxx>
-
 #include "Interfaces/cadfiles.h"
 #include "Interfaces/readers.h"
 #include "cfiles/base/MStr.h"
@@ -16,10 +10,12 @@
 #include "cfiles/base/bs.h"
 #include "cfiles/base/host.h"
 #include "cfiles/nurbs/faces.h"
+#include "kits/nlib/splines.h"
+#include "step/reference.h"
 
 namespace {
 
-constexpr double kTolerance = 0.01, kReferenceAngle = 3;
+constexpr double kTolerance = 0.01;
 
 double ProcessorSeconds(int who) {
   rusage used{};
@@ -40,13 +36,6 @@ int TrianglesOf(const HWImport &import) {
   return count;
 }
 
-void ReadAndMeshByReference(XSControl_Reader &&reader, const std::string &path) {
-  Message::DefaultMessenger()->ChangePrinters().Clear();
-  reader.ReadFile(path.c_str());
-  reader.TransferRoots();
-  BRepMesh_IncrementalMesh(reader.OneShape(), kTolerance, false, kReferenceAngle, false);
-}
-
 // Both ratios must stay below 1.5.
 void AllSamples(benchmark::State &state) {
   const std::vector<CadSample> samples = CadSamples();
@@ -58,10 +47,8 @@ void AllSamples(benchmark::State &state) {
       Status status = Status::Ok;
       ours += SecondsOf([&] { status = ReadCadPart(sample.path, kTolerance, part); });
       if (status != Status::Ok) return state.SkipWithError("a sample can't be read");
-      reference += SecondsOf([&] {
-        if (bs_HasExtension(sample.path, ".igs")) return ReadAndMeshByReference(IGESControl_Reader(), sample.path);
-        ReadAndMeshByReference(STEPControl_Reader(), sample.path);
-      });
+      reference +=
+          SecondsOf([&] { ReadAndMeshByReference(sample.path, bs_HasExtension(sample.path, ".igs"), kTolerance); });
       triangles += TrianglesOf(part);
       referenceTriangles += sample.referenceTriangles;
     }
@@ -73,7 +60,7 @@ void AllSamples(benchmark::State &state) {
 BENCHMARK(AllSamples)->Iterations(1)->UseManualTime()->Unit(benchmark::kSecond);
 
 // "deaf" is the longest time, in seconds, for which a cancel would have had to wait.
-void PlateOfHoles(benchmark::State &state) {
+void RebuildAndFacet(benchmark::State &state, Owned<NurbsFace> (*make)(Random &, int)) {
   bs_SetUnitTolerances(true);
   double lastPoll = 0, deaf = 0;
   host_Table().pumpMessages = [&] {
@@ -84,7 +71,7 @@ void PlateOfHoles(benchmark::State &state) {
     state.PauseTiming();
     Random random(1);
     HWImport import{geom_Create(true, GeomSource::Built), nullptr, {{}}};
-    geom_AddFace(PlateWithHoles(random, int(state.range(0))), *import.surfaces);
+    geom_AddFace(make(random, int(state.range(0))), *import.surfaces);
     const Abortable busy;
     lastPoll = ProcessorSeconds(RUSAGE_SELF);
     state.ResumeTiming();
@@ -99,6 +86,17 @@ void PlateOfHoles(benchmark::State &state) {
   state.counters["deaf"] = deaf;
   state.SetComplexityN(state.range(0));
 }
-BENCHMARK(PlateOfHoles)->Arg(100)->Arg(400)->Arg(2500)->Complexity()->Unit(benchmark::kMillisecond);
+
+Owned<NurbsFace> Ball(Random &, int radius) {
+  return FaceOf(Revolved(ArcCurve({}, radius, -90, 90)), {PolygonCurve({{0, 0}, {1, 0}, {1, 1}, {0, 1}})});
+}
+
+BENCHMARK_CAPTURE(RebuildAndFacet, ball, Ball)->Arg(700)->Unit(benchmark::kMillisecond);  // near the limit of cells
+BENCHMARK_CAPTURE(RebuildAndFacet, holes, PlateWithHoles)
+    ->Arg(100)
+    ->Arg(400)
+    ->Arg(2500)
+    ->Complexity()
+    ->Unit(benchmark::kMillisecond);
 
 }  // namespace

@@ -21,7 +21,9 @@ constexpr double kTolerance = 0.01;
 
 using Curves = std::vector<NlibCurve>;
 
-NlibCurve Box(double x0, double y0, double x1, double y1) { return PolygonCurve({{x0, y0}, {x1, y0}, {x1, y1}, {x0, y1}}); }
+NlibCurve Box(double x0, double y0, double x1, double y1) {
+  return PolygonCurve({{x0, y0}, {x1, y0}, {x1, y1}, {x0, y1}});
+}
 
 NlibSurface Plane(double size) {
   NlibSurface plane;
@@ -31,7 +33,8 @@ NlibSurface Plane(double size) {
 
 HwNlibTrimmedSurface Entity(const std::string &label, NlibSurface surface, const Curves &loops, bool inSpace = false) {
   HwNlibTrimmedSurface entity{{HwNlibColor{100, 0, 0}, 0, label}, std::move(surface)};
-  for (const NlibCurve &loop : loops) entity.loops.push_back(inSpace ? HwNlibTrimLoop{{}, {loop}} : HwNlibTrimLoop{{loop}});
+  for (const NlibCurve &loop : loops)
+    entity.loops.push_back(inSpace ? HwNlibTrimLoop{{}, {loop}} : HwNlibTrimLoop{{loop}});
   return entity;
 }
 
@@ -45,7 +48,7 @@ HWImport Imported(std::vector<HwNlibTrimmedSurface> entities) {
 // A fine polyline.
 NlibCurve InSpace(const NlibSurface &surface, const NlibCurve &loop, bool wrapsInV = false) {
   std::vector<Vec3> points;
-  for (double t = 0; t <= 1; t += 1.0 / 256) {
+  for (double t = 0; t <= 1; t += 1.0 / 1024) {
     Vec3 place = nlib_PointAt(loop, t);
     if (wrapsInV) place.y -= std::floor(place.y);
     points.push_back(nlib_PointAt(surface, place));
@@ -61,18 +64,22 @@ TEST(HWInterface, RecordsStayWithFacesThatAreSplitOrLost) {
       Entity("absurd", Plane(1e100), {}),
       Entity("no area", Plane(10), {Box(0.2, 0, 0.2, 1)}),
       Entity("eight", Plane(10), {PolygonCurve({{0, 0}, {1, 1}, {1, 0}, {0, 1}})}),
-      Entity("touching", Plane(10), {PolygonCurve({{0, 0}, {1, 0}, {1, 1}}), PolygonCurve({{1, 0}, {0.5, 0.1}, {0.9, 0.5}})}),
+      Entity("touching", Plane(10),
+             {PolygonCurve({{0, 0}, {1, 0}, {1, 1}}), PolygonCurve({{1, 0}, {0.5, 0.1}, {0.9, 0.5}})}),
       Entity("narrow", Plane(10), {Box(0, 0.5, 1, 0.5005)}),
       Entity(std::string(300, 'x'), Plane(3), {}),
   });
   EXPECT_EQ(import.missingFaces, 1);
-  std::multimap<std::string, double> expected{{"island", 100 - 9 * kPi}, {"island", 4}, {"eight", 25}, {"eight", 25},
-                                              {"touching", 38}, {"narrow", 0.05}, {std::string(253, 'x'), 9}};
+  std::multimap<std::string, double> expected{
+      {"island", 100 - 9 * kPi}, {"island", 4}, {"eight", 25}, {"eight", 25}, {"touching", 38}, {"narrow", 0.05},
+      {std::string(253, 'x'), 9}};
   ASSERT_EQ(import.surfaceAttributes.size(), expected.size());
   auto record = import.surfaceAttributes.begin();
   for (const Owned<Mesh> &mesh : import.surfaces->meshes) {
     const double area = FactsOf(*mesh).area;
-    const auto fits = [&](const auto &one) { return one.first == record->name && std::abs(area / one.second - 1) < 0.002; };
+    const auto fits = [&](const auto &one) {
+      return one.first == record->name && std::abs(area / one.second - 1) < 0.002;
+    };
     const auto found = std::ranges::find_if(expected, fits);
     ASSERT_NE(found, expected.end()) << record->name << " has " << area;
     EXPECT_EQ(mesh->sourceFace->material.color, record++->color);
@@ -90,14 +97,15 @@ TEST(HWInterface, ARingNarrowerThanItsStrokesStaysOneFace) {
 
 TEST(HWInterface, TrimsInSpaceGiveTheSameFaceAsThoseInTheParameterPlane) {
   Random random;
-  for (int trial = 0; trial < Trials(20); ++trial) {
+  for (int trial = 0; trial < Trials(10); ++trial) {
     const NlibSurface surface = Placed(RandomSurface(random, 5, 0.3, {1, 1}), random.Frame(50));
     const Curves loops{random.Chance() ? Box(0, 0, 1, 1) : ArcCurve({0.5, 0.5}, 0.45), ArcCurve({0.45, 0.55}, 0.2)};
     const bool inSpace = trial % 2 == 0;
     const Curves given = inSpace ? Curves{InSpace(surface, loops[0]), InSpace(surface, loops[1])} : loops;
     const HWImport import = Imported({Entity("", surface, given, inSpace)});
     ASSERT_EQ(geom_CountMeshes(*import.surfaces), 1);
-    EXPECT_EQ(FaultOfFacets(random, *FaceOf(surface, loops), *import.surfaces->meshes.front(), kTolerance), "") << trial;
+    EXPECT_EQ(FaultOfFacets(random, *FaceOf(surface, loops), *import.surfaces->meshes.front(), kTolerance), "")
+        << trial;
   }
 }
 

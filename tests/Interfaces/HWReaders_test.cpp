@@ -73,7 +73,8 @@ TEST_P(RealFile, HasEveryFace) {
     if (!sample.path.ends_with("as1-oc-214.stp")) continue;
     std::map<PackedColor, int> colors;
     for (const RhinoObjectInfo &record : part.surfaceAttributes) ++colors[bs_RgbToColor(record.color)];
-    EXPECT_EQ(colors, (std::map<PackedColor, int>{{0xFF0000, 42}, {0x00FF00, 32}, {0xFF, 64}, {0xFFCC, 18}, {0x80FF, 4}}));
+    EXPECT_EQ(colors,
+              (std::map<PackedColor, int>{{0xFF0000, 42}, {0x00FF00, 32}, {0xFF, 64}, {0xFFCC, 18}, {0x80FF, 4}}));
   }
 }
 INSTANTIATE_TEST_SUITE_P(EveryFifth, RealFile, testing::Range(0, 5));
@@ -126,7 +127,8 @@ TEST(HWReaders, IgesGivesItsHeaderAndOnlyWhatIsAskedFor) {
   EXPECT_EQ(header.resolution, 1e-7);
   const std::string empty = WriteTempFile("empty.igs", IgesFileOf(2, "MM", {{314, {1, 2, 3}}}));
   EXPECT_EQ(HWIGESInterface_ReadFile(empty, HWContent::All, true, tolerance, header, import), kIgesFileIsEmpty);
-  ExpectSurvivesDamage(IgesFileOf(2, "MM", {}), "head.igs", [&](const std::string &damaged) { return HwIgesReadGlobal(damaged, header); });
+  ExpectSurvivesDamage(IgesFileOf(2, "MM", {}), "head.igs",
+                       [&](const std::string &damaged) { return HwIgesReadGlobal(damaged, header); });
 }
 
 TEST(HWReaders, ACutFileIsRefused) {
@@ -140,8 +142,8 @@ TEST(HWReaders, ACutFileIsRefused) {
 
 TEST(HWReaders, NoFaceIsLostWithoutAWord) {
   const std::pair<std::string, std::string> kDamages[] = {
-      {"CLOSED_SHELL('',(#111,", "CLOSED_SHELL('',("}, {"#111=FACE_SURFACE", "#111=FACE_SURFAC"},
-      {"#110=PLANE('',#109", "#110=PLANE('',#999"},    {"#110=PLANE('',#109", "#110=PLANE('',#110"},
+      {"CLOSED_SHELL('',(#111,", "CLOSED_SHELL('',("},      {"#111=FACE_SURFACE", "#111=FACE_SURFAC"},
+      {"#110=PLANE('',#109", "#110=PLANE('',#999"},         {"#110=PLANE('',#109", "#110=PLANE('',#110"},
       {"(0.000000,0.000000,10.000000)", "(1.E100,0.,10.)"},
   };
   for (const auto &[good, bad] : kDamages) {

@@ -44,7 +44,9 @@ class StepData {
     text += name + "=" + entity + ";\n";
     return name;
   }
-  std::string Add(const char *type, const Vec3 &v) { return Add(text_Format("%s('',(%.6f,%.6f,%.6f))", type, v.x, v.y, v.z)); }
+  std::string Add(const char *type, const Vec3 &v) {
+    return Add(text_Format("%s('',(%.6f,%.6f,%.6f))", type, v.x, v.y, v.z));
+  }
 
   std::string AddSquare(const Vec3 &corner, const Vec3 &first, const Vec3 &second) {
     std::string points;
@@ -104,7 +106,8 @@ std::string StepCube(double size) {
     faces += "," + data.AddSquare({}, second, first);
   }
   const std::string solid = data.Add("FACETED_BREP(''," + data.Add("CLOSED_SHELL('',(" + faces + "))") + ")");
-  data.Add("SHAPE_DEFINITION_REPRESENTATION(#7," + data.Add("FACETED_BREP_SHAPE_REPRESENTATION('',(" + solid + "),#9)") + ")");
+  data.Add("SHAPE_DEFINITION_REPRESENTATION(#7," +
+           data.Add("FACETED_BREP_SHAPE_REPRESENTATION('',(" + solid + "),#9)") + ")");
   return R"(ISO-10303-21;
 HEADER;
 FILE_DESCRIPTION((''),'2;1');
@@ -121,7 +124,8 @@ DATA;
 #7=PRODUCT_DEFINITION_SHAPE('','',#6);
 #8=(LENGTH_UNIT()NAMED_UNIT(*)SI_UNIT(.MILLI.,.METRE.));
 #9=(GEOMETRIC_REPRESENTATION_CONTEXT(3)GLOBAL_UNIT_ASSIGNED_CONTEXT((#8))REPRESENTATION_CONTEXT('',''));
-)" + data.text + "ENDSEC;\nEND-ISO-10303-21;\n";
+)" + data.text +
+         "ENDSEC;\nEND-ISO-10303-21;\n";
 }
 
 std::vector<CadSample> CadSamples() {

@@ -100,8 +100,7 @@ void GBUFFSCAN_RasteriseGeom(const Geom &geom, HeightMap &map) {
   if (map.heights.empty()) return;
   for (const Owned<Mesh> &mesh : geom.meshes) {
     for (const MeshTriangle &triangle : mesh->triangles) {
-      if (triangle.IsLive() && !IsUpright(triangle))
-        RaiseUnderTriangle(mesh_GetTriangleCorners(triangle), map);
+      if (triangle.IsLive() && !IsUpright(triangle)) RaiseUnderTriangle(mesh_GetTriangleCorners(triangle), map);
     }
   }
   if (geom_CountMeshes(geom) > 1) BridgeCracks(geom, map);

@@ -71,6 +71,10 @@ void ForEachPiece(const Trace &trace, Visit &&visit) {
     ForEachArcPiece(curve, visit);
     if (curve.end != element.End()) visit(Piece{curve.end, element.End()});  // a circle that misses its end point
   }
+  // A trace counts as closed before its ends are the very same, and a ray would slip through between them.
+  if (trace.empty()) return;
+  const Piece gap{trace_LastPosition(trace), trace_FirstPosition(trace)};
+  if (gap.from.y != gap.to.y && trace_GetGapXY(trace) <= kTouchTolerance) visit(gap);
 }
 
 // An index of narrowed boxes groups them by height, so that all which a level ray meets are found in one place.

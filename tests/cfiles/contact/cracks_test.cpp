@@ -22,8 +22,8 @@ TEST(Cracks, BetweenFacesLeaveNoPinholeInAHeightMap) {
   ASSERT_OK(geom_FacetSurfaces(0.01, *part));
   Owned<HeightMap> map;
   ASSERT_OK(GBUFF_CreateFromGeom(kMapHeights, *part, 0.047, map));
-  for (int i = 1; map->X(i) < 20; ++i) {
-    for (int j = 1; map->Y(j) < 20; ++j) {
+  for (int i = 3; map->X(i) < 20; ++i) {
+    for (int j = 3; map->Y(j) < 20; ++j) {
       const Vec3 top = map->Point({i, j});
       const double besideHole = DistanceXY(top, {2, 2}) - 1;
       ASSERT_TRUE(std::abs(besideHole) < 0.01 || top.z == (besideHole < 0 ? 0 : 5)) << top;

@@ -24,6 +24,12 @@ Owned<Trace> ClosedTangle(Random &random) {
   return Moved(*trace, random.FrameXY(1000));
 }
 
+TEST(TraceClassify, NoRaySlipsThroughTheRoundingAtTheEnds) {
+  const Owned<Trace> diamond = Polyline({{1, 1e-16}, {0, 1}, {-1, 0}, {0, -1}, {1, -2e-16}});
+  EXPECT_EQ(trace_ClassifyPoint({0.5, 0}, *diamond), Containment::Inside);
+  EXPECT_EQ(TraceClassifier(*diamond).Classify({0.5, 0}), Containment::Inside);
+}
+
 TEST(TraceClassify, AgreesWithTheWindingAngleAlsoAtTheHeightOfCornersAndApexes) {
   Random random;
   for (int trial = 0; trial < Trials(100); ++trial) {
