@@ -13,7 +13,7 @@ LiResult KitWindow_Select(LiWindow window);
 // When the window goes.
 void KitWindow_Unregister(LiWindow window);
 
-// These three are for the selected window, and hold for a window that is registered later too.
+// Size and view code are the selected window's; one that is registered later starts with that code.
 void KitWindow_Resize(int width, int height);
 void KitWindow_SetViewCode(LiViewCode code);
 void KitWindow_SetModelVisible(bool visible);

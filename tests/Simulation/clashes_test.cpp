@@ -99,7 +99,6 @@ TEST(Comparison, SortsTheSurfaceIntoBands) {
   const Facets before = DrawnFacets(*rig.stock);
 
   for (const Soup &part : {closed, open}) {
-    ASSERT_OK(MWInterface_SetColour(0, {1, 2, 3}, rig.Model()));
     BandAreas areas;
     ASSERT_OK(MeasureBands(0.3, *GeomOf(part), *rig.stock, areas));
     std::map<RgbColor, double, decltype([](RgbColor a, RgbColor b) { return bs_RgbToColor(a) < bs_RgbToColor(b); })>

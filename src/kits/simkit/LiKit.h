@@ -130,7 +130,7 @@ struct LiProfilePoint {
 LiHandle LiPrimitiveCreateFlatEndTool(double length, double radius);
 LiHandle LiPrimitiveCreateBallEndTool(double length, double radius);
 LiHandle LiPrimitiveCreateBullNodeTool(double length, double radius, double cornerRadius);
-// Rounder and twice as fast as the same from a profile. The side leans out from the axis until it has the top radius.
+// Rounder and faster as the same from a profile. The side leans out from the axis until it has the top radius.
 struct LiTaper {
   double flatRadius = 0, cornerRadius = 0, angle = 0;
 };

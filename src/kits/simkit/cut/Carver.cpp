@@ -138,7 +138,7 @@ class SweepCut {
   std::uint64_t NodesInside(Int3 brick, const Plane &plane) const {
     const Int3 corner = brick * kBrickNodes;
     const std::uint64_t suspects = grid.SolidAt(brick) & NodesUnder(plane, corner);
-    static std::array<Vec3, 64> points;
+    static std::array<Vec3, 64> points;  // static, or they would be zeroed for every brick
     static std::array<Tangent, 64> tangents;
     int count = 0;
     ForEachBit(suspects, [&](int bit) { points[count++] = ToPoint(corner) + kBrickPoints[bit]; });
