@@ -161,6 +161,7 @@ TEST(Volumes, ALyingBarAndGroovesRoundIt) {
   Rig rig(SoupOf(*bar));
   double volume = 0;
   for (const auto &[a, b, c] : SoupOf(*bar)) volume += Dot(a, Cross(b, c)) / 6;
+  EXPECT_NEAR(rig.Volume(), volume, 0.3) << "the triangles of a round surface sag";
   Scales scales(rig, volume);
   const auto chord = [&](double z) { return 2 * std::sqrt(Square(kRadius) - z * z); };
   scales.ExpectRemoves(4 * Integral(-2, kRadius, 4000, chord) / std::cos(kAskew), kFlat.Tool(),

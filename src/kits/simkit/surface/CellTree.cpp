@@ -30,7 +30,7 @@ Matrix3 InverseOfSymmetric(const Matrix3 &m) {
 }
 
 struct Fit {
-  Vec3 point, normalSum;
+  Vec3 point, mean, normalSum;
 };
 
 // The least-squares point of the planes.
@@ -43,12 +43,25 @@ Fit FitPlanes(Edges edges, double pullOfEach) {
     const Vec3 &normal = edge->normal;
     products = {products.x + normal * normal.x, products.y + normal * normal.y, products.z + normal * normal.z};
     offsets += normal * Dot(normal, edge->point);
-    fit = {fit.point + edge->point, fit.normalSum + normal};
+    fit.mean += edge->point;
+    fit.normalSum += normal;
   }
-  fit.point = fit.point / count;
+  fit.point = fit.mean = fit.mean / count;
   const Matrix3 inverse = InverseOfSymmetric(products);
   for (int round = 0; round < kPullRounds; ++round) fit.point = inverse * (offsets + fit.point * pull);
   return fit;
+}
+
+// The triangles of a round surface sag more than the least-squares points of large blocks stand out, which would
+// cost volume. So those stand out further; but not at flats and sharp edges, where the planes miss nothing.
+Vec3 AgainstSag(Edges edges, const Fit &fit, double blockSize) {
+  constexpr double kMakeUp = 0.6;  // found on round bars and balls
+  double squares = 0;
+  for (const CutEdge *edge : edges) squares += Square(Dot(edge->normal, fit.point - edge->point));
+  const double miss = std::sqrt(squares / edges.size());
+  const Vec3 normal = UnitOrZero(fit.normalSum);
+  const double standsOut = std::clamp(Dot(normal, fit.point - fit.mean) / 2, -2 * miss, 2 * miss);
+  return fit.point + normal * (kMakeUp * standsOut * (blockSize - 2) / (blockSize + 2));
 }
 
 // The halves of a block that an edge belongs to, a bit for each octant.
@@ -128,7 +141,7 @@ class CellTree::Builder {
       return std::abs(Dot(edge->normal, fit.point - edge->point)) <= tolerance && Dot(edge->normal, fit.normalSum) > 0;
     };
     if (!bbox_ContainsPoint(fit.point, block) || !std::ranges::all_of(edges, agrees)) return {};
-    return fit.point;
+    return AgainstSag(edges, fit, bbox_Size(block).x);
   }
 
   int AddVertex(const Vec3 &point) {

@@ -22,7 +22,7 @@ void GatherEdges(const NodeGrid &grid, Int3 tile, std::vector<CutEdge> &edges);
 class CellTree {
  public:
   CellTree() = default;
-  // A block's vertex lies within `tolerance` of the planes of all its crossings.
+  // A block is merged if a point lies within `tolerance` of the planes of all its crossings.
   CellTree(std::span<const CutEdge> edges, double tolerance);
 
   // For a cell that one of the edges belongs to; only its place within a tile counts.
