@@ -4,6 +4,7 @@
 
 #include "CmdTargets/files/RegionMan.h"
 #include "CmdTargets/files/report.h"
+#include "KVBBatchJob/KVBBatchJob.h"
 #include "cfiles/base/MStr.h"
 #include "cfiles/base/appsup.h"
 #include "cfiles/mesh/meshstl.h"
@@ -17,8 +18,12 @@ Status ReportWriting(const std::string &path, const std::function<Status()> &wri
   return report_Error(status == Status::CannotOpenFile ? Status::WriteFailed : status, path);
 }
 
-void ShowLost(PartChunks lost) {
-  appsup_ShowMessage({63005, "Could not be read from the file: %1", {partfile_ChunkNames(lost)}});
+std::string WhatAJobLacks(Status status) {
+  if (status == kJobHasNoPart) return appsup_Text({0, "The job or its part cannot be read."});
+  if (status == kJobHasNoTool) return appsup_Text({0, "The job describes no tool that can be made."});
+  if (status == kJobHasNoOperation)
+    return appsup_Text({0, "The operation of the job, its levels or its regions cannot be read."});
+  return report_Text(status);
 }
 
 void NameLayersOf(const ImportedLayerTable &table, ImportAttributes &attributes) {
@@ -64,24 +69,49 @@ void part_AddImportLayers(ImportedPart &imported, PartModel &part) {
 // Opening.
 
 Status CFileMan::OpenPart(const std::string &path, Overwrite overwrite, Completeness &completeness) {
-  bool incomplete = false;
+  Warnings warnings;
   if (bs_HasExtension(path, kPartFileExtension)) {
-    PartFileContents contents;
-    QX_TRY(ReadPart(path, kWholePart, contents));
-    const PartChunks lost = contents.lost;
-    QX_TRY(InstallPart(std::move(contents), overwrite));
-    incomplete = lost != 0;
-    if (incomplete) ShowLost(lost);
+    QX_TRY(OpenPartFile(path, overwrite, warnings));
+  } else if (bs_HasExtension(path, kPartnerJobExtension)) {
+    QX_TRY(OpenPartnerJob(path, warnings));
   } else {
-    ImportedPart imported;
-    QX_TRY(formats_Import(part_ImportRequest(part, path, ImportUse::Part), imported));
-    const std::vector<UserText> warnings = formats_WarningsOf(imported);
-    QX_TRY(InstallImport(std::move(imported), overwrite));
-    incomplete = !warnings.empty();
-    for (const UserText &warning : warnings) appsup_ShowMessage(warning);
+    QX_TRY(OpenGeometry(path, overwrite, warnings));
   }
   appsup_LogWrite("Loaded part " + path);
-  completeness = incomplete ? Completeness::Incomplete : Completeness::Whole;
+  for (const UserText &warning : warnings) appsup_ShowMessage(warning);
+  completeness = warnings.empty() ? Completeness::Whole : Completeness::Incomplete;
+  return Status::Ok;
+}
+
+Status CFileMan::OpenPartFile(const std::string &path, Overwrite overwrite, Warnings &warnings) {
+  PartFileContents contents;
+  QX_TRY(ReadPart(path, kWholePart, contents));
+  if (contents.lost) warnings = {{63005, "Could not be read from the file: %1", {partfile_ChunkNames(contents.lost)}}};
+  return InstallPart(std::move(contents), overwrite);
+}
+
+Status CFileMan::OpenGeometry(const std::string &path, Overwrite overwrite, Warnings &warnings) {
+  ImportedPart imported;
+  QX_TRY(formats_Import(part_ImportRequest(part, path, ImportUse::Part), imported));
+  warnings = formats_WarningsOf(imported);
+  return InstallImport(std::move(imported), overwrite);
+}
+
+// Its regions come in as they are, not joined: the operation points to them.
+Status CFileMan::OpenPartnerJob(const std::string &path, Warnings &warnings) {
+  KVBBatchJob job;
+  const Status status = status_Guard([&] { return KVBBatchJob_Run(path, job); });
+  if (status != Status::Ok) return report_Error(Status::LoadFailed, WhatAJobLacks(status));
+  ImportedPart imported{.units = UnitMode::Millimetre, .geom = std::move(job.part)};
+  warnings = formats_WarningsOf(imported);
+  QX_TRY(InstallImport(std::move(imported), {}));
+  part.database.AddTraces(std::move(job.regions));
+  part.UpdateAllViews(HintCurvesImported);
+  if (job.stock) GiveOwnFile(*job.stock);
+  part.simulation.SetStock(std::move(job.stock));
+  part.currentTool = bslist_Append(std::move(job.tool), part.tools);
+  part.UpdateAllViews(HintToolsEdited);
+  part.SetCurrentOperation(&part.AddOperation(std::move(job.operation)));
   return Status::Ok;
 }
 

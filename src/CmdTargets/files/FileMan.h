@@ -22,8 +22,8 @@ class CFileMan {
  public:
   explicit CFileMan(PartModel &model) : part(model) {}
 
-  // A part file, or any format that holds geometry. The part takes the file's unit when all is overwritten or it is
-  // empty; else another unit is UnitsMismatch.
+  // A part file, a partner's job, or any format that holds geometry. The part takes the file's unit when all is
+  // overwritten or it is empty; else another unit is UnitsMismatch.
   Status OpenPart(const std::string &path, Overwrite overwrite, Completeness &completeness);
   // The old file stays whole unless the new one is. WriteFailed.
   Status WritePart(const std::string &path, PartChunks chunks = kWholePart);
@@ -41,11 +41,16 @@ class CFileMan {
   // As it has been cut so far.
   Status ExportSimulationStl(const std::string &path);
 
-  // What was read comes into the part; for readers that stand above this folder.
+  // What was read comes into the part.
   Status InstallPart(PartFileContents contents, Overwrite overwrite);
   Status InstallImport(ImportedPart imported, Overwrite overwrite);
 
  private:
+  using Warnings = std::vector<UserText>;
+
+  Status OpenPartFile(const std::string &path, Overwrite overwrite, Warnings &warnings);
+  Status OpenGeometry(const std::string &path, Overwrite overwrite, Warnings &warnings);
+  Status OpenPartnerJob(const std::string &path, Warnings &warnings);
   Status ReadPart(const std::string &path, PartChunks chunks, PartFileContents &contents);
   Status AgreeOnUnits(std::optional<UnitMode> units, Overwrite overwrite);
   void MakeRoom(std::optional<UnitMode> units, Overwrite overwrite);

@@ -98,6 +98,7 @@ const std::vector<PartFormat> &Formats() {
       {"Scanner Files (*.dat)", {".dat"}, {Part, Stock}, ReadTriangles<TECHNOInterface_ReadFile>},
       {"FX Files (*.fx)", {".fx"}, {Part, Stock}, ReadPartnerTriangles},
       {"FF Files (*.ff)", {".ff"}, {Part, Stock}, ReadPartnerTriangles},
+      {"Batch Jobs (*.prj)", {kPartnerJobExtension}, {Part}},
   };
   return kFormats;
 }

@@ -64,7 +64,7 @@ Status tempdir_UserFolder(std::string &folder) {
 
 Status tempdir_ProcessFolder(std::string &folder) {
   static ProcessFolder ours;
-  if (ours.owner != getpid()) {
+  if (ours.owner != getpid() || access(ours.path.c_str(), F_OK) != 0) {  // a cleaner may have removed it
     std::string path;
     QX_TRY(tempdir_UserFolder(path));
     QX_TRY(MakeLockedFolder(path));

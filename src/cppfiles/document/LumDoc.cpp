@@ -66,13 +66,14 @@ bool CLumDoc::AskToSave() {
 
 void CLumDoc::New() {
   Clear();
-  completeness = Completeness::Whole;
   UpdateAllViews(HintNewPart);
   SetModified(false);
   BelongTo({}, {});
 }
 
 Status CLumDoc::OpenPath(const std::string &file, Overwrite overwrite) {
+  if (bs_HasExtension(file, kPartnerJobExtension)) overwrite = {};
+  Completeness completeness{};
   QX_TRY(fileMan.OpenPart(file, overwrite, completeness));
   const bool isPartFile = bs_HasExtension(file, kPartFileExtension);
   if (isPartFile) setup.notePartFile(Absolute(file));

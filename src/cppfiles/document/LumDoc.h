@@ -58,10 +58,8 @@ class CLumDoc : public PartModel {
 
   // An empty part, without asking.
   void New();
-  // Any file of PartFormats.h, without asking. After a failure all is as it was.
+  // Any file of PartFormats.h, without asking. After a failure all is as it was. A partner's job overwrites all.
   Status OpenPath(const std::string &file, Overwrite overwrite = {});
-  // Of the file that was opened last.
-  Completeness GetCompleteness() const { return completeness; }
 
   // Both give Aborted, without a message, when the dialog is cancelled.
   Status Save();
@@ -78,5 +76,4 @@ class CLumDoc : public PartModel {
 
   DocumentSetup setup;
   std::string path, source;
-  Completeness completeness = Completeness::Whole;
 };

@@ -1,0 +1,242 @@
+#include "cppfiles/document/ControlFile.h"
+
+#include <sys/time.h>
+#include <unistd.h>
+
+#include <csignal>
+#include <set>
+
+#include "CmdTargets/files/report.h"
+#include "CmdTargets/part/refusals.h"
+#include "KVBBatchJob/paramfile.h"
+#include "cfiles/base/MStr.h"
+#include "cfiles/base/appsup.h"
+#include "cfiles/base/text.h"
+#include "cfiles/base/util.h"
+#include "cppfiles/document/LumDoc.h"
+
+namespace {
+
+// Stays set, while every computation clears the engine's own request.
+volatile std::sig_atomic_t stopSignalled = 0;
+
+struct Batch {
+  CLumDoc &doc;
+  std::string controlFile;
+  ParamStore store;
+  std::string subject;  // of the step that has failed: an operation
+
+  bool Has(std::string_view key) const { return store.FindText(key).has_value(); }
+  bool Says(std::string_view key, std::string_view word) const {
+    return MStr_EqualNoCase(store.FindText(key).value_or(""), word);
+  }
+  std::string Path(std::string_view key) const { return paramfile_ResolvePath(controlFile, *store.FindText(key)); }
+};
+
+// The steps. Each reports its own failure.
+
+Status OpenPart(Batch &batch) { return batch.doc.OpenPath(batch.Path("PartFileName")); }
+Status LoadKnowledgeBase(Batch &batch) { return batch.doc.fileMan.LoadKnowledgeBase(batch.Path("KnowledgeBaseName")); }
+Status ImportRegions(Batch &batch) { return batch.doc.regionMan.ImportCurves(batch.Path("RegionsFileName")); }
+
+Status LoadTools(Batch &batch) {
+  const std::string path = batch.Path("ToolLibraryName");
+  ToolLibraryCounts counts;
+  if (const Status status = batch.doc.toolMan.ReadToolLibrary(path, counts); status != Status::Ok) {
+    return report_Error(status, path);
+  }
+  return counts.faultyLines == 0 ? Status::Ok : Refuse(toolman_FaultyLinesText(counts.faultyLines));
+}
+
+Status AssociateRegions(Batch &batch) {
+  return batch.doc.regionMan.ApplyRegionAssociations(batch.Path("RegionAssociationFileName"));
+}
+
+Status DeleteAssociations(Batch &batch) {
+  if (batch.Has("RegionAssociationFileName")) util_RemoveFile(batch.Path("RegionAssociationFileName"));
+  return Status::Ok;
+}
+
+Status GenerateAll(Batch &batch) {
+  const RegenerateResult result = batch.doc.mopMan.RecomputeAll();
+  if (result.failed) batch.subject = MStr_Trimmed(text_Cp1252ToUtf8(result.failed->name));
+  return result.status;
+}
+
+Status PostAll(Batch &batch) {
+  return batch.doc.postMan.RunPost(mop_SelectAll(batch.doc.GetOperationRing()),
+                                   {.keepName = batch.Has("PostOutputFile")});
+}
+
+Status Save(Batch &batch) {
+  CLumDoc &doc = batch.doc;
+  if (batch.Has("SaveFileName")) return doc.SaveTo(batch.Path("SaveFileName"));
+  if (doc.GetPath().empty() && !batch.Has("PartFileName"))
+    return Refuse({0, "The part has no file; give a SaveFileName."});
+  return doc.SaveTo(doc.ProposePath());
+}
+
+enum class KeyKind { Path, YesOrNo };
+
+struct Step {
+  std::string_view key;
+  KeyKind kind;
+  Status (*run)(Batch &);
+};
+
+constexpr std::string_view kSaveKey = "SaveToFile", kSaveNameKey = "SaveFileName";
+
+// A knowledge base replaces the tools, so the library comes after it; regions come after their operations.
+constexpr Step kSteps[] = {{"PartFileName", KeyKind::Path, OpenPart},
+                           {"KnowledgeBaseName", KeyKind::Path, LoadKnowledgeBase},
+                           {"ToolLibraryName", KeyKind::Path, LoadTools},
+                           {"RegionsFileName", KeyKind::Path, ImportRegions},
+                           {"RegionAssociationFileName", KeyKind::Path, AssociateRegions},
+                           {"RegionAssociationDelete", KeyKind::YesOrNo, DeleteAssociations},
+                           {"GenerateAll", KeyKind::YesOrNo, GenerateAll},
+                           {"PostAll", KeyKind::YesOrNo, PostAll},
+                           {kSaveKey, KeyKind::YesOrNo, Save}};
+
+bool IsAskedFor(const Step &step, const Batch &batch) {
+  if (!batch.Has(step.key)) return step.key == kSaveKey && batch.Has(kSaveNameKey);
+  return step.kind == KeyKind::Path || batch.Says(step.key, "YES");
+}
+
+// Before anything is done.
+
+void Say(std::FILE *stream, const std::string &line) {
+  std::fprintf(stream, "%s\n", line.c_str());
+  std::fflush(stream);
+  appsup_LogWrite(line);
+}
+
+bool TakeSetting(const Batch &batch, const std::string &key, Settings &settings) {
+  const bool isPath = settings_KindOf(key) == SettingKind::Path;
+  return settings_Override(key, isPath ? batch.Path(key) : paramfile_ToUtf8(*batch.store.FindText(key)), settings);
+}
+
+// False when a value is impossible, or nothing is asked for.
+bool CheckKeys(const Batch &batch, std::FILE *errors, Settings &settings) {
+  std::set<std::string> keys;
+  for (const ParamSection &section : batch.store.sections) {
+    for (const auto &[key, value] : section.values) keys.insert(key);
+  }
+  bool good = true, anyStep = false;
+  for (const std::string &key : keys) {
+    const Step *step = std::ranges::find(kSteps, key, &Step::key);
+    bool possible = true;
+    if (step != std::end(kSteps) || key == kSaveNameKey) {
+      anyStep = true;
+      possible = key == kSaveNameKey || step->kind == KeyKind::Path || batch.Says(key, "YES") || batch.Says(key, "NO");
+    } else if (settings_KindOf(key) != SettingKind::Unknown) {
+      possible = TakeSetting(batch, key, settings);
+    } else {
+      Say(errors, paramfile_ToUtf8(key) + ": unknown key, passed over");
+    }
+    if (!possible) Say(errors, key + ": impossible value: " + paramfile_ToUtf8(*batch.store.FindText(key)));
+    good &= possible;
+  }
+  if (!anyStep) Say(errors, "The control file asks for nothing: " + batch.controlFile);
+  return good && anyStep;
+}
+
+// While the steps run.
+
+// Hears every message on its way to the host.
+class MessageTap {
+ public:
+  MessageTap() {
+    host_Table().showError = [this](int id, std::string_view text) {
+      Note(appsup_Text({id, text}), true);
+      showError(id, text);
+    };
+    host_Table().showMessage = [this](const UserMessage &message) {
+      if (message.icon != MessageIcon::Information) Note(message.text, message.buttons == MessageButtons::Ok);
+      return showMessage(message);
+    };
+  }
+  ~MessageTap() {
+    host_Table().showError = showError;
+    host_Table().showMessage = showMessage;
+  }
+
+  std::string complaints;  // the warnings and errors, on one line
+  std::string lastQuestion;
+
+ private:
+  void Note(std::string text, bool isComplaint) {
+    std::ranges::replace(text, '\n', ' ');
+    if (isComplaint) {
+      complaints += (complaints.empty() ? "" : " ") + text;
+    } else {
+      lastQuestion = text;
+    }
+  }
+
+  decltype(Host::showError) showError = host_Table().showError;
+  decltype(Host::showMessage) showMessage = host_Table().showMessage;
+};
+
+// A step that had to warn has failed: nobody is there to judge whether the result will do.
+bool RunStep(const Step &step, Batch &batch, std::FILE *out) {
+  MessageTap tap;
+  const Status status = stopSignalled ? Status::Aborted : status_Guard([&] { return step.run(batch); });
+  const bool done = status == Status::Ok && tap.complaints.empty();
+  std::string why = tap.complaints.empty() ? tap.lastQuestion : tap.complaints;
+  if (why.empty()) why = report_Text(status);
+  if (!batch.subject.empty()) why = batch.subject + ": " + why;
+  Say(out, std::string(step.key) + (done ? ": done" : ": failed: " + why));
+  return done;
+}
+
+// The unit is the part's, and stays.
+class [[nodiscard]] SettingsForThisRun {
+ public:
+  SettingsForThisRun(const Settings &chosen, PartModel &model) : part(model), usual(model.settings) {
+    part.SetUnitMode(chosen.modelUnits);
+    part.settings = chosen;
+  }
+  ~SettingsForThisRun() {
+    usual.modelUnits = part.GetUnitMode();
+    part.settings = usual;
+  }
+
+ private:
+  PartModel &part;
+  Settings usual;
+};
+
+void OnStopSignal(int) {
+  constexpr itimerval kPatience{.it_value = {.tv_usec = 900'000}};  // for work that does not poll
+  if (stopSignalled) return;
+  stopSignalled = 1;
+  signal(SIGALRM, [](int) { _exit(static_cast<int>(BatchResult::StepFailed)); });
+  setitimer(ITIMER_REAL, &kPatience, nullptr);
+}
+
+}  // namespace
+
+BatchResult RunControlFile(const std::string &path, CLumDoc &doc, const BatchConsole &console) {
+  Batch batch{doc, path};
+  if (paramstore_Restore(path, batch.store) != Status::Ok) {
+    Say(console.errors, appsup_Text({0, "Cannot read control file: %1", {path}}));
+    return BatchResult::BadControlFile;
+  }
+  doc.stockMode.Leave();
+  Settings chosen = doc.settings;
+  if (!CheckKeys(batch, console.errors, chosen)) return BatchResult::BadControlFile;
+  const SettingsForThisRun settings(chosen, doc);
+  for (const Step &step : kSteps) {
+    if (IsAskedFor(step, batch) && !RunStep(step, batch, console.out)) return BatchResult::StepFailed;
+  }
+  return stopSignalled ? BatchResult::StepFailed : BatchResult::Done;
+}
+
+void batch_WatchSignals() {
+  for (const int stop : {SIGINT, SIGTERM}) signal(stop, OnStopSignal);
+  for (const int refusal : {SIGXFSZ, SIGPIPE}) signal(refusal, SIG_IGN);
+  host_Table().pumpMessages = [pump = host_Table().pumpMessages] {
+    if (stopSignalled) appsup_RequestAbort();
+    pump();
+  };
+}
