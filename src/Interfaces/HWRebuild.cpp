@@ -142,10 +142,19 @@ void CloseAndSimplify(double allowed, const NlibSurface &surface, Owned<Trace> &
 bool HasArea(const Trace &loop) { return trim_Encloses(kZeroTolerance, trim_PolygonOf(loop)); }
 
 bool CrossOrTouch(const TraceList &loops) {
+  const auto crossesItself = [](const TraceListNode &node) { return trace_HasSelfIntersection(*node.trace); };
+  if (std::any_of(loops.begin(), loops.end(), crossesItself)) return true;
   ElemArray<TraceIntersection> crossings;
   if (bslist_Count(loops) > 1) CrossingIndex(loops).FindMutualIntersections(crossings);
-  const auto crossesItself = [](const TraceListNode &node) { return trace_HasSelfIntersection(*node.trace); };
-  return !crossings.empty() || std::any_of(loops.begin(), loops.end(), crossesItself);
+  return !crossings.empty();
+}
+
+// Damage makes loops whose sides all cross each other.
+bool AreFewPoints(const TraceList &loops) {
+  constexpr int kMostPointsToResolve = 1000;
+  int count = 0;
+  for (const TraceListNode &node : loops) count += ring_Count(*node.trace);
+  return count <= kMostPointsToResolve;
 }
 
 // Cut where they cross and joined anew, without the curls that are smaller than the tolerance.
@@ -175,7 +184,7 @@ Status BuildFaces(double tolerance, TraceList &loops, const NurbsFace &face, Nur
   const double parameterTolerance = NlibInterface_ParameterTolerance(face.surface.surface);
   if (!CrossOrTouch(loops)) return NlibInterface_BuildFacesFromLoops(parameterTolerance, loops, face, rebuilt);
   TraceList resolved;
-  QX_TRY(ResolveCrossings(tolerance, parameterTolerance, loops, resolved));
+  if (AreFewPoints(loops)) QX_TRY(ResolveCrossings(tolerance, parameterTolerance, loops, resolved));
   if (AreAllWide(tolerance, resolved)) {
     return NlibInterface_BuildFacesFromLoops(parameterTolerance, resolved, face, rebuilt);
   }

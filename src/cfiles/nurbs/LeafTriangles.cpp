@@ -11,6 +11,7 @@ namespace {
 using Vertices = std::vector<FaceVertex>;
 using Side = std::pair<int, int>;
 
+constexpr std::size_t kMostCorners = 512;  // all here takes their square; only a tangle leaves so many in a leaf
 constexpr double kNoEar = std::numeric_limits<double>::infinity();
 
 // How far the point is to the left of the line from a to b, times that line's length.
@@ -169,6 +170,9 @@ double SignedArea(const CornerRing &ring, const Vertices &vertices) {
 
 void leaf_Triangulate(std::vector<CornerRing> rings, const std::vector<FaceVertex> &vertices,
                       std::vector<int> &triples) {
+  std::size_t count = 0;
+  for (const CornerRing &ring : rings) count += ring.size();
+  if (count > kMostCorners) return;
   if (RepeatsCorner(rings)) rings = Relinked(rings, vertices);
   for (const CornerRing &ring : rings) {
     if (SignedArea(ring, vertices) > 0) EarClipper(ring, vertices).Run(triples);

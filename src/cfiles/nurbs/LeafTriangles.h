@@ -15,7 +15,7 @@ struct FaceVertex {
 
 using CornerRing = std::vector<int>;
 
-// Appends counter-clockwise triples. What has no width gets none, and neither does a clockwise polygon that touches no
-// other; so their area tells whether the polygons were sound.
+// Appends counter-clockwise triples. What has no width gets none, nor does a clockwise polygon that touches no other,
+// nor a tangle of hundreds of corners; so their area tells whether the polygons were sound.
 void leaf_Triangulate(std::vector<CornerRing> rings, const std::vector<FaceVertex> &vertices,
                       std::vector<int> &triples);

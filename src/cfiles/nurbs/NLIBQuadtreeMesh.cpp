@@ -44,6 +44,7 @@ Status MeshOf(std::string_view name, const BoundingBox &range, std::span<const V
   VertexNumbers kept = Welded(range, places, vertices, triples);
   if (kept.empty()) kept.elements.assign(triples.begin(), triples.end());  // the face is narrower than a weld
   if (kept.empty()) return Status::Degenerate;
+  if (appsup_CheckAbort()) return Status::Aborted;
   Owned<Mesh> made;
   QX_TRY(MESHFaceSet_CreateMesh(name, kept, std::move(vertices), made));
   if (std::ranges::none_of(made->triangles, &MeshTriangle::IsLive)) return Status::Degenerate;
@@ -67,6 +68,7 @@ class CornerIndex {
           for (const Vec3 &corner : polygon) sorted[axis].push_back(KeyOf(corner, axis));
         }
       }
+      if (appsup_CheckAbort()) return;  // the caller asks too
       std::ranges::sort(sorted[axis]);
       sorted[axis].erase(std::unique(sorted[axis].begin(), sorted[axis].end()), sorted[axis].end());
     }
@@ -215,6 +217,7 @@ Status NLIBStroke_MeshQuadtree(std::string_view name, const NlibSurface &surface
   QX_TRY(QTREE_NumberCorners(root, count, coordinates));
   std::vector<Vec3> places;
   for (int i = 0; i < count; ++i) places.push_back({coordinates[2 * i], coordinates[2 * i + 1]});
+  if (appsup_CheckAbort()) return Status::Aborted;
   QX_TRY(QTREE_TriangulateLeaves(root, count, triples));
   return NlibInterface_MeshFromTessellation(name, surface, places, triples.elements, mesh);
 }

@@ -14,6 +14,7 @@
 #include <Geom_Plane.hxx>
 #include <Geom_RectangularTrimmedSurface.hxx>
 #include <Geom_TrimmedCurve.hxx>
+#include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <algorithm>
@@ -131,6 +132,41 @@ std::vector<Pieces> LoopsOf(const TopoDS_Face &face) {
   return loops;
 }
 
+// By the control polygons, and so that the halves of a figure eight do not cancel.
+bool HasArea(const std::vector<Pieces> &loops, const Range &range) {
+  const double width = range.u1 - range.u0, height = range.v1 - range.v0;
+  if (width <= kNoWidth || height <= kNoWidth) return false;
+  double area = 0;
+  for (const Pieces &loop : loops) {
+    std::vector<gp_XY> corners;
+    for (const LoopPiece &piece : loop) {
+      for (const auto &[place, weight] : piece.curve.poles) {
+        corners.emplace_back((place.X() - range.u0) / width, (place.Y() - range.v0) / height);
+      }
+    }
+    gp_XYZ sums;
+    for (std::size_t i = 0; i < corners.size(); ++i) {
+      const gp_XY &a = corners[i], &b = corners[(i + 1) % corners.size()];
+      sums += gp_XYZ(a.X() + b.X(), a.Y() + b.Y(), 1) * (a ^ b);
+    }
+    area += sums.Modulus();
+  }
+  return loops.empty() || area > kNoWidth;
+}
+
+// Whether its loops are closed and pass through its vertices. If not, it has lost its area by damage.
+bool IsIntact(const TopoDS_Face &face, const std::vector<Pieces> &loops) {
+  const Handle(Geom_Surface) surface = BRep_Tool::Surface(face);
+  for (TopExp_Explorer vertex(face, TopAbs_VERTEX); vertex.More(); vertex.Next()) {
+    const gp_Pnt point = BRep_Tool::Pnt(TopoDS::Vertex(vertex.Current()));
+    const auto startsThere = [&](const LoopPiece &piece) {
+      return surface->Value(piece.start.X(), piece.start.Y()).Distance(point) <= kLargestError;
+    };
+    if (std::ranges::none_of(loops, [&](const Pieces &loop) { return std::ranges::any_of(loop, startsThere); })) return false;
+  }
+  return std::ranges::all_of(loops, [](const Pieces &loop) { return SumOfGaps(loop) <= kLargestError; });
+}
+
 // Surfaces.
 
 Handle(Geom_Surface) Untrimmed(Handle(Geom_Surface) surface) {
@@ -230,8 +266,8 @@ std::optional<SplineFace> SplineOfFace(const TopoDS_Face &placed) {
   Range range;
   BRepTools::UVBounds(face, range.u0, range.u1, range.v0, range.v1);
   Require(range.u1 - range.u0 < kWidestRange && range.v1 - range.v0 < kWidestRange);
-  if (range.u1 - range.u0 <= kNoWidth || range.v1 - range.v0 <= kNoWidth) {
-    for (const Pieces &loop : loops) Require(SumOfGaps(loop) <= kLargestError);  // else it has lost its other sides
+  if (!HasArea(loops, range)) {
+    Require(IsIntact(face, loops));
     return std::nullopt;
   }
   TopLoc_Location place;

@@ -8,6 +8,9 @@
 
 namespace {
 
+// Beyond so many strips, or lines summed over them, the loops are a tangle that no design has.
+constexpr std::size_t kMostStops = 2'000'000, kMostCrossings = 50'000'000;
+
 using Lines = std::vector<SweepLine>;
 using LinePairs = std::vector<std::pair<int, int>>;  // bottom and top
 
@@ -37,6 +40,7 @@ Status FindStops(const Lines &lines, double merge, std::vector<double> &stops) {
   const BoxIndex index(boxes);
   for (int i = 0; i < std::ssize(lines); ++i) {
     if (appsup_CheckAbort()) return Status::Aborted;
+    if (stops.size() > kMostStops) return Status::NoSolution;
     stops.insert(stops.end(), {lines[i].left.x, lines[i].right.x});
     index.ForEachOverlap(boxes[i], [&](int other) {
       if (other > i) AppendCrossing(lines[i], lines[other], stops);
@@ -92,11 +96,14 @@ Status nlib_SweepTrapezoids(const std::vector<std::vector<Vec3>> &polygons, cons
 
   std::vector<Trapezoid> pieces;
   std::vector<int> crossing, pieceAbove(lines.size(), -1);
+  std::size_t crossings = 0;
   for (int stop = 0, next = 0; stop + 1 < std::ssize(stops); ++stop) {
     if (appsup_CheckAbort()) return Status::Aborted;
     const double left = stops[stop], right = stops[stop + 1];
     while (next < std::ssize(lines) && lines[next].left.x <= left) crossing.push_back(next++);
     std::erase_if(crossing, [&](int line) { return lines[line].right.x <= left; });
+    crossings += crossing.size();
+    if (crossings > kMostCrossings) return Status::NoSolution;
     const LinePairs pairs = PairsAroundInside(lines, (left + right) / 2, crossing);
     AddStrip(pairs, left, right, std::ranges::binary_search(cutStops, left), pieceAbove, pieces);
   }

@@ -25,6 +25,6 @@ struct Trapezoids {
 };
 
 // No piece reaches across one of `cuts`, a rising list for x and one for y, both from 0 to 1. Upright sides that would
-// be nearer than `merge` are one. Aborted on cancel.
+// be nearer than `merge` are one. NoSolution for an endless tangle, Aborted on cancel.
 Status nlib_SweepTrapezoids(const std::vector<std::vector<Vec3>> &polygons, const std::vector<double> (&cuts)[2],
                             double merge, Trapezoids &trapezoids);
