@@ -14,12 +14,14 @@
 #include <StepBasic_ProductDefinitionFormation.hxx>
 #include <StepRepr_NextAssemblyUsageOccurrence.hxx>
 #include <StepRepr_Representation.hxx>
+#include <StepShape_ConnectedFaceSet.hxx>
 #include <StepShape_FaceSurface.hxx>
 #include <StepShape_ManifoldSolidBrep.hxx>
 #include <StepVisual_LayeredItem.hxx>
 #include <StepVisual_PresentationLayerAssignment.hxx>
 #include <TCollection_HAsciiString.hxx>
 #include <TDocStd_Document.hxx>
+#include <TopExp_Explorer.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <TransferBRep.hxx>
 #include <Transfer_TransientProcess.hxx>
@@ -160,6 +162,27 @@ int CountFacesNotIn(const std::vector<Item> &items, const Interface_InterfaceMod
   return std::max(withoutShape, faces - static_cast<int>(found.size()));
 }
 
+int CountFaces(const TopoDS_Shape &shape) {
+  int count = 0;
+  for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next()) ++count;
+  return count;
+}
+
+// References to faces that are not in the file, and the faces of parts whose place in an assembly is not.
+int CountDanglingFaces(const Interface_InterfaceModel &model, const Catalogue &catalogue) {
+  int count = 0;
+  for (int i = 1; i <= model.NbEntities(); ++i) {
+    if (const auto shell = Handle(StepShape_ConnectedFaceSet)::DownCast(model.Value(i)); shell && shell->CfsFaces()) {
+      for (const Handle(StepShape_Face) & face : shell->CfsFaces()->Array1()) count += face.IsNull();
+    }
+    const auto instance = Handle(StepRepr_NextAssemblyUsageOccurrence)::DownCast(model.Value(i));
+    if (instance && catalogue.ShapeOf(instance).IsNull()) {
+      count += CountFaces(catalogue.ShapeOf(instance->RelatedProductDefinition()));
+    }
+  }
+  return count;
+}
+
 // The annotations of sound files fail the load check too.
 int CountBrokenTopology(XSControl_WorkSession &session) {
   return CountFailures(session.ModelCheckList(false), [&](int number) {
@@ -241,9 +264,9 @@ Source ReadStep(const std::string &path) {
     XCAFPrs::CollectStyleSettings(root, TopLoc_Location(), catalogue.styles);
     catalogue.Collect(XCAFDoc_ShapeTool::GetShape(root), {}, source.items);
   }
-  source.lostFaces =
-      std::max({CountFacesNotIn(source.items, *session.Model(), catalogue), CountFailures(catalogue.TransferChecks()),
-                CountBrokenTopology(session), reader.ExternFiles().Size()});
+  source.lostFaces = std::max({CountFacesNotIn(source.items, *session.Model(), catalogue),
+                               CountFailures(catalogue.TransferChecks()), CountBrokenTopology(session),
+                               CountDanglingFaces(*session.Model(), catalogue), reader.ExternFiles().Size()});
   return source;
 }
 

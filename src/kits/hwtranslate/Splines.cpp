@@ -162,7 +162,8 @@ bool IsIntact(const TopoDS_Face &face, const std::vector<Pieces> &loops) {
     const auto startsThere = [&](const LoopPiece &piece) {
       return surface->Value(piece.start.X(), piece.start.Y()).Distance(point) <= kLargestError;
     };
-    if (std::ranges::none_of(loops, [&](const Pieces &loop) { return std::ranges::any_of(loop, startsThere); })) return false;
+    if (std::ranges::none_of(loops, [&](const Pieces &loop) { return std::ranges::any_of(loop, startsThere); }))
+      return false;
   }
   return std::ranges::all_of(loops, [](const Pieces &loop) { return SumOfGaps(loop) <= kLargestError; });
 }
