@@ -1,6 +1,7 @@
 // The drivers turn an operation's blocks, tool and geometry into a linked toolpath:
 //
 //   planar/   2.5-axis milling, from curves (Path2.h)
+//   roughing/ 3-axis roughing, in levels and by plunges (Roughing.h)
 //   finishing/ 3-axis finishing of the whole part, its hills and its plateaus (Finishing.h)
 //   PathRun.h what the 3-axis and 4th-axis drivers, which work from the part, have in common
 //

@@ -75,7 +75,7 @@ Status ProjectStock(StockView view, Geom &part, Job &job) {
   const bool isOffset = stock.kind == StockKind::PartOffset;
   if (!isOffset && !stock.mesh) return Status::BadArgument;
   MachiningTolerances tolerances{job.Cut().intol, job.Cut().outtol, isOffset ? stock.offset : 0};
-  if (view == StockView::WithAllowance) tolerances.stock += job.Cut().stock;
+  if (view == StockView::WithAllowance) tolerances.stock += std::max(job.Cut().stock, 0.0);
   return proj_CreateOrUpdate(ProjectionMode::Grid, tolerances, job.MillTool(), isOffset ? part : *stock.mesh,
                              job.workpiece.stockProjection);
 }

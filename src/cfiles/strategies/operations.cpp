@@ -7,6 +7,7 @@
 #include "cfiles/strategies/PathSetup.h"
 #include "cfiles/strategies/finishing/Finishing.h"
 #include "cfiles/strategies/planar/Path2.h"
+#include "cfiles/strategies/roughing/Roughing.h"
 #include "cfiles/toolpath/cls.h"
 
 namespace {
@@ -43,6 +44,12 @@ Status OnPart(Job &job) {
   return job_RunPathDriver(driver, kSetup, job);
 }
 
+template <RoughStock kStock>
+Status RoughInLevels(Job &job) {
+  const StockView view = kStock == RoughStock::Rest ? StockView::WithAllowance : StockView::Plain;
+  return job_RunPathDriver(std::bind_front(path_HorizontalRoughing, kStock), {.stock = view}, job);
+}
+
 const OperationKind kKinds[] = {
     {MopType::HolePocketing, "HolePocketing", "Hole Pocketing", ToolNeed::Mill, Planar<path25_HolePocketing>},
     {MopType::ThreadMilling, "ThreadMilling", "Thread Milling", ToolNeed::Mill, Planar<path25_ThreadMilling>},
@@ -55,6 +62,14 @@ const OperationKind kKinds[] = {
     {MopType::Profiling, "Profiling", "2 1/2 Axis Profiling", ToolNeed::Mill, Planar<path25_Profiling>},
     {MopType::AdvancedProfiling, "AdvancedProfiling", "Advanced Profiling", ToolNeed::Mill,
      Planar<path25_AdvancedProfiling>},
+    {MopType::HorizontalRoughing, "HorizontalRoughing", "Horizontal Roughing", ToolNeed::Mill,
+     RoughInLevels<RoughStock::Whole>},
+    {MopType::HorizontalReRoughing, "HorizontalReRoughing", "Horizontal Re-Roughing", ToolNeed::Mill,
+     RoughInLevels<RoughStock::Rest>},
+    {MopType::PlungeRoughing, "PlungeRoughing", "Plunge Roughing", ToolNeed::Mill,
+     OnPart<path_PlungeRoughing, PathSetup{.stock = StockView::Plain}>},
+    {MopType::PlungeReRoughing, "PlungeReRoughing", "Plunge Re-roughing", ToolNeed::Mill,
+     OnPart<path_PlungeRoughing, PathSetup{.stock = StockView::Plain}>},
     {MopType::ParallelFinishing, "ParallelFinishing", "Parallel Finishing", ToolNeed::Mill,
      OnPart<path_ParallelFinishing>},
     {MopType::ParallelHillMachining, "ParallelHillMachining", "Parallel Hill Machining", ToolNeed::Mill,

@@ -9,7 +9,7 @@ PatternValues ValuesOf(CutPattern pattern, const PathRun &run) {
   const MopCutParams &cut = run.cut;
   PatternValues values{.direction = cut.cutDirection,
                        .side = cut.cutSide,
-                       .cleanup = cut.patternOption != 0 || pattern == CutPattern::Offset,  // which has no switch
+                       .cleanup = cut.patternOption != 0 || pattern != CutPattern::Linear,  // only lines have a switch
                        .stepover = run.stepover,
                        .tolerance = run.tolerance / 2,
                        .radius = path_EffectiveRadius(run),

@@ -200,6 +200,14 @@ void ReadCompare(Words &words, Reading &reading) {
   if (!(reading.job.simulation.compareTolerance > 0)) Words::Fail("the tolerance is above 0");
 }
 
+void ReadLevels(Words &words, Reading &reading) {
+  Owned<ElemArray<double>> &levels = reading.Operation().record->cutLevels;
+  levels = MakeOwned<ElemArray<double>>();
+  do {
+    array_Append(words.Number(), *levels);
+  } while (!words.AtEnd());
+}
+
 void ReadHelix(Words &words, Reading &reading) {
   if (!words.Take("records")) Words::Fail("\"records\" is missing");
   reading.job.aptOptions = kAptHelixRecords | kAptSpiralRecords;
@@ -209,13 +217,21 @@ const struct Statement {
   std::string_view word;
   void (*read)(Words &, Reading &);
 } kStatements[] = {
-    {"units", ReadUnits},     {"part", ReadPart},
-    {"solid", ReadSolid},     {"stock", ReadStock},
-    {"regions", ReadRegions}, {"region", ReadRegion},
-    {"tool", ReadTool},       {"operation", ReadOperation},
-    {"holder", ReadHolder},   {"program", ReadProgram},
-    {"model", ReadModel},     {"compare", ReadCompare},
-    {"helix", ReadHelix},     {"placed", [](Words &, Reading &reading) { reading.placed = true; }},
+    {"units", ReadUnits},
+    {"part", ReadPart},
+    {"solid", ReadSolid},
+    {"stock", ReadStock},
+    {"regions", ReadRegions},
+    {"region", ReadRegion},
+    {"tool", ReadTool},
+    {"operation", ReadOperation},
+    {"holder", ReadHolder},
+    {"program", ReadProgram},
+    {"model", ReadModel},
+    {"compare", ReadCompare},
+    {"levels", ReadLevels},
+    {"helix", ReadHelix},
+    {"placed", [](Words &, Reading &reading) { reading.placed = true; }},
 };
 
 void ReadStatement(std::string_view line, Reading &reading) {

@@ -8,6 +8,7 @@
 //   holder DIAMETER LENGTH REACH      for the last tool, beginning REACH above its tip
 //   operation KEY                     with its default blocks; the keys are in operations.cpp
 //   cut OFFSET VALUE                  a field of that operation; the other blocks are in machining/fields.h
+//   levels Z Z ...                    its cut levels, in place of the step-down
 //   helix records                     anywhere: helices and spirals as their records, not as points
 //   program FILE.cls                  an operation whose toolpath is this text; but the first after ReversePostMilling
 //                                     names the file which that one reads

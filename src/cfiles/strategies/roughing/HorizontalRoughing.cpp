@@ -1,0 +1,79 @@
+#include "cfiles/mesh/geom.h"
+#include "cfiles/passes/links/pathoutput.h"
+#include "cfiles/strategies/field/AreaBorder.h"
+#include "cfiles/strategies/field/CutLevels.h"
+#include "cfiles/strategies/roughing/RoughArea.h"
+
+namespace {
+
+constexpr double kPlanningShare = 0.1;  // of the progress bar
+
+FieldAreas AreasOfLevel(const RoughWork &work, int level, double height) {
+  const double free = path_FreeLimit(work.run, height), touching = height + work.run.tolerance;
+  const FieldMask mask = path_MaskOf(work.part, [&](std::size_t node) {
+    return work.part.heights[node] <= free && work.around[node] > touching && work.inRegions[node];
+  });
+  const auto isOnlyAir = [&](const FieldArea &area) {
+    bool touches = false;
+    area.ForEachNode([&](MapNode node) { touches = touches || work.start[work.part.IndexOf(node)] > touching; });
+    return !touches;
+  };
+  FieldAreas areas = path_FindAreas(mask, work.part, {.level = level, .height = height});
+  bslist_RemoveIf(isOnlyAir, areas);
+  return areas;
+}
+
+Status FindAreas(RoughWork &work, FieldAreas &areas) {
+  PathRun &run = work.run;
+  std::vector<double> heights;
+  QX_TRY(path_ComputeCutLevels(run, run.job.stock.max.z, run.projection().geom->box.min.z, &work.part, heights));
+  FieldAreas upper;
+  for (int level = 0; level < std::ssize(heights); ++level) {
+    QX_TRY(path_Poll(double(level) / heights.size(), run));
+    FieldAreas lower = AreasOfLevel(work, level, heights[level]);
+    path_RelateAreas(upper, lower);
+    bslist_AppendList(std::exchange(upper, std::move(lower)), areas);
+  }
+  bslist_AppendList(std::move(upper), areas);
+  return Status::Ok;
+}
+
+Status CutAreas(const std::vector<FieldArea *> &areas, RoughWork &work) {
+  double nodes = 0, done = 0;
+  for (const FieldArea *area : areas) nodes += area->nodeCount;
+  for (const FieldArea *area : areas) {
+    QX_TRY(path_Poll(done / nodes, work.run));
+    QX_TRY(path_RoughArea(work, *area));
+    done += area->nodeCount;
+  }
+  return Status::Ok;
+}
+
+// The passes carry their own entries, and are linked already.
+Status Finish(PathRun &run) {
+  QX_TRY(path_RequireMoves(run.toolpath));
+  run.entryExit.engageKind = LeadKind::Plunge;
+  run.entryExit.retractKind = LeadKind::Plunge;
+  const LinkRules rules{.block = run.entryExit, .chordTolerance = run.tolerance, .transferHeight = run.transferHeight};
+  QX_TRY(passlink_AddInitialEntry(rules, run.toolpath));
+  QX_TRY(passlink_AddFinalExit(rules, run.toolpath));
+  return path_FitArcs(run.cut, run.toolpath);
+}
+
+}  // namespace
+
+Status path_HorizontalRoughing(RoughStock stock, const PathJob &job, ClsToolpath &toolpath) {
+  const char *name = stock == RoughStock::Rest ? "Horizontal ReRoughing" : "Horizontal Roughing";
+  return path_Run(name, job, RegionNeed::Optional, toolpath, [&](PathRun &run) {
+    QX_TRY(path_RequireStock(job));
+    QX_TRY(path_SetStepover(run));
+    RoughWork work{run};
+    QX_TRY(path_SampleRoughFields(stock, work));
+    FieldAreas areas;
+    path_BeginPhase(kPlanningShare, run);
+    QX_TRY(FindAreas(work, areas));
+    path_BeginPhase(1, run);
+    QX_TRY(CutAreas(path_OrderAreas(run.cut.regionFirst, areas), work));
+    return Finish(run);
+  });
+}

@@ -1,0 +1,126 @@
+#include "cfiles/strategies/roughing/RoughArea.h"
+
+#include "cfiles/base/appsup.h"
+#include "cfiles/base/text.h"
+#include "cfiles/passes/links/PassWriter.h"
+#include "cfiles/strategies/laying/FillArea.h"
+#include "cfiles/strategies/laying/LiftOverPart.h"
+#include "cfiles/strategies/roughing/RoughEntries.h"
+#include "cfiles/toolpath/MTOOLShape.h"
+#include "cfiles/toolpath/clsbuild.h"
+#include "cfiles/trace/TraceMeasure.h"
+
+namespace {
+
+constexpr double kLeastRoom = 0.1;  // of the tool's diameter
+
+bool HasRoom(const RoughBorder &border, double radius) {
+  if (!border.Region()) return false;
+  const Vec3 size = bbox_Size(trace_GetTightBox(*border.Region()->boundary));
+  return std::max(size.x, size.y) >= kLeastRoom * 2 * radius;
+}
+
+double TopOf(const FieldArea &area, const HeightMap &material) {
+  float top = kNoTip;
+  area.ForEachNode([&](MapNode node) { top = std::max(top, material.Height(node)); });
+  return top;
+}
+
+// An open side is no more exact than the field, so a pass may have to step aside by that much.
+Status Guard(RoughWork &work, TraceList &passes) {
+  const double reach = std::max(2 * work.run.tolerance, work.part.cellSize);
+  const Trace *before = nullptr;
+  for (TraceListNode &pass : passes) {
+    // The least gap would be written as a retract and a plunge.
+    if (before && Distance(trace_LastPosition(*before), trace_FirstPosition(*pass.trace)) > kPointTolerance) {
+      ring_Prepend(*pass.trace, before->back());
+    }
+    QX_TRY(path_LiftOverPart(work.run.projector, reach, *pass.trace));
+    before = pass.trace.get();
+  }
+  return Status::Ok;
+}
+
+Status MakePasses(RoughWork &work, RoughBorder &border) {
+  const PathRun &run = work.run;
+  QX_TRY(path_FillArea(run.cut.pattern, path_EffectiveRadius(run), run, border.tree));
+  path_CutOpenStretches(work, border);
+  for (TraceListHolder &list : border.Region()->passLists) QX_TRY(Guard(work, list.traces));
+  return Status::Ok;
+}
+
+Status WriteList(const TraceList &entry, const TraceList &passes, double level, RoughWork &work) {
+  PathRun &run = work.run;
+  if (std::exchange(work.lastHeight, level) != level) cls_AddMotionType(MotionCode::ZLevel, run.toolpath);
+  QX_TRY(path_LinkRough(work, trace_FirstPosition(*(entry.empty() ? passes : entry).head->trace)));
+  passlink_WriteTracesWithLinks(run.transferHeight, entry, run.toolpath);
+  passlink_WriteTracesWithLinks(run.transferHeight, passes, run.toolpath);
+  return Status::Ok;
+}
+
+Status WritePasses(RoughWork &work, const FieldArea &area, const RoughBorder &border, int &leftOut) {
+  RoughEntries entries(work, border, TopOf(area, work.material));
+  for (const TraceListHolder &list : border.Region()->passLists) {
+    if (appsup_CheckAbort()) return Status::Aborted;
+    std::optional<TraceList> entry;
+    QX_TRY(entries.Find(list.traces, entry));
+    if (!entry) {
+      ++leftOut;
+      continue;
+    }
+    QX_TRY(WriteList(*entry, list.traces, area.height, work));
+    entries.NoteCut(list.traces);
+  }
+  return Status::Ok;
+}
+
+// None when whole ridges stay between the passes.
+std::optional<double> CuspHeight(const PathRun &run) {
+  double height = 0;
+  if (run.stepover / 2 > run.radius || MTOOL_HeightAtRadius(*run.tool, run.stepover / 2, height) != Status::Ok)
+    return {};
+  return std::max(height, 0.0);
+}
+
+// Lines without a pass along the walls leave stock between their ends.
+FieldMask NodesLeftAtWalls(const RoughWork &work, const RoughBorder &border) {
+  const PathRun &run = work.run;
+  if (run.cut.pattern != CutPattern::Linear || run.cut.patternOption) return {};
+  FieldMask left(work.material.heights.size());
+  for (const TraceListNode &wall : border.walls) {
+    for (const TraceElement &line : trace_Elements(*wall.trace)) {
+      path_ForEachNodeNear(line.Start(), line.End(), run.stepover, work.material,
+                           [&](std::size_t node) { left[node] = true; });
+    }
+  }
+  return left;
+}
+
+void LowerMaterial(const FieldArea &area, const RoughBorder &border, RoughWork &work) {
+  const std::optional<double> cusp = CuspHeight(work.run);
+  if (!cusp) return;
+  const FieldMask left = NodesLeftAtWalls(work, border);
+  area.ForEachNode([&](MapNode node) {
+    float &tip = work.material.Height(node);
+    if (left.empty() || !left[work.material.IndexOf(node)])
+      tip = std::min(tip, static_cast<float>(area.height + *cusp));
+  });
+}
+
+}  // namespace
+
+Status path_RoughArea(RoughWork &work, const FieldArea &area) {
+  RoughBorder border;
+  QX_TRY(path_TraceRoughBorder(work, area, border));
+  if (!HasRoom(border, work.run.radius)) return Status::Ok;
+  QX_TRY(MakePasses(work, border));
+  if (border.Region()->passLists.empty()) return Status::Ok;
+  int leftOut = 0;
+  QX_TRY(WritePasses(work, area, border, leftOut));
+  if (leftOut > 0) {
+    appsup_LogWrite(text_Format("Passes without room to enter: %d", leftOut));
+  } else {
+    LowerMaterial(area, border, work);
+  }
+  return Status::Ok;
+}
