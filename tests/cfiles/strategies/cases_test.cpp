@@ -10,6 +10,7 @@
 #include "cfiles/base/appsup.h"
 #include "cfiles/strategies/job/Watch.h"
 #include "cfiles/strategies/job/Words.h"
+#include "cfiles/strategies/job/paragraphs.h"
 #include "cfiles/strategies/judge/Verdict.h"
 #include "ppg/posting.h"
 #include "support/check.h"
@@ -29,9 +30,7 @@ struct Case {
 void PrintTo(const Case &example, std::ostream *out) { *out << example.name; }
 
 Case CaseOf(const std::string &file, const std::string &paragraph) {
-  Case example{file + paragraph.substr(0, paragraph.find('\n')).substr(0, 60)};
-  std::ranges::replace_if(
-      example.name, [](unsigned char letter) { return !std::isalnum(letter); }, '_');
+  Case example{file + NameOfParagraph(paragraph)};
   for (const std::string &line : Split(paragraph, "\n")) {
     Words words(line);
     if (words.Take("trials")) {
@@ -52,9 +51,8 @@ std::vector<Case> AllCases() {
   for (const std::filesystem::path &path :
        std::set<std::filesystem::path>(std::filesystem::directory_iterator(Folder()), {})) {
     if (path.extension() != ".txt") continue;
-    for (const std::string &paragraph : Split(ReadFile(path), "\n\n")) {
-      if (paragraph.find("operation ") == std::string::npos) continue;
-      cases.push_back(CaseOf(path.stem(), std::string(MStr_Trimmed(paragraph))));
+    for (const std::string &paragraph : JobParagraphs(path)) {
+      cases.push_back(CaseOf(path.stem(), paragraph));
       const auto sameName = [&](const Case &other) { return other.name == cases.back().name; };
       if (std::ranges::count_if(cases, sameName) > 1) cases.back().name += std::to_string(cases.size());
     }
@@ -62,23 +60,12 @@ std::vector<Case> AllCases() {
   return cases;
 }
 
-// All that the braces stand for, or one of them at random.
-void Expand(const std::string &text, Random *random, std::vector<std::string> &jobs) {
-  const std::size_t open = text.find('{'), close = text.find('}');
-  if (open == std::string::npos) return jobs.push_back(text);
-  std::vector<std::string> choices = Split(text.substr(open + 1, close - open - 1), "|");
-  if (random) choices = {choices[random->Int(0, static_cast<int>(choices.size()) - 1)]};
-  if (random && choices[0] == "seed") choices = {std::to_string(random->Int(1, 999999))};
-  for (const std::string &choice : choices)
-    Expand(text.substr(0, open) + choice + text.substr(close + 1), random, jobs);
-}
-
 std::vector<std::string> JobsOf(const Case &example, Random &random) {
   const char *factor = std::getenv("QX_TRIALS");
   const int trials = Trials(example.trials * text_ParseInt(factor ? factor : "").value_or(1));
   std::vector<std::string> jobs;
-  if (example.trials == 0) Expand(example.text, nullptr, jobs);
-  while (example.trials > 0 && std::ssize(jobs) < std::max(trials, 1)) Expand(example.text, &random, jobs);
+  if (example.trials == 0) ExpandBraces(example.text, nullptr, jobs);
+  while (example.trials > 0 && std::ssize(jobs) < std::max(trials, 1)) ExpandBraces(example.text, &random, jobs);
   if (!example.placeable) return jobs;
   if (jobs.size() == 1) jobs.push_back(jobs[0]);
   for (std::size_t i = 1; i < jobs.size(); i += 2) jobs[i] += "placed\n";

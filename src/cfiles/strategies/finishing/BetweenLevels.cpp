@@ -99,7 +99,7 @@ Status FillArea(const Band &band, const FieldArea &area, const HeightMap &field,
   TraceList loops;
   QX_TRY(path_TraceArea(run, area, field, {EdgeFinder(band, field, run)}, loops));
   AreaRegion region = path_RegionOf(loops, band.high);
-  QX_TRY(path_FillArea(CutPattern::Offset, run.stepover / 2, run, region.tree));
+  QX_TRY(path_FillArea(CutPattern::Offset, path_FinishingReach(run), run, region.tree));
   const Borders borders(loops, run.tolerance);
   for (const NestNode &node : region.tree) {
     for (const TraceListHolder &list : node.passLists) {

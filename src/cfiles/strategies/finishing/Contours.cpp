@@ -105,8 +105,9 @@ class ContourMaker {
     path_ClipToRegions(run, pieces);
     if (marks) path_SplitByMarks(*marks, 2 * run.radius, pieces);
     if (pieces.empty()) return Status::Ok;
+    const bool steps = !run.entryExit.leadsOnEveryLevel && area.level >= lastLevel;  // never up to another wall
     if (std::exchange(lastLevel, area.level) != area.level) cls_AddMotionType(MotionCode::ZLevel, run.toolpath);
-    return path_WritePieces(run, std::move(pieces), path_StepsBetweenContours(run));
+    return path_WritePieces(run, std::move(pieces), steps);
   }
 
   PathRun &run;

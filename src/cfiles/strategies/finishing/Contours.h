@@ -10,6 +10,3 @@ Status path_MakeContours(PathRun &run, const HeightMap &field, std::span<const d
 
 // Offset passes, laid onto the part, wherever two such contours lie more than the run's step-over apart.
 Status path_FillBetweenLevels(PathRun &run, const HeightMap &field, std::span<const double> heights);
-
-// Whether the tool may go from one contour to the next without its leads.
-inline bool path_StepsBetweenContours(const PathRun &run) { return run.entryExit.leadsOnEveryLevel == 0; }

@@ -23,7 +23,7 @@ Status FinishInLevels(PathRun &run) {
   QX_TRY(path_MakeContours(run, field, heights, nullptr));
   path_BeginPhase(1, run);
   if (fills) QX_TRY(path_FillBetweenLevels(run, field, heights));
-  return path_LinkRun(path_StepsBetweenContours(run), run);
+  return path_LinkRun(false, run);  // the contours have made their own direct links
 }
 
 Status FinishSteepInLevels(PathRun &run) {
@@ -40,7 +40,7 @@ Status FinishSteepInLevels(PathRun &run) {
   QX_TRY(SampleLevels(run, field, heights));
   path_BeginPhase(1, run);
   QX_TRY(path_MakeContours(run, field, heights, &marks[0]));
-  return path_LinkRun(path_StepsBetweenContours(run), run);
+  return path_LinkRun(false, run);
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include "cfiles/mesh/geom.h"
 #include "cfiles/strategies/field/AreaBorder.h"
 #include "cfiles/strategies/finishing/Finishing.h"
+#include "cfiles/strategies/laying/Drops.h"
 #include "cfiles/strategies/laying/FillArea.h"
 #include "cfiles/strategies/laying/LiftOverPart.h"
 #include "cfiles/strategies/laying/PassLayer.h"
@@ -16,9 +17,19 @@ constexpr double kLeastSeedAngle = 0.1, kLeastSlopeAngle = 1, kSteepestAngle = 8
 
 // Finding them.
 
-// Where the substitute tool rests on a flat face.
-FieldMask SeedsOf(const HeightMap &field, double flatAngle) {
-  const double leastUp = std::cos(std::max(flatAngle, kLeastSeedAngle) * kRadiansPerDegree) - kZeroTolerance;
+// Of the normal of a flat face.
+double LeastUp(const MopCutParams &cut) {
+  return std::cos(std::max(cut.flatAngle, kLeastSeedAngle) * kRadiansPerDegree) - kZeroTolerance;
+}
+
+bool TouchesFlatFace(const ToolPosition &position, double leastUp) {
+  const auto isFlat = [&](const MeshTriangle *face) { return face && face->IsLive() && std::abs(face->normal.z) >= leastUp; };
+  if (position.element.kind == MeshElementKind::Facet) return isFlat(position.element.triangle);
+  return std::ranges::any_of(path_EdgesAtContact(position), [&](const MeshEdge *edge) { return std::ranges::any_of(edge->triangles, isFlat); });
+}
+
+// Where the substitute tool rests as on a flat face.
+FieldMask SeedsOf(const HeightMap &field, double leastUp) {
   return path_MaskOf(field, [&](std::size_t node) {
     return (field.cellFlags[node] & (kCellValid | kCellOnSilhouette)) == kCellValid && field.normals[node].z >= leastUp;
   });
@@ -75,7 +86,7 @@ class Plateaus {
     const BoundingBox box = path_BoxWithinReach(run.projection(), 0);
     const double substituteRadius = run.projection().tool->radius;
     QX_TRY(path_SampleField(kMapHeights | kMapNormals, run.projection(), box, step, field));
-    FieldMask mask = SeedsOf(field, run.cut.flatAngle);
+    FieldMask mask = SeedsOf(field, LeastUp(run.cut));
     QX_TRY(path_SwitchProjection(run));
     QX_TRY(path_SampleField(kMapHeights, run.projection(), box, step, field));
     for (std::size_t node = 0; node < mask.size(); ++node) mask[node] &= field.heights[node] != kNoTip;
@@ -104,8 +115,25 @@ class Plateaus {
     };
   }
 
+  // A flat end rests level on a peak or a ridge too.
+  Status LookForFlatFace(const FieldArea &area, bool &found) {
+    for (const FieldSpan &span : area.spans) {
+      QX_TRY(path_Poll(0, run));
+      QX_TRY(path_PrepareLine(field.Point({span.column, span.firstRow}), field.Point({span.column, span.lastRow}), run.projector));
+      for (int row = span.firstRow; row <= span.lastRow && !found; ++row) {
+        const ToolPosition rest = proj_PositionAt(run.projector, path_PlaceOf({span.column, row}, 0, field));
+        found = rest.valid && TouchesFlatFace(rest, LeastUp(run.cut));
+      }
+      if (found) break;
+    }
+    return Status::Ok;
+  }
+
   Status CutArea(const FieldArea &area) {
     QX_TRY(path_Poll(0, run));
+    bool hasFace = false;
+    QX_TRY(LookForFlatFace(area, hasFace));
+    if (!hasFace) return Status::Ok;
     BoundingBox tips;
     area.ForEachNode([&](MapNode node) { bbox_AddPoint(tips, field.Point(node)); });
     const bool isLevel = bbox_Size(tips).z <= run.tolerance / 10;
@@ -114,7 +142,7 @@ class Plateaus {
     const Vec3 size = bbox_Size(trace_GetBoundingBox(*loops.head->trace));
     if (std::max(size.x, size.y) < run.stepover) return Status::Ok;
     AreaRegion region = path_RegionOf(loops, tips.min.z);
-    QX_TRY(path_FillArea(run.cut.pattern, run.stepover / 2, run, region.tree));
+    QX_TRY(path_FillArea(run.cut.pattern, path_FinishingReach(run), run, region.tree));
     if (region.tree.empty()) return Status::Ok;
     const List<TraceListHolder> &lists = region.tree.head->passLists;
     const double count = bslist_Count(lists);

@@ -31,7 +31,7 @@ Status FinishPockets(PathRun &run) {
   traceoffset_SetClass(kPointClass1, run.boundaries);
   const bool alongSurface = run.cut.pattern == CutPattern::Offset3D;
   const CutPattern pattern = run.cut.pattern == CutPattern::PartOffset ? CutPattern::Offset : run.cut.pattern;
-  if (!alongSurface) QX_TRY(path_FillArea(pattern, run.stepover / 2, run, run.regions));
+  if (!alongSurface) QX_TRY(path_FillArea(pattern, path_FinishingReach(run), run, run.regions));
   const double count = bslist_Count(run.regions);
   int begun = 0;
   for (const NestNode &region : run.regions) {

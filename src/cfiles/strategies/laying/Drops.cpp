@@ -38,3 +38,10 @@ std::vector<Vec3> path_TipsOverMove(const Vec3 &from, const Vec3 &to, const std:
 Vec3 path_AwayFromContact(const ToolPosition &position) {
   return UnitOrZero(InXY(position.tip - position.contact), kPointTolerance);
 }
+
+std::span<MeshEdge *const> path_EdgesAtContact(const ToolPosition &position) {
+  const MeshElement &element = position.element;
+  if (element.kind == MeshElementKind::Vertex) return element.vertex->Edges();
+  if (element.kind == MeshElementKind::Edge) return {&element.edge, 1};
+  return {};
+}

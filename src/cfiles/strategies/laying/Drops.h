@@ -26,5 +26,8 @@ Status path_ProjectLine(const Vec3 &from, const Vec3 &to, LineProjector &project
 // The tips over a straight move, none of them below it.
 std::vector<Vec3> path_TipsOverMove(const Vec3 &from, const Vec3 &to, const std::vector<ToolPosition> &positions);
 
+// The edge that a valid position touches, or those at the vertex that it touches; none on a facet.
+std::span<MeshEdge *const> path_EdgesAtContact(const ToolPosition &position);
+
 // Seen from above, the unit direction from the contact to the tool's axis; zero for a contact on the axis.
 Vec3 path_AwayFromContact(const ToolPosition &position);

@@ -8,5 +8,8 @@
 // Another pattern than Linear, Offset and PartOffset makes no passes. Fails as the patterns do (tahcutpat.h).
 Status path_FillArea(CutPattern pattern, double reach, const PathRun &run, NestTree &regions);
 
+// The reach at which no gap stays wider than the step-over; with the tolerance, or every slight bend would get a spur.
+inline double path_FinishingReach(const PathRun &run) { return run.stepover / 2 + run.tolerance; }
+
 // The radius of the tool's flat end, but at least half the step-over.
 double path_EffectiveRadius(const PathRun &run);

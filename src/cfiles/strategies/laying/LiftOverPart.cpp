@@ -110,8 +110,9 @@ class Lifter {
     std::optional<Vec3> detour;
     if (depth < kDeepestSplit) QX_TRY(FindDetour(MiddleOfFirstCut(from, to, positions, *deepest), detour));
     if (!detour) {
-      const std::vector<Vec3> tips = path_TipsOverMove(from, to, positions);
-      for (std::size_t i = 1; i + 1 < tips.size(); ++i) start = InsertAfter(start, tips[i]);
+      for (const Vec3 &tip : path_TipsOverMove(from, to, positions)) {
+        if (Distance(tip, from) > kPointTolerance && Distance(tip, to) > kPointTolerance) start = InsertAfter(start, tip);
+      }
       return Status::Ok;
     }
     QX_TRY(Clear(InsertAfter(start, *detour), depth + 1));

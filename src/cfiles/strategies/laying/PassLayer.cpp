@@ -6,6 +6,7 @@
 #include "cfiles/mesh/geom.h"
 #include "cfiles/passes/PassCodes.h"
 #include "cfiles/strategies/laying/Drops.h"
+#include "cfiles/strategies/laying/Outline.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceSimplify.h"
 #include "cfiles/trace/TraceStroke.h"
@@ -45,9 +46,9 @@ class PieceMaker {
                          .vector = position.valid ? position.normal : kAxisZ});
   }
 
-  void End() {
+  void End(double leastLength = 0) {
     Owned<Trace> ended = std::move(piece);
-    if (!ended || !(trace_GetLength(*ended) > 2 * tolerance)) return;
+    if (!ended || !(trace_GetLength(*ended) > std::max(leastLength, 2 * tolerance))) return;
     trace_Simplify(kStraightShare * tolerance, *ended);
     bslist_Append(pass_Make(kPassCut, std::move(ended)), pieces);
   }
@@ -62,7 +63,7 @@ class PieceMaker {
 class Sifter {
  public:
   Sifter(const PassLayer &layer, TraceList &pieces)
-      : tolerance(layer.run.tolerance),
+      : tool(*layer.run.projection().tool), tolerance(layer.run.tolerance),
         overhang(layer.run.stepover > 0 ? layer.run.stepover / 2 : tolerance),
         lowestZ(layer.lowestZ.value_or(path_LowestTip(layer.run))),
         missHeight(layer.missHeight),
@@ -74,17 +75,19 @@ class Sifter {
     if (last && !kept && Keeps(*last)) AddEnd(*last, position, line);
     if (kept) {
       maker.Add(TipOf(position), position);
+      onlyGrazes &= TPOS_IsOnMarkedEdge(position) && DistanceXY(position.contact, position.tip) > overhang;
     } else {
-      maker.End();
+      End();
     }
     last = position;
   }
 
-  void End() { maker.End(); }
+  // A scrap beside the outline is not worth a retract.
+  void End() { maker.End(std::exchange(onlyGrazes, true) ? 2 * tool.radius : 0); }
 
  private:
   bool OverhangsOutline(const ToolPosition &position) const {
-    return TPOS_IsOnMarkedEdge(position) && DistanceXY(position.contact, position.tip) > overhang;
+    return path_OverhangsOutline(position, overhang, tool);
   }
 
   bool Keeps(const ToolPosition &position) const {
@@ -114,10 +117,12 @@ class Sifter {
     }
   }
 
+  const MillToolRecord &tool;
   const double tolerance, overhang, lowestZ;
   const std::optional<double> missHeight;
   PieceMaker maker;
   std::optional<ToolPosition> last;
+  bool onlyGrazes = true;
 };
 
 Status LayPolyline(const PassLayer &layer, const Trace &polyline, TraceList &pieces) {

@@ -10,7 +10,7 @@
 //   PassLayer.h      laying                           Pieces.h         clipping, ordering and writing
 //   ParallelLines.h  lines across a region            FillArea.h       a pattern in a region
 //   LiftOverPart.h   for passes with their own heights     Drops.h     single questions to the part
-//   MaterialEntry.h  the ramp into a pass
+//   MaterialEntry.h  the ramp into a pass             Outline.h        where a pass leaves the part
 #pragma once
 
 #include <optional>

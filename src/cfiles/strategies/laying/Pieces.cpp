@@ -76,7 +76,7 @@ Status FindWayOverPart(PathRun &run, const Vec3 &from, const Vec3 &to, Owned<Tra
     const double ceiling = std::max(from.z, to.z) + run.linkClearance;
     if (std::ranges::any_of(positions, std::bind_front(path_RestsAbove, ceiling))) return Status::Ok;
     const std::vector<Vec3> tips = path_TipsOverMove(from, to, positions);
-    points.insert(points.end(), tips.begin() + 1, tips.end() - 1);
+    points.insert(points.end(), tips.begin(), tips.end());
   }
   points.push_back(to);
   way = trace_MakePolyline(points);

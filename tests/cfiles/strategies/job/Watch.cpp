@@ -40,6 +40,8 @@ std::vector<std::string> Watch::Faults() const {
   return all;
 }
 
+double Watch::LongestSilence() const { return std::max(longestSilence, ProcessorTime() - lastPoll); }
+
 void Watch::Poll(long cancelAt) {
   if (++polls == cancelAt) appsup_RequestAbort();
   const double now = ProcessorTime();

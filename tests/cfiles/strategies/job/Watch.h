@@ -15,7 +15,9 @@ class Watch {
 
   long polls = 0;
   int bars = 0;
-  double longestSilence = 0;  // between two polls, in seconds of processor time
+
+  // The longest that it went without a poll, up to now, in seconds of processor time.
+  double LongestSilence() const;
 
   // Of the bar: it went back or beyond its range, was driven without being started, or was not ended.
   std::vector<std::string> Faults() const;
@@ -26,7 +28,7 @@ class Watch {
 
   const Host before = host_Table();
   std::vector<std::string> faults;
-  double lastPoll;
+  double lastPoll, longestSilence = 0;
   bool barIsUp = false;
   int position = 0, upper = 0, step = 1;
 };

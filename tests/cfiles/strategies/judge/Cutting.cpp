@@ -109,6 +109,7 @@ class Cutting {
     if (move.feed == 0 && feeding) ++retracts;
     feeding = move.feed > 0;
     if (move.from.z == move.to.z && chip.leftmost >= chip.rightmost) levels.insert(move.to.z);
+    if (chip.bite > tolerance && move.to.z >= move.from.z) highest = std::max(highest, move.from.z);
     if (move.to.z < stock.cells.box.max.z) bbox_AddPoint(sunk, move.to);
   }
 
@@ -118,6 +119,7 @@ class Cutting {
                       {"retracts", {retracts}},
                       {"levels", {static_cast<double>(levels.size())}},
                       {"volume", {volume}},
+{"highest", {highest}},
                       {"minx", {sunk.min.x}},
                       {"maxx", {sunk.max.x}},
                       {"miny", {sunk.min.y}},
@@ -150,7 +152,7 @@ class Cutting {
   Worst rapid, deepest;
   std::set<double> levels;
   BoundingBox sunk;
-  double retracts = 0, volume = 0;
+  double retracts = 0, volume = 0, highest = -HUGE_VAL;
   bool feeding = false;
 };
 

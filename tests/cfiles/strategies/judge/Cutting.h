@@ -13,6 +13,7 @@
 //   climb      of the rest, the share with the stock on its right
 //   volume     taken
 //   bottom     the lowest tip
+//   highest    the highest tip that takes stock, other than on its way down
 //   end        the height of the last tip
 //   minx, maxx, miny, maxy   of the tips below the stock's top
 #pragma once

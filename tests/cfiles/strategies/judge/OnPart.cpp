@@ -64,6 +64,13 @@ BruteForceDrop DropOfGrown(const MillToolRecord &tool, double by, Soup part) {
   return {grown, std::move(part)};
 }
 
+Shape OverPartOnly(Shape shape, const Geom &part) {
+  MillToolRecord needle;
+  needle.radius = 10 * kRimDoubt;
+  shape.concerns = [drop = BruteForceDrop(needle, SoupOf(part))](const Vec3 &top) { return drop.TipAt(top).has_value(); };
+  return shape;
+}
+
 void MeasureOnPart(const ShapeSpec &spec, const Geom &part, const MillToolRecord &tool, std::span<const Move> moves,
                    Measures &measures) {
   const double by = spec.allowance - spec.tolerance - 2 * spec.Sagitta();

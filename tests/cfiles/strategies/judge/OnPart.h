@@ -1,6 +1,7 @@
 // Measures of moves against the part's triangles, besides the simulated cut:
 //
 //   sunk    how far a tip lies below where the brute-force drop stops a tool that is thinner by the tolerance all round
+//   ontop   as `left`, but only of the stock that stands on the part
 //   rise    the height that feed moves gain and lose again without a retract; 0 where every pass is level or falls
 //   jumps   how often they go up a wall and down again within less than the tool's radius, as where a chord grazes it
 #pragma once
@@ -11,6 +12,8 @@
 
 // With its surface moved out, or in; its tip lies that much lower.
 BruteForceDrop DropOfGrown(const MillToolRecord &tool, double by, Soup part);
+
+Shape OverPartOnly(Shape shape, const Geom &part);
 
 void MeasureOnPart(const ShapeSpec &spec, const Geom &part, const MillToolRecord &tool, std::span<const Move> moves,
                    Measures &measures);

@@ -1,0 +1,72 @@
+// The 3-axis operations on hills 300 wide, with the projection built, default tolerances and links included.
+//
+// `units` is the processor time over that of a million single drops of a 6 mm ball on a million triangles; `growth` is
+// over the row before, on a tenth of the triangles. `MB` is the most that the heap has grown by, `silence` the longest
+// time without a poll, in seconds.
+#include <benchmark/benchmark.h>
+
+#include <ctime>
+
+#include "cfiles/contact/dropping.h"
+#include "cfiles/strategies/job/MillJob.h"
+#include "cfiles/strategies/job/Watch.h"
+#include "cfiles/toolpath/tools.h"
+#include "support/heap.h"
+
+namespace {
+
+constexpr double kPartSize = 300;
+constexpr int kMillion = 1'000'000;
+
+template <class Work>
+double SecondsOf(Work &&work) {
+  const std::clock_t start = std::clock();
+  work();
+  return double(std::clock() - start) / CLOCKS_PER_SEC;
+}
+
+double MeasureUnit() {
+  DropRig rig(HillsSoup(kPartSize, kMillion), *ParseTool("ball:6"));
+  Random random(1);
+  return SecondsOf([&] {
+    for (int i = 0; i < kMillion; ++i) {
+      benchmark::DoNotOptimize(rig.Drop({random.Real(0, kPartSize), random.Real(0, kPartSize), 0}));
+    }
+  });
+}
+
+// `statements` have `;` between them.
+void Operation(benchmark::State &state, std::string statements) {
+  static const double unit = MeasureUnit();
+  static double lastSeconds = 0;
+  std::ranges::replace(statements, ';', '\n');
+  MillJob job = ReadJob("solid hills 300 " + std::to_string(state.range(0)) + "\n" + statements);
+  Workpiece workpiece = WorkpieceOf(job);
+  if (ComputeJob(job, workpiece)) return state.SkipWithError("no toolpath");
+  const auto compute = [&] { ComputeJob(job, workpiece); };
+  double seconds = 0;
+  for (auto _ : state) seconds = SecondsOf(compute);
+  state.counters["units"] = seconds / unit;
+  if (state.range(0) == kMillion) state.counters["growth"] = seconds / lastSeconds;
+  lastSeconds = seconds;
+
+  // Watching costs time, so it gets a run of its own.
+  job.operations.back().record->toolpath.reset();
+  const Watch watch;
+  const HeapWatch heap;
+  compute();
+  state.counters["MB"] = heap.PeakBytes() / 1e6;
+  state.counters["silence"] = watch.LongestSilence();
+}
+
+void Sizes(benchmark::internal::Benchmark *benchmark) {
+  benchmark->Arg(kMillion / 10)->Arg(kMillion)->Iterations(1)->Unit(benchmark::kMillisecond);
+}
+
+BENCHMARK_CAPTURE(Operation, Lines, "tool ball:6; operation ParallelFinishing; cut 64 1; cut 72 1")->Apply(Sizes);
+BENCHMARK_CAPTURE(Operation, Levels, "tool ball:6; operation HorizontalFinishing; cut 300 0; cut 320 100")->Apply(Sizes);
+BENCHMARK_CAPTURE(Operation, FineLevels, "tool ball:1; operation HorizontalFinishing; cut 300 0; cut 320 100")->Apply(Sizes);
+BENCHMARK_CAPTURE(Operation, BetweenLevels, "tool ball:6; operation HorizontalFinishing; cut 376 1")->Apply(Sizes);
+BENCHMARK_CAPTURE(Operation, SurfaceOffsets, "region circle 150 150 140; tool ball:6; operation PocketFinishing; cut 280 3")->Apply(Sizes);
+
+}  // namespace
