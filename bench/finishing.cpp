@@ -64,9 +64,13 @@ void Sizes(benchmark::internal::Benchmark *benchmark) {
 }
 
 BENCHMARK_CAPTURE(Operation, Lines, "tool ball:6; operation ParallelFinishing; cut 64 1; cut 72 1")->Apply(Sizes);
-BENCHMARK_CAPTURE(Operation, Levels, "tool ball:6; operation HorizontalFinishing; cut 300 0; cut 320 100")->Apply(Sizes);
-BENCHMARK_CAPTURE(Operation, FineLevels, "tool ball:1; operation HorizontalFinishing; cut 300 0; cut 320 100")->Apply(Sizes);
+BENCHMARK_CAPTURE(Operation, Levels, "tool ball:6; operation HorizontalFinishing; cut 300 0; cut 320 100")
+    ->Apply(Sizes);
+BENCHMARK_CAPTURE(Operation, FineLevels, "tool ball:1; operation HorizontalFinishing; cut 300 0; cut 320 100")
+    ->Apply(Sizes);
 BENCHMARK_CAPTURE(Operation, BetweenLevels, "tool ball:6; operation HorizontalFinishing; cut 376 1")->Apply(Sizes);
-BENCHMARK_CAPTURE(Operation, SurfaceOffsets, "region circle 150 150 140; tool ball:6; operation PocketFinishing; cut 280 3")->Apply(Sizes);
+BENCHMARK_CAPTURE(Operation, SurfaceOffsets,
+                  "region circle 150 150 140; tool ball:6; operation PocketFinishing; cut 280 3")
+    ->Apply(Sizes);
 
 }  // namespace

@@ -60,7 +60,8 @@ void ExpectEffects(const std::string &effects, Outcome &before, Outcome &after) 
   for (const std::string &effect : Split(effects, ";")) {
     Words words(effect);
     const std::string name = words.Word();
-    EXPECT_TRUE(Holds(words, before[name], after[name])) << effect << ": from " << before[name] << " to " << after[name];
+    EXPECT_TRUE(Holds(words, before[name], after[name]))
+        << effect << ": from " << before[name] << " to " << after[name];
   }
 }
 

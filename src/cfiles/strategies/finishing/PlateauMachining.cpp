@@ -23,9 +23,12 @@ double LeastUp(const MopCutParams &cut) {
 }
 
 bool TouchesFlatFace(const ToolPosition &position, double leastUp) {
-  const auto isFlat = [&](const MeshTriangle *face) { return face && face->IsLive() && std::abs(face->normal.z) >= leastUp; };
+  const auto isFlat = [&](const MeshTriangle *face) {
+    return face && face->IsLive() && std::abs(face->normal.z) >= leastUp;
+  };
   if (position.element.kind == MeshElementKind::Facet) return isFlat(position.element.triangle);
-  return std::ranges::any_of(path_EdgesAtContact(position), [&](const MeshEdge *edge) { return std::ranges::any_of(edge->triangles, isFlat); });
+  return std::ranges::any_of(path_EdgesAtContact(position),
+                             [&](const MeshEdge *edge) { return std::ranges::any_of(edge->triangles, isFlat); });
 }
 
 // Where the substitute tool rests as on a flat face.
@@ -119,7 +122,8 @@ class Plateaus {
   Status LookForFlatFace(const FieldArea &area, bool &found) {
     for (const FieldSpan &span : area.spans) {
       QX_TRY(path_Poll(0, run));
-      QX_TRY(path_PrepareLine(field.Point({span.column, span.firstRow}), field.Point({span.column, span.lastRow}), run.projector));
+      QX_TRY(path_PrepareLine(field.Point({span.column, span.firstRow}), field.Point({span.column, span.lastRow}),
+                              run.projector));
       for (int row = span.firstRow; row <= span.lastRow && !found; ++row) {
         const ToolPosition rest = proj_PositionAt(run.projector, path_PlaceOf({span.column, row}, 0, field));
         found = rest.valid && TouchesFlatFace(rest, LeastUp(run.cut));

@@ -111,7 +111,8 @@ class Lifter {
     if (depth < kDeepestSplit) QX_TRY(FindDetour(MiddleOfFirstCut(from, to, positions, *deepest), detour));
     if (!detour) {
       for (const Vec3 &tip : path_TipsOverMove(from, to, positions)) {
-        if (Distance(tip, from) > kPointTolerance && Distance(tip, to) > kPointTolerance) start = InsertAfter(start, tip);
+        if (Distance(tip, from) > kPointTolerance && Distance(tip, to) > kPointTolerance)
+          start = InsertAfter(start, tip);
       }
       return Status::Ok;
     }

@@ -11,7 +11,8 @@ constexpr double kLeastUpward = 0.1;  // of a normal; what is steeper is an oute
 
 // From its contact with a face to the tool's axis, seen from above.
 Vec3 StandOff(const Vec3 &normal, const MillToolRecord &tool) {
-  return UnitOrZero(InXY(normal), kPointTolerance) * (tool.radius - tool.cornerRadius) + InXY(normal) * tool.cornerRadius;
+  return UnitOrZero(InXY(normal), kPointTolerance) * (tool.radius - tool.cornerRadius) +
+         InXY(normal) * tool.cornerRadius;
 }
 
 bool StaysWithAFace(const MeshEdge &edge, const Vec3 &offset, double overhang, const MillToolRecord &tool) {

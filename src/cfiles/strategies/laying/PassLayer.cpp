@@ -63,7 +63,8 @@ class PieceMaker {
 class Sifter {
  public:
   Sifter(const PassLayer &layer, TraceList &pieces)
-      : tool(*layer.run.projection().tool), tolerance(layer.run.tolerance),
+      : tool(*layer.run.projection().tool),
+        tolerance(layer.run.tolerance),
         overhang(layer.run.stepover > 0 ? layer.run.stepover / 2 : tolerance),
         lowestZ(layer.lowestZ.value_or(path_LowestTip(layer.run))),
         missHeight(layer.missHeight),
@@ -86,9 +87,7 @@ class Sifter {
   void End() { maker.End(std::exchange(onlyGrazes, true) ? 2 * tool.radius : 0); }
 
  private:
-  bool OverhangsOutline(const ToolPosition &position) const {
-    return path_OverhangsOutline(position, overhang, tool);
-  }
+  bool OverhangsOutline(const ToolPosition &position) const { return path_OverhangsOutline(position, overhang, tool); }
 
   bool Keeps(const ToolPosition &position) const {
     if (!position.valid) return missHeight.has_value();

@@ -16,7 +16,8 @@ std::vector<std::string> JobParagraphs(const std::string &path) {
 
 std::string NameOfParagraph(const std::string &paragraph) {
   std::string name = paragraph.substr(0, paragraph.find('\n')).substr(0, 60);
-  std::ranges::replace_if(name, [](unsigned char letter) { return !std::isalnum(letter); }, '_');
+  std::ranges::replace_if(
+      name, [](unsigned char letter) { return !std::isalnum(letter); }, '_');
   return name;
 }
 

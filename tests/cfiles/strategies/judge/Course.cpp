@@ -70,7 +70,8 @@ Measures MeasureCourse(const MillJob &job) {
   const MopFeedsSpeeds &feeds = *job.operations.back().record->feeds;
   const std::vector<Move> moves = MovesOf(job, kSagitta);
   std::vector<Move> cuts;
-  std::ranges::copy_if(moves, std::back_inserter(cuts), [&](const Move &move) { return move.feed == feeds.cutFeed && move.from != move.to; });
+  std::ranges::copy_if(moves, std::back_inserter(cuts),
+                       [&](const Move &move) { return move.feed == feeds.cutFeed && move.from != move.to; });
   Measures measures{{"arcs", {Split(ProgramText(job), "\nCIRCLE/").size() - 1.0}},
                     {"transfer", {MeanTransferHeight(feeds.cutFeed, moves)}}};
   MeasureKinds(feeds, moves, measures);

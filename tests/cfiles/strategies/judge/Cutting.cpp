@@ -119,7 +119,7 @@ class Cutting {
                       {"retracts", {retracts}},
                       {"levels", {static_cast<double>(levels.size())}},
                       {"volume", {volume}},
-{"highest", {highest}},
+                      {"highest", {highest}},
                       {"minx", {sunk.min.x}},
                       {"maxx", {sunk.max.x}},
                       {"miny", {sunk.min.y}},

@@ -67,7 +67,9 @@ BruteForceDrop DropOfGrown(const MillToolRecord &tool, double by, Soup part) {
 Shape OverPartOnly(Shape shape, const Geom &part) {
   MillToolRecord needle;
   needle.radius = 10 * kRimDoubt;
-  shape.concerns = [drop = BruteForceDrop(needle, SoupOf(part))](const Vec3 &top) { return drop.TipAt(top).has_value(); };
+  shape.concerns = [drop = BruteForceDrop(needle, SoupOf(part))](const Vec3 &top) {
+    return drop.TipAt(top).has_value();
+  };
   return shape;
 }
 

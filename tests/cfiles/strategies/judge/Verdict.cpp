@@ -101,7 +101,8 @@ void Compare(const MillJob &job, const MopRecord &op, const Checks &checks, std:
   measures["gouge"] = measureOf(DeepestGouge(shape, cutter, moves, cells));
   if (ofPart && op.tool->mill) MeasureOnPart(checks.shape, *job.part, *op.tool->mill, moves, measures);
   if (checks.Asks("left")) measures["left"] = measureOf(MostLeft(shape, cutter, stock));
-  if (ofPart && checks.Asks("ontop")) measures["ontop"] = measureOf(MostLeft(OverPartOnly(shape, *job.part), cutter, stock));
+  if (ofPart && checks.Asks("ontop"))
+    measures["ontop"] = measureOf(MostLeft(OverPartOnly(shape, *job.part), cutter, stock));
 }
 
 Verdict JudgeCut(const MillJob &job, const MopRecord &op, const Checks &checks, std::span<const Move> moves,
