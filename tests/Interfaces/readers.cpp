@@ -7,10 +7,12 @@
 #include "Interfaces/HWSTEPInterface.h"
 #include "Interfaces/KVBInterface.h"
 #include "Interfaces/RAWInterface.h"
+#include "Interfaces/Rhino2Interface.h"
 #include "Interfaces/STLInterface.h"
 #include "Interfaces/TECHNOInterface.h"
 #include "Interfaces/VRMLInterface.h"
 #include "cfiles/base/MStr.h"
+#include "cfiles/base/util.h"
 
 namespace {
 
@@ -27,12 +29,21 @@ Status ReadIges(const std::string &path, double tolerance, CadPart &part) {
   return HWIGESInterface_ConvertResult(tolerance, part);
 }
 
+Status Read3dm(const std::string &path, double tolerance, CadPart &part) {
+  ON_Model model;
+  QX_TRY(Rhino2Interface_ReadFile(path, model));
+  part.units = Rhino2Interface_UnitScale(model).family;
+  part.layers = Rhino2Interface_Layers(model);
+  const double inItsUnit = part.units == CurveUnits::Inches ? tolerance / kMillimetresPerInch : tolerance;
+  return Rhino2Interface_Convert(std::move(model), HWContent::All, inItsUnit, part);
+}
+
 struct CadFormat {
   const char *extension;
   Status (*read)(const std::string &path, double tolerance, CadPart &part);
 };
 
-constexpr CadFormat kCadFormats[] = {{".stp", ReadStep}, {".step", ReadStep}, {".igs", ReadIges}, {".iges", ReadIges}};
+constexpr CadFormat kCadFormats[] = {{".stp", ReadStep}, {".step", ReadStep}, {".igs", ReadIges}, {".iges", ReadIges}, {".3dm", Read3dm}};
 
 const CadFormat *CadFormatOf(const std::string &path) {
   for (const CadFormat &format : kCadFormats) {
@@ -55,6 +66,7 @@ bool IsCadFile(const std::string &path) { return CadFormatOf(path); }
 Status ReadCadPart(const std::string &path, double tolerance, CadPart &part) {
   if (!IsCadFile(path)) return Status::CannotOpenFile;
   QX_TRY(CadFormatOf(path)->read(path, tolerance, part));
+  if (part.surfaces) part.faces = std::ranges::count_if(part.surfaces->faces, &NurbsFace::GetMesh);
   if (part.missingFaces > 0) std::fprintf(stderr, "%d faces missing\n", part.missingFaces);
   return Status::Ok;
 }

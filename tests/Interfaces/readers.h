@@ -18,6 +18,8 @@ inline constexpr double kDefaultCadTolerance = 0.01;
 // Faceted and stroked, with a record for each mesh and each trace.
 struct CadPart : HWImport {
   CurveUnits units = CurveUnits::Millimetres;
+  ImportedLayerTable layers;
+  int faces = 0;  // with a mesh; the other meshes were meshes in the file
 };
 
 bool IsCadFile(const std::string &path);

@@ -48,6 +48,7 @@ Function ForExtensionOf(const std::string &path) {
 const char *UnitOf(const MeshJob &job) {
   using enum GeomSource;
   if (job.cad && job.cad->units == CurveUnits::Unknown) return "none";
+  if (job.cad && job.cad->units == CurveUnits::Unknown) return "none";
   const Geom &geom = *job.geom;
   const bool unknown = std::ranges::count(std::array{AsciiStl, BinaryStl, Raw, Vrml, Dxf}, geom.source) > 0;
   return geom.metric ? "mm" : unknown ? "none" : "inch";
@@ -64,7 +65,7 @@ void Info(LabArguments &, MeshJob &job) {
   std::printf("triangles left out while reading %d\n", facts.leftOut);
   std::printf("edges with flipped neighbours %d\n", facts.flippedEdges);
   if (job.cad) {
-    std::printf("faces %zu\nfaces missing %d\n", job.cad->surfaceAttributes.size(), job.cad->missingFaces);
+    std::printf("faces %d\nfaces missing %d\n", job.cad->faces, job.cad->missingFaces);
     std::printf("curves %d\n", cvgeom_CountTraces(job.cad->curves.get()));
   }
   if (facts.cutShort) std::printf("file cut short perhaps\n");

@@ -17,8 +17,14 @@ const CadPart &CadPartOf(const MeshJob &job, const std::string &verb) {
   return *job.cad;
 }
 
-void PrintObject(const char *kind, const RhinoObjectInfo &record, double size) {
-  const auto [red, green, blue] = record.color;
+void PrintLayer(const ImportLayerRecord &layer) {
+  const auto [red, green, blue] = layer.color;
+  std::printf("layer %d %d %d %d %s\n", red, green, blue, layer.visible, text_Cp1252ToUtf8(layer.name).c_str());
+}
+
+void PrintObject(const char *kind, const CadPart &part, const RhinoObjectInfo &record, double size) {
+  const bool byLayer = record.colorByLayer && record.level >= 0 && record.level < std::ssize(part.layers);
+  const auto [red, green, blue] = byLayer ? part.layers[record.level].color : record.color;
   const std::string name = record.name.empty() ? "" : " " + text_Cp1252ToUtf8(record.name);
   std::printf("%s %d %d %d %d %.6f%s\n", kind, red, green, blue, record.level, size, name.c_str());
 }
@@ -26,11 +32,12 @@ void PrintObject(const char *kind, const RhinoObjectInfo &record, double size) {
 void Objects(LabArguments &, MeshJob &job) {
   const CadPart &part = CadPartOf(job, "objects");
   if (geom_CountMeshes(*job.geom) != std::ssize(part.surfaceAttributes)) lab_Fail("the file's faces are gone");
+  for (const ImportLayerRecord &layer : part.layers) PrintLayer(layer);
   auto record = part.surfaceAttributes.begin();
-  for (const Owned<Mesh> &mesh : job.geom->meshes) PrintObject("face", *record++, FactsOf(*mesh).area);
+  for (const Owned<Mesh> &mesh : job.geom->meshes) PrintObject("face", part, *record++, FactsOf(*mesh).area);
   if (!part.curves) return;
   record = part.curveAttributes.begin();
-  for (const TraceListNode &node : part.curves->traces) PrintObject("curve", *record++, trace_GetLength(*node.trace));
+  for (const TraceListNode &node : part.curves->traces) PrintObject("curve", part, *record++, trace_GetLength(*node.trace));
 }
 
 void Curves(LabArguments &, MeshJob &job) {

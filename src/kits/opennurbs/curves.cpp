@@ -124,7 +124,7 @@ StoredCurve ReadCurve(StoredObject object) { return ReadNested(object, 0); }
 StoredCurve ReadBarePolyCurve(Chunk &data) { return Joined(ReadPolySegments(data, 0)); }
 
 std::vector<StoredCurve> ReadSegments(StoredObject object) {
-  return object.kind == ON_Class::PolyCurve ? ReadPolySegments(object.data, 0) : std::vector{ReadCurve(object)};
+  return object.kind == ON_Class::PolyCurve ? ReadPolySegments(object.data, 0) : std::vector<StoredCurve>{ReadCurve(object)};
 }
 
 NlibKnots ReadKnots(Chunk &data, int order) {

@@ -89,7 +89,7 @@ Extrusion ReadExtrusionFields(Chunk data) {
   ReadEnds(data, extrusion);
   data.Skip(16);
   extrusion.transposed = data.Byte();
-  extrusion.profiles = minor >= 1 && data.Int() > 1 ? ReadSegments(profile) : std::vector{ReadCurve(profile)};
+  extrusion.profiles = minor >= 1 && data.Int() > 1 ? ReadSegments(profile) : std::vector<StoredCurve>{ReadCurve(profile)};
   if (minor >= 2) extrusion.capped = {data.Byte() != 0, data.Byte() != 0};
   return extrusion;
 }
@@ -104,7 +104,7 @@ bool IsClosed(const ON_Curve &curve) {
 Surface CapSurface(const ON_Xform &end, const ON_Curve &outline, ON_BinaryArchive &archive) {
   BoundingBox box;
   for (const NlibCurve &segment : outline.segments) {
-    for (const NlibPoint &point : segment.points) bbox_AddPoint(A_extpoc(point), box);
+    for (const NlibPoint &point : segment.points) bbox_AddPoint(box, A_extpoc(point));
   }
   return ProductOf(LineOver({box.min.x, box.max.x}, end.x * box.min.x, end.x * box.max.x),
                    LineOver({box.min.y, box.max.y}, end.y * box.min.y, end.y * box.max.y), archive,
