@@ -35,7 +35,7 @@ void OneMesh(benchmark::State &state) { Measure(state, WriteHills()); }
 void TheSameAsStl(benchmark::State &state) {
   CadPart part;
   const std::string path = TempPath("hills.stl");
-  if (ReadCadPart(WriteHills(), 1, part) != Status::Ok || geom_WriteStlBinary(STLARGS) != Status::Ok) return;
+  if (ReadCadPart(WriteHills(), 1, part) != Status::Ok || geom_WriteStlBinary(path, *part.surfaces) != Status::Ok) return;
   for (auto _ : state) {
     Owned<Geom> geom;
     if (STLInterface_Read(path, geom) != Status::Ok) return state.SkipWithError("not read");

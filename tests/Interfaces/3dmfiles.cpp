@@ -17,7 +17,7 @@ template <class... Number>
 Bytes Raw(Number... numbers) {
   return (Bytes(reinterpret_cast<const char *>(&numbers), sizeof numbers) + ...);
 }
-Bytes Byte(int value) { return Bytes(1, static_cast<char>(value)); }
+Bytes Octet(int value) { return Bytes(1, static_cast<char>(value)); }
 Bytes Zeros(int count) { return Bytes(count, '\0'); }
 Bytes Color(RgbColor color) { return Raw(color.red, color.green, color.blue) + Zeros(1); }
 Bytes Id(int number) { return Raw(number) + Zeros(12); }
@@ -38,7 +38,7 @@ Bytes Steps(int count) {
 Bytes ClassId(const std::string &spelled) {
   const auto number = [&](int at, int digits) { return std::stoul(spelled.substr(at, digits), nullptr, 16); };
   Bytes id = Raw(std::uint32_t(number(0, 8)), std::uint16_t(number(9, 4)), std::uint16_t(number(14, 4)));
-  for (const int at : {19, 21, 24, 26, 28, 30, 32, 34}) id += Byte(number(at, 2));
+  for (const int at : {19, 21, 24, 26, 28, 30, 32, 34}) id += Octet(number(at, 2));
   return id;
 }
 
@@ -74,72 +74,72 @@ Bytes Writer3dm::File() const {
 }
 
 void Writer3dm::AddLayer(const std::u16string &name, RgbColor color, bool visible, int material) {
-  const Bytes data = Byte(0x11) + Zeros(12) + Raw(material, 0) + Color(color) + Zeros(20) + Text(name) + Byte(visible);
+  const Bytes data = Octet(0x11) + Zeros(12) + Raw(material, 0) + Color(color) + Zeros(20) + Text(name) + Octet(visible);
   layers += Chunk(0x20008050, Classed("95809813-E985-11D3-BFE5-0010830122F0", data));
 }
 
 void Writer3dm::AddMaterial(RgbColor diffuse) {
-  const Bytes old = Byte(0x10) + Zeros(4) + Color(diffuse);
+  const Bytes old = Octet(0x10) + Zeros(4) + Color(diffuse);
   const Bytes newer = Chunk(kWrapper, Zeros(8) + Chunk(kWrapper, "") + Zeros(20) + Color(diffuse));
   materials += Chunk(0x20008040, Classed("60B5DBBC-E660-11D3-BFE4-0010830122F0", version < 50 ? old : newer));
 }
 
 void Writer3dm::AddBlock(int id, const std::vector<int> &members) {
-  Bytes data = Byte(0x10) + Id(id) + Raw(Count(members));
+  Bytes data = Octet(0x10) + Id(id) + Raw(Count(members));
   for (const int member : members) data += Id(member);
   blocks += Chunk(0x20008076, Classed("26F8BFF6-2618-417F-A158-153D64A94989", data));
 }
 
 void Writer3dm::Add(const Object &object, const Attributes &a) {
-  const Bytes mode = Byte(a.memberId ? 3 : 0), source = Byte(a.colorSource), materialSource = Byte(a.material >= 0);
+  const Bytes mode = Octet(a.memberId ? 3 : 0), source = Octet(a.colorSource), materialSource = Octet(a.material >= 0);
   const Bytes old = Raw(a.material) + Color(a.color) + Zeros(24) + mode + source + Zeros(1) + materialSource + Text(a.name);
-  const Bytes keyed = Byte(1) + Text(a.name) + Byte(4) + Raw(a.material) + Byte(6) + Color(a.color) + Byte(12) + mode +
-                      Byte(13) + source + Byte(16) + materialSource + Byte(0);
-  const Bytes attributes = Byte(version < 50 ? 0x10 : 0x20) + Id(a.memberId) + Raw(a.layer) + (version < 50 ? old : keyed);
+  const Bytes keyed = Octet(1) + Text(a.name) + Octet(4) + Raw(a.material) + Octet(6) + Color(a.color) + Octet(12) + mode +
+                      Octet(13) + source + Octet(16) + materialSource + Octet(0);
+  const Bytes attributes = Octet(version < 50 ? 0x10 : 0x20) + Id(a.memberId) + Raw(a.layer) + (version < 50 ? old : keyed);
   objects += Chunk(0x20008070, Head(0x82000071, object.type) + object.bytes + Chunk(0x02008072, attributes) + Head(0x8200007F, 0));
 }
 
 Writer3dm::Object Writer3dm::Point(const Vec3 &point) const {
-  return {1, Classed("C3101A1D-F157-11D3-BFE7-0010830122F0", Byte(0x10) + Raw(point))};
+  return {1, Classed("C3101A1D-F157-11D3-BFE7-0010830122F0", Octet(0x10) + Raw(point))};
 }
 
 Writer3dm::Object Writer3dm::Polyline(const Points &points) const {
-  Bytes data = Byte(0x10) + Raw(Count(points));
+  Bytes data = Octet(0x10) + Raw(Count(points));
   for (const Vec3 &point : points) data += Raw(point);
   return {4, Classed("4ED7D4E6-E947-11D3-BFE5-0010830122F0", data + Steps(Count(points)) + Raw(3))};
 }
 
 Writer3dm::Object Writer3dm::Arc(const Vec3 &centre, double radius, double fromAngle, double toAngle) const {
-  const Bytes data = Byte(0x10) + Frame(centre) + Raw(radius) + Zeros(72) + Raw(fromAngle, toAngle, 3.0, 7.0, 3);
+  const Bytes data = Octet(0x10) + Frame(centre) + Raw(radius) + Zeros(72) + Raw(fromAngle, toAngle, 3.0, 7.0, 3);
   return {4, Classed("CF33BE2A-09B4-11D4-BFFB-0010830122F0", data)};
 }
 
 Writer3dm::Object Writer3dm::PolyCurve(const std::vector<Object> &segments) const {
-  Bytes data = Byte(0x10) + Raw(Count(segments)) + Zeros(56) + Steps(Count(segments) + 1);
+  Bytes data = Octet(0x10) + Raw(Count(segments)) + Zeros(56) + Steps(Count(segments) + 1);
   for (const Object &segment : segments) data += segment.bytes;
   return {4, Classed("4ED7D4E0-E947-11D3-BFE5-0010830122F0", data)};
 }
 
 Writer3dm::Object Writer3dm::Plane(const Vec3 &low, const Vec3 &high) const {
-  const Bytes data = Byte(0x10) + Frame({0, 0, low.z}) + Raw(low.x, high.x, low.y, high.y);
+  const Bytes data = Octet(0x10) + Frame({0, 0, low.z}) + Raw(low.x, high.x, low.y, high.y);
   return {8, Classed("4ED7D4DF-E947-11D3-BFE5-0010830122F0", data)};
 }
 
 Writer3dm::Object Writer3dm::Revolution(const Object &profile, bool transposed) const {
-  const Bytes data = Byte(0x20) + Raw(Vec3{}, kAxisZ, 0.0, 2 * std::numbers::pi, 0.0, 360.0) + Zeros(48) +
-                     Raw(int{transposed}) + Byte(1) + profile.bytes;
+  const Bytes data = Octet(0x20) + Raw(Vec3{}, kAxisZ, 0.0, 2 * std::numbers::pi, 0.0, 360.0) + Zeros(48) +
+                     Raw(int{transposed}) + Octet(1) + profile.bytes;
   return {8, Classed("A16220D3-163B-11D4-8000-0010830122F0", data)};
 }
 
 Writer3dm::Object Writer3dm::Extrusion(const std::vector<Object> &profiles, double height) const {
   const Bytes profile = profiles.size() == 1 ? profiles.front().bytes : PolyCurve(profiles).bytes;
   const Bytes data = Raw(1, 2) + profile + Raw(Vec3{}, kAxisZ * height, 0.0, 1.0, kAxisY) + Zeros(2 + 48 + 16 + 1) +
-                     Raw(Count(profiles)) + Byte(1) + Byte(1);
+                     Raw(Count(profiles)) + Octet(1) + Octet(1);
   return {0x40000000, Classed("36F53175-72B8-4D47-BF1F-B4E6FC24F4B9", Chunk(kWrapper, data))};
 }
 
 Bytes Writer3dm::BrepTable(const std::vector<Bytes> &entries) const {
-  Bytes table = Byte(0x10) + Raw(Count(entries));
+  Bytes table = Octet(0x10) + Raw(Count(entries));
   for (const Bytes &entry : entries) table += entry;
   return Chunk(kWrapper, table);
 }
@@ -149,25 +149,25 @@ Writer3dm::Object Writer3dm::Brep(const Object &surface, const std::vector<Trim>
   Bytes order = Raw(0, Count(loop));
   for (const Trim &trim : loop) {
     order += Raw(Count(trims));
-    trims.push_back(Raw(0, Count(curves), trim.from, trim.to) + Zeros(28 + 32) + Byte(trim.backwards) + Zeros(47));
+    trims.push_back(Raw(0, Count(curves), trim.from, trim.to) + Zeros(28 + 32) + Octet(trim.backwards) + Zeros(47));
     curves.push_back(Raw(1) + trim.curve.bytes);
   }
-  const Bytes data = Byte(0x30) + BrepTable(curves) + BrepTable({}) + BrepTable({Raw(1) + surface.bytes}) + BrepTable({}) +
+  const Bytes data = Octet(0x30) + BrepTable(curves) + BrepTable({}) + BrepTable({Raw(1) + surface.bytes}) + BrepTable({}) +
                      BrepTable({}) + BrepTable(trims) + BrepTable({order + Raw(1, 0)}) +
                      BrepTable({Raw(0, 1, 0, 0, int{reversed}, 0)}) + Zeros(48);
   return {0x10, Classed("60B5DBC5-E660-11D3-BFE4-0010830122F0", data)};
 }
 
 Writer3dm::Object Writer3dm::Mesh(const Points &vertices, const std::vector<std::array<int, 4>> &faces, bool packed) const {
-  Bytes data = Byte(0x30) + Raw(Count(vertices), Count(faces)) + Zeros(148 + 5) + Raw(4), floats;
+  Bytes data = Octet(0x30) + Raw(Count(vertices), Count(faces)) + Zeros(148 + 5) + Raw(4), floats;
   for (const std::array<int, 4> &face : faces) data += Raw(face);
   for (const Vec3 &vertex : vertices) floats += Raw(float(vertex.x), float(vertex.y), float(vertex.z));
-  data += Raw(Count(floats), SumOf(floats)) + Byte(packed) + (packed ? Chunk(kWrapper, Deflated(floats)) : floats);
+  data += Raw(Count(floats), SumOf(floats)) + Octet(packed) + (packed ? Chunk(kWrapper, Deflated(floats)) : floats);
   return {0x20, Classed("4ED7D4E4-E947-11D3-BFE5-0010830122F0", data)};
 }
 
 Writer3dm::Object Writer3dm::Instance(int block, const std::array<Vec3, 4> &columns) const {
-  Bytes data = Byte(0x10) + Id(block);
+  Bytes data = Octet(0x10) + Id(block);
   for (double Vec3::*row : {&Vec3::x, &Vec3::y, &Vec3::z}) {
     for (const Vec3 &column : columns) data += Raw(column.*row);
   }

@@ -238,7 +238,7 @@ double DistanceTo(const Geom &geom, const Vec3 &point) {
     for (const MeshTriangle &triangle : mesh->triangles) {
       const Triangle corners = mesh_GetTriangleCorners(triangle);
       const double reach = Distance(corners[0], corners[1]) + Distance(corners[0], corners[2]);
-      if (Distance(corners[0], point) < nearest + reach) nearest = std::min(nearest, DISTANCE);
+      if (Distance(corners[0], point) < nearest + reach) nearest = std::min(nearest, Distance(point, tri_ClosestPointTo(corners, triangle.normal, point).point));
     }
   }
   return nearest;

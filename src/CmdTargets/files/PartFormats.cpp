@@ -6,6 +6,7 @@
 #include "Interfaces/HWSTEPInterface.h"
 #include "Interfaces/KVBInterface.h"
 #include "Interfaces/RAWInterface.h"
+#include "Interfaces/Rhino2Interface.h"
 #include "Interfaces/STLInterface.h"
 #include "Interfaces/TECHNOInterface.h"
 #include "Interfaces/VRMLInterface.h"
@@ -76,6 +77,19 @@ Status ReadStep(const ImportRequest &request, ImportedPart &imported) {
   return TakeOver(read, imported);
 }
 
+Status Read3dm(const ImportRequest &request, ImportedPart &imported) {
+  ON_Model model;
+  QX_TRY(Rhino2Interface_ReadFile(request.path, model));
+  if (const CurveUnits family = Rhino2Interface_UnitScale(model).family; family != CurveUnits::Unknown) {
+    imported.units = family == CurveUnits::Millimetres ? UnitMode::Millimetre : UnitMode::Inch;
+  }
+  imported.layers = Rhino2Interface_Layers(model);
+  const double tolerance = request.tolerance[imported.units.value_or(request.units)];
+  HWImport read;
+  QX_TRY(Rhino2Interface_Convert(std::move(model), ContentFor(request.use), tolerance, read));
+  return TakeOver(read, imported);
+}
+
 Status ReadRegions(const ImportRequest &request, ImportedPart &imported) {
   int duplicates = 0;
   return trace_ReadRegionFile(request.path, imported.curves, duplicates);
@@ -92,6 +106,7 @@ const std::vector<PartFormat> &Formats() {
       {"IGES Files (*.igs)", {".igs", ".iges", ".vda"}, {Part, Stock, Curves}, ReadIges},
       {"STEP Files (*.stp)", {".stp", ".step"}, {Part, Stock}, ReadStep},
       {"DXF Files (*.dxf)", {".dxf"}, {Stock}, ReadTriangles<DXFGeom_ReadMeshFile>},
+      {"Rhino Files (*.3dm)", {".3dm"}, {Part, Stock, Curves}, Read3dm},
       {"STL Files (*.stl)", {".stl", ".sla"}, {Part, Stock}, ReadTriangles<STLInterface_Read>},
       {"VRML Files (*.wrl)", {".wrl"}, {Part, Stock}, ReadTriangles<VRMLInterface_ReadFile>},
       {"Raw Files (*.raw)", {".raw"}, {Part, Stock}, ReadTriangles<RAWInterface_ReadFile>},

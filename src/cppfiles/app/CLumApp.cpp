@@ -11,6 +11,7 @@
 #include "cfiles/base/host.h"
 #include "cfiles/base/tempdir.h"
 #include "command/document/files.h"
+#include "command/document/operations.h"
 #include "cppfiles/app/CommandSocket.h"
 #include "cppfiles/document/ControlFile.h"
 #include "cppfiles/document/LumDoc.h"
@@ -148,7 +149,10 @@ DocumentSetup CLumApp::SetupOfDocument() {
   return setup;
 }
 
-void CLumApp::MakeWindows() { mainFrame = std::make_unique<CMainFrame>(*document); }
+void CLumApp::MakeWindows() {
+  mainFrame = std::make_unique<CMainFrame>(*document);
+  TakeSheetRequests(*mainFrame);
+}
 
 // After a failure, which the document has reported, the part is empty.
 void CLumApp::OpenFirstPart() {
