@@ -1,4 +1,5 @@
-// Reading 3DM files, up to finished meshes: one mesh beside the same as binary STL; many breps; a table that is skipped.
+// Reading 3DM files, up to finished meshes: one mesh beside the same as binary STL; many breps; a table that is
+// skipped.
 #include <benchmark/benchmark.h>
 
 #include "Interfaces/3dmfiles.h"
@@ -35,7 +36,8 @@ void OneMesh(benchmark::State &state) { Measure(state, WriteHills()); }
 void TheSameAsStl(benchmark::State &state) {
   CadPart part;
   const std::string path = TempPath("hills.stl");
-  if (ReadCadPart(WriteHills(), 1, part) != Status::Ok || geom_WriteStlBinary(path, *part.surfaces) != Status::Ok) return;
+  if (ReadCadPart(WriteHills(), 1, part) != Status::Ok || geom_WriteStlBinary(path, *part.surfaces) != Status::Ok)
+    return;
   for (auto _ : state) {
     Owned<Geom> geom;
     if (STLInterface_Read(path, geom) != Status::Ok) return state.SkipWithError("not read");

@@ -16,10 +16,10 @@ constexpr int kCustomUnit = 11;
 constexpr RgbColor kNoColor{128, 128, 128};
 
 const std::map<int, Rhino2Units> kUnits{
-    {1, {Millimetres, 1e-3}}, {2, {Millimetres, 1}},     {3, {Millimetres, 10}},    {4, {Millimetres, 1e3}},
-    {5, {Millimetres, 1e6}},  {6, {Inches, 1e-6}},       {7, {Inches, 1e-3}},       {8, {Inches, 1}},
-    {9, {Inches, 12}},        {10, {Inches, 63360}},     {12, {Millimetres, 1e-7}}, {13, {Millimetres, 1e-6}},
-    {14, {Millimetres, 100}}, {15, {Millimetres, 1e4}},  {16, {Millimetres, 1e5}},  {19, {Inches, 36}}};
+    {1, {Millimetres, 1e-3}}, {2, {Millimetres, 1}},    {3, {Millimetres, 10}},    {4, {Millimetres, 1e3}},
+    {5, {Millimetres, 1e6}},  {6, {Inches, 1e-6}},      {7, {Inches, 1e-3}},       {8, {Inches, 1}},
+    {9, {Inches, 12}},        {10, {Inches, 63360}},    {12, {Millimetres, 1e-7}}, {13, {Millimetres, 1e-6}},
+    {14, {Millimetres, 100}}, {15, {Millimetres, 1e4}}, {16, {Millimetres, 1e5}},  {19, {Inches, 36}}};
 
 template <class Entry>
 const Entry *At(const std::vector<Entry> &table, int index) {
@@ -140,7 +140,8 @@ Status Rhino2Interface_ConvertCurves(double tolerance, ON_Model &model, CurveSet
     records.push_back(RecordOf(model, attributes));
   }));
   QX_TRY(ForEach<ON_Curve>(model, [&](ON_Curve &curve, const ON_3dmObjectAttributes &attributes) {
-    if (!std::ranges::all_of(curve.segments, [](const NlibCurve &each) { return E_curdef(each) == Status::Ok; })) return;
+    if (!std::ranges::all_of(curve.segments, [](const NlibCurve &each) { return E_curdef(each) == Status::Ok; }))
+      return;
     ring_Append(set.nurbsCurves, Rhino2Interface_ConvertPolyCurve(std::move(curve)));
     records.push_back(RecordOf(model, attributes));
   }));
@@ -175,7 +176,8 @@ ImportedLayerTable Rhino2Interface_Layers(const ON_Model &model) {
 Status Rhino2Interface_Convert(ON_Model model, HWContent content, double tolerance, HWImport &import) {
   const Abortable busy;
   const auto [family, scale] = Rhino2Interface_UnitScale(model);
-  for (ON_Object &object : model.objects) ON_Transform({kAxisX * scale, kAxisY * scale, kAxisZ * scale}, object.geometry);
+  for (ON_Object &object : model.objects)
+    ON_Transform({kAxisX * scale, kAxisY * scale, kAxisZ * scale}, object.geometry);
   HWImport made;
   if (content != HWContent::Curves) {
     made.surfaces = geom_Create(family == Millimetres, GeomSource::File3dm);

@@ -23,7 +23,9 @@ Bytes Color(RgbColor color) { return Raw(color.red, color.green, color.blue) + Z
 Bytes Id(int number) { return Raw(number) + Zeros(12); }
 Bytes Frame(const Vec3 &origin) { return Raw(origin, kAxisX, kAxisY, kAxisZ) + Zeros(32); }
 int Count(const auto &list) { return std::ssize(list); }
-std::uint32_t SumOf(std::string_view bytes) { return crc32_z(0, reinterpret_cast<const Bytef *>(bytes.data()), bytes.size()); }
+std::uint32_t SumOf(std::string_view bytes) {
+  return crc32_z(0, reinterpret_cast<const Bytef *>(bytes.data()), bytes.size());
+}
 
 Bytes Text(const std::u16string &text) {
   return Raw(Count(text) + 1) + Bytes(reinterpret_cast<const char *>(text.c_str()), 2 * text.size() + 2);
@@ -45,7 +47,8 @@ Bytes ClassId(const std::string &spelled) {
 Bytes Deflated(const Bytes &bytes) {
   uLongf size = compressBound(bytes.size());
   Bytes packed(size, '\0');
-  compress(reinterpret_cast<Bytef *>(packed.data()), &size, reinterpret_cast<const Bytef *>(bytes.data()), bytes.size());
+  compress(reinterpret_cast<Bytef *>(packed.data()), &size, reinterpret_cast<const Bytef *>(bytes.data()),
+           bytes.size());
   return packed.substr(0, size);
 }
 
@@ -63,7 +66,9 @@ Bytes Writer3dm::Classed(const char *id, const Bytes &data) const {
   return Chunk(0x00027FFA, Chunk(0x0002FFFB, ClassId(id)) + Chunk(kDataChunk, data));
 }
 
-Bytes Writer3dm::Table(std::uint32_t code, const Bytes &records) const { return Chunk(code, records + Head(0xFFFFFFFF, 0)); }
+Bytes Writer3dm::Table(std::uint32_t code, const Bytes &records) const {
+  return Chunk(code, records + Head(0xFFFFFFFF, 0));
+}
 
 Bytes Writer3dm::File() const {
   const Bytes units = Chunk(0x20008031, Raw(102, unitSystem, 0.001) + Zeros(24) + Raw(metresPerUnit));
@@ -74,7 +79,8 @@ Bytes Writer3dm::File() const {
 }
 
 void Writer3dm::AddLayer(const std::u16string &name, RgbColor color, bool visible, int material) {
-  const Bytes data = Octet(0x11) + Zeros(12) + Raw(material, 0) + Color(color) + Zeros(20) + Text(name) + Octet(visible);
+  const Bytes data =
+      Octet(0x11) + Zeros(12) + Raw(material, 0) + Color(color) + Zeros(20) + Text(name) + Octet(visible);
   layers += Chunk(0x20008050, Classed("95809813-E985-11D3-BFE5-0010830122F0", data));
 }
 
@@ -92,11 +98,14 @@ void Writer3dm::AddBlock(int id, const std::vector<int> &members) {
 
 void Writer3dm::Add(const Object &object, const Attributes &a) {
   const Bytes mode = Octet(a.memberId ? 3 : 0), source = Octet(a.colorSource), materialSource = Octet(a.material >= 0);
-  const Bytes old = Raw(a.material) + Color(a.color) + Zeros(24) + mode + source + Zeros(1) + materialSource + Text(a.name);
-  const Bytes keyed = Octet(1) + Text(a.name) + Octet(4) + Raw(a.material) + Octet(6) + Color(a.color) + Octet(12) + mode +
-                      Octet(13) + source + Octet(16) + materialSource + Octet(0);
-  const Bytes attributes = Octet(version < 50 ? 0x10 : 0x20) + Id(a.memberId) + Raw(a.layer) + (version < 50 ? old : keyed);
-  objects += Chunk(0x20008070, Head(0x82000071, object.type) + object.bytes + Chunk(0x02008072, attributes) + Head(0x8200007F, 0));
+  const Bytes old =
+      Raw(a.material) + Color(a.color) + Zeros(24) + mode + source + Zeros(1) + materialSource + Text(a.name);
+  const Bytes keyed = Octet(1) + Text(a.name) + Octet(4) + Raw(a.material) + Octet(6) + Color(a.color) + Octet(12) +
+                      mode + Octet(13) + source + Octet(16) + materialSource + Octet(0);
+  const Bytes attributes =
+      Octet(version < 50 ? 0x10 : 0x20) + Id(a.memberId) + Raw(a.layer) + (version < 50 ? old : keyed);
+  objects += Chunk(0x20008070,
+                   Head(0x82000071, object.type) + object.bytes + Chunk(0x02008072, attributes) + Head(0x8200007F, 0));
 }
 
 Writer3dm::Object Writer3dm::Point(const Vec3 &point) const {
@@ -152,13 +161,14 @@ Writer3dm::Object Writer3dm::Brep(const Object &surface, const std::vector<Trim>
     trims.push_back(Raw(0, Count(curves), trim.from, trim.to) + Zeros(28 + 32) + Octet(trim.backwards) + Zeros(47));
     curves.push_back(Raw(1) + trim.curve.bytes);
   }
-  const Bytes data = Octet(0x30) + BrepTable(curves) + BrepTable({}) + BrepTable({Raw(1) + surface.bytes}) + BrepTable({}) +
-                     BrepTable({}) + BrepTable(trims) + BrepTable({order + Raw(1, 0)}) +
+  const Bytes data = Octet(0x30) + BrepTable(curves) + BrepTable({}) + BrepTable({Raw(1) + surface.bytes}) +
+                     BrepTable({}) + BrepTable({}) + BrepTable(trims) + BrepTable({order + Raw(1, 0)}) +
                      BrepTable({Raw(0, 1, 0, 0, int{reversed}, 0)}) + Zeros(48);
   return {0x10, Classed("60B5DBC5-E660-11D3-BFE4-0010830122F0", data)};
 }
 
-Writer3dm::Object Writer3dm::Mesh(const Points &vertices, const std::vector<std::array<int, 4>> &faces, bool packed) const {
+Writer3dm::Object Writer3dm::Mesh(const Points &vertices, const std::vector<std::array<int, 4>> &faces,
+                                  bool packed) const {
   Bytes data = Octet(0x30) + Raw(Count(vertices), Count(faces)) + Zeros(148 + 5) + Raw(4), floats;
   for (const std::array<int, 4> &face : faces) data += Raw(face);
   for (const Vec3 &vertex : vertices) floats += Raw(float(vertex.x), float(vertex.y), float(vertex.z));
@@ -181,11 +191,13 @@ Writer3dm::Object Writer3dm::OfUnknownClass(std::int64_t type) const {
 // From the back, so that an inner chunk is mended before the one around it.
 std::string WithMendedSums(std::string file) {
   const std::size_t lengthBytes = file.size() > 31 && file[30] == ' ' ? 4 : 8;
-  for (std::size_t at = file.rfind(Raw(kDataChunk)); at != Bytes::npos && at > 0; at = file.rfind(Raw(kDataChunk), at - 1)) {
+  for (std::size_t at = file.rfind(Raw(kDataChunk)); at != Bytes::npos && at > 0;
+       at = file.rfind(Raw(kDataChunk), at - 1)) {
     const std::size_t body = at + 4 + lengthBytes;
     std::uint32_t length = 0;
     if (body <= file.size()) std::memcpy(&length, &file[at + 4], 4);
-    if (length >= 4 && length <= file.size() - body) file.replace(body + length - 4, 4, Raw(SumOf({&file[body], length - 4})));
+    if (length >= 4 && length <= file.size() - body)
+      file.replace(body + length - 4, 4, Raw(SumOf({&file[body], length - 4})));
   }
   return file;
 }

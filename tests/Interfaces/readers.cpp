@@ -43,7 +43,8 @@ struct CadFormat {
   Status (*read)(const std::string &path, double tolerance, CadPart &part);
 };
 
-constexpr CadFormat kCadFormats[] = {{".stp", ReadStep}, {".step", ReadStep}, {".igs", ReadIges}, {".iges", ReadIges}, {".3dm", Read3dm}};
+constexpr CadFormat kCadFormats[] = {
+    {".stp", ReadStep}, {".step", ReadStep}, {".igs", ReadIges}, {".iges", ReadIges}, {".3dm", Read3dm}};
 
 const CadFormat *CadFormatOf(const std::string &path) {
   for (const CadFormat &format : kCadFormats) {

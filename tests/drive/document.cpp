@@ -1,4 +1,5 @@
 // The step and the read-outs that know the main program.
+#include "cfiles/base/appsup.h"
 #include "cfiles/base/text.h"
 #include "cfiles/mesh/TRI.h"
 #include "cfiles/trace/TraceElement.h"
@@ -92,6 +93,12 @@ void CommandStep(Words &words) {
   Require(frame && frame->commands.Find(id), "there is no such command");
   Later([=] { frame->RouteCommand(id); });  // like a key, it does nothing while it is disabled
 }
+
+// No command of the program throws on purpose.
+const Command kThrowing{{.id = 65000, .name = "Throw", .run = [] {
+                           const Abortable busy;
+                           throw std::logic_error("a handler's mistake");
+                         }}};
 
 const Step kCommand{"command", CommandStep};
 const ReadOut kReadOuts[] = {{"part", PrintPart},

@@ -1,5 +1,9 @@
-// Every tests/drive/*/*.txt is a test. A line "# drive: WORDS" gives options and, after "SCRIPT", the program's
-// arguments; "# needs: PATH" skips the script where that file is absent. Paths may begin with ${ROOT}.
+// Every tests/drive/*/*.txt is a test, run in an empty folder. Three comments in it count; paths may begin with
+// ${ROOT}:
+//
+//   # drive: OPTIONS SCRIPT ARGUMENTS   the command line, where it is more than the script
+//   # before: PROGRAM ARGUMENTS         one of ours that prepares the folder, as `lab mill JOB part.qxp` does
+//   # needs: PATH                       the script is skipped where that file is absent
 #include <filesystem>
 #include <sstream>
 
@@ -37,6 +41,11 @@ TEST_P(Script, Runs) {
   }
   const std::string folder = TempPath("work");
   std::filesystem::create_directory(folder);
+  if (std::vector<std::string> before = WordsAfter("# before:", script); !before.empty()) {
+    before.front() = ProgramPath(before.front());
+    before.insert(before.begin(), {"env", "-C", folder});
+    ASSERT_EQ(RunProgram(before).exitCode, 0);
+  }
   std::vector<std::string> command{"env", "-C", folder, ProgramPath("drive"), "--strict"};
   std::ranges::copy(WordsAfter("# drive:", script), std::back_inserter(command));
   if (std::ranges::count(command, "SCRIPT") == 0) command.push_back("SCRIPT");

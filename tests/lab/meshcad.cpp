@@ -37,7 +37,8 @@ void Objects(LabArguments &, MeshJob &job) {
   for (const Owned<Mesh> &mesh : job.geom->meshes) PrintObject("face", part, *record++, FactsOf(*mesh).area);
   if (!part.curves) return;
   record = part.curveAttributes.begin();
-  for (const TraceListNode &node : part.curves->traces) PrintObject("curve", part, *record++, trace_GetLength(*node.trace));
+  for (const TraceListNode &node : part.curves->traces)
+    PrintObject("curve", part, *record++, trace_GetLength(*node.trace));
 }
 
 void Curves(LabArguments &, MeshJob &job) {

@@ -89,10 +89,14 @@ const std::list<Command> kOperationCommands = [] {
   return commands;
 }();
 
-const Command kGenerate{{.id = 121, .name = "Generate", .prompt = "Compute the toolpath of the selected operation",
+const Command kGenerate{{.id = 121,
+                         .name = "Generate",
+                         .prompt = "Compute the toolpath of the selected operation",
                          .enabled = [] { return Doc().GetCurrentOperation() != nullptr; },
                          .run = [] { Reported(Doc().mopMan.RegenerateOperation(*Doc().GetCurrentOperation())); }}};
-const Command kGenerateAll{{.id = 32917, .name = "Generate All", .prompt = "Compute the toolpaths of the selected operations, or of all",
+const Command kGenerateAll{{.id = 32917,
+                            .name = "Generate All",
+                            .prompt = "Compute the toolpaths of the selected operations, or of all",
                             .enabled = [] { return !Doc().GetOperationRing().empty(); },
                             .run = [] { Doc().mopMan.RegenerateOperations(Doc().GetSelectedOrAllOperations()); }}};
 

@@ -15,7 +15,8 @@ void AppendUtf8(char16_t unit, std::string &text) {
   } else if (unit < 0x800) {
     text += {static_cast<char>(0xC0 | unit >> 6), static_cast<char>(0x80 | (unit & 0x3F))};
   } else if (unit < kFirstHalves || unit >= kAfterHalves) {
-    text += {static_cast<char>(0xE0 | unit >> 12), static_cast<char>(0x80 | (unit >> 6 & 0x3F)), static_cast<char>(0x80 | (unit & 0x3F))};
+    text += {static_cast<char>(0xE0 | unit >> 12), static_cast<char>(0x80 | (unit >> 6 & 0x3F)),
+             static_cast<char>(0x80 | (unit & 0x3F))};
   } else if (unit < kSecondHalves) {
     text += '?';  // the code page has no character that takes two units
   }

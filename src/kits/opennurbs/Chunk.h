@@ -16,7 +16,7 @@
 // What the chunks of one file share.
 struct ON_BinaryArchive {
   int version = 0;
-  std::uint32_t writer = 0;  // a date, as a number
+  std::uint32_t writer = 0;       // a date, as a number
   std::int64_t bytesAllowed = 0;  // for what is unpacked, copied and placed
   bool keepsDisplayMeshes = false;
   bool broken = false;
@@ -69,7 +69,8 @@ class Chunk {
   template <class Number>
   Number Read() {
     Number number{};
-    if (const std::string_view bytes = Bytes(sizeof number); !bytes.empty()) std::memcpy(&number, bytes.data(), sizeof number);
+    if (const std::string_view bytes = Bytes(sizeof number); !bytes.empty())
+      std::memcpy(&number, bytes.data(), sizeof number);
     return number;
   }
   int Byte() { return Read<std::uint8_t>(); }

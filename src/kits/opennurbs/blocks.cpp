@@ -51,7 +51,8 @@ class Placer {
 
   // What the parent takes from its layer is not that of the member's layer.
   ON_3dmObjectAttributes Inherited(ON_3dmObjectAttributes own, const ON_3dmObjectAttributes &parent) const {
-    const ON_Layer layer = parent.layer >= 0 && parent.layer < std::ssize(model.layers) ? model.layers[parent.layer] : ON_Layer{};
+    const ON_Layer layer =
+        parent.layer >= 0 && parent.layer < std::ssize(model.layers) ? model.layers[parent.layer] : ON_Layer{};
     const bool colorInherited = own.colorSource == ON_Source::Parent;
     if (own.materialSource == ON_Source::Parent || (colorInherited && parent.colorSource == ON_Source::Material)) {
       own.material = parent.materialSource == ON_Source::Object ? parent.material : layer.material;
@@ -90,7 +91,8 @@ void PlaceEntries(std::vector<Entry> entries, const BlockTable &blocks, ON_Binar
     model.lostFaces += entry.lostFaces;
     if (entry.instance) placer.Place(*entry.instance, attributes);
     for (ON_Geometry &shape : entry.shapes) {
-      model.objects.push_back({members.contains(entry.id) ? ON_Geometry(shape) : ON_Geometry(std::move(shape)), attributes});
+      model.objects.push_back(
+          {members.contains(entry.id) ? ON_Geometry(shape) : ON_Geometry(std::move(shape)), attributes});
     }
   }
 }

@@ -62,7 +62,9 @@ auto ReadTable(Chunk &data, Read &&read) {
   return ReadEntries(table.Count(4), table, read);
 }
 
-StoredObject ReadEntryObject(Chunk &data) { return data.Int() == 1 ? ReadObject(data) : StoredObject{ON_Class::None, data}; }
+StoredObject ReadEntryObject(Chunk &data) {
+  return data.Int() == 1 ? ReadObject(data) : StoredObject{ON_Class::None, data};
+}
 
 Trim ReadTrim(Chunk &data) {
   data.Skip(4);
@@ -152,7 +154,8 @@ class FaceMaker {
     const auto *surface = At(topology.surfaces, face.surface);
     if (!surface || !*surface) return std::nullopt;
     ON_BrepFace made{**surface};
-    if (!archive.Spend(BytesOf(made)) || !AddLoops(face, LoopKind::Outer, made) || made.loops.empty() || !AddLoops(face, LoopKind::Inner, made)) {
+    if (!archive.Spend(BytesOf(made)) || !AddLoops(face, LoopKind::Outer, made) || made.loops.empty() ||
+        !AddLoops(face, LoopKind::Inner, made)) {
       return std::nullopt;
     }
     if (IsWholeSurface(face)) made.loops.clear();
@@ -166,7 +169,8 @@ class FaceMaker {
       const Loop *loop = At(topology.loops, index);
       if (!loop || loop->kind != kind) return loop != nullptr;
       ON_Curve &curve = made.loops.emplace_back();
-      return !loop->trims.empty() && std::ranges::all_of(loop->trims, [&](int trim) { return AddTrim(At(topology.trims, trim), curve); });
+      return !loop->trims.empty() &&
+             std::ranges::all_of(loop->trims, [&](int trim) { return AddTrim(At(topology.trims, trim), curve); });
     });
   }
 
@@ -176,7 +180,8 @@ class FaceMaker {
     ON_Curve curve = ExactForm(trim->part ? PartOf(*whole, *trim->part) : *whole);
     if (trim->reversed) Reverse(curve);
     const auto isSound = [](const NlibCurve &segment) { return E_curdef(segment) == Status::Ok; };
-    if (curve.segments.empty() || !std::ranges::all_of(curve.segments, isSound) || !archive.Spend(BytesOf(curve))) return false;
+    if (curve.segments.empty() || !std::ranges::all_of(curve.segments, isSound) || !archive.Spend(BytesOf(curve)))
+      return false;
     std::ranges::move(curve.segments, std::back_inserter(loop.segments));
     return true;
   }

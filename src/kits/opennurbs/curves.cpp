@@ -12,7 +12,9 @@ constexpr double kMostSweep = 2 * std::numbers::pi * (1 + 1e-9);
 
 StoredCurve ReadNested(StoredObject object, int depth);
 
-StoredCurve Checked(NlibCurve curve) { return E_curdef(curve) == Status::Ok ? StoredCurve{std::move(curve)} : StoredCurve{}; }
+StoredCurve Checked(NlibCurve curve) {
+  return E_curdef(curve) == Status::Ok ? StoredCurve{std::move(curve)} : StoredCurve{};
+}
 
 StoredCurve PolylineOf(const std::vector<Vec3> &points, std::vector<double> parameters) {
   if (parameters.empty()) return {};
@@ -118,13 +120,16 @@ StoredCurve ReadNested(StoredObject object, int depth) {
 
 }  // namespace
 
-bool ArcSegment::IsSound() const { return angles.Length() > 0 && angles.Length() <= kMostSweep && range.Length() > 0 && std::isfinite(range.Length()); }
+bool ArcSegment::IsSound() const {
+  return angles.Length() > 0 && angles.Length() <= kMostSweep && range.Length() > 0 && std::isfinite(range.Length());
+}
 
 StoredCurve ReadCurve(StoredObject object) { return ReadNested(object, 0); }
 StoredCurve ReadBarePolyCurve(Chunk &data) { return Joined(ReadPolySegments(data, 0)); }
 
 std::vector<StoredCurve> ReadSegments(StoredObject object) {
-  return object.kind == ON_Class::PolyCurve ? ReadPolySegments(object.data, 0) : std::vector<StoredCurve>{ReadCurve(object)};
+  return object.kind == ON_Class::PolyCurve ? ReadPolySegments(object.data, 0)
+                                            : std::vector<StoredCurve>{ReadCurve(object)};
 }
 
 NlibKnots ReadKnots(Chunk &data, int order) {

@@ -41,7 +41,9 @@ void ForEachSpan(const NlibCurve &curve, const Interval &range, Visit &&visit) {
   }
 }
 
-void AppendKnots(int count, double value, NlibCurve &curve) { curve.knots.values.insert(curve.knots.values.end(), count, value); }
+void AppendKnots(int count, double value, NlibCurve &curve) {
+  curve.knots.values.insert(curve.knots.values.end(), count, value);
+}
 
 // Empty when nothing is within the range.
 NlibCurve SplinePart(const NlibCurve &curve, const Interval &range) {
@@ -49,7 +51,8 @@ NlibCurve SplinePart(const NlibCurve &curve, const Interval &range) {
   NlibCurve part{{degree}};
   ForEachSpan(curve, range, [&](int span, const Interval &piece) {
     if (part.empty()) AppendKnots(degree + 1, piece.from, part);
-    for (int count = part.empty() ? 0 : 1; count <= degree; ++count) part.points.push_back(PiecePoint(curve, span, piece, count));
+    for (int count = part.empty() ? 0 : 1; count <= degree; ++count)
+      part.points.push_back(PiecePoint(curve, span, piece, count));
     AppendKnots(degree, piece.to, part);
   });
   if (!part.empty()) AppendKnots(1, part.knots.values.back(), part);
@@ -76,7 +79,9 @@ void AppendPart(const ArcSegment &arc, const Interval &range, StoredCurve &part)
 }
 
 Vec3 Spoke(const ArcSegment &arc, double angle) { return arc.x * std::cos(angle) + arc.y * std::sin(angle); }
-int StepsOf(const ArcSegment &arc, double step) { return std::max(1.0, std::ceil(arc.angles.Length() / step - kSameShare)); }
+int StepsOf(const ArcSegment &arc, double step) {
+  return std::max(1.0, std::ceil(arc.angles.Length() / step - kSameShare));
+}
 
 NlibCurve ExactFormOf(const NlibCurve &spline) { return spline; }
 
@@ -119,9 +124,11 @@ class Cubic {
   void Add(const ArcSegment &arc) {
     const auto at = [&](double t) {
       const double angle = arc.angles.MappedFrom(arc.range, t);
-      return End{arc.centre + Spoke(arc, angle), Spoke(arc, angle + kExactArcStep) * (arc.angles.Length() / arc.range.Length())};
+      return End{arc.centre + Spoke(arc, angle),
+                 Spoke(arc, angle + kExactArcStep) * (arc.angles.Length() / arc.range.Length())};
     };
-    InSteps(arc.range, StepsOf(arc, kCubicArcStep), [&](const Interval &piece) { Add(piece, at(piece.from), at(piece.to)); });
+    InSteps(arc.range, StepsOf(arc, kCubicArcStep),
+            [&](const Interval &piece) { Add(piece, at(piece.from), at(piece.to)); });
   }
 
   void Add(const NlibCurve &spline) {
@@ -149,7 +156,8 @@ class Cubic {
   template <class Visit>
   static void InSteps(const Interval &range, int steps, Visit &&visit) {
     const Interval all{0, 1.0 * steps};
-    for (int step = 0; step < steps; ++step) visit(Interval{range.MappedFrom(all, step), range.MappedFrom(all, step + 1)});
+    for (int step = 0; step < steps; ++step)
+      visit(Interval{range.MappedFrom(all, step), range.MappedFrom(all, step + 1)});
   }
 
   NlibCurve curve{{3}};
@@ -167,7 +175,8 @@ StoredCurve PartOf(const StoredCurve &curve, const Interval &range) {
 
 ON_Curve ExactForm(const StoredCurve &curve) {
   ON_Curve exact;
-  for (const auto &segment : curve) exact.segments.push_back(std::visit([](const auto &each) { return ExactFormOf(each); }, segment));
+  for (const auto &segment : curve)
+    exact.segments.push_back(std::visit([](const auto &each) { return ExactFormOf(each); }, segment));
   return exact;
 }
 
@@ -195,6 +204,7 @@ void Reverse(ON_Curve &curve) {
 
 std::int64_t BytesOf(const ON_Curve &curve) {
   std::int64_t bytes = sizeof curve;
-  for (const NlibCurve &segment : curve.segments) bytes += sizeof segment + segment.knots.values.size() * (sizeof(NlibPoint) + sizeof(double));
+  for (const NlibCurve &segment : curve.segments)
+    bytes += sizeof segment + segment.knots.values.size() * (sizeof(NlibPoint) + sizeof(double));
   return bytes;
 }

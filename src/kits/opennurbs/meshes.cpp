@@ -27,7 +27,8 @@ std::string Inflated(std::string_view packed, std::int64_t size, ON_BinaryArchiv
   if (!archive.Require(size <= kBestPacking * std::ssize(packed)) || !archive.Spend(3 * size)) return {};
   std::string bytes(size, '\0');
   uLongf got = size;
-  const int result = uncompress(reinterpret_cast<Bytef *>(bytes.data()), &got, reinterpret_cast<const Bytef *>(packed.data()), packed.size());
+  const int result = uncompress(reinterpret_cast<Bytef *>(bytes.data()), &got,
+                                reinterpret_cast<const Bytef *>(packed.data()), packed.size());
   archive.Require(result == Z_OK && got == bytes.size());
   return bytes;
 }
@@ -35,7 +36,8 @@ std::string Inflated(std::string_view packed, std::int64_t size, ON_BinaryArchiv
 std::string ReadPacked(Chunk &data, std::int64_t size) {
   data.archive.Require(data.Read<std::uint32_t>() == size);
   const std::uint32_t sum = data.Read<std::uint32_t>();
-  const std::string bytes = data.Byte() == 0 ? std::string(data.Bytes(size)) : Inflated(data.Wrapper().Rest(), size, data.archive);
+  const std::string bytes =
+      data.Byte() == 0 ? std::string(data.Bytes(size)) : Inflated(data.Wrapper().Rest(), size, data.archive);
   data.archive.Require(crc32_z(0, reinterpret_cast<const Bytef *>(bytes.data()), bytes.size()) == sum);
   return bytes;
 }

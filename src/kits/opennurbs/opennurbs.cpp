@@ -32,8 +32,9 @@ enum Code : std::uint32_t {
 };
 
 // The one kind of record that is wanted of each table.
-const std::map<std::uint32_t, std::uint32_t> kRecords{{kProperties, kWriter}, {kSettings, kUnits}, {kMaterials, kMaterial},
-                                                      {kLayers, kLayer},      {kBlocks, kBlock},   {kObjects, kObject}};
+const std::map<std::uint32_t, std::uint32_t> kRecords{{kProperties, kWriter},  {kSettings, kUnits},
+                                                      {kMaterials, kMaterial}, {kLayers, kLayer},
+                                                      {kBlocks, kBlock},       {kObjects, kObject}};
 
 class Reader {
  public:

@@ -7,7 +7,9 @@ namespace {
 
 using Surface = std::optional<NlibSurface>;
 
-Surface Checked(NlibSurface surface) { return E_surdef(surface) == Status::Ok ? Surface(std::move(surface)) : std::nullopt; }
+Surface Checked(NlibSurface surface) {
+  return E_surdef(surface) == Status::Ok ? Surface(std::move(surface)) : std::nullopt;
+}
 
 // The net that `combine` makes of each pair of control points.
 template <class Combine>
@@ -15,7 +17,8 @@ Surface ProductOf(const NlibCurve &u, const NlibCurve &v, ON_BinaryArchive &arch
   if (!archive.Spend(std::ssize(u.points) * std::ssize(v.points) * sizeof(NlibPoint))) return std::nullopt;
   NlibSurface surface{u.knots, v.knots};
   for (const NlibPoint &a : u.points) {
-    for (const NlibPoint &b : v.points) surface.net.push_back(NlibPointAt(combine(A_extpoc(a), A_extpoc(b)), a.weight * b.weight));
+    for (const NlibPoint &b : v.points)
+      surface.net.push_back(NlibPointAt(combine(A_extpoc(a), A_extpoc(b)), a.weight * b.weight));
   }
   return Checked(std::move(surface));
 }
@@ -29,8 +32,9 @@ Surface ReadPlane(Chunk &data) {
   const CoordFrame plane = data.Plane();
   const Interval u = data.Range(), v = data.Range();
   const Interval x = version.minor >= 1 ? data.Range() : u, y = version.minor >= 1 ? data.Range() : v;
-  return ProductOf(LineOver(u, plane.axes.x * x.from, plane.axes.x * x.to), LineOver(v, plane.axes.y * y.from, plane.axes.y * y.to),
-                   data.archive, [&](const Vec3 &a, const Vec3 &b) { return plane.origin + a + b; });
+  return ProductOf(LineOver(u, plane.axes.x * x.from, plane.axes.x * x.to),
+                   LineOver(v, plane.axes.y * y.from, plane.axes.y * y.to), data.archive,
+                   [&](const Vec3 &a, const Vec3 &b) { return plane.origin + a + b; });
 }
 
 Surface ReadRevolution(Chunk &data) {
@@ -89,7 +93,8 @@ Extrusion ReadExtrusionFields(Chunk data) {
   ReadEnds(data, extrusion);
   data.Skip(16);
   extrusion.transposed = data.Byte();
-  extrusion.profiles = minor >= 1 && data.Int() > 1 ? ReadSegments(profile) : std::vector<StoredCurve>{ReadCurve(profile)};
+  extrusion.profiles =
+      minor >= 1 && data.Int() > 1 ? ReadSegments(profile) : std::vector<StoredCurve>{ReadCurve(profile)};
   if (minor >= 2) extrusion.capped = {data.Byte() != 0, data.Byte() != 0};
   return extrusion;
 }
@@ -139,17 +144,20 @@ Surface ReadSurface(StoredObject object) {
 
 StoredBrep ReadExtrusion(Chunk &data) {
   const Extrusion extrusion = ReadExtrusionFields(data.Wrapper());
-  if (extrusion.profiles.empty() || std::ranges::any_of(extrusion.profiles, &StoredCurve::empty)) return {.lostFaces = 1};
+  if (extrusion.profiles.empty() || std::ranges::any_of(extrusion.profiles, &StoredCurve::empty))
+    return {.lostFaces = 1};
   StoredBrep stored;
   std::vector<ON_Curve> loops;
   const auto atEnd = [&](const Vec3 &point, const Vec3 &end) { return extrusion.ends[end.x > 0](point); };
   for (const StoredCurve &profile : extrusion.profiles) {
-    AddFace(ProductOf(FormWithSameParameters(profile), LineOver({0, 1}, {}, kAxisX), data.archive, atEnd), {}, extrusion.transposed, stored);
+    AddFace(ProductOf(FormWithSameParameters(profile), LineOver({0, 1}, {}, kAxisX), data.archive, atEnd), {},
+            extrusion.transposed, stored);
     loops.push_back(ExactForm(profile));
   }
   for (int end = 0; end < 2 && IsClosed(loops.front()); ++end) {
     if (!extrusion.capped[end]) continue;
-    AddFace(CapSurface(extrusion.ends[end], loops.front(), data.archive), loops, (end == 0) != extrusion.transposed, stored);
+    AddFace(CapSurface(extrusion.ends[end], loops.front(), data.archive), loops, (end == 0) != extrusion.transposed,
+            stored);
   }
   return stored;
 }

@@ -9,7 +9,14 @@
 namespace {
 
 constexpr std::uint32_t kTypeChunk = 0x82000071, kAttributesChunk = 0x02008072, kEndOfRecord = 0x8200007F;
-enum ObjectType : std::int64_t { kPoint = 1, kCurve = 4, kSurface = 8, kBrep = 0x10, kMesh = 0x20, kInstance = 0x1000, kSubdivision = 0x40000, kExtrusion = 0x40000000 };
+enum ObjectType : std::int64_t {
+  kSurface = 8,
+  kBrep = 0x10,
+  kMesh = 0x20,
+  kInstance = 0x1000,
+  kSubdivision = 0x40000,
+  kExtrusion = 0x40000000
+};
 constexpr int kHiddenLayer = 1, kMemberMode = 3;
 
 bool StartsWithWrapper(const Chunk &data) { return data.Rest().starts_with('\0'); }
@@ -39,12 +46,17 @@ bool ReadAttribute(int key, Chunk &data, Entry &entry) {
   switch (key) {
     case 1: attributes.name = data.Text(); break;
     case 2: data.Text(); break;
-    case 3: case 7: case 10: data.Skip(4); break;
+    case 3:
+    case 7:
+    case 10: data.Skip(4); break;
     case 4: attributes.material = data.Int(); break;
     case 5: data.Next(); break;
     case 6: attributes.color = data.Color(); break;
     case 8: data.Skip(8); break;
-    case 9: case 11: case 14: case 15: data.Skip(1); break;
+    case 9:
+    case 11:
+    case 14:
+    case 15: data.Skip(1); break;
     case 12: entry.isMember = data.Byte() % 16 == kMemberMode; break;
     case 13: attributes.colorSource = ON_Source{data.Byte()}; break;
     case 16: attributes.materialSource = ON_Source{data.Byte()}; break;
@@ -70,7 +82,8 @@ void ReadInstance(Chunk &data, Entry &entry) {
   data.Version();
   Instance instance{std::string(data.Id())};
   for (double Vec3::*row : {&Vec3::x, &Vec3::y, &Vec3::z}) {
-    for (Vec3 *column : {&instance.xform.x, &instance.xform.y, &instance.xform.z, &instance.xform.origin}) column->*row = data.Real();
+    for (Vec3 *column : {&instance.xform.x, &instance.xform.y, &instance.xform.z, &instance.xform.origin})
+      column->*row = data.Real();
   }
   const bool affine = Length(data.Point()) < kZeroTolerance && std::abs(data.Real() - 1) < kPointTolerance;
   if (affine) entry.instance = instance;
@@ -88,6 +101,11 @@ void ReadPoint(Chunk &data, Entry &entry) {
   entry.shapes.push_back(ON_Point{data.Point()});
 }
 
+// Annotations, hatches and the like have none. The type only tells of what can't be read: old files give breps type 0.
+bool HasFaces(std::int64_t type) {
+  return std::ranges::count(std::array{kSurface, kBrep, kMesh, kInstance, kSubdivision, kExtrusion}, type) > 0;
+}
+
 // What is left when the class is none of those that have a reader of their own.
 void ReadCurveOrSurface(std::int64_t type, const StoredObject &object, Entry &entry) {
   if (const StoredCurve curve = ReadCurve(object); !curve.empty()) {
@@ -95,7 +113,7 @@ void ReadCurveOrSurface(std::int64_t type, const StoredObject &object, Entry &en
   } else if (std::optional<NlibSurface> surface = ReadSurface(object)) {
     entry.shapes.push_back(ON_Brep{{{std::move(*surface)}}});
   } else {
-    entry.lostFaces = type != kPoint && type != kCurve;
+    entry.lostFaces = HasFaces(type);
   }
 }
 
@@ -108,11 +126,6 @@ void ReadShape(std::int64_t type, StoredObject object, Entry &entry) {
     case ON_Class::Instance: return ReadInstance(object.data, entry);
     default: return ReadCurveOrSurface(type, object, entry);
   }
-}
-
-// Annotations, hatches, lights and the like are none.
-bool IsGeometry(std::int64_t type) {
-  return std::ranges::count(std::array{kPoint, kCurve, kSurface, kBrep, kMesh, kInstance, kSubdivision, kExtrusion}, type) > 0;
 }
 
 }  // namespace
@@ -160,7 +173,7 @@ Entry ReadEntry(Chunk record) {
   const Chunk type = record.Next();
   record.archive.Require(type.code == kTypeChunk);
   const StoredObject object = ReadObject(record);
-  if (IsGeometry(type.value)) ReadShape(type.value, object, entry);
+  ReadShape(type.value, object, entry);
   while (!record.AtEnd()) {
     const Chunk chunk = record.Next();
     if (chunk.code == kEndOfRecord) break;

@@ -34,7 +34,9 @@ void Move(const ON_Xform &xform, ON_Mesh &mesh) {
 
 std::int64_t Weight(const ON_Point &) { return 0; }
 std::int64_t Weight(const ON_Curve &curve) { return BytesOf(curve); }
-std::int64_t Weight(const ON_Mesh &mesh) { return mesh.vertices.size() * sizeof(Vec3) + mesh.faces.size() * sizeof mesh.faces[0]; }
+std::int64_t Weight(const ON_Mesh &mesh) {
+  return mesh.vertices.size() * sizeof(Vec3) + mesh.faces.size() * sizeof mesh.faces[0];
+}
 
 std::int64_t Weight(const ON_Brep &brep) {
   std::int64_t bytes = 0;
