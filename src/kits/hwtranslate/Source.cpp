@@ -116,7 +116,24 @@ int CountFailures(const Interface_CheckIterator &checks) {
   return CountFailures(checks, [](int) { return true; });
 }
 
+// Healing splits some faces, which would hide the loss of others if they were only counted.
+int CountFacesNotIn(const std::vector<Item> &items, const Interface_InterfaceModel &model, const Catalogue &catalogue, bool (*isFace)(const Entity &)) {
+  std::set<const TopoDS_TShape *> found;
+  for (const Item &item : items) {
+    if (item.shape.ShapeType() == TopAbs_FACE) found.insert(item.shape.TShape().get());
+  }
+  int faces = 0, withoutShape = 0;
+  for (int i = 1; i <= model.NbEntities(); ++i) {
+    if (!isFace(model.Value(i))) continue;
+    ++faces;
+    withoutShape += catalogue.ShapeOf(model.Value(i)).IsNull();
+  }
+  return std::max(withoutShape, faces - static_cast<int>(found.size()));
+}
+
 // STEP.
+
+bool IsStepFace(const Entity &entity) { return entity->IsKind(STANDARD_TYPE(StepShape_FaceSurface)); }
 
 std::string NameOf(const Entity &entity) {
   if (const auto item = Handle(StepRepr_RepresentationItem)::DownCast(entity)) {
@@ -147,33 +164,21 @@ void NoteStepAttributes(const Interface_InterfaceModel &model, Catalogue &catalo
   }
 }
 
-// Healing splits some faces, which would hide the loss of others if they were only counted.
-int CountFacesNotIn(const std::vector<Item> &items, const Interface_InterfaceModel &model, const Catalogue &catalogue) {
-  std::set<const TopoDS_TShape *> found;
-  for (const Item &item : items) {
-    if (item.shape.ShapeType() == TopAbs_FACE) found.insert(item.shape.TShape().get());
-  }
-  int faces = 0, withoutShape = 0;
-  for (int i = 1; i <= model.NbEntities(); ++i) {
-    if (!model.Value(i)->IsKind(STANDARD_TYPE(StepShape_FaceSurface))) continue;
-    ++faces;
-    withoutShape += catalogue.ShapeOf(model.Value(i)).IsNull();
-  }
-  return std::max(withoutShape, faces - static_cast<int>(found.size()));
-}
-
 int CountFaces(const TopoDS_Shape &shape) {
   int count = 0;
   for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next()) ++count;
   return count;
 }
 
-// References to faces that are not in the file, and the faces of parts whose place in an assembly is not.
+// References to faces that are not in the file, and the faces of parts whose place in an assembly is not. OpenCASCADE
+// lets such a reference point to nothing, or to some other face.
 int CountDanglingFaces(const Interface_InterfaceModel &model, const Catalogue &catalogue) {
+  const bool hasUnresolved = model.GlobalCheck(true)->HasFailed() || model.GlobalCheck(false)->HasFailed();
+  std::set<const StepShape_Face *> seen;
   int count = 0;
   for (int i = 1; i <= model.NbEntities(); ++i) {
     if (const auto shell = Handle(StepShape_ConnectedFaceSet)::DownCast(model.Value(i)); shell && shell->CfsFaces()) {
-      for (const Handle(StepShape_Face) & face : shell->CfsFaces()->Array1()) count += face.IsNull();
+      for (const Handle(StepShape_Face) & face : shell->CfsFaces()->Array1()) count += face.IsNull() || (!seen.insert(face.get()).second && hasUnresolved);
     }
     const auto instance = Handle(StepRepr_NextAssemblyUsageOccurrence)::DownCast(model.Value(i));
     if (instance && catalogue.ShapeOf(instance).IsNull()) {
@@ -195,6 +200,12 @@ int CountBrokenTopology(XSControl_WorkSession &session) {
 }
 
 // IGES.
+
+bool IsIgesFace(const Entity &entity) {
+  constexpr int kBoundedSurface = 143, kTrimmedSurface = 144, kFace = 510;
+  const int type = Handle(IGESData_IGESEntity)::DownCast(entity)->TypeNumber();
+  return type == kBoundedSurface || type == kTrimmedSurface || type == kFace;
+}
 
 std::optional<Color> ColorOf(const IGESData_IGESEntity &entity) {
   static constexpr Color kNumbered[] = {{0, 0, 0},     {100, 0, 0},   {0, 100, 0},   {0, 0, 100},
@@ -264,7 +275,7 @@ Source ReadStep(const std::string &path) {
     XCAFPrs::CollectStyleSettings(root, TopLoc_Location(), catalogue.styles);
     catalogue.Collect(XCAFDoc_ShapeTool::GetShape(root), {}, source.items);
   }
-  source.lostFaces = std::max({CountFacesNotIn(source.items, *session.Model(), catalogue),
+  source.lostFaces = std::max({CountFacesNotIn(source.items, *session.Model(), catalogue, IsStepFace),
                                CountFailures(catalogue.TransferChecks()), CountBrokenTopology(session),
                                CountDanglingFaces(*session.Model(), catalogue), reader.ExternFiles().Size()});
   return source;
@@ -279,6 +290,6 @@ Source ReadIges(const std::string &path) {
   Source source;
   catalogue.Collect(reader.OneShape(), {}, source.items);
   source.scale = 1 / reader.IGESModel()->GlobalSection().UnitValue();
-  source.lostFaces = CountFailures(reader.WS()->ModelCheckList(false)) + CountFailures(catalogue.TransferChecks());
+  source.lostFaces = std::max(CountFailures(reader.WS()->ModelCheckList(false)) + CountFailures(catalogue.TransferChecks()), CountFacesNotIn(source.items, *reader.IGESModel(), catalogue, IsIgesFace));
   return source;
 }

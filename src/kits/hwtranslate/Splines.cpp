@@ -25,7 +25,7 @@ namespace {
 // Millimetres: what the approximation aims at, and beyond what a surface is given up.
 constexpr double kAimedError = 1e-4, kLargestError = 2e-3;
 constexpr int kApproximationDegree = 7, kMostPatches = 500;
-constexpr double kNoWidth = 1e-9;  // of a range of parameters
+constexpr double kNoWidth = 1e-9, kSliverWidth = 1e-7;  // of a range of parameters
 constexpr double kWidestRange = 1e12;
 
 using BSplineSurface = Handle(Geom_BSplineSurface);
@@ -267,10 +267,10 @@ std::optional<SplineFace> SplineOfFace(const TopoDS_Face &placed) {
   Range range;
   BRepTools::UVBounds(face, range.u0, range.u1, range.v0, range.v1);
   Require(range.u1 - range.u0 < kWidestRange && range.v1 - range.v0 < kWidestRange);
-  if (!HasArea(loops, range)) {
-    Require(IsIntact(face, loops));
-    return std::nullopt;
-  }
+  const bool hasArea = HasArea(loops, range);
+  const bool isSliver = std::min(range.u1 - range.u0, range.v1 - range.v0) < kSliverWidth;
+  Require((hasArea && !isSliver) || IsIntact(face, loops));
+  if (!hasArea) return std::nullopt;
   TopLoc_Location place;
   const Handle(Geom_Surface) surface = Untrimmed(BRep_Tool::Surface(face, place));
   SplineFace spline = PlainSurface(surface, range);
