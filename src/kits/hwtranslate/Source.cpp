@@ -117,7 +117,8 @@ int CountFailures(const Interface_CheckIterator &checks) {
 }
 
 // Healing splits some faces, which would hide the loss of others if they were only counted.
-int CountFacesNotIn(const std::vector<Item> &items, const Interface_InterfaceModel &model, const Catalogue &catalogue, bool (*isFace)(const Entity &)) {
+int CountFacesNotIn(const std::vector<Item> &items, const Interface_InterfaceModel &model, const Catalogue &catalogue,
+                    bool (*isFace)(const Entity &)) {
   std::set<const TopoDS_TShape *> found;
   for (const Item &item : items) {
     if (item.shape.ShapeType() == TopAbs_FACE) found.insert(item.shape.TShape().get());
@@ -178,7 +179,8 @@ int CountDanglingFaces(const Interface_InterfaceModel &model, const Catalogue &c
   int count = 0;
   for (int i = 1; i <= model.NbEntities(); ++i) {
     if (const auto shell = Handle(StepShape_ConnectedFaceSet)::DownCast(model.Value(i)); shell && shell->CfsFaces()) {
-      for (const Handle(StepShape_Face) & face : shell->CfsFaces()->Array1()) count += face.IsNull() || (!seen.insert(face.get()).second && hasUnresolved);
+      for (const Handle(StepShape_Face) & face : shell->CfsFaces()->Array1())
+        count += face.IsNull() || (!seen.insert(face.get()).second && hasUnresolved);
     }
     const auto instance = Handle(StepRepr_NextAssemblyUsageOccurrence)::DownCast(model.Value(i));
     if (instance && catalogue.ShapeOf(instance).IsNull()) {
@@ -290,6 +292,8 @@ Source ReadIges(const std::string &path) {
   Source source;
   catalogue.Collect(reader.OneShape(), {}, source.items);
   source.scale = 1 / reader.IGESModel()->GlobalSection().UnitValue();
-  source.lostFaces = std::max(CountFailures(reader.WS()->ModelCheckList(false)) + CountFailures(catalogue.TransferChecks()), CountFacesNotIn(source.items, *reader.IGESModel(), catalogue, IsIgesFace));
+  source.lostFaces =
+      std::max(CountFailures(reader.WS()->ModelCheckList(false)) + CountFailures(catalogue.TransferChecks()),
+               CountFacesNotIn(source.items, *reader.IGESModel(), catalogue, IsIgesFace));
   return source;
 }

@@ -1,4 +1,3 @@
-#include <signal.h>
 #include <sys/prctl.h>
 #include <sys/resource.h>
 #include <unistd.h>
@@ -9,6 +8,7 @@
 #include <OSD.hxx>
 #include <Standard_ErrorHandler.hxx>
 #include <TopoDS.hxx>
+#include <csignal>
 #include <cstdio>
 #include <map>
 
@@ -17,6 +17,21 @@
 #include "kits/hwtranslate/Splines.h"
 
 namespace {
+
+volatile std::sig_atomic_t crashes = 0;
+
+// OpenCASCADE's readers then take a crash for the failure of one entity and go on, but do not always say so.
+void SurviveAndCountCrashes() {
+  static struct sigaction theirs;
+  OSD::SetSignal(false);
+  sigaction(SIGSEGV, nullptr, &theirs);
+  struct sigaction ours = theirs;
+  ours.sa_sigaction = [](int number, siginfo_t *info, void *context) {
+    crashes = crashes + 1;
+    theirs.sa_sigaction(number, info, context);
+  };
+  sigaction(SIGSEGV, &ours, nullptr);
+}
 
 class Answer {
  public:
@@ -66,7 +81,7 @@ class Translator {
 
   void Run() {
     answer.Send(HwMessage::Count, static_cast<std::int32_t>(source.items.size()));
-    std::int32_t lost = source.lostFaces;
+    std::int32_t lost = std::max(source.lostFaces, crashes > 0 ? 1 : 0);
     for (const Item &item : source.items) {
       if (!TryToSend(item) && item.shape.ShapeType() == TopAbs_FACE) ++lost;
     }
@@ -134,7 +149,7 @@ int main(int argc, char **argv) try {
   }
   Confine();
   Answer answer;
-  OSD::SetSignal(false);  // its readers then take a crash for the failure of one entity
+  SurviveAndCountCrashes();
   Message::DefaultMessenger()->ChangePrinters().Clear();
   OCC_CATCH_SIGNALS
   Translator(format == "step" ? ReadStep(argv[2]) : ReadIges(argv[2]), answer).Run();
