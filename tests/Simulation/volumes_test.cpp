@@ -215,6 +215,16 @@ TEST(Volumes, StocksOfMeshes) {
   for (const auto &[soup, volume] : kCases) EXPECT_NEAR(Rig(soup).Volume() / volume, 1, 0.001) << volume;
 }
 
+TEST(Volumes, ACrackBetweenFacesLeavesNoHole) {
+  Soup soup = BoxSoup({{}, {40, 5, 4}});
+  for (Triangle &c : soup) {
+    const Vec3 centre = (c[0] + c[1] + c[2]) / 3;
+    if (centre.z < 4) continue;
+    for (Vec3 &corner : c) corner.x += (centre.x - corner.x) * (std::abs(centre.x - corner.x) > 20 ? 0.004 : 0);
+  }
+  EXPECT_NEAR(Rig(soup).Volume(), 800, 0.05);
+}
+
 TEST(Volumes, AStockOffsetFromThePart) {
   const Owned<Geom> part = GeomOf(BoxSoup({{}, {60, 4, 3}}));
   Owned<StockRecord> stock;

@@ -72,7 +72,7 @@ class MeshSource : public SolidSource {
   }
 
   std::uint64_t Column(Int3 first) const override {
-    const std::span<const Hit> hits = lines[AxisOf(kUp)].Through(first);
+    const std::span<const Hit> hits = UprightHits(first);
     std::uint64_t solid = 0;
     int winding = 0;
     for (std::size_t k = 0; k < hits.size(); ++k) {
@@ -88,7 +88,7 @@ class MeshSource : public SolidSource {
     const int axis = AxisOf(way), sign = SignOf(way);
     const double toBox = sign * ((sign > 0 ? box.max : box.min)[axis] - node[axis]);
     std::optional<Exit> outermost;
-    for (const Hit &hit : lines[axis].Through(node)) {
+    for (const Hit &hit : axis == AxisOf(kUp) ? UprightHits(node) : lines[axis].Through(node)) {
       const double place = sign * (hit.at - node[axis]);
       if (place <= 1 + kEdgeSlack && place >= (outermost ? outermost->place : -kEdgeSlack))
         outermost = {place, NormalFacing(way, triangles[hit.triangle])};
@@ -97,6 +97,20 @@ class MeshSource : public SolidSource {
   }
 
  private:
+  // A line through a crack between two faces takes the hits of one beside it.
+  std::span<const Hit> UprightHits(Int3 node) const {
+    const auto at = [&](Int3 step) { return lines[AxisOf(kUp)].Through(node + step); };
+    if (Closes(at({}))) return at({});
+    for (const Int3 step : {Int3{1, 0, 0}, Int3{0, 1, 0}}) {
+      if (Closes(at(step)) && Closes(at(step * -1))) return at(step);
+    }
+    return at({});
+  }
+
+  static bool Closes(std::span<const Hit> hits) {
+    return std::accumulate(hits.begin(), hits.end(), 0, [](int sum, const Hit &hit) { return sum + hit.winding; }) == 0;
+  }
+
   static Vec3 NormalFacing(Way way, const Triangle &c) {
     const Vec3 normal = UnitOrZero(Cross(c[1] - c[0], c[2] - c[0]));
     return Dot(normal, kDirections[way]) < 0 ? -normal : normal;

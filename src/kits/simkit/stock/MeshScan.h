@@ -1,5 +1,6 @@
 // What lies inside a heap of triangles. A vertical line is inside where the winding is not 0, so overlapping bodies
-// unite and a body may be turned inside out. A line that leaves the mesh through a gap is solid below its top.
+// unite and a body may be turned inside out. A line that leaves the mesh through a gap, wider than a crack, is solid
+// below its top.
 #pragma once
 
 #include <optional>

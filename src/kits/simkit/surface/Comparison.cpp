@@ -44,18 +44,28 @@ double Comparison::DistanceTo(const Vec3 &point) const {
   return least;
 }
 
-bool Comparison::IsInside(const Vec3 &point, bool isRawSide) const {
-  int windingAbove = 0, windingOfAll = 0;
-  bool covered = false;
+Comparison::Column Comparison::ColumnAt(const Vec3 &point) const {
+  Column column;
   index.ForEachOverlap({point, point}, [&](int face) {
     const std::optional<RowSpan> row = CutRow(faces[face].corners, point.y);
     if (!row || !row->Covers(point.x)) return;
-    windingOfAll += row->winding;
+    column.windingOfAll += row->winding;
     if (row->HeightAt(point.x) <= point.z) return;
-    windingAbove += row->winding;
-    covered = true;
+    column.windingAbove += row->winding;
+    column.covered = true;
   });
-  return windingOfAll == 0 ? windingAbove != 0 : covered && !isRawSide;
+  return column;
+}
+
+// A line that does not close may only have met a crack between two faces. The point is at least the inner limit from
+// the part, so a line that close serves as well.
+bool Comparison::IsInside(const Vec3 &point, bool isRawSide) const {
+  Column column;
+  for (const Vec3 &aside : {Vec3{0.9, 0.3, 0}, Vec3{-0.3, 0.9, 0}, Vec3{}}) {
+    column = ColumnAt(point + aside * innerLimit);
+    if (column.windingOfAll == 0) return column.windingAbove != 0;
+  }
+  return column.covered && !isRawSide;
 }
 
 int Comparison::BandAt(double distance) const {

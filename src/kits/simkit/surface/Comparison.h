@@ -27,6 +27,13 @@ class Comparison {
     BoundingBox box;
   };
 
+  // What the upright line through a point meets.
+  struct Column {
+    int windingAbove = 0, windingOfAll = 0;
+    bool covered = false;
+  };
+
+  Column ColumnAt(const Vec3 &point) const;
   double DistanceTo(const Vec3 &point) const;
   bool IsInside(const Vec3 &point, bool isRawSide) const;
   int BandAt(double distance) const;
