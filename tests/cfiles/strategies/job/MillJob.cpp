@@ -93,16 +93,23 @@ Owned<Geom> ReadMeshFile(Words &words, const Reading &reading) {
 
 void ReadPart(Words &words, Reading &reading) { reading.job.part = ReadMeshFile(words, reading); }
 
+Owned<Geom> WithSolids(Owned<Geom> geom, Words &words, bool metric) {
+  if (!geom) geom = geom_Create(metric, GeomSource::Built);
+  for (const Soup &solid : TakeSolids(words)) geom_AddMesh(MeshOf(solid), *geom);
+  return geom;
+}
+
 void ReadSolid(Words &words, Reading &reading) {
-  Owned<Geom> &part = reading.job.part;
-  if (!part) part = geom_Create(reading.job.metric, GeomSource::Built);
-  for (const Soup &solid : TakeSolids(words)) geom_AddMesh(MeshOf(solid), *part);
+  MillJob &job = reading.job;
+  job.part = WithSolids(std::move(job.part), words, job.metric);
 }
 
 void ReadStock(Words &words, Reading &reading) {
   MillJob &job = reading.job;
-  if (words.Take("mesh")) {
-    return Check(stock_Create(job.metric, StockKind::Import, {}, {}, {}, ReadMeshFile(words, reading), {}, {},
+  const bool isFile = words.Take("mesh");
+  if (isFile || words.Take("solid")) {
+    Owned<Geom> mesh = isFile ? ReadMeshFile(words, reading) : WithSolids(nullptr, words, job.metric);
+    return Check(stock_Create(job.metric, StockKind::Import, {}, {}, {}, std::move(mesh), {}, {},
                               kStockWithoutFile, job.stock),
                  "the stock");
   }

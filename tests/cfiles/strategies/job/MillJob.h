@@ -18,6 +18,7 @@
 //
 //   region FIGURE ...                 see jobregions.h; the first after an operation begins a new set
 //   solid SOLID ...                   adds to the part; see jobsolids.h
+//   stock solid SOLID ...             the same as the stock
 //   placed                            the engine gets the job turned, moved and in the other unit
 //   shape ..., expect ..., cell ...   for the judge of that operation (judge/Verdict.h)
 //

@@ -29,7 +29,8 @@ void PlaceStock(MillJob &job) {
   const Owned<StockRecord> old = std::move(job.stock);
   Owned<Geom> mesh = old->mesh ? PlacedCopy(*old->mesh, job) : nullptr;
   const BoundingBox box = mesh ? mesh->box : job.part->box;
-  Check(stock_Create(job.metric, old->kind, box, {}, old->offset * job.placement.scale, std::move(mesh), {}, {},
+  const StockKind kind = mesh ? StockKind::Import : old->kind;  // a box that is turned is no longer its own box
+  Check(stock_Create(job.metric, kind, box, {}, old->offset * job.placement.scale, std::move(mesh), {}, {},
                      kStockWithoutFile, job.stock));
 }
 
