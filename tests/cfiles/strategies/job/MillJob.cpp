@@ -109,9 +109,9 @@ void ReadStock(Words &words, Reading &reading) {
   const bool isFile = words.Take("mesh");
   if (isFile || words.Take("solid")) {
     Owned<Geom> mesh = isFile ? ReadMeshFile(words, reading) : WithSolids(nullptr, words, job.metric);
-    return Check(stock_Create(job.metric, StockKind::Import, {}, {}, {}, std::move(mesh), {}, {},
-                              kStockWithoutFile, job.stock),
-                 "the stock");
+    return Check(
+        stock_Create(job.metric, StockKind::Import, {}, {}, {}, std::move(mesh), {}, {}, kStockWithoutFile, job.stock),
+        "the stock");
   }
   if (const std::optional<double> offset = words.Named("offset")) {
     if (!job.part) Words::Fail("the job has no part yet");
