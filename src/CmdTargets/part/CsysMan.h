@@ -11,6 +11,7 @@
 #include "cfiles/base/OutputFile.h"
 #include "objects/ConstructionGrid.h"
 #include "objects/LayerMan.h"
+#include "objects/Viewport.h"
 
 struct CsysRecord {
   std::string name;  // code page 1252; changed through CCsysMan::RenameCsys
@@ -26,10 +27,6 @@ class Csys : public MObject, public CsysRecord {
 };
 
 using CsysList = std::vector<Owned<Csys>>;
-
-struct LookAt {
-  Vec3 eye, target, up;
-};
 
 // The camera that looks at the world's origin along the frame's Z axis, from 10 beyond the construction plane.
 LookAt csys_GetView(const CoordFrame &frame, const ConstructionGrid &grid);

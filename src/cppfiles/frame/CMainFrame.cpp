@@ -66,6 +66,7 @@ void CMainFrame::TrackPopup(const Menu &menu, QPoint at) {
 }
 
 void CMainFrame::OnIdle() {
+  DeleteRetired();
   commands.UpdateStates();
   if (isWindowModified() != doc.IsModified()) setWindowModified(doc.IsModified());
 }

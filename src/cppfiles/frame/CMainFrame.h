@@ -7,11 +7,12 @@
 #include "CmdTargets/part/PartView.h"
 #include "classlib/CommandRouter.h"
 #include "classlib/menus.h"
+#include "cppfiles/frame/HandlerSlot.h"
 #include "dialogs/SheetFrame.h"
 
 class CLumDoc;
 
-class CMainFrame : public SheetFrame, private PartView {
+class CMainFrame : public SheetFrame, public HandlerSlot, private PartView {
  public:
   explicit CMainFrame(CLumDoc &document);
 

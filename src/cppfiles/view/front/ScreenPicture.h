@@ -1,0 +1,27 @@
+// ScreenPicture: a copy of the scene on which lines and dots are drawn pixel by pixel, so that flipping is exact.
+// Places and widths are in logical pixels, and may lie any distance outside.
+#pragma once
+
+#include <QImage>
+
+#include "objects/Viewport.h"
+
+struct Pen {
+  RgbColor color{255, 255, 255};
+  double width = 1;
+  bool flips = false;  // XOR; white then flips only the top bit of each channel, which shows on any grey
+};
+
+class ScreenPicture {
+ public:
+  void CopyFrom(const QImage &source);
+  const QImage &Image() const { return image; }
+
+  // Without its last pixel, which is the first of the next line.
+  void DrawLine(const ScreenPoint &from, const ScreenPoint &to, const Pen &pen);
+  // As wide as the pen.
+  void DrawDot(const ScreenPoint &centre, const Pen &pen);
+
+ private:
+  QImage image;
+};
