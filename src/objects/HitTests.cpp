@@ -17,7 +17,7 @@ std::optional<Vec3> PickTrace(const CViewport &camera, WindowPoint pixel, const 
   const Vec3 *previous = nullptr;
   for (const TracePoint &point : *stroked) {
     const Vec3 *from = std::exchange(previous, &point.position);
-    if (!from && stroked->size() > 1) continue;
+    if (!from && &point != &stroked->back()) continue;
     if (!from) from = previous;
     const SegmentDistance distance = PixelDistanceToSegment(camera, *from, point.position, pixel);
     if (distance.pixels < kHitPixels) return Lerp(*from, point.position, distance.t);

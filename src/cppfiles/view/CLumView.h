@@ -14,8 +14,8 @@
 
 #include "CmdTargets/part/PartView.h"
 #include "cfiles/base/display.h"
-#include "cppfiles/view/front/drawables.h"
 #include "cppfiles/view/front/ScreenPicture.h"
+#include "cppfiles/view/front/drawables.h"
 #include "objects/Viewport.h"
 
 class CLumDoc;
