@@ -58,7 +58,7 @@ CPropertyPage *CPropertySheet::GetActivePage() const { return tabs ? tabs->Activ
 
 void CPropertySheet::CreateContent() {
   tabs = new PageTabs(pages, Framing::Page);
-  tabs->tabBar()->setVisible(hasTabs);
+  tabs->setTabBarAutoHide(!hasTabs);
   tabs->onActivated = [this] { OnChildActivate(); };
   tabs->onModified = [this] { UpdateApplyButton(); };
   auto *down = new QVBoxLayout(this);

@@ -41,8 +41,9 @@ void DrawButton(const QStyleOption &option, QPainter &painter, bool accented) {
 }
 
 void DrawField(const QStyleOption &option, QPainter &painter) {
+  const bool writable = IsEnabled(option) && !Has(option, QStyle::State_ReadOnly);
   const QColor outline = Has(option, QStyle::State_HasFocus) ? kAccentColor : OutlineOf(option);
-  DrawPanel(painter, option.rect, IsEnabled(option) ? option.palette.base().color() : kPaperColor, outline);
+  DrawPanel(painter, option.rect, writable ? option.palette.base().color() : kPaperColor, outline);
 }
 
 // A check box or a radio button, drawn in a square of side 1.

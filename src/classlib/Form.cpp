@@ -152,9 +152,10 @@ void Form::Stepped(const Action &change, const Action &followUp) {
   OnChanged();
 }
 
+// No message here: it would select the text, and the rest of "2,5" would replace it by a 5.
 void Form::Typed(const Action &followUp) {
   if (!open) return;
-  if (followUp && UpdateData(true)) followUp();
+  if (followUp && !TakeTexts()) followUp();
   OnChanged();
 }
 

@@ -55,7 +55,7 @@ class Number : public Control {
   Number &Between(double low, double high);
 
   // For pages that act at once: after each key that leaves a text which passes IsValidNumberText, the page's texts are
-  // taken and `action` runs.
+  // taken and, if none is refused, `action` runs.
   Number &OnEdit(Action action);
   // For a value that others depend on: `rule` runs after a step, and once a new value has been taken from the text,
   // which is when the field is left at the latest. It may change any member and show them.

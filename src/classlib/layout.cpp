@@ -15,6 +15,8 @@ bool IsButton(const QWidget *widget) { return qobject_cast<const QAbstractButton
 
 bool WantsWidth(const QWidget *widget) { return widget->sizePolicy().horizontalPolicy() == QSizePolicy::Expanding; }
 
+bool KeepsWidth(const QWidget *widget) { return widget->sizePolicy().horizontalPolicy() == QSizePolicy::Fixed; }
+
 class GroupLayout {
  public:
   GroupLayout(const Group &group, GroupCard::Edge edge, ControlSite &controlSite, QWidget &page)
@@ -54,7 +56,7 @@ class GroupLayout {
 
   void PlaceAcross(const std::vector<QWidget *> &widgets) {
     auto *across = new QHBoxLayout;
-    for (QWidget *widget : widgets) across->addWidget(widget);
+    for (QWidget *widget : widgets) across->addWidget(widget, 0, KeepsWidth(widget) ? Qt::AlignLeft : Qt::Alignment());
     if (widgets.size() > 1 && !std::ranges::any_of(widgets, WantsWidth)) across->addStretch();
     across->setSpacing(Em(1));
     grid->addLayout(across, rowCount, 0, 1, kToTheEnd);
@@ -63,15 +65,14 @@ class GroupLayout {
   // Ties an input to the label before it; without one, a screen reader is given the text of the button before it.
   void Introduce(QWidget &widget, QWidget *input) {
     if (auto *unit = dynamic_cast<TrailingLabel *>(&widget)) return unit->Follow(*lastInput);
-    if (auto *label = dynamic_cast<FollowingLabel *>(&widget)) waitingLabel = label;
+    if (auto *label = dynamic_cast<FollowingLabel *>(&widget)) waitingLabels.push_back(label);
     if (!input) return;
     card->Watch(*input);
-    if (waitingLabel) {
-      waitingLabel->setBuddy(input);
-      std::exchange(waitingLabel, nullptr)->Follow(*input);
-    } else if (input != &widget && lastInput) {
+    if (waitingLabels.empty() && input != &widget && lastInput) {
       input->setAccessibleName(lastInput->property("text").toString());
     }
+    if (!waitingLabels.empty()) waitingLabels.front()->setBuddy(input);
+    for (FollowingLabel *label : std::exchange(waitingLabels, {})) label->Follow(*input);
     lastInput = input;
   }
 
@@ -79,7 +80,7 @@ class GroupLayout {
   GroupCard *card;
   QGridLayout *grid;
   int rowCount = 0;
-  FollowingLabel *waitingLabel = nullptr;
+  std::vector<FollowingLabel *> waitingLabels;
   QWidget *lastInput = nullptr;
 };
 

@@ -4,7 +4,6 @@
 #include <QComboBox>
 #include <QDialog>
 #include <QKeyEvent>
-#include <QLineEdit>
 #include <QPushButton>
 #include <QSlider>
 #include <QStyle>
@@ -74,7 +73,8 @@ bool Reads(QString shown, std::string_view english) {
 
 void Tab(QWidget &window, std::string_view title) {
   for (QTabBar *bar : window.findChildren<QTabBar *>()) {
-    for (int index = 0; bar->isVisible() && index < bar->count(); ++index) {
+    for (int ahead = 0; bar->isVisible() && ahead < bar->count(); ++ahead) {
+      const int index = (bar->currentIndex() + ahead) % bar->count();  // of two with one title, the next
       if (Reads(bar->tabText(index), title)) return bar->setCurrentIndex(index);
     }
   }
@@ -82,9 +82,10 @@ void Tab(QWidget &window, std::string_view title) {
 }
 
 void Type(QWidget &window, std::string_view words) {
-  QLineEdit &edit = TakeControl<QLineEdit>(window, words);
+  QWidget &edit = TakeControl<QWidget>(window, words);
+  Require(edit.inherits("QLineEdit") || edit.inherits("QPlainTextEdit"), "the control is of another kind");
   edit.setFocus();
-  edit.selectAll();
+  QMetaObject::invokeMethod(&edit, "selectAll");
   const QString text = QString::fromStdString(std::string(words.substr(words.empty() ? 0 : 1)));
   if (text.isEmpty()) Press(edit, Qt::Key_Delete);
   for (const QChar character : text) Press(edit, character.toUpper().unicode(), character);

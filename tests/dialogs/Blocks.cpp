@@ -33,6 +33,7 @@ std::string Blocks::ChangesSince(const Blocks &before) const {
   const std::pair<const char *, bool> others[] = {
       {"rotary clearance", BytesButId(rotaryClearance) != BytesButId(before.rotaryClearance)},
       {"machine", BytesButId(machine) != BytesButId(before.machine)},
+      {"mcs", mcs != before.mcs},
       {"name", name != before.name},
       {"number", partNumber != before.partNumber},
       {"comment", comment != before.comment}};

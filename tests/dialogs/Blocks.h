@@ -19,6 +19,7 @@ struct Blocks : MopBlocks {
 
   MopClearanceParams rotaryClearance;
   MachineRecord machine{.primaryAxis = kAxisX, .secondaryAxis = kAxisY};
+  CoordFrame mcs;
   std::string name = "Pocket", partNumber = "%O1", comment;
 };
 

@@ -4,6 +4,8 @@
 #include "classlib/TestApplication.h"
 #include "dialogs/pictures/catalog.h"
 #include "dialogs/pictures/patterns.h"
+#include "dialogs/pictures/rounds.h"
+#include "dialogs/pictures/walls.h"
 #include "support/check.h"
 
 namespace {
@@ -56,6 +58,24 @@ TEST(Pictures, ArrowsTellClimbFromConventional) {
         EXPECT_EQ(climbing == count, direction == Climb) << static_cast<int>(pattern) << farSide;
         EXPECT_EQ(climbing == 0, direction == Conventional) << static_cast<int>(pattern) << farSide;
       }
+    }
+  }
+}
+
+TEST(Pictures, RaysSpiralsAndProfilesClimbAsTheySay) {
+  for (const CutDirection direction : {Climb, Conventional}) {
+    for (const bool other : {false, true}) {
+      const std::vector<QPolygonF> rays = RayPasses({.direction = direction, .fromOutside = other, .oneWay = true});
+      EXPECT_EQ(HasMaterialOnItsRight(rays[0], rays[1]), direction == Climb) << other;
+
+      const QPolygonF spiral = SpiralPass({direction, other});
+      const qsizetype turn = spiral.size() * 2 / 7;
+      EXPECT_EQ(HasMaterialOnItsRight(spiral.sliced(turn), spiral.sliced(2 * turn)), direction == Climb) << other;
+      EXPECT_EQ(QLineF(spiral.first(), {120, 60}).length() > QLineF(spiral.last(), {120, 60}).length(), other);
+
+      const std::vector<QPolygonF> profile = ProfilePasses({direction, other ? CutSide::Left : CutSide::Right});
+      EXPECT_EQ(HasMaterialOnItsRight(profile[0], profile[1]), direction == Climb) << other;
+      EXPECT_EQ(profile[0][0].y() < profile[2][0].y(), other) << "left of a curve that runs to the right is above";
     }
   }
 }

@@ -1,6 +1,3 @@
-#include <QSet>
-#include <QTabWidget>
-
 #include "cfiles/base/text.h"
 #include "classlib/TestApplication.h"
 #include "classlib/steps.h"
@@ -77,38 +74,6 @@ TEST(RoughingPages, InInches) {
              EXPECT_EQ((Texts{TextOf(window, 1074), TextOf(window, 1077), TextOf(window, 1079)}),
                        (Texts{"0.25", "1.9", "-1"}));
            });
-}
-
-// Nothing that is in view may be smaller than it needs, or share its Alt key.
-void ExpectSoundPage(QWidget &window) {
-  QSet<QKeySequence> keys;
-  for (const QWidget *widget : window.findChildren<QWidget *>()) {
-    const QString text = widget->property("text").toString();
-    if (!widget->isVisible() || text.isEmpty() || widget->inherits("QLineEdit")) continue;
-    EXPECT_GE(widget->width(), widget->sizeHint().width()) << text.toStdString();
-    EXPECT_EQ(widget->visibleRegion().boundingRect(), widget->rect()) << text.toStdString();
-    const QKeySequence key = QKeySequence::mnemonic(text);
-    EXPECT_FALSE(keys.contains(key)) << text.toStdString();
-    if (!key.isEmpty()) keys.insert(key);
-  }
-  EXPECT_GT(keys.size(), 8);
-}
-
-TEST(RoughingPages, EveryPageFitsTheSizeThatTheSheetAsksForAtTheStart) {
-  const TestApplication application;
-  for (const char *name : {"HorizontalRoughing", "EntryExit"}) {
-    Blocks blocks;
-    RunModal([&] { return KnownSheets().at(name).run(blocks, {.part = kSamplePart}); },
-             [](QWidget &window) {
-               QApplication::processEvents();
-               QTabWidget &tabs = *window.findChild<QTabWidget *>();
-               for (int index = 0; index < tabs.count(); ++index) {
-                 tabs.setCurrentIndex(index);
-                 QApplication::processEvents();
-                 ExpectSoundPage(window);
-               }
-             });
-  }
 }
 
 }  // namespace

@@ -10,19 +10,23 @@
 #include "dialogs/pictures/catalog.h"
 #include "dialogs/roughing/CHRoughAdvParamsDlg.h"
 #include "dialogs/roughing/CHRoughEngRetAdv.h"
+#include "dialogs/settings/CPartingPlaneDlg.h"
+#include "dialogs/settings/ReduceToolpathDlg.h"
+#include "dialogs/settings/settings.h"
+#include "dialogs/spare/spare.h"
 
 namespace {
 
 // The main window of a modeless sheet. It has no view, so whoever works in the sheet ends the picks.
 class StandInFrame : public SheetFrame {
  public:
-  // Lets the user work in the sheet that is open until it ends, and gives its result.
+  // Lets the user work in the sheet that is open until it ends, and gives OK or Cancel.
   int Wait() {
     QDialog &sheet = FrontDialog();
     QEventLoop loop;
     sheet.installEventFilter(this);
     connect(&sheet, &QDialog::finished, &loop, &QEventLoop::exit);
-    const int result = loop.exec();
+    const int result = loop.exec() == kIdOk ? kIdOk : kIdCancel;
     QApplication::processEvents();
     delete &sheet;
     return result;
@@ -70,6 +74,69 @@ int EntryExit(Blocks &blocks, const SheetScene &scene) {
   const int outcome = sheet.DoModal();
   if (outcome == kIdOk || outcome == kIdApply) pages.SaveTo(blocks);
   return outcome;
+}
+
+template <void (*kOpen)(MachineRecord &, MachineChanged)>
+int Machine(Blocks &blocks, const SheetScene &) {
+  StandInFrame frame;
+  kOpen(blocks.machine, [](bool) {});
+  return frame.Wait();
+}
+
+int Clearance(Blocks &blocks, const SheetScene &scene) {
+  const ClearanceEdit edit = EditClearance(&*blocks.clearance, &blocks.rotaryClearance, scene.part.max.z);
+  return edit == ClearanceEdit::Cancelled ? kIdCancel : kIdOk;
+}
+
+int Properties(Blocks &blocks, const SheetScene &) {
+  OperationProperties texts{blocks.name, blocks.partNumber, blocks.comment, "/home/mill/pocket.nc", "12/24/26 09:30:00"};
+  if (!EditOperationProperties(texts)) return kIdCancel;
+  std::tie(blocks.name, blocks.partNumber, blocks.comment) = std::tie(texts.name, texts.programNumber, texts.comments);
+  return kIdOk;
+}
+
+// The tolerance is kept in the cut block's first.
+int ReduceToolpath(Blocks &blocks, const SheetScene &) {
+  ReduceToolpathDlg dialog;
+  dialog.reductionTolerance = blocks.cut().intol;
+  const int outcome = dialog.DoModal();
+  if (outcome == kIdOk) blocks.cut().intol = dialog.reductionTolerance;
+  return outcome;
+}
+
+// The stock is 5 higher than the part; the system "Side" has its Z along X. The offsets and the height that were
+// accepted are kept in the cut block's tolerances and stock.
+int DefineBounds(Blocks &blocks, const SheetScene &scene) {
+  const auto boxIn = [](BoundingBox world) {
+    return [world](const CoordFrame &frame) {
+      BoundingBox box;
+      for (const Vec3 &corner : {world.min, world.max}) bbox_AddPoint(box, ToLocal(frame, corner));
+      return box;
+    };
+  };
+  const auto keep = [&cut = blocks.cut()](const Bounds &bounds) {
+    std::tie(cut.intol, cut.outtol, cut.stock) = std::tie(bounds.xOffset, bounds.yOffset, bounds.zValue);
+  };
+  StandInFrame frame;
+  CPartingPlaneDlg::OpenSheet(tr("Define Bounds"),
+                              {.metric = scene.metric,
+                               .systems = {{"Side", {{10, 0, 0}, {kAxisY, kAxisZ, kAxisX}}}, {"MCS"}, {"WCS"}},
+                               .mcsIndex = 1,
+                               .partBox = boxIn(scene.part),
+                               .stockBox = boxIn({scene.part.min, scene.part.max + 5 * kAxisZ}),
+                               .setMcs = [&](const CoordFrame &mcs) { blocks.mcs = mcs; },
+                               .applyBounds = keep,
+                               .abort = [] {}});
+  return frame.Wait();
+}
+
+int SparePages(Blocks &, const SheetScene &) {
+  CPropertySheet sheet("Spare Pages");
+  sheet.MakePage<CContourEngageRetract>();
+  sheet.MakePage<CEngraveCutLevels>();
+  sheet.MakePage<CFinishEngRet>();
+  sheet.MakePage<C4thAxisParallelFinishCutLevels>();
+  return sheet.DoModal();
 }
 
 class Gallery : public OperationPage {
@@ -136,7 +203,14 @@ const std::map<std::string, KnownSheet> &KnownSheets() {
                                                         {"RotateTable", Operation(RotateTable)},
                                                         {"FourthAxisParallelFinishing", Operation(FourthAxisFinishing)},
                                                         {"FourthAxisEngraving", Operation(FourthAxisEngraving)},
-                                                        {"EntryExit", {HorizontalRoughing, EntryExit}},
+                                                        {"MachineSetup", {None, Machine<OpenMachineSetup>}},
+      {"TableRotationParams", {None, Machine<OpenTableRotationParams>}},
+      {"ClearanceControl", {None, Clearance}},
+      {"OperationProperties", {None, Properties}},
+      {"ReduceToolpath", {None, ReduceToolpath}},
+      {"DefineBounds", {None, DefineBounds}},
+      {"SparePages", {None, SparePages}},
+      {"EntryExit", {HorizontalRoughing, EntryExit}},
                                                         {"Pictures", {None, Pictures}}};
   return sheets;
 }

@@ -27,7 +27,7 @@ class CFourthAxisRotate : public OperationPage {
     const auto clockwise = [this] { return live.direction; };
     const Group turn{tr("Table Rotation"),
                      {{Label(tr("Table Rotation Angle:")),
-                       Number(1054, live.angle).Spin(1148, 5, NoBound()).OnEdit([] {}).OnChange(preview)},
+                       Number(1054, live.angle).Spin(1148, 5, NoBound()).OnEdit(preview).OnChange(preview)},
                       {Option(1395, tr("Counter Clockwise"), live.direction, 0).Then(preview)},
                       {Option(1396, tr("Clockwise"), live.direction, 1).AlsoWhile(clockwise).Then(preview)}},
                      {Picture(kNoId, 390)}};

@@ -1,0 +1,55 @@
+// The commands that edit the machine, the clearance and an operation's texts.
+#include "dialogs/settings/settings.h"
+
+#include <algorithm>
+#include <cfloat>
+
+#include "CmdTargets/operations/OperationEdits.h"
+#include "cppfiles/frame/handlers.h"
+
+namespace {
+
+void OnMachineChanged(bool live) {
+  Doc().viewExtras.liveEdit = live;
+  Doc().UpdateAllViews(HintMachineChanged);
+}
+
+// The top of what there is; without anything every height is too low.
+double LowestAbsoluteClearance() {
+  if (Doc().GetObjectCount() == 0 && !Doc().GetStock()) return DBL_MAX;
+  MopClearanceParams tops;
+  Doc().GetClearanceExtents(nullptr, tops);
+  return std::max(tops.partTop, tops.stockTop);
+}
+
+void OnClearanceControl() {
+  MachiningDefaults &defaults = Doc().GetDefaults();
+  if (EditClearance(&defaults.clearance, &defaults.clearance4, LowestAbsoluteClearance()) == ClearanceEdit::Changed) {
+    Doc().UpdateAllViews(HintClearanceChanged);
+  }
+}
+
+void OnOperationProperties() {
+  MopRecord &op = *Doc().GetCurrentOperation();
+  OperationProperties texts{op.name, op.partNumber, op.comment, op.outputPath, op.postDate};
+  if (EditOperationProperties(texts)) mopedit_SetTexts({texts.name, texts.programNumber, texts.comments}, op, Doc());
+}
+
+const Command kSetupMachine{{.id = 33224,
+                             .name = "Setup Machine",
+                             .prompt = "Setup Machine Tool",
+                             .run = [] { OpenMachineSetup(Doc().machine, OnMachineChanged); }}};
+const Command kTableRotation{{.id = 34006,
+                              .name = "Table Rotation Params",
+                              .prompt = "Set 4th Axis Table Rotation Params",
+                              .enabled = [] { return Doc().GetObjectCount() > 0; },
+                              .run = [] { OpenTableRotationParams(Doc().machine, OnMachineChanged); }}};
+const Command kClearance{
+    {.id = 32836, .name = "Clearance Control", .prompt = "Specify Clearance Control", .run = OnClearanceControl}};
+const Command kProperties{{.id = 31244,
+                           .name = "Properties",
+                           .prompt = "Name, program number and comments of the operation",
+                           .enabled = [] { return Doc().GetCurrentOperation() != nullptr; },
+                           .run = OnOperationProperties}};
+
+}  // namespace

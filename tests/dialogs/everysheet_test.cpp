@@ -1,0 +1,334 @@
+// What holds for every sheet of sheets.cpp and every control on it, whatever is added.
+#include <QLineEdit>
+#include <QSet>
+
+#include "cfiles/base/text.h"
+#include "classlib/NumberField.h"
+#include "classlib/PageTabs.h"
+#include "classlib/TestApplication.h"
+#include "classlib/steps.h"
+#include "dialogs/CPickPropertySheet.h"
+#include "dialogs/Walk.h"
+#include "dialogs/pictures/catalog.h"
+#include "dialogs/sheets.h"
+#include "support/check.h"
+#include "support/random.h"
+
+namespace {
+
+// The fields that Save may write though nobody touched them, and the sheets where it may.
+struct Written {
+  QString fields, sheets;
+};
+
+const QString kOnSurfaces =
+    "ParallelFinishing ParallelHillMachining PlateauMachining PocketFinishing PencilTracing ValleyReMachining "
+    "SpiralMachining RadialMachining CurveMachining Between2CurvesMachining ReversePostMilling";
+const QString kWithDepths = "Facing Pocketing AdvancedPocketing Profiling AdvancedProfiling ReMachining Engraving";
+
+const Written kWritten[] = {
+    // What was not set becomes what the page shows.
+    {"cut 336, cut 352", "HorizontalRoughing HorizontalReRoughing HorizontalFinishing FourthAxisParallelFinishing"},
+    {"cut 336", kWithDepths},
+    {"cut 736, cut 744", "FourthAxisParallelFinishing"},
+    {"cut 104, cut 208", "PencilTracing"},
+    {"cut 8", "Engraving FourthAxisEngraving"},
+    // One value for two fields.
+    {"entry 152, entry 296, entry 304, entry 312", "HorizontalRoughing HorizontalReRoughing"},
+    {"entry 152", "HorizontalFinishing"},
+    {"entry 72, entry 80, entry 360, entry 368", "HorizontalFinishing HorizontalHillMachining"},
+    {"entry 4, entry 40, entry 72, entry 80, entry 112, entry 136", "ThreadMilling"},
+    {"cut 240", "PencilTracing"},
+    {"cut 16", "FourthAxisEngraving"},
+    // A lead without a length is none, and none has no measures.
+    {"entry 4, entry 16, entry 24, entry 32, entry 40, entry 48, entry 72, entry 88, entry 96, entry 104, entry 112, "
+     "entry 120",
+     kOnSurfaces + " Engraving"},
+    {"entry 16, entry 24, entry 32, entry 40, entry 48, entry 56, entry 64, entry 88, entry 96, entry 104, entry 112, "
+     "entry 128, entry 136",
+     "AdvancedPocketing Profiling AdvancedProfiling"},
+    {"entry 240, entry 248, entry 256, entry 264, entry 280, entry 288", "Facing Pocketing AdvancedPocketing ReMachining EntryExit"},
+    // No step is larger than what it divides.
+    {"cut 304, cut 312, cut 736, cut 744", kWithDepths},
+    {"cut 160", "Profiling"},
+    // A switch is stored as 0 or 1, and a code that the page lacks as its first.
+    {"cut 328, cut 344", "HorizontalFinishing"},
+    {"cut 56, cut 280, cut 328", "FourthAxisParallelFinishing"},
+    {"cut 296", "CurveMachining"},
+    {"cut 280", "PlateauMachining PocketFinishing Between2CurvesMachining"},
+    {"hole 4, hole 36", "Drilling"},
+    {"hole 4, hole 60", "Tapping"},
+    {"hole 4, hole 68", "Boring ReverseBoring"}};
+
+// The controls whose value does not come back, with the page that they are on. Nor need the spin of a grey field do
+// anything; it is tried while its field is in use.
+struct Unstored {
+  std::string sheet;
+  int page;  // among the innermost; -1 for any
+  std::vector<int> ids;
+  const char *reason;
+};
+
+const Unstored kUnstored[] = {
+    {"AdvancedPocketing", 0, {1018, 1069, 1070, 1071}, "compensation and direction of the finishing page are kept"},
+    {"AdvancedPocketing", 1, {1051, 1073, 1457, 1458}, "so is the transfer of the finishing passes"},
+    {"AdvancedPocketing", 2, {1051, 1073, 1457, 1458}, "the same, seen from Exit"},
+    {"MachineSetup", 0, {1394}, "Specify only frees the fields; X or Y in them is shown as that axis"},
+    {"DefineBounds", -1, {}, "it asks anew each time"},
+    {"SparePages", -1, {}, "they are tied to no block"}};
+
+using Shown = std::map<std::pair<int, int>, QString>;  // by page and place
+
+class EverySheet : public testing::TestWithParam<std::string> {
+ protected:
+  int Open(Blocks &edited, const std::function<void(QDialog &)> &user) {
+    return RunModal([&] { return sheet.run(edited, {.part = kSamplePart}); },
+                    [&](QWidget &window) {
+                      window.setUpdatesEnabled(false);
+                      QApplication::setActiveWindow(&window);
+                      QApplication::processEvents();
+                      user(dynamic_cast<QDialog &>(window));
+                    });
+  }
+
+  static void OnEveryPage(QDialog &window, const std::function<void(int page)> &visit) {
+    for (int page = 0; QWidget * widget : InnermostPages(window)) {
+      SCOPED_TRACE(text_Format("page %d", page));
+      PageTabs::Reveal(*widget);
+      visit(page++);
+    }
+  }
+
+  static void Save(QDialog &window) {
+    QWidget *save = FindControl(window, kIdApply);
+    if (save && save->isEnabled() && save->property("text").toString().remove('&') == "Save") return DoSteps(window, "press Save");
+    window.accept();
+  }
+
+  bool MayWrite(const QString &field) const {
+    return std::ranges::any_of(kWritten, [&](const Written &written) {
+      return written.sheets.split(' ').contains(GetParam().c_str()) && written.fields.split(", ").contains(field);
+    });
+  }
+
+  bool IsStored(int page, const QWidget &control) const {
+    return std::ranges::none_of(kUnstored, [&](const Unstored &entry) {
+      return entry.sheet == GetParam() && (entry.page < 0 || (entry.page == page && std::ranges::count(entry.ids, IdOf(control)) > 0));
+    });
+  }
+
+  TestApplication application;
+  const KnownSheet &sheet = KnownSheets().at(GetParam());
+  Blocks blocks{sheet.type};
+};
+
+// Any positive numbers, and small codes.
+void Scramble(Random &random, Blocks &blocks) {
+  for (const char *name : {"cut", "entry", "hole", "holeaux", "rotate", "clearance"}) {
+    for (int offset = 4; offset < static_cast<int>(sizeof(MopCutParams)); offset += 4) {
+      blocks.Set(text_Format("%s %d %d", name, offset, random.Int(0, 2)));
+      blocks.Set(text_Format("%s %d %.17e", name, offset, random.Magnitude(1e-5, 1e5)));  // doubles only
+    }
+  }
+  blocks.machine.primaryAxis = UnitOrZero({random.Real(-1, 1), 1, random.Real(-1, 1)});
+  blocks.machine.primaryCentre.y = blocks.machine.gageLength = random.Real(0, 1);
+  blocks.comment = "\x81\r\n\n\xe9";
+}
+
+TEST_P(EverySheet, SaveWithoutATouchKeepsTheBytes) {
+  if (GetParam() == "DefineBounds") return;  // it has an answer, and no record
+  Random random;
+  for (int trial = 0; trial < 2; ++trial) {
+    if (trial > 0) Scramble(random, blocks);
+    const Blocks before = blocks;
+    const int outcome = Open(blocks, [](QDialog &window) {
+      OnEveryPage(window, [](int) {});
+      Save(window);
+    });
+    ASSERT_TRUE(outcome == kIdOk || outcome == kIdApply);
+    for (const QString &change : QString::fromStdString(blocks.ChangesSince(before)).split("; ", Qt::SkipEmptyParts)) {
+      EXPECT_TRUE(MayWrite(change.section(' ', 0, 1))) << change.toStdString();
+    }
+  }
+}
+
+// Nothing that is in view may be smaller than it needs, or share its Alt key.
+void ExpectSoundPage(QWidget &window) {
+  QSet<QKeySequence> keys;
+  for (const QWidget *widget : window.findChildren<QWidget *>()) {
+    const QString text = widget->property("text").toString();
+    if (!widget->isVisible() || text.isEmpty() || widget->inherits("QLineEdit")) continue;
+    EXPECT_GE(widget->width(), widget->sizeHint().width()) << text.toStdString();
+    EXPECT_EQ(widget->visibleRegion().boundingRect(), widget->rect()) << text.toStdString();
+    const QKeySequence key = QKeySequence::mnemonic(text);
+    EXPECT_FALSE(keys.contains(key)) << text.toStdString();
+    if (!key.isEmpty()) keys.insert(key);
+  }
+  EXPECT_GE(keys.size(), std::min<qsizetype>(9, std::ssize(UsableControls(window)) / 3 + 2));
+}
+
+TEST_P(EverySheet, FitsItsWindowAndCancelChangesNothing) {
+  const Blocks before = blocks;
+  const auto user = [&](QDialog &window) {
+    EXPECT_LE(window.sizeHint().height(), 720);
+    OnEveryPage(window, [&](int) {
+      QApplication::processEvents();
+      ExpectSoundPage(window);
+      for (QWidget *control : UsableControls(window)) {
+        if (control->isEnabled() && control->isVisible() && control->inherits("QCheckBox")) DoStepOn(*control, "click");
+        if (control->isEnabled() && control->isVisible() && IsNumberField(*control)) ChangeValue(*control, 3);
+      }
+    });
+    DoSteps(window, "press Cancel");
+  };
+  EXPECT_EQ(Open(blocks, user), kIdCancel);
+  EXPECT_EQ(blocks.ChangesSince(before), "");
+}
+
+// Works through a sheet in rounds. Each opens it, finds what the round before has saved, and on every page makes one
+// choice that is still to be made and changes every value that has not been changed yet.
+class EveryControl : public EverySheet {
+ protected:
+  bool Round() {
+    bool changed = false;
+    Open(blocks, [&](QDialog &window) {
+      ExpectShown(window);
+      OnEveryPage(window, [&](int page) { changed |= Work(window, page); });
+      expected = ShownIn(window);
+      Save(window);
+    });
+    EXPECT_EQ(application.TakeMessages(), Texts{});
+    return changed;
+  }
+
+  std::map<int, int> neverTried;  // ids by place, of the controls that were usable at some time
+
+ private:
+  Shown ShownIn(QDialog &window) const {
+    Shown shown;
+    OnEveryPage(window, [&](int page) {
+      for (const QWidget *control : UsableControls(window)) {
+        if (IsStored(page, *control) && IsInUse(*control)) shown[{page, PlaceOf(*control)}] = ShownValue(*control);
+      }
+    });
+    return shown;
+  }
+
+  // Which proves that it was stored: the sheet knows nothing but the blocks.
+  void ExpectShown(QDialog &window) const {
+    Shown now = ShownIn(window);
+    for (const auto &[key, value] : expected) {
+      EXPECT_EQ(now[key], value) << "page " << key.first << ", control " << IdOf(ControlAt(window, key.second));
+    }
+  }
+
+  static bool IsInUse(const QWidget &control) {
+    const auto *field = dynamic_cast<const NumberField *>(control.parentWidget());
+    return !field || field->Edit().isEnabled();
+  }
+
+  bool Work(QDialog &window, int page) {
+    bool changed = ChangeValues(window, page, false);
+    if (!changed && MakeChoice(window)) {
+      ChangeValues(window, page, true);
+      changed = true;
+    }
+    return changed;
+  }
+
+  // After a choice no length stays 0, which would undo it.
+  bool ChangeValues(QDialog &window, int page, bool fillZeros) {
+    bool changed = false;
+    for (int number = 80; QWidget * control : UsableControls(window)) {
+      if (const auto *picture = dynamic_cast<PictureView *>(control)) {
+        EXPECT_TRUE(MachiningPicture(picture->number())) << IdOf(*control) << " shows " << picture->number();
+      } else if (IsChoice(*control)) {
+        if (turns[PlaceOf(*control)] == 0 && IsStored(page, *control)) neverTried[PlaceOf(*control)] = IdOf(*control);
+      } else if (control->inherits("QPushButton")) {
+        if (turns[PlaceOf(*control)]++ == 0) ExpectHarmlessPick(window, *control);
+      } else if (!control->inherits("QTabWidget") && IsInUse(*control)) {
+        const bool first = turns[PlaceOf(*control)]++ == 0;
+        if (first && IsNumberField(*control)) ExpectRefusal(window, *control);
+        if (!first && !(fillZeros && IsNumberField(*control) && ShownValue(*control) == "0")) continue;
+        EXPECT_TRUE(ChangeValue(*control, number -= 3) || !first || !IsStored(page, *control)) << IdOf(*control);
+        changed = true;
+      }
+    }
+    return changed;
+  }
+
+  // From the end, since a choice mostly governs those after it. A box is clicked back when nothing else is left.
+  bool MakeChoice(QDialog &window) {
+    const std::vector<QWidget *> controls = UsableControls(window);
+    for (const bool again : {false, true}) {
+      for (auto each = controls.rbegin(); each != controls.rend(); ++each) {
+        if (IsChoice(**each) && Choose(**each, again)) return true;
+      }
+    }
+    return false;
+  }
+
+  bool Choose(QWidget &control, bool again) {
+    int &turn = turns[PlaceOf(control)];
+    const int items = control.property("count").toInt();
+    if (turn >= (items > 0 ? items : 1 + (again && control.inherits("QCheckBox")))) return false;
+    if (control.inherits("QRadioButton") && ShownValue(control) == "true") return false;
+    if (items > 0) {
+      DoStepOn(control, "select", std::to_string((ShownValue(control).toInt() + 1) % items));
+    } else {
+      DoStepOn(control, "click");
+    }
+    neverTried.erase(PlaceOf(control));
+    return ++turn;
+  }
+
+  void ExpectRefusal(QDialog &window, QWidget &field) {
+    const std::string before = ShownValue(field).toStdString();
+    DoStepOn(field, "type", "2,5");
+    window.accept();
+    ASSERT_TRUE(window.isVisible()) << IdOf(field);
+    EXPECT_EQ(window.focusWidget(), &field);
+    const Texts messages = application.TakeMessages();
+    EXPECT_TRUE(!messages.empty() && messages.back().starts_with("Please enter a")) << IdOf(field);
+    DoStepOn(field, "type", before);
+  }
+
+  static void ExpectHarmlessPick(QDialog &window, QWidget &button) {
+    auto *pickSheet = dynamic_cast<CPickPropertySheet *>(&window);
+    if (!pickSheet) return;
+    const auto values = [&] {
+      QStringList all;
+      for (const QWidget *control : UsableControls(window)) all << ShownValue(*control);
+      return all;
+    };
+    const QStringList before = values();
+    DoStepOn(button, "click");
+    EXPECT_TRUE(pickSheet->IsPicking());
+    pickSheet->FinishPick(false, {7, 8, 9});
+    QApplication::processEvents();
+    EXPECT_EQ(values(), before);
+  }
+
+  Shown expected;
+  std::map<int, int> turns;  // by place
+};
+
+TEST_P(EveryControl, IsStoredAndRefusesAComma) {
+  while (Round() && !HasFailure()) {
+  }
+  if (HasFailure()) return;
+  for (const auto &[place, id] : neverTried) ADD_FAILURE() << "control " << id << " was never tried";
+}
+
+auto AllSheets() {
+  std::vector<std::string> names;
+  for (const auto &[name, sheet] : KnownSheets()) {
+    if (name != "Pictures") names.push_back(name);
+  }
+  return testing::ValuesIn(names);
+}
+
+INSTANTIATE_TEST_SUITE_P(, EverySheet, AllSheets(), [](const auto &sheet) { return sheet.param; });
+INSTANTIATE_TEST_SUITE_P(, EveryControl, AllSheets(), [](const auto &sheet) { return sheet.param; });
+
+}  // namespace
