@@ -8,6 +8,7 @@
 #include "classlib/TestApplication.h"
 #include "classlib/steps.h"
 #include "dialogs/CPickPropertySheet.h"
+#include "dialogs/LongLabels.h"
 #include "dialogs/Walk.h"
 #include "dialogs/pictures/catalog.h"
 #include "dialogs/sheets.h"
@@ -167,13 +168,23 @@ void ExpectSoundPage(QWidget &window) {
   EXPECT_GE(keys.size(), std::min<qsizetype>(9, std::ssize(UsableControls(window)) / 3 + 2));
 }
 
+void ExpectSoundSheet(QDialog &window) {
+  EXPECT_LE(window.sizeHint().height(), 720);
+  for (QWidget *page : InnermostPages(window)) {
+    PageTabs::Reveal(*page);
+    QApplication::processEvents();
+    ExpectSoundPage(window);
+  }
+}
+
 TEST_P(EverySheet, FitsItsWindowAndCancelChangesNothing) {
   const Blocks before = blocks;
+  Open(blocks, ExpectSoundSheet);
+  LongLabels longLabels;
+  QApplication::installTranslator(&longLabels);
   const auto user = [&](QDialog &window) {
-    EXPECT_LE(window.sizeHint().height(), 720);
+    ExpectSoundSheet(window);
     OnEveryPage(window, [&](int) {
-      QApplication::processEvents();
-      ExpectSoundPage(window);
       for (QWidget *control : UsableControls(window)) {
         if (control->isEnabled() && control->isVisible() && control->inherits("QCheckBox")) DoStepOn(*control, "click");
         if (control->isEnabled() && control->isVisible() && IsNumberField(*control)) ChangeValue(*control, 3);

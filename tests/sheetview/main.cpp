@@ -13,6 +13,7 @@
 #include "classlib/PageTabs.h"
 #include "classlib/messages.h"
 #include "classlib/steps.h"
+#include "dialogs/LongLabels.h"
 #include "dialogs/sheets.h"
 
 namespace {
@@ -109,17 +110,6 @@ Job ReadJob(const std::vector<std::string> &words) {
   }
   return job;
 }
-
-// A wordy language. Sentences stay as they are, so that messages can still be told.
-class LongLabels : public QTranslator {
-  QString translate(const char *context, const char *english, const char *, int) const override {
-    const QString text = english, letters = QString(english).remove('&');
-    const bool ours = QStringList{"QObject", "QDialog"}.contains(context);
-    if (!ours || text.endsWith('.') || text.endsWith('!')) return {};
-    return text + (' ' + letters).left((letters.size() + 1) / 2);
-  }
-  bool isEmpty() const override { return false; }
-};
 
 std::string PathIn(const std::string &folder, const std::string &name) {
   Require(QDir().mkpath(folder.c_str()), "cannot make the folder " + folder);
