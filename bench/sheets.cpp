@@ -15,7 +15,8 @@ void Show(benchmark::State &state, const KnownSheet &sheet) {
   Blocks blocks(sheet.type);
   for (auto _ : state) {
     QPixmapCache::clear();
-    RunModal([&] { return sheet.run(blocks, {.part = kSamplePart}); }, [](QWidget &) { QApplication::processEvents(); });
+    RunModal([&] { return sheet.run(blocks, {.part = kSamplePart}); },
+             [](QWidget &) { QApplication::processEvents(); });
   }
 }
 

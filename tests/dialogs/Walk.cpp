@@ -48,7 +48,8 @@ std::vector<QWidget *> InnermostPages(const QWidget &window) {
 std::vector<QWidget *> UsableControls(const QWidget &window) {
   std::vector<QWidget *> usable;
   for (QWidget *control : AllControls(window)) {
-    if (control->isVisible() && control->isEnabled() && !control->property("readOnly").toBool()) usable.push_back(control);
+    if (control->isVisible() && control->isEnabled() && !control->property("readOnly").toBool())
+      usable.push_back(control);
   }
   return usable;
 }

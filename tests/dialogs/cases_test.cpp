@@ -93,6 +93,7 @@ TEST_P(Pages, Cases) {
   for (const QString &paragraph : paragraphs.sliced(1)) Case(paragraph, application).Run();
 }
 
-INSTANTIATE_TEST_SUITE_P(, Pages, testing::Values("roughing", "finishing", "planar", "holes", "settings"), [](const auto &family) { return family.param; });
+INSTANTIATE_TEST_SUITE_P(, Pages, testing::Values("roughing", "finishing", "planar", "holes", "settings"),
+                         [](const auto &family) { return family.param; });
 
 }  // namespace

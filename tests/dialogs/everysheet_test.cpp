@@ -48,7 +48,8 @@ const Written kWritten[] = {
     {"entry 16, entry 24, entry 32, entry 40, entry 48, entry 56, entry 64, entry 88, entry 96, entry 104, entry 112, "
      "entry 128, entry 136",
      "AdvancedPocketing Profiling AdvancedProfiling"},
-    {"entry 240, entry 248, entry 256, entry 264, entry 280, entry 288", "Facing Pocketing AdvancedPocketing ReMachining EntryExit"},
+    {"entry 240, entry 248, entry 256, entry 264, entry 280, entry 288",
+     "Facing Pocketing AdvancedPocketing ReMachining EntryExit"},
     // No step is larger than what it divides.
     {"cut 304, cut 312, cut 736, cut 744", kWithDepths},
     {"cut 160", "Profiling"},
@@ -102,7 +103,8 @@ class EverySheet : public testing::TestWithParam<std::string> {
 
   static void Save(QDialog &window) {
     QWidget *save = FindControl(window, kIdApply);
-    if (save && save->isEnabled() && save->property("text").toString().remove('&') == "Save") return DoSteps(window, "press Save");
+    if (save && save->isEnabled() && save->property("text").toString().remove('&') == "Save")
+      return DoSteps(window, "press Save");
     window.accept();
   }
 
@@ -114,7 +116,8 @@ class EverySheet : public testing::TestWithParam<std::string> {
 
   bool IsStored(int page, const QWidget &control) const {
     return std::ranges::none_of(kUnstored, [&](const Unstored &entry) {
-      return entry.sheet == GetParam() && (entry.page < 0 || (entry.page == page && std::ranges::count(entry.ids, IdOf(control)) > 0));
+      return entry.sheet == GetParam() &&
+             (entry.page < 0 || (entry.page == page && std::ranges::count(entry.ids, IdOf(control)) > 0));
     });
   }
 

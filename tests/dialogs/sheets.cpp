@@ -89,7 +89,8 @@ int Clearance(Blocks &blocks, const SheetScene &scene) {
 }
 
 int Properties(Blocks &blocks, const SheetScene &) {
-  OperationProperties texts{blocks.name, blocks.partNumber, blocks.comment, "/home/mill/pocket.nc", "12/24/26 09:30:00"};
+  OperationProperties texts{blocks.name, blocks.partNumber, blocks.comment, "/home/mill/pocket.nc",
+                            "12/24/26 09:30:00"};
   if (!EditOperationProperties(texts)) return kIdCancel;
   std::tie(blocks.name, blocks.partNumber, blocks.comment) = std::tie(texts.name, texts.programNumber, texts.comments);
   return kIdOk;
@@ -170,40 +171,41 @@ int Pictures(Blocks &, const SheetScene &) {
 
 const std::map<std::string, KnownSheet> &KnownSheets() {
   using enum MopType;
-  static const std::map<std::string, KnownSheet> sheets{{"HorizontalRoughing", Operation(HorizontalRoughing)},
-                                                        {"HorizontalReRoughing", Operation(HorizontalReRoughing)},
-                                                        {"PlungeRoughing", Operation(PlungeRoughing)},
-                                                        {"PlungeReRoughing", Operation(PlungeReRoughing)},
-                                                        {"ParallelFinishing", Operation(ParallelFinishing)},
-                                                        {"ParallelHillMachining", Operation(ParallelHillMachining)},
-                                                        {"HorizontalFinishing", Operation(HorizontalFinishing)},
-                                                        {"HorizontalHillMachining", Operation(HorizontalHillMachining)},
-                                                        {"PlateauMachining", Operation(PlateauMachining)},
-                                                        {"PocketFinishing", Operation(PocketFinishing)},
-                                                        {"PencilTracing", Operation(PencilTracing)},
-                                                        {"ValleyReMachining", Operation(ValleyReMachining)},
-                                                        {"SpiralMachining", Operation(SpiralMachining)},
-                                                        {"RadialMachining", Operation(RadialMachining)},
-                                                        {"CurveMachining", Operation(CurveMachining)},
-                                                        {"Between2CurvesMachining", Operation(Between2Curves)},
-                                                        {"ReversePostMilling", Operation(ReversePostMilling)},
-                                                        {"Facing", Operation(Facing)},
-                                                        {"Pocketing", Operation(Pocketing)},
-                                                        {"AdvancedPocketing", Operation(AdvancedPocketing)},
-                                                        {"Profiling", Operation(Profiling)},
-                                                        {"AdvancedProfiling", Operation(AdvancedProfiling)},
-                                                        {"ReMachining", Operation(ReMachining)},
-                                                        {"Engraving", Operation(Engraving)},
-                                                        {"HolePocketing", Operation(HolePocketing)},
-                                                        {"ThreadMilling", Operation(ThreadMilling)},
-                                                        {"Drilling", Operation(Drilling)},
-                                                        {"Tapping", Operation(Tapping)},
-                                                        {"Boring", Operation(Boring)},
-                                                        {"ReverseBoring", Operation(ReverseBoring)},
-                                                        {"RotateTable", Operation(RotateTable)},
-                                                        {"FourthAxisParallelFinishing", Operation(FourthAxisFinishing)},
-                                                        {"FourthAxisEngraving", Operation(FourthAxisEngraving)},
-                                                        {"MachineSetup", {None, Machine<OpenMachineSetup>}},
+  static const std::map<std::string, KnownSheet> sheets{
+      {"HorizontalRoughing", Operation(HorizontalRoughing)},
+      {"HorizontalReRoughing", Operation(HorizontalReRoughing)},
+      {"PlungeRoughing", Operation(PlungeRoughing)},
+      {"PlungeReRoughing", Operation(PlungeReRoughing)},
+      {"ParallelFinishing", Operation(ParallelFinishing)},
+      {"ParallelHillMachining", Operation(ParallelHillMachining)},
+      {"HorizontalFinishing", Operation(HorizontalFinishing)},
+      {"HorizontalHillMachining", Operation(HorizontalHillMachining)},
+      {"PlateauMachining", Operation(PlateauMachining)},
+      {"PocketFinishing", Operation(PocketFinishing)},
+      {"PencilTracing", Operation(PencilTracing)},
+      {"ValleyReMachining", Operation(ValleyReMachining)},
+      {"SpiralMachining", Operation(SpiralMachining)},
+      {"RadialMachining", Operation(RadialMachining)},
+      {"CurveMachining", Operation(CurveMachining)},
+      {"Between2CurvesMachining", Operation(Between2Curves)},
+      {"ReversePostMilling", Operation(ReversePostMilling)},
+      {"Facing", Operation(Facing)},
+      {"Pocketing", Operation(Pocketing)},
+      {"AdvancedPocketing", Operation(AdvancedPocketing)},
+      {"Profiling", Operation(Profiling)},
+      {"AdvancedProfiling", Operation(AdvancedProfiling)},
+      {"ReMachining", Operation(ReMachining)},
+      {"Engraving", Operation(Engraving)},
+      {"HolePocketing", Operation(HolePocketing)},
+      {"ThreadMilling", Operation(ThreadMilling)},
+      {"Drilling", Operation(Drilling)},
+      {"Tapping", Operation(Tapping)},
+      {"Boring", Operation(Boring)},
+      {"ReverseBoring", Operation(ReverseBoring)},
+      {"RotateTable", Operation(RotateTable)},
+      {"FourthAxisParallelFinishing", Operation(FourthAxisFinishing)},
+      {"FourthAxisEngraving", Operation(FourthAxisEngraving)},
+      {"MachineSetup", {None, Machine<OpenMachineSetup>}},
       {"TableRotationParams", {None, Machine<OpenTableRotationParams>}},
       {"ClearanceControl", {None, Clearance}},
       {"OperationProperties", {None, Properties}},
@@ -211,6 +213,6 @@ const std::map<std::string, KnownSheet> &KnownSheets() {
       {"DefineBounds", {None, DefineBounds}},
       {"SparePages", {None, SparePages}},
       {"EntryExit", {HorizontalRoughing, EntryExit}},
-                                                        {"Pictures", {None, Pictures}}};
+      {"Pictures", {None, Pictures}}};
   return sheets;
 }

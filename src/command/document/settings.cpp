@@ -35,10 +35,9 @@ void OnOperationProperties() {
   if (EditOperationProperties(texts)) mopedit_SetTexts({texts.name, texts.programNumber, texts.comments}, op, Doc());
 }
 
-const Command kSetupMachine{{.id = 33224,
-                             .name = "Setup Machine",
-                             .prompt = "Setup Machine Tool",
-                             .run = [] { OpenMachineSetup(Doc().machine, OnMachineChanged); }}};
+const Command kSetupMachine{{.id = 33224, .name = "Setup Machine", .prompt = "Setup Machine Tool", .run = [] {
+                               OpenMachineSetup(Doc().machine, OnMachineChanged);
+                             }}};
 const Command kTableRotation{{.id = 34006,
                               .name = "Table Rotation Params",
                               .prompt = "Set 4th Axis Table Rotation Params",

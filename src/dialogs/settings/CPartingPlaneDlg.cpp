@@ -28,10 +28,11 @@ Dialog CPartingPlaneDlg::Describe() {
   const Group source{tr("XY Bounds "),
                      {{Option(1344, tr("From Part Box"), boundsFrom, Source::Part).Then(select),
                        Option(kFromStock, tr("From Stock Box"), boundsFrom, Source::Stock).Then(select)}}};
-  const Group offsets{tr("Offsets"),
-                      {{Label(tr("X Offset:")), Number(1346, bounds.xOffset).Spin(1349, scene.LengthStep(), NoBound())},
-                       {Label(tr("Y Offset:")), Number(1347, bounds.yOffset).Spin(1335, scene.LengthStep(), NoBound())}},
-                      {Picture(kNoId, 203)}};
+  const Group offsets{
+      tr("Offsets"),
+      {{Label(tr("X Offset:")), Number(1346, bounds.xOffset).Spin(1349, scene.LengthStep(), NoBound())},
+       {Label(tr("Y Offset:")), Number(1347, bounds.yOffset).Spin(1335, scene.LengthStep(), NoBound())}},
+      {Picture(kNoId, 203)}};
   return {{{AlignmentGroup(), source, offsets, ElevationGroup()}}};
 }
 
@@ -42,11 +43,12 @@ Group CPartingPlaneDlg::AlignmentGroup() {
     command.setMcs(command.systems.at(csys).frame);
     SelectBox();
   };
-  return {tr("Align With XY Plane of "),
-          {{Option(1351, tr("Coordinate System"), alignWith, Alignment::Csys).Then(align),
-            Option(1352, tr("Construction Grid"), alignWith, Alignment::ConstructionGrid).Then([this] { SelectBox(); })},
-           {Label(tr("Coordinate System to Align with:"))},
-           {Combo(1627, Combo::Numbered(names), csys).Then(align)}}};
+  return {
+      tr("Align With XY Plane of "),
+      {{Option(1351, tr("Coordinate System"), alignWith, Alignment::Csys).Then(align),
+        Option(1352, tr("Construction Grid"), alignWith, Alignment::ConstructionGrid).Then([this] { SelectBox(); })},
+       {Label(tr("Coordinate System to Align with:"))},
+       {Combo(1627, Combo::Numbered(names), csys).Then(align)}}};
 }
 
 Group CPartingPlaneDlg::ElevationGroup() {

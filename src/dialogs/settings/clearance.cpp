@@ -22,7 +22,8 @@ class ClearancePage : public OperationPage {
   bool Store() {
     constexpr double kSame = 1e-6;
     const ClearanceMode before = block.clearanceMode;
-    const bool changed = edited.clearanceMode != before || std::abs(ValueIn(before, edited) - ValueIn(before, block)) > kSame;
+    const bool changed =
+        edited.clearanceMode != before || std::abs(ValueIn(before, edited) - ValueIn(before, block)) > kSame;
     block = edited;
     block.id = NextObjectId();
     return changed;
@@ -40,7 +41,8 @@ class ClearancePage : public OperationPage {
 
   Dialog DescribeWays(const Way &part, const Way &stock, const Way &absolute, int picture) {
     const auto row = [this](const Way &way, ClearanceMode mode, double &value) -> Row {
-      return {Option(way.option, way.label, edited.clearanceMode, mode).Then([this] { WarnIfLow(); }), Number(way.field, value)};
+      return {Option(way.option, way.label, edited.clearanceMode, mode).Then([this] { WarnIfLow(); }),
+              Number(way.field, value)};
     };
     const Group ways{tr("Clearance Plane Definition"),
                      {{Option(1095, tr("Automatic"), edited.clearanceMode, ClearanceMode::Automatic)},
@@ -71,7 +73,8 @@ class ClearancePage : public OperationPage {
 
 class CClearancePlaneDlg : public ClearancePage {
  public:
-  CClearancePlaneDlg(MopClearanceParams &stored, double lowest) : ClearancePage(tr("3 Axis Clearance Plane"), stored, lowest) {}
+  CClearancePlaneDlg(MopClearanceParams &stored, double lowest)
+      : ClearancePage(tr("3 Axis Clearance Plane"), stored, lowest) {}
 
  private:
   Dialog Describe() override {
@@ -82,7 +85,8 @@ class CClearancePlaneDlg : public ClearancePage {
 
 class C4AxisClearancePlaneDlg : public ClearancePage {
  public:
-  explicit C4AxisClearancePlaneDlg(MopClearanceParams &stored) : ClearancePage(tr("4 Axis Clearance Plane"), stored, -DBL_MAX) {}
+  explicit C4AxisClearancePlaneDlg(MopClearanceParams &stored)
+      : ClearancePage(tr("4 Axis Clearance Plane"), stored, -DBL_MAX) {}
 
  private:
   Dialog Describe() override {

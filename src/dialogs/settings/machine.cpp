@@ -56,7 +56,8 @@ class LiveMachinePage : public OperationPage {
 class CMachineSetupPage : public LiveMachinePage {
  public:
   CMachineSetupPage(MachineRecord &record, MachineChanged onChange)
-      : LiveMachinePage(tr("Machine Setup"), record, std::move(onChange)), outputRotated(record.keepRotatedCoordinates) {
+      : LiveMachinePage(tr("Machine Setup"), record, std::move(onChange)),
+        outputRotated(record.keepRotatedCoordinates) {
     if (record.primaryAxis == kAxisX) axisChoice = AxisChoice::X;
     if (record.primaryAxis == kAxisY) axisChoice = AxisChoice::Y;
   }
@@ -71,17 +72,20 @@ class CMachineSetupPage : public LiveMachinePage {
                      {{Option(1048, tr("3 Axis"), edited.kind, MachineKind::ThreeAxis).Then(ofKind),
                        Option(1049, tr("4 Axis"), edited.kind, MachineKind::FourAxis).Then(ofKind),
                        Option(1050, tr("5 Axis"), edited.kind, MachineKind::FiveAxis).Then(ofKind)}}};
-    const Group toolChange{tr("Tool Change Position "),
-                           {PointRow(tr("Position:"), edited.toolChangePoint, {1619, 1620, 1621}, {1623, 1624, 1625}, 1622)}};
-    const Group fourth{tr("4th Axis (Primary Axis) "),
-                       {PointRow(tr("Rotary Center:"), edited.primaryCentre, {1626, 1631, 1629}, {1627, 1632, 1630}, kPickFourth),
-                        {Option(1392, tr("X Axis"), axisChoice, AxisChoice::X).Then(Along(kAxisX)),
-                         Option(1393, tr("Y Axis"), axisChoice, AxisChoice::Y).Then(Along(kAxisY)),
-                         Option(1394, tr("Specify "), axisChoice, AxisChoice::Specify).Then(Applying())},
-                        VectorRow(tr("Rotary Axis:"), edited.primaryAxis, {1640, 1641, 1642})}};
-    const Group fifth{tr("5th Axis (Secondary Axis )"),
-                      {PointRow(tr("Rotary Center:"), edited.secondaryCentre, {1633, 1638, 1636}, {1634, 1639, 1637}, kPickFifth),
-                       VectorRow(tr("Rotary Axis:"), edited.secondaryAxis, {1643, 1644, 1645})}};
+    const Group toolChange{
+        tr("Tool Change Position "),
+        {PointRow(tr("Position:"), edited.toolChangePoint, {1619, 1620, 1621}, {1623, 1624, 1625}, 1622)}};
+    const Group fourth{
+        tr("4th Axis (Primary Axis) "),
+        {PointRow(tr("Rotary Center:"), edited.primaryCentre, {1626, 1631, 1629}, {1627, 1632, 1630}, kPickFourth),
+         {Option(1392, tr("X Axis"), axisChoice, AxisChoice::X).Then(Along(kAxisX)),
+          Option(1393, tr("Y Axis"), axisChoice, AxisChoice::Y).Then(Along(kAxisY)),
+          Option(1394, tr("Specify "), axisChoice, AxisChoice::Specify).Then(Applying())},
+         VectorRow(tr("Rotary Axis:"), edited.primaryAxis, {1640, 1641, 1642})}};
+    const Group fifth{
+        tr("5th Axis (Secondary Axis )"),
+        {PointRow(tr("Rotary Center:"), edited.secondaryCentre, {1633, 1638, 1636}, {1634, 1639, 1637}, kPickFifth),
+         VectorRow(tr("Rotary Axis:"), edited.secondaryAxis, {1643, 1644, 1645})}};
     const Group output{tr("Output"),
                        {{Check(1318, tr("Output all Co-ordinates in Rotated Co-ordinate System"), outputRotated)},
                         {Label(tr("Distance from Pivot to Tool Start (Gage Length): "))},
@@ -113,7 +117,8 @@ class CMachineSetupPage : public LiveMachinePage {
   }
 
   void UpdateControls() override {
-    const bool hasFifth = edited.kind == MachineKind::FiveAxis, hasFourth = hasFifth || edited.kind == MachineKind::FourAxis;
+    const bool hasFifth = edited.kind == MachineKind::FiveAxis,
+               hasFourth = hasFifth || edited.kind == MachineKind::FourAxis;
     for (int axis = 0; axis < 3; ++axis) {
       EnableWithSpin(edited.primaryCentre[axis], hasFourth);
       Enable(edited.primaryAxis[axis], hasFourth && axisChoice == AxisChoice::Specify);

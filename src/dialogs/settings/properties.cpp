@@ -7,7 +7,9 @@
 namespace {
 
 // Line breaks are CR LF in the record.
-QString Shown(const std::string &stored) { return QString::fromStdString(text_Cp1252ToUtf8(stored)).replace("\r\n", "\n"); }
+QString Shown(const std::string &stored) {
+  return QString::fromStdString(text_Cp1252ToUtf8(stored)).replace("\r\n", "\n");
+}
 
 void Store(QString shown, std::string &stored) {
   if (shown != Shown(stored)) stored = text_Utf8ToCp1252(shown.replace("\n", "\r\n").toStdString());

@@ -18,7 +18,7 @@ void OpenTableRotationParams(MachineRecord &machine, MachineChanged changed);
 
 enum class ClearanceEdit {
   Cancelled,
-  Same,     // the blocks were stored with new ids, and the heights in force are as before
+  Same,  // the blocks were stored with new ids, and the heights in force are as before
   Changed,
 };
 

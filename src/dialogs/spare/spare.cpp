@@ -12,7 +12,9 @@ std::vector<Row> RampRows(double &angle, double &distance) {
           {Label(tr("Distance (D)")), Number(1068, distance).PositiveSpin(1467, kStep)}};
 }
 
-Group TransferGroup(CutTransfer &links) { return links.Describe({.title = tr("Cut Transfer "), .greying = Greying::Nothing}); }
+Group TransferGroup(CutTransfer &links) {
+  return links.Describe({.title = tr("Cut Transfer "), .greying = Greying::Nothing});
+}
 
 }  // namespace
 
@@ -28,7 +30,8 @@ Dialog CContourEngageRetract::Describe() {
                        Number(117, radialExtension).PositiveSpin(1468, kStep)},
                       {Option(1065, tr("Ramp"), engageMode, Engage::Ramp)}},
                      {Picture(1048, picture)}};
-  return {.columns = {{WithRows(engage, RampRows(rampAngle, rampDistance)), TransferGroup(links)}}, .preciseNumbers = true};
+  return {.columns = {{WithRows(engage, RampRows(rampAngle, rampDistance)), TransferGroup(links)}},
+          .preciseNumbers = true};
 }
 
 void CContourEngageRetract::UpdateControls() {
@@ -42,15 +45,16 @@ Dialog CFinishEngRet::Describe() {
     if (!needEngageRetract) return kVerticalPicture;
     return engageKind == LeadKind::Ramp ? kRampPicture : kRadialPicture;
   };
-  const Group approach{tr("Cut Approach Motion "),
-                       {{Check(1319, tr("Need Approach"), needApproach)},
-                        {Label(tr("Vertical Approach (D)")), Number(1069, verticalApproach).PositiveSpin(1459, kStep)}}};
-  const Group engage{
-      tr("Cut Engage/Retract Motion"),
-      {{Check(1318, tr("Need Engage/Retract "), needEngageRetract)},
-       {Option(1066, tr("Radial (R)"), engageKind, LeadKind::VerticalArc), Number(117, radius).PositiveSpin(1468, kStep)},
-       {Option(1065, tr("Ramp"), engageKind, LeadKind::Ramp)}},
-      {Picture(1048, picture)}};
+  const Group approach{
+      tr("Cut Approach Motion "),
+      {{Check(1319, tr("Need Approach"), needApproach)},
+       {Label(tr("Vertical Approach (D)")), Number(1069, verticalApproach).PositiveSpin(1459, kStep)}}};
+  const Group engage{tr("Cut Engage/Retract Motion"),
+                     {{Check(1318, tr("Need Engage/Retract "), needEngageRetract)},
+                      {Option(1066, tr("Radial (R)"), engageKind, LeadKind::VerticalArc),
+                       Number(117, radius).PositiveSpin(1468, kStep)},
+                      {Option(1065, tr("Ramp"), engageKind, LeadKind::Ramp)}},
+                     {Picture(1048, picture)}};
   return {{{approach, WithRows(engage, RampRows(rampAngle, rampDistance)), TransferGroup(links)}}};
 }
 
@@ -63,15 +67,18 @@ void CFinishEngRet::UpdateControls() {
 }
 
 Dialog CEngraveCutLevels::Describe() {
-  const Group global{tr("Global Parameters "), {{Label(tr("Tolerance:")), Number(1562, tolerance).PositiveSpin(1563, 0.01)}}};
-  return {.columns = {{global, passes.Describe(tr("Z Depth (RDz)"), tr("Z Depth (FDz)"), 281)}}, .preciseNumbers = true};
+  const Group global{tr("Global Parameters "),
+                     {{Label(tr("Tolerance:")), Number(1562, tolerance).PositiveSpin(1563, 0.01)}}};
+  return {.columns = {{global, passes.Describe(tr("Z Depth (RDz)"), tr("Z Depth (FDz)"), 281)}},
+          .preciseNumbers = true};
 }
 
 Dialog C4thAxisParallelFinishCutLevels::Describe() {
   const Group levels{
       tr("Cut Levels"),
       {{Check(1131, tr("Top (T)"), topOn), Number(1426, topValue).Spin(1135, kStep, AboveBottom(topOn, bottomValue))},
-       {Check(1132, tr("Bottom (B)"), bottomOn), Number(1427, bottomValue).Spin(1136, kStep, BelowTop(bottomOn, topValue))}},
+       {Check(1132, tr("Bottom (B)"), bottomOn),
+        Number(1427, bottomValue).Spin(1136, kStep, BelowTop(bottomOn, topValue))}},
       {Picture(kNoId, 421)}};
   return {{{levels, stepdown.Describe({.percent = {1071, 1073}, .distance = {1070, 1074}, .pictures = {}})}}};
 }
