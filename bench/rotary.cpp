@@ -2,6 +2,8 @@
 #include <benchmark/benchmark.h>
 
 #include "cfiles/contact/turning.h"
+#include "cfiles/machining/MopDefaults.h"
+#include "cfiles/strategies/rotary/Path4.h"
 #include "cfiles/toolpath/tools.h"
 #include "support/heap.h"
 
@@ -63,6 +65,23 @@ void Circles(benchmark::State &state, const char *tool) {
   });
 }
 
+// The whole operation, against as many Circles.
+void Rings(benchmark::State &state, const char *tool) {
+  constexpr int kRings = 100;
+  TurningRig &rig = RigFor(tool, state.range(0));
+  MopCutParams cut = mop_CutDefaults(MopType::FourthAxisFinishing, true);
+  cut.intol = rig.projection->tolerances.intol;
+  cut.outtol = rig.projection->tolerances.outol;
+  cut.stepoverMode = StepoverMode::Distance;
+  cut.stepoverDistance = kLength / (kRings - 1);
+  const MopEntryExitParams leads = mop_EntryExitDefaults(MopType::FourthAxisFinishing, true);
+  for (auto _ : state) {
+    ClsToolpath toolpath;
+    if (Path4_ParallelFinishing({{}, {.part = rig.geom->box}, cut, leads, {}}, rig.projection, toolpath) != Status::Ok)
+      state.SkipWithError("no toolpath");
+  }
+}
+
 void Lines(benchmark::State &state, const char *tool) {
   AtRandom(state, tool, [](TurningRig &rig, double, double angle) {
     return rig.Segment(AboutX(0, angle, kPlanRadius), AboutX(kLength, angle, kPlanRadius)).size();
@@ -82,10 +101,12 @@ void Large(benchmark::internal::Benchmark *benchmark) { benchmark->Arg(1'000'000
 BENCHMARK(BuildModel)->Apply(Small)->Arg(100'000)->Apply(Large);
 BENCHMARK_CAPTURE(SingleDrops, ball, "ball:6")->Apply(Small);
 BENCHMARK_CAPTURE(Circles, ball, "ball:6")->Apply(Small);
+BENCHMARK_CAPTURE(Rings, ball, "ball:6")->Apply(Small);
 BENCHMARK_CAPTURE(Lines, ball, "ball:6")->Apply(Small);
 BENCHMARK_CAPTURE(ShortSegments, ball, "ball:6")->Apply(Small)->Iterations(10'000);
 BENCHMARK_CAPTURE(SingleDrops, ball, "ball:6")->Apply(Large);
 BENCHMARK_CAPTURE(Circles, ball, "ball:6")->Apply(Large);
+BENCHMARK_CAPTURE(Rings, ball, "ball:6")->Apply(Large);
 BENCHMARK_CAPTURE(Lines, ball, "ball:6")->Apply(Large);
 BENCHMARK_CAPTURE(SingleDrops, bull, "bull:6:1")->Apply(Large);
 BENCHMARK_CAPTURE(Circles, bull, "bull:6:1")->Apply(Large);

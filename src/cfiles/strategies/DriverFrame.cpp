@@ -15,12 +15,13 @@ void Log(std::string line, std::string_view name, int blanks) {
 
 }  // namespace
 
+LoggedDriver::LoggedDriver(const DriverLog &lines) : log(lines) { Log("Starting ", log.name, log.blanksAtStart); }
+LoggedDriver::~LoggedDriver() { Log("Ending ", log.name, log.blanksAtEnd); }
+
 Status path_RunDriver(const DriverLog &log, ClsToolpath &toolpath, const std::function<Status()> &work) {
-  Log("Starting ", log.name, log.blanksAtStart);
+  const LoggedDriver logged(log);
   const Abortable busy;
-  const Status status = path_EndRun(status_Guard(work), toolpath);
-  Log("Ending ", log.name, log.blanksAtEnd);
-  return status;
+  return path_EndRun(status_Guard(work), toolpath);
 }
 
 Status path_EndRun(Status status, ClsToolpath &toolpath) {

@@ -3,6 +3,8 @@
 //   planar/   2.5-axis milling, from curves (Path2.h)
 //   roughing/ 3-axis roughing, in levels and by plunges (Roughing.h)
 //   finishing/ 3-axis finishing of the whole part, its hills and its plateaus (Finishing.h)
+//             finishing/guided/ along regions, curves and programs (Guided.h); finishing/valleys/ in corners (Valleys.h)
+//   rotary/   the 4th axis (Path4.h)
 //   PathRun.h what the 3-axis and 4th-axis drivers, which work from the part, have in common
 //
 // A driver appends to a toolpath that has its header records, and never changes the blocks that it is given. Here is
@@ -20,6 +22,17 @@
 struct DriverLog {
   std::string_view name;
   int blanksAtStart = 7, blanksAtEnd = 7;
+};
+
+// Writes the first line now, and the second when it goes.
+class [[nodiscard]] LoggedDriver {
+ public:
+  explicit LoggedDriver(const DriverLog &lines);
+  ~LoggedDriver();
+  LoggedDriver(const LoggedDriver &) = delete;
+
+ private:
+  const DriverLog log;
 };
 
 // Runs `work` between the two log lines, as a computation that can be cancelled and may run out of memory, and ends

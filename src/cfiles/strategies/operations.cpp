@@ -6,7 +6,11 @@
 #include "cfiles/machining/MopDefaults.h"
 #include "cfiles/strategies/PathSetup.h"
 #include "cfiles/strategies/finishing/Finishing.h"
+#include "cfiles/strategies/finishing/guided/Guided.h"
+#include "cfiles/strategies/finishing/guided/ReversePost.h"
+#include "cfiles/strategies/finishing/valleys/Valleys.h"
 #include "cfiles/strategies/planar/Path2.h"
+#include "cfiles/strategies/rotary/RotaryJobs.h"
 #include "cfiles/strategies/roughing/Roughing.h"
 #include "cfiles/toolpath/cls.h"
 
@@ -32,11 +36,14 @@ Status Planar(Job &job) {
   return RunPlanar(driver, job.MillTool(), job);
 }
 
-Status Engrave(Job &job) {
-  if (job.Tool().mill) return Planar<path25_Engraving>(job);
+Status EngraveFlat(const MillToolRecord &tool, Job &job) { return RunPlanar(path25_Engraving, tool, job); }
+
+template <Status (*engrave)(const MillToolRecord &, Job &)>
+Status WithAnyTool(Job &job) {
+  if (job.Tool().mill) return engrave(job.MillTool(), job);
   Owned<MillToolRecord> point;
   QX_TRY(path25_MakeEngravingTool(*job.Tool().drill, point));
-  return RunPlanar(path25_Engraving, *point, job);
+  return engrave(*point, job);
 }
 
 template <Status (*driver)(const PathJob &, ClsToolpath &), PathSetup kSetup = PathSetup{}>
@@ -53,7 +60,7 @@ Status RoughInLevels(Job &job) {
 const OperationKind kKinds[] = {
     {MopType::HolePocketing, "HolePocketing", "Hole Pocketing", ToolNeed::Mill, Planar<path25_HolePocketing>},
     {MopType::ThreadMilling, "ThreadMilling", "Thread Milling", ToolNeed::Mill, Planar<path25_ThreadMilling>},
-    {MopType::Engraving, "Engraving", "Engraving", ToolNeed::Any, Engrave},
+    {MopType::Engraving, "Engraving", "Engraving", ToolNeed::Any, WithAnyTool<EngraveFlat>},
     {MopType::Facing, "Facing", "2 1/2 Axis Facing", ToolNeed::Mill, Planar<path25_Facing>},
     {MopType::ReMachining, "ReMachining", "Re-Machining", ToolNeed::Mill, Planar<path25_ReMachining>},
     {MopType::Pocketing, "Pocketing", "2 1/2 Axis Pocketing", ToolNeed::Mill, Planar<path25_Pocketing>},
@@ -82,6 +89,21 @@ const OperationKind kKinds[] = {
      OnPart<path_PlateauMachining, PathSetup{.tool = ProjectedTool::PlateauSubstitute}>},
     {MopType::PocketFinishing, "PocketFinishing", "3 Axis Pocketing", ToolNeed::Mill,
      OnPart<path_PocketFinishing, PathSetup{.needsPart = false}>},
+    {MopType::PencilTracing, "PencilTracing", "Pencil Tracing", ToolNeed::Mill,
+     OnPart<path_PencilTracing, PathSetup{.fineStep = true}>},
+    {MopType::ValleyReMachining, "ValleyReMachining", "Valley Remachining", ToolNeed::Mill,
+     OnPart<path_ValleyReMachining, PathSetup{.tool = ProjectedTool::ValleyReference, .fineStep = true}>},
+    {MopType::SpiralMachining, "SpiralMachining", "Spiral Machining", ToolNeed::Mill, OnPart<path_SpiralMachining>},
+    {MopType::RadialMachining, "RadialMachining", "Radial Machining", ToolNeed::Mill, OnPart<path_RadialMachining>},
+    {MopType::CurveMachining, "CurveMachining", "Curve Machining", ToolNeed::Mill, OnPart<path_CurveMachining>},
+    {MopType::Between2Curves, "Between2CurvesMachining", "Between 2 Curves Finishing", ToolNeed::Mill,
+     OnPart<path_Between2CurvesMachining>},
+    {MopType::ReversePostMilling, "ReversePostMilling", "Reverse Post", ToolNeed::Mill, job_ReversePost},
+    {MopType::RotateTable, "RotateTable", "Rotate Table", ToolNeed::None, job_RotateTable},
+    {MopType::FourthAxisFinishing, "FourthAxisParallelFinishing", "4th Axis Parallel Finishing", ToolNeed::Mill,
+     job_FinishRotary},
+    {MopType::FourthAxisEngraving, "FourthAxisEngraving", "4th Axis Engraving", ToolNeed::Any,
+     WithAnyTool<job_EngraveRotary>},
     {MopType::Drilling, "Drilling", "Drilling", ToolNeed::Drill, MakeHoles},
     {MopType::Tapping, "Tapping", "Tapping", ToolNeed::Tap, MakeHoles},
     {MopType::Boring, "Boring", "Boring", ToolNeed::Bore, MakeHoles},

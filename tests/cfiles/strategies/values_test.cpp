@@ -9,6 +9,7 @@
 #include "cfiles/strategies/job/Words.h"
 #include "cfiles/strategies/job/paragraphs.h"
 #include "cfiles/strategies/judge/Course.h"
+#include "cfiles/strategies/judge/Radial.h"
 #include "cfiles/strategies/judge/Verdict.h"
 #include "ppg/posting.h"
 #include "support/check.h"
@@ -22,7 +23,7 @@ class Outcome {
     std::ranges::replace(text, ';', '\n');
     job = ReadJob(text, SourcePath("tests/cfiles/strategies/cases"));
     if (const JobOperation *failed = ComputeJob(job)) Words::Fail(std::string(status_Message(failed->status).text));
-    measures = MeasureCourse(job);
+    if (!IsRotary(*job.operations.back().record)) measures = MeasureCourse(job);
   }
 
   double operator[](const std::string &name) {

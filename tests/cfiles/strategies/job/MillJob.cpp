@@ -6,6 +6,7 @@
 #include "Interfaces/readers.h"
 #include "cfiles/base/bs.h"
 #include "cfiles/machining/MopDefaults.h"
+#include "cfiles/machining/MopProgramPath.h"
 #include "cfiles/machining/clsop.h"
 #include "cfiles/machining/fields.h"
 #include "cfiles/mesh/shapes.h"
@@ -124,6 +125,15 @@ void ReadStock(Words &words, Reading &reading) {
         "the stock");
 }
 
+void ReadRotary(Words &words, Reading &reading) {
+  const std::string axis = words.Word();
+  if (axis != "x" && axis != "y") Words::Fail("the rotary axis is x or y");
+  MachineRecord &machine = reading.job.machine;
+  machine.kind = MachineKind::FourAxis;
+  machine.primaryAxis = axis == "x" ? kAxisX : kAxisY;
+  machine.primaryCentre = words.Point();
+}
+
 void ReadRegions(Words &words, Reading &reading) {
   reading.regions.clear();
   if (words.Take("none")) return;
@@ -162,7 +172,7 @@ void ReadOperation(Words &words, Reading &reading) {
   record->tool = kind->tool == ToolNeed::None ? nullptr : bslist_GetLast(reading.job.tools);
   mop_SetRegions(*record, reading.regions);
   reading.regionsUsed = true;
-  reading.job.operations.push_back({&*kind, std::move(record)});
+  reading.job.operations.push_back({.kind = &*kind, .record = std::move(record), .machine = reading.job.machine});
 }
 
 void ReadHolder(Words &words, Reading &reading) {
@@ -179,7 +189,7 @@ void ReadProgram(Words &words, Reading &reading) {
   const std::string path = reading.Path(words);
   if (!operations.empty() && operations.back().kind->type == kGiven.type && operations.back().programFile.empty()) {
     operations.back().programFile = path;
-    return;
+    return Check(mop_SetProgramPath(path, operations.back().record->strategy->cut), path);
   }
   Owned<MopRecord> record = MakeOwned<MopRecord>();
   record->type = kGiven.type;
@@ -237,7 +247,7 @@ const struct Statement {
     {"model", ReadModel},
     {"compare", ReadCompare},
     {"levels", ReadLevels},
-    {"helix", ReadHelix},
+    {"helix", ReadHelix}, {"rotary", ReadRotary},
     {"placed", [](Words &, Reading &reading) { reading.placed = true; }},
 };
 

@@ -3,7 +3,8 @@
 //   units inch                        only as the first statement; else millimetres
 //   part FILE                         paths are relative to the job
 //   stock box X0 Y0 Z0 X1 Y1 Z1 | mesh FILE | offset DISTANCE
-//   regions FILE.mrg | none           these two hold for the operations that follow
+//   rotary x|y X Y Z                  the 4th axis and its centre
+//   regions FILE.mrg | none           these three hold for the operations that follow
 //   tool TOOL [flutes LENGTH]         as ParseToolEntry takes it
 //   holder DIAMETER LENGTH REACH      for the last tool, beginning REACH above its tip
 //   operation KEY                     with its default blocks; the keys are in operations.cpp
@@ -38,6 +39,7 @@ struct JobOperation {
   Owned<MopRecord> record;
   std::vector<std::string> checks;  // the judge's statements
   Status status = Status::Ok;       // of computing it
+  MachineRecord machine;
   std::string programFile;
   bool isGiven = false;  // its toolpath was read, and is not computed
 };
@@ -60,7 +62,7 @@ struct JobSimulation {
 
 struct MillJob {
   bool metric = true;
-  MachineRecord machine;
+  MachineRecord machine;  // as it is at the end
   Owned<Geom> part;
   Owned<StockRecord> stock;
   TraceList curves;  // the regions of all operations

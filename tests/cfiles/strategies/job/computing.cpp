@@ -42,6 +42,7 @@ const JobOperation *ComputeJob(MillJob &job, Workpiece &workpiece) {
     if (operation.isGiven) continue;
     MopRecord &record = *operation.record;
     NoteHeights(job_BoxesOf(workpiece), *record.clearance);
+    workpiece.machine = operation.machine;
     operation.status = operations_Compute(workpiece, record, record.toolpath);
     if (operation.status != Status::Ok) return &operation;
   }

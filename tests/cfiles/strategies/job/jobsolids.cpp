@@ -89,6 +89,7 @@ Soup TakeSolid(Words &words) {
   if (words.Take("loft")) return TakeLoft(words);
   if (words.Take("sphere")) return TakeSphere(words);
   if (words.Take("barrel")) return TakeBarrel(words);
+  if (words.Take("lying")) return Placed(TakeSolid(words), {.axes = {kAxisY, kAxisZ, kAxisX}});
   if (words.Take("hills")) return TakeHills(words);
   Words::Fail("there is no solid \"" + words.Word() + "\"");
 }

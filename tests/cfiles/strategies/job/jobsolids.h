@@ -8,6 +8,7 @@
 //                                  block with a pocket `loft 0 0 2 0 2 10 1 10 1 4 0 4 rect -10 -10 10 10`
 //   sphere X Y Z RADIUS
 //   barrel LENGTH RADIUS           half a cylinder that lies on z = 0, along x from the origin
+//   lying SOLID                    any of these with its Z along X, its X along Y and its Y along Z
 //   hills SIZE TRIANGLES           HillsSoup
 //   hard                           on a plate 0 0 -3 to 64 46 0: a round boss 8 high, a wall 6 and a pin 7 high and
 //   both

@@ -54,16 +54,37 @@ void Place(const Placement &placement, MopRecord &op) {
   const double degrees = bs_VectorAngle2D(kAxisX, placement.frame.axes.x).degrees;
   ScaleLengths(placement.scale, op.type, op);
   if (op.hole) op.hole->sortAngle += degrees;
-  if (op.strategy) op.strategy->cut.cutAngle += degrees;
+  if (op.strategy && op.type != MopType::PencilTracing) op.strategy->cut.cutAngle += degrees;
   if (op.type == MopType::ThreadMilling) op.strategy->cut.threadStartAngle += degrees;
   if (!op.cutLevels) return;
   for (double &level : *op.cutLevels) level *= placement.scale;
 }
 
+// A rotary axis has to stay along X or Y: it changes from one to the other.
+CoordFrame FrameFor(const MachineRecord &machine) {
+  if (machine.kind != MachineKind::FourAxis) return OddFrame();
+  const Vec3 x = machine.primaryAxis == kAxisX ? kAxisY : -kAxisY;
+  return {OddFrame().origin, {x, Cross(kAxisZ, x), kAxisZ}};
+}
+
+void Place(const Placement &placement, MachineRecord &machine) {
+  machine.primaryCentre = placement.Apply(machine.primaryCentre);
+  machine.primaryAxis = ToWorld(placement.frame.axes, machine.primaryAxis);
+}
+
+void Place(const Placement &placement, JobOperation &operation) {
+  Place(placement, *operation.record);
+  Place(placement, operation.machine);
+  if (operation.record->type != MopType::FourthAxisFinishing) return;
+  MopCutParams &cut = operation.record->strategy->cut;
+  for (double *station : {&cut.finishDepth, &cut.roughDepth})
+    *station += Dot(placement.Apply({}), operation.machine.primaryAxis);
+}
+
 }  // namespace
 
 void PlaceOddly(MillJob &job) {
-  job.placement = {OddFrame(), job.metric ? 1 / kMillimetresPerInch : kMillimetresPerInch};
+  job.placement = {FrameFor(job.machine), job.metric ? 1 / kMillimetresPerInch : kMillimetresPerInch};
   job.metric = !job.metric;
   bs_SetUnitTolerances(job.metric);
   if (job.part) job.part = PlacedCopy(*job.part, job);
@@ -75,5 +96,6 @@ void PlaceOddly(MillJob &job) {
     if (tool.mill) Scale(job.placement.scale, *tool.mill);
     if (tool.drill) Scale(job.placement.scale, *tool.drill);
   }
-  for (JobOperation &operation : job.operations) Place(job.placement, *operation.record);
+  for (JobOperation &operation : job.operations) Place(job.placement, operation);
+  Place(job.placement, job.machine);
 }

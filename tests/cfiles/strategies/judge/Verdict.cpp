@@ -1,6 +1,7 @@
 #include "cfiles/strategies/judge/Verdict.h"
 
 #include "cfiles/strategies/judge/OnPart.h"
+#include "cfiles/strategies/judge/Radial.h"
 
 namespace {
 
@@ -82,6 +83,14 @@ void Expect(const Expectation &expected, const ShapeSpec &shape, Verdict &verdic
                            text_Format(" %.4g", limit));
 }
 
+void ExpectAll(std::initializer_list<Expectation> always, const Checks &checks, Verdict &verdict) {
+  for (const Expectation &expected : always) {
+    if (verdict.measures.contains(expected.name) && !checks.Asks(expected.name))
+      Expect(expected, checks.shape, verdict);
+  }
+  for (const Expectation &expected : checks.expectations) Expect(expected, checks.shape, verdict);
+}
+
 // The part may reach beyond the stock, and so may the moves.
 Cells CellsAround(const Needles &stock, std::span<const Move> moves) {
   BoundingBox box = stock.cells.box;
@@ -110,13 +119,14 @@ Verdict JudgeCut(const MillJob &job, const MopRecord &op, const Checks &checks, 
   if (moves.empty()) return {.faults = {"the tool does not move"}};
   Verdict verdict{CutAndMeasure(Cutter(*op.tool), moves, checks.shape.tolerance, stock)};
   if (!checks.shape.kind.empty()) Compare(job, op, checks, moves, stock, verdict.measures);
-  const Expectation always[] = {
-      {"rapid", "<="}, {"gouge", "<="}, {"sunk", "<=", 0}, {"end", ">=", stock.cells.box.max.z + kEqualWithin}};
-  for (const Expectation &expected : always) {
-    if (verdict.measures.contains(expected.name) && !checks.Asks(expected.name))
-      Expect(expected, checks.shape, verdict);
-  }
-  for (const Expectation &expected : checks.expectations) Expect(expected, checks.shape, verdict);
+  const double aboveStock = stock.cells.box.max.z + kEqualWithin;
+  ExpectAll({{"rapid", "<="}, {"gouge", "<="}, {"sunk", "<=", 0}, {"end", ">=", aboveStock}}, checks, verdict);
+  return verdict;
+}
+
+Verdict JudgeRadially(const MillJob &job, int operation, const Checks &checks) {
+  Verdict verdict{MeasureRadially(job, operation, checks.shape)};
+  ExpectAll({{"sunk", "<=", 0}, {"lean", "<=", kEqualWithin}, {"clear", ">=", 0}}, checks, verdict);
   return verdict;
 }
 
@@ -148,7 +158,11 @@ std::vector<Verdict> Judge(const MillJob &job) {
     const Status status = job.operations[i].status;
     const bool cuts = status == Status::Ok && checks[i].status == Status::Ok && op.tool;
     const std::span<const Move> own = std::ranges::equal_range(moves, i, {}, &Move::operation);
-    verdicts.push_back(cuts ? JudgeCut(written, op, checks[i], own, stock) : JudgeStatus(status, checks[i].status));
+    if (!cuts) {
+      verdicts.push_back(JudgeStatus(status, checks[i].status));
+    } else {
+      verdicts.push_back(IsRotary(op) ? JudgeRadially(job, i, checks[i]) : JudgeCut(written, op, checks[i], own, stock));
+    }
     if (status != Status::Ok) break;
   }
   return verdicts;

@@ -1,0 +1,80 @@
+#include "cfiles/strategies/finishing/guided/ReversePost.h"
+
+#include "cfiles/base/MStr.h"
+#include "cfiles/base/bs.h"
+#include "cfiles/base/usermessage.h"
+#include "cfiles/machining/CLSStepper.h"
+#include "cfiles/machining/GCode.h"
+#include "cfiles/machining/MopProgramPath.h"
+#include "cfiles/mesh/geom.h"
+#include "cfiles/strategies/PathSetup.h"
+#include "cfiles/strategies/finishing/guided/Guided.h"
+#include "cfiles/strategies/finishing/guided/GuidedPasses.h"
+#include "cfiles/strategies/laying/Pieces.h"
+#include "cfiles/toolpath/clsquery.h"
+#include "cfiles/toolpath/clsread.h"
+#include "cfiles/trace/TraceEdit.h"
+#include "cfiles/trace/TraceMake.h"
+
+namespace {
+
+// Seen from above. A transfer ends a pass, and begins the next one where it arrives.
+Status CutsOf(const ClsToolpath &program, TraceList &passes) {
+  CLSStepper stepper = CLSStepper_Create(program);
+  Trace *pass = nullptr;
+  for (Vec3 point; CLSStepper_NextPoint(stepper, point);) {
+    if (!pass || stepper.isTransfer) pass = trace_AppendToList(ring_Create<TracePoint>(), passes)->trace.get();
+    if (pass->empty() || DistanceXY(trace_LastPosition(*pass), point) > kPointTolerance)
+      trace_AppendPoint(*pass, InXY(point));
+  }
+  return stepper.status;
+}
+
+Status ReadClProgram(const std::string &path, Owned<ClsToolpath> &program) {
+  int faultyLines = 0;
+  if (cls_ReadClFile(path, program, faultyLines) != Status::Ok) return Status::UnreadableProgram;
+  if (faultyLines > 0) {
+    appsup_ShowMessage(
+        {0, "%1 lines of the file could not be read; the toolpath may lack moves.", {std::to_string(faultyLines)}});
+  }
+  return Status::Ok;
+}
+
+Status ReadProgram(const Job &job, Owned<ClsToolpath> &program) {
+  const std::string path = mop_GetProgramPath(job.Cut());
+  if (bs_HasExtension(path, ".cls") || bs_HasExtension(path, ".apt")) return ReadClProgram(path, program);
+  return GCode_ReadForeignFile(path,
+                               {.metric = job.workpiece.metric,
+                                .name = job.operation.name,
+                                .toolText = job.MillTool().name,
+                                .tool = &job.Tool(),
+                                .msys = job.workpiece.frame},
+                               program);
+}
+
+}  // namespace
+
+Status path_ReversePostMilling(const ClsToolpath &program, const PathJob &job, ClsToolpath &toolpath) {
+  return path_Run("Toolpath Project", job, RegionNeed::Optional, toolpath, [&](PathRun &run) {
+    TraceList cuts;
+    QX_TRY(CutsOf(program, cuts));
+    trace_RemoveShortTraces(2 * run.tolerance, cuts);
+    path_ClipToRegions(run, cuts);
+    PlannedPasses passes;
+    while (!cuts.empty()) bslist_Append(bslist_PopHead(cuts), passes.emplace_back());
+    QX_TRY(guided_Cut(run, std::move(passes)));
+    return path_LinkRun(true, run);
+  });
+}
+
+Status job_ReversePost(Job &job) {
+  Owned<ClsToolpath> program;
+  QX_TRY(ReadProgram(job, program));
+  if (job.Cut().limitToPart && bbox_IsValid(job.Boxes().part)) {
+    return job_RunPathDriver(std::bind_front(path_ReversePostMilling, std::cref(*program)), {}, job);
+  }
+  if (!cls_FirstPositionRecord(*program)) return Status::NoToolpath;
+  program->id = job.toolpath.id;
+  job.toolpath = std::move(*program);
+  return Status::Ok;
+}

@@ -1,0 +1,142 @@
+#include "cfiles/base/bs.h"
+#include "cfiles/curves/BoxIndex.h"
+#include "cfiles/curves/cv.h"
+#include "cfiles/strategies/finishing/guided/GuidedPasses.h"
+#include "cfiles/strategies/finishing/valleys/ValleyLines.h"
+#include "cfiles/strategies/finishing/valleys/Valleys.h"
+#include "cfiles/strategies/laying/Pieces.h"
+#include "cfiles/trace/TraceSimplify.h"
+
+namespace {
+
+constexpr double kUprightNormalZ = 0.1;  // beside such a wall a strip ends at its foot
+constexpr double kCornerReach = 1.5;     // in radii of the ball
+
+double BallRadius(const PathRun &run) { return run.cut.refToolDiameter / 2; }
+
+// Its page has the codes the other way round than all others.
+bool CutsBackward(const PathRun &run) { return run.cut.cutDirection == CutDirection{0}; }
+
+// What the ball leaves in the corner.
+double RestAt(const ValleyPoint &point, const PathRun &run) {
+  return BallRadius(run) * (1 / Length(Midpoint(point.left, point.right)) - 1);
+}
+
+// Where the tool stands, seen from above, when it all but touches one of the ball's contacts; and on by the overlap.
+Vec3 EdgeOfStrip(const ValleyPoint &point, const Vec3 &normal, const Vec3 &outward, const PathRun &run) {
+  const Vec3 touching = point.tip - normal * (BallRadius(run) - run.radius - run.tolerance);
+  return InXY(touching) + outward * (run.cut.restOverlap * std::max(normal.z - kUprightNormalZ, 0.0));
+}
+
+// On the inner side of a bend a pass overshoots and comes back. Such a loop lies along a short stretch of the line.
+std::vector<Vec3> WithoutLoops(std::span<const Vec3> pass, const ValleyLine &line, double longest) {
+  longest = std::min(longest, valley_Length(line) / 3);
+  std::vector<Vec3> kept{pass[0]};
+  for (std::size_t i = 0; i + 1 < pass.size(); ++i) {
+    const Vec3 start = kept.back(), move = pass[i + 1] - start;
+    double along = 0;
+    std::size_t resume = i;
+    Vec3 end = pass[i + 1];
+    for (std::size_t j = i + 2; j + 1 < pass.size() && along < longest; ++j) {
+      along += Distance(line[j - 1].tip, line[j].tip);
+      const Vec3 later = pass[j + 1] - pass[j];
+      const double s = CrossXY(pass[j] - start, later) / CrossXY(move, later);
+      const double t = CrossXY(pass[j] - start, move) / CrossXY(move, later);
+      if (!(s > 0 && s <= 1 && t >= 0 && t <= 1) || std::abs(CrossXY(move, later)) < Square(kPointTolerance)) continue;
+      end = start + move * s;
+      resume = j - 1;
+    }
+    kept.push_back(end);
+    i = resume;
+  }
+  return kept;
+}
+
+// From the right edge to the left one.
+Status PlanStrip(const ValleyLine &line, const PathRun &run, PlannedPasses &passes) {
+  std::vector<Vec3> left, right;
+  double width = 0;
+  for (const ValleyPoint &point : line) {
+    const Vec3 toLeft = UnitOrZero(LeftOf(point.Direction()), kPointTolerance);
+    left.push_back(EdgeOfStrip(point, point.left, toLeft, run));
+    right.push_back(EdgeOfStrip(point, point.right, -toLeft, run));
+    width = std::max(width, Distance(left.back(), right.back()));
+  }
+  int steps = 0;
+  QX_TRY(guided_CountSteps(width, run, steps));
+  for (int j = 0; j <= steps; ++j) {
+    std::vector<Vec3> points;
+    for (std::size_t i = 0; i < line.size(); ++i) points.push_back(Lerp(right[i], left[i], double(j) / steps));
+    points = WithoutLoops(points, line, 4 * width);
+    if (CutsBackward(run)) std::ranges::reverse(points);
+    passes.push_back(guided_PassThrough(points));
+    trace_SimplifyTraceList(run.tolerance / 8, passes.back());
+  }
+  return Status::Ok;
+}
+
+Status CutStrips(PathRun &run, std::span<const ValleyLine> lines) {
+  PlannedPasses all;
+  for (const ValleyLine &line : lines) {
+    PlannedPasses passes;
+    QX_TRY(PlanStrip(line, run, passes));
+    guided_Alternate(run, passes);
+    for (TraceList &pass : passes) path_ClipToRegions(run, all.emplace_back(std::move(pass)));
+    QX_TRY(path_Poll(0, run));
+  }
+  return guided_Cut(run, std::move(all));
+}
+
+void KeepNear(std::span<const ValleyLine> others, double reach, double minLength, std::vector<ValleyLine> &lines) {
+  std::vector<BoundingBox> places;
+  for (const ValleyLine &line : others) {
+    for (const ValleyPoint &point : line) places.push_back({point.tip, point.tip});
+  }
+  const BoxIndex index(places);
+  const auto isNear = [&](const ValleyPoint &point, const ValleyPoint &) {
+    BoundingBox window{point.tip, point.tip};
+    bbox_ExpandBy(window, reach);
+    bool near = false;
+    index.ForEachOverlap(window, [&](int i) {
+      near = DistanceXY(places[i].min, point.tip) <= reach;
+      return !near;
+    });
+    return near;
+  };
+  valley_KeepWhere(isNear, minLength, lines);
+}
+
+// The tool's own valleys, where the ball had one.
+Status CutCorners(PathRun &run, double step, std::span<const ValleyLine> ofBall) {
+  std::vector<ValleyLine> lines;
+  path_BeginPhase(0.95, run);
+  QX_TRY(path_FindValleys(run, step, 180, lines));
+  KeepNear(ofBall, kCornerReach * BallRadius(run), 2 * step, lines);
+  if (CutsBackward(run)) std::ranges::for_each(lines, valley_Reverse);
+  path_BeginPhase(1, run);
+  return valley_Cut(run, lines);
+}
+
+Status ReMachine(PathRun &run) {
+  QX_TRY(path_SetStepover(run));
+  const double step = valley_Step(run), thinnest = run.cut.finishStock;
+  std::vector<ValleyLine> lines;
+  path_BeginPhase(0.45, run);
+  QX_TRY(path_FindValleys(run, step, 180, lines));
+  const auto isWorthCutting = [&](const ValleyPoint &a, const ValleyPoint &b) {
+    return std::min(RestAt(a, run), RestAt(b, run)) >= thinnest;
+  };
+  valley_KeepWhere(isWorthCutting, 2 * step, lines);
+  if (lines.empty()) return Status::NoToolpath;
+  QX_TRY(path_SwitchProjection(run));
+  path_BeginPhase(0.65, run);
+  QX_TRY(CutStrips(run, lines));
+  QX_TRY(CutCorners(run, step, lines));
+  return path_LinkRun(true, run);
+}
+
+}  // namespace
+
+Status path_ValleyReMachining(const PathJob &job, ClsToolpath &toolpath) {
+  return path_Run("Valley Re-Machining", job, RegionNeed::Optional, toolpath, ReMachine);
+}

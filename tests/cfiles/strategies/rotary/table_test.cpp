@@ -1,0 +1,32 @@
+#include <cstdlib>
+
+#include "cfiles/strategies/job/MillJob.h"
+#include "support/check.h"
+
+namespace {
+
+std::string ProgramOf(const std::string &text) {
+  MillJob job = ReadJob(text);
+  job.operations[0].machine.toolChangePoint = {7, 8, 90};
+  EXPECT_FALSE(ComputeJob(job));
+  return ProgramText(job);
+}
+
+TEST(RotateTable, TurnsAboutTheMachinesAxisAndMovesNothing) {
+  const std::string aboutX = ProgramOf("rotary x 0 0 0\noperation RotateTable\nrotate 16 30");
+  EXPECT_NE(aboutX.find("AAXIS,ABS,30.000000,CCLW"), std::string::npos) << aboutX;
+  EXPECT_EQ(aboutX.find("GOTO"), std::string::npos);
+  const std::string aboutY = ProgramOf("rotary y 0 0 0\noperation RotateTable\nrotate 16 45\nrotate 4 1");
+  EXPECT_NE(aboutY.find("BAXIS,ABS,45.000000,CLW"), std::string::npos) << aboutY;
+}
+
+TEST(RotateTable, RetractsFirstWhenAskedTo) {
+  for (const std::string value : {"1", "0", "yes"}) {
+    setenv("QRX_DORETRACT_TABLEROTATE", value.c_str(), 1);
+    const std::string program = ProgramOf("rotary x 0 0 0\noperation RotateTable");
+    EXPECT_EQ(program.find("GOTO/7.0") < program.find("AAXIS"), value == "1") << program;
+  }
+  unsetenv("QRX_DORETRACT_TABLEROTATE");
+}
+
+}  // namespace
