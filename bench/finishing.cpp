@@ -69,8 +69,11 @@ BENCHMARK_CAPTURE(Operation, Levels, "tool ball:6; operation HorizontalFinishing
 BENCHMARK_CAPTURE(Operation, FineLevels, "tool ball:1; operation HorizontalFinishing; cut 300 0; cut 320 100")
     ->Apply(Sizes);
 BENCHMARK_CAPTURE(Operation, BetweenLevels, "tool ball:6; operation HorizontalFinishing; cut 376 1")->Apply(Sizes);
-BENCHMARK_CAPTURE(Operation, Pencil, "solid box 140 140 0 160 160 60; tool ball:6; operation PencilTracing")->Apply(Sizes);
-BENCHMARK_CAPTURE(Operation, Valleys, "solid box 140 140 0 160 160 60; tool ball:6; operation ValleyReMachining; cut 256 30")->Apply(Sizes);
+BENCHMARK_CAPTURE(Operation, Pencil, "solid box 140 140 0 160 160 60; tool ball:6; operation PencilTracing")
+    ->Apply(Sizes);
+BENCHMARK_CAPTURE(Operation, Valleys,
+                  "solid box 140 140 0 160 160 60; tool ball:6; operation ValleyReMachining; cut 256 30")
+    ->Apply(Sizes);
 BENCHMARK_CAPTURE(Operation, Spiral, "region circle 150 150 140; tool ball:6; operation SpiralMachining")->Apply(Sizes);
 BENCHMARK_CAPTURE(Operation, SurfaceOffsets,
                   "region circle 150 150 140; tool ball:6; operation PocketFinishing; cut 280 3")

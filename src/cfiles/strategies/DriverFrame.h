@@ -3,7 +3,8 @@
 //   planar/   2.5-axis milling, from curves (Path2.h)
 //   roughing/ 3-axis roughing, in levels and by plunges (Roughing.h)
 //   finishing/ 3-axis finishing of the whole part, its hills and its plateaus (Finishing.h)
-//             finishing/guided/ along regions, curves and programs (Guided.h); finishing/valleys/ in corners (Valleys.h)
+//             finishing/guided/ along regions, curves and programs (Guided.h); finishing/valleys/ in corners
+//             (Valleys.h)
 //   rotary/   the 4th axis (Path4.h)
 //   PathRun.h what the 3-axis and 4th-axis drivers, which work from the part, have in common
 //

@@ -41,10 +41,12 @@ class Follower {
 
  private:
   bool Keeps(const RotaryPose &from, const RotaryPose &to) const {
-    if (Distance(from.tip, to.tip) <= tolerance / 4) return true;  // on a line through the axis the turn never gets less
+    if (Distance(from.tip, to.tip) <= tolerance / 4)
+      return true;  // on a line through the axis the turn never gets less
     const double turn = Path4_TurnBetween(from.direction, to.direction, axis);
     const double radius = (axis.RadiusOf(from.tip) + axis.RadiusOf(to.tip)) / 2;
-    const Vec3 halfway = axis.FootOf(Midpoint(from.tip, to.tip)) + Path4_Turned(from.direction, turn / 2, axis) * radius;
+    const Vec3 halfway =
+        axis.FootOf(Midpoint(from.tip, to.tip)) + Path4_Turned(from.direction, turn / 2, axis) * radius;
     return std::abs(turn) <= kRotaryPlanStep &&
            cv_ClosestPointOnSegment(halfway, from.tip, to.tip).distance <= tolerance / 2;
   }

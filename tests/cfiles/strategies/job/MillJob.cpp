@@ -234,21 +234,14 @@ const struct Statement {
   std::string_view word;
   void (*read)(Words &, Reading &);
 } kStatements[] = {
-    {"units", ReadUnits},
-    {"part", ReadPart},
-    {"solid", ReadSolid},
-    {"stock", ReadStock},
-    {"regions", ReadRegions},
-    {"region", ReadRegion},
-    {"tool", ReadTool},
-    {"operation", ReadOperation},
-    {"holder", ReadHolder},
-    {"program", ReadProgram},
-    {"model", ReadModel},
-    {"compare", ReadCompare},
-    {"levels", ReadLevels},
-    {"helix", ReadHelix}, {"rotary", ReadRotary},
-    {"placed", [](Words &, Reading &reading) { reading.placed = true; }},
+    {"units", ReadUnits},     {"part", ReadPart},
+    {"solid", ReadSolid},     {"stock", ReadStock},
+    {"regions", ReadRegions}, {"region", ReadRegion},
+    {"tool", ReadTool},       {"operation", ReadOperation},
+    {"holder", ReadHolder},   {"program", ReadProgram},
+    {"model", ReadModel},     {"compare", ReadCompare},
+    {"levels", ReadLevels},   {"helix", ReadHelix},
+    {"rotary", ReadRotary},   {"placed", [](Words &, Reading &reading) { reading.placed = true; }},
 };
 
 void ReadStatement(std::string_view line, Reading &reading) {

@@ -112,7 +112,8 @@ void DropOnto(const Soup &part, const MillToolRecord &tool, const ShapeSpec &spe
     const Turn &turn = turns[std::size_t(at)];
     const Pose pose = turn.At(at - std::floor(at));
     sunk.Take(restAt(pose, spec.allowance - slack) - pose.radius, table.PlaceOf(pose));
-    if (turn.feed == cutFeed) loose.Take(turn.to.radius - restAt(turn.to, spec.allowance + slack), table.PlaceOf(turn.to));
+    if (turn.feed == cutFeed)
+      loose.Take(turn.to.radius - restAt(turn.to, spec.allowance + slack), table.PlaceOf(turn.to));
   }
   measures["sunk"] = {sunk.depth, sunk.where};
   measures["loose"] = {loose.depth, loose.where};
@@ -143,6 +144,7 @@ Measures MeasureRadially(const MillJob &job, int operation, const ShapeSpec &spe
   }
   measures["clear"].value = measures["transfer"].value - RadiusOfAll(written, table);
   if (!cuts.empty()) MeasureCuts(cuts, table, measures);
-  if (spec.kind == "part") DropOnto(SoupOf(*written.part), *own.record->tool->mill, spec, table, turns, cutFeed, measures);
+  if (spec.kind == "part")
+    DropOnto(SoupOf(*written.part), *own.record->tool->mill, spec, table, turns, cutFeed, measures);
   return measures;
 }

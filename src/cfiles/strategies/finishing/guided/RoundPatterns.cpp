@@ -6,10 +6,8 @@
 namespace {
 
 PatternValues ValuesOf(const PathRun &run) {
-  return {.direction = run.cut.cutDirection,
-          .side = run.cut.cutSide,
-          .stepover = run.stepover,
-          .tolerance = run.tolerance};
+  return {
+      .direction = run.cut.cutDirection, .side = run.cut.cutSide, .stepover = run.stepover, .tolerance = run.tolerance};
 }
 
 Status CutPassLists(PathRun &run) {

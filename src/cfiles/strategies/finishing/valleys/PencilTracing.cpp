@@ -8,6 +8,14 @@ double SlopeOf(const ValleyPoint &a, const ValleyPoint &b) {
   return std::atan2(std::abs(b.tip.z - a.tip.z), DistanceXY(a.tip, b.tip)) * kDegreesPerRadian;
 }
 
+// On its way a line may cross a ridge beside a wall, and is not broken there.
+void TrimToFaces(ValleyLine &line) {
+  const auto isOnFace = [](const ValleyPoint &point) { return !point.onRims; };
+  if (line.front().tip == line.back().tip && std::ranges::any_of(line, isOnFace)) return;
+  line.erase(line.begin(), std::ranges::find_if(line, isOnFace));
+  while (!line.empty() && line.back().onRims) line.pop_back();
+}
+
 // A stretch of one kind that lies between two others, and is shorter than the limit, joins them.
 void Absorb(bool steep, double limit, std::vector<ValleyStretch> &stretches) {
   std::vector<ValleyStretch> merged;
@@ -27,12 +35,13 @@ void Absorb(bool steep, double limit, std::vector<ValleyStretch> &stretches) {
 // Those that hold are steep.
 std::vector<ValleyStretch> SplitBySlope(const ValleyLine &line, const MopCutParams &cut) {
   if (!cut.splitCuts) return {{false, line}};
-  std::vector<ValleyStretch> stretches =
-      valley_Stretches(line, [&](const ValleyPoint &a, const ValleyPoint &b) { return SlopeOf(a, b) >= cut.steepAngle; });
+  std::vector<ValleyStretch> stretches = valley_Stretches(
+      line, [&](const ValleyPoint &a, const ValleyPoint &b) { return SlopeOf(a, b) >= cut.steepAngle; });
   Absorb(false, cut.flatLimitLength(), stretches);
   Absorb(true, cut.steepLimitLength(), stretches);
   if (cut.cutOutput == PencilOutput::Flat) std::erase_if(stretches, [](const auto &stretch) { return stretch.holds; });
-  if (cut.cutOutput == PencilOutput::Steep) std::erase_if(stretches, [](const auto &stretch) { return !stretch.holds; });
+  if (cut.cutOutput == PencilOutput::Steep)
+    std::erase_if(stretches, [](const auto &stretch) { return !stretch.holds; });
   return stretches;
 }
 
@@ -49,10 +58,9 @@ Status TraceCorners(PathRun &run) {
   std::vector<ValleyLine> lines;
   path_BeginPhase(0.9, run);
   QX_TRY(path_FindValleys(run, step, cut.maxIncludedAngle > 0 ? cut.maxIncludedAngle : 180, lines));
-  const auto isWanted = [&](const ValleyPoint &a, const ValleyPoint &b) {
-    return !a.onRims && !b.onRims && SlopeOf(a, b) <= steepest;
-  };
-  valley_KeepWhere(isWanted, 2 * step, lines);
+  std::ranges::for_each(lines, TrimToFaces);
+  valley_KeepWhere([&](const ValleyPoint &a, const ValleyPoint &b) { return SlopeOf(a, b) <= steepest; }, 2 * step,
+                   lines);
   std::vector<ValleyLine> passes;
   for (const ValleyLine &line : lines) {
     for (ValleyStretch &stretch : SplitBySlope(line, cut)) {

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr double kAlikeCosine = 0.819;               // 35 degrees
+constexpr double kAlikeCosine = 0.819;                // 35 degrees
 constexpr double kNeighbourReach = 2, kEndReach = 3;  // in steps
 constexpr std::size_t kFewestPoints = 3;
 

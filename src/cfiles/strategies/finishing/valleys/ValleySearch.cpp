@@ -11,11 +11,10 @@ constexpr double kWidestAngle = 170;
 constexpr double kSharpEdgeCosine = 0.82, kParallelSine = 0.25;
 constexpr int kDeepestHalving = 4, kCornerHalvings = 8;
 
-
-
 bool IsSharp(const MeshEdge &edge) {
   const auto [a, b] = edge.triangles;
-  return edge.IsLive() && a && b && a->IsLive() && b->IsLive() && std::abs(Dot(a->normal, b->normal)) < kSharpEdgeCosine;
+  return edge.IsLive() && a && b && a->IsLive() && b->IsLive() &&
+         std::abs(Dot(a->normal, b->normal)) < kSharpEdgeCosine;
 }
 
 // Null where the contact is on a face, or on a surface that only its facets make edgy.
@@ -119,7 +118,8 @@ class Search {
     double least = Distance(from.tip, middle);
     for (const ValleyPoint &crossing : crossings) {
       const ValleyPoint point = Dot(crossing.Direction(), way) < 0 ? crossing.Reversed() : crossing;
-      if (Distance(point.tip, middle) > least || !(valley_AreAlike(point, from) || valley_AreAlike(point, to))) continue;
+      if (Distance(point.tip, middle) > least || !(valley_AreAlike(point, from) || valley_AreAlike(point, to)))
+        continue;
       least = Distance(point.tip, middle);
       found = point;
     }
