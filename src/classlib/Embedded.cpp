@@ -22,7 +22,6 @@ void Embedded::ShowChoice() {
 
 std::optional<Refusal> Embedded::TakeText() { return inView ? inView->TakeTexts() : std::nullopt; }
 
-// Not from a destructor: the forms are members of the page, and go before its controls.
 void Embedded::Close() {
   for (Form *form : forms) form->Close();
 }

@@ -34,8 +34,8 @@ void PageTabs::Close() {
 }
 
 void PageTabs::Forget(CPropertyPage &page) {
+  std::erase(pages, &page);  // first: its members, the forms inside it among them, are gone already
   Close();
-  std::erase(pages, &page);
 }
 
 std::vector<CPropertyPage *> PageTabs::OpenPages() const {

@@ -5,6 +5,7 @@
 #include "classlib/steps.h"
 #include "dialogs/CChildPropertyPage.h"
 #include "dialogs/CCutPropertySheetModeless.h"
+#include "dialogs/OperationSheets.h"
 #include "dialogs/SheetFrame.h"
 #include "support/check.h"
 
@@ -131,6 +132,15 @@ TEST_F(Sheets, HoweverAPickSheetEndsTheFrameIsGivenBack) {
   EXPECT_EQ(cut.stock, 1);
   EXPECT_TRUE(frame.received.empty());
   EXPECT_TRUE(frame.close());
+}
+
+TEST_F(Sheets, ASheetWithFormsInsideMayGoWhileItIsOpen) {
+  MopBlocks blocks{.strategy = MopStrategy()};
+  ASSERT_EQ(RunOperationSheet(MopType::AdvancedPocketing, blocks, {}), SheetOutcome::Open);
+  DoSteps(FrontDialog(), "type 1054 1; tab Entry/Exit; tab Cut Levels; type 1554 5");
+  delete &FrontDialog();
+  ExpectFrameIsBack();
+  EXPECT_TRUE(frame.received.empty());
 }
 
 TEST_F(Sheets, OnlyAPickedPointIsTaken) {
