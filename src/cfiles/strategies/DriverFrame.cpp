@@ -56,7 +56,8 @@ Status path_FitArcs(const MopCutParams &cut, ClsToolpath &toolpath) {
                             .maxRadius = limit(cut.arcMaxRadius, 100'000),
                             .fitXY = (cut.arcFitFlags & kFitArcsInXY) != 0,
                             .fitXZ = (cut.arcFitFlags & kFitArcsInXZ) != 0,
-                            .fitYZ = (cut.arcFitFlags & kFitArcsInYZ) != 0};
+                            .fitYZ = (cut.arcFitFlags & kFitArcsInYZ) != 0,
+                            .sparesRamps = true};
   const bool anyPlane = params.fitXY && params.fitXZ && params.fitYZ;
   return anyPlane ? ClsArc_FitAnyPlane(params, toolpath) : ClsArc_FitByPlanes(params, toolpath);
 }

@@ -19,15 +19,22 @@ constexpr double kSmallRadius = 5, kShortestArc = 10, kReserved = 1000, kLargest
 
 using Points = std::span<const Vec3>;
 
+bool IsRamp(MotionCode code) {
+  using enum MotionCode;
+  return code == PathRampEngage || code == LinearRampEngage || code == HelixRampEngage;
+}
+
 class Fitter {
  public:
   Fitter(const ClsArcParams &given, std::optional<Vec3> planeNormal) : params(given), normal(planeNormal) {}
 
   void FitRuns(ClsToolpath &toolpath) {
     ClsModes modes;
+    bool spared = false;
     for (ClsRecord &record : toolpath.records) {
       modes.Note(record);
-      if (record.kind == ClsKind::Goto && !modes.InBlock()) {
+      if (record.kind == ClsKind::MotionType) spared = params.sparesRamps && IsRamp(record.motion());
+      if (record.kind == ClsKind::Goto && !modes.InBlock() && !spared) {
         records.push_back(&record);
         run.push_back(record.position());
       } else {

@@ -18,6 +18,7 @@ struct ClsArcParams {
   double reserved = 0;
   double maxRadius = 0;
   bool fitXY = false, fitXZ = false, fitYZ = false;
+  bool sparesRamps = false;  // into material: part of an arc would fall more steeply than its chords
 };
 
 ClsArcParams ClsArc_DefaultParams(bool metric);

@@ -22,20 +22,33 @@ Owned<TraceListNode> Line(MotionCode code, const Vec3 &from, const Vec3 &to) {
 
 Vec3 At(double height, const Vec3 &place) { return {place.x, place.y, height}; }
 
-// Rest material that is too thin for an area of its own may go on along the walls, beyond the open sides.
+// Of material, at the height of `to`.
+bool IsClear(const RoughWork &work, const Vec3 &from, const Vec3 &to) {
+  const double doubt = std::max(work.run.tolerance, work.skin);
+  return path_HighestNear(from, to, work.material.cellSize, work.material) <= to.z + doubt;
+}
+
+// Rest material that is too thin to be cut goes on beyond the open sides; along a wall, thinner than the field shows.
 TraceList AirSidesOf(const RoughWork &work, const RoughBorder &border) {
-  if (work.unseenRest == 0) return trace_CopyTraceList(border.openSides);
+  if (work.skin == 0) return trace_CopyTraceList(border.openSides);
   const CurveIndex walls(border.walls);
+  const double step = work.part.cellSize;
   TraceList sides;
   for (const MeasuredElement &side : trace_MeasureElements(trace_TracesOf(border.openSides))) {
-    const double count = std::ceil(2 * side.length / work.part.cellSize);
+    const double count = std::ceil(2 * side.length / step);
     for (int i = 0; i < count; ++i) {
-      Owned<TraceListNode> piece =
-          trace_MakeLineNode(side.curve.PointAt(i / count), side.curve.PointAt((i + 1) / count));
-      if (!walls.IsNearer(*piece->trace, work.unseenRest)) bslist_Append(std::move(piece), sides);
+      const Vec3 from = Lerp(side.Start(), side.End(), i / count), to = Lerp(side.Start(), side.End(), (i + 1) / count);
+      Owned<TraceListNode> piece = trace_MakeLineNode(from, to);
+      if (IsClear(work, from, to) && !walls.IsNearer(*piece->trace, step)) bslist_Append(std::move(piece), sides);
     }
   }
   return sides;
+}
+
+// Whether the tool may go straight over at the higher end, with nothing above `top` in the way.
+bool Joins(const PathRun &run, const Vec3 &from, const Vec3 &to, double top) {
+  return run.entryExit.linkMode == LinkMode::Skim && DistanceXY(from, to) <= 2 * run.radius &&
+         top <= std::max(from.z, to.z) + run.tolerance;
 }
 
 // The field may miss a peak between its nodes, and does not reach as far as an extension may.
@@ -115,7 +128,7 @@ Status RoughEntries::FromAir(const Trace &pass, std::optional<TraceList> &entry)
 bool RoughEntries::IsInAir(const Vec3 &from, const Vec3 &to) const {
   if (tracenest_ClassifyPointInRegion(from, region, region.children) != Containment::Outside) return false;
   if (!run.regions.empty() && tracenest_ClassifyPointInTree(from, run.regions) == Containment::Outside) return false;
-  return path_HighestNear(from, to, work.material.cellSize, work.material) <= height + run.tolerance + work.skin;
+  return IsClear(work, from, to);
 }
 
 Status RoughEntries::FromCutGround(const Vec3 &start, std::optional<TraceList> &entry) const {
@@ -154,12 +167,17 @@ std::vector<Vec3> RoughEntries::LandingsNear(const Vec3 &start, double reach) co
   return landings;
 }
 
-// None when the tool stands there already.
-TraceList RoughEntries::VerticalApproach(const Vec3 &point) const {
+// Not worth a hop.
+bool RoughEntries::IsWithinStep(const Vec3 &point) const {
   const std::optional<Vec3> tool = path_LastPosition(run);
+  if (!tool || std::abs(tool->z - point.z) > kPointTolerance) return false;
+  return DistanceXY(*tool, point) <= kPointTolerance || Joins(run, *tool, point, path_StandingTop(work, *tool, point));
+}
+
+TraceList RoughEntries::VerticalApproach(const Vec3 &point) const {
   const Vec3 above = At(std::min(point.z + run.entryExit.inAirApproachDistance, run.transferHeight), point);
   TraceList approach;
-  if (above.z > point.z + kPointTolerance && !(tool && Distance(*tool, point) <= kPointTolerance)) {
+  if (above.z > point.z + kPointTolerance && !IsWithinStep(point)) {
     bslist_Append(Line(kPassVerticalEntry, above, point), approach);
   }
   return approach;
@@ -174,7 +192,7 @@ Status path_LinkRough(RoughWork &work, const Vec3 &target) {
   if (run.entryExit.linkMode == LinkMode::Skim) {
     double top = 0;
     QX_TRY(FindSkimTop(work, *last, target, top));
-    if (top <= higherEnd + run.tolerance && DistanceXY(*last, target) <= 2 * run.radius) {
+    if (Joins(run, *last, target, top)) {
       WriteJoin(*last, target, run.toolpath);
       return Status::Ok;
     }

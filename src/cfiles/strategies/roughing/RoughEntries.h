@@ -24,6 +24,7 @@ class RoughEntries {
   Status FromCutGround(const Vec3 &start, std::optional<TraceList> &entry) const;
   bool IsInAir(const Vec3 &from, const Vec3 &to) const;
   std::vector<Vec3> LandingsNear(const Vec3 &start, double reach) const;
+  bool IsWithinStep(const Vec3 &point) const;
   TraceList VerticalApproach(const Vec3 &point) const;
 
   const RoughWork &work;

@@ -66,10 +66,8 @@ Status LeaveOutSkin(int nodes, const RoughWork &work, HeightMap &rest) {
 Status path_SampleRoughFields(RoughStock stock, RoughWork &work) {
   const PathRun &run = work.run;
   const double step = path_ChooseFieldStep(run, SamplingFactor(run.cut), BoxOfWork(run, 0));
-  const double allowance = std::max(run.allowance, 0.0);
-  if (stock == RoughStock::Rest) work.skin = allowance + 2 * run.tolerance;
+  if (stock == RoughStock::Rest) work.skin = std::max(run.allowance, 0.0) + 2 * run.tolerance;
   const int skinNodes = static_cast<int>(std::ceil(work.skin / step));
-  if (stock == RoughStock::Rest) work.unseenRest = std::numbers::sqrt2 * skinNodes * step - allowance;
   const BoundingBox box = BoxOfWork(run, (skinNodes + kIntoTheAir) * step);
   if (!bbox_IsValid(box)) return Status::NoToolpath;
 

@@ -17,10 +17,8 @@ struct RoughWork {
   std::vector<float> around;  // that, spread out into the air, so that a thin layer on a wall is one area
   FieldMask inRegions;
 
-  // Only for RoughStock::Rest.
-  double skin = 0;        // by which `material` may stand above a finished floor
-  double unseenRest = 0;  // how thick the rest on a wall may be without being in `start`
-
+  // Only for RoughStock::Rest: by which `material` may stand above a finished floor.
+  double skin = 0;
   std::optional<double> lastHeight;  // of the last level marker
 };
 

@@ -69,11 +69,13 @@ double MeanTransferHeight(double cutFeed, std::span<const Move> moves) {
 Measures MeasureCourse(const MillJob &job) {
   const MopFeedsSpeeds &feeds = *job.operations.back().record->feeds;
   const std::vector<Move> moves = MovesOf(job, kSagitta);
+  const bool onlyPlunges = std::ranges::count(moves, feeds.cutFeed, &Move::feed) == 0;
+  const double cutFeed = onlyPlunges ? feeds.plungeFeed : feeds.cutFeed;
   std::vector<Move> cuts;
   std::ranges::copy_if(moves, std::back_inserter(cuts),
-                       [&](const Move &move) { return move.feed == feeds.cutFeed && move.from != move.to; });
+                       [&](const Move &move) { return move.feed == cutFeed && move.from != move.to; });
   Measures measures{{"arcs", {Split(ProgramText(job), "\nCIRCLE/").size() - 1.0}},
-                    {"transfer", {MeanTransferHeight(feeds.cutFeed, moves)}}};
+                    {"transfer", {MeanTransferHeight(cutFeed, moves)}}};
   MeasureKinds(feeds, moves, measures);
   if (cuts.empty()) return measures;
   MeasureExtent(cuts, measures);

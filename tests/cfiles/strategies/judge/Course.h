@@ -2,7 +2,7 @@
 //
 //   plunge, approach, engage, cut, retract, depart     the length of the moves of that kind
 //   engagedrop, retractdrop      and the height that these cover
-//   moves       how many cuts there are
+//   moves       how many cuts there are; of an operation without any, the plunges count as such
 //   passes      runs of cuts
 //   arcs        in the CL text
 //   startx, starty, startz, endx, endy, endz           of the cuts
