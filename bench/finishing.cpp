@@ -63,9 +63,11 @@ void Sizes(benchmark::internal::Benchmark *benchmark) {
   benchmark->Arg(kMillion / 10)->Arg(kMillion)->Iterations(1)->Unit(benchmark::kMillisecond);
 }
 
-BENCHMARK_CAPTURE(Operation, Roughing, "stock box 0 0 -30 300 300 30; tool flat:12; operation HorizontalRoughing; cut 300 0; cut 320 20")
+BENCHMARK_CAPTURE(Operation, Roughing,
+                  "stock box 0 0 -30 300 300 30; tool flat:12; operation HorizontalRoughing; cut 300 0; cut 320 20")
     ->Apply(Sizes);
-BENCHMARK_CAPTURE(Operation, Plunges, "stock box 0 0 -30 300 300 30; tool flat:12; operation PlungeRoughing")->Apply(Sizes);
+BENCHMARK_CAPTURE(Operation, Plunges, "stock box 0 0 -30 300 300 30; tool flat:12; operation PlungeRoughing")
+    ->Apply(Sizes);
 BENCHMARK_CAPTURE(Operation, Lines, "tool ball:6; operation ParallelFinishing; cut 64 1; cut 72 1")->Apply(Sizes);
 BENCHMARK_CAPTURE(Operation, Levels, "tool ball:6; operation HorizontalFinishing; cut 300 0; cut 320 100")
     ->Apply(Sizes);
