@@ -10,7 +10,7 @@
 
 namespace {
 
-// Roughing down to its depth, and finishing on from there.
+// Roughing down to its depth, and finishing on from there. Their switches are the block's for top and bottom.
 Status ComputeDepths(const MopCutParams &cut, std::vector<double> &depths) {
   const auto isCount = [](int count) { return count >= 1 && count <= kMaxSteps; };
   if (!isCount(cut.passCount) || (cut.useGivenZ && !isCount(cut.stepdownCount))) return Status::BadArgument;

@@ -24,7 +24,8 @@ struct Pass {
 
 bool IsSet(double value) { return std::abs(value) < DBL_MAX; }
 
-// The diagonal of what is to be covered, from where the first pass starts.
+// The diagonal of what is to be covered, from where the first pass starts. The block keeps the two angles and the two
+// stations in fields that are named for other operations.
 Status ComputeExtent(const RotaryJob &job, Pass &extent) {
   const double start = job.cut.threadStartAngle, givenEnd = job.cut.spare760;
   if (!(std::abs(start) <= kFullTurn && std::abs(givenEnd) <= kFullTurn)) return Status::BadAngleRange;

@@ -53,8 +53,10 @@ std::vector<Turn> TurnsOf(const MillJob &job, int operation, const Table &table,
   for (const Motion &motion : RunCl(ProgramText(job), job.metric)) {
     if (motion.operation != operation) continue;
     const Vec3 tip = job.placement.Undo(motion.end);
+    const Vec3 toolAxis = ToLocal(job.placement.frame.axes, motion.toolAxis);
     Pose pose = table.PoseOf(tip);
-    lean.Take(Distance(ToLocal(job.placement.frame.axes, motion.toolAxis), table.Outward(pose.angle)), tip);
+    pose.angle = table.PoseOf(table.centre + toolAxis).angle;  // a tip on the axis does not tell
+    lean.Take(Distance(toolAxis, table.Outward(pose.angle)) + Distance(tip, table.PlaceOf(pose)), tip);
     const Pose from = turns.empty() ? pose : turns.back().to;
     pose.angle = from.angle + std::remainder(pose.angle - from.angle, kTwoPi);
     turns.push_back({from, pose, motion.state.feed / job.placement.scale});

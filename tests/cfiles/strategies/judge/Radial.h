@@ -3,7 +3,7 @@
 //
 //   sunk       how far a tip lies below where a tool stops that is thinner by the tolerance all round
 //   loose      how far the end of a cut lies above where one stops that is thicker by it
-//   lean       how far a tool axis is from the unit vector that leads away from the rotary axis
+//   lean       by how much a tool axis fails to be the unit vector that leads from the rotary axis to the tip
 //   clear      how far all rapid moves, and the last position, stay outside the part and the corners of the stock
 //   transfer   the least radius of these
 //   passes     runs of cuts;  layers: different radii at which a cut ends, to a hundredth

@@ -1,4 +1,4 @@
-// The steps that the drivers of Guided.h share.
+// The steps that the drivers of Guided.h share, with each other and with the strips of valleys.
 #pragma once
 
 #include <vector>

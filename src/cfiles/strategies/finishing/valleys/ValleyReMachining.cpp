@@ -5,6 +5,8 @@
 #include "cfiles/strategies/finishing/valleys/ValleyLines.h"
 #include "cfiles/strategies/finishing/valleys/Valleys.h"
 #include "cfiles/strategies/laying/Pieces.h"
+#include "cfiles/trace/TraceListOps.h"
+#include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceSimplify.h"
 
 namespace {
@@ -14,8 +16,8 @@ constexpr double kCornerReach = 1.5;     // in radii of the ball
 
 double BallRadius(const PathRun &run) { return run.cut.refToolDiameter / 2; }
 
-// Its page has the codes the other way round than all others.
-bool CutsBackward(const PathRun &run) { return run.cut.cutDirection == CutDirection{0}; }
+// Here the code that means climb to every other operation means conventional, and the others mean climb.
+bool CutsBackward(const PathRun &run) { return run.cut.cutDirection == CutDirection::Climb; }
 
 // What the ball leaves in the corner.
 double RestAt(const ValleyPoint &point, const PathRun &run) {
@@ -75,11 +77,20 @@ Status PlanStrip(const ValleyLine &line, const PathRun &run, PlannedPasses &pass
   return Status::Ok;
 }
 
+// Each is marked with the number of its line.
+TraceList StartsByNearness(std::span<const ValleyLine> lines) {
+  TraceList starts;
+  for (int i = 0; i < std::ssize(lines); ++i)
+    bslist_Append(trace_MakePointNode(InXY(lines[i][0].tip)), starts)->mark = i;
+  trace_ChainByNearestStart(false, starts);
+  return starts;
+}
+
 Status CutStrips(PathRun &run, std::span<const ValleyLine> lines) {
   PlannedPasses all;
-  for (const ValleyLine &line : lines) {
+  for (const TraceListNode &start : StartsByNearness(lines)) {
     PlannedPasses passes;
-    QX_TRY(PlanStrip(line, run, passes));
+    QX_TRY(PlanStrip(lines[start.mark], run, passes));
     guided_Alternate(run, passes);
     for (TraceList &pass : passes) path_ClipToRegions(run, all.emplace_back(std::move(pass)));
     QX_TRY(path_Poll(0, run));
