@@ -7,8 +7,7 @@
 namespace {
 
 TEST(ReversePost, TellsOfLinesThatWereLostAndGoesOn) {
-  const std::string path = TempPath("damaged.cls");
-  WriteFile(path, "GOTO/0,0,5\nGOTO/9,0,5\nGOTO/9,0\nGOTO/9,9,5\n");
+  const std::string path = WriteTempFile("damaged.cls", "GOTO/0,0,5\nGOTO/9,0,5\nGOTO/9,0\nGOTO/9,9,5\n");
   MillJob job = ReadJob("tool ball:4\noperation ReversePostMilling\nprogram " + path);
   std::vector<std::string> messages;
   const Host before = host_Table();
