@@ -3,6 +3,7 @@
 #include "cfiles/base/appsup.h"
 #include "cfiles/base/bs.h"
 #include "cfiles/machining/clsop.h"
+#include "cfiles/passes/links/LeadChecks.h"
 #include "cfiles/passes/links/PassWriter.h"
 #include "cfiles/strategies/laying/Drops.h"
 #include "cfiles/toolpath/clsbuild.h"
@@ -66,19 +67,31 @@ bool IsNearRegions(const PathRun &run, const Vec3 &point) {
          std::any_of(run.boundaries.begin(), run.boundaries.end(), isNear);
 }
 
+// The ends of a way may lie a little below their tips. They go up to them first only where they must.
+Status SpareEndTips(PathRun &run, std::vector<Vec3> &way) {
+  for (int end = 0; end < 2; ++end) {
+    const Vec3 shortcut[] = {way[way.size() - 3], way.back()};
+    bool collides = false;
+    QX_TRY(passlink_ShapeCollides(false, shortcut, run.projector, collides));
+    if (!collides) way.erase(way.end() - 2);
+    std::ranges::reverse(way);
+  }
+  return Status::Ok;
+}
+
 // Leaves `way` null where the tool must be lifted.
 Status FindWayOverPart(PathRun &run, const Vec3 &from, const Vec3 &to, Owned<Trace> &way) {
   if (DistanceXY(from, to) >= 2 * run.radius || !IsNearRegions(run, Midpoint(from, to))) return Status::Ok;
-  std::vector<Vec3> points{from};
+  std::vector<Vec3> points{from, to};
   if (DistanceXY(from, to) > kPointTolerance) {
     std::vector<ToolPosition> positions;
     QX_TRY(path_ProjectLine(from, to, run.projector, positions));
     const double ceiling = std::max(from.z, to.z) + run.linkClearance;
     if (std::ranges::any_of(positions, std::bind_front(path_RestsAbove, ceiling))) return Status::Ok;
     const std::vector<Vec3> tips = path_TipsOverMove(from, to, positions);
-    points.insert(points.end(), tips.begin(), tips.end());
+    points.insert(points.begin() + 1, tips.begin(), tips.end());
+    QX_TRY(SpareEndTips(run, points));
   }
-  points.push_back(to);
   way = trace_MakePolyline(points);
   trace_Simplify(kPointTolerance, *way);
   return Status::Ok;
