@@ -35,7 +35,7 @@ class ContourMaker {
 
     for (const FieldArea &area : found.solids) QX_TRY(TraceContour(area, true));
     for (const FieldArea &area : found.hollows) QX_TRY(TraceContour(area, false));
-    DropEndsOfGaps(found);
+    QX_TRY(DropEndsOfGaps(found));
     path_RelateAreas(lowest.solids, found.solids);
     path_RelateAreas(lowest.hollows, found.hollows);
     Shelve(std::exchange(lowest, std::move(found)));
@@ -67,10 +67,11 @@ class ContourMaker {
   }
 
   // Where a gap narrows, its last nodes lie by themselves; but the contour of the gap has followed it to its end.
-  void DropEndsOfGaps(LevelAreas &level) {
+  Status DropEndsOfGaps(LevelAreas &level) {
     const auto isSpeck = [](const FieldArea &area) { return area.nodeCount < kLeastNodesOfAPocket; };
     FieldAreas specks = bslist_RemoveIf(isSpeck, level.hollows);
     while (Owned<FieldArea> speck = bslist_PopHead(specks)) {
+      QX_TRY(path_Poll(0, run));
       const FieldSpan &span = speck->spans.front();
       if (LiesWithinAContour(path_PlaceOf({span.column, span.firstRow}, speck->height, field), level)) {
         contours.erase(speck.get());
@@ -78,6 +79,7 @@ class ContourMaker {
         bslist_Append(std::move(speck), level.hollows);
       }
     }
+    return Status::Ok;
   }
 
   // That is, on the tool's side of the nearest.
