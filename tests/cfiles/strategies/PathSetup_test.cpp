@@ -12,12 +12,14 @@ TEST(PathSetup, MakesTheToolThatIsProjected) {
     ProjectedTool which;
     const char *tool;
     double stock, flatAngle, radius, corner;
-  } kCases[] = {{PlateauSubstitute, "flat:10", 0, 0.5, 5.025, 0.015},   {PlateauSubstitute, "flat:10", 0.5, 0.5, 5.51, 0.51},
-                {PlateauSubstitute, "flat:10", -0.5, 0.5, 5.015, 0.015}, {PlateauSubstitute, "flat:10", 0, 3, 5.01, 5.01},
-                {PlateauSubstitute, "bull:10:1", 0, 1, 5.02, 1.02},      {HillSubstitute, "ball:10", 0, 0, 5.02, 5.02},
-                {HillSubstitute, "bull:10:1", 0.5, 0, 5.01, 5.01},       {ValleyReference, "ball:10", 0, 0, 7.5, 7.5}};
+  } kCases[] = {
+      {PlateauSubstitute, "flat:10", 0, 0.5, 5.025, 0.015},    {PlateauSubstitute, "flat:10", 0.5, 0.5, 5.51, 0.51},
+      {PlateauSubstitute, "flat:10", -0.5, 0.5, 5.015, 0.015}, {PlateauSubstitute, "flat:10", 0, 3, 5.01, 5.01},
+      {PlateauSubstitute, "bull:10:1", 0, 1, 5.02, 1.02},      {HillSubstitute, "ball:10", 0, 0, 5.02, 5.02},
+      {HillSubstitute, "bull:10:1", 0.5, 0, 5.01, 5.01},       {ValleyReference, "ball:10", 0, 0, 7.5, 7.5}};
   for (const auto &[which, tool, stock, flatAngle, radius, corner] : kCases) {
-    const MopCutParams cut{.intol = 0.01, .outtol = 0.01, .stock = stock, .flatAngle = flatAngle, .refToolDiameter = 15};
+    const MopCutParams cut{
+        .intol = 0.01, .outtol = 0.01, .stock = stock, .flatAngle = flatAngle, .refToolDiameter = 15};
     Owned<MillToolRecord> made;
     ASSERT_OK(job_MakeProjectedTool(which, cut, *ParseTool(tool), 0.01, made));
     EXPECT_TRUE(IsNear({made->radius, made->cornerRadius}, {radius, corner})) << tool;
@@ -25,7 +27,8 @@ TEST(PathSetup, MakesTheToolThatIsProjected) {
 }
 
 TEST(PathSetup, KeepsTheProjectionWhilePartToolAndTolerancesStay) {
-  MillJob job = ReadJob("solid box 0 0 0 9 9 9\ntool ball:6\noperation ParallelFinishing\noperation HorizontalFinishing");
+  MillJob job =
+      ReadJob("solid box 0 0 0 9 9 9\ntool ball:6\noperation ParallelFinishing\noperation HorizontalFinishing");
   Workpiece workpiece = WorkpieceOf(job);
   ASSERT_FALSE(ComputeJob(job, workpiece));
   const ObjectId built = workpiece.partProjection->id;

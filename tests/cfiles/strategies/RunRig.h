@@ -11,7 +11,8 @@ struct RunRig {
 
   RunRig(const Soup &soup, std::string_view tool, double allowance = 0) : part(GeomOf(soup)) {
     cut.stock = allowance;
-    Require(proj_CreateOrUpdate(ProjectionMode::Grid, {kTolerance, kTolerance, allowance}, *ParseTool(tool), *part, projection));
+    Require(proj_CreateOrUpdate(ProjectionMode::Grid, {kTolerance, kTolerance, allowance}, *ParseTool(tool), *part,
+                                projection));
     Require(path_BeginRun(RegionNeed::Optional, run));
   }
 
@@ -22,6 +23,11 @@ struct RunRig {
   MopClearanceParams clearance;
   TraceList regions;
   Owned<ClsToolpath> toolpath = ToolpathOf("MOTION/START");
-  PathJob job{.projection = projection, .cut = cut, .entryExit = entryExit, .clearance = clearance, .regions = regions, .samplingStep = 1};
+  PathJob job{.projection = projection,
+              .cut = cut,
+              .entryExit = entryExit,
+              .clearance = clearance,
+              .regions = regions,
+              .samplingStep = 1};
   PathRun run{job, *toolpath};
 };

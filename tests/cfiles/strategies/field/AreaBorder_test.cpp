@@ -23,10 +23,12 @@ TraceList BordersAt(double height, RunRig &rig) {
   const BoundingBox box = path_BoxWithinReach(*rig.projection, 1);
   HeightMap field;
   Require(path_SampleField(kMapHeights, *rig.projection, box, path_ChooseFieldStep(rig.run, 1, box), field));
-  const FieldMask mask = path_MaskOf(field, [&](std::size_t node) { return field.heights[node] > path_FreeLimit(rig.run, height); });
+  const FieldMask mask =
+      path_MaskOf(field, [&](std::size_t node) { return field.heights[node] > path_FreeLimit(rig.run, height); });
   TraceList loops;
   for (const FieldArea &area : path_FindAreas(mask, field, {Neighbours::Eight, 0, height})) {
-    Require(path_TraceArea(rig.run, area, field, {.find = path_WallFinder(rig.run, height, field), .solid = true}, loops));
+    Require(
+        path_TraceArea(rig.run, area, field, {.find = path_WallFinder(rig.run, height, field), .solid = true}, loops));
   }
   return loops;
 }
@@ -37,7 +39,8 @@ double Stray(const TraceList &traces, const TraceList &from) {
   for (const TraceListNode &node : traces) {
     for (const Vec3 &point : Samples(*node.trace, 2)) {
       double nearest = DBL_MAX;
-      for (const TraceListNode &other : from) nearest = std::min(nearest, trace_FindClosestPoint(point, *other.trace).distance);
+      for (const TraceListNode &other : from)
+        nearest = std::min(nearest, trace_FindClosestPoint(point, *other.trace).distance);
       farthest = std::max(farthest, nearest);
     }
   }
@@ -66,15 +69,18 @@ TEST(AreaBorder, FollowsTheExactOffsetIntoTheSharpestCorner) {
   for (const double halfAngle : {45.0, 30.0, 15.0, 8.0}) {
     SCOPED_TRACE(halfAngle);
     constexpr double kInradius = 6, kToolRadius = 3;
-    const double angle = halfAngle * kRadiansPerDegree, tip = kInradius / std::sin(angle), half = (tip + kInradius) * std::tan(angle);
-    const std::string pocket = text_Format("loft 0 0 1.5 0 1.5 9 1 9 1 2 0 2 polygon %.12f 0 -6 %.12f -6 %.12f", tip, half, -half);
+    const double angle = halfAngle * kRadiansPerDegree, tip = kInradius / std::sin(angle),
+                 half = (tip + kInradius) * std::tan(angle);
+    const std::string pocket =
+        text_Format("loft 0 0 1.5 0 1.5 9 1 9 1 2 0 2 polygon %.12f 0 -6 %.12f -6 %.12f", tip, half, -half);
     const CoordFrame frame = random.FrameXY(50);
     RunRig rig(Placed(SolidOf(pocket), frame), "flat:6");
     TraceList loops = BordersAt(frame.origin.z + 5, rig);
     ASSERT_EQ(bslist_Count(loops), 2);
     bslist_PopHead(loops);
     const double scale = 1 - kToolRadius / kInradius;
-    const TraceList exact = Moved(ListOf(Polygon({{tip * scale, 0, 5}, {-6 * scale, half * scale, 5}, {-6 * scale, -half * scale, 5}})), frame);
+    const TraceList exact = Moved(
+        ListOf(Polygon({{tip * scale, 0, 5}, {-6 * scale, half * scale, 5}, {-6 * scale, -half * scale, 5}})), frame);
     EXPECT_LE(Stray(loops, exact), kTolerance);
     EXPECT_LE(Stray(exact, loops) * std::sin(angle), kTolerance);  // square to the walls
     EXPECT_GT(SignedArea(*loops.head->trace), 0);

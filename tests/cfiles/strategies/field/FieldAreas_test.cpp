@@ -24,7 +24,8 @@ void Flood(Node node, const FieldMask &mask, const HeightMap &field, Neighbours 
   const bool onRim = i < 1 || j < 1 || i > field.nx - 2 || j > field.ny - 2;
   if (onRim || !mask[field.IndexOf({i, j})] || !nodes.insert(node).second) return;
   for (int k = 0; k < 9; ++k) {
-    if (k % 2 == 1 || neighbours == Neighbours::Eight) Flood({i + k / 3 - 1, j + k % 3 - 1}, mask, field, neighbours, nodes);
+    if (k % 2 == 1 || neighbours == Neighbours::Eight)
+      Flood({i + k / 3 - 1, j + k % 3 - 1}, mask, field, neighbours, nodes);
   }
 }
 
@@ -38,7 +39,9 @@ void ExpectOutlined(const FieldArea &area) {
   }
   bool isOuter = true;
   for (const EdgeLoop &loop : path_OutlineArea(area)) {
-    const auto middleOf = [](const BorderEdge &of) { return Vec3{0.5 * (of.inside.i + of.outside.i), 0.5 * (of.inside.j + of.outside.j)}; };
+    const auto middleOf = [](const BorderEdge &of) {
+      return Vec3{0.5 * (of.inside.i + of.outside.i), 0.5 * (of.inside.j + of.outside.j)};
+    };
     double turn = 0;
     for (std::size_t k = 0; k < loop.size(); ++k) {
       const Vec3 from = middleOf(loop[k]), to = middleOf(loop[(k + 1) % loop.size()]);
@@ -59,7 +62,8 @@ TEST(FieldAreas, OfRandomMasksAreWhatAFloodFindsAndAreOutlinedOnce) {
     const double density = random.Real(0.2, 0.9);
     const auto atRandom = [&](std::size_t) { return random.Chance(density); };
     const FieldMask mask = path_MaskOf(field, atRandom);
-    FieldAreas upper = path_FindAreas(mask, field, {neighbours}), lower = path_FindAreas(path_MaskOf(field, atRandom), field);
+    FieldAreas upper = path_FindAreas(mask, field, {neighbours}),
+               lower = path_FindAreas(path_MaskOf(field, atRandom), field);
     path_RelateAreas(upper, lower);
     std::set<Node> all, found;
     for (int k = 0; k < field.nx * field.ny; ++k) Flood({k / field.ny, k % field.ny}, mask, field, neighbours, all);
@@ -69,7 +73,8 @@ TEST(FieldAreas, OfRandomMasksAreWhatAFloodFindsAndAreOutlinedOnce) {
       EXPECT_EQ(NodesOf(area), flooded);
       ExpectOutlined(area);
       for (const FieldArea &other : lower) {
-        const int shares = std::ranges::any_of(NodesOf(other), [&](const Node &node) { return flooded.contains(node); });
+        const int shares =
+            std::ranges::any_of(NodesOf(other), [&](const Node &node) { return flooded.contains(node); });
         EXPECT_EQ(std::ranges::count(area.below, &other), shares);
         EXPECT_EQ(std::ranges::count(other.above, &area), shares);
       }

@@ -11,8 +11,9 @@ namespace {
 
 // Of the bosses A and B, as "A1 B1 ...".
 std::string OrderOfContours() {
-  MillJob job = ReadJob("solid box 0 0 0 9 9 9\nsolid box 50 0 0 59 9 9\ntool flat:6\noperation HorizontalFinishing\n"
-                        "cut 24 0\ncut 300 0\ncut 320 3");
+  MillJob job = ReadJob(
+      "solid box 0 0 0 9 9 9\nsolid box 50 0 0 59 9 9\ntool flat:6\noperation HorizontalFinishing\n"
+      "cut 24 0\ncut 300 0\ncut 320 3");
   EXPECT_FALSE(ComputeJob(job));
   std::string order;
   for (const Move &move : MovesOf(job, 0.01)) {

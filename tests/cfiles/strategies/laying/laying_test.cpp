@@ -1,5 +1,5 @@
-#include "cfiles/contact/bruteforce.h"
 #include "cfiles/base/text.h"
+#include "cfiles/contact/bruteforce.h"
 #include "cfiles/strategies/RunRig.h"
 #include "cfiles/strategies/field/SlopeMarks.h"
 #include "cfiles/strategies/laying/LiftOverPart.h"
@@ -34,7 +34,8 @@ TEST(PassLayer, EndsHalfAStepBeyondTheOutlineOrAtTheLowestZ) {
   RunRig plates(BoxSoup({{}, {10, 10, 4}}) + BoxSoup({{25, 0, 0}, {40, 10, 4}}), "flat:6");
   plates.run.stepover = 2;
   EXPECT_EQ(Laid({plates.run}), "-1,5,4>11,5,4 24,5,4>41,5,4 ");
-  EXPECT_EQ(Laid({.run = plates.run, .missHeight = 1}), "-10,5,1>-3,5,1 -1,5,4>11,5,4 13,5,1>22,5,1 24,5,4>41,5,4 43,5,1>50,5,1 ");
+  EXPECT_EQ(Laid({.run = plates.run, .missHeight = 1}),
+            "-10,5,1>-3,5,1 -1,5,4>11,5,4 13,5,1>22,5,1 24,5,4>41,5,4 43,5,1>50,5,1 ");
   RunRig slope(HeightFieldSoup(60, 1, [](double x, double) { return x / 4; }), "flat:6");
   EXPECT_EQ(Laid({slope.run, 5}), "17,5,5>50,5,13.25 ");
 }
@@ -50,8 +51,10 @@ TEST(ParallelLines, AreEvenlySpreadAndClimbFromEitherSide) {
     Require(path_MakeParallelLines(rig.run, 0, *rig.run.regions.head, made));
     return Ends(path_OrderPieces(kAxisX, std::move(made)));
   };
-  EXPECT_EQ(lines(CutSide::Bottom, CutDirection::Climb), "10,0.01,0>0,0.01,0 10,3.33,0>0,3.33,0 10,6.67,0>0,6.67,0 10,9.99,0>0,9.99,0 ");
-  EXPECT_EQ(lines(CutSide::Top, CutDirection::Mixed), "0,9.99,0>10,9.99,0 10,6.67,0>0,6.67,0 0,3.33,0>10,3.33,0 10,0.01,0>0,0.01,0 ");
+  EXPECT_EQ(lines(CutSide::Bottom, CutDirection::Climb),
+            "10,0.01,0>0,0.01,0 10,3.33,0>0,3.33,0 10,6.67,0>0,6.67,0 10,9.99,0>0,9.99,0 ");
+  EXPECT_EQ(lines(CutSide::Top, CutDirection::Mixed),
+            "0,9.99,0>10,9.99,0 10,6.67,0>0,6.67,0 0,3.33,0>10,3.33,0 10,0.01,0>0,0.01,0 ");
 }
 
 TEST(Pieces, OneSideOfAHoleIsFinishedBeforeTheOther) {
@@ -60,13 +63,15 @@ TEST(Pieces, OneSideOfAHoleIsFinishedBeforeTheOther) {
   lines.push_back(ListOf(line(0, 0, 9)));
   lines.push_back(ListOf(line(1, 9, 6), line(1, 3, 0)));
   lines.push_back(ListOf(line(2, 0, 3), line(2, 6, 9)));
-  EXPECT_EQ(Ends(path_OrderPieces(kAxisX, std::move(lines))), "0,0,0>9,0,0 9,1,0>6,1,0 6,2,0>9,2,0 3,1,0>0,1,0 0,2,0>3,2,0 ");
+  EXPECT_EQ(Ends(path_OrderPieces(kAxisX, std::move(lines))),
+            "0,0,0>9,0,0 9,1,0>6,1,0 6,2,0>9,2,0 3,1,0>0,1,0 0,2,0>3,2,0 ");
 }
 
 TEST(SlopeMarks, KeepStretchesBridgeGapsAndGoRoundTheSeam) {
   SlopeMarks marks{{0.5, 0.5, 0}, 1, 30, 30, FieldMask(900)};
   for (const int column : {0, 1, 2, 4, 5, 10, 20, 21, 22, 23}) std::fill_n(&marks.cells[column * 30], 30, true);
-  TraceList pieces = ListOf(Polyline({{0, 1, 0}, {30, 1, 0}}), Polygon({{1, 5, 0}, {1, 2, 0}, {9, 2, 0}, {9, 8, 0}, {1, 8, 0}}));
+  TraceList pieces =
+      ListOf(Polyline({{0, 1, 0}, {30, 1, 0}}), Polygon({{1, 5, 0}, {1, 2, 0}, {9, 2, 0}, {9, 8, 0}, {1, 8, 0}}));
   path_SplitByMarks(marks, 3, pieces);
   EXPECT_EQ(Ends(pieces), "0,1,0>6,1,0 20,1,0>24,1,0 6,8,0>6,2,0 ");
 }
@@ -74,7 +79,8 @@ TEST(SlopeMarks, KeepStretchesBridgeGapsAndGoRoundTheSeam) {
 TEST(LiftOverPart, StepsAsideFromABossThatItOnlyGrazes) {
   RunRig rig(BoxSoup({{-0.01, -0.01, 0}, {0.01, 0.01, 8}}), "flat:10");
   std::vector<Vec3> corners;
-  for (int i = 0; i < 50; ++i) corners.push_back(Vec3{std::cos(i * kTwoPi / 50), std::sin(i * kTwoPi / 50)} * 5.015 + kAxisZ * 5);
+  for (int i = 0; i < 50; ++i)
+    corners.push_back(Vec3{std::cos(i * kTwoPi / 50), std::sin(i * kTwoPi / 50)} * 5.015 + kAxisZ * 5);
   for (const Owned<Trace> &pass : {Polygon(corners), Circle({0, 0, 5}, 5.005)}) {
     ASSERT_OK(path_LiftOverPart(rig.run.projector, 2 * RunRig::kTolerance, *pass));
     EXPECT_EQ(trace_GetBoundingBox(*pass).max.z, 5);
