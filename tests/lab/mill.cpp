@@ -102,7 +102,7 @@ const MillWriter kStockWriter{".png", WriteStock};
 
 const LabVerb kVerb{"mill", "JOB.txt OUT...",
                     "computes the operations of a job: as CL text (*.cls), the path (*.svg), the cut stock from above "
-                    "(*.png), or simulated (*.stl, *.stock.png)",
+                    "(*.png), simulated (*.stl, *.stock.png), or as a part file (*.qxp)",
                     Mill};
 
 }  // namespace

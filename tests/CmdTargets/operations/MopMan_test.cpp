@@ -1,0 +1,243 @@
+#include <gmock/gmock.h>
+
+#include "CmdTargets/operations/OperationEdits.h"
+#include "CmdTargets/operations/Shop.h"
+#include "CmdTargets/part/SamplePart.h"
+#include "cfiles/base/appsup.h"
+#include "cfiles/machining/MopArchive.h"
+#include "cfiles/strategies/job/Watch.h"
+#include "cfiles/toolpath/cls.h"
+#include "objects/User.h"
+#include "support/check.h"
+#include "support/files.h"
+#include "support/random.h"
+
+namespace {
+
+using enum MopType;
+using testing::HasSubstr;
+
+class Operations : public testing::Test {
+ protected:
+  MopRecord &Current() const { return *part.GetCurrentOperation(); }
+
+  // With all its ids.
+  static std::string BytesOf(const MopRecord &op) {
+    OutputFile file;
+    EXPECT_OK(mop_WriteOp(file, Toolpaths::With, op, {}));
+    return file.Bytes();
+  }
+
+  static std::vector<Vec3> Positions(const MopRecord &op) {
+    std::vector<Vec3> positions;
+    for (const ClsRecord &record : op.toolpath->records) {
+      if (record.IsPosition()) positions.push_back(ToWorld(op.toolpath->msys, record.position()));
+    }
+    return positions;
+  }
+
+  User user;
+  PartModel part;
+  CMopMan mopMan{part};
+  Shop shop{part, mopMan};
+};
+
+TEST_F(Operations, ANewOneIsNamedNumberedAndCurrent) {
+  HintLog hints(part);
+  ASSERT_OK(shop.Define(Pocketing));
+  ASSERT_OK(shop.Define(Drilling));
+  EXPECT_EQ(std::pair(Current().name, Current().partNumber), std::pair(std::string("Standard Drill "), std::string("%O1")));
+  EXPECT_EQ(part.GetOperationRing().front()->partNumber, "");
+  EXPECT_EQ(mop_GetOutdatedParts(Current()), 0);
+  ASSERT_OK(shop.Define(Tapping, SheetOutcome::Save));
+  EXPECT_EQ(Current().name, "Clockwise tap operation");
+  EXPECT_EQ(Current().toolpath, nullptr);
+  EXPECT_EQ(shop.Define(Boring, SheetOutcome::Cancel), Status::Aborted);
+  EXPECT_EQ(hints.Count(HintNewOperation), 3);
+  EXPECT_EQ(user.TakeMessages(), "");
+}
+
+TEST_F(Operations, NeedsAreCheckedBeforeTheSheetOpens) {
+  const auto refusal = [&](MopType type) {
+    const auto never = [](auto &&...) -> SheetOutcome { throw std::logic_error("the sheet has opened"); };
+    EXPECT_EQ(mopMan.DefineOperation(type, never), Status::BadArgument);
+    return user.TakeMessages();
+  };
+  EXPECT_THAT(refusal(Pocketing), HasSubstr("No regions found!"));
+  EXPECT_THAT(refusal(HolePocketing), HasSubstr("No active tool!"));
+  shop.Prepare(Tapping);
+  EXPECT_THAT(refusal(Drilling), HasSubstr("not a drilling tool"));
+  EXPECT_THAT(refusal(ParallelFinishing), HasSubstr("not a mill tool"));
+  part.database.RemoveObjects(kAllSurfaces, Force::Yes);
+  EXPECT_THAT(refusal(ParallelFinishing), HasSubstr("No active part!"));
+  const Abortable busy;
+  EXPECT_THAT(refusal(Tapping), HasSubstr("currently in progress"));
+}
+
+TEST_F(Operations, ConfirmedValuesStartTheNextOfTheirFamily) {
+  const auto stepoverOf = [&](MopType type) {
+    double shown = 0;
+    shop.Prepare(type);
+    (void)mopMan.DefineOperation(type, Sheet(SheetOutcome::Cancel, [&](MopBlocks &blocks) {
+                                   shown = std::exchange(blocks.strategy->cut.stepoverPercent, 1);
+                                 }));
+    return shown;
+  };
+  const double first = stepoverOf(Facing);
+  ASSERT_OK(shop.Define(Pocketing, SheetOutcome::Save));
+  ASSERT_OK(mopMan.EditOperation(Current(), Sheet(SheetOutcome::Save, [](MopBlocks &b) { b.strategy->cut.stepoverPercent = 7; })));
+  EXPECT_EQ(stepoverOf(AdvancedPocketing), 60);
+  EXPECT_EQ(stepoverOf(Facing), first);
+}
+
+TEST_F(Operations, AToolpathIsFinishedOnceAndSaveLeavesItOutOfDate) {
+  ASSERT_OK(shop.Define(ParallelFinishing));
+  const std::vector<Vec3> atTip = Positions(Current());
+  part.settings.programmedPoint = ProgrammedPoint::ToolCentre;
+  ASSERT_OK(mopMan.RegenerateOperation(Current()));
+  ASSERT_OK(mopMan.EditOperation(Current(), Sheet(SheetOutcome::Save)));
+  EXPECT_EQ(mop_GetOutdatedParts(Current()), kMopToolpathOutdated);
+  const std::vector<Vec3> atCentre = Positions(Current());
+  ASSERT_EQ(atCentre.size(), atTip.size());
+  for (std::size_t i = 0; i < atTip.size(); ++i) ASSERT_TRUE(IsNear(atCentre[i], atTip[i] + Vec3{0, 0, 1.5}));
+
+  ASSERT_OK(shop.Define(HolePocketing));
+  EXPECT_THAT(ClTextOf(part), testing::Not(HasSubstr("CIRCLE/")));
+  part.settings.outputLinearizedArcs = kKeepArcs;
+  ASSERT_OK(mopMan.RegenerateOperation(Current()));
+  EXPECT_THAT(ClTextOf(part), HasSubstr("CIRCLE/"));
+}
+
+TEST_F(Operations, OtherFeedsAreComputedOnlyIntoHoles) {
+  for (const MopType type : {Pocketing, Drilling}) {
+    ASSERT_OK(shop.Define(type));
+    const ClsToolpath *before = Current().toolpath.get();
+    Current().feeds = MopFeedsSpeeds{.id = NextObjectId(), .spindleSpeed = 10, .cutFeed = type == Drilling ? 77.0 : 88.0};
+    ASSERT_OK(mopMan.RegenerateOperation(Current()));
+    EXPECT_EQ(Current().toolpath.get() == before, type == Pocketing);
+    EXPECT_EQ(mop_GetOutdatedParts(Current()), 0);
+  }
+  EXPECT_THAT(ClTextOf(part), testing::ContainsRegex("CYCLE/DRILL[^\r]*77\\."));
+}
+
+TEST_F(Operations, AFailureOrACancelAtAnyPollLeavesTheOperationAsItWas) {
+  Random random;
+  for (const MopType type : {ParallelFinishing, Pocketing, Drilling}) {
+    ASSERT_OK(shop.Define(type));
+    part.database.TransformObjects(kAllObjects, MoveBy{{0, 0, 0.5}});  // so that its projection is built anew
+    const std::string before = BytesOf(Current());
+    const auto spoil = [](MopBlocks &blocks) { blocks.clearance->clearanceMode = ClearanceMode{9}; };
+    EXPECT_EQ(mopMan.EditOperation(Current(), Sheet(SheetOutcome::Generate, spoil)), Status::BadClearance);
+    long cancelled = 0;
+    for (long poll = 1;; poll += 1 + poll / random.Int(2, 6), ++cancelled) {
+      ASSERT_TRUE(BytesOf(Current()) == before) << poll;
+      const Watch watch(poll);
+      const Status status = mopMan.RegenerateOperation(Current());
+      if (status == Status::Ok) break;
+      ASSERT_EQ(status, Status::Aborted);
+    }
+    EXPECT_GT(cancelled, 0);
+    const std::vector<Vec3> afterCancels = Positions(Current());
+    ASSERT_OK(CMopMan(part).RegenerateOperation(Current()));
+    EXPECT_TRUE(Positions(Current()) == afterCancels);
+  }
+}
+
+TEST_F(Operations, HolesStayInPlaceInAnotherFrame) {
+  ASSERT_OK(shop.Define(Drilling));
+  const std::vector<Vec3> inWorld = Positions(Current());
+  ASSERT_OK(shop.Define(SetMcs));
+  ASSERT_OK(shop.Define(Drilling));
+  ASSERT_TRUE(part_IsLocalFrame(Current().toolpath->msys));
+  const std::vector<Vec3> inFrame = Positions(Current());
+  ASSERT_EQ(inFrame.size(), inWorld.size());
+  for (std::size_t i = 0; i < inWorld.size(); ++i) EXPECT_TRUE(IsNear(inFrame[i], inWorld[i], 1e-6));
+
+  MopRecord &holes = Current(), &frame = **ring_GetAt(part.GetOperationRing(), 1);
+  ASSERT_OK(mopMan.RegenerateOperation(frame));
+  EXPECT_EQ(mop_GetOutdatedParts(holes), 0);
+  ASSERT_OK(mopMan.EditOperation(frame, Sheet(SheetOutcome::Generate, [](MopBlocks &b) { b.mcsFrame->origin.x += 1; })));
+  EXPECT_EQ(mop_GetOutdatedParts(holes), kMopToolpathOutdated);
+}
+
+TEST_F(Operations, TheSecondOfTwoEqualOnesBuildsNoProjection) {
+  const auto buildsOne = [&] {
+    appsup_SetLogPath(TempPath("log.txt"));
+    EXPECT_OK(shop.Define(ParallelFinishing));
+    const std::string log = ReadFile(TempPath("log.txt"));
+    return log.find("Silhoutte") != log.npos || log.find("grid building") != log.npos;
+  };
+  for (int frames = 0; frames < 2; ++frames) {
+    EXPECT_TRUE(buildsOne());
+    EXPECT_FALSE(buildsOne());
+    part.database.TransformObjects(kAllSurfaces, MoveBy{{0, 0, 1}});
+    EXPECT_TRUE(buildsOne());
+    ASSERT_OK(shop.Define(SetMcs));
+  }
+}
+
+TEST_F(Operations, AModelessSheetComesBackToAPartThatHasChanged) {
+  MopSheetRequest kept;
+  const auto stayOpen = [&](MopType, MopBlocks &, const MopSheetRequest &request) {
+    kept = request;
+    return SheetOutcome::Open;
+  };
+  part.database.SelectCurves(part.database.GetObjects(kAllCurves));
+  part.currentTool = part.tools.head;
+  ASSERT_OK(mopMan.DefineOperation(Engraving, stayOpen));
+  EXPECT_TRUE(part.GetOperationRing().empty());
+  part.database.DeselectCurves({part.database.GetCurveAt(3)});
+  part.database.RemoveObjects(kSelectedCurves, Force::Yes);
+  kept.cutParams->intol = 0.125;
+  ASSERT_OK(mopMan.OnMopGenerate(kept));
+  EXPECT_EQ(Current().strategy->cut.intol, 0.125);
+  EXPECT_EQ(Current().regions->traces, MopRegions{part.database.GetCurveAt(0)->GetTrace()});
+
+  ASSERT_OK(mopMan.EditOperation(Current(), stayOpen));
+  kept.cutParams->intol = 0.25;
+  EXPECT_EQ(Current().strategy->cut.intol, 0.125);
+  part.currentTool = part.tools.head->next;
+  ASSERT_OK(mopMan.OnMopSave(kept));
+  EXPECT_EQ(Current().tool, part.tools.head);
+  part.RemoveOperation(&Current());
+  EXPECT_EQ(mopMan.OnMopGenerate(kept), Status::BadArgument);
+  EXPECT_EQ(user.TakeMessages(), "The operation no longer exists.\n");
+}
+
+TEST_F(Operations, GenerateAllGoesOnAfterAFailureAndTheBatchDoesNot) {
+  part.simulation.SetStock(nullptr);
+  for (const MopType type : {Pocketing, Profiling, Drilling}) ASSERT_OK(shop.Define(type, SheetOutcome::Save));
+  MopRecord &second = **ring_GetAt(part.GetOperationRing(), 1), &last = Current();
+  second.tool = nullptr;
+  EXPECT_EQ(mopMan.RecomputeAll().failed, &second);
+  EXPECT_EQ(last.toolpath, nullptr);
+  EXPECT_EQ(mopMan.RegenerateOperations(mop_SelectAll(part.GetOperationRing())).failed, &second);
+  EXPECT_EQ(mop_GetOutdatedParts(last), 0);
+  EXPECT_EQ(part.GetCurrentOperation(), nullptr);
+  EXPECT_THAT(user.messages, testing::Each(HasSubstr("No active tool!")));
+}
+
+TEST_F(Operations, AnEditByHandDoesNotBringAnOldToolpathUpToDate) {
+  MopRecord &op = part.AddOperation(CutThrough("Slot", part.tools.head, {{0, 0, 1}, {10, 0, 1}, {20, 0, 1}, {30, 0, 1}}));
+  const auto pick = [&](double from, double to) {
+    ClsPickRing picks;
+    for (const double x : {from, to}) {
+      for (ClsRecord &record : op.toolpath->records) {
+        if (record.IsPosition() && record.position() == Vec3{x, 0, 1}) cls_AppendPickEntry(record, {x + 5, 0, 1}, picks);
+      }
+    }
+    return picks;
+  };
+  ClsPickRing picks = pick(0, 10);
+  ASSERT_OK(mopedit_RelinkToolpath(picks, op, part));
+  EXPECT_THAT(Positions(op), testing::Contains(Vec3{5, 0, 5 + 2.5}));
+  EXPECT_GT(op.toolpath->id, op.id);
+  part_Outdate(op);
+  picks = pick(20, 20);
+  picks.back().point.x += 2;
+  ASSERT_OK(mopedit_ChangeSectionZ(ZChange::Set, -1, picks, op, part));
+  EXPECT_THAT(Positions(op), testing::Contains(Vec3{27, 0, -1}));
+  EXPECT_LT(op.toolpath->id, op.id);
+}
+
+}  // namespace

@@ -1,0 +1,91 @@
+#include "cppfiles/document/ControlFile.h"
+
+#include <gmock/gmock.h>
+
+#include <filesystem>
+
+#include "cfiles/mesh/shapes.h"
+#include "cfiles/trace/RegionFile.h"
+#include "cfiles/trace/figures.h"
+#include "cppfiles/document/Desk.h"
+#include "support/check.h"
+#include "support/files.h"
+
+namespace {
+
+using testing::HasSubstr;
+
+class Batch : public testing::Test {
+ protected:
+  // A knowledge base with one pocketing, and all that a job needs to use it.
+  Batch() {
+    CLumDoc pattern(SetupForTests());
+    EXPECT_OK(Shop(pattern, pattern.mopMan).Define(MopType::Pocketing, SheetOutcome::Save));
+    EXPECT_OK(pattern.fileMan.SaveKnowledgeBase(TempPath("base.qkb")));
+    EXPECT_OK(pattern.toolMan.SaveToolLibrary(TempPath("tools.csv")));
+    EXPECT_OK(trace_WriteRegionFile(TempPath("pockets.mrg"), ListOf(Rectangle({5, 5, 9}, {25, 20, 9}))));
+    WriteTempFile("block.stl", BinaryStlOf(BoxSoup({{}, {30, 30, 9}})));
+    WriteTempFile("assoc.txt", "[RegionAssociations]\n1:=1\n");
+  }
+
+  // Earlier sections win, so `changes` go in front.
+  int Run(const std::string &changes) {
+    const std::string job =
+        "[Job]\r\nSaveFileName := out\\done.qxp\r\nPostAll := yes\r\nGenerateAll := YES\r\nPartFileName := block.stl\r\n"
+        "KnowledgeBaseName := base.qkb\r\nToolLibraryName := tools.csv\r\nRegionsFileName := pockets.mrg\r\n"
+        "RegionAssociationFileName := assoc.txt\r\nPostProcessor := IsoMill-mm\r\nOutputFolder := out\r\n";
+    std::FILE *console = std::fopen(TempPath("console.txt").c_str(), "w");
+    const BatchResult result = RunControlFile(WriteTempFile("job.txt", "[First]\n" + changes + "\n" + job), doc, {console, console});
+    std::fclose(console);
+    lines = ReadFile(TempPath("console.txt"));
+    return static_cast<int>(result);
+  }
+
+  CLumDoc doc{SetupForTests()};
+  std::string lines;
+};
+
+TEST_F(Batch, DoesAWholeJob) {
+  EXPECT_EQ(Run("RegionAssociationDelete := YES\nPostOutputFile := block\nColour := red"), 0);
+  EXPECT_EQ(lines,
+            "Colour: unknown key, passed over\nPartFileName: done\nKnowledgeBaseName: done\nToolLibraryName: done\n"
+            "RegionsFileName: done\nRegionAssociationFileName: done\nRegionAssociationDelete: done\nGenerateAll: done\n"
+            "PostAll: done\nSaveToFile: done\n");
+  EXPECT_THAT(FilesIn(TempPath("out")), testing::ElementsAre("block.nc", "done.qxp"));
+  EXPECT_FALSE(std::filesystem::exists(TempPath("assoc.txt")));
+  EXPECT_EQ(doc.settings.postProcessor, "APT CLS");
+}
+
+TEST_F(Batch, TheFirstFailureEndsItAndSaysWhy) {
+  const std::string text = AsciiStlOf(BoxSoup({{}, {30, 30, 9}})), part = ReadFile(SaveSamplePart());
+  WriteTempFile("cut.stl", text.substr(0, text.size() / 2));
+  WriteTempFile("cut.qxp", part.substr(0, part.size() - 1));
+  WriteTempFile("empty.stl", BinaryStlOf({}));
+  WriteTempFile("bad.csv", "MILL,Short\n");
+  WriteTempFile("none.txt", "[RegionAssociations]\n");
+  WriteTempFile("far.txt", "[RegionAssociations]\n1:=2\n");
+  const std::tuple<const char *, int, const char *> cases[] = {
+      {"GenerateAll := maybe", 2, "GenerateAll: impossible value: maybe"},
+      {"PartTolMetric := 0", 2, "PartTolMetric: impossible value"},
+      {"PartFileName := missing.stl", 1, "PartFileName: failed: File of specified filename not found!"},
+      {"PartFileName := cut.stl", 1, "PartFileName: failed: The file is incomplete"},
+      {"PartFileName := cut.qxp", 1, "PartFileName: failed: Could not be read from the file: operations"},
+      {"PartFileName := empty.stl", 1, "no triangles"},
+      {"ModelUnits := 0", 1, "KnowledgeBaseName: failed: Units mis-match"},
+      {"ModelUnits := 1\nToolLibraryName := bad.csv", 1, "ToolLibraryName: failed: 1 lines"},
+      {"RegionsFileName := block.stl", 1, "RegionsFileName: failed: Bad file type"},
+      {"RegionAssociationFileName := far.txt", 1, "RegionAssociationFileName: failed: There is no curve 2."},
+      {"RegionAssociationFileName := none.txt", 1, "GenerateAll: failed: 2 1/2 Axis Pocketing: No regions found!"},
+      {"GenerateAll := NO", 1, "PostAll: failed: Toolpath does not exist!"},
+      {"PostProcessor := MillZ", 1, "MillZ.spm"},
+      {"OutputFolder := nowhere", 1, "PostAll: failed: Failed to write"}};
+  for (const auto &[change, code, why] : cases) {
+    EXPECT_EQ(Run(change), code) << change;
+    EXPECT_THAT(lines.substr(lines.rfind('\n', lines.size() - 2) + 1), HasSubstr(why));
+    EXPECT_THAT(FilesIn(TempPath("out")), testing::IsEmpty()) << change;
+  }
+  EXPECT_EQ(RunControlFile(TempPath("missing.txt"), doc), BatchResult::BadControlFile);
+  EXPECT_EQ(RunControlFile(WriteTempFile("idle.txt", "[Job]\nHideGrid := 1"), doc), BatchResult::BadControlFile);
+}
+
+}  // namespace

@@ -1,0 +1,159 @@
+#include <gmock/gmock.h>
+
+#include <filesystem>
+
+#include "CmdTargets/part/SamplePart.h"
+#include "Simulation/CutSim.h"
+#include "cfiles/mesh/shapes.h"
+#include "cfiles/toolpath/cls.h"
+#include "cppfiles/document/Desk.h"
+#include "cppfiles/document/Registry.h"
+#include "objects/User.h"
+#include "support/check.h"
+#include "support/files.h"
+
+namespace {
+
+using enum MopType;
+using testing::HasSubstr;
+
+class Document : public testing::Test {
+ protected:
+  DocumentSetup Setup() {
+    DocumentSetup setup = SetupForTests();
+    setup.askSavePath = [this](const std::string &path) {
+      proposed.push_back(path);
+      return chosen;
+    };
+    return setup;
+  }
+
+  User user;
+  std::vector<std::string> proposed;
+  std::optional<std::string> chosen;
+  CLumDoc doc{Setup()};
+};
+
+TEST_F(Document, AsksBeforeChangesAreLost) {
+  ASSERT_OK(doc.OpenPath(SaveSamplePart()));
+  doc.SetCurrentOperation(doc.GetOperationRing().front().get());
+  EXPECT_TRUE(doc.AskToSave());
+  doc.database.TransformObjects(kSelectedCurves, MoveBy{{1, 0, 0}});
+  user.answers = {Answer::Cancel, Answer::Yes};
+  EXPECT_FALSE(doc.AskToSave());
+  EXPECT_TRUE(doc.AskToSave());
+  EXPECT_EQ(user.TakeMessages(), "Save changes to sample.qxp?\nSave changes to sample.qxp?\n");
+  EXPECT_FALSE(doc.IsModified());
+  EXPECT_THAT(proposed, testing::IsEmpty());
+
+  doc.ChangeUnits(UnitMode::Inch);
+  EXPECT_TRUE(doc.IsMetric() && !doc.GetOperationRing().empty());
+  doc.New();
+  EXPECT_FALSE(doc.IsModified() || doc.GetStock() || doc.GetObjectCount() || doc.currentTool || !doc.tools.empty());
+  EXPECT_EQ(std::tuple(doc.GetTitle(), doc.layerMan.GetCount(), doc.csysMan.GetCount()), std::tuple("Untitled", 1, 2));
+}
+
+TEST_F(Document, NeverSavesUnaskedOverADamagedOrImportedFile) {
+  const std::string whole = ReadFile(SaveSamplePart()), cut = whole.substr(0, whole.size() - 9);
+  ASSERT_OK(doc.OpenPath(WriteTempFile("cut.qxp", cut)));
+  EXPECT_EQ(doc.Save(), Status::Aborted);
+  EXPECT_EQ(ReadFile(TempPath("cut.qxp")), cut);
+  ASSERT_OK(doc.OpenPath(TempPath("sample.qxp")));
+  ASSERT_OK(doc.OpenPath(WriteTempFile("box.stl", BinaryStlOf(BoxSoup({{}, {1, 1, 1}}))), {.operations = false}));
+  chosen = TempPath("none/box.qxp");
+  EXPECT_EQ(doc.Save(), Status::WriteFailed);
+  EXPECT_THAT(proposed, testing::ElementsAre(TempPath("cut.qxp"), TempPath("box.qxp")));
+  EXPECT_TRUE(doc.IsModified() && doc.GetPath().empty());
+}
+
+TEST_F(Document, OpensAPartnersJobReadyToGenerate) {
+  WriteTempFile("part.stl", BinaryStlOf(BoxSoup({{}, {4, 5, 6}})));
+  const std::string job = "[InputOutputFile]\nPartFileName := part.stl\n[PencilParameter]\nIntol := 0.1\n[Tools]\nToolType := 1\nToolDiameter := 2\n";
+  ASSERT_OK(doc.OpenPath(SaveSamplePart()));
+  EXPECT_EQ(doc.OpenPath(WriteTempFile("job.prj", job)), Status::LoadFailed);
+  EXPECT_THAT(user.TakeMessages(), HasSubstr("no tool"));
+  EXPECT_EQ(doc.GetTitle(), "sample");
+  ASSERT_OK(doc.OpenPath(WriteTempFile("job.prj", job + "CornerRadius := 1"), {false, false}));
+  EXPECT_EQ(doc.GetObjectCount(), 1);
+  EXPECT_EQ(doc.GetCurrentOperation(), doc.GetOperationRing().front().get());
+  EXPECT_EQ(Tool_Record(*doc.currentTool).name, "KVBTool");
+}
+
+TEST_F(Document, OpensRealCadFiles) {
+  const std::string folder = SourcePath("../shared/samples/step");
+  if (!std::filesystem::exists(folder)) GTEST_SKIP() << "no samples in " << folder;
+  std::map<const PartFormat *, std::filesystem::directory_entry> smallest;
+  for (const auto &entry : std::filesystem::recursive_directory_iterator(folder)) {
+    const PartFormat *format = formats_Find(entry.path(), ImportUse::Part);
+    if (format && (!smallest.contains(format) || entry.file_size() < smallest[format].file_size())) smallest[format] = entry;
+  }
+  ASSERT_FALSE(smallest.empty());
+  for (const auto &[format, entry] : smallest) {
+    ASSERT_OK(doc.OpenPath(entry.path())) << entry.path();
+    const std::pair counts(doc.GetObjectCount(), doc.layerMan.GetCount());
+    ASSERT_OK(doc.SaveTo(TempPath("cad.qxp")));
+    ASSERT_OK(doc.OpenPath(TempPath("cad.qxp")));
+    EXPECT_EQ(std::pair(doc.GetObjectCount(), doc.layerMan.GetCount()), counts);
+  }
+  EXPECT_EQ(user.TakeMessages(), "");
+}
+
+TEST_F(Document, AKnowledgeBaseDoesTheSameWorkOnATallerPart) {
+  const auto highestPosition = [&] {
+    double highest = -DBL_MAX;
+    for (const ClsRecord &record : doc.GetOperationRing().front()->toolpath->records) {
+      if (record.IsPosition()) highest = std::max(highest, record.position().z);
+    }
+    return highest - doc.GetStock()->box.max.z;
+  };
+  ASSERT_OK(Shop(doc, doc.mopMan).Define(ParallelFinishing));
+  const double aboveStock = highestPosition();
+  ASSERT_OK(doc.fileMan.SaveKnowledgeBase(TempPath("base.qkb")));
+  doc.New();
+  Shop(doc, doc.mopMan, 16);
+  SetBoxStock({{0, -12, -9}, {30, 12, 40}}, doc);
+  ASSERT_OK(doc.fileMan.LoadKnowledgeBase(TempPath("base.qkb")));
+  ASSERT_OK(doc.mopMan.RecomputeAll().status);
+  EXPECT_GT(aboveStock, 0);
+  EXPECT_NEAR(highestPosition(), aboveStock, 1e-9);
+}
+
+// In groups, so that each test is quick; a Set MCS or a Rotate Table stands before some of each.
+const std::vector<MopType> kGroups[] = {
+    {Facing, Pocketing, Profiling, Drilling, SetMcs, AdvancedPocketing, AdvancedProfiling, ReMachining, Engraving, HolePocketing, ThreadMilling, Tapping, Boring, ReverseBoring},
+    {ParallelFinishing, HorizontalFinishing, PlateauMachining, SetMcs, ParallelHillMachining, HorizontalHillMachining, PocketFinishing},
+};
+
+class EveryKind : public Document, public testing::WithParamInterface<std::tuple<UnitMode, std::size_t>> {};
+
+TEST_P(EveryKind, GivesTheSameTextAfterSavingAndOpening) {
+  const auto [units, group] = GetParam();
+  CutSim_FillHostTable();
+  user.answers.assign(20, Answer::Yes);
+  doc.SetUnitMode(units);
+  Shop shop(doc, doc.mopMan);
+  for (const MopType type : kGroups[group]) ASSERT_OK(shop.Define(type)) << int(type) << " " << user.TakeMessages();
+  const std::string text = ClTextOf(doc);
+  ASSERT_OK(doc.SaveTo(TempPath("all.qxp")));
+
+  CLumDoc again(SetupForTests());
+  ASSERT_OK(again.OpenPath(TempPath("all.qxp")));
+  ASSERT_EQ(ring_Count(again.GetOperationRing()), kGroups[group].size());
+  for (const Owned<MopRecord> &op : again.GetOperationRing()) EXPECT_EQ(mop_GetOutdatedParts(*op), 0) << op->name;
+  EXPECT_TRUE(ClTextOf(again) == text);
+  ASSERT_OK(again.mopMan.RecomputeAll().status) << user.TakeMessages();
+  EXPECT_TRUE(ClTextOf(again) == text);
+}
+
+INSTANTIATE_TEST_SUITE_P(Operations, EveryKind,
+                         testing::Combine(testing::ValuesIn(kUnitModes), testing::Range(std::size_t{0}, std::size(kGroups))));
+
+TEST(Registry, TakesTheFirstFileThatHasTheKey) {
+  const CRegistry registry({TempPath("none.ini"), WriteTempFile("user.ini", "[Other]\nA=no\n[programs]\n b = \"/my b\" \n"),
+                            WriteTempFile("all.ini", "[Programs]\r\nA=$HOME/a\r\nB=no\r\n")});
+  EXPECT_EQ(registry.ReadString("Programs", "A"), "$HOME/a");
+  EXPECT_EQ(registry.ReadString("Programs", "B"), "/my b");
+  EXPECT_EQ(registry.ReadString("Programs", "C"), std::nullopt);
+}
+
+}  // namespace

@@ -1,0 +1,121 @@
+#include <gmock/gmock.h>
+#include <unistd.h>
+
+#include "CmdTargets/part/SamplePart.h"
+#include "cfiles/base/appsup.h"
+#include "cfiles/base/host.h"
+#include "cfiles/toolpath/cls.h"
+#include "cppfiles/document/Desk.h"
+#include "objects/User.h"
+#include "ppg/NcMachine.h"
+#include "ppg/posting.h"
+#include "support/check.h"
+#include "support/files.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+class Posting : public testing::Test {
+ protected:
+  Posting() {
+    FillSamplePart(doc);
+    doc.settings.postProcessor = "IsoMill-mm";
+    doc.settings.postViewer = "true";
+    WriteTempFile("out/Slot.nc", "old");
+  }
+  Status Post(const PostRequest &request = {}) { return doc.postMan.RunPost(doc.GetSelectedOrAllOperations(), request); }
+  std::string Output() const { return ReadFile(TempPath("out/Slot.nc")); }
+  MopRecord &First() const { return *doc.GetOperationRing().front(); }
+  MopRecord &Last() const { return *doc.GetOperationRing().back(); }
+
+  User user;
+  CLumDoc doc{SetupForTests()};
+};
+
+TEST_F(Posting, WritesAProgramThatAMachineRuns) {
+  doc.postMan.withListing = true;
+  ASSERT_OK(Post());
+  const std::vector<Motion> motions = RunNc(Output(), {});
+  const auto cutsTo = [&](const Vec3 &end, int tool) {
+    return std::ranges::any_of(motions, [&](const Motion &m) { return m.end == end && m.state.tool == tool && m.state.feed == 250; });
+  };
+  EXPECT_TRUE(cutsTo({80, 30, 15}, 1) && cutsTo({50, 50, 12}, 2));
+  EXPECT_THAT(FilesIn(TempPath("out")), ElementsAre("Slot.lis", "Slot.nc"));
+  EXPECT_EQ(Last().outputPath, TempPath("out/Slot.nc"));
+  EXPECT_EQ(user.TakeMessages(), "");
+}
+
+TEST_F(Posting, OnlyWhatIsSelectedAndUnderASafeName) {
+  doc.settings.postProcessor = kAptPost;
+  Last().name = "../x\n1/2";
+  doc.SetCurrentOperation(&Last());
+  ASSERT_OK(Post());
+  EXPECT_THAT(FilesIn(TempPath("out")), ElementsAre("Slot.nc", "_..-x-1-2.nc"));
+  EXPECT_THAT(ReadFile(doc.postMan.GetLastOutput()), testing::AllOf(testing::StartsWith("SEQNO/OFF"), testing::EndsWith("FINI\r\n")));
+  EXPECT_EQ(First().outputPath, "");
+  doc.settings.postProcessor = kDesktopMillPost;
+  ASSERT_OK(Post());
+  EXPECT_THAT(ReadFile(doc.postMan.GetLastOutput()), testing::StartsWith("H;"));
+  EXPECT_THAT(doc.postMan.BuildPostList(), testing::IsSupersetOf({"APT CLS", "IsoMill-inch", "IsoMill-mm"}));
+}
+
+TEST_F(Posting, ABadDefinitionLeavesTheOldProgram) {
+  std::string definition = ReadFile(ShippedPostPath("IsoMill-mm"));
+  doc.settings.postFolder = TempPath("");
+  EXPECT_EQ(Post(), Status::CannotOpenFile);
+  EXPECT_THAT(user.TakeMessages(), HasSubstr("IsoMill-mm.spm"));
+  WriteTempFile("IsoMill-mm.SPM", "no definition");
+  EXPECT_EQ(Post(), Status::WriteFailed);
+  EXPECT_THAT(user.TakeMessages(), HasSubstr("The post-processor reported: "));
+  EXPECT_THAT(FilesIn(TempPath("out")), ElementsAre("Slot.nc"));
+  for (std::size_t at; (at = definition.find("[NEXT_Z]")) != definition.npos;) definition.replace(at, 8, "[NO_SUCH]");
+  WriteTempFile("IsoMill-mm.SPM", definition);
+  EXPECT_EQ(Post(), Status::WriteFailed);
+  EXPECT_THAT(user.TakeMessages(), HasSubstr("variables are failed to translate."));
+  EXPECT_THAT(FilesIn(TempPath("out")), ElementsAre("Slot.nc", "Slot.nc.failed"));
+  EXPECT_EQ(Output(), "old");
+  EXPECT_EQ(First().outputPath, "");
+}
+
+TEST_F(Posting, WhatWouldMakeABadProgramIsAskedOrRefused) {
+  First().feeds->id = NextObjectId();
+  First().toolpath->id = NextObjectId();
+  ASSERT_OK(Post());
+  WriteTempFile("out/Slot.nc", "old");
+  part_Outdate(Last());
+  Tool_Record(*Last().tool).toolNumber = 1;
+  EXPECT_EQ(Post(), Status::NoToolpath);
+  EXPECT_EQ(user.TakeMessages(), "These operations have no toolpath or are out of date: Cross.\n");
+  user.answers = {Answer::Yes, Answer::No};
+  EXPECT_EQ(Post({.attended = true}), Status::NoToolpath);
+  EXPECT_THAT(user.messages.back(), HasSubstr("flat:10 and ball:6 differ but have the same tool number 1"));
+  EXPECT_EQ(Output(), "old");
+  user.answers = {Answer::Yes, Answer::Yes};
+  EXPECT_OK(Post({.attended = true}));
+}
+
+TEST_F(Posting, RunsThatNobodyWaitsForFollowOneAnother) {
+  ASSERT_OK(Post({.wait = false}));
+  doc.SetCurrentOperation(&Last());
+  ASSERT_OK(Post({.wait = false}));
+  doc.RemoveOperation(&Last());
+  while (doc.postMan.HasJobs()) {
+    doc.postMan.PollJobs();
+    usleep(1000);
+  }
+  EXPECT_THAT(FilesIn(TempPath("out")), ElementsAre("Cross.nc", "Slot.nc"));
+  EXPECT_GT(RunNc(Output(), {}).size(), RunNc(ReadFile(TempPath("out/Cross.nc")), {}).size());
+  EXPECT_EQ(First().outputPath, TempPath("out/Slot.nc"));
+}
+
+TEST_F(Posting, ACancelledRunThatIsNotFinishedLeavesNothing) {
+  host_Table().pumpMessages = appsup_RequestAbort;
+  EXPECT_EQ(Post(), Status::Aborted);
+  doc.postMan.EndJobs();
+  EXPECT_THAT(FilesIn(TempPath("out")), ElementsAre("Slot.nc"));
+  EXPECT_EQ(Output(), "old");
+}
+
+}  // namespace
