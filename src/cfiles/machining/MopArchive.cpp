@@ -78,6 +78,13 @@ Status ReadCutting(InputFile &file, MopReferences &references, MopRecord &op) {
   return mop_ReadRegions(file, references.regionIds, op);
 }
 
+// The binary form of a toolpath has no place for it.
+void RestoreTapVariant(ClsTapVariant variant, ClsToolpath &toolpath) {
+  for (ClsRecord &record : toolpath.records) {
+    if (record.kind == ClsKind::Cycle) record.cycle().tapVariant = variant;
+  }
+}
+
 }  // namespace
 
 Status mop_ReadIdentity(InputFile &file, MopRecord &op) {
@@ -110,6 +117,7 @@ Status mop_ReadToolpathTail(InputFile &file, Toolpaths toolpaths, MopRecord &op)
   if (follows != 1) return Status::Ok;
   QX_TRY(cls_ReadToolpath(file, op.toolpath));  // also when it is not wanted: the next record begins behind it
   if (op.rotation) cls_SetRotablAbsolute(op.rotation->direction, *op.toolpath);
+  if (op.hole && op.type == MopType::Tapping) RestoreTapVariant(op.hole->tapOption, *op.toolpath);
   if (toolpaths == Toolpaths::Without) op.toolpath.reset();
   return Status::Ok;
 }

@@ -115,7 +115,7 @@ bool LosesSomething(const ClsRecord &record) {
 }
 
 bool IsHeaderRecord(const ClsRecord &record) {
-  constexpr std::string_view kWords[] = {"MODE", "CUTTER", "LOADTL", "PPRINT", "TLDATA"};
+  constexpr std::string_view kWords[] = {"MODE", "CUTTER", "LOADTL", "PPRINT", "TLDATA", "CUTDIR"};
   return std::ranges::any_of(kWords, [&](std::string_view word) { return record.IsKeyword(word); });
 }
 

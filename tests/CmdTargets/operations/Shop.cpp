@@ -87,7 +87,8 @@ void Shop::Prepare(MopType type) {
 }
 
 void Shop::SetValues(MopType type, MopBlocks &blocks) const {
-  if (blocks.rotation) blocks.rotation->angle = 10;
+  if (blocks.rotation) std::tie(blocks.rotation->angle, blocks.rotation->direction) = std::pair(10, 1);
+  if (type == MopType::Tapping) blocks.hole->tapOption = ClsTapVariant::User1;
   if (blocks.mcsFrame) blocks.mcsFrame = CoordFrame{Vec3{2, 1, -1} * unit, OddFrame().axes};
   if (!blocks.strategy) return;
   MopCutParams &cut = blocks.strategy->cut;
@@ -100,6 +101,7 @@ void Shop::SetValues(MopType type, MopBlocks &blocks) const {
   cut.stepoverMode = StepoverMode::Percent;
   cut.stepoverPercent = 60;
   if (type == MopType::ReMachining || type == MopType::ValleyReMachining) cut.refToolDiameter = 8 * unit;
+  if (type == MopType::ReMachining) cut.pattern = static_cast<CutPattern>(ReferenceKind::StockOffset);
 }
 
 Status Shop::Define(MopType type, SheetOutcome button) {

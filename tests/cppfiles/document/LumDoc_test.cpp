@@ -19,7 +19,7 @@ using testing::HasSubstr;
 
 class Document : public testing::Test {
  protected:
-  DocumentSetup Setup() {
+  DocumentSetup SetupWithFileDialog() {
     DocumentSetup setup = SetupForTests();
     setup.askSavePath = [this](const std::string &path) {
       proposed.push_back(path);
@@ -31,7 +31,7 @@ class Document : public testing::Test {
   User user;
   std::vector<std::string> proposed;
   std::optional<std::string> chosen;
-  CLumDoc doc{Setup()};
+  CLumDoc doc{SetupWithFileDialog()};
 };
 
 TEST_F(Document, AsksBeforeChangesAreLost) {
@@ -122,9 +122,10 @@ TEST_F(Document, AKnowledgeBaseDoesTheSameWorkOnATallerPart) {
 const std::vector<MopType> kGroups[] = {
     {Facing, Pocketing, Profiling, Drilling, SetMcs, AdvancedPocketing, AdvancedProfiling, ReMachining, Engraving, HolePocketing, ThreadMilling, Tapping, Boring, ReverseBoring},
     {ParallelFinishing, HorizontalFinishing, PlateauMachining, SetMcs, ParallelHillMachining, HorizontalHillMachining, PocketFinishing},
+    {HorizontalRoughing, SetMcs, PlungeRoughing},
 };
 
-class EveryKind : public Document, public testing::WithParamInterface<std::tuple<UnitMode, std::size_t>> {};
+class EveryKind : public Document, public testing::WithParamInterface<std::tuple<UnitMode, std::vector<MopType>>> {};
 
 TEST_P(EveryKind, GivesTheSameTextAfterSavingAndOpening) {
   const auto [units, group] = GetParam();
@@ -132,13 +133,13 @@ TEST_P(EveryKind, GivesTheSameTextAfterSavingAndOpening) {
   user.answers.assign(20, Answer::Yes);
   doc.SetUnitMode(units);
   Shop shop(doc, doc.mopMan);
-  for (const MopType type : kGroups[group]) ASSERT_OK(shop.Define(type)) << int(type) << " " << user.TakeMessages();
+  for (const MopType type : group) ASSERT_OK(shop.Define(type)) << int(type) << " " << user.TakeMessages();
   const std::string text = ClTextOf(doc);
   ASSERT_OK(doc.SaveTo(TempPath("all.qxp")));
 
   CLumDoc again(SetupForTests());
   ASSERT_OK(again.OpenPath(TempPath("all.qxp")));
-  ASSERT_EQ(ring_Count(again.GetOperationRing()), kGroups[group].size());
+  ASSERT_EQ(ring_Count(again.GetOperationRing()), group.size());
   for (const Owned<MopRecord> &op : again.GetOperationRing()) EXPECT_EQ(mop_GetOutdatedParts(*op), 0) << op->name;
   EXPECT_TRUE(ClTextOf(again) == text);
   ASSERT_OK(again.mopMan.RecomputeAll().status) << user.TakeMessages();
@@ -146,7 +147,11 @@ TEST_P(EveryKind, GivesTheSameTextAfterSavingAndOpening) {
 }
 
 INSTANTIATE_TEST_SUITE_P(Operations, EveryKind,
-                         testing::Combine(testing::ValuesIn(kUnitModes), testing::Range(std::size_t{0}, std::size(kGroups))));
+                         testing::Combine(testing::ValuesIn(kUnitModes), testing::ValuesIn(kGroups)));
+// These simulate, which takes its time.
+INSTANTIATE_TEST_SUITE_P(OnTheRest, EveryKind, testing::Values(
+  std::tuple(UnitMode::Inch, std::vector{HorizontalRoughing, SetMcs, HorizontalReRoughing}),
+  std::tuple(UnitMode::Millimetre, std::vector{HorizontalRoughing, PlungeReRoughing})));
 
 TEST(Registry, TakesTheFirstFileThatHasTheKey) {
   const CRegistry registry({TempPath("none.ini"), WriteTempFile("user.ini", "[Other]\nA=no\n[programs]\n b = \"/my b\" \n"),

@@ -40,6 +40,7 @@ class Follower {
 
   void Drill(const Motion &hole) {
     const auto at = [&](double z) { return Vec3{hole.end.x, hole.end.y, z}; };
+    if (hole.start.z > last.to.z) Go({last.to.x, last.to.y, hole.start.z}, 0);  // G98, after the hole before
     Go(at(last.to.z), 0);
     if (hole.cycle == kBackBoring) return;
     Go(at(hole.feedFrom), 0);
