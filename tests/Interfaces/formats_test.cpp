@@ -18,7 +18,7 @@ const Polygons kTriangle{{kA, kB, kC}, {{0, 1, 2}}}, kQuad{{kA, kB, kC, kD}, {{0
 const Soup kBox = BoxSoup({{-1.5, 0, 0}, {2, 3, 4.25}});
 
 auto ReaderOf(std::string_view extension) {
-  return std::ranges::find(PartFormats(), extension, &PartFormat::extension)->read;
+  return std::ranges::find(MeshFormats(), extension, &MeshFormat::extension)->read;
 }
 
 Status Read(const std::string &extension, const std::string &bytes, Owned<Geom> &geom) {
@@ -177,7 +177,7 @@ TEST(Formats, SurviveDamage) {
 }
 
 TEST(Formats, TellOfAMissingFile) {
-  for (const auto &[extension, read] : PartFormats()) {
+  for (const auto &[extension, read] : MeshFormats()) {
     Owned<Geom> geom;
     const bool isRaw = std::string_view(extension) == ".raw";
     EXPECT_EQ(read(TempPath("missing"), geom), isRaw ? Status::NullReference : Status::CannotOpenFile) << extension;

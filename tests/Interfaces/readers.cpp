@@ -72,9 +72,9 @@ Status ReadCadPart(const std::string &path, double tolerance, CadPart &part) {
   return Status::Ok;
 }
 
-std::span<const PartFormat> PartFormats() {
-  static const std::vector<PartFormat> kFormats = [] {
-    std::vector<PartFormat> all{
+std::span<const MeshFormat> MeshFormats() {
+  static const std::vector<MeshFormat> kFormats = [] {
+    std::vector<MeshFormat> all{
         {".stl", STLInterface_Read},
         {".sla", STLInterface_Read},
         {".raw", RAWInterface_ReadFile},

@@ -5,13 +5,13 @@
 
 #include "Interfaces/HWInterface.h"
 
-struct PartFormat {
+struct MeshFormat {
   const char *extension;
   Status (*read)(const std::string &path, Owned<Geom> &geom);
 };
 
 // The CAD formats among them come at the default tolerance.
-std::span<const PartFormat> PartFormats();
+std::span<const MeshFormat> MeshFormats();
 
 inline constexpr double kDefaultCadTolerance = 0.01;
 

@@ -139,7 +139,7 @@ void RunMesh(LabArguments &arguments) {
 
 const struct PartReaders {
   PartReaders() {
-    for (const auto &[extension, read] : PartFormats()) MeshReader{extension, read};
+    for (const auto &[extension, read] : MeshFormats()) MeshReader{extension, read};
   }
 } kPartReaders;
 const MeshVerb kInfo{"info", "", Info};

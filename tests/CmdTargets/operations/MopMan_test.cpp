@@ -50,7 +50,7 @@ TEST_F(Operations, ANewOneIsNamedNumberedAndCurrent) {
   EXPECT_EQ(part.GetOperationRing().front()->partNumber, "");
   EXPECT_EQ(mop_GetOutdatedParts(Current()), 0);
   ASSERT_OK(shop.Define(Tapping, SheetOutcome::Save));
-  EXPECT_EQ(Current().name, "Clockwise tap operation");
+  EXPECT_EQ(Current().name, "User Defined CW Tap1");
   EXPECT_EQ(Current().toolpath, nullptr);
   EXPECT_EQ(shop.Define(Boring, SheetOutcome::Cancel), Status::Aborted);
   EXPECT_EQ(hints.Count(HintNewOperation), 3);

@@ -82,9 +82,9 @@ void ReadUnits(Words &words, Reading &reading) {
 
 Owned<Geom> ReadMeshFile(Words &words, const Reading &reading) {
   const std::string path = reading.Path(words);
-  const auto fits = [&](const PartFormat &format) { return bs_HasExtension(path, format.extension); };
-  const auto format = std::ranges::find_if(PartFormats(), fits);
-  if (format == PartFormats().end()) Words::Fail(path + " has no known ending");
+  const auto fits = [&](const MeshFormat &format) { return bs_HasExtension(path, format.extension); };
+  const auto format = std::ranges::find_if(MeshFormats(), fits);
+  if (format == MeshFormats().end()) Words::Fail(path + " has no known ending");
   Owned<Geom> part;
   Check(format->read(path, part), path);
   if (!part || !bbox_IsValid(part->box)) Words::Fail(path + " holds no triangles");
