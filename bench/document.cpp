@@ -27,8 +27,9 @@ double SecondsOf(Work &&work) {
 }
 
 Outcome OpenInBatch(const std::string &part) {
-  const Outcome outcome = RunProgram({ProgramPath("quarrix"), "-i", WriteTempFile("job.txt", "[Job]\nPartFileName := " + part)},
-                                     {"XDG_CONFIG_HOME=" + TempPath("config")});
+  const Outcome outcome =
+      RunProgram({ProgramPath("quarrix"), "-i", WriteTempFile("job.txt", "[Job]\nPartFileName := " + part)},
+                 {"XDG_CONFIG_HOME=" + TempPath("config")});
   if (outcome.exitCode != 0) throw std::runtime_error(outcome.out + outcome.err);
   return outcome;
 }
@@ -44,7 +45,8 @@ void OpenTheExample(benchmark::State &state) {
 BENCHMARK(OpenTheExample)->UseManualTime()->Iterations(5)->Unit(benchmark::kMillisecond);
 
 void AMillionTrianglesAndMoves(benchmark::State &state) {
-  const std::string stl = WriteTempFile("big.stl", BinaryStlOf(HeightFieldSoup(100, 707, [](double x, double y) { return std::sin(x) * std::cos(y); })));
+  const std::string stl = WriteTempFile(
+      "big.stl", BinaryStlOf(HeightFieldSoup(100, 707, [](double x, double y) { return std::sin(x) * std::cos(y); })));
   std::vector<Vec3> points;
   for (int i = 0; i < 1'000'000; ++i) points.push_back({i % 1000 * 0.1, i / 1000 * 0.1, i % 77 * 0.013});
   for (auto _ : state) {

@@ -72,7 +72,7 @@ constexpr Keyword kSolid{"solid", "SOLID"}, kEndSolid{"endsolid", "ENDSOLID"}, k
     kEndFacet{"endfacet", "ENDFACET"}, kVertex{"vertex", "VERTEX"}, kEndLoop{"endloop", "ENDLOOP"};
 
 // Not finite when the file ends within it.
-Vec3 ReadCorner(Words &words) {
+Vec3 ReadCorner(FileWords &words) {
   Vec3 corner;
   for (int axis = 0; axis < 3; ++axis) {
     const std::string_view word = words.Next();
@@ -97,7 +97,7 @@ struct Loop {
 };
 
 Status ReadFacets(InputFile &file, FaceSet &faces) {
-  Words words(file);
+  FileWords words(file);
   Loop loop;
   for (std::string_view word = words.Next(); !word.empty(); word = words.Next()) {
     if (word == kFacet || word == kSolid || word == kEndSolid) faces.cutShort = word != kEndSolid;
@@ -117,7 +117,7 @@ Status ReadFacets(InputFile &file, FaceSet &faces) {
 Status STLInterface_EstimateFacetSize(InputFile &file, std::int64_t &bytes) {
   constexpr std::int64_t kShortestFacet = 55;
   const std::int64_t start = file.Position();
-  Words words(file);
+  FileWords words(file);
   for (std::string_view word = words.Next(); !word.empty() && word != kEndFacet;) word = words.Next();
   bytes = std::max(file.Position() - start, kShortestFacet);
   return file.Seek(start);

@@ -13,7 +13,7 @@ struct ScanGrid {
 };
 
 // A stray word would shift every later height to the wrong node, so only a scanner's mark for a gap is let through.
-Status ReadNumber(Words &words, double &number) {
+Status ReadNumber(FileWords &words, double &number) {
   const std::string_view word = words.Next();
   QX_TRY(words.status());
   if (word.empty()) return Status::EndOfData;
@@ -23,7 +23,7 @@ Status ReadNumber(Words &words, double &number) {
   return Status::Ok;
 }
 
-Status ReadHeader(Words &words, std::int64_t fileBytes, ScanGrid &grid) {
+Status ReadHeader(FileWords &words, std::int64_t fileBytes, ScanGrid &grid) {
   constexpr int kShortestHeight = 2;        // a digit and a blank
   constexpr int kMostNodes = INT_MAX / 12;  // each brings two triangles, and they twelve ends of edges
   double unused, stepY, stepX, rows, columns;
@@ -36,7 +36,7 @@ Status ReadHeader(Words &words, std::int64_t fileBytes, ScanGrid &grid) {
   return Status::Ok;
 }
 
-Status ReadNodes(Words &words, const ScanGrid &grid, ElemArray<Vec3> &nodes) {
+Status ReadNodes(FileWords &words, const ScanGrid &grid, ElemArray<Vec3> &nodes) {
   array_Reserve(nodes, grid.rows * grid.columns);
   Vec3 node;
   for (int row = 0; row < grid.rows; ++row, node.y += grid.stepY) {
@@ -71,7 +71,7 @@ Status TECHNOInterface_ReadFile(const std::string &path, Owned<Geom> &geom) {
 }
 
 Status TECHNOInterface_ReadGrid(const std::string &path, InputFile &file, Owned<Mesh> &mesh) {
-  Words words(file);
+  FileWords words(file);
   ScanGrid grid;
   ElemArray<Vec3> nodes;
   Owned<Mesh> made;

@@ -62,7 +62,7 @@ class Tokens {
 
  private:
   Cleaning cleaning;
-  Words words;
+  FileWords words;
   std::int64_t depth = 0;
   VRMLTransformWatch transforms;
 };

@@ -23,7 +23,7 @@ bool Lines::Next(std::string_view &line) {
   return true;
 }
 
-std::string_view Words::Next() {
+std::string_view FileWords::Next() {
   std::string_view word = MStr_TakeWord(rest);
   while (word.empty() && lines.Next(rest)) {
     if (clean) rest = clean(rest);

@@ -1,6 +1,6 @@
 // The lines, words and coordinates of a part file that is text, as all kinds of programs write them.
 //
-//   Words words(file);
+//   FileWords words(file);
 //   for (std::string_view word = words.Next(); !word.empty(); word = words.Next()) ...
 //   return words.status();
 //
@@ -34,12 +34,12 @@ class Lines {
 };
 
 // The runs without white space, across the lines.
-class Words {
+class FileWords {
  public:
   // Gives the text to be split in place of a line, and keeps it until it is called again.
   using Cleaner = std::function<std::string_view(std::string_view line)>;
 
-  explicit Words(InputFile &file, Cleaner cleaner = {}) : lines(file), clean(std::move(cleaner)) {}
+  explicit FileWords(InputFile &file, Cleaner cleaner = {}) : lines(file), clean(std::move(cleaner)) {}
 
   // Empty at the end, and when the file can't be read.
   std::string_view Next();

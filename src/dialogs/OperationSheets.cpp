@@ -21,12 +21,12 @@ struct ModalSheet {
 struct ModelessSheet {
   MopType type;
   const char *caption;
-  void (*open)(const PlanarJob &);
+  void (*open)(const PlanarSheetJob &);
 };
 
 // It frees itself.
 template <class Sheet>
-void Open(const PlanarJob &job) {
+void Open(const PlanarSheetJob &job) {
   (new Sheet(job))->Create();
 }
 

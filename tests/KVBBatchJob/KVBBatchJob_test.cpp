@@ -14,7 +14,9 @@
 namespace {
 
 TEST(ParamFile, ReadsSectionsAndKeys) {
-  InputFile file("Early := 1\n[ Stock ] x\r\n A B :=  1:=2 c \r\n;C := 1\nEmpty :=\n[stock]\nN := 12abc\n[Open\nM := x\n[Stock]\nN := 1\nN := 2.5");
+  InputFile file(
+      "Early := 1\n[ Stock ] x\r\n A B :=  1:=2 c \r\n;C := 1\nEmpty :=\n[stock]\nN := 12abc\n[Open\nM := "
+      "x\n[Stock]\nN := 1\nN := 2.5");
   ParamStore store;
   ASSERT_OK(paramstore_Restore(file, store));
   EXPECT_THAT(store["Stock"].values, testing::ElementsAre(testing::Pair("A B", "1:=2 c"), testing::Pair("N", "2.5")));
@@ -22,7 +24,10 @@ TEST(ParamFile, ReadsSectionsAndKeys) {
   EXPECT_EQ(store["stock"].GetInt("M"), std::nullopt);
   EXPECT_EQ(store.FindText("N"), "2.5");
   EXPECT_EQ(store.FindText("Early"), std::nullopt);
-  EXPECT_EQ(paramfile_ResolvePath("/jobs/a.txt", "parts\\Gr\xF6\xDF" "e.stl"), "/jobs/parts/Größe.stl");
+  EXPECT_EQ(paramfile_ResolvePath("/jobs/a.txt",
+                                  "parts\\Gr\xF6\xDF"
+                                  "e.stl"),
+            "/jobs/parts/Größe.stl");
   EXPECT_EQ(paramfile_ResolvePath("jobs/a.txt", "/Größe.stl"), "/Größe.stl");
 }
 
@@ -81,7 +86,8 @@ const std::string kJob =
     "[FacetTolerance]\nStockFacetingTolerance := 0.1\n"
     "[Stock]\nStockGeometry := Box\nBoxBasicPointXc := 5\nBoxBasicPointYc := 0\nBoxBasicPointZc := 0\n"
     "BoxLength := -10\nBoxWidth := 20\nBoxHeight := 30\n"
-    "[HrizontalRoughing]\nIntol := 0.01\nOuttol := 0.03\nCutType := Linear\nLinearAngleOfCuts := 30\nCutDirection := Mix\n"
+    "[HrizontalRoughing]\nIntol := 0.01\nOuttol := 0.03\nCutType := Linear\nLinearAngleOfCuts := 30\nCutDirection := "
+    "Mix\n"
     "CutLevelsType := ZDepthTable\nZDepthTableFileName := depths.txt\nEngageRetractInMaterialType := RampHelix\n"
     "RampPathAngle := 3\nRampPathRadius := 2\nRampPathDistance := 9\n"
     "[PencilParameter]\nIntol := 0.02\nValleyAngle := 20\nSslantJudgmentAngle := 45\nSteepIntact := 4\n"
@@ -111,7 +117,8 @@ TEST_F(PartnerJob, MakesARoughing) {
   EXPECT_EQ(op.regions->traces, mop_RegionsOf(job.regions));
   EXPECT_THAT(std::span(*op.cutLevels), testing::ElementsAre(12.5, 3));
   EXPECT_EQ(std::tuple(cut.outtol, cut.cutAngle, cut.cutDirection), std::tuple(0.03, 30.0, CutDirection::Mixed));
-  EXPECT_EQ(std::tuple(entryExit.rampAngleDeg, entryExit.helixRadius, entryExit.rampDistance), std::tuple(3.0, 2.0, 0.0));
+  EXPECT_EQ(std::tuple(entryExit.rampAngleDeg, entryExit.helixRadius, entryExit.rampDistance),
+            std::tuple(3.0, 2.0, 0.0));
   EXPECT_EQ(op.clearance->stockOffset, 7);
 }
 

@@ -5,7 +5,7 @@
 #include "dialogs/CCutPropertySheetModeless.h"
 
 // What such a sheet is made with.
-struct PlanarJob {
+struct PlanarSheetJob {
   MopType type;
   QString caption;
   MopSheetRequest request;
@@ -14,7 +14,7 @@ struct PlanarJob {
 
 class PlanarSheet : public CCutPropertySheetModeless {
  protected:
-  explicit PlanarSheet(const PlanarJob &job)
+  explicit PlanarSheet(const PlanarSheetJob &job)
       : CCutPropertySheetModeless(job.caption, nullptr, 0, job.request, job.scene), type(job.type) {}
 
   const MopType type;
@@ -22,7 +22,7 @@ class PlanarSheet : public CCutPropertySheetModeless {
 
 class CFaceParamsSheet final : public PlanarSheet {
  public:
-  explicit CFaceParamsSheet(const PlanarJob &job) : PlanarSheet(job) { BuildPages(); }
+  explicit CFaceParamsSheet(const PlanarSheetJob &job) : PlanarSheet(job) { BuildPages(); }
 
  private:
   void BuildPages() override;
@@ -31,7 +31,7 @@ class CFaceParamsSheet final : public PlanarSheet {
 // Plain or advanced, as the type says.
 class CPocketParamsSheet final : public PlanarSheet {
  public:
-  explicit CPocketParamsSheet(const PlanarJob &job) : PlanarSheet(job) { BuildPages(); }
+  explicit CPocketParamsSheet(const PlanarSheetJob &job) : PlanarSheet(job) { BuildPages(); }
 
  private:
   void BuildPages() override;
@@ -40,7 +40,7 @@ class CPocketParamsSheet final : public PlanarSheet {
 // Likewise.
 class CProfileParamsSheet final : public PlanarSheet {
  public:
-  explicit CProfileParamsSheet(const PlanarJob &job) : PlanarSheet(job) { BuildPages(); }
+  explicit CProfileParamsSheet(const PlanarSheetJob &job) : PlanarSheet(job) { BuildPages(); }
 
  private:
   void BuildPages() override;
@@ -48,7 +48,7 @@ class CProfileParamsSheet final : public PlanarSheet {
 
 class CRemachineParamsSheet final : public PlanarSheet {
  public:
-  explicit CRemachineParamsSheet(const PlanarJob &job) : PlanarSheet(job) { BuildPages(); }
+  explicit CRemachineParamsSheet(const PlanarSheetJob &job) : PlanarSheet(job) { BuildPages(); }
 
  private:
   void BuildPages() override;
@@ -56,7 +56,7 @@ class CRemachineParamsSheet final : public PlanarSheet {
 
 class CEngraveParamsSheet final : public PlanarSheet {
  public:
-  explicit CEngraveParamsSheet(const PlanarJob &job) : PlanarSheet(job) { BuildPages(); }
+  explicit CEngraveParamsSheet(const PlanarSheetJob &job) : PlanarSheet(job) { BuildPages(); }
 
  private:
   void BuildPages() override;

@@ -46,7 +46,8 @@ TEST_F(Operations, ANewOneIsNamedNumberedAndCurrent) {
   HintLog hints(part);
   ASSERT_OK(shop.Define(Pocketing));
   ASSERT_OK(shop.Define(Drilling));
-  EXPECT_EQ(std::pair(Current().name, Current().partNumber), std::pair(std::string("Standard Drill "), std::string("%O1")));
+  EXPECT_EQ(std::pair(Current().name, Current().partNumber),
+            std::pair(std::string("Standard Drill "), std::string("%O1")));
   EXPECT_EQ(part.GetOperationRing().front()->partNumber, "");
   EXPECT_EQ(mop_GetOutdatedParts(Current()), 0);
   ASSERT_OK(shop.Define(Tapping, SheetOutcome::Save));
@@ -85,7 +86,8 @@ TEST_F(Operations, ConfirmedValuesStartTheNextOfTheirFamily) {
   };
   const double first = stepoverOf(Facing);
   ASSERT_OK(shop.Define(Pocketing, SheetOutcome::Save));
-  ASSERT_OK(mopMan.EditOperation(Current(), Sheet(SheetOutcome::Save, [](MopBlocks &b) { b.strategy->cut.stepoverPercent = 7; })));
+  ASSERT_OK(mopMan.EditOperation(Current(),
+                                 Sheet(SheetOutcome::Save, [](MopBlocks &b) { b.strategy->cut.stepoverPercent = 7; })));
   EXPECT_EQ(stepoverOf(AdvancedPocketing), 60);
   EXPECT_EQ(stepoverOf(Facing), first);
 }
@@ -112,7 +114,8 @@ TEST_F(Operations, OtherFeedsAreComputedOnlyIntoHoles) {
   for (const MopType type : {Pocketing, Drilling}) {
     ASSERT_OK(shop.Define(type));
     const ClsToolpath *before = Current().toolpath.get();
-    Current().feeds = MopFeedsSpeeds{.id = NextObjectId(), .spindleSpeed = 10, .cutFeed = type == Drilling ? 77.0 : 88.0};
+    Current().feeds =
+        MopFeedsSpeeds{.id = NextObjectId(), .spindleSpeed = 10, .cutFeed = type == Drilling ? 77.0 : 88.0};
     ASSERT_OK(mopMan.RegenerateOperation(Current()));
     EXPECT_EQ(Current().toolpath.get() == before, type == Pocketing);
     EXPECT_EQ(mop_GetOutdatedParts(Current()), 0);
@@ -156,7 +159,8 @@ TEST_F(Operations, HolesStayInPlaceInAnotherFrame) {
   MopRecord &holes = Current(), &frame = **ring_GetAt(part.GetOperationRing(), 1);
   ASSERT_OK(mopMan.RegenerateOperation(frame));
   EXPECT_EQ(mop_GetOutdatedParts(holes), 0);
-  ASSERT_OK(mopMan.EditOperation(frame, Sheet(SheetOutcome::Generate, [](MopBlocks &b) { b.mcsFrame->origin.x += 1; })));
+  ASSERT_OK(
+      mopMan.EditOperation(frame, Sheet(SheetOutcome::Generate, [](MopBlocks &b) { b.mcsFrame->origin.x += 1; })));
   EXPECT_EQ(mop_GetOutdatedParts(holes), kMopToolpathOutdated);
 }
 
@@ -218,12 +222,14 @@ TEST_F(Operations, GenerateAllGoesOnAfterAFailureAndTheBatchDoesNot) {
 }
 
 TEST_F(Operations, AnEditByHandDoesNotBringAnOldToolpathUpToDate) {
-  MopRecord &op = part.AddOperation(CutThrough("Slot", part.tools.head, {{0, 0, 1}, {10, 0, 1}, {20, 0, 1}, {30, 0, 1}}));
+  MopRecord &op =
+      part.AddOperation(CutThrough("Slot", part.tools.head, {{0, 0, 1}, {10, 0, 1}, {20, 0, 1}, {30, 0, 1}}));
   const auto pick = [&](double from, double to) {
     ClsPickRing picks;
     for (const double x : {from, to}) {
       for (ClsRecord &record : op.toolpath->records) {
-        if (record.IsPosition() && record.position() == Vec3{x, 0, 1}) cls_AppendPickEntry(record, {x + 5, 0, 1}, picks);
+        if (record.IsPosition() && record.position() == Vec3{x, 0, 1})
+          cls_AppendPickEntry(record, {x + 5, 0, 1}, picks);
       }
     }
     return picks;

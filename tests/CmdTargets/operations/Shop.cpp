@@ -50,8 +50,14 @@ Shop::Shop(PartModel &model, CMopMan &manager, double height)
   tap = Tool("tap", {3, 0.5});
   bore = Tool("bore", {4});
   backBore = Tool("backbore", {4});
-  part.GetDefaults().feeds = {.spindleSpeed = 2000, .plungeFeed = 90, .approachFeed = 150, .engageFeed = 120, .cutFeed = 200,
-                              .retractFeed = 300, .departureFeed = 400, .transferAtRapid = 1};
+  part.GetDefaults().feeds = {.spindleSpeed = 2000,
+                              .plungeFeed = 90,
+                              .approachFeed = 150,
+                              .engageFeed = 120,
+                              .cutFeed = 200,
+                              .retractFeed = 300,
+                              .departureFeed = 400,
+                              .transferAtRapid = 1};
 }
 
 ToolEntry *Shop::Tool(const char *word, std::vector<double> sizes) {
@@ -70,16 +76,36 @@ void Shop::Prepare(MopType type) {
     case Boring: part.currentTool = bore; break;
     case ReverseBoring: part.currentTool = backBore; break;
     case ThreadMilling: part.currentTool = thread; break;
-    case HorizontalRoughing: case PlungeRoughing: case Facing: case Pocketing: case AdvancedPocketing: case Profiling:
-    case AdvancedProfiling: case HolePocketing: break;
+    case HorizontalRoughing:
+    case PlungeRoughing:
+    case Facing:
+    case Pocketing:
+    case AdvancedPocketing:
+    case Profiling:
+    case AdvancedProfiling:
+    case HolePocketing: break;
     default: part.currentTool = ball;
   }
   switch (type) {
-    case Facing: case Pocketing: case AdvancedPocketing: case Profiling: case AdvancedProfiling: case ReMachining:
-    case PocketFinishing: case PlungeReRoughing: curves = {square}; break;
-    case Drilling: case Tapping: case Boring: case ReverseBoring: case ThreadMilling: case HolePocketing:
-    case RadialMachining: case SpiralMachining: curves = {circle}; break;
-    case Engraving: case CurveMachining: case FourthAxisEngraving: curves = {left}; break;
+    case Facing:
+    case Pocketing:
+    case AdvancedPocketing:
+    case Profiling:
+    case AdvancedProfiling:
+    case ReMachining:
+    case PocketFinishing:
+    case PlungeReRoughing: curves = {square}; break;
+    case Drilling:
+    case Tapping:
+    case Boring:
+    case ReverseBoring:
+    case ThreadMilling:
+    case HolePocketing:
+    case RadialMachining:
+    case SpiralMachining: curves = {circle}; break;
+    case Engraving:
+    case CurveMachining:
+    case FourthAxisEngraving: curves = {left}; break;
     case Between2Curves: curves = {left, right}; break;
     default: break;
   }
@@ -111,7 +137,8 @@ Status Shop::Define(MopType type, SheetOutcome button) {
 
 std::string ClTextOf(PartModel &part) {
   OutputFile file;
-  const Status status = mop_WriteAptProgram(file, {.box = {{}, {}}, .metric = part.IsMetric()}, part.machine, mop_SelectAll(part.GetOperationRing()));
+  const Status status = mop_WriteAptProgram(file, {.box = {{}, {}}, .metric = part.IsMetric()}, part.machine,
+                                            mop_SelectAll(part.GetOperationRing()));
   if (status != Status::Ok) throw std::runtime_error("no CL text");
   return file.Bytes();
 }

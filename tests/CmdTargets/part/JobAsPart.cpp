@@ -8,7 +8,8 @@
 namespace {
 
 void Require(Status status) {
-  if (status != Status::Ok) throw std::runtime_error("the job makes no part: " + std::string(status_Message(status).text));
+  if (status != Status::Ok)
+    throw std::runtime_error("the job makes no part: " + std::string(status_Message(status).text));
 }
 
 void CopySurfaces(const Geom &geom, MDataBase &database) {

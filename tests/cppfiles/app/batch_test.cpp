@@ -36,13 +36,27 @@ class Quarrix : public testing::Test {
 
   // The first of two equal keys counts.
   static std::string Job(const std::string &keys, std::string_view name = "job.txt") {
-    return WriteTempFile(name, "[First]\n" + keys + "[Job]\nPartFileName := part.qxp\nPostProcessor := IsoMill-mm\nOutputFolder := out\n");
+    return WriteTempFile(
+        name,
+        "[First]\n" + keys + "[Job]\nPartFileName := part.qxp\nPostProcessor := IsoMill-mm\nOutputFolder := out\n");
   }
 
   // `before` are lines for the shell that becomes the program.
   std::vector<std::string> Command(const std::string &job, const std::string &before = "") const {
-    return {"env", "-u", "DISPLAY", "-u", "WAYLAND_DISPLAY", "-u", "QT_QPA_PLATFORM", "XDG_CONFIG_HOME=" + TempPath("config"),
-            "TMPDIR=" + TempPath(""), "sh", "-c", before + "\nexec \"$0\" -i \"$1\" 2>&1", program, job};
+    return {"env",
+            "-u",
+            "DISPLAY",
+            "-u",
+            "WAYLAND_DISPLAY",
+            "-u",
+            "QT_QPA_PLATFORM",
+            "XDG_CONFIG_HOME=" + TempPath("config"),
+            "TMPDIR=" + TempPath(""),
+            "sh",
+            "-c",
+            before + "\nexec \"$0\" -i \"$1\" 2>&1",
+            program,
+            job};
   }
 
   // From now on a copy of the program runs, beside which this script stands for QXPostC.
@@ -76,7 +90,8 @@ TEST_F(Quarrix, MillsTheExampleAndLeavesThePartUnhurt) {
   PartModel mould;
   CopyJobIntoPart(job, mould);
   ASSERT_OK(CFileMan(mould).WritePart(TempPath("mould.qxp")));
-  const Outcome outcome = RunProgram(Command(WriteTempFile("batch.txt", ReadFile(SourcePath("examples/mould/batch.txt")))));
+  const Outcome outcome =
+      RunProgram(Command(WriteTempFile("batch.txt", ReadFile(SourcePath("examples/mould/batch.txt")))));
   ASSERT_EQ(outcome.exitCode, 0) << outcome.out;
   EXPECT_EQ(outcome.out, "PartFileName: done\nGenerateAll: done\nPostAll: done\nSaveToFile: done\n");
 
@@ -135,7 +150,8 @@ TEST_F(Quarrix, SigkillWhileSavingOrPostingLeavesWholeFiles) {
   ring_Append(more, CutThrough("Long", part.currentTool, points));
   part.AppendOperations(std::move(more));
   SavePart();
-  for (const auto &[keys, file, end] : {std::tuple(kSave, "out/old.qxp", ""), std::tuple(kPost, "out/old.nc", "%\r\n")}) {
+  for (const auto &[keys, file, end] :
+       {std::tuple(kSave, "out/old.qxp", ""), std::tuple(kPost, "out/old.nc", "%\r\n")}) {
     const std::size_t before = FilesIn(TempPath("out")).size();
     const auto isWriting = [&] { return FilesIn(TempPath("out")).size() > before + (keys == kPost ? 2 : 0); };
     ChildProcess batch;
@@ -144,7 +160,9 @@ TEST_F(Quarrix, SigkillWhileSavingOrPostingLeavesWholeFiles) {
     batch.Kill();
     // On a busy machine it may have finished first.
     const std::string left = ReadFile(TempPath(file));
-    EXPECT_TRUE(left == "old" || (left.ends_with(end) && (keys == kPost || left.size() == fs::file_size(TempPath("part.qxp"))))) << file;
+    EXPECT_TRUE(left == "old" ||
+                (left.ends_with(end) && (keys == kPost || left.size() == fs::file_size(TempPath("part.qxp")))))
+        << file;
   }
 }
 
@@ -155,7 +173,8 @@ TEST_F(Quarrix, EightBatchesShareOneFolder) {
     const std::string name = "job" + std::to_string(i);
     part.GetOperationRing().front()->feeds->cutFeed = 100 + i;
     SavePart(name + ".qxp");
-    jobs.push_back(Job("PartFileName := " + name + ".qxp\nPostAll := YES\nPostOutputFile := " + name + "\n", name + ".txt"));
+    jobs.push_back(
+        Job("PartFileName := " + name + ".qxp\nPostAll := YES\nPostOutputFile := " + name + "\n", name + ".txt"));
   }
   ChildProcess batches[kBatches];
   for (int i = 0; i < kBatches; ++i) ASSERT_OK(batches[i].Start(Command(jobs[i])));

@@ -31,11 +31,13 @@ class Batch : public testing::Test {
   // Earlier sections win, so `changes` go in front.
   int Run(const std::string &changes) {
     const std::string job =
-        "[Job]\r\nSaveFileName := out\\done.qxp\r\nPostAll := yes\r\nGenerateAll := YES\r\nPartFileName := block.stl\r\n"
+        "[Job]\r\nSaveFileName := out\\done.qxp\r\nPostAll := yes\r\nGenerateAll := YES\r\nPartFileName := "
+        "block.stl\r\n"
         "KnowledgeBaseName := base.qkb\r\nToolLibraryName := tools.csv\r\nRegionsFileName := pockets.mrg\r\n"
         "RegionAssociationFileName := assoc.txt\r\nPostProcessor := IsoMill-mm\r\nOutputFolder := out\r\n";
     std::FILE *console = std::fopen(TempPath("console.txt").c_str(), "w");
-    const BatchResult result = RunControlFile(WriteTempFile("job.txt", "[First]\n" + changes + "\n" + job), doc, {console, console});
+    const BatchResult result =
+        RunControlFile(WriteTempFile("job.txt", "[First]\n" + changes + "\n" + job), doc, {console, console});
     std::fclose(console);
     lines = ReadFile(TempPath("console.txt"));
     return static_cast<int>(result);

@@ -7,7 +7,9 @@
 
 DocumentSetup SetupForTests() {
   std::filesystem::create_directories(TempPath("out"));
-  const auto read = [](const std::string &key) { return key == "OutputFolder" ? std::optional(TempPath("out")) : std::nullopt; };
+  const auto read = [](const std::string &key) {
+    return key == "OutputFolder" ? std::optional(TempPath("out")) : std::nullopt;
+  };
   return {.installFolder = SourcePath("") + "/", .settings = {.read = read}};
 }
 

@@ -68,7 +68,9 @@ TEST_F(Document, NeverSavesUnaskedOverADamagedOrImportedFile) {
 
 TEST_F(Document, OpensAPartnersJobReadyToGenerate) {
   WriteTempFile("part.stl", BinaryStlOf(BoxSoup({{}, {4, 5, 6}})));
-  const std::string job = "[InputOutputFile]\nPartFileName := part.stl\n[PencilParameter]\nIntol := 0.1\n[Tools]\nToolType := 1\nToolDiameter := 2\n";
+  const std::string job =
+      "[InputOutputFile]\nPartFileName := part.stl\n[PencilParameter]\nIntol := 0.1\n[Tools]\nToolType := "
+      "1\nToolDiameter := 2\n";
   ASSERT_OK(doc.OpenPath(SaveSamplePart()));
   EXPECT_EQ(doc.OpenPath(WriteTempFile("job.prj", job)), Status::LoadFailed);
   EXPECT_THAT(user.TakeMessages(), HasSubstr("no tool"));
@@ -85,7 +87,8 @@ TEST_F(Document, OpensRealCadFiles) {
   std::map<const PartFormat *, std::filesystem::directory_entry> smallest;
   for (const auto &entry : std::filesystem::recursive_directory_iterator(folder)) {
     const PartFormat *format = formats_Find(entry.path(), ImportUse::Part);
-    if (format && (!smallest.contains(format) || entry.file_size() < smallest[format].file_size())) smallest[format] = entry;
+    if (format && (!smallest.contains(format) || entry.file_size() < smallest[format].file_size()))
+      smallest[format] = entry;
   }
   ASSERT_FALSE(smallest.empty());
   for (const auto &[format, entry] : smallest) {
@@ -120,8 +123,10 @@ TEST_F(Document, AKnowledgeBaseDoesTheSameWorkOnATallerPart) {
 
 // In groups, so that each test is quick; a Set MCS or a Rotate Table stands before some of each.
 const std::vector<MopType> kGroups[] = {
-    {Facing, Pocketing, Profiling, Drilling, SetMcs, AdvancedPocketing, AdvancedProfiling, ReMachining, Engraving, HolePocketing, ThreadMilling, Tapping, Boring, ReverseBoring},
-    {ParallelFinishing, HorizontalFinishing, PlateauMachining, SetMcs, ParallelHillMachining, HorizontalHillMachining, PocketFinishing},
+    {Facing, Pocketing, Profiling, Drilling, SetMcs, AdvancedPocketing, AdvancedProfiling, ReMachining, Engraving,
+     HolePocketing, ThreadMilling, Tapping, Boring, ReverseBoring},
+    {ParallelFinishing, HorizontalFinishing, PlateauMachining, SetMcs, ParallelHillMachining, HorizontalHillMachining,
+     PocketFinishing},
     {HorizontalRoughing, SetMcs, PlungeRoughing},
 };
 
@@ -149,12 +154,14 @@ TEST_P(EveryKind, GivesTheSameTextAfterSavingAndOpening) {
 INSTANTIATE_TEST_SUITE_P(Operations, EveryKind,
                          testing::Combine(testing::ValuesIn(kUnitModes), testing::ValuesIn(kGroups)));
 // These simulate, which takes its time.
-INSTANTIATE_TEST_SUITE_P(OnTheRest, EveryKind, testing::Values(
-  std::tuple(UnitMode::Inch, std::vector{HorizontalRoughing, SetMcs, HorizontalReRoughing}),
-  std::tuple(UnitMode::Millimetre, std::vector{HorizontalRoughing, PlungeReRoughing})));
+INSTANTIATE_TEST_SUITE_P(
+    OnTheRest, EveryKind,
+    testing::Values(std::tuple(UnitMode::Inch, std::vector{HorizontalRoughing, SetMcs, HorizontalReRoughing}),
+                    std::tuple(UnitMode::Millimetre, std::vector{HorizontalRoughing, PlungeReRoughing})));
 
 TEST(Registry, TakesTheFirstFileThatHasTheKey) {
-  const CRegistry registry({TempPath("none.ini"), WriteTempFile("user.ini", "[Other]\nA=no\n[programs]\n b = \"/my b\" \n"),
+  const CRegistry registry({TempPath("none.ini"),
+                            WriteTempFile("user.ini", "[Other]\nA=no\n[programs]\n b = \"/my b\" \n"),
                             WriteTempFile("all.ini", "[Programs]\r\nA=$HOME/a\r\nB=no\r\n")});
   EXPECT_EQ(registry.ReadString("Programs", "A"), "$HOME/a");
   EXPECT_EQ(registry.ReadString("Programs", "B"), "/my b");

@@ -25,7 +25,9 @@ class Posting : public testing::Test {
     doc.settings.postViewer = "true";
     WriteTempFile("out/Slot.nc", "old");
   }
-  Status Post(const PostRequest &request = {}) { return doc.postMan.RunPost(doc.GetSelectedOrAllOperations(), request); }
+  Status Post(const PostRequest &request = {}) {
+    return doc.postMan.RunPost(doc.GetSelectedOrAllOperations(), request);
+  }
   std::string Output() const { return ReadFile(TempPath("out/Slot.nc")); }
   MopRecord &First() const { return *doc.GetOperationRing().front(); }
   MopRecord &Last() const { return *doc.GetOperationRing().back(); }
@@ -39,7 +41,8 @@ TEST_F(Posting, WritesAProgramThatAMachineRuns) {
   ASSERT_OK(Post());
   const std::vector<Motion> motions = RunNc(Output(), {});
   const auto cutsTo = [&](const Vec3 &end, int tool) {
-    return std::ranges::any_of(motions, [&](const Motion &m) { return m.end == end && m.state.tool == tool && m.state.feed == 250; });
+    return std::ranges::any_of(
+        motions, [&](const Motion &m) { return m.end == end && m.state.tool == tool && m.state.feed == 250; });
   };
   EXPECT_TRUE(cutsTo({80, 30, 15}, 1) && cutsTo({50, 50, 12}, 2));
   EXPECT_THAT(FilesIn(TempPath("out")), ElementsAre("Slot.lis", "Slot.nc"));
@@ -53,7 +56,8 @@ TEST_F(Posting, OnlyWhatIsSelectedAndUnderASafeName) {
   doc.SetCurrentOperation(&Last());
   ASSERT_OK(Post());
   EXPECT_THAT(FilesIn(TempPath("out")), ElementsAre("Slot.nc", "_..-x-1-2.nc"));
-  EXPECT_THAT(ReadFile(doc.postMan.GetLastOutput()), testing::AllOf(testing::StartsWith("SEQNO/OFF"), testing::EndsWith("FINI\r\n")));
+  EXPECT_THAT(ReadFile(doc.postMan.GetLastOutput()),
+              testing::AllOf(testing::StartsWith("SEQNO/OFF"), testing::EndsWith("FINI\r\n")));
   EXPECT_EQ(First().outputPath, "");
   doc.settings.postProcessor = kDesktopMillPost;
   ASSERT_OK(Post());
