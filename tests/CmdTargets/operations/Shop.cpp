@@ -4,8 +4,11 @@
 #include "cfiles/base/text.h"
 #include "cfiles/base/util.h"
 #include "cfiles/machining/MopProgram.h"
+#include "cfiles/machining/MopProgramPath.h"
 #include "cfiles/mesh/shapes.h"
 #include "cfiles/trace/figures.h"
+#include "support/check.h"
+#include "support/files.h"
 
 namespace {
 
@@ -122,6 +125,11 @@ void Shop::SetValues(MopType type, MopBlocks &blocks) const {
   if (type == MopType::ThreadMilling) {
     cut.setThreadDiameter(10 * unit);
     cut.setThreadLength(2 * unit);
+    return;
+  }
+  if (type == MopType::ReversePostMilling) {
+    const std::string moves = text_Format("GOTO/%f,0,0\nGOTO/%f,%f,0\n", 4 * unit, 26 * unit, 5 * unit);
+    EXPECT_OK(mop_SetProgramPath(WriteTempFile("given.cls", moves), cut));
     return;
   }
   cut.stepoverMode = StepoverMode::Percent;

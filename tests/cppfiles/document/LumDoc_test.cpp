@@ -128,6 +128,10 @@ const std::vector<MopType> kGroups[] = {
     {ParallelFinishing, HorizontalFinishing, PlateauMachining, SetMcs, ParallelHillMachining, HorizontalHillMachining,
      PocketFinishing},
     {HorizontalRoughing, SetMcs, PlungeRoughing},
+    {PencilTracing, RadialMachining, ReversePostMilling, SetMcs, ValleyReMachining, SpiralMachining, CurveMachining,
+     Between2Curves},
+    {FourthAxisFinishing, FourthAxisEngraving, RotateTable, ParallelFinishing, Profiling, RotateTable, Drilling,
+     HorizontalRoughing},
 };
 
 class EveryKind : public Document, public testing::WithParamInterface<std::tuple<UnitMode, std::vector<MopType>>> {};

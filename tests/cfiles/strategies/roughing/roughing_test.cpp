@@ -77,9 +77,9 @@ TEST(Roughing, MarksEveryChangeOfLevel) {
 }
 
 TEST(Mould, IsRoughedFinishedAndPosted) {
-  MillJob job = ReadJobFile(SourcePath("examples/mould.txt"));
+  MillJob job = ReadJobFile(SourcePath("examples/mould/job.txt"));
   ASSERT_FALSE(ComputeJob(job));
-  job.operations.back().checks = {"cell 1", "expect ontop <= 0.2"};
+  job.operations[2].checks = {"cell 1", "expect ontop <= 0.2"};
   for (const Verdict &verdict : Judge(job)) EXPECT_EQ(verdict.faults, std::vector<std::string>());
   EXPECT_EQ(Post(*ShippedPost("IsoMill-mm"), ProgramText(job)).errors, 0);
 }
