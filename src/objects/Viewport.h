@@ -81,7 +81,9 @@ class CViewport {
   void ZoomBox(const Vec3 &a, const Vec3 &b) { ZoomToRect(WorldToViewPlane(a), WorldToViewPlane(b)); }
   // To the model sphere.
   void FitModel();
-  void RotateAboutZ(const Vec3 &centre, double degrees);
+  // The camera goes round by the right-hand rule, so the model seems to turn the other way.
+  void RotateAboutAxis(const Vec3 &centre, const Vec3 &unitAxis, double degrees);
+  void RotateAboutZ(const Vec3 &centre, double degrees) { RotateAboutAxis(centre, kAxisZ, degrees); }
   void RotateAbout(const Vec3 &centre, const Matrix3 &rotation);
   // About the axis in the view plane that lies across a drag of the mouse.
   Matrix3 TrackballRotation(int dx, int dy, double degrees) const;

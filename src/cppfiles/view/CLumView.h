@@ -93,11 +93,13 @@ class CLumView : public QWidget, private PartView {
   void FitCamera();
   void FollowWithStock();
   void Capture(ViewSnapshot &snapshot);
+  void ShowComparison();
 
   void NoteMotion();
   void RenderScene(Fineness fineness);
   const QImage &ComposePicture();
   ScreenPicture &Front() { return composing ? shown : screen; }
+  void NoteFrontChanged();
   void DrawFrontPolyline(std::span<const Vec3> points, const Pen &pen);
   void DrawFrontPoint(const Vec3 &point, const Pen &pen);
 
@@ -113,9 +115,10 @@ class CLumView : public QWidget, private PartView {
 
   QImage scenePicture;
   ScreenPicture screen, shown;
-  bool sceneStale = true, sceneRough = false, composing = false;
-  bool keepFitted = true;  // from a fit until the camera is moved, or the window is first shown
-  QTimer rest;             // runs while the scene counts as moving
+  bool sceneStale = true, sceneRough = false, showingDue = false, composing = false;
+  bool moving = false;  // the camera or a simulation, until `rest` has run out
+  QTimer rest;
+  bool keepFitted = true;  // while the window finds its first size
   RgbColor currentColor{255, 255, 255};
   Pen frontPen;
 };

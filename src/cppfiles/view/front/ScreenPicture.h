@@ -15,7 +15,7 @@ struct Pen {
 class ScreenPicture {
  public:
   void CopyFrom(const QImage &source);
-  const QImage &Image() const { return image; }
+  QImage &Image() { return image; }
 
   // Without its last pixel, which is the first of the next line.
   void DrawLine(const ScreenPoint &from, const ScreenPoint &to, const Pen &pen);

@@ -1,0 +1,136 @@
+// CLumView: what it does for the document's hints.
+#include <QScopedValueRollback>
+
+#include "cfiles/base/appsup.h"
+#include "cppfiles/document/ImageSnapshot.h"
+#include "cppfiles/document/LumDoc.h"
+#include "cppfiles/view/CLumView.h"
+#include "cppfiles/view/input/ViewInput.h"
+#include "cppfiles/view/scene/Scene.h"
+
+namespace {
+
+double HeightOf(const GridElevation &elevation, const PartModel &part) {
+  using Source = GridElevation::Source;
+  using Level = GridElevation::Level;
+  if (elevation.source == Source::Value) return elevation.value;
+  const BoundingBox box = elevation.source == Source::Stock ? scene_StockBox(part) : part.GetGeometryBoundingBox();
+  if (!bbox_IsValid(box)) return 0;
+  return elevation.level == Level::Top ? box.max.z : elevation.level == Level::Bottom ? box.min.z : bbox_Centre(box).z;
+}
+
+void SetSpacing(const GridSpacing &wanted, ConstructionGrid &grid) {
+  grid.spacing = wanted.spacing;
+  grid.extentX = wanted.extentX;
+  grid.extentY = wanted.extentY;
+}
+
+void AcceptGrid(PartModel &part) {
+  const ConstructionGrid &grid = part.planeMan.savedGrid = part.planeMan.grid;
+  part.settings.gridSpacing[part.GetUnitMode()] = grid.spacing;
+  part.settings.gridExtentsX[part.GetUnitMode()] = grid.extentX;
+  part.settings.gridExtentsY[part.GetUnitMode()] = grid.extentY;
+}
+
+// The MCS as it will be with the table turned about the machine's 4th axis.
+void RotatePlaneHint(const MopRotateParams &rotation, PartModel &part) {
+  const double angle = (rotation.direction ? -rotation.angle : rotation.angle) * kRadiansPerDegree;
+  const Vec3 &centre = part.machine.primaryCentre;
+  const auto turned = [&](const Vec3 &v) { return bs_RotateVector(v, part.machine.primaryAxis, angle); };
+  part.csysMan.GetMcs().frame = {centre - turned(centre), {turned(kAxisX), turned(kAxisY), turned(kAxisZ)}};
+}
+
+// Those that only change a value of the part; false for any other.
+bool ApplyToPart(const Update &update, PartModel &part) {
+  ConstructionGrid &grid = part.planeMan.grid;
+  switch (update.hint) {
+    case HintBackgroundColor: part.settings.backgroundColor = update.Object(HintBackgroundColor); break;
+    case HintGridAccepted: AcceptGrid(part); break;
+    case HintGridCancelled: grid = part.planeMan.savedGrid; break;
+    case HintGridSpacing: SetSpacing(update.Object(HintGridSpacing), grid); break;
+    case HintGridElevation: grid.frame.origin.z = HeightOf(update.Object(HintGridElevation), part); break;
+    case HintGridCentre: grid.frame.origin = update.Object(HintGridCentre); break;
+    case HintPreviewRotation:
+      if (const MopRotateParams *rotation = update.Object(HintPreviewRotation)) RotatePlaneHint(*rotation, part);
+      break;
+    default: return false;
+  }
+  return true;
+}
+
+}  // namespace
+
+void CLumView::OnUpdate(const Update &update) {
+  if (update.sender == this) return;
+  if (ApplyToPart(update, doc)) return Invalidate();
+  switch (update.hint) {
+    case HintCaptureView: return Capture(*update.Object(HintCaptureView));
+    case HintComparisonComputed: return ShowComparison();
+    case HintKeyDown: return input->OnKeyDown(update.Object(HintKeyDown).code);
+    case HintWheel: return input->ZoomAtCursor(update.Object(HintWheel));
+    case HintKeyUp:
+    case HintTitleChanged:
+    case HintToolpathEditor: return;
+    case HintSimulationRepaint: NoteMotion(); return PaintNow();
+
+    case HintNewPart: RestoreViewport(update.Object(HintNewPart)); break;
+    case HintPlacementChanged: FitCamera(); break;
+    case HintStockChanged: FollowWithStock(); [[fallthrough]];
+    case HintStockVisibility: ComputeSceneSphere(); break;
+    case HintOperationSelection:
+    case HintOperationChanged:
+    case HintOperationsRemoved:
+    case HintOperationMoved: FollowWithStock(); break;
+
+    case HintToolMarker: toolMarker = update.Object(HintToolMarker); break;
+    case HintToolMarkerOff: toolMarker.reset(); break;
+    case HintToolpathEditBegins: toolpathHighlight.Clear(); break;
+    case HintPartClosing:
+    case HintOperationClosing: scene->ShowOnlyLevel(nullptr, 0); [[fallthrough]];
+    case HintErasePreview:
+      toolMarker.reset();
+      toolpathHighlight.Clear();
+      break;
+    case HintShowZLevel: {
+      const std::optional<int> level = update.Object(HintShowZLevel);
+      scene->ShowOnlyLevel(level ? doc.GetCurrentOperation() : nullptr, level.value_or(0));
+      break;
+    }
+    default: break;
+  }
+  Invalidate();
+}
+
+void CLumView::RestoreViewport(const StoredCamera &stored) {
+  InputFile file(stored.bytes);
+  const bool hasSize = camera.HasSize();
+  const int oldWidth = camera.GetWidth(), oldHeight = camera.GetHeight();
+  if (camera.Read(file) != Status::Ok) return FitCamera();
+  keepFitted = false;
+  if (hasSize) camera.Resize(oldWidth, oldHeight);
+  ComputeSceneSphere();
+}
+
+// Not with every repaint: what a simulation or Rewind has left stays to be seen.
+void CLumView::FollowWithStock() {
+  if (doc.stockMode.IsOn() && !doc.settings.hideStock && !appsup_IsBusy()) doc.simulation.RestoreOperationStock();
+}
+
+void CLumView::Capture(ViewSnapshot &snapshot) {
+  OutputFile stored, jpeg;
+  if (camera.Write(stored) == Status::Ok) snapshot.camera.bytes = stored.Bytes();
+  const QImage picture = GetScenePicture().convertToFormat(QImage::Format_RGB888);
+  CImageSnapshot image;
+  if (!image.Resize(picture.width(), picture.height(), PixelFormat::Rgb)) return;
+  for (int y = 0; y < picture.height(); ++y) std::copy_n(picture.scanLine(y), image.Row(y).size(), image.Row(y).begin());
+  if (image.SaveToFile(jpeg, ImageType::Jpeg)) snapshot.jpeg = jpeg.Bytes();
+}
+
+// The stock alone, until the next repaint.
+void CLumView::ShowComparison() {
+  Settings &s = doc.settings;
+  const QScopedValueRollback stock(s.hideStock, false), toolpath(s.hideToolpath, true);
+  const QScopedValueRollback grid(s.hideGrid, true), axes(s.hideAxes, true);
+  Invalidate();
+  RenderScene(Fineness::Finest);
+}
