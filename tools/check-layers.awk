@@ -36,6 +36,7 @@ function library_of(header) {
   if (header ~ /^(thread|future|mutex|shared_mutex|condition_variable|execution|pthread\.h|omp\.h)$/) return "threads"
   if (header ~ /\.hxx$/) return "OpenCASCADE"
   if (header ~ /^cups\//) return "cups"
+  if (header == "jpeglib.h") return "jpeg"
   if (header == "zlib.h") return "zlib"
   if (header ~ /^boost\//) return "boost"
   return ""

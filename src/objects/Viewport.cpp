@@ -130,7 +130,9 @@ void CViewport::FitModel() {
   ZoomToRect({u - 10, v - k}, {u + 10, v + k});
 }
 
-void CViewport::RotateAboutAxis(const Vec3 &centre, const Vec3 &unitAxis, double degrees) { RotateAbout(centre, Rotation(unitAxis, degrees)); }
+void CViewport::RotateAboutAxis(const Vec3 &centre, const Vec3 &unitAxis, double degrees) {
+  RotateAbout(centre, Rotation(unitAxis, degrees));
+}
 
 void CViewport::RotateAbout(const Vec3 &centre, const Matrix3 &rotation) {
   const auto turned = [&](const Vec3 &point) { return centre + rotation * (point - centre); };

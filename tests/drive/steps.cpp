@@ -170,7 +170,10 @@ void Size(Words &words) {
   FrontWindow().resize(width, height);
 }
 
-void Shot(Words &words) { Require(FrontWindow().grab().save(words.TakeRest()), "the file can't be written"); }
+void Shot(Words &words) {
+  const QImage picture = words.Take("view") ? ViewPicture() : FrontWindow().grab().toImage();
+  Require(picture.save(words.TakeRest()), "the file can't be written");
+}
 
 const Step kSteps[] = {
     {"click", AtTarget([](const Target &target, auto modifiers) { Click(target, Qt::LeftButton, modifiers); })},

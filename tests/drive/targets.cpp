@@ -97,5 +97,6 @@ Target Middle(QWidget &widget) {
 
 Target TakeTarget(Words &words, Named named) {
   if (words.StartsWith('[')) return FindRow(words.TakeEnclosed(']'));
+  if (words.StartsWith('(')) return FindPoint(words.TakeEnclosed(')'));
   return Middle(TakeControl(words, named));
 }

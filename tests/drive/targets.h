@@ -61,3 +61,6 @@ QModelIndexList RowsOf(QAbstractItemView &view, bool collapsedToo);
 QStringList CellTexts(const QAbstractItemView &view, const QModelIndex &row);
 // The row that stands between the brackets.
 Target FindRow(const QString &text);
+// The pixel of the 3D view that stands between the parentheses, and the view's picture.
+Target FindPoint(const QString &text);
+QImage ViewPicture();

@@ -18,7 +18,8 @@ bool HasToolpath() {
   return selected.empty() ? anyIn(Doc().GetOperationRing()) : anyIn(selected);
 }
 
-CommandDeclaration Cutting(int id, const char *name, const char *prompt, Action cut, std::function<bool()> enabled = HasToolpath) {
+CommandDeclaration Cutting(int id, const char *name, const char *prompt, Action cut,
+                           std::function<bool()> enabled = HasToolpath) {
   return {.id = id, .name = name, .prompt = prompt, .enabled = std::move(enabled), .run = [cut] {
             if (!Doc().GetStock()) return Reported(Refuse(kNoStock));
             cut();
@@ -42,16 +43,27 @@ void OnPause() {
   appsup_Beep();
 }
 
-const Command kSimulate{Cutting(62021, "Simulate", "Cut the stock from where the simulation stands", Until(SimulateUntil::End))};
+const Command kSimulate{
+    Cutting(62021, "Simulate", "Cut the stock from where the simulation stands", Until(SimulateUntil::End))};
 const Command kStep{Cutting(61463, "Step", "Cut the next move", Until(SimulateUntil::NextMove))};
-const Command kStepZLevels{Cutting(33013, "Step Z Levels", "Cut up to the next Z level", Until(SimulateUntil::NextZLevel))};
-const Command kToEnd{Cutting(61465, "Simulate To End", "Cut the selected operations, or all, to their end", OnSimulateToEnd)};
+const Command kStepZLevels{
+    Cutting(33013, "Step Z Levels", "Cut up to the next Z level", Until(SimulateUntil::NextZLevel))};
+const Command kToEnd{
+    Cutting(61465, "Simulate To End", "Cut the selected operations, or all, to their end", OnSimulateToEnd)};
 const Command kUntil{Cutting(33073, "Simulate Until", "Cut all operations up to the selected one", OnSimulateUntil,
                              [] { return Doc().GetCurrentOperation() && HasToolpath(); })};
 
-const Command kPause{{.id = 61464, .name = "Pause", .prompt = "Pause the simulation", .enabled = appsup_IsBusy, .whileBusy = true, .run = OnPause}};
+const Command kPause{{.id = 61464,
+                      .name = "Pause",
+                      .prompt = "Pause the simulation",
+                      .enabled = appsup_IsBusy,
+                      .whileBusy = true,
+                      .run = OnPause}};
 
-const Command kRewind{{.id = 61466, .name = "Rewind", .prompt = "End the simulation and show the uncut stock", .run = [] { Doc().simulation.Rewind(); }}};
+const Command kRewind{
+    {.id = 61466, .name = "Rewind", .prompt = "End the simulation and show the uncut stock", .run = [] {
+       Doc().simulation.Rewind();
+     }}};
 
 const Command kCreateStock{{.id = 32817, .name = "Create/Load Stock", .prompt = "Choose a kind of stock", .run = [] {
                               CMainFrame::Get().TrackPopup(StockPopup(), QCursor::pos());

@@ -16,6 +16,7 @@
 #include "cppfiles/document/ControlFile.h"
 #include "cppfiles/document/LumDoc.h"
 #include "cppfiles/frame/CMainFrame.h"
+#include "cppfiles/view/CLumView.h"
 
 namespace {
 
@@ -151,6 +152,7 @@ DocumentSetup CLumApp::SetupOfDocument() {
 
 void CLumApp::MakeWindows() {
   mainFrame = std::make_unique<CMainFrame>(*document);
+  view = std::make_unique<CLumView>(*document, *mainFrame);
   TakeSheetRequests(*mainFrame);
 }
 
@@ -205,6 +207,7 @@ void CLumApp::ReportSeriousError() {
 
 int CLumApp::ExitInstance() {
   socket.reset();
+  view.reset();
   mainFrame.reset();
   if (document && !headless) document->WriteSettings();
   document.reset();

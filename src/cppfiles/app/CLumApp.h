@@ -13,6 +13,7 @@
 #include "classlib/messages.h"
 
 class CLumDoc;
+class CLumView;
 class CMainFrame;
 class CommandSocket;
 struct DocumentSetup;
@@ -54,5 +55,6 @@ class CLumApp : public Application {
   std::optional<MessageInterceptor> answersWithoutUser;
   std::unique_ptr<CLumDoc> document;
   std::unique_ptr<CMainFrame> mainFrame;
+  std::unique_ptr<CLumView> view;
   std::unique_ptr<CommandSocket> socket;
 };

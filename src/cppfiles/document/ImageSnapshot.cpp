@@ -63,7 +63,8 @@ struct Source : jpeg_source_mgr {
     auto &self = *static_cast<Source *>(jpeg->src);
     self.next_input_byte = self.buffer;
     self.bytes_in_buffer = std::min<std::int64_t>(sizeof buffer, self.file.Remaining());
-    if (self.bytes_in_buffer == 0 || self.file.Read(self.buffer, self.bytes_in_buffer) != Status::Ok) ERREXIT(jpeg, JERR_INPUT_EOF);
+    if (self.bytes_in_buffer == 0 || self.file.Read(self.buffer, self.bytes_in_buffer) != Status::Ok)
+      ERREXIT(jpeg, JERR_INPUT_EOF);
     return TRUE;
   }
 
@@ -93,7 +94,8 @@ bool Compress(CImageSnapshot &image, Destination &destination, JpegErrorManager 
   return true;
 }
 
-bool Decompress(Source &source, PixelFormat format, JpegErrorManager &errors, jpeg_decompress_struct &jpeg, CImageSnapshot &image) {
+bool Decompress(Source &source, PixelFormat format, JpegErrorManager &errors, jpeg_decompress_struct &jpeg,
+                CImageSnapshot &image) {
   jpeg.err = &errors;
   if (setjmp(errors.exit)) return false;
   jpeg_create_decompress(&jpeg);

@@ -139,7 +139,8 @@ void CLumView::RenderScene(Fineness fineness) {
 const QImage &CLumView::ComposePicture() {
   shown.CopyFrom(screen.Image());
   const QScopedValueRollback onShown(composing, true);
-  for (const auto &piece : toolpathHighlight.GetPieces()) DrawFrontPolyline(piece, {doc.settings.selectionColor, kHighlightWidth});
+  for (const auto &piece : toolpathHighlight.GetPieces())
+    DrawFrontPolyline(piece, {doc.settings.selectionColor, kHighlightWidth});
   if (lightMarker) {
     const auto [centre, radius] = camera.GetModelSphere();
     const Vec3 light = centre + ToWorld(camera.GetFrame().axes, scene_TowardsLight(doc.settings)) * radius;

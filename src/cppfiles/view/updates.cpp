@@ -2,6 +2,7 @@
 #include <QScopedValueRollback>
 
 #include "cfiles/base/appsup.h"
+#include "cfiles/base/bs.h"
 #include "cppfiles/document/ImageSnapshot.h"
 #include "cppfiles/document/LumDoc.h"
 #include "cppfiles/view/CLumView.h"
@@ -122,7 +123,8 @@ void CLumView::Capture(ViewSnapshot &snapshot) {
   const QImage picture = GetScenePicture().convertToFormat(QImage::Format_RGB888);
   CImageSnapshot image;
   if (!image.Resize(picture.width(), picture.height(), PixelFormat::Rgb)) return;
-  for (int y = 0; y < picture.height(); ++y) std::copy_n(picture.scanLine(y), image.Row(y).size(), image.Row(y).begin());
+  for (int y = 0; y < picture.height(); ++y)
+    std::copy_n(picture.scanLine(y), image.Row(y).size(), image.Row(y).begin());
   if (image.SaveToFile(jpeg, ImageType::Jpeg)) snapshot.jpeg = jpeg.Bytes();
 }
 

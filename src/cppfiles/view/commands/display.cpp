@@ -36,12 +36,13 @@ const Command kHideStock{{.id = 32814,
                           .checked = IsOn(&Settings::hideStock),
                           .run = OnHideStock}};
 
-const Command kHideToolpath{{.id = 32815,
-                             .name = "Hide Toolpath",
-                             .prompt = "Toggle Display Toolpath",
-                             .enabled = [] { return Doc().GetCurrentOperation() && Doc().GetCurrentOperation()->toolpath; },
-                             .checked = IsOn(&Settings::hideToolpath),
-                             .run = Flip(&Settings::hideToolpath)}};
+const Command kHideToolpath{
+    {.id = 32815,
+     .name = "Hide Toolpath",
+     .prompt = "Toggle Display Toolpath",
+     .enabled = [] { return Doc().GetCurrentOperation() && Doc().GetCurrentOperation()->toolpath; },
+     .checked = IsOn(&Settings::hideToolpath),
+     .run = Flip(&Settings::hideToolpath)}};
 
 const Command kHideRegions{{.id = 32872,
                             .name = "Hide Regions",

@@ -45,7 +45,9 @@ void OnRepaint() {
   View().PaintNow();
 }
 
-void OnViewToCPlane() { View().SetViewFromLookAt(csys_GetView(Doc().GetConstructionPlane(), Doc().GetConstructionGrid())); }
+void OnViewToCPlane() {
+  View().SetViewFromLookAt(csys_GetView(Doc().GetConstructionPlane(), Doc().GetConstructionGrid()));
+}
 
 const Command kCommands[] = {
     Command(Move(32774, "Zoom In", "Show the model twice as large", [] { ZoomBy(2); })),

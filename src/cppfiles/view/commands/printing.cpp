@@ -25,7 +25,8 @@ void PrintPage(QPrinter *printer) {
 struct ViewPrinter : QPrinter {
   ViewPrinter() : QPrinter(HighResolution) {
     setDocName(QString::fromStdString(Doc().GetTitle()));
-    setPageOrientation(CLumView::Get().width() > CLumView::Get().height() ? QPageLayout::Landscape : QPageLayout::Portrait);
+    setPageOrientation(CLumView::Get().width() > CLumView::Get().height() ? QPageLayout::Landscape
+                                                                          : QPageLayout::Portrait);
   }
 };
 
@@ -42,6 +43,7 @@ void OnPrintPreview() {
 }
 
 const Command kPrint{{.id = 57607, .name = "Print", .prompt = "Print the 3D view", .key = "Ctrl+P", .run = OnPrint}};
-const Command kPrintPreview{{.id = 57609, .name = "Print Preview", .prompt = "Show the page that would be printed", .run = OnPrintPreview}};
+const Command kPrintPreview{
+    {.id = 57609, .name = "Print Preview", .prompt = "Show the page that would be printed", .run = OnPrintPreview}};
 
 }  // namespace

@@ -20,7 +20,9 @@ void CLumView::FillHostTable() {
   host.drawTempPoint = [this](DisplayColor color, Point point) { DrawTempPoint(color, point); };
   host.drawTempLine = [this](DisplayColor color, Point a, Point b) { DrawTempLine(color, 1, a, b); };
   host.drawTempArc = [this](DisplayColor color, Point a, Point b, Point c) { DrawTempArc3Points(color, 1, a, b, c); };
-  host.drawTempCircle = [this](DisplayColor color, Point a, Point b, Point c) { DrawTempCircle3Points(color, 1, a, b, c); };
+  host.drawTempCircle = [this](DisplayColor color, Point a, Point b, Point c) {
+    DrawTempCircle3Points(color, 1, a, b, c);
+  };
   host.setColor = [this](RgbColor color) { frontPen.color = color; };
   host.setLineWidth = [this](double width) { return std::exchange(frontPen.width, width); };
   host.drawPolyline = [this](std::span<const Vec3> points) {
@@ -66,9 +68,11 @@ void CLumView::DrawTempPolyline(DisplayColor color, int width, std::span<const V
   DrawFrontPolyline(points, {ColorIndexToColorRef(color), double(width)});
 }
 
-void CLumView::DrawTempArc3Points(DisplayColor color, int width, const Vec3 &start, const Vec3 &interior, const Vec3 &end) {
+void CLumView::DrawTempArc3Points(DisplayColor color, int width, const Vec3 &start, const Vec3 &interior,
+                                  const Vec3 &end) {
   ElemArray<Vec3> points;
-  const Status stroked = cvArc_StrokeThrough3Points(camera.WorldLengthOfPixels(kStrokePixels), start, interior, end, points);
+  const Status stroked =
+      cvArc_StrokeThrough3Points(camera.WorldLengthOfPixels(kStrokePixels), start, interior, end, points);
   if (stroked != Status::Ok) return DrawTempLine(color, width, start, end);
   DrawTempPolyline(color, width, SpanOf(points));
 }
@@ -86,7 +90,9 @@ void CLumView::DrawObjectHighlighted(RgbColor color, const Trace &curve) {
   NoteFrontChanged();
 }
 
-void CLumView::DrawObjectInverse(const Trace &curve) { DrawObjectHighlighted(InverseOf(doc.settings.backgroundColor), curve); }
+void CLumView::DrawObjectInverse(const Trace &curve) {
+  DrawObjectHighlighted(InverseOf(doc.settings.backgroundColor), curve);
+}
 
 void CLumView::DrawObjectInColor(const Trace &curve) {
   currentColor = doc.settings.regionColor;

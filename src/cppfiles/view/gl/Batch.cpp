@@ -45,7 +45,9 @@ void Batch::Draw() const {
   glVertexPointer(3, GL_FLOAT, sizeof(ShapeVertex), InBuffer(offsetof(ShapeVertex, position)));
   glNormalPointer(GL_FLOAT, sizeof(ShapeVertex), InBuffer(offsetof(ShapeVertex, normal)));
   glColorPointer(4, GL_UNSIGNED_BYTE, sizeof(ShapeVertex), InBuffer(offsetof(ShapeVertex, color)));
-  const GLenum mode = primitive == Primitive::Triangles ? GL_TRIANGLES : primitive == Primitive::Lines ? GL_LINES : GL_POINTS;
+  const GLenum mode = primitive == Primitive::Triangles ? GL_TRIANGLES
+                      : primitive == Primitive::Lines   ? GL_LINES
+                                                        : GL_POINTS;
   if (!indexBuffer) return glDrawArrays(mode, 0, count);
   glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, indexBuffer);
   glDrawElements(mode, count, GL_UNSIGNED_INT, nullptr);

@@ -18,7 +18,8 @@ class QtContext : public GlContext {
     const QString platform = QGuiApplication::platformName();
     if (platform == "offscreen" || platform == "minimal") return false;
     surface.create();
-    return context.create() && !context.isOpenGLES() && context.format().majorVersion() >= kLeastVersion && MakeCurrent();
+    return context.create() && !context.isOpenGLES() && context.format().majorVersion() >= kLeastVersion &&
+           MakeCurrent();
   }
   bool MakeCurrent() override { return context.makeCurrent(&surface); }
 
@@ -36,7 +37,8 @@ class EglContext : public GlContext {
   }
   bool Open() {
     display = eglGetPlatformDisplay(EGL_PLATFORM_SURFACELESS_MESA, EGL_DEFAULT_DISPLAY, nullptr);
-    if (display == EGL_NO_DISPLAY || !eglInitialize(display, nullptr, nullptr) || !eglBindAPI(EGL_OPENGL_API)) return false;
+    if (display == EGL_NO_DISPLAY || !eglInitialize(display, nullptr, nullptr) || !eglBindAPI(EGL_OPENGL_API))
+      return false;
     const EGLint wanted[] = {EGL_CONTEXT_MAJOR_VERSION, kLeastVersion, EGL_NONE};
     context = eglCreateContext(display, EGL_NO_CONFIG_KHR, EGL_NO_CONTEXT, wanted);
     return context != EGL_NO_CONTEXT && MakeCurrent();

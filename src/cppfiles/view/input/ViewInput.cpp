@@ -14,7 +14,9 @@ namespace {
 
 constexpr int kRightHoldMilliseconds = 250;
 
-WindowPoint PixelOf(const QSinglePointEvent &event) { return {qFloor(event.position().x()), qFloor(event.position().y())}; }
+WindowPoint PixelOf(const QSinglePointEvent &event) {
+  return {qFloor(event.position().x()), qFloor(event.position().y())};
+}
 
 int CodeOf(const QKeyEvent &event) {
   switch (event.key()) {
@@ -52,7 +54,8 @@ CursorId CursorOfSnap(const SnappedPoint &snap) {
 
 }  // namespace
 
-ViewInput::ViewInput(CLumView &ofView, CLumDoc &document, CMainFrame &mainFrame) : view(ofView), doc(document), frame(mainFrame) {
+ViewInput::ViewInput(CLumView &ofView, CLumDoc &document, CMainFrame &mainFrame)
+    : view(ofView), doc(document), frame(mainFrame) {
   rightHold.setSingleShot(true);
   rightHold.callOnTimeout([this] { OnRightHeld(); });
   frame.onEscape = [this] { OnEscape(); };
@@ -136,7 +139,9 @@ void ViewInput::OnRightDown() {
 }
 
 void ViewInput::OnRightHeld() {
-  SetMode(modifiers & Qt::ControlModifier ? ViewMode::Zoom : modifiers & Qt::ShiftModifier ? ViewMode::Pan : ViewMode::Trackball);
+  SetMode(modifiers & Qt::ControlModifier ? ViewMode::Zoom
+          : modifiers & Qt::ShiftModifier ? ViewMode::Pan
+                                          : ViewMode::Trackball);
   dragging = true;
 }
 
@@ -150,14 +155,17 @@ void ViewInput::OnRightUp() {
 void ViewInput::OnRightClick() {
   const bool selection = doc.database.HasSelection();
   bool recalled = false;
-  if (!selection && doc.settings.rightMouseButtonRecall) Tell([&](MouseHandler &handler) { recalled = handler.Recall(); });
-  if (!recalled) frame.TrackPopup(selection ? SelectionPopup() : SelectPopup(), view.mapToGlobal(QPoint(pixel.x, pixel.y)));
+  if (!selection && doc.settings.rightMouseButtonRecall)
+    Tell([&](MouseHandler &handler) { recalled = handler.Recall(); });
+  if (!recalled)
+    frame.TrackPopup(selection ? SelectionPopup() : SelectPopup(), view.mapToGlobal(QPoint(pixel.x, pixel.y)));
 }
 
 void ViewInput::OnKeyDown(int code) {
   if (code == KeyRecord::kEscape) OnEscape();
   if (code == KeyRecord::kEnter) Tell(&MouseHandler::OnEnterKey);
-  if (code == KeyRecord::kDelete && Handler() && Handler()->GetKind() == HandlerKind::Selection) Tell(&MouseHandler::OnDeleteKey);
+  if (code == KeyRecord::kDelete && Handler() && Handler()->GetKind() == HandlerKind::Selection)
+    Tell(&MouseHandler::OnDeleteKey);
 }
 
 void ViewInput::OnEscape() {
@@ -207,7 +215,8 @@ void ViewInput::DrawFeedback() {
   if (boxCorner) {
     const CViewport &camera = view.GetCamera();
     const Vec3 across = camera.GetXAxis() * Dot(camera.PointAt(pixel) - *boxCorner, camera.GetXAxis());
-    display_DrawPolyline({{*boxCorner, *boxCorner + across, camera.PointAt(pixel), camera.PointAt(pixel) - across, *boxCorner}});
+    display_DrawPolyline(
+        {{*boxCorner, *boxCorner + across, camera.PointAt(pixel), camera.PointAt(pixel) - across, *boxCorner}});
   }
   view.EndFrontXor();
   if (Handler()) Handler()->RedrawFeedback(view);

@@ -1,7 +1,8 @@
 // ViewInput: mouse and keys of the 3D view. They go to the view mode if there is one, else, snapped (snapping.h), to
 // the frame's mouse handler. During a computation only the modes work.
 //
-// A short right click opens a menu or repeats the last command; held, the button turns, with Shift pans, with Ctrl zooms.
+// A short right click opens a menu or repeats the last command; held, the button turns, with Shift pans, with Ctrl
+// zooms.
 #pragma once
 
 #include <QTimer>

@@ -17,7 +17,8 @@ QPainterPath Lines(std::initializer_list<QPolygonF> polylines) {
 QPolygonF Through(std::initializer_list<QPointF> points) { return QList<QPointF>(points); }
 
 QPainterPath Crosshair() {
-  return Lines({Through({{-10, 0}, {-3, 0}}), Through({{3, 0}, {10, 0}}), Through({{0, -10}, {0, -3}}), Through({{0, 3}, {0, 10}})});
+  return Lines({Through({{-10, 0}, {-3, 0}}), Through({{3, 0}, {10, 0}}), Through({{0, -10}, {0, -3}}),
+                Through({{0, 3}, {0, 10}})});
 }
 
 QPainterPath Circle(QPointF centre, double radius) {
@@ -49,7 +50,8 @@ QPainterPath SignOf(CursorId id) {
     case CursorId::SnapQuadrant: return Lines({Through({{0, -5}, {5, 0}, {0, 5}, {-5, 0}, {0, -5}})});
     case CursorId::SnapCentre: return Circle({}, 4);
     case CursorId::SnapGrid:
-      return Lines({Through({{-2, -5}, {-2, 5}}), Through({{2, -5}, {2, 5}}), Through({{-5, -2}, {5, -2}}), Through({{-5, 2}, {5, 2}})});
+      return Lines({Through({{-2, -5}, {-2, 5}}), Through({{2, -5}, {2, 5}}), Through({{-5, -2}, {5, -2}}),
+                    Through({{-5, 2}, {5, 2}})});
     case CursorId::SnapOrtho: return Lines({Through({{0, -4}, {0, 4}}), Through({{-4, 4}, {4, 4}})});
     case CursorId::SnapOrigin: return Lines({Through({{-2, -5}, {-2, 2}, {5, 2}}), Through({{-2, 2}, {-5, 5}})});
     case CursorId::ZoomBox: return With(Circle({-1, -1}, 3), Lines({Through({{1.5, 1.5}, {5, 5}})}));
@@ -63,7 +65,8 @@ QPainterPath FigureOf(CursorId id) {
     case CursorId::Trackball: return TurningArrow(10);
     case CursorId::RotateAboutZ: return With(TurningArrow(5), Lines({Through({{0, -12}, {0, 12}})}));
     case CursorId::Zoom:
-      return With(Circle({}, 7), Lines({Through({{5, 5}, {12, 12}}), Through({{-3, 0}, {3, 0}}), Through({{0, -3}, {0, 3}})}));
+      return With(Circle({}, 7),
+                  Lines({Through({{5, 5}, {12, 12}}), Through({{-3, 0}, {3, 0}}), Through({{0, -3}, {0, 3}})}));
     default: return With(Crosshair(), SignOf(id).translated(9, 9));
   }
 }

@@ -39,7 +39,8 @@ void ViewInput::ZoomAtCursor(int wheelDelta) {
 void ViewInput::ClickInMode() {
   const Vec3 point = view.GetCamera().PointAt(pixel);
   const auto turn = [&](double degrees) {
-    view.MoveCamera([&](CViewport &camera) { camera.RotateAboutAxis(camera.GetModelSphere().centre, stepAxis, degrees); });
+    view.MoveCamera(
+        [&](CViewport &camera) { camera.RotateAboutAxis(camera.GetModelSphere().centre, stepAxis, degrees); });
   };
   switch (mode) {
     case ViewMode::Center: return view.MoveCamera([&](CViewport &camera) { camera.CenterAt(hover->point); });

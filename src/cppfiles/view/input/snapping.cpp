@@ -41,7 +41,8 @@ struct Snapper {
     std::optional<SnappedPoint> snap;
     if (modes & kSnapToGrid) snap = {grid.Snap(onPlane, Along(camera.GetNormal())), kSnapToGrid};
     const double within = snap ? std::min(kOriginPixels, AlongAxes(snap->point)) : kOriginPixels;
-    if (const auto origin = modes & kSnapToOrigins ? FindNearestCsysOrigin(within) : std::nullopt) snap = {*origin, kSnapToOrigins};
+    if (const auto origin = modes & kSnapToOrigins ? FindNearestCsysOrigin(within) : std::nullopt)
+      snap = {*origin, kSnapToOrigins};
     return snap;
   }
 
@@ -51,7 +52,8 @@ struct Snapper {
     if (const std::optional<Vec3> own = handler.GetReferencePoint()) found.push_back({*own, 0, kSnapEnd});
     const MopRecord *op = part.GetCurrentOperation();
     if (flags & kSnapEnd && op && op->toolpath && !part.settings.hideToolpath) {
-      if (const auto nearest = cls_PickNearestPosition(*op->toolpath, pixel)) found.push_back({nearest->position, 0, kSnapEnd});
+      if (const auto nearest = cls_PickNearestPosition(*op->toolpath, pixel))
+        found.push_back({nearest->position, 0, kSnapEnd});
     }
     return found;
   }

@@ -25,8 +25,10 @@ bool IsTranslucent(const DrawPass &pass) { return pass.hasDepth && pass.opacity 
 }  // namespace
 
 bool scene_ShowsStock(const PartModel &part) {
-  const bool several = part.GetSelectedOperations().size() > 1 && !part.simulation.GetStepper();
-  return part.stockMode.IsOn() && !part.settings.hideStock && !several && part.GetStock() && part.GetStock()->simulationModel;
+  const bool several =
+      !part.GetSelectedOperations().empty() && !part.GetCurrentOperation() && !part.simulation.GetStepper();
+  return part.stockMode.IsOn() && !part.settings.hideStock && !several && part.GetStock() &&
+         part.GetStock()->simulationModel;
 }
 
 BoundingBox scene_StockBox(const PartModel &part) {
@@ -59,7 +61,8 @@ void Scene::Render(const CViewport &camera, const ToolMarker &marker, FrameQuali
 
 FramePlan Scene::Plan(const CViewport &camera, const ToolMarker &marker, FrameQuality quality) {
   const Settings &settings = part.settings;
-  FramePlan plan{{settings.gradientBackground, settings.backgroundColor}, settings.lighting, scene_TowardsLight(settings)};
+  FramePlan plan{
+      {settings.gradientBackground, settings.backgroundColor}, settings.lighting, scene_TowardsLight(settings)};
   AddGrid(plan, camera);
   surfaces.AddTo(plan, part);
   curves.AddTo(plan, part, camera, quality);
@@ -73,7 +76,9 @@ FramePlan Scene::Plan(const CViewport &camera, const ToolMarker &marker, FrameQu
   return plan;
 }
 
-DrawPass::Item Scene::Passing(const Shape &shape, std::optional<RgbColor> color) { return {&passing.emplace_back(shape), color}; }
+DrawPass::Item Scene::Passing(const Shape &shape, std::optional<RgbColor> color) {
+  return {&passing.emplace_back(shape), color};
+}
 
 void Scene::AddGrid(FramePlan &plan, const CViewport &camera) {
   const Settings &settings = part.settings;

@@ -97,8 +97,10 @@ void Symbols::DrawCurveArrow(const Trace &curve, RgbColor color) {
   const TraceElement last = trace_FindLastElement(kPointTolerance, curve);
   if (last.kind == ElementKind::None) return;
   const Vec3 middle = trace_ElementMidpoint(last);
-  const Vec3 along = last.kind == ElementKind::Circle ? Cross(Cross(last.Position(1) - last.Start(), last.Position(2) - last.Start()), middle - last.Start())
-                                                      : last.End() - last.Start();
+  const Vec3 along =
+      last.kind == ElementKind::Circle
+          ? Cross(Cross(last.Position(1) - last.Start(), last.Position(2) - last.Start()), middle - last.Start())
+          : last.End() - last.Start();
   SetPen(color, Weight::Thin);
   DrawArrow(middle, along, kCurveArrow);
 }

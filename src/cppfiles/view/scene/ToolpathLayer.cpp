@@ -67,7 +67,9 @@ void ToolpathLayer::AddTo(FramePlan &plan, const PartModel &part) {
     for (const MopRecord *op : part.GetSelectedOperations()) {
       int level = op == levelFilter.operation && op == part.GetCurrentOperation() ? levelFilter.index : kAllLevels;
       std::optional<double> height;
-      const auto draw = [&] { return cls_DrawZLevel(cls_LevelAxis(*op, part.machine), style, *op->toolpath, level, height); };
+      const auto draw = [&] {
+        return cls_DrawZLevel(cls_LevelAxis(*op, part.machine), style, *op->toolpath, level, height);
+      };
       if (op->toolpath) add(*op->toolpath, level, draw);
     }
   }

@@ -19,7 +19,8 @@ void AddFamily(const ConstructionGrid &grid, const LineFamily &family, const CVi
   shape.AddLine(grid.frame.origin - half, grid.frame.origin);
   const double gap = Dot(step, sideways);  // between neighbours, as seen
   if (std::abs(gap) * family.cellsAcross < camera.WorldLengthOfPixels(kLeastGapPixels)) return;
-  const double stride = std::exp2(std::max(0.0, std::ceil(std::log2(camera.WorldLengthOfPixels(kLeastGapPixels) / std::abs(gap)))));
+  const double stride =
+      std::exp2(std::max(0.0, std::ceil(std::log2(camera.WorldLengthOfPixels(kLeastGapPixels) / std::abs(gap)))));
   const double middle = Dot(camera.GetEye() - grid.frame.origin, sideways) / gap;
   const double reach = (camera.GetWindowExtents().Width() + camera.GetWindowExtents().Height()) / std::abs(gap);
   const double last = std::min(middle + reach, family.cellsAcross);

@@ -18,7 +18,8 @@ class FaceShaper {
     ListFaces();
     const std::vector<std::uint32_t> corners = SortCornersByVertex();
     for (int vertex = 0; vertex < mesh.vertices.size(); ++vertex) {
-      Shade(mesh.vertices[vertex].position, std::span(corners).subspan(first[vertex], first[vertex + 1] - first[vertex]));
+      Shade(mesh.vertices[vertex].position,
+            std::span(corners).subspan(first[vertex], first[vertex + 1] - first[vertex]));
     }
     return std::move(shape);
   }
@@ -64,10 +65,12 @@ class FaceShaper {
   void Shade(const Vec3 &position, Corners corners) {
     if (corners.empty()) return;
     const Vec3 mean = MeanNear(NormalOf(corners.front()), -2, corners);
-    const bool allAlike = std::ranges::all_of(corners, [&](auto corner) { return Dot(NormalOf(corner), mean) >= halfCrease; });
+    const bool allAlike =
+        std::ranges::all_of(corners, [&](auto corner) { return Dot(NormalOf(corner), mean) >= halfCrease; });
     const std::size_t start = shape.vertices.size();
     for (const std::uint32_t corner : corners) {
-      shape.indices[corner] = VertexWith(position, allAlike ? mean : MeanNear(NormalOf(corner), crease, corners), start);
+      shape.indices[corner] =
+          VertexWith(position, allAlike ? mean : MeanNear(NormalOf(corner), crease, corners), start);
     }
   }
 

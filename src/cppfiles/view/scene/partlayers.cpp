@@ -21,7 +21,8 @@ void SurfaceLayer::FollowDatabase(const PartModel &part) {
   decltype(kept) former = std::exchange(kept, {});
   for (const MGraphic *surface : surfaces.GetVisible()) kept.insert(former.extract(surface->GetShapeStamp()));
   const Vec3 size = bbox_Size(part.database.ComputeBoundingBox(kAllSurfaces));
-  coarseCell = part.database.GetTriangleCount() > kManyTriangles ? std::max({size.x, size.y, size.z}) / kCoarseCells : 0;
+  coarseCell =
+      part.database.GetTriangleCount() > kManyTriangles ? std::max({size.x, size.y, size.z}) / kCoarseCells : 0;
 }
 
 const Batch &SurfaceLayer::FacesOf(const MGraphic &surface, DisplayMode mode) {
@@ -48,7 +49,8 @@ void SurfaceLayer::AddTo(FramePlan &plan, const PartModel &part) {
       continue;
     }
     faces.items.push_back({&FacesOf(*surface, settings.displayMode), color});
-    if (settings.displayShadeWire) edges.items.push_back({&EdgesOf(*surface, WireframeMode::SharpEdges), Darkened(color)});
+    if (settings.displayShadeWire)
+      edges.items.push_back({&EdgesOf(*surface, WireframeMode::SharpEdges), Darkened(color)});
   }
   plan.passes.push_back(std::move(faces));
   plan.passes.push_back(std::move(edges));
@@ -86,6 +88,8 @@ void CurveLayer::AddTo(FramePlan &plan, const PartModel &part, const CViewport &
   Renew(all, shown, part);
   Renew(selected, chosen, part);
   const RgbColor highlight = part.settings.selectionColor;
-  plan.passes.push_back({.width = kCurveWidth, .hasDepth = false, .items = {{&*all.lines}, {&*selected.lines, highlight}}});
-  plan.passes.push_back({.width = kMarkerSize, .hasDepth = false, .items = {{&*all.markers}, {&*selected.markers, highlight}}});
+  plan.passes.push_back(
+      {.width = kCurveWidth, .hasDepth = false, .items = {{&*all.lines}, {&*selected.lines, highlight}}});
+  plan.passes.push_back(
+      {.width = kMarkerSize, .hasDepth = false, .items = {{&*all.markers}, {&*selected.markers, highlight}}});
 }

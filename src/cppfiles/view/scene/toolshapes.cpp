@@ -50,7 +50,8 @@ class Lathe {
       const auto corner = [&](const TracePoint &point, int segment) {
         return shape.AddVertex(Place(point, segment), color, Turned(point.vector, segment));
       };
-      const std::uint32_t a = corner(upper, i), b = corner(lower, i), c = corner(lower, i + 1), d = corner(upper, i + 1);
+      const std::uint32_t a = corner(upper, i), b = corner(lower, i), c = corner(lower, i + 1),
+                          d = corner(upper, i + 1);
       shape.indices.insert(shape.indices.end(), {a, b, c, a, c, d});
     }
   }
