@@ -1,8 +1,6 @@
 // The commands of the cutting simulation.
 #include "CmdTargets/part/refusals.h"
-#include "cppfiles/frame/CMainFrame.h"
 #include "cppfiles/frame/handlers.h"
-#include "cppfiles/frame/menus/mainmenu.h"
 
 namespace {
 
@@ -64,9 +62,5 @@ const Command kRewind{
     {.id = 61466, .name = "Rewind", .prompt = "End the simulation and show the uncut stock", .run = [] {
        Doc().simulation.Rewind();
      }}};
-
-const Command kCreateStock{{.id = 32817, .name = "Create/Load Stock", .prompt = "Choose a kind of stock", .run = [] {
-                              CMainFrame::Get().TrackPopup(StockPopup(), QCursor::pos());
-                            }}};
 
 }  // namespace
