@@ -63,7 +63,7 @@ Status WritePasses(RoughWork &work, const FieldArea &area, const RoughBorder &bo
   for (const TraceListHolder &list : border.Region()->passLists) {
     if (appsup_CheckAbort()) return Status::Aborted;
     std::optional<TraceList> entry;
-    QX_TRY(entries.Find(list.traces, entry));
+    QX_TRY(entries.path_AddRoughEntry(list.traces, entry));
     if (!entry) {
       ++leftOut;
       continue;

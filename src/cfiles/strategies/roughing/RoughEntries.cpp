@@ -97,7 +97,7 @@ RoughEntries::RoughEntries(RoughWork &roughWork, const RoughBorder &border, doub
   NoteCut(airSides);
 }
 
-Status RoughEntries::Find(const TraceList &passes, std::optional<TraceList> &entry) const {
+Status RoughEntries::path_AddRoughEntry(const TraceList &passes, std::optional<TraceList> &entry) const {
   const Trace &pass = *passes.head->trace;
   const Vec3 &start = trace_FirstPosition(pass);
   const std::optional<Vec3> tool = path_LastPosition(run);

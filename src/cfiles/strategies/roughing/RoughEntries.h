@@ -13,9 +13,9 @@ class RoughEntries {
   // `top` is that of the material in the area. The border and its pass lists must stay as they are meanwhile.
   RoughEntries(RoughWork &work, const RoughBorder &border, double top);
 
-  // The passes to put before a list, of which there may be none; no list of them when there is no room to enter.
+  // Gives the passes that go before a list, which may be empty; none when there is no room to enter.
   // Fails as the projector does.
-  Status Find(const TraceList &passes, std::optional<TraceList> &entry) const;
+  Status path_AddRoughEntry(const TraceList &passes, std::optional<TraceList> &entry) const;
   // The tool may come down on these from now on.
   void NoteCut(const TraceList &passes);
 
