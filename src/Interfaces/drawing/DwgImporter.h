@@ -1,0 +1,27 @@
+// DwgImporter: the model space of a DXF or DWG drawing as curves and meshes, in the drawing's own numbers. Arcs stay
+// arcs, blocks are in their places, texts become outlines. Hatches, dimensions and solids give nothing.
+//
+//   DwgImporter importer{.tolerance = {0.001, 0.01}};
+//   if (importer.ReadFile(path) != Status::Ok) ...show importer.errorText...
+//
+// Beside it: the converters of curves, meshes and texts (dumpers.h), and the format codes of texts (textcodes.h).
+#pragma once
+
+#include "Interfaces/HWInterface.h"
+#include "cfiles/base/InputFile.h"
+
+struct DwgImporter : HWImport {
+  // Of ellipses and splines; the one of the drawing's unit counts.
+  struct Tolerances {
+    double inch = 0.001, millimetre = 0.001;
+  } tolerance;
+  HWContent content = HWContent::All;
+
+  // After a failure nothing is filled in but the reason, in English. CannotOpenFile; LoadFailed; Aborted on cancel.
+  Status ReadFile(const std::string &path);
+  Status Read(InputFile &file);
+
+  bool metric = true;
+  ImportedLayerTable layers;  // an object may name a layer that is not here
+  std::string errorText;
+};

@@ -1,0 +1,43 @@
+// Texts are set at the origin, and then put into their planes.
+#include "Interfaces/drawing/dumpers.h"
+#include "Interfaces/drawing/textcodes.h"
+#include "kits/drawing/Placement.h"
+
+namespace {
+
+FontTextParams ParamsOf(const OdTextStyle &style, TextLayout layout, double height) {
+  FontTextParams params{.layoutMode = layout, .textHeight = height};
+  FONTInterface_FindFontFile(style.fontFile, params.faceName);
+  return params;
+}
+
+TraceList Outlines(const FontTextParams &params, std::string_view text, const Affine &toBlock, const DwgPlace &place) {
+  TraceList set, placed;
+  const WideString plain = WideString::FromUtf8(DwgText_ReplaceSpecials(text));
+  if (!(params.textHeight > 0) || FONTInterface_TextToCurves(params, plain, set) != Status::Ok) return placed;
+  for (TraceListNode &node : set) {
+    trace_AppendToList(DwgImport_TransformTrace({place.toWorld * toBlock, place.tolerance}, std::move(node.trace)), placed);
+  }
+  return placed;
+}
+
+}  // namespace
+
+TraceList TextDumper(const OdDbText &text, const DwgPlace &place) {
+  const FontTextParams params = ParamsOf(text.style, TextLayout::Line, text.height);
+  return Outlines(params, text.text, OdPlaneOf(text.normal) * OdTurnedAt(text.position, text.rotation), place);
+}
+
+TraceList MTextDumper(const OdDbMText &text, const DwgPlace &place) {
+  FontTextParams params = ParamsOf(text.style, TextLayout::Box, text.height);
+  params.boxWidth = text.referenceWidth;
+  params.boxHeight = text.actualHeight;
+  params.wrapWidth = 2 * text.actualWidth;
+  params.lineSpacingFactor = text.spacingFactor;
+  params.vertical = text.drawingDirection == 3 || text.drawingDirection == 4;
+  if (text.attachment >= 1 && text.attachment <= 9) params.attachment = TextAttachment{text.attachment - 1};
+  const std::string plain = DwgText_RemoveFormats(text.text, params);
+  const Affine plane = OdPlaneOf(text.normal);
+  const Vec3 up = UnitOrZero(Cross(plane.z, text.direction)), y = up == Vec3{} ? plane.y : up;
+  return Outlines(params, plain, {Cross(y, plane.z), y, plane.z, text.location}, place);
+}

@@ -1,0 +1,83 @@
+#include "kits/drawing/OdDb.h"
+
+#include <iconv.h>
+
+#include <algorithm>
+#include <charconv>
+
+#include "cfiles/base/WideString.h"
+#include "cfiles/base/appsup.h"
+#include "cfiles/base/text.h"
+#include "kits/drawing/reading.h"
+
+namespace {
+
+bool IsAscii(std::string_view text) {
+  return std::ranges::all_of(text, [](char byte) { return byte >= 0; });
+}
+
+std::string ToUtf8(std::string bytes, int codePage) {
+  const iconv_t converter = iconv_open("UTF-8//IGNORE", text_Format("CP%d", codePage).c_str());
+  if (converter == reinterpret_cast<iconv_t>(-1)) return text_Cp1252ToUtf8(bytes);
+  std::string text(3 * bytes.size(), '\0');
+  char *from = bytes.data(), *to = text.data();
+  std::size_t left = bytes.size(), room = text.size();
+  iconv(converter, &from, &left, &to, &room);
+  iconv_close(converter);
+  return text.erase(text.size() - room);
+}
+
+void ReplaceEscapes(std::string &text) {
+  constexpr std::string_view kEscape = "\\U+";
+  constexpr std::size_t kLength = kEscape.size() + 4;
+  for (std::size_t at = text.find(kEscape); at != text.npos && at + kLength <= text.size(); at = text.find(kEscape, at + 1)) {
+    std::uint16_t unit = 0;
+    const char *end = text.data() + at + kLength;
+    if (std::from_chars(end - 4, end, unit, 16).ptr == end) text.replace(at, kLength, WideString(std::u16string(1, unit)).GetUtf8());
+  }
+}
+
+// From red through yellow, green, cyan, blue and magenta, in 24 steps.
+double ShareAtHue(int step, int peak) {
+  const int distance = std::abs((step - peak + 36) % 24 - 12);
+  return std::clamp(2 - distance / 4.0, 0.0, 1.0);
+}
+
+}  // namespace
+
+void ThrowDamaged() { throw OdError("The drawing is damaged or incomplete."); }
+
+void PollForCancel() {
+  if (appsup_CheckAbort()) throw OdError("", Status::Aborted);
+}
+
+RgbColor ColorOfIndex(int index) {
+  constexpr RgbColor kFirst[] = {{0, 0, 0}, {255, 0, 0}, {255, 255, 0}, {0, 255, 0}, {0, 255, 255}, {0, 0, 255}, {255, 0, 255}, {255, 255, 255}, {128, 128, 128}, {192, 192, 192}};
+  constexpr std::uint8_t kValues[] = {255, 165, 127, 76, 38}, kGreys[] = {51, 91, 132, 173, 214, 255};
+  if (index < 0 || index > 255) return kFirst[0];
+  if (index < 10) return kFirst[index];
+  if (index >= 250) return {kGreys[index - 250], kGreys[index - 250], kGreys[index - 250]};
+  const auto channel = [&](int peak) -> std::uint8_t {
+    const double share = ShareAtHue(index / 10 - 1, peak);
+    return kValues[index % 10 / 2] * (index % 2 ? (1 + share) / 2 : share);
+  };
+  return {channel(0), channel(8), channel(16)};
+}
+
+RgbColor TrueColor(std::uint32_t packed) {
+  return {static_cast<std::uint8_t>(packed >> 16), static_cast<std::uint8_t>(packed >> 8), static_cast<std::uint8_t>(packed)};
+}
+
+std::string DecodeText(std::string_view bytes, int codePage) {
+  std::string text(bytes);
+  if (codePage != kUtf8 && !IsAscii(text)) text = ToUtf8(text, codePage);
+  ReplaceEscapes(text);
+  return text;
+}
+
+OdDbDatabase OdDb_Read(InputFile &file) {
+  char start[2] = {};
+  RequireSound(file.Read(start, sizeof start) == Status::Ok && file.Seek(0) == Status::Ok);
+  const std::string_view signature(start, sizeof start);
+  return signature == "AC" || signature == "MC" ? ReadDwg(file) : ReadDxf(file);
+}

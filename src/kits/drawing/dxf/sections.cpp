@@ -1,0 +1,143 @@
+// The sections of a DXF file. Any may be missing, and a block may be named before it is defined.
+#include <algorithm>
+#include <map>
+
+#include "cfiles/base/MStr.h"
+#include "cfiles/base/text.h"
+#include "kits/drawing/dxf/shapes.h"
+
+namespace {
+
+constexpr int kMillimetres = 4;
+constexpr std::string_view kFirstWithUtf8 = "AC1021";
+
+std::string KeyOf(std::string_view name) {
+  std::string key(MStr_Trimmed(name));
+  for (char &letter : key) letter = letter >= 'a' && letter <= 'z' ? letter - 'a' + 'A' : letter;
+  return key;
+}
+
+// A layer that is off has a negative index.
+RgbColor ColorOf(const DxfRecord &record, int otherwise) {
+  return record.Has(420) ? TrueColor(record.Int(420)) : ColorOfIndex(std::abs(record.Int(62, otherwise)));
+}
+
+class DxfReader {
+ public:
+  explicit DxfReader(InputFile &file) : records(file) {
+    context.blockNamed = [this](std::string_view name) { return BlockNamed(name); };
+    context.styleNamed = [this](std::string_view name) { return styles[KeyOf(name.empty() ? "Standard" : name)]; };
+  }
+
+  OdDbDatabase Read() {
+    bool anySection = false, hasEntities = false;
+    while (records.Next(record)) {
+      if (record.type != "SECTION") continue;
+      const std::string name = KeyOf(record.Text(2));
+      if (hasEntities && (name == "OBJECTS" || name == "THUMBNAILIMAGE" || name == "ACDSDATA")) break;
+      ReadSection(name);
+      anySection = true;
+      hasEntities |= name == "ENTITIES";
+    }
+    if (!anySection) throw OdError("This file is no DXF or DWG drawing.");
+    RequireSound(hasEntities || record.type == "EOF");
+    return std::move(drawing);
+  }
+
+ private:
+  void ReadSection(const std::string &name) {
+    if (name == "HEADER") ReadHeader();
+    block = name == "ENTITIES" ? &drawing.modelSpace : nullptr;
+    polyline = nullptr;
+    for (RequireSound(records.Next(record)); record.type != "ENDSEC"; RequireSound(records.Next(record))) {
+      PollForCancel();
+      RequireSound(record.type != "SECTION" && record.type != "EOF");
+      if (name == "TABLES") TakeTableEntry();
+      if (name == "BLOCKS") TakeBlockEntry();
+      if (name == "ENTITIES") TakeEntity();
+    }
+  }
+
+  // Its variables are groups of the section's own record: a name, then the value.
+  void ReadHeader() {
+    std::string_view release;
+    for (std::size_t i = 0; i + 1 < record.groups.size(); ++i) {
+      const std::string_view name = record.groups[i].code == 9 ? MStr_Trimmed(record.TextOf(record.groups[i])) : "";
+      const DxfRecord::Group &value = record.groups[i + 1];
+      if (name == "$ACADVER") release = record.TextOf(value);
+      if (name == "$DWGCODEPAGE") context.codePage = CodePageNamed(record.TextOf(value));
+      if (name == "$MEASUREMENT") drawing.metric |= record.NumberOf(value) == 1;
+      if (name == "$INSUNITS") drawing.metric |= record.NumberOf(value) == kMillimetres;
+    }
+    if (release >= kFirstWithUtf8) context.codePage = kUtf8;
+  }
+
+  // "ANSI_1252", "DOS850"
+  static int CodePageNamed(std::string_view name) {
+    const std::size_t digits = std::min(name.find_first_of("0123456789"), name.size());
+    return text_ParseInt(name.substr(digits)).value_or(kUsualCodePage);
+  }
+
+  std::string NameOf(std::string_view bytes) const { return text_Utf8ToCp1252(DecodeText(MStr_Trimmed(bytes), context.codePage)); }
+
+  void TakeTableEntry() {
+    constexpr int kWhite = 7, kBackwards = 2;
+    const std::string_view name = record.Text(2);
+    if (record.type == "STYLE") styles[KeyOf(name)] = {std::string(record.Text(3)), (record.Int(71) & kBackwards) != 0};
+    if (record.type == "LAYER" && layerNames.emplace(KeyOf(name), NameOf(name)).second) {
+      drawing.layers.push_back({NameOf(name), ColorOf(record, kWhite)});
+    }
+  }
+
+  void TakeBlockEntry() {
+    if (record.type == "BLOCK") {
+      const std::string name = KeyOf(record.Text(2));
+      const bool isModel = name == "*MODEL_SPACE" || name == "$MODEL_SPACE";
+      block = isModel ? &drawing.modelSpace : &drawing.blocks[BlockNamed(name)];
+      block->basePoint = record.Point(10);
+    } else if (record.type == "ENDBLK") {
+      block = nullptr;
+    } else if (block) {
+      TakeEntity();
+    }
+  }
+
+  void TakeEntity() {
+    constexpr int kByLayer = 256;
+    if (record.type == "VERTEX" && polyline) AddVertex(record, polyline->shape);
+    if (record.type == "VERTEX") return;
+    polyline = nullptr;
+    const bool onPaper = block == &drawing.modelSpace && record.Int(67) == 1;
+    if (onPaper || record.type == "SEQEND" || record.type == "ATTRIB") return;
+    block->entities.push_back({ShapeOf(record, context), ColorOf(record, kByLayer), LayerNamed(record.Text(8))});
+    if (record.type == "POLYLINE") polyline = &block->entities.back();
+  }
+
+  // As the table spells it, or else as it was spelled first.
+  const std::string &LayerNamed(std::string_view name) {
+    const auto [entry, isNew] = layerNames.try_emplace(KeyOf(name.empty() ? "0" : name));
+    if (isNew) entry->second = NameOf(name.empty() ? "0" : name);
+    return entry->second;
+  }
+
+  // One that is never defined stays empty.
+  int BlockNamed(std::string_view name) {
+    const auto [entry, isNew] = blockNumbers.try_emplace(KeyOf(name), drawing.blocks.size());
+    if (isNew) drawing.blocks.emplace_back();
+    return entry->second;
+  }
+
+  DxfRecords records;
+  DxfRecord record;
+  DxfContext context;
+  OdDbDatabase drawing;
+  OdDbBlockTableRecord *block = nullptr;  // that takes the entities
+  OdDbEntity *polyline = nullptr;         // that takes the vertices
+  std::map<std::string, std::string> layerNames;
+  std::map<std::string, int> blockNumbers;
+  std::map<std::string, OdTextStyle> styles;
+};
+
+}  // namespace
+
+OdDbDatabase ReadDxf(InputFile &file) { return DxfReader(file).Read(); }
