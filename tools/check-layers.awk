@@ -37,6 +37,7 @@ function library_of(header) {
   if (header ~ /\.hxx$/) return "OpenCASCADE"
   if (header ~ /^cups\//) return "cups"
   if (header == "jpeglib.h") return "jpeg"
+  if (header ~ /^(fontconfig|freetype)\// || header == "ft2build.h") return "fonts"
   if (header == "zlib.h") return "zlib"
   if (header ~ /^boost\//) return "boost"
   return ""

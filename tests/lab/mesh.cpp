@@ -13,6 +13,7 @@
 #include "cfiles/mesh/meshstl.h"
 #include "cfiles/mesh/shapes.h"
 #include "cfiles/toolpath/tools.h"
+#include "lab/drawing.h"
 #include "lab/shade.h"
 
 namespace {
@@ -47,7 +48,6 @@ Function ForExtensionOf(const std::string &path) {
 
 const char *UnitOf(const MeshJob &job) {
   using enum GeomSource;
-  if (job.cad && job.cad->units == CurveUnits::Unknown) return "none";
   if (job.cad && job.cad->units == CurveUnits::Unknown) return "none";
   const Geom &geom = *job.geom;
   const bool unknown = std::ranges::count(std::array{AsciiStl, BinaryStl, Raw, Vrml, Dxf}, geom.source) > 0;
@@ -111,6 +111,10 @@ void Save(const std::string &path, LabArguments &arguments, const MeshJob &job) 
 
 void ReadInput(LabArguments &arguments, MeshJob &job) {
   const std::string path = arguments.Word("IN");
+  if (arguments.Option("--drawing") || bs_HasExtension(path, ".dwg")) {
+    job.geom = lab_ReadDrawingMeshes(path, lab_TakeDrawingTolerance(arguments));
+    return;
+  }
   const double tolerance = arguments.Take("--tolerance") ? arguments.PositiveNumber("T") : kDefaultCadTolerance;
   if (IsCadFile(path)) {
     lab_ReadCadPart(path, tolerance, job);
@@ -140,6 +144,10 @@ void RunMesh(LabArguments &arguments) {
 const struct PartReaders {
   PartReaders() {
     for (const auto &[extension, read] : MeshFormats()) MeshReader{extension, read};
+    MeshReader{".dwg", [](const std::string &path, Owned<Geom> &geom) {
+      geom = lab_ReadDrawingMeshes(path, kDefaultDrawingTolerance);
+      return Status::Ok;
+    }};
   }
 } kPartReaders;
 const MeshVerb kInfo{"info", "", Info};
@@ -147,7 +155,7 @@ const MeshVerb kOffset{"offset", "TOOL", Offset};
 const MeshWriter kStlWriter{".stl", WriteStl};
 const MeshWriter kPngWriter{".png", WritePng};
 
-const LabVerb kVerb{"mesh", "IN [--tolerance T] [VERB ...] OUT [--ascii]",
+const LabVerb kVerb{"mesh", "IN [--drawing] [--tolerance T] [VERB ...] OUT [--ascii]",
                     "converts, measures or draws a part; OUT is not needed after info or objects; IN.mrg is followed "
                     "by extrude BOTTOM TOP; lab mesh lists the verbs",
                     RunMesh};

@@ -82,7 +82,8 @@ void Save(const std::string &path, const TraceJob &job) {
 
 void RunTrace(LabArguments &arguments) {
   if (arguments.Left() == 0) lab_Fail("IN.mrg is missing; the verbs are: " + VerbList());
-  TraceJob job{lab_ReadRegions(arguments.Word("IN.mrg"))};
+  const std::string path = arguments.Word("IN.mrg");
+  TraceJob job{lab_ReadRegions(path, lab_TakeDrawingTolerance(arguments))};
   for (;;) {
     const std::string word = arguments.Word("OUT");
     if (!Verbs().contains(word)) {
@@ -102,17 +103,21 @@ const TraceVerb kStroke{"stroke", "TOLERANCE", Stroke};
 const TraceVerb kMeasure{"measure", "", Measure};
 
 const LabVerb kVerb{"trace", "IN.mrg VERB ... OUT",
-                    "works on curves; OUT is *.mrg or *.svg, and not needed after measure; lab trace lists the verbs",
+                    "works on curves, also of *.dxf and *.dwg; OUT is *.mrg or *.svg, and not needed after measure; lab trace lists the verbs",
                     RunTrace};
 
 }  // namespace
 
 TraceVerb::TraceVerb(const char *name, const char *arguments, Run run) { Verbs()[name] = {arguments, run}; }
 
-TraceList lab_ReadRegions(const std::string &path) {
+TraceList lab_ReadRegions(const std::string &path, double tolerance) {
   TraceList list;
   int duplicates = 0;
-  lab_Check(trace_ReadRegionFile(path, list, duplicates), path);
+  if (!lab_IsDrawing(path)) {
+    lab_Check(trace_ReadRegionFile(path, list, duplicates), path);
+  } else if (const DwgImporter drawing = lab_ReadDrawing(path, tolerance); drawing.curves) {
+    list = std::move(drawing.curves->traces);
+  }
   if (list.empty()) lab_Fail(path + " holds no curves");
   if (duplicates > 0) std::fprintf(stderr, "lab: %s: left out %d curves given twice\n", path.c_str(), duplicates);
   return list;

@@ -7,7 +7,7 @@
 #include <map>
 
 #include "cfiles/trace/trace.h"
-#include "lab/lab.h"
+#include "lab/drawing.h"
 
 struct TraceJob {
   TraceList traces;
@@ -22,4 +22,4 @@ struct TraceVerb {
 };
 
 // Fails when the file can't be read or holds no trace.
-TraceList lab_ReadRegions(const std::string &path);
+TraceList lab_ReadRegions(const std::string &path, double tolerance = kDefaultDrawingTolerance);

@@ -1,5 +1,7 @@
 #include "CmdTargets/files/PartFormats.h"
 
+#include <set>
+
 #include "CmdTargets/files/report.h"
 #include "Interfaces/DXFGeom.h"
 #include "Interfaces/HWIGESInterface.h"
@@ -10,6 +12,7 @@
 #include "Interfaces/STLInterface.h"
 #include "Interfaces/TECHNOInterface.h"
 #include "Interfaces/VRMLInterface.h"
+#include "Interfaces/drawing/DwgImporter.h"
 #include "cfiles/base/MStr.h"
 #include "cfiles/base/appsup.h"
 #include "cfiles/base/util.h"
@@ -90,6 +93,34 @@ Status Read3dm(const ImportRequest &request, ImportedPart &imported) {
   return TakeOver(read, imported);
 }
 
+// Files name layers that their table lacks.
+void CompleteLayers(const ImportAttributes &attributes, ImportedLayerTable &layers) {
+  std::set<std::string> known;
+  for (const ImportLayerRecord &layer : layers) known.insert(layer.name);
+  for (const RhinoObjectInfo &info : attributes) {
+    if (known.insert(info.layerName).second) layers.push_back({info.layerName, kColorOfPlainEntity});
+  }
+}
+
+Status ReadDrawing(const ImportRequest &request, ImportedPart &imported) {
+  DwgImporter drawing{.tolerance = {request.tolerance.inch, request.tolerance.millimetre}, .content = ContentFor(request.use)};
+  const Status status = drawing.ReadFile(request.path);
+  imported.reason = appsup_Text({0, drawing.errorText});
+  QX_TRY(status);
+  imported.units = UnitModeOf(drawing.metric);
+  imported.layers = std::move(drawing.layers);
+  CompleteLayers(drawing.curveAttributes, imported.layers);
+  CompleteLayers(drawing.surfaceAttributes, imported.layers);
+  return TakeOver(drawing, imported);
+}
+
+// The reader of meshes is the more forgiving one.
+Status ReadDxf(const ImportRequest &request, ImportedPart &imported) {
+  QX_TRY(ReadDrawing(request, imported));
+  if (request.use != ImportUse::Stock || imported.HasSurfaces()) return Status::Ok;
+  return ReadTriangles<DXFGeom_ReadMeshFile>(request, imported);
+}
+
 Status ReadRegions(const ImportRequest &request, ImportedPart &imported) {
   int duplicates = 0;
   return trace_ReadRegionFile(request.path, imported.curves, duplicates);
@@ -105,7 +136,8 @@ const std::vector<PartFormat> &Formats() {
       {"Region Files (*.mrg)", {".mrg"}, {Curves}, ReadRegions},
       {"IGES Files (*.igs)", {".igs", ".iges", ".vda"}, {Part, Stock, Curves}, ReadIges},
       {"STEP Files (*.stp)", {".stp", ".step"}, {Part, Stock}, ReadStep},
-      {"DXF Files (*.dxf)", {".dxf"}, {Stock}, ReadTriangles<DXFGeom_ReadMeshFile>},
+      {"DXF Files (*.dxf)", {".dxf"}, {Part, Stock, Curves}, ReadDxf},
+      {"DWG Files (*.dwg)", {".dwg"}, {Part, Stock, Curves}, ReadDrawing},
       {"Rhino Files (*.3dm)", {".3dm"}, {Part, Stock, Curves}, Read3dm},
       {"STL Files (*.stl)", {".stl", ".sla"}, {Part, Stock}, ReadTriangles<STLInterface_Read>},
       {"VRML Files (*.wrl)", {".wrl"}, {Part, Stock}, ReadTriangles<VRMLInterface_ReadFile>},

@@ -48,14 +48,21 @@ std::vector<double> CornersOf(const NlibCurve &a, const NlibCurve &b) {
   return corners;
 }
 
-// The derivatives at the points of a cubic spline whose parameter runs through the chords' lengths.
-std::vector<Vec3> SplineSlopes(const std::vector<Vec3> &points, const Vec3 &first, const Vec3 &last) {
+std::vector<Vec3> WithoutRepeats(std::span<const Vec3> points) {
+  std::vector<Vec3> kept;
+  const auto coincide = [](const Vec3 &a, const Vec3 &b) { return Distance(a, b) <= kZeroTolerance; };
+  std::ranges::unique_copy(points, std::back_inserter(kept), coincide);
+  return kept;
+}
+
+// The derivatives at the points of a cubic spline whose parameter grows by the chords' lengths to this power.
+std::vector<Vec3> SplineSlopes(const std::vector<Vec3> &points, double power, const Vec3 &first, const Vec3 &last) {
   struct Equation {
     double before, own, after;
     Vec3 sum;
   };
   const int n = int(points.size()) - 1;
-  const auto length = [&](int i) { return Distance(points[i], points[i + 1]); };
+  const auto length = [&](int i) { return std::pow(Distance(points[i], points[i + 1]), power); };
   const auto chord = [&](int i) { return (points[i + 1] - points[i]) / length(i); };
   std::vector<Equation> rows{first == Vec3{} ? Equation{0, 2, 1, chord(0) * 3} : Equation{0, 1, 0, first}};
   for (int i = 1; i < n; ++i) {
@@ -107,17 +114,20 @@ Status N_curpoi(const Vec3 &point, NlibCurve &curve) { return N_igs106({{point, 
 
 Status N_fitgcd(std::span<const Vec3> points, int degree, const Vec3 &startDirection, const Vec3 &endDirection,
                 NlibCurve &curve) {
-  std::vector<Vec3> through(points.begin(), points.end());
-  const auto coincide = [](const Vec3 &a, const Vec3 &b) { return Distance(a, b) <= kZeroTolerance; };
-  through.erase(std::unique(through.begin(), through.end(), coincide), through.end());
-  if (degree < 1 || through.size() < 2) return Status::NurbsFailed;
-  if (degree == 1) return N_igs106(through, curve);
+  if (degree < 1) return Status::NurbsFailed;
+  if (degree > 1) return nlib_CubicThrough(points, 1, UnitOrZero(startDirection), UnitOrZero(endDirection), curve);
+  const std::vector<Vec3> through = WithoutRepeats(points);
+  return through.size() < 2 ? Status::NurbsFailed : N_igs106(through, curve);
+}
 
-  const std::vector<Vec3> slopes = SplineSlopes(through, UnitOrZero(startDirection), UnitOrZero(endDirection));
+Status nlib_CubicThrough(std::span<const Vec3> points, double power, const Vec3 &startTangent, const Vec3 &endTangent, NlibCurve &curve) {
+  const std::vector<Vec3> through = WithoutRepeats(points);
+  if (through.size() < 2) return Status::NurbsFailed;
+  const std::vector<Vec3> slopes = SplineSlopes(through, power, startTangent, endTangent);
   std::vector<Vec3> controls{through.front()};
   std::vector<double> parameters{0};
   for (std::size_t i = 1; i < through.size(); ++i) {
-    const double length = Distance(through[i - 1], through[i]);
+    const double length = std::pow(Distance(through[i - 1], through[i]), power);
     controls.push_back(through[i - 1] + slopes[i - 1] * (length / 3));
     controls.push_back(through[i] - slopes[i] * (length / 3));
     parameters.push_back(parameters.back() + length);

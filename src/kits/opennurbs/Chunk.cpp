@@ -4,25 +4,7 @@
 
 #include <cmath>
 
-#include "cfiles/base/text.h"
-
-namespace {
-
-void AppendUtf8(char16_t unit, std::string &text) {
-  constexpr char16_t kFirstHalves = 0xD800, kSecondHalves = 0xDC00, kAfterHalves = 0xE000;
-  if (unit < 0x80) {
-    text += static_cast<char>(unit);
-  } else if (unit < 0x800) {
-    text += {static_cast<char>(0xC0 | unit >> 6), static_cast<char>(0x80 | (unit & 0x3F))};
-  } else if (unit < kFirstHalves || unit >= kAfterHalves) {
-    text += {static_cast<char>(0xE0 | unit >> 12), static_cast<char>(0x80 | (unit >> 6 & 0x3F)),
-             static_cast<char>(0x80 | (unit & 0x3F))};
-  } else if (unit < kSecondHalves) {
-    text += '?';  // the code page has no character that takes two units
-  }
-}
-
-}  // namespace
+#include "cfiles/base/WideString.h"
 
 void Chunk::CheckSum() {
   if (sum) archive.Require(crc32_z(0, reinterpret_cast<const Bytef *>(rest.data()), rest.size()) == *sum);
@@ -88,7 +70,7 @@ ChunkVersion Chunk::Version() {
 }
 
 std::string Chunk::Text() {
-  std::string text;
-  for (int left = Count(2); left > 0; --left) AppendUtf8(Read<char16_t>(), text);
-  return text_Utf8ToCp1252(text.c_str());
+  std::u16string text(Count(2), 0);
+  for (char16_t &unit : text) unit = Read<char16_t>();
+  return WideString(text.c_str()).GetAnsi();
 }

@@ -10,10 +10,6 @@ namespace {
 constexpr std::size_t kDeepestNesting = 64;
 constexpr int kBytesOfPlacing = 512;  // also of one that gives nothing, so that blocks can't multiply without end
 
-ON_Xform Composed(const ON_Xform &outer, const ON_Xform &inner) {
-  return {outer.Turned(inner.x), outer.Turned(inner.y), outer.Turned(inner.z), outer(inner.origin)};
-}
-
 class Placer {
  public:
   Placer(const std::vector<Entry> &entries, const BlockTable &blockTable, ON_BinaryArchive &file, ON_Model &filled)
@@ -39,9 +35,9 @@ class Placer {
   }
 
  private:
-  void PlaceMember(const Entry &member, const ON_Xform &xform, const ON_3dmObjectAttributes &parent) {
+  void PlaceMember(const Entry &member, const Affine &xform, const ON_3dmObjectAttributes &parent) {
     const ON_3dmObjectAttributes attributes = Inherited(member.attributes, parent);
-    if (member.instance) Place({member.instance->block, Composed(xform, member.instance->xform)}, attributes);
+    if (member.instance) Place({member.instance->block, xform * member.instance->xform}, attributes);
     for (const ON_Geometry &shape : member.shapes) {
       if (!archive.Spend(BytesOf(shape) + attributes.name.size())) return;
       model.objects.push_back({shape, attributes});

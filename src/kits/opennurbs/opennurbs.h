@@ -13,6 +13,7 @@
 #include <string>
 #include <variant>
 
+#include "cfiles/base/Affine.h"
 #include "cfiles/base/InputFile.h"
 #include "cfiles/base/color.h"
 #include "kits/nlib/nlib.h"
@@ -88,13 +89,5 @@ enum class ON_DisplayMeshes { Skip, AsObjects };
 // justifies. Aborted on cancel.
 Status ON_ReadModel(InputFile &file, ON_Model &model, ON_DisplayMeshes displayMeshes = ON_DisplayMeshes::Skip);
 
-// Each point p goes to origin + x p.x + y p.y + z p.z.
-struct ON_Xform {
-  Vec3 x = kAxisX, y = kAxisY, z = kAxisZ, origin;
-
-  Vec3 Turned(const Vec3 &v) const { return x * v.x + y * v.y + z * v.z; }
-  Vec3 operator()(const Vec3 &point) const { return origin + Turned(point); }
-};
-
 // After a mirror faces and triangles still look outwards.
-void ON_Transform(const ON_Xform &xform, ON_Geometry &geometry);
+void ON_Transform(const Affine &xform, ON_Geometry &geometry);

@@ -68,7 +68,7 @@ Surface ReadSum(Chunk &data) {
 
 struct Extrusion {
   std::vector<StoredCurve> profiles;  // the outer one, then the holes
-  std::array<ON_Xform, 2> ends;       // from the plane of the profiles
+  std::array<Affine, 2> ends;       // from the plane of the profiles
   std::array<bool, 2> capped{true, true};
   bool transposed = false;
 };
@@ -106,7 +106,7 @@ bool IsClosed(const ON_Curve &curve) {
 }
 
 // Its parameters are the coordinates of the profiles, so that these are its trims.
-Surface CapSurface(const ON_Xform &end, const ON_Curve &outline, ON_BinaryArchive &archive) {
+Surface CapSurface(const Affine &end, const ON_Curve &outline, ON_BinaryArchive &archive) {
   BoundingBox box;
   for (const NlibCurve &segment : outline.segments) {
     for (const NlibPoint &point : segment.points) bbox_AddPoint(box, A_extpoc(point));

@@ -16,7 +16,7 @@ void ReadBlock(StoredObject object, BlockTable &blocks);
 
 struct Instance {
   std::string block;
-  ON_Xform xform;
+  Affine xform;
 };
 
 // An entry of the object table.

@@ -5,28 +5,26 @@
 
 namespace {
 
-bool Mirrors(const ON_Xform &xform) { return Dot(Cross(xform.x, xform.y), xform.z) < 0; }
-
-void Move(const ON_Xform &xform, std::vector<NlibPoint> &points) {
+void Move(const Affine &xform, std::vector<NlibPoint> &points) {
   for (NlibPoint &point : points) point.weighted = xform.Turned(point.weighted) + xform.origin * point.weight;
 }
 
-void Move(const ON_Xform &xform, ON_Point &point) { point.point = xform(point.point); }
+void Move(const Affine &xform, ON_Point &point) { point.point = xform(point.point); }
 
-void Move(const ON_Xform &xform, ON_Curve &curve) {
+void Move(const Affine &xform, ON_Curve &curve) {
   for (NlibCurve &segment : curve.segments) Move(xform, segment.points);
 }
 
-void Move(const ON_Xform &xform, ON_Brep &brep) {
+void Move(const Affine &xform, ON_Brep &brep) {
   for (ON_BrepFace &face : brep.faces) {
     Move(xform, face.surface.net);
-    if (Mirrors(xform)) TurnOver(face);
+    if (xform.Mirrors()) TurnOver(face);
   }
 }
 
-void Move(const ON_Xform &xform, ON_Mesh &mesh) {
+void Move(const Affine &xform, ON_Mesh &mesh) {
   for (Vec3 &vertex : mesh.vertices) vertex = xform(vertex);
-  if (!Mirrors(xform)) return;
+  if (!xform.Mirrors()) return;
   for (auto &[a, b, c, d] : mesh.faces) {
     std::swap(a, c == d ? b : c);
   }
@@ -46,13 +44,13 @@ std::int64_t Weight(const ON_Brep &brep) {
 
 }  // namespace
 
-void ON_Transform(const ON_Xform &xform, ON_Geometry &geometry) {
+void ON_Transform(const Affine &xform, ON_Geometry &geometry) {
   std::visit([&](auto &shape) { Move(xform, shape); }, geometry);
 }
 
 void TurnOver(ON_BrepFace &face) {
   NlibSurface &surface = face.surface;
-  const ON_Xform mirror{.x = -kAxisX, .origin = {surface.u.Low() + surface.u.High(), 0, 0}};
+  const Affine mirror{.x = -kAxisX, .origin = {surface.u.Low() + surface.u.High(), 0, 0}};
   Reverse(surface.u);
   std::ranges::reverse(surface.net);
   const int columns = surface.v.PointCount();

@@ -1,0 +1,317 @@
+#include "Interfaces/drawing/DwgImporter.h"
+
+#include <gmock/gmock.h>
+
+#include <filesystem>
+#include <functional>
+#include <sstream>
+
+#include "Interfaces/drawing/textcodes.h"
+#include "Interfaces/drawingfiles.h"
+#include "Interfaces/drawinglist.h"
+#include "cfiles/base/util.h"
+#include "cfiles/mesh/facts.h"
+#include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/TraceStroke.h"
+#include "support/check.h"
+#include "support/damage.h"
+#include "support/files.h"
+#include "support/random.h"
+
+namespace {
+
+using std::numbers::pi;
+using testing::HasSubstr;
+using Points = std::vector<Vec3>;
+constexpr double kTolerance = 0.01;
+
+DwgImporter Read(const std::string &bytes, Status expected = Status::Ok) {
+  DwgImporter drawing{.tolerance = {kTolerance, kTolerance}};
+  EXPECT_EQ(drawing.ReadFile(WriteTempFile("drawing", bytes)), expected) << drawing.errorText;
+  return drawing;
+}
+
+std::string Listed(const DwgImporter &drawing) {
+  std::string text;
+  for (const DrawingLine &line : ListOf(drawing)) text += TextOf(line) + "\n";
+  return text;
+}
+
+// A random drawing, and where its entities lie by a plain calculation.
+class RandomDrawing {
+ public:
+  struct Expected {
+    Points points;  // close together along a curve; the corners of a face
+    std::string layer;
+  };
+
+  explicit RandomDrawing(Random &source) : random(source) {
+    drawing.metric = random.Chance();
+    drawing.layers = {{"0"}, {"Outline"}, {"Holes"}};
+    for (int i = 0; i < 3; ++i) drawing.blocks.push_back(Block());
+    drawing.modelSpace = Block();
+    Expand(drawing.modelSpace, [](const Vec3 &point) { return point; });
+  }
+
+  OdDbDatabase drawing;
+  std::vector<Expected> curves;
+  double area = 0;
+  BoundingBox facesBox;
+
+ private:
+  using Map = std::function<Vec3(const Vec3 &)>;
+  static constexpr int kSteps = 300;
+
+  Vec3 Normal() { return std::array{kAxisZ, -kAxisZ, random.Direction(), UnitOrZero({0.01, -0.012, 1})}[random.Int(0, 3)]; }
+  double Scale() { return random.Real(0.6, 1.4) * (random.Chance(0.3) ? -1 : 1); }
+
+  OdDbBlockTableRecord Block() {
+    OdDbBlockTableRecord block{random.Point(5)};
+    const auto add = [&](OdDbEntity::Shape shape) { block.entities.push_back({shape, {}, drawing.layers[random.Int(0, 2)].name}); };
+    const double start = random.Real(0, 2 * pi), sweep = random.Real(0.1, 6);
+    const Vec3 normal = Normal();
+    add(OdDbLine{random.Point(10), random.Point(10)});
+    add(OdDbArc{{random.Point(10), 0, normal}, 0, 1});
+    add(std::monostate{});
+    add(OdDbArc{{random.Point(10), random.Real(1, 5), Normal()}, start, std::fmod(start + sweep, 2 * pi)});
+    if (!drawing.blocks.empty()) add(Insert());
+    add(Polyline());
+    add(OdDbEllipse{random.Point(10), UnitOrZero(Cross(normal, random.Direction())) * 4, normal, random.Real(0.2, 1), start, start + sweep});
+    add(OdDbFace{{random.Point(10), random.Point(10), random.Point(10), random.Point(10)}});
+    return block;
+  }
+
+  OdDbPolyline Polyline() {
+    OdDbPolyline polyline{{}, random.Chance(), random.Real(-5, 5), Normal()};
+    for (int i = random.Int(2, 4); i > 0; --i) {
+      polyline.vertices.push_back({random.Real(-3, 3), random.Real(-3, 3), random.Chance() ? random.Real(-2, 2) : 0});
+    }
+    return polyline;
+  }
+
+  OdDbBlockReference Insert() {
+    const double even = Scale();
+    const Vec3 scale = random.Chance() ? Vec3{even, -even, even} : Vec3{Scale(), Scale(), Scale()};
+    return {int(drawing.blocks.size()) - 1, random.Point(1000), scale, Normal(), random.Real(-7, 7), random.Int(1, 2), 1, 30, 0};
+  }
+
+  static Vec3 FromPlane(const Vec3 &normal, const Vec3 &point) {
+    const bool nearZ = std::abs(normal.x) < 1. / 64 && std::abs(normal.y) < 1. / 64;
+    const Vec3 x = UnitOrZero(Cross(nearZ ? kAxisY : kAxisZ, normal));
+    return x * point.x + Cross(normal, x) * point.y + normal * point.z;
+  }
+
+  static Vec3 Turned(const Vec3 &v, double angle) {
+    return {v.x * std::cos(angle) - v.y * std::sin(angle), v.x * std::sin(angle) + v.y * std::cos(angle), v.z};
+  }
+
+  static Points Along(const std::function<Vec3(double)> &at) {
+    Points points;
+    for (int step = 0; step <= kSteps; ++step) points.push_back(at(double(step) / kSteps));
+    return points;
+  }
+
+  static Points PointsOf(const auto &) { return {}; }
+  static Points PointsOf(const OdDbLine &line) { return {line.start, line.end}; }
+
+  static Points PointsOf(const OdDbArc &arc) {
+    const double sweep = std::fmod(arc.endAngle - arc.startAngle + 2 * pi, 2 * pi);
+    const auto &[centre, radius, normal] = arc.circle;
+    if (radius == 0) return {};
+    return Along([&](double t) { return FromPlane(normal, centre + Turned({radius, 0}, arc.startAngle + sweep * t)); });
+  }
+
+  static Points PointsOf(const OdDbEllipse &ellipse) {
+    return Along([&](double t) {
+      const double angle = std::lerp(ellipse.startParameter, ellipse.endParameter, t);
+      return ellipse.centre + ellipse.majorAxis * std::cos(angle) + Cross(ellipse.normal, ellipse.majorAxis) * (ellipse.ratio * std::sin(angle));
+    });
+  }
+
+  // The chord to a point of an arc is turned back by half of the sweep that is still to come.
+  static Points PointsOf(const OdDbPolyline &polyline) {
+    Points points;
+    for (std::size_t i = 0; i + !polyline.closed < polyline.vertices.size(); ++i) {
+      const OdVertex2d &a = polyline.vertices[i], &b = polyline.vertices[(i + 1) % polyline.vertices.size()];
+      const double half = 2 * std::atan(a.bulge);
+      const Points segment = Along([&](double t) {
+        const double share = half == 0 ? t : std::sin(half * t) / std::sin(half);
+        return FromPlane(polyline.normal, Vec3{a.x, a.y, polyline.elevation} + Turned({b.x - a.x, b.y - a.y}, half * (t - 1)) * share);
+      });
+      points.insert(points.end(), segment.begin(), segment.end());
+    }
+    return points;
+  }
+
+  void Expand(const OdDbBlockTableRecord &block, const Map &toWorld) {
+    for (const OdDbEntity &entity : block.entities) {
+      Points points = std::visit([](const auto &shape) { return PointsOf(shape); }, entity.shape);
+      for (Vec3 &point : points) point = toWorld(point);
+      if (!points.empty()) curves.push_back({points, entity.layer});
+      if (const auto *face = std::get_if<OdDbFace>(&entity.shape)) AddFace(*face, toWorld);
+      if (const auto *insert = std::get_if<OdDbBlockReference>(&entity.shape)) Expand(*insert, toWorld);
+    }
+  }
+
+  void Expand(const OdDbBlockReference &insert, const Map &toWorld) {
+    const OdDbBlockTableRecord &block = drawing.blocks[insert.block];
+    for (int column = 0; column < insert.columns; ++column) {
+      Expand(block, [&](const Vec3 &point) {
+        const Vec3 p = point - block.basePoint, &scale = insert.scale;
+        const Vec3 scaled{p.x * scale.x + column * insert.columnSpacing, p.y * scale.y, p.z * scale.z};
+        return toWorld(FromPlane(insert.normal, insert.position + Turned(scaled, insert.rotation)));
+      });
+    }
+  }
+
+  void AddFace(OdDbFace face, const Map &toWorld) {
+    for (Vec3 &corner : face.corners) bbox_AddPoint(facesBox, corner = toWorld(corner));
+    const auto &[a, b, c, d] = face.corners;
+    area += (Length(Cross(b - a, c - a)) + Length(Cross(c - a, d - a))) / 2;
+  }
+
+  Random &random;
+};
+
+double FarthestFrom(const Points &polyline, const Points &points) {
+  double farthest = 0;
+  for (std::size_t at = 0; at < points.size(); at += 1 + points.size() / 40) {
+    double nearest = INFINITY;
+    for (std::size_t i = 1; i < polyline.size(); ++i) {
+      const Vec3 &a = polyline[i - 1], step = polyline[i] - a;
+      const double share = step == Vec3{} ? 0 : std::clamp(Dot(points[at] - a, step) / Dot(step, step), 0., 1.);
+      nearest = std::min(nearest, Distance(points[at], a + step * share));
+    }
+    farthest = std::max(farthest, nearest);
+  }
+  return farthest;
+}
+
+void ExpectFollows(const Trace &trace, const Points &expected) {
+  Points made;
+  for (const Owned<Trace> stroked = trace_StrokeArcs(kTolerance / 20, trace); const TracePoint &point : *stroked) made.push_back(point.position);
+  EXPECT_LT(Distance(made.front(), expected.front()) + Distance(made.back(), expected.back()), 1e-6);
+  EXPECT_LT(FarthestFrom(made, expected), 1.2 * kTolerance);
+  EXPECT_LT(FarthestFrom(expected, made), 1.2 * kTolerance);
+}
+
+TEST(Drawing, EntitiesInNestedBlocksLieWhereAPlainCalculationPutsThem) {
+  Random random;
+  for (int trial = 0; trial < Trials(40); ++trial) {
+    const RandomDrawing expected(random);
+    const DwgImporter read = Read(trial % 2 == 0 ? DwgOf(expected.drawing) : DxfOf(expected.drawing));
+    ASSERT_EQ(read.curveAttributes.size(), expected.curves.size());
+    EXPECT_EQ(read.metric, expected.drawing.metric);
+    for (std::size_t i = 0; const TraceListNode &node : read.curves->traces) {
+      SCOPED_TRACE(read.curveAttributes[i].name + " of trial " + std::to_string(trial));
+      EXPECT_EQ(read.curveAttributes[i].layerName, expected.curves[i].layer);
+      ExpectFollows(*node.trace, expected.curves[i++].points);
+    }
+    EXPECT_NEAR(FactsOf(*read.surfaces).area, expected.area, 1e-6 * expected.area);
+    EXPECT_LT(Distance(read.surfaces->box.min, expected.facesBox.min) + Distance(read.surfaces->box.max, expected.facesBox.max), 1e-6);
+  }
+}
+
+TEST(Drawing, ATurnedTextStandsAtItsOwnPoint) {
+  OdDbDatabase drawing;
+  drawing.modelSpace.entities = {{OdDbText{.text = "HE", .position = {100, 50, 3}, .height = 10, .rotation = pi / 2}}};
+  const DwgImporter read = Read(DxfOf(drawing));
+  ASSERT_EQ(read.curveAttributes.size(), 2);
+  const auto [low, high] = trace_GetListBoundingBox(read.curves->traces);
+  EXPECT_LT(Distance(low, {90, 51, 3}), 0.5);
+  EXPECT_NEAR(high.x, 100, 1e-6);
+  EXPECT_NEAR(high.y, 69, 1.5);
+}
+
+TEST(Drawing, NobodyEngravesAFormatCode) {
+  const std::pair<const char *, const char *> cases[] = {
+      {R"({\fCourier New|b1|i0;\H2.5x;\C1;M8}\Ptap)", "M8\ntap"},
+      {R"(\A1;\pxqc;\L1\l\~\S1/2;)", "1 1/2"},
+      {R"(a\\b \{c\})", "a\\b {c}"},
+      {"%%c8 %%P0.1 45%%d %%u50%%%", "Ø8 ±0.1 45° 50%"},
+  };
+  for (const auto &[coded, plain] : cases) {
+    FontTextParams params;
+    EXPECT_EQ(DwgText_ReplaceSpecials(DwgText_RemoveFormats(coded, params)), plain);
+  }
+  const auto mtext = [](const std::string &text) { return Listed(Read(DxfOfGroups({"0 MTEXT", "40 5", "1 " + text}))); };
+  EXPECT_EQ(mtext(R"({\C1;\LO\l}K)"), mtext("OK"));
+  EXPECT_THAT(mtext("OK"), HasSubstr("curve MText3"));
+}
+
+TEST(Drawing, WhatCannotBeReadSaysWhy) {
+  Random random;
+  const OdDbDatabase sound = RandomDrawing(random).drawing;
+  OdDbDatabase multiplying;
+  multiplying.blocks.push_back({{}, {{OdDbLine{{}, kAxisX}}}});
+  for (int i = 0; i < 60; ++i) multiplying.blocks.push_back({{}, {{OdDbBlockReference{i}}, {OdDbBlockReference{i}}}});
+  multiplying.modelSpace = multiplying.blocks.back();
+  const std::string dxf = DxfOf(sound), saveAsDxf = "This DWG drawing cannot be read. Please save it as DXF.";
+  const std::pair<std::string, std::string> cases[] = {
+      {DwgOf(sound).replace(0, 6, "AC1009"), saveAsDxf},
+      {DwgOf(sound).replace(0, 6, "AC1099"), saveAsDxf},
+      {DwgOf(sound).replace(0, 6, "AC1018").replace(24, 1, "\1"), saveAsDxf},
+      {DwgOf(sound, DwgFault::ChainInARing), "damaged"},
+      {DwgOf(sound, DwgFault::LyingCount), "damaged"},
+      {dxf.substr(0, dxf.find("0\nENDBLK")), "incomplete"},
+      {dxf.substr(0, dxf.rfind("0\nLWPOLYLINE")), "incomplete"},
+      {DxfOf(multiplying), "10 million"},
+  };
+  for (const auto &[bytes, reason] : cases) EXPECT_THAT(Read(bytes, Status::LoadFailed).errorText, HasSubstr(reason));
+}
+
+TEST(Drawing, ABlockThatHoldsItselfIsPlacedOnce) {
+  OdDbDatabase drawing;
+  drawing.blocks.push_back({{}, {{OdDbLine{{}, kAxisX}}, {OdDbBlockReference{0}}}});
+  drawing.modelSpace.entities = {{OdDbBlockReference{0}}};
+  EXPECT_EQ(Read(DxfOf(drawing)).curveAttributes.size(), 1);
+}
+
+TEST(Drawing, DamageNeverGivesOtherGeometry) {
+  Random random;
+  OdDbDatabase drawing = RandomDrawing(random).drawing;
+  drawing.modelSpace = drawing.blocks[1];
+  drawing.blocks.resize(1);
+  const auto shapesOf = [](const DwgImporter &read) { return Listed(read).substr(Listed(read).find("layer")); };
+  const std::string sound = shapesOf(Read(DwgOf(drawing)));
+  ExpectSurvivesDamage(DwgOf(drawing), [&](InputFile &file) {
+    DwgImporter read{.tolerance = {kTolerance, kTolerance}};
+    QX_TRY(read.Read(file));
+    EXPECT_EQ(shapesOf(read), sound);
+    return Status::Ok;
+  });
+  ExpectSurvivesDamage(DxfOf(drawing), [](InputFile &file) { return DwgImporter{.tolerance = {kTolerance, kTolerance}}.Read(file); });
+}
+
+void ExpectSameLine(const DrawingLine &line, const std::string &expected) {
+  ASSERT_THAT(expected, testing::StartsWith(line.head));
+  std::istringstream rest(expected.substr(line.head.size()));
+  for (const double &figure : line.figures) {
+    double wanted = NAN;
+    rest >> wanted;
+    EXPECT_NEAR(figure, wanted, &figure == line.figures.data() ? 0.003 * wanted + 1e-4 : 0.01) << expected;
+  }
+  std::string layer;
+  std::getline(rest >> std::ws, layer);
+  EXPECT_EQ(line.layer, layer) << expected;
+}
+
+TEST(SampleDrawings, AgreeWithTheirLists) {
+  const std::filesystem::path folder = SourcePath("../shared/samples/drawings");
+  if (!std::filesystem::exists(folder)) GTEST_SKIP() << "the samples are absent";
+  for (const auto &list : std::filesystem::directory_iterator(folder / "expected")) {
+    SCOPED_TRACE(list.path().stem());
+    DwgImporter drawing{.tolerance = {1e-4, 1e-4}};
+    EXPECT_OK(drawing.ReadFile(folder / list.path().stem())) << drawing.errorText;
+    std::istringstream lines(ReadFile(list.path()));
+    std::string expected;
+    for (const DrawingLine &line : ListOf(drawing)) {
+      if (line.head.starts_with("curve Text") || line.head.starts_with("curve MText")) continue;
+      std::getline(lines, expected);
+      ExpectSameLine(line, expected);
+    }
+    EXPECT_FALSE(std::getline(lines, expected)) << "missing: " << expected;
+  }
+}
+
+}  // namespace

@@ -1,0 +1,35 @@
+#include "Interfaces/FONTInterface.h"
+
+#include "cfiles/trace/TraceMeasure.h"
+#include "support/check.h"
+
+namespace {
+
+TraceList Set(const FontTextParams &params, std::u16string_view text) {
+  TraceList curves;
+  EXPECT_OK(FONTInterface_TextToCurves(params, text, curves));
+  return curves;
+}
+
+BoundingBox BoxOf(const FontTextParams &params, std::u16string_view text) { return trace_GetListBoundingBox(Set(params, text)); }
+
+TEST(Font, LettersAreClosedOutlinesOfTheHeightAskedFor) {
+  const FontTextParams line{.layoutMode = TextLayout::Line, .insertionPoint = {20, 30}, .textHeight = 10};
+  const TraceList curves = Set(line, u"B8 \u00F6");
+  EXPECT_EQ(std::distance(curves.begin(), curves.end()), 10);
+  for (const TraceListNode &node : curves) EXPECT_EQ(trace_FirstPosition(*node.trace), trace_LastPosition(*node.trace));
+  const auto [low, high] = BoxOf(line, u"M");
+  EXPECT_LT(Distance(low, {21, 30}), 0.5);
+  EXPECT_NEAR(high.y, 40, 1e-6);
+}
+
+TEST(Font, ABoxBreaksLinesAndHangsAtItsAttachment) {
+  FontTextParams box{.layoutMode = TextLayout::Box, .textHeight = 6, .boxWidth = 100, .boxHeight = 16, .wrapWidth = 0};
+  EXPECT_NEAR(BoxOf(box, u"M\nM").min.y, -16, 1e-6);
+  box.attachment = TextAttachment::BottomRight;
+  const auto [low, high] = BoxOf(box, u"M\nMM");
+  EXPECT_NEAR(low.y, 0, 1e-6);
+  EXPECT_NEAR(high.x, -0.5, 0.5);
+}
+
+}  // namespace

@@ -1,0 +1,15 @@
+// Drawings for the tests: one description, written as a text DXF or as a DWG of release 2000.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "kits/drawing/OdDb.h"
+
+// Lines, arcs, light polylines, ellipses, faces and inserts; the DXF also takes texts. Block n is called "Bn".
+std::string DxfOf(const OdDbDatabase &drawing);
+// A text DXF of these groups, "code value" each, as its entities.
+std::string DxfOfGroups(const std::vector<std::string> &groups);
+
+enum class DwgFault { None, ChainInARing, LyingCount };
+std::string DwgOf(const OdDbDatabase &drawing, DwgFault fault = DwgFault::None);
