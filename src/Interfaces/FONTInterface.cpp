@@ -67,7 +67,9 @@ class Typesetter {
   }
 
  private:
-  const GlyphOutline &Glyph(char16_t character) { return font.Glyph(character, bs_GetTolerance(Tolerance::General) * kFontHeight); }
+  const GlyphOutline &Glyph(char16_t character) {
+    return font.Glyph(character, bs_GetTolerance(Tolerance::General) * kFontHeight);
+  }
 
   // Side by side, as in one line.
   std::vector<Letters> WordsOf(const WideString &text) {
@@ -110,7 +112,8 @@ class Typesetter {
       const bool wraps = std::abs(params.wrapWidth) > kPointTolerance && used + high.x - low.x > params.wrapWidth;
       if (word.breaksBefore > 0 || (wraps && !line.all.empty())) {
         AddAligned(std::exchange(line, {}), box);
-        const double pitch = word.breaksBefore > 0 ? word.breaksBefore * kParagraphPitch * params.lineSpacingFactor : params.lineSpacingFactor + 1;
+        const double pitch = word.breaksBefore > 0 ? word.breaksBefore * kParagraphPitch * params.lineSpacingFactor
+                                                   : params.lineSpacingFactor + 1;
         shift = {word.breaksBefore > 0 ? 0 : -low.x, shift.y - pitch * params.textHeight};
         used = 0;
       }
@@ -122,7 +125,8 @@ class Typesetter {
   }
 
   void AddColumn(const Letters &column, Letters &box) const {
-    if (!column.all.empty()) box.Add(column, {0, -std::max(params.boxHeight - bbox_Size(column.Box()).y, 0.0) * ShareDown()});
+    if (!column.all.empty())
+      box.Add(column, {0, -std::max(params.boxHeight - bbox_Size(column.Box()).y, 0.0) * ShareDown()});
   }
 
   Letters InColumns(const std::vector<Letters> &words) {

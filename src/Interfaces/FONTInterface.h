@@ -13,7 +13,17 @@
 enum class TextLayout { None = 0, Line = 1, Box = 2 };
 
 // Where the insertion point lies on the box.
-enum class TextAttachment { TopLeft, TopCentre, TopRight, MiddleLeft, MiddleCentre, MiddleRight, BottomLeft, BottomCentre, BottomRight };
+enum class TextAttachment {
+  TopLeft,
+  TopCentre,
+  TopRight,
+  MiddleLeft,
+  MiddleCentre,
+  MiddleRight,
+  BottomLeft,
+  BottomCentre,
+  BottomRight
+};
 
 struct FontTextParams {
   TextLayout layoutMode = TextLayout::None;

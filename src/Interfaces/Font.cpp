@@ -43,10 +43,11 @@ std::string TextOf(const FcPattern *pattern, const char *property) {
 }
 
 Pattern Nearest(const std::string &faceName, bool bold, bool italic) {
-  const Pattern wanted(FcPatternBuild(nullptr, FC_FAMILY, FcTypeString, faceName.c_str(), FC_WEIGHT, FcTypeInteger,
-                                      bold ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR, FC_SLANT, FcTypeInteger,
-                                      italic ? FC_SLANT_ITALIC : FC_SLANT_ROMAN, FC_OUTLINE, FcTypeBool, FcTrue, nullptr),
-                       FcPatternDestroy);
+  const Pattern wanted(
+      FcPatternBuild(nullptr, FC_FAMILY, FcTypeString, faceName.c_str(), FC_WEIGHT, FcTypeInteger,
+                     bold ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR, FC_SLANT, FcTypeInteger,
+                     italic ? FC_SLANT_ITALIC : FC_SLANT_ROMAN, FC_OUTLINE, FcTypeBool, FcTrue, nullptr),
+      FcPatternDestroy);
   FcConfigSubstitute(System().config, wanted.get(), FcMatchPattern);
   FcDefaultSubstitute(wanted.get());
   FcResult result;
@@ -99,7 +100,9 @@ struct Pen {
 
   int Cubic(const FT_Vector *first, const FT_Vector *second, const FT_Vector *to) {
     const Vec3 a = Contour().back(), b = At(first), c = At(second), d = At(to);
-    const auto evaluate = [=](double t, Vec3 &point) { return DxfCrvGeom_Evaluate({Lerp(a, b, t), Lerp(b, c, t), Lerp(c, d, t)}, t, point); };
+    const auto evaluate = [=](double t, Vec3 &point) {
+      return DxfCrvGeom_Evaluate({Lerp(a, b, t), Lerp(b, c, t), Lerp(c, d, t)}, t, point);
+    };
     return Curve(evaluate, to);
   }
 
@@ -110,10 +113,11 @@ struct Pen {
 using Point = const FT_Vector *;
 
 const FT_Outline_Funcs kPenMoves{
-    .move_to = [](Point to, void *pen) {
-      Pen::Of(pen).glyph.contours.emplace_back();
-      return Pen::Of(pen).Line(to);
-    },
+    .move_to =
+        [](Point to, void *pen) {
+          Pen::Of(pen).glyph.contours.emplace_back();
+          return Pen::Of(pen).Line(to);
+        },
     .line_to = [](Point to, void *pen) { return Pen::Of(pen).Line(to); },
     .conic_to = [](Point control, Point to, void *pen) { return Pen::Of(pen).Quadratic(control, to); },
     .cubic_to = [](Point first, Point second, Point to, void *pen) { return Pen::Of(pen).Cubic(first, second, to); }};
@@ -147,7 +151,8 @@ const GlyphOutline &Font::Glyph(char16_t character, double tolerance) {
 
 double Font::Kerning(char16_t previous, char16_t character) const {
   FT_Vector amount{};
-  FT_Get_Kerning(face, FT_Get_Char_Index(face, previous), FT_Get_Char_Index(face, character), FT_KERNING_UNSCALED, &amount);
+  FT_Get_Kerning(face, FT_Get_Char_Index(face, previous), FT_Get_Char_Index(face, character), FT_KERNING_UNSCALED,
+                 &amount);
   return amount.x * scale;
 }
 

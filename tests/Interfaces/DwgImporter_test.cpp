@@ -62,12 +62,16 @@ class RandomDrawing {
   using Map = std::function<Vec3(const Vec3 &)>;
   static constexpr int kSteps = 300;
 
-  Vec3 Normal() { return std::array{kAxisZ, -kAxisZ, random.Direction(), UnitOrZero({0.01, -0.012, 1})}[random.Int(0, 3)]; }
+  Vec3 Normal() {
+    return std::array{kAxisZ, -kAxisZ, random.Direction(), UnitOrZero({0.01, -0.012, 1})}[random.Int(0, 3)];
+  }
   double Scale() { return random.Real(0.6, 1.4) * (random.Chance(0.3) ? -1 : 1); }
 
   OdDbBlockTableRecord Block() {
     OdDbBlockTableRecord block{random.Point(5)};
-    const auto add = [&](OdDbEntity::Shape shape) { block.entities.push_back({shape, {}, drawing.layers[random.Int(0, 2)].name}); };
+    const auto add = [&](OdDbEntity::Shape shape) {
+      block.entities.push_back({shape, {}, drawing.layers[random.Int(0, 2)].name});
+    };
     const double start = random.Real(0, 2 * pi), sweep = random.Real(0.1, 6);
     const Vec3 normal = Normal();
     add(OdDbLine{random.Point(10), random.Point(10)});
@@ -76,7 +80,8 @@ class RandomDrawing {
     add(OdDbArc{{random.Point(10), random.Real(1, 5), Normal()}, start, std::fmod(start + sweep, 2 * pi)});
     if (!drawing.blocks.empty()) add(Insert());
     add(Polyline());
-    add(OdDbEllipse{random.Point(10), UnitOrZero(Cross(normal, random.Direction())) * 4, normal, random.Real(0.2, 1), start, start + sweep});
+    add(OdDbEllipse{random.Point(10), UnitOrZero(Cross(normal, random.Direction())) * 4, normal, random.Real(0.2, 1),
+                    start, start + sweep});
     add(OdDbFace{{random.Point(10), random.Point(10), random.Point(10), random.Point(10)}});
     return block;
   }
@@ -92,7 +97,15 @@ class RandomDrawing {
   OdDbBlockReference Insert() {
     const double even = Scale();
     const Vec3 scale = random.Chance() ? Vec3{even, -even, even} : Vec3{Scale(), Scale(), Scale()};
-    return {int(drawing.blocks.size()) - 1, random.Point(1000), scale, Normal(), random.Real(-7, 7), random.Int(1, 2), 1, 30, 0};
+    return {int(drawing.blocks.size()) - 1,
+            random.Point(1000),
+            scale,
+            Normal(),
+            random.Real(-7, 7),
+            random.Int(1, 2),
+            1,
+            30,
+            0};
   }
 
   static Vec3 FromPlane(const Vec3 &normal, const Vec3 &point) {
@@ -124,7 +137,8 @@ class RandomDrawing {
   static Points PointsOf(const OdDbEllipse &ellipse) {
     return Along([&](double t) {
       const double angle = std::lerp(ellipse.startParameter, ellipse.endParameter, t);
-      return ellipse.centre + ellipse.majorAxis * std::cos(angle) + Cross(ellipse.normal, ellipse.majorAxis) * (ellipse.ratio * std::sin(angle));
+      return ellipse.centre + ellipse.majorAxis * std::cos(angle) +
+             Cross(ellipse.normal, ellipse.majorAxis) * (ellipse.ratio * std::sin(angle));
     });
   }
 
@@ -136,7 +150,8 @@ class RandomDrawing {
       const double half = 2 * std::atan(a.bulge);
       const Points segment = Along([&](double t) {
         const double share = half == 0 ? t : std::sin(half * t) / std::sin(half);
-        return FromPlane(polyline.normal, Vec3{a.x, a.y, polyline.elevation} + Turned({b.x - a.x, b.y - a.y}, half * (t - 1)) * share);
+        return FromPlane(polyline.normal,
+                         Vec3{a.x, a.y, polyline.elevation} + Turned({b.x - a.x, b.y - a.y}, half * (t - 1)) * share);
       });
       points.insert(points.end(), segment.begin(), segment.end());
     }
@@ -189,7 +204,8 @@ double FarthestFrom(const Points &polyline, const Points &points) {
 
 void ExpectFollows(const Trace &trace, const Points &expected) {
   Points made;
-  for (const Owned<Trace> stroked = trace_StrokeArcs(kTolerance / 20, trace); const TracePoint &point : *stroked) made.push_back(point.position);
+  for (const Owned<Trace> stroked = trace_StrokeArcs(kTolerance / 20, trace); const TracePoint &point : *stroked)
+    made.push_back(point.position);
   EXPECT_LT(Distance(made.front(), expected.front()) + Distance(made.back(), expected.back()), 1e-6);
   EXPECT_LT(FarthestFrom(made, expected), 1.2 * kTolerance);
   EXPECT_LT(FarthestFrom(expected, made), 1.2 * kTolerance);
@@ -208,7 +224,9 @@ TEST(Drawing, EntitiesInNestedBlocksLieWhereAPlainCalculationPutsThem) {
       ExpectFollows(*node.trace, expected.curves[i++].points);
     }
     EXPECT_NEAR(FactsOf(*read.surfaces).area, expected.area, 1e-6 * expected.area);
-    EXPECT_LT(Distance(read.surfaces->box.min, expected.facesBox.min) + Distance(read.surfaces->box.max, expected.facesBox.max), 1e-6);
+    EXPECT_LT(Distance(read.surfaces->box.min, expected.facesBox.min) +
+                  Distance(read.surfaces->box.max, expected.facesBox.max),
+              1e-6);
   }
 }
 
@@ -234,7 +252,9 @@ TEST(Drawing, NobodyEngravesAFormatCode) {
     FontTextParams params;
     EXPECT_EQ(DwgText_ReplaceSpecials(DwgText_RemoveFormats(coded, params)), plain);
   }
-  const auto mtext = [](const std::string &text) { return Listed(Read(DxfOfGroups({"0 MTEXT", "40 5", "1 " + text}))); };
+  const auto mtext = [](const std::string &text) {
+    return Listed(Read(DxfOfGroups({"0 MTEXT", "40 5", "1 " + text})));
+  };
   EXPECT_EQ(mtext(R"({\C1;\LO\l}K)"), mtext("OK"));
   EXPECT_THAT(mtext("OK"), HasSubstr("curve MText3"));
 }
@@ -280,7 +300,9 @@ TEST(Drawing, DamageNeverGivesOtherGeometry) {
     EXPECT_EQ(shapesOf(read), sound);
     return Status::Ok;
   });
-  ExpectSurvivesDamage(DxfOf(drawing), [](InputFile &file) { return DwgImporter{.tolerance = {kTolerance, kTolerance}}.Read(file); });
+  ExpectSurvivesDamage(DxfOf(drawing), [](InputFile &file) {
+    return DwgImporter{.tolerance = {kTolerance, kTolerance}}.Read(file);
+  });
 }
 
 void ExpectSameLine(const DrawingLine &line, const std::string &expected) {

@@ -11,7 +11,9 @@ TraceList Set(const FontTextParams &params, std::u16string_view text) {
   return curves;
 }
 
-BoundingBox BoxOf(const FontTextParams &params, std::u16string_view text) { return trace_GetListBoundingBox(Set(params, text)); }
+BoundingBox BoxOf(const FontTextParams &params, std::u16string_view text) {
+  return trace_GetListBoundingBox(Set(params, text));
+}
 
 TEST(Font, LettersAreClosedOutlinesOfTheHeightAskedFor) {
   const FontTextParams line{.layoutMode = TextLayout::Line, .insertionPoint = {20, 30}, .textHeight = 10};

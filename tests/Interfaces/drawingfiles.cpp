@@ -97,8 +97,9 @@ class DxfWriter {
   void Put(const OdDbBlockReference &insert) {
     Groups({"0 INSERT", "2 b" + std::to_string(insert.block)});
     Point(10, insert.position);
-    const std::map<int, double> numbers{{41, insert.scale.x}, {42, insert.scale.y}, {43, insert.scale.z}, {50, insert.rotation * kDegrees},
-        {70, insert.columns}, {71, insert.rows}, {44, insert.columnSpacing}, {45, insert.rowSpacing}};
+    const std::map<int, double> numbers{
+        {41, insert.scale.x}, {42, insert.scale.y}, {43, insert.scale.z},       {50, insert.rotation * kDegrees},
+        {70, insert.columns}, {71, insert.rows},    {44, insert.columnSpacing}, {45, insert.rowSpacing}};
     for (const auto &[code, value] : numbers) Number(code, value);
     Point(210, insert.normal);
   }
@@ -247,7 +248,12 @@ class DwgWriter {
   }
 
   int Put(const OdDbEllipse &ellipse, BitWriter &data, BitWriter &) {
-    data.P(ellipse.centre).P(ellipse.majorAxis).P(ellipse.normal).BD(ellipse.ratio).BD(ellipse.startParameter).BD(ellipse.endParameter);
+    data.P(ellipse.centre)
+        .P(ellipse.majorAxis)
+        .P(ellipse.normal)
+        .BD(ellipse.ratio)
+        .BD(ellipse.startParameter)
+        .BD(ellipse.endParameter);
     return 35;
   }
 
@@ -258,7 +264,13 @@ class DwgWriter {
   }
 
   int Put(const OdDbBlockReference &insert, BitWriter &data, BitWriter &handles) {
-    data.P(insert.position).Few(2, 0).RD(insert.scale.x).DD(insert.scale.y).DD(insert.scale.z).BD(insert.rotation).P(insert.normal);
+    data.P(insert.position)
+        .Few(2, 0)
+        .RD(insert.scale.x)
+        .DD(insert.scale.y)
+        .DD(insert.scale.z)
+        .BD(insert.rotation)
+        .P(insert.normal);
     data.Few(1, 0).BS(insert.columns).BS(insert.rows).BD(insert.columnSpacing).BD(insert.rowSpacing);
     handles.H(kFirstBlock + insert.block);
     return insert.columns * insert.rows == 1 ? 7 : 8;

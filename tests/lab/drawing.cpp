@@ -16,7 +16,8 @@ void RunDrawing(LabArguments &arguments) {
   for (const DrawingLine &line : ListOf(drawing)) std::puts(TextOf(line).c_str());
 }
 
-const LabVerb kVerb{"drawing", "IN [--tolerance T]", "lists the layers, curves and meshes of a DXF or DWG file", RunDrawing};
+const LabVerb kVerb{"drawing", "IN [--tolerance T]", "lists the layers, curves and meshes of a DXF or DWG file",
+                    RunDrawing};
 
 }  // namespace
 

@@ -145,9 +145,9 @@ const struct PartReaders {
   PartReaders() {
     for (const auto &[extension, read] : MeshFormats()) MeshReader{extension, read};
     MeshReader{".dwg", [](const std::string &path, Owned<Geom> &geom) {
-      geom = lab_ReadDrawingMeshes(path, kDefaultDrawingTolerance);
-      return Status::Ok;
-    }};
+                 geom = lab_ReadDrawingMeshes(path, kDefaultDrawingTolerance);
+                 return Status::Ok;
+               }};
   }
 } kPartReaders;
 const MeshVerb kInfo{"info", "", Info};

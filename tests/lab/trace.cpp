@@ -103,7 +103,8 @@ const TraceVerb kStroke{"stroke", "TOLERANCE", Stroke};
 const TraceVerb kMeasure{"measure", "", Measure};
 
 const LabVerb kVerb{"trace", "IN.mrg VERB ... OUT",
-                    "works on curves, also of *.dxf and *.dwg; OUT is *.mrg or *.svg, and not needed after measure; lab trace lists the verbs",
+                    "works on curves, also of *.dxf and *.dwg; OUT is *.mrg or *.svg, and not needed after measure; "
+                    "lab trace lists the verbs",
                     RunTrace};
 
 }  // namespace

@@ -103,7 +103,8 @@ void CompleteLayers(const ImportAttributes &attributes, ImportedLayerTable &laye
 }
 
 Status ReadDrawing(const ImportRequest &request, ImportedPart &imported) {
-  DwgImporter drawing{.tolerance = {request.tolerance.inch, request.tolerance.millimetre}, .content = ContentFor(request.use)};
+  DwgImporter drawing{.tolerance = {request.tolerance.inch, request.tolerance.millimetre},
+                      .content = ContentFor(request.use)};
   const Status status = drawing.ReadFile(request.path);
   imported.reason = appsup_Text({0, drawing.errorText});
   QX_TRY(status);

@@ -63,14 +63,16 @@ class DwgScanner {
  public:
   DwgScanner(const OdDbDatabase &database, HWContent content) : drawing(database), nesting(database) {
     if (content != HWContent::Curves) made.surfaces = geom_Create(drawing.metric, GeomSource::Built);
-    if (content != HWContent::Surfaces) made.curves = cvgeom_Create(drawing.metric ? CurveUnits::Millimetres : CurveUnits::Inches, CurveSource::Built);
+    if (content != HWContent::Surfaces)
+      made.curves = cvgeom_Create(drawing.metric ? CurveUnits::Millimetres : CurveUnits::Inches, CurveSource::Built);
   }
 
   HWImport Scan(double tolerance) {
     double total = 0;
     CheckExpansion(drawing.modelSpace, 1, nesting, total);
     const Progress progress("Scanning File", total);
-    if (!drawing.modelSpace.entities.empty()) ConvertBlock(drawing.modelSpace, drawing.modelSpace.entities.front(), {{}, tolerance});
+    if (!drawing.modelSpace.entities.empty())
+      ConvertBlock(drawing.modelSpace, drawing.modelSpace.entities.front(), {{}, tolerance});
     if (made.surfaceAttributes.empty()) made.surfaces.reset();
     if (made.curveAttributes.empty()) made.curves.reset();
     return std::move(made);
@@ -92,7 +94,8 @@ class DwgScanner {
   }
 
   void ConvertEntity(Entity entity, Place place) {
-    if (const auto *reference = std::get_if<OdDbBlockReference>(&entity.shape)) BlockReferenceDumper(*reference, entity, place);
+    if (const auto *reference = std::get_if<OdDbBlockReference>(&entity.shape))
+      BlockReferenceDumper(*reference, entity, place);
     if (made.curves) ConvertCurve(entity, place);
     if (!made.surfaces) return;
     Convert<OdDbPolyFaceMesh>(PolyFaceMeshDumper, "Mesh", entity, place);
@@ -123,7 +126,8 @@ class DwgScanner {
     nesting.Enter(reference, [&](const OdDbBlockTableRecord &block) {
       for (int row = 0; row < RowsOf(reference); ++row) {
         for (int column = 0; column < ColumnsOf(reference); ++column) {
-          ConvertBlock(block, entity, {place.toWorld * OdBlockTransform(reference, block.basePoint, column, row), place.tolerance});
+          ConvertBlock(block, entity,
+                       {place.toWorld * OdBlockTransform(reference, block.basePoint, column, row), place.tolerance});
         }
       }
     });
@@ -149,7 +153,10 @@ class DwgScanner {
   RhinoObjectInfo RecordOf(std::string_view stem, Entity entity) {
     std::string name(stem);
     if (stem != "Vertex" && stem != "3DFaceMesh") name += std::to_string(++counters[stem]);
-    return {.color = entity.color, .name = std::move(name), .layerName = entity.layer.substr(0, kLongestName), .colorByLayer = true};
+    return {.color = entity.color,
+            .name = std::move(name),
+            .layerName = entity.layer.substr(0, kLongestName),
+            .colorByLayer = true};
   }
 
   const OdDbDatabase &drawing;
@@ -178,7 +185,8 @@ Status DwgImporter::ReadFile(const std::string &path) {
 Status DwgImporter::Read(InputFile &file) try {
   const Abortable busy;
   const OdDbDatabase drawing = OdDb_Read(file);
-  static_cast<HWImport &>(*this) = DwgScanner(drawing, content).Scan(drawing.metric ? tolerance.millimetre : tolerance.inch);
+  static_cast<HWImport &>(*this) =
+      DwgScanner(drawing, content).Scan(drawing.metric ? tolerance.millimetre : tolerance.inch);
   metric = drawing.metric;
   layers = LayersOf(drawing);
   return Status::Ok;

@@ -15,7 +15,9 @@ constexpr double kRounding = 1e-9;
 // Of a curve's size. A finer tolerance, which only absurd sizes give, would never be reached.
 constexpr double kFinestShare = 1e-8;
 
-DwgPlace InPlane(const Vec3 &normal, const DwgPlace &place) { return {place.toWorld * OdPlaneOf(normal), place.tolerance}; }
+DwgPlace InPlane(const Vec3 &normal, const DwgPlace &place) {
+  return {place.toWorld * OdPlaneOf(normal), place.tolerance};
+}
 
 bool KeepsCircles(const Affine &map) {
   const double x = Dot(map.x, map.x), y = Dot(map.y, map.y);
@@ -27,7 +29,9 @@ double GreatestScale(const Affine &map) {
   return std::sqrt(std::max(Dot(map.x, map.x), Dot(map.y, map.y)) + std::abs(Dot(map.x, map.y)));
 }
 
-Vec3 PointOn(const OdDbCircle &circle, double angle) { return circle.centre + Vec3{std::cos(angle), std::sin(angle)} * circle.radius; }
+Vec3 PointOn(const OdDbCircle &circle, double angle) {
+  return circle.centre + Vec3{std::cos(angle), std::sin(angle)} * circle.radius;
+}
 
 // Above 0, and exactly a turn when it is that but for rounding; 0 when the two are the same.
 double SweepBetween(double start, double end) {
@@ -37,7 +41,8 @@ double SweepBetween(double start, double end) {
 }
 
 Owned<Trace> Circle(const OdDbCircle &circle, double start, double turn) {
-  return trace_MakeCircle3Points(PointOn(circle, start), PointOn(circle, start + turn / 3), PointOn(circle, start + 2 * turn / 3));
+  return trace_MakeCircle3Points(PointOn(circle, start), PointOn(circle, start + turn / 3),
+                                 PointOn(circle, start + 2 * turn / 3));
 }
 
 void Close(Trace &trace) {
@@ -78,14 +83,17 @@ bool IsCircle(const OdDbPolyline &polyline) {
 Status FittedCurveOf(const OdDbSpline &spline, NlibCurve &curve) {
   std::vector<Vec3> points = spline.fitPoints;
   if (spline.closed && !points.empty()) points.push_back(points.front());
-  const double power = spline.spacing == OdDbSpline::Spacing::Even ? 0 : spline.spacing == OdDbSpline::Spacing::RootsOfChords ? 0.5 : 1;
+  const double power = spline.spacing == OdDbSpline::Spacing::Even            ? 0
+                       : spline.spacing == OdDbSpline::Spacing::RootsOfChords ? 0.5
+                                                                              : 1;
   return nlib_CubicThrough(points, power, spline.startTangent, spline.endTangent, curve);
 }
 
 Status CurveOf(const OdDbSpline &spline, NlibCurve &curve) {
   if (spline.controlPoints.empty()) return FittedCurveOf(spline, curve);
   const bool weighted = spline.weights.size() == spline.controlPoints.size();
-  return N_igs126({spline.degree, spline.knots}, spline.controlPoints, weighted ? spline.weights : std::vector<double>{}, curve);
+  return N_igs126({spline.degree, spline.knots}, spline.controlPoints,
+                  weighted ? spline.weights : std::vector<double>{}, curve);
 }
 
 }  // namespace
@@ -107,28 +115,33 @@ Owned<Trace> PointDumper(const OdDbPoint &point, const DwgPlace &place) {
 }
 
 Owned<Trace> CircleDumper(const OdDbCircle &circle, const DwgPlace &place) {
-  return circle.radius == 0 ? nullptr : DwgImport_TransformTrace(InPlane(circle.normal, place), Circle(circle, 0, kTwoPi));
+  return circle.radius == 0 ? nullptr
+                            : DwgImport_TransformTrace(InPlane(circle.normal, place), Circle(circle, 0, kTwoPi));
 }
 
 Owned<Trace> ArcDumper(const OdDbArc &arc, const DwgPlace &place) {
   const double start = arc.startAngle, sweep = SweepBetween(start, arc.endAngle);
   if (arc.circle.radius == 0 || !(sweep > 0)) return nullptr;
-  Owned<Trace> trace = sweep == kTwoPi ? Circle(arc.circle, start, kTwoPi) : trace_MakePolyline({{PointOn(arc.circle, start)}});
-  if (sweep < kTwoPi) trace_AppendArc(*trace, PointOn(arc.circle, start + sweep / 2), PointOn(arc.circle, start + sweep));
+  Owned<Trace> trace =
+      sweep == kTwoPi ? Circle(arc.circle, start, kTwoPi) : trace_MakePolyline({{PointOn(arc.circle, start)}});
+  if (sweep < kTwoPi)
+    trace_AppendArc(*trace, PointOn(arc.circle, start + sweep / 2), PointOn(arc.circle, start + sweep));
   return DwgImport_TransformTrace(InPlane(arc.circle.normal, place), std::move(trace));
 }
 
 Owned<Trace> EllipseDumper(const OdDbEllipse &ellipse, const DwgPlace &place) {
   const Vec3 minorAxis = Cross(OdPlaneOf(ellipse.normal).z, ellipse.majorAxis) * ellipse.ratio;
   const Affine fromCircle = place.toWorld * Affine{ellipse.majorAxis, minorAxis, {}, ellipse.centre};
-  const double start = ellipse.startParameter, sweep = SweepBetween(start, ellipse.endParameter), size = GreatestScale(fromCircle);
+  const double start = ellipse.startParameter, sweep = SweepBetween(start, ellipse.endParameter),
+               size = GreatestScale(fromCircle);
   const auto evaluate = [&](double angle, Vec3 &point) {
     point = fromCircle.Turned({std::cos(start + angle), std::sin(start + angle)});
     return Status::Ok;
   };
   ElemArray<double> angles;
   if (!(sweep > 0 && size > 0 && std::isfinite(size)) ||
-      CrvStroker_StrokeParams(std::max(place.tolerance, size * kFinestShare), 0, sweep, angles, evaluate) != Status::Ok) {
+      CrvStroker_StrokeParams(std::max(place.tolerance, size * kFinestShare), 0, sweep, angles, evaluate) !=
+          Status::Ok) {
     return nullptr;
   }
   Owned<Trace> trace = ring_Create<TracePoint>();

@@ -7,7 +7,8 @@ namespace {
 Owned<Mesh> MeshOf(const std::vector<Vec3> &vertices, IndexedFaces faces, const DwgPlace &place) {
   ElemArray<Vec3> points;
   for (const Vec3 &vertex : vertices) array_Append(place.toWorld(vertex), points);
-  for (int i = 0; place.toWorld.Mirrors() && i < faces.triples.size(); i += 3) std::swap(faces.triples[i], faces.triples[i + 2]);
+  for (int i = 0; place.toWorld.Mirrors() && i < faces.triples.size(); i += 3)
+    std::swap(faces.triples[i], faces.triples[i + 2]);
   Owned<Mesh> mesh;
   return partfile_CreateMesh("", points, std::move(faces), mesh) == Status::Ok ? std::move(mesh) : nullptr;
 }
@@ -50,7 +51,8 @@ Owned<Mesh> DwgImport_BuildFaceMesh(const OdDbBlockTableRecord &block, const Dwg
     if (!faces) faces.emplace();
     const auto &[a, b, c, d] = face->corners;
     AddTriangle(a, b, c, place.toWorld, *faces);
-    if (Distance(d, a) >= kZeroTolerance && Distance(d, c) >= kZeroTolerance) AddTriangle(a, c, d, place.toWorld, *faces);
+    if (Distance(d, a) >= kZeroTolerance && Distance(d, c) >= kZeroTolerance)
+      AddTriangle(a, c, d, place.toWorld, *faces);
   }
   Owned<Mesh> mesh;
   return faces && MESHFaceSet_CreateMesh("", std::move(*faces), mesh) == Status::Ok ? std::move(mesh) : nullptr;

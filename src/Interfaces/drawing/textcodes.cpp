@@ -24,7 +24,8 @@ void TakeFont(std::string_view value, FontTextParams &params) {
 
 std::string Unstacked(std::string_view value) {
   std::string text(value);
-  if (const std::size_t bar = text.find_first_of("^/#"); bar != text.npos) text.replace(bar, text.substr(bar, 2) == "^ " ? 2 : 1, "/");
+  if (const std::size_t bar = text.find_first_of("^/#"); bar != text.npos)
+    text.replace(bar, text.substr(bar, 2) == "^ " ? 2 : 1, "/");
   return text;
 }
 
@@ -48,7 +49,8 @@ std::string DwgText_ReplaceSpecials(std::string_view text) {
   constexpr std::string_view kLetters = "cdp%uo", kCharacters[] = {"Ø", "°", "±", "%", "", ""};
   std::string plain;
   while (!text.empty()) {
-    const std::size_t special = text.size() > 2 && text.starts_with("%%") ? kLetters.find(text[2] | ' ') : kLetters.npos;
+    const std::size_t special =
+        text.size() > 2 && text.starts_with("%%") ? kLetters.find(text[2] | ' ') : kLetters.npos;
     plain += special == kLetters.npos ? text.substr(0, 1) : kCharacters[special];
     text.remove_prefix(special == kLetters.npos ? 1 : 3);
   }

@@ -16,7 +16,8 @@ TraceList Outlines(const FontTextParams &params, std::string_view text, const Af
   const WideString plain = WideString::FromUtf8(DwgText_ReplaceSpecials(text));
   if (!(params.textHeight > 0) || FONTInterface_TextToCurves(params, plain, set) != Status::Ok) return placed;
   for (TraceListNode &node : set) {
-    trace_AppendToList(DwgImport_TransformTrace({place.toWorld * toBlock, place.tolerance}, std::move(node.trace)), placed);
+    trace_AppendToList(DwgImport_TransformTrace({place.toWorld * toBlock, place.tolerance}, std::move(node.trace)),
+                       placed);
   }
   return placed;
 }

@@ -30,10 +30,12 @@ std::string ToUtf8(std::string bytes, int codePage) {
 void ReplaceEscapes(std::string &text) {
   constexpr std::string_view kEscape = "\\U+";
   constexpr std::size_t kLength = kEscape.size() + 4;
-  for (std::size_t at = text.find(kEscape); at != text.npos && at + kLength <= text.size(); at = text.find(kEscape, at + 1)) {
+  for (std::size_t at = text.find(kEscape); at != text.npos && at + kLength <= text.size();
+       at = text.find(kEscape, at + 1)) {
     std::uint16_t unit = 0;
     const char *end = text.data() + at + kLength;
-    if (std::from_chars(end - 4, end, unit, 16).ptr == end) text.replace(at, kLength, WideString(std::u16string(1, unit)).GetUtf8());
+    if (std::from_chars(end - 4, end, unit, 16).ptr == end)
+      text.replace(at, kLength, WideString(std::u16string(1, unit)).GetUtf8());
   }
 }
 
@@ -52,7 +54,8 @@ void PollForCancel() {
 }
 
 RgbColor ColorOfIndex(int index) {
-  constexpr RgbColor kFirst[] = {{0, 0, 0}, {255, 0, 0}, {255, 255, 0}, {0, 255, 0}, {0, 255, 255}, {0, 0, 255}, {255, 0, 255}, {255, 255, 255}, {128, 128, 128}, {192, 192, 192}};
+  constexpr RgbColor kFirst[] = {{0, 0, 0},   {255, 0, 0},   {255, 255, 0},   {0, 255, 0},     {0, 255, 255},
+                                 {0, 0, 255}, {255, 0, 255}, {255, 255, 255}, {128, 128, 128}, {192, 192, 192}};
   constexpr std::uint8_t kValues[] = {255, 165, 127, 76, 38}, kGreys[] = {51, 91, 132, 173, 214, 255};
   if (index < 0 || index > 255) return kFirst[0];
   if (index < 10) return kFirst[index];
@@ -65,7 +68,8 @@ RgbColor ColorOfIndex(int index) {
 }
 
 RgbColor TrueColor(std::uint32_t packed) {
-  return {static_cast<std::uint8_t>(packed >> 16), static_cast<std::uint8_t>(packed >> 8), static_cast<std::uint8_t>(packed)};
+  return {static_cast<std::uint8_t>(packed >> 16), static_cast<std::uint8_t>(packed >> 8),
+          static_cast<std::uint8_t>(packed)};
 }
 
 std::string DecodeText(std::string_view bytes, int codePage) {

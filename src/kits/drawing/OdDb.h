@@ -1,5 +1,5 @@
-// The drawing kit: DXF and DWG files as layers, blocks and entities, with no more than the import asks for. Both readers
-// (dxf/, dwg/) fill these same records.
+// The drawing kit: DXF and DWG files as layers, blocks and entities, with no more than the import asks for. Both
+// readers (dxf/, dwg/) fill these same records.
 //
 // Lengths are the drawing's own, angles are radians. Names are code page 1252, the texts of entities UTF-8. What has a
 // `normal` lies in the plane of that (see Placement.h); all else is in the coordinates of its block.
@@ -127,7 +127,9 @@ struct OdDbMText {
 
 struct OdDbEntity {
   // The first is any other class: a hatch, a dimension, a solid.
-  using Shape = std::variant<std::monostate, OdDbLine, OdDbPoint, OdDbCircle, OdDbArc, OdDbEllipse, OdDbSpline, OdDbPolyline, OdDb2dPolyline, OdDb3dPolyline, OdDbPolyFaceMesh, OdDbPolygonMesh, OdDbFace, OdDbBlockReference, OdDbText, RText, OdDbMText>;
+  using Shape = std::variant<std::monostate, OdDbLine, OdDbPoint, OdDbCircle, OdDbArc, OdDbEllipse, OdDbSpline,
+                             OdDbPolyline, OdDb2dPolyline, OdDb3dPolyline, OdDbPolyFaceMesh, OdDbPolygonMesh, OdDbFace,
+                             OdDbBlockReference, OdDbText, RText, OdDbMText>;
 
   Shape shape;
   RgbColor color{0, 0, 0};  // black when it is by layer or by block

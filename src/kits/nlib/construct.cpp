@@ -120,7 +120,8 @@ Status N_fitgcd(std::span<const Vec3> points, int degree, const Vec3 &startDirec
   return through.size() < 2 ? Status::NurbsFailed : N_igs106(through, curve);
 }
 
-Status nlib_CubicThrough(std::span<const Vec3> points, double power, const Vec3 &startTangent, const Vec3 &endTangent, NlibCurve &curve) {
+Status nlib_CubicThrough(std::span<const Vec3> points, double power, const Vec3 &startTangent, const Vec3 &endTangent,
+                         NlibCurve &curve) {
   const std::vector<Vec3> through = WithoutRepeats(points);
   if (through.size() < 2) return Status::NurbsFailed;
   const std::vector<Vec3> slopes = SplineSlopes(through, power, startTangent, endTangent);

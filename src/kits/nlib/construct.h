@@ -23,7 +23,8 @@ Status N_curpoi(const Vec3 &point, NlibCurve &curve);
 Status N_fitgcd(std::span<const Vec3> points, int degree, const Vec3 &startDirection, const Vec3 &endDirection,
                 NlibCurve &curve);
 // That cubic, its parameter growing by each chord's length to this power. The tangents are its derivatives.
-Status nlib_CubicThrough(std::span<const Vec3> points, double power, const Vec3 &startTangent, const Vec3 &endTangent, NlibCurve &curve);
+Status nlib_CubicThrough(std::span<const Vec3> points, double power, const Vec3 &startTangent, const Vec3 &endTangent,
+                         NlibCurve &curve);
 
 // Surfaces. A given curve runs along u, and v over 0..1.
 

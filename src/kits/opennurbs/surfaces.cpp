@@ -68,7 +68,7 @@ Surface ReadSum(Chunk &data) {
 
 struct Extrusion {
   std::vector<StoredCurve> profiles;  // the outer one, then the holes
-  std::array<Affine, 2> ends;       // from the plane of the profiles
+  std::array<Affine, 2> ends;         // from the plane of the profiles
   std::array<bool, 2> capped{true, true};
   bool transposed = false;
 };

@@ -13,7 +13,8 @@ double Finite(std::uint64_t pattern) {
 
 }  // namespace
 
-Bits::Bits(std::string_view data, std::uint64_t firstBit, std::uint64_t endBit) : bytes(data), position(firstBit), end(endBit) {
+Bits::Bits(std::string_view data, std::uint64_t firstBit, std::uint64_t endBit)
+    : bytes(data), position(firstBit), end(endBit) {
   RequireSound(firstBit <= endBit && endBit <= 8 * bytes.size());
 }
 

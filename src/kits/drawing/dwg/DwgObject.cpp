@@ -20,7 +20,9 @@ std::uint64_t TakeVarying(std::string_view &bytes, bool withSign = false) {
   ThrowDamaged();
 }
 
-int HighestFirst(std::string_view bytes, std::size_t at) { return NumberAt<std::uint8_t>(bytes, at) << 8 | NumberAt<std::uint8_t>(bytes, at + 1); }
+int HighestFirst(std::string_view bytes, std::size_t at) {
+  return NumberAt<std::uint8_t>(bytes, at) << 8 | NumberAt<std::uint8_t>(bytes, at + 1);
+}
 
 void SkipReferences(int count, DwgObject &object) {
   while (count-- > 0) object.Reference();
@@ -119,7 +121,8 @@ void DwgObjects::ReadClasses() {
   const std::uint64_t end = 8 * (sections.release >= R2004 ? bytes.size() : 20 + NumberAt<std::uint32_t>(bytes, 16));
   DwgObject list{{bytes, 8 * 20, end}, sections.release, sections.codePage};
   if (list.Since(R2010) && Bits(list).RL() == 0) list.RL();
-  if (const std::uint64_t start = list.Position(); list.Since(R2007)) list.strings = list.StringsBefore(start + list.RL());
+  if (const std::uint64_t start = list.Position(); list.Since(R2007))
+    list.strings = list.StringsBefore(start + list.RL());
   const int highest = list.Since(R2004) ? list.BS() : INT32_MAX;
   if (list.Since(R2004)) list.Skip(17);
   for (int number = 499; number < highest && list.Left() >= 8;) {
@@ -141,7 +144,8 @@ DwgObject DwgObjects::Open(Handle handle, bool checked) const {
   const std::uint64_t size = TakeVarying<std::uint16_t>(rest);
   const std::uint64_t handleBits = sections.release >= R2010 ? TakeVarying<std::uint8_t>(rest) : 0;
   DwgObject object{{Piece(rest, 0, size), 0, 8 * size}, sections.release, sections.codePage};
-  if (checked) RequireSound(DwgCrc(all.substr(0, all.size() - rest.size() + size)) == NumberAt<std::uint16_t>(rest, size));
+  if (checked)
+    RequireSound(DwgCrc(all.substr(0, all.size() - rest.size() + size)) == NumberAt<std::uint16_t>(rest, size));
   const int form = object.Since(R2010) ? object.BB() : -1;
   const int type = form < 0 ? object.BS() : form < 2 ? object.RC() + 496 * form : object.RS();
   object.type = classes.contains(type) ? classes.at(type) : DwgType{type};

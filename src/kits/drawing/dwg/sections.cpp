@@ -57,7 +57,10 @@ class PagedFile {
 
   // Filled with zeros; null for one that isn't needed.
   std::string *StartSection(Bytes name, U64 size) {
-    const std::map<Bytes, std::string *> wanted{{"AcDb:AcDbObjects", &sections.objects}, {"AcDb:Handles", &sections.map}, {"AcDb:Classes", &sections.classes}, {"AcDb:Template", &sections.templates}};
+    const std::map<Bytes, std::string *> wanted{{"AcDb:AcDbObjects", &sections.objects},
+                                                {"AcDb:Handles", &sections.map},
+                                                {"AcDb:Classes", &sections.classes},
+                                                {"AcDb:Template", &sections.templates}};
     return wanted.contains(name) ? &wanted.at(name)->assign(Spend(size), '\0') : nullptr;
   }
 

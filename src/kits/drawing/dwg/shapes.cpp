@@ -35,7 +35,16 @@ OdDbCircle ReadCircle(DwgObject &in) {
 }
 
 OdDbPolyline ReadLightPolyline(DwgObject &in) {
-  enum { kNormal = 1, kThickness = 2, kWidth = 4, kElevation = 8, kBulges = 16, kWidths = 32, kIsClosed = 512, kIds = 1024 };
+  enum {
+    kNormal = 1,
+    kThickness = 2,
+    kWidth = 4,
+    kElevation = 8,
+    kBulges = 16,
+    kWidths = 32,
+    kIsClosed = 512,
+    kIds = 1024
+  };
   const int flags = in.BS();
   OdDbPolyline polyline{.closed = (flags & kIsClosed) != 0};
   if (flags & kWidth) in.BD();
@@ -48,7 +57,8 @@ OdDbPolyline ReadLightPolyline(DwgObject &in) {
   std::vector<OdVertex2d> &vertices = polyline.vertices;
   while (std::ssize(vertices) < count) {
     const bool whole = vertices.empty() || !in.Since(R2000);
-    vertices.push_back(whole ? OdVertex2d{in.RD(), in.RD()} : OdVertex2d{in.DD(vertices.back().x), in.DD(vertices.back().y)});
+    vertices.push_back(whole ? OdVertex2d{in.RD(), in.RD()}
+                             : OdVertex2d{in.DD(vertices.back().x), in.DD(vertices.back().y)});
   }
   for (int i = 0; i < std::min(count, bulges); ++i) vertices[i].bulge = in.BD();
   return polyline;

@@ -82,7 +82,8 @@ class DwgReader {
     filled.basePoint = block.P();
     Visit(children, [&](DwgObject &entity) {
       const auto layer = layerNames.find(entity.layer);
-      filled.entities.push_back({ShapeOf(entity, context), entity.color, layer == layerNames.end() ? "0" : layer->second});
+      filled.entities.push_back(
+          {ShapeOf(entity, context), entity.color, layer == layerNames.end() ? "0" : layer->second});
     });
   }
 

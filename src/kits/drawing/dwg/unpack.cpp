@@ -94,7 +94,10 @@ class Unpacker2007 : Unpacker {
 
   // Up to 32 bytes are cut into pieces of these sizes, which stand in reverse order.
   void CopyShuffled(std::string_view run) {
-    constexpr std::string_view kPieces[] = {"1", "11", "111", "4", "41", "141", "1411", "8", "81", "181", "1811", "84", "841", "1841", "18411", "88", "818", "1881", "88111", "884", "8841", "88411", "884111", "888", "8818", "88181", "881811", "8884", "88841", "888411", "1188841", "8888"};
+    constexpr std::string_view kPieces[] = {"1",    "11",    "111",    "4",    "41",    "141",    "1411",    "8",
+                                            "81",   "181",   "1811",   "84",   "841",   "1841",   "18411",   "88",
+                                            "818",  "1881",  "88111",  "884",  "8841",  "88411",  "884111",  "888",
+                                            "8818", "88181", "881811", "8884", "88841", "888411", "1188841", "8888"};
     for (std::size_t start = 0; start < run.size(); start += std::size(kPieces)) {
       std::string_view left = run.substr(start, std::size(kPieces));
       const std::string_view sizes = kPieces[left.size() - 1];

@@ -33,7 +33,9 @@ double DxfRecord::Real(int code, double otherwise) const {
   return group ? NumberOf(*group) : otherwise;
 }
 
-int DxfRecord::Int(int code, int otherwise) const { return std::clamp<double>(Real(code, otherwise), INT32_MIN + 1, INT32_MAX); }
+int DxfRecord::Int(int code, int otherwise) const {
+  return std::clamp<double>(Real(code, otherwise), INT32_MIN + 1, INT32_MAX);
+}
 
 std::string_view DxfRecord::Text(int code) const {
   const Group *group = Find(code);

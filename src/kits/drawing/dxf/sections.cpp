@@ -78,7 +78,9 @@ class DxfReader {
     return text_ParseInt(name.substr(digits)).value_or(kUsualCodePage);
   }
 
-  std::string NameOf(std::string_view bytes) const { return text_Utf8ToCp1252(DecodeText(MStr_Trimmed(bytes), context.codePage)); }
+  std::string NameOf(std::string_view bytes) const {
+    return text_Utf8ToCp1252(DecodeText(MStr_Trimmed(bytes), context.codePage));
+  }
 
   void TakeTableEntry() {
     constexpr int kWhite = 7, kBackwards = 2;

@@ -21,12 +21,19 @@ Vec3 Normal(Record record) { return record.Point(210, kAxisZ); }
 OdDbCircle CircleOf(Record record) { return {record.Point(10), record.Real(40), Normal(record)}; }
 
 Shape ReadEllipse(Record record, Context) {
-  return OdDbEllipse{record.Point(10), record.Point(11), Normal(record), record.Real(40, 1), record.Real(41), record.Real(42, 2 * std::numbers::pi)};
+  return OdDbEllipse{record.Point(10),   record.Point(11), Normal(record),
+                     record.Real(40, 1), record.Real(41),  record.Real(42, 2 * std::numbers::pi)};
 }
 
 // The counts are not trusted, and may be missing with the degree.
 Shape ReadSpline(Record record, Context) {
-  OdDbSpline spline{.closed = (record.Int(70) & kClosed) != 0, .knots = record.Reals(40), .weights = record.Reals(41), .controlPoints = record.Points(10), .fitPoints = record.Points(11), .startTangent = record.Point(12), .endTangent = record.Point(13)};
+  OdDbSpline spline{.closed = (record.Int(70) & kClosed) != 0,
+                    .knots = record.Reals(40),
+                    .weights = record.Reals(41),
+                    .controlPoints = record.Points(10),
+                    .fitPoints = record.Points(11),
+                    .startTangent = record.Point(12),
+                    .endTangent = record.Point(13)};
   if (!spline.controlPoints.empty()) spline.degree = std::ssize(spline.knots) - std::ssize(spline.controlPoints) - 1;
   return spline;
 }
@@ -34,7 +41,9 @@ Shape ReadSpline(Record record, Context) {
 // The groups of the spline come first; those of the helix have the same codes.
 Shape ReadHelix(Record record, Context context) {
   DxfRecord spline = record;
-  const auto isOwn = [&](const DxfRecord::Group &group) { return group.code == 100 && record.TextOf(group) == "AcDbHelix"; };
+  const auto isOwn = [&](const DxfRecord::Group &group) {
+    return group.code == 100 && record.TextOf(group) == "AcDbHelix";
+  };
   spline.groups.erase(std::ranges::find_if(spline.groups, isOwn), spline.groups.end());
   return ReadSpline(spline, context);
 }
@@ -54,7 +63,8 @@ Shape ReadPolyline(Record record, Context) {
   const int flags = record.Int(70), sizes = flags & kSmoothed ? 73 : 71;
   const bool closed = flags & kClosed;
   if (flags & kPolyFace) return OdDbPolyFaceMesh{};
-  if (flags & kPolygonMesh) return OdDbPolygonMesh{record.Int(sizes), record.Int(sizes + 1), closed, (flags & kClosedInN) != 0};
+  if (flags & kPolygonMesh)
+    return OdDbPolygonMesh{record.Int(sizes), record.Int(sizes + 1), closed, (flags & kClosedInN) != 0};
   if (flags & k3d) return OdDb3dPolyline{{}, closed};
   return OdDb2dPolyline{{{}, closed, record.Real(30), Normal(record)}};
 }
@@ -64,14 +74,24 @@ Shape ReadFace(Record record, Context) {
 }
 
 Shape ReadInsert(Record record, Context context) {
-  return OdDbBlockReference{.block = context.blockNamed(record.Text(2)), .position = record.Point(10),
-                            .scale = {record.Real(41, 1), record.Real(42, 1), record.Real(43, 1)}, .normal = Normal(record),
-                            .rotation = Angle(record, 50), .columns = record.Int(70, 1), .rows = record.Int(71, 1),
-                            .columnSpacing = record.Real(44), .rowSpacing = record.Real(45)};
+  return OdDbBlockReference{.block = context.blockNamed(record.Text(2)),
+                            .position = record.Point(10),
+                            .scale = {record.Real(41, 1), record.Real(42, 1), record.Real(43, 1)},
+                            .normal = Normal(record),
+                            .rotation = Angle(record, 50),
+                            .columns = record.Int(70, 1),
+                            .rows = record.Int(71, 1),
+                            .columnSpacing = record.Real(44),
+                            .rowSpacing = record.Real(45)};
 }
 
 OdDbText TextOf(Record record, Context context) {
-  return {DecodeText(record.Text(1), context.codePage), context.styleNamed(record.Text(7)), record.Point(10), Normal(record), record.Real(40), Angle(record, 50)};
+  return {DecodeText(record.Text(1), context.codePage),
+          context.styleNamed(record.Text(7)),
+          record.Point(10),
+          Normal(record),
+          record.Real(40),
+          Angle(record, 50)};
 }
 
 // Unless its text is an expression, it is the name of a file, which is not ours to open.
@@ -86,18 +106,31 @@ Shape ReadMText(Record record, Context context) {
     if (group.code == 3) text += record.TextOf(group);
   }
   const Vec3 turned = OdPlaneOf(Normal(record)).Turned(OdTurnedAt({}, Angle(record, 50)).x);
-  return OdDbMText{.text = DecodeText(text.append(record.Text(1)), context.codePage), .style = context.styleNamed(record.Text(7)),
-                   .location = record.Point(10), .direction = record.Has(11) ? record.Point(11) : turned, .normal = Normal(record),
-                   .height = record.Real(40), .referenceWidth = record.Real(41), .actualWidth = record.Real(42),
-                   .actualHeight = record.Real(43), .spacingFactor = record.Real(44, 1), .attachment = record.Int(71, 1),
+  return OdDbMText{.text = DecodeText(text.append(record.Text(1)), context.codePage),
+                   .style = context.styleNamed(record.Text(7)),
+                   .location = record.Point(10),
+                   .direction = record.Has(11) ? record.Point(11) : turned,
+                   .normal = Normal(record),
+                   .height = record.Real(40),
+                   .referenceWidth = record.Real(41),
+                   .actualWidth = record.Real(42),
+                   .actualHeight = record.Real(43),
+                   .spacingFactor = record.Real(44, 1),
+                   .attachment = record.Int(71, 1),
                    .drawingDirection = record.Int(72, 1)};
 }
 
 const std::map<std::string_view, Shape (*)(Record, Context)> kReaders{
-    {"LINE", [](Record record, Context) -> Shape { return OdDbLine{record.Point(10), record.Point(11)}; }},
+    {"LINE",
+     [](Record record, Context) -> Shape {
+       return OdDbLine{record.Point(10), record.Point(11)};
+     }},
     {"POINT", [](Record record, Context) -> Shape { return OdDbPoint{record.Point(10)}; }},
     {"CIRCLE", [](Record record, Context) -> Shape { return CircleOf(record); }},
-    {"ARC", [](Record record, Context) -> Shape { return OdDbArc{CircleOf(record), Angle(record, 50), Angle(record, 51)}; }},
+    {"ARC",
+     [](Record record, Context) -> Shape {
+       return OdDbArc{CircleOf(record), Angle(record, 50), Angle(record, 51)};
+     }},
     {"ELLIPSE", ReadEllipse},
     {"SPLINE", ReadSpline},
     {"HELIX", ReadHelix},
@@ -120,7 +153,8 @@ Shape ShapeOf(const DxfRecord &record, const DxfContext &context) {
 void AddVertex(const DxfRecord &vertex, Shape &shape) {
   const int flags = vertex.Int(70);
   if (flags & kOfFrame) return;
-  if (auto *flat = std::get_if<OdDb2dPolyline>(&shape)) flat->vertices.push_back({vertex.Real(10), vertex.Real(20), vertex.Real(42)});
+  if (auto *flat = std::get_if<OdDb2dPolyline>(&shape))
+    flat->vertices.push_back({vertex.Real(10), vertex.Real(20), vertex.Real(42)});
   if (auto *spatial = std::get_if<OdDb3dPolyline>(&shape)) spatial->vertices.push_back(vertex.Point(10));
   if (auto *grid = std::get_if<OdDbPolygonMesh>(&shape)) grid->vertices.push_back(vertex.Point(10));
   auto *mesh = std::get_if<OdDbPolyFaceMesh>(&shape);
