@@ -230,6 +230,13 @@ TEST(Drawing, EntitiesInNestedBlocksLieWhereAPlainCalculationPutsThem) {
   }
 }
 
+TEST(Drawing, AnArcOfNearlyATurnKeepsItsLength) {
+  for (const char *end : {"51 269.99999427", "51 269.999", "51 269.9", "51 630.0001"}) {
+    const DwgImporter read = Read(DxfOfGroups({"0 ARC", "40 0.01", "50 270", end}));
+    EXPECT_NEAR(trace_GetLength(*read.curves->traces.begin()->trace), 0.02 * pi, 2e-5) << end;
+  }
+}
+
 TEST(Drawing, ATurnedTextStandsAtItsOwnPoint) {
   OdDbDatabase drawing;
   drawing.modelSpace.entities = {{OdDbText{.text = "HE", .position = {100, 50, 3}, .height = 10, .rotation = pi / 2}}};

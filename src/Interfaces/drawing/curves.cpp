@@ -33,11 +33,13 @@ Vec3 PointOn(const OdDbCircle &circle, double angle) {
   return circle.centre + Vec3{std::cos(angle), std::sin(angle)} * circle.radius;
 }
 
-// Above 0, and exactly a turn when it is that but for rounding; 0 when the two are the same.
+// Above 0, and exactly a turn when it is that to the digits of a file; 0 when the two are the same.
 double SweepBetween(double start, double end) {
-  if (start == end) return 0;
+  constexpr double kFewDigits = 1e-5;
+  if (std::abs(end - start) < kRounding) return 0;
   const double sweep = end - start - kTwoPi * std::floor((end - start) / kTwoPi);
-  return sweep < kRounding || sweep > kTwoPi - kRounding ? (std::abs(end - start) > 1 ? kTwoPi : 0) : sweep;
+  const bool pastATurn = sweep < (end - start > 1 ? kFewDigits : kRounding);
+  return pastATurn || sweep > kTwoPi - kFewDigits ? kTwoPi : sweep;
 }
 
 Owned<Trace> Circle(const OdDbCircle &circle, double start, double turn) {
@@ -122,11 +124,14 @@ Owned<Trace> CircleDumper(const OdDbCircle &circle, const DwgPlace &place) {
 Owned<Trace> ArcDumper(const OdDbArc &arc, const DwgPlace &place) {
   const double start = arc.startAngle, sweep = SweepBetween(start, arc.endAngle);
   if (arc.circle.radius == 0 || !(sweep > 0)) return nullptr;
-  Owned<Trace> trace =
-      sweep == kTwoPi ? Circle(arc.circle, start, kTwoPi) : trace_MakePolyline({{PointOn(arc.circle, start)}});
-  if (sweep < kTwoPi)
-    trace_AppendArc(*trace, PointOn(arc.circle, start + sweep / 2), PointOn(arc.circle, start + sweep));
-  return DwgImport_TransformTrace(InPlane(arc.circle.normal, place), std::move(trace));
+  const DwgPlace plane = InPlane(arc.circle.normal, place);
+  if (sweep == kTwoPi) return DwgImport_TransformTrace(plane, Circle(arc.circle, start, kTwoPi));
+  // Three points of which two nearly meet fix a circle badly.
+  const int pieces = sweep > 0.999 * kTwoPi ? 2 : 1;
+  const auto at = [&](double piece) { return PointOn(arc.circle, start + sweep * piece / pieces); };
+  Owned<Trace> trace = trace_MakePolyline({{at(0)}});
+  for (int piece = 1; piece <= pieces; ++piece) trace_AppendArc(*trace, at(piece - 0.5), at(piece));
+  return DwgImport_TransformTrace(plane, std::move(trace));
 }
 
 Owned<Trace> EllipseDumper(const OdDbEllipse &ellipse, const DwgPlace &place) {
