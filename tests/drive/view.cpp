@@ -1,13 +1,12 @@
 // The targets and read-outs of the 3D view.
 #include "cppfiles/document/LumDoc.h"
 #include "cppfiles/view/CLumView.h"
-#include "dialogs/SheetFrame.h"
 #include "drive/targets.h"
 
 namespace {
 
 CLumView &View() {
-  Require(SheetFrame::Get(), "this program has no 3D view");
+  Require(CLumView::Exists(), "this program has no 3D view");
   return CLumView::Get();
 }
 

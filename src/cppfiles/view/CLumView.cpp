@@ -56,6 +56,8 @@ CLumView::~CLumView() {
   theView = nullptr;
 }
 
+bool CLumView::Exists() { return theView; }
+
 CLumView &CLumView::Get() { return *theView; }
 
 // The camera.

@@ -28,7 +28,8 @@ class CLumView : public QWidget, private PartView {
   // Becomes the frame's central widget, and fills the display entries of the host table.
   CLumView(CLumDoc &document, CMainFrame &frame);
   ~CLumView() override;
-  // There must be one.
+  // There must be one; the frame makes its menus before that.
+  static bool Exists();
   static CLumView &Get();
 
   // The camera.

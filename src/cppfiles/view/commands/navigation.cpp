@@ -22,7 +22,7 @@ CommandDeclaration Mode(ViewMode mode, const char *name, const char *prompt) {
   CommandDeclaration command = Move(static_cast<int>(mode), name, prompt, [mode] {
     Input().SetMode(TurnsBySteps(mode) && Input().GetMode() == mode ? ViewMode::None : mode);
   });
-  command.checked = [mode] { return Input().GetMode() == mode; };
+  command.checked = [mode] { return CLumView::Exists() && Input().GetMode() == mode; };
   return command;
 }
 
@@ -31,7 +31,7 @@ CommandDeclaration StepAxis(int id, const char *name, const Vec3 &axis) {
     Input().stepAxis = axis;
     if (!TurnsBySteps(Input().GetMode())) View().CancelViewCommand();
   });
-  command.checked = [axis] { return Input().stepAxis == axis; };
+  command.checked = [axis] { return CLumView::Exists() && Input().stepAxis == axis; };
   return command;
 }
 
