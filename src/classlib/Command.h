@@ -1,7 +1,6 @@
 // Command: what a menu entry, a button of a bar or a key does. It is declared once, in the file of its handler:
 //
 //   const Command kExportRegions{{.id = 32865, .name = "Export Regions", .prompt = "Write all curves to a region file",
-//                                 .icon = DrawExportIcon,
 //                                 .enabled = [] { return CLumDoc::Get().GetCurveCount() > 0; },
 //                                 .run = OnExportRegions}};
 //
@@ -17,9 +16,8 @@
 
 struct CommandDeclaration {
   int id = 0;
-  const char *name = "";      // the tool tip of its button
+  const char *name = "";      // in the lines of the command line
   const char *prompt = "";    // for the status bar
-  Drawing icon;               // on a canvas of kIconCanvas
   const char *key = nullptr;  // "Ctrl+S"
 
   // Asked whenever the program is idle, so none may walk a list. Without them it is enabled, shown, has no check mark,

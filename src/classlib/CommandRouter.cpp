@@ -8,7 +8,6 @@
 
 #include "cfiles/base/appsup.h"
 #include "classlib/Form.h"
-#include "classlib/icons.h"
 
 namespace {
 
@@ -22,8 +21,8 @@ QString KeyText(const CommandDeclaration &command) {
 
 }  // namespace
 
-CommandRouter::CommandRouter(QWidget &window, std::function<bool()> windowIsLocked)
-    : isLocked(std::move(windowIsLocked)) {
+CommandRouter::CommandRouter(QWidget &window, std::function<bool()> windowIsLocked, IconSource icons)
+    : isLocked(std::move(windowIsLocked)), iconOf(std::move(icons)) {
   connect(qApp, &QApplication::focusChanged, this, [this](QWidget *, QWidget *now) { FollowFocus(now); });
   for (const CommandDeclaration *command : Command::All()) {
     if (command->key) new QShortcut(QKeySequence(command->key), &window, this, [this, id = command->id] { Route(id); });
@@ -59,17 +58,17 @@ bool CommandRouter::Route(int id) {
   return true;
 }
 
-QAction &CommandRouter::ActionFor(const CommandDeclaration &command, const QString &text) {
-  QAction *&action = actions[{command.id, text}];
+QAction &CommandRouter::ActionFor(int id, const QString &text) {
+  QAction *&action = actions[{id, text}];
   if (action) return *action;
-  action = new QAction(command.key ? text + '\t' + KeyText(command) : text, this);
-  action->setIconText(command.Name());
-  action->setToolTip(command.Name());
-  action->setStatusTip(command.Prompt());
-  action->setProperty(kControlIdProperty, command.id);
-  if (command.icon) action->setIcon(IconOf(command.icon));
-  connect(action, &QAction::triggered, this, [this, id = command.id] { Route(id); });
-  Update(command.id, *action);
+  const CommandDeclaration *command = Find(id);
+  action = new QAction(iconOf(id), command && command->key ? text + '\t' + KeyText(*command) : text, this);
+  action->setIconText(text);
+  action->setToolTip(text);
+  if (command) action->setStatusTip(command->Prompt());
+  action->setProperty(kControlIdProperty, id);
+  connect(action, &QAction::triggered, this, [this, id] { Route(id); });
+  Update(id, *action);
   return *action;
 }
 

@@ -4,6 +4,7 @@
 // without `whileBusy` is grey and refused; while the window is locked it looks as ever, and beeps.
 #pragma once
 
+#include <QIcon>
 #include <QObject>
 #include <QPointer>
 #include <map>
@@ -14,8 +15,10 @@ class QAction;
 
 class CommandRouter : public QObject {
  public:
+  using IconSource = std::function<QIcon(int id)>;
+
   // Gives the window the keys of all declared commands.
-  CommandRouter(QWidget &window, std::function<bool()> windowIsLocked);
+  CommandRouter(QWidget &window, std::function<bool()> windowIsLocked, IconSource icons = [](int) { return QIcon(); });
 
   // Null for an id that nobody handles now.
   const CommandDeclaration *Find(int id) const;
@@ -24,7 +27,7 @@ class CommandRouter : public QObject {
   bool Route(int id);
 
   // What stands for the command under this text in menus and bars; the router owns it.
-  QAction &ActionFor(const CommandDeclaration &command, const QString &text);
+  QAction &ActionFor(int id, const QString &text);
   // Asks every command how its actions should look now.
   void UpdateStates();
 
@@ -33,6 +36,7 @@ class CommandRouter : public QObject {
   void Update(int id, QAction &action) const;
 
   std::function<bool()> isLocked;
+  IconSource iconOf;
   QPointer<QWidget> focus;  // where it was last, menus aside
   std::map<std::pair<int, QString>, QAction *> actions;
 };

@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QKeyEvent>
+#include <QMainWindow>
 #include <QMenu>
 #include <QPainter>
 #include <QPainterPath>
@@ -40,6 +41,22 @@ void DrawButton(const QStyleOption &option, QPainter &painter, bool accented) {
   DrawPanel(painter, option.rect, fill, OutlineOf(option));
 }
 
+// Flat until the mouse is over it, or it is chosen.
+void DrawToolButton(const QStyleOption &option, QPainter &painter) {
+  const bool chosen = Has(option, QStyle::State_On);
+  if (!chosen && !IsEnabled(option)) return;
+  const QColor fill = Has(option, QStyle::State_Sunken) ? kPressedColor.darker(108) : kPressedColor;
+  DrawPanel(painter, option.rect, fill, chosen && IsEnabled(option) ? kAccentColor.lighter(160) : fill);
+}
+
+// A hairline through the middle of the box, less a margin at its ends.
+void DrawDivider(QPainter &painter, const QRect &box, bool upright) {
+  const int margin = Em(0.25);
+  const QRect line = upright ? QRect(box.center().x(), box.top() + margin, 1, box.height() - 2 * margin)
+                             : QRect(box.left() + margin, box.center().y(), box.width() - 2 * margin, 1);
+  painter.fillRect(line, kHairlineColor.darker(106));
+}
+
 void DrawField(const QStyleOption &option, QPainter &painter) {
   const bool writable = IsEnabled(option) && !Has(option, QStyle::State_ReadOnly);
   const QColor outline = Has(option, QStyle::State_HasFocus) ? kAccentColor : OutlineOf(option);
@@ -73,8 +90,13 @@ void DrawTab(const QStyleOption &option, QPainter &painter) {
   const bool selected = Has(option, QStyle::State_Selected);
   if (!selected && !Has(option, QStyle::State_MouseOver)) return;
   const int thickness = Em(0.15);
+  const auto *tab = qstyleoption_cast<const QStyleOptionTab *>(&option);
   QRect line = option.rect;
-  line.setTop(line.bottom() + 1 - thickness);
+  if (tab && tab->shape == QTabBar::RoundedEast) {
+    line.setWidth(thickness);
+  } else {
+    line.setTop(line.bottom() + 1 - thickness);
+  }
   painter.fillRect(line, selected ? kAccentColor : kOutlineColor);
 }
 
@@ -156,6 +178,16 @@ void FlatStyle::drawPrimitive(PrimitiveElement element, const QStyleOption *opti
   if (element == PE_PanelLineEdit && frame && frame->lineWidth > 0) return DrawField(*option, *painter);
   switch (element) {
     case PE_PanelButtonCommand: return DrawButton(*option, *painter, IsAccented(*option, widget));
+    case PE_PanelButtonTool:
+    case PE_IndicatorButtonDropDown:
+      if (Has(*option, State_AutoRaise)) return DrawToolButton(*option, *painter);
+      return QProxyStyle::drawPrimitive(element, option, painter, widget);
+    case PE_IndicatorToolBarHandle:
+      return DrawGrip(*painter, option->rect, Has(*option, State_Horizontal) ? Qt::Vertical : Qt::Horizontal);
+    case PE_IndicatorToolBarSeparator: return DrawDivider(*painter, option->rect, Has(*option, State_Horizontal));
+    case PE_IndicatorDockWidgetResizeHandle: return;
+    case PE_FrameStatusBarItem: return DrawDivider(*painter, {option->rect.topRight(), option->rect.bottomRight()}, true);
+    case PE_PanelStatusBar: return painter->fillRect(option->rect.x(), 0, option->rect.width(), 1, kHairlineColor);
     case PE_IndicatorArrowDown: return DrawChevron(*painter, option->rect, Qt::DownArrow, IsEnabled(*option));
     case PE_IndicatorCheckBox: return DrawMark(*option, *painter, false);
     case PE_IndicatorRadioButton: return DrawMark(*option, *painter, true);
@@ -170,6 +202,9 @@ void FlatStyle::drawControl(ControlElement element, const QStyleOption *option, 
   const auto *bar = qstyleoption_cast<const QStyleOptionProgressBar *>(option);
   if (element == CE_TabBarTabShape) {
     DrawTab(*option, *painter);
+  } else if (element == CE_ToolBar) {
+    const bool docked = widget && qobject_cast<const QMainWindow *>(widget->parentWidget());
+    if (docked) painter->fillRect(0, option->rect.bottom(), option->rect.width(), 1, kHairlineColor);
   } else if (element == CE_ProgressBar && bar && !bar->textVisible && bar->maximum > bar->minimum) {
     DrawTrack(*painter, bar->rect, ShareOf(*bar, bar->progress), IsEnabled(*bar));
   } else if (element == CE_TabBarTabLabel && IsEnabled(*option)) {
@@ -219,6 +254,10 @@ int FlatStyle::pixelMetric(PixelMetric metric, const QStyleOption *option, const
     case PM_MessageBoxIconSize: return Em(2.2);
     case PM_MenuButtonIndicator: return Em(1.1);
     case PM_TabBarTabHSpace: return Em(1.5);
+    case PM_DockWidgetSeparatorExtent: return Em(0.25);
+    case PM_ToolBarItemMargin:
+    case PM_ToolBarFrameWidth:
+    case PM_ToolBarItemSpacing: return 1;
     case PM_TabBarTabShiftVertical: return 0;
     default: return QProxyStyle::pixelMetric(metric, option, widget);
   }

@@ -1,4 +1,4 @@
-// The style behind Look.h. It draws buttons, fields, check marks, tabs, sliders, progress bars and the signs of
+// The style behind Look.h. It draws buttons, fields, check marks, tabs, sliders, tool bars, progress bars and the signs of
 // messages; Qt's Fusion style does the rest. Mnemonics are underlined while Alt is held.
 #pragma once
 

@@ -52,6 +52,11 @@ void DrawPanel(QPainter &painter, const QRectF &box, const QColor &fill, const Q
   painter.restore();
 }
 
+void DrawGrip(QPainter &painter, const QRect &box, Qt::Orientation along) {
+  const QPoint step = along == Qt::Horizontal ? QPoint(4, 0) : QPoint(0, 4);
+  for (int dot = -2; dot <= 2; ++dot) painter.fillRect(QRect(box.center() + step * dot, QSize(2, 2)), kOutlineColor);
+}
+
 void DrawChevron(QPainter &painter, const QRectF &box, Qt::ArrowType direction, bool enabled) {
   const double half = Em(1) / 5.5, rise = direction == Qt::UpArrow ? -half / 2 : half / 2;
   const QPointF middle = box.center();

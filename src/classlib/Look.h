@@ -26,5 +26,7 @@ inline constexpr QColor kAccentColor{0x1B, 0x68, 0xC4}, kTextColor{0x1F, 0x27, 0
 
 // A rectangle with round corners and a line of one pixel inside its edge.
 void DrawPanel(QPainter &painter, const QRectF &box, const QColor &fill, const QColor &outline);
+// A short row of dots in the middle of the box, by which a bar is dragged.
+void DrawGrip(QPainter &painter, const QRect &box, Qt::Orientation along);
 // An up or down arrow in the middle of the box.
 void DrawChevron(QPainter &painter, const QRectF &box, Qt::ArrowType direction, bool enabled);

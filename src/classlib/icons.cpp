@@ -4,6 +4,8 @@
 #include <QPainter>
 #include <map>
 
+#include "classlib/Look.h"
+
 namespace {
 
 constexpr double kDisabledOpacity = 0.42;
@@ -54,3 +56,7 @@ class DrawnIcon : public QIconEngine {
 }  // namespace
 
 QIcon IconOf(Drawing drawing) { return QIcon(new DrawnIcon(std::move(drawing))); }
+
+QIcon SwatchIcon(const QColor &color) {
+  return IconOf([color](QPainter &painter) { DrawPanel(painter, {3, 3, 18, 18}, color, color.darker(150)); });
+}

@@ -9,4 +9,9 @@
 // The units in which an icon is drawn; y runs down.
 inline constexpr QSizeF kIconCanvas{24, 24};
 
+// On the buttons of bars, and in rows of lists and menus.
+inline constexpr QSize kButtonIconSize{24, 24}, kRowIconSize{16, 16};
+
 QIcon IconOf(Drawing drawing);
+// A patch of a colour.
+QIcon SwatchIcon(const QColor &color);

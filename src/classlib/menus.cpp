@@ -8,45 +8,32 @@
 #include "classlib/CommandRouter.h"
 #include "classlib/Form.h"
 
-namespace {
-
-bool IsOffered(const Menu &menu, const CommandRouter &router) {
-  return std::ranges::any_of(CommandIdsOf(menu), [&](int id) { return router.Find(id); });
-}
-
-bool EndsWithButton(const QToolBar &bar) { return !bar.actions().isEmpty() && !bar.actions().back()->isSeparator(); }
-
-}  // namespace
-
 // Qt itself hides the separators that stand at an end or beside another.
 void FillMenu(const Menu &menu, CommandRouter &router, QMenu &widget) {
   for (const MenuEntry &entry : menu.entries) {
-    if (const CommandDeclaration *command = router.Find(entry.id)) {
-      widget.addAction(&router.ActionFor(*command, tr(entry.menu.text)));
-    } else if (IsOffered(entry.menu, router)) {
-      FillMenu(entry.menu, router, *widget.addMenu(tr(entry.menu.text)));
-    } else if (entry.id == 0 && entry.menu.entries.empty()) {
+    if (entry.id != 0) {
+      widget.addAction(&router.ActionFor(entry.id, tr(entry.menu.text)));
+    } else if (entry.menu.entries.empty()) {
       widget.addSeparator();
+    } else {
+      FillMenu(entry.menu, router, *widget.addMenu(tr(entry.menu.text)));
     }
   }
 }
 
 void FillMenuBar(const std::vector<Menu> &menus, CommandRouter &router, QMenuBar &bar) {
-  for (const Menu &menu : menus) {
-    if (IsOffered(menu, router)) FillMenu(menu, router, *bar.addMenu(tr(menu.text)));
-  }
+  for (const Menu &menu : menus) FillMenu(menu, router, *bar.addMenu(tr(menu.text)));
 }
 
-void FillToolBar(const std::vector<int> &ids, CommandRouter &router, QToolBar &bar) {
-  bool gap = false;
-  for (const int id : ids) {
-    gap |= id == kBarSeparator;
-    const CommandDeclaration *command = router.Find(id);
-    if (!command) continue;
-    if (std::exchange(gap, false) && EndsWithButton(bar)) bar.addSeparator();
-    QAction &action = router.ActionFor(*command, command->Name());
+void FillToolBar(const Menu &menu, CommandRouter &router, QToolBar &bar) {
+  for (const MenuEntry &entry : menu.entries) {
+    if (entry.id == 0) {
+      bar.addSeparator();
+      continue;
+    }
+    QAction &action = router.ActionFor(entry.id, tr(entry.menu.text));
     bar.addAction(&action);
-    bar.widgetForAction(&action)->setProperty(kControlIdProperty, id);
+    bar.widgetForAction(&action)->setProperty(kControlIdProperty, entry.id);
   }
 }
 

@@ -2,7 +2,7 @@
 //
 //   const Menu kFile{"&File", {{57600, "&New"}, kSeparator, Menu{"&Knowledge Base", {{34003, "&Load..."}}}}};
 //
-// An id that nobody handles is left out, and so is a submenu of which nothing remains.
+// An id that nobody handles is grey. In a tool bar the texts are the tool tips.
 #pragma once
 
 #include <vector>
@@ -27,11 +27,10 @@ struct MenuEntry {
 };
 
 inline const MenuEntry kSeparator{Menu{}};
-inline constexpr int kBarSeparator = 0;
 
 void FillMenu(const Menu &menu, CommandRouter &router, QMenu &widget);
 void FillMenuBar(const std::vector<Menu> &menus, CommandRouter &router, QMenuBar &bar);
-void FillToolBar(const std::vector<int> &ids, CommandRouter &router, QToolBar &bar);
+void FillToolBar(const Menu &menu, CommandRouter &router, QToolBar &bar);
 
 // The menu with further entries at its end.
 Menu Followed(Menu menu, const std::vector<MenuEntry> &entries);

@@ -43,7 +43,7 @@ TEST_F(Commands, AComputationRefusesSilentlyAndALockWithABeep) {
   EXPECT_EQ(Try({kCopy, kZoom, kGrey, kUndeclared}), (Texts{"copy", "zoom"}));
   locked = true;
   EXPECT_EQ(Try({kCopy, kZoom}), (Texts{"beep", "zoom"}));
-  const QAction &action = router.ActionFor(*Command::Find(kCopy), "Copy");
+  const QAction &action = router.ActionFor(kCopy, "Copy");
   EXPECT_TRUE(action.isEnabled());
   const Abortable busy;
   EXPECT_EQ(Try({kCopy, kZoom}), Texts{"zoom"});

@@ -81,7 +81,9 @@ bool CLumApp::StartUp() {
   }
   MakeWindows();
   OpenFirstPart();
+  mainFrame->RestoreLayout();
   mainFrame->show();
+  mainFrame->FocusCommandLine();
   socket = std::make_unique<CommandSocket>(userFolder + "quarrix.sock");
   return true;
 }

@@ -47,8 +47,10 @@ const Command kHelpTopics{
 
 }  // namespace
 
-CMainFrame::CMainFrame(CLumDoc &document) : PartView(document), doc(document) {
+CMainFrame::CMainFrame(CLumDoc &document) : PartView(document), commandLine(document), doc(document), layerCombo(document) {
   BuildMenus();
+  CreateBars();
+  UpdateBars();
   UpdateTitle();
   resize(kFirstSize);
 }
@@ -68,6 +70,7 @@ void CMainFrame::TrackPopup(const Menu &menu, QPoint at) {
 void CMainFrame::OnIdle() {
   DeleteRetired();
   commands.UpdateStates();
+  UpdateBars();
   if (isWindowModified() != doc.IsModified()) setWindowModified(doc.IsModified());
 }
 
@@ -82,6 +85,7 @@ void CMainFrame::OnUpdate(const Update &update) {
     case HintTitleChanged: return UpdateTitle();
     case HintPartClosing: return CloseAllSheets();
     case HintOperationClosing: return CloseSheetsOf(*update.Object(HintOperationClosing));
+    case HintSimulationRepaint: return status.SetGotoNumber(update.Object(HintSimulationRepaint));
     default: return;
   }
 }
@@ -96,10 +100,17 @@ void CMainFrame::OnMopSheetRequest(MopSheetMessage message, const MopSheetReques
   if (onSheetRequest) onSheetRequest(message, request);
 }
 
+bool CMainFrame::event(QEvent *event) {
+  if (event->type() != QEvent::StatusTip) return SheetFrame::event(event);
+  status.SetPrompt(static_cast<QStatusTipEvent *>(event)->tip());
+  return true;
+}
+
 // During a computation it counts as "Stop", and the user closes again.
 void CMainFrame::closeEvent(QCloseEvent *event) {
   SheetFrame::closeEvent(event);
   if (!event->isAccepted()) return;
   if (appsup_IsBusy()) StopComputation();
   event->setAccepted(!appsup_IsBusy() && doc.AskToSave());
+  if (event->isAccepted()) SaveLayout();
 }

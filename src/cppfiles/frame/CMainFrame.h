@@ -9,8 +9,14 @@
 #include "classlib/menus.h"
 #include "cppfiles/frame/HandlerSlot.h"
 #include "dialogs/SheetFrame.h"
+#include "ui/bars/CCommandLineDlg.h"
+#include "ui/bars/CLayerCombo.h"
+#include "ui/bars/CMainStatusBar.h"
+#include "ui/bars/CTextBar.h"
+#include "ui/bars/DockBar.h"
 
 class CLumDoc;
+struct ToolEntry;
 
 class CMainFrame : public SheetFrame, public HandlerSlot, private PartView {
  public:
@@ -25,8 +31,32 @@ class CMainFrame : public SheetFrame, public HandlerSlot, private PartView {
   // Shows a popup at a point of the screen, and returns at once; the choice is routed like any command.
   void TrackPopup(const Menu &menu, QPoint at);
 
-  // Brings the title and the states of all commands up to date.
+  // Brings the title, the bars and the states of all commands up to date.
   void OnIdle();
+
+  // Bars and panes. Units, tool and layers follow the document by themselves.
+
+  CMainStatusBar status{commands};
+  CTextBar textBar;
+  DockBar commandInputBar{kCommandInputBarId, tr("Command Input Bar"), kTopOrBottom, DockBar::Grip::Left};
+  CCommandLineDlg commandLine;
+  // Empty until the toolpath editor becomes its widget, and hidden at every start.
+  DockBar editorBar{kToolpathEditorBarId, tr("Toolpath Editor"), kLeftOrRight};
+
+  // Of a folder above; it leaves the frame when it ends.
+  void AddPane(DockBar &pane, Qt::DockWidgetArea side);
+  // Null for one that is not there.
+  QWidget *FindBar(BarId id) const;
+  // Once all panes are there: puts the window and its bars where they were when it was last closed.
+  void RestoreLayout();
+
+  void SetStatusMessage(const QString &text) { status.SetMessageText(text); }
+  void ShowCursorPosition(const Vec3 &point) { status.SetCursorPosition(point); }
+  // False while the command line is hidden.
+  bool FocusCommandLine() { return commandLine.TakeFocus(); }
+  // With the colour of the current layer.
+  void ShowTextBar();
+  bool IsEditorBarVisible() const { return !editorBar.isHidden(); }
 
   // Handed down by the folders that do the work. Without the first, a sheet's pick ends without a point.
   std::function<std::unique_ptr<PointPicker>(CPickPropertySheet &)> makePointPicker;
@@ -36,12 +66,22 @@ class CMainFrame : public SheetFrame, public HandlerSlot, private PartView {
 
  private:
   void BuildMenus();
+  void CreateBars();
+  void AddBar(BarId id, QToolBar &bar);
+  void SaveLayout() const;
   void UpdateTitle();
+  void UpdateBars();
+  void ShowToolInfo(const ToolEntry *tool);
 
   void OnUpdate(const Update &update) override;
   std::unique_ptr<PointPicker> MakePointPicker(CPickPropertySheet &sheet) override;
   void OnMopSheetRequest(MopSheetMessage message, const MopSheetRequest &request) override;
+  void OnPointInputBegins() override;
+  QMenu *createPopupMenu() override;
+  bool event(QEvent *event) override;
   void closeEvent(QCloseEvent *event) override;
 
   CLumDoc &doc;
+  CLayerCombo layerCombo;
+  std::map<int, QPointer<QWidget>> bars;
 };

@@ -1,5 +1,5 @@
 // The menus and popups of the main window. They name every command that the program offers; one that is not declared
-// doesn't show (classlib/menus.h). CMainFrame::TrackPopup shows a popup.
+// is grey (classlib/menus.h). CMainFrame::TrackPopup shows a popup.
 #pragma once
 
 #include "classlib/menus.h"
@@ -11,6 +11,9 @@ Menu FileMenu(), EditMenu(), SelectMenu(), ViewMenu(), PartMenu(), DrawMenu(), S
 
 // The submenus of "Draw", which are also the tabs of the CAD tools bar.
 std::vector<Menu> DrawingFamilies();
+
+// The tool bars, and the commands that show each bar.
+Menu MainBarButtons(), ViewBarButtons(), BarsPopup();
 
 Menu StockPopup();
 // The machining methods by family, and all four as submenus.

@@ -1,5 +1,14 @@
 #include "cppfiles/frame/menus/mainmenu.h"
 
+Menu BarsPopup() { return {"&Bars",
+                  {{59604, "Main"},
+                   {59605, "View Bar"},
+                   {59606, "Text Bar"},
+                   {59601, "Command Input"},
+                   {59603, "CAD Tools"},
+                   {59600, "Browser"},
+                   {59393, "Status Bar"}}}; }
+
 Menu ViewMenu() {
   const Menu steps{"&Rotate by Steps",
                    {{32781, "Rotate about X axis"},
@@ -7,14 +16,6 @@ Menu ViewMenu() {
                     {32783, "Rotate about Z axis"},
                     {32784, "Rotate Clockwise"},
                     {32785, "Rotate Counter Clockwise"}}};
-  const Menu bars{"&Bars",
-                  {{59604, "Main"},
-                   {59605, "View Bar"},
-                   {59606, "Text Bar"},
-                   {59601, "Command Input"},
-                   {59603, "CAD Tools"},
-                   {59600, "Browser"},
-                   {59393, "Status Bar"}}};
   return {"&View",
           {{32778, "Fit"},
            {32790, "Zoom Box"},
@@ -43,5 +44,5 @@ Menu ViewMenu() {
            {32878, "&Shade Part"},
            {32926, "&Display Next Z Level"},
            kSeparator,
-           bars}};
+           BarsPopup()}};
 }
