@@ -18,7 +18,8 @@ class CommandRouter : public QObject {
   using IconSource = std::function<QIcon(int id)>;
 
   // Gives the window the keys of all declared commands.
-  CommandRouter(QWidget &window, std::function<bool()> windowIsLocked, IconSource icons = [](int) { return QIcon(); });
+  CommandRouter(
+      QWidget &window, std::function<bool()> windowIsLocked, IconSource icons = [](int) { return QIcon(); });
 
   // Null for an id that nobody handles now.
   const CommandDeclaration *Find(int id) const;

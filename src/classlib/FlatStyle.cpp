@@ -186,7 +186,8 @@ void FlatStyle::drawPrimitive(PrimitiveElement element, const QStyleOption *opti
       return DrawGrip(*painter, option->rect, Has(*option, State_Horizontal) ? Qt::Vertical : Qt::Horizontal);
     case PE_IndicatorToolBarSeparator: return DrawDivider(*painter, option->rect, Has(*option, State_Horizontal));
     case PE_IndicatorDockWidgetResizeHandle: return;
-    case PE_FrameStatusBarItem: return DrawDivider(*painter, {option->rect.topRight(), option->rect.bottomRight()}, true);
+    case PE_FrameStatusBarItem:
+      return DrawDivider(*painter, {option->rect.topRight(), option->rect.bottomRight()}, true);
     case PE_PanelStatusBar: return painter->fillRect(option->rect.x(), 0, option->rect.width(), 1, kHairlineColor);
     case PE_IndicatorArrowDown: return DrawChevron(*painter, option->rect, Qt::DownArrow, IsEnabled(*option));
     case PE_IndicatorCheckBox: return DrawMark(*option, *painter, false);

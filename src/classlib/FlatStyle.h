@@ -1,5 +1,5 @@
-// The style behind Look.h. It draws buttons, fields, check marks, tabs, sliders, tool bars, progress bars and the signs of
-// messages; Qt's Fusion style does the rest. Mnemonics are underlined while Alt is held.
+// The style behind Look.h. It draws buttons, fields, check marks, tabs, sliders, tool bars, progress bars and the signs
+// of messages; Qt's Fusion style does the rest. Mnemonics are underlined while Alt is held.
 #pragma once
 
 #include <QProxyStyle>

@@ -66,12 +66,14 @@ TEST_F(Commands, APaneTakesItsIdsWhileItHasTheFocus) {
   EXPECT_EQ(Try({kCopy}), Texts{"copy"});
 }
 
-TEST_F(Commands, AMenuLeavesOutWhatNobodyHandles) {
+TEST_F(Commands, WhatNobodyHandlesIsGreyInAMenu) {
   QMenu menu;
   FillMenu({"", {{kUndeclared, "A"}, Menu{"B", {{kUndeclared, "C"}, kSeparator}}, Menu{"D", {{kZoom, "E"}}}}}, router,
            menu);
-  ASSERT_EQ(menu.actions().size(), 1);
-  menu.actions()[0]->menu()->actions()[0]->trigger();
+  ASSERT_EQ(menu.actions().size(), 3);
+  EXPECT_FALSE(menu.actions()[0]->isEnabled());
+  EXPECT_FALSE(menu.actions()[1]->menu()->actions()[0]->isEnabled());
+  menu.actions()[2]->menu()->actions()[0]->trigger();
   EXPECT_EQ(deeds, Texts{"zoom"});
 }
 

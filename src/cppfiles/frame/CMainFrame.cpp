@@ -47,7 +47,8 @@ const Command kHelpTopics{
 
 }  // namespace
 
-CMainFrame::CMainFrame(CLumDoc &document) : PartView(document), commandLine(document), doc(document), layerCombo(document) {
+CMainFrame::CMainFrame(CLumDoc &document)
+    : PartView(document), commandLine(document), doc(document), layerCombo(document) {
   BuildMenus();
   CreateBars();
   UpdateBars();

@@ -28,13 +28,11 @@ CommandDeclaration ShowBar(BarId id, const char *name) {
               }};
 }
 
-const Command kShowBars[] = {Command{ShowBar(kMainBarId, "Main")},
-                             Command{ShowBar(kViewBarId, "View Bar")},
-                             Command{ShowBar(kTextBarId, "Text Bar")},
-                             Command{ShowBar(kCommandInputBarId, "Command Input")},
-                             Command{ShowBar(kCadToolsBarId, "CAD Tools")},
-                             Command{ShowBar(kBrowserId, "Browser")},
-                             Command{ShowBar(kStatusBarId, "Status Bar")}};
+const Command kShowBars[] = {
+    Command{ShowBar(kMainBarId, "Main")},          Command{ShowBar(kViewBarId, "View Bar")},
+    Command{ShowBar(kTextBarId, "Text Bar")},      Command{ShowBar(kCommandInputBarId, "Command Input")},
+    Command{ShowBar(kCadToolsBarId, "CAD Tools")}, Command{ShowBar(kBrowserId, "Browser")},
+    Command{ShowBar(kStatusBarId, "Status Bar")}};
 
 QString SizesOf(const ToolEntry &tool) {
   const double diameter = 2 * Tool_Record(tool).radius;
@@ -62,7 +60,9 @@ void CMainFrame::CreateBars() {
   textBar.hide();
 
   commandLine.onLine = [this](bool empty) { NotifyTypedInput(empty ? TypedInput::EmptyLine : TypedInput::Line); };
-  commandLine.commandWaits = [this] { return GetMouseHandler() && GetMouseHandler()->GetKind() == HandlerKind::Command; };
+  commandLine.commandWaits = [this] {
+    return GetMouseHandler() && GetMouseHandler()->GetKind() == HandlerKind::Command;
+  };
   commandInputBar.setWidget(&commandLine);
   AddPane(commandInputBar, Qt::TopDockWidgetArea);
   AddPane(editorBar, Qt::RightDockWidgetArea);

@@ -77,7 +77,9 @@ bool CCommandLineDlg::eventFilter(QObject *, QEvent *event) {
     case QEvent::ShortcutOverride: return input.text().isEmpty();  // not accepted, so the frame's key acts
     case QEvent::KeyPress: return OnKeyDown(*static_cast<QKeyEvent *>(event));
     case QEvent::KeyRelease: part.UpdateAllViews(HintKeyUp, RecordOf(*static_cast<QKeyEvent *>(event))); return false;
-    case QEvent::Wheel: part.UpdateAllViews(HintWheel, static_cast<QWheelEvent *>(event)->angleDelta().y()); return true;
+    case QEvent::Wheel:
+      part.UpdateAllViews(HintWheel, static_cast<QWheelEvent *>(event)->angleDelta().y());
+      return true;
     default: return false;
   }
 }

@@ -1,13 +1,15 @@
 #include "cppfiles/frame/menus/mainmenu.h"
 
-Menu BarsPopup() { return {"&Bars",
-                  {{59604, "Main"},
-                   {59605, "View Bar"},
-                   {59606, "Text Bar"},
-                   {59601, "Command Input"},
-                   {59603, "CAD Tools"},
-                   {59600, "Browser"},
-                   {59393, "Status Bar"}}}; }
+Menu BarsPopup() {
+  return {"&Bars",
+          {{59604, "Main"},
+           {59605, "View Bar"},
+           {59606, "Text Bar"},
+           {59601, "Command Input"},
+           {59603, "CAD Tools"},
+           {59600, "Browser"},
+           {59393, "Status Bar"}}};
+}
 
 Menu ViewMenu() {
   const Menu steps{"&Rotate by Steps",
