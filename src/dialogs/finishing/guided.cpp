@@ -55,7 +55,7 @@ class CRadialParamsPage : public RoundPage {
   }
 
   int PatternPicture() const {
-    const bool climbs = direction.cutDirection == CutDirection::Climb;
+    const bool climbs = direction.cutDirection != CutDirection::Conventional;  // mixed rays are ordered so too
     return kRayPictures.NumberOf({.direction = climbs ? CutDirection::Climb : CutDirection::Conventional,
                                   .fromOutside = startPoint == CutSide::Outside,
                                   .oneWay = zigzag.OneWay()});

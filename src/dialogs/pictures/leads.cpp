@@ -21,8 +21,8 @@ class Lead {
   // Each puts a move before the one drawn last. This one is turned to the left of it.
   void Line(double length, double turn, const QString &lengthLetter, Stroke stroke = Stroke::Chosen) {
     const QPointF from = Polar(tip, length, back - turn);
-    sketch.Line(At(tip), At(Polar(tip, length * 0.85, back)), Stroke::Guide);
-    sketch.Angle(At(tip), length * 0.55, Turned(back), Turned(back - turn), "A");
+    sketch.Line(At(tip), At(Polar(tip, length * 0.95, back)), Stroke::Guide);
+    sketch.Angle(At(tip), length * 0.72, Turned(back), Turned(back - turn), "A");
     back -= turn;
     sketch.Dimension(At(from), At(tip), Along(Polar({}, 10, back - 90)), lengthLetter);
     Move(Polyline({from, tip}), stroke);
