@@ -1,0 +1,103 @@
+// The sheets and dialogs as the menus open them, on a real document.
+#include "CmdTargets/operations/Shop.h"
+#include "Simulation/CutSim.h"
+#include "cfiles/toolpath/cls.h"
+#include "classlib/TestApplication.h"
+#include "classlib/steps.h"
+#include "command/document/operations.h"
+#include "cppfiles/document/LumDoc.h"
+#include "cppfiles/frame/CMainFrame.h"
+#include "cppfiles/frame/menus/mainmenu.h"
+#include "support/check.h"
+#include "support/files.h"
+
+namespace {
+
+struct Menus : testing::Test {
+  Menus() {
+    CutSim_FillHostTable();
+    TakeSheetRequests(frame);
+    frame.show();
+  }
+
+  // Returns when the command's window has gone and its request, if any, has been handled.
+  void Use(int command, const std::function<void(QWidget &)> &user) {
+    const auto open = [&] {
+      EXPECT_TRUE(frame.RouteCommand(command));
+      EXPECT_TRUE(PumpUntil([&] { return !frame.HasPickSheet(); }));
+      QApplication::processEvents();
+      return 0;
+    };
+    EXPECT_NE(RunModal(open, user), kStillOpen);
+  }
+
+  void Use(int command, const std::string &steps) {
+    Use(command, [&](QWidget &window) { DoSteps(window, steps); });
+  }
+
+  TestApplication application;
+  CLumDoc doc;
+  Shop shop{doc, doc.mopMan};
+  CMainFrame frame{doc};
+};
+
+// What a user has to give before anything can be cut.
+std::string NeededSteps(MopType type) {
+  using enum MopType;
+  switch (type) {
+    case Facing:
+    case Pocketing:
+    case AdvancedPocketing:
+    case Profiling:
+    case AdvancedProfiling:
+    case Engraving: return "tab Cut Levels; type 1554 1;";
+    case ReMachining: return "type 107 8; click 1493; tab Cut Levels; type 1554 1;";
+    case ThreadMilling: return "type 1612 10;";
+    case ReversePostMilling: return "type 1371 " + SourcePath("examples/bracket.nc") + ";";
+    default: return {};
+  }
+}
+
+struct MethodPopups : Menus, testing::WithParamInterface<int> {};
+
+TEST_P(MethodPopups, EachEntryOpensItsSheetAndMakesItsOperation) {
+  const MopType type = mopman_GetOperationType(GetParam());
+  if (type == MopType::HorizontalReRoughing) {
+    ASSERT_OK(shop.Define(MopType::HorizontalRoughing));
+    // Beforehand: simulating delivers events, and RunModal's user would come before the sheet.
+    ASSERT_OK(doc.simulation.SimulateUpTo(*doc.GetCurrentOperation(), Repaint::No));
+  }
+  shop.Prepare(type);
+  Use(GetParam(), NeededSteps(type) + "press Generate");
+  EXPECT_EQ(application.TakeMessages(), Texts{});
+  const MopRecord *made = doc.GetCurrentOperation();
+  ASSERT_NE(made, nullptr);
+  EXPECT_EQ(made->type, type);
+  EXPECT_EQ(mop_GetOutdatedParts(*made), 0);
+}
+
+std::vector<int> OperationCommands() {
+  std::vector<int> ids = CommandIdsOf(MethodsPopup());
+  std::erase_if(ids, [](int id) { return mopman_GetOperationType(id) == MopType::None; });
+  return ids;
+}
+
+INSTANTIATE_TEST_SUITE_P(, MethodPopups, testing::ValuesIn(OperationCommands()), testing::PrintToStringParamName());
+
+TEST_F(Menus, TheDialogsEditTheDocumentsOwnRecords) {
+  Use(33224, "click 1049; type 1626 3; press OK");
+  EXPECT_EQ(doc.machine.kind, MachineKind::FourAxis);
+  EXPECT_EQ(doc.machine.primaryCentre, (Vec3{3, 0, 0}));
+  Use(34006, "click 1393; type 1162 4; press Cancel");
+  EXPECT_TRUE(doc.machine.primaryAxis == kAxisX && doc.machine.primaryCentre.x == 3 && !doc.viewExtras.liveEdit);
+
+  Use(32836, "click 1069; type 1070 40; press OK");
+  ASSERT_OK(shop.Define(MopType::Drilling));
+  EXPECT_EQ(doc.GetCurrentOperation()->clearance->clearanceZ, 40);
+
+  Use(31244, "type 1482; type 1485 %O7; type 1449 Mind the clamps; press OK");
+  const MopRecord &op = *doc.GetCurrentOperation();
+  EXPECT_EQ((Texts{op.name, op.partNumber, op.comment}), (Texts{"Standard Drill ", "%O7", "Mind the clamps"}));
+}
+
+}  // namespace
