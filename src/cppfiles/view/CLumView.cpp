@@ -35,7 +35,7 @@ CLumView::CLumView(CLumDoc &document, CMainFrame &frame)
   theView = this;
   setAttribute(Qt::WA_OpaquePaintEvent);
   setMouseTracking(true);
-  setFocusPolicy(Qt::StrongFocus);
+  setFocusPolicy(Qt::ClickFocus);
   setContextMenuPolicy(Qt::PreventContextMenu);
   rest.setSingleShot(true);
   rest.callOnTimeout([this] {

@@ -81,6 +81,7 @@ bool ViewInput::Take(QEvent &event) {
       if (CodeOf(static_cast<QKeyEvent &>(event)) == 0) return false;
       OnKeyDown(CodeOf(static_cast<QKeyEvent &>(event)));
       break;
+    case QEvent::FocusIn: frame.FocusCommandLine(); return false;
     case QEvent::Leave:
       if (ShowsGhost()) view.RefreshFeedback();
       hover.reset();
@@ -125,6 +126,7 @@ void ViewInput::OnLeftDown() {
 void ViewInput::OnMove() {
   hover = SnapPoint(doc, view.GetCamera(), mode == ViewMode::None ? Handler() : nullptr, pixel);
   const Vec3 point = hover->point;
+  frame.ShowCursorPosition(point);
   if (boxCorner) view.RefreshFeedback();
   if (mode == ViewMode::None) Tell([&](MouseHandler &handler) { handler.OnMouseMove(EventAt(point)); });
 }
