@@ -5,9 +5,13 @@
 
 namespace {
 
+constexpr RgbColor kSteelBlue{120, 140, 170};
+
 void WritePart(MillJob &job, const std::string &path) {
   PartModel part;
   CopyJobIntoPart(job, part);
+  CLayer &layer = part.layerMan.AddLayer({.name = "Part", .color = kSteelBlue});
+  for (MGraphic *surface : part.database.GetObjects(kAllSurfaces)) surface->layer = &layer;
   OutputFile file;
   lab_Check(file.Open(path), path);
   lab_Check(partfile_WritePart(file, kWholePart, part), path);

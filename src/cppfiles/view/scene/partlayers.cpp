@@ -11,6 +11,14 @@ constexpr double kStrokePixels = 0.2;
 // Edges in the colour of their faces would not show.
 RgbColor Darkened(RgbColor color) { return bs_SetRgb(color.red / 4, color.green / 4, color.blue / 4); }
 
+// A wireframe in a colour like the background's would not either.
+RgbColor StandingOut(RgbColor color, RgbColor background) {
+  const auto near = [](int own, int other) { return own > other / 2 && own < other; };
+  const bool lost =
+      near(color.red, background.red) && near(color.green, background.green) && near(color.blue, background.blue);
+  return lost ? Darkened(color) : color;
+}
+
 bool IsShown(const MGraphic &object) { return !object.IsDeleted() && !object.IsHidden(); }
 
 }  // namespace
@@ -45,7 +53,7 @@ void SurfaceLayer::AddTo(FramePlan &plan, const PartModel &part) {
     if (!IsShown(*surface)) continue;
     const RgbColor color = surface->IsSelected() ? settings.selectionColor : surface->GetDisplayColor();
     if (!settings.shadingMode) {
-      edges.items.push_back({&EdgesOf(*surface, settings.wireframeMode), color});
+      edges.items.push_back({&EdgesOf(*surface, settings.wireframeMode), StandingOut(color, settings.backgroundColor)});
       continue;
     }
     faces.items.push_back({&FacesOf(*surface, settings.displayMode), color});
