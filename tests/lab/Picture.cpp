@@ -24,7 +24,7 @@ const char *picture_Colour(int number) {
 }
 
 // Turns the part's coordinates into pixels, whose y runs downwards, and shapes into SVG.
-class Picture::Page {
+class SvgPicture::Page {
  public:
   explicit Page(const BoundingBox &drawn) : box(bbox_IsValid(drawn) ? drawn : BoundingBox{{}, {}}) {
     const double extent = std::max(bbox_Size(box).x, bbox_Size(box).y);
@@ -75,12 +75,12 @@ class Picture::Page {
   double scale;
 };
 
-Picture::Path &Picture::PathFrom(const Vec3 &start, const Pen &pen) {
+SvgPicture::Path &SvgPicture::PathFrom(const Vec3 &start, const SvgPen &pen) {
   const bool goesOn = !paths.empty() && paths.back().pen == pen && paths.back().steps.back().to == start;
   return goesOn ? paths.back() : paths.emplace_back(Path{pen, start});
 }
 
-void Picture::Curve(const FittedCurve &curve, const Pen &pen) {
+void SvgPicture::Curve(const FittedCurve &curve, const SvgPen &pen) {
   box = bbox_Union(box, curve.Box());
   // SVG finds the centre from the ends of an arc, which is exact only for a short one.
   const bool levelArc = !curve.straight && LengthXY(curve.frame.axes.z) < kPointTolerance;
@@ -92,23 +92,25 @@ void Picture::Curve(const FittedCurve &curve, const Pen &pen) {
   }
 }
 
-void Picture::Add(const Mark &mark) {
+void SvgPicture::Add(const Mark &mark) {
   bbox_AddPoint(box, mark.point);
   marks.push_back(mark);
 }
 
-void Picture::Dot(const Vec3 &point, double radius, const Pen &pen) { Add({Mark::Shape::Dot, pen, point, radius}); }
+void SvgPicture::Dot(const Vec3 &point, double radius, const SvgPen &pen) {
+  Add({Mark::Shape::Dot, pen, point, radius});
+}
 
-void Picture::Circle(const Vec3 &point, double radius, const Pen &pen) {
+void SvgPicture::Circle(const Vec3 &point, double radius, const SvgPen &pen) {
   Add({Mark::Shape::Circle, pen, point, radius});
 }
 
-void Picture::Arrow(const FittedCurve &curve, const Pen &pen) {
+void SvgPicture::Arrow(const FittedCurve &curve, const SvgPen &pen) {
   const CurvePoint middle = curve.Evaluate(0.5);
   Add({Mark::Shape::Arrow, pen, middle.point, kArrowRadius, UnitOrZero(InXY(middle.tangent)), curve.Length()});
 }
 
-void Picture::Draw(const Trace &trace, const Pen &pen) {
+void SvgPicture::Draw(const Trace &trace, const SvgPen &pen) {
   if (trace.empty()) return;
   for (const TraceElement &element : trace_Elements(trace)) {
     const FittedCurve curve = trace_FitElement(element);
@@ -121,7 +123,7 @@ void Picture::Draw(const Trace &trace, const Pen &pen) {
   Dot(trace_LastPosition(trace), kEndRadius, pen);
 }
 
-Status Picture::Save(const std::string &path) const {
+Status SvgPicture::Save(const std::string &path) const {
   OutputFile file;
   QX_TRY(file.Open(path));
   const Page page(box);

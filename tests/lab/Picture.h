@@ -12,31 +12,31 @@
 #include "cfiles/curves/FittedCurve.h"
 #include "cfiles/trace/trace.h"
 
-struct Pen {
+struct SvgPen {
   std::string colour = "black";  // as SVG names it
   double width = 1.5;            // in pixels
   bool dashed = false;
 
-  friend bool operator==(const Pen &, const Pen &) = default;
+  friend bool operator==(const SvgPen &, const SvgPen &) = default;
 };
 
 // Colours that are easy to tell apart; they repeat after a while.
 const char *picture_Colour(int number);
 
-class Picture {
+class SvgPicture {
  public:
-  void Line(const Vec3 &from, const Vec3 &to, const Pen &pen) { Curve(FittedCurve(from, to), pen); }
+  void Line(const Vec3 &from, const Vec3 &to, const SvgPen &pen) { Curve(FittedCurve(from, to), pen); }
   // A level arc is drawn as an arc, a sloping one as short lines.
-  void Curve(const FittedCurve &curve, const Pen &pen);
+  void Curve(const FittedCurve &curve, const SvgPen &pen);
 
   // Marks; their size is in pixels.
-  void Dot(const Vec3 &point, double radius, const Pen &pen);
-  void Circle(const Vec3 &point, double radius, const Pen &pen);
+  void Dot(const Vec3 &point, double radius, const SvgPen &pen);
+  void Circle(const Vec3 &point, double radius, const SvgPen &pen);
   // In the middle of a curve, the way it runs. Left out where the curve comes out too short for it.
-  void Arrow(const FittedCurve &curve, const Pen &pen);
+  void Arrow(const FittedCurve &curve, const SvgPen &pen);
 
   // With a circle at its start, a dot at the end of each element and arrows for its direction.
-  void Draw(const Trace &trace, const Pen &pen);
+  void Draw(const Trace &trace, const SvgPen &pen);
 
   Status Save(const std::string &path) const;
 
@@ -49,20 +49,20 @@ class Picture {
     bool clockwise = false;
   };
   struct Path {
-    Pen pen;
+    SvgPen pen;
     Vec3 start;
     std::vector<Step> steps;
   };
   struct Mark {
     enum class Shape { Dot, Circle, Arrow } shape;
-    Pen pen;
+    SvgPen pen;
     Vec3 point;
     double radius = 0;
     Vec3 direction;
     double room = DBL_MAX;  // in the part's unit: the length of the curve that it belongs to
   };
 
-  Path &PathFrom(const Vec3 &start, const Pen &pen);
+  Path &PathFrom(const Vec3 &start, const SvgPen &pen);
   void Add(const Mark &mark);
 
   std::vector<Path> paths;

@@ -179,7 +179,7 @@ void MarkClassesByFeed(ClsToolpath &toolpath) {
 }
 
 struct Stroke {
-  Pen pen;
+  SvgPen pen;
   std::vector<Vec3> points;
 };
 
@@ -193,11 +193,11 @@ std::vector<Stroke> StrokesOf(const ClsToolpath &toolpath) {
                                         .plunge = {240, 140, 0},
                                         .departure = {130, 130, 0}};
   const auto penOf = [&](RgbColor color) {
-    return Pen{.colour = text_Format("#%02x%02x%02x", color.red, color.green, color.blue),
-               .dashed = color == kStyle.transfer};
+    return SvgPen{.colour = text_Format("#%02x%02x%02x", color.red, color.green, color.blue),
+                  .dashed = color == kStyle.transfer};
   };
   std::vector<Stroke> strokes;
-  Pen pen = penOf(kStyle.cut);
+  SvgPen pen = penOf(kStyle.cut);
   HostDisplay &display = host_Table().display;
   display.setColor = [&](RgbColor color) { pen = penOf(color); };
   display.drawPolyline = [&](std::span<const Vec3> points) {
@@ -223,7 +223,7 @@ Status WritePicture(ClsToolpath &toolpath, const std::string &path) {
   }
   const double drop = box.min.y - box.max.z - Length(bbox_Size(box)) / 10;
   const auto fromSide = [&](const Vec3 &point) { return Vec3{point.x, point.z + drop, 0}; };
-  Picture picture;
+  SvgPicture picture;
   for (const bool side : {false, true}) {
     for (const auto &[pen, points] : strokes) {
       for (std::size_t i = 1; i < points.size(); ++i) {

@@ -65,7 +65,7 @@ void Measure(LabArguments &, TraceJob &job) {
 }
 
 Status SavePicture(const std::string &path, const TraceJob &job) {
-  Picture picture;
+  SvgPicture picture;
   int number = 0;
   for (const TraceListNode &node : job.traces) {
     const auto chosen = job.colours.find(node.trace.get());

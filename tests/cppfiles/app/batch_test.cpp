@@ -1,5 +1,7 @@
 // `quarrix -i`, as a process without a display, in a world that is not kind to it.
 #include <gmock/gmock.h>
+#include <sys/socket.h>
+#include <sys/un.h>
 #include <unistd.h>
 
 #include <filesystem>
@@ -186,6 +188,40 @@ TEST_F(Quarrix, EightBatchesShareOneFolder) {
     EXPECT_TRUE(std::ranges::any_of(motions, [&](const Motion &motion) { return motion.state.feed == 100 + i; })) << i;
   }
   EXPECT_EQ(FilesIn(TempPath("out")).size(), kBatches + 2);
+}
+
+// Waits until somebody listens; gives the answer.
+std::int32_t Ask(const std::string &socketPath, std::int32_t kind, const std::string &text) {
+  sockaddr_un address{AF_UNIX, {}};
+  socketPath.copy(address.sun_path, sizeof address.sun_path - 1);
+  const int channel = socket(AF_UNIX, SOCK_STREAM, 0);
+  for (int tries = 0; tries < 6000 && connect(channel, reinterpret_cast<sockaddr *>(&address), sizeof address) != 0;
+       ++tries)
+    usleep(20'000);
+  const std::int32_t head[] = {kind, static_cast<std::int32_t>(text.size())};
+  const std::string request = std::string(reinterpret_cast<const char *>(head), sizeof head) + text;
+  std::int32_t answer = -1;
+  if (send(channel, request.data(), request.size(), MSG_NOSIGNAL) > 0)
+    recv(channel, &answer, sizeof answer, MSG_WAITALL);
+  close(channel);
+  return answer;
+}
+
+TEST_F(Quarrix, TheWindowTakesJobsAndClearsUpAfterAKilledOne) {
+  const std::string user = TempPath("quarrix-" + std::to_string(getuid()) + "/"), socket = user + "quarrix.sock";
+  const std::vector<std::string> command{"env", "QT_QPA_PLATFORM=offscreen", "XDG_CONFIG_HOME=" + TempPath("config"),
+                                         "TMPDIR=" + TempPath(""), program};
+  ChildProcess window;
+  ASSERT_OK(window.Start(command));
+  EXPECT_EQ(Ask(socket, 7, "-i job.txt"), 2);
+  EXPECT_EQ(Ask(socket, 1024, "-i " + Job(kPost)), 0);
+  EXPECT_THAT(ReadFile(TempPath("out/old.nc")), HasSubstr("M30"));
+  const std::string folder = std::to_string(window.ProcessId()) + "-";
+  EXPECT_THAT(FilesIn(user), testing::Contains(testing::StartsWith(folder)));
+
+  ASSERT_OK(window.Start(command));
+  EXPECT_EQ(Ask(socket, 1024, "something else"), 2);
+  EXPECT_THAT(FilesIn(user), testing::Not(testing::Contains(testing::StartsWith(folder))));
 }
 
 }  // namespace

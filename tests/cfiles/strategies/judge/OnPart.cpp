@@ -64,7 +64,7 @@ BruteForceDrop DropOfGrown(const MillToolRecord &tool, double by, Soup part) {
   return {grown, std::move(part)};
 }
 
-Shape OverPartOnly(Shape shape, const Geom &part) {
+WantedShape OverPartOnly(WantedShape shape, const Geom &part) {
   MillToolRecord needle;
   needle.radius = 10 * kRimDoubt;
   shape.concerns = [drop = BruteForceDrop(needle, SoupOf(part))](const Vec3 &top) {

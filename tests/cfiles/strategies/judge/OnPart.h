@@ -13,7 +13,7 @@
 // With its surface moved out, or in; its tip lies that much lower.
 BruteForceDrop DropOfGrown(const MillToolRecord &tool, double by, Soup part);
 
-Shape OverPartOnly(Shape shape, const Geom &part);
+WantedShape OverPartOnly(WantedShape shape, const Geom &part);
 
 void MeasureOnPart(const ShapeSpec &spec, const Geom &part, const MillToolRecord &tool, std::span<const Move> moves,
                    Measures &measures);

@@ -73,11 +73,11 @@ void SampleTriangle(const Triangle &corners, const Cells &cells, std::vector<Vec
 
 }  // namespace
 
-Shape ShapeOfPart(const ShapeSpec &spec, const Geom &part, const ToolEntry &tool, const Cells &cells) {
+WantedShape ShapeOfPart(const ShapeSpec &spec, const Geom &part, const ToolEntry &tool, const Cells &cells) {
   const Soup soup = SoupOf(part);
   std::vector<Vec3> samples;
   for (const Triangle &corners : soup) SampleTriangle(corners, cells, samples);
-  Shape shape;
+  WantedShape shape;
   for (const Vec3 &point : samples) shape.points.push_back({.position = point, .allRound = spec.allowance});
   shape.places = [soup, &tool, allowance = spec.allowance, coarse = Cells(cells.box, 2 * cells.size)] {
     if (!tool.mill) Words::Fail("only a milling tool is dropped onto the part");
@@ -92,7 +92,7 @@ Shape ShapeOfPart(const ShapeSpec &spec, const Geom &part, const ToolEntry &tool
   return shape;
 }
 
-Worst DeepestGouge(const Shape &shape, const Cutter &cutter, std::span<const Move> moves, const Cells &cells) {
+Worst DeepestGouge(const WantedShape &shape, const Cutter &cutter, std::span<const Move> moves, const Cells &cells) {
   const Buckets buckets(shape.points, cells);
   Worst worst;
   for (const Move &move : moves) {
@@ -102,7 +102,7 @@ Worst DeepestGouge(const Shape &shape, const Cutter &cutter, std::span<const Mov
   return worst;
 }
 
-Worst MostLeft(const Shape &shape, const Cutter &cutter, const Needles &stock) {
+Worst MostLeft(const WantedShape &shape, const Cutter &cutter, const Needles &stock) {
   std::vector<PartPoint> standing;
   for (const Vec3 &top : stock.tops) {
     if (!stock.IsGone(top) && top.z > shape.floor && shape.concerns(top)) standing.push_back({top});

@@ -25,7 +25,7 @@ struct PartPoint {
   double sideways = 0, allRound = 0;  // its allowance
 };
 
-struct Shape {
+struct WantedShape {
   double floor = -HUGE_VAL;
   std::vector<PartPoint> points;
   // Tips of the tool, each as low as it can stand. They are made only when asked for.
@@ -45,8 +45,8 @@ struct ShapeSpec {
 };
 
 // Sampled once in each cell, and as closely along edges.
-Shape ShapeOfRegions(const ShapeSpec &spec, const MopRegions &regions, const Cutter &cutter, const Cells &cells);
-Shape ShapeOfPart(const ShapeSpec &spec, const Geom &part, const ToolEntry &tool, const Cells &cells);
+WantedShape ShapeOfRegions(const ShapeSpec &spec, const MopRegions &regions, const Cutter &cutter, const Cells &cells);
+WantedShape ShapeOfPart(const ShapeSpec &spec, const Geom &part, const ToolEntry &tool, const Cells &cells);
 
 struct Worst {
   double depth = 0;  // square to the tool's surface
@@ -58,6 +58,6 @@ struct Worst {
 };
 
 // The point of the shape that the moves reach deepest.
-Worst DeepestGouge(const Shape &shape, const Cutter &cutter, std::span<const Move> moves, const Cells &cells);
+Worst DeepestGouge(const WantedShape &shape, const Cutter &cutter, std::span<const Move> moves, const Cells &cells);
 // The top of a needle that the tool would reach deepest from any of the shape's places.
-Worst MostLeft(const Shape &shape, const Cutter &cutter, const Needles &stock);
+Worst MostLeft(const WantedShape &shape, const Cutter &cutter, const Needles &stock);

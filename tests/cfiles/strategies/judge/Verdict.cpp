@@ -104,8 +104,8 @@ void Compare(const MillJob &job, const MopRecord &op, const Checks &checks, std:
   const Cells cells = CellsAround(stock, moves);
   const bool ofPart = checks.shape.kind == "part";
   if (ofPart && !job.part) Words::Fail("the job has no part");
-  const Shape shape = ofPart ? ShapeOfPart(checks.shape, *job.part, *op.tool, cells)
-                             : ShapeOfRegions(checks.shape, op.regions->traces, cutter, cells);
+  const WantedShape shape = ofPart ? ShapeOfPart(checks.shape, *job.part, *op.tool, cells)
+                                   : ShapeOfRegions(checks.shape, op.regions->traces, cutter, cells);
   const auto measureOf = [](const Worst &worst) { return Measure{worst.depth, worst.where}; };
   measures["gouge"] = measureOf(DeepestGouge(shape, cutter, moves, cells));
   if (ofPart && op.tool->mill) MeasureOnPart(checks.shape, *job.part, *op.tool->mill, moves, measures);

@@ -68,8 +68,8 @@ Outcome Cut(const std::string &regions, const ShapeSpec &spec, const char *tool,
   const Owned<ToolEntry> entry = ParseToolEntry(tool);
   const Cutter cutter(*entry);
   Needles stock(kStock, 0.2);
-  const Shape shape = job.part ? ShapeOfPart(spec, *job.part, *entry, stock.cells)
-                               : ShapeOfRegions(spec, mop_RegionsOf(job.curves), cutter, stock.cells);
+  const WantedShape shape = job.part ? ShapeOfPart(spec, *job.part, *entry, stock.cells)
+                                     : ShapeOfRegions(spec, mop_RegionsOf(job.curves), cutter, stock.cells);
   for (const Move &move : Through(points)) stock.Cut(cutter, move);
   return {DeepestGouge(shape, cutter, Through(points), stock.cells).depth, MostLeft(shape, cutter, stock).depth};
 }

@@ -166,11 +166,11 @@ std::vector<Vec3> PlacesOf(const Walls &walls, const Cutter &cutter, const Cells
 
 }  // namespace
 
-Shape ShapeOfRegions(const ShapeSpec &spec, const MopRegions &regions, const Cutter &cutter, const Cells &cells) {
+WantedShape ShapeOfRegions(const ShapeSpec &spec, const MopRegions &regions, const Cutter &cutter, const Cells &cells) {
   constexpr std::string_view kKinds[] = {"pocket", "face", "inside", "outside", "left", "right"};
   if (std::ranges::count(kKinds, spec.kind) == 0) Words::Fail("there is no shape \"" + spec.kind + "\"");
   const auto walls = std::make_shared<const Walls>(spec, regions, cells);
-  Shape shape{spec.floor, PointsOf(*walls, cells), [=] { return PlacesOf(*walls, cutter, cells); }};
+  WantedShape shape{spec.floor, PointsOf(*walls, cells), [=] { return PlacesOf(*walls, cutter, cells); }};
   if (spec.kind == "face") shape.concerns = [walls](const Vec3 &point) { return walls->IsInRegions(point); };
   return shape;
 }
