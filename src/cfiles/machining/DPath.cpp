@@ -69,6 +69,12 @@ void WriteHoles(const ElemArray<Vec3> &holes, const ClsCycle &cycle, const MopHo
   }
 }
 
+double HighestOf(const ElemArray<Vec3> &holes) {
+  double top = -DBL_MAX;
+  for (const Vec3 &hole : holes) top = std::max(top, hole.z);
+  return top;
+}
+
 Vec3 HoleOf(const Trace &curve) {
   Vec3 top = trace_FirstPosition(curve);
   const TraceElement first = *trace_Elements(curve);
@@ -92,9 +98,9 @@ Status DPath_Drilling(const JobBoxes &boxes, const DrillToolRecord &tool, const 
     if (mop_GetCategory(hole.cycleType) != MopCategory::HoleMaking) return Status::BadArgument;
     const ClsCycle cycle = CycleOf(tool, feeds, hole, aux);
     if (!(cycle.depth > kZeroTolerance)) return Status::BadDrillDepth;
-    double clearanceZ = 0;
-    QX_TRY(path_ComputeClearanceOverStock(boxes, tool.radius, clearance, clearanceZ));
     ElemArray<Vec3> holes = DPath_CollectHoles(hole.skipDuplicateHoles != 0, curves);
+    double clearanceZ = 0;
+    QX_TRY(path_ComputeSafeClearance(boxes, tool.radius, clearance, HighestOf(holes), clearanceZ));
     if (hole.sortHoles) DPath_SortHoles(hole, holes);
     WriteHoles(holes, cycle, aux, clearanceZ, toolpath);
     return Status::Ok;

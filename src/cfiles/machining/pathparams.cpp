@@ -54,6 +54,19 @@ Status path_ComputeClearanceOverStock(const JobBoxes &boxes, double offset, cons
   return Status::Ok;
 }
 
+double path_MaterialTop(const JobBoxes &boxes, const MopClearanceParams &clearance, double cutTop) {
+  const double top = std::max(cutTop, TopOr(boxes.part, cutTop));
+  return std::max(top, TopOr(boxes.stock, top + clearance.stockTop - clearance.partTop));
+}
+
+Status path_ComputeSafeClearance(const JobBoxes &boxes, double offset, const MopClearanceParams &clearance,
+                                 double cutTop, double &height) {
+  QX_TRY(path_ComputeClearanceOverStock(boxes, offset, clearance, height));
+  const double top = path_MaterialTop(boxes, clearance, cutTop);
+  if (!(height > top)) height = top + offset;
+  return Status::Ok;
+}
+
 Status path_ComputeStepover(const MopCutParams &cut, const MillToolRecord &tool, const BoundingBox *box,
                             ScallopShape scallop, double &stepover) {
   const double step = Stepover(cut, tool, box, scallop);

@@ -20,6 +20,12 @@ Status path_ComputeClearanceZ(const JobBoxes &boxes, double offset, const MopCle
 Status path_ComputeClearanceOverStock(const JobBoxes &boxes, double offset, const MopClearanceParams &clearance,
                                       double &height);
 
+// The highest that there may be anything to hit: the stock, or what the block tells of it, the part, the top of a cut.
+double path_MaterialTop(const JobBoxes &boxes, const MopClearanceParams &clearance, double cutTop);
+// path_ComputeClearanceOverStock, but a height that is not above that top becomes the top plus `offset`.
+Status path_ComputeSafeClearance(const JobBoxes &boxes, double offset, const MopClearanceParams &clearance,
+                                 double cutTop, double &height);
+
 // What leaves the scallops: the end of the tool, or a ball of its radius.
 enum class ScallopShape { Tool, Sphere };
 

@@ -8,6 +8,7 @@
 #include "cfiles/passes/patterns/tahcutpat.h"
 #include "cfiles/passes/patterns/traceorder.h"
 #include "cfiles/strategies/planar/LevelWriter.h"
+#include "cfiles/strategies/planar/Nesting.h"
 #include "cfiles/toolpath/MTOOLShape.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceTransform.h"
@@ -69,6 +70,7 @@ Status path25_CutAreas(const AreaSteps &steps, PlanarRun &run) {
   Owned<Projection> partProbe;
   if (run.cut.limitToPart) QX_TRY(path25_MakePartProbe(run.job, partProbe));
   NestTree regions = steps.makeRegions ? steps.makeRegions() : tah_NestOf(run.curves);
+  if (!steps.makeRegions) QX_TRY(path25_CheckNesting(regions, run.tolerance));
   if (steps.splitNested) tracenest_SplitIntoRegions(regions);
   RegionLevels all;
   for (const NestNode &region : regions) {

@@ -6,9 +6,9 @@
 
 OtherFaces::OtherFaces(PlanarRun &run) : stock(run.cut.stock) {
   for (const NestNode &face : tah_NestOf(run.curves)) {
+    obstacles.push_back({face.boundary, tracenest_GetNodeBoundingBox(face), true});
     for (const NestNode &island : face.children) {
-      islands.push_back(island.boundary);
-      boxes.push_back(trace_GetTightBox(*island.boundary));
+      obstacles.push_back({island.boundary, trace_GetTightBox(*island.boundary), false});
     }
   }
 }
@@ -19,9 +19,11 @@ Status OtherFaces::KeepOff(const AreaWalls &face, double tolerance, TraceList &b
   BoundingBox reach = trace_GetListBoundingBox(borders);
   bbox_ExpandBy(reach, distance);
   Traces near;
-  for (std::size_t i = 0; i < islands.size(); ++i) {
-    if (!bbox_Overlaps2D(boxes[i], reach)) continue;
-    if (tracenest_IsInside(*islands[i], *face.tree.head->boundary) == Containment::Outside) near.push_back(islands[i]);
+  const Trace &own = *face.tree.head->boundary;
+  const double top = trace_FirstPosition(own).z;
+  for (const auto &[outline, box, isFace] : obstacles) {
+    if (!bbox_Overlaps2D(box, reach) || (isFace && box.max.z <= top + tolerance)) continue;
+    if (tracenest_IsInside(*outline, own) == Containment::Outside) near.push_back(outline);
   }
   if (near.empty()) return Status::Ok;
   TraceList grown, kept;

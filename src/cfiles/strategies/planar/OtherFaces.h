@@ -1,4 +1,4 @@
-// A tool that runs out over the edge of a face may come to the islands of the face beside it.
+// A tool that runs out over the edge of a face may come to the islands of the face beside it, or to a higher face.
 #pragma once
 
 #include "cfiles/strategies/planar/AreaLevels.h"
@@ -8,11 +8,16 @@ class OtherFaces {
   // Of the run's curves, which must outlive it.
   explicit OtherFaces(PlanarRun &run);
 
-  // Takes the ground near those islands out of the borders of the tool's centre for one face; their edges become walls.
+  // Takes the ground near those out of the borders of the tool's centre for one face; their edges become walls.
   Status KeepOff(const AreaWalls &face, double tolerance, TraceList &borders) const;
 
  private:
+  struct Obstacle {
+    const Trace *outline;
+    BoundingBox box;
+    bool isFace;
+  };
+
   double stock;
-  std::vector<const Trace *> islands;
-  std::vector<BoundingBox> boxes;
+  std::vector<Obstacle> obstacles;
 };

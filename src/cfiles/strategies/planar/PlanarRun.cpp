@@ -25,13 +25,9 @@ Status CheckSteps(double depth, double step) {
 
 // A floor knows the curves, but neither the stock nor what else of the part stands between them.
 double LowestSkim(const PlanarRun &run) {
-  const JobBoxes &boxes = run.job.boxes;
-  const MopClearanceParams &seen = run.job.clearance;
-  const double stockTop = bbox_IsValid(boxes.stock)
-                              ? boxes.stock.max.z
-                              : std::max(run.top, boxes.part.max.z) + std::max(0.0, seen.stockTop - seen.partTop);
+  const double top = path_MaterialTop(run.job.boxes, run.job.clearance, run.top);
   const double clearance = passlink_LinkClearance(run.entryExit, run.tolerance, run.tolerance);
-  return std::min(std::max(run.top, stockTop) + clearance, run.transferHeight);
+  return std::min(top + clearance, run.transferHeight);
 }
 
 // The tool is grown by the stock, but for a share of the tolerance: a pass along a wall must not count as touching it.
@@ -56,9 +52,7 @@ Status path25_SetCurves(TraceList curves, PlanarRun &run) {
   if (curves.empty()) return Status::NoToolpath;
   run.curves = std::move(curves);
   run.top = trace_GetListBoundingBox(run.curves).max.z;
-  QX_TRY(path_ComputeClearanceOverStock(run.job.boxes, run.radius, run.job.clearance, run.transferHeight));
-  if (!(run.transferHeight > run.top)) run.transferHeight = run.top + run.radius;
-  return Status::Ok;
+  return path_ComputeSafeClearance(run.job.boxes, run.radius, run.job.clearance, run.top, run.transferHeight);
 }
 
 Status path25_PrepareCurves(const PrepareOptions &options, PlanarRun &run) {

@@ -35,7 +35,7 @@ struct PlanarRun {
   // From path25_SetCurves on.
   TraceList curves;
   double top = 0;             // of them all
-  double transferHeight = 0;  // above that
+  double transferHeight = 0;  // above that, the stock and the part
   double bottom = -DBL_MAX;   // for a driver that leaves its leads to the linker: none may go lower
 };
 
