@@ -1,0 +1,65 @@
+#include "command/base/Interaction.h"
+
+#include <QScopedValueRollback>
+
+#include "command/base/picking/DialogPickers.h"
+#include "command/base/steps/InteractiveCommand.h"
+#include "cppfiles/frame/CMainFrame.h"
+
+namespace {
+
+Interaction *theInteraction = nullptr;
+
+}  // namespace
+
+Interaction::Interaction(PartModel &part, CMainFrame &mainFrame)
+    : PartView(part), selectionMan(part), frame(mainFrame) {
+  theInteraction = this;
+  frame.onSlotEmpty = [this] { OnSlotEmpty(); };
+  frame.makePointPicker = MakeDialogPointPicker;
+  StartSelection();
+}
+
+Interaction::~Interaction() {
+  frame.onSlotEmpty = [] {};
+  frame.makePointPicker = {};
+  frame.CloseAllSheets();
+  frame.ClearMouseHandler();
+  theInteraction = nullptr;
+}
+
+Interaction &Interaction::Get() { return *theInteraction; }
+
+void Interaction::TakeSlot(MouseHandler &handler) {
+  const QScopedValueRollback nobodyElseComes(changing, true);
+  if (InteractiveCommand *running = GetRunningCommand()) running->Terminate();
+  frame.ReplaceMouseHandler(handler);
+}
+
+void Interaction::Start(std::unique_ptr<InteractiveCommand> command) {
+  const HandlerSlot::Call underWay(frame);
+  TakeSlot(*command);
+  history.Adopt(std::move(command)).Run();
+}
+
+void Interaction::Start(std::unique_ptr<PickHandler> newPicker) {
+  TakeSlot(*newPicker);
+  frame.Retire(std::exchange(picker, std::move(newPicker)));
+}
+
+void Interaction::StartSelection(PickFigure figure) {
+  Start(MakeSelectionHandler(figure));
+  selectionMan.ShowPrompt();
+}
+
+void Interaction::OnSlotEmpty() {
+  if (changing) return;
+  if (InteractiveCommand *running = GetRunningCommand()) return frame.SetMouseHandler(*running);
+  StartSelection();
+}
+
+void Interaction::OnUpdate(const Update &update) {
+  if (update.hint != HintPartClosing) return;
+  StartSelection();
+  if (update.Object(HintPartClosing) == History::Clear) history.Clear();
+}

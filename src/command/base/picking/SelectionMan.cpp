@@ -1,0 +1,161 @@
+#include "command/base/picking/SelectionMan.h"
+
+#include <functional>
+
+#include "command/base/Interaction.h"
+#include "command/base/picking/CSelectionsDlg.h"
+#include "command/base/steps/ObjectEdits.h"
+#include "cppfiles/frame/CMainFrame.h"
+#include "cppfiles/frame/handlers.h"
+#include "cppfiles/view/CLumView.h"
+
+namespace {
+
+constexpr double kHoleMaxRadiusMm = 6, kHoleMaxRadiusInch = 1;
+
+CSelectionMan &Manager() { return Interaction::Get().selectionMan; }
+
+// Curves before surfaces, and of each those first that are not selected yet.
+ObjectList PickEachKind(const MDataBase &database, const std::function<ObjectList(ObjectList)> &pick) {
+  ObjectList picked;
+  for (const ObjectScope scope : {kAllCurves, kAllSurfaces}) {
+    ObjectList found = pick(database.GetObjects(scope));
+    std::ranges::stable_partition(found, std::not_fn(&MGraphic::IsSelected));
+    picked.insert(picked.end(), found.begin(), found.end());
+  }
+  return picked;
+}
+
+class SelectionHandler : public ObjectPickHandler {
+ public:
+  using ObjectPickHandler::ObjectPickHandler;
+
+ private:
+  HandlerKind GetKind() const override { return HandlerKind::Selection; }
+  bool Recall() override { return Interaction::Get().history.Recall(); }
+  void Finish(const ObjectList &) override { Cancel(); }
+
+  void Cancel() override {
+    if (figure != PickFigure::Point) MouseHandler::Cancel();
+  }
+
+  void OnAbandoned() override {
+    Cancel();
+    if (!Doc().database.HasSelection() && Doc().settings.rightMouseButtonRecall) Recall();
+  }
+
+  void OnDeleteKey() override {
+    if (Doc().database.HasSelection()) Start<DeleteObjectsCmd>(Doc().database.GetObjects(kSelectedObjects));
+  }
+};
+
+CommandDeclaration Mode(int id, const char *name, const char *prompt, PickFigure figure) {
+  return {.id = id, .name = name, .prompt = prompt, .run = [figure] { Interaction::Get().StartSelection(figure); }};
+}
+
+// A figure that is half drawn is given up; a command goes on.
+void AfterChangeByMenu() {
+  const PickHandler *picker = Interaction::Get().GetPicker();
+  if (picker && picker->GetKind() == HandlerKind::Selection) Interaction::Get().StartSelection();
+}
+
+void OnSelectAll() {
+  Manager().SelectAll();
+  AfterChangeByMenu();
+}
+
+void OnSelectNone() {
+  Manager().SelectNone();
+  AfterChangeByMenu();
+}
+
+const Command kCommands[] = {
+    Command(Mode(33031, "Single Select", "Select by clicking; with Ctrl, add or take away", PickFigure::Point)),
+    Command(Mode(33030, "Rectangle Select", "Select what lies between two corners", PickFigure::Rectangle)),
+    Command(Mode(33029, "Polygon Select", "Select inside a polygon; the right button closes it", PickFigure::Polygon)),
+    Command({.id = 33032, .name = "Select All", .prompt = "Select all that passes the masks", .run = OnSelectAll}),
+    Command({.id = 33033, .name = "Select None", .prompt = "Deselect everything", .run = OnSelectNone})};
+
+}  // namespace
+
+const std::array<SelectableType, CSelectionMan::kTypeCount> CSelectionMan::kTypes{{{{62562, "Point"}, kKindPoint},
+                                                                                   {{62563, "Line"}, kKindLine},
+                                                                                   {{62567, "Polyline"}, kKindCurve},
+                                                                                   {{62564, "Arc"}, kKindArc},
+                                                                                   {{62565, "Circle"}, kKindCircle},
+                                                                                   {{62181, "Mesh"}, kKindSurface}}};
+
+CSelectionMan::CSelectionMan(PartModel &model)
+    : holeMaxRadius(model.IsMetric() ? kHoleMaxRadiusMm : kHoleMaxRadiusInch), part(model) {
+  typeFlags.fill(true);
+}
+
+PickFilter CSelectionMan::GetFilter(KindFlags typeMask) const {
+  if (typeMask != kFilteredTypes) return {typeMask, colorFilter};
+  for (int i = 0; i < kTypeCount; ++i) {
+    if (typeFlags[i]) typeMask |= kTypes[i].kind;
+  }
+  return {typeMask, colorFilter};
+}
+
+std::optional<ObjectList> CSelectionMan::PickAt(const CViewport &camera, WindowPoint pixel, KindFlags typeMask) const {
+  const ObjectList candidates = PickEachKind(part.database, [&](const ObjectList &objects) {
+    return QueryByFilter(GetFilter(typeMask), PickByRay(camera, pixel, objects));
+  });
+  if (candidates.size() < 2) return candidates;
+  return CSelectionsDlg(part.database, candidates).Choose(CLumView::Get().mapToGlobal(QPoint(pixel.x, pixel.y)));
+}
+
+ObjectList CSelectionMan::PickInside(const CViewport &camera, const Trace &region, KindFlags typeMask) const {
+  return PickEachKind(part.database, [&](ObjectList objects) {
+    return PickInRegion(camera, region, QueryByFilter(GetFilter(typeMask), std::move(objects)));
+  });
+}
+
+void CSelectionMan::Tell(const ChangeTriple &surfaces, const ChangeTriple &curves) {
+  const auto changed = [](const ChangeTriple &change) { return !change.added.empty() || !change.removed.empty(); };
+  if (changed(surfaces)) part.UpdateAllViews(HintSurfaceSelection, surfaces);
+  if (changed(curves)) part.UpdateAllViews(HintCurveSelection, curves);
+}
+
+void CSelectionMan::Select(const ObjectList &objects, SelectionChange change) {
+  MDataBase &database = part.database;
+  if (change == SelectionChange::Toggle) return Tell(database.ToggleSurfaces(objects), database.ToggleCurves(objects));
+  Tell(database.SelectSurfaces(objects), database.SelectCurves(objects));
+}
+
+void CSelectionMan::Deselect(const ObjectList &objects) {
+  Tell(part.database.DeselectSurfaces(objects), part.database.DeselectCurves(objects));
+}
+
+void CSelectionMan::SelectAll(KindFlags typeMask) {
+  ObjectList objects = QueryByFilter(GetFilter(typeMask), part.database.GetObjects(kAllObjects));
+  std::erase_if(objects, std::mem_fn(&MGraphic::IsSelected));
+  Select(objects, SelectionChange::Toggle);
+}
+
+void CSelectionMan::SelectNone(KindFlags kinds) { Deselect(part.database.GetObjects({kinds, true})); }
+
+void CSelectionMan::ShowPrompt() const {
+  CMainFrame::Get().commandLine.AddHistoryLine(NumberedText(62361, "Select geometry"));
+}
+
+void ObjectPickHandler::OnPointPicked(const ViewEvent &event) {
+  if (const auto picked = Manager().PickAt(event.view.GetCamera(), event.pixel, typeMask)) return Take(event, *picked);
+  Finish({});
+}
+
+void ObjectPickHandler::OnRegionPicked(const ViewEvent &event, const Trace &region) {
+  Take(event, Manager().PickInside(event.view.GetCamera(), region, typeMask));
+}
+
+void ObjectPickHandler::Take(const ViewEvent &event, const ObjectList &picked) {
+  const bool toggles = event.control || accumulates;
+  if (toggles && picked.empty()) return;
+  Manager().Select(picked, toggles ? SelectionChange::Toggle : SelectionChange::Replace);
+  Finish(picked);
+}
+
+std::unique_ptr<PickHandler> MakeSelectionHandler(PickFigure figure) {
+  return std::make_unique<SelectionHandler>(figure);
+}

@@ -1,0 +1,112 @@
+#include "command/base/steps/CommandHistory.h"
+
+#include <unordered_set>
+
+#include "command/base/steps/InteractiveCommand.h"
+#include "cppfiles/frame/CMainFrame.h"
+
+namespace {
+
+CommandHistory &TheHistory() { return Interaction::Get().history; }
+
+// Null unless it has had input.
+InteractiveCommand *CommandUnderWay() {
+  InteractiveCommand *running = TheHistory().GetRunningCommand();
+  return running && running->HasInput() ? running : nullptr;
+}
+
+void OnUndo() {
+  if (InteractiveCommand *running = CommandUnderWay()) return running->UndoLastInput();
+  TheHistory().Undo();
+}
+
+const Command kUndo{{.id = 33163,
+                     .name = "Undo",
+                     .prompt = "Take back the last change of the geometry",
+                     .key = "Ctrl+Z",
+                     .enabled = [] { return TheHistory().CanUndo() || CommandUnderWay(); },
+                     .run = OnUndo}};
+
+const Command kRedo{{.id = 33183,
+                     .name = "Redo",
+                     .prompt = "Do again what was taken back",
+                     .key = "Ctrl+Y",
+                     .enabled = [] { return TheHistory().CanRedo(); },
+                     .run = [] { TheHistory().Redo(); }}};
+
+const Command kRecall{{.id = 33258,
+                       .name = "Recall",
+                       .prompt = "Start the last command again",
+                       .enabled = [] { return TheHistory().CanRecall(); },
+                       .run = [] { TheHistory().Recall(); }}};
+
+const Command kUndoInput{{.id = 33137,
+                          .name = "Undo Input",
+                          .prompt = "Take back the last input of the running command",
+                          .enabled = [] { return CommandUnderWay() != nullptr; },
+                          .run = OnUndo}};
+
+}  // namespace
+
+CommandHistory::CommandHistory() = default;
+CommandHistory::~CommandHistory() = default;
+
+InteractiveCommand &CommandHistory::Adopt(std::unique_ptr<InteractiveCommand> command) {
+  FlushDeletionQueue();
+  lastMeasure = command->IsMeasurement() ? command->commandId : 0;
+  return *commands.emplace_back(std::move(command));
+}
+
+InteractiveCommand *CommandHistory::GetRunningCommand() const {
+  return commands.empty() || commands.back()->IsFinished() ? nullptr : commands.back().get();
+}
+
+void CommandHistory::AddCommand(InteractiveCommand &command) {
+  undoList.push_back(&command);
+  redoList.clear();
+}
+
+bool CommandHistory::Undo() {
+  if (!CanUndo() || !undoList.back()->UndoChanges()) return false;
+  redoList.push_back(undoList.back());
+  undoList.pop_back();
+  return true;
+}
+
+bool CommandHistory::Redo() {
+  if (!CanRedo() || !redoList.back()->RedoChanges()) return false;
+  undoList.push_back(redoList.back());
+  redoList.pop_back();
+  return true;
+}
+
+void CommandHistory::Clear() {
+  undoList.clear();
+  redoList.clear();
+  FlushDeletionQueue();
+}
+
+void CommandHistory::FlushDeletionQueue() {
+  std::unordered_set<const InteractiveCommand *> listed(undoList.begin(), undoList.end());
+  listed.insert(redoList.begin(), redoList.end());
+  for (std::unique_ptr<InteractiveCommand> &command : commands) {
+    if (command->IsFinished() && !listed.contains(command.get())) CMainFrame::Get().Retire(std::move(command));
+  }
+  std::erase(commands, nullptr);
+}
+
+int CommandHistory::GetRecallCommand() const {
+  return lastMeasure != 0 || undoList.empty() ? lastMeasure : undoList.back()->commandId;
+}
+
+bool CommandHistory::CanRecall() const {
+  const CommandDeclaration *command = Command::Find(GetRecallCommand());
+  return command && (!command->enabled || command->enabled());
+}
+
+// Not through the router, where a pane might take the id for something else.
+bool CommandHistory::Recall() {
+  if (!CanRecall()) return false;
+  Command::Find(GetRecallCommand())->run();
+  return true;
+}

@@ -1,0 +1,236 @@
+#include "command/base/steps/InteractiveCommand.h"
+
+#include "cppfiles/frame/CMainFrame.h"
+#include "cppfiles/frame/handlers.h"
+#include "cppfiles/view/CLumView.h"
+
+namespace {
+
+CCommandLineDlg &CommandLine() { return CMainFrame::Get().commandLine; }
+QString TextOf(const UserText &text) { return QString::fromStdString(appsup_Text(text)); }
+
+PickFigure FigureOf(PickMode mode) {
+  if (mode == PickMode::Rectangle) return PickFigure::Rectangle;
+  return mode == PickMode::Polygon ? PickFigure::Polygon : PickFigure::Point;
+}
+
+}  // namespace
+
+// It is never in the slot: the command hands the mouse on, and so still hears Escape.
+class InteractiveCommand::CommandPickHandler : public ObjectPickHandler {
+ public:
+  CommandPickHandler(const CommandInputStep &step, ObjectList &into)
+      : ObjectPickHandler(FigureOf(step.pickMode), step.typeMask), picked(into) {
+    accumulates = step.pickMode == PickMode::Repeated;
+    picked.clear();
+  }
+
+  bool done = false;
+
+ private:
+  void Finish(const ObjectList &objects) override {
+    picked.insert(picked.end(), objects.begin(), objects.end());
+    std::erase_if(picked, [](const MGraphic *object) { return !object->IsSelected(); });
+    done = !accumulates;
+  }
+  void OnAbandoned() override { done = true; }
+
+  ObjectList &picked;
+};
+
+void TempDrawable::Draw(CLumView &view) const {
+  view.BeginFrontXor();
+  display_SetColorRgb(color);
+  display_SetLineWidth(style);
+  for (const std::vector<Vec3> &polyline : polylines) display_DrawPolyline(polyline);
+  view.EndFrontXor();
+}
+
+InteractiveCommand::InteractiveCommand(int id) : UndoRecord(Doc()), commandId(id) {}
+InteractiveCommand::~InteractiveCommand() = default;
+
+void InteractiveCommand::Run() {
+  CommandLine().ClearInput();
+  Begin();
+}
+
+// Steps.
+
+void InteractiveCommand::SetSteps(std::vector<CommandInputStep> newSteps) {
+  steps.clear();
+  for (CommandInputStep &step : newSteps) steps.push_back({std::move(step), points.size()});
+  current = 0;
+  BeginStep();
+}
+
+void InteractiveCommand::BeginStep() {
+  pick.reset();
+  ShowMessage(TextOf(Step().prompt));
+  CommandLine().SetInputMode(Step().inputMode);
+  CMainFrame::Get().FocusCommandLine();
+  CLumView::Get().RefreshFeedback();
+}
+
+void InteractiveCommand::Advance() {
+  if (finished) return;
+  if (current + 1 < std::ssize(steps)) {
+    steps[++current].pointsBefore = points.size();
+    return BeginStep();
+  }
+  if (Execute()) return Finish();
+  if (!finished) ShowStepError();
+}
+
+void InteractiveCommand::PreviousStep() {
+  current = std::max(current - 1, 0);
+  if (Step().pickMode != PickMode::None) ReleasePickedObjects();
+  BeginStep();
+}
+
+void InteractiveCommand::UndoLastInput() {
+  if (steps.empty()) return;
+  const auto hasPoint = [this] { return points.size() > steps[current].pointsBefore; };
+  if (!hasPoint()) PreviousStep();
+  if (hasPoint()) points.pop_back();
+  inputSeen = current > 0 || !points.empty();
+  CLumView::Get().RefreshFeedback();
+}
+
+void InteractiveCommand::Finish(Relink relink) {
+  if (finished) return;
+  CommitChanges(relink);
+  if (HasEntries()) Interaction::Get().history.AddCommand(*this);
+  End();
+}
+
+void InteractiveCommand::End() {
+  if (std::exchange(finished, true)) return;
+  ReleasePickedObjects();
+  ShowMessage(NumberedText(62405, "Command terminated"));
+  CommandLine().SetInputMode(InputMode::None);
+  MouseHandler::Cancel();
+}
+
+void InteractiveCommand::ReleasePickedObjects() { Interaction::Get().selectionMan.Deselect(std::exchange(picked, {})); }
+
+// The command line.
+
+QString InteractiveCommand::GetCommandName() const {
+  const CommandDeclaration *declaration = Command::Find(commandId);
+  return declaration ? declaration->Name() : QString();
+}
+
+void InteractiveCommand::ShowMessage(const QString &text) const {
+  const QString name = GetCommandName();
+  CommandLine().AddHistoryLine(name.isEmpty() ? text : name + " :: " + text);
+}
+
+void InteractiveCommand::ShowResult() {
+  ShowMessage(NumberedText(62425, "RESULT : ") + TextOf(Step().message) + " : " + TextOf(Step().prompt));
+  BeginStep();
+}
+
+void InteractiveCommand::ShowError(const QString &text) {
+  ShowMessage(NumberedText(62359, "ERROR :") + TextOf(Step().message) + " : " + text);
+  points.resize(std::min(points.size(), steps[current].pointsBefore));
+  if (Step().pickMode != PickMode::None) ReleasePickedObjects();
+}
+
+void InteractiveCommand::ShowStepError() { ShowError(TextOf(Step().prompt)); }
+
+TypedValues InteractiveCommand::GetCommandLineInput() const {
+  TypedValues typed = CommandLine().GetTypedValues();
+  if (!StepTakesPoints() || typed.values.size() != 2) return typed;
+  const Vec3 point = ToWorld(part.GetConstructionPlane(), {typed.values[0], typed.values[1], 0});
+  typed.values = {point.x, point.y, point.z};
+  return typed;
+}
+
+// Input.
+
+bool InteractiveCommand::StepTakesPoints() const {
+  if (steps.empty()) return false;
+  const InputMode mode = steps[current].input.inputMode;
+  return mode == InputMode::Numbers || mode == InputMode::Point;
+}
+
+void InteractiveCommand::Deliver(CommandInput input) {
+  inputSeen = true;
+  OnInput(input);
+  CLumView::Get().RefreshFeedback();
+}
+
+void InteractiveCommand::OnInput(CommandInput input) {
+  const bool hasObjects = input == CommandInput::Picked && !picked.empty();
+  if (hasObjects || points.size() > steps[current].pointsBefore) return Advance();
+  ShowStepError();
+}
+
+void InteractiveCommand::ForwardToPick(void (MouseHandler::*call)(const ViewEvent &), const ViewEvent &event) {
+  inputSeen = true;
+  ((*pick).*call)(event);
+  if (!pick->done) return;
+  pick.reset();
+  std::erase_if(picked, [](const MGraphic *object) { return !object->IsSelected(); });
+  Deliver(CommandInput::Picked);
+}
+
+void InteractiveCommand::OnLButtonDown(const ViewEvent &event) {
+  if (steps.empty()) return;
+  lastPixel = event.pixel;
+  cursor = event.point;
+  if (Step().pickMode != PickMode::None) {
+    if (!pick) pick = std::make_unique<CommandPickHandler>(Step(), picked);
+    return ForwardToPick(&MouseHandler::OnLButtonDown, event);
+  }
+  if (StepTakesPoints()) points.push_back(event.point);
+  Deliver(CommandInput::Click);
+}
+
+void InteractiveCommand::OnMouseMove(const ViewEvent &event) {
+  cursor = event.point;
+  if (pick) pick->OnMouseMove(event);
+}
+
+void InteractiveCommand::OnRButtonDown(const ViewEvent &event) {
+  if (pick) return ForwardToPick(&MouseHandler::OnRButtonDown, event);
+  Cancel();
+}
+
+void InteractiveCommand::OnEnterKey() { CommandLine().OnEnter(); }
+
+void InteractiveCommand::OnCommandLine(TypedInput input) {
+  if (steps.empty()) return;
+  if (input == TypedInput::EmptyLine) return Deliver(CommandInput::EmptyLine);
+  const std::vector<double> values = GetCommandLineInput().values;
+  if (StepTakesPoints() && values.size() == 3) points.push_back({values[0], values[1], values[2]});
+  Deliver(CommandInput::Typed);
+}
+
+std::optional<Vec3> InteractiveCommand::GetLastPoint() const {
+  return points.empty() ? std::nullopt : std::optional(points.back());
+}
+
+void InteractiveCommand::RedrawFeedback(CLumView &view) {
+  if (pick) pick->RedrawFeedback(view);
+  if (!cursor || (points.empty() && !liveFeedback)) return;
+  std::vector<Vec3> withCursor = points;
+  withCursor.push_back(*cursor);
+  TempDrawable band;
+  DrawFeedback(withCursor, band);
+  band.Draw(view);
+}
+
+CommandDeclaration DeclareInteractive(CommandDeclaration declaration,
+                                      std::function<std::unique_ptr<InteractiveCommand>()> make) {
+  declaration.checked = [id = declaration.id] {
+    const InteractiveCommand *running = Interaction::Get().GetRunningCommand();
+    return running && running->commandId == id;
+  };
+  declaration.run = [id = declaration.id, make = std::move(make)] {
+    std::unique_ptr<InteractiveCommand> command = make();
+    command->commandId = id;
+    Interaction::Get().Start(std::move(command));
+  };
+  return declaration;
+}

@@ -1,0 +1,72 @@
+#include "command/base/steps/ObjectEdits.h"
+
+#include "cppfiles/frame/handlers.h"
+
+AddObjectsCmd::AddObjectsCmd(OwnedObjects toAdd, ObjectList toRemove) {
+  newObjects = std::move(toAdd);
+  removedObjects = std::move(toRemove);
+}
+
+void AddObjectsCmd::Begin() {
+  removedObjects = ConfirmRemoval(removedObjects);
+  Finish();
+}
+
+namespace {
+
+enum class Originals { Stay, Go };
+
+class CopyToClipboardCmd : public InteractiveCommand {
+ public:
+  explicit CopyToClipboardCmd(Originals fate) : originals(fate) {}
+
+ private:
+  void Begin() override {
+    if (part.database.HasSelection()) return Advance();
+    SetSteps({SelectObjectsStep()});
+  }
+
+  // Whatever is selected counts, also by the menu or in a tree.
+  void OnRButtonDown(const ViewEvent &event) override {
+    if (part.database.HasSelection()) return Advance();
+    InteractiveCommand::OnRButtonDown(event);
+  }
+
+  bool Execute() override {
+    if (originals == Originals::Stay) {
+      part.database.CopyToClipboard();
+      return true;
+    }
+    const ObjectList selected = part.database.GetObjects(kSelectedObjects), allowed = ConfirmRemoval(selected);
+    if (!allowed.empty()) removedObjects = part.database.CutToClipboard(allowed == selected ? Force::Yes : Force::No);
+    return true;
+  }
+
+  const Originals originals;
+};
+
+class PasteFromClipboardCmd : public InteractiveCommand {
+  void Begin() override {
+    Interaction::Get().selectionMan.SelectNone();
+    newObjects = part.database.PasteFromClipboard();
+    Finish();
+  }
+};
+
+bool HasObjects() { return Doc().GetObjectCount() > 0; }
+
+const Command kCut = Declare<CopyToClipboardCmd>(
+    {.id = 33022, .name = "Cut", .prompt = "Move the selection to the clipboard", .key = "Ctrl+X", .enabled = HasObjects},
+    Originals::Go);
+
+const Command kCopy = Declare<CopyToClipboardCmd>(
+    {.id = 107, .name = "Copy", .prompt = "Copy the selection to the clipboard", .key = "Ctrl+C", .enabled = HasObjects},
+    Originals::Stay);
+
+const Command kPaste = Declare<PasteFromClipboardCmd>({.id = 33023,
+                                                       .name = "Paste",
+                                                       .prompt = "Insert the clipboard on the current layer",
+                                                       .key = "Ctrl+V",
+                                                       .enabled = [] { return !Doc().database.IsClipboardEmpty(); }});
+
+}  // namespace

@@ -1,0 +1,74 @@
+#include "command/base/steps/UndoRecord.h"
+
+#include "CmdTargets/part/PartModel.h"
+
+namespace {
+
+void File(const ObjectList &objects, UndoRole role) {
+  for (MGraphic *object : objects) {
+    object->SetId(NextObjectId());
+    object->undoRole = role;
+  }
+}
+
+ChangeTriple TripleOf(KindFlags kind, const UndoEntry &change) {
+  return {objects_OfKind(kind, change.removed), objects_OfKind(kind, change.modified),
+          objects_OfKind(kind, change.added)};
+}
+
+bool IsEmpty(const ChangeTriple &triple) { return triple.removed.empty() && triple.kept.empty() && triple.added.empty(); }
+
+}  // namespace
+
+ObjectList UndoRecord::ConfirmRemoval(const ObjectList &objects) const {
+  const MOperationLinks &links = part.database.GetOperationLinks();
+  return links.ConfirmModifyList(objects) == ModifyAnswer::Refused ? links.WithoutUsed(objects) : objects;
+}
+
+bool UndoRecord::CommitChanges(Relink relink) {
+  MDataBase &database = part.database;
+  const UndoEntry entry{database.AddObjects(std::exchange(newObjects, {})),
+                        database.DeleteObjects(std::exchange(removedObjects, {}), Force::Yes),
+                        std::exchange(modifiedObjects, {})};
+  if (entry.added.empty() && entry.removed.empty() && entry.modified.empty()) return false;
+  entries.push_back(entry);
+  if (relink == Relink::Yes) {
+    database.GetOperationLinks().ReplaceCurvesInOperations(objects_OfKind(kKindCurve, entry.removed),
+                                                           objects_OfKind(kKindCurve, entry.added));
+  }
+  Announce(entry);
+  return true;
+}
+
+bool UndoRecord::UndoChanges() {
+  std::vector<UndoEntry> inverse(entries.rbegin(), entries.rend());
+  for (UndoEntry &entry : inverse) std::swap(entry.added, entry.removed);
+  return Replay(inverse);
+}
+
+bool UndoRecord::RedoChanges() { return Replay(entries); }
+
+bool UndoRecord::Replay(const std::vector<UndoEntry> &changes) {
+  ObjectList leaving;
+  for (const UndoEntry &change : changes) leaving.insert(leaving.end(), change.removed.begin(), change.removed.end());
+  if (part.database.GetOperationLinks().ConfirmModifyList(leaving) == ModifyAnswer::Refused) return false;
+  for (const UndoEntry &change : changes) {
+    part.database.DeleteObjects(change.removed, Force::Yes);
+    part.database.RestoreObjects(change.added);
+    Announce(change);
+  }
+  return true;
+}
+
+void UndoRecord::Announce(const UndoEntry &change) {
+  File(change.added, UndoRole::Added);
+  File(change.removed, UndoRole::Removed);
+  File(change.modified, UndoRole::Modified);
+  part.database.NoteShapesChanged(change.modified);
+  part.database.GetOperationLinks().RemoveCurvesFromOperations(change.removed);
+  const ChangeTriple curves = TripleOf(kKindCurve, change), surfaces = TripleOf(kKindSurface, change);
+  const bool onlyCurves = IsEmpty(surfaces);
+  part.UpdateAllViews(HintCurvesChanged, onlyCurves ? &curves : nullptr);
+  part.UpdateAllViews(HintSurfacesChanged, onlyCurves ? &surfaces : nullptr);
+  part.UpdateAllViews(HintRepaint);
+}
