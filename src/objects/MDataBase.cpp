@@ -5,20 +5,9 @@
 #include <unordered_set>
 
 #include "cfiles/base/text.h"
-#include "cfiles/base/usermessage.h"
+#include "objects/UniqueName.h"
 
 namespace {
-
-std::string DefaultNamePrefix(KindFlags kind) {
-  static const std::pair<KindFlags, UserText> kPrefixes[] = {
-      {kKindPoint, {62562, "Point"}}, {kKindArc, {62564, "Arc"}},           {kKindCircle, {62565, "Circle"}},
-      {kKindLine, {62563, "Line"}},   {kKindPolyline, {62567, "Polyline"}}, {kKindCurve, {62566, "Curve"}},
-      {kKindPlane, {62568, "Plane"}}, {kKindSurface, {62181, "Mesh"}}};
-  for (const auto &[bit, prefix] : kPrefixes) {
-    if (kind & bit) return text_Utf8ToCp1252(appsup_Text(prefix));
-  }
-  return {};
-}
 
 ObjectList Joined(ObjectList first, const ObjectList &second) {
   first.insert(first.end(), second.begin(), second.end());
@@ -127,7 +116,7 @@ OwnedObjects MDataBase::CreateSurfaces(Ring<Owned<Mesh>> meshes) const {
 MGraphic &MDataBase::Insert(Owned<MGraphic> object) {
   MObjectList &list = object->GetMesh() ? surfaces : curves;
   if (object->name.empty()) {
-    object->name = DefaultNamePrefix(object->GetKindFlags()) + std::to_string(list.GetVisibleCount());
+    object->name = text_Utf8ToCp1252(objects_KindName(object->GetKindFlags())) + std::to_string(list.GetVisibleCount());
   }
   box = bbox_Union(box, object->GetBoundingBox());
   return list.Add(std::move(object));

@@ -7,10 +7,8 @@
 #pragma once
 
 #include "objects/MDataBase.h"
+#include "objects/SnapKinds.h"
 #include "objects/Viewport.h"
-
-// The kinds of point, as bits. A surface has only ends: its vertices. A closed planar curve has a centre too.
-inline constexpr int kSnapEnd = 1, kSnapMid = 2, kSnapCentre = 4, kSnapIntersection = 16, kSnapQuadrant = 32;
 
 struct SnapHit {
   Vec3 point;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "cfiles/base/usermessage.h"
 #include "cfiles/base/MStr.h"
 
 namespace {
@@ -32,4 +33,15 @@ std::string names_MakeUnique(std::string_view wanted, const std::vector<std::str
   auto number = std::ranges::count_if(taken, [&](std::string_view name) { return IsVariantOf(stem, name); });
   while (!isFree(Numbered(stem, number))) ++number;
   return Numbered(stem, number);
+}
+
+std::string objects_KindName(KindFlags kind) {
+  static const std::pair<KindFlags, UserText> kNames[] = {
+      {kKindPoint, {62562, "Point"}}, {kKindArc, {62564, "Arc"}},           {kKindCircle, {62565, "Circle"}},
+      {kKindLine, {62563, "Line"}},   {kKindPolyline, {62567, "Polyline"}}, {kKindCurve, {62566, "Curve"}},
+      {kKindPlane, {62568, "Plane"}}, {kKindSurface, {62181, "Mesh"}}};
+  for (const auto &[bit, name] : kNames) {
+    if (kind & bit) return appsup_Text(name);
+  }
+  return {};
 }

@@ -8,6 +8,7 @@
 #include <optional>
 #include <string>
 
+#include "objects/SnapKinds.h"
 #include "CmdTargets/part/UnitMode.h"
 #include "cfiles/base/color.h"
 #include "cfiles/base/vec3.h"
@@ -19,9 +20,8 @@ enum class ToolDisplayMode { Solid, Wire, Translucent, None };
 enum class ProgrammedPoint { ToolTip, ToolCentre };
 enum class SimulationModule { Voxel, Polygonal };
 
-// The bits of snapModes, objectSnaps and outputLinearizedArcs.
+// The bits of snapModes and outputLinearizedArcs; SnapKinds.h has those of objectSnaps.
 inline constexpr int kSnapToGrid = 1, kSnapOrtho = 2, kSnapToOrigins = 4;
-inline constexpr int kSnapEnd = 1, kSnapMid = 2, kSnapCentre = 4, kSnapIntersection = 16, kSnapQuadrant = 32;
 inline constexpr int kKeepArcs = 1, kKeepHelices = 2, kKeepSpirals = 4;
 
 // Each 0 to 1.

@@ -10,6 +10,7 @@
 #include "cfiles/base/appsup.h"
 #include "cfiles/base/host.h"
 #include "cfiles/base/tempdir.h"
+#include "command/base/Interaction.h"
 #include "command/document/files.h"
 #include "command/document/operations.h"
 #include "cppfiles/app/CommandSocket.h"
@@ -155,6 +156,7 @@ DocumentSetup CLumApp::SetupOfDocument() {
 void CLumApp::MakeWindows() {
   mainFrame = std::make_unique<CMainFrame>(*document);
   view = std::make_unique<CLumView>(*document, *mainFrame);
+  interaction = std::make_unique<Interaction>(*document, *mainFrame);
   TakeSheetRequests(*mainFrame);
 }
 
@@ -209,6 +211,7 @@ void CLumApp::ReportSeriousError() {
 
 int CLumApp::ExitInstance() {
   socket.reset();
+  interaction.reset();
   view.reset();
   mainFrame.reset();
   if (document && !headless) document->WriteSettings();

@@ -16,6 +16,7 @@ class CLumDoc;
 class CLumView;
 class CMainFrame;
 class CommandSocket;
+class Interaction;
 struct DocumentSetup;
 
 class CLumApp : public Application {
@@ -56,5 +57,6 @@ class CLumApp : public Application {
   std::unique_ptr<CLumDoc> document;
   std::unique_ptr<CMainFrame> mainFrame;
   std::unique_ptr<CLumView> view;
+  std::unique_ptr<Interaction> interaction;
   std::unique_ptr<CommandSocket> socket;
 };

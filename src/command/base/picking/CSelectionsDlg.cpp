@@ -3,7 +3,8 @@
 #include <QScreen>
 #include <QVBoxLayout>
 
-#include "cfiles/base/usermessage.h"
+#include "objects/UniqueName.h"
+#include "classlib/Language.h"
 #include "classlib/Form.h"
 #include "classlib/Look.h"
 #include "cppfiles/view/CLumView.h"
@@ -15,7 +16,7 @@ constexpr QPoint kMouseInList{5, 5};
 
 QString KindName(const MGraphic &object) {
   if (object.GetMesh() && !(object.GetKindFlags() & kKindPlane)) return NumberedText(62616, "Surface");
-  return QString::fromStdString(appsup_Text(objects_KindName(object.GetKindFlags())));
+  return QString::fromStdString(objects_KindName(object.GetKindFlags()));
 }
 
 }  // namespace

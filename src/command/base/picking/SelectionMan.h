@@ -11,6 +11,7 @@
 
 #include "cfiles/base/usermessage.h"
 #include "command/base/picking/PickHandler.h"
+#include "objects/MObjectList.h"
 #include "objects/Picking.h"
 
 class PartModel;

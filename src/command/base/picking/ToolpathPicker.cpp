@@ -22,6 +22,7 @@ void ToolpathPicker::OnPointPicked(const ViewEvent &event) {
   const std::optional<PickedMotion> motion = PickMotion(event.view.GetCamera(), event.pixel, toolpath);
   if (!motion) return Cancel();
   Refill(chainStart.value_or(motion->move), result);
+  for (ClsRecord *record : {motion->move.from, motion->move.to}) record->flags |= kClsPickedEnd;
   if (chainStart && cls_OrderPickPair(toolpath, result, *motion->move.from, *motion->move.to) != Status::Ok) {
     return Refill(*chainStart, result);
   }

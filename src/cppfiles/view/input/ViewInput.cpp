@@ -118,13 +118,13 @@ ViewEvent ViewInput::EventAt(const Vec3 &point) const {
 }
 
 void ViewInput::OnLeftDown() {
-  hover = SnapPoint(doc, view.GetCamera(), Handler(), pixel);
+  hover = SnapPoint(doc, snapFinder, view.GetCamera(), Handler(), pixel);
   if (mode != ViewMode::None) return ClickInMode();
   Tell([&](MouseHandler &handler) { handler.OnLButtonDown(EventAt(hover->point)); });
 }
 
 void ViewInput::OnMove() {
-  hover = SnapPoint(doc, view.GetCamera(), mode == ViewMode::None ? Handler() : nullptr, pixel);
+  hover = SnapPoint(doc, snapFinder, view.GetCamera(), mode == ViewMode::None ? Handler() : nullptr, pixel);
   const Vec3 point = hover->point;
   frame.ShowCursorPosition(point);
   if (boxCorner) view.RefreshFeedback();

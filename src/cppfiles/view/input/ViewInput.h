@@ -73,6 +73,7 @@ class ViewInput {
   CLumView &view;
   CLumDoc &doc;
   CMainFrame &frame;
+  SnapFinder snapFinder;
 
   ViewMode mode = ViewMode::None;
   bool dragging = false;

@@ -54,6 +54,9 @@ QPainterPath SignOf(CursorId id) {
                     Through({{-5, 2}, {5, 2}})});
     case CursorId::SnapOrtho: return Lines({Through({{0, -4}, {0, 4}}), Through({{-4, 4}, {4, 4}})});
     case CursorId::SnapOrigin: return Lines({Through({{-2, -5}, {-2, 2}, {5, 2}}), Through({{-2, 2}, {-5, 5}})});
+    case CursorId::PickRectangle: return Lines({Through({{-6, -3}, {5, -3}, {5, 4}, {-6, 4}, {-6, -3}})});
+    case CursorId::PickPolygon: return Lines({Through({{-5, -2}, {1, -5}, {5, 0}, {2, 5}, {-4, 4}, {-5, -2}})});
+    case CursorId::PickCircle: return Circle({}, 5);
     case CursorId::ZoomBox: return With(Circle({-1, -1}, 3), Lines({Through({{1.5, 1.5}, {5, 5}})}));
     default: return {};
   }

@@ -9,6 +9,7 @@ constexpr double kOriginPixels = 5, kObjectPixels = 15;
 
 struct Snapper {
   PartModel &part;
+  SnapFinder &finder;
   const CViewport &camera;
   const MouseHandler &handler;
   const WindowPoint pixel;
@@ -50,6 +51,8 @@ struct Snapper {
     std::vector<SnappedPoint> found;
     const int flags = part.settings.objectSnaps;
     if (const std::optional<Vec3> own = handler.GetReferencePoint()) found.push_back({*own, 0, kSnapEnd});
+    if (const auto hit = finder.FindSnapPoint(part.database, camera, pixel, flags, kObjectPixels))
+      found.push_back({hit->point, 0, hit->kind});
     const MopRecord *op = part.GetCurrentOperation();
     if (flags & kSnapEnd && op && op->toolpath && !part.settings.hideToolpath) {
       if (const auto nearest = cls_PickNearestPosition(*op->toolpath, pixel))
@@ -69,10 +72,10 @@ struct Snapper {
 
 }  // namespace
 
-SnappedPoint SnapPoint(PartModel &part, const CViewport &camera, const MouseHandler *handler, WindowPoint pixel) {
+SnappedPoint SnapPoint(PartModel &part, SnapFinder &finder, const CViewport &camera, const MouseHandler *handler, WindowPoint pixel) {
   const SnappedPoint plain{part.planeMan.grid.ProjectAlongDirection(camera.PointAt(pixel), Along(camera.GetNormal()))};
   if (!handler || !handler->TakesPoints()) return plain;
-  const Snapper snapper{part, camera, *handler, pixel};
+  const Snapper snapper{part, finder, camera, *handler, pixel};
   const std::optional<SnappedPoint> primary = snapper.FindPrimarySnap(plain.point), object = snapper.FindObjectSnap();
   if (object && (!primary || snapper.Direct(*object) <= snapper.Direct(*primary))) return *object;
   return primary.value_or(plain);

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "cppfiles/frame/MouseHandler.h"
-#include "objects/Viewport.h"
+#include "objects/Snapping.h"
 
 class PartModel;
 
@@ -13,4 +13,4 @@ struct SnappedPoint {
 };
 
 // Only a handler that takes points gets snaps; for any other, and for none, the point on the construction plane.
-SnappedPoint SnapPoint(PartModel &part, const CViewport &camera, const MouseHandler *handler, WindowPoint pixel);
+SnappedPoint SnapPoint(PartModel &part, SnapFinder &finder, const CViewport &camera, const MouseHandler *handler, WindowPoint pixel);
