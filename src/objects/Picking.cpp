@@ -58,7 +58,8 @@ std::optional<double> HitMesh(const PixelRuler &ruler, const Mesh &mesh) {
   for (const MeshTriangle &triangle : mesh.triangles) {
     if (!triangle.IsLive() || shared(triangle.edges[0]) & shared(triangle.edges[1])) continue;
     const auto [a, b, c] = mesh_GetTriangleVertices(triangle);
-    const auto depth = DepthAtOrigin(ruler.Project(a->position), ruler.Project(b->position), ruler.Project(c->position));
+    const auto depth =
+        DepthAtOrigin(ruler.Project(a->position), ruler.Project(b->position), ruler.Project(c->position));
     if (depth && (!nearest || -*depth < *nearest)) nearest = -*depth;
   }
   return nearest;

@@ -8,10 +8,10 @@
 #include <optional>
 #include <string>
 
-#include "objects/SnapKinds.h"
 #include "CmdTargets/part/UnitMode.h"
 #include "cfiles/base/color.h"
 #include "cfiles/base/vec3.h"
+#include "objects/SnapKinds.h"
 
 enum class GradientBackground { Top, Bottom, Right, Left, Plain };
 enum class WireframeMode { SharpEdges, AllEdges };

@@ -28,6 +28,7 @@ Interaction::~Interaction() {
   theInteraction = nullptr;
 }
 
+bool Interaction::Exists() { return theInteraction; }
 Interaction &Interaction::Get() { return *theInteraction; }
 
 void Interaction::TakeSlot(MouseHandler &handler) {

@@ -17,7 +17,8 @@ class Interaction : private PartView {
  public:
   Interaction(PartModel &part, CMainFrame &mainFrame);
   ~Interaction() override;
-  // There must be one.
+  // There must be one. The menus are made, and ask for their states, before it is.
+  static bool Exists();
   static Interaction &Get();
 
   CSelectionMan selectionMan;

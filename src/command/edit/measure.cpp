@@ -69,8 +69,10 @@ class ThreePointRadiusMeasureCommand : public ThreePointMeasureCommand {
   }
   bool Execute() override {
     const FittedCurve circle(ArcSpan::Circle, points[0], points[1], points[2]);
-    if (circle.straight) Show(appsup_Text({62426, "Collinear points found"}));
-    else ShowCircle({circle.Centre(), circle.arc.radius});
+    if (circle.straight)
+      Show(appsup_Text({62426, "Collinear points found"}));
+    else
+      ShowCircle({circle.Centre(), circle.arc.radius});
     return !circle.straight;
   }
 };

@@ -3,11 +3,11 @@
 #include <QScreen>
 #include <QVBoxLayout>
 
-#include "objects/UniqueName.h"
-#include "classlib/Language.h"
 #include "classlib/Form.h"
+#include "classlib/Language.h"
 #include "classlib/Look.h"
 #include "cppfiles/view/CLumView.h"
+#include "objects/UniqueName.h"
 
 namespace {
 

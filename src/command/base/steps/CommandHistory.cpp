@@ -9,9 +9,11 @@ namespace {
 
 CommandHistory &TheHistory() { return Interaction::Get().history; }
 
+bool Can(bool (CommandHistory::*question)() const) { return Interaction::Exists() && (TheHistory().*question)(); }
+
 // Null unless it has had input.
 InteractiveCommand *CommandUnderWay() {
-  InteractiveCommand *running = TheHistory().GetRunningCommand();
+  InteractiveCommand *running = Interaction::Exists() ? TheHistory().GetRunningCommand() : nullptr;
   return running && running->HasInput() ? running : nullptr;
 }
 
@@ -24,20 +26,20 @@ const Command kUndo{{.id = 33163,
                      .name = "Undo",
                      .prompt = "Take back the last change of the geometry",
                      .key = "Ctrl+Z",
-                     .enabled = [] { return TheHistory().CanUndo() || CommandUnderWay(); },
+                     .enabled = [] { return Can(&CommandHistory::CanUndo) || CommandUnderWay(); },
                      .run = OnUndo}};
 
 const Command kRedo{{.id = 33183,
                      .name = "Redo",
                      .prompt = "Do again what was taken back",
                      .key = "Ctrl+Y",
-                     .enabled = [] { return TheHistory().CanRedo(); },
+                     .enabled = [] { return Can(&CommandHistory::CanRedo); },
                      .run = [] { TheHistory().Redo(); }}};
 
 const Command kRecall{{.id = 33258,
                        .name = "Recall",
                        .prompt = "Start the last command again",
-                       .enabled = [] { return TheHistory().CanRecall(); },
+                       .enabled = [] { return Can(&CommandHistory::CanRecall); },
                        .run = [] { TheHistory().Recall(); }}};
 
 const Command kUndoInput{{.id = 33137,

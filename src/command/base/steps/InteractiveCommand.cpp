@@ -224,7 +224,7 @@ void InteractiveCommand::RedrawFeedback(CLumView &view) {
 CommandDeclaration DeclareInteractive(CommandDeclaration declaration,
                                       std::function<std::unique_ptr<InteractiveCommand>()> make) {
   declaration.checked = [id = declaration.id] {
-    const InteractiveCommand *running = Interaction::Get().GetRunningCommand();
+    const InteractiveCommand *running = Interaction::Exists() ? Interaction::Get().GetRunningCommand() : nullptr;
     return running && running->commandId == id;
   };
   declaration.run = [id = declaration.id, make = std::move(make)] {

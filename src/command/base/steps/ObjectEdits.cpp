@@ -55,13 +55,19 @@ class PasteFromClipboardCmd : public InteractiveCommand {
 
 bool HasObjects() { return Doc().GetObjectCount() > 0; }
 
-const Command kCut = Declare<CopyToClipboardCmd>(
-    {.id = 33022, .name = "Cut", .prompt = "Move the selection to the clipboard", .key = "Ctrl+X", .enabled = HasObjects},
-    Originals::Go);
+const Command kCut = Declare<CopyToClipboardCmd>({.id = 33022,
+                                                  .name = "Cut",
+                                                  .prompt = "Move the selection to the clipboard",
+                                                  .key = "Ctrl+X",
+                                                  .enabled = HasObjects},
+                                                 Originals::Go);
 
-const Command kCopy = Declare<CopyToClipboardCmd>(
-    {.id = 107, .name = "Copy", .prompt = "Copy the selection to the clipboard", .key = "Ctrl+C", .enabled = HasObjects},
-    Originals::Stay);
+const Command kCopy = Declare<CopyToClipboardCmd>({.id = 107,
+                                                   .name = "Copy",
+                                                   .prompt = "Copy the selection to the clipboard",
+                                                   .key = "Ctrl+C",
+                                                   .enabled = HasObjects},
+                                                  Originals::Stay);
 
 const Command kPaste = Declare<PasteFromClipboardCmd>({.id = 33023,
                                                        .name = "Paste",

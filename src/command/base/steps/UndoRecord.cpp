@@ -16,7 +16,9 @@ ChangeTriple TripleOf(KindFlags kind, const UndoEntry &change) {
           objects_OfKind(kind, change.added)};
 }
 
-bool IsEmpty(const ChangeTriple &triple) { return triple.removed.empty() && triple.kept.empty() && triple.added.empty(); }
+bool IsEmpty(const ChangeTriple &triple) {
+  return triple.removed.empty() && triple.kept.empty() && triple.added.empty();
+}
 
 }  // namespace
 

@@ -72,7 +72,8 @@ struct Snapper {
 
 }  // namespace
 
-SnappedPoint SnapPoint(PartModel &part, SnapFinder &finder, const CViewport &camera, const MouseHandler *handler, WindowPoint pixel) {
+SnappedPoint SnapPoint(PartModel &part, SnapFinder &finder, const CViewport &camera, const MouseHandler *handler,
+                       WindowPoint pixel) {
   const SnappedPoint plain{part.planeMan.grid.ProjectAlongDirection(camera.PointAt(pixel), Along(camera.GetNormal()))};
   if (!handler || !handler->TakesPoints()) return plain;
   const Snapper snapper{part, finder, camera, *handler, pixel};

@@ -13,4 +13,5 @@ struct SnappedPoint {
 };
 
 // Only a handler that takes points gets snaps; for any other, and for none, the point on the construction plane.
-SnappedPoint SnapPoint(PartModel &part, SnapFinder &finder, const CViewport &camera, const MouseHandler *handler, WindowPoint pixel);
+SnappedPoint SnapPoint(PartModel &part, SnapFinder &finder, const CViewport &camera, const MouseHandler *handler,
+                       WindowPoint pixel);
