@@ -17,7 +17,12 @@ class CDialog : public Page {
   }
 
   void SetHelpID(int id) { window.SetHelpID(id); }
+  void RemoveCancelButton() { window.RemoveCancelButton(); }
   int DoModal() { return window.DoModal(); }
+
+ protected:
+  // As a click on OK.
+  void Accept() { window.accept(); }
 
  private:
   CPropertySheet window;

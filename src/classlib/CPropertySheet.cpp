@@ -93,7 +93,7 @@ QWidget *CPropertySheet::CreateButtons() {
   across->addStretch();
   AddButton(*bar, kIdOk, OkText(), [this] { OnOK(); })->setDefault(true);
   if (hasApply) AddButton(*bar, kIdApply, ApplyText(), [this] { OnApply(); });
-  AddButton(*bar, kIdCancel, CancelText(), [this] { OnCancel(); });
+  if (hasCancel) AddButton(*bar, kIdCancel, CancelText(), [this] { OnCancel(); });
   return bar;
 }
 

@@ -29,6 +29,8 @@ class CPropertySheet : public QDialog {
   template <class Page, class... Arguments>
   Page &MakePage(Arguments &&...arguments);
   void RemoveApplyButton() { hasApply = false; }
+  // For one that only shows something.
+  void RemoveCancelButton() { hasCancel = false; }
   // For a single page, which then looks like a plain dialog.
   void RemoveTabs() { hasTabs = false; }
   // The topic of the Help button, which is there when the application's help has that topic.
@@ -76,7 +78,7 @@ class CPropertySheet : public QDialog {
   std::vector<std::unique_ptr<CPropertyPage>> ownPages;
   int startPage;
   int helpId = kNoHelp;
-  bool hasApply = true, hasTabs = true;
+  bool hasApply = true, hasCancel = true, hasTabs = true;
   PageTabs *tabs = nullptr;
   std::map<int, QPushButton *> buttons;
 };

@@ -31,6 +31,7 @@ struct Group {
   std::vector<Row> rows;
   std::vector<Cell> pictures;  // right of the rows
   bool besidePrevious = false;
+  bool buttonsInColumns = false;  // for options that stand for places
 };
 
 // Stands right of the group before it, not below.

@@ -90,6 +90,15 @@ void Form::ShowChoices() {
   UpdateControls();
 }
 
+void Form::ShowTexts(std::initializer_list<Subject> subjects) {
+  for (const Subject &subject : subjects) {
+    const std::vector<Item> meant = ItemsOf(subject);
+    for (Control *control : controls) {
+      if (std::ranges::count(meant, control->Input(), &Item::widget) > 0) control->ShowText();
+    }
+  }
+}
+
 void Form::Add(const Item &item) {
   if (item.id == kNoId) return;
   if (std::ranges::count(items, item.id, &Item::id) > 0) qFatal("The description has control %d twice", item.id);

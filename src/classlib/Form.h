@@ -88,6 +88,8 @@ class Form : private ControlSite {
   QWidget *Widget() const { return widget; }
   // As UpdateData(false), but the texts stay as they are.
   void ShowChoices();
+  // Only these, so that a text which is being typed stays as it is.
+  void ShowTexts(std::initializer_list<Subject> subjects);
 
  private:
   friend class Embedded;

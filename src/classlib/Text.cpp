@@ -13,7 +13,7 @@ namespace {
 class LimitedBox : public QPlainTextEdit {
  public:
   explicit LimitedBox(int mostCharacters) : limit(mostCharacters) { setTabChangesFocus(true); }
-  QSize sizeHint() const override { return {Em(24), Em(6)}; }
+  QSize sizeHint() const override { return {Em(12), Em(6)}; }
 
  private:
   qsizetype Room() const { return limit - toPlainText().size() + textCursor().selectedText().size(); }
@@ -38,6 +38,11 @@ Text &Text::ReadOnly() {
   return *this;
 }
 
+Text &Text::Wide() {
+  wide = true;
+  return *this;
+}
+
 Text &Text::Lines(int mostCharacters) {
   limit = mostCharacters;
   return *this;
@@ -45,6 +50,16 @@ Text &Text::Lines(int mostCharacters) {
 
 Text &Text::Refusing(Check rule) {
   check = std::move(rule);
+  return *this;
+}
+
+Text &Text::AtMost(int characters) {
+  lineLimit = characters;
+  return *this;
+}
+
+Text &Text::OnEdit(Action action) {
+  onEdit = std::move(action);
   return *this;
 }
 
@@ -57,10 +72,11 @@ QWidget *Text::Create(ControlSite &site) {
 
 QWidget *Text::CreateLine(ControlSite &site) {
   auto *line = new QLineEdit;
-  line->setMinimumWidth(Em(14));
+  line->setMinimumWidth(Em(wide ? 20 : 10));
+  if (lineLimit > 0) line->setMaxLength(lineLimit);
   QObject::connect(line, &QLineEdit::textEdited, [this, &site] {
     typed = true;
-    site.Typed({});
+    site.Typed(onEdit);
   });
   return line;
 }
@@ -70,7 +86,7 @@ QWidget *Text::CreateBox(ControlSite &site) {
   box->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
   QObject::connect(box, &QPlainTextEdit::textChanged, [this, &site] {
     typed = true;
-    site.Typed({});
+    site.Typed(onEdit);
   });
   return box;
 }

@@ -11,9 +11,15 @@ class Text : public Control {
   Text(int controlId, QString &value) : id(controlId), member(value) {}
 
   Text &ReadOnly();
+  // For paths and other long texts.
+  Text &Wide();
   // A box of several lines, into which the user can't type more than so many characters.
   Text &Lines(int mostCharacters);
+  // The same limit for one line.
+  Text &AtMost(int characters);
   Text &Refusing(Check rule);
+  // After each key, as for a Number.
+  Text &OnEdit(Action action);
 
   QWidget *Create(ControlSite &site) override;
   void ShowText() override;
@@ -27,8 +33,9 @@ class Text : public Control {
 
   int id;
   QString &member;
-  bool readOnly = false, typed = false;
-  int limit = 0;
+  bool readOnly = false, wide = false, typed = false;
+  int limit = 0, lineLimit = 0;
   Check check;
+  Action onEdit;
   QWidget *widget = nullptr;
 };

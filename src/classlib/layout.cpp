@@ -21,7 +21,7 @@ class GroupLayout {
  public:
   GroupLayout(const Group &group, GroupCard::Edge edge, ControlSite &controlSite, QWidget &page)
       : site(controlSite), card(new GroupCard(group.title, edge, page)), grid(&card->Rows()) {
-    for (const Row &row : group.rows) AddRow(row);
+    for (const Row &row : group.rows) AddRow(row, group.buttonsInColumns);
     if (group.title.isEmpty() && lastInput) grid->setContentsMargins(Em(0.75), Em(0.2), Em(0.75), Em(0.2));
     grid->setColumnStretch(grid->columnCount(), 1);
     for (const Cell &picture : group.pictures) card->AddAside(*picture.control->Create(site));
@@ -32,14 +32,15 @@ class GroupLayout {
  private:
   static constexpr int kToTheEnd = -1;
 
-  void AddRow(const Row &row) {
+  void AddRow(const Row &row, bool buttonsInColumns) {
     std::vector<QWidget *> widgets;
     for (const Cell &cell : row) {
       widgets.push_back(cell.control->Create(site));
       widgets.back()->setParent(card);
       Introduce(*widgets.back(), cell.control->Input());
     }
-    if (widgets.size() == 1 || std::ranges::all_of(widgets, IsButton) || WantsWidth(widgets.front())) {
+    const bool freeButtons = !buttonsInColumns && std::ranges::all_of(widgets, IsButton);
+    if (widgets.size() == 1 || freeButtons || WantsWidth(widgets.front())) {
       PlaceAcross(widgets);
     } else {
       PlaceInColumns(widgets);

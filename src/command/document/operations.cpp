@@ -1,6 +1,7 @@
 #include "command/document/operations.h"
 
 #include <list>
+#include <map>
 
 #include "cppfiles/frame/CMainFrame.h"
 #include "cppfiles/frame/handlers.h"
@@ -22,7 +23,13 @@ void EndRotationPreview(bool /*kept*/) {
   Doc().UpdateAllViews(HintRepaint);
 }
 
+std::map<MopType, OperationSheet> &DocumentSheets() {
+  static std::map<MopType, OperationSheet> sheets;
+  return sheets;
+}
+
 SheetOutcome ShowSheet(MopType type, MopBlocks &blocks, const MopSheetRequest &request) {
+  if (DocumentSheets().contains(type)) return DocumentSheets().at(type)(type, blocks, request);
   const CoordFrame frame = Doc().GetOperationMcs(request.context.operation);
   const SheetScene scene{.metric = Doc().IsMetric(),
                          .part = Doc().database.ComputeBoundingBox(kAllObjects, &frame),
@@ -101,6 +108,8 @@ const Command kGenerateAll{{.id = 32917,
                             .run = [] { Doc().mopMan.RegenerateOperations(Doc().GetSelectedOrAllOperations()); }}};
 
 }  // namespace
+
+DocumentSheet::DocumentSheet(MopType type, OperationSheet sheet) { DocumentSheets()[type] = std::move(sheet); }
 
 void EditOperation(MopRecord &op) { Reported(Doc().mopMan.EditOperation(op, ShowSheet)); }
 

@@ -1,8 +1,14 @@
 // The operations' commands, joined with their sheets.
 #pragma once
 
+#include "CmdTargets/operations/MopMan.h"
+
 class CMainFrame;
-struct MopRecord;
+
+// Declares the sheet of a type that needs the document, and so stands in a folder above.
+struct DocumentSheet {
+  DocumentSheet(MopType type, OperationSheet sheet);
+};
 
 // Opens the operation's sheet, and does what the user says there.
 void EditOperation(MopRecord &op);

@@ -50,6 +50,8 @@ class CLumDoc : public PartModel {
   // Of its part file. Empty for a new part, an imported one and one that came in damaged, so that Save asks. A change
   // sends HintTitleChanged.
   const std::string &GetPath() const { return path; }
+  // Of the file that it came from, whatever its format.
+  const std::string &GetSourcePath() const { return source; }
   // The name of the file that it came from, without folder and extension; else "Untitled".
   std::string GetTitle() const;
 

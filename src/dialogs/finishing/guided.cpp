@@ -176,9 +176,10 @@ class CRevPostParams : public OperationPage {
 
   Dialog Describe() override {
     const auto check = [this](const QString &path) { return path == loadedFile ? std::nullopt : WhyTooLong(path); };
-    const Group file{tr("Toolpath File"),
-                     {{Text(1371, toolpathFile).Refusing(check), Button(1176, tr("Browse .."), [this] { Browse(); })},
-                      {Check(1373, tr("Project Toolpath to Part Geometry"), projectToPart)}}};
+    const Group file{
+        tr("Toolpath File"),
+        {{Text(1371, toolpathFile).Wide().Refusing(check), Button(1176, tr("Browse .."), [this] { Browse(); })},
+         {Check(1373, tr("Project Toolpath to Part Geometry"), projectToPart)}}};
     return {.columns = {{file, tolerances.Describe(1069)}}, .preciseNumbers = true};
   }
 

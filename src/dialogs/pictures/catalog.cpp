@@ -13,6 +13,7 @@
 #include "dialogs/pictures/patterns.h"
 #include "dialogs/pictures/rotary.h"
 #include "dialogs/pictures/rounds.h"
+#include "dialogs/pictures/stocks.h"
 #include "dialogs/pictures/surfaces.h"
 #include "dialogs/pictures/walls.h"
 
@@ -48,7 +49,8 @@ const Catalog &Pictures() {
       kThreadPictures, kThreadLeadPictures, kLeadPictures, kWallLeadPictures, kMeasurePictures, kLevelOrderPictures,
       kPatternPictures, kParallelPictures, kConnectionPictures, kRotaryPictures, kRotaryPassPictures,
       kRoundStepPictures, kRayPictures, kSpiralPictures, kPocketRayPictures, kPocketSpiralPictures, kSurfacePictures,
-      kWallDirectionPictures, kPencilPictures, kSteepCutPictures, kWallPictures, kWallFinishPictures, kProfilePictures);
+      kWallDirectionPictures, kPencilPictures, kSteepCutPictures, kWallPictures, kWallFinishPictures, kProfilePictures,
+      kStockPictures, kBoxPointPictures, kAlignmentPictures);
   return catalog;
 }
 

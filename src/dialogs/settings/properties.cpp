@@ -36,7 +36,7 @@ class OperationPropertiesDlg : public CDialog<> {
                       {{Label(tr("Name:")), Text(1482, name)}, {Label(tr("Program #:")), Text(1485, programNumber)}}};
     const Group remarks{tr("Comments to Output"), {{Text(1449, comments).Lines(kLongestComment)}}};
     const Group output{tr("Last Output"),
-                       {{Label(tr("Previously Output To File")), Text(1483, outputFile).ReadOnly()},
+                       {{Label(tr("Previously Output To File")), Text(1483, outputFile).ReadOnly().Wide()},
                         {Label(tr("Previously Output On")), Text(1484, outputDate).ReadOnly()}}};
     return {{{names, remarks, output}}};
   }

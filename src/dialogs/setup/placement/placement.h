@@ -1,0 +1,26 @@
+// Placing: the machine's zero on the part (SetMcs.cpp), the part in the stock (LocatePart.cpp), and both at the world's
+// origin (LocateAll.cpp). The pages show every choice at once, and Cancel takes all of it back.
+#pragma once
+
+#include <functional>
+
+#include "cfiles/base/bbox.h"
+
+class CPickPropertySheet;
+class PartModel;
+
+// Of the surfaces; without any, of the curves.
+BoundingBox PartBox(PartModel &part);
+
+// Moves the stock, if there is one, and makes its model anew.
+void MoveStock(const Vec3 &vector, PartModel &part);
+
+// The command for which "Locate All Geometry" asks.
+struct LocateGeometryOwner {
+  // On OK: moves all curves and surfaces so that this point becomes the origin. The page then moves the stock.
+  std::function<void(const Vec3 &)> setOrigin;
+  std::function<void()> cancel;
+};
+
+// The sheet frees itself once it is closed.
+CPickPropertySheet &OpenLocateAllGeometry(LocateGeometryOwner owner);

@@ -1,0 +1,21 @@
+// The dialogs with which a job is set up. They work on the one document, and each declares its own command:
+//
+//   tools/        Create/Select Tool; ToolTypes.h is the table of the fifteen types
+//   feeds/        Set and Load Feeds/Speeds
+//   stock/        the seven stocks, the margins of the bounding-box regions, Part Information
+//   placement/    Set MCS, Locate Part Within Stock, Locate All Geometry
+//   preferences/  the construction grid's pages
+//   reports/      the lists of tools and operations, and their printing
+//
+// Here is what the browsers open for one operation.
+#pragma once
+
+struct MopFeedsSpeeds;
+struct MopRecord;
+
+// After OK the chosen tool is the current one. For an operation it starts at that one's tool and offers the types that
+// fit; the caller gives the operation the tool.
+void EditTools(const MopRecord *operation = nullptr);
+
+// A record that the user has changed gets a new id, and HintFeedsChanged is sent. Whether that was so.
+bool EditFeedsSpeeds(MopFeedsSpeeds &feeds);

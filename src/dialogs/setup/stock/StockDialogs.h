@@ -1,0 +1,39 @@
+// The small dialogs in which a stock gets its measures. Each edits its argument, which changes only on OK, and says
+// whether that was pressed. The commands are in stocks.cpp.
+#pragma once
+
+#include <cstdint>
+
+#include "cfiles/base/vec3.h"
+#include "cfiles/contact/stock.h"
+
+enum class StockAxis : std::int32_t { X, Y };
+
+struct BoxStockValues {
+  Vec3 corner, size;
+};
+
+struct CylinderStockValues {
+  StockAxis axis = StockAxis::X;
+  Vec3 start;
+  double length = 0, radius = 0;
+};
+
+struct PartCylinderValues {
+  StockAxis axis = StockAxis::X;
+  double offset = 0;
+};
+
+// What a box with margins lies around, and what it is to be.
+enum class MarginUse { PartStock, ToolpathStock, PartRegion, StockRegion };
+
+bool EditBoxStock(BoxStockValues &box);
+bool EditCylinderStock(CylinderStockValues &cylinder);
+bool EditPartCylinderStock(PartCylinderValues &cylinder);
+bool EditMargins(MarginUse use, Vec3 &margins);
+bool EditPartOffset(double &offset);
+// `part` is what "Set Part Z's" sets.
+bool EditRegionsStock(const StockExtrusion &part, StockExtrusion &heights);
+
+// Those last accepted for Part Box Stock or a bounding-box region, which share them.
+Vec3 &RememberedPartMargins();

@@ -1,0 +1,213 @@
+// The commands that define the stock. A new one replaces the old only once it stands.
+#include "CmdTargets/part/refusals.h"
+#include "cfiles/base/bs.h"
+#include "cfiles/mesh/meshstock.h"
+#include "cfiles/toolpath/clsmeasure.h"
+#include "cppfiles/frame/handlers.h"
+#include "dialogs/setup/placement/placement.h"
+#include "dialogs/setup/stock/StockDialogs.h"
+
+namespace {
+
+// As last accepted. Where there are none yet, the part gives the proposal.
+struct StockDialogValues {
+  std::optional<BoxStockValues> box;
+  std::optional<CylinderStockValues> cylinder;
+  std::optional<StockExtrusion> regions;
+  Vec3 partMargins, toolpathMargins;
+  double partOffset = 0.5, radialOffset = 0.1;
+  StockAxis axis = StockAxis::X;  // of both cylinders
+  bool hasPartCylinder = false;
+};
+
+// What suited one part does not suit the next.
+class StockMemory : private PartView {
+ public:
+  StockMemory() : PartView(Doc()) {}
+  StockDialogValues values;
+
+ private:
+  void OnUpdate(const Update &update) override {
+    if (update.hint == HintNewPart) values = {};
+  }
+};
+
+StockDialogValues &Remembered() {
+  static StockMemory memory;
+  return memory.values;
+}
+
+const UserText kInvalidParameters{62288, "Invalid parameters!  Please check your settings and try again."};
+
+// Stands in for a size that a flat part lacks.
+double LeastThickness() { return 2 * kDefaultStockThickness[Doc().GetUnitMode()]; }
+double OrLeast(double size) { return size < kPointTolerance ? LeastThickness() : size; }
+
+Status CheckHasPart() { return Doc().GetObjectCount() > 0 ? Status::Ok : Refuse(kNoPart); }
+
+// Each kind takes what it needs, as for stock_Create.
+struct StockRecipe {
+  StockKind kind;
+  BoundingBox box;
+  Vec3 margin;
+  std::optional<double> offset;
+  Owned<Geom> mesh;
+  const TraceList *regions = nullptr;
+  StockExtrusion extrusion;
+};
+
+Status ReplaceStock(StockRecipe recipe) {
+  const CWaitCursorGuard wait;
+  Owned<StockRecord> stock;
+  const Status status = status_Guard([&] {
+    QX_TRY(stock_Create(Doc().IsMetric(), recipe.kind, recipe.box, recipe.margin, recipe.offset, std::move(recipe.mesh),
+                        recipe.regions, recipe.extrusion, kStockWithoutFile, stock));
+    std::string path;
+    QX_TRY(MakeStockFileName(path));
+    stock_SetFile(*stock, path);
+    return Status::Ok;
+  });
+  if (status != Status::Ok) return appsup_ReportError(status);
+  Doc().simulation.SetStock(std::move(stock));
+  return Status::Ok;
+}
+
+// Boxes.
+
+Status DefineBoxStock() {
+  QX_TRY(CheckHasPart());
+  const BoundingBox part = PartBox(Doc());
+  const Vec3 size = bbox_Size(part);
+  BoxStockValues box =
+      Remembered().box.value_or(BoxStockValues{part.min, {OrLeast(size.x), OrLeast(size.y), OrLeast(size.z)}});
+  if (!EditBoxStock(box)) return Status::Aborted;
+  Remembered().box = box;
+  return ReplaceStock({StockKind::Box, {box.corner, box.corner + box.size}});
+}
+
+Status DefinePartBoxStock() {
+  QX_TRY(CheckHasPart());
+  const BoundingBox part = PartBox(Doc());
+  Vec3 margins = Remembered().partMargins;
+  if (bbox_Size(part).z <= kPointTolerance) margins.z = OrLeast(margins.z);
+  if (!EditMargins(MarginUse::PartStock, margins)) return Status::Aborted;
+  Remembered().partMargins = margins;
+  return ReplaceStock({StockKind::PartBox, part, margins});
+}
+
+Status DefineToolpathBoxStock() {
+  const MopRecord *op = Doc().GetCurrentOperation();
+  BoundingBox box;
+  if (!op || !op->toolpath || cls_GetBoundingBox(*op->toolpath, box) != Status::Ok || !bbox_IsValid(box)) {
+    return Refuse({61494, "Toolpath does not exist!  Please create toolpath first."});
+  }
+  if (!EditMargins(MarginUse::ToolpathStock, Remembered().toolpathMargins)) return Status::Aborted;
+  return ReplaceStock({StockKind::ToolpathBox, box, Remembered().toolpathMargins});
+}
+
+// Cylinders.
+
+StockAxis AxisOfMachine() {
+  if (Doc().machine.kind != MachineKind::FourAxis) return Remembered().axis;
+  return Doc().machine.primaryAxis.x == 1 ? StockAxis::X : StockAxis::Y;
+}
+
+CylinderStockValues CylinderAround(const BoundingBox &box, StockAxis axis) {
+  const Vec3 size = bbox_Size(box), centre = bbox_Centre(box);
+  if (axis == StockAxis::X) return {axis, {box.min.x, centre.y, centre.z}, size.x, std::max(size.y, size.z) / 2};
+  return {axis, {centre.x, box.min.y, centre.z}, size.y, std::max(size.x, size.z) / 2};
+}
+
+bool HasVolume(const CylinderStockValues &cylinder) { return cylinder.length > 0 && cylinder.radius > 0; }
+
+// The simulation's accuracy makes the facets finer or coarser than the part's.
+double FacetScale() {
+  constexpr int kAsThePart = 5;
+  const double finer = Doc().settings.stockTol[Doc().GetUnitMode()] - kAsThePart;
+  if (finer == 0) return 1;
+  return finer > 0 ? 1 / finer : -finer;
+}
+
+Status ReplaceByCylinder(StockKind kind, const CylinderStockValues &cylinder, double facetScale) {
+  const bool alongX = cylinder.axis == StockAxis::X;
+  const double tolerance = bs_GetTolerance(Tolerance::General);
+  Owned<Geom> mesh;
+  bs_SetTolerance(Tolerance::General, tolerance * facetScale);
+  const Status status = status_Guard([&] {
+    return geom_CreateCylinderStock(cylinder.start, alongX ? kAxisY : kAxisX, alongX ? kAxisX : kAxisY, cylinder.length,
+                                    cylinder.radius, mesh);
+  });
+  bs_SetTolerance(Tolerance::General, tolerance);
+  return status == Status::Ok ? ReplaceStock({.kind = kind, .mesh = std::move(mesh)}) : appsup_ReportError(status);
+}
+
+Status DefineCylinderStock() {
+  QX_TRY(CheckHasPart());
+  StockDialogValues &last = Remembered();
+  CylinderStockValues cylinder = last.cylinder.value_or(CylinderAround(PartBox(Doc()), AxisOfMachine()));
+  if (last.cylinder) cylinder.axis = last.axis;
+  if (!EditCylinderStock(cylinder)) return Status::Aborted;
+  if (!HasVolume(cylinder)) return Refuse(kInvalidParameters);
+  last.cylinder = cylinder;
+  last.axis = cylinder.axis;
+  return ReplaceByCylinder(StockKind::Cylinder, cylinder, FacetScale());
+}
+
+Status DefinePartCylinderStock() {
+  QX_TRY(CheckHasPart());
+  StockDialogValues &last = Remembered();
+  PartCylinderValues values{last.hasPartCylinder ? last.axis : AxisOfMachine(), last.radialOffset};
+  if (!EditPartCylinderStock(values)) return Status::Aborted;
+  last.hasPartCylinder = true;
+  last.axis = values.axis;
+  last.radialOffset = values.offset;
+  if (Doc().GetSurfaceCount() == 0) return Refuse(kInvalidParameters);
+  const CylinderStockValues tight = CylinderAround(PartBox(Doc()), values.axis);
+  CylinderStockValues cylinder = tight;
+  cylinder.radius += values.offset;
+  if (!HasVolume(tight) || !HasVolume(cylinder)) return Refuse(kInvalidParameters);
+  return ReplaceByCylinder(StockKind::PartCylinder, cylinder, 1);
+}
+
+// Other shapes.
+
+Status DefinePartOffsetStock() {
+  if (Doc().GetSurfaceCount() == 0) return Refuse(kNoPart);
+  double &offset = Remembered().partOffset;
+  if (!EditPartOffset(offset) || offset <= kPointTolerance) return Status::Aborted;
+  return ReplaceStock({.kind = StockKind::PartOffset, .box = Doc().GetGeometryBoundingBox(), .offset = offset});
+}
+
+Status DefineRegionsStock() {
+  if (Doc().GetCurveCount() == 0) return Refuse(kNoPart);
+  if (Doc().GetSelectedRegions().traces.empty()) {
+    return Refuse({62079, "No active regions found!  Please activate regions before proceeding"});
+  }
+  const BoundingBox &box = Doc().GetGeometryBoundingBox();
+  StockExtrusion heights = Remembered().regions.value_or(StockExtrusion{box.max.z, box.min.z});
+  if (!EditRegionsStock({box.min.z + OrLeast(bbox_Size(box).z), box.min.z}, heights)) return Status::Aborted;
+  if (heights.height < heights.baseHeight + kPointTolerance) heights.baseHeight = heights.height - LeastThickness();
+  Remembered().regions = heights;
+  const LentCurves regions(Doc().database.GetObjects(kSelectedCurves));
+  return ReplaceStock({.kind = StockKind::Regions, .regions = &regions.GetTraces(), .extrusion = heights});
+}
+
+CommandDeclaration Defining(int id, const char *name, const char *prompt, Status (*define)()) {
+  return {.id = id, .name = name, .prompt = prompt, .run = [define] { Reported(define()); }};
+}
+
+const Command kBox{Defining(32800, "Box Stock", "Create box stock model", DefineBoxStock)};
+const Command kCylinder{Defining(33085, "Cylinder Stock", "Create cylindrical stock model", DefineCylinderStock)};
+const Command kPartBox{Defining(32802, "Part Box Stock", "Part bounding box stock", DefinePartBoxStock)};
+const Command kPartCylinder{
+    Defining(33086, "Part Cylinder Stock", "Part bounding cylinder stock", DefinePartCylinderStock)};
+const Command kPartOffset{
+    Defining(32801, "Part Offset Stock", "Stock that follows the part, as a casting does", DefinePartOffsetStock)};
+const Command kRegions{
+    Defining(32927, "Active Regions Stock", "Create stock using active regions", DefineRegionsStock)};
+const Command kToolpathBox{
+    Defining(32803, "Toolpath Box Stock", "Toolpath bounding box stock", DefineToolpathBoxStock)};
+
+}  // namespace
+
+Vec3 &RememberedPartMargins() { return Remembered().partMargins; }

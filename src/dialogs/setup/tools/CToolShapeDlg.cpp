@@ -1,0 +1,96 @@
+#include "dialogs/setup/tools/CToolShapeDlg.h"
+
+#include "cfiles/base/util.h"
+#include "classlib/Text.h"
+#include "classlib/recordtext.h"
+#include "command/document/files.h"
+#include "cppfiles/frame/handlers.h"
+#include "dialogs/setup/tools/ToolPicture.h"
+
+namespace {
+
+// The spins are numbered after their fields.
+constexpr int kSpinOffset = 10000;
+
+Owned<Trace> FirstCurveOf(std::string path) {
+  if (!util_FileExists(path)) std::ranges::replace(path, '\\', '/');
+  TraceList curves;
+  if (!util_FileExists(path) || Doc().regionMan.ImportCurveList(path, curves) != Status::Ok) return nullptr;
+  return curves.empty() ? nullptr : std::move(curves.head->trace);
+}
+
+}  // namespace
+
+CToolShapeDlg::CToolShapeDlg(const ToolType &shownType, UnitMode units, Action onNameEdited)
+    : type(shownType),
+      values(DefaultToolValues(type, units)),
+      name(FromRecordText(values.name)),
+      nameEdited(std::move(onNameEdited)) {}
+
+void CToolShapeDlg::LoadTool(const ToolEntry &tool) {
+  const double insertRadius = values.insertRadius;
+  values = ToolValuesOf(tool);
+  if (!values.inserts) values.insertRadius = insertRadius;  // something to start from
+  name = FromRecordText(values.name);
+  profileFile = QString::fromStdString(values.profileFile);
+  const Trace *own = tool.mill ? MTOOL_SpecOf(*tool.mill).profile : nullptr;
+  profile = own ? ring_Copy(*own) : nullptr;
+  UpdateData(false);
+}
+
+ToolValues CToolShapeDlg::Values() const {
+  ToolValues typed = values;
+  typed.name = ToRecordText(name);
+  typed.profileFile = profileFile.toStdString();
+  return typed;
+}
+
+const Trace *CToolShapeDlg::ReadProfile() {
+  if (!type.Is(MillToolShape::UserDefined) || profileFile.isEmpty()) return profile.get();
+  const std::string path = profileFile.toStdString();
+  if (Owned<Trace> read = FirstCurveOf(path)) {
+    profile = std::move(read);
+    values.profileFile = path;
+  } else {
+    appsup_ShowMessage({0, "The tool's profile cannot be read from %1", {path}});
+    if (profile) profileFile = QString::fromStdString(values.profileFile);
+    UpdateData(false);
+  }
+  return profile.get();
+}
+
+Dialog CToolShapeDlg::Describe() {
+  Group sizes{tr(type.label),
+              {{Label(tr("Name")), Text(1023, name).AtMost(kToolNameBytes - 1).OnEdit(nameEdited)}},
+              {Placeholder(1169)}};
+  for (const ToolField &field : type.Fields()) {
+    sizes.rows.push_back({Label(tr(field.label)),
+                          Number(field.id, values.*field.measure).Spin(field.id + kSpinOffset, 0.1, BelowZeroTo(0))});
+  }
+  if (type.offersInserts) {
+    const auto place = sizes.rows.end() - type.Has(&ToolValues::insertRadius);
+    sizes.rows.insert(place, {Check(1318, tr("Inserts"), values.inserts)});
+  }
+  if (type.Is(MillToolShape::UserDefined)) {
+    sizes = WithRows(sizes, {{Label(tr("User Defined Tool File"))},
+                             {Text(1179, profileFile)},
+                             {Button(1180, tr("&Browse..."), [this] { Browse(); })}});
+  }
+  return {{{sizes}}};
+}
+
+void CToolShapeDlg::UpdateControls() {
+  if (type.Has(&ToolValues::insertRadius)) Show(values.insertRadius, values.inserts);
+}
+
+QWidget *CToolShapeDlg::FillPlaceholder(int) { return MakeToolPicture(type); }
+
+void CToolShapeDlg::Browse() {
+  const QFileInfo last(profileFile);
+  FileDialog dialog(FileDialog::Open, FileKindsFor(ImportUse::Curves),
+                    profileFile.isEmpty() ? "" : last.absolutePath().toStdString());
+  dialog.setWindowTitle(tr("User Defined Tool File"));
+  dialog.ChooseKindOf(last.suffix());
+  if (const std::optional<std::string> path = dialog.Ask()) profileFile = QString::fromStdString(*path);
+  UpdateData(false);
+}

@@ -1,0 +1,30 @@
+// CToolShapeDlg: the fields and the picture of one tool type, inside the Create/Select Tool dialog.
+#pragma once
+
+#include "classlib/Form.h"
+#include "dialogs/setup/tools/ToolTypes.h"
+
+class CToolShapeDlg : public Form {
+ public:
+  CToolShapeDlg(const ToolType &shownType, UnitMode units, Action onNameEdited);
+
+  const ToolType &type;
+
+  void LoadTool(const ToolEntry &tool);
+  ToolValues Values() const;
+
+  // Reads the file of a user-defined tool; null for the other types, and while there has been no profile. A file that
+  // gives no curve is reported, and the profile stays as it was, with the name of its own file.
+  const Trace *ReadProfile();
+
+ private:
+  Dialog Describe() override;
+  void UpdateControls() override;
+  QWidget *FillPlaceholder(int id) override;
+  void Browse();
+
+  ToolValues values;
+  QString name, profileFile;  // as they are typed
+  Owned<Trace> profile;
+  Action nameEdited;
+};

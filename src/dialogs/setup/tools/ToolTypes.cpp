@@ -1,0 +1,227 @@
+#include "dialogs/setup/tools/ToolTypes.h"
+
+#include "cfiles/base/bs.h"
+
+namespace {
+
+using V = ToolValues;
+using Shape = MillToolShape;
+using Drill = DrillToolKind;
+
+constexpr std::int32_t Kind(auto code) { return static_cast<std::int32_t>(code); }
+
+constexpr ToolField kCorner{&V::cornerRadius, 1611, "C. Radius"}, kTaper{&V::taperAngle, 1615, "Taper Angle"},
+    kShank{&V::shankDiameter, 1626, "Shank Dia."}, kPitch{&V::threadPitch, 1273, "Thread Pitch"},
+    kTipAngle{&V::tipAngle, 1611, "Tip Angle"};
+
+struct DefaultSize {
+  ToolMeasure measure;
+  PerUnit<double> value;
+};
+
+constexpr DefaultSize kDefaults[] = {
+    {&V::holderDiameter, {1, 30}}, {&V::holderLength, {1.5, 45}},  {&V::toolLength, {4, 90}},
+    {&V::fluteLength, {2.5, 60}},  {&V::diameter, {0.5, 12}},      {&V::cornerRadius, {0.125, 3}},
+    {&V::taperAngle, {10, 10}},    {&V::shankDiameter, {0.25, 6}}, {&V::threadPitch, {0.1, 1}},
+    {&V::insertRadius, {0.01, 1}}, {&V::tipAngle, {120, 120}},     {&V::tipDiameter, {0.25, 6}},
+    {&V::tipLength, {0.5, 12}}};
+
+// A type's hidden measures play no part.
+ToolValues OnlyShown(const ToolType &type, const ToolValues &values) {
+  ToolValues shown{.name = values.name, .inserts = type.offersInserts && values.inserts};
+  for (const ToolField &field : type.Fields()) shown.*field.measure = values.*field.measure;
+  if (!shown.inserts) shown.insertRadius = 0;
+  if (type.Is(Shape::UserDefined)) shown.profileFile = values.profileFile;
+  return shown;
+}
+
+// What the builders would take, though no such tool can be.
+bool IsPossible(const ToolType &type, const ToolValues &values) {
+  constexpr double kFlatTip = 180, kFlatShoulder = 90;
+  constexpr std::size_t kLongestPath = 1023;
+  const bool pointed = type.Is(Shape::TaperFlat) && values.taperAngle > 0;
+  const bool cornerFits = type.Is(Shape::TaperFlat) || values.cornerRadius <= values.diameter / 2 + kPointTolerance;
+  return std::ranges::all_of(type.Fields(), [&](const ToolField &field) { return values.*field.measure >= 0; }) &&
+         (values.diameter > 0 || pointed) && cornerFits && values.tipAngle <= kFlatTip &&
+         values.taperAngle <= kFlatShoulder && values.tipDiameter <= values.diameter &&
+         values.tipLength <= values.toolLength && values.profileFile.size() <= kLongestPath;
+}
+
+MillToolSpec MillSpec(const ToolType &type, const ToolValues &values, const Trace *profile) {
+  const auto shape = static_cast<Shape>(type.kind);
+  return {.name = values.name,
+          .diameter = values.diameter,
+          .cornerRadius = shape == Shape::Ball ? values.diameter / 2 : values.cornerRadius,
+          .fluteLength = values.fluteLength,
+          .totalLength = values.toolLength,
+          .taperAngle = values.taperAngle,
+          .inserts = values.inserts != 0,
+          .insertWidth = shape == Shape::CornerRadius ? values.cornerRadius : values.insertRadius,
+          .shape = shape,
+          .shankDiameter = type.Has(&V::shankDiameter) ? values.shankDiameter : values.diameter,
+          .threadPitch = values.threadPitch,
+          .profile = shape == Shape::UserDefined ? profile : nullptr};
+}
+
+double PitchValue(const ToolType &type, const ToolValues &values) {
+  if (type.Is(Drill::Reamer)) return kReamerPitch;
+  return type.Is(Drill::ReverseBore) ? kReverseBorePitch : values.threadPitch;
+}
+
+DrillToolSpec DrillSpec(const ToolType &type, const ToolValues &values) {
+  return {.name = values.name,
+          .diameter = values.diameter,
+          .fluteLength = values.fluteLength,
+          .totalLength = values.toolLength,
+          .tipAngle = values.tipAngle,
+          .threadPitch = PitchValue(type, values),
+          .tipDiameter = values.tipDiameter,
+          .shankDiameter = values.shankDiameter,
+          .taperAngle = values.taperAngle,
+          .tipLength = values.tipLength};
+}
+
+template <class Spec>
+Spec TurningLike(const CuttingTool &tool, Spec spec) {
+  spec.clockwise = tool.direction != SpindleDirection::CounterClockwise;
+  return spec;
+}
+
+}  // namespace
+
+std::span<const ToolType> ToolTypes() {
+  static const ToolType types[] = {
+      {33195, "Ball Mill", "BallMill", Kind(Shape::Ball), {}},
+      {33196, "Flat Mill", "FlatMill", Kind(Shape::Flat), {{&V::insertRadius, 1440, "Insert Radius"}}, true},
+      {33198, "Corner Radius Mill", "CRadMill", Kind(Shape::CornerRadius), {kCorner}, true},
+      {33199, "Taper Mill", "TaperMill", Kind(Shape::TaperFlat), {kCorner, kTaper, kShank}},
+      {33201, "Thread Mill", "Thread Mill", Kind(Shape::Thread), {kPitch}},
+      {33203, "Face Mill", "FaceMill", Kind(Shape::Face), {kShank}},
+      {33204,
+       "Dovetail Mill",
+       "DoveTailMill",
+       Kind(Shape::Dovetail),
+       {kCorner, kTaper, {kShank.measure, 1617, kShank.label}}},
+      {33205, "Lollipop Mill", "LollipopMill", Kind(Shape::Lollipop), {kCorner, kShank}},
+      {33206, "User Defined Mill", "UserDefMill", Kind(Shape::UserDefined), {}},
+      {33200, "Drill", "DrillTool", Kind(Drill::Drill), {kTipAngle}},
+      {33207,
+       "Center Drill",
+       "CenterDrill",
+       Kind(Drill::CenterDrill),
+       {kTipAngle,
+        {&V::tipDiameter, 1626, "Tip Dia."},
+        {&V::tipLength, 1616, "Tip Length"},
+        {kTaper.measure, 1054, kTaper.label}}},
+      {33208, "Reamer", "Reamer", Kind(Drill::Reamer), {}},
+      {33202, "Tap", "TapTool", Kind(Drill::Tap), {kPitch}},
+      {33193, "Bore", "BoreTool", Kind(Drill::Bore), {kShank}},
+      {33194, "Reverse Bore", "RBoreTool", Kind(Drill::ReverseBore), {kShank}},
+  };
+  return types;
+}
+
+bool ToolType::IsMill() const { return kind < Kind(Drill::Drill); }
+
+std::vector<ToolField> ToolType::Fields() const {
+  std::vector<ToolField> fields{{&V::holderDiameter, 1606, "Holder Diameter"},
+                                {&V::holderLength, 1608, "Holder Length"},
+                                {&V::toolLength, 1610, "Tool Length"}};
+  if (!Is(Shape::UserDefined)) fields.push_back({&V::fluteLength, 1625, "Flute Length"});
+  fields.push_back({&V::diameter, 1612, "Diameter"});
+  fields.insert(fields.end(), ownFields.begin(), ownFields.end());
+  return fields;
+}
+
+bool ToolType::Has(ToolMeasure measure) const { return std::ranges::count(Fields(), measure, &ToolField::measure) > 0; }
+
+const ToolType *ToolTypeOf(const ToolEntry &tool) {
+  std::int32_t kind = tool.mill ? Kind(tool.mill->shape) : Kind(tool.drill->kind);
+  if (kind == Kind(Shape::TaperBall) || kind == Kind(Shape::TaperCornerRadius)) kind = Kind(Shape::TaperFlat);
+  const auto found = std::ranges::find(ToolTypes(), kind, &ToolType::kind);
+  return found != ToolTypes().end() && found->IsMill() == bool(tool.mill) ? &*found : nullptr;
+}
+
+ToolValues DefaultToolValues(const ToolType &type, UnitMode units) {
+  ToolValues values{.name = std::string(type.defaultName) + "1"};
+  for (const DefaultSize &size : kDefaults) values.*size.measure = size.value[units];
+  if (type.Is(Drill::Tap)) values.threadPitch = values.diameter / 10;
+  if (type.Is(Shape::Dovetail)) values.fluteLength = values.diameter;  // the usual length would leave it no neck
+  return values;
+}
+
+ToolValues ToolValuesOf(const ToolEntry &tool) {
+  const CuttingTool &record = Tool_Record(tool);
+  return {.name = record.name,
+          .holderDiameter = tool.holder.diameter,
+          .holderLength = tool.holder.length,
+          .toolLength = record.totalLength,
+          .fluteLength = record.fluteLength,
+          .diameter = 2 * record.radius,
+          .cornerRadius = record.cornerRadius,
+          .taperAngle = record.taperAngle,
+          .shankDiameter = record.shankDiameter,
+          .threadPitch = record.threadPitch,
+          .insertRadius = tool.mill ? tool.mill->insertWidth : 0,
+          .tipAngle = record.tipAngle,
+          .tipDiameter = tool.drill ? tool.drill->tipDiameter : 0,
+          .tipLength = tool.drill ? tool.drill->tipLength : 0,
+          .inserts = tool.mill && tool.mill->inserts,
+          .profileFile = tool.mill ? tool.mill->profileFile : ""};
+}
+
+bool ToolValuesDiffer(const ToolType &type, const ToolValues &a, const ToolValues &b) {
+  return OnlyShown(type, a) != OnlyShown(type, b);
+}
+
+Status CreateTool(const ToolType &type, const ToolValues &values, const Trace *profile, Owned<ToolEntry> &tool) {
+  const ToolValues shown = OnlyShown(type, values);
+  if (!IsPossible(type, shown)) return Status::BadArgument;
+  const HolderSize holder{shown.holderDiameter, shown.holderLength};
+  if (type.IsMill()) {
+    Owned<MillToolRecord> mill;
+    QX_TRY(MTOOL_Create(MillSpec(type, shown, profile), mill));
+    mill->profileFile = shown.profileFile;
+    tool = Tool_Create(std::move(mill), holder);
+  } else {
+    Owned<DrillToolRecord> drill;
+    QX_TRY(DTool_Create(DrillSpec(type, shown), drill));
+    tool = Tool_Create(std::move(drill), holder);
+  }
+  return Status::Ok;
+}
+
+Status RebuildTool(const ToolType &type, const ToolValues &values, const Trace *profile, ToolEntry &tool) {
+  const ToolValues shown = OnlyShown(type, values);
+  if (!IsPossible(type, shown) || type.IsMill() != bool(tool.mill)) return Status::BadArgument;
+  if (tool.mill) {
+    QX_TRY(MTOOL_Rebuild(TurningLike(*tool.mill, MillSpec(type, shown, profile)), *tool.mill));
+    tool.mill->profileFile = shown.profileFile;
+  } else {
+    QX_TRY(DTool_Rebuild(TurningLike(*tool.drill, DrillSpec(type, shown)), *tool.drill));
+  }
+  tool.holder = {shown.holderDiameter, shown.holderLength};
+  Tool_RebuildHolder(tool);
+  return Status::Ok;
+}
+
+std::vector<ToolEntry *> ToolList_OfType(ToolList &tools, const ToolType &type) {
+  std::vector<ToolEntry *> found;
+  for (ToolEntry &tool : tools) {
+    if (ToolTypeOf(tool) == &type) found.push_back(&tool);
+  }
+  return found;
+}
+
+ToolEntry *ToolList_FindByName(ToolList &tools, const ToolType &type, const std::string &name) {
+  for (ToolEntry *tool : ToolList_OfType(tools, type)) {
+    if (Tool_Record(*tool).name == name) return tool;
+  }
+  return nullptr;
+}
+
+int ToolList_MaxToolNumber(const ToolList &tools) {
+  int largest = 0;
+  for (const ToolEntry &tool : tools) largest = std::max(largest, Tool_Record(tool).toolNumber);
+  return largest;
+}
