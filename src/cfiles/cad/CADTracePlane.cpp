@@ -1,9 +1,25 @@
 #include "cfiles/cad/CADTracePlane.h"
 
 #include "cfiles/base/bs.h"
+#include "cfiles/cad/CheckCoplanarity.h"
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceTransform.h"
+
+Owned<Trace> CADTrace_InPlane(const Trace &trace, const CoordFrame &plane) {
+  Owned<Trace> flat = trace_Copy(trace);
+  trace_TransformByFrame(FrameMapping::ToLocal, plane, *flat);
+  return flat;
+}
+
+Owned<Trace> CADTrace_FromPlane(Owned<Trace> flat, const CoordFrame &plane) {
+  if (flat) trace_TransformByFrame(FrameMapping::ToWorld, plane, *flat);
+  return flat;
+}
+
+void CADTrace_ArcFitPlanar(const ArcFitLimits &limits, Trace &trace) {
+  if (CheckCoplanarity_PlanarKind(trace).kind == PlanarKind::Planar) TRACEArcFit_FitTrace(limits, trace);
+}
 
 Status CADTrace_GetPlanarCentroid(const Trace &trace, Vec3 &centroid) {
   bool planar = false;
@@ -12,8 +28,6 @@ Status CADTrace_GetPlanarCentroid(const Trace &trace, Vec3 &centroid) {
   if (!planar) return Status::BadArgument;
   CoordFrame plane{trace_FirstPosition(trace)};
   QX_TRY(bs_FrameFromNormal(normal, plane.axes));
-  const Owned<Trace> flat = trace_Copy(trace);
-  trace_TransformByFrame(FrameMapping::ToLocal, plane, *flat);
-  centroid = ToWorld(plane, trace_GetCentroid(*flat));
+  centroid = ToWorld(plane, trace_GetCentroid(*CADTrace_InPlane(trace, plane)));
   return Status::Ok;
 }

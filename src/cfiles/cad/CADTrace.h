@@ -1,0 +1,37 @@
+// CADTrace: extending, trimming, filleting, chamfering and exploding curves, in planes of any slope.
+//
+// No routine changes the curves that it is given. A pick is the point of the curve under the click. A curve that is not
+// planar gives NotPlanar.
+#pragma once
+
+#include <optional>
+
+#include "cfiles/passes/offsets/traceoffset.h"
+
+struct PickedCurve {
+  const Trace &curve;
+  Vec3 pick;
+};
+
+// Of the boundaries those count that lie in planes parallel to the curve's, which for a straight one is level; the
+// curve itself may be among them.
+
+// Lengthens the end that is nearer to the pick, or without one both, to the next boundary; an end that meets none
+// stays. BadArgument for a closed curve.
+Status CADTrace_Extend(const Traces &boundaries, const Trace &curve, std::optional<Vec3> pick, Owned<Trace> &extended);
+// What remains without the picked piece between two crossings. AlgorithmFailed when no boundary crosses.
+Status CADTrace_Trim(const Traces &boundaries, const PickedCurve &picked, TraceList &pieces);
+
+// Corners, on the side of each curve on which the other was picked. Degenerate for parallel lines, AlgorithmFailed
+// for curves that share no plane, BadArgument when there is no such corner or no room in it.
+
+Status CADTrace_Fillet(const PickedCurve &a, const PickedCurve &b, double radius, Owned<Trace> &arc);
+// Of two straight curves; the length is the chamfer's own.
+Status CADTrace_Chamfer(const PickedCurve &a, const PickedCurve &b, double length, Owned<Trace> &line);
+// The piece of one curve that leads to the start of such a joint, and that of the other that leads on from its end.
+// Null where the joint has used the curve up.
+Status CADTrace_TrimToJoin(const Trace &a, const Trace &b, const Trace &joint, Owned<Trace> &before,
+                           Owned<Trace> &after);
+
+// A curve for each line, arc and circle; a copy of a curve that has none.
+TraceList CADTrace_Explode(const Trace &curve);

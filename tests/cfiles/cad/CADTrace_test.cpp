@@ -1,0 +1,113 @@
+#include "cfiles/cad/CADTrace.h"
+
+#include "cfiles/trace/TraceDistance.h"
+#include "cfiles/trace/TraceMake.h"
+#include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/figures.h"
+#include "support/check.h"
+
+namespace {
+
+constexpr double kNear = 1e-6;
+
+struct CurveEdit : testing::Test {
+  Vec3 At(const Vec3 &flat) const { return ToWorld(frame, flat); }
+  Owned<Trace> Placed(const Owned<Trace> &flat) const { return Moved(*flat, frame); }
+
+  Random random;
+  CoordFrame frame = random.Frame(1000);
+};
+
+// Whether one ends where the other does, and leaves in the same line.
+bool JoinSmoothly(const Trace &a, const Trace &b) {
+  for (const TraceEnd endOfA : {TraceEnd::Start, TraceEnd::End}) {
+    for (const TraceEnd endOfB : {TraceEnd::Start, TraceEnd::End}) {
+      const CurvePoint p = trace_GetEndPointAndTangent(endOfA, a), q = trace_GetEndPointAndTangent(endOfB, b);
+      if (Distance(p.point, q.point) < kNear && Distance(p.tangent, endOfA == endOfB ? -q.tangent : q.tangent) < 1e-4)
+        return true;
+    }
+  }
+  return false;
+}
+
+TEST_F(CurveEdit, FilletsAndChamfersKeepThePickedLegs) {
+  for (int trial = 0; trial < Trials(100); ++trial) {
+    frame = random.Frame(1000);
+    const double angle = trial == 0 ? kPi / 2 : random.Real(0.3, 2.8);
+    const Vec3 way{std::cos(angle), std::sin(angle)};
+    Owned<Trace> a = Placed(Polyline({{-5, 0}, {30, 0}})), b = Placed(Polyline({way * 30, way * -5})), joint, before,
+                 after;
+    if (random.Chance()) ring_Reverse(*a);
+    const PickedCurve first{*a, At({20, 0})}, second{*b, At(way * 20)};
+
+    ASSERT_OK(CADTrace_Fillet(first, second, 2, joint));
+    EXPECT_NEAR(trace_GetLength(*joint), 2 * (kPi - angle), kNear);
+    ASSERT_OK(CADTrace_TrimToJoin(*a, *b, *joint, before, after));
+    ASSERT_TRUE(before && after);
+    EXPECT_TRUE(JoinSmoothly(*before, *joint) && JoinSmoothly(*joint, *after));
+    EXPECT_NEAR(trace_GetLength(*before) + trace_GetLength(*after), 60 - 4 / std::tan(angle / 2), kNear);
+
+    ASSERT_OK(CADTrace_Chamfer(first, second, 2, joint));
+    EXPECT_NEAR(trace_GetLength(*joint), 2, kNear);
+    ASSERT_OK(CADTrace_TrimToJoin(*a, *b, *joint, before, after));
+    EXPECT_NEAR(trace_GetLength(*before) + trace_GetLength(*after), 60 - 2 / std::sin(angle / 2), kNear);
+    EXPECT_EQ(CADTrace_Chamfer(first, second, 100, joint), Status::BadArgument);
+  }
+}
+
+TEST_F(CurveEdit, AFilletJoinsALineAndAnArc) {
+  Owned<Trace> line = Placed(Polyline({{5, 0}, {30, 0}})),
+               arc = Placed(trace_MakeArc3Points({0, -10}, {10, 0}, {0, 10})), joint, before, after;
+  const PickedCurve first{*line, At({20, 0})}, second{*arc, At({6, 8})};
+  ASSERT_OK(CADTrace_Fillet(first, second, 3, joint));
+  ASSERT_OK(CADTrace_TrimToJoin(*line, *arc, *joint, before, after));
+  ASSERT_TRUE(before && after);
+  EXPECT_TRUE(JoinSmoothly(*before, *joint) && JoinSmoothly(*joint, *after));
+  EXPECT_EQ(CADTrace_Chamfer(first, second, 1, joint), Status::AlgorithmFailed);
+  EXPECT_EQ(CADTrace_Fillet(first, {*Placed(Polyline({{0, 4}, {9, 4}})), {}}, 1, joint), Status::Degenerate);
+  EXPECT_EQ(CADTrace_Fillet(first, {*Placed(Polyline({{9, -4, 1}, {9, 4, 1}})), {}}, 1, joint),
+            Status::AlgorithmFailed);
+}
+
+TEST_F(CurveEdit, EndsAreExtendedToTheNextBoundary) {
+  const Owned<Trace> box = Placed(Rectangle({-20, -6}, {20, 20})), far = Placed(Rectangle({-30, -8}, {30, 30}));
+  const Owned<Trace> hook = Placed(Polyline({{}, {5, 0}, {5, 5}})),
+                     arc = Placed(trace_MakeArc3Points({10, 0}, {0, 10}, {-10, 0}));
+  const auto lengthOf = [&](const Trace &curve, std::optional<Vec3> pick) {
+    Owned<Trace> extended;
+    return CADTrace_Extend({far.get(), &curve, box.get()}, curve, pick, extended) == Status::Ok
+               ? trace_GetLength(*extended)
+               : -1;
+  };
+  EXPECT_NEAR(lengthOf(*hook, At({1, 0})), 30, kNear);
+  EXPECT_NEAR(lengthOf(*hook, At({5, 4})), 25, kNear);
+  EXPECT_NEAR(lengthOf(*hook, {}), 45, kNear);
+  EXPECT_NEAR(lengthOf(*arc, At({-10, 0})), 10 * (kPi + std::asin(0.6)), kNear);
+  EXPECT_NEAR(lengthOf(*arc, {}), 10 * (kPi + 2 * std::asin(0.6)), kNear);
+  EXPECT_EQ(lengthOf(*box, {}), -1);
+}
+
+TEST_F(CurveEdit, TrimmingTakesOnlyThePickedPiece) {
+  const Owned<Trace> square = Placed(Rectangle({}, {10, 10})), round = Placed(Circle({10, 10}, 3)),
+                     other = Placed(Circle({0, 10}, 2));
+  TraceList pieces;
+  ASSERT_OK(CADTrace_Trim({square.get(), round.get(), other.get()}, {*square, At({9, 10})}, pieces));
+  ASSERT_EQ(bslist_GetLast(pieces), &*pieces.begin());
+  EXPECT_NEAR(trace_GetLength(*pieces.begin()->trace), 34, kNear);
+  EXPECT_GT(trace_FindClosestPoint(At({10, 10}), *pieces.begin()->trace).distance, 2.9);
+  EXPECT_EQ(CADTrace_Trim({other.get()}, {*round, {}}, pieces), Status::AlgorithmFailed);
+}
+
+TEST_F(CurveEdit, ExplodingKeepsEveryElement) {
+  const Owned<Trace> curves[] = {RandomTrace(random, 7, 50), Circle({}, 4)};
+  for (const Owned<Trace> &curve : curves) {
+    double length = 0;
+    for (const TraceListNode &piece : CADTrace_Explode(*curve)) {
+      EXPECT_EQ(trace_CountElements(*piece.trace), 1);
+      length += trace_GetLength(*piece.trace);
+    }
+    EXPECT_NEAR(length, trace_GetLength(*curve), kNear);
+  }
+}
+
+}  // namespace
