@@ -18,7 +18,7 @@ TEST(MachineSetup, TheMachineFollowsEveryKeyAndComesBackByteForByte) {
   MachineRecord machine{.id = 7, .kind = MachineKind::FourAxis, .primaryAxis = kAxisZ, .noRotarySolution = true};
   const MachineRecord before = machine;
   std::vector<std::pair<double, bool>> seen;
-  OpenMachineSetup(machine, [&](bool live) { seen.emplace_back(machine.primaryCentre.x, live); });
+  OpenMachineSetup(machine, {[&](bool live) { seen.emplace_back(machine.primaryCentre.x, live); }});
   QDialog &sheet = FrontDialog();
   EXPECT_TRUE(FindControl(sheet, 1394)->property("checked").toBool());
   DoSteps(sheet, "type 1626 -12; click 1048");

@@ -79,7 +79,7 @@ int EntryExit(Blocks &blocks, const SheetScene &scene) {
 template <void (*kOpen)(MachineRecord &, MachineChanged)>
 int Machine(Blocks &blocks, const SheetScene &) {
   StandInFrame frame;
-  kOpen(blocks.machine, [](bool) {});
+  kOpen(blocks.machine, {[](bool) {}});
   return frame.Wait();
 }
 

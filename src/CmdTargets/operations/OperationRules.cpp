@@ -71,7 +71,7 @@ std::vector<OperationRules> MakeRules() {
        .command = 33070,
        .needs = {Regions, Tool, ToolKind, RotaryAxis},
        .finished = false},
-      {.type = RotateTable, .command = 33050, .finished = false},
+      {.type = RotateTable, .command = 33050, .needs = {TableAxis}, .finished = false},
       {.type = SetMcs, .command = 33192, .numbered = false, .finished = false},
   };
 }
@@ -103,6 +103,10 @@ bool Check(Need need, const MopRecord &op, PartModel &part) {
     case Need::Stock: return Require(part.GetStock(), kNoStock);
     case Need::Regions: return Require(op.regions && !op.regions->traces.empty(), kNoRegions);
     case Need::RotaryAxis: return rotary_CheckAxis(part);
+    case Need::TableAxis:
+      return Require(
+          part.machine.primaryAxis == kAxisX || part.machine.primaryAxis == kAxisY,
+          {0, "The table can turn only about the X or the Y axis.  Please choose one in Setup Machine Tool."});
     case Need::PartOnAxis: break;
   }
   return rotary_CheckPartOnAxis(part);

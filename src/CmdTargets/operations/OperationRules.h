@@ -14,6 +14,7 @@ enum class Need {
   Stock,
   Regions,
   RotaryAxis,  // one that the user accepts; a machine without one gets one, through the middle of the part
+  TableAxis,   // +X or +Y: the program knows no other
   PartOnAxis,  // after RotaryAxis
 };
 

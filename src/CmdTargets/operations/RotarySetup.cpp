@@ -12,14 +12,32 @@ bool Confirm(const UserText &question) { return std::getenv("QRX_NOROTARYAXISCHE
 void SetUpAxis(PartModel &part) {
   const BoundingBox &box = part.GetGeometryBoundingBox();
   MachineRecord &machine = part.machine;
+  const MachineRecord before = machine;
   machine.kind = MachineKind::FourAxis;
   machine.primaryCentre = bbox_Centre(box);
   machine.primaryAxis = bbox_Size(box).x > bbox_Size(box).y + kPointTolerance ? kAxisX : kAxisY;
   machine.id = NextObjectId();
-  part.UpdateAllViews(HintMachineChanged);
+  rotary_FollowMachine(before, part);
 }
 
 }  // namespace
+
+void rotary_OutdateWhatTurns(const MachineRecord &before, ObjectId since, PartModel &part) {
+  if (before.primaryAxis == part.machine.primaryAxis && before.primaryCentre == part.machine.primaryCentre) return;
+  bool onTurnedTable = false;
+  for (const Owned<MopRecord> &op : part.GetOperationRing()) {
+    if (op->type == MopType::SetMcs) onTurnedTable = false;
+    if (op->rotation) onTurnedTable = op->rotation->angle != 0;
+    if (op->id < since || !(onTurnedTable || op->rotation || mop_IsFourthAxis(*op))) continue;
+    part_Outdate(*op);
+    part.UpdateAllViews(HintOperationChanged, op.get());
+  }
+}
+
+void rotary_FollowMachine(const MachineRecord &before, PartModel &part) {
+  rotary_OutdateWhatTurns(before, 0, part);
+  part.UpdateAllViews(HintMachineChanged);
+}
 
 bool rotary_CheckAxis(PartModel &part) {
   if (part.machine.kind == MachineKind::ThreeAxis) {

@@ -2,7 +2,16 @@
 // where it is not, unless QRX_NOROTARYAXISCHECK is set. Both say whether to go on.
 #pragma once
 
+#include "cfiles/base/objectid.h"
+
 class PartModel;
+struct MachineRecord;
+
+// When the part's rotary axis is no longer that of `before`, the operations that depend on it go out of date; only
+// those with the id `since` or a later one.
+void rotary_OutdateWhatTurns(const MachineRecord &before, ObjectId since, PartModel &part);
+// After the part's machine has been changed for good: the same for all, and the views are told.
+void rotary_FollowMachine(const MachineRecord &before, PartModel &part);
 
 // A machine with three axes gets a fourth without a question: through the middle of the part, along its longer side.
 bool rotary_CheckAxis(PartModel &part);

@@ -9,6 +9,11 @@ using OperationNode = RingNode<Owned<MopRecord>>;
 
 bool IsSetup(const MopRecord &op) { return mop_GetCategory(op) == MopCategory::Setup; }
 
+// Its toolpath goes at rapid through what the operations before it have cleared.
+bool CutsRest(const MopRecord &op) {
+  return op.type == MopType::HorizontalReRoughing || op.type == MopType::PlungeReRoughing;
+}
+
 OperationNode *NodeOf(const MopRecord *op, OperationRing &ring) {
   for (OperationNode &node : ring.used) {
     if (node.data.get() == op) return &node;
@@ -79,6 +84,7 @@ Owned<MopRecord> PartModel::RemoveOperation(const MopRecord *op) {
   if (IsOperationSelected(op)) SetCurrentOperation(nullptr);
   Owned<MopRecord> removed = std::move(ring_FindAndUnlink(node, operations)->data);
   EndOperationChange(*removed);
+  if (CutsRest(*removed)) part_Outdate(*removed);  // it may come back at another place
   return removed;
 }
 
@@ -86,7 +92,10 @@ void PartModel::BeginOperationChange(const MopRecord &op) {
   modified = true;
   simulation.ResetSimulation();
   simulation.ForgetState(*op.stockState);
-  for (MopRecord *later : OperationsAfter(op, operations)) simulation.ForgetState(*later->stockState);
+  for (MopRecord *later : OperationsAfter(op, operations)) {
+    simulation.ForgetState(*later->stockState);
+    if (!IsSetup(op) && CutsRest(*later)) part_Outdate(*later);
+  }
 }
 
 void PartModel::EndOperationChange(const MopRecord &op) {

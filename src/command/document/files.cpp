@@ -1,6 +1,7 @@
 // The File menu, and the other commands that only ask for a file.
 #include "command/document/files.h"
 
+#include "cfiles/base/MStr.h"
 #include "classlib/Application.h"
 #include "cppfiles/frame/handlers.h"
 
@@ -89,7 +90,8 @@ void OnExportSimulation() {
 
 void OnLoadKnowledgeBase() {
   const auto path = AskToOpen(tr("Load Knowledge Base"), {KnowledgeKind(), {tr("Part Files (*.qxp)"), {"qxp"}}}, {});
-  if (path) Reported(Doc().fileMan.LoadKnowledgeBase(*path));
+  if (!path || (!Doc().GetOperationRing().empty() && !Doc().AskToSave())) return;
+  Reported(Doc().fileMan.LoadKnowledgeBase(*path));
 }
 
 void OnSaveKnowledgeBase() {
@@ -168,7 +170,7 @@ const Command kLoadKnowledge{{.id = 34003,
 const Command kSaveKnowledge{{.id = 34004,
                               .name = "Save Knowledge Base",
                               .prompt = "Keep tools and operations for other parts",
-                              .enabled = [] { return !Doc().GetOperationRing().empty(); },
+                              .enabled = [] { return !Doc().GetOperationRing().empty() || !Doc().tools.empty(); },
                               .run = OnSaveKnowledgeBase}};
 const Command kLoadTools{{.id = 32793,
                           .name = "Load Tool Library",
@@ -205,7 +207,13 @@ void AddRecentFile(const std::string &path) {
 std::optional<std::string> AskPartSavePath(const std::string &proposed) {
   FileDialog dialog(FileDialog::Save, {{tr("Part Files (*.qxp)"), {"qxp"}}}, proposed);
   dialog.setWindowTitle(tr("Save As"));
-  return dialog.Ask();
+  const std::optional<std::string> path = dialog.Ask();
+  if (!path || bs_HasExtension(*path, kPartFileExtension)) return path;
+  // "Lever v1.2" has an extension, and could not be opened with it. The dialog has not asked about the longer name.
+  const std::string whole = *path + std::string(kPartFileExtension);
+  const UserText question{0, "%1 already exists.  Do you want to replace it?", {whole}};
+  if (InfoOf(whole).exists() && !appsup_Ask(question)) return AskPartSavePath(whole);
+  return whole;
 }
 
 std::vector<FileKind> FileKindsFor(ImportUse use) {

@@ -3,15 +3,23 @@
 
 #include <algorithm>
 #include <cfloat>
+#include <utility>
 
 #include "CmdTargets/operations/OperationEdits.h"
+#include "CmdTargets/operations/RotarySetup.h"
 #include "cppfiles/frame/handlers.h"
 
 namespace {
 
-void OnMachineChanged(bool live) {
-  Doc().viewExtras.liveEdit = live;
-  Doc().UpdateAllViews(HintMachineChanged);
+// The part counts as changed only with OK. But what is generated while the sheet is open takes the machine as it is
+// at that moment.
+MachineChanged FollowMachine() {
+  const auto show = [last = Doc().machine, opened = NextObjectId()](bool live) mutable {
+    rotary_OutdateWhatTurns(std::exchange(last, Doc().machine), opened, Doc());
+    Doc().viewExtras.liveEdit = live;
+    Doc().UpdateAllViews(HintRepaint);
+  };
+  return {show, [](const MachineRecord &before) { rotary_FollowMachine(before, Doc()); }};
 }
 
 // The top of what there is; without anything every height is too low.
@@ -36,13 +44,13 @@ void OnOperationProperties() {
 }
 
 const Command kSetupMachine{{.id = 33224, .name = "Setup Machine", .prompt = "Setup Machine Tool", .run = [] {
-                               OpenMachineSetup(Doc().machine, OnMachineChanged);
+                               OpenMachineSetup(Doc().machine, FollowMachine());
                              }}};
 const Command kTableRotation{{.id = 34006,
                               .name = "Table Rotation Params",
                               .prompt = "Set 4th Axis Table Rotation Params",
                               .enabled = [] { return Doc().GetObjectCount() > 0; },
-                              .run = [] { OpenTableRotationParams(Doc().machine, OnMachineChanged); }}};
+                              .run = [] { OpenTableRotationParams(Doc().machine, FollowMachine()); }}};
 const Command kClearance{
     {.id = 32836, .name = "Clearance Control", .prompt = "Specify Clearance Control", .run = OnClearanceControl}};
 const Command kProperties{{.id = 31244,

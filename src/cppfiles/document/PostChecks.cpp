@@ -46,6 +46,28 @@ void AddSharedNumber(const OperationSelection &operations, std::vector<PostObjec
   }
 }
 
+// Degrees, counter-clockwise; 0 without a rotation.
+double AngleOf(const MopRecord *turn) {
+  if (!turn) return 0;
+  return turn->rotation->direction ? -turn->rotation->angle : turn->rotation->angle;
+}
+
+// Only a Rotate Table operation turns the table; those behind it count on that.
+void AddMissingRotation(const OperationSelection &operations, const OperationRing &all,
+                        std::vector<PostObjection> &objections) {
+  const MopRecord *needed = nullptr, *posted = nullptr;
+  for (const Owned<MopRecord> &op : all) {
+    const bool isPosted = std::ranges::count(operations, op.get()) > 0;
+    if (op->rotation) needed = op.get();
+    if (op->rotation && isPosted) posted = op.get();
+    if (!isPosted || !op->toolpath || AngleOf(needed) == AngleOf(posted)) continue;
+    const std::vector names{text_Cp1252ToUtf8(op->name), text_Cp1252ToUtf8(needed->name)};
+    objections.push_back({{0, "%1 needs the table turned by %2, which is not selected.  Post anyway?", names},
+                          {0, "%1 needs the table turned by %2, which is not selected.", names}});
+    return;
+  }
+}
+
 }  // namespace
 
 bool post_IsToolpathUnfit(const MopRecord &op) {
@@ -53,9 +75,10 @@ bool post_IsToolpathUnfit(const MopRecord &op) {
   return mopman_OutdatedPartsOfToolpath(op) & ~(editedByHand ? kMopToolpathOutdated : 0);
 }
 
-std::vector<PostObjection> post_FindObjections(const OperationSelection &operations) {
+std::vector<PostObjection> post_FindObjections(const OperationSelection &operations, const OperationRing &all) {
   std::vector<PostObjection> objections;
   AddUnfitToolpaths(operations, objections);
   AddSharedNumber(operations, objections);
+  AddMissingRotation(operations, all, objections);
   return objections;
 }

@@ -15,5 +15,6 @@ struct PostObjection {
   UserText question, statement;
 };
 
-// Toolpaths that are unfit; and tools of different shape under one number, since a machine loads only the first.
-std::vector<PostObjection> post_FindObjections(const OperationSelection &operations);
+// Toolpaths that are unfit; tools of different shape under one number, since a machine loads only the first; and
+// operations without the turn of the table that stands before them in `all`.
+std::vector<PostObjection> post_FindObjections(const OperationSelection &operations, const OperationRing &all);

@@ -93,26 +93,23 @@ void DepthControl::OnTotalDepthChanged() {
     finish.depth = std::min(finish.depth, total);  // or the tool would go deeper than the total
     rough.depth = DecimalSum(total, -finish.depth);
     rough.FitStep();
-  } else if (finish.depth > total || rough.depth > 0) {
+  } else {
     finish.depth = DecimalSum(total, -rough.depth);
     finish.FitStep();
   }
 }
 
 void DepthControl::ShareOut(DepthBand &changed, DepthBand &other) const {
-  if (changed.depth <= 0) {
-    changed = {};
-    return;
-  }
-  changed.depth = std::min(changed.depth, totalCutDepth);
+  changed.depth = std::max(std::min(changed.depth, totalCutDepth), 0.0);
   changed.FitStep();
   other.depth = DecimalSum(totalCutDepth, -changed.depth);
   other.FitStep();
 }
 
 void DepthControl::OnFinishDepthChanged() {
-  if (useModelDepth && finish.depth > 0) return finish.FitStep();
-  ShareOut(finish, rough);
+  if (!useModelDepth) return ShareOut(finish, rough);
+  finish.depth = std::max(finish.depth, 0.0);
+  finish.FitStep();
 }
 
 void DepthControl::OnRoughDepthPerCutChanged() {

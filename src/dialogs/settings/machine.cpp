@@ -1,4 +1,5 @@
 #include <array>
+#include <utility>
 
 #include "cfiles/machining/Machine.h"
 #include "dialogs/CPickPropertySheet.h"
@@ -18,7 +19,7 @@ class LiveMachinePage : public OperationPage {
 
   void ApplyToMachine(bool live = true) {
     machine = edited;
-    changed(live);
+    changed.show(live);
   }
 
   Action Applying() {
@@ -37,11 +38,14 @@ class LiveMachinePage : public OperationPage {
   }
 
   void OnInitDialog() override { ApplyToMachine(); }
-  void OnOK() override { savedMachine = edited; }
+  void OnOK() override {
+    machine = edited;
+    changed.keep(std::exchange(savedMachine, edited));
+  }
 
   void Close() override {
     machine = savedMachine;
-    changed(false);
+    changed.show(false);
     OperationPage::Close();
   }
 

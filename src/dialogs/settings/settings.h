@@ -8,8 +8,12 @@
 struct MachineRecord;
 struct MopClearanceParams;
 
-// Told after every change of the machine; `live` while the view should show its axes.
-using MachineChanged = std::function<void(bool live)>;
+struct MachineChanged {
+  // After every change of the machine; `live` while the view should show its axes.
+  std::function<void(bool live)> show;
+  // When the user has said OK.
+  std::function<void(const MachineRecord &before)> keep = [](const MachineRecord &) {};
+};
 
 // Modeless. Both change the machine as the user works, and put all of it back unless he ends with OK. The record has
 // to outlive the sheet.

@@ -3,6 +3,7 @@
 #include "CmdTargets/operations/OperationEdits.h"
 #include "CmdTargets/operations/Shop.h"
 #include "CmdTargets/part/SamplePart.h"
+#include "Simulation/CutSim.h"
 #include "cfiles/base/appsup.h"
 #include "cfiles/machining/MopArchive.h"
 #include "cfiles/strategies/job/Watch.h"
@@ -219,6 +220,48 @@ TEST_F(Operations, GenerateAllGoesOnAfterAFailureAndTheBatchDoesNot) {
   EXPECT_EQ(mop_GetOutdatedParts(last), 0);
   EXPECT_EQ(part.GetCurrentOperation(), nullptr);
   EXPECT_THAT(user.messages, testing::Each(HasSubstr("No active tool!")));
+}
+
+TEST_F(Operations, AReRoughingGoesOutOfDateWithWhatIsCutBeforeIt) {
+  CutSim_FillHostTable();
+  user.answers.assign(2, Answer::Yes);
+  ASSERT_OK(shop.Define(HorizontalRoughing));
+  MopRecord &roughing = Current();
+  ASSERT_OK(shop.Define(HorizontalReRoughing));
+  MopRecord &rest = Current();
+  ASSERT_OK(shop.Define(Drilling));
+  EXPECT_EQ(mop_GetOutdatedParts(rest), 0);
+  const auto leaveMore = [](MopBlocks &blocks) { blocks.strategy->cut.stock += 1; };
+  ASSERT_OK(mopMan.EditOperation(roughing, Sheet(SheetOutcome::Generate, leaveMore)));
+  EXPECT_NE(mop_GetOutdatedParts(rest), 0);
+  EXPECT_EQ(mop_GetOutdatedParts(*part.GetOperationRing().back()), 0);
+  ASSERT_OK(mopMan.RegenerateOperation(rest));
+  EXPECT_EQ(mop_GetOutdatedParts(rest), 0);
+  part.RemoveOperation(&roughing);
+  EXPECT_NE(mop_GetOutdatedParts(rest), 0);
+}
+
+TEST_F(Operations, AnotherStockOutdatesRoughingAndAHigherOneTheTransfersToo) {
+  ASSERT_OK(shop.Define(HorizontalRoughing));
+  const MopRecord &roughing = Current();
+  ASSERT_OK(shop.Define(Drilling));
+  const auto growStock = [&](const Vec3 &by) {
+    const BoundingBox box{part.GetStock()->box.min, part.GetStock()->box.max + by};
+    Owned<StockRecord> stock;
+    ASSERT_OK(stock_Create(true, StockKind::PartBox, box, {}, {}, {}, {}, {}, kStockWithoutFile, stock));
+    part.simulation.SetStock(std::move(stock));
+  };
+  growStock({5, 0, 0});
+  EXPECT_NE(mop_GetOutdatedParts(roughing), 0);
+  EXPECT_EQ(mop_GetOutdatedParts(Current()), 0);
+  growStock({0, 0, 20});
+  EXPECT_NE(mop_GetOutdatedParts(Current()), 0);
+}
+
+TEST_F(Operations, TheTableTurnsAboutNoAxisThatTheProgramCannotName) {
+  part.machine.primaryAxis = -kAxisX;
+  EXPECT_EQ(mopMan.DefineOperation(RotateTable, Sheet(SheetOutcome::Generate)), Status::BadArgument);
+  EXPECT_THAT(user.TakeMessages(), HasSubstr("only about the X or the Y axis"));
 }
 
 TEST_F(Operations, AnEditByHandDoesNotBringAnOldToolpathUpToDate) {

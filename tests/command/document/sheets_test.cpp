@@ -84,6 +84,31 @@ std::vector<int> OperationCommands() {
 
 INSTANTIATE_TEST_SUITE_P(, MethodPopups, testing::ValuesIn(OperationCommands()), testing::PrintToStringParamName());
 
+TEST_F(Menus, AnotherRotaryAxisCountsWithOkAndOutdatesWhatTurnsAboutIt) {
+  for (const MopType type : {MopType::Drilling, MopType::RotateTable, MopType::ParallelFinishing}) {
+    ASSERT_OK(shop.Define(type));
+  }
+  const auto outdated = [&] {
+    std::string marks;
+    for (const Owned<MopRecord> &op : doc.GetOperationRing()) marks += mop_GetOutdatedParts(*op) ? 'x' : '-';
+    return marks;
+  };
+  doc.SetModified(false);
+  Use(33224, "click 1049; type 1629 3; press Cancel");
+  EXPECT_FALSE(doc.IsModified());
+  Use(33224, "type 1621 50; press OK");
+  EXPECT_TRUE(doc.IsModified());
+  EXPECT_EQ(outdated(), "---");
+  Use(34006, [&](QWidget &sheet) {
+    DoSteps(sheet, "type 1164 3");
+    EXPECT_OK(doc.mopMan.RegenerateOperation(*doc.GetCurrentOperation()));
+    DoSteps(sheet, "press Cancel");
+  });
+  EXPECT_EQ(outdated(), "--x");
+  Use(34006, "type 1164 3; press OK");
+  EXPECT_EQ(outdated(), "-xx");
+}
+
 TEST_F(Menus, TheDialogsEditTheDocumentsOwnRecords) {
   Use(33224, "click 1049; type 1626 3; press OK");
   EXPECT_EQ(doc.machine.kind, MachineKind::FourAxis);

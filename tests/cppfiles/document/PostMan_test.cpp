@@ -50,6 +50,23 @@ TEST_F(Posting, WritesAProgramThatAMachineRuns) {
   EXPECT_EQ(user.TakeMessages(), "");
 }
 
+TEST_F(Posting, NothingIsPostedWithoutTheTurnOfTheTableBeforeIt) {
+  doc.New();
+  doc.settings.postProcessor = kAptPost;
+  Shop shop{doc, doc.mopMan};
+  for (const MopType type : {MopType::Drilling, MopType::RotateTable, MopType::ParallelFinishing}) {
+    ASSERT_OK(shop.Define(type));
+  }
+  EXPECT_EQ(Post(), Status::NoToolpath);
+  EXPECT_THAT(user.TakeMessages(), HasSubstr("Parallel Finishing needs the table turned by Rotate Table"));
+  OperationSelection withoutFirst = mop_SelectAll(doc.GetOperationRing());
+  ring_RemoveIf([&](const MopRecord *op) { return op == &First(); }, withoutFirst);
+  doc.SelectOperations(withoutFirst);
+  EXPECT_OK(Post());
+  doc.SetCurrentOperation(&First());
+  EXPECT_OK(Post());
+}
+
 TEST_F(Posting, OnlyWhatIsSelectedAndUnderASafeName) {
   doc.settings.postProcessor = kAptPost;
   Last().name = "../x\n1/2";
