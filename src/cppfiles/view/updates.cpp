@@ -59,6 +59,9 @@ bool ApplyToPart(const Update &update, PartModel &part) {
   return true;
 }
 
+// A click into the void is not worth a picture.
+bool ChangesSelection(const ChangeTriple &change) { return !change.removed.empty() || !change.added.empty() || !change.kept.empty(); }
+
 }  // namespace
 
 void CLumView::OnUpdate(const Update &update) {
@@ -70,10 +73,19 @@ void CLumView::OnUpdate(const Update &update) {
     case HintKeyDown: return input->OnKeyDown(update.Object(HintKeyDown).code);
     case HintWheel: return input->ZoomAtCursor(update.Object(HintWheel));
     case HintKeyUp:
+    case HintToolListChanged:
+    case HintClearanceChanged:
+    case HintFeedsChanged:
     case HintTitleChanged:
     case HintToolpathEditor: return;
     case HintSimulationRepaint: NoteMotion(); return PaintNow();
 
+    case HintSurfaceSelection:
+      if (!ChangesSelection(update.Object(HintSurfaceSelection))) return;
+      break;
+    case HintCurveSelection:
+      if (!ChangesSelection(update.Object(HintCurveSelection))) return;
+      break;
     case HintNewPart: RestoreViewport(update.Object(HintNewPart)); break;
     case HintPlacementChanged: FitCamera(); break;
     case HintStockChanged: FollowWithStock(); [[fallthrough]];

@@ -203,6 +203,62 @@ TEST_P(Simulating, TurnsAndPausesMeanwhile) {
 
 INSTANTIATE_TEST_SUITE_P(View, Simulating, testing::Values(CutSimKind::HeightMap, CutSimKind::Kit));
 
+TEST(View, WhatTheHolderHasHitIsRed) {
+  ViewRig rig;
+  SetBoxStock(kBlock, rig.doc);
+  ToolEntry *tool = AddTool("flat:12", rig.doc);
+  tool->holder = {30, 25};
+  Tool_RebuildHolder(*tool);
+  const double z = 15 - Tool_Record(*tool).totalLength;
+  rig.doc.AddOperation(CutThrough("Deep", tool, {{-20, 30, z}, {50, 30, z}}));
+  rig.doc.stockMode.Enter();
+  rig.frame.RouteCommand(kSimulate);
+  rig.view.Fit();
+  rig.Look("clash");
+  EXPECT_TRUE(IsRed(rig.ColorAt({25, 40, 15})));
+  EXPECT_TRUE(IsOrange(rig.ColorAt({80, 40, 20})));
+}
+
+TEST(View, WhatDialogsShowComesAndGoes) {
+  ViewRig rig;
+  CLumDoc &doc = rig.doc;
+  MopRecord &op = doc.AddOperation(CutThrough("Slot", AddTool("flat:6", doc), {{10, 10, 25}, {90, 10, 25}, {90, 50, 25}}));
+  doc.SetCurrentOperation(&op);
+  SetBoxStock({{-5, -5, 0}, {105, 65, 24}}, doc);
+  rig.AddSurface(MeshOf(BoxSoup(kBlock)));
+  doc.machine.kind = MachineKind::FiveAxis;
+  doc.UpdateAllViews(HintGridAccepted);
+  const QImage before = rig.Look();
+  ClsPickRing picked;
+  for (ClsRecord &record : op.toolpath->records) {
+    if (record.IsPosition() && record.position().y == 10 && record.position().z == 25) {
+      cls_AppendPickEntry(record, record.position() + (picked.empty() ? kAxisX : kAxisY) * 20, picked);
+    }
+  }
+  rig.view.toolpathHighlight.Show(op.toolpath.get(), picked);
+  EXPECT_EQ(rig.view.toolpathHighlight.GetPieces().at(0), (std::vector<Vec3>{{30, 10, 25}, {90, 10, 25}, {90, 30, 25}}));
+  QImage last = before;
+  const auto changes = [&] {
+    rig.view.Invalidate();
+    const QImage former = std::exchange(last, rig.Look("dialogs"));
+    return CountDifferences(former, last, 10) > 20;
+  };
+  EXPECT_TRUE(changes());
+  for (bool *flag : {&rig.view.lightMarker, &doc.viewExtras.liveEdit, &doc.viewExtras.locatePartOpen}) {
+    *flag = true;
+    EXPECT_TRUE(changes());
+  }
+  doc.UpdateAllViews(HintGridElevation, {GridElevation::Source::Stock, GridElevation::Level::Middle});
+  EXPECT_EQ(doc.GetConstructionPlane().origin.z, 12);
+  EXPECT_TRUE(changes());
+
+  rig.view.lightMarker = false;
+  doc.viewExtras = {};
+  doc.UpdateAllViews(HintErasePreview);
+  doc.UpdateAllViews(HintGridCancelled);
+  EXPECT_EQ(rig.Look(), before);
+}
+
 TEST(View, NothingIsClippedInDepth) {
   ViewRig rig;
   rig.doc.settings.hideGrid = true;
