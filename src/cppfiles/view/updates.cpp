@@ -60,7 +60,9 @@ bool ApplyToPart(const Update &update, PartModel &part) {
 }
 
 // A click into the void is not worth a picture.
-bool ChangesSelection(const ChangeTriple &change) { return !change.removed.empty() || !change.added.empty() || !change.kept.empty(); }
+bool ChangesSelection(const ChangeTriple &change) {
+  return !change.removed.empty() || !change.added.empty() || !change.kept.empty();
+}
 
 }  // namespace
 

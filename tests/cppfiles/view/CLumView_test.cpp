@@ -222,7 +222,8 @@ TEST(View, WhatTheHolderHasHitIsRed) {
 TEST(View, WhatDialogsShowComesAndGoes) {
   ViewRig rig;
   CLumDoc &doc = rig.doc;
-  MopRecord &op = doc.AddOperation(CutThrough("Slot", AddTool("flat:6", doc), {{10, 10, 25}, {90, 10, 25}, {90, 50, 25}}));
+  MopRecord &op =
+      doc.AddOperation(CutThrough("Slot", AddTool("flat:6", doc), {{10, 10, 25}, {90, 10, 25}, {90, 50, 25}}));
   doc.SetCurrentOperation(&op);
   SetBoxStock({{-5, -5, 0}, {105, 65, 24}}, doc);
   rig.AddSurface(MeshOf(BoxSoup(kBlock)));
@@ -236,7 +237,8 @@ TEST(View, WhatDialogsShowComesAndGoes) {
     }
   }
   rig.view.toolpathHighlight.Show(op.toolpath.get(), picked);
-  EXPECT_EQ(rig.view.toolpathHighlight.GetPieces().at(0), (std::vector<Vec3>{{30, 10, 25}, {90, 10, 25}, {90, 30, 25}}));
+  EXPECT_EQ(rig.view.toolpathHighlight.GetPieces().at(0),
+            (std::vector<Vec3>{{30, 10, 25}, {90, 10, 25}, {90, 30, 25}}));
   QImage last = before;
   const auto changes = [&] {
     rig.view.Invalidate();
