@@ -6,6 +6,7 @@
 #include "CmdTargets/part/SamplePart.h"
 #include "cfiles/mesh/shapes.h"
 #include "cfiles/trace/figures.h"
+#include "command/base/Interaction.h"
 #include "cppfiles/view/ViewRig.h"
 
 namespace {
@@ -32,6 +33,12 @@ struct LargeScene : ViewRig {
     Look("large");
     Turn();
   }
+  void AddCircles(int count, Random &random) {
+  for (int i = 0; i < count; ++i) {
+    doc.database.AddObject(
+        doc.database.CreateCurve(Circle({random.Real(0, 100), random.Real(0, 100), 30}, 0.1)));
+  }
+  }
   void Turn() {
     view.MoveCamera([](CViewport &camera) { camera.RotateAboutZ(camera.GetModelSphere().centre, 1); });
     view.repaint();
@@ -55,10 +62,7 @@ void FinePicture(benchmark::State &state) {
 void MouseMove(benchmark::State &state) {
   LargeScene scene;
   Random random(1);
-  for (int i = 0; i < state.range(); ++i) {
-    scene.doc.database.AddObject(
-        scene.doc.database.CreateCurve(Circle({random.Real(0, 100), random.Real(0, 100), 30}, 0.1)));
-  }
+  scene.AddCircles(state.range(), random);
   scene.doc.settings.snapModes = 7;
   scene.doc.settings.objectSnaps = 63;
   RubberLine band;
@@ -70,6 +74,29 @@ void MouseMove(benchmark::State &state) {
     scene.Hover({random.Int(400, 1200), random.Int(200, 800)});
     scene.view.repaint();
   }
+}
+
+// Until the selection has changed. Its picture is a FinePicture.
+void ClickOnSurface(benchmark::State &state) {
+  LargeScene scene;
+  Interaction interaction(scene.doc, scene.frame);
+  Random random(1);
+  for (auto _ : state) scene.Click({random.Int(700, 900), random.Int(400, 600)});
+}
+
+void PickAmongCurves(benchmark::State &state) {
+  LargeScene scene;
+  Random random(1);
+  scene.AddCircles(100000, random);
+  for (auto _ : state) {
+    PickByRay(scene.view.GetCamera(), {random.Int(700, 900), 500}, scene.doc.database.GetObjects(kAllCurves));
+  }
+}
+
+void PickAmongMoves(benchmark::State &state) {
+  LargeScene scene;
+  const ClsToolpath &toolpath = *scene.doc.GetCurrentOperation()->toolpath;
+  for (auto _ : state) benchmark::DoNotOptimize(PickMotion(scene.view.GetCamera(), {800, 500}, toolpath));
 }
 
 void WatchedSimulation(benchmark::State &state) {
@@ -105,6 +132,9 @@ void Idle(benchmark::State &state) {
 VIEW_BENCHMARK(Turning, 20);
 VIEW_BENCHMARK(FinePicture, 3);
 VIEW_BENCHMARK(MouseMove, 50)->Arg(0)->Arg(100000);
+VIEW_BENCHMARK(ClickOnSurface, 20);
+VIEW_BENCHMARK(PickAmongCurves, 20);
+VIEW_BENCHMARK(PickAmongMoves, 20);
 VIEW_BENCHMARK(WatchedSimulation, 1);
 VIEW_BENCHMARK(TemporaryLines, 1);
 VIEW_BENCHMARK(Idle, 1);

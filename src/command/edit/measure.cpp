@@ -108,13 +108,24 @@ class ArcRadiusMeasureCommand : public MeasureCommand {
   }
 };
 
+// The document's is a little wider around arcs.
+BoundingBox ExactPartBox() {
+  BoundingBox box = Doc().database.ComputeBoundingBox(kAllSurfaces);
+  for (const MGraphic *curve : Doc().database.GetObjects(kAllCurves)) {
+    for (const TraceElement &element : trace_Elements(*curve->GetTrace())) {
+      box = bbox_Union(box, trace_FitElement(element).Box());
+    }
+  }
+  return box;
+}
+
 void OnPartBoundingBox() {
-  const BoundingBox &box = Doc().GetGeometryBoundingBox();
+  const BoundingBox box = ExactPartBox();
   Show(Named({62606, "Box"}, Figures(box.min)) + ", " + Figures(box.max) + "; " +
        Named({62607, "Lengths"}, Figures(bbox_Size(box))));
 }
 
-void OnPartCenter() { Show(Named(kCenter, Figures(bbox_Centre(Doc().GetGeometryBoundingBox())))); }
+void OnPartCenter() { Show(Named(kCenter, Figures(bbox_Centre(ExactPartBox())))); }
 
 CommandDeclaration Entry(int id, const char *name, const char *prompt, Action run = {}) {
   return {.id = id, .name = name, .prompt = prompt, .enabled = [] { return Doc().GetObjectCount() > 0; }, .run = run};
