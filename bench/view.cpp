@@ -34,10 +34,9 @@ struct LargeScene : ViewRig {
     Turn();
   }
   void AddCircles(int count, Random &random) {
-  for (int i = 0; i < count; ++i) {
-    doc.database.AddObject(
-        doc.database.CreateCurve(Circle({random.Real(0, 100), random.Real(0, 100), 30}, 0.1)));
-  }
+    for (int i = 0; i < count; ++i) {
+      doc.database.AddObject(doc.database.CreateCurve(Circle({random.Real(0, 100), random.Real(0, 100), 30}, 0.1)));
+    }
   }
   void Turn() {
     view.MoveCamera([](CViewport &camera) { camera.RotateAboutZ(camera.GetModelSphere().centre, 1); });

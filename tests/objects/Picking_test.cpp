@@ -87,7 +87,8 @@ TEST_F(Picking, CurvesAreHitWithinFivePixelsNearestFirst) {
 }
 
 TEST_F(Picking, SurfacesComeInTheOrderInWhichARayMeetsThem) {
-  for (int i = 0; i < 6; ++i) Add(Placed(i % 2 ? BoxSoup({{-2, -1, -1}, {2, 1, 1}}) : SphereSoup(2, 60), random.Frame(2)));
+  for (int i = 0; i < 6; ++i)
+    Add(Placed(i % 2 ? BoxSoup({{-2, -1, -1}, {2, 1, 1}}) : SphereSoup(2, 60), random.Frame(2)));
   int several = 0;
   for (int trial = 0; trial < Trials(400); ++trial) {
     LookFromAnywhere();

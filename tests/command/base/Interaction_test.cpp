@@ -105,7 +105,8 @@ TEST_F(Selecting, AmongSeveralObjectsTheListDecides) {
     QTimer::singleShot(0, [&] {
       QWidget *dialog = QApplication::activeModalWidget();
       EXPECT_THAT(Selected(), testing::Contains(circle));
-      for (const Qt::Key key : keys) QApplication::postEvent(dialog->focusWidget(), new QKeyEvent(QEvent::KeyPress, key, {}));
+      for (const Qt::Key key : keys)
+        QApplication::postEvent(dialog->focusWidget(), new QKeyEvent(QEvent::KeyPress, key, {}));
       if (keys.empty()) dialog->close();
     });
     ClickAt(kOnCircle);

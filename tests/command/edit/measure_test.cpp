@@ -36,7 +36,9 @@ TEST_F(Measuring, TypedPointsGiveTheirLines) {
       {kRadius, {"1,0,0", "0,0,1", "-1,0,0"}, "Arc Diameter: 2.000000 mm, Center: {0.000000,0.000000,0.000000}"},
       {kRadius, {"0,0,0", "1,0,0", "2,0,0"}, "Collinear points found"},
       {kAngle, {"0,0,0", "0,1,0", "5", "0,2,0", "1,-1,0"}, "Angle: 135.000000 deg"},
-      {kBox, {}, "Box: {-20.000000,0.000000,0.000000}, {3.000000,5.000000,12.000000}; Lengths: {23.000000,5.000000,12.000000}"},
+      {kBox,
+       {},
+       "Box: {-20.000000,0.000000,0.000000}, {3.000000,5.000000,12.000000}; Lengths: {23.000000,5.000000,12.000000}"},
       {kCenter, {}, "Center: {-8.500000,2.500000,6.000000}"}};
   doc.GetConstructionGrid().frame = {{0, 0, 7}, {kAxisX, kAxisZ, -kAxisY}};
   for (const auto &[command, lines, result] : kCases) {
@@ -122,8 +124,8 @@ class Monkey : public testing::Test, protected PickRig {
     if (dice < 67) return StartPicker();
     if (dice < 68 || doc.GetObjectCount() > 40) return StartAnew();
     if (dice < 72) return view.repaint();
-    frame.RouteCommand(OneOf({kVertex, kDistance, kRadius, kArcRadius, kAngle, kBox, kUndo, kUndo, 33183, 33258, 33137,
-                              33022, 107, 33023, 33029, 33030, 33031, 33032, 33033, 32790, 32786}));
+    frame.RouteCommand(OneOf({kVertex, kDistance, kRadius, kArcRadius, kAngle, kBox,  kUndo, kUndo, 33183, 33258, 33137,
+                              33022,   107,       33023,   33029,      33030,  33031, 33032, 33033, 32790, 32786}));
   }
 
   Random random;
