@@ -2,57 +2,8 @@
 
 #include "cfiles/base/tempdir.h"
 #include "cfiles/base/util.h"
+#include "cfiles/strategies/InFrame.h"
 #include "cfiles/strategies/operations.h"
-#include "cfiles/trace/TraceEdit.h"
-
-namespace {
-
-Status CopyIntoFrame(const Geom &geom, const CoordFrame &frame, Owned<Geom> &copy) {
-  Owned<Geom> made = geom_Create(geom.metric, geom.source);
-  for (const Owned<Mesh> &mesh : geom.meshes) {
-    Owned<Mesh> one;
-    QX_TRY(mesh_Copy(*mesh, one));
-    geom_AddMesh(std::move(one), *made);
-  }
-  geom_Transform(FrameMapping::ToLocal, *made, frame);
-  copy = std::move(made);
-  return Status::Ok;
-}
-
-// Its shape alone, without files and model.
-Status CopyIntoFrame(const StockRecord &stock, const CoordFrame &frame, Owned<StockRecord> &copy) {
-  Owned<StockRecord> made = MakeOwned<StockRecord>(StockRecord{.kind = stock.kind,
-                                                               .metric = stock.metric,
-                                                               .box = stock.box,
-                                                               .offset = stock.offset,
-                                                               .id = stock.id,
-                                                               .current = true});
-  if (stock.mesh) {
-    QX_TRY(CopyIntoFrame(*stock.mesh, frame, made->mesh));
-    made->box = made->mesh->box;
-  }
-  copy = std::move(made);
-  return Status::Ok;
-}
-
-// While it lives the record's regions are copies in the frame.
-class RegionsInFrame {
- public:
-  RegionsInFrame(const CoordFrame &frame, MopRecord &lent) : record(lent), own(lent.regions) {
-    if (!own || !part_IsLocalFrame(frame)) return;
-    for (const Trace *region : own->traces) trace_AppendToList(trace_Copy(*region), copies);
-    trace_TransformTraceList(FrameMapping::ToLocal, frame, copies);
-    record.regions->traces = mop_RegionsOf(copies);
-  }
-  ~RegionsInFrame() { record.regions = std::move(own); }
-
- private:
-  MopRecord &record;
-  std::optional<MopRegionList> own;
-  TraceList copies;
-};
-
-}  // namespace
 
 void Workbench::OnUpdate(const Update &update) {
   if (update.hint != HintStockChanged && update.hint != HintPartClosing) return;
@@ -91,7 +42,7 @@ Status Workbench::PlacePart() {
   if (!partInFrame || partStamp != part.database.GetSurfaces().GetStamp()) {
     workpiece.partProjection.reset();
     workpiece.stockProjection.reset();
-    QX_TRY(CopyIntoFrame(*workpiece.part, workpiece.frame, partInFrame));
+    QX_TRY(job_CopyIntoFrame(*workpiece.part, workpiece.frame, partInFrame));
     partStamp = part.database.GetSurfaces().GetStamp();
   }
   workpiece.part = partInFrame.get();
@@ -103,7 +54,7 @@ Status Workbench::PlaceStock() {
   if (!stock || !part_IsLocalFrame(workpiece.frame)) return Status::Ok;
   if (!stockInFrame || stockInFrame->id != stock->id || stockBox != stock->box) {
     workpiece.stockProjection.reset();
-    QX_TRY(CopyIntoFrame(*stock, workpiece.frame, stockInFrame));
+    QX_TRY(job_CopyIntoFrame(*stock, workpiece.frame, stockInFrame));
     stockBox = stock->box;
   }
   workpiece.stock = stockInFrame.get();

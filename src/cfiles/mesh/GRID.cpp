@@ -12,6 +12,7 @@ constexpr double kMaxCellsAcross = 100;  // of a grid without offsets
 constexpr double kTrianglesAcrossCell = 2;
 constexpr double kSpareCells = 10000;  // an offset grid may have these and one for each triangle
 constexpr int kWidthSamples = 1000;
+constexpr int kElementsPerPoll = 50000;
 
 // The layout.
 
@@ -89,23 +90,35 @@ std::vector<ObjectId> IdsOf(const Geom &geom) {
 }
 
 template <class Array, class Element>
-void AddAll(Array &elements, void (*add)(Grid &, Element &), Grid &grid) {
-  for (Element &element : elements) add(grid, element);
+Status AddAll(Array &elements, void (*add)(Grid &, Element &), Grid &grid) {
+  int count = 0;
+  for (Element &element : elements) {
+    if (++count % kElementsPerPoll == 0 && appsup_CheckAbort()) return Status::Aborted;
+    add(grid, element);
+  }
+  return Status::Ok;
 }
 
-void AddMesh(const CellLists<MeshVertex> &, Mesh &mesh, Grid &grid) { AddAll(mesh.vertices, GRID_AddVertex, grid); }
-void AddMesh(const CellLists<MeshEdge> &, Mesh &mesh, Grid &grid) { AddAll(mesh.edges, GRID_AddEdge, grid); }
-void AddMesh(const CellLists<MeshTriangle> &, Mesh &mesh, Grid &grid) {
-  AddAll(mesh.triangles, GRID_AddTriangle, grid);
+Status AddMesh(const CellLists<MeshVertex> &, Mesh &mesh, Grid &grid) { return AddAll(mesh.vertices, GRID_AddVertex, grid); }
+Status AddMesh(const CellLists<MeshEdge> &, Mesh &mesh, Grid &grid) { return AddAll(mesh.edges, GRID_AddEdge, grid); }
+Status AddMesh(const CellLists<MeshTriangle> &, Mesh &mesh, Grid &grid) {
+  return AddAll(mesh.triangles, GRID_AddTriangle, grid);
 }
-void AddMesh(const CellLists<TriangleOffset> &, Mesh &mesh, Grid &grid) {
-  AddAll(mesh.offsets->triangles, GRID_AddTriangleOffset, grid);
+Status AddMesh(const CellLists<TriangleOffset> &, Mesh &mesh, Grid &grid) {
+  return AddAll(mesh.offsets->triangles, GRID_AddTriangleOffset, grid);
 }
-void AddMesh(const CellLists<EdgeOffset> &, Mesh &mesh, Grid &grid) {
-  AddAll(mesh.offsets->edges, GRID_AddEdgeOffset, grid);
+Status AddMesh(const CellLists<EdgeOffset> &, Mesh &mesh, Grid &grid) {
+  return AddAll(mesh.offsets->edges, GRID_AddEdgeOffset, grid);
 }
-void AddMesh(const CellLists<VertexOffset> &, Mesh &mesh, Grid &grid) {
-  AddAll(mesh.offsets->vertices, GRID_AddVertexOffset, grid);
+Status AddMesh(const CellLists<VertexOffset> &, Mesh &mesh, Grid &grid) {
+  return AddAll(mesh.offsets->vertices, GRID_AddVertexOffset, grid);
+}
+
+template <class Element>
+Status FillList(Geom &geom, CellLists<Element> &list, Grid &grid) {
+  for (Owned<Mesh> &mesh : geom.meshes) QX_TRY(AddMesh(list, *mesh, grid));
+  list.SortAdded();
+  return appsup_CheckAbort() ? Status::Aborted : Status::Ok;
 }
 
 // The statistics.
@@ -176,11 +189,11 @@ Status GRID_Fill(GridLists lists, Geom &geom, Grid &grid) {
   if (GRID_HasAny(lists, GridLists::Offsets) && !std::ranges::all_of(geom.meshes, HasCompleteOffsets)) {
     return Status::NullReference;
   }
+  Status status = Status::Ok;
   GRID_ForEachList(lists, grid, [&](auto &list) {
-    for (Owned<Mesh> &mesh : geom.meshes) AddMesh(list, *mesh, grid);
-    list.SortAdded();
+    if (status == Status::Ok) status = FillList(geom, list, grid);
   });
-  return Status::Ok;
+  return status;
 }
 
 void GRID_AddVertex(Grid &grid, MeshVertex &vertex) {

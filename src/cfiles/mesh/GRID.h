@@ -86,7 +86,7 @@ bool GRID_IsStale(GridLists lists, const Geom &geom, double cellSize, const Grid
 void GRID_Clear(GridLists lists, Grid &grid);
 
 // Adds the elements of these kinds of every mesh. NullReference, and nothing is added, when offset lists are asked for
-// and a mesh has no complete offsets.
+// and a mesh has no complete offsets. Aborted leaves the lists half filled.
 Status GRID_Fill(GridLists lists, Geom &geom, Grid &grid);
 
 // None takes a dead element, and the first four none that lies wholly above or below the grid's range of heights.

@@ -15,6 +15,9 @@
 //                                     names the file which that one reads
 //   model voxel|polygonal|map [QUALITY], compare TOLERANCE      for the cutting simulation
 //
+// After RotateTable the operations work on the part as it then stands. Only the cutting simulation follows that turn;
+// the judge and its picture don't.
+//
 // Hard cases need no files, and say what must hold of them:
 //
 //   region FIGURE ...                 see jobregions.h; the first after an operation begins a new set

@@ -1,7 +1,9 @@
 #include "cfiles/base/bs.h"
 #include "cfiles/machining/MopProgram.h"
+#include "cfiles/strategies/InFrame.h"
 #include "cfiles/strategies/job/MillJob.h"
 #include "cfiles/strategies/job/Words.h"
+#include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "support/files.h"
 
@@ -21,6 +23,35 @@ void NoteHeights(const JobBoxes &boxes, MopClearanceParams &clearance) {
   clearance.stockTop = StockOrPart(boxes).max.z;
 }
 
+// The job's part and stock as they stand on the table after it has turned.
+struct TurnedWorkpiece {
+  TurnedWorkpiece(const MillJob &job, const CoordFrame &frame) {
+    if ((job.part && job_CopyIntoFrame(*job.part, frame, part) != Status::Ok) ||
+        (job.stock && job_CopyIntoFrame(*job.stock, frame, stock) != Status::Ok)) {
+      Words::Fail("the part can't be turned");
+    }
+    TraceList curves = trace_CopyTraceList(job.curves);
+    trace_TransformTraceList(FrameMapping::ToLocal, frame, curves);
+    workpiece = {.metric = job.metric,
+                 .frame = frame,
+                 .part = part.get(),
+                 .stock = stock.get(),
+                 .curves = trace_GetListBoundingBox(curves)};
+  }
+
+  Owned<Geom> part;
+  Owned<StockRecord> stock;
+  Workpiece workpiece;
+};
+
+void Compute(Workpiece &workpiece, JobOperation &operation) {
+  MopRecord &record = *operation.record;
+  const RegionsInFrame regions(workpiece.frame, record);
+  NoteHeights(job_BoxesOf(workpiece), *record.clearance);
+  workpiece.machine = operation.machine;
+  operation.status = operations_Compute(workpiece, record, record.toolpath);
+}
+
 }  // namespace
 
 Workpiece WorkpieceOf(const MillJob &job) {
@@ -38,13 +69,14 @@ const JobOperation *ComputeJob(MillJob &job) {
 
 const JobOperation *ComputeJob(MillJob &job, Workpiece &workpiece) {
   bs_SetUnitTolerances(job.metric);
+  std::optional<TurnedWorkpiece> turned;
   for (JobOperation &operation : job.operations) {
     if (operation.isGiven) continue;
-    MopRecord &record = *operation.record;
-    NoteHeights(job_BoxesOf(workpiece), *record.clearance);
-    workpiece.machine = operation.machine;
-    operation.status = operations_Compute(workpiece, record, record.toolpath);
+    CoordFrame frame;
+    const bool turns = mop_GetSetupFrame(operation.machine, *operation.record, frame) == Status::Ok;
+    Compute(turned && !turns ? turned->workpiece : workpiece, operation);
     if (operation.status != Status::Ok) return &operation;
+    if (turns) turned.emplace(job, frame);
   }
   return nullptr;
 }

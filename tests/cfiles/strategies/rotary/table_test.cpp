@@ -1,6 +1,7 @@
 #include <cstdlib>
 
 #include "cfiles/strategies/job/MillJob.h"
+#include "cfiles/toolpath/clsmeasure.h"
 #include "support/check.h"
 
 namespace {
@@ -18,6 +19,18 @@ TEST(RotateTable, TurnsAboutTheMachinesAxisAndMovesNothing) {
   EXPECT_EQ(aboutX.find("GOTO"), std::string::npos);
   const std::string aboutY = ProgramOf("rotary y 0 0 0\noperation RotateTable\nrotate 16 45\nrotate 4 1");
   EXPECT_NE(aboutY.find("BAXIS,ABS,45.000000,CLW"), std::string::npos) << aboutY;
+}
+
+TEST(RotateTable, WhatFollowsIsCutOnTheSideThatIsThenOnTop) {
+  MillJob job = ReadJob(
+      "solid box 0 -7 -2 20 9 3\nrotary x 0 0 0\noperation RotateTable\nrotate 16 90\n"
+      "tool flat:4\noperation ParallelFinishing");
+  ASSERT_FALSE(ComputeJob(job));
+  BoundingBox inWorld;
+  ASSERT_OK(cls_GetBoundingBox(*job.operations[1].record->toolpath, inWorld));
+  EXPECT_NEAR(inWorld.min.y, 9, 0.03);
+  EXPECT_NEAR(inWorld.min.z, -2, 0.55);
+  EXPECT_NEAR(inWorld.max.z, 3, 0.55);
 }
 
 TEST(RotateTable, RetractsFirstWhenAskedTo) {

@@ -3,6 +3,7 @@
 #include "cfiles/base/MStr.h"
 #include "cfiles/base/bs.h"
 #include "cfiles/base/usermessage.h"
+#include "cfiles/base/util.h"
 #include "cfiles/machining/CLSStepper.h"
 #include "cfiles/machining/GCode.h"
 #include "cfiles/machining/MopProgramPath.h"
@@ -13,6 +14,7 @@
 #include "cfiles/strategies/laying/Pieces.h"
 #include "cfiles/toolpath/clsquery.h"
 #include "cfiles/toolpath/clsread.h"
+#include "cfiles/toolpath/clstransform.h"
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMake.h"
 
@@ -38,6 +40,13 @@ Status ReadClProgram(const std::string &path, Owned<ClsToolpath> &program) {
         {0, "%1 lines of the file could not be read; the toolpath may lack moves.", {std::to_string(faultyLines)}});
   }
   return Status::Ok;
+}
+
+// CL text names its unit. A post reads that too, so a program that is kept as it is needs no scaling.
+double ScaleToPart(const ClsToolpath &program, bool metric) {
+  const ClsRecord *mode = cls_FindKeyword(program, nullptr, "MODE");
+  if (!mode || mode->keyword().text != (metric ? "UNIT,1" : "UNIT,4")) return 1;
+  return metric ? kMillimetresPerInch : 1 / kMillimetresPerInch;
 }
 
 Status ReadProgram(const Job &job, Owned<ClsToolpath> &program) {
@@ -71,6 +80,8 @@ Status job_ReversePost(Job &job) {
   Owned<ClsToolpath> program;
   QX_TRY(ReadProgram(job, program));
   if (job.Cut().limitToPart && bbox_IsValid(job.Boxes().part)) {
+    const double scale = ScaleToPart(*program, job.workpiece.metric);
+    QX_TRY(cls_Scale(*program, {scale, scale, scale}));
     return job_RunPathDriver(std::bind_front(path_ReversePostMilling, std::cref(*program)), {}, job);
   }
   if (!cls_FirstPositionRecord(*program)) return Status::NoToolpath;
