@@ -6,6 +6,7 @@
 #include "cfiles/contact/TPOSLIN.h"
 #include "cfiles/contact/TPOSVRT.h"
 #include "cfiles/curves/cv.h"
+#include "cfiles/mesh/TPOSTip.h"
 #include "cfiles/mesh/geom.h"
 #include "cfiles/toolpath/MTOOL.h"
 
@@ -102,6 +103,23 @@ void TPOS_DropTool(const MillToolRecord &tool, const Vec3 &query, Geom &geom, Ti
   if (!position.valid) return;
   position.normal = TPOSCONT_ContactNormal(*figure, position.tip, position.contact);
   position.tip.z += tool.offsetAllowance;
+}
+
+void TPOS_TakeNearestContact(const MillToolRecord &tool, double within, Geom &geom, TipSegmentIndex &index,
+                             ToolPosition &position) {
+  const std::optional<ToolFigure> figure = TPOS_FigureOf(tool);
+  if (!figure || !position.valid || TPOS_EndOf(tool).flatRadius <= 0) return;
+  const Vec3 &query = position.query;
+  const double t = index.PlaceOf(query), lowest = position.tip.z - tool.offsetAllowance - within;
+  for (const TipSegment *segment : index.Bin(index.BinAt(t))) {
+    if (segment->ceiling < lowest) continue;
+    Drop alone(*figure, query, t, geom_NextMark(geom));
+    alone.Try(*segment);
+    if (alone.best.tip.z < lowest || DistanceXY(alone.best.point, query) >= DistanceXY(position.contact, query)) continue;
+    position.contact = alone.best.point;
+    position.element = alone.touched;
+    position.normal = TPOSCONT_ContactNormal(*figure, alone.best.tip, alone.best.point);
+  }
 }
 
 bool TPOS_IsOnMarkedEdge(const ToolPosition &position) {

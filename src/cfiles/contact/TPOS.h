@@ -52,6 +52,11 @@ struct ToolPosition {
 void TPOS_DropTool(const MillToolRecord &tool, const Vec3 &query, Geom &geom, TipSegmentIndex &index,
                    ToolPosition &position);
 
+// A flat end touches level ground in many places at once, and a drop names any of them. This gives a dropped position
+// the contact nearest to its axis among those that would stop the tip at most `within` lower. The tip stays.
+void TPOS_TakeNearestContact(const MillToolRecord &tool, double within, Geom &geom, TipSegmentIndex &index,
+                             ToolPosition &position);
+
 // Whether the tool touches a silhouette edge (proj_MarkSilhouetteEdges), or a vertex of one.
 bool TPOS_IsOnMarkedEdge(const ToolPosition &position);
 

@@ -126,7 +126,7 @@ class Plateaus {
                               run.projector));
       for (int row = span.firstRow; row <= span.lastRow && !found; ++row) {
         const ToolPosition rest = proj_PositionAt(run.projector, path_PlaceOf({span.column, row}, 0, field));
-        found = rest.valid && TouchesFlatFace(rest, LeastUp(run.cut));
+        found = rest.valid && TouchesFlatFace(path_WithNearestContact(rest, run.projector), LeastUp(run.cut));
       }
       if (found) break;
     }

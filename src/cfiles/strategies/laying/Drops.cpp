@@ -13,6 +13,14 @@ Status path_DropAt(const Vec3 &place, LineProjector &projector, ToolPosition &po
   return Status::Ok;
 }
 
+ToolPosition path_WithNearestContact(ToolPosition position, LineProjector &projector) {
+  constexpr double kLevelShare = 0.01;  // of the tolerance
+  const Projection &projection = *projector.projection;
+  TPOS_TakeNearestContact(*projection.tool, kLevelShare * projection.tolerances.Mean(), *projection.geom,
+                          projector.index, position);
+  return position;
+}
+
 Status path_ProjectLine(const Vec3 &from, const Vec3 &to, LineProjector &projector,
                         std::vector<ToolPosition> &positions) {
   proj_SetLine(from, to, projector);

@@ -70,7 +70,8 @@ class Sifter {
         missHeight(layer.missHeight),
         maker(tolerance, pieces) {}
 
-  void Take(const ToolPosition &position, LineProjector &line) {
+  void Take(const ToolPosition &found, LineProjector &line) {
+    const ToolPosition position = Settled(found, line);
     const bool kept = Keeps(position);
     if (last && kept && !Keeps(*last)) AddEnd(position, *last, line);
     if (last && !kept && Keeps(*last)) AddEnd(*last, position, line);
@@ -89,6 +90,10 @@ class Sifter {
  private:
   bool OverhangsOutline(const ToolPosition &position) const { return path_OverhangsOutline(position, overhang, tool); }
 
+  static ToolPosition Settled(const ToolPosition &position, LineProjector &line) {
+    return TPOS_IsOnMarkedEdge(position) ? path_WithNearestContact(position, line) : position;
+  }
+
   bool Keeps(const ToolPosition &position) const {
     if (!position.valid) return missHeight.has_value();
     return position.tip.z >= lowestZ - kPointTolerance && !OverhangsOutline(position);
@@ -103,7 +108,7 @@ class Sifter {
     if (!kept.valid || !dropped.valid) return;
     ToolPosition in = kept, out = dropped;
     while (DistanceXY(in.query, out.query) > tolerance / 4) {
-      const ToolPosition middle = proj_PositionAt(line, Midpoint(in.query, out.query));
+      const ToolPosition middle = Settled(proj_PositionAt(line, Midpoint(in.query, out.query)), line);
       (middle.valid && Keeps(middle) ? in : out) = middle;
     }
     const double length = DistanceXY(kept.query, dropped.query);
