@@ -115,7 +115,8 @@ void TPOS_TakeNearestContact(const MillToolRecord &tool, double within, Geom &ge
     if (segment->ceiling < lowest) continue;
     Drop alone(*figure, query, t, geom_NextMark(geom));
     alone.Try(*segment);
-    if (alone.best.tip.z < lowest || DistanceXY(alone.best.point, query) >= DistanceXY(position.contact, query)) continue;
+    if (alone.best.tip.z < lowest || DistanceXY(alone.best.point, query) >= DistanceXY(position.contact, query))
+      continue;
     position.contact = alone.best.point;
     position.element = alone.touched;
     position.normal = TPOSCONT_ContactNormal(*figure, alone.best.tip, alone.best.point);

@@ -99,7 +99,9 @@ Status AddAll(Array &elements, void (*add)(Grid &, Element &), Grid &grid) {
   return Status::Ok;
 }
 
-Status AddMesh(const CellLists<MeshVertex> &, Mesh &mesh, Grid &grid) { return AddAll(mesh.vertices, GRID_AddVertex, grid); }
+Status AddMesh(const CellLists<MeshVertex> &, Mesh &mesh, Grid &grid) {
+  return AddAll(mesh.vertices, GRID_AddVertex, grid);
+}
 Status AddMesh(const CellLists<MeshEdge> &, Mesh &mesh, Grid &grid) { return AddAll(mesh.edges, GRID_AddEdge, grid); }
 Status AddMesh(const CellLists<MeshTriangle> &, Mesh &mesh, Grid &grid) {
   return AddAll(mesh.triangles, GRID_AddTriangle, grid);

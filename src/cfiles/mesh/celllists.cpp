@@ -4,6 +4,7 @@
 #include <numeric>
 #include <span>
 
+#include "cfiles/base/appsup.h"
 #include "cfiles/base/bs.h"
 
 namespace {
@@ -11,6 +12,7 @@ namespace {
 // A few things may lie in many cells each, a million only in a few.
 constexpr double kAffordableEntries = 2e6, kMinCellsPerThing = 8, kMaxCellsPerThing = 64;
 constexpr int kAddedBlockSize = 4096;
+constexpr std::size_t kEntriesPerPoll = 1 << 19;
 constexpr int kPatchSteps = 256;
 constexpr std::uint32_t kPrefetchedEntries = 24, kEntriesPerCacheLine = 4;
 
@@ -65,6 +67,22 @@ Interval ExtentInColumn(const Footprint &shape, int column) {
 
 std::uint8_t StepIn(int cell, double place) {
   return static_cast<std::uint8_t>(std::clamp((place - cell) * kPatchSteps, 0.0, kPatchSteps - 1.0));
+}
+
+// For work that can't stop halfway: the window stays alive, and a cancel waits for the caller's next poll.
+void KeepAlive() { static_cast<void>(appsup_CheckAbort()); }
+
+// Touching fresh memory takes longer than sorting into it.
+template <class T>
+std::vector<T> ZeroedInSteps(std::size_t size) {
+  std::vector<T> all;
+  all.reserve(size);
+  while (all.size() + kEntriesPerPoll < size) {
+    all.resize(all.size() + kEntriesPerPoll);
+    KeepAlive();
+  }
+  all.resize(size);
+  return all;
 }
 
 }  // namespace
@@ -138,10 +156,14 @@ void CellStore::SortAdded() {
   if (added.empty() && !starts.empty()) return;
   const std::size_t cellCount = levels.empty() ? 0 : levels.back().firstCell + 1;
   std::vector<std::uint32_t> next(cellCount + 2);
-  std::vector<Entry> sorted(entries.size() + added.size());
+  std::vector<Entry> sorted = ZeroedInSteps<Entry>(entries.size() + added.size());
   const auto forAll = [&](auto &&visit) {
     std::ranges::for_each(entries, visit);
-    std::ranges::for_each(added, visit);
+    std::size_t count = 0;
+    for (const Entry &entry : added) {
+      if (++count % kEntriesPerPoll == 0) KeepAlive();
+      visit(entry);
+    }
   };
   forAll([&](const Entry &entry) { ++next[entry.cell + 2]; });
   std::partial_sum(next.begin(), next.end(), next.begin());

@@ -1,5 +1,5 @@
-// Part, stock and regions as a driver needs them after the table was turned or the machining frame was set: as copies in
-// that frame. What is in the world stays as it is.
+// Part, stock and regions as a driver needs them after the table was turned or the machining frame was set: as copies
+// in that frame. What is in the world stays as it is.
 #pragma once
 
 #include "cfiles/contact/stock.h"
