@@ -79,9 +79,7 @@ ObjectList part_AddJoinedCurves(TraceList curves, const ImportAttributes &attrib
 
 Status CRegionMan::Read(const std::string &path, ImportedPart &imported) const {
   if (!formats_Find(path, ImportUse::Curves) || !HasExtensionInOneCase(path)) return Status::BadFileType;
-  QX_TRY(formats_Import(part_ImportRequest(part, path, ImportUse::Curves), imported));
-  if (imported.units && imported.units != part.GetUnitMode()) return appsup_ReportError(Status::UnitsMismatch);
-  return Status::Ok;
+  return formats_Import(part_ImportRequest(part, path, ImportUse::Curves), imported);
 }
 
 Status CRegionMan::ImportCurves(const std::string &path) {
@@ -90,6 +88,7 @@ Status CRegionMan::ImportCurves(const std::string &path) {
   if (const PartFormat *format = formats_Find(path, ImportUse::Curves)) lastImportFormat = format;
   ImportedPart imported;
   QX_TRY(Read(path, imported));
+  if (imported.units && imported.units != part.GetUnitMode()) return appsup_ReportError(Status::UnitsMismatch);
   imported.surfaceAttributes.clear();
   part_AddImportLayers(imported, part);
   const ObjectList added = part_AddJoinedCurves(std::move(imported.curves), imported.curveAttributes, part);
@@ -98,6 +97,7 @@ Status CRegionMan::ImportCurves(const std::string &path) {
   return Status::Ok;
 }
 
+// In any unit, for a profile is scaled to its tool.
 Status CRegionMan::ImportCurveList(const std::string &path, TraceList &curves) const {
   ImportedPart imported;
   QX_TRY(Read(path, imported));

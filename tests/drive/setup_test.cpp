@@ -1,0 +1,142 @@
+// What the set-up dialogs make, judged by the files that the program then writes.
+#include <gmock/gmock.h>
+
+#include <regex>
+
+#include "Simulation/CutSim.h"
+#include "cfiles/contact/GBUFF.h"
+#include "cppfiles/document/LumDoc.h"
+#include "dialogs/setup/tools/ToolTypes.h"
+#include "support/check.h"
+#include "support/files.h"
+
+namespace {
+
+std::string Drive(const std::string &script) {
+  const Outcome outcome =
+      RunProgram({"env", "-C", TempPath(""), ProgramPath("drive"), "--strict", WriteTempFile("script.txt", script)});
+  EXPECT_EQ(outcome.exitCode, 0) << outcome.err;
+  return outcome.out;
+}
+
+std::string OpenBlock() {
+  const std::string job = SourcePath("tests/drive/setup/block.job");
+  EXPECT_EQ(RunProgram({ProgramPath("lab"), "mill", job, TempPath("block.qxp")}).exitCode, 0);
+  return "menu File > Open\nfile block.qxp\n";
+}
+
+TEST(Setup, AToolOfEveryTypeComesBackFromALibrary) {
+  constexpr double kOddity = 0.012345;
+  WriteTempFile(
+      "profile.dxf",
+      "0\nSECTION\n2\nENTITIES\n0\nLWPOLYLINE\n90\n3\n10\n0\n20\n0\n10\n2\n20\n1\n10\n3\n20\n6\n0\nENDSEC\n0\nEOF\n");
+  std::string script = "menu Create/Select Tool\n";
+  std::vector<ToolValues> typed;
+  for (const ToolType &type : ToolTypes()) {
+    ToolValues &values = typed.emplace_back(DefaultToolValues(type, UnitMode::Millimetre));
+    script += "click " + std::to_string(type.command) + "\n";
+    values.inserts = type.offersInserts;
+    if (values.inserts) script += "click \"Inserts\"\n";
+    for (const ToolField &field : type.Fields()) {
+      values.*field.measure = std::stod(std::to_string(values.*field.measure + kOddity * (field.id % 7 + 1)));
+      script += "type " + std::to_string(field.id) + " " + std::to_string(values.*field.measure) + "\n";
+    }
+    if (type.Is(MillToolShape::UserDefined)) {
+      values.profileFile = TempPath("profile.dxf");
+      script += "press Browse\nfile profile.dxf\n";
+    }
+    script += "press Save as New Tool\n";
+  }
+  Drive(script + "press OK\nmenu Save Tool Library\nfile all.csv\nexpect message 15 tools\n");
+
+  CLumDoc doc;
+  ToolLibraryCounts counts;
+  ASSERT_OK(doc.toolMan.ReadToolLibrary(TempPath("all.csv"), counts));
+  ASSERT_EQ(counts.added, 15);
+  for (int i = 0; const ToolEntry &tool : doc.tools) {
+    const ToolType &type = ToolTypes()[i];
+    EXPECT_EQ(ToolTypeOf(tool), &type) << type.label;
+    EXPECT_FALSE(ToolValuesDiffer(type, ToolValuesOf(tool), typed[i])) << type.label;
+    EXPECT_EQ(Tool_Record(tool).toolNumber, ++i);
+  }
+}
+
+TEST(Setup, EveryKindOfStockIsSavedAndCut) {
+  struct Case {
+    std::string steps;
+    StockKind kind;
+    BoundingBox box;
+  };
+  const Case cases[] = {
+      {"menu Stock > Box Stock\ntype \"Zc\" 1\n", StockKind::Box, {{0, 0, 1}, {10, 10, 6}}},
+      {"menu Stock > Cylinder Stock\ntype 1441 7\n", StockKind::Cylinder, {{0, -2, -4.5}, {10, 12, 9.5}}},
+      {"menu Part Box Stock\ntype 1005 2\n", StockKind::PartBox, {{0, -2, 0}, {10, 12, 5}}},
+      {"menu Part Cylinder Stock\nclick \"Y\"\n", StockKind::PartCylinder, {{-0.1, 0, -2.6}, {10.1, 10, 7.6}}},
+      {"menu Part Offset Stock\n", StockKind::PartOffset, {{-0.5, -0.5, 0}, {10.5, 10.5, 5.5}}},
+      {"menu Regions Stock\ntype 1228 7\n", StockKind::Regions, {{2, 2, -7}, {8, 8, 5}}},
+      {"menu Toolpath Box Stock\ntype 1004 1\n", StockKind::ToolpathBox, {}}};
+  std::string script = OpenBlock() + "menu Generate All\n";
+  for (const Case &each : cases) {
+    script += each.steps + "press OK\nmenu Save As\nfile kind" + std::to_string(static_cast<int>(each.kind)) + "\n";
+  }
+  Drive(script);
+  CutSim_FillHostTable();
+  for (const Case &each : cases) {
+    SCOPED_TRACE(each.steps);
+    CLumDoc doc;
+    ASSERT_OK(doc.OpenPath(TempPath("kind" + std::to_string(static_cast<int>(each.kind)) + ".qxp")));
+    EXPECT_EQ(doc.GetStock()->kind, each.kind);
+    if (bbox_IsValid(each.box)) {
+      EXPECT_LT(Length(doc.GetStock()->box.min - each.box.min) + Length(doc.GetStock()->box.max - each.box.max), 0.1);
+    }
+    MopRecord &op = *doc.GetOperationRing().front();
+    EXPECT_OK(doc.simulation.SimulateOperation(op));
+    EXPECT_TRUE(mop_HasStockState(op));
+  }
+}
+
+// The words of one axis in the program of all operations, and the heights that they leave of the stock.
+struct Machined {
+  std::map<char, std::vector<double>> words;
+  std::vector<float> heights;
+};
+
+Machined Machine(CLumDoc &doc) {
+  Machined result;
+  EXPECT_OK(doc.mopMan.RecomputeAll().status);
+  doc.settings.postProcessor = "IsoMill-mm";
+  doc.settings.outputFolder = TempPath("");
+  EXPECT_OK(doc.postMan.RunPost(mop_SelectAll(doc.GetOperationRing()), {}));
+  const std::string program = ReadFile(doc.postMan.GetLastOutput());
+  const std::regex word("([XYZ])(-?\\d*\\.\\d*)");
+  for (std::sregex_iterator found(program.begin(), program.end(), word), end; found != end; ++found) {
+    result.words[found->str(1)[0]].push_back(std::stod(found->str(2)));
+  }
+  EXPECT_OK(doc.simulation.SimulateUpTo(*doc.GetOperationRing().back()));
+  result.heights = doc.GetStock()->SimulatedMap()->heights;
+  return result;
+}
+
+TEST(Setup, TheProgramFollowsTheMcsAndTheCutStays) {
+  Drive(OpenBlock() +
+        "command 33192\nclick \"Set to Part Box\"\npress Cancel\n"
+        "command 33192\nprint 1347\nexpect 1347 0\n"
+        "click \"Set to Stock Box\"\nclick \"South West\"\npress OK\nmenu File > Save\n");
+  CutSim_FillHostTable();
+  CLumDoc doc({.installFolder = SourcePath("") + "/"});
+  ASSERT_OK(doc.OpenPath(TempPath("block.qxp")));
+  ASSERT_EQ(ring_Count(doc.GetOperationRing()), 2);
+  Owned<MopRecord> setMcs = doc.RemoveOperation(doc.GetOperationRing().back().get());
+  const Machined before = Machine(doc);
+  doc.InsertOperationAfter(nullptr, std::move(setMcs));
+  const Machined after = Machine(doc);
+  for (const auto &[axis, corner] : {std::pair('X', -1), {'Y', -1}, {'Z', 6}}) {
+    std::vector<double> expected = before.words.at(axis);
+    for (double &value : expected) value -= corner;
+    EXPECT_THAT(after.words.at(axis), testing::Pointwise(testing::DoubleNear(1e-9), expected)) << axis;
+  }
+  EXPECT_LT(std::ranges::min(before.heights), 5);
+  EXPECT_THAT(after.heights, testing::Pointwise(testing::FloatNear(1e-4F), before.heights));
+}
+
+}  // namespace
