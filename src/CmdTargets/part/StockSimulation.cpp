@@ -4,10 +4,10 @@
 #include <unistd.h>
 
 #include "CmdTargets/part/PartModel.h"
+#include "CmdTargets/part/outdating.h"
 #include "MWorksInterface/MWInterface.h"
 #include "Simulation/SimRun.h"
 #include "cfiles/base/appsup.h"
-#include "cfiles/base/bs.h"
 #include "cfiles/base/tempdir.h"
 #include "cfiles/base/text.h"
 
@@ -25,28 +25,6 @@ Status SaveState(StockRecord &stock, StockStateFile &state) {
   std::string path;
   if (!stock_StateFileExists(state)) QX_TRY(MakeStockFileName(path));
   return CutSim_SaveState(stock, path, state);
-}
-
-bool IsRoughing(const MopRecord &op) {
-  using enum MopType;
-  return op.type == HorizontalRoughing || op.type == HorizontalReRoughing || op.type == PlungeRoughing ||
-         op.type == PlungeReRoughing;
-}
-
-// Its transfers were laid over a lower stock than the part has now.
-bool TransfersTooLow(const MopRecord &op, const PartModel &part) {
-  if (!op.clearance) return false;
-  MopClearanceParams now = *op.clearance;
-  if (now.clearanceMode == ClearanceMode::Absolute || now.clearanceMode == ClearanceMode::AbovePart) return false;
-  part.GetClearanceExtents(&op, now);
-  return now.stockTop > op.clearance->stockTop + kPointTolerance;
-}
-
-// A roughing goes down at rapid wherever its stock was not.
-void OutdateForNewStock(PartModel &part) {
-  for (const Owned<MopRecord> &op : part.GetOperationRing()) {
-    if (op->toolpath && (IsRoughing(*op) || TransfersTooLow(*op, part))) part_Outdate(*op);
-  }
 }
 
 class [[nodiscard]] Raised {

@@ -35,6 +35,15 @@ TEST_F(Placement, ACornerIsThatOfTheBoxAsTheChosenSystemSeesIt) {
   EXPECT_FALSE(doc.viewExtras.liveEdit);
 }
 
+TEST_F(Placement, ThePartIsSeenWhileItIsLocatedFromTheStockTab) {
+  doc.settings.doStockViewChange = true;
+  doc.stockMode.Enter();
+  Command::Find(33041)->run();
+  EXPECT_TRUE(doc.stockMode.IsPartVisible());
+  DoSteps(FrontDialog(), "press Cancel");
+  EXPECT_FALSE(doc.stockMode.IsPartVisible());
+}
+
 TEST_F(Placement, LocatingAllGeometryTakesTheStockAlong) {
   std::optional<Vec3> origin;
   QDialog &sheet = OpenLocateAllGeometry({[&](const Vec3 &chosen) { origin = chosen; }, {}});

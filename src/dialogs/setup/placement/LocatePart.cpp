@@ -55,6 +55,7 @@ class CLocatePartInStockDlg : public OperationPage {
   }
 
   void OnInitDialog() override {
+    Doc().stockMode.RestoreLayersAndCsys();  // the Stock tab may be hiding the part
     Doc().settings.hideStock = true;
     Doc().viewExtras.locatePartOpen = true;
     TakeReferences();
@@ -112,6 +113,7 @@ class CLocatePartInStockDlg : public OperationPage {
     const bool moved = !IsNoMove(partShift) || !IsNoMove(stockShift);
     ShiftPart({});
     ShiftStock({});
+    if (!partWasVisible && Doc().stockMode.IsOn()) Doc().stockMode.HideLayersAndCsys();
     Doc().settings.hideStock = savedHideStock;
     Doc().viewExtras.locatePartOpen = false;
     Doc().UpdateAllViews(moved ? HintPlacementChanged : HintRepaint);
@@ -120,7 +122,7 @@ class CLocatePartInStockDlg : public OperationPage {
 
   Mover mover = Mover::Stock;
   BoxPoint point{.position = 4};
-  const bool savedHideStock = Doc().settings.hideStock;
+  const bool savedHideStock = Doc().settings.hideStock, partWasVisible = Doc().stockMode.IsPartVisible();
   BoundingBox partBox, stockBox;
   Vec3 partShift, stockShift;
   ObjectId stockId = 0;

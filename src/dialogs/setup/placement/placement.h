@@ -12,7 +12,7 @@ class PartModel;
 // Of the surfaces; without any, of the curves.
 BoundingBox PartBox(PartModel &part);
 
-// Moves the stock, if there is one, and makes its model anew.
+// Moves the stock, if there is one, and makes its model anew. Toolpaths that relied on it are out of date.
 void MoveStock(const Vec3 &vector, PartModel &part);
 
 // The command for which "Locate All Geometry" asks.
