@@ -25,6 +25,11 @@ KeyRecord RecordOf(const QKeyEvent &key) {
   }
 }
 
+// A text that the user has not typed is a result. It is there to be read and copied, and holds no key back.
+bool TakesEditingKeys(const QLineEdit &field) {
+  return !field.text().isEmpty() && (field.isModified() || field.hasSelectedText());
+}
+
 }  // namespace
 
 CCommandLineDlg::CCommandLineDlg(PartModel &model) : part(model) {
@@ -74,7 +79,7 @@ void CCommandLineDlg::OnEnter() {
 
 bool CCommandLineDlg::eventFilter(QObject *, QEvent *event) {
   switch (event->type()) {
-    case QEvent::ShortcutOverride: return input.text().isEmpty();  // not accepted, so the frame's key acts
+    case QEvent::ShortcutOverride: return !TakesEditingKeys(input);  // not accepted, so the frame's key acts
     case QEvent::KeyPress: return OnKeyDown(*static_cast<QKeyEvent *>(event));
     case QEvent::KeyRelease: part.UpdateAllViews(HintKeyUp, RecordOf(*static_cast<QKeyEvent *>(event))); return false;
     case QEvent::Wheel:
@@ -87,10 +92,12 @@ bool CCommandLineDlg::eventFilter(QObject *, QEvent *event) {
 // True when the field is not to see the key. Delete in a text takes a character, and not the selected geometry too.
 bool CCommandLineDlg::OnKeyDown(const QKeyEvent &key) {
   const KeyRecord record = RecordOf(key);
+  const bool types = !key.text().isEmpty() && key.text().front().isPrint();
+  if (types && !TakesEditingKeys(input)) input.clear();
   const bool hasText = !input.text().isEmpty();
   if (record.code == KeyRecord::kEnter && (hasText || commandWaits())) {
     OnEnter();
-  } else if (record.code != KeyRecord::kDelete || !hasText) {
+  } else if (record.code != KeyRecord::kDelete || !TakesEditingKeys(input)) {
     part.UpdateAllViews(HintKeyDown, record);
   }
   return record.code == KeyRecord::kEnter;

@@ -179,6 +179,46 @@ TEST_F(Editing, ARegionIsDeletedOnlyWithConsentAndARefusalMovesNothing) {
   EXPECT_EQ(application.TakeMessages().size(), 3);
 }
 
+// Replaces a curve by the line from its start to a point.
+struct RedrawCmd : InteractiveCommand {
+  explicit RedrawCmd(PickMode pickMode) : mode(pickMode) {}
+  void Begin() override {
+    SetSteps({PickStep(mode, kKindCurve, {0, "Pick curve"}, {0, "Invalid curve"}), PointStep({0, "Pick end"})});
+  }
+  bool Execute() override {
+    removedObjects = GetPickedObjects();
+    newObjects.push_back(
+        part.database.CreateCurve(Polyline({trace_FirstPosition(*removedObjects[0]->GetTrace()), points[0]})));
+    Finish(Relink::Yes);
+    return true;
+  }
+  const PickMode mode;
+};
+
+TEST_F(Editing, ACommandPicksInEveryWayStepsBackAndHandsItsCurveToTheOperation) {
+  MopRecord &op = doc.AddOperation(CutThrough("Slot", AddTool("flat:6", doc), {{}, {1, 0, 0}}, {}));
+  const std::pair<PickMode, std::vector<Vec3>> kPicks[] = {{PickMode::Single, {kNowhere, kOnCircle}},
+                                                           {PickMode::Rectangle, {{-6, -6, 0}, {6, 6, 0}}},
+                                                           {PickMode::Polygon, {{-6, -6, 0}, {6, -6, 0}, {6, 6, 0}}}};
+  for (const auto &[mode, clicks] : kPicks) {
+    mop_SetRegions(op, {circle->GetTrace()});
+    Start<RedrawCmd>(mode);
+    for (const bool stepBack : {true, false}) {
+      for (const Vec3 &click : clicks) ClickAt(click);
+      if (mode == PickMode::Polygon) RightClickAt({-6, 6, 0});
+      EXPECT_THAT(Selected(), ElementsAre(circle));
+      if (stepBack) frame.RouteCommand(kUndo);
+    }
+    Enter("7,8,9");
+    EXPECT_THAT(Positions(*op.regions->traces.at(0)), ElementsAre(Vec3{3, 0, 0}, Vec3{7, 8, 9}));
+    application.answers = {Answer::Yes};
+    frame.RouteCommand(kUndo);
+    EXPECT_THAT(doc.database.GetObjects(kAllCurves), ElementsAre(line, circle, square));
+    EXPECT_FALSE(interaction.history.CanUndo());
+  }
+  EXPECT_TRUE(History().contains("ERROR :Invalid curve : Pick curve"));
+}
+
 // Notes how its pick has ended.
 struct PickingPage : CPropertyPage {
   PickingPage() : CPropertyPage("Page") {}
