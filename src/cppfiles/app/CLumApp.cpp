@@ -18,6 +18,7 @@
 #include "cppfiles/document/LumDoc.h"
 #include "cppfiles/frame/CMainFrame.h"
 #include "cppfiles/view/CLumView.h"
+#include "ui/editor/CToolPathEditorDlg.h"
 
 namespace {
 
@@ -157,6 +158,7 @@ void CLumApp::MakeWindows() {
   mainFrame = std::make_unique<CMainFrame>(*document);
   view = std::make_unique<CLumView>(*document, *mainFrame);
   interaction = std::make_unique<Interaction>(*document, *mainFrame);
+  toolpathEditor = std::make_unique<CToolPathEditorDlg>(*document, *mainFrame);
   TakeSheetRequests(*mainFrame);
 }
 
@@ -211,6 +213,7 @@ void CLumApp::ReportSeriousError() {
 
 int CLumApp::ExitInstance() {
   socket.reset();
+  toolpathEditor.reset();
   interaction.reset();
   view.reset();
   mainFrame.reset();

@@ -15,6 +15,7 @@
 class CLumDoc;
 class CLumView;
 class CMainFrame;
+class CToolPathEditorDlg;
 class CommandSocket;
 class Interaction;
 struct DocumentSetup;
@@ -58,5 +59,6 @@ class CLumApp : public Application {
   std::unique_ptr<CMainFrame> mainFrame;
   std::unique_ptr<CLumView> view;
   std::unique_ptr<Interaction> interaction;
+  std::unique_ptr<CToolPathEditorDlg> toolpathEditor;
   std::unique_ptr<CommandSocket> socket;
 };

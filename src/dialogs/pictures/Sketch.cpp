@@ -131,6 +131,13 @@ void Sketch::Tint(const QPainterPath &outline, Stroke stroke) {
   painter.fillPath(outline, color);
 }
 
+void Sketch::Shade(const QPolygonF &corners, double light) {
+  const QColor color = QColor::fromHslF(0.58F, 0.14F, static_cast<float>(0.42 + 0.44 * light));
+  painter.setPen(QPen(color, 0.8));
+  painter.setBrush(color);
+  painter.drawPolygon(corners);
+}
+
 void Sketch::Tool(QPointF tip, double width, ToolTip shape, bool ghost) {
   constexpr double kTop = 6;
   QPainterPath outline = ToolOutline(tip, width, shape, kTop);

@@ -39,6 +39,8 @@ class Sketch {
   void Body(const QPolygonF &corners, Material material) { Body(Polyline(corners), material); }
   // A pale area in a stroke's colour.
   void Tint(const QPainterPath &outline, Stroke stroke);
+  // A facet of the part, without edges; `light` is 0 to 1.
+  void Shade(const QPolygonF &corners, double light);
   // Seen from the side, up to the top of the picture. A ghost is where the tool was or will be.
   void Tool(QPointF tip, double width, ToolTip shape = ToolTip::Flat, bool ghost = false);
   // Seen from above, with the way that the spindle turns.

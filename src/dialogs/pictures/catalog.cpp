@@ -6,11 +6,13 @@
 #include "dialogs/pictures/Sketch.h"
 #include "dialogs/pictures/bands.h"
 #include "dialogs/pictures/cycles.h"
+#include "dialogs/pictures/edits.h"
 #include "dialogs/pictures/entries.h"
 #include "dialogs/pictures/helices.h"
 #include "dialogs/pictures/leads.h"
 #include "dialogs/pictures/measures.h"
 #include "dialogs/pictures/patterns.h"
+#include "dialogs/pictures/preferences.h"
 #include "dialogs/pictures/rotary.h"
 #include "dialogs/pictures/rounds.h"
 #include "dialogs/pictures/stocks.h"
@@ -50,7 +52,8 @@ const Catalog &Pictures() {
       kPatternPictures, kParallelPictures, kConnectionPictures, kRotaryPictures, kRotaryPassPictures,
       kRoundStepPictures, kRayPictures, kSpiralPictures, kPocketRayPictures, kPocketSpiralPictures, kSurfacePictures,
       kWallDirectionPictures, kPencilPictures, kSteepCutPictures, kWallPictures, kWallFinishPictures, kProfilePictures,
-      kStockPictures, kBoxPointPictures, kAlignmentPictures);
+      kStockPictures, kBoxPointPictures, kAlignmentPictures, kTolerancePictures, kAllEdgesPictures,
+      kSmoothShadingPictures, kToolCentrePictures, kEditPictures, kFittedGridPictures, kAbsoluteZPictures);
   return catalog;
 }
 

@@ -1,24 +1,13 @@
 #include "dialogs/setup/reports/Report.h"
 
+#include "CmdTargets/operations/MachiningTime.h"
 #include "CmdTargets/part/PartModel.h"
-#include "cfiles/toolpath/clsmeasure.h"
 #include "classlib/Language.h"
 #include "classlib/recordtext.h"
 
 namespace {
 
 QString Amount(double value, const char *unit) { return QString::number(value, 'f', 2) + ' ' + tr(unit); }
-
-// How fast a rapid move is, the part does not know.
-double MachiningMinutes(const MopRecord &op, bool metric) {
-  constexpr double kRapidPerCutFeed = 3;
-  const MopFeedsSpeeds &feeds = *op.feeds;
-  const double transfer = feeds.transferAtRapid ? kRapidPerCutFeed * feeds.cutFeed : feeds.transferFeed;
-  const ClsTimeFeeds speeds{
-      .cut = feeds.cutFeed, .engage = feeds.engageFeed, .transfer = transfer, .retract = feeds.engageFeed};
-  double minutes = 0;
-  return cls_EstimateMachiningTime(metric, speeds, *op.toolpath, minutes) == Status::Ok ? minutes : 0;
-}
 
 QStringList RowOf(const MopRecord &op, bool metric, double minutes) {
   QStringList row{FromRecordText(op.name), mop_GetOutdatedParts(op) == 0 ? tr("Clean") : tr("Dirty"),

@@ -1,0 +1,306 @@
+#include "CmdTargets/operations/editor/ToolpathEditor.h"
+
+#include <cmath>
+
+#include "CmdTargets/operations/OperationEdits.h"
+#include "cfiles/base/appsup.h"
+#include "cfiles/base/bs.h"
+#include "cfiles/base/usermessage.h"
+#include "cfiles/toolpath/clscleanup.h"
+#include "cfiles/toolpath/clsmodes.h"
+#include "cfiles/toolpath/clsreverse.h"
+
+namespace {
+
+const UserText kRapidPlunge{
+    0, "In the reversed toolpath the tool would move down to a cut at rapid speed.  Reverse it anyway?"};
+
+// A hole is no such cut: its cycle has its own way down.
+bool DescendsToCutAtRapid(const ClsToolpath &toolpath, bool transferAtRapid) {
+  ClsModes modes;
+  ClsMoveFinder finder;
+  bool rapid = false, cutting = true, descended = false;
+  for (const ClsRecord &record : toolpath.records) {
+    modes.Note(record);
+    const FeedClass feedClass = cls_FeedClassSetBy(record);
+    if (feedClass != FeedClass::None || record.kind == ClsKind::Rapid || record.kind == ClsKind::Feedrate) {
+      rapid = record.kind == ClsKind::Rapid || (feedClass == FeedClass::Transfer && transferAtRapid);
+      cutting = record.kind == ClsKind::Feedrate || feedClass == FeedClass::Cut;
+    }
+    const std::optional<ClsMove> move = finder.Take(record);
+    if (!move || !move->from) continue;
+    const Vec3 way = record.position() - move->from->position();
+    if (Length(way) <= kPointTolerance && !move->arc) continue;
+    if (descended && cutting && !modes.InCycle()) return true;
+    descended =
+        rapid && Dot(way, record.kind == ClsKind::GotoAxis ? record.gotoAxis().axis : kAxisZ) < -kPointTolerance;
+  }
+  return false;
+}
+
+double HighestZ(const ClsToolpath &toolpath) {
+  BoundingBox box;
+  for (const ClsRecord &record : toolpath.records) {
+    if (record.IsPosition()) bbox_AddPoint(box, record.position());
+  }
+  return box.max.z;
+}
+
+double ToolAllowance(const MopRecord &op) {
+  return op.tool && op.tool->mill ? MTOOL_LargestRadius(*op.tool->mill) : op.toolpath->toolRadius;
+}
+
+bool HasClearanceMode(ClearanceMode mode, const MopRecord &op) {
+  return op.clearance && op.clearance->clearanceMode == mode;
+}
+
+Status Apply(const Movement &movement, int copies, ClsToolpath &toolpath) {
+  if (const auto *move = std::get_if<MoveBy>(&movement)) return cls_CopyAlongVector(copies, move->vector, toolpath);
+  if (const auto *turn = std::get_if<RotateAbout>(&movement))
+    return cls_RotateCopies(copies, turn->point, turn->axis, turn->angle, toolpath);
+  if (const auto *scale = std::get_if<ScaleBy>(&movement)) return cls_Scale(toolpath, scale->factors);
+  const auto *mirror = std::get_if<MirrorAt>(&movement);
+  if (!mirror) return Status::BadArgument;
+  if (copies > 0) return cls_AppendMirroredCopy(toolpath, mirror->plane, mirror->point);
+  cls_Mirror(toolpath, mirror->plane, mirror->point);
+  return Status::Ok;
+}
+
+ClsRecord RecordOf(const ClsKeyword &statement) {
+  ClsRecord record(ClsKind::Keyword);
+  cls_SetKeywordText(record.keyword(), statement.keyword, statement.text);
+  return record;
+}
+
+bool Succeeded(Status status) { return status == Status::Ok || appsup_ReportError(status) == Status::Ok; }
+
+}  // namespace
+
+FittedRow FitCopies(double length, double size) {
+  const double count = size >= 1e-6 ? std::floor(length / size + 1e-9) : 1;
+  return count > 1 ? FittedRow{count, length / count} : FittedRow{};
+}
+
+// Loading.
+
+ToolpathEditor::Stamp ToolpathEditor::StampOf(const MopRecord *operation) {
+  if (!operation || !operation->toolpath) return {};
+  return {operation->toolpath.get(), operation->toolpath->id, operation->toolpath->editCount};
+}
+
+void ToolpathEditor::Load(MopRecord *operation) {
+  const bool isNew = !HasLoaded(operation);
+  op = operation;
+  MakeListing();
+  if (!isNew) return;
+  ring_Clear(selection);
+  MakeBackup();
+  part.UpdateAllViews(HintErasePreview);
+}
+
+void ToolpathEditor::MakeListing() {
+  listing = GetToolpath() ? ToolpathListing(*op) : ToolpathListing();
+  stamp = StampOf(op);
+  onListed();
+}
+
+// The old one goes first, so that a failure never leaves that of another operation.
+void ToolpathEditor::MakeBackup() {
+  backup.reset();
+  if (!GetToolpath()) return;
+  Succeeded(status_Guard([this] {
+    cls_CopyToolpath(*op->toolpath, backup);
+    backup->id = op->toolpath->id;
+    return Status::Ok;
+  }));
+}
+
+std::optional<ToolMarkerPose> ToolpathEditor::GetToolPose(int row) const {
+  ClsRecord *record = listing.GetRecord(row);
+  if (!record) return std::nullopt;
+  ToolMarkerPose pose;
+  if (record->IsPosition()) {
+    pose.position = record->position();
+  } else if (record->kind != ClsKind::Circle || cls_ArcMidPoint(*op->toolpath, *record, pose.position) != Status::Ok) {
+    return std::nullopt;
+  }
+  if (record->kind == ClsKind::GotoAxis) pose.axis = record->gotoAxis().axis;
+  pose.position = ToWorld(op->toolpath->msys, pose.position);
+  return pose;
+}
+
+BoundingBox ToolpathEditor::GetPartBox() const {
+  return part.database.ComputeBoundingBox(kAllObjects, &op->toolpath->msys);
+}
+
+// The frame of every edit.
+
+bool ToolpathEditor::MayEdit() const { return GetToolpath() && !editing && !appsup_IsBusy(); }
+
+// The listing is empty meanwhile: a message may have the list painted while records are gone.
+bool ToolpathEditor::Track(const std::function<void()> &work) {
+  if (!MayEdit()) return false;
+  editing = true;
+  listing = {};
+  const bool done = Succeeded(status_Guard([&] {
+    work();
+    return Status::Ok;
+  }));
+  editing = false;
+  ring_Clear(selection);
+  part.UpdateAllViews(HintErasePreview);
+  MakeListing();
+  return done;
+}
+
+// One that was out of date stays so. The views are told after a failure too, which may have done half the work.
+bool ToolpathEditor::Edit(const std::function<Status(ClsToolpath &)> &change) {
+  Status status = Status::Aborted;
+  Track([&] {
+    ClsToolpath &toolpath = *op->toolpath;
+    part.UpdateAllViews(HintToolpathEditBegins);
+    part.BeginOperationChange(*op);
+    if (toolpath.id >= op->id) toolpath.id = NextObjectId();
+    status = status_Guard([&] {
+      const CWaitCursorGuard wait;
+      return change(toolpath);
+    });
+    cls_MarkEdited(toolpath);
+    part.UpdateAllViews(HintRepaint);
+    part.UpdateAllViews(HintToolpathEdited);
+    Succeeded(status);
+  });
+  return status == Status::Ok;
+}
+
+// The id comes back too, and with it whether the toolpath counts as edited.
+void ToolpathEditor::Undo() {
+  if (!backup) return;
+  Edit([this](ClsToolpath &) {
+    cls_CopyToolpath(*backup, op->toolpath);
+    return Status::Ok;
+  });
+}
+
+void ToolpathEditor::SaveEdits() {
+  if (!MayEdit()) return;
+  MakeBackup();
+  part.UpdateAllViews(HintRepaint);
+  part.UpdateAllViews(HintToolpathEdited);
+}
+
+// Single records.
+
+bool ToolpathEditor::Copy(int row) {
+  if (!MayEdit() || !listing.GetRecord(row)) return false;
+  clipboard = *listing.GetRecord(row);
+  return true;
+}
+
+bool ToolpathEditor::Cut(int row) {
+  ClsRecord *record = listing.GetRecord(row);
+  return Copy(row) && Edit([record](ClsToolpath &toolpath) {
+           cls_RecycleRecord(toolpath, bslist_Remove(record, toolpath.records));
+           return Status::Ok;
+         });
+}
+
+bool ToolpathEditor::Insert(int row, const ClsRecord &record) {
+  ClsRecord *before = listing.GetRecord(row);
+  return before && Edit([&](ClsToolpath &toolpath) {
+           bslist_InsertAfter(cls_CopyRecord(record, toolpath), *before);
+           return Status::Ok;
+         });
+}
+
+bool ToolpathEditor::PasteAfter(int row) {
+  if (!clipboard || !Insert(row, *clipboard)) return false;
+  clipboard.reset();
+  return true;
+}
+
+bool ToolpathEditor::InsertAfter(int row, const ClsKeyword &statement) {
+  return !statement.keyword.empty() && Insert(row, RecordOf(statement));
+}
+
+bool ToolpathEditor::Replace(int row, const ClsKeyword &statement) {
+  ClsRecord *record = listing.GetRecord(row);
+  return record && record->kind == ClsKind::Keyword && !statement.keyword.empty() && Edit([&](ClsToolpath &) {
+           *record = RecordOf(statement);
+           return Status::Ok;
+         });
+}
+
+// The picked motions. The routines of OperationEdits.h have told the user of a failure.
+
+void ToolpathEditor::CutSelection() {
+  Track([this] { static_cast<void>(mopedit_RelinkToolpath(selection, *op, part)); });
+}
+
+// In a milling operation all else is cut out, so that the pieces are entered, linked and left over the clearance.
+void ToolpathEditor::IsolateSelection() {
+  if (!MayEdit() || selection.empty()) return;
+  if (op->strategy) {
+    if (Succeeded(cls_TogglePickEnds(*op->toolpath, selection))) CutSelection();
+    return;
+  }
+  Edit([this](ClsToolpath &toolpath) {
+    cls_IsolateMotions(toolpath, selection);
+    return Status::Ok;
+  });
+}
+
+void ToolpathEditor::MoveSelectionInZ(ZChange mode, double z) {
+  Track([&] { static_cast<void>(mopedit_ChangeSectionZ(mode, z, selection, *op, part)); });
+}
+
+// The whole toolpath.
+
+void ToolpathEditor::Transform(const Movement &movement, int copies) {
+  Edit([&](ClsToolpath &toolpath) { return Apply(movement, copies, toolpath); });
+}
+
+void ToolpathEditor::Reverse() {
+  if (!MayEdit()) return;
+  Owned<ClsToolpath> reversed;
+  cls_CopyToolpath(*op->toolpath, reversed);
+  cls_ReverseToolpath(*reversed);
+  if (DescendsToCutAtRapid(*reversed, !op->feeds || op->feeds->transferAtRapid) && !appsup_Ask(kRapidPlunge)) return;
+  Edit([&](ClsToolpath &toolpath) {
+    toolpath.records = std::move(reversed->records);
+    return Status::Ok;
+  });
+}
+
+double ToolpathEditor::TopOfPart() const {
+  const BoundingBox box = GetPartBox();
+  return bbox_IsValid(box) ? box.max.z : HighestZ(*op->toolpath);
+}
+
+void ToolpathEditor::InstanceXY(const ClsGrid &grid, bool yFirst) {
+  Edit([&](ClsToolpath &toolpath) {
+    double clearance = std::max(TopOfPart() + ToolAllowance(*op), HighestZ(toolpath));
+    if (HasClearanceMode(ClearanceMode::Absolute, *op)) clearance = op->clearance->clearanceZ;
+    if (HasClearanceMode(ClearanceMode::AbovePart, *op)) clearance += op->clearance->partOffset;
+    return cls_InstanceXY(clearance, yFirst, grid, toolpath);
+  });
+}
+
+void ToolpathEditor::InstanceZ(int levels, double spacing) {
+  Edit([&](ClsToolpath &toolpath) {
+    double clearance = TopOfPart() + ToolAllowance(*op);
+    if (HasClearanceMode(ClearanceMode::Absolute, *op)) clearance = op->clearance->clearanceZ;
+    if (HasClearanceMode(ClearanceMode::AbovePart, *op)) clearance = TopOfPart() + op->clearance->partOffset;
+    // Never below the toolpath's own transfers, which may have to clear a stock.
+    return cls_InstanceZ(std::max(clearance, HighestZ(toolpath)), levels, spacing, toolpath);
+  });
+}
+
+void ToolpathEditor::FitArcs(const ClsArcParams &params) {
+  const bool anyPlane = !params.fitXY && !params.fitXZ && !params.fitYZ;
+  Edit([&](ClsToolpath &toolpath) { return (anyPlane ? ClsArc_FitAnyPlane : ClsArc_FitByPlanes)(params, toolpath); });
+}
+
+void ToolpathEditor::StrokeArcs(double tolerance) {
+  Edit([&](ClsToolpath &toolpath) { return cls_StrokeCircles(tolerance, toolpath); });
+}

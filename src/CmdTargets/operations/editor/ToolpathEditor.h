@@ -1,0 +1,88 @@
+// ToolpathEditor: edits an operation's own toolpath by hand, and keeps a copy to go back to. ui/editor shows it.
+//
+//   editor.Load(part.GetCurrentOperation());
+//   editor.Transform(MoveBy{{10, 0, 0}}, 0);
+//   editor.Undo();
+//
+// Every edit tells the views and reports its failure; afterwards the selection is empty and the listing new. Without a
+// toolpath, and while a computation runs, an edit does nothing. Its owner unloads it before the operation goes.
+#pragma once
+
+#include "CmdTargets/operations/editor/ToolpathListing.h"
+#include "CmdTargets/part/PartModel.h"
+#include "cfiles/toolpath/clscopies.h"
+#include "cfiles/toolpath/clspick.h"
+
+// As many copies of `size` as there is room for, evenly spread; one, without a step, of something that has no size.
+struct FittedRow {
+  double count = 1, step = 0;
+};
+FittedRow FitCopies(double length, double size);
+
+class ToolpathEditor {
+ public:
+  explicit ToolpathEditor(PartModel &model) : part(model) {}
+
+  // Null for none. What is loaded already, and was changed only here, keeps its backup and its selection.
+  void Load(MopRecord *operation);
+  bool HasLoaded(const MopRecord *operation) const { return op == operation && stamp == StampOf(op); }
+  // The hints that go round meanwhile are its own.
+  bool IsEditing() const { return editing; }
+  // There is a new listing.
+  std::function<void()> onListed = [] {};
+
+  MopRecord *GetOperation() const { return op; }
+  ClsToolpath *GetToolpath() const { return op ? op->toolpath.get() : nullptr; }
+  const ToolpathListing &GetListing() const { return listing; }
+  // Where the tool is at that row; none for a row that is no motion.
+  std::optional<ToolMarkerPose> GetToolPose(int row) const;
+  // Of all objects, in the toolpath's frame.
+  BoundingBox GetPartBox() const;
+
+  // Back to what was loaded, or saved last.
+  bool HasBackup() const { return backup != nullptr; }
+  void Undo();
+  void SaveEdits();
+
+  // Single records; false where nothing was done. The clipboard holds one, outlives loading, and is pasted once.
+  bool Cut(int row);
+  bool Copy(int row);
+  bool PasteAfter(int row);
+  bool InsertAfter(int row, const ClsKeyword &statement);
+  bool Replace(int row, const ClsKeyword &statement);
+
+  // The picked motions.
+  ClsPickRing selection;
+  void CutSelection();
+  void IsolateSelection();
+  void MoveSelectionInZ(ZChange mode, double z);
+
+  // The whole toolpath.
+  void Transform(const Movement &movement, int copies);
+  // Asks first when the tool would then come down to a cut at rapid.
+  void Reverse();
+  void InstanceXY(const ClsGrid &grid, bool yFirst);
+  void InstanceZ(int levels, double spacing);
+  void FitArcs(const ClsArcParams &params);
+  void StrokeArcs(double tolerance);
+
+ private:
+  using Stamp = std::tuple<const ClsToolpath *, ObjectId, std::uint64_t>;
+  static Stamp StampOf(const MopRecord *operation);
+
+  bool MayEdit() const;
+  bool Edit(const std::function<Status(ClsToolpath &)> &change);
+  bool Track(const std::function<void()> &work);
+  bool Insert(int row, const ClsRecord &record);
+  void MakeBackup();
+  void MakeListing();
+  double TopOfPart() const;
+
+  PartModel &part;
+  MopRecord *op = nullptr;
+  Stamp stamp;
+  ToolpathListing listing;
+  Owned<ClsToolpath> backup;
+  std::optional<ClsRecord> clipboard;
+  bool editing = false;
+};

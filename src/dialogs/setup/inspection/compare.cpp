@@ -1,0 +1,84 @@
+// "Compare Part/Stock Models": colours the simulated stock by its distance from the part.
+#include "MWorksInterface/MWInterface.h"
+#include "cfiles/base/bs.h"
+#include "classlib/CDialog.h"
+#include "classlib/ColorButton.h"
+#include "classlib/Text.h"
+#include "cppfiles/frame/handlers.h"
+
+namespace {
+
+class CPartStockCompareDlg : public CDialog<> {
+ public:
+  explicit CPartStockCompareDlg(double &tolerance) : CDialog(tr("Part/Stock Comparision")), band(tolerance) {
+    SetHelpID(1275);
+    RemoveCancelButton();
+    if (!(band > 0)) band = bs_GetTolerance(Tolerance::General);
+    ComputeLimits();
+  }
+
+ private:
+  Dialog Describe() override {
+    const Action showLimits = [this] {
+      ComputeLimits();
+      ShowTexts({outer, inner, lowInner, lowOuter});
+    };
+    const Bound notTooFine = EachWay([](double, double after) { return std::max(after, 0.01); });
+    const auto limit = [](int id, QString &text) { return Text(id, text).ReadOnly(); };
+    Settings &s = Doc().settings;
+    const Group width{tr("Tolerance"),
+                      {{Label(tr("Tolerance Band")),
+                        Number(1439, band).Spin(1334, 0.1, notTooFine).OnEdit(showLimits).OnChange(showLimits),
+                        Button(1072, tr("Apply"), [this] { Compare(); })}}};
+    const Group bands{tr("Stock Left on the Part"),
+                      {{ColorButton(1440, s.psColorM2), Note(tr("More than")), Note({}), limit(1451, outer)},
+                       {ColorButton(1441, s.psColorM1), limit(1454, inner), Note(tr("to")), limit(1455, outer)},
+                       {ColorButton(1442, s.psColorLMid), limit(1457, inner), Note(tr("to")), limit(1456, lowInner)},
+                       {ColorButton(1443, s.psColorL1), limit(1459, lowInner), Note(tr("to")), limit(1458, lowOuter)},
+                       {ColorButton(1445, s.psColorL2), Note(tr("Less than")), Note({}), limit(1473, lowOuter)}}};
+    return {{{width, bands}}};
+  }
+
+  void ComputeLimits() {
+    outer = QString::number(band);
+    inner = QString::number(band / 3);
+    lowInner = QString::number(0 - band / 3);
+    lowOuter = QString::number(0 - band);
+  }
+
+  void Compare() {
+    if (!UpdateData(true) || !(band > kZeroTolerance)) return;
+    const Status status = status_Guard([this] {
+      const CWaitCursorGuard wait;
+      Doc().simulation.SetComparisonColors();
+      return MWInterface_Compare(band, Doc().GetPartGeometry(), *Doc().GetStock());
+    });
+    if (status != Status::Ok) Reported(appsup_ReportError(Status::SimulationFailed));
+    Doc().UpdateAllViews(HintComparisonComputed);
+  }
+
+  double &band;
+  QString outer, inner, lowInner, lowOuter;
+};
+
+// The stock is seen only in the stock mode, which is entered for the time if the browser shows another tab.
+void OnCompare() {
+  static PerUnit<double> tolerance{0.1, 1};
+  CLumDoc &doc = Doc();
+  if (!doc.simulation.EnsureModel()) return;
+  const bool wasShown = doc.stockMode.IsOn();
+  if (!wasShown) doc.stockMode.Enter();
+  CPartStockCompareDlg(tolerance[doc.GetUnitMode()]).DoModal();
+  if (const StockRecord *stock = doc.GetStock(); stock && stock->simulationModel)
+    MWInterface_EndCompare(*stock->simulationModel);
+  if (!wasShown) doc.stockMode.Leave();
+  doc.UpdateAllViews(HintRepaint);
+}
+
+const Command kCompare{{.id = 33075,
+                        .name = "Compare Part/Stock Models",
+                        .prompt = "Color the simulated stock by its distance from the part",
+                        .enabled = [] { return Doc().GetStock() && Doc().GetSurfaceCount() > 0; },
+                        .run = OnCompare}};
+
+}  // namespace
