@@ -1,0 +1,204 @@
+#include "ui/browser/CMopsView.h"
+
+#include "cfiles/toolpath/cls.h"
+#include "classlib/recordtext.h"
+#include "command/document/operations.h"
+#include "cppfiles/frame/CMainFrame.h"
+#include "cppfiles/frame/handlers.h"
+#include "dialogs/setup/setup.h"
+#include "ui/browser/rows.h"
+
+namespace {
+
+constexpr int kSetupMachine = 33224, kToolpathEditor = 32891;
+
+MopRecord &OperationOf(const TreeRow &row) { return *static_cast<MopRecord *>(row.thing); }
+
+struct PartOfOperation {
+  RowKind kind;
+  QString text;
+  int icon;
+  unsigned changes;  // bits of mop_GetOutdatedParts
+};
+
+std::vector<PartOfOperation> PartsOfOperations() {
+  using enum RowKind;
+  return {{ItsStock, NumberedText(62179, "Stock"), kIconStock, 0},
+          {ItsTool, "******", kIconTools, kMopToolChanged},
+          {ItsFeeds, NumberedText(62107, "Feeds/Speeds"), 32831, kMopFeedsChanged},
+          {ItsClearance, NumberedText(62108, "Clearance Plane"), 32836, kMopClearanceChanged},
+          {ItsRegions, NumberedText(62106, "Regions"), kIconCurves, kMopRegionsChanged},
+          {ItsParameters, NumberedText(62110, "Parameters"), kIconParameters, kMopParamsChanged | kMopEntryExitChanged},
+          {ItsToolpath, NumberedText(62109, "Toolpath"), kIconToolpath, kMopToolpathOutdated}};
+}
+
+TreeRow PartRow(const PartOfOperation &part, MopRecord &op) {
+  TreeRow row{.kind = part.kind, .thing = &op, .text = part.text, .icon = part.icon};
+  const bool stale = part.kind == RowKind::ItsStock && mop_IsStockStateStale(op);
+  if (stale || (mop_GetOutdatedParts(op) & part.changes) != 0) row.mark = IconMark::Outdated;
+  if (part.kind == RowKind::ItsTool && op.tool) {
+    row.text = FromRecordText(Tool_Record(*op.tool).name);
+    row.icon = IconOfTool(op.tool);
+  }
+  return row;
+}
+
+Menu OperationsMenu() {
+  return {"",
+          {{32917, "Generate All"},
+           {61471, "Post All"},
+           {33255, "Post All to MCU"},
+           kSeparator,
+           {32945, "Information"},
+           kSeparator,
+           {kTreeCut, "Delete All"}}};
+}
+
+Menu OperationMenu() {
+  return {"",
+          {{121, "Generate"},
+           {62021, "Simulate"},
+           {61471, "Post"},
+           {33255, "Post to MCU"},
+           kSeparator,
+           {kTreeEdit, "Edit"},
+           {kTreeRename, "Rename"},
+           kSeparator,
+           {kTreeCut, "Cut"},
+           {kTreeCopy, "Copy"},
+           {kTreePaste, "Paste"},
+           kSeparator,
+           {31244, "Properties"}}};
+}
+
+}  // namespace
+
+OperationTree::Things OperationTree::GetDocumentSelection() const {
+  Things things;
+  for (const MopRecord *op : doc.GetSelectedOperations()) things.insert(op);
+  return things;
+}
+
+void OperationTree::OnSelected() {
+  OperationSelection operations;
+  for (const TreeRow *row : Selection()) {
+    const bool further = row->thing && (operations.empty() || operations.back() != row->thing);
+    if (further) ring_Append(operations, &OperationOf(*row));
+  }
+  doc.SelectOperations(operations);
+}
+
+CMopsView::CMopsView(CLumDoc &document) : OperationTree(document), buffer(document) {
+  const auto oneOperation = [this] { return IsOnlySelected(RowKind::Operation); };
+  const auto selected = [this]() -> MopRecord & { return OperationOf(*Selection().front()); };
+  const auto mayPaste = [this] {
+    return !buffer.IsEmpty() && Selection().size() == 1 && !IsOnlySelected(RowKind::MachineSetup);
+  };
+  TakeCommands({kTreeEdit}, [=] { EditOperation(selected()); }, oneOperation);
+  TakeCommands({kTreeCut, kTreeDelete, kEditCut}, [this] { OnCut(); }, [this] { return !Selection().empty(); });
+  TakeCommands({kTreeCopy, 32974, kEditCopy}, [=, this] { buffer.Copy(selected()); }, oneOperation);
+  TakeCommands({kTreePaste, 32975, kEditPaste}, [this] { OnPaste(); }, mayPaste);
+}
+
+TreeRows CMopsView::Describe() {
+  const std::vector<PartOfOperation> parts = PartsOfOperations();
+  TreeRows top{{.kind = RowKind::MachineSetup, .text = NumberedText(62595, "Machine Setup"), .icon = kSetupMachine},
+               {.kind = RowKind::Operations,
+                .text = NumberedText(62274, "Machining Operations"),
+                .icon = kIconOperations,
+                .open = true}};
+  for (const Owned<MopRecord> &op : doc.GetOperationRing()) {
+    TreeRow &row = top.back().children.emplace_back(OperationRow(RowKind::Operation, *op));
+    row.renamable = true;
+    row.open = op.get() == newest;
+    if (mop_GetCategory(*op) == MopCategory::Setup) continue;
+    for (const PartOfOperation &part : parts) row.children.push_back(PartRow(part, *op));
+  }
+  return top;
+}
+
+void CMopsView::selectionChanged(const QItemSelection &selected, const QItemSelection &deselected) {
+  OperationTree::selectionChanged(selected, deselected);
+  doc.insertAtFront = !Selection().empty() && Selection().front()->kind == RowKind::Operations;
+}
+
+void CMopsView::OnUpdate(const Update &update) {
+  OperationTree::OnUpdate(update);
+  switch (update.hint) {
+    case HintNewOperation: newest = update.Object(HintNewOperation); return;
+    case HintToolListChanged:
+    case HintToolsEdited: return FollowEditedTools();
+    case HintPartClosing: newest = nullptr; return ForgetSelection();
+    default: return;
+  }
+}
+
+void CMopsView::FollowEditedTools() {
+  for (const Owned<MopRecord> &op : doc.GetOperationRing()) {
+    if (!op->tool || !op->toolpath || (mop_GetOutdatedParts(*op) & kMopToolChanged) == 0) continue;
+    cls_UpdateCutterFromTool({}, op->tool, *op->toolpath);
+    if (op.get() == doc.GetCurrentOperation()) doc.UpdateAllViews(HintToolpathEditor, EditorUpdate::Refresh);
+  }
+}
+
+bool CMopsView::OnDoubleClick(const TreeRow &row) {
+  auto *op = static_cast<MopRecord *>(row.thing);
+  switch (row.kind) {
+    case RowKind::MachineSetup: CMainFrame::Get().RouteCommand(kSetupMachine); break;
+    case RowKind::Operation:
+      if (mop_GetCategory(*op) == MopCategory::Setup) EditOperation(*op);
+      break;
+    case RowKind::ItsStock: showStockTab(); break;
+    case RowKind::ItsTool: ChooseTool(*op); break;
+    case RowKind::ItsFeeds: EditFeedsSpeeds(*op->feeds); break;
+    case RowKind::ItsClearance: EditOperationClearance(*op); break;
+    case RowKind::ItsRegions: break;
+    case RowKind::ItsParameters: EditOperation(*op); break;
+    case RowKind::ItsToolpath:
+      if (op->toolpath) CMainFrame::Get().RouteCommand(kToolpathEditor);
+      break;
+    default: return false;
+  }
+  return true;
+}
+
+void CMopsView::ChooseTool(MopRecord &op) {
+  doc.currentTool = op.tool;
+  EditTools(&op);
+  if (!doc.currentTool || doc.currentTool == op.tool) return;
+  doc.BeginOperationChange(op);
+  op.tool = doc.currentTool;
+  op.toolStamp = NextObjectId();
+  doc.UpdateAllViews(HintToolsEdited);
+}
+
+Menu CMopsView::GetContextMenu(const TreeRow &caret) const {
+  const std::size_t count = SelectedThings<MopRecord>(RowKind::Operation).size();
+  if (caret.kind == RowKind::MachineSetup) return {};
+  if (caret.kind == RowKind::Operations || count > 1) return OperationsMenu();
+  return count == 1 && doc.GetCurrentOperation() ? OperationMenu() : Menu{};
+}
+
+bool CMopsView::Rename(const TreeRow &row, const std::string &name) { return buffer.Rename(OperationOf(row), name); }
+
+void CMopsView::OnItemMoved(const TreeRow &row, const TreeRow *after) {
+  buffer.Move(OperationOf(row), after ? &OperationOf(*after) : nullptr);
+}
+
+// A neighbour takes its place.
+void CMopsView::OnDeleteItem(const TreeRow &row) {
+  const TreeRows &siblings = row.parent->children;
+  void *neighbour = siblings.size() < 2 ? nullptr : siblings[row.place > 0 ? row.place - 1 : 1].thing;
+  buffer.Cut(OperationOf(row));
+  doc.SetCurrentOperation(static_cast<MopRecord *>(neighbour));
+}
+
+void CMopsView::OnCut() {
+  if (IsOnlySelected(RowKind::Operations)) return buffer.DeleteAll();
+  if (IsOnlySelected(RowKind::Operation)) return OnDeleteItem(*Selection().front());
+  for (const MopRecord *op : SelectedThings<MopRecord>(RowKind::Operation)) buffer.Cut(*op);
+}
+
+void CMopsView::OnPaste() {
+  SelectRow({RowKind::Operation, &buffer.Paste(static_cast<MopRecord *>(Selection().front()->thing))});
+}
