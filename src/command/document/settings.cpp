@@ -7,6 +7,7 @@
 
 #include "CmdTargets/operations/OperationEdits.h"
 #include "CmdTargets/operations/RotarySetup.h"
+#include "command/document/operations.h"
 #include "cppfiles/frame/handlers.h"
 
 namespace {
@@ -23,10 +24,10 @@ MachineChanged FollowMachine() {
 }
 
 // The top of what there is; without anything every height is too low.
-double LowestAbsoluteClearance() {
+double LowestAbsoluteClearance(const MopRecord *op = nullptr) {
   if (Doc().GetObjectCount() == 0 && !Doc().GetStock()) return DBL_MAX;
   MopClearanceParams tops;
-  Doc().GetClearanceExtents(nullptr, tops);
+  Doc().GetClearanceExtents(op, tops);
   return std::max(tops.partTop, tops.stockTop);
 }
 
@@ -60,3 +61,11 @@ const Command kProperties{{.id = 31244,
                            .run = OnOperationProperties}};
 
 }  // namespace
+
+void EditOperationClearance(MopRecord &op) {
+  MopClearanceParams *threeAxis = &*op.clearance, *fourthAxis = nullptr;
+  if (mop_IsFourthAxis(op)) std::swap(threeAxis, fourthAxis);
+  if (EditClearance(threeAxis, fourthAxis, LowestAbsoluteClearance(&op)) != ClearanceEdit::Cancelled) {
+    Doc().UpdateAllViews(HintClearanceChanged);
+  }
+}

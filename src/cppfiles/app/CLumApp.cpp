@@ -11,6 +11,10 @@
 #include "cfiles/base/host.h"
 #include "cfiles/base/tempdir.h"
 #include "command/base/Interaction.h"
+#include "classlib/CSplashWnd.h"
+#include "classlib/icons.h"
+#include "ui/browser/CBrowserDockWnd.h"
+#include "ui/icons/emblem.h"
 #include "command/document/files.h"
 #include "command/document/operations.h"
 #include "cppfiles/app/CommandSocket.h"
@@ -86,6 +90,7 @@ bool CLumApp::StartUp() {
   mainFrame->RestoreLayout();
   mainFrame->show();
   mainFrame->FocusCommandLine();
+  CSplashWnd::ShowSplashScreen(*mainFrame, DrawProgramEmblem);
   socket = std::make_unique<CommandSocket>(userFolder + "quarrix.sock");
   return true;
 }
@@ -155,10 +160,12 @@ DocumentSetup CLumApp::SetupOfDocument() {
 }
 
 void CLumApp::MakeWindows() {
+  setWindowIcon(IconOf(DrawProgramMark));
   mainFrame = std::make_unique<CMainFrame>(*document);
   view = std::make_unique<CLumView>(*document, *mainFrame);
   interaction = std::make_unique<Interaction>(*document, *mainFrame);
   toolpathEditor = std::make_unique<CToolPathEditorDlg>(*document, *mainFrame);
+  browser = std::make_unique<CBrowserDockWnd>(*document, *mainFrame);
   TakeSheetRequests(*mainFrame);
 }
 
@@ -215,6 +222,7 @@ int CLumApp::ExitInstance() {
   socket.reset();
   toolpathEditor.reset();
   interaction.reset();
+  browser.reset();
   view.reset();
   mainFrame.reset();
   if (document && !headless) document->WriteSettings();

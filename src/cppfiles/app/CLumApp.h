@@ -12,6 +12,7 @@
 #include "classlib/Application.h"
 #include "classlib/messages.h"
 
+class CBrowserDockWnd;
 class CLumDoc;
 class CLumView;
 class CMainFrame;
@@ -60,5 +61,6 @@ class CLumApp : public Application {
   std::unique_ptr<CLumView> view;
   std::unique_ptr<Interaction> interaction;
   std::unique_ptr<CToolPathEditorDlg> toolpathEditor;
+  std::unique_ptr<CBrowserDockWnd> browser;
   std::unique_ptr<CommandSocket> socket;
 };

@@ -14,6 +14,7 @@
 #include "ui/bars/CMainStatusBar.h"
 #include "ui/bars/CTextBar.h"
 #include "ui/bars/DockBar.h"
+#include "ui/icons/IconFamily.h"
 
 class CLumDoc;
 struct ToolEntry;
@@ -25,7 +26,7 @@ class CMainFrame : public SheetFrame, public HandlerSlot, private PartView {
   // There must be one; a run without a display has none.
   static CMainFrame &Get();
 
-  CommandRouter commands{*this, [this] { return pickLock; }};
+  CommandRouter commands{*this, [this] { return pickLock; }, [](int id) { return FamilyIcon(id); }};
   // False when it is refused, disabled or unknown.
   bool RouteCommand(int id) { return commands.Route(id); }
   // Shows a popup at a point of the screen, and returns at once; the choice is routed like any command.

@@ -9,8 +9,8 @@
 
 namespace {
 
-constexpr QColor kPartFill{0xC5, 0xCE, 0xD9}, kPartEdge{0x7C, 0x8A, 0x9B}, kStockFill{0xF8, 0xEC, 0xD2},
-    kStockEdge{0xCF, 0xB1, 0x73}, kChosenColor{0xE2, 0x62, 0x12}, kBehindColor{0xEE, 0xA8, 0x72},
+constexpr QColor kPartEdge{0x7C, 0x8A, 0x9B}, 
+    kStockEdge{0xCF, 0xB1, 0x73}, kBehindColor{0xEE, 0xA8, 0x72},
     kFarCutColor{0x93, 0xB7, 0xE3}, kToolDark{0x6B, 0x77, 0x86}, kToolLight{0xDD, 0xE3, 0xEA};
 constexpr double kHairline = 0.8, kArrowLength = 7, kMeasureArrowLength = 4.5;
 constexpr double kLetterHeight = 12, kCaptionHeight = 10;
@@ -32,7 +32,7 @@ QPen PenOf(Stroke stroke) {
 QColor FillOf(Material material) {
   if (material == Material::Gone) return kPaperColor;
   if (material == Material::Steel) return kPartEdge.lighter(112);
-  return material == Material::Part ? kPartFill : kStockFill;
+  return material == Material::Part ? kPartColor : kStockColor;
 }
 
 QColor ColorOf(Stroke stroke) { return PenOf(stroke).color(); }

@@ -1,7 +1,7 @@
 // The icons of the program: one for each command that has a button, by the command's id, and those of the trees' rows.
 //
 // An icon is a line of text in one of the tables beside this file; strokes.h says how it is read. They have the colours
-// of the sheets' pictures. `print icons FILE.png` of drive shows them all.
+// of the sheets' pictures. `shot icons FILE.png` of drive shows them all.
 #pragma once
 
 #include <QIcon>
