@@ -1,0 +1,104 @@
+#include "dialogs/settings/post.h"
+
+#include <QListWidget>
+
+#include "classlib/CDialog.h"
+#include "classlib/FileDialog.h"
+#include "classlib/Look.h"
+#include "classlib/NameDelegate.h"
+#include "classlib/Text.h"
+
+namespace {
+
+constexpr int kOptionsTopic = 1222, kSelectionTopic = 1192;
+
+Button BrowseButton(int id, Form &form, QString &path, FileDialog::Purpose purpose, std::vector<FileKind> kinds = {}) {
+  return {id, tr("Browse..."), [=, &form, &path] {
+            form.UpdateData(true);
+            FileDialog dialog(purpose, kinds, path.toStdString());
+            if (const auto chosen = dialog.Ask()) path = QString::fromStdString(*chosen);
+            form.UpdateData(false);
+          }};
+}
+
+FileKind AllFiles() { return {tr("All Files (*.*)"), {}}; }
+
+class CPostOptionsPage : public CDialog<> {
+ public:
+  explicit CPostOptionsPage(PostOptions shown)
+      : CDialog(NumberedText(62130, "Set Post-Processor Options")), options(std::move(shown)) {
+    SetHelpID(kOptionsTopic);
+  }
+
+  PostOptions options;
+
+ private:
+  Dialog Describe() override {
+    const Group places{tr("Locations"),
+                       {{Label(tr("Post-Processors Folder:")), Text(1177, options.folder)},
+                        {BrowseButton(1178, *this, options.folder, FileDialog::Folder)},
+                        {Label(tr("Program to View the Output:")), Text(1179, options.viewer)},
+                        {BrowseButton(1180, *this, options.viewer, FileDialog::Open, {AllFiles()})}}};
+    const Group run{tr("Options"),
+                    {{Check(1272, tr("Show Selection Dialog when Post-Processing"), options.showSelection)},
+                     {Check(1270, tr("Post Process in Batch Mode"), options.batchMode)},
+                     {Check(1271, tr("Output Listing Files"), options.listing)}}};
+    return {{{places, run}}};
+  }
+};
+
+class CPostNames : public CDialog<> {
+ public:
+  CPostNames(QStringList names, PostChoice shown)
+      : CDialog(NumberedText(62131, "Select Post-Processor")), choice(std::move(shown)), posts(std::move(names)) {
+    SetHelpID(kSelectionTopic);
+    if (!posts.contains(choice.post)) choice.post = posts.value(0);
+  }
+
+  PostChoice choice;
+
+ private:
+  Dialog Describe() override {
+    const Group machine{tr("Post Processors"),
+                        {{Placeholder(1174)}, {Label(tr("Post Processor")), Text(1173, choice.post).ReadOnly()}}};
+    const Group output{tr("Output"),
+                       {{Label(tr("Output File ")), Text(1175, choice.outputPath)},
+                        {BrowseButton(1176, *this, choice.outputPath, FileDialog::Save, {AllFiles()})}}};
+    return {{{machine, output, {{}, {{Check(1312, tr("Do not display this dialog again "), choice.neverAgain)}}}}}};
+  }
+
+  QWidget *FillPlaceholder(int) override {
+    auto *list = new QListWidget;
+    list->setItemDelegate(new NameDelegate(list));
+    list->setMinimumSize(Em(28), Em(13));
+    list->addItems(posts);
+    list->setCurrentRow(static_cast<int>(posts.indexOf(choice.post)));
+    QObject::connect(list, &QListWidget::currentTextChanged, list, [this](const QString &name) { Choose(name); });
+    QObject::connect(list, &QListWidget::doubleClicked, list, [list] { static_cast<QDialog *>(list->window())->accept(); });
+    return list;
+  }
+
+  void Choose(const QString &name) {
+    UpdateData(true);
+    choice.post = name;
+    UpdateData(false);
+  }
+
+  QStringList posts;
+};
+
+}  // namespace
+
+bool EditPostOptions(PostOptions &options) {
+  CPostOptionsPage page(options);
+  if (page.DoModal() != kIdOk) return false;
+  options = page.options;
+  return true;
+}
+
+bool SelectPost(const QStringList &posts, PostChoice &choice) {
+  CPostNames page(posts, choice);
+  if (page.DoModal() != kIdOk) return false;
+  choice = page.choice;
+  return true;
+}

@@ -1,0 +1,21 @@
+// The sheets "Set Post-Processor Options" and "Select Post-Processor". Each is false, and changes nothing, when the user
+// cancels.
+#pragma once
+
+#include <QStringList>
+#include <cstdint>
+
+struct PostOptions {
+  QString folder, viewer;
+  std::int32_t showSelection = 1, batchMode = 0, listing = 0;
+};
+
+bool EditPostOptions(PostOptions &options);
+
+struct PostChoice {
+  QString post, outputPath;
+  std::int32_t neverAgain = 0;
+};
+
+// A post that is not in the list gives way to the first.
+bool SelectPost(const QStringList &posts, PostChoice &choice);
