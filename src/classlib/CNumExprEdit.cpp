@@ -45,7 +45,7 @@ class Calculator {
     for (bool divide = false; (divide = Take('/')) || Take('*');) {
       double factor = 0;
       QX_TRY(Power(factor));
-      if (divide && factor == 0) return Status::DivideByZero;
+      if (divide && factor == 0) return Status::DivisionByZero;
       value = divide ? value / factor : value * factor;
     }
     return Status::Ok;

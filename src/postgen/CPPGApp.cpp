@@ -2,6 +2,7 @@
 
 #include "classlib/CSplashWnd.h"
 #include "classlib/help.h"
+#include "classlib/icons.h"
 #include "postgen/CPPGMainDlg.h"
 #include "postgen/editor/CPPGPropertySheet.h"
 #include "postgen/emblem.h"
@@ -10,6 +11,7 @@
 QString CPPGApp::GetHelpFilePath() const { return HelpFilePath("RIVEvod"); }
 
 bool CPPGApp::InitInstance() {
+  setWindowIcon(IconOf(DrawGeneratorMark));
   const QString path = arguments().value(1);
   if (ppg_CanOpenFile(path.toStdString())) {
     EditFile(path);

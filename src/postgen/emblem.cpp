@@ -48,3 +48,13 @@ void DrawGeneratorEmblem(QPainter &painter) {
   DrawWay(painter);
   DrawMill(painter);
 }
+
+void DrawGeneratorMark(QPainter &painter) {
+  painter.setPen(Qt::NoPen);
+  painter.setBrush(kTextColor);
+  painter.drawRoundedRect(QRectF(1, 1, 22, 22), 5, 5);
+  painter.setPen(QPen(Qt::white, 2.6, Qt::SolidLine, Qt::RoundCap));
+  painter.drawArc(QRectF(5.5, 5.5, 13, 13), 50 * 16, 310 * 16);
+  painter.setPen(QPen(kWarningColor, 2.6, Qt::SolidLine, Qt::RoundCap));
+  painter.drawLine(QLineF(12.5, 12, 18.5, 12));
+}

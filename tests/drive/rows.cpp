@@ -73,6 +73,14 @@ void PrintRows(Words &words) {
   }
 }
 
+void PrintMarks(Words &) {
+  for (const QModelIndex &row : RowsOf(*Only(ItemViews(), "list"), false)) {
+    const QString meaning = row.data(Qt::ToolTipRole).toString();
+    Print("mark " + row.data().toString() + ": " + (meaning.isEmpty() ? "none" : meaning));
+  }
+}
+
+const ReadOut kMarks{"marks", PrintMarks};
 const ReadOut kRows{"rows", PrintRows};
 
 }  // namespace

@@ -11,6 +11,7 @@
 #include <QTabBar>
 
 #include "classlib/NumberField.h"
+#include "drive/icons.h"
 #include "drive/input.h"
 
 namespace {
@@ -170,8 +171,13 @@ void Size(Words &words) {
   FrontWindow().resize(width, height);
 }
 
+QImage TakePicture(Words &words) {
+  if (words.Take("view")) return ViewPicture();
+  return words.Take("icons") ? IconSheet() : FrontWindow().grab().toImage();
+}
+
 void Shot(Words &words) {
-  const QImage picture = words.Take("view") ? ViewPicture() : FrontWindow().grab().toImage();
+  const QImage picture = TakePicture(words);
   Require(picture.save(words.TakeRest()), "the file can't be written");
 }
 

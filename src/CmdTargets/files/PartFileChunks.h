@@ -6,7 +6,7 @@
 
 #include "CmdTargets/files/PartFile.h"
 
-inline constexpr std::string_view kPartFileSignature = "Quarrix Part File";
+inline constexpr std::string_view kPartFileSignature = "Quarrix Part File", kPreviewSignature = "Quarrix Bitmap File";
 inline constexpr int kSignatureBytes = 32;
 
 struct PartFileChunkHeader {

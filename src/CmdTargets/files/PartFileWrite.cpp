@@ -42,7 +42,7 @@ Status WriteCamera(OutputFile &file, const StoredCamera &camera) {
 }
 
 Status WritePreview(OutputFile &file, const std::string &jpeg) {
-  archive_WriteText("Quarrix Bitmap File", kSignatureBytes, file);
+  archive_WriteText(kPreviewSignature, kSignatureBytes, file);
   file.Write(jpeg);
   return file.status();
 }

@@ -3,6 +3,7 @@
 
 #include "cfiles/base/MStr.h"
 #include "classlib/Application.h"
+#include "command/document/CPreviewFileDialog.h"
 #include "cppfiles/frame/handlers.h"
 
 namespace {
@@ -16,11 +17,17 @@ QString RecentKey(int index) { return "File" + QString::number(index + 1); }
 QString RecentFile(int index) { return Application::Get().profile().GetString(kRecentSection, RecentKey(index)); }
 QFileInfo InfoOf(Path path) { return QFileInfo(QString::fromStdString(path)); }
 
-std::optional<std::string> AskToOpen(const QString &title, std::vector<FileKind> kinds, Path like) {
-  FileDialog dialog(FileDialog::Open, std::move(kinds), like.empty() ? "" : InfoOf(like).absolutePath().toStdString());
+std::string FolderOf(Path path) { return path.empty() ? "" : InfoOf(path).absolutePath().toStdString(); }
+
+std::optional<std::string> AskLike(Path like, const QString &title, FileDialog &dialog) {
   dialog.setWindowTitle(title);
   dialog.ChooseKindOf(InfoOf(like).suffix());
   return dialog.Ask();
+}
+
+std::optional<std::string> AskToOpen(const QString &title, std::vector<FileKind> kinds, Path like) {
+  FileDialog dialog(FileDialog::Open, std::move(kinds), FolderOf(like));
+  return AskLike(like, title, dialog);
 }
 
 // The same, beginning where it ended the last time.
@@ -43,10 +50,10 @@ FileKind StlKind() { return {tr("STL Files (*.stl)"), {"stl"}}; }
 FileKind KnowledgeKind() { return {tr("Knowledge Base Files (*.qkb)"), {"qkb"}}; }
 FileKind ToolLibraryKind() { return {tr("Tool Library Files (*.csv)"), {"csv"}}; }
 
-void Open(Path path) {
-  if (!Doc().AskToSave()) return;
+void Open(Path path, Overwrite overwrite = {}) {
+  if ((overwrite.geometry || overwrite.operations) && !Doc().AskToSave()) return;
   const CWaitCursorGuard wait;
-  Reported(Doc().OpenPath(path));
+  Reported(Doc().OpenPath(path, overwrite));
 }
 
 void OnNew() {
@@ -55,7 +62,10 @@ void OnNew() {
 
 void OnOpen() {
   static std::string last;
-  if (const auto path = AskAgain(tr("Open"), FileKindsFor(ImportUse::Part), last)) Open(*path);
+  CPreviewFileDialog dialog(FileKindsFor(ImportUse::Part), FolderOf(last));
+  const std::optional<std::string> path = AskLike(last, tr("Open"), dialog);
+  last = path.value_or(last);
+  if (path) Open(*path, dialog.GetOverwrite());
 }
 
 void OnRunBatchJob() {

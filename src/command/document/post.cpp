@@ -4,6 +4,7 @@
 #include "classlib/FileDialog.h"
 #include "cppfiles/frame/CMainFrame.h"
 #include "cppfiles/frame/handlers.h"
+#include "dialogs/settings/post.h"
 
 namespace {
 
@@ -22,15 +23,51 @@ void WatchJobs() {
   });
 }
 
+void TakeOutputPath(const QString &path, Settings &settings) {
+  const QFileInfo file(QString(path).replace('\\', '/'));
+  if (file.filePath().contains('/')) settings.outputFolder = file.path().toStdString();
+  if (!file.completeBaseName().isEmpty()) settings.postOutputFile = file.completeBaseName().toStdString();
+  if (!file.suffix().isEmpty()) settings.postNameExtension = '.' + file.suffix().toStdString();
+}
+
+Status AskForPost() {
+  Settings &settings = Doc().settings;
+  QStringList posts;
+  for (const std::string &name : Posts().BuildPostList()) posts << QString::fromStdString(name);
+  PostChoice choice{QString::fromStdString(settings.postProcessor), QString::fromStdString(Posts().GetOutputPath()),
+                    !settings.showPostDialog};
+  if (!SelectPost(posts, choice)) return Status::Aborted;
+  settings.showPostDialog = !choice.neverAgain;
+  settings.postProcessor = choice.post.toStdString();
+  if (choice.outputPath.trimmed().isEmpty()) return appsup_ReportError(Status::CannotOpenFile);
+  TakeOutputPath(choice.outputPath.trimmed(), settings);
+  return Status::Ok;
+}
+
+// The installation's folder is not stored, so that it may move.
+void OnSetPostOptions() {
+  Settings &settings = Doc().settings;
+  const QString folder = QString::fromStdString(Posts().GetPostFolder());
+  PostOptions options{folder, QString::fromStdString(settings.postViewer), settings.showPostDialog,
+                      !settings.postInteractively, Posts().withListing};
+  if (!EditPostOptions(options)) return;
+  if (options.folder != folder) settings.postFolder = options.folder.toStdString();
+  settings.postViewer = options.viewer.toStdString();
+  settings.showPostDialog = options.showSelection;
+  settings.postInteractively = !options.batchMode;
+  Posts().withListing = options.listing;
+}
+
 void OnPostProcess() {
-  const PostRequest request{.attended = true, .wait = Doc().settings.postInteractively};
+  const PostRequest request{.attended = true, .selectPost = AskForPost, .wait = Doc().settings.postInteractively};
   Reported(Posts().RunPost(Doc().GetSelectedOrAllOperations(), request));
   WatchJobs();
 }
 
 void OnSetPostFolder() {
   FileDialog dialog(FileDialog::Folder, {}, Posts().GetPostFolder());
-  dialog.setWindowTitle(tr("Set Post-Processors Folder"));
+  dialog.setWindowTitle(tr("Choose folder"));
+  dialog.setLabelText(QFileDialog::Accept, tr("Select"));
   if (const std::optional<std::string> folder = dialog.Ask()) Doc().settings.postFolder = *folder;
 }
 
@@ -55,6 +92,10 @@ const Command kEditProgram{{.id = 34009,
                             .prompt = "Open the last program in the editor",
                             .enabled = HasOutput,
                             .run = [] { Reported(Posts().ShowOutput(Posts().GetLastOutput())); }}};
+const Command kPostOptions{{.id = 32947,
+                            .name = "Set Post Options",
+                            .prompt = "Choose the folder of the posts, the viewer, and how a post runs",
+                            .run = OnSetPostOptions}};
 const Command kPostFolder{{.id = 32901,
                            .name = "Set Post-Processors Folder",
                            .prompt = "Choose the folder of the post definitions",

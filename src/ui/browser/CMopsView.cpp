@@ -7,6 +7,7 @@
 #include "cppfiles/frame/handlers.h"
 #include "dialogs/setup/setup.h"
 #include "ui/browser/rows.h"
+#include "ui/managers/CSelectedRegionsDlg.h"
 
 namespace {
 
@@ -152,7 +153,7 @@ bool CMopsView::OnDoubleClick(const TreeRow &row) {
     case RowKind::ItsTool: ChooseTool(*op); break;
     case RowKind::ItsFeeds: EditFeedsSpeeds(*op->feeds); break;
     case RowKind::ItsClearance: EditOperationClearance(*op); break;
-    case RowKind::ItsRegions: break;
+    case RowKind::ItsRegions: OpenSelectedRegions(op); break;
     case RowKind::ItsParameters: EditOperation(*op); break;
     case RowKind::ItsToolpath:
       if (op->toolpath) CMainFrame::Get().RouteCommand(kToolpathEditor);
