@@ -25,8 +25,8 @@ FileKind AllFiles() { return {tr("All Files (*.*)"), {}}; }
 
 class CPostOptionsPage : public CDialog<> {
  public:
-  explicit CPostOptionsPage(PostOptions shown)
-      : CDialog(NumberedText(62130, "Set Post-Processor Options")), options(std::move(shown)) {
+  explicit CPostOptionsPage(PostOptions first)
+      : CDialog(NumberedText(62130, "Set Post-Processor Options")), options(std::move(first)) {
     SetHelpID(kOptionsTopic);
   }
 
@@ -49,8 +49,8 @@ class CPostOptionsPage : public CDialog<> {
 
 class CPostNames : public CDialog<> {
  public:
-  CPostNames(QStringList names, PostChoice shown)
-      : CDialog(NumberedText(62131, "Select Post-Processor")), choice(std::move(shown)), posts(std::move(names)) {
+  CPostNames(QStringList names, PostChoice first)
+      : CDialog(NumberedText(62131, "Select Post-Processor")), choice(std::move(first)), posts(std::move(names)) {
     SetHelpID(kSelectionTopic);
     if (!posts.contains(choice.post)) choice.post = posts.value(0);
   }
