@@ -4,7 +4,7 @@
 #include "objects/UniqueName.h"
 #include "cppfiles/frame/handlers.h"
 #include "ui/managers/ManagerDlg.h"
-COLORINCLUDE
+#include "classlib/CLumColorDialog.h"
 
 namespace {
 
@@ -85,7 +85,7 @@ class CLayerManagerDlg : public ManagerDlg {
   void OnCell(int entry, int column) override {
     LayerRecord &layer = *layers.GetLayerRecordAt(entry);
     if (column == kName || column == kObjects) return;
-    if (column == kColor && !ASKCOLOR(layer.color, NumberedText(62123, "Set Part Color"))) return;
+    if (column == kColor && !CLumColorDialog::Ask(layer.color, NumberedText(62123, "Set Part Color"))) return;
     if (column == kActive) layers.SetCurrentLayer(entry);
     if (column == kVisible) layer.visible = !layer.visible;
     Doc().SetModified();

@@ -3,7 +3,7 @@
 #include "cppfiles/view/CLumView.h"
 #include "objects/UniqueName.h"
 #include "ui/managers/ManagerDlg.h"
-COLORINCLUDE
+#include "classlib/CLumColorDialog.h"
 
 namespace {
 
@@ -48,7 +48,7 @@ class CCsysManagerDlg : public ManagerDlg {
 
   void OnCell(int entry, int column) override {
     Csys &csys = *systems.GetCsysAt(entry);
-    if (column == kName || (column == kColor && !ASKCOLOR(csys.color, tr("Color")))) return;
+    if (column == kName || (column == kColor && !CLumColorDialog::Ask(csys.color, tr("Color")))) return;
     if (column == kVisible) csys.displayed = !csys.displayed;
     NoteChange();
   }
