@@ -76,6 +76,7 @@ bool Driver::Finish() {
     Attempt([this] {
       if (script.lines.front().Is("expect")) return BeginStep();
       current = script.lines.front();
+      if (options.keepGoing) script.lines.clear();
       Require(false, "the program has ended");
     });
   }
@@ -110,6 +111,7 @@ void Driver::Turn() {
 }
 
 void Driver::Attempt(const Action &action) try { action(); } catch (const StepFailure &failure) {
+  if (options.keepGoing) return pieces.clear();
   if (!failed) std::fprintf(stderr, "%s\n", qUtf8Printable(script.Complaint(current, failure.what())));
   failed = true;
   script.lines.clear();

@@ -15,6 +15,7 @@ class QMessageBox;
 struct DriveOptions {
   bool strict = false;  // a message that no `expect` names is a failure
   bool times = false;
+  bool keepGoing = false;  // a step that can't be done is passed over: for scripts that are made up
 };
 
 class Driver : public QObject {

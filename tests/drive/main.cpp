@@ -11,7 +11,7 @@
 namespace {
 
 constexpr char kUsage[] =
-    "drive [--program quarrix|QXPostGen] [--settings DIR] [--strict] [--times] SCRIPT [ARGUMENT...]\n"
+    "drive [--program quarrix|QXPostGen] [--settings DIR] [--strict] [--keep-going] [--times] SCRIPT [ARGUMENT...]\n"
     "tests/drive/README.md has the steps of a script.";
 
 using Maker = std::unique_ptr<Application> (*)(int &argc, char **argv);
@@ -41,6 +41,8 @@ Job ReadJob(int argc, char **argv) {
       job.program = take();
     } else if (job.script == "--settings") {
       job.settings = take();
+    } else if (job.script == "--keep-going") {
+      job.options.keepGoing = true;
     } else {
       Require(job.script == "--strict" || job.script == "--times", kUsage);
       (job.script == "--strict" ? job.options.strict : job.options.times) = true;

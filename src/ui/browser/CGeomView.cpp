@@ -3,7 +3,6 @@
 #include <unordered_map>
 
 #include "classlib/recordtext.h"
-#include "command/base/steps/ObjectEdits.h"
 #include "cppfiles/frame/CMainFrame.h"
 #include "cppfiles/frame/handlers.h"
 #include "cppfiles/frame/menus/mainmenu.h"
@@ -139,7 +138,7 @@ void CGeomView::OnCut() {
   if (IsOnlySelected(RowKind::Stock)) {
     if (doc.GetStock()) doc.simulation.SetStock(nullptr);
   } else if (IsOnlySelected(RowKind::Surfaces) || IsOnlySelected(RowKind::Curves)) {
-    Start<DeleteObjectsCmd>(doc.database.GetObjects(IsOnlySelected(RowKind::Curves) ? kAllCurves : kAllSurfaces));
+    Route(kEditCut);
   } else {
     Route(kEditCut);
   }

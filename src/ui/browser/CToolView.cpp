@@ -6,7 +6,6 @@
 #include "classlib/recordtext.h"
 #include "cppfiles/frame/CMainFrame.h"
 #include "cppfiles/frame/handlers.h"
-#include "dialogs/setup/setup.h"
 #include "ui/browser/rows.h"
 
 namespace {
@@ -52,7 +51,7 @@ bool CToolView::OnDoubleClick(const TreeRow &row) {
 
 void CToolView::Edit(ToolEntry &tool) {
   doc.currentTool = &tool;
-  EditTools();
+  CMainFrame::Get().RouteCommand(32810);
 }
 
 Menu CToolView::GetContextMenu(const TreeRow &caret) const {

@@ -27,6 +27,8 @@ inline constexpr int kEditCut = 33022, kEditCopy = 107, kEditPaste = 33023;
 
 class CTreeViewDragDrop : public QTreeView, public CommandPane, protected PartView {
  public:
+  ~CTreeViewDragDrop() override { setModel(nullptr); }
+
   // Brings rows and selection up to date now.
   void Refresh();
   const CommandDeclaration *FindCommand(int id) const override;
@@ -42,7 +44,7 @@ class CTreeViewDragDrop : public QTreeView, public CommandPane, protected PartVi
   // The selection. A row stands for its thing in the document's selection when `Selects` says so.
   virtual bool Selects(const TreeRow &) const { return false; }
   virtual Things GetDocumentSelection() const { return {}; }
-  virtual void OnSelected() = 0;  // by the user
+  virtual void OnSelected() {}  // by the user
 
   // False leaves it to the tree, which expands or collapses the row.
   virtual bool OnDoubleClick(const TreeRow &row) = 0;
