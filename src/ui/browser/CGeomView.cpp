@@ -3,6 +3,7 @@
 #include <unordered_map>
 
 #include "classlib/recordtext.h"
+#include "command/base/steps/ObjectEdits.h"
 #include "cppfiles/frame/CMainFrame.h"
 #include "cppfiles/frame/handlers.h"
 #include "cppfiles/frame/menus/mainmenu.h"
@@ -138,7 +139,7 @@ void CGeomView::OnCut() {
   if (IsOnlySelected(RowKind::Stock)) {
     if (doc.GetStock()) doc.simulation.SetStock(nullptr);
   } else if (IsOnlySelected(RowKind::Surfaces) || IsOnlySelected(RowKind::Curves)) {
-    Route(kEditCut);
+    Start<DeleteObjectsCmd>(doc.database.GetObjects(IsOnlySelected(RowKind::Curves) ? kAllCurves : kAllSurfaces));
   } else {
     Route(kEditCut);
   }

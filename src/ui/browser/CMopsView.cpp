@@ -5,7 +5,9 @@
 #include "command/document/operations.h"
 #include "cppfiles/frame/CMainFrame.h"
 #include "cppfiles/frame/handlers.h"
+#include "dialogs/setup/setup.h"
 #include "ui/browser/rows.h"
+#include "ui/managers/CSelectedRegionsDlg.h"
 
 namespace {
 
@@ -149,9 +151,9 @@ bool CMopsView::OnDoubleClick(const TreeRow &row) {
       break;
     case RowKind::ItsStock: showStockTab(); break;
     case RowKind::ItsTool: ChooseTool(*op); break;
-    case RowKind::ItsFeeds: break;
+    case RowKind::ItsFeeds: EditFeedsSpeeds(*op->feeds); break;
     case RowKind::ItsClearance: EditOperationClearance(*op); break;
-    case RowKind::ItsRegions: break;
+    case RowKind::ItsRegions: OpenSelectedRegions(op); break;
     case RowKind::ItsParameters: EditOperation(*op); break;
     case RowKind::ItsToolpath:
       if (op->toolpath) CMainFrame::Get().RouteCommand(kToolpathEditor);
@@ -163,7 +165,7 @@ bool CMopsView::OnDoubleClick(const TreeRow &row) {
 
 void CMopsView::ChooseTool(MopRecord &op) {
   doc.currentTool = op.tool;
-  CMainFrame::Get().RouteCommand(32810);
+  EditTools(&op);
   if (!doc.currentTool || doc.currentTool == op.tool) return;
   doc.BeginOperationChange(op);
   op.tool = doc.currentTool;

@@ -6,6 +6,7 @@
 #include "classlib/recordtext.h"
 #include "cppfiles/frame/CMainFrame.h"
 #include "cppfiles/frame/handlers.h"
+#include "dialogs/setup/setup.h"
 #include "ui/browser/rows.h"
 
 namespace {
@@ -51,7 +52,7 @@ bool CToolView::OnDoubleClick(const TreeRow &row) {
 
 void CToolView::Edit(ToolEntry &tool) {
   doc.currentTool = &tool;
-  CMainFrame::Get().RouteCommand(32810);
+  EditTools();
 }
 
 Menu CToolView::GetContextMenu(const TreeRow &caret) const {

@@ -1,0 +1,95 @@
+// What takes more than one run of the program, or a script that is made up.
+#include "support/check.h"
+#include "support/files.h"
+#include "support/random.h"
+
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+class Window : public testing::Test {
+ protected:
+  void SetUp() override {
+    ASSERT_EQ(RunProgram({ProgramPath("lab"), "mill", SourcePath("tests/drive/window/three.job"), part}).exitCode, 0);
+  }
+
+  std::string Drive(const std::string &script, const std::string &option = "--strict") {
+    WriteTempFile("script", script);
+    const Outcome outcome = RunProgram({"env", "-C", TempPath(""), ProgramPath("drive"), option, "--settings",
+                                        TempPath("settings"), TempPath("script"), part},
+                                       {"TMPDIR=" + TempPath("")});
+    EXPECT_EQ(outcome.exitCode, 0) << outcome.out << outcome.err;
+    return outcome.out;
+  }
+
+  const std::string part = TempPath("part.qxp");
+};
+
+TEST_F(Window, BarsAndSnapsAreAsTheyWereLeft) {
+  Drive("menu Bars > CAD Tools\nmenu Bars > Text Bar\nclick 59149\ntab Stock\n");
+  const std::string shown = Drive("print menu Bars\nprint 59149\nprint 33001\n");
+  EXPECT_THAT(shown, HasSubstr("entry CAD Tools\n"));
+  EXPECT_THAT(shown, HasSubstr("entry Text Bar (chosen)\n"));
+  EXPECT_THAT(shown, HasSubstr("59149 Quad Point Snap (chosen)\n"));
+}
+
+TEST_F(Window, TheProgramHasTheOrderOfTheTree) {
+  Drive(
+      "setting PostInteractively 0\ntab MOps\ndrag [Profiling] to [Machining Operations]\nclick [Machining Operations]\n"
+      "command 61471\ntype 1175 ./out.cls\ndouble [APT CLS]\n");
+  const std::string program = ReadFile(TempPath("out.cls"));
+  ASSERT_THAT(program, HasSubstr("Facing"));
+  EXPECT_LT(program.find("Profiling"), program.find("Facing"));
+}
+
+TEST_F(Window, TheOpenDialogShowsThePictureOfASavedPart) {
+  EXPECT_THAT(Drive("key Ctrl+S\nmenu Open\nclick [part.qxp]\nprint 1655\n"), Not(HasSubstr("Preview not available")));
+  EXPECT_THAT(Drive("menu Open\nclick [script]\nprint 1655\n", "--keep-going"), HasSubstr("Preview not available"));
+}
+
+class Monkey {
+ public:
+  std::string Steps() {
+    switch (random.Int(0, 11)) {
+      case 0: return "tab " + OneOf({"Geom", "Tools", "MOps", "MOps", "Stock"});
+      case 1: return "right " + Row() + "\nmenu " + OneOf({"Cut", "Copy", "Paste", "Generate", "Edit", "Simulate"}) + kLeave;
+      case 2: return "double " + Row() + "\npress " + OneOf({"OK", "Generate", "Save", "Cancel"}) + kLeave;
+      case 3: return "type " + Row() + ' ' + OneOf({"A", "B", "A0"});
+      case 4: return "command " + OneOf({"32917", "121", "61465"}) + "\nbusy " + Act() + "\nbusy " + Act() + kLeave;
+      case 5: return "menu " + OneOf({"Profiling", "Facing", "Part Box Stock"}) + "\npress Generate\npress OK" + kLeave;
+      case 6: return "command " + OneOf({"33163", "33183", "33032", "33033", "61463", "61466", "32891", "59600", "59600"});
+      default: return Act() + "\npress " + OneOf({"Yes", "No"});
+    }
+  }
+
+  static constexpr char kLeave[] = "\npress Yes\nkey Escape";
+
+ private:
+  std::string OneOf(const std::vector<std::string> &words) { return words[random.Int(0, words.size() - 1)]; }
+  std::string Row() { return "[#" + std::to_string(random.Int(1, random.Int(3, 14))) + ']'; }
+
+  std::string Act() {
+    switch (random.Int(0, 4)) {
+      case 0: return "drag " + Row() + " to " + OneOf({Row(), Row(), "1002"});
+      case 1: return "key " + OneOf({"Delete", "Ctrl+X", "Ctrl+C", "Ctrl+V", "Ctrl+V", "Down", "Shift+Up", "Right", "Escape"});
+      default: return "click " + OneOf({"", "", "ctrl ", "shift "}) + Row();
+    }
+  }
+
+  Random random;
+};
+
+// QX_ROUNDS=1500 makes it a campaign.
+TEST_F(Window, RandomUseLeavesAPartThatOpens) {
+  const char *rounds = std::getenv("QX_ROUNDS");
+  Monkey monkey;
+  std::string script;
+  for (int round = rounds ? std::atoi(rounds) : 40; round > 0; --round) script += monkey.Steps() + '\n';
+  const std::string before = Drive(script + "key Escape\nkey Escape\ncommand 57603\nprint operations\n", "--keep-going");
+  const std::string after = Drive("print part\n");
+  EXPECT_THAT(before, Not(HasSubstr("serious")));
+  EXPECT_THAT(after, HasSubstr("part mm"));
+}
+
+}  // namespace

@@ -1,0 +1,92 @@
+// What the scripts of tests/drive/window can't reach.
+#include <QToolButton>
+
+#include "CmdTargets/part/SamplePart.h"
+#include "cfiles/base/appsup.h"
+#include "classlib/Form.h"
+#include "cppfiles/frame/menus/mainmenu.h"
+#include "cppfiles/view/ViewRig.h"
+#include "support/check.h"
+#include "ui/browser/CBrowserDockWnd.h"
+#include "ui/browser/OperationBuffer.h"
+#include "ui/browser/rows.h"
+
+namespace {
+
+TEST(Icons, EveryButtonHasOneOfItsOwn) {
+  ViewRig rig;
+  CBrowserDockWnd browser(rig.doc, rig.frame);
+  std::vector<int> ids = CommandIdsOf(MethodsPopup());
+  for (const Menu &family : DrawingFamilies()) std::ranges::copy(CommandIdsOf(family), std::back_inserter(ids));
+  std::erase(ids, 33186);  // "Select Holes" is no operation
+  for (const BrowserTab tab : {BrowserTab::Geom, BrowserTab::Tools, BrowserTab::Mops, BrowserTab::Stock}) {
+    browser.ActivateTab(tab);
+    for (const QToolButton *button : rig.frame.findChildren<QToolButton *>()) {
+      const QAction *action = button->defaultAction();
+      if (action && action->property(kControlIdProperty).isValid()) ids.push_back(action->property(kControlIdProperty).toInt());
+    }
+  }
+  for (const int id : ids) EXPECT_FALSE(FamilyIcon(id).isNull()) << id;
+
+  std::vector<QImage> seen;
+  for (const int id : FamilyIconIds()) {
+    const QImage picture = FamilyIcon(id).pixmap(16).toImage();
+    EXPECT_EQ(std::ranges::count(seen, picture), 0) << id;
+    seen.push_back(picture);
+  }
+}
+
+TEST(Browser, TheStockTabGivesEveryLayerItsFlagBack) {
+  ViewRig rig;
+  FillSamplePart(rig.doc);
+  rig.doc.settings.doStockViewChange = true;
+  LayerRecord &shown = *rig.doc.layerMan.GetLayerRecordAt(0), &hidden = *rig.doc.layerMan.GetLayerRecordAt(1);
+  hidden.visible = false;
+  {
+    CBrowserDockWnd browser(rig.doc, rig.frame);
+    browser.show();
+    browser.ActivateTab(BrowserTab::Stock);
+    EXPECT_FALSE(shown.visible);
+    browser.ActivateTab(BrowserTab::Tools);
+    EXPECT_TRUE(shown.visible && !hidden.visible);
+    browser.ActivateTab(BrowserTab::Stock);
+  }
+  EXPECT_TRUE(shown.visible && !hidden.visible && !rig.doc.settings.hideToolpath);
+}
+
+class Buffer : public testing::Test {
+ protected:
+  Buffer() { FillSamplePart(part); }
+  MopRecord &First() { return *part.GetOperationRing().front(); }
+  MopRecord &Last() { return *part.GetOperationRing().back(); }
+
+  PartModel part;
+  OperationBuffer buffer{part};
+};
+
+TEST_F(Buffer, AnOperationThatComesUnderAnotherFrameIsOutOfDate) {
+  MopRecord &slot = First();
+  buffer.Move(slot, nullptr);
+  EXPECT_EQ(mop_GetOutdatedParts(slot), 0);
+  buffer.Move(slot, &Last());
+  EXPECT_NE(mop_GetOutdatedParts(slot), 0);
+}
+
+TEST_F(Buffer, AnOperationIsOutOfDateWhenThePartHasMovedWhileItWaited) {
+  buffer.Cut(First());
+  part.database.TransformObjects(kAllSurfaces, MoveBy{{0, 0, 5}});
+  EXPECT_NE(mop_GetOutdatedParts(buffer.Paste(nullptr)), 0);
+}
+
+TEST_F(Buffer, AnOperationDoesNotPassIntoOtherUnits) {
+  buffer.Copy(First());
+  part.SetUnitMode(UnitMode::Inch);
+  part.UpdateAllViews(HintNewPart);
+  EXPECT_TRUE(buffer.IsEmpty());
+}
+
+TEST(FreeName, IsCutSoThatTheCounterFits) {
+  EXPECT_EQ(FreeName("abcd", 4, [](const std::string &name) { return name.starts_with("abc"); }), "ab10");
+}
+
+}  // namespace
