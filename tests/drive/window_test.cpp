@@ -1,4 +1,6 @@
 // What takes more than one run of the program, or a script that is made up.
+#include <gmock/gmock.h>
+
 #include "support/check.h"
 #include "support/files.h"
 #include "support/random.h"
@@ -36,7 +38,7 @@ TEST_F(Window, BarsAndSnapsAreAsTheyWereLeft) {
 
 TEST_F(Window, TheProgramHasTheOrderOfTheTree) {
   Drive(
-      "setting PostInteractively 0\ntab MOps\ndrag [Profiling] to [Machining Operations]\nclick [Machining Operations]\n"
+      "setting PostInteractively 0\ntab MOps\ndrag [2 1/2 Axis Profiling] to [Machining Operations]\nclick [Machining Operations]\n"
       "command 61471\ntype 1175 ./out.cls\ndouble [APT CLS]\n");
   const std::string program = ReadFile(TempPath("out.cls"));
   ASSERT_THAT(program, HasSubstr("Facing"));

@@ -87,7 +87,7 @@ CBrowserDockWnd::CBrowserDockWnd(CLumDoc &document, CMainFrame &mainFrame)
       frame(mainFrame),
       buttons(StockButtons(), frame.commands) {
   auto *body = new Body;
-  body->wantedWidth = buttons.sizeHint().width();
+  body->wantedWidth = buttons.sizeHint().width() + Em(1);  // for an arrow
   auto *column = new QVBoxLayout(body);
   column->setContentsMargins({});
   column->setSpacing(0);

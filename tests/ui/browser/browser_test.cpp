@@ -65,6 +65,9 @@ class Buffer : public testing::Test {
 };
 
 TEST_F(Buffer, AnOperationThatComesUnderAnotherFrameIsOutOfDate) {
+  CoordFrame raised;
+  raised.origin.z = 5;
+  part.AddOperation(SetMcs(raised));
   MopRecord &slot = First();
   buffer.Move(slot, nullptr);
   EXPECT_EQ(mop_GetOutdatedParts(slot), 0);
