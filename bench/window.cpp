@@ -20,7 +20,8 @@ void Fill(int curves, int operations, PartModel &part) {
     const MGraphic &curve = part.database.AddObject(part.database.CreateCurve(trace_MakePolyline(ends)));
     regions[i % regions.size()].push_back(curve.GetTrace());
   }
-  for (int i = 0; i < operations; ++i) part.AddOperation(CutThrough("Slot", tool, {{0, 0, -1}, {9, 0, -1}}, regions[i]));
+  for (int i = 0; i < operations; ++i)
+    part.AddOperation(CutThrough("Slot", tool, {{0, 0, -1}, {9, 0, -1}}, regions[i]));
 }
 
 void Show(CTreeViewDragDrop &tree) {

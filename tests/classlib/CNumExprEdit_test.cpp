@@ -18,8 +18,8 @@ QString Typed(const QString &text) {
 TEST(CNumExprEdit, CalculatesFromTheLeft) {
   TestApplication application;
   const std::pair<const char *, const char *> cases[] = {
-      {"2+3*4=", "14"}, {"(2+3) * 4=", "20"}, {"2-3-4=", "-5"}, {"2^3^2=", "64"}, {"3!+1=", "7"},  {"2^3!=", "40320"},
-      {"1,5*2=", "3"},  {"10/4=", "2.5"},     {"-2^2=", "4"},   {"2--98=", "100"}, {"1-1=", "0"}, {"1+1", "1+1"}};
+      {"2+3*4=", "14"}, {"(2+3) * 4=", "20"}, {"2-3-4=", "-5"}, {"2^3^2=", "64"},  {"3!+1=", "7"}, {"2^3!=", "40320"},
+      {"1,5*2=", "3"},  {"10/4=", "2.5"},     {"-2^2=", "4"},   {"2--98=", "100"}, {"1-1=", "0"},  {"1+1", "1+1"}};
   for (const auto &[expression, value] : cases) EXPECT_EQ(Typed(expression), value);
   EXPECT_EQ(application.TakeMessages(), Texts{});
 }

@@ -38,7 +38,8 @@ TEST_F(Window, BarsAndSnapsAreAsTheyWereLeft) {
 
 TEST_F(Window, TheProgramHasTheOrderOfTheTree) {
   Drive(
-      "setting PostInteractively 0\ntab MOps\ndrag [2 1/2 Axis Profiling] to [Machining Operations]\nclick [Machining Operations]\n"
+      "setting PostInteractively 0\ntab MOps\ndrag [2 1/2 Axis Profiling] to [Machining Operations]\nclick [Machining "
+      "Operations]\n"
       "command 61471\ntype 1175 ./out.cls\ndouble [APT CLS]\n");
   const std::string program = ReadFile(TempPath("out.cls"));
   ASSERT_THAT(program, HasSubstr("Facing"));
@@ -55,12 +56,14 @@ class Monkey {
   std::string Steps() {
     switch (random.Int(0, 11)) {
       case 0: return "tab " + OneOf({"Geom", "Tools", "MOps", "MOps", "Stock"});
-      case 1: return "right " + Row() + "\nmenu " + OneOf({"Cut", "Copy", "Paste", "Generate", "Edit", "Simulate"}) + kLeave;
+      case 1:
+        return "right " + Row() + "\nmenu " + OneOf({"Cut", "Copy", "Paste", "Generate", "Edit", "Simulate"}) + kLeave;
       case 2: return "double " + Row() + "\npress " + OneOf({"OK", "Generate", "Save", "Cancel"}) + kLeave;
       case 3: return "type " + Row() + ' ' + OneOf({"A", "B", "A0"});
       case 4: return "command " + OneOf({"32917", "121", "61465"}) + "\nbusy " + Act() + "\nbusy " + Act() + kLeave;
       case 5: return "menu " + OneOf({"Profiling", "Facing", "Part Box Stock"}) + "\npress Generate\npress OK" + kLeave;
-      case 6: return "command " + OneOf({"33163", "33183", "33032", "33033", "61463", "61466", "32891", "59600", "59600"});
+      case 6:
+        return "command " + OneOf({"33163", "33183", "33032", "33033", "61463", "61466", "32891", "59600", "59600"});
       default: return Act() + "\npress " + OneOf({"Yes", "No"});
     }
   }
@@ -74,7 +77,9 @@ class Monkey {
   std::string Act() {
     switch (random.Int(0, 4)) {
       case 0: return "drag " + Row() + " to " + OneOf({Row(), Row(), "1002"});
-      case 1: return "key " + OneOf({"Delete", "Ctrl+X", "Ctrl+C", "Ctrl+V", "Ctrl+V", "Down", "Shift+Up", "Right", "Escape"});
+      case 1:
+        return "key " +
+               OneOf({"Delete", "Ctrl+X", "Ctrl+C", "Ctrl+V", "Ctrl+V", "Down", "Shift+Up", "Right", "Escape"});
       default: return "click " + OneOf({"", "", "ctrl ", "shift "}) + Row();
     }
   }
@@ -88,9 +93,11 @@ TEST_F(Window, RandomUseLeavesAPartThatOpens) {
   Monkey monkey;
   std::string script;
   for (int round = rounds ? std::atoi(rounds) : 40; round > 0; --round) script += monkey.Steps() + '\n';
-  const std::string before = Drive(script + "key Escape\nkey Escape\ncommand 57603\nprint operations\n", "--keep-going");
+  const std::string before =
+      Drive(script + "key Escape\nkey Escape\ncommand 57603\nprint operations\n", "--keep-going");
   const std::string after = Drive("print part\n");
   EXPECT_THAT(before, Not(HasSubstr("serious")));
+  EXPECT_THAT(before, testing::EndsWith("exit 0\n"));
   EXPECT_THAT(after, HasSubstr("part mm"));
 }
 

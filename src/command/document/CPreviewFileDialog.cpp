@@ -14,7 +14,9 @@ constexpr QSize kPreviewSize{180, 250};
 }  // namespace
 
 CPreviewFileDialog::CPreviewFileDialog(std::vector<FileKind> fileKinds, const std::string &start)
-    : FileDialog(Open, std::move(fileKinds), start), geometry(tr("Overwrite Geometry?")), operations(tr("Overwrite Mops?")) {
+    : FileDialog(Open, std::move(fileKinds), start),
+      geometry(tr("Overwrite Geometry?")),
+      operations(tr("Overwrite Mops?")) {
   preview.setProperty(kControlIdProperty, 1655);
   preview.setFrameShape(QFrame::StyledPanel);
   preview.setAlignment(Qt::AlignCenter);

@@ -10,11 +10,9 @@
 #include "cfiles/base/appsup.h"
 #include "cfiles/base/host.h"
 #include "cfiles/base/tempdir.h"
-#include "command/base/Interaction.h"
 #include "classlib/CSplashWnd.h"
 #include "classlib/icons.h"
-#include "ui/browser/CBrowserDockWnd.h"
-#include "ui/icons/emblem.h"
+#include "command/base/Interaction.h"
 #include "command/document/files.h"
 #include "command/document/operations.h"
 #include "cppfiles/app/CommandSocket.h"
@@ -23,6 +21,8 @@
 #include "cppfiles/frame/CMainFrame.h"
 #include "cppfiles/view/CLumView.h"
 #include "ui/editor/CToolPathEditorDlg.h"
+#include "ui/browser/CBrowserDockWnd.h"
+#include "ui/icons/emblem.h"
 
 namespace {
 

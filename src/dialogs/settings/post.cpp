@@ -74,7 +74,8 @@ class CPostNames : public CDialog<> {
     list->addItems(posts);
     list->setCurrentRow(static_cast<int>(posts.indexOf(choice.post)));
     QObject::connect(list, &QListWidget::currentTextChanged, list, [this](const QString &name) { Choose(name); });
-    QObject::connect(list, &QListWidget::doubleClicked, list, [list] { static_cast<QDialog *>(list->window())->accept(); });
+    QObject::connect(list, &QListWidget::doubleClicked, list,
+                     [list] { static_cast<QDialog *>(list->window())->accept(); });
     return list;
   }
 

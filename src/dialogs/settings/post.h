@@ -1,5 +1,5 @@
-// The sheets "Set Post-Processor Options" and "Select Post-Processor". Each is false, and changes nothing, when the user
-// cancels.
+// The sheets "Set Post-Processor Options" and "Select Post-Processor". Each is false, and changes nothing, when the
+// user cancels.
 #pragma once
 
 #include <QStringList>

@@ -32,7 +32,11 @@ Menu GeomButtons() {
 }
 
 Menu ToolButtons() {
-  return {"", {{32810, "Create/Select Tool"}, {32793, "Load Tool Library"}, {32946, "Tools Info"}, {32870, "Save Tool Library"}}};
+  return {"",
+          {{32810, "Create/Select Tool"},
+           {32793, "Load Tool Library"},
+           {32946, "Tools Info"},
+           {32870, "Save Tool Library"}}};
 }
 
 Menu MopsButtons() {
@@ -100,7 +104,8 @@ CBrowserDockWnd::CBrowserDockWnd(CLumDoc &document, CMainFrame &mainFrame)
     ShowButtons();
     FollowWithStockMode();
   });
-  connect(this, &QDockWidget::visibilityChanged, this, [this] { FollowWithStockMode(); }, Qt::QueuedConnection);
+  connect(
+      this, &QDockWidget::visibilityChanged, this, [this] { FollowWithStockMode(); }, Qt::QueuedConnection);
   frame.AddPane(*this, Qt::LeftDockWidgetArea);
 }
 

@@ -59,7 +59,8 @@ TreeRows CGeomView::Describe() {
                  .icon = doc.GetCurveCount() > 0 ? kIconCurves : kIconNoCurves};
   curves.children = ObjectRows(RowKind::Curve, doc.database.GetCurves(), curves.text);
   AddUsers(doc.GetOperationRing(), curves.children);
-  TreeRows top{{.kind = RowKind::Geometry, .text = NumberedText(62275, "Geometry"), .icon = kIconGeometry, .open = true}};
+  TreeRows top{
+      {.kind = RowKind::Geometry, .text = NumberedText(62275, "Geometry"), .icon = kIconGeometry, .open = true}};
   top.front().children.push_back(std::move(surfaces));
   top.front().children.push_back(std::move(curves));
   top.front().children.push_back(StockRow(doc));
@@ -103,7 +104,8 @@ CGeomView::Things CGeomView::GetDocumentSelection() const {
 }
 
 void CGeomView::OnSelected() {
-  doc.UpdateAllViews(HintSurfaceSelection, doc.database.SelectSurfaces(SelectedThings<MGraphic>(RowKind::Surface)), this);
+  doc.UpdateAllViews(HintSurfaceSelection, doc.database.SelectSurfaces(SelectedThings<MGraphic>(RowKind::Surface)),
+                     this);
   doc.UpdateAllViews(HintCurveSelection, doc.database.SelectCurves(SelectedThings<MGraphic>(RowKind::Curve)), this);
 }
 

@@ -95,10 +95,14 @@ CMopsView::CMopsView(CLumDoc &document) : OperationTree(document), buffer(docume
   const auto mayPaste = [this] {
     return !buffer.IsEmpty() && Selection().size() == 1 && !IsOnlySelected(RowKind::MachineSetup);
   };
-  TakeCommands({kTreeEdit}, [=] { EditOperation(selected()); }, oneOperation);
-  TakeCommands({kTreeCut, kTreeDelete, kEditCut}, [this] { OnCut(); }, [this] { return !Selection().empty(); });
-  TakeCommands({kTreeCopy, 32974, kEditCopy}, [=, this] { buffer.Copy(selected()); }, oneOperation);
-  TakeCommands({kTreePaste, 32975, kEditPaste}, [this] { OnPaste(); }, mayPaste);
+  TakeCommands(
+      {kTreeEdit}, [=] { EditOperation(selected()); }, oneOperation);
+  TakeCommands(
+      {kTreeCut, kTreeDelete, kEditCut}, [this] { OnCut(); }, [this] { return !Selection().empty(); });
+  TakeCommands(
+      {kTreeCopy, 32974, kEditCopy}, [=, this] { buffer.Copy(selected()); }, oneOperation);
+  TakeCommands(
+      {kTreePaste, 32975, kEditPaste}, [this] { OnPaste(); }, mayPaste);
 }
 
 TreeRows CMopsView::Describe() {

@@ -17,7 +17,8 @@ IconMark MarkOfStockState(const MopRecord &op) {
 
 CStockView::CStockView(CLumDoc &document) : OperationTree(document) {
   TakeCommands({kTreeCut}, [this] { OnCut(); });
-  TakeCommands({kTreeDelete}, [this] { doc.simulation.SetStock(nullptr); }, [this] { return doc.GetStock() != nullptr; });
+  TakeCommands(
+      {kTreeDelete}, [this] { doc.simulation.SetStock(nullptr); }, [this] { return doc.GetStock() != nullptr; });
 }
 
 TreeRows CStockView::Describe() {

@@ -18,10 +18,14 @@ ToolEntry &ToolOf(const TreeRow &row) { return *static_cast<ToolEntry *>(row.thi
 CToolView::CToolView(CLumDoc &document) : CTreeViewDragDrop(document) {
   const auto oneTool = [this] { return IsOnlySelected(RowKind::Tool); };
   const auto selected = [this]() -> ToolEntry & { return ToolOf(*Selection().front()); };
-  TakeCommands({kTreeEdit}, [=, this] { Edit(selected()); }, oneTool);
-  TakeCommands({kTreeCut, kEditCut}, [this] { OnCut(); }, [this] { return !Selection().empty(); });
-  TakeCommands({kTreeCopy, kEditCopy}, [=, this] { buffer = Tool_Copy(selected()); }, oneTool);
-  TakeCommands({kTreePaste, kEditPaste}, [this] { OnPaste(); }, [this] { return buffer != nullptr; });
+  TakeCommands(
+      {kTreeEdit}, [=, this] { Edit(selected()); }, oneTool);
+  TakeCommands(
+      {kTreeCut, kEditCut}, [this] { OnCut(); }, [this] { return !Selection().empty(); });
+  TakeCommands(
+      {kTreeCopy, kEditCopy}, [=, this] { buffer = Tool_Copy(selected()); }, oneTool);
+  TakeCommands(
+      {kTreePaste, kEditPaste}, [this] { OnPaste(); }, [this] { return buffer != nullptr; });
   connect(this, &QTreeView::collapsed, this, [this](const QModelIndex &index) { setCurrentIndex(index); });
 }
 

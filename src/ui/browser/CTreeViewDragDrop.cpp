@@ -264,7 +264,8 @@ void CTreeViewDragDrop::paintEvent(QPaintEvent *event) {
     const QRect box = visualRect(rows.IndexOf(target));
     painter.fillRect(box.left(), box.bottom() - 1, box.width(), 2, kAccentColor);
   }
-  const QRect label(drag->now + QPoint(Em(0.8), 0), QSize(fontMetrics().horizontalAdvance(dragged->text) + Em(1), Em(1.3)));
+  const QRect label(drag->now + QPoint(Em(0.8), 0),
+                    QSize(fontMetrics().horizontalAdvance(dragged->text) + Em(1), Em(1.3)));
   DrawPanel(painter, label, kHoverColor, kAccentColor);
   painter.drawText(label, Qt::AlignCenter, dragged->text);
 }

@@ -1,5 +1,5 @@
-// CTreeViewDragDrop: what the four trees of the browser share: selecting, renaming, dragging, the commands Cut, Copy and
-// Paste, and keeping still during a computation.
+// CTreeViewDragDrop: what the four trees of the browser share: selecting, renaming, dragging, the commands Cut, Copy
+// and Paste, and keeping still during a computation.
 //
 // A tree only describes its rows as the document has them now (TreeModel.h), and changes the document, never a row.
 // After a hint the base asks for the rows again, when the tree is next seen, and keeps what is expanded, the caret and

@@ -67,7 +67,9 @@ class TreeModel : public QAbstractItemModel {
   const std::vector<const TreeRow *> &All() const { return all; }
   // Null for none.
   const TreeRow *Find(RowKey key) const;
-  static const TreeRow *RowAt(const QModelIndex &index) { return static_cast<const TreeRow *>(index.internalPointer()); }
+  static const TreeRow *RowAt(const QModelIndex &index) {
+    return static_cast<const TreeRow *>(index.internalPointer());
+  }
   QModelIndex IndexOf(const TreeRow *row) const { return row ? createIndex(row->place, 0, row) : QModelIndex(); }
 
   std::function<void(RowKey, const QString &)> onRenamed;

@@ -18,4 +18,5 @@ int IconOfTool(const ToolEntry *tool);
 
 // The name, or where that is taken the first of name0, name1... that is free; cut so that it has `longest` characters
 // at most.
-std::string FreeName(const std::string &name, std::size_t longest, const std::function<bool(const std::string &)> &taken);
+std::string FreeName(const std::string &name, std::size_t longest,
+                     const std::function<bool(const std::string &)> &taken);

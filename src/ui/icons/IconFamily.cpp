@@ -14,7 +14,8 @@ const std::map<int, int> kTwins{{57635, 33022}, {57634, 107},   {57637, 33023}, 
 
 std::vector<IconText> AllIcons() {
   std::vector<IconText> all;
-  for (const auto &table : {kWindowIcons, kDrawingIcons, kMachiningIcons}) all.insert(all.end(), table.begin(), table.end());
+  for (const auto &table : {kWindowIcons, kDrawingIcons, kMachiningIcons})
+    all.insert(all.end(), table.begin(), table.end());
   return all;
 }
 

@@ -16,8 +16,8 @@ struct Ink {
   Qt::PenStyle style = Qt::SolidLine;
 };
 
-constexpr QColor kGreen{0x25, 0x8F, 0x4B}, kDark{0x37, 0x42, 0x4F}, kEdge{0x5F, 0x6D, 0x7E}, kSandEdge{0xA8, 0x84, 0x38},
-    kWhite{0xFF, 0xFF, 0xFF}, kNone{0, 0, 0, 0};
+constexpr QColor kGreen{0x25, 0x8F, 0x4B}, kDark{0x37, 0x42, 0x4F}, kEdge{0x5F, 0x6D, 0x7E},
+    kSandEdge{0xA8, 0x84, 0x38}, kWhite{0xFF, 0xFF, 0xFF}, kNone{0, 0, 0, 0};
 
 constexpr Ink kInks[] = {
     // Lines.
@@ -107,7 +107,8 @@ class Pencil {
       }
     }
     path.addPath(figure);
-    QPen pen(ink.line, weight * kBloom, ink.style, ink.style == Qt::SolidLine ? Qt::RoundCap : Qt::FlatCap, Qt::RoundJoin);
+    QPen pen(ink.line, weight * kBloom, ink.style, ink.style == Qt::SolidLine ? Qt::RoundCap : Qt::FlatCap,
+             Qt::RoundJoin);
     if (ink.style != Qt::SolidLine) pen.setDashPattern({1.8, 1.6});
     painter.setPen(pen);
     painter.setBrush(ink.fill);
@@ -177,7 +178,8 @@ class Pencil {
     if (from.y() == tip.y()) tip.setY(OnPixel(tip.y(), weight));
     painter.setPen(Qt::NoPen);
     painter.setBrush(color);
-    painter.drawPolygon(QPolygonF{tip + along * 1.2, tip - along * 3.6 + across * 2.8, tip - along * 3.6 - across * 2.8});
+    painter.drawPolygon(
+        QPolygonF{tip + along * 1.2, tip - along * 3.6 + across * 2.8, tip - along * 3.6 - across * 2.8});
   }
 
   // Slanted lines look thinner than they are.

@@ -54,7 +54,8 @@ class CSelectedRegionsDlg : public ManagerDlg, private PartView {
       operation = nullptr;
       if (isVisible()) reject();
     }
-    if (update.hint == HintCurveSelection || update.hint == HintCurveSelectionCleared || update.hint == HintCurvesChanged) {
+    if (update.hint == HintCurveSelection || update.hint == HintCurveSelectionCleared ||
+        update.hint == HintCurvesChanged) {
       Refill();
     }
   }
@@ -84,6 +85,7 @@ const Command kSelectRegions{{.id = 32886,
 
 void OpenSelectedRegions(MopRecord *operation) {
   if (Doc().GetCurveCount() == 0) return appsup_ShowMessage({62024, "No regions found to activate!  "});
-  if (operation && operation->regions) Selection().Select(Doc().database.FindCurvesByTraces(operation->regions->traces));
+  if (operation && operation->regions)
+    Selection().Select(Doc().database.FindCurvesByTraces(operation->regions->traces));
   (new CSelectedRegionsDlg(operation))->show();
 }

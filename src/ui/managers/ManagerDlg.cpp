@@ -44,7 +44,8 @@ ManagerDlg::ManagerDlg(const QString &caption, int gridId, const QStringList &co
   });
   connect(&grid, &QTableWidget::itemChanged, this, [this](const QTableWidgetItem *cell) {
     OnRenamed(cell->row(), ToRecordText(cell->text()));
-    QMetaObject::invokeMethod(this, [this] { Refill(); }, Qt::QueuedConnection);  // Qt is still at the cell
+    QMetaObject::invokeMethod(
+        this, [this] { Refill(); }, Qt::QueuedConnection);  // Qt is still at the cell
   });
 
   auto *close = new QPushButton(closeText);

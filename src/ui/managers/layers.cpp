@@ -1,10 +1,10 @@
 // The Layer Manager, and deleting layers so that it can be undone.
+#include "classlib/CLumColorDialog.h"
 #include "classlib/recordtext.h"
 #include "command/base/steps/InteractiveCommand.h"
-#include "objects/UniqueName.h"
 #include "cppfiles/frame/handlers.h"
+#include "objects/UniqueName.h"
 #include "ui/managers/ManagerDlg.h"
-#include "classlib/CLumColorDialog.h"
 
 namespace {
 
@@ -78,8 +78,8 @@ class CLayerManagerDlg : public ManagerDlg {
   std::vector<QTableWidgetItem *> GetRow(int entry) const override {
     const LayerRecord &layer = *layers.GetLayerRecordAt(entry);
     const std::size_t objects = Doc().database.GetObjectsOnLayer(*layers.GetLayerAt(entry)).size();
-    return {NameCell(layer.name), CheckCell(layer.current), CheckCell(layer.visible), TextCell(QString::number(objects)),
-            ColorCell(layer.color)};
+    return {NameCell(layer.name), CheckCell(layer.current), CheckCell(layer.visible),
+            TextCell(QString::number(objects)), ColorCell(layer.color)};
   }
 
   void OnCell(int entry, int column) override {
@@ -115,8 +115,9 @@ class CLayerManagerDlg : public ManagerDlg {
   CLayerMan &layers = Doc().layerMan;
 };
 
-const Command kLayerManager{{.id = 33161, .name = "Layer Manager", .prompt = "Add, hide, color and delete layers", .run = [] {
-                               RunManager(CLayerManagerDlg());
-                             }}};
+const Command kLayerManager{
+    {.id = 33161, .name = "Layer Manager", .prompt = "Add, hide, color and delete layers", .run = [] {
+       RunManager(CLayerManagerDlg());
+     }}};
 
 }  // namespace

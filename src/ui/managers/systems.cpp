@@ -1,9 +1,9 @@
 // The manager of the coordinate systems.
+#include "classlib/CLumColorDialog.h"
 #include "cppfiles/frame/handlers.h"
 #include "cppfiles/view/CLumView.h"
 #include "objects/UniqueName.h"
 #include "ui/managers/ManagerDlg.h"
-#include "classlib/CLumColorDialog.h"
 
 namespace {
 

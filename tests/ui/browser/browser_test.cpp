@@ -23,7 +23,8 @@ TEST(Icons, EveryButtonHasOneOfItsOwn) {
     browser.ActivateTab(tab);
     for (const QToolButton *button : rig.frame.findChildren<QToolButton *>()) {
       const QAction *action = button->defaultAction();
-      if (action && action->property(kControlIdProperty).isValid()) ids.push_back(action->property(kControlIdProperty).toInt());
+      if (action && action->property(kControlIdProperty).isValid())
+        ids.push_back(action->property(kControlIdProperty).toInt());
     }
   }
   for (const int id : ids) EXPECT_FALSE(FamilyIcon(id).isNull()) << id;
