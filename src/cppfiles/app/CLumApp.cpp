@@ -20,8 +20,8 @@
 #include "cppfiles/document/LumDoc.h"
 #include "cppfiles/frame/CMainFrame.h"
 #include "cppfiles/view/CLumView.h"
-#include "ui/editor/CToolPathEditorDlg.h"
 #include "ui/browser/CBrowserDockWnd.h"
+#include "ui/editor/CToolPathEditorDlg.h"
 #include "ui/icons/emblem.h"
 
 namespace {

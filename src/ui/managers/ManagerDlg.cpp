@@ -7,6 +7,7 @@
 #include <QPushButton>
 #include <QVBoxLayout>
 
+#include "classlib/ColorButton.h"
 #include "classlib/Form.h"
 #include "classlib/Look.h"
 #include "classlib/NameDelegate.h"
@@ -101,6 +102,12 @@ QTableWidgetItem *ManagerDlg::ColorCell(RgbColor color) {
   QTableWidgetItem *cell = TextCell({});
   cell->setIcon(SwatchIcon({color.red, color.green, color.blue}));
   return cell;
+}
+
+bool ManagerDlg::ChooseColor(RgbColor &color, const QString &caption) {
+  const std::optional<RgbColor> chosen = AskColor(color, caption, this);
+  color = chosen.value_or(color);
+  return chosen.has_value();
 }
 
 // The grid copies a cell's text by itself.

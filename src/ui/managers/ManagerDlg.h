@@ -31,6 +31,9 @@ class ManagerDlg : public QDialog {
   static QTableWidgetItem *CheckCell(bool checked);
   static QTableWidgetItem *ColorCell(RgbColor color);
 
+  // False, and it stays, when the user cancels.
+  bool ChooseColor(RgbColor &color, const QString &caption);
+
   QToolBar buttons;
   QTableWidget grid;
 

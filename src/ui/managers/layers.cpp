@@ -1,5 +1,4 @@
 // The Layer Manager, and deleting layers so that it can be undone.
-#include "classlib/CLumColorDialog.h"
 #include "classlib/recordtext.h"
 #include "command/base/steps/InteractiveCommand.h"
 #include "cppfiles/frame/handlers.h"
@@ -85,7 +84,7 @@ class CLayerManagerDlg : public ManagerDlg {
   void OnCell(int entry, int column) override {
     LayerRecord &layer = *layers.GetLayerRecordAt(entry);
     if (column == kName || column == kObjects) return;
-    if (column == kColor && !CLumColorDialog::Ask(layer.color, NumberedText(62123, "Set Part Color"))) return;
+    if (column == kColor && !ChooseColor(layer.color, NumberedText(62123, "Set Part Color"))) return;
     if (column == kActive) layers.SetCurrentLayer(entry);
     if (column == kVisible) layer.visible = !layer.visible;
     Doc().SetModified();

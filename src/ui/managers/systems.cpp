@@ -1,5 +1,4 @@
 // The manager of the coordinate systems.
-#include "classlib/CLumColorDialog.h"
 #include "cppfiles/frame/handlers.h"
 #include "cppfiles/view/CLumView.h"
 #include "objects/UniqueName.h"
@@ -48,7 +47,7 @@ class CCsysManagerDlg : public ManagerDlg {
 
   void OnCell(int entry, int column) override {
     Csys &csys = *systems.GetCsysAt(entry);
-    if (column == kName || (column == kColor && !CLumColorDialog::Ask(csys.color, tr("Color")))) return;
+    if (column == kName || (column == kColor && !ChooseColor(csys.color, tr("Color")))) return;
     if (column == kVisible) csys.displayed = !csys.displayed;
     NoteChange();
   }
