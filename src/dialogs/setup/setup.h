@@ -4,7 +4,10 @@
 //   feeds/        Set and Load Feeds/Speeds
 //   stock/        the seven stocks, the margins of the bounding-box regions, Part Information
 //   placement/    Set MCS, Locate Part Within Stock, Locate All Geometry
-//   preferences/  the construction grid's pages
+//   preferences/  the Preferences menu, and the construction grid's pages
+//   selection/    Selection Masks, Select Holes, Object Properties
+//   inspection/   the comparison of stock and part, the Z levels of a toolpath
+//   transform/    the pages that move, rotate, mirror, scale and orient
 //   reports/      the lists of tools and operations, and their printing
 //
 // Here is what the browsers open for one operation.

@@ -1,6 +1,7 @@
 // "Compare Part/Stock Models": colours the simulated stock by its distance from the part.
 #include "MWorksInterface/MWInterface.h"
 #include "cfiles/base/bs.h"
+#include "cfiles/contact/CutSimModel.h"
 #include "classlib/CDialog.h"
 #include "classlib/ColorButton.h"
 #include "classlib/Text.h"
@@ -61,13 +62,25 @@ class CPartStockCompareDlg : public CDialog<> {
   QString outer, inner, lowInner, lowOuter;
 };
 
+// Without a current operation the mode shows the uncut stock, which nobody wants to compare.
+void EnterStockMode(PartModel &part) {
+  part.stockMode.Enter();
+  if (part.GetCurrentOperation() || part.simulation.GetStepper()) return;
+  MopRecord *last = nullptr;
+  for (const Owned<MopRecord> &op : part.GetOperationRing()) {
+    if (mop_HasStockState(*op)) last = op.get();
+  }
+  const Status status = last ? CutSim_RestoreModel(*last->stockState, *part.GetStock()) : Status::Ok;
+  if (status != Status::Ok) Reported(appsup_ReportError(status));
+}
+
 // The stock is seen only in the stock mode, which is entered for the time if the browser shows another tab.
 void OnCompare() {
   static PerUnit<double> tolerance{0.1, 1};
   CLumDoc &doc = Doc();
   if (!doc.simulation.EnsureModel()) return;
   const bool wasShown = doc.stockMode.IsOn();
-  if (!wasShown) doc.stockMode.Enter();
+  if (!wasShown) EnterStockMode(doc);
   CPartStockCompareDlg(tolerance[doc.GetUnitMode()]).DoModal();
   if (const StockRecord *stock = doc.GetStock(); stock && stock->simulationModel)
     MWInterface_EndCompare(*stock->simulationModel);

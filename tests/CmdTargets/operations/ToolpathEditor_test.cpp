@@ -1,0 +1,153 @@
+#include "CmdTargets/operations/editor/ToolpathEditor.h"
+
+#include "CmdTargets/part/SamplePart.h"
+#include "cfiles/base/appsup.h"
+#include "cfiles/toolpath/clsquery.h"
+#include "cfiles/toolpath/tracer.h"
+#include "objects/User.h"
+
+namespace {
+
+class ToolpathEditing : public testing::Test {
+ protected:
+  ToolpathEditing() { FillSamplePart(part); }
+
+  void Load(Owned<ClsToolpath> toolpath) {
+    op = &part.AddOperation(CutThrough("Edited", part.tools.head, {{0, 0, 0}, {1, 0, 0}}));
+    toolpath->id = op->id;
+    op->toolpath = std::move(toolpath);
+    op->feeds->spindleSpeed = 1200;
+    op->feeds->transferAtRapid = true;
+    editor.Load(op);
+  }
+
+  void Pick(int firstRow, int lastRow) {
+    for (const int row : {firstRow, lastRow}) {
+      ClsRecord &record = *editor.GetListing().GetRecord(row);
+      cls_AppendPickEntry(record, record.position(), editor.selection);
+    }
+  }
+
+  std::string Rows() const {
+    std::string text;
+    for (int i = 0; i < editor.GetListing().GetRowCount(); ++i) {
+      const ListingRow row = editor.GetListing().GetRow(i);
+      text += std::to_string(row.number) + ' ' + row.majorWord + row.minorWords + '\n';
+    }
+    return text;
+  }
+
+  User user;
+  PartModel part;
+  ToolpathEditor editor{part};
+  MopRecord *op = nullptr;
+};
+
+TEST_F(ToolpathEditing, ListsRecordsAsStatements) {
+  Load(ToolpathOf("MOTION/START RAPID 1,2,3 CUT CIRCLE/0,0,0,0,0,1,5 4,5,6 DRILL 7,8,9 CYCLE/OFF"));
+  op->partNumber = "O17";
+  editor.Load(op);
+  EXPECT_EQ(Rows(),
+            "0 PARTNO O17\n2 SPINDL/RPM,1200,CLW\n3 GOTO/1.0000,2.0000,3.0000\n4 MARKER/CUT\n"
+            "5 CIRCLE/0.0000, 0.0000, 0.0000, 0.0000, 0.0000, 1.0000, 5.0000\n6 GOTO/4.0000,5.0000,6.0000\n"
+            "7 CYCLE/DRILL,5.000000,IPM,CUT,CLEAR,2.000000,DWELL,0.000000\n8 GOTO/7.0000,8.0000,9.0000\n9 CYCLE/OFF\n");
+  EXPECT_EQ(editor.GetListing().RowOfRecordAt(1), 2);  // a rapid has no row
+  EXPECT_EQ(editor.GetListing().RowOfRecordAt(5), 5);
+}
+
+TEST_F(ToolpathEditing, UndoGivesTheTextBackAsItWasLoadedOrSaved) {
+  const std::function<void()> edits[] = {
+      [&] {
+        editor.Transform(MoveBy{{3, 4, 5}}, 2);
+      },
+      [&] {
+        editor.Transform(RotateAbout{{1, 1, 0}, kAxisZ, 0.7}, 0);
+      },
+      [&] {
+        editor.Transform(MirrorAt{MirrorPlane::YZ, {2, 0, 0}}, 1);
+      },
+      [&] {
+        editor.Transform(ScaleBy{{2, 2, 2}}, 0);
+      },
+      [&] {
+        editor.InstanceXY({2, 1, 70, 0}, false);
+      },
+      [&] { editor.InstanceZ(2, -1); },
+      [&] {
+        editor.InsertAfter(editor.GetListing().GetRowCount() - 1, {"PPRINT", "HELLO"});
+      }};
+  Random random;
+  for (int trial = 0; trial < 10; ++trial) {
+    Load(RandomProgram(random));
+    for (const bool saved : {false, true}) {
+      const std::string before = TextOf(*op->toolpath);
+      const ObjectId id = op->toolpath->id;
+      for (int i = 0; i < 3; ++i) {
+        const std::string last = TextOf(*op->toolpath);
+        edits[(trial + 3 * i + saved) % std::size(edits)]();
+        editor.Load(op);  // as the browser has it done
+        EXPECT_NE(TextOf(*op->toolpath), last);
+      }
+      editor.Undo();
+      EXPECT_EQ(TextOf(*op->toolpath), before);
+      EXPECT_EQ(op->toolpath->id, id);
+      edits[0]();
+      editor.SaveEdits();
+    }
+  }
+  EXPECT_EQ(user.TakeMessages(), "");
+}
+
+TEST_F(ToolpathEditing, CutAndPasteMovesARecordButNotDuringAComputation) {
+  Load(ToolpathOf("CUT 0,0,0 1,0,0 2,0,0"));
+  {
+    const Abortable busy;
+    EXPECT_FALSE(editor.Cut(1) || editor.Copy(1) || editor.InsertAfter(1, {"PPRINT", "A"}));
+    editor.Transform(MoveBy{{1, 1, 1}}, 0);
+  }
+  EXPECT_TRUE(editor.Cut(1) && editor.PasteAfter(2));
+  EXPECT_FALSE(editor.PasteAfter(2));
+  EXPECT_EQ(Outline(*op->toolpath), "CUT 1,0,0 2,0,0 0,0,0");
+  EXPECT_GT(op->toolpath->id, op->id);
+}
+
+TEST_F(ToolpathEditing, AnOutdatedToolpathStaysOutdated) {
+  Load(ToolpathOf("CUT 0,0,0 1,0,0"));
+  part_Outdate(*op);
+  editor.Transform(MoveBy{{1, 0, 0}}, 0);
+  EXPECT_LT(op->toolpath->id, op->id);
+}
+
+TEST_F(ToolpathEditing, ReversingAsksBeforeARapidPlunge) {
+  Load(ToolpathOf("TRANSFER 0,0,9 ENGAGE 0,0,0 CUT 5,0,0 RETRACT 5,0,2 TRANSFER 5,0,9"));
+  editor.Reverse();
+  EXPECT_EQ(user.TakeMessages(), "");
+  EXPECT_EQ(cls_FirstPositionRecord(*op->toolpath)->position().x, 5);
+
+  Load(ToolpathOf("TRANSFER 0,0,9 ENGAGE 0,0,0 CUT 5,0,0 TRANSFER 5,0,9"));
+  for (const Answer answer : {Answer::No, Answer::Yes}) {
+    user.answers = {answer};
+    editor.Reverse();
+    EXPECT_NE(user.TakeMessages(), "");
+    EXPECT_EQ(cls_FirstPositionRecord(*op->toolpath)->position().x, answer == Answer::Yes ? 5 : 0);
+  }
+}
+
+TEST_F(ToolpathEditing, AnIsolatedPieceIsEnteredAndLeftOverThePart) {
+  Load(ToolpathOf("MOTION/START TRANSFER 0,0,30 ENGAGE 0,0,5 CUT 10,0,5 20,0,5 30,0,5 RETRACT 30,0,30"));
+  Pick(6, 7);
+  editor.IsolateSelection();
+  const Deeds deeds = TraceRecords(*op->toolpath);
+  EXPECT_GT(std::min(deeds.front().to.z, deeds.back().to.z), 20) << Outline(*op->toolpath);
+  for (const Deed &deed : deeds)
+    EXPECT_TRUE(deed.to.z > 20 || deed.to.x == 10 || deed.to.x == 20) << Outline(*op->toolpath);
+  EXPECT_TRUE(editor.selection.empty());
+}
+
+TEST(FitCopies, SpreadsWhatHasRoom) {
+  EXPECT_EQ(FitCopies(35, 10).count, 3);
+  EXPECT_NEAR(FitCopies(35, 10).step, 10 + 5.0 / 3, 1e-12);
+  for (const FittedRow row : {FitCopies(19, 10), FitCopies(19, 0)}) EXPECT_TRUE(row.count == 1 && row.step == 0);
+}
+
+}  // namespace
