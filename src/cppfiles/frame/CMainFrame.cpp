@@ -60,9 +60,13 @@ CMainFrame &CMainFrame::Get() { return static_cast<CMainFrame &>(*SheetFrame::Ge
 
 void CMainFrame::BuildMenus() { FillMenuBar(MainMenus(), commands, *menuBar()); }
 
+// One widget serves all. Deleted when it closes, it would go in the first dialog of its command, while Qt is still in
+// it.
 void CMainFrame::TrackPopup(const Menu &menu, QPoint at) {
-  auto *popup = new QMenu(this);
-  popup->setAttribute(Qt::WA_DeleteOnClose);
+  auto *popup = findChild<QMenu *>("popup", Qt::FindDirectChildrenOnly);
+  if (!popup) popup = new QMenu(this);
+  popup->setObjectName("popup");
+  popup->clear();
   commands.UpdateStates();
   FillMenu(menu, commands, *popup);
   popup->popup(at);
