@@ -34,11 +34,13 @@ class CPostOptionsPage : public CDialog<> {
 
  private:
   Dialog Describe() override {
-    const Group places{tr("Locations"),
-                       {{Label(tr("Post-Processors Folder:")), Text(1177, options.folder)},
-                        {BrowseButton(1178, *this, options.folder, FileDialog::Folder)},
-                        {Label(tr("Program to View the Output:")), Text(1179, options.viewer)},
-                        {BrowseButton(1180, *this, options.viewer, FileDialog::Open, {AllFiles()})}}};
+    const Group places{
+        tr("Locations"),
+        {{Label(tr("Post-Processors Folder:")), Text(1177, options.folder)},
+         {BrowseButton(1178, *this, options.folder, FileDialog::Folder)},
+         {Label(tr("Program to View the Output:")), Text(1179, options.viewer)},
+         {BrowseButton(1180, *this, options.viewer, FileDialog::Open, {AllFiles()})},
+         {Note(tr("Without a folder the shipped posts are offered; without a program the desktop chooses one."))}}};
     const Group run{tr("Options"),
                     {{Check(1272, tr("Show Selection Dialog when Post-Processing"), options.showSelection)},
                      {Check(1270, tr("Post Process in Batch Mode"), options.batchMode)},
