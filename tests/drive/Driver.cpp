@@ -24,19 +24,19 @@ void GoOnWithoutSaving(QMessageBox &box) {
   box.button(box.button(QMessageBox::Cancel) ? QMessageBox::No : QMessageBox::Yes)->click();
 }
 
-void Plan(Words words) {
+void Plan(StepWords words) {
   const StepFunction *step = FindStep(words.Take());
   Require(step, "there is no such step");
   (*step)(words);
   Require(words.AtEnd(), "there are words too many");
 }
 
-const Step kBusy{"busy", [](Words &words) {
+const Step kBusy{"busy", [](StepWords &words) {
                    Require(appsup_IsBusy(), "no computation is running");
-                   Plan(Words(words.TakeRest()));
+                   Plan(StepWords(words.TakeRest()));
                  }};
 
-const Step kSetting{"setting", [](Words &) { Require(false, "settings come before all other steps"); }};
+const Step kSetting{"setting", [](StepWords &) { Require(false, "settings come before all other steps"); }};
 
 }  // namespace
 
@@ -60,7 +60,7 @@ void Print(const QString &line) {
 Driver::Driver(Script driven, DriveOptions driveOptions) : script(std::move(driven)), options(driveOptions) {
   theDriver = this;
   for (; !script.lines.empty() && script.lines.front().Is("setting"); script.lines.pop_front()) {
-    Words words(script.lines.front().text);
+    StepWords words(script.lines.front().text);
     words.Take();
     const QString key = words.Take();
     Application::Get().profile().WriteString("Settings", key, words.TakeRest());
@@ -163,7 +163,7 @@ void Driver::BeginStep() {
   stepTime.start();
   planned = 0;
   quietTurns = 0;
-  Plan(Words(current.text));
+  Plan(StepWords(current.text));
 }
 
 void Driver::EndStep() {

@@ -9,7 +9,7 @@ Field &FieldOfCommandLine() {
   return *CMainFrame::Get().commandLine.findChild<Field *>();
 }
 
-void Enter(Words &words) {
+void Enter(StepWords &words) {
   FreeMainWindow();
   QLineEdit &input = FieldOfCommandLine<QLineEdit>();
   Require(input.isVisible(), "the command line is hidden");
@@ -18,7 +18,7 @@ void Enter(Words &words) {
   TypeText(words.TakeRest() + '\n', &input);
 }
 
-void PrintHistory(Words &) {
+void PrintHistory(StepWords &) {
   static qsizetype printed = 0;
   const QStringList lines = FieldOfCommandLine<QPlainTextEdit>().toPlainText().split('\n', Qt::SkipEmptyParts);
   for (; printed < lines.size(); ++printed) Print("history " + lines[printed]);

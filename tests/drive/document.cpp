@@ -28,7 +28,7 @@ QString BoxText(const BoundingBox &box) {
   return text;
 }
 
-void PrintPart(Words &) {
+void PrintPart(StepWords &) {
   const CLumDoc &doc = Doc();
   Print(QString(doc.IsMetric() ? "part mm" : "part inch") + Whole("surfaces", doc.GetSurfaceCount()) +
         Whole("triangles", doc.database.GetTriangleCount()) + Whole("curves", doc.GetCurveCount()) +
@@ -61,7 +61,7 @@ void PrintObjects(const char *kind, ObjectScope scope) {
   }
 }
 
-void PrintTools(Words &) {
+void PrintTools(StepWords &) {
   for (int number = 0; const ToolEntry &entry : Doc().tools) {
     const CuttingTool &tool = Tool_Record(entry);
     Print(Whole("tool", ++number).mid(1) + Quoted(tool.name) + " diameter" + Figure(2 * tool.radius) +
@@ -69,7 +69,7 @@ void PrintTools(Words &) {
   }
 }
 
-void PrintStock(Words &) {
+void PrintStock(StepWords &) {
   const StockRecord *stock = Doc().GetStock();
   if (!stock) return Print("stock none");
   BoundingBox box;
@@ -77,7 +77,7 @@ void PrintStock(Words &) {
   Print(Whole("stock", static_cast<int>(stock->kind)).mid(1) + BoxText(box));
 }
 
-void PrintOperations(Words &) {
+void PrintOperations(StepWords &) {
   for (int number = 0; const Owned<MopRecord> &op : Doc().GetOperationRing()) {
     Print(Whole("operation", ++number).mid(1) + Whole("type", static_cast<int>(op->type)) + Quoted(op->name) + " tool" +
           Quoted(op->tool ? Tool_Record(*op->tool).name : "") +
@@ -87,7 +87,7 @@ void PrintOperations(Words &) {
   }
 }
 
-void CommandStep(Words &words) {
+void CommandStep(StepWords &words) {
   const int id = words.TakeInt();
   auto *frame = dynamic_cast<CMainFrame *>(&FreeMainWindow());
   Require(frame && frame->commands.Find(id), "there is no such command");
@@ -102,8 +102,8 @@ const Command kThrowing{{.id = 65000, .name = "Throw", .run = [] {
 
 const Step kCommand{"command", CommandStep};
 const ReadOut kReadOuts[] = {{"part", PrintPart},
-                             {"curves", [](Words &) { PrintObjects("curve", kAllCurves); }},
-                             {"surfaces", [](Words &) { PrintObjects("surface", kAllSurfaces); }},
+                             {"curves", [](StepWords &) { PrintObjects("curve", kAllCurves); }},
+                             {"surfaces", [](StepWords &) { PrintObjects("surface", kAllSurfaces); }},
                              {"tools", PrintTools},
                              {"stock", PrintStock},
                              {"operations", PrintOperations}};

@@ -33,26 +33,26 @@ void Require(bool condition, const QString &otherwise) {
   if (!condition) throw StepFailure(otherwise.toStdString());
 }
 
-QString Words::Take() {
+QString StepWords::Take() {
   const QString word = rest.section(' ', 0, 0);
   rest = rest.mid(word.size()).trimmed();
   return word;
 }
 
-bool Words::Take(const QString &word) {
+bool StepWords::Take(const QString &word) {
   if (rest.section(' ', 0, 0) != word) return false;
   Take();
   return true;
 }
 
-int Words::TakeInt() {
+int StepWords::TakeInt() {
   bool whole = false;
   const int number = Take().toInt(&whole);
   Require(whole, "a whole number is missing");
   return number;
 }
 
-QString Words::TakeEnclosed(QChar closing) {
+QString StepWords::TakeEnclosed(QChar closing) {
   const qsizetype end = rest.indexOf(closing, 1);
   Require(end > 0, QString("a closing %1 is missing").arg(closing));
   const QString inside = rest.mid(1, end - 1);

@@ -22,9 +22,9 @@ struct StepFailure : std::runtime_error {
 void Require(bool condition, const QString &otherwise);
 
 // What is left of a step's line.
-class Words {
+class StepWords {
  public:
-  explicit Words(const QString &line) : rest(line.trimmed()) {}
+  explicit StepWords(const QString &line) : rest(line.trimmed()) {}
 
   bool AtEnd() const { return rest.isEmpty(); }
   bool StartsWith(QChar character) const { return rest.startsWith(character); }
@@ -40,7 +40,7 @@ class Words {
   QString rest;
 };
 
-using StepFunction = std::function<void(Words &)>;
+using StepFunction = std::function<void(StepWords &)>;
 
 // Each makes its name known. Words that the function leaves are an error.
 struct Step {

@@ -60,12 +60,12 @@ void Choose(QWidget &menu, Path path) {
   });
 }
 
-void MenuStep(Words &words) {
+void MenuStep(StepWords &words) {
   QWidget &root = RootMenu();
   Choose(root, FindPath(root, words.TakeRest(), false));
 }
 
-void PrintMenu(Words &words) {
+void PrintMenu(StepWords &words) {
   QWidget &root = RootMenu();
   const QWidget &menu = words.AtEnd() ? root : *FindPath(root, words.TakeRest(), true).back()->menu();
   for (const QAction *entry : menu.actions()) {

@@ -25,7 +25,7 @@ void PrintControl(const QWidget &control) {
   Print(QString::number(control.property(kControlIdProperty).toInt()) + ' ' + TextOf(control) + marks);
 }
 
-void PrintWindow(Words &) {
+void PrintWindow(StepWords &) {
   const QWidget &window = FrontWindow();
   Print("window " + window.windowTitle().replace("[*]", window.isWindowModified() ? "*" : ""));
   for (const QWidget *control : InView<QWidget>()) {
@@ -33,8 +33,8 @@ void PrintWindow(Words &) {
   }
 }
 
-void PrintStep(Words &words) {
-  Words after = words;
+void PrintStep(StepWords &words) {
+  StepWords after = words;
   const StepFunction *readOut = FindReadOut(after.Take());
   if (!readOut) return PrintControl(TakeControl(words, Named::Either));
   words = after;

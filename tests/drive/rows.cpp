@@ -63,7 +63,7 @@ QPoint PointOf(const QAbstractItemView &view, const QModelIndex &cell) {
   return {box.left() + std::min(box.width() / 2, onlyCheck ? box.height() / 2 : 2 * box.height()), box.center().y()};
 }
 
-void PrintRows(Words &words) {
+void PrintRows(StepWords &words) {
   QAbstractItemView &view = *Only(ItemViews(words.AtEnd() ? std::nullopt : std::optional(words.TakeInt())), "list");
   for (const QModelIndex &row : RowsOf(view, false)) {
     QString indent;
@@ -73,7 +73,7 @@ void PrintRows(Words &words) {
   }
 }
 
-void PrintMarks(Words &) {
+void PrintMarks(StepWords &) {
   for (const QModelIndex &row : RowsOf(*Only(ItemViews(), "list"), false)) {
     const QString meaning = row.data(Qt::ToolTipRole).toString();
     Print("mark " + row.data().toString() + ": " + (meaning.isEmpty() ? "none" : meaning));

@@ -16,7 +16,7 @@
 
 namespace {
 
-Qt::KeyboardModifiers TakeModifiers(Words &words) {
+Qt::KeyboardModifiers TakeModifiers(StepWords &words) {
   Qt::KeyboardModifiers modifiers;
   for (int round = 0; round < 2; ++round) {
     if (words.Take("ctrl")) modifiers |= Qt::ControlModifier;
@@ -26,13 +26,13 @@ Qt::KeyboardModifiers TakeModifiers(Words &words) {
 }
 
 StepFunction AtTarget(const std::function<void(const Target &, Qt::KeyboardModifiers)> &act) {
-  return [act](Words &words) {
+  return [act](StepWords &words) {
     const Qt::KeyboardModifiers modifiers = TakeModifiers(words);
     act(TakeTarget(words), modifiers);
   };
 }
 
-void DragStep(Words &words) {
+void DragStep(StepWords &words) {
   const Qt::MouseButton button = words.Take("right") ? Qt::RightButton : Qt::LeftButton;
   const Qt::KeyboardModifiers modifiers = TakeModifiers(words);
   const Target from = TakeTarget(words);
@@ -40,7 +40,7 @@ void DragStep(Words &words) {
   Drag(from, TakeTarget(words), button, modifiers);
 }
 
-void Wheel(Words &words) {
+void Wheel(StepWords &words) {
   const int notches = words.TakeInt();
   TurnWheel(TakeTarget(words), notches);
 }
@@ -67,7 +67,7 @@ void EditCell(const Target &target, const QString &text) {
   PressKey(Qt::Key_Return);
 }
 
-void Type(Words &words) {
+void Type(StepWords &words) {
   const Target target = TakeTarget(words, Named::Field);
   const QString text = words.TakeRest().replace("\\n", "\n");
   if (target.cell.isValid()) return EditCell(target, text);
@@ -75,7 +75,7 @@ void Type(Words &words) {
   ReplaceText(text);
 }
 
-int TakeItem(Words &words, const QComboBox &combo) {
+int TakeItem(StepWords &words, const QComboBox &combo) {
   if (!words.StartsWith('"')) return words.TakeInt();
   const QString text = words.TakeEnclosed('"');
   QList<int> found;
@@ -97,7 +97,7 @@ void Slide(QAbstractSlider &slider, int position) {
   Later([&slider, position] { slider.setSliderPosition(position); });
 }
 
-void Select(Words &words) {
+void Select(StepWords &words) {
   QWidget &control = *TakeTarget(words, Named::Field).widget;
   Focus(control);
   if (auto *combo = qobject_cast<QComboBox *>(&control)) return SelectItem(*combo, TakeItem(words, *combo));
@@ -107,7 +107,7 @@ void Select(Words &words) {
 }
 
 // Named itself, or by its field.
-SpinArrows &TakeSpin(Words &words) {
+SpinArrows &TakeSpin(StepWords &words) {
   QWidget &control = TakeControl(words, Named::Field);
   for (QWidget *widget : control.parentWidget()->findChildren<QWidget *>(Qt::FindDirectChildrenOnly)) {
     auto *arrows = dynamic_cast<SpinArrows *>(widget);
@@ -116,7 +116,7 @@ SpinArrows &TakeSpin(Words &words) {
   throw StepFailure("the control has no spin");
 }
 
-void Tab(Words &words) {
+void Tab(StepWords &words) {
   const QString title = words.TakeRest();
   QList<std::pair<QTabBar *, int>> found;
   for (QTabBar *bar : InView<QTabBar>()) {
@@ -131,7 +131,7 @@ void Tab(Words &words) {
   Later([bar, index] { bar->setCurrentIndex(index); });  // it may be scrolled away
 }
 
-void Press(Words &words) {
+void Press(StepWords &words) {
   const QString name = words.TakeRest();
   if (name == "Escape") return PressKey(Qt::Key_Escape);
   QList<QPushButton *> buttons = InView<QPushButton>();
@@ -139,7 +139,7 @@ void Press(Words &words) {
   Click(Middle(*Only(buttons, "button")));
 }
 
-void Key(Words &words) {
+void Key(StepWords &words) {
   const QKeySequence keys(words.TakeRest());
   Require(keys.count() == 1 && keys[0].key() != Qt::Key_unknown, "there is no such key");
   PressKey(keys[0]);
@@ -152,13 +152,13 @@ Kind &FrontDialog(const char *otherwise) {
   return *dialog;
 }
 
-void File(Words &words) {
+void File(StepWords &words) {
   QFileDialog &dialog = FrontDialog<QFileDialog>("no file dialog is open");
   dialog.findChild<QLineEdit *>("fileNameEdit")->setText(QFileInfo(words.TakeRest()).absoluteFilePath());
   Later([&dialog] { static_cast<QDialog &>(dialog).accept(); });
 }
 
-void Color(Words &words) {
+void Color(StepWords &words) {
   const QStringList parts = words.TakeRest().split(',');
   Require(parts.size() == 3, "a colour is R,G,B");
   QColorDialog &dialog = FrontDialog<QColorDialog>("no colour dialog is open");
@@ -166,17 +166,17 @@ void Color(Words &words) {
   Later([&dialog] { dialog.accept(); });
 }
 
-void Size(Words &words) {
+void Size(StepWords &words) {
   const int width = words.TakeInt(), height = words.TakeInt();
   FrontWindow().resize(width, height);
 }
 
-QImage TakePicture(Words &words) {
+QImage TakePicture(StepWords &words) {
   if (words.Take("view")) return ViewPicture();
   return words.Take("icons") ? IconSheet() : FrontWindow().grab().toImage();
 }
 
-void Shot(Words &words) {
+void Shot(StepWords &words) {
   const QImage picture = TakePicture(words);
   Require(picture.save(words.TakeRest()), "the file can't be written");
 }
@@ -190,14 +190,14 @@ const Step kSteps[] = {
     {"wheel", Wheel},
     {"type", Type},
     {"select", Select},
-    {"up", [](Words &words) { Click(Middle(TakeSpin(words).Up())); }},
-    {"down", [](Words &words) { Click(Middle(TakeSpin(words).Down())); }},
+    {"up", [](StepWords &words) { Click(Middle(TakeSpin(words).Up())); }},
+    {"down", [](StepWords &words) { Click(Middle(TakeSpin(words).Down())); }},
     {"tab", Tab},
     {"press", Press},
     {"key", Key},
     {"file", File},
     {"color", Color},
-    {"wait", [](Words &words) { Pause(words.TakeInt()); }},
+    {"wait", [](StepWords &words) { Pause(words.TakeInt()); }},
     {"size", Size},
     {"shot", Shot}};
 

@@ -79,7 +79,7 @@ void ScrollIntoView(QWidget &widget) {
 
 }  // namespace
 
-QWidget &TakeControl(Words &words, Named named) {
+QWidget &TakeControl(StepWords &words, Named named) {
   if (!words.StartsWith('"')) return ControlWithId(words.TakeInt());
   const QString text = words.TakeEnclosed('"');
   const QList<QWidget *> buttons = named == Named::Field ? QList<QWidget *>() : ButtonsNamed(text);
@@ -95,7 +95,7 @@ Target Middle(QWidget &widget) {
   return {&widget, {(marked ? std::min(widget.width(), widget.height()) : widget.width()) / 2, widget.height() / 2}};
 }
 
-Target TakeTarget(Words &words, Named named) {
+Target TakeTarget(StepWords &words, Named named) {
   if (words.StartsWith('[')) return FindRow(words.TakeEnclosed(']'));
   if (words.StartsWith('(')) return FindPoint(words.TakeEnclosed(')'));
   return Middle(TakeControl(words, named));

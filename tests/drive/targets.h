@@ -49,9 +49,9 @@ struct Target {
 enum class Named { Button, Field, Either };
 
 // An id, a text in quotes or a row; it is scrolled into view. A hidden or disabled one is a failure.
-Target TakeTarget(Words &words, Named named = Named::Button);
+Target TakeTarget(StepWords &words, Named named = Named::Button);
 // An id or a text in quotes, whatever its state.
-QWidget &TakeControl(Words &words, Named named);
+QWidget &TakeControl(StepWords &words, Named named);
 Target Middle(QWidget &widget);
 
 // The trees, lists and grids in view; or the one with this id.

@@ -30,7 +30,7 @@ QPoint PixelNamed(const QString &text) {
   return {qRound(at.x), qRound(at.y)};
 }
 
-QPoint TakePixel(Words &words) {
+QPoint TakePixel(StepWords &words) {
   Require(words.StartsWith('('), "a point is missing");
   return PixelNamed(words.TakeEnclosed(')'));
 }
@@ -39,26 +39,26 @@ QString Figures(const Vec3 &v) {
   return QString::asprintf(" %.4f %.4f %.4f", v.x, v.y, v.z).replace("-0.0000", "0.0000");
 }
 
-void PrintPixel(Words &words) {
+void PrintPixel(StepWords &words) {
   const QImage picture = ViewPicture();
   const QColor color = picture.pixelColor(TakePixel(words) * picture.devicePixelRatio());
   Print(QString::asprintf("pixel %d,%d,%d", color.red(), color.green(), color.blue()));
 }
 
-void PrintCamera(Words &) {
+void PrintCamera(StepWords &) {
   const CViewport &camera = View().GetCamera();
   Print("camera centre" + Figures(camera.GetEye()) + " towards" + Figures(camera.GetNormal()) + " up" +
         Figures(camera.GetLookAt().up) + QString::asprintf(" height %.4f", camera.GetWindowExtents().Height()));
 }
 
-void PrintUnder(Words &words) {
+void PrintUnder(StepWords &words) {
   const CViewport &camera = View().GetCamera();
   const QPoint at = TakePixel(words);
   const ConstructionGrid &grid = CLumDoc::Get().GetConstructionGrid();
   Print("under" + Figures(grid.ProjectAlongDirection(camera.PointAt({at.x(), at.y()}), Along(camera.GetNormal()))));
 }
 
-void PrintPicture(Words &) {
+void PrintPicture(StepWords &) {
   static QImage last;
   const QImage picture = ViewPicture();
   const char *verdict = std::exchange(last, picture) == picture ? " (same)" : " (changed)";

@@ -31,7 +31,7 @@ QWidget *VisibleMainWindow() {
   return main && main->isVisible() ? main : nullptr;
 }
 
-void ChooseWindow(Words &words) {
+void ChooseWindow(StepWords &words) {
   const QString title = words.TakeRest();
   QList<QWidget *> found = QApplication::allWidgets();
   found.removeIf([&](QWidget *widget) {

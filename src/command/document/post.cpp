@@ -48,8 +48,8 @@ Status AskForPost() {
 void OnSetPostOptions() {
   Settings &settings = Doc().settings;
   const QString folder = QString::fromStdString(Posts().GetPostFolder());
-  PostOptions options{folder, QString::fromStdString(settings.postViewer), settings.showPostDialog,
-                      !settings.postInteractively, Posts().withListing};
+  PostPreferences options{folder, QString::fromStdString(settings.postViewer), settings.showPostDialog,
+                          !settings.postInteractively, Posts().withListing};
   if (!EditPostOptions(options)) return;
   if (options.folder != folder) settings.postFolder = options.folder.toStdString();
   settings.postViewer = options.viewer.toStdString();

@@ -25,12 +25,12 @@ FileKind AllFiles() { return {tr("All Files (*.*)"), {}}; }
 
 class CPostOptionsPage : public CDialog<> {
  public:
-  explicit CPostOptionsPage(PostOptions first)
+  explicit CPostOptionsPage(PostPreferences first)
       : CDialog(NumberedText(62130, "Set Post-Processor Options")), options(std::move(first)) {
     SetHelpID(kOptionsTopic);
   }
 
-  PostOptions options;
+  PostPreferences options;
 
  private:
   Dialog Describe() override {
@@ -92,7 +92,7 @@ class CPostNames : public CDialog<> {
 
 }  // namespace
 
-bool EditPostOptions(PostOptions &options) {
+bool EditPostOptions(PostPreferences &options) {
   CPostOptionsPage page(options);
   if (page.DoModal() != kIdOk) return false;
   options = page.options;

@@ -5,12 +5,12 @@
 #include <QStringList>
 #include <cstdint>
 
-struct PostOptions {
+struct PostPreferences {
   QString folder, viewer;
   std::int32_t showSelection = 1, batchMode = 0, listing = 0;
 };
 
-bool EditPostOptions(PostOptions &options);
+bool EditPostOptions(PostPreferences &options);
 
 struct PostChoice {
   QString post, outputPath;
