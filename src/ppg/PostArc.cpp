@@ -225,7 +225,14 @@ bool MachineLacksCurve(const PostRun &run) {
   return !plane || stretched || (!IsPlainArc(run) && run.Text(post_CurveCode(run)) == run.Text(Linear));
 }
 
+// Whole turns end where they began, so a radius does not tell their centre.
+bool HelixLacksCentre(const PostRun &run) {
+  return run.file.curve.helix && run.definition.CIRCLE_Format == kRadiusOnly && EndsMeet(run) &&
+         ppg_Mentions(HelixLines(run.definition), "[NEXT_R]");
+}
+
 void WriteWholeHelixOrSpiral(PostRun &run) {
+  if (HelixLacksCentre(run)) run.CountError();
   if (run.from.absolute == run.to.absolute) InsistOnWordsOfPlane(run);
   run.file.curve.helix ? post_WriteHelixBlock(run) : post_WriteSpiralBlock(run);
 }

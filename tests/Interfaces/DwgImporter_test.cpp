@@ -231,7 +231,7 @@ TEST(Drawing, EntitiesInNestedBlocksLieWhereAPlainCalculationPutsThem) {
 }
 
 TEST(Drawing, AnArcOfNearlyATurnKeepsItsLength) {
-  for (const char *end : {"51 269.99999427", "51 269.999", "51 269.9", "51 630.0001"}) {
+  for (const char *end : {"51 269.99999427", "51 269.999", "51 269.9", "51 630.001"}) {
     const DwgImporter read = Read(DxfOfGroups({"0 ARC", "40 0.01", "50 270", end}));
     EXPECT_NEAR(trace_GetLength(*read.curves->traces.begin()->trace), 0.02 * pi, 2e-5) << end;
   }
@@ -253,6 +253,7 @@ TEST(Drawing, NobodyEngravesAFormatCode) {
       {R"({\fCourier New|b1|i0;\H2.5x;\C1;M8}\Ptap)", "M8\ntap"},
       {R"(\A1;\pxqc;\L1\l\~\S1/2;)", "1 1/2"},
       {R"(a\\b \{c\})", "a\\b {c}"},
+      {"%%065%%kB %%z 5%%", "AB %%z 5%%"},
       {"%%c8 %%P0.1 45%%d %%u50%%%", "Ø8 ±0.1 45° 50%"},
   };
   for (const auto &[coded, plain] : cases) {
@@ -263,6 +264,7 @@ TEST(Drawing, NobodyEngravesAFormatCode) {
     return Listed(Read(DxfOfGroups({"0 MTEXT", "40 5", "1 " + text})));
   };
   EXPECT_EQ(mtext(R"({\C1;\LO\l}K)"), mtext("OK"));
+  EXPECT_EQ(mtext("O^JK"), mtext(R"(O\PK)"));
   EXPECT_THAT(mtext("OK"), HasSubstr("curve MText3"));
 }
 
@@ -282,6 +284,7 @@ TEST(Drawing, WhatCannotBeReadSaysWhy) {
       {DwgOf(sound, DwgFault::LyingCount), "damaged"},
       {dxf.substr(0, dxf.find("0\nENDBLK")), "incomplete"},
       {dxf.substr(0, dxf.rfind("0\nLWPOLYLINE")), "incomplete"},
+      {DxfOfGroups({"0 SPLINE", "71 2", "40 0", "40 0", "40 1", "40 1", "10 0", "20 0", "10 5", "20 5"}), "damaged"},
       {DxfOf(multiplying), "10 million"},
   };
   for (const auto &[bytes, reason] : cases) EXPECT_THAT(Read(bytes, Status::LoadFailed).errorText, HasSubstr(reason));

@@ -155,6 +155,20 @@ TEST(HWReaders, NoFaceIsLostWithoutAWord) {
   }
 }
 
+TEST(HWReaders, ALostUnitOrInstanceIsReported) {
+  std::string cube = StepCube(10);
+  IgesEntity patch = IgesPatch({}, {4, 4});
+  patch.subordinate = true;
+  const IgesEntity figure{.type = 308, .parameters = {0, 0, 1, 1}, .subordinate = true};
+  const std::pair<const char *, std::string> files[] = {
+      {"unit.stp", cube.replace(cube.find("((#8))"), 6, "((#998))")},
+      {"scaled.igs", IgesFileOf(2, "MM", {patch, figure, {408, {3, 9, 0, 0, 1}}, {408, {3, 20, 0, 0, 2}}})}};
+  for (const auto &[name, text] : files) {
+    CadPart part;
+    EXPECT_TRUE(ReadText(name, text, part) != Status::Ok || part.missingFaces > 0) << name;
+  }
+}
+
 TEST(HWReaders, CancelHoldsAtEveryStage) {
   const std::string path = WriteTempFile("mixed.igs", MixedIges(2, "MM"));
   for (const std::string_view stage : {"Reading File", "Creating Objects", "Faceting Curves", "Faceting Faces"}) {

@@ -12,6 +12,7 @@ namespace {
 
 constexpr std::size_t kLongestName = 253, kDeepestNesting = 100;
 constexpr std::int64_t kMostEntities = 10'000'000;
+constexpr std::int64_t kMostPoints = 2 * kMostEntities;  // stroked curves have many
 
 // The blocks that are being expanded, the outermost first.
 class Nesting {
@@ -136,6 +137,8 @@ class DwgScanner {
   // An object and its record come together, or neither does.
   void Add(Owned<Trace> trace, std::string_view stem, Entity entity) {
     if (!trace) return;
+    points += std::distance(trace->begin(), trace->end());
+    if (points > kMostPoints) throw OdError("The drawing has more than 20 million points, with those of its blocks.");
     cvgeom_AddTrace(std::move(trace), *made.curves);
     made.curveAttributes.push_back(RecordOf(stem, entity));
   }
@@ -162,6 +165,7 @@ class DwgScanner {
   const OdDbDatabase &drawing;
   Nesting nesting;
   HWImport made;
+  std::int64_t points = 0;
   std::map<std::string_view, int> counters;
 };
 

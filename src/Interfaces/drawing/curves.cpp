@@ -35,10 +35,10 @@ Vec3 PointOn(const OdDbCircle &circle, double angle) {
 
 // Above 0, and exactly a turn when it is that to the digits of a file; 0 when the two are the same.
 double SweepBetween(double start, double end) {
-  constexpr double kFewDigits = 1e-5;
+  constexpr double kFewDigits = 1e-5, kFourDecimals = 2e-4;
   if (std::abs(end - start) < kRounding) return 0;
   const double sweep = end - start - kTwoPi * std::floor((end - start) / kTwoPi);
-  const bool pastATurn = sweep < (end - start > 1 ? kFewDigits : kRounding);
+  const bool pastATurn = sweep < (end - start > 1 ? kFourDecimals : kRounding);
   return pastATurn || sweep > kTwoPi - kFewDigits ? kTwoPi : sweep;
 }
 

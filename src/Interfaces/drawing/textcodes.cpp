@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "cfiles/base/text.h"
+
 namespace {
 
 constexpr std::string_view kSwitches = "LlOoKk", kCodesWithValue = "ACcFfHQTWp";
@@ -43,18 +45,29 @@ void TakeCode(std::string_view &rest, std::string &plain, FontTextParams &params
   }
 }
 
+// What follows "%%": a letter, or the number of a character in three digits.
+std::string TakeSpecial(std::string_view &text) {
+  constexpr std::string_view kLetters = "cdp%uok", kCharacters[] = {"Ø", "°", "±", "%", "", "", ""};
+  if (const std::size_t special = kLetters.find(text[0] | ' '); special != kLetters.npos) {
+    text.remove_prefix(1);
+    return std::string(kCharacters[special]);
+  }
+  const int number = text.size() < 3 ? 0 : text_ParseInt(text.substr(0, 3)).value_or(0);
+  if (number < ' ' || number > 255) return "%%";
+  text.remove_prefix(3);
+  return text_Cp1252ToUtf8(std::string(1, static_cast<char>(number)));
+}
+
 }  // namespace
 
 std::string DwgText_ReplaceSpecials(std::string_view text) {
-  constexpr std::string_view kLetters = "cdp%uo", kCharacters[] = {"Ø", "°", "±", "%", "", ""};
   std::string plain;
-  while (!text.empty()) {
-    const std::size_t special =
-        text.size() > 2 && text.starts_with("%%") ? kLetters.find(text[2] | ' ') : kLetters.npos;
-    plain += special == kLetters.npos ? text.substr(0, 1) : kCharacters[special];
-    text.remove_prefix(special == kLetters.npos ? 1 : 3);
+  for (std::size_t at = text.find("%%"); at != text.npos && at + 2 < text.size(); at = text.find("%%")) {
+    plain += text.substr(0, at);
+    text.remove_prefix(at + 2);
+    plain += TakeSpecial(text);
   }
-  return plain;
+  return plain.append(text);
 }
 
 std::string DwgText_RemoveFormats(std::string_view text, FontTextParams &params) {

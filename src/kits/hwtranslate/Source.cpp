@@ -1,10 +1,13 @@
 #include "kits/hwtranslate/Source.h"
 
+#include <IGESBasic_SingularSubfigure.hxx>
 #include <IGESControl_Reader.hxx>
 #include <IGESData_IGESEntity.hxx>
 #include <IGESData_IGESModel.hxx>
 #include <IGESData_LevelListEntity.hxx>
+#include <IGESData_ToolLocation.hxx>
 #include <IGESGraph_Color.hxx>
+#include <IGESToBRep.hxx>
 #include <Interface_CheckIterator.hxx>
 #include <Interface_EntityIterator.hxx>
 #include <STEPCAFControl_ExternFile.hxx>
@@ -34,6 +37,7 @@
 #include <algorithm>
 #include <charconv>
 #include <fstream>
+#include <gp_GTrsf.hxx>
 #include <map>
 #include <set>
 #include <stdexcept>
@@ -187,7 +191,7 @@ int CountDanglingFaces(const Interface_InterfaceModel &model, const Catalogue &c
       count += CountFaces(catalogue.ShapeOf(instance->RelatedProductDefinition()));
     }
   }
-  return count;
+  return std::max<int>(count, hasUnresolved);  // a lost unit or placement leaves all faces, but wrong
 }
 
 // The annotations of sound files fail the load check too.
@@ -250,6 +254,18 @@ void NoteIgesAttributes(const IGESData_IGESModel &model, Catalogue &catalogue) {
   }
 }
 
+// OpenCASCADE drops a scaled instance, and a matrix that is askew, without a failure.
+bool LosesItsPlace(const Handle(IGESData_IGESEntity) & entity) {
+  constexpr int kTrimmedSurface = 144, kGroup = 402;
+  constexpr double kSkew = 1e-4;
+  const auto instance = Handle(IGESBasic_SingularSubfigure)::DownCast(entity);
+  if (!entity->HasTransf()) return instance && instance->ScaleFactor() != 1;
+  const int type = entity->TypeNumber();
+  const bool placed = instance || type == kGroup || (IGESToBRep::IsTopoSurface(entity) && type != kTrimmedSurface);
+  gp_Trsf rigid;
+  return placed && !IGESData_ToolLocation::ConvertLocation(kSkew, entity->CompoundLocation(), rigid);
+}
+
 }  // namespace
 
 // It is read as a stream from nowhere, so that the other files which an assembly names are not found: each is lost.
@@ -295,5 +311,7 @@ Source ReadIges(const std::string &path) {
   source.lostFaces =
       std::max(CountFailures(reader.WS()->ModelCheckList(false)) + CountFailures(catalogue.TransferChecks()),
                CountFacesNotIn(source.items, *reader.IGESModel(), catalogue, IsIgesFace));
+  for (int i = 1; i <= reader.IGESModel()->NbEntities(); ++i)
+    source.lostFaces += LosesItsPlace(reader.IGESModel()->Entity(i));
   return source;
 }

@@ -142,6 +142,8 @@ void CPPGPropertySheet::OnInitDialog() {
   QPushButton &close = ButtonWithId(kIdApply);
   close.parentWidget()->layout()->addWidget(&close);  // last in the row
   close.setEnabled(true);
+  close.setAutoDefault(false);
+  ButtonWithId(kIdCancel).setAutoDefault(false);
   UpdateSaveButton();
   variablesList = new CPPGVariablesListDlg(explanationTable, this);
 }
@@ -163,7 +165,11 @@ void CPPGPropertySheet::OnSaveAs() {
   if (!TakePages()) return;
   FileDialog dialog(FileDialog::Save, {{tr("Output File(*.spm)"), {"spm"}}}, filePath);
   dialog.setWindowTitle(NumberedText(103, "Output Spm Filename"));
-  const std::optional<std::string> path = dialog.Ask();
+  std::optional<std::string> path = dialog.Ask();
+  if (path && !QString::fromStdString(*path).endsWith(".spm", Qt::CaseInsensitive)) {  // as "Mill-v1.2"
+    const QString name = QString::fromStdString(*path += ".spm");
+    if (QFileInfo::exists(name) && !Agrees(tr("%1 already exists.\nDo you want to replace it?").arg(name))) return;
+  }
   if (!path || !Write(*path)) return;
   filePath = *path;
   setWindowTitle(GeneratorCaption() + QFileInfo(QString::fromStdString(filePath)).fileName());

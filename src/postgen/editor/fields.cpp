@@ -24,10 +24,14 @@ QFont ProgramFont() {
   return font;
 }
 
+// Wrapped, one of its lines would look like two blocks.
+constexpr int kLinesOfAMacro = 8;
+
 class LinesEdit : public QPlainTextEdit {
  public:
   explicit LinesEdit(int lineCount) : lines(lineCount) {
     setTabChangesFocus(true);
+    setWordWrapMode(lines >= kLinesOfAMacro ? QTextOption::NoWrap : QTextOption::WrapAnywhere);
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
   }
 
@@ -117,7 +121,11 @@ std::optional<Refusal> PostField::TakeText() {
   QString text = TextOfEdit(*widget);
   if (lines == 1) text.remove('\n').remove('\r');  // pasted
   std::string stored = StoredText(text);
-  if (const std::optional<QString> objection = Objection(stored)) return Refusal{*objection, widget};
+  if (const std::optional<QString> objection = Objection(stored)) {
+    if (widget->isEnabledTo(widget->window())) return Refusal{*objection, widget};
+    ShowText();  // the user can't mend what is grey
+    return std::nullopt;
+  }
   *member = std::move(stored);
   typed = false;
   return std::nullopt;

@@ -30,7 +30,8 @@ Dialog CPPCircle::Describe() {
                      {{Choice(1094, tr("Absolute"), arcCenter, kCenterAbsolute)},
                       {Choice(1096, tr("Vector from Center to Start"), arcCenter, kCenterMinusStart)},
                       {Choice(1095, tr("Vector from Start to Center"), arcCenter, kStartMinusCenter)},
-                      {Choice(1097, tr("Unsigned Vector from Start to Center"), arcCenter, kCenterUnsigned)}}};
+                      {Choice(1097, tr("Unsigned Vector from Start to Center"), arcCenter, kCenterUnsigned)},
+                      {Label(tr("ISO controls need the second: I = center - start."))}}};
   return {{{codes, Beside(planes), FormatGroup(), Beside(centre), BlockGroup(tr("Circle Block Format"), 3)}}};
 }
 

@@ -49,7 +49,7 @@ TEST(CommandLine, DeleteInATextLeavesTheSelectionAlone) {
   line.onLine = [&](bool empty) { emptyLines.push_back(empty); };
   line.commandWaits = [] { return true; };
   for (int twice = 0; twice < 2; ++twice) {
-    line.SetInputText("12");
+    line.findChild<QLineEdit *>()->insert("12");  // as typed
     press(Qt::Key_Delete);
     press(Qt::Key_Return);
   }

@@ -96,6 +96,7 @@ class DxfReader {
       const std::string name = KeyOf(record.Text(2));
       const bool isModel = name == "*MODEL_SPACE" || name == "$MODEL_SPACE";
       block = isModel ? &drawing.modelSpace : &drawing.blocks[BlockNamed(name)];
+      if (!isModel) block->entities.clear();  // of two definitions the last counts
       block->basePoint = record.Point(10);
     } else if (record.type == "ENDBLK") {
       block = nullptr;

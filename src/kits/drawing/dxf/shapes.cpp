@@ -35,6 +35,7 @@ Shape ReadSpline(Record record, Context) {
                     .startTangent = record.Point(12),
                     .endTangent = record.Point(13)};
   if (!spline.controlPoints.empty()) spline.degree = std::ssize(spline.knots) - std::ssize(spline.controlPoints) - 1;
+  RequireSound(spline.controlPoints.empty() || record.Int(71, spline.degree) == spline.degree);
   return spline;
 }
 
@@ -85,8 +86,19 @@ Shape ReadInsert(Record record, Context context) {
                             .rowSpacing = record.Real(45)};
 }
 
+// A DXF spells a line feed, a tab and a caret with a caret.
+std::string PlainText(std::string_view coded, Context context) {
+  constexpr std::string_view kLetters = "JI ", kCharacters = "\n ^";
+  std::string text = DecodeText(coded, context.codePage);
+  for (std::size_t at = text.find('^'); at != text.npos; at = text.find('^', at + 1)) {
+    if (const std::size_t kind = kLetters.find(text[at + 1]); kind != kLetters.npos)
+      text.replace(at, 2, 1, kCharacters[kind]);
+  }
+  return text;
+}
+
 OdDbText TextOf(Record record, Context context) {
-  return {DecodeText(record.Text(1), context.codePage),
+  return {PlainText(record.Text(1), context),
           context.styleNamed(record.Text(7)),
           record.Point(10),
           Normal(record),
@@ -106,7 +118,7 @@ Shape ReadMText(Record record, Context context) {
     if (group.code == 3) text += record.TextOf(group);
   }
   const Vec3 turned = OdPlaneOf(Normal(record)).Turned(OdTurnedAt({}, Angle(record, 50)).x);
-  return OdDbMText{.text = DecodeText(text.append(record.Text(1)), context.codePage),
+  return OdDbMText{.text = PlainText(text.append(record.Text(1)), context),
                    .style = context.styleNamed(record.Text(7)),
                    .location = record.Point(10),
                    .direction = record.Has(11) ? record.Point(11) : turned,
