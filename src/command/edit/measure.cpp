@@ -6,6 +6,7 @@
 #include "cppfiles/frame/CMainFrame.h"
 #include "cppfiles/frame/handlers.h"
 #include "cppfiles/view/CLumView.h"
+#include "dialogs/setup/placement/placement.h"
 
 namespace {
 
@@ -108,24 +109,13 @@ class ArcRadiusMeasureCommand : public MeasureCommand {
   }
 };
 
-// The document's is a little wider around arcs.
-BoundingBox ExactPartBox() {
-  BoundingBox box = Doc().database.ComputeBoundingBox(kAllSurfaces);
-  for (const MGraphic *curve : Doc().database.GetObjects(kAllCurves)) {
-    for (const TraceElement &element : trace_Elements(*curve->GetTrace())) {
-      box = bbox_Union(box, trace_FitElement(element).Box());
-    }
-  }
-  return box;
-}
-
 void OnPartBoundingBox() {
-  const BoundingBox box = ExactPartBox();
+  const BoundingBox box = ExactGeometryBox(Doc());
   Show(Named({62606, "Box"}, Figures(box.min)) + ", " + Figures(box.max) + "; " +
        Named({62607, "Lengths"}, Figures(bbox_Size(box))));
 }
 
-void OnPartCenter() { Show(Named(kCenter, Figures(bbox_Centre(ExactPartBox())))); }
+void OnPartCenter() { Show(Named(kCenter, Figures(bbox_Centre(ExactGeometryBox(Doc()))))); }
 
 CommandDeclaration Entry(int id, const char *name, const char *prompt, Action run = {}) {
   return {.id = id, .name = name, .prompt = prompt, .enabled = [] { return Doc().GetObjectCount() > 0; }, .run = run};

@@ -88,7 +88,7 @@ void CMainFrame::UpdateTitle() {
 void CMainFrame::OnUpdate(const Update &update) {
   switch (update.hint) {
     case HintTitleChanged: return UpdateTitle();
-    case HintPartClosing: return CloseAllSheets();
+    case HintPartClosing: status.SetGotoNumber(0); return CloseAllSheets();
     case HintOperationClosing: return CloseSheetsOf(*update.Object(HintOperationClosing));
     case HintSimulationRepaint: return status.SetGotoNumber(update.Object(HintSimulationRepaint));
     default: return;
