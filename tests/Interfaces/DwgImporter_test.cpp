@@ -275,6 +275,8 @@ TEST(Drawing, WhatCannotBeReadSaysWhy) {
   multiplying.blocks.push_back({{}, {{OdDbLine{{}, kAxisX}}}});
   for (int i = 0; i < 60; ++i) multiplying.blocks.push_back({{}, {{OdDbBlockReference{i}}, {OdDbBlockReference{i}}}});
   multiplying.modelSpace = multiplying.blocks.back();
+  const OdDbDatabase ellipses{.modelSpace = {{}, {{OdDbBlockReference{.block = 0, .columns = 1000, .rows = 1000}}}},
+                              .blocks = {{{}, {{OdDbEllipse{{}, kAxisX, kAxisZ, 0.5, 0, 2 * pi}}}}}};
   const std::string dxf = DxfOf(sound), saveAsDxf = "This DWG drawing cannot be read. Please save it as DXF.";
   const std::pair<std::string, std::string> cases[] = {
       {DwgOf(sound).replace(0, 6, "AC1009"), saveAsDxf},
@@ -285,6 +287,7 @@ TEST(Drawing, WhatCannotBeReadSaysWhy) {
       {dxf.substr(0, dxf.find("0\nENDBLK")), "incomplete"},
       {dxf.substr(0, dxf.rfind("0\nLWPOLYLINE")), "incomplete"},
       {DxfOfGroups({"0 SPLINE", "71 2", "40 0", "40 0", "40 1", "40 1", "10 0", "20 0", "10 5", "20 5"}), "damaged"},
+      {DxfOf(ellipses), "10 million"},
       {DxfOf(multiplying), "10 million"},
   };
   for (const auto &[bytes, reason] : cases) EXPECT_THAT(Read(bytes, Status::LoadFailed).errorText, HasSubstr(reason));

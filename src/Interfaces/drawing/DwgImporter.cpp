@@ -41,6 +41,7 @@ template <class Shape>
 double WeightOf(const Shape &shape) {
   if constexpr (requires { shape.vertices; }) return 1 + shape.vertices.size() / 8;
   if constexpr (requires { shape.fitPoints; }) return 1 + shape.controlPoints.size() + shape.fitPoints.size();
+  if constexpr (requires { shape.majorAxis; }) return 16;
   if constexpr (requires { shape.text; }) return 1 + 4 * shape.text.size();
   return 1;
 }
