@@ -62,7 +62,6 @@ void PartModel::Send(const Update &update, HintEffect effect) {
   if (update.hint == HintPartClosing) stockMode.Leave();
   if (update.hint == HintNewPart || update.hint == HintStockChanged || update.hint == HintPlacementChanged) {
     simulation.ResetSimulation();
-    simulation.stockShown = false;
   }
   if (update.hint == HintNewPart) FollowWithMcs();
   views.Tell(update);

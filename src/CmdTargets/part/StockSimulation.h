@@ -33,7 +33,6 @@ class StockSimulation {
   void SetStock(Owned<StockRecord> made);
   // Frees the stock and all saved states. The caller sends HintStockChanged.
   void DeleteSimulation();
-  bool stockShown = false;  // the 3D view's
 
   // Its model.
 
