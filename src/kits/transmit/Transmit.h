@@ -67,18 +67,18 @@ enum class XField : std::uint8_t {
   None,
   // Structure
   Next,
-  Part,        // of an instance: a body or an assembly
-  Transform,   // of an instance
+  Part,       // of an instance: a body or an assembly
+  Transform,  // of an instance
   FirstInstance,
-  FirstBody,   // of a partition
-  Parts,       // of a part list: bodies and assemblies
-  Kind,        // of a body a number (1 solid, 2 wire, 3 sheet, 6 general); of a region, limit or blend a letter
+  FirstBody,  // of a partition
+  Parts,      // of a part list: bodies and assemblies
+  Kind,       // of a body a number (1 solid, 2 wire, 3 sheet, 6 general); of a region, limit or blend a letter
   FirstRegion,
   FirstShell,
   FirstFace,
   FirstLoop,
   Surface,
-  Sense,       // true for '+'
+  Sense,  // true for '+'
   Fin,
   Tolerance,
   Curve,
@@ -87,12 +87,12 @@ enum class XField : std::uint8_t {
   Vertex,
   Other,
   Edge,
-  Point,       // of a vertex
+  Point,  // of a vertex
   // Geometry
-  P,           // a place
-  D,           // a direction
-  A,           // an axis
-  X,           // the axis from which angles count
+  P,  // a place
+  D,  // a direction
+  A,  // an axis
+  X,  // the axis from which angles count
   Radius,
   Radius2,
   Sin,
@@ -103,18 +103,18 @@ enum class XField : std::uint8_t {
   P1,
   P2,
   Scale,
-  Surfaces,    // two, of an intersection
+  Surfaces,  // two, of an intersection
   Chart,
   Start,
   End,
-  Points,      // vectors of a chart or a limit
+  Points,  // vectors of a chart or a limit
   Supports,
   Spine,
   Range,
   Side,
   Blend,
   Offset,
-  Matrix,      // nine numbers, row by row
+  Matrix,  // nine numbers, row by row
   Translation,
   Nurbs,
   Basis,
@@ -123,7 +123,7 @@ enum class XField : std::uint8_t {
   Degree,
   UDegree,
   VDegree,
-  Count,       // of control points
+  Count,  // of control points
   UCount,
   VCount,
   KnotCount,
@@ -141,7 +141,7 @@ enum class XField : std::uint8_t {
   Knots,
   UKnots,
   VKnots,
-  Values,      // the numbers of control points, multiplicities and knots
+  Values,  // the numbers of control points, multiplicities and knots
 };
 
 class TransmitNode {
