@@ -144,16 +144,20 @@ enum class XField : std::uint8_t {
   Values,  // the numbers of control points, multiplicities and knots
 };
 
+class TransmitLayout;
+struct TransmitStore;
+
 class TransmitNode {
  public:
   XType Type() const;
-  int Index() const;  // as in the data; positive
+  int Index() const { return index; }  // as in the data; positive
 
   // An array has one more than one item.
   std::size_t Count(XField field) const;
   const TransmitNode *Link(XField field, std::size_t item = 0) const;
   // Also of whole numbers. NaN when it isn't set.
   double Number(XField field, std::size_t item = 0) const;
+  // Of all items; a vector has three.
   std::span<const double> Numbers(XField field) const;
   // NaN in each coordinate when it isn't set.
   Vec3 Vector(XField field, std::size_t item = 0) const;
@@ -161,6 +165,16 @@ class TransmitNode {
   bool Flag(XField field) const;
   // 0 for none.
   char Letter(XField field) const;
+
+ private:
+  friend class TransmitReader;
+  friend struct TransmitStore;
+
+  const TransmitStore *store = nullptr;
+  const TransmitLayout *layout = nullptr;
+  std::int32_t index = 0;
+  std::int32_t length = 0;                       // of the variable field
+  std::uint32_t firstLink = 0, firstNumber = 0;  // in the store
 };
 
 class TransmitData {
@@ -170,12 +184,15 @@ class TransmitData {
 
   // ReadFailed for damaged data, Unsupported for a form that needs layouts we lack, each with its Problem.
   Status Decode(std::string_view bytes);
-  const std::string &Problem() const;
+  // A sentence for the user.
+  const std::string &Problem() const { return problem; }
 
   const TransmitNode *Root() const;
   const TransmitNode *Find(int index) const;
+  // All, by index.
+  std::span<const TransmitNode> Nodes() const;
 
  private:
-  struct Store;
-  std::unique_ptr<Store> store;
+  std::unique_ptr<TransmitStore> store;
+  std::string problem;
 };
