@@ -8,7 +8,11 @@
 //   if (surface && surface->Type() == XType::Cylinder) radius = surface->Number(XField::Radius);
 //
 // Lengths are metres and angles radians, as stored. A field that is not set, or that the node's type lacks, is NaN, 0,
-// null or empty, so a wrong link never leads to a crash. Every link of decoded data leads to a node.
+// null or empty, so a wrong link never leads to a crash. In decoded data
+// - every link leads to a node, and those between parts, faces, loops, fins, edges and vertices to one of their type,
+// - chains by Next end, and chains by Forward end or are rings,
+// - numbers are finite and places within 1000 m.
+// But geometry may be of any type, also of one that is not listed here, and may lead to itself.
 #pragma once
 
 #include <cstdint>
