@@ -76,6 +76,19 @@ function(qx_add_library name)
   endif()
 endfunction()
 
+# A library of its own, build/bin/libNAME.so, from a folder NAME that is marked `shared`. It exports only what the folder's
+# file `exports` lists, so it may hold its own copies of the libraries below it.
+function(qx_add_shared_library name folder)
+  cmake_parse_arguments(arg "" "" "SOURCES;LINK" ${ARGN})
+  get_filename_component(short ${folder} NAME)
+  set(exports ${PROJECT_SOURCE_DIR}/src/${folder}/exports)
+  add_library(${name} SHARED ${arg_SOURCES})
+  target_link_libraries(${name} PUBLIC qx_include_root PRIVATE ${arg_LINK})
+  target_link_options(${name} PRIVATE -Wl,--version-script=${exports})
+  set_target_properties(${name} PROPERTIES OUTPUT_NAME ${short} LINK_DEPENDS ${exports}
+                        LIBRARY_OUTPUT_DIRECTORY ${PROJECT_BINARY_DIR}/bin)
+endfunction()
+
 # The sources of a folder below `root`, without its main.cpp and the nested folders that have a line of their own.
 function(qx_glob_folder root folder result)
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS RELATIVE ${root} ${root}/${folder}/*.cpp)
@@ -109,7 +122,11 @@ function(qx_add_source_folder folder)
   endforeach()
   qx_glob_folder(${PROJECT_SOURCE_DIR}/src ${folder} sources)
   qx_target_name(${folder} name)
-  qx_add_library(${name} SOURCES ${sources} LINK ${libraries})
+  if(shared IN_LIST QX_USES_${folder} AND sources)
+    qx_add_shared_library(${name} ${folder} SOURCES ${sources} LINK ${libraries})
+  else()
+    qx_add_library(${name} SOURCES ${sources} LINK ${libraries})
+  endif()
 endfunction()
 
 macro(qx_add_source_folders)
