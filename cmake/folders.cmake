@@ -173,15 +173,17 @@ endfunction()
 add_library(qx_opencascade INTERFACE)
 target_include_directories(qx_opencascade SYSTEM INTERFACE /usr/include/opencascade)
 target_link_libraries(qx_opencascade INTERFACE TKXDESTEP TKSTEP TKSTEPBase TKSTEPAttr TKIGES TKXSBase TKXCAF TKLCAF TKCDF
-                      TKService TKMesh TKTopAlgo TKBRep TKGeomBase TKG3d TKG2d TKMath TKernel)
+                      TKService TKShHealing TKMesh TKTopAlgo TKGeomAlgo TKBRep TKGeomBase TKG3d TKG2d TKMath TKernel)
 
-# The program of all sources of a folder that names OpenCASCADE; it is built with the folder that starts it. It catches
-# its own crashes, which the sanitizers would not let it do, and so links none of our libraries.
+# The program of all sources of a folder that names OpenCASCADE, and of any further folders; it is built with the folder
+# that starts it. It catches its own crashes, which the sanitizers would not let it do, and so links none of our libraries.
 function(qx_add_helper name folder starter)
-  file(GLOB sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/src/${folder}/*.cpp)
+  list(TRANSFORM ARGN PREPEND ${PROJECT_SOURCE_DIR}/src/ OUTPUT_VARIABLE folders)
+  list(TRANSFORM folders APPEND /*.cpp)
+  file(GLOB sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/src/${folder}/*.cpp ${folders})
   add_executable(${name} ${sources})
   target_link_libraries(${name} PRIVATE qx_include_root qx_opencascade)
-  set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${PROJECT_BINARY_DIR}/bin LINK_OPTIONS -fuse-ld=gold
+  set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${PROJECT_BINARY_DIR}/bin LINK_OPTIONS "-fuse-ld=gold;-Wl,--as-needed"
                         COMPILE_OPTIONS "-O1;-Wall;-Wextra;-Wshadow;-Werror;-Wno-missing-field-initializers;-Wno-restrict")
   target_compile_definitions(${name} PRIVATE OCC_CONVERT_SIGNALS)
   qx_target_name(${starter} library)

@@ -1,5 +1,3 @@
-#include <sys/prctl.h>
-#include <sys/resource.h>
 #include <unistd.h>
 
 #include <BRep_Tool.hxx>
@@ -15,6 +13,7 @@
 #include "kits/hwnlib/wire.h"
 #include "kits/hwtranslate/Source.h"
 #include "kits/hwtranslate/Splines.h"
+#include "kits/opencascade/Helper.h"
 
 namespace {
 
@@ -35,17 +34,11 @@ void SurviveAndCountCrashes() {
 
 class Answer {
  public:
-  // OpenCASCADE prints to the standard output, so the answer takes that for itself.
-  Answer() : out(fdopen(dup(STDOUT_FILENO), "w")) { dup2(STDERR_FILENO, STDOUT_FILENO); }
-
   template <class... Values>
   void Send(HwMessage kind, const Values &...values) {
     bytes.clear();
     (Put(values), ...);
-    const std::int32_t head[] = {static_cast<std::int32_t>(kind), static_cast<std::int32_t>(bytes.size())};
-    std::fwrite(head, sizeof head, 1, out);
-    std::fwrite(bytes.data(), 1, bytes.size(), out);
-    std::fflush(out);
+    helper_Send(static_cast<std::int32_t>(kind), bytes, out);
   }
 
  private:
@@ -71,7 +64,7 @@ class Answer {
     (Put(values), ...);
   }
 
-  std::FILE *out;
+  std::FILE *out = helper_TakeOutput();
   std::string bytes;
 };
 
@@ -130,15 +123,6 @@ class Translator {
   std::map<const TopoDS_TShape *, std::optional<SplineFace>> converted;  // once for all instances
 };
 
-// A damaged file must cost neither the machine's memory nor a core file, and nothing outlives the caller.
-void Confine() {
-  const rlim_t half = rlim_t(sysconf(_SC_PHYS_PAGES)) * sysconf(_SC_PAGESIZE) / 2;
-  const rlimit memory{half, half}, none{0, 0};
-  setrlimit(RLIMIT_DATA, &memory);
-  setrlimit(RLIMIT_CORE, &none);
-  prctl(PR_SET_PDEATHSIG, SIGKILL);
-}
-
 }  // namespace
 
 int main(int argc, char **argv) try {
@@ -147,7 +131,7 @@ int main(int argc, char **argv) try {
     std::fputs("hwtranslate is started by quarrix, as: hwtranslate step|iges PATH\n", stderr);
     return 2;
   }
-  Confine();
+  helper_Confine();
   Answer answer;
   SurviveAndCountCrashes();
   Message::DefaultMessenger()->ChangePrinters().Clear();

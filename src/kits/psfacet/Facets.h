@@ -1,0 +1,27 @@
+// The triangles of a body.
+#pragma once
+
+#include <array>
+#include <gp_Pnt.hxx>
+#include <vector>
+
+#include "kits/psfacet/Read.h"
+
+struct Triangle {
+  std::array<int, 3> points;  // counterclockwise seen from outside
+  int face;                   // the index of its node
+};
+
+struct Facets {
+  std::vector<gp_Pnt> points;
+  std::vector<Triangle> triangles;
+};
+
+struct BodyRefused : std::runtime_error {
+  BodyRefused(int faces, const std::string &reason) : std::runtime_error(reason), lostFaces(faces) {}
+  int lostFaces;
+};
+
+// The triangles lie within the tolerance (in millimetres) of the faces. A body is refused when a face gives no
+// triangles, or when the mesh of a solid has a slit or a face on its wrong side.
+Facets FacetBody(const TransmitNode &body, double tolerance);

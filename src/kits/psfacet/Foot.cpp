@@ -1,0 +1,228 @@
+#include "kits/psfacet/Foot.h"
+
+#include <ElCLib.hxx>
+#include <ElSLib.hxx>
+#include <Geom_BSplineCurve.hxx>
+#include <Geom_BSplineSurface.hxx>
+#include <algorithm>
+
+namespace {
+
+constexpr int kMostSteps = 40, kMostHalvings = 8, kSamplesOfConic = 32;
+constexpr double kStill = 1e-9;  // millimetres that a last step may have
+
+// A spline bends only so often between two knots.
+std::vector<double> SpreadOver(const TColStd_Array1OfReal &knots, int degree, double first, double last) {
+  std::vector<double> parameters;
+  const int pieces = degree + 1;
+  for (int i = knots.Lower(); i < knots.Upper(); ++i) {
+    for (int k = 0; k < pieces; ++k) parameters.push_back(knots(i) + (knots(i + 1) - knots(i)) * k / pieces);
+  }
+  parameters.push_back(knots(knots.Upper()));
+  std::erase_if(parameters, [&](double t) { return t < first || t > last; });
+  return parameters;
+}
+
+std::vector<double> SpreadOver(const Adaptor3d_Curve &curve) {
+  if (curve.GetType() == GeomAbs_Line) return {0};
+  const double first = curve.FirstParameter(), last = curve.LastParameter();
+  if (curve.GetType() == GeomAbs_BSplineCurve) {
+    return SpreadOver(curve.BSpline()->Knots(), curve.Degree(), first, last);
+  }
+  std::vector<double> parameters;
+  for (int i = 0; i <= kSamplesOfConic; ++i) parameters.push_back(first + (last - first) * i / kSamplesOfConic);
+  return parameters;
+}
+
+template <class Distance>
+std::size_t Nearest(std::size_t count, Distance &&distance) {
+  std::size_t nearest = 0;
+  double least = RealLast();
+  for (std::size_t i = 0; i < count; ++i) {
+    const double own = distance(i);
+    if (own >= least) continue;
+    least = own;
+    nearest = i;
+  }
+  return nearest;
+}
+
+double Within(double t, double first, double last, bool isPeriodic) {
+  return isPeriodic ? t : std::clamp(t, first, last);
+}
+
+double Refine(const GeomAdaptor_Curve &curve, double t, const gp_Pnt &point) {
+  const double first = curve.FirstParameter(), last = curve.LastParameter();
+  gp_Pnt at;
+  gp_Vec along, bend;
+  curve.D2(t, at, along, bend);
+  for (int step = 0; step < kMostSteps; ++step) {
+    const gp_Vec off(point, at);
+    const double square = along.SquareMagnitude(), slope = square + off.Dot(bend);
+    double move = -off.Dot(along) / (slope > square / 10 ? slope : square);
+    if (!(square > 0)) return t;
+    for (int halving = 0; halving < kMostHalvings; ++halving, move /= 2) {
+      const double next = Within(t + move, first, last, curve.IsPeriodic());
+      if (halving + 1 < kMostHalvings && curve.Value(next).SquareDistance(point) > off.SquareMagnitude()) continue;
+      move = next - t;
+      break;
+    }
+    if (std::abs(move) * std::sqrt(square) < kStill) return t + move;
+    t += move;
+    curve.D2(t, at, along, bend);
+  }
+  return t;
+}
+
+class SurfaceSearch {
+ public:
+  SurfaceSearch(const GeomAdaptor_Surface &on, const gp_Pnt &to) : surface(on), point(to) {}
+
+  gp_Pnt2d From(gp_Pnt2d place) const {
+    for (int step = 0; step < kMostSteps; ++step) {
+      gp_Pnt at;
+      gp_Vec du, dv, duu, dvv, duv;
+      surface.D2(place.X(), place.Y(), at, du, dv, duu, dvv, duv);
+      const gp_Vec off(point, at);
+      gp_Vec2d move = Solve(du.SquareMagnitude() + off.Dot(duu), du.Dot(dv) + off.Dot(duv),
+                            dv.SquareMagnitude() + off.Dot(dvv), -off.Dot(du), -off.Dot(dv));
+      const bool isDownhill = move.X() * off.Dot(du) + move.Y() * off.Dot(dv) < 0;
+      if (!isDownhill) {
+        move = Solve(du.SquareMagnitude(), du.Dot(dv), dv.SquareMagnitude(), -off.Dot(du), -off.Dot(dv));
+      }
+      const gp_Pnt2d next = Shorten(place, move, off.SquareMagnitude());
+      const gp_Vec2d moved(place, next);
+      place = next;
+      if ((du * moved.X() + dv * moved.Y()).Magnitude() < kStill) break;
+    }
+    return place;
+  }
+
+ private:
+  // a x + b y = e, b x + c y = f
+  static gp_Vec2d Solve(double a, double b, double c, double e, double f) {
+    const double determinant = a * c - b * b;
+    if (std::abs(determinant) <= 1e-14 * std::abs(a * c)) {  // at a pole only one direction counts
+      if (std::abs(a) > std::abs(c)) return {e / a, 0};
+      return c == 0 ? gp_Vec2d() : gp_Vec2d(0, f / c);
+    }
+    return {(e * c - b * f) / determinant, (a * f - b * e) / determinant};
+  }
+
+  gp_Pnt2d Shorten(const gp_Pnt2d &place, gp_Vec2d move, double squareDistance) const {
+    gp_Pnt2d next;
+    for (int halving = 0; halving < kMostHalvings; ++halving, move /= 2) {
+      next = place.Translated(move);
+      next.SetX(Within(next.X(), surface.FirstUParameter(), surface.LastUParameter(), surface.IsUPeriodic()));
+      next.SetY(Within(next.Y(), surface.FirstVParameter(), surface.LastVParameter(), surface.IsVPeriodic()));
+      if (surface.Value(next.X(), next.Y()).SquareDistance(point) <= squareDistance) break;
+    }
+    return next;
+  }
+
+  const GeomAdaptor_Surface &surface;
+  const gp_Pnt &point;
+};
+
+}  // namespace
+
+CurveFoot::CurveFoot(const Handle(Geom_Curve) & of) : curve(of), parameters(SpreadOver(curve)) {
+  for (const double t : parameters) samples.push_back(curve.Value(t));
+}
+
+double CurveFoot::ParameterOf(const gp_Pnt &point) const {
+  switch (curve.GetType()) {
+    case GeomAbs_Line: return ElCLib::Parameter(curve.Line(), point);
+    case GeomAbs_Circle: return ElCLib::Parameter(curve.Circle(), point);
+    default: break;
+  }
+  const std::size_t start = Nearest(samples.size(), [&](std::size_t i) { return samples[i].SquareDistance(point); });
+  return Refine(curve, parameters[start], point);
+}
+
+SurfaceFoot::SurfaceFoot(const Handle(Geom_Surface) & of) : surface(of) {
+  switch (surface.GetType()) {
+    case GeomAbs_Plane:
+    case GeomAbs_Cylinder:
+    case GeomAbs_Cone:
+    case GeomAbs_Sphere:
+    case GeomAbs_Torus: break;
+    case GeomAbs_SurfaceOfExtrusion:
+    case GeomAbs_SurfaceOfRevolution: TakeProfile(); break;
+    default: TakeGrid();
+  }
+}
+
+void SurfaceFoot::TakeProfile() {
+  const Handle(Adaptor3d_Curve) profile = surface.BasisCurve();
+  for (const double t : SpreadOver(*profile)) {
+    parameters.emplace_back(t, t);
+    samples.push_back(profile->Value(t));
+  }
+}
+
+void SurfaceFoot::TakeGrid() {
+  const double u0 = surface.FirstUParameter(), u1 = surface.LastUParameter();
+  const double v0 = surface.FirstVParameter(), v1 = surface.LastVParameter();
+  std::vector<double> rows, columns;
+  if (surface.GetType() == GeomAbs_BSplineSurface) {
+    const Handle(Geom_BSplineSurface) spline = surface.BSpline();
+    rows = SpreadOver(spline->UKnots(), spline->UDegree(), u0, u1);
+    columns = SpreadOver(spline->VKnots(), spline->VDegree(), v0, v1);
+  } else {
+    for (int i = 0; i <= kSamplesOfConic; ++i) {
+      rows.push_back(u0 + (u1 - u0) * i / kSamplesOfConic);
+      columns.push_back(v0 + (v1 - v0) * i / kSamplesOfConic);
+    }
+  }
+  for (const double u : rows) {
+    for (const double v : columns) {
+      parameters.emplace_back(u, v);
+      samples.push_back(surface.Value(u, v));
+    }
+  }
+}
+
+gp_Pnt2d SurfaceFoot::ParametersOf(const gp_Pnt &point) const {
+  double u, v;
+  switch (surface.GetType()) {
+    case GeomAbs_Plane: ElSLib::Parameters(surface.Plane(), point, u, v); break;
+    case GeomAbs_Cylinder: ElSLib::Parameters(surface.Cylinder(), point, u, v); break;
+    case GeomAbs_Cone: ElSLib::Parameters(surface.Cone(), point, u, v); break;
+    case GeomAbs_Sphere: ElSLib::Parameters(surface.Sphere(), point, u, v); break;
+    case GeomAbs_Torus: ElSLib::Parameters(surface.Torus(), point, u, v); break;
+    default: return SurfaceSearch(surface, point).From(Start(point));
+  }
+  return {u, v};
+}
+
+gp_Pnt2d SurfaceFoot::Start(const gp_Pnt &point) const {
+  switch (surface.GetType()) {
+    case GeomAbs_SurfaceOfExtrusion: return StartOfExtrusion(point);
+    case GeomAbs_SurfaceOfRevolution: return StartOfRevolution(point);
+    default:
+      return parameters[Nearest(samples.size(), [&](std::size_t i) { return samples[i].SquareDistance(point); })];
+  }
+}
+
+gp_Pnt2d SurfaceFoot::StartOfExtrusion(const gp_Pnt &point) const {
+  const gp_Vec direction(surface.Direction());
+  const std::size_t start =
+      Nearest(samples.size(), [&](std::size_t i) { return gp_Vec(samples[i], point).CrossSquareMagnitude(direction); });
+  return {parameters[start].X(), gp_Vec(samples[start], point).Dot(direction)};
+}
+
+gp_Pnt2d SurfaceFoot::StartOfRevolution(const gp_Pnt &point) const {
+  const gp_Vec axis(surface.AxeOfRevolution().Direction());
+  const gp_Pnt origin = surface.AxeOfRevolution().Location();
+  const auto height = [&](const gp_Pnt &of) { return gp_Vec(origin, of).Dot(axis); };
+  const auto radius = [&](const gp_Pnt &of) { return gp_Vec(origin, of).CrossMagnitude(axis); };
+  const double ownHeight = height(point), ownRadius = radius(point);
+  const std::size_t start = Nearest(samples.size(), [&](std::size_t i) {
+    return std::hypot(height(samples[i]) - ownHeight, radius(samples[i]) - ownRadius);
+  });
+  const gp_Vec from = gp_Vec(origin, samples[start]) - axis * height(samples[start]);
+  const gp_Vec to = gp_Vec(origin, point) - axis * ownHeight;
+  const double angle = std::atan2(from.Crossed(to).Dot(axis), from.Dot(to));
+  return {angle, parameters[start].Y()};
+}

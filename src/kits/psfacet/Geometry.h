@@ -1,0 +1,48 @@
+// The curves and surfaces of transmit data, each made once. Lengths are millimetres.
+#pragma once
+
+#include <Geom_Curve.hxx>
+#include <Geom_Surface.hxx>
+#include <map>
+#include <memory>
+#include <set>
+#include <vector>
+
+#include "kits/psfacet/Read.h"
+
+// A surface for OpenCASCADE. Some of its kinds have their normal on the other side than those of the data.
+struct Carrier {
+  Handle(Geom_Surface) shape;
+  bool isTurned = false;
+};
+
+class Surface {
+ public:
+  struct Foot {
+    gp_Pnt place;
+    gp_Vec normal;  // the natural one, with length 1
+  };
+
+  virtual ~Surface() = default;
+  // The nearest point.
+  virtual Foot FootOf(const gp_Pnt &point) const = 0;
+  // By the parameters of the data, whose lengths are metres.
+  virtual gp_Pnt At(double u, double v) const = 0;
+  // For a face whose edges pass through `rim`; it has none where the face is the whole surface.
+  virtual Carrier Under(const std::vector<gp_Pnt> &rim) const = 0;
+};
+
+class Geometry {
+ public:
+  // The curve as it runs by itself, whatever its sense.
+  Handle(Geom_Curve) CurveOf(const TransmitNode &node);
+  const Surface &SurfaceOf(const TransmitNode &node);
+
+ private:
+  Handle(Geom_Curve) MakeCurve(const TransmitNode &node);
+  std::unique_ptr<Surface> MakeSurface(const TransmitNode &node);
+
+  std::map<const TransmitNode *, Handle(Geom_Curve)> curves;
+  std::map<const TransmitNode *, std::unique_ptr<Surface>> surfaces;
+  std::set<const TransmitNode *> begun;  // a surface may not rest on itself
+};

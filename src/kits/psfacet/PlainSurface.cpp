@@ -1,0 +1,169 @@
+#include <Geom_Circle.hxx>
+#include <Geom_ConicalSurface.hxx>
+#include <Geom_CylindricalSurface.hxx>
+#include <Geom_Plane.hxx>
+#include <Geom_SphericalSurface.hxx>
+#include <Geom_SurfaceOfLinearExtrusion.hxx>
+#include <Geom_SurfaceOfRevolution.hxx>
+#include <Geom_ToroidalSurface.hxx>
+#include <Geom_TrimmedCurve.hxx>
+#include <algorithm>
+#include <numbers>
+
+#include "kits/psfacet/Splines.h"
+#include "kits/psfacet/Surfaces.h"
+
+namespace {
+
+constexpr double kMm = kMillimetresPerMetre;
+
+// A surface of OpenCASCADE, and what its parameters are to those of the data.
+struct Form {
+  Handle(Geom_Surface) shape;
+  double uScale = 1, vScale = 1;
+  bool isExchanged = false;  // u for v, which turns the normal
+};
+
+Form PlaneOf(const TransmitNode &node) { return {new Geom_Plane(FrameOf(node)), kMm, kMm}; }
+
+Form CylinderOf(const TransmitNode &node) {
+  return {new Geom_CylindricalSurface(FrameOf(node), LengthOf(node, XField::Radius)), 1, kMm};
+}
+
+// The data count v along the axis.
+Form ConeOf(const TransmitNode &node) {
+  const double angle = std::atan(NumberOf(node, XField::Sin) / NumberOf(node, XField::Cos));
+  return {new Geom_ConicalSurface(FrameOf(node), angle, LengthOf(node, XField::Radius)), 1, kMm / std::cos(angle)};
+}
+
+Form SphereOf(const TransmitNode &node) {
+  return {new Geom_SphericalSurface(FrameOf(node), LengthOf(node, XField::Radius))};
+}
+
+// Where the ring closes in on its axis, only its outer part exists, or with a negative radius only the inner one.
+Form TorusOf(const TransmitNode &node) {
+  const gp_Ax2 frame = FrameOf(node);
+  const double radius = LengthOf(node, XField::Radius), ofRing = LengthOf(node, XField::Radius2);
+  if (radius > ofRing + Precision::Confusion()) return {new Geom_ToroidalSurface(frame, radius, ofRing)};
+  const gp_Pnt centre = frame.Location().XYZ() + frame.XDirection().XYZ() * radius;
+  const gp_Ax2 upright(centre, frame.YDirection().Reversed(), frame.XDirection());
+  const double end = std::acos(std::clamp(-radius / ofRing, -1.0, 1.0));
+  const Handle(Geom_Curve) profile = new Geom_TrimmedCurve(new Geom_Circle(upright, ofRing), -end, end);
+  return {new Geom_SurfaceOfRevolution(profile, frame.Axis())};
+}
+
+Form SweptOf(const TransmitNode &node, Geometry &geometry) {
+  const TransmitNode &curve = LinkOf(node, XField::Curve);
+  const double length = Length(node.Vector(XField::D));
+  return {new Geom_SurfaceOfLinearExtrusion(geometry.CurveOf(curve), DirectionOf(node, XField::D)),
+          ParameterScaleOf(curve), kMm *length};
+}
+
+Form SpunOf(const TransmitNode &node, Geometry &geometry) {
+  const TransmitNode &curve = LinkOf(node, XField::Curve);
+  const double scale = ParameterScaleOf(curve);
+  const double from = node.Number(XField::T0) * scale, to = node.Number(XField::T1) * scale;
+  Handle(Geom_Curve) profile = geometry.CurveOf(curve);
+  if (std::isfinite(from) && std::isfinite(to)) profile = new Geom_TrimmedCurve(profile, from, to);
+  return {new Geom_SurfaceOfRevolution(profile, gp_Ax1(PlaceOf(node), DirectionOf(node, XField::A))), scale, 1, true};
+}
+
+Form FormOf(const TransmitNode &node, Geometry &geometry) {
+  switch (node.Type()) {
+    case XType::Plane: return PlaneOf(node);
+    case XType::Cylinder: return CylinderOf(node);
+    case XType::Cone: return ConeOf(node);
+    case XType::Sphere: return SphereOf(node);
+    case XType::Torus: return TorusOf(node);
+    case XType::Swept: return SweptOf(node, geometry);
+    case XType::Spun: return SpunOf(node, geometry);
+    case XType::BSurface: return {SplineSurfaceOf(node)};
+    default: throw Unbuildable("a surface is of an unknown kind");
+  }
+}
+
+// The direction, of many, that is farthest from all edges both ways: a pole there does no harm.
+gp_Dir FarFrom(const std::vector<gp_Vec> &rim) {
+  constexpr int kTried = 200;
+  const double turn = std::numbers::pi * (3 - std::sqrt(5.0));
+  gp_Dir best;
+  double least = 2;
+  for (int i = 0; i < kTried; ++i) {
+    const double z = (i + 0.5) / kTried, radius = std::sqrt(1 - z * z);
+    const gp_Dir tried(radius * std::cos(turn * i), radius * std::sin(turn * i), z);
+    double nearest = 0;
+    for (const gp_Vec &direction : rim) nearest = std::max(nearest, std::abs(direction.Dot(tried)));
+    if (nearest >= least) continue;
+    least = nearest;
+    best = tried;
+  }
+  return best;
+}
+
+// The middle of the widest stretch without edges.
+gp_Dir FarAround(const gp_Dir &axis, const std::vector<gp_Vec> &rim) {
+  const gp_Ax2 frame({}, axis);
+  std::vector<double> angles;
+  for (const gp_Vec &direction : rim) {
+    angles.push_back(std::atan2(direction.Dot(frame.YDirection()), direction.Dot(frame.XDirection())));
+  }
+  std::sort(angles.begin(), angles.end());
+  angles.push_back(angles.front() + 2 * std::numbers::pi);
+  double widest = 0, middle = 0;
+  for (std::size_t i = 1; i < angles.size(); ++i) {
+    if (angles[i] - angles[i - 1] <= widest) continue;
+    widest = angles[i] - angles[i - 1];
+    middle = (angles[i] + angles[i - 1]) / 2;
+  }
+  return frame.XDirection().XYZ() * std::cos(middle) + frame.YDirection().XYZ() * std::sin(middle);
+}
+
+Handle(Geom_Surface) SphereAwayFrom(const gp_Sphere &sphere, const std::vector<gp_Pnt> &rim) {
+  std::vector<gp_Vec> directions;
+  for (const gp_Pnt &point : rim) directions.push_back(gp_Vec(sphere.Location(), point).Normalized());
+  const gp_Dir axis = FarFrom(directions);
+  return new Geom_SphericalSurface(gp_Ax2(sphere.Location(), axis, FarAround(axis, directions)), sphere.Radius());
+}
+
+class PlainSurface : public Surface {
+ public:
+  explicit PlainSurface(const Form &own) : form(own), foot(own.shape) {}
+
+  Foot FootOf(const gp_Pnt &point) const override {
+    const gp_Pnt2d place = foot.ParametersOf(point);
+    Foot nearest;
+    gp_Vec du, dv;
+    form.shape->D1(place.X(), place.Y(), nearest.place, du, dv);
+    const gp_Vec across = form.isExchanged ? dv.Crossed(du) : du.Crossed(dv);
+    const double length = across.Magnitude();  // 0 at a pole
+    nearest.normal = length > 0 ? across / length : gp_Vec(1, 0, 0);
+    return nearest;
+  }
+
+  gp_Pnt At(double u, double v) const override {
+    u *= form.uScale;
+    v *= form.vScale;
+    return form.isExchanged ? form.shape->Value(v, u) : form.shape->Value(u, v);
+  }
+
+  Carrier Under(const std::vector<gp_Pnt> &rim) const override {
+    const auto sphere = Handle(Geom_SphericalSurface)::DownCast(form.shape);
+    if (sphere && !rim.empty()) return {SphereAwayFrom(sphere->Sphere(), rim), form.isExchanged};
+    return {form.shape, form.isExchanged};
+  }
+
+ private:
+  Form form;
+  SurfaceFoot foot;
+};
+
+}  // namespace
+
+std::unique_ptr<Surface> MakePlainSurface(const TransmitNode &node, Geometry &geometry) {
+  return std::make_unique<PlainSurface>(FormOf(node, geometry));
+}
+
+double ParameterScaleOf(const TransmitNode &curve) {
+  if (curve.Type() == XType::TrimmedCurve) return ParameterScaleOf(LinkOf(curve, XField::Basis));
+  return curve.Type() == XType::Line ? kMm : 1;
+}

@@ -1,0 +1,25 @@
+// The numbers of transmit nodes as OpenCASCADE wants them: lengths are millimetres. What can't be used throws.
+#pragma once
+
+#include <gp_Ax2.hxx>
+#include <gp_Pnt.hxx>
+#include <stdexcept>
+
+#define Square SquareOfNumber  // OpenCASCADE has a Square too
+#include "kits/transmit/Transmit.h"
+#undef Square
+
+inline constexpr double kMillimetresPerMetre = 1000;
+
+// Of one face or edge; the others of the body are still tried, so that all that fail can be counted.
+struct Unbuildable : std::runtime_error {
+  using runtime_error::runtime_error;
+};
+
+const TransmitNode &LinkOf(const TransmitNode &node, XField field, std::size_t item = 0);
+double NumberOf(const TransmitNode &node, XField field, std::size_t item = 0);
+double LengthOf(const TransmitNode &node, XField field, std::size_t item = 0);
+gp_Pnt PlaceOf(const TransmitNode &node, XField field = XField::P, std::size_t item = 0);
+gp_Dir DirectionOf(const TransmitNode &node, XField field);
+// At P, with the main direction A and the first axis X.
+gp_Ax2 FrameOf(const TransmitNode &node);

@@ -1,0 +1,104 @@
+#include "kits/psfacet/SurfaceCurves.h"
+
+#include <gp_Mat.hxx>
+
+#include "kits/psfacet/Splines.h"
+#include "kits/psfacet/Surfaces.h"
+
+namespace {
+
+constexpr int kMostSteps = 20, kPiecesOfSpan = 4;
+constexpr double kStill = 1e-7;  // millimetres that a last step may have
+
+// The point that lies on both surfaces and in the plane across the chord through its middle. Where they touch, or leave
+// each other, it is the chord's middle.
+class Crossing {
+ public:
+  Crossing(const Surface &a, const Surface &b) : first(a), second(b) {}
+
+  CurvePlace operator()(const CurvePlace &from, const CurvePlace &to) const {
+    const gp_Pnt middle = from.place.XYZ() / 2 + to.place.XYZ() / 2;
+    const gp_Vec chord(from.place, to.place);
+    const double reach = chord.Magnitude();
+    if (!(reach > 0)) return {middle};
+    gp_Pnt point = middle;
+    for (int step = 0; step < kMostSteps; ++step) {
+      const gp_Pnt next = Approach(point, middle, chord / reach);
+      if (!(next.Distance(middle) < reach)) break;
+      if (next.Distance(point) < kStill) return {next};
+      point = next;
+    }
+    return {middle};
+  }
+
+ private:
+  // The point common to the plane and to the tangent planes of both surfaces.
+  gp_Pnt Approach(const gp_Pnt &point, const gp_Pnt &middle, const gp_Vec &along) const {
+    const Surface::Foot a = first.FootOf(point), b = second.FootOf(point);
+    const gp_Mat planes(a.normal.X(), a.normal.Y(), a.normal.Z(), b.normal.X(), b.normal.Y(), b.normal.Z(), along.X(),
+                        along.Y(), along.Z());
+    if (std::abs(planes.Determinant()) < 1e-9) return {RealLast(), 0, 0};
+    const gp_XYZ distances(a.normal.Dot(gp_Vec(point, a.place)), b.normal.Dot(gp_Vec(point, b.place)),
+                           along.Dot(gp_Vec(point, middle)));
+    return point.XYZ() + planes.Inverted() * distances;
+  }
+
+  const Surface &first, &second;
+};
+
+// The points of the chart, and the true ends where the surfaces touch there.
+std::vector<CurvePlace> ChartOf(const TransmitNode &node) {
+  const TransmitNode &chart = LinkOf(node, XField::Chart);
+  std::vector<CurvePlace> points;
+  for (std::size_t i = 0; i < chart.Count(XField::Points); ++i) points.push_back({PlaceOf(chart, XField::Points, i)});
+  const auto touchingEnd = [&](XField limit) {
+    const TransmitNode *end = node.Link(limit);
+    return end && end->Letter(XField::Kind) == 'T' && end->Count(XField::Points) > 0 ? end : nullptr;
+  };
+  if (const TransmitNode *start = touchingEnd(XField::Start)) {
+    points.insert(points.begin(), {PlaceOf(*start, XField::Points)});
+  }
+  if (const TransmitNode *end = touchingEnd(XField::End)) points.push_back({PlaceOf(*end, XField::Points)});
+  return points;
+}
+
+bool IsClosed(const TransmitNode &node) {
+  const TransmitNode *start = node.Link(XField::Start);
+  return start && start->Letter(XField::Kind) == 'H';
+}
+
+}  // namespace
+
+Handle(Geom_Curve) MakeIntersection(const TransmitNode &node, Geometry &geometry) {
+  const TransmitNode *first = &LinkOf(node, XField::Surfaces, 0), *second = &LinkOf(node, XField::Surfaces, 1);
+  if (first->Type() == XType::BlendBoundary) std::swap(first, second);
+  const std::vector<CurvePlace> chart = ChartOf(node);
+  const Surface &surface = geometry.SurfaceOf(*first);
+  if (second->Type() != XType::BlendBoundary) {
+    return SplineThrough(chart, IsClosed(node), Crossing(surface, geometry.SurfaceOf(*second)));
+  }
+  const CurveFoot spine(geometry.CurveOf(LinkOf(LinkOf(*second, XField::Blend), XField::Spine)));
+  return SplineThrough(chart, IsClosed(node), [&](const CurvePlace &from, const CurvePlace &to) {
+    return CurvePlace{surface.FootOf(spine.Of(from.place.XYZ() / 2 + to.place.XYZ() / 2)).place};
+  });
+}
+
+Handle(Geom_Curve) MakeSurfaceCurve(const TransmitNode &node, Geometry &geometry) {
+  const Handle(Geom_BSplineCurve) flat = SplineOf(LinkOf(node, XField::BCurve), 1);
+  return MakeSurfaceCurve(node, flat->FirstParameter(), flat->LastParameter(), geometry);
+}
+
+Handle(Geom_Curve) MakeSurfaceCurve(const TransmitNode &node, double from, double to, Geometry &geometry) {
+  const Handle(Geom_BSplineCurve) flat = SplineOf(LinkOf(node, XField::BCurve), 1);
+  const Surface &surface = geometry.SurfaceOf(LinkOf(node, XField::Surface));
+  const auto at = [&](double t) {
+    const gp_Pnt place = flat->Value(t);
+    return CurvePlace{surface.At(place.X(), place.Y()), t};
+  };
+  std::vector<CurvePlace> points;
+  const int pieces = kPiecesOfSpan * flat->NbKnots();
+  for (int i = 0; i <= pieces; ++i) points.push_back(at(from + (to - from) * i / pieces));
+  const bool isClosed = points.front().place.Distance(points.back().place) < 1e-5;
+  return SplineThrough(points, isClosed,
+                       [&](const CurvePlace &a, const CurvePlace &b) { return at(a.t / 2 + b.t / 2); });
+}

@@ -1,0 +1,14 @@
+// The kinds of surface. Start at Geometry.h.
+#pragma once
+
+#include "kits/psfacet/Foot.h"
+#include "kits/psfacet/Geometry.h"
+
+// Those that OpenCASCADE has itself: planes to tori, swept and spun surfaces, and B-surfaces.
+std::unique_ptr<Surface> MakePlainSurface(const TransmitNode &node, Geometry &geometry);
+std::unique_ptr<Surface> MakeOffsetSurface(const TransmitNode &node, Geometry &geometry);
+// A fillet: the way of a ball along a curve.
+std::unique_ptr<Surface> MakeBlendSurface(const TransmitNode &node, Geometry &geometry);
+
+// How many millimetres, or of its own parameters, OpenCASCADE counts for a parameter of the curve in the data.
+double ParameterScaleOf(const TransmitNode &curve);
