@@ -195,6 +195,7 @@ std::int32_t PK_PART_receive(const char *key, const PkPartReceiveOptions *option
 std::int32_t PK_PART_receive_version(const char *key, std::int32_t form, std::int32_t *version);
 // Data that are no partition come into a new one.
 std::int32_t PK_PARTITION_receive(const char *key, const PkPartitionReceiveOptions *options, KernelTag *partition);
+// With those that its assemblies place.
 std::int32_t PK_PARTITION_ask_bodies(KernelTag partition, std::int32_t *count, KernelTag **bodies);
 // One body for each place where the assembly, or one within it, has it; each is in its place.
 std::int32_t PK_ASSEMBLY_ask_parts(KernelTag assembly, std::int32_t *count, KernelTag **parts);

@@ -1,6 +1,7 @@
 #include "kits/transmit/Transmit.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cmath>
 #include <limits>
 #include <ranges>
@@ -12,7 +13,8 @@ namespace {
 
 constexpr double kNaN = std::numeric_limits<double>::quiet_NaN();
 constexpr double kMostMetres = 1000;
-constexpr std::string_view kBaseKey = "_13006";
+constexpr std::string_view kKeyStart = "SCH_", kBaseKey = "_13006";
+constexpr int kPerVersion = 100'000;  // the key has version, release and build in one number
 constexpr int kEnd = 1, kAsBase = 255;
 
 bool IsPlace(XField field) {
@@ -28,9 +30,10 @@ class TransmitReader {
   TransmitReader(std::string_view bytes, TransmitStore &itsStore) : source(bytes), store(itsStore) {}
 
   Status Read();
+  Status ReadHead();
+  int Version() const { return version; }
 
  private:
-  Status ReadHead();
   void ReadNode(int type);
   void ReadField(const TransmitField &field, int count);
   void ReadNumbers(const TransmitField &field);
@@ -46,6 +49,7 @@ class TransmitReader {
   TransmitStore &store;
   bool hasLayouts = false;
   int userWords = 0;
+  int version = 0;
 };
 
 Status TransmitReader::Read() {
@@ -64,8 +68,10 @@ Status TransmitReader::ReadHead() {
   source.Title();
   const std::string key = source.Characters(source.Integer('d'));
   if (!source.IsSound()) return Status::ReadFailed;
-  if (!key.starts_with("SCH_") || !key.ends_with(kBaseKey)) return Status::Unsupported;
+  if (!key.starts_with(kKeyStart) || !key.ends_with(kBaseKey)) return Status::Unsupported;
   hasLayouts = std::ranges::count(key, '_') == 3;
+  std::from_chars(key.data() + kKeyStart.size(), key.data() + key.size(), version);
+  version /= kPerVersion;
   if (hasLayouts) source.Integer('n');
   userWords = source.Integer('d');
   return Status::Ok;
@@ -237,6 +243,17 @@ Status TransmitData::Decode(std::string_view bytes) {
   store = std::make_unique<TransmitStore>();
   const Status status = TransmitReader(bytes, *store).Read();
   if (status != Status::Ok) store = std::make_unique<TransmitStore>();
+  return Finish(status);
+}
+
+Status TransmitData::DecodeVersion(std::string_view start, int &version) {
+  TransmitReader reader(start, *store);
+  QX_TRY(Finish(reader.ReadHead()));
+  version = reader.Version();
+  return Status::Ok;
+}
+
+Status TransmitData::Finish(Status status) {
   problem = status == Status::Ok            ? ""
             : status == Status::Unsupported ? "The file's format is too old. Please export the part as STEP."
                                             : "The file is damaged.";

@@ -188,7 +188,9 @@ class TransmitData {
 
   // ReadFailed for damaged data, Unsupported for a form that needs layouts we lack, each with its Problem.
   Status Decode(std::string_view bytes);
-  // A sentence for the user.
+  // Of the modeller that wrote them, from their first few thousand bytes. Fails as Decode does.
+  Status DecodeVersion(std::string_view start, int &version);
+  // A sentence or two for the user.
   const std::string &Problem() const { return problem; }
 
   const TransmitNode *Root() const;
@@ -197,6 +199,8 @@ class TransmitData {
   std::span<const TransmitNode> Nodes() const;
 
  private:
+  Status Finish(Status status);
+
   std::unique_ptr<TransmitStore> store;
   std::string problem;
 };
