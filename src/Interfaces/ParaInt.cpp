@@ -1,0 +1,152 @@
+#include "Interfaces/ParaInt.h"
+
+#include <span>
+
+#include "cfiles/base/appsup.h"
+#include "cfiles/base/text.h"
+#include "cfiles/base/util.h"
+#include "cfiles/mesh/MESHFaceSet.h"
+
+namespace {
+
+constexpr double kMillimetresPerMetre = 1000;
+
+struct FreeKernelMemory {
+  void operator()(void *memory) const { PK_MEMORY_free(memory); }
+};
+template <class Item>
+using KernelArray = std::unique_ptr<Item[], FreeKernelMemory>;
+
+Status StatusOf(std::int32_t error) {
+  if (error == 0) return Status::Ok;
+  PkError last{};
+  PK_ERROR_ask_last(&last);
+  return last.code == kPkCancelled ? Status::Aborted : Status::KernelFailed;
+}
+
+// Of an operation that hands out a count and an array.
+template <class Ask>
+Status AskTags(Ask ask, std::vector<KernelTag> &tags) {
+  std::int32_t count = 0;
+  KernelTag *items = nullptr;
+  QX_TRY(StatusOf(ask(&count, &items)));
+  const KernelArray<KernelTag> owner(items);
+  tags.assign(items, items + count);
+  return Status::Ok;
+}
+
+// What takes long asks it whether the user wants to stop.
+void ListenForCancel() {
+  PK_SESSION_register_cancel([] { return appsup_CheckAbort(); });
+}
+
+Status DeleteAllParts() {
+  std::vector<KernelTag> parts;
+  QX_TRY(AskTags(PK_SESSION_ask_parts, parts));
+  return StatusOf(PK_ENTITY_delete(static_cast<std::int32_t>(parts.size()), parts.data()));
+}
+
+Status SelectClass(PkClass wanted, const std::vector<KernelTag> &parts, std::vector<KernelTag> &selected) {
+  for (const KernelTag part : parts) {
+    std::int32_t kind = 0;
+    QX_TRY(StatusOf(PK_ENTITY_ask_class(part, &kind)));
+    if (kind == wanted) selected.push_back(part);
+  }
+  return Status::Ok;
+}
+
+// First the loose ones, then those within assemblies.
+Status BodiesOf(const std::vector<KernelTag> &parts, std::vector<KernelTag> &bodies) {
+  std::vector<KernelTag> found, assemblies;
+  QX_TRY(SelectClass(kPkBodyClass, parts, found));
+  QX_TRY(SelectClass(kPkAssemblyClass, parts, assemblies));
+  for (const KernelTag assembly : assemblies) {
+    std::vector<KernelTag> placed;
+    QX_TRY(ParaInt_AssemblyBodies(assembly, placed));
+    found.insert(found.end(), placed.begin(), placed.end());
+  }
+  bodies = std::move(found);
+  return Status::Ok;
+}
+
+struct FacetTables : PkFacetTables {
+  FacetTables() : PkFacetTables{} {}
+  FacetTables(const FacetTables &) = delete;
+  FacetTables &operator=(const FacetTables &) = delete;
+  ~FacetTables() {
+    for (std::int32_t *table : {facetFins, finFin, finVertex, vertexPoint}) PK_MEMORY_free(table);
+    PK_MEMORY_free(points);
+  }
+};
+
+PkFacetOptions OptionsFor(double tolerance) {
+  return {.maxSides = 3,
+          .hasCurveChord = true,
+          .hasSurfacePlane = true,
+          .hasFacetPlane = true,
+          .curveChord = tolerance,
+          .surfacePlane = tolerance,
+          .facetPlane = tolerance};
+}
+
+}  // namespace
+
+Status ParaInt_ReceivePartFile(const std::string &key, PkForm form, std::vector<KernelTag> &bodies) {
+  ListenForCancel();
+  std::int32_t version = 0;
+  QX_TRY(StatusOf(PK_PART_receive_version(key.c_str(), form, &version)));
+  QX_TRY(DeleteAllParts());
+  const PkPartReceiveOptions options{.form = form};
+  std::vector<KernelTag> parts;
+  const auto receive = [&](std::int32_t *count, KernelTag **tags) {
+    return PK_PART_receive(key.c_str(), &options, count, tags);
+  };
+  QX_TRY(AskTags(receive, parts));
+  return BodiesOf(parts, bodies);
+}
+
+Status ParaInt_AssemblyBodies(KernelTag assembly, std::vector<KernelTag> &bodies) {
+  std::vector<KernelTag> parts, found;
+  const auto ask = [&](std::int32_t *count, KernelTag **tags) { return PK_ASSEMBLY_ask_parts(assembly, count, tags); };
+  QX_TRY(AskTags(ask, parts));
+  QX_TRY(SelectClass(kPkBodyClass, parts, found));
+  bodies = std::move(found);
+  return Status::Ok;
+}
+
+Status ParaInt_FacetBodies(bool metric, const std::string &name, double tolerance, const std::vector<KernelTag> &bodies,
+                           Owned<Geom> &geom) {
+  if (bodies.empty()) return Status::Ok;
+  Owned<Geom> made = geom_Create(metric, GeomSource::SolidKernel);
+  for (const KernelTag body : bodies) {
+    Owned<Mesh> mesh;
+    QX_TRY(ParaInt_FacetBody(metric, name, tolerance, body, mesh));
+    geom_AddMesh(std::move(mesh), *made);
+  }
+  geom = std::move(made);
+  return Status::Ok;
+}
+
+Status ParaInt_FacetBody(bool metric, const std::string &name, double tolerance, KernelTag body, Owned<Mesh> &mesh) {
+  ListenForCancel();
+  const double perMetre = metric ? kMillimetresPerMetre : kMillimetresPerMetre / kMillimetresPerInch;
+  const PkFacetOptions options = OptionsFor(tolerance / perMetre);
+  FacetTables tables;
+  QX_TRY(StatusOf(PK_TOPOL_facet(body, &options, &tables)));
+  if (tables.facetCount == 0) return Status::Ok;
+  ElemArray<Vec3> points;
+  for (int i = 0; i < tables.pointCount; ++i) {
+    const double *point = tables.points + 3 * i;
+    array_Append(Vec3{point[0], point[1], point[2]} * perMetre, points);
+  }
+  VertexNumbers triples;
+  for (int i = 0; i < 3 * tables.facetCount; ++i) {
+    array_Append(tables.vertexPoint[tables.finVertex[tables.facetFins[i]]], triples);
+  }
+  return MESHFaceSet_CreateMeshFromPoints(text_Utf8ToCp1252(name), points, triples, mesh);
+}
+
+std::string ParaInt_Reason() {
+  PkError last{};
+  return PK_ERROR_ask_last(&last) == 0 ? last.reason : "";
+}

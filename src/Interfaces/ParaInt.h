@@ -1,0 +1,30 @@
+// Solid parts by way of the modelling kernel (kits/pskernel), which facets them itself: X_T and X_B files.
+// psbridge must have started the kernel.
+//
+//   std::vector<KernelTag> bodies;
+//   QX_TRY(ParaInt_ReceivePartFile("/parts/knob", kPkText, bodies));  // knob.x_t
+//   QX_TRY(ParaInt_FacetBodies(metric, "/parts/knob", 2 * tolerance, bodies, geom));
+//
+// All give KernelFailed for what the kernel refuses, with the reason in ParaInt_Reason, and Aborted on cancel. There is
+// one kernel: receiving a part deletes those that it had.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "cfiles/mesh/geom.h"
+#include "kits/pskernel/pskernel.h"
+
+// The key is the path without its extension; kPkBinary stands for x_b. Loose bodies come first, then those that
+// assemblies place.
+Status ParaInt_ReceivePartFile(const std::string &key, PkForm form, std::vector<KernelTag> &bodies);
+Status ParaInt_AssemblyBodies(KernelTag assembly, std::vector<KernelTag> &bodies);
+
+// One mesh for each body that has faces, in millimetres or inches like the tolerance; null without bodies. One body
+// that can't be faceted fails them all: a part with a hole would be gouged.
+Status ParaInt_FacetBodies(bool metric, const std::string &name, double tolerance, const std::vector<KernelTag> &bodies,
+                           Owned<Geom> &geom);
+Status ParaInt_FacetBody(bool metric, const std::string &name, double tolerance, KernelTag body, Owned<Mesh> &mesh);
+
+// Of the kernel's last failure: a sentence or two for the user, or "".
+std::string ParaInt_Reason();
