@@ -222,9 +222,11 @@ std::vector<TransmitField> TransmitPrinter::PrintEdits(const std::vector<Transmi
     sink.Put('c', isKept ? 'C' : 'D');
     if (isKept) fields.push_back(field);
   }
-  if (fields.empty() || fields.back().count != TransmitField::kVariable) {
-    sink.Put('c', 'A');
-    PrintAdded(fields);
+  if (base.back().count != TransmitField::kVariable) {
+    do {
+      sink.Put('c', 'A');
+      PrintAdded(fields);
+    } while (fields.empty());
   }
   sink.Put('c', 'Z');
   const std::string edits = sink.Unbroken();
