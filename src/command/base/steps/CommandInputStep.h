@@ -1,6 +1,8 @@
 // The steps in which a command asks for its input, and the rubber band that it shows meanwhile.
 #pragma once
 
+#include <functional>
+
 #include "command/base/picking/SelectionMan.h"
 #include "ui/bars/TypedValues.h"
 
@@ -12,18 +14,58 @@ enum class PickMode {
   Polygon,
 };
 
+// What a step asks for besides points and objects. The prompt shows the values as they stand, and an empty line or a
+// click keeps them.
+struct StepValues {
+  std::function<std::string()> show;
+  std::function<bool(std::span<const double> typed)> take;  // false for what it has no use for, and nothing has changed
+};
+
 struct CommandInputStep {
   UserText prompt;
   UserText message;  // what an error line says before the prompt
   InputMode inputMode = InputMode::Numbers;
-  bool snapMarker = true;
+  bool takesPoints = true;  // a click gives one, with the snap marker
   PickMode pickMode = PickMode::None;
   KindFlags typeMask = kFilteredTypes;
+  StepValues values;
+
+  std::string Prompt() const { return appsup_Text(prompt) + (values.show ? values.show() : ""); }
 };
 
 // Clicked and snapped, or typed: "x,y,z" in the world, "x,y" on the construction plane.
 inline CommandInputStep PointStep(const UserText &prompt, const UserText &message = {62348, "Invalid point"}) {
   return {prompt, message};
+}
+
+inline constexpr UserText kInvalidValue{62381, "Invalid value"};
+
+// A number that the program remembers from one run of the command to the next: it outlives the command.
+enum class Sign { Kept, Dropped };
+StepValues RememberedValue(const char *label, double &value, Sign sign = Sign::Kept);
+
+// A single number, shown as "PROMPT[R=2.000000]" for the label "[R=".
+inline CommandInputStep ValueStep(const UserText &prompt, const char *label, double &value, Sign sign = Sign::Kept) {
+  return {.prompt = prompt,
+          .message = kInvalidValue,
+          .inputMode = InputMode::Number,
+          .takesPoints = false,
+          .values = RememberedValue(label, value, sign)};
+}
+// Several numbers.
+inline CommandInputStep ValuesStep(const UserText &prompt, StepValues values) {
+  return {.prompt = prompt,
+          .message = kInvalidValue,
+          .inputMode = InputMode::MoreNumbers,
+          .takesPoints = false,
+          .values = std::move(values)};
+}
+// A point, or a number in its place.
+inline CommandInputStep PointOrValueStep(const UserText &prompt, const char *label, double &value,
+                                         Sign sign = Sign::Kept) {
+  CommandInputStep step = PointStep(prompt);
+  step.values = RememberedValue(label, value, sign);
+  return step;
 }
 
 inline CommandInputStep PickStep(PickMode mode, KindFlags typeMask, const UserText &prompt, const UserText &message) {

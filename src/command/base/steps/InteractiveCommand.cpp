@@ -1,5 +1,6 @@
 #include "command/base/steps/InteractiveCommand.h"
 
+#include "cfiles/base/text.h"
 #include "cppfiles/frame/CMainFrame.h"
 #include "cppfiles/frame/handlers.h"
 #include "cppfiles/view/CLumView.h"
@@ -46,6 +47,15 @@ void TempDrawable::Draw(CLumView &view) const {
   view.EndFrontXor();
 }
 
+StepValues RememberedValue(const char *label, double &value, Sign sign) {
+  return {[=, &value] { return label + text_Fixed(value, 6) + ']'; },
+          [=, &value](std::span<const double> typed) {
+            if (typed.size() != 1) return false;
+            value = sign == Sign::Dropped ? std::abs(typed[0]) : typed[0];
+            return true;
+          }};
+}
+
 InteractiveCommand::InteractiveCommand(int id) : UndoRecord(Doc()), commandId(id) {}
 InteractiveCommand::~InteractiveCommand() = default;
 
@@ -65,7 +75,7 @@ void InteractiveCommand::SetSteps(std::vector<CommandInputStep> newSteps) {
 
 void InteractiveCommand::BeginStep() {
   pick.reset();
-  ShowMessage(TextOf(Step().prompt));
+  ShowMessage(QString::fromStdString(Step().Prompt()));
   CommandLine().SetInputMode(Step().inputMode);
   CMainFrame::Get().FocusCommandLine();
   CLumView::Get().RefreshFeedback();
@@ -126,7 +136,8 @@ void InteractiveCommand::ShowMessage(const QString &text) const {
 }
 
 void InteractiveCommand::ShowResult() {
-  ShowMessage(NumberedText(62425, "RESULT : ") + TextOf(Step().message) + " : " + TextOf(Step().prompt));
+  ShowMessage(NumberedText(62425, "RESULT : ") + TextOf(Step().message) + " : " +
+              QString::fromStdString(Step().Prompt()));
   BeginStep();
 }
 
@@ -136,11 +147,11 @@ void InteractiveCommand::ShowError(const QString &text) {
   if (Step().pickMode != PickMode::None) ReleasePickedObjects();
 }
 
-void InteractiveCommand::ShowStepError() { ShowError(TextOf(Step().prompt)); }
+void InteractiveCommand::ShowStepError() { ShowError(QString::fromStdString(Step().Prompt())); }
 
 TypedValues InteractiveCommand::GetCommandLineInput() const {
   TypedValues typed = CommandLine().GetTypedValues();
-  if (!StepTakesPoints() || typed.values.size() != 2) return typed;
+  if (!StepTakesPoints() || typed.lastMode == InputMode::MoreNumbers || typed.values.size() != 2) return typed;
   const Vec3 point = ToWorld(part.GetConstructionPlane(), {typed.values[0], typed.values[1], 0});
   typed.values = {point.x, point.y, point.z};
   return typed;
@@ -148,11 +159,7 @@ TypedValues InteractiveCommand::GetCommandLineInput() const {
 
 // Input.
 
-bool InteractiveCommand::StepTakesPoints() const {
-  if (steps.empty()) return false;
-  const InputMode mode = steps[current].input.inputMode;
-  return mode == InputMode::Numbers || mode == InputMode::Point;
-}
+bool InteractiveCommand::StepTakesPoints() const { return !steps.empty() && steps[current].input.takesPoints; }
 
 void InteractiveCommand::Deliver(CommandInput input) {
   inputSeen = true;
@@ -162,8 +169,14 @@ void InteractiveCommand::Deliver(CommandInput input) {
 
 void InteractiveCommand::OnInput(CommandInput input) {
   const bool hasObjects = input == CommandInput::Picked && !picked.empty();
-  if (hasObjects || points.size() > steps[current].pointsBefore) return Advance();
+  if (hasObjects || points.size() > steps[current].pointsBefore || TakesValues(input)) return Advance();
   ShowStepError();
+}
+
+bool InteractiveCommand::TakesValues(CommandInput input) {
+  const StepValues &values = Step().values;
+  if (!values.take || input == CommandInput::Picked) return false;
+  return input != CommandInput::Typed || values.take(GetCommandLineInput().values);
 }
 
 void InteractiveCommand::ForwardToPick(void (MouseHandler::*call)(const ViewEvent &), const ViewEvent &event) {

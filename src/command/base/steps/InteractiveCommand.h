@@ -57,7 +57,7 @@ class InteractiveCommand : public MouseHandler, public UndoRecord {
 
   // Sets the steps; or, needing none, works and calls Finish.
   virtual void Begin() = 0;
-  // This one advances when the step has its point or its objects, and else shows the step's error.
+  // This one advances when the step has its point, its objects or its values, and else shows the step's error.
   virtual void OnInput(CommandInput input);
   // After the last step: fills the lists of UndoRecord, which are then committed. False has that step asked again.
   virtual bool Execute() { return true; }
@@ -68,6 +68,7 @@ class InteractiveCommand : public MouseHandler, public UndoRecord {
 
   void SetSteps(std::vector<CommandInputStep> newSteps);
   int GetCurrentStep() const { return current; }
+  bool IsLastStep() const { return current + 1 == std::ssize(steps); }
   CommandInputStep &Step() { return steps[current].input; }
   void BeginStep();
   // From the last step: Execute, and Finish.
@@ -103,7 +104,7 @@ class InteractiveCommand : public MouseHandler, public UndoRecord {
   void OnEnterKey() override;
   void OnCommandLine(TypedInput input) override;
   void RedrawFeedback(CLumView &view) override;
-  bool ShowsSnapMarker() const override { return !steps.empty() && steps[current].input.snapMarker; }
+  bool ShowsSnapMarker() const override { return !steps.empty() && steps[current].input.takesPoints; }
   std::optional<Vec3> GetLastPoint() const override;
 
  private:
@@ -114,6 +115,7 @@ class InteractiveCommand : public MouseHandler, public UndoRecord {
   };
 
   bool StepTakesPoints() const;
+  bool TakesValues(CommandInput input);
   void Deliver(CommandInput input);
   void ForwardToPick(void (MouseHandler::*call)(const ViewEvent &), const ViewEvent &event);
 

@@ -1,0 +1,51 @@
+#include "command/cad/DrawingCommand.h"
+
+#include "cfiles/trace/TraceStroke.h"
+#include "cppfiles/frame/handlers.h"
+
+bool DrawingCommand::Execute() {
+  TraceList curves;
+  const Status status = Build(points, curves);
+  if (appsup_ReportError(status) != Status::Ok || curves.empty()) return false;
+  newObjects = part.database.CreateCurves(std::move(curves));
+  return true;
+}
+
+void DrawingCommand::DrawFeedback(Points given, TempDrawable &band) {
+  TraceList curves;
+  if (IsLastStep() && Build(given, curves) == Status::Ok && !curves.empty()) return Show(curves, band);
+  band.Add(given);
+}
+
+void DrawingCommand::Show(const TraceList &curves, TempDrawable &band) const {
+  for (const TraceListNode &node : curves) {
+    const Owned<Trace> stroked = trace_StrokeArcs(part.GetPartTolerance(), *node.trace);
+    std::vector<Vec3> &line = band.polylines.emplace_back();
+    for (const TracePoint &point : *stroked) line.push_back(point.position);
+  }
+}
+
+Vec3 DrawingCommand::OnPlane(const Vec3 &point) const { return FromPlane(InPlane(point)); }
+
+Status DrawingCommand::Add(Owned<Trace> trace, TraceList &curves) {
+  return Add(trace_MakeListNode(std::move(trace)), curves);
+}
+
+Status DrawingCommand::Add(Owned<TraceListNode> node, TraceList &curves) {
+  if (node) bslist_Append(std::move(node), curves);
+  return Status::Ok;
+}
+
+Status DrawingCommand::AddCircle(const Vec3 &centre, double radius, TraceList &curves) const {
+  Owned<Trace> circle;
+  QX_TRY(trace_MakeCircle(OnPlane(centre), radius, Plane().axes.x, Plane().axes.z, circle));
+  return Add(std::move(circle), curves);
+}
+
+CommandDeclaration ShowingCurves(CommandDeclaration declaration) {
+  declaration.run = [run = std::move(declaration.run)] {
+    if (std::exchange(Doc().settings.hideRegions, false)) Doc().UpdateAllViews(HintRepaint);
+    run();
+  };
+  return declaration;
+}

@@ -1,0 +1,62 @@
+// DrawingCommand: a command that draws curves from points and values. It is its steps and one function, which makes the
+// curves and also their preview:
+//
+//   class CR_LineSegmentCmd : public DrawingCommand {
+//     void Begin() override { SetSteps({PointStep(kFirstPoint), PointStep(kSecondPoint)}); }
+//     Status Build(Points p, TraceList &curves) const override { return Add(trace_MakePolyline(p), curves); }
+//   };
+//   const Command kLine = DeclareShowing<CR_LineSegmentCmd>({.id = 33123, .name = "Line", .prompt = "Draw a line"});
+//
+// A value that the user may type in place of a point is a static member of the command, so that the next run offers it
+// again; arcs/circles.cpp has the model. Here is what all subfolders share; each holds a tab of the CAD tools bar.
+// What changes or replaces curves is a CurveEditCommand.
+#pragma once
+
+#include "CmdTargets/part/PartModel.h"
+#include "cfiles/trace/TraceMake.h"
+#include "command/base/steps/InteractiveCommand.h"
+
+inline constexpr UserText kFirstPoint{62345, "Pick first point or enter coordinates x,y and z"};
+inline constexpr UserText kSecondPoint{62346, "Pick second point or enter coordinates x, y and z"};
+inline constexpr UserText kThirdPoint{62347, "Pick third point or enter coordinates x,y and z"};
+inline constexpr UserText kCenterPoint{62352, "Pick center point or enter coordinates x,y and z"};
+
+// More in one run are taken for a slip of the finger.
+inline constexpr int kMostNewCurves = 100'000;
+
+class DrawingCommand : public InteractiveCommand {
+ protected:
+  // The curves that the points make. Up to the last step's, of which the mouse may be giving the last one; fewer where
+  // the user kept or typed a value in place of a point. Ok without a curve has the last step asked again.
+  virtual Status Build(Points given, TraceList &curves) const = 0;
+  // In the last step what Build gives, before that a line through the points.
+  void DrawFeedback(Points given, TempDrawable &band) override;
+  bool Execute() override;
+
+  // The construction plane.
+
+  const CoordFrame &Plane() const { return part.GetConstructionPlane(); }
+  // Moved along the plane's normal.
+  Vec3 OnPlane(const Vec3 &point) const;
+  // From and into the plane's own coordinates.
+  Vec3 InPlane(const Vec3 &point) const { return InXY(ToLocal(Plane(), point)); }
+  Vec3 FromPlane(const Vec3 &point) const { return ToWorld(Plane(), point); }
+
+  double ByUnit(double inches, double millimetres) const { return part.IsMetric() ? millimetres : inches; }
+
+  // A null trace adds nothing.
+  static Status Add(Owned<Trace> trace, TraceList &curves);
+  static Status Add(Owned<TraceListNode> node, TraceList &curves);
+  // Through its centre's place on the construction plane.
+  Status AddCircle(const Vec3 &centre, double radius, TraceList &curves) const;
+
+  void Show(const TraceList &curves, TempDrawable &band) const;
+};
+
+// The same command, which first shows curves that the user has hidden.
+CommandDeclaration ShowingCurves(CommandDeclaration declaration);
+
+template <class Cmd>
+Command DeclareShowing(CommandDeclaration declaration) {
+  return Command(ShowingCurves(DeclareInteractive(std::move(declaration), [] { return std::make_unique<Cmd>(); })));
+}

@@ -1,0 +1,64 @@
+// Fillets and chamfers: two curves are joined by a new element, and end where it begins.
+#include "command/cad/CurveEditCommand.h"
+
+namespace {
+
+class CornerCommand : public CurveEditCommand {
+ protected:
+  // A curve that is clicked when the value is asked is the first one.
+  void SetCornerSteps(const UserText &prompt, const char *label, double &size) {
+    if (size == 0) size = part.IsMetric() ? 2 : 0.5;
+    CommandInputStep first = ValueStep(prompt, label, size, Sign::Dropped);
+    first.pickMode = PickMode::Single;
+    first.typeMask = kKindCurve;
+    SetSteps({first, CurveStep({62366, "Pick first curve"}), CurveStep({62367, "Pick second curve"})});
+  }
+
+ private:
+  virtual Status Join(const PickedCurve &a, const PickedCurve &b, Owned<Trace> &joint) const = 0;
+
+  void OnInput(CommandInput input) override {
+    const bool hasValue = GetCurrentStep() > 0;
+    CurveEditCommand::OnInput(input);
+    if (!hasValue && !picks.empty()) Advance();
+  }
+
+  Status Edit() override {
+    Owned<Trace> joint, before, after;
+    QX_TRY(Join(Picked(0), Picked(1), joint));
+    QX_TRY(CADTrace_TrimToJoin(Picked(0).curve, Picked(1).curve, *joint, before, after));
+    QX_TRY(ReplaceBy(0, std::move(before)));
+    QX_TRY(ReplaceBy(1, std::move(after)));
+    AddCurve(std::move(joint));
+    return Status::Ok;
+  }
+
+  Status ReplaceBy(int index, Owned<Trace> piece) {
+    TraceList pieces;
+    trace_AppendToList(std::move(piece), pieces);
+    return Replace(index, std::move(pieces));
+  }
+};
+
+class ER_FilletCmd : public CornerCommand {
+  void Begin() override { SetCornerSteps({62404, "Enter fillet radius"}, " [R=", radius); }
+  Status Join(const PickedCurve &a, const PickedCurve &b, Owned<Trace> &arc) const override {
+    return CADTrace_Fillet(a, b, radius, arc);
+  }
+  static inline double radius = 0;
+};
+
+class ER_ChamferCmd : public CornerCommand {
+  void Begin() override { SetCornerSteps({62529, "Enter chamfer length"}, " [C=", length); }
+  Status Join(const PickedCurve &a, const PickedCurve &b, Owned<Trace> &line) const override {
+    return CADTrace_Chamfer(a, b, length, line);
+  }
+  static inline double length = 0;
+};
+
+const Command kCommands[] = {
+    Declare<ER_FilletCmd>(
+        {.id = 33116, .name = "Fillet Curves", .prompt = "Join two curves by an arc that touches both"}),
+    Declare<ER_ChamferCmd>({.id = 33118, .name = "Chamfer Curves", .prompt = "Join two lines by a third"})};
+
+}  // namespace

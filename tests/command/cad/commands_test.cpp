@@ -1,0 +1,138 @@
+// Every paragraph of commands.txt is a case; it says there what is tried.
+#include "command/base/PickRig.h"
+#include "command/cad/notation.h"
+#include "support/check.h"
+#include "support/files.h"
+
+namespace {
+
+constexpr int kUndo = 33163, kRedo = 33183;
+constexpr CoordFrame kTilted{{3, -2, 5}, {{0.8, 0, 0.6}, {0.36, 0.8, -0.48}, {-0.48, 0.6, 0.64}}};
+
+QStringList Sorted(QStringList texts) {
+  texts.sort();
+  return texts;
+}
+
+struct Case {
+  explicit Case(const QString &paragraph) {
+    QStringList lines = paragraph.split('\n', Qt::SkipEmptyParts);
+    name = lines.takeFirst();
+    for (const QString &line : lines) Read(line.section(' ', 0, 0), line.section(' ', 1));
+  }
+
+  void Read(const QString &word, const QString &rest) {
+    if (word == "have") return before.push_back(rest);
+    if (word == "inch") return void(inch = true);
+    if (word == "level") return void(level = true);
+    if (word == "do") return void(steps += rest.split("; "));
+    if (word == "gives") return given.push_back(rest);
+    if (word == "removes") return void(removed += rest.split(' '));
+    if (word == "says") return said.push_back(rest);
+    ADD_FAILURE() << "unknown: " << word.toStdString();
+  }
+
+  QStringList After() const {
+    QStringList curves = given;
+    for (int i = 0; i < before.size(); ++i) {
+      if (!removed.contains(QString::number(i + 1))) curves.push_back(before[i]);
+    }
+    return Sorted(curves);
+  }
+
+  QString name;
+  QStringList before, steps, given, removed, said;
+  bool inch = false, level = false;
+};
+
+// A program of its own for each try, looking at the construction plane from above.
+struct Bench : PickRig {
+  Bench(const Case &example, const CoordFrame &constructionPlane) : plane(constructionPlane) {
+    if (example.inch) doc.settings.modelUnits = UnitMode::Inch;
+    doc.GetConstructionGrid().frame = plane;
+    view.MoveCamera([this](CViewport &camera) {
+      camera.SetFromLookAt({plane.origin + plane.axes.z * 100, plane.origin, plane.axes.y});
+      camera.Zoom(camera.WorldLengthOfPixels(10));
+    });
+    for (const QString &curve : example.before) AddCurve(CurveOfText(curve, plane));
+  }
+
+  void Do(const QString &step) {
+    const QString verb = step.section(' ', 0, 0), rest = step.section(' ', 1);
+    if (verb == "start") return void(frame.RouteCommand(rest.toInt()));
+    if (verb == "type") return Enter(rest);
+    if (verb == "enter") return Enter("");
+    if (verb == "no" || verb == "yes") return void(application.answers = {verb == "no" ? Answer::No : Answer::Yes});
+    const Vec3 at = ToWorld(plane, PointOfText(rest));
+    if (verb == "click") return HoverAndClick(at);
+    if (verb == "ctrl") return HoverAndClick(at, Qt::ControlModifier);
+    if (verb == "right") return RightClickAt(at);
+    ADD_FAILURE() << "unknown step: " << step.toStdString();
+  }
+  // With its preview.
+  void HoverAndClick(const Vec3 &at, Qt::KeyboardModifiers modifiers = {}) {
+    Hover(view.WindowToViewPoint(at));
+    Look();
+    ClickAt(at, modifiers);
+  }
+
+  QStringList Curves() const {
+    QStringList texts;
+    for (const MGraphic *curve : doc.database.GetObjects(kAllCurves))
+      texts.push_back(CurveText(*curve->GetTrace(), plane));
+    return Sorted(texts);
+  }
+
+  const CoordFrame plane;
+};
+
+void CheckResultUndoAndRedo(const Case &example, const CoordFrame &plane) {
+  Bench bench(example, plane);
+  for (const QString &step : example.steps) bench.Do(step);
+  EXPECT_EQ(bench.Curves(), example.After());
+  for (const QString &text : example.said) EXPECT_TRUE(bench.History().contains(text)) << text.toStdString();
+  EXPECT_TRUE(bench.Selects()) << "a command still runs";
+
+  int changes = 0;
+  for (; bench.interaction.history.CanUndo(); ++changes) bench.frame.RouteCommand(kUndo);
+  EXPECT_EQ(bench.Curves(), Sorted(example.before));
+  while (changes--) bench.frame.RouteCommand(kRedo);
+  EXPECT_EQ(bench.Curves(), example.After());
+}
+
+// Leaves the curves as the commands have them that had ended by then.
+void CheckEscape(const Case &example, int steps) {
+  Bench bench(example, {});
+  QStringList curves = bench.Curves();
+  for (const QString &step : example.steps.first(steps)) {
+    bench.Do(step);
+    if (bench.Selects()) curves = bench.Curves();
+  }
+  bench.Escape();
+  EXPECT_EQ(bench.Curves(), curves);
+  EXPECT_TRUE(bench.Selects());
+}
+
+void CheckNonsense(const Case &example) {
+  Bench bench(example, {});
+  for (const QString &step : example.steps) {
+    if (step.startsWith("type")) bench.Enter("what?");
+    bench.Do(step);
+  }
+  EXPECT_EQ(bench.Curves(), example.After());
+}
+
+TEST(CadCommands, MakeWhatTheyShould) {
+  const QString text = QString::fromStdString(ReadFile(SourcePath("tests/command/cad/commands.txt")));
+  for (const QString &paragraph : text.split("\n\n", Qt::SkipEmptyParts)) {
+    if (paragraph.startsWith('#')) continue;
+    const Case example(paragraph);
+    SCOPED_TRACE(example.name.toStdString());
+    CheckResultUndoAndRedo(example, {});
+    if (!example.level) CheckResultUndoAndRedo(example, kTilted);
+    CheckNonsense(example);
+    for (int steps = 1; steps < example.steps.size(); ++steps) CheckEscape(example, steps);
+  }
+}
+
+}  // namespace

@@ -1,0 +1,61 @@
+#include "command/cad/notation.h"
+
+#include <QStringList>
+
+#include "cfiles/trace/TraceElement.h"
+#include "cfiles/trace/TraceMake.h"
+
+namespace {
+
+QString Figure(double value) { return QString::number(std::round(value * 100) / 100 + 0.0); }
+
+QString PointText(const Vec3 &p) {
+  const QString height = Figure(p.z);
+  return Figure(p.x) + ',' + Figure(p.y) + (height == "0" ? "" : ',' + height);
+}
+
+}  // namespace
+
+QString CurveText(const Trace &curve, const CoordFrame &plane) {
+  const auto place = [&](const Vec3 &point) { return PointText(ToLocal(plane, point)); };
+  QString text = place(trace_FirstPosition(curve));
+  for (const TraceElement &element : trace_Elements(curve)) {
+    const FittedCurve fitted = trace_FitElement(element);
+    if (element.kind == ElementKind::Circle) {
+      const Vec3 radius = element.Start() - fitted.Centre(), after = fitted.PointAt(0.25) - fitted.Centre();
+      const bool counterClockwise = Dot(Cross(radius, after), plane.axes.z) > 0;
+      text += (counterClockwise ? " ccw " : " cw ") + place(fitted.Centre());
+      continue;
+    }
+    if (element.kind == ElementKind::Arc) text += " (" + place(fitted.PointAt(0.5)) + ')';
+    if (element.kind != ElementKind::Point) text += ' ' + place(element.End());
+  }
+  return text;
+}
+
+Vec3 PointOfText(const QString &text) {
+  const QStringList figures = text.split(',');
+  return {figures[0].toDouble(), figures.value(1).toDouble(), figures.value(2).toDouble()};
+}
+
+Owned<Trace> CurveOfText(const QString &text, const CoordFrame &plane) {
+  QStringList words = text.split(' ');
+  const auto next = [&] { return ToWorld(plane, PointOfText(words.takeFirst().remove('(').remove(')'))); };
+  Owned<Trace> trace = ring_Create<TracePoint>();
+  trace_AppendPoint(*trace, next());
+  while (!words.empty()) {
+    if (words.first().endsWith("cw")) {
+      const bool clockwise = words.takeFirst() == "cw";
+      const Vec3 start = trace_LastPosition(*trace), centre = next(), radius = start - centre;
+      const Vec3 across = Cross(plane.axes.z, radius) * (clockwise ? -1 : 1);
+      return trace_MakeCircle3Points(start, centre + across, centre - radius);
+    }
+    const bool curved = words.first().startsWith('(');
+    const Vec3 point = next();
+    if (curved)
+      trace_AppendArc(*trace, point, next());
+    else
+      trace_AppendPoint(*trace, point);
+  }
+  return trace;
+}
