@@ -7,8 +7,8 @@
 //   };
 //   const Command kLine = DeclareShowing<CR_LineSegmentCmd>({.id = 33123, .name = "Line", .prompt = "Draw a line"});
 //
-// A value that the user may type in place of a point is a static member of the command, so that the next run offers it
-// again; arcs/circles.cpp has the model. Here is what all subfolders share; each holds a tab of the CAD tools bar.
+// A value that the user may type in place of a point is Remembered, so that the next run offers it again;
+// arcs/circles.cpp has the model. Here is what all subfolders share; each holds a tab of the CAD tools bar.
 // What changes or replaces curves is a CurveEditCommand.
 #pragma once
 

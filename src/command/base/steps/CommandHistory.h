@@ -2,7 +2,10 @@
 // Undo and Redo move whole commands between these; one that the user refuses moves nothing.
 #pragma once
 
+#include <any>
 #include <memory>
+#include <typeindex>
+#include <unordered_map>
 #include <vector>
 
 class InteractiveCommand;
@@ -29,6 +32,18 @@ class CommandHistory {
   bool CanRecall() const;
   bool Recall();
 
+  // What a kind of command remembers from one run to the next, until the program ends. A number that is 0 begins anew.
+  template <class Cmd, class Value>
+  Value &Remember(const Value &first) {
+    std::any &place = remembered[typeid(Cmd)];
+    if (!place.has_value()) place = first;
+    Value &value = std::any_cast<Value &>(place);
+    if constexpr (std::is_arithmetic_v<Value>) {
+      if (value == 0) value = first;
+    }
+    return value;
+  }
+
  private:
   int GetRecallCommand() const;
   void FlushDeletionQueue();
@@ -36,4 +51,5 @@ class CommandHistory {
   std::vector<std::unique_ptr<InteractiveCommand>> commands;  // oldest first
   std::vector<InteractiveCommand *> undoList, redoList;       // the next is the last
   int lastMeasure = 0;
+  std::unordered_map<std::type_index, std::any> remembered;
 };

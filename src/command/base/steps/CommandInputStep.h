@@ -40,9 +40,9 @@ inline CommandInputStep PointStep(const UserText &prompt, const UserText &messag
 
 inline constexpr UserText kInvalidValue{62381, "Invalid value"};
 
-// A number that the program remembers from one run of the command to the next: it outlives the command.
 enum class Sign { Kept, Dropped };
-StepValues RememberedValue(const char *label, double &value, Sign sign = Sign::Kept);
+// A single number, which outlives the step.
+StepValues SingleValue(const char *label, double &value, Sign sign = Sign::Kept);
 
 // A single number, shown as "PROMPT[R=2.000000]" for the label "[R=".
 inline CommandInputStep ValueStep(const UserText &prompt, const char *label, double &value, Sign sign = Sign::Kept) {
@@ -50,7 +50,7 @@ inline CommandInputStep ValueStep(const UserText &prompt, const char *label, dou
           .message = kInvalidValue,
           .inputMode = InputMode::Number,
           .takesPoints = false,
-          .values = RememberedValue(label, value, sign)};
+          .values = SingleValue(label, value, sign)};
 }
 // Several numbers.
 inline CommandInputStep ValuesStep(const UserText &prompt, StepValues values) {
@@ -64,7 +64,7 @@ inline CommandInputStep ValuesStep(const UserText &prompt, StepValues values) {
 inline CommandInputStep PointOrValueStep(const UserText &prompt, const char *label, double &value,
                                          Sign sign = Sign::Kept) {
   CommandInputStep step = PointStep(prompt);
-  step.values = RememberedValue(label, value, sign);
+  step.values = SingleValue(label, value, sign);
   return step;
 }
 

@@ -47,7 +47,7 @@ void TempDrawable::Draw(CLumView &view) const {
   view.EndFrontXor();
 }
 
-StepValues RememberedValue(const char *label, double &value, Sign sign) {
+StepValues SingleValue(const char *label, double &value, Sign sign) {
   return {[=, &value] { return label + text_Fixed(value, 6) + ']'; },
           [=, &value](std::span<const double> typed) {
             if (typed.size() != 1) return false;

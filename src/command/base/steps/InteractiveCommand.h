@@ -64,6 +64,12 @@ class InteractiveCommand : public MouseHandler, public UndoRecord {
   // With the points so far and then the mouse's; before the first point only with `liveFeedback`.
   virtual void DrawFeedback(Points, TempDrawable &) {}
 
+  // For a member of the command `Cmd`: double &radius = Remembered<CircleCmd>(2.0);
+  template <class Cmd, class Value>
+  static Value &Remembered(const Value &first) {
+    return Interaction::Get().history.Remember<Cmd>(first);
+  }
+
   // Steps. The prompt is shown whenever one is entered.
 
   void SetSteps(std::vector<CommandInputStep> newSteps);

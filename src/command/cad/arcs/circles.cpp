@@ -5,7 +5,6 @@ namespace {
 
 class CR_CircleCenterRadiusCmd : public DrawingCommand {
   void Begin() override {
-    if (radius == 0) radius = ByUnit(0.5, 2);
     SetSteps({PointStep(kCenterPoint),
               PointOrValueStep({62371, "Enter radius or pick radius point"}, "::[R=", radius, Sign::Dropped)});
   }
@@ -20,7 +19,7 @@ class CR_CircleCenterRadiusCmd : public DrawingCommand {
     return DrawingCommand::Execute();
   }
 
-  static inline double radius = 0;
+  double &radius = Remembered<CR_CircleCenterRadiusCmd>(ByUnit(0.5, 2));
 };
 
 class CR_CircleStartDiameterCmd : public DrawingCommand {

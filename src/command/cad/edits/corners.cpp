@@ -7,7 +7,6 @@ class CornerCommand : public CurveEditCommand {
  protected:
   // A curve that is clicked when the value is asked is the first one.
   void SetCornerSteps(const UserText &prompt, const char *label, double &size) {
-    if (size == 0) size = part.IsMetric() ? 2 : 0.5;
     CommandInputStep first = ValueStep(prompt, label, size, Sign::Dropped);
     first.pickMode = PickMode::Single;
     first.typeMask = kKindCurve;
@@ -45,7 +44,7 @@ class ER_FilletCmd : public CornerCommand {
   Status Join(const PickedCurve &a, const PickedCurve &b, Owned<Trace> &arc) const override {
     return CADTrace_Fillet(a, b, radius, arc);
   }
-  static inline double radius = 0;
+  double &radius = Remembered<ER_FilletCmd>(part.IsMetric() ? 2.0 : 0.5);
 };
 
 class ER_ChamferCmd : public CornerCommand {
@@ -53,7 +52,7 @@ class ER_ChamferCmd : public CornerCommand {
   Status Join(const PickedCurve &a, const PickedCurve &b, Owned<Trace> &line) const override {
     return CADTrace_Chamfer(a, b, length, line);
   }
-  static inline double length = 0;
+  double &length = Remembered<ER_ChamferCmd>(part.IsMetric() ? 2.0 : 0.5);
 };
 
 const Command kCommands[] = {

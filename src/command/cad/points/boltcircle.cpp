@@ -6,8 +6,9 @@ namespace {
 
 struct Pattern {
   int spokes = 4, perSpoke = 4;  // the centre counts in each spoke
-  double circleRadius = 0;       // 0 for points
-  double firstAngle = 0;         // of the first spoke from the plane's X axis, in degrees
+  bool circles = false;          // else points
+  double circleRadius = 0.1;
+  double firstAngle = 0;  // of the first spoke from the plane's X axis, in degrees
   double radius = 4;
 
   int Rings() const { return std::max(perSpoke - 1, 1); }
@@ -17,28 +18,30 @@ struct Pattern {
 class CR_BoltCircleCmd : public DrawingCommand {
   void Begin() override {
     SetSteps(
-        {ValuesStep(pattern.circleRadius > 0 ? UserText{62550, "Enter number of CIRCLES along circumference and radius"}
-                                             : UserText{62526, "Enter number of points along circumference and radius"},
-                    {ShowCounts, TakeCounts}),
+        {ValuesStep(
+             pattern.circles ? UserText{62550, "Enter number of CIRCLES along circumference and radius"}
+                             : UserText{62526, "Enter number of points along circumference and radius"},
+             {[this] { return ShowCounts(); }, [this](std::span<const double> typed) { return TakeCounts(typed); }}),
          ValueStep({62554, "Enter angle of first row (w.r.t. X axis)"}, ":: [A=", pattern.firstAngle, Sign::Dropped),
          PointStep(kCenterPoint),
          PointOrValueStep({62371, "Enter radius or pick radius point"}, ":: [R=", pattern.radius, Sign::Dropped)});
   }
 
-  static std::string ShowCounts() {
+  std::string ShowCounts() const {
     return ":: U=" + std::to_string(pattern.spokes) + ", V=" + std::to_string(pattern.perSpoke) +
            ", [r=" + text_Fixed(pattern.circleRadius) + ']';
   }
 
   // The spokes, the positions along each, and the radius of circles.
-  static bool TakeCounts(std::span<const double> typed) {
+  bool TakeCounts(std::span<const double> typed) {
     if (typed.empty() || std::abs(typed[0]) > kMostNewCurves) return false;
     Pattern next = pattern;
     const double perSpoke = typed.size() > 1 ? typed[1] : 0;
     if (std::abs(perSpoke) > kMostNewCurves) return false;
     next.spokes = int(typed[0]);
     next.perSpoke = int(perSpoke);
-    next.circleRadius = typed.size() == 3 ? std::max(typed[2], 0.0) : 0;
+    if (typed.size() == 3) next.circleRadius = typed[2];
+    next.circles = typed.size() == 3 && typed[2] > 0;
     if (next.spokes < 1 || next.ItemCount() > kMostNewCurves) return false;
     pattern = next;
     return true;
@@ -48,7 +51,7 @@ class CR_BoltCircleCmd : public DrawingCommand {
 
   Status AddItem(const Vec3 &inPlane, TraceList &curves) const {
     const Vec3 place = FromPlane(inPlane);
-    if (pattern.circleRadius > 0) return AddCircle(place, pattern.circleRadius, curves);
+    if (pattern.circles) return AddCircle(place, pattern.circleRadius, curves);
     return Add(trace_MakePointNode(place), curves);
   }
 
@@ -76,7 +79,7 @@ class CR_BoltCircleCmd : public DrawingCommand {
     return DrawingCommand::Execute();
   }
 
-  static inline Pattern pattern;
+  Pattern &pattern = Remembered<CR_BoltCircleCmd>(Pattern());
 };
 
 const Command kBoltCircle =
