@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "cfiles/base/ErrorHook.h"
 #include "cfiles/base/cltext.h"
-#include "ppg/ErrorHook.h"
 #include "ppg/PostFields.h"
 
 namespace {

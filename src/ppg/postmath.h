@@ -4,8 +4,8 @@
 #include <algorithm>
 #include <optional>
 
+#include "cfiles/base/ErrorHook.h"
 #include "cfiles/base/bs.h"
-#include "ppg/ErrorHook.h"
 
 // A definition may hold any number of decimals; all work is done with 0 to 8.
 constexpr int postmath_UsableDecimals(int decimals) { return std::clamp(decimals, 0, 8); }

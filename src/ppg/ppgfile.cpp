@@ -3,8 +3,8 @@
 #include <cmath>
 #include <iterator>
 
+#include "cfiles/base/ErrorHook.h"
 #include "cfiles/base/text.h"
-#include "ppg/ErrorHook.h"
 #include "ppg/MStr.h"
 #include "ppg/PostKeys.h"
 
