@@ -19,6 +19,7 @@
 inline constexpr UserText kFirstPoint{62345, "Pick first point or enter coordinates x,y and z"};
 inline constexpr UserText kSecondPoint{62346, "Pick second point or enter coordinates x, y and z"};
 inline constexpr UserText kThirdPoint{62347, "Pick third point or enter coordinates x,y and z"};
+inline constexpr UserText kAnyPoint{62358, "Pick point or enter coordinates x,y and z"};
 inline constexpr UserText kCenterPoint{62352, "Pick center point or enter coordinates x,y and z"};
 
 // More in one run are taken for a slip of the finger.
@@ -47,7 +48,7 @@ class DrawingCommand : public InteractiveCommand {
   // A null trace adds nothing.
   static Status Add(Owned<Trace> trace, TraceList &curves);
   static Status Add(Owned<TraceListNode> node, TraceList &curves);
-  // Through its centre's place on the construction plane.
+  // Parallel to the construction plane.
   Status AddCircle(const Vec3 &centre, double radius, TraceList &curves) const;
 
   void Show(const TraceList &curves, TempDrawable &band) const;

@@ -9,7 +9,7 @@ class CR_CircleCenterRadiusCmd : public DrawingCommand {
               PointOrValueStep({62371, "Enter radius or pick radius point"}, "::[R=", radius, Sign::Dropped)});
   }
   double RadiusOf(Points p) const { return p.size() > 1 ? Distance(OnPlane(p[0]), OnPlane(p[1])) : radius; }
-  Status Build(Points p, TraceList &curves) const override { return AddCircle(p[0], RadiusOf(p), curves); }
+  Status Build(Points p, TraceList &curves) const override { return AddCircle(OnPlane(p[0]), RadiusOf(p), curves); }
   void DrawFeedback(Points given, TempDrawable &band) override {
     DrawingCommand::DrawFeedback(given, band);
     band.Add(given);
@@ -28,7 +28,7 @@ class CR_CircleStartDiameterCmd : public DrawingCommand {
               PointStep({62357, "Pick diameter end point or enter coordinates x,y and z"})});
   }
   Status Build(Points p, TraceList &curves) const override {
-    return AddCircle(Midpoint(p[0], p[1]), Distance(OnPlane(p[0]), OnPlane(p[1])) / 2, curves);
+    return AddCircle(OnPlane(Midpoint(p[0], p[1])), Distance(OnPlane(p[0]), OnPlane(p[1])) / 2, curves);
   }
   void DrawFeedback(Points given, TempDrawable &band) override {
     DrawingCommand::DrawFeedback(given, band);

@@ -1,0 +1,81 @@
+// Rectangles along the axes of the construction plane, with square or round corners.
+#include "cfiles/curves/cv.h"
+#include "command/cad/DrawingCommand.h"
+
+namespace {
+
+const CommandInputStep kFirstCorner = PointStep({62364, "Pick first corner point or enter coordinates x,y and z"});
+const CommandInputStep kSecondCorner = PointStep({62363, "Pick second corner point or enter coordinates x,y and z"});
+
+class CR_RectangleCmd : public DrawingCommand {
+  void Begin() override { SetSteps({kFirstCorner, kSecondCorner}); }
+  // From the first corner along the plane's X axis.
+  Status Build(Points p, TraceList &curves) const override {
+    const Vec3 a = InPlane(p[0]), c = InPlane(p[1]);
+    return Add(trace_MakeQuadNode(FromPlane(a), FromPlane({c.x, a.y, 0}), FromPlane(c), FromPlane({a.x, c.y, 0})),
+               curves);
+  }
+};
+
+// Counter-clockwise from the least x and y.
+struct Corners {
+  Corners(const Vec3 &a, const Vec3 &b) {
+    bbox_AddPoint(box, a);
+    bbox_AddPoint(box, b);
+  }
+  double MostRadius() const { return std::min(bbox_Size(box).x, bbox_Size(box).y) / 2; }
+  Vec3 At(int i) const {
+    const bool right = i == 1 || i == 2, upper = i >= 2;
+    return {right ? box.max.x : box.min.x, upper ? box.max.y : box.min.y, 0};
+  }
+
+  BoundingBox box;
+};
+
+// Of the corner arcs, one of which runs through the point. 0 for a point outside.
+double RadiusThrough(const Vec3 &point, const Corners &corners) {
+  if (!bbox_ContainsPoint2D(point, corners.box)) return 0;
+  const double most = corners.MostRadius();
+  const Vec3 low = point - corners.box.min, high = corners.box.max - point;
+  const double a = std::min(low.x, high.x), b = std::min(low.y, high.y);
+  return std::min(a + b + std::sqrt(2 * a * b), most);
+}
+
+class CR_RoundedRectangleCmd : public DrawingCommand {
+  void Begin() override {
+    SetSteps({kFirstCorner, kSecondCorner,
+              PointOrValueStep({62377, "Enter radius or point for rounded corner to pass through"}, "::[R=", radius)});
+  }
+
+  double RadiusOf(Points p) const {
+    return p.size() > 2 ? RadiusThrough(InPlane(p[2]), Corners(InPlane(p[0]), InPlane(p[1]))) : radius;
+  }
+
+  Status BuildWith(double cornerRadius, Points p, TraceList &curves) const {
+    const Corners c(InPlane(p[0]), InPlane(p[1]));
+    Owned<TraceListNode> node = trace_MakeRoundedRectangle(c.At(0), c.At(1), c.At(2), c.At(3), cornerRadius);
+    trace_TransformByFrame(FrameMapping::ToWorld, Plane(), *node->trace);
+    return Add(std::move(node), curves);
+  }
+  Status Build(Points p, TraceList &curves) const override { return BuildWith(RadiusOf(p), p, curves); }
+
+  void DrawFeedback(Points given, TempDrawable &band) override {
+    TraceList plain;
+    if (given.size() != 2 || BuildWith(0, given, plain) != Status::Ok) return DrawingCommand::DrawFeedback(given, band);
+    Show(plain, band);
+  }
+
+  bool Execute() override {
+    radius = RadiusOf(points);
+    return DrawingCommand::Execute();
+  }
+
+  double &radius = Remembered<CR_RoundedRectangleCmd>(ByUnit(0.25, 5));
+};
+
+const Command kCommands[] = {
+    DeclareShowing<CR_RectangleCmd>({.id = 33097, .name = "Rectangle", .prompt = "Create rectangle"}),
+    DeclareShowing<CR_RoundedRectangleCmd>(
+        {.id = 33132, .name = "Rounded Rectangle", .prompt = "Create rounded rectangle"})};
+
+}  // namespace
