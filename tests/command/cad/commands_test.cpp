@@ -1,4 +1,6 @@
 // Every paragraph of commands.txt is a case; it says there what is tried.
+#include <QRegularExpression>
+
 #include "command/base/PickRig.h"
 #include "command/cad/notation.h"
 #include "support/check.h"
@@ -6,7 +8,7 @@
 
 namespace {
 
-constexpr int kUndo = 33163, kRedo = 33183;
+constexpr int kUndo = 33163, kRedo = 33183, kSelectNone = 33033;
 constexpr CoordFrame kTilted{{3, -2, 5}, {{0.8, 0, 0.6}, {0.36, 0.8, -0.48}, {-0.48, 0.6, 0.64}}};
 
 QStringList Sorted(QStringList texts) {
@@ -76,6 +78,12 @@ struct Bench : PickRig {
     ClickAt(at, modifiers);
   }
 
+  int UndoAll() {
+    int changes = 0;
+    for (; interaction.history.CanUndo(); ++changes) frame.RouteCommand(kUndo);
+    return changes;
+  }
+
   QStringList Curves() const {
     QStringList texts;
     for (const MGraphic *curve : doc.database.GetObjects(kAllCurves))
@@ -93,16 +101,16 @@ void CheckResultUndoAndRedo(const Case &example, const CoordFrame &plane) {
   for (const QString &text : example.said) EXPECT_TRUE(bench.History().contains(text)) << text.toStdString();
   EXPECT_TRUE(bench.Selects()) << "a command still runs";
 
-  int changes = 0;
-  for (; bench.interaction.history.CanUndo(); ++changes) bench.frame.RouteCommand(kUndo);
+  int changes = bench.UndoAll();
   EXPECT_EQ(bench.Curves(), Sorted(example.before));
   while (changes--) bench.frame.RouteCommand(kRedo);
   EXPECT_EQ(bench.Curves(), example.After());
 }
 
 // Leaves the curves as the commands have them that had ended by then.
-void CheckEscape(const Case &example, int steps) {
-  Bench bench(example, {});
+void CheckEscape(const Case &example, int steps, Bench &bench) {
+  bench.UndoAll();
+  bench.frame.RouteCommand(kSelectNone);
   QStringList curves = bench.Curves();
   for (const QString &step : example.steps.first(steps)) {
     bench.Do(step);
@@ -113,8 +121,7 @@ void CheckEscape(const Case &example, int steps) {
   EXPECT_TRUE(bench.Selects());
 }
 
-void CheckNonsense(const Case &example) {
-  Bench bench(example, {});
+void CheckNonsense(const Case &example, Bench &bench) {
   for (const QString &step : example.steps) {
     if (step.startsWith("type")) bench.Enter("what?");
     bench.Do(step);
@@ -122,17 +129,45 @@ void CheckNonsense(const Case &example) {
   EXPECT_EQ(bench.Curves(), example.After());
 }
 
-TEST(CadCommands, MakeWhatTheyShould) {
+// The cases below one heading, which is a paragraph of its own.
+struct Chapter {
+  QString heading;
+  std::vector<Case> cases;
+};
+
+void PrintTo(const Chapter &chapter, std::ostream *out) { *out << chapter.heading.toStdString(); }
+
+std::vector<Chapter> AllChapters() {
+  std::vector<Chapter> chapters;
   const QString text = QString::fromStdString(ReadFile(SourcePath("tests/command/cad/commands.txt")));
   for (const QString &paragraph : text.split("\n\n", Qt::SkipEmptyParts)) {
-    if (paragraph.startsWith('#')) continue;
-    const Case example(paragraph);
+    if (paragraph.startsWith('#')) {
+      chapters.push_back({paragraph.section('\n', 0, 0)});
+    } else {
+      chapters.back().cases.emplace_back(paragraph);
+    }
+  }
+  std::erase_if(chapters, [](const Chapter &chapter) { return chapter.cases.empty(); });
+  return chapters;
+}
+
+class CadCommands : public testing::TestWithParam<Chapter> {};
+
+TEST_P(CadCommands, MakeWhatTheyShould) {
+  for (const Case &example : GetParam().cases) {
     SCOPED_TRACE(example.name.toStdString());
     CheckResultUndoAndRedo(example, {});
     if (!example.level) CheckResultUndoAndRedo(example, kTilted);
-    CheckNonsense(example);
-    for (int steps = 1; steps < example.steps.size(); ++steps) CheckEscape(example, steps);
+    Bench bench(example, {});
+    CheckNonsense(example, bench);
+    for (int steps = 1; steps < example.steps.size(); ++steps) CheckEscape(example, steps, bench);
   }
 }
+
+std::string NameOf(const testing::TestParamInfo<Chapter> &info) {
+  return QString(info.param.heading).remove(QRegularExpression("[^A-Za-z0-9]")).toStdString();
+}
+
+INSTANTIATE_TEST_SUITE_P(, CadCommands, testing::ValuesIn(AllChapters()), NameOf);
 
 }  // namespace
