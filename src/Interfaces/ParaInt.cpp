@@ -6,6 +6,7 @@
 #include "cfiles/base/text.h"
 #include "cfiles/base/util.h"
 #include "cfiles/mesh/MESHFaceSet.h"
+#include "psbridge/psbridge.h"
 
 namespace {
 
@@ -55,20 +56,6 @@ Status SelectClass(PkClass wanted, const std::vector<KernelTag> &parts, std::vec
   return Status::Ok;
 }
 
-// First the loose ones, then those within assemblies.
-Status BodiesOf(const std::vector<KernelTag> &parts, std::vector<KernelTag> &bodies) {
-  std::vector<KernelTag> found, assemblies;
-  QX_TRY(SelectClass(kPkBodyClass, parts, found));
-  QX_TRY(SelectClass(kPkAssemblyClass, parts, assemblies));
-  for (const KernelTag assembly : assemblies) {
-    std::vector<KernelTag> placed;
-    QX_TRY(ParaInt_AssemblyBodies(assembly, placed));
-    found.insert(found.end(), placed.begin(), placed.end());
-  }
-  bodies = std::move(found);
-  return Status::Ok;
-}
-
 struct FacetTables : PkFacetTables {
   FacetTables() : PkFacetTables{} {}
   FacetTables(const FacetTables &) = delete;
@@ -102,7 +89,16 @@ Status ParaInt_ReceivePartFile(const std::string &key, PkForm form, std::vector<
     return PK_PART_receive(key.c_str(), &options, count, tags);
   };
   QX_TRY(AskTags(receive, parts));
-  return BodiesOf(parts, bodies);
+  return ParaInt_BodiesOf(parts, bodies);
+}
+
+Status ParaInt_ReadSolidEdgeBodies(const std::string &path, std::vector<KernelTag> &bodies) {
+  ListenForCancel();
+  QX_TRY(DeleteAllParts());
+  QX_TRY(StatusOf(SE_ReadBodyFromDocument(path.c_str(), nullptr)));
+  std::vector<KernelTag> parts;
+  QX_TRY(AskTags(PK_SESSION_ask_parts, parts));
+  return ParaInt_BodiesOf(parts, bodies);
 }
 
 Status ParaInt_AssemblyBodies(KernelTag assembly, std::vector<KernelTag> &bodies) {
@@ -110,6 +106,19 @@ Status ParaInt_AssemblyBodies(KernelTag assembly, std::vector<KernelTag> &bodies
   const auto ask = [&](std::int32_t *count, KernelTag **tags) { return PK_ASSEMBLY_ask_parts(assembly, count, tags); };
   QX_TRY(AskTags(ask, parts));
   QX_TRY(SelectClass(kPkBodyClass, parts, found));
+  bodies = std::move(found);
+  return Status::Ok;
+}
+
+Status ParaInt_BodiesOf(const std::vector<KernelTag> &parts, std::vector<KernelTag> &bodies) {
+  std::vector<KernelTag> found, assemblies;
+  QX_TRY(SelectClass(kPkBodyClass, parts, found));
+  QX_TRY(SelectClass(kPkAssemblyClass, parts, assemblies));
+  for (const KernelTag assembly : assemblies) {
+    std::vector<KernelTag> placed;
+    QX_TRY(ParaInt_AssemblyBodies(assembly, placed));
+    found.insert(found.end(), placed.begin(), placed.end());
+  }
   bodies = std::move(found);
   return Status::Ok;
 }

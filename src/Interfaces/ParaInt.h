@@ -1,5 +1,5 @@
-// Solid parts by way of the modelling kernel (kits/pskernel), which facets them itself: X_T and X_B files.
-// psbridge must have started the kernel.
+// Solid parts by way of the modelling kernel (kits/pskernel), which facets them itself: X_T and X_B files, and PAR
+// documents. psbridge must have started the kernel.
 //
 //   std::vector<KernelTag> bodies;
 //   QX_TRY(ParaInt_ReceivePartFile("/parts/knob", kPkText, bodies));  // knob.x_t
@@ -18,7 +18,9 @@
 // The key is the path without its extension; kPkBinary stands for x_b. Loose bodies come first, then those that
 // assemblies place.
 Status ParaInt_ReceivePartFile(const std::string &key, PkForm form, std::vector<KernelTag> &bodies);
+Status ParaInt_ReadSolidEdgeBodies(const std::string &path, std::vector<KernelTag> &bodies);
 Status ParaInt_AssemblyBodies(KernelTag assembly, std::vector<KernelTag> &bodies);
+Status ParaInt_BodiesOf(const std::vector<KernelTag> &parts, std::vector<KernelTag> &bodies);
 
 // One mesh for each body that has faces, in millimetres or inches like the tolerance; null without bodies. One body
 // that can't be faceted fails them all: a part with a hole would be gouged.

@@ -7,6 +7,7 @@
 #include "Interfaces/HWIGESInterface.h"
 #include "Interfaces/HWSTEPInterface.h"
 #include "Interfaces/KVBInterface.h"
+#include "Interfaces/ParaInt.h"
 #include "Interfaces/RAWInterface.h"
 #include "Interfaces/Rhino2Interface.h"
 #include "Interfaces/STLInterface.h"
@@ -122,6 +123,34 @@ Status ReadDxf(const ImportRequest &request, ImportedPart &imported) {
   return ReadTriangles<DXFGeom_ReadMeshFile>(request, imported);
 }
 
+// Finer would slow down everything that follows, and the kernel's facets lie well within it.
+constexpr double kFacetTolerances = 2;  // of the part's
+
+// The numbers are then in the part's unit.
+Status FacetSolids(Status received, const std::string &name, const std::vector<KernelTag> &bodies,
+                   const ImportRequest &request, ImportedPart &imported) {
+  const double tolerance = kFacetTolerances * request.tolerance[request.units];
+  const bool metric = request.units == UnitMode::Millimetre;
+  const Status status =
+      received == Status::Ok ? ParaInt_FacetBodies(metric, name, tolerance, bodies, imported.geom) : received;
+  if (status == Status::KernelFailed) imported.reason = appsup_Text({0, ParaInt_Reason()});
+  if (status == Status::Ok && !imported.HasSurfaces()) imported.reason = appsup_Text({0, kPkReasonNoBody});
+  return status;
+}
+
+Status ReadSolids(const ImportRequest &request, ImportedPart &imported) {
+  const std::string key = request.path.substr(0, request.path.rfind('.'));
+  std::vector<KernelTag> bodies;
+  const Status received =
+      ParaInt_ReceivePartFile(key, bs_HasExtension(request.path, ".x_b") ? kPkBinary : kPkText, bodies);
+  return FacetSolids(received, key, bodies, request, imported);
+}
+
+Status ReadSolidEdge(const ImportRequest &request, ImportedPart &imported) {
+  std::vector<KernelTag> bodies;
+  return FacetSolids(ParaInt_ReadSolidEdgeBodies(request.path, bodies), request.path, bodies, request, imported);
+}
+
 Status ReadRegions(const ImportRequest &request, ImportedPart &imported) {
   int duplicates = 0;
   return trace_ReadRegionFile(request.path, imported.curves, duplicates);
@@ -140,6 +169,8 @@ const std::vector<PartFormat> &Formats() {
       {"DXF Files (*.dxf)", {".dxf"}, {Part, Stock, Curves}, ReadDxf},
       {"DWG Files (*.dwg)", {".dwg"}, {Part, Stock, Curves}, ReadDrawing},
       {"Rhino Files (*.3dm)", {".3dm"}, {Part, Stock, Curves}, Read3dm},
+      {"Parasolid Files (*.x_t)", {".x_t", ".x_b"}, {Part, Stock}, ReadSolids},
+      {"Solid Edge Files (*.par)", {".par"}, {Part, Stock}, ReadSolidEdge},
       {"STL Files (*.stl)", {".stl", ".sla"}, {Part, Stock}, ReadTriangles<STLInterface_Read>},
       {"VRML Files (*.wrl)", {".wrl"}, {Part, Stock}, ReadTriangles<VRMLInterface_ReadFile>},
       {"Raw Files (*.raw)", {".raw"}, {Part, Stock}, ReadTriangles<RAWInterface_ReadFile>},

@@ -20,6 +20,7 @@
 #include "cppfiles/document/LumDoc.h"
 #include "cppfiles/frame/CMainFrame.h"
 #include "cppfiles/view/CLumView.h"
+#include "psbridge/psbridge.h"
 #include "ui/browser/CBrowserDockWnd.h"
 #include "ui/editor/CToolPathEditorDlg.h"
 #include "ui/icons/emblem.h"
@@ -77,7 +78,7 @@ bool CLumApp::InitInstance() try { return StartUp(); } catch (const std::excepti
 }
 
 bool CLumApp::StartUp() {
-  if (!ReadCommandLine() || !FindInstallation() || !MakeTemporaryFolders()) return false;
+  if (!ReadCommandLine() || !FindInstallation() || !MakeTemporaryFolders() || !StartModellingKernel()) return false;
   StartSimulationKit();
   document = std::make_unique<CLumDoc>(SetupOfDocument());
   if (headless) {
@@ -141,6 +142,18 @@ bool CLumApp::MakeTemporaryFolders() {
   appsup_SetLogPath(log);
   qputenv("LI_JOURNAL", (own + "QXMWJournal.txt").c_str());
   return true;
+}
+
+// It reads solid parts. Without a message box, since a broken installation would show one at every start.
+bool CLumApp::StartModellingKernel() {
+  std::string journal;
+  static_cast<void>(tempdir_ProcessFolder(journal));  // it is there already
+  if (PSIFInitFrustrum(("P_SCHEMA=" + installFolder + "Schema").c_str(), (journal + "QXJournal").c_str()) == 0)
+    return true;
+  appsup_LogWrite("Kernel start failed");
+  PrintError("Kernel start failed");
+  exitCode = kCannotStart;
+  return false;
 }
 
 // Without the kit the stock is a height map.

@@ -40,6 +40,7 @@ class CLumApp : public Application {
   bool ReadCommandLine();
   bool FindInstallation();
   bool MakeTemporaryFolders();
+  bool StartModellingKernel();
   bool Fail(int code, const QString &message);
 
   void StartSimulationKit();

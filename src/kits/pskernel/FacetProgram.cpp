@@ -87,7 +87,7 @@ PkCode TakeFailure(InputFile &answer) {
     reason.resize(length);
     if (answer.Read(reason.data(), length) != Status::Ok) reason.clear();
   }
-  return kernel_Fail(kPkFacesFailed, reason);
+  return kernel_Fail(kPkFacesFailed, reason.empty() ? "" : reason + " Please export the part as STEP.");
 }
 
 }  // namespace
