@@ -9,12 +9,11 @@
 //
 // A value that the user may type in place of a point is Remembered, so that the next run offers it again;
 // arcs/circles.cpp has the model. Here is what all subfolders share; each holds a tab of the CAD tools bar.
-// What changes or replaces curves is a CurveEditCommand.
+// What changes or replaces curves is a CurveEditCommand. Both may work from curves that the user picks (CadCommand.h).
 #pragma once
 
-#include "CmdTargets/part/PartModel.h"
 #include "cfiles/trace/TraceMake.h"
-#include "command/base/steps/InteractiveCommand.h"
+#include "command/cad/CadCommand.h"
 
 inline constexpr UserText kFirstPoint{62345, "Pick first point or enter coordinates x,y and z"};
 inline constexpr UserText kSecondPoint{62346, "Pick second point or enter coordinates x, y and z"};
@@ -25,7 +24,7 @@ inline constexpr UserText kCenterPoint{62352, "Pick center point or enter coordi
 // More in one run are taken for a slip of the finger.
 inline constexpr int kMostNewCurves = 100'000;
 
-class DrawingCommand : public InteractiveCommand {
+class DrawingCommand : public CadCommand {
  protected:
   // The curves that the points make. Up to the last step's, of which the mouse may be giving the last one; fewer where
   // the user kept or typed a value in place of a point. Ok without a curve has the last step asked again.

@@ -1,5 +1,6 @@
 #include "cfiles/trace/TraceDistance.h"
 
+#include "cfiles/trace/ClosestPointFinder.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/cvArcDistance.h"
 #include "cfiles/trace/figures.h"
@@ -146,4 +147,23 @@ TEST(CvArcDistance, FromTheCentreTheFirstPointIsNearest) {
   EXPECT_TRUE(pair.point2 == p1 && pair.t1 == 0.25 && pair.distance == 2);
   EXPECT_EQ(cvArc_ClosestPointOnCircle3Pts({}, p1, {}, p3, foot), Status::Collinear);
   EXPECT_EQ(cvArc_ClosestEndPoints({9, 9}, p2, {2, 1}, {-9, 9}).distance, 1);
+}
+
+TEST(TraceDistance, AFinderGivesWhatASearchOfAllElementsDoes) {
+  Random random;
+  for (int trial = 0; trial < Trials(100); ++trial) {
+    const Owned<Trace> trace = Moved(*RandomTrace(random, random.Int(1, 400), 10), random.Frame(2000));
+    const ClosestPointFinder finder(*trace);
+    for (int i = 0; i < 20; ++i) {
+      const std::vector<Vec3> places = Positions(*trace);
+      // A corner is as near to two elements.
+      Vec3 point = places[random.Int(0, int(places.size()) - 1)];
+      if (random.Chance(0.8)) point += random.Point(20);
+      const TraceFoot found = finder.Find(point), expected = trace_FindClosestPoint(point, *trace);
+      ASSERT_EQ(found.point, expected.point);
+      ASSERT_TRUE(trace_ElementsEqual(found.element, expected.element));
+      ASSERT_EQ(found.element.index, expected.element.index);
+    }
+  }
+  EXPECT_EQ(ClosestPointFinder(*Polyline({{3, 4}})).Find({}).distance, 5);
 }

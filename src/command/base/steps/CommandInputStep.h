@@ -29,6 +29,8 @@ struct CommandInputStep {
   PickMode pickMode = PickMode::None;
   KindFlags typeMask = kFilteredTypes;
   StepValues values;
+  // Asked when the steps before are done: whether there is still something to ask for. Otherwise it is passed over.
+  std::function<bool()> isNeeded = [] { return true; };
 
   std::string Prompt() const { return appsup_Text(prompt) + (values.show ? values.show() : ""); }
 };

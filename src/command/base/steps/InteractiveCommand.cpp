@@ -83,8 +83,10 @@ void InteractiveCommand::BeginStep() {
 
 void InteractiveCommand::Advance() {
   if (finished) return;
-  if (current + 1 < std::ssize(steps)) {
-    steps[++current].pointsBefore = points.size();
+  for (int next = current + 1; next < std::ssize(steps); ++next) {
+    if (!steps[next].input.isNeeded()) continue;
+    current = next;
+    steps[current].pointsBefore = points.size();
     return BeginStep();
   }
   if (Execute()) return Finish();
@@ -92,9 +94,15 @@ void InteractiveCommand::Advance() {
 }
 
 void InteractiveCommand::PreviousStep() {
-  current = std::max(current - 1, 0);
-  if (Step().pickMode != PickMode::None) ReleasePickedObjects();
+  do {
+    current = std::max(current - 1, 0);
+    ForgetPicks();
+  } while (current > 0 && !Step().isNeeded());
   BeginStep();
+}
+
+void InteractiveCommand::ForgetPicks() {
+  if (Step().pickMode != PickMode::None) ReleasePickedObjects();
 }
 
 void InteractiveCommand::UndoLastInput() {
@@ -142,9 +150,10 @@ void InteractiveCommand::ShowResult() {
 }
 
 void InteractiveCommand::ShowError(const QString &text) {
-  ShowMessage(NumberedText(62359, "ERROR :") + TextOf(Step().message) + " : " + text);
+  ShowMessage(NumberedText(62359, "ERROR :") + TextOf(std::exchange(reason, {}).value_or(Step().message)) + " : " +
+              text);
   points.resize(std::min(points.size(), steps[current].pointsBefore));
-  if (Step().pickMode != PickMode::None) ReleasePickedObjects();
+  ForgetPicks();
 }
 
 void InteractiveCommand::ShowStepError() { ShowError(QString::fromStdString(Step().Prompt())); }

@@ -77,7 +77,7 @@ class InteractiveCommand : public MouseHandler, public UndoRecord {
   bool IsLastStep() const { return current + 1 == std::ssize(steps); }
   CommandInputStep &Step() { return steps[current].input; }
   void BeginStep();
-  // From the last step: Execute, and Finish.
+  // Past the last step that is needed: Execute, and Finish.
   void Advance();
   void PreviousStep();
 
@@ -92,12 +92,19 @@ class InteractiveCommand : public MouseHandler, public UndoRecord {
   void ShowResult();
   void ShowError(const QString &text);
   void ShowStepError();
+  // What the next error line says in place of the step's message.
+  std::optional<UserText> reason;
   // Two numbers in a step that takes points have become three of the world.
   TypedValues GetCommandLineInput() const;
 
   // Of the latest pick, in the order of picking. They stay selected until the command ends.
   const ObjectList &GetPickedObjects() const { return picked; }
   void ReleasePickedObjects();
+  // Those of the current step, which is asked again.
+  virtual void ForgetPicks();
+
+  // Where the mouse is now, snapped; none before it has moved.
+  const std::optional<Vec3> &GetCursor() const { return cursor; }
 
   std::vector<Vec3> points;  // of all steps so far
   WindowPoint lastPixel;     // of the last click

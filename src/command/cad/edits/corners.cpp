@@ -7,20 +7,16 @@ class CornerCommand : public CurveEditCommand {
  protected:
   // A curve that is clicked when the value is asked is the first one.
   void SetCornerSteps(const UserText &prompt, const char *label, double &size) {
-    CommandInputStep first = ValueStep(prompt, label, size, Sign::Dropped);
-    first.pickMode = PickMode::Single;
-    first.typeMask = kKindCurve;
-    SetSteps({first, CurveStep({62366, "Pick first curve"}), CurveStep({62367, "Pick second curve"})});
+    CommandInputStep value = ValueStep(prompt, label, size, Sign::Dropped),
+                     first = CurveStep({62366, "Pick first curve"});
+    value.pickMode = PickMode::Single;
+    value.typeMask = kKindCurve;
+    first.isNeeded = [this] { return picks.empty(); };
+    SetSteps({value, first, CurveStep({62367, "Pick second curve"})});
   }
 
  private:
   virtual Status Join(const PickedCurve &a, const PickedCurve &b, Owned<Trace> &joint) const = 0;
-
-  void OnInput(CommandInput input) override {
-    const bool hasValue = GetCurrentStep() > 0;
-    CurveEditCommand::OnInput(input);
-    if (!hasValue && !picks.empty()) Advance();
-  }
 
   Status Edit() override {
     Owned<Trace> joint, before, after;
