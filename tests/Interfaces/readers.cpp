@@ -6,6 +6,7 @@
 #include "Interfaces/HWIGESInterface.h"
 #include "Interfaces/HWSTEPInterface.h"
 #include "Interfaces/KVBInterface.h"
+#include "Interfaces/ParaInt.h"
 #include "Interfaces/RAWInterface.h"
 #include "Interfaces/Rhino2Interface.h"
 #include "Interfaces/STLInterface.h"
@@ -13,6 +14,8 @@
 #include "Interfaces/VRMLInterface.h"
 #include "cfiles/base/MStr.h"
 #include "cfiles/base/util.h"
+#include "psbridge/psbridge.h"
+#include "support/files.h"
 
 namespace {
 
@@ -53,6 +56,37 @@ const CadFormat *CadFormatOf(const std::string &path) {
   return nullptr;
 }
 
+Status ReadTransmitFile(const std::string &path, std::vector<KernelTag> &bodies) {
+  const PkForm form = bs_HasExtension(path, ".x_b") ? kPkBinary : kPkText;
+  return ParaInt_ReceivePartFile(path.substr(0, path.rfind('.')), form, bodies);
+}
+
+struct SolidFormat {
+  const char *extension;
+  Status (*read)(const std::string &path, std::vector<KernelTag> &bodies);
+};
+
+constexpr SolidFormat kSolidFormats[] = {
+    {".x_t", ReadTransmitFile}, {".x_b", ReadTransmitFile}, {".par", ParaInt_ReadSolidEdgeBodies}};
+
+const SolidFormat *SolidFormatOf(const std::string &path) {
+  for (const SolidFormat &format : kSolidFormats) {
+    if (bs_HasExtension(path, format.extension)) return &format;
+  }
+  return nullptr;
+}
+
+Status StartKernel() {
+  if (PK_ENTITY_delete(0, nullptr) != kPkNotStarted) return Status::Ok;
+  const std::string schema = "P_SCHEMA=" + SourcePath("Schema");
+  return PSIFInitFrustrum(schema.c_str(), "") == 0 ? Status::Ok : Status::KernelFailed;
+}
+
+Status ReadSolidFaces(const std::string &path, Owned<Geom> &geom) {
+  std::string reason;
+  return ReadSolidPart(path, kDefaultCadTolerance, geom, reason);
+}
+
 Status ReadCadFaces(const std::string &path, Owned<Geom> &geom) {
   CadPart part;
   QX_TRY(ReadCadPart(path, kDefaultCadTolerance, part));
@@ -61,6 +95,19 @@ Status ReadCadFaces(const std::string &path, Owned<Geom> &geom) {
 }
 
 }  // namespace
+
+bool IsSolidFile(const std::string &path) { return SolidFormatOf(path); }
+
+Status ReadSolidPart(const std::string &path, double tolerance, Owned<Geom> &geom, std::string &reason) {
+  if (!IsSolidFile(path) || !util_FileExists(path)) return Status::CannotOpenFile;
+  QX_TRY(StartKernel());
+  std::vector<KernelTag> bodies;
+  Status status = SolidFormatOf(path)->read(path, bodies);
+  if (status == Status::Ok) status = ParaInt_FacetBodies(true, path, tolerance, bodies, geom);
+  if (status == Status::Ok && (!geom || geom->meshes.empty())) status = Status::NoValidData;
+  if (status != Status::Ok) reason = status == Status::NoValidData ? kPkReasonNoBody : ParaInt_Reason();
+  return status;
+}
 
 bool IsCadFile(const std::string &path) { return CadFormatOf(path); }
 
@@ -85,6 +132,7 @@ std::span<const MeshFormat> MeshFormats() {
         {".dxf", DXFGeom_ReadMeshFile},
     };
     for (const CadFormat &format : kCadFormats) all.push_back({format.extension, ReadCadFaces});
+    for (const SolidFormat &format : kSolidFormats) all.push_back({format.extension, ReadSolidFaces});
     return all;
   }();
   return kFormats;

@@ -10,7 +10,7 @@ struct MeshFormat {
   Status (*read)(const std::string &path, Owned<Geom> &geom);
 };
 
-// The CAD formats among them come at the default tolerance.
+// The CAD formats and the solids among them come at the default tolerance.
 std::span<const MeshFormat> MeshFormats();
 
 inline constexpr double kDefaultCadTolerance = 0.01;
@@ -21,6 +21,11 @@ struct CadPart : HWImport {
   ImportedLayerTable layers;
   int faces = 0;  // with a mesh; the other meshes were meshes in the file
 };
+
+// Solids, by way of the modelling kernel, which starts with the first one. In millimetres, as is the tolerance. A
+// refusal has its reason, and NoValidData means that there is no body.
+bool IsSolidFile(const std::string &path);
+Status ReadSolidPart(const std::string &path, double tolerance, Owned<Geom> &geom, std::string &reason);
 
 bool IsCadFile(const std::string &path);
 // The tolerance is in millimetres, whatever the part's unit. Missing faces are told on the standard error stream.

@@ -118,6 +118,11 @@ void ReadInput(LabArguments &arguments, MeshJob &job) {
   const double tolerance = arguments.Take("--tolerance") ? arguments.PositiveNumber("T") : kDefaultCadTolerance;
   if (IsCadFile(path)) {
     lab_ReadCadPart(path, tolerance, job);
+  } else if (IsSolidFile(path)) {
+    std::string reason;
+    const Status status = ReadSolidPart(path, tolerance, job.geom, reason);
+    if (!reason.empty()) lab_Fail(path + ": " + reason);
+    lab_Check(status, path);
   } else if (bs_HasExtension(path, ".mrg")) {
     lab_ExtrudeRegions(path, tolerance, arguments, job);
   } else {

@@ -1,0 +1,66 @@
+// Solid parts of other people, beside the figures that stand with them.
+#include <sstream>
+
+#include "Interfaces/readers.h"
+#include "cfiles/base/util.h"
+#include "cfiles/mesh/facts.h"
+#include "support/check.h"
+#include "support/files.h"
+
+namespace {
+
+constexpr double kTolerance = kDefaultCadTolerance;
+
+std::string SolidPath(const std::string &name) { return SourcePath("../shared/samples/solids/" + name); }
+
+struct Figures {
+  std::string file;
+  int bodies = 0, faces = 0;
+  double volume = 0, area = 0;
+  BoundingBox box;
+};
+
+std::vector<Figures> ReadFigures() {
+  std::vector<Figures> all;
+  std::istringstream lines(ReadFile(SolidPath("expected.tsv")));
+  std::string line;
+  std::getline(lines, line);
+  while (std::getline(lines, line)) {
+    Figures figures;
+    std::istringstream(line) >> figures.file >> figures.bodies >> figures.faces >> figures.volume >> figures.area >>
+        figures.box.min.x >> figures.box.min.y >> figures.box.min.z >> figures.box.max.x >> figures.box.max.y >>
+        figures.box.max.z;
+    if (IsSolidFile(figures.file)) all.push_back(figures);
+  }
+  return all;
+}
+
+TEST(SampleSolids, AgreeWithTheirFigures) {
+  if (!util_FileExists(SolidPath("expected.tsv"))) GTEST_SKIP() << "the samples are absent";
+  for (const Figures &expected : ReadFigures()) {
+    SCOPED_TRACE(expected.file);
+    Owned<Geom> geom;
+    std::string reason;
+    ASSERT_OK(ReadSolidPart(SolidPath(expected.file), kTolerance, geom, reason)) << reason;
+    const MeshFacts facts = FactsOf(*geom);
+    EXPECT_EQ(geom_CountMeshes(*geom), expected.bodies);
+    EXPECT_EQ(facts.boundaryEdges + facts.flippedEdges + facts.leftOut, 0);
+    EXPECT_NEAR(facts.volume, expected.volume, kTolerance * expected.area);
+    EXPECT_NEAR(facts.area, expected.area, 0.01 * expected.area);
+    EXPECT_TRUE(IsNear(geom->box.min, expected.box.min, 2 * kTolerance));
+    EXPECT_TRUE(IsNear(geom->box.max, expected.box.max, 2 * kTolerance));
+  }
+}
+
+TEST(SampleSolids, AFileWithoutABodySaysSo) {
+  for (const std::string name : {"no-body.par", "no-body.sldprt"}) {
+    if (!util_FileExists(SolidPath(name))) GTEST_SKIP() << "the samples are absent";
+    if (!IsSolidFile(name)) continue;
+    Owned<Geom> geom;
+    std::string reason;
+    EXPECT_NE(ReadSolidPart(SolidPath(name), kTolerance, geom, reason), Status::Ok);
+    EXPECT_EQ(reason, "The file holds no body.");
+  }
+}
+
+}  // namespace
