@@ -87,8 +87,10 @@ QWidget *CPropertySheet::CreateButtons() {
   auto *across = new QHBoxLayout(bar);
   across->setContentsMargins({});
   across->setSpacing(Em(0.5));
-  if (helpId != kNoHelp && HasHelp(Application::Get().GetHelpFilePath(), helpId)) {
-    AddButton(*bar, kIdHelp, tr("&Help"), [this] { OnHelp(); })->setShortcut(QKeySequence::HelpContents);
+  if (helpId != kNoHelp && !LacksHelp()) {
+    QPushButton *help = AddButton(*bar, kIdHelp, tr("&Help"), [this] { OnHelp(); });
+    help->setShortcut(QKeySequence::HelpContents);
+    help->setAutoDefault(false);  // Enter means OK
   }
   across->addStretch();
   AddButton(*bar, kIdOk, OkText(), [this] { OnOK(); })->setDefault(true);
@@ -132,6 +134,10 @@ void CPropertySheet::OnApply() {
 void CPropertySheet::OnCancel() {
   for (CPropertyPage *page : OpenPages()) page->OnCancel();
   EndDialog(kIdCancel);
+}
+
+bool CPropertySheet::LacksHelp() const {
+  return helpId != kNoHelp && !HasHelp(Application::Get().GetHelpFilePath(), helpId);
 }
 
 void CPropertySheet::OnHelp() { ShowHelp(Application::Get().GetHelpFilePath(), helpId); }

@@ -35,6 +35,8 @@ class CPropertySheet : public QDialog {
   void RemoveTabs() { hasTabs = false; }
   // The topic of the Help button, which is there when the application's help has that topic.
   void SetHelpID(int id) { helpId = id; }
+  // Whether it has a topic, and the help does not.
+  bool LacksHelp() const;
 
   int DoModal();
 

@@ -1,5 +1,5 @@
-// Help topics. Those of the help file NAME.chm are the pages NAME/CONTEXT.html beside it; the user's browser shows
-// them.
+// Help topics. Those of the help file NAME.chm are the pages NAME/TOPIC.html beside it, where a number is the topic of
+// a dialog. tools/make-help.awk makes them from the texts in docs/.
 #pragma once
 
 #include <QString>
@@ -8,6 +8,7 @@
 QString HelpFilePath(const QString &name);
 
 bool HasHelp(const QString &file, int context);
-// Nothing happens when the topic is missing.
+// Opens the window of the help, which needs no browser and can be read while a dialog is open. A topic that is missing
+// is told in a message.
 void ShowHelp(const QString &file, const QString &topic);
 void ShowHelp(const QString &file, int context);

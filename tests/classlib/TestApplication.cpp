@@ -31,6 +31,8 @@ TestApplication::TestApplication(const QString &name)
         return answer;
       }) {}
 
+QString TestApplication::GetHelpFilePath() const { return ProgramPath("Help/quarrix.chm").c_str(); }
+
 Texts TestApplication::TakeMessages() { return std::exchange(messages, {}); }
 
 bool PumpUntil(const std::function<bool()> &done) {

@@ -24,6 +24,8 @@ class TestApplication : public Application {
 
   // The messages since the last call.
   Texts TakeMessages();
+  // That of the main program, whatever the name.
+  QString GetHelpFilePath() const override;
   // What the user says to the next messages; OK when there is nothing left.
   std::deque<Answer> answers;
 

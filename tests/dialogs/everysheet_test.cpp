@@ -89,6 +89,7 @@ class EverySheet : public testing::TestWithParam<std::string> {
                       window.setUpdatesEnabled(false);
                       QApplication::setActiveWindow(&window);
                       QApplication::processEvents();
+                      EXPECT_FALSE(dynamic_cast<CPropertySheet &>(window).LacksHelp());
                       user(dynamic_cast<QDialog &>(window));
                     });
   }

@@ -6,6 +6,7 @@
 
 #include "cfiles/base/appsup.h"
 #include "classlib/Application.h"
+#include "classlib/CPropertySheet.h"
 #include "dialogs/SheetFrame.h"
 #include "drive/drive.h"
 #include "drive/targets.h"
@@ -172,6 +173,8 @@ void Driver::EndStep() {
   printed.clear();
   const QStringList messages = std::exchange(unexpected, {});
   Require(!options.strict || messages.isEmpty(), "nothing expects the " + messages.value(0));
+  const auto *sheet = dynamic_cast<CPropertySheet *>(FrontmostWindow());
+  Require(!options.strict || !sheet || !sheet->LacksHelp(), "the help has no page for this window");
 }
 
 void Driver::Expect(const QString &text) {

@@ -6,11 +6,13 @@
 #include <QRadioButton>
 #include <QRegularExpression>
 #include <QTabBar>
+#include <QTextBrowser>
 #include <QTreeWidget>
 #include <csignal>
 #include <set>
 
 #include "classlib/TestApplication.h"
+#include "classlib/help.h"
 #include "classlib/steps.h"
 #include "postgen/editor/CPPGPropertySheet.h"
 #include "support/check.h"
@@ -38,7 +40,10 @@ struct Editor : testing::Test {
     return WriteTempFile(name + ".spm", ReadFile(SourcePath("data/Posts/" + name + ".spm")));
   }
 
-  TestApplication application{"QXPostGen"};
+  struct Generator : TestApplication {
+    Generator() : TestApplication("QXPostGen") {}
+    QString GetHelpFilePath() const override { return ProgramPath("Help/RIVEvod.chm").c_str(); }
+  } application;
 };
 
 std::string Posted(const std::string &definition) {
@@ -177,6 +182,21 @@ TEST_F(Editor, AUsersChangesShowInSampleAndProgram) {
   for (const char *pattern : {"\nN15 ", "\nN20 ", " X-?\\d+\\.\\d{4} ", "\nM01\r"}) {
     EXPECT_TRUE(program.contains(QRegularExpression(pattern))) << pattern << '\n' << program.toStdString();
   }
+}
+
+TEST_F(Editor, EveryPageHasItsHelp) {
+  std::set<QUrl> places;
+  Edit(CopyOf("IsoMill-mm"), [&](QWidget &window) {
+    auto *tabs = window.findChild<QTabBar *>();
+    for (int page = 0; page < tabs->count(); ++page) {
+      tabs->setCurrentIndex(page);
+      DoSteps(window, "press Help");
+      places.insert(window.findChild<QTextBrowser *>()->source());
+    }
+    EXPECT_EQ(std::ssize(places), tabs->count());
+  });
+  for (const int dialog : {132, 158}) EXPECT_TRUE(HasHelp(application.GetHelpFilePath(), dialog)) << dialog;
+  EXPECT_EQ(application.TakeMessages(), Texts{});
 }
 
 TEST_F(Editor, AFailedWriteKeepsTheFileAndTheChanges) {
