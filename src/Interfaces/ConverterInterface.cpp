@@ -1,0 +1,60 @@
+#include "Interfaces/ConverterInterface.h"
+
+#include "cfiles/base/ChildProcess.h"
+#include "cfiles/base/MStr.h"
+#include "cfiles/base/tempdir.h"
+#include "cfiles/base/text.h"
+#include "cfiles/base/util.h"
+#include "cfiles/mesh/GeomArchive.h"
+
+namespace {
+
+// A file that is gone afterwards, and before: nobody must read that of an earlier run.
+struct TemporaryFile {
+  explicit TemporaryFile(std::string chosen) : path(std::move(chosen)) { util_RemoveFile(path); }
+  ~TemporaryFile() { util_RemoveFile(path); }
+  TemporaryFile(const TemporaryFile &) = delete;
+  TemporaryFile &operator=(const TemporaryFile &) = delete;
+
+  const std::string path;
+};
+
+Status Await(ChildProcess &converter, std::string &output) {
+  int exitCode = 0;
+  QX_TRY(converter.ReadToEnd(output));
+  QX_TRY(converter.Wait(exitCode));
+  return exitCode == 0 ? Status::Ok : Status::TranslationFailed;
+}
+
+// Gives its output, and leaves nothing else of a program that had to be killed.
+Status Run(const std::vector<std::string> &command, const std::string &archive, std::string &output) {
+  ChildProcess converter;
+  if (converter.Start(command, ChildErrors::WithOutput) != Status::Ok) return Status::TranslationFailed;
+  const int process = converter.ProcessId();
+  const Status status = Await(converter, output);
+  if (status != Status::Ok) {
+    converter.Kill();
+    file_RemoveLeftovers(archive, process);
+    tempdir_RemoveDeadFolders();
+  }
+  return status;
+}
+
+}  // namespace
+
+Status ConverterInterface_ReadFile(const char *program, const std::string &path, bool metric, double tolerance,
+                                   Owned<Geom> &geom, std::string &reason) {
+  std::string folder, output;
+  QX_TRY(tempdir_ProcessFolder(folder));
+  const TemporaryFile archive(folder + program + "Temp.qxp");
+  const std::vector<std::string> command{process_ProgramPath(program), path, metric ? "1" : "0", text_Fixed(tolerance),
+                                         archive.path};
+  const Status status = Run(command, archive.path, output);
+  if (status != Status::Ok) {
+    reason = MStr_Trimmed(output);
+    return status;
+  }
+  InputFile file;
+  if (file.Open(archive.path) != Status::Ok) return Status::TranslationFailed;
+  return GeomArchive_Read(kConverterArchiveVersion, file, geom);
+}
