@@ -2,6 +2,7 @@
 
 #include <cstdio>
 
+#include "Interfaces/ConverterInterface.h"
 #include "Interfaces/DXFGeom.h"
 #include "Interfaces/HWIGESInterface.h"
 #include "Interfaces/HWSTEPInterface.h"
@@ -56,30 +57,54 @@ const CadFormat *CadFormatOf(const std::string &path) {
   return nullptr;
 }
 
-Status ReadTransmitFile(const std::string &path, std::vector<KernelTag> &bodies) {
+// Solids. The kernel runs in this process from the first one on.
+
+Status StartKernel() {
+  if (PK_ENTITY_delete(0, nullptr) != kPkNotStarted) return Status::Ok;
+  const std::string schema = "P_SCHEMA=" + SourcePath("Schema");
+  return PSIFInitFrustrum(schema.c_str(), "") == 0 ? Status::Ok : Status::KernelFailed;
+}
+
+Status ReceiveTransmitFile(const std::string &path, std::vector<KernelTag> &bodies) {
   const PkForm form = bs_HasExtension(path, ".x_b") ? kPkBinary : kPkText;
   return ParaInt_ReceivePartFile(path.substr(0, path.rfind('.')), form, bodies);
 }
 
+template <Status (*kReceive)(const std::string &path, std::vector<KernelTag> &bodies)>
+Status ReadByKernel(const std::string &path, double tolerance, Owned<Geom> &geom, std::string &reason) {
+  QX_TRY(StartKernel());
+  std::vector<KernelTag> bodies;
+  Status status = kReceive(path, bodies);
+  if (status == Status::Ok) status = ParaInt_FacetBodies(true, path, tolerance, bodies, geom);
+  if (status == Status::Ok && (!geom || geom->meshes.empty())) status = Status::NoValidData;
+  if (status != Status::Ok) reason = status == Status::NoValidData ? kPkReasonNoBody : ParaInt_Reason();
+  return status;
+}
+
+Status ReadSldprt(const std::string &path, double tolerance, Owned<Geom> &geom, std::string &reason) {
+  return ConverterInterface_ReadFile("swconv", path, true, tolerance, geom, reason);
+}
+
+Status ReadA3ds(const std::string &path, double tolerance, Owned<Geom> &geom, std::string &reason) {
+  return ConverterInterface_ReadFile("alibconv", path, true, tolerance, geom, reason);
+}
+
 struct SolidFormat {
   const char *extension;
-  Status (*read)(const std::string &path, std::vector<KernelTag> &bodies);
+  Status (*read)(const std::string &path, double tolerance, Owned<Geom> &geom, std::string &reason);
 };
 
-constexpr SolidFormat kSolidFormats[] = {
-    {".x_t", ReadTransmitFile}, {".x_b", ReadTransmitFile}, {".par", ParaInt_ReadSolidEdgeBodies}};
+constexpr SolidFormat kSolidFormats[] = {{".x_t", ReadByKernel<ReceiveTransmitFile>},
+                                         {".x_b", ReadByKernel<ReceiveTransmitFile>},
+                                         {".par", ReadByKernel<ParaInt_ReadSolidEdgeBodies>},
+                                         {".sldprt", ReadSldprt},
+                                         {".a3mod", ReadA3ds}};
 
 const SolidFormat *SolidFormatOf(const std::string &path) {
   for (const SolidFormat &format : kSolidFormats) {
     if (bs_HasExtension(path, format.extension)) return &format;
   }
   return nullptr;
-}
-
-Status StartKernel() {
-  if (PK_ENTITY_delete(0, nullptr) != kPkNotStarted) return Status::Ok;
-  const std::string schema = "P_SCHEMA=" + SourcePath("Schema");
-  return PSIFInitFrustrum(schema.c_str(), "") == 0 ? Status::Ok : Status::KernelFailed;
 }
 
 Status ReadSolidFaces(const std::string &path, Owned<Geom> &geom) {
@@ -100,13 +125,7 @@ bool IsSolidFile(const std::string &path) { return SolidFormatOf(path); }
 
 Status ReadSolidPart(const std::string &path, double tolerance, Owned<Geom> &geom, std::string &reason) {
   if (!IsSolidFile(path) || !util_FileExists(path)) return Status::CannotOpenFile;
-  QX_TRY(StartKernel());
-  std::vector<KernelTag> bodies;
-  Status status = SolidFormatOf(path)->read(path, bodies);
-  if (status == Status::Ok) status = ParaInt_FacetBodies(true, path, tolerance, bodies, geom);
-  if (status == Status::Ok && (!geom || geom->meshes.empty())) status = Status::NoValidData;
-  if (status != Status::Ok) reason = status == Status::NoValidData ? kPkReasonNoBody : ParaInt_Reason();
-  return status;
+  return SolidFormatOf(path)->read(path, tolerance, geom, reason);
 }
 
 bool IsCadFile(const std::string &path) { return CadFormatOf(path); }

@@ -22,8 +22,8 @@ struct CadPart : HWImport {
   int faces = 0;  // with a mesh; the other meshes were meshes in the file
 };
 
-// Solids, by way of the modelling kernel, which starts with the first one. In millimetres, as is the tolerance. A
-// refusal has its reason, and NoValidData means that there is no body.
+// Solids, by way of the modelling kernel, here or in a converter. In millimetres, as is the tolerance. A refusal has
+// its reason.
 bool IsSolidFile(const std::string &path);
 Status ReadSolidPart(const std::string &path, double tolerance, Owned<Geom> &geom, std::string &reason);
 

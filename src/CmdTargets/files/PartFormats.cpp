@@ -3,6 +3,7 @@
 #include <set>
 
 #include "CmdTargets/files/report.h"
+#include "Interfaces/ConverterInterface.h"
 #include "Interfaces/DXFGeom.h"
 #include "Interfaces/HWIGESInterface.h"
 #include "Interfaces/HWSTEPInterface.h"
@@ -151,6 +152,23 @@ Status ReadSolidEdge(const ImportRequest &request, ImportedPart &imported) {
   return FacetSolids(ParaInt_ReadSolidEdgeBodies(request.path, bodies), request.path, bodies, request, imported);
 }
 
+Status ReadConverted(const char *program, const ImportRequest &request, ImportedPart &imported) {
+  const double tolerance = kFacetTolerances * request.tolerance[request.units];
+  const bool metric = request.units == UnitMode::Millimetre;
+  std::string reason;
+  const Status status = ConverterInterface_ReadFile(program, request.path, metric, tolerance, imported.geom, reason);
+  imported.reason = appsup_Text({0, reason});
+  return status;
+}
+
+Status ReadSldprt(const ImportRequest &request, ImportedPart &imported) {
+  return ReadConverted("swconv", request, imported);
+}
+
+Status ReadA3ds(const ImportRequest &request, ImportedPart &imported) {
+  return ReadConverted("alibconv", request, imported);
+}
+
 Status ReadRegions(const ImportRequest &request, ImportedPart &imported) {
   int duplicates = 0;
   return trace_ReadRegionFile(request.path, imported.curves, duplicates);
@@ -171,6 +189,8 @@ const std::vector<PartFormat> &Formats() {
       {"Rhino Files (*.3dm)", {".3dm"}, {Part, Stock, Curves}, Read3dm},
       {"Parasolid Files (*.x_t)", {".x_t", ".x_b"}, {Part, Stock}, ReadSolids},
       {"Solid Edge Files (*.par)", {".par"}, {Part, Stock}, ReadSolidEdge},
+      {"SolidWorks Files (*.sldprt)", {".sldprt"}, {Part, Stock}, ReadSldprt},
+      {"A3DS Files (*.a3mod)", {".a3mod"}, {Part, Stock}, ReadA3ds},
       {"STL Files (*.stl)", {".stl", ".sla"}, {Part, Stock}, ReadTriangles<STLInterface_Read>},
       {"VRML Files (*.wrl)", {".wrl"}, {Part, Stock}, ReadTriangles<VRMLInterface_ReadFile>},
       {"Raw Files (*.raw)", {".raw"}, {Part, Stock}, ReadTriangles<RAWInterface_ReadFile>},
