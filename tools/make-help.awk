@@ -76,7 +76,7 @@ function Begin(outer, inner) {
 }
 
 function EndElement() {
-  if (text != "") Put("<" element ">" Inline(text) "</" element ">")
+  if (text != "") Put("<" element (text ~ /^!/ ? " class=\"picture\"" : "") ">" Inline(text) "</" element ">")
   text = ""
 }
 
