@@ -22,8 +22,6 @@ FileDialog::FileDialog(Purpose purpose, std::vector<FileKind> fileKinds, const s
   QStringList filters;
   for (const FileKind &kind : kinds) filters << FilterOf(kind);
   if (!filters.isEmpty()) setNameFilters(filters);
-  connect(this, &QFileDialog::filterSelected, this, [this] { FollowKind(); });
-  FollowKind();
   const QFileInfo place(start.empty() ? QDir::currentPath() : QString::fromStdString(start));
   setDirectory(place.isDir() ? place.absoluteFilePath() : place.absolutePath());
   if (!place.isDir()) selectFile(place.fileName());
@@ -34,14 +32,22 @@ void FileDialog::ChooseKindOf(const QString &extension) {
   for (const FileKind &kind : kinds) {
     if (kind.extensions.contains(extension, Qt::CaseInsensitive)) selectNameFilter(FilterOf(kind));
   }
-  FollowKind();
 }
 
-void FileDialog::FollowKind() {
-  for (const FileKind &kind : kinds) {
-    if (acceptMode() == AcceptSave && selectedNameFilter().startsWith(kind.text))
-      setDefaultSuffix(kind.extensions.value(0));
-  }
+const FileKind *FileDialog::ChosenKind() const {
+  const auto kind =
+      std::ranges::find_if(kinds, [this](const FileKind &each) { return selectedNameFilter().startsWith(each.text); });
+  return kind == kinds.end() ? nullptr : &*kind;
+}
+
+// Asks before it overwrites, so the name must be whole by then.
+void FileDialog::accept() {
+  const FileKind *kind = ChosenKind();
+  const QString name = selectedFiles().value(0);
+  if (acceptMode() == AcceptSave && kind && !kind->extensions.isEmpty() && !name.isEmpty() &&
+      !QFileInfo(name).isDir() && !kind->extensions.contains(QFileInfo(name).suffix(), Qt::CaseInsensitive))
+    selectFile(name + '.' + kind->extensions.front());
+  QFileDialog::accept();
 }
 
 std::optional<std::string> FileDialog::Ask() {

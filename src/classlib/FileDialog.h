@@ -4,8 +4,8 @@
 //   FileDialog dialog(FileDialog::Save, {{tr("STL Files (*.stl)"), {"stl"}}}, proposedPath);
 //   if (const std::optional<std::string> path = dialog.Ask()) ...
 //
-// Extensions count in any case of letters. A name to save under gets that of the chosen kind when it has none, and the
-// user is asked before a file is overwritten.
+// Extensions count in any case of letters. A name to save under gets that of the chosen kind unless it has it, so that
+// "Lever v1.2" can be opened again, and then the user is asked before a file is overwritten.
 #pragma once
 
 #include <QFileDialog>
@@ -32,7 +32,8 @@ class FileDialog : public QFileDialog {
   std::optional<std::string> Ask();
 
  private:
-  void FollowKind();
+  void accept() override;
+  const FileKind *ChosenKind() const;
 
   std::vector<FileKind> kinds;
 };

@@ -126,7 +126,7 @@ void MCurve::Transform(const Movement &movement) {
 void MCurve::NoteShapeChanged() {
   MGraphic::NoteShapeChanged();
   SetKindFlags((GetKindFlags() & ~kShapeBits) | ClassifyShape());
-  box = trace_GetBoundingBox(*trace);
+  box = trace_GetTightBox(*trace);
 }
 
 Owned<MGraphic> MCurve::CopyShape() const { return Owned<MGraphic>(new MCurve(trace_Copy(*trace), *layer)); }

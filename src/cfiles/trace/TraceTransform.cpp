@@ -2,6 +2,7 @@
 
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceStroke.h"
+#include "cfiles/trace/TraceEdit.h"
 
 namespace {
 
@@ -137,9 +138,8 @@ void trace_RaiseTraceListToLevel(double level, TraceList &list) {
 }
 
 BoundingBox trace_GetBoundingBoxInFrame(const CoordFrame *frame, const Trace &trace) {
-  if (!frame) return trace_GetBoundingBox(trace);
-  const Owned<Trace> polyline = trace_StrokeArcs(bs_GetTolerance(Tolerance::General), trace);
-  BoundingBox box;
-  for (const TracePoint &point : *polyline) bbox_AddPoint(box, ToLocal(*frame, point.position));
-  return box;
+  if (!frame) return trace_GetTightBox(trace);
+  const Owned<Trace> inFrame = trace_Copy(trace);
+  trace_TransformByFrame(FrameMapping::ToLocal, *frame, *inFrame);
+  return trace_GetTightBox(*inFrame);
 }

@@ -50,5 +50,5 @@ void trace_RampZ(double z0, double z1, Trace &trace);
 void trace_RaiseToLevel(double level, Trace &trace);
 void trace_RaiseTraceListToLevel(double level, TraceList &list);
 
-// The box in the coordinates of a frame, in which arcs are stroked with the general tolerance; null: the world's box.
+// Tight, in the coordinates of a frame; null: the world's.
 BoundingBox trace_GetBoundingBoxInFrame(const CoordFrame *frame, const Trace &trace);

@@ -217,13 +217,7 @@ void AddRecentFile(const std::string &path) {
 std::optional<std::string> AskPartSavePath(const std::string &proposed) {
   FileDialog dialog(FileDialog::Save, {{tr("Part Files (*.qxp)"), {"qxp"}}}, proposed);
   dialog.setWindowTitle(tr("Save As"));
-  const std::optional<std::string> path = dialog.Ask();
-  if (!path || bs_HasExtension(*path, kPartFileExtension)) return path;
-  // "Lever v1.2" has an extension, and could not be opened with it. The dialog has not asked about the longer name.
-  const std::string whole = *path + std::string(kPartFileExtension);
-  const UserText question{0, "%1 already exists.  Do you want to replace it?", {whole}};
-  if (InfoOf(whole).exists() && !appsup_Ask(question)) return AskPartSavePath(whole);
-  return whole;
+  return dialog.Ask();
 }
 
 std::vector<FileKind> FileKindsFor(ImportUse use) {

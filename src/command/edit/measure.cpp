@@ -6,7 +6,6 @@
 #include "cppfiles/frame/CMainFrame.h"
 #include "cppfiles/frame/handlers.h"
 #include "cppfiles/view/CLumView.h"
-#include "dialogs/setup/placement/placement.h"
 
 namespace {
 
@@ -110,12 +109,12 @@ class ArcRadiusMeasureCommand : public MeasureCommand {
 };
 
 void OnPartBoundingBox() {
-  const BoundingBox box = ExactGeometryBox(Doc());
+  const BoundingBox box = Doc().GetGeometryBoundingBox();
   Show(Named({62606, "Box"}, Figures(box.min)) + ", " + Figures(box.max) + "; " +
        Named({62607, "Lengths"}, Figures(bbox_Size(box))));
 }
 
-void OnPartCenter() { Show(Named(kCenter, Figures(bbox_Centre(ExactGeometryBox(Doc()))))); }
+void OnPartCenter() { Show(Named(kCenter, Figures(bbox_Centre(Doc().GetGeometryBoundingBox())))); }
 
 CommandDeclaration Entry(int id, const char *name, const char *prompt, Action run = {}) {
   return {.id = id, .name = name, .prompt = prompt, .enabled = [] { return Doc().GetObjectCount() > 0; }, .run = run};

@@ -165,11 +165,7 @@ void CPPGPropertySheet::OnSaveAs() {
   if (!TakePages()) return;
   FileDialog dialog(FileDialog::Save, {{tr("Output File(*.spm)"), {"spm"}}}, filePath);
   dialog.setWindowTitle(NumberedText(103, "Output Spm Filename"));
-  std::optional<std::string> path = dialog.Ask();
-  if (path && !QString::fromStdString(*path).endsWith(".spm", Qt::CaseInsensitive)) {  // as "Mill-v1.2"
-    const QString name = QString::fromStdString(*path += ".spm");
-    if (QFileInfo::exists(name) && !Agrees(tr("%1 already exists.\nDo you want to replace it?").arg(name))) return;
-  }
+  const std::optional<std::string> path = dialog.Ask();
   if (!path || !Write(*path)) return;
   filePath = *path;
   setWindowTitle(GeneratorCaption() + QFileInfo(QString::fromStdString(filePath)).fileName());

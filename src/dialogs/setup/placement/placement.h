@@ -9,8 +9,6 @@
 class CPickPropertySheet;
 class PartModel;
 
-// Of surfaces and curves. The document's own box is a little wider around arcs.
-BoundingBox ExactGeometryBox(PartModel &part);
 // Of the surfaces; without any, of the curves.
 BoundingBox PartBox(PartModel &part);
 

@@ -4,7 +4,6 @@
 #include "classlib/Text.h"
 #include "cppfiles/frame/handlers.h"
 #include "dialogs/SheetFrame.h"
-#include "dialogs/setup/placement/placement.h"
 
 namespace {
 
@@ -32,7 +31,7 @@ class CPartInfoDlg : public CDialog<> {
     return {{{contents, size}}};
   }
 
-  const BoundingBox box = Doc().GetObjectCount() > 0 ? ExactGeometryBox(Doc()) : BoundingBox{{}, {}};
+  const BoundingBox box = Doc().GetObjectCount() > 0 ? Doc().GetGeometryBoundingBox() : BoundingBox{{}, {}};
   QString file = QString::fromStdString(Doc().GetSourcePath());
   QString triangles = QString::number(Doc().database.GetTriangleCount());
   QString meshes = QString::number(Doc().GetSurfaceCount()), curves = QString::number(Doc().GetCurveCount());
