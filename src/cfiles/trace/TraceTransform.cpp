@@ -1,8 +1,8 @@
 #include "cfiles/trace/TraceTransform.h"
 
+#include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceStroke.h"
-#include "cfiles/trace/TraceEdit.h"
 
 namespace {
 
