@@ -41,12 +41,6 @@ void ListenForCancel() {
   PK_SESSION_register_cancel([] { return appsup_CheckAbort(); });
 }
 
-Status DeleteAllParts() {
-  std::vector<KernelTag> parts;
-  QX_TRY(AskTags(PK_SESSION_ask_parts, parts));
-  return StatusOf(PK_ENTITY_delete(static_cast<std::int32_t>(parts.size()), parts.data()));
-}
-
 Status SelectClass(PkClass wanted, const std::vector<KernelTag> &parts, std::vector<KernelTag> &selected) {
   for (const KernelTag part : parts) {
     std::int32_t kind = 0;
@@ -82,7 +76,7 @@ Status ParaInt_ReceivePartFile(const std::string &key, PkForm form, std::vector<
   ListenForCancel();
   std::int32_t version = 0;
   QX_TRY(StatusOf(PK_PART_receive_version(key.c_str(), form, &version)));
-  QX_TRY(DeleteAllParts());
+  QX_TRY(ParaInt_DeleteParts());
   const PkPartReceiveOptions options{.form = form};
   std::vector<KernelTag> parts;
   const auto receive = [&](std::int32_t *count, KernelTag **tags) {
@@ -94,7 +88,7 @@ Status ParaInt_ReceivePartFile(const std::string &key, PkForm form, std::vector<
 
 Status ParaInt_ReadSolidEdgeBodies(const std::string &path, std::vector<KernelTag> &bodies) {
   ListenForCancel();
-  QX_TRY(DeleteAllParts());
+  QX_TRY(ParaInt_DeleteParts());
   QX_TRY(StatusOf(SE_ReadBodyFromDocument(path.c_str(), nullptr)));
   std::vector<KernelTag> parts;
   QX_TRY(AskTags(PK_SESSION_ask_parts, parts));
@@ -153,6 +147,12 @@ Status ParaInt_FacetBody(bool metric, const std::string &name, double tolerance,
     array_Append(tables.vertexPoint[tables.finVertex[tables.facetFins[i]]], triples);
   }
   return MESHFaceSet_CreateMeshFromPoints(text_Utf8ToCp1252(name), points, triples, mesh);
+}
+
+Status ParaInt_DeleteParts() {
+  std::vector<KernelTag> parts;
+  QX_TRY(AskTags(PK_SESSION_ask_parts, parts));
+  return StatusOf(PK_ENTITY_delete(static_cast<std::int32_t>(parts.size()), parts.data()));
 }
 
 std::string ParaInt_Reason() {

@@ -28,5 +28,8 @@ Status ParaInt_FacetBodies(bool metric, const std::string &name, double toleranc
                            Owned<Geom> &geom);
 Status ParaInt_FacetBody(bool metric, const std::string &name, double tolerance, KernelTag body, Owned<Mesh> &mesh);
 
+// Gives back the memory that the kernel has for the parts, which receiving another one does, too.
+Status ParaInt_DeleteParts();
+
 // Of the kernel's last failure: a sentence or two for the user, or "".
 std::string ParaInt_Reason();

@@ -134,6 +134,7 @@ Status FacetSolids(Status received, const std::string &name, const std::vector<K
   const bool metric = request.units == UnitMode::Millimetre;
   const Status status =
       received == Status::Ok ? ParaInt_FacetBodies(metric, name, tolerance, bodies, imported.geom) : received;
+  static_cast<void>(ParaInt_DeleteParts());
   if (status == Status::KernelFailed) imported.reason = appsup_Text({0, ParaInt_Reason()});
   if (status == Status::Ok && !imported.HasSurfaces()) imported.reason = appsup_Text({0, kPkReasonNoBody});
   return status;

@@ -11,9 +11,15 @@ namespace {
 
 constexpr std::int32_t kMostBytes = 1 << 30;  // of one answer
 
+struct KnownMesh {
+  double tolerance = 0;
+  FacetMesh mesh;
+};
+
 struct FacetProgram {
   ChildProcess process;
   std::shared_ptr<const std::string> data;  // that it has
+  std::map<int, KnownMesh> placed;          // by the body's node, since assemblies repeat their bodies
 };
 
 FacetProgram &Program() {
@@ -42,6 +48,7 @@ Status Prepare(const KernelEntity &body, FacetProgram &program) {
   program.process.AllowProcessorSeconds(PsAllowedSeconds(body.faceCount));
   if (program.data == body.data) return Status::Ok;
   program.data = body.data;
+  program.placed.clear();
   return Send(PsRequest::Data, *body.data, program.process);
 }
 
@@ -90,10 +97,16 @@ PkCode TakeFailure(InputFile &answer) {
   return kernel_Fail(kPkFacesFailed, reason.empty() ? "" : reason + " Please export the part as STEP.");
 }
 
-}  // namespace
+const FacetMesh *FindKnown(const KernelEntity &body, double tolerance) {
+  constexpr double kRounding = 1 + 1e-9;  // a turn changes the tolerance by so little
+  const FacetProgram &program = Program();
+  const auto known = program.placed.find(body.node);
+  const bool fits = program.data == body.data && known != program.placed.end();
+  return fits && known->second.tolerance <= tolerance * kRounding ? &known->second.mesh : nullptr;
+}
 
 // After a crash, a hang or a cancel the program is started again for the next body.
-PkCode facetprogram_Mesh(const KernelEntity &body, double tolerance, FacetMesh &mesh) {
+PkCode Build(const KernelEntity &body, double tolerance, FacetMesh &mesh) {
   PsAnswer kind{};
   std::string bytes;
   const Status status = Ask(body, tolerance, kind, bytes);
@@ -106,7 +119,20 @@ PkCode facetprogram_Mesh(const KernelEntity &body, double tolerance, FacetMesh &
   return TakeMesh(answer, body, mesh) == Status::Ok ? kPkOk : kPkFacesFailed;
 }
 
+}  // namespace
+
+PkCode facetprogram_Mesh(const KernelEntity &body, double tolerance, FacetMesh &mesh) {
+  if (const FacetMesh *known = FindKnown(body, tolerance)) {
+    mesh = *known;
+    return kPkOk;
+  }
+  const PkCode code = Build(body, tolerance, mesh);
+  if (code == kPkOk && !body.isPart) Program().placed[body.node] = {tolerance, mesh};
+  return code;
+}
+
 void facetprogram_Stop() {
   Program().process.Kill();
   Program().data.reset();
+  Program().placed.clear();
 }

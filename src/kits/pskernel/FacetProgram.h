@@ -1,4 +1,5 @@
-// The program psfacet, which builds and meshes the faces of bodies. It starts with the first body and stays.
+// The program psfacet, which builds and meshes the faces of bodies. It starts with the first body, and stays until the
+// session has no more parts.
 #pragma once
 
 #include <array>

@@ -1,6 +1,7 @@
 // The operations on parts, assemblies and partitions.
 #include <algorithm>
 
+#include "kits/pskernel/FacetProgram.h"
 #include "kits/pskernel/KernelInput.h"
 #include "kits/pskernel/KernelParts.h"
 
@@ -60,6 +61,8 @@ std::int32_t PK_ENTITY_delete(std::int32_t count, const KernelTag *entities) {
     const auto isKnown = [](KernelTag tag) { return kernel_Session().entities.contains(tag); };
     if (!std::ranges::all_of(tags, isKnown)) return kPkBadArgument;
     std::ranges::for_each(tags, kernel_Delete);
+    const auto isPart = [](const auto &entity) { return entity.second.isPart; };
+    if (std::ranges::none_of(kernel_Session().entities, isPart)) facetprogram_Stop();
     return kPkOk;
   });
 }

@@ -7,6 +7,7 @@
 #include "kits/pskernel/KernelRig.h"
 #include "kits/transmit/TransmitBodies.h"
 #include "support/check.h"
+#include "support/damage.h"
 
 namespace {
 
@@ -136,6 +137,25 @@ TEST(KernelTest, SaysWhyItRefusesData) {
   kernel.files["part"] = good;
   EXPECT_EQ(kernel.Receive("part").size(), 1u);
   EXPECT_EQ(kernel.reason, "");
+}
+
+TEST(KernelTest, SurvivesDamage) {
+  TransmitWriter data;
+  const int box = transmit_AddBox(data, kLow, kHigh);
+  const int inner = transmit_AddAssembly(data, {{.part = box}, {.part = box, .isPlain = true}});
+  const int root = transmit_AddPartList(data, {transmit_AddAssembly(data, {{.part = inner}, {.part = box}})});
+  KernelRig kernel;
+  ExpectSurvivesDamage(data.Write({.root = root}), [&](InputFile &file) {
+    std::string &bytes = kernel.files["part"];
+    bytes.resize(file.Size());
+    QX_TRY(file.Read(bytes.data(), bytes.size()));
+    for (const KernelTag part : kernel.Receive("part")) {
+      EXPECT_EQ(PK_ENTITY_delete(1, &part), 0);
+    }
+    return kernel.error == 0 ? Status::Ok : Status::KernelFailed;
+  });
+  EXPECT_TRUE(kernel.SessionParts().empty());
+  EXPECT_EQ(kernel.allocations, 0);
 }
 
 TEST(KernelTest, TellsTheVersionFromTheStart) {
