@@ -28,9 +28,7 @@ struct KernelEntity {
 struct KernelSession {
   bool isRunning = false;
   PkFrustrum frustrum{};
-  PkDelta delta{};
   PkApplio applio{};
-  bool hasApplio = false;
   bool (*isCancelled)() = nullptr;
   std::int32_t (*errorHandler)(const PkError *) = nullptr;
   int journal = 0;  // the file; 0 for none
@@ -55,8 +53,9 @@ enum class KernelNeed { Nothing, Session, Time };  // who needs time can be canc
 
 // Every operation is run by this. It turns whatever goes wrong into a code, and keeps the reason.
 std::int32_t kernel_Run(KernelNeed need, const std::function<PkCode()> &work);
-// The first reason that is given in an operation holds.
-PkCode kernel_Fail(PkCode code, const std::string &reason);
+// The reason of the failure with which the operation is about to end. The first one given holds.
+void kernel_Explain(const std::string &reason);
+PkCode kernel_Fail(PkCode code, const std::string &reason);  // with that reason, and gives the code
 
 void kernel_WriteJournal(const std::string &line);
 

@@ -53,12 +53,10 @@ void ListenForCancel() {
 }
 
 template <class Callbacks>
-std::int32_t Register(const Callbacks *given, Callbacks &kept) {
-  return kernel_Run(KernelNeed::Nothing, [&] {
-    if (!given) return kPkBadArgument;
-    kept = *given;
-    return kPkOk;
-  });
+std::int32_t Copy(const Callbacks *from, Callbacks *to) {
+  if (!from || !to) return Report(kPkBadArgument);
+  *to = *from;
+  return kPkOk;
 }
 
 void OpenJournal(const char *key) {
@@ -116,9 +114,13 @@ std::int32_t kernel_Run(KernelNeed need, const std::function<PkCode()> &work) {
   return code == kPkOk ? kPkOk : Report(code);
 }
 
-PkCode kernel_Fail(PkCode code, const std::string &reason) {
+void kernel_Explain(const std::string &reason) {
   KernelSession &session = kernel_Session();
   if (session.explanation.empty()) session.explanation = reason;
+}
+
+PkCode kernel_Fail(PkCode code, const std::string &reason) {
+  kernel_Explain(reason);
   return code;
 }
 
@@ -157,17 +159,16 @@ std::int32_t PK_MEMORY_free(void *memory) {
 // The session.
 
 std::int32_t PK_SESSION_register_frustrum(const PkFrustrum *frustrum) {
-  return Register(frustrum, kernel_Session().frustrum);
+  return Copy(frustrum, &kernel_Session().frustrum);
 }
-
-std::int32_t PK_DELTA_register_callbacks(const PkDelta *delta) { return Register(delta, kernel_Session().delta); }
 
 std::int32_t PK_SESSION_ask_frustrum(PkFrustrum *frustrum) {
-  return frustrum ? Register(&std::as_const(kernel_Session().frustrum), *frustrum) : Report(kPkBadArgument);
+  return Copy<PkFrustrum>(&kernel_Session().frustrum, frustrum);
 }
 
+std::int32_t PK_DELTA_register_callbacks(const PkDelta *delta) { return delta ? kPkOk : Report(kPkBadArgument); }
+
 std::int32_t PK_SESSION_register_applio(const PkApplio *applio) {
-  kernel_Session().hasApplio = applio;
   kernel_Session().applio = applio ? *applio : PkApplio{};
   return kPkOk;
 }
@@ -225,4 +226,7 @@ std::int32_t PK_ERROR_ask_last(PkError *error) {
   return kPkOk;
 }
 
-std::int32_t PK_ERROR_explain(const char *reason) { return kernel_Fail(kPkOk, reason ? reason : ""); }
+std::int32_t PK_ERROR_explain(const char *reason) {
+  kernel_Explain(reason ? reason : "");
+  return kPkOk;
+}

@@ -4,7 +4,6 @@
 #include <charconv>
 #include <cmath>
 #include <limits>
-#include <ranges>
 
 #include "kits/transmit/TransmitSource.h"
 #include "kits/transmit/TransmitStore.h"
@@ -20,6 +19,11 @@ constexpr int kEnd = 1, kAsBase = 255;
 bool IsPlace(XField field) {
   using enum XField;
   return std::ranges::count(std::initializer_list{P, P1, P2, Translation, Points}, field) > 0;
+}
+
+bool OnlyLastIsVariable(const std::vector<TransmitField> &fields) {
+  const auto variable = std::ranges::find(fields, TransmitField::kVariable, &TransmitField::count);
+  return variable == fields.end() || variable + 1 == fields.end();
 }
 
 }  // namespace
@@ -144,24 +148,25 @@ double TransmitReader::ReadNumber(char code) {
 const TransmitLayout *TransmitReader::LayoutOf(int type) {
   if (const auto known = store.layouts.find(type); known != store.layouts.end()) return &known->second;
   std::vector<TransmitField> fields = ReadLayout(type);
-  if (fields.empty() || !source.IsSound()) return nullptr;
+  if (!source.IsSound()) return nullptr;
   return &store.layouts.emplace(type, TransmitLayout(static_cast<XType>(type), std::move(fields))).first->second;
 }
 
 std::vector<TransmitField> TransmitReader::ReadLayout(int type) {
   const std::vector<TransmitField> *base = transmit_BaseLayout(type);
   const int count = hasLayouts ? source.Integer('u') : kAsBase;
-  if (count == kAsBase) return base ? *base : std::vector<TransmitField>();
   std::vector<TransmitField> fields;
+  if (count == kAsBase) {
+    if (!base) source.Fail();
+    return base ? *base : fields;
+  }
   if (base) {
     fields = ReadEdits(*base);
   } else {
     for (int i = 0; i < 2; ++i) source.Characters(source.Integer('u'));
     for (int i = 0; i < count; ++i) ReadAddedField(fields);
   }
-  const auto isVariable = [](const TransmitField &field) { return field.count == TransmitField::kVariable; };
-  if (std::ssize(fields) != count || std::ranges::any_of(fields | std::views::take(count - 1), isVariable))
-    source.Fail();
+  if (std::ssize(fields) != count || !OnlyLastIsVariable(fields)) source.Fail();
   if (static_cast<XType>(type) == XType::PartList && !fields.empty()) fields.back().use = XField::Parts;
   return fields;
 }

@@ -53,7 +53,7 @@ bool TransmitStore::Connect() {
 }
 
 // A body that was written without its partition still names the next one there.
-bool TransmitStore::IsNeighbourLeftBehind(const TransmitNode &node, XField field) const {
+bool TransmitStore::IsLeftBehind(const TransmitNode &node, XField field) const {
   return node.Type() == XType::Body && field == XField::Next && Find(rootIndex)->Type() != XType::Partition;
 }
 
@@ -63,12 +63,9 @@ bool TransmitStore::ConnectLinksOf(const TransmitNode &node) {
     if (field.use == XField::None || field.code != 'p') continue;
     const XType wanted = TargetOf(field.use, node.Type());
     for (std::size_t last = place + node.Count(field.use); place < last; ++place) {
+      if (IsLeftBehind(node, field.use)) links[place] = 0;
       if (links[place] == 0) continue;
       const TransmitNode *target = Find(links[place]);
-      if (!target && IsNeighbourLeftBehind(node, field.use)) {
-        links[place] = 0;
-        continue;
-      }
       if (!target || (wanted != XType::None && target->Type() != wanted)) return false;
       links[place] = static_cast<std::int32_t>(target - nodes.data()) + 1;
     }

@@ -21,7 +21,7 @@ struct TransmitStore {
   bool Connect();
 
  private:
-  bool IsNeighbourLeftBehind(const TransmitNode &node, XField field) const;
+  bool IsLeftBehind(const TransmitNode &node, XField field) const;
   bool ConnectLinksOf(const TransmitNode &node);
   bool ChainsAreSound(XField field, bool mayBeRings) const;
 };
