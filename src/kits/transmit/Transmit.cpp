@@ -164,7 +164,7 @@ std::vector<TransmitField> TransmitReader::ReadLayout(int type) {
     fields = ReadEdits(*base);
   } else {
     for (int i = 0; i < 2; ++i) source.Characters(source.Integer('u'));
-    for (int i = 0; i < count; ++i) ReadAddedField(fields);
+    for (int i = 0; i < count && source.IsSound(); ++i) ReadAddedField(fields);
   }
   if (std::ssize(fields) != count || !OnlyLastIsVariable(fields)) source.Fail();
   if (static_cast<XType>(type) == XType::PartList && !fields.empty()) fields.back().use = XField::Parts;
