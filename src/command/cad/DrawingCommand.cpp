@@ -5,8 +5,7 @@
 
 bool DrawingCommand::Execute() {
   TraceList curves;
-  const Status status = Build(points, curves);
-  if (appsup_ReportError(status) != Status::Ok || curves.empty()) return false;
+  if (!Succeeded(Build(points, curves)) || curves.empty()) return false;
   newObjects = part.database.CreateCurves(std::move(curves));
   return true;
 }
@@ -40,6 +39,12 @@ Status DrawingCommand::AddCircle(const Vec3 &centre, double radius, TraceList &c
   Owned<Trace> circle;
   QX_TRY(trace_MakeCircle(centre, radius, Plane().axes.x, Plane().axes.z, circle));
   return Add(std::move(circle), curves);
+}
+
+Status DrawingCommand::AddRectangle(const Vec3 &corner, const Vec3 &opposite, TraceList &curves) const {
+  const Vec3 a = InPlane(corner), c = InPlane(opposite);
+  return Add(trace_MakeQuadNode(FromPlane(a), FromPlane({c.x, a.y, 0}), FromPlane(c), FromPlane({a.x, c.y, 0})),
+             curves);
 }
 
 CommandDeclaration ShowingCurves(CommandDeclaration declaration) {

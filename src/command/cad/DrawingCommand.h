@@ -49,6 +49,8 @@ class DrawingCommand : public CadCommand {
   static Status Add(Owned<TraceListNode> node, TraceList &curves);
   // Parallel to the construction plane.
   Status AddCircle(const Vec3 &centre, double radius, TraceList &curves) const;
+  // From one corner along the construction plane's X axis, on that plane.
+  Status AddRectangle(const Vec3 &corner, const Vec3 &opposite, TraceList &curves) const;
 
   void Show(const TraceList &curves, TempDrawable &band) const;
 };

@@ -8,5 +8,8 @@
 
 inline CLumDoc &Doc() { return CLumDoc::Get(); }
 
+// Tells the user of a failure.
+inline bool Succeeded(Status status) { return status == Status::Ok || appsup_ReportError(status) == Status::Ok; }
+
 // For a status that the document has told the user of already, and after which the handler has nothing left to do.
 inline void Reported(Status) {}

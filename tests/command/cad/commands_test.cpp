@@ -26,11 +26,13 @@ struct Case {
   void Read(const QString &word, const QString &rest) {
     if (word == "have") return before.push_back(rest);
     if (word == "inch") return void(inch = true);
+    if (word == "tolerance") return void(tolerance = rest.toDouble());
     if (word == "level") return void(level = true);
     if (word == "do") return void(steps += rest.split("; "));
     if (word == "gives") return given.push_back(rest);
     if (word == "removes") return void(removed += rest.split(' '));
     if (word == "says") return said.push_back(rest);
+    if (word == "shows") return shown.push_back(rest.toStdString());
     ADD_FAILURE() << "unknown: " << word.toStdString();
   }
 
@@ -44,13 +46,16 @@ struct Case {
 
   QString name;
   QStringList before, steps, given, removed, said;
+  Texts shown;
   bool inch = false, level = false;
+  std::optional<double> tolerance;
 };
 
 // A program of its own for each try, looking at the construction plane from above.
 struct Bench : PickRig {
   Bench(const Case &example, const CoordFrame &constructionPlane) : plane(constructionPlane) {
     if (example.inch) doc.settings.modelUnits = UnitMode::Inch;
+    if (example.tolerance) doc.settings.partTol[doc.GetUnitMode()] = *example.tolerance;
     doc.GetConstructionGrid().frame = plane;
     view.MoveCamera([this](CViewport &camera) {
       camera.SetFromLookAt({plane.origin + plane.axes.z * 100, plane.origin, plane.axes.y});
@@ -62,7 +67,7 @@ struct Bench : PickRig {
   void Do(const QString &step) {
     const QString verb = step.section(' ', 0, 0), rest = step.section(' ', 1);
     if (verb == "start") return void(frame.RouteCommand(rest.toInt()));
-    if (verb == "type") return Enter(rest);
+    if (verb == "type" || verb == "write") return Enter(rest);
     if (verb == "enter") return Enter("");
     if (verb == "no" || verb == "yes") return void(application.answers = {verb == "no" ? Answer::No : Answer::Yes});
     const Vec3 at = ToWorld(plane, PointOfText(rest));
@@ -84,10 +89,12 @@ struct Bench : PickRig {
     return changes;
   }
 
-  QStringList Curves() const {
+  QStringList Objects() const {
     QStringList texts;
     for (const MGraphic *curve : doc.database.GetObjects(kAllCurves))
       texts.push_back(CurveText(*curve->GetTrace(), plane));
+    for (const MGraphic *surface : doc.database.GetObjects(kAllSurfaces))
+      texts.push_back(SurfaceText(*surface->GetMesh(), plane));
     return Sorted(texts);
   }
 
@@ -97,27 +104,28 @@ struct Bench : PickRig {
 void CheckResultUndoAndRedo(const Case &example, const CoordFrame &plane) {
   Bench bench(example, plane);
   for (const QString &step : example.steps) bench.Do(step);
-  EXPECT_EQ(bench.Curves(), example.After());
+  EXPECT_EQ(bench.Objects(), example.After());
   for (const QString &text : example.said) EXPECT_TRUE(bench.History().contains(text)) << text.toStdString();
   EXPECT_TRUE(bench.Selects()) << "a command still runs";
+  EXPECT_EQ(bench.application.TakeMessages(), example.shown);
 
   int changes = bench.UndoAll();
-  EXPECT_EQ(bench.Curves(), Sorted(example.before));
+  EXPECT_EQ(bench.Objects(), Sorted(example.before));
   while (changes--) bench.frame.RouteCommand(kRedo);
-  EXPECT_EQ(bench.Curves(), example.After());
+  EXPECT_EQ(bench.Objects(), example.After());
 }
 
 // Leaves the curves as the commands have them that had ended by then.
 void CheckEscape(const Case &example, int steps, Bench &bench) {
   bench.UndoAll();
   bench.frame.RouteCommand(kSelectNone);
-  QStringList curves = bench.Curves();
+  QStringList curves = bench.Objects();
   for (const QString &step : example.steps.first(steps)) {
     bench.Do(step);
-    if (bench.Selects()) curves = bench.Curves();
+    if (bench.Selects()) curves = bench.Objects();
   }
   bench.Escape();
-  EXPECT_EQ(bench.Curves(), curves);
+  EXPECT_EQ(bench.Objects(), curves);
   EXPECT_TRUE(bench.Selects());
 }
 
@@ -126,7 +134,7 @@ void CheckNonsense(const Case &example, Bench &bench) {
     if (step.startsWith("type")) bench.Enter("what?");
     bench.Do(step);
   }
-  EXPECT_EQ(bench.Curves(), example.After());
+  EXPECT_EQ(bench.Objects(), example.After());
 }
 
 // The cases below one heading, which is a paragraph of its own.

@@ -59,3 +59,28 @@ Owned<Trace> CurveOfText(const QString &text, const CoordFrame &plane) {
   }
   return trace;
 }
+
+QString SurfaceText(const Mesh &mesh, const CoordFrame &plane) {
+  double area = 0, openEdges = 0;
+  Vec3 normals;
+  BoundingBox box;
+  for (const MeshTriangle &triangle : mesh.triangles) {
+    if (!triangle.IsLive()) continue;
+    const auto way = [&](int i) { return triangle.edges[i]->End() - triangle.edges[i]->Start(); };
+    const double own = Length(Cross(way(0), way(1))) / 2;
+    area += own;
+    normals += triangle.normal * own;
+    for (const MeshEdge *edge : triangle.edges) {
+      bbox_AddPoint(box, ToLocal(plane, edge->Start()));
+      bbox_AddPoint(box, ToLocal(plane, edge->End()));
+      if (!edge->OtherTriangle(triangle)) openEdges += Distance(edge->Start(), edge->End());
+    }
+  }
+  const auto about = [](double value) { return QString::number(value, 'g', 3); };
+  const auto place = [](const Vec3 &p) {
+    return PointText({std::round(p.x * 10) / 10, std::round(p.y * 10) / 10, std::round(p.z * 10) / 10});
+  };
+  const Vec3 facing = ToLocal({{}, plane.axes}, normals / area);
+  return "surface " + about(area) + " facing " + place(facing) + " edge " + about(openEdges) + " in " + place(box.min) +
+         ' ' + place(box.max);
+}

@@ -9,9 +9,14 @@
 
 #include <QString>
 
+#include "cfiles/mesh/mesh.h"
 #include "cfiles/trace/trace.h"
 
 QString CurveText(const Trace &curve, const CoordFrame &plane = {});
 Owned<Trace> CurveOfText(const QString &text, const CoordFrame &plane = {});
 // "X,Y" or "X,Y,Z".
 Vec3 PointOfText(const QString &text);
+
+// "surface 200 facing 0,0,1 edge 60 in 0,0 10,20": the area, the mean of the normals, the length of the open edges, the
+// corners of the box. Lengths and areas have three digits, since facets lie a little inside what is round.
+QString SurfaceText(const Mesh &mesh, const CoordFrame &plane = {});

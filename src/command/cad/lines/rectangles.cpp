@@ -9,12 +9,7 @@ const CommandInputStep kSecondCorner = PointStep({62363, "Pick second corner poi
 
 class CR_RectangleCmd : public DrawingCommand {
   void Begin() override { SetSteps({kFirstCorner, kSecondCorner}); }
-  // From the first corner along the plane's X axis.
-  Status Build(Points p, TraceList &curves) const override {
-    const Vec3 a = InPlane(p[0]), c = InPlane(p[1]);
-    return Add(trace_MakeQuadNode(FromPlane(a), FromPlane({c.x, a.y, 0}), FromPlane(c), FromPlane({a.x, c.y, 0})),
-               curves);
-  }
+  Status Build(Points p, TraceList &curves) const override { return AddRectangle(p[0], p[1], curves); }
 };
 
 // Counter-clockwise from the least x and y.

@@ -1,0 +1,114 @@
+// Curves from the triangles of surfaces: the outlines of level areas, and edges.
+#include "cfiles/cad/CADTracePlane.h"
+#include "cfiles/mesh/meshcurves.h"
+#include "command/cad/DrawingCommand.h"
+#include "cppfiles/frame/handlers.h"
+#include "cppfiles/view/CLumView.h"
+
+namespace {
+
+class FromSurfacesCommand : public InteractiveCommand {
+ protected:
+  ObjectList surfaces;
+
+  virtual TraceList Extract() const = 0;
+
+  bool Execute() override {
+    const CWaitCursorGuard wait;
+    TraceList curves = Extract();
+    if (part.settings.fitArcsToCurves) {
+      const double tolerance = part.GetPartTolerance();
+      for (TraceListNode &curve : curves) CADTrace_ArcFitPlanar({tolerance, 2 * tolerance}, *curve.trace);
+    }
+    newObjects = part.database.CreateCurves(std::move(curves));
+    return !newObjects.empty();
+  }
+};
+
+// A level area faces straight up or down.
+class FlatAreasCommand : public FromSurfacesCommand {
+  TraceList Extract() const override {
+    TraceList outlines;
+    for (const MGraphic *surface : surfaces) mesh_ExtractFlatAreaBoundaries(nullptr, *surface->GetMesh(), outlines);
+    return outlines;
+  }
+};
+
+class CR_AllFlatAreaRegionsCmd : public FlatAreasCommand {
+  void Begin() override {
+    surfaces = part.database.GetObjects(kAllSurfaces);
+    Execute();
+    Finish();
+  }
+};
+
+// Of the first selected surface, or of the nearest one under the click.
+class CR_FlatAreaRegionCmd : public FlatAreasCommand {
+  void Begin() override {
+    SetSteps({{{62611, "Pick flat area"}, {62612, "Invalid flat area!"}, InputMode::Pick, false}});
+    if (const ObjectList &selected = part.database.GetSurfaces().GetSelected(); !selected.empty()) Outline(selected);
+  }
+  void OnInput(CommandInput input) override {
+    if (input != CommandInput::Click) return ShowStepError();
+    Outline(PickByRay(CLumView::Get().GetCamera(), lastPixel, part.database.GetObjects(kAllSurfaces)));
+  }
+  void Outline(const ObjectList &candidates) {
+    if (candidates.empty()) return ShowStepError();
+    surfaces = {candidates.front()};
+    Advance();
+  }
+};
+
+// Of the selected surfaces all edges; of a clicked one the edge that was hit, if any.
+class CR_ExtractEdgeCurvesCmd : public FromSurfacesCommand {
+  void Begin() override {
+    SetSteps({PickStep(PickMode::Single, kKindSurface, {62579, "Pick a surface to extract edges from"},
+                       {62355, "Invalid edge"})});
+    surfaces = part.database.GetSurfaces().GetSelected();
+    if (!surfaces.empty()) Advance();
+  }
+  void OnInput(CommandInput input) override {
+    surfaces = GetPickedObjects();
+    FromSurfacesCommand::OnInput(input);
+  }
+
+  TraceList Extract() const override {
+    TraceList edges;
+    for (const MGraphic *surface : surfaces) {
+      TraceList own;
+      for (const EdgeCurves kind : {EdgeCurves::Boundary, EdgeCurves::Feature}) {
+        if (own.empty()) mesh_ExtractEdgeCurves(kind, *surface->GetMesh(), own);
+      }
+      bslist_AppendList(std::move(own), edges);
+    }
+    return GetPickedObjects().empty() ? std::move(edges) : HitOrAll(std::move(edges));
+  }
+
+  TraceList HitOrAll(TraceList edges) const {
+    for (TraceListNode &edge : edges) {
+      if (!PickTrace(CLumView::Get().GetCamera(), lastPixel, *edge.trace)) continue;
+      TraceList hit;
+      trace_AppendToList(std::move(edge.trace), hit);
+      return hit;
+    }
+    return edges;
+  }
+};
+
+bool HasSurface() { return Doc().GetSurfaceCount() > 0; }
+
+const Command kCommands[] = {
+    DeclareShowing<CR_AllFlatAreaRegionsCmd>({.id = 33145,
+                                              .name = "All Flat Area Regions",
+                                              .prompt = "Create regions around all flat areas",
+                                              .enabled = HasSurface}),
+    DeclareShowing<CR_FlatAreaRegionCmd>({.id = 33144,
+                                          .name = "Single Flat Area Region",
+                                          .prompt = "Create regions around the flat areas of a surface",
+                                          .enabled = [] { return Doc().GetSurfaceCount() > 1; }}),
+    DeclareShowing<CR_ExtractEdgeCurvesCmd>({.id = 33104,
+                                             .name = "Extract Edge Curves",
+                                             .prompt = "Create curves from the edges of surfaces",
+                                             .enabled = HasSurface})};
+
+}  // namespace

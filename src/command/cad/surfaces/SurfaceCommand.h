@@ -1,0 +1,21 @@
+// SurfaceCommand: a command that makes surfaces, from points or from curves that the user picks.
+#pragma once
+
+#include "cfiles/trace/NlibConstruct.h"
+#include "command/cad/CadCommand.h"
+
+class SurfaceCommand : public CadCommand {
+ protected:
+  // Adds surfaces. A failure has the last step asked again.
+  virtual Status Build() = 0;
+  // Within the general tolerance.
+  Status AddPatch(NurbsSurfaceRecord patch, KindFlags kind = kKindSurface);
+  Status AddMesh(Owned<Mesh> mesh, KindFlags kind = kKindSurface);
+
+  // As many as the user wants, until the right button.
+  static CommandInputStep CurvesStep(const UserText &prompt) {
+    return PickStep(PickMode::Repeated, kKindCurve, prompt, kInvalidCurve);
+  }
+
+  bool Execute() override;
+};
