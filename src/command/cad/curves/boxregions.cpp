@@ -3,7 +3,6 @@
 #include "command/cad/BoundsDialogCmd.h"
 #include "command/cad/DrawingCommand.h"
 #include "cppfiles/frame/handlers.h"
-#include "dialogs/setup/placement/placement.h"
 #include "dialogs/setup/stock/StockDialogs.h"
 
 namespace {
@@ -28,7 +27,7 @@ void AddRegionAround(const BoundingBox &box, MarginUse use) {
 }
 
 BoundingBox StockBox() {
-  const BoundingBox part = ExactGeometryBox(Doc());
+  const BoundingBox part = Doc().GetGeometryBoundingBox();
   BoundingBox box;
   Reported(stock_GetBox(nullptr, &part, *Doc().GetStock(), box));
   return box;
@@ -37,11 +36,11 @@ BoundingBox StockBox() {
 const Command kCommands[] = {
     Declare<CR_BoundingRegionCmd>(
         NeedingPart({.id = 33252, .name = "Bounding Region", .prompt = "Create Bounding Region"})),
-    Command(
-        ShowingCurves(NeedingPart({.id = 33107,
-                                   .name = "Part Bounding Box Region",
-                                   .prompt = "Create a rectangular region around the part",
-                                   .run = [] { AddRegionAround(ExactGeometryBox(Doc()), MarginUse::PartRegion); }}))),
+    Command(ShowingCurves(
+        NeedingPart({.id = 33107,
+                     .name = "Part Bounding Box Region",
+                     .prompt = "Create a rectangular region around the part",
+                     .run = [] { AddRegionAround(Doc().GetGeometryBoundingBox(), MarginUse::PartRegion); }}))),
     Command(ShowingCurves({.id = 33106,
                            .name = "Stock Bounding Box Region",
                            .prompt = "Create a rectangular region around the stock",

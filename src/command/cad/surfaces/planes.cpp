@@ -12,7 +12,6 @@
 #include "command/cad/DrawingCommand.h"
 #include "command/cad/surfaces/SurfaceCommand.h"
 #include "cppfiles/frame/handlers.h"
-#include "dialogs/setup/placement/placement.h"
 #include "objects/EngineContainers.h"
 
 namespace {
@@ -92,7 +91,7 @@ class SurfacePartingPlaneCmd : public BoundsDialogCmd {
 
 void AddBoundingBox() {
   Owned<Geom> box;
-  if (!Succeeded(geom_CreateBoxStock(ExactGeometryBox(Doc()), {}, box))) return;
+  if (!Succeeded(geom_CreateBoxStock(Doc().GetGeometryBoundingBox(), {}, box))) return;
   Start<AddObjectsCmd>(Doc().database.CreateSurfaces(std::move(box->meshes)));
 }
 
