@@ -16,7 +16,22 @@ void Apply(const ScaleBy &by, Mesh &mesh) { mesh_ScaleXYZ(mesh, by.factors.x, by
 void Apply(const MirrorAt &by, Mesh &mesh) { mesh_Mirror(mesh, by.plane, by.point); }
 void Apply(const MapByFrame &by, Mesh &mesh) { mesh_TransformByFrame(by.direction, mesh, by.frame); }
 
+MoveBy Repeat(const MoveBy &by, int times) { return {by.vector * times}; }
+RotateAbout Repeat(const RotateAbout &by, int times) { return {by.point, by.axis, by.angle * times}; }
+ScaleBy Repeat(const ScaleBy &by, int times) {
+  return {{std::pow(by.factors.x, times), std::pow(by.factors.y, times), std::pow(by.factors.z, times)}};
+}
+MirrorAt Repeat(const MirrorAt &by, int) { return by; }
+MapByFrame Repeat(const MapByFrame &by, int times) {
+  if (times > 0) return by;
+  return {by.direction == FrameMapping::ToLocal ? FrameMapping::ToWorld : FrameMapping::ToLocal, by.frame};
+}
+
 }  // namespace
+
+Movement movement_Repeat(const Movement &movement, int times) {
+  return std::visit([&](const auto &by) -> Movement { return Repeat(by, times); }, movement);
+}
 
 void movement_Apply(const Movement &movement, Trace &trace) {
   std::visit([&](const auto &by) { Apply(by, trace); }, movement);

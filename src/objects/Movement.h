@@ -35,5 +35,8 @@ struct MapByFrame {
 
 using Movement = std::variant<MoveBy, RotateAbout, ScaleBy, MirrorAt, MapByFrame>;
 
+// That many times in a row; -1 is the way back. A mirroring and a mapping know only 1 and -1.
+Movement movement_Repeat(const Movement &movement, int times);
+
 void movement_Apply(const Movement &movement, Trace &trace);
 void movement_Apply(const Movement &movement, Mesh &mesh);

@@ -102,11 +102,16 @@ void PartModel::ResetConstructionPlane() {
   planeMan.ResetPlane(settings.gridSpacing[mode], settings.gridExtentsX[mode], settings.gridExtentsY[mode]);
 }
 
+void PartModel::SetConstructionGrid(const CoordFrame &plane) {
+  planeMan.grid.frame = plane;
+  settings.hideGrid = false;
+  SetModified();
+  UpdateAllViews(HintRepaint);
+}
+
 void PartModel::AlignCPlaneWithCsys(int index) {
   Csys *csys = csysMan.GetCsysAt(index);
   if (!csys) return;
   csys->displayed = true;
-  settings.hideGrid = false;
-  planeMan.grid.frame = csys->frame;
-  UpdateAllViews(HintRepaint);
+  SetConstructionGrid(csys->frame);
 }

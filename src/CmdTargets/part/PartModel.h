@@ -106,7 +106,9 @@ class PartModel : private MOperationLinks {
   const CoordFrame &GetConstructionPlane() const { return planeMan.grid.frame; }
   // To the world's, with the spacing and extents of the settings.
   void ResetConstructionPlane();
-  // Makes the frame of a coordinate system the construction plane, and shows both.
+  // Makes this the construction plane, and shows the grid.
+  void SetConstructionGrid(const CoordFrame &plane);
+  // To the frame of a coordinate system, which is shown too.
   void AlignCPlaneWithCsys(int index);
 
   // The operations, in machining order. Every change of the ring ends the simulation, drops the saved stocks from that

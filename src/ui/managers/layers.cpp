@@ -39,9 +39,9 @@ class DeleteLayerCmd : public InteractiveCommand {
       CommitChanges();
     }
     RemoveEmptied();
-    if (HasEntries() || !removed.empty()) Interaction::Get().history.AddCommand(*this);
-    End();
+    Finish();
   }
+  bool HasChanges() const override { return InteractiveCommand::HasChanges() || !removed.empty(); }
 
   void RemoveEmptied() {
     for (const CLayer *layer : layers) {

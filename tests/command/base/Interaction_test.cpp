@@ -211,9 +211,9 @@ TEST_F(Editing, ACommandPicksInEveryWayStepsBackAndHandsItsCurveToTheOperation) 
     }
     Enter("7,8,9");
     EXPECT_THAT(Positions(*op.regions->traces.at(0)), ElementsAre(Vec3{3, 0, 0}, Vec3{7, 8, 9}));
-    application.answers = {Answer::Yes};
     frame.RouteCommand(kUndo);
     EXPECT_THAT(doc.database.GetObjects(kAllCurves), ElementsAre(line, circle, square));
+    EXPECT_THAT(op.regions->traces, ElementsAre(circle->GetTrace()));
     EXPECT_FALSE(interaction.history.CanUndo());
   }
   EXPECT_TRUE(History().contains("ERROR :Invalid curve : Pick curve"));

@@ -46,6 +46,11 @@ enum class Sign { Kept, Dropped };
 // A single number, which outlives the step.
 StepValues SingleValue(const char *label, double &value, Sign sign = Sign::Kept);
 
+// A single number that has no value yet. False for one of no use.
+inline StepValues NewValue(std::function<bool(double)> take) {
+  return {.take = [=](std::span<const double> typed) { return typed.size() == 1 && take(typed[0]); }};
+}
+
 // A single number, shown as "PROMPT[R=2.000000]" for the label "[R=".
 inline CommandInputStep ValueStep(const UserText &prompt, const char *label, double &value, Sign sign = Sign::Kept) {
   return {.prompt = prompt,
@@ -61,6 +66,10 @@ inline CommandInputStep ValuesStep(const UserText &prompt, StepValues values) {
           .inputMode = InputMode::MoreNumbers,
           .takesPoints = false,
           .values = std::move(values)};
+}
+// A text, which the command takes itself.
+inline CommandInputStep TextStep(const UserText &prompt, const UserText &message = kInvalidValue) {
+  return {prompt, message, InputMode::Text, false};
 }
 // A point, or a number in its place.
 inline CommandInputStep PointOrValueStep(const UserText &prompt, const char *label, double &value,
@@ -86,5 +95,10 @@ struct TempDrawable {
   int style = 1;                             // the width of its lines
 
   void Add(std::span<const Vec3> points) { polylines.emplace_back(points.begin(), points.end()); }
+  // From three points on it is closed.
+  void AddPolygon(std::span<const Vec3> points) {
+    Add(points);
+    if (points.size() > 2) polylines.back().push_back(points.front());
+  }
   void Draw(CLumView &view) const;
 };

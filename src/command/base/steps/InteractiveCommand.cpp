@@ -117,12 +117,13 @@ void InteractiveCommand::UndoLastInput() {
 void InteractiveCommand::Finish(Relink relink) {
   if (finished) return;
   CommitChanges(relink);
-  if (HasEntries()) Interaction::Get().history.AddCommand(*this);
+  if (HasChanges()) Interaction::Get().history.AddCommand(*this);
   End();
 }
 
 void InteractiveCommand::End() {
   if (std::exchange(finished, true)) return;
+  if (sheet) sheet->CloseSheet();
   ReleasePickedObjects();
   ShowMessage(NumberedText(62405, "Command terminated"));
   CommandLine().SetInputMode(InputMode::None);

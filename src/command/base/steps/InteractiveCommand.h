@@ -17,10 +17,13 @@
 // has ended.
 #pragma once
 
+#include <QPointer>
+
 #include "classlib/Command.h"
 #include "command/base/Interaction.h"
 #include "command/base/steps/CommandInputStep.h"
 #include "command/base/steps/UndoRecord.h"
+#include "dialogs/CPickPropertySheet.h"
 
 enum class CommandInput {
   Typed = 1,  // GetCommandLineInput has it; a point is also the last of `points`
@@ -109,6 +112,7 @@ class InteractiveCommand : public MouseHandler, public UndoRecord {
   std::vector<Vec3> points;  // of all steps so far
   WindowPoint lastPixel;     // of the last click
   bool liveFeedback = false;
+  QPointer<CPickPropertySheet> sheet;  // in place of steps; the two end together
 
   HandlerKind GetKind() const override { return HandlerKind::Command; }
   void OnLButtonDown(const ViewEvent &event) override;

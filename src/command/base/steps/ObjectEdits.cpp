@@ -1,5 +1,6 @@
 #include "command/base/steps/ObjectEdits.h"
 
+#include "command/base/steps/SelectionCommand.h"
 #include "cppfiles/frame/handlers.h"
 
 AddObjectsCmd::AddObjectsCmd(OwnedObjects toAdd, ObjectList toRemove) {
@@ -16,22 +17,11 @@ namespace {
 
 enum class Originals { Stay, Go };
 
-class CopyToClipboardCmd : public InteractiveCommand {
+class CopyToClipboardCmd : public SelectionCommand {
  public:
   explicit CopyToClipboardCmd(Originals fate) : originals(fate) {}
 
  private:
-  void Begin() override {
-    if (part.database.HasSelection()) return Advance();
-    SetSteps({SelectObjectsStep()});
-  }
-
-  // Whatever is selected counts, also by the menu or in a tree.
-  void OnRButtonDown(const ViewEvent &event) override {
-    if (part.database.HasSelection()) return Advance();
-    InteractiveCommand::OnRButtonDown(event);
-  }
-
   bool Execute() override {
     if (originals == Originals::Stay) {
       part.database.CopyToClipboard();

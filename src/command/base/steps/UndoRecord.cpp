@@ -16,6 +16,24 @@ ChangeTriple TripleOf(KindFlags kind, const UndoEntry &change) {
           objects_OfKind(kind, change.added)};
 }
 
+void RelinkOperations(const UndoEntry &change, MOperationLinks &links) {
+  if (change.relink == Relink::No) return;
+  links.ReplaceCurvesInOperations(objects_OfKind(kKindCurve, change.removed), objects_OfKind(kKindCurve, change.added));
+}
+
+// Of the removed objects those for which the operations get nothing.
+ObjectList WithoutSuccessor(const UndoEntry &change) {
+  ObjectList leaving = change.removed;
+  if (change.relink == Relink::No) return leaving;
+  std::size_t successors = objects_OfKind(kKindCurve, change.added).size();
+  std::erase_if(leaving, [&](const MGraphic *object) {
+    const bool hasSuccessor = object->GetTrace() && successors > 0;
+    if (hasSuccessor) --successors;
+    return hasSuccessor;
+  });
+  return leaving;
+}
+
 bool IsEmpty(const ChangeTriple &triple) {
   return triple.removed.empty() && triple.kept.empty() && triple.added.empty();
 }
@@ -31,20 +49,20 @@ bool UndoRecord::CommitChanges(Relink relink) {
   MDataBase &database = part.database;
   const UndoEntry entry{database.AddObjects(std::exchange(newObjects, {})),
                         database.DeleteObjects(std::exchange(removedObjects, {}), Force::Yes),
-                        std::exchange(modifiedObjects, {})};
+                        std::exchange(modifiedObjects, {}), std::exchange(movement, {}), relink};
   if (entry.added.empty() && entry.removed.empty() && entry.modified.empty()) return false;
   entries.push_back(entry);
-  if (relink == Relink::Yes) {
-    database.GetOperationLinks().ReplaceCurvesInOperations(objects_OfKind(kKindCurve, entry.removed),
-                                                           objects_OfKind(kKindCurve, entry.added));
-  }
+  RelinkOperations(entry, database.GetOperationLinks());
   Announce(entry);
   return true;
 }
 
 bool UndoRecord::UndoChanges() {
   std::vector<UndoEntry> inverse(entries.rbegin(), entries.rend());
-  for (UndoEntry &entry : inverse) std::swap(entry.added, entry.removed);
+  for (UndoEntry &entry : inverse) {
+    std::swap(entry.added, entry.removed);
+    if (entry.movement) entry.movement = movement_Repeat(*entry.movement, -1);
+  }
   return Replay(inverse);
 }
 
@@ -52,11 +70,15 @@ bool UndoRecord::RedoChanges() { return Replay(entries); }
 
 bool UndoRecord::Replay(const std::vector<UndoEntry> &changes) {
   ObjectList leaving;
-  for (const UndoEntry &change : changes) leaving.insert(leaving.end(), change.removed.begin(), change.removed.end());
+  for (const UndoEntry &change : changes) {
+    const ObjectList more = WithoutSuccessor(change);
+    leaving.insert(leaving.end(), more.begin(), more.end());
+  }
   if (part.database.GetOperationLinks().ConfirmModifyList(leaving) == ModifyAnswer::Refused) return false;
   for (const UndoEntry &change : changes) {
     part.database.DeleteObjects(change.removed, Force::Yes);
     part.database.RestoreObjects(change.added);
+    RelinkOperations(change, part.database.GetOperationLinks());
     Announce(change);
   }
   return true;
@@ -66,7 +88,11 @@ void UndoRecord::Announce(const UndoEntry &change) {
   File(change.added, UndoRole::Added);
   File(change.removed, UndoRole::Removed);
   File(change.modified, UndoRole::Modified);
-  part.database.NoteShapesChanged(change.modified);
+  if (change.movement) {
+    part.database.TransformList(change.modified, *change.movement);
+  } else {
+    part.database.NoteShapesChanged(change.modified);
+  }
   part.database.GetOperationLinks().RemoveCurvesFromOperations(change.removed);
   const ChangeTriple curves = TripleOf(kKindCurve, change), surfaces = TripleOf(kKindSurface, change);
   const bool onlyCurves = IsEmpty(surfaces);

@@ -4,21 +4,24 @@
 //   removedObjects.push_back(&original);
 //   CommitChanges(Relink::Yes);
 //
-// Added and removed objects are undone here. Who modifies objects in place, or changes anything else, overrides
-// UndoChanges and RedoChanges.
+// Added, removed and moved objects are undone here. Who changes anything else overrides UndoChanges, RedoChanges and
+// perhaps HasChanges.
 #pragma once
 
 #include "objects/MDataBase.h"
 
 class PartModel;
 
+// What becomes of operations that use a removed curve: they get the new one at its place in the list, or only lose it.
+// Undo gives them back the old one.
+enum class Relink { No, Yes };
+
 // The objects are the database's, deleted or not.
 struct UndoEntry {
   ObjectList added, removed, modified;
+  std::optional<Movement> movement;  // of the modified ones
+  Relink relink = Relink::No;
 };
-
-// What becomes of operations that use a removed curve: they get the new one at its place in the list, or only lose it.
-enum class Relink { No, Yes };
 
 class UndoRecord {
  public:
@@ -33,13 +36,15 @@ class UndoRecord {
   // Makes an entry of the lists, which are empty afterwards, and tells operations and views. False when they hold
   // nothing.
   bool CommitChanges(Relink relink = Relink::No);
-  bool HasEntries() const { return !entries.empty(); }
+  // Whether there is something to undo.
+  virtual bool HasChanges() const { return !entries.empty(); }
   // Asks the user when operations use some of them: all after Yes, the others after No.
   ObjectList ConfirmRemoval(const ObjectList &objects) const;
 
   PartModel &part;
   OwnedObjects newObjects;
   ObjectList removedObjects, modifiedObjects;
+  std::optional<Movement> movement;  // the commit moves the modified objects so; their operations stay with them
 
  private:
   bool Replay(const std::vector<UndoEntry> &changes);

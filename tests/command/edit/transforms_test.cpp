@@ -1,0 +1,188 @@
+#include <gmock/gmock.h>
+
+#include "CmdTargets/part/SamplePart.h"
+#include "cfiles/mesh/shapes.h"
+#include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/figures.h"
+#include "classlib/steps.h"
+#include "command/base/PickRig.h"
+#include "command/base/steps/InteractiveCommand.h"
+#include "support/check.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+constexpr int kTranslate = 33081, kRotate = 33078, kRotate3 = 33260, kScale = 33079, kMirror = 33080;
+constexpr int kLocate = 33259, kOrient = 33040, kUndo = 33163, kRedo = 33183, kDistance = 32908;
+constexpr Vec3 kFirst{1, 2, 3}, kNowhere{18, 15, 0};
+
+class Transforming : public testing::Test, protected PickRig {
+ protected:
+  Transforming() {
+    doc.settings.dialogTransformCommands = false;
+    view.repaint();
+  }
+
+  std::vector<Vec3> Points() const {
+    std::vector<Vec3> points;
+    for (const MGraphic *object : doc.database.GetObjects(kAllObjects)) {
+      if (object->GetTrace()) std::ranges::copy(Positions(*object->GetTrace()), std::back_inserter(points));
+      if (!object->GetMesh()) continue;
+      for (const MeshVertex &vertex : object->GetMesh()->vertices) points.push_back(vertex.position);
+    }
+    return points;
+  }
+
+  void ExpectPoints(const std::vector<Vec3> &expected) const {
+    const std::vector<Vec3> points = Points();
+    ASSERT_EQ(points.size(), expected.size());
+    for (std::size_t i = 0; i < points.size(); ++i) EXPECT_TRUE(IsNear(points[i], expected[i])) << i;
+  }
+
+  void SelectAll() { frame.RouteCommand(33032); }
+
+  MGraphic *curve = AddCurve(Polyline({kFirst, {4, 6, 3}, {-5, 0, 8}}));
+  MGraphic &block = AddSurface(MeshOf(BoxSoup({{-9, -8, 0}, {-6, -5, 4}})));
+  MopRecord *op = &doc.AddOperation(CutThrough("Slot", AddTool("flat:2", doc), {{}, {5, 0, 0}}, {curve->GetTrace()}));
+};
+
+TEST_F(Transforming, TypedStepsMoveTheSelectionAndUndoBringsItBack) {
+  const struct {
+    int command;
+    QStringList lines;
+    Vec3 first;  // where kFirst goes
+  } kCases[] = {{kTranslate, {"0,0,0", "10,20,30", ""}, {11, 22, 33}},
+                {kTranslate, {"0,0,0", "10,20,30", "q", "z"}, {1, 2, 33}},
+                {kTranslate, {"0,0", "5", "1,2", ""}, {2, 2, 5}},  // on the plane, which stands upright
+                {kRotate, {"1,0,0", "0,0,1", "0,0,1", "0,0,6", "x", "", "90"}, {-1, 0, 3}},
+                {kRotate3, {"0,0,0", "5,0,0", "7,0,0", "0,7,0"}, {-2, 1, 3}},
+                {kScale, {"2", "0", "-1", "x", "3", "4"}, {2, 6, 12}},
+                {kMirror, {"0,0,1", "plane", "yx"}, {1, 2, -1}},
+                {kMirror, {"0,5,1", "ZX"}, {1, 8, 3}},
+                {kMirror, {"0,0", "zy"}, {-1, 2, 3}}};
+  doc.GetConstructionGrid().frame = {{0, 0, 7}, {kAxisX, kAxisZ, -kAxisY}};
+  SelectAll();
+  for (const auto &[command, lines, first] : kCases) {
+    SCOPED_TRACE(lines.join(" ").toStdString());
+    const std::vector<Vec3> before = Points();
+    const QImage picture = Look();
+    for (int given = 0; given < lines.size(); ++given) {
+      frame.RouteCommand(command);
+      for (const QString &line : lines.first(given)) Enter(line);
+      Hover({100 + 20 * given, 50});
+      Escape();
+      EXPECT_EQ(Points(), before);
+      EXPECT_EQ(Look(), picture);
+      EXPECT_TRUE(Selects() && !interaction.history.CanUndo());
+    }
+    mop_RenewIds(*op);
+    frame.RouteCommand(command);
+    for (const QString &line : lines) Enter(line);
+    EXPECT_TRUE(IsNear(trace_FirstPosition(*curve->GetTrace()), first));
+    EXPECT_TRUE(mop_GetOutdatedParts(*op) & kMopRegionsChanged);
+    const std::vector<Vec3> after = Points();
+    frame.RouteCommand(kUndo);
+    ExpectPoints(before);
+    frame.RouteCommand(kRedo);
+    ExpectPoints(after);
+    frame.RouteCommand(kUndo);
+    interaction.history.Clear();
+  }
+  EXPECT_THAT(op->regions->traces, ElementsAre(curve->GetTrace()));
+  EXPECT_THAT(application.TakeMessages(), IsEmpty());
+}
+
+TEST_F(Transforming, ClicksPickSnapAndShowTheirBand) {
+  frame.RouteCommand(kTranslate);
+  RightClickAt(kNowhere);
+  frame.RouteCommand(kTranslate);
+  ClickAt({2.5, 4, 0});
+  RightClickAt(kNowhere);
+  ClickAt({1.2, 2.1, 0});
+  const QImage before = Look();
+  Hover({400, 300});
+  EXPECT_GT(CountDifferences(Look("translate"), before), 200);
+  ClickAt({11, 2, 0});
+  RightClickAt(kNowhere);
+  EXPECT_EQ(trace_FirstPosition(*curve->GetTrace()), kFirst);
+  for (const char *line : {"1,2,3", "11,2,3", ""}) Enter(line);
+  frame.RouteCommand(kRotate3);
+  ClickAt({2.5, 4, 0});
+  RightClickAt(kNowhere);
+  for (const Vec3 &point : {Vec3{}, Vec3{10, 0, 0}}) ClickAt(point);
+  Hover({300, 50});
+  Look("rotate3");
+}
+
+TEST_F(Transforming, ASheetMakesCopiesAndEndsWithItsCommand) {
+  doc.settings.dialogTransformCommands = true;
+  ClickAt({2.5, 4, 0});
+  frame.RouteCommand(kTranslate);
+  DoSteps(FrontDialog(), "type 1351 10; type 1472 3; press OK");
+  EXPECT_EQ(doc.GetCurveCount(), 4);
+  for (int copy = 0; copy < 4; ++copy) {
+    EXPECT_TRUE(IsNear(trace_FirstPosition(*doc.database.GetCurveAt(copy)->GetTrace()), kFirst + kAxisX * (10 * copy)));
+  }
+  frame.RouteCommand(kUndo);
+  EXPECT_EQ(doc.GetCurveCount(), 1);
+  EXPECT_TRUE(Selects());
+
+  for (const int command : {kTranslate, kRotate, kScale, kMirror, kLocate}) {
+    frame.RouteCommand(command);
+    QDialog &sheet = FrontDialog();
+    frame.RouteCommand(kDistance);
+    EXPECT_FALSE(sheet.isVisible());
+    EXPECT_TRUE(frame.isEnabled());
+    frame.RouteCommand(command);
+    DoSteps(FrontDialog(), "press Cancel");
+    EXPECT_TRUE(Selects() && !interaction.history.CanUndo());
+  }
+}
+
+TEST_F(Transforming, AStretchedCircleBecomesAnEllipseAndItsOperationFollows) {
+  MGraphic *circle = AddCurve(Circle({10, 0, 0}, 3));
+  mop_SetRegions(*op, {circle->GetTrace()});
+  frame.RouteCommand(33033);
+  ClickAt({13, 0, 0});
+  frame.RouteCommand(kScale);
+  for (const char *factor : {"2", "1", ""}) Enter(factor);
+  ASSERT_EQ(op->regions->traces.size(), 1);
+  for (const Vec3 &point : Samples(*op->regions->traces[0], 3)) {
+    EXPECT_NEAR(std::hypot((point.x - 20) / 6, point.y / 3), 1, 0.01);
+  }
+  EXPECT_EQ(Selected().size(), 1);
+  frame.RouteCommand(kUndo);
+  EXPECT_THAT(op->regions->traces, ElementsAre(circle->GetTrace()));
+  EXPECT_THAT(application.TakeMessages(), IsEmpty());
+  EXPECT_EQ(doc.GetCurveCount(), 2);
+}
+
+TEST_F(Transforming, TheWholePartIsLocatedWithItsStockAndOriented) {
+  const std::vector<Vec3> before = Points();
+  SetBoxStock({{-9, -8, 0}, {4, 6, 8}}, doc);
+  frame.RouteCommand(kLocate);
+  DoSteps(FrontDialog(), "type 1346 1; type 1347 2; type 1348 3; press OK");
+  EXPECT_TRUE(IsNear(trace_FirstPosition(*curve->GetTrace()), {}));
+  EXPECT_TRUE(IsNear(doc.GetStock()->box.min, {-10, -10, -3}));
+  frame.RouteCommand(kUndo);
+  ExpectPoints(before);
+  EXPECT_TRUE(IsNear(doc.GetStock()->box.min, {-9, -8, 0}));
+  frame.RouteCommand(kRedo);
+  EXPECT_TRUE(IsNear(doc.GetStock()->box.min, {-10, -10, -3}));
+  frame.RouteCommand(kUndo);
+
+  QTimer::singleShot(0, [] { DoSteps(FrontDialog(), "click 1281; press OK"); });  // the bottom comes up
+  frame.RouteCommand(kOrient);
+  EXPECT_TRUE(IsNear(trace_FirstPosition(*curve->GetTrace()), {-3.5, 3, 1}));
+  frame.RouteCommand(kUndo);
+  ExpectPoints(before);
+
+  doc.New();
+  for (const int command : {kLocate, kOrient}) frame.RouteCommand(command);
+  EXPECT_THAT(application.TakeMessages(),
+              ElementsAre(testing::HasSubstr("No active part"), testing::HasSubstr("No active part")));
+}
+
+}  // namespace
