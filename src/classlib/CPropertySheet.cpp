@@ -4,6 +4,7 @@
 #include <QPushButton>
 #include <QScreen>
 #include <QScrollArea>
+#include <QShortcut>
 #include <QStyle>
 #include <QTabBar>
 #include <algorithm>
@@ -87,10 +88,9 @@ QWidget *CPropertySheet::CreateButtons() {
   auto *across = new QHBoxLayout(bar);
   across->setContentsMargins({});
   across->setSpacing(Em(0.5));
+  if (helpId != kNoHelp) new QShortcut(QKeySequence::HelpContents, this, [this] { OnHelp(); });
   if (helpId != kNoHelp && !LacksHelp()) {
-    QPushButton *help = AddButton(*bar, kIdHelp, tr("&Help"), [this] { OnHelp(); });
-    help->setShortcut(QKeySequence::HelpContents);
-    help->setAutoDefault(false);  // Enter means OK
+    AddButton(*bar, kIdHelp, tr("&Help"), [this] { OnHelp(); })->setAutoDefault(false);  // Enter means OK
   }
   across->addStretch();
   AddButton(*bar, kIdOk, OkText(), [this] { OnOK(); })->setDefault(true);

@@ -2,6 +2,7 @@
 
 #include <QBoxLayout>
 #include <QPushButton>
+#include <QShortcut>
 
 #include "classlib/Application.h"
 #include "classlib/CPropertySheet.h"
@@ -46,8 +47,9 @@ QPushButton *CLayoutDialog::MakeButton(int id, const QString &text, const Action
 
 QPushButton *CLayoutDialog::MakeHelpButton(int context) {
   const QString file = Application::Get().GetHelpFilePath();
-  QPushButton *button = MakeButton(kIdHelp, tr("Help"), [=] { ShowHelp(file, context); });
-  button->setShortcut(QKeySequence::HelpContents);
+  const Action show = [=] { ShowHelp(file, context); };
+  QPushButton *button = MakeButton(kIdHelp, tr("Help"), show);
+  new QShortcut(QKeySequence::HelpContents, this, show);
   if (!HasHelp(file, context)) button->hide();
   return button;
 }

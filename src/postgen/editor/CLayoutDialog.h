@@ -30,7 +30,7 @@ class CLayoutDialog : public QDialog, protected CLayoutEngine {
     return widget;
   }
   QPushButton *MakeButton(int id, const QString &text, const Action &action);
-  // F1 presses it too. It is there when the help has this topic.
+  // F1 does the same. The button is there when the help has this topic.
   QPushButton *MakeHelpButton(int context);
 
  private:
