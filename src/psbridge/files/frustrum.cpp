@@ -20,6 +20,8 @@ struct OpenFileRecord {
   bool canRead = false, canWrite = false;
   std::string path;
   std::FILE *stream = nullptr;
+  std::string text;  // read ahead, for lines
+  std::size_t taken = 0;
 
   ~OpenFileRecord() {
     if (stream) std::fclose(stream);
@@ -137,25 +139,38 @@ void fru_OpenRollback(int kind, int, int sizeAsked, int *sizeGranted, int *file,
 
 // Reading and writing.
 
-// With its line feed, unless it is longer.
-int ReadLine(std::FILE *stream, int maxLength, char *buffer) {
-  int length = 0;
-  while (length < maxLength) {
-    const int character = getc_unlocked(stream);
-    if (character == EOF) break;
-    buffer[length++] = static_cast<char>(character);
-    if (character == '\n') break;
+bool ReadAhead(OpenFileRecord &record) {
+  constexpr std::size_t kBlock = 1 << 16;
+  record.text.resize(kBlock);
+  record.text.resize(std::fread(record.text.data(), 1, kBlock, record.stream));
+  record.taken = 0;
+  return !record.text.empty();
+}
+
+// A line with its line feed, or so much of it.
+int ReadLine(OpenFileRecord &record, int maxLength, char *buffer) {
+  std::size_t length = 0;
+  bool isWhole = false;
+  while (!isWhole && std::cmp_less(length, maxLength)) {
+    if (record.taken == record.text.size() && !ReadAhead(record)) break;
+    const std::string_view next = std::string_view(record.text).substr(record.taken, maxLength - length);
+    const std::size_t lineFeed = next.find('\n');
+    isWhole = lineFeed != next.npos;
+    const std::size_t count = isWhole ? lineFeed + 1 : next.size();
+    next.copy(buffer + length, count);
+    record.taken += count;
+    length += count;
   }
-  return length;
+  return static_cast<int>(length);
 }
 
 void fru_Read(int kind, int file, int maxLength, char *buffer, int *length, int *ifail) {
-  const OpenFileRecord *record = Find(kind, file);
+  OpenFileRecord *record = Find(kind, file);
   *length = 0;
   *ifail = kPkIfailRefused;
   if (!record || !record->canRead || maxLength < 0) return;
   const bool isText = record->form == kPkTextFile;
-  *length = isText ? ReadLine(record->stream, maxLength, buffer) : std::fread(buffer, 1, maxLength, record->stream);
+  *length = isText ? ReadLine(*record, maxLength, buffer) : std::fread(buffer, 1, maxLength, record->stream);
   *ifail = kDone;
   if (*length == 0) *ifail = std::feof(record->stream) ? kPkIfailEndOfFile : kPkIfailRead;
 }
