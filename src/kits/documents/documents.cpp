@@ -62,6 +62,12 @@ bool TakeNumber(std::string_view &bytes, std::uint32_t &number) {
   return true;
 }
 
+// Of a text in 16-bit units behind its length, which takes one byte, or 255 and two more.
+std::size_t WideTextBytes(std::string_view bytes) {
+  const auto byte = [&](std::size_t at) { return at < bytes.size() ? static_cast<unsigned char>(bytes[at]) : 0; };
+  return byte(0) < 255 ? 1 + 2 * byte(0) : 3 + 2 * (byte(1) | byte(2) << 8);
+}
+
 // Takes what follows a mark off the front of `bytes`: packed pieces, up to an empty one. Lowers `most` by what they
 // give.
 Status Unwrap(std::string_view &bytes, std::int64_t &most, std::string &data) {
@@ -139,8 +145,7 @@ std::optional<int> SldprtDocument::MarkedConfiguration() const {
     const std::string_view before(header.data(), place);
     if (!before.ends_with("dmConfigHeader_c") && !before.ends_with("\x03\x80")) continue;
     std::string_view rest = std::string_view(header).substr(place + kTextMark.size());
-    const std::size_t nameBytes = rest.empty() ? 0 : 1 + 2 * static_cast<unsigned char>(rest.front());
-    rest.remove_prefix(std::min(nameBytes, rest.size()));
+    rest.remove_prefix(std::min(WideTextBytes(rest), rest.size()));
     std::uint32_t number = 0;
     if (TakeNumber(rest, number) && number < std::numeric_limits<int>::max()) return number;
   }

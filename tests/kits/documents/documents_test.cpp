@@ -18,12 +18,10 @@ const std::string kOther = "PS\0\0 another one"s;
 std::string Imploded(const std::string &prefix, const std::string &data) { return prefix + Imploder()(data); }
 
 // What names the active configuration.
-std::string Marking(int configuration, const std::string &tag = "dmConfigHeader_c") {
-  const std::string name =
-      "\x03"
-      "A\0b\0c\0"s;
-  return "\xFF\xFF\x01\0\x13\0"s + tag + "\x01\0\0\0\xFF\xFE\xFF"s + name + static_cast<char>(configuration) +
-         "\0\0\0 more"s;
+std::string Marking(int configuration, const std::string &tag = "dmConfigHeader_c",
+                    const std::string &nameLength = "\3") {
+  return "\xFF\xFF\x01\0\x13\0"s + tag + "\x01\0\0\0\xFF\xFE\xFF"s + nameLength + "A\0b\0c\0"s +
+         static_cast<char>(configuration) + "\0\0\0 more"s;
 }
 
 struct Sldprt {
@@ -62,6 +60,10 @@ TEST(SldprtDocument, FindsThePartOfTheActiveConfiguration) {
         {"Contents/Config-2-Partition", whole}}},
       {"marked by a reference to the class",
        {{"Contents/CMgrHdr2", Marking(2, "\x03\x80")},
+        {"Contents/Config-0-Partition", other},
+        {"Contents/Config-2-Partition", whole}}},
+      {"with a length as of a long name",
+       {{"Contents/CMgrHdr2", Marking(2, "\x03\x80", "\xFF\3\0"s)},
         {"Contents/Config-0-Partition", other},
         {"Contents/Config-2-Partition", whole}}},
       {"the marked one is missing",
