@@ -30,7 +30,7 @@ std::size_t EndOfHeader(std::string_view text) {
 }
 
 int OpenDocument(const std::string &path, bool skipHeader) {
-  if (data) return kPkIfailNotOpened;
+  if (data || !reader) return kPkIfailNotOpened;
   std::string read;
   const Status status = status_Guard([&] { return reader(path, read); });
   if (status != Status::Ok) {
@@ -91,5 +91,6 @@ int document_Receive(DocumentReader chosen, const std::function<int()> &receive)
   const int error = receive();
   const int restoring = PK_SESSION_register_frustrum(&usual);
   data.reset();
+  reader = nullptr;
   return error != kPkOk ? error : restoring;
 }

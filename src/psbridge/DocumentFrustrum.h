@@ -10,7 +10,7 @@
 // Finds the part's transmit data in the document at that path.
 using DocumentReader = std::function<Status(const std::string &path, std::string &data)>;
 
-// With the memory routines of `current`. The reader holds until another is given here.
+// With the memory routines of `current`. The reader holds until the next call here.
 PkFrustrum document_Frustrum(const PkFrustrum &current, DocumentReader reader);
 
 // Runs a receive while the kernel has those callbacks, and then gives it back its own. Gives its error, or theirs.

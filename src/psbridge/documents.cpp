@@ -41,7 +41,10 @@ Status ReceiveConfiguration(const char *path, const SldprtDocument &document, Ta
   if (!bodies.empty()) return Status::Ok;
   std::vector<std::string> localBodies;
   const Status status = document.ReadLocalBodies(localBodies);
-  if (status != Status::Ok) return status == Status::NoValidData ? Status::Ok : status;
+  if (status == Status::NoValidData) return Status::Ok;
+  // The kernel keeps the reasons, so it is told of this failure too.
+  const auto fail = [&](const std::string &, std::string &) { return status; };
+  if (status != Status::Ok) return ReceiveBodies(path, fail, bodies);
   for (std::string &body : localBodies) {
     const auto readBody = [&](const std::string &, std::string &data) {
       data = std::move(body);

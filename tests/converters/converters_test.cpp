@@ -94,6 +94,15 @@ TEST_F(Converters, SayWhyTheyFail) {
   }
 }
 
+// Its archive must not stand for the part of this one.
+TEST_F(Converters, LeaveAnEarlierRunAlone) {
+  std::string folder;
+  ASSERT_OK(tempdir_ProcessFolder(folder));
+  const std::string archive = folder + "swconvTemp.qxp", document = WriteTempFile("old.sldprt", Sldprt(BoxPartition()));
+  ASSERT_EQ(RunProgram({ProgramPath("swconv"), document, "1", "0.01", archive}).exitCode, 0);
+  EXPECT_EQ(Convert("new.sldprt", "no document").status, Status::TranslationFailed);
+}
+
 TEST_F(Converters, StopWithinASecond) {
   host_Table().pumpMessages = appsup_RequestAbort;
   const Abortable busy;

@@ -1,7 +1,6 @@
 #include "psbridge/psbridge.h"
 
 #include <cstdlib>
-#include <filesystem>
 
 #include "kits/documents/writers.h"
 #include "kits/transmit/TransmitBodies.h"
@@ -95,6 +94,22 @@ TEST_F(Bridge, SaysWhyAParDocumentFails) {
   EXPECT_EQ(Reason(), "The file can't be opened.");
 }
 
+TEST_F(Bridge, LetsTheKernelReceiveDocumentsByTheirPath) {
+  const std::string par = WriteTempFile("a.par", CompoundWriter().File({{"PARASOLID/STREAM0.P_B", PartitionOf(1)}}));
+  const std::string sldprt =
+      WriteTempFile("a.sldprt", PackedFileOf({{"Contents/Config-0-Partition", Wrapped(PartitionOf(1))}}));
+  PkFrustrum usual{}, document{};
+  PK_SESSION_ask_frustrum(&usual);
+  for (const auto &[path, setUp] : {std::pair(par, &SE_setup_frustrum), std::pair(sldprt, &SW_setup_frustrum)}) {
+    setUp(&usual, &document);
+    PK_SESSION_register_frustrum(&document);
+    KernelTag partition = 0;
+    EXPECT_EQ(PK_PARTITION_receive(path.c_str(), nullptr, &partition), 0) << Reason();
+  }
+  PK_SESSION_register_frustrum(&usual);
+  EXPECT_EQ(CountParts(), 2);
+}
+
 int BodiesOfSldprt(const std::string &bytes) {
   std::int32_t count = -1;
   KernelTag *bodies = nullptr;
@@ -118,6 +133,10 @@ TEST_F(Bridge, ReadsSldprtDocuments) {
   EXPECT_EQ(BodiesOfSldprt(CompoundWriter().File({old})), 1);
   EXPECT_EQ(BodiesOfSldprt(PackedFileOf({localBodies})), 50);
   EXPECT_EQ(Reason(), "The file holds no body.");
+  EXPECT_EQ(BodiesOfSldprt(PackedFileOf({{"Contents/Config-0-Partition", Wrapped(PartitionOf(0))},
+                                         {localBodies.path, localBodies.data.substr(0, 100)}})),
+            50);
+  EXPECT_EQ(Reason(), "The file is damaged.");
   EXPECT_EQ(BodiesOfSldprt("no document"), -1);
 }
 

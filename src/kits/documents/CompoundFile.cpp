@@ -15,6 +15,7 @@ constexpr std::string_view kSignature = "\xD0\xCF\x11\xE0\xA1\xB1\x1A\xE1";
 constexpr std::uint32_t kFirstSpecialSector = 0xFFFFFFFA;  // ends of chains, free sectors
 constexpr std::uint32_t kNoRecord = 0xFFFFFFFF;
 constexpr int kDeepestFolder = 8;
+constexpr std::size_t kSmallestSector = 512;
 enum : std::uint8_t { kFolder = 1, kStream = 2 };
 
 // What the bytes hold in whole records.
@@ -43,6 +44,11 @@ struct CompoundFile::Record {
   char classId[16];
   std::uint32_t state, times[4];
   std::uint32_t firstSector, size, sizeHigh;
+
+  WideString Name() const {
+    const int length = std::clamp<int>(nameBytes / 2 - 1, 0, std::size(name));
+    return std::u16string_view(name, length);
+  }
 };
 
 bool CompoundFile::Recognises(std::string_view bytes) { return bytes.starts_with(kSignature); }
@@ -81,21 +87,12 @@ Status CompoundFile::Open(std::string bytes) {
   if (records.empty()) return Status::ReadFailed;
   const Record &root = records.front();
   classId.assign(root.classId, sizeof root.classId);
-
   smallestInSectors = header.smallestInSectors;
   smallSectors.size = std::size_t{1} << header.smallSectorBits;
   QX_TRY(sectors.ReadChain(root.firstSector, smallSectors.bytes));
   QX_TRY(sectors.ReadChain(header.firstSmallTable, data));
   smallSectors.next = RecordsOf<std::uint32_t>(data);
-
-  std::vector<bool> listed(records.size());
-  QX_TRY(ListFolder(records, root.child, "", listed));
-  for (std::size_t i = 0; i < entries.size(); ++i) {
-    const StreamEntry folder = entries[i];
-    const bool isDeep = std::ranges::count(folder.path, '/') >= kDeepestFolder;
-    if (folder.isFolder && !isDeep) QX_TRY(ListFolder(records, folder.place, folder.path + '/', listed));
-  }
-  return Status::Ok;
+  return ListFolders(records);
 }
 
 // The table says for every sector which one follows. The sectors that hold it are listed in the header, and if there
@@ -121,10 +118,21 @@ Status CompoundFile::ReadSectorTable(const Header &header) {
   return Status::Ok;
 }
 
-// The members of a folder form a tree of records, sorted in a way that not every writer gets right.
+Status CompoundFile::ListFolders(const std::vector<Record> &records) {
+  std::vector<bool> listed(records.size());
+  QX_TRY(ListFolder(records, records.front().child, "", listed));
+  for (std::size_t i = 0; i < entries.size(); ++i) {
+    const StreamEntry folder = entries[i];
+    const bool isDeep = std::ranges::count(folder.path, '/') >= kDeepestFolder;
+    if (folder.isFolder && !isDeep) QX_TRY(ListFolder(records, folder.place, folder.path + '/', listed));
+  }
+  return Status::Ok;
+}
+
+// Its members form a tree of records, sorted in a way that not every writer gets right.
 Status CompoundFile::ListFolder(const std::vector<Record> &records, std::uint32_t top, const std::string &folder,
                                 std::vector<bool> &listed) {
-  std::multimap<std::pair<std::size_t, std::string>, StreamEntry> members;
+  std::multimap<std::pair<int, std::string>, StreamEntry> members;
   for (Numbers waiting{top}; !waiting.empty();) {
     const std::uint32_t index = waiting.back();
     waiting.pop_back();
@@ -132,22 +140,23 @@ Status CompoundFile::ListFolder(const std::vector<Record> &records, std::uint32_
     if (index >= records.size() || listed[index]) return Status::ReadFailed;
     listed[index] = true;
     const Record &record = records[index];
-    waiting.insert(waiting.end(), {record.left, record.right});
     if (record.type != kFolder && record.type != kStream) return Status::ReadFailed;
-
-    const std::size_t length = std::clamp<int>(record.nameBytes / 2 - 1, 0, std::size(record.name));
-    const std::string name = WideString(std::u16string_view(record.name, length)).GetUtf8();
-    std::string upper = name;
-    MStr_ToUpper(upper);
-    StreamEntry entry{.path = folder + name, .isFolder = record.type == kFolder};
-    entry.place = entry.isFolder ? record.child : record.firstSector;
-    // The upper half counts only in files with large sectors, and is rubbish in some others.
-    if (!entry.isFolder) entry.size = record.size;
-    if (!entry.isFolder && sectors.size > 512) entry.size |= std::uint64_t{record.sizeHigh} << 32;
-    members.emplace(std::pair(length, std::move(upper)), std::move(entry));
+    waiting.insert(waiting.end(), {record.left, record.right});
+    std::string upperName = record.Name().GetUtf8();
+    MStr_ToUpper(upperName);
+    members.emplace(std::pair(record.Name().GetLength(), std::move(upperName)), EntryOf(record, folder));
   }
   for (auto &[key, entry] : members) entries.push_back(std::move(entry));
   return Status::Ok;
+}
+
+StreamEntry CompoundFile::EntryOf(const Record &record, const std::string &folder) const {
+  StreamEntry entry{.path = folder + record.Name().GetUtf8(), .isFolder = record.type == kFolder};
+  entry.place = entry.isFolder ? record.child : record.firstSector;
+  if (!entry.isFolder) entry.size = record.size;
+  // Elsewhere the upper half may be rubbish.
+  if (!entry.isFolder && sectors.size > kSmallestSector) entry.size |= std::uint64_t{record.sizeHigh} << 32;
+  return entry;
 }
 
 Status CompoundFile::Read(const StreamEntry &entry, std::string &data) const {

@@ -33,8 +33,10 @@ class CompoundFile : public StreamFile {
   struct Record;
 
   Status ReadSectorTable(const Header &header);
+  Status ListFolders(const std::vector<Record> &records);
   Status ListFolder(const std::vector<Record> &records, std::uint32_t top, const std::string &folder,
                     std::vector<bool> &listed);
+  StreamEntry EntryOf(const Record &record, const std::string &folder) const;
 
   Sectors sectors, smallSectors;
   std::uint32_t smallestInSectors = 0;  // smaller streams are in small sectors

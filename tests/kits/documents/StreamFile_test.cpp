@@ -144,11 +144,11 @@ TEST(Explode, SurvivesDamage) {
 }
 
 TEST(PackedFile, RefusesDataThatExpandWithoutEnd) {
-  const std::string file = PackedFileOf({{"bomb", std::string(200 << 20, '\0')}});
+  const std::string file = PackedFileOf({{"bomb", std::string(50 << 20, '\0')}});
   std::vector<NamedData> read;
   const HeapWatch heap;
   EXPECT_EQ(ReadPacked(file, read), Status::ReadFailed);
-  EXPECT_LT(heap.PeakBytes(), 20 << 20);
+  EXPECT_LT(heap.PeakBytes(), 1 << 20);
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include "support/check.h"
 #include "support/damage.h"
 #include "support/files.h"
+#include "support/heap.h"
 
 using namespace std::string_literals;
 
@@ -119,6 +120,17 @@ TEST(SldprtDocument, FindsLocalBodies) {
   std::vector<std::string> found;
   ASSERT_OK(file.ReadLocalBodies(found));
   EXPECT_TRUE(found == std::vector({kPart, kOther}));
+}
+
+TEST(SldprtDocument, RefusesDataThatExpandWithoutEnd) {
+  constexpr int kSize = 50 << 20;
+  const std::string bomb = Wrapped(std::string(kSize, '\0'), kSize);
+  SldprtDocument file;
+  ASSERT_OK(file.Open(WriteTempFile("a.sldprt", CompoundWriter().File({{"Contents/Config-0-Partition", bomb}}))));
+  std::string part;
+  const HeapWatch heap;
+  EXPECT_EQ(file.ReadPart(part), Status::ReadFailed);
+  EXPECT_LT(heap.PeakBytes(), 1 << 20);
 }
 
 TEST(ParDocument, FindsItsStream) {

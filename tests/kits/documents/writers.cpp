@@ -171,11 +171,10 @@ std::string PackedFileOf(const std::vector<NamedData> &streams) {
   return file;
 }
 
-std::string Wrapped(std::string_view data) {
-  constexpr std::size_t kPiece = 3000;
+std::string Wrapped(std::string_view data, std::size_t pieceSize) {
   std::string wrapped("\x23\x1D\xD5\x71\xDA\x81\x48\xA2\xA8\x58\x98\xB2\x1B\x89\xEF\x99"sv);
-  for (std::size_t place = 0; place < data.size(); place += kPiece) {
-    const std::string_view piece = data.substr(place, kPiece);
+  for (std::size_t place = 0; place < data.size(); place += pieceSize) {
+    const std::string_view piece = data.substr(place, pieceSize);
     const std::string packed = Deflated(piece, false);
     Put(wrapped, piece.size(), 4);
     Put(wrapped, packed.size(), 4);

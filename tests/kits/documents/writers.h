@@ -21,7 +21,7 @@ struct CompoundWriter {
 std::string PackedFileOf(const std::vector<NamedData> &streams);
 
 // Behind a mark, in pieces.
-std::string Wrapped(std::string_view data);
+std::string Wrapped(std::string_view data, std::size_t pieceSize = 3000);
 
 std::string Deflated(std::string_view data, bool raw);
 
