@@ -64,11 +64,9 @@ Status Convert(const Job &job, const std::string &journalName, ReceiveDocument r
 
 std::string ReasonOf(Status status) {
   if (status == Status::NoValidData) return kPkReasonNoBody;
+  if (status == Status::ReadFailed) return "The file is damaged.";
   const std::string reason = status == Status::KernelFailed ? ParaInt_Reason() : "";
-  if (!reason.empty()) return reason;
-  // Without a reason of the kernel, which then never saw the part, the document itself can't be read.
-  const bool isDamaged = status == Status::ReadFailed || status == Status::KernelFailed;
-  return isDamaged ? "The file is damaged." : std::string(status_Message(status).text);
+  return reason.empty() ? std::string(status_Message(status).text) : reason;
 }
 
 }  // namespace

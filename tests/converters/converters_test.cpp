@@ -80,10 +80,13 @@ TEST_F(Converters, GiveMeshesInTheWantedUnit) {
 TEST_F(Converters, SayWhyTheyFail) {
   TransmitWriter empty;
   const std::string nothing = empty.Write({.form = TransmitForm::BigEndian, .root = transmit_AddPartition(empty, {})});
+  const std::string brokenBody = PackedFileOf({{"Contents/Config-0-Partition", Wrapped(nothing)},
+                                               {"Config-0-FeatureBodies/LocalBodies", Wrapped("PS").substr(0, 30)}});
   const std::string cases[][3] = {{"a.sldprt", "no document", "The file is damaged."},
                                   {"a.sldprt", PackedFileOf({{"a", "b"}}), "The file holds no body."},
                                   {"a.sldprt", Sldprt(nothing), "The file holds no body."},
                                   {"a.sldprt", Sldprt("noise"), "The file is damaged."},
+                                  {"a.sldprt", brokenBody, "The file is damaged."},
                                   {"a.a3mod", "no document", "The file is damaged."},
                                   {"a.a3mod", A3dsWriter().File({}), "The file holds no body."},
                                   {"a.a3mod", A3dsWriter().File({{"noise"}}), "The file is damaged."}};
@@ -103,10 +106,11 @@ TEST_F(Converters, LeaveAnEarlierRunAlone) {
   EXPECT_EQ(Convert("new.sldprt", "no document").status, Status::TranslationFailed);
 }
 
-TEST_F(Converters, StopWithinASecond) {
+TEST_F(Converters, StopOnCancel) {
   host_Table().pumpMessages = appsup_RequestAbort;
   const Abortable busy;
   EXPECT_EQ(Convert("a.sldprt", Sldprt(BoxPartition())).status, Status::Aborted);
+  EXPECT_EQ(Convert("a.a3mod", A3dsWriter().File({{BoxPartition()}})).status, Status::Aborted);
 }
 
 TEST_F(Converters, EndWithOneWithoutAResult) {
