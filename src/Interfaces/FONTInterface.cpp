@@ -148,9 +148,10 @@ class Typesetter {
     return box;
   }
 
+  // The top is that of a capital, the bottom that of the lowest letter.
   Vec3 PlaceOfBox(const Letters &box) const {
     return {params.insertionPoint.x - params.boxWidth * ShareAcross(),
-            params.insertionPoint.y + bbox_Size(box.Box()).y * ShareDown() - params.textHeight};
+            params.insertionPoint.y - std::lerp(params.textHeight, box.Box().min.y, ShareDown())};
   }
 
   void Write(const Letters &letters, const Vec3 &shift, TraceList &curves) const {
