@@ -33,7 +33,7 @@ void BoundsDialogCmd::Begin() {
       return stock_GetBox(&frame, &known, *stock, box) == Status::Ok ? box : BoundingBox();
     };
   }
-  CPartingPlaneDlg::OpenSheet(Command::Find(commandId)->Prompt(), std::move(command));
+  sheet = &CPartingPlaneDlg::OpenSheet(Command::Find(commandId)->Prompt(), std::move(command));
 }
 
 void BoundsDialogCmd::ApplyBounds(const Bounds &bounds) {

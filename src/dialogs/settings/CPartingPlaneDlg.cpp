@@ -2,20 +2,19 @@
 
 #include <algorithm>
 
-#include "dialogs/CPickPropertySheet.h"
-
 namespace {
 
 constexpr ControlId kFromStock{1350}, kPick{1343};
 
 }  // namespace
 
-void CPartingPlaneDlg::OpenSheet(const QString &caption, BoundsCommand command) {
+CPickPropertySheet &CPartingPlaneDlg::OpenSheet(const QString &caption, BoundsCommand command) {
   auto *sheet = new CPickPropertySheet(caption);
   sheet->SetHelpID(1366);
   sheet->RemoveApplyButton();
   sheet->MakePage<CPartingPlaneDlg>(std::move(command));
   sheet->Create();
+  return *sheet;
 }
 
 CPartingPlaneDlg::CPartingPlaneDlg(BoundsCommand owner)

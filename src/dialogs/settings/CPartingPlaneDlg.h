@@ -4,6 +4,7 @@
 
 #include <QStringList>
 
+#include "dialogs/CPickPropertySheet.h"
 #include "dialogs/OperationPage.h"
 
 struct Bounds {
@@ -33,8 +34,8 @@ struct BoundsCommand {
 
 class CPartingPlaneDlg : public OperationPage {
  public:
-  // Opens the modeless sheet.
-  static void OpenSheet(const QString &caption, BoundsCommand command);
+  // Opens the modeless sheet, which frees itself once it is closed.
+  static CPickPropertySheet &OpenSheet(const QString &caption, BoundsCommand command);
 
   explicit CPartingPlaneDlg(BoundsCommand owner);
 
