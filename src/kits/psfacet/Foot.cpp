@@ -5,11 +5,14 @@
 #include <Geom_BSplineCurve.hxx>
 #include <Geom_BSplineSurface.hxx>
 #include <algorithm>
+#include <numeric>
 
 namespace {
 
 constexpr int kMostSteps = 40, kMostHalvings = 8, kSamplesOfConic = 32;
 constexpr double kStill = 1e-9;  // millimetres that a last step may have
+constexpr double kOnSurface = 0.01, kUpright = 1e-3;
+constexpr std::size_t kMostStarts = 12;
 
 // A spline bends only so often between two knots.
 std::vector<double> SpreadOver(const TColStd_Array1OfReal &knots, int degree, double first, double last) {
@@ -84,12 +87,14 @@ class SurfaceSearch {
       gp_Vec du, dv, duu, dvv, duv;
       surface.D2(place.X(), place.Y(), at, du, dv, duu, dvv, duv);
       const gp_Vec off(point, at);
-      gp_Vec2d move = Solve(du.SquareMagnitude() + off.Dot(duu), du.Dot(dv) + off.Dot(duv),
-                            dv.SquareMagnitude() + off.Dot(dvv), -off.Dot(du), -off.Dot(dv));
-      const bool isDownhill = move.X() * off.Dot(du) + move.Y() * off.Dot(dv) < 0;
-      if (!isDownhill) {
-        move = Solve(du.SquareMagnitude(), du.Dot(dv), dv.SquareMagnitude(), -off.Dot(du), -off.Dot(dv));
-      }
+      const gp_Vec2d downhill(-off.Dot(du), -off.Dot(dv));
+      const bool isUFree =
+          surface.IsUPeriodic() || IsFree(place.X(), downhill.X(), surface.FirstUParameter(), surface.LastUParameter());
+      const bool isVFree =
+          surface.IsVPeriodic() || IsFree(place.Y(), downhill.Y(), surface.FirstVParameter(), surface.LastVParameter());
+      const double uu = du.SquareMagnitude(), uv = du.Dot(dv), vv = dv.SquareMagnitude();
+      gp_Vec2d move = Solve(uu + off.Dot(duu), uv + off.Dot(duv), vv + off.Dot(dvv), downhill, isUFree, isVFree);
+      if (move.Dot(downhill) <= 0) move = Solve(uu, uv, vv, downhill, isUFree, isVFree);
       const gp_Pnt2d next = Shorten(place, move, off.SquareMagnitude());
       const gp_Vec2d moved(place, next);
       place = next;
@@ -98,15 +103,33 @@ class SurfaceSearch {
     return place;
   }
 
+  double DistanceAt(const gp_Pnt2d &place) const { return surface.Value(place.X(), place.Y()).Distance(point); }
+
+  // Whether the point lies straight above it.
+  bool IsFoot(const gp_Pnt2d &place) const {
+    gp_Pnt at;
+    gp_Vec du, dv;
+    surface.D1(place.X(), place.Y(), at, du, dv);
+    const gp_Vec off(point, at);
+    const double most = kUpright * off.Magnitude();
+    return off.Magnitude() < kStill ||
+           (std::abs(off.Dot(du)) <= most * du.Magnitude() && std::abs(off.Dot(dv)) <= most * dv.Magnitude());
+  }
+
  private:
-  // a x + b y = e, b x + c y = f
-  static gp_Vec2d Solve(double a, double b, double c, double e, double f) {
+  // At an end only the way back is open.
+  static bool IsFree(double at, double towards, double first, double last) {
+    return (at > first || towards > 0) && (at < last || towards < 0);
+  }
+
+  // (a, b; b, c) times the move is the slope. At a pole, and at an end, only one direction counts.
+  static gp_Vec2d Solve(double a, double b, double c, const gp_Vec2d &slope, bool isUFree, bool isVFree) {
     const double determinant = a * c - b * b;
-    if (std::abs(determinant) <= 1e-14 * std::abs(a * c)) {  // at a pole only one direction counts
-      if (std::abs(a) > std::abs(c)) return {e / a, 0};
-      return c == 0 ? gp_Vec2d() : gp_Vec2d(0, f / c);
+    if (isUFree && isVFree && std::abs(determinant) > 1e-14 * std::abs(a * c)) {
+      return {(slope.X() * c - b * slope.Y()) / determinant, (a * slope.Y() - b * slope.X()) / determinant};
     }
-    return {(e * c - b * f) / determinant, (a * f - b * e) / determinant};
+    if (isUFree && a != 0 && (!isVFree || std::abs(a) > std::abs(c))) return {slope.X() / a, 0};
+    return isVFree && c != 0 ? gp_Vec2d(0, slope.Y() / c) : gp_Vec2d();
   }
 
   gp_Pnt2d Shorten(const gp_Pnt2d &place, gp_Vec2d move, double squareDistance) const {
@@ -183,7 +206,7 @@ void SurfaceFoot::TakeGrid() {
   }
 }
 
-gp_Pnt2d SurfaceFoot::ParametersOf(const gp_Pnt &point) const {
+gp_Pnt2d SurfaceFoot::ParametersOf(const gp_Pnt &point, const gp_Pnt2d *near) const {
   double u, v;
   switch (surface.GetType()) {
     case GeomAbs_Plane: ElSLib::Parameters(surface.Plane(), point, u, v); break;
@@ -191,38 +214,55 @@ gp_Pnt2d SurfaceFoot::ParametersOf(const gp_Pnt &point) const {
     case GeomAbs_Cone: ElSLib::Parameters(surface.Cone(), point, u, v); break;
     case GeomAbs_Sphere: ElSLib::Parameters(surface.Sphere(), point, u, v); break;
     case GeomAbs_Torus: ElSLib::Parameters(surface.Torus(), point, u, v); break;
-    default: return SurfaceSearch(surface, point).From(Start(point));
+    default: return Search(point, near);
   }
   return {u, v};
 }
 
-gp_Pnt2d SurfaceFoot::Start(const gp_Pnt &point) const {
+gp_Pnt2d SurfaceFoot::Search(const gp_Pnt &point, const gp_Pnt2d *near) const {
+  const SurfaceSearch search(surface, point);
+  if (near) {
+    const gp_Pnt2d found = search.From(*near);
+    if (surface.Value(found.X(), found.Y()).Distance(point) < kOnSurface) return found;
+  }
+  const auto distance = [&](std::size_t sample) { return DistanceOf(sample, point); };
+  gp_Pnt2d best = search.From(StartAt(Nearest(samples.size(), distance), point));
+  if (search.IsFoot(best)) return best;
+
+  // It ended at a corner or a pole, from where the way on leads uphill first.
+  std::vector<std::size_t> others(samples.size());
+  std::iota(others.begin(), others.end(), 0);
+  const auto end = others.begin() + std::min(others.size(), kMostStarts);
+  std::ranges::partial_sort(others, end, {}, distance);
+  for (auto sample = others.begin(); sample != end; ++sample) {
+    const gp_Pnt2d found = search.From(StartAt(*sample, point));
+    if (search.DistanceAt(found) < search.DistanceAt(best)) best = found;
+  }
+  return best;
+}
+
+// By how much the sample, or the line or circle on which its profile takes it, misses the point.
+double SurfaceFoot::DistanceOf(std::size_t sample, const gp_Pnt &point) const {
   switch (surface.GetType()) {
-    case GeomAbs_SurfaceOfExtrusion: return StartOfExtrusion(point);
-    case GeomAbs_SurfaceOfRevolution: return StartOfRevolution(point);
-    default:
-      return parameters[Nearest(samples.size(), [&](std::size_t i) { return samples[i].SquareDistance(point); })];
+    case GeomAbs_SurfaceOfExtrusion: return gp_Vec(samples[sample], point).CrossMagnitude(surface.Direction());
+    case GeomAbs_SurfaceOfRevolution: {
+      const gp_Ax1 axis = surface.AxeOfRevolution();
+      const gp_Vec own(axis.Location(), samples[sample]), other(axis.Location(), point), up(axis.Direction());
+      return std::hypot(own.Dot(up) - other.Dot(up), own.CrossMagnitude(up) - other.CrossMagnitude(up));
+    }
+    default: return samples[sample].Distance(point);
   }
 }
 
-gp_Pnt2d SurfaceFoot::StartOfExtrusion(const gp_Pnt &point) const {
-  const gp_Vec direction(surface.Direction());
-  const std::size_t start =
-      Nearest(samples.size(), [&](std::size_t i) { return gp_Vec(samples[i], point).CrossSquareMagnitude(direction); });
-  return {parameters[start].X(), gp_Vec(samples[start], point).Dot(direction)};
-}
-
-gp_Pnt2d SurfaceFoot::StartOfRevolution(const gp_Pnt &point) const {
-  const gp_Vec axis(surface.AxeOfRevolution().Direction());
-  const gp_Pnt origin = surface.AxeOfRevolution().Location();
-  const auto height = [&](const gp_Pnt &of) { return gp_Vec(origin, of).Dot(axis); };
-  const auto radius = [&](const gp_Pnt &of) { return gp_Vec(origin, of).CrossMagnitude(axis); };
-  const double ownHeight = height(point), ownRadius = radius(point);
-  const std::size_t start = Nearest(samples.size(), [&](std::size_t i) {
-    return std::hypot(height(samples[i]) - ownHeight, radius(samples[i]) - ownRadius);
-  });
-  const gp_Vec from = gp_Vec(origin, samples[start]) - axis * height(samples[start]);
-  const gp_Vec to = gp_Vec(origin, point) - axis * ownHeight;
-  const double angle = std::atan2(from.Crossed(to).Dot(axis), from.Dot(to));
-  return {angle, parameters[start].Y()};
+gp_Pnt2d SurfaceFoot::StartAt(std::size_t sample, const gp_Pnt &point) const {
+  const double t = parameters[sample].X();
+  switch (surface.GetType()) {
+    case GeomAbs_SurfaceOfExtrusion: return {t, gp_Vec(samples[sample], point).Dot(surface.Direction())};
+    case GeomAbs_SurfaceOfRevolution: {
+      const gp_Ax1 axis = surface.AxeOfRevolution();
+      const gp_Vec up(axis.Direction()), from(axis.Location(), samples[sample]), to(axis.Location(), point);
+      return {std::atan2(from.Crossed(to).Dot(up), from.Dot(to) - from.Dot(up) * to.Dot(up)), t};
+    }
+    default: return parameters[sample];
+  }
 }

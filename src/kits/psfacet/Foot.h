@@ -20,14 +20,15 @@ class CurveFoot {
 class SurfaceFoot {
  public:
   explicit SurfaceFoot(const Handle(Geom_Surface) & of);
-  gp_Pnt2d ParametersOf(const gp_Pnt &point) const;
+  // With a place on the surface near the point, which decides where the surface comes close to itself.
+  gp_Pnt2d ParametersOf(const gp_Pnt &point, const gp_Pnt2d *near = nullptr) const;
 
  private:
   void TakeGrid();
   void TakeProfile();
-  gp_Pnt2d Start(const gp_Pnt &point) const;
-  gp_Pnt2d StartOfExtrusion(const gp_Pnt &point) const;
-  gp_Pnt2d StartOfRevolution(const gp_Pnt &point) const;
+  gp_Pnt2d Search(const gp_Pnt &point, const gp_Pnt2d *near) const;
+  double DistanceOf(std::size_t sample, const gp_Pnt &point) const;
+  gp_Pnt2d StartAt(std::size_t sample, const gp_Pnt &point) const;
 
   GeomAdaptor_Surface surface;
   std::vector<gp_Pnt2d> parameters;  // of the samples; of a profile's samples only one counts

@@ -1,0 +1,202 @@
+#include "kits/psfacet/BodyEdges.h"
+
+#include <GeomAdaptor_Curve.hxx>
+#include <Geom_BSplineCurve.hxx>
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "kits/psfacet/Foot.h"
+#include "kits/psfacet/SurfaceCurves.h"
+
+namespace {
+
+constexpr double kLeastShare = 1e-9;   // of a closed curve
+constexpr double kShareOfEdges = 0.7;  // of the tolerance, so that sides between two edges keep to it
+constexpr double kWidestSag = 0.0625;  // of a chord's length: the curve turns by no more than 0.5
+constexpr int kMostHalvings = 16, kLeastPieces = 4;
+
+// The curve of an edge in the edge's direction, and where on it the edge lies if that isn't up to its vertices.
+struct EdgeCurve {
+  Handle(Geom_Curve) curve;
+  std::optional<gp_Pnt> start, end;
+};
+
+struct Range {
+  double from, to;
+};
+
+// Each fin of an edge without a curve has one of its own surface, which runs as the fin does. Those of blends are the
+// worst.
+Handle(Geom_Curve) CurveOfFins(const TransmitNode &edge, Geometry &geometry) {
+  const TransmitNode *best = nullptr;
+  for (const TransmitNode *fin : {edge.Link(XField::Fin), LinkOf(edge, XField::Fin).Link(XField::Other)}) {
+    if (!fin || !fin->Link(XField::Curve)) continue;
+    const TransmitNode &basis = LinkOf(*fin->Link(XField::Curve), XField::Basis);
+    if (!best || LinkOf(basis, XField::Surface).Type() != XType::Blend) best = fin;
+  }
+  if (!best) throw Unbuildable("an edge has no curve");
+  const TransmitNode &trimmed = LinkOf(*best, XField::Curve);
+  const Handle(Geom_Curve) curve = MakeSurfaceCurve(LinkOf(trimmed, XField::Basis), NumberOf(trimmed, XField::T1),
+                                                    NumberOf(trimmed, XField::T2), geometry);
+  return best->Flag(XField::Sense) ? curve : curve->Reversed();
+}
+
+EdgeCurve CurveOf(const TransmitNode &edge, Geometry &geometry) {
+  const TransmitNode *own = edge.Link(XField::Curve);
+  if (!own) return {CurveOfFins(edge, geometry), {}, {}};
+  const bool isTrimmed = own->Type() == XType::TrimmedCurve;
+  const TransmitNode &basis = isTrimmed ? LinkOf(*own, XField::Basis) : *own;
+  EdgeCurve along{geometry.CurveOf(basis), {}, {}};
+  if (!basis.Flag(XField::Sense)) along.curve = along.curve->Reversed();
+  if (isTrimmed) {
+    along.start = PlaceOf(*own, XField::P1);
+    along.end = PlaceOf(*own, XField::P2);
+  }
+  return along;
+}
+
+// Where on its curve an edge lies between its ends.
+Range RangeOf(const EdgeCurve &along, const gp_Pnt &first, const gp_Pnt &last, bool isClosed) {
+  const Geom_Curve &curve = *along.curve;
+  if (isClosed && !curve.IsPeriodic()) return {curve.FirstParameter(), curve.LastParameter()};
+  const CurveFoot foot(along.curve);
+  Range range{foot.ParameterOf(along.start.value_or(first)), foot.ParameterOf(along.end.value_or(last))};
+  if (curve.IsPeriodic()) {
+    const double period = curve.Period(), length = std::fmod(range.to - range.from, period);
+    range.to = range.from + length + (length < kLeastShare * period ? period : 0);
+    if (isClosed) range.to = range.from + period;
+  }
+  if (!(range.from < range.to)) throw Unbuildable("an edge runs against its curve");
+  return range;
+}
+
+// Halves a curve until its chords lie close to it.
+class CurveSplitter {
+ public:
+  CurveSplitter(const Handle(Geom_Curve) & along, double within) : curve(along), tolerance(within) {}
+
+  // The points between the ends.
+  std::vector<gp_Pnt> Between(const Range &range) {
+    if (curve.GetType() == GeomAbs_Line) return {};
+    std::vector<double> cuts = {range.from};
+    if (curve.GetType() == GeomAbs_BSplineCurve) AddKnots(range, cuts);
+    cuts.push_back(range.to);
+    while (std::ssize(cuts) <= kLeastPieces) Halve(cuts);
+    for (std::size_t i = 1; i < cuts.size(); ++i) {
+      const gp_Pnt to = curve.Value(cuts[i]);
+      Add(cuts[i - 1], curve.Value(cuts[i - 1]), cuts[i], to, 0);
+      if (i + 1 < cuts.size()) points.push_back(to);
+    }
+    return std::move(points);
+  }
+
+ private:
+  // Only knots where it bends sharply, and a few others, so that no wave is overlooked.
+  void AddKnots(const Range &range, std::vector<double> &cuts) const {
+    const Handle(Geom_BSplineCurve) spline = curve.BSpline();
+    const double period = curve.IsPeriodic() ? curve.Period() : 0;
+    const int turns = period > 0 ? 2 : 0;
+    std::vector<double> sharp;
+    for (int i = 1; i <= spline->NbKnots(); ++i) {
+      if (spline->Multiplicity(i) < spline->Degree()) continue;
+      for (int turn = -turns; turn <= turns; ++turn) sharp.push_back(spline->Knot(i) + turn * period);
+    }
+    std::ranges::sort(sharp);
+    for (const double t : sharp) {
+      if (t > cuts.back() + kLeastShare && t < range.to - kLeastShare) cuts.push_back(t);
+    }
+  }
+
+  static void Halve(std::vector<double> &cuts) {
+    std::vector<double> finer = {cuts[0]};
+    for (std::size_t i = 1; i < cuts.size(); ++i) {
+      finer.push_back((cuts[i - 1] + cuts[i]) / 2);
+      finer.push_back(cuts[i]);
+    }
+    cuts = std::move(finer);
+  }
+
+  void Add(double from, const gp_Pnt &first, double to, const gp_Pnt &last, int halvings) {
+    const double length = first.Distance(last);
+    const double most = length > tolerance ? std::min(tolerance, kWidestSag * length) : tolerance;
+    double sag = 0;
+    for (const double share : {0.25, 0.5, 0.75})
+      sag = std::max(sag, DistanceFrom(first, last, from + (to - from) * share));
+    if (sag <= most || halvings >= kMostHalvings) return;
+    const double middle = (from + to) / 2;
+    const gp_Pnt between = curve.Value(middle);
+    Add(from, first, middle, between, halvings + 1);
+    points.push_back(between);
+    Add(middle, between, to, last, halvings + 1);
+  }
+
+  double DistanceFrom(const gp_Pnt &first, const gp_Pnt &last, double t) const {
+    const gp_Vec chord(first, last), to(first, curve.Value(t));
+    const double square = chord.SquareMagnitude();
+    const double share = square > 0 ? std::clamp(to.Dot(chord) / square, 0.0, 1.0) : 0;
+    return (to - chord * share).Magnitude();
+  }
+
+  GeomAdaptor_Curve curve;
+  double tolerance;
+  std::vector<gp_Pnt> points;
+};
+
+}  // namespace
+
+std::vector<const TransmitNode *> ChainFrom(const TransmitNode *first, XField next) {
+  std::vector<const TransmitNode *> chain;
+  for (const TransmitNode *node = first; node && (chain.empty() || node != first); node = node->Link(next)) {
+    chain.push_back(node);
+  }
+  return chain;
+}
+
+std::vector<int> BodyEdges::PointsOf(const TransmitNode &loop) {
+  std::vector<int> points;
+  for (const TransmitNode *fin : ChainFrom(loop.Link(XField::Fin), XField::Forward)) {
+    const TransmitNode *edge = fin->Link(XField::Edge);
+    if (!edge) continue;
+    const std::vector<int> &chain = ChainOf(*edge);
+    if (fin->Flag(XField::Sense)) {
+      points.insert(points.end(), chain.begin(), chain.end() - 1);
+    } else {
+      points.insert(points.end(), chain.rbegin(), chain.rend() - 1);
+    }
+  }
+  return points;
+}
+
+const std::vector<int> &BodyEdges::ChainOf(const TransmitNode &edge) {
+  std::vector<int> &chain = chains[&edge];
+  if (chain.empty()) chain = MakeChain(edge);
+  return chain;
+}
+
+std::vector<int> BodyEdges::MakeChain(const TransmitNode &edge) {
+  const TransmitNode &fin = LinkOf(edge, XField::Fin);
+  const TransmitNode *end = fin.Link(XField::Vertex);
+  const TransmitNode *start = end ? LinkOf(fin, XField::Other).Link(XField::Vertex) : nullptr;
+  const EdgeCurve along = CurveOf(edge, geometry);
+  const int first = start ? PointOf(*start) : Add(along.curve->Value(along.curve->FirstParameter()));
+  const int last = start ? PointOf(*end) : first;
+  const Range range = RangeOf(along, mesh[first], mesh[last], first == last);
+  std::vector<int> chain = {first};
+  for (const gp_Pnt &point : CurveSplitter(along.curve, tolerance * kShareOfEdges).Between(range)) {
+    chain.push_back(Add(point));
+  }
+  chain.push_back(last);
+  return chain;
+}
+
+int BodyEdges::PointOf(const TransmitNode &vertex) {
+  const auto [place, isNew] = vertices.try_emplace(&vertex, 0);
+  if (isNew) place->second = Add(PlaceOf(LinkOf(vertex, XField::Point)));
+  return place->second;
+}
+
+int BodyEdges::Add(const gp_Pnt &point) {
+  mesh.push_back(point);
+  return static_cast<int>(mesh.size()) - 1;
+}

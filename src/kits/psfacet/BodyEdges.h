@@ -1,0 +1,32 @@
+// The edges of a body as chains of points, which the faces on both sides share. So a mesh has no slits.
+#pragma once
+
+#include <map>
+#include <vector>
+
+#include "kits/psfacet/Geometry.h"
+
+// Following a field from node to node. It ends, or leads back to the first.
+std::vector<const TransmitNode *> ChainFrom(const TransmitNode *first, XField next);
+
+class BodyEdges {
+ public:
+  // Points are added to `points`; chains lie within the tolerance of their edge.
+  BodyEdges(Geometry &all, double within, std::vector<gp_Pnt> &points)
+      : geometry(all), tolerance(within), mesh(points) {}
+
+  // The points of a loop, each once, with the face to the left as seen from outside. Empty for a tip or a pole.
+  std::vector<int> PointsOf(const TransmitNode &loop);
+
+ private:
+  const std::vector<int> &ChainOf(const TransmitNode &edge);
+  std::vector<int> MakeChain(const TransmitNode &edge);
+  int PointOf(const TransmitNode &vertex);
+  int Add(const gp_Pnt &point);
+
+  Geometry &geometry;
+  double tolerance;
+  std::vector<gp_Pnt> &mesh;
+  std::map<const TransmitNode *, int> vertices;
+  std::map<const TransmitNode *, std::vector<int>> chains;
+};

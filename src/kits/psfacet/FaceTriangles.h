@@ -1,0 +1,20 @@
+// The triangles of one face, which know their neighbours. Each has its own copy of its corners, since around a surface
+// one point has several places in the plane.
+#pragma once
+
+#include <array>
+#include <vector>
+
+#include "kits/psfacet/Outline.h"
+
+struct FaceTriangle {
+  std::array<Corner, 3> corners;  // counterclockwise
+  // Of the side that starts at each corner: 3 times the triangle there, plus its side; -1 at the rim.
+  std::array<int, 3> neighbours;
+};
+
+// As few as can be, between the corners of the outline.
+std::vector<FaceTriangle> CutIntoTriangles(const Outline &outline);
+
+// Well shaped, and within the tolerance of the surface.
+void Refine(std::vector<FaceTriangle> &triangles, const FaceMap &map, double tolerance, const AddPoint &addPoint);

@@ -1,0 +1,307 @@
+#include "kits/psfacet/Outline.h"
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+
+#include "kits/psfacet/Read.h"
+
+namespace {
+
+constexpr int kPiecesOfLine = 24;
+
+double Cross(const gp_XY &a, const gp_XY &b) { return a.Crossed(b); }
+
+double AreaOf(const FaceLoop &loop) {
+  double twice = 0;
+  const gp_XY &origin = loop.corners.front().place;
+  for (std::size_t i = 2; i < loop.corners.size(); ++i) {
+    twice += Cross(loop.corners[i - 1].place - origin, loop.corners[i].place - origin);
+  }
+  return twice / 2;
+}
+
+std::size_t LowestOf(const FaceLoop &loop) {
+  const auto byHeight = [](const Corner &a, const Corner &b) { return a.place.Y() < b.place.Y(); };
+  return std::min_element(loop.corners.begin(), loop.corners.end(), byHeight) - loop.corners.begin();
+}
+
+double HeightOf(const FaceLoop &loop) {
+  double sum = 0;
+  for (const Corner &corner : loop.corners) sum += corner.place.Y();
+  return sum / loop.corners.size();
+}
+
+void Raise(FaceLoop &loop, double by) {
+  for (Corner &corner : loop.corners) corner.place += gp_XY(0, by);
+}
+
+// Joins loops to the one they lie in or above, which is added first. Each is joined by its lowest corner to what lies
+// below, so it doesn't matter whether the plane repeats along x.
+class Bridges {
+ public:
+  explicit Bridges(double periodOfX) : period(periodOfX) {}
+
+  // Gives its first node.
+  int Add(const FaceLoop &loop) {
+    const int first = static_cast<int>(nodes.size()), count = static_cast<int>(loop.corners.size());
+    for (int i = 0; i < count; ++i) {
+      nodes.push_back({loop.corners[i], first + (i + count - 1) % count, first + (i + 1) % count, -1, first == 0});
+    }
+    return first;
+  }
+
+  // To those joined before it, by the given corner.
+  void Join(int loop, int lowest) {
+    const int to = Below(nodes[loop + lowest].corner.place);
+    int node = loop;
+    do {
+      nodes[node].isJoined = true;
+      node = nodes[node].next;
+    } while (node != loop);
+    Connect(to, loop + lowest);
+  }
+
+  // The sides that start there are one line, in opposite directions.
+  void Pair(int side, int other) {
+    nodes[side].twin = other;
+    nodes[other].twin = side;
+  }
+
+  Outline Walk() const {
+    std::vector<int> order(nodes.size());
+    Outline outline;
+    int node = 0;
+    do {
+      order[node] = static_cast<int>(outline.corners.size());
+      outline.corners.push_back(nodes[node].corner);
+      if (outline.corners.size() > 1) {
+        const gp_XY &before = outline.corners[outline.corners.size() - 2].place;
+        gp_XY &place = outline.corners.back().place;
+        place = before + Step(before, place);
+      }
+      node = nodes[node].next;
+    } while (node != 0);
+    do {
+      outline.twins.push_back(nodes[node].twin < 0 ? -1 : order[nodes[node].twin]);
+      node = nodes[node].next;
+    } while (node != 0);
+    return outline;
+  }
+
+ private:
+  struct Node {
+    Corner corner;
+    int previous, next, twin;
+    bool isJoined;
+  };
+
+  // The shortest way, around the surface if need be.
+  gp_XY Step(const gp_XY &from, const gp_XY &to) const {
+    const gp_XY step = to - from;
+    return period > 0 ? gp_XY(std::remainder(step.X(), period), step.Y()) : step;
+  }
+
+  // The corner to which a bridge from `place` downwards crosses nothing.
+  int Below(const gp_XY &place) const {
+    int best = -1;
+    gp_XY hit(0, -RealLast());
+    for (int i = 0; i < std::ssize(nodes); ++i) {
+      const gp_XY from = Step(place, nodes[i].corner.place);
+      const gp_XY to = from + Step(nodes[i].corner.place, nodes[nodes[i].next].corner.place);
+      const bool isAbove = from.X() <= 0 && to.X() > 0;  // the face, and not what lies below the side
+      if (!isAbove || !nodes[i].isJoined) continue;
+      const double height = from.Y() - from.X() / (to.X() - from.X()) * (to.Y() - from.Y());
+      if (height > 0 || height <= hit.Y()) continue;
+      hit.SetY(height);
+      best = from.Y() < to.Y() ? i : nodes[i].next;
+    }
+    return best < 0 ? Nearest(place) : FirstWithin(place, hit, best);
+  }
+
+  // A corner between the ray and `seen` hides that one.
+  int FirstWithin(const gp_XY &place, const gp_XY &hit, int seen) const {
+    const gp_XY end = Step(place, nodes[seen].corner.place);
+    const double side = end.X() < 0 ? -1 : 1;
+    int best = seen;
+    double least = RealLast();
+    for (int i = 0; i < std::ssize(nodes); ++i) {
+      const gp_XY at = Step(place, nodes[i].corner.place);
+      const bool isInside =
+          side * at.X() >= 0 && at.Y() < 0 && side * Cross(end, at) <= 0 && side * Cross(hit - end, at - end) <= 0;
+      if (!isInside || !nodes[i].isJoined || !Faces(i, -1 * at)) continue;
+      const double slope = std::abs(at.X() / at.Y());
+      if (slope > least || (slope == least && at.Y() < Step(place, nodes[best].corner.place).Y())) continue;
+      least = slope;
+      best = i;
+    }
+    return best;
+  }
+
+  // Whether a direction leads from the corner into the face.
+  bool Faces(int corner, const gp_XY &direction) const {
+    const Node &node = nodes[corner];
+    const gp_XY out = Step(node.corner.place, nodes[node.next].corner.place);
+    const gp_XY in = Step(node.corner.place, nodes[node.previous].corner.place);
+    const bool leftOfOut = Cross(out, direction) >= 0, rightOfIn = Cross(direction, in) >= 0;
+    return Cross(out, in) > 0 ? leftOfOut && rightOfIn : leftOfOut || rightOfIn;
+  }
+
+  int Nearest(const gp_XY &place) const {
+    const auto distance = [&](const Node &node) {
+      return node.isJoined ? Step(place, node.corner.place).SquareModulus() : RealLast();
+    };
+    return static_cast<int>(std::ranges::min_element(nodes, {}, distance) - nodes.begin());
+  }
+
+  // There and back: both ends are needed twice.
+  void Connect(int a, int b) {
+    const int a2 = static_cast<int>(nodes.size()), b2 = a2 + 1;
+    nodes.push_back({nodes[a].corner, b2, nodes[a].next, nodes[a].twin, true});
+    nodes.push_back({nodes[b].corner, nodes[b].previous, a2, a, true});
+    if (nodes[a].twin >= 0) nodes[nodes[a].twin].twin = a2;
+    nodes[nodes[a].next].previous = a2;
+    nodes[nodes[b].previous].next = b2;
+    nodes[a].next = b;
+    nodes[a].twin = b2;
+    nodes[b].previous = a;
+  }
+
+  std::vector<Node> nodes;
+  double period;
+};
+
+class OutlineBuilder {
+ public:
+  OutlineBuilder(std::vector<FaceLoop> &all, const FaceMap &on, const AddPoint &add)
+      : loops(all), map(on), addPoint(add), period(on.Period()) {}
+
+  Outline Build() {
+    const auto up = Around(1), down = Around(-1);
+    if (up != loops.end() && down != loops.end()) return Above(Take(up));
+    if (up != loops.end()) {
+      const std::optional<double> pole = map.PoleAbove(HeightOf(*up));
+      if (!pole) throw Unbuildable("a face has no upper end");
+      loops.push_back(LineAt(*pole, *up));
+      return Above(Take(Around(1)));
+    }
+    if (down != loops.end()) {
+      const std::optional<double> pole = map.PoleBelow(HeightOf(*down));
+      if (!pole) throw Unbuildable("a face has no lower end");
+      return Above(LineAt(*pole, *down));
+    }
+    const auto largest = std::ranges::max_element(loops, {}, AreaOf);
+    if (largest != loops.end() && AreaOf(*largest) > 0) return Above(Take(largest));
+    return period.Y() > 0 ? Ring() : Ball();
+  }
+
+ private:
+  using Place = std::vector<FaceLoop>::iterator;
+
+  Place Around(int turns) {
+    return std::find_if(loops.begin(), loops.end(), [&](const FaceLoop &loop) {
+      return period.X() > 0 && std::lround(loop.advance.X() / period.X()) == turns;
+    });
+  }
+
+  FaceLoop Take(Place loop) {
+    FaceLoop taken = std::move(*loop);
+    loops.erase(loop);
+    return taken;
+  }
+
+  // All other loops lie above the root, or within it.
+  Outline Above(const FaceLoop &root) {
+    const double height = HeightOf(root);
+    const bool isAround = root.advance.Modulus() > 0;
+    for (FaceLoop &loop : loops) {
+      if (period.Y() == 0) break;
+      const double turns = (height - HeightOf(loop)) / period.Y();
+      Raise(loop, period.Y() * (isAround ? std::ceil(turns) : std::round(turns)));
+    }
+    Bridges bridges(period.X());
+    bridges.Add(root);
+    JoinAll(bridges);
+    return bridges.Walk();
+  }
+
+  void JoinAll(Bridges &bridges) {
+    const auto lowest = [](const FaceLoop &loop) { return loop.corners[LowestOf(loop)].place.Y(); };
+    std::ranges::sort(loops, {}, lowest);
+    for (const FaceLoop &loop : loops) bridges.Join(bridges.Add(loop), static_cast<int>(LowestOf(loop)));
+  }
+
+  // A pole as a loop opposite to the given one, with a corner for each of its.
+  FaceLoop LineAt(double y, const FaceLoop &opposite) {
+    FaceLoop line;
+    const int point = addPoint(map.At({opposite.corners[0].place.X(), y}));
+    for (const Corner &corner : opposite.corners) line.corners.push_back(map.CornerAt(point, {corner.place.X(), y}));
+    std::ranges::reverse(line.corners);
+    line.advance = -1 * opposite.advance;
+    return line;
+  }
+
+  FaceLoop Line(double y, const std::vector<int> &points, bool rises) {
+    FaceLoop line;
+    const int count = static_cast<int>(points.size());
+    for (int i = 0; i < count; ++i) {
+      const int piece = rises ? i : count - i;
+      line.corners.push_back(map.CornerAt(points[piece % count], {period.X() * piece / count, y}));
+    }
+    line.advance = {rises ? period.X() : -period.X(), 0};
+    return line;
+  }
+
+  // The whole surface but some holes, from pole to pole.
+  Outline Ball() {
+    const std::optional<double> low = map.PoleBelow(0), high = map.PoleAbove(0);
+    if (!low || !high || period.X() == 0) throw Unbuildable("a face has no end");
+    const int bottom = addPoint(map.At({0, *low})), top = addPoint(map.At({0, *high}));
+    loops.push_back(Line(*high, std::vector<int>(kPiecesOfLine, top), false));
+    return Above(Line(*low, std::vector<int>(kPiecesOfLine, bottom), true));
+  }
+
+  // The same of a ring, which is cut open where it has no holes.
+  Outline Ring() {
+    const double cut = WidestGap();
+    std::vector<int> points;
+    for (int i = 0; i < kPiecesOfLine; ++i) points.push_back(addPoint(map.At({period.X() * i / kPiecesOfLine, cut})));
+    for (FaceLoop &loop : loops) Raise(loop, period.Y() * std::ceil((cut - HeightOf(loop)) / period.Y()));
+    Bridges bridges(period.X());
+    const int bottom = bridges.Add(Line(cut, points, true));
+    const int top = bridges.Add(Line(cut + period.Y(), points, false));
+    for (int i = 0; i < kPiecesOfLine; ++i) bridges.Pair(bottom + i, top + kPiecesOfLine - 1 - i);
+    JoinAll(bridges);
+    bridges.Join(top, 0);
+    return bridges.Walk();
+  }
+
+  double WidestGap() const {
+    std::vector<double> heights;
+    for (const FaceLoop &loop : loops) {
+      for (const Corner &corner : loop.corners) heights.push_back(corner.place.Y());
+    }
+    if (heights.empty()) return 0;
+    for (double &y : heights) y -= period.Y() * std::floor(y / period.Y());
+    std::ranges::sort(heights);
+    heights.push_back(heights.front() + period.Y());
+    double widest = 0, middle = 0;
+    for (std::size_t i = 1; i < heights.size(); ++i) {
+      if (heights[i] - heights[i - 1] <= widest) continue;
+      widest = heights[i] - heights[i - 1];
+      middle = (heights[i] + heights[i - 1]) / 2;
+    }
+    return middle;
+  }
+
+  std::vector<FaceLoop> &loops;
+  const FaceMap &map;
+  const AddPoint &addPoint;
+  gp_XY period;
+};
+
+}  // namespace
+
+Outline OutlineOf(std::vector<FaceLoop> loops, const FaceMap &map, const AddPoint &addPoint) {
+  return OutlineBuilder(loops, map, addPoint).Build();
+}
