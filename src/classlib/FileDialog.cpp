@@ -45,8 +45,10 @@ void FileDialog::accept() {
   const FileKind *kind = ChosenKind();
   const QString name = selectedFiles().value(0);
   if (acceptMode() == AcceptSave && kind && !kind->extensions.isEmpty() && !name.isEmpty() &&
-      !QFileInfo(name).isDir() && !kind->extensions.contains(QFileInfo(name).suffix(), Qt::CaseInsensitive))
+      !QFileInfo(name).isDir() && !kind->extensions.contains(QFileInfo(name).suffix(), Qt::CaseInsensitive)) {
+    setFocus();  // a name that is being typed stays as it is
     selectFile(name + '.' + kind->extensions.front());
+  }
   QFileDialog::accept();
 }
 
