@@ -41,7 +41,7 @@ fenced { Put(Escaped($0)); next }
   anchor = Slug(title)
   if ((page "#" anchor) in anchors) Complain("has the heading \"" title "\" twice")
   anchors[page "#" anchor] = 1
-  Put("<h" level " id=\"" anchor "\"><a name=\"" anchor "\"></a>" Inline(title) "</h" level ">")
+  Put("<h" level " id=\"" anchor "\">" Inline(title) "</h" level ">")
   next
 }
 
