@@ -7,7 +7,7 @@
 //   }
 //
 // A step that is needed only after a pick, or only after a selection, says so in `isNeeded`. DrawingCommand.h adds
-// curves to those that are there, CurveEditCommand.h replaces them.
+// curves to those that are there, CurveEditCommand.h replaces them, surfaces/SurfaceCommand.h makes surfaces.
 #pragma once
 
 #include "CmdTargets/part/PartModel.h"

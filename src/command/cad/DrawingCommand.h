@@ -18,6 +18,8 @@
 inline constexpr UserText kFirstPoint{62345, "Pick first point or enter coordinates x,y and z"};
 inline constexpr UserText kSecondPoint{62346, "Pick second point or enter coordinates x, y and z"};
 inline constexpr UserText kThirdPoint{62347, "Pick third point or enter coordinates x,y and z"};
+inline constexpr UserText kFirstCorner{62364, "Pick first corner point or enter coordinates x,y and z"};
+inline constexpr UserText kSecondCorner{62363, "Pick second corner point or enter coordinates x,y and z"};
 inline constexpr UserText kAnyPoint{62358, "Pick point or enter coordinates x,y and z"};
 inline constexpr UserText kCenterPoint{62352, "Pick center point or enter coordinates x,y and z"};
 

@@ -4,11 +4,8 @@
 
 namespace {
 
-const CommandInputStep kFirstCorner = PointStep({62364, "Pick first corner point or enter coordinates x,y and z"});
-const CommandInputStep kSecondCorner = PointStep({62363, "Pick second corner point or enter coordinates x,y and z"});
-
 class CR_RectangleCmd : public DrawingCommand {
-  void Begin() override { SetSteps({kFirstCorner, kSecondCorner}); }
+  void Begin() override { SetSteps({PointStep(kFirstCorner), PointStep(kSecondCorner)}); }
   Status Build(Points p, TraceList &curves) const override { return AddRectangle(p[0], p[1], curves); }
 };
 
@@ -38,7 +35,7 @@ double RadiusThrough(const Vec3 &point, const Corners &corners) {
 
 class CR_RoundedRectangleCmd : public DrawingCommand {
   void Begin() override {
-    SetSteps({kFirstCorner, kSecondCorner,
+    SetSteps({PointStep(kFirstCorner), PointStep(kSecondCorner),
               PointOrValueStep({62377, "Enter radius or point for rounded corner to pass through"}, "::[R=", radius)});
   }
 

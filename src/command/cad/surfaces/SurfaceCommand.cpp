@@ -18,6 +18,10 @@ Status SurfaceCommand::AddMesh(Owned<Mesh> mesh, KindFlags kind) {
   return Status::Ok;
 }
 
+Vec3 SurfaceCommand::Upwards(const Vec3 &normal) const {
+  return Dot(normal, part.GetConstructionPlane().axes.z) < 0 ? -normal : normal;
+}
+
 bool SurfaceCommand::Execute() {
   const CWaitCursorGuard wait;
   if (Build() == Status::Ok) return true;

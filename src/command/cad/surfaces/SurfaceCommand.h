@@ -17,5 +17,8 @@ class SurfaceCommand : public CadCommand {
     return PickStep(PickMode::Repeated, kKindCurve, prompt, kInvalidCurve);
   }
 
+  // The normal of a curve turned to the side to which the construction plane faces.
+  Vec3 Upwards(const Vec3 &normal) const;
+
   bool Execute() override;
 };

@@ -2,14 +2,14 @@
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceSplit.h"
+#include "command/cad/DrawingCommand.h"
 #include "command/cad/surfaces/SurfaceCommand.h"
 
 namespace {
 
 class SurfaceBilinearCmd : public SurfaceCommand {
   void Begin() override {
-    SetSteps({PointStep({62364, "Pick first corner point or enter coordinates x,y and z"}),
-              PointStep({62363, "Pick second corner point or enter coordinates x,y and z"}),
+    SetSteps({PointStep(kFirstCorner), PointStep(kSecondCorner),
               PointStep({62362, "Pick third corner point or enter coordinates x,y and z"}),
               PointStep({62365, "Pick fourth corner point or enter coordinates x,y and z"})});
   }

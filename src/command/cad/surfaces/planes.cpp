@@ -17,10 +17,7 @@
 namespace {
 
 class SurfaceRectPlaneCmd : public DrawingCommand {
-  void Begin() override {
-    SetSteps({PointStep({62364, "Pick first corner point or enter coordinates x,y and z"}),
-              PointStep({62363, "Pick second corner point or enter coordinates x,y and z"})});
-  }
+  void Begin() override { SetSteps({PointStep(kFirstCorner), PointStep(kSecondCorner)}); }
   Status Build(Points p, TraceList &curves) const override { return AddRectangle(p[0], p[1], curves); }
 
   bool Execute() override {
@@ -67,7 +64,7 @@ class SurfacePlaneFromCurvesCmd : public SurfaceCommand {
     return AddMesh(std::move(mesh));
   }
 
-  // Curves in parallel planes will do. It faces as the construction plane does.
+  // Curves in parallel planes will do.
   Status FindPlane(CoordFrame &plane) const {
     std::vector<CurveSpan> spans;
     for (const Pick &each : picks) {
@@ -75,8 +72,7 @@ class SurfacePlaneFromCurvesCmd : public SurfaceCommand {
       spans.back().origin = spans.front().origin;
     }
     QX_TRY(CheckCoplanarity_CommonPlane(spans, plane));
-    const bool facesAway = Dot(plane.axes.z, part.GetConstructionPlane().axes.z) < 0;
-    return facesAway ? bs_FrameFromNormal(-plane.axes.z, plane.axes) : Status::Ok;
+    return bs_FrameFromNormal(Upwards(plane.axes.z), plane.axes);
   }
 };
 

@@ -30,7 +30,7 @@ class SurfaceExtrudedCmd : public SurfaceCommand {
 
   Vec3 Direction() const {
     const CurveSpan span = CheckCoplanarity_PlanarKind(CurveOf(0));
-    return span.kind == PlanarKind::Planar ? span.direction : kAxisZ;
+    return span.kind == PlanarKind::Planar ? Upwards(span.direction) : kAxisZ;
   }
 
   Status Build() override {
