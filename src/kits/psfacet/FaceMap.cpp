@@ -10,14 +10,15 @@ namespace {
 constexpr double kPoint = 1e-4;  // millimetres: a line this short is a point
 constexpr double kLeastLength = 1e-3;
 constexpr double kLeastBend = 1e-6, kLeastShareOfBend = 1e-4;  // so that triangles don't become too long
-constexpr int kPolePieces = 16, kFewCorners = 64;
+constexpr double kInfinite = 1e50;
+constexpr int kPolePieces = 16, kStepsToPole = 32, kFewCorners = 64;
 
 // The same place of a repeating plane that is nearest to another.
 double Near(double value, double other, double period) {
   return period > 0 ? other + std::remainder(value - other, period) : value;
 }
 
-double Finite(double span) { return span < 1e50 ? span : 1; }
+double Finite(double span) { return span < kInfinite ? span : 1; }
 
 }  // namespace
 
@@ -180,21 +181,38 @@ FaceMap::Metric FaceMap::MetricAt(const gp_XY &place) const {
   return {std::sqrt(xx), xy / std::sqrt(xx), std::sqrt(std::max(yy - xy * xy / xx, 0.0))};
 }
 
-// Of the cone's two halves the face covers one.
+double FaceMap::LengthAround(double y) const { return LocalAt({0, y}).dx.Magnitude() * period.X(); }
+
 std::optional<double> FaceMap::Pole(double y, bool above) const {
-  double pole;
-  if (surface.GetType() == GeomAbs_Cone) {
-    const gp_Cone cone = surface.Cone();
-    pole = -cone.RefRadius() / std::sin(cone.SemiAngle()) * scale.Y();
-    return (pole > y) == above ? std::optional(pole) : std::nullopt;
-  }
   const gp_XY low = PlaceAt({surface.FirstUParameter(), surface.FirstVParameter()});
   const gp_XY high = PlaceAt({surface.LastUParameter(), surface.LastVParameter()});
-  pole = above ? std::max(low.Y(), high.Y()) : std::min(low.Y(), high.Y());
-  if (!(std::abs(pole) < 1e50)) return {};
-  const gp_XYZ point = At({low.X(), pole});
-  for (const double share : {0.25, 0.5, 0.75}) {
-    if ((At({low.X() + (high.X() - low.X()) * share, pole}) - point).Modulus() > kPoint) return {};
+  const double bound = above ? std::max(low.Y(), high.Y()) : std::min(low.Y(), high.Y());
+  const double end = period.Y() > 0 ? y + (above ? period.Y() : -period.Y()) : bound;
+  const std::optional<double> pole = std::abs(end) < kInfinite ? PoleUpTo(y, end) : PoleOfCone(y);
+  return pole && (*pole > y) == above ? pole : std::nullopt;
+}
+
+// Where the lines around the surface shrink evenly.
+std::optional<double> FaceMap::PoleOfCone(double y) const {
+  const double here = LengthAround(y), step = here * 1e-3, pole = y + step * here / (here - LengthAround(y + step));
+  return std::abs(pole) < kInfinite && LengthAround(pole) < kPoint ? std::optional(pole) : std::nullopt;
+}
+
+std::optional<double> FaceMap::PoleUpTo(double from, double end) const {
+  const double step = (end - from) / kStepsToPole;
+  for (int i = 1; i <= kStepsToPole; ++i) {
+    double a = from + step * (i - 1), b = from + step * std::min(i + 1, kStepsToPole);
+    const double middle = from + step * i, length = LengthAround(middle);
+    if (length > LengthAround(a) || length > LengthAround(b)) continue;
+    while (std::abs(b - a) > 1e-12 * (std::abs(end) + std::abs(from))) {
+      const double third = (b - a) / 3;
+      if (LengthAround(a + third) < LengthAround(b - third)) {
+        b -= third;
+      } else {
+        a += third;
+      }
+    }
+    if (LengthAround(b) < kPoint) return b;
   }
-  return pole;
+  return {};
 }

@@ -69,6 +69,9 @@ class FaceMap {
   gp_XY PlaceAt(const gp_Pnt2d &parameters) const;
   gp_XY Spans() const;
   std::optional<double> Pole(double y, bool above) const;
+  std::optional<double> PoleOfCone(double y) const;
+  std::optional<double> PoleUpTo(double from, double end) const;
+  double LengthAround(double y) const;
 
   GeomAdaptor_Surface surface;
   SurfaceFoot foot;

@@ -37,6 +37,16 @@ std::vector<double> SpreadOver(const Adaptor3d_Curve &curve) {
   return parameters;
 }
 
+// Of the half that the cone's radius grows into, also for a point beyond the tip.
+gp_Pnt2d OnCone(const gp_Cone &cone, const gp_Pnt &point) {
+  const gp_Vec off(cone.Location(), point);
+  const double x = off.Dot(cone.XAxis().Direction()), y = off.Dot(cone.YAxis().Direction());
+  const double height = off.Dot(cone.Axis().Direction()), sine = std::sin(cone.SemiAngle());
+  const double along = (std::hypot(x, y) - cone.RefRadius()) * sine + height * std::cos(cone.SemiAngle());
+  const bool isBeyondTip = cone.RefRadius() + along * sine < 0;
+  return {std::atan2(y, x), isBeyondTip ? -cone.RefRadius() / sine : along};
+}
+
 template <class Distance>
 std::size_t Nearest(std::size_t count, Distance &&distance) {
   std::size_t nearest = 0;
@@ -211,7 +221,7 @@ gp_Pnt2d SurfaceFoot::ParametersOf(const gp_Pnt &point, const gp_Pnt2d *near) co
   switch (surface.GetType()) {
     case GeomAbs_Plane: ElSLib::Parameters(surface.Plane(), point, u, v); break;
     case GeomAbs_Cylinder: ElSLib::Parameters(surface.Cylinder(), point, u, v); break;
-    case GeomAbs_Cone: ElSLib::Parameters(surface.Cone(), point, u, v); break;
+    case GeomAbs_Cone: return OnCone(surface.Cone(), point);
     case GeomAbs_Sphere: ElSLib::Parameters(surface.Sphere(), point, u, v); break;
     case GeomAbs_Torus: ElSLib::Parameters(surface.Torus(), point, u, v); break;
     default: return Search(point, near);
@@ -225,6 +235,8 @@ gp_Pnt2d SurfaceFoot::Search(const gp_Pnt &point, const gp_Pnt2d *near) const {
     const gp_Pnt2d found = search.From(*near);
     if (surface.Value(found.X(), found.Y()).Distance(point) < kOnSurface) return found;
   }
+  const bool isTurned = surface.GetType() == GeomAbs_SurfaceOfRevolution;
+  if (isTurned && surface.BasisCurve()->GetType() == GeomAbs_Line) return search.From(StartOnTurnedLine(point));
   const auto distance = [&](std::size_t sample) { return DistanceOf(sample, point); };
   gp_Pnt2d best = search.From(StartAt(Nearest(samples.size(), distance), point));
   if (search.IsFoot(best)) return best;
@@ -259,10 +271,34 @@ gp_Pnt2d SurfaceFoot::StartAt(std::size_t sample, const gp_Pnt &point) const {
   switch (surface.GetType()) {
     case GeomAbs_SurfaceOfExtrusion: return {t, gp_Vec(samples[sample], point).Dot(surface.Direction())};
     case GeomAbs_SurfaceOfRevolution: {
-      const gp_Ax1 axis = surface.AxeOfRevolution();
-      const gp_Vec up(axis.Direction()), from(axis.Location(), samples[sample]), to(axis.Location(), point);
-      return {std::atan2(from.Crossed(to).Dot(up), from.Dot(to) - from.Dot(up) * to.Dot(up)), t};
+      return {TurnTo(point, samples[sample]), t};
     }
     default: return parameters[sample];
   }
+}
+
+// About the axis, from a point of the profile.
+double SurfaceFoot::TurnTo(const gp_Pnt &point, const gp_Pnt &ofProfile) const {
+  const gp_Ax1 axis = surface.AxeOfRevolution();
+  const gp_Vec up(axis.Direction()), from(axis.Location(), ofProfile), to(axis.Location(), point);
+  return std::atan2(from.Crossed(to).Dot(up), from.Dot(to) - from.Dot(up) * to.Dot(up));
+}
+
+// The line goes on beyond the axis, so there are two candidates: it takes the point's distance from the axis twice.
+gp_Pnt2d SurfaceFoot::StartOnTurnedLine(const gp_Pnt &point) const {
+  const gp_Ax1 axis = surface.AxeOfRevolution();
+  const gp_Lin line = surface.BasisCurve()->Line();
+  const gp_Vec up(axis.Direction()), from(axis.Location(), line.Location()), to(axis.Location(), point);
+  const gp_Vec along(line.Direction()), outwards = along - up * along.Dot(up), across = from - up * from.Dot(up);
+  const double slope = outwards.Magnitude(), rise = along.Dot(up), height = (to - from).Dot(up);
+  const double start = slope > kUpright ? across.Dot(outwards) / slope : across.Magnitude();
+  double best = 0, least = RealLast();
+  for (const double radius : {to.CrossMagnitude(up), -to.CrossMagnitude(up)}) {
+    const double t = (radius - start) * slope + height * rise;
+    const double distance = std::hypot(start + t * slope - radius, t * rise - height);
+    if (distance >= least) continue;
+    least = distance;
+    best = t;
+  }
+  return {TurnTo(point, line.Location().Translated(along * best)), best};
 }

@@ -29,6 +29,8 @@ class SurfaceFoot {
   gp_Pnt2d Search(const gp_Pnt &point, const gp_Pnt2d *near) const;
   double DistanceOf(std::size_t sample, const gp_Pnt &point) const;
   gp_Pnt2d StartAt(std::size_t sample, const gp_Pnt &point) const;
+  gp_Pnt2d StartOnTurnedLine(const gp_Pnt &point) const;
+  double TurnTo(const gp_Pnt &point, const gp_Pnt &ofProfile) const;
 
   GeomAdaptor_Surface surface;
   std::vector<gp_Pnt2d> parameters;  // of the samples; of a profile's samples only one counts
