@@ -1,11 +1,12 @@
-// Every value that the sheets offer for the 3-axis and 4th-axis operations changes the toolpath as its label says.
+// Every value that the sheets of the operations offer changes the toolpath as its label says.
 //
 // A paragraph of values.txt is a job with rows below it; `{a|b}` stands for each of these in turn. A row is
 //
 //   LABEL : STATEMENTS FOR BOTH RUNS : STATEMENTS FOR THE SECOND : WHAT THEY DO
 //
 // with `;` between statements and between effects. An effect is the name of a measure (judge/Course.h, else
-// judge/Verdict.h) and `up`, `down`, `by DIFFERENCE`, `= VALUE`, `<= VALUE` or `>= VALUE`; or it is `nothing`.
+// judge/Verdict.h) and `up`, `down`, `by DIFFERENCE`, `= VALUE`, `<= VALUE` or `>= VALUE`;
+// or `writes TEXT`, which only the second program has; or it is `nothing`.
 #include "cfiles/strategies/job/Words.h"
 #include "cfiles/strategies/job/paragraphs.h"
 #include "cfiles/strategies/judge/Course.h"
@@ -39,6 +40,8 @@ class Outcome {
   Measures measures;
 };
 
+bool Has(const std::string &program, const std::string &text) { return program.find(text) != std::string::npos; }
+
 bool Holds(Words words, double before, double after) {
   const double noise = 1e-3 * std::abs(before) + 1e-4;
   if (words.Take("up")) return after > before + noise;
@@ -61,6 +64,11 @@ void ExpectEffects(const std::string &effects, Outcome &before, Outcome &after) 
   for (const std::string &effect : Split(effects, ";")) {
     Words words(effect);
     const std::string name = words.Word();
+    if (name == "writes") {
+      const std::string text = words.Rest();
+      EXPECT_TRUE(!Has(before.Text(), text) && Has(after.Text(), text)) << effect;
+      continue;
+    }
     EXPECT_TRUE(Holds(words, before[name], after[name]))
         << effect << ": from " << before[name] << " to " << after[name];
   }
