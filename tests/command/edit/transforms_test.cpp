@@ -35,10 +35,10 @@ class Transforming : public testing::Test, protected PickRig {
     return points;
   }
 
-  void ExpectPoints(const std::vector<Vec3> &expected) const {
+  void ExpectPoints(const std::vector<Vec3> &expected, double tolerance = 1e-9) const {
     const std::vector<Vec3> points = Points();
     ASSERT_EQ(points.size(), expected.size());
-    for (std::size_t i = 0; i < points.size(); ++i) EXPECT_TRUE(IsNear(points[i], expected[i])) << i;
+    for (std::size_t i = 0; i < points.size(); ++i) EXPECT_TRUE(IsNear(points[i], expected[i], tolerance)) << i;
   }
 
   void SelectAll() { frame.RouteCommand(33032); }
@@ -92,6 +92,49 @@ TEST_F(Transforming, TypedStepsMoveTheSelectionAndUndoBringsItBack) {
   }
   EXPECT_THAT(op->regions->traces, ElementsAre(curve->GetTrace()));
   EXPECT_THAT(application.TakeMessages(), IsEmpty());
+}
+
+QString Typed(const Vec3 &v) { return QString("%1,%2,%3").arg(v.x, 0, 'f', 9).arg(v.y, 0, 'f', 9).arg(v.z, 0, 'f', 9); }
+
+TEST_F(Transforming, AChainOfChangesIsUndoneAndRedoneLinkByLink) {
+  Random random;
+  const auto point = [&] { return Typed(random.Point(9)); };
+  const auto number = [&](double low, double high) { return QString::number(random.Real(low, high)); };
+  for (int trial = Trials(20); trial > 0; --trial) {
+    doc.New();
+    doc.settings.dialogTransformCommands = false;
+    AddCurve(RandomLoop(random, 5, random.Point(6), 4));
+    AddSurface(MeshOf(BoxSoup({{-9, -8, 0}, {-6, -5, 4}})));
+    std::vector<std::vector<Vec3>> states{Points()};
+    while (states.size() < 8) {
+      doc.GetConstructionGrid().frame = random.Frame(5);
+      if (!doc.database.HasSelection()) SelectAll();
+      const std::pair<int, QStringList> kChanges[] = {{kTranslate, {point(), point(), random.Chance() ? "" : "y"}},
+                                                      {kRotate, {point(), point(), point(), number(-400, 400)}},
+                                                      {kRotate3, {point(), point(), point()}},
+                                                      {kScale, {number(0.5, 2), number(0.5, 2), number(0.5, 2)}},
+                                                      {kMirror, {point(), random.Chance() ? "zx" : "yz"}},
+                                                      {33022, {}},
+                                                      {33023, {}}};
+      const auto &[command, lines] = kChanges[random.Int(0, std::size(kChanges) - 1)];
+      if (!frame.RouteCommand(command)) continue;
+      application.answers = {Answer::Yes};
+      for (const QString &line : lines) Enter(line);
+      states.push_back(Points());
+    }
+    for (std::size_t i = states.size() - 1; i-- > 0;) {
+      application.answers = {Answer::Yes};
+      frame.RouteCommand(kUndo);
+      ExpectPoints(states[i], 1e-6);
+    }
+    EXPECT_FALSE(interaction.history.CanUndo());
+    for (std::size_t i = 1; i < states.size(); ++i) {
+      application.answers = {Answer::Yes};
+      frame.RouteCommand(kRedo);
+      ExpectPoints(states[i], 1e-6);
+    }
+    ASSERT_FALSE(HasFailure()) << trial;
+  }
 }
 
 TEST_F(Transforming, ClicksPickSnapAndShowTheirBand) {
