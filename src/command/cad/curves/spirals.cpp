@@ -8,7 +8,7 @@ namespace {
 constexpr int kUsualTurns = 4, kMostTurns = 10'000;
 constexpr double kUsualRadius = 4;
 // More points would fill the memory.
-constexpr double kMostPoints = 5e6;
+constexpr double kMostPoints = 1e6;
 
 struct Winding {
   int turns = kUsualTurns;

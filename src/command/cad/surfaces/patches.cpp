@@ -31,8 +31,16 @@ class SidesCommand : public SurfaceCommand {
                                 {62369, "Pick fourth curve"}};
     std::vector<CommandInputStep> sides;
     for (const UserText &prompt : std::span(prompts).first(count)) sides.push_back(CurveStep(prompt));
+    liveFeedback = true;
     SetSteps(std::move(sides));
     if (part.database.GetCurves().GetSelected().size() <= count) TakeSelection(Selected::OneAStep);
+  }
+
+  // A pick deselects the one before, so the sides that are found already are marked.
+  void DrawFeedback(Points, TempDrawable &band) override {
+    band.style = 3;
+    for (const Pick &side : picks)
+      std::ranges::move(side.object->StrokePieces(part.GetPartTolerance()), std::back_inserter(band.polylines));
   }
 };
 
