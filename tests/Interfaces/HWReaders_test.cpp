@@ -156,12 +156,17 @@ TEST(HWReaders, NoFaceIsLostWithoutAWord) {
 }
 
 TEST(HWReaders, ALostUnitOrInstanceIsReported) {
-  std::string cube = StepCube(10);
+  const auto cubeInUnit = [](const char *unit) {
+    std::string cube = StepCube(10);
+    return cube.replace(cube.find("#8))"), 2, unit);
+  };
   IgesEntity patch = IgesPatch({}, {4, 4});
   patch.subordinate = true;
   const IgesEntity figure{.type = 308, .parameters = {0, 0, 1, 1}, .subordinate = true};
   const std::pair<const char *, std::string> files[] = {
-      {"unit.stp", cube.replace(cube.find("((#8))"), 6, "((#998))")},
+      {"missing.stp", cubeInUnit("#998")},
+      {"other.stp", cubeInUnit("#2")},
+      {"array.igs", IgesFileOf(2, "MM", {IgesPatch({}, {1, 1}), patch, {412, {3, 1, 0, 0, 0, 3, 2, 10, 10, 0, 0, 0}}})},
       {"scaled.igs", IgesFileOf(2, "MM", {patch, figure, {408, {3, 9, 0, 0, 1}}, {408, {3, 20, 0, 0, 2}}})}};
   for (const auto &[name, text] : files) {
     CadPart part;

@@ -7,20 +7,33 @@
 
 #include "CmdTargets/operations/OperationEdits.h"
 #include "CmdTargets/operations/RotarySetup.h"
+#include "cfiles/base/bs.h"
 #include "command/document/operations.h"
 #include "cppfiles/frame/handlers.h"
 
 namespace {
 
+// The user may type any length. An axis without one stays as it was.
+void MakeAxesUnit(const MachineRecord &before, MachineRecord &machine) {
+  if (bs_Normalize(machine.primaryAxis) != Status::Ok) machine.primaryAxis = before.primaryAxis;
+  if (bs_Normalize(machine.secondaryAxis) != Status::Ok) machine.secondaryAxis = before.secondaryAxis;
+}
+
 // The part counts as changed only with OK. But what is generated while the sheet is open takes the machine as it is
 // at that moment.
 MachineChanged FollowMachine() {
-  const auto show = [last = Doc().machine, opened = NextObjectId()](bool live) mutable {
+  const MachineRecord before = Doc().machine;
+  const auto show = [before, last = before, opened = NextObjectId()](bool live) mutable {
+    MakeAxesUnit(before, Doc().machine);
     rotary_OutdateWhatTurns(std::exchange(last, Doc().machine), opened, Doc());
     Doc().viewExtras.liveEdit = live;
     Doc().UpdateAllViews(HintRepaint);
   };
-  return {show, [](const MachineRecord &before) { rotary_FollowMachine(before, Doc()); }};
+  const auto keep = [before](const MachineRecord &atLastOk) {
+    MakeAxesUnit(before, Doc().machine);
+    rotary_FollowMachine(atLastOk, Doc());
+  };
+  return {show, keep};
 }
 
 // The top of what there is; without anything every height is too low.

@@ -45,7 +45,9 @@ Status LoadTools(Batch &batch) {
   if (const Status status = batch.doc.toolMan.ReadToolLibrary(path, counts); status != Status::Ok) {
     return report_Error(status, path);
   }
-  return counts.faultyLines == 0 ? Status::Ok : Refuse(toolman_FaultyLinesText(counts.faultyLines));
+  if (counts.faultyLines > 0) return Refuse(toolman_FaultyLinesText(counts.faultyLines));
+  const bool isEmpty = counts.added + counts.duplicates == 0;
+  return isEmpty ? Refuse({0, "There are no tools in %1.", {path}}) : Status::Ok;
 }
 
 Status AssociateRegions(Batch &batch) {

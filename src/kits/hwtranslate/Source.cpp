@@ -12,11 +12,13 @@
 #include <Interface_EntityIterator.hxx>
 #include <STEPCAFControl_ExternFile.hxx>
 #include <STEPCAFControl_Reader.hxx>
+#include <StepBasic_MeasureWithUnit.hxx>
 #include <StepBasic_Product.hxx>
 #include <StepBasic_ProductDefinition.hxx>
 #include <StepBasic_ProductDefinitionFormation.hxx>
 #include <StepRepr_NextAssemblyUsageOccurrence.hxx>
 #include <StepRepr_Representation.hxx>
+#include <StepRepr_RepresentationContext.hxx>
 #include <StepShape_ConnectedFaceSet.hxx>
 #include <StepShape_FaceSurface.hxx>
 #include <StepShape_ManifoldSolidBrep.hxx>
@@ -195,12 +197,14 @@ int CountDanglingFaces(const Interface_InterfaceModel &model, const Catalogue &c
 }
 
 // The annotations of sound files fail the load check too.
-int CountBrokenTopology(XSControl_WorkSession &session) {
+int CountBrokenEntities(XSControl_WorkSession &session) {
   return CountFailures(session.ModelCheckList(false), [&](int number) {
     if (number < 1) return false;
     const Entity &entity = session.Model()->Value(number);
     return entity->IsKind(STANDARD_TYPE(StepShape_TopologicalRepresentationItem)) ||
            entity->IsKind(STANDARD_TYPE(StepShape_ManifoldSolidBrep)) ||
+           entity->IsKind(STANDARD_TYPE(StepRepr_RepresentationContext)) ||  // names the units
+           entity->IsKind(STANDARD_TYPE(StepBasic_MeasureWithUnit)) ||
            entity->IsKind(STANDARD_TYPE(StepRepr_NextAssemblyUsageOccurrence));
   });
 }
@@ -254,10 +258,11 @@ void NoteIgesAttributes(const IGESData_IGESModel &model, Catalogue &catalogue) {
   }
 }
 
-// OpenCASCADE drops a scaled instance, and a matrix that is askew, without a failure.
+// OpenCASCADE drops an array, a scaled instance, and a matrix that is askew, without a failure.
 bool LosesItsPlace(const Handle(IGESData_IGESEntity) & entity) {
-  constexpr int kTrimmedSurface = 144, kGroup = 402;
+  constexpr int kTrimmedSurface = 144, kGroup = 402, kRectangularArray = 412, kCircularArray = 414;
   constexpr double kSkew = 1e-4;
+  if (entity->TypeNumber() == kRectangularArray || entity->TypeNumber() == kCircularArray) return true;
   const auto instance = Handle(IGESBasic_SingularSubfigure)::DownCast(entity);
   if (!entity->HasTransf()) return instance && instance->ScaleFactor() != 1;
   const int type = entity->TypeNumber();
@@ -294,7 +299,7 @@ Source ReadStep(const std::string &path) {
     catalogue.Collect(XCAFDoc_ShapeTool::GetShape(root), {}, source.items);
   }
   source.lostFaces = std::max({CountFacesNotIn(source.items, *session.Model(), catalogue, IsStepFace),
-                               CountFailures(catalogue.TransferChecks()), CountBrokenTopology(session),
+                               CountFailures(catalogue.TransferChecks()), CountBrokenEntities(session),
                                CountDanglingFaces(*session.Model(), catalogue), reader.ExternFiles().Size()});
   return source;
 }

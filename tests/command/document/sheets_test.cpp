@@ -116,6 +116,11 @@ TEST_F(Menus, TheDialogsEditTheDocumentsOwnRecords) {
   Use(34006, "click 1393; type 1162 4; press Cancel");
   EXPECT_TRUE(doc.machine.primaryAxis == kAxisX && doc.machine.primaryCentre.x == 3 && !doc.viewExtras.liveEdit);
 
+  Use(33224, "click 1394; type 1640 3; type 1641 4; press OK");
+  EXPECT_TRUE(IsNear(doc.machine.primaryAxis, {0.6, 0.8, 0}, 1e-12));
+  Use(33224, "type 1640 0; type 1641 0; press OK");
+  EXPECT_TRUE(IsNear(doc.machine.primaryAxis, {0.6, 0.8, 0}, 1e-12));
+
   Use(32836, "click 1069; type 1070 40; press OK");
   ASSERT_OK(shop.Define(MopType::Drilling));
   EXPECT_EQ(doc.GetCurrentOperation()->clearance->clearanceZ, 40);

@@ -64,6 +64,7 @@ TEST_F(Batch, TheFirstFailureEndsItAndSaysWhy) {
   WriteTempFile("cut.qxp", part.substr(0, part.size() - 1));
   WriteTempFile("empty.stl", BinaryStlOf({}));
   WriteTempFile("bad.csv", "MILL,Short\n");
+  WriteTempFile("bare.csv", "# no tools yet\n");
   WriteTempFile("none.txt", "[RegionAssociations]\n");
   WriteTempFile("far.txt", "[RegionAssociations]\n1:=2\n");
   const std::tuple<const char *, int, const char *> cases[] = {
@@ -75,6 +76,7 @@ TEST_F(Batch, TheFirstFailureEndsItAndSaysWhy) {
       {"PartFileName := empty.stl", 1, "no triangles"},
       {"ModelUnits := 0", 1, "KnowledgeBaseName: failed: Units mis-match"},
       {"ModelUnits := 1\nToolLibraryName := bad.csv", 1, "ToolLibraryName: failed: 1 lines"},
+      {"ToolLibraryName := bare.csv", 1, "ToolLibraryName: failed: There are no tools in "},
       {"RegionsFileName := block.stl", 1, "RegionsFileName: failed: Bad file type"},
       {"RegionAssociationFileName := far.txt", 1, "RegionAssociationFileName: failed: There is no curve 2."},
       {"RegionAssociationFileName := none.txt", 1, "GenerateAll: failed: 2 1/2 Axis Pocketing: No regions found!"},
