@@ -1,23 +1,14 @@
 #include "Interfaces/ConverterInterface.h"
 
+#include <filesystem>
+
 #include "cfiles/base/ChildProcess.h"
 #include "cfiles/base/MStr.h"
 #include "cfiles/base/tempdir.h"
 #include "cfiles/base/text.h"
-#include "cfiles/base/util.h"
 #include "cfiles/mesh/GeomArchive.h"
 
 namespace {
-
-// A file that is gone afterwards, and before: nobody must read that of an earlier run.
-struct TemporaryFile {
-  explicit TemporaryFile(std::string chosen) : path(std::move(chosen)) { util_RemoveFile(path); }
-  ~TemporaryFile() { util_RemoveFile(path); }
-  TemporaryFile(const TemporaryFile &) = delete;
-  TemporaryFile &operator=(const TemporaryFile &) = delete;
-
-  const std::string path;
-};
 
 Status Await(ChildProcess &converter, std::string &output) {
   int exitCode = 0;
@@ -29,7 +20,10 @@ Status Await(ChildProcess &converter, std::string &output) {
 // Gives its output, and leaves nothing else of a program that had to be killed.
 Status Run(const std::vector<std::string> &command, const std::string &archive, std::string &output) {
   ChildProcess converter;
-  if (converter.Start(command, ChildErrors::WithOutput) != Status::Ok) return Status::TranslationFailed;
+  if (converter.Start(command, ChildErrors::WithOutput) != Status::Ok) {
+    output = "The program " + std::filesystem::path(command.front()).filename().string() + " is missing.";
+    return Status::TranslationFailed;
+  }
   const int process = converter.ProcessId();
   const Status status = Await(converter, output);
   if (status != Status::Ok) {

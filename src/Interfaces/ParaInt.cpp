@@ -1,8 +1,11 @@
 #include "Interfaces/ParaInt.h"
 
+#include <filesystem>
 #include <span>
 
+#include "cfiles/base/MStr.h"
 #include "cfiles/base/appsup.h"
+#include "cfiles/base/tempdir.h"
 #include "cfiles/base/text.h"
 #include "cfiles/base/util.h"
 #include "cfiles/mesh/MESHFaceSet.h"
@@ -71,6 +74,19 @@ PkFacetOptions OptionsFor(double tolerance) {
 }
 
 }  // namespace
+
+// The kernel looks for a short name with a small extension, which may be that of another file; so it gets a link.
+Status ParaInt_ReadPartFile(const std::string &path, std::vector<KernelTag> &bodies) {
+  const PkForm form = bs_HasExtension(path, ".x_b") ? kPkBinary : kPkText;
+  std::string key;
+  QX_TRY(tempdir_ProcessFolder(key));
+  key += "solid";
+  const TemporaryFile link(key + (form == kPkBinary ? ".x_b" : ".x_t"));
+  std::error_code error;
+  std::filesystem::create_symlink(std::filesystem::absolute(path, error), link.path, error);
+  if (error) return Status::CannotOpenFile;
+  return ParaInt_ReceivePartFile(key, form, bodies);
+}
 
 Status ParaInt_ReceivePartFile(const std::string &key, PkForm form, std::vector<KernelTag> &bodies) {
   ListenForCancel();

@@ -2,7 +2,7 @@
 // documents. psbridge must have started the kernel.
 //
 //   std::vector<KernelTag> bodies;
-//   QX_TRY(ParaInt_ReceivePartFile("/parts/knob", kPkText, bodies));  // knob.x_t
+//   QX_TRY(ParaInt_ReadPartFile("/parts/knob.x_t", bodies));
 //   QX_TRY(ParaInt_FacetBodies(metric, "/parts/knob", 2 * tolerance, bodies, geom));
 //
 // All give KernelFailed for what the kernel refuses, with the reason in ParaInt_Reason, and Aborted on cancel. There is
@@ -15,8 +15,9 @@
 #include "cfiles/mesh/geom.h"
 #include "kits/pskernel/pskernel.h"
 
-// The key is the path without its extension; kPkBinary stands for x_b. Loose bodies come first, then those that
-// assemblies place.
+// An X_T or X_B file. Loose bodies come first, then those that assemblies place.
+Status ParaInt_ReadPartFile(const std::string &path, std::vector<KernelTag> &bodies);
+// The key is the path without its extension; kPkBinary stands for x_b.
 Status ParaInt_ReceivePartFile(const std::string &key, PkForm form, std::vector<KernelTag> &bodies);
 Status ParaInt_ReadSolidEdgeBodies(const std::string &path, std::vector<KernelTag> &bodies);
 Status ParaInt_AssemblyBodies(KernelTag assembly, std::vector<KernelTag> &bodies);

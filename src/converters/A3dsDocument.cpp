@@ -167,12 +167,17 @@ Status ReadStream(const CompoundFile &document, std::string_view name, std::stri
   return Status::NoValidData;
 }
 
-// Of data that are damaged or end early, what comes before counts; the records tell whether it is enough.
+bool IsCompressed(std::string_view data) { return data.starts_with(kCompressedMark.Bytes()); }
+
+// The checksum stands behind the packed data. Where it is wrong the part is, too.
 Status Decompress(std::string &data) {
-  if (!data.starts_with(kCompressedMark.Bytes())) return Status::ReadFailed;
   std::string_view packed = std::string_view(data).substr(sizeof kCompressedMark);
   std::string unpacked;
-  static_cast<void>(inflate_Append(DeflateForm::Raw, unpack_MostBytes(packed.size()), packed, unpacked));
+  QX_TRY(inflate_Append(DeflateForm::Raw, unpack_MostBytes(packed.size()), packed, unpacked));
+  std::uint32_t sum = 0;
+  InputFile tail{std::string(packed)};
+  QX_TRY(archive_Read(sum, tail));
+  if (sum != inflate_SumOf(unpacked)) return Status::ReadFailed;
   data = std::move(unpacked);
   return Status::Ok;
 }
@@ -226,7 +231,8 @@ std::int32_t a3ds_ReadDocument(const std::string &path, std::vector<KernelTag> &
   if (ReadContents(contentsFile, compressed) != Status::Ok) return kA3dsBadContents;
 
   if (ReadStream(document, "XmitData", data) != Status::Ok) return kA3dsNoData;
-  if (compressed && Decompress(data) != Status::Ok) return kA3dsNoData;
+  if (compressed && !IsCompressed(data)) return kA3dsNoData;
+  if (compressed && Decompress(data) != Status::Ok) return kA3dsDamagedData;
   InputFile dataFile(std::move(data));
   return ReceiveRecords(dataFile, partitions);
 }

@@ -1,10 +1,14 @@
 #include "Interfaces/ParaInt.h"
 
+#include <filesystem>
+
+#include "Interfaces/readers.h"
 #include "cfiles/base/util.h"
 #include "cfiles/mesh/facts.h"
 #include "kits/pskernel/KernelRig.h"
 #include "kits/transmit/TransmitBodies.h"
 #include "support/check.h"
+#include "support/files.h"
 
 namespace {
 
@@ -70,6 +74,20 @@ TEST(ParaIntTest, APartWithAHoleIsRefusedWithTheReason) {
   EXPECT_EQ(ParaInt_FacetBodies(true, "part", 0.01, bodies, geom), Status::KernelFailed);
   EXPECT_EQ(geom, nullptr);
   EXPECT_NE(ParaInt_Reason().find("STEP"), std::string::npos) << ParaInt_Reason();
+}
+
+// Not its neighbour, whose name differs in case only; and however long the path is.
+TEST(ParaIntTest, ReadsTheFileThatWasChosen) {
+  const std::string folder = std::string(200, 'a') + '/' + std::string(200, 'b');
+  std::filesystem::create_directories(TempPath(folder));
+  TransmitWriter data;
+  const int box = transmit_AddBox(data, {}, {0.01, 0.02, 0.03}), sphere = transmit_AddSphere(data, {}, 0.01);
+  WriteTempFile(folder + "/part.x_t", data.Write({.root = sphere}));
+  const std::string chosen = WriteTempFile(folder + "/part.X_T", data.Write({.root = box}));
+  Owned<Geom> geom;
+  std::string reason;
+  ASSERT_OK(ReadSolidPart(chosen, 0.01, geom, reason)) << reason;
+  EXPECT_NEAR(FactsOf(*geom).volume, 6000, 1e-3);
 }
 
 TEST(ParaIntTest, WhatIsNoPartLeavesTheSessionAlone) {

@@ -65,11 +65,6 @@ Status StartKernel() {
   return PSIFInitFrustrum(schema.c_str(), "") == 0 ? Status::Ok : Status::KernelFailed;
 }
 
-Status ReceiveTransmitFile(const std::string &path, std::vector<KernelTag> &bodies) {
-  const PkForm form = bs_HasExtension(path, ".x_b") ? kPkBinary : kPkText;
-  return ParaInt_ReceivePartFile(path.substr(0, path.rfind('.')), form, bodies);
-}
-
 template <Status (*kReceive)(const std::string &path, std::vector<KernelTag> &bodies)>
 Status ReadByKernel(const std::string &path, double tolerance, Owned<Geom> &geom, std::string &reason) {
   QX_TRY(StartKernel());
@@ -94,8 +89,8 @@ struct SolidFormat {
   Status (*read)(const std::string &path, double tolerance, Owned<Geom> &geom, std::string &reason);
 };
 
-constexpr SolidFormat kSolidFormats[] = {{".x_t", ReadByKernel<ReceiveTransmitFile>},
-                                         {".x_b", ReadByKernel<ReceiveTransmitFile>},
+constexpr SolidFormat kSolidFormats[] = {{".x_t", ReadByKernel<ParaInt_ReadPartFile>},
+                                         {".x_b", ReadByKernel<ParaInt_ReadPartFile>},
                                          {".par", ReadByKernel<ParaInt_ReadSolidEdgeBodies>},
                                          {".sldprt", ReadSldprt},
                                          {".a3mod", ReadA3ds}};

@@ -48,7 +48,6 @@ TEST_F(A3dsDocument, GivesItsPartitions) {
   }
   EXPECT_EQ(Read(A3dsWriter{.dataVersion = 0}.File(records)), 0);
   EXPECT_EQ(partitions.size(), 3);
-  EXPECT_EQ(Read(A3dsWriter{.wrongSum = true}.File(records)), 0);
   EXPECT_EQ(Read(A3dsWriter{.compressed = false}.File({{box, false}})), 0);
   EXPECT_TRUE(partitions.empty());
 }
@@ -84,6 +83,8 @@ TEST_F(A3dsDocument, RefusesWhatItCannotRead) {
   EXPECT_EQ(Read(A3dsWriter{.signature = {1, 2}, .contentVersion = 0, .compressed = false}.File({{box}})),
             kA3dsBadSignature);
   EXPECT_EQ(Read(A3dsWriter{.dataVersion = 2}.File({{box}})), kA3dsDamagedData);
+  EXPECT_EQ(Read(A3dsWriter{.wrongSum = true}.File({{box}})), kA3dsDamagedData);
+  EXPECT_TRUE(partitions.empty());
   EXPECT_GT(Read(A3dsWriter().File({{box}, {"noise"}})), 0);  // the kernel's error
   EXPECT_EQ(partitions.size(), 1);
 }

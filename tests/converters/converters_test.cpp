@@ -95,6 +95,11 @@ TEST_F(Converters, SayWhyTheyFail) {
     EXPECT_EQ(converted.status, Status::TranslationFailed);
     EXPECT_EQ(converted.reason, reason) << name;
   }
+  Owned<Geom> geom;
+  std::string reason;
+  EXPECT_EQ(ConverterInterface_ReadFile("otherconv", TempPath("a.sldprt"), true, 0.01, geom, reason),
+            Status::TranslationFailed);
+  EXPECT_EQ(reason, "The program otherconv is missing.");
 }
 
 // Its archive must not stand for the part of this one.

@@ -141,11 +141,9 @@ Status FacetSolids(Status received, const std::string &name, const std::vector<K
 }
 
 Status ReadSolids(const ImportRequest &request, ImportedPart &imported) {
-  const std::string key = request.path.substr(0, request.path.rfind('.'));
+  const std::string name = request.path.substr(0, request.path.rfind('.'));
   std::vector<KernelTag> bodies;
-  const Status received =
-      ParaInt_ReceivePartFile(key, bs_HasExtension(request.path, ".x_b") ? kPkBinary : kPkText, bodies);
-  return FacetSolids(received, key, bodies, request, imported);
+  return FacetSolids(ParaInt_ReadPartFile(request.path, bodies), name, bodies, request, imported);
 }
 
 Status ReadSolidEdge(const ImportRequest &request, ImportedPart &imported) {

@@ -12,6 +12,7 @@
 #include <string>
 
 #include "cfiles/base/status.h"
+#include "cfiles/base/util.h"
 
 Status tempdir_UserFolder(std::string &folder);
 Status tempdir_ProcessFolder(std::string &folder);
@@ -19,3 +20,13 @@ Status tempdir_LogPath(std::string &path);
 
 // Removes the folders that dead processes have left.
 void tempdir_RemoveDeadFolders();
+
+// A file that is gone afterwards, and before: nobody must read that of an earlier run.
+struct TemporaryFile {
+  explicit TemporaryFile(std::string chosen) : path(std::move(chosen)) { util_RemoveFile(path); }
+  ~TemporaryFile() { util_RemoveFile(path); }
+  TemporaryFile(const TemporaryFile &) = delete;
+  TemporaryFile &operator=(const TemporaryFile &) = delete;
+
+  const std::string path;
+};

@@ -1,7 +1,5 @@
 #include "kits/documents/PackedFile.h"
 
-#include <zlib.h>
-
 #include <algorithm>
 #include <cstring>
 #include <ranges>
@@ -67,9 +65,7 @@ Status PackedFile::Read(const StreamEntry &entry, std::string &data) const {
   std::string read;
   if (std::int64_t(entry.size) > unpack_MostBytes(entry.packedSize)) return Status::ReadFailed;
   QX_TRY(inflate_Append(DeflateForm::Raw, entry.size, packed, read));
-  const bool isWhole =
-      read.size() == entry.size && crc32_z(0, reinterpret_cast<const Bytef *>(read.data()), read.size()) == entry.sum;
-  if (!isWhole) return Status::ReadFailed;
+  if (read.size() != entry.size || inflate_SumOf(read) != entry.sum) return Status::ReadFailed;
   data = std::move(read);
   return Status::Ok;
 }

@@ -25,3 +25,7 @@ Status inflate_Append(DeflateForm form, std::int64_t most, std::string_view &pac
   packed.remove_prefix(stream.total_in);
   return result == Z_STREAM_END && most >= 0 ? Status::Ok : Status::ReadFailed;
 }
+
+std::uint32_t inflate_SumOf(std::string_view data) {
+  return static_cast<std::uint32_t>(crc32_z(0, reinterpret_cast<const Bytef *>(data.data()), data.size()));
+}

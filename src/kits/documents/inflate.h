@@ -15,3 +15,6 @@ enum class DeflateForm { Raw, Zlib };
 // Takes the packed data off the front of `packed` and appends the rest to `data`, at most `most` bytes. ReadFailed for
 // damaged data and for more than that; what has arrived until then is appended all the same.
 Status inflate_Append(DeflateForm form, std::int64_t most, std::string_view &packed, std::string &data);
+
+// The CRC-32 that stands beside packed data.
+std::uint32_t inflate_SumOf(std::string_view data);

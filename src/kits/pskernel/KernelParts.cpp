@@ -111,6 +111,16 @@ bool PartsReader::Expand(const TransmitNode &assembly, const Affine &place, int 
   return true;
 }
 
+void CountCopies(std::vector<Part> &parts) {
+  std::map<int, int> copies;  // by the body's node
+  for (const Part &part : parts) {
+    for (const KernelEntity &body : part.placed) ++copies[body.node];
+  }
+  for (Part &part : parts) {
+    for (KernelEntity &body : part.placed) body.copies = copies[body.node];
+  }
+}
+
 bool PartsReader::Read(std::vector<Part> &parts) {
   for (const TransmitNode *node : TopNodes()) {
     Part &part = parts.emplace_back();
@@ -122,6 +132,7 @@ bool PartsReader::Read(std::vector<Part> &parts) {
     }
     part.entity.isPart = true;
   }
+  CountCopies(parts);
   return true;
 }
 

@@ -22,6 +22,7 @@ struct KernelEntity {
   int node = 0;
   int faceCount = 0;
   bool isSolid = false;
+  int copies = 1;  // that assemblies place
   Affine place;
 };
 

@@ -8,6 +8,7 @@ namespace {
 
 constexpr double kUsualTolerance = 1e-4, kLeastTolerance = 1e-7;
 constexpr double kMostMetres = 1000;
+constexpr std::size_t kMostFacets = 10'000'000;  // of all copies of a body; they would take 2 GB
 
 // The smallest of those that are switched on.
 double ToleranceOf(const PkFacetOptions &options) {
@@ -105,6 +106,7 @@ PkCode Facet(const KernelEntity &body, double tolerance, PkFacetTables &tables) 
     const PkCode code = facetprogram_Mesh(body, tolerance / StretchOf(body.place), mesh);
     if (code != kPkOk) return code;
   }
+  if (mesh.triangles.size() > kMostFacets / body.copies) return kPkNoMemory;
   if (!MoveTo(body.place, mesh)) return kPkDamaged;
   const FinPairs fins(mesh);
   if (body.isSolid && !fins.AreComplete()) return kPkFacesFailed;

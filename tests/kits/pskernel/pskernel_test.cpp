@@ -139,6 +139,20 @@ TEST(KernelTest, SaysWhyItRefusesData) {
   EXPECT_EQ(kernel.reason, "");
 }
 
+// Few lines of data can place a body so often that no memory would hold it.
+TEST(KernelTest, CopiesMustFitIntoMemory) {
+  TransmitWriter data;
+  int part = transmit_AddSphere(data, {}, 0.01);
+  for (int i = 0; i < 14; ++i) part = transmit_AddAssembly(data, {{.part = part}, {.part = part}});
+  KernelRig kernel;
+  kernel.files["part"] = data.Write({.root = part});
+  const std::vector<KernelTag> bodies = kernel.PlacedBodies(kernel.Receive("part").front());
+  ASSERT_EQ(bodies.size(), 1u << 14);
+  EXPECT_GT(kernel.Facet(bodies.front(), 1e-3).facets, 0);
+  kernel.Facet(bodies.front(), 1e-6);
+  EXPECT_EQ(kernel.reason, "There is not enough memory.");
+}
+
 TEST(KernelTest, SurvivesDamage) {
   TransmitWriter data;
   const int box = transmit_AddBox(data, kLow, kHigh);
