@@ -15,6 +15,7 @@
 namespace {
 
 constexpr int kPreciseDigits = 15;
+constexpr double kRoundingNoise = 1e-12;  // what calculations leave of a zero
 
 }  // namespace
 
@@ -121,7 +122,8 @@ void Number::SetValue(double value) {
 }
 
 QString Number::Format(double value) const {
-  return text_Format("%.*g", IsInteger() ? kPreciseDigits : digits, value + 0.0).c_str();  // + 0.0: never "-0"
+  const double shown = std::abs(value) < kRoundingNoise ? 0 : value;  // and never "-0"
+  return text_Format("%.*g", IsInteger() ? kPreciseDigits : digits, shown).c_str();
 }
 
 void Number::ShowText() {

@@ -4,6 +4,10 @@
 //   # drive: OPTIONS SCRIPT ARGUMENTS   the command line, where it is more than the script
 //   # before: PROGRAM ARGUMENTS         one of ours that prepares the folder, as `lab mill JOB part.qxp` does
 //   # needs: PATH                       the script is skipped where that file is absent
+//   # judge: NAME POST OPTIONS          the script has left a part NAME.qxp, its program NAME.nc and the simulated
+//   stock
+//                                       NAME.stl: `lab nc` with these options must find them good and alike. Opened,
+//                                       generated and saved again, the part must go on to post the same bytes
 #include <filesystem>
 #include <sstream>
 
@@ -32,6 +36,28 @@ std::vector<std::string> WordsAfter(const std::string &key, const std::string &s
   return words;
 }
 
+// Opens the part, generates it anew, posts and saves it.
+std::string PostAgain(const std::string &folder, const std::string &name, const std::string &post) {
+  const std::string job = "[Job]\nPartFileName := " + name + ".qxp\nGenerateAll := YES\nPostProcessor := " + post +
+                          "\nOutputFolder := .\nPostOutputFile := again\nPostAll := YES\nSaveFileName := " + name +
+                          ".qxp\n";
+  const Outcome outcome = RunProgram({ProgramPath("quarrix"), "-i", WriteTempFile("work/again.txt", job)},
+                                     {"XDG_CONFIG_HOME=" + TempPath("config")});
+  EXPECT_EQ(outcome.exitCode, 0) << outcome.out << outcome.err;
+  return ReadFile(folder + "/again.nc");
+}
+
+void Judge(const std::string &folder, std::vector<std::string> words) {
+  const std::string name = words.at(0), post = words.at(1), path = folder + "/" + name;
+  std::vector<std::string> command{ProgramPath("lab"), "nc", path + ".nc", path + ".qxp", "simulated", path + ".stl"};
+  command.insert(command.end(), words.begin() + 2, words.end());
+  const Outcome outcome = RunProgram(command);
+  EXPECT_EQ(outcome.exitCode, 0) << outcome.out << outcome.err;
+  PostAgain(folder, name, post);  // from values that the first save has rounded
+  const std::string second = PostAgain(folder, name, post);
+  EXPECT_TRUE(second == PostAgain(folder, name, post)) << "it posts other bytes every time";
+}
+
 using Script = testing::TestWithParam<std::string>;
 
 TEST_P(Script, Runs) {
@@ -53,6 +79,8 @@ TEST_P(Script, Runs) {
   const Outcome outcome = RunProgram(command, {"ROOT=" + SourcePath("."), "TMPDIR=" + TempPath("")});
   EXPECT_EQ(outcome.exitCode, 0) << outcome.out << outcome.err;
   EXPECT_TRUE(outcome.out.ends_with("exit 0\n")) << outcome.out;
+  const std::vector<std::string> judged = WordsAfter("# judge:", script);
+  if (!judged.empty() && !HasFailure()) Judge(folder, judged);
 }
 
 std::string NameOf(const testing::TestParamInfo<std::string> &info) {

@@ -3,11 +3,10 @@
 
 #include "cfiles/base/text.h"
 #include "cfiles/mesh/facts.h"
-#include "cfiles/nurbs/NlibFacet.h"
+#include "cfiles/strategies/job/jobsolids.h"
 #include "cfiles/trace/RegionFile.h"
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMeasure.h"
-#include "cfiles/trace/TraceRegions.h"
 #include "lab/mesh.h"
 
 namespace {
@@ -62,20 +61,12 @@ void lab_ReadCadPart(const std::string &path, double tolerance, MeshJob &job) {
 }
 
 void lab_ExtrudeRegions(const std::string &path, double tolerance, LabArguments &arguments, MeshJob &job) {
-  constexpr double kSurround = 1;
   if (!arguments.Take("extrude")) lab_Fail("regions become a part by: extrude BOTTOM TOP");
   const double bottom = arguments.Number("BOTTOM"), top = arguments.Number("TOP");
   if (top <= bottom) lab_Fail("TOP must be above BOTTOM");
-  TraceList curves, regions;
+  TraceList curves;
   int duplicates = 0;
   lab_Check(trace_ReadRegionFile(path, curves, duplicates), path);
-  lab_Check(trace_PrepareRegions({}, 0, curves, regions), path);
-  NestTree tree;
-  tracenest_MakeNodes(regions, tree);
-  tracenest_BuildTree(tree);
-  BoundingBox box = tracenest_GetNodeListBoundingBox(tree);
-  bbox_ExpandBy(box, kSurround);
-  box.min.z = box.max.z = bottom;
-  lab_Check(geom_CreateExtrudedStock(top, tolerance, tree, box, job.geom), "extrude");
+  job.geom = ExtrudeCurves(curves, bottom, top, tolerance);
   job.geom->metric = true;
 }

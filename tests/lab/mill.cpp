@@ -6,8 +6,8 @@
 #include "cfiles/base/MStr.h"
 #include "cfiles/base/text.h"
 #include "cfiles/strategies/judge/Verdict.h"
-#include "lab/Image.h"
 #include "lab/cl.h"
+#include "lab/relief.h"
 #include "support/files.h"
 
 namespace {
@@ -36,24 +36,6 @@ void WritePath(MillJob &job, const std::string &path) {
   lab_Check(WriteProgram(job, text), text);
   job.aptOptions = options;
   lab_WriteToolpath(*lab_ReadToolpath(text), path);
-}
-
-Image PictureOf(const Needles &stock) {
-  const Cells &cells = stock.cells;
-  double lowest = cells.box.max.z - cells.size;
-  for (const Vec3 &top : stock.tops) {
-    if (!stock.IsGone(top)) lowest = std::min(lowest, top.z);
-  }
-  Image image(cells.columns, cells.rows, {255, 255, 255});
-  for (int i = 0; i < cells.Count(); ++i) {
-    const int column = i % cells.columns, row = i / cells.columns;
-    const double z = stock.tops[i].z;
-    if (stock.IsGone(stock.tops[i])) continue;
-    const Vec3 slope{column > 0 ? stock.tops[i - 1].z - z : 0, row > 0 ? stock.tops[i - cells.columns].z - z : 0,
-                     cells.size};
-    image.At(column, cells.rows - 1 - row) = ReliefColour((z - lowest) / (cells.box.max.z - lowest), UnitOrZero(slope));
-  }
-  return image;
 }
 
 void WriteStock(MillJob &job, const std::string &path) {

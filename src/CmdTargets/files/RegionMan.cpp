@@ -10,6 +10,8 @@
 #include "cfiles/base/text.h"
 #include "cfiles/trace/RegionFile.h"
 #include "cfiles/trace/TraceChains.h"
+#include "cfiles/trace/TraceEdit.h"
+#include "cfiles/trace/TraceMeasure.h"
 
 namespace {
 
@@ -39,6 +41,20 @@ ImportAttributes TakeAttributesOfFirstPieces(TraceList &curves, const ImportAttr
     for (TracePoint &point : *node.trace) point.spare = 0;
   }
   return found;
+}
+
+bool HasLongElement(const Trace &trace) {
+  for (const TraceElement &element : trace_Elements(trace)) {
+    if (trace_ElementLength(element) > kPointTolerance) return true;
+  }
+  return false;
+}
+
+// Where two pieces have met there is no line, though each has brought its own end.
+void CloseSeams(TraceList &curves) {
+  for (TraceListNode &node : curves) {
+    if (HasLongElement(*node.trace)) trace_RemoveDegenerateElements(node.trace, kPointTolerance);
+  }
 }
 
 int NumberOf(std::string_view word) { return text_TakeInt(word).value_or(0); }
@@ -74,6 +90,7 @@ ObjectList part_AddJoinedCurves(TraceList curves, const ImportAttributes &attrib
   if (!attributes.empty()) NumberPieces(curves);
   tracegraph_ResolveCrossings(kPointTolerance, curves);
   const ImportAttributes joined = attributes.empty() ? attributes : TakeAttributesOfFirstPieces(curves, attributes);
+  CloseSeams(curves);
   return part.database.AddTraces(std::move(curves), joined);
 }
 

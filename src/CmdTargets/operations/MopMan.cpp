@@ -301,14 +301,16 @@ RegenerateResult CMopMan::RegenerateOperations(OperationSelection operations) {
   if (operations.empty()) return {Refuse({62056, "Nothing to generate.  Please select valid operations to generate."})};
   RegenerateResult result{CheckIdle()};
   if (result.status != Status::Ok) return result;
+  const MopRecord *lastCut = nullptr;
   for (MopRecord *op : operations) {
     part.SetCurrentOperation(op, Notify::No);
     const Status status = Refresh(*op);
     if (status != Status::Ok && !result.failed) result = {status, op};
     if (status == Status::Aborted) break;
-    if (status == Status::Ok) (void)part.simulation.SimulateOperation(*op);  // only for show
+    // Only for show.
+    if (status == Status::Ok && part.simulation.SimulateOperation(*op) == Status::Ok) lastCut = op;
   }
-  EndRun(operations);
+  EndRun(operations, lastCut);
   return result;
 }
 
@@ -321,19 +323,23 @@ RegenerateResult CMopMan::RecomputeAll() {
 
 void CMopMan::SimulateOperations(OperationSelection operations) {
   if (CheckIdle() != Status::Ok) return;
+  const MopRecord *lastCut = nullptr;
   for (MopRecord *op : operations) {
     part.SetCurrentOperation(op, Notify::No);
     if (part.simulation.SimulateOperation(*op) != Status::Ok) break;
+    lastCut = op;
     part.UpdateAllViews(HintRepaint);
     part.UpdateAllViews(HintSimulationState);
   }
-  EndRun(operations);
+  EndRun(operations, lastCut);
 }
 
-// The views have not heard of the operations that were current on the way.
-void CMopMan::EndRun(const OperationSelection &operations) {
+// The views have not heard of the operations that were current on the way. With none current they go back to the uncut
+// stock, but the user wants to see what the run has left.
+void CMopMan::EndRun(const OperationSelection &operations, const MopRecord *lastCut) {
   if (ring_Count(operations) > 1) part.SetCurrentOperation(nullptr, Notify::No);
   part.UpdateAllViews(HintOperationSelection);
+  if (lastCut && part.stockMode.IsOn()) part.simulation.RestoreStockAfter(lastCut);
   part.UpdateAllViews(HintRepaint);
   part.UpdateAllViews(HintSimulationState);
 }

@@ -70,7 +70,7 @@ class CMopMan {
   Status Recompute(MopRecord &op);
   Status Compute(MopDraft &draft);
   void Commit(MopDraft &draft);
-  void EndRun(const OperationSelection &operations);
+  void EndRun(const OperationSelection &operations, const MopRecord *lastCut);
 
   PartModel &part;
   OperationDefaults defaults;

@@ -4,14 +4,12 @@
 
 namespace {
 
-bool HasNoLength(const TraceElement &element) { return trace_ElementLength(element) <= kZeroTolerance; }
-
-// Removes the degenerate elements that start at a node; gives the end of the first one that stays, or null.
-TraceNode *RemoveDegenerateAt(TraceNode *start, Trace &trace) {
+// Removes the elements up to this length that start at a node; gives the end of the first one that stays, or null.
+TraceNode *RemoveDegenerateAt(TraceNode *start, Trace &trace, double longest = kZeroTolerance) {
   for (TraceElement element;;) {
     TraceNode *cursor = start;
     if (!trace_NextElement(trace, cursor, element)) return nullptr;
-    if (!HasNoLength(element)) return cursor;
+    if (trace_ElementLength(element) > longest) return cursor;
     for (const TraceNode *behind = cursor->next; start->next != behind;) trace_DeleteNode(start->next, trace);
   }
 }
@@ -68,9 +66,9 @@ void trace_JoinCleaned(Owned<Trace> tail, Owned<Trace> &head) {
   if (head) FreeIfOnePoint(head);
 }
 
-void trace_RemoveDegenerateElements(Owned<Trace> &trace) {
+void trace_RemoveDegenerateElements(Owned<Trace> &trace, double longest) {
   if (!trace) return;
-  for (TraceNode *node = trace->used.head; node;) node = RemoveDegenerateAt(node, *trace);
+  for (TraceNode *node = trace->used.head; node;) node = RemoveDegenerateAt(node, *trace, longest);
   FreeIfOnePoint(trace);
 }
 

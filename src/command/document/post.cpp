@@ -30,12 +30,19 @@ void TakeOutputPath(const QString &path, Settings &settings) {
   if (!file.suffix().isEmpty()) settings.postNameExtension = '.' + file.suffix().toStdString();
 }
 
+// A new operation is selected, and it alone would be posted.
+QString NoteOnSelection() {
+  const long selected = std::ranges::distance(Doc().GetSelectedOrAllOperations());
+  const long all = std::ranges::distance(Doc().GetOperationRing());
+  return selected == all ? "" : tr("Only what is selected will be posted: %1 of %2 operations.").arg(selected).arg(all);
+}
+
 Status AskForPost() {
   Settings &settings = Doc().settings;
   QStringList posts;
   for (const std::string &name : Posts().BuildPostList()) posts << QString::fromStdString(name);
   PostChoice choice{QString::fromStdString(settings.postProcessor), QString::fromStdString(Posts().GetOutputPath()),
-                    !settings.showPostDialog};
+                    !settings.showPostDialog, NoteOnSelection()};
   if (!SelectPost(posts, choice)) return Status::Aborted;
   settings.showPostDialog = !choice.neverAgain;
   settings.postProcessor = choice.post.toStdString();

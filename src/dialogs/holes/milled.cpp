@@ -138,6 +138,7 @@ class CThreadParams : public OperationPage {
             {{Label(tr("Major/Minor Diameter")), Number(1612, threadDiameter).Spin({1613, step})},
              {Label(tr("Thread Length (L)")), Number(1602, threadLength).Spin({1610, step})},
              {Label(tr("Number of Leads")), Number(1604, leadCount).Spin({1606, 1})},
+             {Note(tr("Pitch = Thread Length / Number of Leads"))},
              {Label(tr("Start Angle (A)")),
               Number(1619, startAngle).Spin(1618, 1, EachWay(FloorAt(1), UpTo(360, NoBound())))}},
             {Picture(1549, picture)}};

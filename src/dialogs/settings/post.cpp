@@ -63,9 +63,10 @@ class CPostNames : public CDialog<> {
   Dialog Describe() override {
     const Group machine{tr("Post Processors"),
                         {{Placeholder(1174)}, {Label(tr("Post Processor")), Text(1173, choice.post).ReadOnly()}}};
-    const Group output{tr("Output"),
-                       {{Label(tr("Output File ")), Text(1175, choice.outputPath)},
-                        {BrowseButton(1176, *this, choice.outputPath, FileDialog::Save, {AllFiles()})}}};
+    Group output{tr("Output"),
+                 {{Label(tr("Output File ")), Text(1175, choice.outputPath)},
+                  {BrowseButton(1176, *this, choice.outputPath, FileDialog::Save, {AllFiles()})}}};
+    if (!choice.note.isEmpty()) output.rows.push_back({Note(choice.note)});
     return {{{machine, output, {{}, {{Check(1312, tr("Do not display this dialog again "), choice.neverAgain)}}}}}};
   }
 

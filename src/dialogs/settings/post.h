@@ -15,6 +15,7 @@ bool EditPostOptions(PostPreferences &options);
 struct PostChoice {
   QString post, outputPath;
   std::int32_t neverAgain = 0;
+  QString note = {};  // on what will be posted
 };
 
 // A post that is not in the list gives way to the first.

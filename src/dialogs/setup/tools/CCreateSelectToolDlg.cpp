@@ -231,8 +231,13 @@ class CCreateSelectToolDlg : public CDialog<> {
     return true;
   }
 
+  // Made from another tool, it would share that one's place in the machine.
   void OnSaveNew() {
-    if (const ToolEntry *added = UpdateData(true) ? AddTool(Complain::Yes) : nullptr) ShowTool(*added);
+    if (!UpdateData(true)) return;
+    if (selected && shared.toolNumber == Tool_Record(*selected).toolNumber) {
+      shared.toolNumber = ToolList_MaxToolNumber(Doc().tools) + 1;
+    }
+    if (const ToolEntry *added = AddTool(Complain::Yes)) ShowTool(*added);
   }
 
   void OnSaveEdits() {

@@ -2,8 +2,10 @@
 
 #include "cfiles/base/bs.h"
 #include "cfiles/contact/dropping.h"
+#include "cfiles/nurbs/NlibFacet.h"
 #include "cfiles/strategies/job/jobregions.h"
 #include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/TraceRegions.h"
 #include "cfiles/trace/TraceStroke.h"
 
 namespace {
@@ -52,6 +54,13 @@ Soup TakePrism(Words &words) {
   return Loft({{0, bottom}, {1, bottom}, {1, top}, {0, top}}, words);
 }
 
+Soup TakePlate(Words &words) {
+  const double bottom = words.Number(), top = words.Number();
+  TraceList figures;
+  while (!words.AtEnd()) bslist_AppendList(TakeFigure(words), figures);
+  return SoupOf(*ExtrudeCurves(figures, bottom, top, kFacetSagitta / 10));
+}
+
 Soup TakeWedge(Words &words) {
   const BoundingBox box = words.Box();
   const double farTop = words.Number();
@@ -86,6 +95,7 @@ Soup TakeSolid(Words &words) {
   if (words.Take("box")) return BoxSoup(words.Box());
   if (words.Take("wedge")) return TakeWedge(words);
   if (words.Take("prism")) return TakePrism(words);
+  if (words.Take("plate")) return TakePlate(words);
   if (words.Take("loft")) return TakeLoft(words);
   if (words.Take("sphere")) return TakeSphere(words);
   if (words.Take("barrel")) return TakeBarrel(words);
@@ -104,4 +114,19 @@ std::vector<Soup> TakeSolids(Words &words) {
     solids.push_back(TakeSolid(solid));
   }
   return solids;
+}
+
+Owned<Geom> ExtrudeCurves(const TraceList &curves, double bottom, double top, double tolerance) {
+  constexpr double kSurround = 1;
+  TraceList regions;
+  NestTree tree;
+  Owned<Geom> geom;
+  if (trace_PrepareRegions({}, 0, curves, regions) != Status::Ok) Words::Fail("the curves make no regions");
+  tracenest_MakeNodes(regions, tree);
+  tracenest_BuildTree(tree);
+  BoundingBox box = tracenest_GetNodeListBoundingBox(tree);
+  bbox_ExpandBy(box, kSurround);
+  box.min.z = box.max.z = bottom;
+  if (geom_CreateExtrudedStock(top, tolerance, tree, box, geom) != Status::Ok) Words::Fail("nothing to extrude");
+  return geom;
 }

@@ -6,6 +6,7 @@
 //   loft S Z S Z ... FIGURE        the figure scaled by each S about its centroid, at the height Z. The profile runs
 //                                  outward below and inward on top: a cone is `loft 0 0 1 0 0 10 circle 0 0 8`, a
 //                                  block with a pocket `loft 0 0 2 0 2 10 1 10 1 4 0 4 rect -10 -10 10 10`
+//   plate Z0 Z1 FIGURE FIGURE ...  what the outer figure encloses without the ones in it
 //   sphere X Y Z RADIUS
 //   barrel LENGTH RADIUS           half a cylinder that lies on z = 0, along x from the origin
 //   lying SOLID                    any of these with its Z along X, its X along Y and its Y along Z
@@ -19,3 +20,6 @@
 #include "cfiles/strategies/job/Words.h"
 
 std::vector<Soup> TakeSolids(Words &words);
+
+// What stands on the regions that these curves make; a failure throws.
+Owned<Geom> ExtrudeCurves(const TraceList &curves, double bottom, double top, double tolerance);

@@ -87,14 +87,12 @@ BoundingBox StockBoxOf(const MillJob &job, const std::vector<Move> &moves) {
   return box;
 }
 
-void ShapeAsStock(const MillJob &job, Needles &stock) {
-  if (!job.stock || job.stock->kind == StockKind::Box) return;
-  const bool isOffset = job.stock->kind == StockKind::PartOffset;
-  MillToolRecord ball;  // its centre runs on the stock's surface
-  ball.radius = ball.cornerRadius = isOffset ? job.stock->offset : 10 * kRimDoubt;
+void LowerTo(const Soup &soup, double offset, Needles &stock) {
+  MillToolRecord ball;  // its centre runs on the offset surface
+  ball.radius = ball.cornerRadius = std::max(offset, 10 * kRimDoubt);
   ball.fluteLength = 2 * ball.radius;
   for (Vec3 &top : stock.tops) top.z = stock.cells.box.min.z;
-  for (const Triangle &corners : SoupOf(isOffset ? *job.part : *job.stock->mesh)) {
+  for (const Triangle &corners : soup) {
     const BruteForceDrop drop(ball, {corners});
     const BoundingBox box = tri_Box(corners);
     stock.cells.Near({box.min, box.max}, ball.radius, [&](int index) {
@@ -104,6 +102,12 @@ void ShapeAsStock(const MillJob &job, Needles &stock) {
       top.z = std::clamp(height, top.z, stock.cells.box.max.z);
     });
   }
+}
+
+void ShapeAsStock(const MillJob &job, Needles &stock) {
+  if (!job.stock || job.stock->kind == StockKind::Box) return;
+  const bool isOffset = job.stock->kind == StockKind::PartOffset;
+  LowerTo(SoupOf(isOffset ? *job.part : *job.stock->mesh), isOffset ? job.stock->offset : 0, stock);
 }
 
 Cutter CutterOf(const MillJob &job, const Move &move) {

@@ -4,6 +4,7 @@
 
 #include <vector>
 
+#include "cfiles/mesh/shapes.h"
 #include "cfiles/strategies/job/MillJob.h"
 #include "cfiles/strategies/judge/Needles.h"
 #include "ppg/NcMachine.h"
@@ -21,6 +22,9 @@ std::vector<Move> MovesOf(const MillJob &job, double sagitta);
 
 // The job's own; without one, a box from the highest curve or the part's top that holds all cuts.
 BoundingBox StockBoxOf(const MillJob &job, const std::vector<Move> &moves);
+
+// Lowers the needles to the upper side of a solid, or of what lies `offset` around it.
+void LowerTo(const Soup &soup, double offset, Needles &stock);
 
 // Lowers a box of needles to the job's stock, where that is a mesh or an offset of the part.
 void ShapeAsStock(const MillJob &job, Needles &stock);
