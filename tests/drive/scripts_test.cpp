@@ -8,7 +8,10 @@
 //   stock
 //                                       NAME.stl: `lab nc` with these options must find them good and alike. Opened,
 //                                       generated and saved again, the part must go on to post the same bytes
+//   # reuse: BASE PART POST OPTIONS     the knowledge base BASE.qkb of the script then makes a program for another
+//                                       PART, without a display
 #include <filesystem>
+#include <span>
 #include <sstream>
 
 #include "support/check.h"
@@ -36,26 +39,37 @@ std::vector<std::string> WordsAfter(const std::string &key, const std::string &s
   return words;
 }
 
-// Opens the part, generates it anew, posts and saves it.
-std::string PostAgain(const std::string &folder, const std::string &name, const std::string &post) {
-  const std::string job = "[Job]\nPartFileName := " + name + ".qxp\nGenerateAll := YES\nPostProcessor := " + post +
-                          "\nOutputFolder := .\nPostOutputFile := again\nPostAll := YES\nSaveFileName := " + name +
-                          ".qxp\n";
-  const Outcome outcome = RunProgram({ProgramPath("quarrix"), "-i", WriteTempFile("work/again.txt", job)},
+using Options = std::span<const std::string>;
+
+// Opens a part without a display, with the operations of a knowledge base unless that is empty, generates, posts and
+// saves it under the name, and gives the program.
+std::string RunBatch(const std::string &part, const std::string &base, const std::string &name,
+                     const std::string &post) {
+  std::string job = "[Job]\nPartFileName := " + part +
+                    "\nGenerateAll := YES\nPostAll := YES\nPostProcessor := " + post +
+                    "\nOutputFolder := .\nPostOutputFile := " + name + "\nSaveFileName := " + name + ".qxp\n";
+  if (!base.empty()) job += "KnowledgeBaseName := " + base + "\n";
+  const Outcome outcome = RunProgram({ProgramPath("quarrix"), "-i", WriteTempFile("work/job.txt", job)},
                                      {"XDG_CONFIG_HOME=" + TempPath("config")});
   EXPECT_EQ(outcome.exitCode, 0) << outcome.out << outcome.err;
-  return ReadFile(folder + "/again.nc");
+  return ReadFile(TempPath("work/" + name + ".nc"));
 }
 
-void Judge(const std::string &folder, std::vector<std::string> words) {
-  const std::string name = words.at(0), post = words.at(1), path = folder + "/" + name;
-  std::vector<std::string> command{ProgramPath("lab"), "nc", path + ".nc", path + ".qxp", "simulated", path + ".stl"};
-  command.insert(command.end(), words.begin() + 2, words.end());
+void JudgeProgram(const std::string &name, Options options) {
+  const std::string path = TempPath("work/" + name);
+  std::vector<std::string> command{ProgramPath("lab"), "nc", path + ".nc", path + ".qxp"};
+  command.insert(command.end(), options.begin(), options.end());
   const Outcome outcome = RunProgram(command);
   EXPECT_EQ(outcome.exitCode, 0) << outcome.out << outcome.err;
-  PostAgain(folder, name, post);  // from values that the first save has rounded
-  const std::string second = PostAgain(folder, name, post);
-  EXPECT_TRUE(second == PostAgain(folder, name, post)) << "it posts other bytes every time";
+}
+
+void JudgeJob(const std::string &name, const std::string &post, Options options) {
+  std::vector<std::string> all{"simulated", TempPath("work/" + name + ".stl")};
+  all.insert(all.end(), options.begin(), options.end());
+  JudgeProgram(name, all);
+  RunBatch(name + ".qxp", "", "again", post);  // the first save rounds some values
+  const std::string second = RunBatch("again.qxp", "", "again", post);
+  EXPECT_TRUE(second == RunBatch("again.qxp", "", "again", post)) << "it posts other bytes every time";
 }
 
 using Script = testing::TestWithParam<std::string>;
@@ -79,8 +93,13 @@ TEST_P(Script, Runs) {
   const Outcome outcome = RunProgram(command, {"ROOT=" + SourcePath("."), "TMPDIR=" + TempPath("")});
   EXPECT_EQ(outcome.exitCode, 0) << outcome.out << outcome.err;
   EXPECT_TRUE(outcome.out.ends_with("exit 0\n")) << outcome.out;
-  const std::vector<std::string> judged = WordsAfter("# judge:", script);
-  if (!judged.empty() && !HasFailure()) Judge(folder, judged);
+  if (HasFailure()) return;
+  if (const auto words = WordsAfter("# judge:", script); !words.empty())
+    JudgeJob(words.at(0), words.at(1), Options(words).subspan(2));
+  if (const auto words = WordsAfter("# reuse:", script); !words.empty()) {
+    RunBatch(words.at(1), words.at(0) + ".qkb", "other", words.at(2));
+    JudgeProgram("other", Options(words).subspan(3));
+  }
 }
 
 std::string NameOf(const testing::TestParamInfo<std::string> &info) {

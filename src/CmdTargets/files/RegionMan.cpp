@@ -43,17 +43,17 @@ ImportAttributes TakeAttributesOfFirstPieces(TraceList &curves, const ImportAttr
   return found;
 }
 
-bool HasLongElement(const Trace &trace) {
-  for (const TraceElement &element : trace_Elements(trace)) {
-    if (trace_ElementLength(element) > kPointTolerance) return true;
-  }
-  return false;
-}
-
-// Where two pieces have met there is no line, though each has brought its own end.
+// Two pieces have met within the tolerance, and each has brought its own end. There is no line between them.
 void CloseSeams(TraceList &curves) {
   for (TraceListNode &node : curves) {
-    if (HasLongElement(*node.trace)) trace_RemoveDegenerateElements(node.trace, kPointTolerance);
+    if (trace_GetLength(*node.trace) <= kPointTolerance) continue;
+    Vec3 last = trace_FirstPosition(*node.trace);
+    for (TracePoint &point : *node.trace) {
+      const Vec3 own = point.position;
+      if (Distance(last, own) <= kPointTolerance) point.position = last;
+      last = own;
+    }
+    trace_RemoveDegenerateElements(node.trace);
   }
 }
 

@@ -133,6 +133,12 @@ void TakeOver(MopRecord &record, MopRecord &op) {
   if (keepsToolpath) op.toolpath->id = keptId;
 }
 
+// With no operation current the views have gone back to the uncut stock, but the user wants to see what a run has left.
+void ShowStockAfter(const MopRecord *lastCut, PartModel &part) {
+  if (!lastCut || !part.stockMode.IsOn() || !mop_HasStockState(*lastCut)) return;
+  if (CutSim_RestoreModel(*lastCut->stockState, *part.GetStock()) == Status::Ok) part.UpdateAllViews(HintRepaint);
+}
+
 }  // namespace
 
 MopType mopman_GetOperationType(int commandId) {
@@ -310,7 +316,8 @@ RegenerateResult CMopMan::RegenerateOperations(OperationSelection operations) {
     // Only for show.
     if (status == Status::Ok && part.simulation.SimulateOperation(*op) == Status::Ok) lastCut = op;
   }
-  EndRun(operations, lastCut);
+  EndRun(operations);
+  ShowStockAfter(lastCut, part);
   return result;
 }
 
@@ -331,15 +338,14 @@ void CMopMan::SimulateOperations(OperationSelection operations) {
     part.UpdateAllViews(HintRepaint);
     part.UpdateAllViews(HintSimulationState);
   }
-  EndRun(operations, lastCut);
+  EndRun(operations);
+  ShowStockAfter(lastCut, part);
 }
 
-// The views have not heard of the operations that were current on the way. With none current they go back to the uncut
-// stock, but the user wants to see what the run has left.
-void CMopMan::EndRun(const OperationSelection &operations, const MopRecord *lastCut) {
+// The views have not heard of the operations that were current on the way.
+void CMopMan::EndRun(const OperationSelection &operations) {
   if (ring_Count(operations) > 1) part.SetCurrentOperation(nullptr, Notify::No);
   part.UpdateAllViews(HintOperationSelection);
-  if (lastCut && part.stockMode.IsOn()) part.simulation.RestoreStockAfter(lastCut);
   part.UpdateAllViews(HintRepaint);
   part.UpdateAllViews(HintSimulationState);
 }

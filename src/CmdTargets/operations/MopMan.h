@@ -70,7 +70,7 @@ class CMopMan {
   Status Recompute(MopRecord &op);
   Status Compute(MopDraft &draft);
   void Commit(MopDraft &draft);
-  void EndRun(const OperationSelection &operations, const MopRecord *lastCut);
+  void EndRun(const OperationSelection &operations);
 
   PartModel &part;
   OperationDefaults defaults;

@@ -106,10 +106,9 @@ void StockSimulation::RebuildStockModel() {
   part.UpdateAllViews(HintStockChanged);
 }
 
-void StockSimulation::RestoreOperationStock() { RestoreStockAfter(part.GetCurrentOperation()); }
-
-void StockSimulation::RestoreStockAfter(const MopRecord *op) {
+void StockSimulation::RestoreOperationStock() {
   if (GetStepper() || !EnsureModel()) return;
+  const MopRecord *op = part.GetCurrentOperation();
   Report(CutSim_RestoreModel(op && mop_HasStockState(*op) ? *op->stockState : *stock->stateFile, *stock));
 }
 

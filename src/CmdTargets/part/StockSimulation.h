@@ -42,8 +42,6 @@ class StockSimulation {
   void RebuildStockModel();
   // Loads the state after the current operation, or else the uncut stock.
   void RestoreOperationStock();
-  // The same for any operation, or null.
-  void RestoreStockAfter(const MopRecord *op);
   // Deletes its file; before the record is freed.
   void ForgetState(StockStateFile &state);
   // From the settings.

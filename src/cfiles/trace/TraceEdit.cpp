@@ -4,12 +4,14 @@
 
 namespace {
 
-// Removes the elements up to this length that start at a node; gives the end of the first one that stays, or null.
-TraceNode *RemoveDegenerateAt(TraceNode *start, Trace &trace, double longest = kZeroTolerance) {
+bool HasNoLength(const TraceElement &element) { return trace_ElementLength(element) <= kZeroTolerance; }
+
+// Removes the degenerate elements that start at a node; gives the end of the first one that stays, or null.
+TraceNode *RemoveDegenerateAt(TraceNode *start, Trace &trace) {
   for (TraceElement element;;) {
     TraceNode *cursor = start;
     if (!trace_NextElement(trace, cursor, element)) return nullptr;
-    if (trace_ElementLength(element) > longest) return cursor;
+    if (!HasNoLength(element)) return cursor;
     for (const TraceNode *behind = cursor->next; start->next != behind;) trace_DeleteNode(start->next, trace);
   }
 }
@@ -66,9 +68,9 @@ void trace_JoinCleaned(Owned<Trace> tail, Owned<Trace> &head) {
   if (head) FreeIfOnePoint(head);
 }
 
-void trace_RemoveDegenerateElements(Owned<Trace> &trace, double longest) {
+void trace_RemoveDegenerateElements(Owned<Trace> &trace) {
   if (!trace) return;
-  for (TraceNode *node = trace->used.head; node;) node = RemoveDegenerateAt(node, *trace, longest);
+  for (TraceNode *node = trace->used.head; node;) node = RemoveDegenerateAt(node, *trace);
   FreeIfOnePoint(trace);
 }
 

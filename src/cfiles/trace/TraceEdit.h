@@ -2,7 +2,6 @@
 // only one point is left of it. Lists keep their order.
 #pragma once
 
-#include "cfiles/base/bs.h"
 #include "cfiles/trace/trace.h"
 
 // Without the motion code.
@@ -16,8 +15,8 @@ void trace_Join(Owned<Trace> tail, Owned<Trace> &head);
 // The same in constant time for two traces without degenerate elements: for chains of many pieces.
 void trace_JoinCleaned(Owned<Trace> tail, Owned<Trace> &head);
 
-// Removes every element without length, or up to the given one, keeping its start point.
-void trace_RemoveDegenerateElements(Owned<Trace> &trace, double longest = kZeroTolerance);
+// Removes every element without length, keeping its start point.
+void trace_RemoveDegenerateElements(Owned<Trace> &trace);
 // The same for a list; nodes without a trace go.
 void trace_RemoveDegenerateElementsInList(TraceList &list);
 // Frees the node at once, where ring_RemoveNode keeps it as a spare.
