@@ -142,7 +142,7 @@ void JudgeUpright(Trial &trial) {
     trial.Expect(std::max(work.rapid, gouge.depth) <= trial.tolerance && left.depth <= trial.left, line);
   }
   const auto reliefOf = [&](const Soup &solid) { return ReliefOf(solid, stock); };
-  CompareAll(ReliefOf(stock), reliefOf, trial);
+  CompareAll(ReliefOf(stock, trial.tolerance), reliefOf, trial);
   if (!trial.picture.empty()) lab_Check(PictureOf(stock).Save(trial.picture), trial.picture);
 }
 

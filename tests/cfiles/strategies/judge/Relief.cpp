@@ -28,9 +28,10 @@ bool IsAtRim(const Relief &relief, int index) {
 
 }  // namespace
 
-Relief ReliefOf(const Needles &stock) {
+Relief ReliefOf(const Needles &stock, double skin) {
+  const double bottom = stock.cells.box.min.z + skin;
   Relief relief{.columns = stock.cells.columns};
-  for (const Vec3 &top : stock.tops) relief.heights.push_back(stock.IsGone(top) ? -HUGE_VAL : top.z);
+  for (const Vec3 &top : stock.tops) relief.heights.push_back(top.z <= bottom ? -HUGE_VAL : top.z);
   return relief;
 }
 

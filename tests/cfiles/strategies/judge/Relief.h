@@ -13,7 +13,8 @@ struct Relief {
   bool isRound = false;         // the last row meets the first
 };
 
-Relief ReliefOf(const Needles &stock);
+// A skin no thicker than this at the bottom is nothing.
+Relief ReliefOf(const Needles &stock, double skin = 0);
 // The upper side of a part, at the places of these needles.
 Relief ReliefOf(const Soup &part, const Needles &places);
 
