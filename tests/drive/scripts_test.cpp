@@ -50,7 +50,7 @@ std::string RunBatch(const std::string &part, const std::string &base, const std
                     "\nOutputFolder := .\nPostOutputFile := " + name + "\nSaveFileName := " + name + ".qxp\n";
   if (!base.empty()) job += "KnowledgeBaseName := " + base + "\n";
   const Outcome outcome = RunProgram({ProgramPath("quarrix"), "-i", WriteTempFile("work/job.txt", job)},
-                                     {"XDG_CONFIG_HOME=" + TempPath("config")});
+                                     {"QT_QPA_PLATFORM=offscreen", "XDG_CONFIG_HOME=" + TempPath("config")});
   EXPECT_EQ(outcome.exitCode, 0) << outcome.out << outcome.err;
   return ReadFile(TempPath("work/" + name + ".nc"));
 }
