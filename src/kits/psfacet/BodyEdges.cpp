@@ -14,6 +14,7 @@ namespace {
 constexpr double kLeastShare = 1e-9;   // of a closed curve
 constexpr double kShareOfEdges = 0.7;  // of the tolerance, so that sides between two edges keep to it
 constexpr double kWidestSag = 0.0625;  // of a chord's length: the curve turns by no more than 0.5
+constexpr double kWidestGap = 1;
 constexpr int kMostHalvings = 16, kLeastPieces = 4;
 
 // The curve of an edge in the edge's direction, and where on it the edge lies if that isn't up to its vertices.
@@ -175,6 +176,7 @@ const std::vector<int> &BodyEdges::ChainOf(const TransmitNode &edge) {
 }
 
 std::vector<int> BodyEdges::MakeChain(const TransmitNode &edge) {
+  NoteToleranceOf(edge);
   const TransmitNode &fin = LinkOf(edge, XField::Fin);
   const TransmitNode *end = fin.Link(XField::Vertex);
   const TransmitNode *start = end ? LinkOf(fin, XField::Other).Link(XField::Vertex) : nullptr;
@@ -190,7 +192,13 @@ std::vector<int> BodyEdges::MakeChain(const TransmitNode &edge) {
   return chain;
 }
 
+void BodyEdges::NoteToleranceOf(const TransmitNode &node) {
+  const double own = node.Number(XField::Tolerance) * kMillimetresPerMetre;
+  if (own > gap) gap = std::min(own, kWidestGap);
+}
+
 int BodyEdges::PointOf(const TransmitNode &vertex) {
+  NoteToleranceOf(vertex);
   const auto [place, isNew] = vertices.try_emplace(&vertex, 0);
   if (isNew) place->second = Add(PlaceOf(LinkOf(vertex, XField::Point)));
   return place->second;

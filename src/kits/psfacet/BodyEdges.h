@@ -17,16 +17,20 @@ class BodyEdges {
 
   // The points of a loop, each once, with the face to the left as seen from outside. Empty for a tip or a pole.
   std::vector<int> PointsOf(const TransmitNode &loop);
+  // How far the edges so far may lie off their faces.
+  double Gap() const { return gap; }
 
  private:
   const std::vector<int> &ChainOf(const TransmitNode &edge);
   std::vector<int> MakeChain(const TransmitNode &edge);
   int PointOf(const TransmitNode &vertex);
+  void NoteToleranceOf(const TransmitNode &node);
   int Add(const gp_Pnt &point);
 
   Geometry &geometry;
   double tolerance;
   std::vector<gp_Pnt> &mesh;
+  double gap = 0;
   std::map<const TransmitNode *, int> vertices;
   std::map<const TransmitNode *, std::vector<int>> chains;
 };

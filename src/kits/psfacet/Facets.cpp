@@ -9,12 +9,36 @@
 namespace {
 
 constexpr double kSolidKind = 1;
-constexpr double kFiner = 0.25;  // the tolerance of the second try
+constexpr double kLeastGap = 0.05;  // that is let pass between a face and its edges
+constexpr double kFiner = 0.25;     // the tolerance of the second try
 
 class BodyMesher {
  public:
   explicit BodyMesher(double within) : tolerance(within), edges(geometry, within, facets.points) {}
 
+  void TryToAdd(const TransmitNode &face) {
+    const std::size_t before = facets.triangles.size();
+    std::string problem = "it has no area";
+    try {
+      OCC_CATCH_SIGNALS
+      Add(face);
+    } catch (const Tangled &failure) {
+      problem = failure.what();
+      ++tangled;
+    } catch (const Unbuildable &failure) {
+      problem = failure.what();
+    } catch (const Standard_Failure &failure) {
+      problem = failure.GetMessageString();
+    }
+    if (facets.triangles.size() > before) return;
+    ++lost;
+    std::fprintf(stderr, "face %d: %s\n", face.Index(), problem.c_str());  // for developers
+  }
+
+  Facets facets;
+  int lost = 0, tangled = 0;  // faces
+
+ private:
   void Add(const TransmitNode &face) {
     const TransmitNode &surface = LinkOf(face, XField::Surface);
     std::vector<std::vector<int>> lines = LinesOf(face);
@@ -30,9 +54,6 @@ class BodyMesher {
     }
   }
 
-  Facets facets;
-
- private:
   std::vector<std::vector<int>> LinesOf(const TransmitNode &face) {
     std::vector<std::vector<int>> lines;
     for (const TransmitNode *loop : ChainFrom(face.Link(XField::FirstLoop), XField::Next)) {
@@ -45,6 +66,7 @@ class BodyMesher {
   std::vector<FaceTriangle> TrianglesOf(FaceMap map, const std::vector<std::vector<int>> &lines) {
     std::vector<FaceLoop> loops;
     for (const std::vector<int> &line : lines) loops.push_back(map.LoopOf(line, facets.points));
+    for (const FaceLoop &loop : loops) CheckRim(loop);
     map.Align(loops);
     const AddPoint addPoint = [&](const gp_XYZ &place) {
       facets.points.emplace_back(place);
@@ -53,6 +75,15 @@ class BodyMesher {
     std::vector<FaceTriangle> triangles = CutIntoTriangles(OutlineOf(std::move(loops), map, addPoint));
     Refine(triangles, map, tolerance, addPoint);
     return triangles;
+  }
+
+  // Wrong numbers in the data show here first.
+  void CheckRim(const FaceLoop &loop) const {
+    const double most = kLeastGap + 2 * edges.Gap();
+    for (const Corner &corner : loop.corners) {
+      const gp_XYZ gap = facets.points[corner.point].XYZ() - corner.onFace;
+      if (!(gap.Modulus() <= most)) throw Unbuildable("an edge lies off its face");
+    }
   }
 
   void Add(const FaceTriangle &triangle, bool isOutward, int face) {
@@ -74,22 +105,6 @@ std::vector<const TransmitNode *> FacesOf(const TransmitNode &body) {
     }
   }
   return faces;
-}
-
-bool TryToAdd(const TransmitNode &face, BodyMesher &mesher) {
-  const std::size_t before = mesher.facets.triangles.size();
-  std::string problem = "it has no area";
-  try {
-    OCC_CATCH_SIGNALS
-    mesher.Add(face);
-  } catch (const Unbuildable &failure) {
-    problem = failure.what();
-  } catch (const Standard_Failure &failure) {
-    problem = failure.GetMessageString();
-  }
-  if (mesher.facets.triangles.size() > before) return true;
-  std::fprintf(stderr, "face %d: %s\n", face.Index(), problem.c_str());  // for developers
-  return false;
 }
 
 // Faces with a side that no other triangle runs along in the opposite direction.
@@ -128,25 +143,23 @@ double VolumeOf(const Facets &facets) {
   return sixfold / 6;
 }
 
-// Gives the number of faces that are missing or wrong.
-int TryToMesh(const TransmitNode &body, double tolerance, Facets &facets) {
-  const std::vector<const TransmitNode *> faces = FacesOf(body);
-  BodyMesher mesher(tolerance);
-  int lost = 0;
-  for (const TransmitNode *face : faces) lost += !TryToAdd(*face, mesher);
-  facets = std::move(mesher.facets);
-  if (lost > 0 || faces.empty() || body.Number(XField::Kind) != kSolidKind) return lost;
-  const int open = CountOpenFaces(facets);
-  return open > 0 ? open : VolumeOf(facets) <= 0;
+// The number of faces that are missing or wrong.
+int CountLostFaces(const TransmitNode &body, const BodyMesher &mesher) {
+  if (mesher.lost > 0 || mesher.facets.triangles.empty() || body.Number(XField::Kind) != kSolidKind) return mesher.lost;
+  const int open = CountOpenFaces(mesher.facets);
+  return open > 0 ? open : VolumeOf(mesher.facets) <= 0;
 }
 
 }  // namespace
 
 Facets FacetBody(const TransmitNode &body, double tolerance) {
-  Facets facets;
-  int lost = TryToMesh(body, tolerance, facets);
-  // Shorter chords can part edges that cross each other otherwise.
-  if (lost > 0) lost = TryToMesh(body, tolerance * kFiner, facets);
-  if (lost == 0) return facets;
+  int lost = 0;
+  for (const double within : {tolerance, tolerance * kFiner}) {
+    BodyMesher mesher(within);
+    for (const TransmitNode *face : FacesOf(body)) mesher.TryToAdd(*face);
+    lost = CountLostFaces(body, mesher);
+    if (lost == 0) return std::move(mesher.facets);
+    if (mesher.tangled < mesher.lost) break;
+  }
   throw BodyRefused(lost, std::to_string(lost) + (lost == 1 ? " face" : " faces") + " could not be built.");
 }

@@ -16,6 +16,11 @@ struct Unbuildable : std::runtime_error {
   using runtime_error::runtime_error;
 };
 
+// Shorter chords along the edges may help.
+struct Tangled : Unbuildable {
+  using Unbuildable::Unbuildable;
+};
+
 const TransmitNode &LinkOf(const TransmitNode &node, XField field, std::size_t item = 0);
 double NumberOf(const TransmitNode &node, XField field, std::size_t item = 0);
 double LengthOf(const TransmitNode &node, XField field, std::size_t item = 0);

@@ -12,7 +12,7 @@ constexpr double kWidestSag = 0.08;    // of a side's length: it turns by no mor
 constexpr double kLeastHeight = 1e-3;  // of a triangle whose middle is looked at, as a share of its longest side
 constexpr double kLeastFold = 0.1, kWorst = 5;  // in tolerances: what is mended, and what can't be let pass
 constexpr int kMostPasses = 200;
-constexpr std::size_t kMostTriangles = 2'000'000;
+constexpr std::size_t kMostTriangles = 1'000'000;
 
 class Refiner {
  public:
@@ -24,7 +24,7 @@ class Refiner {
     Flip();
     if (!map.IsFlat()) Split();
     for (int i = 0; i < std::ssize(triangles); ++i) {
-      if (IsFolded(i, kWorst)) throw Unbuildable("a face folds over");
+      if (IsFolded(i, kWorst)) throw Tangled("a face folds over");
     }
   }
 
