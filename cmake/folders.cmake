@@ -173,7 +173,7 @@ endfunction()
 add_library(qx_opencascade INTERFACE)
 target_include_directories(qx_opencascade SYSTEM INTERFACE /usr/include/opencascade)
 target_link_libraries(qx_opencascade INTERFACE TKXDESTEP TKSTEP TKSTEPBase TKSTEPAttr TKIGES TKXSBase TKXCAF TKLCAF TKCDF
-                      TKService TKShHealing TKMesh TKTopAlgo TKGeomAlgo TKBRep TKGeomBase TKG3d TKG2d TKMath TKernel)
+                      TKService TKMesh TKTopAlgo TKGeomAlgo TKBRep TKGeomBase TKG3d TKG2d TKMath TKernel)
 
 # The program of all sources of a folder that names OpenCASCADE, and of any further folders; it is built with the folder
 # that starts it. It catches its own crashes, which the sanitizers would not let it do, and so links none of our libraries.

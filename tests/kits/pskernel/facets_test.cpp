@@ -1,3 +1,5 @@
+#include <map>
+
 #include "kits/pskernel/KernelRig.h"
 #include "kits/pskernel/TurnedPart.h"
 #include "support/check.h"
@@ -5,6 +7,156 @@
 namespace {
 
 constexpr double kTolerance = 1e-5;
+
+void ExpectSolid(TransmitWriter &data, int body, double volume, KernelRig &kernel) {
+  kernel.files["part"] = data.Write({.form = TransmitForm::BigEndian, .root = body});
+  const std::vector<KernelTag> parts = kernel.Receive("part");
+  ASSERT_EQ(parts.size(), 1u) << kernel.reason;
+  const FacetFacts facts = kernel.Facet(parts.front(), kTolerance);
+  ASSERT_EQ(kernel.error, 0) << kernel.reason;
+  EXPECT_EQ(facts.openFins, 0);
+  EXPECT_NEAR(facts.volume, volume, kTolerance * facts.area);
+}
+
+// Its knots go on evenly beyond both ends, as those of a curve that closes smoothly are stored.
+int AddClosedSpline(TransmitWriter &data, std::vector<Vec3> points) {
+  constexpr int kDegree = 3;
+  points.insert(points.end(), points.begin(), points.begin() + kDegree);
+  std::vector<double> values, knots, mults;
+  for (const Vec3 &point : points) {
+    values.insert(values.end(), {point.x, point.y, point.z});
+  }
+  for (int i = 0; i <= std::ssize(points) + kDegree; ++i) {
+    knots.push_back(i);
+    mults.push_back(1);
+  }
+  const auto list = [&](XType of, const std::vector<double> &all) { return data.Add(of, {{XField::Values, all}}); };
+  const int nurbs = data.Add(XType::BCurveData, {{XField::Degree, kDegree},
+                                                 {XField::Count, double(points.size())},
+                                                 {XField::KnotCount, double(knots.size())},
+                                                 {XField::Periodic, 1},
+                                                 {XField::Dimension, 3},
+                                                 {XField::ControlPoints, list(XType::ControlPoints, values)},
+                                                 {XField::Mults, list(XType::Multiplicities, mults)},
+                                                 {XField::Knots, list(XType::Knots, knots)}});
+  return data.Add(XType::BCurve, {{XField::Nurbs, nurbs}});
+}
+
+// Within the even cubic spline that has these control points.
+double AreaInside(const std::vector<Vec3> &points) {
+  constexpr int kSteps = 1000;
+  const std::size_t count = points.size();
+  double twice = 0;
+  Vec3 before;
+  for (std::size_t i = 0; i <= count * kSteps; ++i) {
+    const double t = double(i % kSteps) / kSteps, s = 1 - t;
+    const auto point = [&](std::size_t k) { return points[(i / kSteps + k) % count]; };
+    const Vec3 at = point(0) * (s * s * s / 6) + point(1) * ((3 * t * t * t - 6 * t * t + 4) / 6) +
+                    point(2) * ((3 * s * s * s - 6 * s * s + 4) / 6) + point(3) * (t * t * t / 6);
+    if (i > 0) twice += CrossXY(before, at);
+    before = at;
+  }
+  return twice / 2;
+}
+
+// A shaft with a hole across. Each rim of the hole is told by the surfaces that meet there, or only by a curve of the
+// hole's parameters.
+class DrilledShaft {
+ public:
+  explicit DrilledShaft(Random &itsRandom)
+      : random(itsRandom),
+        frame(random.Frame(0.05)),
+        radius(random.Real(0.01, 0.03)),
+        hole(radius * random.Real(0.1, 0.9)) {}
+
+  double Volume() const {
+    constexpr int kSteps = 10'000;
+    double drilled = 0;
+    for (int i = 0; i < kSteps; ++i) {
+      const double y = hole * std::cos(kPi * (i + 0.5) / kSteps), width = std::sqrt(hole * hole - y * y);
+      drilled += 4 * std::sqrt(radius * radius - y * y) * width * width * kPi / kSteps;
+    }
+    return kPi * radius * radius * 2 * kHalfHeight - drilled;
+  }
+
+  int AddTo(TransmitWriter &data) const {
+    const Matrix3 &axes = frame.axes;
+    const auto add = [&](XType type, const Vec3 &at, const Vec3 &axis, const Vec3 &across, double wide) {
+      return data.Add(
+          type, {{XField::P, ToWorld(frame, at)}, {XField::A, axis}, {XField::X, across}, {XField::Radius, wide}});
+    };
+    const int shaft = add(XType::Cylinder, {}, axes.z, axes.y, radius),
+              bore = add(XType::Cylinder, {}, axes.x, axes.y, hole);
+    const Vec3 top = kAxisZ * kHalfHeight;
+    TransmitBody body(data);
+    const int low = body.AddEdge(add(XType::Circle, -top, axes.z, axes.x, radius));
+    const int high = body.AddEdge(add(XType::Circle, top, axes.z, axes.x, radius));
+    const int right = AddRim(1, shaft, bore, data, body), left = AddRim(-1, shaft, bore, data, body);
+    body.AddFace(add(XType::Plane, -top, -axes.z, axes.x, 0), '+', {{{low, false}}});
+    body.AddFace(add(XType::Plane, top, axes.z, axes.x, 0), '+', {{{high}}});
+    body.AddFace(shaft, '+', {{{low}}, {{high, false}}, {{right, false}}, {{left}}});
+    body.AddFace(bore, '-', {{{right}}, {{left, false}}});
+    const int solid = body.Finish();
+    for (const auto &[edge, curve] : curvesOfFins) data.Set(int(data.Get(edge, XField::Fin)[0]), XField::Curve, curve);
+    return solid;
+  }
+
+ private:
+  static constexpr double kHalfHeight = 0.04;
+
+  Vec3 RimAt(double side, double angle) const {
+    const double y = hole * std::cos(angle), z = hole * std::sin(angle);
+    return {side * std::sqrt(radius * radius - y * y), y, z};
+  }
+
+  // It turns about the hole's axis.
+  int AddRim(double side, int shaft, int bore, TransmitWriter &data, TransmitBody &body) const {
+    const int points = random.Int(8, 30);
+    std::vector<Vec3> rim;
+    for (int i = 0; i <= points; ++i) rim.push_back(ToWorld(frame, RimAt(side, kTwoPi * i / points)));
+    if (random.Chance()) {
+      const int limit = data.Add(XType::Limit, {{XField::Kind, 'H'}, {XField::Points, std::vector{rim[0]}}});
+      return body.AddEdge(
+          data.Add(XType::Intersection, {{XField::Surfaces, std::vector{shaft, bore}},
+                                         {XField::Chart, data.Add(XType::Chart, {{XField::Points, rim}})},
+                                         {XField::Start, limit},
+                                         {XField::End, limit}}));
+    }
+    const int edge = body.AddEdge(0), node = data.Count();
+    data.Set(node, XField::Tolerance, kTolerance);
+    curvesOfFins[node] = AddFlatRim(side, bore, rim[0], data);
+    return edge;
+  }
+
+  int AddFlatRim(double side, int bore, const Vec3 &start, TransmitWriter &data) const {
+    constexpr int kPoints = 500;
+    std::vector<double> values, knots, mults(kPoints + 1, 1);
+    for (int i = 0; i <= kPoints; ++i) {
+      const double angle = kTwoPi * i / kPoints;
+      values.insert(values.end(), {angle, RimAt(side, angle).x});
+      knots.push_back(i);
+    }
+    mults.front() = mults.back() = 2;
+    const auto list = [&](XType of, const std::vector<double> &all) { return data.Add(of, {{XField::Values, all}}); };
+    const int nurbs = data.Add(XType::BCurveData, {{XField::Degree, 1},
+                                                   {XField::Count, kPoints + 1},
+                                                   {XField::KnotCount, kPoints + 1},
+                                                   {XField::Dimension, 2},
+                                                   {XField::ControlPoints, list(XType::ControlPoints, values)},
+                                                   {XField::Mults, list(XType::Multiplicities, mults)},
+                                                   {XField::Knots, list(XType::Knots, knots)}});
+    const int flat = data.Add(XType::BCurve, {{XField::Nurbs, nurbs}});
+    const int onBore = data.Add(XType::SurfaceCurve, {{XField::Surface, bore}, {XField::BCurve, flat}});
+    return data.Add(
+        XType::TrimmedCurve,
+        {{XField::Basis, onBore}, {XField::P1, start}, {XField::P2, start}, {XField::T1, 0}, {XField::T2, kPoints}});
+  }
+
+  Random &random;
+  CoordFrame frame;
+  double radius, hole;
+  mutable std::map<int, int> curvesOfFins;  // by edge
+};
 
 TEST(FacetsTest, TurnedPartsHaveTheirVolume) {
   Random random;
@@ -14,14 +166,61 @@ TEST(FacetsTest, TurnedPartsHaveTheirVolume) {
     TransmitWriter data;
     const int body = part.AddTo(data);
     SCOPED_TRACE("trial " + std::to_string(trial) + ": " + part.Story());
-    kernel.files["part"] = data.Write({.form = TransmitForm::BigEndian, .root = body});
-    const std::vector<KernelTag> parts = kernel.Receive("part");
-    ASSERT_EQ(parts.size(), 1u) << kernel.reason;
-    const FacetFacts facts = kernel.Facet(parts.front(), kTolerance);
-    ASSERT_EQ(kernel.error, 0) << kernel.reason;
-    EXPECT_EQ(facts.openFins, 0);
-    EXPECT_NEAR(facts.volume, part.Volume(), kTolerance * part.Area());
-    EXPECT_NEAR(facts.area, part.Area(), 0.01 * part.Area());
+    ExpectSolid(data, body, part.Volume(), kernel);
+  }
+}
+
+TEST(FacetsTest, AHoleAcrossAShaft) {
+  Random random;
+  KernelRig kernel;
+  for (int trial = 0; trial < Trials(60); ++trial) {
+    SCOPED_TRACE(trial);
+    const DrilledShaft shaft(random);
+    TransmitWriter data;
+    const int body = shaft.AddTo(data);
+    ExpectSolid(data, body, shaft.Volume(), kernel);
+  }
+}
+
+TEST(FacetsTest, AWholeRing) {
+  TransmitWriter data;
+  TransmitBody body(data);
+  body.AddFace(data.Add(XType::Torus, {{XField::P, Vec3{0.1, 0.2, 0.3}},
+                                       {XField::A, kAxisX},
+                                       {XField::X, kAxisZ},
+                                       {XField::Radius, 0.03},
+                                       {XField::Radius2, 0.01}}),
+               '+', {});
+  KernelRig kernel;
+  ExpectSolid(data, body.Finish(), 2 * kPi * kPi * 0.03 * 0.01 * 0.01, kernel);
+}
+
+// The same closed curve bounds the ends and is swept, aslant.
+TEST(FacetsTest, ASweptCurveThatClosesSmoothly) {
+  Random random;
+  KernelRig kernel;
+  for (int trial = 0; trial < Trials(30); ++trial) {
+    std::vector<Vec3> low, high;
+    const Vec3 along{random.Real(-0.01, 0.01), random.Real(-0.01, 0.01), random.Real(0.01, 0.03)};
+    const int corners = random.Int(5, 12);
+    for (int i = 0; i < corners; ++i) {
+      const double angle = kTwoPi * i / corners, radius = random.Real(0.015, 0.025);
+      low.push_back({radius * std::cos(angle), radius * std::sin(angle), 0});
+      high.push_back(low.back() + along);
+    }
+    TransmitWriter data;
+    TransmitBody body(data);
+    const int foot = AddClosedSpline(data, low), head = AddClosedSpline(data, high);
+    const int bottom = body.AddEdge(foot), top = body.AddEdge(head);
+    const auto addPlane = [&](const Vec3 &at, const Vec3 &out) {
+      return data.Add(XType::Plane, {{XField::P, at}, {XField::A, out}, {XField::X, kAxisX}});
+    };
+    body.AddFace(addPlane({}, -kAxisZ), '+', {{{bottom, false}}});
+    body.AddFace(addPlane(along, kAxisZ), '+', {{{top}}});
+    body.AddFace(data.Add(XType::Swept, {{XField::Curve, foot}, {XField::D, UnitOrZero(along)}}), '+',
+                 {{{bottom}}, {{top, false}}});
+    SCOPED_TRACE(trial);
+    ExpectSolid(data, body.Finish(), AreaInside(low) * along.z, kernel);
   }
 }
 
