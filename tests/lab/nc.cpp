@@ -128,7 +128,8 @@ void JudgeUpright(Trial &trial) {
   for (const Triangle &corners : trial.stock) box = bbox_Union(box, tri_Box(corners));
   Needles stock(box, Cells::SideFor(box, kNeedles), Needles::Places::Centres);
   LowerTo(trial.stock, 0, stock);
-  const Owned<Geom> part = GeomOf(trial.wanted);
+  Owned<Geom> part;  // none for a drawing
+  if (!trial.wanted.empty()) part = GeomOf(trial.wanted);
   for (const auto &[number, work] : CutStock(trial, stock)) {
     const ToolEntry &tool = ToolOf(trial.part, number);
     std::string line = text_Format("tool %d: rapid %.4f", number, work.rapid);

@@ -26,11 +26,10 @@ void AddRegionAround(const BoundingBox &box, MarginUse use) {
   Start<AddObjectsCmd>(Doc().database.CreateCurves(std::move(region)));
 }
 
-BoundingBox StockBox() {
+void AddRegionAroundStock() {
   const BoundingBox part = Doc().GetGeometryBoundingBox();
-  BoundingBox box;
-  Reported(stock_GetBox(nullptr, &part, *Doc().GetStock(), box));
-  return box;
+  BoundingBox stock;
+  if (Succeeded(stock_GetBox(nullptr, &part, *Doc().GetStock(), stock))) AddRegionAround(stock, MarginUse::StockRegion);
 }
 
 const Command kCommands[] = {
@@ -45,6 +44,6 @@ const Command kCommands[] = {
                            .name = "Stock Bounding Box Region",
                            .prompt = "Create a rectangular region around the stock",
                            .enabled = [] { return Doc().GetStock() != nullptr; },
-                           .run = [] { AddRegionAround(StockBox(), MarginUse::StockRegion); }}))};
+                           .run = AddRegionAroundStock}))};
 
 }  // namespace
