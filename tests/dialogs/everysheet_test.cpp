@@ -1,6 +1,8 @@
 // What holds for every sheet of sheets.cpp and every control on it, whatever is added.
 #include <QLineEdit>
+#include <QRegularExpression>
 #include <QSet>
+#include <span>
 
 #include "cfiles/base/text.h"
 #include "classlib/NumberField.h"
@@ -13,6 +15,7 @@
 #include "dialogs/pictures/catalog.h"
 #include "dialogs/sheets.h"
 #include "support/check.h"
+#include "support/files.h"
 #include "support/random.h"
 
 namespace {
@@ -109,8 +112,9 @@ class EverySheet : public testing::TestWithParam<std::string> {
     window.accept();
   }
 
-  bool MayWrite(const QString &field) const {
-    return std::ranges::any_of(kWritten, [&](const Written &written) {
+  bool MayWrite(const QString &field) const { return Lists(kWritten, field); }
+  static bool Lists(std::span<const Written> all, const QString &field) {
+    return std::ranges::any_of(all, [&](const Written &written) {
       return written.sheets.split(' ').contains(GetParam().c_str()) && written.fields.split(", ").contains(field);
     });
   }
@@ -200,12 +204,20 @@ TEST_P(EverySheet, FitsItsWindowAndCancelChangesNothing) {
   EXPECT_EQ(blocks.ChangesSince(before), "");
 }
 
+// The fields that change no toolpath by themselves: a sum of two others, copies of others, a path.
+const Written kUntried[] = {
+    {"cut 288", kWithDepths},
+    {"entry 232, entry 320, entry 328, entry 336", "HorizontalRoughing HorizontalReRoughing HorizontalFinishing"},
+    {"cut 16", "FourthAxisEngraving"},
+    {"cut 472, cut 476, cut 480", "ReversePostMilling"}};
+
 // Works through a sheet in rounds. Each opens it, finds what the round before has saved, and on every page makes one
 // choice that is still to be made and changes every value that has not been changed yet.
 class EveryControl : public EverySheet {
  protected:
   bool Round() {
     bool changed = false;
+    const Blocks before = blocks;
     Open(blocks, [&](QDialog &window) {
       ExpectShown(window);
       OnEveryPage(window, [&](int page) { changed |= Work(window, page); });
@@ -213,9 +225,24 @@ class EveryControl : public EverySheet {
       Save(window);
     });
     EXPECT_EQ(application.TakeMessages(), Texts{});
+    for (const QString &change : QString::fromStdString(blocks.ChangesSince(before)).split("; ", Qt::SkipEmptyParts)) {
+      stored.insert(change.section(' ', 0, 1));
+    }
     return changed;
   }
 
+  // In values.txt, where each shows what it does to the toolpath.
+  void ExpectRowsForAll() const {
+    const QString all = QString::fromStdString(ReadFile(SourcePath("tests/cfiles/strategies/values.txt")));
+    const QStringList own =
+        all.split("\n\n").filter(QRegularExpression("operation.*\\b" + QString(GetParam().c_str()) + "\\b"));
+    for (const QString &field : stored) {
+      const QRegularExpression tried(" : .*\\b" + field + " .* : ");
+      EXPECT_TRUE(own.isEmpty() || Lists(kUntried, field) || !own.filter(tried).isEmpty()) << field.toStdString();
+    }
+  }
+
+  QSet<QString> stored;           // fields, such as "cut 8"
   std::map<int, int> neverTried;  // ids by place, of the controls that were usable at some time
 
  private:
@@ -333,6 +360,7 @@ TEST_P(EveryControl, IsStoredAndRefusesAComma) {
   }
   if (HasFailure()) return;
   for (const auto &[place, id] : neverTried) ADD_FAILURE() << "control " << id << " was never tried";
+  ExpectRowsForAll();
 }
 
 auto AllSheets() {
