@@ -14,7 +14,7 @@ namespace {
 constexpr double kLeastShare = 1e-9;   // of a closed curve
 constexpr double kShareOfEdges = 0.7;  // of the tolerance, so that sides between two edges keep to it
 constexpr double kWidestSag = 0.0625;  // of a chord's length: the curve turns by no more than 0.5
-constexpr double kWidestGap = 1;
+constexpr double kWidestGap = 1, kMostWaves = 200;
 constexpr int kMostHalvings = 16, kLeastPieces = 4;
 
 // The curve of an edge in the edge's direction, and where on it the edge lies if that isn't up to its vertices.
@@ -75,7 +75,10 @@ Range RangeOf(const EdgeCurve &along, const gp_Pnt &first, const gp_Pnt &last, b
 // Halves a curve until its chords lie close to it.
 class CurveSplitter {
  public:
-  CurveSplitter(const Handle(Geom_Curve) & along, double within) : curve(along), tolerance(within) {}
+  CurveSplitter(const Handle(Geom_Curve) & along, double within) : curve(along), tolerance(within) {
+    if (curve.GetType() != GeomAbs_BSplineCurve) return;
+    waves = (curve.NbKnots() - 2) / (curve.LastParameter() - curve.FirstParameter());
+  }
 
   // The points between the ends.
   std::vector<gp_Pnt> Between(const Range &range) {
@@ -83,7 +86,8 @@ class CurveSplitter {
     std::vector<double> cuts = {range.from};
     if (curve.GetType() == GeomAbs_BSplineCurve) AddKnots(range, cuts);
     cuts.push_back(range.to);
-    while (std::ssize(cuts) <= kLeastPieces) Halve(cuts);
+    const bool isClosed = curve.Value(range.from).Distance(curve.Value(range.to)) < tolerance;
+    while (isClosed && std::ssize(cuts) <= kLeastPieces) Halve(cuts);
     for (std::size_t i = 1; i < cuts.size(); ++i) {
       const gp_Pnt to = curve.Value(cuts[i]);
       Add(cuts[i - 1], curve.Value(cuts[i - 1]), cuts[i], to, 0);
@@ -93,7 +97,7 @@ class CurveSplitter {
   }
 
  private:
-  // Only knots where it bends sharply, and a few others, so that no wave is overlooked.
+  // Where it bends sharply.
   void AddKnots(const Range &range, std::vector<double> &cuts) const {
     const Handle(Geom_BSplineCurve) spline = curve.BSpline();
     const double period = curve.IsPeriodic() ? curve.Period() : 0;
@@ -122,8 +126,8 @@ class CurveSplitter {
     const double length = first.Distance(last);
     const double most = length > tolerance ? std::min(tolerance, kWidestSag * length) : tolerance;
     double sag = 0;
-    for (const double share : {0.25, 0.5, 0.75})
-      sag = std::max(sag, DistanceFrom(first, last, from + (to - from) * share));
+    const int pieces = 4 + static_cast<int>(std::min(kMostWaves, waves * (to - from)));  // so that none is overlooked
+    for (int i = 1; i < pieces; ++i) sag = std::max(sag, DistanceFrom(first, last, from + (to - from) * i / pieces));
     if (sag <= most || halvings >= kMostHalvings) return;
     const double middle = (from + to) / 2;
     const gp_Pnt between = curve.Value(middle);
@@ -141,6 +145,7 @@ class CurveSplitter {
 
   GeomAdaptor_Curve curve;
   double tolerance;
+  double waves = 0;  // the pieces of a spline, per unit of its parameter
   std::vector<gp_Pnt> points;
 };
 

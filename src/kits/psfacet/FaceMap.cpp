@@ -10,7 +10,7 @@ namespace {
 constexpr double kPoint = 1e-4;  // millimetres: a line this short is a point
 constexpr double kLeastLength = 1e-3;
 constexpr double kLeastBend = 1e-6, kLeastShareOfBend = 1e-4;  // so that triangles don't become too long
-constexpr double kInfinite = 1e50;
+constexpr double kInfinite = 1e50, kMostWaves = 60;
 constexpr int kPolePieces = 16, kStepsToPole = 32, kFewCorners = 64;
 
 // The same place of a repeating plane that is nearest to another.
@@ -20,12 +20,32 @@ double Near(double value, double other, double period) {
 
 double Finite(double span) { return span < kInfinite ? span : 1; }
 
+double WavesOf(const Adaptor3d_Curve &curve) {
+  if (curve.GetType() != GeomAbs_BSplineCurve) return 0;
+  return (curve.NbKnots() - 2) / (curve.LastParameter() - curve.FirstParameter());
+}
+
+gp_XY WavesOf(const Adaptor3d_Surface &surface) {
+  switch (surface.GetType()) {
+    case GeomAbs_BSplineSurface: {
+      const double width = surface.LastUParameter() - surface.FirstUParameter();
+      const double height = surface.LastVParameter() - surface.FirstVParameter();
+      return {(surface.NbUKnots() - 2) / width, (surface.NbVKnots() - 2) / height};
+    }
+    case GeomAbs_SurfaceOfExtrusion: return {WavesOf(*surface.BasisCurve()), 0};
+    case GeomAbs_SurfaceOfRevolution: return {0, WavesOf(*surface.BasisCurve())};
+    case GeomAbs_OffsetSurface: return WavesOf(*surface.BasisSurface());
+    default: return {};
+  }
+}
+
 }  // namespace
 
 FaceMap::FaceMap(const Handle(Geom_Surface) & of)
     : surface(of),
       foot(of),
-      period(surface.IsUPeriodic() ? surface.UPeriod() : 0, surface.IsVPeriodic() ? surface.VPeriod() : 0) {}
+      period(surface.IsUPeriodic() ? surface.UPeriod() : 0, surface.IsVPeriodic() ? surface.VPeriod() : 0),
+      waves(WavesOf(surface)) {}
 
 gp_XY FaceMap::Spans() const {
   return {Finite(surface.LastUParameter() - surface.FirstUParameter()),
@@ -179,6 +199,12 @@ FaceMap::Metric FaceMap::MetricAt(const gp_XY &place) const {
   const double rr = (root > 0 ? (q * q + r * r + determinant) / root : 0) + least;
   const double xx = a * a * pp, xy = a * (b * pp + c * qq), yy = b * b * pp + 2 * b * c * qq + c * c * rr;
   return {std::sqrt(xx), xy / std::sqrt(xx), std::sqrt(std::max(yy - xy * xy / xx, 0.0))};
+}
+
+int FaceMap::WavesAlong(const gp_XY &step) const {
+  const gp_XY parameters = ParametersAt(step).XY();
+  const double count = std::abs(parameters.X()) * waves.X() + std::abs(parameters.Y()) * waves.Y();
+  return static_cast<int>(std::min(count, kMostWaves));
 }
 
 double FaceMap::LengthAround(double y) const { return LocalAt({0, y}).dx.Magnitude() * period.X(); }

@@ -48,6 +48,9 @@ class FaceMap {
   Metric MetricAt(const gp_XY &place) const;
   Corner CornerAt(int point, const gp_XY &place) const { return {point, place, At(place)}; }
 
+  // How often the surface can bend to and fro within a step: the pieces of its splines there.
+  int WavesAlong(const gp_XY &step) const;
+
   bool IsFlat() const { return surface.GetType() == GeomAbs_Plane; }
   const gp_XY &Period() const { return period; }  // 0 where it doesn't repeat
   // The y beyond the given one at which the whole line is one point: a tip or a pole.
@@ -76,5 +79,6 @@ class FaceMap {
   GeomAdaptor_Surface surface;
   SurfaceFoot foot;
   gp_XY scale{1, 1}, period;
+  gp_XY waves;            // per unit of the parameters
   bool isTurned = false;  // x is v, and y is u backwards
 };

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <optional>
 #include <utility>
 
 #include "kits/psfacet/FaceTriangles.h"
@@ -126,7 +127,9 @@ class Refiner {
     const Corner &a = At(side), &b = At(Next(side));
     const double length = (b.onFace - a.onFace).Modulus();
     const double most = width * (length > tolerance ? std::min(tolerance, kWidestSag * length) : tolerance);
-    for (const double share : {0.5, 0.25, 0.75}) {
+    const int pieces = 4 + map.WavesAlong(b.place - a.place);
+    for (int i = 1; i < pieces; ++i) {
+      const double share = double(i) / pieces;
       const gp_XY place = a.place * (1 - share) + b.place * share;
       if (Distance(place, a.onFace * (1 - share) + b.onFace * share) > most) return false;
     }
@@ -198,19 +201,38 @@ class Refiner {
       const auto &[a, b, c] = triangles[i].corners;
       if (std::exchange(states[i].isSeen, true)) continue;
       if (a.point == b.point || b.point == c.point || c.point == a.point) continue;
-      const gp_XY place = (a.place + b.place + c.place) / 3;
       if (IsFolded(i, kLeastFold)) {
         const int side = LongestInnerSide(i);
         if (side < 0) continue;
         Split(side);
-      } else if (!IsNarrow(i) && Distance(place, (a.onFace + b.onFace + c.onFace) / 3) > tolerance) {
-        SplitTriangle(i, place);
+      } else if (const std::optional<gp_XY> place = IsNarrow(i) ? std::nullopt : BulgeOf(triangles[i])) {
+        SplitTriangle(i, *place);
       } else {
         continue;
       }
       any = true;
     }
     return any;
+  }
+
+  // Where the surface is farthest from it, if that is too far.
+  std::optional<gp_XY> BulgeOf(const FaceTriangle &triangle) const {
+    const auto &[a, b, c] = triangle.corners;
+    const int pieces = 3 + std::max({map.WavesAlong(b.place - a.place), map.WavesAlong(c.place - b.place),
+                                     map.WavesAlong(a.place - c.place)});
+    std::optional<gp_XY> bulge;
+    double farthest = tolerance;
+    for (int i = 1; i < pieces - 1; ++i) {
+      for (int k = 1; i + k < pieces; ++k) {
+        const double ofA = double(i) / pieces, ofB = double(k) / pieces, ofC = 1 - ofA - ofB;
+        const gp_XY place = a.place * ofA + b.place * ofB + c.place * ofC;
+        const double distance = Distance(place, a.onFace * ofA + b.onFace * ofB + c.onFace * ofC);
+        if (distance <= farthest) continue;
+        farthest = distance;
+        bulge = place;
+      }
+    }
+    return bulge;
   }
 
   // Whether its middle is no farther from the surface than its long side, or than its side at the rim.

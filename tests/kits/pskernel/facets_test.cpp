@@ -224,4 +224,60 @@ TEST(FacetsTest, ASweptCurveThatClosesSmoothly) {
   }
 }
 
+// A sheet of 15 by 15 control points, even but for one, as a B-surface. Its normal is z.
+int AddBumpySheet(TransmitWriter &data, const Vec3 &low, const Vec3 &high, int row, int column, double bump) {
+  constexpr int kPieces = 12, kCount = kPieces + 3;
+  const auto place = [&](int i) {  // which keeps a cubic spline even up to its ends
+    const double ends[] = {0, 1.0 / 3, 1};
+    const double at = i < 3 ? ends[i] : i >= kCount - 3 ? kPieces - ends[kCount - 1 - i] : i - 1;
+    return at / kPieces;
+  };
+  std::vector<double> values, knots, mults(kPieces + 1, 1);
+  for (int i = 0; i < kCount; ++i) {
+    for (int k = 0; k < kCount; ++k) {
+      const double z = high.z + (i == row && k == column ? bump : 0);
+      values.insert(values.end(), {low.x + (high.x - low.x) * place(i), low.y + (high.y - low.y) * place(k), z});
+    }
+  }
+  for (int i = 0; i <= kPieces; ++i) knots.push_back(i);
+  mults.front() = mults.back() = 4;
+  const auto list = [&](XType of, const std::vector<double> &all) { return data.Add(of, {{XField::Values, all}}); };
+  const int allKnots = list(XType::Knots, knots), allMults = list(XType::Multiplicities, mults);
+  const int nurbs = data.Add(XType::BSurfaceData, {{XField::UDegree, 3},
+                                                   {XField::VDegree, 3},
+                                                   {XField::UCount, kCount},
+                                                   {XField::VCount, kCount},
+                                                   {XField::UKnotCount, kPieces + 1},
+                                                   {XField::VKnotCount, kPieces + 1},
+                                                   {XField::Dimension, 3},
+                                                   {XField::ControlPoints, list(XType::ControlPoints, values)},
+                                                   {XField::UMults, allMults},
+                                                   {XField::VMults, allMults},
+                                                   {XField::UKnots, allKnots},
+                                                   {XField::VKnots, allKnots}});
+  return data.Add(XType::BSurface, {{XField::Nurbs, nurbs}});
+}
+
+// Its rim says nothing of it.
+TEST(FacetsTest, ASmallBumpInALargeFace) {
+  Random random;
+  KernelRig kernel;
+  const Vec3 low{-0.1, -0.2, 0}, high{0.1, 0.1, 0.02};
+  const Vec3 size = high - low;
+  for (int trial = 0; trial < Trials(40); ++trial) {
+    TransmitWriter data;
+    const int box = transmit_AddBox(data, low, high);
+    std::vector<int> faces;
+    for (int node = 1; node <= data.Count(); ++node) {
+      if (!data.Get(node, XField::Surface).empty()) faces.push_back(node);
+    }
+    const double bump = random.Real(0.01, 0.02);
+    data.Set(faces[1], XField::Surface,
+             AddBumpySheet(data, low, high, random.Int(3, 11), random.Int(3, 11), bump));  // the box's top
+    SCOPED_TRACE(trial);
+    const double areaOfPiece = size.x * size.y / (12 * 12);
+    ExpectSolid(data, box, size.x * size.y * size.z + bump * areaOfPiece, kernel);
+  }
+}
+
 }  // namespace
