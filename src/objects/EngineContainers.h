@@ -31,6 +31,8 @@ class LentCurves {
 
   const CurveSet &Get() const { return *set; }
   const TraceList &GetTraces() const { return set->traces; }
+  // For routines that put the list in another order.
+  TraceList &GetTraces() { return set->traces; }
 
  private:
   Owned<CurveSet> set = cvgeom_Create(CurveUnits::Unknown, CurveSource::Built);

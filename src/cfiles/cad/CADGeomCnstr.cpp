@@ -13,7 +13,8 @@
 namespace {
 
 constexpr double kTouching = 1e-4;
-constexpr double kLargestRadius = 1e9;  // beyond it rounding has made a circle of a line
+constexpr double kLargest =
+    1e9;  // radius and distance; what lies beyond comes from parallel lines that rounding turned
 
 // In the working plane. A point is a circle of radius 0.
 struct Entity {
@@ -99,8 +100,9 @@ std::vector<TangentCircle> TouchingThree(Three entities) {
   for (int sides = 0; sides < 8; ++sides) {
     for (const TangentCircle &circle : SolveForSides(OnSides(entities, sides))) {
       const auto touches = [&](const Entity &entity) { return Touches(circle, entity); };
-      const bool sound =
-          circle.radius > kPointTolerance && circle.radius < kLargestRadius && std::ranges::all_of(entities, touches);
+      const bool isReal =
+          circle.radius > kPointTolerance && circle.radius < kLargest && Length(circle.centre) < kLargest;
+      const bool sound = isReal && std::ranges::all_of(entities, touches);
       if (sound && !IsAmong(circles, circle)) circles.push_back(circle);
     }
   }

@@ -144,13 +144,13 @@ std::optional<int> CADLine_ChooseCandidate(std::span<const CandidateLine> lines,
   return chosen;
 }
 
-CurveFrame CADLine_FrameAt(const Trace &curve, const Vec3 &pick) {
+CurveFrame CADLine_FrameAt(const Trace &curve, const Vec3 &up, const Vec3 &pick) {
   const TraceFoot foot = trace_FindClosestPoint(pick, curve);
   if (foot.element.kind < ElementKind::Line) return {{foot.point, kAxisX}, kAxisY};
   const FittedCurve element = trace_FitElement(foot.element);
   const CurveSpan span = element.straight ? CheckCoplanarity_PlanarKind(curve) : CheckCoplanarity_PlanarKind(element);
   const Vec3 tangent = element.Evaluate(foot.parameter).tangent;
-  const Vec3 normal = UnitOrZero(Cross(span.kind == PlanarKind::Planar ? span.direction : -kAxisZ, tangent));
+  const Vec3 normal = UnitOrZero(Cross(span.kind == PlanarKind::Planar ? span.direction : -up, tangent));
   return {{foot.point, tangent}, normal == Vec3{} ? kAxisY : normal};
 }
 

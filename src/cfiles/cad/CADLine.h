@@ -31,8 +31,9 @@ std::optional<int> CADLine_ChooseCandidate(std::span<const CandidateLine> lines,
 
 // At one curve.
 
-// The point that is nearest to the pick, with unit directions there; the normal lies in the plane of a planar curve.
-CurveFrame CADLine_FrameAt(const Trace &curve, const Vec3 &pick);
+// The point that is nearest to the pick, with unit directions there. The normal lies in the curve's plane, that of a
+// straight one square to `up`.
+CurveFrame CADLine_FrameAt(const Trace &curve, const Vec3 &up, const Vec3 &pick);
 
 enum class LineSnap { Free, Normal, Tangent };
 // Within about 6 degrees of the foot's normal or tangent, `end` is turned onto that.

@@ -18,22 +18,34 @@ namespace {
 constexpr double kShortest = 1e-12;
 constexpr double kReach = 1e6;  // of a line that looks for boundaries
 
-Vec3 NormalOf(const CurveSpan &span) { return span.kind == PlanarKind::Planar ? span.direction : kAxisZ; }
-
-// A level curve keeps the world's frame, so that none of its coordinates is rounded.
-Status PlaneOf(const Trace &curve, CoordFrame &plane) {
-  const CurveSpan span = CheckCoplanarity_PlanarKind(curve);
-  if (span.kind == PlanarKind::NotPlanar) return Status::NotPlanar;
-  plane = {};
-  if (LengthXY(NormalOf(span)) <= kZeroTolerance) return Status::Ok;
-  plane.origin = span.origin;
-  return bs_FrameFromNormal(span.direction, plane.axes);
+Vec3 NormalOf(const CurveSpan &span, const Vec3 &up) {
+  if (span.kind == PlanarKind::Planar) return span.direction;
+  return span.kind == PlanarKind::Straight && bs_IsEqualTol(Dot(span.direction, up), 0, kPointTolerance) ? up : kAxisZ;
 }
 
+bool IsLevel(const Vec3 &normal) { return LengthXY(normal) <= kZeroTolerance; }
+
+// A level curve keeps the world's frame, so that none of its coordinates is rounded.
+Status PlaneOf(const Trace &curve, const Vec3 &up, CoordFrame &plane) {
+  const CurveSpan span = CheckCoplanarity_PlanarKind(curve);
+  if (span.kind == PlanarKind::NotPlanar) return Status::NotPlanar;
+  const Vec3 normal = NormalOf(span, up);
+  plane = {};
+  if (IsLevel(normal)) return Status::Ok;
+  plane.origin = span.origin;
+  return bs_FrameFromNormal(normal, plane.axes);
+}
+
+// Any straight curve crosses others as seen from above.
 bool IsParallelTo(const CoordFrame &plane, const CurveSpan &span) {
-  if (span.kind == PlanarKind::NotPlanar) return false;
-  return span.kind == PlanarKind::Point ||
-         bs_IsEqualTol(std::abs(Dot(NormalOf(span), plane.axes.z)), 1, kPointTolerance);
+  const double cosine = std::abs(Dot(span.direction, plane.axes.z));
+  switch (span.kind) {
+    case PlanarKind::NotPlanar: return false;
+    case PlanarKind::Planar: return bs_IsEqualTol(cosine, 1, kPointTolerance);
+    case PlanarKind::Straight: return IsLevel(plane.axes.z) || bs_IsEqualTol(cosine, 0, kPointTolerance);
+    case PlanarKind::Point: break;
+  }
+  return true;
 }
 
 // Only side A of the records may be used, which is on `flat`.
@@ -123,10 +135,11 @@ Owned<Trace> CurveOf(const TraceElement &element) {
 
 }  // namespace
 
-Status CADTrace_Extend(const Traces &boundaries, const Trace &curve, std::optional<Vec3> pick, Owned<Trace> &extended) {
+Status CADTrace_Extend(const Traces &boundaries, const Vec3 &up, const Trace &curve, std::optional<Vec3> pick,
+                       Owned<Trace> &extended) {
   if (trace_IsDegenerate(curve) || trace_IsClosed(curve)) return Status::BadArgument;
   CoordFrame plane;
-  QX_TRY(PlaneOf(curve, plane));
+  QX_TRY(PlaneOf(curve, up, plane));
   Owned<Trace> flat = CADTrace_InPlane(curve, plane);
   trace_RemoveDegenerateElements(flat);
   if (!flat) return Status::BadArgument;
@@ -142,9 +155,9 @@ Status CADTrace_Extend(const Traces &boundaries, const Trace &curve, std::option
   return Status::Ok;
 }
 
-Status CADTrace_Trim(const Traces &boundaries, const PickedCurve &picked, TraceList &pieces) {
+Status CADTrace_Trim(const Traces &boundaries, const Vec3 &up, const PickedCurve &picked, TraceList &pieces) {
   CoordFrame plane;
-  QX_TRY(PlaneOf(picked.curve, plane));
+  QX_TRY(PlaneOf(picked.curve, up, plane));
   const Owned<Trace> flat = CADTrace_InPlane(picked.curve, plane);
   const ElemArray<TraceIntersection> crossings = CADTrace_CollectCrossings(picked.curve, *flat, plane, boundaries);
   if (crossings.size() == 0) return Status::AlgorithmFailed;

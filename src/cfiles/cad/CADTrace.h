@@ -13,14 +13,16 @@ struct PickedCurve {
   Vec3 pick;
 };
 
-// Of the boundaries those count that lie in planes parallel to the curve's, which for a straight one is level; the
-// curve itself may be among them.
+// Of the boundaries those count that lie in planes parallel to the curve's; the curve itself may be among them. A
+// straight curve lies in many planes: it counts for the one square to `up`, the construction plane's normal, if that
+// holds it, and else for a level one.
 
 // Lengthens the end that is nearer to the pick, or without one both, to the next boundary; an end that meets none
 // stays. BadArgument for a closed curve.
-Status CADTrace_Extend(const Traces &boundaries, const Trace &curve, std::optional<Vec3> pick, Owned<Trace> &extended);
+Status CADTrace_Extend(const Traces &boundaries, const Vec3 &up, const Trace &curve, std::optional<Vec3> pick,
+                       Owned<Trace> &extended);
 // What remains without the picked piece between two crossings. AlgorithmFailed when no boundary crosses.
-Status CADTrace_Trim(const Traces &boundaries, const PickedCurve &picked, TraceList &pieces);
+Status CADTrace_Trim(const Traces &boundaries, const Vec3 &up, const PickedCurve &picked, TraceList &pieces);
 
 // Corners, on the side of each curve on which the other was picked. Degenerate for parallel lines, AlgorithmFailed
 // for curves that share no plane, BadArgument when there is no such corner or no room in it.

@@ -16,6 +16,12 @@ Status CurveEditCommand::Replace(MGraphic &curve, TraceList pieces, Relink relin
   return Status::Ok;
 }
 
+TraceList CurveEditCommand::Only(Owned<Trace> piece) {
+  TraceList list;
+  trace_AppendToList(std::move(piece), list);
+  return list;
+}
+
 void CurveEditCommand::AddCurve(Owned<Trace> trace) { others.push_back(part.database.CreateCurve(std::move(trace))); }
 
 bool CurveEditCommand::Execute() {

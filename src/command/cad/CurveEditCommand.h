@@ -5,7 +5,7 @@
 //     void Begin() override { SetSteps({CurveStep({62372, "Pick curve to trim"})}); }
 //     Status Edit() override {
 //       TraceList pieces;
-//       QX_TRY(CADTrace_Trim(Boundaries(), Picked(0), pieces));
+//       QX_TRY(CADTrace_Trim(Boundaries(), Plane().axes.z, Picked(0), pieces));
 //       return Replace(0, std::move(pieces));
 //     }
 //   };
@@ -28,6 +28,8 @@ class CurveEditCommand : public CadCommand {
   Status Replace(int index, TraceList pieces, Relink relink = Relink::Yes) {
     return Replace(*picks[index].object, std::move(pieces), relink);
   }
+  // For a single piece, or none.
+  static TraceList Only(Owned<Trace> piece);
   void AddCurve(Owned<Trace> trace);
 
   bool Execute() final;

@@ -46,11 +46,3 @@ Status DrawingCommand::AddRectangle(const Vec3 &corner, const Vec3 &opposite, Tr
   return Add(trace_MakeQuadNode(FromPlane(a), FromPlane({c.x, a.y, 0}), FromPlane(c), FromPlane({a.x, c.y, 0})),
              curves);
 }
-
-CommandDeclaration ShowingCurves(CommandDeclaration declaration) {
-  declaration.run = [run = std::move(declaration.run)] {
-    if (std::exchange(Doc().settings.hideRegions, false)) Doc().UpdateAllViews(HintRepaint);
-    run();
-  };
-  return declaration;
-}

@@ -26,6 +26,9 @@ inline constexpr UserText kCenterPoint{62352, "Pick center point or enter coordi
 // More in one run are taken for a slip of the finger.
 inline constexpr int kMostNewCurves = 100'000;
 
+// Of several solutions, and of the one that a click takes.
+inline constexpr RgbColor kCandidateColor{250, 250, 10}, kChosenColor{10, 250, 10};
+
 class DrawingCommand : public CadCommand {
  protected:
   // The curves that the points make. Up to the last step's, of which the mouse may be giving the last one; fewer where
@@ -37,7 +40,6 @@ class DrawingCommand : public CadCommand {
 
   // The construction plane.
 
-  const CoordFrame &Plane() const { return part.GetConstructionPlane(); }
   // Moved along the plane's normal.
   Vec3 OnPlane(const Vec3 &point) const;
   // From and into the plane's own coordinates.
@@ -56,11 +58,3 @@ class DrawingCommand : public CadCommand {
 
   void Show(const TraceList &curves, TempDrawable &band) const;
 };
-
-// The same command, which first shows curves that the user has hidden.
-CommandDeclaration ShowingCurves(CommandDeclaration declaration);
-
-template <class Cmd>
-Command DeclareShowing(CommandDeclaration declaration) {
-  return Command(ShowingCurves(DeclareInteractive(std::move(declaration), [] { return std::make_unique<Cmd>(); })));
-}

@@ -12,6 +12,7 @@ constexpr double kNear = 1e-6;
 
 struct CurveEdit : testing::Test {
   Vec3 At(const Vec3 &flat) const { return ToWorld(frame, flat); }
+  const Vec3 &Up() const { return frame.axes.z; }
   Owned<Trace> Placed(const Owned<Trace> &flat) const { return Moved(*flat, frame); }
 
   Random random;
@@ -75,13 +76,14 @@ TEST_F(CurveEdit, EndsAreExtendedToTheNextBoundary) {
                      arc = Placed(trace_MakeArc3Points({10, 0}, {0, 10}, {-10, 0}));
   const auto lengthOf = [&](const Trace &curve, std::optional<Vec3> pick) {
     Owned<Trace> extended;
-    return CADTrace_Extend({far.get(), &curve, box.get()}, curve, pick, extended) == Status::Ok
+    return CADTrace_Extend({far.get(), &curve, box.get()}, Up(), curve, pick, extended) == Status::Ok
                ? trace_GetLength(*extended)
                : -1;
   };
   EXPECT_NEAR(lengthOf(*hook, At({1, 0})), 30, kNear);
   EXPECT_NEAR(lengthOf(*hook, At({5, 4})), 25, kNear);
   EXPECT_NEAR(lengthOf(*hook, {}), 45, kNear);
+  EXPECT_NEAR(lengthOf(*Placed(Polyline({{}, {5, 0}})), At({4, 0})), 20, kNear);
   EXPECT_NEAR(lengthOf(*arc, At({-10, 0})), 10 * (kPi + std::asin(0.6)), kNear);
   EXPECT_NEAR(lengthOf(*arc, {}), 10 * (kPi + 2 * std::asin(0.6)), kNear);
   EXPECT_EQ(lengthOf(*box, {}), -1);
@@ -91,11 +93,11 @@ TEST_F(CurveEdit, TrimmingTakesOnlyThePickedPiece) {
   const Owned<Trace> square = Placed(Rectangle({}, {10, 10})), round = Placed(Circle({10, 10}, 3)),
                      other = Placed(Circle({0, 10}, 2));
   TraceList pieces;
-  ASSERT_OK(CADTrace_Trim({square.get(), round.get(), other.get()}, {*square, At({9, 10})}, pieces));
+  ASSERT_OK(CADTrace_Trim({square.get(), round.get(), other.get()}, Up(), {*square, At({9, 10})}, pieces));
   ASSERT_EQ(bslist_GetLast(pieces), &*pieces.begin());
   EXPECT_NEAR(trace_GetLength(*pieces.begin()->trace), 34, kNear);
   EXPECT_GT(trace_FindClosestPoint(At({10, 10}), *pieces.begin()->trace).distance, 2.9);
-  EXPECT_EQ(CADTrace_Trim({other.get()}, {*round, {}}, pieces), Status::AlgorithmFailed);
+  EXPECT_EQ(CADTrace_Trim({other.get()}, Up(), {*round, {}}, pieces), Status::AlgorithmFailed);
 }
 
 TEST_F(CurveEdit, ExplodingKeepsEveryElement) {

@@ -130,8 +130,12 @@ TEST_F(Construction, LinesAtALineAndFromAPoint) {
   EXPECT_FALSE(CADLine_TangentFrom(At({5, 0, 1}), *round, TangentSide::Left));
 
   Vec3 end = At({0.1, 7});
-  EXPECT_EQ(CADLine_SnapEnd(CADLine_FrameAt(*round, At({0, 2})), end), LineSnap::Normal);
+  EXPECT_EQ(CADLine_SnapEnd(CADLine_FrameAt(*round, {}, At({0, 2})), end), LineSnap::Normal);
   EXPECT_LT(Distance(end, At({0, 7})), 0.002);
+  const Owned<Trace> line = Moved(*Polyline({{}, {5, 0}}), frame);
+  end = At({3.1, -4});
+  EXPECT_EQ(CADLine_SnapEnd(CADLine_FrameAt(*line, frame.axes.z, At({3, 1})), end), LineSnap::Normal);
+  EXPECT_LT(Distance(end, At({3, -4})), 0.002);
 }
 
 }  // namespace

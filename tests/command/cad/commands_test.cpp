@@ -1,6 +1,7 @@
 // Every paragraph of commands.txt is a case; it says there what is tried.
 #include <QRegularExpression>
 
+#include "CmdTargets/part/SamplePart.h"
 #include "command/base/PickRig.h"
 #include "command/cad/notation.h"
 #include "support/check.h"
@@ -28,6 +29,8 @@ struct Case {
     if (word == "inch") return void(inch = true);
     if (word == "tolerance") return void(tolerance = rest.toDouble());
     if (word == "level") return void(level = true);
+    if (word == "used") return void(used = rest.toInt());
+    if (word == "works") return void(region = rest);
     if (word == "do") return void(steps += rest.split("; "));
     if (word == "gives") return given.push_back(rest);
     if (word == "removes") return void(removed += rest.split(' '));
@@ -44,9 +47,14 @@ struct Case {
     return Sorted(curves);
   }
 
+  // Of the operation; empty without one.
+  QString OldRegion() const { return used > 0 ? before[used - 1] : QString(); }
+
   QString name;
   QStringList before, steps, given, removed, said;
   Texts shown;
+  QString region;
+  int used = 0;  // 0 for none
   bool inch = false, level = false;
   std::optional<double> tolerance;
 };
@@ -62,6 +70,11 @@ struct Bench : PickRig {
       camera.Zoom(camera.WorldLengthOfPixels(10));
     });
     for (const QString &curve : example.before) AddCurve(CurveOfText(curve, plane));
+    if (example.used == 0) return;
+    const MopRegions regions{doc.database.GetCurveAt(example.used - 1)->GetTrace()};
+    operation = &doc.AddOperation(CutThrough("Slot", AddTool("flat:2", doc), {{}, {5, 0, 0}}, regions));
+    madeFor = operation->regions->id;
+    frame.RouteCommand(kSelectNone);
   }
 
   void Do(const QString &step) {
@@ -72,6 +85,7 @@ struct Bench : PickRig {
     if (verb == "no" || verb == "yes") return void(application.answers = {verb == "no" ? Answer::No : Answer::Yes});
     const Vec3 at = ToWorld(plane, PointOfText(rest));
     if (verb == "click") return HoverAndClick(at);
+    if (verb == "move") return Hover(view.WindowToViewPoint(at));
     if (verb == "ctrl") return HoverAndClick(at, Qt::ControlModifier);
     if (verb == "right") return RightClickAt(at);
     ADD_FAILURE() << "unknown step: " << step.toStdString();
@@ -85,9 +99,24 @@ struct Bench : PickRig {
 
   int UndoAll() {
     int changes = 0;
-    for (; interaction.history.CanUndo(); ++changes) frame.RouteCommand(kUndo);
+    for (; interaction.history.CanUndo(); ++changes) {
+      application.answers = {Answer::Yes};
+      frame.RouteCommand(kUndo);
+    }
     return changes;
   }
+  void Redo() {
+    application.answers = {Answer::Yes};
+    frame.RouteCommand(kRedo);
+  }
+
+  // Of the operation; empty without one.
+  QString Region() const {
+    if (!operation) return {};
+    const bool hasOne = operation->regions && !operation->regions->traces.empty();
+    return hasOne ? CurveText(*operation->regions->traces.front(), plane) : "nothing";
+  }
+  bool IsOutdated() const { return operation && operation->regions->id != madeFor; }
 
   QStringList Objects() const {
     QStringList texts;
@@ -99,20 +128,27 @@ struct Bench : PickRig {
   }
 
   const CoordFrame plane;
+  MopRecord *operation = nullptr;
+  ObjectId madeFor = 0;  // the regions while it is up to date
 };
 
 void CheckResultUndoAndRedo(const Case &example, const CoordFrame &plane) {
   Bench bench(example, plane);
   for (const QString &step : example.steps) bench.Do(step);
   EXPECT_EQ(bench.Objects(), example.After());
-  for (const QString &text : example.said) EXPECT_TRUE(bench.History().contains(text)) << text.toStdString();
+  for (const QString &text : example.said) EXPECT_TRUE(bench.History().contains(text)) << bench.History().toStdString();
   EXPECT_TRUE(bench.Selects()) << "a command still runs";
   EXPECT_EQ(bench.application.TakeMessages(), example.shown);
 
+  EXPECT_EQ(bench.Region(), example.region);
+  EXPECT_EQ(bench.IsOutdated(), example.region != example.OldRegion());
+
   int changes = bench.UndoAll();
   EXPECT_EQ(bench.Objects(), Sorted(example.before));
-  while (changes--) bench.frame.RouteCommand(kRedo);
+  EXPECT_EQ(bench.Region(), example.region == "nothing" ? "nothing" : example.OldRegion());
+  while (changes--) bench.Redo();
   EXPECT_EQ(bench.Objects(), example.After());
+  EXPECT_EQ(bench.Region(), example.region);
 }
 
 // Leaves the curves as the commands have them that had ended by then.

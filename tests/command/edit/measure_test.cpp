@@ -1,14 +1,7 @@
-#include <QListWidget>
-
-#include "CmdTargets/part/SamplePart.h"
-#include "cfiles/mesh/shapes.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/figures.h"
-#include "command/base/PickRig.h"
-#include "command/base/picking/DialogPickers.h"
-#include "command/base/picking/ToolpathPicker.h"
 #include "command/base/steps/InteractiveCommand.h"
-#include "dialogs/CPickPropertySheet.h"
+#include "command/edit/Monkey.h"
 #include "support/check.h"
 
 namespace {
@@ -77,93 +70,11 @@ TEST_F(Measuring, AnArcIsMeasuredClickedOrSelected) {
   EXPECT_TRUE(Selects());
 }
 
-// Does anything, at any time.
-class Monkey : public testing::Test, protected PickRig {
- protected:
-  Monkey() : PickRig({240, 180}) {
-    listAnswerer.callOnTimeout([this] { AnswerList(); });
-    listAnswerer.start(0);
-    doc.settings.snapModes = 7;
-    doc.settings.objectSnaps = 63;
-  }
-
-  template <class T>
-  T OneOf(std::initializer_list<T> items) {
-    return items.begin()[random.Int(0, items.size() - 1)];
-  }
-
-  void AnswerList() {
-    QWidget *dialog = QApplication::activeModalWidget();
-    if (!dialog) return;
-    QKeyEvent key(QEvent::KeyPress, OneOf({Qt::Key_Down, Qt::Key_Return, Qt::Key_Escape}), {});
-    if (random.Chance(0.2)) return static_cast<void>(dialog->close());
-    QApplication::sendEvent(dialog->focusWidget() ? dialog->focusWidget() : dialog, &key);
-  }
-
-  void StartAnew() {
-    doc.New();
-    for (int i = 0; i < 6; ++i) AddCurve(RandomLoop(random, 5, random.Point(6), 4));
-    for (int i = 0; i < 2; ++i) AddSurface(MeshOf(Placed(BoxSoup({{}, {5, 5, 5}}), random.Frame(4))));
-    const MopRegions regions{doc.database.GetCurveAt(0)->GetTrace()};
-    op = &doc.AddOperation(CutThrough("Slot", AddTool("flat:2", doc), {{}, {5, 0, 0}, {5, 5, 0}}, regions));
-  }
-
-  // Of a command that asks by one.
-  bool UseSheet() {
-    for (QWidget *window : QApplication::topLevelWidgets()) {
-      auto *sheet = dynamic_cast<CPickPropertySheet *>(window);
-      if (!sheet || !sheet->isVisible() || random.Chance(0.2)) continue;
-      const QList<QAbstractButton *> buttons = sheet->findChildren<QAbstractButton *>();
-      buttons[random.Int(0, buttons.size() - 1)]->click();
-      return true;
-    }
-    return false;
-  }
-
-  void StartPicker() {
-    using enum PickFigure;
-    if (random.Chance()) return Start<RegionListPicker>(OneOf({Point, Rectangle, Polygon}));
-    Start<ToolpathPicker>(OneOf({Point, TwoPoints, Rectangle, Circle, Polygon}), *op->toolpath, motions, [](int) {});
-  }
-
-  void Act() {
-    application.answers = {random.Chance() ? Answer::Yes : Answer::No};
-    if (UseSheet()) return;
-    const int dice = random.Int(0, 99);
-    if (dice < 35) return ClickAt(random.Point(7), random.Chance(0.3) ? Qt::ControlModifier : Qt::NoModifier);
-    if (dice < 43) return RightClickAt(random.Point(7));
-    if (dice < 53) return Hover({random.Int(0, 239), random.Int(0, 179)});
-    if (dice < 58) return Enter(OneOf({"", "1,2", "1,2,3", "0,0,0", "7", "0.5", "x", "yz"}));
-    if (dice < 63) return Press(OneOf({Qt::Key_Delete, Qt::Key_Return}));
-    if (dice < 67) return StartPicker();
-    if (dice < 68 || doc.GetObjectCount() > 40) return StartAnew();
-    if (dice < 72) return view.repaint();
-    if (dice < 80) return static_cast<void>(frame.RouteCommand(OneOf({kUndo, 33183})));
-    doc.settings.dialogTransformCommands = random.Chance();
-    frame.RouteCommand(
-        OneOf({kVertex, kDistance, kRadius, kArcRadius, kAngle, kBox,  33258, 33137, 33022, 107,   33023,
-               33029,   33030,     33031,   33032,      33033,  32790, 32786, 33081, 33078, 33260, 33079,
-               33080,   33259,     33040,   33168,      33169,  33170, 33171, 33172, 33173, 33174, 33187}));
-  }
-
-  Random random;
-  QTimer listAnswerer;
-  MopRecord *op = nullptr;
-  ClsPickRing motions;
-};
-
-TEST_F(Monkey, AfterEscapeTheViewAlwaysSelects) {
-  StartAnew();
-  for (int step = 0; step < 3000; ++step) {
-    Act();
-    if (QWidget *popup = QApplication::activePopupWidget()) popup->close();
-    ASSERT_TRUE(frame.GetMouseHandler()) << step;
-    if (!random.Chance(0.05)) continue;
-    view.CancelViewCommand();
-    if (frame.pickLock) Escape();  // the sheet comes back first
-    Escape();
-    ASSERT_TRUE(Selects() && !interaction.GetRunningCommand()) << step;
-  }
+TEST(Monkey, AfterEscapeTheViewAlwaysSelects) {
+  Monkey({kVertex, kDistance, kRadius, kArcRadius, kAngle, kBox,  33022, 107,   33023, 33029, 33030,
+          33031,   33032,     33033,   33032,      32790,  32786, 33081, 33078, 33260, 33079, 33080,
+          33259,   33040,     33168,   33169,      33170,  33171, 33172, 33173, 33174, 33187})
+      .Play(3000);
 }
 
 }  // namespace

@@ -9,7 +9,7 @@
 enum class PickMode {
   None,      // a click gives a point
   Single,    // ends with the first click
-  Repeated,  // each click adds or takes away; ends with the right button
+  Repeated,  // each click adds or takes away; ends with the right button or an empty line
   Rectangle,
   Polygon,
 };

@@ -192,7 +192,10 @@ bool InteractiveCommand::TakesValues(CommandInput input) {
 void InteractiveCommand::ForwardToPick(void (MouseHandler::*call)(const ViewEvent &), const ViewEvent &event) {
   inputSeen = true;
   ((*pick).*call)(event);
-  if (!pick->done) return;
+  if (pick->done) EndPick();
+}
+
+void InteractiveCommand::EndPick() {
   pick.reset();
   std::erase_if(picked, [](const MGraphic *object) { return !object->IsSelected(); });
   Deliver(CommandInput::Picked);
@@ -224,7 +227,10 @@ void InteractiveCommand::OnEnterKey() { CommandLine().OnEnter(); }
 
 void InteractiveCommand::OnCommandLine(TypedInput input) {
   if (steps.empty()) return;
-  if (input == TypedInput::EmptyLine) return Deliver(CommandInput::EmptyLine);
+  if (input == TypedInput::EmptyLine) {
+    if (pick && Step().pickMode == PickMode::Repeated) return EndPick();
+    return Deliver(CommandInput::EmptyLine);
+  }
   const std::vector<double> values = GetCommandLineInput().values;
   if (StepTakesPoints() && values.size() == 3) points.push_back({values[0], values[1], values[2]});
   Deliver(CommandInput::Typed);

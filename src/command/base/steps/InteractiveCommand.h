@@ -135,6 +135,7 @@ class InteractiveCommand : public MouseHandler, public UndoRecord {
   bool TakesValues(CommandInput input);
   void Deliver(CommandInput input);
   void ForwardToPick(void (MouseHandler::*call)(const ViewEvent &), const ViewEvent &event);
+  void EndPick();
 
   std::vector<StepRecord> steps;
   int current = 0;

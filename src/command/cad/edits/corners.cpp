@@ -22,16 +22,10 @@ class CornerCommand : public CurveEditCommand {
     Owned<Trace> joint, before, after;
     QX_TRY(Join(Picked(0), Picked(1), joint));
     QX_TRY(CADTrace_TrimToJoin(Picked(0).curve, Picked(1).curve, *joint, before, after));
-    QX_TRY(ReplaceBy(0, std::move(before)));
-    QX_TRY(ReplaceBy(1, std::move(after)));
+    QX_TRY(Replace(0, Only(std::move(before))));
+    QX_TRY(Replace(1, Only(std::move(after))));
     AddCurve(std::move(joint));
     return Status::Ok;
-  }
-
-  Status ReplaceBy(int index, Owned<Trace> piece) {
-    TraceList pieces;
-    trace_AppendToList(std::move(piece), pieces);
-    return Replace(index, std::move(pieces));
   }
 };
 

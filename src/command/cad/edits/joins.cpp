@@ -1,0 +1,146 @@
+// Joining curves whose ends meet, taking them apart, and turning them round.
+#include "cfiles/trace/TraceChains.h"
+#include "cfiles/trace/TraceClosure.h"
+#include "cfiles/trace/TraceEdit.h"
+#include "cfiles/trace/TraceJoin.h"
+#include "cfiles/trace/TraceMeasure.h"
+#include "command/cad/CurveEditCommand.h"
+#include "objects/EngineContainers.h"
+
+namespace {
+
+class JoiningCommand : public CurveEditCommand {
+ protected:
+  // The largest gap that joins two curves.
+  double Gap() const { return part.settings.hookupTol[part.GetUnitMode()]; }
+
+  // A curve that operations use keeps its shape until they are done with it.
+  Status RefuseUsed() {
+    for (const Pick &each : picks) {
+      if (!part.database.GetOperationLinks().IsObjectUsed(*each.object)) continue;
+      reason = kCurveInUse;
+      return Status::BadArgument;
+    }
+    return Status::Ok;
+  }
+
+  Status ReplaceTogether(const ObjectList &curves, TraceList joined) {
+    for (MGraphic *curve : curves) QX_TRY(Replace(*curve, std::exchange(joined, {}), Relink::No));
+    return Status::Ok;
+  }
+};
+
+// The curves that go on from the picked one, end to end.
+class ER_ChainMergeCmd : public JoiningCommand {
+  void Begin() override {
+    SetSteps({CurveStep({62575, "Pick curve to start chain merging"})});
+    TakeSelection(Selected::OneAStep);
+  }
+  Status Edit() override {
+    QX_TRY(RefuseUsed());
+    if (trace_IsClosed(CurveOf(0))) return Status::BadArgument;
+    LentCurves curves(part.database.GetDisplayedCurves());
+    TraceList joined;
+    PtrArray<Trace> used;
+    tracegraph_ChainThroughTrace(Gap(), CurveOf(0), curves.GetTraces(), joined, used);
+    if (used.size() < 2) return Status::BadArgument;
+    trace_RemoveDegenerateElementsInList(joined);
+    trace_SnapClose3DTraceList(Gap(), joined);
+    return ReplaceTogether(part.database.FindCurvesByTraces({used.begin(), used.end()}), std::move(joined));
+  }
+};
+
+// Closed curves stay as they are.
+class ER_MergeRegionsCmd : public JoiningCommand {
+  void Begin() override {
+    SetSteps({CurvesStep({62373, "Pick curves to merge (use CTRL key for successive selections)"})});
+    TakeSelection(Selected::AllAtOnce);
+  }
+  Status Edit() override {
+    QX_TRY(RefuseUsed());
+    ObjectList open = PickedObjects();
+    std::erase_if(open, [](const MGraphic *curve) { return trace_IsClosed(*curve->GetTrace()); });
+    if (picks.size() < 2 || open.empty()) return Status::Ok;
+    TraceList joined;
+    for (const MGraphic *curve : open) trace_AppendToList(trace_Copy(*curve->GetTrace()), joined);
+    QX_TRY(open.size() == 2 && MeetInLine(joined) ? JoinTwo(joined) : JoinAll(joined));
+    return ReplaceTogether(open, std::move(joined));
+  }
+
+  // Whether one of two begins where the other ends, so that neither has to be turned round.
+  bool MeetInLine(const TraceList &two) const { return std::min(GapAfter(two, 0), GapAfter(two, 1)) <= Gap(); }
+  static double GapAfter(const TraceList &two, int which) {
+    const std::vector<const Trace *> traces = trace_TracesOf(two);
+    return Distance(trace_LastPosition(*traces[which]), trace_FirstPosition(*traces[1 - which]));
+  }
+  Status JoinTwo(TraceList &two) const {
+    const bool inOrder = GapAfter(two, 0) <= GapAfter(two, 1);
+    Owned<Trace> head = std::move(two.head->trace), tail = std::move(two.head->next->trace);
+    if (!inOrder) std::swap(head, tail);
+    trace_Join(std::move(tail), head);
+    trace_SnapClose3D(Gap(), *head);
+    two = Only(std::move(head));
+    return Status::Ok;
+  }
+  Status JoinAll(TraceList &curves) const {
+    TraceList closed;
+    trace_ExtractClosableTraces(Gap(), curves, closed);
+    tracegraph_ResolveCrossings(Gap(), curves);
+    trace_RemoveDegenerateElementsInList(curves);
+    trace_ExtractClosableTraces(Gap(), curves, closed);
+    if (!curves.empty()) QX_TRY(trace_JoinTracesInList(Gap(), curves));
+    bslist_AppendList(std::move(curves), closed);
+    curves = std::move(closed);
+    return Status::Ok;
+  }
+};
+
+// A curve for each line and arc, none of which stands for the whole: operations lose it.
+class ER_ExplodeRegionCmd : public CurveEditCommand {
+  void Begin() override {
+    SetSteps({CurveStep({62545, "Pick the curve to explode"})});
+    TakeSelection(Selected::AllAtOnce);
+  }
+  Status Edit() override {
+    for (const Pick &each : picks)
+      QX_TRY(Replace(*each.object, CADTrace_Explode(*each.object->GetTrace()), Relink::No));
+    return Status::Ok;
+  }
+};
+
+// In place, so it is turned round again to undo it.
+class ER_ReverseCmd : public CadCommand {
+  void Begin() override {
+    SetSteps({CurvesStep({62419, "Pick curves to reverse and hit right mouse button when done"})});
+    TakeSelection(Selected::AllAtOnce);
+  }
+  bool Execute() override {
+    if (!MayChange(PickedObjects())) return false;
+    reversed = modifiedObjects = PickedObjects();
+    Reverse();
+    return true;
+  }
+  bool UndoChanges() override {
+    Reverse();
+    return CadCommand::UndoChanges();
+  }
+  bool RedoChanges() override {
+    Reverse();
+    return CadCommand::RedoChanges();
+  }
+  void Reverse() {
+    for (const MGraphic *curve : reversed) ring_Reverse(*curve->GetTrace());
+  }
+
+  ObjectList reversed;
+};
+
+const Command kCommands[] = {
+    DeclareShowing<ER_ChainMergeCmd>(
+        {.id = 33105, .name = "Chain Curves", .prompt = "Make one curve of those that follow each other"}),
+    Declare<ER_MergeRegionsCmd>(
+        {.id = 33098, .name = "Join two or more curves", .prompt = "Make one curve of several whose ends meet"}),
+    Declare<ER_ExplodeRegionCmd>({.id = 33234, .name = "Explode", .prompt = "Take a curve apart into lines and arcs"}),
+    Declare<ER_ReverseCmd>({.id = 33015, .name = "Reverse Curve", .prompt = "Turn the direction of curves round"})};
+
+}  // namespace

@@ -1,0 +1,85 @@
+#include "command/edit/Monkey.h"
+
+#include <QAbstractButton>
+
+#include "CmdTargets/part/SamplePart.h"
+#include "cfiles/mesh/shapes.h"
+#include "cfiles/trace/figures.h"
+#include "command/base/picking/DialogPickers.h"
+#include "command/base/picking/ToolpathPicker.h"
+#include "dialogs/CPickPropertySheet.h"
+#include "support/check.h"
+
+Monkey::Monkey(std::vector<int> ofCommands) : PickRig({240, 180}), commands(std::move(ofCommands)) {
+  answerer.callOnTimeout([this] { AnswerDialog(); });
+  answerer.start(0);
+  doc.settings.snapModes = 7;
+  doc.settings.objectSnaps = 63;
+  StartAnew();
+}
+
+void Monkey::Play(int steps) {
+  for (int step = 0; step < steps; ++step) {
+    Act();
+    if (QWidget *popup = QApplication::activePopupWidget()) popup->close();
+    ASSERT_TRUE(frame.GetMouseHandler()) << step;
+    if (!random.Chance(0.05)) continue;
+    view.CancelViewCommand();
+    if (frame.pickLock) Escape();  // the sheet comes back first
+    Escape();
+    ASSERT_TRUE(Selects() && !interaction.GetRunningCommand()) << step;
+  }
+}
+
+void Monkey::StartAnew() {
+  doc.New();
+  for (int i = 0; i < 6; ++i) AddCurve(RandomLoop(random, 5, random.Point(6), 4));
+  for (int i = 0; i < 2; ++i) AddSurface(MeshOf(Placed(BoxSoup({{}, {5, 5, 5}}), random.Frame(4))));
+  const MopRegions regions{doc.database.GetCurveAt(0)->GetTrace()};
+  operation = &doc.AddOperation(CutThrough("Slot", AddTool("flat:2", doc), {{}, {5, 0, 0}, {5, 5, 0}}, regions));
+}
+
+void Monkey::AnswerDialog() {
+  QWidget *dialog = QApplication::activeModalWidget();
+  if (!dialog) return;
+  QKeyEvent key(QEvent::KeyPress, OneOf<Qt::Key>({Qt::Key_Down, Qt::Key_Return, Qt::Key_Escape}), {});
+  if (random.Chance(0.2)) return static_cast<void>(dialog->close());
+  QApplication::sendEvent(dialog->focusWidget() ? dialog->focusWidget() : dialog, &key);
+}
+
+// Of a command that asks by one.
+bool Monkey::UseSheet() {
+  for (QWidget *window : QApplication::topLevelWidgets()) {
+    auto *sheet = dynamic_cast<CPickPropertySheet *>(window);
+    if (!sheet || !sheet->isVisible() || random.Chance(0.2)) continue;
+    const QList<QAbstractButton *> buttons = sheet->findChildren<QAbstractButton *>();
+    buttons[random.Int(0, buttons.size() - 1)]->click();
+    return true;
+  }
+  return false;
+}
+
+void Monkey::StartPicker() {
+  using enum PickFigure;
+  if (random.Chance()) return Start<RegionListPicker>(OneOf<PickFigure>({Point, Rectangle, Polygon}));
+  Start<ToolpathPicker>(OneOf<PickFigure>({Point, TwoPoints, Rectangle, Circle, Polygon}), *operation->toolpath,
+                        motions, [](int) {});
+}
+
+void Monkey::Act() {
+  constexpr int kUndo = 33163, kRedo = 33183, kRecall = 33258, kUndoInput = 33137;
+  application.answers = {random.Chance() ? Answer::Yes : Answer::No};
+  if (UseSheet()) return;
+  const int dice = random.Int(0, 99);
+  if (dice < 35) return ClickAt(random.Point(7), random.Chance(0.3) ? Qt::ControlModifier : Qt::NoModifier);
+  if (dice < 43) return RightClickAt(random.Point(7));
+  if (dice < 53) return Hover({random.Int(0, 239), random.Int(0, 179)});
+  if (dice < 58) return Enter(OneOf<QString>({"", "1,2", "1,2,3", "0,0,0", "7", "0.5", "x", "yz"}));
+  if (dice < 63) return Press(OneOf<Qt::Key>({Qt::Key_Delete, Qt::Key_Return}));
+  if (dice < 67) return StartPicker();
+  if (dice < 68 || doc.GetObjectCount() > 40) return StartAnew();
+  if (dice < 72) return view.repaint();
+  if (dice < 82) return static_cast<void>(frame.RouteCommand(OneOf<int>({kUndo, kUndo, kRedo, kRecall, kUndoInput})));
+  doc.settings.dialogTransformCommands = random.Chance();
+  frame.RouteCommand(OneOf(commands));
+}
