@@ -5,6 +5,7 @@
 
 #include "cfiles/base/ErrorHook.h"
 #include "psbridge/DocumentFrustrum.h"
+#include "psbridge/files/deltas.h"
 #include "psbridge/psbridge.h"
 
 namespace {
@@ -36,6 +37,8 @@ Status ReceiveBodies(const char *path, DocumentReader reader, Tags &bodies) {
 
 // A part that was only imported has its bodies outside the partition.
 Status ReceiveConfiguration(const char *path, const SldprtDocument &document, Tags &bodies) {
+  FRU__delta_init(kStartDeltas);  // the store then stays, for whoever changes the partitions
+  QX_TRY(Check(PK_DELTA_register_callbacks(&kDeltaCallbacks)));
   const auto readPart = [&](const std::string &, std::string &data) { return document.ReadPart(data); };
   QX_TRY(ReceiveBodies(path, readPart, bodies));
   if (!bodies.empty()) return Status::Ok;
