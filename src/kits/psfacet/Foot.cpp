@@ -122,8 +122,11 @@ class SurfaceSearch {
     surface.D1(place.X(), place.Y(), at, du, dv);
     const gp_Vec off(point, at);
     const double most = kUpright * off.Magnitude();
-    return off.Magnitude() < kStill ||
-           (std::abs(off.Dot(du)) <= most * du.Magnitude() && std::abs(off.Dot(dv)) <= most * dv.Magnitude());
+    const bool isPole =
+        du.CrossMagnitude(dv) < kUpright * kUpright * std::max(du.SquareMagnitude(), dv.SquareMagnitude());
+    const bool isUpright =
+        std::abs(off.Dot(du)) <= most * du.Magnitude() && std::abs(off.Dot(dv)) <= most * dv.Magnitude();
+    return off.Magnitude() < kStill || (isUpright && !isPole);
   }
 
  private:

@@ -163,7 +163,12 @@ std::unique_ptr<Surface> MakePlainSurface(const TransmitNode &node, Geometry &ge
   return std::make_unique<PlainSurface>(FormOf(node, geometry));
 }
 
+// An intersection counts the lengths of its chords, as the spline that replaces it does.
 double ParameterScaleOf(const TransmitNode &curve) {
-  if (curve.Type() == XType::TrimmedCurve) return ParameterScaleOf(LinkOf(curve, XField::Basis));
-  return curve.Type() == XType::Line ? kMm : 1;
+  switch (curve.Type()) {
+    case XType::TrimmedCurve: return ParameterScaleOf(LinkOf(curve, XField::Basis));
+    case XType::Intersection: return kMm / NumberOf(LinkOf(curve, XField::Chart), XField::Scale);
+    case XType::Line: return kMm;
+    default: return 1;
+  }
 }

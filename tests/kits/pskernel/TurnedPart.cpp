@@ -134,24 +134,31 @@ int TurnedPart::AddPlain(const ProfilePiece &piece, double larger, char &sense) 
   return data->Add(XType::Cone, values);
 }
 
-// A ball that rolls along a circle, between the cones or planes that touch it at both ends of the piece.
+// A ball that rolls along a circle, between the cones or planes that touch it at both ends of the piece, or along one
+// of these ends itself.
 int TurnedPart::AddBall(const ProfilePiece &piece, char &sense) {
   sense = piece.radius > 0 ? '+' : '-';
+  const auto circle = [&](const ProfilePoint &at) {
+    return data->Add(XType::Circle, {{XField::P, Place({0, at.z})},
+                                     {XField::A, Direction({0, 1})},
+                                     {XField::X, Direction({1, 0})},
+                                     {XField::Radius, at.r}});
+  };
+  const int edge = random.Int(0, 3);  // the end that is one, if any
   std::vector<int> supports;
   for (const ProfilePoint &end : {piece.from, piece.to}) {
-    const ProfilePoint along{-(end.z - piece.centre.z), end.r - piece.centre.r};
-    const ProfilePoint beyond{end.r + 1e-3 * along.r / std::abs(piece.radius),
-                              end.z + 1e-3 * along.z / std::abs(piece.radius)};
+    const double share = 1e-3 / std::abs(piece.radius);
+    const ProfilePoint beyond{end.r - (end.z - piece.centre.z) * share, end.z + (end.r - piece.centre.r) * share};
     char unused;
-    supports.push_back(AddPlain(along.z > 0 ? Line(end, beyond) : Line(beyond, end), 0, unused));
+    if (edge == std::ssize(supports)) {
+      supports.push_back(data->Add(XType::Blend, {{XField::Kind, 'R'}, {XField::Spine, circle(end)}}));
+    } else {
+      supports.push_back(AddPlain(beyond.z > end.z ? Line(end, beyond) : Line(beyond, end), 0, unused));
+    }
   }
-  const int spine = data->Add(XType::Circle, {{XField::P, Place({0, piece.centre.z})},
-                                              {XField::A, Direction({0, 1})},
-                                              {XField::X, Direction({1, 0})},
-                                              {XField::Radius, piece.centre.r}});
-  return data->Add(XType::Blend, {{XField::Kind, 'R'},
+  return data->Add(XType::Blend, {{XField::Kind, edge < 2 ? 'E' : 'R'},
                                   {XField::Supports, supports},
-                                  {XField::Spine, spine},
+                                  {XField::Spine, circle(piece.centre)},
                                   {XField::Range, std::vector<double>{piece.radius, -piece.radius}}});
 }
 
