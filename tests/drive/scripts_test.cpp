@@ -56,15 +56,15 @@ std::string RunBatch(const std::string &part, const std::string &base, const std
 }
 
 void JudgeProgram(const std::string &name, Options options) {
-  const std::string path = TempPath("work/" + name);
-  std::vector<std::string> command{ProgramPath("lab"), "nc", path + ".nc", path + ".qxp"};
+  std::vector<std::string> command{"env", "-C",         TempPath("work"), ProgramPath("lab"),
+                                   "nc",  name + ".nc", name + ".qxp"};
   command.insert(command.end(), options.begin(), options.end());
   const Outcome outcome = RunProgram(command);
   EXPECT_EQ(outcome.exitCode, 0) << outcome.out << outcome.err;
 }
 
 void JudgeJob(const std::string &name, const std::string &post, Options options) {
-  std::vector<std::string> all{"simulated", TempPath("work/" + name + ".stl")};
+  std::vector<std::string> all{"simulated", name + ".stl"};
   all.insert(all.end(), options.begin(), options.end());
   JudgeProgram(name, all);
   RunBatch(name + ".qxp", "", "again", post);  // the first save rounds some values

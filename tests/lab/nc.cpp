@@ -10,7 +10,8 @@
 //
 // and ends with 1 where a value is beyond its limit. The options, in the unit of the part:
 //
-//   wanted SHAPE      the shape to be left, as a mesh or as the solids of a *.job (MillJob.h), in place of the part
+//   wanted SHAPE      the shape to be left, in place of the part: a mesh, the solids of a *.job (MillJob.h), or
+//                     REGIONS.mrg extrude BOTTOM TOP
 //   simulated STL     the simulation's stock
 //   tolerance T       for rapid moves, gouges and the comparisons; else 0.05 mm
 //   left L            else 0.2 mm
@@ -30,7 +31,7 @@
 
 namespace {
 
-constexpr double kNeedles = 60000, kRoundCell = 0.4, kSimulatedShare = 0.001;
+constexpr double kNeedles = 60000, kRoundCell = 0.4, kSimulatedShare = 0.001, kRegionTolerance = 0.005;
 
 struct Trial {
   PartModel part;
@@ -167,15 +168,20 @@ void JudgeRound(Trial &trial) {
   CompareAll(bar.Left(), reliefOf, trial);
 }
 
-Soup ShapeIn(const std::string &path) {
-  return SoupOf(bs_HasExtension(path, ".job") ? *ReadJobFile(path).part : *lab_ReadPart(path));
+Soup TakeShape(LabArguments &arguments) {
+  const std::string path = arguments.Word("SHAPE");
+  if (bs_HasExtension(path, ".job")) return SoupOf(*ReadJobFile(path).part);
+  if (!bs_HasExtension(path, ".mrg")) return SoupOf(*lab_ReadPart(path));
+  MeshJob regions;
+  lab_ExtrudeRegions(path, kRegionTolerance, arguments, regions);
+  return SoupOf(*regions.geom);
 }
 
 void TakeOption(LabArguments &arguments, Trial &trial) {
   if (arguments.Take("wanted"))
-    trial.wanted = ShapeIn(arguments.Word("SHAPE"));
+    trial.wanted = TakeShape(arguments);
   else if (arguments.Take("simulated"))
-    trial.simulated = ShapeIn(arguments.Word("LEFT.stl"));
+    trial.simulated = TakeShape(arguments);
   else if (arguments.Take("tolerance"))
     trial.tolerance = arguments.PositiveNumber("the tolerance");
   else if (arguments.Take("left"))
