@@ -67,8 +67,9 @@ class Typesetter {
   }
 
  private:
+  // Round strokes keep the general tolerance also in tall letters.
   const GlyphOutline &Glyph(char16_t character) {
-    return font.Glyph(character, bs_GetTolerance(Tolerance::General) * kFontHeight);
+    return font.Glyph(character, bs_GetTolerance(Tolerance::General) * std::min(kFontHeight, 1 / scale));
   }
 
   // Side by side, as in one line.
@@ -167,7 +168,7 @@ class Typesetter {
 
   const FontTextParams &params;
   Font &font;
-  double scale = 0;  // from font units
+  double scale = 1;  // from font units
 };
 
 }  // namespace

@@ -1,5 +1,6 @@
 #include "Interfaces/FONTInterface.h"
 
+#include "cfiles/base/bs.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "support/check.h"
 
@@ -32,6 +33,21 @@ TEST(Font, ABoxBreaksLinesAndHangsAtItsAttachment) {
   const auto [low, high] = BoxOf(box, u"M\nMM");
   EXPECT_NEAR(low.y, 0, 1e-6);
   EXPECT_NEAR(high.x, -0.5, 0.5);
+}
+
+TEST(Font, TallLettersAreAsRoundAsSmallOnes) {
+  const auto measureLetter = [](double height) {
+    const TraceList curves = Set({.layoutMode = TextLayout::Line, .textHeight = height}, u"S");
+    double area = 0;
+    EXPECT_OK(trace_GetArea(*curves.head->trace, area));
+    return area;
+  };
+  for (const double height : {2.0, 10.0, 300.0}) {
+    const double area = measureLetter(height), within = 0.01 * 8 * height;
+    bs_SetTolerance(Tolerance::General, 1e-5);
+    EXPECT_NEAR(area, measureLetter(height), within);
+    bs_SetTolerance(Tolerance::General, 0.01);
+  }
 }
 
 }  // namespace
