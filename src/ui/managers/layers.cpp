@@ -86,9 +86,17 @@ class CLayerManagerDlg : public ManagerDlg {
     if (column == kName || column == kObjects) return;
     if (column == kColor && !ChooseColor(layer.color, NumberedText(62123, "Set Part Color"))) return;
     if (column == kActive) layers.SetCurrentLayer(entry);
-    if (column == kVisible) layer.visible = !layer.visible;
+    if (column == kVisible) ToggleVisible(entry);
     Doc().SetModified();
     Doc().UpdateAllViews(HintRepaint);
+  }
+
+  // What can't be seen is not selected: the next command would change it.
+  void ToggleVisible(int entry) {
+    LayerRecord &layer = *layers.GetLayerRecordAt(entry);
+    layer.visible = !layer.visible;
+    if (!layer.visible)
+      Interaction::Get().selectionMan.Deselect(Doc().database.GetObjectsOnLayer(*layers.GetLayerAt(entry)));
   }
 
   void OnRenamed(int entry, const std::string &name) override {
