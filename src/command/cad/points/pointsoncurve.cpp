@@ -1,8 +1,6 @@
 // Points or circles at equal distances along a curve, both ends included.
 #include "cfiles/base/text.h"
-#include "cfiles/trace/TraceDistance.h"
 #include "cfiles/trace/TraceStroke.h"
-#include "command/cad/CurveEditCommand.h"
 #include "command/cad/points/PointItems.h"
 
 namespace {
@@ -19,21 +17,9 @@ class CR_PointsOnCurveCmd : public PatternCommand {
     CommandInputStep count =
         ValuesStep(division.items.circles ? ofCircles : ofPoints,
                    {[this] { return ShowCount(); }, [this](auto typed) { return TakeCount(typed); }});
-    SetSteps(
-        {PickStep(PickMode::Single, kKindCurve, {62553, "Pick the curve to draw the POINTS/CIRCLES on"}, kInvalidCurve),
-         count});
     liveFeedback = true;
-    if (const ObjectList &selected = part.database.GetCurves().GetSelected(); !selected.empty())
-      Take(*selected.front());
-  }
-
-  void Take(const MGraphic &object) {
-    curve = object.GetTrace();
-    Advance();
-  }
-  void OnInput(CommandInput input) override {
-    if (input == CommandInput::Picked && !GetPickedObjects().empty()) return Take(*GetPickedObjects().front());
-    PatternCommand::OnInput(input);
+    SetSteps({CurveStep({62553, "Pick the curve to draw the POINTS/CIRCLES on"}), count});
+    TakeSelection(Selected::AllAtOnce);
   }
 
   std::string ShowCount() const {
@@ -49,19 +35,19 @@ class CR_PointsOnCurveCmd : public PatternCommand {
 
   Status Build(Points, TraceList &curves) const override {
     Owned<Trace> places;
-    QX_TRY(trace_Resample(*trace_StrokeArcs(bs_GetTolerance(Tolerance::General), *curve), {}, division.count, places));
+    QX_TRY(
+        trace_Resample(*trace_StrokeArcs(bs_GetTolerance(Tolerance::General), CurveOf(0)), {}, division.count, places));
     for (const TracePoint &place : *places) QX_TRY(AddItem(division.items, place.position, curves));
     return Status::Ok;
   }
 
   void DrawFeedback(Points given, TempDrawable &band) override {
-    if (curve) band.Add({{trace_FindClosestPoint(given.back(), *curve).point}});
+    if (!picks.empty()) band.Add({{FindClosestPoint(given.back()).point}});
   }
 
   bool Execute() override { return division.count <= 0 || PatternCommand::Execute(); }
 
   CurveDivision &division = Remembered<CR_PointsOnCurveCmd>(CurveDivision());
-  const Trace *curve = nullptr;
 };
 
 const Command kPointsOnCurve = DeclareShowing<CR_PointsOnCurveCmd>(

@@ -21,19 +21,13 @@ class SurfaceBilinearCmd : public SurfaceCommand {
   void DrawFeedback(Points given, TempDrawable &band) override { band.Add(given); }
 };
 
-// Picks a number of sides. More than those may not have been selected.
-class SidesCommand : public SurfaceCommand {
- protected:
-  void PickSides(std::size_t count) {
-    const UserText prompts[] = {{62366, "Pick first curve"},
-                                {62367, "Pick second curve"},
-                                {62368, "Pick third curve"},
-                                {62369, "Pick fourth curve"}};
-    std::vector<CommandInputStep> sides;
-    for (const UserText &prompt : std::span(prompts).first(count)) sides.push_back(CurveStep(prompt));
+class SurfaceCoonsCmd : public SurfaceCommand {
+  // More sides than four may not have been selected.
+  void Begin() override {
     liveFeedback = true;
-    SetSteps(std::move(sides));
-    if (part.database.GetCurves().GetSelected().size() <= count) TakeSelection(Selected::OneAStep);
+    SetSteps({CurveStep({62417, "Pick four (chain) curves"}), CurveStep({62367, "Pick second curve"}),
+              CurveStep({62368, "Pick third curve"}), CurveStep({62369, "Pick fourth curve"})});
+    if (part.database.GetCurves().GetSelected().size() <= 4) TakeSelection(Selected::OneAStep);
   }
 
   // A pick deselects the one before, so the sides that are found already are marked.
@@ -42,10 +36,6 @@ class SidesCommand : public SurfaceCommand {
     for (const Pick &side : picks)
       std::ranges::move(side.object->StrokePieces(part.GetPartTolerance()), std::back_inserter(band.polylines));
   }
-};
-
-class SurfaceCoonsCmd : public SidesCommand {
-  void Begin() override { PickSides(4); }
 
   Status Build() override {
     TraceList sides;
@@ -56,11 +46,16 @@ class SurfaceCoonsCmd : public SidesCommand {
   }
 };
 
-class SurfaceRuledCmd : public SidesCommand {
-  void Begin() override { PickSides(2); }
+class SurfaceRuledCmd : public SurfaceCommand {
+  void Begin() override {
+    SetSteps({CurvesStep({62387, "Pick two planar curve(s) and hit right mouse button when done"})});
+    if (part.database.GetCurves().GetSelected().size() == 2) TakeSelection(Selected::AllAtOnce);
+  }
 
   Status Build() override {
-    const Owned<Trace> first = trace_Copy(CurveOf(0)), second = trace_Copy(CurveOf(1));
+    const ObjectList &sides = part.database.GetCurves().GetSelected();
+    if (sides.size() != 2) return Status::BadArgument;
+    const Owned<Trace> first = trace_Copy(*sides[0]->GetTrace()), second = trace_Copy(*sides[1]->GetTrace());
     QX_TRY(Align(*first, *second));
     NurbsSurfaceRecord patch;
     QX_TRY(NlibInterface_CreateRuledSurface(*first, *second, patch));
