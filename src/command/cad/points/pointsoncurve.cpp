@@ -42,7 +42,7 @@ class CR_PointsOnCurveCmd : public PatternCommand {
   }
 
   void DrawFeedback(Points given, TempDrawable &band) override {
-    if (!picks.empty()) band.Add({{FindClosestPoint(given.back()).point}});
+    ShowClosestPoint(given, band);
   }
 
   bool Execute() override { return division.count <= 0 || PatternCommand::Execute(); }
