@@ -41,9 +41,7 @@ class CR_PointsOnCurveCmd : public PatternCommand {
     return Status::Ok;
   }
 
-  void DrawFeedback(Points given, TempDrawable &band) override {
-    ShowClosestPoint(given, band);
-  }
+  void DrawFeedback(Points given, TempDrawable &band) override { ShowClosestPoint(given, band); }
 
   bool Execute() override { return division.count <= 0 || PatternCommand::Execute(); }
 
