@@ -13,7 +13,8 @@ namespace {
 
 constexpr double kLeastShare = 1e-9;   // of a closed curve
 constexpr double kShareOfEdges = 0.7;  // of the tolerance, so that sides between two edges keep to it
-constexpr double kWidestSag = 0.0625;  // of a chord's length: the curve turns by no more than 0.5
+constexpr double kWidestTurn = 0.5;    // from chord to chord
+constexpr double kWidestSag = 0.0625;  // of a chord's length, which comes to the same
 constexpr double kWidestGap = 1, kMostWaves = 200;
 constexpr int kMostHalvings = 16, kLeastPieces = 4;
 
@@ -83,6 +84,7 @@ class CurveSplitter {
   // The points between the ends.
   std::vector<gp_Pnt> Between(const Range &range) {
     if (curve.GetType() == GeomAbs_Line) return {};
+    if (curve.GetType() == GeomAbs_Circle) return OfCircle(range);
     std::vector<double> cuts = {range.from};
     if (curve.GetType() == GeomAbs_BSplineCurve) AddKnots(range, cuts);
     cuts.push_back(range.to);
@@ -97,6 +99,14 @@ class CurveSplitter {
   }
 
  private:
+  std::vector<gp_Pnt> OfCircle(const Range &range) const {
+    const double widest = 2 * std::acos(std::max(1 - tolerance / curve.Circle().Radius(), std::cos(kWidestTurn / 2)));
+    const int pieces = static_cast<int>(std::ceil((range.to - range.from) / widest));
+    std::vector<gp_Pnt> between;
+    for (int i = 1; i < pieces; ++i) between.push_back(curve.Value(range.from + (range.to - range.from) * i / pieces));
+    return between;
+  }
+
   // Where it bends sharply.
   void AddKnots(const Range &range, std::vector<double> &cuts) const {
     const Handle(Geom_BSplineCurve) spline = curve.BSpline();

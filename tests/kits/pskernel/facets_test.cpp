@@ -280,4 +280,23 @@ TEST(FacetsTest, ASmallBumpInALargeFace) {
   }
 }
 
+TEST(FacetsTest, OnlyASheetMayBeOpen) {
+  const std::vector<Vec3> corners{{0, 0, 0}, {0.01, 0, 0}, {0.01, 0.01, 0}, {0, 0.01, 0}, {0.005, 0.005, 0.01}};
+  const std::vector<std::vector<int>> sides{{0, 1, 4}, {1, 2, 4}, {2, 3, 4}, {3, 0, 4}};  // of a pyramid without a base
+  KernelRig kernel;
+  for (const int kind : {1, 3}) {
+    TransmitWriter data;
+    TransmitBody body(data);
+    body.AddPolyhedron(corners, sides);
+    const int root = body.Finish(kind);
+    kernel.files["part"] = data.Write({.root = root});
+    const std::vector<KernelTag> parts = kernel.Receive("part");
+    ASSERT_EQ(parts.size(), 1u) << kernel.reason;
+    const FacetFacts facts = kernel.Facet(parts.front());
+    EXPECT_EQ(kernel.reason, kind == 3 ? "" : "4 faces could not be built. Please export the part as STEP.");
+    EXPECT_EQ(facts.openFins, kind == 3 ? 4 : 0);
+    EXPECT_EQ(facts.facets, kind == 3 ? 4 : 0);
+  }
+}
+
 }  // namespace
