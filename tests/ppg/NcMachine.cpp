@@ -253,7 +253,8 @@ class ClProgram {
                                                   {"BACK", 87},
                                                   {"DRAG", next.dwell > 0 ? 89 : 85},
                                                   {"NODRAG", next.q > 0 ? 76 : 86},
-                                                  {"DRILL", next.dwell > 0 ? 82 : 81}};
+                                                  {"DRILL", next.dwell > 0 ? 82 : 81},
+                                                  {"BORE", 85}};  // in the shop's own way
     next.cycle = std::ranges::find_if(codes, [&](const auto &code) { return Is(code.first); })->second;
   }
 
