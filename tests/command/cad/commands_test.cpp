@@ -61,7 +61,7 @@ struct Case {
 
 // A program of its own for each try, looking at the construction plane from above.
 struct Bench : PickRig {
-  Bench(const Case &example, const CoordFrame &constructionPlane) : plane(constructionPlane) {
+  Bench(const Case &example, const CoordFrame &constructionPlane) : name(example.name), plane(constructionPlane) {
     if (example.inch) doc.settings.modelUnits = UnitMode::Inch;
     if (example.tolerance) doc.settings.partTol[doc.GetUnitMode()] = *example.tolerance;
     doc.GetConstructionGrid().frame = plane;
@@ -90,10 +90,10 @@ struct Bench : PickRig {
     if (verb == "right") return RightClickAt(at);
     ADD_FAILURE() << "unknown step: " << step.toStdString();
   }
-  // With its preview.
+  // With its preview, of which ViewRig::Look saves a picture.
   void HoverAndClick(const Vec3 &at, Qt::KeyboardModifiers modifiers = {}) {
     Hover(view.WindowToViewPoint(at));
-    Look();
+    Look(name + ' ' + QString::number(++previews));
     ClickAt(at, modifiers);
   }
 
@@ -127,6 +127,8 @@ struct Bench : PickRig {
     return Sorted(texts);
   }
 
+  const QString name;
+  int previews = 0;
   const CoordFrame plane;
   MopRecord *operation = nullptr;
   ObjectId madeFor = 0;  // the regions while it is up to date

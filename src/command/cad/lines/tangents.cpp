@@ -29,23 +29,28 @@ class CR_RegionLinePerp : public DrawingCommand {
     TakeSelection(Selected::OneAStep);
   }
 
+  void OnInput(CommandInput input) override {
+    DrawingCommand::OnInput(input);
+    if (IsLastStep() && !IsFinished()) foot = CADLine_FrameAt(CurveOf(0), Plane().axes.z, PickedPlace());
+  }
+
   void DrawFeedback(Points given, TempDrawable &band) override {
     if (!IsLastStep()) return ShowClosestPoint(given, band);
-    CandidateLine line{PickedPlace(), given.back()};
-    switch (CADLine_SnapEnd(Foot(), line.end)) {
+    CandidateLine line{foot.point, given.back()};
+    switch (CADLine_SnapEnd(foot, line.end)) {
       case LineSnap::Free: return band.Add({{line.start, line.end}});
       case LineSnap::Normal: return Highlight(line, kNormalColor, band);
       case LineSnap::Tangent: return Highlight(line, kTangentColor, band);
     }
   }
 
-  CurveFrame Foot() const { return CADLine_FrameAt(CurveOf(0), Plane().axes.z, PickedPlace()); }
-
   Status Build(Points given, TraceList &curves) const override {
-    CandidateLine line{PickedPlace(), given.back()};
-    CADLine_SnapEnd(Foot(), line.end);
+    CandidateLine line{foot.point, given.back()};
+    CADLine_SnapEnd(foot, line.end);
     return AddLine(line, curves);
   }
+
+  CurveFrame foot;  // while the end is asked for
 };
 
 // From a point to the curve: the normal, or after an empty line the tangent.
