@@ -2,6 +2,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 
 #include "command/base/picking/SelectionMan.h"
 #include "ui/bars/TypedValues.h"
@@ -91,7 +92,7 @@ inline CommandInputStep SelectObjectsStep() {
 // What a command fills in DrawFeedback. It starts empty each time.
 struct TempDrawable {
   std::vector<std::vector<Vec3>> polylines;  // one of a single point is a marker
-  RgbColor color{255, 255, 255};             // the bits that it flips
+  std::optional<RgbColor> color;             // without one it inverts what lies below
   int style = 1;                             // the width of its lines
 
   void Add(std::span<const Vec3> points) { polylines.emplace_back(points.begin(), points.end()); }

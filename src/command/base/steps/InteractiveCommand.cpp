@@ -40,8 +40,8 @@ class InteractiveCommand::CommandPickHandler : public ObjectPickHandler {
 };
 
 void TempDrawable::Draw(CLumView &view) const {
-  view.BeginFrontXor();
-  display_SetColorRgb(color);
+  if (!color) view.BeginFrontXor();
+  display_SetColorRgb(color.value_or(RgbColor{255, 255, 255}));
   display_SetLineWidth(style);
   for (const std::vector<Vec3> &polyline : polylines) display_DrawPolyline(polyline);
   view.EndFrontXor();
