@@ -39,6 +39,13 @@ std::vector<std::string> WordsAfter(const std::string &key, const std::string &s
   return words;
 }
 
+// A whole job takes minutes there, and once is enough.
+#ifdef __SANITIZE_ADDRESS__
+constexpr bool kOnceOnly = true;
+#else
+constexpr bool kOnceOnly = false;
+#endif
+
 using Options = std::span<const std::string>;
 
 // Opens a part without a display, with the operations of a knowledge base unless that is empty, generates, posts and
@@ -67,6 +74,7 @@ void JudgeJob(const std::string &name, const std::string &post, Options options)
   std::vector<std::string> all{"simulated", name + ".stl"};
   all.insert(all.end(), options.begin(), options.end());
   JudgeProgram(name, all);
+  if (kOnceOnly) return;
   RunBatch(name + ".qxp", "", "again", post);  // the first save rounds some values
   const std::string second = RunBatch("again.qxp", "", "again", post);
   EXPECT_TRUE(second == RunBatch("again.qxp", "", "again", post)) << "it posts other bytes every time";
@@ -96,7 +104,7 @@ TEST_P(Script, Runs) {
   if (HasFailure()) return;
   if (const auto words = WordsAfter("# judge:", script); !words.empty())
     JudgeJob(words.at(0), words.at(1), Options(words).subspan(2));
-  if (const auto words = WordsAfter("# reuse:", script); !words.empty()) {
+  if (const auto words = WordsAfter("# reuse:", script); !words.empty() && !kOnceOnly) {
     RunBatch(words.at(1), words.at(0) + ".qkb", "other", words.at(2));
     JudgeProgram("other", Options(words).subspan(3));
   }
