@@ -1,4 +1,7 @@
-// The triangles of a body.
+// The triangles of a body. Each edge becomes a chain of points, which the faces on both sides share (BodyEdges.h), so
+// the mesh has no slits. A face's surface is unrolled into a plane (FaceMap.h), its loops are joined to one polygon
+// there (Outline.h), and this is cut into triangles, which are split until they lie close to the surface
+// (FaceTriangles.h).
 #pragma once
 
 #include <array>

@@ -10,7 +10,7 @@
 
 #include "kits/psfacet/Read.h"
 
-// A surface for OpenCASCADE. Some of its kinds have their normal on the other side than those of the data.
+// A surface that OpenCASCADE evaluates. Some of its kinds have their normal on the other side than those of the data.
 struct Carrier {
   Handle(Geom_Surface) shape;
   bool isTurned = false;

@@ -23,7 +23,7 @@ class Refiner {
   void Run() {
     for (int side = 0; side < Sides(); ++side) changed.push_back(side);
     Flip();
-    if (!map.IsFlat()) Split();
+    if (!map.IsFlat()) Approach();
     for (int i = 0; i < std::ssize(triangles); ++i) {
       if (IsFolded(i, kWorst)) throw Tangled("a face folds over");
     }
@@ -48,8 +48,8 @@ class Refiner {
     suspects.push_back(triangle);
   }
 
-  // It soon comes to an end, but for a rim that runs back on itself.
-  void Split() {
+  // Splits until all lies close to the surface. That soon comes to an end, but for a rim that runs back on itself.
+  void Approach() {
     states.resize(triangles.size());
     for (int i = 0; i < std::ssize(triangles); ++i) suspects.push_back(i);
     int passes = 0;

@@ -1,5 +1,5 @@
-// psfacet, the program in which OpenCASCADE meshes bodies for the kernel (kits/pskernel). wire.h says how they talk;
-// start reading at Facets.h. OpenCASCADE reports failures by exceptions, and so does this program.
+// psfacet, the program that meshes bodies for the kernel (kits/pskernel). wire.h says how they talk; start reading at
+// Facets.h. OpenCASCADE evaluates the curves and surfaces. It reports failures by exceptions, and so does this program.
 #include <unistd.h>
 
 #include <Message.hxx>

@@ -1,6 +1,5 @@
-// How the kernel talks with the program psfacet, in which OpenCASCADE builds and meshes the faces of bodies. It is
-// started without arguments, reads requests from its standard input and answers on its standard output, until its input
-// ends.
+// How the kernel talks with the program psfacet, which meshes the faces of bodies. It is started without arguments,
+// reads requests from its standard input and answers on its standard output, until its input ends.
 //
 // A message is its kind, the number of bytes that follow (both int32), and those bytes. A list is an int32 count and
 // its items, a text a list of bytes. Lengths are metres (doubles), in the coordinates of the body.
@@ -26,6 +25,6 @@ enum class PsAnswer : std::int32_t {
   Failure = 2,
 };
 
-// Wrong numbers in the data can keep OpenCASCADE busy without end, and it can crash. So allow each request this
+// Wrong numbers in the data can keep it busy for long, and OpenCASCADE can crash on them. So allow each request this
 // processor time (ChildProcess::AllowProcessorSeconds), and start the program again, with the data, after its end.
 constexpr double PsAllowedSeconds(int facesOfBody) { return 30 + 0.25 * facesOfBody; }
