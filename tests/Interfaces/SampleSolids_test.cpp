@@ -1,4 +1,5 @@
 // Solid parts of other people, beside the figures that stand with them.
+#include <chrono>
 #include <sstream>
 
 #include "Interfaces/readers.h"
@@ -55,6 +56,20 @@ TEST(SampleSolids, AgreeWithTheirFigures) {
     EXPECT_TRUE(IsNear(geom->box.min, expected.box.min, 2 * kTolerance));
     EXPECT_TRUE(IsNear(geom->box.max, expected.box.max, 2 * kTolerance));
   }
+}
+
+// A point of a curve a metre away would otherwise cost half a minute.
+TEST(SampleSolids, AWrongNumberIsFoundSoon) {
+  if (!util_FileExists(SolidPath("ball.x_t"))) GTEST_SKIP() << "the samples are absent";
+  const std::string coordinate = "-.003086820736245035";
+  std::string data = ReadFile(SolidPath("ball.x_t"));
+  data.replace(data.find(coordinate), coordinate.size(), "1.0");
+  Owned<Geom> geom;
+  std::string reason;
+  const auto start = std::chrono::steady_clock::now();
+  EXPECT_NE(ReadSolidPart(WriteTempFile("a.x_t", data), kTolerance, geom, reason), Status::Ok);
+  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
+  EXPECT_NE(reason.find("STEP"), std::string::npos) << reason;
 }
 
 TEST(SampleSolids, AFileWithoutABodySaysSo) {

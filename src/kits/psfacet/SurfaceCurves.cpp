@@ -8,7 +8,8 @@
 namespace {
 
 constexpr int kMostSteps = 20, kPiecesOfSpan = 4;
-constexpr double kStill = 1e-7;  // millimetres that a last step may have
+constexpr double kStill = 1e-7;     // millimetres that a last step may have
+constexpr double kWidestGap = 0.1;  // millimetres; charts of real parts keep to 1e-7
 
 // The point that lies on both surfaces and in the plane across the chord through its middle. Where they touch, or leave
 // each other, it is the chord's middle.
@@ -62,6 +63,14 @@ std::vector<CurvePlace> ChartOf(const TransmitNode &node) {
   return points;
 }
 
+// A single point far away would keep the search for those between busy for minutes.
+void CheckLiesOn(const Surface &surface, const std::vector<CurvePlace> &chart) {
+  for (const CurvePlace &point : chart) {
+    const bool isOn = surface.FootOf(point.place).place.Distance(point.place) < kWidestGap;
+    if (!isOn) throw Unbuildable("an intersection leaves its surfaces");
+  }
+}
+
 bool IsClosed(const TransmitNode &node) {
   const TransmitNode *start = node.Link(XField::Start);
   return start && start->Letter(XField::Kind) == 'H';
@@ -74,8 +83,11 @@ Handle(Geom_Curve) MakeIntersection(const TransmitNode &node, Geometry &geometry
   if (first->Type() == XType::BlendBoundary) std::swap(first, second);
   const std::vector<CurvePlace> chart = ChartOf(node);
   const Surface &surface = geometry.SurfaceOf(*first);
+  CheckLiesOn(surface, chart);
   if (second->Type() != XType::BlendBoundary) {
-    return SplineThrough(chart, IsClosed(node), Crossing(surface, geometry.SurfaceOf(*second)));
+    const Surface &other = geometry.SurfaceOf(*second);
+    CheckLiesOn(other, chart);
+    return SplineThrough(chart, IsClosed(node), Crossing(surface, other));
   }
   const CurveFoot spine(geometry.CurveOf(LinkOf(LinkOf(*second, XField::Blend), XField::Spine)));
   return SplineThrough(chart, IsClosed(node), [&](const CurvePlace &from, const CurvePlace &to) {
