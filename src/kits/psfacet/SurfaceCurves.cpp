@@ -11,8 +11,8 @@ constexpr int kMostSteps = 20, kPiecesOfSpan = 4;
 constexpr double kStill = 1e-7;     // millimetres that a last step may have
 constexpr double kWidestGap = 0.1;  // millimetres; charts of real parts keep to 1e-7
 
-// The point that lies on both surfaces and in the plane across the chord through its middle. Where they touch, or leave
-// each other, it is the chord's middle.
+// The point that lies on both surfaces and in the plane across the chord through its middle. Where they only touch,
+// many points nearly do, and the one beside the chord's middle serves.
 class Crossing {
  public:
   Crossing(const Surface &a, const Surface &b) : first(a), second(b) {}
@@ -29,7 +29,8 @@ class Crossing {
       if (next.Distance(point) < kStill) return {next};
       point = next;
     }
-    return {middle};
+    const gp_Pnt beside = second.FootOf(first.FootOf(middle).place).place;
+    return {beside.Distance(middle) < reach / 4 ? beside : middle};
   }
 
  private:
