@@ -147,7 +147,7 @@ void CheckResultUndoAndRedo(const Case &example, const CoordFrame &plane) {
 
   int changes = bench.UndoAll();
   EXPECT_EQ(bench.Objects(), Sorted(example.before));
-  EXPECT_EQ(bench.Region(), example.region == "nothing" ? "nothing" : example.OldRegion());
+  EXPECT_EQ(bench.Region(), example.OldRegion());
   while (changes--) bench.Redo();
   EXPECT_EQ(bench.Objects(), example.After());
   EXPECT_EQ(bench.Region(), example.region);

@@ -1,5 +1,7 @@
 #include "command/base/steps/UndoRecord.h"
 
+#include <unordered_set>
+
 #include "CmdTargets/part/PartModel.h"
 
 namespace {
@@ -34,6 +36,19 @@ ObjectList WithoutSuccessor(const UndoEntry &change) {
   return leaving;
 }
 
+std::vector<RegionLoss> FindLosses(const ObjectList &leaving, const PartModel &part) {
+  std::unordered_set<const Trace *> curves;
+  for (const MGraphic *object : objects_OfKind(kKindCurve, leaving)) curves.insert(object->GetTrace());
+  std::vector<RegionLoss> losses;
+  for (const Owned<MopRecord> &op : part.GetOperationRing()) {
+    if (!op->regions) continue;
+    MopRegions left = op->regions->traces;
+    if (std::erase_if(left, [&](const Trace *region) { return curves.contains(region); }) > 0)
+      losses.push_back({op.get(), op->regions->traces, std::move(left)});
+  }
+  return losses;
+}
+
 bool IsEmpty(const ChangeTriple &triple) {
   return triple.removed.empty() && triple.kept.empty() && triple.added.empty();
 }
@@ -47,13 +62,13 @@ ObjectList UndoRecord::ConfirmRemoval(const ObjectList &objects) const {
 
 bool UndoRecord::CommitChanges(Relink relink) {
   MDataBase &database = part.database;
-  const UndoEntry entry{database.AddObjects(std::exchange(newObjects, {})),
-                        database.DeleteObjects(std::exchange(removedObjects, {}), Force::Yes),
-                        std::exchange(modifiedObjects, {}), std::exchange(movement, {}), relink};
+  UndoEntry entry{database.AddObjects(std::exchange(newObjects, {})),
+                  database.DeleteObjects(std::exchange(removedObjects, {}), Force::Yes),
+                  std::exchange(modifiedObjects, {}), std::exchange(movement, {}), relink};
   if (entry.added.empty() && entry.removed.empty() && entry.modified.empty()) return false;
-  entries.push_back(entry);
   RelinkOperations(entry, database.GetOperationLinks());
   Announce(entry);
+  entries.push_back(std::move(entry));
   return true;
 }
 
@@ -68,23 +83,34 @@ bool UndoRecord::UndoChanges() {
 
 bool UndoRecord::RedoChanges() { return Replay(entries); }
 
-bool UndoRecord::Replay(const std::vector<UndoEntry> &changes) {
+bool UndoRecord::Replay(std::vector<UndoEntry> &changes) {
   ObjectList leaving;
   for (const UndoEntry &change : changes) {
     const ObjectList more = WithoutSuccessor(change);
     leaving.insert(leaving.end(), more.begin(), more.end());
   }
   if (part.database.GetOperationLinks().ConfirmModifyList(leaving) == ModifyAnswer::Refused) return false;
-  for (const UndoEntry &change : changes) {
+  for (UndoEntry &change : changes) {
     part.database.DeleteObjects(change.removed, Force::Yes);
     part.database.RestoreObjects(change.added);
+    GiveBackRegions(change);
     RelinkOperations(change, part.database.GetOperationLinks());
     Announce(change);
   }
   return true;
 }
 
-void UndoRecord::Announce(const UndoEntry &change) {
+// Not where the user has chosen others since.
+void UndoRecord::GiveBackRegions(const UndoEntry &change) const {
+  for (const auto &[operation, before, left] : change.losses) {
+    if (!part.HasOperation(operation) || !operation->regions || operation->regions->traces != left) continue;
+    operation->regions->traces = before;
+    // So that it is out of date.
+    part.database.GetOperationLinks().ReplaceCurvesInOperations(change.added, change.added);
+  }
+}
+
+void UndoRecord::Announce(UndoEntry &change) {
   File(change.added, UndoRole::Added);
   File(change.removed, UndoRole::Removed);
   File(change.modified, UndoRole::Modified);
@@ -93,6 +119,7 @@ void UndoRecord::Announce(const UndoEntry &change) {
   } else {
     part.database.NoteShapesChanged(change.modified);
   }
+  change.losses = FindLosses(change.removed, part);
   part.database.GetOperationLinks().RemoveCurvesFromOperations(change.removed);
   const ChangeTriple curves = TripleOf(kKindCurve, change), surfaces = TripleOf(kKindSurface, change);
   const bool onlyCurves = IsEmpty(surfaces);

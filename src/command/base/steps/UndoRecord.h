@@ -16,11 +16,18 @@ class PartModel;
 // Undo gives them back the old one.
 enum class Relink { No, Yes };
 
+// The regions of an operation before it lost some, and what was left.
+struct RegionLoss {
+  MopRecord *operation;
+  MopRegions before, left;
+};
+
 // The objects are the database's, deleted or not.
 struct UndoEntry {
   ObjectList added, removed, modified;
   std::optional<Movement> movement;  // of the modified ones
   Relink relink = Relink::No;
+  std::vector<RegionLoss> losses;
 };
 
 class UndoRecord {
@@ -47,8 +54,9 @@ class UndoRecord {
   std::optional<Movement> movement;  // the commit moves the modified objects so; their operations stay with them
 
  private:
-  bool Replay(const std::vector<UndoEntry> &changes);
-  void Announce(const UndoEntry &change);
+  bool Replay(std::vector<UndoEntry> &changes);
+  void Announce(UndoEntry &change);
+  void GiveBackRegions(const UndoEntry &change) const;
 
   std::vector<UndoEntry> entries;
 };
