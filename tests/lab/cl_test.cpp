@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "lab/RunLab.h"
 #include "support/check.h"
 #include "support/files.h"
 
@@ -9,14 +10,9 @@ namespace {
 
 using testing::HasSubstr;
 
-Outcome Cl(std::vector<std::string> words) {
-  words.insert(words.begin(), {ProgramPath("lab"), "cl"});
-  return RunProgram(words);
-}
-
 std::string Converted(std::vector<std::string> words, const std::string &name) {
   words.push_back(TempPath(name));
-  EXPECT_EQ(Cl(words).err, "");
+  EXPECT_EQ(RunLab("cl", words).err, "");
   return ReadFile(words.back());
 }
 
@@ -27,7 +23,7 @@ constexpr const char *kHoles =
 TEST(LabCl, MeasuresGCodeWhicheverWayItGivesCentres) {
   for (const std::string centre : {"I30 J0", "I10 J0"}) {
     const std::string path = WriteTempFile("half.nc", "G0 X20 Y0\nG2 X40 Y0 F100 " + centre + "\n");
-    EXPECT_EQ(Cl({path, "time", "1", "1000", "mirror", "Y", "scale", "2", "box"}).out,
+    EXPECT_EQ(RunLab("cl", {path, "time", "1", "1000", "mirror", "Y", "scale", "2", "box"}).out,
               "0.314146\n40.000000 -20.000000 0.000000 80.000000 0.000000 0.000000\n");
   }
 }
@@ -41,20 +37,20 @@ TEST(LabCl, TextStaysTheSameWhenReadAgainOrReversedTwice) {
 
 TEST(LabCl, CyclesOfTextAreDrilledEverywhere) {
   const std::string holes = WriteTempFile("holes.cls", kHoles);
-  EXPECT_THAT(Cl({holes, "reverse", "steps"}).out, HasSubstr("2.000000 0.000000 -5.000000\n"));
+  EXPECT_THAT(RunLab("cl", {holes, "reverse", "steps"}).out, HasSubstr("2.000000 0.000000 -5.000000\n"));
   EXPECT_THAT(Converted({holes}, "holes.prn"), HasSubstr("Z200,0,200\r\nV80;F80\r\nZ200,0,-500\r\n"));
   EXPECT_THAT(Converted({holes}, "holes.svg"), HasSubstr("<circle"));
 }
 
 TEST(LabCl, MeasuresGoDownTheHoles) {
   // 14 at the cycle's feed; 8 + 7 + 1 + 7 + 8 at rapid.
-  EXPECT_EQ(Cl({WriteTempFile("holes.cls", kHoles), "time", "1", "1000", "box"}).out,
+  EXPECT_EQ(RunLab("cl", {WriteTempFile("holes.cls", kHoles), "time", "1", "1000", "box"}).out,
             "0.206000\n1.000000 0.000000 -5.000000 2.000000 0.000000 10.000000\n");
 }
 
 TEST(LabCl, InchesStayInches) {
   const std::string inches = WriteTempFile("inches.cls", "MODE/UNIT,1\nFEDRAT/IPM,10\nGOTO/0,0,0\nGOTO/2,0,0\n");
-  EXPECT_EQ(Cl({inches, "time", "1", "1"}).out, "0.200000\n");
+  EXPECT_EQ(RunLab("cl", {inches, "time", "1", "1"}).out, "0.200000\n");
   EXPECT_THAT(Converted({inches}, "inches.prn"), HasSubstr("Z5080,0,0;"));
 }
 
@@ -66,7 +62,7 @@ TEST(LabCl, TheMillChangesToolsAndSpeeds) {
 }
 
 TEST(LabCl, WarnsOfLinesThatItCouldNotRead) {
-  const Outcome outcome = Cl({WriteTempFile("typo.cls", "GOTO/0,0,1\nGOTO/10,0,l0\n"), "box"});
+  const Outcome outcome = RunLab("cl", {WriteTempFile("typo.cls", "GOTO/0,0,1\nGOTO/10,0,l0\n"), "box"});
   EXPECT_THAT(outcome.err, HasSubstr("dropped or misread: 1\n"));
 }
 
@@ -79,7 +75,7 @@ TEST(LabCl, BadInputGivesOneLine) {
                                                {holes, "dance", "box"},
                                                {holes, TempPath("out.txt")}};
   for (const auto &command : commands) {
-    const Outcome outcome = Cl(command);
+    const Outcome outcome = RunLab("cl", command);
     EXPECT_EQ(outcome.exitCode, 1);
     EXPECT_EQ(std::ranges::count(outcome.err, '\n'), 1) << outcome.err;
   }

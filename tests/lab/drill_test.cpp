@@ -1,12 +1,13 @@
 #include "cfiles/base/MStr.h"
 #include "cfiles/base/text.h"
+#include "lab/RunLab.h"
 #include "support/check.h"
 #include "support/files.h"
 
 namespace {
 
 Outcome Drill(const std::string &depth, const std::string &out) {
-  return RunProgram({ProgramPath("lab"), "drill", SourcePath("examples/holes.mrg"), depth, out});
+  return RunLab("drill", {SourcePath("examples/holes.mrg"), depth, out});
 }
 
 TEST(LabDrill, DrillsAGridRowByRow) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "cfiles/mesh/shapes.h"
+#include "lab/RunLab.h"
 #include "support/check.h"
 #include "support/files.h"
 
@@ -11,7 +12,7 @@ namespace {
 // A ramp with the normal (0, 0.6, 0.8), and far from it a speck that widens the box.
 Outcome LabDrop(const std::string &tool, const std::string &step, const std::string &out) {
   const Soup part{{{{0, -10, 7.5}, {40, -10, 7.5}, {0, 10, -7.5}}}, {{{99, 9, 0}, {100, 9, 0}, {100, 10, 0}}}};
-  return RunProgram({ProgramPath("lab"), "drop", WriteTempFile("in.stl", BinaryStlOf(part)), tool, step, out});
+  return RunLab("drop", {WriteTempFile("in.stl", BinaryStlOf(part)), tool, step, out});
 }
 
 TEST(LabDrop, WritesALineWhereverTheToolTouches) {

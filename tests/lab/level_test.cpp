@@ -1,13 +1,14 @@
 #include "cfiles/contact/dropping.h"
 #include "cfiles/trace/RegionFile.h"
 #include "cfiles/trace/TraceMeasure.h"
+#include "lab/RunLab.h"
 #include "support/check.h"
 #include "support/files.h"
 
 TEST(LabLevel, ABallOnAHemisphereGoesRoundOneCircle) {
   const std::string part = WriteTempFile("dome.stl", BinaryStlOf(HemisphereSoup(20, 20'000))),
                     out = TempPath("out.mrg");
-  const Outcome outcome = RunProgram({ProgramPath("lab"), "level", part, "ball:10", "10", "2", out});
+  const Outcome outcome = RunLab("level", {part, "ball:10", "10", "2", out});
   ASSERT_EQ(outcome.out, "contours: 1, closed: 1\n") << outcome.err;
 
   TraceList contours;
@@ -20,5 +21,5 @@ TEST(LabLevel, ABallOnAHemisphereGoesRoundOneCircle) {
     EXPECT_NEAR(LengthXY(node.data.position), 20, 0.01);
     EXPECT_NEAR(LengthXY(Midpoint(node.data.position, node.next->data.position)), 20, 0.01);
   }
-  EXPECT_EQ(RunProgram({ProgramPath("lab"), "level", part, "ball:10", "10", "1e-9", out}).exitCode, 1);
+  EXPECT_EQ(RunLab("level", {part, "ball:10", "10", "1e-9", out}).exitCode, 1);
 }

@@ -1,5 +1,6 @@
 #include <filesystem>
 
+#include "lab/RunLab.h"
 #include "support/check.h"
 #include "support/files.h"
 
@@ -7,8 +8,7 @@ namespace {
 
 Outcome Mill(const std::string &job) {
   WriteTempFile("holes.mrg", ReadFile(SourcePath("examples/holes.mrg")));
-  return RunProgram({ProgramPath("lab"), "mill", WriteTempFile("job.txt", job), TempPath("out.cls"),
-                     TempPath("out.svg"), TempPath("out.png")});
+  return RunLab("mill", {WriteTempFile("job.txt", job), TempPath("out.cls"), TempPath("out.svg"), TempPath("out.png")});
 }
 
 TEST(LabMill, WritesEveryForm) {

@@ -1,6 +1,7 @@
 #include <filesystem>
 
 #include "cfiles/mesh/shapes.h"
+#include "lab/RunLab.h"
 #include "support/check.h"
 #include "support/files.h"
 
@@ -11,8 +12,8 @@ Outcome Simulate(const std::string &job) {
   WriteTempFile("slot.cls", "FEDRAT/100\nGOTO/10,-9,6\nGOTO/10,19,6\n");
   // Its frame stands on its head, below the block.
   WriteTempFile("under.cls", "MSYS/40,0,0,1,0,0,0,-1,0\nRAPID\nGOTO/0,9,-0.1\nGOTO/0,-19,-0.1\n");
-  return RunProgram({ProgramPath("lab"), "mill", WriteTempFile("job.txt", job), TempPath("out.cls"),
-                     TempPath("out.stl"), TempPath("out.stock.png")});
+  return RunLab("mill",
+                {WriteTempFile("job.txt", job), TempPath("out.cls"), TempPath("out.stl"), TempPath("out.stock.png")});
 }
 
 TEST(LabMillSimulation, PrintsClashesVolumeAndBands) {

@@ -1,5 +1,6 @@
 // Programs written by hand, so that it is known what each does wrong.
 #include "cfiles/base/text.h"
+#include "lab/RunLab.h"
 #include "support/check.h"
 #include "support/files.h"
 
@@ -22,8 +23,7 @@ const Program kPrograms[] = {{"Good", 0, "G01", 0, true},
 class LabNc : public testing::TestWithParam<Program> {
  protected:
   static void MakePart(const std::string &job) {
-    ASSERT_EQ(RunProgram({ProgramPath("lab"), "mill", WriteTempFile("job.txt", job), TempPath("part.qxp")}).exitCode,
-              0);
+    ASSERT_EQ(RunLab("mill", {WriteTempFile("job.txt", job), TempPath("part.qxp")}).exitCode, 0);
   }
 
   // One cut along X for each place, a word such as "Y3."; the second is the one that may be wrong.
@@ -35,8 +35,7 @@ class LabNc : public testing::TestWithParam<Program> {
       nc += "G00 X-5. " + places[i] + text_Format("\nZ%.3f\n", height + (own ? program.z : 0));
       nc += std::string(own ? program.code : "G01") + " X35. F500.\nG00 Z30.\n";
     }
-    return RunProgram({ProgramPath("lab"), "nc", WriteTempFile("a.nc", nc + "M30\n%\n"), TempPath("part.qxp")})
-        .exitCode;
+    return RunLab("nc", {WriteTempFile("a.nc", nc + "M30\n%\n"), TempPath("part.qxp")}).exitCode;
   }
 };
 

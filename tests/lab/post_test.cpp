@@ -1,5 +1,6 @@
 #include "cfiles/machining/GCode.h"
 #include "cfiles/toolpath/clscircle.h"
+#include "lab/RunLab.h"
 #include "ppg/MStr.h"
 #include "ppg/NcMachine.h"
 #include "ppg/posting.h"
@@ -10,7 +11,7 @@
 namespace {
 
 std::string Rewritten(const std::string &path) {
-  EXPECT_EQ(RunProgram({ProgramPath("lab"), "spm", path, TempPath("out.spm")}).exitCode, 0);
+  EXPECT_EQ(RunLab("spm", {path, TempPath("out.spm")}).exitCode, 0);
   return ReadFile(TempPath("out.spm"));
 }
 
@@ -23,12 +24,11 @@ TEST(LabSpm, UpgradesOnce) {
   const std::string once = Rewritten(WriteTempFile("old.spm", old));
   EXPECT_NE(once.find("INFORMATION_Version = 3.000\r\n"), once.npos);
   EXPECT_EQ(Rewritten(TempPath("out.spm")), once);
-  EXPECT_EQ(RunProgram({ProgramPath("lab"), "spm", WriteTempFile("no.spm", "text"), TempPath("out.spm")}).exitCode, 1);
+  EXPECT_EQ(RunLab("spm", {WriteTempFile("no.spm", "text"), TempPath("out.spm")}).exitCode, 1);
 }
 
 TEST(LabDrill, ItsClTextPostsToTheSameHoles) {
-  ASSERT_EQ(
-      RunProgram({ProgramPath("lab"), "drill", SourcePath("examples/holes.mrg"), "7", TempPath("a.cls")}).exitCode, 0);
+  ASSERT_EQ(RunLab("drill", {SourcePath("examples/holes.mrg"), "7", TempPath("a.cls")}).exitCode, 0);
   const std::string cl = ReadFile(TempPath("a.cls"));
   std::vector<Motion> made = RunNc(Post(*ShippedPost("IsoMill-mm"), cl).nc, {}), wanted = RunCl(cl, true);
   for (auto *motions : {&made, &wanted})

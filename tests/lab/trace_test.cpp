@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "lab/RunLab.h"
 #include "support/check.h"
 #include "support/files.h"
 
@@ -14,21 +15,16 @@ std::string HalfDisc() {
                        "REGION START\n5,0,2\n1,0,2\nREGION END\nREGION START\n-5,0,2\n1,0,2\nREGION END\n");
 }
 
-Outcome LabTrace(std::vector<std::string> words) {
-  words.insert(words.begin(), {ProgramPath("lab"), "trace"});
-  return RunProgram(words);
-}
-
 TEST(LabTrace, RunsOneVerbAfterTheOther) {
-  ASSERT_EQ(LabTrace({HalfDisc(), "join", "simplify", TempPath("out.mrg")}).exitCode, 0);
-  EXPECT_EQ(LabTrace({TempPath("out.mrg"), "measure"}).out,
+  ASSERT_EQ(RunLab("trace", {HalfDisc(), "join", "simplify", TempPath("out.mrg")}).exitCode, 0);
+  EXPECT_EQ(RunLab("trace", {TempPath("out.mrg"), "measure"}).out,
             "1: closed, elements 3, length 25.707963, area 39.269908, centroid (0.000000, 2.122066, 0.000000), "
             "box (-5.000000, 0.000000, 2.000000) to (5.000000, 5.000000, 2.000000)\n");
 }
 
 TEST(LabTrace, DrawsArcsAsArcsUntilTheyAreStroked) {
-  ASSERT_EQ(LabTrace({HalfDisc(), TempPath("arcs.svg")}).exitCode, 0);
-  ASSERT_EQ(LabTrace({HalfDisc(), "stroke", "0.1", TempPath("lines.svg")}).exitCode, 0);
+  ASSERT_EQ(RunLab("trace", {HalfDisc(), TempPath("arcs.svg")}).exitCode, 0);
+  ASSERT_EQ(RunLab("trace", {HalfDisc(), "stroke", "0.1", TempPath("lines.svg")}).exitCode, 0);
   EXPECT_THAT(ReadFile(TempPath("arcs.svg")), HasSubstr("A500.000 500.000 0 0 0 530.000,30.000"));
   EXPECT_THAT(ReadFile(TempPath("lines.svg")), Not(HasSubstr("\nA")));
 }
@@ -36,14 +32,15 @@ TEST(LabTrace, DrawsArcsAsArcsUntilTheyAreStroked) {
 TEST(LabTrace, WorksOnTheRegionsOfTheExample) {
   const std::string bracket = SourcePath("examples/bracket.mrg");
   // 120 x 80, less four rounded corners and a notch.
-  EXPECT_THAT(LabTrace({bracket, "prepare", "nest", "measure"}).out, HasSubstr("area 9160.7301"));
-  EXPECT_THAT(LabTrace({bracket, "prepare", "nest", "offset", "-1", "split", "measure"}).out,
+  EXPECT_THAT(RunLab("trace", {bracket, "prepare", "nest", "measure"}).out, HasSubstr("area 9160.7301"));
+  EXPECT_THAT(RunLab("trace", {bracket, "prepare", "nest", "offset", "-1", "split", "measure"}).out,
               HasSubstr("area 1134.1149"));
   const std::string line = WriteTempFile("line.mrg", "REGION START\n-9,36,0\n30,36,0\nREGION END\n");
-  const std::string clipped = LabTrace({line, "clip", bracket, "measure"}).out;
+  const std::string clipped = RunLab("trace", {line, "clip", bracket, "measure"}).out;
   EXPECT_THAT(clipped, HasSubstr("1: open, elements 1, length 12.0"));
   EXPECT_THAT(clipped, HasSubstr("2: open, elements 1, length 8.0"));
-  EXPECT_THAT(LabTrace({HalfDisc(), "zigzag", "6", "0", "measure"}).out, HasSubstr("(-4.000000, 3.000000, 2.000000)"));
+  EXPECT_THAT(RunLab("trace", {HalfDisc(), "zigzag", "6", "0", "measure"}).out,
+              HasSubstr("(-4.000000, 3.000000, 2.000000)"));
 }
 
 TEST(LabTrace, SaysWhatIsWrong) {
@@ -55,7 +52,7 @@ TEST(LabTrace, SaysWhatIsWrong) {
       {{WriteTempFile("open.mrg", "REGION START\n1,2,3\n4,5,3\nREGION END\n"), "prepare", "measure"}, "(-26)"},
       {{WriteTempFile("letter.mrg", "Dear Sir\n"), "measure"}, "holds no curves"}};
   for (const auto &[words, message] : cases) {
-    const Outcome outcome = LabTrace(words);
+    const Outcome outcome = RunLab("trace", words);
     EXPECT_EQ(outcome.exitCode, 1);
     EXPECT_THAT(outcome.err, HasSubstr(message));
   }

@@ -24,7 +24,7 @@ class Outcome {
     std::ranges::replace(text, ';', '\n');
     job = ReadJob(text, SourcePath("tests/cfiles/strategies/cases"));
     if (const JobOperation *failed = ComputeJob(job)) Words::Fail(std::string(status_Message(failed->status).text));
-    if (!IsRotary(*job.operations.back().record)) measures = MeasureCourse(job);
+    if (!mop_IsFourthAxis(*job.operations.back().record)) measures = MeasureCourse(job);
   }
 
   double operator[](const std::string &name) {

@@ -123,10 +123,6 @@ void DropOnto(const Soup &part, const MillToolRecord &tool, const ShapeSpec &spe
 
 }  // namespace
 
-bool IsRotary(const MopRecord &op) {
-  return op.type == MopType::FourthAxisFinishing || op.type == MopType::FourthAxisEngraving;
-}
-
 Measures MeasureRadially(const MillJob &job, int operation, const ShapeSpec &spec) {
   const MillJob &written = job.AsWritten();
   const JobOperation &own = written.operations[operation];

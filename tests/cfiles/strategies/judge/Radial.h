@@ -16,6 +16,4 @@
 #include "cfiles/strategies/judge/Cutting.h"
 #include "cfiles/strategies/judge/Shape.h"
 
-bool IsRotary(const MopRecord &op);
-
 Measures MeasureRadially(const MillJob &job, int operation, const ShapeSpec &spec);

@@ -161,8 +161,8 @@ std::vector<Verdict> Judge(const MillJob &job) {
     if (!cuts) {
       verdicts.push_back(JudgeStatus(status, checks[i].status));
     } else {
-      verdicts.push_back(IsRotary(op) ? JudgeRadially(job, i, checks[i])
-                                      : JudgeCut(written, op, checks[i], own, stock));
+      verdicts.push_back(mop_IsFourthAxis(op) ? JudgeRadially(job, i, checks[i])
+                                              : JudgeCut(written, op, checks[i], own, stock));
     }
     if (status != Status::Ok) break;
   }
