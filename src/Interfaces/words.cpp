@@ -18,8 +18,7 @@ bool Lines::ReadToLineFeed() {
 
 bool Lines::Next(std::string_view &line) {
   if (unread.empty() && !ReadToLineFeed()) return false;
-  line = unread.substr(0, unread.find('\r'));
-  unread.remove_prefix(std::min(line.size() + 1, unread.size()));
+  line = MStr_TakeField('\r', unread);
   return true;
 }
 

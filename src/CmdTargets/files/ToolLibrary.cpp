@@ -1,6 +1,7 @@
 #include "CmdTargets/files/ToolLibrary.h"
 
 #include "CmdTargets/files/PartFile.h"
+#include "cfiles/base/MStr.h"
 #include "cfiles/base/text.h"
 
 namespace {
@@ -96,10 +97,8 @@ class Fields {
 
   std::string_view Text() {
     ranOut = atEnd;
-    const std::string_view field = rest.substr(0, rest.find(','));
-    atEnd = field.size() == rest.size();
-    rest.remove_prefix(std::min(field.size() + 1, rest.size()));
-    return field;
+    atEnd = rest.find(',') == rest.npos;
+    return MStr_TakeField(',', rest);
   }
   std::string Text(int bytesWithZero) { return std::string(Text().substr(0, bytesWithZero - 1)); }
   double Real() {

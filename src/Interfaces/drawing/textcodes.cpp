@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "cfiles/base/MStr.h"
 #include "cfiles/base/text.h"
 
 namespace {
@@ -10,12 +11,7 @@ constexpr std::string_view kSwitches = "LlOoKk", kCodesWithValue = "ACcFfHQTWp";
 
 bool Holds(std::string_view letters, char letter) { return letters.find(letter) != letters.npos; }
 
-// Up to the ";", which goes too.
-std::string_view TakeValue(std::string_view &text) {
-  const std::string_view value = text.substr(0, text.find(';'));
-  text.remove_prefix(std::min(value.size() + 1, text.size()));
-  return value;
-}
+std::string_view TakeValue(std::string_view &text) { return MStr_TakeField(';', text); }
 
 // "Arial|b1|i0|c0|p34"
 void TakeFont(std::string_view value, FontTextParams &params) {

@@ -4,7 +4,6 @@
 
 namespace {
 
-char Upper(char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 'a' + 'A') : c; }
 bool IsSpace(char c) { return c == ' ' || (c >= '\t' && c <= '\r'); }
 
 }  // namespace
@@ -18,9 +17,13 @@ bool MStr_CopyBefore(std::string_view text, char character, std::string &before)
 
 void MStr_TrimNewline(std::string &text) { text.erase(text.find_last_not_of("\r\n") + 1); }
 
-void MStr_ToUpper(std::string &text) { std::ranges::transform(text, text.begin(), Upper); }
+char MStr_Upper(char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 'a' + 'A') : c; }
 
-bool MStr_EqualNoCase(std::string_view a, std::string_view b) { return std::ranges::equal(a, b, {}, Upper, Upper); }
+void MStr_ToUpper(std::string &text) { std::ranges::transform(text, text.begin(), MStr_Upper); }
+
+bool MStr_EqualNoCase(std::string_view a, std::string_view b) {
+  return std::ranges::equal(a, b, {}, MStr_Upper, MStr_Upper);
+}
 
 std::string_view MStr_Trimmed(std::string_view text) {
   while (!text.empty() && IsSpace(text.front())) text.remove_prefix(1);
@@ -33,6 +36,12 @@ std::string_view MStr_TakeWord(std::string_view &text) {
   const auto end = std::find_if(start, text.end(), IsSpace);
   text = {end, text.end()};
   return {start, end};
+}
+
+std::string_view MStr_TakeField(char separator, std::string_view &text) {
+  const std::string_view field = text.substr(0, text.find(separator));
+  text.remove_prefix(std::min(field.size() + 1, text.size()));
+  return field;
 }
 
 int bs_DirPartLength(std::string_view path) { return static_cast<int>(path.find_last_of("\\/") + 1); }

@@ -12,8 +12,7 @@ constexpr std::string_view kFlowWords[] = {"SUB",    "ENDSUB",    "CALL",  "RETU
                                            "ELSE",   "ENDIF",     "DO",    "WHILE",   "ENDWHILE", "GOTO",
                                            "REPEAT", "ENDREPEAT", "BREAK", "CONTINUE"};
 
-char Capital(char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 'a' + 'A') : c; }
-bool IsLetter(char c) { return Capital(c) >= 'A' && Capital(c) <= 'Z'; }
+bool IsLetter(char c) { return MStr_Upper(c) >= 'A' && MStr_Upper(c) <= 'Z'; }
 bool IsDigitOrPoint(char c) { return (c >= '0' && c <= '9') || c == '.'; }
 bool IsOperator(char c) { return c == '+' || c == '-' || c == '*' || c == '/'; }
 bool ShapesAMove(char letter) { return std::string_view("XYZIJKRF").find(letter) != std::string_view::npos; }
@@ -54,7 +53,7 @@ void GCodeWords::SkipBlanks() {
 char GCodeWords::TakeLetters() {
   const std::string_view letters = TakeWhile(IsLetter, rest);
   needsEvaluation |= letters.size() > 1 && IsFlowWord(letters);
-  return Capital(letters.back());
+  return MStr_Upper(letters.back());
 }
 
 // A sign, digits and a point; an E behind them is the next word, not an exponent.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "cfiles/base/MStr.h"
 #include "cfiles/base/bs.h"
 #include "cfiles/base/text.h"
 #include "cfiles/toolpath/Tool.h"
@@ -56,8 +57,7 @@ std::string CoolantWord(const ToolEntry *tool) {
 
 void WriteComment(std::string_view comment, OutputFile &file) {
   while (!comment.empty()) {
-    std::string_view line = comment.substr(0, comment.find('\n'));
-    comment.remove_prefix(std::min(line.size() + 1, comment.size()));
+    std::string_view line = MStr_TakeField('\n', comment);
     while (line.ends_with('\r')) line.remove_suffix(1);
     do {
       file.WriteLine("PPRINT/" + cls_AptOneLine(line.substr(0, kCommentWidth)));

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "cfiles/base/MStr.h"
 #include "cfiles/base/text.h"
 
 namespace {
@@ -10,11 +11,7 @@ namespace {
 constexpr std::string_view kVariants[] = {"DEEP",  "BRKCHP", "CSINK",  "UD1",    "UD2", "LEFT",
                                           "RIGHT", "DRAG",   "NODRAG", "MANUAL", "BACK"};
 
-std::string_view TakeField(std::string_view &text) {
-  const std::string_view field = text.substr(0, text.find(','));
-  text.remove_prefix(std::min(field.size() + 1, text.size()));
-  return field;
-}
+std::string_view TakeField(std::string_view &text) { return MStr_TakeField(',', text); }
 
 std::optional<ClsCycleType> TypeOf(std::string_view word) {
   if (word == "DRILL") return ClsCycleType::Drill;

@@ -65,6 +65,8 @@ TEST(Strings, AreCutTrimmedAndCompared) {
   EXPECT_TRUE(MStr_CopyBefore(text, '.', before) && before == "X12");
   std::string_view words = "\t facet  normal";
   for (const char *word : {"facet", "normal", ""}) EXPECT_EQ(MStr_TakeWord(words), word);
+  std::string_view fields = "DRILL,,14";
+  for (const char *field : {"DRILL", "", "14", ""}) EXPECT_EQ(MStr_TakeField(',', fields), field);
   EXPECT_EQ(bs_DirPartLength("C:\\data/part.txt"), 8);
   EXPECT_EQ(bs_DirPartLength("part.txt"), 0);
   EXPECT_TRUE(bs_HasExtension("part.STL", ".stl") && !bs_HasExtension("stl", ".stl"));

@@ -13,7 +13,7 @@ constexpr std::string_view kFirstWithUtf8 = "AC1021";
 
 std::string KeyOf(std::string_view name) {
   std::string key(MStr_Trimmed(name));
-  for (char &letter : key) letter = letter >= 'a' && letter <= 'z' ? letter - 'a' + 'A' : letter;
+  MStr_ToUpper(key);
   return key;
 }
 
