@@ -21,20 +21,15 @@ const std::map<int, Rhino2Units> kUnits{
     {9, {Inches, 12}},        {10, {Inches, 63360}},    {12, {Millimetres, 1e-7}}, {13, {Millimetres, 1e-6}},
     {14, {Millimetres, 100}}, {15, {Millimetres, 1e4}}, {16, {Millimetres, 1e5}},  {19, {Inches, 36}}};
 
-template <class Entry>
-const Entry *At(const std::vector<Entry> &table, int index) {
-  return index >= 0 && index < std::ssize(table) ? &table[index] : nullptr;
-}
-
 ON_Material Rhino2Interface_GetObjectMaterial(const ON_Model &model, const ON_3dmObjectAttributes &attributes) {
-  const ON_Layer *layer = At(model.layers, attributes.layer);
+  const ON_Layer *layer = ON_EntryAt(model.layers, attributes.layer);
   const int index = attributes.materialSource == ON_Source::Object ? attributes.material : layer ? layer->material : -1;
-  const ON_Material *material = At(model.materials, index);
+  const ON_Material *material = ON_EntryAt(model.materials, index);
   return material ? *material : ON_Material{};
 }
 
 RgbColor Rhino2Interface_GetObjectColor(const ON_Model &model, const ON_3dmObjectAttributes &attributes) {
-  const ON_Layer *layer = At(model.layers, attributes.layer);
+  const ON_Layer *layer = ON_EntryAt(model.layers, attributes.layer);
   switch (attributes.colorSource) {
     case ON_Source::Layer: return layer ? layer->color : kNoColor;
     case ON_Source::Object: return attributes.color;

@@ -1,5 +1,6 @@
 // PartModel's ring of operations, their selection, and the machining frame.
 #include "CmdTargets/part/PartModel.h"
+#include "CmdTargets/part/outdating.h"
 #include "cfiles/base/appsup.h"
 #include "cfiles/toolpath/cls.h"
 
@@ -8,11 +9,6 @@ namespace {
 using OperationNode = RingNode<Owned<MopRecord>>;
 
 bool IsSetup(const MopRecord &op) { return mop_GetCategory(op) == MopCategory::Setup; }
-
-// Its toolpath goes at rapid through what the operations before it have cleared.
-bool CutsRest(const MopRecord &op) {
-  return op.type == MopType::HorizontalReRoughing || op.type == MopType::PlungeReRoughing;
-}
 
 OperationNode *NodeOf(const MopRecord *op, OperationRing &ring) {
   for (OperationNode &node : ring.used) {

@@ -7,8 +7,7 @@ namespace {
 
 bool IsRoughing(const MopRecord &op) {
   using enum MopType;
-  return op.type == HorizontalRoughing || op.type == HorizontalReRoughing || op.type == PlungeRoughing ||
-         op.type == PlungeReRoughing;
+  return op.type == HorizontalRoughing || op.type == PlungeRoughing || CutsRest(op);
 }
 
 // Its transfers were laid over a lower stock than the part has now.
@@ -21,6 +20,10 @@ bool TransfersTooLow(const MopRecord &op, const PartModel &part) {
 }
 
 }  // namespace
+
+bool CutsRest(const MopRecord &op) {
+  return op.type == MopType::HorizontalReRoughing || op.type == MopType::PlungeReRoughing;
+}
 
 // A roughing goes down at rapid wherever its stock was not.
 void OutdateForNewStock(PartModel &part) {

@@ -1,7 +1,13 @@
-// Which toolpaths no longer pass for good when the stock has been replaced or moved.
+// Which toolpaths no longer pass for good when what lies before them has changed.
 #pragma once
 
 class PartModel;
 
-// The roughings, and those whose transfers lie too low now. The caller sends the hint.
+struct MopRecord;
+
+// Whether its toolpath goes at rapid through what the operations before it have cleared.
+bool CutsRest(const MopRecord &op);
+
+// After the stock has been replaced or moved: the roughings, and those whose transfers lie too low now. The caller
+// sends the hint.
 void OutdateForNewStock(PartModel &part);

@@ -1,15 +1,18 @@
-// What the user is told when something that a command needs is missing.
+// What the user is told when something that a command needs is missing, or when it fails.
 //
 //   if (!part.GetStock()) return Refuse(kNoStock);
 #pragma once
 
-#include "cfiles/base/status.h"
+#include "cfiles/base/appsup.h"
 #include "cfiles/base/usermessage.h"
 
 inline const UserText kNoPart{61491, "No active part! Please load part before proceeding."};
 inline const UserText kNoTool{61492, "No active tool!  Please load tool before proceeding."};
 inline const UserText kNoStock{61493, "No active stock! Please load stock before proceeding."};
 inline const UserText kNoRegions{62074, "No regions found! Please select regions before proceeding."};
+
+// Tells the user of a failure.
+inline bool Succeeded(Status status) { return status == Status::Ok || appsup_ReportError(status) == Status::Ok; }
 
 inline Status Refuse(const UserText &why) {
   appsup_ShowMessage(why, MessageIcon::Error);

@@ -11,14 +11,6 @@ constexpr double kLevelPlateauAngle = 1;  // degrees; steeper plateaus are found
 
 // The tools.
 
-bool IsBall(const MillToolRecord &tool) {
-  return tool.shape == MillToolShape::Ball || tool.shape == MillToolShape::TaperBall;
-}
-
-bool IsFlat(const MillToolRecord &tool) {
-  return tool.shape == MillToolShape::Flat || tool.shape == MillToolShape::TaperFlat;
-}
-
 double MeanTolerance(const MopCutParams &cut) { return (cut.intol + cut.outtol) / 2; }
 
 Status GrowByTolerances(const MopCutParams &cut, const MillToolRecord &tool, Owned<MillToolRecord> &made) {
@@ -37,7 +29,7 @@ Status MakeRounded(const MillToolRecord &tool, double radius, double corner, Own
 }
 
 Status MakeHillSubstitute(const MopCutParams &cut, const MillToolRecord &tool, Owned<MillToolRecord> &made) {
-  if (IsBall(tool)) return GrowByTolerances(cut, tool, made);
+  if (MTOOL_IsBall(tool.shape)) return GrowByTolerances(cut, tool, made);
   const double radius = tool.radius + MeanTolerance(cut);
   return MakeRounded(tool, radius, radius, made);
 }
@@ -45,7 +37,7 @@ Status MakeHillSubstitute(const MopCutParams &cut, const MillToolRecord &tool, O
 Status MakePlateauSubstitute(const MopCutParams &cut, const MillToolRecord &tool, double samplingStep,
                              Owned<MillToolRecord> &made) {
   if (cut.flatAngle > kLevelPlateauAngle) return MakeHillSubstitute(cut, tool, made);
-  if (!IsFlat(tool)) return GrowByTolerances(cut, tool, made);
+  if (!MTOOL_IsFlat(tool.shape)) return GrowByTolerances(cut, tool, made);
   const double growth = std::max(cut.stock + MeanTolerance(cut), 0.0);
   const double corner = std::min(tool.radius / 4, 1.5 * samplingStep);
   if (growth > corner) return MTOOL_CreateOffsetCopy(tool, growth, made);

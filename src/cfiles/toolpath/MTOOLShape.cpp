@@ -11,11 +11,9 @@ constexpr double kFullWidthPerRadius = 1.998;
 constexpr double kLeastBallDepth = 0.001;
 
 bool IsTapered(MillToolShape shape) { return shape >= TaperFlat && shape <= TaperCornerRadius; }
-bool IsBall(MillToolShape shape) { return shape == Ball || shape == TaperBall; }
-bool IsFlat(MillToolShape shape) { return shape == Flat || shape == TaperFlat; }
 
 double FlatRadius(const MillToolValues &tool) {
-  return IsBall(tool.shape) ? 0 : tool.radius - tool.cornerRadius * tool.taperCosine;
+  return MTOOL_IsBall(tool.shape) ? 0 : tool.radius - tool.cornerRadius * tool.taperCosine;
 }
 
 double CornerHeight(const MillToolValues &tool) { return tool.cornerRadius * (1 - tool.taperSine); }
@@ -37,7 +35,7 @@ void Widen(double by, MillToolValues &tool) {
 void GrowCorner(double allowance, MillToolValues &tool) {
   const bool sharp = tool.cornerRadius + allowance < kZeroTolerance;
   tool.cornerRadius = sharp ? 0 : tool.cornerRadius + allowance;
-  if (IsBall(tool.shape)) return;
+  if (MTOOL_IsBall(tool.shape)) return;
   tool.shape = IsTapered(tool.shape) ? (sharp ? TaperFlat : TaperCornerRadius) : (sharp ? Flat : CornerRadius);
 }
 
@@ -77,7 +75,7 @@ std::optional<double> RadiusAt(const MillToolRecord &tool, double height) {
 }
 
 double HeightAt(const MillToolValues &tool, double radius) {
-  const bool onSide = radius >= tool.radius + kZeroTolerance || IsFlat(tool.shape);
+  const bool onSide = radius >= tool.radius + kZeroTolerance || MTOOL_IsFlat(tool.shape);
   if (onSide) return CornerHeight(tool) + (IsTapered(tool.shape) ? (radius - tool.radius) / tool.taperTangent : 0);
   const double intoCorner = std::clamp(radius - FlatRadius(tool), 0.0, tool.cornerRadius);
   return tool.cornerRadius - std::sqrt(Square(tool.cornerRadius) - Square(intoCorner));
@@ -86,7 +84,7 @@ double HeightAt(const MillToolValues &tool, double radius) {
 }  // namespace
 
 Status MTOOL_CreateOffsetCopy(const MillToolRecord &tool, double allowance, Owned<MillToolRecord> &copy) {
-  if (IsBall(tool.shape) && tool.cornerRadius + allowance < kZeroTolerance) return Status::NegativeTolerance;
+  if (MTOOL_IsBall(tool.shape) && tool.cornerRadius + allowance < kZeroTolerance) return Status::NegativeTolerance;
   Owned<MillToolRecord> grown = MTOOL_Copy(tool);
   if (IsTapered(tool.shape)) {
     GrowTapered(allowance, *grown);
@@ -119,7 +117,7 @@ double MTOOL_BallWidthAtDepth(const MillToolRecord &tool, double depth) { return
 
 std::optional<double> MTOOL_CutWidthAtDepth(double depth, const MillToolRecord &tool) {
   if (!MTOOL_IsParametricKind(tool.shape)) return std::nullopt;
-  if (IsBall(tool.shape)) return BallCutWidth(tool.radius, depth, kLeastBallDepth);
+  if (MTOOL_IsBall(tool.shape)) return BallCutWidth(tool.radius, depth, kLeastBallDepth);
   if (std::max(depth, 0.0) >= tool.cornerRadius) return kFullWidthPerRadius * tool.radius;
   return 2 * (tool.radius - tool.cornerRadius + HalfChord(tool.cornerRadius, depth));
 }

@@ -6,6 +6,14 @@
 
 #include "cfiles/toolpath/MTOOL.h"
 
+// Straight or tapered.
+inline bool MTOOL_IsBall(MillToolShape shape) {
+  return shape == MillToolShape::Ball || shape == MillToolShape::TaperBall;
+}
+inline bool MTOOL_IsFlat(MillToolShape shape) {
+  return shape == MillToolShape::Flat || shape == MillToolShape::TaperFlat;
+}
+
 // The tool with its surface moved out by `allowance` (in, below 0); its tip lies that much lower. A flat end gets a
 // corner, a corner that is used up becomes sharp. The copy has a new id and no outline. NegativeTolerance when nothing
 // is left of a ball.

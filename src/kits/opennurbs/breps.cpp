@@ -35,11 +35,6 @@ struct Topology {
   std::vector<Face> faces;
 };
 
-template <class Entry>
-const Entry *At(const std::vector<Entry> &table, int index) {
-  return index >= 0 && index < std::ssize(table) ? &table[index] : nullptr;
-}
-
 std::vector<int> ReadInts(Chunk &data) {
   std::vector<int> numbers(data.Count(4));
   for (int &number : numbers) number = data.Int();
@@ -151,7 +146,7 @@ class FaceMaker {
 
   // None when a piece of it is missing or unsound.
   std::optional<ON_BrepFace> Make(const Face &face) {
-    const auto *surface = At(topology.surfaces, face.surface);
+    const auto *surface = ON_EntryAt(topology.surfaces, face.surface);
     if (!surface || !*surface) return std::nullopt;
     ON_BrepFace made{**surface};
     if (!archive.Spend(BytesOf(made)) || !AddLoops(face, LoopKind::Outer, made) || made.loops.empty() ||
@@ -166,16 +161,17 @@ class FaceMaker {
  private:
   bool AddLoops(const Face &face, LoopKind kind, ON_BrepFace &made) {
     return std::ranges::all_of(face.loops, [&](int index) {
-      const Loop *loop = At(topology.loops, index);
+      const Loop *loop = ON_EntryAt(topology.loops, index);
       if (!loop || loop->kind != kind) return loop != nullptr;
       ON_Curve &curve = made.loops.emplace_back();
-      return !loop->trims.empty() &&
-             std::ranges::all_of(loop->trims, [&](int trim) { return AddTrim(At(topology.trims, trim), curve); });
+      return !loop->trims.empty() && std::ranges::all_of(loop->trims, [&](int trim) {
+        return AddTrim(ON_EntryAt(topology.trims, trim), curve);
+      });
     });
   }
 
   bool AddTrim(const Trim *trim, ON_Curve &loop) {
-    const StoredCurve *whole = trim ? At(topology.curves, trim->curve) : nullptr;
+    const StoredCurve *whole = trim ? ON_EntryAt(topology.curves, trim->curve) : nullptr;
     if (!whole) return false;
     ON_Curve curve = ExactForm(trim->part ? PartOf(*whole, *trim->part) : *whole);
     if (trim->reversed) Reverse(curve);

@@ -72,6 +72,12 @@ struct ON_Material {
   RgbColor diffuse{128, 128, 128};
 };
 
+// Null for an index outside the table.
+template <class Entry>
+const Entry *ON_EntryAt(const std::vector<Entry> &table, int index) {
+  return index >= 0 && index < std::ssize(table) ? &table[index] : nullptr;
+}
+
 struct ON_Model {
   int unitSystem = 0;
   double absoluteTolerance = 0, metresPerUnit = 1;  // the second counts for a custom unit

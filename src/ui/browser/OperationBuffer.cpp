@@ -1,14 +1,10 @@
 #include "ui/browser/OperationBuffer.h"
 
+#include "CmdTargets/part/outdating.h"
 #include "cfiles/toolpath/cls.h"
 #include "ui/browser/rows.h"
 
 namespace {
-
-// What it cuts is what those before it have left.
-bool DependsOnOrder(const MopRecord &op) {
-  return op.type == MopType::HorizontalReRoughing || op.type == MopType::PlungeReRoughing;
-}
 
 void SetName(const std::string &name, MopRecord &op) {
   op.name = name;
@@ -47,7 +43,7 @@ MopRecord &OperationBuffer::Place(Owned<MopRecord> op, const MopRecord *after) {
   MopRecord &placed = part.InsertOperationAfter(after, std::move(op));
   const bool cuts = placed.toolpath && mop_GetCategory(placed) != MopCategory::Setup;
   const bool otherFrame = cuts && !part_IsSameFrame(placed.toolpath->msys, part.GetOperationMcs(&placed));
-  if (otherFrame || DependsOnOrder(placed)) part_Outdate(placed);
+  if (otherFrame || CutsRest(placed)) part_Outdate(placed);
   part.UpdateAllViews(HintOperationMoved);
   return placed;
 }

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "CmdTargets/operations/OperationEdits.h"
+#include "CmdTargets/part/refusals.h"
 #include "cfiles/base/appsup.h"
 #include "cfiles/base/bs.h"
 #include "cfiles/base/usermessage.h"
@@ -71,8 +72,6 @@ ClsRecord RecordOf(const ClsKeyword &statement) {
   cls_SetKeywordText(record.keyword(), statement.keyword, statement.text);
   return record;
 }
-
-bool Succeeded(Status status) { return status == Status::Ok || appsup_ReportError(status) == Status::Ok; }
 
 }  // namespace
 
