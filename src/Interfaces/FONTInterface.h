@@ -46,5 +46,3 @@ Status FONTInterface_TextToCurves(const FontTextParams &params, const WideString
 
 // The face of the font file of this name, in any case of letters. It stays as it is when the system has none.
 void FONTInterface_FindFontFile(std::string_view fileName, std::string &faceName);
-// Of all outline fonts, sorted.
-std::vector<std::string> FONTInterface_FaceNames();

@@ -7,7 +7,6 @@
 #include FT_TRUETYPE_TABLES_H
 
 #include <memory>
-#include <set>
 
 #include "Interfaces/DxfCrvGeom.h"
 #include "Interfaces/FONTInterface.h"
@@ -161,10 +160,4 @@ void FONTInterface_FindFontFile(std::string_view fileName, std::string &faceName
   ForEachOutlineFont([&](const FcPattern *font) {
     if (bs_HasExtension(TextOf(font, FC_FILE), '/' + std::string(fileName))) faceName = TextOf(font, FC_FAMILY);
   });
-}
-
-std::vector<std::string> FONTInterface_FaceNames() {
-  std::set<std::string> names;
-  ForEachOutlineFont([&](const FcPattern *font) { names.insert(TextOf(font, FC_FAMILY)); });
-  return {names.begin(), names.end()};
 }

@@ -92,8 +92,6 @@ SheetOutcome Run(const ModalSheet &kind, MopBlocks &blocks, const SheetScene &sc
 
 }  // namespace
 
-bool HasOperationSheet(MopType type) { return Find(kModalSheets, type) || Find(kModelessSheets, type); }
-
 SheetOutcome RunOperationSheet(MopType type, MopBlocks &blocks, const SheetScene &scene, MopSheetRequest request) {
   if (const ModalSheet *modal = Find(kModalSheets, type)) return Run(*modal, blocks, scene);
   const ModelessSheet *modeless = Find(kModelessSheets, type);

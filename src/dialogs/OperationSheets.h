@@ -14,8 +14,6 @@
 
 struct MopBlocks;
 
-bool HasOperationSheet(MopType type);
-
 // The blocks that the type has must be there, and change only on Generate and Save; a type without a sheet gives
 // Cancel.
 //
