@@ -6,7 +6,6 @@
 #include "cfiles/base/bs.h"
 #include "cfiles/cad/CADTracePlane.h"
 #include "cfiles/curves/cvX.h"
-#include "cfiles/trace/TraceClosure.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "objects/Picking.h"
 

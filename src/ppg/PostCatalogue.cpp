@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <span>
 
-#include "ppg/MStr.h"
+#include "cfiles/base/MStr.h"
 #include "ppg/PpgTabUtil.h"
 
 namespace {

@@ -9,7 +9,6 @@
 #include "Interfaces/drawing/textcodes.h"
 #include "Interfaces/drawingfiles.h"
 #include "Interfaces/drawinglist.h"
-#include "cfiles/base/util.h"
 #include "cfiles/mesh/facts.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceStroke.h"

@@ -1,7 +1,6 @@
 #include <map>
 
 #include "Interfaces/HWIGESInterface.h"
-#include "Interfaces/HWSTEPInterface.h"
 #include "Interfaces/cadfiles.h"
 #include "Interfaces/readers.h"
 #include "cfiles/base/appsup.h"

@@ -2,7 +2,6 @@
 #include <set>
 
 #include "cfiles/base/text.h"
-#include "ppg/MStr.h"
 #include "ppg/PpgTabUtil.h"
 #include "ppg/postmath.h"
 #include "support/check.h"

@@ -2,7 +2,6 @@
 
 #include "cfiles/nurbs/TrimCell.h"
 #include "cfiles/trace/NlibConstruct.h"
-#include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/pointhash.h"
 

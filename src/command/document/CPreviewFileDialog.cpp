@@ -4,7 +4,6 @@
 
 #include "classlib/Form.h"
 #include "classlib/Language.h"
-#include "classlib/Look.h"
 #include "cppfiles/document/PartThumbnail.h"
 
 namespace {

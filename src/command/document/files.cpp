@@ -1,7 +1,6 @@
 // The File menu, and the other commands that only ask for a file.
 #include "command/document/files.h"
 
-#include "cfiles/base/MStr.h"
 #include "classlib/Application.h"
 #include "command/document/CPreviewFileDialog.h"
 #include "cppfiles/frame/handlers.h"

@@ -10,7 +10,6 @@
 #include "cppfiles/frame/CMainFrame.h"
 #include "cppfiles/view/input/ViewInput.h"
 #include "cppfiles/view/scene/Scene.h"
-#include "cppfiles/view/scene/shapes.h"
 
 namespace {
 

@@ -1,7 +1,6 @@
 #include <gmock/gmock.h>
 
 #include "CmdTargets/part/SamplePart.h"
-#include "cfiles/mesh/shapes.h"
 #include "cfiles/trace/figures.h"
 #include "objects/User.h"
 #include "support/check.h"

@@ -2,7 +2,6 @@
 #include <gmock/gmock.h>
 
 #include "cfiles/base/appsup.h"
-#include "cfiles/base/bs.h"
 #include "cfiles/toolpath/clsarchive.h"
 #include "cfiles/toolpath/clsbuild.h"
 #include "cfiles/toolpath/clsmeasure.h"

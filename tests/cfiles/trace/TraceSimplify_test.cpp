@@ -1,7 +1,6 @@
 #include "cfiles/trace/TraceSimplify.h"
 
 #include "cfiles/trace/TraceDistance.h"
-#include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/figures.h"
 #include "support/check.h"

@@ -1,7 +1,6 @@
 // The sheets and dialogs as the menus open them, on a real document.
 #include "CmdTargets/operations/Shop.h"
 #include "Simulation/CutSim.h"
-#include "cfiles/toolpath/cls.h"
 #include "classlib/TestApplication.h"
 #include "classlib/steps.h"
 #include "command/document/operations.h"

@@ -1,8 +1,6 @@
-#include "CmdTargets/part/SamplePart.h"
 #include "cfiles/mesh/shapes.h"
 #include "cfiles/trace/figures.h"
 #include "command/base/PickRig.h"
-#include "command/base/steps/InteractiveCommand.h"
 #include "support/check.h"
 
 namespace {

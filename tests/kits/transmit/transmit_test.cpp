@@ -6,7 +6,6 @@
 #include "kits/transmit/TransmitLayout.h"
 #include "support/check.h"
 #include "support/damage.h"
-#include "support/files.h"
 
 namespace {
 

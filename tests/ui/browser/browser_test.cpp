@@ -2,7 +2,6 @@
 #include <QToolButton>
 
 #include "CmdTargets/part/SamplePart.h"
-#include "cfiles/base/appsup.h"
 #include "classlib/Form.h"
 #include "cppfiles/frame/menus/mainmenu.h"
 #include "cppfiles/view/ViewRig.h"

@@ -1,4 +1,3 @@
-#include "cfiles/base/bs.h"
 #include "cfiles/passes/links/pathoutput.h"
 #include "cfiles/toolpath/clsbuild.h"
 #include "cfiles/toolpath/clsmodes.h"

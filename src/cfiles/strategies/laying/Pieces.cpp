@@ -2,7 +2,6 @@
 
 #include "cfiles/base/appsup.h"
 #include "cfiles/base/bs.h"
-#include "cfiles/machining/clsop.h"
 #include "cfiles/passes/links/LeadChecks.h"
 #include "cfiles/passes/links/PassWriter.h"
 #include "cfiles/strategies/laying/Drops.h"

@@ -3,7 +3,6 @@
 #include "cfiles/toolpath/clsdisplay.h"
 #include "cppfiles/view/front/palette.h"
 #include "cppfiles/view/scene/layers.h"
-#include "cppfiles/view/scene/shapes.h"
 
 namespace {
 

@@ -1,5 +1,4 @@
 #include "CmdTargets/part/PartModel.h"
-#include "cfiles/trace/TraceElement.h"
 #include "cppfiles/view/scene/layers.h"
 #include "cppfiles/view/scene/shapes.h"
 

@@ -1,6 +1,5 @@
 #include "cfiles/strategies/job/jobsolids.h"
 
-#include "cfiles/base/bs.h"
 #include "cfiles/contact/dropping.h"
 #include "cfiles/nurbs/NlibFacet.h"
 #include "cfiles/strategies/job/jobregions.h"
