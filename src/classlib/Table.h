@@ -20,8 +20,6 @@ using TableRows = std::vector<QStringList>;
 
 class Table : public Control {
  public:
-  static constexpr int kNoRow = -1;
-
   // The rows are a member of the page.
   Table(int controlId, std::vector<TableColumn> tableColumns, const TableRows &tableRows)
       : id(controlId), columns(std::move(tableColumns)), rows(tableRows) {}

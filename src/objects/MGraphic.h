@@ -45,7 +45,6 @@ class MGraphic : public MObject, public GraphicAttributes {
   virtual Trace *GetTrace() const { return nullptr; }
   virtual Mesh *GetMesh() const { return nullptr; }
   MCurve *AsCurve();
-  MSurface *AsSurface();
 
   // New whenever the shape changes: by it a view knows that what it keeps of the object is stale.
   ObjectId GetShapeStamp() const { return shapeStamp; }
@@ -134,4 +133,3 @@ class MSurface final : public MGraphic {
 };
 
 inline MCurve *MGraphic::AsCurve() { return dynamic_cast<MCurve *>(this); }
-inline MSurface *MGraphic::AsSurface() { return dynamic_cast<MSurface *>(this); }

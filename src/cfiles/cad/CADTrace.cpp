@@ -57,7 +57,7 @@ ElemArray<TraceIntersection> CADTrace_CollectCrossings(const Trace &leftOut, con
   for (const Trace *boundary : boundaries) {
     const CurveSpan span = CheckCoplanarity_PlanarKind(*boundary);
     if (boundary == &leftOut || !IsParallelTo(plane, span)) continue;
-    const Owned<Trace> other = CADTrace_InPlane(*boundary, plane);
+    const Owned<Trace> other = trace_CopyInFrame(plane, *boundary);
     if (!bbox_Overlaps2D(box, trace_GetBoundingBox(*other))) continue;
     if (span.kind != PlanarKind::Point) {
       trace_FindIntersections(flat, *other, records);
@@ -140,7 +140,7 @@ Status CADTrace_Extend(const Traces &boundaries, const Vec3 &up, const Trace &cu
   if (trace_IsDegenerate(curve) || trace_IsClosed(curve)) return Status::BadArgument;
   CoordFrame plane;
   QX_TRY(PlaneOf(curve, up, plane));
-  Owned<Trace> flat = CADTrace_InPlane(curve, plane);
+  Owned<Trace> flat = trace_CopyInFrame(plane, curve);
   trace_RemoveDegenerateElements(flat);
   if (!flat) return Status::BadArgument;
   const Ends wanted = EndsNear(pick, curve);
@@ -158,7 +158,7 @@ Status CADTrace_Extend(const Traces &boundaries, const Vec3 &up, const Trace &cu
 Status CADTrace_Trim(const Traces &boundaries, const Vec3 &up, const PickedCurve &picked, TraceList &pieces) {
   CoordFrame plane;
   QX_TRY(PlaneOf(picked.curve, up, plane));
-  const Owned<Trace> flat = CADTrace_InPlane(picked.curve, plane);
+  const Owned<Trace> flat = trace_CopyInFrame(plane, picked.curve);
   const ElemArray<TraceIntersection> crossings = CADTrace_CollectCrossings(picked.curve, *flat, plane, boundaries);
   if (crossings.size() == 0) return Status::AlgorithmFailed;
   TraceList all, kept;

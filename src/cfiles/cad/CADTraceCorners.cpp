@@ -7,6 +7,7 @@
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceSplit.h"
+#include "cfiles/trace/TraceTransform.h"
 
 namespace {
 
@@ -24,7 +25,7 @@ Status CommonPlane(const Trace &a, const Trace &b, CoordFrame &plane) {
 // A picked curve in the coordinates of the plane.
 struct Leg {
   Leg(const PickedCurve &picked, const CoordFrame &plane)
-      : curve(CADTrace_InPlane(picked.curve, plane)), pick(Nearest(ToLocal(plane, picked.pick))) {}
+      : curve(trace_CopyInFrame(plane, picked.curve)), pick(Nearest(ToLocal(plane, picked.pick))) {}
 
   Vec3 Nearest(const Vec3 &point) const { return trace_FindClosestPoint(point, *curve).point; }
 
@@ -110,10 +111,10 @@ Status CADTrace_TrimToJoin(const Trace &a, const Trace &b, const Trace &joint, O
                            Owned<Trace> &after) {
   CoordFrame plane;
   QX_TRY(CommonPlane(a, b, plane));
-  const Owned<Trace> flat = CADTrace_InPlane(joint, plane);
+  const Owned<Trace> flat = trace_CopyInFrame(plane, joint);
   const CurvePoint start = trace_GetEndPointAndTangent(TraceEnd::Start, *flat),
                    end = trace_GetEndPointAndTangent(TraceEnd::End, *flat);
-  Owned<Trace> first = CADTrace_InPlane(a, plane), second = CADTrace_InPlane(b, plane);
+  Owned<Trace> first = trace_CopyInFrame(plane, a), second = trace_CopyInFrame(plane, b);
   if (trace_FindClosestPoint(start.point, *second).distance <= trace_FindClosestPoint(start.point, *first).distance)
     std::swap(first, second);
   before = CADTrace_FromPlane(PieceLeaving(*first, start.point, -start.tangent), plane);

@@ -6,12 +6,6 @@
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceTransform.h"
 
-Owned<Trace> CADTrace_InPlane(const Trace &trace, const CoordFrame &plane) {
-  Owned<Trace> flat = trace_Copy(trace);
-  trace_TransformByFrame(FrameMapping::ToLocal, plane, *flat);
-  return flat;
-}
-
 Owned<Trace> CADTrace_FromPlane(Owned<Trace> flat, const CoordFrame &plane) {
   if (flat) trace_TransformByFrame(FrameMapping::ToWorld, plane, *flat);
   return flat;
@@ -28,6 +22,6 @@ Status CADTrace_GetPlanarCentroid(const Trace &trace, Vec3 &centroid) {
   if (!planar) return Status::BadArgument;
   CoordFrame plane{trace_FirstPosition(trace)};
   QX_TRY(bs_FrameFromNormal(normal, plane.axes));
-  centroid = ToWorld(plane, trace_GetCentroid(*CADTrace_InPlane(trace, plane)));
+  centroid = ToWorld(plane, trace_GetCentroid(*trace_CopyInFrame(plane, trace)));
   return Status::Ok;
 }

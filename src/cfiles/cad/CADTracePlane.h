@@ -3,8 +3,7 @@
 
 #include "cfiles/trace/TRACEArcFit.h"
 
-// A copy in the coordinates of the plane; and the way back, on which null stays null.
-Owned<Trace> CADTrace_InPlane(const Trace &trace, const CoordFrame &plane);
+// The way back from trace_CopyInFrame, on which null stays null.
 Owned<Trace> CADTrace_FromPlane(Owned<Trace> flat, const CoordFrame &plane);
 
 // Any other curve stays as it is.

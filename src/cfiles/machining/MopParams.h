@@ -113,7 +113,6 @@ struct MopCutParams {
   bool zigOnly() const { return finishStepoverMode != StepoverMode{}; }
   void setZigOnly(bool on) { finishStepoverMode = StepoverMode{on}; }
   bool multipleSteps() const { return zigOnly(); }
-  void setMultipleSteps(bool on) { setZigOnly(on); }
 
   double threadDiameter() const { return roughDepth; }
   void setThreadDiameter(double diameter) { roughDepth = diameter; }

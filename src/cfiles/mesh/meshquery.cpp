@@ -126,8 +126,7 @@ BoundingBox mesh_BBoxInFrame(const CoordFrame &frame, const Mesh &mesh) {
 }
 
 bool mesh_IsInsideTrace(const CoordFrame &frame, const Trace &boundary, const Mesh &mesh) {
-  const Owned<Trace> local = trace_Copy(boundary);
-  trace_TransformByFrame(FrameMapping::ToLocal, frame, *local);
+  const Owned<Trace> local = trace_CopyInFrame(frame, boundary);
   const TraceClassifier classifier(*local);
   return std::ranges::none_of(mesh.vertices, [&](const MeshVertex &vertex) {
     return vertex.IsLive() && vertex.edgeCount > 0 &&

@@ -16,7 +16,7 @@ namespace {
 class Region {
  public:
   Region(const CoordFrame &viewFrame, const Trace &inWorld, const CoordFrame &toolpathFrame)
-      : view(viewFrame), msys(toolpathFrame), border(InFrame(viewFrame, inWorld)), classifier(*border) {
+      : view(viewFrame), msys(toolpathFrame), border(trace_CopyInFrame(viewFrame, inWorld)), classifier(*border) {
     for (const TraceElement &element : trace_Elements(*border)) box = bbox_Union(box, trace_ElementBox(element));
     bbox_ExpandBy(box, kPointTolerance);
     trace_AppendPoint(line, {});
@@ -37,12 +37,6 @@ class Region {
   }
 
  private:
-  static Owned<Trace> InFrame(const CoordFrame &frame, const Trace &trace) {
-    Owned<Trace> copy = trace_Copy(trace);
-    trace_TransformByFrame(FrameMapping::ToLocal, frame, *copy);
-    return copy;
-  }
-
   Vec3 Seen(const Vec3 &point) const { return ToLocal(view, ToWorld(msys, point)); }
 
   CoordFrame view, msys;

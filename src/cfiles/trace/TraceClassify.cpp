@@ -136,12 +136,6 @@ std::vector<double> RayCrossings(const FittedCurveXY &ray, const std::vector<Fit
 
 // One trace in another.
 
-Owned<Trace> CopyInFrame(const CoordFrame &frame, const Trace &trace) {
-  Owned<Trace> copy = trace_Copy(trace);
-  trace_TransformByFrame(FrameMapping::ToLocal, frame, *copy);
-  return copy;
-}
-
 // The middle of every stretch into which the corners of `trace` and its crossings with `other` divide it.
 std::vector<Vec3> StretchMiddles(const Trace &trace, const Trace &other) {
   ElemArray<TraceIntersection> records;
@@ -252,7 +246,7 @@ std::optional<Vec3> trace_FindInteriorPoint(double tolerance, const Trace &trace
 }
 
 bool trace_IsInsideInFrame(const CoordFrame &frame, const Trace &outer, const Trace &inner) {
-  const Owned<Trace> localOuter = CopyInFrame(frame, outer), localInner = CopyInFrame(frame, inner);
+  const Owned<Trace> localOuter = trace_CopyInFrame(frame, outer), localInner = trace_CopyInFrame(frame, inner);
   std::vector<Vec3> probes = StretchMiddles(*localInner, *localOuter);
   if (probes.empty() && !inner.empty()) probes.push_back(trace_FirstPosition(*localInner));
   const TraceClassifier classifier(*localOuter);

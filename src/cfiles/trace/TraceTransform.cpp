@@ -83,6 +83,12 @@ void trace_TransformByFrame(FrameMapping direction, const CoordFrame &frame, Tra
   }
 }
 
+Owned<Trace> trace_CopyInFrame(const CoordFrame &frame, const Trace &trace) {
+  Owned<Trace> copy = trace_Copy(trace);
+  trace_TransformByFrame(FrameMapping::ToLocal, frame, *copy);
+  return copy;
+}
+
 void trace_TranslateTraceList(TraceList &list, const Vec3 &vector) {
   ChangeList(list, [&](Trace &trace) { trace_Translate(trace, vector); });
 }
@@ -138,8 +144,5 @@ void trace_RaiseTraceListToLevel(double level, TraceList &list) {
 }
 
 BoundingBox trace_GetBoundingBoxInFrame(const CoordFrame *frame, const Trace &trace) {
-  if (!frame) return trace_GetTightBox(trace);
-  const Owned<Trace> inFrame = trace_Copy(trace);
-  trace_TransformByFrame(FrameMapping::ToLocal, *frame, *inFrame);
-  return trace_GetTightBox(*inFrame);
+  return frame ? trace_GetTightBox(*trace_CopyInFrame(*frame, trace)) : trace_GetTightBox(trace);
 }

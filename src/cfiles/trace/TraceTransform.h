@@ -29,6 +29,8 @@ void trace_ScaleXYZ(Trace &trace, double fx, double fy, double fz);
 // About the plane through `point`.
 void trace_Mirror(Trace &trace, MirrorPlane plane, const Vec3 &point);
 void trace_TransformByFrame(FrameMapping direction, const CoordFrame &frame, Trace &trace);
+// A copy in the frame's coordinates.
+Owned<Trace> trace_CopyInFrame(const CoordFrame &frame, const Trace &trace);
 
 // For every trace of a list. All list routines here give the head a new object id, but trace_SetZTraceList.
 void trace_TranslateTraceList(TraceList &list, const Vec3 &vector);

@@ -51,7 +51,7 @@ class ER_OffsetRegionCmd : public DrawingCommand {
   double LeftOfFirst(const Vec3 &point) const {
     const std::optional<CoordFrame> plane = PlaneOf(CurveOf(0));
     if (!plane) return 0;
-    const Owned<Trace> flat = CADTrace_InPlane(CurveOf(0), *plane);
+    const Owned<Trace> flat = trace_CopyInFrame(*plane, CurveOf(0));
     const Vec3 place = ToLocal(*plane, point);
     return trace_SideOfPoint(place, *flat) * trace_FindClosestElement(place, *flat).distance;
   }
@@ -64,7 +64,7 @@ class ER_OffsetRegionCmd : public DrawingCommand {
       const std::optional<CoordFrame> plane = PlaneOf(*each.object->GetTrace());
       if (!plane) continue;
       TraceList flat, offsets;
-      trace_AppendToList(CADTrace_InPlane(*each.object->GetTrace(), *plane), flat);
+      trace_AppendToList(trace_CopyInFrame(*plane, *each.object->GetTrace()), flat);
       QX_TRY(traceoffset_OffsetTraceList(left > 0 ? OffsetSide::Left : OffsetSide::Right, std::abs(left),
                                          bs_GetTolerance(Tolerance::General), flat, offsets));
       trace_TransformTraceList(FrameMapping::ToWorld, *plane, offsets);
