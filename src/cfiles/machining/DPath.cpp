@@ -69,6 +69,22 @@ void WriteHoles(const ElemArray<Vec3> &holes, const ClsCycle &cycle, const MopHo
   }
 }
 
+// The way down to a hole leads through what is still standing above it. So of holes above each other, as the rims of a
+// bore are, the upper one comes first.
+void PutUpperFirst(double toolRadius, ElemArray<Vec3> &holes) {
+  PointHash places(toolRadius, PointMatch::DistanceXY);
+  std::vector<int> earlier;
+  for (Vec3 &hole : holes) {
+    places.FindAll(hole, earlier);
+    for (const int index : earlier) {
+      if (holes[index].z >= hole.z) continue;
+      std::swap(holes[index], hole);
+      places.Move(index, holes[index]);
+    }
+    places.Add(hole);
+  }
+}
+
 double HighestOf(const ElemArray<Vec3> &holes) {
   double top = -DBL_MAX;
   for (const Vec3 &hole : holes) top = std::max(top, hole.z);
@@ -102,6 +118,7 @@ Status DPath_Drilling(const JobBoxes &boxes, const DrillToolRecord &tool, const 
     double clearanceZ = 0;
     QX_TRY(path_ComputeSafeClearance(boxes, tool.radius, clearance, HighestOf(holes), clearanceZ));
     if (hole.sortHoles) DPath_SortHoles(hole, holes);
+    PutUpperFirst(tool.radius, holes);
     WriteHoles(holes, cycle, aux, clearanceZ, toolpath);
     return Status::Ok;
   });

@@ -38,7 +38,9 @@ TEST(DPath, DrillsEveryHoleAndCrossesAboveThem) {
   for (int trial = 0; trial < Trials(300); ++trial) {
     Job job;
     std::vector<Vec3> tops;
-    for (int count = random.Int(1, 8); count > 0; --count) job.AddCircle(tops.emplace_back(random.Point(40)));
+    for (int count = random.Int(1, 8); count > 0; --count) {
+      job.AddCircle(tops.emplace_back(random.Point(40) + kAxisX * (100 * count)));
+    }
     job.aux.retractMode = HoleRetract{random.Int(0, 1)};
     job.aux.skimDistance = 2 * random.Int(-1, 1);
     ASSERT_OK(job.Run());
@@ -53,6 +55,24 @@ TEST(DPath, DrillsEveryHoleAndCrossesAboveThem) {
       if (drilled < tops.size() && Distance(to, tops[drilled] - kAxisZ * 4) < 1e-9) ++drilled;
     }
     EXPECT_EQ(drilled, tops.size());
+  }
+}
+
+// Centres that come from fitted rims differ a little.
+TEST(DPath, NeverComesDownThroughAHoleThatIsStillToBeDrilled) {
+  for (const int sorted : {0, 1}) {
+    Job job;
+    job.hole.sortHoles = sorted;
+    for (const Vec3 &rim : {Vec3(0, 0, 0), Vec3(50, 0, 0), Vec3(0.01, 0, 20), Vec3(50, 0.01, 5), Vec3(0, 0.01, 10)}) {
+      job.AddCircle(rim);
+    }
+    ASSERT_OK(job.Run());
+    std::vector<double> bottoms;
+    for (CLSStepper stepper = CLSStepper_Create(*job.toolpath); CLSStepper_Step(stepper);) {
+      const Vec3 &from = stepper.previous.position, &to = stepper.current.position;
+      if (to.x < 25 && to.z < from.z && std::abs(std::remainder(to.z + 4, 10)) < 1e-9) bottoms.push_back(to.z);
+    }
+    EXPECT_EQ(bottoms, (std::vector<double>{16, 6, -4})) << sorted;
   }
 }
 
