@@ -3,7 +3,7 @@
 #include <cstdlib>
 
 #include "CmdTargets/files/RegionMan.h"
-#include "CmdTargets/files/report.h"
+#include "CmdTargets/part/report.h"
 #include "KVBBatchJob/KVBBatchJob.h"
 #include "cfiles/base/MStr.h"
 #include "cfiles/base/appsup.h"

@@ -2,7 +2,7 @@
 
 #include <set>
 
-#include "CmdTargets/files/report.h"
+#include "CmdTargets/part/report.h"
 #include "Interfaces/ConverterInterface.h"
 #include "Interfaces/DXFGeom.h"
 #include "Interfaces/HWIGESInterface.h"

@@ -3,7 +3,7 @@
 #include <filesystem>
 
 #include "CmdTargets/files/FileMan.h"
-#include "CmdTargets/files/report.h"
+#include "CmdTargets/part/report.h"
 #include "cfiles/base/MStr.h"
 #include "cfiles/base/appsup.h"
 #include "cfiles/base/bs.h"

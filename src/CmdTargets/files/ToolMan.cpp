@@ -5,7 +5,7 @@
 
 #include "CmdTargets/files/RegionMan.h"
 #include "CmdTargets/files/ToolLibrary.h"
-#include "CmdTargets/files/report.h"
+#include "CmdTargets/part/report.h"
 #include "cfiles/base/util.h"
 
 namespace {

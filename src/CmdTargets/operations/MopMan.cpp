@@ -3,6 +3,7 @@
 #include "CmdTargets/operations/MopDraft.h"
 #include "CmdTargets/operations/OperationRules.h"
 #include "CmdTargets/part/refusals.h"
+#include "CmdTargets/part/report.h"
 #include "cfiles/base/appsup.h"
 #include "cfiles/base/bs.h"
 #include "cfiles/strategies/PathSetup.h"
@@ -237,6 +238,18 @@ Status CMopMan::Confirm(MopDraft &draft, SheetOutcome outcome) {
 
 // Computing.
 
+namespace {
+
+// What to do, where the status's own text can't know it.
+std::string AdviceOn(Status status, const MopRecord &record) {
+  const bool leavesNothing = record.type == MopType::ReMachining && record.tool && record.tool->mill &&
+                             record.strategy->cut.refToolDiameter <= 2 * record.tool->mill->radius;
+  if (status != Status::NoToolpath || !leavesNothing) return {};
+  return "The Reference Tool Diameter is that of the tool that went before. It must be larger than that of this tool.";
+}
+
+}  // namespace
+
 Status CMopMan::Compute(MopDraft &draft) {
   MopRecord &record = draft.record;
   if (record.type == MopType::SetMcs) return Status::Ok;
@@ -251,7 +264,7 @@ Status CMopMan::Compute(MopDraft &draft) {
     QX_TRY(workbench.Compute(frame, draft.reference ? draft.reference->stockState.get() : nullptr, record));
     return rules.finished ? FinishToolpath(part.settings, record) : Status::Ok;
   });
-  return status == Status::Ok ? status : appsup_ReportError(status);
+  return status == Status::Ok ? status : report_Error(status, AdviceOn(status, record));
 }
 
 // Afterwards the draft stands for an operation of the ring.

@@ -6,8 +6,8 @@
 #include <csignal>
 #include <set>
 
-#include "CmdTargets/files/report.h"
 #include "CmdTargets/part/refusals.h"
+#include "CmdTargets/part/report.h"
 #include "KVBBatchJob/paramfile.h"
 #include "cfiles/base/MStr.h"
 #include "cfiles/base/appsup.h"

@@ -3,8 +3,8 @@
 #include <ctime>
 #include <filesystem>
 
-#include "CmdTargets/files/report.h"
 #include "CmdTargets/part/refusals.h"
+#include "CmdTargets/part/report.h"
 #include "cfiles/base/MStr.h"
 #include "cfiles/base/appsup.h"
 #include "cfiles/base/tempdir.h"

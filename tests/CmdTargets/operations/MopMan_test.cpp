@@ -222,6 +222,12 @@ TEST_F(Operations, GenerateAllGoesOnAfterAFailureAndTheBatchDoesNot) {
   EXPECT_THAT(user.messages, testing::Each(HasSubstr("No active tool!")));
 }
 
+TEST_F(Operations, ReMachiningAsksForALargerReferenceTool) {
+  shop.Prepare(ReMachining);
+  EXPECT_EQ(mopMan.DefineOperation(ReMachining, Sheet(SheetOutcome::Generate)), Status::NoToolpath);
+  EXPECT_THAT(user.TakeMessages(), AllOf(HasSubstr("Error creating toolpath!"), HasSubstr("It must be larger")));
+}
+
 TEST_F(Operations, AReRoughingGoesOutOfDateWithWhatIsCutBeforeIt) {
   CutSim_FillHostTable();
   user.answers.assign(2, Answer::Yes);

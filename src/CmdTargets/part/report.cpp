@@ -1,4 +1,4 @@
-#include "CmdTargets/files/report.h"
+#include "CmdTargets/part/report.h"
 
 #include "cfiles/base/appsup.h"
 #include "cfiles/base/usermessage.h"
