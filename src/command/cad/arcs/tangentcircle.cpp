@@ -84,7 +84,7 @@ class CR_CircleTangent3Cmd : public DrawingCommand {
       if ((!chosen || *chosen == i) && AddTo(curves, shown.circles[i], shown.plane) != Status::Ok) return;
     }
     Show(curves, band);
-    band.color = chosen ? kChosenColor : kCandidateColor;
+    band.color = chosen ? kChosenCandidateColor : kCandidateColor;
   }
 
   Status Build(Points given, TraceList &curves) const override {

@@ -5,7 +5,7 @@
 namespace {
 
 constexpr UserText kEndPoint{62537, "Pick the end point of the Normal orTangent"};
-constexpr RgbColor kNormalColor{250, 10, 10}, kTangentColor = kChosenColor;
+constexpr RgbColor kNormalColor{250, 10, 10}, kTangentColor = kChosenCandidateColor;
 
 Status AddLine(const CandidateLine &line, TraceList &curves) {
   if (Distance(line.start, line.end) > kPointTolerance) bslist_Append(trace_MakeLineNode(line.start, line.end), curves);
@@ -114,7 +114,7 @@ class LineBetweenCommand : public DrawingCommand {
   void DrawFeedback(Points given, TempDrawable &band) override {
     if (!IsLastStep()) return;
     if (const auto chosen = CADLine_ChooseCandidate(candidates, given.back()))
-      return Highlight(candidates[*chosen], kChosenColor, band);
+      return Highlight(candidates[*chosen], kChosenCandidateColor, band);
     for (const CandidateLine &line : candidates) band.Add({{line.start, line.end}});
   }
 
@@ -176,7 +176,7 @@ class CR_LineNormal2Cmd : public LineBetweenCommand {
     };
     const int ends = isOn(picks[0].element, line.start) + isOn(picks[1].element, line.end);
     if (ends == 0) return band.Add({{line.start, line.end}});
-    Highlight(line, ends == 2 ? kChosenColor : kCandidateColor, band);
+    Highlight(line, ends == 2 ? kChosenCandidateColor : kCandidateColor, band);
   }
 
   Status Build(Points given, TraceList &curves) const override {
