@@ -13,8 +13,8 @@
 namespace {
 
 constexpr double kTouching = 1e-4;
-constexpr double kLargest =
-    1e9;  // radius and distance; what lies beyond comes from parallel lines that rounding turned
+// Radius and distance. What lies beyond comes from parallel lines that rounding has turned.
+constexpr double kLargest = 1e9;
 
 // In the working plane. A point is a circle of radius 0.
 struct Entity {
