@@ -4,10 +4,10 @@
 
 #include <ctime>
 
-#include "cfiles/base/text.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/strategies/job/MillJob.h"
 #include "cfiles/trace/figures.h"
-#include "cfiles/trace/tracenest.h"
+#include "cfiles/trace/regions/tracenest.h"
 #include "support/files.h"
 
 namespace {

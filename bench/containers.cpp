@@ -1,8 +1,8 @@
 #include <benchmark/benchmark.h>
 
-#include "cfiles/base/array.h"
-#include "cfiles/base/ring.h"
-#include "cfiles/base/vec3.h"
+#include "cfiles/base/containers/array.h"
+#include "cfiles/base/containers/ring.h"
+#include "cfiles/base/geometry/vec3.h"
 #include "support/heap.h"
 #include "support/random.h"
 

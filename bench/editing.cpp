@@ -4,8 +4,8 @@
 
 #include "cfiles/cad/CADLine.h"
 #include "cfiles/cad/CADTrace.h"
-#include "cfiles/trace/ClosestPointFinder.h"
 #include "cfiles/trace/figures.h"
+#include "cfiles/trace/near/ClosestPointFinder.h"
 #include "tracebench.h"
 
 namespace {

@@ -3,8 +3,8 @@
 
 #include "Interfaces/STLInterface.h"
 #include "Simulation/GbuffTri_Fly.h"
-#include "cfiles/base/host.h"
-#include "cfiles/base/tempdir.h"
+#include "cfiles/base/files/tempdir.h"
+#include "cfiles/base/host/host.h"
 #include "cfiles/contact/dropping.h"
 #include "cfiles/contact/levels.h"
 #include "cfiles/toolpath/tools.h"

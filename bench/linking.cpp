@@ -5,7 +5,7 @@
 
 #include "VRONI/distances.h"
 #include "VRONI/vor.h"
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/contact/dropping.h"
 #include "cfiles/machining/MopDefaults.h"
 #include "cfiles/passes/links/PassWriter.h"

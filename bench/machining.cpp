@@ -1,6 +1,6 @@
 #include <benchmark/benchmark.h>
 
-#include "cfiles/base/text.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/machining/CLSStepper.h"
 #include "cfiles/machining/DPath.h"
 #include "cfiles/machining/GCode.h"

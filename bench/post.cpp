@@ -1,7 +1,7 @@
 // QXPostC on so many GOTO lines, beside awk doing no more than printing their numbers. The times are the processor's.
 #include <benchmark/benchmark.h>
 
-#include "cfiles/base/text.h"
+#include "cfiles/base/text/text.h"
 #include "support/files.h"
 #include "support/random.h"
 

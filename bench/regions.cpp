@@ -1,9 +1,9 @@
-#include "cfiles/trace/TraceChains.h"
-#include "cfiles/trace/TraceRegions.h"
 #include "cfiles/trace/TraceSplit.h"
+#include "cfiles/trace/chains/TraceChains.h"
 #include "cfiles/trace/figures.h"
 #include "cfiles/trace/regionjobs.h"
-#include "cfiles/trace/tracenest.h"
+#include "cfiles/trace/regions/TraceRegions.h"
+#include "cfiles/trace/regions/tracenest.h"
 #include "tracebench.h"
 
 namespace {

@@ -9,7 +9,7 @@
 
 #include "MWorksInterface/KitWindow.h"
 #include "Simulation/simulating.h"
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/mesh/shapes.h"
 #include "cfiles/toolpath/tools.h"
 #include "support/heap.h"

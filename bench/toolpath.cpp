@@ -4,12 +4,12 @@
 
 #include <ctime>
 
-#include "cfiles/toolpath/ClsArc.h"
-#include "cfiles/toolpath/clsapt.h"
 #include "cfiles/toolpath/clsbuild.h"
 #include "cfiles/toolpath/clsdisplay.h"
-#include "cfiles/toolpath/clsread.h"
-#include "cfiles/toolpath/clsreverse.h"
+#include "cfiles/toolpath/edit/ClsArc.h"
+#include "cfiles/toolpath/edit/clsreverse.h"
+#include "cfiles/toolpath/files/clsapt.h"
+#include "cfiles/toolpath/files/clsread.h"
 #include "support/files.h"
 #include "support/heap.h"
 

@@ -1,10 +1,10 @@
 #include "cfiles/trace/RegionFile.h"
-#include "cfiles/trace/TraceClassify.h"
-#include "cfiles/trace/TraceCross.h"
-#include "cfiles/trace/TraceJoin.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceSimplify.h"
+#include "cfiles/trace/chains/TraceJoin.h"
 #include "cfiles/trace/figures.h"
+#include "cfiles/trace/near/TraceCross.h"
+#include "cfiles/trace/regions/TraceClassify.h"
 #include "tracebench.h"
 
 namespace {

@@ -2,10 +2,10 @@
 
 #include <filesystem>
 
-#include "cfiles/base/ChildProcess.h"
-#include "cfiles/base/MStr.h"
-#include "cfiles/base/tempdir.h"
-#include "cfiles/base/text.h"
+#include "cfiles/base/files/ChildProcess.h"
+#include "cfiles/base/files/tempdir.h"
+#include "cfiles/base/text/MStr.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/mesh/GeomArchive.h"
 
 namespace {

@@ -4,8 +4,8 @@
 //                                  std::bind_front(DxfCrvGeom_InitialSplit, segment)));
 #pragma once
 
-#include "cfiles/base/array.h"
-#include "cfiles/base/vec3.h"
+#include "cfiles/base/containers/array.h"
+#include "cfiles/base/geometry/vec3.h"
 
 // From its start at t = 0, drawn towards the control point, to its end at t = 1.
 struct QuadraticSegment {

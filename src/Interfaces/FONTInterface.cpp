@@ -4,8 +4,8 @@
 #include <cmath>
 
 #include "Interfaces/Font.h"
-#include "cfiles/base/Affine.h"
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/Affine.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/trace/TraceMake.h"
 
 namespace {

@@ -7,7 +7,7 @@
 
 #include <string>
 
-#include "cfiles/base/WideString.h"
+#include "cfiles/base/text/WideString.h"
 #include "cfiles/trace/trace.h"
 
 enum class TextLayout { None = 0, Line = 1, Box = 2 };

@@ -10,7 +10,7 @@
 
 #include "Interfaces/DxfCrvGeom.h"
 #include "Interfaces/FONTInterface.h"
-#include "cfiles/base/MStr.h"
+#include "cfiles/base/text/MStr.h"
 #include "cfiles/curves/CrvStroker.h"
 
 namespace {

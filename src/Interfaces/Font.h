@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "cfiles/base/vec3.h"
+#include "cfiles/base/geometry/vec3.h"
 
 struct FT_FaceRec_;
 

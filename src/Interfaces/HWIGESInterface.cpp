@@ -1,7 +1,7 @@
 #include "Interfaces/HWIGESInterface.h"
 
-#include "cfiles/base/appsup.h"
-#include "cfiles/base/progress.h"
+#include "cfiles/base/host/appsup.h"
+#include "cfiles/base/host/progress.h"
 
 namespace {
 

@@ -1,11 +1,11 @@
 #include "Interfaces/HWInterface.h"
 
-#include "cfiles/base/appsup.h"
-#include "cfiles/base/progress.h"
-#include "cfiles/base/text.h"
+#include "cfiles/base/host/appsup.h"
+#include "cfiles/base/host/progress.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/nurbs/NlibFacet.h"
-#include "cfiles/trace/NLIBStroke.h"
 #include "cfiles/trace/TraceMake.h"
+#include "cfiles/trace/splines/NLIBStroke.h"
 #include "kits/nlib/construct.h"
 
 namespace {

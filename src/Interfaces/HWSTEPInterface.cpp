@@ -1,6 +1,6 @@
 #include "Interfaces/HWSTEPInterface.h"
 
-#include "cfiles/base/appsup.h"
+#include "cfiles/base/host/appsup.h"
 
 Status HWSTEPInterface_ReadFile(const std::string &path, HWContent content, double tolerance, HWImport &import) {
   const Abortable busy;

@@ -1,9 +1,9 @@
 #include "Interfaces/KVBInterface.h"
 
 #include "Interfaces/partfile.h"
-#include "cfiles/base/MStr.h"
-#include "cfiles/base/archive.h"
-#include "cfiles/base/text.h"
+#include "cfiles/base/files/archive.h"
+#include "cfiles/base/text/MStr.h"
+#include "cfiles/base/text/text.h"
 
 namespace {
 

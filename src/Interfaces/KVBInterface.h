@@ -10,7 +10,7 @@
 
 #include <string>
 
-#include "cfiles/base/InputFile.h"
+#include "cfiles/base/files/InputFile.h"
 #include "cfiles/mesh/geom.h"
 
 // The extension chooses the format: "ff", "FF", "fx" or "FX". BadArgument for any other, for an empty path and for a

@@ -3,10 +3,10 @@
 #include <filesystem>
 #include <span>
 
-#include "cfiles/base/MStr.h"
-#include "cfiles/base/appsup.h"
-#include "cfiles/base/tempdir.h"
-#include "cfiles/base/text.h"
+#include "cfiles/base/files/tempdir.h"
+#include "cfiles/base/host/appsup.h"
+#include "cfiles/base/text/MStr.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/base/util.h"
 #include "cfiles/mesh/MESHFaceSet.h"
 #include "psbridge/psbridge.h"

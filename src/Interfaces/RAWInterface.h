@@ -8,7 +8,7 @@
 
 #include <string>
 
-#include "cfiles/base/InputFile.h"
+#include "cfiles/base/files/InputFile.h"
 #include "cfiles/mesh/geom.h"
 
 // NullReference when the file can't be opened, BadArgument when it holds no triangle.

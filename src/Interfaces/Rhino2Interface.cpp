@@ -2,8 +2,8 @@
 
 #include <map>
 
-#include "cfiles/base/appsup.h"
-#include "cfiles/base/progress.h"
+#include "cfiles/base/host/appsup.h"
+#include "cfiles/base/host/progress.h"
 #include "cfiles/mesh/MESHFaceSet.h"
 #include "cfiles/trace/TraceMake.h"
 

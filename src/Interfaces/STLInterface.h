@@ -9,7 +9,7 @@
 
 #include <string>
 
-#include "cfiles/base/InputFile.h"
+#include "cfiles/base/files/InputFile.h"
 #include "cfiles/mesh/geom.h"
 
 enum class StlFormat { Neither = -1, Ascii = 0, Binary = 1 };

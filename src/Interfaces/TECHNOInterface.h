@@ -13,7 +13,7 @@
 
 #include <string>
 
-#include "cfiles/base/InputFile.h"
+#include "cfiles/base/files/InputFile.h"
 #include "cfiles/mesh/geom.h"
 
 // Also BadArgument for an empty path, and CannotOpenFile.

@@ -3,7 +3,7 @@
 #include "Interfaces/VRMLTransforms.h"
 #include "Interfaces/partfile.h"
 #include "Interfaces/words.h"
-#include "cfiles/base/text.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/mesh/tess.h"
 
 namespace {

@@ -12,7 +12,7 @@
 
 #include <string>
 
-#include "cfiles/base/InputFile.h"
+#include "cfiles/base/files/InputFile.h"
 #include "cfiles/mesh/geom.h"
 
 // Also CannotOpenFile.

@@ -3,7 +3,7 @@
 #include <cmath>
 #include <utility>
 
-#include "cfiles/base/text.h"
+#include "cfiles/base/text/text.h"
 
 namespace {
 

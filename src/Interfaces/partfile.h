@@ -4,7 +4,7 @@
 
 #include <string>
 
-#include "cfiles/base/InputFile.h"
+#include "cfiles/base/files/InputFile.h"
 #include "cfiles/mesh/MESHFaceSet.h"
 #include "cfiles/mesh/geom.h"
 

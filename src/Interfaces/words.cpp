@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "cfiles/base/MStr.h"
-#include "cfiles/base/text.h"
+#include "cfiles/base/text/MStr.h"
+#include "cfiles/base/text/text.h"
 
 namespace {
 constexpr std::string_view kDigits = "0123456789";

@@ -11,7 +11,7 @@
 #include <limits>
 #include <string_view>
 
-#include "cfiles/base/InputFile.h"
+#include "cfiles/base/files/InputFile.h"
 
 // Lines of any length that end in LF, CR LF or CR alone. A byte order mark is passed over.
 class Lines {

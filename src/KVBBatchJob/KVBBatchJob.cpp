@@ -4,9 +4,9 @@
 #include "Interfaces/STLInterface.h"
 #include "KVBBatchJob/KVBBlocks.h"
 #include "KVBBatchJob/aims_fsls_io.h"
-#include "cfiles/base/MStr.h"
-#include "cfiles/base/bs.h"
-#include "cfiles/base/text.h"
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/text/MStr.h"
+#include "cfiles/base/text/text.h"
 
 namespace {
 

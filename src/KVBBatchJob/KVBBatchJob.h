@@ -3,9 +3,9 @@
 // operation's keys.
 #pragma once
 
-#include "cfiles/contact/stock.h"
+#include "cfiles/contact/stock/stock.h"
 #include "cfiles/machining/mop.h"
-#include "cfiles/toolpath/Tool.h"
+#include "cfiles/toolpath/tools/Tool.h"
 
 inline constexpr Status kJobHasNoPart{-40}, kJobHasNoTool{-43}, kJobHasNoOperation{-45};
 

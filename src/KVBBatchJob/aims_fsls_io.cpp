@@ -2,11 +2,11 @@
 
 #include <array>
 
-#include "cfiles/base/archive.h"
-#include "cfiles/base/bs.h"
+#include "cfiles/base/files/archive.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/curves/cvArcStroke.h"
-#include "cfiles/trace/TraceClosure.h"
 #include "cfiles/trace/TraceMake.h"
+#include "cfiles/trace/chains/TraceClosure.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 // up to the type -2 or the end of the file. Type 0 begins a boundary, 2 is a line, 3 an arc, and any other ends it.
 #pragma once
 
-#include "cfiles/base/InputFile.h"
+#include "cfiles/base/files/InputFile.h"
 #include "cfiles/trace/trace.h"
 
 // The boundaries that were ended, with their arcs stroked. BadFileFormat for another kind of file or a number that is

@@ -4,8 +4,8 @@
 #include <bit>
 #include <filesystem>
 
-#include "cfiles/base/MStr.h"
-#include "cfiles/base/text.h"
+#include "cfiles/base/text/MStr.h"
+#include "cfiles/base/text/text.h"
 
 namespace {
 

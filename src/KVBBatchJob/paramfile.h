@@ -13,7 +13,7 @@
 #include <string>
 #include <vector>
 
-#include "cfiles/base/InputFile.h"
+#include "cfiles/base/files/InputFile.h"
 
 struct ParamSection {
   std::string name;

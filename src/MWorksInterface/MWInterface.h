@@ -5,9 +5,9 @@
 // gives NullReference, a failure of the kit SimulationFailed.
 #pragma once
 
-#include "cfiles/base/OutputFile.h"
 #include "cfiles/base/color.h"
-#include "cfiles/contact/stock.h"
+#include "cfiles/base/files/OutputFile.h"
+#include "cfiles/contact/stock/stock.h"
 #include "cfiles/machining/sim.h"
 
 // Once, before the first model.

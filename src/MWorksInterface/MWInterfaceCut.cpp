@@ -1,9 +1,9 @@
 // The tools and the moves of MWInterface.h.
 #include "MWorksInterface/KitConfig.h"
 #include "MWorksInterface/KitModel.h"
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/mesh/TPOSTip.h"
-#include "cfiles/toolpath/Tool.h"
+#include "cfiles/toolpath/tools/Tool.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include "Simulation/CutEngine.h"
 
-#include "cfiles/base/bs.h"
-#include "cfiles/contact/CutSimModel.h"
-#include "cfiles/toolpath/Tool.h"
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/contact/stock/CutSimModel.h"
+#include "cfiles/toolpath/tools/Tool.h"
 
 namespace {
 

@@ -5,8 +5,8 @@
 
 #include <optional>
 
-#include "cfiles/contact/GBUFF.h"
-#include "cfiles/contact/ToolFigure.h"
+#include "cfiles/contact/drop/ToolFigure.h"
+#include "cfiles/contact/stock/GBUFF.h"
 #include "cfiles/machining/sim.h"
 
 // None for a tool that a height map can't show.

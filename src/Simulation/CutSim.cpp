@@ -4,9 +4,9 @@
 #include "MWorksInterface/MWInterface.h"
 #include "Simulation/CutEngine.h"
 #include "Simulation/GbuffTri_Fly.h"
-#include "cfiles/base/archive.h"
+#include "cfiles/base/files/archive.h"
 #include "cfiles/base/util.h"
-#include "cfiles/contact/StockArchive.h"
+#include "cfiles/contact/stock/StockArchive.h"
 
 namespace {
 

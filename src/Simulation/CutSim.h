@@ -1,15 +1,16 @@
 // The cutting simulation's model of a stock: making it, cutting moves into it, and keeping its states in files.
 //
 // A model is the simulation kit's (MWorksInterface/) or a height map (CutEngine.h); callers need not know which.
-// SimRun.h takes whole operations through these calls. What the stock itself needs is in cfiles/contact/CutSimModel.h
-// (box, moving, restoring, STL, reading) and works once CutSim_FillHostTable has been called.
+// SimRun.h takes whole operations through these calls. What the stock itself needs is in
+// cfiles/contact/stock/CutSimModel.h (box, moving, restoring, STL, reading) and works once CutSim_FillHostTable has
+// been called.
 //
 // A state record and the model are in step when the record is the stock's loaded state and both have the same stamp.
 // Routines that need the stock's model give NullReference without one; a failure of the kit is SimulationFailed.
 #pragma once
 
-#include "cfiles/base/OutputFile.h"
-#include "cfiles/contact/stock.h"
+#include "cfiles/base/files/OutputFile.h"
+#include "cfiles/contact/stock/stock.h"
 #include "cfiles/machining/sim.h"
 
 // What an operation asks of the model.

@@ -2,8 +2,8 @@
 
 #include <bit>
 
-#include "cfiles/base/bs.h"
-#include "cfiles/base/display.h"
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/host/display.h"
 #include "cfiles/mesh/meshstl.h"
 
 namespace {

@@ -5,8 +5,8 @@
 // of stocks have an even number.
 #pragma once
 
-#include "cfiles/base/OutputFile.h"
-#include "cfiles/contact/GBUFF.h"
+#include "cfiles/base/files/OutputFile.h"
+#include "cfiles/contact/stock/GBUFF.h"
 
 // Nodes of the map, both ends included.
 struct NodeRange {

@@ -1,7 +1,7 @@
 #include "Simulation/SimRun.h"
 
-#include "cfiles/base/appsup.h"
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/host/appsup.h"
 
 namespace {
 

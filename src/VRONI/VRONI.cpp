@@ -1,7 +1,7 @@
 #include "VRONI/VRONI.h"
 
 #include "VRONI/VorDiagram.h"
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceMeasure.h"

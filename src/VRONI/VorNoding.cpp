@@ -2,7 +2,7 @@
 #include <algorithm>
 
 #include "VRONI/VorDiagram.h"
-#include "cfiles/base/appsup.h"
+#include "cfiles/base/host/appsup.h"
 
 namespace {
 

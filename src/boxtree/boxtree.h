@@ -12,7 +12,7 @@
 #include <vector>
 
 #include "boxtree/OrientedBox.h"
-#include "cfiles/base/darray.h"
+#include "cfiles/base/containers/darray.h"
 #include "cfiles/mesh/geom.h"
 
 // Its place among a model's items is the index by which a contact names it.

@@ -2,8 +2,8 @@
 // longest at their centre of gravity.
 #include "boxtree/boxtree.h"
 #include "boxtree/eigen.h"
-#include "cfiles/base/appsup.h"
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/host/appsup.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <array>
 #include <optional>
 
-#include "cfiles/base/vec3.h"
+#include "cfiles/base/geometry/vec3.h"
 
 using SymmetricMatrix = std::array<std::array<double, 3>, 3>;
 

@@ -5,10 +5,10 @@
 #include <clocale>
 #include <cstdio>
 
-#include "cfiles/base/appsup.h"
-#include "cfiles/base/host.h"
-#include "classlib/Look.h"
+#include "cfiles/base/host/appsup.h"
+#include "cfiles/base/host/host.h"
 #include "classlib/help.h"
+#include "classlib/look/Look.h"
 #include "classlib/messages.h"
 
 namespace {

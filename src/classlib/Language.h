@@ -16,7 +16,7 @@
 #include <QTranslator>
 #include <string_view>
 
-#include "cfiles/base/InputFile.h"
+#include "cfiles/base/files/InputFile.h"
 
 // The same as QObject::tr, for classes that are no QObject.
 QString tr(const char *english);

@@ -5,9 +5,9 @@
 #include <QLocale>
 #include <QStandardPaths>
 
-#include "cfiles/base/InputFile.h"
-#include "cfiles/base/OutputFile.h"
-#include "cfiles/base/text.h"
+#include "cfiles/base/files/InputFile.h"
+#include "cfiles/base/files/OutputFile.h"
+#include "cfiles/base/text/text.h"
 
 namespace {
 

@@ -9,9 +9,9 @@
 #include <QRegularExpression>
 #include <QTextBrowser>
 
-#include "classlib/Control.h"
 #include "classlib/Language.h"
-#include "classlib/Look.h"
+#include "classlib/controls/Control.h"
+#include "classlib/look/Look.h"
 #include "classlib/messages.h"
 
 namespace {

@@ -7,7 +7,7 @@
 #include <QString>
 #include <functional>
 
-#include "cfiles/base/usermessage.h"
+#include "cfiles/base/host/usermessage.h"
 
 struct Message {
   QString text;  // shown as it is, never as markup

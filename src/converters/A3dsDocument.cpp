@@ -5,8 +5,8 @@
 #include <cstring>
 #include <limits>
 
-#include "cfiles/base/MStr.h"
-#include "cfiles/base/archive.h"
+#include "cfiles/base/files/archive.h"
+#include "cfiles/base/text/MStr.h"
 #include "converters/MemoryPartitionReader.h"
 #include "kits/documents/CompoundFile.h"
 #include "kits/documents/inflate.h"

@@ -6,8 +6,8 @@
 
 #include "Interfaces/ParaInt.h"
 #include "cfiles/base/ErrorHook.h"
-#include "cfiles/base/tempdir.h"
-#include "cfiles/base/text.h"
+#include "cfiles/base/files/tempdir.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/mesh/GeomArchive.h"
 #include "psbridge/psbridge.h"
 

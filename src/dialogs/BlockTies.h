@@ -4,7 +4,7 @@
 #pragma once
 
 #include "cfiles/machining/MopParams.h"
-#include "classlib/Tie.h"
+#include "classlib/forms/Tie.h"
 
 struct MopBlocks;
 

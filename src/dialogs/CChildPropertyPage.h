@@ -7,7 +7,7 @@
 
 #include <vector>
 
-#include "classlib/PageTabs.h"
+#include "classlib/forms/PageTabs.h"
 #include "dialogs/OperationPage.h"
 
 class CChildPropertyPage : public OperationPage {

@@ -4,7 +4,7 @@
 // enabled, and kIdCancel for Cancel, Escape and the close box.
 #pragma once
 
-#include "classlib/CPropertySheet.h"
+#include "classlib/forms/CPropertySheet.h"
 #include "dialogs/OperationPage.h"
 
 // What the modal and the modeless sheet of an operation have in common.

@@ -9,7 +9,7 @@
 // OK and Cancel are told to the active page only.
 #pragma once
 
-#include "classlib/CPropertySheet.h"
+#include "classlib/forms/CPropertySheet.h"
 
 struct MopRecord;
 

@@ -4,7 +4,7 @@
 
 #include <memory>
 
-#include "classlib/CPropertyPage.h"
+#include "classlib/forms/CPropertyPage.h"
 #include "dialogs/BlockTies.h"
 #include "dialogs/SheetScene.h"
 

@@ -7,7 +7,7 @@
 #include <memory>
 #include <vector>
 
-#include "classlib/CPropertySheet.h"
+#include "classlib/forms/CPropertySheet.h"
 #include "dialogs/OperationPage.h"
 
 class PageSet {

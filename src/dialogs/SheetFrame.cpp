@@ -5,7 +5,7 @@
 #include <QTimer>
 #include <algorithm>
 
-#include "cfiles/base/appsup.h"
+#include "cfiles/base/host/appsup.h"
 #include "dialogs/CPickPropertySheet.h"
 
 namespace {

@@ -3,7 +3,7 @@
 
 #include <functional>
 
-#include "cfiles/base/bbox.h"
+#include "cfiles/base/geometry/bbox.h"
 
 struct MopRotateParams;
 

@@ -10,9 +10,9 @@
 #include <QPushButton>
 #include <QTimer>
 
-#include "cfiles/base/appsup.h"
+#include "cfiles/base/host/appsup.h"
 #include "classlib/Language.h"
-#include "classlib/Look.h"
+#include "classlib/look/Look.h"
 #include "classlib/messages.h"
 #include "fennprint/AboutDlg.h"
 #include "fennprint/PrinterSetupDlg.h"

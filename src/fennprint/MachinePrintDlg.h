@@ -7,7 +7,7 @@
 #include <QDialog>
 #include <functional>
 
-#include "cfiles/base/InputFile.h"
+#include "cfiles/base/files/InputFile.h"
 #include "fennprint/RawPrinter.h"
 
 class QLabel;

@@ -5,7 +5,7 @@
 #include <cerrno>
 #include <cstring>
 
-#include "cfiles/base/appsup.h"
+#include "cfiles/base/host/appsup.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-#include "cfiles/base/bbox.h"
+#include "cfiles/base/geometry/bbox.h"
 
 // The direction along which a point is projected; a type of its own, so that it can't change places with the point.
 struct Along {

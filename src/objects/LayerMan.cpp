@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <unordered_set>
 
-#include "cfiles/base/archive.h"
-#include "cfiles/base/text.h"
-#include "cfiles/base/usermessage.h"
+#include "cfiles/base/files/archive.h"
+#include "cfiles/base/host/usermessage.h"
+#include "cfiles/base/text/text.h"
 #include "objects/MDataBase.h"
 #include "objects/UniqueName.h"
 

@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-#include "cfiles/base/owned.h"
+#include "cfiles/base/containers/owned.h"
 #include "cfiles/base/status.h"
 #include "cfiles/mesh/ImportRecords.h"
 #include "objects/MObject.h"

@@ -4,7 +4,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
-#include "cfiles/base/text.h"
+#include "cfiles/base/text/text.h"
 #include "objects/UniqueName.h"
 
 namespace {

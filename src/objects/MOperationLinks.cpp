@@ -4,7 +4,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
-#include "cfiles/base/usermessage.h"
+#include "cfiles/base/host/usermessage.h"
 
 namespace {
 

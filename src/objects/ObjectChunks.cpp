@@ -2,7 +2,7 @@
 
 #include <unordered_map>
 
-#include "cfiles/base/archive.h"
+#include "cfiles/base/files/archive.h"
 #include "cfiles/mesh/mesharchive.h"
 #include "cfiles/trace/TraceBinary.h"
 

@@ -4,8 +4,8 @@
 //   name (32 bytes), int32 layer index, int32 use-layer-colour, int32 stored attribute, red, green, blue, int32 id
 #pragma once
 
-#include "cfiles/base/InputFile.h"
-#include "cfiles/base/OutputFile.h"
+#include "cfiles/base/files/InputFile.h"
+#include "cfiles/base/files/OutputFile.h"
 #include "objects/MGraphic.h"
 
 // The list holds objects of that one kind. Longer names are cut to 31 characters.

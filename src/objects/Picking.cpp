@@ -5,10 +5,10 @@
 #include <map>
 
 #include "cfiles/curves/cvArcStroke.h"
-#include "cfiles/trace/TraceClassify.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceStroke.h"
 #include "cfiles/trace/TraceTransform.h"
+#include "cfiles/trace/regions/TraceClassify.h"
 
 namespace {
 

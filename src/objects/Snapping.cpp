@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <unordered_map>
 
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/cad/CADTracePlane.h"
 #include "cfiles/curves/cvX.h"
 #include "cfiles/trace/TraceMeasure.h"

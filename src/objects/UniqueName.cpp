@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "cfiles/base/MStr.h"
-#include "cfiles/base/usermessage.h"
+#include "cfiles/base/host/usermessage.h"
+#include "cfiles/base/text/MStr.h"
 
 namespace {
 

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "cfiles/base/archive.h"
-#include "cfiles/base/bs.h"
+#include "cfiles/base/files/archive.h"
+#include "cfiles/base/geometry/bs.h"
 
 namespace {
 

@@ -7,9 +7,9 @@
 
 #include <cstdint>
 
-#include "cfiles/base/InputFile.h"
-#include "cfiles/base/OutputFile.h"
-#include "cfiles/base/host.h"
+#include "cfiles/base/files/InputFile.h"
+#include "cfiles/base/files/OutputFile.h"
+#include "cfiles/base/host/host.h"
 
 enum class StandardView { Top = 1, Left = 3, Right = 4, Front = 5, Iso = 7 };
 

@@ -1,8 +1,8 @@
 #include "postgen/CPPGApp.h"
 
-#include "classlib/CSplashWnd.h"
 #include "classlib/help.h"
-#include "classlib/icons.h"
+#include "classlib/look/CSplashWnd.h"
+#include "classlib/look/icons.h"
 #include "postgen/CPPGMainDlg.h"
 #include "postgen/editor/CPPGPropertySheet.h"
 #include "postgen/emblem.h"

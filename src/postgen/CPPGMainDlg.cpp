@@ -6,9 +6,9 @@
 #include <QPushButton>
 
 #include "classlib/FileDialog.h"
-#include "classlib/Look.h"
+#include "classlib/forms/mnemonics.h"
+#include "classlib/look/Look.h"
 #include "classlib/messages.h"
-#include "classlib/mnemonics.h"
 #include "postgen/editor/CPPGPropertySheet.h"
 #include "postgen/emblem.h"
 

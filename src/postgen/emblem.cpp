@@ -2,7 +2,7 @@
 
 #include <QPainter>
 
-#include "classlib/Look.h"
+#include "classlib/look/Look.h"
 
 namespace {
 

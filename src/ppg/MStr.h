@@ -4,8 +4,8 @@
 #include <string>
 #include <string_view>
 
-#include "cfiles/base/MStr.h"
-#include "cfiles/base/array.h"
+#include "cfiles/base/containers/array.h"
+#include "cfiles/base/text/MStr.h"
 
 // What stands before the first, or after the last, `character`; the out-parameter stays when there is none.
 inline void MStr_PrefixBefore(std::string_view text, char character, std::string &prefix) {

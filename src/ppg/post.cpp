@@ -5,10 +5,10 @@
 #include <cstdlib>
 #include <filesystem>
 
-#include "cfiles/base/text.h"
+#include "cfiles/base/text/text.h"
 #include "ppg/MStr.h"
-#include "ppg/PostRecords.h"
-#include "ppg/PostWords.h"
+#include "ppg/engine/PostRecords.h"
+#include "ppg/engine/PostWords.h"
 #include "ppg/ppgfile.h"
 
 namespace {

@@ -8,7 +8,7 @@
 
 #include <string>
 
-#include "ppg/PostRun.h"
+#include "ppg/engine/PostRun.h"
 
 struct PostRunContext {
   std::string outputPath;   // gets the definition's extension if it has none

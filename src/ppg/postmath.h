@@ -5,7 +5,7 @@
 #include <optional>
 
 #include "cfiles/base/ErrorHook.h"
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 
 // A definition may hold any number of decimals; all work is done with 0 to 8.
 constexpr int postmath_UsableDecimals(int decimals) { return std::clamp(decimals, 0, 8); }

@@ -8,8 +8,8 @@
 #include <string>
 #include <string_view>
 
-#include "cfiles/base/array.h"
-#include "cfiles/base/owned.h"
+#include "cfiles/base/containers/array.h"
+#include "cfiles/base/containers/owned.h"
 
 // The lines of a macro, without their line ends.
 using PostLines = ElemArray<std::string>;

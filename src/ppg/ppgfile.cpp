@@ -4,7 +4,7 @@
 #include <iterator>
 
 #include "cfiles/base/ErrorHook.h"
-#include "cfiles/base/text.h"
+#include "cfiles/base/text/text.h"
 #include "ppg/MStr.h"
 #include "ppg/PostKeys.h"
 

@@ -13,8 +13,8 @@
 #include <string>
 #include <string_view>
 
-#include "cfiles/base/InputFile.h"
-#include "cfiles/base/OutputFile.h"
+#include "cfiles/base/files/InputFile.h"
+#include "cfiles/base/files/OutputFile.h"
 #include "ppg/ppg.h"
 
 inline constexpr double kPostFileVersion = 3.0, kPostMacroVersion = 1.02;

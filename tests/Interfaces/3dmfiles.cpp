@@ -5,7 +5,7 @@
 #include <cstring>
 #include <numbers>
 
-#include "cfiles/base/text.h"
+#include "cfiles/base/text/text.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "cfiles/base/color.h"
-#include "cfiles/base/vec3.h"
+#include "cfiles/base/geometry/vec3.h"
 
 struct Writer3dm {
   using Bytes = std::string;

@@ -1,6 +1,6 @@
 #include "Interfaces/FONTInterface.h"
 
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "support/check.h"
 

@@ -4,8 +4,8 @@
 #include <map>
 
 #include "Interfaces/cadfiles.h"
-#include "cfiles/base/ChildProcess.h"
-#include "cfiles/base/archive.h"
+#include "cfiles/base/files/ChildProcess.h"
+#include "cfiles/base/files/archive.h"
 #include "cfiles/mesh/facts.h"
 #include "cfiles/nurbs/faces.h"
 #include "kits/hwnlib/HwAnswer.h"

@@ -5,7 +5,7 @@
 
 #include "Interfaces/3dmfiles.h"
 #include "Interfaces/readers.h"
-#include "cfiles/base/text.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/base/util.h"
 #include "cfiles/mesh/TRI.h"
 #include "cfiles/mesh/facts.h"

@@ -3,7 +3,7 @@
 #include <array>
 #include <sstream>
 
-#include "cfiles/base/text.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/base/util.h"
 #include "support/files.h"
 

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "cfiles/base/bbox.h"
+#include "cfiles/base/geometry/bbox.h"
 
 struct IgesEntity {
   int type = 0;

@@ -3,7 +3,7 @@
 #include <bit>
 #include <map>
 
-#include "cfiles/base/text.h"
+#include "cfiles/base/text/text.h"
 #include "kits/drawing/dwg/sections.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include "Interfaces/drawinglist.h"
 
-#include "cfiles/base/text.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/mesh/facts.h"
 #include "cfiles/trace/TraceMeasure.h"
 

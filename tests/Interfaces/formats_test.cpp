@@ -4,7 +4,7 @@
 #include "Interfaces/KVBInterface.h"
 #include "Interfaces/readers.h"
 #include "Interfaces/writers.h"
-#include "cfiles/base/text.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/mesh/facts.h"
 #include "support/check.h"
 #include "support/damage.h"

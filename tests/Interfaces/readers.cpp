@@ -13,7 +13,7 @@
 #include "Interfaces/STLInterface.h"
 #include "Interfaces/TECHNOInterface.h"
 #include "Interfaces/VRMLInterface.h"
-#include "cfiles/base/MStr.h"
+#include "cfiles/base/text/MStr.h"
 #include "cfiles/base/util.h"
 #include "psbridge/psbridge.h"
 #include "support/files.h"

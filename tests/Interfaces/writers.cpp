@@ -2,7 +2,7 @@
 
 #include <map>
 
-#include "cfiles/base/text.h"
+#include "cfiles/base/text/text.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include "MWorksInterface/KitConfig.h"
 #include "MWorksInterface/MWInterface.h"
-#include "cfiles/base/StockScene.h"
+#include "cfiles/base/host/StockScene.h"
 #include "support/check.h"
 #include "support/files.h"
 

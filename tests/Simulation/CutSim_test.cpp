@@ -1,7 +1,7 @@
 #include <filesystem>
 
 #include "Simulation/Rig.h"
-#include "cfiles/base/appsup.h"
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/toolpath/tools.h"
 #include "support/check.h"
 #include "support/damage.h"

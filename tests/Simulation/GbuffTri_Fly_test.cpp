@@ -2,7 +2,7 @@
 
 #include <map>
 
-#include "cfiles/base/display.h"
+#include "cfiles/base/host/display.h"
 #include "cfiles/mesh/shapes.h"
 #include "support/check.h"
 #include "support/files.h"

@@ -1,8 +1,8 @@
 #include "Simulation/Rig.h"
 
-#include "cfiles/base/bs.h"
-#include "cfiles/base/text.h"
-#include "cfiles/toolpath/clsread.h"
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/text/text.h"
+#include "cfiles/toolpath/files/clsread.h"
 
 namespace {
 

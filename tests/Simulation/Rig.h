@@ -3,7 +3,7 @@
 
 #include "Simulation/simulating.h"
 #include "cfiles/mesh/shapes.h"
-#include "cfiles/toolpath/Tool.h"
+#include "cfiles/toolpath/tools/Tool.h"
 
 struct Rig {
   explicit Rig(const BoundingBox &box, ModelChoice choice = ModelChoice::Voxel, bool metric = true);

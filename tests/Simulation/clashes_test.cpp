@@ -1,8 +1,8 @@
 #include <map>
 
 #include "Simulation/Rig.h"
-#include "cfiles/base/bs.h"
-#include "cfiles/base/text.h"
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/toolpath/tools.h"
 #include "support/check.h"
 

@@ -2,9 +2,9 @@
 
 #include "MWorksInterface/KitWindow.h"
 #include "Simulation/GbuffTri_Fly.h"
-#include "cfiles/base/bs.h"
-#include "cfiles/base/display.h"
-#include "cfiles/base/text.h"
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/host/display.h"
+#include "cfiles/base/text/text.h"
 #include "support/files.h"
 
 namespace {

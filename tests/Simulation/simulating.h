@@ -6,7 +6,7 @@
 
 #include "MWorksInterface/MWInterface.h"
 #include "Simulation/SimRun.h"
-#include "cfiles/base/StockScene.h"
+#include "cfiles/base/host/StockScene.h"
 
 enum class ModelChoice { Voxel, Polygonal, Map };
 

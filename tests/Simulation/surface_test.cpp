@@ -1,7 +1,7 @@
 // The stock after random moves, against a search along each move that knows nothing of grids.
 #include "MWorksInterface/KitWindow.h"
 #include "Simulation/Rig.h"
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/toolpath/tools.h"
 #include "support/check.h"
 #include "support/files.h"

@@ -1,6 +1,6 @@
 // What a cut removes, against the integral over the tool's section.
 #include "Simulation/Rig.h"
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/util.h"
 #include "cfiles/mesh/meshstock.h"
 #include "cfiles/toolpath/tools.h"

@@ -1,8 +1,8 @@
 #include "VRONI/distances.h"
 
-#include "cfiles/trace/TraceClassify.h"
-#include "cfiles/trace/TraceCross.h"
 #include "cfiles/trace/TraceListOps.h"
+#include "cfiles/trace/near/TraceCross.h"
+#include "cfiles/trace/regions/TraceClassify.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <polyclipping/clipper.hpp>
 
 #include "VRONI/distances.h"
-#include "cfiles/base/appsup.h"
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceMeasure.h"

@@ -3,7 +3,7 @@
 #include <set>
 
 #include "boxtree/eigen.h"
-#include "cfiles/base/appsup.h"
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/mesh/shapes.h"
 #include "support/check.h"
 

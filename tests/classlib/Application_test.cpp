@@ -3,7 +3,7 @@
 #include <QTimer>
 #include <cstdio>
 
-#include "cfiles/base/appsup.h"
+#include "cfiles/base/host/appsup.h"
 #include "classlib/TestApplication.h"
 #include "support/check.h"
 #include "support/damage.h"

@@ -1,4 +1,4 @@
-#include "classlib/CNumExprEdit.h"
+#include "classlib/controls/CNumExprEdit.h"
 
 #include <QKeyEvent>
 

@@ -1,14 +1,14 @@
-#include "classlib/Command.h"
+#include "classlib/commands/Command.h"
 
 #include <QLineEdit>
 #include <QMenu>
 #include <QVBoxLayout>
 
-#include "cfiles/base/appsup.h"
-#include "cfiles/base/host.h"
-#include "classlib/CommandRouter.h"
+#include "cfiles/base/host/appsup.h"
+#include "cfiles/base/host/host.h"
 #include "classlib/TestApplication.h"
-#include "classlib/menus.h"
+#include "classlib/commands/CommandRouter.h"
+#include "classlib/commands/menus.h"
 #include "support/check.h"
 
 namespace {

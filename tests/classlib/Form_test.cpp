@@ -6,9 +6,9 @@
 #include <QPainter>
 #include <cmath>
 
-#include "classlib/CPropertySheet.h"
 #include "classlib/TestApplication.h"
-#include "classlib/numbertext.h"
+#include "classlib/controls/numbertext.h"
+#include "classlib/forms/CPropertySheet.h"
 #include "classlib/steps.h"
 #include "support/check.h"
 #include "support/files.h"

@@ -6,8 +6,8 @@
 #include <QScrollBar>
 #include <QTextBrowser>
 
-#include "classlib/CPropertySheet.h"
 #include "classlib/TestApplication.h"
+#include "classlib/forms/CPropertySheet.h"
 #include "classlib/steps.h"
 #include "support/check.h"
 #include "support/files.h"

@@ -12,10 +12,10 @@
 #include <map>
 #include <stdexcept>
 
-#include "cfiles/base/MStr.h"
-#include "cfiles/base/text.h"
-#include "classlib/Form.h"
-#include "classlib/NumberField.h"
+#include "cfiles/base/text/MStr.h"
+#include "cfiles/base/text/text.h"
+#include "classlib/controls/NumberField.h"
+#include "classlib/forms/Form.h"
 
 namespace {
 

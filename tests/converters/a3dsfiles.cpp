@@ -2,7 +2,7 @@
 
 #include <zlib.h>
 
-#include "cfiles/base/archive.h"
+#include "cfiles/base/files/archive.h"
 #include "kits/documents/writers.h"
 
 using namespace std::string_view_literals;

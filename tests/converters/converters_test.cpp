@@ -2,9 +2,9 @@
 #include <filesystem>
 
 #include "Interfaces/ConverterInterface.h"
-#include "cfiles/base/appsup.h"
-#include "cfiles/base/host.h"
-#include "cfiles/base/tempdir.h"
+#include "cfiles/base/files/tempdir.h"
+#include "cfiles/base/host/appsup.h"
+#include "cfiles/base/host/host.h"
 #include "cfiles/mesh/facts.h"
 #include "converters/a3dsfiles.h"
 #include "kits/documents/writers.h"

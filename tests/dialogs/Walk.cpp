@@ -5,9 +5,9 @@
 #include <QTabWidget>
 #include <algorithm>
 
-#include "cfiles/base/text.h"
-#include "classlib/Form.h"
-#include "classlib/NumberField.h"
+#include "cfiles/base/text/text.h"
+#include "classlib/controls/NumberField.h"
+#include "classlib/forms/Form.h"
 #include "classlib/steps.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include <QDialog>
 
-#include "cfiles/base/text.h"
+#include "cfiles/base/text/text.h"
 #include "classlib/TestApplication.h"
 #include "classlib/steps.h"
 #include "dialogs/CPickPropertySheet.h"

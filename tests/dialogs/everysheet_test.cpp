@@ -4,10 +4,10 @@
 #include <QSet>
 #include <span>
 
-#include "cfiles/base/text.h"
-#include "classlib/NumberField.h"
-#include "classlib/PageTabs.h"
+#include "cfiles/base/text/text.h"
 #include "classlib/TestApplication.h"
+#include "classlib/controls/NumberField.h"
+#include "classlib/forms/PageTabs.h"
 #include "classlib/steps.h"
 #include "dialogs/CPickPropertySheet.h"
 #include "dialogs/LongLabels.h"

@@ -1,4 +1,4 @@
-#include "cfiles/base/text.h"
+#include "cfiles/base/text/text.h"
 #include "classlib/TestApplication.h"
 #include "classlib/steps.h"
 #include "dialogs/CCutPropertySheet.h"

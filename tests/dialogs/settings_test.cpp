@@ -3,10 +3,10 @@
 #include <QClipboard>
 #include <QPlainTextEdit>
 
-#include "cfiles/base/host.h"
+#include "cfiles/base/host/host.h"
 #include "cfiles/machining/MopProgramPath.h"
-#include "classlib/CPropertySheet.h"
 #include "classlib/TestApplication.h"
+#include "classlib/forms/CPropertySheet.h"
 #include "classlib/steps.h"
 #include "dialogs/sheets.h"
 #include "support/check.h"

@@ -4,9 +4,9 @@
 #include <QTimer>
 #include <cstdio>
 
-#include "cfiles/base/appsup.h"
+#include "cfiles/base/host/appsup.h"
 #include "classlib/Application.h"
-#include "classlib/CPropertySheet.h"
+#include "classlib/forms/CPropertySheet.h"
 #include "dialogs/SheetFrame.h"
 #include "drive/drive.h"
 #include "drive/targets.h"

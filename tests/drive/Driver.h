@@ -7,7 +7,7 @@
 #include <QStringList>
 #include <deque>
 
-#include "classlib/Control.h"
+#include "classlib/controls/Control.h"
 #include "drive/Script.h"
 
 class QMessageBox;

@@ -1,6 +1,6 @@
 // The step and the read-outs that know the main program.
-#include "cfiles/base/appsup.h"
-#include "cfiles/base/text.h"
+#include "cfiles/base/host/appsup.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/mesh/TRI.h"
 #include "cfiles/trace/TraceElement.h"
 #include "cfiles/trace/TraceMeasure.h"

@@ -13,7 +13,7 @@
 #include <functional>
 #include <stdexcept>
 
-#include "classlib/Control.h"
+#include "classlib/controls/Control.h"
 
 // Why a step can't be done. It ends the script.
 struct StepFailure : std::runtime_error {

@@ -2,7 +2,7 @@
 
 #include <QPainter>
 
-#include "classlib/Look.h"
+#include "classlib/look/Look.h"
 #include "ui/icons/IconFamily.h"
 
 QImage IconSheet() {

@@ -3,7 +3,7 @@
 #include <QAbstractSlider>
 #include <QComboBox>
 
-#include "classlib/Form.h"
+#include "classlib/forms/Form.h"
 #include "drive/targets.h"
 
 namespace {

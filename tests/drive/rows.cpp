@@ -5,7 +5,7 @@
 #include <QTableView>
 #include <QTreeView>
 
-#include "classlib/Form.h"
+#include "classlib/forms/Form.h"
 #include "drive/targets.h"
 
 namespace {

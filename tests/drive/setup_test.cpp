@@ -4,7 +4,7 @@
 #include <regex>
 
 #include "Simulation/CutSim.h"
-#include "cfiles/contact/GBUFF.h"
+#include "cfiles/contact/stock/GBUFF.h"
 #include "cppfiles/document/LumDoc.h"
 #include "dialogs/setup/tools/ToolTypes.h"
 #include "support/check.h"

@@ -10,7 +10,7 @@
 #include <QSlider>
 #include <QTabBar>
 
-#include "classlib/NumberField.h"
+#include "classlib/controls/NumberField.h"
 #include "drive/icons.h"
 #include "drive/input.h"
 

@@ -8,7 +8,7 @@
 #include <QRadioButton>
 #include <QScrollArea>
 
-#include "classlib/Form.h"
+#include "classlib/forms/Form.h"
 
 namespace {
 

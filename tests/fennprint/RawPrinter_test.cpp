@@ -2,8 +2,8 @@
 
 #include <gmock/gmock.h>
 
-#include "cfiles/base/appsup.h"
-#include "cfiles/base/host.h"
+#include "cfiles/base/host/appsup.h"
+#include "cfiles/base/host/host.h"
 #include "fennprint/PrintServer.h"
 #include "support/check.h"
 

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "cfiles/base/OutputFile.h"
+#include "cfiles/base/files/OutputFile.h"
 
 namespace {
 

@@ -5,8 +5,8 @@
 #include <vector>
 
 #include "cfiles/base/color.h"
+#include "cfiles/base/geometry/vec3.h"
 #include "cfiles/base/status.h"
-#include "cfiles/base/vec3.h"
 
 class Image {
  public:

@@ -1,7 +1,7 @@
 #include "lab/Picture.h"
 
-#include "cfiles/base/OutputFile.h"
-#include "cfiles/base/text.h"
+#include "cfiles/base/files/OutputFile.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/trace/TraceElement.h"
 
 namespace {

@@ -3,18 +3,18 @@
 #include <cstdio>
 #include <map>
 
-#include "cfiles/base/bs.h"
-#include "cfiles/base/text.h"
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/machining/CLSStepper.h"
-#include "cfiles/toolpath/ClsArc.h"
-#include "cfiles/toolpath/clsaptwords.h"
 #include "cfiles/toolpath/clsbuild.h"
 #include "cfiles/toolpath/clscycle.h"
 #include "cfiles/toolpath/clsmeasure.h"
 #include "cfiles/toolpath/clsmodes.h"
 #include "cfiles/toolpath/clsquery.h"
-#include "cfiles/toolpath/clsreverse.h"
-#include "cfiles/toolpath/clstransform.h"
+#include "cfiles/toolpath/edit/ClsArc.h"
+#include "cfiles/toolpath/edit/clsreverse.h"
+#include "cfiles/toolpath/edit/clstransform.h"
+#include "cfiles/toolpath/files/clsaptwords.h"
 #include "lab/lab.h"
 
 namespace {

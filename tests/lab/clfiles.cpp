@@ -1,16 +1,16 @@
 #include <cstdio>
 #include <map>
 
-#include "cfiles/base/MStr.h"
-#include "cfiles/base/text.h"
+#include "cfiles/base/text/MStr.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/machining/GCode.h"
 #include "cfiles/machining/MopProgram.h"
-#include "cfiles/toolpath/Tool.h"
-#include "cfiles/toolpath/clsapt.h"
 #include "cfiles/toolpath/clscycle.h"
 #include "cfiles/toolpath/clsdisplay.h"
 #include "cfiles/toolpath/clsquery.h"
-#include "cfiles/toolpath/clsread.h"
+#include "cfiles/toolpath/files/clsapt.h"
+#include "cfiles/toolpath/files/clsread.h"
+#include "cfiles/toolpath/tools/Tool.h"
 #include "lab/Picture.h"
 #include "lab/cl.h"
 #include "lab/lab.h"

@@ -3,7 +3,7 @@
 #include <cstdio>
 
 #include "Interfaces/drawinglist.h"
-#include "cfiles/base/MStr.h"
+#include "cfiles/base/text/MStr.h"
 
 namespace {
 

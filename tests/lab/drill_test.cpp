@@ -1,5 +1,5 @@
-#include "cfiles/base/MStr.h"
-#include "cfiles/base/text.h"
+#include "cfiles/base/text/MStr.h"
+#include "cfiles/base/text/text.h"
 #include "lab/RunLab.h"
 #include "support/check.h"
 #include "support/files.h"

@@ -1,7 +1,7 @@
-#include "cfiles/base/OutputFile.h"
-#include "cfiles/base/bs.h"
-#include "cfiles/base/text.h"
-#include "cfiles/contact/projline.h"
+#include "cfiles/base/files/OutputFile.h"
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/text/text.h"
+#include "cfiles/contact/projection/projline.h"
 #include "lab/Image.h"
 #include "lab/mesh.h"
 

@@ -2,8 +2,8 @@
 #include <map>
 #include <stdexcept>
 
-#include "cfiles/base/bs.h"
-#include "cfiles/base/text.h"
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/text/text.h"
 #include "lab/lab.h"
 
 namespace {

@@ -5,9 +5,9 @@
 #include <map>
 
 #include "Interfaces/readers.h"
-#include "cfiles/base/InputFile.h"
-#include "cfiles/base/MStr.h"
-#include "cfiles/base/bs.h"
+#include "cfiles/base/files/InputFile.h"
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/text/MStr.h"
 #include "cfiles/mesh/MOFF.h"
 #include "cfiles/mesh/facts.h"
 #include "cfiles/mesh/meshstl.h"

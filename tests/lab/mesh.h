@@ -9,7 +9,7 @@
 #include <optional>
 
 #include "Interfaces/readers.h"
-#include "cfiles/toolpath/MTOOL.h"
+#include "cfiles/toolpath/tools/MTOOL.h"
 #include "lab/lab.h"
 
 struct MeshJob {

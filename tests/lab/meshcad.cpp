@@ -1,7 +1,7 @@
 // What `lab mesh` does with NURBS: the objects of a CAD file, and the stock that is extruded from regions.
 #include <cstdio>
 
-#include "cfiles/base/text.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/mesh/facts.h"
 #include "cfiles/strategies/job/jobsolids.h"
 #include "cfiles/trace/RegionFile.h"

@@ -1,5 +1,5 @@
 // What `lab mesh` derives from a part, which is curves and stocks, and the archive form.
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/mesh/GeomArchive.h"
 #include "cfiles/mesh/meshcurves.h"
 #include "cfiles/mesh/meshstock.h"

@@ -3,8 +3,8 @@
 #include <cstdio>
 #include <set>
 
-#include "cfiles/base/MStr.h"
-#include "cfiles/base/text.h"
+#include "cfiles/base/text/MStr.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/strategies/judge/Verdict.h"
 #include "lab/cl.h"
 #include "lab/relief.h"

@@ -3,7 +3,7 @@
 #include <cstdio>
 
 #include "Simulation/simulating.h"
-#include "cfiles/base/text.h"
+#include "cfiles/base/text/text.h"
 #include "lab/mill.h"
 #include "lab/shade.h"
 

@@ -20,8 +20,8 @@
 #include <cstdio>
 
 #include "CmdTargets/files/FileMan.h"
-#include "cfiles/base/bs.h"
-#include "cfiles/base/text.h"
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/strategies/judge/Bar.h"
 #include "cfiles/strategies/judge/Cutting.h"
 #include "cfiles/strategies/judge/Shape.h"

@@ -1,5 +1,5 @@
 // Programs written by hand, so that it is known what each does wrong.
-#include "cfiles/base/text.h"
+#include "cfiles/base/text/text.h"
 #include "lab/RunLab.h"
 #include "support/check.h"
 #include "support/files.h"

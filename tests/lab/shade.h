@@ -1,7 +1,7 @@
 // Pictures of meshes, without a window.
 #pragma once
 
-#include "cfiles/base/StockScene.h"
+#include "cfiles/base/host/StockScene.h"
 #include "cfiles/mesh/geom.h"
 #include "lab/Image.h"
 

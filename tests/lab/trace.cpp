@@ -2,13 +2,13 @@
 
 #include <cstdio>
 
-#include "cfiles/base/MStr.h"
-#include "cfiles/base/text.h"
+#include "cfiles/base/text/MStr.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/trace/RegionFile.h"
-#include "cfiles/trace/TraceJoin.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceSimplify.h"
 #include "cfiles/trace/TraceStroke.h"
+#include "cfiles/trace/chains/TraceJoin.h"
 #include "lab/Picture.h"
 
 namespace {

@@ -4,7 +4,7 @@
 
 #include <set>
 
-#include "cfiles/contact/proj.h"
+#include "cfiles/contact/projection/proj.h"
 #include "cfiles/mesh/shapes.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/figures.h"

@@ -1,6 +1,6 @@
 #include "objects/User.h"
 
-#include "cfiles/base/host.h"
+#include "cfiles/base/host/host.h"
 
 User::User() {
   host_Table().showError = [this](int, std::string_view text) { messages.emplace_back(text); };

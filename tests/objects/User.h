@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "cfiles/base/usermessage.h"
+#include "cfiles/base/host/usermessage.h"
 
 struct User {
   User();

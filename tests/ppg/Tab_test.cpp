@@ -1,9 +1,9 @@
 #include <cmath>
 #include <set>
 
-#include "cfiles/base/text.h"
-#include "ppg/PpgTabUtil.h"
+#include "cfiles/base/text/text.h"
 #include "ppg/postmath.h"
+#include "ppg/variables/PpgTabUtil.h"
 #include "support/check.h"
 #include "support/random.h"
 

@@ -1,4 +1,4 @@
-#include "cfiles/base/text.h"
+#include "cfiles/base/text/text.h"
 #include "ppg/MStr.h"
 #include "ppg/posting.h"
 #include "support/check.h"

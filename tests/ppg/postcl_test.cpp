@@ -1,8 +1,8 @@
-#include "ppg/postcl.h"
+#include "ppg/cl/postcl.h"
 
-#include "ppg/PostClListing.h"
-#include "ppg/PostCommand.h"
-#include "ppg/PostLinearize.h"
+#include "ppg/cl/PostClListing.h"
+#include "ppg/cl/PostCommand.h"
+#include "ppg/engine/PostLinearize.h"
 #include "support/check.h"
 
 namespace {

@@ -4,7 +4,7 @@
 
 #include "ppg/MStr.h"
 #include "ppg/PostKeys.h"
-#include "ppg/PostRecords.h"
+#include "ppg/engine/PostRecords.h"
 #include "ppg/ppgfile.h"
 #include "support/files.h"
 

@@ -1,7 +1,7 @@
 #include "ppg/randomcl.h"
 
-#include "cfiles/base/bs.h"
-#include "cfiles/base/text.h"
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/text/text.h"
 
 namespace {
 

@@ -6,11 +6,11 @@
 #include <span>
 #include <stdexcept>
 
-#include "cfiles/base/MStr.h"
-#include "cfiles/base/OutputFile.h"
-#include "cfiles/base/text.h"
+#include "cfiles/base/files/OutputFile.h"
+#include "cfiles/base/text/MStr.h"
+#include "cfiles/base/text/text.h"
 #include "classlib/Application.h"
-#include "classlib/PageTabs.h"
+#include "classlib/forms/PageTabs.h"
 #include "classlib/messages.h"
 #include "classlib/steps.h"
 #include "dialogs/LongLabels.h"

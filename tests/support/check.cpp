@@ -1,6 +1,6 @@
 #include "support/check.h"
 
-#include "cfiles/base/text.h"
+#include "cfiles/base/text/text.h"
 
 testing::AssertionResult IsNear(const Vec3 &actual, const Vec3 &expected, double tolerance) {
   if (Distance(actual, expected) <= tolerance) return testing::AssertionSuccess();

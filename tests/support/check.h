@@ -7,7 +7,7 @@
 
 #include <ostream>
 
-#include "cfiles/base/bbox.h"
+#include "cfiles/base/geometry/bbox.h"
 #include "cfiles/base/status.h"
 
 #define ASSERT_OK(...) ASSERT_EQ((__VA_ARGS__), Status::Ok)

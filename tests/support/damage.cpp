@@ -7,7 +7,7 @@
 #include <cstdlib>
 #include <vector>
 
-#include "cfiles/base/text.h"
+#include "cfiles/base/text/text.h"
 #include "support/check.h"
 #include "support/files.h"
 #include "support/heap.h"

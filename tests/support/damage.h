@@ -12,7 +12,7 @@
 #include <functional>
 #include <string>
 
-#include "cfiles/base/InputFile.h"
+#include "cfiles/base/files/InputFile.h"
 
 void ExpectSurvivesDamage(const std::string &good, const std::function<Status(InputFile &file)> &read);
 

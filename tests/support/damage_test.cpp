@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "cfiles/base/archive.h"
+#include "cfiles/base/files/archive.h"
 
 namespace {
 

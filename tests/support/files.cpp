@@ -12,8 +12,8 @@
 #include <fstream>
 #include <stdexcept>
 
-#include "cfiles/base/InputFile.h"
-#include "cfiles/base/tempdir.h"
+#include "cfiles/base/files/InputFile.h"
+#include "cfiles/base/files/tempdir.h"
 
 namespace fs = std::filesystem;
 

@@ -6,9 +6,9 @@
 #include <filesystem>
 #include <string>
 
-#include "cfiles/base/appsup.h"
-#include "cfiles/base/bs.h"
-#include "cfiles/base/host.h"
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/host/appsup.h"
+#include "cfiles/base/host/host.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <cstdio>
 #include <cstdlib>
 
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 
 Random::Random() {
   const char *chosen = std::getenv("QX_SEED");

@@ -4,7 +4,7 @@
 
 #include <cstdint>
 
-#include "cfiles/base/vec3.h"
+#include "cfiles/base/geometry/vec3.h"
 
 class Random {
  public:

@@ -5,8 +5,8 @@
 #include "CmdTargets/files/RegionMan.h"
 #include "CmdTargets/part/report.h"
 #include "KVBBatchJob/KVBBatchJob.h"
-#include "cfiles/base/MStr.h"
-#include "cfiles/base/appsup.h"
+#include "cfiles/base/host/appsup.h"
+#include "cfiles/base/text/MStr.h"
 #include "cfiles/mesh/meshstl.h"
 
 namespace {

@@ -1,7 +1,7 @@
 // Part files of versions 1 to 4. They know no layers, coordinate systems, names or colours, and hold their chunks in
 // any order.
 #include "CmdTargets/files/PartFileChunks.h"
-#include "cfiles/contact/StockArchive.h"
+#include "cfiles/contact/stock/StockArchive.h"
 #include "cfiles/machining/MopArchive.h"
 #include "cfiles/mesh/GeomArchive.h"
 #include "cfiles/trace/TraceBinary.h"

@@ -1,7 +1,7 @@
 #include "CmdTargets/files/OperationChunk.h"
 #include "CmdTargets/files/PartFileChunks.h"
-#include "cfiles/base/archive.h"
-#include "cfiles/contact/StockArchive.h"
+#include "cfiles/base/files/archive.h"
+#include "cfiles/contact/stock/StockArchive.h"
 #include "objects/ObjectChunks.h"
 
 namespace {

@@ -2,9 +2,9 @@
 
 #include "CmdTargets/files/OperationChunk.h"
 #include "CmdTargets/files/PartFileChunks.h"
-#include "cfiles/base/archive.h"
-#include "cfiles/base/progress.h"
-#include "cfiles/contact/StockArchive.h"
+#include "cfiles/base/files/archive.h"
+#include "cfiles/base/host/progress.h"
+#include "cfiles/contact/stock/StockArchive.h"
 #include "objects/ObjectChunks.h"
 
 namespace {

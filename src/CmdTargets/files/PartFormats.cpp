@@ -15,8 +15,8 @@
 #include "Interfaces/TECHNOInterface.h"
 #include "Interfaces/VRMLInterface.h"
 #include "Interfaces/drawing/DwgImporter.h"
-#include "cfiles/base/MStr.h"
-#include "cfiles/base/appsup.h"
+#include "cfiles/base/host/appsup.h"
+#include "cfiles/base/text/MStr.h"
 #include "cfiles/base/util.h"
 #include "cfiles/trace/RegionFile.h"
 

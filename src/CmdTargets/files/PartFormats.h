@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "CmdTargets/part/UnitMode.h"
-#include "cfiles/base/usermessage.h"
+#include "cfiles/base/host/usermessage.h"
 #include "cfiles/mesh/ImportRecords.h"
 #include "cfiles/mesh/geom.h"
 #include "cfiles/trace/trace.h"

@@ -4,14 +4,14 @@
 
 #include "CmdTargets/files/FileMan.h"
 #include "CmdTargets/part/report.h"
-#include "cfiles/base/MStr.h"
-#include "cfiles/base/appsup.h"
-#include "cfiles/base/bs.h"
-#include "cfiles/base/text.h"
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/host/appsup.h"
+#include "cfiles/base/text/MStr.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/trace/RegionFile.h"
-#include "cfiles/trace/TraceChains.h"
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/chains/TraceChains.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include "CmdTargets/files/ToolLibrary.h"
 
 #include "CmdTargets/files/PartFile.h"
-#include "cfiles/base/MStr.h"
-#include "cfiles/base/text.h"
+#include "cfiles/base/text/MStr.h"
+#include "cfiles/base/text/text.h"
 
 namespace {
 

@@ -9,9 +9,9 @@
 
 #include <functional>
 
-#include "cfiles/base/InputFile.h"
-#include "cfiles/base/OutputFile.h"
-#include "cfiles/toolpath/Tool.h"
+#include "cfiles/base/files/InputFile.h"
+#include "cfiles/base/files/OutputFile.h"
+#include "cfiles/toolpath/tools/Tool.h"
 
 // Commas and line breaks in texts become blanks.
 Status toollibrary_Write(OutputFile &file, const ToolList &tools);

@@ -4,12 +4,12 @@
 #include "CmdTargets/operations/OperationRules.h"
 #include "CmdTargets/part/refusals.h"
 #include "CmdTargets/part/report.h"
-#include "cfiles/base/appsup.h"
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/strategies/PathSetup.h"
 #include "cfiles/strategies/operations.h"
-#include "cfiles/toolpath/clscleanup.h"
-#include "cfiles/toolpath/clstransform.h"
+#include "cfiles/toolpath/edit/clscleanup.h"
+#include "cfiles/toolpath/edit/clstransform.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "CmdTargets/operations/OperationEdits.h"
 
 #include "CmdTargets/part/refusals.h"
-#include "cfiles/base/appsup.h"
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/passes/links/pathoutput.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "CmdTargets/part/PartModel.h"
-#include "cfiles/toolpath/clspick.h"
+#include "cfiles/toolpath/edit/clspick.h"
 
 // Code page 1252.
 struct OperationTexts {

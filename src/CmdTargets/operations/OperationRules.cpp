@@ -2,7 +2,7 @@
 
 #include "CmdTargets/operations/RotarySetup.h"
 #include "CmdTargets/part/refusals.h"
-#include "cfiles/base/text.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/strategies/operations.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include <cstdlib>
 
 #include "CmdTargets/part/PartModel.h"
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "CmdTargets/operations/Workbench.h"
 
-#include "cfiles/base/tempdir.h"
+#include "cfiles/base/files/tempdir.h"
 #include "cfiles/base/util.h"
 #include "cfiles/strategies/InFrame.h"
 #include "cfiles/strategies/operations.h"

@@ -1,10 +1,10 @@
 #include "CmdTargets/part/CsysMan.h"
 
 #include "CmdTargets/part/PlaneMan.h"
-#include "cfiles/base/archive.h"
-#include "cfiles/base/bs.h"
-#include "cfiles/base/text.h"
-#include "cfiles/base/usermessage.h"
+#include "cfiles/base/files/archive.h"
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/host/usermessage.h"
+#include "cfiles/base/text/text.h"
 #include "objects/UniqueName.h"
 
 namespace {

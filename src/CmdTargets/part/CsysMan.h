@@ -7,8 +7,8 @@
 #include <string>
 #include <vector>
 
-#include "cfiles/base/InputFile.h"
-#include "cfiles/base/OutputFile.h"
+#include "cfiles/base/files/InputFile.h"
+#include "cfiles/base/files/OutputFile.h"
 #include "objects/ConstructionGrid.h"
 #include "objects/LayerMan.h"
 #include "objects/Viewport.h"

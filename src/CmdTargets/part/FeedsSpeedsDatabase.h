@@ -16,7 +16,7 @@
 #include <vector>
 
 #include "CmdTargets/part/UnitMode.h"
-#include "cfiles/base/InputFile.h"
+#include "cfiles/base/files/InputFile.h"
 #include "cfiles/machining/MopParams.h"
 
 struct FeedsSpeedsEntry {

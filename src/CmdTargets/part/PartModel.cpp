@@ -1,6 +1,6 @@
 #include "CmdTargets/part/PartModel.h"
 
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 
 namespace {
 

@@ -19,8 +19,8 @@
 #include "CmdTargets/part/StockMode.h"
 #include "CmdTargets/part/StockSimulation.h"
 #include "cfiles/machining/Machine.h"
-#include "cfiles/toolpath/ClsArc.h"
-#include "cfiles/toolpath/Tool.h"
+#include "cfiles/toolpath/edit/ClsArc.h"
+#include "cfiles/toolpath/tools/Tool.h"
 #include "objects/MDataBase.h"
 
 // What the next operation starts from. Making an operation current copies its blocks here.

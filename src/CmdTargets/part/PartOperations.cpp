@@ -1,7 +1,7 @@
 // PartModel's ring of operations, their selection, and the machining frame.
 #include "CmdTargets/part/PartModel.h"
 #include "CmdTargets/part/outdating.h"
-#include "cfiles/base/appsup.h"
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/toolpath/cls.h"
 
 namespace {

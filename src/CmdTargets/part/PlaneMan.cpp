@@ -1,6 +1,6 @@
 #include "CmdTargets/part/PlaneMan.h"
 
-#include "cfiles/base/archive.h"
+#include "cfiles/base/files/archive.h"
 
 void CPlaneMan::ResetPlane(double spacing, double extentX, double extentY) {
   LoadFromGrid({.spacing = spacing, .marginCells = grid.marginCells, .extentX = extentX, .extentY = extentY});

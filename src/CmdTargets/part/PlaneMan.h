@@ -1,8 +1,8 @@
 // CPlaneMan: the part's construction grid, whose frame is the construction plane.
 #pragma once
 
-#include "cfiles/base/InputFile.h"
-#include "cfiles/base/OutputFile.h"
+#include "cfiles/base/files/InputFile.h"
+#include "cfiles/base/files/OutputFile.h"
 #include "objects/ConstructionGrid.h"
 
 struct CPlaneMan {

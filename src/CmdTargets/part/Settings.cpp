@@ -8,8 +8,8 @@
 #include <filesystem>
 #include <vector>
 
-#include "cfiles/base/MStr.h"
-#include "cfiles/base/text.h"
+#include "cfiles/base/text/MStr.h"
+#include "cfiles/base/text/text.h"
 
 namespace {
 

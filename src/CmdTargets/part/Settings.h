@@ -10,7 +10,7 @@
 
 #include "CmdTargets/part/UnitMode.h"
 #include "cfiles/base/color.h"
-#include "cfiles/base/vec3.h"
+#include "cfiles/base/geometry/vec3.h"
 #include "objects/SnapKinds.h"
 
 enum class GradientBackground { Top, Bottom, Right, Left, Plain };

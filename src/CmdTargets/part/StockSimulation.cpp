@@ -7,9 +7,9 @@
 #include "CmdTargets/part/outdating.h"
 #include "MWorksInterface/MWInterface.h"
 #include "Simulation/SimRun.h"
-#include "cfiles/base/appsup.h"
-#include "cfiles/base/tempdir.h"
-#include "cfiles/base/text.h"
+#include "cfiles/base/files/tempdir.h"
+#include "cfiles/base/host/appsup.h"
+#include "cfiles/base/text/text.h"
 
 namespace {
 

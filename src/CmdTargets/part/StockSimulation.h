@@ -7,7 +7,7 @@
 #include <optional>
 #include <vector>
 
-#include "cfiles/contact/stock.h"
+#include "cfiles/contact/stock/stock.h"
 #include "cfiles/machining/sim.h"
 
 class PartModel;

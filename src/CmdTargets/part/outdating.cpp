@@ -1,7 +1,7 @@
 #include "CmdTargets/part/outdating.h"
 
 #include "CmdTargets/part/PartModel.h"
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 //   if (!part.GetStock()) return Refuse(kNoStock);
 #pragma once
 
-#include "cfiles/base/appsup.h"
-#include "cfiles/base/usermessage.h"
+#include "cfiles/base/host/appsup.h"
+#include "cfiles/base/host/usermessage.h"
 
 inline const UserText kNoPart{61491, "No active part! Please load part before proceeding."};
 inline const UserText kNoTool{61492, "No active tool!  Please load tool before proceeding."};

@@ -1,7 +1,7 @@
 #include "CmdTargets/part/report.h"
 
-#include "cfiles/base/appsup.h"
-#include "cfiles/base/usermessage.h"
+#include "cfiles/base/host/appsup.h"
+#include "cfiles/base/host/usermessage.h"
 
 std::string report_Text(Status code) {
   const StatusMessage message = status_Message(code);

@@ -4,8 +4,8 @@
 #include <map>
 
 #include "Interfaces/drawing/dumpers.h"
-#include "cfiles/base/appsup.h"
-#include "cfiles/base/progress.h"
+#include "cfiles/base/host/appsup.h"
+#include "cfiles/base/host/progress.h"
 #include "kits/drawing/Placement.h"
 
 namespace {

@@ -8,7 +8,7 @@
 #pragma once
 
 #include "Interfaces/HWInterface.h"
-#include "cfiles/base/InputFile.h"
+#include "cfiles/base/files/InputFile.h"
 
 struct DwgImporter : HWImport {
   // Of ellipses and splines; the one of the drawing's unit counts.

@@ -1,11 +1,11 @@
 #include <cmath>
 
 #include "Interfaces/drawing/dumpers.h"
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/curves/CrvStroker.h"
-#include "cfiles/trace/NLIBStroke.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceStroke.h"
+#include "cfiles/trace/splines/NLIBStroke.h"
 #include "kits/drawing/Placement.h"
 #include "kits/nlib/construct.h"
 

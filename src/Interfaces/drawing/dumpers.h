@@ -1,7 +1,7 @@
 // The converters of the drawing's entities. Each gives its objects in the world; what can't be converted gives none.
 #pragma once
 
-#include "cfiles/base/Affine.h"
+#include "cfiles/base/geometry/Affine.h"
 #include "cfiles/mesh/MESHFaceSet.h"
 #include "cfiles/trace/trace.h"
 #include "kits/drawing/OdDb.h"

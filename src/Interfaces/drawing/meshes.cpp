@@ -1,6 +1,6 @@
 #include "Interfaces/drawing/dumpers.h"
 #include "Interfaces/partfile.h"
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 
 namespace {
 

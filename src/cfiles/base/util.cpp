@@ -2,7 +2,7 @@
 
 #include <cstdio>
 
-#include "cfiles/base/InputFile.h"
+#include "cfiles/base/files/InputFile.h"
 
 namespace {
 

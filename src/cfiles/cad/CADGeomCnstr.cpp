@@ -6,9 +6,9 @@
 #include <algorithm>
 #include <array>
 
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/cad/CheckCoplanarity.h"
-#include "cfiles/trace/TraceDistance.h"
+#include "cfiles/trace/near/TraceDistance.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 #include "cfiles/cad/CADLine.h"
 
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/cad/CheckCoplanarity.h"
 #include "cfiles/curves/cv.h"
-#include "cfiles/trace/TraceDistance.h"
+#include "cfiles/trace/near/TraceDistance.h"
 
 namespace {
 

@@ -1,17 +1,17 @@
 #include "cfiles/cad/CADTrace.h"
 
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/cad/CADTracePlane.h"
 #include "cfiles/cad/CheckCoplanarity.h"
 #include "cfiles/curves/cv.h"
-#include "cfiles/trace/TraceCross.h"
 #include "cfiles/trace/TraceEdit.h"
-#include "cfiles/trace/TraceJoin.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceSimplify.h"
 #include "cfiles/trace/TraceSplit.h"
 #include "cfiles/trace/TraceTransform.h"
+#include "cfiles/trace/chains/TraceJoin.h"
+#include "cfiles/trace/near/TraceCross.h"
 
 namespace {
 

@@ -1,13 +1,13 @@
 // Fillets and chamfers.
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/cad/CADTrace.h"
 #include "cfiles/cad/CADTracePlane.h"
 #include "cfiles/cad/CheckCoplanarity.h"
-#include "cfiles/trace/TraceCross.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceSplit.h"
 #include "cfiles/trace/TraceTransform.h"
+#include "cfiles/trace/near/TraceCross.h"
 
 namespace {
 

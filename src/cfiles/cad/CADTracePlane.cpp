@@ -1,6 +1,6 @@
 #include "cfiles/cad/CADTracePlane.h"
 
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/cad/CheckCoplanarity.h"
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMeasure.h"

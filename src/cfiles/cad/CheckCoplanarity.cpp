@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/trace/TraceMeasure.h"
 
 namespace {

@@ -10,7 +10,7 @@
 #include <type_traits>
 #include <vector>
 
-#include "cfiles/base/bbox.h"
+#include "cfiles/base/geometry/bbox.h"
 
 class BoxIndex {
  public:

@@ -8,8 +8,8 @@
 
 #include <functional>
 
-#include "cfiles/base/array.h"
-#include "cfiles/base/vec3.h"
+#include "cfiles/base/containers/array.h"
+#include "cfiles/base/geometry/vec3.h"
 
 using CurveEvaluator = std::function<Status(double t, Vec3 &point)>;
 // Gives the parameters with which to begin, in any order: the ends, and such as the knots of a spline.

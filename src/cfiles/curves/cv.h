@@ -4,8 +4,8 @@
 
 #include <cfloat>
 
-#include "cfiles/base/bbox.h"
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bbox.h"
+#include "cfiles/base/geometry/bs.h"
 
 // Curves this close touch: well above the rounding of turned and moved coordinates, far below what can be cut.
 inline constexpr double kTouchTolerance = 1e-9;

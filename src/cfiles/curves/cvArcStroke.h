@@ -4,7 +4,7 @@
 // A curve gets at least 15 chords (cvArc_StrokeCircle: 5) and as many as keep it within the tolerance, up to 10,000.
 #pragma once
 
-#include "cfiles/base/array.h"
+#include "cfiles/base/containers/array.h"
 #include "cfiles/curves/cvArc.h"
 
 // Scratch space for everyone. Its points are lost in any call that may stroke.

@@ -3,7 +3,7 @@
 
 #include <optional>
 
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 
 struct PlaneCrossing {
   Vec3 point;

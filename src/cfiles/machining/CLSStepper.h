@@ -8,7 +8,7 @@
 // The toolpath is borrowed, and must keep its records meanwhile. A stepper is a value that frees itself.
 #pragma once
 
-#include "cfiles/base/array.h"
+#include "cfiles/base/containers/array.h"
 #include "cfiles/toolpath/cls.h"
 
 // The axis is the zero vector until a record gives one.

@@ -1,12 +1,12 @@
 #include "cfiles/machining/DPath.h"
 
-#include "cfiles/base/appsup.h"
-#include "cfiles/base/bs.h"
-#include "cfiles/toolpath/DTool.h"
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/toolpath/clsbuild.h"
+#include "cfiles/toolpath/tools/DTool.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceMeasure.h"
-#include "cfiles/trace/pointhash.h"
+#include "cfiles/trace/near/pointhash.h"
 
 namespace {
 

@@ -3,13 +3,13 @@
 #include <array>
 #include <climits>
 
-#include "cfiles/base/appsup.h"
-#include "cfiles/base/bs.h"
-#include "cfiles/base/text.h"
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/host/appsup.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/base/util.h"
 #include "cfiles/machining/GCodeWords.h"
-#include "cfiles/toolpath/clsapt.h"
 #include "cfiles/toolpath/clsbuild.h"
+#include "cfiles/toolpath/files/clsapt.h"
 
 namespace {
 

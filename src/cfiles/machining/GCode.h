@@ -18,7 +18,7 @@
 // A cut that follows a rapid move gets its feed again; before the program names one, a marker asks for the operation's.
 #pragma once
 
-#include "cfiles/base/InputFile.h"
+#include "cfiles/base/files/InputFile.h"
 #include "cfiles/toolpath/cls.h"
 
 // What I, J and K give.

@@ -5,9 +5,9 @@
 #include <array>
 #include <cstdint>
 
+#include "cfiles/base/geometry/vec3.h"
 #include "cfiles/base/objectid.h"
 #include "cfiles/base/status.h"
-#include "cfiles/base/vec3.h"
 
 class InputFile;
 class OutputFile;

@@ -2,7 +2,7 @@
 #include "cfiles/machining/MopArchive.h"
 
 #include "cfiles/machining/MopArchiveParts.h"
-#include "cfiles/toolpath/clsarchive.h"
+#include "cfiles/toolpath/files/clsarchive.h"
 
 namespace {
 

@@ -6,10 +6,10 @@
 
 #include <span>
 
-#include "cfiles/base/InputFile.h"
-#include "cfiles/base/OutputFile.h"
+#include "cfiles/base/files/InputFile.h"
+#include "cfiles/base/files/OutputFile.h"
 #include "cfiles/machining/mop.h"
-#include "cfiles/toolpath/Tool.h"
+#include "cfiles/toolpath/tools/Tool.h"
 
 enum class Toolpaths { Without, With };
 

@@ -1,7 +1,7 @@
 // The stretches of a stored operation that are the same in several versions. Only for the readers of MopArchive.h.
 #pragma once
 
-#include "cfiles/base/archive.h"
+#include "cfiles/base/files/archive.h"
 #include "cfiles/machining/MopArchive.h"
 
 // Room that was left behind a block for later fields.

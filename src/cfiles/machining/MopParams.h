@@ -9,8 +9,8 @@
 
 #include <cstdint>
 
+#include "cfiles/base/geometry/vec3.h"
 #include "cfiles/base/objectid.h"
-#include "cfiles/base/vec3.h"
 #include "cfiles/machining/MopCodes.h"
 #include "cfiles/toolpath/clsrecord.h"
 

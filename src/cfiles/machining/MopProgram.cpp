@@ -2,10 +2,10 @@
 
 #include <cstdlib>
 
-#include "cfiles/base/text.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/base/util.h"
-#include "cfiles/toolpath/clsapt.h"
 #include "cfiles/toolpath/clsquery.h"
+#include "cfiles/toolpath/files/clsapt.h"
 
 namespace {
 

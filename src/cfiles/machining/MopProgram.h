@@ -4,7 +4,7 @@
 // commit the file only at success, so that no machine gets half a program.
 #pragma once
 
-#include "cfiles/base/bbox.h"
+#include "cfiles/base/geometry/bbox.h"
 #include "cfiles/machining/clsop.h"
 
 struct AptProgramOptions {

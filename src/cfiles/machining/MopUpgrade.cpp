@@ -1,7 +1,7 @@
 // What the parameters of versions 1 to 4 mean today.
 #include "cfiles/machining/MopArchive.h"
 #include "cfiles/machining/pathparams.h"
-#include "cfiles/toolpath/clscleanup.h"
+#include "cfiles/toolpath/edit/clscleanup.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 
 #include <string>
 
+#include "cfiles/base/containers/owned.h"
 #include "cfiles/base/objectid.h"
-#include "cfiles/base/owned.h"
 
 struct StockStateFile;
 // Deletes the file too.

@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "cfiles/base/MStr.h"
-#include "cfiles/base/bs.h"
-#include "cfiles/base/text.h"
-#include "cfiles/toolpath/Tool.h"
-#include "cfiles/toolpath/clsapt.h"
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/text/MStr.h"
+#include "cfiles/base/text/text.h"
+#include "cfiles/toolpath/files/clsapt.h"
+#include "cfiles/toolpath/tools/Tool.h"
 
 namespace {
 

@@ -4,10 +4,10 @@
 // Both writers give WriteFailed when the file has failed, and NoValidData for a number that is not finite.
 #pragma once
 
-#include "cfiles/base/OutputFile.h"
+#include "cfiles/base/files/OutputFile.h"
 #include "cfiles/machining/Machine.h"
 #include "cfiles/machining/mop.h"
-#include "cfiles/toolpath/clsmill.h"
+#include "cfiles/toolpath/files/clsmill.h"
 
 // Option bits of a post that takes a helix or a spiral as such, not as points.
 inline constexpr unsigned kAptHelixRecords = 2, kAptSpiralRecords = 4;

@@ -1,9 +1,9 @@
 #include "cfiles/machining/mop.h"
 
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/machining/Machine.h"
-#include "cfiles/toolpath/Tool.h"
 #include "cfiles/toolpath/cls.h"
+#include "cfiles/toolpath/tools/Tool.h"
 
 namespace {
 

@@ -9,7 +9,7 @@
 #include <string>
 #include <string_view>
 
-#include "cfiles/base/array.h"
+#include "cfiles/base/containers/array.h"
 #include "cfiles/machining/MopParams.h"
 #include "cfiles/machining/StockStateFile.h"
 #include "cfiles/trace/trace.h"

@@ -1,7 +1,7 @@
 #include "cfiles/machining/pathparams.h"
 
-#include "cfiles/base/bs.h"
-#include "cfiles/toolpath/MTOOLShape.h"
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/toolpath/tools/MTOOLShape.h"
 
 namespace {
 

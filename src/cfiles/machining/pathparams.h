@@ -1,7 +1,7 @@
 // What every driver works out from its parameter blocks: the height of transfers and the distance between passes.
 #pragma once
 
-#include "cfiles/base/bbox.h"
+#include "cfiles/base/geometry/bbox.h"
 #include "cfiles/base/status.h"
 #include "cfiles/machining/MopParams.h"
 

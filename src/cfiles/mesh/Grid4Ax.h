@@ -8,7 +8,7 @@
 // It ends one cell beyond its box and keeps nothing that lies farther out: make the box as wide as the tool reaches.
 #pragma once
 
-#include "cfiles/base/ring.h"
+#include "cfiles/base/containers/ring.h"
 #include "cfiles/mesh/GRID.h"
 
 // An empty grid, laid out as by GRID_LayOut, over a box in the frame's coordinates. `triangles` only tells how many are

@@ -9,7 +9,7 @@
 #pragma once
 
 #include "cfiles/mesh/mesh.h"
-#include "cfiles/trace/pointhash.h"
+#include "cfiles/trace/near/pointhash.h"
 
 using VertexNumbers = ElemArray<std::int32_t>;
 

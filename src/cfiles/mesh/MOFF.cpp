@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
-#include "cfiles/base/appsup.h"
-#include "cfiles/base/bs.h"
-#include "cfiles/base/text.h"
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/host/appsup.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/mesh/TPOSTip.h"
 #include "cfiles/mesh/geom.h"
 #include "cfiles/mesh/meshquery.h"
-#include "cfiles/toolpath/MTOOL.h"
+#include "cfiles/toolpath/tools/MTOOL.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 // The records hang on the mesh, the grid (GRID.h) finds them by place, and the drop cutter evaluates them.
 #pragma once
 
-#include "cfiles/base/darray.h"
+#include "cfiles/base/containers/darray.h"
 #include "cfiles/mesh/mesh.h"
 
 struct Geom;

@@ -4,9 +4,9 @@
 #include <bit>
 #include <span>
 
-#include "cfiles/base/appsup.h"
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/trace/TraceMeasure.h"
-#include "cfiles/trace/pointhash.h"
+#include "cfiles/trace/near/pointhash.h"
 
 namespace {
 

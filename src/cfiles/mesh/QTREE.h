@@ -13,8 +13,8 @@
 
 #include <array>
 
-#include "cfiles/base/array.h"
-#include "cfiles/base/bbox.h"
+#include "cfiles/base/containers/array.h"
+#include "cfiles/base/geometry/bbox.h"
 #include "cfiles/trace/trace.h"
 
 enum class QuadSide { South = 0, East = 1, North = 2, West = 3 };

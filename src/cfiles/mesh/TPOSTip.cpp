@@ -1,7 +1,7 @@
 #include "cfiles/mesh/TPOSTip.h"
 
-#include "cfiles/base/bs.h"
-#include "cfiles/toolpath/MTOOL.h"
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/toolpath/tools/MTOOL.h"
 
 ToolEnd TPOS_EndOf(const MillToolRecord &tool) {
   switch (tool.shape) {

@@ -1,7 +1,7 @@
 // From the point at which a tool touches a surface to the place of its tip.
 #pragma once
 
-#include "cfiles/base/vec3.h"
+#include "cfiles/base/geometry/vec3.h"
 
 struct MillToolRecord;
 

@@ -4,7 +4,7 @@
 #include <array>
 #include <optional>
 
-#include "cfiles/base/bbox.h"
+#include "cfiles/base/geometry/bbox.h"
 
 using Triangle = std::array<Vec3, 3>;
 

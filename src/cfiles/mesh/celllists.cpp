@@ -4,8 +4,8 @@
 #include <numeric>
 #include <span>
 
-#include "cfiles/base/appsup.h"
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/host/appsup.h"
 
 namespace {
 

@@ -12,8 +12,8 @@
 #include <cstdint>
 #include <vector>
 
-#include "cfiles/base/bbox.h"
-#include "cfiles/base/darray.h"
+#include "cfiles/base/containers/darray.h"
+#include "cfiles/base/geometry/bbox.h"
 
 struct GridLayout {
   double cellSize = 1;

@@ -2,7 +2,7 @@
 
 #include <limits>
 
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/mesh/meshquery.h"
 #include "cfiles/mesh/meshtransform.h"
 

@@ -4,10 +4,10 @@
 
 #include <string>
 
-#include "cfiles/base/ring.h"
+#include "cfiles/base/containers/ring.h"
 #include "cfiles/mesh/mesh.h"
-#include "cfiles/trace/NlibInterface.h"
 #include "cfiles/trace/TraceTransform.h"
+#include "cfiles/trace/splines/NlibInterface.h"
 
 // Where it came from. The numbers are stored in files.
 enum class GeomSource : std::int32_t {

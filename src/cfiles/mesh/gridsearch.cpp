@@ -1,7 +1,7 @@
 // GRID_CollectNearSegment: what the cells offer along a segment, tested more closely and given once each.
 #include <algorithm>
 
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/mesh/GRID.h"
 
 namespace {

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <climits>
 
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/mesh/MOFF.h"
-#include "cfiles/trace/NlibInterface.h"
+#include "cfiles/trace/splines/NlibInterface.h"
 
 namespace {
 

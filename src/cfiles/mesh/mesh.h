@@ -21,10 +21,10 @@
 #include <string>
 #include <string_view>
 
-#include "cfiles/base/array.h"
-#include "cfiles/base/bbox.h"
+#include "cfiles/base/containers/array.h"
+#include "cfiles/base/containers/owned.h"
+#include "cfiles/base/geometry/bbox.h"
 #include "cfiles/base/objectid.h"
-#include "cfiles/base/owned.h"
 #include "cfiles/mesh/TRI.h"
 
 struct MeshEdge;

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "cfiles/base/archive.h"
+#include "cfiles/base/files/archive.h"
 #include "cfiles/mesh/MESHFaceSet.h"
 
 namespace {

@@ -13,8 +13,8 @@
 // index outside its array, a number that is not finite, and a live triangle whose edges do not close.
 #pragma once
 
-#include "cfiles/base/InputFile.h"
-#include "cfiles/base/OutputFile.h"
+#include "cfiles/base/files/InputFile.h"
+#include "cfiles/base/files/OutputFile.h"
 #include "cfiles/mesh/mesh.h"
 
 // Of a mesh or a geometry, the closing zero included.

@@ -1,10 +1,10 @@
 #include "cfiles/mesh/meshcurves.h"
 
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/mesh/meshquery.h"
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMake.h"
-#include "cfiles/trace/pointhash.h"
+#include "cfiles/trace/near/pointhash.h"
 
 namespace {
 

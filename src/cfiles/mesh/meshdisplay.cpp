@@ -1,6 +1,6 @@
 #include "cfiles/mesh/meshdisplay.h"
 
-#include "cfiles/base/display.h"
+#include "cfiles/base/host/display.h"
 #include "cfiles/mesh/meshquery.h"
 
 void meshdisplay_ForEachEdge(const Mesh &mesh, const EdgeVisitor &visit) {

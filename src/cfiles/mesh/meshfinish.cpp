@@ -2,7 +2,7 @@
 #include <algorithm>
 
 #include "cfiles/mesh/mesh.h"
-#include "cfiles/trace/pointhash.h"
+#include "cfiles/trace/near/pointhash.h"
 
 namespace {
 

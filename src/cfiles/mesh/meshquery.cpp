@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "cfiles/base/bs.h"
-#include "cfiles/trace/TraceClassify.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceTransform.h"
+#include "cfiles/trace/regions/TraceClassify.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <charconv>
 
-#include "cfiles/base/archive.h"
+#include "cfiles/base/files/archive.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 
 #include <string>
 
-#include "cfiles/base/OutputFile.h"
+#include "cfiles/base/files/OutputFile.h"
 #include "cfiles/mesh/geom.h"
 
 // One solid of the live triangles, with seven digits to a number; nothing for a mesh without triangles.

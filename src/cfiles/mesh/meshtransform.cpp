@@ -1,6 +1,6 @@
 #include "cfiles/mesh/meshtransform.h"
 
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 
 namespace {
 

@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "cfiles/curves/cvX.h"
-#include "cfiles/trace/TraceClassify.h"
-#include "cfiles/trace/TraceClosure.h"
 #include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/chains/TraceClosure.h"
+#include "cfiles/trace/regions/TraceClassify.h"
 
 namespace {
 

@@ -8,7 +8,7 @@
 
 #include <span>
 
-#include "cfiles/base/array.h"
+#include "cfiles/base/containers/array.h"
 #include "cfiles/trace/trace.h"
 
 enum class CornerKind { Reflex = -1, Flat = 0, Convex = 2 };

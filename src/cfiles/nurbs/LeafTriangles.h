@@ -6,7 +6,7 @@
 
 #include <vector>
 
-#include "cfiles/base/vec3.h"
+#include "cfiles/base/geometry/vec3.h"
 
 struct FaceVertex {
   Vec3 share;  // its place, as shares of the parameter range

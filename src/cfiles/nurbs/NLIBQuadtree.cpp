@@ -1,8 +1,8 @@
 #include "cfiles/nurbs/NLIBQuadtree.h"
 
-#include "cfiles/base/appsup.h"
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/nurbs/TrimCell.h"
-#include "cfiles/trace/NLIBStroke.h"
+#include "cfiles/trace/splines/NLIBStroke.h"
 #include "kits/nlib/sampling.h"
 
 namespace {

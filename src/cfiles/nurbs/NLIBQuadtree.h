@@ -11,7 +11,7 @@
 
 #include "cfiles/mesh/MESHFaceSet.h"
 #include "cfiles/mesh/QTREE.h"
-#include "cfiles/trace/NlibInterface.h"
+#include "cfiles/trace/splines/NlibInterface.h"
 
 inline constexpr int kMaxQuadCells = 1'000'000;
 

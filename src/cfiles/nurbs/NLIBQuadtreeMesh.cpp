@@ -1,7 +1,7 @@
 #include <numeric>
 
-#include "cfiles/base/appsup.h"
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/nurbs/LeafTriangles.h"
 #include "cfiles/nurbs/NLIBQuadtree.h"
 #include "cfiles/nurbs/TrimCell.h"

@@ -1,9 +1,9 @@
 #include "cfiles/nurbs/NlibFaces.h"
 
 #include "cfiles/nurbs/TrimCell.h"
-#include "cfiles/trace/NlibConstruct.h"
 #include "cfiles/trace/TraceMake.h"
-#include "cfiles/trace/pointhash.h"
+#include "cfiles/trace/near/pointhash.h"
+#include "cfiles/trace/splines/NlibConstruct.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 // Trimmed faces from loose loops of the parameter plane: closed polylines, in any order and sense.
 #pragma once
 
-#include "cfiles/trace/NlibInterface.h"
-#include "cfiles/trace/tracenest.h"
+#include "cfiles/trace/regions/tracenest.h"
+#include "cfiles/trace/splines/NlibInterface.h"
 
 // Appends a face for each outer loop, with its holes; an island in a hole is a face of its own. They get the surface
 // and the material of `model`. The loops must not cross each other, and are changed.

@@ -1,16 +1,16 @@
 #include "cfiles/nurbs/NlibFacet.h"
 
-#include "cfiles/base/appsup.h"
-#include "cfiles/base/progress.h"
-#include "cfiles/base/text.h"
+#include "cfiles/base/host/appsup.h"
+#include "cfiles/base/host/progress.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/mesh/meshstock.h"
 #include "cfiles/nurbs/NLIBQuadtree.h"
 #include "cfiles/nurbs/TrimCell.h"
-#include "cfiles/trace/NLIBStroke.h"
-#include "cfiles/trace/NlibConstruct.h"
-#include "cfiles/trace/TraceClosure.h"
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceStroke.h"
+#include "cfiles/trace/chains/TraceClosure.h"
+#include "cfiles/trace/splines/NLIBStroke.h"
+#include "cfiles/trace/splines/NlibConstruct.h"
 #include "kits/nlib/tessellate.h"
 
 namespace {

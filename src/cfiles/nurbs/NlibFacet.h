@@ -7,7 +7,7 @@
 #pragma once
 
 #include "cfiles/mesh/geom.h"
-#include "cfiles/trace/tracenest.h"
+#include "cfiles/trace/regions/tracenest.h"
 
 // Adds a mesh for each face of the geometry, in their order, and links the two. Only cancel ends the run, and the
 // meshes made so far stay. A face that fails gets no mesh, is logged, and counts in Geom::missingFaces; one without an

@@ -1,11 +1,11 @@
 #include "cfiles/nurbs/NlibProject.h"
 
-#include "cfiles/base/appsup.h"
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/nurbs/NLIBQuadtree.h"
-#include "cfiles/trace/NLIBStroke.h"
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceStroke.h"
+#include "cfiles/trace/splines/NLIBStroke.h"
 #include "kits/nlib/sampling.h"
 
 namespace {

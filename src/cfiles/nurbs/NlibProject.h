@@ -7,7 +7,7 @@
 
 #include "cfiles/curves/BoxIndex.h"
 #include "cfiles/mesh/TRI.h"
-#include "cfiles/trace/NlibInterface.h"
+#include "cfiles/trace/splines/NlibInterface.h"
 
 // Two triangles for each leaf of a surface's quadtree.
 struct FaceFacets {

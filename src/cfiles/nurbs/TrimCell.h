@@ -4,7 +4,7 @@
 
 #include <array>
 
-#include "cfiles/base/bbox.h"
+#include "cfiles/base/geometry/bbox.h"
 #include "cfiles/trace/trace.h"
 
 // Places nearer to each other than this share of the parameter range are one.

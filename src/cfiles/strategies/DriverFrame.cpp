@@ -1,10 +1,10 @@
 #include "cfiles/strategies/DriverFrame.h"
 
-#include "cfiles/base/appsup.h"
-#include "cfiles/base/bs.h"
-#include "cfiles/toolpath/ClsArc.h"
-#include "cfiles/toolpath/clscleanup.h"
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/toolpath/clsquery.h"
+#include "cfiles/toolpath/edit/ClsArc.h"
+#include "cfiles/toolpath/edit/clscleanup.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 // in that frame. What is in the world stays as it is.
 #pragma once
 
-#include "cfiles/contact/stock.h"
+#include "cfiles/contact/stock/stock.h"
 #include "cfiles/machining/mop.h"
 
 // Both fail as mesh_Copy does. Of a stock the shape alone is copied, without files and model.

@@ -1,6 +1,6 @@
 #include "cfiles/strategies/Job.h"
 
-#include "cfiles/contact/stock.h"
+#include "cfiles/contact/stock/stock.h"
 #include "cfiles/trace/TraceEdit.h"
 
 JobBoxes job_BoxesOf(const Workpiece &workpiece) {

@@ -3,11 +3,11 @@
 // Rows of operations.cpp ask through the functions, which may make what is asked for only then.
 #pragma once
 
-#include "cfiles/contact/proj.h"
+#include "cfiles/contact/projection/proj.h"
 #include "cfiles/machining/Machine.h"
 #include "cfiles/machining/mop.h"
 #include "cfiles/machining/pathparams.h"
-#include "cfiles/toolpath/Tool.h"
+#include "cfiles/toolpath/tools/Tool.h"
 
 struct StockRecord;
 

@@ -1,12 +1,12 @@
 #include "cfiles/strategies/PathRun.h"
 
-#include "cfiles/base/appsup.h"
-#include "cfiles/base/progress.h"
+#include "cfiles/base/host/appsup.h"
+#include "cfiles/base/host/progress.h"
 #include "cfiles/mesh/geom.h"
 #include "cfiles/passes/links/pathoutput.h"
-#include "cfiles/toolpath/MTOOLShape.h"
-#include "cfiles/trace/TraceRegions.h"
+#include "cfiles/toolpath/tools/MTOOLShape.h"
 #include "cfiles/trace/TraceStroke.h"
+#include "cfiles/trace/regions/TraceRegions.h"
 
 namespace {
 

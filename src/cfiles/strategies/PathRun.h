@@ -13,10 +13,10 @@
 
 #include <span>
 
-#include "cfiles/contact/projline.h"
+#include "cfiles/contact/projection/projline.h"
 #include "cfiles/machining/pathparams.h"
 #include "cfiles/strategies/DriverFrame.h"
-#include "cfiles/trace/tracenest.h"
+#include "cfiles/trace/regions/tracenest.h"
 
 // All is borrowed, and in the machining frame.
 struct PathJob {

@@ -1,8 +1,8 @@
 #include "cfiles/strategies/PathSetup.h"
 
-#include "cfiles/contact/stock.h"
+#include "cfiles/contact/stock/stock.h"
 #include "cfiles/machining/MopDefaults.h"
-#include "cfiles/toolpath/MTOOLShape.h"
+#include "cfiles/toolpath/tools/MTOOLShape.h"
 
 namespace {
 

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "cfiles/base/text.h"
-#include "cfiles/toolpath/Tool.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/toolpath/clsquery.h"
+#include "cfiles/toolpath/tools/Tool.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 // number that is not finite, is Degenerate.
 #pragma once
 
-#include "cfiles/base/array.h"
+#include "cfiles/base/containers/array.h"
 #include "cfiles/base/status.h"
 #include "cfiles/toolpath/cls.h"
 

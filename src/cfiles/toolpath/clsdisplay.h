@@ -7,7 +7,7 @@
 
 #include <optional>
 
-#include "cfiles/base/display.h"
+#include "cfiles/base/host/display.h"
 #include "cfiles/toolpath/clslevels.h"
 
 struct ToolpathDisplayStyle {

@@ -6,8 +6,8 @@
 
 #include <optional>
 
-#include "cfiles/base/array.h"
-#include "cfiles/toolpath/clsmill.h"
+#include "cfiles/base/containers/array.h"
+#include "cfiles/toolpath/files/clsmill.h"
 
 struct ClsZLevel {
   ClsRecord *marker = nullptr, *last = nullptr;

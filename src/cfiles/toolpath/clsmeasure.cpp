@@ -1,6 +1,6 @@
 #include "cfiles/toolpath/clsmeasure.h"
 
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/util.h"
 #include "cfiles/toolpath/clscircle.h"
 

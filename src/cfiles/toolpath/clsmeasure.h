@@ -1,7 +1,7 @@
 // Measures of a whole toolpath. Arcs count as their hundred chords.
 #pragma once
 
-#include "cfiles/base/bbox.h"
+#include "cfiles/base/geometry/bbox.h"
 #include "cfiles/base/status.h"
 #include "cfiles/toolpath/cls.h"
 

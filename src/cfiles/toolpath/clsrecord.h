@@ -14,9 +14,9 @@
 #include <string_view>
 #include <variant>
 
-#include "cfiles/base/bslist.h"
-#include "cfiles/base/pool.h"
-#include "cfiles/base/vec3.h"
+#include "cfiles/base/containers/bslist.h"
+#include "cfiles/base/containers/pool.h"
+#include "cfiles/base/geometry/vec3.h"
 #include "cfiles/toolpath/clscodes.h"
 
 // The numbers are stored in part files. A kind without a name here has no payload and is never written.

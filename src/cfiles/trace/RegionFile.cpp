@@ -3,7 +3,7 @@
 #include <bit>
 #include <unordered_set>
 
-#include "cfiles/base/text.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/trace/TraceListOps.h"
 #include "cfiles/trace/TraceMake.h"
 

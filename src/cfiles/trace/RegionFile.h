@@ -13,8 +13,8 @@
 
 #include <string>
 
-#include "cfiles/base/InputFile.h"
-#include "cfiles/base/OutputFile.h"
+#include "cfiles/base/files/InputFile.h"
+#include "cfiles/base/files/OutputFile.h"
 #include "cfiles/trace/trace.h"
 
 // CannotOpenFile, or DiskFull when a write fails; the old file stays then.

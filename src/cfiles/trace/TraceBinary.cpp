@@ -1,7 +1,7 @@
 #include "cfiles/trace/TraceBinary.h"
 
-#include "cfiles/base/archive.h"
-#include "cfiles/trace/TraceClosure.h"
+#include "cfiles/base/files/archive.h"
+#include "cfiles/trace/chains/TraceClosure.h"
 
 namespace {
 

@@ -6,8 +6,8 @@
 // The other fields of a point are not stored; before version 4 an arc comes back as two lines.
 #pragma once
 
-#include "cfiles/base/InputFile.h"
-#include "cfiles/base/OutputFile.h"
+#include "cfiles/base/files/InputFile.h"
+#include "cfiles/base/files/OutputFile.h"
 #include "cfiles/trace/trace.h"
 
 Status trace_WriteBinary(double version, OutputFile &file, const Trace &trace);

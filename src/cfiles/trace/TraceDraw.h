@@ -1,7 +1,7 @@
 // Shows the traces that a strategy is working on, until the view's next repaint. A trace has a mark at its start.
 #pragma once
 
-#include "cfiles/base/display.h"
+#include "cfiles/base/host/display.h"
 #include "cfiles/trace/trace.h"
 
 void tracedraw_DrawTrace(DisplayColor color, const Trace &trace);

@@ -8,7 +8,7 @@
 // Adding or removing points spoils the elements and cursors there.
 #pragma once
 
-#include "cfiles/base/array.h"
+#include "cfiles/base/containers/array.h"
 #include "cfiles/curves/FittedCurve.h"
 #include "cfiles/trace/trace.h"
 

@@ -1,10 +1,10 @@
 #include "cfiles/trace/TraceListOps.h"
 
 #include "cfiles/curves/BoxIndex.h"
-#include "cfiles/trace/TraceCross.h"
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceTransform.h"
+#include "cfiles/trace/near/TraceCross.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 
 #include <optional>
 
-#include "cfiles/base/bbox.h"
+#include "cfiles/base/geometry/bbox.h"
 #include "cfiles/trace/trace.h"
 
 // Filters. They keep the order and free what they drop.

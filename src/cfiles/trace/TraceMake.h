@@ -4,7 +4,7 @@
 #include <optional>
 #include <span>
 
-#include "cfiles/base/array.h"
+#include "cfiles/base/containers/array.h"
 #include "cfiles/curves/FittedCurve.h"
 #include "cfiles/trace/trace.h"
 

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "cfiles/trace/TraceCross.h"
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/near/TraceCross.h"
 
 namespace {
 

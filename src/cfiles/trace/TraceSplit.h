@@ -5,8 +5,8 @@
 // trace_SplitAtIntersections its trace and index too.
 #pragma once
 
-#include "cfiles/base/array.h"
-#include "cfiles/trace/TraceDistance.h"
+#include "cfiles/base/containers/array.h"
+#include "cfiles/trace/near/TraceDistance.h"
 
 // The place that a search for the closest point has found on the trace.
 TraceLocation trace_LocationOfFoot(const TraceFoot &foot, const Trace &trace);

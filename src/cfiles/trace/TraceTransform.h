@@ -12,7 +12,7 @@
 
 #include <cstdint>
 
-#include "cfiles/base/bbox.h"
+#include "cfiles/base/geometry/bbox.h"
 #include "cfiles/trace/trace.h"
 
 // The plane that stays; the coordinate at right angles to it is negated.

@@ -1,9 +1,9 @@
 #include "cfiles/trace/cvgeom.h"
 
-#include "cfiles/trace/NLIBStroke.h"
-#include "cfiles/trace/TraceChains.h"
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/chains/TraceChains.h"
+#include "cfiles/trace/splines/NLIBStroke.h"
 
 namespace {
 

@@ -5,8 +5,8 @@
 
 #include <string>
 
-#include "cfiles/trace/NlibInterface.h"
 #include "cfiles/trace/TraceTransform.h"
+#include "cfiles/trace/splines/NlibInterface.h"
 
 enum class CurveUnits : std::int32_t { Unknown = -1, Inches = 0, Millimetres = 1 };
 enum class CurveSource : std::int32_t { Built = 0, Imported = 7 };

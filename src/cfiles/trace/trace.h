@@ -13,9 +13,9 @@
 #include <vector>
 
 #include "cfiles/base/MotionCode.h"
+#include "cfiles/base/containers/ring.h"
+#include "cfiles/base/geometry/vec3.h"
 #include "cfiles/base/objectid.h"
-#include "cfiles/base/ring.h"
-#include "cfiles/base/vec3.h"
 
 // The bits of TracePoint::flags. The others are free for callers, and are carried along.
 inline constexpr std::uint32_t kPointClass1 = 0x01;  // from which of two sources a point came

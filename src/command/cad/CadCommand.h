@@ -12,7 +12,7 @@
 
 #include "CmdTargets/part/PartModel.h"
 #include "cfiles/cad/CADTrace.h"
-#include "cfiles/trace/ClosestPointFinder.h"
+#include "cfiles/trace/near/ClosestPointFinder.h"
 #include "command/base/steps/InteractiveCommand.h"
 
 inline constexpr UserText kInvalidCurve{62349, "Invalid curve"}, kCurveInUse{62582, "Cannot edit region(s) is use!"};

@@ -2,8 +2,8 @@
 
 #include <QGridLayout>
 
-#include "classlib/Form.h"
 #include "classlib/Language.h"
+#include "classlib/forms/Form.h"
 #include "cppfiles/document/PartThumbnail.h"
 
 namespace {

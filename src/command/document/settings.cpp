@@ -7,7 +7,7 @@
 
 #include "CmdTargets/operations/OperationEdits.h"
 #include "CmdTargets/operations/RotarySetup.h"
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "command/document/operations.h"
 #include "cppfiles/frame/handlers.h"
 

@@ -1,6 +1,6 @@
 // The Measure menu. A result is one line in the command line's field, where it stays to be read and copied.
-#include "cfiles/base/bs.h"
-#include "cfiles/base/text.h"
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/curves/cvArcStroke.h"
 #include "command/base/steps/InteractiveCommand.h"
 #include "cppfiles/frame/CMainFrame.h"

@@ -1,5 +1,5 @@
 // The CPlane menu: moving and turning the construction plane, and saving it as a coordinate system.
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "classlib/recordtext.h"
 #include "command/base/steps/InteractiveCommand.h"
 #include "cppfiles/frame/handlers.h"

@@ -1,6 +1,6 @@
 // Moving, turning, scaling and mirroring the selection, or copies of it. A sheet asks for the numbers; by the user's
 // preference the command line and the view do.
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/trace/TraceStroke.h"
 #include "command/base/steps/SelectionCommand.h"
 #include "cppfiles/frame/handlers.h"

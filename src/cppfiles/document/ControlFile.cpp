@@ -9,9 +9,9 @@
 #include "CmdTargets/part/refusals.h"
 #include "CmdTargets/part/report.h"
 #include "KVBBatchJob/paramfile.h"
-#include "cfiles/base/MStr.h"
-#include "cfiles/base/appsup.h"
-#include "cfiles/base/text.h"
+#include "cfiles/base/host/appsup.h"
+#include "cfiles/base/text/MStr.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/base/util.h"
 #include "cppfiles/document/LumDoc.h"
 

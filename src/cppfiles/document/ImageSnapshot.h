@@ -4,8 +4,8 @@
 #include <span>
 #include <vector>
 
-#include "cfiles/base/InputFile.h"
-#include "cfiles/base/OutputFile.h"
+#include "cfiles/base/files/InputFile.h"
+#include "cfiles/base/files/OutputFile.h"
 
 // The number is that of the bytes of a pixel.
 enum class PixelFormat { Rgb = 3, Rgba = 4 };

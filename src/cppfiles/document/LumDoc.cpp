@@ -2,7 +2,7 @@
 
 #include <filesystem>
 
-#include "cfiles/base/MStr.h"
+#include "cfiles/base/text/MStr.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "cppfiles/document/PartThumbnail.h"
 
 #include "CmdTargets/files/PartFileChunks.h"
-#include "cfiles/base/archive.h"
+#include "cfiles/base/files/archive.h"
 
 namespace {
 

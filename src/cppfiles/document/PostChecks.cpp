@@ -3,9 +3,9 @@
 #include <map>
 
 #include "CmdTargets/operations/MopMan.h"
-#include "cfiles/base/text.h"
-#include "cfiles/toolpath/Tool.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/toolpath/cls.h"
+#include "cfiles/toolpath/tools/Tool.h"
 
 namespace {
 

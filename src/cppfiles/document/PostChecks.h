@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "cfiles/base/usermessage.h"
+#include "cfiles/base/host/usermessage.h"
 #include "cfiles/machining/mop.h"
 
 // Missing, or older than something that it was computed from. An edit by hand does not count.

@@ -7,10 +7,10 @@
 #include <filesystem>
 #include <utility>
 
-#include "cfiles/base/MStr.h"
-#include "cfiles/base/OutputFile.h"
-#include "cfiles/base/appsup.h"
-#include "cfiles/base/text.h"
+#include "cfiles/base/files/OutputFile.h"
+#include "cfiles/base/host/appsup.h"
+#include "cfiles/base/text/MStr.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/base/util.h"
 
 namespace {

@@ -12,7 +12,7 @@
 #include <functional>
 #include <string>
 
-#include "cfiles/base/ChildProcess.h"
+#include "cfiles/base/files/ChildProcess.h"
 
 class PostJob {
  public:

@@ -2,8 +2,8 @@
 
 #include <cstdlib>
 
-#include "cfiles/base/InputFile.h"
-#include "cfiles/base/MStr.h"
+#include "cfiles/base/files/InputFile.h"
+#include "cfiles/base/text/MStr.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include <QMenuBar>
 #include <QTimer>
 
-#include "cfiles/base/appsup.h"
+#include "cfiles/base/host/appsup.h"
 #include "classlib/Application.h"
 #include "classlib/help.h"
 #include "cppfiles/document/LumDoc.h"

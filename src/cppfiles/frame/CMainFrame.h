@@ -1,12 +1,13 @@
 // CMainFrame: the program's window, with its menus (menus/mainmenu.h), bars and panes around the 3D view.
 //
 // Every command comes through its router, which keeps most of them out during a computation or a pick
-// (classlib/CommandRouter.h). The frame names no command's handler: those declare themselves, in the folders above.
+// (classlib/commands/CommandRouter.h). The frame names no command's handler: those declare themselves, in the folders
+// above.
 #pragma once
 
 #include "CmdTargets/part/PartView.h"
-#include "classlib/CommandRouter.h"
-#include "classlib/menus.h"
+#include "classlib/commands/CommandRouter.h"
+#include "classlib/commands/menus.h"
 #include "cppfiles/frame/HandlerSlot.h"
 #include "dialogs/SheetFrame.h"
 #include "ui/bars/CCommandLineDlg.h"

@@ -2,7 +2,7 @@
 #include <QMenu>
 #include <list>
 
-#include "cfiles/base/appsup.h"
+#include "cfiles/base/host/appsup.h"
 #include "classlib/Application.h"
 #include "classlib/recordtext.h"
 #include "cppfiles/frame/CMainFrame.h"

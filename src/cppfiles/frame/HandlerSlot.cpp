@@ -3,7 +3,7 @@
 #include <QApplication>
 #include <QScopedValueRollback>
 
-#include "cfiles/base/appsup.h"
+#include "cfiles/base/host/appsup.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 
 #include <optional>
 
-#include "cfiles/base/host.h"
+#include "cfiles/base/host/host.h"
 
 class CLumView;
 

@@ -2,8 +2,8 @@
 #pragma once
 
 #include "CmdTargets/part/refusals.h"
-#include "classlib/Command.h"
 #include "classlib/Language.h"
+#include "classlib/commands/Command.h"
 #include "cppfiles/document/LumDoc.h"
 
 inline CLumDoc &Doc() { return CLumDoc::Get(); }

@@ -13,7 +13,7 @@
 #include <span>
 
 #include "CmdTargets/part/PartView.h"
-#include "cfiles/base/display.h"
+#include "cfiles/base/host/display.h"
 #include "cppfiles/view/front/ScreenPicture.h"
 #include "cppfiles/view/front/drawables.h"
 #include "objects/Viewport.h"

@@ -1,8 +1,8 @@
 // CLumView: what it does for the document's hints.
 #include <QScopedValueRollback>
 
-#include "cfiles/base/appsup.h"
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/host/appsup.h"
 #include "cppfiles/document/ImageSnapshot.h"
 #include "cppfiles/document/LumDoc.h"
 #include "cppfiles/view/CLumView.h"

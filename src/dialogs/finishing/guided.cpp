@@ -1,6 +1,6 @@
 #include "cfiles/machining/MopProgramPath.h"
 #include "classlib/FileDialog.h"
-#include "classlib/Text.h"
+#include "classlib/controls/Text.h"
 #include "dialogs/PageSet.h"
 #include "dialogs/finishing/CVFinishEntryExitAdv.h"
 #include "dialogs/finishing/finishing.h"

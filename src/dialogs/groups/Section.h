@@ -7,7 +7,7 @@
 // They are in tolerances.h, steps.h, patterns.h, levels.h, depths.h, passes.h and leads.h.
 #pragma once
 
-#include "classlib/Form.h"
+#include "classlib/forms/Form.h"
 #include "dialogs/BlockTies.h"
 
 // What is grey while a value is not in use.

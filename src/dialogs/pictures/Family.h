@@ -6,7 +6,7 @@
 
 #include <vector>
 
-#include "classlib/Picture.h"
+#include "classlib/controls/Picture.h"
 
 class Sketch;
 

@@ -4,8 +4,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "classlib/Look.h"
-#include "classlib/Picture.h"
+#include "classlib/controls/Picture.h"
+#include "classlib/look/Look.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <map>
 
-#include "classlib/Look.h"
+#include "classlib/look/Look.h"
 #include "dialogs/pictures/Sketch.h"
 #include "dialogs/pictures/bands.h"
 #include "dialogs/pictures/cycles.h"

@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "classlib/Picture.h"
+#include "classlib/controls/Picture.h"
 
 // Empty for a number that there isn't.
 Drawing MachiningPicture(int number);

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "cfiles/base/vec3.h"
+#include "cfiles/base/geometry/vec3.h"
 #include "classlib/Language.h"
 #include "dialogs/pictures/Sketch.h"
 

@@ -1,6 +1,6 @@
 #include "dialogs/pictures/stocks.h"
 
-#include "cfiles/base/bbox.h"
+#include "cfiles/base/geometry/bbox.h"
 #include "dialogs/pictures/Sketch.h"
 
 namespace {

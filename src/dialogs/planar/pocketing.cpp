@@ -1,4 +1,4 @@
-#include "classlib/Embedded.h"
+#include "classlib/controls/Embedded.h"
 #include "dialogs/groups/tolerances.h"
 #include "dialogs/pictures/walls.h"
 #include "dialogs/planar/PatternDialogs.h"

@@ -1,7 +1,7 @@
 // "Reduce Toolpath": asks for the tolerance within which the toolpath editor may drop moves.
 #pragma once
 
-#include "classlib/CDialog.h"
+#include "classlib/forms/CDialog.h"
 #include "dialogs/OperationPage.h"
 
 class ReduceToolpathDlg : public CDialog<OperationPage> {

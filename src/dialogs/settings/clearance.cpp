@@ -1,7 +1,7 @@
 #include <cfloat>
 #include <cmath>
 
-#include "cfiles/base/appsup.h"
+#include "cfiles/base/host/appsup.h"
 #include "dialogs/CCutPropertySheet.h"
 #include "dialogs/settings/settings.h"
 

@@ -2,11 +2,11 @@
 
 #include <QListWidget>
 
-#include "classlib/CDialog.h"
 #include "classlib/FileDialog.h"
-#include "classlib/Look.h"
-#include "classlib/NameDelegate.h"
-#include "classlib/Text.h"
+#include "classlib/controls/Text.h"
+#include "classlib/forms/CDialog.h"
+#include "classlib/look/Look.h"
+#include "classlib/look/NameDelegate.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
-#include "cfiles/base/text.h"
-#include "classlib/CDialog.h"
-#include "classlib/Text.h"
+#include "cfiles/base/text/text.h"
+#include "classlib/controls/Text.h"
+#include "classlib/forms/CDialog.h"
 #include "dialogs/SheetFrame.h"
 #include "dialogs/settings/settings.h"
 

@@ -4,8 +4,8 @@
 #include <cstring>
 #include <map>
 
-#include "cfiles/base/MStr.h"
-#include "cfiles/base/WideString.h"
+#include "cfiles/base/text/MStr.h"
+#include "cfiles/base/text/WideString.h"
 
 namespace {
 

@@ -4,9 +4,9 @@
 #include <cstring>
 #include <limits>
 
-#include "cfiles/base/InputFile.h"
-#include "cfiles/base/MStr.h"
-#include "cfiles/base/text.h"
+#include "cfiles/base/files/InputFile.h"
+#include "cfiles/base/text/MStr.h"
+#include "cfiles/base/text/text.h"
 #include "kits/documents/CompoundFile.h"
 #include "kits/documents/PackedFile.h"
 #include "kits/documents/explode.h"

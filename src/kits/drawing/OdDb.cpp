@@ -5,9 +5,9 @@
 #include <algorithm>
 #include <charconv>
 
-#include "cfiles/base/WideString.h"
-#include "cfiles/base/appsup.h"
-#include "cfiles/base/text.h"
+#include "cfiles/base/host/appsup.h"
+#include "cfiles/base/text/WideString.h"
+#include "cfiles/base/text/text.h"
 #include "kits/drawing/reading.h"
 
 namespace {

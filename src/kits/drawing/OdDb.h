@@ -12,9 +12,9 @@
 #include <variant>
 #include <vector>
 
-#include "cfiles/base/InputFile.h"
 #include "cfiles/base/color.h"
-#include "cfiles/base/vec3.h"
+#include "cfiles/base/files/InputFile.h"
+#include "cfiles/base/geometry/vec3.h"
 
 // Why a drawing can't be read, in words for the user.
 struct OdError : std::runtime_error {

@@ -1,7 +1,7 @@
 // Where the entities of a drawing lie.
 #pragma once
 
-#include "cfiles/base/Affine.h"
+#include "cfiles/base/geometry/Affine.h"
 #include "kits/drawing/OdDb.h"
 
 // From the coordinates of the plane with this normal to those of the block. A normal of no length counts as Z.

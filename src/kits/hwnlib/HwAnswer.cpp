@@ -1,6 +1,6 @@
 #include "kits/hwnlib/HwAnswer.h"
 
-#include "cfiles/base/archive.h"
+#include "cfiles/base/files/archive.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 // The messages of hwtranslate, taken into a model.
 #pragma once
 
-#include "cfiles/base/InputFile.h"
+#include "cfiles/base/files/InputFile.h"
 #include "kits/hwnlib/HwNlib.h"
 #include "kits/hwnlib/wire.h"
 

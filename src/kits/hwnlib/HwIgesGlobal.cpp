@@ -1,6 +1,6 @@
-#include "cfiles/base/InputFile.h"
-#include "cfiles/base/MStr.h"
-#include "cfiles/base/text.h"
+#include "cfiles/base/files/InputFile.h"
+#include "cfiles/base/text/MStr.h"
+#include "cfiles/base/text/text.h"
 #include "kits/hwnlib/HwNlib.h"
 
 namespace {

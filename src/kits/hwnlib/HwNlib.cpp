@@ -1,10 +1,10 @@
 #include "kits/hwnlib/HwNlib.h"
 
-#include "cfiles/base/ChildProcess.h"
-#include "cfiles/base/MStr.h"
-#include "cfiles/base/appsup.h"
-#include "cfiles/base/archive.h"
-#include "cfiles/base/text.h"
+#include "cfiles/base/files/ChildProcess.h"
+#include "cfiles/base/files/archive.h"
+#include "cfiles/base/host/appsup.h"
+#include "cfiles/base/text/MStr.h"
+#include "cfiles/base/text/text.h"
 #include "kits/hwnlib/HwAnswer.h"
 
 namespace {

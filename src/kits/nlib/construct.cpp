@@ -1,6 +1,6 @@
 #include "kits/nlib/construct.h"
 
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "kits/nlib/sampling.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <array>
 
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "kits/nlib/sampling.h"
 
 namespace {

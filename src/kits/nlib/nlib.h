@@ -8,7 +8,7 @@
 #include <span>
 #include <vector>
 
-#include "cfiles/base/bbox.h"
+#include "cfiles/base/geometry/bbox.h"
 #include "cfiles/base/status.h"
 
 inline constexpr int kMaxNurbsDegree = 31;

@@ -3,7 +3,7 @@
 #include <map>
 #include <set>
 
-#include "cfiles/base/appsup.h"
+#include "cfiles/base/host/appsup.h"
 #include "kits/nlib/sampling.h"
 #include "kits/nlib/trapezoids.h"
 

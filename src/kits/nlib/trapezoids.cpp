@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "cfiles/base/appsup.h"
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/curves/BoxIndex.h"
 #include "cfiles/curves/cv.h"
 

@@ -4,8 +4,8 @@
 
 #include <vector>
 
+#include "cfiles/base/geometry/vec3.h"
 #include "cfiles/base/status.h"
-#include "cfiles/base/vec3.h"
 
 struct SweepLine {
   Vec3 left, right;

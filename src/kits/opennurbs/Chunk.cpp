@@ -4,7 +4,7 @@
 
 #include <cmath>
 
-#include "cfiles/base/WideString.h"
+#include "cfiles/base/text/WideString.h"
 
 void Chunk::CheckSum() {
   if (sum) archive.Require(crc32_z(0, reinterpret_cast<const Bytef *>(rest.data()), rest.size()) == *sum);

@@ -11,7 +11,7 @@
 #include <string_view>
 
 #include "cfiles/base/color.h"
-#include "cfiles/base/vec3.h"
+#include "cfiles/base/geometry/vec3.h"
 
 // What the chunks of one file share.
 struct ON_BinaryArchive {

@@ -3,9 +3,9 @@
 
 #include <algorithm>
 
-#include "cfiles/base/appsup.h"
-#include "cfiles/base/progress.h"
-#include "cfiles/base/text.h"
+#include "cfiles/base/host/appsup.h"
+#include "cfiles/base/host/progress.h"
+#include "cfiles/base/text/text.h"
 #include "kits/opennurbs/tables.h"
 
 namespace {

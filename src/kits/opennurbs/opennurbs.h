@@ -13,9 +13,9 @@
 #include <string>
 #include <variant>
 
-#include "cfiles/base/Affine.h"
-#include "cfiles/base/InputFile.h"
 #include "cfiles/base/color.h"
+#include "cfiles/base/files/InputFile.h"
+#include "cfiles/base/geometry/Affine.h"
 #include "kits/nlib/nlib.h"
 
 struct ON_Point {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "kits/opennurbs/shapes.h"
 
 namespace {

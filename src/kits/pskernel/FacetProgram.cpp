@@ -2,9 +2,9 @@
 
 #include <set>
 
-#include "cfiles/base/ChildProcess.h"
-#include "cfiles/base/archive.h"
-#include "cfiles/base/text.h"
+#include "cfiles/base/files/ChildProcess.h"
+#include "cfiles/base/files/archive.h"
+#include "cfiles/base/text/text.h"
 #include "kits/psfacet/wire.h"
 
 namespace {

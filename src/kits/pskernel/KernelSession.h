@@ -9,7 +9,7 @@
 #include <string>
 #include <vector>
 
-#include "cfiles/base/Affine.h"
+#include "cfiles/base/geometry/Affine.h"
 #include "kits/pskernel/pskernel.h"
 
 struct KernelEntity {

@@ -1,4 +1,4 @@
-#include "cfiles/base/appsup.h"
+#include "cfiles/base/host/appsup.h"
 #include "kits/pskernel/KernelInput.h"
 #include "kits/pskernel/KernelSession.h"
 

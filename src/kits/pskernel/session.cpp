@@ -2,8 +2,8 @@
 #include <algorithm>
 #include <cstddef>
 
-#include "cfiles/base/appsup.h"
-#include "cfiles/base/host.h"
+#include "cfiles/base/host/appsup.h"
+#include "cfiles/base/host/host.h"
 #include "kits/pskernel/FacetProgram.h"
 #include "kits/pskernel/KernelSession.h"
 

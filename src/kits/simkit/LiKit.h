@@ -21,11 +21,11 @@
 #include <variant>
 #include <vector>
 
-#include "cfiles/base/InputFile.h"
-#include "cfiles/base/OutputFile.h"
-#include "cfiles/base/bbox.h"
 #include "cfiles/base/color.h"
-#include "cfiles/base/owned.h"
+#include "cfiles/base/containers/owned.h"
+#include "cfiles/base/files/InputFile.h"
+#include "cfiles/base/files/OutputFile.h"
+#include "cfiles/base/geometry/bbox.h"
 
 enum class [[nodiscard]] LiResult : std::int32_t{Ok = 0, Failed = 2, UnknownView = 0x40000012};
 

@@ -21,8 +21,8 @@
 #include <string>
 #include <string_view>
 
+#include "cfiles/base/geometry/vec3.h"
 #include "cfiles/base/status.h"
-#include "cfiles/base/vec3.h"
 
 enum class XType : std::int16_t {
   None = 0,

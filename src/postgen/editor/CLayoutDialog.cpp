@@ -5,9 +5,9 @@
 #include <QShortcut>
 
 #include "classlib/Application.h"
-#include "classlib/CPropertySheet.h"
-#include "classlib/Look.h"
+#include "classlib/forms/CPropertySheet.h"
 #include "classlib/help.h"
+#include "classlib/look/Look.h"
 
 CLayoutEngine::CLayoutEngine(QWidget &window) : down(new QVBoxLayout(&window)) {
   down->setContentsMargins(QMargins() + Em(0.75));

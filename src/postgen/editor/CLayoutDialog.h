@@ -3,7 +3,7 @@
 
 #include <QDialog>
 
-#include "classlib/Control.h"
+#include "classlib/controls/Control.h"
 
 class QBoxLayout;
 class QPushButton;

@@ -18,8 +18,8 @@
 #include "postgen/pages/MacroPages.h"
 #include "postgen/pages/SpeedPages.h"
 #include "ppg/PostKeys.h"
-#include "ppg/PpgTabUtil.h"
 #include "ppg/ppgfile.h"
+#include "ppg/variables/PpgTabUtil.h"
 
 namespace {
 

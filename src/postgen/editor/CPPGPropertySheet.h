@@ -8,9 +8,9 @@
 #pragma once
 
 #include "cfiles/base/status.h"
-#include "classlib/CPropertySheet.h"
-#include "ppg/PostSlot.h"
+#include "classlib/forms/CPropertySheet.h"
 #include "ppg/ppg.h"
+#include "ppg/variables/PostSlot.h"
 
 class CPPFeedRate;
 class CPPGVariablesListDlg;

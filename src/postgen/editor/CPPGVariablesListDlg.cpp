@@ -4,10 +4,10 @@
 #include <QTreeWidget>
 
 #include "classlib/Language.h"
-#include "classlib/Look.h"
-#include "classlib/mnemonics.h"
+#include "classlib/forms/mnemonics.h"
+#include "classlib/look/Look.h"
 #include "postgen/editor/fields.h"
-#include "ppg/Tab.h"
+#include "ppg/variables/Tab.h"
 
 namespace {
 

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "cfiles/base/text.h"
+#include "cfiles/base/text/text.h"
 #include "postgen/editor/CPPGPropertySheet.h"
-#include "ppg/PpgTabUtil.h"
+#include "ppg/variables/PpgTabUtil.h"
 
 void PostPage::Fill(const PostDefinition &definition) {
   for (const Tie<Post> &tie : DefinitionTies()) tie.load(definition);

@@ -4,7 +4,7 @@
 // A text that can't be read is reported when the page is left or the file saved.
 #pragma once
 
-#include "classlib/CPropertyPage.h"
+#include "classlib/forms/CPropertyPage.h"
 #include "postgen/editor/PostTies.h"
 #include "postgen/editor/fields.h"
 

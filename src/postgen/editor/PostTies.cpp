@@ -1,6 +1,6 @@
 #include "postgen/editor/PostTies.h"
 
-#include "cfiles/base/text.h"
+#include "cfiles/base/text/text.h"
 
 Tie<PostDefinition> Lines(std::string &member, PostLines PostDefinition::*field) {
   return {[&member, field](const PostDefinition &definition) {

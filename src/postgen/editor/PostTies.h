@@ -1,7 +1,7 @@
 // The ties between a page's members and the post definition (see Tie.h). Texts stay in code page 1252.
 #pragma once
 
-#include "classlib/Tie.h"
+#include "classlib/forms/Tie.h"
 #include "ppg/ppg.h"
 
 using PostTies = Ties<PostDefinition>;

@@ -9,8 +9,8 @@
 #include <QTimer>
 #include <QTreeWidget>
 
-#include "cfiles/base/text.h"
-#include "classlib/Look.h"
+#include "cfiles/base/text/text.h"
+#include "classlib/look/Look.h"
 #include "postgen/editor/CPPGPropertySheet.h"
 #include "postgen/editor/PostPage.h"
 

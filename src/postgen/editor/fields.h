@@ -5,7 +5,7 @@
 #include <QStringList>
 #include <string>
 
-#include "classlib/Control.h"
+#include "classlib/controls/Control.h"
 
 class PostPage;
 

@@ -2,8 +2,8 @@
 
 #include "postgen/editor/CPPGPropertySheet.h"
 #include "postgen/pages/blocks.h"
-#include "ppg/PpgTabUtil.h"
 #include "ppg/postmath.h"
+#include "ppg/variables/PpgTabUtil.h"
 
 namespace {
 

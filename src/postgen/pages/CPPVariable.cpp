@@ -2,7 +2,7 @@
 
 #include <QTreeWidget>
 
-#include "classlib/Look.h"
+#include "classlib/look/Look.h"
 #include "postgen/editor/CPPGPropertySheet.h"
 #include "postgen/editor/CPPGVariablesListDlg.h"
 

@@ -4,7 +4,7 @@
 #include <cstdlib>
 #include <filesystem>
 
-#include "cfiles/base/MStr.h"
+#include "cfiles/base/text/MStr.h"
 #include "cfiles/base/util.h"
 #include "kits/pskernel/pskernel.h"
 

@@ -3,8 +3,8 @@
 #include <QMenu>
 #include <QToolButton>
 
-#include "classlib/Form.h"
-#include "classlib/icons.h"
+#include "classlib/forms/Form.h"
+#include "classlib/look/icons.h"
 
 ButtonBar::ButtonBar(const Menu &buttons, CommandRouter &commandRouter)
     : QToolBar(tr(buttons.text)), router(commandRouter) {

@@ -3,7 +3,7 @@
 
 #include <QToolBar>
 
-#include "classlib/menus.h"
+#include "classlib/commands/menus.h"
 
 class ButtonBar : public QToolBar {
  public:

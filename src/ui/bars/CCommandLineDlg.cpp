@@ -5,9 +5,9 @@
 #include <QVBoxLayout>
 
 #include "CmdTargets/part/PartModel.h"
-#include "cfiles/base/appsup.h"
-#include "classlib/Form.h"
-#include "classlib/Look.h"
+#include "cfiles/base/host/appsup.h"
+#include "classlib/forms/Form.h"
+#include "classlib/look/Look.h"
 
 namespace {
 

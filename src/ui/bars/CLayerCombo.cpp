@@ -1,9 +1,9 @@
 #include "ui/bars/CLayerCombo.h"
 
 #include "CmdTargets/part/PartModel.h"
-#include "classlib/Form.h"
-#include "classlib/Look.h"
-#include "classlib/icons.h"
+#include "classlib/forms/Form.h"
+#include "classlib/look/Look.h"
+#include "classlib/look/icons.h"
 #include "classlib/recordtext.h"
 
 CLayerCombo::CLayerCombo(PartModel &model) : part(model) {

@@ -2,11 +2,11 @@
 
 #include <list>
 
-#include "classlib/Command.h"
-#include "classlib/Form.h"
 #include "classlib/Language.h"
-#include "classlib/Look.h"
-#include "classlib/icons.h"
+#include "classlib/commands/Command.h"
+#include "classlib/forms/Form.h"
+#include "classlib/look/Look.h"
+#include "classlib/look/icons.h"
 #include "cppfiles/document/LumDoc.h"
 #include "ui/bars/ButtonBar.h"
 #include "ui/bars/DockBar.h"

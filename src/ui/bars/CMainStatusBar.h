@@ -4,7 +4,7 @@
 
 #include <QStatusBar>
 
-#include "cfiles/base/vec3.h"
+#include "cfiles/base/geometry/vec3.h"
 #include "ui/bars/CProgressBar.h"
 
 class CommandRouter;

@@ -3,9 +3,9 @@
 #include <QHBoxLayout>
 #include <algorithm>
 
-#include "cfiles/base/host.h"
-#include "classlib/Form.h"
-#include "classlib/Look.h"
+#include "cfiles/base/host/host.h"
+#include "classlib/forms/Form.h"
+#include "classlib/look/Look.h"
 
 namespace {
 

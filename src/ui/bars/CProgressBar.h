@@ -1,5 +1,5 @@
-// CProgressBar: the message pane of the status bar. While it lives it is the bar of cfiles/base/progress.h, which shows
-// to the right of its own text, in place of the message.
+// CProgressBar: the message pane of the status bar. While it lives it is the bar of cfiles/base/host/progress.h, which
+// shows to the right of its own text, in place of the message.
 #pragma once
 
 #include <QLabel>

@@ -3,9 +3,9 @@
 #include <QFontDatabase>
 #include <QRegularExpression>
 
-#include "classlib/Form.h"
-#include "classlib/Look.h"
-#include "classlib/icons.h"
+#include "classlib/forms/Form.h"
+#include "classlib/look/Look.h"
+#include "classlib/look/icons.h"
 #include "ui/bars/DockBar.h"
 
 CTextBar::CTextBar() : QToolBar(tr("Text Bar")) {

@@ -4,8 +4,8 @@
 #include <QPainter>
 #include <QToolButton>
 
-#include "classlib/Look.h"
-#include "classlib/icons.h"
+#include "classlib/look/Look.h"
+#include "classlib/look/icons.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #include <QTabBar>
 #include <QVBoxLayout>
 
-#include "classlib/Look.h"
-#include "classlib/icons.h"
+#include "classlib/look/Look.h"
+#include "classlib/look/icons.h"
 #include "cppfiles/frame/CMainFrame.h"
 #include "cppfiles/frame/handlers.h"
 #include "cppfiles/frame/menus/mainmenu.h"

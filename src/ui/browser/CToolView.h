@@ -1,7 +1,7 @@
 // CToolView: the tree of the part's tools, each with the operations that use it. A tool in use is never removed.
 #pragma once
 
-#include "cfiles/toolpath/Tool.h"
+#include "cfiles/toolpath/tools/Tool.h"
 #include "ui/browser/CTreeViewDragDrop.h"
 
 class CToolView : public CTreeViewDragDrop {

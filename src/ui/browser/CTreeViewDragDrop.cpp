@@ -7,9 +7,9 @@
 #include <QScopedValueRollback>
 #include <QScrollBar>
 
-#include "classlib/Look.h"
-#include "classlib/NameDelegate.h"
-#include "classlib/icons.h"
+#include "classlib/look/Look.h"
+#include "classlib/look/NameDelegate.h"
+#include "classlib/look/icons.h"
 #include "classlib/recordtext.h"
 #include "cppfiles/frame/CMainFrame.h"
 #include "cppfiles/frame/handlers.h"

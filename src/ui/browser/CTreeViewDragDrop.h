@@ -14,8 +14,8 @@
 #include <unordered_set>
 
 #include "CmdTargets/part/PartView.h"
-#include "classlib/Command.h"
-#include "classlib/menus.h"
+#include "classlib/commands/Command.h"
+#include "classlib/commands/menus.h"
 #include "ui/browser/TreeModel.h"
 
 class CLumDoc;

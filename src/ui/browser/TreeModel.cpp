@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "classlib/Look.h"
+#include "classlib/look/Look.h"
 
 namespace {
 

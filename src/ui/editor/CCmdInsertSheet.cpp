@@ -1,7 +1,7 @@
 #include "ui/editor/CCmdInsertSheet.h"
 
-#include "classlib/CPropertySheet.h"
-#include "classlib/Text.h"
+#include "classlib/controls/Text.h"
+#include "classlib/forms/CPropertySheet.h"
 #include "classlib/recordtext.h"
 
 namespace {

@@ -5,9 +5,9 @@
 #include <QTreeWidget>
 
 #include "CmdTargets/operations/MachiningTime.h"
-#include "cfiles/base/appsup.h"
-#include "classlib/Form.h"
-#include "classlib/Look.h"
+#include "cfiles/base/host/appsup.h"
+#include "classlib/forms/Form.h"
+#include "classlib/look/Look.h"
 #include "classlib/recordtext.h"
 #include "command/base/picking/ToolpathPicker.h"
 #include "cppfiles/frame/CMainFrame.h"

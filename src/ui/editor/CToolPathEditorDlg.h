@@ -7,7 +7,7 @@
 #include <QWidget>
 
 #include "CmdTargets/operations/editor/ToolpathEditor.h"
-#include "classlib/menus.h"
+#include "classlib/commands/menus.h"
 
 class CMainFrame;
 class MotionList;

@@ -6,8 +6,8 @@
 #include <QScrollBar>
 
 #include "CmdTargets/operations/editor/ToolpathListing.h"
-#include "classlib/Form.h"
-#include "classlib/Look.h"
+#include "classlib/forms/Form.h"
+#include "classlib/look/Look.h"
 #include "classlib/recordtext.h"
 
 class MotionList::Rows : public QAbstractTableModel {

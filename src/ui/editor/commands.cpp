@@ -1,7 +1,7 @@
 // The command that opens the toolpath editor, and those of its buttons.
 #include <list>
 
-#include "cfiles/toolpath/clsregion.h"
+#include "cfiles/toolpath/edit/clsregion.h"
 #include "command/base/picking/ToolpathPicker.h"
 #include "command/base/steps/ObjectEdits.h"
 #include "cppfiles/frame/CMainFrame.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <map>
 
-#include "classlib/icons.h"
+#include "classlib/look/icons.h"
 #include "ui/icons/strokes.h"
 
 namespace {

@@ -6,7 +6,7 @@
 #include <algorithm>
 #include <set>
 
-#include "classlib/Look.h"
+#include "classlib/look/Look.h"
 
 namespace {
 

@@ -7,11 +7,11 @@
 #include <QPushButton>
 #include <QVBoxLayout>
 
-#include "classlib/ColorButton.h"
-#include "classlib/Form.h"
-#include "classlib/Look.h"
-#include "classlib/NameDelegate.h"
-#include "classlib/icons.h"
+#include "classlib/controls/ColorButton.h"
+#include "classlib/forms/Form.h"
+#include "classlib/look/Look.h"
+#include "classlib/look/NameDelegate.h"
+#include "classlib/look/icons.h"
 #include "classlib/recordtext.h"
 #include "cppfiles/frame/CMainFrame.h"
 #include "cppfiles/frame/handlers.h"

@@ -7,7 +7,7 @@
 #include <QToolBar>
 
 #include "cfiles/base/color.h"
-#include "classlib/Control.h"
+#include "classlib/controls/Control.h"
 
 class ManagerDlg : public QDialog {
  protected:

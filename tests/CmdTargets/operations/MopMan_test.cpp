@@ -4,7 +4,7 @@
 #include "CmdTargets/operations/Shop.h"
 #include "CmdTargets/part/SamplePart.h"
 #include "Simulation/CutSim.h"
-#include "cfiles/base/appsup.h"
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/machining/MopArchive.h"
 #include "cfiles/strategies/job/Watch.h"
 #include "cfiles/toolpath/cls.h"

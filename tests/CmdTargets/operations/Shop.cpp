@@ -1,7 +1,7 @@
 #include "CmdTargets/operations/Shop.h"
 
 #include "CmdTargets/part/SamplePart.h"
-#include "cfiles/base/text.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/base/util.h"
 #include "cfiles/machining/MopProgram.h"
 #include "cfiles/machining/MopProgramPath.h"

@@ -1,7 +1,7 @@
 #include "CmdTargets/operations/editor/ToolpathEditor.h"
 
 #include "CmdTargets/part/SamplePart.h"
-#include "cfiles/base/appsup.h"
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/toolpath/clsquery.h"
 #include "cfiles/toolpath/tracer.h"
 #include "objects/User.h"

@@ -2,7 +2,7 @@
 
 #include <unordered_map>
 
-#include "cfiles/contact/StockArchive.h"
+#include "cfiles/contact/stock/StockArchive.h"
 #include "cfiles/trace/TraceEdit.h"
 
 namespace {

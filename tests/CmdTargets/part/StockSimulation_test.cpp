@@ -2,7 +2,7 @@
 #include "MWorksInterface/KitConfig.h"
 #include "MWorksInterface/MWInterface.h"
 #include "Simulation/CutSim.h"
-#include "cfiles/base/appsup.h"
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/toolpath/cls.h"
 #include "objects/User.h"
 #include "support/check.h"

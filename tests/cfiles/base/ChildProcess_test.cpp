@@ -1,9 +1,9 @@
-#include "cfiles/base/ChildProcess.h"
+#include "cfiles/base/files/ChildProcess.h"
 
 #include <signal.h>
 
-#include "cfiles/base/appsup.h"
-#include "cfiles/base/host.h"
+#include "cfiles/base/host/appsup.h"
+#include "cfiles/base/host/host.h"
 #include "support/check.h"
 
 namespace {

@@ -1,10 +1,10 @@
-#include "cfiles/base/appsup.h"
+#include "cfiles/base/host/appsup.h"
 
 #include <gmock/gmock.h>
 
 #include <chrono>
 
-#include "cfiles/base/host.h"
+#include "cfiles/base/host/host.h"
 #include "support/check.h"
 #include "support/files.h"
 

@@ -1,4 +1,4 @@
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 
 #include "cfiles/base/color.h"
 #include "cfiles/base/objectid.h"

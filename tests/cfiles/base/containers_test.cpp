@@ -3,9 +3,9 @@
 #include <list>
 #include <numeric>
 
-#include "cfiles/base/array.h"
-#include "cfiles/base/darray.h"
-#include "cfiles/base/stack.h"
+#include "cfiles/base/containers/array.h"
+#include "cfiles/base/containers/darray.h"
+#include "cfiles/base/containers/stack.h"
 #include "support/check.h"
 #include "support/heap.h"
 #include "support/random.h"

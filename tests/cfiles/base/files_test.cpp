@@ -6,8 +6,8 @@
 #include <csignal>
 #include <filesystem>
 
-#include "cfiles/base/archive.h"
-#include "cfiles/base/tempdir.h"
+#include "cfiles/base/files/archive.h"
+#include "cfiles/base/files/tempdir.h"
 #include "support/check.h"
 #include "support/random.h"
 

@@ -1,10 +1,10 @@
-#include "cfiles/base/text.h"
+#include "cfiles/base/text/text.h"
 
 #include <iconv.h>
 
 #include <cfloat>
 
-#include "cfiles/base/MStr.h"
+#include "cfiles/base/text/MStr.h"
 #include "support/check.h"
 #include "support/files.h"
 #include "support/random.h"

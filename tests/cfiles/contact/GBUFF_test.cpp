@@ -1,9 +1,9 @@
-#include "cfiles/contact/GBUFF.h"
+#include "cfiles/contact/stock/GBUFF.h"
 
-#include "cfiles/base/appsup.h"
-#include "cfiles/contact/GBUFFSCAN2D.h"
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/contact/bruteforce.h"
 #include "cfiles/contact/dropping.h"
+#include "cfiles/contact/stock/GBUFFSCAN2D.h"
 #include "cfiles/toolpath/tools.h"
 #include "cfiles/trace/figures.h"
 #include "support/check.h"

@@ -5,7 +5,7 @@
 #include <optional>
 
 #include "cfiles/mesh/shapes.h"
-#include "cfiles/toolpath/MTOOL.h"
+#include "cfiles/toolpath/tools/MTOOL.h"
 
 // What lies this close to the tool's largest radius may count or not.
 inline constexpr double kRimDoubt = 1e-6;

@@ -1,4 +1,4 @@
-#include "cfiles/contact/GBUFF.h"
+#include "cfiles/contact/stock/GBUFF.h"
 #include "cfiles/nurbs/NlibFacet.h"
 #include "cfiles/nurbs/faces.h"
 #include "kits/nlib/construct.h"

@@ -1,5 +1,5 @@
 // The drop cutter and the projected line against the brute-force drop, for every shape of tool on every hard part.
-#include "cfiles/base/text.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/contact/bruteforce.h"
 #include "cfiles/contact/dropping.h"
 #include "cfiles/toolpath/tools.h"

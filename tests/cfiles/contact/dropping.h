@@ -1,7 +1,7 @@
 // For tests and benchmarks of the tool on the part: parts that are hard on it, and a short way to drop it.
 #pragma once
 
-#include "cfiles/contact/projline.h"
+#include "cfiles/contact/projection/projline.h"
 #include "cfiles/mesh/shapes.h"
 
 // One of each shape, for ParseTool, and some at the limits of theirs.

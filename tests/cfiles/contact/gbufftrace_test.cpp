@@ -1,4 +1,4 @@
-#include "cfiles/contact/gbufftrace.h"
+#include "cfiles/contact/grid/gbufftrace.h"
 
 #include "cfiles/trace/figures.h"
 #include "support/check.h"

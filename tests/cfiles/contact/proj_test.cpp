@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "cfiles/base/appsup.h"
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/contact/bruteforce.h"
 #include "cfiles/contact/dropping.h"
 #include "cfiles/toolpath/tools.h"

@@ -1,6 +1,6 @@
-#include "cfiles/base/display.h"
+#include "cfiles/base/host/display.h"
 #include "cfiles/contact/dropping.h"
-#include "cfiles/contact/projpass.h"
+#include "cfiles/contact/projection/projpass.h"
 #include "cfiles/toolpath/tools.h"
 #include "support/check.h"
 

@@ -1,10 +1,10 @@
 // Radial drops and rotary passes against the brute-force drop, for which the part is turned until the tool stands
 // upright.
-#include "cfiles/base/appsup.h"
-#include "cfiles/base/text.h"
+#include "cfiles/base/host/appsup.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/contact/bruteforce.h"
 #include "cfiles/contact/dropping.h"
-#include "cfiles/contact/projcrossing.h"
+#include "cfiles/contact/rotary/projcrossing.h"
 #include "cfiles/contact/turning.h"
 #include "cfiles/toolpath/tools.h"
 #include "support/check.h"

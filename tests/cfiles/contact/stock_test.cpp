@@ -1,9 +1,9 @@
 #include <filesystem>
 
-#include "cfiles/base/appsup.h"
-#include "cfiles/base/archive.h"
+#include "cfiles/base/files/archive.h"
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/base/util.h"
-#include "cfiles/contact/StockArchive.h"
+#include "cfiles/contact/stock/StockArchive.h"
 #include "cfiles/mesh/GeomArchive.h"
 #include "cfiles/mesh/meshstock.h"
 #include "cfiles/mesh/shapes.h"

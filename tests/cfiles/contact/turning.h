@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "cfiles/contact/projrotarypass.h"
+#include "cfiles/contact/rotary/projrotarypass.h"
 #include "cfiles/mesh/shapes.h"
 
 // About the X axis from 0 to `length`, open at both ends. `radius` is asked once for every vertex.

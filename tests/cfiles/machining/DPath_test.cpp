@@ -1,7 +1,7 @@
 #include "cfiles/machining/DPath.h"
 
-#include "cfiles/base/appsup.h"
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/machining/CLSStepper.h"
 #include "cfiles/toolpath/clsquery.h"
 #include "cfiles/toolpath/tools.h"

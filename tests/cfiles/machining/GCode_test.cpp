@@ -1,8 +1,8 @@
 #include "cfiles/machining/GCode.h"
 
-#include "cfiles/base/appsup.h"
-#include "cfiles/base/bs.h"
-#include "cfiles/base/text.h"
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/host/appsup.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/toolpath/clscircle.h"
 #include "cfiles/toolpath/clsquery.h"
 #include "support/check.h"

@@ -1,7 +1,7 @@
 #include "cfiles/machining/Machine.h"
 
-#include "cfiles/base/archive.h"
-#include "cfiles/base/bs.h"
+#include "cfiles/base/files/archive.h"
+#include "cfiles/base/geometry/bs.h"
 #include "support/check.h"
 #include "support/damage.h"
 #include "support/random.h"

@@ -2,11 +2,11 @@
 
 #include <map>
 
-#include "cfiles/base/MStr.h"
-#include "cfiles/base/archive.h"
-#include "cfiles/base/text.h"
-#include "cfiles/toolpath/clsarchive.h"
+#include "cfiles/base/files/archive.h"
+#include "cfiles/base/text/MStr.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/toolpath/clsbuild.h"
+#include "cfiles/toolpath/files/clsarchive.h"
 #include "cfiles/toolpath/tools.h"
 #include "cfiles/trace/TraceMake.h"
 #include "support/check.h"

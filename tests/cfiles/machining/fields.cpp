@@ -7,8 +7,8 @@
 #include <span>
 #include <vector>
 
-#include "cfiles/base/MStr.h"
-#include "cfiles/base/text.h"
+#include "cfiles/base/text/MStr.h"
+#include "cfiles/base/text/text.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <set>
 
-#include "cfiles/base/appsup.h"
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/mesh/shapes.h"
 #include "cfiles/toolpath/tools.h"
 #include "support/check.h"

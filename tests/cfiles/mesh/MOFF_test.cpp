@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <map>
 
-#include "cfiles/base/appsup.h"
-#include "cfiles/base/host.h"
+#include "cfiles/base/host/appsup.h"
+#include "cfiles/base/host/host.h"
 #include "cfiles/mesh/GRID.h"
 #include "cfiles/mesh/TPOSTip.h"
 #include "cfiles/mesh/meshtransform.h"

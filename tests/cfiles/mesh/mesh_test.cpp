@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "cfiles/base/host.h"
+#include "cfiles/base/host/host.h"
 #include "cfiles/mesh/MESHFaceSet.h"
 #include "cfiles/mesh/facts.h"
 #include "cfiles/mesh/meshdisplay.h"

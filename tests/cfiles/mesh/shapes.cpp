@@ -2,7 +2,7 @@
 
 #include <stdexcept>
 
-#include "cfiles/base/text.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/mesh/MESHFaceSet.h"
 
 namespace {

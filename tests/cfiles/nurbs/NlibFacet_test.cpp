@@ -1,7 +1,7 @@
 #include "cfiles/nurbs/NlibFacet.h"
 
-#include "cfiles/base/appsup.h"
-#include "cfiles/base/host.h"
+#include "cfiles/base/host/appsup.h"
+#include "cfiles/base/host/host.h"
 #include "cfiles/mesh/facts.h"
 #include "cfiles/nurbs/faces.h"
 #include "cfiles/trace/TraceMeasure.h"

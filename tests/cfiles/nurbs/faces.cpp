@@ -1,6 +1,6 @@
 #include "cfiles/nurbs/faces.h"
 
-#include "cfiles/base/text.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/curves/cv.h"
 #include "cfiles/mesh/facts.h"
 #include "cfiles/mesh/shapes.h"

@@ -7,7 +7,7 @@
 #include <filesystem>
 #include <set>
 
-#include "cfiles/base/appsup.h"
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/strategies/job/Watch.h"
 #include "cfiles/strategies/job/Words.h"
 #include "cfiles/strategies/job/paragraphs.h"

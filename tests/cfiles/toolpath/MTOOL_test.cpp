@@ -1,8 +1,8 @@
-#include "cfiles/toolpath/MTOOL.h"
+#include "cfiles/toolpath/tools/MTOOL.h"
 
-#include "cfiles/toolpath/MTOOLShape.h"
-#include "cfiles/toolpath/ToolOutline.h"
 #include "cfiles/toolpath/tools.h"
+#include "cfiles/toolpath/tools/MTOOLShape.h"
+#include "cfiles/toolpath/tools/ToolOutline.h"
 #include "cfiles/trace/TraceMake.h"
 #include "support/check.h"
 #include "support/random.h"

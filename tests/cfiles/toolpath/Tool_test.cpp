@@ -1,6 +1,6 @@
-#include "cfiles/toolpath/Tool.h"
+#include "cfiles/toolpath/tools/Tool.h"
 
-#include "cfiles/base/archive.h"
+#include "cfiles/base/files/archive.h"
 #include "cfiles/toolpath/tools.h"
 #include "cfiles/trace/TraceMake.h"
 #include "support/check.h"

@@ -1,10 +1,10 @@
 #include <gmock/gmock.h>
 
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/toolpath/clsbuild.h"
-#include "cfiles/toolpath/clscleanup.h"
 #include "cfiles/toolpath/clsmeasure.h"
 #include "cfiles/toolpath/clsquery.h"
+#include "cfiles/toolpath/edit/clscleanup.h"
 #include "cfiles/toolpath/tools.h"
 #include "cfiles/toolpath/tracer.h"
 

@@ -1,8 +1,8 @@
 #include "cfiles/toolpath/clsdisplay.h"
 
-#include "cfiles/base/text.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/toolpath/clsbuild.h"
-#include "cfiles/toolpath/clstransform.h"
+#include "cfiles/toolpath/edit/clstransform.h"
 #include "cfiles/toolpath/tracer.h"
 
 namespace {

@@ -1,15 +1,15 @@
 // Reversing, repeating, picking and arc fitting; programs_test.cpp has the random programs.
 #include <functional>
 
-#include "cfiles/base/bs.h"
-#include "cfiles/toolpath/ClsArc.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/toolpath/clsbuild.h"
 #include "cfiles/toolpath/clscircle.h"
-#include "cfiles/toolpath/clscopies.h"
 #include "cfiles/toolpath/clsmeasure.h"
 #include "cfiles/toolpath/clsquery.h"
-#include "cfiles/toolpath/clsregion.h"
-#include "cfiles/toolpath/clsreverse.h"
+#include "cfiles/toolpath/edit/ClsArc.h"
+#include "cfiles/toolpath/edit/clscopies.h"
+#include "cfiles/toolpath/edit/clsregion.h"
+#include "cfiles/toolpath/edit/clsreverse.h"
 #include "cfiles/toolpath/tracer.h"
 #include "cfiles/trace/TraceElement.h"
 #include "cfiles/trace/TraceMake.h"

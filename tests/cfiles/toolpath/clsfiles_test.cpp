@@ -1,13 +1,13 @@
 // CL text in both directions, the desktop mill's commands and the binary form.
 #include <gmock/gmock.h>
 
-#include "cfiles/base/appsup.h"
-#include "cfiles/toolpath/clsarchive.h"
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/toolpath/clsbuild.h"
 #include "cfiles/toolpath/clsmeasure.h"
-#include "cfiles/toolpath/clsmill.h"
-#include "cfiles/toolpath/clsread.h"
-#include "cfiles/toolpath/clsreverse.h"
+#include "cfiles/toolpath/edit/clsreverse.h"
+#include "cfiles/toolpath/files/clsarchive.h"
+#include "cfiles/toolpath/files/clsmill.h"
+#include "cfiles/toolpath/files/clsread.h"
 #include "cfiles/toolpath/tracer.h"
 #include "support/damage.h"
 #include "support/files.h"

@@ -1,12 +1,12 @@
 // Thousands of short random programs, edited, written and read: does the tool still do what it should?
 #include <functional>
 
-#include "cfiles/base/bs.h"
-#include "cfiles/toolpath/clsarchive.h"
-#include "cfiles/toolpath/clscleanup.h"
-#include "cfiles/toolpath/clscopies.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/toolpath/clsmeasure.h"
-#include "cfiles/toolpath/clsreverse.h"
+#include "cfiles/toolpath/edit/clscleanup.h"
+#include "cfiles/toolpath/edit/clscopies.h"
+#include "cfiles/toolpath/edit/clsreverse.h"
+#include "cfiles/toolpath/files/clsarchive.h"
 #include "cfiles/toolpath/tracer.h"
 
 namespace {

@@ -3,7 +3,7 @@
 
 #include <string_view>
 
-#include "cfiles/toolpath/Tool.h"
+#include "cfiles/toolpath/tools/Tool.h"
 
 // A milling tool from a short text; null when the text makes none. Sizes are diameters, angles degrees from the axis:
 //

@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <sstream>
 
-#include "cfiles/base/MStr.h"
-#include "cfiles/base/bs.h"
-#include "cfiles/base/text.h"
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/text/MStr.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/toolpath/clsbuild.h"
-#include "cfiles/toolpath/clsread.h"
+#include "cfiles/toolpath/files/clsread.h"
 
 namespace {
 

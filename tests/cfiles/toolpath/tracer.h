@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "cfiles/toolpath/clsapt.h"
+#include "cfiles/toolpath/files/clsapt.h"
 #include "support/check.h"
 #include "support/random.h"
 

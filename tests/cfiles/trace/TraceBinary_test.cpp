@@ -1,6 +1,6 @@
 #include "cfiles/trace/TraceBinary.h"
 
-#include "cfiles/base/archive.h"
+#include "cfiles/base/files/archive.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/figures.h"
 #include "support/check.h"

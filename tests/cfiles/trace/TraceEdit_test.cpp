@@ -1,8 +1,8 @@
 #include "cfiles/trace/TraceEdit.h"
 
-#include "cfiles/trace/TraceClosure.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/chains/TraceClosure.h"
 #include "cfiles/trace/figures.h"
 #include "support/check.h"
 

@@ -1,8 +1,8 @@
 #include "cfiles/trace/TraceSimplify.h"
 
-#include "cfiles/trace/TraceDistance.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/figures.h"
+#include "cfiles/trace/near/TraceDistance.h"
 #include "support/check.h"
 
 namespace {

@@ -1,13 +1,13 @@
 #include "cfiles/trace/TraceSplit.h"
 
-#include "cfiles/trace/TraceClassify.h"
-#include "cfiles/trace/TraceClosure.h"
-#include "cfiles/trace/TraceCross.h"
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceMeasure.h"
-#include "cfiles/trace/TraceRegions.h"
+#include "cfiles/trace/chains/TraceClosure.h"
 #include "cfiles/trace/figures.h"
+#include "cfiles/trace/near/TraceCross.h"
+#include "cfiles/trace/regions/TraceClassify.h"
+#include "cfiles/trace/regions/TraceRegions.h"
 #include "support/check.h"
 
 namespace {

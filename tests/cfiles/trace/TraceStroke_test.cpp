@@ -1,9 +1,9 @@
 #include "cfiles/trace/TraceStroke.h"
 
-#include "cfiles/trace/TraceDistance.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/figures.h"
+#include "cfiles/trace/near/TraceDistance.h"
 #include "support/check.h"
 
 namespace {

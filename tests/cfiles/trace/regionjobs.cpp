@@ -1,14 +1,14 @@
 #include "cfiles/trace/regionjobs.h"
 
-#include "cfiles/trace/PassLink.h"
-#include "cfiles/trace/TraceClip.h"
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceMeasure.h"
-#include "cfiles/trace/TraceOffset.h"
-#include "cfiles/trace/TraceRegions.h"
 #include "cfiles/trace/TraceSplit.h"
 #include "cfiles/trace/TraceTransform.h"
+#include "cfiles/trace/regions/PassLink.h"
+#include "cfiles/trace/regions/TraceClip.h"
+#include "cfiles/trace/regions/TraceOffset.h"
+#include "cfiles/trace/regions/TraceRegions.h"
 
 namespace {
 

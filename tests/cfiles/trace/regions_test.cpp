@@ -4,18 +4,18 @@
 #include <sstream>
 #include <stdexcept>
 
-#include "cfiles/base/text.h"
-#include "cfiles/trace/TraceChains.h"
-#include "cfiles/trace/TraceClassify.h"
-#include "cfiles/trace/TraceClosure.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/trace/TraceEdit.h"
-#include "cfiles/trace/TraceJoin.h"
-#include "cfiles/trace/TraceLoops.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceSimplify.h"
+#include "cfiles/trace/chains/TraceChains.h"
+#include "cfiles/trace/chains/TraceClosure.h"
+#include "cfiles/trace/chains/TraceJoin.h"
+#include "cfiles/trace/chains/TraceLoops.h"
 #include "cfiles/trace/figures.h"
 #include "cfiles/trace/regionjobs.h"
+#include "cfiles/trace/regions/TraceClassify.h"
 #include "support/check.h"
 #include "support/files.h"
 

@@ -7,7 +7,7 @@
 
 #include <QTimer>
 
-#include "cfiles/toolpath/clspick.h"
+#include "cfiles/toolpath/edit/clspick.h"
 #include "command/base/PickRig.h"
 #include "support/random.h"
 

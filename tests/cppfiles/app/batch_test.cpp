@@ -8,7 +8,7 @@
 
 #include "CmdTargets/part/JobAsPart.h"
 #include "CmdTargets/part/SamplePart.h"
-#include "cfiles/base/ChildProcess.h"
+#include "cfiles/base/files/ChildProcess.h"
 #include "cfiles/strategies/judge/Cutting.h"
 #include "cfiles/strategies/judge/Shape.h"
 #include "cppfiles/document/Desk.h"

@@ -3,7 +3,7 @@
 #include <QMenu>
 
 #include "CmdTargets/part/SamplePart.h"
-#include "classlib/Form.h"
+#include "classlib/forms/Form.h"
 #include "cppfiles/frame/menus/mainmenu.h"
 #include "cppfiles/view/ViewRig.h"
 #include "support/check.h"

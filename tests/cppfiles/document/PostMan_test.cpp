@@ -2,8 +2,8 @@
 #include <unistd.h>
 
 #include "CmdTargets/part/SamplePart.h"
-#include "cfiles/base/appsup.h"
-#include "cfiles/base/host.h"
+#include "cfiles/base/host/appsup.h"
+#include "cfiles/base/host/host.h"
 #include "cfiles/toolpath/cls.h"
 #include "cppfiles/document/Desk.h"
 #include "objects/User.h"

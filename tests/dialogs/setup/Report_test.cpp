@@ -3,7 +3,7 @@
 #include <QPdfWriter>
 
 #include "CmdTargets/part/PartModel.h"
-#include "cfiles/toolpath/clsread.h"
+#include "cfiles/toolpath/files/clsread.h"
 #include "classlib/TestApplication.h"
 #include "support/check.h"
 #include "support/files.h"

@@ -9,7 +9,7 @@
 #include <string>
 #include <vector>
 
-#include "cfiles/base/bbox.h"
+#include "cfiles/base/geometry/bbox.h"
 #include "kits/pskernel/pskernel.h"
 
 // What the tables of a body say.

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <chrono>
 
-#include "cfiles/base/Affine.h"
+#include "cfiles/base/geometry/Affine.h"
 #include "kits/pskernel/KernelRig.h"
 #include "kits/transmit/TransmitBodies.h"
 #include "support/check.h"

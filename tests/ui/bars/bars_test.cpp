@@ -1,5 +1,5 @@
 #include "CmdTargets/part/SamplePart.h"
-#include "cfiles/base/progress.h"
+#include "cfiles/base/host/progress.h"
 #include "classlib/TestApplication.h"
 #include "support/check.h"
 #include "ui/bars/CCommandLineDlg.h"

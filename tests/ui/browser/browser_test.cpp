@@ -2,7 +2,7 @@
 #include <QToolButton>
 
 #include "CmdTargets/part/SamplePart.h"
-#include "classlib/Form.h"
+#include "classlib/forms/Form.h"
 #include "cppfiles/frame/menus/mainmenu.h"
 #include "cppfiles/view/ViewRig.h"
 #include "support/check.h"

@@ -4,12 +4,12 @@
 
 #include "CmdTargets/operations/OperationEdits.h"
 #include "CmdTargets/part/refusals.h"
-#include "cfiles/base/appsup.h"
-#include "cfiles/base/bs.h"
-#include "cfiles/base/usermessage.h"
-#include "cfiles/toolpath/clscleanup.h"
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/host/appsup.h"
+#include "cfiles/base/host/usermessage.h"
 #include "cfiles/toolpath/clsmodes.h"
-#include "cfiles/toolpath/clsreverse.h"
+#include "cfiles/toolpath/edit/clscleanup.h"
+#include "cfiles/toolpath/edit/clsreverse.h"
 
 namespace {
 

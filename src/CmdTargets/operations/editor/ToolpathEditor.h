@@ -10,8 +10,8 @@
 
 #include "CmdTargets/operations/editor/ToolpathListing.h"
 #include "CmdTargets/part/PartModel.h"
-#include "cfiles/toolpath/clscopies.h"
-#include "cfiles/toolpath/clspick.h"
+#include "cfiles/toolpath/edit/clscopies.h"
+#include "cfiles/toolpath/edit/clspick.h"
 
 // As many copies of `size` as there is room for, evenly spread; one, without a step, of something that has no size.
 struct FittedRow {

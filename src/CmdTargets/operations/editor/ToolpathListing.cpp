@@ -4,7 +4,7 @@
 #include <cmath>
 #include <map>
 
-#include "cfiles/base/text.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/toolpath/cls.h"
 
 namespace {

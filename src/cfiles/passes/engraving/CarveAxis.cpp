@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/trace/TraceElement.h"
 #include "cfiles/trace/TraceListOps.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceSimplify.h"
-#include "cfiles/trace/tracegraph.h"
+#include "cfiles/trace/chains/tracegraph.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "VRONI/VorDiagram.h"
-#include "cfiles/base/appsup.h"
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/passes/offsets/TraceStart.h"
 #include "cfiles/passes/offsets/traceoffset.h"
 #include "cfiles/trace/TraceEdit.h"

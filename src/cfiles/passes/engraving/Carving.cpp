@@ -1,10 +1,10 @@
 #include "cfiles/passes/engraving/Carving.h"
 
-#include "cfiles/base/appsup.h"
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/passes/engraving/CarveAxis.h"
 #include "cfiles/passes/engraving/CarveLevels.h"
-#include "cfiles/toolpath/MTOOLShape.h"
+#include "cfiles/toolpath/tools/MTOOLShape.h"
 
 // What undercuts, or has no outline to tell, counts as a cylinder.
 double Carving::RadiusAt(double height) const {

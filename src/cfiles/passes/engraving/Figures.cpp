@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <numeric>
 
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/curves/BoxIndex.h"
-#include "cfiles/trace/TraceClassify.h"
 #include "cfiles/trace/TraceListOps.h"
 #include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/regions/TraceClassify.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <cfloat>
 
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/passes/levels/tah.h"
 #include "cfiles/trace/TraceMake.h"
 

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "cfiles/base/bs.h"
-#include "cfiles/trace/TraceDistance.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/trace/TraceMake.h"
+#include "cfiles/trace/near/TraceDistance.h"
 
 namespace {
 

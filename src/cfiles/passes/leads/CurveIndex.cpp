@@ -2,7 +2,7 @@
 
 #include <set>
 
-#include "cfiles/trace/TraceDistance.h"
+#include "cfiles/trace/near/TraceDistance.h"
 
 namespace {
 

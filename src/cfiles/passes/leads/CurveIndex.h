@@ -2,7 +2,7 @@
 // All is seen from above. The curves must outlive the index and stay as they are.
 #pragma once
 
-#include "cfiles/trace/ElementIndex.h"
+#include "cfiles/trace/near/ElementIndex.h"
 
 class CurveIndex {
  public:

@@ -1,10 +1,10 @@
 #include "cfiles/passes/leads/TAHOffset.h"
 
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/passes/patterns/tahcutpat.h"
-#include "cfiles/trace/TraceCross.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/near/TraceCross.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 // or from the ceiling if that is lower. It is null when there is no room for it.
 #pragma once
 
-#include "cfiles/trace/tracenest.h"
+#include "cfiles/trace/regions/tracenest.h"
 
 struct RampSite {
   const NestNode &region;  // with its islands

@@ -1,7 +1,7 @@
 #include "cfiles/passes/leads/pathentryexit.h"
 
-#include "cfiles/base/appsup.h"
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/passes/PassCodes.h"
 #include "cfiles/passes/leads/TAHOffset.h"
 #include "cfiles/passes/offsets/traceoffset.h"

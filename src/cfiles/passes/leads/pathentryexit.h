@@ -8,7 +8,7 @@
 
 #include "cfiles/passes/leads/CurveIndex.h"
 #include "cfiles/passes/leads/EntryExitParams.h"
-#include "cfiles/trace/tracenest.h"
+#include "cfiles/trace/regions/tracenest.h"
 
 struct LeadRules {
   EntryExitParams params;

@@ -2,10 +2,10 @@
 
 #include <set>
 
-#include "cfiles/base/appsup.h"
-#include "cfiles/base/bs.h"
-#include "cfiles/contact/GBUFFSCAN2D.h"
-#include "cfiles/contact/projline.h"
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/host/appsup.h"
+#include "cfiles/contact/projection/projline.h"
+#include "cfiles/contact/stock/GBUFFSCAN2D.h"
 #include "cfiles/mesh/geom.h"
 #include "cfiles/mesh/meshcurves.h"
 #include "cfiles/passes/levels/LevelCurves.h"

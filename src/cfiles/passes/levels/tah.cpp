@@ -2,7 +2,7 @@
 
 #include <set>
 
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 
 namespace {
 

@@ -8,8 +8,8 @@
 
 #include <span>
 
-#include "cfiles/base/array.h"
-#include "cfiles/trace/tracenest.h"
+#include "cfiles/base/containers/array.h"
+#include "cfiles/trace/regions/tracenest.h"
 
 struct ZLevel : ListNode<ZLevel> {
   double height = 0;

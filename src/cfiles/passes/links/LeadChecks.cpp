@@ -1,7 +1,7 @@
 #include "cfiles/passes/links/LeadChecks.h"
 
-#include "cfiles/base/bs.h"
-#include "cfiles/contact/TPOSCut.h"
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/contact/drop/TPOSCut.h"
 #include "cfiles/trace/TraceStroke.h"
 
 namespace {

@@ -6,7 +6,7 @@
 
 #include <span>
 
-#include "cfiles/contact/projline.h"
+#include "cfiles/contact/projection/projline.h"
 #include "cfiles/passes/links/LeadShapes.h"
 #include "cfiles/trace/TraceMeasure.h"
 

@@ -6,7 +6,7 @@
 
 #include <vector>
 
-#include "cfiles/base/vec3.h"
+#include "cfiles/base/geometry/vec3.h"
 
 using LeadShape = std::vector<Vec3>;
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <ranges>
 
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/passes/links/LeadChecks.h"
 #include "cfiles/toolpath/clsbuild.h"
 

@@ -1,6 +1,6 @@
 #include "cfiles/passes/links/PassWriter.h"
 
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/machining/clsop.h"
 #include "cfiles/passes/links/pathoutput.h"
 #include "cfiles/toolpath/clsbuild.h"

@@ -4,11 +4,11 @@
 // Arcs stay arcs, but for those too flat to have a circle. The time does not depend on what the toolpath holds already.
 #pragma once
 
-#include "cfiles/base/array.h"
-#include "cfiles/contact/TPOS.h"
+#include "cfiles/base/containers/array.h"
+#include "cfiles/contact/drop/TPOS.h"
 #include "cfiles/passes/PassCodes.h"
 #include "cfiles/toolpath/cls.h"
-#include "cfiles/trace/tracenest.h"
+#include "cfiles/trace/regions/tracenest.h"
 
 // The moves alone, from a GOTO to its start on: no marker, no link.
 void passlink_WriteTraceMotion(const Trace &trace, ClsToolpath &toolpath);

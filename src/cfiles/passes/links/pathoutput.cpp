@@ -1,7 +1,7 @@
 #include "cfiles/passes/links/pathoutput.h"
 
-#include "cfiles/base/appsup.h"
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/passes/links/LeadChecks.h"
 #include "cfiles/passes/links/Leads.h"
 #include "cfiles/toolpath/clsbuild.h"

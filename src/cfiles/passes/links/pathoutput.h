@@ -14,7 +14,7 @@
 #include "cfiles/base/status.h"
 #include "cfiles/machining/MopParams.h"
 #include "cfiles/passes/links/LeadShapes.h"
-#include "cfiles/toolpath/clspick.h"
+#include "cfiles/toolpath/edit/clspick.h"
 
 struct LineProjector;
 struct Projection;

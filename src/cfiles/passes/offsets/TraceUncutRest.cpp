@@ -1,6 +1,6 @@
 #include "cfiles/passes/offsets/TraceUncutRest.h"
 
-#include "cfiles/base/appsup.h"
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/passes/leads/CurveIndex.h"
 #include "cfiles/passes/levels/LevelCurves.h"
 #include "cfiles/trace/TraceListOps.h"

@@ -4,7 +4,7 @@
 
 #include "VRONI/vor.h"
 #include "cfiles/passes/offsets/TraceStart.h"
-#include "cfiles/toolpath/MTOOLShape.h"
+#include "cfiles/toolpath/tools/MTOOLShape.h"
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceSimplify.h"

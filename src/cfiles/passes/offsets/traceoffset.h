@@ -11,7 +11,7 @@
 
 #include <optional>
 
-#include "cfiles/trace/tracenest.h"
+#include "cfiles/trace/regions/tracenest.h"
 
 struct MillToolRecord;
 

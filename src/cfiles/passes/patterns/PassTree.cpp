@@ -4,7 +4,7 @@
 #include <ranges>
 #include <unordered_map>
 
-#include "cfiles/base/appsup.h"
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/passes/levels/tah.h"
 #include "cfiles/passes/offsets/TraceStart.h"
 #include "cfiles/passes/patterns/traceorder.h"

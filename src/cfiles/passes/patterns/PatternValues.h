@@ -13,8 +13,8 @@
 
 #include "cfiles/machining/MopCodes.h"
 #include "cfiles/passes/PassCodes.h"
-#include "cfiles/trace/TraceCross.h"
-#include "cfiles/trace/tracenest.h"
+#include "cfiles/trace/near/TraceCross.h"
+#include "cfiles/trace/regions/tracenest.h"
 
 // What the user has chosen; each pattern reads what concerns it.
 struct PatternValues {

@@ -4,9 +4,9 @@
 #include "cfiles/passes/offsets/TraceStart.h"
 #include "cfiles/passes/offsets/traceoffset.h"
 #include "cfiles/passes/patterns/TraceUncut.h"
-#include "cfiles/trace/TraceClip.h"
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/regions/TraceClip.h"
 
 namespace {
 

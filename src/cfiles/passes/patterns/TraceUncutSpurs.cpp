@@ -1,7 +1,7 @@
 #include <algorithm>
 
 #include "VRONI/VorDiagram.h"
-#include "cfiles/base/appsup.h"
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/passes/offsets/TraceStart.h"
 #include "cfiles/passes/patterns/TraceUncut.h"
 #include "cfiles/trace/TraceEdit.h"

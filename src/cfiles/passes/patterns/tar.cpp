@@ -2,7 +2,7 @@
 
 #include <bit>
 
-#include "cfiles/base/appsup.h"
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/passes/levels/tah.h"
 #include "cfiles/passes/patterns/tas.h"
 #include "cfiles/trace/TraceMake.h"

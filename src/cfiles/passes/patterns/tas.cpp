@@ -1,13 +1,13 @@
 #include "cfiles/passes/patterns/tas.h"
 
-#include "cfiles/base/appsup.h"
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/passes/levels/tah.h"
-#include "cfiles/trace/TraceClip.h"
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceStroke.h"
 #include "cfiles/trace/TraceTransform.h"
+#include "cfiles/trace/regions/TraceClip.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 // Smooths finished passes for machines that dislike sharp turns. What can't be smoothed stays as it is.
 #pragma once
 
-#include "cfiles/trace/tracenest.h"
+#include "cfiles/trace/regions/tracenest.h"
 
 // The angle of a corner is its change of direction, in radians: 0 straight on, pi back.
 struct CornerRoundParams {

@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "cfiles/base/appsup.h"
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/passes/levels/tah.h"
-#include "cfiles/trace/PassLink.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceTransform.h"
+#include "cfiles/trace/regions/PassLink.h"
 
 namespace {
 

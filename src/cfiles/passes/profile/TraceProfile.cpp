@@ -1,17 +1,17 @@
 #include "cfiles/passes/profile/TraceProfile.h"
 
-#include "cfiles/base/appsup.h"
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/passes/PassCodes.h"
 #include "cfiles/passes/offsets/traceoffset.h"
 #include "cfiles/passes/patterns/TraceUncut.h"
 #include "cfiles/passes/patterns/traceorder.h"
-#include "cfiles/trace/TraceCross.h"
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceSplit.h"
 #include "cfiles/trace/TraceTransform.h"
+#include "cfiles/trace/near/TraceCross.h"
 
 namespace {
 

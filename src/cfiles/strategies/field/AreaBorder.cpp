@@ -1,6 +1,6 @@
 #include "cfiles/strategies/field/AreaBorder.h"
 
-#include "cfiles/base/appsup.h"
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/curves/cv.h"
 #include "cfiles/strategies/laying/Drops.h"
 #include "cfiles/strategies/laying/LiftOverPart.h"

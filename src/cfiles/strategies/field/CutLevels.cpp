@@ -1,6 +1,6 @@
 #include "cfiles/strategies/field/CutLevels.h"
 
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/mesh/geom.h"
 #include "cfiles/passes/levels/LevelsFromPart.h"
 

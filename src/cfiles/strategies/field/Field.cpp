@@ -1,6 +1,6 @@
 #include "cfiles/strategies/field/Field.h"
 
-#include "cfiles/contact/GBUFFSCAN.h"
+#include "cfiles/contact/stock/GBUFFSCAN.h"
 #include "cfiles/mesh/geom.h"
 #include "cfiles/trace/TraceElement.h"
 

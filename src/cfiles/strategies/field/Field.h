@@ -11,7 +11,7 @@
 
 #include <vector>
 
-#include "cfiles/contact/GBUFF.h"
+#include "cfiles/contact/stock/GBUFF.h"
 #include "cfiles/strategies/PathRun.h"
 
 // The height of a node at which the tool touches nothing.

@@ -1,6 +1,6 @@
 #include "cfiles/strategies/field/SlopeMarks.h"
 
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/passes/PassCodes.h"
 #include "cfiles/strategies/laying/Drops.h"
 #include "cfiles/trace/TraceElement.h"

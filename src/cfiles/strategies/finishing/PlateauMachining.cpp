@@ -1,6 +1,6 @@
 #include <climits>
 
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/mesh/geom.h"
 #include "cfiles/strategies/field/AreaBorder.h"
 #include "cfiles/strategies/finishing/Finishing.h"

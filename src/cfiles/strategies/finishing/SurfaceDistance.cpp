@@ -1,6 +1,6 @@
 #include <queue>
 
-#include "cfiles/base/appsup.h"
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/strategies/finishing/SurfaceOffsets.h"
 
 namespace {

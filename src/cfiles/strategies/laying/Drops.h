@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "cfiles/contact/projline.h"
+#include "cfiles/contact/projection/projline.h"
 
 // Whether the tool rests above that height.
 inline bool path_RestsAbove(double height, const ToolPosition &position) {

@@ -1,7 +1,7 @@
 #include "cfiles/strategies/laying/LiftOverPart.h"
 
-#include "cfiles/base/appsup.h"
-#include "cfiles/contact/TPOSCut.h"
+#include "cfiles/base/host/appsup.h"
+#include "cfiles/contact/drop/TPOSCut.h"
 #include "cfiles/curves/cv.h"
 #include "cfiles/strategies/laying/Drops.h"
 #include "cfiles/trace/TraceStroke.h"

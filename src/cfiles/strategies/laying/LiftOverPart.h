@@ -5,7 +5,7 @@
 // pass first steps aside, by no more than the reach, and rises only where that fails.
 #pragma once
 
-#include "cfiles/contact/projline.h"
+#include "cfiles/contact/projection/projline.h"
 #include "cfiles/trace/trace.h"
 
 // New points take their other fields from the start of their element. An arc that is in the way becomes lines.

@@ -1,6 +1,6 @@
 #include "cfiles/strategies/laying/MaterialEntry.h"
 
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/passes/PassCodes.h"
 #include "cfiles/passes/leads/TAHOffset.h"
 #include "cfiles/passes/links/LeadChecks.h"

@@ -1,9 +1,9 @@
 #include "cfiles/strategies/laying/Outline.h"
 
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/mesh/meshquery.h"
 #include "cfiles/strategies/laying/Drops.h"
-#include "cfiles/toolpath/MTOOL.h"
+#include "cfiles/toolpath/tools/MTOOL.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 #include "cfiles/strategies/laying/ParallelLines.h"
 
-#include "cfiles/base/appsup.h"
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/curves/cv.h"
-#include "cfiles/trace/TraceClip.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceTransform.h"
+#include "cfiles/trace/regions/TraceClip.h"
 
 namespace {
 

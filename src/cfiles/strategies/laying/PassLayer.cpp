@@ -1,8 +1,8 @@
 #include "cfiles/strategies/laying/PassLayer.h"
 
-#include "cfiles/base/appsup.h"
-#include "cfiles/base/bs.h"
-#include "cfiles/contact/projpass.h"
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/host/appsup.h"
+#include "cfiles/contact/projection/projpass.h"
 #include "cfiles/mesh/geom.h"
 #include "cfiles/passes/PassCodes.h"
 #include "cfiles/strategies/laying/Drops.h"

@@ -1,17 +1,17 @@
 #include "cfiles/strategies/laying/Pieces.h"
 
-#include "cfiles/base/appsup.h"
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/passes/links/LeadChecks.h"
 #include "cfiles/passes/links/PassWriter.h"
 #include "cfiles/strategies/laying/Drops.h"
 #include "cfiles/toolpath/clsbuild.h"
 #include "cfiles/toolpath/clsquery.h"
-#include "cfiles/trace/TraceClip.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceSimplify.h"
 #include "cfiles/trace/TraceSplit.h"
+#include "cfiles/trace/regions/TraceClip.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "cfiles/strategies/planar/AreaLevels.h"
 
-#include "cfiles/base/appsup.h"
-#include "cfiles/contact/GBUFF.h"
+#include "cfiles/base/host/appsup.h"
+#include "cfiles/contact/stock/GBUFF.h"
 #include "cfiles/passes/levels/LevelCurves.h"
 #include "cfiles/passes/levels/LevelsFromPart.h"
 #include "cfiles/passes/patterns/TraceUncut.h"
@@ -9,7 +9,7 @@
 #include "cfiles/passes/patterns/traceorder.h"
 #include "cfiles/strategies/planar/LevelWriter.h"
 #include "cfiles/strategies/planar/Nesting.h"
-#include "cfiles/toolpath/MTOOLShape.h"
+#include "cfiles/toolpath/tools/MTOOLShape.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceTransform.h"
 

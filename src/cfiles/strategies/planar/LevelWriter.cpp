@@ -2,9 +2,9 @@
 
 #include <map>
 
-#include "cfiles/base/appsup.h"
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/passes/links/PassWriter.h"
-#include "cfiles/toolpath/ClsArc.h"
+#include "cfiles/toolpath/edit/ClsArc.h"
 
 namespace {
 

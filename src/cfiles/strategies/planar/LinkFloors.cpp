@@ -2,7 +2,7 @@
 
 #include <boost/polygon/polygon.hpp>
 
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/mesh/MESHFaceSet.h"
 #include "cfiles/passes/levels/LevelCurves.h"
 #include "cfiles/trace/TraceMake.h"

@@ -4,7 +4,7 @@
 // Curves may touch and overlap. A floor is null when its curves give no area.
 #pragma once
 
-#include "cfiles/contact/proj.h"
+#include "cfiles/contact/projection/proj.h"
 #include "cfiles/mesh/geom.h"
 
 // `tolerance` is the operation's and `radius` the tool's largest.

@@ -2,9 +2,9 @@
 
 #include <map>
 
-#include "cfiles/trace/TraceCross.h"
 #include "cfiles/trace/TraceElement.h"
 #include "cfiles/trace/TraceSplit.h"
+#include "cfiles/trace/near/TraceCross.h"
 
 namespace {
 

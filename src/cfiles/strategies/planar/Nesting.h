@@ -1,7 +1,7 @@
 // Of two boundaries that cross, nobody can tell whether one is an island that must stay or an area that must go.
 #pragma once
 
-#include "cfiles/trace/tracenest.h"
+#include "cfiles/trace/regions/tracenest.h"
 
 // SelfIntersecting when a boundary reaches, by more than the tolerance, out of one that the tree has around it or into
 // another. Boundaries may touch, and the islands of a region may overlap.

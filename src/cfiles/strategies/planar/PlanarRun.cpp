@@ -1,6 +1,6 @@
 #include "cfiles/strategies/planar/PlanarRun.h"
 
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/mesh/geom.h"
 #include "cfiles/passes/links/LeadChecks.h"
 #include "cfiles/passes/links/pathoutput.h"

@@ -9,11 +9,11 @@
 //   }
 #pragma once
 
-#include "cfiles/contact/proj.h"
+#include "cfiles/contact/projection/proj.h"
 #include "cfiles/passes/levels/tah.h"
 #include "cfiles/strategies/DriverFrame.h"
 #include "cfiles/strategies/planar/Path2.h"
-#include "cfiles/trace/TraceRegions.h"
+#include "cfiles/trace/regions/TraceRegions.h"
 
 // What the tolerance of a run is. None may be negative.
 enum class ToleranceRule {

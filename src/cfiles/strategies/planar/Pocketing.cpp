@@ -1,4 +1,4 @@
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/passes/PassCodes.h"
 #include "cfiles/passes/patterns/tahcutpat.h"
 #include "cfiles/passes/patterns/tar.h"

@@ -3,7 +3,7 @@
 #include "cfiles/passes/offsets/TraceUncutRest.h"
 #include "cfiles/passes/patterns/tahcutpat.h"
 #include "cfiles/strategies/planar/OtherFaces.h"
-#include "cfiles/toolpath/MTOOL.h"
+#include "cfiles/toolpath/tools/MTOOL.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceTransform.h"
 

@@ -1,6 +1,6 @@
 #include "cfiles/strategies/planar/WallFinish.h"
 
-#include "cfiles/base/appsup.h"
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/passes/PassCodes.h"
 #include "cfiles/passes/offsets/traceoffset.h"
 #include "cfiles/trace/TraceEdit.h"

@@ -8,7 +8,7 @@
 //   RotaryLinks.h the ways between them
 #pragma once
 
-#include "cfiles/contact/RotaryAxis.h"
+#include "cfiles/contact/rotary/RotaryAxis.h"
 #include "cfiles/strategies/PathRun.h"
 
 // All is borrowed, and in the machining frame.

@@ -1,12 +1,12 @@
-#include "cfiles/base/appsup.h"
-#include "cfiles/base/bs.h"
-#include "cfiles/base/progress.h"
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/host/appsup.h"
+#include "cfiles/base/host/progress.h"
 #include "cfiles/curves/cv.h"
 #include "cfiles/passes/levels/tah.h"
 #include "cfiles/strategies/rotary/RotaryPieces.h"
 #include "cfiles/toolpath/clsbuild.h"
-#include "cfiles/trace/TraceRegions.h"
 #include "cfiles/trace/TraceStroke.h"
+#include "cfiles/trace/regions/TraceRegions.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include <cfloat>
 
-#include "cfiles/base/appsup.h"
-#include "cfiles/base/bs.h"
-#include "cfiles/base/progress.h"
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/host/appsup.h"
+#include "cfiles/base/host/progress.h"
 #include "cfiles/mesh/geom.h"
 #include "cfiles/passes/levels/tah.h"
 #include "cfiles/strategies/field/CutLevels.h"

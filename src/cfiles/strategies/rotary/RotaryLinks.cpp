@@ -1,6 +1,6 @@
 #include "cfiles/strategies/rotary/RotaryLinks.h"
 
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/toolpath/clsbuild.h"
 #include "cfiles/toolpath/clsquery.h"
 

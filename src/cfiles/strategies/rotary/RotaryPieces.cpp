@@ -1,6 +1,6 @@
 #include "cfiles/strategies/rotary/RotaryPieces.h"
 
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/curves/cv.h"
 #include "cfiles/mesh/geom.h"
 #include "cfiles/toolpath/clsbuild.h"

@@ -1,7 +1,7 @@
 // Passes that were planned about the axis, laid onto the part.
 #pragma once
 
-#include "cfiles/contact/projrotarypass.h"
+#include "cfiles/contact/rotary/projrotarypass.h"
 #include "cfiles/strategies/rotary/RotaryLinks.h"
 
 // Planned points are never farther apart, seen from the axis.

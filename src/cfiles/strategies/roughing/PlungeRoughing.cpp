@@ -1,4 +1,4 @@
-#include "cfiles/base/appsup.h"
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/mesh/geom.h"
 #include "cfiles/passes/links/LeadChecks.h"
 #include "cfiles/strategies/laying/Drops.h"

@@ -1,13 +1,13 @@
 #include "cfiles/strategies/roughing/RoughArea.h"
 
-#include "cfiles/base/appsup.h"
-#include "cfiles/base/text.h"
+#include "cfiles/base/host/appsup.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/passes/links/PassWriter.h"
 #include "cfiles/strategies/laying/FillArea.h"
 #include "cfiles/strategies/laying/LiftOverPart.h"
 #include "cfiles/strategies/roughing/RoughEntries.h"
-#include "cfiles/toolpath/MTOOLShape.h"
 #include "cfiles/toolpath/clsbuild.h"
+#include "cfiles/toolpath/tools/MTOOLShape.h"
 #include "cfiles/trace/TraceMeasure.h"
 
 namespace {

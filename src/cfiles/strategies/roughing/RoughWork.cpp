@@ -1,7 +1,7 @@
 #include "cfiles/strategies/roughing/RoughWork.h"
 
-#include "cfiles/base/appsup.h"
-#include "cfiles/contact/GBUFFSCAN.h"
+#include "cfiles/base/host/appsup.h"
+#include "cfiles/contact/stock/GBUFFSCAN.h"
 #include "cfiles/curves/cv.h"
 #include "cfiles/trace/TraceMeasure.h"
 

@@ -3,9 +3,9 @@
 #include <QScreen>
 #include <QVBoxLayout>
 
-#include "classlib/Form.h"
 #include "classlib/Language.h"
-#include "classlib/Look.h"
+#include "classlib/forms/Form.h"
+#include "classlib/look/Look.h"
 #include "cppfiles/view/CLumView.h"
 #include "objects/UniqueName.h"
 

@@ -9,7 +9,7 @@
 #include <array>
 #include <memory>
 
-#include "cfiles/base/usermessage.h"
+#include "cfiles/base/host/usermessage.h"
 #include "command/base/picking/PickHandler.h"
 #include "objects/MObjectList.h"
 #include "objects/Picking.h"

@@ -1,6 +1,6 @@
 #include "command/base/picking/ToolpathPicker.h"
 
-#include "cfiles/toolpath/clsregion.h"
+#include "cfiles/toolpath/edit/clsregion.h"
 #include "cppfiles/frame/HandlerSlot.h"
 #include "cppfiles/frame/handlers.h"
 #include "cppfiles/view/CLumView.h"

@@ -10,7 +10,7 @@
 #include <functional>
 
 #include "CmdTargets/part/PartView.h"
-#include "cfiles/toolpath/clspick.h"
+#include "cfiles/toolpath/edit/clspick.h"
 #include "command/base/Interaction.h"
 
 class ToolpathPicker : public PickHandler, private PartView {

@@ -1,6 +1,6 @@
 #include "command/base/steps/InteractiveCommand.h"
 
-#include "cfiles/base/text.h"
+#include "cfiles/base/text/text.h"
 #include "cppfiles/frame/CMainFrame.h"
 #include "cppfiles/frame/handlers.h"
 #include "cppfiles/view/CLumView.h"

@@ -19,7 +19,7 @@
 
 #include <QPointer>
 
-#include "classlib/Command.h"
+#include "classlib/commands/Command.h"
 #include "command/base/Interaction.h"
 #include "command/base/steps/CommandInputStep.h"
 #include "command/base/steps/UndoRecord.h"

@@ -1,6 +1,6 @@
 #include "command/cad/arcs/ArcFollower.h"
 
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 
 void ArcFollower::Follow(const Vec3 &mouse) {
   const Vec3 from = start - centre, to = mouse - centre;

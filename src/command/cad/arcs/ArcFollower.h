@@ -8,7 +8,7 @@
 // All points are level, at the same height.
 #pragma once
 
-#include "cfiles/base/vec3.h"
+#include "cfiles/base/geometry/vec3.h"
 
 class ArcFollower {
  public:

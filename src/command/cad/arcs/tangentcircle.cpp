@@ -1,6 +1,6 @@
 // The circle that touches three points, lines or circles. In place of the second or third the user may take the mouse's
 // point: the preview shows the circles through it, and an empty line keeps them.
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/cad/CADGeomCnstr.h"
 #include "command/cad/DrawingCommand.h"
 

@@ -1,9 +1,9 @@
 // Joining curves whose ends meet, taking them apart, and turning them round.
-#include "cfiles/trace/TraceChains.h"
-#include "cfiles/trace/TraceClosure.h"
 #include "cfiles/trace/TraceEdit.h"
-#include "cfiles/trace/TraceJoin.h"
 #include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/chains/TraceChains.h"
+#include "cfiles/trace/chains/TraceClosure.h"
+#include "cfiles/trace/chains/TraceJoin.h"
 #include "command/cad/CurveEditCommand.h"
 #include "objects/EngineContainers.h"
 

@@ -1,5 +1,5 @@
 // Curves at a distance from others, on the left for a positive one.
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/cad/CADTracePlane.h"
 #include "cfiles/cad/CheckCoplanarity.h"
 #include "cfiles/trace/TraceTransform.h"

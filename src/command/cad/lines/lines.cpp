@@ -1,5 +1,5 @@
 // Single lines: between two points, at an angle to a base line, and from their middle.
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "command/cad/DrawingCommand.h"
 #include "command/cad/arcs/ArcFollower.h"
 

@@ -1,5 +1,5 @@
 // Hole positions on spokes about a centre, in the construction plane.
-#include "cfiles/base/text.h"
+#include "cfiles/base/text/text.h"
 #include "command/cad/points/PointItems.h"
 
 namespace {

@@ -1,5 +1,5 @@
 // A grid of points or circles, along the axes of the construction plane or turned from them.
-#include "cfiles/base/text.h"
+#include "cfiles/base/text/text.h"
 #include "command/cad/points/PointItems.h"
 
 namespace {

@@ -1,5 +1,5 @@
 // Points or circles at equal distances along a curve, both ends included.
-#include "cfiles/base/text.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/trace/TraceStroke.h"
 #include "command/cad/points/PointItems.h"
 

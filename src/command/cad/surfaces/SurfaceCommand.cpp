@@ -1,6 +1,6 @@
 #include "command/cad/surfaces/SurfaceCommand.h"
 
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/nurbs/NlibFacet.h"
 
 Status SurfaceCommand::AddPatch(NurbsSurfaceRecord patch, KindFlags kind) {

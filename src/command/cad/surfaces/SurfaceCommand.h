@@ -1,7 +1,7 @@
 // SurfaceCommand: a command that makes surfaces, from points or from curves that the user picks.
 #pragma once
 
-#include "cfiles/trace/NlibConstruct.h"
+#include "cfiles/trace/splines/NlibConstruct.h"
 #include "command/cad/CadCommand.h"
 
 class SurfaceCommand : public CadCommand {

@@ -1,5 +1,5 @@
 // Surfaces that curves sweep along a line or about an axis, one for each curve.
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/cad/CheckCoplanarity.h"
 #include "command/cad/surfaces/SurfaceCommand.h"
 

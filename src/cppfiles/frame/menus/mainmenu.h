@@ -1,8 +1,8 @@
 // The menus and popups of the main window. They name every command that the program offers; one that is not declared
-// is grey (classlib/menus.h). CMainFrame::TrackPopup shows a popup.
+// is grey (classlib/commands/menus.h). CMainFrame::TrackPopup shows a popup.
 #pragma once
 
-#include "classlib/menus.h"
+#include "classlib/commands/menus.h"
 
 // From left to right, and each of them.
 std::vector<Menu> MainMenus();

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "CmdTargets/part/hints.h"
-#include "cfiles/toolpath/clspick.h"
+#include "cfiles/toolpath/edit/clspick.h"
 
 // Picked pieces of a toolpath, in the selection's colour. It keeps their lines, and no pointer into the toolpath.
 class ToolpathHighlight {

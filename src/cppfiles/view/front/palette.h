@@ -1,7 +1,7 @@
 // The colours that the engine names by number.
 #pragma once
 
-#include "cfiles/base/display.h"
+#include "cfiles/base/host/display.h"
 
 constexpr RgbColor PaletteColor(DisplayColor color) {
   switch (color) {

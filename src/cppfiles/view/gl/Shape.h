@@ -5,8 +5,8 @@
 #include <span>
 #include <vector>
 
-#include "cfiles/base/StockScene.h"
-#include "cfiles/base/bbox.h"
+#include "cfiles/base/geometry/bbox.h"
+#include "cfiles/base/host/StockScene.h"
 
 enum class Primitive { Points, Lines, Triangles };
 

@@ -2,7 +2,7 @@
 
 #include <QMouseEvent>
 
-#include "cfiles/base/appsup.h"
+#include "cfiles/base/host/appsup.h"
 #include "cppfiles/document/LumDoc.h"
 #include "cppfiles/frame/CMainFrame.h"
 #include "cppfiles/frame/menus/mainmenu.h"

@@ -4,7 +4,7 @@
 #include <QPainter>
 
 #include "CmdTargets/part/PartModel.h"
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "classlib/Language.h"
 #include "cppfiles/view/scene/Symbols.h"
 #include "cppfiles/view/scene/shapes.h"

@@ -1,7 +1,7 @@
 #include "CmdTargets/part/PartModel.h"
 #include "MWorksInterface/KitWindow.h"
 #include "Simulation/GbuffTri_Fly.h"
-#include "cfiles/base/display.h"
+#include "cfiles/base/host/display.h"
 #include "cppfiles/view/scene/layers.h"
 
 namespace {

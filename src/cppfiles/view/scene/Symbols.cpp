@@ -3,7 +3,7 @@
 #include <QApplication>
 
 #include "CmdTargets/part/PartModel.h"
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/trace/TraceElement.h"
 #include "cppfiles/view/scene/shapes.h"
 

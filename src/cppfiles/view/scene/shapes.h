@@ -3,7 +3,7 @@
 
 #include "CmdTargets/part/Settings.h"
 #include "cfiles/mesh/mesh.h"
-#include "cfiles/toolpath/Tool.h"
+#include "cfiles/toolpath/tools/Tool.h"
 #include "cppfiles/view/gl/Shape.h"
 #include "objects/ConstructionGrid.h"
 #include "objects/Viewport.h"

@@ -1,5 +1,5 @@
-#include "cfiles/base/bs.h"
-#include "cfiles/toolpath/ToolOutline.h"
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/toolpath/tools/ToolOutline.h"
 #include "cppfiles/view/scene/shapes.h"
 
 namespace {

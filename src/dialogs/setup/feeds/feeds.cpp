@@ -1,5 +1,5 @@
 // Set Feeds/Speeds, where they are typed, and Load Feeds/Speeds, where they follow from the cutting data.
-#include "classlib/CDialog.h"
+#include "classlib/forms/CDialog.h"
 #include "classlib/recordtext.h"
 #include "cppfiles/frame/handlers.h"
 #include "dialogs/CCutPropertySheet.h"

@@ -1,10 +1,10 @@
 // "Compare Part/Stock Models": colours the simulated stock by its distance from the part.
 #include "MWorksInterface/MWInterface.h"
-#include "cfiles/base/bs.h"
-#include "cfiles/contact/CutSimModel.h"
-#include "classlib/CDialog.h"
-#include "classlib/ColorButton.h"
-#include "classlib/Text.h"
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/contact/stock/CutSimModel.h"
+#include "classlib/controls/ColorButton.h"
+#include "classlib/controls/Text.h"
+#include "classlib/forms/CDialog.h"
 #include "cppfiles/frame/handlers.h"
 
 namespace {

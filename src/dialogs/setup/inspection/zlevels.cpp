@@ -4,9 +4,9 @@
 
 #include "cfiles/machining/clsop.h"
 #include "cfiles/toolpath/clslevels.h"
-#include "classlib/CPropertySheet.h"
-#include "classlib/Look.h"
-#include "classlib/Table.h"
+#include "classlib/controls/Table.h"
+#include "classlib/forms/CPropertySheet.h"
+#include "classlib/look/Look.h"
 #include "cppfiles/frame/CMainFrame.h"
 #include "cppfiles/frame/handlers.h"
 

@@ -1,6 +1,6 @@
 // Locate Part Within Stock: one of the two is moved until their boxes meet at the chosen point.
 #include "CmdTargets/part/refusals.h"
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cppfiles/frame/handlers.h"
 #include "dialogs/CPickPropertySheet.h"
 #include "dialogs/setup/placement/OriginPage.h"

@@ -4,7 +4,7 @@
 
 #include <functional>
 
-#include "cfiles/base/bbox.h"
+#include "cfiles/base/geometry/bbox.h"
 
 class CPickPropertySheet;
 class PartModel;

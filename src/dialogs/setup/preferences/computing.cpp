@@ -1,7 +1,7 @@
 // The preferences that act on OK: tolerances, machining, simulation and commands.
-#include "cfiles/base/bs.h"
-#include "classlib/CDialog.h"
-#include "classlib/TrackBar.h"
+#include "cfiles/base/geometry/bs.h"
+#include "classlib/controls/TrackBar.h"
+#include "classlib/forms/CDialog.h"
 #include "cppfiles/frame/handlers.h"
 #include "dialogs/OperationPage.h"
 #include "dialogs/pictures/preferences.h"

@@ -1,9 +1,9 @@
 // The preferences that act at once: colours, display and lighting. OK and Cancel only close them.
 #include <cmath>
 
-#include "classlib/CDialog.h"
-#include "classlib/ColorButton.h"
-#include "classlib/TrackBar.h"
+#include "classlib/controls/ColorButton.h"
+#include "classlib/controls/TrackBar.h"
+#include "classlib/forms/CDialog.h"
 #include "cppfiles/frame/handlers.h"
 #include "cppfiles/view/CLumView.h"
 #include "dialogs/OperationPage.h"

@@ -5,7 +5,7 @@
 #include <numeric>
 
 #include "classlib/Language.h"
-#include "classlib/Look.h"
+#include "classlib/look/Look.h"
 #include "dialogs/setup/reports/Report.h"
 
 namespace {

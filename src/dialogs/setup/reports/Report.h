@@ -1,7 +1,7 @@
 // The two reports, as tables of texts, and their printing.
 #pragma once
 
-#include "classlib/Table.h"
+#include "classlib/controls/Table.h"
 
 class PartModel;
 class QPagedPaintDevice;

@@ -1,5 +1,5 @@
 // "Selection Masks": the layers, types and colours that can be picked. A click on a row holds at once.
-#include "classlib/CheckList.h"
+#include "classlib/controls/CheckList.h"
 #include "classlib/recordtext.h"
 #include "command/base/Interaction.h"
 #include "cppfiles/frame/handlers.h"

@@ -1,8 +1,8 @@
 // "Object Properties": name, layer and colour of the selected objects. What the user leaves alone stays as it is in
 // each.
-#include "classlib/CDialog.h"
-#include "classlib/ColorButton.h"
-#include "classlib/Text.h"
+#include "classlib/controls/ColorButton.h"
+#include "classlib/controls/Text.h"
+#include "classlib/forms/CDialog.h"
 #include "classlib/recordtext.h"
 #include "cppfiles/frame/handlers.h"
 

@@ -1,7 +1,7 @@
 // Part Information: what the part consists of, and how large it is.
-#include "cfiles/base/text.h"
-#include "classlib/CDialog.h"
-#include "classlib/Text.h"
+#include "cfiles/base/text/text.h"
+#include "classlib/controls/Text.h"
+#include "classlib/forms/CDialog.h"
 #include "cppfiles/frame/handlers.h"
 #include "dialogs/SheetFrame.h"
 

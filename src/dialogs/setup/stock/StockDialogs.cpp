@@ -1,6 +1,6 @@
 #include "dialogs/setup/stock/StockDialogs.h"
 
-#include "classlib/CDialog.h"
+#include "classlib/forms/CDialog.h"
 #include "dialogs/OperationPage.h"
 #include "dialogs/SheetFrame.h"
 #include "dialogs/pictures/stocks.h"

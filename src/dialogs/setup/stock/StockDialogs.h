@@ -4,8 +4,8 @@
 
 #include <cstdint>
 
-#include "cfiles/base/vec3.h"
-#include "cfiles/contact/stock.h"
+#include "cfiles/base/geometry/vec3.h"
+#include "cfiles/contact/stock/stock.h"
 
 enum class StockAxis : std::int32_t { X, Y };
 

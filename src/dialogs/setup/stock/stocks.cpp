@@ -1,6 +1,6 @@
 // The commands that define the stock. A new one replaces the old only once it stands.
 #include "CmdTargets/part/refusals.h"
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/mesh/meshstock.h"
 #include "cfiles/toolpath/clsmeasure.h"
 #include "cppfiles/frame/handlers.h"

@@ -4,12 +4,12 @@
 #include <QToolButton>
 #include <list>
 
-#include "classlib/CDialog.h"
-#include "classlib/Embedded.h"
-#include "classlib/Look.h"
-#include "classlib/Table.h"
-#include "classlib/Text.h"
-#include "classlib/icons.h"
+#include "classlib/controls/Embedded.h"
+#include "classlib/controls/Table.h"
+#include "classlib/controls/Text.h"
+#include "classlib/forms/CDialog.h"
+#include "classlib/look/Look.h"
+#include "classlib/look/icons.h"
 #include "classlib/recordtext.h"
 #include "cppfiles/frame/handlers.h"
 #include "dialogs/SheetFrame.h"

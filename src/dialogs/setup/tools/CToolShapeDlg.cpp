@@ -1,7 +1,7 @@
 #include "dialogs/setup/tools/CToolShapeDlg.h"
 
 #include "cfiles/base/util.h"
-#include "classlib/Text.h"
+#include "classlib/controls/Text.h"
 #include "classlib/recordtext.h"
 #include "command/document/files.h"
 #include "cppfiles/frame/handlers.h"

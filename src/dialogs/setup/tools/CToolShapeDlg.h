@@ -1,7 +1,7 @@
 // CToolShapeDlg: the fields and the picture of one tool type, inside the Create/Select Tool dialog.
 #pragma once
 
-#include "classlib/Form.h"
+#include "classlib/forms/Form.h"
 #include "dialogs/setup/tools/ToolTypes.h"
 
 class CToolShapeDlg : public Form {

@@ -2,9 +2,9 @@
 
 #include <QWidget>
 
-#include "cfiles/toolpath/ToolOutline.h"
+#include "cfiles/toolpath/tools/ToolOutline.h"
 #include "classlib/Language.h"
-#include "classlib/Look.h"
+#include "classlib/look/Look.h"
 #include "dialogs/pictures/Sketch.h"
 
 namespace {

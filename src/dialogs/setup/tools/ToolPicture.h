@@ -2,7 +2,7 @@
 // can't differ from what is simulated.
 #pragma once
 
-#include "classlib/Control.h"
+#include "classlib/controls/Control.h"
 #include "dialogs/setup/tools/ToolTypes.h"
 
 // On kIconCanvas.

@@ -1,6 +1,6 @@
 #include "dialogs/setup/tools/ToolTypes.h"
 
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 
 namespace {
 

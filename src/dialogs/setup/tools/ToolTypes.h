@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "CmdTargets/part/UnitMode.h"
-#include "cfiles/toolpath/Tool.h"
+#include "cfiles/toolpath/tools/Tool.h"
 
 struct ToolValues {
   std::string name;  // code page 1252

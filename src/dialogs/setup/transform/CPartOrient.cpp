@@ -1,4 +1,4 @@
-#include "classlib/CDialog.h"
+#include "classlib/forms/CDialog.h"
 #include "cppfiles/frame/handlers.h"
 #include "cppfiles/view/CLumView.h"
 #include "dialogs/OperationPage.h"

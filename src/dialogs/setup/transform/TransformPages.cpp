@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cppfiles/frame/handlers.h"
 #include "dialogs/CPickPropertySheet.h"
 #include "dialogs/OperationPage.h"

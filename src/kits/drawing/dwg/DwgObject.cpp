@@ -1,6 +1,6 @@
 #include "kits/drawing/dwg/DwgObject.h"
 
-#include "cfiles/base/WideString.h"
+#include "cfiles/base/text/WideString.h"
 
 namespace {
 

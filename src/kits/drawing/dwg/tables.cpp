@@ -1,7 +1,7 @@
 // The walk through a DWG file: its layers, model space, and the blocks and styles that are reached from there.
 #include <set>
 
-#include "cfiles/base/text.h"
+#include "cfiles/base/text/text.h"
 #include "kits/drawing/dwg/shapes.h"
 
 namespace {

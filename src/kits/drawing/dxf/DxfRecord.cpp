@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "cfiles/base/MStr.h"
-#include "cfiles/base/text.h"
+#include "cfiles/base/text/MStr.h"
+#include "cfiles/base/text/text.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
-#include "cfiles/base/archive.h"
-#include "cfiles/base/bs.h"
-#include "cfiles/base/display.h"
-#include "cfiles/base/text.h"
+#include "cfiles/base/files/archive.h"
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/host/display.h"
+#include "cfiles/base/text/text.h"
 #include "kits/simkit/calls/LiRecords.h"
 #include "kits/simkit/stock/GridFile.h"
 

@@ -1,6 +1,6 @@
 #include <map>
 
-#include "cfiles/base/text.h"
+#include "cfiles/base/text/text.h"
 #include "kits/simkit/calls/LiRecords.h"
 
 struct LiFile {

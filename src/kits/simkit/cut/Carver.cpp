@@ -1,7 +1,7 @@
 #include "kits/simkit/cut/Carver.h"
 
-#include "cfiles/base/StockScene.h"
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/host/StockScene.h"
 #include "kits/simkit/cut/CrossingBatch.h"
 
 namespace simkit {

@@ -7,7 +7,7 @@
 #include <span>
 #include <vector>
 
-#include "cfiles/base/bbox.h"
+#include "cfiles/base/geometry/bbox.h"
 
 namespace simkit {
 

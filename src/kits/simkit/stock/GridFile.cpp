@@ -3,7 +3,7 @@
 #include <set>
 #include <unordered_map>
 
-#include "cfiles/base/archive.h"
+#include "cfiles/base/files/archive.h"
 
 namespace simkit {
 namespace {

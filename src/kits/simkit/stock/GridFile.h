@@ -1,8 +1,8 @@
 // A grid in a file: its layout and palette, each different tile once, and which of them lies where.
 #pragma once
 
-#include "cfiles/base/InputFile.h"
-#include "cfiles/base/OutputFile.h"
+#include "cfiles/base/files/InputFile.h"
+#include "cfiles/base/files/OutputFile.h"
 #include "kits/simkit/stock/NodeGrid.h"
 
 namespace simkit {

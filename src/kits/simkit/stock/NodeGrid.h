@@ -10,8 +10,8 @@
 #include <memory>
 #include <vector>
 
-#include "cfiles/base/bbox.h"
 #include "cfiles/base/color.h"
+#include "cfiles/base/geometry/bbox.h"
 
 namespace simkit {
 

@@ -2,7 +2,7 @@
 // construction: each side is run through as often forwards as backwards, though a few triangles may fold over.
 #pragma once
 
-#include "cfiles/base/StockScene.h"
+#include "cfiles/base/host/StockScene.h"
 #include "kits/simkit/surface/CellTree.h"
 #include "kits/simkit/surface/Comparison.h"
 

@@ -1,6 +1,6 @@
 #include "cfiles/strategies/field/CutLevels.h"
 
-#include "cfiles/base/text.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/strategies/RunRig.h"
 #include "support/check.h"
 

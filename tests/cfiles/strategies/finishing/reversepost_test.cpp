@@ -1,5 +1,5 @@
-#include "cfiles/base/host.h"
-#include "cfiles/base/usermessage.h"
+#include "cfiles/base/host/host.h"
+#include "cfiles/base/host/usermessage.h"
 #include "cfiles/strategies/job/MillJob.h"
 #include "support/check.h"
 #include "support/files.h"

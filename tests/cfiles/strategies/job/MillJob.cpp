@@ -4,7 +4,7 @@
 #include <filesystem>
 
 #include "Interfaces/readers.h"
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/machining/MopDefaults.h"
 #include "cfiles/machining/MopProgramPath.h"
 #include "cfiles/machining/clsop.h"
@@ -13,7 +13,7 @@
 #include "cfiles/strategies/job/jobregions.h"
 #include "cfiles/strategies/job/jobsolids.h"
 #include "cfiles/strategies/job/placing.h"
-#include "cfiles/toolpath/clsread.h"
+#include "cfiles/toolpath/files/clsread.h"
 #include "cfiles/toolpath/tools.h"
 #include "cfiles/trace/RegionFile.h"
 #include "support/files.h"

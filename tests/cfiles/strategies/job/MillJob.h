@@ -33,7 +33,7 @@
 #include <string>
 #include <vector>
 
-#include "cfiles/contact/stock.h"
+#include "cfiles/contact/stock/stock.h"
 #include "cfiles/strategies/operations.h"
 #include "cfiles/toolpath/cls.h"
 

@@ -2,8 +2,8 @@
 
 #include <ctime>
 
-#include "cfiles/base/appsup.h"
-#include "cfiles/base/pumping.h"
+#include "cfiles/base/host/appsup.h"
+#include "cfiles/base/host/pumping.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "cfiles/base/host.h"
+#include "cfiles/base/host/host.h"
 
 class Watch {
  public:

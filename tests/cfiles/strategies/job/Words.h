@@ -6,9 +6,9 @@
 #include <string>
 #include <utility>
 
-#include "cfiles/base/MStr.h"
-#include "cfiles/base/bbox.h"
-#include "cfiles/base/text.h"
+#include "cfiles/base/geometry/bbox.h"
+#include "cfiles/base/text/MStr.h"
+#include "cfiles/base/text/text.h"
 
 class Words {
  public:

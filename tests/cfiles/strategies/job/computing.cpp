@@ -1,4 +1,4 @@
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/machining/MopProgram.h"
 #include "cfiles/strategies/InFrame.h"
 #include "cfiles/strategies/job/MillJob.h"

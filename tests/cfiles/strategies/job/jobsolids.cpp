@@ -4,8 +4,8 @@
 #include "cfiles/nurbs/NlibFacet.h"
 #include "cfiles/strategies/job/jobregions.h"
 #include "cfiles/trace/TraceMeasure.h"
-#include "cfiles/trace/TraceRegions.h"
 #include "cfiles/trace/TraceStroke.h"
+#include "cfiles/trace/regions/TraceRegions.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "cfiles/base/MStr.h"
+#include "cfiles/base/text/MStr.h"
 #include "ppg/posting.h"
 #include "support/files.h"
 

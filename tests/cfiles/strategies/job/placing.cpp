@@ -1,6 +1,6 @@
 #include "cfiles/strategies/job/placing.h"
 
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/util.h"
 #include "cfiles/machining/fields.h"
 #include "cfiles/mesh/shapes.h"

@@ -1,6 +1,6 @@
 #include "cfiles/strategies/judge/Bar.h"
 
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "cfiles/toolpath/Tool.h"
+#include "cfiles/toolpath/tools/Tool.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "cfiles/base/vec3.h"
+#include "cfiles/base/geometry/vec3.h"
 
 struct ToolEntry;
 

@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "cfiles/base/bbox.h"
+#include "cfiles/base/geometry/bbox.h"
 #include "cfiles/strategies/judge/Cutter.h"
 
 // Square cells over a box, seen from above, counted row by row.

@@ -1,4 +1,4 @@
-#include "cfiles/base/text.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/contact/bruteforce.h"
 #include "cfiles/strategies/RunRig.h"
 #include "cfiles/strategies/field/SlopeMarks.h"

@@ -1,7 +1,7 @@
 // What the simulated cut does not see: order, records and log. The cuts themselves are judged in cases/.
 #include <gmock/gmock.h>
 
-#include "cfiles/base/appsup.h"
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/strategies/job/MillJob.h"
 #include "cfiles/toolpath/clsquery.h"
 #include "support/check.h"

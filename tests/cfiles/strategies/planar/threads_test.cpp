@@ -1,4 +1,4 @@
-#include "cfiles/base/text.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/strategies/judge/moves.h"
 #include "support/check.h"
 #include "support/random.h"

@@ -1,8 +1,8 @@
 #include "cfiles/strategies/finishing/guided/Guided.h"
 #include "cfiles/strategies/finishing/guided/GuidedPasses.h"
-#include "cfiles/trace/TraceCross.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceSplit.h"
+#include "cfiles/trace/near/TraceCross.h"
 
 namespace {
 

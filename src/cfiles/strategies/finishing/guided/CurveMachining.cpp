@@ -1,4 +1,4 @@
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/curves/cv.h"
 #include "cfiles/passes/offsets/traceoffset.h"
 #include "cfiles/strategies/finishing/guided/Guided.h"

@@ -6,9 +6,9 @@
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceMeasure.h"
-#include "cfiles/trace/TraceRegions.h"
 #include "cfiles/trace/TraceStroke.h"
 #include "cfiles/trace/TraceTransform.h"
+#include "cfiles/trace/regions/TraceRegions.h"
 
 Status guided_CountOrStepover(PathRun &run, int &count) {
   const bool counted = run.cut.stepoverMode == StepoverMode::PassCount;

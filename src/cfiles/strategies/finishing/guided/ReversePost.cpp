@@ -1,8 +1,8 @@
 #include "cfiles/strategies/finishing/guided/ReversePost.h"
 
-#include "cfiles/base/MStr.h"
-#include "cfiles/base/bs.h"
-#include "cfiles/base/usermessage.h"
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/host/usermessage.h"
+#include "cfiles/base/text/MStr.h"
 #include "cfiles/base/util.h"
 #include "cfiles/machining/CLSStepper.h"
 #include "cfiles/machining/GCode.h"
@@ -13,8 +13,8 @@
 #include "cfiles/strategies/finishing/guided/GuidedPasses.h"
 #include "cfiles/strategies/laying/Pieces.h"
 #include "cfiles/toolpath/clsquery.h"
-#include "cfiles/toolpath/clsread.h"
-#include "cfiles/toolpath/clstransform.h"
+#include "cfiles/toolpath/edit/clstransform.h"
+#include "cfiles/toolpath/files/clsread.h"
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMake.h"
 

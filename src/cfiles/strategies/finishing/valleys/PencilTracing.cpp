@@ -1,4 +1,4 @@
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/strategies/finishing/valleys/ValleyLines.h"
 #include "cfiles/strategies/finishing/valleys/Valleys.h"
 

@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "cfiles/base/appsup.h"
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/curves/BoxIndex.h"
 
 namespace {

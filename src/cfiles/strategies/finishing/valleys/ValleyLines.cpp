@@ -1,6 +1,6 @@
 #include "cfiles/strategies/finishing/valleys/ValleyLines.h"
 
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/mesh/geom.h"
 #include "cfiles/strategies/field/Field.h"
 #include "cfiles/strategies/laying/LiftOverPart.h"

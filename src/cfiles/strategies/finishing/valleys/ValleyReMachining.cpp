@@ -1,4 +1,4 @@
-#include "cfiles/base/bs.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/curves/BoxIndex.h"
 #include "cfiles/curves/cv.h"
 #include "cfiles/strategies/finishing/guided/GuidedPasses.h"

@@ -1,5 +1,5 @@
-#include "cfiles/base/bs.h"
-#include "cfiles/contact/SBuff.h"
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/contact/grid/SBuff.h"
 #include "cfiles/curves/cv.h"
 #include "cfiles/strategies/field/Field.h"
 #include "cfiles/strategies/finishing/valleys/ValleyChains.h"

@@ -1,6 +1,0 @@
-#include "cfiles/base/host.h"
-
-Host &host_Table() {
-  static Host table;
-  return table;
-}

@@ -1,0 +1,45 @@
+// A milling tool as the drop cutter sees it: one convex figure about an upright axis, of which any part may be missing.
+//
+//      \           /  topRadius, at topHeight: the top of the flutes
+//       \         /   the side, upright or tapered
+//        (_______)    sideRadius, at sideHeight: where the corner about the flat ends
+//
+// Being convex is what all contact rules rest on: along any straight line the height at which the tip would stop has a
+// single peak.
+#pragma once
+
+#include <algorithm>
+#include <optional>
+
+#include "cfiles/base/geometry/vec3.h"
+
+struct MillToolRecord;
+
+struct ToolFigure {
+  double flatRadius = 0, cornerRadius = 0;
+  double sideRadius = 0, sideHeight = 0;
+  double topRadius = 0, topHeight = 0;  // those of the side unless it is tapered
+  double taperSine = 0, taperCosine = 1, taperTangent = 0;
+
+  bool IsTapered() const { return taperTangent > 0; }
+
+  // Of the surface above the tip, at a distance from the axis up to topRadius.
+  double HeightAt(double distance) const {
+    if (distance <= flatRadius) return 0;
+    if (distance >= sideRadius) return sideHeight + (IsTapered() ? (distance - sideRadius) / taperTangent : 0);
+    const double out = std::min(distance - flatRadius, cornerRadius);
+    return cornerRadius - std::sqrt((cornerRadius - out) * (cornerRadius + out));
+  }
+
+  // From the tip to the point that touches a plane with this unit normal, which does not point down.
+  Vec3 TouchingPoint(const Vec3 &up) const;
+};
+
+// Of flat, ball and bull-nose tools, straight or tapered, and of the capped ball of old files; other shapes have none.
+std::optional<ToolFigure> TPOS_FigureOf(const MillToolRecord &tool);
+
+// Where a tool that comes down along Z first touches something, and where its tip then stands.
+struct Contact {
+  Vec3 point;
+  Vec3 tip;
+};

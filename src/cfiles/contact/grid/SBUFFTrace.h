@@ -1,0 +1,63 @@
+// Chains the crossings of a ToolHeightGrid into contours, walking from cell to cell. The crossings move out of the
+// rings and become the points of the chains.
+//
+//   QX_TRY(SBUFFTrace_TraceContours(false, grid, grid.columnRings, grid.rowRings, {}, {}, contours));
+//
+// A contour that comes back to its start is closed, and one that leaves the grid is open. One that just ends, within
+// three cells of its start, is closed too; with the closing test only if it ends behind its start (SBUFFScan.h).
+#pragma once
+
+#include <functional>
+#include <optional>
+
+#include "cfiles/contact/grid/SBuff.h"
+
+enum class CellSide { Bottom = 1, Right = 2, Top = 3, Left = 4 };
+
+// Must take the crossing out of its ring, and make the chain if that is null. Empty: SBUFFTrace_AppendCrossing.
+using CrossingAppend = std::function<Status(Trace &ring, TraceNode *crossing, Owned<Trace> &chain)>;
+// Puts the tail's points behind the head's. Empty: ring_Concat.
+using ChainJoin = std::function<Status(Owned<Trace> tail, Owned<Trace> &head)>;
+using CrossingDistance = std::function<double(const Vec3 &a, const Vec3 &b)>;
+
+// Append to `contours`; after a failure of a callback that is as it was.
+Status SBUFFTrace_TraceContours(bool closingTest, const ToolHeightGrid &grid, CrossingRings &columnRings,
+                                CrossingRings &rowRings, const CrossingAppend &append, const ChainJoin &join,
+                                TraceList &contours);
+// Goes by SBUFFTrace_NextCrossingByDistance, and always with the closing test.
+Status SBUFFTrace_TraceContoursWithDistance(const ToolHeightGrid &grid, CrossingRings &columnRings,
+                                            CrossingRings &rowRings, const CrossingDistance &distance,
+                                            const CrossingAppend &append, const ChainJoin &join, TraceList &contours);
+
+// The steps of the walk.
+
+Status SBUFFTrace_AppendCrossing(Trace &ring, TraceNode *crossing, Owned<Trace> &chain);
+
+// Fills `found` with the crossings between two neighbouring nodes; false when there are none. `ring` is the one that
+// was searched, null when there is no such ring.
+bool SBUFFTrace_EdgeCrossings(CrossingRings &columnRings, CrossingRings &rowRings, GridNode a, GridNode b, Trace *&ring,
+                              PtrArray<TraceNode> &found);
+
+// A crossing that is still in its ring, as a cell sees it.
+struct CellCrossing {
+  GridNode cell;
+  CellSide side = CellSide::Bottom;
+  TraceNode *node = nullptr;
+  Trace *ring = nullptr;
+};
+
+// Searches the rows, then the columns, but for the last of each. The cursors start at 0 and pass over empty rings.
+std::optional<CellCrossing> SBUFFTrace_FindStart(const ToolHeightGrid &grid, CrossingRings &columnRings,
+                                                 CrossingRings &rowRings, int &rowCursor, int &columnCursor);
+
+// Goes through a side into the next cell, and names the side from there; false when either cell is outside the grid.
+bool SBUFFTrace_StepCell(const ToolHeightGrid &grid, GridNode &cell, CellSide &side);
+
+// By which crossing the contour leaves the cell: the nearer of two, and of more the one that lies most in the direction
+// of the current crossing.
+std::optional<CellCrossing> SBUFFTrace_NextCrossing(const ToolHeightGrid &grid, CrossingRings &columnRings,
+                                                    CrossingRings &rowRings, GridNode cell, const TracePoint &current);
+// The nearest. None of two that are nearer to each other, nor of a larger even number: those pair up among themselves.
+std::optional<CellCrossing> SBUFFTrace_NextCrossingByDistance(const ToolHeightGrid &grid, CrossingRings &columnRings,
+                                                              CrossingRings &rowRings, const CrossingDistance &distance,
+                                                              GridNode cell, const TracePoint &current);

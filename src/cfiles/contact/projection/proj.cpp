@@ -1,0 +1,158 @@
+#include "cfiles/contact/projection/proj.h"
+
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/host/appsup.h"
+#include "cfiles/toolpath/tools/MTOOLShape.h"
+
+namespace {
+
+// The tool.
+
+void MakeStraight(double radius, double corner, MillToolRecord &tool) {
+  using enum MillToolShape;
+  tool.shape = corner == 0 ? Flat : corner < radius ? CornerRadius : Ball;
+  tool.radius = tool.baseRadius = tool.topRadius = radius;
+  tool.cornerRadius = corner;
+  tool.taperAngle = tool.taperTangent = tool.taperSine = tool.cornerExtent = tool.tangentHeight = tool.taperLength = 0;
+  tool.taperCosine = 1;
+}
+
+// A cone that was shrunk by more than its end is wide comes to a point higher up.
+void MakePointed(MillToolRecord &tool) {
+  const double lift = -tool.baseRadius / tool.taperTangent;
+  tool.radius = tool.baseRadius = 0;
+  tool.fluteLength -= lift;
+  tool.offsetAllowance -= lift;
+  MTOOL_DeriveCornerTerms(tool);
+}
+
+// Makes it a convex figure that holds the tool, for only such a one can be dropped.
+void FitForContact(MillToolRecord &tool) {
+  if (!MTOOL_IsParametricKind(tool.shape)) {
+    return MakeStraight(tool.shape == MillToolShape::Dovetail ? tool.radius : MTOOL_LargestRadius(tool), 0, tool);
+  }
+  if (tool.taperAngle == 0) return;
+  if (tool.taperAngle < 0 || tool.taperLength <= 0) return MakeStraight(tool.cornerExtent, tool.cornerRadius, tool);
+  if (tool.baseRadius < 0) MakePointed(tool);
+}
+
+// The flutes' length makes a tapered tool wider.
+bool IsSameFigure(const MillToolRecord &a, const MillToolRecord &b) {
+  return MTOOL_Equal(a, b) && a.topRadius == b.topRadius;
+}
+
+// Building.
+
+enum class Silhouette { Keep, Mark };
+
+// Whoever offsets a mesh for another tool need not tell its geometry.
+bool IsUpToDate(const Projection &projection) {
+  const auto hasOurOffsets = [&](const Owned<Mesh> &mesh) {
+    return mesh->offsets && mesh->offsets->complete && mesh->id < projection.id;
+  };
+  return projection.geom->id < projection.id &&
+         (projection.mode == ProjectionMode::Collision || std::ranges::all_of(projection.geom->meshes, hasOurOffsets));
+}
+
+Status BuildGrid(GridLists lists, Projection &projection) {
+  Geom &geom = *projection.geom;
+  return GRID_Update(lists, geom, geom.box, MTOOL_LargestRadius(*projection.tool), projection.grid);
+}
+
+Status BuildOffsetGrid(Silhouette silhouette, Projection &projection) {
+  const MachiningTolerances &tolerances = projection.tolerances;
+  for (Owned<Mesh> &mesh : projection.geom->meshes) {
+    QX_TRY(MOFF_OffsetMesh(tolerances.Mean(), *projection.tool, *mesh, mesh->offsets));
+  }
+  if (silhouette == Silhouette::Keep) {
+    appsup_LogWrite("Starting grid building");
+    QX_TRY(BuildGrid(GridLists::Offsets, projection));
+    appsup_LogWrite("Ending grid building");
+    return Status::Ok;
+  }
+  appsup_LogWrite("Starting Silhoutte processing");
+  QX_TRY(BuildGrid(GridLists::Offsets | GridLists::Triangles, projection));
+  QX_TRY(proj_MarkSilhouetteEdges(std::max(tolerances.intol, tolerances.outol), *projection.grid, *projection.geom));
+  appsup_LogWrite("Ending Silhoutte processing");
+  return Status::Ok;
+}
+
+Status BuildCollisionModel(Projection &projection) {
+  appsup_LogWrite("Starting collision model building");
+  QX_TRY(GRID_UpdateCollisionModel(*projection.geom, projection.collisionCache));
+  appsup_LogWrite("Ending collision model building");
+  return Status::Ok;
+}
+
+// From its first step on this projection and every other on the part are stale, however it ends.
+Status Build(Silhouette silhouette, Projection &projection) {
+  const Abortable busy;
+  projection.id = 0;
+  projection.geom->id = NextObjectId();
+  projection.grid.reset();
+  QX_TRY(projection.mode == ProjectionMode::Grid ? BuildOffsetGrid(silhouette, projection)
+                                                 : BuildCollisionModel(projection));
+  projection.geom->id = NextObjectId();
+  projection.id = NextObjectId();
+  return Status::Ok;
+}
+
+bool HasSilhouette(const Geom &geom) { return geom.flags & Geom::kSilhouetteMarked; }
+
+Status Rebuild(ProjectionMode mode, const MachiningTolerances &tolerances, Owned<MillToolRecord> tool, Geom &geom,
+               Projection &projection) {
+  const bool marksHold = HasSilhouette(geom) && geom.id < projection.id;
+  // Until the new one stands it keeps what it was made for, but nothing that was built.
+  projection = {0, projection.tolerances, std::move(projection.tool), projection.geom, projection.mode};
+  Projection next{0, tolerances, std::move(tool), &geom, mode};
+  QX_TRY(Build(marksHold ? Silhouette::Keep : Silhouette::Mark, next));
+  projection = std::move(next);
+  return Status::Ok;
+}
+
+}  // namespace
+
+void proj_Free(Projection *&projection) { delete std::exchange(projection, nullptr); }
+
+Status proj_Create(ProjectionMode mode, const MachiningTolerances &tolerances, Owned<MillToolRecord> tool, Geom &geom,
+                   Owned<Projection> &projection) {
+  if (!tool) return Status::BadArgument;
+  FitForContact(*tool);
+  Owned<Projection> made(new Projection{0, tolerances, std::move(tool), &geom, mode});
+  QX_TRY(Build(HasSilhouette(geom) ? Silhouette::Keep : Silhouette::Mark, *made));
+  projection = std::move(made);
+  return Status::Ok;
+}
+
+Status proj_CreateOrUpdate(ProjectionMode mode, const MachiningTolerances &tolerances, const MillToolRecord &tool,
+                           Geom &geom, Owned<Projection> &projection) {
+  Owned<MillToolRecord> copy;
+  QX_TRY(MTOOL_CreateOffsetCopy(tool, tolerances.Allowance(), copy));
+  FitForContact(*copy);
+  if (MTOOL_LargestRadius(*copy) < kZeroTolerance) return Status::NegativeTolerance;
+  if (!projection) {
+    QX_TRY(proj_Create(mode, tolerances, std::move(copy), geom, projection));
+  } else if (proj_IsStale(mode, tolerances, *copy, geom, projection.get())) {
+    QX_TRY(Rebuild(mode, tolerances, std::move(copy), geom, *projection));
+  }
+  proj_LogStatistics(*projection);
+  return Status::Ok;
+}
+
+Status proj_Refresh(Projection &projection) {
+  if (IsUpToDate(projection)) return Status::Ok;
+  const bool markingBrokenOff = projection.id == 0 && !HasSilhouette(*projection.geom);
+  return Build(markingBrokenOff ? Silhouette::Mark : Silhouette::Keep, projection);
+}
+
+bool proj_IsStale(ProjectionMode mode, const MachiningTolerances &tolerances, const MillToolRecord &toolCopy,
+                  const Geom &geom, const Projection *projection) {
+  return !projection || projection->mode != mode || projection->geom != &geom || !IsUpToDate(*projection) ||
+         !IsSameFigure(toolCopy, *projection->tool) || projection->tolerances != tolerances;
+}
+
+void proj_LogStatistics(const Projection &projection) {
+  appsup_LogWrite("Projection Object Statistics:");
+  if (projection.grid) GRID_LogStatistics(*projection.grid);
+  MOFF_LogStatistics(*projection.geom);
+}

@@ -1,0 +1,72 @@
+// A projection binds one tool to a part, so that it can be dropped onto it many times (projline.h, projpass.h).
+//
+//   Owned<Projection> projection;  // kept from one operation to the next
+//   QX_TRY(proj_CreateOrUpdate(ProjectionMode::Grid, {.intol = 0.01, .outol = 0.01, .stock = 0.5}, tool, part,
+//                              projection));
+//
+// It owns a copy of the tool and a search structure; the offsets for that copy lie in the part's meshes, so of two
+// projections on one part only the one built last is up to date. The part must outlive it.
+//
+// Building fails with BadTolerances (MOFF_OffsetMesh), EmptyModel (in collision mode) or Aborted. A projection that was
+// being rebuilt then stays its owner's, keeps its old tool, is stale, and is rebuilt by its next use: it never works
+// with another tool's offsets.
+#pragma once
+
+#include "boxtree/CollisionCache.h"
+#include "cfiles/mesh/GRID.h"
+#include "cfiles/toolpath/tools/MTOOL.h"
+
+enum class ProjectionMode : std::int32_t {
+  Grid = 0,       // for drops along Z
+  Collision = 1,  // for radial drops (projrotary.h)
+};
+
+struct MachiningTolerances {
+  double intol = 0;  // how far a path may cut into the surface that it is to leave
+  double outol = 0;  // how far it may stay off it
+  double stock = 0;  // the thickness to leave on the part
+
+  // A path keeps within Mean() of the part grown by Allowance().
+  double Mean() const { return (intol + outol) / 2; }
+  double Allowance() const { return (outol - intol) / 2 + stock; }
+  friend bool operator==(const MachiningTolerances &, const MachiningTolerances &) = default;
+};
+
+struct Projection;
+void proj_Free(Projection *&projection);
+
+struct Projection {
+  static constexpr auto kFree = &proj_Free;
+
+  ObjectId id = 0;  // taken when it was last built; 0 after that has failed
+  MachiningTolerances tolerances;
+  Owned<MillToolRecord> tool;  // flat, ball or bull nose, straight or tapered
+  Geom *geom = nullptr;
+  ProjectionMode mode = ProjectionMode::Grid;
+  Owned<Grid> grid;                      // of the offsets; only in grid mode
+  Owned<CollisionCache> collisionCache;  // only in collision mode
+  CoordFrame frame;                      // the world's
+};
+
+// Takes the tool as it is, without growing it. A shape that has no rules of contact becomes a flat end of its largest
+// radius. BadArgument without a tool.
+Status proj_Create(ProjectionMode mode, const MachiningTolerances &tolerances, Owned<MillToolRecord> tool, Geom &geom,
+                   Owned<Projection> &projection);
+
+// For a copy of the tool that is grown by the tolerances' allowance: makes the projection, or rebuilds it if it is
+// stale, and logs its statistics. NegativeTolerance, and nothing changes, when the allowance leaves no tool.
+Status proj_CreateOrUpdate(ProjectionMode mode, const MachiningTolerances &tolerances, const MillToolRecord &tool,
+                           Geom &geom, Owned<Projection> &projection);
+
+// Rebuilds it, for the same tool, if the part or its offsets have changed. The silhouette marks stay as they are.
+Status proj_Refresh(Projection &projection);
+
+// Whether there is none, or it does not serve these arguments. `toolCopy` is the grown one.
+bool proj_IsStale(ProjectionMode mode, const MachiningTolerances &tolerances, const MillToolRecord &toolCopy,
+                  const Geom &geom, const Projection *projection);
+
+// Flags the edges along which the part, seen from above, ends, by looking for it `probeDistance` to either side; the
+// grid must list the triangles. Then the geometry is flagged kSilhouetteMarked, unless the user cancels: Aborted.
+Status proj_MarkSilhouetteEdges(double probeDistance, Grid &grid, Geom &geom);
+
+void proj_LogStatistics(const Projection &projection);

@@ -1,0 +1,25 @@
+// The top of a geometry as a height map: every node gets the highest point of the triangles above it.
+#pragma once
+
+#include <optional>
+
+#include "cfiles/contact/stock/GBUFF.h"
+#include "cfiles/mesh/geom.h"
+
+// Overwrites the heights of a map that has them, its floor, and its box in z. Upright triangles play no part. No
+// node falls through a crack between two meshes, up to twice the general tolerance wide.
+void GBUFFSCAN_RasteriseGeom(const Geom &geom, HeightMap &map);
+
+// Where a line enters and leaves a triangle, seen from above. The points lie on the triangle.
+struct TriangleCrossing {
+  double lowest = DBL_MAX, highest = -DBL_MAX;  // 0 at the start of the line, 1 at its end
+  Vec3 lowestPoint, highestPoint;
+};
+std::optional<TriangleCrossing> GBUFFSCAN_CrossTriangle(const Triangle &triangle, const Vec3 &start, const Vec3 &end);
+
+// Both ends included; empty when first > last.
+struct NodeSpan {
+  int first = 0, last = -1;
+};
+// The nodes of the map between two points along axis 0 (x) or 1 (y).
+NodeSpan GBUFFSCAN_NodeSpan(int axis, const HeightMap &map, const Vec3 &a, const Vec3 &b);

@@ -1,0 +1,32 @@
+// The nodes of a height map in a file: all heights, as `Height` (float or double), then all flags.
+#pragma once
+
+#include "cfiles/base/files/archive.h"
+#include "cfiles/contact/stock/GBUFF.h"
+
+template <class Height>
+inline constexpr std::int64_t kStoredNodeBytes = sizeof(Height) + sizeof(std::uint32_t);
+
+// What the map lacks is written as zeros.
+template <class Height>
+void StockArchive_WriteNodes(OutputFile &file, const HeightMap &map) {
+  for (int k = 0; k < map.capacity; ++k) archive_Write(Height(map.heights.empty() ? 0 : map.heights[k]), file);
+  for (int k = 0; k < map.capacity; ++k) archive_Write(map.cellFlags.empty() ? 0u : map.cellFlags[k], file);
+}
+
+// As many as the map's capacity. ReadFailed also for a height that is no finite float; the map stays as it was then.
+template <class Height>
+Status StockArchive_ReadNodes(InputFile &file, HeightMap &map) {
+  std::vector<float> heights(map.capacity);
+  std::vector<std::uint32_t> flags(map.capacity);
+  for (float &height : heights) {
+    Height stored;
+    QX_TRY(archive_Read(stored, file));
+    if (!(std::abs(stored) <= FLT_MAX)) return Status::ReadFailed;
+    height = static_cast<float>(stored);
+  }
+  for (std::uint32_t &word : flags) QX_TRY(archive_Read(word, file));
+  map.heights = std::move(heights);
+  map.cellFlags = std::move(flags);
+  return Status::Ok;
+}

@@ -1,0 +1,277 @@
+#include "cfiles/toolpath/edit/clspick.h"
+
+#include <unordered_map>
+#include <unordered_set>
+
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/toolpath/clsmodes.h"
+#include "cfiles/toolpath/clsquery.h"
+#include "cfiles/toolpath/edit/clscleanup.h"
+
+namespace {
+
+// An arc between closer ends would read as a full circle once it is written with six decimals.
+constexpr double kShortestArc = 10 * kPointTolerance;
+
+using RecordSet = std::unordered_set<const ClsRecord *>;
+
+ClsPickEntry EntryAt(ClsRecord &record) { return {&record, record.position()}; }
+
+bool IsAt(const ClsPickEntry &entry, const ClsRecord &record) {
+  return entry.record == &record && Distance(entry.point, record.position()) <= kZeroTolerance;
+}
+
+auto Is(const ClsRecord &wanted) {
+  return [&wanted](const ClsRecord &record) { return &record == &wanted; };
+}
+
+ClsPickRun RunFrom(RingNode<ClsPickEntry> *first, const ClsPickRing &ring) {
+  RingNode<ClsPickEntry> *last = first;
+  while (last->next != ring.used.head && last->next->data.record == first->data.record) last = last->next;
+  return {first, last};
+}
+
+RecordSet HolesOf(const ClsToolpath &toolpath) {
+  RecordSet holes;
+  ClsModes modes;
+  for (const ClsRecord &record : toolpath.records) {
+    modes.Note(record);
+    if (record.IsPosition() && modes.InCycle()) holes.insert(&record);
+  }
+  return holes;
+}
+
+void ShrinkPiecesAtHoles(ClsPickRing &ring, const ClsToolpath &toolpath) {
+  const RecordSet holes = HolesOf(toolpath);
+  if (holes.empty()) return;
+  const auto endOfUnsplittableMove = [&](const ClsPickEntry &entry) -> ClsRecord * {
+    ClsRecord *to = cls_PositionRecordAfter(toolpath, *entry.record);
+    return !IsAt(entry, *entry.record) && (holes.contains(entry.record) || holes.contains(to)) ? to : nullptr;
+  };
+  const std::vector<ClsPickPair> pairs = cls_PickPairs(ring);
+  ring_Clear(ring);
+  for (const auto &[start, end] : pairs) {
+    ClsRecord *next = endOfUnsplittableMove(start);
+    if (next && start.record == end.record) continue;
+    ring_Append(ring, next ? EntryAt(*next) : start);
+    ring_Append(ring, endOfUnsplittableMove(end) ? EntryAt(*end.record) : end);
+  }
+}
+
+// The new records go right before the move's end, behind its markers, so that every part has the move's speed.
+ClsRecord &Split(const ClsMove &move, const Vec3 &point, ClsToolpath &toolpath) {
+  ClsRecord &split = *bslist_InsertAfter(cls_CopyRecord(*move.from, toolpath), *move.to->prev);
+  split.position() = point;
+  split.flags |= kClsSplitPoint;
+  if (move.arc) bslist_InsertAfter(cls_CopyRecord(*move.arc, toolpath), split);
+  return split;
+}
+
+void SplitRun(const ClsPickRun &run, ClsToolpath &toolpath) {
+  ClsMove rest = cls_MoveFrom(toolpath, *run.first->data.record);
+  if (!rest.to) return;
+  const double near = rest.arc ? kShortestArc : kZeroTolerance;
+  for (RingNode<ClsPickEntry> *node = run.first;; node = node->next) {
+    const Vec3 &point = node->data.point;
+    const bool atStart = Distance(point, rest.from->position()) <= near;
+    const bool atEnd = !atStart && Distance(point, rest.to->position()) <= near;
+    if (!atStart && !atEnd) rest.from = &Split(rest, point, toolpath);
+    node->data = EntryAt(atEnd ? *rest.to : *rest.from);
+    if (node == run.last) break;
+  }
+}
+
+// Pieces that touch are one.
+std::vector<ClsPickPair> JoinedPieces(const ClsPickRing &ring) {
+  std::vector<ClsPickPair> pieces;
+  for (const ClsPickPair &pair : cls_PickPairs(ring)) {
+    if (!pieces.empty() && pieces.back().end.record == pair.start.record) {
+      pieces.back().end = pair.end;
+    } else {
+      pieces.push_back(pair);
+    }
+  }
+  return pieces;
+}
+
+ClsRecord &InsertTwinAfter(ClsRecord &record, ClsToolpath &toolpath) {
+  return *bslist_InsertAfter(cls_CopyRecord(record, toolpath), record);
+}
+
+Status StrokeSlopingArcs(ClsRecord &first, const ClsRecord &last, ClsToolpath &toolpath) {
+  for (ClsRecord *from = &first; from != &last;) {
+    const ClsMove move = cls_MoveFrom(toolpath, *from);
+    if (move.arc && LengthXY(move.arc->circle().axis) > kPointTolerance) {
+      QX_TRY(cls_ReplaceArcByPoints(bs_GetTolerance(Tolerance::General), move, toolpath));
+    }
+    from = move.to;
+  }
+  return Status::Ok;
+}
+
+void ChangeZ(ZChange mode, double z, ClsRecord &first, const ClsRecord &last) {
+  const auto change = [&](Vec3 &point) { point.z = mode == ZChange::Set ? z : point.z + z; };
+  for (ClsRecord *record = &first;; record = record->next) {
+    if (record->IsPosition()) change(record->position());
+    if (record->HasCircle()) change(record->circle().centre);
+    if (record == &last) break;
+  }
+}
+
+// Composes what is left of a toolpath when all but the picked pieces go.
+class Isolator {
+ public:
+  explicit Isolator(const ClsPickRing &ring) {
+    for (const auto &[start, end] : cls_PickPairs(ring)) {
+      ++ends[start.record].opened;
+      ++ends[end.record].closed;
+    }
+  }
+
+  List<ClsRecord> Isolated(const ClsToolpath &toolpath) {
+    const ClsRecord *motionStart = cls_FindMotionStart(toolpath), *last = cls_LastPositionRecord(toolpath);
+    bool outsideMotion = true;
+    for (const ClsRecord &record : toolpath.records) {
+      const ClsRole role = modes.Note(record);
+      outsideMotion = outsideMotion && !record.IsPosition();
+      if (outsideMotion && role != ClsRole::Block) composer.Append(record);
+      if (!outsideMotion) TakeMotion(record);
+      if (&record == motionStart) outsideMotion = false;
+      if (&record == last) {
+        outsideMotion = true;
+        composer.CloseBlock();
+        composer.RestoreSettings(modes);
+      }
+    }
+    return std::move(composer.Composed().records);
+  }
+
+  ClsRecord *CopyOf(const ClsRecord *record) { return ends[record].copy; }
+
+ private:
+  struct PieceEnd {
+    int opened = 0, closed = 0;
+    ClsRecord *copy = nullptr;
+  };
+
+  void TakeMotion(const ClsRecord &record) {
+    const auto found = ends.find(&record);
+    if (found == ends.end()) {
+      if (openPieces > 0) composer.Append(record);
+      return;
+    }
+    if (openPieces <= 0) {
+      composer.CloseBlock();
+      composer.Restore(modes);
+      composer.OpenBlock(modes);
+    }
+    found->second.copy = &composer.Append(record);
+    openPieces += found->second.opened - found->second.closed;
+  }
+
+  std::unordered_map<const ClsRecord *, PieceEnd> ends;
+  int openPieces = 0;
+  ClsModes modes;
+  ClsComposer composer;
+};
+
+}  // namespace
+
+void cls_AppendPickEntry(ClsRecord &record, const Vec3 &point, ClsPickRing &ring) {
+  ring_Append(ring, {&record, point});
+}
+
+Status cls_OrderPickPair(const ClsToolpath &toolpath, ClsPickRing &ring, ClsRecord &recordA, ClsRecord &recordB) {
+  if (ring.empty()) return Status::BadArgument;
+  ClsRecord *first = ring.front().record, *last = ring.back().record;
+  ring_Clear(ring);
+  const bool forward = cls_FindForward(toolpath, first, Is(recordB));
+  if (!forward && !cls_FindBackward(toolpath, last, Is(recordA))) return Status::BadArgument;
+  ring_Append(ring, EntryAt(forward ? *first : recordA));
+  ring_Append(ring, EntryAt(forward ? recordB : *last));
+  return Status::Ok;
+}
+
+Status cls_TogglePickEnds(const ClsToolpath &toolpath, ClsPickRing &ring) {
+  if (ring.empty()) return Status::NullReference;
+  ClsRecord *first = cls_FirstPositionRecord(toolpath), *last = cls_LastPositionRecord(toolpath);
+  if (!first) return Status::Ok;
+  if (IsAt(ring.front(), *first)) {
+    ring_RemoveNode(bslist_GetFirst(ring.used), ring);
+  } else {
+    ring_Prepend(ring, EntryAt(*first));
+  }
+  if (!ring.empty() && IsAt(ring.back(), *last)) {
+    ring_RemoveNode(bslist_GetLast(ring.used), ring);
+  } else {
+    ring_Append(ring, EntryAt(*last));
+  }
+  return Status::Ok;
+}
+
+std::optional<ClsPickRun> cls_NextPickRun(const ClsPickRing &ring, int &index) {
+  RingNode<ClsPickEntry> *first = bslist_GetAt(ring.used, index);
+  if (!first) return std::nullopt;
+  const ClsPickRun run = RunFrom(first, ring);
+  index = ring_IndexOf(run.last, ring) + 1;
+  return run;
+}
+
+std::optional<ClsPickPair> cls_NextPickPair(const ClsPickRing &ring, int &index) {
+  const RingNode<ClsPickEntry> *start = bslist_GetAt(ring.used, index);
+  if (!start || !bslist_Next(start, ring.used)) return std::nullopt;
+  index += 2;
+  return ClsPickPair{start->data, start->next->data};
+}
+
+std::vector<ClsPickPair> cls_PickPairs(const ClsPickRing &ring) {
+  std::vector<ClsPickPair> pairs;
+  const ClsPickEntry *start = nullptr;
+  for (const ClsPickEntry &entry : ring) {
+    if (start) pairs.push_back({*start, entry});
+    start = start ? nullptr : &entry;
+  }
+  return pairs;
+}
+
+void cls_InsertSplitPoints(ClsPickRing &ring, ClsToolpath &toolpath) {
+  ShrinkPiecesAtHoles(ring, toolpath);
+  for (RingNode<ClsPickEntry> *node = ring.used.head; node;) {
+    const ClsPickRun run = RunFrom(node, ring);
+    SplitRun(run, toolpath);
+    node = bslist_Next(run.last, ring.used);
+  }
+}
+
+void cls_IsolateMotions(ClsToolpath &toolpath, ClsPickRing &ring) {
+  cls_InsertSplitPoints(ring, toolpath);
+  Isolator isolator(ring);
+  List<ClsRecord> isolated = isolator.Isolated(toolpath);
+  for (ClsPickEntry &entry : ring) entry.record = isolator.CopyOf(entry.record);
+  ring_RemoveIf([](const ClsPickEntry &entry) { return !entry.record; }, ring);
+  toolpath.records = std::move(isolated);
+  cls_MarkEdited(toolpath);
+}
+
+Status cls_ChangePickedPiecesZ(ZChange mode, const ClsPickRing &ring, ClsToolpath &toolpath, double z, bool &changed) {
+  // The ends of the toolpath need no vertical move, and a hole must not be drilled at both heights.
+  RecordSet unjoined = HolesOf(toolpath);
+  unjoined.insert({cls_FirstPositionRecord(toolpath), cls_LastPositionRecord(toolpath)});
+  bool any = false;
+  for (const auto &[start, end] : JoinedPieces(ring)) {
+    ClsRecord *first = start.record, *last = end.record;
+    if (first == last && !unjoined.contains(first)) continue;
+    if (!cls_FindForward(toolpath, first, Is(*last))) return Status::BadArgument;
+    if (mode == ZChange::Set) QX_TRY(StrokeSlopingArcs(*first, *last, toolpath));
+    if (!unjoined.contains(first)) {
+      first = &InsertTwinAfter(*first, toolpath);
+      start.record->flags &= ~kClsPickedEnd;
+    }
+    if (!unjoined.contains(last)) InsertTwinAfter(*last, toolpath).flags &= ~kClsPickedEnd;
+    ChangeZ(mode, z, *first, *last);
+    cls_MarkEdited(toolpath);
+    any = true;
+  }
+  changed = any;
+  return Status::Ok;
+}

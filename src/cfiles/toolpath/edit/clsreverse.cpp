@@ -1,0 +1,146 @@
+#include "cfiles/toolpath/edit/clsreverse.h"
+
+#include <algorithm>
+#include <deque>
+#include <vector>
+
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/toolpath/clsmodes.h"
+#include "cfiles/toolpath/clsquery.h"
+
+namespace {
+
+// A position of the old toolpath, and how the tool came to it.
+struct Stop {
+  const ClsRecord *position;
+  const ClsModes &modes;
+  int level;               // the number of Z-level markers before it
+  std::size_t firstPlain;  // of the plain records between it and the next position
+};
+
+bool ShapesMove(const ClsRecord &record) {
+  return record.HasCircle() || record.kind == ClsKind::Helix || record.kind == ClsKind::Spiral;
+}
+
+void ReverseMeaning(ClsRecord &record) {
+  const FeedClass feedClass = cls_FeedClassSetBy(record);
+  if (record.HasCircle()) record.circle().axis = Vec3{} - record.circle().axis;
+  if (record.IsColor()) record.paint().value = cls_PaintCodeOfFeedClass(cls_ReverseFeedClass(feedClass));
+  if (record.kind == ClsKind::MotionType && feedClass != FeedClass::None) {
+    record.motion() = cls_ReverseMotionCode(record.motion());
+  }
+  cls_SwapCutcomSide(record);
+}
+
+bool ChangesMeaning(const ClsRecord *record) {
+  if (!record) return false;
+  ClsRecord reversed = *record;
+  ReverseMeaning(reversed);
+  return !cls_SameStatement(*record, reversed);
+}
+
+// Composes the moves backwards with the records that they had, then gives those records their reverse meaning.
+class Reverser {
+ public:
+  explicit Reverser(const ClsToolpath &toolpath) : old(toolpath) {}
+
+  List<ClsRecord> Reversed() {
+    ClsToolpath &composed = composer.Composed();
+    ReadStops();
+    const ClsRecord *frontEnd = bslist_GetLast(composed.records);
+    AppendMoves();
+    ClsRecord *moved = frontEnd ? frontEnd->next : composed.records.head;
+    for (; moved; moved = bslist_Next(moved, composed.records)) ReverseMeaning(*moved);
+
+    composer.RestoreSettings(stops.back().modes);
+    for (const ClsRecord *record : trailer) composer.Append(*record);
+    return std::move(composed.records);
+  }
+
+ private:
+  // Also copies what stands in front of the first position.
+  void ReadStops() {
+    const ClsRecord *last = cls_LastPositionRecord(old);
+    stops.reserve(cls_CountMoves(old));
+    ClsModes modes;
+    int level = 0;
+    for (const ClsRecord &record : old.records) {
+      const ClsRole role = modes.Note(record);
+      if (role == ClsRole::Block) continue;
+      const bool inTrailer = !stops.empty() && stops.back().position == last;
+      if (inTrailer && !(record.kind == ClsKind::Dwell && trailer.empty())) {
+        trailer.push_back(&record);
+      } else if (record.IsMarker(MotionCode::ZLevel)) {
+        ++level;
+      } else if (record.IsPosition()) {
+        if (kept.empty() || kept.back() != modes) kept.push_back(modes);
+        stops.push_back({&record, kept.back(), level, plain.size()});
+      } else if (stops.empty()) {
+        composer.Append(record);
+      } else if (role == ClsRole::Plain) {
+        plain.push_back(&record);
+      }
+    }
+  }
+
+  void AppendMoves() {
+    AppendStart(stops.back());
+    for (std::size_t i = stops.size() - 1; i-- > 0;) AppendMoveTo(i);
+    composer.CloseBlock();
+    AppendPlain(0, false);
+  }
+
+  void AppendStart(const Stop &start) {
+    if (start.level > 0) composer.AppendMarker(MotionCode::ZLevel);
+    composer.OpenBlock(start.modes);
+    composer.Append(*start.position);
+    // The front keeps its old meaning, so a move can't rely on it where that differs from the new.
+    const ClsModes &front = composer.Modes();
+    if (std::ranges::any_of(front.speeds, ChangesMeaning) || ChangesMeaning(front.cutcom)) composer.Distrust();
+  }
+
+  void AppendMoveTo(std::size_t i) {
+    const Stop &from = stops[i + 1], &to = stops[i];
+    const bool otherBlock = from.modes.block != to.modes.block;
+    if (otherBlock) composer.CloseBlock();
+    AppendPlain(i + 1, false);
+    if (to.level != from.level && to.level > 0) composer.AppendMarker(MotionCode::ZLevel);
+
+    // The speed belongs to the stretch; the compensation to the position, as it builds up on the way there.
+    ClsModes wanted = from.modes;
+    wanted.cutcom = to.modes.cutcom;
+    composer.Restore(wanted);
+    if (otherBlock) composer.OpenBlock(to.modes);
+    AppendPlain(i, true);
+    ClsRecord &position = composer.Append(*to.position);
+    if (IsLiftBetweenHoles(i)) position.position() = InXY(from.position->position()) + kAxisZ * position.position().z;
+  }
+
+  // Left where it is, the tool would cut across from the next hole instead of rising out of it.
+  bool IsLiftBetweenHoles(std::size_t i) const {
+    return i > 0 && stops[i - 1].modes.InCycle() && !stops[i].modes.InBlock() && stops[i + 1].modes.InCycle() &&
+           DistanceXY(stops[i - 1].position->position(), stops[i].position->position()) <= kPointTolerance;
+  }
+
+  // Of the plain records after a stop, those that shape the move from it, or the others, which act at it.
+  void AppendPlain(std::size_t stop, bool shaping) {
+    const std::size_t end = stop + 1 < stops.size() ? stops[stop + 1].firstPlain : plain.size();
+    for (std::size_t i = stops[stop].firstPlain; i < end; ++i) {
+      if (ShapesMove(*plain[i]) == shaping) composer.Append(*plain[i]);
+    }
+  }
+
+  const ClsToolpath &old;
+  std::deque<ClsModes> kept;  // shared by the stops of a run
+  std::vector<Stop> stops;
+  std::vector<const ClsRecord *> plain, trailer;
+  ClsComposer composer;
+};
+
+}  // namespace
+
+void cls_ReverseToolpath(ClsToolpath &toolpath) {
+  if (cls_FirstPositionRecord(toolpath) == cls_LastPositionRecord(toolpath)) return;
+  toolpath.records = Reverser(toolpath).Reversed();
+  cls_MarkEdited(toolpath);
+}

@@ -1,0 +1,16 @@
+// Reads APT CL text, our own or another system's, into a new toolpath with the id 0 and no header records.
+//
+// TOOL, TLDATA/MILL and MSYS lines fill the header. RAPID, FEDRAT, DWELL, PAINT/COLOR, GOTO, GOTO5AX, CIRCLE, HPARMS,
+// SPARMS, HELIX, SPIRAL and ROTATE lines become records of their kinds; an empty field repeats the last value, and a
+// line that lacks a field is dropped. Every other line WORD/text, CYCLE and ROTABL too, becomes a keyword record. Only
+// the file can fail, never what it says.
+//
+// A line is faulty when it is a move, an arc or a feed, and was dropped or has a field that is not wholly a number;
+// such a field counts as the number with which it begins, or as 0. The log names each, and the user should be warned.
+#pragma once
+
+#include "cfiles/base/files/InputFile.h"
+#include "cfiles/toolpath/cls.h"
+
+Status cls_ReadClText(InputFile &file, Owned<ClsToolpath> &toolpath, int &faultyLines);
+Status cls_ReadClFile(const std::string &path, Owned<ClsToolpath> &toolpath, int &faultyLines);

@@ -1,0 +1,37 @@
+// Questions on the shape of a milling tool, and the tool grown by an allowance. Heights count from the tip, radii from
+// the axis.
+#pragma once
+
+#include <optional>
+
+#include "cfiles/toolpath/tools/MTOOL.h"
+
+// Straight or tapered.
+inline bool MTOOL_IsBall(MillToolShape shape) {
+  return shape == MillToolShape::Ball || shape == MillToolShape::TaperBall;
+}
+inline bool MTOOL_IsFlat(MillToolShape shape) {
+  return shape == MillToolShape::Flat || shape == MillToolShape::TaperFlat;
+}
+
+// The tool with its surface moved out by `allowance` (in, below 0); its tip lies that much lower. A flat end gets a
+// corner, a corner that is used up becomes sharp. The copy has a new id and no outline. NegativeTolerance when nothing
+// is left of a ball.
+Status MTOOL_CreateOffsetCopy(const MillToolRecord &tool, double allowance, Owned<MillToolRecord> &copy);
+
+// Errs on the wide side, by 1e-5. BadArgument for a thread mill, and for the other general shapes when they have no
+// outline or it does not reach that height.
+Status MTOOL_CutRadiusAtHeight(const MillToolRecord &tool, double height, double &radius);
+
+// The way back, for parametric shapes only (else BadArgument). A straight tool never gets wider than its corner: beyond
+// it that is the corner's height. Within the tip of a tapered flat tool the height is that of its cone, below 0.
+Status MTOOL_HeightAtRadius(const MillToolRecord &tool, double radius, double &height);
+
+// The chord of a ball of the tool's radius that is sunk by `depth`.
+double MTOOL_BallWidthAtDepth(const MillToolRecord &tool, double depth);
+
+// The width of the groove that the tool's end cuts at a depth, for a step-over; its full width is 0.999 of the
+// diameter, so that passes overlap. None for a general shape.
+std::optional<double> MTOOL_CutWidthAtDepth(double depth, const MillToolRecord &tool);
+// The same as if the tool were a ball.
+double MTOOL_SphereCutWidthAtDepth(double depth, const MillToolRecord &tool);

@@ -1,0 +1,112 @@
+#include "cfiles/trace/splines/NLIBStroke.h"
+
+#include "cfiles/trace/TraceMake.h"
+#include "kits/nlib/sampling.h"
+
+namespace {
+
+using Parameters = std::vector<double>;
+
+double OrGeneral(double tolerance) { return tolerance == 0 ? bs_GetTolerance(Tolerance::General) : tolerance; }
+
+Status CheckCurve(const NlibCurve &curve) { return curve.empty() ? Status::NullReference : E_curdef(curve); }
+
+Parameters NLIBStroke_GetCurveBreaks(const NlibCurve &curve, bool atLeastThree) {
+  const Parameters breaks = nlib_Breaks(U_curknt(curve));
+  if (atLeastThree && breaks.size() == 2) return {breaks[0], (breaks[0] + breaks[1]) / 2, breaks[1]};
+  return breaks;
+}
+
+bool NLIBStroke_IsSpanFlat(const NlibCurve &curve, double tolerance, double t0, double t1) {
+  const Vec3 a = nlib_PointAt(curve, t0), b = nlib_PointAt(curve, t1);
+  return std::ranges::none_of(nlib_Samples(U_curknt(curve), t0, t1), [&](double t) {
+    return cv_ClosestPointOnSegment(nlib_PointAt(curve, t), a, b).distance > tolerance;
+  });
+}
+
+void NLIBStroke_SubdivideSpan(const NlibCurve &curve, double tolerance, double t0, double t1, Parameters &parameters,
+                              int depth = 0) {
+  if (depth == kMaxHalvings || NLIBStroke_IsSpanFlat(curve, tolerance, t0, t1)) return;
+  const double middle = (t0 + t1) / 2;
+  NLIBStroke_SubdivideSpan(curve, tolerance, t0, middle, parameters, depth + 1);
+  parameters.push_back(middle);
+  NLIBStroke_SubdivideSpan(curve, tolerance, middle, t1, parameters, depth + 1);
+}
+
+Status NLIBStroke_PointsToTrace(const NlibCurve &curve, const Parameters &parameters, Owned<Trace> &trace) {
+  Owned<Trace> made = ring_Create<TracePoint>();
+  for (const double t : parameters) {
+    Vec3 point;
+    QX_TRY(N_curevn(curve, t, point));
+    if (!IsFinite(point)) return Status::NurbsFailed;
+    if (made->empty() || Distance(point, trace_LastPosition(*made)) > kZeroTolerance) trace_AppendPoint(*made, point);
+  }
+  trace = std::move(made);
+  return Status::Ok;
+}
+
+// `divide(t0, t1, parameters)` appends those between two breaks.
+template <class Divide>
+Status StrokeBetween(const Parameters &breaks, const NlibCurve &curve, Divide &&divide, Owned<Trace> &trace) {
+  Parameters parameters{breaks.front()};
+  for (std::size_t i = 1; i < breaks.size(); ++i) {
+    divide(breaks[i - 1], breaks[i], parameters);
+    parameters.push_back(breaks[i]);
+  }
+  return NLIBStroke_PointsToTrace(curve, parameters, trace);
+}
+
+}  // namespace
+
+Status NLIBStroke_StrokeCurve(double tolerance, const NlibCurve &curve, Owned<Trace> &trace) {
+  QX_TRY(CheckCurve(curve));
+  if (NLIBStroke_IsTooWide(N_curbox(curve))) return Status::NurbsFailed;
+  tolerance = OrGeneral(tolerance);
+  const NlibCurveShape shape = N_curtyp(curve, tolerance);
+  if (shape.type == NlibCurveType::Arc && NLIBStroke_StrokeArc(shape.centre, shape.xAxis, shape.yAxis, shape.radius,
+                                                               shape.sweepDegrees, trace) == Status::Ok) {
+    return Status::Ok;
+  }
+  const auto divide = [&](double t0, double t1, Parameters &parameters) {
+    NLIBStroke_SubdivideSpan(curve, tolerance, t0, t1, parameters);
+  };
+  return StrokeBetween(NLIBStroke_GetCurveBreaks(curve, true), curve, divide, trace);
+}
+
+Status NlibInterface_StrokeCurveRecord(double tolerance, const NurbsCurveRecord &record, Owned<Trace> &trace) {
+  Owned<Trace> whole = ring_Create<TracePoint>();
+  for (const NurbsCurveRecord *piece : NlibInterface_PiecesOf(record)) {
+    Owned<Trace> stroked;
+    QX_TRY(NLIBStroke_StrokeCurve(tolerance, piece->curve, stroked));
+    ring_Concat(std::move(stroked), *whole);
+  }
+  if (whole->empty()) return Status::NullReference;
+  trace = std::move(whole);
+  return Status::Ok;
+}
+
+Status NLIBStroke_StrokeCurveOnSurface(double tolerance, const NlibCurve &curve, const NlibSurface &surface,
+                                       Owned<Trace> &trace) {
+  QX_TRY(CheckCurve(curve));
+  const auto divide = [&](double t0, double t1, Parameters &parameters) {
+    nlib_DivideTrimSpan(curve, surface, OrGeneral(tolerance), t0, t1, parameters);
+  };
+  return StrokeBetween(NLIBStroke_GetCurveBreaks(curve, U_iscurc(curve)), curve, divide, trace);
+}
+
+Status NLIBStroke_StrokeArc(const Vec3 &centre, const Vec3 &startDirection, const Vec3 &secondDirection, double radius,
+                            double sweepDegrees, Owned<Trace> &trace) {
+  const Vec3 normal = UnitOrZero(Cross(startDirection, secondDirection), kZeroTolerance);
+  if (normal == Vec3{}) return Status::Degenerate;
+  const Vec3 x = UnitOrZero(startDirection), y = Cross(normal, x);
+  const auto at = [&](double angle) { return centre + (x * std::cos(angle) + y * std::sin(angle)) * radius; };
+  const double sweep = sweepDegrees * kRadiansPerDegree;
+  const bool endsMeet = sweep > kPi && Distance(at(0), at(sweep)) <= kPointTolerance;
+  if (endsMeet || bs_IsEqualTol(sweepDegrees, 360, kPointTolerance)) {
+    return trace_MakeCircle(centre, radius, x, normal, trace);
+  }
+  trace = ring_Create<TracePoint>();
+  trace_AppendPoint(*trace, at(0));
+  trace_AppendArc(*trace, at(sweep / 2), at(sweep));
+  return Status::Ok;
+}

@@ -1,0 +1,270 @@
+#include "ppg/engine/PostRotary.h"
+
+#include <cmath>
+
+#include "ppg/engine/PostBlock.h"
+#include "ppg/engine/PostCycle.h"
+
+namespace {
+
+using enum PostSlot;
+
+struct AxisSlots {
+  PostSlot letter, direction, angle, absoluteAngle;
+};
+constexpr AxisSlots kPrimary{RotationAxis, RotationDir, Angle, AbsAngle};
+constexpr AxisSlots kSecondary{RotationAxisSecondary, RotationDirSecondary, AngleSecondary, AbsAngleSecondary};
+
+double RoundAngle(const PostDefinition &d, double angle) {
+  return postmath_RoundToDecimals(angle, d.GENERALMOTION_NumOfDecimalPlaces);
+}
+
+double OfDegrees(const PostDefinition &d, double degrees) {
+  return degrees * kRadiansPerDegree * d.GENERALMOTION_ScaleFactor;
+}
+
+bool LinesName(PostRun &run, PostSlot slot) {
+  return ppg_Mentions(run.definition.GENERALMOTION_LinearBlock, run[slot].name);
+}
+
+bool DirectionIsSign(PostRun &run, const AxisSlots &axis) {
+  return run.definition.GENERALMOTION_ClockwiseRotation == "-" && LinesName(run, axis.direction);
+}
+
+// Not [ABS_ANGLE]: that starts at 0 in each operation, wherever the table stands.
+double &Standing(PostRun &run, const AxisSlots &axis) { return run.rotaryAngles[run.Text(axis.letter)]; }
+
+void SetLetter(PostRun &run, const AxisSlots &axis, std::string_view word) {
+  if (word == "AAXIS") run.SetText(axis.letter, run.definition.GENERALMOTION_Aaxis);
+  if (word == "BAXIS") run.SetText(axis.letter, run.definition.GENERALMOTION_Baxis);
+  if (word == "CAXIS") run.SetText(axis.letter, run.definition.GENERALMOTION_Caxis);
+}
+
+void SetDirection(PostRun &run, const AxisSlots &axis, std::string_view word) {
+  if (word == "CLW") run.SetText(axis.direction, run.definition.GENERALMOTION_ClockwiseRotation);
+  if (word == "CCLW") run.SetText(axis.direction, run.definition.GENERALMOTION_CClockwiseRotation);
+}
+
+PostNumberFormat AngleFormat(const PostDefinition &d, int keepZeros) {
+  return PpgTabUtil_Format(d, d.GENERALMOTION_NumOfDecimalPlaces, keepZeros);
+}
+
+// `angle` is in output units.
+void SetAngle(PostRun &run, const AxisSlots &axis, double angle, int keepZeros) {
+  const PostNumberFormat format = AngleFormat(run.definition, keepZeros);
+  const double rounded = RoundAngle(run.definition, angle);
+  Tab_FormatSpindle(run[axis.angle], run.IsIncremental() ? rounded - Standing(run, axis) : rounded, format);
+  Tab_FormatSpindle(run[axis.absoluteAngle], angle, format);
+}
+
+void SetTurn(PostRun &run, const AxisSlots &axis, double angle, std::string_view direction) {
+  SetDirection(run, axis, direction);
+  SetAngle(run, axis, RoundAngle(run.definition, angle), run.definition.FEEDRATE_FeedShowTrailingZeros);
+  if (!DirectionIsSign(run, axis)) return;
+  const bool hasSign = run.Real(axis.angle) < 0 || run.definition.GENERAL_OutputPlusSign;
+  run.SetText(axis.direction, hasSign ? "" : run.definition.GENERALMOTION_CClockwiseRotation);
+}
+
+// These angles come with their sign; the direction only repeats it.
+void SetSignedTurn(PostRun &run, const AxisSlots &axis, double degrees, std::string_view direction) {
+  const bool negative = direction == "CLW" && DirectionIsSign(run, axis);
+  SetTurn(run, axis, OfDegrees(run.definition, negative ? -std::abs(degrees) : degrees), direction);
+}
+
+// Notes that the axis goes to the angle just set, and gives whether it has to move for that.
+bool Arrive(PostRun &run, const AxisSlots &axis) {
+  const double angle = RoundAngle(run.definition, run.Real(axis.absoluteAngle));
+  const double before = std::exchange(Standing(run, axis), angle);
+  return postmath_Differ(before, angle, run.definition.GENERALMOTION_NumOfDecimalPlaces);
+}
+
+// The same for a GOTO. At a hole only the cycle's macro is written, which then has to name the angle.
+bool ArriveWithMove(PostRun &run, const AxisSlots &axis) {
+  const bool turns = Arrive(run, axis);
+  const auto cycleNames = [&](PostSlot slot) { return ppg_Mentions(post_CycleLines(run), run[slot].name); };
+  if (turns && post_IsCycleActive(run) && !cycleNames(axis.angle) && !cycleNames(axis.absoluteAngle)) run.CountError();
+  return turns;
+}
+
+// Within one turn; negative when the table is to go there backwards.
+double RestrictedAngle(double before, const Vec3 &toolAxis, const Vec3 &rotaryAxis) {
+  double tilt = 0;
+  if (postmath_VectorAngle(kAxisZ, toolAxis, rotaryAxis, tilt) != Status::Ok) return before;
+  const double angle = tilt > 0 ? kTwoPi - tilt : 0;
+  const double last = std::abs(before) <= kZeroTolerance && angle > kPi ? kTwoPi : std::abs(before);
+  if (bs_IsEqual(last, angle)) return before;
+  const auto acrossZero = [](double high, double low) { return high > 1.5 * kPi && low < 0.5 * kPi; };
+  const bool backwards = last > angle ? !acrossZero(last, angle) : acrossZero(angle, last);
+  return backwards ? -angle : angle;
+}
+
+// The table turns against the tool axis, the short way.
+double RunningAngle(double before, const Vec3 &previous, const Vec3 &toolAxis, const Vec3 &rotaryAxis) {
+  const Vec3 normal = Cross(previous, toolAxis);
+  const double turn = std::atan2(Length(normal), Dot(previous, toolAxis));
+  return Dot(normal, rotaryAxis) < 0 ? before + turn : before - turn;
+}
+
+// In radians.
+double TableAngle(const PostRun &run, const Vec3 &toolAxis, const Vec3 &rotaryAxis) {
+  const Vec3 previous{run.Real(PrevI), run.Real(PrevJ), run.Real(PrevK)};
+  const double before = run.Real(AbsAngle) / run.definition.GENERALMOTION_ScaleFactor;
+  if (Length(Cross(previous, toolAxis)) < kZeroTolerance && Dot(previous, toolAxis) >= 0) return before;
+  if (run.definition.GENERALMOTION_RestrictToPositiveAngles) return RestrictedAngle(before, toolAxis, rotaryAxis);
+  return RunningAngle(before, previous, toolAxis, rotaryAxis);
+}
+
+// The coordinate that stays over the rotary axis.
+int AcrossAxis(const Vec3 &rotaryAxis) { return bs_IsEqualTol(rotaryAxis.x, 1, kPointTolerance) ? 1 : 0; }
+
+template <class Reduce>
+void WriteReduced(PostRun &run, Reduce &&reduce) {
+  if (!ppg_HasText(run.definition.GENERALMOTION_LinearBlock)) run.CountError();
+  for (const std::string &line : run.definition.GENERALMOTION_LinearBlock) {
+    post_WriteBlock(run, reduce(run.macros.Line(line)), PostWriteMode::Numbered);
+  }
+}
+
+// At this angle the tool axis Z points up.
+void ReckonToolAxesFrom(PostRun &run, double angle) {
+  const auto reset = [&](PostSlot slot, double value) {
+    run.Text(slot);  // made now, the text goes on showing the old value
+    run[slot].realValue = value;
+  };
+  run.uprightAngle = angle;
+  reset(AbsAngle, angle);
+  for (int axis = 0; axis < 3; ++axis) reset(kPrevAxisSlots[axis], kAxisZ[axis]);
+}
+
+std::string KeepRapidTurn(const PostMacroLine &line) {
+  return post_ReduceLine(line, [](PostSlot slot) {
+    const bool kept = post_IsOneOf(slot, GCode, Delimiter, RotationAxis, RotationDir, Angle, AbsAngle);
+    return kept ? PostKeep::Both : PostKeep::Nothing;
+  });
+}
+
+// Gives whether the axis had to move.
+bool TurnAtRapid(PostRun &run, const std::string &letter, double angle) {
+  run.SetText(RotationAxis, letter);
+  SetTurn(run, kPrimary, angle, "");
+  if (!Arrive(run, kPrimary)) return false;
+  const std::string motion = run.Text(GCode);
+  run.SetMotion(Rapid);
+  WriteReduced(run, KeepRapidTurn);
+  run.SetText(GCode, motion);
+  return true;
+}
+
+}  // namespace
+
+void post_SetRotaryAxisName(PostRun &run, const Vec3 &axis) {
+  SetLetter(run, kPrimary, axis.x == 1 ? "AAXIS" : axis.y == 1 ? "BAXIS" : axis.z == 1 ? "CAXIS" : "");
+}
+
+void post_ResetToolAxis(PostRun &run) { ReckonToolAxesFrom(run, 0); }
+
+void post_ShowStandingAngles(PostRun &run) {
+  const PostNumberFormat format = AngleFormat(run.definition, run.definition.GENERALMOTION_ShowTrailingZeros);
+  for (const AxisSlots &axis : {kPrimary, kSecondary}) Tab_FormatSpindle(run[axis.angle], Standing(run, axis), format);
+}
+
+void post_SetRotaryTable(PostRun &run, const PostClRotary &rotary) {
+  SetLetter(run, kPrimary, rotary.axis);
+  const bool relative = rotary.mode == "INC";
+  const bool negated = rotary.direction == "CLW" && (relative || DirectionIsSign(run, kPrimary));
+  const double angle = OfDegrees(run.definition, negated ? -rotary.angle : rotary.angle);
+  const auto before = run.anglesBeforeToolAxes.extract(run.Text(RotationAxis));
+  const double start = before ? before.mapped() : Standing(run, kPrimary);
+  SetTurn(run, kPrimary, relative ? start + angle : angle, rotary.direction);
+  Arrive(run, kPrimary);
+  ReckonToolAxesFrom(run, run.Real(AbsAngle));
+}
+
+void post_SetRotaryHead(PostRun &run, const PostClRotary &rotary) {
+  const PostDefinition &d = run.definition;
+  post_SetRotaryTable(run, rotary);
+  const double feed =
+      postmath_RoundToDecimals(rotary.feed * d.FEEDRATE_FeedScaleFactor, d.FEEDRATE_FeedNumOfDecimalPlaces);
+  Tab_FormatSpindle(run[RotationFeedvalue], feed, PpgTabUtil_RotaryFeedFormat(d));
+  run.MarkChanged(RotationFeedvalue);
+}
+
+std::string post_KeepRotaryMacros(const PostMacroLine &line) {
+  return post_ReduceLine(line, [](PostSlot slot) {
+    const bool rotary =
+        post_IsOneOf(slot, RotationAxis, Delimiter, RotationDir, Angle, FeedrateCode, RotationFeedvalue);
+    return rotary ? PostKeep::Both : PostKeep::Text;
+  });
+}
+
+void post_WriteRotaryBlock(PostRun &run) { WriteReduced(run, post_KeepRotaryMacros); }
+
+void post_SetRot5Axis(PostRun &run, const PostClRot5Axis &turns) {
+  for (const auto &[axis, turn] : {std::pair{kPrimary, turns.primary}, std::pair{kSecondary, turns.secondary}}) {
+    SetLetter(run, axis, turn.axis);
+    SetSignedTurn(run, axis, turn.angle, turn.direction);
+  }
+}
+
+int post_SetRotaryTarget(PostRun &run, const PostClGoto5Ax &move, PostAxes axes) {
+  const int linear = post_SetLinearTarget(run, move.point, 1, axes);
+  SetSignedTurn(run, kPrimary, move.primary.angle, move.primary.clockwise ? "CLW" : "CCLW");
+  SetSignedTurn(run, kSecondary, move.secondary.angle, move.secondary.clockwise ? "CLW" : "CCLW");
+  for (const AxisSlots &axis : {kPrimary, kSecondary}) run.anglesBeforeToolAxes.erase(run.Text(axis.letter));
+  const bool primary = ArriveWithMove(run, kPrimary);
+  const bool secondary = run.Text(kSecondary.letter) != run.Text(kPrimary.letter) && ArriveWithMove(run, kSecondary);
+  if (secondary && !LinesName(run, AngleSecondary) && !LinesName(run, AbsAngleSecondary)) run.CountError();
+  return linear + primary + secondary;
+}
+
+void post_WriteGeneralMotionBlock(PostRun &run) {
+  WriteReduced(run, [](const PostMacroLine &line) { return line.source; });
+}
+
+Vec3 post_ProjectToRotaryAxis(const Vec3 &point, const Vec3 &centre, const Vec3 &axis) {
+  Vec3 top{point.x, point.y, centre.z + postmath_ProjectPointOnLine(point, centre, centre + axis).distance};
+  top[AcrossAxis(axis)] = centre[AcrossAxis(axis)];
+  return top;
+}
+
+PostToolAxisMove post_SetToolAxisTarget(PostRun &run, const PostClGotoAxis &move, const PostClProgram &program,
+                                        PostAxes axes) {
+  const PostDefinition &d = run.definition;
+  const Vec3 point = post_ProjectToRotaryAxis(move.point, program.rotaryCentre, program.rotaryAxis);
+  const int linear = post_SetLinearTarget(run, point, 1, axes), across = AcrossAxis(program.rotaryAxis);
+  const double angle = TableAngle(run, move.axis, program.rotaryAxis) * d.GENERALMOTION_ScaleFactor;
+  if (program.rotaryAxis != kAxisZ)
+    run.anglesBeforeToolAxes.try_emplace(run.Text(RotationAxis), Standing(run, kPrimary));
+  SetAngle(run, kPrimary, angle, d.GENERALMOTION_ShowTrailingZeros);
+  for (int i = 0; i < 3; ++i) Tab_FormatSpindle(run[kPrevAxisSlots[i]], move.axis[i], PpgTabUtil_MotionFormat(d));
+  const bool turns = ArriveWithMove(run, kPrimary);
+  const bool wasElsewhere = run.Differ(run.from.absolute[across], run.to.absolute[across]);
+  return {linear + turns, !turns, wasElsewhere || run.IsChanged(ToolNum)};
+}
+
+bool post_TurnTableBack(PostRun &run) {
+  if (run.anglesBeforeToolAxes.empty()) return false;
+  bool turned = false;
+  for (const auto &[letter, angle] : std::exchange(run.anglesBeforeToolAxes, {}))
+    turned |= TurnAtRapid(run, letter, angle);
+  ReckonToolAxesFrom(run, run.uprightAngle);
+  return turned;
+}
+
+std::string post_FilterAxisMacros(const PostMacroLine &line, const PostToolAxisMove &move, const Vec3 &rotaryAxis,
+                                  bool angleModal) {
+  return post_ReduceLine(line, [&](PostSlot slot) {
+    const bool across = (rotaryAxis == kAxisX && slot == NextY) || (rotaryAxis == kAxisY && slot == NextX);
+    const bool angle = post_IsOneOf(slot, RotationAxis, Angle),
+               feed = post_IsOneOf(slot, RotationFeedvalue, FeedrateCode);
+    const bool dropped = slot == RotationDir || (across && !move.besideAxis) ||
+                         (rotaryAxis == kAxisZ && (angle || feed)) || (angle && angleModal && move.angleUnchanged);
+    return dropped ? PostKeep::Nothing : PostKeep::Both;
+  });
+}
+
+void post_WriteToolAxisBlock(PostRun &run, const PostToolAxisMove &move, const Vec3 &rotaryAxis) {
+  WriteReduced(run, [&](const PostMacroLine &line) {
+    return post_FilterAxisMacros(line, move, rotaryAxis, run.options.angleModal);
+  });
+}

@@ -1,0 +1,123 @@
+// PostRun: all that one translation knows, handed to every routine of the post engine.
+//
+// The engine works in two steps. A "Set" routine turns a CL record into variables and marks what has changed; a "Write"
+// routine expands macro lines of the definition, which leave out what has not. Values are in the units of the output
+// and rounded as they are written, unless they are said to be those of the CL program.
+#pragma once
+
+#include <map>
+#include <optional>
+#include <string>
+
+#include "cfiles/base/files/OutputFile.h"
+#include "ppg/cl/PostCommand.h"
+#include "ppg/cl/postcl.h"
+#include "ppg/postmath.h"
+#include "ppg/variables/PostMacro.h"
+#include "ppg/variables/PpgTabUtil.h"
+
+// What the environment can change.
+struct PostOptions {
+  double zScale = 1;                         // QXPOST_ZSCALEFACTOR
+  bool angleModal = false;                   // QXPOST_ANGLE_MODAL
+  std::optional<double> linearizeTolerance;  // LINTOL
+};
+
+// One end of a move.
+struct PostPlace {
+  Vec3 cl;                // as in the CL program
+  Vec3 absolute;          // as the machine reads it, whatever the mode
+  double polarAngle = 0;  // about the Z axis, counting whole turns
+};
+
+// The values of COOLANT_MODE.
+enum PostCoolantMode { kCoolantIdle = 0, kCoolantWritten = 1, kCoolantWithMove = 2, kCoolantOwnBlock = 3 };
+
+// What starts afresh with each CL file.
+struct PostFileState {
+  ElemArray<int> toolNumbers;  // of all LOADTL records
+  PostNames names;
+  int recordNumber = 0;  // in the listing
+  bool firstMotionDone = false;
+  std::optional<double> feed;  // of the last FEDRAT or RAPID; a cycle has its own
+  bool spindleOn = false, spindleClockwise = true, coolantOn = false;
+  std::optional<std::string> cutcomDue;  // the side that waits for a tool change
+
+  // What the next GOTO ends
+  struct Curve {
+    std::optional<PostClHelixSpiral> helix, spiral;
+    std::optional<PostClCircle> circle;
+  } curve;
+
+  PostClCycle cycle;
+  std::optional<double> travelHeight;  // of the last move that was no hole: where the tool goes from hole to hole
+  bool holeDue = false;                // the next GOTO drills even where the tool already stands
+  bool cycleRepeat = false;            // and needs only its position
+};
+
+struct PostRun {
+  // With every variable at its value for the start of a run. The listing may be null.
+  PostRun(PostDefinition &definition, OutputFile &nc, OutputFile *listing);
+  PostRun(const PostRun &) = delete;
+
+  PostDefinition &definition;
+  OutputFile &nc;
+  OutputFile *listing;
+  PostVariableTable table;
+  PostVariableSlots slots;
+  PostMacroCache macros{slots};
+  std::string block;  // the one being written
+  PostOptions options;
+  PostFileState file;
+
+  PostPlace from, to;            // of the last move
+  bool allAxesDue = false;       // a cycle has left the tool somewhere else
+  bool absoluteStretch = false;  // see PostAbsolute.h
+  bool tracksPolar = false;      // only where a macro asks for it: it costs as much as the rest of a move
+  bool commentIsMacro = false;
+  std::map<std::string, double> rotaryAngles;          // where each rotary axis stands, by its letter
+  std::map<std::string, double> anglesBeforeToolAxes;  // of those that tool axes have turned since the last plain move
+  double uprightAngle = 0;  // from which tool axes are reckoned: 0, or that of a ROTABL in the same operation
+
+  PostVariable &operator[](PostSlot slot) { return *slots[slot]; }
+  const std::string &Text(PostSlot slot) const { return slots[slot]->Text(); }
+  double Real(PostSlot slot) const { return slots[slot]->realValue; }
+  int Int(PostSlot slot) const { return slots[slot]->intValue; }
+
+  void SetText(PostSlot slot, std::string_view text) { Tab_SetText(*slots[slot], text); }
+  void SetInt(PostSlot slot, int value) { Tab_SetInt(*slots[slot], value); }
+  void SetNumber(PostSlot slot, double value, PostNumberFormat format) { Tab_FormatReal(*slots[slot], value, format); }
+  // In the format of coordinates
+  void SetLength(PostSlot slot, double value) { SetNumber(slot, value, PpgTabUtil_MotionFormat(definition)); }
+  double Round(double length) const { return postmath_RoundToDecimals(length, definition.MOTION_NumOfDecimalPlaces); }
+  bool Differ(double a, double b) const { return postmath_Differ(a, b, definition.MOTION_NumOfDecimalPlaces); }
+
+  bool IsChanged(PostSlot slot) const { return slots[slot]->outputState == PostOutputState::Changed; }
+  void MarkChanged(PostSlot slot) { slots[slot]->outputState = PostOutputState::Changed; }
+  void MarkWritten(PostSlot slot) { slots[slot]->outputState = PostOutputState::Written; }
+
+  // [G_CODE] holds the name of the variable with the code of the next move.
+  bool MotionIs(PostSlot code) const { return Text(PostSlot::GCode) == slots[code]->name; }
+  void SetMotion(PostSlot code) { SetText(PostSlot::GCode, slots[code]->name); }
+  // Back from a rapid move or an arc to the last linear or cycle motion.
+  void ResumeMotion() { SetText(PostSlot::GCode, Text(PostSlot::BefUrmode)); }
+  // For BEF_GCODE and BEF_PMODE, when the machine may have been told something else.
+  void Forget(PostSlot memory) { SetText(memory, slots[memory]->name); }
+
+  bool IsIncremental() const { return definition.GENERAL_Mode == kIncrementalMode && !absoluteStretch; }
+  // Output units in one unit of the CL program
+  double UnitScale() const { return Real(PostSlot::ScaleForUnits); }
+  // A length along axis 0, 1 or 2, not yet rounded
+  double Scaled(double length, int axis) const {
+    const Vec3 factors{definition.MOTION_ScaleFactorX, definition.MOTION_ScaleFactorY, definition.MOTION_ScaleFactorZ};
+    return UnitScale() * length * factors[axis];
+  }
+
+  // An error means that the machine's program does not do what the CL program says.
+  void CountError() { SetInt(PostSlot::TransError, Int(PostSlot::TransError) + 1); }
+  void CountWarning() { SetInt(PostSlot::TransWarning, Int(PostSlot::TransWarning) + 1); }
+
+  // Into the listing, with an empty line after it
+  void Remark(std::string_view text);
+  void ListRecordNumber();
+};

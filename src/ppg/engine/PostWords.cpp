@@ -1,0 +1,262 @@
+#include "ppg/engine/PostWords.h"
+
+#include <algorithm>
+
+#include "cfiles/base/text/text.h"
+#include "cfiles/base/util.h"
+#include "ppg/MStr.h"
+#include "ppg/engine/PostAbsolute.h"
+#include "ppg/engine/PostBlock.h"
+#include "ppg/engine/PostRotary.h"
+
+namespace {
+
+using enum PostSlot;
+
+void SetToolInt(PostRun &run, PostSlot slot, int value) {
+  run.definition.TOOLCHANGE_Use2DigitFormat ? Tab_SetIntTwoDigits(run[slot], value) : run.SetInt(slot, value);
+}
+
+// Each of these gives whether it changed the variable.
+
+bool ChangeToolInt(PostRun &run, PostSlot slot, int value) {
+  if (value == run.Int(slot)) return false;
+  SetToolInt(run, slot, value);
+  run.MarkChanged(slot);
+  return true;
+}
+
+bool ChangeToolLength(PostRun &run, double length) {
+  constexpr int kDecimals = 3;
+  const double rounded = postmath_RoundToDecimals(length, kDecimals);
+  if (!postmath_Differ(rounded, run.Real(ToolLength), kDecimals)) return false;
+  Tab_SetReal(run[ToolLength], rounded);
+  return true;
+}
+
+bool ChangeSpeed(PostRun &run, PostSlot slot, double speed) {
+  const PostDefinition &d = run.definition;
+  const double wanted = postmath_RoundToDecimals(speed * d.SPINDLE_ScaleFactor, d.SPINDLE_NumOfDecimalPlaces);
+  const double limited = postmath_Limited(wanted, d.SPINDLE_LowValue, d.SPINDLE_HighValue);
+  if (limited != wanted) run.CountWarning();
+  if (!postmath_Differ(limited, run.Real(slot), d.SPINDLE_NumOfDecimalPlaces)) return false;
+  Tab_FormatSpindle(run[slot], limited, PpgTabUtil_SpindleFormat(d));
+  return true;
+}
+
+bool ChangeText(PostRun &run, PostSlot slot, std::string_view text) {
+  if (text == run.Text(slot)) return false;
+  run.SetText(slot, text);
+  return true;
+}
+
+// After the tool's first use; after the last tool comes the first.
+int ToolAfter(const ElemArray<int> &tools, int tool) {
+  if (tools.empty()) return 0;
+  const int *use = std::ranges::find(tools, tool);
+  return tools.end() - use > 1 ? use[1] : tools[0];
+}
+
+void StopSpindle(PostRun &run) {
+  run.file.spindleOn = false;
+  run.SetText(SpindleArc, run.definition.SPINDLE_OffCode);
+  post_WriteBlock(run, "[SPINDLE_ARC]", PostWriteMode::NumberedWhole);
+}
+
+const std::string &CoolantCode(const PostDefinition &d, PostCoolantWord::Kind kind) {
+  switch (kind) {
+    case PostCoolantWord::Mist: return d.MISCELLANEOUS_CoolantMist;
+    case PostCoolantWord::Flood: return d.MISCELLANEOUS_CoolantFlood;
+    case PostCoolantWord::Thru: return d.MISCELLANEOUS_CoolantThru;
+    case PostCoolantWord::Tap: return d.MISCELLANEOUS_CoolantTap;
+    case PostCoolantWord::On: return d.MISCELLANEOUS_CoolantOn;
+    default: return d.MISCELLANEOUS_CoolantOff;
+  }
+}
+
+// Words in the macro itself count as written.
+void BeforeToolChangeMacro(PostRun &run) {
+  for (int axis = 0; axis < 3 && !run.IsIncremental(); ++axis) run.MarkChanged(ppg_AxisSlot(NextX, axis));
+  if (run.file.spindleOn) run.MarkChanged(SpindleBlk);
+  if (run.file.feed) run.MarkChanged(FeedrateBlk);
+  run.Forget(BefGcode);
+}
+
+// Any later line might switch the coolant off again.
+bool EndsWithCoolant(const PostLines &macro) {
+  bool ends = false;
+  for (const std::string &line : macro) ends = MStr_IsBlank(line) ? ends : MStr_Holds(line, "[CLNT_CODE]");
+  return ends;
+}
+
+void AfterToolChangeMacro(PostRun &run, const PostLines &macro) {
+  post_StayAbsoluteAfter(run, macro);
+  run.Forget(BefGcode);
+  run.Forget(BefPmode);
+  for (const PostSlot slot : {FeedrateBlk, RotationFeedvalue, NextI, NextJ, NextK}) run.MarkChanged(slot);
+  if (EndsWithCoolant(macro)) {
+    run.SetInt(CoolantMode, kCoolantWritten);
+  } else if (run.Int(CoolantMode) == kCoolantWithMove) {
+    run.SetInt(CoolantMode, kCoolantWritten);
+    post_WriteBlock(run, "[CLNT_CODE]", PostWriteMode::NumberedWhole);
+  } else if (run.file.coolantOn) {
+    run.SetInt(CoolantMode, kCoolantOwnBlock);
+  }
+}
+
+void Replace(std::string &text, std::string_view part, char by) {
+  for (std::size_t place = 0; !part.empty() && (place = text.find(part, place)) != text.npos; ++place) {
+    text.replace(place, part.size(), part.size(), by);
+  }
+}
+
+// The machine would carry out what follows the end of the comment: "Pocket (rough) Z-5".
+std::string Confined(std::string text, const PostDefinition &d) {
+  const bool parentheses = d.GENERAL_CommentStartChar == "(" && d.GENERAL_CommentEndChar == ")";
+  if (parentheses) Replace(text, "(", '[');
+  Replace(text, d.GENERAL_CommentEndChar, parentheses ? ']' : ' ');
+  Replace(text, "\r", ' ');
+  return text;
+}
+
+void SetFileName(PostRun &run, PostSlot shortName, PostSlot longName, std::string_view path) {
+  run.SetText(longName, path);
+  run.SetText(shortName, path.substr(bs_DirPartLength(path)));
+}
+
+void StartOperation(PostRun &run, std::string_view name) {
+  post_ResetToolAxis(run);
+  postcmd_SetOperationNameText(name, run.file.names);
+  PpgTab_SetOperationName(run, run.file.names.operationName);
+  PpgTab_SetComment(run, run.file.names.operationName);
+}
+
+}  // namespace
+
+void post_PostWord(PostRun &run, const PostClKeyword &word) {
+  const auto &[keyword, text] = word;
+  if (keyword == "TLDATA") post_ResetToolAxis(run);
+  if (keyword == "LOADTL") PpgTab_SetToolChange(run, postcmd_ParseToolLoad(text));
+  if (keyword == "TLDATA") PpgTab_SetToolData(run, postcmd_ParseToolData(text));
+  if (keyword == "SPINDL") PpgTab_SetSpindle(run, postcmd_ParseSpindle(text));
+  if (keyword == "COOLNT") PpgTab_SetCoolant(run, postcmd_ParseCoolant(text));
+  if (keyword == "CUTTER") PpgTab_SetCutter(run, postcmd_ParseCutter(text));
+  if (keyword == "MODE") PpgTab_SetUnitScale(run, postcmd_ParseMode(text));
+  if (keyword == "MOPNM") StartOperation(run, text);
+  if (keyword == "PPRINT") PpgTab_SetComment(run, text);
+  if (keyword == "DWELL") run.CountWarning();  // a definition has no words for it
+}
+
+void post_WriteCutcom(PostRun &run, std::string_view side) {
+  const PostDefinition &d = run.definition;
+  const bool switchesOn = side == "LEFT" || side == "RIGHT";
+  run.file.cutcomDue.reset();
+  if (switchesOn && post_IsToolChangeDue(run) && ppg_HasText(post_ToolChangeMacro(run))) {
+    run.file.cutcomDue = side;  // the macro, which comes with the next move, would switch it off again
+    return;
+  }
+  run.SetText(CirPlane, d.CIRCLE_XYPlaneCode);
+  const PostLines &notLeft = side == "RIGHT" ? d.TOOLCHANGE_CutComRight : d.TOOLCHANGE_CutComOff;
+  post_WriteLines(run, side == "LEFT" ? d.TOOLCHANGE_CutComLeft : notLeft, PostWriteMode::Whole);
+}
+
+const PostLines &post_ToolChangeMacro(const PostRun &run) {
+  return run.Int(FlgTlchangetimes) == 1 ? run.definition.TOOLCHANGE_FirstMacro : run.definition.TOOLCHANGE_Macro;
+}
+
+int post_WriteToolChange(PostRun &run) {
+  if (!post_IsToolChangeDue(run)) return 0;
+  run.MarkWritten(ToolNum);
+  const PostLines &macro = post_ToolChangeMacro(run);
+  if (!ppg_HasText(macro)) return 0;
+  BeforeToolChangeMacro(run);
+  const int written = post_WriteLines(run, macro, PostWriteMode::Plain);
+  AfterToolChangeMacro(run, macro);
+  return written;
+}
+
+void post_WritePendingBlocks(PostRun &run) {
+  post_WriteSpindleBlock(run);
+  post_WriteCoolantBlock(run);
+}
+
+void PpgTab_SetToolChange(PostRun &run, const PostToolLoad &load) {
+  SetToolInt(run, PrevToolNum, run.Int(ToolNum));
+  SetToolInt(run, NextToolNum, ToolAfter(run.file.toolNumbers, load.toolNumber));
+  bool changed = ChangeToolInt(run, ToolNum, load.toolNumber);
+  changed |= ChangeToolInt(run, ToolAdjstReg, load.adjustRegister);
+  changed |= ChangeToolLength(run, load.length);
+  if (changed) run.SetInt(FlgTlchangetimes, run.Int(FlgTlchangetimes) + 1);
+}
+
+void PpgTab_SetToolData(PostRun &run, const PostToolData &data) {
+  Tab_CopyValue(run[PrevToolNumFlutes], run[ToolNumFlutes]);
+  SetToolInt(run, PrevToolAdjstReg, run.Int(ToolAdjstReg));
+  SetToolInt(run, PrevToolCutcomReg, run.Int(ToolCutcomReg));
+  Tab_CopyValue(run[PrevToolZoffset], run[ToolZoffset]);
+  run.SetInt(ToolNumFlutes, data.flutes);
+  SetToolInt(run, ToolAdjstReg, data.adjustRegister);
+  SetToolInt(run, ToolCutcomReg, data.compensationRegister);
+  Tab_SetReal(run[ToolZoffset], data.zOffset * run.UnitScale());
+}
+
+void PpgTab_SetFirstTool(PostRun &run, const PostToolLoad &load) { run.SetInt(FirstToolNum, load.toolNumber); }
+
+void PpgTab_SetCutter(PostRun &run, const PostCutterWord &cutter) {
+  Tab_SetReal(run[ToolRad], cutter.radius);
+  Tab_SetReal(run[ToolDia], 2 * cutter.radius);
+  Tab_SetReal(run[ToolLength], cutter.length);
+}
+
+void PpgTab_SetSpindle(PostRun &run, const PostSpindleWord &spindle) {
+  if (spindle.state == PostSpindleWord::Off) return StopSpindle(run);
+  const PostDefinition &d = run.definition;
+  const bool inRpm = spindle.mode == PostSpindleWord::Rpm;
+  run.file.spindleClockwise = spindle.clockwise;
+  bool changed = !std::exchange(run.file.spindleOn, true);
+  changed |= ChangeSpeed(run, SpindleSpd, spindle.speed);
+  changed |= ChangeSpeed(run, SpindleSpdMax, spindle.maximumSpeed);
+  changed |= ChangeText(run, SpindleSpdType, inRpm ? d.SPINDLE_ConstantRotationSpeed : d.SPINDLE_ConstantSurfaceSpeed);
+  changed |= ChangeText(run, SpindleArc,
+                        spindle.clockwise ? d.SPINDLE_ClockwiseRotationCode : d.SPINDLE_CClockwiseRotationCode);
+  if (changed || !d.GENERAL_ModalSpindle) run.MarkChanged(SpindleBlk);
+}
+
+void PpgTab_SetCoolant(PostRun &run, const PostCoolantWord &coolant) {
+  if (coolant.kind == PostCoolantWord::Unknown) return;
+  run.file.coolantOn = coolant.kind != PostCoolantWord::Off;
+  if (!ChangeText(run, ClntCode, CoolantCode(run.definition, coolant.kind))) return;
+  run.SetInt(CoolantMode, coolant.withNextMove && run.file.coolantOn ? kCoolantWithMove : kCoolantOwnBlock);
+}
+
+void PpgTab_SetUnitScale(PostRun &run, const PostModeWord &mode) {
+  const bool metricOutput = run.definition.GENERAL_Units != 0;
+  double scale = 1;
+  if (metricOutput && mode.unitCode == kPostInchUnit) scale = kMillimetresPerInch;
+  if (!metricOutput && mode.unitCode == kPostMillimetreUnit) scale = 1 / kMillimetresPerInch;
+  Tab_SetReal(run[ScaleForUnits], scale);
+}
+
+void PpgTab_SetComment(PostRun &run, std::string_view text) {
+  const PostDefinition &d = run.definition;
+  const std::string_view start = MStr_SkipLeading(text, ' ');
+  run.commentIsMacro = start.starts_with('$');
+  if (start.empty()) return run.SetText(Comment, "");
+  if (run.commentIsMacro) return run.SetText(Comment, MStr_SkipLeading(start.substr(1), ' '));
+  run.SetText(Comment, d.GENERAL_CommentStartChar + Confined(std::string(text), d) + d.GENERAL_CommentEndChar);
+}
+
+void PpgTab_SetPostName(PostRun &run, std::string_view path) {
+  SetFileName(run, PostName, PostNameLong, text_Utf8ToCp1252(path));
+}
+
+void PpgTab_SetInputFileName(PostRun &run, std::string_view path) {
+  SetFileName(run, InputfileName, InputfileNameLong, text_Utf8ToCp1252(path));
+}
+
+void PpgTab_SetPartNumber(PostRun &run, std::string_view text) { run.SetText(Partnum, text); }
+void PpgTab_SetPartName(PostRun &run, std::string_view text) { run.SetText(Partname, text); }
+void PpgTab_SetPartFileName(PostRun &run, std::string_view text) {
+  SetFileName(run, QxpfileName, QxpfileNameLong, text);
+}
+void PpgTab_SetOperationName(PostRun &run, std::string_view text) { run.SetText(MopName, text); }
