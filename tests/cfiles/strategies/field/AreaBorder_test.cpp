@@ -18,17 +18,23 @@ Soup SolidOf(std::string_view statement) {
   return all;
 }
 
-// Of all that the tool can't reach at that height.
+// Round all that the tool can't reach at that height, and round each pocket in that. The end of a narrow gap may lie by
+// itself on the field; whoever traces pockets leaves it to the pocket's own border.
 TraceList BordersAt(double height, RunRig &rig) {
   const BoundingBox box = path_BoxWithinReach(*rig.projection, 1);
   HeightMap field;
   Require(path_SampleField(kMapHeights, *rig.projection, box, path_ChooseFieldStep(rig.run, 1, box), field));
-  const FieldMask mask =
+  FieldMask mask =
       path_MaskOf(field, [&](std::size_t node) { return field.heights[node] > path_FreeLimit(rig.run, height); });
   TraceList loops;
-  for (const FieldArea &area : path_FindAreas(mask, field, {Neighbours::Eight, 0, height})) {
-    Require(
-        path_TraceArea(rig.run, area, field, {.find = path_WallFinder(rig.run, height, field), .solid = true}, loops));
+  const auto trace = [&](const FieldArea &area, bool solid) {
+    const BorderFinder find = path_WallFinder(rig.run, height, field);
+    Require(path_TraceArea(rig.run, area, field, {find, WhichLoops::Outer, solid}, loops));
+  };
+  for (const FieldArea &area : path_FindAreas(mask, field, {Neighbours::Eight, 0, height})) trace(area, true);
+  for (std::uint8_t &isSet : mask) isSet = !isSet;
+  for (const FieldArea &area : path_FindAreas(mask, field, {Neighbours::Four, 0, height})) {
+    if (area.nodeCount >= 10 && !path_ReachesRim(area, field)) trace(area, false);
   }
   return loops;
 }
