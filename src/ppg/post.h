@@ -1,9 +1,11 @@
 // The post-processor: from CL programs to the program of the machine that a post definition describes.
 //
-//   post.h         files and the result of a run      PostRecords.h  the way through a CL program
-//   PostRun.h      what a run knows                   PostBlock.h    from a macro line to a block
-//   PostMotion.h, PostArc.h, PostRotary.h, PostCycle.h, PostThread.h, PostFeed.h, PostWords.h: the kinds of record
-//   PostAbsolute.h  tool changes and holes of an incremental program
+//   post.h               files and the result of a run
+//   cl/postcl.h          the CL program, read
+//   variables/Tab.h      the variables of the definition's macros
+//   engine/PostRun.h     what a run knows
+//   engine/PostRecords.h the way through a CL program; from there to the kinds of record
+//   engine/PostBlock.h   from a macro line to a block
 #pragma once
 
 #include <string>

@@ -5,9 +5,9 @@
 //   cls_AddLinkGoto(FeedClass::Transfer, {0, 0, 10}, *toolpath);
 //   for (const ClsRecord &record : toolpath->records) ...
 //
-// clsbuild.h adds and deletes records and clsquery.h finds them; clscircle.h has arcs, clscycle.h holes. clsapt.h,
-// clsmill.h, clsread.h and clsarchive.h have the forms in files; clsmeasure.h and clsdisplay.h look at a toolpath;
-// clstransform.h, clscopies.h, clsreverse.h, clscleanup.h, clspick.h, clsregion.h and ClsArc.h change it.
+// clsbuild.h adds and deletes records and clsquery.h finds them; clscircle.h has arcs, clscycle.h holes; clsmeasure.h
+// and clsdisplay.h look at a toolpath. `files/` has its forms in files, `edit/` what changes a whole toolpath, and
+// `tools/` the tools with their outlines.
 #pragma once
 
 #include <optional>
