@@ -55,17 +55,18 @@ std::optional<double> RetractHeight(const MopHoleAuxParams &aux, double clearanc
   return nextTop > top ? std::optional(nextTop) : std::nullopt;
 }
 
+// After the last hole the tool is always above everything: the next operation begins with a rapid move from there.
 void WriteHoles(const ElemArray<Vec3> &holes, const ClsCycle &cycle, const MopHoleAuxParams &aux, double clearanceZ,
                 ClsToolpath &toolpath) {
   for (int i = 0; i < holes.size(); ++i) {
-    const Vec3 &top = holes[i], &next = holes[std::min(i + 1, holes.size() - 1)];
+    const Vec3 &top = holes[i];
+    const bool isLast = i + 1 == holes.size();
     if (i == 0) cls_AddLinkGoto(FeedClass::Transfer, {top.x, top.y, clearanceZ}, toolpath);
     cls_AddCycle(cycle, toolpath);
     cls_AddGoto(top, toolpath);
     cls_AddKeyword("CYCLE", "OFF", toolpath);
-    if (const std::optional<double> height = RetractHeight(aux, clearanceZ, top.z, next.z)) {
-      cls_AddLinkGoto(FeedClass::Transfer, {top.x, top.y, *height}, toolpath);
-    }
+    const std::optional<double> height = isLast ? clearanceZ : RetractHeight(aux, clearanceZ, top.z, holes[i + 1].z);
+    if (height) cls_AddLinkGoto(FeedClass::Transfer, {top.x, top.y, *height}, toolpath);
   }
 }
 

@@ -149,5 +149,5 @@ Status ReMachine(PathRun &run) {
 }  // namespace
 
 Status path_ValleyReMachining(const PathJob &job, ClsToolpath &toolpath) {
-  return path_Run("Valley Re-Machining", job, RegionNeed::Optional, toolpath, ReMachine);
+  return path_Run("Valley ReMachining", job, RegionNeed::Optional, toolpath, ReMachine);
 }
