@@ -20,7 +20,6 @@ std::optional<double> AreaOf(const Trace &trace) {
   return trace_GetArea(trace, area) == Status::Ok ? std::optional(area) : std::nullopt;
 }
 
-// The starts lie side by side, because each is looked at again for every trace of the list.
 // The starts of the traces that are still to be chained.
 class Starts {
  public:

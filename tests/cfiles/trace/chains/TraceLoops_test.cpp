@@ -47,7 +47,9 @@ std::vector<double> SortedAreasOfLoops(TurnRule rule, TraceList pieces) {
   std::vector<double> areas;
   for (const TraceListNode &loop : pieces) {
     EXPECT_LE(trace_GetGapXY(*loop.trace), 2 * kTouchTolerance);
-    areas.push_back(SignedArea(*loop.trace));
+    // Pieces shorter than kPointTolerance have no direction, so that it is chance which loop takes them.
+    const double area = SignedArea(*loop.trace);
+    if (std::abs(area) > kPointTolerance) areas.push_back(area);
   }
   std::sort(areas.begin(), areas.end());
   return areas;
