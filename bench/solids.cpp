@@ -49,8 +49,26 @@ void Facet(benchmark::State &state) {
   }
 }
 
+// Two faces with all the holes, as in a perforated plate.
+void FacetPlate(benchmark::State &state) {
+  const int across = static_cast<int>(state.range(0));
+  const double pitch = 0.01;
+  std::vector<TransmitHole> holes;
+  for (int i = 0; i < across * across; ++i)
+    holes.push_back({{(i % across + 0.5) * pitch, (i / across + 0.5) * pitch}, 0.3 * pitch});
+  TransmitWriter data;
+  const int plate = transmit_AddPlate(data, {across * pitch, across * pitch, pitch}, holes);
+  KernelRig kernel;
+  kernel.files["plate"] = data.Write({.root = plate});
+  const std::vector<KernelTag> parts = kernel.Receive("plate");
+  for (auto _ : state) {
+    state.counters["facets"] = kernel.Facet(parts.front()).facets;
+  }
+}
+
 BENCHMARK(DecodeText)->Arg(12)->Arg(25)->Arg(50)->Unit(benchmark::kMillisecond);
 BENCHMARK(DecodeBinary)->Arg(12)->Arg(25)->Arg(50)->Unit(benchmark::kMillisecond);
+BENCHMARK(FacetPlate)->Arg(15)->Arg(30)->Arg(60)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(Facet)->Arg(250)->Arg(1000)->Arg(4000)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
 
 }  // namespace

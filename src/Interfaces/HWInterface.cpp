@@ -124,6 +124,7 @@ Status HWInterface_FacetAll(double tolerance, HWImport &import) {
 Status HWInterface_CreateObjects(HwNlibModel model, HWContent content, bool metric, double scale, double tolerance,
                                  HWImport &import) {
   HWImport made;
+  made.lostPlaces = model.lostPlaces > 0;
   if (content != HWContent::Curves) made.missingFaces = model.lostFaces;
   if (content != HWContent::Curves && !model.trimmedSurfaces.empty()) {
     Geom &geom = *(made.surfaces = geom_Create(metric, GeomSource::Built));

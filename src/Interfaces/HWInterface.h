@@ -15,7 +15,8 @@ struct HWImport {
   Owned<Geom> surfaces;  // either is null when the file has none, or none were asked for
   Owned<CurveSet> curves;
   ImportAttributes surfaceAttributes, curveAttributes;
-  int missingFaces = 0;  // the tool would cut there: tell the user "%d faces missing"
+  int missingFaces = 0;     // the tool would cut there: tell the user "%d faces missing"
+  bool lostPlaces = false;  // a unit, a placement or a file that it names was not followed
 };
 
 inline constexpr RgbColor kColorOfPlainEntity{192, 192, 192};

@@ -1,5 +1,7 @@
 #include "Interfaces/ParaInt.h"
 
+#include <unistd.h>
+
 #include <filesystem>
 #include <span>
 
@@ -73,6 +75,12 @@ PkFacetOptions OptionsFor(double tolerance) {
           .facetPlane = tolerance};
 }
 
+// A small file can describe bodies that no memory holds, so the meshes may have half of it.
+std::int64_t MostTriangles() {
+  constexpr std::int64_t kBytesEach = 200;
+  return std::int64_t{sysconf(_SC_PHYS_PAGES)} * sysconf(_SC_PAGESIZE) / 2 / kBytesEach;
+}
+
 }  // namespace
 
 // The kernel looks for a short name with a small extension, which may be that of another file; so it gets a link.
@@ -137,9 +145,12 @@ Status ParaInt_FacetBodies(bool metric, const std::string &name, double toleranc
                            Owned<Geom> &geom) {
   if (bodies.empty()) return Status::Ok;
   Owned<Geom> made = geom_Create(metric, GeomSource::SolidKernel);
+  std::int64_t room = MostTriangles();
   for (const KernelTag body : bodies) {
     Owned<Mesh> mesh;
     QX_TRY(ParaInt_FacetBody(metric, name, tolerance, body, mesh));
+    if (mesh) room -= mesh->triangles.size();
+    if (room < 0) return Status::OutOfMemory;
     geom_AddMesh(std::move(mesh), *made);
   }
   geom = std::move(made);

@@ -24,7 +24,8 @@ Status ParaInt_AssemblyBodies(KernelTag assembly, std::vector<KernelTag> &bodies
 Status ParaInt_BodiesOf(const std::vector<KernelTag> &parts, std::vector<KernelTag> &bodies);
 
 // One mesh for each body that has faces, in millimetres or inches like the tolerance; null without bodies. One body
-// that can't be faceted fails them all: a part with a hole would be gouged.
+// that can't be faceted fails them all: a part with a hole would be gouged. OutOfMemory when they would take half of
+// it.
 Status ParaInt_FacetBodies(bool metric, const std::string &name, double tolerance, const std::vector<KernelTag> &bodies,
                            Owned<Geom> &geom);
 Status ParaInt_FacetBody(bool metric, const std::string &name, double tolerance, KernelTag body, Owned<Mesh> &mesh);

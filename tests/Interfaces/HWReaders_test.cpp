@@ -169,7 +169,8 @@ TEST(HWReaders, ALostUnitOrInstanceIsReported) {
       {"scaled.igs", IgesFileOf(2, "MM", {patch, figure, {408, {3, 9, 0, 0, 1}}, {408, {3, 20, 0, 0, 2}}})}};
   for (const auto &[name, text] : files) {
     CadPart part;
-    EXPECT_TRUE(ReadText(name, text, part) != Status::Ok || part.missingFaces > 0) << name;
+    EXPECT_TRUE(ReadText(name, text, part) != Status::Ok || part.lostPlaces) << name;
+    EXPECT_EQ(part.missingFaces, std::string_view(name) == "scaled.igs") << name;  // that patch is left out
   }
 }
 

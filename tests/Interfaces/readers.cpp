@@ -130,6 +130,7 @@ Status ReadCadPart(const std::string &path, double tolerance, CadPart &part) {
   QX_TRY(CadFormatOf(path)->read(path, tolerance, part));
   if (part.surfaces) part.faces = std::ranges::count_if(part.surfaces->faces, &NurbsFace::GetMesh);
   if (part.missingFaces > 0) std::fprintf(stderr, "%d faces missing\n", part.missingFaces);
+  if (part.lostPlaces) std::fprintf(stderr, "a unit, a placement or a file that it names was not read\n");
   return Status::Ok;
 }
 

@@ -57,6 +57,7 @@ Status TakeOver(HWImport &read, ImportedPart &imported) {
   imported.surfaceAttributes = std::move(read.surfaceAttributes);
   imported.curveAttributes = std::move(read.curveAttributes);
   imported.missingFaces = read.missingFaces;
+  imported.lostPlaces = read.lostPlaces;
   return Status::Ok;
 }
 
@@ -259,6 +260,11 @@ Status formats_Import(const ImportRequest &request, ImportedPart &imported) {
 std::vector<UserText> formats_WarningsOf(const ImportedPart &imported) {
   std::vector<UserText> warnings;
   if (imported.missingFaces > 0) warnings.push_back({0, "%1 faces missing", {std::to_string(imported.missingFaces)}});
+  if (imported.lostPlaces) {
+    warnings.push_back({0,
+                        "A unit, a placement or a file that this file names could not be read; parts of the model may "
+                        "be missing, misplaced or of the wrong size."});
+  }
   if (AnyMesh(imported, &Mesh::cutShort)) {
     warnings.push_back({63010, "The file is incomplete; parts of the model may be missing."});
   }

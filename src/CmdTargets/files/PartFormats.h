@@ -30,6 +30,7 @@ struct ImportedPart {
   ImportAttributes surfaceAttributes, curveAttributes;  // by position, where the file has some
   ImportedLayerTable layers;                            // without one, each level makes a layer
   int missingFaces = 0;                                 // that could not be rebuilt
+  bool lostPlaces = false;                              // a unit, a placement or a file that it names was not followed
   std::string reason;  // of a failure, in the reader's words, to be shown under the message; UTF-8
 
   bool HasSurfaces() const { return geom && !geom->meshes.empty(); }

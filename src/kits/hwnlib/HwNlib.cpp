@@ -11,7 +11,6 @@ namespace {
 
 // Of processor time without a word from the program. A sound file takes less than a second for each megabyte.
 constexpr double kPatienceSeconds = 10, kPatienceSecondsPerByte = 30e-6;
-constexpr int kMostLostFaces = 100'000'000;
 
 Status ReadMessage(ChildProcess &translator, HwMessage &kind, std::string &bytes) {
   QX_TRY(translator.Read(2 * sizeof(std::int32_t), bytes));
@@ -19,6 +18,20 @@ Status ReadMessage(ChildProcess &translator, HwMessage &kind, std::string &bytes
   std::uint32_t length = 0;
   QX_TRY(archive_ReadAll(head, kind, length));
   return translator.Read(length, bytes);
+}
+
+Status ReadNumber(InputFile &message, int &number) {
+  constexpr int kMost = 100'000'000;
+  QX_TRY(archive_Read(number, message));
+  number = std::clamp(number, 0, kMost);
+  return Status::Ok;
+}
+
+Status ReadLosses(InputFile &message, HwNlibModel &model) {
+  int faces = 0;
+  QX_TRY(ReadNumber(message, faces));
+  model.lostFaces += faces;
+  return ReadNumber(message, model.lostPlaces);
 }
 
 Status ReadAnswer(ChildProcess &translator, double patience, HwProgressTrackerInterface *tracker, HwNlibModel &model) {
@@ -34,13 +47,9 @@ Status ReadAnswer(ChildProcess &translator, double patience, HwProgressTrackerIn
       if (tracker) tracker->Tick();
       continue;
     }
-    std::int32_t count = 0;
-    QX_TRY(archive_Read(count, message));
-    count = std::clamp(count, 0, kMostLostFaces);
-    if (kind == HwMessage::End) {
-      model.lostFaces += count;
-      return Status::Ok;
-    }
+    if (kind == HwMessage::End) return ReadLosses(message, model);
+    int count = 0;
+    QX_TRY(ReadNumber(message, count));
     if (tracker) tracker->StartCountdown(count);
   }
 }

@@ -45,7 +45,8 @@ struct HwNlibModel {
   std::vector<HwNlibPoint> points;
   std::vector<HwNlibCurve> curves;
   std::vector<HwNlibTrimmedSurface> trimmedSurfaces;
-  int lostFaces = 0;  // at least so many of the file's are not here
+  int lostFaces = 0;   // at least so many of the file's are not here
+  int lostPlaces = 0;  // units, placements and files it names that were not followed: what is here may be wrong
 };
 
 class HwProgressTrackerInterface {

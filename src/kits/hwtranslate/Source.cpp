@@ -179,8 +179,7 @@ int CountFaces(const TopoDS_Shape &shape) {
 
 // References to faces that are not in the file, and the faces of parts whose place in an assembly is not. OpenCASCADE
 // lets such a reference point to nothing, or to some other face.
-int CountDanglingFaces(const Interface_InterfaceModel &model, const Catalogue &catalogue) {
-  const bool hasUnresolved = model.GlobalCheck(true)->HasFailed() || model.GlobalCheck(false)->HasFailed();
+int CountDanglingFaces(const Interface_InterfaceModel &model, const Catalogue &catalogue, bool hasUnresolved) {
   std::set<const StepShape_Face *> seen;
   int count = 0;
   for (int i = 1; i <= model.NbEntities(); ++i) {
@@ -193,20 +192,35 @@ int CountDanglingFaces(const Interface_InterfaceModel &model, const Catalogue &c
       count += CountFaces(catalogue.ShapeOf(instance->RelatedProductDefinition()));
     }
   }
-  return std::max<int>(count, hasUnresolved);  // a lost unit or placement leaves all faces, but wrong
+  return count;
 }
 
-// The annotations of sound files fail the load check too.
-int CountBrokenEntities(XSControl_WorkSession &session) {
-  return CountFailures(session.ModelCheckList(false), [&](int number) {
-    if (number < 1) return false;
-    const Entity &entity = session.Model()->Value(number);
-    return entity->IsKind(STANDARD_TYPE(StepShape_TopologicalRepresentationItem)) ||
-           entity->IsKind(STANDARD_TYPE(StepShape_ManifoldSolidBrep)) ||
-           entity->IsKind(STANDARD_TYPE(StepRepr_RepresentationContext)) ||  // names the units
-           entity->IsKind(STANDARD_TYPE(StepBasic_MeasureWithUnit)) ||
-           entity->IsKind(STANDARD_TYPE(StepRepr_NextAssemblyUsageOccurrence));
-  });
+bool IsStepTopology(const Entity &entity) {
+  return entity->IsKind(STANDARD_TYPE(StepShape_TopologicalRepresentationItem)) ||
+         entity->IsKind(STANDARD_TYPE(StepShape_ManifoldSolidBrep));
+}
+
+bool IsStepPlace(const Entity &entity) {
+  return entity->IsKind(STANDARD_TYPE(StepRepr_RepresentationContext)) ||  // names the units
+         entity->IsKind(STANDARD_TYPE(StepBasic_MeasureWithUnit)) ||
+         entity->IsKind(STANDARD_TYPE(StepRepr_NextAssemblyUsageOccurrence));
+}
+
+// Only of a kind that matters: the annotations of sound files fail the load check too.
+int CountBrokenEntities(XSControl_WorkSession &session, bool (*matters)(const Entity &)) {
+  return CountFailures(session.ModelCheckList(false),
+                       [&](int number) { return number > 0 && matters(session.Model()->Value(number)); });
+}
+
+void CountStepLosses(const STEPCAFControl_Reader &reader, const Catalogue &catalogue, Source &source) {
+  XSControl_WorkSession &session = *reader.Reader().WS();
+  const Interface_InterfaceModel &model = *session.Model();
+  const bool hasUnresolved = model.GlobalCheck(true)->HasFailed() || model.GlobalCheck(false)->HasFailed();
+  source.lostFaces =
+      std::max({CountFacesNotIn(source.items, model, catalogue, IsStepFace), CountFailures(catalogue.TransferChecks()),
+                CountBrokenEntities(session, IsStepTopology), CountDanglingFaces(model, catalogue, hasUnresolved)});
+  source.lostPlaces = CountBrokenEntities(session, IsStepPlace) + reader.ExternFiles().Size();
+  if (source.lostFaces == 0) source.lostPlaces = std::max<int>(source.lostPlaces, hasUnresolved);
 }
 
 // IGES.
@@ -298,9 +312,7 @@ Source ReadStep(const std::string &path) {
     XCAFPrs::CollectStyleSettings(root, TopLoc_Location(), catalogue.styles);
     catalogue.Collect(XCAFDoc_ShapeTool::GetShape(root), {}, source.items);
   }
-  source.lostFaces = std::max({CountFacesNotIn(source.items, *session.Model(), catalogue, IsStepFace),
-                               CountFailures(catalogue.TransferChecks()), CountBrokenEntities(session),
-                               CountDanglingFaces(*session.Model(), catalogue), reader.ExternFiles().Size()});
+  CountStepLosses(reader, catalogue, source);
   return source;
 }
 
@@ -317,6 +329,6 @@ Source ReadIges(const std::string &path) {
       std::max(CountFailures(reader.WS()->ModelCheckList(false)) + CountFailures(catalogue.TransferChecks()),
                CountFacesNotIn(source.items, *reader.IGESModel(), catalogue, IsIgesFace));
   for (int i = 1; i <= reader.IGESModel()->NbEntities(); ++i)
-    source.lostFaces += LosesItsPlace(reader.IGESModel()->Entity(i));
+    source.lostPlaces += LosesItsPlace(reader.IGESModel()->Entity(i));
   return source;
 }

@@ -24,8 +24,8 @@ struct Item {
 
 struct Source {
   std::vector<Item> items;
-  double scale = 1;   // from the shapes' millimetres to the unit of the answer
-  int lostFaces = 0;  // a lost unit or placement counts as one
+  double scale = 1;  // from the shapes' millimetres to the unit of the answer
+  int lostFaces = 0, lostPlaces = 0;
 };
 
 Source ReadStep(const std::string &path);

@@ -36,11 +36,58 @@ void Raise(FaceLoop &loop, double by) {
   for (Corner &corner : loop.corners) corner.place += gp_XY(0, by);
 }
 
-// Joins loops to the one they lie in or above, which is added first. Each is joined by its lowest corner to what lies
-// below, so it doesn't matter whether the plane repeats along x.
+// Finds the sides that reach into a range of x without looking at all.
+class Columns {
+ public:
+  // Of a plane that repeats from `start` on, or of one that doesn't.
+  Columns(double from, double extent, bool repeats, std::size_t sides)
+      : start(from), isRing(repeats), columns(1 + static_cast<std::size_t>(std::sqrt(sides))) {
+    width = std::max(extent / columns.size(), RealSmall());
+  }
+
+  void Add(int side, double from, double step) {
+    Visit(from, step, [&](std::vector<int> &column) { column.push_back(side); });
+  }
+
+  // In ascending order.
+  std::vector<int> Find(double from, double step) {
+    constexpr double kRounding = 1e-6;  // of a column
+    const double margin = std::copysign(kRounding * width, step);
+    std::vector<int> found;
+    Visit(from - margin, step + 2 * margin,
+          [&](const std::vector<int> &column) { found.insert(found.end(), column.begin(), column.end()); });
+    std::ranges::sort(found);
+    found.erase(std::ranges::unique(found).begin(), found.end());
+    return found;
+  }
+
+ private:
+  template <class Take>
+  void Visit(double from, double step, Take &&take) {
+    const std::int64_t count = std::ssize(columns), first = Index(std::min(from, from + step)),
+                       last = std::min(Index(std::max(from, from + step)), first + count - 1);
+    for (std::int64_t i = first; i <= last; ++i) take(columns[(i % count + count) % count]);
+  }
+
+  std::int64_t Index(double x) const {
+    const double index = std::floor((x - start) / width);
+    return static_cast<std::int64_t>(isRing ? index : std::clamp(index, 0.0, columns.size() - 1.0));
+  }
+
+  double start, width;
+  bool isRing;
+  std::vector<std::vector<int>> columns;
+};
+
+// Joins loops to the root, in or above which they lie. Each is joined by its lowest corner to what lies below, so it
+// doesn't matter whether the plane repeats along x.
 class Bridges {
  public:
-  explicit Bridges(double periodOfX) : period(periodOfX) {}
+  // The root's first node is 0.
+  Bridges(double periodOfX, const FaceLoop &root, const std::vector<FaceLoop> &others)
+      : period(periodOfX), columns(ColumnsFor(periodOfX, root, others)) {
+    Add(root);
+  }
 
   // Gives its first node.
   int Add(const FaceLoop &loop) {
@@ -48,6 +95,7 @@ class Bridges {
     for (int i = 0; i < count; ++i) {
       nodes.push_back({loop.corners[i], first + (i + count - 1) % count, first + (i + 1) % count, -1, first == 0});
     }
+    for (int i = 0; i < count; ++i) Index(first + i);
     return first;
   }
 
@@ -96,6 +144,21 @@ class Bridges {
     bool isJoined;
   };
 
+  static Columns ColumnsFor(double period, const FaceLoop &root, const std::vector<FaceLoop> &others) {
+    std::size_t sides = root.corners.size();
+    for (const FaceLoop &loop : others) sides += loop.corners.size();
+    if (period > 0) return {0, period, true, sides};
+    const auto byX = [](const Corner &a, const Corner &b) { return a.place.X() < b.place.X(); };
+    const auto [left, right] = std::minmax_element(root.corners.begin(), root.corners.end(), byX);
+    return {left->place.X(), right->place.X() - left->place.X(), false, sides};
+  }
+
+  // The side that starts there.
+  void Index(int node) {
+    const gp_XY &from = nodes[node].corner.place;
+    columns.Add(node, from.X(), Step(from, nodes[nodes[node].next].corner.place).X());
+  }
+
   // The shortest way, around the surface if need be.
   gp_XY Step(const gp_XY &from, const gp_XY &to) const {
     const gp_XY step = to - from;
@@ -103,10 +166,10 @@ class Bridges {
   }
 
   // The corner to which a bridge from `place` downwards crosses nothing.
-  int Below(const gp_XY &place) const {
+  int Below(const gp_XY &place) {
     int best = -1;
     gp_XY hit(0, -RealLast());
-    for (int i = 0; i < std::ssize(nodes); ++i) {
+    for (const int i : columns.Find(place.X(), 0)) {
       const gp_XY from = Step(place, nodes[i].corner.place);
       const gp_XY to = from + Step(nodes[i].corner.place, nodes[nodes[i].next].corner.place);
       const bool isAbove = from.X() <= 0 && to.X() > 0;  // the face, and not what lies below the side
@@ -120,12 +183,12 @@ class Bridges {
   }
 
   // A corner between the ray and `seen` hides that one.
-  int FirstWithin(const gp_XY &place, const gp_XY &hit, int seen) const {
+  int FirstWithin(const gp_XY &place, const gp_XY &hit, int seen) {
     const gp_XY end = Step(place, nodes[seen].corner.place);
     const double side = end.X() < 0 ? -1 : 1;
     int best = seen;
     double least = RealLast();
-    for (int i = 0; i < std::ssize(nodes); ++i) {
+    for (const int i : columns.Find(place.X(), end.X())) {
       const gp_XY at = Step(place, nodes[i].corner.place);
       const bool isInside =
           side * at.X() >= 0 && at.Y() < 0 && side * Cross(end, at) <= 0 && side * Cross(hit - end, at - end) <= 0;
@@ -165,10 +228,12 @@ class Bridges {
     nodes[a].next = b;
     nodes[a].twin = b2;
     nodes[b].previous = a;
+    for (const int node : {a, a2, b2}) Index(node);
   }
 
   std::vector<Node> nodes;
   double period;
+  Columns columns;
 };
 
 class OutlineBuilder {
@@ -219,8 +284,7 @@ class OutlineBuilder {
       const double turns = (height - HeightOf(loop)) / period.Y();
       Raise(loop, period.Y() * (isAround ? std::ceil(turns) : std::round(turns)));
     }
-    Bridges bridges(period.X());
-    bridges.Add(root);
+    Bridges bridges(period.X(), root, loops);
     JoinAll(bridges);
     return bridges.Walk();
   }
@@ -267,10 +331,9 @@ class OutlineBuilder {
     std::vector<int> points;
     for (int i = 0; i < kPiecesOfLine; ++i) points.push_back(addPoint(map.At({period.X() * i / kPiecesOfLine, cut})));
     for (FaceLoop &loop : loops) Raise(loop, period.Y() * std::ceil((cut - HeightOf(loop)) / period.Y()));
-    Bridges bridges(period.X());
-    const int bottom = bridges.Add(Line(cut, points, true));
+    Bridges bridges(period.X(), Line(cut, points, true), loops);
     const int top = bridges.Add(Line(cut + period.Y(), points, false));
-    for (int i = 0; i < kPiecesOfLine; ++i) bridges.Pair(bottom + i, top + kPiecesOfLine - 1 - i);
+    for (int i = 0; i < kPiecesOfLine; ++i) bridges.Pair(i, top + kPiecesOfLine - 1 - i);
     JoinAll(bridges);
     bridges.Join(top, 0);
     return bridges.Walk();

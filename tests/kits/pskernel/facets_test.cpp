@@ -182,6 +182,28 @@ TEST(FacetsTest, AHoleAcrossAShaft) {
   }
 }
 
+// All holes of a face are bridged to each other.
+TEST(FacetsTest, ManyHolesInAPlate) {
+  Random random;
+  KernelRig kernel;
+  for (int trial = 0; trial < Trials(40); ++trial) {
+    const int columns = random.Int(1, 12), rows = random.Int(1, 12);
+    const double pitch = 0.01, height = 0.005;
+    std::vector<TransmitHole> holes;
+    double area = columns * rows * pitch * pitch;
+    for (int i = 0; i < columns * rows; ++i) {
+      const double radius = random.Real(0.0005, 0.0045), play = pitch / 2 - radius - 1e-4;
+      const Vec3 centre{(i % columns + 0.5) * pitch, (i / columns + 0.5) * pitch};
+      holes.push_back({centre + Vec3{random.Real(-play, play), random.Real(-play, play)}, radius});
+      std::swap(holes.back(), holes[random.Int(0, i)]);
+      area -= kPi * radius * radius;
+    }
+    TransmitWriter data;
+    SCOPED_TRACE(trial);
+    ExpectSolid(data, transmit_AddPlate(data, {columns * pitch, rows * pitch, height}, holes), area * height, kernel);
+  }
+}
+
 TEST(FacetsTest, AWholeRing) {
   TransmitWriter data;
   TransmitBody body(data);

@@ -125,6 +125,42 @@ int transmit_AddCylinder(TransmitWriter &data, const Vec3 &foot, double radius, 
   return body.Finish();
 }
 
+int transmit_AddPlate(TransmitWriter &data, const Vec3 &size, const std::vector<TransmitHole> &holes) {
+  const auto add = [&](XType type, const Vec3 &at, const Vec3 &axis, double radius = 0) {
+    const Vec3 &across = axis.z == 0 ? kAxisZ : kAxisX;
+    return data.Add(type, {{XField::P, at}, {XField::A, axis}, {XField::X, across}, {XField::Radius, radius}});
+  };
+  const Vec3 feet[] = {{}, {size.x, 0, 0}, {size.x, size.y, 0}, {0, size.y, 0}}, up{0, 0, size.z};
+  TransmitBody plate(data);
+  int low[4], high[4], lower[4], upper[4], posts[4];
+  for (int i = 0; i < 4; ++i) {
+    low[i] = plate.AddVertex(feet[i]);
+    high[i] = plate.AddVertex(feet[i] + up);
+    posts[i] = plate.AddLine(low[i], high[i]);
+  }
+  for (int i = 0; i < 4; ++i) {
+    lower[i] = plate.AddLine(low[i], low[(i + 1) % 4]);
+    upper[i] = plate.AddLine(high[i], high[(i + 1) % 4]);
+  }
+  std::vector<TransmitBody::Loop> bottom{{{lower[3], false}, {lower[2], false}, {lower[1], false}, {lower[0], false}}},
+      top{{{upper[0]}, {upper[1]}, {upper[2]}, {upper[3]}}};
+  for (int i = 0; i < 4; ++i) {
+    const Vec3 outwards = Cross(UnitOrZero(feet[(i + 1) % 4] - feet[i]), kAxisZ);
+    plate.AddFace(add(XType::Plane, feet[i], outwards), '+',
+                  {{{lower[i]}, {posts[(i + 1) % 4]}, {upper[i], false}, {posts[i], false}}});
+  }
+  for (const auto &[centre, radius] : holes) {
+    const int foot = plate.AddEdge(add(XType::Circle, centre, kAxisZ, radius)),
+              head = plate.AddEdge(add(XType::Circle, centre + up, kAxisZ, radius));
+    plate.AddFace(add(XType::Cylinder, centre, kAxisZ, radius), '-', {{{foot, false}}, {{head}}});
+    bottom.push_back({{foot}});
+    top.push_back({{head, false}});
+  }
+  plate.AddFace(add(XType::Plane, {}, -kAxisZ), '+', bottom);
+  plate.AddFace(add(XType::Plane, up, kAxisZ), '+', top);
+  return plate.Finish();
+}
+
 int transmit_AddSphere(TransmitWriter &data, const Vec3 &centre, double radius) {
   TransmitBody body(data);
   body.AddFace(data.Add(XType::Sphere,
