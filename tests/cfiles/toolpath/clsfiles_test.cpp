@@ -1,7 +1,11 @@
 // CL text in both directions, the desktop mill's commands and the binary form.
 #include <gmock/gmock.h>
 
+#include <sstream>
+
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/appsup.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/toolpath/clsbuild.h"
 #include "cfiles/toolpath/clsmeasure.h"
 #include "cfiles/toolpath/edit/clsreverse.h"
@@ -180,6 +184,30 @@ TEST(DesktopMill, DrillsCyclesOfTextOrRefusesThem) {
 TEST(DesktopMill, TheFourthAxisTurnsTheShortWayThroughZero) {
   EXPECT_EQ(MillText("1,3,5,0,0.6,0.8 2,0,6,0,0,1 3,-3,5,0,-0.6,0.8", {.fourthAxis = ClsRotaryLine{{0, 0, 1}, kAxisX}}),
             "!ZE A36.9 !ZE X100 Y0 Z600; !ZE X100 Z600 A36.9; !ZE X200 Z600 A0.0; !ZE X300 Z600 A-36.9;");
+}
+
+// Also over several turns, and back.
+TEST(DesktopMill, TheFourthAxisFollowsTheToolHoweverFarItWinds) {
+  Random random;
+  const Owned<ClsToolpath> toolpath = ToolpathOf("");
+  std::string expected;
+  double degrees = 0;
+  for (int i = 0; i < 300; ++i) {
+    degrees += random.Int(i < 150 ? -20 : -150, i < 150 ? 150 : 20);
+    const double angle = degrees * kRadiansPerDegree;
+    const Vec3 axis{0, std::sin(angle), std::cos(angle)};
+    cls_AddGotoAxis(axis * 10, axis, *toolpath);
+    expected += text_Format(" A%.1f;", degrees);
+  }
+  OutputFile file;
+  DesktopMillState state;
+  ASSERT_OK(cls_WriteMillRecords({.fourthAxis = ClsRotaryLine{{}, kAxisX}}, *toolpath, state, file));
+  std::string angles;
+  std::istringstream program(file.Bytes());
+  for (std::string word; program >> word;) {
+    if (word.starts_with('A') && word.ends_with(';')) angles += " " + word;
+  }
+  EXPECT_EQ(angles, expected);
 }
 
 TEST(DesktopMill, SpindleCodesAndTableRotation) {

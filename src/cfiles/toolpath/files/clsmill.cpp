@@ -33,12 +33,9 @@ class Numbers {
   bool allInRange = true;
 };
 
-// The way to write `angle` (0 to 2 pi), within a turn either way, that saves the table the long way from `previous`.
-double Continued(double angle, double previous) {
-  if (angle == 0 && std::abs(previous) > kPi) return std::copysign(kTwoPi, previous);
-  const bool comesFromBelow = angle >= kPi ? previous < kPi : previous <= 0;
-  return comesFromBelow && std::abs(angle - previous) > kPi ? angle - kTwoPi : angle;
-}
+// The table keeps count of its turns, so an angle is written as whole turns away as brings it nearest to `previous`.
+// Otherwise a groove that winds on past a full turn would have the table spin all the way back, with the tool in it.
+double Continued(double angle, double previous) { return angle + kTwoPi * std::nearbyint((previous - angle) / kTwoPi); }
 
 class RecordWriter {
  public:
