@@ -1,5 +1,6 @@
 #include "cfiles/trace/splines/NLIBStroke.h"
 
+#include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMake.h"
 #include "kits/nlib/sampling.h"
 
@@ -11,9 +12,11 @@ double OrGeneral(double tolerance) { return tolerance == 0 ? bs_GetTolerance(Tol
 
 Status CheckCurve(const NlibCurve &curve) { return curve.empty() ? Status::NullReference : E_curdef(curve); }
 
+// A polyline keeps its own points, and a line its two.
 Parameters NLIBStroke_GetCurveBreaks(const NlibCurve &curve, bool atLeastThree) {
   const Parameters breaks = nlib_Breaks(U_curknt(curve));
-  if (atLeastThree && breaks.size() == 2) return {breaks[0], (breaks[0] + breaks[1]) / 2, breaks[1]};
+  const bool isLine = U_curdeg(curve) == 1;
+  if (atLeastThree && breaks.size() == 2 && !isLine) return {breaks[0], (breaks[0] + breaks[1]) / 2, breaks[1]};
   return breaks;
 }
 
@@ -56,6 +59,13 @@ Status StrokeBetween(const Parameters &breaks, const NlibCurve &curve, Divide &&
   return NLIBStroke_PointsToTrace(curve, parameters, trace);
 }
 
+// Where the two meet there is one point, not an element of next to no length.
+void AppendPiece(Owned<Trace> piece, Owned<Trace> &whole) {
+  Vec3 &start = piece->front().position;
+  if (Distance(start, trace_LastPosition(*whole)) <= kPointTolerance) start = trace_LastPosition(*whole);
+  if (ring_Count(*piece) > 1) trace_JoinCleaned(std::move(piece), whole);
+}
+
 }  // namespace
 
 Status NLIBStroke_StrokeCurve(double tolerance, const NlibCurve &curve, Owned<Trace> &trace) {
@@ -74,13 +84,17 @@ Status NLIBStroke_StrokeCurve(double tolerance, const NlibCurve &curve, Owned<Tr
 }
 
 Status NlibInterface_StrokeCurveRecord(double tolerance, const NurbsCurveRecord &record, Owned<Trace> &trace) {
-  Owned<Trace> whole = ring_Create<TracePoint>();
+  Owned<Trace> whole;
   for (const NurbsCurveRecord *piece : NlibInterface_PiecesOf(record)) {
     Owned<Trace> stroked;
     QX_TRY(NLIBStroke_StrokeCurve(tolerance, piece->curve, stroked));
-    ring_Concat(std::move(stroked), *whole);
+    if (whole) {
+      AppendPiece(std::move(stroked), whole);
+    } else {
+      whole = std::move(stroked);
+    }
   }
-  if (whole->empty()) return Status::NullReference;
+  if (!whole) return Status::NullReference;
   trace = std::move(whole);
   return Status::Ok;
 }
