@@ -8,6 +8,7 @@
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/base/text/MStr.h"
 #include "cfiles/mesh/meshstl.h"
+#include "cfiles/mesh/meshstock.h"
 
 namespace {
 
@@ -16,6 +17,14 @@ Status ReportWriting(const std::string &path, const std::function<Status()> &wri
   const Status status = status_Guard(write);
   if (status == Status::Ok) return status;
   return report_Error(status == Status::CannotOpenFile ? Status::WriteFailed : status, path);
+}
+
+Status WriteAsOneBody(const std::string &path, const Geom &geom) {
+  Owned<Mesh> merged;
+  QX_TRY(geom_MergeMeshes(geom, merged));
+  const Owned<Geom> body = geom_Create(geom.metric, geom.source);
+  geom_AddMesh(std::move(merged), *body);
+  return geom_WriteStlBinary(path, *body);
 }
 
 std::string WhatAJobLacks(Status status) {
@@ -234,8 +243,15 @@ Status CFileMan::WritePart(const std::string &path, PartChunks chunks) {
 }
 
 Status CFileMan::ExportPartStl(const std::string &path, StlForm form) {
-  const auto write = form == StlForm::Ascii ? geom_WriteStlAscii : geom_WriteStlBinary;
-  return ReportWriting(path, [&] { return write(path, part.GetPartGeometry()); });
+  const Geom &geom = part.GetPartGeometry();
+  if (form == StlForm::Ascii) return ReportWriting(path, [&] { return geom_WriteStlAscii(path, geom); });
+  const int count = geom_CountMeshes(geom);
+  const bool asOne =
+      count > 1 && appsup_Ask({0,
+                               "The part has %1 surfaces, and most programs read only the first one of a "
+                               "binary STL file.  Write them as one surface?",
+                               {std::to_string(count)}});
+  return ReportWriting(path, [&] { return asOne ? WriteAsOneBody(path, geom) : geom_WriteStlBinary(path, geom); });
 }
 
 Status CFileMan::ExportSimulationStl(const std::string &path) {

@@ -37,6 +37,7 @@ class CFileMan {
   Status ImportStock(const std::string &path);
 
   enum class StlForm { Ascii, Binary };
+  // Asks whether several surfaces shall become one in a binary file.
   Status ExportPartStl(const std::string &path, StlForm form);
   // As it has been cut so far.
   Status ExportSimulationStl(const std::string &path);

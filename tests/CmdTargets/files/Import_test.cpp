@@ -96,6 +96,20 @@ TEST_F(Import, StockAndCurvesGoOutAndComeBack) {
   EXPECT_EQ(user.TakeMessages(), "");
 }
 
+TEST_F(Import, SeveralSurfacesGoIntoABinaryStlAsOneIfTheUserWants) {
+  ASSERT_OK(Open("box.stl", BinaryStlOf(BoxSoup(kBox)), {.geometry = false}));
+  constexpr int kHeadBytes = 84, kFacetBytes = 50, kTwoBoxes = 24;
+  for (const Answer answer : {Answer::Yes, Answer::No}) {
+    user.answers = {answer};
+    ASSERT_OK(files.ExportPartStl(TempPath("part.stl"), CFileMan::StlForm::Binary));
+    const std::string file = ReadFile(TempPath("part.stl"));
+    const int bodies = answer == Answer::Yes ? 1 : 2;
+    EXPECT_EQ(std::ssize(file), bodies * kHeadBytes + kTwoBoxes * kFacetBytes);
+    EXPECT_EQ(file[kHeadBytes - 4], kTwoBoxes / bodies);
+    EXPECT_THAT(user.TakeMessages(), HasSubstr("has 2 surfaces"));
+  }
+}
+
 TEST_F(Import, AssociationsGiveRegionsToOperations) {
   const std::string text = "[RegionAssociations]\r\n3:=9\n:=5\n\n1:=\n3 := 2,1,2\t1";
   InputFile file(text);
