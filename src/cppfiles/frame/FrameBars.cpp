@@ -53,6 +53,7 @@ void CMainFrame::CreateBars() {
 
   auto *mainBar = new ButtonBar(MainBarButtons(), commands);
   mainBar->addWidget(&layerCombo);
+  mainBar->setAllowedAreas(kWideToolBarAreas);
   AddBar(kMainBarId, *mainBar);
   AddBar(kViewBarId, *new ButtonBar(ViewBarButtons(), commands));
   addToolBarBreak();

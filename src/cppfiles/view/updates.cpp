@@ -146,7 +146,7 @@ void CLumView::Capture(ViewSnapshot &snapshot) {
 void CLumView::ShowComparison() {
   Settings &s = doc.settings;
   const QScopedValueRollback stock(s.hideStock, false), toolpath(s.hideToolpath, true);
-  const QScopedValueRollback grid(s.hideGrid, true), axes(s.hideAxes, true);
+  const QScopedValueRollback grid(s.hideGrid, true), axes(s.hideAxes, true), curves(s.hideRegions, true);
   Invalidate();
   RenderScene(Fineness::Finest);
 }

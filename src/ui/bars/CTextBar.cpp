@@ -10,6 +10,7 @@
 
 CTextBar::CTextBar() : QToolBar(tr("Text Bar")) {
   setObjectName(QString::number(kTextBarId));
+  setAllowedAreas(kWideToolBarAreas);
   faces.addItem("Arial");
   faces.setFixedWidth(Em(12));
   AddList(faces, 33219, tr("Font"));

@@ -67,3 +67,12 @@ DockBar::DockBar(BarId id, const QString &caption, Qt::DockWidgetAreas sides, Gr
   if (grip == Grip::Left) setFeatures(features() | DockWidgetVerticalTitleBar);
   setTitleBarWidget(new GripWidget(*this, grip));
 }
+
+// A floating bar has no frame of the desktop's.
+void DockBar::paintEvent(QPaintEvent *event) {
+  QDockWidget::paintEvent(event);
+  if (!isFloating()) return;
+  QPainter painter(this);
+  painter.setPen(kOutlineColor);
+  painter.drawRect(rect().adjusted(0, 0, -1, -1));
+}

@@ -25,7 +25,13 @@ class DockBar : public QDockWidget {
   enum class Grip { Top, Left, Caption };
 
   DockBar(BarId id, const QString &caption, Qt::DockWidgetAreas sides, Grip grip = Grip::Caption);
+
+ private:
+  void paintEvent(QPaintEvent *event) override;
 };
+
+// For a tool bar with lists, which at the side would take the room of a pane.
+inline constexpr Qt::ToolBarAreas kWideToolBarAreas = Qt::TopToolBarArea | Qt::BottomToolBarArea;
 
 inline constexpr Qt::DockWidgetAreas kLeftOrRight = Qt::LeftDockWidgetArea | Qt::RightDockWidgetArea,
                                      kTopOrBottom = Qt::TopDockWidgetArea | Qt::BottomDockWidgetArea;

@@ -85,6 +85,7 @@ const Command kSelectRegions{{.id = 32886,
 
 void OpenSelectedRegions(MopRecord *operation) {
   if (Doc().GetCurveCount() == 0) return appsup_ShowMessage({62024, "No regions found to activate!  "});
+  if (std::exchange(Doc().settings.hideRegions, false)) Doc().UpdateAllViews(HintRepaint);
   if (operation && operation->regions)
     Selection().Select(Doc().database.FindCurvesByTraces(operation->regions->traces));
   (new CSelectedRegionsDlg(operation))->show();

@@ -81,6 +81,18 @@ TEST(View, SelectingAndRubberBandsLeaveNoTrace) {
   EXPECT_EQ(before, rig.Look());
 }
 
+TEST(View, HiddenRegionsAreNotSeen) {
+  ViewRig rig;
+  rig.AddSurface(MeshOf(BallOnBlock()));
+  const QImage without = rig.Look();
+  rig.doc.settings.dispCurveArrow = true;
+  rig.doc.database.SelectCurves(rig.doc.database.AddTraces(ListOf(Circle({70, 30, 20}, 25))));
+  rig.doc.UpdateAllViews(HintCurvesImported);
+  EXPECT_GT(CountDifferences(without, rig.Look("regions")), 100);
+  ASSERT_TRUE(rig.frame.RouteCommand(32872));
+  EXPECT_EQ(rig.Look(), without);
+}
+
 TEST(View, TemporaryDrawingLastsUntilTheNextRepaint) {
   ViewRig rig;
   const QImage before = rig.Look();

@@ -16,10 +16,11 @@ constexpr double kHoleMaxRadiusMm = 6, kHoleMaxRadiusInch = 1;
 CSelectionMan &Manager() { return Interaction::Get().selectionMan; }
 
 // Curves before surfaces, and of each those first that are not selected yet.
-ObjectList PickEachKind(const MDataBase &database, const std::function<ObjectList(ObjectList)> &pick) {
+ObjectList PickEachKind(const PartModel &part, const std::function<ObjectList(ObjectList)> &pick) {
   ObjectList picked;
   for (const ObjectScope scope : {kAllCurves, kAllSurfaces}) {
-    ObjectList found = pick(database.GetObjects(scope));
+    if (scope.kinds == kKindCurve && part.settings.hideRegions) continue;
+    ObjectList found = pick(part.database.GetObjects(scope));
     std::ranges::stable_partition(found, std::not_fn(&MGraphic::IsSelected));
     picked.insert(picked.end(), found.begin(), found.end());
   }
@@ -99,7 +100,7 @@ PickFilter CSelectionMan::GetFilter(KindFlags typeMask) const {
 }
 
 std::optional<ObjectList> CSelectionMan::PickAt(const CViewport &camera, WindowPoint pixel, KindFlags typeMask) const {
-  const ObjectList candidates = PickEachKind(part.database, [&](const ObjectList &objects) {
+  const ObjectList candidates = PickEachKind(part, [&](const ObjectList &objects) {
     return QueryByFilter(GetFilter(typeMask), PickByRay(camera, pixel, objects));
   });
   if (candidates.size() < 2) return candidates;
@@ -107,7 +108,7 @@ std::optional<ObjectList> CSelectionMan::PickAt(const CViewport &camera, WindowP
 }
 
 ObjectList CSelectionMan::PickInside(const CViewport &camera, const Trace &region, KindFlags typeMask) const {
-  return PickEachKind(part.database, [&](ObjectList objects) {
+  return PickEachKind(part, [&](ObjectList objects) {
     return PickInRegion(camera, region, QueryByFilter(GetFilter(typeMask), std::move(objects)));
   });
 }

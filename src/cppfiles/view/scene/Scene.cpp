@@ -54,7 +54,8 @@ void Scene::Render(const CViewport &camera, const ToolMarker &marker, FrameQuali
   if (!renderer.Render(plan, camera, quality, picture)) return SayNoOpenGL(picture);
   if (quality == FrameQuality::Fine) fineMilliseconds = clock.elapsed();
   Symbols symbols(camera, picture);
-  if (part.settings.dispCurveArrow && quality == FrameQuality::Fine) symbols.DrawCurveArrows(part);
+  const bool hasArrows = part.settings.dispCurveArrow && !part.settings.hideRegions;
+  if (hasArrows && quality == FrameQuality::Fine) symbols.DrawCurveArrows(part);
   if (part.viewExtras.liveEdit) symbols.DrawMachineAxes(part);
   if (!part.settings.hideAxes) symbols.DrawCoordinateSystems(part);
 }

@@ -85,6 +85,7 @@ void CurveLayer::Renew(Kept &batches, const std::vector<const MGraphic *> &curve
 }
 
 void CurveLayer::AddTo(FramePlan &plan, const PartModel &part, const CViewport &camera, FrameQuality quality) {
+  if (part.settings.hideRegions) return;
   const double wanted = std::exp2(std::floor(std::log2(camera.WorldLengthOfPixels(kStrokePixels))));
   if (quality == FrameQuality::Fine || tolerance == 0) tolerance = wanted;
   std::vector<const MGraphic *> shown, chosen;
