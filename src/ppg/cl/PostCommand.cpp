@@ -1,6 +1,5 @@
 #include "ppg/cl/PostCommand.h"
 
-#include <optional>
 #include <utility>
 
 #include "ppg/cl/PostFields.h"
@@ -10,6 +9,7 @@ namespace {
 ElemArray<std::string> Items(std::string_view text) {
   ElemArray<std::string> items;
   MStr_SplitList(text, ',', items);
+  for (std::string &item : items) item = std::string(MStr_Trimmed(item));
   return items;
 }
 
@@ -90,10 +90,10 @@ PostSpindleWord postcmd_ParseSpindle(std::string_view text) {
     target = named.value_or(target);
     spindle.mode = Lookup(kSpindleModes, item).value_or(spindle.mode);
     spindle.state = Lookup(kSpindleStates, item).value_or(spindle.state);
-    spindle.clockwise = Lookup(kClockwise, item).value_or(spindle.clockwise);
+    if (const auto clockwise = Lookup(kClockwise, item)) spindle.clockwise = clockwise;
     if (!named && !item.empty() && item != "ON") Store(target, item, spindle);
   }
-  if (spindle.maximumSpeed == 0) spindle.maximumSpeed = spindle.speed;
+  if (spindle.maximumSpeed == 0) spindle.maximumSpeed = spindle.speed.value_or(0);
   return spindle;
 }
 

@@ -4,6 +4,7 @@
 // no machine program depends on is read past and not kept.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -11,7 +12,7 @@
 
 // LOADTL/3,LENGTH,5.5,ADJUST,13
 struct PostToolLoad {
-  int toolNumber = 0;
+  std::optional<int> toolNumber;  // none for the tool that is in the spindle
   double length = 0;
   int adjustRegister = 0;
 };
@@ -26,13 +27,13 @@ struct PostToolData {
 constexpr PostToolData postcmd_InitToolData() { return {}; }
 PostToolData postcmd_ParseToolData(std::string_view text);
 
-// SPINDL/RPM,1200,CLW,MAXRPM,3000 or SPINDL/OFF
+// SPINDL/RPM,1200,CLW,MAXRPM,3000 or SPINDL/OFF; SPINDL/ON, without a speed, turns as before.
 struct PostSpindleWord {
   enum Mode { Rpm = 7, SurfaceFeet = 8, SurfaceMetres = 9 } mode = Rpm;
   enum State { On = 1, Off = 2, Lock = 3 } state = On;
-  double speed = 0;
+  std::optional<double> speed;
   double maximumSpeed = 0;  // the speed, unless given
-  bool clockwise = true;
+  std::optional<bool> clockwise;
 };
 constexpr PostSpindleWord postcmd_InitSpindle() { return {}; }
 PostSpindleWord postcmd_ParseSpindle(std::string_view text);

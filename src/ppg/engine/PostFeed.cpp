@@ -1,6 +1,7 @@
 #include "ppg/engine/PostFeed.h"
 
 #include "cfiles/base/text/text.h"
+#include "cfiles/base/util.h"
 
 namespace {
 
@@ -8,6 +9,13 @@ using enum PostSlot;
 
 double RoundFeed(const PostDefinition &d, double feed) {
   return postmath_RoundToDecimals(feed, d.FEEDRATE_NumOfDecimalPlaces);
+}
+
+// The unit word counts, whatever the lengths are in: a statement that was put in by hand may name the other unit.
+double InUnitsOfLengths(const PostRun &run, double feed, std::string_view units) {
+  if (run.file.unitCode == kPostInchUnit && units.starts_with("MMP")) return feed / kMillimetresPerInch;
+  if (run.file.unitCode == kPostMillimetreUnit && units.starts_with("IP")) return feed * kMillimetresPerInch;
+  return feed;
 }
 
 double LimitedWithRemark(PostRun &run, const char *what, double feed) {
@@ -58,10 +66,11 @@ double post_LimitedFeed(const PostDefinition &d, double feed) {
 bool post_SetFeedrate(PostRun &run, const PostClFeedrate &feedrate) {
   const PostDefinition &d = run.definition;
   bs_IsEqual(feedrate.feed, -1) ? run.SetMotion(Rapid) : run.ResumeMotion();
-  const double wanted = post_ScaledFeed(run, feedrate.feed), feed = LimitedWithRemark(run, "Feedrate", wanted);
+  const double given = InUnitsOfLengths(run, feedrate.feed, feedrate.units);
+  const double wanted = post_ScaledFeed(run, given), feed = LimitedWithRemark(run, "Feedrate", wanted);
   if (feed != wanted) run.CountWarning();
   const double zFeed = LimitedWithRemark(run, "ZFeedrate", RoundFeed(d, feed * d.FEEDRATE_ZScaleFactor));
-  SetRotaryFeed(run, feedrate.feed);
+  SetRotaryFeed(run, given);
   SetUnitsCode(run, feedrate.units);
   return SetFeeds(run, feed, zFeed);
 }
@@ -74,7 +83,8 @@ void post_SetRapidFeed(PostRun &run) {
 
 void post_SetFeedClass(PostRun &run, const PostClFeedClass &feedClass) {
   constexpr PostSlot kSlots[] = {PlungeFeed, ApproachFeed, EngageFeed, CutFeed, RetractFeed, DepartFeed, RapidFeed};
-  const double feed = post_LimitedFeed(run.definition, post_ScaledFeed(run, feedClass.feed));
+  const double feed =
+      post_LimitedFeed(run.definition, post_ScaledFeed(run, InUnitsOfLengths(run, feedClass.feed, feedClass.units)));
   run.SetNumber(kSlots[feedClass.motionClass - 1], feed, PpgTabUtil_FeedFormat(run.definition));
   SetUnitsCode(run, feedClass.units);
 }

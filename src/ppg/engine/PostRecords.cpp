@@ -39,8 +39,9 @@ void ScanWord(PostRun &run, const PostClKeyword &word) {
   if (keyword == "MODE") PpgTab_SetUnitScale(run, postcmd_ParseMode(text));
   if (keyword != "LOADTL") return;
   const PostToolLoad load = postcmd_ParseToolLoad(text);
+  if (!load.toolNumber) return;
   if (run.file.toolNumbers.empty()) PpgTab_SetFirstTool(run, load);
-  array_Append(load.toolNumber, run.file.toolNumbers);
+  array_Append(*load.toolNumber, run.file.toolNumbers);
 }
 
 bool IsPrescanned(const PostClRecord &record) { return record.kind == Kind::Stkbox || record.kind == Kind::Tlchpt; }
@@ -65,6 +66,7 @@ void Prescan(PostRun &run, const PostClProgram &program) {
     if (record.kind == Kind::Keyword) ScanWord(run, record.As<PostClKeyword>());
   }
   Tab_SetReal(run[PostSlot::ScaleForUnits], unitScale);
+  run.file.unitCode = 0;
 }
 
 // Without one of them the tool takes another way, so the run must not pass as good.
@@ -161,7 +163,13 @@ class RecordLoop {
     if (file.curve.circle) run.CountError();  // its start has turned away
   }
 
+  void LeaveTilt(const Vec3 &point) {
+    Goto5Ax(post_MoveOutOfTilt(run, point));
+    run.anglesBeforeTilt.clear();
+  }
+
   void Goto(const Vec3 &point) {
+    if (run.tiltIsOver) return LeaveTilt(point);
     TurnTableBack();
     if (file.curve.circle) run.SetMotion(post_CurveCode(run));  // a FEDRAT may stand between the two
     const int changed = post_SetLinearTarget(run, point, run.options.zScale, BeginMove());
@@ -175,11 +183,13 @@ class RecordLoop {
     }
     RefuseCurve();
     const PostToolAxisMove move = post_SetToolAxisTarget(run, target, program, BeginMove());
+    if (std::exchange(run.tiltIsOver, false) && post_IsTilted(run)) run.CountError();  // about another axis
     Move(move.changedAxes, [&] { post_WriteToolAxisBlock(run, move, program.rotaryAxis); });
   }
 
   void Goto5Ax(const PostClGoto5Ax &target) {
     RefuseCurve();
+    run.tiltIsOver = false;
     Move(post_SetRotaryTarget(run, target, BeginMove()), [&] { post_WriteGeneralMotionBlock(run); });
   }
 

@@ -1,5 +1,6 @@
 #include "ppg/engine/PostRotary.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "ppg/engine/PostBlock.h"
@@ -33,6 +34,14 @@ bool DirectionIsSign(PostRun &run, const AxisSlots &axis) {
 
 // Not [ABS_ANGLE]: that starts at 0 in each operation, wherever the table stands.
 double &Standing(PostRun &run, const AxisSlots &axis) { return run.rotaryAngles[run.Text(axis.letter)]; }
+
+// Where the axis stood before tool axes, or the tilted frame of an operation, turned it.
+double TakeAngleBefore(PostRun &run, const AxisSlots &axis) {
+  for (auto *angles : {&run.anglesBeforeToolAxes, &run.anglesBeforeTilt}) {
+    if (const auto before = angles->extract(run.Text(axis.letter))) return before.mapped();
+  }
+  return Standing(run, axis);
+}
 
 void SetLetter(PostRun &run, const AxisSlots &axis, std::string_view word) {
   if (word == "AAXIS") run.SetText(axis.letter, run.definition.GENERALMOTION_Aaxis);
@@ -173,10 +182,10 @@ void post_SetRotaryTable(PostRun &run, const PostClRotary &rotary) {
   const bool relative = rotary.mode == "INC";
   const bool negated = rotary.direction == "CLW" && (relative || DirectionIsSign(run, kPrimary));
   const double angle = OfDegrees(run.definition, negated ? -rotary.angle : rotary.angle);
-  const auto before = run.anglesBeforeToolAxes.extract(run.Text(RotationAxis));
-  const double start = before ? before.mapped() : Standing(run, kPrimary);
+  const double start = TakeAngleBefore(run, kPrimary);
   SetTurn(run, kPrimary, relative ? start + angle : angle, rotary.direction);
   Arrive(run, kPrimary);
+  run.tiltIsOver = run.tiltIsOver && post_IsTilted(run);
   ReckonToolAxesFrom(run, run.Real(AbsAngle));
 }
 
@@ -210,7 +219,10 @@ int post_SetRotaryTarget(PostRun &run, const PostClGoto5Ax &move, PostAxes axes)
   const int linear = post_SetLinearTarget(run, move.point, 1, axes);
   SetSignedTurn(run, kPrimary, move.primary.angle, move.primary.clockwise ? "CLW" : "CCLW");
   SetSignedTurn(run, kSecondary, move.secondary.angle, move.secondary.clockwise ? "CLW" : "CCLW");
-  for (const AxisSlots &axis : {kPrimary, kSecondary}) run.anglesBeforeToolAxes.erase(run.Text(axis.letter));
+  for (const AxisSlots &axis : {kPrimary, kSecondary}) {
+    const double before = TakeAngleBefore(run, axis);
+    run.anglesBeforeTilt.emplace(run.Text(axis.letter), before);
+  }
   const bool primary = ArriveWithMove(run, kPrimary);
   const bool secondary = run.Text(kSecondary.letter) != run.Text(kPrimary.letter) && ArriveWithMove(run, kSecondary);
   if (secondary && !LinesName(run, AngleSecondary) && !LinesName(run, AbsAngleSecondary)) run.CountError();
@@ -233,13 +245,30 @@ PostToolAxisMove post_SetToolAxisTarget(PostRun &run, const PostClGotoAxis &move
   const Vec3 point = post_ProjectToRotaryAxis(move.point, program.rotaryCentre, program.rotaryAxis);
   const int linear = post_SetLinearTarget(run, point, 1, axes), across = AcrossAxis(program.rotaryAxis);
   const double angle = TableAngle(run, move.axis, program.rotaryAxis) * d.GENERALMOTION_ScaleFactor;
-  if (program.rotaryAxis != kAxisZ)
-    run.anglesBeforeToolAxes.try_emplace(run.Text(RotationAxis), Standing(run, kPrimary));
+  if (program.rotaryAxis != kAxisZ && !run.anglesBeforeToolAxes.contains(run.Text(RotationAxis))) {
+    const double before = TakeAngleBefore(run, kPrimary);
+    run.anglesBeforeToolAxes.emplace(run.Text(RotationAxis), before);
+  }
   SetAngle(run, kPrimary, angle, d.GENERALMOTION_ShowTrailingZeros);
   for (int i = 0; i < 3; ++i) Tab_FormatSpindle(run[kPrevAxisSlots[i]], move.axis[i], PpgTabUtil_MotionFormat(d));
   const bool turns = ArriveWithMove(run, kPrimary);
   const bool wasElsewhere = run.Differ(run.from.absolute[across], run.to.absolute[across]);
   return {linear + turns, !turns, wasElsewhere || run.IsChanged(ToolNum)};
+}
+
+bool post_IsTilted(const PostRun &run) {
+  return std::ranges::any_of(run.anglesBeforeTilt,
+                             [&](const auto &before) { return before.second != run.rotaryAngles.at(before.first); });
+}
+
+PostClGoto5Ax post_MoveOutOfTilt(PostRun &run, const Vec3 &point) {
+  const PostDefinition &d = run.definition;
+  const auto turnBack = [&](const AxisSlots &axis) -> PostClGoto5Ax::Turn {
+    const double angle = TakeAngleBefore(run, axis);
+    const bool clockwise = angle < (DirectionIsSign(run, axis) ? 0 : Standing(run, axis));
+    return {angle / OfDegrees(d, 1), clockwise};
+  };
+  return {point, turnBack(kPrimary), turnBack(kSecondary)};
 }
 
 bool post_TurnTableBack(PostRun &run) {

@@ -39,6 +39,11 @@ PostToolAxisMove post_SetToolAxisTarget(PostRun &run, const PostClGotoAxis &move
                                         PostAxes axes);
 void post_WriteToolAxisBlock(PostRun &run, const PostToolAxisMove &move, const Vec3 &rotaryAxis);
 
+// An operation in a tilted frame turns the axes with a GOTO5AX, and the plain GOTOs behind it count on that. The next
+// operation doesn't, so its first one becomes a move that turns them back as well.
+bool post_IsTilted(const PostRun &run);
+PostClGoto5Ax post_MoveOutOfTilt(PostRun &run, const Vec3 &point);
+
 // Before a plain GOTO: where tool axes have turned the table, it goes back at rapid to where it stood before them. The
 // tool stays where the last move left it, which is clear of the part. Gives whether the table moves.
 bool post_TurnTableBack(PostRun &run);

@@ -38,9 +38,11 @@ struct PostFileState {
   ElemArray<int> toolNumbers;  // of all LOADTL records
   PostNames names;
   int recordNumber = 0;  // in the listing
+  int unitCode = 0;      // of the last MODE; 0 when none has named it
   bool firstMotionDone = false;
   std::optional<double> feed;  // of the last FEDRAT or RAPID; a cycle has its own
-  bool spindleOn = false, spindleClockwise = true, coolantOn = false;
+  bool spindleOn = false, coolantOn = false;
+  std::optional<bool> spindleClockwise;  // none until the spindle has a speed
   std::optional<std::string> cutcomDue;  // the side that waits for a tool change
 
   // What the next GOTO ends
@@ -77,6 +79,8 @@ struct PostRun {
   bool commentIsMacro = false;
   std::map<std::string, double> rotaryAngles;          // where each rotary axis stands, by its letter
   std::map<std::string, double> anglesBeforeToolAxes;  // of those that tool axes have turned since the last plain move
+  std::map<std::string, double> anglesBeforeTilt;      // of those that GOTO5AX has turned, for an operation's frame
+  bool tiltIsOver = false;                             // that operation has ended, but they still stand so
   double uprightAngle = 0;  // from which tool axes are reckoned: 0, or that of a ROTABL in the same operation
 
   PostVariable &operator[](PostSlot slot) { return *slots[slot]; }

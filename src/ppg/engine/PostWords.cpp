@@ -57,6 +57,21 @@ int ToolAfter(const ElemArray<int> &tools, int tool) {
   return tools.end() - use > 1 ? use[1] : tools[0];
 }
 
+bool ChangeSpeeds(PostRun &run, const PostSpindleWord &spindle) {
+  const PostDefinition &d = run.definition;
+  const bool inRpm = spindle.mode == PostSpindleWord::Rpm;
+  bool changed = ChangeSpeed(run, SpindleSpd, *spindle.speed);
+  changed |= ChangeSpeed(run, SpindleSpdMax, spindle.maximumSpeed);
+  changed |= ChangeText(run, SpindleSpdType, inRpm ? d.SPINDLE_ConstantRotationSpeed : d.SPINDLE_ConstantSurfaceSpeed);
+  return changed;
+}
+
+void CheckSpeedIsKnown(PostRun &run) {
+  if (run.file.spindleClockwise) return;
+  run.Remark("The spindle is switched on without a speed.");
+  run.CountError();
+}
+
 void StopSpindle(PostRun &run) {
   run.file.spindleOn = false;
   run.SetText(SpindleArc, run.definition.SPINDLE_OffCode);
@@ -126,6 +141,7 @@ void SetFileName(PostRun &run, PostSlot shortName, PostSlot longName, std::strin
 
 void StartOperation(PostRun &run, std::string_view name) {
   post_ResetToolAxis(run);
+  run.tiltIsOver = post_IsTilted(run);
   postcmd_SetOperationNameText(name, run.file.names);
   PpgTab_SetOperationName(run, run.file.names.operationName);
   PpgTab_SetComment(run, run.file.names.operationName);
@@ -181,11 +197,12 @@ void post_WritePendingBlocks(PostRun &run) {
 }
 
 void PpgTab_SetToolChange(PostRun &run, const PostToolLoad &load) {
+  const int tool = load.toolNumber.value_or(run.Int(ToolNum));
   SetToolInt(run, PrevToolNum, run.Int(ToolNum));
-  SetToolInt(run, NextToolNum, ToolAfter(run.file.toolNumbers, load.toolNumber));
-  bool changed = ChangeToolInt(run, ToolNum, load.toolNumber);
+  SetToolInt(run, NextToolNum, ToolAfter(run.file.toolNumbers, tool));
+  bool changed = ChangeToolInt(run, ToolNum, tool);
   changed |= ChangeToolInt(run, ToolAdjstReg, load.adjustRegister);
-  changed |= ChangeToolLength(run, load.length);
+  changed |= ChangeToolLength(run, load.length * run.UnitScale());
   if (changed) run.SetInt(FlgTlchangetimes, run.Int(FlgTlchangetimes) + 1);
 }
 
@@ -200,25 +217,26 @@ void PpgTab_SetToolData(PostRun &run, const PostToolData &data) {
   Tab_SetReal(run[ToolZoffset], data.zOffset * run.UnitScale());
 }
 
-void PpgTab_SetFirstTool(PostRun &run, const PostToolLoad &load) { run.SetInt(FirstToolNum, load.toolNumber); }
+void PpgTab_SetFirstTool(PostRun &run, const PostToolLoad &load) {
+  run.SetInt(FirstToolNum, load.toolNumber.value_or(0));
+}
 
 void PpgTab_SetCutter(PostRun &run, const PostCutterWord &cutter) {
-  Tab_SetReal(run[ToolRad], cutter.radius);
-  Tab_SetReal(run[ToolDia], 2 * cutter.radius);
-  Tab_SetReal(run[ToolLength], cutter.length);
+  Tab_SetReal(run[ToolRad], cutter.radius * run.UnitScale());
+  Tab_SetReal(run[ToolDia], 2 * cutter.radius * run.UnitScale());
+  Tab_SetReal(run[ToolLength], cutter.length * run.UnitScale());
 }
 
 void PpgTab_SetSpindle(PostRun &run, const PostSpindleWord &spindle) {
-  if (spindle.state == PostSpindleWord::Off) return StopSpindle(run);
+  if (spindle.state != PostSpindleWord::On) return StopSpindle(run);
   const PostDefinition &d = run.definition;
-  const bool inRpm = spindle.mode == PostSpindleWord::Rpm;
-  run.file.spindleClockwise = spindle.clockwise;
+  if (!spindle.speed) CheckSpeedIsKnown(run);
+  const bool clockwise = spindle.clockwise.value_or(spindle.speed || run.file.spindleClockwise.value_or(true));
+  run.file.spindleClockwise = clockwise;
   bool changed = !std::exchange(run.file.spindleOn, true);
-  changed |= ChangeSpeed(run, SpindleSpd, spindle.speed);
-  changed |= ChangeSpeed(run, SpindleSpdMax, spindle.maximumSpeed);
-  changed |= ChangeText(run, SpindleSpdType, inRpm ? d.SPINDLE_ConstantRotationSpeed : d.SPINDLE_ConstantSurfaceSpeed);
-  changed |= ChangeText(run, SpindleArc,
-                        spindle.clockwise ? d.SPINDLE_ClockwiseRotationCode : d.SPINDLE_CClockwiseRotationCode);
+  if (spindle.speed) changed |= ChangeSpeeds(run, spindle);
+  changed |=
+      ChangeText(run, SpindleArc, clockwise ? d.SPINDLE_ClockwiseRotationCode : d.SPINDLE_CClockwiseRotationCode);
   if (changed || !d.GENERAL_ModalSpindle) run.MarkChanged(SpindleBlk);
 }
 
@@ -230,6 +248,8 @@ void PpgTab_SetCoolant(PostRun &run, const PostCoolantWord &coolant) {
 }
 
 void PpgTab_SetUnitScale(PostRun &run, const PostModeWord &mode) {
+  if (mode.unitCode == 0) return;  // a MODE of another kind
+  run.file.unitCode = mode.unitCode;
   const bool metricOutput = run.definition.GENERAL_Units != 0;
   double scale = 1;
   if (metricOutput && mode.unitCode == kPostInchUnit) scale = kMillimetresPerInch;

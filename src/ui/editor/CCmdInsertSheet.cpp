@@ -93,8 +93,9 @@ class CInsertCoolantPage : public StatementPage {
   void UpdateControls() override { Enable(timing, !untimed); }
   std::optional<QString> Built() const override { return untimed ? kinds[kind] : kinds[kind] + ',' + kTimings[timing]; }
 
+  // A program that was read may have the words of the CL writer.
   void Parse(const QString &text) override {
-    kind = FirstFound(kinds, text);
+    kind = FirstFound(kinds, QString(text).replace("NONE", "OFF").replace("THROUGH", "THRU"));
     timing = FirstFound(kTimings, text);
     untimed = !text.contains(kTimings[timing]);
   }
