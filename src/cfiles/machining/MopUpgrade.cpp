@@ -153,16 +153,9 @@ void UpgradeEntryExit(MopType type, const MopCutParams &cut, MopEntryExitParams 
   }
 }
 
-// These moves had no feeds of their own, and the machine would stop at a feed of 0.
-void GiveMissingFeeds(MopFeedsSpeeds &feeds) {
-  feeds.plungeFeed = feeds.approachFeed = feeds.engageFeed;
-  feeds.departureFeed = feeds.retractFeed;
-}
-
 }  // namespace
 
 void mop_UpgradeParams(bool metric, MopRecord &op) {
-  if (op.feeds) GiveMissingFeeds(*op.feeds);
   if (!op.strategy) return;
   UpgradeCut(metric, op, op.strategy->cut);
   UpgradeEntryExit(op.type, op.strategy->cut, op.strategy->entryExit);

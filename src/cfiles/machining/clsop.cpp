@@ -13,17 +13,20 @@ namespace {
 
 constexpr std::size_t kCommentWidth = 64;
 
+// Operations of older part files lack some of the feeds, and with a feed of 0 the machine would all but stand still.
 std::optional<ClsFeeds> FeedsOf(const MopRecord &operation) {
   if (!operation.feeds) return std::nullopt;
   const MopFeedsSpeeds &block = *operation.feeds;
+  const auto given = [](double feed, double otherwise) { return feed > 0 ? feed : otherwise; };
+  const double engage = given(block.engageFeed, block.cutFeed), retract = given(block.retractFeed, block.cutFeed);
   return ClsFeeds{.spindleSpeed = block.spindleSpeed,
-                  .plunge = block.plungeFeed,
-                  .approach = block.approachFeed,
-                  .engage = block.engageFeed,
+                  .plunge = given(block.plungeFeed, engage),
+                  .approach = given(block.approachFeed, engage),
+                  .engage = engage,
                   .cut = block.cutFeed,
-                  .retract = block.retractFeed,
-                  .depart = block.departureFeed,
-                  .transfer = block.transferFeed,
+                  .retract = retract,
+                  .depart = given(block.departureFeed, retract),
+                  .transfer = given(block.transferFeed, block.cutFeed),
                   .transferAtRapid = block.transferAtRapid != 0};
 }
 

@@ -277,13 +277,4 @@ TEST(MopArchive, UpgradesOldParameters) {
   }
 }
 
-TEST(MopArchive, AnUpgradedOperationHasAFeedForEveryMove) {
-  MopRecord op;
-  op.type = MopType::Pocketing;
-  op.feeds = MopFeedsSpeeds{.engageFeed = 100, .cutFeed = 400, .retractFeed = 300, .transferFeed = 2000};
-  mop_UpgradeParams(true, op);
-  const MopFeedsSpeeds &feeds = *op.feeds;
-  EXPECT_TRUE(feeds.plungeFeed == 100 && feeds.approachFeed == 100 && feeds.departureFeed == 300);
-}
-
 }  // namespace

@@ -60,6 +60,12 @@ TEST_F(OperationText, ZTranslationsRunAtAShareOfTheCutFeed) {
   EXPECT_EQ(Apt(true, Status::NullReference), "");
 }
 
+TEST_F(OperationText, AFeedThatIsMissingIsThatOfTheNextLikeMove) {
+  operation.toolpath = ToolpathOf("PLUNGE 1,2,3 DEPART 1,2,9 TRANSFER 5,2,9");
+  operation.feeds = MopFeedsSpeeds{.engageFeed = 30, .cutFeed = 400};
+  EXPECT_THAT(Apt(), HasSubstr("FEDRAT/MMPM,30 GOTO/1,2,3 FEDRAT/MMPM,400 GOTO/1,2,9 GOTO/5,2,9"));
+}
+
 TEST_F(OperationText, ATiltingHeadGetsItsAnglesAndPivot) {
   machine = {.kind = MachineKind::FiveAxis, .primaryAxis = kAxisZ, .secondaryAxis = kAxisY, .gageLength = 30};
   operation.toolpath->msys = {{10, 0, 0}, {kAxisY, kAxisZ, kAxisX}};
