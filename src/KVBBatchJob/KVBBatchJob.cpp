@@ -58,16 +58,16 @@ std::optional<Vec3> TripleOf(const ParamSection &keys, std::string_view x, std::
   return Vec3{*keys.GetNumber(x), *keys.GetNumber(y), *keys.GetNumber(z)};
 }
 
-// Null when the file describes none that can be made.
-Owned<StockRecord> MakeStock(const JobFile &file, const Geom &part) {
+// Null, and no failure, when the file describes none.
+Status MakeStock(const JobFile &file, const Geom &part, Owned<StockRecord> &stock) {
   const ParamSection &keys = file.store["Stock"];
-  const auto create = [](StockKind kind, const BoundingBox &box, const Vec3 &margin, double offset, Owned<Geom> mesh) {
-    Owned<StockRecord> stock;
-    (void)stock_Create(true, kind, box, margin, offset, std::move(mesh), {}, {}, kStockWithoutFile, stock);
-    return stock;
+  const auto create = [&stock](StockKind kind, const BoundingBox &box, const Vec3 &margin, double offset,
+                               Owned<Geom> mesh) {
+    return stock_Create(true, kind, box, margin, offset, std::move(mesh), {}, {}, kStockWithoutFile, stock);
   };
-  if (!file.store["FacetTolerance"].GetNumber("StockFacetingTolerance")) return nullptr;
   const std::optional<std::string> kind = keys.GetText("StockGeometry");
+  if (!kind) return Status::Ok;
+  if (!file.store["FacetTolerance"].GetNumber("StockFacetingTolerance")) return Status::BadArgument;
   const auto corner = TripleOf(keys, "BoxBasicPointXc", "BoxBasicPointYc", "BoxBasicPointZc");
   const auto size = TripleOf(keys, "BoxLength", "BoxWidth", "BoxHeight");
   const auto margin = TripleOf(keys, "PartBoxXOffset", "PartBoxYOffset", "PartBoxZOffset");
@@ -78,9 +78,10 @@ Owned<StockRecord> MakeStock(const JobFile &file, const Geom &part) {
   if (kind == "PartBox" && margin) return create(StockKind::PartBox, part.box, *margin, 0, {});
   if (kind == "PartOffsetStock" && offset > kPointTolerance)
     return create(StockKind::PartOffset, part.box, {}, offset, {});
+  if (kind != "ImportStock") return Status::BadArgument;
   const std::string path = file.PathOf("Stock", "ImportStockFileName").value_or("");
   Owned<Geom> mesh;
-  if (kind != "ImportStock" || KVBInterface_ReadFile(path, ExtensionOf(path), mesh) != Status::Ok) return nullptr;
+  QX_TRY(KVBInterface_ReadFile(path, ExtensionOf(path), mesh));
   return create(StockKind::Import, {}, {}, 0, std::move(mesh));
 }
 
@@ -126,7 +127,7 @@ Status MakeOperation(const JobFile &file, KVBBatchJob &job) {
   mop_SetMillOp(isRoughing ? roughingType : MopType::PencilTracing, isRoughing ? "ROUGH" : "PENCIL", job.tool.get(),
                 &blocks.cut, &blocks.entryExit, &clearance, &feeds, &regions, nullptr, job.operation);
   if (!isRoughing) return Status::Ok;
-  job.stock = MakeStock(file, *job.part);
+  job.stockStatus = MakeStock(file, *job.part, job.stock);
   if (!KVBBlocks_HasDepthTable(roughing)) return Status::Ok;
   job.operation->cutLevels = MakeOwned<ElemArray<double>>();
   return ReadDepthTable(file.PathOf(kRoughingSection, "ZDepthTableFileName").value_or(""), *job.operation->cutLevels);

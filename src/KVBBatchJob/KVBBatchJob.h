@@ -12,7 +12,8 @@ inline constexpr Status kJobHasNoPart{-40}, kJobHasNoTool{-43}, kJobHasNoOperati
 struct KVBBatchJob {
   Owned<Geom> part;
   TraceList regions;
-  Owned<StockRecord> stock;  // null for a pencil tracing, and when the file describes none; it has no file yet
+  Owned<StockRecord> stock;         // null for a pencil tracing, and when the file describes none; it has no file yet
+  Status stockStatus = Status::Ok;  // else why the stock that the file describes is missing; the job goes on without it
   Owned<ToolEntry> tool;
   Owned<MopRecord> operation;  // without a toolpath; it points to that tool and those regions
 };

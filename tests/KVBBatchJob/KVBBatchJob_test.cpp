@@ -136,10 +136,21 @@ TEST_F(PartnerJob, SaysWhatItLacks) {
       {"[InputOutputFile]\nPartFileName := part.Stl", kJobHasNoPart},
       {"[Tools]\nCornerRadius := none", kJobHasNoTool},
       {"[HrizontalRoughing]\nZDepthTableFileName := short.txt", kJobHasNoOperation},
-      {"[Regions]\nRegionsFileName := depths.txt", kJobHasNoOperation},
-      {"[Stock]\nStockGeometry := PartOffsetStock\nPartOffsetStockValue := 0", Status::Ok}};
+      {"[Regions]\nRegionsFileName := depths.txt", kJobHasNoOperation}};
   for (const auto &[change, status] : cases) EXPECT_EQ(Run(kJob + change), status) << change;
-  EXPECT_EQ(job.stock, nullptr);
+}
+
+TEST_F(PartnerJob, GoesOnWithoutAStockAndSaysWhy) {
+  const std::pair<const char *, Status> cases[] = {
+      {"PartOffsetStock\nPartOffsetStockValue := 0", Status::BadArgument},
+      {"Box\nBoxLength := none", Status::BadArgument},
+      {"Sphere", Status::BadArgument},
+      {"ImportStock\nImportStockFileName := none.fx", Status::CannotOpenFile}};
+  for (const auto &[change, status] : cases) {
+    ASSERT_OK(Run(kJob + "[Stock]\nStockGeometry := " + change));
+    EXPECT_EQ(std::pair(job.stock.get(), job.stockStatus), std::pair(static_cast<StockRecord *>(nullptr), status))
+        << change;
+  }
 }
 
 TEST_F(PartnerJob, SurvivesDamage) {

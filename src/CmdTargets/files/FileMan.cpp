@@ -35,6 +35,13 @@ std::string WhatAJobLacks(Status status) {
   return report_Text(status);
 }
 
+// The next roughing would take a box round the part for it.
+UserText WhatAStockLacks(Status status) {
+  if (status == Status::CannotOpenFile)
+    return {0, "The job's stock is missing, for its file cannot be opened.  Please define the stock."};
+  return {0, "The job's stock is missing, for it has an impossible value or no triangles.  Please define the stock."};
+}
+
 void NameLayersOf(const ImportedLayerTable &table, ImportAttributes &attributes) {
   for (RhinoObjectInfo &info : attributes) {
     if (!info.layerName.empty()) continue;
@@ -113,6 +120,7 @@ Status CFileMan::OpenPartnerJob(const std::string &path, Warnings &warnings) {
   if (status != Status::Ok) return report_Error(Status::LoadFailed, WhatAJobLacks(status));
   ImportedPart imported{.units = UnitMode::Millimetre, .geom = std::move(job.part)};
   warnings = formats_WarningsOf(imported);
+  if (job.stockStatus != Status::Ok) warnings.push_back(WhatAStockLacks(job.stockStatus));
   QX_TRY(InstallImport(std::move(imported), {}));
   part.database.AddTraces(std::move(job.regions));
   part.UpdateAllViews(HintCurvesImported);

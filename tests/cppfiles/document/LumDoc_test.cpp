@@ -79,6 +79,9 @@ TEST_F(Document, OpensAPartnersJobReadyToGenerate) {
   EXPECT_EQ(doc.GetObjectCount(), 1);
   EXPECT_EQ(doc.GetCurrentOperation(), doc.GetOperationRing().front().get());
   EXPECT_EQ(Tool_Record(*doc.currentTool).name, "KVBTool");
+  const std::string roughing = "CornerRadius := 1\n[HrizontalRoughing]\nIntol := 0.1\n[Stock]\nStockGeometry := Box";
+  ASSERT_OK(doc.OpenPath(WriteTempFile("job.prj", job + roughing)));
+  EXPECT_THAT(user.TakeMessages(), HasSubstr("The job's stock is missing"));
 }
 
 TEST_F(Document, OpensRealCadFiles) {
