@@ -3,6 +3,7 @@
 #include <cstdlib>
 
 #include "CmdTargets/files/RegionMan.h"
+#include "CmdTargets/operations/RotarySetup.h"
 #include "CmdTargets/part/report.h"
 #include "KVBBatchJob/KVBBatchJob.h"
 #include "cfiles/base/host/appsup.h"
@@ -171,10 +172,18 @@ Status CFileMan::InstallImport(ImportedPart imported, Overwrite overwrite) {
   return Status::Ok;
 }
 
+// They know nothing of the surfaces, the stock, the frame and the rotary axis that stay.
+bool CFileMan::HoldsInPart(const PartFileContents &contents, Overwrite overwrite) const {
+  const OperationRing &before = part.GetOperationRing();
+  if (part.GetSurfaceCount() > 0 || part.GetStock()) return false;
+  if (!before.empty() && part_IsLocalFrame(part.GetOperationMcs(before.back().get()))) return false;
+  return overwrite.operations || !contents.machine || rotary_IsSameAxis(*contents.machine, part.machine);
+}
+
 Status CFileMan::InstallPart(PartFileContents contents, Overwrite overwrite) {
   QX_TRY(AgreeOnUnits(contents.units, overwrite));
   MakeRoom(contents.units, overwrite);
-  if (part.GetSurfaceCount() > 0) {  // their toolpaths know nothing of the surfaces that stay
+  if (!HoldsInPart(contents, overwrite)) {
     for (Owned<MopRecord> &op : contents.operations) part_Outdate(*op);
   }
   InstallGeometry(contents, overwrite);

@@ -55,6 +55,8 @@ class CFileMan {
   Status ReadPart(const std::string &path, PartChunks chunks, PartFileContents &contents);
   Status AgreeOnUnits(std::optional<UnitMode> units, Overwrite overwrite);
   void MakeRoom(std::optional<UnitMode> units, Overwrite overwrite);
+  // Whether the toolpaths of a file are as good here as there.
+  bool HoldsInPart(const PartFileContents &contents, Overwrite overwrite) const;
   void InstallGeometry(PartFileContents &contents, Overwrite overwrite);
   void InstallMachining(PartFileContents &contents, ListMerge merge);
 

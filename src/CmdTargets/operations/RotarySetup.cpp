@@ -22,8 +22,12 @@ void SetUpAxis(PartModel &part) {
 
 }  // namespace
 
+bool rotary_IsSameAxis(const MachineRecord &a, const MachineRecord &b) {
+  return a.primaryAxis == b.primaryAxis && a.primaryCentre == b.primaryCentre;
+}
+
 void rotary_OutdateWhatTurns(const MachineRecord &before, ObjectId since, PartModel &part) {
-  if (before.primaryAxis == part.machine.primaryAxis && before.primaryCentre == part.machine.primaryCentre) return;
+  if (rotary_IsSameAxis(before, part.machine)) return;
   bool onTurnedTable = false;
   for (const Owned<MopRecord> &op : part.GetOperationRing()) {
     if (op->type == MopType::SetMcs) onTurnedTable = false;

@@ -7,6 +7,7 @@
 class PartModel;
 struct MachineRecord;
 
+bool rotary_IsSameAxis(const MachineRecord &a, const MachineRecord &b);
 // When the part's rotary axis is no longer that of `before`, the operations that depend on it go out of date; only
 // those with the id `since` or a later one.
 void rotary_OutdateWhatTurns(const MachineRecord &before, ObjectId since, PartModel &part);

@@ -10,13 +10,20 @@ bool IsRoughing(const MopRecord &op) {
   return op.type == HorizontalRoughing || op.type == PlungeRoughing || CutsRest(op);
 }
 
-// Its transfers were laid over a lower stock than the part has now.
+// Up to which height a stock leaves its transfers as they are.
+double RoomForStock(const MopClearanceParams &clearance) {
+  switch (clearance.clearanceMode) {
+    case ClearanceMode::Absolute: return std::max(clearance.clearanceZ, clearance.stockTop);
+    case ClearanceMode::AbovePart: return std::max(clearance.partTop + clearance.partOffset, clearance.stockTop);
+    default: return clearance.stockTop;
+  }
+}
+
 bool TransfersTooLow(const MopRecord &op, const PartModel &part) {
   if (!op.clearance) return false;
   MopClearanceParams now = *op.clearance;
-  if (now.clearanceMode == ClearanceMode::Absolute || now.clearanceMode == ClearanceMode::AbovePart) return false;
   part.GetClearanceExtents(&op, now);
-  return now.stockTop > op.clearance->stockTop + kPointTolerance;
+  return now.stockTop > RoomForStock(*op.clearance) + kPointTolerance;
 }
 
 }  // namespace
@@ -25,9 +32,9 @@ bool CutsRest(const MopRecord &op) {
   return op.type == MopType::HorizontalReRoughing || op.type == MopType::PlungeReRoughing;
 }
 
-// A roughing goes down at rapid wherever its stock was not.
+// A roughing goes down at rapid wherever its stock was not, and round an axis a wider stock is higher too.
 void OutdateForNewStock(PartModel &part) {
   for (const Owned<MopRecord> &op : part.GetOperationRing()) {
-    if (op->toolpath && (IsRoughing(*op) || TransfersTooLow(*op, part))) part_Outdate(*op);
+    if (op->toolpath && (IsRoughing(*op) || mop_IsFourthAxis(*op) || TransfersTooLow(*op, part))) part_Outdate(*op);
   }
 }

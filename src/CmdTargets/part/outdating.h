@@ -8,6 +8,6 @@ struct MopRecord;
 // Whether its toolpath goes at rapid through what the operations before it have cleared.
 bool CutsRest(const MopRecord &op);
 
-// After the stock has been replaced or moved: the roughings, and those whose transfers lie too low now. The caller
-// sends the hint.
+// After the stock has been replaced or moved: the roughings, what goes round the rotary axis, and those whose transfers
+// lie too low now. The caller sends the hint.
 void OutdateForNewStock(PartModel &part);

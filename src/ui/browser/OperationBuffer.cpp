@@ -82,6 +82,8 @@ void OperationBuffer::OnUpdate(const Update &update) {
     case HintNewPart:
       if (units != part.GetUnitMode()) waiting.reset();  // its numbers would be taken for the other unit's
       return;
+    case HintStockChanged:
+    case HintMachineChanged: return part_Outdate(*waiting);
     case HintToolListChanged:
     case HintToolsEdited:
     case HintKnowledgeBaseLoaded:

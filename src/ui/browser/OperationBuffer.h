@@ -2,7 +2,7 @@
 // to the order and the names of the operations. All tell the views.
 //
 // While it waits it lets go of a tool or a curve that leaves the part, and it does not come back as up to date when
-// the geometry has changed meanwhile.
+// geometry, stock or machine have changed meanwhile.
 #pragma once
 
 #include "CmdTargets/part/PartModel.h"

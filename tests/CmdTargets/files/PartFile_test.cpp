@@ -185,6 +185,23 @@ TEST_F(PartFile, MergesIntoAnOpenPart) {
   EXPECT_FALSE(part.IsMetric());
 }
 
+TEST_F(PartFile, MergedToolpathsHoldOnlyWhereNothingStaysThatTheyDoNotKnow) {
+  const std::string bytes = SampleFile();
+  const auto isGoodAfter = [&](const std::function<void(PartModel &)> &prepare) {
+    PartModel other;
+    prepare(other);
+    EXPECT_OK(CFileMan(other).OpenPart(WriteTempFile("part.qxp", bytes), {.operations = false}, completeness));
+    return mop_GetOutdatedParts(*other.GetOperationRing().back()) == 0;
+  };
+  EXPECT_TRUE(isGoodAfter([](PartModel &) {}));
+  EXPECT_FALSE(isGoodAfter([](PartModel &other) { other.AddOperation(SetMcs(OddFrame())); }));
+  EXPECT_FALSE(isGoodAfter([](PartModel &other) { other.machine.primaryAxis = kAxisY; }));
+
+  SetBoxStock({{}, {100, 60, 50}}, part);
+  ASSERT_OK(Open(bytes, {.geometry = false, .operations = false}));
+  EXPECT_NE(mop_GetOutdatedParts(Operation(2)), 0);
+}
+
 TEST_F(PartFile, AKnowledgeBaseBringsPatternsOnly) {
   PartModel pattern;
   FillSamplePart(pattern);

@@ -262,6 +262,25 @@ TEST_F(Operations, AnotherStockOutdatesRoughingAndAHigherOneTheTransfersToo) {
   EXPECT_EQ(mop_GetOutdatedParts(Current()), 0);
   growStock({0, 0, 20});
   EXPECT_NE(mop_GetOutdatedParts(Current()), 0);
+
+  // A height that the user has given was good for the lower stock, and is raised over the higher one.
+  const auto atHeight = [&](MopBlocks &blocks) {
+    blocks.clearance->clearanceMode = ClearanceMode::Absolute;
+    blocks.clearance->clearanceZ = part.GetStock()->box.max.z + 10;
+  };
+  ASSERT_OK(mopMan.EditOperation(Current(), Sheet(SheetOutcome::Generate, atHeight)));
+  growStock({0, 0, 9});
+  EXPECT_EQ(mop_GetOutdatedParts(Current()), 0);
+  growStock({0, 0, 2});
+  EXPECT_NE(mop_GetOutdatedParts(Current()), 0);
+}
+
+TEST_F(Operations, AWiderStockOutdatesWhatGoesRoundTheAxis) {
+  ASSERT_OK(shop.Define(FourthAxisFinishing));
+  BoundingBox box = part.GetStock()->box;
+  box.max.y += 20;
+  SetBoxStock(box, part);
+  EXPECT_NE(mop_GetOutdatedParts(Current()), 0);
 }
 
 TEST_F(Operations, TheTableTurnsAboutNoAxisThatTheProgramCannotName) {

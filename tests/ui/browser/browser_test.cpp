@@ -81,6 +81,18 @@ TEST_F(Buffer, AnOperationIsOutOfDateWhenThePartHasMovedWhileItWaited) {
   EXPECT_NE(mop_GetOutdatedParts(buffer.Paste(nullptr)), 0);
 }
 
+TEST_F(Buffer, AnOperationIsOutOfDateWhenStockOrMachineHasChangedWhileItWaited) {
+  const auto isGoodAfter = [&](const std::function<void()> &change) {
+    buffer.Copy(First());
+    EXPECT_EQ(mop_GetOutdatedParts(First()), 0);
+    change();
+    return mop_GetOutdatedParts(buffer.Paste(&Last())) == 0;
+  };
+  EXPECT_TRUE(isGoodAfter([] {}));
+  EXPECT_FALSE(isGoodAfter([&] { part.UpdateAllViews(HintMachineChanged); }));
+  EXPECT_FALSE(isGoodAfter([&] { SetBoxStock({{}, {100, 60, 50}}, part); }));
+}
+
 TEST_F(Buffer, AnOperationDoesNotPassIntoOtherUnits) {
   buffer.Copy(First());
   part.SetUnitMode(UnitMode::Inch);
