@@ -1,5 +1,6 @@
 #include "cfiles/machining/MopProgram.h"
 
+#include <algorithm>
 #include <cstdlib>
 
 #include "cfiles/base/text/text.h"
@@ -11,6 +12,11 @@ namespace {
 
 constexpr double kStepsPerMillimetre = 100;
 
+// By a statement that was put in by hand.
+bool LoadsOtherTool(const ClsToolpath &toolpath) {
+  return std::ranges::any_of(toolpath.records, [&](const ClsRecord &r) { return cls_IsOtherTool(toolpath, r); });
+}
+
 // Follows which tool the program has loaded.
 class Spindle {
  public:
@@ -18,6 +24,7 @@ class Spindle {
   bool ChangesFor(const MopRecord &op) {
     const bool change = loaded != op.tool;
     if (change) loaded = op.toolpath ? std::optional(op.tool) : std::nullopt;
+    if (op.toolpath && LoadsOtherTool(*op.toolpath)) loaded.reset();
     return change;
   }
 

@@ -38,6 +38,11 @@ ClsMoveEnd DepartureAfter(const ClsToolpath &toolpath, const ClsRecord &marker) 
 
 }  // namespace
 
+bool cls_IsOtherTool(const ClsToolpath &toolpath, const ClsRecord &record) {
+  return record.IsKeyword("LOADTL") &&
+         record.keyword().text != cls_FindKeyword(toolpath, nullptr, "LOADTL")->keyword().text;
+}
+
 ClsRecord *cls_FindMotionStart(const ClsToolpath &toolpath) {
   return cls_FindForward(toolpath, toolpath.records.head,
                          [](const ClsRecord &record) { return record.IsKeyword("MOTION", "START"); });

@@ -22,6 +22,9 @@ ClsRecord *cls_FindBackward(const ClsToolpath &toolpath, ClsRecord *start, Predi
 // The keyword MOTION/START, which parts the header records from the motion, and the record before it. Programs that
 // were read from CL text have neither.
 ClsRecord *cls_FindMotionStart(const ClsToolpath &toolpath);
+
+// Whether a LOADTL names another tool than the toolpath's own, which its first one loads.
+bool cls_IsOtherTool(const ClsToolpath &toolpath, const ClsRecord &record);
 ClsRecord *cls_FindHeaderEnd(const ClsToolpath &toolpath);
 
 ClsRecord *cls_FirstPositionRecord(const ClsToolpath &toolpath);

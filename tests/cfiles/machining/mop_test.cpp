@@ -114,6 +114,17 @@ TEST(MopProgram, LoadsEveryToolThatCuts) {
   EXPECT_EQ(After("J", mill.Bytes()), "121");
 }
 
+TEST(MopProgram, AToolPutInByHandIsLoadedAndThenTheOwnOneAgain) {
+  const Owned<ToolEntry> one = NumberedTool(1);
+  OperationRing ring;
+  for (int i = 0; i < 3; ++i) Set(&*one, true, ring_Append(ring, nullptr)->data);
+  cls_AddKeyword("LOADTL", "5,LENGTH,9", *bslist_GetAt(ring.used, 1)->data->toolpath);
+  MachineRecord machine;
+  OutputFile apt;
+  ASSERT_OK(mop_WriteAptProgram(apt, {}, machine, mop_SelectAll(ring)));
+  EXPECT_EQ(After("LOADTL/", apt.Bytes()), "151");
+}
+
 TEST(MopProgram, TextThatWasReadLoadsItsOwnToolsAndInheritsNoRapid) {
   const Owned<ToolEntry> one = NumberedTool(1);
   OperationRing ring;

@@ -164,7 +164,8 @@ class RecordWriter {
     }
     if (record.IsKeyword("MOTION", "START")) return WriteSpindle();
     const bool isToolChange = keyword == "LOADTL";
-    if (isToolChange && !settings.toolChanged) return;
+    if (cls_IsOtherTool(toolpath, record)) hasOwnTool = false;
+    if (isToolChange && hasOwnTool) return;
     if (isToolChange || !text.starts_with("OPERATION")) WriteLine(cls_AptOneLine(keyword + "/" + text));
     if (isToolChange) file.Write(settings.linesAfterToolChange);
     if (keyword == "MODE") file.Write(settings.linesAfterMode);
@@ -219,6 +220,7 @@ class RecordWriter {
   std::string line;
   bool allFinite = true;
   Block block = Block::None;
+  bool hasOwnTool = !settings.toolChanged;  // the machine has, so that LOADTL is left out
   ClsMoveFinder finder;
   const ClsRecord *withheldArc = nullptr;
   std::optional<double> lastFeed;  // none when anything else has set the speed since

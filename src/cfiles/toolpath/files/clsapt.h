@@ -17,7 +17,7 @@ struct AptSettings {
   double zTranslationPercent = 100;  // of the cut feed
   // Whether the post takes a helix or a spiral as its two records; else it gets the points.
   bool helixRecords = false, spiralRecords = false;
-  bool toolChanged = true;  // else LOADTL is left out
+  bool toolChanged = true;  // else the first LOADTL is left out
   // Whole lines, with their line ends.
   std::string linesAfterMode, linesAfterToolChange;
   // For a head that tilts about a pivot this far above the tip: positions are written in the machine's frame.
