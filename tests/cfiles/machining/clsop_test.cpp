@@ -66,6 +66,13 @@ TEST_F(OperationText, AFeedThatIsMissingIsThatOfTheNextLikeMove) {
   EXPECT_THAT(Apt(), HasSubstr("FEDRAT/MMPM,30 GOTO/1,2,3 FEDRAT/MMPM,400 GOTO/1,2,9 GOTO/5,2,9"));
 }
 
+TEST_F(OperationText, AFeedPutInByHandHoldsUpToTheNextMarker) {
+  operation.toolpath = ToolpathOf("MOTION/START CUT 1,2,3");
+  cls_AddKeyword("FEDRAT", "MMPM,2000", *operation.toolpath);
+  cls_AddMotionType(MotionCode::Cut, *operation.toolpath);
+  EXPECT_THAT(Apt(), testing::EndsWith("FEDRAT/MMPM,400 GOTO/1,2,3 FEDRAT/MMPM,2000 FEDRAT/MMPM,400"));
+}
+
 TEST_F(OperationText, ATiltingHeadGetsItsAnglesAndPivot) {
   machine = {.kind = MachineKind::FiveAxis, .primaryAxis = kAxisZ, .secondaryAxis = kAxisY, .gageLength = 30};
   operation.toolpath->msys = {{10, 0, 0}, {kAxisY, kAxisZ, kAxisX}};

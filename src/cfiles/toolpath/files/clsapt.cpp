@@ -163,6 +163,7 @@ class RecordWriter {
       if (text == "START" || text == "END") return;
     }
     if (record.IsKeyword("MOTION", "START")) return WriteSpindle();
+    if (keyword == "FEDRAT" || keyword == "RAPID") lastFeed.reset();  // put in by hand
     const bool isToolChange = keyword == "LOADTL";
     if (cls_IsOtherTool(toolpath, record)) hasOwnTool = false;
     if (isToolChange && hasOwnTool) return;
