@@ -47,7 +47,7 @@ Status ComputeTransferHeight(PathRun &run) {
   const JobBoxes boxes{.stock = run.job.stock, .part = geom_GetBBox(*run.projection().geom)};
   QX_TRY(path_ComputeClearanceOverStock(boxes, run.radius, run.job.clearance, run.transferHeight));
   const double top = std::max(boxes.part.max.z + run.allowance, boxes.stock.max.z);
-  if (!(run.transferHeight >= top)) run.transferHeight = top + run.radius;
+  if (!(run.transferHeight > top)) run.transferHeight = top + run.radius;
   return Status::Ok;
 }
 

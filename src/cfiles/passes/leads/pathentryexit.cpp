@@ -166,7 +166,8 @@ class NodeLeads {
   }
 
   bool Touches(const Trace &trace) const {
-    return TraceProfile_TouchesTrace(rules.touchDistance, rules.tolerance, trace, rules.walls);
+    return TraceProfile_TouchesTrace(rules.touchDistance, rules.tolerance, trace, rules.walls) ||
+           (rules.isBlocked && rules.isBlocked(trace));
   }
 
   Owned<TraceListNode> MakeRamp(const RampSite &site) const {

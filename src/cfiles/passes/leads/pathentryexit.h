@@ -6,6 +6,8 @@
 // in over cleared ground, and gets neither entry nor exit.
 #pragma once
 
+#include <functional>
+
 #include "cfiles/passes/leads/CurveIndex.h"
 #include "cfiles/passes/leads/EntryExitParams.h"
 #include "cfiles/trace/regions/tracenest.h"
@@ -19,7 +21,8 @@ struct LeadRules {
   // Cutter compensation is switched on by the approach line, and off by the departure.
   bool compensation = false;
   CutDirection direction = CutDirection::Climb;
-  bool startsAtWall = false;  // with compensation, the first ramp then comes down away from it
+  bool startsAtWall = false;                         // with compensation, the first ramp then comes down away from it
+  std::function<bool(const Trace &lead)> isBlocked;  // by more than those walls; may be empty
 };
 
 // The node's boundary is the border of the tool's centre, with the region on its left, or the curve of a profile.

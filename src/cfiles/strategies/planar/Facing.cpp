@@ -22,8 +22,9 @@ Status SetBorders(double tolerance, const OtherFaces &others, const PlanarRun &r
   return Status::Ok;
 }
 
-Status AddLeads(const PlanarRun &run, const AreaWalls &walls, ZLevel &level) {
-  const LeadRules rules = path25_LeadRules(MopType::Facing, walls.index, walls.cutRadius + run.cut.stock, run);
+Status AddLeads(const OtherFaces &others, const PlanarRun &run, const AreaWalls &walls, ZLevel &level) {
+  LeadRules rules = path25_LeadRules(MopType::Facing, walls.index, walls.cutRadius + run.cut.stock, run);
+  rules.isBlocked = [&](const Trace &lead) { return others.Block(walls, rules.tolerance, lead); };
   if (run.cut.pattern != CutPattern::Linear) return path25_AddAreaLeads(rules, level);
   const auto &ramp = rules.params.ramp;
   if (ramp.kind == MaterialEntry::None) return Status::Ok;
@@ -51,7 +52,9 @@ Status Face(PlanarRun &run) {
       default: return Status::Ok;
     }
   };
-  const auto addLeads = [&](const AreaWalls &walls, bool, ZLevel &level) { return AddLeads(run, walls, level); };
+  const auto addLeads = [&](const AreaWalls &walls, bool, ZLevel &level) {
+    return AddLeads(others, run, walls, level);
+  };
   QX_TRY(path25_CutAreas({.splitNested = false, .makePasses = makePasses, .addLeads = addLeads}, run));
 
   const auto makeFloor = [&] {

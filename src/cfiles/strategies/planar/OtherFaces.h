@@ -10,14 +10,21 @@ class OtherFaces {
 
   // Takes the ground near those out of the borders of the tool's centre for one face; their edges become walls.
   Status KeepOff(const AreaWalls &face, double tolerance, TraceList &borders) const;
+  // Whether one is in the way of a lead, which begins on that ground's edge.
+  bool Block(const AreaWalls &face, double tolerance, const Trace &lead) const;
 
  private:
   struct Obstacle {
     const Trace *outline;
+    CurveIndex index;  // of it
     BoundingBox box;
     bool isFace;
   };
 
-  double stock;
+  // Those within reach of the box, with the distance to keep from each.
+  void ForEachNear(const AreaWalls &face, double tolerance, const BoundingBox &box,
+                   const std::function<void(const Obstacle &obstacle, double distance)> &visit) const;
+
+  double stock, largestRadius;
   std::vector<Obstacle> obstacles;
 };

@@ -1,4 +1,5 @@
 #include <cstdlib>
+#include <map>
 
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/appsup.h"
@@ -20,7 +21,7 @@
 namespace {
 
 constexpr DriverLog kLog{"Profile Machine", 8, 6};
-constexpr double kOnTheCurve = -1;  // as a total cut width
+bool RunsOnCurves(const MopCutParams &cut) { return bs_IsEqual(cut.totalCutWidth, -1); }
 
 // Side passes.
 
@@ -54,7 +55,7 @@ struct ProfilePlan {
 };
 
 Status PlanPlain(const MopCutParams &cut, ProfilePlan &plan) {
-  const double width = bs_IsEqual(cut.totalCutWidth, kOnTheCurve) ? 0 : cut.totalCutWidth;
+  const double width = RunsOnCurves(cut) ? 0 : cut.totalCutWidth;
   QX_TRY(Divide(width, cut.cutStep, plan.last.roughCount, plan.last.roughStep));
   plan.upper = plan.last;
   return Status::Ok;
@@ -85,6 +86,12 @@ void WriteCutSide(CutSide side, ClsToolpath &toolpath) {
   (void)cls_InsertKeywordAfter("CUTDIR", side == CutSide::Left ? "LEFT" : "RIGHT", toolpath, cursor);
 }
 
+// Those that stand above a height.
+struct TallerCurves {
+  std::vector<const Trace *> curves;
+  CurveIndex index{curves};
+};
+
 class Profiler {
  public:
   Profiler(const ProfilePlan &profilePlan, PlanarRun &planarRun, LineProjector *partProbe)
@@ -94,6 +101,7 @@ class Profiler {
         probe(partProbe),
         curves(trace_TracesOf(planarRun.curves)),
         index(curves),
+        widest((RunsOnCurves(planarRun.cut) ? 0 : planarRun.radius) + planarRun.cut.stock),
         regionFirst(cut.regionFirst || curves.size() == 1),
         leadsEverywhere(!regionFirst || planarRun.entryExit.leadsOnEveryLevel) {}
 
@@ -114,7 +122,7 @@ class Profiler {
 
   Status DistanceAt(double depth, double &distance) const {
     double radius = 0;
-    if (!bs_IsEqual(cut.totalCutWidth, kOnTheCurve)) QX_TRY(MTOOL_CutRadiusAtHeight(run.job.tool, depth, radius));
+    if (!RunsOnCurves(cut)) QX_TRY(MTOOL_CutRadiusAtHeight(run.job.tool, depth, radius));
     distance = radius + cut.stock;
     return Status::Ok;
   }
@@ -135,7 +143,7 @@ class Profiler {
         madeFor = distance;
       }
       tah_CopyLevel(pattern, level);
-      QX_TRY(AddLeads(distance, &level == levels.head, isLast, level));
+      QX_TRY(AddLeads({curve, distance, level.height}, &level == levels.head, isLast, level));
     }
     return Status::Ok;
   }
@@ -165,9 +173,12 @@ class Profiler {
       QX_TRY(TraceUncut_CheckProfileRest(values, list.traces));
       const std::vector<const Trace *> parts = NeighboursInTheWay(wall, list.traces);
       if (!parts.empty()) QX_TRY(TraceProfile_KeepClearOf(parts, wall.distance, values.tolerance, list.traces));
+      const std::vector<const Trace *> taller = TallerInTheWay(wall, list.traces);
+      if (!taller.empty()) QX_TRY(TraceProfile_KeepClearOf(taller, widest, values.tolerance, list.traces));
     }
     TraceProfile_SetPassDirection(values, index, node);
     if (cut.orderPasses) TraceProfile_SmoothConnections(wall.distance - values.tolerance, index, node);
+    RemoveConnectionsPastTaller(wall, node);
     return Status::Ok;
   }
 
@@ -196,8 +207,57 @@ class Profiler {
     return parts;
   }
 
-  Status AddLeads(double distance, bool isFirst, bool isLast, ZLevel &level) const {
-    const LeadRules rules = path25_LeadRules(MopType::Profiling, index, distance, run);
+  // A ball or a taper is wider where it passes a taller part.
+
+  const TallerCurves &TallerThan(const Trace &curve) {
+    const auto [found, isNew] = tallerThan.try_emplace(TopOf(curve));
+    if (isNew) {
+      const auto isTaller = [&](const Trace *other) { return TopOf(*other) > TopOf(curve) + kPointTolerance; };
+      std::vector<const Trace *> taller;
+      std::ranges::copy_if(curves, std::back_inserter(taller), isTaller);
+      found->second = {taller};
+    }
+    return found->second;
+  }
+
+  std::vector<const Trace *> TallerInTheWay(const Wall &wall, const TraceList &passes) {
+    std::vector<const Trace *> parts;
+    if (widest <= wall.distance + run.tolerance / 2) return parts;
+    const TallerCurves &taller = TallerThan(wall.curve);
+    for (const TraceListNode &pass : passes) {
+      for (const int i : taller.index.CurvesNearer(*pass.trace, widest - run.tolerance / 2)) {
+        const Trace &other = *taller.curves[i];
+        if (!std::ranges::count(parts, &other) && IsNeighbour(other, wall.curve)) parts.push_back(&other);
+      }
+    }
+    return parts;
+  }
+
+  bool PassesTaller(const Wall &wall, const Trace &way) {
+    return widest > wall.distance + run.tolerance / 2 &&
+           TallerThan(wall.curve).index.IsNearer(way, widest - run.tolerance);
+  }
+
+  void RemoveConnectionsPastTaller(const Wall &wall, NestNode &node) {
+    List<TraceListHolder> lists;
+    for (TraceListHolder &list : node.passLists) {
+      TraceList *open = nullptr;
+      while (Owned<TraceListNode> pass = bslist_PopHead(list.traces)) {
+        if (pass->motionCode == kPassConnection && PassesTaller(wall, *pass->trace)) {
+          open = nullptr;
+        } else if (open) {
+          bslist_Append(std::move(pass), *open);
+        } else {
+          open = &pattern_OpenList(std::move(pass), lists);
+        }
+      }
+    }
+    node.passLists = std::move(lists);
+  }
+
+  Status AddLeads(const Wall &wall, bool isFirst, bool isLast, ZLevel &level) {
+    LeadRules rules = path25_LeadRules(MopType::Profiling, index, wall.distance, run);
+    rules.isBlocked = [&](const Trace &lead) { return PassesTaller(wall, lead); };
     for (NestNode *node : {level.nest.head, level.finishNest.head}) {
       if (node && (isLast || leadsEverywhere)) QX_TRY(pathentryexit_AddExitsToNode(rules, *node));
       if (node && (isFirst || leadsEverywhere)) QX_TRY(pathentryexit_AddEntriesToNode(rules, *node));
@@ -211,6 +271,8 @@ class Profiler {
   LineProjector *const probe;
   const std::vector<const Trace *> curves;
   const CurveIndex index;
+  const double widest;                        // how far the tool keeps from a curve at its widest
+  std::map<double, TallerCurves> tallerThan;  // by height
   const bool regionFirst, leadsEverywhere;
   double nextNeighbourTop = -DBL_MAX;  // of those that the passes last made go over
 };

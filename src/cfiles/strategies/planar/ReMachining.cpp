@@ -13,8 +13,9 @@ constexpr DriverLog kLog{"ReMachining", 7, 6};
 
 using FindRest = std::function<Status(const RestLevel &level, const AreaWalls &walls, TraceList &rest)>;
 
-// `steps` tells which curves are a region.
-Status CutRest(const PatternValues &values, const FindRest &findRest, AreaSteps steps, PlanarRun &run) {
+// `steps` tells which curves are a region. After facing, the other faces are in the way of leads too.
+Status CutRest(const PatternValues &values, const FindRest &findRest, const OtherFaces *others, AreaSteps steps,
+               PlanarRun &run) {
   const CurveIndex allWalls(run.curves);
   steps.makePasses = [&](AreaWalls &walls, ZLevel &level) {
     TraceList rest;
@@ -24,8 +25,9 @@ Status CutRest(const PatternValues &values, const FindRest &findRest, AreaSteps 
     return tahcutpat_FacingPattern(values, level.nest);
   };
   steps.addLeads = [&](const AreaWalls &walls, bool, ZLevel &level) {
-    return path25_AddAreaLeads(path25_LeadRules(MopType::Facing, allWalls, walls.cutRadius + run.cut.stock, run),
-                               level);
+    LeadRules rules = path25_LeadRules(MopType::Facing, allWalls, walls.cutRadius + run.cut.stock, run);
+    if (others) rules.isBlocked = [&](const Trace &lead) { return others->Block(walls, rules.tolerance, lead); };
+    return path25_AddAreaLeads(rules, level);
   };
   return path25_CutAreas(steps, run);
 }
@@ -42,7 +44,8 @@ Status CutRestOfAreas(const PatternValues &values, OffsetMode before, PlanarRun 
     return before == OffsetMode::Face ? others.KeepOff(walls, level.tolerance, rest) : Status::Ok;
   };
   // By itself a pocket in an island would be taken for a face, and the tool would go over its wall.
-  return CutRest(values, findRest, {.splitNested = before == OffsetMode::Pocket}, run);
+  const bool isPocket = before == OffsetMode::Pocket;
+  return CutRest(values, findRest, isPocket ? nullptr : &others, {.splitNested = isPocket}, run);
 }
 
 // Curves that have the same levels are worked together, so that a neck between two of them is cut once.
@@ -67,7 +70,7 @@ Status CutRestOfProfiles(const PatternValues &values, PlanarRun &run) {
     }
     return TraceUncut_RestRegionsByRadius(level, run.job.tool, group, run.cut.refToolDiameter / 2, rest);
   };
-  return CutRest(values, findRest, {.makeRegions = firstOfEachGroup}, run);
+  return CutRest(values, findRest, nullptr, {.makeRegions = firstOfEachGroup}, run);
 }
 
 Status ReMachine(PlanarRun &run) {
