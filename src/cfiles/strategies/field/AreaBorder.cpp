@@ -16,6 +16,7 @@ constexpr std::uint32_t kClassBits = kPointClass1 | kPointClass2;
 constexpr int kDeepestSplit = 12, kMostDoublings = 2;
 constexpr double kFarthestCorner = 8;  // field steps
 constexpr double kOpposedCosine = -0.5;
+constexpr double kCornerCosine = 0.7;  // beside a corner, the wall may cross the middle of a chord that strays from it
 constexpr double kNodeSmoothing = 0.75;  // field steps
 
 bool IsOnWall(const TracePoint &point) { return point.vector != Vec3{}; }
@@ -46,8 +47,8 @@ class Refiner {
     std::optional<BorderPoint> wall;
     QX_TRY(FindWallBeside(a, b, wall));
     if (!wall) return Status::Ok;
-    if (cv_ClosestPointOnSegment2D(wall->point, a.position, b.position).distance <= run.tolerance / 4)
-      return Status::Ok;
+    const bool isNear = cv_ClosestPointOnSegment2D(wall->point, a.position, b.position).distance <= run.tolerance / 4;
+    if (isNear && DotXY(a.vector, b.vector) > kCornerCosine) return Status::Ok;
     QX_TRY(Refine(ring_InsertAfter(start, loop, TracePointOf(*wall)), depth + 1));
     return Refine(start, depth + 1);
   }

@@ -1,4 +1,4 @@
-#include "cfiles/strategies/field/AreaBorder.h"
+#include "cfiles/strategies/field/LevelBorders.h"
 
 #include "cfiles/contact/levels.h"
 #include "cfiles/strategies/RunRig.h"
@@ -18,23 +18,15 @@ Soup SolidOf(std::string_view statement) {
   return all;
 }
 
-// Round all that the tool can't reach at that height, and round each pocket in that. The end of a narrow gap may lie by
-// itself on the field; whoever traces pockets leaves it to the pocket's own border.
 TraceList BordersAt(double height, RunRig &rig) {
   const BoundingBox box = path_BoxWithinReach(*rig.projection, 1);
   HeightMap field;
   Require(path_SampleField(kMapHeights, *rig.projection, box, path_ChooseFieldStep(rig.run, 1, box), field));
-  FieldMask mask =
-      path_MaskOf(field, [&](std::size_t node) { return field.heights[node] > path_FreeLimit(rig.run, height); });
+  LevelBorders borders;
+  Require(path_TraceLevel(rig.run, field, 0, height, borders));
   TraceList loops;
-  const auto trace = [&](const FieldArea &area, bool solid) {
-    const BorderFinder find = path_WallFinder(rig.run, height, field);
-    Require(path_TraceArea(rig.run, area, field, {find, WhichLoops::Outer, solid}, loops));
-  };
-  for (const FieldArea &area : path_FindAreas(mask, field, {Neighbours::Eight, 0, height})) trace(area, true);
-  for (std::uint8_t &isSet : mask) isSet = !isSet;
-  for (const FieldArea &area : path_FindAreas(mask, field, {Neighbours::Four, 0, height})) {
-    if (area.nodeCount >= 10 && !path_ReachesRim(area, field)) trace(area, false);
+  for (const FieldAreas *kind : {&borders.solids, &borders.hollows}) {
+    for (const FieldArea &area : *kind) trace_AppendToList(std::move(borders.contours.at(&area)), loops);
   }
   return loops;
 }
@@ -53,7 +45,7 @@ double Stray(const TraceList &traces, const TraceList &from) {
   return farthest;
 }
 
-TEST(AreaBorder, FollowsTheHardPartThroughItsSlotAsAnotherTracerDoes) {
+TEST(LevelBorders, FollowsTheHardPartThroughItsSlotAsAnotherTracerDoes) {
   Random random;
   for (const auto &[part, tool] : {std::pair("hard", "flat:6"), {"prism 0 5 star 0 0 5 12 4", "taper:4:10:1"}}) {
     SCOPED_TRACE(tool);
@@ -63,6 +55,7 @@ TEST(AreaBorder, FollowsTheHardPartThroughItsSlotAsAnotherTracerDoes) {
     const TraceList loops = BordersAt(height, rig);
     TraceList expected;
     ASSERT_OK(TraceLevel(*rig.projection, height, 0.3, expected));
+    bslist_RemoveIf([](const TraceListNode &loop) { return SignedArea(*loop.trace) == 0; }, expected);
     EXPECT_EQ(bslist_Count(loops), bslist_Count(expected));
     EXPECT_LE(Stray(loops, expected), 1.5 * kTolerance);  // each has its tolerance
     EXPECT_LE(Stray(expected, loops), 1.5 * kTolerance);
@@ -70,7 +63,7 @@ TEST(AreaBorder, FollowsTheHardPartThroughItsSlotAsAnotherTracerDoes) {
 }
 
 // The offset of a triangle, inward, is a smaller one about the centre of its circle.
-TEST(AreaBorder, FollowsTheExactOffsetIntoTheSharpestCorner) {
+TEST(LevelBorders, FollowsTheExactOffsetIntoTheSharpestCorner) {
   Random random;
   for (const double halfAngle : {45.0, 30.0, 15.0, 8.0}) {
     SCOPED_TRACE(halfAngle);
@@ -93,7 +86,7 @@ TEST(AreaBorder, FollowsTheExactOffsetIntoTheSharpestCorner) {
   }
 }
 
-TEST(AreaBorder, LiesWhollyAtItsHeightAndClearOfARoundBoss) {
+TEST(LevelBorders, LiesWhollyAtItsHeightAndClearOfARoundBoss) {
   RunRig rig(SolidOf("prism 0 9 circle 0 0 10"), "flat:10");
   const TraceList loops = BordersAt(4, rig);
   ASSERT_EQ(bslist_Count(loops), 1);

@@ -1,0 +1,77 @@
+#include "cfiles/strategies/field/LevelBorders.h"
+
+#include "cfiles/trace/TraceEdit.h"
+#include "cfiles/trace/near/TraceDistance.h"
+
+namespace {
+
+constexpr int kLeastNodesOfAPocket = 10;
+
+class LevelTracer {
+ public:
+  LevelTracer(PathRun &pathRun, const HeightMap &sampled, LevelBorders &found)
+      : run(pathRun), field(sampled), borders(found) {}
+
+  Status Follow(int level, double height) {
+    const double limit = path_FreeLimit(run, height);
+    FieldMask mask = path_MaskOf(field, [&](std::size_t node) { return field.heights[node] > limit; });
+    borders.solids = path_FindAreas(mask, field, {Neighbours::Eight, level, height});
+    for (std::uint8_t &isSet : mask) isSet = !isSet;
+    borders.hollows = path_FindAreas(mask, field, {Neighbours::Four, level, height});
+    bslist_RemoveIf([&](const FieldArea &area) { return path_ReachesRim(area, field); }, borders.hollows);
+
+    for (const FieldArea &area : borders.solids) QX_TRY(TraceContour(area, true));
+    for (const FieldArea &area : borders.hollows) QX_TRY(TraceContour(area, false));
+    return DropEndsOfGaps();
+  }
+
+ private:
+  Status TraceContour(const FieldArea &area, bool solid) {
+    const BorderFinder find = path_WallFinder(run, area.height, field);
+    TraceList loops;
+    QX_TRY(path_TraceArea(run, area, field, {find, WhichLoops::Outer, solid}, loops));
+    borders.contours[&area] = std::move(loops.head->trace);
+    return Status::Ok;
+  }
+
+  // Where a gap narrows, its last nodes lie by themselves; but the contour of the gap has followed it to its end.
+  Status DropEndsOfGaps() {
+    const auto isSpeck = [](const FieldArea &area) { return area.nodeCount < kLeastNodesOfAPocket; };
+    FieldAreas specks = bslist_RemoveIf(isSpeck, borders.hollows);
+    while (Owned<FieldArea> speck = bslist_PopHead(specks)) {
+      QX_TRY(path_Poll(0, run));
+      const FieldSpan &span = speck->spans.front();
+      if (LiesWithinAContour(path_PlaceOf({span.column, span.firstRow}, speck->height, field))) {
+        borders.contours.erase(speck.get());
+      } else {
+        bslist_Append(std::move(speck), borders.hollows);
+      }
+    }
+    return Status::Ok;
+  }
+
+  // That is, on the tool's side of the nearest, which keeps off the walls by less than its tolerance.
+  bool LiesWithinAContour(const Vec3 &place) const {
+    const Trace *nearest = nullptr;
+    double least = DBL_MAX;
+    for (const FieldAreas *kind : {&borders.solids, &borders.hollows}) {
+      for (const FieldArea &area : *kind) {
+        const Trace &contour = *borders.contours.at(&area);
+        const double distance = trace_FindClosestElement(place, contour).distance;
+        if (distance < least) nearest = &contour;
+        least = std::min(least, distance);
+      }
+    }
+    return nearest && (least <= run.tolerance || trace_SideOfPoint(place, *nearest) > 0);
+  }
+
+  PathRun &run;
+  const HeightMap &field;
+  LevelBorders &borders;
+};
+
+}  // namespace
+
+Status path_TraceLevel(PathRun &run, const HeightMap &field, int level, double height, LevelBorders &borders) {
+  return LevelTracer(run, field, borders).Follow(level, height);
+}
