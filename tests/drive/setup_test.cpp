@@ -61,6 +61,17 @@ TEST(Setup, AToolOfEveryTypeComesBackFromALibrary) {
   }
 }
 
+TEST(Setup, AnEditedToolKeepsAMaterialThatTheCuttingDataLack) {
+  std::string library = ReadFile(SourcePath("examples/tools.csv"));
+  library.replace(library.find("CARBIDE"), 7, "Cobalt 8%");
+  WriteTempFile("own.csv", library);
+  const std::string edited = Drive(
+      "menu Load Tool Library\nfile own.csv\nexpect message 3 tools\nmenu Create/Select Tool\nclick \"Flat Mill\"\n"
+      "type \"Diameter\" 9\npress Save Edits to Tool\nexpect message Editing\npress OK\nmenu Tools List\nprint rows\n");
+  EXPECT_THAT(edited, testing::HasSubstr("row Flat 10 | MillTool | 4.50 mm"));
+  EXPECT_THAT(edited, testing::HasSubstr("| Cobalt 8%"));
+}
+
 TEST(Setup, EveryKindOfStockIsSavedAndCut) {
   struct Case {
     std::string steps;

@@ -24,8 +24,8 @@ class CPartLocate : public OriginPage {
     const Action withSystem = [this] { AlignWithSystem(); }, withGrid = [this] { Align(Doc().GetConstructionPlane()); };
     const Group align{tr("Align Axes"),
                       {{Option(1048, tr("With Coordinate System"), alignment, Alignment::System).Then(withSystem),
-                        Combo(1627, Combo::Numbered(names), system).Then(withSystem)},
-                       {Option(1049, tr("With Construction Grid"), alignment, Alignment::Grid).Then(withGrid)}}};
+                        Option(1049, tr("With Construction Grid"), alignment, Alignment::Grid).Then(withGrid)},
+                       {Combo(1627, Combo::Numbered(names), system).Then(withSystem)}}};
     Column column = DescribeOrigin();
     column.insert(column.begin(), align);
     return {{column}};

@@ -26,10 +26,15 @@ const UserText kInvalidTool{0, "Invalid tool definition!"};
 
 double WrapFlutes(double /*before*/, double after) { return after > kMostFlutes ? 1 : after < 1 ? kMostFlutes : after; }
 
+// Those of the cutting data, and then what tools from elsewhere are made of.
 QStringList MaterialNames() {
   QStringList names;
-  if (!Doc().feedsDatabase) return names;
-  for (const std::string &material : Doc().feedsDatabase->GetToolMaterials()) names << FromRecordText(material);
+  if (Doc().feedsDatabase) {
+    for (const std::string &material : Doc().feedsDatabase->GetToolMaterials()) names << FromRecordText(material);
+  }
+  for (const ToolEntry &tool : Doc().tools) names << FromRecordText(Tool_Record(tool).material);
+  names.removeAll(QString());
+  names.removeDuplicates();
   return names;
 }
 

@@ -34,8 +34,9 @@ class OwnedPage : public OperationPage {
   }
 
   // The fields have the ids from `firstId` on, their spins those from `firstSpinId` on.
-  Row PointRow(Vec3 &point, int firstId, int firstSpinId, double step, int pickId, const QString &pickText) {
-    Row row;
+  Row PointRow(const QString &label, Vec3 &point, int firstId, int firstSpinId, double step, int pickId,
+               const QString &pickText) {
+    Row row{Label(label)};
     for (int i = 0; double *value : {&point.x, &point.y, &point.z}) {
       row.push_back(Label(QString(QChar('X' + i))));
       row.push_back(Number(firstId + i, *value).Spin(firstSpinId + i, step, NoBound()));
@@ -59,9 +60,10 @@ class CPartMove : public OwnedPage {
 
  private:
   Dialog Describe() override {
-    return {{{Group{tr("From"), {PointRow(from, 1162, 1362, owner.moveStep, 1344, tr("Pick From Point"))}},
-              Group{tr("To"), {PointRow(to, 1351, 1365, owner.moveStep, 1350, tr("Pick To Point"))}},
-              Group{tr("Copies"), {CopiesRow()}, {Picture(kNoId, kMovePicture)}}}}};
+    const Group points{tr("Points"),
+                       {PointRow(tr("From"), from, 1162, 1362, owner.moveStep, 1344, tr("Pick From Point")),
+                        PointRow(tr("To"), to, 1351, 1365, owner.moveStep, 1350, tr("Pick To Point"))}};
+    return {{{points, {tr("Copies"), {CopiesRow()}, {Picture(kNoId, kMovePicture)}}}}};
   }
 
   void OnOK() override {
@@ -114,8 +116,9 @@ class CPartMirror : public OwnedPage {
                        {Label(tr("Point (P)")), AnchorCombo().Then(takeAnchor)},
                        {Check(1470, tr("Create Copy"), copies)}},
                       {Picture(kNoId, kMirrorPicture)}};
-    return {
-        {{plane, Group{tr("Plane Point"), {PointRow(mirror.point, 1162, 1362, 0.1, 1471, tr("Pick Plane Point"))}}}}};
+    const Group point{tr("Plane Point"),
+                      {PointRow(tr("P"), mirror.point, 1162, 1362, 0.1, 1471, tr("Pick Plane Point"))}};
+    return {{{plane, point}}};
   }
 
   void OnOK() override { owner.apply(mirror, copies); }
