@@ -62,14 +62,18 @@ class CCreateSelectToolDlg : public CDialog<> {
     ShowType(type ? *type : *std::ranges::find_if(ToolTypes(), fits), initial);
   }
 
-  // The tool that is to be current, once the user has said OK. Typed measures are kept first.
+  // The tool that is to be current, once the user has said OK. Typed measures are kept first; those under a name that
+  // no tool bears make a new one.
   ToolEntry *Commit() {
     if (doubleClicked) return selected;
     if (listed.empty()) return AddTool(Complain::No);
     const std::string name = shape->Values().name;
     const bool meansSelected = selected && Tool_Record(*selected).name == name;
     ToolEntry *meant = meansSelected ? selected : ToolList_FindByName(Doc().tools, shape->type, name);
-    if (!meant) return selected;
+    if (!meant) {
+      ToolEntry *added = SaveAsNew();
+      return added ? added : selected;
+    }
     if (!meansSelected) shared.toolNumber = Tool_Record(*meant).toolNumber;
     if (ToolDiffersFromShown(*meant)) SaveEdits(*meant);
     return meant;
@@ -237,12 +241,16 @@ class CCreateSelectToolDlg : public CDialog<> {
   }
 
   // Made from another tool, it would share that one's place in the machine.
-  void OnSaveNew() {
-    if (!UpdateData(true)) return;
+  ToolEntry *SaveAsNew() {
     if (selected && shared.toolNumber == Tool_Record(*selected).toolNumber) {
       shared.toolNumber = ToolList_MaxToolNumber(Doc().tools) + 1;
     }
-    if (const ToolEntry *added = AddTool(Complain::Yes)) ShowTool(*added);
+    return AddTool(Complain::Yes);
+  }
+
+  void OnSaveNew() {
+    const ToolEntry *added = UpdateData(true) ? SaveAsNew() : nullptr;
+    if (added) ShowTool(*added);
   }
 
   void OnSaveEdits() {
