@@ -45,15 +45,25 @@ Status ReadBinaryFacets(InputFile &file, int count, FaceSet &faces) {
   return Status::Ok;
 }
 
-// We write a body for each mesh. Other bytes behind the first may be anything, also triangles that its count forgot.
+// They may be anything, also triangles that the count forgot; but zeros only fill a file up.
+Status NoteOtherBytes(InputFile &file, FaceSet &faces) {
+  std::string bytes(file.Remaining(), '\0');
+  QX_TRY(file.Read(bytes.data(), bytes.size()));
+  if (bytes.find_first_not_of('\0') == bytes.npos) return Status::Ok;
+  faces.leftOut += static_cast<int>(std::min<std::int64_t>(std::ssize(bytes) / kRecordBytes, INT_MAX / 2));
+  faces.cutShort = true;
+  return Status::Ok;
+}
+
+// We write a body for each mesh.
 Status ReadFurtherBodies(InputFile &file, FaceSet &faces) {
   while (file.Remaining() >= kRecordBytes) {
-    const std::int64_t bytes = file.Remaining();
+    const std::int64_t start = file.Position();
     std::string title;
-    QX_TRY(archive_ReadText(title, static_cast<int>(std::min<std::int64_t>(bytes, kHeaderBytes)), file));
+    QX_TRY(archive_ReadText(title, static_cast<int>(std::min<std::int64_t>(file.Remaining(), kHeaderBytes)), file));
     if (title != kStlBinaryTitle) {
-      faces.leftOut += static_cast<int>(std::min<std::int64_t>(bytes / kRecordBytes, INT_MAX / 2));
-      break;
+      QX_TRY(file.Seek(start));
+      return NoteOtherBytes(file, faces);
     }
     int count;
     if (archive_ReadCount(count, kRecordBytes, file) != Status::Ok) return Status::BadArgument;

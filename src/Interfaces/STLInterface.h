@@ -24,6 +24,7 @@ Status STLInterface_ReadBinary(const std::string &path, Owned<Geom> &geom);
 Status STLInterface_Read(const std::string &path, Owned<Geom> &geom);
 
 // From where the file stands. All solids of a text make one mesh, and so do all bodies of a binary file that we
-// wrote. Other bytes behind the first body count as so many triangles left out as they could hold.
+// wrote. Other bytes behind the first body count as so many triangles left out as they could hold, and give
+// Mesh::cutShort; zeros don't.
 Status STLInterface_ReadAsciiMesh(const std::string &path, InputFile &file, Owned<Mesh> &mesh);
 Status STLInterface_ReadBinaryMesh(const std::string &path, InputFile &file, Owned<Mesh> &mesh);

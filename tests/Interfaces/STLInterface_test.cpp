@@ -40,6 +40,7 @@ TEST(Stl, ReadsWhatProgramsReallyWrite) {
       {"binary that begins like text", BinaryStlOf(kBox).replace(0, 14, "solid a\nfacet "), kBox},
       {"binary with bytes behind", BinaryStlOf(kBox) + "end", kBox},
       {"binary with too low a count", BinaryStlOf({kFirst, kSecond, kBox[0]}).replace(80, 1, "\1"), {kFirst}, 2},
+      {"binary filled up with zeros", BinaryStlOf(kBox) + std::string(512, '\0'), kBox},
       {"binary that is not finite", BinaryStlOf({{Vec3{INFINITY, 0, 0}}, kFirst, {Vec3{0, NAN, 0}}}), {kFirst}, 2},
       {"text", text, kBox},
       {"CR LF", Replaced(text, "\n", "\r\n"), kBox},
@@ -65,6 +66,15 @@ TEST(Stl, ReadsWhatProgramsReallyWrite) {
     ASSERT_OK(Read(c.bytes, geom));
     EXPECT_EQ(SoupOf(*geom), c.triangles);
     EXPECT_EQ(FactsOf(*geom).leftOut, c.leftOut);
+  }
+}
+
+TEST(Stl, TellsOfBytesBehindABinaryBody) {
+  const std::string last = BinaryStlOf({kSecond}).substr(84), zeros(512, '\0');
+  for (const auto &[behind, isWarned] : {std::pair(last, true), {"end", false}, {zeros, false}}) {
+    Owned<Geom> geom;
+    ASSERT_OK(Read(BinaryStlOf({kFirst}) + behind, geom));
+    EXPECT_EQ(FactsOf(*geom).cutShort, isWarned) << behind.size();
   }
 }
 

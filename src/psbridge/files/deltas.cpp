@@ -117,7 +117,7 @@ int FRU_delta_read(int key, int length, char *buffer) {
 int FRU_delta_close(int key) {
   if (!IsInRange(key)) return Fail(__func__, OutOfRange(key));
   Delta &delta = deltas[key - 1];
-  if (delta.state == State::Missing) return Fail(__func__, Named(key) + " does not exist");
+  if (delta.state == State::Missing) return Fail(__func__, Named(key) + " does not exist.");
   if (delta.state == State::Closed) return Fail(__func__, Named(key) + " is not open");
   if (delta.state == State::Reading && delta.position < delta.data.size()) {
     Fail(__func__, Named(key) + " closed with data unread");
