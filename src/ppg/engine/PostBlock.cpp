@@ -19,6 +19,12 @@ bool IsWhole(PostWriteMode mode) { return mode == PostWriteMode::Whole || mode =
 bool IsNumbered(PostWriteMode mode) { return mode == PostWriteMode::Numbered || mode == PostWriteMode::NumberedWhole; }
 int AxisOf(PostSlot slot, PostSlot ofX) { return static_cast<int>(slot) - static_cast<int>(ofX); }
 
+void Replace(std::string &text, std::string_view part, char by) {
+  for (std::size_t place = 0; !part.empty() && (place = text.find(part, place)) != text.npos; ++place) {
+    text.replace(place, part.size(), part.size(), by);
+  }
+}
+
 // The words that a line takes along, in the order in which they are written.
 struct ModalWords {
   bool coolant = false, feed = false, spindle = false;
@@ -129,7 +135,7 @@ class Expansion {
       case InputfileName:
       case InputfileNameLong:
       case QxpfileName:
-      case QxpfileNameLong: return Verbatim(slot);
+      case QxpfileNameLong: return Name(slot);
       default: return Padded(slot);
     }
   }
@@ -231,6 +237,15 @@ class Expansion {
 
   void Verbatim(PostSlot slot) { run.Text(slot).empty() ? Nothing() : Say(run.Text(slot)); }
 
+  // A macro may have put it into a comment: "(Part [PARTNAME])".
+  void Name(PostSlot slot) { IsCommentOpen() ? Say(post_Confined(run.Text(slot), definition)) : Verbatim(slot); }
+
+  bool IsCommentOpen() const {
+    const std::string &begin = definition.GENERAL_CommentStartChar, &end = definition.GENERAL_CommentEndChar;
+    const std::size_t start = begin.empty() || end.empty() ? out.npos : out.rfind(begin);
+    return start != out.npos && out.find(end, start + begin.size()) == out.npos;
+  }
+
   void Nothing() {
     waitingBlanks = 0;
     while (out.ends_with(' ')) out.pop_back();
@@ -295,6 +310,15 @@ void WriteOut(PostRun &run) {
 }
 
 }  // namespace
+
+std::string post_Confined(std::string text, const PostDefinition &d) {
+  const bool parentheses = d.GENERAL_CommentStartChar == "(" && d.GENERAL_CommentEndChar == ")";
+  if (parentheses) Replace(text, "(", '[');
+  Replace(text, d.GENERAL_CommentEndChar, parentheses ? ']' : ' ');
+  for (const std::string &end : {d.GENERAL_StartReadingChar, d.GENERAL_StopReadingChar, std::string("\r")})
+    Replace(text, end, ' ');
+  return text;
+}
 
 void post_ExpandBlock(PostRun &run, const PostMacroLine &line, PostWriteMode mode) {
   const ModalWords appended = post_HasLinearAxisMacro(line) ? post_AppendModalWords(run, line) : ModalWords{};

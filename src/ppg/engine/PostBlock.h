@@ -28,6 +28,10 @@ int post_WriteLines(PostRun &run, const PostLines &lines, PostWriteMode mode, Po
 // Puts the expansion, without a sequence number before it, in `run.block`; empty when it says nothing.
 void post_ExpandBlock(PostRun &run, const PostMacroLine &line, PostWriteMode mode);
 
+// A text that can't end the comment that it stands in, nor the program: the machine would carry out the rest of
+// "Pocket (rough) Z-5", and read on no further than "Rest 50%".
+std::string post_Confined(std::string text, const PostDefinition &definition);
+
 // [SEQNUM] shows its number and holds the one after it, which is also the result.
 int post_NextSequenceNumber(PostRun &run);
 

@@ -119,21 +119,6 @@ void AfterToolChangeMacro(PostRun &run, const PostLines &macro) {
   }
 }
 
-void Replace(std::string &text, std::string_view part, char by) {
-  for (std::size_t place = 0; !part.empty() && (place = text.find(part, place)) != text.npos; ++place) {
-    text.replace(place, part.size(), part.size(), by);
-  }
-}
-
-// The machine would carry out what follows the end of the comment: "Pocket (rough) Z-5".
-std::string Confined(std::string text, const PostDefinition &d) {
-  const bool parentheses = d.GENERAL_CommentStartChar == "(" && d.GENERAL_CommentEndChar == ")";
-  if (parentheses) Replace(text, "(", '[');
-  Replace(text, d.GENERAL_CommentEndChar, parentheses ? ']' : ' ');
-  Replace(text, "\r", ' ');
-  return text;
-}
-
 void SetFileName(PostRun &run, PostSlot shortName, PostSlot longName, std::string_view path) {
   run.SetText(longName, path);
   run.SetText(shortName, path.substr(bs_DirPartLength(path)));
@@ -263,7 +248,7 @@ void PpgTab_SetComment(PostRun &run, std::string_view text) {
   run.commentIsMacro = start.starts_with('$');
   if (start.empty()) return run.SetText(Comment, "");
   if (run.commentIsMacro) return run.SetText(Comment, MStr_SkipLeading(start.substr(1), ' '));
-  run.SetText(Comment, d.GENERAL_CommentStartChar + Confined(std::string(text), d) + d.GENERAL_CommentEndChar);
+  run.SetText(Comment, d.GENERAL_CommentStartChar + post_Confined(std::string(text), d) + d.GENERAL_CommentEndChar);
 }
 
 void PpgTab_SetPostName(PostRun &run, std::string_view path) {
