@@ -170,7 +170,7 @@ void post_SetRotaryAxisName(PostRun &run, const Vec3 &axis) {
   SetLetter(run, kPrimary, axis.x == 1 ? "AAXIS" : axis.y == 1 ? "BAXIS" : axis.z == 1 ? "CAXIS" : "");
 }
 
-void post_ResetToolAxis(PostRun &run) { ReckonToolAxesFrom(run, 0); }
+void post_ResetToolAxis(PostRun &run) { ReckonToolAxesFrom(run, run.uprightAngle); }
 
 void post_ShowStandingAngles(PostRun &run) {
   const PostNumberFormat format = AngleFormat(run.definition, run.definition.GENERALMOTION_ShowTrailingZeros);
@@ -211,8 +211,9 @@ void post_WriteRotaryBlock(PostRun &run) { WriteReduced(run, post_KeepRotaryMacr
 void post_SetRot5Axis(PostRun &run, const PostClRot5Axis &turns) {
   for (const auto &[axis, turn] : {std::pair{kPrimary, turns.primary}, std::pair{kSecondary, turns.secondary}}) {
     SetLetter(run, axis, turn.axis);
-    SetSignedTurn(run, axis, turn.angle, turn.direction);
+    SetTurn(run, axis, Standing(run, axis), turn.direction);
   }
+  post_ResetToolAxis(run);
 }
 
 int post_SetRotaryTarget(PostRun &run, const PostClGoto5Ax &move, PostAxes axes) {

@@ -14,7 +14,7 @@
 // [ROTATION_AXIS], for a vector along X, Y or Z.
 void post_SetRotaryAxisName(PostRun &run, const Vec3 &axis);
 
-// An operation's tool axes are reckoned from Z.
+// An operation's tool axes are reckoned from Z, with the table as the last ROTABL has turned it.
 void post_ResetToolAxis(PostRun &run);
 
 // [ANGLE] and [ANGLE_SECONDARY] show where their axes stand, in place of the last increments.
@@ -24,7 +24,8 @@ void post_SetRotaryTable(PostRun &run, const PostClRotary &rotary);
 void post_SetRotaryHead(PostRun &run, const PostClRotary &rotary);
 void post_WriteRotaryBlock(PostRun &run);
 
-// Names the axes and angles of the GOTO5AX that follows; nothing turns yet.
+// Names the axes of the GOTO5AX that may follow with their angles. Nothing turns yet, so a tool change in between has
+// to find where they stand: a 4th axis that ROTABL has turned is given as 0 here.
 void post_SetRot5Axis(PostRun &run, const PostClRot5Axis &turns);
 // Gives the number of changed axes, rotary ones included.
 int post_SetRotaryTarget(PostRun &run, const PostClGoto5Ax &move, PostAxes axes);

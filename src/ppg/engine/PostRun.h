@@ -81,7 +81,7 @@ struct PostRun {
   std::map<std::string, double> anglesBeforeToolAxes;  // of those that tool axes have turned since the last plain move
   std::map<std::string, double> anglesBeforeTilt;      // of those that GOTO5AX has turned, for an operation's frame
   bool tiltIsOver = false;                             // that operation has ended, but they still stand so
-  double uprightAngle = 0;  // from which tool axes are reckoned: 0, or that of a ROTABL in the same operation
+  double uprightAngle = 0;                             // from which tool axes are reckoned: that of the last ROTABL
 
   PostVariable &operator[](PostSlot slot) { return *slots[slot]; }
   const std::string &Text(PostSlot slot) const { return slots[slot]->Text(); }
