@@ -212,7 +212,12 @@ Status Read(const ImportRequest &request, ImportedPart &imported) {
   QX_TRY(format->read(request, imported));
   const bool useful =
       (request.use != Curves && imported.HasSurfaces()) || (request.use != Stock && !imported.curves.empty());
-  return useful ? Status::Ok : Status::NoValidData;
+  if (useful) return Status::Ok;
+  for (const UserText &warning : formats_WarningsOf(imported)) {
+    if (!imported.reason.empty()) imported.reason += '\n';
+    imported.reason += appsup_Text(warning);
+  }
+  return Status::NoValidData;
 }
 
 Status Report(Status status, const std::string &reason) {

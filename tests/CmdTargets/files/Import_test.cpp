@@ -3,6 +3,8 @@
 #include "CmdTargets/files/FileMan.h"
 #include "CmdTargets/files/RegionMan.h"
 #include "CmdTargets/part/SamplePart.h"
+#include "Interfaces/cadfiles.h"
+#include "Interfaces/writers.h"
 #include "cfiles/mesh/shapes.h"
 #include "cfiles/trace/figures.h"
 #include "objects/User.h"
@@ -49,6 +51,7 @@ TEST_F(Import, AFileThatFailsChangesNothing) {
       {"none.wrl", "#VRML V2.0 utf8\n", "no triangles"},
       {"none.raw", "name\n", "no triangles"},
       {"cut.stl", BinaryStlOf(BoxSoup(kBox)).substr(0, 300), ""},
+      {"lost.stp", Replaced(StepCube(10), "PLANE(", "PLAN("), "6 faces missing"},
       {"box.xyz", "", "Bad file type supplied!"}};
   part.SetModified(false);
   for (const auto &[name, bytes, why] : cases) {
