@@ -68,6 +68,25 @@ void AddMissingRotation(const OperationSelection &operations, const OperationRin
   }
 }
 
+// Of the operations that set up the machine only the last one counts, so a turn of the table drops the zero before it.
+void AddLostZero(const OperationSelection &operations, const OperationRing &all,
+                 std::vector<PostObjection> &objections) {
+  const MopRecord *zero = nullptr, *turn = nullptr;
+  for (const Owned<MopRecord> &op : all) {
+    if (op->mcsFrame) {
+      zero = op->mcsFrame->origin != Vec3{} ? op.get() : nullptr;
+      turn = nullptr;
+    }
+    if (op->rotation) turn = op.get();
+    if (!zero || !turn || !op->toolpath || op.get() == turn || std::ranges::count(operations, op.get()) == 0) continue;
+    const std::vector names{text_Cp1252ToUtf8(op->name), text_Cp1252ToUtf8(zero->name), text_Cp1252ToUtf8(turn->name)};
+    objections.push_back(
+        {{0, "%1 does not count from the zero of %2, for %3 stands between them.  Post anyway?", names},
+         {0, "%1 does not count from the zero of %2, for %3 stands between them.", names}});
+    return;
+  }
+}
+
 }  // namespace
 
 bool post_IsToolpathUnfit(const MopRecord &op) {
@@ -80,5 +99,6 @@ std::vector<PostObjection> post_FindObjections(const OperationSelection &operati
   AddUnfitToolpaths(operations, objections);
   AddSharedNumber(operations, objections);
   AddMissingRotation(operations, all, objections);
+  AddLostZero(operations, all, objections);
   return objections;
 }

@@ -16,5 +16,6 @@ struct PostObjection {
 };
 
 // Toolpaths that are unfit; tools of different shape under one number, since a machine loads only the first; and
-// operations without the turn of the table that stands before them in `all`.
+// operations without the turn of the table that stands before them in `all`; and those for which such a turn has ended
+// the zero that was set before it.
 std::vector<PostObjection> post_FindObjections(const OperationSelection &operations, const OperationRing &all);

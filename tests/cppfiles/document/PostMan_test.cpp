@@ -67,6 +67,21 @@ TEST_F(Posting, NothingIsPostedWithoutTheTurnOfTheTableBeforeIt) {
   EXPECT_OK(Post());
 }
 
+TEST_F(Posting, NothingIsPostedFromAZeroThatATurnOfTheTableHasEnded) {
+  doc.New();
+  doc.settings.postProcessor = kAptPost;
+  Shop shop{doc, doc.mopMan};
+  ASSERT_OK(shop.Define(MopType::RotateTable));
+  ASSERT_OK(shop.Define(MopType::ParallelFinishing));
+  const auto postAll = [&] { return doc.postMan.RunPost(mop_SelectAll(doc.GetOperationRing()), {}); };
+  ASSERT_OK(postAll());
+  doc.SetCurrentOperation(nullptr);
+  doc.insertAtFront = true;
+  doc.AddOperation(SetMcs({{0, 0, 5}, {}}));
+  EXPECT_EQ(postAll(), Status::NoToolpath);
+  EXPECT_THAT(user.TakeMessages(), HasSubstr("does not count from the zero of Frame, for Rotate Table stands between"));
+}
+
 TEST_F(Posting, OnlyWhatIsSelectedAndUnderASafeName) {
   doc.settings.postProcessor = kAptPost;
   Last().name = "../x\n1/2";
