@@ -40,6 +40,7 @@ void Interaction::TakeSlot(MouseHandler &handler) {
 void Interaction::Start(std::unique_ptr<InteractiveCommand> command) {
   const HandlerSlot::Call underWay(frame);
   TakeSlot(*command);
+  if (!command->IsMeasurement()) selectionMan.DeselectHidden();
   history.Adopt(std::move(command)).Run();
 }
 

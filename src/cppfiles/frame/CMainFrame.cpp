@@ -91,6 +91,10 @@ void CMainFrame::OnUpdate(const Update &update) {
     case HintPartClosing: status.SetGotoNumber(0); return CloseAllSheets();
     case HintOperationClosing: return CloseSheetsOf(*update.Object(HintOperationClosing));
     case HintSimulationRepaint: return status.SetGotoNumber(update.Object(HintSimulationRepaint));
+    case HintSimulationState: {
+      const ClStepper *stepper = doc.simulation.GetStepper();
+      return status.SetGotoNumber(stepper ? stepper->stepCount : 0);
+    }
     default: return;
   }
 }

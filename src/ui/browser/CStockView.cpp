@@ -1,5 +1,6 @@
 #include "ui/browser/CStockView.h"
 
+#include "command/base/Interaction.h"
 #include "cppfiles/frame/CMainFrame.h"
 #include "cppfiles/frame/handlers.h"
 #include "ui/browser/rows.h"
@@ -54,6 +55,7 @@ Menu CStockView::GetContextMenu(const TreeRow &caret) const {
 }
 
 void CStockView::OnCut() {
+  Interaction::Get().selectionMan.DeselectHidden();
   if (doc.database.HasSelection()) {
     CMainFrame::Get().RouteCommand(kEditCut);
   } else if (IsOnlySelected(RowKind::Stock)) {

@@ -179,6 +179,19 @@ TEST_F(Editing, ARegionIsDeletedOnlyWithConsentAndARefusalMovesNothing) {
   EXPECT_EQ(application.TakeMessages().size(), 3);
 }
 
+TEST_F(Editing, NoCommandChangesWhatIsHidden) {
+  frame.RouteCommand(kAll);
+  doc.stockMode.Enter();
+  Press(Qt::Key_Delete);
+  EXPECT_EQ(doc.GetCurveCount(), 3);
+  doc.stockMode.Leave();
+  frame.RouteCommand(kAll);
+  doc.settings.hideRegions = true;
+  frame.RouteCommand(kCut);
+  EXPECT_TRUE(interaction.GetRunningCommand());
+  EXPECT_EQ(doc.GetCurveCount(), 3);
+}
+
 // Replaces a curve by the line from its start to a point.
 struct RedrawCmd : InteractiveCommand {
   explicit RedrawCmd(PickMode pickMode) : mode(pickMode) {}

@@ -46,6 +46,7 @@ class SelectionHandler : public ObjectPickHandler {
   }
 
   void OnDeleteKey() override {
+    Manager().DeselectHidden();
     if (Doc().database.HasSelection()) Start<DeleteObjectsCmd>(Doc().database.GetObjects(kSelectedObjects));
   }
 };
@@ -136,6 +137,14 @@ void CSelectionMan::SelectAll(KindFlags typeMask) {
 }
 
 void CSelectionMan::SelectNone(KindFlags kinds) { Deselect(part.database.GetObjects({kinds, true})); }
+
+void CSelectionMan::DeselectHidden() {
+  ObjectList hidden = part.database.GetObjects(kSelectedObjects);
+  std::erase_if(hidden, [this](const MGraphic *object) {
+    return !object->IsHidden() && !(object->GetTrace() && part.settings.hideRegions);
+  });
+  Deselect(hidden);
+}
 
 void CSelectionMan::ShowPrompt() const {
   CMainFrame::Get().commandLine.AddHistoryLine(NumberedText(62361, "Select geometry"));

@@ -52,6 +52,8 @@ class CSelectionMan {
   // Adds what passes the filters.
   void SelectAll(KindFlags typeMask = kFilteredTypes);
   void SelectNone(KindFlags kinds = kKindCurve | kKindSurface);
+  // Before a command changes the selection: what the user can't see stays as it is.
+  void DeselectHidden();
 
   void ShowPrompt() const;
 
