@@ -220,6 +220,7 @@ class ClProgram {
   void Statement(const std::string &word) {
     if (word == "MODE") scale = metric == (Number(1) == 4) ? 1 : metric ? 25.4 : 1 / 25.4;
     if (word == "MOPNM") ++operation;
+    if (word == "MSYS") frame = {Triple(0), {Triple(3), Triple(6), Triple(9)}};
     if (word == "LOADTL") state.tool = static_cast<int>(Number(0));
     if (word == "TLDATA") lift = Number(4) * scale;
     if (word == "SPINDL") state.spindle = Is("OFF") ? 0 : Is("CLW") ? Number(1) : -Number(1);
@@ -265,7 +266,7 @@ class ClProgram {
     made.state = state;
     made.source = statement;
     made.operation = operation;
-    if (fields.size() == 6) made.toolAxis = {Number(3), Number(4), Number(5)};
+    if (fields.size() == 6) made.toolAxis = ToWorld(frame.axes, Triple(3));
     if (made.kind == Motion::Curve) made.sweep = Sweep(made, 2e-6 * scale);
     if (turns > 0) made.sweep += kTwoPi * std::round(turns - made.sweep / kTwoPi);
     if (made.kind == Motion::Hole)
@@ -284,7 +285,8 @@ class ClProgram {
   }
 
   double Number(int index) const { return std::stod(fields.at(index)); }
-  Vec3 Point() const { return Vec3{Number(0), Number(1), Number(2)} * scale + kAxisZ * lift; }
+  Vec3 Triple(int first) const { return {Number(first), Number(first + 1), Number(first + 2)}; }
+  Vec3 Point() const { return ToWorld(frame, Triple(0) * scale + kAxisZ * lift); }
   bool Is(const char *word) const { return std::ranges::count(fields, word) > 0; }
   double After(const char *word) const { return Is(word) ? std::stod(std::ranges::find(fields, word)[1]) : 0; }
 
@@ -294,6 +296,7 @@ class ClProgram {
   std::vector<std::string> fields;
   MachineState state;
   Motion next;
+  CoordFrame frame;
   Vec3 at;
   int operation = -1;
   double scale = 1, lift = 0, turns = 0;

@@ -43,5 +43,5 @@ struct MachineOptions {
 
 std::vector<Motion> RunNc(const std::string &nc, const MachineOptions &options);
 
-// In the unit of the machine.
+// In the unit of the machine, and in the frame of the part as it lay at first.
 std::vector<Motion> RunCl(const std::string &cl, bool metric);

@@ -223,22 +223,22 @@ TEST_P(PostVariant, TurnsThePartUnderTheTool) {
     const Vec3 centre = random.Point(30);
     const std::string cl = RandomRotaryClProgram(random, centre);
     const Posted posted = Post(*setup.definition, cl);
-    std::vector<Motion> made = RunNc(posted.nc, setup.machine), wanted = RunCl(cl, true);
-    const auto stands = [](const Motion &a, const Motion &b) { return b.start == b.end && a.table == b.table; };
-    made.erase(std::unique(made.begin(), made.end(), stands), made.end());
-    std::erase_if(made, [](const Motion &m) {
-      return m.start == m.end && m.state.feed == 0 && std::abs(m.table) < 1e-9;
-    });  // turning back
-    ASSERT_EQ(made.size(), wanted.size()) << posted.listing;
-    for (std::size_t i = 0; i < made.size(); ++i) {
-      const bool turned = wanted[i].toolAxis != Vec3{};
-      const auto back = [&](const Vec3 &v) { return bs_RotateVector(v, kAxisX, -made[i].table * kRadiansPerDegree); };
-      ASSERT_TRUE(IsNear(centre + back(made[i].end - centre), wanted[i].end, 0.002))
-          << made[i].source << posted.listing;
-      ASSERT_TRUE(!turned || IsNear(back(kAxisZ), wanted[i].toolAxis, 2e-5)) << made[i].source;
-      ASSERT_EQ(made[i].state.feed, wanted[i].state.feed) << made[i].source;
-      ASSERT_EQ(made[i].state.spindle, 900) << made[i].source;
+    const std::vector<Motion> made = RunNc(posted.nc, setup.machine);
+    auto next = made.begin();
+    for (const Motion &asked : RunCl(cl, true)) {
+      const auto back = [&](const Vec3 &v) { return bs_RotateVector(v, kAxisX, -next->table * kRadiansPerDegree); };
+      const auto isThere = [&] {
+        return IsNear(centre + back(next->end - centre), asked.end, 0.002) &&
+               (asked.toolAxis == Vec3{} || IsNear(back(kAxisZ), asked.toolAxis, 2e-5));
+      };
+      for (; next != made.end() && !isThere(); ++next)  // only the table moves
+        ASSERT_EQ(next->start, next->end) << asked.source << " at " << next->source << posted.listing;
+      ASSERT_NE(next, made.end()) << asked.source << posted.listing;
+      ASSERT_EQ(next->state.feed, asked.state.feed) << next->source;
+      ASSERT_EQ(next->state.spindle, 900) << next->source;
+      ++next;
     }
+    ASSERT_EQ(next, made.end()) << next->source << posted.listing;
   }
 }
 

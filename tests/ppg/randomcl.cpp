@@ -142,14 +142,27 @@ class Writer {
   bool feeding = false, placed = false, clockwise = true;
 };
 
+// Where the points of the part are given once the table has turned it. The angles of ROT5AXIS are those of a head.
+std::string TurnedFrame(double angle, const Vec3 &centre) {
+  const auto back = [&](const Vec3 &v) { return bs_RotateVector(v, kAxisX, -angle); };
+  return "MSYS/" + Numbers(centre - back(centre)) + ',' + Numbers(back(kAxisX)) + ',' + Numbers(back(kAxisY)) + ',' +
+         Numbers(back(kAxisZ)) + "\nROT5AXIS/AAXIS,0,CCLW,BAXIS,0,CCLW\n";
+}
+
 }  // namespace
 
 std::string RandomClProgram(Random &random) { return Writer(random).Program(); }
 
 std::string RandomRotaryClProgram(Random &random, const Vec3 &centre) {
-  std::string text;
-  for (int operation = 0; operation < 3; ++operation) {
-    text += "MOPNM/Rings\nMODE/UNIT,4\nMACHINE/1\nROTCTR/" + Numbers(centre) + "\nROTAXS/1,0,0\n";
+  std::string text, frame = "MSYS/0,0,0,1,0,0,0,1,0,0,0,1\n";
+  for (int operation = 0; operation < 4; ++operation) {
+    if (random.Chance()) {
+      const int degrees = random.Int(-200, 200);
+      text += text_Format("MOPNM/Turn\nMODE/UNIT,4\nROTABL/AAXIS,ABS,%d,%s\n", std::abs(degrees),
+                          degrees < 0 ? "CLW" : "CCLW");
+      frame = TurnedFrame(degrees * kRadiansPerDegree, centre);
+    }
+    text += "MOPNM/Rings\n" + frame + "MODE/UNIT,4\nMACHINE/1\nROTCTR/" + Numbers(centre) + "\nROTAXS/1,0,0\n";
     text += text_Format("LOADTL/%d\nCOOLNT/FLOOD\nSPINDL/RPM,900,CLW\n", random.Int(1, 2));
     if (random.Chance()) text += "RAPID\nGOTO/" + Numbers(random.Point(50)) + '\n';
     double angle = random.Real(-3, 3), station = 0, radius = 40;

@@ -8,5 +8,6 @@
 // Lines, arcs in all planes and in none, from nearly nothing to whole turns, helices, spirals, holes and tool changes.
 std::string RandomClProgram(Random &random);
 
-// Operations whose tool goes round a rotary axis along X through `centre`; in millimetres.
+// Operations whose tool goes round a rotary axis along X through `centre`, some after a turn of the table; in
+// millimetres.
 std::string RandomRotaryClProgram(Random &random, const Vec3 &centre);
