@@ -163,9 +163,6 @@ Owned<Trace> SplineDumper(const OdDbSpline &spline, const DwgPlace &place) {
   Owned<Trace> trace;
   const double tolerance = std::max(place.tolerance, Length(bbox_Size(N_curbox(curve))) * kFinestShare);
   if (NLIBStroke_StrokeCurve(tolerance, curve, trace) != Status::Ok) return nullptr;
-  if (spline.closed && Distance(trace_LastPosition(*trace), trace_FirstPosition(*trace)) <= kPointTolerance) {
-    trace->back().position = trace_FirstPosition(*trace);
-  }
   if (spline.closed) Close(*trace);
   return trace;
 }

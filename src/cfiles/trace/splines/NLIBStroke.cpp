@@ -2,6 +2,7 @@
 
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMake.h"
+#include "cfiles/trace/chains/TraceClosure.h"
 #include "kits/nlib/sampling.h"
 
 namespace {
@@ -80,7 +81,9 @@ Status NLIBStroke_StrokeCurve(double tolerance, const NlibCurve &curve, Owned<Tr
   const auto divide = [&](double t0, double t1, Parameters &parameters) {
     NLIBStroke_SubdivideSpan(curve, tolerance, t0, t1, parameters);
   };
-  return StrokeBetween(NLIBStroke_GetCurveBreaks(curve, true), curve, divide, trace);
+  QX_TRY(StrokeBetween(NLIBStroke_GetCurveBreaks(curve, true), curve, divide, trace));
+  trace_SnapClose3D(kPointTolerance, *trace);
+  return Status::Ok;
 }
 
 Status NlibInterface_StrokeCurveRecord(double tolerance, const NurbsCurveRecord &record, Owned<Trace> &trace) {
@@ -95,6 +98,7 @@ Status NlibInterface_StrokeCurveRecord(double tolerance, const NurbsCurveRecord 
     }
   }
   if (!whole) return Status::NullReference;
+  trace_SnapClose3D(kPointTolerance, *whole);
   trace = std::move(whole);
   return Status::Ok;
 }

@@ -1,5 +1,6 @@
 // NURBS curves as traces. Every corner of a curve is a point of its trace, and the chords between the points stay
-// within the tolerance; a tolerance of 0 means the general one.
+// within the tolerance; a tolerance of 0 means the general one. A curve that comes back to its start gives a trace that
+// is closed exactly, whatever the rounding: an open one has no inside, and a hole would be drilled where it starts.
 //
 // NullReference for an empty curve, NurbsFailed for one that is not sound or wider than kWidestNurbs.
 #pragma once

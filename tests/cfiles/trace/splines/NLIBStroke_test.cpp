@@ -72,24 +72,26 @@ TEST(NLIBStroke, ArcsStayArcsAndPolylinesKeepTheirCorners) {
   EXPECT_EQ(Positions(*trace), corners);
 }
 
-TEST(NLIBStroke, TheOutlineOfASlotHasItsFourElements) {
+TEST(NLIBStroke, TheOutlineOfASlotHasFourElementsAndIsClosed) {
   Random random;
-  const Vec3 left = random.Point(1000), right = left + kAxisX * random.Real(5, 50);
-  const double radius = random.Real(1, 20);
-  const Vec3 up = kAxisY * radius;
-  NurbsCurveRecord slot;
-  const auto addLine = [&](const Vec3 &from, const Vec3 &to) {
-    ASSERT_OK(NlibInterface_TraceToCurve(*Polyline({from, to}), slot.subCurves.emplace_back().curve));
-  };
-  addLine(left - up, right - up);
-  slot.subCurves.push_back({ArcCurve(right, radius, -90, 90)});
-  addLine(right + up, left + up);
-  slot.subCurves.push_back({ArcCurve(left, radius, 90, 270)});
+  for (int trial = 0; trial < 100; ++trial) {
+    const Vec3 left = random.Point(1000), right = left + kAxisX * random.Real(5, 50);
+    const double radius = random.Real(1, 20);
+    const Vec3 up = kAxisY * radius;
+    NurbsCurveRecord slot;
+    const auto addLine = [&](const Vec3 &from, const Vec3 &to) {
+      ASSERT_OK(NlibInterface_TraceToCurve(*Polyline({from, to}), slot.subCurves.emplace_back().curve));
+    };
+    addLine(left - up, right - up);
+    slot.subCurves.push_back({ArcCurve(right, radius, -90, 90)});
+    addLine(right + up, left + up);
+    slot.subCurves.push_back({ArcCurve(left, radius, 90, 270)});
 
-  Owned<Trace> trace;
-  ASSERT_OK(NlibInterface_StrokeCurveRecord(kTolerance, slot, trace));
-  EXPECT_EQ(trace_CountElements(*trace), 4);
-  EXPECT_NEAR(trace_GetLength(*trace), 2 * Distance(left, right) + kTwoPi * radius, 1e-6);
+    Owned<Trace> trace;
+    ASSERT_OK(NlibInterface_StrokeCurveRecord(kTolerance, slot, trace));
+    ASSERT_TRUE(trace_IsClosed(*trace) && trace_CountElements(*trace) == 4);
+    ASSERT_NEAR(trace_GetLength(*trace), 2 * Distance(left, right) + kTwoPi * radius, 1e-6);
+  }
 }
 
 TEST(NlibConstruct, PatchesEndOnTheirSides) {
