@@ -8,6 +8,8 @@ namespace {
 
 constexpr double kMostRounds = 1000;
 constexpr double kFlattestLead = 0.001;  // radians
+constexpr double kLeastStepShare =
+    0.25;  // of the general tolerance; the decimals of a program would bend a shorter step
 
 // A ramp, built from its foot upwards until it is long enough.
 class Climb {
@@ -40,7 +42,7 @@ class Climb {
  private:
   void StepTo(const Vec3 &point) {
     const Vec3 from = trace_LastPosition(*ramp), way = InXY(point - from);
-    if (Length(way) <= kPointTolerance) return;
+    if (Length(way) <= kLeastStepShare * bs_GetTolerance(Tolerance::General)) return;
     const double run = std::min(Length(way), left);
     trace_AppendPoint(*ramp, from + way * (run / Length(way)) + kAxisZ * (run * slope));
     left -= run;
