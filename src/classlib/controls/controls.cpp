@@ -14,6 +14,7 @@
 namespace {
 
 constexpr int kTenths = 10;
+constexpr int kWidestItem = 30;  // in characters; a name from a file must not stretch the page
 
 }  // namespace
 
@@ -83,6 +84,10 @@ std::vector<Combo::Item> Combo::Numbered(const QStringList &texts) {
 QWidget *Combo::Create(ControlSite &site) {
   widget = new QComboBox;
   for (const Item &item : items) widget->addItem(item.text, item.code);
+  if (std::ranges::any_of(items, [](const Item &item) { return item.text.size() > kWidestItem; })) {
+    widget->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+    widget->setMinimumContentsLength(kWidestItem);
+  }
   site.Register(id, *widget, member.Address());
   QObject::connect(widget, &QComboBox::activated, [this, &site](int index) {
     site.Clicked([this, index] { member.Set(items[index].code); }, followUp);
