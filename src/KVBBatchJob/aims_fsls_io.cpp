@@ -123,6 +123,7 @@ Status aims_fsls_io_ReadBoundaries(InputFile &file, double arcTolerance, TraceLi
       trace_AppendToList(std::move(open), read);
     }
   }
+  if (read.empty() && open && !open->empty()) return Status::NoValidData;
   boundaries = std::move(read);
   return Status::Ok;
 }

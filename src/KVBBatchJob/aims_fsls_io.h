@@ -9,5 +9,5 @@
 #include "cfiles/trace/trace.h"
 
 // The boundaries that were ended, with their arcs stroked. BadFileFormat for another kind of file or a number that is
-// not finite; Degenerate for an arc that can't be built.
+// not finite; Degenerate for an arc that can't be built; NoValidData when none was ended of those that were begun.
 Status aims_fsls_io_ReadBoundaries(InputFile &file, double arcTolerance, TraceList &boundaries);

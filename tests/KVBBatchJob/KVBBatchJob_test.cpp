@@ -101,6 +101,7 @@ class PartnerJob : public testing::Test {
     WriteTempFile("depths.txt", "Number of levels 2\n12.5\n3\n");
     WriteTempFile("short.txt", "Number of levels 2000000000\n12.5\n");
     WriteTempFile("regions.bin", PathFileOf(kBoundaries));
+    WriteTempFile("open.bin", PathFileOf({kBoundaries[0], kBoundaries[1]}));
   }
   Status Run(const std::string &text) { return KVBBatchJob_Run(WriteTempFile("job.prj", text), job); }
 
@@ -136,7 +137,8 @@ TEST_F(PartnerJob, SaysWhatItLacks) {
       {"[InputOutputFile]\nPartFileName := part.Stl", kJobHasNoPart},
       {"[Tools]\nCornerRadius := none", kJobHasNoTool},
       {"[HrizontalRoughing]\nZDepthTableFileName := short.txt", kJobHasNoOperation},
-      {"[Regions]\nRegionsFileName := depths.txt", kJobHasNoOperation}};
+      {"[Regions]\nRegionsFileName := depths.txt", kJobHasNoOperation},
+      {"[Regions]\nRegionsFileName := open.bin", kJobHasNoOperation}};
   for (const auto &[change, status] : cases) EXPECT_EQ(Run(kJob + change), status) << change;
 }
 
