@@ -204,6 +204,48 @@ TEST(FacetsTest, ManyHolesInAPlate) {
   }
 }
 
+// On a surface that closes on itself, also across its seam.
+TEST(FacetsTest, ManyWindowsInATube) {
+  Random random;
+  KernelRig kernel;
+  for (int trial = 0; trial < Trials(60); ++trial) {
+    const int columns = random.Int(1, 12), rows = random.Int(1, 8);
+    const double radius = 0.02, pitch = 0.006, turn = random.Real(0, kTwoPi), cell = kTwoPi / columns;
+    TransmitWriter data;
+    TransmitBody tube(data);
+    const auto addRound = [&](XType type, double z) {
+      return data.Add(type,
+                      {{XField::P, Vec3{0, 0, z}}, {XField::A, kAxisZ}, {XField::X, kAxisX}, {XField::Radius, radius}});
+    };
+    const int foot = tube.AddEdge(addRound(XType::Circle, 0)),
+              head = tube.AddEdge(addRound(XType::Circle, rows * pitch));
+    std::vector<TransmitBody::Loop> loops{{{foot}}, {{head, false}}};
+    double area = kTwoPi * radius * rows * pitch;
+    for (int i = 0; i < columns * rows; ++i) {
+      const double left = turn + cell * (i % columns + random.Real(0.05, 0.4)), width = cell * random.Real(0.1, 0.55),
+                   low = pitch * (i / columns + random.Real(0.05, 0.4)), height = pitch * random.Real(0.1, 0.55);
+      const auto addCorner = [&](double angle, double z) {
+        return tube.AddVertex({radius * std::cos(angle), radius * std::sin(angle), z});
+      };
+      const int a = addCorner(left, low), b = addCorner(left + width, low), c = addCorner(left + width, low + height),
+                d = addCorner(left, low + height);
+      loops.push_back({{tube.AddEdge(addRound(XType::Circle, low), a, b), false},
+                       {tube.AddLine(a, d)},
+                       {tube.AddEdge(addRound(XType::Circle, low + height), d, c)},
+                       {tube.AddLine(b, c), false}});
+      area -= radius * width * height;
+    }
+    tube.AddFace(addRound(XType::Cylinder, 0), '+', loops);
+    kernel.files["part"] = data.Write({.root = tube.Finish(3)});
+    const std::vector<KernelTag> parts = kernel.Receive("part");
+    SCOPED_TRACE(trial);
+    ASSERT_EQ(parts.size(), 1u) << kernel.reason;
+    const FacetFacts facts = kernel.Facet(parts.front(), kTolerance);
+    ASSERT_EQ(kernel.error, 0) << kernel.reason;
+    EXPECT_NEAR(facts.area / area, 1, 1e-3);
+  }
+}
+
 TEST(FacetsTest, AWholeRing) {
   TransmitWriter data;
   TransmitBody body(data);
