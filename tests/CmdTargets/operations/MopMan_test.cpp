@@ -1,11 +1,13 @@
 #include <gmock/gmock.h>
 
 #include "CmdTargets/operations/OperationEdits.h"
+#include "CmdTargets/operations/RotarySetup.h"
 #include "CmdTargets/operations/Shop.h"
 #include "CmdTargets/part/SamplePart.h"
 #include "Simulation/CutSim.h"
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/machining/MopArchive.h"
+#include "cfiles/machining/MopProgram.h"
 #include "cfiles/strategies/job/Watch.h"
 #include "cfiles/toolpath/cls.h"
 #include "objects/User.h"
@@ -26,6 +28,14 @@ class Operations : public testing::Test {
   static std::string BytesOf(const MopRecord &op) {
     OutputFile file;
     EXPECT_OK(mop_WriteOp(file, Toolpaths::With, op, {}));
+    return file.Bytes();
+  }
+
+  std::string TextOf(MopRecord &op) {
+    OutputFile file;
+    OperationSelection one;
+    ring_Append(one, &op);
+    EXPECT_OK(mop_WriteAptProgram(file, {.box = {{}, {}}, .metric = true}, part.machine, one));
     return file.Bytes();
   }
 
@@ -281,6 +291,58 @@ TEST_F(Operations, AWiderStockOutdatesWhatGoesRoundTheAxis) {
   box.max.y += 20;
   SetBoxStock(box, part);
   EXPECT_NE(mop_GetOutdatedParts(Current()), 0);
+}
+
+// After any changes of surfaces, curves, stock, axis, zero and order.
+TEST_F(Operations, AToolpathThatPassesForGoodIsWhatWouldBeComputedNow) {
+  Random random;
+  const MopType kinds[] = {Pocketing,      Profiling,           Drilling,
+                           Engraving,      ParallelFinishing,   HorizontalRoughing,
+                           PlungeRoughing, FourthAxisFinishing, RotateTable};
+  const auto any = [&]() -> MopRecord & {
+    return **ring_GetAt(part.GetOperationRing(), random.Int(0, ring_Count(part.GetOperationRing()) - 1));
+  };
+  const auto growStock = [&] {
+    BoundingBox box = part.GetStock()->box;
+    box.max += Vec3{random.Real(0, 9), random.Real(0, 9), random.Int(0, 1) * random.Real(0, 9)};
+    SetBoxStock(box, part);
+  };
+  const auto moveAxis = [&] {
+    const MachineRecord before = part.machine;
+    part.machine.primaryCentre.z -= 0.5;
+    rotary_FollowMachine(before, part);
+  };
+  const std::function<void()> changes[] = {
+      [&] {
+        part.database.TransformObjects(kAllSurfaces, MoveBy{{0.5, 0, 0}});
+      },
+      [&] {
+        part.database.TransformList({part.database.GetCurveAt(random.Int(0, 3))}, MoveBy{{0.5, 0, 0}});
+      },
+      growStock,
+      moveAxis,
+      [&] { part.AddOperation(::SetMcs({.origin = random.Point(5)})); },
+      [&] { part.RemoveOperation(&any()); },
+      [&] { (void)mopMan.RegenerateOperation(any()); },
+  };
+  user.answers.assign(1000, Answer::Yes);
+  for (int round = Trials(20); round > 0; --round) {
+    for (int i = 0; i < 4; ++i) {
+      MopClearanceParams &clearance = part.GetDefaults().clearance;
+      clearance.clearanceMode = static_cast<ClearanceMode>(random.Int(0, 3));
+      clearance.clearanceZ = part.GetStock()->box.max.z + 4;
+      clearance.partOffset = clearance.stockOffset = 4;
+      ASSERT_OK(shop.Define(kinds[random.Int(0, std::size(kinds) - 1)])) << user.TakeMessages();
+    }
+    for (int i = random.Int(1, 3); i > 0; --i) changes[random.Int(0, std::size(changes) - 1)]();
+    std::map<MopRecord *, std::string> good;
+    for (const Owned<MopRecord> &op : part.GetOperationRing()) {
+      if (op->toolpath && !mopman_OutdatedPartsOfToolpath(*op)) good[op.get()] = TextOf(*op);
+    }
+    ASSERT_OK(mopMan.RecomputeAll().status) << user.TakeMessages();
+    for (const auto &[op, text] : good) EXPECT_TRUE(TextOf(*op) == text) << op->name << ", round " << round;
+    part.DeleteAllOperations();
+  }
 }
 
 TEST_F(Operations, TheTableTurnsAboutNoAxisThatTheProgramCannotName) {
