@@ -40,6 +40,15 @@ Crossings IntersectCarriers(const FittedCurveXY &a, const FittedCurveXY &b) {
   return touching.count > 0 ? touching : found;
 }
 
+bool IsOnBoth(const Crossing &crossing) { return cv_IsInRange(crossing.s) && cv_IsInRange(crossing.t); }
+
+// Those that lie on both elements come first.
+Crossings IntersectInOrder(const MeasuredElement &a, const MeasuredElement &b) {
+  Crossings found = IntersectCarriers(a.curve, b.curve);
+  if (found.count == 2 && !IsOnBoth(found.at[0]) && IsOnBoth(found.at[1])) std::swap(found.at[0], found.at[1]);
+  return found;
+}
+
 Vec3 OnElement(const Vec3 &point, const MeasuredElement &element, double parameter) {
   const FittedCurveXY &curve = element.curve;
   const double t = std::clamp(parameter, 0.0, 1.0);
@@ -64,7 +73,7 @@ bool AreBoxesNear(const MeasuredElement &a, const MeasuredElement &b) {
 template <class StopAt>
 bool SearchPair(const MeasuredElement &a, const MeasuredElement &b, StopAt &&stopAt) {
   if (!AreBoxesNear(a, b)) return false;
-  for (const Crossing &crossing : IntersectCarriers(a.curve, b.curve)) {
+  for (const Crossing &crossing : IntersectInOrder(a, b)) {
     if (IsInWindow(crossing) && stopAt(a, b, crossing)) return true;
   }
   return false;
@@ -202,9 +211,9 @@ ElementCrossings trace_IntersectElements(const TraceElement &a, const TraceEleme
   const MeasuredElement first(a), second(b);
   ElementCrossings result;
   int slot = 0;
-  for (const Crossing &crossing : IntersectCarriers(first.curve, second.curve)) {
-    ElementCrossing &added = result.crossings[slot++] = WithHeights(crossing, first, second);
-    if (cv_IsInRange(crossing.s) && cv_IsInRange(crossing.t)) std::swap(added, result.crossings[result.count++]);
+  for (const Crossing &crossing : IntersectInOrder(first, second)) {
+    result.crossings[slot++] = WithHeights(crossing, first, second);
+    result.count += IsOnBoth(crossing);
   }
   return result;
 }
