@@ -3,6 +3,7 @@
 #include "classlib/controls/Text.h"
 #include "classlib/forms/CPropertySheet.h"
 #include "classlib/recordtext.h"
+#include "cppfiles/frame/handlers.h"
 
 namespace {
 
@@ -123,7 +124,7 @@ class CInsertFeedratePage : public StatementPage {
   }
 
   const QStringList units{"IPM", "MMPM"};
-  std::int32_t unit = 0;
+  std::int32_t unit = Doc().IsMetric();  // the post converts the other one
   double feed = 0;
 };
 
