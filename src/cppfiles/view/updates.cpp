@@ -88,7 +88,8 @@ void CLumView::OnUpdate(const Update &update) {
     case HintCurveSelection:
       if (!ChangesSelection(update.Object(HintCurveSelection))) return;
       break;
-    case HintNewPart: RestoreViewport(update.Object(HintNewPart)); break;
+    case HintNewPart: RestoreViewport(update.Object(HintNewPart)); [[fallthrough]];
+    case HintCurvesImported: doc.settings.hideRegions = false; break;  // what has just come is to be seen
     case HintPlacementChanged: FitCamera(); break;
     case HintStockChanged: FollowWithStock(); [[fallthrough]];
     case HintStockVisibility: ComputeSceneSphere(); break;

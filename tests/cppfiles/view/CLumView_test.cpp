@@ -91,6 +91,8 @@ TEST(View, HiddenRegionsAreNotSeen) {
   EXPECT_GT(CountDifferences(without, rig.Look("regions")), 100);
   ASSERT_TRUE(rig.frame.RouteCommand(32872));
   EXPECT_EQ(rig.Look(), without);
+  rig.doc.UpdateAllViews(HintCurvesImported);
+  EXPECT_NE(rig.Look(), without);
 }
 
 TEST(View, TemporaryDrawingLastsUntilTheNextRepaint) {
