@@ -21,6 +21,8 @@
 namespace {
 
 constexpr DriverLog kLog{"Profile Machine", 8, 6};
+
+// In place of beside them.
 bool RunsOnCurves(const MopCutParams &cut) { return bs_IsEqual(cut.totalCutWidth, -1); }
 
 // Side passes.
@@ -271,7 +273,7 @@ class Profiler {
   LineProjector *const probe;
   const std::vector<const Trace *> curves;
   const CurveIndex index;
-  const double widest;                        // how far the tool keeps from a curve at its widest
+  const double widest;                        // the distance from a curve that is above all of the tool's flank
   std::map<double, TallerCurves> tallerThan;  // by height
   const bool regionFirst, leadsEverywhere;
   double nextNeighbourTop = -DBL_MAX;  // of those that the passes last made go over
