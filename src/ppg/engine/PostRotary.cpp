@@ -96,10 +96,11 @@ bool ArriveWithMove(PostRun &run, const AxisSlots &axis) {
 }
 
 // Within one turn; negative when the table is to go there backwards.
-double RestrictedAngle(double before, const Vec3 &toolAxis, const Vec3 &rotaryAxis) {
+double RestrictedAngle(double before, double upright, const Vec3 &toolAxis, const Vec3 &rotaryAxis) {
   double tilt = 0;
   if (postmath_VectorAngle(kAxisZ, toolAxis, rotaryAxis, tilt) != Status::Ok) return before;
-  const double angle = tilt > 0 ? kTwoPi - tilt : 0;
+  const double turns = (upright - tilt) / kTwoPi, part = turns - std::floor(turns + kZeroTolerance);
+  const double angle = std::max(0.0, part * kTwoPi);
   const double last = std::abs(before) <= kZeroTolerance && angle > kPi ? kTwoPi : std::abs(before);
   if (bs_IsEqual(last, angle)) return before;
   const auto acrossZero = [](double high, double low) { return high > 1.5 * kPi && low < 0.5 * kPi; };
@@ -117,9 +118,10 @@ double RunningAngle(double before, const Vec3 &previous, const Vec3 &toolAxis, c
 // In radians.
 double TableAngle(const PostRun &run, const Vec3 &toolAxis, const Vec3 &rotaryAxis) {
   const Vec3 previous{run.Real(PrevI), run.Real(PrevJ), run.Real(PrevK)};
-  const double before = run.Real(AbsAngle) / run.definition.GENERALMOTION_ScaleFactor;
+  const double scale = run.definition.GENERALMOTION_ScaleFactor, before = run.Real(AbsAngle) / scale;
   if (Length(Cross(previous, toolAxis)) < kZeroTolerance && Dot(previous, toolAxis) >= 0) return before;
-  if (run.definition.GENERALMOTION_RestrictToPositiveAngles) return RestrictedAngle(before, toolAxis, rotaryAxis);
+  if (run.definition.GENERALMOTION_RestrictToPositiveAngles)
+    return RestrictedAngle(before, run.uprightAngle / scale, toolAxis, rotaryAxis);
   return RunningAngle(before, previous, toolAxis, rotaryAxis);
 }
 
