@@ -13,6 +13,7 @@ struct GridPattern {
 
 class CR_PointGridCmd : public PatternCommand {
   void Begin() override {
+    if (pattern.columns == 0) pattern = {};
     const UserText ofPoints{62525, "Enter number of points in U and V"};
     const UserText ofCircles{62551, "Enter number of CIRCLES along X and Y directions"};
     CommandInputStep spacing =

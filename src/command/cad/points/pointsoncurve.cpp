@@ -12,6 +12,7 @@ struct CurveDivision {
 
 class CR_PointsOnCurveCmd : public PatternCommand {
   void Begin() override {
+    if (division.count == 0) division = {};
     const UserText ofPoints{62549, "Enter number of POINTS along the curve"};
     const UserText ofCircles{62552, "Enter number of CIRCLES along the curve"};
     CommandInputStep count =

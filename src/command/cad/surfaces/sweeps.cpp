@@ -65,6 +65,7 @@ struct Revolution {
 
 class SurfaceRevolvedCmd : public SurfaceCommand {
   void Begin() override {
+    if (angles.startDegrees == 0 && angles.endDegrees == 0) angles = {};
     SetSteps({CurvesStep({62383, "Pick curves to revolve and hit right mouse when done"}),
               PointStep({62391, "Pick start point of axis of revolution  or enter coordinates x,y and z"}),
               PointStep({62390, "Pick end point of axis of revolution  or enter coordinates x,y and z"}),
