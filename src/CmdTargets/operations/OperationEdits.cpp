@@ -1,5 +1,6 @@
 #include "CmdTargets/operations/OperationEdits.h"
 
+#include "CmdTargets/operations/OperationRules.h"
 #include "CmdTargets/part/refusals.h"
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/passes/links/pathoutput.h"
@@ -51,6 +52,19 @@ void mopedit_SetTexts(const OperationTexts &texts, MopRecord &op, PartModel &par
   if (SetText(texts.comment, kMopCommentBytes - 1, op.comment)) part.SetModified();
   if (SetText(texts.programNumber, kLongestName, op.partNumber)) part.SetModified();
   if (SetText(texts.name, kLongestName, op.name)) part.UpdateAllViews(HintOperationChanged);
+}
+
+void mopedit_SetProgrammedPoint(ProgrammedPoint point, PartModel &part) {
+  if (std::exchange(part.settings.programmedPoint, point) == point) return;
+  bool anyOutdated = false;
+  for (const Owned<MopRecord> &op : part.GetOperationRing()) {
+    const OperationRules *rules = rules_Find(op->type);
+    const bool isLifted = rules && rules->finished && op->tool && op->tool->mill && op->tool->mill->cornerRadius > 0;
+    if (!op->toolpath || !isLifted) continue;
+    part_Outdate(*op);
+    anyOutdated = true;
+  }
+  if (anyOutdated) part.UpdateAllViews(HintOperationChanged);
 }
 
 Status mopedit_RelinkToolpath(ClsPickRing &picks, MopRecord &op, PartModel &part) {

@@ -13,6 +13,9 @@ struct OperationTexts {
 // An empty text leaves the stored one.
 void mopedit_SetTexts(const OperationTexts &texts, MopRecord &op, PartModel &part);
 
+// The setting. Toolpaths that were laid for the other point go out of date, or one program would mix both.
+void mopedit_SetProgrammedPoint(ProgrammedPoint point, PartModel &part);
+
 // After these two the picks are gone, if there was a piece. The operation has a toolpath.
 
 // Takes the picked pieces out and bridges the gaps at the clearance height; only in a milling operation.

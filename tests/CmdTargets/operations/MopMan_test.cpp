@@ -106,7 +106,8 @@ TEST_F(Operations, ConfirmedValuesStartTheNextOfTheirFamily) {
 TEST_F(Operations, AToolpathIsFinishedOnceAndSaveLeavesItOutOfDate) {
   ASSERT_OK(shop.Define(ParallelFinishing));
   const std::vector<Vec3> atTip = Positions(Current());
-  part.settings.programmedPoint = ProgrammedPoint::ToolCentre;
+  mopedit_SetProgrammedPoint(ProgrammedPoint::ToolCentre, part);
+  EXPECT_EQ(mop_GetOutdatedParts(Current()), kMopToolpathOutdated);
   ASSERT_OK(mopMan.RegenerateOperation(Current()));
   ASSERT_OK(mopMan.EditOperation(Current(), Sheet(SheetOutcome::Save)));
   EXPECT_EQ(mop_GetOutdatedParts(Current()), kMopToolpathOutdated);
@@ -312,6 +313,10 @@ TEST_F(Operations, AToolpathThatPassesForGoodIsWhatWouldBeComputedNow) {
     part.machine.primaryCentre.z -= 0.5;
     rotary_FollowMachine(before, part);
   };
+  const auto changePoint = [&] {
+    const bool atTip = part.settings.programmedPoint == ProgrammedPoint::ToolTip;
+    mopedit_SetProgrammedPoint(atTip ? ProgrammedPoint::ToolCentre : ProgrammedPoint::ToolTip, part);
+  };
   const std::function<void()> changes[] = {
       [&] {
         part.database.TransformObjects(kAllSurfaces, MoveBy{{0.5, 0, 0}});
@@ -321,6 +326,7 @@ TEST_F(Operations, AToolpathThatPassesForGoodIsWhatWouldBeComputedNow) {
       },
       growStock,
       moveAxis,
+      changePoint,
       [&] { part.AddOperation(::SetMcs({.origin = random.Point(5)})); },
       [&] { part.RemoveOperation(&any()); },
       [&] { (void)mopMan.RegenerateOperation(any()); },

@@ -1,4 +1,5 @@
 // The preferences that act on OK: tolerances, machining, simulation and commands.
+#include "CmdTargets/operations/OperationEdits.h"
 #include "cfiles/base/geometry/bs.h"
 #include "classlib/controls/TrackBar.h"
 #include "classlib/forms/CDialog.h"
@@ -74,7 +75,7 @@ class MachiningDlg : public CDialog<OperationPage> {
   }
 
   void OnOK() override {
-    Doc().settings.programmedPoint = point;
+    mopedit_SetProgrammedPoint(point, Doc());
     Doc().settings.outputLinearizedArcs = linear ^ kAllCurved;
   }
 
