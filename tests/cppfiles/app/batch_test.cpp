@@ -145,6 +145,12 @@ TEST_F(Quarrix, SaysWhenAFolderCannotBeWritten) {
   ExpectFailure(Command(Job(std::string(kPost) + "OutputFolder := /proc\n")), "PostAll: failed");
 }
 
+bool IsWholePart(const std::string &bytes) {
+  InputFile file(bytes);
+  PartFileContents contents;
+  return partfile_ReadPart(file, kWholePart, {}, contents) == Status::Ok && contents.lost == 0;
+}
+
 TEST_F(Quarrix, SigkillWhileSavingOrPostingLeavesWholeFiles) {
   std::vector<Vec3> points;
   for (int i = 0; i < 40'000; ++i) points.push_back({i % 200 * 0.5, i / 200 * 0.3, 15.0 + i % 3});
@@ -162,9 +168,7 @@ TEST_F(Quarrix, SigkillWhileSavingOrPostingLeavesWholeFiles) {
     batch.Kill();
     // On a busy machine it may have finished first.
     const std::string left = ReadFile(TempPath(file));
-    EXPECT_TRUE(left == "old" ||
-                (left.ends_with(end) && (keys == kPost || left.size() == fs::file_size(TempPath("part.qxp")))))
-        << file;
+    EXPECT_TRUE(left == "old" || (left.ends_with(end) && (keys == kPost || IsWholePart(left)))) << file;
   }
 }
 
