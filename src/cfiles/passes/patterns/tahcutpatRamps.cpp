@@ -8,8 +8,8 @@ namespace {
 
 constexpr double kMostRounds = 1000;
 constexpr double kFlattestLead = 0.001;  // radians
-constexpr double kLeastStepShare =
-    0.25;  // of the general tolerance; the decimals of a program would bend a shorter step
+// Of the general tolerance. The decimals of a program would bend a shorter step.
+constexpr double kLeastStepShare = 0.25;
 
 // A ramp, built from its foot upwards until it is long enough.
 class Climb {
