@@ -1,9 +1,13 @@
 #include "cppfiles/document/PostChecks.h"
 
 #include <map>
+#include <optional>
 
 #include "CmdTargets/operations/MopMan.h"
+#include "CmdTargets/part/PartModel.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/text/text.h"
+#include "cfiles/machining/Machine.h"
 #include "cfiles/toolpath/cls.h"
 #include "cfiles/toolpath/tools/Tool.h"
 
@@ -87,6 +91,39 @@ void AddLostZero(const OperationSelection &operations, const OperationRing &all,
   }
 }
 
+// A table that turns on its own for a tilted frame says so in the program.
+bool TurnsFor(const Matrix3 &axes, const MachineRecord &machine) {
+  RotarySolution solution;
+  if (machine_SolveRotaryAngles(axes, machine, solution) != Status::Ok) return false;
+  const RotaryAngles &angles = solution.candidates.front();
+  return !bs_IsEqual(angles.primary, 0) || !bs_IsEqual(angles.secondary, 0);
+}
+
+// No program moves the zero or clamps the part anew. So all its operations must count from one frame, as it lies on the
+// table before that turns.
+void AddSecondZero(const OperationSelection &operations, const OperationRing &all, const MachineRecord &machine,
+                   std::vector<PostObjection> &objections) {
+  CoordFrame table;
+  std::optional<CoordFrame> common;
+  for (const Owned<MopRecord> &op : all) {
+    if (op->rotation) (void)mop_GetSetupFrame(machine, *op, table);
+    if (!op->toolpath || op->rotation || std::ranges::count(operations, op.get()) == 0) continue;
+    const CoordFrame &frame = op->toolpath->msys;
+    if (TurnsFor(frame.axes, machine)) continue;
+    const auto turned = [&](const Vec3 &axis) { return ToLocal(table.axes, axis); };
+    const CoordFrame onTable{ToLocal(table, frame.origin),
+                             {turned(frame.axes.x), turned(frame.axes.y), turned(frame.axes.z)}};
+    if (!common) common = onTable;
+    if (part_IsSameFrame(onTable, *common)) continue;
+    const std::vector name{text_Cp1252ToUtf8(op->name)};
+    objections.push_back(
+        {{0, "From %1 on another zero is needed, or the part clamped in another way.  Post all in one program?", name},
+         {0, "From %1 on another zero is needed, or the part clamped in another way.  Post that as a second program.",
+          name}});
+    return;
+  }
+}
+
 }  // namespace
 
 bool post_IsToolpathUnfit(const MopRecord &op) {
@@ -94,11 +131,14 @@ bool post_IsToolpathUnfit(const MopRecord &op) {
   return mopman_OutdatedPartsOfToolpath(op) & ~(editedByHand ? kMopToolpathOutdated : 0);
 }
 
-std::vector<PostObjection> post_FindObjections(const OperationSelection &operations, const OperationRing &all) {
+std::vector<PostObjection> post_FindObjections(const OperationSelection &operations, const OperationRing &all,
+                                               const MachineRecord &machine) {
   std::vector<PostObjection> objections;
   AddUnfitToolpaths(operations, objections);
   AddSharedNumber(operations, objections);
   AddMissingRotation(operations, all, objections);
+  const std::size_t before = objections.size();
   AddLostZero(operations, all, objections);
+  if (objections.size() == before) AddSecondZero(operations, all, machine, objections);
   return objections;
 }

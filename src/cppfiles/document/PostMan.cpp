@@ -50,7 +50,7 @@ std::string DateText() {
                      local.tm_min);
 }
 
-Status CheckOperations(const OperationSelection &operations, const OperationRing &all, bool attended) {
+Status CheckOperations(const OperationSelection &operations, const PartModel &part, bool attended) {
   if (std::ranges::none_of(operations, [](const MopRecord *op) { return op->toolpath != nullptr; })) {
     appsup_ShowMessage({61494, "Toolpath does not exist!  Please create toolpath first."});
     return Status::NoToolpath;
@@ -58,7 +58,7 @@ Status CheckOperations(const OperationSelection &operations, const OperationRing
   for (const MopRecord *op : operations) {
     if (op->toolpath && !op->tool && mop_GetCategory(*op) != MopCategory::Setup) return Refuse(kNoTool);
   }
-  for (const PostObjection &objection : post_FindObjections(operations, all)) {
+  for (const PostObjection &objection : post_FindObjections(operations, part.GetOperationRing(), part.machine)) {
     if (attended && appsup_Ask(objection.question)) continue;
     if (!attended) appsup_ShowMessage(objection.statement);
     return Status::NoToolpath;
@@ -147,7 +147,7 @@ Status CPostMan::ChooseOutput(const MopRecord &first, const PostRequest &request
 // The run.
 
 Status CPostMan::RunPost(const OperationSelection &operations, const PostRequest &request) {
-  QX_TRY(CheckOperations(operations, doc.GetOperationRing(), request.attended));
+  QX_TRY(CheckOperations(operations, doc, request.attended));
   QX_TRY(ChooseOutput(*operations.front(), request));
   const std::string output = GetOutputPath();
   if (IsBuiltIn(doc.settings.postProcessor)) {
@@ -250,7 +250,7 @@ Status CPostMan::ShowOutput(const std::string &path) const {
 Status CPostMan::SendToDnc() const { return StartProgram({FindProgram(OutsideProgram::DncSender), lastOutput}); }
 
 Status CPostMan::PostToMcu(const OperationSelection &operations) {
-  QX_TRY(CheckOperations(operations, doc.GetOperationRing(), true));
+  QX_TRY(CheckOperations(operations, doc, true));
   std::string folder;
   if (const Status status = tempdir_ProcessFolder(folder); status != Status::Ok) return appsup_ReportError(status);
   const std::string path = folder + "QXMcu.acl";

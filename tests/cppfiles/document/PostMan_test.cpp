@@ -82,6 +82,48 @@ TEST_F(Posting, NothingIsPostedFromAZeroThatATurnOfTheTableHasEnded) {
   EXPECT_THAT(user.TakeMessages(), HasSubstr("does not count from the zero of Frame, for Rotate Table stands between"));
 }
 
+TEST_F(Posting, AProgramHasOneZeroOnTheTable) {
+  struct Case {
+    std::string what;
+    bool turns;
+    std::function<CoordFrame(const CoordFrame &)> second;  // from that of the turned table
+    bool fits;
+  };
+  const Vec3 zero{1, 2, 3};
+  using Frame = const CoordFrame &;
+  for (const auto &[what, turns, second, fits] :
+       std::vector<Case>{{"the same zero again", false, [&](Frame) { return CoordFrame{zero}; }, true},
+                         {"a higher one", false, [&](Frame) { return CoordFrame{zero + kAxisZ}; }, false},
+                         {"where the machine has it", true,
+                          [&](Frame t) {
+                            return CoordFrame{ToWorld(t, zero), t.axes};
+                          },
+                          true},
+                         {"where the part has taken it", true,
+                          [&](Frame t) {
+                            return CoordFrame{zero, t.axes};
+                          },
+                          false},
+                         {"upright on a turned table", true, [&](Frame) { return CoordFrame{zero}; }, false}}) {
+    SCOPED_TRACE(what);
+    doc.New();
+    doc.settings.postProcessor = kAptPost;
+    Shop shop{doc, doc.mopMan};
+    doc.AddOperation(SetMcs({zero}));
+    ASSERT_OK(shop.Define(MopType::ParallelFinishing));
+    CoordFrame table;
+    if (turns) {
+      ASSERT_OK(shop.Define(MopType::RotateTable));
+      ASSERT_OK(mop_GetSetupFrame(doc.machine, Last(), table));
+    }
+    doc.AddOperation(SetMcs(second(table)));
+    doc.SetCurrentOperation(&Last());
+    ASSERT_OK(shop.Define(MopType::ParallelFinishing));
+    EXPECT_EQ(doc.postMan.RunPost(mop_SelectAll(doc.GetOperationRing()), {}), fits ? Status::Ok : Status::NoToolpath);
+    EXPECT_THAT(user.TakeMessages(), HasSubstr(fits ? "" : "another zero is needed"));
+  }
+}
+
 TEST_F(Posting, OnlyWhatIsSelectedAndUnderASafeName) {
   doc.settings.postProcessor = kAptPost;
   Last().name = "../x\n1/2";
