@@ -60,13 +60,21 @@ void Open(const std::string &path, Trial &trial) {
   trial.stock = stock.mesh ? SoupOf(*stock.mesh) : BoxSoup(stock.box);
 }
 
-// The zero of the last operation holds for all.
+// The zero that holds for all: the last one before the table turns, for the machine keeps it there.
+CoordFrame ZeroOf(const PartModel &part) {
+  const MopRecord *last = nullptr;
+  for (const Owned<MopRecord> &op : part.GetOperationRing()) {
+    if (op->rotation) break;
+    last = op.get();
+  }
+  return last ? part.GetOperationMcs(last) : CoordFrame{};
+}
+
 void ReadProgram(const std::string &path, Trial &trial) {
   const std::string text = ReadFile(path);
   const bool metric = text.find("G21") != text.npos;
   const double unit = metric == trial.part.IsMetric() ? 1 : metric ? 1 / 25.4 : 25.4;
-  const OperationRing &operations = trial.part.GetOperationRing();
-  const CoordFrame zero = operations.empty() ? CoordFrame{} : trial.part.GetOperationMcs(operations.back().get());
+  const CoordFrame zero = ZeroOf(trial.part);
   trial.motions = RunNc(text, {.metric = metric});
   for (Motion &motion : trial.motions) {
     for (Vec3 *point : {&motion.start, &motion.end, &motion.centre}) *point = ToWorld(zero, *point * unit);
