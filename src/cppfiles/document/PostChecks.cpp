@@ -117,8 +117,13 @@ void AddSecondZero(const OperationSelection &operations, const OperationRing &al
     if (part_IsSameFrame(onTable, *common)) continue;
     const std::vector name{text_Cp1252ToUtf8(op->name)};
     objections.push_back(
-        {{0, "From %1 on another zero is needed, or the part clamped in another way.  Post all in one program?", name},
-         {0, "From %1 on another zero is needed, or the part clamped in another way.  Post that as a second program.",
+        {{0,
+          "%1 needs another zero than the operations before it, or the part clamped in another way.  Post all in one "
+          "program?",
+          name},
+         {0,
+          "%1 needs another zero than the operations before it, or the part clamped in another way.  Post it as a "
+          "second program.",
           name}});
     return;
   }

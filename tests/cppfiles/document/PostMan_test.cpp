@@ -120,7 +120,7 @@ TEST_F(Posting, AProgramHasOneZeroOnTheTable) {
     doc.SetCurrentOperation(&Last());
     ASSERT_OK(shop.Define(MopType::ParallelFinishing));
     EXPECT_EQ(doc.postMan.RunPost(mop_SelectAll(doc.GetOperationRing()), {}), fits ? Status::Ok : Status::NoToolpath);
-    EXPECT_THAT(user.TakeMessages(), HasSubstr(fits ? "" : "another zero is needed"));
+    EXPECT_THAT(user.TakeMessages(), HasSubstr(fits ? "" : "needs another zero than"));
   }
 }
 
