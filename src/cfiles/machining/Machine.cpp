@@ -90,10 +90,14 @@ double machine_NormalizeAngle(AngleRange range, double angle) {
 Status machine_SolveRotaryAngles(const Matrix3 &frame, const MachineRecord &machine, RotarySolution &solution) {
   RotarySolution found;
   if (machine.kind == MachineKind::FourAxis || machine.kind == MachineKind::FiveAxis) {
-    if (IsNear(Dot(machine.primaryAxis, machine.secondaryAxis), 1)) return Status::BadArgument;
+    const bool areOne = IsNear(Dot(machine.primaryAxis, machine.secondaryAxis), 1);
+    if (areOne && machine.kind == MachineKind::FiveAxis) return Status::BadArgument;
     found.primaryLetter = LetterOf(machine.primaryAxis, RotaryLetter::A);
     found.secondaryLetter = LetterOf(machine.secondaryAxis, RotaryLetter::B);
-    if (!machine.noRotarySolution && IsNear(machine.primaryAxis.z, 1) && LengthXY(frame.z) > kPointTolerance) {
+    // Without a 5th axis its vector means nothing, and is that of a table about Y where nobody has changed it.
+    if (areOne) found.secondaryLetter = found.primaryLetter == RotaryLetter::A ? RotaryLetter::B : RotaryLetter::A;
+    if (!areOne && !machine.noRotarySolution && IsNear(machine.primaryAxis.z, 1) &&
+        LengthXY(frame.z) > kPointTolerance) {
       const RotaryAngles angles = AnglesFor(-frame.z, machine);
       found.candidates = {angles, FromOtherSide(angles)};
     }

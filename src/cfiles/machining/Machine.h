@@ -53,7 +53,7 @@ struct RotarySolution {
 
 // For a tool along the Z axis of `frame`. The angles are 0 for an upright tool and for a machine that can't tilt it:
 // only one whose primary axis is +Z can. A tilt about +Y counts by the right-hand rule, one about +X against it.
-// BadArgument when both axes point the same way.
+// BadArgument when both axes of a 5-axis machine point the same way.
 Status machine_SolveRotaryAngles(const Matrix3 &frame, const MachineRecord &machine, RotarySolution &solution);
 
 // The candidate that is the shorter way from `current`; the first when they are as good as equal.

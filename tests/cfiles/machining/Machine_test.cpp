@@ -70,4 +70,15 @@ TEST(Machine, DoesNotTurnWithoutNeedOrMeans) {
   EXPECT_EQ(machine_SolveRotaryAngles({}, machine, solution), Status::BadArgument);
 }
 
+TEST(Machine, ATableAboutYIsCalledBWhereverTheUnusedAxisLies) {
+  for (const Vec3 &unused : {kAxisX, kAxisY, kAxisZ}) {
+    RotarySolution solution;
+    ASSERT_OK(machine_SolveRotaryAngles({kAxisY, kAxisZ, kAxisX},
+                                        {.kind = MachineKind::FourAxis, .primaryAxis = kAxisY, .secondaryAxis = unused},
+                                        solution));
+    EXPECT_EQ(solution.primaryLetter, RotaryLetter::B);
+    EXPECT_NE(solution.secondaryLetter, RotaryLetter::B);
+  }
+}
+
 }  // namespace
