@@ -94,8 +94,10 @@ Status machine_SolveRotaryAngles(const Matrix3 &frame, const MachineRecord &mach
     if (areOne && machine.kind == MachineKind::FiveAxis) return Status::BadArgument;
     found.primaryLetter = LetterOf(machine.primaryAxis, RotaryLetter::A);
     found.secondaryLetter = LetterOf(machine.secondaryAxis, RotaryLetter::B);
-    // Without a 5th axis its vector means nothing, and is that of a table about Y where nobody has changed it.
-    if (areOne) found.secondaryLetter = found.primaryLetter == RotaryLetter::A ? RotaryLetter::B : RotaryLetter::A;
+    // Without a 5th axis its vector means nothing, and may well be that of a table about Y.
+    if (machine.kind == MachineKind::FourAxis && found.secondaryLetter == found.primaryLetter) {
+      found.secondaryLetter = found.primaryLetter == RotaryLetter::A ? RotaryLetter::B : RotaryLetter::A;
+    }
     if (!areOne && !machine.noRotarySolution && IsNear(machine.primaryAxis.z, 1) &&
         LengthXY(frame.z) > kPointTolerance) {
       const RotaryAngles angles = AnglesFor(-frame.z, machine);

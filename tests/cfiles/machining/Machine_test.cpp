@@ -71,7 +71,7 @@ TEST(Machine, DoesNotTurnWithoutNeedOrMeans) {
 }
 
 TEST(Machine, ATableAboutYIsCalledBWhereverTheUnusedAxisLies) {
-  for (const Vec3 &unused : {kAxisX, kAxisY, kAxisZ}) {
+  for (const Vec3 &unused : {kAxisX, kAxisY, kAxisZ, Vec3{}}) {
     RotarySolution solution;
     ASSERT_OK(machine_SolveRotaryAngles({kAxisY, kAxisZ, kAxisX},
                                         {.kind = MachineKind::FourAxis, .primaryAxis = kAxisY, .secondaryAxis = unused},
