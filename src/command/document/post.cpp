@@ -51,14 +51,12 @@ Status AskForPost() {
   return Status::Ok;
 }
 
-// The installation's folder is not stored, so that it may move.
 void OnSetPostOptions() {
   Settings &settings = Doc().settings;
-  const QString folder = QString::fromStdString(Posts().GetPostFolder());
-  PostPreferences options{folder, QString::fromStdString(settings.postViewer), settings.showPostDialog,
-                          !settings.postInteractively, Posts().withListing};
+  PostPreferences options{QString::fromStdString(Posts().GetPostFolder()), QString::fromStdString(settings.postViewer),
+                          settings.showPostDialog, !settings.postInteractively, Posts().withListing};
   if (!EditPostOptions(options)) return;
-  if (options.folder != folder) settings.postFolder = options.folder.toStdString();
+  settings.postFolder = options.folder.toStdString();
   settings.postViewer = options.viewer.toStdString();
   settings.showPostDialog = options.showSelection;
   settings.postInteractively = !options.batchMode;
