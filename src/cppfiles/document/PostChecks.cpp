@@ -136,14 +136,18 @@ bool post_IsToolpathUnfit(const MopRecord &op) {
   return mopman_OutdatedPartsOfToolpath(op) & ~(editedByHand ? kMopToolpathOutdated : 0);
 }
 
-std::vector<PostObjection> post_FindObjections(const OperationSelection &operations, const OperationRing &all,
-                                               const MachineRecord &machine) {
+std::vector<PostObjection> post_FindObjections(const OperationSelection &operations, const OperationRing &all) {
   std::vector<PostObjection> objections;
   AddUnfitToolpaths(operations, objections);
   AddSharedNumber(operations, objections);
   AddMissingRotation(operations, all, objections);
-  const std::size_t before = objections.size();
+  return objections;
+}
+
+std::vector<PostObjection> post_FindOtherZeros(const OperationSelection &operations, const OperationRing &all,
+                                               const MachineRecord &machine) {
+  std::vector<PostObjection> objections;
   AddLostZero(operations, all, objections);
-  if (objections.size() == before) AddSecondZero(operations, all, machine, objections);
+  if (objections.empty()) AddSecondZero(operations, all, machine, objections);
   return objections;
 }

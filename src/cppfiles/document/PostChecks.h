@@ -15,8 +15,11 @@ struct PostObjection {
   UserText question, statement;
 };
 
-// Toolpaths that are unfit; tools of different shape under one number, since a machine loads only the first;
-// operations without the turn of the table that stands before them in `all`; those for which such a turn has ended the
-// zero that was set before it; and those that don't have their zero in common.
-std::vector<PostObjection> post_FindObjections(const OperationSelection &operations, const OperationRing &all,
+// Toolpaths that are unfit; tools of different shape under one number, since a machine loads only the first; and
+// operations without the turn of the table that stands before them in `all`.
+std::vector<PostObjection> post_FindObjections(const OperationSelection &operations, const OperationRing &all);
+
+// For the program of a machine, which names no zero: operations for which a turn of the table has ended the zero that
+// was set before it, or else those that don't have their zero in common.
+std::vector<PostObjection> post_FindOtherZeros(const OperationSelection &operations, const OperationRing &all,
                                                const MachineRecord &machine);

@@ -50,6 +50,15 @@ std::string DateText() {
                      local.tm_min);
 }
 
+// CL text carries the frame of each operation.
+std::vector<PostObjection> ObjectionsTo(const OperationSelection &operations, const PartModel &part) {
+  const OperationRing &all = part.GetOperationRing();
+  std::vector<PostObjection> objections = post_FindObjections(operations, all);
+  if (part.settings.postProcessor != kAptPost)
+    std::ranges::move(post_FindOtherZeros(operations, all, part.machine), std::back_inserter(objections));
+  return objections;
+}
+
 Status CheckOperations(const OperationSelection &operations, const PartModel &part, bool attended) {
   if (std::ranges::none_of(operations, [](const MopRecord *op) { return op->toolpath != nullptr; })) {
     appsup_ShowMessage({61494, "Toolpath does not exist!  Please create toolpath first."});
@@ -58,7 +67,7 @@ Status CheckOperations(const OperationSelection &operations, const PartModel &pa
   for (const MopRecord *op : operations) {
     if (op->toolpath && !op->tool && mop_GetCategory(*op) != MopCategory::Setup) return Refuse(kNoTool);
   }
-  for (const PostObjection &objection : post_FindObjections(operations, part.GetOperationRing(), part.machine)) {
+  for (const PostObjection &objection : ObjectionsTo(operations, part)) {
     if (attended && appsup_Ask(objection.question)) continue;
     if (!attended) appsup_ShowMessage(objection.statement);
     return Status::NoToolpath;

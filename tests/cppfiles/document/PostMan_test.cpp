@@ -78,6 +78,8 @@ TEST_F(Posting, NothingIsPostedFromAZeroThatATurnOfTheTableHasEnded) {
   doc.SetCurrentOperation(nullptr);
   doc.insertAtFront = true;
   doc.AddOperation(SetMcs({{0, 0, 5}, {}}));
+  ASSERT_OK(postAll());  // CL text carries the frames
+  doc.settings.postProcessor = TempPath("none.spm");
   EXPECT_EQ(postAll(), Status::NoToolpath);
   EXPECT_THAT(user.TakeMessages(), HasSubstr("does not count from the zero of Frame, for Rotate Table stands between"));
 }
@@ -119,8 +121,11 @@ TEST_F(Posting, AProgramHasOneZeroOnTheTable) {
     doc.AddOperation(SetMcs(second(table)));
     doc.SetCurrentOperation(&Last());
     ASSERT_OK(shop.Define(MopType::ParallelFinishing));
-    EXPECT_EQ(doc.postMan.RunPost(mop_SelectAll(doc.GetOperationRing()), {}), fits ? Status::Ok : Status::NoToolpath);
-    EXPECT_THAT(user.TakeMessages(), HasSubstr(fits ? "" : "needs another zero than"));
+    const OperationSelection all = mop_SelectAll(doc.GetOperationRing());
+    ASSERT_OK(doc.postMan.RunPost(all, {}));
+    doc.settings.postProcessor = TempPath("none.spm");
+    EXPECT_NE(doc.postMan.RunPost(all, {}), Status::Ok);
+    EXPECT_EQ(user.TakeMessages().find("needs another zero than") == std::string::npos, fits);
   }
 }
 

@@ -71,7 +71,7 @@ class CCreateSelectToolDlg : public CDialog<> {
     const bool meansSelected = selected && Tool_Record(*selected).name == name;
     ToolEntry *meant = meansSelected ? selected : ToolList_FindByName(Doc().tools, shape->type, name);
     if (!meant) {
-      ToolEntry *added = SaveAsNew();
+      ToolEntry *added = name.empty() ? nullptr : SaveAsNew();
       return added ? added : selected;
     }
     if (!meansSelected) shared.toolNumber = Tool_Record(*meant).toolNumber;
