@@ -47,10 +47,11 @@ Status ReadBinaryFacets(InputFile &file, int count, FaceSet &faces) {
 
 // They may be anything, also triangles that the count forgot; but zeros only fill a file up.
 Status NoteOtherBytes(InputFile &file, FaceSet &faces) {
-  std::string bytes(file.Remaining(), '\0');
-  QX_TRY(file.Read(bytes.data(), bytes.size()));
-  if (bytes.find_first_not_of('\0') == bytes.npos) return Status::Ok;
-  faces.leftOut += static_cast<int>(std::min<std::int64_t>(std::ssize(bytes) / kRecordBytes, INT_MAX / 2));
+  const std::int64_t records = file.Remaining() / kRecordBytes;
+  char byte = 0;
+  while (byte == 0 && !file.AtEnd()) QX_TRY(file.Read(&byte, 1));
+  if (byte == 0) return Status::Ok;
+  faces.leftOut += static_cast<int>(std::min<std::int64_t>(records, INT_MAX / 2));
   faces.cutShort = true;
   return Status::Ok;
 }
