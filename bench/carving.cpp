@@ -34,10 +34,11 @@ void SetPage(int letters, MillJob &job) {
 void Carve(benchmark::State &state) {
   static double secondsOfFew = 0;
   const int letters = static_cast<int>(state.range(0));
-  MillJob job = ReadJob(text_Format("regions letters.mrg\ntool taper:0:30\noperation Engraving\ncut 280 1\ncut 60 %d\n"
-                                    "cut 364 1\ncut 744 1.5\ncut 304 0.5",
-                                    static_cast<int>(state.range(1))),
-                        SourcePath("examples/nameplate"));
+  MillJob job =
+      ReadJob(text_Format("regions letters.mrg\ntool taper:0:30\noperation Engraving\ncut pattern 1\ncut cutSide %d\n"
+                          "cut vCutting 1\ncut roughDepth 1.5\ncut roughStepdown 0.5",
+                          static_cast<int>(state.range(1))),
+              SourcePath("examples/nameplate"));
   SetPage(letters, job);
   const std::clock_t start = std::clock();
   for (auto _ : state) {

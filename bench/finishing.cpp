@@ -64,24 +64,30 @@ void Sizes(benchmark::internal::Benchmark *benchmark) {
 }
 
 BENCHMARK_CAPTURE(Operation, Roughing,
-                  "stock box 0 0 -30 300 300 30; tool flat:12; operation HorizontalRoughing; cut 300 0; cut 320 20")
+                  "stock box 0 0 -30 300 300 30; tool flat:12; operation HorizontalRoughing; cut stepdownMode 0; cut "
+                  "stepdownCount 20")
     ->Apply(Sizes);
 BENCHMARK_CAPTURE(Operation, Plunges, "stock box 0 0 -30 300 300 30; tool flat:12; operation PlungeRoughing")
     ->Apply(Sizes);
-BENCHMARK_CAPTURE(Operation, Lines, "tool ball:6; operation ParallelFinishing; cut 64 1; cut 72 1")->Apply(Sizes);
-BENCHMARK_CAPTURE(Operation, Levels, "tool ball:6; operation HorizontalFinishing; cut 300 0; cut 320 100")
+BENCHMARK_CAPTURE(Operation, Lines,
+                  "tool ball:6; operation ParallelFinishing; cut stepoverMode 1; cut stepoverDistance 1")
     ->Apply(Sizes);
-BENCHMARK_CAPTURE(Operation, FineLevels, "tool ball:1; operation HorizontalFinishing; cut 300 0; cut 320 100")
+BENCHMARK_CAPTURE(Operation, Levels,
+                  "tool ball:6; operation HorizontalFinishing; cut stepdownMode 0; cut stepdownCount 100")
     ->Apply(Sizes);
-BENCHMARK_CAPTURE(Operation, BetweenLevels, "tool ball:6; operation HorizontalFinishing; cut 376 1")->Apply(Sizes);
+BENCHMARK_CAPTURE(Operation, FineLevels,
+                  "tool ball:1; operation HorizontalFinishing; cut stepdownMode 0; cut stepdownCount 100")
+    ->Apply(Sizes);
+BENCHMARK_CAPTURE(Operation, BetweenLevels, "tool ball:6; operation HorizontalFinishing; cut optimizeBetweenLevels 1")
+    ->Apply(Sizes);
 BENCHMARK_CAPTURE(Operation, Pencil, "solid box 140 140 0 160 160 60; tool ball:6; operation PencilTracing")
     ->Apply(Sizes);
 BENCHMARK_CAPTURE(Operation, Valleys,
-                  "solid box 140 140 0 160 160 60; tool ball:6; operation ValleyReMachining; cut 256 30")
+                  "solid box 140 140 0 160 160 60; tool ball:6; operation ValleyReMachining; cut refToolDiameter 30")
     ->Apply(Sizes);
 BENCHMARK_CAPTURE(Operation, Spiral, "region circle 150 150 140; tool ball:6; operation SpiralMachining")->Apply(Sizes);
 BENCHMARK_CAPTURE(Operation, SurfaceOffsets,
-                  "region circle 150 150 140; tool ball:6; operation PocketFinishing; cut 280 3")
+                  "region circle 150 150 140; tool ball:6; operation PocketFinishing; cut pattern 3")
     ->Apply(Sizes);
 
 }  // namespace

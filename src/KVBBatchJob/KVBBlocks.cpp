@@ -40,12 +40,12 @@ void ReadPattern(const Keys &keys, MopCutParams &cut) {
   cut.setZigOnly(keys.Is("CutDirection", "Conventional") || keys.Is("CutDirection", "Climb"));
   cut.stepoverMode = StepoverMode::Distance;
   cut.stepoverDistance = keys.Number("StepoverControlDistance");
-  cut.orderPasses = keys.Choice("PickType", true, {{"Linear", false}});
+  cut.smoothConnections() = keys.Choice("PickType", true, {{"Linear", false}});
   if (cut.pattern != Linear) {
     cut.cutSide = keys.Choice("PocketStartPoint", CutSide::Outside, {{"Inside", CutSide::Inside}});
     return;
   }
-  cut.patternOption = keys.IsOn("LinearCleanupPass");
+  cut.cleanup() = keys.IsOn("LinearCleanupPass");
   cut.cutAngle = keys.Number("LinearAngleOfCuts");
   cut.cutSide = CutSide{keys.Choice("LinearStartPoint", 0, {{"LowerRight", 1}, {"UpperRight", 2}, {"UpperLeft", 3}})};
 }
@@ -59,13 +59,13 @@ void ReadLevels(const Keys &keys, MopCutParams &cut) {
   cut.givenZ = keys.Number("CutLevelsTopValue");
   cut.useBottomZ = keys.IsOn("CutLevelsBottom");
   cut.bottomZ = keys.Number("CutLevelsBottomValue");
-  cut.cutAtRegionHeights = keys.IsOn("CutLevelsClearFlats");
+  cut.clearFlats() = keys.IsOn("CutLevelsClearFlats");
 }
 
 void ReadRounding(const Keys &keys, MopCutParams &cut) {
-  cut.cornerValue1 = keys.Number("InCornerRadius");
-  cut.cornerRounding = cut.cornerValue1 > kZeroTolerance;
-  cut.cornerValue2 = keys.Number("InCornerRadiusMini");
+  cut.roundingRadius() = keys.Number("InCornerRadius");
+  cut.cornerRounding = cut.roundingRadius() > kZeroTolerance;
+  cut.smallestRoundingRadius() = keys.Number("InCornerRadiusMini");
   cut.smallestRoundedAngle = keys.Number("InR_AcuteAngle");
   cut.largestRoundedAngle = keys.Number("InR_ObtuseAngle");
   cut.arcFitFlags = keys.section.GetInt("ArcApproxPlane").value_or(0);
@@ -108,8 +108,8 @@ void ReadPencilAngles(const Keys &keys, MopCutParams &cut) {
   cut.splitCuts = keys.section.GetNumber("SslantJudgmentAngle") &&
                   std::abs(cut.steepAngle - kRightAngle) > (cut.intol + cut.outtol) / 2;
   if (cut.splitCuts) {
-    cut.finishStepoverPercent = keys.Number("GradualIntact");
-    cut.finishStepoverDistance = keys.Number("SteepIntact");
+    cut.flatLimitLength() = keys.Number("GradualIntact");
+    cut.steepLimitLength() = keys.Number("SteepIntact");
   }
   const double included = kStraightAngle - keys.Number("ValleyAngle");
   cut.maxIncludedAngle = included < kPointTolerance || included > kStraightAngle ? kStraightAngle : included;

@@ -19,17 +19,18 @@ std::string BytesButId(const MachineRecord &machine) {
 
 }  // namespace
 
-Blocks::Blocks(MopType type, bool metric)
-    : MopBlocks{.strategy = MopStrategy{mop_EntryExitDefaults(type, metric), mop_CutDefaults(type, metric)},
-                .hole = mop_HoleDefaults(type, metric),
+Blocks::Blocks(MopType kind, bool metric)
+    : MopBlocks{.strategy = MopStrategy{mop_EntryExitDefaults(kind, metric), mop_CutDefaults(kind, metric)},
+                .hole = mop_HoleDefaults(kind, metric),
                 .holeAux = mop_HoleAuxDefaults(metric),
                 .clearance = MopClearanceParams(),
-                .rotation = MopRotateParams()} {}
+                .rotation = MopRotateParams()},
+      type(kind) {}
 
 std::string Blocks::ChangesSince(const Blocks &before) const {
   MopBlocks older = before;
   older.clearance->id = clearance->id;
-  std::string changes = ChangedFields(older, *this);
+  std::string changes = ChangedFields(older, *this, type);
   const std::pair<const char *, bool> others[] = {
       {"rotary clearance", BytesButId(rotaryClearance) != BytesButId(before.rotaryClearance)},
       {"machine", BytesButId(machine) != BytesButId(before.machine)},

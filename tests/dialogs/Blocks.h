@@ -9,7 +9,7 @@
 
 struct Blocks : MopBlocks {
   // The defaults of the type; the blocks that it lacks are zeros.
-  explicit Blocks(MopType type = MopType::HorizontalRoughing, bool metric = true);
+  explicit Blocks(MopType kind = MopType::HorizontalRoughing, bool metric = true);
 
   MopCutParams &cut() { return strategy->cut; }
   MopEntryExitParams &entry() { return strategy->entryExit; }
@@ -17,6 +17,7 @@ struct Blocks : MopBlocks {
   // As ChangedFields, and then the names of the other records that differ. Ids don't count.
   std::string ChangesSince(const Blocks &before) const;
 
+  MopType type;
   MopClearanceParams rotaryClearance;
   MachineRecord machine{.primaryAxis = kAxisX, .secondaryAxis = kAxisY};
   CoordFrame mcs;

@@ -32,38 +32,48 @@ const QString kWithDepths = "Facing Pocketing AdvancedPocketing Profiling Advanc
 
 const Written kWritten[] = {
     // What was not set becomes what the page shows.
-    {"cut 336, cut 352", "HorizontalRoughing HorizontalReRoughing HorizontalFinishing FourthAxisParallelFinishing"},
-    {"cut 336", kWithDepths},
-    {"cut 736, cut 744", "FourthAxisParallelFinishing"},
-    {"cut 104, cut 208", "PencilTracing"},
-    {"cut 8", "Engraving FourthAxisEngraving"},
+    {"cut givenZ, cut bottomZ",
+     "HorizontalRoughing HorizontalReRoughing HorizontalFinishing FourthAxisParallelFinishing"},
+    {"cut givenZ", kWithDepths},
+    {"cut lowLimit, cut highLimit", "FourthAxisParallelFinishing"},
+    {"cut steepLimitAngle, cut maxIncludedAngle", "PencilTracing"},
+    {"cut intol", "Engraving FourthAxisEngraving"},
     // One value for two fields.
-    {"entry 152, entry 296, entry 304, entry 312", "HorizontalRoughing HorizontalReRoughing"},
-    {"entry 152", "HorizontalFinishing"},
-    {"entry 72, entry 80, entry 360, entry 368", "HorizontalFinishing HorizontalHillMachining"},
-    {"entry 4, entry 40, entry 72, entry 80, entry 112, entry 136", "ThreadMilling"},
-    {"cut 240", "PencilTracing"},
-    {"cut 16", "FourthAxisEngraving"},
+    {"entry verticalApproachDistance, entry inAirType, entry extension, entry inAirApproachDistance",
+     "HorizontalRoughing HorizontalReRoughing"},
+    {"entry verticalApproachDistance", "HorizontalFinishing"},
+    {"entry retractKind, entry departureDistance, entry retractSideLineLength, entry retractSideArcRadius",
+     "HorizontalFinishing HorizontalHillMachining"},
+    {"entry engageKind, entry approachMode, entry retractKind, entry departureDistance, entry departureMode, entry "
+     "departureLineLength",
+     "ThreadMilling"},
+    {"cut steepLimitLength", "PencilTracing"},
+    {"cut outtol", "FourthAxisEngraving"},
     // A lead without a length is none, and none has no measures.
-    {"entry 4, entry 16, entry 24, entry 32, entry 40, entry 48, entry 72, entry 88, entry 96, entry 104, entry 112, "
-     "entry 120",
+    {"entry engageKind, entry engageRampLength, entry engageRampAngle, entry engageArcRadius, entry approachMode, "
+     "entry approachOffset, entry retractKind, entry retractRampLength, entry retractRampAngle, entry "
+     "retractArcRadius, entry departureMode, "
+     "entry departureOffset",
      kOnSurfaces + " Engraving"},
-    {"entry 16, entry 24, entry 32, entry 40, entry 48, entry 56, entry 64, entry 88, entry 96, entry 104, entry 112, "
-     "entry 128, entry 136",
+    {"entry engageRampLength, entry engageRampAngle, entry engageArcRadius, entry approachMode, entry approachOffset, "
+     "entry approachLineAngle, entry approachLineLength, entry retractRampLength, entry retractRampAngle, entry "
+     "retractArcRadius, entry departureMode, "
+     "entry departureLineAngle, entry departureLineLength",
      "AdvancedPocketing Profiling AdvancedProfiling"},
-    {"entry 240, entry 248, entry 256, entry 264, entry 280, entry 288",
+    {"entry inMaterialExitLength, entry inMaterialExitAngle, entry inMaterialExitRadius, entry "
+     "inMaterialDepartureType, entry inMaterialDepartureAngle, entry inMaterialDepartureLength",
      "Facing Pocketing AdvancedPocketing ReMachining EntryExit"},
     // No step is larger than what it divides.
-    {"cut 304, cut 312, cut 736, cut 744", kWithDepths},
-    {"cut 160", "Profiling"},
+    {"cut roughStepdown, cut finishStepdown, cut finishDepth, cut roughDepth", kWithDepths},
+    {"cut cutStep", "Profiling"},
     // A switch is stored as 0 or 1, and a code that the page lacks as its first.
-    {"cut 328, cut 344", "HorizontalFinishing"},
-    {"cut 56, cut 280, cut 328", "FourthAxisParallelFinishing"},
-    {"cut 296", "CurveMachining"},
-    {"cut 280", "PlateauMachining PocketFinishing Between2CurvesMachining"},
-    {"hole 4, hole 36", "Drilling"},
-    {"hole 4, hole 60", "Tapping"},
-    {"hole 4, hole 68", "Boring ReverseBoring"}};
+    {"cut useGivenZ, cut useBottomZ", "HorizontalFinishing"},
+    {"cut zigOnly, cut pattern, cut useGivenZ", "FourthAxisParallelFinishing"},
+    {"cut cutBothSides", "CurveMachining"},
+    {"cut pattern", "PlateauMachining PocketFinishing Between2CurvesMachining"},
+    {"hole cycleType, hole drillCycle", "Drilling"},
+    {"hole cycleType, hole tapOption", "Tapping"},
+    {"hole cycleType, hole boreCycle", "Boring ReverseBoring"}};
 
 // The controls whose value does not come back, with the page that they are on. Nor need the spin of a grey field do
 // anything; it is tried while its field is in use.
@@ -206,9 +216,10 @@ TEST_P(EverySheet, FitsItsWindowAndCancelChangesNothing) {
 
 // The fields that change no toolpath by themselves: a sum of two others, copies of others, a path.
 const Written kUntried[] = {
-    {"cut 288", kWithDepths},
-    {"entry 232, entry 320, entry 328, entry 336", "HorizontalRoughing HorizontalReRoughing HorizontalFinishing"},
-    {"cut 16", "FourthAxisEngraving"},
+    {"cut totalDepth", kWithDepths},
+    {"entry verticalApproachCopy, entry inAirTypeCopy, entry extensionCopy, entry inAirApproachCopy",
+     "HorizontalRoughing HorizontalReRoughing HorizontalFinishing"},
+    {"cut outtol", "FourthAxisEngraving"},
     {"cut 472, cut 476, cut 480", "ReversePostMilling"}};
 
 // Works through a sheet in rounds. Each opens it, finds what the round before has saved, and on every page makes one
@@ -242,7 +253,7 @@ class EveryControl : public EverySheet {
     }
   }
 
-  QSet<QString> stored;           // fields, such as "cut 8"
+  QSet<QString> stored;           // fields, such as "cut intol"
   std::map<int, int> neverTried;  // ids by place, of the controls that were usable at some time
 
  private:

@@ -20,7 +20,7 @@ Blocks RandomBlocks(Random &random) {
     }
   }
   MopCutParams &cut = blocks.cut();
-  for (std::int32_t *flag : {&cut.patternOption, &cut.cutAtRegionHeights, &cut.cornerRounding, &cut.orderPasses})
+  for (std::int32_t *flag : {&cut.cleanup(), &cut.clearFlats(), &cut.cornerRounding, &cut.smoothConnections()})
     *flag = random.Int(0, 2);
   MopEntryExitParams &entry = blocks.entry();
   entry.verticalApproachDistance = entry.verticalApproachCopy;

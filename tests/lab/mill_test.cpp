@@ -13,8 +13,9 @@ Outcome Mill(const std::string &job) {
 
 TEST(LabMill, WritesEveryForm) {
   const Outcome outcome = Mill(
-      "# in inches\r\nunits inch\r\nregions holes.mrg\r\ntool drill:2\r\noperation Drilling\r\nhole 8 3 # deep\r\n"
-      "tool tap:3:0.1 flutes 4\r\noperation Tapping\r\nfeeds 88 300\r\n");
+      "# in inches\r\nunits inch\r\nregions holes.mrg\r\ntool drill:2\r\noperation Drilling\r\nhole drillDepth 3 # "
+      "deep\r\n"
+      "tool tap:3:0.1 flutes 4\r\noperation Tapping\r\nfeeds spindleSpeed 300\r\n");
   ASSERT_EQ(outcome.exitCode, 0) << outcome.err;
   const std::string program = ReadFile(TempPath("out.cls"));
   for (const char *text : {"MODE/UNIT,1", "LOADTL/1,", "CYCLE/DRILL,3.000000,IPM,24.0", "LOADTL/2,", "RPM,300,"}) {
@@ -25,7 +26,8 @@ TEST(LabMill, WritesEveryForm) {
 }
 
 TEST(LabMill, EngravingGoesDownAtTheFeedOfZTranslations) {
-  const std::string job = WriteTempFile("job.txt", "region line 0 0 9 0\ntool flat:1\noperation Engraving\ncut 744 3");
+  const std::string job =
+      WriteTempFile("job.txt", "region line 0 0 9 0\ntool flat:1\noperation Engraving\ncut roughDepth 3");
   const Outcome outcome = RunProgram({ProgramPath("lab"), "mill", job, TempPath("a.cls")}, {"QRX_ZTRANS_FFACTOR=25"});
   ASSERT_EQ(outcome.exitCode, 0) << outcome.err;
   const char *wayDown =
@@ -35,12 +37,12 @@ TEST(LabMill, EngravingGoesDownAtTheFeedOfZTranslations) {
 
 TEST(LabMill, SaysWhatIsWrongAndWritesNothing) {
   const std::pair<const char *, const char *> kCases[] = {
-      {"regions holes.mrg\ntool drill:6\noperation Drilling\nhole 8 -9", "Drilling: status -39\n"},
+      {"regions holes.mrg\ntool drill:6\noperation Drilling\nhole drillDepth -9", "Drilling: status -39\n"},
       {"regions holes.mrg\noperation Drilling", "Drilling: status -2\n"},
       {"tool drill:6\n\nunits inch", "lab: line 3: "},
-      {"hole 8 1", "lab: line 1: "},
+      {"hole drillDepth 1", "lab: line 1: "},
       {"operation Drilling\nhole 12 1", "lab: line 2: "},
-      {"operation Drilling\ncut 8 1", "lab: line 2: "},
+      {"operation Drilling\ncut intol 1", "lab: line 2: "},
       {"operation Knitting", "lab: line 1: "},
       {"tool tap:6", "lab: line 1: "},
       {"stock box 0 0 0 1 1", "lab: line 1: "},

@@ -23,7 +23,7 @@ constexpr char kUsage[] = R"(sheetview NAME [OPTION...]
   --cut IN.bin, --entry IN.bin  the blocks; otherwise the operation's defaults. Also --hole, --holeaux, --rotate and
                                 --clearance
   --part BOTTOM,TOP             the heights of the part; otherwise 0,25
-  --do "STEP; STEP..."          set BLOCK OFFSET VALUE (before the sheet opens), tab TITLE, click ID, up ID, down ID,
+  --do "STEP; STEP..."          set BLOCK FIELD VALUE (before the sheet opens), tab TITLE, click ID, up ID, down ID,
                                 type ID TEXT, select ID INDEX (list or slider), press Generate|Save|OK|Cancel|Escape
   --out DIR                     writes the blocks: cut.bin, entry.bin, hole.bin, ...
   --shots DIR                   writes the pages as the steps leave them: 1.png, 2.png, ...; inner tabs 2-1.png, ...

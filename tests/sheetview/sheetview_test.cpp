@@ -16,15 +16,15 @@ TEST(Sheetview, EditsStoredBlocksAndTakesPictures) {
   const CommaLocale comma;
   Blocks blocks;
   blocks.Set("cut 472 123456");
-  blocks.Set("cut 280 0");
+  blocks.Set("cut pattern 0");
   const Outcome outcome = Sheetview(
       {"HorizontalRoughing", "--cut", WriteTempFile("in.bin", BytesOf(blocks.cut())), "--part", "-2.5,7", "--do",
-       "set entry 328 0.5; type 106 2,5; press Save; type 106 2.5; click 1030; select 1053 1; press Save", "--long",
-       "--out", TempPath("out"), "--shots", TempPath("shots")});
+       "set entry extensionCopy 0.5; type 106 2,5; press Save; type 106 2.5; click 1030; select 1053 1; press Save",
+       "--long", "--out", TempPath("out"), "--shots", TempPath("shots")});
   EXPECT_EQ(outcome.out + outcome.err, "message Please enter a number.\nresult 12321\n");
   EXPECT_EQ(outcome.exitCode, 0);
-  for (const char *change :
-       {"cut 8 2.5", "cut 60 1", "cut 280 1", "cut 336 7", "cut 352 -2.5", "entry 304 0.5", "entry 328 0.5"}) {
+  for (const char *change : {"cut intol 2.5", "cut cutSide 1", "cut pattern 1", "cut givenZ 7", "cut bottomZ -2.5",
+                             "entry extension 0.5", "entry extensionCopy 0.5"}) {
     blocks.Set(change);
   }
   EXPECT_EQ(ReadFile(TempPath("out/cut.bin")), BytesOf(blocks.cut()));
@@ -52,7 +52,7 @@ TEST(Sheetview, WhatCannotBeDoneIsOneLineAndExitCode1) {
                                             {"HorizontalRoughing", "--cut", WriteTempFile("short.bin", "abc")}};
   for (const char *steps :
        {"click 9999", "click 1072", "type 1063 1", "up 106", "select 1053 2", "tab Nowhere", "dance",
-        "click 1125 press Save", "press Save; click 1125", "set cut 12 1", "set cut 280 0.5", "set entry 392 1"}) {
+        "click 1125 press Save", "press Save; click 1125", "set cut 12 1", "set cut pattern 0.5", "set entry 392 1"}) {
     bad.push_back({"HorizontalRoughing", "--do", steps});
   }
   for (const std::vector<std::string> &words : bad) {

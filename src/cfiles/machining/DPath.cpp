@@ -45,7 +45,7 @@ ClsCycle CycleOf(const DrillToolRecord &tool, const MopFeedsSpeeds &feeds, const
           .clearance = aux.approachDistance,
           .increment = hole.stepIncrement,
           .dwell = DwellSeconds(hole, feeds.spindleSpeed),
-          .orient = mayShift && hole.shiftOn ? hole.shiftDistance : 0};
+          .orient = mayShift && hole.toolOrientation() ? hole.orientationAngle() : 0};
 }
 
 // The tool crosses to the next hole at this height, so a skim must clear both. None: where the cycle leaves it.
@@ -141,7 +141,7 @@ ElemArray<Vec3> DPath_CollectHoles(bool skipDuplicates, const MopRegions &curves
 void DPath_SortHoles(const MopHoleParams &params, ElemArray<Vec3> &holes) {
   const double angle = params.sortAngle * kRadiansPerDegree, tolerance = bs_GetTolerance(Tolerance::General);
   const Vec3 along{std::cos(angle), std::sin(angle), 0};
-  const Vec3 across = Cross(kAxisZ, along) * (params.sortFromPositiveSide ? -1 : 1);
+  const Vec3 across = Cross(kAxisZ, along) * (params.highToLow() ? -1 : 1);
   const auto inDirection = [](const Vec3 &direction) {
     return [direction](const Vec3 &a, const Vec3 &b) { return DotXY(a, direction) < DotXY(b, direction); };
   };

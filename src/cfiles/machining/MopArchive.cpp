@@ -6,7 +6,7 @@
 
 namespace {
 
-// The layout of the blocks is asserted in MopLayout.cpp. One that an old file did not have is written as zeros.
+// The layout of the blocks is asserted in MopFields.cpp. One that an old file did not have is written as zeros.
 template <class Block>
 void WriteBlock(const Block &block, OutputFile &file) {
   file.Write({reinterpret_cast<const char *>(&block), sizeof block});

@@ -158,8 +158,8 @@ MopCutParams ThreadCut(Unit unit) {
   cut.spare760 = 360;
   cut.leadCount = 1;
   cut.threadWidth = unit.Either(0.2, 0.01);
-  cut.setThreadDiameter(0.5);
-  cut.setThreadLength(unit.Either(2, 1));
+  cut.threadDiameter() = 0.5;
+  cut.threadLength() = unit.Either(2, 1);
   return cut;
 }
 

@@ -1,10 +1,11 @@
 // The parameter blocks of an operation: flat records whose bytes are the same in memory and in the part file.
 //
 // Lengths are in the part's unit, feeds in that unit a minute, angles in degrees; a switch is an int32, on unless 0.
-// What a field means depends on the type of the operation, and some serve two strategies: the comments say which, and
-// a second meaning has an accessor of its own. The codes are named in MopCodes.h. The
-// `spare` members fill every gap, so a block has no padding and a copy keeps all of its bytes. Each block but the frame
-// begins with its id, the stamp of its last change. A new block is all zeros.
+// What a field means depends on the type of the operation. One whose name misleads, or that has a second meaning, has
+// accessors with the name of its sheet's field: all code but the blocks' own files (Mop*.cpp) uses those. MopFields.cpp
+// lists every field with its place; the codes are named in MopCodes.h. The `spare` members fill every gap, so a block
+// has no padding and a copy keeps all of its bytes. Each block but the frame begins with its id, the stamp of its last
+// change. A new block is all zeros.
 #pragma once
 
 #include <cstdint>
@@ -23,7 +24,7 @@ struct MopCutParams {
   CutDirection cutDirection = CutDirection::Climb;
   std::int32_t spare36 = 0;
   double samplingFactor = 0;                                  // of the part in roughing, 0.1 to 1
-  std::int32_t cleanupPass = 0;                               // despite its name the cutter compensation: 0 none, 1 on
+  std::int32_t cleanupPass = 0;                               // compensation(): 0 none, 1 on
   std::int32_t sideFromModel = 0;                             // profiling: the part decides each curve's side
   StepoverMode finishStepoverMode = StepoverMode::PassCount;  // 2.5-axis finishing: Distance or Percent
   CutSide cutSide = CutSide::Bottom;
@@ -60,14 +61,14 @@ struct MopCutParams {
   std::int32_t spare252 = 0;
   double refToolDiameter = 0;  // re-machining: the tool that went before
   double restOverlap = 0;      // valleys
-  double finishStock = 0;      // advanced pocketing. Valleys: the thickness of the rest material
+  double finishStock = 0;      // advanced pocketing; restThickness()
   CutPattern pattern = CutPattern::Linear;
   std::int32_t spare284 = 0;
-  double totalDepth = 0;          // curve machining: the width of the band
+  double totalDepth = 0;
   std::int32_t cutBothSides = 0;  // curve machining
   StepdownMode stepdownMode = StepdownMode::Count;
   double roughStepdown = 0;
-  double finishStepdown = 0;  // StepdownMode::Percent: the percentage of the tool's diameter
+  double finishStepdown = 0;  // stepdownPercent()
   std::int32_t stepdownCount = 0;
   std::int32_t regionFirst = 0;  // on: all levels of a region, then the next region
   std::int32_t useGivenZ = 0;
@@ -76,14 +77,14 @@ struct MopCutParams {
   std::int32_t useBottomZ = 0;
   std::int32_t spare348 = 0;
   double bottomZ = 0;
-  std::int32_t cutAtRegionHeights = 0;  // "Clear Island Tops"
-  std::int32_t patternOption = 0;       // "Cleanup Pass" or "Corner Cleanup"
+  std::int32_t cutAtRegionHeights = 0;  // clearFlats()
+  std::int32_t patternOption = 0;       // cleanup(), vCutting()
   std::int32_t spare368 = 0;
   std::int32_t referenceTool = 0;  // of old part files; carried along, never followed
   std::int32_t optimizeBetweenLevels = 0;
   std::int32_t cornerRounding = 0;
-  double cornerValue1 = 0;
-  double cornerValue2 = 0;
+  double cornerValue1 = 0;  // roundingRadius()
+  double cornerValue2 = 0;  // smallestRoundingRadius()
   double smallestRoundedAngle = 0;
   double largestRoundedAngle = 0;
   std::int32_t arcFitFlags = 0;  // the planes in which arcs are fitted
@@ -91,13 +92,13 @@ struct MopCutParams {
   double arcFitTolerance = 0;
   double arcMinLength = 0;
   double arcMaxRadius = 0;
-  std::int32_t orderPasses = 0;  // "Use Smooth Cut Connections"
-  std::int32_t limitToPart = 0;
+  std::int32_t orderPasses = 0;    // smoothConnections()
+  std::int32_t limitToPart = 0;    // useModelDepth(), projectToPart()
   std::int32_t spare456[70] = {};  // reverse post milling lays its options and a path over these and all that follow
   double finishDepth = 0;          // -DBL_MAX: not set
   double roughDepth = 0;           // DBL_MAX: not set
   double threadStartAngle = 0;
-  double spare760 = 0;
+  double spare760 = 0;  // endAngle()
   std::int32_t spare768 = 0;
   std::int32_t spare772 = 0;
   std::int32_t leadCount = 0;
@@ -109,19 +110,86 @@ struct MopCutParams {
   double holeDiameter = 0;
   std::int32_t spare816[6] = {};
 
-  // 3-axis passes: all run one way. Thread milling: the width is cut in several steps.
+  // Cutter compensation, so that the control can correct the tool's radius.
+  std::int32_t &compensation() { return cleanupPass; }
+  std::int32_t compensation() const { return cleanupPass; }
+  // "Cleanup Pass" of lines, "Corner Cleanup" of profiles.
+  std::int32_t &cleanup() { return patternOption; }
+  std::int32_t cleanup() const { return patternOption; }
+  // "Use Smooth Cut Connections".
+  std::int32_t &smoothConnections() { return orderPasses; }
+  std::int32_t smoothConnections() const { return orderPasses; }
+  // "Clear Flats", "Clear Island Tops": levels of their own at the heights of what is flat.
+  std::int32_t &clearFlats() { return cutAtRegionHeights; }
+  std::int32_t clearFlats() const { return cutAtRegionHeights; }
+  // StepdownMode::Percent: of the tool's diameter.
+  double &stepdownPercent() { return finishStepdown; }
+  double stepdownPercent() const { return finishStepdown; }
+  double &roundingRadius() { return cornerValue1; }
+  double roundingRadius() const { return cornerValue1; }
+  double &smallestRoundingRadius() { return cornerValue2; }
+  double smallestRoundingRadius() const { return cornerValue2; }
+
+  // 2.5 axes: "Use 3D Model to Detect Depth".
+  std::int32_t &useModelDepth() { return limitToPart; }
+  std::int32_t useModelDepth() const { return limitToPart; }
+  // Reverse post milling and engraving on the 4th axis.
+  std::int32_t &projectToPart() { return limitToPart; }
+  std::int32_t projectToPart() const { return limitToPart; }
+
+  // 3-axis passes: all run one way.
   bool zigOnly() const { return finishStepoverMode != StepoverMode{}; }
   void setZigOnly(bool on) { finishStepoverMode = StepoverMode{on}; }
+
+  // Thread milling. With several steps the width is cut in more than one.
+  double &threadDiameter() { return roughDepth; }
+  double threadDiameter() const { return roughDepth; }
+  double &threadLength() { return holeDepth; }
+  double threadLength() const { return holeDepth; }
   bool multipleSteps() const { return zigOnly(); }
 
-  double threadDiameter() const { return roughDepth; }
-  void setThreadDiameter(double diameter) { roughDepth = diameter; }
-  double threadLength() const { return holeDepth; }
-  void setThreadLength(double length) { holeDepth = length; }
+  // Engraving: sharp corners are carved with the tool's flank.
+  std::int32_t &vCutting() { return patternOption; }
+  std::int32_t vCutting() const { return patternOption; }
 
-  // Pencil: a shorter stretch joins its neighbours.
+  // Pencil. A shorter stretch than the limits joins its neighbours; what is steeper than the angle is left out.
+  double &flatLimitLength() { return finishStepoverPercent; }
   double flatLimitLength() const { return finishStepoverPercent; }
+  double &steepLimitLength() { return finishStepoverDistance; }
   double steepLimitLength() const { return finishStepoverDistance; }
+  double &steepLimitAngle() { return cutAngle; }
+  double steepLimitAngle() const { return cutAngle; }
+
+  // Valleys: what is thinner is left.
+  double restThickness() const { return finishStock; }
+
+  // Curve machining.
+  double &bandWidth() { return totalDepth; }
+  double bandWidth() const { return totalDepth; }
+
+  // Finishing on the 4th axis, along the axis and about it. -DBL_MAX and DBL_MAX: the part's ends.
+  double &lowLimit() { return finishDepth; }
+  double lowLimit() const { return finishDepth; }
+  double &highLimit() { return roughDepth; }
+  double highLimit() const { return roughDepth; }
+  double &startAngle() { return threadStartAngle; }
+  double startAngle() const { return threadStartAngle; }
+  double &endAngle() { return spare760; }
+  double endAngle() const { return spare760; }
+
+  // Engraving on the 4th axis: so many passes down to a depth, and finishing ones on from there.
+  std::int32_t &roughPasses() { return useGivenZ; }
+  std::int32_t roughPasses() const { return useGivenZ; }
+  std::int32_t &roughPassCount() { return stepdownCount; }
+  std::int32_t roughPassCount() const { return stepdownCount; }
+  double &roughPassDepth() { return roughStepdown; }
+  double roughPassDepth() const { return roughStepdown; }
+  std::int32_t &finishPasses() { return useBottomZ; }
+  std::int32_t finishPasses() const { return useBottomZ; }
+  std::int32_t &finishPassCount() { return passCount; }
+  std::int32_t finishPassCount() const { return passCount; }
+  double &finishPassDepth() { return stepoverDistance; }
+  double finishPassDepth() const { return stepoverDistance; }
 
   CurveCut curveCut() const { return static_cast<CurveCut>(pattern); }
   RotaryCut rotaryCut() const { return static_cast<RotaryCut>(pattern); }
@@ -135,7 +203,7 @@ void mop_InitParams(bool metric, MopCutParams &cut);
 struct MopEntryExitParams {
   ObjectId id = 0;
   LeadKind engageKind = LeadKind::None;  // profiling's Line and Arc have the measures of the Ramp and the VerticalArc
-  double relinkEngageLength = 0;         // the vertical lead of a toolpath that is linked anew
+  double relinkEngageLength = 0;         // approachDistance(), edgeClearance()
   double engageRampLength = 0;
   double engageRampAngle = 0;
   double engageArcRadius = 0;
@@ -146,7 +214,7 @@ struct MopEntryExitParams {
   double approachLineLength = 0;
   LeadKind retractKind = LeadKind::None;
   std::int32_t spare76 = 0;
-  double relinkRetractLength = 0;
+  double relinkRetractLength = 0;  // departureDistance()
   double retractRampLength = 0;
   double retractRampAngle = 0;
   double retractArcRadius = 0;
@@ -162,7 +230,7 @@ struct MopEntryExitParams {
   double rampDistance = 0;
   double rampAngleDeg = 0;
   double helixRadius = 0;
-  std::int32_t rampByPitch = 0;  // hole pocketing: by rampPitch, not by rampAngle
+  std::int32_t rampByPitch = 0;  // these three: the helix of hole pocketing, see the accessors
   std::int32_t spare196 = 0;
   double rampAngle = 0;
   double rampPitch = 0;
@@ -193,6 +261,24 @@ struct MopEntryExitParams {
   std::int32_t leadsOnEveryLevel = 0;
   LinkMode linkMode = LinkMode::ClearancePlane;
   double linkClearance = 0;  // added to the skim height
+
+  // The last stretch above a cut, at the approach feed, and the first one after it.
+  double &approachDistance() { return relinkEngageLength; }
+  double approachDistance() const { return relinkEngageLength; }
+  double &departureDistance() { return relinkRetractLength; }
+  double departureDistance() const { return relinkRetractLength; }
+
+  // Thread milling: how far the leads stay from the thread.
+  double &edgeClearance() { return relinkEngageLength; }
+  double edgeClearance() const { return relinkEngageLength; }
+
+  // Hole pocketing: the way down is given by its height a turn, or by its angle.
+  std::int32_t &helixByHeight() { return rampByPitch; }
+  std::int32_t helixByHeight() const { return rampByPitch; }
+  double &helixHeight() { return rampPitch; }
+  double helixHeight() const { return rampPitch; }
+  double &helixAngle() { return rampAngle; }
+  double helixAngle() const { return rampAngle; }
 };
 
 struct MopClearanceParams {
@@ -249,14 +335,23 @@ struct MopHoleParams {
   ClsTapVariant tapOption = ClsTapVariant::None;
   ClsCycleSubType tapCycle = ClsCycleSubType::None;
   ClsCycleSubType boreCycle = ClsCycleSubType::None;  // of boring and reverse boring
-  double shiftDistance = 0;  // despite its name an angle: the spindle's, when the tool comes out
-  std::int32_t shiftOn = 0;
+  double shiftDistance = 0;                           // orientationAngle()
+  std::int32_t shiftOn = 0;                           // toolOrientation()
   std::int32_t spare84 = 0;
   double sortAngle = 0;                   // the direction of the rows
-  std::int32_t sortFromPositiveSide = 0;  // the first row is: 0 the rightmost of that direction, 1 the leftmost
+  std::int32_t sortFromPositiveSide = 0;  // highToLow()
   std::int32_t sortOneWay = 0;
   std::int32_t sortHoles = 0;
   std::int32_t skipDuplicateHoles = 0;
+
+  // Boring: the spindle stops at this angle before the tool comes out.
+  std::int32_t &toolOrientation() { return shiftOn; }
+  std::int32_t toolOrientation() const { return shiftOn; }
+  double &orientationAngle() { return shiftDistance; }
+  double orientationAngle() const { return shiftDistance; }
+  // The first row is the rightmost of that direction; on: the leftmost.
+  std::int32_t &highToLow() { return sortFromPositiveSide; }
+  std::int32_t highToLow() const { return sortFromPositiveSide; }
 };
 
 struct MopHoleAuxParams {

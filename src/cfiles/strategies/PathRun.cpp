@@ -24,12 +24,12 @@ void SpellOutVerticalLeads(MopEntryExitParams &block) {
   if (block.engageKind == LeadKind::VerticalApproach) {
     block.engageKind = LeadKind::None;
     block.approachMode = Approach::Vertical;
-    block.approachOffset = block.relinkEngageLength;
+    block.approachOffset = block.approachDistance();
   }
   if (block.retractKind == LeadKind::VerticalApproach) {
     block.retractKind = LeadKind::None;
     block.departureMode = Approach::Vertical;
-    block.departureOffset = block.relinkRetractLength;
+    block.departureOffset = block.departureDistance();
   }
 }
 

@@ -5,18 +5,36 @@
 
 #include <cstdint>
 #include <functional>
+#include <type_traits>
 #include <vector>
+
+// A field, named by its member or by the accessor that hands it out.
+template <class Block, class Value>
+class FieldOf {
+ public:
+  FieldOf(Value Block::*field) : reach([field](Block &block) -> Value & { return block.*field; }) {}
+  FieldOf(Value &(Block::*accessor)()) : reach([accessor](Block &block) -> Value & { return (block.*accessor)(); }) {}
+
+  Value &In(Block &block) const { return reach(block); }
+  Value In(const Block &block) const { return reach(const_cast<Block &>(block)); }  // to reach a field changes nothing
+
+ private:
+  std::function<Value &(Block &)> reach;
+};
 
 template <class Block>
 struct Tie {
   template <class Value>
-  Tie(Value &member, Value Block::*field) : Tie(member, field, field) {}
+  using Field = FieldOf<Block, std::type_identity_t<Value>>;
+
+  template <class Value>
+  Tie(Value &member, Field<Value> field) : Tie(member, field, field) {}
 
   // For a value that the block holds twice: it is read from `field` and written to both.
   template <class Value>
-  Tie(Value &member, Value Block::*field, Value Block::*twin)
-      : load([&member, field](const Block &block) { member = block.*field; }),
-        save([&member, field, twin](Block &block) { block.*field = block.*twin = member; }) {}
+  Tie(Value &member, Field<Value> field, Field<Value> twin)
+      : load([&member, field](const Block &block) { member = field.In(block); }),
+        save([&member, field, twin](Block &block) { field.In(block) = twin.In(block) = member; }) {}
 
   // For a page's own rule.
   Tie(std::function<void(const Block &)> loadRule, std::function<void(Block &)> saveRule)
@@ -54,7 +72,7 @@ Tie<Block> Recoded(Code &member, StoredCode Block::*field) {
 
 // For a field that may hold `notSet`: the member then starts from `standIn`, and that is stored.
 template <class Block>
-Tie<Block> UnlessNotSet(double &member, double Block::*field, double notSet, double standIn) {
-  return {[=, &member](const Block &block) { member = block.*field == notSet ? standIn : block.*field; },
-          [&member, field](Block &block) { block.*field = member; }};
+Tie<Block> UnlessNotSet(double &member, FieldOf<Block, double> field, double notSet, double standIn) {
+  return {[=, &member](const Block &block) { member = field.In(block) == notSet ? standIn : field.In(block); },
+          [&member, field](Block &block) { field.In(block) = member; }};
 }

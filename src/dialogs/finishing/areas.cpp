@@ -17,7 +17,7 @@ class CFinishZLevels : public OperationPage {
  private:
   Ties<Cut> CutTies() override {
     return {{bottomEnabled, &Cut::useBottomZ},
-            UnlessNotSet(bottom, &Cut::bottomZ, -DBL_MAX, scene.PartOrOrigin().min.z)};
+            UnlessNotSet<Cut>(bottom, &Cut::bottomZ, -DBL_MAX, scene.PartOrOrigin().min.z)};
   }
 
   Dialog Describe() override {

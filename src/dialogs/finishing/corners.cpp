@@ -43,10 +43,10 @@ class CPencilTraceAdvParamsDlg : public OperationPage {
   Ties<Cut> CutTies() override {
     return {{splitCuts, &Cut::splitCuts},
             {splitAngle, &Cut::steepAngle},
-            {splitLimitLength, &Cut::finishStepoverPercent, &Cut::finishStepoverDistance},
+            {splitLimitLength, &Cut::flatLimitLength, &Cut::steepLimitLength},
             {cutOutput, &Cut::cutOutput},
             {steepDirection, &Cut::steepOption},
-            {steepLimitAngle, &Cut::cutAngle},
+            {steepLimitAngle, &Cut::steepLimitAngle},
             {maxIncludedAngle, &Cut::maxIncludedAngle}};
   }
 

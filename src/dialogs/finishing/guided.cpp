@@ -88,7 +88,7 @@ class CCurveParamsDlg : public OperationPage {
   Ties<Cut> CutTies() override {
     return {Recoded(cutType, &Cut::pattern),
             {startSide, &Cut::cutSide},
-            {bandWidth, &Cut::totalDepth},
+            {bandWidth, &Cut::bandWidth},
             Switch(cutBothSides, &Cut::cutBothSides)};
   }
 
@@ -171,7 +171,7 @@ class CRevPostParams : public OperationPage {
                           // A path that doesn't fit has been refused.
                           if (toolpathFile != loadedFile) (void)mop_SetProgramPath(toolpathFile.toStdString(), cut);
                         }};
-    return {{projectToPart, &Cut::limitToPart}, file};
+    return {{projectToPart, &Cut::projectToPart}, file};
   }
 
   Dialog Describe() override {

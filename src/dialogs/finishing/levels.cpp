@@ -79,7 +79,7 @@ class CHfinishEngRet : public OperationPage {
  private:
   Ties<EntryExit> EntryExitTies() override {
     return {{engageRetractKind, &EntryExit::engageKind, &EntryExit::retractKind},
-            {verticalApproach, &EntryExit::relinkEngageLength, &EntryExit::relinkRetractLength},
+            {verticalApproach, &EntryExit::approachDistance, &EntryExit::departureDistance},
             {linearExtension, &EntryExit::engageSideLineLength, &EntryExit::retractSideLineLength},
             {radialExtension, &EntryExit::engageSideArcRadius, &EntryExit::retractSideArcRadius},
             {applyAtEachLevel, &EntryExit::leadsOnEveryLevel}};

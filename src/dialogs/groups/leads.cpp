@@ -15,7 +15,8 @@ Ties<MopEntryExitParams> CutTransfer::EntryExitTies() {
                                 [this](EntryExit &block) {
                                   if (transfer != Reversed(block.linkMode)) block.linkMode = Reversed(transfer);
                                 }};
-  return {storedReversed ? reversed : Tie(transfer, &EntryExit::linkMode), {skimClearance, &EntryExit::linkClearance}};
+  return {storedReversed ? reversed : Tie<EntryExit>(transfer, &EntryExit::linkMode),
+          {skimClearance, &EntryExit::linkClearance}};
 }
 
 Group CutTransfer::Describe(const Ids &ids) {

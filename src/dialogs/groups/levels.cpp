@@ -12,10 +12,10 @@ Bound BelowTop(const std::int32_t &bottomOn, const double &top) {
 
 Ties<MopCutParams> LevelRange::CutTies() {
   return {{topOn, &Cut::useGivenZ},
-          UnlessNotSet(topZ, &Cut::givenZ, DBL_MAX, scene.PartOrOrigin().max.z),
+          UnlessNotSet<Cut>(topZ, &Cut::givenZ, DBL_MAX, scene.PartOrOrigin().max.z),
           {bottomOn, &Cut::useBottomZ},
-          UnlessNotSet(bottomZ, &Cut::bottomZ, -DBL_MAX, scene.PartOrOrigin().min.z),
-          {clearFlats, &Cut::cutAtRegionHeights}};
+          UnlessNotSet<Cut>(bottomZ, &Cut::bottomZ, -DBL_MAX, scene.PartOrOrigin().min.z),
+          {clearFlats, &Cut::clearFlats}};
 }
 
 Group LevelRange::Describe() {

@@ -1,9 +1,9 @@
 #include "dialogs/groups/passes.h"
 
 Ties<MopCutParams> CountedPasses::CutTies() {
-  return {{roughPasses, &Cut::useGivenZ},     {roughPassCount, &Cut::stepdownCount},
-          {roughDepth, &Cut::roughStepdown},  {finishPasses, &Cut::useBottomZ},
-          {finishPassCount, &Cut::passCount}, {finishDepth, &Cut::stepoverDistance}};
+  return {{roughPasses, &Cut::roughPasses},         {roughPassCount, &Cut::roughPassCount},
+          {roughDepth, &Cut::roughPassDepth},       {finishPasses, &Cut::finishPasses},
+          {finishPassCount, &Cut::finishPassCount}, {finishDepth, &Cut::finishPassDepth}};
 }
 
 Group CountedPasses::Describe(const QString &roughLabel, const QString &finishLabel, int picture) {

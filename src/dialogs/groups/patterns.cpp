@@ -42,7 +42,7 @@ Row ParallelLines::StartRow() {
 Ties<MopCutParams> AreaPattern::CutTies() {
   const Tie<Cut> start{[this](const Cut &cut) { offsetStart = startSide = cut.cutSide; },
                        [this](Cut &cut) { cut.cutSide = Start(); }};
-  return {{cutPattern, &Cut::pattern}, start, {cutAngle, &Cut::cutAngle}, {cleanupPass, &Cut::patternOption}};
+  return {{cutPattern, &Cut::pattern}, start, {cutAngle, &Cut::cutAngle}, {cleanupPass, &Cut::cleanup}};
 }
 
 CutPattern AreaPattern::Pictured() const {

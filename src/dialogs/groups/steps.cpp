@@ -26,7 +26,7 @@ Group Stepover::Describe(const Ids &ids) {
 
 Ties<MopCutParams> Stepdown::CutTies() {
   return {{mode, &Cut::stepdownMode},
-          {stepdownPercent, &Cut::finishStepdown},
+          {stepdownPercent, &Cut::stepdownPercent},
           {stepdownDistance, &Cut::roughStepdown},
           {levelCount, &Cut::stepdownCount}};
 }

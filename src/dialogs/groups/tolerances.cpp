@@ -26,7 +26,7 @@ Group Tolerances::Describe(int pictureId, const Arrows &inner, const Arrows &out
 Ties<MopCutParams> PlanarTolerances::CutTies() {
   return {{tolerance, ofFinishing ? &Cut::outtol : &Cut::intol},
           {stockAllowance, ofFinishing ? &Cut::finishStock : &Cut::stock},
-          {compensation, &Cut::cleanupPass}};
+          {compensation, &Cut::compensation}};
 }
 
 Group PlanarTolerances::Describe(const Ids &ids) {

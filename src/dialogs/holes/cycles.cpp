@@ -135,8 +135,9 @@ class BorePage : public CyclePage {
   using CyclePage::CyclePage;
 
   Ties<Hole> HoleTies() override {
-    return WithCommonTies(
-        {{boreType, &Hole::boreCycle}, {toolOrientation, &Hole::shiftOn}, {orientationAngle, &Hole::shiftDistance}});
+    return WithCommonTies({{boreType, &Hole::boreCycle},
+                           {toolOrientation, &Hole::toolOrientation},
+                           {orientationAngle, &Hole::orientationAngle}});
   }
 
   Group CycleGroup(const QString &label, const std::vector<Combo::Item> &types, int depthSpin, int picture) {
@@ -234,7 +235,7 @@ class CRegionSortParams : public OperationPage {
     return {{sortPoints, &Hole::sortHoles},
             {removeDuplicates, &Hole::skipDuplicateHoles},
             {startAngle, &Hole::sortAngle},
-            {highToLow, &Hole::sortFromPositiveSide},
+            {highToLow, &Hole::highToLow},
             {oneWay, &Hole::sortOneWay}};
   }
 

@@ -64,9 +64,9 @@ class CHolePocketingEngRet : public OperationPage {
  private:
   Ties<EntryExit> EntryExitTies() override {
     return {{helixDiameter, &EntryExit::helixDiameter},
-            {byHeight, &EntryExit::rampByPitch},
-            {helixAngle, &EntryExit::rampAngle},
-            {helixHeight, &EntryExit::rampPitch},
+            {byHeight, &EntryExit::helixByHeight},
+            {helixAngle, &EntryExit::helixAngle},
+            {helixHeight, &EntryExit::helixHeight},
             {approachDistance, &EntryExit::verticalApproachDistance}};
   }
 
@@ -102,8 +102,8 @@ class CThreadParams : public OperationPage {
   Ties<Cut> CutTies() override {
     return {{threadType, &Cut::threadType},
             {threadHand, &Cut::threadHand},
-            {threadDiameter, &Cut::roughDepth},
-            {threadLength, &Cut::holeDepth},
+            {threadDiameter, &Cut::threadDiameter},
+            {threadLength, &Cut::threadLength},
             {leadCount, &Cut::leadCount},
             {startAngle, &Cut::threadStartAngle},
             Recoded(multipleSteps, &Cut::finishStepoverMode),
@@ -187,7 +187,7 @@ class CThreadEngRet : public OperationPage {
     return {BothWays(linearApproach, &EntryExit::approachMode, &EntryExit::departureMode, Approach::Line),
             BothWays(radialEngage, &EntryExit::engageKind, &EntryExit::retractKind, LeadKind::Arc),
             {approachLength, &EntryExit::approachLineLength, &EntryExit::departureLineLength},
-            {edgeClearance, &EntryExit::relinkEngageLength, &EntryExit::relinkRetractLength}};
+            {edgeClearance, &EntryExit::edgeClearance, &EntryExit::departureDistance}};
   }
 
   Dialog Describe() override {

@@ -8,7 +8,7 @@
 
 class PatternDialog : public Form, public BlockTies {
  protected:
-  Ties<Cut> CutTies() override { return {{side, &Cut::cutSide}, {cleanup, &Cut::patternOption}}; }
+  Ties<Cut> CutTies() override { return {{side, &Cut::cutSide}, {cleanup, &Cut::cleanup}}; }
 
   Group DirectionGroup(const QString &cleanupLabel, Picture::Rule picture, const Direction::Ids &ids = {});
   Group SideGroup();

@@ -64,7 +64,7 @@ class CEngraveCutLevelsAdvPage : public OperationPage {
     return {{global.tolerance, &Cut::intol},
             Recoded(cutControl, &Cut::pattern),
             {side, &Cut::cutSide},
-            {vCutting, &Cut::patternOption}};
+            {vCutting, &Cut::vCutting}};
   }
 
   Dialog Describe() override {

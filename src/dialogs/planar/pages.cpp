@@ -6,7 +6,7 @@
 #include "dialogs/groups/leads.h"
 
 Ties<MopCutParams> CutLevelsAdvPage::CutTies() {
-  return {{depths.useModelDepth, &Cut::limitToPart}, {clearIslandTops, &Cut::cutAtRegionHeights}};
+  return {{depths.useModelDepth, &Cut::useModelDepth}, {clearIslandTops, &Cut::clearFlats}};
 }
 
 Dialog CutLevelsAdvPage::Describe() {

@@ -15,7 +15,7 @@ class ProfilePage : public OperationPage {
   ProfilePage() : OperationPage(tr("Cut Parameters")) {}
 
   Ties<Cut> CutTies() override {
-    return {{side, &Cut::cutSide}, {detectSideFromModel, &Cut::sideFromModel}, {cornerCleanup, &Cut::patternOption}};
+    return {{side, &Cut::cutSide}, {detectSideFromModel, &Cut::sideFromModel}, {cornerCleanup, &Cut::cleanup}};
   }
 
   Column CommonGroups(const Direction::Ids &ids, const Bound &stockBound) {

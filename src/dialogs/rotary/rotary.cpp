@@ -58,10 +58,10 @@ class C4thAxisParallelFinishParams : public OperationPage {
   Ties<Cut> CutTies() override {
     const BoundingBox part = scene.PartOrOrigin();
     const int axis = scene.rotaryAboutX ? 0 : 1;
-    return {UnlessNotSet(lowLimit, &Cut::finishDepth, -DBL_MAX, part.min[axis]),
-            UnlessNotSet(highLimit, &Cut::roughDepth, DBL_MAX, part.max[axis]),
-            {startAngle, &Cut::threadStartAngle},
-            {endAngle, &Cut::spare760},
+    return {UnlessNotSet<Cut>(lowLimit, &Cut::lowLimit, -DBL_MAX, part.min[axis]),
+            UnlessNotSet<Cut>(highLimit, &Cut::highLimit, DBL_MAX, part.max[axis]),
+            {startAngle, &Cut::startAngle},
+            {endAngle, &Cut::endAngle},
             Recoded(cutAxis, &Cut::pattern),
             {cutOrder, &Cut::cutSide}};
   }
@@ -107,9 +107,9 @@ class C4AxisParallelStepControl : public OperationPage {
   Ties<Cut> CutTies() override {
     const double height = bbox_Size(scene.PartOrOrigin()).z;
     return {Switch(topOn, &Cut::useGivenZ),
-            UnlessNotSet(topValue, &Cut::givenZ, DBL_MAX, height / 4),
+            UnlessNotSet<Cut>(topValue, &Cut::givenZ, DBL_MAX, height / 4),
             {bottomOn, &Cut::useBottomZ},
-            UnlessNotSet(bottomValue, &Cut::bottomZ, -DBL_MAX, height / 8)};
+            UnlessNotSet<Cut>(bottomValue, &Cut::bottomZ, -DBL_MAX, height / 8)};
   }
 
   Dialog Describe() override {
@@ -146,7 +146,7 @@ class C4AxisEngrave : public OperationPage {
 
  private:
   Ties<Cut> CutTies() override {
-    return {{global.tolerance, &Cut::intol, &Cut::outtol}, {projectCurves, &Cut::limitToPart}};
+    return {{global.tolerance, &Cut::intol, &Cut::outtol}, {projectCurves, &Cut::projectToPart}};
   }
 
   Dialog Describe() override {

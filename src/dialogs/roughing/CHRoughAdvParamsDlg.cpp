@@ -5,7 +5,7 @@
 Ties<MopCutParams> CFaceAdvParamsPage::CutTies() {
   return {{arcFitPlanes, &Cut::arcFitFlags},
           {fittingTolerance, &Cut::arcFitTolerance},
-          {smoothConnections, &Cut::orderPasses}};
+          {smoothConnections, &Cut::smoothConnections}};
 }
 
 Dialog CFaceAdvParamsPage::Describe() { return {{{ArcsGroup(), TransitionsGroup(575, 576)}}}; }
@@ -28,7 +28,7 @@ Group CFaceAdvParamsPage::TransitionsGroup(int smoothPicture, int plainPicture) 
 
 Ties<MopCutParams> CHRoughAdvParamsDlg::CutTies() {
   Ties<Cut> ties = CFaceAdvParamsPage::CutTies();
-  ties.insert(ties.end(), {{cutRounding, &Cut::cornerRounding}, {roundingRadius, &Cut::cornerValue1}});
+  ties.insert(ties.end(), {{cutRounding, &Cut::cornerRounding}, {roundingRadius, &Cut::roundingRadius}});
   return ties;
 }
 

@@ -22,7 +22,7 @@ class CPlungeRoughEngRet : public OperationPage {
   CPlungeRoughEngRet() : OperationPage(tr("Engage/Retract")) {}
 
  private:
-  Ties<EntryExit> EntryExitTies() override { return {{approachDistance, &EntryExit::relinkEngageLength}}; }
+  Ties<EntryExit> EntryExitTies() override { return {{approachDistance, &EntryExit::approachDistance}}; }
 
   Dialog Describe() override {
     const Group approach{tr("Cut Engage/Retract"),

@@ -123,8 +123,8 @@ void Shop::SetValues(MopType type, MopBlocks &blocks) const {
   MopCutParams &cut = blocks.strategy->cut;
   cut.intol = cut.outtol = 0.1 * unit;
   if (type == MopType::ThreadMilling) {
-    cut.setThreadDiameter(10 * unit);
-    cut.setThreadLength(2 * unit);
+    cut.threadDiameter() = 10 * unit;
+    cut.threadLength() = 2 * unit;
     return;
   }
   if (type == MopType::ReversePostMilling) {

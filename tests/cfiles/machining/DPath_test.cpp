@@ -178,7 +178,7 @@ TEST(DPath, SortsScatteredRows) {
     for (int row = 0; row < 4; ++row) {
       for (int i = 0; i < 9; ++i) {
         const Vec3 local{5.0 * (row % 2 && !params.sortOneWay ? -i : i),
-                         5.0 * (params.sortFromPositiveSide ? -row : row) + random.Real(0, 0.008), 0};
+                         5.0 * (params.highToLow() ? -row : row) + random.Real(0, 0.008), 0};
         array_Append(origin + bs_RotateVector(local, kAxisZ, params.sortAngle * kRadiansPerDegree), holes);
       }
     }

@@ -191,7 +191,7 @@ Blocks Unstored(const OldRecord &record, ObjectId firstTool) {
   MopCutParams &cut = op.strategy.emplace().cut;
   if (record.version > 2) mop_InitParams(false, cut);
   cut.samplingFactor = 1;
-  if (record.version == 4) cut.cornerValue2 = 0;
+  if (record.version == 4) cut.smallestRoundingRadius() = 0;
   if (record.version == 2.54) cut.referenceTool = firstTool;
   return BlocksOf(op);
 }

@@ -10,30 +10,39 @@ MopBlocks BlocksOf(MopType type, bool metric) {
           .hole = mop_HoleDefaults(type, metric)};
 }
 
-// By their places in the part file, against a related operation.
+// Against a related operation.
 TEST(MopDefaults, DifferBetweenOperationsAsTheSheetsShow) {
   using enum MopType;
   const struct {
     MopType from, to;
     const char *changes;
   } kCases[] = {
-      {HorizontalRoughing, Facing, "cut 56 2; cut 232 25; cut 240 0.125; cut 280 2; cut 364 0"},
+      {HorizontalRoughing, Facing,
+       "cut finishStepoverMode 2; cut finishStepoverPercent 25; cut finishStepoverDistance 0.125; cut pattern 2; cut "
+       "cleanup 0"},
       {Pocketing, AdvancedPocketing,
-       "entry 4 5; entry 32 0.25; entry 40 3; entry 64 0.25; entry 72 5; entry 88 0.25; entry 104 0.25; entry 112 3; "
-       "entry 136 0.25"},
-      {HorizontalFinishing, Profiling, "cut 32 0; cut 96 1; cut 304 0.25; cut 312 50"},
-      {HorizontalFinishing, HorizontalHillMachining, "cut 176 1; cut 184 45; cut 336 0; cut 352 0"},
-      {ParallelFinishing, ValleyReMachining, "cut 264 0.125; cut 272 0.01"},
-      {SpiralMachining, Between2Curves, "cut 32 2; cut 288 0.25; cut 296 1"},
+       "entry engageKind 5; entry engageArcRadius 0.25; entry approachMode 3; entry approachLineLength 0.25; entry "
+       "retractKind 5; entry retractRampLength 0.25; entry retractArcRadius 0.25; entry departureMode 3; "
+       "entry departureLineLength 0.25"},
+      {HorizontalFinishing, Profiling,
+       "cut cutDirection 0; cut passCount 1; cut roughStepdown 0.25; cut finishStepdown 50"},
+      {HorizontalFinishing, HorizontalHillMachining, "cut flatAngle 1; cut steepAngle 45; cut givenZ 0; cut bottomZ 0"},
+      {ParallelFinishing, ValleyReMachining, "cut restOverlap 0.125; cut restThickness 0.01"},
+      {SpiralMachining, Between2Curves, "cut cutDirection 2; cut totalDepth 0.25; cut cutBothSides 1"},
       {Profiling, AdvancedProfiling, ""},
       {None, HolePocketing,
-       "cut 8 0.001; cut 16 0.001; cut 64 2; cut 72 0.125; cut 80 25; cut 88 0.01; cut 96 100; cut 300 2; "
-       "cut 304 0.25; cut 312 50; cut 320 5; cut 800 1; cut 808 0.5; entry 4 1; entry 72 1; entry 152 0.025; "
-       "entry 192 1; entry 200 20; entry 208 0.5; entry 216 0.25; entry 384 0.0625"},
-      {Drilling, Tapping, "hole 4 110; hole 36 0; hole 40 0; hole 48 0; hole 60 13; hole 64 9"},
-      {Boring, ReverseBoring, "hole 4 130; hole 68 8"}};
+       "cut intol 0.001; cut outtol 0.001; cut stepoverMode 2; cut stepoverDistance 0.125; cut stepoverPercent 25; cut "
+       "scallopHeight 0.01; cut passCount 100; cut stepdownMode 2; "
+       "cut roughStepdown 0.25; cut stepdownPercent 50; cut stepdownCount 5; cut holeDepth 1; cut holeDiameter 0.5; "
+       "entry engageKind 1; entry retractKind 1; entry verticalApproachDistance 0.025; "
+       "entry helixByHeight 1; entry helixAngle 20; entry helixHeight 0.5; entry helixDiameter 0.25; entry "
+       "linkClearance 0.0625"},
+      {Drilling, Tapping,
+       "hole cycleType 110; hole drillCycle 0; hole countersinkDiameter 0; hole stepIncrement 0; hole tapOption 13; "
+       "hole tapCycle 9"},
+      {Boring, ReverseBoring, "hole cycleType 130; hole boreCycle 8"}};
   for (const auto &[from, to, changes] : kCases) {
-    EXPECT_EQ(ChangedFields(BlocksOf(from, false), BlocksOf(to, false)), changes);
+    EXPECT_EQ(ChangedFields(BlocksOf(from, false), BlocksOf(to, false), to), changes);
   }
 }
 

@@ -5,10 +5,12 @@
 #include <charconv>
 #include <cstring>
 #include <span>
-#include <vector>
+#include <string>
+#include <utility>
 
 #include "cfiles/base/text/MStr.h"
 #include "cfiles/base/text/text.h"
+#include "cfiles/machining/MopFields.h"
 
 namespace {
 
@@ -29,36 +31,38 @@ Bytes BytesOfStrategy(MopBlocks &blocks) {
   return blocks.strategy ? BytesOf(*blocks.strategy.*member) : Bytes();
 }
 
-// Every four bytes outside a double are an int32.
-struct Layout {
-  std::string_view name;
-  Bytes (*find)(MopBlocks &);
-  std::vector<int> lengths, otherDoubles;
+using FindBytes = Bytes (*)(MopBlocks &);
+using BlockEntry = std::pair<std::string_view, FindBytes>;
+const BlockEntry kBlocks[] = {
+    {"cut", BytesOfStrategy<&MopStrategy::cut>},        {"entry", BytesOfStrategy<&MopStrategy::entryExit>},
+    {"clearance", BytesIfThere<&MopBlocks::clearance>}, {"feeds", BytesIfThere<&MopBlocks::feeds>},
+    {"hole", BytesIfThere<&MopBlocks::hole>},           {"holeaux", BytesIfThere<&MopBlocks::holeAux>},
+    {"rotate", BytesIfThere<&MopBlocks::rotation>}};
 
-  bool IsDouble(int at) const { return std::ranges::count(lengths, at) + std::ranges::count(otherDoubles, at) > 0; }
-  bool IsField(int at, Bytes block) const {
-    return at >= 0 && at < std::ssize(block) && at % 4 == 0 && !IsDouble(at - 4);
-  }
-};
+Bytes FindBlock(std::string_view name, MopBlocks &blocks) {
+  return std::ranges::find(kBlocks, name, &BlockEntry::first)->second(blocks);
+}
 
-const Layout kLayouts[] = {{"cut",
-                            BytesOfStrategy<&MopStrategy::cut>,
-                            {8,   16,  24,  72,  88,  120, 128, 136, 144, 152, 160, 200, 216, 240, 256, 264,
-                             272, 288, 304, 336, 352, 384, 392, 424, 432, 440, 736, 744, 792, 800, 808},
-                            {40, 80, 104, 176, 184, 208, 232, 312, 400, 408, 752, 760}},
-                           {"entry",
-                            BytesOfStrategy<&MopStrategy::entryExit>,
-                            {8,   16,  32,  48,  64,  80,  88,  104, 120, 136, 152, 160, 168, 184, 208,
-                             216, 232, 240, 256, 272, 288, 304, 312, 328, 336, 344, 352, 360, 368, 384},
-                            {24, 56, 96, 128, 176, 200, 248, 280}},
-                           {"clearance", BytesIfThere<&MopBlocks::clearance>, {16, 24, 32, 40, 48}, {8}},
-                           {"feeds",
-                            BytesIfThere<&MopBlocks::feeds>,
-                            {96, 104, 112, 120, 128, 136, 144},
-                            {8, 48, 88, 160, 168, 176, 184, 224, 232, 240, 248}},
-                           {"hole", BytesIfThere<&MopBlocks::hole>, {8, 40, 48}, {24, 72, 88}},
-                           {"holeaux", BytesIfThere<&MopBlocks::holeAux>, {8, 16}, {}},
-                           {"rotate", BytesIfThere<&MopBlocks::rotation>, {}, {8, 16}}};
+const MopBlockFields *FindFields(std::string_view block) {
+  const std::span<const MopBlockFields> table = mop_FieldTable();
+  const auto found = std::ranges::find(table, block, &MopBlockFields::block);
+  return found == table.end() ? nullptr : &*found;
+}
+
+// Every four bytes that have no name are an int32.
+MopField FieldAt(std::span<const MopField> fields, int at, MopType type) {
+  const MopField *field = mop_FieldAt(fields, at, type);
+  return field ? *field : MopField{.offset = at};
+}
+
+// By its name or its place.
+std::optional<MopField> FindField(std::span<const MopField> fields, std::string_view word) {
+  if (const MopField *field = mop_FieldNamed(fields, word)) return *field;
+  const int at = text_ParseInt(word).value_or(-1);
+  const auto holds = [at](const MopField &field) { return field.offset < at && at < field.offset + field.Size(); };
+  if (at < 0 || at % 4 != 0 || std::ranges::any_of(fields, holds)) return {};
+  return FieldAt(fields, at, MopType::None);
+}
 
 template <class Value>
 bool Store(std::optional<Value> value, char &field) {
@@ -80,53 +84,52 @@ std::string TextOf(const char &field) {
   return {text, std::to_chars(text, std::end(text), Load<Value>(field)).ptr};
 }
 
-std::string FieldText(const Layout &layout, Bytes block, int at) {
-  return layout.IsDouble(at) ? TextOf<double>(block[at]) : TextOf<std::int32_t>(block[at]);
-}
-
-// The others keep a percentage there.
-bool FinishStepdownIsLength(MopType type) {
-  using enum MopType;
-  constexpr MopType kTypes[] = {Facing,      Pocketing, AdvancedPocketing,  Profiling, AdvancedProfiling,
-                                ReMachining, Engraving, FourthAxisEngraving};
-  return std::ranges::count(kTypes, type) > 0;
+std::string ValueText(const MopField &field, Bytes block) {
+  return field.kind == MopFieldKind::Whole ? TextOf<std::int32_t>(block[field.offset])
+                                           : TextOf<double>(block[field.offset]);
 }
 
 }  // namespace
 
-bool IsBlockName(std::string_view word) { return std::ranges::count(kLayouts, word, &Layout::name) > 0; }
+bool IsBlockName(std::string_view word) { return FindFields(word) != nullptr; }
 
 bool SetField(std::string_view assignment, MopBlocks &blocks) {
-  const Layout *layout = std::ranges::find(kLayouts, MStr_TakeWord(assignment), &Layout::name);
-  const int at = text_ParseInt(MStr_TakeWord(assignment)).value_or(-1);
-  if (layout == std::end(kLayouts) || !layout->IsField(at, layout->find(blocks))) return false;
-  char &field = layout->find(blocks)[at];
-  return layout->IsDouble(at) ? Store(text_ParseDouble(assignment), field) : Store(text_ParseInt(assignment), field);
+  const MopBlockFields *table = FindFields(MStr_TakeWord(assignment));
+  if (!table) return false;
+  const std::optional<MopField> field = FindField(table->fields, MStr_TakeWord(assignment));
+  const Bytes block = FindBlock(table->block, blocks);
+  if (!field || field->offset >= std::ssize(block)) return false;
+  char &place = block[field->offset];
+  return field->kind == MopFieldKind::Whole ? Store(text_ParseInt(assignment), place)
+                                            : Store(text_ParseDouble(assignment), place);
 }
 
-std::string ChangedFields(const MopBlocks &before, const MopBlocks &after) {
+std::string ChangedFields(const MopBlocks &before, const MopBlocks &after, MopType type) {
   MopBlocks older = before, newer = after;
   std::string changes;
-  for (const Layout &layout : kLayouts) {
-    const Bytes old = layout.find(older), now = layout.find(newer);
-    for (int at = 0; at < std::ssize(now); at += layout.IsDouble(at) ? 8 : 4) {
-      const std::string value = FieldText(layout, now, at);
-      if (!old.empty() && value == FieldText(layout, old, at)) continue;
-      changes += (changes.empty() ? "" : "; ") + std::string(layout.name) + text_Format(" %d ", at) + value;
+  for (const auto &[name, fields] : mop_FieldTable()) {
+    const Bytes old = FindBlock(name, older), now = FindBlock(name, newer);
+    for (int at = 0; at < std::ssize(now);) {
+      const MopField field = FieldAt(fields, at, type);
+      at += field.Size();
+      const std::string value = ValueText(field, now);
+      if (!old.empty() && value == ValueText(field, old)) continue;
+      const std::string place = field.name.empty() ? std::to_string(field.offset) : std::string(field.name);
+      changes += (changes.empty() ? "" : "; ") + std::string(name) + ' ' + place + ' ' + value;
     }
   }
   return changes;
 }
 
 void ScaleLengths(double factor, MopType type, MopBlocks &blocks) {
-  for (const Layout &layout : kLayouts) {
-    const Bytes block = layout.find(blocks);
-    if (block.empty()) continue;
-    for (const int at : layout.lengths) {
-      const double length = Load<double>(block[at]);
-      if (std::abs(length) != DBL_MAX) Store(std::optional(length * factor), block[at]);
+  for (const auto &[name, fields] : mop_FieldTable()) {
+    const Bytes block = FindBlock(name, blocks);
+    for (int at = 0; at < std::ssize(block);) {
+      const MopField field = FieldAt(fields, at, type);
+      at += field.Size();
+      if (field.kind != MopFieldKind::Length) continue;
+      const double length = Load<double>(block[field.offset]);
+      if (std::abs(length) != DBL_MAX) Store(std::optional(length * factor), block[field.offset]);
     }
   }
-  if (FinishStepdownIsLength(type)) blocks.strategy->cut.finishStepdown *= factor;
-  if (type == MopType::PencilTracing) blocks.strategy->cut.finishStepoverPercent *= factor;
 }

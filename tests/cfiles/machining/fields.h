@@ -1,5 +1,4 @@
-// The parameter blocks of an operation, reached by byte offset as the part file has them. The blocks are named cut,
-// entry, clearance, feeds, hole, holeaux and rotate.
+// The parameter blocks of an operation as text: blocks and fields go by their names in MopFields.cpp.
 #pragma once
 
 #include <string>
@@ -9,12 +8,13 @@
 
 bool IsBlockName(std::string_view word);
 
-// "cut 280 1" or "entry 384 0.5": the field at that offset says whether it takes a double or an int32. False when the
-// block is absent, or no field there takes the value.
+// "cut cutAngle 45" or "entry linkClearance 0.5". A number in place of the name is the field's place in the part file,
+// for whoever compares bytes. False when the block is absent, or no field there takes the value.
 bool SetField(std::string_view assignment, MopBlocks &blocks);
 
-// The assignments, separated by "; ", that would make `after` of `before`. Bits count, not values.
-std::string ChangedFields(const MopBlocks &before, const MopBlocks &after);
+// The assignments, separated by "; ", that would make `after` of `before`, with the names that `type` has for them.
+// Bits count, not values.
+std::string ChangedFields(const MopBlocks &before, const MopBlocks &after, MopType type);
 
 // Lengths and feeds, as for another unit. Angles, shares, times and what is "not set" stay.
 void ScaleLengths(double factor, MopType type, MopBlocks &blocks);

@@ -88,9 +88,9 @@ TraceList LeadFrom(const ThreadSite &site, const Vec3 &end, const Vec3 &before, 
 
 void TraceProfile_MakeThreadLeads(const ThreadSite &site, const MopEntryExitParams &block, TraceList &passes) {
   const auto lengthIf = [](Approach mode, double length) { return mode == Approach::Line ? length : 0; };
-  const LeadForm entry{AsksForArc(block.engageKind), block.relinkEngageLength,
+  const LeadForm entry{AsksForArc(block.engageKind), block.edgeClearance(),
                        lengthIf(block.approachMode, block.approachLineLength), kPassEntryArc, kPassAngledApproach};
-  const LeadForm exit{AsksForArc(block.retractKind), block.relinkEngageLength,
+  const LeadForm exit{AsksForArc(block.retractKind), block.edgeClearance(),
                       lengthIf(block.departureMode, block.departureLineLength), kPassExitArc, kPassDeparture};
   const TraceNode *first = passes.head->trace->used.head, *last = first->prev;
 

@@ -49,7 +49,7 @@ class Relinker {
     composer.CloseBlock();
     if (&record == first) return;
     const Vec3 &point = record.position();
-    const double clear = Above(point, block.relinkRetractLength);
+    const double clear = Above(point, block.departureDistance());
     if (clear > point.z) Move(MotionCode::Retract, point, clear);
     if (height > clear) Move(MotionCode::Transfer, point, height);
   }
@@ -57,7 +57,7 @@ class Relinker {
   void Return(const ClsRecord &record) {
     if (&record == last) return composer.RestoreSettings(modes);
     const Vec3 &point = record.position();
-    const double near = Above(point, block.relinkEngageLength);
+    const double near = Above(point, block.approachDistance());
     Move(MotionCode::Transfer, point, std::max(height, point.z));
     if (height > near) Move(MotionCode::Plunge, point, near);
     if (near > point.z) Move(MotionCode::Engage, point, point.z);

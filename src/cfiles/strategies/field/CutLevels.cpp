@@ -54,7 +54,7 @@ double StepdownOf(const MopCutParams &cut, const MillToolRecord &tool, double de
   switch (cut.stepdownMode) {
     case StepdownMode::Count: return cut.stepdownCount >= 1 ? depth / cut.stepdownCount : 0;
     case StepdownMode::Distance: return cut.roughStepdown;
-    case StepdownMode::Percent: return cut.finishStepdown / 100 * 2 * tool.radius;
+    case StepdownMode::Percent: return cut.stepdownPercent() / 100 * 2 * tool.radius;
   }
   return 0;
 }
@@ -80,7 +80,7 @@ Status path_ComputeCutLevels(const PathRun &run, double top, double bottom, cons
   if (!(top > bottom + kPointTolerance)) return Status::BadZLevels;
   double step = 0;
   QX_TRY(path_ComputeStepdown(run.cut, *run.tool, top - bottom, step));
-  const bool clearsFlats = run.cut.cutAtRegionHeights && field;
+  const bool clearsFlats = run.cut.clearFlats() && field;
   ElemArray<double> steps;
   QX_TRY(tah_ComputeStepHeights(top, bottom, step,
                                 clearsFlats ? FlatsWorthALevel(run, top, *field) : std::vector<double>{}, steps));

@@ -11,12 +11,12 @@ PatternValues ValuesOf(CutPattern pattern, const PathRun &run) {
   const MopCutParams &cut = run.cut;
   PatternValues values{.direction = cut.cutDirection,
                        .side = cut.cutSide,
-                       .cleanup = cut.patternOption != 0 || pattern != CutPattern::Linear,  // only lines have a switch
+                       .cleanup = cut.cleanup() != 0 || pattern != CutPattern::Linear,  // only lines have a switch
                        .stepover = run.stepover,
                        .tolerance = run.tolerance / 2,
                        .radius = path_EffectiveRadius(run),
                        .angle = cut.cutAngle * kRadiansPerDegree};
-  if (cut.cornerRounding) values.cornerRadius = cut.cornerValue1;
+  if (cut.cornerRounding) values.cornerRadius = cut.roundingRadius();
   return values;
 }
 
@@ -31,8 +31,8 @@ Status MakePasses(CutPattern pattern, double reach, const PathRun &run, NestTree
 }
 
 CornerRoundParams RoundingOf(const MopCutParams &cut) {
-  CornerRoundParams rounding{.firstRadius = cut.cornerValue1,
-                             .secondRadius = cut.cornerValue2,
+  CornerRoundParams rounding{.firstRadius = cut.roundingRadius(),
+                             .secondRadius = cut.smallestRoundingRadius(),
                              .smallestAngle = cut.smallestRoundedAngle * kRadiansPerDegree};
   if (cut.largestRoundedAngle > 0) rounding.largestAngle = cut.largestRoundedAngle * kRadiansPerDegree;
   return rounding;
@@ -80,7 +80,7 @@ Status path_FillArea(CutPattern pattern, double reach, const PathRun &run, NestT
   const MopCutParams &cut = run.cut;
   return pattern_ForEachRegion(regions, [&](NestNode &region) {
     if (cut.cornerRounding) RoundCorners(pattern, run, region);
-    if (cut.orderPasses && pattern != CutPattern::Linear) traceorder_CollectPasses(PassKind::Area, region);
+    if (cut.smoothConnections() && pattern != CutPattern::Linear) traceorder_CollectPasses(PassKind::Area, region);
     return Status::Ok;
   });
 }

@@ -18,7 +18,7 @@ namespace {
 Status MakeLevels(const NestNode &region, const MopCutParams &cut, Projection *partProbe, ZLevels &levels) {
   StepDown steps;
   QX_TRY(path25_GetStepDown(tracenest_GetNodeBoundingBox(region).max.z, cut, steps));
-  const ElemArray<double> islandTops = cut.cutAtRegionHeights ? tah_CollectLevelHeights(region) : ElemArray<double>{};
+  const ElemArray<double> islandTops = cut.clearFlats() ? tah_CollectLevelHeights(region) : ElemArray<double>{};
   if (!partProbe) return tah_ComputeStepDownLevels(steps, islandTops, levels);
   Owned<HeightMap> map;
   QX_TRY(GBUFF_CreateForRegions(*region.boundary, *partProbe, map));
@@ -68,7 +68,7 @@ class RegionCutter {
 
 Status path25_CutAreas(const AreaSteps &steps, PlanarRun &run) {
   Owned<Projection> partProbe;
-  if (run.cut.limitToPart) QX_TRY(path25_MakePartProbe(run.job, partProbe));
+  if (run.cut.useModelDepth()) QX_TRY(path25_MakePartProbe(run.job, partProbe));
   NestTree regions = steps.makeRegions ? steps.makeRegions() : tah_NestOf(run.curves);
   if (!steps.makeRegions) QX_TRY(path25_CheckNesting(regions, run.tolerance));
   if (steps.splitNested) tracenest_SplitIntoRegions(regions);
@@ -99,12 +99,12 @@ Status path25_GetPatternValues(const PlanarRun &run, PatternValues &values) {
   if (!(width / stepover <= kMaxSteps)) return Status::BadStepover;
   values = {.direction = cut.cutDirection,
             .side = cut.cutSide,
-            .cleanup = cut.patternOption != 0,
+            .cleanup = cut.cleanup() != 0,
             .stepover = stepover,
             .tolerance = run.tolerance / 2,
             .radius = path25_PatternRadius(stepover, run),
             .angle = cut.cutAngle * kRadiansPerDegree,
-            .cornerRadius = cut.cornerRounding ? std::optional(cut.cornerValue1) : std::nullopt};
+            .cornerRadius = cut.cornerRounding ? std::optional(cut.roundingRadius()) : std::nullopt};
   return Status::Ok;
 }
 
@@ -117,8 +117,8 @@ Status path25_MakeLines(const PatternValues &values, bool compensation, const Tr
 }
 
 void path25_FinishOffsets(const MopCutParams &cut, ZLevel &level) {
-  if (cut.cleanupPass) TraceUncut_SetBoundaryLinkCodes(cut.cutDirection, level.nest);
-  if (!cut.orderPasses) return;
+  if (cut.compensation()) TraceUncut_SetBoundaryLinkCodes(cut.cutDirection, level.nest);
+  if (!cut.smoothConnections()) return;
   for (NestNode &region : level.nest) traceorder_CollectPasses(PassKind::Area, region);
 }
 
@@ -128,7 +128,7 @@ LeadRules path25_LeadRules(MopType type, const CurveIndex &walls, double touchDi
           .touchDistance = touchDistance,
           .tolerance = run.tolerance / 2,
           .ceiling = run.transferHeight,
-          .compensation = run.cut.cleanupPass != 0,
+          .compensation = run.cut.compensation() != 0,
           .direction = run.cut.cutDirection};
 }
 

@@ -92,7 +92,7 @@ Status Carve(PlanarRun &run) {
   Carving carving{
       .tool = run.job.tool,
       .side = static_cast<CurveSide>(run.cut.cutSide) == CurveSide::Inside ? CurveSide::Inside : CurveSide::Outside,
-      .alongAxis = run.cut.patternOption != 0,
+      .alongAxis = run.cut.vCutting() != 0,
       .tolerance = run.tolerance,
       .top = run.top};
   QX_TRY(LevelHeights(run.top, run.cut, carving.levels));

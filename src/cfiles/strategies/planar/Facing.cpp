@@ -17,7 +17,7 @@ Status SetBorders(double tolerance, const OtherFaces &others, const PlanarRun &r
   TraceList borders;
   traceoffset_TakeOffsets(walls.tree, borders);
   QX_TRY(others.KeepOff(walls, tolerance, borders));
-  if (run.cut.cleanupPass) trace_SetMotionCodeTraceList(kBoundaryPass, borders);
+  if (run.cut.compensation()) trace_SetMotionCodeTraceList(kBoundaryPass, borders);
   path25_SetBorders(std::move(borders), level);
   return Status::Ok;
 }
@@ -37,13 +37,13 @@ Status Face(PlanarRun &run) {
   QX_TRY(path25_PrepareCurves({}, run));
   PatternValues values;
   QX_TRY(path25_GetPatternValues(run, values));
-  values.smallestCornerRadius = run.cut.cornerValue2;
+  values.smallestCornerRadius = run.cut.smallestRoundingRadius();
   const OtherFaces others(run);
 
   const auto makePasses = [&](AreaWalls &walls, ZLevel &level) {
     QX_TRY(SetBorders(values.tolerance, others, run, walls, level));
     switch (run.cut.pattern) {
-      case CutPattern::Linear: return path25_MakeLines(values, run.cut.cleanupPass, walls.curves, level);
+      case CutPattern::Linear: return path25_MakeLines(values, run.cut.compensation(), walls.curves, level);
       case CutPattern::Offset:
       case CutPattern::PartOffset:
         QX_TRY(tahcutpat_FacingPattern(values, level.nest));

@@ -89,7 +89,7 @@ double RoomAt(double depth, const PlanarRun &run) {
 
 Status CountLevels(const PlanarRun &run, int &count) {
   const MopCutParams &cut = run.cut;
-  MopCutParams share{.stepoverMode = StepoverMode::Percent, .stepoverPercent = cut.finishStepdown};
+  MopCutParams share{.stepoverMode = StepoverMode::Percent, .stepoverPercent = cut.stepdownPercent()};
   double step = cut.roughStepdown;
   if (cut.stepdownMode == StepdownMode::Count) step = cut.stepdownCount > 0 ? cut.holeDepth / cut.stepdownCount : 0;
   if (cut.stepdownMode == StepdownMode::Percent) {
@@ -109,10 +109,12 @@ Status PlanHoles(const PlanarRun &run, HolePlan &plan) {
   if (!(2 * room > kPointTolerance)) return Status::BadHoleDiameter;
   QX_TRY(path_ComputeStepover(cut, run.job.tool, nullptr, ScallopShape::Sphere, plan.stepover));
   if (!(cut.holeDepth > 0)) return kBadHoleDepth;
-  const bool falls = ramp.rampByPitch ? ramp.rampPitch > kPointTolerance : ramp.rampAngle > 0 && ramp.rampAngle <= 90;
+  const bool falls =
+      ramp.helixByHeight() ? ramp.helixHeight() > kPointTolerance : ramp.helixAngle() > 0 && ramp.helixAngle() <= 90;
   if (!falls) return Status::BadHelixPitch;
   plan.helixRadius = std::clamp(ramp.helixDiameter / 2, 0.0, room);
-  plan.pitch = ramp.rampByPitch ? ramp.rampPitch : TAHHolePocket_PitchAtAngle(plan.helixRadius, ramp.rampAngle);
+  plan.pitch =
+      ramp.helixByHeight() ? ramp.helixHeight() : TAHHolePocket_PitchAtAngle(plan.helixRadius, ramp.helixAngle());
   int count = 0;
   QX_TRY(CountLevels(run, count));
   for (int level = 1; level <= count; ++level) plan.depths.push_back(cut.holeDepth * level / count);

@@ -69,7 +69,7 @@ Status path25_GetStepDown(double top, const MopCutParams &cut, StepDown &steps) 
   QX_TRY(CheckSteps(cut.roughDepth, cut.roughStepdown));
   QX_TRY(CheckSteps(cut.finishDepth, cut.finishStepdown));
   // The part may have any depth.
-  if (cut.limitToPart && !(cut.roughStepdown > 0)) return Status::BadStepdown;
+  if (cut.useModelDepth() && !(cut.roughStepdown > 0)) return Status::BadStepdown;
   steps = {top, cut.roughDepth, cut.roughStepdown, cut.finishDepth, cut.finishStepdown};
   return Status::Ok;
 }

@@ -19,10 +19,10 @@ Status path25_MakePocketLevelPasses(const PatternValues &values, const PlanarRun
   QX_TRY(tahcutpat_OffsetPattern(offset, run.job.tool, walls.tree, offsetDistance));
   TraceList borders;
   traceoffset_TakeOffsets(walls.tree, borders);
-  if (cut.cleanupPass) trace_SetMotionCodeTraceList(kBoundaryPass, borders);
+  if (cut.compensation()) trace_SetMotionCodeTraceList(kBoundaryPass, borders);
   path25_SetBorders(std::move(borders), level);
   switch (cut.pattern) {
-    case CutPattern::Linear: return path25_MakeLines(values, cut.cleanupPass, walls.curves, level);
+    case CutPattern::Linear: return path25_MakeLines(values, cut.compensation(), walls.curves, level);
     case CutPattern::Offset:
       QX_TRY(tahcutpat_LinkedPocketPattern(values, values.radius, level.nest));
       path25_FinishOffsets(cut, level);

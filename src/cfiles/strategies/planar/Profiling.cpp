@@ -118,7 +118,7 @@ class Profiler {
   Status MakeLevels(const Trace &curve, ZLevels &levels) const {
     StepDown steps;
     QX_TRY(path25_GetStepDown(TopOf(curve), cut, steps));
-    if (!cut.limitToPart) return tah_ComputeStepDownLevels(steps, {}, levels);
+    if (!cut.useModelDepth()) return tah_ComputeStepDownLevels(steps, {}, levels);
     return tah_ComputeProfileStepDownLevels(steps, run.job.samplingStep, curve, *probe, levels);
   }
 
@@ -179,18 +179,18 @@ class Profiler {
       if (!taller.empty()) QX_TRY(TraceProfile_KeepClearOf(taller, widest, values.tolerance, list.traces));
     }
     TraceProfile_SetPassDirection(values, index, node);
-    if (cut.orderPasses) TraceProfile_SmoothConnections(wall.distance - values.tolerance, index, node);
+    if (cut.smoothConnections()) TraceProfile_SmoothConnections(wall.distance - values.tolerance, index, node);
     RemoveConnectionsPastTaller(wall, node);
     return Status::Ok;
   }
 
   PatternValues ValuesFor(double step) const {
     return {.direction = cut.cutDirection,
-            .cleanup = cut.patternOption != 0,
+            .cleanup = cut.cleanup() != 0,
             .stepover = step,
             .tolerance = run.tolerance / 2,
             .radius = path25_PatternRadius(step, run),
-            .cornerRadius = cut.cornerRounding ? std::optional(cut.cornerValue1) : std::nullopt};
+            .cornerRadius = cut.cornerRounding ? std::optional(cut.roundingRadius()) : std::nullopt};
   }
 
   std::vector<const Trace *> NeighboursInTheWay(const Wall &wall, const TraceList &passes) {
@@ -288,7 +288,7 @@ Status Profile(Status (*makePlan)(const MopCutParams &, ProfilePlan &), PlanarRu
 
   Owned<Projection> onPart;
   Owned<LineProjector> probe;
-  if (cut.sideFromModel || cut.limitToPart) {
+  if (cut.sideFromModel || cut.useModelDepth()) {
     QX_TRY(path25_MakePartProbe(run.job, onPart));
     QX_TRY(passlink_CreateProjector(*onPart, probe));
   }

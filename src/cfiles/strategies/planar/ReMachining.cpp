@@ -51,7 +51,7 @@ Status CutRestOfAreas(const PatternValues &values, OffsetMode before, PlanarRun 
 // Curves that have the same levels are worked together, so that a neck between two of them is cut once.
 Status CutRestOfProfiles(const PatternValues &values, PlanarRun &run) {
   const auto goTogether = [&](const Trace &a, const Trace &b) {
-    if (run.cut.limitToPart) return trace_GetTightBox(a) == trace_GetTightBox(b);
+    if (run.cut.useModelDepth()) return trace_GetTightBox(a) == trace_GetTightBox(b);
     return bs_IsEqualTol(trace_FirstPosition(a).z, trace_FirstPosition(b).z, kPointTolerance);
   };
   const auto firstOfEachGroup = [&] {

@@ -80,7 +80,7 @@ Status path25_MakeWallFinish(const WallFinish &finish, const PlanarRun &run, con
   for (NestNode &node : level.finishNest) {
     for (TraceListHolder &list : node.passLists) QX_TRY(TraceUncut_CheckProfileRest(values, list.traces));
     TraceProfile_SetPassDirection(values, walls.index, node);
-    if (run.cut.orderPasses) TraceProfile_SmoothConnections(atWall - values.tolerance, walls.index, node);
+    if (run.cut.smoothConnections()) TraceProfile_SmoothConnections(atWall - values.tolerance, walls.index, node);
   }
   return Status::Ok;
 }

@@ -13,13 +13,14 @@ namespace {
 // Roughing down to its depth, and finishing on from there. Their switches are the block's for top and bottom.
 Status ComputeDepths(const MopCutParams &cut, std::vector<double> &depths) {
   const auto isCount = [](int count) { return count >= 1 && count <= kMaxSteps; };
-  if (!isCount(cut.passCount) || (cut.useGivenZ && !isCount(cut.stepdownCount))) return Status::BadArgument;
+  if (!isCount(cut.finishPassCount()) || (cut.roughPasses() && !isCount(cut.roughPassCount())))
+    return Status::BadArgument;
   const auto goDown = [&](double depth, int count) {
     const double reached = depths.empty() ? 0 : depths.back();
     for (int i = 1; i <= count; ++i) depths.push_back(reached + depth * i / count);
   };
-  if (cut.useGivenZ) goDown(cut.roughStepdown, cut.stepdownCount);
-  if (cut.useBottomZ) goDown(cut.stepoverDistance, cut.passCount);
+  if (cut.roughPasses()) goDown(cut.roughPassDepth(), cut.roughPassCount());
+  if (cut.finishPasses()) goDown(cut.finishPassDepth(), cut.finishPassCount());
   if (depths.empty()) depths.push_back(0);
   return std::isfinite(depths.back()) ? Status::Ok : Status::BadArgument;
 }
@@ -118,7 +119,7 @@ Status Path4_Engraving(const RotaryJob &job, const TraceList &curves, Projection
     QX_TRY(FollowCurves(job, curves, pieces));
     if (projection) QX_TRY(LayOntoPart(job.axis, *projection, pieces));
 
-    RotaryLinks links{.axis = job.axis, .engageLength = job.entryExit.relinkEngageLength};
+    RotaryLinks links{.axis = job.axis, .engageLength = job.entryExit.approachDistance()};
     const double radius = GreatestRadius(job, pieces, std::ranges::min(depths));
     QX_TRY(Path4_ComputeClearanceRadius(job, radius, toolRadius, links.clearanceRadius));
     for (RotaryPiece &piece : pieces) QX_TRY(WriteDepths(depths, links, piece, toolpath));

@@ -27,13 +27,13 @@ bool IsSet(double value) { return std::abs(value) < DBL_MAX; }
 // The diagonal of what is to be covered, from where the first pass starts. The block keeps the two angles and the two
 // stations in fields that are named for other operations.
 Status ComputeExtent(const RotaryJob &job, Pass &extent) {
-  const double start = job.cut.threadStartAngle, givenEnd = job.cut.spare760;
+  const double start = job.cut.startAngle(), givenEnd = job.cut.endAngle();
   if (!(std::abs(start) <= kFullTurn && std::abs(givenEnd) <= kFullTurn)) return Status::BadAngleRange;
   const double end = givenEnd > start ? givenEnd : givenEnd + kFullTurn;
   if (!(end > start) || end - start > kFullTurn + kPointTolerance) return Status::BadSweepAngle;
 
-  double low = IsSet(job.cut.finishDepth) ? job.cut.finishDepth : job.axis.StationOf(job.boxes.part.min);
-  double high = IsSet(job.cut.roughDepth) ? job.cut.roughDepth : job.axis.StationOf(job.boxes.part.max);
+  double low = IsSet(job.cut.lowLimit()) ? job.cut.lowLimit() : job.axis.StationOf(job.boxes.part.min);
+  double high = IsSet(job.cut.highLimit()) ? job.cut.highLimit() : job.axis.StationOf(job.boxes.part.max);
   if (!(low < high)) return Status::BadArgument;
   if (job.cut.cutSide != CutSide::Bottom) std::swap(low, high);
   extent = {{low, start * kRadiansPerDegree}, {high, end * kRadiansPerDegree}};
@@ -137,7 +137,7 @@ Status Finish(const RotaryJob &job, PathRun &run) {
 
   const double partRadius = RadiusOf(*run.projection().geom, job.axis);
   const double highestTip = partRadius + std::max(run.allowance + heights[0], 0.0);
-  RotaryLinks links{.axis = job.axis, .engageLength = job.entryExit.relinkEngageLength};
+  RotaryLinks links{.axis = job.axis, .engageLength = job.entryExit.approachDistance()};
   QX_TRY(Path4_ComputeClearanceRadius(job, highestTip, run.radius, links.clearanceRadius));
   std::vector<Pass> passes;
   QX_TRY(PlanPasses(extent, partRadius, run, passes));

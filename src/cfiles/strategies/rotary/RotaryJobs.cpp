@@ -40,7 +40,7 @@ Status job_FinishRotary(Job &job) {
 }
 
 Status job_EngraveRotary(const MillToolRecord &tool, Job &job) {
-  const bool projects = job.Cut().limitToPart;
+  const bool projects = job.Cut().projectToPart();
   if (projects) QX_TRY(ProjectPart(tool, job));
   Projection *projection = projects ? job.workpiece.partProjection.get() : nullptr;
   return Path4_Engraving(RotaryJobOf(job), job.CopyRegions(), projection, MTOOL_LargestRadius(tool), job.toolpath);

@@ -104,7 +104,7 @@ class PlungeWriter {
   }
 
   void Plunge(const PlungePoint &point, double height) {
-    const double feedFrom = point.top + std::max(run.entryExit.relinkEngageLength, run.linkClearance);
+    const double feedFrom = point.top + std::max(run.entryExit.approachDistance(), run.linkClearance);
     cls_AddLinkGoto(FeedClass::Transfer, point.At(height), run.toolpath);
     if (feedFrom < height) cls_AddLinkGoto(FeedClass::Transfer, point.At(feedFrom), run.toolpath);
     cls_AddLinkGoto(FeedClass::Plunge, point.At(point.target), run.toolpath);

@@ -85,7 +85,7 @@ std::optional<double> CuspHeight(const PathRun &run) {
 // Lines without a pass along the walls leave stock between their ends.
 FieldMask NodesLeftAtWalls(const RoughWork &work, const RoughBorder &border) {
   const PathRun &run = work.run;
-  if (run.cut.pattern != CutPattern::Linear || run.cut.patternOption) return {};
+  if (run.cut.pattern != CutPattern::Linear || run.cut.cleanup()) return {};
   FieldMask left(work.material.heights.size());
   for (const TraceListNode &wall : border.walls) {
     for (const TraceElement &line : trace_Elements(*wall.trace)) {

@@ -13,7 +13,7 @@ namespace {
 std::string OrderOfContours() {
   MillJob job = ReadJob(
       "solid box 0 0 0 9 9 9\nsolid box 50 0 0 59 9 9\ntool flat:6\noperation HorizontalFinishing\n"
-      "cut 24 0\ncut 300 0\ncut 320 3");
+      "cut stock 0\ncut stepdownMode 0\ncut stepdownCount 3");
   EXPECT_FALSE(ComputeJob(job));
   std::string order;
   for (const Move &move : MovesOf(job, 0.01)) {

@@ -8,7 +8,7 @@
 //   tool TOOL [flutes LENGTH]         as ParseToolEntry takes it
 //   holder DIAMETER LENGTH REACH      for the last tool, beginning REACH above its tip
 //   operation KEY                     with its default blocks; the keys are in operations.cpp
-//   cut OFFSET VALUE                  a field of that operation; the other blocks are in machining/fields.h
+//   cut FIELD VALUE                   a value of that operation, `cut roughDepth 5`; MopFields.cpp lists all blocks
 //   levels Z Z ...                    its cut levels, in place of the step-down
 //   helix records                     anywhere: helices and spirals as their records, not as points
 //   program FILE.cls                  an operation whose toolpath is this text; but the first after ReversePostMilling

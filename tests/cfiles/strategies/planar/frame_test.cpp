@@ -21,7 +21,7 @@ Owned<ClsToolpath> Milled(const std::string &text) {
 std::string Order(const std::string &operation) {
   const Owned<ClsToolpath> toolpath =
       Milled("region circle 0 0 9\nregion circle 200 0 9\nregion circle 100 0 9\ntool flat:6\noperation " + operation +
-             "\ncut 744 2\ncut 304 1\n");
+             "\ncut roughDepth 2\ncut roughStepdown 1\n");
   std::string order;
   for (ClsRecord &record : toolpath->records) {
     if (!record.IsPosition() || cls_FeedClassAt(*toolpath, &record) != FeedClass::Cut) continue;
@@ -34,11 +34,11 @@ std::string Order(const std::string &operation) {
 
 TEST(PlanarFrame, CutsLevelsInTheOrderAskedFor) {
   EXPECT_EQ(Order("Profiling"), "A1 B1 C1 A2 B2 C2 ");
-  EXPECT_EQ(Order("Profiling\ncut 32 2"), "A1 B1 C1 C2 B2 A2 ");
-  EXPECT_EQ(Order("Profiling\ncut 324 1"), "A1 A2 B1 B2 C1 C2 ");
+  EXPECT_EQ(Order("Profiling\ncut cutDirection 2"), "A1 B1 C1 C2 B2 A2 ");
+  EXPECT_EQ(Order("Profiling\ncut regionFirst 1"), "A1 A2 B1 B2 C1 C2 ");
   EXPECT_EQ(Order("Pocketing"), "C1 B1 A1 A2 B2 C2 ");
   setenv("QRX_SORT_PROFILES", "", 1);
-  EXPECT_EQ(Order("Profiling\ncut 324 1"), "A1 A2 C1 C2 B1 B2 ");
+  EXPECT_EQ(Order("Profiling\ncut regionFirst 1"), "A1 A2 C1 C2 B1 B2 ");
   unsetenv("QRX_SORT_PROFILES");
 }
 
@@ -58,18 +58,20 @@ std::string SidePassesOf(const std::string &operation) {
 }
 
 TEST(Profiling, StepsInTowardsTheWall) {
-  EXPECT_EQ(SidePassesOf("Profiling\ncut 744 1\ncut 152 2\ncut 160 0.75"), "2/1 1.333/1 0.667/1 0/1 ");
+  EXPECT_EQ(SidePassesOf("Profiling\ncut roughDepth 1\ncut totalCutWidth 2\ncut cutStep 0.75"),
+            "2/1 1.333/1 0.667/1 0/1 ");
   const std::string advanced =
-      "AdvancedProfiling\ncut 744 2\ncut 304 1\ncut 120 1\ncut 128 1\ncut 136 0.25\ncut 144 0.25\n";
+      "AdvancedProfiling\ncut roughDepth 2\ncut roughStepdown 1\ncut roughWidth 1\ncut roughStep 1\ncut finishWidth "
+      "0.25\ncut finishStep 0.25\n";
   EXPECT_EQ(SidePassesOf(advanced), "1.5/1 0.5/1 0.25/1 0/1 1.5/2 0.5/2 0.25/2 0/2 ");
-  EXPECT_EQ(SidePassesOf(advanced + "cut 116 1"), "1.5/1 0.5/1 1.5/2 0.5/2 0.25/1 0/1 0.25/2 0/2 ");
-  EXPECT_EQ(SidePassesOf(advanced + "cut 112 1"), "1.25/1 0.625/1 0/1 1.5/2 0.5/2 0.25/2 0/2 ");
+  EXPECT_EQ(SidePassesOf(advanced + "cut finishAfterRoughing 1"), "1.5/1 0.5/1 1.5/2 0.5/2 0.25/1 0/1 0.25/2 0/2 ");
+  EXPECT_EQ(SidePassesOf(advanced + "cut finishOnlyAtBottom 1"), "1.25/1 0.625/1 0/1 1.5/2 0.5/2 0.25/2 0/2 ");
 }
 
 TEST(PlanarFrame, CompensatesOnTheSideOfTheCutAndEndsWithout) {
   const auto switches = [](const std::string &operation) {
-    const Owned<ClsToolpath> toolpath =
-        Milled("region rect 0 0 60 40\ntool flat:6\noperation " + operation + "\ncut 48 1\ncut 744 2\ncut 304 1\n");
+    const Owned<ClsToolpath> toolpath = Milled("region rect 0 0 60 40\ntool flat:6\noperation " + operation +
+                                               "\ncut compensation 1\ncut roughDepth 2\ncut roughStepdown 1\n");
     std::string text;
     for (const ClsRecord &record : toolpath->records) {
       if (record.IsKeyword("CUTCOM") || record.IsKeyword("CUTDIR")) text += record.keyword().text + " ";
@@ -77,11 +79,11 @@ TEST(PlanarFrame, CompensatesOnTheSideOfTheCutAndEndsWithout) {
     return text;
   };
   EXPECT_EQ(switches("Profiling"), "RIGHT LEFT OFF ");
-  EXPECT_EQ(switches("Profiling\ncut 32 1\nentry 112 0"), "RIGHT RIGHT OFF ");
-  EXPECT_EQ(switches("Profiling\nentry 376 1"), "RIGHT LEFT OFF LEFT OFF ");
+  EXPECT_EQ(switches("Profiling\ncut cutDirection 1\nentry departureMode 0"), "RIGHT RIGHT OFF ");
+  EXPECT_EQ(switches("Profiling\nentry leadsOnEveryLevel 1"), "RIGHT LEFT OFF LEFT OFF ");
   EXPECT_EQ(switches("Pocketing"), "LEFT OFF LEFT OFF ");
-  EXPECT_EQ(switches("Pocketing\ncut 60 1"), "LEFT OFF LEFT OFF ");
-  EXPECT_EQ(switches("Pocketing\ncut 60 1\ncut 32 1"), "RIGHT OFF RIGHT OFF ");
+  EXPECT_EQ(switches("Pocketing\ncut cutSide 1"), "LEFT OFF LEFT OFF ");
+  EXPECT_EQ(switches("Pocketing\ncut cutSide 1\ncut cutDirection 1"), "RIGHT OFF RIGHT OFF ");
 }
 
 TEST(PlanarFrame, LogsItsEndAlsoAfterAFailure) {

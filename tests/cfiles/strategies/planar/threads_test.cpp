@@ -20,8 +20,10 @@ struct Thread {
   }
   std::string Job() const {
     return text_Format(
-        "region circle 0 0 5 z %g\ntool thread:6:1\n%s\noperation ThreadMilling\ncut 780 %d\ncut 784 %d\ncut 32 %d\n"
-        "cut 744 %.17g\ncut 800 %.17g\ncut 776 %d\ncut 752 %.17g\ncut 56 1\ncut 64 0\ncut 96 %d\ncut 792 %.17g\n%s",
+        "region circle 0 0 5 z %g\ntool thread:6:1\n%s\noperation ThreadMilling\ncut threadType %d\ncut threadHand "
+        "%d\ncut cutDirection %d\n"
+        "cut threadDiameter %.17g\ncut threadLength %.17g\ncut leadCount %d\ncut startAngle %.17g\ncut multipleSteps "
+        "1\ncut stepoverMode 0\ncut passCount %d\ncut threadWidth %.17g\n%s",
         kTop, records ? "helix records" : "", external, left, conventional, diameter, Length(), turns, startAngle,
         steps, width, leads.c_str());
   }
@@ -40,7 +42,8 @@ Thread RandomThread(Random &random) {
           random.Chance() ? 17.0 / 7 : random.Real(0.5, 3),
           random.Real(-360, 360),
           random.Real(0.1, 0.9),
-          text_Format("entry 4 %d\nentry 72 %d\nentry 40 %d\nentry 112 %d\nentry 64 %f\nentry 136 %f\nentry 8 %f\n%s",
+          text_Format("entry engageKind %d\nentry retractKind %d\nentry approachMode %d\nentry departureMode %d\nentry "
+                      "approachLineLength %f\nentry departureLineLength %f\nentry edgeClearance %f\n%s",
                       arcs, arcs, lines, lines, length, length, random.Real(0.1, 4), random.Chance() ? "placed" : "")};
 }
 

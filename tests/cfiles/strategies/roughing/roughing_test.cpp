@@ -73,7 +73,7 @@ std::vector<double> MarkedLevels(const std::string &statements) {
 
 TEST(Roughing, MarksEveryChangeOfLevel) {
   EXPECT_EQ(MarkedLevels(""), (std::vector<double>{8, 6, 4}));
-  EXPECT_EQ(MarkedLevels("cut 324 1"), (std::vector<double>{8, 6, 4, 8, 6, 4}));
+  EXPECT_EQ(MarkedLevels("cut regionFirst 1"), (std::vector<double>{8, 6, 4, 8, 6, 4}));
 }
 
 TEST(Mould, IsRoughedFinishedAndPosted) {

@@ -17,7 +17,7 @@ struct Band {
 };
 
 Status BandOf(PathRun &run, Band &band) {
-  const double width = run.cut.totalDepth;
+  const double width = run.cut.bandWidth();
   if (!(width > kPointTolerance) || !std::isfinite(width)) return Status::BadArgument;
   band.start = run.cut.cutSide == CutSide::Right ? -width : width;
   band.end = run.cut.cutBothSides ? -band.start : 0;

@@ -79,7 +79,7 @@ Status path_ReversePostMilling(const ClsToolpath &program, const PathJob &job, C
 Status job_ReversePost(Job &job) {
   Owned<ClsToolpath> program;
   QX_TRY(ReadProgram(job, program));
-  if (job.Cut().limitToPart && bbox_IsValid(job.Boxes().part)) {
+  if (job.Cut().projectToPart() && bbox_IsValid(job.Boxes().part)) {
     const double scale = ScaleToPart(*program, job.workpiece.metric);
     QX_TRY(cls_Scale(*program, {scale, scale, scale}));
     return job_RunPathDriver(std::bind_front(path_ReversePostMilling, std::cref(*program)), {}, job);

@@ -54,7 +54,7 @@ bool RunsWrongWay(const ValleyStretch &stretch, const MopCutParams &cut) {
 Status TraceCorners(PathRun &run) {
   const MopCutParams &cut = run.cut;
   if (!(run.tool->cornerRadius > kPointTolerance)) return Status::FlatTool;
-  const double step = valley_Step(run), steepest = cut.cutAngle > 0 ? cut.cutAngle : 90;
+  const double step = valley_Step(run), steepest = cut.steepLimitAngle() > 0 ? cut.steepLimitAngle() : 90;
   std::vector<ValleyLine> lines;
   path_BeginPhase(0.9, run);
   QX_TRY(path_FindValleys(run, step, cut.maxIncludedAngle > 0 ? cut.maxIncludedAngle : 180, lines));

@@ -130,7 +130,7 @@ Status CutCorners(PathRun &run, double step, std::span<const ValleyLine> ofBall)
 
 Status ReMachine(PathRun &run) {
   QX_TRY(path_SetStepover(run));
-  const double step = valley_Step(run), thinnest = run.cut.finishStock;
+  const double step = valley_Step(run), thinnest = run.cut.restThickness();
   std::vector<ValleyLine> lines;
   path_BeginPhase(0.45, run);
   QX_TRY(path_FindValleys(run, step, 180, lines));
