@@ -98,8 +98,9 @@ PostResult post_Translate(PostRunContext &context) {
   const bool listed = OpenListing(context, listing);
   PostRun run(*definition, nc, listed ? &listing : nullptr);
   const int read = TranslateInputs(run, context);
-  const PostResult result{read < context.inputPaths.size() ? PostResult::CannotReadCl : PostResult::None,
-                          run.Int(PostSlot::TransError)};
+  const PostResult result{.failure = read < context.inputPaths.size() ? PostResult::CannotReadCl : PostResult::None,
+                          .errors = run.Int(PostSlot::TransError),
+                          .notes = run.notes};
   if (listed) static_cast<void>(ErrorHook(listing.Commit()));
   if (read == 0 && IsFile(context.outputPath)) return result;
   return nc.Commit() == Status::Ok ? result : PostResult{PostResult::CannotWriteNc};

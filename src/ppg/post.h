@@ -9,6 +9,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "ppg/engine/PostRun.h"
 
@@ -22,8 +23,9 @@ struct PostRunContext {
 struct PostResult {
   enum Failure { None = 0, CannotWriteNc = -1, CannotReadDefinition = -2, CannotReadCl = -3 };
   Failure failure = None;
-  int errors = 0;           // see PostRun::CountError
-  std::string_view reason;  // where the failure alone would puzzle: the file is there and can be opened
+  int errors = 0;                       // see PostRun::CountError
+  std::string_view reason;              // where the failure alone would puzzle: the file is there and can be opened
+  std::vector<std::string> notes = {};  // on a good program: what its reader would not expect
 };
 
 // The machine's program is written whole or not at all, and never over an input. A CL file that can't be read is left

@@ -105,7 +105,7 @@ struct PostDefinition {
   int GENERALMOTION_NumOfDecimalPlaces = 0, GENERALMOTION_ShowTrailingZeros = 0;
   int GENERALMOTION_RestrictToPositiveAngles = 0;  // within one turn; the sign tells the way to go
   PostLines GENERALMOTION_LinearBlock;
-  PostLines GENERALMOTION_RapidBlock;  // kept, without effect
+  PostLines GENERALMOTION_RapidBlock;  // empty: those of LinearBlock
 
   PostLines END_ProgramCode;
 

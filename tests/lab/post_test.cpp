@@ -1,6 +1,7 @@
 #include "cfiles/machining/GCode.h"
 #include "cfiles/toolpath/clscircle.h"
 #include "lab/RunLab.h"
+#include "ppg/Follower.h"
 #include "ppg/MStr.h"
 #include "ppg/NcMachine.h"
 #include "ppg/posting.h"
@@ -40,6 +41,25 @@ TEST(LabDrill, ItsClTextPostsToTheSameHoles) {
     EXPECT_TRUE(IsNear({made[i].end.x, made[i].end.y, made[i].bottom},
                        {wanted[i].end.x, wanted[i].end.y, wanted[i].bottom}, 0.001));
   }
+}
+
+std::string ClOf(const std::string &verb, const std::string &example, const std::vector<std::string> &more = {}) {
+  std::vector<std::string> words{SourcePath("examples/" + example)};
+  words.insert(words.end(), more.begin(), more.end());
+  words.push_back(TempPath("a.cls"));
+  const Outcome outcome = RunLab(verb, words);
+  EXPECT_EQ(outcome.exitCode, 0) << outcome.err;
+  return ReadFile(TempPath("a.cls"));
+}
+
+TEST(OwnPosts, WriteEveryExample) {
+  const std::string programs[] = {ClOf("mill", "mould/job.txt"), ClOf("mill", "nameplate/job.txt"),
+                                  ClOf("drill", "holes.mrg", {"7"}), "LOADTL/1\n" + ClOf("cl", "bracket.nc")};
+  for (const char *post : kOwnPosts) {
+    const OwnPost setup(post);
+    for (const std::string &cl : programs) EXPECT_TRUE(CutsAsAsked(setup, cl)) << post;
+  }
+  EXPECT_TRUE(TurnsAsAsked(OwnPost("a-axis"), ClOf("mill", "shaft.txt"), {}));
 }
 
 // The cuts of a toolpath; a rapid one has the feed 0. Of an arc `centre` is the point half-way along it.

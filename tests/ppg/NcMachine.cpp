@@ -41,9 +41,11 @@ class Machine {
   }
 
  private:
-  void Block(const std::string &line) {
+  void Block(std::string line) {
     block = line;
     if (line == "%" || line.starts_with('(')) return;
+    Check(line.find(options.decimalComma || options.countsMicrons ? '.' : ',') == line.npos, "a wrong decimal sign");
+    std::ranges::replace(line, ',', '.');
     Check(!ended, "after the end");
     words.clear();
     special = 0;
@@ -61,10 +63,12 @@ class Machine {
 
   void Word(char letter, const std::string &number) {
     std::size_t used = 0;
-    const double value = std::stod(number, &used);
+    double value = std::stod(number, &used);
     Check(used == number.size(), "a bad number");
     const bool isLength = std::string("XYZAIJKRQ").find(letter) != std::string::npos;
-    Check(!isLength || value == 0 || number.find('.') != number.npos, "a length without a point counts in microns");
+    const bool mayLackPoint = options.countsMicrons || options.decimalComma || !isLength || value == 0;
+    Check(mayLackPoint || number.find('.') != number.npos, "a length without a point counts in microns");
+    if (options.countsMicrons && (isLength || letter == 'P')) value /= 1000;
     if (letter == 'G') return GCode(static_cast<int>(value));
     if (letter == 'M') return MCode(static_cast<int>(value));
     Check(words.emplace(letter, value).second, "a word twice");

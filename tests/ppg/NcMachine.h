@@ -38,7 +38,9 @@ struct Motion {
 struct MachineOptions {
   bool metric = true;
   bool absoluteCentres = false, modalCentres = false;
-  bool startsAtZero = false;  // else nobody knows where it stands, and so after each tool change without G29
+  bool startsAtZero = false;   // else nobody knows where it stands, and so after each tool change without G29
+  bool countsMicrons = false;  // and milliseconds, and stops at a decimal point
+  bool decimalComma = false;
 };
 
 std::vector<Motion> RunNc(const std::string &nc, const MachineOptions &options);

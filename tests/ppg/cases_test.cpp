@@ -30,6 +30,7 @@ struct Case {
     if (word == "env") return SetOption(rest);
     if (word == "cl") return AddLines(rest, cl);
     if (word == "nc") return AddLines(rest, expected.nc);
+    if (word == "note") return expected.notes.push_back(std::string(rest));
     if (word == "lis") return remarks.push_back(std::string(rest).append(kLineEnd));
     if (word == "errors") return void(expected.errors = MStr_LeadingInt(rest));
     if (word == "warnings") return void(expected.warnings = MStr_LeadingInt(rest));
@@ -58,6 +59,9 @@ TEST(PostCases, GiveTheirPrograms) {
     EXPECT_EQ(posted.nc, example.expected.nc);
     EXPECT_EQ(posted.errors, example.expected.errors);
     EXPECT_EQ(posted.warnings, example.expected.warnings);
+    if (!example.expected.notes.empty()) {
+      EXPECT_EQ(posted.notes, example.expected.notes);
+    }
     for (const std::string &remark : example.remarks) EXPECT_TRUE(MStr_Holds(posted.listing, remark)) << posted.listing;
   }
 }

@@ -24,12 +24,15 @@ struct Setter {
 
 std::string ShippedPostPath(std::string_view name) { return SourcePath("data/Posts/").append(name).append(".spm"); }
 
-Owned<PostDefinition> ShippedPost(std::string_view name) {
+Owned<PostDefinition> ReadPost(const std::string &path) {
   Owned<PostDefinition> definition = ppg_CreateDefinition();
   ppg_SetDefaults(*definition);
-  if (ppg_ReadDefinition(ShippedPostPath(name), true, *definition) == PostReadResult::Current) return definition;
-  throw std::runtime_error("can't read " + ShippedPostPath(name));
+  const bool isWhole = ppg_CheckFile(path).Passed();
+  if (isWhole && ppg_ReadDefinition(path, true, *definition) == PostReadResult::Current) return definition;
+  throw std::runtime_error("can't read " + path);
 }
+
+Owned<PostDefinition> ShippedPost(std::string_view name) { return ReadPost(ShippedPostPath(name)); }
 
 void ChangeDefinition(PostDefinition &definition, std::string_view setting) {
   std::string_view name, value, sectionName;
@@ -61,5 +64,5 @@ Posted Post(PostDefinition &definition, const std::string &cl, const PostOptions
   PpgTabUtil_PrepareValues(definition, PostPhase::FileStart, run.table);
   post_TranslateProgram(run, *program);
   post_FinishRun(run);
-  return {nc.Bytes(), listing.Bytes(), run.Int(PostSlot::TransError), run.Int(PostSlot::TransWarning)};
+  return {nc.Bytes(), listing.Bytes(), run.Int(PostSlot::TransError), run.Int(PostSlot::TransWarning), run.notes};
 }

@@ -49,7 +49,9 @@ const PostLines &HelixLines(const PostDefinition &d) {
 
 // Words
 
-PostNumberFormat RadiusFormat(const PostDefinition &d) { return PpgTabUtil_Format(d, 1, d.MOTION_NumOfDecimalPlaces); }
+PostNumberFormat RadiusFormat(const PostDefinition &d) {
+  return PpgTabUtil_PointedFormat(d, d.MOTION_NumOfDecimalPlaces);
+}
 
 void SetArcWord(PostRun &run, PostSlot slot, double value, PostNumberFormat format) {
   if (run.definition.CIRCLE_Modal && !run.Differ(value, run.Real(slot))) return;

@@ -35,9 +35,12 @@ bool IsFeedMove(const PostRun &run) {
   return std::ranges::any_of(kCodes, [&](PostSlot code) { return run.MotionIs(code); });
 }
 
-ModalWords post_AppendModalWords(PostRun &run, const PostMacroLine &line) {
+ModalWords post_AppendModalWords(PostRun &run, const PostMacroLine &line, PostWriteMode mode) {
+  const bool feedIsDue = !line.namesFeed && run.IsChanged(FeedrateBlk) && IsFeedMove(run);
+  if (line.turnsAxis && mode == PostWriteMode::Numbered) return {.feed = feedIsDue};  // not in a macro
+  if (!post_HasLinearAxisMacro(line)) return {};
   const ModalWords words{.coolant = run.Int(CoolantMode) == kCoolantWithMove,
-                         .feed = !line.namesFeed && run.IsChanged(FeedrateBlk) && IsFeedMove(run),
+                         .feed = feedIsDue,
                          .spindle = !line.namesSpindle && run.IsChanged(SpindleBlk)};
   if (words.coolant) run.SetInt(CoolantMode, kCoolantWritten);
   run.MarkChanged(RotationFeedvalue);
@@ -321,13 +324,14 @@ std::string post_Confined(std::string text, const PostDefinition &d) {
 }
 
 void post_ExpandBlock(PostRun &run, const PostMacroLine &line, PostWriteMode mode) {
-  const ModalWords appended = post_HasLinearAxisMacro(line) ? post_AppendModalWords(run, line) : ModalWords{};
-  Expansion(run, mode).Block(line, appended);
+  Expansion(run, mode).Block(line, post_AppendModalWords(run, line, mode));
 }
 
 bool post_WriteBlock(PostRun &run, std::string_view line, PostWriteMode mode, PostRepeat repeat) {
-  post_ExpandBlock(run, run.macros.Line(line), mode);
+  const PostMacroLine &macro = run.macros.Line(line);
+  post_ExpandBlock(run, macro, mode);
   if (run.block.empty()) return false;
+  if (IsNumbered(mode) && macro.ownCode != kUnknownName) run.SetText(BefGcode, run.Text(macro.ownCode));
   if (IsNumbered(mode) && run.definition.GENERAL_UseSequencNo) {
     const std::string unnumbered = run.block;
     Expansion(run, mode).NumberBlock(unnumbered);

@@ -19,7 +19,8 @@ enum class PostWriteMode { Plain = 1, Numbered = 2, Whole = 3, NumberedWhole = 4
 // A straight move that reads like the block before it goes nowhere and can be dropped; other blocks can't.
 enum class PostRepeat { Write, Drop };
 
-// Gives whether a block was written. A line that moves a linear axis takes pending coolant, feed and speed along.
+// Gives whether a block was written. A line that moves a linear axis takes pending coolant, feed and speed along, and a
+// rotary move the feed.
 bool post_WriteBlock(PostRun &run, std::string_view line, PostWriteMode mode, PostRepeat repeat = PostRepeat::Write);
 
 // Gives the number of blocks written.

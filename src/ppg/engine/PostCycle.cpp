@@ -99,10 +99,17 @@ void SetValue(PostRun &run, PostSlot slot, double value) {
   run.SetNumber(slot, run.Round(value), CycleFormat(run, run.definition.MOTION_NumOfDecimalPlaces));
 }
 
+// A dwell that is scaled to milliseconds is a whole number, which a point would make one of seconds.
+void SetScaledDwell(PostRun &run, double seconds) {
+  const double factor = run.definition.CYCLES_ScaleFactor, dwell = run.Round(factor * seconds);
+  const bool whole = factor != 1 && dwell == std::round(dwell);
+  run.SetNumber(CyclScaledDwell, dwell, CycleFormat(run, whole ? 0 : run.definition.MOTION_NumOfDecimalPlaces));
+}
+
 double AlongZ(const PostRun &run, double length) { return run.Scaled(length, 2); }
 
 void SetShape(PostRun &run, const PostClCycle &cycle) {
-  const PostNumberFormat format = PpgTabUtil_OneDecimalFormat(run.definition);
+  const PostNumberFormat format = PpgTabUtil_PointedFormat(run.definition, 1);
   run.SetNumber(CyclClear, run.Round(AlongZ(run, cycle.clearance)), format);
   run.SetNumber(CyclDepth, run.Round(AlongZ(run, cycle.depth)), format);
   run.SetNumber(CyclTlangl, cycle.countersinkAngle, format);
@@ -112,7 +119,7 @@ void SetShape(PostRun &run, const PostClCycle &cycle) {
   SetValue(run, CyclIncr, AlongZ(run, cycle.increment));
   if (cycle.increment > kZeroTolerance) SetValue(run, CyclNumSteps, cycle.depth / cycle.increment);
   SetValue(run, CyclDwell, cycle.dwell);
-  SetValue(run, CyclScaledDwell, run.definition.CYCLES_ScaleFactor * cycle.dwell);
+  SetScaledDwell(run, cycle.dwell);
   SetValue(run, CyclOrient, cycle.orient);
 }
 
@@ -120,11 +127,26 @@ void SetFeed(PostRun &run, PostSlot slot, double feed) {
   run.SetNumber(slot, feed, CycleFormat(run, run.definition.FEEDRATE_NumOfDecimalPlaces));
 }
 
+// A tap breaks at any other feed than speed times pitch, so where its macro would write another, that is an error.
+void SetTappingFeed(PostRun &run) {
+  const PostDefinition &d = run.definition;
+  const double pitch = run.UnitScale() * run.file.cycle.pitch;  // a feed is no length: the axes' scale is not in it
+  const double exact = run.Real(SpindleSpd) * pitch * d.FEEDRATE_ScaleFactor;
+  const double wanted = postmath_RoundToDecimals(exact, d.FEEDRATE_NumOfDecimalPlaces);
+  const double feed = pitch != 0 ? post_LimitedFeed(d, wanted) : 0;
+  SetFeed(run, CyclIpr, feed);
+  if (feed != wanted) run.Remark(text_Format("Feed Rate %f -> %.0f", wanted, std::trunc(feed)));
+  const bool tapsByIt = run.file.cycle.type == PostClCycleType::Tap && ppg_Mentions(post_CycleLines(run), "[CYCL_IPR]");
+  if (tapsByIt && (feed != wanted || feed == 0)) run.CountError();
+}
+
 void SetFeeds(PostRun &run, const PostClCycle &cycle) {
   SetValue(run, CyclTpi, AlongZ(run, cycle.pitch));
   SetValue(run, CyclInverseTpi, cycle.pitch != 0 ? AlongZ(run, 1) / cycle.pitch : 0);
-  SetFeed(run, CyclIpm, post_LimitedFeed(run.definition, post_ScaledFeed(run, cycle.feed)));
-  post_SetTappingFeed(run);
+  const double wanted = post_ScaledFeed(run, cycle.feed), feed = post_LimitedFeed(run.definition, wanted);
+  if (cycle.type != PostClCycleType::Tap) post_NoteLimit(run, "feed", wanted, feed);
+  SetFeed(run, CyclIpm, feed);
+  SetTappingFeed(run);
 }
 
 void SetHeights(PostRun &run) {
@@ -246,16 +268,7 @@ void post_LeaveCycle(PostRun &run) {
   PpgTabUtil_PrepareValues(run.definition, PostPhase::AfterCycle, run.table);
 }
 
-void post_SetTappingFeed(PostRun &run) {
-  const PostDefinition &d = run.definition;
-  const double pitch = AlongZ(run, run.file.cycle.pitch), exact = run.Real(SpindleSpd) * pitch * d.FEEDRATE_ScaleFactor;
-  const double wanted = postmath_RoundToDecimals(exact, d.FEEDRATE_NumOfDecimalPlaces);
-  const double feed = pitch != 0 ? post_LimitedFeed(d, wanted) : 0;
-  SetFeed(run, CyclIpr, feed);
-  if (feed != wanted) run.Remark(text_Format("Feed Rate %f -> %.0f", wanted, std::trunc(feed)));
-  const bool tapsByIt = run.file.cycle.type == PostClCycleType::Tap && ppg_Mentions(post_CycleLines(run), "[CYCL_IPR]");
-  if (tapsByIt && (feed != wanted || feed == 0)) run.CountError();
-}
+void post_SetCycleFeeds(PostRun &run) { SetFeeds(run, run.file.cycle); }
 
 int post_WriteToolChangeAboveHole(PostRun &run) {
   if (!post_IsToolChangeDue(run) || run.IsIncremental()) return post_WriteToolChange(run);
@@ -286,6 +299,7 @@ void post_WriteCycleBlock(PostRun &run, bool repeat) {
   for (const std::string &line : post_CycleLines(run)) {
     post_WriteBlock(run, repeat ? post_KeepCyclePositionMacros(run.macros.Line(line)) : line, PostWriteMode::Plain);
   }
+  if (!ppg_Mentions(post_CycleLines(run), "[CIR_PLANE]")) run.Forget(BefPmode);  // they may spell the plane out
 }
 
 bool post_OptimizeCycleRepeat(const PostRun &run, List<PostClRecord> &records) {

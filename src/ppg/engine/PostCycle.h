@@ -29,9 +29,9 @@ void post_EndCycle(PostRun &run);
 
 inline bool post_IsCycleActive(const PostRun &run) { return run.Int(PostSlot::CyclType) != 0; }
 
-// [CYCL_IPR] of the active cycle, for the present speed. A tap breaks at any other feed than speed times pitch, so
-// where its macro would write another, that counts as an error.
-void post_SetTappingFeed(PostRun &run);
+// The feeds of the active cycle, for the present speed. A tap breaks at any other feed than speed times pitch, so where
+// its macro would write another, that counts as an error.
+void post_SetCycleFeeds(PostRun &run);
 
 // As post_WriteToolChange, for a macro that may go to the target: it is shown a rapid move to a safe height above it.
 int post_WriteToolChangeAboveHole(PostRun &run);

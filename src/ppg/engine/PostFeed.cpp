@@ -11,11 +11,19 @@ double RoundFeed(const PostDefinition &d, double feed) {
   return postmath_RoundToDecimals(feed, d.FEEDRATE_NumOfDecimalPlaces);
 }
 
+bool IsPerTurn(std::string_view units) { return units == "MMPR" || units == "IPR"; }
+
 // The unit word counts, whatever the lengths are in: a statement that was put in by hand may name the other unit.
 double InUnitsOfLengths(const PostRun &run, double feed, std::string_view units) {
   if (run.file.unitCode == kPostInchUnit && units.starts_with("MMP")) return feed / kMillimetresPerInch;
   if (run.file.unitCode == kPostMillimetreUnit && units.starts_with("IP")) return feed * kMillimetresPerInch;
   return feed;
+}
+
+// As the output has it, before rounding and limits.
+double Scaled(const PostRun &run, double feed, std::string_view units) {
+  const double share = IsPerTurn(units) || feed < 0 ? 1 : run.file.speedShare;
+  return run.UnitScale() * share * InUnitsOfLengths(run, feed, units);
 }
 
 double LimitedWithRemark(PostRun &run, const char *what, double feed) {
@@ -41,52 +49,78 @@ bool SetFeeds(PostRun &run, double feed, double zFeed) {
 
 void SetRotaryFeed(PostRun &run, double feed) {
   const PostDefinition &d = run.definition;
-  const double scaled = run.UnitScale() * d.FEEDRATE_FeedScaleFactor * feed;
-  const double rounded = postmath_RoundToDecimals(scaled, d.FEEDRATE_FeedNumOfDecimalPlaces);
-  run.SetNumber(RotationFeedvalue, LimitedWithRemark(run, "Angular Feedrate", rounded), PpgTabUtil_RotaryFeedFormat(d));
-  run.MarkChanged(RotationFeedvalue);
+  const double rounded = postmath_RoundToDecimals(d.FEEDRATE_FeedScaleFactor * feed, d.FEEDRATE_FeedNumOfDecimalPlaces);
+  post_SetRotaryFeed(run, LimitedWithRemark(run, "Angular Feedrate", rounded));
 }
 
 void SetUnitsCode(PostRun &run, std::string_view units) {
-  const bool perTurn = units == "MMPR" || units == "IPR";
-  run.SetText(FeedrateUnitsCode,
-              perTurn ? run.definition.FEEDRATE_UnitsPerRevolution : run.definition.FEEDRATE_UnitsPerMinute);
-}
-
-}  // namespace
-
-double post_ScaledFeed(const PostRun &run, double feed) {
-  return RoundFeed(run.definition, run.UnitScale() * run.definition.FEEDRATE_ScaleFactor * feed);
-}
-
-double post_LimitedFeed(const PostDefinition &d, double feed) {
-  return postmath_Limited(feed, d.FEEDRATE_LowValue, d.FEEDRATE_HighValue);
-}
-
-bool post_SetFeedrate(PostRun &run, const PostClFeedrate &feedrate) {
   const PostDefinition &d = run.definition;
-  bs_IsEqual(feedrate.feed, -1) ? run.SetMotion(Rapid) : run.ResumeMotion();
-  const double given = InUnitsOfLengths(run, feedrate.feed, feedrate.units);
-  const double wanted = post_ScaledFeed(run, given), feed = LimitedWithRemark(run, "Feedrate", wanted);
+  run.SetText(FeedrateUnitsCode, IsPerTurn(units) ? d.FEEDRATE_UnitsPerRevolution : d.FEEDRATE_UnitsPerMinute);
+}
+
+bool IsRapid(const PostClFeedrate &feedrate) { return bs_IsEqual(feedrate.feed, -1); }
+
+bool SetFeedrate(PostRun &run, const PostClFeedrate &feedrate) {
+  const PostDefinition &d = run.definition;
+  const double given = Scaled(run, feedrate.feed, feedrate.units);
+  const double wanted = RoundFeed(d, d.FEEDRATE_ScaleFactor * given), feed = LimitedWithRemark(run, "Feedrate", wanted);
   if (feed != wanted) run.CountWarning();
+  if (!IsRapid(feedrate)) post_NoteLimit(run, "feed", wanted, feed);
   const double zFeed = LimitedWithRemark(run, "ZFeedrate", RoundFeed(d, feed * d.FEEDRATE_ZScaleFactor));
   SetRotaryFeed(run, given);
   SetUnitsCode(run, feedrate.units);
   return SetFeeds(run, feed, zFeed);
 }
 
+void SetClassFeed(PostRun &run, const PostClFeedClass &feedClass) {
+  constexpr PostSlot kSlots[] = {PlungeFeed, ApproachFeed, EngageFeed, CutFeed, RetractFeed, DepartFeed, RapidFeed};
+  const PostDefinition &d = run.definition;
+  const double wanted = RoundFeed(d, d.FEEDRATE_ScaleFactor * Scaled(run, feedClass.feed, feedClass.units));
+  run.SetNumber(kSlots[feedClass.motionClass - 1], post_LimitedFeed(d, wanted), PpgTabUtil_FeedFormat(d));
+  SetUnitsCode(run, feedClass.units);
+}
+
+}  // namespace
+
+double post_ScaledFeed(const PostRun &run, double feed) {
+  return RoundFeed(run.definition, run.definition.FEEDRATE_ScaleFactor * Scaled(run, feed, ""));
+}
+
+double post_LimitedFeed(const PostDefinition &d, double feed) {
+  return postmath_Limited(feed, d.FEEDRATE_LowValue, d.FEEDRATE_HighValue);
+}
+
+void post_NoteLimit(PostRun &run, const char *what, double wanted, double written, const char *consequence) {
+  if (written == wanted) return;
+  run.Note(text_Format("The %s %.10g became %.10g, the limit in the post%s.", what, wanted, written, consequence));
+}
+
+bool post_SetFeedrate(PostRun &run, const PostClFeedrate &feedrate) {
+  IsRapid(feedrate) ? run.SetMotion(Rapid) : run.ResumeMotion();
+  run.file.fedrat = feedrate;
+  return SetFeedrate(run, feedrate);
+}
+
+bool post_SetFeedsAgain(PostRun &run) {
+  for (const auto &[motionClass, feed] : run.file.classFeeds) SetClassFeed(run, feed);
+  return run.file.fedrat && SetFeedrate(run, *run.file.fedrat);
+}
+
 void post_SetRapidFeed(PostRun &run) {
   const PostDefinition &d = run.definition;
   const double feed = RoundFeed(d, d.FEEDRATE_HighValue);
+  run.file.fedrat.reset();
   SetFeeds(run, feed, RoundFeed(d, feed * d.FEEDRATE_ZScaleFactor));
 }
 
 void post_SetFeedClass(PostRun &run, const PostClFeedClass &feedClass) {
-  constexpr PostSlot kSlots[] = {PlungeFeed, ApproachFeed, EngageFeed, CutFeed, RetractFeed, DepartFeed, RapidFeed};
-  const double feed =
-      post_LimitedFeed(run.definition, post_ScaledFeed(run, InUnitsOfLengths(run, feedClass.feed, feedClass.units)));
-  run.SetNumber(kSlots[feedClass.motionClass - 1], feed, PpgTabUtil_FeedFormat(run.definition));
-  SetUnitsCode(run, feedClass.units);
+  run.file.classFeeds[feedClass.motionClass] = feedClass;
+  SetClassFeed(run, feedClass);
+}
+
+void post_SetRotaryFeed(PostRun &run, double feed) {
+  run.SetNumber(RotationFeedvalue, feed, PpgTabUtil_RotaryFeedFormat(run.definition));
+  run.MarkChanged(RotationFeedvalue);
 }
 
 void post_InitRotationFeed(PostRun &run) {

@@ -125,7 +125,7 @@ class RecordLoop {
   void Keyword(const PostClKeyword &word) {
     if (word.keyword == "CUTCOM") return post_WriteCutcom(run, word.text);
     post_PostWord(run, word);
-    if (word.keyword == "SPINDL" && post_IsCycleActive(run)) post_SetTappingFeed(run);
+    if (word.keyword == "SPINDL" && post_IsCycleActive(run)) post_SetCycleFeeds(run);
     post_WriteComment(run);
   }
 

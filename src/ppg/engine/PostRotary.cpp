@@ -5,6 +5,7 @@
 
 #include "ppg/engine/PostBlock.h"
 #include "ppg/engine/PostCycle.h"
+#include "ppg/engine/PostFeed.h"
 
 namespace {
 
@@ -24,12 +25,22 @@ double OfDegrees(const PostDefinition &d, double degrees) {
   return degrees * kRadiansPerDegree * d.GENERALMOTION_ScaleFactor;
 }
 
-bool LinesName(PostRun &run, PostSlot slot) {
-  return ppg_Mentions(run.definition.GENERALMOTION_LinearBlock, run[slot].name);
+bool HasRapidLines(const PostRun &run) {
+  return run.MotionIs(Rapid) && ppg_HasText(run.definition.GENERALMOTION_RapidBlock);
 }
 
+// Those of the present motion.
+const PostLines &RotaryLines(const PostRun &run) {
+  return HasRapidLines(run) ? run.definition.GENERALMOTION_RapidBlock : run.definition.GENERALMOTION_LinearBlock;
+}
+
+bool LinesName(PostRun &run, PostSlot slot) { return ppg_Mentions(RotaryLines(run), run[slot].name); }
+
 bool DirectionIsSign(PostRun &run, const AxisSlots &axis) {
-  return run.definition.GENERALMOTION_ClockwiseRotation == "-" && LinesName(run, axis.direction);
+  const PostDefinition &d = run.definition;
+  const auto isNamedIn = [&](const PostLines &lines) { return ppg_Mentions(lines, run[axis.direction].name); };
+  return d.GENERALMOTION_ClockwiseRotation == "-" &&
+         (isNamedIn(d.GENERALMOTION_LinearBlock) || isNamedIn(d.GENERALMOTION_RapidBlock));
 }
 
 // Not [ABS_ANGLE]: that starts at 0 in each operation, wherever the table stands.
@@ -62,8 +73,8 @@ PostNumberFormat AngleFormat(const PostDefinition &d, int keepZeros) {
 void SetAngle(PostRun &run, const AxisSlots &axis, double angle, int keepZeros) {
   const PostNumberFormat format = AngleFormat(run.definition, keepZeros);
   const double rounded = RoundAngle(run.definition, angle);
-  Tab_FormatSpindle(run[axis.angle], run.IsIncremental() ? rounded - Standing(run, axis) : rounded, format);
-  Tab_FormatSpindle(run[axis.absoluteAngle], angle, format);
+  Tab_FormatAngle(run[axis.angle], run.IsIncremental() ? rounded - Standing(run, axis) : rounded, format);
+  Tab_FormatAngle(run[axis.absoluteAngle], angle, format);
 }
 
 void SetTurn(PostRun &run, const AxisSlots &axis, double angle, std::string_view direction) {
@@ -129,11 +140,21 @@ double TableAngle(const PostRun &run, const Vec3 &toolAxis, const Vec3 &rotaryAx
 int AcrossAxis(const Vec3 &rotaryAxis) { return bs_IsEqualTol(rotaryAxis.x, 1, kPointTolerance) ? 1 : 0; }
 
 template <class Reduce>
-void WriteReduced(PostRun &run, Reduce &&reduce) {
-  if (!ppg_HasText(run.definition.GENERALMOTION_LinearBlock)) run.CountError();
-  for (const std::string &line : run.definition.GENERALMOTION_LinearBlock) {
+void WriteLines(PostRun &run, const PostLines &lines, Reduce &&reduce) {
+  if (!ppg_HasText(lines)) run.CountError();
+  for (const std::string &line : lines) {
     post_WriteBlock(run, reduce(run.macros.Line(line)), PostWriteMode::Numbered);
   }
+}
+
+// Rapid lines of their own show the highest feed, as those of plain moves do.
+template <class Reduce>
+void WriteReduced(PostRun &run, Reduce &&reduce) {
+  if (!HasRapidLines(run)) return WriteLines(run, run.definition.GENERALMOTION_LinearBlock, reduce);
+  const double feed = run.Real(RotationFeedvalue);
+  post_SetRotaryFeed(run, run.definition.FEEDRATE_HighValue);
+  WriteLines(run, run.definition.GENERALMOTION_RapidBlock, reduce);
+  post_SetRotaryFeed(run, feed);
 }
 
 // At this angle the tool axis Z points up.
@@ -147,11 +168,21 @@ void ReckonToolAxesFrom(PostRun &run, double angle) {
   for (int axis = 0; axis < 3; ++axis) reset(kPrevAxisSlots[axis], kAxisZ[axis]);
 }
 
-std::string KeepRapidTurn(const PostMacroLine &line) {
-  return post_ReduceLine(line, [](PostSlot slot) {
-    const bool kept = post_IsOneOf(slot, GCode, Delimiter, RotationAxis, RotationDir, Angle, AbsAngle);
-    return kept ? PostKeep::Both : PostKeep::Nothing;
+bool IsFeed(PostSlot slot) { return post_IsOneOf(slot, FeedrateCode, RotationFeedvalue, Feedrate, FeedrateBlk); }
+
+// The axis alone, whose lines may be those of feed moves.
+void WriteRapidTurn(PostRun &run) {
+  const std::string motion = run.Text(GCode);
+  run.SetMotion(Rapid);
+  const bool ownLines = HasRapidLines(run);
+  WriteReduced(run, [&](const PostMacroLine &line) {
+    return post_ReduceLine(line, [&](PostSlot slot) {
+      const bool turns = post_IsOneOf(slot, GCode, Rapid, Delimiter, RotationAxis, RotationDir, Angle, AbsAngle);
+      if (turns || (ownLines && IsFeed(slot))) return PostKeep::Both;
+      return ownLines ? PostKeep::Codes : PostKeep::Nothing;
+    });
   });
+  run.SetText(GCode, motion);
 }
 
 // Gives whether the axis had to move.
@@ -159,10 +190,7 @@ bool TurnAtRapid(PostRun &run, const std::string &letter, double angle) {
   run.SetText(RotationAxis, letter);
   SetTurn(run, kPrimary, angle, "");
   if (!Arrive(run, kPrimary)) return false;
-  const std::string motion = run.Text(GCode);
-  run.SetMotion(Rapid);
-  WriteReduced(run, KeepRapidTurn);
-  run.SetText(GCode, motion);
+  WriteRapidTurn(run);
   return true;
 }
 
@@ -176,7 +204,7 @@ void post_ResetToolAxis(PostRun &run) { ReckonToolAxesFrom(run, run.uprightAngle
 
 void post_ShowStandingAngles(PostRun &run) {
   const PostNumberFormat format = AngleFormat(run.definition, run.definition.GENERALMOTION_ShowTrailingZeros);
-  for (const AxisSlots &axis : {kPrimary, kSecondary}) Tab_FormatSpindle(run[axis.angle], Standing(run, axis), format);
+  for (const AxisSlots &axis : {kPrimary, kSecondary}) Tab_FormatAngle(run[axis.angle], Standing(run, axis), format);
 }
 
 void post_SetRotaryTable(PostRun &run, const PostClRotary &rotary) {
@@ -194,21 +222,23 @@ void post_SetRotaryTable(PostRun &run, const PostClRotary &rotary) {
 void post_SetRotaryHead(PostRun &run, const PostClRotary &rotary) {
   const PostDefinition &d = run.definition;
   post_SetRotaryTable(run, rotary);
-  const double feed =
-      postmath_RoundToDecimals(rotary.feed * d.FEEDRATE_FeedScaleFactor, d.FEEDRATE_FeedNumOfDecimalPlaces);
-  Tab_FormatSpindle(run[RotationFeedvalue], feed, PpgTabUtil_RotaryFeedFormat(d));
-  run.MarkChanged(RotationFeedvalue);
+  post_SetRotaryFeed(
+      run, postmath_RoundToDecimals(rotary.feed * d.FEEDRATE_FeedScaleFactor, d.FEEDRATE_FeedNumOfDecimalPlaces));
 }
 
 std::string post_KeepRotaryMacros(const PostMacroLine &line) {
   return post_ReduceLine(line, [](PostSlot slot) {
-    const bool rotary =
-        post_IsOneOf(slot, RotationAxis, Delimiter, RotationDir, Angle, FeedrateCode, RotationFeedvalue);
-    return rotary ? PostKeep::Both : PostKeep::Text;
+    const bool rotary = post_IsOneOf(slot, RotationAxis, Delimiter, RotationDir, Angle) || IsFeed(slot);
+    return rotary ? PostKeep::Both : PostKeep::Codes;
   });
 }
 
-void post_WriteRotaryBlock(PostRun &run) { WriteReduced(run, post_KeepRotaryMacros); }
+// Before the program has given any feed, the tool is not in the part.
+void post_WriteRotaryBlock(PostRun &run) {
+  const bool cuts = run.file.feed && !run.MotionIs(Rapid);
+  if (cuts || !ppg_HasText(run.definition.GENERALMOTION_RapidBlock)) return WriteReduced(run, post_KeepRotaryMacros);
+  WriteRapidTurn(run);
+}
 
 void post_SetRot5Axis(PostRun &run, const PostClRot5Axis &turns) {
   for (const auto &[axis, turn] : {std::pair{kPrimary, turns.primary}, std::pair{kSecondary, turns.secondary}}) {
@@ -253,7 +283,7 @@ PostToolAxisMove post_SetToolAxisTarget(PostRun &run, const PostClGotoAxis &move
     run.anglesBeforeToolAxes.emplace(run.Text(RotationAxis), before);
   }
   SetAngle(run, kPrimary, angle, d.GENERALMOTION_ShowTrailingZeros);
-  for (int i = 0; i < 3; ++i) Tab_FormatSpindle(run[kPrevAxisSlots[i]], move.axis[i], PpgTabUtil_MotionFormat(d));
+  for (int i = 0; i < 3; ++i) Tab_FormatAngle(run[kPrevAxisSlots[i]], move.axis[i], PpgTabUtil_MotionFormat(d));
   const bool turns = ArriveWithMove(run, kPrimary);
   const bool wasElsewhere = run.Differ(run.from.absolute[across], run.to.absolute[across]);
   return {linear + turns, !turns, wasElsewhere || run.IsChanged(ToolNum)};
@@ -289,8 +319,9 @@ std::string post_FilterAxisMacros(const PostMacroLine &line, const PostToolAxisM
     const bool across = (rotaryAxis == kAxisX && slot == NextY) || (rotaryAxis == kAxisY && slot == NextX);
     const bool angle = post_IsOneOf(slot, RotationAxis, Angle),
                feed = post_IsOneOf(slot, RotationFeedvalue, FeedrateCode);
-    const bool dropped = slot == RotationDir || (across && !move.besideAxis) ||
-                         (rotaryAxis == kAxisZ && (angle || feed)) || (angle && angleModal && move.angleUnchanged);
+    const bool noAngle = rotaryAxis == kAxisZ || (angleModal && move.angleUnchanged);
+    if (slot == RotationDir) return noAngle ? PostKeep::Nothing : PostKeep::Text;  // the angle has the sign
+    const bool dropped = (across && !move.besideAxis) || (rotaryAxis == kAxisZ && feed) || (angle && noAngle);
     return dropped ? PostKeep::Nothing : PostKeep::Both;
   });
 }

@@ -1,4 +1,5 @@
-// Rotary axes. They are turned in three ways, all written by the lines of GENERALMOTION_LinearBlock:
+// Rotary axes. They are turned in three ways, all written by the lines of GENERALMOTION_LinearBlock, or at rapid by
+// those of GENERALMOTION_RapidBlock where it has some:
 // - alone, to the angle of a ROTABL or ROTHED record;
 // - with a move, to the angles of a GOTO5AX record;
 // - with a GOTO that has a tool axis: the table turns so that this axis points up.

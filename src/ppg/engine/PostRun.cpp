@@ -1,5 +1,7 @@
 #include "ppg/engine/PostRun.h"
 
+#include <algorithm>
+
 #include "ppg/engine/PostBlock.h"
 
 PostRun::PostRun(PostDefinition &post, OutputFile &ncFile, OutputFile *listingFile)
@@ -14,6 +16,10 @@ void PostRun::Remark(std::string_view text) {
   if (!listing) return;
   listing->WriteLine(text);
   listing->WriteLine("");
+}
+
+void PostRun::Note(const std::string &text) {
+  if (std::ranges::count(notes, text) == 0) notes.push_back(text);
 }
 
 void PostRun::ListRecordNumber() {

@@ -8,6 +8,7 @@
 #include <map>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "cfiles/base/files/OutputFile.h"
 #include "ppg/cl/PostCommand.h"
@@ -40,7 +41,10 @@ struct PostFileState {
   int recordNumber = 0;  // in the listing
   int unitCode = 0;      // of the last MODE; 0 when none has named it
   bool firstMotionDone = false;
-  std::optional<double> feed;  // of the last FEDRAT or RAPID; a cycle has its own
+  std::optional<double> feed;                 // of the last FEDRAT or RAPID; a cycle has its own
+  std::optional<PostClFeedrate> fedrat;       // the last one; none after a RAPID
+  std::map<int, PostClFeedClass> classFeeds;  // the last FEDSET of each class
+  double speedShare = 1;  // what a limit of the post leaves of the speed, and so of every feed by the minute
   bool spindleOn = false, coolantOn = false;
   std::optional<bool> spindleClockwise;  // none until the spindle has a speed
   std::optional<std::string> cutcomDue;  // the side that waits for a tool change
@@ -69,6 +73,7 @@ struct PostRun {
   PostVariableSlots slots;
   PostMacroCache macros{slots};
   std::string block;  // the one being written
+  std::vector<std::string> notes;
   PostOptions options;
   PostFileState file;
 
@@ -123,5 +128,7 @@ struct PostRun {
 
   // Into the listing, with an empty line after it
   void Remark(std::string_view text);
+  // To the user, once for each text
+  void Note(const std::string &text);
   void ListRecordNumber();
 };

@@ -7,6 +7,7 @@
 #include "ppg/MStr.h"
 #include "ppg/engine/PostAbsolute.h"
 #include "ppg/engine/PostBlock.h"
+#include "ppg/engine/PostFeed.h"
 #include "ppg/engine/PostRotary.h"
 
 namespace {
@@ -57,10 +58,19 @@ int ToolAfter(const ElemArray<int> &tools, int tool) {
   return tools.end() - use > 1 ? use[1] : tools[0];
 }
 
+// The load on each tooth stays when the post allows no more than a lower speed.
+void FollowSpeedLimit(PostRun &run, double wanted) {
+  const double written = run.Real(SpindleSpd), share = written < wanted ? written / wanted : 1;
+  post_NoteLimit(run, "spindle speed", wanted, written, share < 1 ? "; feeds by the minute go down with it" : "");
+  if (std::exchange(run.file.speedShare, share) == share) return;
+  if (post_SetFeedsAgain(run)) post_WriteFeedrateBlock(run);
+}
+
 bool ChangeSpeeds(PostRun &run, const PostSpindleWord &spindle) {
   const PostDefinition &d = run.definition;
   const bool inRpm = spindle.mode == PostSpindleWord::Rpm;
   bool changed = ChangeSpeed(run, SpindleSpd, *spindle.speed);
+  FollowSpeedLimit(run, postmath_RoundToDecimals(*spindle.speed * d.SPINDLE_ScaleFactor, d.SPINDLE_NumOfDecimalPlaces));
   changed |= ChangeSpeed(run, SpindleSpdMax, spindle.maximumSpeed);
   changed |= ChangeText(run, SpindleSpdType, inRpm ? d.SPINDLE_ConstantRotationSpeed : d.SPINDLE_ConstantSurfaceSpeed);
   return changed;
@@ -199,7 +209,7 @@ void PpgTab_SetToolData(PostRun &run, const PostToolData &data) {
   run.SetInt(ToolNumFlutes, data.flutes);
   SetToolInt(run, ToolAdjstReg, data.adjustRegister);
   SetToolInt(run, ToolCutcomReg, data.compensationRegister);
-  Tab_SetReal(run[ToolZoffset], data.zOffset * run.UnitScale());
+  Tab_SetReal(run[ToolZoffset], run.Scaled(data.zOffset, 2));
 }
 
 void PpgTab_SetFirstTool(PostRun &run, const PostToolLoad &load) {

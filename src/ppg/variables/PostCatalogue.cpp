@@ -18,7 +18,7 @@ void Real(PostVariable &variable, const PostDefinition &) { Tab_SetReal(variable
 void RealOne(PostVariable &variable, const PostDefinition &) { Tab_SetReal(variable, 1); }
 
 void Number(PostVariable &variable, const PostDefinition &definition) {
-  Tab_FormatReal(variable, 0, PpgTabUtil_OneDecimalFormat(definition));
+  Tab_FormatReal(variable, 0, PpgTabUtil_PointedFormat(definition, 1));
 }
 
 template <std::string PostDefinition::*kMember>

@@ -18,11 +18,43 @@ bool NamesAny(const PostMacroLine &line, Slots... slots) {
   return std::ranges::any_of(line.words, [&](const PostMacroWord &word) { return post_IsOneOf(word.slot, slots...); });
 }
 
+// As a word of its own: "G1" is not in "G17".
+std::size_t PlaceOfCode(std::string_view text, std::string_view code) {
+  std::size_t place = code.empty() ? text.npos : text.rfind(code);
+  while (place != text.npos) {
+    const std::size_t end = place + code.size();
+    const bool goesOn = end < text.size() && text[end] >= '0' && text[end] <= '9';
+    if (!goesOn) return place;
+    place = place > 0 ? text.rfind(code, place - 1) : text.npos;
+  }
+  return place;
+}
+
+PostSlot OwnCodeOf(std::string_view line, const PostVariableSlots &slots) {
+  PostSlot last = kUnknownName;
+  std::size_t lastPlace = 0;
+  for (const PostSlot code : {Linear, Rapid, CwArc, CcwArc}) {
+    const std::size_t place = PlaceOfCode(line, slots[code]->Text());
+    if (place == line.npos || (last != kUnknownName && place <= lastPlace)) continue;
+    last = code;
+    lastPlace = place;
+  }
+  return last;
+}
+
 void Classify(PostMacroLine &line) {
   line.movesLinearAxis = NamesAny(line, NextX, NextY, NextZ, NextNonmdlX, NextNonmdlY, NextNonmdlZ) &&
                          !NamesAny(line, Angle, AbsAngle, RotationAxis, RotationMode, RotationDir, RotationFeedvalue);
-  line.namesFeed = NamesAny(line, Feedrate, FeedrateBlk);
+  line.turnsAxis = NamesAny(line, Angle, AbsAngle);
+  line.namesFeed = NamesAny(line, Feedrate, FeedrateBlk, RotationFeedvalue);
   line.namesSpindle = NamesAny(line, SpindleSpd, SpindleBlk);
+}
+
+std::string_view CodesOf(const PostMacroWord &word) {
+  constexpr std::string_view kLetters = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz";
+  const std::string_view codes = word.text.substr(0, word.text.find_last_not_of(kLetters) + 1);
+  const bool hasAddress = word.blanks == 0 && codes.size() < word.text.size();
+  return hasAddress ? codes.substr(0, codes.find_last_not_of(' ') + 1) : word.text;
 }
 
 }  // namespace
@@ -35,6 +67,7 @@ PostMacroLine PostMacroCache::Compile(std::string_view source) const {
     line.words.push_back({text, static_cast<int>(blanks.size()), name, SlotOf(name, slots)});
   }
   Classify(line);
+  line.ownCode = OwnCodeOf(source, slots);
   return line;
 }
 
@@ -55,6 +88,7 @@ std::string post_ReduceLine(const PostMacroLine &line, const std::function<PostK
   std::string reduced;
   for (const PostMacroWord &word : line.words) {
     const PostKeep kept = keep(word.slot);
+    if (kept == PostKeep::Codes) reduced.append(CodesOf(word));
     if (kept == PostKeep::Text || kept == PostKeep::Both) reduced.append(word.text).append(word.blanks, ' ');
     if (kept == PostKeep::Name || kept == PostKeep::Both || word.slot == Eob) reduced.append(word.name);
   }

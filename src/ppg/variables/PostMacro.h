@@ -23,7 +23,8 @@ struct PostMacroLine {
   std::string_view source;
   std::vector<PostMacroWord> words;
   std::string_view tail;  // after the last name; "[]" and an open bracket begin it too
-  bool movesLinearAxis = false, namesFeed = false, namesSpindle = false;
+  bool movesLinearAxis = false, turnsAxis = false, namesFeed = false, namesSpindle = false;
+  PostSlot ownCode = kUnknownName;  // whose motion code stands in the text, in place of the variable
 };
 
 // Whether a line names one of X, Y and Z and no rotary axis: such a line takes pending words along.
@@ -49,8 +50,9 @@ class PostMacroCache {
   std::array<const PostMacroLine *, static_cast<int>(PostSlot::Count)> lastTextOf{};
 };
 
-// Which parts of a word stay in a reduced line.
-enum class PostKeep { Nothing, Text, Name, Both };
+// Which parts of a word stay in a reduced line. Codes: the text, but for the address of the value: the "G00" of
+// "G00 X[NEXT_NONMDL_X]".
+enum class PostKeep { Nothing, Codes, Text, Name, Both };
 
 // A line for a move that needs only some of its words. The tail goes, [EOB] always stays.
 std::string post_ReduceLine(const PostMacroLine &line, const std::function<PostKeep(PostSlot)> &keep);

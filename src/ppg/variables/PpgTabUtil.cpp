@@ -93,10 +93,10 @@ class Preparation {
   void StartPositions() {
     const Names targets = {"[NEXT_X]", "[NEXT_Y]", "[NEXT_Z]"};
     const Names centre = {"[NEXT_I]", "[NEXT_J]", "[NEXT_K]", "[CENTER_X]", "[CENTER_Y]", "[CENTER_Z]"};
-    Number(targets, 0, PpgTabUtil_OneDecimalFormat(d));
+    Number(targets, 0, PpgTabUtil_PointedFormat(d, 1));
     Number({"NEXT_ABS_X", "NEXT_ABS_Y", "NEXT_ABS_Z", "[CURR_X]", "[CURR_Y]", "[CURR_Z]", "[NEXT_NONMDL_X]",
             "[NEXT_NONMDL_Y]", "[NEXT_NONMDL_Z]", "[START_X]", "[START_Y]", "[START_Z]"},
-           0, PpgTabUtil_OneDecimalFormat(d));
+           0, PpgTabUtil_PointedFormat(d, 1));
     Real(centre, 0);
     Real({"[START_POSITION_X]", "[START_POSITION_Y]", "[START_POSITION_Z]"}, 0);
     Mark(targets, Changed);

@@ -38,7 +38,11 @@ void ppg_ExpandVariables(std::string &text, PostVariableTable &table);
 inline PostNumberFormat PpgTabUtil_Format(const PostDefinition &definition, int decimals, int keepZeros) {
   return {decimals, keepZeros, definition.GENERAL_OutputPlusSign != 0};
 }
-inline PostNumberFormat PpgTabUtil_OneDecimalFormat(const PostDefinition &d) { return PpgTabUtil_Format(d, 1, 1); }
+// A length that has a point even when it is whole. A control that counts in its last digit takes "13000." for 13 m, so
+// without decimals it has none, like the coordinates.
+inline PostNumberFormat PpgTabUtil_PointedFormat(const PostDefinition &d, int keepZeros) {
+  return PpgTabUtil_Format(d, d.MOTION_NumOfDecimalPlaces > 0, keepZeros);
+}
 inline PostNumberFormat PpgTabUtil_MotionFormat(const PostDefinition &d) {
   return PpgTabUtil_Format(d, d.MOTION_NumOfDecimalPlaces, d.MOTION_ShowMotionTrailingZeros);
 }

@@ -64,11 +64,12 @@ void PostVariable::MakeText() const {
   format.decimals = postmath_UsableDecimals(format.decimals);
   text.clear();
   text_AppendFixed(text, realValue, kShownDecimals);
-  const bool dropsPoint = style == PostPendingText::TrimmedInt || style == PostPendingText::Spindle;
+  const bool isOutput = style >= PostPendingText::Output;
+  const bool dropsPoint = style == PostPendingText::TrimmedInt || style > PostPendingText::Output;
   dropsPoint ? TrimInt(text, format) : Trim(text, format);
   if (style == PostPendingText::Plain) TrimPoint(text);
-  if (style == PostPendingText::Output || style == PostPendingText::Spindle) Dress(text, format);
-  if (style == PostPendingText::Output) UseDecimalChar(text);
+  if (isOutput) Dress(text, format);
+  if (isOutput && style != PostPendingText::Spindle) UseDecimalChar(text);
 }
 
 Owned<PostVariableTable> Tab_CreateTable() { return MakeOwned<PostVariableTable>(); }

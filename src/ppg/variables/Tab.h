@@ -27,7 +27,7 @@ struct PostNumberFormat {
 
 // A real number waiting for its text.
 struct PostPendingText {
-  enum Style : std::uint8_t { None, Plain, Trimmed, TrimmedInt, Output, Spindle };
+  enum Style : std::uint8_t { None, Plain, Trimmed, TrimmedInt, Output, Angle, Spindle };
   Style style = None;
   PostNumberFormat format;
 };
@@ -114,7 +114,10 @@ inline void Tab_FormatReal(PostVariable &variable, double value, PostNumberForma
   tab_detail::SetReal(variable, value, {PostPendingText::Output, format});
 }
 
-// The same for speeds and angles, which always have a ".".
+// The same for angles and speeds: with no decimals what is behind the point is cut off. Speeds always have a ".".
+inline void Tab_FormatAngle(PostVariable &variable, double value, PostNumberFormat format) {
+  tab_detail::SetReal(variable, value, {PostPendingText::Angle, format});
+}
 inline void Tab_FormatSpindle(PostVariable &variable, double value, PostNumberFormat format) {
   tab_detail::SetReal(variable, value, {PostPendingText::Spindle, format});
 }
