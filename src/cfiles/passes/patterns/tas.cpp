@@ -2,6 +2,7 @@
 
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/passes/levels/tah.h"
+#include "cfiles/passes/offsets/TraceStart.h"
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceMeasure.h"
@@ -37,6 +38,32 @@ Status MakeSpiralPasses(const PatternValues &values, double levelZ, int turns, N
   for (TraceListNode &part : parts) pattern_OpenList(pass_Make(kPassCut, std::move(part.trace)), region.passLists);
   tas_AddWallPasses(values, levelZ, region);
   return appsup_CheckAbort() ? Status::Aborted : Status::Ok;
+}
+
+// A circle, or a polygon with more than six corners that lie on one.
+bool IsRound(double tolerance, const Trace &boundary) {
+  const Owned<Trace> outline = trace_StrokeArcs(tolerance, boundary);
+  const Vec3 centre = trace_GetCentroid(*outline);
+  const double radius = DistanceXY(centre, trace_FirstPosition(*outline));
+  for (const TraceElement &side : trace_Elements(*outline)) {
+    const Vec3 &start = side.startNode->data.position, &end = side.endNode->data.position;
+    if (std::abs(DistanceXY(centre, end) - radius) > 2 * tolerance || DistanceXY(start, end) >= radius) return false;
+  }
+  return trace_IsClosedXY(*outline);
+}
+
+void FollowRoundWall(const PatternValues &values, NestNode &region) {
+  const bool wallFirst = values.side == CutSide::Outside;
+  TraceList &passes = (wallFirst ? region.passLists.head : bslist_GetLast(region.passLists))->traces;
+  const Vec3 atWall =
+      wallFirst ? trace_FirstPosition(*passes.head->trace) : trace_LastPosition(*bslist_GetLast(passes)->trace);
+  Owned<Trace> turn = trace_Copy(*region.boundary);
+  trace_SetZ(atWall.z, *turn);
+  const bool clockwise = wallFirst == (values.direction != CutDirection::Conventional);
+  if ((trace_GetOrientation(*turn) == Orientation::Clockwise) != clockwise) ring_Reverse(*turn);
+  trace_StartNear(atWall, turn);
+  Owned<TraceListNode> pass = pass_Make(kPassCut, std::move(turn));
+  wallFirst ? bslist_Prepend(std::move(pass), passes) : bslist_Append(std::move(pass), passes);
 }
 
 }  // namespace
@@ -85,6 +112,14 @@ Owned<Trace> tas_MakeInwardSpiralTrace(double tolerance, int turns, double outer
 
 Status tas_MakeSpiralPasses(const PatternValues &values, double levelZ, int turns, NestTree &tree) {
   return pattern_ForEachRegion(tree, [&](NestNode &region) { return MakeSpiralPasses(values, levelZ, turns, region); });
+}
+
+void tas_FollowRoundWalls(const PatternValues &values, NestTree &tree) {
+  tracenest_ForEachNode(tree, [&](NestNode &node, int level) {
+    const bool hasSpiral = !node.passLists.empty() && node.passLists.head->traces.head->motionCode == kPassCut;
+    if (level % 2 == 0 && !values.cleanup && hasSpiral && IsRound(values.tolerance, *node.boundary))
+      FollowRoundWall(values, node);
+  });
 }
 
 Status tas_SizeRegion(const PatternValues &values, double levelZ, int turns, const NestNode &region,

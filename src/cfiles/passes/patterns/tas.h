@@ -28,6 +28,10 @@ Owned<Trace> tas_MakeInwardSpiralTrace(double tolerance, int turns, double outer
 // step-over decides. BadSpiralDiameter for a region without extent.
 Status tas_MakeSpiralPasses(const PatternValues &values, double levelZ, int turns, NestTree &tree);
 
+// The spiral leaves a wall at once, and so a round pocket out of round. There its outermost turn gets a full turn along
+// the wall beside it, unless there are passes along all walls anyway.
+void tas_FollowRoundWalls(const PatternValues &values, NestTree &tree);
+
 // The steps that spokes share with it (tar.h).
 
 // tas_ComputeTurns for a region's boundary within the tolerance; the centre lies at the level.

@@ -27,7 +27,10 @@ Status path25_MakePocketLevelPasses(const PatternValues &values, const PlanarRun
       QX_TRY(tahcutpat_LinkedPocketPattern(values, values.radius, level.nest));
       path25_FinishOffsets(cut, level);
       return Status::Ok;
-    case CutPattern::Spiral: return tas_MakeSpiralPasses(values, level.height, 0, level.nest);
+    case CutPattern::Spiral:
+      QX_TRY(tas_MakeSpiralPasses(values, level.height, 0, level.nest));
+      tas_FollowRoundWalls(values, level.nest);
+      return Status::Ok;
     case CutPattern::Radial:
       return tar_MakeRadialPasses(values, level.height, values.direction != CutDirection::Mixed, 0, level.nest);
     default: return Status::Ok;
