@@ -80,8 +80,9 @@ std::string LineOf(const ToolEntry &entry) {
   line += Cells(entry.holder.diameter, entry.holder.length, tool.shankDiameter, 2 * tool.radius, tool.cornerRadius,
                 tool.threadPitch, tool.taperAngle, tool.tipAngle);
   line += mill ? "0.0,0.0," : Cells(entry.drill->tipLength, entry.drill->tipDiameter);
-  line += Cells(tool.fluteLength, tool.totalLength, tool.toolNumber, tool.adjustRegister, tool.cutcomRegister,
-                tool.zOffset, tool.direction == SpindleDirection::Clockwise ? "CW" : "CCW", tool.flutes, tool.material);
+  line +=
+      Cells(tool.fluteLength, tool.totalLength, tool.toolNumber, tool.adjustRegister, tool.cutcomRegister, tool.zOffset,
+            tool.direction == SpindleDirection::CounterClockwise ? "CCW" : "CW", tool.flutes, tool.material);
   line += mill && mill->inserts ? "YES,  " + Cell(mill->insertWidth) : "NO,  0.0,";
   line += Cell(WordOf(tool.coolant, kCoolants)) + Without(",\r\n", tool.comment);
   if (mill && mill->shape == Shape::UserDefined) line += " ," + Without("\r\n", mill->profileFile);

@@ -58,6 +58,11 @@ std::string CoolantWord(const ToolEntry *tool) {
   }
 }
 
+// A tool without a direction, as in old parts, turns clockwise.
+bool TurnsLeft(const ToolEntry *tool) {
+  return tool && Tool_Record(*tool).direction == SpindleDirection::CounterClockwise;
+}
+
 void WriteComment(std::string_view comment, OutputFile &file) {
   while (!comment.empty()) {
     std::string_view line = MStr_TakeField('\n', comment);
@@ -133,6 +138,7 @@ Status cls_WriteAptOperation(bool toolChanged, bool metric, unsigned optionBits,
 
   AptSettings settings{.metric = metric,
                        .feeds = FeedsOf(operation),
+                       .leftHandTool = TurnsLeft(operation.tool),
                        .zTranslationPercent = ZTranslationPercent(),
                        .helixRecords = (optionBits & kAptHelixRecords) != 0,
                        .spiralRecords = (optionBits & kAptSpiralRecords) != 0,

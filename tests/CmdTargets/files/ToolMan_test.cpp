@@ -44,6 +44,7 @@ void AddEveryKindOfTool(PartModel &part) {
   first.comment = "Version: 2, second\nline";
   first.coolant = Coolant::Mist;
   first.zOffset = -1.25;
+  first.direction = SpindleDirection::Unset;  // as in old parts
 }
 
 TEST(ToolLibrary, ComesBackAndKnowsItsDuplicates) {

@@ -51,6 +51,18 @@ TEST_F(OperationText, Whole) {
   EXPECT_THAT(Apt(false), HasSubstr("TLCHPT/0,0,0 SPINDL/"));
 }
 
+TEST_F(OperationText, ToolOrSpeedTurnTheSpindleLeft) {
+  using enum SpindleDirection;
+  for (const auto &[direction, speed, word] : {std::tuple{Unset, 500, ",CLW"},
+                                               {Clockwise, -500, ",CCLW"},
+                                               {CounterClockwise, 500, ",CCLW"},
+                                               {CounterClockwise, -500, ",CCLW"}}) {
+    tool->mill->direction = direction;
+    operation.feeds->spindleSpeed = speed;
+    EXPECT_THAT(Apt(), HasSubstr(std::string("SPINDL/RPM,500") + word));
+  }
+}
+
 TEST_F(OperationText, ZTranslationsRunAtAShareOfTheCutFeed) {
   cls_AddMotionType(MotionCode::ZTranslation, *operation.toolpath);
   setenv("QRX_ZTRANS_FFACTOR", "25%", 1);

@@ -219,7 +219,7 @@ TEST(Tool, ReadsOlderLists) {
   ToolList list;
   ASSERT_OK(Tool_ReadOldList(file, {}, list));
   ASSERT_EQ(bslist_Count(list), 2);
-  EXPECT_EQ(list.head->mill->direction, SpindleDirection::CounterClockwise);
+  EXPECT_EQ(list.head->mill->direction, SpindleDirection::Clockwise);
   ExpectSurvivesDamage(oldest, [&](InputFile &damaged) { return Tool_ReadOldList(damaged, {}, list); });
 }
 

@@ -179,13 +179,14 @@ class RecordWriter {
     WriteLine("SPINDL/RPM," + text_Fixed(std::trunc(std::abs(speed)), 0) + (TurnsBackwards(speed) ? ",CCLW" : ",CLW"));
   }
 
-  // A tap turns as its hand says, whatever the sign of the speed.
+  // Tapping turns as its hand says, whatever the tool and the sign of the speed.
   bool TurnsBackwards(double speed) const {
     const auto taps = [](const ClsRecord &r) {
       return r.kind == ClsKind::Cycle && r.cycle().type == ClsCycleType::Tap;
     };
     const auto tap = std::ranges::find_if(toolpath.records, taps);
-    return tap == toolpath.records.end() ? speed < 0 : tap->cycle().subType == ClsCycleSubType::LeftHand;
+    if (tap == toolpath.records.end()) return settings.leftHandTool || speed < 0;
+    return tap->cycle().subType == ClsCycleSubType::LeftHand;
   }
 
   // Lines.

@@ -14,6 +14,7 @@
 struct AptSettings {
   bool metric = true;
   std::optional<ClsFeeds> feeds;
+  bool leftHandTool = false;         // turns counter-clockwise, also where its speed is above 0
   double zTranslationPercent = 100;  // of the cut feed
   // Whether the post takes a helix or a spiral as its two records; else it gets the points.
   bool helixRecords = false, spiralRecords = false;

@@ -127,7 +127,7 @@ Status MTOOL_Rebuild(const MillToolSpec &spec, MillToolRecord &tool) {
 
 MillToolSpec MTOOL_SpecOf(const MillToolRecord &tool) {
   return {.name = tool.name,
-          .clockwise = tool.direction == SpindleDirection::Clockwise,
+          .clockwise = tool.direction != SpindleDirection::CounterClockwise,
           .diameter = 2 * tool.radius,
           .cornerRadius = tool.cornerRadius,
           .fluteLength = tool.fluteLength,
