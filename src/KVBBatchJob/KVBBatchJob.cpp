@@ -49,6 +49,7 @@ Status MakeTool(const ParamSection &keys, Owned<ToolEntry> &entry) {
                        .totalLength = 3 * *diameter,
                        .taperAngle = type == kTapered ? keys.GetNumber("Angle").value_or(0) : 0},
                       tool));
+  tool->toolNumber = 1;
   entry = Tool_Create(std::move(tool));
   return Status::Ok;
 }

@@ -128,6 +128,7 @@ TEST_F(PartnerJob, MakesAPencilTracing) {
   const MopCutParams &cut = job.operation->strategy->cut;
   EXPECT_EQ(job.operation->type, MopType::PencilTracing);
   EXPECT_EQ(job.tool->mill->shape, MillToolShape::Ball);
+  EXPECT_EQ(job.tool->mill->toolNumber, 1);
   EXPECT_EQ(job.stock, nullptr);
   EXPECT_EQ(std::tuple(cut.maxIncludedAngle, cut.splitCuts, cut.steepLimitLength()), std::tuple(160.0, 1, 4.0));
 }
