@@ -3,10 +3,10 @@
 
 #include <regex>
 
+#include "CmdTargets/part/ToolTypes.h"
 #include "Simulation/CutSim.h"
 #include "cfiles/contact/stock/GBUFF.h"
 #include "cppfiles/document/LumDoc.h"
-#include "dialogs/setup/tools/ToolTypes.h"
 #include "support/check.h"
 #include "support/files.h"
 

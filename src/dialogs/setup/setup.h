@@ -1,6 +1,6 @@
 // The dialogs with which a job is set up. They work on the one document, and each declares its own command:
 //
-//   tools/        Create/Select Tool; ToolTypes.h is the table of the fifteen types
+//   tools/        Create/Select Tool, for the types of CmdTargets/part/ToolTypes.h
 //   feeds/        Set and Load Feeds/Speeds
 //   stock/        the seven stocks, the margins of the bounding-box regions, Part Information
 //   placement/    Set MCS, Locate Part Within Stock, Locate All Geometry

@@ -240,12 +240,20 @@ class CCreateSelectToolDlg : public CDialog<> {
     return true;
   }
 
-  // Made from another tool, it would share that one's place in the machine.
+  // Made from another tool, it would share that one's place in the machine, and its offsets.
   ToolEntry *SaveAsNew() {
-    if (selected && shared.toolNumber == Tool_Record(*selected).toolNumber) {
-      shared.toolNumber = ToolList_MaxToolNumber(Doc().tools) + 1;
+    if (selected) {
+      const CuttingTool &model = Tool_Record(*selected);
+      if (shared.toolNumber == model.toolNumber) shared.toolNumber = ToolList_MaxToolNumber(Doc().tools) + 1;
+      TakeOwnRegister(model.adjustRegister, shared.adjustRegister);
+      TakeOwnRegister(model.cutcomRegister, shared.cutcomRegister);
     }
     return AddTool(Complain::Yes);
+  }
+
+  // A register that was typed stays, and so does none.
+  void TakeOwnRegister(int ofModel, std::int32_t &number) const {
+    if (number == ofModel && number != 0) number = shared.toolNumber;
   }
 
   void OnSaveNew() {

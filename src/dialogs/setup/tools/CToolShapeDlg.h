@@ -1,8 +1,8 @@
 // CToolShapeDlg: the fields and the picture of one tool type, inside the Create/Select Tool dialog.
 #pragma once
 
+#include "CmdTargets/part/ToolTypes.h"
 #include "classlib/forms/Form.h"
-#include "dialogs/setup/tools/ToolTypes.h"
 
 class CToolShapeDlg : public Form {
  public:

@@ -2,8 +2,8 @@
 // can't differ from what is simulated.
 #pragma once
 
+#include "CmdTargets/part/ToolTypes.h"
 #include "classlib/controls/Control.h"
-#include "dialogs/setup/tools/ToolTypes.h"
 
 // On kIconCanvas.
 Drawing ToolIcon(const ToolType &type);

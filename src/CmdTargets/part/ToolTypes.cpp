@@ -1,4 +1,4 @@
-#include "dialogs/setup/tools/ToolTypes.h"
+#include "CmdTargets/part/ToolTypes.h"
 
 #include "cfiles/base/geometry/bs.h"
 
@@ -169,6 +169,8 @@ ToolValues ToolValuesOf(const ToolEntry &tool) {
           .inserts = tool.mill && tool.mill->inserts,
           .profileFile = tool.mill ? tool.mill->profileFile : ""};
 }
+
+ToolValues ShownToolValues(const ToolEntry &tool) { return OnlyShown(*ToolTypeOf(tool), ToolValuesOf(tool)); }
 
 bool ToolValuesDiffer(const ToolType &type, const ToolValues &a, const ToolValues &b) {
   return OnlyShown(type, a) != OnlyShown(type, b);

@@ -51,6 +51,8 @@ const ToolType *ToolTypeOf(const ToolEntry &tool);
 // They make a tool, but for a user-defined one, which needs a profile too.
 ToolValues DefaultToolValues(const ToolType &type, UnitMode units);
 ToolValues ToolValuesOf(const ToolEntry &tool);
+// Only what its type shows; a tool may hold more from elsewhere. It needs a type.
+ToolValues ShownToolValues(const ToolEntry &tool);
 // In anything that the type shows.
 bool ToolValuesDiffer(const ToolType &type, const ToolValues &a, const ToolValues &b);
 
