@@ -63,7 +63,11 @@ void FollowRoundWall(const PatternValues &values, NestNode &region) {
   if ((trace_GetOrientation(*turn) == Orientation::Clockwise) != clockwise) ring_Reverse(*turn);
   trace_StartNear(atWall, turn);
   Owned<TraceListNode> pass = pass_Make(kPassCut, std::move(turn));
-  wallFirst ? bslist_Prepend(std::move(pass), passes) : bslist_Append(std::move(pass), passes);
+  if (wallFirst) {
+    bslist_Prepend(std::move(pass), passes);
+  } else {
+    bslist_Append(std::move(pass), passes);
+  }
 }
 
 }  // namespace
