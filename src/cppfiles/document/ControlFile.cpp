@@ -10,6 +10,7 @@
 #include "CmdTargets/part/report.h"
 #include "KVBBatchJob/paramfile.h"
 #include "cfiles/base/host/appsup.h"
+#include "cfiles/base/host/remarks.h"
 #include "cfiles/base/text/MStr.h"
 #include "cfiles/base/text/text.h"
 #include "cfiles/base/util.h"
@@ -179,15 +180,17 @@ class MessageTap {
   decltype(Host::showMessage) showMessage = host_Table().showMessage;
 };
 
-// A step that had to warn has failed: nobody is there to judge whether the result will do.
-bool RunStep(const Step &step, Batch &batch, std::FILE *out) {
+// A step that had to warn has failed: nobody is there to judge whether the result will do. After a remark it is good.
+bool RunStep(const Step &step, Batch &batch, const BatchConsole &console) {
   MessageTap tap;
+  RemarkCollector heard;
   const Status status = stopSignalled ? Status::Aborted : status_Guard([&] { return step.run(batch); });
   const bool done = status == Status::Ok && tap.complaints.empty();
   std::string why = tap.complaints.empty() ? tap.lastQuestion : tap.complaints;
   if (why.empty()) why = report_Text(status);
   if (!batch.subject.empty()) why = batch.subject + ": " + why;
-  Say(out, std::string(step.key) + (done ? ": done" : ": failed: " + why));
+  if (!heard.remarks.empty()) Say(console.errors, remarks_Text(heard.remarks));
+  Say(console.out, std::string(step.key) + (done ? ": done" : ": failed: " + why));
   return done;
 }
 
@@ -229,7 +232,7 @@ BatchResult RunControlFile(const std::string &path, CLumDoc &doc, const BatchCon
   if (!CheckKeys(batch, console.errors, chosen)) return BatchResult::BadControlFile;
   const SettingsForThisRun settings(chosen, doc);
   for (const Step &step : kSteps) {
-    if (IsAskedFor(step, batch) && !RunStep(step, batch, console.out)) return BatchResult::StepFailed;
+    if (IsAskedFor(step, batch) && !RunStep(step, batch, console)) return BatchResult::StepFailed;
   }
   return stopSignalled ? BatchResult::StepFailed : BatchResult::Done;
 }

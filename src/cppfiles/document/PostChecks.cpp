@@ -1,53 +1,123 @@
 #include "cppfiles/document/PostChecks.h"
 
+#include <cmath>
 #include <map>
 #include <optional>
+#include <set>
 
 #include "CmdTargets/operations/MopMan.h"
 #include "CmdTargets/part/PartModel.h"
+#include "CmdTargets/part/ToolTypes.h"
 #include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/text/MStr.h"
 #include "cfiles/base/text/text.h"
+#include "cfiles/base/util.h"
 #include "cfiles/machining/Machine.h"
 #include "cfiles/toolpath/cls.h"
-#include "cfiles/toolpath/tools/Tool.h"
+#include "cfiles/toolpath/clsquery.h"
+#include "ppg/ppg.h"
 
 namespace {
 
-auto ShapeOf(const ToolEntry &entry) {
-  const CuttingTool &tool = Tool_Record(entry);
-  const int kind = entry.mill ? static_cast<int>(entry.mill->shape) : static_cast<int>(entry.drill->kind);
-  return std::tuple(kind, tool.radius, tool.cornerRadius, tool.taperAngle, tool.tipAngle, tool.threadPitch,
-                    entry.mill ? entry.mill->profileFile : "", entry.drill ? entry.drill->tipDiameter : 0);
-}
+using V = ToolValues;
 
 std::string NameOf(const ToolEntry &entry) { return text_Cp1252ToUtf8(Tool_Record(entry).name); }
+std::string NameOf(const MopRecord &op) { return std::string(MStr_Trimmed(text_Cp1252ToUtf8(op.name))); }
 
-void AddUnfitToolpaths(const OperationSelection &operations, std::vector<PostObjection> &objections) {
-  std::string names;
-  bool any = false;
+// Behind commas, in the order of the operations, each once.
+template <class Chosen>
+std::string NamesOf(const OperationSelection &operations, Chosen &&nameIfChosen) {
+  std::vector<std::string> names;
+  std::string list;
   for (const MopRecord *op : operations) {
-    if (post_IsToolpathUnfit(*op)) names += (std::exchange(any, true) ? ", " : "") + text_Cp1252ToUtf8(op->name);
+    const std::optional<std::string> name = nameIfChosen(*op);
+    if (!name || std::ranges::count(names, *name) > 0) continue;
+    list += (names.empty() ? "" : ", ") + *name;
+    names.push_back(*name);
   }
-  if (!any) return;
-  objections.push_back({{63009, "These operations have no toolpath or are out of date: %1.  Post anyway?", {names}},
-                        {0, "These operations have no toolpath or are out of date: %1.", {names}}});
+  return list;
 }
 
-void AddSharedNumber(const OperationSelection &operations, std::vector<PostObjection> &objections) {
+void AddUnfitToolpaths(const OperationSelection &operations, std::vector<PostObjection> &objections) {
+  if (std::ranges::none_of(operations, [](const MopRecord *op) { return post_IsToolpathUnfit(*op); })) return;
+  const std::string names = NamesOf(operations, [](const MopRecord &op) {
+    return post_IsToolpathUnfit(op) ? std::optional(text_Cp1252ToUtf8(op.name)) : std::nullopt;
+  });
+  objections.push_back({{0, "These operations have no toolpath or are out of date: %1.", {names}},
+                        {63009, "These operations have no toolpath or are out of date: %1.  Post anyway?", {names}}});
+}
+
+// The speed goes out as a whole number. One that was read as text names its own speeds, and a tap follows its pitch.
+bool LacksSpeedOrFeed(const MopRecord &op) {
+  if (!op.tool || !op.feeds || !op.toolpath || !cls_FindMotionStart(*op.toolpath)) return false;
+  return std::trunc(op.feeds->spindleSpeed) == 0 || (op.type != MopType::Tapping && !(op.feeds->cutFeed > 0));
+}
+
+void AddMissingSpeeds(const OperationSelection &operations, std::vector<PostObjection> &objections) {
+  const std::string names = NamesOf(
+      operations, [](const MopRecord &op) { return LacksSpeedOrFeed(op) ? std::optional(NameOf(op)) : std::nullopt; });
+  if (names.empty()) return;
+  objections.push_back({{0, "These operations have the spindle speed 0, or no cut feed above 0: %1.", {names}}});
+}
+
+struct ToolDifference {
+  bool inShape = false;
+  std::string labels;
+
+  void Note(bool differs, bool ofShape, const char *label) {
+    if (!differs) return;
+    inShape |= ofShape;
+    labels.append(labels.empty() ? "" : ", ").append(label);
+  }
+};
+
+// In what the tool's dialog shows for its type, and in the direction.
+ToolDifference Compare(const ToolEntry &a, const ToolEntry &b) {
+  const ToolType *type = ToolTypeOf(a);
+  if (!type || type != ToolTypeOf(b)) return {type != ToolTypeOf(b)};
+  const ToolValues first = ShownToolValues(a), second = ShownToolValues(b);
+  const auto turnsLeft = [](const ToolEntry &tool) {
+    return Tool_Record(tool).direction == SpindleDirection::CounterClockwise;
+  };
+  ToolDifference difference;
+  for (const ToolField &field : type->Fields()) {
+    constexpr ToolMeasure kNotOfShape[] = {&V::holderDiameter, &V::holderLength,  &V::toolLength,
+                                           &V::fluteLength,    &V::shankDiameter, &V::insertRadius};
+    const bool ofShape = std::ranges::count(kNotOfShape, field.measure) == 0;
+    difference.Note(first.*field.measure != second.*field.measure, ofShape, field.label);
+  }
+  difference.Note(first.profileFile != second.profileFile, true, "Profile");
+  difference.Note(first.inserts != second.inserts, false, "Inserts");
+  difference.Note(turnsLeft(a) != turnsLeft(b), false, "Direction");
+  return difference;
+}
+
+PostObjection SharedNumber(const ToolEntry &first, const ToolEntry &second, const ToolDifference &difference) {
+  const std::vector facts{NameOf(first), NameOf(second), std::to_string(Tool_Record(first).toolNumber),
+                          difference.labels};
+  if (difference.inShape) {
+    return {
+        {0, "The tools %1 and %2 differ but have the same tool number %3; the second would never be loaded.", facts}};
+  }
+  return {.statement = {0,
+                        "The tools %1 and %2 have the same tool number %3 but differ in %4; the second would never be "
+                        "loaded.",
+                        facts},
+          .isSlight = true};
+}
+
+// The worst for each number.
+void AddSharedNumbers(const OperationSelection &operations, std::vector<PostObjection> &objections) {
   std::map<int, const ToolEntry *> firstWith;
+  std::map<int, PostObjection> found;
   for (const MopRecord *op : operations) {
     if (!op->tool || !op->toolpath) continue;
     const auto &[number, first] = *firstWith.emplace(Tool_Record(*op->tool).toolNumber, op->tool).first;
-    if (ShapeOf(*first) == ShapeOf(*op->tool)) continue;
-    const std::vector facts{NameOf(*first), NameOf(*op->tool), std::to_string(number)};
-    objections.push_back(
-        {{0,
-          "The tools %1 and %2 differ but have the same tool number %3; the second would never be loaded.  Post "
-          "anyway?",
-          facts},
-         {0, "The tools %1 and %2 differ but have the same tool number %3; the second would never be loaded.", facts}});
-    return;
+    const ToolDifference difference = Compare(*first, *op->tool);
+    if (!difference.inShape && (difference.labels.empty() || found.contains(number))) continue;
+    found.insert_or_assign(number, SharedNumber(*first, *op->tool, difference));
   }
+  for (const auto &[number, objection] : found) objections.push_back(objection);
 }
 
 // Degrees, counter-clockwise; 0 without a rotation.
@@ -66,8 +136,7 @@ void AddMissingRotation(const OperationSelection &operations, const OperationRin
     if (op->rotation && isPosted) posted = op.get();
     if (!isPosted || !op->toolpath || AngleOf(needed) == AngleOf(posted)) continue;
     const std::vector names{text_Cp1252ToUtf8(op->name), text_Cp1252ToUtf8(needed->name)};
-    objections.push_back({{0, "%1 needs the table turned by %2, which is not selected.  Post anyway?", names},
-                          {0, "%1 needs the table turned by %2, which is not selected.", names}});
+    objections.push_back({{0, "%1 needs the table turned by %2, which is not selected.", names}});
     return;
   }
 }
@@ -84,9 +153,7 @@ void AddLostZero(const OperationSelection &operations, const OperationRing &all,
     if (op->rotation) turn = op.get();
     if (!zero || !turn || !op->toolpath || op.get() == turn || std::ranges::count(operations, op.get()) == 0) continue;
     const std::vector names{text_Cp1252ToUtf8(op->name), text_Cp1252ToUtf8(zero->name), text_Cp1252ToUtf8(turn->name)};
-    objections.push_back(
-        {{0, "%1 does not count from the zero of %2, for %3 stands between them.  Post anyway?", names},
-         {0, "%1 does not count from the zero of %2, for %3 stands between them.", names}});
+    objections.push_back({{0, "%1 does not count from the zero of %2, for %3 stands between them.", names}});
     return;
   }
 }
@@ -118,15 +185,90 @@ void AddSecondZero(const OperationSelection &operations, const OperationRing &al
     const std::vector name{text_Cp1252ToUtf8(op->name)};
     objections.push_back(
         {{0,
-          "%1 needs another zero than the operations before it, or the part clamped in another way.  Post all in one "
-          "program?",
-          name},
-         {0,
           "%1 needs another zero than the operations before it, or the part clamped in another way.  Post it as a "
           "second program.",
+          name},
+         {0,
+          "%1 needs another zero than the operations before it, or the part clamped in another way.  Post all in one "
+          "program?",
           name}});
     return;
   }
+}
+
+// Remarks.
+
+std::string Short(double length) { return text_Format("%.6g", length); }
+
+// The words with which the post calls the tool's registers, such as "H3 and D3".
+std::string RegisterWords(const PostDefinition &d, const CuttingTool &tool) {
+  const std::pair<std::string, int> variables[] = {{"[TOOL_NUM]", tool.toolNumber},
+                                                   {"[TOOL_ADJST_REG]", tool.adjustRegister},
+                                                   {"[TOOL_CUTCOM_REG]", tool.cutcomRegister}};
+  std::string words;
+  for (const std::string address : {"H", "D"}) {
+    for (const auto &[variable, value] : variables) {
+      const bool isWritten = std::ranges::any_of(
+          std::initializer_list<const PostLines *>{&d.TOOLCHANGE_FirstMacro, &d.TOOLCHANGE_Macro,
+                                                   &d.TOOLCHANGE_CutComLeft, &d.TOOLCHANGE_CutComRight},
+          [&](const PostLines *lines) { return ppg_Mentions(*lines, address + variable); });
+      if (isWritten) words += (words.empty() ? "" : " and ") + address + std::to_string(value);
+    }
+  }
+  return words;
+}
+
+void AddRegisters(const OperationSelection &operations, const PostDefinition &definition,
+                  std::vector<Remark> &remarks) {
+  std::set<const ToolEntry *> seen;
+  for (const MopRecord *op : operations) {
+    if (!op->tool || !op->toolpath || !seen.insert(op->tool).second) continue;
+    const CuttingTool &tool = Tool_Record(*op->tool);
+    const auto isOther = [&](int number) { return number != 0 && number != tool.toolNumber; };
+    const std::string words = RegisterWords(definition, tool);
+    if (words.empty() || (!isOther(tool.adjustRegister) && !isOther(tool.cutcomRegister))) continue;
+    remarks.push_back(
+        {{0,
+          "%1 has the Adjust Register %2 and the Cutcom Register %3.  The post writes %4.",
+          {NameOf(*op->tool), std::to_string(tool.adjustRegister), std::to_string(tool.cutcomRegister), words}}});
+  }
+}
+
+// How far the post moves the edge off the wall, in millimetres; none where it leaves that to something else.
+std::optional<double> ReverseBoringShift(const PostDefinition &d) {
+  for (const PostLines *lines : {&d.CYCLES_BoreReverseNoDwellCode, &d.CYCLES_BoreReverseDwellCode}) {
+    for (const std::string &line : *lines) {
+      for (std::size_t place = 0; (place = line.find('Q', place)) != line.npos; ++place) {
+        std::string_view number = std::string_view(line).substr(place + 1);
+        if (const auto shift = text_TakeDouble(number)) return *shift * (d.GENERAL_Units ? 1 : kMillimetresPerInch);
+      }
+    }
+  }
+  return std::nullopt;
+}
+
+// The edge, and the shank on the other side, must both pass.
+double SmallestHole(const CuttingTool &tool, double shift) {
+  return 2 * std::max(tool.radius - shift, tool.shankDiameter / 2 + shift);
+}
+
+void AddReverseBoring(const OperationSelection &operations, const PostDefinition &definition, bool metric,
+                      std::vector<Remark> &remarks) {
+  const std::optional<double> given = ReverseBoringShift(definition);
+  for (const MopRecord *op : operations) {
+    if (op->type != MopType::ReverseBoring || !op->tool || !op->toolpath || !given) continue;
+    const double shift = *given / (metric ? 1 : kMillimetresPerInch);
+    remarks.push_back(
+        {{0,
+          "%1: the program moves the tool %2 off the wall, so %3 passes only through holes of %4 and more.",
+          {NameOf(*op), Short(shift), NameOf(*op->tool), Short(SmallestHole(Tool_Record(*op->tool), shift))}}});
+  }
+}
+
+bool TurnsLeft(const MopRecord &op) {
+  if (!op.tool || !op.toolpath || op.type == MopType::Tapping) return false;
+  return Tool_Record(*op.tool).direction == SpindleDirection::CounterClockwise ||
+         (op.feeds && op.feeds->spindleSpeed < 0);
 }
 
 }  // namespace
@@ -139,7 +281,8 @@ bool post_IsToolpathUnfit(const MopRecord &op) {
 std::vector<PostObjection> post_FindObjections(const OperationSelection &operations, const OperationRing &all) {
   std::vector<PostObjection> objections;
   AddUnfitToolpaths(operations, objections);
-  AddSharedNumber(operations, objections);
+  AddMissingSpeeds(operations, objections);
+  AddSharedNumbers(operations, objections);
   AddMissingRotation(operations, all, objections);
   return objections;
 }
@@ -150,4 +293,19 @@ std::vector<PostObjection> post_FindOtherZeros(const OperationSelection &operati
   AddLostZero(operations, all, objections);
   if (objections.empty()) AddSecondZero(operations, all, machine, objections);
   return objections;
+}
+
+std::vector<Remark> post_FindRemarks(const OperationSelection &operations) {
+  const std::string tools = NamesOf(
+      operations, [](const MopRecord &op) { return TurnsLeft(op) ? std::optional(NameOf(*op.tool)) : std::nullopt; });
+  if (tools.empty()) return {};
+  return {{{0, "These mills and drills turn counter-clockwise: %1.", {tools}}}};
+}
+
+std::vector<Remark> post_FindRemarks(const OperationSelection &operations, const PostDefinition &definition,
+                                     bool metric) {
+  std::vector<Remark> remarks = post_FindRemarks(operations);
+  AddRegisters(operations, definition, remarks);
+  AddReverseBoring(operations, definition, metric, remarks);
+  return remarks;
 }

@@ -1,25 +1,36 @@
-// What would make a program wrong although it can be written.
+// What would make a program wrong although it can be written, and what its reader should know.
+//
+// An objection is raised before posting. A user is asked; a batch refuses, or says a slight one and goes on. Remarks
+// (remarks.h) stand beside a good program.
 #pragma once
 
-#include <string>
 #include <vector>
 
-#include "cfiles/base/host/usermessage.h"
+#include "cfiles/base/host/remarks.h"
 #include "cfiles/machining/mop.h"
+
+struct PostDefinition;
 
 // Missing, or older than something that it was computed from. An edit by hand does not count.
 bool post_IsToolpathUnfit(const MopRecord &op);
 
-// One reason against posting, as a question for a user and as a statement for a batch.
 struct PostObjection {
-  UserText question, statement;
+  UserText statement;
+  UserText question = {0, "%1  Post anyway?", {appsup_Text(statement)}};
+  bool isSlight = false;
 };
 
-// Toolpaths that are unfit; tools of different shape under one number, since a machine loads only the first; and
-// operations without the turn of the table that stands before them in `all`.
+// Toolpaths that are unfit or have no speed or feed; different tools under one number, since a machine loads only the
+// first (slight where they cut alike); and operations without the turn of the table that stands before them in `all`.
 std::vector<PostObjection> post_FindObjections(const OperationSelection &operations, const OperationRing &all);
 
 // For the program of a machine, which names no zero: operations for which a turn of the table has ended the zero that
 // was set before it, or else those that don't have their zero in common.
 std::vector<PostObjection> post_FindOtherZeros(const OperationSelection &operations, const OperationRing &all,
                                                const MachineRecord &machine);
+
+// Mills and drills that turn counter-clockwise.
+std::vector<Remark> post_FindRemarks(const OperationSelection &operations);
+// What the post makes of the tools' registers, and for which holes its shift is enough for reverse boring.
+std::vector<Remark> post_FindRemarks(const OperationSelection &operations, const PostDefinition &definition,
+                                     bool metric);

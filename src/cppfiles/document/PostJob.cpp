@@ -41,6 +41,16 @@ std::optional<int> ErrorCountOf(std::string_view console) {
 
 }  // namespace
 
+std::vector<std::string> PostJob::Notes() const {
+  constexpr std::string_view kMark = "Note: ";
+  std::vector<std::string> notes;
+  for (std::string_view rest = console; !rest.empty();) {
+    const std::string_view line = MStr_TakeField('\n', rest);
+    if (line.starts_with(kMark)) notes.emplace_back(line.substr(kMark.size()));
+  }
+  return notes;
+}
+
 PostJob::~PostJob() {
   process.Kill();
   RestoreOldProgram();

@@ -11,6 +11,7 @@
 
 #include <functional>
 #include <string>
+#include <vector>
 
 #include "cfiles/base/files/ChildProcess.h"
 
@@ -33,6 +34,8 @@ class PostJob {
   // Waits. After Aborted the job runs on, and this may be called again. Interrupted when the process was killed;
   // WriteFailed with its last words when it has made no good program. One with errors is kept as NAME.failed.
   Status Finish(std::string &complaint);
+  // After Ok: what the user should know of the program, one fact each.
+  std::vector<std::string> Notes() const;
 
  private:
   Status KeepOldProgram();

@@ -14,6 +14,7 @@
 #include "cppfiles/document/LumDoc.h"
 #include "cppfiles/document/PostChecks.h"
 #include "cppfiles/document/Registry.h"
+#include "ppg/ppgfile.h"
 
 namespace {
 
@@ -67,12 +68,21 @@ Status CheckOperations(const OperationSelection &operations, const PartModel &pa
   for (const MopRecord *op : operations) {
     if (op->toolpath && !op->tool && mop_GetCategory(*op) != MopCategory::Setup) return Refuse(kNoTool);
   }
-  for (const PostObjection &objection : ObjectionsTo(operations, part)) {
-    if (attended && appsup_Ask(objection.question)) continue;
+  const std::vector<PostObjection> objections = ObjectionsTo(operations, part);
+  for (const PostObjection &objection : objections) {
+    if (attended ? appsup_Ask(objection.question) : objection.isSlight) continue;
     if (!attended) appsup_ShowMessage(objection.statement);
     return Status::NoToolpath;
   }
+  for (const PostObjection &objection : objections) {
+    if (!attended) remarks_Add(objection.statement);
+  }
   return Status::Ok;
+}
+
+void Tell(const std::vector<Remark> &remarks, bool attended) {
+  if (attended) return remarks_Show(remarks);
+  for (const Remark &remark : remarks) remarks_Add(remark.text);
 }
 
 BoundingBox BoxOfProgram(const PartModel &part) {
@@ -162,6 +172,7 @@ Status CPostMan::RunPost(const OperationSelection &operations, const PostRequest
   if (IsBuiltIn(doc.settings.postProcessor)) {
     QX_TRY(doc.settings.postProcessor == kAptPost ? WriteCl(output, operations) : WriteDesktopMill(output, operations));
     Stamp(output, {operations.begin(), operations.end()});
+    Tell(FindRemarks(operations), request.attended);
   } else {
     QX_TRY(RunDefinition(operations, request));
   }
@@ -187,7 +198,7 @@ Status CPostMan::WriteDesktopMill(const std::string &path, const OperationSelect
 
 Status CPostMan::RunDefinition(const OperationSelection &operations, const PostRequest &request) {
   std::list<Job> started;
-  Job &job = started.emplace_back(GetOutputPath(), operations);
+  Job &job = started.emplace_back(GetOutputPath(), operations, FindRemarks(operations), request.attended);
   if (const Status status = job.run.LockFolder([&] { PollJobs(); }); status != Status::Ok) {
     return appsup_ReportError(status);
   }
@@ -203,10 +214,21 @@ Status CPostMan::RunDefinition(const OperationSelection &operations, const PostR
   return status;
 }
 
+std::vector<Remark> CPostMan::FindRemarks(const OperationSelection &operations) const {
+  const Owned<PostDefinition> definition = ppg_CreateDefinition();
+  const bool isRead = !IsBuiltIn(doc.settings.postProcessor) &&
+                      ppg_ReadDefinition(DefinitionPath(), true, *definition) != PostReadResult::CannotRead;
+  return isRead ? post_FindRemarks(operations, *definition, doc.IsMetric()) : post_FindRemarks(operations);
+}
+
 Status CPostMan::Finish(Job &job) {
   std::string complaint;
   const Status status = job.run.Finish(complaint);
-  if (status == Status::Ok && !job.cancelled) Stamp(job.run.OutputPath(), job.operations);
+  if (status == Status::Ok && !job.cancelled) {
+    Stamp(job.run.OutputPath(), job.operations);
+    for (const std::string &note : job.run.Notes()) job.remarks.push_back({{0, "%1", {note}}});
+    Tell(job.remarks, job.attended);
+  }
   if (status != Status::Ok && status != Status::Aborted) {
     appsup_ShowMessage({63007, "The post-processor reported: %1", {complaint}}, MessageIcon::Error);
   }

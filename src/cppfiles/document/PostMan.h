@@ -7,6 +7,7 @@
 #include <list>
 
 #include "CmdTargets/part/PartModel.h"
+#include "cfiles/base/host/remarks.h"
 #include "cppfiles/document/PostJob.h"
 
 class CLumDoc;
@@ -16,7 +17,8 @@ inline constexpr std::string_view kAptPost = "APT CLS", kDesktopMillPost = "SELV
 
 // As it is by default, it is that of a batch.
 struct PostRequest {
-  // There is a user: what speaks against posting (PostChecks.h) is a question, and the program is shown afterwards.
+  // There is a user: what speaks against posting (PostChecks.h) is a question, and remarks and the program are shown
+  // afterwards. Else the remarks are the caller's.
   bool attended = false;
   // The sheet "Select Post-Processor", which changes the settings; Aborted when it is cancelled. May be empty.
   std::function<Status()> selectPost;
@@ -65,11 +67,16 @@ class CPostMan {
 
  private:
   struct Job {
-    Job(std::string output, const OperationSelection &posted)
-        : run(std::move(output)), operations(posted.begin(), posted.end()) {}
+    Job(std::string output, const OperationSelection &posted, std::vector<Remark> found, bool isAttended)
+        : run(std::move(output)),
+          operations(posted.begin(), posted.end()),
+          remarks(std::move(found)),
+          attended(isAttended) {}
 
     PostJob run;
     std::vector<MopRecord *> operations;  // some may be gone when it ends
+    std::vector<Remark> remarks;
+    bool attended;
     bool cancelled = false;
   };
 
@@ -79,6 +86,7 @@ class CPostMan {
   Status WriteCl(const std::string &path, const OperationSelection &operations, bool withToolComment = false);
   Status WriteDesktopMill(const std::string &path, const OperationSelection &operations) const;
   Status RunDefinition(const OperationSelection &operations, const PostRequest &request);
+  std::vector<Remark> FindRemarks(const OperationSelection &operations) const;
   Status Finish(Job &job);
   void Stamp(const std::string &path, const std::vector<MopRecord *> &operations);
 

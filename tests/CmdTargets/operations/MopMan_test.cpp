@@ -86,6 +86,18 @@ TEST_F(Operations, NeedsAreCheckedBeforeTheSheetOpens) {
   EXPECT_THAT(refusal(Tapping), HasSubstr("currently in progress"));
 }
 
+TEST_F(Operations, ANewTappingStartsWithTheHandOfItsTap) {
+  shop.Prepare(Tapping);
+  CuttingTool &tap = Tool_Record(*part.currentTool);
+  for (const auto &[direction, hand] : {std::pair{SpindleDirection::CounterClockwise, ClsCycleSubType::LeftHand},
+                                        {SpindleDirection::Unset, ClsCycleSubType::RightHand},
+                                        {SpindleDirection::Clockwise, ClsCycleSubType::RightHand}}) {
+    tap.direction = direction;
+    ASSERT_OK(mopMan.DefineOperation(Tapping, Sheet(SheetOutcome::Save)));
+    EXPECT_EQ(Current().hole->tapCycle, hand);
+  }
+}
+
 TEST_F(Operations, ConfirmedValuesStartTheNextOfTheirFamily) {
   const auto stepoverOf = [&](MopType type) {
     double shown = 0;

@@ -4,6 +4,7 @@
 
 #include <filesystem>
 
+#include "CmdTargets/part/SamplePart.h"
 #include "cfiles/mesh/shapes.h"
 #include "cfiles/trace/RegionFile.h"
 #include "cfiles/trace/figures.h"
@@ -35,9 +36,12 @@ class Batch : public testing::Test {
         "block.stl\r\n"
         "KnowledgeBaseName := base.qkb\r\nToolLibraryName := tools.csv\r\nRegionsFileName := pockets.mrg\r\n"
         "RegionAssociationFileName := assoc.txt\r\nPostProcessor := IsoMill-mm\r\nOutputFolder := out\r\n";
+    return RunJob("[First]\n" + changes + "\n" + job);
+  }
+
+  int RunJob(const std::string &job) {
     std::FILE *console = std::fopen(TempPath("console.txt").c_str(), "w");
-    const BatchResult result =
-        RunControlFile(WriteTempFile("job.txt", "[First]\n" + changes + "\n" + job), doc, {console, console});
+    const BatchResult result = RunControlFile(WriteTempFile("job.txt", job), doc, {console, console});
     std::fclose(console);
     lines = ReadFile(TempPath("console.txt"));
     return static_cast<int>(result);
@@ -56,6 +60,16 @@ TEST_F(Batch, DoesAWholeJob) {
   EXPECT_THAT(FilesIn(TempPath("out")), testing::ElementsAre("block.nc", "done.qxp"));
   EXPECT_FALSE(std::filesystem::exists(TempPath("assoc.txt")));
   EXPECT_EQ(doc.settings.postProcessor, "APT CLS");
+}
+
+TEST_F(Batch, SaysWhatPostingRemarksAndGoesOn) {
+  FillSamplePart(doc);
+  Tool_Record(*doc.tools.head).adjustRegister = 17;
+  ASSERT_OK(doc.SaveTo(TempPath("part.qxp")));
+  EXPECT_EQ(RunJob("[Job]\nPartFileName := part.qxp\nPostProcessor := IsoMill-mm\nPostAll := YES\n"), 0);
+  EXPECT_EQ(lines,
+            "PartFileName: done\nflat:10 has the Adjust Register 17 and the Cutcom Register 0.  The post writes H1 and "
+            "D1.\nPostAll: done\n");
 }
 
 TEST_F(Batch, TheFirstFailureEndsItAndSaysWhy) {

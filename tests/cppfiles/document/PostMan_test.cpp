@@ -4,6 +4,7 @@
 #include "CmdTargets/part/SamplePart.h"
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/base/host/host.h"
+#include "cfiles/base/host/remarks.h"
 #include "cfiles/toolpath/cls.h"
 #include "cppfiles/document/Desk.h"
 #include "objects/User.h"
@@ -177,6 +178,89 @@ TEST_F(Posting, WhatWouldMakeABadProgramIsAskedOrRefused) {
   EXPECT_EQ(Output(), "old");
   user.answers = {Answer::Yes, Answer::Yes};
   EXPECT_OK(Post({.attended = true}));
+}
+
+TEST_F(Posting, AnOperationWithoutSpeedOrFeedIsAskedOrRefused) {
+  const MopFeedsSpeeds usual = *First().feeds;
+  for (const auto &[speed, feed, fits] :
+       {std::tuple{0.0, 100.0, false}, {0.9, 100.0, false}, {500.0, 0.0, false}, {-500.0, 100.0, true}}) {
+    First().feeds->spindleSpeed = speed;
+    First().feeds->cutFeed = feed;
+    EXPECT_EQ(Post() == Status::Ok, fits) << speed << ' ' << feed;
+    EXPECT_EQ(user.TakeMessages(),
+              fits ? "" : "These operations have the spindle speed 0, or no cut feed above 0: Slot.\n");
+  }
+  First().feeds = usual;
+  EXPECT_OK(Post());
+}
+
+// Only the values that the dialog shows for a flat mill count, and the direction.
+TEST_F(Posting, LikeToolsOfOneNumberAreAskedAboutButDoNotStopABatch) {
+  using Change = std::function<void(ToolEntry &)>;
+  const std::pair<Change, const char *> cases[] = {
+      {[](ToolEntry &) {}, ""},
+      {[](ToolEntry &tool) { tool.mill->tipAngle = 30; }, ""},
+      {[](ToolEntry &tool) { tool.mill->direction = SpindleDirection::Unset; }, ""},
+      {[](ToolEntry &tool) { tool.mill->fluteLength -= 5; }, "Flute Length"},
+      {[](ToolEntry &tool) { tool.mill->direction = SpindleDirection::CounterClockwise; }, "Direction"},
+      {[](ToolEntry &tool) {
+         tool.holder.length += 1;
+         tool.mill->totalLength += 1;
+       },
+       "Holder Length, Tool Length"}};
+  for (const auto &[change, labels] : cases) {
+    ToolEntry *like = bslist_Append(Tool_Copy(*First().tool), doc.tools);
+    change(*like);
+    Tool_Record(*like).id = Tool_Record(*First().tool).id;  // no newer than the toolpath
+    Last().tool = like;
+    RemarkCollector heard;
+    EXPECT_OK(Post());
+    const std::string said = "have the same tool number 1 but differ in " + std::string(labels) + ";";
+    EXPECT_EQ((remarks_Text(heard.remarks).find(said) != std::string::npos), *labels != 0) << labels;
+    user.messages.clear();
+    EXPECT_EQ(Post({.attended = true}), *labels ? Status::NoToolpath : Status::Ok);
+    EXPECT_EQ(
+        (user.TakeMessages().find(said + " the second would never be loaded.  Post anyway?") != std::string::npos),
+        *labels != 0);
+  }
+}
+
+TEST_F(Posting, TellsWhatTheReaderOfTheProgramWouldNotExpect) {
+  CuttingTool &tool = Tool_Record(*First().tool);
+  tool.adjustRegister = 17;
+  tool.direction = SpindleDirection::CounterClockwise;
+  First().feeds->spindleSpeed = 60000;
+  const std::string told =
+      "These mills and drills turn counter-clockwise: flat:10.\n"
+      "flat:10 has the Adjust Register 17 and the Cutcom Register 0.  The post writes H1 and D1.\n"
+      "The spindle speed 60000 became 30000, the limit in the post; feeds by the minute go down with it.";
+  RemarkCollector heard;
+  ASSERT_OK(Post());
+  EXPECT_EQ(remarks_Text(heard.remarks), told);
+  EXPECT_EQ(user.TakeMessages(), "");
+  EXPECT_THAT(Output(), HasSubstr("F125."));  // of 250
+  ASSERT_OK(Post({.attended = true}));
+  EXPECT_EQ(user.TakeMessages(), told + "\n");
+}
+
+TEST_F(Posting, TellsThroughWhichHolesAReverseBoreFits) {
+  doc.New();
+  Shop shop{doc, doc.mopMan};
+  ASSERT_OK(shop.Define(MopType::ReverseBoring));
+  CuttingTool &tool = Tool_Record(*Last().tool);
+  tool.radius = 5;
+  for (const auto &[post, shank, told] :
+       {std::tuple{"IsoMill-mm", 6.0, "0.2 off the wall, so %1 passes only through holes of 9.6 "},
+        {"IsoMill-mm", 9.6, "0.2 off the wall, so %1 passes only through holes of 10 "},
+        {"APT CLS", 6.0, ""}}) {
+    doc.settings.postProcessor = post;
+    tool.shankDiameter = shank;
+    RemarkCollector heard;
+    ASSERT_OK(Post());
+    std::string expected = told;
+    if (!expected.empty()) expected.replace(expected.find("%1"), 2, tool.name);
+    EXPECT_THAT(remarks_Text(heard.remarks), HasSubstr(expected));
+  }
 }
 
 TEST_F(Posting, RunsThatNobodyWaitsForFollowOneAnother) {
