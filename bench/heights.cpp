@@ -44,13 +44,13 @@ void AsManySingleDrops(benchmark::State &state) {
 }
 
 // The argument is the tolerance in micrometres.
-void MapForRegion(benchmark::State &state) {
-  const double tolerance = state.range(0) / 1000.0;
-  DropRig rig(HillsSoup(100, 100'000), *ParseTool("ball:6"), {tolerance, tolerance});
-  Owned<HeightMap> map;
-  for (auto _ : state)
-    Require(GBUFF_CreateForRegions(*Polygon({{0, 0}, {100, 0}, {0, 100}}), *rig.projection, map), state);
-  state.counters["nodes"] = map->capacity;
+void GroundInRegion(benchmark::State &state) {
+  DropRig rig(HillsSoup(100, 100'000), *ParseTool(state.range(0) ? "flat:2" : "flat:0.5"));
+  const Owned<Trace> region = Polygon({{0, 0}, {100, 0}, {0, 100}});
+  NestNode area;
+  area.boundary = region.get();
+  double ground = 0;
+  for (auto _ : state) Require(ground_HighestInside(area, 5, *rig.projection, ground), state);
 }
 
 // Curved everywhere, so that every patch has eight triangles: the worst that a simulation leaves.
@@ -90,7 +90,7 @@ void ThroughStl(benchmark::State &state) {
 
 BENCHMARK(LevelOf2000x2000)->Unit(benchmark::kMillisecond);
 BENCHMARK(AsManySingleDrops)->Unit(benchmark::kMillisecond);
-BENCHMARK(MapForRegion)->Arg(100)->Arg(10)->Arg(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(GroundInRegion)->Arg(1)->Arg(0)->Unit(benchmark::kMillisecond);
 BENCHMARK(MapOfGeometry)->Unit(benchmark::kMillisecond);
 BENCHMARK(Repaint)->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
 BENCHMARK(ThroughStl)->Arg(500)->Arg(1000)->Unit(benchmark::kMillisecond);

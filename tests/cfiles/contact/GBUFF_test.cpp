@@ -3,7 +3,6 @@
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/contact/bruteforce.h"
 #include "cfiles/contact/dropping.h"
-#include "cfiles/contact/stock/GBUFFSCAN2D.h"
 #include "cfiles/toolpath/tools.h"
 #include "cfiles/trace/figures.h"
 #include "support/check.h"
@@ -139,10 +138,10 @@ TEST(HeightMap, OfAToolAgreesWithBruteForce) {
   }
 }
 
-TEST(HeightMap, ForARegionReachesAroundItAndMarksTheSilhouette) {
+TEST(HeightMap, ForRegionsMarksTheSilhouette) {
   DropRig rig(BoxSoup({{}, {10, 10, 4}}), *ParseTool("ball:10"), {1, 1});
   Owned<HeightMap> map;
-  ASSERT_OK(GBUFF_CreateForRegions(*Polygon({{0, 0}, {10, 0}, {10, 10}}), *rig.projection, map));
+  ASSERT_OK(GBUFF_CreateForRegions({{-35, -35}, {45, 45}}, 3, *rig.projection, map));
   EXPECT_EQ(map->box, (MapBox{-41, 51, -41, 51, map->box.zMin, 4}));
   EXPECT_TRUE(map->cellSize == 3 && map->nx == 31 && map->Height({0, 0}) == -30);
   EXPECT_EQ(map->cellFlags[map->IndexOf({15, 15})], kCellValid);
@@ -190,33 +189,4 @@ TEST(HeightMap, MovesWithItsFloorAndKeepsOtherFlagsWhenMarksGo) {
   EXPECT_EQ(map->cellFlags[3], 0xE07Fu);
   GBUFF_ClearCellMarks(*map);
   EXPECT_EQ(map->cellFlags[3], 0xE01Fu);
-}
-
-TEST(HeightMap, APitCountsForARegionOnlyWhenItLiesInside) {
-  Random random;
-  const CoordFrame frame = random.FrameXY(2);
-  TraceList boundaries;
-  for (const double half : {20, 13, 6}) {
-    const auto corner = [&](int x, int y) { return ToWorld(frame, {x * half, y * half}); };
-    trace_AppendToList(Polygon({corner(-1, -1), corner(1, -1), corner(1, 1), corner(-1, 1)}), boundaries);
-  }
-  NestTree tree;
-  tracenest_MakeNodes(boundaries, tree);
-  tracenest_BuildTree(tree);
-  Owned<HeightMap> map;
-  ASSERT_OK(GBUFF_CreateBox({{-35, -35, 0}, {35, 35, 5}}, {}, {0.1, 0.5}, map));
-
-  for (int trial = 0; trial < Trials(1000); ++trial) {
-    const MapNode pit{random.Int(1, 140), random.Int(1, 140)};
-    const Vec3 local = ToLocal(frame, map->Point(pit));
-    const double away = std::max(std::abs(local.x), std::abs(local.y));
-    if (std::min({std::abs(away - 20), std::abs(away - 13), std::abs(away - 6)}) < 0.8) continue;
-    map->Height(pit) = 2;
-    double inRegion = DBL_MAX, inNest = DBL_MAX;
-    GBUFFSCAN2D_RegionMinHeight(*tree.head, *map, inRegion);
-    GBUFFSCAN2D_NestMinHeight(*tree.head, *map, inNest);
-    ASSERT_EQ(inRegion, away > 13 && away < 20 ? 2 : 5) << local;
-    ASSERT_EQ(inNest, away < 6 ? 2 : inRegion) << local;
-    map->Height(pit) = 5;
-  }
 }

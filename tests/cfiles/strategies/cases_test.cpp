@@ -2,8 +2,8 @@
 // (judge/Verdict.h). Each is also cancelled at a poll, or with `cancels N` at so many all along, and generated again.
 //
 // `{a|b|c}` stands for each of these in turn, in all combinations. After `trials N` there are N runs, with choices at
-// random and `{seed}` a new number each time; QX_TRIALS multiplies them. Every second run is `placed`, unless the case
-// says `unplaced`. A failure prints the job as it was run: `lab mill` takes that as it is.
+// random and `{seed}` a new number for each run; QX_TRIALS multiplies them. Every second run is `placed`, unless the
+// case says `unplaced`. A failure prints the job as it was run: `lab mill` takes that as it is.
 #include <filesystem>
 #include <set>
 

@@ -5,7 +5,6 @@
 #include "cfiles/contact/drop/TPOSIndex.h"
 #include "cfiles/contact/projection/proj.h"
 #include "cfiles/contact/stock/GBUFFSCAN.h"
-#include "cfiles/trace/TraceMeasure.h"
 
 namespace {
 
@@ -125,11 +124,6 @@ void RaiseTipsToCentres(double radius, HeightMap &map) {
   }
 }
 
-// Half the width at which a ball of that radius has risen by the tolerance, but no less than the tolerance.
-double CellSizeForTool(double radius, double tolerance) {
-  return tolerance < radius ? std::sqrt(Square(radius) - Square(radius - tolerance)) : tolerance;
-}
-
 }  // namespace
 
 MapBox GBUFF_BoxFromBounds(const BoundingBox &bounds) {
@@ -209,16 +203,16 @@ Status GBUFF_CreateFromGeom(MapContent content, const Geom &geom, double cellSiz
   return Status::Ok;
 }
 
-Status GBUFF_CreateForRegions(const Trace &boundary, Projection &projection, Owned<HeightMap> &map) {
+Status GBUFF_CreateForRegions(const BoundingBox &around, double cellSize, Projection &projection,
+                              Owned<HeightMap> &map) {
   QX_TRY(proj_Refresh(projection));
   if (!projection.grid) return Status::BadArgument;
-  const double tolerance = projection.tolerances.Mean(), radius = MTOOL_LargestRadius(*projection.tool);
-  const double cell = CellSizeForTool(radius, tolerance), rim = radius + kToolRimCells * cell;
   MapBox box;
-  QX_TRY(MapBoxAround(trace_GetBoundingBox(boundary), {rim, rim, 0}, box));
+  QX_TRY(MapBoxAround(around, {}, box));
   Owned<HeightMap> made = MakeOwned<HeightMap>();
   QX_TRY(GBUFF_Build(kMapHeights, projection.grid.get(), projection.tool.get(), box,
-                     projection.geom->box.min.z - kToolRimCells * cell, cell, tolerance, *made));
+                     projection.geom->box.min.z - kToolRimCells * cellSize, cellSize, projection.tolerances.Mean(),
+                     *made));
   map = std::move(made);
   return Status::Ok;
 }

@@ -115,9 +115,10 @@ Status GBUFF_CreateOffsetStock(Geom &part, double offset, MapResolution resoluti
 // All that lies below the triangles. The map borrows the geometry.
 Status GBUFF_CreateFromGeom(MapContent content, const Geom &geom, double cellSize, Owned<HeightMap> &map);
 
-// The tips of the projection's tool under a region and a tool's radius around it, finely enough for its tolerance.
-// It refreshes the projection, which must be in grid mode.
-Status GBUFF_CreateForRegions(const Trace &boundary, Projection &projection, Owned<HeightMap> &map);
+// The tips of the projection's tool over a box that is drawn round some regions. It refreshes the projection, which
+// must be in grid mode.
+Status GBUFF_CreateForRegions(const BoundingBox &around, double cellSize, Projection &projection,
+                              Owned<HeightMap> &map);
 
 // Lays a map over the box and two cells around it, and fills it: with a tool from a grid, without one from a geometry;
 // another pairing is a BadArgument. A failure leaves it cleared, with the content kMapFailed.

@@ -1,9 +1,9 @@
 #include "cfiles/strategies/planar/AreaLevels.h"
 
 #include "cfiles/base/host/appsup.h"
-#include "cfiles/contact/stock/GBUFF.h"
 #include "cfiles/passes/levels/LevelCurves.h"
 #include "cfiles/passes/levels/LevelsFromPart.h"
+#include "cfiles/passes/links/LeadChecks.h"
 #include "cfiles/passes/patterns/TraceUncut.h"
 #include "cfiles/passes/patterns/tahcutpat.h"
 #include "cfiles/passes/patterns/traceorder.h"
@@ -15,14 +15,18 @@
 
 namespace {
 
-Status MakeLevels(const NestNode &region, const MopCutParams &cut, Projection *partProbe, ZLevels &levels) {
+Status MakeLevels(const AreaSteps &areaSteps, const NestNode &region, const PlanarRun &run, ZLevels &levels) {
   StepDown steps;
-  QX_TRY(path25_GetStepDown(tracenest_GetNodeBoundingBox(region).max.z, cut, steps));
-  const ElemArray<double> islandTops = cut.clearFlats() ? tah_CollectLevelHeights(region) : ElemArray<double>{};
-  if (!partProbe) return tah_ComputeStepDownLevels(steps, islandTops, levels);
-  Owned<HeightMap> map;
-  QX_TRY(GBUFF_CreateForRegions(*region.boundary, *partProbe, map));
-  return tah_ComputeStepDownLevelsToPart(steps, islandTops, region, *map, levels);
+  QX_TRY(path25_GetStepDown(tracenest_GetNodeBoundingBox(region).max.z, run.cut, steps));
+  const ElemArray<double> islandTops = run.cut.clearFlats() ? tah_CollectLevelHeights(region) : ElemArray<double>{};
+  if (!run.cut.useModelDepth()) return tah_ComputeStepDownLevels(steps, islandTops, levels);
+  const double radius = std::max(run.radius, areaSteps.radiusBefore);
+  if (!areaSteps.makeRegions)
+    return tah_ComputeStepDownLevelsToPart(steps, islandTops, region, radius, *run.partProbe, levels);
+  Owned<LineProjector> projector;
+  QX_TRY(passlink_CreateProjector(*run.partProbe, projector));
+  return tah_ComputeProfileStepDownLevels(steps, run.job.samplingStep, *region.boundary, {radius, radius}, *projector,
+                                          levels);
 }
 
 // The passes of a region's levels, from the highest down.
@@ -67,15 +71,17 @@ class RegionCutter {
 }  // namespace
 
 Status path25_CutAreas(const AreaSteps &steps, PlanarRun &run) {
-  Owned<Projection> partProbe;
-  if (run.cut.useModelDepth()) QX_TRY(path25_MakePartProbe(run.job, partProbe));
+  if (run.cut.useModelDepth()) QX_TRY(path25_MakePartProbe(run));
   NestTree regions = steps.makeRegions ? steps.makeRegions() : tah_NestOf(run.curves);
   if (!steps.makeRegions) QX_TRY(path25_CheckNesting(regions, run.tolerance));
   if (steps.splitNested) tracenest_SplitIntoRegions(regions);
+  // Before any pass is made, for which another tool may be dropped onto the part.
   RegionLevels all;
+  for (const NestNode &region : regions) QX_TRY(MakeLevels(steps, region, run, all.emplace_back()));
+  run.partProbe.reset();
+  auto next = all.begin();
   for (const NestNode &region : regions) {
-    ZLevels &levels = all.emplace_back();
-    QX_TRY(MakeLevels(region, run.cut, partProbe.get(), levels));
+    ZLevels &levels = *next++;
     RegionCutter cutter(steps, run.job.tool, region);
     for (ZLevel &level : levels) {
       QX_TRY(cutter.Cut(&level == bslist_GetLast(levels), level));

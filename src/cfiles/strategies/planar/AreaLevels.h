@@ -20,7 +20,8 @@ struct AreaWalls {
 
 struct AreaSteps {
   bool splitNested = true;                // a region inside an island has levels of its own
-  std::function<NestTree()> makeRegions;  // in place of the nest of the run's curves
+  std::function<NestTree()> makeRegions;  // curves that are profiled, in place of the nest of the run's curves
+  double radiusBefore = 0;                // of a tool that has done the same: the levels go as deep as it went
   // Fills an empty level: path25_SetBorders, then a pattern; all flat at its height. While walls and cut radius stay
   // the same it is called once, and the levels get copies.
   std::function<Status(AreaWalls &walls, ZLevel &level)> makePasses;

@@ -74,14 +74,16 @@ Status path25_GetStepDown(double top, const MopCutParams &cut, StepDown &steps) 
   return Status::Ok;
 }
 
-Status path25_MakePartProbe(const PlanarJob &job, Owned<Projection> &probe) {
+Status path25_MakePartProbe(PlanarRun &run) {
+  const PlanarJob &job = run.job;
+  if (run.partProbe) return Status::Ok;
   if (!job.part) return Status::BadArgument;
   const double radius = job.tool.radius > kPointTolerance ? std::min(job.tool.radius / 2, job.samplingStep)  //
                                                           : job.samplingStep;
   Owned<MillToolRecord> tool;
   QX_TRY(MTOOL_Create(
       {.name = "Temporary", .diameter = 2 * radius, .fluteLength = 5 * radius, .totalLength = 10 * radius}, tool));
-  return proj_CreateOrUpdate(ProjectionMode::Grid, {job.cut.intol, job.cut.outtol}, *tool, *job.part, probe);
+  return proj_CreateOrUpdate(ProjectionMode::Grid, {job.cut.intol, job.cut.outtol}, *tool, *job.part, run.partProbe);
 }
 
 double path25_PatternRadius(double stepover, const PlanarRun &run) {

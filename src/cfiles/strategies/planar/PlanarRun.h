@@ -29,8 +29,9 @@ struct PlanarRun {
   // The run's own, as the linker reads it. Its leads know no walls, so they start as Plunge.
   MopEntryExitParams entryExit = job.entryExit;
   double tolerance = 0;
-  double radius = 0;       // the largest of the tool
-  bool stepsDown = false;  // for the linker: passes lie farther from the wall as a ball or a taper goes deeper
+  double radius = 0;            // the largest of the tool
+  Owned<Projection> partProbe;  // the thin flat tool on the part that tells depths and sides, as long as it is needed
+  bool stepsDown = false;       // for the linker: passes lie farther from the wall as a ball or a taper goes deeper
 
   // From path25_SetCurves on.
   TraceList curves;
@@ -52,8 +53,8 @@ Status path25_PrepareCurves(const PrepareOptions &options, PlanarRun &run);
 // there.
 Status path25_GetStepDown(double top, const MopCutParams &cut, StepDown &steps);
 
-// The thin flat tool on the part that tells depths and sides. BadArgument without a part.
-Status path25_MakePartProbe(const PlanarJob &job, Owned<Projection> &probe);
+// Makes the run's part probe, if it has none yet. BadArgument without a part.
+Status path25_MakePartProbe(PlanarRun &run);
 
 // The radius that the tool clears, as the patterns want it: that of its flat end, but more than half the step-over.
 double path25_PatternRadius(double stepover, const PlanarRun &run);

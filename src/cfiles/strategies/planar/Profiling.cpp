@@ -109,7 +109,9 @@ class Profiler {
 
   Status path25_WriteProfileLevels() {
     RegionLevels all;
-    for (const Trace *curve : curves) QX_TRY(Cut(*curve, all.emplace_back()));
+    // Before any pass is made, for which another tool may be dropped onto the part.
+    for (const Trace *curve : curves) QX_TRY(MakeLevels(*curve, all.emplace_back()));
+    for (std::size_t i = 0; i < curves.size(); ++i) QX_TRY(Cut(*curves[i], all[i]));
     const LevelTurn turn = cut.cutDirection == CutDirection::Mixed ? LevelTurn::Back : LevelTurn::Round;
     return path25_WriteRuns(path25_OrderLevels(regionFirst, turn, std::move(all)), !leadsEverywhere, run);
   }
@@ -119,7 +121,16 @@ class Profiler {
     StepDown steps;
     QX_TRY(path25_GetStepDown(TopOf(curve), cut, steps));
     if (!cut.useModelDepth()) return tah_ComputeStepDownLevels(steps, {}, levels);
-    return tah_ComputeProfileStepDownLevels(steps, run.job.samplingStep, curve, *probe, levels);
+    return tah_ComputeProfileStepDownLevels(steps, run.job.samplingStep, curve, SweptBeside(curve), *probe, levels);
+  }
+
+  SweptGround SweptBeside(const Trace &curve) const {
+    const double centre = RunsOnCurves(cut) ? 0 : run.radius;
+    SweptGround swept{centre, centre + run.radius + plan.last.Distances().front()};
+    for (const int i : index.CurvesNearer(curve, swept.to)) {
+      if (IsNeighbour(*curves[i], curve)) swept.outside.push_back(curves[i]);
+    }
+    return swept;
   }
 
   Status DistanceAt(double depth, double &distance) const {
@@ -132,7 +143,6 @@ class Profiler {
   // A level takes the passes of the one above unless the tool has grown wider, a neighbour comes into the way, or it is
   // the last and has passes of its own.
   Status Cut(const Trace &curve, ZLevels &levels) {
-    QX_TRY(MakeLevels(curve, levels));
     ZLevel pattern;
     std::optional<double> madeFor;
     for (ZLevel &level : levels) {
@@ -286,11 +296,10 @@ Status Profile(Status (*makePlan)(const MopCutParams &, ProfilePlan &), PlanarRu
   QX_TRY(path25_PrepareCurves({.keepOpen = true}, run));
   if (std::getenv("QRX_SORT_PROFILES")) trace_ChainByNearestStart(false, run.curves);
 
-  Owned<Projection> onPart;
   Owned<LineProjector> probe;
   if (cut.sideFromModel || cut.useModelDepth()) {
-    QX_TRY(path25_MakePartProbe(run.job, onPart));
-    QX_TRY(passlink_CreateProjector(*onPart, probe));
+    QX_TRY(path25_MakePartProbe(run));
+    QX_TRY(passlink_CreateProjector(*run.partProbe, probe));
   }
   if (cut.sideFromModel) {
     QX_TRY(tahzlevel_OrientRegions(false, run.job.samplingStep, *probe, run.curves));

@@ -24,6 +24,7 @@ Status CutRest(const PatternValues &values, const FindRest &findRest, const Othe
     path25_SetBorders(std::move(rest), level);
     return tahcutpat_FacingPattern(values, level.nest);
   };
+  steps.radiusBefore = run.cut.refToolDiameter / 2;
   steps.addLeads = [&](const AreaWalls &walls, bool, ZLevel &level) {
     LeadRules rules = path25_LeadRules(MopType::Facing, allWalls, walls.cutRadius + run.cut.stock, run);
     if (others) rules.isBlocked = [&](const Trace &lead) { return others->Block(walls, rules.tolerance, lead); };

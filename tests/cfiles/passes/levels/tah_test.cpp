@@ -89,10 +89,70 @@ TEST(LevelsFromPart, TellSideDepthAndFlats) {
 
   for (const auto &[curve, heights] : {std::pair{0, Heights{-2.5, -5}}, {1, {-4, -8}}}) {
     ZLevels levels;
-    ASSERT_OK(tah_ComputeProfileStepDownLevels({.roughStep = 4}, 1, *traces[curve], *rig.projector, levels));
+    ASSERT_OK(tah_ComputeProfileStepDownLevels({.roughStep = 4}, 1, *traces[curve], {3, 6}, *rig.projector, levels));
     EXPECT_THAT(HeightsOf(levels), Are(heights));
   }
   EXPECT_THAT(tah_CollectFlatHeights(0.01, *rig.geom, 0, 1).elements, Are({-3.99999, -6.99999}));
+}
+
+// A closed curve round a rib, whichever way it is drawn and however deep the ground lies behind the rib.
+TEST(Ground, StepsUpToARibHoweverThin) {
+  for (const double width : {0.3, 0.5, 1.0, 1.5, 4.0}) {
+    for (const double behind : {-10, -5, -14}) {
+      DropRig rig(BoxSoup({{-20, -20, -20}, {20, 0, -10}}) + BoxSoup({{-20, -1, -20}, {20, 20, behind}}) +
+                      BoxSoup({{-15, 0, -20}, {15, width, 0}}),
+                  *ParseTool("flat:2"));
+      const Owned<Trace> around = Rectangle({-15, 0, 0}, {15, width, 0});
+      GroundAcross across;
+      ASSERT_OK(ground_LookAcross(*around, 1, *rig.projector, across));
+      EXPECT_EQ(across.step, GroundStep::UpToTheLeft) << width << " " << behind;
+      ring_Reverse(*around);
+      ASSERT_OK(ground_LookAcross(*around, 1, *rig.projector, across));
+      EXPECT_EQ(across.step, GroundStep::UpToTheRight) << width << " " << behind;
+    }
+  }
+}
+
+// A pin counts when it stands in the area, and a tool's radius from its curves.
+TEST(Ground, IsTheHighestInsideAndAwayFromTheCurves) {
+  constexpr double kMargin = 3, kProbe = 1, kOuter = 26, kIsland = 12, kInner = 7;
+  Random random;
+  for (int trial = 0; trial < Trials(100); ++trial) {
+    const CoordFrame frame = random.FrameXY(2);
+    const auto square = [&](double half) { return Moved(*Rectangle({-half, -half, 0}, {half, half, 0}), frame); };
+    TraceList curves = ListOf(square(kOuter), square(kIsland), square(kInner));
+    const NestTree tree = tah_NestOf(curves);
+    const Vec3 pin = random.Point(30), local = ToLocal(frame, InXY(pin));
+    const double away = std::max(std::abs(local.x), std::abs(local.y));
+    const double room = away < kInner ? kInner - away : std::min(kOuter - away, away - kIsland);
+    if (std::abs(room - kMargin) < 2 * kProbe) continue;
+    DropRig rig(BoxSoup({{-50, -50, -9}, {50, 50, -5}}) +
+                    BoxSoup({InXY(pin) - Vec3{0.01, 0.01, 6}, InXY(pin) + Vec3{0.01, 0.01, -1}}),
+                *ParseTool("flat:2"));
+    double height = 0;
+    ASSERT_OK(ground_HighestInside(*tree.head, kMargin, *rig.projection, height));
+    ASSERT_NEAR(height, room > kMargin ? -1 : -5, 1e-5) << local;
+  }
+}
+
+TEST(Ground, CountsInTheMiddleWhereAnAreaIsNarrow) {
+  DropRig rig(BoxSoup({{-50, -50, -9}, {50, 50, -5}}) + BoxSoup({{20, -1, -9}, {22, 1, -2}}), *ParseTool("flat:2"));
+  const struct {
+    Owned<Trace> area;
+    double expected;
+  } kCases[] = {
+      {Rectangle({-40, -1, 0}, {40, 1, 0}), -2},
+      {Rectangle({-40, -0.05, 0}, {40, 0.05, 0}), -2},
+      {Polygon({{-40, -20, 0}, {0, -20, 0}, {0, -2, 0}, {40, -2, 0}, {40, 2, 0}, {0, 2, 0}, {-40, 20, 0}}), -2},
+      {Rectangle({-40, 2.5, 0}, {40, 4, 0}), -5},
+      {Rectangle({60, 0, 0}, {70, 10, 0}), -DBL_MAX}};
+  for (const auto &[area, expected] : kCases) {
+    NestNode region;
+    region.boundary = area.get();
+    double height = 0;
+    ASSERT_OK(ground_HighestInside(region, 5, *rig.projection, height));
+    EXPECT_EQ(height, expected) << trace_GetTightBox(*area).min;
+  }
 }
 
 }  // namespace

@@ -6,6 +6,17 @@
 #include "ppg/posting.h"
 #include "support/files.h"
 
+namespace {
+
+constexpr std::string_view kSeed = "{seed}";
+
+std::string WithSeed(const std::string &seed, std::string text) {
+  for (std::size_t at; (at = text.find(kSeed)) != std::string::npos;) text.replace(at, kSeed.size(), seed);
+  return text;
+}
+
+}  // namespace
+
 std::vector<std::string> JobParagraphs(const std::string &path) {
   std::vector<std::string> paragraphs;
   for (const std::string &paragraph : Split(ReadFile(path), "\n\n")) {
@@ -22,11 +33,13 @@ std::string NameOfParagraph(const std::string &paragraph) {
 }
 
 void ExpandBraces(const std::string &text, Random *random, std::vector<std::string> &jobs) {
+  if (random && text.find(kSeed) != std::string::npos) {
+    return ExpandBraces(WithSeed(std::to_string(random->Int(1, 999999)), text), random, jobs);
+  }
   const std::size_t open = text.find('{'), close = text.find('}');
   if (open == std::string::npos) return jobs.push_back(text);
   std::vector<std::string> choices = Split(text.substr(open + 1, close - open - 1), "|");
   if (random) choices = {choices[random->Int(0, static_cast<int>(choices.size()) - 1)]};
-  if (random && choices[0] == "seed") choices = {std::to_string(random->Int(1, 999999))};
   for (const std::string &choice : choices) {
     ExpandBraces(text.substr(0, open) + choice + text.substr(close + 1), random, jobs);
   }

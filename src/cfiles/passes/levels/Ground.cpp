@@ -1,0 +1,258 @@
+#include "cfiles/passes/levels/Ground.h"
+
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/contact/stock/GBUFF.h"
+#include "cfiles/trace/TraceEdit.h"
+#include "cfiles/trace/TraceMeasure.h"
+
+namespace {
+
+constexpr int kVotes = 32, kNearerLooks = 4;
+constexpr double kNarrowest = 1.0 / 8;  // half width of an area that has an inside, in radii of the probe
+
+// Steps.
+
+// The middles of so many stretches of equal length, on the curve itself.
+std::vector<CurvePoint> PlacesAlong(const Trace &curve, int count) {
+  std::vector<CurvePoint> places;
+  const double step = trace_GetLength(curve) / count;
+  double ahead = step / 2;
+  for (const TraceElement &element : trace_Elements(curve)) {
+    const FittedCurve fitted = trace_FitElement(element);
+    const double length = fitted.Length();
+    for (; ahead < length; ahead += step) places.push_back(fitted.Evaluate(ahead / length));
+    ahead -= length;
+  }
+  return places;
+}
+
+// From far to near, but clear of what stands on the curve itself.
+std::vector<double> LookingDistances(double halfWidth, double probeRadius) {
+  std::vector<double> distances{2 * halfWidth};
+  for (int i = 0; i < kNearerLooks; ++i) distances.push_back((distances.back() + probeRadius) / 2);
+  return distances;
+}
+
+// The tips on the two sides of a curve; -DBL_MAX where the probe touches nothing.
+struct Tips {
+  double left, right;
+
+  bool Differ() const { return std::abs(left - right) > kPointTolerance; }
+};
+
+// The nearest wall is the curve's own, and reaches up to it: behind a thin one the ground may lie at any depth.
+Tips TellingTips(std::span<const Tips> farToNear, double curveZ) {
+  const double wallTop = curveZ - bs_GetTolerance(Tolerance::General);
+  const auto showsWall = [&](const Tips &tips) { return tips.Differ() && std::max(tips.left, tips.right) >= wallTop; };
+  const auto wall = std::ranges::find_if(farToNear, showsWall);
+  if (wall != farToNear.end()) return *wall;
+  const auto step = std::ranges::find_if(farToNear, &Tips::Differ);
+  return step != farToNear.end() ? *step : farToNear.front();
+}
+
+// Ground.
+
+// The tips of the probe over a box and some way around it.
+Status DropOver(BoundingBox box, double around, double cellSize, Projection &probe, Owned<HeightMap> &map) {
+  bbox_ExpandBy(box, around);
+  return GBUFF_CreateForRegions(box, cellSize, probe, map);
+}
+
+template <class Counts>
+double HighestThat(const HeightMap &map, Counts &&counts) {
+  double highest = -DBL_MAX;
+  for (int i = 0; i < map.nx; ++i) {
+    for (int j = 0; j < map.ny; ++j) {
+      const MapNode node{i, j};
+      const bool hasGround = map.cellFlags[map.IndexOf(node)] & kCellValid;
+      if (hasGround && map.Height(node) > highest && counts(node)) highest = map.Height(node);
+    }
+  }
+  return highest;
+}
+
+// How far the places of a map lie from the curves of an area.
+class Room {
+ public:
+  Room(const NestNode &area, const HeightMap &heightMap)
+      : map(heightMap), index(CurvesOf(area)), rooms(map.capacity, kUnknown) {
+    regions.emplace_back(area);
+    tracenest_ForEachNode(area.children, [&](const NestNode &node, int depth) {
+      if (depth % 2 == 1) regions.emplace_back(node);
+    });
+  }
+
+  // 0 outside.
+  double At(MapNode node) {
+    float &room = rooms[map.IndexOf(node)];
+    if (room == kUnknown) {
+      const Vec3 place{map.X(node.i), map.Y(node.j), 0};
+      const auto isInside = [&](const RegionClassifier &region) {
+        return region.Classify(place) == Containment::Inside;
+      };
+      room = std::ranges::any_of(regions, isInside) ? float(index.NearestTo(place).distance) : 0;
+    }
+    return room;
+  }
+
+  bool IsAtCurves(MapNode node) const {
+    return index.NearestTo({map.X(node.i), map.Y(node.j), 0}).distance <= map.cellSize;
+  }
+
+  // Whether the place lies `margin` away from the curves or, where these are nearer together, in their middle: no disc
+  // around it would fit in that is larger by a cell.
+  bool IsFarIn(MapNode place, double margin) {
+    const double room = At(place);
+    if (room == 0 || room >= margin) return room > 0;
+    for (MapNode at = place;;) {
+      const MapNode next = RoomiestBeside(at);
+      const double way = map.cellSize * std::hypot(next.i - place.i, next.j - place.j);
+      if (At(next) <= At(at) || way > At(next) + map.cellSize) return true;
+      if (At(next) > room + map.cellSize) return false;
+      at = next;
+    }
+  }
+
+ private:
+  static constexpr float kUnknown = -1;
+
+  static std::vector<const Trace *> CurvesOf(const NestNode &area) {
+    std::vector<const Trace *> curves{area.boundary};
+    tracenest_ForEachNode(area.children, [&](const NestNode &node, int) { curves.push_back(node.boundary); });
+    return curves;
+  }
+
+  MapNode RoomiestBeside(MapNode node) {
+    MapNode best = node;
+    for (int i = std::max(node.i - 1, 0); i <= std::min(node.i + 1, map.nx - 1); ++i) {
+      for (int j = std::max(node.j - 1, 0); j <= std::min(node.j + 1, map.ny - 1); ++j) {
+        if (At({i, j}) > At(best)) best = {i, j};
+      }
+    }
+    return best;
+  }
+
+  const HeightMap &map;
+  const CurveIndex index;
+  std::vector<RegionClassifier> regions;
+  std::vector<float> rooms;
+};
+
+// Half the width of a strip; no more than that of anything else.
+double HalfWidthOf(const NestNode &area) {
+  double size = 0;
+  if (trace_GetArea(*area.boundary, size) != Status::Ok) return 0;
+  return std::abs(size) / trace_GetLength(*area.boundary);
+}
+
+// To one side of a curve.
+class BesideCurve {
+ public:
+  explicit BesideCurve(const Trace &of) : curve(of) {
+    if (!trace_IsClosedXY(curve)) return;
+    inside.emplace(curve);
+    insideIsLeft = trace_GetOrientation(curve) != Orientation::Clockwise;
+  }
+
+  bool IsLeft(const Vec3 &place) const {
+    if (!inside) return trace_SideOfPoint(place, curve) > 0;
+    return (inside->Classify(place) == Containment::Inside) == insideIsLeft;
+  }
+  bool IsEnclosed(GroundSide side) const { return inside && insideIsLeft == (side == GroundSide::Left); }
+
+ private:
+  const Trace &curve;
+  std::optional<TraceClassifier> inside;
+  bool insideIsLeft = true;
+};
+
+// The places of a map where a tool runs beside a curve, clear of the parts there.
+class SweptPlaces {
+ public:
+  SweptPlaces(const Trace &curve, GroundSide onSide, const SweptGround &swept, double clearance, const HeightMap &of)
+      : map(of), side(onSide), partClearance(clearance), own(curve), index(Traces{&curve}), partIndex(swept.outside) {
+    for (const Trace *part : swept.outside) parts.emplace_back(*part);
+  }
+
+  bool Has(MapNode node, double from, double to) const {
+    const Vec3 place{map.X(node.i), map.Y(node.j), 0};
+    const double distance = index.NearestTo(place).distance;
+    if (distance < from || distance > to || own.IsLeft(place) != (side == GroundSide::Left)) return false;
+    return partIndex.NearestTo(place).distance >= partClearance &&
+           std::ranges::all_of(parts, [&](const BesideCurve &part) { return part.IsLeft(place); });
+  }
+
+ private:
+  using Traces = std::vector<const Trace *>;
+
+  const HeightMap &map;
+  const GroundSide side;
+  const double partClearance;
+  const BesideCurve own;
+  const CurveIndex index, partIndex;
+  std::vector<BesideCurve> parts;
+};
+
+// A slope has no neighbours of its own height in both directions.
+bool IsLevel(const HeightMap &map, MapNode node) {
+  const auto isLevelWith = [&](int i, int j) {
+    const bool isThere = i >= 0 && j >= 0 && i < map.nx && j < map.ny;
+    return isThere && std::abs(map.Height({i, j}) - map.Height(node)) <= bs_GetTolerance(Tolerance::General);
+  };
+  return (isLevelWith(node.i - 1, node.j) || isLevelWith(node.i + 1, node.j)) &&
+         (isLevelWith(node.i, node.j - 1) || isLevelWith(node.i, node.j + 1));
+}
+
+}  // namespace
+
+Status ground_LookAcross(const Trace &curve, double halfWidth, LineProjector &probe, GroundAcross &across) {
+  const std::vector<double> distances = LookingDistances(halfWidth, probe.projection->tool->radius);
+  GroundAcross found;
+  int votes = 0;
+  for (const CurvePoint &place : PlacesAlong(curve, kVotes)) {
+    const Vec3 aside = UnitOrZero(Cross(kAxisZ, place.tangent)), reach = aside * distances.front();
+    proj_SetLine(place.point + reach, place.point - reach, probe);
+    QX_TRY(proj_PrepareLine(probe));
+    const auto tipAt = [&](double distance) {
+      const ToolPosition position = proj_PositionAt(probe, InXY(place.point + aside * distance));
+      if (position.valid) found.lowest = std::min(found.lowest, position.tip.z);
+      return position.valid ? position.tip.z : -DBL_MAX;
+    };
+    std::vector<Tips> tips;
+    for (const double distance : distances) tips.push_back({tipAt(distance), tipAt(-distance)});
+    const Tips telling = TellingTips(tips, place.point.z);
+    if (telling.Differ()) votes += telling.left > telling.right ? 1 : -1;
+  }
+  if (votes != 0) found.step = votes > 0 ? GroundStep::UpToTheLeft : GroundStep::UpToTheRight;
+  across = found;
+  return Status::Ok;
+}
+
+Status ground_HighestInside(const NestNode &area, double margin, Projection &probe, double &height) {
+  const double radius = probe.tool->radius, halfWidth = HalfWidthOf(area), narrowest = radius * kNarrowest;
+  Owned<HeightMap> map;
+  QX_TRY(DropOver(trace_GetTightBox(*area.boundary), 0, std::clamp(halfWidth, narrowest, radius), probe, map));
+  Room room(area, *map);
+  height = HighestThat(*map, [&](MapNode node) {
+    return halfWidth < narrowest ? room.IsAtCurves(node) : room.IsFarIn(node, margin + radius);
+  });
+  return Status::Ok;
+}
+
+Status ground_HighestBeside(const Trace &curve, GroundSide side, const SweptGround &swept, Projection &probe,
+                            double &height) {
+  constexpr double kCellShare = 0.9;  // of the probe's radius, so that a slot as wide as the tool has places in it
+  const double cellSize = kCellShare * probe.tool->radius, nearest = 2 * probe.tool->radius;
+  const double from = std::max(swept.from, nearest), to = std::max(swept.to - nearest, from + cellSize);
+  Owned<HeightMap> map;
+  QX_TRY(DropOver(trace_GetTightBox(curve), to, cellSize, probe, map));
+  const SweptPlaces places(curve, side, swept, nearest, *map);
+  height = HighestThat(*map, [&](MapNode node) { return places.Has(node, from, to); });
+  if (height > -DBL_MAX) return Status::Ok;
+  height = HighestThat(*map, [&](MapNode node) { return IsLevel(*map, node) && places.Has(node, nearest, to); });
+  if (height > -DBL_MAX || !BesideCurve(curve).IsEnclosed(side)) return Status::Ok;
+  const Owned<Trace> outline = trace_Copy(curve);
+  NestNode area;
+  area.boundary = outline.get();
+  return ground_HighestInside(area, swept.from, probe, height);
+}

@@ -1,0 +1,41 @@
+// The ground of the part beneath an operation's curves: how deep it may go there, and what its islands are.
+//
+//   double ground = 0;
+//   QX_TRY(ground_HighestInside(region, toolRadius, *probe, ground));
+//
+// A probe is a projection of a thin flat tool. It is dropped so closely that nothing slips through between two places,
+// however thin. Places over nothing have no ground; where there is no other, the height is -DBL_MAX. All fail as the
+// projection does.
+#pragma once
+
+#include "cfiles/contact/projection/projline.h"
+#include "cfiles/passes/leads/CurveIndex.h"
+#include "cfiles/trace/regions/tracenest.h"
+
+// Which way the part steps up across a curve, along most of it.
+enum class GroundStep { None, UpToTheLeft, UpToTheRight };
+
+struct GroundAcross {
+  GroundStep step = GroundStep::None;
+  double lowest = DBL_MAX;  // ground on either side
+};
+
+// The probe, whose radius is at most `halfWidth`, is dropped twice that from the curve. Where that shows no step, as
+// behind a thin rib, it looks nearer.
+Status ground_LookAcross(const Trace &curve, double halfWidth, LineProjector &probe, GroundAcross &across);
+
+// Within the area and outside its islands, `margin` away from all these curves, so that walls and slopes along them
+// don't count. Where there is less room the middle counts.
+Status ground_HighestInside(const NestNode &area, double margin, Projection &probe, double &height);
+
+// What a tool sweeps that runs along a curve.
+struct SweptGround {
+  double from = 0, to = 0;             // distances from the curve
+  std::vector<const Trace *> outside;  // parts beside it that the tool keeps clear of, on the right of their curves
+};
+
+// The same on one side of a curve. Where there is nothing from `from` on, level ground that is nearer counts too, and
+// in a closed curve its middle.
+enum class GroundSide { Left, Right };
+Status ground_HighestBeside(const Trace &curve, GroundSide side, const SweptGround &swept, Projection &probe,
+                            double &height);
