@@ -1,5 +1,6 @@
 #include "cfiles/strategies/planar/AreaLevels.h"
 
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/passes/levels/LevelCurves.h"
 #include "cfiles/passes/levels/LevelsFromPart.h"
@@ -15,9 +16,20 @@
 
 namespace {
 
+double TopAsDrawn(const NestNode &region, const PlanarRun &run) {
+  const auto topOf = [&](const Trace &curve) {
+    const auto raised = run.raisedIslands.find(&curve);
+    return raised == run.raisedIslands.end() ? trace_GetBoundingBox(curve).max.z : raised->second;
+  };
+  double top = topOf(*region.boundary);
+  tracenest_ForEachNode(region.children,
+                        [&](const NestNode &node, int) { top = std::max(top, topOf(*node.boundary)); });
+  return top;
+}
+
 Status MakeLevels(const AreaSteps &areaSteps, const NestNode &region, const PlanarRun &run, ZLevels &levels) {
   StepDown steps;
-  QX_TRY(path25_GetStepDown(tracenest_GetNodeBoundingBox(region).max.z, run.cut, steps));
+  QX_TRY(path25_GetStepDown(TopAsDrawn(region, run), run.cut, steps));
   const ElemArray<double> islandTops = run.cut.clearFlats() ? tah_CollectLevelHeights(region) : ElemArray<double>{};
   if (!run.cut.useModelDepth()) return tah_ComputeStepDownLevels(steps, islandTops, levels);
   const double radius = std::max(run.radius, areaSteps.radiusBefore);
@@ -36,8 +48,11 @@ class RegionCutter {
       : steps(areaSteps), tool(millTool), region(cutRegion), top(tracenest_GetNodeBoundingBox(cutRegion).max.z) {}
 
   Status Cut(bool isLast, ZLevel &level) {
+    // On the floor a curve at that height is its outline, or a hole's, unless it is an island in the plane of the rim.
+    const double rim = trace_GetBoundingBox(*region.boundary).max.z;
+    const double floorSlack = isLast ? std::clamp(rim - level.height, 0.0, bs_GetTolerance(Tolerance::General)) : 0;
     TraceList curves;
-    tah_CollectNestTraces(level.height, region, curves);
+    tah_CollectNestTraces(level.height + floorSlack, region, curves);
     // A ball or a taper is widest at the highest wall, which may be an island's.
     trace_SetZ(top, *curves.head->trace);
     double cutRadius = 0;

@@ -1,7 +1,7 @@
 // What the drivers that clear an area share: the levels of every region, and the passes of each level by the driver's
 // own two steps.
 //
-//   QX_TRY(path25_PrepareCurves({}, run));
+//   QX_TRY(path25_PrepareAreas({}, run));
 //   QX_TRY(path25_CutAreas({.makePasses = ..., .addLeads = ...}, run));
 //   return path25_LinkRun(nullptr, run);
 #pragma once

@@ -54,6 +54,7 @@ Status FollowCurve(Trace &curve, PlanarRun &run) {
 
 Status FollowCurves(PlanarRun &run) {
   TraceList curves = trace_CopyTraceList(run.job.regions);
+  path25_KeepHighest(run.tolerance, curves);
   if (run.cut.useGivenZ && !(std::abs(run.cut.givenZ) < DBL_MAX)) return Status::BadZLevels;
   if (run.cut.useGivenZ) trace_SetZTraceList(run.cut.givenZ, curves);
   QX_TRY(path25_SetCurves(std::move(curves), run));

@@ -34,7 +34,7 @@ Status AddLeads(const OtherFaces &others, const PlanarRun &run, const AreaWalls 
 }
 
 Status Face(PlanarRun &run) {
-  QX_TRY(path25_PrepareCurves({}, run));
+  QX_TRY(path25_PrepareAreas({}, run));
   PatternValues values;
   QX_TRY(path25_GetPatternValues(run, values));
   values.smallestCornerRadius = run.cut.smallestRoundingRadius();

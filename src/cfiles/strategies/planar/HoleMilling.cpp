@@ -10,6 +10,7 @@
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/near/pointhash.h"
 
 namespace {
 
@@ -21,8 +22,19 @@ Vec3 CentreOf(const Trace &curve) {
   return trace_IsClosedXY(curve) ? trace_GetCentroid(curve) + kAxisZ * start.z : start;
 }
 
+// The ends of a hole that goes through are one hole, which begins at the upper.
 Status TakeCentres(PlanarRun &run, std::vector<Vec3> &centres) {
-  for (const TraceListNode &curve : run.job.regions) centres.push_back(CentreOf(*curve.trace));
+  PointHash holes(bs_GetTolerance(Tolerance::General), PointMatch::DistanceXY);
+  for (const TraceListNode &curve : run.job.regions) {
+    const Vec3 centre = CentreOf(*curve.trace);
+    const int found = holes.Find(centre);
+    if (found == PointHash::kNone) {
+      holes.Add(centre);
+    } else if (centre.z > holes[found].z) {
+      holes.Move(found, centre);
+    }
+  }
+  for (int i = 0; i < holes.size(); ++i) centres.push_back(holes[i]);
   return path25_SetCurves(trace_CopyTraceList(run.job.regions), run);
 }
 

@@ -25,8 +25,8 @@ struct PlanarJob {
   const MopEntryExitParams &entryExit;
   const MopClearanceParams &clearance;
   const TraceList &regions;
-  // Only for a block that asks the part for the depth or the side. A thin tool is dropped onto it, so a projection that
-  // the caller has of it goes stale.
+  // May be null, but for a block that asks the part for the depth or the side. It also tells what an island is. A thin
+  // tool is dropped onto it, so a projection that the caller has of it goes stale.
   Geom *part = nullptr;
   double samplingStep = 0;  // the largest radius of that tool
 };

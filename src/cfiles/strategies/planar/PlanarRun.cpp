@@ -30,6 +30,20 @@ double LowestSkim(const PlanarRun &run) {
   return std::min(top + clearance, run.transferHeight);
 }
 
+// Their heights, which the block may override, tell how they belong together.
+Status PrepareByHeight(const PrepareOptions &options, bool boundAreas, PlanarRun &run) {
+  TraceList curves;
+  QX_TRY(trace_PrepareRegions(options, run.tolerance / 4, run.job.regions, curves));
+  path25_KeepHighest(run.tolerance, curves);
+  if (boundAreas) QX_TRY(path25_SettleIslands(run, curves));
+  if (run.cut.useGivenZ) {
+    if (!(std::abs(run.cut.givenZ) < DBL_MAX)) return Status::BadZLevels;
+    trace_SetZTraceList(run.cut.givenZ, curves);
+    run.raisedIslands.clear();
+  }
+  return path25_SetCurves(std::move(curves), run);
+}
+
 // The tool is grown by the stock, but for a share of the tolerance: a pass along a wall must not count as touching it.
 MachiningTolerances FloorTolerances(double tolerance, double stock) {
   return {tolerance / 8, tolerance / 8, stock - 0.3 * tolerance};
@@ -56,13 +70,11 @@ Status path25_SetCurves(TraceList curves, PlanarRun &run) {
 }
 
 Status path25_PrepareCurves(const PrepareOptions &options, PlanarRun &run) {
-  TraceList curves;
-  QX_TRY(trace_PrepareRegions(options, run.tolerance / 4, run.job.regions, curves));
-  if (run.cut.useGivenZ) {
-    if (!(std::abs(run.cut.givenZ) < DBL_MAX)) return Status::BadZLevels;
-    trace_SetZTraceList(run.cut.givenZ, curves);
-  }
-  return path25_SetCurves(std::move(curves), run);
+  return PrepareByHeight(options, false, run);
+}
+
+Status path25_PrepareAreas(const PrepareOptions &options, PlanarRun &run) {
+  return PrepareByHeight(options, true, run);
 }
 
 Status path25_GetStepDown(double top, const MopCutParams &cut, StepDown &steps) {

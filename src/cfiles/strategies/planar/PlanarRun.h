@@ -13,6 +13,7 @@
 #include "cfiles/passes/levels/tah.h"
 #include "cfiles/strategies/DriverFrame.h"
 #include "cfiles/strategies/planar/Path2.h"
+#include "cfiles/strategies/planar/StackedCurves.h"
 #include "cfiles/trace/regions/TraceRegions.h"
 
 // What the tolerance of a run is. None may be negative.
@@ -35,9 +36,10 @@ struct PlanarRun {
 
   // From path25_SetCurves on.
   TraceList curves;
-  double top = 0;             // of them all
-  double transferHeight = 0;  // above that, the stock and the part
-  double bottom = -DBL_MAX;   // for a driver that leaves its leads to the linker: none may go lower
+  DrawnHeights raisedIslands;  // among them; no level starts at their new height
+  double top = 0;              // of them all
+  double transferHeight = 0;   // above that, the stock and the part
+  double bottom = -DBL_MAX;    // for a driver that leaves its leads to the linker: none may go lower
 };
 
 // path_RunDriver round the check of curves and tolerances, and `work`.
@@ -47,7 +49,10 @@ Status path25_Run(const DriverLog &log, ToleranceRule rule, const PlanarJob &job
 // Takes the curves as they are, and works out the heights. BadClearance; NoToolpath without a curve.
 Status path25_SetCurves(TraceList curves, PlanarRun &run);
 // The same for the job's regions, prepared within a quarter of the tolerance and moved to `givenZ` if that is in use.
+// Of curves above each other only the highest stays.
 Status path25_PrepareCurves(const PrepareOptions &options, PlanarRun &run);
+// The same for boundaries of areas, whose islands are settled with the part (StackedCurves.h).
+Status path25_PrepareAreas(const PrepareOptions &options, PlanarRun &run);
 
 // The block's depths and steps, from a top. BadZLevels for a depth below 0, BadStepdown for a step that does not get
 // there.

@@ -48,7 +48,7 @@ Status AddPocketLeads(const PlanarRun &run, const AreaWalls &walls, ZLevel &leve
 }
 
 Status Pocket(bool finishes, PlanarRun &run) {
-  QX_TRY(path25_PrepareCurves({.keepHeights = true}, run));
+  QX_TRY(path25_PrepareAreas({.keepHeights = true}, run));
   PatternValues values;
   QX_TRY(path25_GetPatternValues(run, values));
   WallFinish finish;

@@ -76,7 +76,11 @@ Status CutRestOfProfiles(const PatternValues &values, PlanarRun &run) {
 
 Status ReMachine(PlanarRun &run) {
   const ReferenceKind kind = run.cut.referenceKind();
-  QX_TRY(path25_PrepareCurves({.keepOpen = kind == ReferenceKind::Profiling}, run));
+  if (kind == ReferenceKind::Profiling) {
+    QX_TRY(path25_PrepareCurves({.keepOpen = true}, run));
+  } else {
+    QX_TRY(path25_PrepareAreas({}, run));
+  }
   PatternValues values;
   QX_TRY(path25_GetPatternValues(run, values));
   values.cleanup = true;  // what this operation leaves, no other will take

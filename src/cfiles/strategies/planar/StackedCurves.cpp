@@ -1,0 +1,127 @@
+#include "cfiles/strategies/planar/StackedCurves.h"
+
+#include <set>
+
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/passes/levels/Ground.h"
+#include "cfiles/passes/levels/LevelCurves.h"
+#include "cfiles/passes/links/LeadChecks.h"
+#include "cfiles/strategies/planar/PlanarRun.h"
+#include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/TraceTransform.h"
+
+namespace {
+
+double TopOf(const Trace &curve) { return trace_GetTightBox(curve).max.z; }
+
+bool IsHigher(const Trace &curve, const Trace &other) {
+  return TopOf(curve) > TopOf(other) + bs_GetTolerance(Tolerance::General);
+}
+
+// Twins.
+
+bool AreNear(const BoundingBox &a, const BoundingBox &b, double tolerance) {
+  return DistanceXY(a.min, b.min) <= tolerance && DistanceXY(a.max, b.max) <= tolerance;
+}
+
+bool RunsAlong(const Trace &curve, const Trace &other, double tolerance) {
+  const CurveIndex index(std::vector<const Trace *>{&other});
+  const auto isNear = [&](const Vec3 &point) { return index.NearestTo(point).distance <= tolerance; };
+  for (const TraceElement &element : trace_Elements(curve)) {
+    if (!isNear(element.Start()) || !isNear(trace_ElementMidpoint(element)) || !isNear(element.End())) return false;
+  }
+  return true;
+}
+
+// Islands.
+
+// Makes the tree of some curves what the part says that it is.
+class Settler {
+ public:
+  explicit Settler(PlanarRun &planarRun) : run(planarRun) {}
+
+  // The area's children are islands, theirs are areas again.
+  Status Settle(NestNode &around, bool isArea) {
+    NestTree open = std::move(around.children);
+    while (Owned<NestNode> node = bslist_PopHead(open)) {
+      bool stays = true;
+      QX_TRY(Judge(*around.boundary, isArea, *node->boundary, stays));
+      if (!stays) {
+        gone.insert(node->boundary);
+        bslist_AppendList(std::move(node->children), open);
+        continue;
+      }
+      QX_TRY(Settle(*node, !isArea));
+      bslist_Append(std::move(node), around.children);
+    }
+    return Status::Ok;
+  }
+
+  std::set<const Trace *> gone;
+
+ private:
+  Status Judge(const Trace &around, bool isIsland, Trace &curve, bool &stays) {
+    const bool isDoubtful = isIsland ? IsHigher(around, curve) : DrawnTopOf(curve) > DrawnTopOf(around) + tolerance;
+    if (!isDoubtful) return Status::Ok;
+    if (!probe) {
+      QX_TRY(path25_MakePartProbe(run));
+      QX_TRY(passlink_CreateProjector(*run.partProbe, probe));
+    }
+    GroundAcross across;
+    QX_TRY(ground_LookAcross(curve, run.job.samplingStep, *probe, across));
+    const bool leftIsInside = trace_GetOrientation(curve) != Orientation::Clockwise;
+    const GroundStep up = leftIsInside ? GroundStep::UpToTheLeft : GroundStep::UpToTheRight;
+    stays = across.step == GroundStep::None || (across.step == up) == isIsland;
+    return isIsland && stays ? Raise(across.lowest, curve) : Status::Ok;
+  }
+
+  // A curve may also be drawn loosely round what stands on the floor.
+  Status Raise(double groundBeside, Trace &curve) {
+    NestNode inside;
+    inside.boundary = &curve;
+    double top = 0;
+    QX_TRY(ground_HighestInside(inside, 0, *run.partProbe, top));
+    if (top <= std::max(groundBeside, TopOf(curve)) + tolerance) return Status::Ok;
+    run.raisedIslands[&curve] = TopOf(curve);
+    trace_SetZ(top, curve);
+    return Status::Ok;
+  }
+
+  double DrawnTopOf(const Trace &curve) const {
+    const auto found = run.raisedIslands.find(&curve);
+    return found == run.raisedIslands.end() ? TopOf(curve) : found->second;
+  }
+
+  PlanarRun &run;
+  const double tolerance = bs_GetTolerance(Tolerance::General);
+  Owned<LineProjector> probe;
+};
+
+}  // namespace
+
+void path25_KeepHighest(double tolerance, TraceList &curves) {
+  const std::vector<const Trace *> all = trace_TracesOf(curves);
+  std::vector<BoundingBox> boxes;
+  for (const Trace *curve : all) bbox_ExpandBy(boxes.emplace_back(trace_GetTightBox(*curve)), tolerance);
+  const BoxIndex index(boxes);
+  std::set<const Trace *> lower;
+  for (std::size_t i = 0; i < all.size(); ++i) {
+    index.ForEachOverlap({boxes[i].min, boxes[i].min}, [&](int k) {
+      const bool isBelow = IsHigher(*all[k], *all[i]) && AreNear(boxes[i], boxes[k], tolerance) &&
+                           RunsAlong(*all[i], *all[k], tolerance) && RunsAlong(*all[k], *all[i], tolerance);
+      if (isBelow) lower.insert(all[i]);
+      return !isBelow;
+    });
+  }
+  bslist_RemoveIf([&](const TraceListNode &node) { return lower.contains(node.trace.get()); }, curves);
+}
+
+Status path25_SettleIslands(PlanarRun &run, TraceList &curves) {
+  if (!run.job.part) return Status::Ok;
+  Settler settler(run);
+  NestTree tree = tah_NestOf(curves);
+  for (NestNode &area : tree) QX_TRY(settler.Settle(area, true));
+  trace_FreeNestTree(tree);
+  bslist_RemoveIf([&](const TraceListNode &node) { return settler.gone.contains(node.trace.get()); }, curves);
+  return Status::Ok;
+}

@@ -1,0 +1,20 @@
+// Curves above each other: the flat areas of a part outline the rim and the floor of a pocket, the top and the foot of
+// a boss. Seen from above they are one line, or a wall apart.
+#pragma once
+
+#include <map>
+
+#include "cfiles/trace/trace.h"
+
+struct PlanarRun;
+
+// Of curves that run on one line, within the tolerance, only the highest stays.
+void path25_KeepHighest(double tolerance, TraceList &curves);
+
+// The heights at which raised curves were drawn.
+using DrawnHeights = std::map<const Trace *, double>;
+
+// For closed curves that bound areas: asks the part about those that lie at another height than the curve around them.
+// Where it stands higher inside an island than around it, the island's curve is raised to its top. Where a curve is
+// only the edge of something lower, or of a step on the way up a boss, it goes.
+Status path25_SettleIslands(PlanarRun &run, TraceList &curves);
