@@ -58,11 +58,6 @@ std::string CoolantWord(const ToolEntry *tool) {
   }
 }
 
-// A tool without a direction, as in old parts, turns clockwise.
-bool TurnsLeft(const ToolEntry *tool) {
-  return tool && Tool_Record(*tool).direction == SpindleDirection::CounterClockwise;
-}
-
 void WriteComment(std::string_view comment, OutputFile &file) {
   while (!comment.empty()) {
     std::string_view line = MStr_TakeField('\n', comment);
@@ -126,6 +121,10 @@ ClsRotaryLine PrimaryLine(const MachineRecord &machine) { return {machine.primar
 
 }  // namespace
 
+bool cls_HasLeftHandTool(const MopRecord &operation) {
+  return operation.tool && Tool_Record(*operation.tool).direction == SpindleDirection::CounterClockwise;
+}
+
 Status cls_WriteAptOperation(bool toolChanged, bool metric, unsigned optionBits, MachineRecord &machine,
                              bool writeToolComment, const MopRecord &operation, OutputFile &file) {
   if (operation.type == MopType::SetMcs) return file.status();
@@ -138,7 +137,7 @@ Status cls_WriteAptOperation(bool toolChanged, bool metric, unsigned optionBits,
 
   AptSettings settings{.metric = metric,
                        .feeds = FeedsOf(operation),
-                       .leftHandTool = TurnsLeft(operation.tool),
+                       .leftHandTool = cls_HasLeftHandTool(operation),
                        .zTranslationPercent = ZTranslationPercent(),
                        .helixRecords = (optionBits & kAptHelixRecords) != 0,
                        .spiralRecords = (optionBits & kAptSpiralRecords) != 0,

@@ -19,6 +19,9 @@ inline constexpr unsigned kAptHelixRecords = 2, kAptSpiralRecords = 4;
 Status cls_WriteAptOperation(bool toolChanged, bool metric, unsigned optionBits, MachineRecord &machine,
                              bool writeToolComment, const MopRecord &operation, OutputFile &file);
 
+// A tool without a direction, as in old parts, turns clockwise.
+bool cls_HasLeftHandTool(const MopRecord &operation);
+
 // Whether that percentage is between 0 and 100, so that Z translations are worth marking.
 bool cls_SlowsZTranslations();
 

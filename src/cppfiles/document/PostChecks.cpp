@@ -13,6 +13,7 @@
 #include "cfiles/base/text/text.h"
 #include "cfiles/base/util.h"
 #include "cfiles/machining/Machine.h"
+#include "cfiles/machining/clsop.h"
 #include "cfiles/toolpath/cls.h"
 #include "cfiles/toolpath/clsquery.h"
 #include "ppg/ppg.h"
@@ -218,15 +219,20 @@ std::string RegisterWords(const PostDefinition &d, const CuttingTool &tool) {
   return words;
 }
 
+bool HasOwnRegisters(const CuttingTool &tool) {
+  const auto isOwn = [&](int number) { return number == 0 || number == tool.toolNumber; };
+  return isOwn(tool.adjustRegister) && isOwn(tool.cutcomRegister);
+}
+
 void AddRegisters(const OperationSelection &operations, const PostDefinition &definition,
                   std::vector<Remark> &remarks) {
   std::set<const ToolEntry *> seen;
   for (const MopRecord *op : operations) {
     if (!op->tool || !op->toolpath || !seen.insert(op->tool).second) continue;
     const CuttingTool &tool = Tool_Record(*op->tool);
-    const auto isOther = [&](int number) { return number != 0 && number != tool.toolNumber; };
     const std::string words = RegisterWords(definition, tool);
-    if (words.empty() || (!isOther(tool.adjustRegister) && !isOther(tool.cutcomRegister))) continue;
+    const bool lacksLength = words.starts_with("H0");
+    if (words.empty() || (HasOwnRegisters(tool) && !lacksLength)) continue;
     remarks.push_back(
         {{0,
           "%1 has the Adjust Register %2 and the Cutcom Register %3.  The post writes %4.",
@@ -267,8 +273,7 @@ void AddReverseBoring(const OperationSelection &operations, const PostDefinition
 
 bool TurnsLeft(const MopRecord &op) {
   if (!op.tool || !op.toolpath || op.type == MopType::Tapping) return false;
-  return Tool_Record(*op.tool).direction == SpindleDirection::CounterClockwise ||
-         (op.feeds && op.feeds->spindleSpeed < 0);
+  return cls_HasLeftHandTool(op) || (op.feeds && op.feeds->spindleSpeed < 0);
 }
 
 }  // namespace

@@ -241,6 +241,16 @@ TEST_F(Posting, TellsWhatTheReaderOfTheProgramWouldNotExpect) {
   EXPECT_THAT(Output(), HasSubstr("F125."));  // of 250
   ASSERT_OK(Post({.attended = true}));
   EXPECT_EQ(user.TakeMessages(), told + "\n");
+
+  std::string definition = ReadFile(ShippedPostPath("IsoMill-mm"));
+  for (std::size_t at; (at = definition.find("H[TOOL_NUM]")) != definition.npos;)
+    definition.replace(at, 11, "H[TOOL_ADJST_REG]");
+  WriteTempFile("Own.spm", definition);
+  doc.settings.postFolder = TempPath("");
+  doc.settings.postProcessor = "Own";
+  tool.adjustRegister = 0;
+  ASSERT_OK(Post({.attended = true}));
+  EXPECT_THAT(user.TakeMessages(), HasSubstr("The post writes H0 and D1."));
 }
 
 TEST_F(Posting, TellsThroughWhichHolesAReverseBoreFits) {

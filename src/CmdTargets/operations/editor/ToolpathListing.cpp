@@ -5,7 +5,9 @@
 #include <map>
 
 #include "cfiles/base/text/text.h"
+#include "cfiles/machining/clsop.h"
 #include "cfiles/toolpath/cls.h"
+#include "cfiles/toolpath/files/clsapt.h"
 
 namespace {
 
@@ -48,8 +50,8 @@ std::string FeedText(const ClsFeedrate &feed) {
   return feed.unit.empty() ? text_Fixed(feed.value) : feed.unit + ", " + text_Fixed(feed.value, 2);
 }
 
-std::string SpindleText(double speed) {
-  return "RPM," + text_Fixed(std::trunc(std::abs(speed)), 0) + (speed < 0 ? ",CCLW" : ",CLW");
+std::string SpindleText(const MopRecord &op) {
+  return cls_AptSpindleText(*op.toolpath, cls_HasLeftHandTool(op), op.feeds->spindleSpeed);
 }
 
 std::string RotationText(const ClsRotabl &turn) {
@@ -91,7 +93,7 @@ std::string CycleText(const ClsCycle &c, double tipAngle) {
 }
 
 Words WordsOf(const ClsRecord &record, const MopRecord &op) {
-  if (IsMotionStart(record) && op.feeds) return {"SPINDL/", SpindleText(op.feeds->spindleSpeed)};
+  if (IsMotionStart(record) && op.feeds) return {"SPINDL/", SpindleText(op)};
   switch (record.kind) {
     case ClsKind::Feedrate: return {"FEDRAT/", FeedText(record.feedrate())};
     case ClsKind::Goto: return {"GOTO/", PointText(record.position())};

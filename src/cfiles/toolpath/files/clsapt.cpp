@@ -174,19 +174,8 @@ class RecordWriter {
 
   void WriteSpindle() {
     if (!settings.feeds) return;
-    const double speed = settings.feeds->spindleSpeed;
-    Check({speed});
-    WriteLine("SPINDL/RPM," + text_Fixed(std::trunc(std::abs(speed)), 0) + (TurnsBackwards(speed) ? ",CCLW" : ",CLW"));
-  }
-
-  // Tapping turns as its hand says, whatever the tool and the sign of the speed.
-  bool TurnsBackwards(double speed) const {
-    const auto taps = [](const ClsRecord &r) {
-      return r.kind == ClsKind::Cycle && r.cycle().type == ClsCycleType::Tap;
-    };
-    const auto tap = std::ranges::find_if(toolpath.records, taps);
-    if (tap == toolpath.records.end()) return settings.leftHandTool || speed < 0;
-    return tap->cycle().subType == ClsCycleSubType::LeftHand;
+    Check({settings.feeds->spindleSpeed});
+    WriteLine("SPINDL/" + cls_AptSpindleText(toolpath, settings.leftHandTool, settings.feeds->spindleSpeed));
   }
 
   // Lines.
@@ -230,7 +219,19 @@ class RecordWriter {
   std::optional<std::pair<ClsRotaryAngle, ClsRotaryAngle>> firstGotoAngles;
 };
 
+bool TurnsLeft(const ClsToolpath &toolpath, bool leftHandTool, double speed) {
+  const auto taps = [](const ClsRecord &r) { return r.kind == ClsKind::Cycle && r.cycle().type == ClsCycleType::Tap; };
+  const auto tap = std::ranges::find_if(toolpath.records, taps);
+  if (tap == toolpath.records.end()) return leftHandTool || speed < 0;
+  return tap->cycle().subType == ClsCycleSubType::LeftHand;
+}
+
 }  // namespace
+
+std::string cls_AptSpindleText(const ClsToolpath &toolpath, bool leftHandTool, double speed) {
+  const char *direction = TurnsLeft(toolpath, leftHandTool, speed) ? ",CCLW" : ",CLW";
+  return "RPM," + text_Fixed(std::trunc(std::abs(speed)), 0) + direction;
+}
 
 bool cls_NeedsFeeds(const ClsToolpath &toolpath) {
   return std::any_of(toolpath.records.begin(), toolpath.records.end(), [](const ClsRecord &record) {

@@ -27,6 +27,9 @@ struct AptSettings {
   std::optional<std::pair<ClsRotaryAngle, ClsRotaryAngle>> firstGotoAngles;
 };
 
+// What follows "SPINDL/". Tapping turns as its hand says, whatever the tool and the sign of the speed.
+std::string cls_AptSpindleText(const ClsToolpath &toolpath, bool leftHandTool, double speed);
+
 // Whether a marker or a paint record asks for a feed. Without feeds only transfers can be written, as RAPID.
 bool cls_NeedsFeeds(const ClsToolpath &toolpath);
 
