@@ -14,6 +14,8 @@ double EffectiveDiameter(const MillToolRecord &tool) {
   return 2 * (flat > kPointTolerance ? flat : tool.radius);
 }
 
+double LeastClearance(double offset) { return std::max(offset, bs_IsMetric() ? 5.0 : 0.2); }
+
 // 0 when there is none.
 double Stepover(const MopCutParams &cut, const MillToolRecord &tool, const BoundingBox *box, ScallopShape scallop) {
   switch (cut.stepoverMode) {
@@ -36,7 +38,7 @@ Status path_ComputeClearanceZ(const JobBoxes &boxes, double offset, const MopCle
                               double &height) {
   const double partTop = TopOr(bbox_Union(boxes.part, boxes.curves), 0), stockTop = TopOr(boxes.stock, partTop);
   switch (clearance.clearanceMode) {
-    case ClearanceMode::Automatic: height = std::max(partTop, stockTop) + offset; break;
+    case ClearanceMode::Automatic: height = std::max(partTop, stockTop) + LeastClearance(offset); break;
     case ClearanceMode::AbovePart: height = partTop + clearance.partOffset; break;
     case ClearanceMode::AboveStock: height = stockTop + clearance.stockOffset; break;
     case ClearanceMode::Absolute: height = clearance.clearanceZ; break;
@@ -63,7 +65,7 @@ Status path_ComputeSafeClearance(const JobBoxes &boxes, double offset, const Mop
                                  double cutTop, double &height) {
   QX_TRY(path_ComputeClearanceOverStock(boxes, offset, clearance, height));
   const double top = path_MaterialTop(boxes, clearance, cutTop);
-  if (!(height > top)) height = top + offset;
+  if (!(height > top)) height = top + LeastClearance(offset);
   return Status::Ok;
 }
 

@@ -34,7 +34,7 @@ struct LineJob {
 };
 
 TEST(PathRun, TransfersAboveAllAndSpellsOutTheVerticalApproach) {
-  EXPECT_EQ(LineJob{}.Run(), "MOTION/START TRANSFER 0,0,13 PLUNGE 0,0,11 CUT 0,0,11 9,0,11 TRANSFER 9,0,13");
+  EXPECT_EQ(LineJob{}.Run(), "MOTION/START TRANSFER 0,0,15 PLUNGE 0,0,11 CUT 0,0,11 9,0,11 TRANSFER 9,0,15");
   const LineJob low{.entryExit = {.engageKind = LeadKind::VerticalApproach, .relinkEngageLength = 1},
                     .clearance = {.clearanceMode = ClearanceMode::Absolute, .clearanceZ = 2},
                     .stock = {{}, {20, 20, 15}}};
