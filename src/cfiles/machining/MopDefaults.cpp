@@ -245,6 +245,13 @@ MopEntryExitParams WallLeads(Unit unit) {
   return leads;
 }
 
+// In solid stock a tool that stays down between levels would plunge.
+MopEntryExitParams ProfileLeads(Unit unit) {
+  MopEntryExitParams leads = WallLeads(unit);
+  leads.leadsOnEveryLevel = 1;
+  return leads;
+}
+
 MopEntryExitParams FinishingLeads(Unit unit) {
   MopEntryExitParams leads = VerticalLeads(unit);
   leads.engageKind = leads.retractKind = LeadKind::None;
@@ -355,8 +362,8 @@ MopEntryExitParams mop_EntryExitDefaults(MopType type, bool metric) {
     case ReMachining: return RoughingLeads(unit);
     case AdvancedPocketing: return WithSideArcs(RoughingLeads(unit), unit);
     case PlungeRoughing: return PlungeLeads(unit);
-    case HorizontalFinishing:
-    case Profiling: return WallLeads(unit);
+    case HorizontalFinishing: return WallLeads(unit);
+    case Profiling: return ProfileLeads(unit);
     case ParallelFinishing:
     case PencilTracing:
     case PlateauMachining:

@@ -13,15 +13,20 @@ namespace {
 
 constexpr std::size_t kCommentWidth = 64;
 
+bool IsPlungeRoughing(MopType type) { return type == MopType::PlungeRoughing || type == MopType::PlungeReRoughing; }
+
 // Operations of older part files lack some of the feeds, and with a feed of 0 the machine would all but stand still.
+// The approach is the last stretch before a cut, where material may stand already.
+// The plunge feed is for the air, but plunge roughing cuts with it.
 std::optional<ClsFeeds> FeedsOf(const MopRecord &operation) {
   if (!operation.feeds) return std::nullopt;
   const MopFeedsSpeeds &block = *operation.feeds;
   const auto given = [](double feed, double otherwise) { return feed > 0 ? feed : otherwise; };
   const double engage = given(block.engageFeed, block.cutFeed), retract = given(block.retractFeed, block.cutFeed);
+  const double plunge = given(block.plungeFeed, engage);
   return ClsFeeds{.spindleSpeed = block.spindleSpeed,
-                  .plunge = given(block.plungeFeed, engage),
-                  .approach = given(block.approachFeed, engage),
+                  .plunge = IsPlungeRoughing(operation.type) ? std::min(plunge, block.cutFeed) : plunge,
+                  .approach = std::min(given(block.approachFeed, engage), engage),
                   .engage = engage,
                   .cut = block.cutFeed,
                   .retract = retract,

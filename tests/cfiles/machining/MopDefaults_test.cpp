@@ -25,7 +25,7 @@ TEST(MopDefaults, DifferBetweenOperationsAsTheSheetsShow) {
        "retractKind 5; entry retractRampLength 0.25; entry retractArcRadius 0.25; entry departureMode 3; "
        "entry departureLineLength 0.25"},
       {HorizontalFinishing, Profiling,
-       "cut cutDirection 0; cut passCount 1; cut roughStepdown 0.25; cut finishStepdown 50"},
+       "cut cutDirection 0; cut passCount 1; cut roughStepdown 0.25; cut finishStepdown 50; entry leadsOnEveryLevel 1"},
       {HorizontalFinishing, HorizontalHillMachining, "cut flatAngle 1; cut steepAngle 45; cut givenZ 0; cut bottomZ 0"},
       {ParallelFinishing, ValleyReMachining, "cut restOverlap 0.125; cut restThickness 0.01"},
       {SpiralMachining, Between2Curves, "cut cutDirection 2; cut totalDepth 0.25; cut cutBothSides 1"},

@@ -65,6 +65,7 @@ TEST_F(OperationText, ToolOrSpeedTurnTheSpindleLeft) {
 
 TEST_F(OperationText, ZTranslationsRunAtAShareOfTheCutFeed) {
   cls_AddMotionType(MotionCode::ZTranslation, *operation.toolpath);
+  operation.feeds->engageFeed = 300;
   setenv("QRX_ZTRANS_FFACTOR", "25%", 1);
   EXPECT_THAT(Apt(), testing::EndsWith("FEDRAT/MMPM,100"));
   unsetenv("QRX_ZTRANS_FFACTOR");
@@ -76,6 +77,19 @@ TEST_F(OperationText, AFeedThatIsMissingIsThatOfTheNextLikeMove) {
   operation.toolpath = ToolpathOf("PLUNGE 1,2,3 DEPART 1,2,9 TRANSFER 5,2,9");
   operation.feeds = MopFeedsSpeeds{.engageFeed = 30, .cutFeed = 400};
   EXPECT_THAT(Apt(), HasSubstr("FEDRAT/MMPM,30 GOTO/1,2,3 FEDRAT/MMPM,400 GOTO/1,2,9 GOTO/5,2,9"));
+}
+
+// Whoever lowers the plunge feed wants just that.
+TEST_F(OperationText, StraightDownIntoMaterialTheSlowerFeedHolds) {
+  operation.toolpath = ToolpathOf("PLUNGE 1,2,3");
+  cls_AddMotionType(MotionCode::VerticalEngage, *operation.toolpath);
+  operation.feeds = MopFeedsSpeeds{.plungeFeed = 800, .engageFeed = 200, .cutFeed = 400};
+  EXPECT_THAT(Apt(), testing::EndsWith("FEDRAT/MMPM,800 GOTO/1,2,3 FEDRAT/MMPM,200"));
+  operation.feeds->plungeFeed = 50;
+  EXPECT_THAT(Apt(), testing::EndsWith("FEDRAT/MMPM,50 GOTO/1,2,3"));
+  operation.type = MopType::PlungeRoughing;
+  operation.feeds->plungeFeed = 800;
+  EXPECT_THAT(Apt(), HasSubstr("FEDRAT/MMPM,400 GOTO/1,2,3"));
 }
 
 TEST_F(OperationText, AFeedPutInByHandHoldsUpToTheNextMarker) {

@@ -171,7 +171,9 @@ class NodeLeads {
   }
 
   Owned<TraceListNode> MakeRamp(const RampSite &site) const {
-    const auto &[kind, angle, height, legLength, helixRadius] = params.ramp;
+    const auto &[kind, angle, leastHeight, legLength, helixRadius] = params.ramp;
+    const Vec3 &start = trace_FirstPosition(site.pass);
+    const double height = rules.rampFrom ? std::max(leastHeight, rules.rampFrom(start) - start.z) : leastHeight;
     Owned<TraceListNode> ramp;
     if (kind == MaterialEntry::LinearRamp) {
       ramp = pass_Make(kPassZigzagRamp, TAHOffset_MakeZigzagRamp(site, height, legLength, angle));

@@ -23,6 +23,9 @@ struct LeadRules {
   CutDirection direction = CutDirection::Climb;
   bool startsAtWall = false;                         // with compensation, the first ramp then comes down away from it
   std::function<bool(const Trace &lead)> isBlocked;  // by more than those walls; may be empty
+  // The least height at which a ramp to this start begins: above the material, or the tool would plunge to it. May be
+  // empty.
+  std::function<double(const Vec3 &start)> rampFrom;
 };
 
 // The node's boundary is the border of the tool's centre, with the region on its left, or the curve of a profile.

@@ -62,6 +62,7 @@ class RegionCutter {
       QX_TRY(MakePattern(std::move(curves), cutRadius, level.height));
     }
     tah_CopyLevel(pattern, level);
+    walls->floorAbove = std::exchange(floorAbove, level.height);
     return steps.addLeads(*walls, isLast, level);
   }
 
@@ -70,7 +71,7 @@ class RegionCutter {
     NestTree tree = tah_NestOf(curves);
     tracenest_OrientTree(tree);
     CurveIndex index(curves);
-    walls = AreaWalls{std::move(curves), std::move(tree), std::move(index), cutRadius};
+    walls = AreaWalls{std::move(curves), std::move(tree), std::move(index), cutRadius, {}};
     pattern = {.height = height};
     return steps.makePasses(*walls, pattern);
   }
@@ -80,6 +81,7 @@ class RegionCutter {
   const NestNode &region;
   const double top;
   std::optional<AreaWalls> walls;
+  std::optional<double> floorAbove;
   ZLevel pattern;  // for those walls, without leads
 };
 
@@ -151,6 +153,12 @@ LeadRules path25_LeadRules(MopType type, const CurveIndex &walls, double touchDi
           .ceiling = run.transferHeight,
           .compensation = run.cut.compensation() != 0,
           .direction = run.cut.cutDirection};
+}
+
+std::function<double(const Vec3 &start)> path25_RampFrom(const AreaWalls &walls, const PlanarRun &run) {
+  return [floor = walls.floorAbove, &run](const Vec3 &start) {
+    return floor.value_or(path25_StandingTop(start, run)) + path25_AirGap();
+  };
 }
 
 Status path25_AddAreaLeads(const LeadRules &rules, ZLevel &level) {

@@ -15,7 +15,8 @@ struct AreaWalls {
   TraceList curves;  // the boundary, at the top of the region, and the islands that reach up to the level
   NestTree tree;     // of them
   CurveIndex index;
-  double cutRadius = 0;  // of the tool, at the height of the boundary
+  double cutRadius = 0;              // of the tool, at the height of the boundary
+  std::optional<double> floorAbove;  // that of the level above, which is cut before
 };
 
 struct AreaSteps {
@@ -45,5 +46,7 @@ void path25_FinishOffsets(const MopCutParams &cut, ZLevel &level);
 
 // The leads of Pocketing, Facing or Profiling, which keep the cut radius and the stock away from the walls.
 LeadRules path25_LeadRules(MopType type, const CurveIndex &walls, double touchDistance, const PlanarRun &run);
+// For the ramps of a level, which begin above what the level before it has left.
+std::function<double(const Vec3 &start)> path25_RampFrom(const AreaWalls &walls, const PlanarRun &run);
 // pathentryexit_AddEntryExitToTree by those rules, if they have a ramp: without one the passes of an area get no leads.
 Status path25_AddAreaLeads(const LeadRules &rules, ZLevel &level);

@@ -25,11 +25,14 @@ Status SetBorders(double tolerance, const OtherFaces &others, const PlanarRun &r
 Status AddLeads(const OtherFaces &others, const PlanarRun &run, const AreaWalls &walls, ZLevel &level) {
   LeadRules rules = path25_LeadRules(MopType::Facing, walls.index, walls.cutRadius + run.cut.stock, run);
   rules.isBlocked = [&](const Trace &lead) { return others.Block(walls, rules.tolerance, lead); };
+  rules.rampFrom = path25_RampFrom(walls, run);
   if (run.cut.pattern != CutPattern::Linear) return path25_AddAreaLeads(rules, level);
   const auto &ramp = rules.params.ramp;
   if (ramp.kind == MaterialEntry::None) return Status::Ok;
   const bool zigzag = ramp.kind == MaterialEntry::LinearRamp;
-  tahcutpat_AddBoundaryLeadsToTree({rules.ceiling, ramp.height, ramp.angle, zigzag, ramp.legLength}, level.nest);
+  const double above = rules.rampFrom(trace_FirstPosition(*walls.curves.head->trace)) - level.height;
+  tahcutpat_AddBoundaryLeadsToTree({rules.ceiling, std::max(ramp.height, above), ramp.angle, zigzag, ramp.legLength},
+                                   level.nest);
   return Status::Ok;
 }
 

@@ -1,8 +1,10 @@
 #include "cfiles/strategies/planar/PlanarRun.h"
 
 #include "cfiles/base/geometry/bs.h"
+#include "cfiles/contact/stock/CutGround.h"
 #include "cfiles/mesh/geom.h"
 #include "cfiles/passes/links/LeadChecks.h"
+#include "cfiles/passes/links/WayDown.h"
 #include "cfiles/passes/links/pathoutput.h"
 #include "cfiles/trace/TraceTransform.h"
 
@@ -42,6 +44,23 @@ Status PrepareByHeight(const PrepareOptions &options, bool boundAreas, PlanarRun
     run.raisedIslands.clear();
   }
   return path25_SetCurves(std::move(curves), run);
+}
+
+// What the operation has cut before is air. But the ground may miss a thin rest, so a tool that lands on a cut floor
+// counts as touching.
+Status SlowWayDown(PlanarRun &run) {
+  const double top = path_MaterialTop(run.job.boxes, run.job.clearance, run.top);
+  double lowest = top;
+  for (const ClsRecord &record : run.toolpath.records) {
+    if (record.IsPosition()) lowest = std::min(lowest, record.position().z);
+  }
+  CutGround ground(top, ToolFoot(run.job.tool, top - lowest));
+  const StandingMaterial material{[&](const Vec3 &place) {
+                                    return std::min(ground.TipAt(place), path25_StandingTop(place, run)) +
+                                           ground.CellSize();
+                                  },
+                                  [&](const Vec3 &from, const Vec3 &to) { ground.Cut(from, to); }};
+  return passlink_SlowWayDown(material, path25_AirGap(), run.toolpath);
 }
 
 // The tool is grown by the stock, but for a share of the tolerance: a pass along a wall must not count as touching it.
@@ -98,6 +117,12 @@ Status path25_MakePartProbe(PlanarRun &run) {
   return proj_CreateOrUpdate(ProjectionMode::Grid, {job.cut.intol, job.cut.outtol}, *tool, *job.part, run.partProbe);
 }
 
+double path25_StandingTop(const Vec3 &, const PlanarRun &run) {
+  return path_MaterialTop(run.job.boxes, run.job.clearance, run.top);
+}
+
+double path25_AirGap() { return bs_IsMetric() ? 1 : 0.04; }
+
 double path25_PatternRadius(double stepover, const PlanarRun &run) {
   return std::max(run.job.tool.radius - run.job.tool.cornerRadius, (stepover + run.tolerance / 2) / 2);
 }
@@ -106,14 +131,15 @@ Status path25_LinkRun(Projection *floor, PlanarRun &run) {
   QX_TRY(path_RequireMoves(run.toolpath));
   Owned<LineProjector> projector;
   if (floor) QX_TRY(passlink_CreateProjector(*floor, projector));
-  return passlink_AddAllLinks({.block = run.entryExit,
+  QX_TRY(passlink_AddAllLinks({.block = run.entryExit,
                                .chordTolerance = run.tolerance,
                                .transferHeight = run.transferHeight,
                                .projector = projector.get(),
                                .stepsDown = run.stepsDown,
                                .lowestSkim = LowestSkim(run),
                                .bottom = run.bottom},
-                              run.toolpath);
+                              run.toolpath));
+  return SlowWayDown(run);
 }
 
 Status path25_LinkOverFloor(const std::function<Owned<Geom>()> &makeFloor, double stock, PlanarRun &run) {

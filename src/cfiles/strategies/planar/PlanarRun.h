@@ -61,12 +61,17 @@ Status path25_GetStepDown(double top, const MopCutParams &cut, StepDown &steps);
 // Makes the run's part probe, if it has none yet. BadArgument without a part.
 Status path25_MakePartProbe(PlanarRun &run);
 
+// How high material may stand at a place before the operation.
+double path25_StandingTop(const Vec3 &place, const PlanarRun &run);
+// How far above material the tool is sure to be in the air.
+double path25_AirGap();
+
 // The radius that the tool clears, as the patterns want it: that of its flat end, but more than half the step-over.
 double path25_PatternRadius(double stepover, const PlanarRun &run);
 
-// Replaces the placeholders and adds entry and exit. With a floor (LinkFloors.h) and in skim mode, close passes are
-// joined directly where the floor lets the tool through, and other links skim over the stock. NoToolpath when no move
-// was written.
+// Replaces the placeholders, adds entry and exit, and slows the ways down in material. With a floor (LinkFloors.h) and
+// in skim mode, close passes are joined directly where the floor lets the tool through, and other links skim over the
+// stock. NoToolpath when no move was written.
 Status path25_LinkRun(Projection *floor, PlanarRun &run);
 // The same for a floor that is made only when it is needed. If that fails the tool crosses at the transfer height.
 Status path25_LinkOverFloor(const std::function<Owned<Geom>()> &makeFloor, double stock, PlanarRun &run);

@@ -6,6 +6,7 @@
 #include "cfiles/base/text/text.h"
 #include "cfiles/toolpath/clscircle.h"
 #include "cfiles/toolpath/clsquery.h"
+#include "cfiles/toolpath/files/clsfeeds.h"
 
 namespace {
 
@@ -40,7 +41,7 @@ class RecordWriter {
       case ClsKind::Goto: return WriteGoto(record.position());
       case ClsKind::Circle: return WriteArc(record);
       case ClsKind::Paint:
-      case ClsKind::MotionType: return WriteFeedOf(FeedClassOf(record));
+      case ClsKind::MotionType: return WriteFeedOf(record);
       case ClsKind::Keyword: return WriteKeyword(record);
       case ClsKind::Cycle: return WriteCycle(record.cycle());
       case ClsKind::Rotabl: return WriteRotation(record.rotabl());
@@ -66,11 +67,13 @@ class RecordWriter {
     lastFeed.reset();
   }
 
-  void WriteFeedOf(FeedClass feedClass) {
+  void WriteFeedOf(const ClsRecord &record) {
+    const FeedClass feedClass = FeedClassOf(record);
     if (feedClass == FeedClass::None) return;
     if (feedClass == FeedClass::Transfer && (!settings.feeds || settings.feeds->transferAtRapid)) return WriteRapid();
-    double feed = cls_FeedOfClass(*settings.feeds, feedClass);
-    if (feedClass == FeedClass::ZTranslation) feed *= settings.zTranslationPercent / 100;
+    const double feed = record.kind == ClsKind::MotionType
+                            ? cls_FeedOfMotion(*settings.feeds, record.motion(), settings.zTranslationPercent)
+                            : cls_FeedOfClass(*settings.feeds, feedClass);
     if (std::exchange(lastFeed, feed) != feed) WriteFeedLine(cls_FeedUnitWord(settings.metric), feed);
   }
 

@@ -9,6 +9,7 @@
 #include "cfiles/toolpath/clscircle.h"
 #include "cfiles/toolpath/clscycle.h"
 #include "cfiles/toolpath/clsquery.h"
+#include "cfiles/toolpath/files/clsfeeds.h"
 
 namespace {
 
@@ -51,7 +52,7 @@ class RecordWriter {
     if (cls_OpensCycle(record)) QX_TRY(OpenCycle(record));
     if (cls_ClosesCycle(record)) cycle.reset();
     if (record.kind == ClsKind::Feedrate) SetFeed(record.feedrate().value);
-    if (record.kind == ClsKind::MotionType) SetFeedOf(cls_FeedClassOfMotion(record.motion()));
+    if (record.kind == ClsKind::MotionType) SetFeedOf(record.motion());
     return numbers.Outcome(file);
   }
 
@@ -59,8 +60,9 @@ class RecordWriter {
   // The lines of a cycle have no semicolon.
   std::string_view Ending() const { return cycle ? "" : ";"; }
 
-  void SetFeedOf(FeedClass feedClass) {
-    if (settings.feeds && feedClass != FeedClass::None) SetFeed(cls_FeedOfClass(*settings.feeds, feedClass));
+  void SetFeedOf(MotionCode code) {
+    const bool hasFeed = settings.feeds && cls_FeedClassOfMotion(code) != FeedClass::None;
+    if (hasFeed) SetFeed(cls_FeedOfMotion(*settings.feeds, code));
   }
 
   void SetFeed(double feed) {

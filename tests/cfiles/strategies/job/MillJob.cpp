@@ -27,7 +27,7 @@ void Check(Status status, const std::string &subject) {
 MopFeedsSpeeds StartingFeeds(bool metric) {
   const double unit = metric ? 1 : 25;
   return {.spindleSpeed = 5000,
-          .plungeFeed = 100 / unit,
+          .plungeFeed = 1200 / unit,  // as a new part has it, twice the cut feed
           .approachFeed = 200 / unit,
           .engageFeed = 300 / unit,
           .cutFeed = 600 / unit,

@@ -95,16 +95,26 @@ class Ramps {
   Measure narrowest{HUGE_VAL};
 };
 
+bool FallsUpright(const Move &move) {
+  return move.to.z < move.from.z && DistanceXY(move.from, move.to) < (move.from.z - move.to.z) / 100;
+}
+
 class Cutting {
  public:
   Cutting(const Cutter &tool, double least, Needles &needles, double radius)
-      : cutter(tool), tolerance(least), stock(needles), engagement(radius, needles.cells.size), ramps(least) {}
+      : cutter(tool),
+        tolerance(least),
+        leastPlunge(std::max(least, radius / 10)),
+        stock(needles),
+        engagement(radius, needles.cells.size),
+        ramps(least) {}
 
   void Take(const Move &move) {
     const Chip chip = Cut(move);
     volume += chip.volume;
     ramps.Add(move, chip.bite);
     if (move.feed == 0) rapid.Take(chip.bite, move.to);
+    if (move.feed > 0 && chip.bite > leastPlunge && FallsUpright(move)) plunge.Take(move.feed, move.to);
     if (move.feed > 0) engagement.Add(Distance(move.from, move.to), chip);
     if (move.feed == 0 && feeding) ++retracts;
     feeding = move.feed > 0;
@@ -115,6 +125,7 @@ class Cutting {
 
   Measures Report() {
     Measures measures{{"rapid", {rapid.depth, rapid.where}},
+                      {"plunge", {plunge.depth, plunge.where}},
                       {"deepest", {deepest.depth, deepest.where}},
                       {"retracts", {retracts}},
                       {"levels", {static_cast<double>(levels.size())}},
@@ -145,11 +156,11 @@ class Cutting {
   }
 
   const Cutter &cutter;
-  double tolerance;
+  double tolerance, leastPlunge;  // a sliver on one side of the tool is no plunge
   Needles &stock;
   Engagement engagement;
   Ramps ramps;
-  Worst rapid, deepest;
+  Worst rapid, plunge, deepest;
   std::set<double> levels;
   BoundingBox sunk;
   double retracts = 0, volume = 0, highest = -HUGE_VAL;

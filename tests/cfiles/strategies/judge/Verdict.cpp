@@ -83,6 +83,13 @@ void Expect(const Expectation &expected, const ShapeSpec &shape, Verdict &verdic
                            text_Format(" %.4g", limit));
 }
 
+bool HasPlanarCuts(const MopRecord &op) {
+  using enum MopType;
+  return std::ranges::count(std::initializer_list{Facing, Pocketing, AdvancedPocketing, Profiling, AdvancedProfiling,
+                                                  ReMachining, Engraving, HolePocketing, ThreadMilling},
+                            op.type) > 0;
+}
+
 void ExpectAll(std::initializer_list<Expectation> always, const Checks &checks, Verdict &verdict) {
   for (const Expectation &expected : always) {
     if (verdict.measures.contains(expected.name) && !checks.Asks(expected.name))
@@ -120,7 +127,9 @@ Verdict JudgeCut(const MillJob &job, const MopRecord &op, const Checks &checks, 
   Verdict verdict{CutAndMeasure(Cutter(*op.tool), moves, checks.shape.tolerance, stock)};
   if (!checks.shape.kind.empty()) Compare(job, op, checks, moves, stock, verdict.measures);
   const double aboveStock = stock.cells.box.max.z + kEqualWithin;
-  ExpectAll({{"rapid", "<="}, {"gouge", "<="}, {"sunk", "<=", 0}, {"end", ">=", aboveStock}}, checks, verdict);
+  const double engage = HasPlanarCuts(op) && op.feeds ? op.feeds->engageFeed + kEqualWithin : HUGE_VAL;
+  ExpectAll({{"rapid", "<="}, {"gouge", "<="}, {"sunk", "<=", 0}, {"plunge", "<=", engage}, {"end", ">=", aboveStock}},
+            checks, verdict);
   return verdict;
 }
 

@@ -2,7 +2,7 @@
 // (moves.h), cuts a box of needles (Needles.h, Cutter.h, Cutting.h), and compares with what was to be left (Shape.h).
 //
 // An operation must succeed, touch no stock at rapid, end above the stock, and cut no deeper into its shape than its
-// tolerance. Its statements ask for more:
+// tolerance; one of 2.5 axes goes straight down into stock no faster than its engage feed. Its statements ask for more:
 //
 //   shape ...                  see Shape.h; allowance and tolerance are the cut block's unless given. In a job with a
 //                              part, milling without regions has `shape part`
@@ -11,7 +11,7 @@
 //   cell SIZE                  of the needles, for the whole job; else there are about 30,000
 //
 // The names are those of Cutting.h, `gouge` and `left` (Shape.h), and for the part those of OnPart.h. An expectation of
-// `rapid`, `end`, `gouge` or `sunk` replaces the usual one. Lengths are in the unit in which the job was written.
+// `rapid`, `end`, `gouge`, `sunk` or `plunge` replaces the usual one. Lengths are in the unit in which the job was written.
 // A 4th-axis operation has the measures of Radial.h instead; it must keep `sunk`, `lean` and `clear`.
 #pragma once
 

@@ -78,9 +78,10 @@ TEST(PlanarFrame, CompensatesOnTheSideOfTheCutAndEndsWithout) {
     }
     return text;
   };
-  EXPECT_EQ(switches("Profiling"), "RIGHT LEFT OFF ");
-  EXPECT_EQ(switches("Profiling\ncut cutDirection 1\nentry departureMode 0"), "RIGHT RIGHT OFF ");
-  EXPECT_EQ(switches("Profiling\nentry leadsOnEveryLevel 1"), "RIGHT LEFT OFF LEFT OFF ");
+  EXPECT_EQ(switches("Profiling"), "RIGHT LEFT OFF LEFT OFF ");
+  EXPECT_EQ(switches("Profiling\nentry leadsOnEveryLevel 0"), "RIGHT LEFT OFF ");
+  EXPECT_EQ(switches("Profiling\nentry leadsOnEveryLevel 0\ncut cutDirection 1\nentry departureMode 0"),
+            "RIGHT RIGHT OFF ");
   EXPECT_EQ(switches("Pocketing"), "LEFT OFF LEFT OFF ");
   EXPECT_EQ(switches("Pocketing\ncut cutSide 1"), "LEFT OFF LEFT OFF ");
   EXPECT_EQ(switches("Pocketing\ncut cutSide 1\ncut cutDirection 1"), "RIGHT OFF RIGHT OFF ");

@@ -1,0 +1,58 @@
+// How high material still stands where a milling tool has passed, seen from above. Only ground that was cut is kept, in
+// small tiles, so it costs as much as the toolpath is long, however large the stock is.
+//
+//   CutGround ground(stockTop, ToolFoot(tool, stockTop - lowest));
+//   ground.Cut(from, to);
+//   if (ground.TipAt(place) > z) ...  // coming straight down there, the tool meets material before it is at z
+#pragma once
+
+#include <array>
+#include <optional>
+#include <unordered_map>
+
+#include "cfiles/toolpath/tools/MTOOL.h"
+
+// The underside of a tool, as far as it may be sunk.
+class ToolFoot {
+ public:
+  ToolFoot(const MillToolRecord &millTool, double depth);
+
+  double Reach() const { return reach; }
+  // Above the tip, at a distance from the axis within reach.
+  double HeightAt(double distance) const;
+
+ private:
+  const MillToolRecord &tool;
+  double reach;
+};
+
+class CutGround {
+ public:
+  CutGround(double top, const ToolFoot &toolFoot);
+
+  double Top() const { return top; }
+  double CellSize() const { return cell; }
+
+  // Along a straight move.
+  void Cut(const Vec3 &from, const Vec3 &to);
+
+  // The height at which the tip stops when the tool comes down. What is thinner than a cell may be missed.
+  double TipAt(const Vec3 &place);
+
+ private:
+  static constexpr int kTileCells = 32;
+  using Tile = std::array<float, kTileCells * kTileCells>;
+
+  void CutPending();
+  void CutPiece(const Vec3 &from, const Vec3 &to);
+  // Calls `visit(place, tile, index)` for every cell within reach of the box between two points; `tileAt` gives a tile
+  // or null.
+  template <class TileAt, class Visit>
+  void ForEachCell(const Vec3 &a, const Vec3 &b, double around, TileAt &&tileAt, Visit &&visit) const;
+
+  const double top;
+  const ToolFoot foot;
+  const double cell;
+  std::unordered_map<std::int64_t, Tile> tiles;
+  std::optional<std::pair<Vec3, Vec3>> pending;  // level moves shorter than half a cell are cut as one
+};

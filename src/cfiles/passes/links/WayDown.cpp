@@ -1,0 +1,64 @@
+#include "cfiles/passes/links/WayDown.h"
+
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/host/appsup.h"
+#include "cfiles/machining/CLSStepper.h"
+#include "cfiles/toolpath/clsbuild.h"
+#include "cfiles/toolpath/clsquery.h"
+
+namespace {
+
+constexpr int kMovesPerPoll = 1024;
+
+bool SetsSpeed(const ClsRecord &record) {
+  return record.kind == ClsKind::MotionType && cls_FeedClassSetBy(record) != FeedClass::None;
+}
+
+// The writers see to it that none of these is faster than an engage.
+bool IsSlow(FeedClass feedClass) {
+  using enum FeedClass;
+  return feedClass == Engage || feedClass == Approach || feedClass == ZTranslation;
+}
+
+bool FallsUpright(const Vec3 &from, const Vec3 &to) {
+  return from.z - to.z > kPointTolerance && DistanceXY(from, to) <= kPointTolerance;
+}
+
+// Whether the moves after the record would go on at its speed.
+bool SpeedGoesOn(const ClsRecord &record, const ClsToolpath &toolpath) {
+  const auto decides = [](const ClsRecord &next) {
+    return SetsSpeed(next) || next.IsPosition() || next.kind == ClsKind::Circle;
+  };
+  const ClsRecord *next = cls_FindForward(toolpath, bslist_Next(&record, toolpath.records), decides);
+  return next && !SetsSpeed(*next);
+}
+
+Status SlowFrom(double height, const Vec3 &from, ClsRecord &move, ClsToolpath &toolpath) {
+  const ClsRecord *marker = cls_FindBackward(toolpath, &move, SetsSpeed);
+  if (!marker || IsSlow(cls_FeedClassSetBy(*marker))) return Status::Ok;
+  const Vec3 &to = move.position();
+  ClsRecord *cursor = bslist_Prev(&move, toolpath.records);
+  if (height < from.z - kPointTolerance) QX_TRY(cls_InsertGotoAfter({to.x, to.y, height}, toolpath, cursor));
+  QX_TRY(cls_InsertMotionTypeAfter(MotionCode::VerticalEngage, toolpath, cursor));
+  cursor = &move;
+  return SpeedGoesOn(move, toolpath) ? cls_InsertMotionTypeAfter(marker->motion(), toolpath, cursor) : Status::Ok;
+}
+
+}  // namespace
+
+Status passlink_SlowWayDown(const StandingMaterial &material, double clearance, ClsToolpath &toolpath) {
+  CLSStepper stepper = CLSStepper_Create(toolpath);
+  while (CLSStepper_Step(stepper)) {
+    if (stepper.stepCount % kMovesPerPoll == 0 && appsup_CheckAbort()) return Status::Aborted;
+    const Vec3 from = stepper.previous.position, to = stepper.current.position;
+    if (stepper.stepCount == 1) continue;  // it only puts the tool at the start
+    if (FallsUpright(from, to) && stepper.current.record->kind == ClsKind::Goto) {
+      const double top = material.top(to);
+      if (top > to.z + kPointTolerance) {
+        QX_TRY(SlowFrom(top + clearance, from, *stepper.current.record, toolpath));
+      }
+    }
+    if (material.cut) material.cut(from, to);
+  }
+  return stepper.status;
+}

@@ -1,0 +1,19 @@
+// The way down to a cut. It is a plunge as long as it leads through the air; but whatever brings the tool straight down
+// into material, also from one level to the next, goes no faster than the engage feed.
+#pragma once
+
+#include <functional>
+
+#include "cfiles/base/status.h"
+#include "cfiles/toolpath/cls.h"
+
+struct StandingMaterial {
+  // The height at which the tip meets it when the tool comes down at a place; -DBL_MAX where there is none.
+  std::function<double(const Vec3 &place)> top;
+  // Told of every straight move, in order; may be empty.
+  std::function<void(const Vec3 &from, const Vec3 &to)> cut;
+};
+
+// For a linked toolpath. From `clearance` above the material on, every move that falls upright becomes a vertical
+// engage, unless it is an engage, an approach or a Z translation already. Aborted when the user cancels.
+Status passlink_SlowWayDown(const StandingMaterial &material, double clearance, ClsToolpath &toolpath);

@@ -1,0 +1,14 @@
+// The feeds of markers, for those who write a toolpath.
+#pragma once
+
+#include <algorithm>
+
+#include "cfiles/toolpath/clscodes.h"
+
+// That of the marker's class. But straight down into material the tool goes no faster than with the plunge feed, which
+// many lower for just that; and a Z translation, at its share of the cut feed, no faster than an engage.
+inline double cls_FeedOfMotion(const ClsFeeds &feeds, MotionCode code, double zTranslationPercent = 100) {
+  if (code == MotionCode::VerticalEngage) return std::min(feeds.plunge, feeds.engage);
+  if (code == MotionCode::ZTranslation) return std::min(feeds.cut * zTranslationPercent / 100, feeds.engage);
+  return cls_FeedOfClass(feeds, cls_FeedClassOfMotion(code));
+}
