@@ -1,18 +1,25 @@
 #include "cfiles/passes/leads/pathentryexit.h"
 
+#include <algorithm>
+#include <ranges>
+
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/passes/PassCodes.h"
 #include "cfiles/passes/leads/TAHOffset.h"
 #include "cfiles/passes/offsets/traceoffset.h"
 #include "cfiles/passes/patterns/PatternValues.h"
+#include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/TraceSplit.h"
 
 namespace {
 
 constexpr double kLeastRampSine = 0.001;
 constexpr double kOnBorder = 10 * kPointTolerance;
+constexpr double kLeadSizes[] = {1, 0.7, 0.5, 0.35, 0.25, 0.15, 0.1, 0.05};  // to try, as shares of what was asked for
+constexpr int kMostStartsToTry = 60;
 
 // An end of a pass list. Leads are built from here outward; those that the tool comes in on are then reversed.
 struct EndFrame {
@@ -39,13 +46,23 @@ EndFrame pathentryexit_GetEndFrame(TraceEnd end, const TraceList &passes, const 
 
 Owned<Trace> Line(const Vec3 &from, const Vec3 &to) { return trace_MakePolyline(std::array{from, to}); }
 
+SideLead Scaled(SideLead lead, double size) {
+  lead.length *= size;
+  lead.radius *= size;
+  return lead;
+}
+
+bool IsWanted(const SideLead &lead) {
+  const double size = lead.kind == LeadKind::Line ? lead.length : lead.kind == LeadKind::Arc ? lead.radius : 0;
+  return size > kPointTolerance;
+}
+
 Owned<Trace> ShapeFrom(const EndFrame &frame, const SideLead &lead) {
   const Vec3 &start = frame.point, aside = frame.Aside();
-  if (bs_IsZeroVector(frame.away)) return nullptr;
-  if (lead.kind == LeadKind::Line && lead.length > kPointTolerance) {
+  if (bs_IsZeroVector(frame.away) || !IsWanted(lead)) return nullptr;
+  if (lead.kind == LeadKind::Line) {
     return Line(start, start + (frame.away * std::cos(lead.angle) + aside * std::sin(lead.angle)) * lead.length);
   }
-  if (lead.kind != LeadKind::Arc || !(lead.radius > kPointTolerance)) return nullptr;
   const Vec3 centre = start + aside * lead.radius;
   return trace_MakeArc3Points(start, centre + UnitOrZero(frame.away - aside) * lead.radius,
                               centre + frame.away * lead.radius);
@@ -77,59 +94,113 @@ class NodeLeads {
     return Status::Ok;
   }
 
+  // On the longest elements first, away from corners.
+  void MakeRoom(Owned<Trace> &pass) const {
+    if (!trace_IsClosedXY(*pass) || HasRoom(*pass)) return;
+    std::vector<std::pair<double, Vec3>> starts;
+    for (const TraceElement &element : trace_Elements(*pass)) {
+      const FittedCurveXY curve = trace_FitElementXY(element);
+      for (const double t : {0.5, 0.25, 0.75})
+        starts.emplace_back(trace_ElementLength(element), curve.Evaluate(t).point);
+    }
+    std::ranges::stable_sort(starts, std::greater(), [](const auto &start) { return start.first; });
+    for (const auto &start : starts | std::views::take(kMostStartsToTry)) {
+      Owned<Trace> turned = trace_Copy(*pass);
+      trace_SetStartNearestPoint(start.second, *turned);
+      trace_RemoveDegenerateElements(turned);
+      if (!turned || !HasRoom(*turned)) continue;
+      pass = std::move(turned);
+      return;
+    }
+  }
+
  private:
   Status Enter(TraceList &passes) {
-    EndFrame frame = pathentryexit_GetEndFrame(TraceEnd::Start, passes, borders);
+    const EndFrame frame = pathentryexit_GetEndFrame(TraceEnd::Start, passes, borders);
     if (params.ramp.kind != MaterialEntry::None) QX_TRY(AddRamp(passes));
-    pathentryexit_AddEntry(frame, passes);
-    pathentryexit_AddApproach(frame, passes);
+    SideWay way = FitWay(frame, params.entry, params.approach);
+    PutBefore(params.entry.kind == LeadKind::Arc ? kPassEntryArc : kPassEntryLine, std::move(way.lead), passes);
+    TraceListNode *line = PutBefore(kPassAngledApproach, std::move(way.line), passes);
+    if (line && rules.compensation) pass_SetCutcom(WallIsOnTheLeft() ? Cutcom::Right : Cutcom::Left, *line);
+    AddVerticalApproach(passes);
     return Status::Ok;
   }
 
   void Leave(TraceList &passes) {
-    EndFrame frame = pathentryexit_GetEndFrame(TraceEnd::End, passes, borders);
-    if (!OpensWithConnection(passes)) pathentryexit_AddExit(frame, passes);
-    if (bslist_GetLast(passes)->motionCode != kPassConnection) pathentryexit_AddDeparture(frame, passes);
+    const EndFrame frame = pathentryexit_GetEndFrame(TraceEnd::End, passes, borders);
+    const SideLead exit = OpensWithConnection(passes) ? SideLead{} : params.exit;
+    const bool endsOnCut = IsWanted(exit) || bslist_GetLast(passes)->motionCode != kPassConnection;
+    SideWay way = FitWay(frame, exit, endsOnCut ? params.departure : SideLead{});
+    bslist_Append(pass_Make(exit.kind == LeadKind::Arc ? kPassExitArc : kPassExitLine, std::move(way.lead)), passes);
+    TraceListNode *line = bslist_Append(pass_Make(kPassDeparture, std::move(way.line)), passes);
+    if (line && rules.compensation) pass_SetCutcom(Cutcom::Off, *line);
   }
 
   // Mixed cuts finish their walls as climb.
   bool WallIsOnTheLeft() const { return rules.direction == CutDirection::Conventional; }
 
-  // Level leads. Each moves the frame to its own far end.
+  // Level leads.
 
-  Owned<Trace> LeadOn(const SideLead &lead, EndFrame &frame) const {
+  // Both lead away from the pass, the line from where the lead ends.
+  struct SideWay {
+    Owned<Trace> lead, line;
+  };
+
+  // In the largest size in which all that is wanted fits. Else only one of the two: the line if it is to switch the
+  // compensation.
+  SideWay FitWay(const EndFrame &frame, const SideLead &lead, const SideLead &line) const {
+    if (bs_IsZeroVector(frame.away) || (!IsWanted(lead) && !IsWanted(line))) return {};
+    SideWay way;
+    if (FitBoth(frame, lead, line, way)) return way;
+    const bool found = rules.compensation ? FitBoth(frame, {}, line, way) || FitBoth(frame, lead, {}, way)
+                                          : FitBoth(frame, lead, {}, way) || FitBoth(frame, {}, line, way);
+    const bool switches = !rules.compensation || !IsWanted(line) || way.line;
+    if (!(found && switches) && rules.hasNoRoom) rules.hasNoRoom();
+    return way;
+  }
+
+  // False also when nothing is wanted.
+  bool FitBoth(const EndFrame &frame, const SideLead &lead, const SideLead &line, SideWay &way) const {
+    for (const double size : kLeadSizes) {
+      EndFrame end = frame;
+      SideWay tried{LeadOn(Scaled(lead, size), frame.point, end)};
+      if (IsWanted(lead) && !tried.lead) continue;
+      tried.line = LeadOn(Scaled(line, size), frame.point, end);
+      if (IsWanted(line) && !tried.line) continue;
+      way = std::move(tried);
+      return way.lead || way.line;
+    }
+    return false;
+  }
+
+  bool HasRoom(const Trace &pass) const {
+    TraceList alone;
+    trace_AppendToList(trace_Copy(pass), alone);
+    const auto fits = [&](TraceEnd end, const SideLead &lead, const SideLead &line) {
+      SideWay way;
+      const EndFrame frame = pathentryexit_GetEndFrame(end, alone, borders);
+      return (!IsWanted(lead) && !IsWanted(line)) || FitBoth(frame, lead, line, way);
+    };
+    return fits(TraceEnd::Start, params.entry, params.approach) && fits(TraceEnd::End, params.exit, params.departure);
+  }
+
+  // Moves the frame to the lead's far end.
+  Owned<Trace> LeadOn(const SideLead &lead, const Vec3 &onPass, EndFrame &frame) const {
     Owned<Trace> shape = ShapeFrom(frame, lead);
-    if (!shape || Touches(*shape)) return nullptr;
+    if (!shape || Touches(*shape) || (rules.entersPart && rules.entersPart(*shape, onPass))) return nullptr;
     frame = FrameAt(TraceEnd::End, *shape, frame.sense);
     return shape;
   }
 
-  TraceListNode *PutBefore(MotionCode code, const SideLead &lead, EndFrame &frame, TraceList &passes) const {
-    Owned<Trace> shape = LeadOn(lead, frame);
+  static TraceListNode *PutBefore(MotionCode code, Owned<Trace> shape, TraceList &passes) {
     if (shape) ring_Reverse(*shape);
     return bslist_Prepend(pass_Make(code, std::move(shape)), passes);
   }
 
-  void pathentryexit_AddEntry(EndFrame &frame, TraceList &passes) const {
-    PutBefore(params.entry.kind == LeadKind::Arc ? kPassEntryArc : kPassEntryLine, params.entry, frame, passes);
-  }
-
-  void pathentryexit_AddApproach(EndFrame &frame, TraceList &passes) const {
-    TraceListNode *line = PutBefore(kPassAngledApproach, params.approach, frame, passes);
-    if (line && rules.compensation) pass_SetCutcom(WallIsOnTheLeft() ? Cutcom::Right : Cutcom::Left, *line);
+  void AddVerticalApproach(TraceList &passes) const {
     if (!(params.approachHeight > kPointTolerance)) return;
     const Vec3 start = StartOf(passes);
     bslist_Prepend(pass_Make(kPassVerticalApproach, Line(start + kAxisZ * params.approachHeight, start)), passes);
-  }
-
-  void pathentryexit_AddExit(EndFrame &frame, TraceList &passes) const {
-    const MotionCode code = params.exit.kind == LeadKind::Arc ? kPassExitArc : kPassExitLine;
-    bslist_Append(pass_Make(code, LeadOn(params.exit, frame)), passes);
-  }
-
-  void pathentryexit_AddDeparture(EndFrame &frame, TraceList &passes) const {
-    TraceListNode *line = bslist_Append(pass_Make(kPassDeparture, LeadOn(params.departure, frame)), passes);
-    if (line && rules.compensation) pass_SetCutcom(Cutcom::Off, *line);
   }
 
   // Ramps.
@@ -203,6 +274,13 @@ class NodeLeads {
 };
 
 }  // namespace
+
+void pathentryexit_MakeRoom(const LeadRules &rules, NestNode &node) {
+  const NodeLeads leads(rules, node);
+  for (TraceListHolder &list : node.passLists) {
+    if (bslist_Count(list.traces) == 1) leads.MakeRoom(list.traces.head->trace);
+  }
+}
 
 Status pathentryexit_AddEntriesToNode(const LeadRules &rules, NestNode &node) {
   return NodeLeads(rules, node).Add(true, false);

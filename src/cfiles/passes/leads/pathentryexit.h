@@ -1,6 +1,6 @@
 // Leads for the pass lists of a 2.5-axis level: an approach and an entry before the first pass of each, an exit and a
-// departure after its last. Each is a pass of its own (PassCodes.h). A level lead that would cut into a wall is left
-// out, and so is a ramp without room (TAHOffset.h); neither is a failure.
+// departure after its last. Each is a pass of its own (PassCodes.h). A level lead that would cut into a wall is made
+// smaller, and left out where no size fits; so is a ramp without room (TAHOffset.h). Neither is a failure.
 //
 // A list that starts where the one before it ends is not left and entered again. One that opens with a connection comes
 // in over cleared ground, and gets neither entry nor exit.
@@ -21,12 +21,21 @@ struct LeadRules {
   // Cutter compensation is switched on by the approach line, and off by the departure.
   bool compensation = false;
   CutDirection direction = CutDirection::Climb;
-  bool startsAtWall = false;                         // with compensation, the first ramp then comes down away from it
-  std::function<bool(const Trace &lead)> isBlocked;  // by more than those walls; may be empty
-  // The least height at which a ramp to this start begins: above the material, or the tool would plunge to it. May be
-  // empty.
+  bool startsAtWall = false;  // with compensation, the first ramp then comes down away from it
+  // These may be empty.
+  std::function<bool(const Trace &lead)> isBlocked;  // by more than those walls
+  // Whether a level lead runs into the part; `onPass` is where it, or the lead that it prolongs, leaves its pass.
+  std::function<bool(const Trace &lead, const Vec3 &onPass)> entersPart;
+  // The least height at which a ramp to this start begins: above the material, or the tool would plunge to it.
   std::function<double(const Vec3 &start)> rampFrom;
+  // Called for every end of a pass list that was to have a level lead and has no room for one, or none for the line
+  // that switches the compensation.
+  std::function<void()> hasNoRoom;
 };
+
+// Where the level leads of a closed pass don't fit, in any size, it gets another start if there is one at which they
+// do. For lists of one pass.
+void pathentryexit_MakeRoom(const LeadRules &rules, NestNode &node);
 
 // The node's boundary is the border of the tool's centre, with the region on its left, or the curve of a profile.
 // Aborted when the user cancels.

@@ -10,6 +10,7 @@
 #include "cfiles/passes/patterns/traceorder.h"
 #include "cfiles/strategies/planar/LevelWriter.h"
 #include "cfiles/strategies/planar/Nesting.h"
+#include "cfiles/strategies/planar/PartBeside.h"
 #include "cfiles/toolpath/tools/MTOOLShape.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceTransform.h"
@@ -146,13 +147,19 @@ void path25_FinishOffsets(const MopCutParams &cut, ZLevel &level) {
 }
 
 LeadRules path25_LeadRules(MopType type, const CurveIndex &walls, double touchDistance, const PlanarRun &run) {
-  return {.params = pathentryexit_GetEntryExitParams(type, run.job.entryExit),
-          .walls = walls,
-          .touchDistance = touchDistance,
-          .tolerance = run.tolerance / 2,
-          .ceiling = run.transferHeight,
-          .compensation = run.cut.compensation() != 0,
-          .direction = run.cut.cutDirection};
+  LeadRules rules{.params = pathentryexit_GetEntryExitParams(type, run.job.entryExit),
+                  .walls = walls,
+                  .touchDistance = touchDistance,
+                  .tolerance = run.tolerance / 2,
+                  .ceiling = run.transferHeight,
+                  .compensation = run.cut.compensation() != 0,
+                  .direction = run.cut.cutDirection};
+  if (run.job.part) {
+    rules.entersPart = [&run](const Trace &lead, const Vec3 &onPass) {
+      return run.partBeside->IsEnteredBy(lead, onPass);
+    };
+  }
+  return rules;
 }
 
 std::function<double(const Vec3 &start)> path25_RampFrom(const AreaWalls &walls, const PlanarRun &run) {

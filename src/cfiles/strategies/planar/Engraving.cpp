@@ -5,6 +5,7 @@
 #include "cfiles/passes/links/PassWriter.h"
 #include "cfiles/passes/links/pathoutput.h"
 #include "cfiles/strategies/planar/LinkFloors.h"
+#include "cfiles/strategies/planar/PartBeside.h"
 #include "cfiles/strategies/planar/PlanarRun.h"
 #include "cfiles/toolpath/clsbuild.h"
 #include "cfiles/toolpath/clsquery.h"
@@ -83,8 +84,9 @@ Status LinkCarving(const Carving &carving, PlanarRun &run) {
   Owned<Projection> projection;
   QX_TRY(ShortenFlutes(carving, tool));
   const MachiningTolerances tolerances{run.tolerance / 2, run.tolerance / 2};
-  QX_TRY(path25_MakeFloorProjection(carving.side == CurveSide::Inside, tolerances, run.top, *tool, run.curves, plate,
-                                    projection));
+  const auto addHigher = [&](Geom &floor) { path25_AddPartAbove(run, floor); };
+  QX_TRY(path25_MakeFloorProjection(carving.side == CurveSide::Inside, tolerances, run.top, *tool, run.curves,
+                                    addHigher, plate, projection));
   return path25_LinkRun(projection.get(), run);
 }
 
@@ -97,11 +99,14 @@ Status Carve(PlanarRun &run) {
       .tolerance = run.tolerance,
       .top = run.top};
   QX_TRY(LevelHeights(run.top, run.cut, carving.levels));
+  TraceList all;
   for (const TraceList &figure : TraceUncut_RelateEngraveNests(carving, trace_CopyTraceList(run.curves))) {
     TraceList passes;
     QX_TRY(TraceUncut_CarveFigure(carving, figure, passes));
-    for (const TraceListNode &pass : passes) passlink_AppendTrace(run.transferHeight, *pass.trace, run.toolpath);
+    bslist_AppendList(std::move(passes), all);
   }
+  QX_TRY(path25_KeepOffPart(run, all));
+  for (const TraceListNode &pass : all) passlink_AppendTrace(run.transferHeight, *pass.trace, run.toolpath);
   return LinkCarving(carving, run);
 }
 

@@ -128,12 +128,14 @@ Owned<Geom> path25_MakeProfileLinkFloor(double tolerance, double radius, const T
 }
 
 Status path25_MakeFloorProjection(bool framed, const MachiningTolerances &tolerances, double height,
-                                  const MillToolRecord &tool, const TraceList &curves, Owned<Geom> &floor,
+                                  const MillToolRecord &tool, const TraceList &curves,
+                                  const std::function<void(Geom &)> &addHigher, Owned<Geom> &floor,
                                   Owned<Projection> &projection) {
   if (curves.empty()) return Status::BadArgument;
   const std::optional<double> frame = framed ? std::optional(2 * MTOOL_LargestRadius(tool)) : std::nullopt;
   Owned<Geom> made = FloorAt(height, frame, kChordShare * tolerances.intol, curves);
   if (!made) return Status::NoToolpath;
+  addHigher(*made);
   Owned<Projection> projected;
   QX_TRY(proj_CreateOrUpdate(ProjectionMode::Grid, tolerances, tool, *made, projected));
   projection = std::move(projected);

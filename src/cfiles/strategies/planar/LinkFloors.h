@@ -4,6 +4,8 @@
 // Curves may touch and overlap. A floor is null when its curves give no area.
 #pragma once
 
+#include <functional>
+
 #include "cfiles/contact/projection/proj.h"
 #include "cfiles/mesh/geom.h"
 
@@ -18,8 +20,9 @@ Owned<Geom> path25_MakeFacingLinkFloor(double tolerance, double radius, double e
 Owned<Geom> path25_MakeProfileLinkFloor(double tolerance, double radius, const TraceList &curves);
 
 // For carving, at the height: the insides of the curves or, `framed`, what lies around them up to the tool's diameter
-// from their box. The floor must outlive the projection. NoToolpath when there is none; else fails as
-// proj_CreateOrUpdate does.
+// from their box. `addHigher` may put more onto the floor, which must outlive the projection. NoToolpath when there is
+// none; else fails as proj_CreateOrUpdate does.
 Status path25_MakeFloorProjection(bool framed, const MachiningTolerances &tolerances, double height,
-                                  const MillToolRecord &tool, const TraceList &curves, Owned<Geom> &floor,
+                                  const MillToolRecord &tool, const TraceList &curves,
+                                  const std::function<void(Geom &)> &addHigher, Owned<Geom> &floor,
                                   Owned<Projection> &projection);

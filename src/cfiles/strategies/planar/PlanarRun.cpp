@@ -6,6 +6,7 @@
 #include "cfiles/passes/links/LeadChecks.h"
 #include "cfiles/passes/links/WayDown.h"
 #include "cfiles/passes/links/pathoutput.h"
+#include "cfiles/strategies/planar/PartBeside.h"
 #include "cfiles/trace/TraceTransform.h"
 
 namespace {
@@ -77,6 +78,7 @@ Status path25_Run(const DriverLog &log, ToleranceRule rule, const PlanarJob &job
     PlanarRun run{.job = job, .toolpath = toolpath, .radius = MTOOL_LargestRadius(job.tool)};
     run.entryExit.engageKind = run.entryExit.retractKind = LeadKind::Plunge;
     QX_TRY(ChooseTolerance(rule, job.cut, run.tolerance));
+    run.partBeside = std::make_shared<PartBeside>(run);
     return work(run);
   });
 }
@@ -146,6 +148,7 @@ Status path25_LinkOverFloor(const std::function<Owned<Geom>()> &makeFloor, doubl
   const Owned<Geom> floor = run.entryExit.linkMode == LinkMode::Skim ? makeFloor() : nullptr;
   Owned<Projection> projection;
   if (floor) {
+    path25_AddPartAbove(run, *floor);
     const MachiningTolerances tolerances = FloorTolerances(run.tolerance, stock);
     const Status status = proj_CreateOrUpdate(ProjectionMode::Grid, tolerances, run.job.tool, *floor, projection);
     if (status == Status::Aborted) return status;

@@ -16,6 +16,8 @@
 #include "cfiles/strategies/planar/StackedCurves.h"
 #include "cfiles/trace/regions/TraceRegions.h"
 
+class PartBeside;
+
 // What the tolerance of a run is. None may be negative.
 enum class ToleranceRule {
   Inside,           // `intol`, at least 1e-6
@@ -40,6 +42,7 @@ struct PlanarRun {
   double top = 0;              // of them all
   double transferHeight = 0;   // above that, the stock and the part
   double bottom = -DBL_MAX;    // for a driver that leaves its leads to the linker: none may go lower
+  std::shared_ptr<PartBeside> partBeside;
 };
 
 // path_RunDriver round the check of curves and tolerances, and `work`.

@@ -1,5 +1,6 @@
 #include <cstdlib>
 #include <map>
+#include <set>
 
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/appsup.h"
@@ -180,6 +181,7 @@ class Profiler {
   Status path25_MakeProfileLevelPasses(const Wall &wall, double left, const SidePasses &passes, NestNode &node) {
     const PatternValues values = ValuesFor(std::max(passes.roughStep, passes.finishStep));
     QX_TRY(TraceProfile_MakeLevelProfiles(values, wall.distance + left, wall.levelZ, node));
+    pathentryexit_MakeRoom(LeadRulesFor(wall), node);
     for (TraceListHolder &list : node.passLists) {
       QX_TRY(TraceProfile_MakeMultiplePasses(values, passes, list.traces));
       QX_TRY(TraceUncut_CheckProfileRest(values, list.traces));
@@ -267,9 +269,16 @@ class Profiler {
     node.passLists = std::move(lists);
   }
 
-  Status AddLeads(const Wall &wall, bool isFirst, bool isLast, ZLevel &level) {
+  LeadRules LeadRulesFor(const Wall &wall) {
     LeadRules rules = path25_LeadRules(MopType::Profiling, index, wall.distance, run);
     rules.isBlocked = [&](const Trace &lead) { return PassesTaller(wall, lead); };
+    return rules;
+  }
+
+  Status AddLeads(const Wall &wall, bool isFirst, bool isLast, ZLevel &level) {
+    LeadRules rules = LeadRulesFor(wall);
+    // On the curves there never is.
+    if (wall.distance > rules.tolerance) rules.hasNoRoom = [&] { withoutLead.insert(&wall.curve); };
     for (NestNode *node : {level.nest.head, level.finishNest.head}) {
       if (node && (isLast || leadsEverywhere)) QX_TRY(pathentryexit_AddExitsToNode(rules, *node));
       if (node && (isFirst || leadsEverywhere)) QX_TRY(pathentryexit_AddEntriesToNode(rules, *node));
@@ -287,6 +296,7 @@ class Profiler {
   std::map<double, TallerCurves> tallerThan;  // by height
   const bool regionFirst, leadsEverywhere;
   double nextNeighbourTop = -DBL_MAX;  // of those that the passes last made go over
+  std::set<const Trace *> withoutLead;
 };
 
 Status Profile(Status (*makePlan)(const MopCutParams &, ProfilePlan &), PlanarRun &run) {

@@ -85,9 +85,50 @@ TEST(Leads, TurnAwayFromTheWallAndGiveWayToANeighbour) {
   block.departureLineAngle = 60;
   EXPECT_EQ(LeadsBeside(block, nullptr, false), "-3,11 104 (205) -3,6 112 0,3 101 20,3 114 22,3 116 (207) 24");
   EXPECT_EQ(LeadsBeside(block, nullptr, true), "23,11 104 (206) 23,6 112 20,3 101 0,3 114 -2,3 116 (207) -4");
-  // A corner that the approach only passes.
+  // A corner beside the approach: both pieces become smaller.
   EXPECT_EQ(LeadsBeside(block, Polyline({{-20, 8.5, 0}, {-5.5, 8.5, 0}}), false),
-            "-3,6 112 0,3 101 20,3 114 22,3 116 (207) 24");
+            "-2,9 104 (205) -2,5 112 0,3 101 20,3 114 22,3 116 (207) 24");
+}
+
+// With the compensation, which only the straight approach can switch on.
+TEST(Leads, FitIntoSmallHoles) {
+  Random random;
+  MopEntryExitParams block{.engageKind = LeadKind::Arc, .engageArcRadius = 6, .approachMode = Approach::Line};
+  block.approachLineLength = 6;
+  for (int trial = 0; trial < Trials(100); ++trial) {
+    const double tool = random.Real(0.5, 5), room = random.Magnitude(0.5, 20);
+    const TraceList hole = ListOf(Circle({}, tool + room));
+    NestNode node;
+    node.boundary = hole.head->trace.get();
+    TraceList &passes = pattern_OpenList(pass_Make(kPassCut, Circle({}, room)), node.passLists);
+    const CurveIndex walls(hole);
+    const LeadRules rules{pathentryexit_GetEntryExitParams(MopType::Profiling, block), walls, tool, 0.01, 9, true};
+    ASSERT_OK(pathentryexit_AddEntryExitToNode(rules, node));
+    ASSERT_EQ(passes.head->motionCode, kPassAngledApproach) << tool << " " << room;
+    EXPECT_EQ(pass_GetCutcom(*passes.head), Cutcom::Left);
+    for (const TraceListNode &pass : passes) {
+      EXPECT_LE(LengthXY(trace_FirstPosition(*pass.trace)), room + 0.01);
+    }
+  }
+}
+
+// A closed pass beside a block, with its start in a notch in which the tool has next to no play.
+TEST(Leads, MakeRoomByAnotherStart) {
+  MopEntryExitParams block{.engageKind = LeadKind::Arc, .engageArcRadius = 6};
+  TraceList blocks = ListOf(Polyline(
+      {{10, 0}, {13.1, 0}, {13.1, -30}, {40, -30}, {40, 20}, {-20, 20}, {-20, -30}, {6.9, -30}, {6.9, 0}, {10, 0}}));
+  const CurveIndex walls(blocks);
+  NestNode node;
+  node.boundary = blocks.head->trace.get();
+  const Owned<Trace> pass = Polyline(
+      {{10, -3}, {10.1, -3}, {10.1, -33}, {43, -33}, {43, 23}, {-23, 23}, {-23, -33}, {9.9, -33}, {9.9, -3}, {10, -3}});
+  const LeadRules rules{pathentryexit_GetEntryExitParams(MopType::Profiling, block), walls, 3, 0.01, 9, false};
+  pattern_OpenList(pass_Make(kPassCut, trace_Copy(*pass)), node.passLists);
+  pathentryexit_MakeRoom(rules, node);
+  ASSERT_OK(pathentryexit_AddEntryExitToNode(rules, node));
+  const TraceList &passes = node.passLists.head->traces;
+  EXPECT_EQ(passes.head->motionCode, kPassEntryArc);
+  EXPECT_NEAR(trace_GetLength(*bslist_GetLast(passes)->trace), trace_GetLength(*pass), 1e-6);
 }
 
 }  // namespace

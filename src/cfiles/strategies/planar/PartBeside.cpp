@@ -1,0 +1,127 @@
+#include "cfiles/strategies/planar/PartBeside.h"
+
+#include "cfiles/mesh/MESHFaceSet.h"
+#include "cfiles/passes/PassCodes.h"
+#include "cfiles/passes/links/LeadChecks.h"
+#include "cfiles/strategies/planar/PlanarRun.h"
+#include "cfiles/trace/TraceEdit.h"
+#include "cfiles/trace/TraceMake.h"
+#include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/TraceStroke.h"
+#include "cfiles/trace/TraceTransform.h"
+
+namespace {
+
+void AddAbove(double height, const Triangle &corners, FaceSet &faces) {
+  std::vector<Vec3> kept;
+  for (int i = 0; i < 3; ++i) {
+    const Vec3 &a = corners[i], &b = corners[(i + 1) % 3];
+    if (a.z >= height) kept.push_back(a);
+    if ((a.z >= height) != (b.z >= height)) kept.push_back(Lerp(a, b, (height - a.z) / (b.z - a.z)));
+  }
+  for (std::size_t i = 2; i < kept.size(); ++i) MESHFaceSet_AddCorners({kept[0], kept[i - 1], kept[i]}, faces);
+}
+
+// Leads go one after the other, and the tool is as wide on either side.
+double ReachOf(const PlanarRun &run) {
+  const MopEntryExitParams &leads = run.job.entryExit;
+  const double in = std::max(leads.engageArcRadius, leads.engageRampLength) + leads.approachLineLength;
+  const double out = std::max(leads.retractArcRadius, leads.retractRampLength) + leads.departureLineLength;
+  const double sideways = std::max(run.cut.totalCutWidth, run.cut.roughWidth + run.cut.finishWidth);
+  return std::max({in, out, leads.extension, 0.0}) + std::max(sideways, 0.0) + 3 * run.radius +
+         std::max(run.cut.stock, 0.0);
+}
+
+// Along a wall a pass must not count as touching it: the part may have fewer chords than the curve.
+MachiningTolerances TolerancesOf(const PlanarRun &run) {
+  return {run.tolerance / 8, run.tolerance / 8, run.cut.stock - run.tolerance};
+}
+
+Status ProjectOnto(Geom &part, const PlanarRun &run, Owned<Projection> &projection, Owned<LineProjector> &projector) {
+  QX_TRY(proj_CreateOrUpdate(ProjectionMode::Grid, TolerancesOf(run), run.job.tool, part, projection));
+  return passlink_CreateProjector(*projection, projector);
+}
+
+}  // namespace
+
+Owned<Geom> path25_PartAbove(double height, const PlanarRun &run) {
+  if (!run.job.part || !(run.job.part->box.max.z > height)) return nullptr;
+  BoundingBox area = trace_GetListBoundingBox(run.curves);
+  bbox_ExpandBy(area, ReachOf(run));
+  FaceSet faces;
+  for (const Owned<Mesh> &mesh : run.job.part->meshes) {
+    if (!(mesh->box.max.z > height) || !bbox_Overlaps2D(mesh->box, area)) continue;
+    for (const MeshTriangle &triangle : mesh->triangles) {
+      if (!triangle.IsLive()) continue;
+      const Triangle corners = mesh_GetTriangleCorners(triangle);
+      const BoundingBox box = tri_Box(corners);
+      if (box.max.z > height && bbox_Overlaps2D(box, area)) AddAbove(height, corners, faces);
+    }
+  }
+  Owned<Mesh> mesh;
+  if (MESHFaceSet_CreateMesh("Part", std::move(faces), mesh) != Status::Ok) return nullptr;
+  Owned<Geom> above = geom_Create(run.job.part->metric, GeomSource::Built);
+  geom_AddMesh(std::move(mesh), *above);
+  return above;
+}
+
+void path25_AddPartAbove(const PlanarRun &run, Geom &floor) {
+  const Owned<Geom> above = path25_PartAbove(run.top + run.tolerance, run);
+  if (!above) return;
+  for (Owned<Mesh> &mesh : above->meshes) geom_AddMesh(std::move(mesh), floor);
+  ring_Clear(above->meshes);
+}
+
+void PartBeside::Prepare() {
+  if (std::exchange(isPrepared, true)) return;
+  const MopCutParams &cut = run.cut;
+  const double depth = cut.limitToPart ? DBL_MAX : cut.roughDepth + cut.finishDepth;
+  const double lowestTop = trace_GetListBoundingBox(run.curves).min.z;
+  part = path25_PartAbove(lowestTop - depth + run.tolerance, run);
+  if (!part || ProjectOnto(*part, run, projection, projector) != Status::Ok) projector.reset();
+}
+
+bool PartBeside::IsEnteredBy(const Trace &lead, const Vec3 &onPass) {
+  Prepare();
+  if (!projector) return false;
+  proj_SetLine(onPass, onPass, *projector);
+  if (proj_PrepareLine(*projector) != Status::Ok) return false;
+  const ToolPosition rest = proj_PositionAt(*projector, InXY(onPass));
+  const Owned<Trace> raised = trace_Copy(lead);
+  if (rest.valid && rest.tip.z > onPass.z) trace_OffsetZ(rest.tip.z - onPass.z, *raised);
+  bool enters = false;
+  return passlink_TraceCollidesAwayFromEnd(TraceEnd::Start, *raised, *projector, enters) == Status::Ok && enters;
+}
+
+Status path25_KeepOffPart(const PlanarRun &run, TraceList &passes) {
+  const Owned<Geom> part = path25_PartAbove(run.top + run.tolerance, run);
+  if (!part) return Status::Ok;
+  Owned<Projection> projection;
+  Owned<LineProjector> projector;
+  QX_TRY(ProjectOnto(*part, run, projection, projector));
+  TraceList kept;
+  for (const TraceListNode &pass : passes) {
+    Trace *open = nullptr;
+    const Owned<Trace> line = trace_StrokeArcs(run.tolerance / 4, *pass.trace);
+    for (const TraceElement &element : trace_Elements(*line)) {
+      const double pieces = std::ceil(std::max(DistanceXY(element.Start(), element.End()) / (run.radius / 4), 1.0));
+      for (int i = 0; i < pieces; ++i) {
+        const Vec3 way[] = {Lerp(element.Start(), element.End(), i / pieces),
+                            Lerp(element.Start(), element.End(), (i + 1) / pieces)};
+        bool touches = false;
+        QX_TRY(passlink_ShapeCollides(false, way, *projector, touches));
+        if (touches) {
+          open = nullptr;
+        } else if (open) {
+          trace_AppendPoint(*open, way[1]);
+        } else {
+          TraceListNode *node = trace_AppendToList(trace_MakePolyline(way), kept);
+          node->motionCode = pass.motionCode;
+          open = node->trace.get();
+        }
+      }
+    }
+  }
+  passes = std::move(kept);
+  return Status::Ok;
+}
