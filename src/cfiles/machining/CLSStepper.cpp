@@ -53,7 +53,7 @@ const ToolPose &LastPose(const CLSStepper &stepper) {
 }
 
 void Plan(const Vec3 &position, ClsRecord &record, CLSStepper &stepper) {
-  array_Append({position, LastPose(stepper).axis, &record}, stepper.pending);
+  array_Append({position, LastPose(stepper).axis, &record, stepper.isTransfer}, stepper.pending);
 }
 
 void PlanMove(ClsRecord &move, CLSStepper &stepper) {
@@ -81,6 +81,8 @@ void PlanHole(const ClsCycle &cycle, ClsRecord &hole, CLSStepper &stepper) {
   }
   const auto [over, above, bottom] = cls_HoleMoves(cycle, top, LastPose(stepper).position.z);
   for (const Vec3 &point : {over, above, bottom, above}) Plan(point, hole, stepper);
+  // Across and down to the approach distance at rapid.
+  for (int move = 4; move > 2; --move) stepper.pending[stepper.pending.size() - move].byTransfer = true;
 }
 
 // A cycle may follow another without a CYCLE/OFF between them.
@@ -141,6 +143,7 @@ bool CLSStepper_Step(CLSStepper &stepper) {
     if (!stepper.source || stepper.status != Status::Ok || !PlanNextRecord(stepper)) return false;
   }
   stepper.previous = std::exchange(stepper.current, stepper.pending[stepper.nextPending++]);
+  stepper.isTransfer = stepper.current.byTransfer;
   ++stepper.stepCount;
   return true;
 }

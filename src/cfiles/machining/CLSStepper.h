@@ -15,13 +15,14 @@
 struct ToolPose {
   Vec3 position, axis;
   ClsRecord *record = nullptr;  // the position that it serves: its own, the end of its arc, or its hole
+  bool byTransfer = false;      // the move that ends here is not meant to cut
 };
 
 struct CLSStepper {
   const ClsToolpath *source = nullptr;
   ClsRecord *sourceCursor = nullptr;  // the last record that was taken
   ToolPose previous, current;         // the ends of the move
-  bool isTransfer = false;            // the move is not meant to cut
+  bool isTransfer = false;            // as `current` says
   int stepCount = 0;
   Status status = Status::Ok;  // why it has stopped early: an arc that could not be stroked
 

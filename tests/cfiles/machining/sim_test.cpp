@@ -102,7 +102,7 @@ TEST(Sim, WalksOperationsAndTellsTransfersAndLevels) {
       if (sim_CheckZLevelStop(*stepper)) story += "|";
     }
   } while (sim_NextOp(*stepper));
-  EXPECT_EQ(story, "c|ttcccc.c|ttcccc..");
+  EXPECT_EQ(story, "c|ttttcc.c|ttttcc..");
 }
 
 }  // namespace
