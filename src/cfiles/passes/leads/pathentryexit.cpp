@@ -155,7 +155,7 @@ class NodeLeads {
     const bool found = rules.compensation ? FitBoth(frame, {}, line, way) || FitBoth(frame, lead, {}, way)
                                           : FitBoth(frame, lead, {}, way) || FitBoth(frame, {}, line, way);
     const bool switches = !rules.compensation || !IsWanted(line) || way.line;
-    if (!(found && switches) && rules.hasNoRoom) rules.hasNoRoom();
+    if (!(found && switches) && rules.hasNoRoom) rules.hasNoRoom(node);
     return way;
   }
 

@@ -30,7 +30,7 @@ struct LeadRules {
   std::function<double(const Vec3 &start)> rampFrom;
   // Called for every end of a pass list that was to have a level lead and has no room for one, or none for the line
   // that switches the compensation.
-  std::function<void()> hasNoRoom;
+  std::function<void(const NestNode &node)> hasNoRoom;
 };
 
 // Where the level leads of a closed pass don't fit, in any size, it gets another start if there is one at which they

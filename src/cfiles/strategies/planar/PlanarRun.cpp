@@ -1,6 +1,7 @@
 #include "cfiles/strategies/planar/PlanarRun.h"
 
 #include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/host/remarks.h"
 #include "cfiles/contact/stock/CutGround.h"
 #include "cfiles/mesh/geom.h"
 #include "cfiles/passes/links/LeadChecks.h"
@@ -141,6 +142,9 @@ Status path25_LinkRun(Projection *floor, PlanarRun &run) {
                                .lowestSkim = LowestSkim(run),
                                .bottom = run.bottom},
                               run.toolpath));
+  if (run.contoursWithoutLead > 0) {
+    remarks_Add({0, "Contours without room for a lead: %1.", {std::to_string(run.contoursWithoutLead)}});
+  }
   return SlowWayDown(run);
 }
 

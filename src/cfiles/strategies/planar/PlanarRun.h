@@ -43,6 +43,7 @@ struct PlanarRun {
   double transferHeight = 0;   // above that, the stock and the part
   double bottom = -DBL_MAX;    // for a driver that leaves its leads to the linker: none may go lower
   std::shared_ptr<PartBeside> partBeside;
+  int contoursWithoutLead = 0;  // that were to have one
 };
 
 // path_RunDriver round the check of curves and tolerances, and `work`.

@@ -1,3 +1,5 @@
+#include <set>
+
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/passes/PassCodes.h"
 #include "cfiles/passes/patterns/tahcutpat.h"
@@ -62,9 +64,12 @@ Status Pocket(bool finishes, PlanarRun &run) {
   const auto addLeads = [&](const AreaWalls &walls, bool isLast, ZLevel &level) {
     if (run.cut.finishOnlyAtBottom && !isLast) trace_FreeNestTree(level.finishNest);
     QX_TRY(AddPocketLeads(run, walls, level));
-    const LeadRules rules =
-        path25_LeadRules(MopType::Profiling, walls.index, walls.cutRadius + run.cut.finishStock, run);
-    return pathentryexit_AddEntryExitToTree(rules, level.finishNest);
+    LeadRules rules = path25_LeadRules(MopType::Profiling, walls.index, walls.cutRadius + run.cut.finishStock, run);
+    std::set<const NestNode *> withoutLead;
+    rules.hasNoRoom = [&](const NestNode &node) { withoutLead.insert(&node); };
+    QX_TRY(pathentryexit_AddEntryExitToTree(rules, level.finishNest));
+    run.contoursWithoutLead = std::max(run.contoursWithoutLead, static_cast<int>(withoutLead.size()));
+    return Status::Ok;
   };
   QX_TRY(path25_CutAreas({.makePasses = makePasses, .addLeads = addLeads}, run));
 

@@ -113,6 +113,7 @@ class Profiler {
     // Before any pass is made, for which another tool may be dropped onto the part.
     for (const Trace *curve : curves) QX_TRY(MakeLevels(*curve, all.emplace_back()));
     for (std::size_t i = 0; i < curves.size(); ++i) QX_TRY(Cut(*curves[i], all[i]));
+    run.contoursWithoutLead = static_cast<int>(withoutLead.size());
     const LevelTurn turn = cut.cutDirection == CutDirection::Mixed ? LevelTurn::Back : LevelTurn::Round;
     return path25_WriteRuns(path25_OrderLevels(regionFirst, turn, std::move(all)), !leadsEverywhere, run);
   }
@@ -278,7 +279,7 @@ class Profiler {
   Status AddLeads(const Wall &wall, bool isFirst, bool isLast, ZLevel &level) {
     LeadRules rules = LeadRulesFor(wall);
     // On the curves there never is.
-    if (wall.distance > rules.tolerance) rules.hasNoRoom = [&] { withoutLead.insert(&wall.curve); };
+    if (wall.distance > rules.tolerance) rules.hasNoRoom = [&](const NestNode &) { withoutLead.insert(&wall.curve); };
     for (NestNode *node : {level.nest.head, level.finishNest.head}) {
       if (node && (isLast || leadsEverywhere)) QX_TRY(pathentryexit_AddExitsToNode(rules, *node));
       if (node && (isFirst || leadsEverywhere)) QX_TRY(pathentryexit_AddEntriesToNode(rules, *node));

@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include "cfiles/base/host/appsup.h"
+#include "cfiles/base/host/remarks.h"
 #include "cfiles/strategies/job/MillJob.h"
 #include "cfiles/toolpath/clsquery.h"
 #include "support/check.h"
@@ -66,6 +67,17 @@ TEST(Profiling, StepsInTowardsTheWall) {
   EXPECT_EQ(SidePassesOf(advanced), "1.5/1 0.5/1 0.25/1 0/1 1.5/2 0.5/2 0.25/2 0/2 ");
   EXPECT_EQ(SidePassesOf(advanced + "cut finishAfterRoughing 1"), "1.5/1 0.5/1 1.5/2 0.5/2 0.25/1 0/1 0.25/2 0/2 ");
   EXPECT_EQ(SidePassesOf(advanced + "cut finishOnlyAtBottom 1"), "1.25/1 0.625/1 0/1 1.5/2 0.5/2 0.25/2 0/2 ");
+}
+
+TEST(Profiling, TellsOfContoursWithoutRoomForALead) {
+  const MillJob job = ReadJob(
+      "region circle 0 0 3.05\nregion circle 12 0 3.05\nregion circle 0 12 9\ntool flat:6\noperation Profiling\n"
+      "cut cutSide 1\ncut roughDepth 3\ncut roughStepdown 1");
+  Workpiece workpiece = WorkpieceOf(job);
+  Owned<ClsToolpath> toolpath;
+  const RemarkCollector heard;
+  ASSERT_OK(operations_Compute(workpiece, *job.operations[0].record, toolpath));
+  EXPECT_EQ(remarks_Text(heard.remarks), "Contours without room for a lead: 2.");
 }
 
 TEST(PlanarFrame, CompensatesOnTheSideOfTheCutAndEndsWithout) {
