@@ -165,4 +165,19 @@ void Number::AfterTexts() {
   if (std::exchange(ruleIsDue, false) && onChange) onChange();
 }
 
-void Number::Step(int direction) { SetValue(arrows.bound(Value(), DecimalSum(Value(), direction * arrows.step))); }
+// One click must not take a tolerance of 0.001 to 0.1, nor below 0. Steps above 1 are of angles and shares.
+double Number::StepFor(double value) const {
+  double step = arrows.step;
+  if (IsInteger() || value == 0 || !std::isfinite(value) || step > 1) return step;
+  while (step > std::abs(value) * (1 + kRoundingNoise)) step /= 10;
+  return step;
+}
+
+void Number::Step(int direction) {
+  const double before = Value(), step = StepFor(before);
+  const auto after = [&](double by) { return arrows.bound(before, DecimalSum(before, direction * by)); };
+  const bool isFine = !IsInteger() && arrows.step <= 1;
+  if (!isFine || direction > 0) return SetValue(after(step));
+  const double lower = after(step);
+  SetValue(lower < before ? lower : std::min(after(step / 10), before));
+}

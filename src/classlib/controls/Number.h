@@ -32,7 +32,8 @@ Bound UpTo(double limit, Bound below);
 // Each arrow has its own bound, so a value that was typed beyond one of them moves by a step towards it.
 Bound EachWay(Bound down, Bound up = NoBound());
 
-// The spin of a field, for groups that are told theirs.
+// The spin of a field, for groups that are told theirs. A value smaller than the step moves by a finer one, and an
+// arrow down never makes a value larger.
 struct Arrows {
   int id = kNoId;  // without one there is no spin
   double step = 0;
@@ -80,6 +81,7 @@ class Number : public Control {
   QString Format(double value) const;
   std::optional<double> Read() const;
   std::optional<QString> Objection(std::optional<double> value) const;
+  double StepFor(double value) const;
   void Step(int direction);
   void ConnectField(ControlSite &site);
 

@@ -18,7 +18,7 @@ class CPencilTraceParamsDlg : public OperationPage {
         direction.Describe({.mixed = kNoId, .wording = Direction::Wording::Short},
                            {Picture(1074, [this] { return kWallDirectionPictures.NumberOf(direction.cutDirection); })});
     ways.title = tr("Cuts Direction ");
-    return {{{tolerances.Describe(1071, 0.1), ways}}};
+    return {{{tolerances.Describe(1071, tolerances.Larger()), ways}}};
   }
 
   Tolerances tolerances{*this};

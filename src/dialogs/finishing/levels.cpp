@@ -22,8 +22,7 @@ class CHfinishParamsDlg : public OperationPage {
 
  private:
   Dialog Describe() override {
-    const double step = tolerances.Mean();
-    return {{{tolerances.Describe(1069, step, EachWay(BelowZeroTo(step))), LevelDirectionGroup(direction, 1068)}}};
+    return {{{tolerances.Describe(1069, tolerances.Mean()), LevelDirectionGroup(direction, 1068)}}};
   }
 
   Tolerances tolerances{*this};

@@ -10,9 +10,8 @@ Ties<MopCutParams> Tolerances::CutTies() { return {{intol, &Cut::intol}, {outol,
 
 Group Tolerances::Describe(int pictureId) { return Describe(pictureId, Arrows(), Arrows(), Arrows()); }
 
-Group Tolerances::Describe(int pictureId, double step, Bound bound) {
-  if (!bound) bound = EachWay(FloorAt(step));
-  return Describe(pictureId, {1463, step, bound}, {1462, step, bound}, {1464, step, NoBound()});
+Group Tolerances::Describe(int pictureId, double step) {
+  return Describe(pictureId, {1463, step}, {1462, step}, {1464, step, NoBound()});
 }
 
 Group Tolerances::Describe(int pictureId, const Arrows &inner, const Arrows &outer, const Arrows &ofStock) {

@@ -16,8 +16,8 @@ class Tolerances : public Section {
 
   // Without spins.
   Group Describe(int pictureId);
-  // All three step by `step`. Only the tolerances are bound; without a bound they stay above 0.
-  Group Describe(int pictureId, double step, Bound bound = {});
+  // All three step by `step`. Only the tolerances stay above 0.
+  Group Describe(int pictureId, double step);
 
  private:
   Ties<Cut> CutTies() override;

@@ -14,9 +14,8 @@ Dialog CHroughParamsDlg::Describe() {
   const Group step = stepover.Describe({.percent = {1065, 1064, byTenths(1454)},
                                         .distance = {1066, 1063, byTenths(1435)},
                                         .scallop = {1453, 1455, byTenths(1436)}});
-  return {{{tolerances.Describe(1069, tolerances.Larger(), FloorAt(tolerances.Larger())), patterns,
-            pattern.DescribeDirection(), pattern.DescribeOffset(tr("Pocket Start Point")),
-            pattern.DescribeLinear(BelowZeroTo(1)), step}}};
+  return {{{tolerances.Describe(1069, tolerances.Larger()), patterns, pattern.DescribeDirection(),
+            pattern.DescribeOffset(tr("Pocket Start Point")), pattern.DescribeLinear(BelowZeroTo(1)), step}}};
 }
 
 void CHroughParamsDlg::OnInitDialog() {

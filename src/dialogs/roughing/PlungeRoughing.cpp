@@ -10,8 +10,8 @@ Dialog CPlungeRoughParams::Describe() {
   const Group step = stepover.Describe({.percent = {1065, 1064, {1454, 1, FloorAt(1)}},
                                         .distance = {1066, 1063, {1435, 0.1, FloorAt(0.1)}},
                                         .scallop = {1453, 1455, {1436, 0.1, FloorAt(0.1)}}});
-  return {.columns = {{tolerances.Describe(1069, tolerances.Mean(), BelowZeroTo(tolerances.Mean())),
-                       lines.DescribeDirection({1459, 1460, 1461}), start, Beside(angle), step}},
+  return {.columns = {{tolerances.Describe(1069, tolerances.Mean()), lines.DescribeDirection({1459, 1460, 1461}), start,
+                       Beside(angle), step}},
           .clicksReportRefusals = true};
 }
 
