@@ -39,9 +39,10 @@ StockDialogValues &Remembered() {
 
 const UserText kInvalidParameters{62288, "Invalid parameters!  Please check your settings and try again."};
 
-// Stands in for a size that a flat part lacks.
+// Stands in for a size that a flat part lacks. In height that lies below the part, as all that is cut from a drawing.
 double LeastThickness() { return 2 * kDefaultStockThickness[Doc().GetUnitMode()]; }
 double OrLeast(double size) { return size < kPointTolerance ? LeastThickness() : size; }
+bool IsFlat(const BoundingBox &part) { return bbox_Size(part).z < kPointTolerance; }
 
 Status CheckHasPart() { return Doc().GetObjectCount() > 0 ? Status::Ok : Refuse(kNoPart); }
 
@@ -77,9 +78,9 @@ Status ReplaceStock(StockRecipe recipe) {
 Status DefineBoxStock() {
   QX_TRY(CheckHasPart());
   const BoundingBox part = PartBox(Doc());
-  const Vec3 size = bbox_Size(part);
-  BoxStockValues box =
-      Remembered().box.value_or(BoxStockValues{part.min, {OrLeast(size.x), OrLeast(size.y), OrLeast(size.z)}});
+  const Vec3 size = bbox_Size(part), least{OrLeast(size.x), OrLeast(size.y), OrLeast(size.z)};
+  const Vec3 corner{part.min.x, part.min.y, part.max.z - least.z};
+  BoxStockValues box = Remembered().box.value_or(BoxStockValues{corner, least});
   if (!EditBoxStock(box)) return Status::Aborted;
   Remembered().box = box;
   return ReplaceStock({StockKind::Box, {box.corner, box.corner + box.size}});
@@ -87,11 +88,12 @@ Status DefineBoxStock() {
 
 Status DefinePartBoxStock() {
   QX_TRY(CheckHasPart());
-  const BoundingBox part = PartBox(Doc());
+  BoundingBox part = PartBox(Doc());
   Vec3 margins = Remembered().partMargins;
-  if (bbox_Size(part).z <= kPointTolerance) margins.z = OrLeast(margins.z);
+  if (IsFlat(part)) margins.z = OrLeast(margins.z);
   if (!EditMargins(MarginUse::PartStock, margins)) return Status::Aborted;
   Remembered().partMargins = margins;
+  if (IsFlat(part)) part.min.z -= std::exchange(margins.z, 0);
   return ReplaceStock({StockKind::PartBox, part, margins});
 }
 
@@ -185,7 +187,7 @@ Status DefineRegionsStock() {
   }
   const BoundingBox &box = Doc().GetGeometryBoundingBox();
   StockExtrusion heights = Remembered().regions.value_or(StockExtrusion{box.max.z, box.min.z});
-  if (!EditRegionsStock({box.min.z + OrLeast(bbox_Size(box).z), box.min.z}, heights)) return Status::Aborted;
+  if (!EditRegionsStock({box.max.z, box.max.z - OrLeast(bbox_Size(box).z)}, heights)) return Status::Aborted;
   if (heights.height < heights.baseHeight + kPointTolerance) heights.baseHeight = heights.height - LeastThickness();
   Remembered().regions = heights;
   const LentCurves regions(Doc().database.GetObjects(kSelectedCurves));
