@@ -4,7 +4,9 @@
 #include <functional>
 #include <map>
 
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/curves/cvArcStroke.h"
+#include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceStroke.h"
 #include "cfiles/trace/TraceTransform.h"
@@ -169,10 +171,38 @@ ObjectList QueryByFilter(const PickFilter &filter, ObjectList objects) {
   return Those(std::move(objects), [&](const MGraphic &object) { return MatchesFilter(filter, object); });
 }
 
-ObjectList FilterCurvesByRadius(double minimum, double maximum, ObjectList objects) {
-  return Those(std::move(objects), [&](MGraphic &object) {
-    const auto round = object.AsCurve() ? object.AsCurve()->GetRadiusOrCentreDistance() : std::nullopt;
-    return round && round->radius > minimum - kFilterTolerance && round->radius < maximum + kFilterTolerance;
+namespace {
+
+// The corners of a rectangle lie on one circle too.
+constexpr int kFewestSidesOfHole = 7;
+
+std::optional<double> RadiusOfHole(const Trace &trace) {
+  int sides = 0;
+  double longestSide = 0;
+  std::vector<Vec3> points;
+  for (const TraceElement &element : trace_Elements(trace)) {
+    const int count = element.kind == ElementKind::Circle ? 3 : element.IsCurved() ? 2 : 1;
+    for (int i = 0; i < count; ++i) points.push_back(element.Position(i));
+    if (element.IsCurved()) continue;
+    ++sides;
+    longestSide = std::max(longestSide, Distance(element.Start(), element.End()));
+  }
+  const std::size_t third = points.size() / 3;
+  if (third == 0 || !trace_IsClosed(trace) || (sides > 0 && sides < kFewestSidesOfHole)) return std::nullopt;
+  Vec3 centre = points[0];
+  if (trace_GetArcCentre(points[0], points[third], points[2 * third], centre) != Status::Ok) return std::nullopt;
+  const double radius = Distance(centre, points[0]), tolerance = bs_GetTolerance(Tolerance::General);
+  const auto isOnCircle = [&](const Vec3 &point) { return std::abs(Distance(centre, point) - radius) <= tolerance; };
+  const bool runsRound = longestSide <= radius && std::ranges::all_of(points, isOnCircle);
+  return radius > 0 && runsRound ? std::optional(radius) : std::nullopt;
+}
+
+}  // namespace
+
+ObjectList FilterHoles(double minimum, double maximum, ObjectList objects) {
+  return Those(std::move(objects), [&](const MGraphic &object) {
+    const auto radius = object.GetTrace() ? RadiusOfHole(*object.GetTrace()) : std::nullopt;
+    return radius && *radius > minimum - kFilterTolerance && *radius < maximum + kFilterTolerance;
   });
 }
 

@@ -61,8 +61,9 @@ struct PickFilter {
 bool MatchesFilter(const PickFilter &filter, const MGraphic &object);
 ObjectList QueryByFilter(const PickFilter &filter, ObjectList objects);
 
-// By MCurve::GetRadiusOrCentreDistance, with both ends included.
-ObjectList FilterCurvesByRadius(double minimum, double maximum, ObjectList objects);
+// The closed curves that run round one circle, within the general tolerance: in its arcs, or in more than six straight
+// sides. Both ends of the radius are included.
+ObjectList FilterHoles(double minimum, double maximum, ObjectList objects);
 // Those in any plane parallel to the frame's XY.
 ObjectList FilterCurvesByPlane(const CoordFrame &frame, ObjectList objects);
 

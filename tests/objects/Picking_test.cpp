@@ -224,8 +224,32 @@ TEST_F(Picking, HolesAreFilteredByRadiusAndPlane) {
   MGraphic *small = Add(Circle({0, 0, 7}, 2)), *large = Add(Circle({}, 5));
   MGraphic *upright = Add(Moved(*Circle({}, 3), {{}, {kAxisY, kAxisZ, kAxisX}}));
   Add(Polyline({{}, {1, 0, 0}}));
-  EXPECT_THAT(FilterCurvesByRadius(2, 3, database.GetObjects(kAllCurves)), ElementsAre(small, upright));
+  EXPECT_THAT(FilterHoles(2, 3, database.GetObjects(kAllCurves)), ElementsAre(small, upright));
   EXPECT_THAT(FilterCurvesByPlane({}, database.GetObjects(kAllCurves)), ElementsAre(small, large));
+}
+
+TEST_F(Picking, AHoleRunsRoundOneCircle) {
+  const auto arcs = [](std::vector<Vec3> points) {  // each arc's end begins the next
+    Owned<Trace> trace = Polyline({points[0]});
+    for (std::size_t i = 2; i < points.size(); i += 2) trace_AppendArc(*trace, points[i - 1], points[i]);
+    return trace;
+  };
+  const auto polygon = [](int sides, int used, double ratio) {
+    std::vector<Vec3> corners;
+    for (int i = 0; i < used; ++i)
+      corners.push_back({5 * std::cos(i * kTwoPi / sides), 5 * ratio * std::sin(i * kTwoPi / sides), 0});
+    corners.push_back(corners[0]);
+    return Polyline(corners);
+  };
+  MGraphic *halves = Add(arcs({{2, 0, 0}, {0, 2, 0}, {-2, 0, 0}, {0, -2, 0}, {2, 0, 0}}));
+  MGraphic *facets = Add(polygon(7, 7, 1));
+  Add(arcs({{2, 0, 0}, {1, 1, 0}, {0, 0, 0}, {0, -2, 0}, {2, 0, 0}}));
+  Add(trace_MakeArc3Points({}, {1, 1, 0}, {2, 0, 0}));
+  Add(Rectangle({}, {3, 1, 0}));
+  Add(polygon(6, 6, 1));
+  Add(polygon(40, 21, 1));  // half a disc
+  Add(polygon(40, 40, 0.98));
+  EXPECT_THAT(FilterHoles(0, HUGE_VAL, database.GetObjects(kAllCurves)), ElementsAre(halves, facets));
 }
 
 }  // namespace

@@ -1,4 +1,4 @@
-// "Select Holes": selects the curves that pass the masks, by their radius and their plane.
+// "Select Holes": selects the round curves that pass the masks, by their radius and their plane.
 #include "command/base/Interaction.h"
 #include "command/base/picking/DialogPickers.h"
 #include "cppfiles/frame/handlers.h"
@@ -58,7 +58,7 @@ class CSelectByGeomPage : public CPropertyPage {
 
   void OnOK() override {
     ObjectList holes = QueryByFilter(selection.GetFilter(), Doc().database.GetObjects(kAllCurves));
-    if (useRange) holes = FilterCurvesByRadius(minRadius, maxRadius, std::move(holes));
+    holes = FilterHoles(useRange ? minRadius : 0, useRange ? maxRadius : HUGE_VAL, std::move(holes));
     if (coplanarOnly) holes = FilterCurvesByPlane(Doc().GetOperationMcs(nullptr), std::move(holes));
     selection.Select(holes);
     selection.holeMinRadius = minRadius;
