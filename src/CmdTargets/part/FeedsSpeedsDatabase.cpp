@@ -60,10 +60,29 @@ void AddKey(const std::string &key, CFeedsSpeedsDatabase::Keys &keys) {
   if (!Has(keys, key)) keys.push_back(key);
 }
 
+constexpr double kFeedDigits = 1e3;
+constexpr double kEngageShare = 0.75, kTransferShare = 2;  // of the cut feed
+
 // Towards zero; but what misses a digit only by rounding keeps it.
 double Truncated(double value, double perUnit) { return std::trunc(value * perUnit * (1 + 1e-12)) / perUnit; }
 
+void ShareOutCutFeed(MopFeedsSpeeds &feeds) {
+  feeds.approachFeed = feeds.cutFeed;
+  feeds.engageFeed = feeds.retractFeed = Truncated(kEngageShare * feeds.cutFeed, kFeedDigits);
+  feeds.departureFeed = feeds.transferFeed = feeds.plungeFeed = Truncated(kTransferShare * feeds.cutFeed, kFeedDigits);
+}
+
 }  // namespace
+
+void feeds_SetCutFeed(double cutFeed, MopFeedsSpeeds &feeds) {
+  const double before = std::exchange(feeds.cutFeed, cutFeed);
+  if (before == cutFeed) return;
+  if (!(before > 0 && cutFeed > 0)) return ShareOutCutFeed(feeds);
+  for (double *feed : {&feeds.plungeFeed, &feeds.approachFeed, &feeds.engageFeed, &feeds.retractFeed,
+                       &feeds.departureFeed, &feeds.transferFeed}) {
+    *feed = std::round(*feed * cutFeed / before * kFeedDigits) / kFeedDigits;
+  }
+}
 
 double SpeedToMmPerMin(std::string_view unit, double value) { return value * SpeedFactor(unit); }
 double SpeedFromMmPerMin(std::string_view unit, double value) { return value / SpeedFactor(unit); }
@@ -107,12 +126,14 @@ MopFeedsSpeeds CFeedsSpeedsDatabase::FillFeedsRecord(UnitMode units, double tool
   const double perTooth = LengthFromMm(kLengthUnit[units], LengthToMm(entry.lengthUnit, entry.feedPerTooth));
   const double revolutions = speed / (kPi * LengthToMm(kLengthUnit[units], toolDiameter));
 
-  MopFeedsSpeeds feeds{.transferAtRapid = 1, .retractFactor = 0.75, .engageFactor = 0.75, .transferFactor = 2};
+  MopFeedsSpeeds feeds{.transferAtRapid = 1,
+                       .retractFactor = kEngageShare,
+                       .engageFactor = kEngageShare,
+                       .transferFactor = kTransferShare};
   feeds.surfaceSpeed = Truncated(SpeedFromMmPerMin(kSpeedUnit[units], speed), 1e4);
   feeds.feedPerTooth = Truncated(perTooth, 1e4);
   feeds.spindleSpeed = Truncated(revolutions, 1e3);
-  feeds.cutFeed = feeds.approachFeed = Truncated(flutes * revolutions * perTooth, 1e3);
-  feeds.engageFeed = feeds.retractFeed = Truncated(feeds.engageFactor * feeds.cutFeed, 1e3);
-  feeds.departureFeed = feeds.transferFeed = feeds.plungeFeed = Truncated(feeds.transferFactor * feeds.cutFeed, 1e3);
+  feeds.cutFeed = Truncated(flutes * revolutions * perTooth, kFeedDigits);
+  ShareOutCutFeed(feeds);
   return feeds;
 }

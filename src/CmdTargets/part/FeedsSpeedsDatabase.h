@@ -52,6 +52,10 @@ class CFeedsSpeedsDatabase {
   std::map<std::array<std::string, 3>, FeedsSpeedsEntry> entries;
 };
 
+// Gives another cut feed, and the other feeds in their ratio to it. Where there was none before they get the shares of
+// a new part.
+void feeds_SetCutFeed(double cutFeed, MopFeedsSpeeds &feeds);
+
 // A unit that is unknown leaves the value. Speeds are "mm/min" or "mmpm", "m/sec", "ft/min" or "fpm" and the like;
 // lengths "mm", "in", "m" and "ft".
 double SpeedToMmPerMin(std::string_view unit, double value);

@@ -91,6 +91,7 @@ class CLoadFeedsSpeedsPage : public CPropertyPage {
 
  private:
   static constexpr int kMostFlutes = 100;
+  static constexpr double kInchDigits = 1000;  // a whole inch a minute is a coarse step
 
   static std::string SpeedUnit() { return Doc().IsMetric() ? "m/min" : "ft/min"; }
   static std::string LengthUnit() { return Doc().IsMetric() ? "mm" : "in"; }
@@ -122,7 +123,8 @@ class CLoadFeedsSpeedsPage : public CPropertyPage {
                       {Label(tr("# of Flutes")), live(fluteCount, feedFollows)}}};
     const Group computed{
         tr("Computed Values"),
-        {{Label(tr("Spindle Speed (S)")), live(field(1094, spindleSpeed, 1232, 1, kLargest), feedFollows),
+        {{Label(tr("Spindle Speed (S)")),
+          live(Number(1094, spindleSpeed).Spin(1232, 1, NoBound()).Between(-kLargest, kLargest), feedFollows),
           UnitLabel(tr("RPM"))},
          {Label(tr("Cut Feed (Cf)")), Number(1046, cutFeed).Spin(1233, 1, BelowZeroTo(0)), UnitLabel(FeedUnit())},
          {Button(1470, tr("Copy Computed Values"), [this] { CopyComputedValues(); })}}};
@@ -157,21 +159,29 @@ class CLoadFeedsSpeedsPage : public CPropertyPage {
   }
 
   void ComputeCutFeed() {
-    cutFeed = Whole(feedPerTooth * spindleSpeed * flutes);
+    const double feed = feedPerTooth * std::abs(spindleSpeed) * flutes;
+    cutFeed = Doc().IsMetric() ? Whole(feed) : Whole(feed * kInchDigits) / kInchDigits;
     ShowTexts({cutFeed});
+  }
+
+  void StoreComputedValues() {
+    record.spindleSpeed = spindleSpeed;
+    feeds_SetCutFeed(cutFeed, record);
   }
 
   void CopyComputedValues() {
     if (!UpdateData(true)) return;
-    record.spindleSpeed = spindleSpeed;
-    record.cutFeed = cutFeed;
+    StoreComputedValues();
     EditFeedsSpeeds(record);
+    spindleSpeed = record.spindleSpeed;
+    cutFeed = record.cutFeed;
+    UpdateData(false);
   }
 
   void OnOK() override {
     record.surfaceSpeed = surfaceSpeed;
     record.feedPerTooth = feedPerTooth;
-    record.spindleSpeed = spindleSpeed;
+    StoreComputedValues();
   }
 
   const CFeedsSpeedsDatabase &database;
