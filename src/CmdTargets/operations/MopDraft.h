@@ -1,12 +1,22 @@
 // MopDraft: an operation while it is being made, edited or regenerated. Nothing of the part changes with it.
 #pragma once
 
+#include <functional>
+
 #include "CmdTargets/part/UnitMode.h"
+#include "cfiles/base/host/remarks.h"
+#include "cfiles/machining/MopSheetRequest.h"
 #include "cfiles/machining/mop.h"
+
+// Shows the sheet of that type on the blocks. A modeless one keeps a copy of the request, answers Open, and later has
+// that handed to OnMopGenerate or OnMopSave; the blocks live as long as a copy of the request does.
+using OperationSheet = std::function<SheetOutcome(MopType, MopBlocks &, const MopSheetRequest &)>;
 
 struct MopDraft {
   MopRecord record;                // copies of the blocks; a toolpath once one is computed
   MopRecord *edited = nullptr;     // the operation of the ring that it stands for; null for a new one
   MopRecord *reference = nullptr;  // of a re-roughing: the operation whose leavings it cuts
   UnitMode units{};                // of its numbers
+  OperationSheet sheet;            // none when it is regenerated
+  std::vector<Remark> remarks;     // of its last computation
 };

@@ -1,12 +1,12 @@
 #include "CmdTargets/operations/MopMan.h"
 
-#include "CmdTargets/operations/MopDraft.h"
 #include "CmdTargets/operations/OperationRules.h"
 #include "CmdTargets/part/refusals.h"
 #include "CmdTargets/part/report.h"
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/appsup.h"
-#include "cfiles/strategies/PathSetup.h"
+#include "cfiles/base/text/MStr.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/strategies/operations.h"
 #include "cfiles/toolpath/edit/clscleanup.h"
 #include "cfiles/toolpath/edit/clstransform.h"
@@ -186,10 +186,9 @@ Status CMopMan::DefineOperation(MopType type, const OperationSheet &sheet) {
   if (type == MopType::Tapping && record.tool) record.hole->tapCycle = HandOf(Tool_Record(*record.tool));
   if (Cuts(record)) record.regions = part.GetSelectedRegions();
   if (type == MopType::SetMcs) record.mcsFrame = part.csysMan.GetMcs().frame;
-  if (type == MopType::ValleyReMachining && record.tool && record.tool->mill) {
-    job_RaiseReferenceDiameter(*record.tool->mill, record.strategy->cut);
-  }
-  return RunSheet(draft, sheet);
+  if (record.tool) defaults_SuitTool(*record.tool, type, record);
+  draft->sheet = sheet;
+  return RunSheet(draft);
 }
 
 Status CMopMan::EditOperation(MopRecord &op, const OperationSheet &sheet) {
@@ -199,10 +198,11 @@ Status CMopMan::EditOperation(MopRecord &op, const OperationSheet &sheet) {
   const auto draft = std::make_shared<MopDraft>();
   CopyOperation(op, part, *draft);
   if (Cuts(op) && !op.tool) draft->record.tool = part.currentTool;  // the way to give it one again
-  return RunSheet(draft, sheet);
+  draft->sheet = sheet;
+  return RunSheet(draft);
 }
 
-Status CMopMan::RunSheet(const std::shared_ptr<MopDraft> &draft, const OperationSheet &sheet) {
+Status CMopMan::RunSheet(const std::shared_ptr<MopDraft> &draft) {
   MopRecord &record = draft->record;
   const OperationRules &rules = *rules_Find(record.type);
   QX_TRY(rules_CheckNeeds(rules, record, part));
@@ -210,9 +210,9 @@ Status CMopMan::RunSheet(const std::shared_ptr<MopDraft> &draft, const Operation
   if (rules.samplesPart) record.strategy->cut.samplingFactor = std::clamp(part.settings.partSamplingFactor, 0.1, 1.0);
   const bool canCompute =
       record.type != MopType::HorizontalReRoughing || SimulateRest(*draft->reference, part) == Status::Ok;
-  const SheetOutcome outcome = sheet(record.type, record, RequestFor(draft));
+  const SheetOutcome outcome = draft->sheet(record.type, record, RequestFor(draft));
   if (outcome == SheetOutcome::Cancel) return Status::Aborted;
-  return outcome == SheetOutcome::Open ? Status::Ok : Confirm(*draft, canCompute ? outcome : SheetOutcome::Save);
+  return outcome == SheetOutcome::Open ? Status::Ok : Confirm(draft, canCompute ? outcome : SheetOutcome::Save);
 }
 
 Status CMopMan::OnMopGenerate(const MopSheetRequest &request) { return TakeRequest(request, SheetOutcome::Generate); }
@@ -225,10 +225,27 @@ Status CMopMan::TakeRequest(const MopSheetRequest &request, SheetOutcome outcome
   if (draft.units != part.GetUnitMode()) return appsup_ReportError(Status::UnitsMismatch);
   CatchUp(part, draft);
   QX_TRY(rules_CheckNeeds(*rules_Find(draft.record.type), draft.record, part));
-  return Confirm(draft, outcome);
+  return Confirm(request.draft, outcome);
 }
 
-Status CMopMan::Confirm(MopDraft &draft, SheetOutcome outcome) {
+namespace {
+
+// Yes must not be the answer that breaks a tool, for it is what Enter gives.
+bool WantsOtherValues(const std::vector<Remark> &remarks) {
+  std::vector<Remark> doubts;
+  std::ranges::copy_if(remarks, std::back_inserter(doubts), &Remark::isDoubt);
+  return !doubts.empty() && appsup_Ask({0, "%1\n\nGo back and change the values?", {remarks_Text(doubts)}});
+}
+
+void ShowOtherThanDoubts(std::vector<Remark> remarks) {
+  std::erase_if(remarks, [](const Remark &remark) { return remark.isDoubt; });
+  remarks_Show(remarks);
+}
+
+}  // namespace
+
+Status CMopMan::Confirm(const std::shared_ptr<MopDraft> &confirmed, SheetOutcome outcome) {
+  MopDraft &draft = *confirmed;
   MopRecord &record = draft.record;
   if (record.hole) record.hole->cycleType = record.type;
   if (!draft.edited) {
@@ -237,12 +254,19 @@ Status CMopMan::Confirm(MopDraft &draft, SheetOutcome outcome) {
   }
   if (rules_Find(record.type)->makesStock && !part.GetStock()) QX_TRY(MakeBoxStock(part));
   if (record.clearance) part.GetClearanceExtents(draft.edited, *record.clearance);
-  if (outcome == SheetOutcome::Generate) QX_TRY(Compute(draft));
+  if (outcome == SheetOutcome::Generate) {
+    QX_TRY(Compute(draft));
+    if (WantsOtherValues(draft.remarks)) {
+      record.toolpath.reset();
+      return RunSheet(confirmed);
+    }
+  }
   const bool isEdit = draft.edited;
   Commit(draft);
   part.SetCurrentOperation(draft.edited);
   if (isEdit) part.UpdateAllViews(HintToolsEdited);
   part.UpdateAllViews(HintRepaint);
+  ShowOtherThanDoubts(draft.remarks);
   return Status::Ok;
 }
 
@@ -250,12 +274,28 @@ Status CMopMan::Confirm(MopDraft &draft, SheetOutcome outcome) {
 
 namespace {
 
-// What to do, where the status's own text can't know it.
-std::string AdviceOn(Status status, const MopRecord &record) {
+UserText AdviceWithoutToolpath(const MopRecord &record) {
   const bool leavesNothing = record.type == MopType::ReMachining && record.tool && record.tool->mill &&
                              record.strategy->cut.refToolDiameter <= 2 * record.tool->mill->radius;
-  if (status != Status::NoToolpath || !leavesNothing) return {};
-  return "The Reference Tool Diameter is that of the tool that went before. It must be larger than that of this tool.";
+  if (leavesNothing) {
+    return {
+        0,
+        "The Reference Tool Diameter is that of the tool that went before. It must be larger than that of this tool."};
+  }
+  // Curves are often still selected from the operation before.
+  const bool needsCurves = std::ranges::count(rules_Find(record.type)->needs, Need::Regions) > 0;
+  if (needsCurves || !record.regions || record.regions->traces.empty()) return {};
+  return {0, "The selected curves leave this tool no room. With none selected the whole part is cut."};
+}
+
+// What to do, where the status's own text can't know it.
+std::string AdviceOn(Status status, const MopRecord &record) {
+  if (status == Status::NoToolpath) return appsup_Text(AdviceWithoutToolpath(record));
+  if (status != Status::BadHoleDiameter || !record.hole) return {};
+  return appsup_Text({0,
+                      "The Counter Sink Dia. is %1, and the tool is only %2 wide.",
+                      {text_Format("%.4g", record.hole->countersinkDiameter),
+                       text_Format("%.4g", 2 * Tool_Record(*record.tool).radius)}});
 }
 
 }  // namespace
@@ -265,6 +305,7 @@ Status CMopMan::Compute(MopDraft &draft) {
   if (record.type == MopType::SetMcs) return Status::Ok;
   const OperationRules &rules = *rules_Find(record.type);
   if (draft.reference) QX_TRY(SimulateRest(*draft.reference, part));
+  RemarkCollector heard;
   const Status status = status_Guard([&] {
     const CWaitCursorGuard wait;
     const Abortable busy;
@@ -274,7 +315,9 @@ Status CMopMan::Compute(MopDraft &draft) {
     QX_TRY(workbench.Compute(frame, draft.reference ? draft.reference->stockState.get() : nullptr, record));
     return rules.finished ? FinishToolpath(part.settings, record) : Status::Ok;
   });
-  return status == Status::Ok ? status : report_Error(status, AdviceOn(status, record));
+  if (status != Status::Ok) return report_Error(status, AdviceOn(status, record));
+  draft.remarks = std::move(heard.remarks);
+  return Status::Ok;
 }
 
 // Afterwards the draft stands for an operation of the ring.
@@ -297,6 +340,16 @@ void CMopMan::Commit(MopDraft &draft) {
 
 // Without a sheet.
 
+namespace {
+
+// To whoever shows what was heard of several operations.
+void PassOn(const MopDraft &draft) {
+  const std::string name(MStr_Trimmed(text_Cp1252ToUtf8(draft.record.name)));
+  for (const Remark &remark : draft.remarks) remarks_Add({0, "%1: %2", {name, appsup_Text(remark.text)}});
+}
+
+}  // namespace
+
 Status CMopMan::Recompute(MopRecord &op) {
   if (!mopman_IsAvailable(op.type)) return appsup_ReportError(Status::Unsupported);
   MopDraft draft;
@@ -311,6 +364,7 @@ Status CMopMan::Recompute(MopRecord &op) {
   QX_TRY(Compute(draft));
   Commit(draft);
   part.UpdateAllViews(HintRepaint);
+  PassOn(draft);
   return Status::Ok;
 }
 
@@ -323,7 +377,10 @@ Status CMopMan::Refresh(MopRecord &op) {
 
 Status CMopMan::RegenerateOperation(MopRecord &op) {
   QX_TRY(CheckIdle());
-  return Refresh(op);
+  RemarkCollector heard;
+  const Status status = Refresh(op);
+  remarks_Show(heard.remarks);
+  return status;
 }
 
 RegenerateResult CMopMan::RegenerateOperations(OperationSelection operations) {
@@ -331,6 +388,7 @@ RegenerateResult CMopMan::RegenerateOperations(OperationSelection operations) {
   RegenerateResult result{CheckIdle()};
   if (result.status != Status::Ok) return result;
   const MopRecord *lastCut = nullptr;
+  RemarkCollector heard;
   for (MopRecord *op : operations) {
     part.SetCurrentOperation(op, Notify::No);
     const Status status = Refresh(*op);
@@ -341,6 +399,7 @@ RegenerateResult CMopMan::RegenerateOperations(OperationSelection operations) {
   }
   EndRun(operations);
   ShowStockAfter(lastCut, part);
+  remarks_Show(heard.remarks);
   return result;
 }
 

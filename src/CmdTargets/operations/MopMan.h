@@ -11,16 +11,13 @@
 //   }));
 //
 // Failures are reported here. A refusal is BadArgument; a sheet that was cancelled is Aborted, without a message.
+// So are the remarks of the engine (remarks.h); about a doubt a sheet's Generate asks, and may show the sheet again.
 // The part holds the operations (PartModel.h). OperationEdits.h has the changes that compute nothing.
 #pragma once
 
+#include "CmdTargets/operations/MopDraft.h"
 #include "CmdTargets/operations/OperationDefaults.h"
 #include "CmdTargets/operations/Workbench.h"
-#include "cfiles/machining/MopSheetRequest.h"
-
-// Shows the sheet of that type on the blocks. A modeless one keeps a copy of the request, answers Open, and later has
-// that handed to OnMopGenerate or OnMopSave; the blocks live as long as a copy of the request does.
-using OperationSheet = std::function<SheetOutcome(MopType, MopBlocks &, const MopSheetRequest &)>;
 
 // Of the menu command that makes it; None and 0 where there is none.
 MopType mopman_GetOperationType(int commandId);
@@ -54,7 +51,8 @@ class CMopMan {
   Status RegenerateOperation(MopRecord &op);
   // "Generate All": each becomes current and is simulated too; only a cancel stops it.
   RegenerateResult RegenerateOperations(OperationSelection operations);
-  // For the batch: every one is computed, none simulated but for re-roughing, and the first failure stops it.
+  // For the batch: every one is computed, none simulated but for re-roughing, and the first failure stops it. It leaves
+  // the remarks to the caller.
   RegenerateResult RecomputeAll();
   // "Simulate To End".
   void SimulateOperations(OperationSelection operations);
@@ -63,9 +61,9 @@ class CMopMan {
   MopRecord *GetReferenceOperation() const;
 
  private:
-  Status RunSheet(const std::shared_ptr<MopDraft> &draft, const OperationSheet &sheet);
+  Status RunSheet(const std::shared_ptr<MopDraft> &draft);
   Status TakeRequest(const MopSheetRequest &request, SheetOutcome outcome);
-  Status Confirm(MopDraft &draft, SheetOutcome outcome);
+  Status Confirm(const std::shared_ptr<MopDraft> &draft, SheetOutcome outcome);
   Status Refresh(MopRecord &op);
   Status Recompute(MopRecord &op);
   Status Compute(MopDraft &draft);

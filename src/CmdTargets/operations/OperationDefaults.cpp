@@ -1,6 +1,8 @@
 #include "CmdTargets/operations/OperationDefaults.h"
 
 #include "cfiles/machining/MopDefaults.h"
+#include "cfiles/strategies/PathSetup.h"
+#include "cfiles/strategies/planar/Path2.h"
 
 namespace {
 
@@ -35,4 +37,15 @@ void OperationDefaults::Remember(MopType type, UnitMode units, const MopBlocks &
   }
   if (blocks.hole) holes[{type, units}] = *blocks.hole;
   if (blocks.holeAux) holeAuxes[units] = *blocks.holeAux;
+}
+
+void defaults_SuitTool(const ToolEntry &tool, MopType type, MopBlocks &blocks) {
+  if (type == MopType::Drilling) {
+    double &countersink = blocks.hole->countersinkDiameter;
+    countersink = std::min(countersink, 2 * Tool_Record(tool).radius);
+  }
+  if (!tool.mill || !blocks.strategy) return;
+  MopCutParams &cut = blocks.strategy->cut;
+  if (type == MopType::ValleyReMachining) job_RaiseReferenceDiameter(*tool.mill, cut);
+  if (type == MopType::ThreadMilling && !path25_HasPitchOf(*tool.mill, cut)) path25_FitThread(*tool.mill, cut);
 }

@@ -22,3 +22,7 @@ class OperationDefaults {
   std::map<Key, MopHoleParams> holes;
   std::map<UnitMode, MopHoleAuxParams> holeAuxes;
 };
+
+// What a new operation can't have from the last one, because it depends on the tool: its thread's pitch, how wide it
+// can countersink, and what a larger tool has left to it.
+void defaults_SuitTool(const ToolEntry &tool, MopType type, MopBlocks &blocks);

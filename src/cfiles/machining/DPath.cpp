@@ -26,6 +26,12 @@ double DepthOf(const MopHoleParams &hole, const DrillToolRecord &tool) {
   return hole.drillDepth + (hole.addToolTip ? pointLength(tool.radius) : 0);
 }
 
+// Its cone ends where the tool does.
+bool IsWiderThanTool(const MopHoleParams &hole, const DrillToolRecord &tool) {
+  return hole.cycleType == MopType::Drilling && SubTypeOf(hole) == ClsCycleSubType::Countersink &&
+         hole.countersinkDiameter > 2 * tool.radius + kPointTolerance;
+}
+
 double DwellSeconds(const MopHoleParams &hole, double spindleSpeed) {
   if (hole.dwellMode == DwellMode::Time) return hole.dwellTime;
   if (hole.dwellMode != DwellMode::Revolutions || spindleSpeed == 0) return 0;
@@ -113,6 +119,7 @@ Status DPath_Drilling(const JobBoxes &boxes, const DrillToolRecord &tool, const 
   const Status status = status_Guard([&] {
     if (!bbox_IsValid(boxes.part) && !bbox_IsValid(boxes.curves)) return Status::BadArgument;
     if (mop_GetCategory(hole.cycleType) != MopCategory::HoleMaking) return Status::BadArgument;
+    if (IsWiderThanTool(hole, tool)) return Status::BadHoleDiameter;
     const ClsCycle cycle = CycleOf(tool, feeds, hole, aux);
     if (!(cycle.depth > kZeroTolerance)) return Status::BadDrillDepth;
     ElemArray<Vec3> holes = DPath_CollectHoles(hole.skipDuplicateHoles != 0, curves);

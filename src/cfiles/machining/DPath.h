@@ -8,7 +8,8 @@
 struct DrillToolRecord;
 
 // Appends to a toolpath that has its header records; a failure leaves it empty. All is in the machining frame.
-// BadArgument with neither a part nor curves, or for a type that makes no holes; BadDrillDepth; BadClearance.
+// BadArgument with neither a part nor curves, or for a type that makes no holes; BadDrillDepth; BadClearance;
+// BadHoleDiameter for a countersink that is wider than its tool.
 Status DPath_Drilling(const JobBoxes &boxes, const DrillToolRecord &tool, const MopFeedsSpeeds &feeds,
                       const MopRegions &curves, const MopHoleParams &hole, const MopHoleAuxParams &aux,
                       const MopClearanceParams &clearance, ClsToolpath &toolpath);

@@ -1,8 +1,6 @@
 #include "cfiles/machining/MopDefaults.h"
 
 #include <cfloat>
-#include <cmath>
-#include <numbers>
 
 namespace {
 
@@ -57,7 +55,7 @@ MopCutParams RoughingCut(Unit unit) {
   cut.smallestRoundedAngle = 30;
   cut.largestRoundedAngle = 120;
   cut.arcFitTolerance = tolerance;
-  cut.arcMinLength = std::numbers::sqrt2 * std::sqrt(tolerance);
+  cut.arcMinLength = unit.Either(0.02, 0.5);
   cut.arcMaxRadius = unit.Either(100, 1000);
   return cut;
 }
@@ -151,15 +149,10 @@ MopCutParams ThreadCut(Unit unit) {
   cut.stepoverMode = StepoverMode::PercentOfWidth;
   cut.stepoverPercent = 50;
   cut.passCount = 2;
-  cut.cornerValue1 = 0.1;
-  cut.smallestRoundedAngle = 30;
-  cut.largestRoundedAngle = 120;
-  cut.finishDepth = 0.1;
-  cut.spare760 = 360;
-  cut.leadCount = 1;
-  cut.threadWidth = unit.Either(0.2, 0.01);
-  cut.threadDiameter() = 0.5;
-  cut.threadLength() = unit.Either(2, 1);
+  cut.leadCount = 4;
+  cut.threadWidth = unit.Either(0.04, 1);
+  cut.threadDiameter() = 2 * unit.r;
+  cut.threadLength() = cut.leadCount * unit.Either(0.05, 1.25);  // until the tool tells its pitch
   return cut;
 }
 
@@ -281,10 +274,9 @@ MopEntryExitParams EngravingLeads(Unit unit) {
 MopEntryExitParams HolePocketingLeads(Unit unit) {
   return {.engageKind = LeadKind::VerticalApproach,
           .retractKind = LeadKind::VerticalApproach,
-          .verticalApproachDistance = unit.Either(0.025, 0),
-          .rampByPitch = 1,
-          .rampAngle = 20,
-          .rampPitch = unit.Either(0.5, 0.1),
+          .verticalApproachDistance = 0.1 * unit.r,
+          .rampAngle = 3,
+          .rampPitch = unit.Either(0.04, 1),
           .helixDiameter = unit.r,
           .linkClearance = 0.25 * unit.r};
 }
@@ -294,8 +286,8 @@ MopEntryExitParams ThreadLeads(Unit unit) {
   MopEntryExitParams leads = FinishingLeads(unit);
   leads.engageKind = leads.retractKind = LeadKind::VerticalArc;
   leads.approachMode = leads.departureMode = Approach::Line;
-  leads.engageArcRadius = leads.retractArcRadius = 0.1;
-  leads.approachLineLength = leads.departureLineLength = unit.Either(0.1, 1);
+  leads.engageArcRadius = leads.retractArcRadius = 0.4 * unit.r;
+  leads.approachLineLength = leads.departureLineLength = unit.Either(0.1, 2.5);
   return leads;
 }
 
@@ -396,7 +388,7 @@ MopHoleParams mop_HoleDefaults(MopType type, bool metric) {
       hole.drillCycle = ClsCycleSubType::Drill;
       hole.countersinkDiameter = unit.Either(0.3, 10.35);
       hole.stepIncrement = unit.Either(0.1, 2.45);
-      hole.addToolTip = metric;
+      hole.addToolTip = 1;
       return hole;
     case MopType::Tapping:
       hole.tapOption = kStandardTap;

@@ -22,6 +22,7 @@ class PatternPage : public OperationPage {
   PatternPage() : OperationPage(tr("Roughing")) {}
 
   std::vector<Offer> offers;
+  bool stockStays = false;  // no pass of this operation takes it, though the page is called "Roughing"
 
  private:
   Ties<Cut> CutTies() override {
@@ -42,7 +43,9 @@ class PatternPage : public OperationPage {
       dialogs.push_back(offer.dialog);
     }
     const Group details{{}, {{Embedded(*this, dialogs, [this] { return Chosen(); })}}};
-    return {{{tolerances.Describe({}), {tr("Cut Pattern"), {options}}, details}}};
+    Group global = tolerances.Describe({});
+    if (stockStays) global.rows.push_back({Note(tr("The stock stays on the walls."))});
+    return {{{global, {tr("Cut Pattern"), {options}}, details}}};
   }
 
   PatternDialog *Chosen() const {
@@ -68,7 +71,8 @@ class CFaceParamsAdv : public PatternPage {
 
 class CPocketParamsAdvRough : public PatternPage {
  public:
-  CPocketParamsAdvRough() {
+  explicit CPocketParamsAdvRough(bool finishes) {
+    stockStays = !finishes;
     offers = {{1605, tr("Offset Cuts"), CutPattern::Offset, &offsetDialog},
               {1606, tr("Linear Cuts"), CutPattern::Linear, &linearDialog},
               {1031, tr("Spiral Cuts"), CutPattern::Spiral, &spiralDialog},
@@ -149,7 +153,7 @@ void CFaceParamsSheet::BuildPages() {
 // The finishing pages have the direction, the compensation and the transfer too, and theirs are kept.
 void CPocketParamsSheet::BuildPages() {
   const bool advanced = type == MopType::AdvancedPocketing;
-  pages.Add<CPocketParamsAdvRough>();
+  pages.Add<CPocketParamsAdvRough>(advanced);
   if (!advanced) pages.Add<CPocketCutLevelsAdvPage>();
   pages.AddNested<CPocketEngRetAdv, CHRoughEngageAdv, CHRoughRetractAdv>();
   if (advanced) {

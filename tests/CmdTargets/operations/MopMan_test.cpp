@@ -232,6 +232,52 @@ TEST_F(Operations, AModelessSheetComesBackToAPartThatHasChanged) {
   EXPECT_EQ(user.TakeMessages(), "The operation no longer exists.\n");
 }
 
+TEST_F(Operations, GenerateAsksAboutADoubtAndShowsTheSheetAgainAsItWas) {
+  const std::string doubt = "One level is 12 deep, and the tool is only 5 wide.";
+  for (const bool modeless : {false, true}) {
+    std::vector<double> steps{12, 11, 2};
+    std::optional<double> typed;
+    MopSheetRequest kept;
+    const auto sheet = [&](MopType, MopBlocks &blocks, const MopSheetRequest &request) {
+      MopCutParams &cut = blocks.strategy->cut;
+      EXPECT_EQ(cut.roughStepdown, typed.value_or(cut.roughStepdown));
+      cut.roughDepth = 12;
+      typed = cut.roughStepdown = steps.front();
+      steps.erase(steps.begin());
+      kept = request;
+      return modeless ? SheetOutcome::Open : SheetOutcome::Generate;
+    };
+    shop.Prepare(Pocketing);
+    user.answers.assign(9, Answer::Yes);
+    ASSERT_OK(mopMan.DefineOperation(Pocketing, sheet));
+    while (modeless && part.GetOperationRing().empty()) ASSERT_OK(mopMan.OnMopGenerate(MopSheetRequest(kept)));
+    EXPECT_TRUE(steps.empty());
+    EXPECT_EQ(Current().strategy->cut.roughStepdown, 2);
+    EXPECT_TRUE(Current().toolpath);
+    EXPECT_THAT(user.TakeMessages(), AllOf(HasSubstr(doubt), HasSubstr("One level is 6 deep")));
+    part.DeleteAllOperations();
+  }
+}
+
+TEST_F(Operations, OthersGoOnWithADoubtAndSayItOnce) {
+  const auto cutDeep = [](MopBlocks &blocks) {
+    blocks.strategy->cut.roughDepth = blocks.strategy->cut.roughStepdown = 12;
+  };
+  for (const MopType type : {Pocketing, Profiling}) {
+    shop.Prepare(type);
+    ASSERT_OK(mopMan.DefineOperation(type, Sheet(SheetOutcome::Save, cutDeep)));
+  }
+  const auto saysIt = AllOf(HasSubstr("2 1/2 Axis Pocketing: One level is 12 deep"),
+                            HasSubstr("\n2 1/2 Axis Profiling: One level is 12 deep"));
+  mopMan.RegenerateOperations(mop_SelectAll(part.GetOperationRing()));
+  EXPECT_THAT(user.messages, testing::ElementsAre(saysIt));
+  user.TakeMessages();
+  RemarkCollector heard;
+  ASSERT_OK(mopMan.RecomputeAll().status);
+  EXPECT_THAT(remarks_Text(heard.remarks), saysIt);
+  EXPECT_EQ(user.TakeMessages(), "");
+}
+
 TEST_F(Operations, GenerateAllGoesOnAfterAFailureAndTheBatchDoesNot) {
   part.simulation.SetStock(nullptr);
   for (const MopType type : {Pocketing, Profiling, Drilling}) ASSERT_OK(shop.Define(type, SheetOutcome::Save));

@@ -95,7 +95,10 @@ Status path25_CutAreas(const AreaSteps &steps, PlanarRun &run) {
   if (steps.splitNested) tracenest_SplitIntoRegions(regions);
   // Before any pass is made, for which another tool may be dropped onto the part.
   RegionLevels all;
-  for (const NestNode &region : regions) QX_TRY(MakeLevels(steps, region, run, all.emplace_back()));
+  for (const NestNode &region : regions) {
+    QX_TRY(MakeLevels(steps, region, run, all.emplace_back()));
+    path25_NoteLevels(TopAsDrawn(region, run), all.back(), run);
+  }
   run.partProbe.reset();
   auto next = all.begin();
   for (const NestNode &region : regions) {

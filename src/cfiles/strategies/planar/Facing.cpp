@@ -59,6 +59,7 @@ Status Face(PlanarRun &run) {
     return AddLeads(others, run, walls, level);
   };
   QX_TRY(path25_CutAreas({.splitNested = false, .makePasses = makePasses, .addLeads = addLeads}, run));
+  path25_DoubtDeepLevels(run);
 
   const auto makeFloor = [&] {
     return path25_MakeFacingLinkFloor(run.tolerance, run.radius, ExtensionOf(run.job.entryExit), run.curves);

@@ -1,6 +1,8 @@
 // Hole pocketing and thread milling: passes about the axis of each curve.
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/appsup.h"
+#include "cfiles/base/host/remarks.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/passes/holes/TAHHolePocket.h"
 #include "cfiles/passes/holes/ThreadLeads.h"
 #include "cfiles/passes/links/PassWriter.h"
@@ -153,6 +155,16 @@ Status WriteHole(const Vec3 &centre, const HolePlan &plan, PlanarRun &run) {
 
 // Threads.
 
+double PitchOf(const MopCutParams &cut) { return cut.threadLength() / cut.leadCount; }
+
+void DoubtPitch(const MillToolRecord &tool, const MopCutParams &cut) {
+  if (path25_HasPitchOf(tool, cut)) return;
+  remarks_AddDoubt(
+      {0,
+       "The thread gets a pitch of %1, its length divided by \"Number of Leads\", and the tool has one of %2.",
+       {text_Format("%.4g", PitchOf(cut)), text_Format("%.4g", tool.threadPitch)}});
+}
+
 Status CountThreadSteps(const MopCutParams &cut, int &count) {
   count = 1;
   if (!cut.multipleSteps()) return Status::Ok;
@@ -216,13 +228,26 @@ Status path25_HolePocketing(const PlanarJob &job, ClsToolpath &toolpath) {
   });
 }
 
+bool path25_HasPitchOf(const MillToolRecord &tool, const MopCutParams &cut) {
+  constexpr double kShare = 0.01;
+  if (!(tool.threadPitch > 0)) return true;
+  return cut.leadCount > 0 && std::abs(PitchOf(cut) - tool.threadPitch) <= kShare * tool.threadPitch;
+}
+
+void path25_FitThread(const MillToolRecord &tool, MopCutParams &cut) {
+  constexpr int kTurns = 4;
+  cut.leadCount = kTurns;
+  cut.threadLength() = kTurns * tool.threadPitch;
+}
+
 Status path25_ThreadMilling(const PlanarJob &job, ClsToolpath &toolpath) {
   return path25_Run({"Thread Milling", 8, 5}, ToleranceRule::Mean, job, toolpath, [](PlanarRun &run) {
     std::vector<double> radii;
     std::vector<Vec3> centres;
     QX_TRY(ThreadRadii(run, radii));
     QX_TRY(TakeCentres(run, centres));
-    ThreadSite site{.type = run.cut.threadType, .pitch = run.cut.threadLength() / run.cut.leadCount};
+    DoubtPitch(run.job.tool, run.cut);
+    ThreadSite site{.type = run.cut.threadType, .pitch = PitchOf(run.cut)};
     if (site.type != ThreadType::Internal) site.neighbours = centres;
     site.neighbourDistance = radii.back();
     for (const Vec3 &centre : centres) {

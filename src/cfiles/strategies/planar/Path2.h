@@ -52,6 +52,11 @@ Status path25_HolePocketing(const PlanarJob &job, ClsToolpath &toolpath);
 // A thread in or round each curve, from its height down. BadHoleDiameter, and -37 for the length.
 Status path25_ThreadMilling(const PlanarJob &job, ClsToolpath &toolpath);
 
+// Whether length and leads give the pitch of the tool, within 1 %. One without a pitch cuts any.
+bool path25_HasPitchOf(const MillToolRecord &tool, const MopCutParams &cut);
+// Four turns in its pitch.
+void path25_FitThread(const MillToolRecord &tool, MopCutParams &cut);
+
 // On the curves, or carving up to them (passes/engraving/Carving.h).
 Status path25_Engraving(const PlanarJob &job, ClsToolpath &toolpath);
 // The milling tool that engraves as a hole-making tool does: its point, or a flat end.

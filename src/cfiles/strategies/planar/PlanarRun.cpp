@@ -2,6 +2,7 @@
 
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/remarks.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/contact/stock/CutGround.h"
 #include "cfiles/mesh/geom.h"
 #include "cfiles/passes/links/LeadChecks.h"
@@ -106,6 +107,20 @@ Status path25_GetStepDown(double top, const MopCutParams &cut, StepDown &steps) 
   if (cut.useModelDepth() && !(cut.roughStepdown > 0)) return Status::BadStepdown;
   steps = {top, cut.roughDepth, cut.roughStepdown, cut.finishDepth, cut.finishStepdown};
   return Status::Ok;
+}
+
+void path25_NoteLevels(double top, const ZLevels &levels, PlanarRun &run) {
+  for (const ZLevel &level : levels)
+    run.deepestLevel = std::max(run.deepestLevel, std::exchange(top, level.height) - level.height);
+}
+
+void path25_DoubtDeepLevels(const PlanarRun &run) {
+  const double diameter = 2 * run.job.tool.topRadius;
+  if (run.deepestLevel <= diameter + run.tolerance) return;
+  remarks_AddDoubt(
+      {0,
+       "One level is %1 deep, and the tool is only %2 wide.  \"Rough Depth/Cut\" says how deep a level is.",
+       {text_Format("%.4g", run.deepestLevel), text_Format("%.4g", diameter)}});
 }
 
 Status path25_MakePartProbe(PlanarRun &run) {

@@ -72,6 +72,7 @@ Status Pocket(bool finishes, PlanarRun &run) {
     return Status::Ok;
   };
   QX_TRY(path25_CutAreas({.makePasses = makePasses, .addLeads = addLeads}, run));
+  path25_DoubtDeepLevels(run);
 
   const auto makeFloor = [&] { return path25_MakePocketLinkFloor(run.tolerance, run.radius, run.curves); };
   return path25_LinkOverFloor(makeFloor, finishes ? run.cut.finishStock : run.cut.stock, run);

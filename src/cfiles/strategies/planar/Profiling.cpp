@@ -111,7 +111,10 @@ class Profiler {
   Status path25_WriteProfileLevels() {
     RegionLevels all;
     // Before any pass is made, for which another tool may be dropped onto the part.
-    for (const Trace *curve : curves) QX_TRY(MakeLevels(*curve, all.emplace_back()));
+    for (const Trace *curve : curves) {
+      QX_TRY(MakeLevels(*curve, all.emplace_back()));
+      path25_NoteLevels(TopOf(*curve), all.back(), run);
+    }
     for (std::size_t i = 0; i < curves.size(); ++i) QX_TRY(Cut(*curves[i], all[i]));
     run.contoursWithoutLead = static_cast<int>(withoutLead.size());
     const LevelTurn turn = cut.cutDirection == CutDirection::Mixed ? LevelTurn::Back : LevelTurn::Round;
@@ -320,6 +323,7 @@ Status Profile(Status (*makePlan)(const MopCutParams &, ProfilePlan &), PlanarRu
 
   WriteCutSide(cut.cutSide, run.toolpath);
   QX_TRY(Profiler(plan, run, probe.get()).path25_WriteProfileLevels());
+  path25_DoubtDeepLevels(run);
   run.stepsDown = true;
   const auto makeFloor = [&] { return path25_MakeProfileLinkFloor(run.tolerance, run.radius, run.curves); };
   return path25_LinkOverFloor(makeFloor, cut.stock, run);

@@ -33,6 +33,7 @@
 #include <string>
 #include <vector>
 
+#include "cfiles/base/host/remarks.h"
 #include "cfiles/contact/stock/stock.h"
 #include "cfiles/strategies/operations.h"
 #include "cfiles/toolpath/cls.h"
@@ -42,6 +43,7 @@ struct JobOperation {
   Owned<MopRecord> record;
   std::vector<std::string> checks;  // the judge's statements
   Status status = Status::Ok;       // of computing it
+  std::vector<Remark> remarks;      // that the engine made then
   MachineRecord machine;
   std::string programFile;
   bool isGiven = false;  // its toolpath was read, and is not computed

@@ -49,7 +49,9 @@ void Compute(Workpiece &workpiece, JobOperation &operation) {
   const RegionsInFrame regions(workpiece.frame, record);
   NoteHeights(job_BoxesOf(workpiece), *record.clearance);
   workpiece.machine = operation.machine;
+  RemarkCollector heard;
   operation.status = operations_Compute(workpiece, record, record.toolpath);
+  operation.remarks = std::move(heard.remarks);
 }
 
 }  // namespace

@@ -17,6 +17,7 @@ struct Checks {
   ShapeSpec shape;
   Status status = Status::Ok;
   std::vector<Expectation> expectations;
+  std::vector<std::string> remarks;
   std::optional<double> cell;
 
   Checks(const JobOperation &operation, const MillJob &job) {
@@ -54,6 +55,7 @@ struct Checks {
       status = static_cast<Status>(static_cast<int>(*number));
       return;
     }
+    if (words.Take("remark")) return remarks.push_back(words.Rest());
     Expectation expectation{words.Word(), words.Word()};
     if (!words.Take("tolerance")) expectation.value = words.Number();
     expectations.push_back(expectation);
@@ -121,6 +123,13 @@ void Compare(const MillJob &job, const MopRecord &op, const Checks &checks, std:
     measures["ontop"] = measureOf(MostLeft(OverPartOnly(shape, *job.part), cutter, stock));
 }
 
+void ExpectRemarks(const std::vector<std::string> &expected, const std::string &said, Verdict &verdict) {
+  for (const std::string &words : expected) {
+    const bool isSo = words == "none" ? said.empty() : said.find(words) != said.npos;
+    if (!isSo) verdict.faults.push_back("no remark says \"" + words + "\", but: " + said);
+  }
+}
+
 Verdict JudgeCut(const MillJob &job, const MopRecord &op, const Checks &checks, std::span<const Move> moves,
                  Needles &stock) {
   if (moves.empty()) return {.faults = {"the tool does not move"}};
@@ -172,6 +181,7 @@ std::vector<Verdict> Judge(const MillJob &job) {
     } else {
       verdicts.push_back(mop_IsFourthAxis(op) ? JudgeRadially(job, i, checks[i])
                                               : JudgeCut(written, op, checks[i], own, stock));
+      ExpectRemarks(checks[i].remarks, remarks_Text(job.operations[i].remarks), verdicts.back());
     }
     if (status != Status::Ok) break;
   }

@@ -8,6 +8,7 @@
 //                              part, milling without regions has `shape part`
 //   expect NAME <= VALUE       also `>=`, and `=` within a thousandth; VALUE may be the word `tolerance`
 //   expect status N            it fails so, and the job ends there
+//   expect remark WORDS        one of its remarks has them; `expect remark none`: it makes none
 //   cell SIZE                  of the needles, for the whole job; else there are about 30,000
 //
 // The names are those of Cutting.h, `gouge` and `left` (Shape.h), and for the part those of OnPart.h. An expectation of
