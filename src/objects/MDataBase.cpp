@@ -114,6 +114,7 @@ OwnedObjects MDataBase::CreateSurfaces(Ring<Owned<Mesh>> meshes) const {
 }
 
 MGraphic &MDataBase::Insert(Owned<MGraphic> object) {
+  links.OnObjectComing();
   MObjectList &list = object->GetMesh() ? surfaces : curves;
   if (object->name.empty()) {
     object->name = text_Utf8ToCp1252(objects_KindName(object->GetKindFlags())) + std::to_string(list.GetVisibleCount());
@@ -180,7 +181,11 @@ void MDataBase::TransformObjects(ObjectScope scope, const Movement &movement) {
 }
 
 void MDataBase::TransformList(const ObjectList &list, const Movement &movement) {
-  for (MGraphic *object : list) object->Transform(movement);
+  const bool mirrors = movement_MirrorsFromAbove(movement);
+  for (MGraphic *object : list) {
+    object->Transform(movement);
+    if (mirrors && object->GetTrace()) ring_Reverse(*object->GetTrace());
+  }
   NoteShapesChanged(list);
 }
 

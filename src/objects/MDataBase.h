@@ -96,6 +96,7 @@ class MDataBase {
   // changes.
 
   // Without `selectedOnly` the deleted objects move too, since they may come back.
+  // Curves that a movement mirrors as seen from above run the other way then, so that a tool stays on their side.
   void TransformObjects(ObjectScope scope, const Movement &movement);
   void TransformList(const ObjectList &list, const Movement &movement);
   // After their traces or meshes were edited in place.

@@ -35,6 +35,8 @@ class MOperationLinks {
 
   // The database calls this when surfaces were added, deleted or moved.
   virtual void OnSurfacesChanged() = 0;
+  // And this before an object is added.
+  virtual void OnObjectComing() {}
 
  private:
   virtual const OperationRing &GetOperations() const = 0;

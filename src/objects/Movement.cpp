@@ -1,5 +1,6 @@
 #include "objects/Movement.h"
 
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/mesh/meshtransform.h"
 
 namespace {
@@ -27,7 +28,18 @@ MapByFrame Repeat(const MapByFrame &by, int times) {
   return {by.direction == FrameMapping::ToLocal ? FrameMapping::ToWorld : FrameMapping::ToLocal, by.frame};
 }
 
+// The height of the upward unit vector once it has turned.
+double TurnedUp(const MoveBy &) { return 1; }
+double TurnedUp(const ScaleBy &) { return 1; }
+double TurnedUp(const RotateAbout &by) { return std::lerp(std::cos(by.angle), 1, by.axis.z * by.axis.z); }
+double TurnedUp(const MirrorAt &by) { return by.plane == MirrorPlane::XY ? 1 : -1; }
+double TurnedUp(const MapByFrame &by) { return by.frame.axes.z.z; }
+
 }  // namespace
+
+bool movement_MirrorsFromAbove(const Movement &movement) {
+  return std::visit([](const auto &by) { return TurnedUp(by); }, movement) < -kPointTolerance;
+}
 
 Movement movement_Repeat(const Movement &movement, int times) {
   return std::visit([&](const auto &by) -> Movement { return Repeat(by, times); }, movement);
