@@ -35,7 +35,6 @@ const Written kWritten[] = {
     {"cut givenZ, cut bottomZ",
      "HorizontalRoughing HorizontalReRoughing HorizontalFinishing FourthAxisParallelFinishing"},
     {"cut givenZ", kWithDepths},
-    {"cut lowLimit, cut highLimit", "FourthAxisParallelFinishing"},
     {"cut steepLimitAngle, cut maxIncludedAngle", "PencilTracing"},
     {"cut intol", "Engraving FourthAxisEngraving"},
     // One value for two fields.

@@ -76,3 +76,13 @@ Tie<Block> UnlessNotSet(double &member, FieldOf<Block, double> field, double not
   return {[=, &member](const Block &block) { member = field.In(block) == notSet ? standIn : field.In(block); },
           [&member, field](Block &block) { field.In(block) = member; }};
 }
+
+// The same for a field that stays `notSet` until the member is another than `standIn`.
+template <class Block>
+Tie<Block> OnceChanged(double &member, FieldOf<Block, double> field, double notSet, double standIn) {
+  Tie<Block> tie = UnlessNotSet<Block>(member, field, notSet, standIn);
+  tie.save = [=, &member, store = tie.save](Block &block) {
+    if (field.In(block) != notSet || member != standIn) store(block);
+  };
+  return tie;
+}

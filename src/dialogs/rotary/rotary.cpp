@@ -58,8 +58,8 @@ class C4thAxisParallelFinishParams : public OperationPage {
   Ties<Cut> CutTies() override {
     const BoundingBox part = scene.PartOrOrigin();
     const int axis = scene.rotaryAboutX ? 0 : 1;
-    return {UnlessNotSet<Cut>(lowLimit, &Cut::lowLimit, -DBL_MAX, part.min[axis]),
-            UnlessNotSet<Cut>(highLimit, &Cut::highLimit, DBL_MAX, part.max[axis]),
+    return {OnceChanged<Cut>(lowLimit, &Cut::lowLimit, -DBL_MAX, part.min[axis]),
+            OnceChanged<Cut>(highLimit, &Cut::highLimit, DBL_MAX, part.max[axis]),
             {startAngle, &Cut::startAngle},
             {endAngle, &Cut::endAngle},
             Recoded(cutAxis, &Cut::pattern),
