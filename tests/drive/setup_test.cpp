@@ -118,7 +118,7 @@ Machined Machine(CLumDoc &doc) {
   doc.settings.postProcessor = "IsoMill-mm";
   doc.settings.outputFolder = TempPath("");
   EXPECT_OK(doc.postMan.RunPost(mop_SelectAll(doc.GetOperationRing()), {}));
-  const std::string program = ReadFile(doc.postMan.GetLastOutput());
+  const std::string program = ReadFile(doc.setup.lastProgram);
   const std::regex word("([XYZ])(-?\\d*\\.\\d*)");
   for (std::sregex_iterator found(program.begin(), program.end(), word), end; found != end; ++found) {
     result.words[found->str(1)[0]].push_back(std::stod(found->str(2)));

@@ -154,6 +154,7 @@ Status CFileMan::AgreeOnUnits(std::optional<UnitMode> units, Overwrite overwrite
 void CFileMan::MakeRoom(std::optional<UnitMode> units, Overwrite overwrite) {
   part.UpdateAllViews(HintPartClosing, History::Clear);
   part.SetCurrentOperation(nullptr);
+  if (overwrite.All()) part.setup.MakeWay();
   if (units) part.SetUnitMode(*units);
   if (overwrite.operations) part.DeleteAllOperations();
   if (!overwrite.geometry) return;
@@ -187,6 +188,7 @@ Status CFileMan::InstallPart(PartFileContents contents, Overwrite overwrite) {
     for (Owned<MopRecord> &op : contents.operations) part_Outdate(*op);
   }
   InstallGeometry(contents, overwrite);
+  if (overwrite.operations) part.setup.TakeOwnMachine(contents.machine.value_or(part_NewMachine()));
   InstallMachining(contents, overwrite.operations ? ListMerge::Replace : ListMerge::Append);
   part.UpdateAllViews(HintNewPart, overwrite.geometry ? contents.camera : StoredCamera{});
   return Status::Ok;
@@ -208,11 +210,7 @@ void CFileMan::InstallGeometry(PartFileContents &contents, Overwrite overwrite) 
 }
 
 void CFileMan::InstallMachining(PartFileContents &contents, ListMerge merge) {
-  if (merge == ListMerge::Replace) {
-    Tool_FreeList(part.tools);
-    part.machine = contents.machine.value_or(part_NewMachine());
-    part.machine.id = NextObjectId();
-  }
+  if (merge == ListMerge::Replace) Tool_FreeList(part.tools);
   bslist_AppendList(std::move(contents.tools), part.tools);
   part.currentTool = part.tools.head;
   part.AppendOperations(std::move(contents.operations));
@@ -228,6 +226,7 @@ Status CFileMan::LoadKnowledgeBase(const std::string &path) {
   part.DeleteAllOperations();
   for (ToolEntry &tool : contents.tools) Tool_Record(tool).id = NextObjectId();
   mop_RenewRingIds(contents.operations);
+  part.setup.TakeMachineFrom(contents.machine.value_or(part_NewMachine()));
   InstallMachining(contents, ListMerge::Replace);
   part.UpdateAllViews(HintKnowledgeBaseLoaded);
   return Status::Ok;

@@ -179,7 +179,7 @@ Status CMopMan::DefineOperation(MopType type, const OperationSheet &sheet) {
   const auto draft = std::make_shared<MopDraft>();
   MopRecord &record = draft->record;
   draft->units = part.GetUnitMode();
-  static_cast<MopBlocks &>(record) = defaults.Get(type, draft->units);
+  static_cast<MopBlocks &>(record) = part.setup.sheets.Get(type, draft->units);
   record.type = type;
   SetReference(GetReferenceOperation(), *draft);
   TakeCurrentValues(part, record);
@@ -249,7 +249,7 @@ Status CMopMan::Confirm(const std::shared_ptr<MopDraft> &confirmed, SheetOutcome
   MopRecord &record = draft.record;
   if (record.hole) record.hole->cycleType = record.type;
   if (!draft.edited) {
-    defaults.Remember(record.type, draft.units, record);
+    part.setup.sheets.Remember(record.type, draft.units, record);
     record.name = rules_DefaultName(record);
   }
   if (rules_Find(record.type)->makesStock && !part.GetStock()) QX_TRY(MakeBoxStock(part));
@@ -357,7 +357,6 @@ Status CMopMan::Recompute(MopRecord &op) {
   const OperationRules &rules = *rules_Find(draft.record.type);
   if (Cuts(op) && !op.tool) return Refuse(kNoTool);
   QX_TRY(rules_CheckNeeds(rules, draft.record, part, rules.makesStock ? std::optional(Need::Stock) : std::nullopt));
-  if (op.tool) part.currentTool = op.tool;
   part.UpdateAllViews(HintErasePreview);
   if (rules.makesStock && !part.GetStock()) QX_TRY(MakeBoxStock(part));
   if (draft.record.clearance) part.GetClearanceExtents(&op, *draft.record.clearance);
@@ -383,10 +382,17 @@ Status CMopMan::RegenerateOperation(MopRecord &op) {
   return status;
 }
 
+RegenerateResult CMopMan::GenerateAll() {
+  const bool oneIsSelected = part.GetCurrentOperation();
+  return RegenerateOperations(oneIsSelected ? mop_SelectAll(part.GetOperationRing())
+                                            : part.GetSelectedOrAllOperations());
+}
+
 RegenerateResult CMopMan::RegenerateOperations(OperationSelection operations) {
   if (operations.empty()) return {Refuse({62056, "Nothing to generate.  Please select valid operations to generate."})};
   RegenerateResult result{CheckIdle()};
   if (result.status != Status::Ok) return result;
+  const NextChoice choice = part.setup.GetChoice();
   const MopRecord *lastCut = nullptr;
   RemarkCollector heard;
   for (MopRecord *op : operations) {
@@ -397,7 +403,7 @@ RegenerateResult CMopMan::RegenerateOperations(OperationSelection operations) {
     // Only for show.
     if (status == Status::Ok && part.simulation.SimulateOperation(*op) == Status::Ok) lastCut = op;
   }
-  EndRun(operations);
+  EndRun(operations, choice);
   ShowStockAfter(lastCut, part);
   remarks_Show(heard.remarks);
   return result;
@@ -412,6 +418,7 @@ RegenerateResult CMopMan::RecomputeAll() {
 
 void CMopMan::SimulateOperations(OperationSelection operations) {
   if (CheckIdle() != Status::Ok) return;
+  const NextChoice choice = part.setup.GetChoice();
   const MopRecord *lastCut = nullptr;
   for (MopRecord *op : operations) {
     part.SetCurrentOperation(op, Notify::No);
@@ -420,13 +427,14 @@ void CMopMan::SimulateOperations(OperationSelection operations) {
     part.UpdateAllViews(HintRepaint);
     part.UpdateAllViews(HintSimulationState);
   }
-  EndRun(operations);
+  EndRun(operations, choice);
   ShowStockAfter(lastCut, part);
 }
 
 // The views have not heard of the operations that were current on the way.
-void CMopMan::EndRun(const OperationSelection &operations) {
+void CMopMan::EndRun(const OperationSelection &operations, const NextChoice &choice) {
   if (ring_Count(operations) > 1) part.SetCurrentOperation(nullptr, Notify::No);
+  part.setup.PutBackChoice(choice);
   part.UpdateAllViews(HintOperationSelection);
   part.UpdateAllViews(HintRepaint);
   part.UpdateAllViews(HintSimulationState);

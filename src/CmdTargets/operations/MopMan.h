@@ -16,7 +16,6 @@
 #pragma once
 
 #include "CmdTargets/operations/MopDraft.h"
-#include "CmdTargets/operations/OperationDefaults.h"
 #include "CmdTargets/operations/Workbench.h"
 
 // Of the menu command that makes it; None and 0 where there is none.
@@ -49,7 +48,9 @@ class CMopMan {
 
   // From its own blocks. When only its feeds have changed, and the toolpath does not hold them, nothing is computed.
   Status RegenerateOperation(MopRecord &op);
-  // "Generate All": each becomes current and is simulated too; only a cancel stops it.
+  // "Generate All": of several selected operations those, else really all.
+  RegenerateResult GenerateAll();
+  // Each is simulated too; only a cancel stops it. What was chosen for the next operation stays.
   RegenerateResult RegenerateOperations(OperationSelection operations);
   // For the batch: every one is computed, none simulated but for re-roughing, and the first failure stops it. It leaves
   // the remarks to the caller.
@@ -68,9 +69,8 @@ class CMopMan {
   Status Recompute(MopRecord &op);
   Status Compute(MopDraft &draft);
   void Commit(MopDraft &draft);
-  void EndRun(const OperationSelection &operations);
+  void EndRun(const OperationSelection &operations, const NextChoice &choice);
 
   PartModel &part;
-  OperationDefaults defaults;
   Workbench workbench;
 };

@@ -39,6 +39,8 @@ void rotary_OutdateWhatTurns(const MachineRecord &before, ObjectId since, PartMo
 }
 
 void rotary_FollowMachine(const MachineRecord &before, PartModel &part) {
+  const bool hasAxis = part.machine.kind != MachineKind::ThreeAxis;
+  if (before.kind != part.machine.kind || !rotary_IsSameAxis(before, part.machine)) part.setup.axisIsSetUp = hasAxis;
   rotary_OutdateWhatTurns(before, 0, part);
   part.UpdateAllViews(HintMachineChanged);
 }

@@ -10,15 +10,6 @@ std::optional<CFeedsSpeedsDatabase> ReadFeedsDatabase(const std::string &path) {
   return CFeedsSpeedsDatabase(file);
 }
 
-MachiningDefaults DefaultsFor(UnitMode mode, const std::optional<CFeedsSpeedsDatabase> &feedsDatabase) {
-  constexpr int kFlutes = 2;
-  return {
-      .clearance = {.id = NextObjectId()},
-      .clearance4 = {.id = NextObjectId()},
-      .feeds = feedsDatabase ? feedsDatabase->FillFeedsRecord(mode, 2 * kBaseLength[mode], kFlutes) : MopFeedsSpeeds{},
-      .arcParams = ClsArc_DefaultParams(mode == UnitMode::Millimetre)};
-}
-
 }  // namespace
 
 MachineRecord part_NewMachine() { return {.id = NextObjectId(), .primaryAxis = kAxisX, .secondaryAxis = kAxisY}; }
@@ -30,7 +21,6 @@ bool part_IsSameFrame(const CoordFrame &a, const CoordFrame &b) {
 
 PartModel::PartModel(const Settings &userSettings, const std::string &feedsPath, CutSimKind modelKind)
     : settings(userSettings), feedsDatabase(ReadFeedsDatabase(feedsPath)), simulation(*this, modelKind) {
-  for (const UnitMode mode : kUnitModes) defaults[mode] = DefaultsFor(mode, feedsDatabase);
   bs_SetUnitTolerances(IsMetric());
   ResetConstructionPlane();
 }
@@ -50,10 +40,9 @@ void PartModel::Clear() {
   simulation.DeleteSimulation();
   currentTool = nullptr;
   Tool_FreeList(tools);
-  machine = part_NewMachine();
+  setup.Clear();
   regions = {};
   csysMan.Reset(settings.csColor);
-  ResetConstructionPlane();
   bs_SetUnitTolerances(IsMetric());
 }
 

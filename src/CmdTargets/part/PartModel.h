@@ -8,28 +8,19 @@
 //   part.SetCurrentOperation(&part.AddOperation(std::move(op)));
 //
 // Whoever changes a public member sends the hint that goes with it; the routines here send their own.
-// Beside it: Settings.h, CsysMan.h, PlaneMan.h, FeedsSpeedsDatabase.h, StockSimulation.h, StockMode.h.
+// Beside it: PartSetup.h, Settings.h, CsysMan.h, PlaneMan.h, FeedsSpeedsDatabase.h, StockSimulation.h, StockMode.h.
 #pragma once
 
 #include "CmdTargets/part/CsysMan.h"
 #include "CmdTargets/part/FeedsSpeedsDatabase.h"
+#include "CmdTargets/part/PartSetup.h"
 #include "CmdTargets/part/PartView.h"
 #include "CmdTargets/part/PlaneMan.h"
 #include "CmdTargets/part/Settings.h"
 #include "CmdTargets/part/StockMode.h"
 #include "CmdTargets/part/StockSimulation.h"
-#include "cfiles/machining/Machine.h"
-#include "cfiles/toolpath/edit/ClsArc.h"
 #include "cfiles/toolpath/tools/Tool.h"
 #include "objects/MDataBase.h"
-
-// What the next operation starts from. Making an operation current copies its blocks here.
-struct MachiningDefaults {
-  MopClearanceParams clearance;
-  MopClearanceParams clearance4;  // of 4th-axis finishing
-  MopFeedsSpeeds feeds;
-  ClsArcParams arcParams;  // of the toolpath editor
-};
 
 // What dialogs ask the 3D view to draw besides the part.
 struct ViewExtras {
@@ -64,6 +55,7 @@ class PartModel : private MOperationLinks {
   ToolList tools;                    // an entry is freed only when no operation has it (IsToolUsed)
   ToolEntry *currentTool = nullptr;  // one of them, or none
   StockSimulation simulation;        // with the stock
+  PartSetup setup{*this};
   StockMode stockMode{*this};
   ViewExtras viewExtras;
 
@@ -86,7 +78,7 @@ class PartModel : private MOperationLinks {
   // Deletes all operations and resets the construction plane, unless that mode is in force. All else keeps its numbers.
   void SetUnitMode(UnitMode mode);
   // Of the unit mode.
-  MachiningDefaults &GetDefaults() { return defaults[GetUnitMode()]; }
+  MachiningDefaults &GetDefaults() { return setup.next[GetUnitMode()]; }
   double GetPartTolerance() const { return settings.partTol[GetUnitMode()]; }
 
   // Geometry, of the visible objects.
@@ -154,6 +146,8 @@ class PartModel : private MOperationLinks {
   // The machining frame: that of the last Set MCS or Rotate Table up to `op`, itself included; else the world's.
   // For null, and for an operation that is not in the ring yet, the frame at the place of insertion.
   CoordFrame GetOperationMcs(const MopRecord *op) const;
+  // The operation that has set it: null where it is the world's.
+  const MopRecord *FindSetupOperation(const MopRecord *op) const;
   // Refreshes the tops of part and uncut stock in the block, as seen in the machining frame of `op`.
   void GetClearanceExtents(const MopRecord *op, MopClearanceParams &clearance) const;
 
@@ -167,15 +161,14 @@ class PartModel : private MOperationLinks {
   const OperationRing &GetOperations() const override { return operations; }
   void OnRegionsChanged() override { UpdateAllViews(HintRegionsChanged); }
   void OnSurfacesChanged() override;
+  void OnObjectComing() override { setup.BeginPart(); }
 
   void Send(const Update &update, HintEffect effect);
   const MopRecord *OperationBeforeInsertion() const;
-  CoordFrame FrameAfter(const MopRecord *last) const;
   void TakeOverFrom(const MopRecord &op, Notify notify);
   void FollowWithMcs();
 
   PartViews views;
-  PerUnit<MachiningDefaults> defaults;
   OperationRing operations;
   OperationSelection selectedOperations;
   MopRegionList regions;

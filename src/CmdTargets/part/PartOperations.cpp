@@ -99,7 +99,7 @@ void PartModel::EndOperationChange(const MopRecord &op) {
   if (!IsSetup(op)) return;
   for (Owned<MopRecord> &other : operations) {
     if (IsSetup(*other) || !other->toolpath) continue;
-    if (!part_IsSameFrame(other->toolpath->msys, FrameAfter(other.get()))) part_Outdate(*other);
+    if (!part_IsSameFrame(other->toolpath->msys, GetOperationMcs(other.get()))) part_Outdate(*other);
   }
 }
 
@@ -180,19 +180,20 @@ void PartModel::TakeOverFrom(const MopRecord &op, Notify notify) {
 
 // The machining frame.
 
-CoordFrame PartModel::FrameAfter(const MopRecord *last) const {
-  CoordFrame frame;
-  if (!last) return frame;
-  for (const Owned<MopRecord> &op : operations) {
-    CoordFrame own;
-    if (mop_GetSetupFrame(machine, *op, own) == Status::Ok) frame = own;
-    if (op.get() == last) break;
+const MopRecord *PartModel::FindSetupOperation(const MopRecord *op) const {
+  const MopRecord *last = HasOperation(op) ? op : OperationBeforeInsertion(), *found = nullptr;
+  if (!last) return nullptr;
+  for (const Owned<MopRecord> &other : operations) {
+    if (other->mcsFrame || other->rotation) found = other.get();
+    if (other.get() == last) break;
   }
-  return frame;
+  return found;
 }
 
 CoordFrame PartModel::GetOperationMcs(const MopRecord *op) const {
-  return FrameAfter(HasOperation(op) ? op : OperationBeforeInsertion());
+  CoordFrame frame;
+  if (const MopRecord *setBy = FindSetupOperation(op)) (void)mop_GetSetupFrame(machine, *setBy, frame);
+  return frame;
 }
 
 void PartModel::FollowWithMcs() { csysMan.GetMcs().frame = GetOperationMcs(GetCurrentOperation()); }

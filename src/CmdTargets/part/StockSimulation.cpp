@@ -63,6 +63,20 @@ void StockSimulation::SetStock(Owned<StockRecord> made) {
   part.UpdateAllViews(HintStockChanged);
 }
 
+void StockSimulation::MoveStock(const Vec3 &way) {
+  if (!stock) return;
+  stock_Move(&part.GetPartGeometry(), *stock, way);
+  OutdateForNewStock(part);
+  RebuildStockModel();
+}
+
+void StockSimulation::TurnStock(FrameMapping direction, const CoordFrame &frame) {
+  if (!stock) return;
+  stock_Turn(direction, frame, part.GetGeometryBoundingBox(), *stock);
+  OutdateForNewStock(part);
+  RebuildStockModel();
+}
+
 void StockSimulation::DeleteSimulation() {
   DropModel();
   stock.reset();

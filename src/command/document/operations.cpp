@@ -103,9 +103,9 @@ const Command kGenerate{{.id = 121,
                          .run = [] { Reported(Doc().mopMan.RegenerateOperation(*Doc().GetCurrentOperation())); }}};
 const Command kGenerateAll{{.id = 32917,
                             .name = "Generate All",
-                            .prompt = "Compute the toolpaths of the selected operations, or of all",
+                            .prompt = "Compute all toolpaths, or those of several selected operations",
                             .enabled = [] { return !Doc().GetOperationRing().empty(); },
-                            .run = [] { Doc().mopMan.RegenerateOperations(Doc().GetSelectedOrAllOperations()); }}};
+                            .run = [] { Doc().mopMan.GenerateAll(); }}};
 
 }  // namespace
 

@@ -12,7 +12,7 @@ constexpr int kPollMilliseconds = 200;
 
 CPostMan &Posts() { return Doc().postMan; }
 bool HasOperations() { return !Doc().GetOperationRing().empty(); }
-bool HasOutput() { return !Posts().GetLastOutput().empty(); }
+bool HasOutput() { return !Doc().setup.lastProgram.empty(); }
 bool Has(OutsideProgram program) { return !Posts().FindProgram(program).empty(); }
 
 void WatchJobs() {
@@ -96,7 +96,7 @@ const Command kEditProgram{{.id = 34009,
                             .name = "Edit Program",
                             .prompt = "Open the last program in the editor",
                             .enabled = HasOutput,
-                            .run = [] { Reported(Posts().ShowOutput(Posts().GetLastOutput())); }}};
+                            .run = [] { Reported(Posts().ShowOutput(Doc().setup.lastProgram)); }}};
 const Command kPostOptions{{.id = 32947,
                             .name = "Set Post Options",
                             .prompt = "Choose the folder of the posts, the viewer, and how a post runs",

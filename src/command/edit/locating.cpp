@@ -10,51 +10,56 @@ namespace {
 class MapGeometryCmd : public InteractiveCommand {
  protected:
   // The frame becomes the world's.
-  void MapTo(const CoordFrame &frame) {
+  void MapTo(const CoordFrame &chosen) {
+    frame = chosen;
     modifiedObjects = part.database.GetObjects(kAllObjects);
     movement = MapByFrame{FrameMapping::ToLocal, frame};
     Finish();
+    Follow(FrameMapping::ToLocal);
     part.UpdateAllViews(HintPlacementChanged);
   }
 
+  CoordFrame frame;
+
  private:
   virtual void Ask() = 0;
+  // What belongs to the part.
+  virtual void Follow(FrameMapping direction) = 0;
 
   void Begin() override {
     if (part.GetObjectCount() > 0) return Ask();
     Reported(Refuse(kNoPart));
     End();
   }
-};
-
-// The sheet moves the stock along, so only the ways back and forth do that here.
-class LocateGeometryCmd : public MapGeometryCmd {
-  void Ask() override {
-    const auto setOrigin = [this](const Vec3 &point) {
-      origin = point;
-      MapTo({origin});
-    };
-    sheet = &OpenLocateAllGeometry({setOrigin, [this] { End(); }});
-  }
 
   bool UndoChanges() override {
-    MoveStock(origin, part);
-    return MapGeometryCmd::UndoChanges();
+    if (!InteractiveCommand::UndoChanges()) return false;
+    Follow(FrameMapping::ToWorld);
+    return true;
   }
   bool RedoChanges() override {
-    MoveStock(-origin, part);
-    return MapGeometryCmd::RedoChanges();
+    if (!InteractiveCommand::RedoChanges()) return false;
+    Follow(FrameMapping::ToLocal);
+    return true;
   }
+};
 
-  Vec3 origin;
+class LocateGeometryCmd : public MapGeometryCmd {
+  void Ask() override {
+    sheet = &OpenLocateAllGeometry({[this](const Vec3 &origin) { MapTo({origin}); }, [this] { End(); }});
+  }
+  void Follow(FrameMapping direction) override {
+    part.setup.MoveAlong(direction == FrameMapping::ToLocal ? -frame.origin : frame.origin);
+  }
 };
 
 class OrientGeometryCmd : public MapGeometryCmd {
   void Ask() override {
-    const std::optional<CoordFrame> frame = AskOrientation();
-    if (frame) return MapTo(*frame);
+    const std::optional<CoordFrame> chosen = AskOrientation();
+    if (chosen) return MapTo(*chosen);
     End();
   }
+  void Follow(FrameMapping direction) override { part.setup.TurnAlong(direction, frame); }
 };
 
 const Command kLocate =

@@ -19,7 +19,7 @@ CLumDoc::CLumDoc(DocumentSetup documentSetup)
     : PartModel(settings_Read(documentSetup.settings), documentSetup.installFolder + "data/FEEDSSPEEDS",
                 documentSetup.modelKind),
       postMan(*this, documentSetup.installFolder + "data/Posts"),
-      setup(std::move(documentSetup)) {
+      environment(std::move(documentSetup)) {
   theDocument = this;
 }
 
@@ -38,8 +38,8 @@ CLumDoc &CLumDoc::Get() {
 // The installation's own folder of posts is stored empty, so that the installation can move.
 void CLumDoc::WriteSettings() const {
   Settings stored = settings;
-  if (file_IsSame(stored.postFolder, setup.installFolder + "data/Posts")) stored.postFolder.clear();
-  settings_Write(stored, setup.settings);
+  if (file_IsSame(stored.postFolder, environment.installFolder + "data/Posts")) stored.postFolder.clear();
+  settings_Write(stored, environment.settings);
 }
 
 std::string CLumDoc::GetTitle() const {
@@ -76,7 +76,7 @@ Status CLumDoc::OpenPath(const std::string &file, Overwrite overwrite) {
   Completeness completeness{};
   QX_TRY(fileMan.OpenPart(file, overwrite, completeness));
   const bool isPartFile = bs_HasExtension(file, kPartFileExtension);
-  if (isPartFile) setup.notePartFile(Absolute(file));
+  if (isPartFile) environment.notePartFile(Absolute(file));
   SetModified(!overwrite.All());
   const bool isItsOwn = isPartFile && overwrite.All() && completeness == Completeness::Whole;
   if (overwrite.geometry) BelongTo(isItsOwn ? file : std::string(), file);
@@ -86,7 +86,7 @@ Status CLumDoc::OpenPath(const std::string &file, Overwrite overwrite) {
 Status CLumDoc::Save() { return path.empty() ? SaveAs() : SaveTo(path); }
 
 Status CLumDoc::SaveAs() {
-  const std::optional<std::string> chosen = setup.askSavePath(ProposePath());
+  const std::optional<std::string> chosen = environment.askSavePath(ProposePath());
   return chosen ? SaveTo(*chosen) : Status::Aborted;
 }
 
@@ -94,7 +94,7 @@ Status CLumDoc::SaveTo(const std::string &file) {
   QX_TRY(fileMan.WritePart(file));
   SetModified(false);
   BelongTo(file, file);
-  setup.notePartFile(path);
+  environment.notePartFile(path);
   return Status::Ok;
 }
 

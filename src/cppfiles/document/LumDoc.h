@@ -76,6 +76,6 @@ class CLumDoc : public PartModel {
  private:
   void BelongTo(const std::string &partFile, const std::string &sourceFile);
 
-  DocumentSetup setup;
+  DocumentSetup environment;
   std::string path, source;
 };

@@ -240,7 +240,7 @@ void CPostMan::Stamp(const std::string &path, const std::vector<MopRecord *> &op
   for (MopRecord *op : operations) {
     if (doc.HasOperation(op)) ring_Append(stillThere, op);
   }
-  lastOutput = path;
+  doc.setup.lastProgram = path;
   if (stillThere.empty()) return;
   mop_StampOutput(path, DateText(), stillThere);
   doc.UpdateAllViews(HintOperationChanged);
@@ -278,7 +278,9 @@ Status CPostMan::ShowOutput(const std::string &path) const {
   return StartProgram({viewer.empty() ? "xdg-open" : viewer, path});
 }
 
-Status CPostMan::SendToDnc() const { return StartProgram({FindProgram(OutsideProgram::DncSender), lastOutput}); }
+Status CPostMan::SendToDnc() const {
+  return StartProgram({FindProgram(OutsideProgram::DncSender), doc.setup.lastProgram});
+}
 
 Status CPostMan::PostToMcu(const OperationSelection &operations) {
   QX_TRY(CheckOperations(operations, doc, true));

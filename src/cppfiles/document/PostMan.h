@@ -50,9 +50,6 @@ class CPostMan {
   // Waits for those that were submitted, and stops those that were cancelled.
   void EndJobs();
 
-  // Of the last program that was posted in this run; else empty.
-  const std::string &GetLastOutput() const { return lastOutput; }
-
   // Outside programs (Registry.h). None is waited for.
 
   // Empty unless it is installed. It is looked for once.
@@ -91,7 +88,7 @@ class CPostMan {
   void Stamp(const std::string &path, const std::vector<MopRecord *> &operations);
 
   CLumDoc &doc;
-  std::string usualFolder, lastOutput;
+  std::string usualFolder;
   std::list<Job> jobs;
   mutable std::map<OutsideProgram, std::string> programs;
 };

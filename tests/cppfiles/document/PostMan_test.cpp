@@ -136,12 +136,12 @@ TEST_F(Posting, OnlyWhatIsSelectedAndUnderASafeName) {
   doc.SetCurrentOperation(&Last());
   ASSERT_OK(Post());
   EXPECT_THAT(FilesIn(TempPath("out")), ElementsAre("Slot.nc", "_..-x-1-2.nc"));
-  EXPECT_THAT(ReadFile(doc.postMan.GetLastOutput()),
+  EXPECT_THAT(ReadFile(doc.setup.lastProgram),
               testing::AllOf(testing::StartsWith("SEQNO/OFF"), testing::EndsWith("FINI\r\n")));
   EXPECT_EQ(First().outputPath, "");
   doc.settings.postProcessor = kDesktopMillPost;
   ASSERT_OK(Post());
-  EXPECT_THAT(ReadFile(doc.postMan.GetLastOutput()), testing::StartsWith("H;"));
+  EXPECT_THAT(ReadFile(doc.setup.lastProgram), testing::StartsWith("H;"));
   EXPECT_THAT(doc.postMan.BuildPostList(), testing::IsSupersetOf({"APT CLS", "IsoMill-inch", "IsoMill-mm"}));
 }
 

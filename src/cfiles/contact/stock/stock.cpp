@@ -72,6 +72,17 @@ Status ExportState(double tolerance, const std::string &path, StockRecord &stock
   return exported != Status::Ok ? exported : restored;
 }
 
+bool IsAnyBox(StockKind kind) {
+  return kind == StockKind::Box || kind == StockKind::PartBox || kind == StockKind::ToolpathBox;
+}
+
+bool KeepsBoxes(const Matrix3 &axes) {
+  const auto liesAlongAnAxis = [](const Vec3 &v) {
+    return std::max({std::abs(v.x), std::abs(v.y), std::abs(v.z)}) > 1 - kZeroTolerance;
+  };
+  return liesAlongAnAxis(axes.x) && liesAlongAnAxis(axes.y) && liesAlongAnAxis(axes.z);
+}
+
 bool IsForeignPath(const StockRecord &stock, const std::string &path) { return !stock.ownsFile && path == stock.file; }
 
 // In inches, for a stock that is so many inches wide.
@@ -186,6 +197,16 @@ void stock_TransformMesh(FrameMapping direction, StockRecord &stock, const Coord
   geom_Transform(direction, *stock.mesh, frame);
   stock.box = stock.mesh->box;
   stock.margin = {};
+}
+
+void stock_Turn(FrameMapping direction, const CoordFrame &frame, const BoundingBox &partBox, StockRecord &stock) {
+  if (stock.kind == StockKind::PartOffset) {
+    stock.box = GrownButDown(partBox, {stock.offset, stock.offset, stock.offset});
+  } else {
+    stock_TransformMesh(direction, stock, frame);
+    if (IsAnyBox(stock.kind) && !KeepsBoxes(frame.axes)) stock.kind = StockKind::Import;
+  }
+  stock.id = NextObjectId();
 }
 
 double stock_ChooseGridStep(bool metric, int quality, const BoundingBox &box) {

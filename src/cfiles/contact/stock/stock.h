@@ -92,6 +92,9 @@ void stock_Move(const Geom *part, StockRecord &stock, const Vec3 &vector);
 void stock_MoveMesh(StockRecord &stock, const Vec3 &vector);
 // The stock's box becomes the mesh's, which takes in the margin. Nothing without a mesh.
 void stock_TransformMesh(FrameMapping direction, StockRecord &stock, const CoordFrame &frame);
+// With the part, which has this box afterwards. The model is to be made anew. A box that no longer lies along the axes
+// becomes an Import.
+void stock_Turn(FrameMapping direction, const CoordFrame &frame, const BoundingBox &partBox, StockRecord &stock);
 
 // The height map for the simulation.
 

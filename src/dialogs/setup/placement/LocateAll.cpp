@@ -16,10 +16,7 @@ class CSetWcsPage : public OriginPage {
   Dialog Describe() override { return {{DescribeOrigin()}}; }
   void OnCancel() override { owner.cancel(); }
 
-  void OnOK() override {
-    owner.setOrigin(origin);
-    MoveStock(-origin, Doc());
-  }
+  void OnOK() override { owner.setOrigin(origin); }
 
   LocateGeometryOwner owner;
 };

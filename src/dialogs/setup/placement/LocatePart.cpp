@@ -103,7 +103,7 @@ class CLocatePartInStockDlg : public OperationPage {
   void OnOK() override {
     const Vec3 shift = stockShift;
     ShiftStock({});
-    if (!IsNoMove(shift) && IsSameStock()) MoveStock(shift, Doc());
+    if (!IsNoMove(shift) && IsSameStock()) Doc().simulation.MoveStock(shift);
     if (partShift != Vec3{}) Doc().UpdateAllViews(HintSurfacesChanged, nullptr);
     TakeReferences();
     Doc().UpdateAllViews(HintPlacementChanged);

@@ -12,12 +12,9 @@ class PartModel;
 // Of the surfaces; without any, of the curves.
 BoundingBox PartBox(PartModel &part);
 
-// Moves the stock, if there is one, and makes its model anew. Toolpaths that relied on it are out of date.
-void MoveStock(const Vec3 &vector, PartModel &part);
-
 // The command for which "Locate All Geometry" asks.
 struct LocateGeometryOwner {
-  // On OK: moves all curves and surfaces so that this point becomes the origin. The page then moves the stock.
+  // On OK: moves the part with all that belongs to it, so that this point becomes the origin.
   std::function<void(const Vec3 &)> setOrigin;
   std::function<void()> cancel;
 };

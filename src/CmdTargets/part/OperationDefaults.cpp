@@ -1,4 +1,4 @@
-#include "CmdTargets/operations/OperationDefaults.h"
+#include "CmdTargets/part/OperationDefaults.h"
 
 #include "cfiles/machining/MopDefaults.h"
 #include "cfiles/strategies/PathSetup.h"

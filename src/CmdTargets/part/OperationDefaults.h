@@ -14,6 +14,14 @@ class OperationDefaults {
   // A rotation always starts from zero.
   void Remember(MopType type, UnitMode units, const MopBlocks &blocks);
 
+  // Of every kind that was confirmed.
+  template <class Change>
+  void ChangeCuts(UnitMode units, Change &&change) {
+    for (auto &[key, cut] : cuts) {
+      if (key.second == units) change(key.first, cut);
+    }
+  }
+
  private:
   using Key = std::pair<MopType, UnitMode>;
 

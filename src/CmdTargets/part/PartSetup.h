@@ -1,0 +1,86 @@
+// PartSetup: what was set up for the part and belongs to it. It alone says what becomes of that:
+//
+//   all geometry moves            MoveAlong          zeros, rotary axis, typed heights and limits go along
+//   it turns another face up      TurnAlong          these don't fit any more: they stay, and the user is told
+//   File > New                    Clear              all is as in a new document
+//   another part takes its place  MakeWay            feeds, tools, coordinate systems and the kind of machine stay
+//   a knowledge base comes        TakeMachineFrom    it brings what isn't set up
+//
+// Zeros, heights and limits stand in the operations, axes in the machine and the construction plane in the plane
+// manager, where everybody reads and changes them. The rest is kept here.
+#pragma once
+
+#include <string>
+
+#include "CmdTargets/part/OperationDefaults.h"
+#include "cfiles/machining/Machine.h"
+#include "cfiles/toolpath/edit/ClsArc.h"
+#include "objects/MGraphic.h"
+
+class PartModel;
+
+// What the next operation starts from. Making an operation current copies its blocks here.
+struct MachiningDefaults {
+  MopClearanceParams clearance;
+  MopClearanceParams clearance4;  // of 4th-axis finishing
+  MopFeedsSpeeds feeds;
+  ClsArcParams arcParams;  // of the toolpath editor
+};
+
+// All that the user has chosen for the next operation.
+struct NextChoice {
+  ToolEntry *tool = nullptr;
+  MachiningDefaults blocks;
+  ObjectList curves;
+};
+
+class PartSetup {
+ public:
+  // As in a new document.
+  explicit PartSetup(PartModel &model);
+
+  PerUnit<MachiningDefaults> next;
+  OperationDefaults sheets;
+  std::string lastProgram;   // the path under which something was last posted; else empty
+  bool axisIsSetUp = false;  // the machine's rotary axis, for this part; not one that a knowledge base has brought
+
+  // After curves and surfaces have moved by `way`: the stock, and all that was set up, follow. The rotary axis does so
+  // once an operation turns about it; before that the part is being brought onto the axis.
+  void MoveAlong(const Vec3 &way);
+  // After curves and surfaces were mapped by the frame: the stock follows. The way back is ToWorld, and needs no
+  // message.
+  void TurnAlong(FrameMapping direction, const CoordFrame &frame);
+
+  // Around a run that makes other operations current.
+  NextChoice GetChoice() const;
+  void PutBackChoice(const NextChoice &choice);
+
+  void Clear();
+  // Before the part is removed. What was set up while there was none is for every part: that comes back.
+  void MakeWay();
+  // Of a part file, and of a knowledge base.
+  void TakeOwnMachine(const MachineRecord &stored);
+  void TakeMachineFrom(const MachineRecord &knowledge);
+
+  // Before each object that comes into the part; only the first one matters.
+  void BeginPart();
+
+ private:
+  struct WithoutPart {
+    PerUnit<MachiningDefaults> next;
+    OperationDefaults sheets;
+    Vec3 primaryCentre, secondaryCentre;
+    CoordFrame plane;
+    bool axisIsSetUp = false;
+  };
+
+  bool CountsFromZero(const MopRecord *op) const;
+  void MoveOperations(const Vec3 &way);
+  void MoveNextSheets(const Vec3 &way);
+  void MoveRotaryAxis(const Vec3 &way);
+  std::string NamesOfUnturned() const;
+  void PutBack(const WithoutPart &before);
+
+  PartModel &part;
+  std::optional<WithoutPart> withoutPart;  // none while there has been no part yet
+};
