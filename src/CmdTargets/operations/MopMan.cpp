@@ -205,7 +205,7 @@ Status CMopMan::EditOperation(MopRecord &op, const OperationSheet &sheet) {
 Status CMopMan::RunSheet(const std::shared_ptr<MopDraft> &draft) {
   MopRecord &record = draft->record;
   const OperationRules &rules = *rules_Find(record.type);
-  QX_TRY(rules_CheckNeeds(rules, record, part));
+  QX_TRY(rules_CheckNeeds(rules, record, part, Occasion::Sheet));
   part.UpdateAllViews(HintErasePreview);
   if (rules.samplesPart) record.strategy->cut.samplingFactor = std::clamp(part.settings.partSamplingFactor, 0.1, 1.0);
   const bool canCompute =
@@ -224,7 +224,7 @@ Status CMopMan::TakeRequest(const MopSheetRequest &request, SheetOutcome outcome
   if (draft.edited && !part.HasOperation(draft.edited)) return Refuse({0, "The operation no longer exists."});
   if (draft.units != part.GetUnitMode()) return appsup_ReportError(Status::UnitsMismatch);
   CatchUp(part, draft);
-  QX_TRY(rules_CheckNeeds(*rules_Find(draft.record.type), draft.record, part));
+  QX_TRY(rules_CheckNeeds(*rules_Find(draft.record.type), draft.record, part, Occasion::Sheet));
   return Confirm(request.draft, outcome);
 }
 
@@ -356,7 +356,7 @@ Status CMopMan::Recompute(MopRecord &op) {
   CopyOperation(op, part, draft);
   const OperationRules &rules = *rules_Find(draft.record.type);
   if (Cuts(op) && !op.tool) return Refuse(kNoTool);
-  QX_TRY(rules_CheckNeeds(rules, draft.record, part, rules.makesStock ? std::optional(Need::Stock) : std::nullopt));
+  QX_TRY(rules_CheckNeeds(rules, draft.record, part, Occasion::Regeneration));
   part.UpdateAllViews(HintErasePreview);
   if (rules.makesStock && !part.GetStock()) QX_TRY(MakeBoxStock(part));
   if (draft.record.clearance) part.GetClearanceExtents(&op, *draft.record.clearance);

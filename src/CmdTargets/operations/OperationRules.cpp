@@ -71,7 +71,7 @@ std::vector<OperationRules> MakeRules() {
        .command = 33070,
        .needs = {Regions, Tool, ToolKind, RotaryAxis},
        .finished = false},
-      {.type = RotateTable, .command = 33050, .needs = {TableAxis}, .finished = false},
+      {.type = RotateTable, .command = 33050, .needs = {TableAxis, TablePlace}, .finished = false},
       {.type = SetMcs, .command = 33192, .numbered = false, .finished = false},
   };
 }
@@ -107,9 +107,10 @@ bool Check(Need need, const MopRecord &op, PartModel &part) {
       return Require(
           part.machine.primaryAxis == kAxisX || part.machine.primaryAxis == kAxisY,
           {0, "The table can turn only about the X or the Y axis.  Please choose one in Setup Machine Tool."});
-    case Need::PartOnAxis: break;
+    case Need::PartOnAxis: return rotary_CheckPartOnAxis(part);
+    case Need::TablePlace: break;
   }
-  return rotary_CheckPartOnAxis(part);
+  return rotary_AcceptsAxis(part) && rotary_CheckPartOnAxis(part);
 }
 
 // Names.
@@ -166,9 +167,12 @@ const OperationRules *rules_Find(MopType type) {
   return found == rules_All().end() ? nullptr : &*found;
 }
 
-Status rules_CheckNeeds(const OperationRules &rules, const MopRecord &op, PartModel &part,
-                        std::optional<Need> excused) {
-  const auto isMet = [&](Need need) { return need == excused || Check(need, op, part); };
+Status rules_CheckNeeds(const OperationRules &rules, const MopRecord &op, PartModel &part, Occasion occasion) {
+  const auto isExcused = [&](Need need) {
+    return occasion == Occasion::Regeneration &&
+           (need == Need::TablePlace || (need == Need::Stock && rules.makesStock));
+  };
+  const auto isMet = [&](Need need) { return isExcused(need) || Check(need, op, part); };
   return std::ranges::all_of(rules.needs, isMet) ? Status::Ok : Status::BadArgument;
 }
 

@@ -16,6 +16,7 @@ enum class Need {
   RotaryAxis,  // one that the user accepts; a machine without one gets one, through the middle of the part
   TableAxis,   // +X or +Y: the program knows no other
   PartOnAxis,  // after RotaryAxis
+  TablePlace,  // the same questions for an axis that is there, and only from the sheet
 };
 
 struct OperationRules {
@@ -35,9 +36,11 @@ std::span<const OperationRules> rules_All();
 // Null for an unknown type.
 const OperationRules *rules_Find(MopType type);
 
-// Tells the user of the first need that is not met, and gives BadArgument. `excused` is not checked.
-Status rules_CheckNeeds(const OperationRules &rules, const MopRecord &op, PartModel &part,
-                        std::optional<Need> excused = {});
+// Without the sheet, a stock that is missing will be made, and TablePlace was answered.
+enum class Occasion { Sheet, Regeneration };
+
+// Tells the user of the first need that is not met, and gives BadArgument.
+Status rules_CheckNeeds(const OperationRules &rules, const MopRecord &op, PartModel &part, Occasion occasion);
 
 // Of a new operation with these blocks: a hole is named after its cycle. Code page 1252.
 std::string rules_DefaultName(const MopRecord &op);

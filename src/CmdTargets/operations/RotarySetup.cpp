@@ -27,12 +27,14 @@ bool rotary_IsSameAxis(const MachineRecord &a, const MachineRecord &b) {
 }
 
 void rotary_OutdateWhatTurns(const MachineRecord &before, ObjectId since, PartModel &part) {
-  if (rotary_IsSameAxis(before, part.machine)) return;
+  const bool axisChanged = !rotary_IsSameAxis(before, part.machine);
+  if (!axisChanged && before.toolChangePoint == part.machine.toolChangePoint) return;
   bool onTurnedTable = false;
   for (const Owned<MopRecord> &op : part.GetOperationRing()) {
     if (op->type == MopType::SetMcs) onTurnedTable = false;
     if (op->rotation) onTurnedTable = op->rotation->angle != 0;
-    if (op->id < since || !(onTurnedTable || op->rotation || mop_IsFourthAxis(*op))) continue;
+    const bool depends = op->rotation || (axisChanged && (onTurnedTable || mop_IsFourthAxis(*op)));
+    if (op->id < since || !depends) continue;
     part_Outdate(*op);
     part.UpdateAllViews(HintOperationChanged, op.get());
   }
@@ -46,10 +48,12 @@ void rotary_FollowMachine(const MachineRecord &before, PartModel &part) {
 }
 
 bool rotary_CheckAxis(PartModel &part) {
-  if (part.machine.kind == MachineKind::ThreeAxis) {
-    SetUpAxis(part);
-    return true;
-  }
+  if (part.machine.kind != MachineKind::ThreeAxis) return rotary_AcceptsAxis(part);
+  SetUpAxis(part);
+  return true;
+}
+
+bool rotary_AcceptsAxis(const PartModel &part) {
   const Vec3 &axis = part.machine.primaryAxis, &centre = part.machine.primaryCentre;
   if (axis.x == 1 && !bs_PointsEqualTol(centre, {centre.x, 0, 0}, kPointTolerance)) {
     return Confirm(
