@@ -3,6 +3,7 @@
 #include <cstdlib>
 
 #include "CmdTargets/files/RegionMan.h"
+#include "CmdTargets/operations/OperationEdits.h"
 #include "CmdTargets/operations/RotarySetup.h"
 #include "CmdTargets/part/report.h"
 #include "KVBBatchJob/KVBBatchJob.h"
@@ -184,8 +185,11 @@ bool CFileMan::HoldsInPart(const PartFileContents &contents, Overwrite overwrite
 Status CFileMan::InstallPart(PartFileContents contents, Overwrite overwrite) {
   QX_TRY(AgreeOnUnits(contents.units, overwrite));
   MakeRoom(contents.units, overwrite);
-  if (!HoldsInPart(contents, overwrite)) {
-    for (Owned<MopRecord> &op : contents.operations) part_Outdate(*op);
+  const bool holds = HoldsInPart(contents, overwrite),
+             samePoint =
+                 contents.programmedPoint.value_or(part.settings.programmedPoint) == part.settings.programmedPoint;
+  for (Owned<MopRecord> &op : contents.operations) {
+    if (!holds || (!samePoint && mopedit_DependsOnPoint(*op))) part_Outdate(*op);
   }
   InstallGeometry(contents, overwrite);
   if (overwrite.operations) part.setup.TakeOwnMachine(contents.machine.value_or(part_NewMachine()));

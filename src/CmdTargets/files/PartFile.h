@@ -18,9 +18,9 @@ inline constexpr PartChunks kChunkUnits = 0x1, kChunkSurfaces = 0x2, kChunkStock
 inline constexpr PartChunks kChunkCurves = 0x10, kChunkOperations = 0x20, kChunkMachine = 0x40;
 inline constexpr PartChunks kWithToolpaths = 0x80;  // no chunk of its own: the operations carry them
 inline constexpr PartChunks kChunkCamera = 0x100, kChunkLayers = 0x200, kChunkCsys = 0x400, kChunkPlane = 0x800;
-inline constexpr PartChunks kChunkPreview = 0x2000;
+inline constexpr PartChunks kChunkPreview = 0x2000, kChunkProgrammedPoint = 0x4000;
 
-inline constexpr PartChunks kWholePart = 0x2FFF;
+inline constexpr PartChunks kWholePart = 0x6FFF;
 inline constexpr PartChunks kKnowledgeBase = kChunkUnits | kChunkTools | kChunkMachine | kChunkOperations;
 
 // What a file holds; what was not read is empty. The objects lie on these layers, and the operations point to these
@@ -37,6 +37,7 @@ struct PartFileContents {
   Owned<StockRecord> stock;
   ToolList tools;
   std::optional<MachineRecord> machine;
+  std::optional<ProgrammedPoint> programmedPoint;  // for which the toolpaths were made; older files don't tell
   OperationRing operations;
   PartChunks lost = 0;
 };

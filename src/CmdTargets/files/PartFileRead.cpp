@@ -39,6 +39,14 @@ Status ReadCamera(InputFile &file, StoredCamera &camera) {
   return file.Read(camera.bytes.data(), camera.bytes.size());
 }
 
+Status ReadProgrammedPoint(InputFile &file, std::optional<ProgrammedPoint> &point) {
+  std::int32_t stored = 0;
+  QX_TRY(archive_Read(stored, file));
+  if (stored != 0 && stored != 1) return Status::ReadFailed;
+  point = static_cast<ProgrammedPoint>(stored);
+  return Status::Ok;
+}
+
 void ReadLayers(ChunkReader &chunks, PartFileContents &part) {
   LayerList layers;
   chunks.ReadInto(layers, kChunkLayers, [&](auto &read) { return CLayerMan::ReadChunk(chunks.file, read); });
@@ -64,11 +72,13 @@ void ReadCurrentPart(ChunkReader &chunks, PartFileContents &part) {
                   [&](auto &read) { return StockArchive_ReadStock(part.version, file, read); });
   chunks.ReadInto(part.tools, kChunkTools, [&](auto &read) { return Tool_ReadList(part.version, file, {}, read); });
   chunks.ReadInto(part.machine, kChunkMachine, [&](auto &read) { return Machine_ReadChunk(file, read.emplace()); });
+  chunks.ReadInto(part.programmedPoint, kChunkProgrammedPoint,
+                  [&](auto &read) { return ReadProgrammedPoint(file, read); });
   chunks.ReadInto(part.operations, kChunkOperations, [&](auto &read) {
     if (part.lost & kChunkTools) return Status::ReadFailed;  // or the user would cut with the wrong ones
     return ReadOperations(file, toolpaths, part.tools, part.curves, read);
   });
-  part.lost &= ~kChunkCamera;
+  part.lost &= ~(kChunkCamera | kChunkProgrammedPoint);
 }
 
 // Ids.

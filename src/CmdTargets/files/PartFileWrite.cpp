@@ -36,6 +36,11 @@ Status WriteUnits(OutputFile &file, UnitMode units) {
   return file.status();
 }
 
+Status WriteProgrammedPoint(OutputFile &file, ProgrammedPoint point) {
+  archive_Write(static_cast<std::int32_t>(point), file);
+  return file.status();
+}
+
 Status WriteCamera(OutputFile &file, const StoredCamera &camera) {
   file.Write(camera.bytes);
   return file.status();
@@ -73,6 +78,7 @@ Status partfile_WritePart(OutputFile &file, PartChunks chunks, PartModel &part) 
       {kChunkStock, [&] { return StockArchive_WriteStock(version_GetCurrent(), file, part.GetStock()); }},
       {kChunkTools, [&] { return Tool_WriteList(file, part.tools); }},
       {kChunkMachine, [&] { return Machine_WriteChunk(file, part.machine); }},
+      {kChunkProgrammedPoint, [&] { return WriteProgrammedPoint(file, part.settings.programmedPoint); }},
       {kChunkOperations, [&] { return WriteOperations(file, toolpaths, part.GetOperationRing(), part.tools, curves); }},
   };
   archive_WriteText(kPartFileSignature, kSignatureBytes, file);

@@ -46,6 +46,25 @@ Status EditPieces(ClsPickRing &picks, MopRecord &op, PartModel &part, const std:
   return Status::Ok;
 }
 
+bool IsFinished(const MopRecord &op) {
+  const OperationRules *rules = rules_Find(op.type);
+  return rules && rules->finished;
+}
+
+bool HoldsArcs(const MopRecord &op) {
+  return op.toolpath && IsFinished(op) && std::ranges::any_of(op.toolpath->records, &ClsRecord::HasCircle);
+}
+
+void OutdateWhere(bool (*isConcerned)(const MopRecord &), PartModel &part) {
+  bool any = false;
+  for (const Owned<MopRecord> &op : part.GetOperationRing()) {
+    if (!isConcerned(*op)) continue;
+    part_Outdate(*op);
+    any = true;
+  }
+  if (any) part.UpdateAllViews(HintOperationChanged);
+}
+
 }  // namespace
 
 void mopedit_SetTexts(const OperationTexts &texts, MopRecord &op, PartModel &part) {
@@ -54,17 +73,17 @@ void mopedit_SetTexts(const OperationTexts &texts, MopRecord &op, PartModel &par
   if (SetText(texts.name, kLongestName, op.name)) part.UpdateAllViews(HintOperationChanged);
 }
 
+bool mopedit_DependsOnPoint(const MopRecord &op) {
+  return op.toolpath && IsFinished(op) && op.tool && op.tool->mill && op.tool->mill->cornerRadius > 0;
+}
+
 void mopedit_SetProgrammedPoint(ProgrammedPoint point, PartModel &part) {
-  if (std::exchange(part.settings.programmedPoint, point) == point) return;
-  bool anyOutdated = false;
-  for (const Owned<MopRecord> &op : part.GetOperationRing()) {
-    const OperationRules *rules = rules_Find(op->type);
-    const bool isLifted = rules && rules->finished && op->tool && op->tool->mill && op->tool->mill->cornerRadius > 0;
-    if (!op->toolpath || !isLifted) continue;
-    part_Outdate(*op);
-    anyOutdated = true;
-  }
-  if (anyOutdated) part.UpdateAllViews(HintOperationChanged);
+  if (std::exchange(part.settings.programmedPoint, point) != point) OutdateWhere(mopedit_DependsOnPoint, part);
+}
+
+void mopedit_SetKeptArcs(int outputLinearizedArcs, PartModel &part) {
+  const int before = std::exchange(part.settings.outputLinearizedArcs, outputLinearizedArcs);
+  if (before & ~outputLinearizedArcs & kKeepArcs) OutdateWhere(HoldsArcs, part);
 }
 
 Status mopedit_RelinkToolpath(ClsPickRing &picks, MopRecord &op, PartModel &part) {

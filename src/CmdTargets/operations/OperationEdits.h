@@ -13,8 +13,12 @@ struct OperationTexts {
 // An empty text leaves the stored one.
 void mopedit_SetTexts(const OperationTexts &texts, MopRecord &op, PartModel &part);
 
-// The setting. Toolpaths that were laid for the other point go out of date, or one program would mix both.
+// The settings. Toolpaths that were made otherwise go out of date, or one program would mix both: those that were laid
+// for the other point, and those that hold arcs once these are to be lines.
 void mopedit_SetProgrammedPoint(ProgrammedPoint point, PartModel &part);
+void mopedit_SetKeptArcs(int outputLinearizedArcs, PartModel &part);
+// Whether its toolpath is another for the other point.
+bool mopedit_DependsOnPoint(const MopRecord &op);
 
 // After these two the picks are gone, if there was a piece. The operation has a toolpath.
 

@@ -82,7 +82,7 @@ TEST_F(PartFile, ComesBackAsItWasSaved) {
   EXPECT_THAT(second,
               testing::ElementsAre(testing::Key(1), testing::Key(0x2000), testing::Key(0x206), testing::Key(0x400),
                                    testing::Key(0x800), testing::Key(2), testing::Key(0x10), testing::Key(4),
-                                   testing::Key(8), testing::Key(0x40), testing::Key(0x20)));
+                                   testing::Key(8), testing::Key(0x40), testing::Key(0x4000), testing::Key(0x20)));
   BodyOf(kChunkStock, first) = BodyOf(kChunkStock, second);  // it names its temporary file
   EXPECT_TRUE(first == second);
 }

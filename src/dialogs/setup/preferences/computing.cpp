@@ -76,7 +76,7 @@ class MachiningDlg : public CDialog<OperationPage> {
 
   void OnOK() override {
     mopedit_SetProgrammedPoint(point, Doc());
-    Doc().settings.outputLinearizedArcs = linear ^ kAllCurved;
+    mopedit_SetKeptArcs(linear ^ kAllCurved, Doc());
   }
 
   ProgrammedPoint point = Doc().settings.programmedPoint;
