@@ -43,13 +43,19 @@ double ZTranslationPercent() {
 
 std::string Line(std::string text) { return text.append(kLineEnd); }
 
-std::string MachineLines(const MachineRecord &machine) {
+// Its centre counts from the zero of the toolpath, as all positions do.
+ClsRotaryLine PrimaryLine(const MachineRecord &machine, const ClsToolpath &toolpath) {
+  return {ToLocal(toolpath.msys, machine.primaryCentre), machine.primaryAxis};
+}
+
+std::string MachineLines(const MachineRecord &machine, const ClsToolpath &toolpath) {
   const auto rotary = [](const Vec3 &centre, const Vec3 &axis) {
     return Line(cls_AptPoints("ROTCTR", {centre})) + Line(cls_AptPoints("ROTAXS", {axis}));
   };
   std::string lines = Line(text_Format("MACHINE/%d", static_cast<int>(machine.kind))) +
                       Line(cls_AptPoints("TLCHPT", {machine.toolChangePoint}));
-  if (machine.kind == MachineKind::FourAxis) lines += rotary(machine.primaryCentre, machine.primaryAxis);
+  const ClsRotaryLine primary = PrimaryLine(machine, toolpath);
+  if (machine.kind == MachineKind::FourAxis) lines += rotary(primary.centre, primary.direction);
   if (machine.kind == MachineKind::FiveAxis) lines += rotary(machine.secondaryCentre, machine.secondaryAxis);
   return lines;
 }
@@ -122,8 +128,6 @@ void TurnToFrame(const MopRecord &operation, MachineRecord &machine, AptSettings
   }
 }
 
-ClsRotaryLine PrimaryLine(const MachineRecord &machine) { return {machine.primaryCentre, machine.primaryAxis}; }
-
 }  // namespace
 
 bool cls_HasLeftHandTool(const MopRecord &operation) {
@@ -147,7 +151,7 @@ Status cls_WriteAptOperation(bool toolChanged, bool metric, unsigned optionBits,
                        .helixRecords = (optionBits & kAptHelixRecords) != 0,
                        .spiralRecords = (optionBits & kAptSpiralRecords) != 0,
                        .toolChanged = toolChanged,
-                       .linesAfterMode = MachineLines(machine),
+                       .linesAfterMode = MachineLines(machine, *toolpath),
                        .linesAfterToolChange = Line("COOLNT/" + CoolantWord(operation.tool))};
   file.WriteLine(cls_AptFrame(toolpath->msys));
   if (!IsWorldFrame(toolpath->msys)) TurnToFrame(operation, machine, settings, file);
@@ -167,12 +171,13 @@ Status cls_WriteMachineOperation(bool toolChange, const MopRecord &operation, do
   if (toolChange && operation.tool) file.WriteLine(text_Format("J%d;", Tool_Record(*operation.tool).toolNumber));
 
   DesktopMillSettings settings{.stepsPerUnit = stepsPerUnit, .feeds = FeedsOf(operation)};
-  if (machine) settings.fourthAxis = PrimaryLine(*machine);
+  if (machine) settings.fourthAxis = PrimaryLine(*machine, *operation.toolpath);
   return cls_WriteMillRecords(settings, *operation.toolpath, state, file);
 }
 
 std::optional<ClsRotaryLine> cls_LevelAxis(const MopRecord &operation, const MachineRecord &machine) {
-  return mop_IsFourthAxis(operation) ? std::optional(PrimaryLine(machine)) : std::nullopt;
+  if (!mop_IsFourthAxis(operation) || !operation.toolpath) return std::nullopt;
+  return PrimaryLine(machine, *operation.toolpath);
 }
 
 bool cls_SlowsZTranslations() {

@@ -11,7 +11,8 @@ bool TurnsAboutX(const MachineRecord &machine) { return machine.primaryAxis.x ==
 RotaryJob RotaryJobOf(const Job &job) {
   const MachineRecord &machine = job.workpiece.machine;
   const Vec3 direction = TurnsAboutX(machine) ? kAxisX : kAxisY;
-  const RotaryAxis axis{machine.primaryCentre - direction * Dot(machine.primaryCentre, direction), direction};
+  const Vec3 centre = ToLocal(job.workpiece.frame, machine.primaryCentre);
+  const RotaryAxis axis{centre - direction * Dot(centre, direction), direction};
   return {axis, job.Boxes(), job.Cut(), job.EntryExit(), job.Clearance()};
 }
 
