@@ -291,6 +291,59 @@ TEST_F(Operations, GenerateAllGoesOnAfterAFailureAndTheBatchDoesNot) {
   EXPECT_THAT(user.messages, testing::Each(HasSubstr("No active tool!")));
 }
 
+TEST_F(Operations, GenerateAllAndASimulationKeepWhatIsChosenForTheNextOne) {
+  part.simulation.SetStock(nullptr);
+  for (const MopType type : {Pocketing, Drilling, SetMcs}) ASSERT_OK(shop.Define(type, SheetOutcome::Save));
+  shop.Prepare(Between2Curves);
+  MachiningDefaults &next = part.GetDefaults();
+  next.feeds.cutFeed = next.clearance.clearanceZ = 77;
+  const auto chosen = [&] {
+    return std::tuple(part.currentTool, next.feeds.cutFeed, next.clearance.clearanceZ,
+                      part.GetSelectedRegions().traces);
+  };
+  const auto before = chosen();
+  ASSERT_EQ(Current().type, SetMcs);
+  EXPECT_OK(mopMan.GenerateAll().status);
+  for (const Owned<MopRecord> &op : part.GetOperationRing()) EXPECT_EQ(mop_GetOutdatedParts(*op), 0) << op->name;
+  EXPECT_EQ(chosen(), before);
+  mopMan.SimulateOperations(mop_SelectAll(part.GetOperationRing()));
+  EXPECT_EQ(chosen(), before);
+}
+
+TEST_F(Operations, RotateTableAsksForItsAxisInTheSheetAlone) {
+  part.machine.primaryCentre = {0, 5, 5};
+  const auto define = [&] { return mopMan.DefineOperation(RotateTable, Sheet(SheetOutcome::Generate)); };
+  EXPECT_EQ(define(), Status::BadArgument);
+  EXPECT_THAT(user.TakeMessages(), HasSubstr("Rotary axis center is not on X Axis!"));
+  user.answers = {Answer::Yes, Answer::No};
+  EXPECT_EQ(define(), Status::BadArgument);
+  EXPECT_THAT(user.TakeMessages(), HasSubstr("not aligned with the center of the part"));
+  user.answers = {Answer::Yes, Answer::Yes};
+  ASSERT_OK(define());
+  user.TakeMessages();
+  ASSERT_OK(mopMan.RecomputeAll().status);
+  EXPECT_EQ(user.TakeMessages(), "");
+  EXPECT_EQ(part.machine.kind, MachineKind::ThreeAxis);
+
+  const MachineRecord before = part.machine;
+  part.machine.toolChangePoint.z = 100;
+  rotary_FollowMachine(before, part);
+  EXPECT_NE(mop_GetOutdatedParts(Current()), 0);
+}
+
+TEST_F(Operations, ToolpathsWithArcsGoOutOfDateWhenTheseBecomeLines) {
+  mopedit_SetKeptArcs(kKeepArcs, part);
+  ASSERT_OK(shop.Define(Profiling));
+  MopRecord &curved = Current();
+  ASSERT_OK(shop.Define(Drilling));
+  mopedit_SetKeptArcs(0, part);
+  EXPECT_NE(mop_GetOutdatedParts(curved), 0);
+  EXPECT_EQ(mop_GetOutdatedParts(Current()), 0);
+  ASSERT_OK(mopMan.RegenerateOperation(curved));
+  mopedit_SetKeptArcs(kKeepArcs, part);
+  EXPECT_EQ(mop_GetOutdatedParts(curved), 0);
+}
+
 TEST_F(Operations, ReMachiningAsksForALargerReferenceTool) {
   shop.Prepare(ReMachining);
   EXPECT_EQ(mopMan.DefineOperation(ReMachining, Sheet(SheetOutcome::Generate)), Status::NoToolpath);

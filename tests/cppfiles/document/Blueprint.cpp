@@ -56,8 +56,8 @@ void EnterHeights(const Task &task, MopBlocks &blocks) {
   if (!blocks.strategy) return;
   MopCutParams &cut = blocks.strategy->cut;
   if (task.type == MopType::FourthAxisFinishing) {
-    cut.roughDepth = task.heights.top.value_or(DBL_MAX);
-    cut.finishDepth = task.heights.bottom.value_or(-DBL_MAX);
+    cut.highLimit() = task.heights.top.value_or(DBL_MAX);
+    cut.lowLimit() = task.heights.bottom.value_or(-DBL_MAX);
     return;
   }
   cut.useGivenZ = task.heights.top.has_value();

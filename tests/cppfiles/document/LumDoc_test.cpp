@@ -2,6 +2,8 @@
 
 #include <filesystem>
 
+#include "CmdTargets/operations/OperationEdits.h"
+#include "CmdTargets/operations/RotarySetup.h"
 #include "CmdTargets/part/SamplePart.h"
 #include "Simulation/CutSim.h"
 #include "cfiles/mesh/shapes.h"
@@ -51,6 +53,87 @@ TEST_F(Document, AsksBeforeChangesAreLost) {
   doc.New();
   EXPECT_FALSE(doc.IsModified() || doc.GetStock() || doc.GetObjectCount() || doc.currentTool || !doc.tools.empty());
   EXPECT_EQ(std::tuple(doc.GetTitle(), doc.layerMan.GetCount(), doc.csysMan.GetCount()), std::tuple("Untitled", 1, 2));
+}
+
+TEST_F(Document, OnlyWhatWasSetUpWithoutAPartOutlivesIt) {
+  const std::string stl = WriteTempFile("box.stl", BinaryStlOf(BoxSoup({{}, {9, 8, 7}})));
+  const auto setUp = [&](double place) {
+    MachiningDefaults &next = doc.GetDefaults();
+    next.clearance.clearanceMode = ClearanceMode::Absolute;
+    next.clearance.clearanceZ = next.feeds.cutFeed = place;
+    const MachineRecord before = doc.machine;
+    doc.machine.kind = MachineKind::FourAxis;
+    doc.machine.primaryCentre = doc.machine.toolChangePoint = {0, 0, place};
+    rotary_FollowMachine(before, doc);
+    doc.SetConstructionGrid({{0, 0, place}});
+    doc.setup.lastProgram = "last.nc";
+  };
+  // Clearance, feed, axis, place to change tools, plane.
+  const auto places = [&] {
+    const MachiningDefaults &next = doc.GetDefaults();
+    return std::vector{next.clearance.clearanceZ, next.feeds.cutFeed, doc.machine.primaryCentre.z,
+                       doc.machine.toolChangePoint.z, doc.GetConstructionPlane().origin.z};
+  };
+  const double usualFeed = doc.GetDefaults().feeds.cutFeed;
+  setUp(1);
+  ASSERT_OK(doc.OpenPath(stl));
+  EXPECT_EQ(places(), std::vector<double>({1, 1, 1, 1, 1}));
+  setUp(2);
+  ASSERT_OK(doc.OpenPath(stl, {.operations = false}));
+  EXPECT_EQ(places(), std::vector<double>({2, 2, 2, 2, 2}));
+  ASSERT_OK(doc.OpenPath(stl));
+  EXPECT_EQ(places(), std::vector<double>({1, 2, 1, 2, 1}));
+  EXPECT_EQ(doc.machine.kind, MachineKind::FourAxis);
+  EXPECT_EQ(doc.setup.lastProgram, "");
+  setUp(3);
+  doc.New();
+  EXPECT_EQ(places(), std::vector<double>({0, usualFeed, 0, 0, 0}));
+  EXPECT_EQ(doc.machine.kind, MachineKind::ThreeAxis);
+  EXPECT_EQ(doc.setup.lastProgram, "");
+}
+
+TEST_F(Document, AKnowledgeBaseBringsTheAxisThatIsNotSetUp) {
+  const std::string stl = WriteTempFile("box.stl", BinaryStlOf(BoxSoup({{}, {9, 8, 7}})));
+  const auto setAxis = [&](double height) {
+    const MachineRecord before = doc.machine;
+    doc.machine.kind = MachineKind::FourAxis;
+    doc.machine.primaryCentre.z = height;
+    rotary_FollowMachine(before, doc);
+  };
+  setAxis(5);
+  doc.machine.toolChangePoint = {0, 0, 50};
+  ASSERT_OK(doc.fileMan.SaveKnowledgeBase(TempPath("base.qkb")));
+  const auto load = [&] {
+    EXPECT_OK(doc.fileMan.LoadKnowledgeBase(TempPath("base.qkb")));
+    return std::pair(doc.machine.primaryCentre.z, doc.machine.toolChangePoint.z);
+  };
+  doc.New();
+  ASSERT_OK(doc.OpenPath(stl));
+  EXPECT_EQ(load(), std::pair(5.0, 50.0));
+  ASSERT_OK(doc.OpenPath(stl));  // the axis of the knowledge base does not belong to this part either
+  EXPECT_EQ(load(), std::pair(5.0, 50.0));
+  setAxis(3);
+  doc.machine.toolChangePoint.z = 30;
+  EXPECT_EQ(load(), std::pair(3.0, 30.0));
+  ASSERT_OK(doc.SaveTo(TempPath("part.qxp")));
+  doc.New();
+  ASSERT_OK(doc.OpenPath(TempPath("part.qxp")));
+  EXPECT_EQ(load(), std::pair(3.0, 30.0));
+}
+
+TEST_F(Document, ToolpathsForTheOtherPointAreOldAlsoInAFile) {
+  Shop shop(doc, doc.mopMan);
+  for (const MopType type : {ParallelFinishing, Pocketing}) ASSERT_OK(shop.Define(type));
+  ASSERT_OK(doc.SaveTo(TempPath("part.qxp")));
+  const auto outdated = [&] {
+    EXPECT_OK(doc.OpenPath(TempPath("part.qxp")));
+    std::vector<bool> old;
+    for (const Owned<MopRecord> &op : doc.GetOperationRing()) old.push_back(mop_GetOutdatedParts(*op) != 0);
+    return old;
+  };
+  EXPECT_EQ(outdated(), std::vector({false, false}));
+  mopedit_SetProgrammedPoint(ProgrammedPoint::ToolCentre, doc);
+  EXPECT_EQ(outdated(), std::vector({true, false}));  // a flat mill has one point
 }
 
 TEST_F(Document, NeverSavesUnaskedOverADamagedOrImportedFile) {

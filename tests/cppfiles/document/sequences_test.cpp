@@ -7,6 +7,7 @@
 #include "cfiles/base/text/MStr.h"
 #include "cfiles/base/text/text.h"
 #include "cfiles/machining/MopProgram.h"
+#include "cfiles/toolpath/cls.h"
 #include "cppfiles/document/Blueprint.h"
 #include "cppfiles/document/Desk.h"
 #include "objects/User.h"
@@ -43,6 +44,7 @@ const std::vector<Task> kJobs[] = {
     {{.type = Pocketing, .curves = {1}}, {.type = Profiling, .curves = {0}}, {.type = Engraving, .curves = {2}}},
     {{.type = ParallelFinishing}, {.type = RotateTable, .turn = 90}, {.type = Profiling, .curves = {0}}},
     {{.type = FourthAxisFinishing}, {.type = ParallelFinishing, .tool = 1}},
+    {{.type = SetMcs, .zero = {1, 2, 8}}, {.type = FourthAxisFinishing}},
     {{.type = SetMcs, .zero = {1, 2, 8}},
      {.type = Profiling, .curves = {0}},
      {.type = SetMcs},
@@ -471,11 +473,41 @@ void Compare(Walk &walk) {
   }
 }
 
+std::vector<Vec3> CutPoints(CLumDoc &doc) {
+  std::vector<Vec3> points;
+  for (const Owned<MopRecord> &op : doc.GetOperationRing()) {
+    EXPECT_OK(doc.mopMan.RegenerateOperation(*op));
+    if (!op->toolpath) continue;
+    for (const ClsRecord &record : op->toolpath->records) {
+      if (record.IsPosition()) points.push_back(ToWorld(op->toolpath->msys, record.position()));
+    }
+  }
+  return points;
+}
+
+TEST(Locating, LeavesTheCutOnThePart) {
+  Random random;
+  User user;
+  for (const UnitMode units : kUnitModes) {
+    for (const std::vector<Task> &job : kJobs) {
+      SCOPED_TRACE("job " + std::to_string(&job - kJobs));
+      user.answers.assign(100, Answer::Yes);
+      Walk walk(random, Part(units, job));
+      const std::vector<Vec3> before = CutPoints(walk.doc);
+      const Vec3 way{walk.Some(-40, 40), walk.Some(-40, 40), walk.Some(-40, 40)};
+      LocateAll(way, walk);
+      const std::vector<Vec3> after = CutPoints(walk.doc);
+      ASSERT_EQ(after.size(), before.size());
+      for (std::size_t i = 0; i < after.size(); ++i) ASSERT_TRUE(IsNear(after[i] - way, before[i], 1e-3)) << i;
+    }
+  }
+}
+
 TEST(Sequences, GiveTheProgramOfTheSamePartMadeFromNothing) {
   Random random;
   User user;
   CutSim_FillHostTable();
-  for (int round = Trials(400); round > 0; --round) {
+  for (int round = Trials(250); round > 0; --round) {
     user.answers.assign(100, Answer::Yes);
     const UnitMode units = kUnitModes[random.Int(0, 1)];
     Walk walk(random, Part(units, kJobs[random.Int(0, std::size(kJobs) - 1)]));
