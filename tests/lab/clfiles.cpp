@@ -161,7 +161,7 @@ Status WriteMillProgram(const ClsToolpath &toolpath, OutputFile &file) {
   }
   const MachineRecord machine{.kind = MachineKind::FourAxis, .primaryAxis = kAxisX};
   const double stepsPerUnit = mop_MachineStepsPerUnit(lab_IsMetric(toolpath));
-  return mop_WriteMachineProgram(file, stepsPerUnit, &machine, mop_SelectAll(operations));
+  return mop_WriteMachineProgram(file, stepsPerUnit, &machine, {}, mop_SelectAll(operations));
 }
 
 // Text has no markers; a feed tells its class where a FEDSET line declares it.

@@ -5,6 +5,7 @@
 
 #include "cfiles/base/text/text.h"
 #include "cfiles/base/util.h"
+#include "cfiles/machining/TableTurn.h"
 #include "cfiles/toolpath/clsquery.h"
 #include "cfiles/toolpath/files/clsapt.h"
 
@@ -50,11 +51,15 @@ Status mop_WriteAptProgram(OutputFile &file, const AptProgramOptions &options, M
   WriteAptOpening(options, *operations.front(), file);
   machine.current = {};
   Spindle spindle;
-  for (const MopRecord *op : operations) {
-    const bool toolChange = spindle.ChangesFor(*op) || IsReadFromText(*op);
-    if (IsReadFromText(*op)) spindle = {};
-    QX_TRY(cls_WriteAptOperation(toolChange, options.metric, options.optionBits, machine, options.withToolComment, *op,
-                                 file));
+  const std::vector<MopRecord *> program(operations.begin(), operations.end());
+  for (std::size_t i = 0; i < program.size(); ++i) {
+    const MopRecord &op = *program[i];
+    const bool toolChange = spindle.ChangesFor(op) || IsReadFromText(op);
+    if (IsReadFromText(op)) spindle = {};
+    const std::optional<ClsRecord> rise =
+        turn_RiseAfter(op, std::span(program).subspan(i + 1), options.workpiece, machine);
+    QX_TRY(cls_WriteAptOperation({toolChange, options.metric, options.optionBits, options.withToolComment, rise}, op,
+                                 machine, file));
   }
   file.WriteLine("FINI");
   return file.status();
@@ -68,15 +73,19 @@ double mop_MachineStepsPerUnit(bool metric) {
 }
 
 Status mop_WriteMachineProgram(OutputFile &file, double stepsPerUnit, const MachineRecord *machine,
-                               const OperationSelection &operations) {
+                               const BoundingBox &workpiece, const OperationSelection &operations) {
   if (operations.empty()) return Status::Ok;
   for (const char *command : {"H;", "!MC1;", "^PA;", "!ZM0;"}) file.WriteLine(command);
-  const bool several = ring_Count(operations) > 1;  // a single operation takes the tool that is in the mill
+  const std::vector<MopRecord *> program(operations.begin(), operations.end());
+  const bool several = program.size() > 1;  // a single operation takes the tool that is in the mill
   Spindle spindle;
   DesktopMillState state;
-  for (const MopRecord *op : operations) {
-    const bool toolChange = spindle.ChangesFor(*op) && several && op->tool;
-    QX_TRY(cls_WriteMachineOperation(toolChange, *op, stepsPerUnit, state, machine, file));
+  for (std::size_t i = 0; i < program.size(); ++i) {
+    const MopRecord &op = *program[i];
+    const bool toolChange = spindle.ChangesFor(op) && several && op.tool;
+    std::optional<ClsRecord> rise;
+    if (machine) rise = turn_RiseAfter(op, std::span(program).subspan(i + 1), workpiece, *machine);
+    QX_TRY(cls_WriteMachineOperation(toolChange, op, rise, stepsPerUnit, state, machine, file));
   }
   for (const char *command : {"!MC0;", "H"}) file.WriteLine(command);
   return file.status();

@@ -14,6 +14,7 @@ struct AptProgramOptions {
   bool suppressSeqno = false;
   unsigned optionBits = 0;  // kAptHelixRecords, kAptSpiralRecords
   bool withToolComment = false;
+  BoundingBox workpiece;  // stock and part together, above which the tool rises before the table turns
 };
 
 // The machine's current angles start at 0.
@@ -23,6 +24,6 @@ Status mop_WriteAptProgram(OutputFile &file, const AptProgramOptions &options, M
 // The mill's steps to the part's unit: 100 to the millimetre, or as many as KESTRAN_OUTPUTSCALE says.
 double mop_MachineStepsPerUnit(bool metric);
 
-// Moves with a tool axis need the machine.
+// Moves with a tool axis, and turns of the table, need the machine. The workpiece is that of AptProgramOptions.
 Status mop_WriteMachineProgram(OutputFile &file, double stepsPerUnit, const MachineRecord *machine,
-                               const OperationSelection &operations);
+                               const BoundingBox &workpiece, const OperationSelection &operations);

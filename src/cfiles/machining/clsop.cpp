@@ -134,8 +134,8 @@ bool cls_HasLeftHandTool(const MopRecord &operation) {
   return operation.tool && Tool_Record(*operation.tool).direction == SpindleDirection::CounterClockwise;
 }
 
-Status cls_WriteAptOperation(bool toolChanged, bool metric, unsigned optionBits, MachineRecord &machine,
-                             bool writeToolComment, const MopRecord &operation, OutputFile &file) {
+Status cls_WriteAptOperation(const AptOperationOptions &options, const MopRecord &operation, MachineRecord &machine,
+                             OutputFile &file) {
   if (operation.type == MopType::SetMcs) return file.status();
   const ClsToolpath *toolpath = operation.toolpath.get();
   if (toolpath && !operation.feeds && cls_NeedsFeeds(*toolpath)) return Status::NullReference;
@@ -144,33 +144,35 @@ Status cls_WriteAptOperation(bool toolChanged, bool metric, unsigned optionBits,
   WriteComment(operation.comment, file);
   if (!toolpath) return file.status();
 
-  AptSettings settings{.metric = metric,
+  AptSettings settings{.metric = options.metric,
                        .feeds = FeedsOf(operation),
                        .leftHandTool = cls_HasLeftHandTool(operation),
                        .zTranslationPercent = ZTranslationPercent(),
-                       .helixRecords = (optionBits & kAptHelixRecords) != 0,
-                       .spiralRecords = (optionBits & kAptSpiralRecords) != 0,
-                       .toolChanged = toolChanged,
+                       .helixRecords = (options.optionBits & kAptHelixRecords) != 0,
+                       .spiralRecords = (options.optionBits & kAptSpiralRecords) != 0,
+                       .toolChanged = options.toolChanged,
                        .linesAfterMode = MachineLines(machine, *toolpath),
-                       .linesAfterToolChange = Line("COOLNT/" + CoolantWord(operation.tool))};
+                       .linesAfterToolChange = Line("COOLNT/" + CoolantWord(operation.tool)),
+                       .lastMove = options.lastMove};
   file.WriteLine(cls_AptFrame(toolpath->msys));
   if (!IsWorldFrame(toolpath->msys)) TurnToFrame(operation, machine, settings, file);
-  if (settings.feeds) WriteFeedSettings(*settings.feeds, metric, file);
-  if (writeToolComment && operation.tool) WriteToolComment(Tool_Record(*operation.tool), file);
+  if (settings.feeds) WriteFeedSettings(*settings.feeds, options.metric, file);
+  if (options.withToolComment && operation.tool) WriteToolComment(Tool_Record(*operation.tool), file);
   if (settings.feeds && cls_StartsWithoutSpeed(*toolpath)) {
-    file.WriteLine("FEDRAT/" + std::string(cls_FeedUnitWord(metric)) + "," + text_Fixed(settings.feeds->cut));
+    file.WriteLine("FEDRAT/" + std::string(cls_FeedUnitWord(options.metric)) + "," + text_Fixed(settings.feeds->cut));
   }
   return cls_WriteAptRecords(settings, *toolpath, file);
 }
 
-Status cls_WriteMachineOperation(bool toolChange, const MopRecord &operation, double stepsPerUnit,
-                                 DesktopMillState &state, const MachineRecord *machine, OutputFile &file) {
+Status cls_WriteMachineOperation(bool toolChange, const MopRecord &operation, const std::optional<ClsRecord> &lastMove,
+                                 double stepsPerUnit, DesktopMillState &state, const MachineRecord *machine,
+                                 OutputFile &file) {
   if (!operation.toolpath) return file.status();
   if (operation.feeds) QX_TRY(cls_WriteMillSpindle(operation.feeds->spindleSpeed, state, file));
   if (operation.type == MopType::RotateTable) return cls_WriteTableRotation(*operation.toolpath, stepsPerUnit, file);
   if (toolChange && operation.tool) file.WriteLine(text_Format("J%d;", Tool_Record(*operation.tool).toolNumber));
 
-  DesktopMillSettings settings{.stepsPerUnit = stepsPerUnit, .feeds = FeedsOf(operation)};
+  DesktopMillSettings settings{.stepsPerUnit = stepsPerUnit, .feeds = FeedsOf(operation), .lastMove = lastMove};
   if (machine) settings.fourthAxis = PrimaryLine(*machine, *operation.toolpath);
   return cls_WriteMillRecords(settings, *operation.toolpath, state, file);
 }

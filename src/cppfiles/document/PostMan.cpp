@@ -92,6 +92,13 @@ BoundingBox BoxOfProgram(const PartModel &part) {
   return stock_GetCurrentBox(*stock, box) == Status::Ok ? box : stock->box;
 }
 
+// As large as it has ever been.
+BoundingBox BoxOfWorkpiece(const PartModel &part) {
+  BoundingBox box = BoxOfProgram(part);
+  if (part.GetStock()) box = bbox_Union(box, part.GetStock()->box);
+  return part.GetObjectCount() > 0 ? bbox_Union(box, part.GetGeometryBoundingBox()) : box;
+}
+
 Status WriteWhole(const std::string &path, const std::function<Status(OutputFile &)> &write) {
   const CWaitCursorGuard wait;
   OutputFile file;
@@ -185,15 +192,17 @@ Status CPostMan::WriteCl(const std::string &path, const OperationSelection &oper
                                   .box = BoxOfProgram(doc),
                                   .metric = doc.IsMetric(),
                                   .optionBits = static_cast<unsigned>(doc.settings.outputLinearizedArcs),
-                                  .withToolComment = withToolComment};
+                                  .withToolComment = withToolComment,
+                                  .workpiece = BoxOfWorkpiece(doc)};
   return WriteWhole(path,
                     [&](OutputFile &file) { return mop_WriteAptProgram(file, options, doc.machine, operations); });
 }
 
 Status CPostMan::WriteDesktopMill(const std::string &path, const OperationSelection &operations) const {
   const double steps = mop_MachineStepsPerUnit(doc.IsMetric());
-  return WriteWhole(path,
-                    [&](OutputFile &file) { return mop_WriteMachineProgram(file, steps, &doc.machine, operations); });
+  return WriteWhole(path, [&](OutputFile &file) {
+    return mop_WriteMachineProgram(file, steps, &doc.machine, BoxOfWorkpiece(doc), operations);
+  });
 }
 
 Status CPostMan::RunDefinition(const OperationSelection &operations, const PostRequest &request) {

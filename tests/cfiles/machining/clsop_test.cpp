@@ -34,7 +34,9 @@ struct OperationText : testing::Test {
 
   std::string Apt(bool toolChanged = true, Status expected = Status::Ok) {
     OutputFile file;
-    EXPECT_EQ(cls_WriteAptOperation(toolChanged, true, 0, machine, toolChanged, operation, file), expected);
+    EXPECT_EQ(
+        cls_WriteAptOperation({.toolChanged = toolChanged, .withToolComment = toolChanged}, operation, machine, file),
+        expected);
     return Terse(file.Bytes());
   }
 };
@@ -115,7 +117,7 @@ TEST_F(OperationText, ForTheDesktopMill) {
   DesktopMillState state;
   operation.toolpath = ToolpathOf("CUT 1,2,3");
   for (const bool toolChange : {true, false}) {
-    ASSERT_OK(cls_WriteMachineOperation(toolChange, operation, 100, state, nullptr, file));
+    ASSERT_OK(cls_WriteMachineOperation(toolChange, operation, {}, 100, state, nullptr, file));
   }
   EXPECT_EQ(Terse(file.Bytes()), "!RC0; J3; V400;F400; Z100,200,300; Z100,200,300;");
 }

@@ -109,7 +109,7 @@ TEST(MopProgram, LoadsEveryToolThatCuts) {
   MachineRecord machine;
   OutputFile apt, mill;
   ASSERT_OK(mop_WriteAptProgram(apt, {}, machine, mop_SelectAll(ring)));
-  ASSERT_OK(mop_WriteMachineProgram(mill, 100, &machine, mop_SelectAll(ring)));
+  ASSERT_OK(mop_WriteMachineProgram(mill, 100, &machine, {}, mop_SelectAll(ring)));
   EXPECT_EQ(After("LOADTL/", apt.Bytes()), "121");
   EXPECT_EQ(After("J", mill.Bytes()), "121");
 }
@@ -149,7 +149,7 @@ TEST(MopProgram, FramesTheOperationsAndNoticesAFullDisk) {
     return mop_WriteAptProgram(file, {"Lid\nFINI", {{0, 0, -1.5}, {2, 3, 4}}}, machine, mop_SelectAll(setup));
   };
   const auto mill = [&](OutputFile &file) {
-    return mop_WriteMachineProgram(file, 100, nullptr, mop_SelectAll(cutting));
+    return mop_WriteMachineProgram(file, 100, nullptr, {}, mop_SelectAll(cutting));
   };
   const auto expectText = [](const auto &write, std::string_view text) {
     OutputFile file;

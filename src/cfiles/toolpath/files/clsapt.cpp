@@ -30,6 +30,11 @@ class RecordWriter {
     return allFinite ? file.status() : Status::NoValidData;
   }
 
+  Status WriteTransfer(const ClsRecord &place) {
+    WriteFeedOf(FeedClass::Transfer);
+    return Write(place);
+  }
+
  private:
   // The moves of a helix or spiral stand in the toolpath twice, as two records and as points: one form is written.
   enum class Block { None, AsRecords, AsPoints };
@@ -255,5 +260,5 @@ Status cls_WriteAptRecords(const AptSettings &settings, const ClsToolpath &toolp
   if (!settings.feeds && cls_NeedsFeeds(toolpath)) return Status::NullReference;
   RecordWriter writer(settings, toolpath, file);
   for (const ClsRecord &record : toolpath.records) QX_TRY(writer.Write(record));
-  return file.status();
+  return settings.lastMove ? writer.WriteTransfer(*settings.lastMove) : file.status();
 }

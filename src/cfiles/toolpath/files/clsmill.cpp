@@ -56,6 +56,11 @@ class RecordWriter {
     return numbers.Outcome(file);
   }
 
+  Status WriteTransfer(const ClsRecord &place) {
+    SetFeedOf(FeedClass::Transfer);
+    return Write(place);
+  }
+
  private:
   // The lines of a cycle have no semicolon.
   std::string_view Ending() const { return cycle ? "" : ";"; }
@@ -174,7 +179,7 @@ Status cls_WriteMillRecords(const DesktopMillSettings &settings, const ClsToolpa
                             OutputFile &file) {
   RecordWriter writer(settings, toolpath, state, file);
   for (const ClsRecord &record : toolpath.records) QX_TRY(writer.Write(record));
-  return file.status();
+  return settings.lastMove ? writer.WriteTransfer(*settings.lastMove) : file.status();
 }
 
 Status cls_WriteTableRotation(const ClsToolpath &toolpath, double stepsPerUnit, OutputFile &file) {

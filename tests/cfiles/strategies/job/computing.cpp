@@ -18,6 +18,8 @@ BoundingBox StockOrPart(const JobBoxes &boxes) {
   return bbox_IsValid(boxes.stock) ? boxes.stock : PartAndCurves(boxes);
 }
 
+BoundingBox WorkpieceBox(const JobBoxes &boxes) { return bbox_Union(boxes.stock, PartAndCurves(boxes)); }
+
 void NoteHeights(const JobBoxes &boxes, MopClearanceParams &clearance) {
   clearance.partTop = PartAndCurves(boxes).max.z;
   clearance.stockTop = StockOrPart(boxes).max.z;
@@ -91,7 +93,8 @@ Status WriteProgram(const MillJob &job, const std::string &path) {
   const AptProgramOptions options{.partName = "Job",
                                   .box = StockOrPart(job_BoxesOf(WorkpieceOf(job))),
                                   .metric = job.metric,
-                                  .optionBits = job.aptOptions};
+                                  .optionBits = job.aptOptions,
+                                  .workpiece = WorkpieceBox(job_BoxesOf(WorkpieceOf(job)))};
   MachineRecord machine = job.machine;
   OutputFile file;
   QX_TRY(file.Open(path));
