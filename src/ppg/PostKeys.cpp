@@ -168,6 +168,7 @@ constexpr PostKey kFeedrate[] = {
     QX_KEY(Real, FEEDRATE, ZScaleFactor, 1),
     QX_KEY(Text, FEEDRATE, UnitsPerRevolution, ""),
     QX_KEY(Text, FEEDRATE, UnitsPerMinute, ""),
+    QX_KEY(Text, FEEDRATE, InverseTime, ""),
 };
 
 constexpr PostKey kMiscellaneous[] = {

@@ -92,6 +92,7 @@ struct PostDefinition {
   int FEEDRATE_FeedNumOfDecimalPlaces = 0, FEEDRATE_FeedShowTrailingZeros = 0;
   double FEEDRATE_ZScaleFactor = 0;  // [ZFEEDRATE] over [FEEDRATE]
   std::string FEEDRATE_UnitsPerRevolution, FEEDRATE_UnitsPerMinute;
+  std::string FEEDRATE_InverseTime;  // empty: F is per minute in all moves
 
   PostLines TOOLCHANGE_FirstMacro, TOOLCHANGE_Macro;
   PostLines TOOLCHANGE_CutComLeft, TOOLCHANGE_CutComRight, TOOLCHANGE_CutComOff;

@@ -152,6 +152,22 @@ testing::AssertionResult CutsAsAsked(const Machinery &setup, const std::string &
   return testing::AssertionSuccess();
 }
 
+namespace {
+
+// Over the part, which turns about X: the way of the tip in a minute.
+double SpeedOverPart(const Motion &from, const Motion &to, const Vec3 &centre) {
+  constexpr int kSteps = 500;
+  const auto onPart = [&](double share) {
+    const double table = std::lerp(from.table, to.table, share);
+    return bs_RotateVector(Lerp(to.start, to.end, share) - centre, kAxisX, -table * kRadiansPerDegree);
+  };
+  double length = 0;
+  for (int i = 0; i < kSteps; ++i) length += Distance(onPart(1.0 * i / kSteps), onPart((i + 1.0) / kSteps));
+  return length * to.state.feed;
+}
+
+}  // namespace
+
 testing::AssertionResult TurnsAsAsked(const Machinery &setup, const std::string &cl, const Vec3 &centre) {
   const Posted posted = Post(*setup.definition, cl);
   const auto failure = [&](const std::string &what) { return testing::AssertionFailure() << posted.listing << what; };
@@ -168,7 +184,9 @@ testing::AssertionResult TurnsAsAsked(const Machinery &setup, const std::string 
       if (next->start != next->end) return failure(asked.source + " at " + next->source);  // not only the table moves
     }
     if (next == made.end()) return failure("not reached: " + asked.source);
-    if (next->state.feed != asked.state.feed || next->state.spindle != asked.state.spindle)
+    const double feed = next->inverseTime ? SpeedOverPart(*std::prev(next), *next, centre) : next->state.feed;
+    const double slack = next->inverseTime ? 0.01 * asked.state.feed : 0;
+    if (std::abs(feed - asked.state.feed) > slack || next->state.spindle != asked.state.spindle)
       return failure("feed or speed: " + next->source);
     ++next;
   }

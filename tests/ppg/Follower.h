@@ -29,5 +29,5 @@ struct OwnPost : Machinery {
 testing::AssertionResult CutsAsAsked(const Machinery &setup, const std::string &cl);
 
 // For a table about X: turned back by its angle, the tool has to be where the CL program has it, and to point as it
-// says.
+// says. In inverse time it has to go over the part at the feed.
 testing::AssertionResult TurnsAsAsked(const Machinery &setup, const std::string &cl, const Vec3 &centre);

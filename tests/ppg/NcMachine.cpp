@@ -5,6 +5,7 @@
 #include <map>
 #include <sstream>
 #include <stdexcept>
+#include <utility>
 
 namespace {
 
@@ -90,10 +91,17 @@ class Machine {
       special = code;
     else if (code == 90 || code == 91)
       incremental = code == 91;
+    else if (code == 93 || code == 94)
+      SetInverseTime(code == 93);
     else if (code >= 40 && code <= 42)
       compensating = code != 40;
     else
-      Check(code == 43 || code == 49 || code == 54 || code == 94 || code == 98, "an unknown G code");
+      Check(code == 43 || code == 49 || code == 54 || code == 98, "an unknown G code");
+  }
+
+  // A feed of one mode means nothing in the other.
+  void SetInverseTime(bool on) {
+    if (std::exchange(inverseTime, on) != on) feed = 0;
   }
 
   void MCode(int code) {
@@ -136,7 +144,9 @@ class Machine {
     Check(!home || !(Has('X') || Has('Y') || Has('A')), "down from the reference point at a slant");
     Check(lengthRegister == state.tool, "the length of another tool");
     Check(IsFinite(made.end), "an axis is not known");
-    Check(motion == 0 || feed > 0, "no feed");
+    Check(motion == 0 || (inverseTime ? Has('F') : feed > 0), "no feed");
+    Check(motion == 0 || !inverseTime || motion == 1, "a curve or a hole in inverse time");
+    made.inverseTime = inverseTime && motion == 1;
     made.table = table;
     made.state.feed = motion == 0 ? 0 : feed;
     made.state.spindle = speed * turning;
@@ -204,7 +214,7 @@ class Machine {
   MachineState state;
   double feed = 0, speed = 0, table = 0;
   int motion = kNoMotion, normal = -1, special = 0, turning = 0, nextTool = 0, lengthRegister = 0;
-  bool incremental = false, unitsRight = false, home = false, compensating = false, ended = false;
+  bool inverseTime = false, incremental = false, unitsRight = false, home = false, compensating = false, ended = false;
 };
 
 class ClProgram {

@@ -29,8 +29,9 @@ struct Motion {
   int cycle = 0;  // the G code
   double feedFrom = 0, bottom = 0, q = 0, dwell = 0;
 
-  double table = 0;  // degrees; for the machine
-  Vec3 toolAxis;     // for the CL program; zero when it gives none
+  double table = 0;          // degrees; for the machine
+  bool inverseTime = false;  // the feed is then how often the move fits into a minute
+  Vec3 toolAxis;             // for the CL program; zero when it gives none
 
   Vec3 PointAt(double angle) const;
 };

@@ -15,7 +15,8 @@ struct Case {
   std::vector<std::string> remarks;
 
   explicit Case(std::string_view paragraph) {
-    for (const char *macro : {"STARTUP_ProgramCode", "END_ProgramCode", "TOOLCHANGE_FirstMacro", "TOOLCHANGE_Macro"}) {
+    for (const char *macro : {"STARTUP_ProgramCode", "END_ProgramCode", "TOOLCHANGE_FirstMacro", "TOOLCHANGE_Macro",
+                              "FEEDRATE_InverseTime"}) {
       ChangeDefinition(*definition, macro);
     }
     for (const std::string &line : Split(paragraph, "\n")) {

@@ -70,6 +70,7 @@ PostTies CPPFeedRate::DefinitionTies() {
           {addAfterMotionCode, &Post::FEEDRATE_OutputPlace},
           {perMinuteCode, &Post::FEEDRATE_UnitsPerMinute},
           {perRevolutionCode, &Post::FEEDRATE_UnitsPerRevolution},
+          {inverseTimeCode, &Post::FEEDRATE_InverseTime},
           {highValue, &Post::FEEDRATE_HighValue},
           {lowValue, &Post::FEEDRATE_LowValue},
           {scaleFactor, &Post::FEEDRATE_ScaleFactor},
@@ -89,7 +90,8 @@ Dialog CPPFeedRate::Describe() {
       BlockRows(tr("Block Format"), {1140, 1141, 1102}, blockFormat, sampleOutput, 1, [this] { SetDefaultBlock(); }));
   const Group modes{tr("Feed Rate Modes "),
                     {{Label(tr("Units/Min Code:")), Code(1216, perMinuteCode), Label(tr("Units/Rev Code:")),
-                      Code(1217, perRevolutionCode)}}};
+                      Code(1217, perRevolutionCode)},
+                     {Label(tr("Inverse Time Code:")), Code(1218, inverseTimeCode)}}};
   const Group feed =
       WithRows(ValueGroup(tr("Feed Rate Value"), {.leastHigh = 0,
                                                   .mostHigh = 1000000,

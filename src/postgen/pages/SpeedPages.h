@@ -40,7 +40,7 @@ class CPPFeedRate : public SpeedPage {
  public:
   explicit CPPFeedRate(CPPGPropertySheet &editor) : SpeedPage(tr("Feed Rate"), 110, editor) {}
 
-  std::string feedRateCode, perMinuteCode, perRevolutionCode;
+  std::string feedRateCode, perMinuteCode, perRevolutionCode, inverseTimeCode;
   int addAfterMotionCode = 0;
   double zScaleFactor = 0, angularScaleFactor = 0;
   int angularDecimalPlaces = 0, angularShowTrailingZeros = 0;

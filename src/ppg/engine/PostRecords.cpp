@@ -7,6 +7,7 @@
 #include "ppg/engine/PostBlock.h"
 #include "ppg/engine/PostCycle.h"
 #include "ppg/engine/PostFeed.h"
+#include "ppg/engine/PostInverseTime.h"
 #include "ppg/engine/PostLinearize.h"
 #include "ppg/engine/PostRotary.h"
 #include "ppg/engine/PostThread.h"
@@ -83,11 +84,17 @@ class RecordLoop {
   void Run() {
     while (const Owned<PostClRecord> record = bslist_PopHead(program.records)) {
       if (run.listing) List(*record);
+      if (!GoesOnInInverseTime(record->kind)) post_EndInverseTime(run);
       Translate(*record);
     }
+    post_EndInverseTime(run);
   }
 
  private:
+  static bool GoesOnInInverseTime(Kind kind) {
+    return kind == Kind::GotoAxis || kind == Kind::Fedrat || kind == Kind::Rapid || kind == Kind::Paint;
+  }
+
   void List(const PostClRecord &record) {
     run.ListRecordNumber();
     IsPrescanned(record) ? postcl_ListEmpty(*run.listing) : postcl_ListRecord(record, run.listing);
@@ -119,7 +126,7 @@ class RecordLoop {
   }
 
   void Feedrate(const PostClFeedrate &feedrate) {
-    if (post_SetFeedrate(run, feedrate)) post_WriteFeedrateBlock(run);
+    if (post_SetFeedrate(run, feedrate) && !run.inverseTime) post_WriteFeedrateBlock(run);
   }
 
   void Keyword(const PostClKeyword &word) {
@@ -184,7 +191,8 @@ class RecordLoop {
     RefuseCurve();
     const PostToolAxisMove move = post_SetToolAxisTarget(run, target, program, BeginMove());
     if (std::exchange(run.tiltIsOver, false) && post_IsTilted(run)) run.CountError();  // about another axis
-    Move(move.changedAxes, [&] { post_WriteToolAxisBlock(run, move, program.rotaryAxis); });
+    Move(move.changedAxes,
+         [&] { post_WriteTimedMove(run, move, [&] { post_WriteToolAxisBlock(run, move, program.rotaryAxis); }); });
   }
 
   void Goto5Ax(const PostClGoto5Ax &target) {

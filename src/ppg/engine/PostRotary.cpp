@@ -136,6 +136,15 @@ double TableAngle(const PostRun &run, const Vec3 &toolAxis, const Vec3 &rotaryAx
   return RunningAngle(before, previous, toolAxis, rotaryAxis);
 }
 
+// Along the move the tip's distance from the axis changes evenly, as the machine's coordinates and the angle do.
+double TravelOverPart(const Vec3 &from, const Vec3 &to, double axisHeight, double turn) {
+  const double straight = Distance(from, to);
+  const auto speedAt = [&](double share) {
+    return std::hypot(straight, turn * (std::lerp(from.z, to.z, share) - axisHeight));
+  };
+  return (speedAt(0) + 4 * speedAt(0.5) + speedAt(1)) / 6;
+}
+
 // The coordinate that stays over the rotary axis.
 int AcrossAxis(const Vec3 &rotaryAxis) { return bs_IsEqualTol(rotaryAxis.x, 1, kPointTolerance) ? 1 : 0; }
 
@@ -277,6 +286,8 @@ PostToolAxisMove post_SetToolAxisTarget(PostRun &run, const PostClGotoAxis &move
   const PostDefinition &d = run.definition;
   const Vec3 point = post_ProjectToRotaryAxis(move.point, program.rotaryCentre, program.rotaryAxis);
   const int linear = post_SetLinearTarget(run, point, 1, axes), across = AcrossAxis(program.rotaryAxis);
+  const Vec3 previous{run.Real(PrevI), run.Real(PrevJ), run.Real(PrevK)};
+  const double turn = std::atan2(Length(Cross(previous, move.axis)), Dot(previous, move.axis));
   const double angle = TableAngle(run, move.axis, program.rotaryAxis) * d.GENERALMOTION_ScaleFactor;
   if (program.rotaryAxis != kAxisZ && !run.anglesBeforeToolAxes.contains(run.Text(RotationAxis))) {
     const double before = TakeAngleBefore(run, kPrimary);
@@ -286,7 +297,8 @@ PostToolAxisMove post_SetToolAxisTarget(PostRun &run, const PostClGotoAxis &move
   for (int i = 0; i < 3; ++i) Tab_FormatAngle(run[kPrevAxisSlots[i]], move.axis[i], PpgTabUtil_MotionFormat(d));
   const bool turns = ArriveWithMove(run, kPrimary);
   const bool wasElsewhere = run.Differ(run.from.absolute[across], run.to.absolute[across]);
-  return {linear + turns, !turns, wasElsewhere || run.IsChanged(ToolNum)};
+  return {linear + turns, !turns, wasElsewhere || run.IsChanged(ToolNum),
+          TravelOverPart(run.from.cl, run.to.cl, program.rotaryCentre.z, turn)};
 }
 
 bool post_IsTilted(const PostRun &run) {

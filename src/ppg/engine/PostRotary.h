@@ -36,6 +36,7 @@ struct PostToolAxisMove {
   int changedAxes = 0;  // the rotary one included
   bool angleUnchanged = true;
   bool besideAxis = false;  // the tool has yet to come over the rotary axis
+  double travel = 0;        // how far the tip goes over the part, in the unit of the CL program
 };
 PostToolAxisMove post_SetToolAxisTarget(PostRun &run, const PostClGotoAxis &move, const PostClProgram &program,
                                         PostAxes axes);

@@ -80,6 +80,7 @@ struct PostRun {
   PostPlace from, to;            // of the last move
   bool allAxesDue = false;       // a cycle has left the tool somewhere else
   bool absoluteStretch = false;  // see PostAbsolute.h
+  bool inverseTime = false;      // see PostInverseTime.h
   bool tracksPolar = false;      // only where a macro asks for it: it costs as much as the rest of a move
   bool commentIsMacro = false;
   std::map<std::string, double> rotaryAngles;          // where each rotary axis stands, by its letter
