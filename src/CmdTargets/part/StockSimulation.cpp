@@ -10,6 +10,7 @@
 #include "cfiles/base/files/tempdir.h"
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/base/text/text.h"
+#include "cfiles/toolpath/cls.h"
 
 namespace {
 
@@ -25,6 +26,11 @@ Status SaveState(StockRecord &stock, StockStateFile &state) {
   std::string path;
   if (!stock_StateFileExists(state)) QX_TRY(MakeStockFileName(path));
   return CutSim_SaveState(stock, path, state);
+}
+
+bool HasClashed(const ClsToolpath &toolpath) {
+  return std::any_of(toolpath.records.begin(), toolpath.records.end(),
+                     [](const ClsRecord &record) { return (record.flags & (kClsClash20 | kClsClash40)) != 0; });
 }
 
 class [[nodiscard]] Raised {
@@ -172,10 +178,25 @@ void StockSimulation::Simulate(SimulateUntil until) {
     const OperationSelection selection = part.GetSelectedOrAllOperations();
     run.emplace().operations.assign(selection.begin(), selection.end());
   }
-  const bool paused = Continue(until, Repaint::Yes) == Status::Aborted && run->stepper && !run->ended;
+  const Status status = Continue(until, Repaint::Yes);
+  const bool paused = status == Status::Aborted && run->stepper && !run->ended;
   if (!paused) ResetSimulation();
   part.UpdateAllViews(HintRepaint);
   part.UpdateAllViews(HintSimulationState);
+  if (status == Status::Ok) TellClashes();
+}
+
+void StockSimulation::TellClashes() const {
+  std::string names;
+  int count = 0;
+  for (const Owned<MopRecord> &op : part.GetOperationRing()) {
+    if (mop_HasClashed(*op)) names += (count++ > 0 ? ", " : "") + text_Cp1252ToUtf8(op->name);
+  }
+  if (count == 0) return;
+  appsup_ShowMessage({0,
+                      "Operations that have clashed with the stock: %1 (%2).  The Stock tab marks them; a click on one "
+                      "shows where.",
+                      {std::to_string(count), names}});
 }
 
 void StockSimulation::Rewind() {
@@ -228,7 +249,6 @@ Status StockSimulation::ContinueOperation(SimulateUntil until, Repaint repaint) 
   return Status::Ok;
 }
 
-// A new model is uncut, so the run begins again.
 Status StockSimulation::AgreeOnModel() {
   const MopRecord &op = *run->operations[run->next];
   const bool isVoxel = kind == CutSimKind::Kit && part.settings.simulationModule == SimulationModule::Voxel;
@@ -240,10 +260,20 @@ Status StockSimulation::AgreeOnModel() {
        "reload the stock model and rerun all previous simulations.  Do you want to change?"});
   if (!agreed) return Status::Aborted;
   part.settings.simulationModule = SimulationModule::Polygonal;
+  BeginAgain();
+  return stock->simulationModel ? Status::Ok : Status::Aborted;
+}
+
+// A new model is uncut, so whatever was cut into the old one is cut again, also by earlier runs.
+void StockSimulation::BeginAgain() {
+  std::vector<MopRecord *> operations;
+  for (const Owned<MopRecord> &op : part.GetOperationRing()) {
+    if (mop_HasStockState(*op) || std::ranges::count(run->operations, op.get()) > 0) operations.push_back(op.get());
+  }
   RebuildStockModel();
+  run->operations = std::move(operations);
   run->next = 0;
   run->ended = false;
-  return stock->simulationModel ? Status::Ok : Status::Aborted;
 }
 
 Status StockSimulation::EnterOperation(MopRecord &op, SimOutcome &outcome) {
@@ -261,6 +291,7 @@ void StockSimulation::LeaveOperation(MopRecord &op, SimOutcome outcome) {
   run->stepper.reset();
   ++run->next;
   if (outcome == SimOutcome::Finished) {
+    op.stockState->clashed = HasClashed(*op.toolpath);
     const Status saved = SaveState(*stock, *op.stockState);
     Report(saved);
     if (saved == Status::Ok) return;

@@ -58,6 +58,8 @@ class StockSimulation {
   Status SimulateOperation(MopRecord &op, Repaint repaint = Repaint::Yes);
   // Every operation up to `last` anew, because a state is right only when all before it are.
   Status SimulateUpTo(MopRecord &last, Repaint repaint = Repaint::Yes);
+  // After a run: tells the user which operations have clashed, for the next ones may have cut their marks away.
+  void TellClashes() const;
 
   // By hand, over the selected operations or else all. A cancel pauses it, and the next call goes on from there.
 
@@ -85,6 +87,7 @@ class StockSimulation {
   Status ContinueOperation(SimulateUntil until, Repaint repaint);
   Status EnterOperation(MopRecord &op, SimOutcome &outcome);
   Status AgreeOnModel();
+  void BeginAgain();
   void LeaveOperation(MopRecord &op, SimOutcome outcome);
   int Quality() const;
 

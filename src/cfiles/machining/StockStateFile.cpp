@@ -13,6 +13,6 @@ bool stock_StateFileExists(const StockStateFile &state) { return state.valid && 
 
 void stock_ClearStateFile(StockStateFile &state) {
   util_RemoveFile(state.path);
-  state.valid = false;
+  state.valid = state.clashed = false;
   state.id = 0;
 }

@@ -17,6 +17,7 @@ struct StockStateFile {
   bool valid = false;  // a state was saved
   ObjectId id = 0;     // when
   std::string path;
+  bool clashed = false;  // on the way there: the next operation may cut the marks away
 };
 
 Owned<StockStateFile> StockStateFile_Create();

@@ -226,6 +226,8 @@ bool mop_IsStockStateStale(const MopRecord &op) {
   return !mop_HasStockState(op) || !op.toolpath || op.stockState->id < std::max(op.id, op.toolpath->id);
 }
 
+bool mop_HasClashed(const MopRecord &op) { return op.stockState->clashed && !mop_IsStockStateStale(op); }
+
 Status mop_GetSetupFrame(const MachineRecord &machine, const MopRecord &op, CoordFrame &frame) {
   if (op.type == MopType::SetMcs && op.mcsFrame) {
     frame = *op.mcsFrame;

@@ -128,6 +128,8 @@ ObjectId mop_GetMaxId(const OperationRing &ring);
 bool mop_HasStockState(const MopRecord &op);
 // Also when there is none, or no toolpath.
 bool mop_IsStockStateStale(const MopRecord &op);
+// In that simulation; false when it is stale.
+bool mop_HasClashed(const MopRecord &op);
 
 // The frame that a set-up operation leaves for those after it; BadArgument for any other.
 Status mop_GetSetupFrame(const MachineRecord &machine, const MopRecord &op, CoordFrame &frame);

@@ -31,9 +31,11 @@ Action Until(SimulateUntil end) {
 void OnSimulateToEnd() { Doc().mopMan.SimulateOperations(Doc().GetSelectedOrAllOperations()); }
 
 void OnSimulateUntil() {
-  Reported(Doc().simulation.SimulateUpTo(*Doc().GetCurrentOperation()));
+  const Status status = Doc().simulation.SimulateUpTo(*Doc().GetCurrentOperation());
+  Reported(status);
   Doc().UpdateAllViews(HintRepaint);
   Doc().UpdateAllViews(HintSimulationState);
+  if (status == Status::Ok) Doc().simulation.TellClashes();
 }
 
 void OnPause() {

@@ -10,6 +10,7 @@ namespace {
 bool IsSetup(const MopRecord &op) { return mop_GetCategory(op) == MopCategory::Setup; }
 
 IconMark MarkOfStockState(const MopRecord &op) {
+  if (mop_HasClashed(op)) return IconMark::Clashed;
   if (!mop_IsStockStateStale(op)) return IconMark::Done;
   return mop_HasStockState(op) ? IconMark::Outdated : IconMark::None;
 }

@@ -25,6 +25,7 @@ QVariant MeaningOf(IconMark mark) {
   switch (mark) {
     case IconMark::Outdated: return QObject::tr("Out of date");
     case IconMark::Done: return QObject::tr("Simulated");
+    case IconMark::Clashed: return QObject::tr("Simulated, with clashes");
     default: return {};
   }
 }

@@ -19,13 +19,23 @@ std::vector<IconText> AllIcons() {
   return all;
 }
 
+std::string_view StrokesOf(IconMark mark) {
+  switch (mark) {
+    case IconMark::None: return "";
+    case IconMark::Outdated: return "@outdated";
+    case IconMark::Done: return "@done";
+    case IconMark::Clashed: return "@clashed";
+  }
+  return "";
+}
+
 QIcon MakeIcon(int id, IconMark mark) {
   static const std::vector<IconText> all = AllIcons();
   const auto found = std::ranges::find(all, kTwins.contains(id) ? kTwins.at(id) : id, &IconText::id);
   if (found == all.end()) return {};
   return IconOf([strokes = found->strokes, mark](QPainter &painter) {
     DrawStrokes(strokes, painter);
-    if (mark != IconMark::None) DrawStrokes(mark == IconMark::Outdated ? "@outdated" : "@done", painter);
+    if (mark != IconMark::None) DrawStrokes(StrokesOf(mark), painter);
   });
 }
 

@@ -5,6 +5,7 @@ namespace {
 
 constexpr Motif kTable[] = {
     {"outdated", "halo O16.5 16.5 6.6; red O16.5 16.5 5.5; chalk M16.5 13 16.5 17 M16.5 20 16.5 20.2"},
+    {"clashed", "halo O16.5 16.5 6.6; red O16.5 16.5 5.5; chalk M14 14 19 19 M19 14 14 19"},
     {"done", "halo O16.5 16.5 6.6; green O16.5 16.5 5.5; chalk M13.6 16.7 15.7 19 19.4 14.2"},
     {"plus", "halo O18 18 5.5; green O18 18 4.5; chalk M18 15.5 18 20.5 M15.5 18 20.5 18"},
     {"minus", "halo O18 18 5.5; red O18 18 4.5; chalk M15.5 18 20.5 18"},
