@@ -111,11 +111,20 @@ void FollowPart(const CoordFrame &frame, const PartModel &part, MopCutParams &cu
   if (!cut.useBottomZ) cut.bottomZ = box.min.z;
 }
 
+// Who has asked for arcs in a plane gets them, whatever the preference says.
+bool IsInFittedPlane(const ClsCircle &circle, std::int32_t planes) {
+  const auto isAlong = [&](const Vec3 &normal) { return Length(Cross(circle.axis, normal)) <= kPointTolerance; };
+  return ((planes & kFitArcsInXY) && isAlong(kAxisZ)) || ((planes & kFitArcsInXZ) && isAlong(kAxisY)) ||
+         ((planes & kFitArcsInYZ) && isAlong(kAxisX));
+}
+
 // Once for each toolpath that was computed.
 Status FinishToolpath(const Settings &settings, MopRecord &op) {
   const MopCutParams &cut = op.strategy->cut;
   if (!(settings.outputLinearizedArcs & kKeepArcs)) {
-    QX_TRY(cls_StrokeCircles(cut.intol > kZeroTolerance ? cut.intol : (cut.intol + cut.outtol) / 2, *op.toolpath));
+    const double tolerance = cut.intol > kZeroTolerance ? cut.intol : (cut.intol + cut.outtol) / 2;
+    const auto isLinear = [&](const ClsCircle &circle) { return !IsInFittedPlane(circle, cut.arcFitFlags); };
+    QX_TRY(cls_StrokeCirclesIf(isLinear, tolerance, *op.toolpath));
   }
   if (settings.programmedPoint == ProgrammedPoint::ToolCentre && op.tool->mill) {
     cls_ShiftByCornerRadius(false, *op.tool->mill, *op.toolpath);
@@ -406,6 +415,7 @@ RegenerateResult CMopMan::RegenerateOperations(OperationSelection operations) {
   EndRun(operations, choice);
   ShowStockAfter(lastCut, part);
   remarks_Show(heard.remarks);
+  part.simulation.TellClashes();
   return result;
 }
 
@@ -429,6 +439,7 @@ void CMopMan::SimulateOperations(OperationSelection operations) {
   }
   EndRun(operations, choice);
   ShowStockAfter(lastCut, part);
+  part.simulation.TellClashes();
 }
 
 // The views have not heard of the operations that were current on the way.

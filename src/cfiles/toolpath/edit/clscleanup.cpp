@@ -44,14 +44,19 @@ Status cls_ReplaceArcByPoints(double tolerance, const ClsMove &move, ClsToolpath
 }
 
 Status cls_StrokeCircles(double tolerance, ClsToolpath &toolpath) {
-  return cls_StrokeSmallCircles(tolerance, std::numeric_limits<double>::infinity(), toolpath);
+  return cls_StrokeCirclesIf([](const ClsCircle &) { return true; }, tolerance, toolpath);
 }
 
 Status cls_StrokeSmallCircles(double tolerance, double maxRadius, ClsToolpath &toolpath) {
+  return cls_StrokeCirclesIf([&](const ClsCircle &circle) { return circle.radius <= maxRadius; }, tolerance, toolpath);
+}
+
+Status cls_StrokeCirclesIf(const std::function<bool(const ClsCircle &)> &wanted, double tolerance,
+                           ClsToolpath &toolpath) {
   ClsMoveFinder finder;
   for (const ClsRecord &record : toolpath.records) {
     const std::optional<ClsMove> move = finder.Take(record);
-    if (!move || !move->arc || move->arc->circle().radius > maxRadius) continue;
+    if (!move || !move->arc || !wanted(move->arc->circle())) continue;
     QX_TRY(cls_ReplaceArcByPoints(tolerance, *move, toolpath));
   }
   return Status::Ok;

@@ -1,13 +1,18 @@
 // Clean-ups of a whole toolpath, run after a strategy or after reading an old file.
 #pragma once
 
+#include <functional>
+
 #include "cfiles/base/status.h"
 #include "cfiles/toolpath/clscircle.h"
 
-// Replaces arcs by straight moves that stay within the tolerance of them: all arcs, or those up to a radius. A CIRCLE
-// that lacks a position before or after it stays. After a failure the arcs before the one that failed are replaced.
+// Replaces arcs by straight moves that stay within the tolerance of them: all arcs, those up to a radius, or those
+// wanted. A CIRCLE that lacks a position before or after it stays. After a failure the arcs before the one that failed
+// are replaced.
 Status cls_StrokeCircles(double tolerance, ClsToolpath &toolpath);
 Status cls_StrokeSmallCircles(double tolerance, double maxRadius, ClsToolpath &toolpath);
+Status cls_StrokeCirclesIf(const std::function<bool(const ClsCircle &)> &wanted, double tolerance,
+                           ClsToolpath &toolpath);
 // The same for one move that is an arc.
 Status cls_ReplaceArcByPoints(double tolerance, const ClsMove &move, ClsToolpath &toolpath);
 
