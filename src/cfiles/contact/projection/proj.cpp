@@ -28,6 +28,8 @@ void MakePointed(MillToolRecord &tool) {
 
 // Makes it a convex figure that holds the tool, for only such a one can be dropped.
 void FitForContact(MillToolRecord &tool) {
+  // From above, only the lower half of its head meets the part.
+  if (tool.shape == MillToolShape::Lollipop) return MakeStraight(tool.radius, tool.cornerRadius, tool);
   if (!MTOOL_IsParametricKind(tool.shape)) {
     return MakeStraight(tool.shape == MillToolShape::Dovetail ? tool.radius : MTOOL_LargestRadius(tool), 0, tool);
   }

@@ -93,6 +93,7 @@ Status MTOOL_CreateOffsetCopy(const MillToolRecord &tool, double allowance, Owne
     GrowCorner(allowance, *grown);
   } else {
     Widen(allowance, *grown);
+    if (tool.shape == Lollipop) grown->cornerRadius = std::max(tool.cornerRadius + allowance, 0.0);
     MTOOL_DeriveCornerTerms(*grown);
   }
   grown->offsetAllowance = allowance;
