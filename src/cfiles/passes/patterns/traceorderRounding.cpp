@@ -11,6 +11,7 @@ namespace {
 
 // Beyond these there is no corner, or no room in it.
 constexpr double kLeastAngle = 0.001, kGreatestAngle = 3.1;
+constexpr double kFacetAngle = 30 * kRadiansPerDegree;  // curves are rarely cut into coarser lines
 
 // The arc that replaces a corner.
 struct Fillet {
@@ -47,11 +48,17 @@ double LargestRadius(const CornerRounding &rounding, double angle) {
   return std::min(rounding.radius, (rounding.reach * (1 + q) - rounding.stepover) / (1 - q));
 }
 
+// Whether the two may as well be chords of a smooth curve, which has no corner to round.
+bool AreFacets(double tolerance, double angle, const FittedCurveXY &a, const FittedCurveXY &b) {
+  const double sagitta = std::min(a.Length(), b.Length()) / 2 * std::tan(angle / 4);
+  return angle <= kFacetAngle && sagitta <= tolerance;
+}
+
 Fillet RoundCorner(double tolerance, const CornerRounding &rounding, const FittedCurveXY &a, const FittedCurveXY &b) {
   const Vec3 in = a.Evaluate(1).tangent, out = b.Evaluate(0).tangent;
   const double turn = std::atan2(CrossXY(in, out), DotXY(in, out)), angle = std::abs(turn);
   if (angle < std::max(rounding.smallestAngle, kLeastAngle) ||
-      angle > std::min(rounding.largestAngle, kGreatestAngle)) {
+      angle > std::min(rounding.largestAngle, kGreatestAngle) || AreFacets(tolerance, angle, a, b)) {
     return {};
   }
   for (double radius = LargestRadius(rounding, angle); radius >= std::max(rounding.smallestRadius, tolerance);
