@@ -10,8 +10,15 @@
 #include "cfiles/strategies/laying/Pieces.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/TraceSimplify.h"
 
 namespace {
+
+// In step-overs. A contour is exact to the tolerance, but the passes beside it only share out the ground: followed that
+// closely they would be all short blocks.
+constexpr double kPassSlack = 0.02;
+// A corner of 90 degrees needs no spur of its own, for which the tool would have to be lifted.
+constexpr double kReach = 0.71;
 
 // The ground between two levels.
 struct Band {
@@ -98,12 +105,15 @@ Status WriteWithEntry(const NestNode &region, TraceList pieces, PathRun &run) {
 Status FillArea(const Band &band, const FieldArea &area, const HeightMap &field, PathRun &run) {
   TraceList loops;
   QX_TRY(path_TraceArea(run, area, field, {EdgeFinder(band, field, run)}, loops));
+  trace_SimplifyTraceList(kPassSlack * run.stepover, loops);
   AreaRegion region = path_RegionOf(loops, band.high);
-  QX_TRY(path_FillArea(CutPattern::Offset, path_FinishingReach(run), run, region.tree));
+  QX_TRY(path_FillArea(CutPattern::Offset, kReach * run.stepover + run.tolerance, run, region.tree));
   const Borders borders(loops, run.tolerance);
   for (const NestNode &node : region.tree) {
     for (const TraceListHolder &list : node.passLists) {
-      TraceList passes = WithoutBorders(borders, path_JoinPasses(run, list.traces)), pieces;
+      TraceList joined = path_JoinPasses(run, list.traces);
+      trace_SimplifyTraceList(kPassSlack * run.stepover, joined);
+      TraceList passes = WithoutBorders(borders, joined), pieces;
       path_ClipToRegions(run, passes);
       QX_TRY(path_LayPass({run, band.low}, passes, pieces));
       QX_TRY(WriteWithEntry(node, std::move(pieces), run));
