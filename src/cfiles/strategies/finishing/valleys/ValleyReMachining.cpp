@@ -4,6 +4,7 @@
 #include "cfiles/strategies/finishing/guided/GuidedPasses.h"
 #include "cfiles/strategies/finishing/valleys/ValleyLines.h"
 #include "cfiles/strategies/finishing/valleys/Valleys.h"
+#include "cfiles/strategies/laying/Drops.h"
 #include "cfiles/strategies/laying/Pieces.h"
 #include "cfiles/trace/TraceListOps.h"
 #include "cfiles/trace/TraceMake.h"
@@ -12,6 +13,7 @@
 namespace {
 
 constexpr double kUprightNormalZ = 0.1;  // beside such a wall a strip ends at its foot
+constexpr double kSteepestRise = 10;     // a pass more can't stand higher on a wall that is all but upright
 constexpr double kCornerReach = 1.5;     // in radii of the ball
 
 double BallRadius(const PathRun &run) { return run.cut.refToolDiameter / 2; }
@@ -54,21 +56,41 @@ std::vector<Vec3> WithoutLoops(std::span<const Vec3> pass, const ValleyLine &lin
   return kept;
 }
 
-// From the right edge to the left one.
-Status PlanStrip(const ValleyLine &line, const PathRun &run, PlannedPasses &passes) {
-  std::vector<Vec3> left, right;
-  double width = 0;
+// The way of the tool over the part, from one edge of a strip to the other.
+Status LayAcross(const Vec3 &from, const Vec3 &to, PathRun &run, std::vector<Ruler> &ways) {
+  std::vector<ToolPosition> positions;
+  QX_TRY(path_ProjectLine(from, to, run.projector, positions));
+  std::vector<Vec3> way{from};
+  std::optional<double> last;
+  for (const ToolPosition &position : positions) {
+    if (!position.valid) continue;
+    const double steepest = kSteepestRise * DistanceXY(way.back(), position.tip);
+    const double rise = std::clamp(position.tip.z - last.value_or(position.tip.z), -steepest, steepest);
+    way.push_back(InXY(position.tip) + kAxisZ * (way.back().z + rise));
+    last = position.tip.z;
+  }
+  way.push_back(InXY(to) + kAxisZ * way.back().z);
+  ways.emplace_back(*trace_MakePolyline(way));
+  return Status::Ok;
+}
+
+// From the right edge to the left one, and evenly over the surface: seen from above, passes on a slope lie closer.
+Status PlanStrip(const ValleyLine &line, PathRun &run, PlannedPasses &passes) {
+  std::vector<Ruler> ways;
+  double width = 0, longest = 0;
   for (const ValleyPoint &point : line) {
     const Vec3 toLeft = UnitOrZero(LeftOf(point.Direction()), kPointTolerance);
-    left.push_back(EdgeOfStrip(point, point.left, toLeft, run));
-    right.push_back(EdgeOfStrip(point, point.right, -toLeft, run));
-    width = std::max(width, Distance(left.back(), right.back()));
+    const Vec3 left = EdgeOfStrip(point, point.left, toLeft, run);
+    const Vec3 right = EdgeOfStrip(point, point.right, -toLeft, run);
+    QX_TRY(LayAcross(right, left, run, ways));
+    width = std::max(width, Distance(left, right));
+    longest = std::max(longest, ways.back().length);
   }
   int steps = 0;
-  QX_TRY(guided_CountSteps(width, run, steps));
+  QX_TRY(guided_CountSteps(longest, run, steps));
   for (int j = 0; j <= steps; ++j) {
     std::vector<Vec3> points;
-    for (std::size_t i = 0; i < line.size(); ++i) points.push_back(Lerp(right[i], left[i], double(j) / steps));
+    for (const Ruler &way : ways) points.push_back(InXY(way.At(double(j) / steps)));
     points = WithoutLoops(points, line, 4 * width);
     if (CutsBackward(run)) std::ranges::reverse(points);
     passes.push_back(guided_PassThrough(points));
