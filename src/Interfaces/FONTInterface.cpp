@@ -23,6 +23,7 @@ struct Letter {
 struct Letters {
   std::vector<Letter> all;
   int breaksBefore = 0;  // line feeds before a word
+  double bottom = 0;     // of a text: the base of its last line
 
   BoundingBox Box() const {
     BoundingBox box;
@@ -122,6 +123,7 @@ class Typesetter {
       used += high.x - low.x + kSpace * scale;
     }
     AddAligned(line, box);
+    box.bottom = shift.y;
     return box;
   }
 
@@ -146,13 +148,13 @@ class Typesetter {
       place.y -= pitch;
     }
     AddColumn(column, box);
+    box.bottom = box.Box().min.y;
     return box;
   }
 
-  // The top is that of a capital, the bottom that of the lowest letter.
   Vec3 PlaceOfBox(const Letters &box) const {
     return {params.insertionPoint.x - params.boxWidth * ShareAcross(),
-            params.insertionPoint.y - std::lerp(params.textHeight, box.Box().min.y, ShareDown())};
+            params.insertionPoint.y - std::lerp(params.textHeight, box.bottom, ShareDown())};
   }
 
   void Write(const Letters &letters, const Vec3 &shift, TraceList &curves) const {
@@ -177,4 +179,15 @@ Status FONTInterface_TextToCurves(const FontTextParams &params, const WideString
   if (params.layoutMode == TextLayout::None) return Status::NullReference;
   Font *font = Font::Find(params.faceName, params.bold, params.italic);
   return font ? Typesetter(params, *font).Set(text, curves) : Status::BadArgument;
+}
+
+std::u16string FONTInterface_FindMissingLetters(const FontTextParams &params, const WideString &text) {
+  const Font *font = Font::Find(params.faceName, params.bold, params.italic);
+  std::u16string missing;
+  for (int i = 0; font && i < text.GetLength(); ++i) {
+    const char16_t character = text.GetAt(i);
+    const bool isSpace = character == u' ' || character == u'\n';
+    if (!isSpace && !font->Has(character) && missing.find(character) == missing.npos) missing += character;
+  }
+  return missing;
 }

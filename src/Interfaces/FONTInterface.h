@@ -12,7 +12,7 @@
 
 enum class TextLayout { None = 0, Line = 1, Box = 2 };
 
-// Where the insertion point lies on the box.
+// Where the insertion point lies on the box, whose top is that of a capital and whose bottom is the last line's base.
 enum class TextAttachment {
   TopLeft,
   TopCentre,
@@ -43,6 +43,9 @@ struct FontTextParams {
 
 // Appends the curves. BadArgument for a text without any, or a font without an M; NullReference without a layout.
 Status FONTInterface_TextToCurves(const FontTextParams &params, const WideString &text, TraceList &curves);
+
+// The characters for which the font has no letter; the curves lack them. Each once.
+std::u16string FONTInterface_FindMissingLetters(const FontTextParams &params, const WideString &text);
 
 // The face of the font file of this name, in any case of letters. It stays as it is when the system has none.
 void FONTInterface_FindFontFile(std::string_view fileName, std::string &faceName);

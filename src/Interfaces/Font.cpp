@@ -138,6 +138,8 @@ Font *Font::Find(const std::string &faceName, bool bold, bool italic) {
 Font::Font(FT_Face openFace) : face(openFace), scale(kFontHeight / CellHeightOf(face)) {}
 Font::~Font() { FT_Done_Face(face); }
 
+bool Font::Has(char16_t character) const { return FT_Get_Char_Index(face, character) != 0; }
+
 const GlyphOutline &Font::Glyph(char16_t character, double tolerance) {
   const auto [entry, isNew] = glyphs.try_emplace({character, tolerance});
   const FT_UInt index = isNew ? FT_Get_Char_Index(face, character) : 0;

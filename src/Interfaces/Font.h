@@ -26,6 +26,7 @@ class Font {
   Font(const Font &) = delete;
   Font &operator=(const Font &) = delete;
 
+  bool Has(char16_t character) const;
   // Empty for a character that the face lacks. The chords stay within the tolerance.
   const GlyphOutline &Glyph(char16_t character, double tolerance);
   double Kerning(char16_t previous, char16_t character) const;

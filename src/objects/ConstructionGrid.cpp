@@ -27,7 +27,9 @@ BoundingBox ConstructionGrid::GetBoundingBox() const {
 
 Vec3 ConstructionGrid::ProjectAlongDirection(const Vec3 &point, const Along &along) const {
   const auto crossing = pln_IntersectLine(point, point + along.direction, frame.origin, frame.axes.z);
-  return crossing ? crossing->point : point;
+  if (crossing) return crossing->point;
+  const Vec3 way = UnitOrZero(along.direction);  // the plane is seen from its edge
+  return point + way * Dot(frame.origin - point, way);
 }
 
 Vec3 ConstructionGrid::Snap(const Vec3 &point, const Along &along) const {

@@ -27,7 +27,7 @@ struct ConstructionGrid {
   // As if the plane were level.
   BoundingBox GetBoundingBox() const;
 
-  // The point itself when the direction runs along the plane.
+  // Where the direction runs along the plane, the depth is that of the plane's origin.
   Vec3 ProjectAlongDirection(const Vec3 &point, const Along &along) const;
   // The projected point; while `snap` is on, the node nearest to it.
   Vec3 Snap(const Vec3 &point, const Along &along) const;

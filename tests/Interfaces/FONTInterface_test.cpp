@@ -35,6 +35,15 @@ TEST(Font, ABoxBreaksLinesAndHangsAtItsAttachment) {
   EXPECT_NEAR(high.x, -0.5, 0.5);
 }
 
+TEST(Font, TextsOfOneHeightStandOnOneLine) {
+  const FontTextParams box{
+      .layoutMode = TextLayout::Box, .textHeight = 6, .wrapWidth = 0, .attachment = TextAttachment::BottomLeft};
+  EXPECT_NEAR(BoxOf(box, u"M").min.y, 0, 1e-6);
+  EXPECT_NEAR(BoxOf(box, u"Mg,").max.y, 6, 1e-6);
+  EXPECT_NEAR(BoxOf(box, u"g\nMg").max.y - BoxOf(box, u"g\nMo").max.y, 0, 1e-6);
+  EXPECT_EQ(FONTInterface_FindMissingLetters(box, WideString(u"M \uE123g\uE123")), u"\uE123");
+}
+
 TEST(Font, TallLettersAreAsRoundAsSmallOnes) {
   const auto measureLetter = [](double height) {
     const TraceList curves = Set({.layoutMode = TextLayout::Line, .textHeight = height}, u"S");

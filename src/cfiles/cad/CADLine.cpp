@@ -156,11 +156,13 @@ CurveFrame CADLine_FrameAt(const Trace &curve, const Vec3 &up, const Vec3 &pick)
 
 LineSnap CADLine_SnapEnd(const CurveFrame &foot, Vec3 &end) {
   constexpr double kNearNormal = 0.1, kNearTangent = 0.995;
-  const Vec3 way = Towards(foot.point, end);
+  const Vec3 above = Cross(foot.tangent, foot.normal);
+  const Vec3 flat = end - above * Dot(end - foot.point, above);  // in the curve's plane
+  const Vec3 way = Towards(foot.point, flat);
   const double cosine = std::abs(Dot(way, foot.tangent));
   if (way == Vec3{} || (cosine >= kNearNormal && cosine <= kNearTangent)) return LineSnap::Free;
   const Vec3 &axis = cosine < kNearNormal ? foot.normal : foot.tangent;
-  end = foot.point + axis * std::copysign(Distance(foot.point, end), Dot(way, axis));
+  end = foot.point + axis * std::copysign(Distance(foot.point, flat), Dot(way, axis));
   return cosine < kNearNormal ? LineSnap::Normal : LineSnap::Tangent;
 }
 

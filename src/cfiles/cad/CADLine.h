@@ -36,7 +36,8 @@ std::optional<int> CADLine_ChooseCandidate(std::span<const CandidateLine> lines,
 CurveFrame CADLine_FrameAt(const Trace &curve, const Vec3 &up, const Vec3 &pick);
 
 enum class LineSnap { Free, Normal, Tangent };
-// Within about 6 degrees of the foot's normal or tangent, `end` is turned onto that.
+// Within about 6 degrees of the foot's normal or tangent, `end` is turned onto that; seen from above the curve's plane,
+// in which the length counts, too.
 LineSnap CADLine_SnapEnd(const CurveFrame &foot, Vec3 &end);
 
 enum class TangentSide { Right, Left };  // of an arc's centre, seen from the point and against the curve's normal

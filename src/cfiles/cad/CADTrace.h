@@ -24,8 +24,9 @@ Status CADTrace_Extend(const Traces &boundaries, const Vec3 &up, const Trace &cu
 // What remains without the picked piece between two crossings. AlgorithmFailed when no boundary crosses.
 Status CADTrace_Trim(const Traces &boundaries, const Vec3 &up, const PickedCurve &picked, TraceList &pieces);
 
-// Corners, on the side of each curve on which the other was picked. Degenerate for parallel lines, AlgorithmFailed
-// for curves that share no plane, BadArgument when there is no such corner or no room in it.
+// Corners between the picked pieces, where the curves cross next to the picks; of curves that don't reach each other,
+// on the side of each on which the other was picked. Degenerate for parallel lines, AlgorithmFailed for curves that
+// share no plane, BadArgument when there is no such corner or no room in it.
 
 Status CADTrace_Fillet(const PickedCurve &a, const PickedCurve &b, double radius, Owned<Trace> &arc);
 // Of two straight curves; the length is the chamfer's own.

@@ -3,6 +3,7 @@
 #include "cfiles/cad/CADTrace.h"
 #include "cfiles/cad/CADTracePlane.h"
 #include "cfiles/cad/CheckCoplanarity.h"
+#include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceSplit.h"
@@ -28,13 +29,45 @@ struct Leg {
       : curve(trace_CopyInFrame(plane, picked.curve)), pick(Nearest(ToLocal(plane, picked.pick))) {}
 
   Vec3 Nearest(const Vec3 &point) const { return trace_FindClosestPoint(point, *curve).point; }
+  TraceLocation Location(const Vec3 &point) const {
+    return trace_LocationOfFoot(trace_FindClosestPoint(point, *curve), *curve);
+  }
+
+  // Leaves only the picked piece, which then runs away from the corner. A closed curve stays whole, and runs the
+  // shorter way to the pick.
+  void RunFrom(const Vec3 &corner) {
+    if (trace_IsClosed(*curve)) {
+      trace_SetStartNearestPoint(corner, *curve);
+      const Owned<Trace> there = trace_ExtractBetween(WalkDirection::Forward, *curve, Location(corner), Location(pick));
+      if (2 * trace_GetLength(*there) > trace_GetLength(*curve)) ring_Reverse(*curve);
+    } else {
+      TraceList pieces;
+      trace_SplitAtLocation(*curve, Location(corner), pieces);
+      const auto fromPick = [&](const TraceListNode &piece) {
+        return trace_FindClosestPoint(pick, *piece.trace).distance;
+      };
+      curve = std::move(std::ranges::min_element(pieces, {}, fromPick)->trace);
+      if (DistanceXY(trace_LastPosition(*curve), corner) < DistanceXY(trace_FirstPosition(*curve), corner))
+        ring_Reverse(*curve);
+    }
+    way = trace_GetEndPointAndTangent(TraceEnd::Start, *curve).tangent;
+  }
 
   Owned<Trace> curve;
   Vec3 pick;
+  Vec3 way;  // out of the corner, once it runs from there
 };
 
+// The side on which the other leaves the corner. Its pick tells where they have none, or touch there.
+int SideTowards(const Leg &leg, const Leg &other) {
+  constexpr double kLeastSine = 1e-3;
+  const double sine = CrossXY(leg.way, other.way);
+  if (std::abs(sine) < kLeastSine) return trace_SideOfPoint(other.pick, *leg.curve);
+  return sine > 0 ? 1 : -1;
+}
+
 Status OffsetTowards(const Leg &leg, const Leg &other, double distance, TraceList &offsets) {
-  const int side = trace_SideOfPoint(other.pick, *leg.curve);
+  const int side = SideTowards(leg, other);
   if (side == 0) return Status::BadArgument;
   const double tolerance = bs_GetTolerance(Tolerance::General);
   QX_TRY(traceoffset_OffsetTrace(side > 0 ? OffsetSide::Left : OffsetSide::Right, distance, tolerance, {}, *leg.curve,
@@ -42,15 +75,23 @@ Status OffsetTowards(const Leg &leg, const Leg &other, double distance, TraceLis
   return offsets.empty() ? Status::AlgorithmFailed : Status::Ok;
 }
 
-Status NearestCrossing(const Traces &some, const Traces &others, const Vec3 &near, Vec3 &point) {
+// To all of the given points together.
+std::optional<Vec3> NearestCrossing(const Traces &some, const Traces &others, std::initializer_list<Vec3> near) {
   ElemArray<TraceIntersection> crossings;
   const CrossingIndex index(others);
   for (const Trace *trace : some) index.FindIntersections(*trace, crossings);
-  if (crossings.size() == 0) return Status::BadArgument;
-  point = std::ranges::min(crossings, {}, [&](const TraceIntersection &one) {
-            return DistanceXY(one.a.point, near);
-          }).a.point;
-  return Status::Ok;
+  const auto distance = [&](const TraceIntersection &one) {
+    double sum = 0;
+    for (const Vec3 &point : near) sum += DistanceXY(one.a.point, point);
+    return sum;
+  };
+  if (crossings.size() == 0) return {};
+  return std::ranges::min(crossings, {}, distance).a.point;
+}
+
+// Where the curves cross next to the picks; none for curves that don't reach each other.
+std::optional<Vec3> CornerOf(const Leg &first, const Leg &second) {
+  return NearestCrossing({first.curve.get()}, {second.curve.get()}, {first.pick, second.pick});
 }
 
 // The piece of the curve that leaves the place in about that direction.
@@ -76,15 +117,21 @@ Status CADTrace_Fillet(const PickedCurve &a, const PickedCurve &b, double radius
   if (!(radius > 0)) return Status::BadArgument;
   CoordFrame plane;
   QX_TRY(CommonPlane(a.curve, b.curve, plane));
-  const Leg first(a, plane), second(b, plane);
+  Leg first(a, plane), second(b, plane);
+  const std::optional<Vec3> corner = CornerOf(first, second);
+  if (corner) {
+    first.RunFrom(*corner);
+    second.RunFrom(*corner);
+  }
   TraceList besideFirst, besideSecond;
   QX_TRY(OffsetTowards(first, second, radius, besideFirst));
   QX_TRY(OffsetTowards(second, first, radius, besideSecond));
-  Vec3 centre;
-  QX_TRY(NearestCrossing(trace_TracesOf(besideFirst), trace_TracesOf(besideSecond), first.pick, centre));
-  Vec3 start = first.Nearest(centre), end = second.Nearest(centre);
-  if (CrossXY(start - centre, end - centre) <= 0) std::swap(start, end);
-  return trace_MakeArcFromCentre(ToWorld(plane, centre), ToWorld(plane, start), ToWorld(plane, end), arc);
+  const std::optional<Vec3> centre =
+      NearestCrossing(trace_TracesOf(besideFirst), trace_TracesOf(besideSecond), {corner.value_or(first.pick)});
+  if (!centre) return Status::BadArgument;
+  Vec3 start = first.Nearest(*centre), end = second.Nearest(*centre);
+  if (CrossXY(start - *centre, end - *centre) <= 0) std::swap(start, end);
+  return trace_MakeArcFromCentre(ToWorld(plane, *centre), ToWorld(plane, start), ToWorld(plane, end), arc);
 }
 
 Status CADTrace_Chamfer(const PickedCurve &a, const PickedCurve &b, double length, Owned<Trace> &line) {
@@ -95,12 +142,12 @@ Status CADTrace_Chamfer(const PickedCurve &a, const PickedCurve &b, double lengt
   CoordFrame plane;
   QX_TRY(CommonPlane(a.curve, b.curve, plane));
   const Leg first(a, plane), second(b, plane);
-  Vec3 corner;
-  QX_TRY(NearestCrossing({first.curve.get()}, {second.curve.get()}, first.pick, corner));
-  const Vec3 u = UnitOrZero(first.pick - corner, kPointTolerance),
-             v = UnitOrZero(second.pick - corner, kPointTolerance);
+  const std::optional<Vec3> corner = CornerOf(first, second);
+  if (!corner) return Status::BadArgument;
+  const Vec3 u = UnitOrZero(first.pick - *corner, kPointTolerance),
+             v = UnitOrZero(second.pick - *corner, kPointTolerance);
   if (!(length > 0) || u == Vec3{} || v == Vec3{}) return Status::BadArgument;
-  const Vec3 start = corner + u * (length / Distance(u, v)), end = corner + v * (length / Distance(u, v));
+  const Vec3 start = *corner + u * (length / Distance(u, v)), end = *corner + v * (length / Distance(u, v));
   if (Distance(start, first.Nearest(start)) + Distance(end, second.Nearest(end)) > kPointTolerance)
     return Status::BadArgument;
   line = CADTrace_FromPlane(trace_MakePolyline({{start, end}}), plane);

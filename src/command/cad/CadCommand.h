@@ -56,6 +56,9 @@ class CadCommand : public InteractiveCommand {
   // The construction plane.
   const CoordFrame &Plane() const { return part.GetConstructionPlane(); }
 
+  // The largest gap that joins two curves.
+  double Gap() const { return part.settings.hookupTol[part.GetUnitMode()]; }
+
   // Asks when operations use some of the objects. After No the step is to be asked again, and says why.
   bool MayChange(const ObjectList &objects);
 

@@ -24,6 +24,12 @@ void DrawingCommand::Show(const TraceList &curves, TempDrawable &band) const {
   }
 }
 
+CoordFrame DrawingCommand::DrawnOn() const {
+  CoordFrame plane = Plane();
+  if (IsFirstPointTyped()) plane.origin += plane.axes.z * ToLocal(plane, points.front()).z;
+  return plane;
+}
+
 Vec3 DrawingCommand::OnPlane(const Vec3 &point) const { return FromPlane(InPlane(point)); }
 
 Status DrawingCommand::Add(Owned<Trace> trace, TraceList &curves) {

@@ -38,13 +38,14 @@ class DrawingCommand : public CadCommand {
   void DrawFeedback(Points given, TempDrawable &band) override;
   bool Execute() override;
 
-  // The construction plane.
+  // The construction plane; but a first point that was typed with its height has what is drawn lie at that height.
+  CoordFrame DrawnOn() const;
 
   // Moved along the plane's normal.
   Vec3 OnPlane(const Vec3 &point) const;
   // From and into the plane's own coordinates.
   Vec3 InPlane(const Vec3 &point) const { return InXY(ToLocal(Plane(), point)); }
-  Vec3 FromPlane(const Vec3 &point) const { return ToWorld(Plane(), point); }
+  Vec3 FromPlane(const Vec3 &point) const { return ToWorld(DrawnOn(), point); }
 
   double ByUnit(double inches, double millimetres) const { return part.IsMetric() ? millimetres : inches; }
 

@@ -70,6 +70,44 @@ TEST_F(CurveEdit, AFilletJoinsALineAndAnArc) {
             Status::AlgorithmFailed);
 }
 
+// A line, an arc or a polyline that runs through the origin in about the given direction. It bends by less than a
+// quarter turn on either side of it.
+Owned<Trace> CurveThroughOrigin(Random &random, double direction) {
+  const Vec3 way{std::cos(direction), std::sin(direction)}, left{-way.y, way.x};
+  const double bend = random.Real(-12, 12);
+  const Vec3 before = way * random.Real(-40, -20) + left * bend, after = way * random.Real(20, 40);
+  switch (random.Int(0, 2)) {
+    case 0: return Polyline({way * -30, way * 30});
+    case 1: return trace_MakeArc3Points(before, {}, after + left * bend);
+    default: return Polyline({before, way * -8, way * 9, after - left * bend});
+  }
+}
+
+// What was clicked stays, as far as the fillet leaves it.
+TEST_F(CurveEdit, FilletsKeepTheClickedPiecesOfCurves) {
+  for (int trial = 0, made = 0; made < Trials(300) && trial < 10 * Trials(300); ++trial) {
+    SCOPED_TRACE(trial);
+    frame = random.Frame(1000);
+    const double direction = random.Real(0, kTwoPi);
+    const Owned<Trace> curves[] = {Placed(CurveThroughOrigin(random, direction)),
+                                   Placed(CurveThroughOrigin(random, direction + random.Real(0.5, 2.6)))};
+    const TraceEnd ends[] = {TraceEnd(random.Int(0, 1)), TraceEnd(random.Int(0, 1))};
+    const auto pickOf = [&](int i) { return trace_GetEndPointAndTangent(ends[i], *curves[i]).point; };
+    Owned<Trace> joint, pieces[2];
+    if (CADTrace_Fillet({*curves[0], pickOf(0)}, {*curves[1], pickOf(1)}, 1.5, joint) != Status::Ok) continue;
+    ++made;
+    ASSERT_OK(CADTrace_TrimToJoin(*curves[0], *curves[1], *joint, pieces[0], pieces[1]));
+    ASSERT_TRUE(pieces[0] && pieces[1]);
+    EXPECT_TRUE(JoinSmoothly(*pieces[0], *joint) && JoinSmoothly(*joint, *pieces[1]));
+    for (const int i : {0, 1}) {
+      EXPECT_LT(std::min(trace_FindClosestPoint(pickOf(i), *pieces[0]).distance,
+                         trace_FindClosestPoint(pickOf(i), *pieces[1]).distance),
+                kNear);
+    }
+    EXPECT_LT(trace_FindClosestPoint(At({}), *joint).distance, 8);
+  }
+}
+
 TEST_F(CurveEdit, EndsAreExtendedToTheNextBoundary) {
   const Owned<Trace> box = Placed(Rectangle({-20, -6}, {20, 20})), far = Placed(Rectangle({-30, -8}, {30, 30}));
   const Owned<Trace> hook = Placed(Polyline({{}, {5, 0}, {5, 5}})),

@@ -71,7 +71,7 @@ TEST(View, SelectingAndRubberBandsLeaveNoTrace) {
   rig.Click({240, 0});
   rig.Hover({240, 359});
   const int scale = rig.view.devicePixelRatio();
-  EXPECT_EQ(CountDifferences(before, rig.Look("band"), 127), 359 * scale * scale);
+  EXPECT_EQ(CountDifferences(before, rig.Look("band"), 127), 360 * scale * scale);
   for (const int command : {kZoomIn, 32779, kZoomOut}) {
     ASSERT_TRUE(rig.frame.RouteCommand(command));
     EXPECT_NE(rig.view.GetScenePicture(), rig.Look());

@@ -55,6 +55,6 @@ int CountDifferences(const QImage &a, const QImage &b, int slack) {
 void RubberLine::RedrawFeedback(CLumView &view) {
   if (!start) return;
   view.BeginFrontXor();
-  display_DrawLine(*start, end);
+  display_DrawPolyline({{*start, end, *start}});  // back over itself, as a tool's outline seen from above
   view.EndFrontXor();
 }

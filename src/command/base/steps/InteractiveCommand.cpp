@@ -144,12 +144,6 @@ void InteractiveCommand::ShowMessage(const QString &text) const {
   CommandLine().AddHistoryLine(name.isEmpty() ? text : name + " :: " + text);
 }
 
-void InteractiveCommand::ShowResult() {
-  ShowMessage(NumberedText(62425, "RESULT : ") + TextOf(Step().message) + " : " +
-              QString::fromStdString(Step().Prompt()));
-  BeginStep();
-}
-
 void InteractiveCommand::ShowError(const QString &text) {
   ShowMessage(NumberedText(62359, "ERROR :") + TextOf(std::exchange(reason, {}).value_or(Step().message)) + " : " +
               text);
@@ -170,6 +164,11 @@ TypedValues InteractiveCommand::GetCommandLineInput() const {
 // Input.
 
 bool InteractiveCommand::StepTakesPoints() const { return !steps.empty() && steps[current].input.takesPoints; }
+
+void InteractiveCommand::AddPoint(const Vec3 &point, bool typed) {
+  if (points.empty()) firstPointTyped = typed;
+  points.push_back(point);
+}
 
 void InteractiveCommand::Deliver(CommandInput input) {
   inputSeen = true;
@@ -209,7 +208,7 @@ void InteractiveCommand::OnLButtonDown(const ViewEvent &event) {
     if (!pick) pick = std::make_unique<CommandPickHandler>(Step(), picked);
     return ForwardToPick(&MouseHandler::OnLButtonDown, event);
   }
-  if (StepTakesPoints()) points.push_back(event.point);
+  if (StepTakesPoints()) AddPoint(event.point, false);
   Deliver(CommandInput::Click);
 }
 
@@ -232,7 +231,7 @@ void InteractiveCommand::OnCommandLine(TypedInput input) {
     return Deliver(CommandInput::EmptyLine);
   }
   const std::vector<double> values = GetCommandLineInput().values;
-  if (StepTakesPoints() && values.size() == 3) points.push_back({values[0], values[1], values[2]});
+  if (StepTakesPoints() && values.size() == 3) AddPoint({values[0], values[1], values[2]}, true);
   Deliver(CommandInput::Typed);
 }
 

@@ -92,7 +92,6 @@ class InteractiveCommand : public MouseHandler, public UndoRecord {
 
   QString GetCommandName() const;
   void ShowMessage(const QString &text) const;
-  void ShowResult();
   void ShowError(const QString &text);
   void ShowStepError();
   // What the next error line says in place of the step's message.
@@ -110,7 +109,8 @@ class InteractiveCommand : public MouseHandler, public UndoRecord {
   const std::optional<Vec3> &GetCursor() const { return cursor; }
 
   std::vector<Vec3> points;  // of all steps so far
-  WindowPoint lastPixel;     // of the last click
+  bool IsFirstPointTyped() const { return !points.empty() && firstPointTyped; }
+  WindowPoint lastPixel;  // of the last click
   bool liveFeedback = false;
   QPointer<CPickPropertySheet> sheet;  // in place of steps; the two end together
 
@@ -132,6 +132,7 @@ class InteractiveCommand : public MouseHandler, public UndoRecord {
   };
 
   bool StepTakesPoints() const;
+  void AddPoint(const Vec3 &point, bool typed);
   bool TakesValues(CommandInput input);
   void Deliver(CommandInput input);
   void ForwardToPick(void (MouseHandler::*call)(const ViewEvent &), const ViewEvent &event);
@@ -139,7 +140,7 @@ class InteractiveCommand : public MouseHandler, public UndoRecord {
 
   std::vector<StepRecord> steps;
   int current = 0;
-  bool inputSeen = false, finished = false;
+  bool inputSeen = false, finished = false, firstPointTyped = false;
   std::optional<Vec3> cursor;
   std::unique_ptr<CommandPickHandler> pick;  // from the first click of a pick to its end
   ObjectList picked;

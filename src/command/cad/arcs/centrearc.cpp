@@ -27,7 +27,7 @@ class CR_ArcCenterStartAngleCmd : public DrawingCommand {
     const double degrees = p.size() > 2 ? arc.Sweep() * kDegreesPerRadian : angle;
     Owned<Trace> trace;
     QX_TRY(trace_MakeArcBySweep(centre, start, degrees, trace));
-    trace_TransformByFrame(FrameMapping::ToWorld, Plane(), *trace);
+    trace_TransformByFrame(FrameMapping::ToWorld, DrawnOn(), *trace);
     return Add(std::move(trace), curves);
   }
 

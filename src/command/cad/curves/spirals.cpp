@@ -61,7 +61,7 @@ class WindingCommand : public DrawingCommand {
   }
 
   Status AddFromPlane(Owned<Trace> flat, TraceList &curves) const {
-    trace_TransformByFrame(FrameMapping::ToWorld, Plane(), *flat);
+    trace_TransformByFrame(FrameMapping::ToWorld, DrawnOn(), *flat);
     return Add(std::move(flat), curves);
   }
 
@@ -88,7 +88,7 @@ class CR_HelixRegionCmd : public WindingCommand {
  private:
   void Begin() override {
     std::vector<CommandInputStep> all = CommonSteps();
-    all.push_back(ValueStep({62548, "Enter the height of the helix"}, "::[H=", winding.height, Sign::Dropped));
+    all.push_back(ValueStep({62548, "Enter the height of the helix"}, "::[H=", winding.height));
     all.back().takesPoints = true;
     SetSteps(std::move(all));
   }

@@ -37,7 +37,12 @@ class TextCommand : public DrawingCommand {
 
   Status SetText(const QString &text) {
     TraceList curves;
-    QX_TRY(FONTInterface_TextToCurves(ReadTextBar(), WideString(text.toStdU16String()), curves));
+    const FontTextParams params = ReadTextBar();
+    const WideString letters(text.toStdU16String());
+    if (!(params.textHeight > 0)) return Status::BadArgument;
+    QX_TRY(FONTInterface_TextToCurves(params, letters, curves));
+    const std::u16string missing = FONTInterface_FindMissingLetters(params, letters);
+    if (!missing.empty()) ShowMessage("The font has no " + QString::fromStdU16String(missing));
     contours.clear();
     for (const TraceListNode &curve : curves) {
       std::vector<Vec3> &contour = contours.emplace_back();

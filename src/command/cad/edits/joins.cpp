@@ -11,9 +11,6 @@ namespace {
 
 class JoiningCommand : public CurveEditCommand {
  protected:
-  // The largest gap that joins two curves.
-  double Gap() const { return part.settings.hookupTol[part.GetUnitMode()]; }
-
   // A curve that operations use keeps its shape until they are done with it.
   Status RefuseUsed() {
     for (const Pick &each : picks) {

@@ -19,7 +19,7 @@ class CR_PolylineCmd : public DrawingCommand {
     if (!hasPoint) return ShowMessageAndKeepPoints();
     vertexCount = points.size();
     if (IsClosed()) return Advance();
-    ShowResult();
+    BeginStep();
   }
   void OnRButtonDown(const ViewEvent &) override { FinishOpen(); }
 

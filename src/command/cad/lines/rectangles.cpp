@@ -46,7 +46,7 @@ class CR_RoundedRectangleCmd : public DrawingCommand {
   Status BuildWith(double cornerRadius, Points p, TraceList &curves) const {
     const Corners c(InPlane(p[0]), InPlane(p[1]));
     Owned<TraceListNode> node = trace_MakeRoundedRectangle(c.At(0), c.At(1), c.At(2), c.At(3), cornerRadius);
-    trace_TransformByFrame(FrameMapping::ToWorld, Plane(), *node->trace);
+    trace_TransformByFrame(FrameMapping::ToWorld, DrawnOn(), *node->trace);
     return Add(std::move(node), curves);
   }
   Status Build(Points p, TraceList &curves) const override { return BuildWith(RadiusOf(p), p, curves); }

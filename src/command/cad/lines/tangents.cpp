@@ -69,7 +69,7 @@ class CR_NormalTangentLineCmd : public DrawingCommand {
   void OnInput(CommandInput input) override {
     if (!IsLastStep() || input == CommandInput::Click) return DrawingCommand::OnInput(input);
     side = side == TangentSide::Right ? TangentSide::Left : TangentSide::Right;
-    ShowResult();
+    BeginStep();
   }
 
   std::optional<CandidateLine> LineFrom(const Vec3 &point) const {

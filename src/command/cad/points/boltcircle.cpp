@@ -18,12 +18,11 @@ class CR_BoltCircleCmd : public PatternCommand {
   void Begin() override {
     const UserText ofPoints{62526, "Enter number of points along circumference and radius"};
     const UserText ofCircles{62550, "Enter number of CIRCLES along circumference and radius"};
-    SetSteps(
-        {ValuesStep(pattern.items.circles ? ofCircles : ofPoints,
-                    {[this] { return ShowCounts(); }, [this](auto typed) { return TakeCounts(typed); }}),
-         ValueStep({62554, "Enter angle of first row (w.r.t. X axis)"}, ":: [A=", pattern.firstAngle, Sign::Dropped),
-         PointStep(kCenterPoint),
-         PointOrValueStep({62371, "Enter radius or pick radius point"}, ":: [R=", pattern.radius, Sign::Dropped)});
+    SetSteps({ValuesStep(pattern.items.circles ? ofCircles : ofPoints,
+                         {[this] { return ShowCounts(); }, [this](auto typed) { return TakeCounts(typed); }}),
+              ValueStep({62554, "Enter angle of first row (w.r.t. X axis)"}, ":: [A=", pattern.firstAngle),
+              PointStep(kCenterPoint),
+              PointOrValueStep({62371, "Enter radius or pick radius point"}, ":: [R=", pattern.radius, Sign::Dropped)});
   }
 
   std::string ShowCounts() const {
@@ -45,7 +44,7 @@ class CR_BoltCircleCmd : public PatternCommand {
     return true;
   }
 
-  double RadiusOf(Points p) const { return p.size() > 1 ? Distance(p[0], p[1]) : pattern.radius; }
+  double RadiusOf(Points p) const { return p.size() > 1 ? Distance(InPlane(p[0]), InPlane(p[1])) : pattern.radius; }
 
   Status Build(Points p, TraceList &curves) const override {
     const Vec3 centre = InPlane(p[0]);

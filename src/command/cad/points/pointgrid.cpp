@@ -22,7 +22,7 @@ class CR_PointGridCmd : public PatternCommand {
     spacing.values = {[this] { return ShowSpacing(); }, [this](auto typed) { return TakeSpacing(typed); }};
     SetSteps({ValuesStep(pattern.items.circles ? ofCircles : ofPoints,
                          {[this] { return ShowCounts(); }, [this](auto typed) { return TakeCounts(typed); }}),
-              ValueStep({62554, "Enter angle of first row (w.r.t. X axis)"}, ":: [A=", pattern.angle, Sign::Dropped),
+              ValueStep({62554, "Enter angle of first row (w.r.t. X axis)"}, ":: [A=", pattern.angle),
               PointStep({62578, "Pick first corner point of spacing"}), spacing});
   }
 

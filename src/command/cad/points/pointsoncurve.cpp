@@ -38,7 +38,8 @@ class CR_PointsOnCurveCmd : public PatternCommand {
     Owned<Trace> places;
     QX_TRY(
         trace_Resample(*trace_StrokeArcs(bs_GetTolerance(Tolerance::General), CurveOf(0)), {}, division.count, places));
-    for (const TracePoint &place : *places) QX_TRY(AddItem(division.items, place.position, curves));
+    for (const TracePoint &place : *places)
+      QX_TRY(AddItem(division.items, FindClosestPoint(place.position).point, curves));  // off the chords
     return Status::Ok;
   }
 

@@ -2,6 +2,7 @@
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceSplit.h"
+#include "cfiles/trace/chains/TraceJoin.h"
 #include "command/cad/DrawingCommand.h"
 #include "command/cad/surfaces/SurfaceCommand.h"
 
@@ -40,9 +41,16 @@ class SurfaceCoonsCmd : public SurfaceCommand {
   Status Build() override {
     TraceList sides;
     for (const Pick &side : picks) trace_AppendToList(trace_Copy(*side.object->GetTrace()), sides);
+    QX_TRY(CheckChain(trace_CopyTraceList(sides)));
     NurbsSurfaceRecord patch;
     QX_TRY(NlibInterface_CreateCoonsSurface(sides, patch));
     return AddPatch(std::move(patch));
+  }
+
+  // Whether they close up, end to end.
+  Status CheckChain(TraceList sides) const {
+    QX_TRY(trace_JoinTracesInList(Gap(), sides));
+    return bslist_Count(sides) == 1 && trace_GetGap(*sides.head->trace) <= Gap() ? Status::Ok : Status::BadArgument;
   }
 };
 

@@ -3,19 +3,24 @@
 #pragma once
 
 #include <QImage>
+#include <vector>
 
 #include "objects/Viewport.h"
 
 struct Pen {
   RgbColor color{255, 255, 255};
   double width = 1;
-  bool flips = false;  // XOR; white then flips only the top bit of each channel, which shows on any grey
+  // XOR; white then flips only the top bit of each channel, which shows on any grey. Lines that fall onto each other
+  // turn a pixel only once, up to the next BeginFlips.
+  bool flips = false;
 };
 
 class ScreenPicture {
  public:
   void CopyFrom(const QImage &source);
   QImage &Image() { return image; }
+
+  void BeginFlips() { ++flipRun; }
 
   // Without its last pixel, which is the first of the next line.
   void DrawLine(const ScreenPoint &from, const ScreenPoint &to, const Pen &pen);
@@ -24,4 +29,6 @@ class ScreenPicture {
 
  private:
   QImage image;
+  std::vector<std::uint32_t> flippedIn;  // the run in which each pixel was turned last
+  std::uint32_t flipRun = 1;
 };

@@ -99,6 +99,9 @@ void CLumView::DrawObjectInColor(const Trace &curve) {
   DrawObjectHighlighted(currentColor, curve);
 }
 
-void CLumView::BeginFrontXor() { frontPen = {.flips = true}; }
+void CLumView::BeginFrontXor() {
+  frontPen = {.flips = true};
+  Front().BeginFlips();
+}
 
 void CLumView::EndFrontXor() { frontPen = {}; }
