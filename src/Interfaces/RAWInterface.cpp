@@ -1,5 +1,7 @@
 #include "Interfaces/RAWInterface.h"
 
+#include <cmath>
+
 #include "Interfaces/partfile.h"
 #include "Interfaces/words.h"
 #include "cfiles/base/text/MStr.h"
@@ -9,26 +11,27 @@ namespace {
 
 constexpr int kWordsPerTriangle = 9;
 
-std::size_t RAWInterface_CountTokens(std::string_view line) {
-  std::size_t count = 0;
-  while (!MStr_TakeWord(line).empty()) ++count;
-  return count;
+// Nine words, most of which are numbers: the others are damaged, and a title may have nine words too.
+bool IsTriangle(std::string_view line) {
+  int words = 0, numbers = 0;
+  for (std::string_view word = MStr_TakeWord(line); !word.empty(); word = MStr_TakeWord(line)) {
+    ++words;
+    numbers += std::isfinite(ParseCoordinate(word));
+  }
+  return words == kWordsPerTriangle && 2 * numbers > words;
 }
 
 bool NextTriangleLine(Lines &lines, std::string_view &line) {
   while (lines.Next(line)) {
-    if (RAWInterface_CountTokens(line) == kWordsPerTriangle) return true;
+    if (IsTriangle(line)) return true;
   }
   return false;
 }
 
-// A title of nine words must not become a triangle at the origin.
-double RAWInterface_ParseNumber(std::string_view word) { return ParseCoordinate(word, kNotANumber); }
-
 Triangle ParseTriangle(std::string_view line) {
   Triangle corners;
   for (Vec3 &corner : corners) {
-    for (int axis = 0; axis < 3; ++axis) corner[axis] = RAWInterface_ParseNumber(MStr_TakeWord(line));
+    for (int axis = 0; axis < 3; ++axis) corner[axis] = ParseCoordinate(MStr_TakeWord(line));
   }
   return corners;
 }
@@ -57,6 +60,6 @@ Status RAWInterface_ReadMesh(const std::string &path, InputFile &file, Owned<Mes
   Lines lines(file);
   for (std::string_view line; NextTriangleLine(lines, line);) MESHFaceSet_AddCorners(ParseTriangle(line), faces);
   QX_TRY(lines.status());
-  faces.cutShort = lines.EndsAbruptly();
+  faces.cutShort |= lines.EndsAbruptly();
   return MESHFaceSet_CreateMesh(text_Utf8ToCp1252(path), std::move(faces), mesh);
 }

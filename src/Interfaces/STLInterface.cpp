@@ -102,7 +102,7 @@ struct Loop {
     (count++ == 0 ? first : previous) = corner;
   }
   void End(FaceSet &faces) {
-    faces.leftOut += count == 1 || count == 2;
+    if (count == 1 || count == 2) MESHFaceSet_NoteUnreadable(faces);
     count = 0;
   }
 };
@@ -110,8 +110,9 @@ struct Loop {
 Status ReadFacets(InputFile &file, FaceSet &faces) {
   FileWords words(file);
   Loop loop;
+  bool isOpen = false;  // a solid without its end
   for (std::string_view word = words.Next(); !word.empty(); word = words.Next()) {
-    if (word == kFacet || word == kSolid || word == kEndSolid) faces.cutShort = word != kEndSolid;
+    if (word == kFacet || word == kSolid || word == kEndSolid) isOpen = word != kEndSolid;
     if (word == kVertex) {
       loop.Add(ReadCorner(words), faces);
     } else if (word == kFacet || word == kEndLoop) {
@@ -121,6 +122,7 @@ Status ReadFacets(InputFile &file, FaceSet &faces) {
     }
   }
   loop.End(faces);
+  faces.cutShort |= isOpen;
   return words.status();
 }
 

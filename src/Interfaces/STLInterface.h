@@ -1,8 +1,9 @@
 // Reading STL files, as text or binary, into a geometry of one mesh whose corners are merged within kPointTolerance.
 //
 // The files carry no unit: the result is never metric, and the caller decides. Their normals are ignored. Triangles
-// that are collapsed, repeated or not finite are left out and counted in Mesh::leftOut. A text whose last solid
-// is not closed gives the triangles that are whole, and Mesh::cutShort.
+// that are collapsed or repeated are left out and counted in Mesh::leftOut; so are those with a coordinate that can't
+// be read, which also gives Mesh::cutShort. A text whose last solid is not closed gives the triangles that are whole,
+// and Mesh::cutShort.
 //
 // All give CannotOpenFile, or BadArgument for a file that holds no triangle or fewer than it claims.
 #pragma once

@@ -82,7 +82,7 @@ bool VRMLInterface_ReadPoints(Tokens &tokens, ElemArray<Vec3> &points) {
   Vec3 point;
   int axis = 0;
   return tokens.ReadList([&](std::string_view token) {
-    point[axis] = ParseCoordinate(token, kNotANumber);
+    point[axis] = ParseCoordinate(token);
     axis = (axis + 1) % 3;
     if (axis == 0) array_Append(point, points);
   });

@@ -57,11 +57,14 @@ Status partfile_Read(const std::string &path, GeomReading read, Owned<Geom> empt
 Status partfile_CreateMesh(const std::string &path, const ElemArray<Vec3> &points, IndexedFaces faces,
                            Owned<Mesh> &mesh) {
   if (!std::ranges::all_of(faces.triples, [&](int i) { return points.HasIndex(i); })) return Status::BadArgument;
+  const int leftOutBefore = faces.leftOut;
   LeaveOutNotFinite(points, faces);
+  const bool isDamaged = faces.leftOut > leftOutBefore;
   Owned<Mesh> made;
   if (!faces.triples.empty()) {
     QX_TRY(MESHFaceSet_CreateMesh(text_Utf8ToCp1252(path), faces.triples, NamedVertices(points, faces.triples), made));
     made->leftOut += faces.leftOut;
+    made->cutShort = isDamaged;
     if (std::ranges::none_of(made->triangles, &MeshTriangle::IsLive)) made = nullptr;
   }
   mesh = std::move(made);

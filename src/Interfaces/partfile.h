@@ -27,7 +27,7 @@ struct IndexedFaces {
 };
 
 // The points are not merged and keep their order. Those that no triangle names are dropped, since many small meshes may
-// share one large table. A triangle with a corner that is not finite is left out and counted.
+// share one large table. A triangle with a corner that is not finite is left out and counted, and gives Mesh::cutShort.
 // BadArgument for a number outside the table; a null mesh when no triangle with an area is left.
 Status partfile_CreateMesh(const std::string &path, const ElemArray<Vec3> &points, IndexedFaces faces,
                            Owned<Mesh> &mesh);

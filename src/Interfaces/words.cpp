@@ -31,11 +31,8 @@ std::string_view FileWords::Next() {
   return word;
 }
 
-double ParseCoordinate(std::string_view word, double otherwise) {
-  if (const std::optional<double> number = text_TakeDouble(word)) {
-    return word.starts_with('#') || word.find_first_of(kDigits) != word.npos ? kNotANumber : *number;
-  }
-  const std::string_view start = word.substr(std::min(word.find_first_not_of("+-."), word.size()), 3);
-  if (MStr_EqualNoCase(start, "nan") || MStr_EqualNoCase(start, "inf")) return kNotANumber;
-  return start.find_first_of(kDigits) == 0 ? kNotANumber : otherwise;
+double ParseCoordinate(std::string_view word) {
+  const std::optional<double> number = text_TakeDouble(word);
+  const bool isWhole = !word.starts_with('#') && word.find_first_of(kDigits) == word.npos;
+  return number && isWhole ? *number : kNotANumber;
 }

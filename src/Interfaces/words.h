@@ -56,6 +56,6 @@ class FileWords {
 
 inline constexpr double kNotANumber = std::numeric_limits<double>::quiet_NaN();
 
-// The number with which a word begins, or `otherwise`. What must not pass for a place gives kNotANumber: "nan", "-inf",
-// "1.#INF", a number beyond the range of a double, and one that would be read only in part, such as "1,5" or "1.5D+02".
-double ParseCoordinate(std::string_view word, double otherwise = 0);
+// The number with which a word begins. What must not pass for a place gives kNotANumber: a word, "-inf", "1.#INF", a
+// number beyond the range of a double, and one that would be read only in part, such as "1,5" or "1.5D+02".
+double ParseCoordinate(std::string_view word);

@@ -69,13 +69,16 @@ TEST(Stl, ReadsWhatProgramsReallyWrite) {
   }
 }
 
-TEST(Stl, TellsOfBytesBehindABinaryBody) {
+TEST(Stl, TellsOfWhatABinaryFileLacks) {
   const std::string last = BinaryStlOf({kSecond}).substr(84), zeros(512, '\0');
   for (const auto &[behind, isWarned] : {std::pair(last, true), {"end", false}, {zeros, false}}) {
     Owned<Geom> geom;
     ASSERT_OK(Read(BinaryStlOf({kFirst}) + behind, geom));
     EXPECT_EQ(FactsOf(*geom).cutShort, isWarned) << behind.size();
   }
+  Owned<Geom> geom;
+  ASSERT_OK(Read(BinaryStlOf({{Vec3{0, NAN, 0}}, kFirst}), geom));
+  EXPECT_TRUE(FactsOf(*geom).cutShort);
 }
 
 TEST(Stl, RefusesWhatHoldsNoPart) {

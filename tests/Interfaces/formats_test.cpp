@@ -123,6 +123,24 @@ TEST(Formats, TheSamePartComesBackFromEach) {
   }
 }
 
+// A triangle that is left out for it would be a hole in the part that nobody sees.
+TEST(Formats, ADamagedNumberIsToldOrChangesNothing) {
+  const Soup soup{kFirst, {kA, kC, Vec3{-12.25, 34.5, 56.125}}};
+  for (const Written &file : InEveryFormat(soup)) {
+    Owned<Geom> whole, geom;
+    ASSERT_OK(Read(file.extension, file.bytes, whole));
+    const Soup all = SoupOf(*whole);
+    for (std::size_t place = file.bytes.find('.'); file.isText && place != file.bytes.npos;
+         place = file.bytes.find('.', place + 1)) {
+      SCOPED_TRACE(file.extension + " damaged at " + std::to_string(place));
+      std::string damaged = file.bytes;
+      damaged[place + 1] = 'x';
+      if (Read(file.extension, damaged, geom) != Status::Ok || geom->meshes.empty()) continue;
+      EXPECT_TRUE(FactsOf(*geom).cutShort || SoupOf(*geom) == all);
+    }
+  }
+}
+
 // Whether what is left is a whole file too: a RAW file may end with any line, and the FX file with its first block.
 bool LooksWhole(const Written &file, std::string_view left, const Soup &soup) {
   if (file.extension == ".fx") return left.size() == FXOf({PolygonsOf(soup)}).size();

@@ -165,11 +165,13 @@ int mesh_FindOrAddPoint(FaceSet &faces, const Vec3 &point) {
   return recent;
 }
 
+void MESHFaceSet_NoteUnreadable(FaceSet &faces) {
+  ++faces.leftOut;
+  faces.cutShort = true;
+}
+
 void MESHFaceSet_AddCorners(const Triangle &corners, FaceSet &faces) {
-  if (!std::ranges::all_of(corners, IsFinite)) {
-    ++faces.leftOut;
-    return;
-  }
+  if (!std::ranges::all_of(corners, IsFinite)) return MESHFaceSet_NoteUnreadable(faces);
   for (const Vec3 &corner : corners) array_Append(mesh_FindOrAddPoint(faces, corner), faces.triples);
 }
 

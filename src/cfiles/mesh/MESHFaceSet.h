@@ -41,7 +41,9 @@ struct FaceSet {
 // The number of the oldest point within kPointTolerance on each axis, or else of the new one.
 int mesh_FindOrAddPoint(FaceSet &faces, const Vec3 &point);
 
-// Leaves out a triangle with a coordinate that is not finite.
+// A triangle whose numbers can't be read is left out, and the part has a hole there that nobody sees.
+void MESHFaceSet_NoteUnreadable(FaceSet &faces);
+// Notes one with a coordinate that is not finite.
 void MESHFaceSet_AddCorners(const Triangle &corners, FaceSet &faces);
 
 // BadArgument when no triangle with an area is left.

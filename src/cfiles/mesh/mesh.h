@@ -118,7 +118,7 @@ struct Mesh {
   NurbsFace *sourceFace = nullptr;  // the face that it shows, if any; not stored in files
   int freeSlots = 0;                // how many more triangles mesh_AddTriangle takes
   int leftOut = 0;                  // triangles of its source that got no slot: repeated, collapsed, not finite
-  bool cutShort = false;            // its file ends too early, or goes on behind its end: more may be missing
+  bool cutShort = false;            // its file is damaged or ends too early: more may be missing
   bool transformIgnored = false;    // its file moves, turns or scales something, and that was not followed
 };
 
