@@ -7,6 +7,7 @@
 #include "cfiles/base/host/host.h"
 #include "cfiles/contact/dropping.h"
 #include "cfiles/contact/levels.h"
+#include "cfiles/passes/levels/Ground.h"
 #include "cfiles/toolpath/tools.h"
 #include "cfiles/trace/figures.h"
 

@@ -31,7 +31,7 @@ class RecordWriter {
   }
 
   Status WriteTransfer(const ClsRecord &place) {
-    WriteFeedOf(FeedClass::Transfer);
+    WriteFeed(FeedClass::Transfer, settings.feeds ? settings.feeds->transfer : 0);
     return Write(place);
   }
 
@@ -75,10 +75,14 @@ class RecordWriter {
   void WriteFeedOf(const ClsRecord &record) {
     const FeedClass feedClass = FeedClassOf(record);
     if (feedClass == FeedClass::None) return;
+    if (!settings.feeds) return WriteRapid();  // without feeds there are only transfers
+    WriteFeed(feedClass, record.kind == ClsKind::MotionType
+                             ? cls_FeedOfMotion(*settings.feeds, record.motion(), settings.zTranslationPercent)
+                             : cls_FeedOfClass(*settings.feeds, feedClass));
+  }
+
+  void WriteFeed(FeedClass feedClass, double feed) {
     if (feedClass == FeedClass::Transfer && (!settings.feeds || settings.feeds->transferAtRapid)) return WriteRapid();
-    const double feed = record.kind == ClsKind::MotionType
-                            ? cls_FeedOfMotion(*settings.feeds, record.motion(), settings.zTranslationPercent)
-                            : cls_FeedOfClass(*settings.feeds, feedClass);
     if (std::exchange(lastFeed, feed) != feed) WriteFeedLine(cls_FeedUnitWord(settings.metric), feed);
   }
 

@@ -57,7 +57,7 @@ class RecordWriter {
   }
 
   Status WriteTransfer(const ClsRecord &place) {
-    SetFeedOf(FeedClass::Transfer);
+    if (settings.feeds) SetFeed(cls_FeedOfClass(*settings.feeds, FeedClass::Transfer));
     return Write(place);
   }
 
