@@ -210,7 +210,7 @@ Status GBUFF_CreateForRegions(const BoundingBox &around, double cellSize, Projec
   MapBox box;
   QX_TRY(MapBoxAround(around, {}, box));
   Owned<HeightMap> made = MakeOwned<HeightMap>();
-  QX_TRY(GBUFF_Build(kMapHeights, projection.grid.get(), projection.tool.get(), box,
+  QX_TRY(GBUFF_Build(kMapHeights | kMapNormals, projection.grid.get(), projection.tool.get(), box,
                      projection.geom->box.min.z - kToolRimCells * cellSize, cellSize, projection.tolerances.Mean(),
                      *made));
   map = std::move(made);

@@ -115,8 +115,8 @@ Status GBUFF_CreateOffsetStock(Geom &part, double offset, MapResolution resoluti
 // All that lies below the triangles. The map borrows the geometry.
 Status GBUFF_CreateFromGeom(MapContent content, const Geom &geom, double cellSize, Owned<HeightMap> &map);
 
-// The tips of the projection's tool over a box that is drawn round some regions. It refreshes the projection, which
-// must be in grid mode.
+// The tips and contacts of the projection's tool over a box that is drawn round some regions. It refreshes the
+// projection, which must be in grid mode.
 Status GBUFF_CreateForRegions(const BoundingBox &around, double cellSize, Projection &projection,
                               Owned<HeightMap> &map);
 

@@ -71,6 +71,20 @@ double HighestThat(const HeightMap &map, Counts &&counts) {
   return highest;
 }
 
+Vec3 PlaceOf(const HeightMap &map, MapNode node) { return {map.X(node.i), map.Y(node.j), 0}; }
+
+// Not on a slope.
+bool IsLevel(const HeightMap &map, MapNode node) { return map.normals[map.IndexOf(node)].z > 1 - kPointTolerance; }
+
+// Whether there is level ground at the foot of a wall that stands on a curve, as in a counterbore.
+bool IsLedge(const HeightMap &map, MapNode node, const Vec3 &nearestOnCurve) {
+  const auto index = [&](double distance, int count) {
+    return std::clamp(static_cast<int>(std::lround(distance / map.cellSize)), 0, count - 1);
+  };
+  const MapNode atWall{index(nearestOnCurve.x - map.X(0), map.nx), index(nearestOnCurve.y - map.Y(0), map.ny)};
+  return IsLevel(map, node) && map.Height(atWall) > map.Height(node) + bs_GetTolerance(Tolerance::General);
+}
+
 // How far the places of a map lie from the curves of an area.
 class Room {
  public:
@@ -86,7 +100,7 @@ class Room {
   double At(MapNode node) {
     float &room = rooms[map.IndexOf(node)];
     if (room == kUnknown) {
-      const Vec3 place{map.X(node.i), map.Y(node.j), 0};
+      const Vec3 place = PlaceOf(map, node);
       const auto isInside = [&](const RegionClassifier &region) {
         return region.Classify(place) == Containment::Inside;
       };
@@ -95,8 +109,10 @@ class Room {
     return room;
   }
 
-  bool IsAtCurves(MapNode node) const {
-    return index.NearestTo({map.X(node.i), map.Y(node.j), 0}).distance <= map.cellSize;
+  bool IsAtCurves(MapNode node) const { return index.NearestTo(PlaceOf(map, node)).distance <= map.cellSize; }
+
+  bool IsLedgeInside(MapNode node, double clearance) {
+    return At(node) >= clearance && IsLedge(map, node, index.NearestTo(PlaceOf(map, node)).foot.point);
   }
 
   // Whether the place lies `margin` away from the curves or, where these are nearer together, in their middle: no disc
@@ -169,16 +185,19 @@ class BesideCurve {
 // The places of a map where a tool runs beside a curve, clear of the parts there.
 class SweptPlaces {
  public:
-  SweptPlaces(const Trace &curve, GroundSide onSide, const SweptGround &swept, double clearance, const HeightMap &of)
-      : map(of), side(onSide), partClearance(clearance), own(curve), index(Traces{&curve}), partIndex(swept.outside) {
+  SweptPlaces(const Trace &curve, GroundSide onSide, const SweptGround &swept, double radius, const HeightMap &of)
+      : map(of), side(onSide), clearance(radius), own(curve), index(Traces{&curve}), partIndex(swept.outside) {
     for (const Trace *part : swept.outside) parts.emplace_back(*part);
   }
 
+  // Nearer than `from` only ledges count.
   bool Has(MapNode node, double from, double to) const {
-    const Vec3 place{map.X(node.i), map.Y(node.j), 0};
-    const double distance = index.NearestTo(place).distance;
-    if (distance < from || distance > to || own.IsLeft(place) != (side == GroundSide::Left)) return false;
-    return partIndex.NearestTo(place).distance >= partClearance &&
+    const Vec3 place = PlaceOf(map, node);
+    const CurveIndex::Nearest nearest = index.NearestTo(place);
+    if (nearest.distance < clearance || nearest.distance > to || own.IsLeft(place) != (side == GroundSide::Left))
+      return false;
+    if (nearest.distance < from && !IsLedge(map, node, nearest.foot.point)) return false;
+    return partIndex.NearestTo(place).distance >= 2 * clearance &&
            std::ranges::all_of(parts, [&](const BesideCurve &part) { return part.IsLeft(place); });
   }
 
@@ -187,21 +206,11 @@ class SweptPlaces {
 
   const HeightMap &map;
   const GroundSide side;
-  const double partClearance;
+  const double clearance;  // of the probe, from walls
   const BesideCurve own;
   const CurveIndex index, partIndex;
   std::vector<BesideCurve> parts;
 };
-
-// A slope has no neighbours of its own height in both directions.
-bool IsLevel(const HeightMap &map, MapNode node) {
-  const auto isLevelWith = [&](int i, int j) {
-    const bool isThere = i >= 0 && j >= 0 && i < map.nx && j < map.ny;
-    return isThere && std::abs(map.Height({i, j}) - map.Height(node)) <= bs_GetTolerance(Tolerance::General);
-  };
-  return (isLevelWith(node.i - 1, node.j) || isLevelWith(node.i + 1, node.j)) &&
-         (isLevelWith(node.i, node.j - 1) || isLevelWith(node.i, node.j + 1));
-}
 
 }  // namespace
 
@@ -224,6 +233,7 @@ Status ground_LookAcross(const Trace &curve, double halfWidth, LineProjector &pr
     if (telling.Differ()) votes += telling.left > telling.right ? 1 : -1;
   }
   if (votes != 0) found.step = votes > 0 ? GroundStep::UpToTheLeft : GroundStep::UpToTheRight;
+  found.isClear = 2 * std::abs(votes) > kVotes;
   across = found;
   return Status::Ok;
 }
@@ -234,7 +244,8 @@ Status ground_HighestInside(const NestNode &area, double margin, Projection &pro
   QX_TRY(DropOver(trace_GetTightBox(*area.boundary), 0, std::clamp(halfWidth, narrowest, radius), probe, map));
   Room room(area, *map);
   height = HighestThat(*map, [&](MapNode node) {
-    return halfWidth < narrowest ? room.IsAtCurves(node) : room.IsFarIn(node, margin + radius);
+    if (halfWidth < narrowest) return room.IsAtCurves(node);
+    return room.IsFarIn(node, margin + radius) || room.IsLedgeInside(node, radius);
   });
   return Status::Ok;
 }
@@ -242,14 +253,14 @@ Status ground_HighestInside(const NestNode &area, double margin, Projection &pro
 Status ground_HighestBeside(const Trace &curve, GroundSide side, const SweptGround &swept, Projection &probe,
                             double &height) {
   constexpr double kCellShare = 0.9;  // of the probe's radius, so that a slot as wide as the tool has places in it
-  const double cellSize = kCellShare * probe.tool->radius, nearest = 2 * probe.tool->radius;
-  const double from = std::max(swept.from, nearest), to = std::max(swept.to - nearest, from + cellSize);
+  const double radius = probe.tool->radius, cellSize = kCellShare * radius;
+  const double from = std::max(swept.from, 2 * radius), to = std::max(swept.to - 2 * radius, from + cellSize);
   Owned<HeightMap> map;
   QX_TRY(DropOver(trace_GetTightBox(curve), to, cellSize, probe, map));
-  const SweptPlaces places(curve, side, swept, nearest, *map);
+  const SweptPlaces places(curve, side, swept, radius, *map);
   height = HighestThat(*map, [&](MapNode node) { return places.Has(node, from, to); });
   if (height > -DBL_MAX) return Status::Ok;
-  height = HighestThat(*map, [&](MapNode node) { return IsLevel(*map, node) && places.Has(node, nearest, to); });
+  height = HighestThat(*map, [&](MapNode node) { return IsLevel(*map, node) && places.Has(node, 2 * radius, to); });
   if (height > -DBL_MAX || !BesideCurve(curve).IsEnclosed(side)) return Status::Ok;
   const Owned<Trace> outline = trace_Copy(curve);
   NestNode area;

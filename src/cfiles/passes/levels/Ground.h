@@ -17,6 +17,7 @@ enum class GroundStep { None, UpToTheLeft, UpToTheRight };
 
 struct GroundAcross {
   GroundStep step = GroundStep::None;
+  bool isClear = false;     // nearly everywhere, unlike on a slope
   double lowest = DBL_MAX;  // ground on either side
 };
 
@@ -25,7 +26,8 @@ struct GroundAcross {
 Status ground_LookAcross(const Trace &curve, double halfWidth, LineProjector &probe, GroundAcross &across);
 
 // Within the area and outside its islands, `margin` away from all these curves, so that walls and slopes along them
-// don't count. Where there is less room the middle counts.
+// don't count, nor what a curve that is drawn too large takes in. Where there is less room the middle counts. A level
+// ledge at the foot of a wall always counts.
 Status ground_HighestInside(const NestNode &area, double margin, Projection &probe, double &height);
 
 // What a tool sweeps that runs along a curve.
@@ -34,8 +36,8 @@ struct SweptGround {
   std::vector<const Trace *> outside;  // parts beside it that the tool keeps clear of, on the right of their curves
 };
 
-// The same on one side of a curve. Where there is nothing from `from` on, level ground that is nearer counts too, and
-// in a closed curve its middle.
+// The same on one side of a curve. Where there is nothing from `from` on, nearer level ground counts. A closed curve
+// that has no such room inside is taken as an area.
 enum class GroundSide { Left, Right };
 Status ground_HighestBeside(const Trace &curve, GroundSide side, const SweptGround &swept, Projection &probe,
                             double &height);

@@ -2,14 +2,16 @@
 
 #include <set>
 
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/mesh/meshcurves.h"
 #include "cfiles/trace/TraceMeasure.h"
 
 namespace {
 
-// Over nothing it may go down to the bottom of the part.
-StepDown StepDownToGround(double ground, const Projection &probe, const StepDown &steps) {
+// Over nothing it may go down to the bottom of the part. Curves below the ground would lead the tool into the part.
+StepDown StepDownToGround(double ground, const Projection &probe, StepDown steps) {
+  if (ground > steps.top + bs_GetTolerance(Tolerance::General)) steps.top = ground;
   return tah_StepDownTo(std::max(ground, geom_GetBBox(*probe.geom).min.z), steps);
 }
 
@@ -29,6 +31,11 @@ Status tah_ComputeProfileStepDownLevels(const StepDown &steps, double halfWidth,
   QX_TRY(ground_LookAcross(profile, halfWidth, probe, across));
   const GroundSide lower = across.step == GroundStep::UpToTheRight ? GroundSide::Left : GroundSide::Right;
   QX_TRY(ground_HighestBeside(profile, lower, swept, *probe.projection, ground));
+  if (across.step == GroundStep::None) {
+    double onTheLeft = 0;
+    QX_TRY(ground_HighestBeside(profile, GroundSide::Left, swept, *probe.projection, onTheLeft));
+    ground = std::max(ground, onTheLeft);
+  }
   return tah_ComputeStepDownLevels(StepDownToGround(ground, *probe.projection, steps), {}, levels);
 }
 

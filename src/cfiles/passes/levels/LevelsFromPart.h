@@ -8,10 +8,10 @@
 struct Geom;
 
 // As tah_ComputeStepDownLevels, with the rough depth and the finishing depth together down to the highest ground in the
-// region, or to the bottom of the part where there is none.
+// region, or to the bottom of the part where there is none. Ground above the top gets one level, on it.
 Status tah_ComputeStepDownLevelsToPart(const StepDown &steps, std::span<const double> islandTops,
                                        const NestNode &region, double toolRadius, Projection &probe, ZLevels &levels);
-// The same down to the highest ground on the lower side of a curve.
+// The same down to the highest ground on the lower side of a curve; on both sides where neither is.
 Status tah_ComputeProfileStepDownLevels(const StepDown &steps, double halfWidth, const Trace &profile,
                                         const SweptGround &swept, LineProjector &probe, ZLevels &levels);
 

@@ -3,6 +3,7 @@
 #include <set>
 
 #include "cfiles/base/geometry/bs.h"
+#include "cfiles/mesh/geom.h"
 #include "cfiles/passes/levels/Ground.h"
 #include "cfiles/passes/levels/LevelCurves.h"
 #include "cfiles/passes/links/LeadChecks.h"
@@ -40,19 +41,16 @@ class Settler {
  public:
   explicit Settler(PlanarRun &planarRun) : run(planarRun) {}
 
-  // The area's children are islands, theirs are areas again.
-  Status Settle(NestNode &around, bool isArea) {
-    NestTree open = std::move(around.children);
-    while (Owned<NestNode> node = bslist_PopHead(open)) {
-      bool stays = true;
-      QX_TRY(Judge(*around.boundary, isArea, *node->boundary, stays));
-      if (!stays) {
-        gone.insert(node->boundary);
-        bslist_AppendList(std::move(node->children), open);
-        continue;
+  // The outermost curves bound areas, unless they are the outline of the part's underside.
+  Status SettleAll(NestTree &tree) {
+    NestTree open = std::move(tree);
+    while (Owned<NestNode> area = bslist_PopHead(open)) {
+      if (!area->children.empty() && IsAtBottom(*area->boundary)) {
+        Dissolve(*area, open);
+      } else {
+        QX_TRY(Settle(*area, true));
+        bslist_Append(std::move(area), tree);
       }
-      QX_TRY(Settle(*node, !isArea));
-      bslist_Append(std::move(node), around.children);
     }
     return Status::Ok;
   }
@@ -60,9 +58,53 @@ class Settler {
   std::set<const Trace *> gone;
 
  private:
-  Status Judge(const Trace &around, bool isIsland, Trace &curve, bool &stays) {
-    const bool isDoubtful = isIsland ? IsHigher(around, curve) : DrawnTopOf(curve) > DrawnTopOf(around) + tolerance;
-    if (!isDoubtful) return Status::Ok;
+  // An area's children are islands, theirs are areas again.
+  Status Settle(NestNode &around, bool isArea) {
+    const double rim = DrawnTopOf(*around.boundary), top = tracenest_GetNodeBoundingBox(around).max.z;
+    NestTree open = std::move(around.children);
+    while (Owned<NestNode> node = bslist_PopHead(open)) {
+      bool stays = true;
+      if (isArea) QX_TRY(JudgeIsland(rim, top, *node->boundary, stays));
+      if (!isArea) QX_TRY(JudgeArea(rim, *node->boundary, stays));
+      if (stays) {
+        QX_TRY(Settle(*node, !isArea));
+        bslist_Append(std::move(node), around.children);
+      } else {
+        Dissolve(*node, open);
+      }
+    }
+    return Status::Ok;
+  }
+
+  void Dissolve(NestNode &node, NestTree &siblings) {
+    gone.insert(node.boundary);
+    bslist_AppendList(std::move(node.children), siblings);
+  }
+
+  // The levels begin at `top`. In the plane of the rim a curve always is an island.
+  Status JudgeIsland(double rim, double top, Trace &curve, bool &stays) {
+    if (TopOf(curve) >= top - tolerance) return Status::Ok;
+    Step step{};
+    double beside = 0;
+    QX_TRY(LookFromOutside(curve, step, beside));
+    const bool isInRim = TopOf(curve) >= rim - tolerance;
+    stays = isInRim || step == Step::Up || (step == Step::None && !IsAtBottom(curve));
+    return stays ? Raise(beside, curve) : Status::Ok;
+  }
+
+  // Above the foot of a boss there are only its own steps.
+  Status JudgeArea(double islandTop, const Trace &curve, bool &stays) {
+    if (TopOf(curve) <= islandTop + tolerance) return Status::Ok;
+    Step step{};
+    double beside = 0;
+    QX_TRY(LookFromOutside(curve, step, beside));
+    stays = step != Step::Up;
+    return Status::Ok;
+  }
+
+  enum class Step { Down, None, Up };
+
+  Status LookFromOutside(const Trace &curve, Step &step, double &lowestBeside) {
     if (!probe) {
       QX_TRY(path25_MakePartProbe(run));
       QX_TRY(passlink_CreateProjector(*run.partProbe, probe));
@@ -71,9 +113,12 @@ class Settler {
     QX_TRY(ground_LookAcross(curve, run.job.samplingStep, *probe, across));
     const bool leftIsInside = trace_GetOrientation(curve) != Orientation::Clockwise;
     const GroundStep up = leftIsInside ? GroundStep::UpToTheLeft : GroundStep::UpToTheRight;
-    stays = across.step == GroundStep::None || (across.step == up) == isIsland;
-    return isIsland && stays ? Raise(across.lowest, curve) : Status::Ok;
+    step = across.step == up ? Step::Up : across.isClear ? Step::Down : Step::None;
+    lowestBeside = across.lowest;
+    return Status::Ok;
   }
+
+  bool IsAtBottom(const Trace &curve) const { return TopOf(curve) <= run.job.part->box.min.z + tolerance; }
 
   // A curve may also be drawn loosely round what stands on the floor.
   Status Raise(double groundBeside, Trace &curve) {
@@ -120,7 +165,7 @@ Status path25_SettleIslands(PlanarRun &run, TraceList &curves) {
   if (!run.job.part) return Status::Ok;
   Settler settler(run);
   NestTree tree = tah_NestOf(curves);
-  for (NestNode &area : tree) QX_TRY(settler.Settle(area, true));
+  QX_TRY(settler.SettleAll(tree));
   trace_FreeNestTree(tree);
   bslist_RemoveIf([&](const TraceListNode &node) { return settler.gone.contains(node.trace.get()); }, curves);
   return Status::Ok;

@@ -14,7 +14,7 @@ void path25_KeepHighest(double tolerance, TraceList &curves);
 // The heights at which raised curves were drawn.
 using DrawnHeights = std::map<const Trace *, double>;
 
-// For closed curves that bound areas: asks the part about those that lie at another height than the curve around them.
+// For closed curves that bound areas: asks the part about those that lie at other heights than the ones around them.
 // Where it stands higher inside an island than around it, the island's curve is raised to its top. Where a curve is
 // only the edge of something lower, or of a step on the way up a boss, it goes.
 Status path25_SettleIslands(PlanarRun &run, TraceList &curves);
