@@ -132,6 +132,15 @@ TEST_F(Operations, AToolpathIsFinishedOnceAndSaveLeavesItOutOfDate) {
   part.settings.outputLinearizedArcs = kKeepArcs;
   ASSERT_OK(mopMan.RegenerateOperation(Current()));
   EXPECT_THAT(ClTextOf(part), HasSubstr("CIRCLE/"));
+
+  // An operation that asks for arcs in a plane gets them, and no others.
+  part.settings.outputLinearizedArcs = 0;
+  for (const std::int32_t plane : {kFitArcsInXY, kFitArcsInXZ}) {
+    Current().strategy->cut.arcFitFlags = plane;
+    part_Outdate(Current());
+    ASSERT_OK(mopMan.RegenerateOperation(Current()));
+    EXPECT_EQ(ClTextOf(part).find("CIRCLE/") != std::string::npos, plane == kFitArcsInXY);
+  }
 }
 
 TEST_F(Operations, OtherFeedsAreComputedOnlyIntoHoles) {

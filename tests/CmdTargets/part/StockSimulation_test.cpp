@@ -3,7 +3,7 @@
 #include "MWorksInterface/MWInterface.h"
 #include "Simulation/CutSim.h"
 #include "cfiles/base/host/appsup.h"
-#include "cfiles/toolpath/cls.h"
+#include "cfiles/toolpath/clsbuild.h"
 #include "objects/User.h"
 #include "support/check.h"
 
@@ -99,25 +99,50 @@ TEST_F(Simulating, TheStockModeGivesEachLayerItsVisibilityBack) {
   EXPECT_TRUE(shown.visible && !hidden.visible && part.csysMan.GetMcs().displayed && !part.settings.hideGrid);
 }
 
-TEST(SimulatingWithTheKit, AsksBeforeItChangesTheModel) {
-  User user;
-  CutSim_FillHostTable();
-  ASSERT_OK(MWInterface_StartKit());
-  {
-    PartModel part({}, {}, CutSimKind::Kit);
-    SetBoxStock({{}, {100, 10, 2}}, part);
-    ToolEntry *tool = AddTool("flat:2", part);
-    MopRecord &upright = part.AddOperation(CutThrough("Upright", tool, {{5, 5, 1}}));
-    MopRecord &tilted = part.AddOperation(CutThrough("Tilted", tool, {{9, 1, -1}}));
-    tilted.toolpath->msys.axes = {kAxisX, kAxisZ, -kAxisY};
-    EXPECT_EQ(part.simulation.SimulateUpTo(tilted), Status::Aborted);
-    user.answers = {Answer::Yes};
-    EXPECT_OK(part.simulation.SimulateUpTo(tilted));
-    EXPECT_EQ(user.messages.size(), 2);
-    EXPECT_EQ(part.settings.simulationModule, SimulationModule::Polygonal);
-    EXPECT_TRUE(mop_HasStockState(upright) && mop_HasStockState(tilted));
+struct SimulatingWithTheKit : testing::Test {
+  SimulatingWithTheKit() {
+    CutSim_FillHostTable();
+    EXPECT_OK(MWInterface_StartKit());
+    part.emplace(Settings(), std::string(), CutSimKind::Kit);
+    SetBoxStock({{}, {100, 10, 2}}, *part);
   }
-  (void)KitConfig_Stop();
+  ~SimulatingWithTheKit() override {
+    part.reset();
+    (void)KitConfig_Stop();
+  }
+
+  MopRecord &Add(std::string_view name, const Vec3 &point) {
+    return part->AddOperation(CutThrough(name, AddTool("flat:2", *part), {point}));
+  }
+
+  User user;
+  std::optional<PartModel> part;
+};
+
+TEST_F(SimulatingWithTheKit, AsksBeforeItChangesTheModelAndCutsAllAgain) {
+  MopRecord &upright = Add("Upright", {5, 5, 1}), &tilted = Add("Tilted", {9, 1, -1});
+  tilted.toolpath->msys.axes = {kAxisX, kAxisZ, -kAxisY};
+  EXPECT_EQ(part->simulation.SimulateUpTo(tilted), Status::Aborted);
+  ASSERT_TRUE(mop_HasStockState(upright));
+  user.answers = {Answer::Yes};
+  EXPECT_OK(part->simulation.SimulateOperation(tilted));  // a run of this one alone
+  EXPECT_EQ(user.messages.size(), 2);
+  EXPECT_EQ(part->settings.simulationModule, SimulationModule::Polygonal);
+  EXPECT_TRUE(mop_HasStockState(upright) && mop_HasStockState(tilted));
+}
+
+TEST_F(SimulatingWithTheKit, NamesWhatHasClashedAlsoWhenTheNextCutTakesTheMarksAway) {
+  MopRecord &clashing = Add("Through", {5, 5, 1}), &clean = Add("Clean", {5, 5, 1});
+  cls_AddLinkGoto(FeedClass::Transfer, {5, 5, 1.5}, *clashing.toolpath);
+  cls_AddLinkGoto(FeedClass::Transfer, {20, 5, 1.5}, *clashing.toolpath);
+  part->simulation.Simulate(SimulateUntil::End);
+  EXPECT_TRUE(mop_HasClashed(clashing));
+  EXPECT_FALSE(mop_HasClashed(clean));
+  EXPECT_EQ(user.TakeMessages(),
+            "Operations that have clashed with the stock: 1 (Through).  The Stock tab marks them; a click on one shows "
+            "where.\n");
+  clashing.toolpath->id = NextObjectId();  // as after an edit
+  EXPECT_FALSE(mop_HasClashed(clashing));
 }
 
 }  // namespace
