@@ -2,6 +2,7 @@
 
 #include "cfiles/passes/PassCodes.h"
 #include "cfiles/strategies/field/AreaBorder.h"
+#include "cfiles/strategies/finishing/guided/GuidedPasses.h"
 #include "cfiles/strategies/laying/Drops.h"
 #include "cfiles/strategies/laying/LiftOverPart.h"
 #include "cfiles/strategies/laying/Pieces.h"
@@ -13,6 +14,7 @@
 namespace {
 
 constexpr double kWallRise = 2;  // field steps, from one node to the next
+constexpr int kSmoothings = 2;
 
 // An area is what lies farther from the border than its `height`, and its loops are passes. Those of level 0 stand for
 // the border itself.
@@ -24,6 +26,7 @@ class SurfaceOffsets {
   Status Cut() {
     QX_TRY(Sample());
     QX_TRY(path_SurfaceDistance(field, region, distances));
+    for (int i = 0; i < kSmoothings; ++i) Smooth();
     FieldAreas areas;
     QX_TRY(FindAreas(areas));
     std::vector<FieldArea *> ordered = path_OrderAreas(true, areas);
@@ -47,6 +50,31 @@ class SurfaceOffsets {
     QX_TRY(path_SampleField(kMapHeights, run.projection(), box, step, field));
     for (float &tip : field.heights) tip = static_cast<float>(Ground(tip));
     return Status::Ok;
+  }
+
+  // The shortest ways go from node to node, so that near a crease their lengths waver, and every loop with them.
+  void Smooth() {
+    std::vector<float> smooth = distances;
+    for (int i = 1; i + 1 < field.nx; ++i) {
+      for (int j = 1; j + 1 < field.ny; ++j) smooth[field.IndexOf({i, j})] = MeanAround({i, j});
+    }
+    distances = std::move(smooth);
+  }
+
+  // Its own beside a wall or the border.
+  float MeanAround(MapNode node) const {
+    const std::size_t middle = field.IndexOf(node);
+    double sum = 0;
+    for (const int across : {-1, 0, 1}) {
+      for (const int along : {-1, 0, 1}) {
+        const std::size_t at = field.IndexOf({node.i + across, node.j + along});
+        const bool isBeside = distances[at] >= 0 && distances[at] < FLT_MAX &&
+                              std::abs(field.heights[at] - field.heights[middle]) <= kWallRise * field.cellSize;
+        if (!isBeside) return distances[middle];
+        sum += distances[at] * (2 - std::abs(across)) * (2 - std::abs(along)) / 16;
+      }
+    }
+    return static_cast<float>(sum);
   }
 
   Status FindAreas(FieldAreas &areas) const {
@@ -79,21 +107,19 @@ class SurfaceOffsets {
     return middles;
   }
 
-  // On a wall a point keeps its height: dropped there, the loop would jump between rim and floor.
+  // Where the tool is at a share of its way from node to node, which may lead over a crease or up a wall.
   Status FindPoint(const BorderEdge &edge, double distance, Vec3 &point) const {
     const Vec3 near = field.Point(edge.outside), far = field.Point(edge.inside);
     const double from = std::max(distances[field.IndexOf(edge.outside)], 0.0f),
                  to = distances[field.IndexOf(edge.inside)];
-    point = Lerp(near, far, (distance - from) / (to - from));
-    if (std::abs(far.z - near.z) <= kWallRise * field.cellSize) {
-      ToolPosition rest;
-      QX_TRY(path_DropAt(point, run.projector, rest));
-      if (rest.valid) point.z = Ground(rest.tip.z);
-      return Status::Ok;
+    std::vector<ToolPosition> positions;
+    QX_TRY(path_ProjectLine(near, far, run.projector, positions));
+    std::vector<Vec3> way{near};
+    for (const ToolPosition &position : positions) {
+      if (position.valid) way.push_back(InXY(position.tip) + kAxisZ * Ground(position.tip.z));
     }
-    std::optional<BorderPoint> wall;
-    QX_TRY(path_BisectFree(run, point.z, near, far, wall));
-    if (wall) point = wall->point + wall->away * (run.tolerance / 2);
+    way.push_back(far);
+    point = Ruler(*trace_MakePolyline(way)).At((distance - from) / (to - from));
     return Status::Ok;
   }
 

@@ -31,6 +31,54 @@ TEST(HorizontalFinishing, GoesWallByWallUnlessToldLevelByLevel) {
   unsetenv("QRX_HFINISH_LEVELFIRST");
 }
 
+std::vector<Move> CutsOf(const std::string &text) {
+  MillJob job = ReadJob(text);
+  EXPECT_FALSE(ComputeJob(job));
+  std::vector<Move> moves = MovesOf(job, 0.01);
+  std::erase_if(moves, [](const Move &move) { return move.feed == 0; });
+  return moves;
+}
+
+// Seen from above every half a millimetre: the degrees a metre by which the cuts turn back on the turn before.
+double Wriggle(const std::vector<Move> &cuts) {
+  constexpr double kStep = 0.5;
+  double turnedBack = 0, lastTurn = 0, walked = 0, length = 0;
+  std::optional<Vec3> last, way;
+  for (const Move &cut : cuts) {
+    const double along = DistanceXY(cut.from, cut.to);
+    length += along;
+    for (walked += along; walked >= kStep; walked -= kStep) {
+      const Vec3 at = InXY(Lerp(cut.from, cut.to, 1 - (walked - kStep) / along));
+      const std::optional<Vec3> before = std::exchange(way, last ? std::optional(at - *last) : std::nullopt);
+      last = at;
+      if (!before) continue;
+      const double turn = std::atan2(CrossXY(*before, *way), DotXY(*before, *way));
+      if (turn * lastTurn < 0) turnedBack += std::min(std::abs(turn), std::abs(lastTurn));
+      lastTurn = turn;
+    }
+  }
+  return turnedBack * kDegreesPerRadian / length * 1000;
+}
+
+TEST(PocketFinishing, LoopsAlongTheSurfaceRunSmoothlyOverCreasesAndDownWalls) {
+  const std::string operation =
+      "\ntool ball:6\noperation PocketFinishing\ncut pattern 3\ncut stepoverMode 1\ncut stepoverDistance 1";
+  EXPECT_LT(Wriggle(CutsOf("solid loft 0 0 1 0 0.05 14 0 14 star 25 25 5 30 22\nregion circle 25 25 20" + operation)),
+            40);
+  EXPECT_LT(Wriggle(CutsOf("solid box -20 -20 -3 70 70 0\nsolid loft 0 0 1 0 0.9 12 0 13 star 25 25 7 25 20\n"
+                           "region rect -3 -3 53 53" +
+                           operation)),
+            250);
+}
+
+TEST(HorizontalFinishing, CutsBetweenLevelsAreNotAllShortBlocks) {
+  const std::vector<Move> cuts =
+      CutsOf("solid hills 40 800\ntool ball:6\noperation HorizontalFinishing\ncut optimizeBetweenLevels 1");
+  double length = 0;
+  for (const Move &cut : cuts) length += Distance(cut.from, cut.to);
+  EXPECT_LT(cuts.size() / length, 2.5);  // a millimetre
+}
+
 // Unrolled, the square on a slope of 60 degrees is twice as long.
 TEST(SurfaceDistance, IsThatOnTheUnrolledSlope) {
   RunRig rig(HeightFieldSoup(40, 1, [](double x, double) { return x * std::sqrt(3.0); }), "ball:2");
