@@ -84,9 +84,10 @@ struct Unstored {
 };
 
 const Unstored kUnstored[] = {
-    {"AdvancedPocketing", 0, {1018, 1069, 1070, 1071}, "compensation and direction of the finishing page are kept"},
-    {"AdvancedPocketing", 1, {1051, 1073, 1457, 1458}, "so is the transfer of the finishing passes"},
-    {"AdvancedPocketing", 2, {1051, 1073, 1457, 1458}, "the same, seen from Exit"},
+    {"AdvancedPocketing",
+     -1,
+     {1018, 1616, 1069, 1070, 1071, 1051, 1073, 1457, 1458},
+     "compensation, direction and transfer stand on two pages, and what one of them has changed counts"},
     {"MachineSetup", 0, {1394}, "Specify only frees the fields; X or Y in them is shown as that axis"},
     {"DefineBounds", -1, {}, "it asks anew each time"},
     {"SparePages", -1, {}, "they are tied to no block"}};
@@ -95,8 +96,8 @@ using Shown = std::map<std::pair<int, int>, QString>;  // by page and place
 
 class EverySheet : public testing::TestWithParam<std::string> {
  protected:
-  int Open(Blocks &edited, const std::function<void(QDialog &)> &user) {
-    return RunModal([&] { return sheet.run(edited, {.part = kSamplePart}); },
+  int Open(Blocks &edited, const std::function<void(QDialog &)> &user, bool metric = true) {
+    return RunModal([&] { return sheet.run(edited, {.metric = metric, .part = kSamplePart}); },
                     [&](QWidget &window) {
                       window.setUpdatesEnabled(false);
                       QApplication::setActiveWindow(&window);
@@ -211,6 +212,33 @@ TEST_P(EverySheet, FitsItsWindowAndCancelChangesNothing) {
   };
   EXPECT_EQ(Open(blocks, user), kIdCancel);
   EXPECT_EQ(blocks.ChangesSince(before), "");
+}
+
+// One of 0.001 inch that becomes 0.1 spoils the part. What steps by more than 1 is an angle, and may go round.
+void ExpectSoundStepDown(TestApplication &application, QWidget &arrows, const char *text) {
+  QLineEdit &edit = dynamic_cast<NumberField &>(*arrows.parentWidget()).Edit();
+  if (!edit.isEnabled()) return;
+  DoStepOn(edit, "type", text);
+  DoStepOn(arrows, "down");
+  const double before = std::stod(text), after = edit.text().toDouble();
+  const bool isWhole = !application.TakeMessages().empty();
+  if (isWhole || std::abs(after - before) > 1) return;
+  EXPECT_TRUE(after >= 0 && after <= before) << IdOf(arrows) << ": " << text << " becomes " << after;
+}
+
+TEST_P(EverySheet, AnArrowDownTakesNoMoreThanTheValue) {
+  for (const bool metric : {true, false}) {
+    const auto user = [&](QDialog &window) {
+      OnEveryPage(window, [&](int) {
+        for (QWidget *control : UsableControls(window)) {
+          if (IsNumberField(*control) || !dynamic_cast<NumberField *>(control->parentWidget())) continue;
+          for (const char *text : {"0.001", "0.02", "0.1"}) ExpectSoundStepDown(application, *control, text);
+        }
+      });
+      window.reject();
+    };
+    Open(blocks, user, metric);
+  }
 }
 
 // The fields that change no toolpath by themselves: a sum of two others, copies of others, a path.

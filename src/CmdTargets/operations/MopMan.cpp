@@ -167,15 +167,6 @@ unsigned mopman_OutdatedPartsOfToolpath(const MopRecord &op) {
 
 // With a sheet.
 
-namespace {
-
-ClsCycleSubType HandOf(const CuttingTool &tap) {
-  const bool isLeft = tap.direction == SpindleDirection::CounterClockwise;
-  return isLeft ? ClsCycleSubType::LeftHand : ClsCycleSubType::RightHand;
-}
-
-}  // namespace
-
 MopRecord *CMopMan::GetReferenceOperation() const {
   if (part.GetSelectedOperations().empty()) return nullptr;
   MopRecord *last = part.GetSelectedOperations().back();
@@ -192,7 +183,6 @@ Status CMopMan::DefineOperation(MopType type, const OperationSheet &sheet) {
   record.type = type;
   SetReference(GetReferenceOperation(), *draft);
   TakeCurrentValues(part, record);
-  if (type == MopType::Tapping && record.tool) record.hole->tapCycle = HandOf(Tool_Record(*record.tool));
   if (Cuts(record)) record.regions = part.GetSelectedRegions();
   if (type == MopType::SetMcs) record.mcsFrame = part.csysMan.GetMcs().frame;
   if (record.tool) defaults_SuitTool(*record.tool, type, record);

@@ -12,6 +12,11 @@ Block LastOr(const std::map<Key, Block> &last, const Key &key, const Block &firs
   return found == last.end() ? first : found->second;
 }
 
+ClsCycleSubType HandOf(const CuttingTool &tap) {
+  const bool isLeft = tap.direction == SpindleDirection::CounterClockwise;
+  return isLeft ? ClsCycleSubType::LeftHand : ClsCycleSubType::RightHand;
+}
+
 }  // namespace
 
 MopBlocks OperationDefaults::Get(MopType type, UnitMode units) const {
@@ -40,6 +45,7 @@ void OperationDefaults::Remember(MopType type, UnitMode units, const MopBlocks &
 }
 
 void defaults_SuitTool(const ToolEntry &tool, MopType type, MopBlocks &blocks) {
+  if (type == MopType::Tapping) blocks.hole->tapCycle = HandOf(Tool_Record(tool));
   if (type == MopType::Drilling) {
     double &countersink = blocks.hole->countersinkDiameter;
     countersink = std::min(countersink, 2 * Tool_Record(tool).radius);

@@ -107,16 +107,21 @@ MopCutParams EngravingCut(Unit unit) {
   cut.stepoverDistance = 0.1 * unit.r;
   cut.passCount = 1;
   cut.stepdownMode = StepdownMode::Distance;
-  cut.roughStepdown = 0.25 * unit.r;
-  cut.finishStepdown = 50;
+  cut.roughStepdown = cut.finishStepdown = 0.25 * unit.r;
   cut.stepdownCount = 2;
   cut.givenZ = cut.bottomZ = DBL_MAX;
   cut.useBottomZ = 1;
   return cut;
 }
 
+// Of the operations that share a depth between roughing and finishing, for which the other percentage is a length.
+MopCutParams WithFinishDepth(MopCutParams cut, Unit unit) {
+  cut.finishStepdown = 0.25 * unit.r;
+  return cut;
+}
+
 MopCutParams AreaCut(Unit unit, CutPattern pattern) {
-  MopCutParams cut = RoughingCut(unit);
+  MopCutParams cut = WithFinishDepth(RoughingCut(unit), unit);
   cut.pattern = pattern;
   cut.patternOption = 0;
   cut.finishStepoverMode = StepoverMode::Percent;
@@ -126,13 +131,13 @@ MopCutParams AreaCut(Unit unit, CutPattern pattern) {
 }
 
 MopCutParams ProfilingCut(Unit unit) {
-  MopCutParams cut = WithLevels(CommonCut(unit), 50, unit);
+  MopCutParams cut = WithFinishDepth(WithLevels(CommonCut(unit), 50, unit), unit);
   cut.passCount = 1;
   return cut;
 }
 
 MopCutParams ReMachiningCut(Unit unit) {
-  MopCutParams cut = WithRestMaterial(WithLevels(CommonCut(unit), 50, unit), unit);
+  MopCutParams cut = WithFinishDepth(WithRestMaterial(WithLevels(CommonCut(unit), 50, unit), unit), unit);
   cut.pattern = static_cast<CutPattern>(ReferenceKind::Profiling);
   return cut;
 }

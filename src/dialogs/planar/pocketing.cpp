@@ -150,7 +150,7 @@ void CFaceParamsSheet::BuildPages() {
   LoadPages();
 }
 
-// The finishing pages have the direction, the compensation and the transfer too, and theirs are kept.
+// The finishing pages have the direction, the compensation and the transfer too.
 void CPocketParamsSheet::BuildPages() {
   const bool advanced = type == MopType::AdvancedPocketing;
   pages.Add<CPocketParamsAdvRough>(advanced);

@@ -279,7 +279,7 @@ TEST_F(Operations, OthersGoOnWithADoubtAndSayItOnce) {
   const auto saysIt = AllOf(HasSubstr("2 1/2 Axis Pocketing: One level is 12 deep"),
                             HasSubstr("\n2 1/2 Axis Profiling: One level is 12 deep"));
   mopMan.RegenerateOperations(mop_SelectAll(part.GetOperationRing()));
-  EXPECT_THAT(user.messages, testing::ElementsAre(saysIt));
+  EXPECT_THAT(user.messages, testing::Contains(saysIt).Times(1));
   user.TakeMessages();
   RemarkCollector heard;
   ASSERT_OK(mopMan.RecomputeAll().status);

@@ -4,12 +4,14 @@
 #include <cfloat>
 #include <charconv>
 #include <cstring>
+#include <functional>
 #include <span>
 #include <string>
 #include <utility>
 
 #include "cfiles/base/text/MStr.h"
 #include "cfiles/base/text/text.h"
+#include "cfiles/base/util.h"
 #include "cfiles/machining/MopFields.h"
 
 namespace {
@@ -89,6 +91,19 @@ std::string ValueText(const MopField &field, Bytes block) {
                                            : TextOf<double>(block[field.offset]);
 }
 
+// Of the blocks that `second` has; the bytes are those of the whole blocks, and those of `first` may be missing.
+void OnEachField(MopBlocks &first, MopBlocks &second, MopType type,
+                 const std::function<void(std::string_view block, const MopField &, Bytes, Bytes)> &visit) {
+  for (const auto &[name, fields] : mop_FieldTable()) {
+    const Bytes a = FindBlock(name, first), b = FindBlock(name, second);
+    for (int at = 0; at < std::ssize(b);) {
+      const MopField field = FieldAt(fields, at, type);
+      at += field.Size();
+      visit(name, field, a, b);
+    }
+  }
+}
+
 }  // namespace
 
 bool IsBlockName(std::string_view word) { return FindFields(word) != nullptr; }
@@ -107,18 +122,28 @@ bool SetField(std::string_view assignment, MopBlocks &blocks) {
 std::string ChangedFields(const MopBlocks &before, const MopBlocks &after, MopType type) {
   MopBlocks older = before, newer = after;
   std::string changes;
-  for (const auto &[name, fields] : mop_FieldTable()) {
-    const Bytes old = FindBlock(name, older), now = FindBlock(name, newer);
-    for (int at = 0; at < std::ssize(now);) {
-      const MopField field = FieldAt(fields, at, type);
-      at += field.Size();
-      const std::string value = ValueText(field, now);
-      if (!old.empty() && value == ValueText(field, old)) continue;
-      const std::string place = field.name.empty() ? std::to_string(field.offset) : std::string(field.name);
-      changes += (changes.empty() ? "" : "; ") + std::string(name) + ' ' + place + ' ' + value;
-    }
-  }
+  OnEachField(older, newer, type, [&](std::string_view block, const MopField &field, Bytes old, Bytes now) {
+    const std::string value = ValueText(field, now);
+    if (!old.empty() && value == ValueText(field, old)) return;
+    const std::string place = field.name.empty() ? std::to_string(field.offset) : std::string(field.name);
+    changes += (changes.empty() ? "" : "; ") + std::string(block) + ' ' + place + ' ' + value;
+  });
   return changes;
+}
+
+std::string FieldsOffUnit(MopBlocks inches, MopBlocks millimetres, MopType type) {
+  constexpr double kFactor = 3;
+  ScaleLengths(kMillimetresPerInch, type, inches);
+  std::string names;
+  OnEachField(inches, millimetres, type, [&](std::string_view, const MopField &field, Bytes scaled, Bytes metric) {
+    bool same = ValueText(field, scaled) == ValueText(field, metric);
+    if (field.kind == MopFieldKind::Length && !same) {
+      const double ratio = Load<double>(scaled[field.offset]) / Load<double>(metric[field.offset]);
+      same = ratio > 1 / kFactor && ratio < kFactor;
+    }
+    if (!same) names += (names.empty() ? "" : " ") + std::string(field.name);
+  });
+  return names;
 }
 
 void ScaleLengths(double factor, MopType type, MopBlocks &blocks) {
