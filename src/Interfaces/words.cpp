@@ -1,13 +1,10 @@
 #include "Interfaces/words.h"
 
 #include <algorithm>
+#include <cctype>
 
 #include "cfiles/base/text/MStr.h"
 #include "cfiles/base/text/text.h"
-
-namespace {
-constexpr std::string_view kDigits = "0123456789";
-}
 
 bool Lines::ReadToLineFeed() {
   const std::int64_t start = file.Position();
@@ -33,6 +30,6 @@ std::string_view FileWords::Next() {
 
 double ParseCoordinate(std::string_view word) {
   const std::optional<double> number = text_TakeDouble(word);
-  const bool isWhole = !word.starts_with('#') && word.find_first_of(kDigits) == word.npos;
+  const bool isWhole = std::ranges::none_of(word, [](unsigned char c) { return c == '#' || std::isalnum(c); });
   return number && isWhole ? *number : kNotANumber;
 }

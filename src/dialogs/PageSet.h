@@ -31,8 +31,8 @@ class PageSet {
   }
 
   void LoadFrom(const MopBlocks &blocks) const;
-  // In the order of the tabs, into the blocks that were loaded. Of two pages that carry one field the one counts that has
-  // changed it, and the later one if both have.
+  // In the order of the tabs, into the blocks that were loaded. Of two pages that carry one field the one counts that
+  // has changed it, and the later one if both have.
   void SaveTo(MopBlocks &blocks) const;
 
  private:

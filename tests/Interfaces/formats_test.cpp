@@ -216,7 +216,7 @@ TEST(Raw, ReadsLinesOfNineNumbers) {
                       {"a byte order mark", "\xEF\xBB\xBF" + line, {{kFirst}}},
                       {"commas behind", Replaced(line, " ", ", "), {{kFirst}}},
                       {"a long line", std::string(5000, ' ') + line, {{kFirst}}},
-                      {"a title of nine words", "Part 7 of 12 scanned on 3 May 2004\n" + line, {{kFirst}}, 1}});
+                      {"a title of nine words", "Part 7 of 12 scanned on 3 May 2004\n" + line, {{kFirst}}}});
   ExpectRefused(".raw", {{"empty", ""}, {"no triangle", "1 2 3\n"}, {"decimal commas", "0 0 0 1,5 0 0 0 1,5 0\n"}});
 }
 

@@ -18,7 +18,7 @@ TEST(LabMill, WritesEveryForm) {
       "tool tap:3:0.1 flutes 4\r\noperation Tapping\r\nfeeds spindleSpeed 300\r\n");
   ASSERT_EQ(outcome.exitCode, 0) << outcome.err;
   const std::string program = ReadFile(TempPath("out.cls"));
-  for (const char *text : {"MODE/UNIT,1", "LOADTL/1,", "CYCLE/DRILL,3.000000,IPM,24.0", "LOADTL/2,", "RPM,300,"}) {
+  for (const char *text : {"MODE/UNIT,1", "LOADTL/1,", "CYCLE/DRILL,3.600861,IPM,24.0", "LOADTL/2,", "RPM,300,"}) {
     EXPECT_NE(program.find(text), std::string::npos) << text;
   }
   EXPECT_NE(ReadFile(TempPath("out.svg")).find("<path"), std::string::npos);

@@ -31,6 +31,6 @@ class OperationDefaults {
   std::map<UnitMode, MopHoleAuxParams> holeAuxes;
 };
 
-// What a new operation can't have from the last one, because it depends on the tool: the pitch of its thread, the hand of
-// its tap, how wide it can countersink, and what a larger tool has left to it.
+// What a new operation can't have from the last one, because it depends on the tool: the pitch of its thread, the hand
+// of its tap, how wide it can countersink, and what a larger tool has left to it.
 void defaults_SuitTool(const ToolEntry &tool, MopType type, MopBlocks &blocks);

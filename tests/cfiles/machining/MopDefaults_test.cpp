@@ -26,7 +26,8 @@ TEST(MopDefaults, DifferBetweenOperationsAsTheSheetsShow) {
        "retractKind 5; entry retractRampLength 0.25; entry retractArcRadius 0.25; entry departureMode 3; "
        "entry departureLineLength 0.25"},
       {HorizontalFinishing, Profiling,
-       "cut cutDirection 0; cut passCount 1; cut roughStepdown 0.25; cut finishStepdown 0.0625; entry leadsOnEveryLevel "
+       "cut cutDirection 0; cut passCount 1; cut roughStepdown 0.25; cut finishStepdown 0.0625; entry "
+       "leadsOnEveryLevel "
        "1"},
       {HorizontalFinishing, HorizontalHillMachining, "cut flatAngle 1; cut steepAngle 45; cut givenZ 0; cut bottomZ 0"},
       {ParallelFinishing, ValleyReMachining, "cut restOverlap 0.125; cut restThickness 0.01"},
@@ -39,7 +40,8 @@ TEST(MopDefaults, DifferBetweenOperationsAsTheSheetsShow) {
        "entry engageKind 1; entry retractKind 1; entry verticalApproachDistance 0.025; "
        "entry helixAngle 3; entry helixHeight 0.04; entry helixDiameter 0.25; entry linkClearance 0.0625"},
       {Drilling, Tapping,
-       "hole cycleType 110; hole drillCycle 0; hole countersinkDiameter 0; hole stepIncrement 0; hole addToolTip 0; hole "
+       "hole cycleType 110; hole drillCycle 0; hole countersinkDiameter 0; hole stepIncrement 0; hole addToolTip 0; "
+       "hole "
        "tapOption 13; "
        "hole tapCycle 9"},
       {Boring, ReverseBoring, "hole cycleType 130; hole boreCycle 8"}};

@@ -16,8 +16,8 @@ bool SetField(std::string_view assignment, MopBlocks &blocks);
 // Bits count, not values.
 std::string ChangedFields(const MopBlocks &before, const MopBlocks &after, MopType type);
 
-// The names of the fields that don't say about the same in both units, separated by blanks: lengths and feeds may differ by
-// a factor of 3 after conversion, others not at all.
+// The names of the fields that don't say about the same in both units, separated by blanks: lengths and feeds may
+// differ by a factor of 3 after conversion, others not at all.
 std::string FieldsOffUnit(MopBlocks inches, MopBlocks millimetres, MopType type);
 
 // Lengths and feeds, as for another unit. Angles, shares, times and what is "not set" stay.

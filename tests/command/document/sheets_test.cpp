@@ -97,13 +97,13 @@ TEST_F(Menus, AnotherRotaryAxisCountsWithOkAndOutdatesWhatTurnsAboutIt) {
   EXPECT_FALSE(doc.IsModified());
   Use(33224, "type 1621 50; press OK");
   EXPECT_TRUE(doc.IsModified());
-  EXPECT_EQ(outdated(), "---");
+  EXPECT_EQ(outdated(), "-x-") << "the tool goes to the change position before the table turns";
   Use(34006, [&](QWidget &sheet) {
     DoSteps(sheet, "type 1164 3");
     EXPECT_OK(doc.mopMan.RegenerateOperation(*doc.GetCurrentOperation()));
     DoSteps(sheet, "press Cancel");
   });
-  EXPECT_EQ(outdated(), "--x");
+  EXPECT_EQ(outdated(), "-xx");
   Use(34006, "type 1164 3; press OK");
   EXPECT_EQ(outdated(), "-xx");
 }

@@ -52,7 +52,8 @@ TEST_F(Transforming, TypedStepsMoveTheSelectionAndUndoBringsItBack) {
   const struct {
     int command;
     QStringList lines;
-    Vec3 first;  // where kFirst goes
+    Vec3 first;              // where kFirst goes
+    bool turnsOver = false;  // seen from above, so that the curve runs the other way
   } kCases[] = {{kTranslate, {"0,0,0", "10,20,30", ""}, {11, 22, 33}},
                 {kTranslate, {"0,0,0", "10,20,30", "q", "z"}, {1, 2, 33}},
                 {kTranslate, {"0,0", "5", "1,2", ""}, {2, 2, 5}},  // on the plane, which stands upright
@@ -60,11 +61,11 @@ TEST_F(Transforming, TypedStepsMoveTheSelectionAndUndoBringsItBack) {
                 {kRotate3, {"0,0,0", "5,0,0", "7,0,0", "0,7,0"}, {-2, 1, 3}},
                 {kScale, {"2", "0", "-1", "x", "3", "4"}, {2, 6, 12}},
                 {kMirror, {"0,0,1", "plane", "yx"}, {1, 2, -1}},
-                {kMirror, {"0,5,1", "ZX"}, {1, 8, 3}},
-                {kMirror, {"0,0", "zy"}, {-1, 2, 3}}};
+                {kMirror, {"0,5,1", "ZX"}, {1, 8, 3}, true},
+                {kMirror, {"0,0", "zy"}, {-1, 2, 3}, true}};
   doc.GetConstructionGrid().frame = {{0, 0, 7}, {kAxisX, kAxisZ, -kAxisY}};
   SelectAll();
-  for (const auto &[command, lines, first] : kCases) {
+  for (const auto &[command, lines, first, turnsOver] : kCases) {
     SCOPED_TRACE(lines.join(" ").toStdString());
     const std::vector<Vec3> before = Points();
     const QImage picture = Look();
@@ -80,7 +81,8 @@ TEST_F(Transforming, TypedStepsMoveTheSelectionAndUndoBringsItBack) {
     mop_RenewIds(*op);
     frame.RouteCommand(command);
     for (const QString &line : lines) Enter(line);
-    EXPECT_TRUE(IsNear(trace_FirstPosition(*curve->GetTrace()), first));
+    const Trace &moved = *curve->GetTrace();
+    EXPECT_TRUE(IsNear(turnsOver ? trace_LastPosition(moved) : trace_FirstPosition(moved), first));
     EXPECT_TRUE(mop_GetOutdatedParts(*op) & kMopRegionsChanged);
     const std::vector<Vec3> after = Points();
     frame.RouteCommand(kUndo);
@@ -218,7 +220,7 @@ TEST_F(Transforming, TheWholePartIsLocatedWithItsStockAndOriented) {
 
   QTimer::singleShot(0, [] { DoSteps(FrontDialog(), "click 1281; press OK"); });  // the bottom comes up
   frame.RouteCommand(kOrient);
-  EXPECT_TRUE(IsNear(trace_FirstPosition(*curve->GetTrace()), {-3.5, 3, 1}));
+  EXPECT_TRUE(IsNear(trace_LastPosition(*curve->GetTrace()), {-3.5, 3, 1}));  // and the curve runs the other way
   frame.RouteCommand(kUndo);
   ExpectPoints(before);
 

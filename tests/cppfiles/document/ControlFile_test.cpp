@@ -76,8 +76,8 @@ TEST_F(Batch, WhatAUserWouldBeAskedAboutAGoodResultIsSaidAndTheJobGoesOn) {
   CLumDoc pattern(SetupForTests());
   Shop(pattern, pattern.mopMan).Prepare(MopType::Pocketing);
   EXPECT_OK(pattern.mopMan.DefineOperation(MopType::Pocketing, Sheet(SheetOutcome::Save, [](MopBlocks &blocks) {
-    blocks.strategy->cut.roughDepth = blocks.strategy->cut.roughStepdown = 8;
-  })));
+                                             blocks.strategy->cut.roughDepth = blocks.strategy->cut.roughStepdown = 8;
+                                           })));
   EXPECT_OK(pattern.fileMan.SaveKnowledgeBase(TempPath("deep.qkb")));
   EXPECT_EQ(Run("KnowledgeBaseName := deep.qkb"), 0);
   EXPECT_THAT(lines, HasSubstr("\n2 1/2 Axis Pocketing: One level is 8 deep, and the tool is only 5 wide."));

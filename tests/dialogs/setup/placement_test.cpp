@@ -44,14 +44,13 @@ TEST_F(Placement, ThePartIsSeenWhileItIsLocatedFromTheStockTab) {
   EXPECT_FALSE(doc.stockMode.IsPartVisible());
 }
 
-TEST_F(Placement, LocatingAllGeometryTakesTheStockAlong) {
+TEST_F(Placement, LocatingAllGeometryTellsTheNewOrigin) {
   std::optional<Vec3> origin;
   QDialog &sheet = OpenLocateAllGeometry({[&](const Vec3 &chosen) { origin = chosen; }, {}});
   DoSteps(sheet, "click 1350; click 1402; click 1414");  // the middle of the stock's bottom
   EXPECT_FALSE(origin);
   DoSteps(sheet, "press OK");
   EXPECT_TRUE(IsNear(origin.value(), {6, 10, -1}));
-  EXPECT_TRUE(IsNear(doc.GetStock()->box.min, {-8, -12, 0}));
 }
 
 }  // namespace

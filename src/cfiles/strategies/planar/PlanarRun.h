@@ -44,7 +44,7 @@ struct PlanarRun {
   double bottom = -DBL_MAX;    // for a driver that leaves its leads to the linker: none may go lower
   std::shared_ptr<PartBeside> partBeside;
   int contoursWithoutLead = 0;  // that were to have one
-  double deepestLevel = 0;     // below the one above it
+  double deepestLevel = 0;      // below the one above it
 };
 
 // path_RunDriver round the check of curves and tolerances, and `work`.

@@ -35,7 +35,8 @@ std::vector<Move> CutsOf(const std::string &text) {
   MillJob job = ReadJob(text);
   EXPECT_FALSE(ComputeJob(job));
   std::vector<Move> moves = MovesOf(job, 0.01);
-  std::erase_if(moves, [](const Move &move) { return move.feed == 0; });
+  const double cutFeed = job.operations[0].record->feeds->cutFeed;
+  std::erase_if(moves, [&](const Move &move) { return move.feed != cutFeed; });
   return moves;
 }
 
