@@ -36,11 +36,23 @@ std::vector<fs::path> DefinitionsIn(const std::string &folder) {
 bool IsBuiltIn(const std::string &post) { return post == kAptPost || post == kDesktopMillPost; }
 
 // It names one file in the output folder, and no hidden one.
-std::string FileNameOf(const MopRecord &op) {
-  std::string name = op.name.empty() ? "QXTemp" : op.name;
+std::string AsFileName(std::string name) {
   std::ranges::replace_if(
       name, [](unsigned char c) { return c == '/' || c == '\\' || c < ' ' || c == 0x7F; }, '-');
-  return (name.starts_with('.') ? "_" : "") + text_Cp1252ToUtf8(name);
+  return (name.starts_with('.') ? "_" : "") + name;
+}
+
+// The file that all of them were posted to; empty when there is none.
+std::string LastOutputOf(const OperationSelection &operations) {
+  const std::string &path = operations.front()->outputPath;
+  const auto isSame = [&](const MopRecord *op) { return op->outputPath == path; };
+  return std::ranges::all_of(operations, isSame) ? path : "";
+}
+
+bool MayReplace(const std::string &path, const OperationSelection &operations) {
+  const auto isOwn = [&](const MopRecord *op) { return !op->outputPath.empty() && file_IsSame(op->outputPath, path); };
+  return !util_FileExists(path) || std::ranges::any_of(operations, isOwn) ||
+         appsup_Ask({0, "%1 exists, and is no program of these operations.  Replace it?", {path}});
 }
 
 std::string DateText() {
@@ -51,13 +63,16 @@ std::string DateText() {
                      local.tm_min);
 }
 
-// CL text carries the frame of each operation.
-std::vector<PostObjection> ObjectionsTo(const OperationSelection &operations, const PartModel &part) {
-  const OperationRing &all = part.GetOperationRing();
-  std::vector<PostObjection> objections = post_FindObjections(operations, all);
-  if (part.settings.postProcessor != kAptPost)
-    std::ranges::move(post_FindOtherZeros(operations, all, part.machine), std::back_inserter(objections));
-  return objections;
+Status Weigh(const std::vector<PostObjection> &objections, bool attended) {
+  for (const PostObjection &objection : objections) {
+    if (attended ? appsup_Ask(objection.question) : objection.isSlight) continue;
+    if (!attended) appsup_ShowMessage(objection.statement);
+    return Status::NoToolpath;
+  }
+  for (const PostObjection &objection : objections) {
+    if (!attended) remarks_Add(objection.statement);
+  }
+  return Status::Ok;
 }
 
 Status CheckOperations(const OperationSelection &operations, const PartModel &part, bool attended) {
@@ -68,16 +83,13 @@ Status CheckOperations(const OperationSelection &operations, const PartModel &pa
   for (const MopRecord *op : operations) {
     if (op->toolpath && !op->tool && mop_GetCategory(*op) != MopCategory::Setup) return Refuse(kNoTool);
   }
-  const std::vector<PostObjection> objections = ObjectionsTo(operations, part);
-  for (const PostObjection &objection : objections) {
-    if (attended ? appsup_Ask(objection.question) : objection.isSlight) continue;
-    if (!attended) appsup_ShowMessage(objection.statement);
-    return Status::NoToolpath;
-  }
-  for (const PostObjection &objection : objections) {
-    if (!attended) remarks_Add(objection.statement);
-  }
-  return Status::Ok;
+  return Weigh(post_FindObjections(operations, part.GetOperationRing()), attended);
+}
+
+// Once the post is chosen: CL text carries the frame of each operation.
+Status CheckZeros(const OperationSelection &operations, const PartModel &part, bool attended) {
+  if (part.settings.postProcessor == kAptPost) return Status::Ok;
+  return Weigh(post_FindOtherZeros(operations, part.GetOperationRing(), part.machine), attended);
 }
 
 void Tell(const std::vector<Remark> &remarks, bool attended) {
@@ -159,22 +171,29 @@ Status CPostMan::CheckPaths() const {
   return trial.Open(PostJob(GetOutputPath()).ClPath()) == Status::Ok ? Status::Ok : Status::WriteFailed;
 }
 
-Status CPostMan::ChooseOutput(const MopRecord &first, const PostRequest &request) {
-  if (request.selectPost && (doc.settings.showPostDialog || CheckPaths() != Status::Ok)) {
-    QX_TRY(request.selectPost());
-  } else if (!request.keepName) {
-    doc.settings.postOutputFile = FileNameOf(first);
-  }
+std::string CPostMan::NameAfterPart(const OperationSelection &operations) const {
+  const bool isAll = std::ranges::distance(operations) == std::ranges::distance(doc.GetOperationRing());
+  const std::string part = doc.GetTitle(), first = text_Cp1252ToUtf8(operations.front()->name);
+  return AsFileName(isAll || first.empty() ? part : part + ' ' + first);
+}
+
+Status CPostMan::ChooseOutput(const OperationSelection &operations, const PostRequest &request) {
+  const std::string last = fs::path(LastOutputOf(operations)).stem();
+  const bool asks = request.selectPost && (doc.settings.showPostDialog || CheckPaths() != Status::Ok);
+  if (!request.keepName) doc.settings.postOutputFile = asks && !last.empty() ? last : NameAfterPart(operations);
+  if (asks) QX_TRY(request.selectPost());
+  QX_TRY(CheckZeros(operations, doc, request.attended));
   const Status status = CheckPaths();
-  if (status == Status::Ok) return status;
-  return report_Error(status, status == Status::CannotOpenFile ? DefinitionPath() : GetOutputPath());
+  if (status != Status::Ok)
+    return report_Error(status, status == Status::CannotOpenFile ? DefinitionPath() : GetOutputPath());
+  return !request.attended || MayReplace(GetOutputPath(), operations) ? Status::Ok : Status::Aborted;
 }
 
 // The run.
 
 Status CPostMan::RunPost(const OperationSelection &operations, const PostRequest &request) {
   QX_TRY(CheckOperations(operations, doc, request.attended));
-  QX_TRY(ChooseOutput(*operations.front(), request));
+  QX_TRY(ChooseOutput(operations, request));
   const std::string output = GetOutputPath();
   if (IsBuiltIn(doc.settings.postProcessor)) {
     QX_TRY(doc.settings.postProcessor == kAptPost ? WriteCl(output, operations) : WriteDesktopMill(output, operations));

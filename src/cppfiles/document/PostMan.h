@@ -24,7 +24,8 @@ struct PostRequest {
   std::function<Status()> selectPost;
   // Else RunPost returns once QXPostC has started, and PollJobs sees to the rest.
   bool wait = true;
-  // Else, unless the sheet was shown, the program is named after its first operation.
+  // Else, unless the sheet was shown, the program is named after the part, and after its first operation too when it
+  // has not all of them.
   bool keepName = false;
 };
 
@@ -78,7 +79,8 @@ class CPostMan {
   };
 
   std::string DefinitionPath() const;
-  Status ChooseOutput(const MopRecord &first, const PostRequest &request);
+  std::string NameAfterPart(const OperationSelection &operations) const;
+  Status ChooseOutput(const OperationSelection &operations, const PostRequest &request);
   Status CheckPaths() const;
   Status WriteCl(const std::string &path, const OperationSelection &operations, bool withToolComment = false);
   Status WriteDesktopMill(const std::string &path, const OperationSelection &operations) const;

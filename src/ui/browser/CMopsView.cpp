@@ -97,8 +97,16 @@ CMopsView::CMopsView(CLumDoc &document) : OperationTree(document), buffer(docume
   };
   TakeCommands(
       {kTreeEdit}, [=] { EditOperation(selected()); }, oneOperation);
+  const auto anySelected = [this] { return !Selection().empty(); };
+  const auto okay = [this] { return !IsOnlySelected(RowKind::Operations) || appsup_Ask({0, "Okay to delete?"}); };
   TakeCommands(
-      {kTreeCut, kTreeDelete, kEditCut}, [this] { OnCut(); }, [this] { return !Selection().empty(); });
+      {kTreeCut, kTreeDelete},
+      [=, this] {
+        if (okay()) OnCut();
+      },
+      anySelected);
+  TakeCommands(
+      {kEditCut}, [this] { OnCut(); }, anySelected);
   TakeCommands(
       {kTreeCopy, 32974, kEditCopy}, [=, this] { buffer.Copy(selected()); }, oneOperation);
   TakeCommands(
@@ -194,14 +202,17 @@ void CMopsView::OnItemMoved(const TreeRow &row, const TreeRow *after) {
 void CMopsView::OnDeleteItem(const TreeRow &row) {
   const TreeRows &siblings = row.parent->children;
   void *neighbour = siblings.size() < 2 ? nullptr : siblings[row.place > 0 ? row.place - 1 : 1].thing;
-  buffer.Cut(OperationOf(row));
+  buffer.Cut({&OperationOf(row)});
   doc.SetCurrentOperation(static_cast<MopRecord *>(neighbour));
 }
 
 void CMopsView::OnCut() {
-  if (IsOnlySelected(RowKind::Operations)) return buffer.DeleteAll();
   if (IsOnlySelected(RowKind::Operation)) return OnDeleteItem(*Selection().front());
-  for (const MopRecord *op : SelectedThings<MopRecord>(RowKind::Operation)) buffer.Cut(*op);
+  std::vector<MopRecord *> cut = SelectedThings<MopRecord>(RowKind::Operation);
+  if (IsOnlySelected(RowKind::Operations)) {
+    for (const Owned<MopRecord> &op : doc.GetOperationRing()) cut.push_back(op.get());
+  }
+  buffer.Cut(cut);
 }
 
 void CMopsView::OnPaste() {

@@ -20,12 +20,25 @@ CToolView::CToolView(CLumDoc &document) : CTreeViewDragDrop(document) {
   const auto selected = [this]() -> ToolEntry & { return ToolOf(*Selection().front()); };
   TakeCommands(
       {kTreeEdit}, [=, this] { Edit(selected()); }, oneTool);
+  const auto anySelected = [this] { return !Selection().empty(); };
+  const auto okay = [this] { return !IsOnlySelected(RowKind::Tools) || appsup_Ask({0, "Okay to delete?"}); };
   TakeCommands(
-      {kTreeCut, kEditCut}, [this] { OnCut(); }, [this] { return !Selection().empty(); });
+      {kTreeCut},
+      [=, this] {
+        if (okay()) OnCut();
+      },
+      anySelected);
   TakeCommands(
-      {kTreeCopy, kEditCopy}, [=, this] { buffer = Tool_Copy(selected()); }, oneTool);
+      {kEditCut}, [this] { OnCut(); }, anySelected);
   TakeCommands(
-      {kTreePaste, kEditPaste}, [this] { OnPaste(); }, [this] { return buffer != nullptr; });
+      {kTreeCopy, kEditCopy},
+      [=, this] {
+        buffer.clear();
+        buffer.push_back(Tool_Copy(selected()));
+      },
+      oneTool);
+  TakeCommands(
+      {kTreePaste, kEditPaste}, [this] { OnPaste(); }, [this] { return !buffer.empty(); });
   connect(this, &QTreeView::collapsed, this, [this](const QModelIndex &index) { setCurrentIndex(index); });
 }
 
@@ -96,7 +109,6 @@ void CToolView::OnCut() {
   std::vector<ToolEntry *> all;
   for (ToolEntry &tool : doc.tools) all.push_back(&tool);
   Remove(all);
-  buffer.reset();
 }
 
 // Everyone lets go of a tool before it is freed.
@@ -109,22 +121,27 @@ void CToolView::Remove(const std::vector<ToolEntry *> &tools) {
   }
   if (!removed.empty()) {
     doc.UpdateAllViews(HintToolListChanged);
-    buffer = std::move(removed.back());
   }
-  if (removed.size() == tools.size()) return;
+  const bool allGone = removed.size() == tools.size();
+  if (!removed.empty()) buffer = std::move(removed);
+  if (allGone) return;
   appsup_ShowMessage({62033, "Object(s) are used in Machining Operation(s)! Cannot proceed further."});
 }
 
 void CToolView::OnPaste() {
-  ToolEntry *pasted = buffer.get();
-  std::string &name = Tool_Record(*pasted).name;
-  name = FreeName(name, kToolNameBytes - 1, [this](auto &tried) { return IsNameTaken(tried); });
-  if (IsCaretOn(RowKind::Tool)) {
-    bslist_InsertAfter(std::move(buffer), ToolOf(*Caret()));
-  } else if (IsCaretOn(RowKind::Tools)) {
-    bslist_Prepend(std::move(buffer), doc.tools);
-  } else {
-    bslist_Append(std::move(buffer), doc.tools);
+  ToolEntry *pasted = IsCaretOn(RowKind::Tool)    ? &ToolOf(*Caret())
+                      : IsCaretOn(RowKind::Tools) ? nullptr
+                                                  : bslist_GetLast(doc.tools);
+  for (Owned<ToolEntry> &tool : std::exchange(buffer, {})) {
+    std::string &name = Tool_Record(*tool).name;
+    name = FreeName(name, kToolNameBytes - 1, [this](auto &tried) { return IsNameTaken(tried); });
+    ToolEntry *next = tool.get();
+    if (pasted) {
+      bslist_InsertAfter(std::move(tool), *pasted);
+    } else {
+      bslist_Prepend(std::move(tool), doc.tools);
+    }
+    pasted = next;
   }
   doc.UpdateAllViews(HintToolListChanged);
   SelectRow({RowKind::Tool, pasted});

@@ -20,9 +20,9 @@ class CToolView : public CTreeViewDragDrop {
   void Edit(ToolEntry &tool);
   void OnCut();
   void OnPaste();
-  // The last one that could go stays in the buffer.
+  // Those that could go stay in the buffer.
   void Remove(const std::vector<ToolEntry *> &tools);
   bool IsNameTaken(const std::string &name) const;
 
-  Owned<ToolEntry> buffer;
+  std::vector<Owned<ToolEntry>> buffer;
 };

@@ -14,27 +14,33 @@ void SetName(const std::string &name, MopRecord &op) {
 }  // namespace
 
 void OperationBuffer::Keep(Owned<MopRecord> op) {
-  waiting = std::move(op);
+  waiting.clear();
+  waiting.push_back(std::move(op));
+  Note();
+}
+
+void OperationBuffer::Note() {
   geometryStamp = part.database.GetChangeStamp();
   units = part.GetUnitMode();
 }
 
-void OperationBuffer::Cut(const MopRecord &op) {
-  Keep(part.RemoveOperation(&op));
+void OperationBuffer::Cut(const std::vector<MopRecord *> &operations) {
+  if (operations.empty()) return;
+  waiting.clear();
+  for (const MopRecord *op : operations) waiting.push_back(part.RemoveOperation(op));
+  Note();
   part.UpdateAllViews(HintOperationsRemoved);
 }
 
 MopRecord &OperationBuffer::Paste(const MopRecord *after) {
   LetGoOfWhatIsGone();
-  if (geometryStamp != part.database.GetChangeStamp() && waiting->regions) part_Outdate(*waiting);
-  SetName(FreeName(waiting->name, kMopNameBytes - 1, [this](auto &name) { return IsNameTaken(name); }), *waiting);
-  return Place(std::move(waiting), after);
-}
-
-void OperationBuffer::DeleteAll() {
-  part.DeleteAllOperations();
-  waiting.reset();
-  part.UpdateAllViews(HintOperationsRemoved);
+  MopRecord *last = nullptr;
+  for (Owned<MopRecord> &op : std::exchange(waiting, {})) {
+    if (geometryStamp != part.database.GetChangeStamp() && op->regions) part_Outdate(*op);
+    SetName(FreeName(op->name, kMopNameBytes - 1, [this](auto &name) { return IsNameTaken(name); }), *op);
+    last = &Place(std::move(op), last ? last : after);
+  }
+  return *last;
 }
 
 void OperationBuffer::Move(const MopRecord &op, const MopRecord *after) { Place(part.RemoveOperation(&op), after); }
@@ -61,29 +67,32 @@ bool OperationBuffer::IsNameTaken(const std::string &name) const {
 }
 
 void OperationBuffer::LetGoOfWhatIsGone() {
-  if (std::ranges::none_of(part.tools, [&](const ToolEntry &tool) { return &tool == waiting->tool; })) {
-    waiting->tool = nullptr;
-  }
-  if (!waiting->regions) return;
+  for (const Owned<MopRecord> &op : waiting) LetGoOfWhatIsGone(*op);
+}
+
+void OperationBuffer::LetGoOfWhatIsGone(MopRecord &op) {
+  if (std::ranges::none_of(part.tools, [&](const ToolEntry &tool) { return &tool == op.tool; })) op.tool = nullptr;
+  if (!op.regions) return;
   MopRegions left;
-  for (const MGraphic *curve : part.database.FindCurvesByTraces(waiting->regions->traces)) {
-    left.push_back(curve->GetTrace());
-  }
-  if (left != waiting->regions->traces) mop_SetRegions(*waiting, std::move(left));
+  for (const MGraphic *curve : part.database.FindCurvesByTraces(op.regions->traces)) left.push_back(curve->GetTrace());
+  if (left != op.regions->traces) mop_SetRegions(op, std::move(left));
 }
 
 void OperationBuffer::OnUpdate(const Update &update) {
-  if (!waiting) return;
   switch (update.hint) {
     case HintPartClosing:
-      waiting->tool = nullptr;
-      if (waiting->regions) mop_SetRegions(*waiting, {});
+      for (const Owned<MopRecord> &op : waiting) {
+        op->tool = nullptr;
+        if (op->regions) mop_SetRegions(*op, {});
+      }
       return;
     case HintNewPart:
-      if (units != part.GetUnitMode()) waiting.reset();  // its numbers would be taken for the other unit's
+      if (units != part.GetUnitMode()) waiting.clear();  // their numbers would be taken for the other unit's
       return;
     case HintStockChanged:
-    case HintMachineChanged: return part_Outdate(*waiting);
+    case HintMachineChanged:
+      for (const Owned<MopRecord> &op : waiting) part_Outdate(*op);
+      return;
     case HintToolListChanged:
     case HintToolsEdited:
     case HintKnowledgeBaseLoaded:

@@ -24,12 +24,12 @@ class Posting : public testing::Test {
     FillSamplePart(doc);
     doc.settings.postProcessor = "IsoMill-mm";
     doc.settings.postViewer = "true";
-    WriteTempFile("out/Slot.nc", "old");
+    WriteTempFile("out/Untitled.nc", "old");
   }
   Status Post(const PostRequest &request = {}) {
     return doc.postMan.RunPost(doc.GetSelectedOrAllOperations(), request);
   }
-  std::string Output() const { return ReadFile(TempPath("out/Slot.nc")); }
+  std::string Output() const { return ReadFile(TempPath("out/Untitled.nc")); }
   MopRecord &First() const { return *doc.GetOperationRing().front(); }
   MopRecord &Last() const { return *doc.GetOperationRing().back(); }
 
@@ -46,8 +46,8 @@ TEST_F(Posting, WritesAProgramThatAMachineRuns) {
         motions, [&](const Motion &m) { return m.end == end && m.state.tool == tool && m.state.feed == 250; });
   };
   EXPECT_TRUE(cutsTo({80, 30, 15}, 1) && cutsTo({50, 50, 12}, 2));
-  EXPECT_THAT(FilesIn(TempPath("out")), ElementsAre("Slot.lis", "Slot.nc"));
-  EXPECT_EQ(Last().outputPath, TempPath("out/Slot.nc"));
+  EXPECT_THAT(FilesIn(TempPath("out")), ElementsAre("Untitled.lis", "Untitled.nc"));
+  EXPECT_EQ(Last().outputPath, TempPath("out/Untitled.nc"));
   EXPECT_EQ(user.TakeMessages(), "");
 }
 
@@ -135,7 +135,7 @@ TEST_F(Posting, OnlyWhatIsSelectedAndUnderASafeName) {
   Last().name = "../x\n1/2";
   doc.SetCurrentOperation(&Last());
   ASSERT_OK(Post());
-  EXPECT_THAT(FilesIn(TempPath("out")), ElementsAre("Slot.nc", "_..-x-1-2.nc"));
+  EXPECT_THAT(FilesIn(TempPath("out")), ElementsAre("Untitled ..-x-1-2.nc", "Untitled.nc"));
   EXPECT_THAT(ReadFile(doc.setup.lastProgram),
               testing::AllOf(testing::StartsWith("SEQNO/OFF"), testing::EndsWith("FINI\r\n")));
   EXPECT_EQ(First().outputPath, "");
@@ -143,6 +143,26 @@ TEST_F(Posting, OnlyWhatIsSelectedAndUnderASafeName) {
   ASSERT_OK(Post());
   EXPECT_THAT(ReadFile(doc.setup.lastProgram), testing::StartsWith("H;"));
   EXPECT_THAT(doc.postMan.BuildPostList(), testing::IsSupersetOf({"APT CLS", "IsoMill-inch", "IsoMill-mm"}));
+}
+
+// The next part's program must not take the place of the last one's.
+TEST_F(Posting, OnlyItsOwnProgramIsReplacedUnasked) {
+  doc.settings.postProcessor = kAptPost;
+  std::string proposed;
+  const PostRequest request{.attended = true, .selectPost = [&] {
+                              proposed = doc.settings.postOutputFile;
+                              doc.settings.postOutputFile = "Untitled";
+                              return Status::Ok;
+                            }};
+  EXPECT_EQ(Post(request), Status::Aborted);
+  EXPECT_THAT(user.TakeMessages(), HasSubstr("is no program of these operations.  Replace it?"));
+  EXPECT_EQ(Output(), "old");
+  user.answers = {Answer::Yes};
+  EXPECT_OK(Post(request));
+  EXPECT_OK(Post(request));
+  doc.settings.postOutputFile = "other";
+  EXPECT_OK(Post(request));
+  EXPECT_EQ(proposed, "Untitled");
 }
 
 TEST_F(Posting, ABadDefinitionLeavesTheOldProgram) {
@@ -153,12 +173,12 @@ TEST_F(Posting, ABadDefinitionLeavesTheOldProgram) {
   WriteTempFile("IsoMill-mm.SPM", "no definition");
   EXPECT_EQ(Post(), Status::WriteFailed);
   EXPECT_THAT(user.TakeMessages(), HasSubstr("The post-processor reported: "));
-  EXPECT_THAT(FilesIn(TempPath("out")), ElementsAre("Slot.nc"));
+  EXPECT_THAT(FilesIn(TempPath("out")), ElementsAre("Untitled.nc"));
   for (std::size_t at; (at = definition.find("[NEXT_Z]")) != definition.npos;) definition.replace(at, 8, "[NO_SUCH]");
   WriteTempFile("IsoMill-mm.SPM", definition);
   EXPECT_EQ(Post(), Status::WriteFailed);
   EXPECT_THAT(user.TakeMessages(), HasSubstr("variables are failed to translate."));
-  EXPECT_THAT(FilesIn(TempPath("out")), ElementsAre("Slot.nc", "Slot.nc.failed"));
+  EXPECT_THAT(FilesIn(TempPath("out")), ElementsAre("Untitled.nc", "Untitled.nc.failed"));
   EXPECT_EQ(Output(), "old");
   EXPECT_EQ(First().outputPath, "");
 }
@@ -167,7 +187,7 @@ TEST_F(Posting, WhatWouldMakeABadProgramIsAskedOrRefused) {
   First().feeds->id = NextObjectId();
   First().toolpath->id = NextObjectId();
   ASSERT_OK(Post());
-  WriteTempFile("out/Slot.nc", "old");
+  WriteTempFile("out/Untitled.nc", "old");
   part_Outdate(Last());
   Tool_Record(*Last().tool).toolNumber = 1;
   EXPECT_EQ(Post(), Status::NoToolpath);
@@ -282,16 +302,16 @@ TEST_F(Posting, RunsThatNobodyWaitsForFollowOneAnother) {
     doc.postMan.PollJobs();
     usleep(1000);
   }
-  EXPECT_THAT(FilesIn(TempPath("out")), ElementsAre("Cross.nc", "Slot.nc"));
-  EXPECT_GT(RunNc(Output(), {}).size(), RunNc(ReadFile(TempPath("out/Cross.nc")), {}).size());
-  EXPECT_EQ(First().outputPath, TempPath("out/Slot.nc"));
+  EXPECT_THAT(FilesIn(TempPath("out")), ElementsAre("Untitled Cross.nc", "Untitled.nc"));
+  EXPECT_GT(RunNc(Output(), {}).size(), RunNc(ReadFile(TempPath("out/Untitled Cross.nc")), {}).size());
+  EXPECT_EQ(First().outputPath, TempPath("out/Untitled.nc"));
 }
 
 TEST_F(Posting, ACancelledRunThatIsNotFinishedLeavesNothing) {
   host_Table().pumpMessages = appsup_RequestAbort;
   EXPECT_EQ(Post(), Status::Aborted);
   doc.postMan.EndJobs();
-  EXPECT_THAT(FilesIn(TempPath("out")), ElementsAre("Slot.nc"));
+  EXPECT_THAT(FilesIn(TempPath("out")), ElementsAre("Untitled.nc"));
   EXPECT_EQ(Output(), "old");
 }
 

@@ -75,8 +75,21 @@ TEST_F(Buffer, AnOperationThatComesUnderAnotherFrameIsOutOfDate) {
   EXPECT_NE(mop_GetOutdatedParts(slot), 0);
 }
 
+TEST_F(Buffer, AllThatWasCutComesBackInItsOrder) {
+  const auto operations = [&] {
+    std::vector<MopRecord *> all;
+    for (const Owned<MopRecord> &op : part.GetOperationRing()) all.push_back(op.get());
+    return all;
+  };
+  const std::vector<MopRecord *> before = operations();
+  buffer.Cut(before);
+  EXPECT_TRUE(part.GetOperationRing().empty());
+  EXPECT_EQ(&buffer.Paste(nullptr), before.back());
+  EXPECT_EQ(operations(), before);
+}
+
 TEST_F(Buffer, AnOperationIsOutOfDateWhenThePartHasMovedWhileItWaited) {
-  buffer.Cut(First());
+  buffer.Cut({&First()});
   part.database.TransformObjects(kAllSurfaces, MoveBy{{0, 0, 5}});
   EXPECT_NE(mop_GetOutdatedParts(buffer.Paste(nullptr)), 0);
 }
