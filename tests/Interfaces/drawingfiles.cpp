@@ -13,7 +13,8 @@ constexpr double kDegrees = 180 / std::numbers::pi;
 class DxfWriter {
  public:
   std::string File(const OdDbDatabase &drawing) {
-    Groups({"0 SECTION", "2 HEADER", "9 $MEASUREMENT", drawing.metric ? "70 1" : "70 0", "0 ENDSEC"});
+    if (drawing.metric)
+      Groups({"0 SECTION", "2 HEADER", "9 $MEASUREMENT", *drawing.metric ? "70 1" : "70 0", "0 ENDSEC"});
     Groups({"0 SECTION", "2 TABLES", "0 TABLE", "2 LAYER"});
     for (const OdDbLayerTableRecord &layer : drawing.layers) Groups({"0 LAYER", "2 " + layer.name, "62 1"});
     Groups({"0 ENDTAB", "0 ENDSEC", "0 SECTION", "2 BLOCKS"});
@@ -156,7 +157,7 @@ class DwgWriter {
     Tables();
     Block(kModelSpace, drawing.modelSpace);
     for (std::size_t i = 0; i < drawing.blocks.size(); ++i) Block(kFirstBlock + i, drawing.blocks[i]);
-    const std::string map = Map(), measurement = BitWriter().Raw(2, 0).Raw(2, drawing.metric).Bytes();
+    const std::string map = Map(), measurement = BitWriter().Raw(2, 0).Raw(2, drawing.metric.value_or(false)).Bytes();
     BitWriter head;
     head.Raw(2, 30).Raw(4, 2).Raw(1, 2).Raw(4, file.size()).Raw(4, map.size());
     head.Raw(1, 4).Raw(4, file.size() + map.size()).Raw(4, measurement.size());

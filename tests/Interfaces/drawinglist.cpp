@@ -21,7 +21,7 @@ DrawingLine LineOf(const std::string &kind, const RhinoObjectInfo &record, doubl
 }  // namespace
 
 std::vector<DrawingLine> ListOf(const DwgImporter &drawing) {
-  std::vector<DrawingLine> lines{{drawing.metric ? "unit mm" : "unit inch"}};
+  std::vector<DrawingLine> lines{{!drawing.metric ? "unit none" : *drawing.metric ? "unit mm" : "unit inch"}};
   for (const ImportLayerRecord &layer : drawing.layers)
     lines.push_back({"layer " + TextOf(layer.color) + " " + text_Cp1252ToUtf8(layer.name)});
   if (auto record = drawing.curveAttributes.begin(); drawing.curves) {

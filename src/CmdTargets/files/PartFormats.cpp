@@ -107,11 +107,12 @@ void CompleteLayers(const ImportAttributes &attributes, ImportedLayerTable &laye
 
 Status ReadDrawing(const ImportRequest &request, ImportedPart &imported) {
   DwgImporter drawing{.tolerance = {request.tolerance.inch, request.tolerance.millimetre},
-                      .content = ContentFor(request.use)};
+                      .content = ContentFor(request.use),
+                      .usuallyMetric = request.units == UnitMode::Millimetre};
   const Status status = drawing.ReadFile(request.path);
   imported.reason = appsup_Text({0, drawing.errorText});
   QX_TRY(status);
-  imported.units = UnitModeOf(drawing.metric);
+  if (drawing.metric) imported.units = UnitModeOf(*drawing.metric);
   imported.layers = std::move(drawing.layers);
   CompleteLayers(drawing.curveAttributes, imported.layers);
   CompleteLayers(drawing.surfaceAttributes, imported.layers);

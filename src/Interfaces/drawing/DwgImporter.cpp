@@ -63,10 +63,10 @@ void CheckExpansion(const OdDbBlockTableRecord &block, double copies, Nesting &n
 
 class DwgScanner {
  public:
-  DwgScanner(const OdDbDatabase &database, HWContent content) : drawing(database), nesting(database) {
-    if (content != HWContent::Curves) made.surfaces = geom_Create(drawing.metric, GeomSource::Built);
+  DwgScanner(const OdDbDatabase &database, HWContent content, bool metric) : drawing(database), nesting(database) {
+    if (content != HWContent::Curves) made.surfaces = geom_Create(metric, GeomSource::Built);
     if (content != HWContent::Surfaces)
-      made.curves = cvgeom_Create(drawing.metric ? CurveUnits::Millimetres : CurveUnits::Inches, CurveSource::Built);
+      made.curves = cvgeom_Create(metric ? CurveUnits::Millimetres : CurveUnits::Inches, CurveSource::Built);
   }
 
   HWImport Scan(double tolerance) {
@@ -190,8 +190,9 @@ Status DwgImporter::ReadFile(const std::string &path) {
 Status DwgImporter::Read(InputFile &file) try {
   const Abortable busy;
   const OdDbDatabase drawing = OdDb_Read(file);
+  const bool isMetric = drawing.metric.value_or(usuallyMetric);
   static_cast<HWImport &>(*this) =
-      DwgScanner(drawing, content).Scan(drawing.metric ? tolerance.millimetre : tolerance.inch);
+      DwgScanner(drawing, content, isMetric).Scan(isMetric ? tolerance.millimetre : tolerance.inch);
   metric = drawing.metric;
   layers = LayersOf(drawing);
   return Status::Ok;

@@ -7,6 +7,8 @@
 // Beside it: the converters of curves, meshes and texts (dumpers.h), and the format codes of texts (textcodes.h).
 #pragma once
 
+#include <optional>
+
 #include "Interfaces/HWInterface.h"
 #include "cfiles/base/files/InputFile.h"
 
@@ -16,12 +18,13 @@ struct DwgImporter : HWImport {
     double inch = 0.001, millimetre = 0.001;
   } tolerance;
   HWContent content = HWContent::All;
+  bool usuallyMetric = true;  // what a drawing without a unit is taken for
 
   // After a failure nothing is filled in but the reason, in English. CannotOpenFile; LoadFailed; Aborted on cancel.
   Status ReadFile(const std::string &path);
   Status Read(InputFile &file);
 
-  bool metric = true;
-  ImportedLayerTable layers;  // an object may name a layer that is not here
+  std::optional<bool> metric;  // none: the drawing names no unit
+  ImportedLayerTable layers;   // an object may name a layer that is not here
   std::string errorText;
 };

@@ -53,6 +53,11 @@ void PollForCancel() {
   if (appsup_CheckAbort()) throw OdError("", Status::Aborted);
 }
 
+void TakeInsertionUnits(int code, OdDbDatabase &drawing) {
+  constexpr int kMillimetres = 4;
+  if (code != 0) drawing.metric = drawing.metric.value_or(false) || code == kMillimetres;
+}
+
 RgbColor ColorOfIndex(int index) {
   constexpr RgbColor kFirst[] = {{0, 0, 0},   {255, 0, 0},   {255, 255, 0},   {0, 255, 0},     {0, 255, 255},
                                  {0, 0, 255}, {255, 0, 255}, {255, 255, 255}, {128, 128, 128}, {192, 192, 192}};

@@ -7,6 +7,7 @@
 
 #include <array>
 #include <deque>
+#include <optional>
 #include <stdexcept>
 #include <string>
 #include <variant>
@@ -147,7 +148,7 @@ struct OdDbBlockTableRecord {
 };
 
 struct OdDbDatabase {
-  bool metric = false;
+  std::optional<bool> metric;  // none: the drawing names no unit
   std::vector<OdDbLayerTableRecord> layers;
   OdDbBlockTableRecord modelSpace;
   std::deque<OdDbBlockTableRecord> blocks;  // they may refer to each other in a ring

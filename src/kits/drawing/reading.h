@@ -13,6 +13,9 @@ inline void RequireSound(bool condition) {
 }
 void PollForCancel();
 
+// $INSUNITS, which is 0 when it names none. Millimetres hold over what the drawing says elsewhere.
+void TakeInsertionUnits(int code, OdDbDatabase &drawing);
+
 // Black for "by block", "by layer" and what is no index.
 RgbColor ColorOfIndex(int index);
 RgbColor TrueColor(std::uint32_t packed);

@@ -4,6 +4,7 @@
 #include "CmdTargets/files/RegionMan.h"
 #include "CmdTargets/part/SamplePart.h"
 #include "Interfaces/cadfiles.h"
+#include "Interfaces/drawingfiles.h"
 #include "Interfaces/writers.h"
 #include "cfiles/mesh/shapes.h"
 #include "cfiles/trace/figures.h"
@@ -84,6 +85,26 @@ TEST_F(Import, AttributesFollowTheirCurvesThroughTheJoining) {
     const bool isCircle = curve->GetKindFlags() & kKindCircle;
     EXPECT_EQ(curve->name, isCircle ? "Hole" : "First");
     EXPECT_EQ(curve->layer->record->name, isCircle ? "Level 7" : "Default");
+  }
+}
+
+TEST_F(Import, ADrawingWithoutAUnitIsInThatOfThePart) {
+  OdDbDatabase drawing{.modelSpace = {{}, {{OdDbLine{{}, {30, 0, 0}}}}}};
+  for (const UnitMode units : kUnitModes) {
+    for (const std::optional<bool> metric : {std::optional<bool>(), std::optional(true), std::optional(false)}) {
+      SCOPED_TRACE(testing::Message() << int(units) << " " << (metric ? int(*metric) : -1));
+      drawing.metric = metric;
+      const std::string path = WriteTempFile("line.dxf", DxfOf(drawing));
+      PartModel fresh;
+      fresh.SetUnitMode(units);
+      const bool fits = !metric || UnitModeOf(*metric) == units;
+      EXPECT_EQ(CRegionMan(fresh).ImportCurves(path), fits ? Status::Ok : Status::UnitsMismatch);
+      EXPECT_EQ(fresh.GetCurveCount(), fits);
+      user.TakeMessages();
+      ASSERT_OK(CFileMan(fresh).OpenPart(path, {}, completeness));
+      EXPECT_EQ(fresh.GetUnitMode(), metric ? UnitModeOf(*metric) : units);
+      EXPECT_NEAR(fresh.GetGeometryBoundingBox().max.x, 30, 1e-9);
+    }
   }
 }
 

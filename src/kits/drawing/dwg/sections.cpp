@@ -27,7 +27,8 @@ int CodePageOf(int number) {
 
 void ReadUpTo2000(std::string file, DwgSections &sections) {
   constexpr int kEntryBytes = 9;
-  const std::map<int, std::string *> wanted{{1, &sections.classes}, {2, &sections.map}, {4, &sections.templates}};
+  const std::map<int, std::string *> wanted{
+      {0, &sections.header}, {1, &sections.classes}, {2, &sections.map}, {4, &sections.templates}};
   const U64 count = NumberAt<U32>(file, 21);
   RequireSound(count < 256);
   for (Bytes list = Piece(file, 25, kEntryBytes * count); !list.empty();) {
@@ -60,7 +61,8 @@ class PagedFile {
     const std::map<Bytes, std::string *> wanted{{"AcDb:AcDbObjects", &sections.objects},
                                                 {"AcDb:Handles", &sections.map},
                                                 {"AcDb:Classes", &sections.classes},
-                                                {"AcDb:Template", &sections.templates}};
+                                                {"AcDb:Template", &sections.templates},
+                                                {"AcDb:Header", &sections.header}};
     return wanted.contains(name) ? &wanted.at(name)->assign(Spend(size), '\0') : nullptr;
   }
 

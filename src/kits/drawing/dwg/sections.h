@@ -1,4 +1,4 @@
-// The four sections of a DWG file that its geometry needs, unpacked. All here throws OdError.
+// The sections of a DWG file that its geometry and its unit need, unpacked. All here throws OdError.
 #pragma once
 
 #include <cstring>
@@ -10,9 +10,12 @@ enum class Release { R13, R14, R2000, R2004, R2007, R2010, R2013, R2018 };
 struct DwgSections {
   Release release{};
   int codePage = kUsualCodePage;
-  std::string objects, map, classes, templates;
+  std::string objects, map, classes, templates, header;
 };
 DwgSections ReadSections(std::string file);
+
+// $INSUNITS; 0 when the header is missing or damaged, or names none.
+int ReadInsertionUnits(const DwgSections &sections);
 
 // To at most `size` bytes.
 std::string Unpack2004(std::string_view packed, std::size_t size);

@@ -47,6 +47,7 @@ class DwgReader {
   explicit DwgReader(const DwgSections &sections) : objects(sections) {
     const std::string &last = sections.templates;
     drawing.metric = last.size() >= 4 && NumberAt<std::uint16_t>(last, last.size() - 2) == 1;
+    TakeInsertionUnits(ReadInsertionUnits(sections), drawing);
     context.blockAt = [this](Handle handle) { return BlockAt(handle); };
     context.styleAt = [this](Handle handle) { return StyleAt(handle); };
     context.forChildren = [this](DwgObject &owner, const auto &visit) { Visit(ReadChildren(owner), visit); };

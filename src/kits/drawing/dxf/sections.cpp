@@ -8,7 +8,6 @@
 
 namespace {
 
-constexpr int kMillimetres = 4;
 constexpr std::string_view kFirstWithUtf8 = "AC1021";
 
 std::string KeyOf(std::string_view name) {
@@ -66,8 +65,8 @@ class DxfReader {
       const DxfRecord::Group &value = record.groups[i + 1];
       if (name == "$ACADVER") release = record.TextOf(value);
       if (name == "$DWGCODEPAGE") context.codePage = CodePageNamed(record.TextOf(value));
-      if (name == "$MEASUREMENT") drawing.metric |= record.NumberOf(value) == 1;
-      if (name == "$INSUNITS") drawing.metric |= record.NumberOf(value) == kMillimetres;
+      if (name == "$MEASUREMENT") drawing.metric = drawing.metric.value_or(false) || record.NumberOf(value) == 1;
+      if (name == "$INSUNITS") TakeInsertionUnits(record.NumberOf(value), drawing);
     }
     if (release >= kFirstWithUtf8) context.codePage = kUtf8;
   }
