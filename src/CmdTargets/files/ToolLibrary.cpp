@@ -63,7 +63,19 @@ std::string Without(std::string_view characters, std::string text) {
   return text;
 }
 
-std::string Cell(std::string_view text) { return Without(",\r\n", std::string(text)) + ","; }
+std::string Quoted(std::string_view text) {
+  std::string quoted = "\"";
+  for (const char c : text) quoted.append(c == '"' ? 2 : 1, c);
+  return quoted + "\"";
+}
+
+// Only a text that would be read as one in quotes needs them.
+std::string TextCell(std::string_view text) {
+  const std::string cell = Without(",\r\n", std::string(text));
+  return cell.starts_with('"') ? Quoted(cell) : cell;
+}
+
+std::string Cell(std::string_view text) { return TextCell(text) + ","; }
 std::string Cell(double number) { return text_Fixed(number) + ","; }
 std::string Cell(std::int32_t number) { return std::to_string(number) + ","; }
 
@@ -84,9 +96,9 @@ std::string LineOf(const ToolEntry &entry) {
       Cells(tool.fluteLength, tool.totalLength, tool.toolNumber, tool.adjustRegister, tool.cutcomRegister, tool.zOffset,
             tool.direction == SpindleDirection::CounterClockwise ? "CCW" : "CW", tool.flutes, tool.material);
   line += mill && mill->inserts ? "YES,  " + Cell(mill->insertWidth) : "NO,  0.0,";
-  line += Cell(WordOf(tool.coolant, kCoolants)) + Without(",\r\n", tool.comment);
-  if (mill && mill->shape == Shape::UserDefined) line += " ," + Without("\r\n", mill->profileFile);
-  return line;
+  line += Cell(WordOf(tool.coolant, kCoolants));
+  if (!mill || mill->shape != Shape::UserDefined) return line + TextCell(tool.comment);
+  return line + Cell(tool.comment + " ") + Without("\r\n", mill->profileFile);
 }
 
 // Reading.
@@ -96,24 +108,50 @@ class Fields {
  public:
   explicit Fields(std::string_view line) : rest(line) {}
 
-  std::string_view Text() {
+  std::string Text() {
     ranOut = atEnd;
-    atEnd = rest.find(',') == rest.npos;
-    return MStr_TakeField(',', rest);
+    std::string text;
+    const std::size_t quotedBytes = TakeQuoted(text);
+    atEnd = rest.find(',', quotedBytes) == rest.npos;
+    if (quotedBytes == 0) return std::string(MStr_TakeField(',', rest));
+    rest.remove_prefix(std::min(quotedBytes + 1, rest.size()));
+    return text;
   }
-  std::string Text(int bytesWithZero) { return std::string(Text().substr(0, bytesWithZero - 1)); }
+  std::string Text(int bytesWithZero) { return Text().substr(0, bytesWithZero - 1); }
   double Real() {
-    std::string_view field = Text();
-    return text_TakeDouble(field).value_or(0);
+    const std::string field = Text();
+    std::string_view number = field;
+    return text_TakeDouble(number).value_or(0);
   }
   int Whole() {
-    std::string_view field = Text();
-    return text_TakeInt(field).value_or(0);
+    const std::string field = Text();
+    std::string_view number = field;
+    return text_TakeInt(number).value_or(0);
   }
-  std::string_view Rest() const { return rest; }
+  // A path may have commas, but those at its end only fill up the line.
+  std::string Rest() {
+    std::string text;
+    if (TakeQuoted(text) == 0) text = rest.substr(0, rest.find_last_not_of(',') + 1);
+    return text;
+  }
   bool HasRunOut() const { return ranOut; }
 
  private:
+  // The bytes of a field in quotes, up to its comma. None where a text only begins with a mark.
+  std::size_t TakeQuoted(std::string &text) const {
+    if (!rest.starts_with('"')) return 0;
+    for (std::size_t i = 1; i < rest.size(); ++i) {
+      if (rest[i] != '"') {
+        text += rest[i];
+      } else if (i + 1 < rest.size() && rest[i + 1] == '"') {
+        text += rest[i++];
+      } else {
+        return i + 1 == rest.size() || rest[i + 1] == ',' ? i + 1 : 0;
+      }
+    }
+    return 0;
+  }
+
   std::string_view rest;
   bool atEnd = false, ranOut = false;
 };
@@ -208,8 +246,8 @@ Owned<ToolEntry> ReadTool(bool allColumns, std::string_view text, const ProfileR
 }
 
 bool IsToolLine(std::string_view line) {
-  const std::string_view first = Fields(line).Text();
-  return first.size() < line.size() && (first == kMillWord || first == kDrillWord);
+  const std::string first = Fields(line).Text();
+  return line.find(',') != line.npos && (first == kMillWord || first == kDrillWord);
 }
 
 }  // namespace

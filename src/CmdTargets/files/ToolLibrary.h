@@ -4,7 +4,8 @@
 //   ToolType,Name,Type,Holder Diameter,Holder Length,Shank Diameter,Diameter,Corner Radius,...
 //   MILL,Ball 6,BALL,30.000000,45.000000,6.000000,6.000000,3.000000,...
 //
-// Nothing is quoted. Any other version, or none, lacks the columns of holder, shank and tip. The file names no unit.
+// A field may stand in quotes, as spreadsheets write one with a comma; a mark in it is then doubled. Any other version,
+// or none, lacks the columns of holder, shank and tip. The file names no unit.
 #pragma once
 
 #include <functional>

@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <regex>
+
 #include "CmdTargets/files/ToolLibrary.h"
 #include "CmdTargets/part/SamplePart.h"
 #include "cfiles/trace/RegionFile.h"
@@ -82,6 +84,40 @@ TEST(ToolLibrary, ReadsTheOlderLayoutAndCountsWhatGivesNoTool) {
   EXPECT_EQ(bull.direction, SpindleDirection::CounterClockwise);
   EXPECT_EQ(part.tools.head->next->drill->kind, DrillToolKind::Drill);
   EXPECT_EQ(part.tools.head->next->drill->coolant, Coolant::Through);
+}
+
+// It quotes what it must, or all texts, and fills up short lines with commas.
+TEST(ToolLibrary, ComesBackFromASpreadsheet) {
+  PartModel source;
+  AddEveryKindOfTool(source);
+  source.tools.head->mill->name = R"(1/4" flat)";
+  source.tools.head->next->mill->name = R"("Ball" 6)";
+  source.tools.head->next->mill->comment = R"("new")";
+  const std::string library = LibraryOf(source.tools);
+  std::string saved;
+  for (InputFile file(library); !file.AtEnd();) {
+    std::string_view line;
+    ASSERT_OK(file.ReadLine(line));
+    saved += std::regex_replace(std::string(line), std::regex("(^|,)([A-Z][A-Za-z .]*)(?=,|$)"), "$1\"$2\"") + ",,\n";
+  }
+  EXPECT_THAT(saved, HasSubstr("\n\"MILL\",1/4\" flat,\"FLAT\",30.000000"));
+  for (const std::string &bytes : {library, saved}) {
+    InputFile file(bytes);
+    ToolList tools;
+    int faulty = 0;
+    ASSERT_OK(toollibrary_Read(file, Profile, tools, faulty));
+    EXPECT_EQ(faulty, 0);
+    EXPECT_EQ(LibraryOf(tools), library);
+  }
+  InputFile edited(
+      "Version: 5,,\nMILL,\"Flat, 6 \"\"long\"\"\",FLAT,30,45,6,6,0,0,0,0,0,0,20,60,3,3,3,0,CW,2,\"HSS, coated\","
+      "NO,0,FLOOD,\"a, b\"\n");
+  ToolList tools;
+  int faulty = 0;
+  ASSERT_OK(toollibrary_Read(edited, Profile, tools, faulty));
+  const MillToolRecord &flat = *tools.head->mill;
+  EXPECT_EQ(std::tuple(flat.name, flat.material, flat.comment), std::tuple("Flat, 6 \"long\"", "HSS, coated", "a, b"));
+  EXPECT_EQ(std::tuple(flat.radius, flat.toolNumber, flat.coolant), std::tuple(3.0, 3, Coolant::Flood));
 }
 
 TEST(ToolLibrary, SurvivesDamage) {
