@@ -63,7 +63,8 @@ Owned<ClsToolpath> ReadGCode(const std::string &path) {
   if (status == Status::Unsupported) {
     lab_Fail(
         path +
-        ": canned cycles, subprograms, variables, rotary moves, moved coordinates and G93 or G95 feeds are not read");
+        ": canned cycles, subprograms, variables, rotary moves, moved coordinates, G93 or G95 feeds, G41, G42 and a "
+        "second tool are not read");
   }
   if (status == Status::Degenerate) lab_Fail(path + ": an arc has no centre, or does not end on its circle");
   lab_Check(status, path);

@@ -1,3 +1,5 @@
+#include <sstream>
+
 #include "cfiles/machining/GCode.h"
 #include "cfiles/toolpath/clscircle.h"
 #include "lab/RunLab.h"
@@ -101,6 +103,16 @@ testing::AssertionResult Follows(const std::vector<Motion> &read, const std::vec
   return next == made.end() ? testing::AssertionSuccess() : testing::AssertionFailure() << "lost: " << next->source;
 }
 
+// The reader refuses programs that cut with several.
+std::string WithOneTool(const std::string &cl) {
+  std::istringstream lines(cl);
+  std::string kept = "LOADTL/1\n";
+  for (std::string line; std::getline(lines, line);) {
+    if (!line.starts_with("LOADTL")) kept += line + "\n";
+  }
+  return kept;
+}
+
 // That the test machine follows the CL program is the post's own test.
 TEST(ShippedPosts, TheirLinesAndArcsReadBackAsTheMachineRunsThem) {
   Random random;
@@ -108,7 +120,7 @@ TEST(ShippedPosts, TheirLinesAndArcsReadBackAsTheMachineRunsThem) {
     const Owned<PostDefinition> definition = ShippedPost(post);
     const bool metric = definition->GENERAL_Units != 0;
     for (int trial = 0; trial < Trials(60);) {
-      const std::string cl = RandomClProgram(random);
+      const std::string cl = WithOneTool(RandomClProgram(random));
       if (MStr_Holds(cl, "CYCLE")) continue;
       ++trial;
       const std::string nc = Post(*definition, cl).nc;

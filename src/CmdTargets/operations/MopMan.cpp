@@ -314,6 +314,7 @@ Status CMopMan::Compute(MopDraft &draft) {
     QX_TRY(workbench.Compute(frame, draft.reference ? draft.reference->stockState.get() : nullptr, record));
     return rules.finished ? FinishToolpath(part.settings, record) : Status::Ok;
   });
+  if (status == Status::Unsupported) return report_Error(status, remarks_Text(heard.remarks));
   if (status != Status::Ok) return report_Error(status, AdviceOn(status, record));
   draft.remarks = std::move(heard.remarks);
   return Status::Ok;

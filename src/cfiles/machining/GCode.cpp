@@ -10,6 +10,7 @@
 #include "cfiles/machining/GCodeWords.h"
 #include "cfiles/toolpath/clsbuild.h"
 #include "cfiles/toolpath/files/clsapt.h"
+#include "cfiles/toolpath/files/clsprogram.h"
 
 namespace {
 
@@ -34,8 +35,9 @@ Purpose PurposeOf(int g) {
   if (g == 52) return Purpose::ShiftOrigin;
   const bool cannedCycle = g == 73 || g == 74 || g == 76 || (g >= 81 && g <= 89);
   const bool macroCall = g == 65 || g == 66, otherCoordinates = g == 16 || g == 51 || g == 68;
-  const bool otherFeed = g == 93 || g == 95;
-  return cannedCycle || macroCall || otherCoordinates || otherFeed ? Purpose::Unsupported : Purpose::Move;
+  const bool otherFeed = g == 93 || g == 95, compensation = g == 41 || g == 42;
+  const bool isUnsupported = cannedCycle || macroCall || otherCoordinates || otherFeed || compensation;
+  return isUnsupported ? Purpose::Unsupported : Purpose::Move;
 }
 
 // Three words, such as X, Y and Z, as far as a line gives them.
@@ -60,12 +62,34 @@ Status CircleByRadius(const Vec3 &start, const Vec3 &end, double radius, ClsCirc
   return Status::Ok;
 }
 
+// Which tool cuts. A T word only calls one, and M6 puts it in.
+class Changer {
+ public:
+  void Call(int tool) { called = tool; }
+  // Without a call since the last change nobody knows what the operator puts in.
+  void Change(int number, std::string_view line) {
+    loaded = std::exchange(called, std::nullopt).value_or(--unknown);
+    lineNumber = number;
+    text = line;
+  }
+  void Cut() { cutting = cutting.value_or(loaded); }
+  bool HoldsOther() const { return cutting && *cutting != loaded; }  // than the one that has cut
+  void TellRefused() const { cls_TellRefusedLine("G-code", lineNumber, text); }
+
+ private:
+  int lineNumber = 0;  // of the last change
+  std::string text;
+  int unknown = -1, loaded = unknown;
+  std::optional<int> called, cutting;
+};
+
 // The state of a controller, which writes records in place of moving.
 class Controller {
  public:
   Controller(const GCodeOptions &chosen, ClsToolpath &target) : options(chosen), toolpath(target) {}
   Status RunLine(std::string_view text);
   bool HasEnded() const { return ended; }
+  void TellOfStops() const { stops.Tell(); }
 
  private:
   // What holds for one line only.
@@ -73,7 +97,8 @@ class Controller {
     Triple target, centre;
     std::optional<double> radius, feed, speed, p, workOffset;
     Purpose purpose = Purpose::Move;
-    bool namesArc = false, stopsSpindle = false;
+    std::optional<int> tool;
+    bool namesArc = false, stopsSpindle = false, stops = false, changesTool = false;
 
     // G54.1 has a number of its own.
     std::pair<double, double> WorkOffset() const {
@@ -104,6 +129,8 @@ class Controller {
 
   int lineNumber = 0;
   bool ended = false;
+  ClsProgramStops stops;
+  Changer changer;
   std::pair<double, double> workOffset{54, 0};
   Vec3 position;
   bool heightIsKnown = false;
@@ -141,6 +168,8 @@ void Controller::TakeM(int code, Line &line) {
   if (code == 90 || code == 91) incremental = code == 91;
   if (code == 2 || code == 30) ended = true;
   if (code == 97 || code == 98) line.purpose = Purpose::Unsupported;
+  line.stops |= code == 0 || code == 1;
+  line.changesTool |= code == 6;
   if (code < 3 || code > 5) return;
   spindle = static_cast<Spindle>(code);
   spindleChanged = true;
@@ -155,6 +184,7 @@ void Controller::TakeWord(char letter, double number, Line &line) {
   if (letter == 'R') line.radius = number;
   if (letter == 'F') line.feed = number;
   if (letter == 'S') line.speed = number;
+  if (letter == 'T') line.tool = WholePart(number);
   if (letter == 'G' && number >= 0) TakeG(number, line);
   if (letter == 'M') TakeM(WholePart(number), line);
 }
@@ -216,6 +246,10 @@ Status Controller::ArcFrom(Vec3 start, ClsCircle &circle) const {
 
 Status Controller::Move(const Vec3 &start) {
   if (motion == Motion::None) return Status::Ok;
+  if (motion != Motion::Rapid) {
+    if (changer.HoldsOther()) return Status::Unsupported;
+    changer.Cut();
+  }
   if (motion == Motion::Rapid) {
     cls_AddRapid(toolpath);
     atRapid = true;
@@ -303,10 +337,17 @@ Status Controller::RunLine(std::string_view text) {
     spindleChanged = false;
   }
   if (line.workOffset) workOffset = line.WorkOffset();
+  if (line.stops) stops.Note(lineNumber, text);
+  if (line.tool) changer.Call(*line.tool);
+  if (line.changesTool) changer.Change(lineNumber, text);
   const Status status = line.purpose == Purpose::Move ? RunMove(line) : RunSpecial(line);
-  if (status == Status::Ok && line.purpose == Purpose::Move) return status;
-  appsup_LogWrite(text_Format("G-code line %d is %s: ", lineNumber, status == Status::Ok ? "not followed" : "refused") +
-                  text_Cp1252ToUtf8(text));
+  if (status != Status::Ok && line.purpose == Purpose::Move && changer.HoldsOther()) {
+    changer.TellRefused();
+  } else if (status != Status::Ok) {
+    cls_TellRefusedLine("G-code", lineNumber, text);
+  } else if (line.purpose != Purpose::Move) {
+    appsup_LogWrite(text_Format("G-code line %d is not followed: ", lineNumber) + text_Cp1252ToUtf8(text));
+  }
   return status;
 }
 
@@ -320,6 +361,7 @@ Status GCode_Read(InputFile &file, const GCodeOptions &options, Owned<ClsToolpat
     QX_TRY(file.ReadLine(line));
     QX_TRY(controller.RunLine(line));
   }
+  controller.TellOfStops();
   toolpath = std::move(read);
   return Status::Ok;
 }

@@ -134,7 +134,7 @@ class Reader {
   void ReadLine(std::string_view line) {
     if (toolWordFollows) ReadToolWord(line);
     const std::string_view word = TakeStatementWord(cltext_WithoutComment(line));
-    program.lostMoves += cltext_IsMisspeltMotionWord(word);
+    program.lostMoves += cltext_IsMisspeltMotionWord(word) || cltext_IsForeignMotionWord(word);
     ReadStatement(word, line);
   }
 
@@ -296,7 +296,10 @@ void postcl_FreeProgram(PostClProgram *&program) { delete std::exchange(program,
 Status postcl_ReadClText(InputFile &file, Owned<PostClProgram> &program) {
   Owned<PostClProgram> read = MakeOwned<PostClProgram>();
   Reader reader(*read);
-  for (std::string_view line; !file.AtEnd(); reader.ReadLine(line)) QX_TRY(ErrorHook(file.ReadLine(line)));
+  int lines = 0;
+  for (std::string statement; !file.AtEnd(); reader.ReadLine(statement)) {
+    QX_TRY(ErrorHook(cltext_ReadStatement(file, statement, lines)));
+  }
   program = std::move(read);
   return Status::Ok;
 }

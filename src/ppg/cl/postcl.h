@@ -193,6 +193,7 @@ struct PostClProgram {
 };
 
 // A statement that lacks fields is passed over, and so is a move, an arc, a cycle or a feed whose word is misspelt or
-// in which something else stands for a finite decimal number. A "$$" comment may end any but a keyword's line.
+// in which something else stands for a finite decimal number. A "$$" comment may end any but a keyword's line, and a
+// single "$" says that it goes on in the next one. Another system's moves, such as GODLTA, count as lost.
 Status postcl_ReadClText(InputFile &file, Owned<PostClProgram> &program);
 Status postcl_ReadClFile(const std::string &path, Owned<PostClProgram> &program);

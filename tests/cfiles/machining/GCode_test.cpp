@@ -2,6 +2,7 @@
 
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/appsup.h"
+#include "cfiles/base/host/remarks.h"
 #include "cfiles/base/text/text.h"
 #include "cfiles/toolpath/clscircle.h"
 #include "cfiles/toolpath/clsquery.h"
@@ -67,6 +68,22 @@ TEST(GCode, ReadsWordsAndModes) {
     }
     EXPECT_EQ(told, expected) << program;
   }
+}
+
+// A tool that is only called, or put in before the first cut or after the last, cuts nothing.
+TEST(GCode, FollowsOneToolAndTellsOfStops) {
+  Owned<ClsToolpath> toolpath;
+  for (const char *program : {"T1 M6\nG1 X1\nT2\nX2\nM6\nG0 Z9\nM30", "M6\nT3\nM6\nG0 X1\nG1 Z0",
+                              "T1 M6\nG1 X1\nT2 M6\nG0 Z5\nM6 T1\nG1 X2 G40"}) {
+    EXPECT_OK(Read(program, toolpath)) << program;
+  }
+  RemarkCollector heard;
+  EXPECT_EQ(Read("T1 M6\nG1 X1\nN7 T2 M6\nG0 X5\nG1 Z-9", toolpath), Status::Unsupported);
+  EXPECT_EQ(remarks_Text(heard.remarks), "Line 3 of the program can't be followed: N7 T2 M6");
+  heard.remarks.clear();
+  EXPECT_OK(Read("G1 X1\nM00 (TURN THE CLAMP)\nM3 (M0)\nM1\nX2\nM30", toolpath));
+  EXPECT_EQ(remarks_Text(heard.remarks),
+            "The toolpath leaves out stops of the program: 2. Lines:\n2: M00 (TURN THE CLAMP)\n4: M1");
 }
 
 std::string Words(const char *letters, const Vec3 &v, bool omitZeros = false) {
@@ -156,6 +173,9 @@ TEST(GCode, RefusesWhatItCannotFollow) {
                            "G16",
                            "G93",
                            "G95",
+                           "G41 D1 X5",
+                           "G42",
+                           "G1 Z1\nM6\nG1 Z0",
                            "G55",
                            "G54.1 P2",
                            "G59.3"}) {

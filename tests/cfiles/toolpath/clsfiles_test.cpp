@@ -5,6 +5,7 @@
 
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/appsup.h"
+#include "cfiles/base/host/remarks.h"
 #include "cfiles/base/text/text.h"
 #include "cfiles/toolpath/clsbuild.h"
 #include "cfiles/toolpath/clsmeasure.h"
@@ -124,6 +125,25 @@ TEST(ClReader, CountsAndLogsTheMovesThatItDropsOrMisreads) {
   }
   EXPECT_THAT(ReadFile(TempPath("log")), HasSubstr("line 4 is dropped or misread: GOTO / 0,0,20"));
   appsup_SetLogPath("");
+}
+
+TEST(ClReader, TextOfOtherSystemsKeepsItsWayOrIsRefused) {
+  RemarkCollector heard;
+  EXPECT_EQ(
+      Outline(*ReadText("GOTO/1,$\n2,$ $$ up\r\n3\nPPRINT/5$\nGOTO/4,5,6 $$ not $\nOPSTOP\nSTOP $$ TURN THE CLAMP")),
+      "1,2,3 PPRINT/5$ 4,5,6");
+  EXPECT_EQ(remarks_Text(heard.remarks),
+            "The toolpath leaves out stops of the program: 2. Lines:\n6: OPSTOP\n7: STOP $$ TURN THE CLAMP");
+  for (const std::string line : {"GODLTA/0,0,25", "TLON,GOFWD/(CIRCLE/0,0,5),ON,(LINE/1,2,3,4)", "GOHOME", "gofwd / L1",
+                                 "INDIRV/1,0,0", "TLLFT,GOLFT/L1,PAST,$"}) {
+    heard.remarks.clear();
+    InputFile file("GOTO/0,$\n0,0\n" + line + "\nRAPID\nGOTO/9,9,9");
+    Owned<ClsToolpath> toolpath;
+    int faultyLines = 0;
+    EXPECT_EQ(cls_ReadClText(file, toolpath, faultyLines), Status::Unsupported) << line;
+    EXPECT_THAT(remarks_Text(heard.remarks),
+                HasSubstr("Line 3 of the program can't be followed: " + line.substr(0, 5)));
+  }
 }
 
 TEST(ClReader, FillsTheHeaderInAnyLocale) {

@@ -10,6 +10,19 @@ namespace {
 constexpr std::string_view kMotionWords[] = {"GOTO",   "RAPID",  "FEDRAT", "CIRCLE", "GOTO5AX",
                                              "HPARMS", "SPARMS", "HELIX",  "SPIRAL"};
 
+constexpr std::string_view kForeignMotionWords[] = {"GODLTA", "GOFWD",  "GOBACK", "GOLFT", "GORGT", "GOUP",
+                                                    "GODOWN", "GOHOME", "INDIRV", "TLON",  "TLLFT", "TLRGT"};
+
+constexpr std::string_view kTextWords[] = {"PPRINT", "PARTNO", "PARTNM", "INSERT", "MOPNM"};
+
+// In capitals, and without what may stand around it.
+std::string PlainWord(std::string_view line) {
+  line = line.substr(0, line.find_first_of("/,"));
+  std::string word(MStr_TakeWord(line));
+  MStr_ToUpper(word);
+  return word;
+}
+
 }  // namespace
 
 std::string_view cltext_WithoutComment(std::string_view text) {
@@ -18,6 +31,17 @@ std::string_view cltext_WithoutComment(std::string_view text) {
 }
 
 bool cltext_IsMotionWord(std::string_view word) { return std::ranges::count(kMotionWords, word) > 0; }
+
+bool cltext_IsForeignMotionWord(std::string_view word) {
+  return std::ranges::count(kForeignMotionWords, PlainWord(word)) > 0;
+}
+
+bool cltext_TakeContinuation(std::string_view &line) {
+  const std::string_view statement = cltext_WithoutComment(line);
+  if (!statement.ends_with('$') || std::ranges::count(kTextWords, PlainWord(line)) > 0) return false;
+  line = statement.substr(0, statement.size() - 1);
+  return true;
+}
 
 bool cltext_IsMisspeltMotionWord(std::string_view word) {
   std::string_view rest = word;

@@ -5,6 +5,7 @@
 #include "cfiles/base/text/cltext.h"
 #include "cfiles/base/text/text.h"
 #include "cfiles/toolpath/clsbuild.h"
+#include "cfiles/toolpath/files/clsprogram.h"
 
 namespace {
 
@@ -203,19 +204,32 @@ class TextReader {
   ClsRotabl rotation;
 };
 
+bool IsStop(std::string_view statement) {
+  std::string_view bare = cltext_WithoutComment(statement);
+  const std::string_view word = MStr_TakeWord(bare);
+  return word == "STOP" || word == "OPSTOP";
+}
+
 }  // namespace
 
 Status cls_ReadClText(InputFile &file, Owned<ClsToolpath> &toolpath, int &faultyLines) {
   Owned<ClsToolpath> read = MakeOwned<ClsToolpath>();
   TextReader reader(*read);
-  int faulty = 0;
-  for (int number = 1; !file.AtEnd(); ++number) {
-    std::string_view line;
-    QX_TRY(file.ReadLine(line));
-    if (reader.ReadLine(line)) continue;
+  ClsProgramStops stops;
+  int faulty = 0, number = 0;
+  for (std::string statement; !file.AtEnd();) {
+    const int first = number + 1;
+    QX_TRY(cltext_ReadStatement(file, statement, number));
+    if (cltext_IsForeignMotionWord(statement)) {
+      cls_TellRefusedLine("CL", first, statement);
+      return Status::Unsupported;
+    }
+    if (IsStop(statement)) stops.Note(first, statement);
+    if (reader.ReadLine(statement)) continue;
     ++faulty;
-    appsup_LogWrite(text_Format("CL line %d is dropped or misread: ", number) + text_Cp1252ToUtf8(line));
+    appsup_LogWrite(text_Format("CL line %d is dropped or misread: ", first) + text_Cp1252ToUtf8(statement));
   }
+  stops.Tell();
   toolpath = std::move(read);
   faultyLines = faulty;
   return Status::Ok;

@@ -2,8 +2,12 @@
 //
 // TOOL, TLDATA/MILL and MSYS lines fill the header. RAPID, FEDRAT, DWELL, PAINT/COLOR, GOTO, GOTO5AX, CIRCLE, HPARMS,
 // SPARMS, HELIX, SPIRAL and ROTATE lines become records of their kinds; an empty field repeats the last value, and a
-// line that lacks a field is dropped. Every other line WORD/text, CYCLE and ROTABL too, becomes a keyword record. Only
-// the file can fail, never what it says.
+// line that lacks a field is dropped. Every other line WORD/text, CYCLE and ROTABL too, becomes a keyword record. A
+// line that ends with a single "$" goes on in the next one, and "$$" begins a comment. A remark names the stops that
+// are left out (STOP, OPSTOP).
+//
+// Unsupported for another system's way of moving the tool (GODLTA, GOFWD, TLON and their like): the moves behind it
+// would start from the wrong place. A remark and the log name its line.
 //
 // A line is faulty when it is a move, an arc or a feed, and was dropped or has a field that is not wholly a number;
 // such a field counts as the number with which it begins, or as 0. The log names each, and the user should be warned.

@@ -34,7 +34,8 @@ Status CutsOf(const ClsToolpath &program, TraceList &passes) {
 
 Status ReadClProgram(const std::string &path, Owned<ClsToolpath> &program) {
   int faultyLines = 0;
-  if (cls_ReadClFile(path, program, faultyLines) != Status::Ok) return Status::UnreadableProgram;
+  const Status status = cls_ReadClFile(path, program, faultyLines);
+  if (status != Status::Ok) return status == Status::Unsupported ? status : Status::UnreadableProgram;
   if (faultyLines > 0) {
     appsup_ShowMessage(
         {0, "%1 lines of the file could not be read; the toolpath may lack moves.", {std::to_string(faultyLines)}});
