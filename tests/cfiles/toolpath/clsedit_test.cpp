@@ -60,6 +60,22 @@ TEST(Copies, LinksHeaderAndTrailer) {
             "LOADTL/1 MOTION/START CUT 0,0,0 1,0,0 CUT 4,0,0 3,0,0 COOLNT/OFF");
 }
 
+TEST(Copies, WhatGoesDownLeavesTheCrossingsUp) {
+  const auto lowered = [](const char *outline) {
+    const Owned<ClsToolpath> toolpath = ToolpathOf(outline);
+    EXPECT_OK(cls_CopyAlongVector(0, {0, 0, -5}, *toolpath));
+    return Outline(*toolpath);
+  };
+  // Two pockets with a wall between them.
+  EXPECT_EQ(lowered("TRANSFER 0,0,3 PLUNGE 0,0,-1 CUT 5,0,-1 RETRACT 5,0,3 TRANSFER 9,0,3 PLUNGE 9,0,-1 CUT 12,0,-1"),
+            "TRANSFER 0,0,3 PLUNGE 0,0,-6 CUT 5,0,-6 RETRACT 5,0,3 TRANSFER 9,0,3 PLUNGE 9,0,-6 CUT 12,0,-6");
+  // The crossing begins and ends at the cut, where the part is clear at this height.
+  EXPECT_EQ(lowered("CUT 0,0,-1 5,0,-1 RAPID 9,0,-1 CUT 12,0,-1"),
+            "CUT 0,0,-6 5,0,-6 RETRACT 5,0,-1 RAPID 9,0,-1 PLUNGE 9,0,-6 CUT 12,0,-6");
+  EXPECT_EQ(lowered("RAPID 1,0,9 CYCLE/DRILL,5,IPM,80,CLEAR,2,DWELL,0 1,0,0 2,0,0 CYCLE/OFF RAPID 2,0,9"),
+            "RAPID 1,0,9 CYCLE/DRILL,5,IPM,80,CLEAR,7.000000,DWELL,0 1,0,-5 2,0,-5 CYCLE/OFF RAPID 2,0,9");
+}
+
 TEST(Transforms, MirrorSwapsTheCompensationAndUnequalScalingLeavesPoints) {
   const Owned<ClsToolpath> toolpath = ToolpathOf("CUTCOM/LEFT,2 1,2,3 HELIX/START HELIX/1,2 1,1,1 HELIX/END");
   cls_Mirror(*toolpath, MirrorPlane::XZ, {});

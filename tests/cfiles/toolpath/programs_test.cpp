@@ -143,18 +143,54 @@ TEST(RandomPrograms, CopiesWithoutLinksDoWhatTheFirstDoes) {
 TEST(RandomPrograms, LinkedCopiesDoWhatTheFirstDoes) {
   ForRandomPrograms([](Random &random, ClsToolpath &toolpath, const Deeds &deeds) {
     const auto at = [&](double x, double y, double z) { return Moved(deeds, {x, y, z}); };
-    if (const int choice = random.Int(0, 3); choice == 0) {
+    if (const int choice = random.Int(0, 2); choice == 0) {
       ASSERT_OK(cls_CopyAlongVector(2, {1, 2, 3}, toolpath));
       EXPECT_TRUE(DoesLinked(toolpath, {deeds, at(1, 2, 3), at(2, 4, 6)}));
     } else if (choice == 1) {
       ASSERT_OK(cls_InstanceXY(999, false, {2, 2, 200, 300}, toolpath));
       EXPECT_TRUE(DoesLinked(toolpath, {deeds, at(200, 0, 0), at(0, 300, 0), at(200, 300, 0)}));
-    } else if (choice == 2) {
+    } else {
       ASSERT_OK(cls_InstanceZ(999, 3, 4, toolpath));
       EXPECT_TRUE(DoesLinked(toolpath, {at(0, 0, 8), at(0, 0, 4), deeds}));
-    } else {
-      ASSERT_OK(cls_InstanceZ(999, 3, -4, toolpath));
-      EXPECT_TRUE(DoesLinked(toolpath, {deeds, at(0, 0, -4), at(0, 0, -8)}));
+    }
+  });
+}
+
+bool IsRapid(const Deed &deed) { return deed.speed == kRapidSpeed; }
+
+// The ways at a feed that go sideways, with where they begin; holes by their bottom.
+std::vector<std::pair<Vec3, Deed>> CutsIn(const Deeds &deeds) {
+  std::vector<std::pair<Vec3, Deed>> cuts;
+  for (std::size_t i = 1; i < deeds.size(); ++i) {
+    const bool sideways = deeds[i].arcMiddle || DistanceXY(deeds[i - 1].to, deeds[i].to) > 1e-6;
+    if (!IsRapid(deeds[i]) && !deeds[i].holeDepth && sideways) cuts.emplace_back(deeds[i - 1].to, deeds[i]);
+  }
+  return cuts;
+}
+
+TEST(RandomPrograms, LoweredTheyCutDeeperAndCrossNoDeeper) {
+  ForRandomPrograms([](Random &random, ClsToolpath &toolpath, const Deeds &deeds) {
+    const double depth = random.Real(1, 9);
+    const std::string before = Outline(toolpath);
+    ASSERT_OK(cls_CopyAlongVector(0, {3, 0, -depth}, toolpath));
+    const Deeds lowered = TraceRecords(toolpath);
+    const auto wanted = CutsIn(Moved(deeds, {3, 0, -depth})), made = CutsIn(lowered);
+    auto next = wanted.begin();
+    for (const auto &[from, cut] : made) {
+      if (next != wanted.end() && IsNear(cut.to, next->second.to, 1e-6) && cut.speed == next->second.speed &&
+          IsNear(from, next->first, 1e-6))
+        ++next;
+    }
+    EXPECT_EQ(wanted.end() - next, 0) << before << "\n" << Outline(toolpath);
+    // Every crossing of the old program is still there, at its old height. A helix cuts, at whatever speed.
+    if (before.find("HELIX") != std::string::npos) return;
+    for (std::size_t i = 1, k = 1; i < deeds.size(); ++i) {
+      const Vec3 from = deeds[i - 1].to + kAxisX * 3, to = deeds[i].to + kAxisX * 3;
+      if (!IsRapid(deeds[i]) || deeds[i].holeDepth || deeds[i - 1].holeDepth || DistanceXY(from, to) < 1e-6) continue;
+      while (k < lowered.size() &&
+             !(IsRapid(lowered[k]) && IsNear(lowered[k].to, to, 1e-6) && IsNear(lowered[k - 1].to, from, 1e-6)))
+        ++k;
+      EXPECT_LT(k, lowered.size()) << before << "\n" << Outline(toolpath);
     }
   });
 }

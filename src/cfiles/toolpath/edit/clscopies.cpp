@@ -4,8 +4,15 @@
 
 #include "cfiles/toolpath/clsmodes.h"
 #include "cfiles/toolpath/clsquery.h"
+#include "cfiles/toolpath/edit/clscrossings.h"
 
 namespace {
+
+// Crossings go up with the cuts, but not down.
+void MoveCuts(const Vec3 &vector, ClsToolpath &toolpath) {
+  cls_Translate(toolpath, vector);
+  if (vector.z < 0) cls_KeepCrossingsUp([&](double height) { return height - vector.z; }, toolpath);
+}
 
 // After the record.
 ClsModes ModesAt(const ClsToolpath &toolpath, const ClsRecord &place) {
@@ -128,7 +135,7 @@ ClsRecord &InsertLevelMarker(ClsToolpath &toolpath) {
 }
 
 void AppendLevel(double clearanceZ, double offset, Copier &copier) {
-  cls_Translate(copier.NewCopy(), {0, 0, offset});
+  MoveCuts({0, 0, offset}, copier.NewCopy());
   copier.EnterByLinks(clearanceZ);
   copier.RiseTo(clearanceZ);
   copier.Mark(MotionCode::Transfer);
@@ -138,13 +145,13 @@ void AppendLevel(double clearanceZ, double offset, Copier &copier) {
 
 Status cls_CopyAlongVector(int count, const Vec3 &vector, ClsToolpath &toolpath) {
   if (count == 0) {
-    cls_Translate(toolpath, vector);
+    MoveCuts(vector, toolpath);
     return Status::Ok;
   }
   if (!cls_FirstPositionRecord(toolpath)) return Status::BadArgument;
   Copier copier(toolpath);
   for (int k = 1; k <= count; ++k) {
-    cls_Translate(copier.NewCopy(), vector * k);
+    MoveCuts(vector * k, copier.NewCopy());
     copier.EnterByLinks(std::nullopt);
   }
   return copier.Finish();

@@ -1,5 +1,6 @@
 // Repeats the motion of a toolpath in other places. The header records stay in front and what follows the last position
 // stays at the end. Every copy runs at the speeds of the first, and its cycles and helices are whole.
+// What lowers the cuts leaves the crossings at their height (clscrossings.h).
 //
 // BadArgument when copies are asked of a toolpath without a position.
 #pragma once
