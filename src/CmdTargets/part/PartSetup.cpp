@@ -1,5 +1,7 @@
 #include "CmdTargets/part/PartSetup.h"
 
+#include <cfloat>
+
 #include "CmdTargets/part/PartModel.h"
 #include "cfiles/base/text/text.h"
 
@@ -32,10 +34,13 @@ void MoveCut(MopType type, const MachineRecord &machine, const Vec3 &way, MopCut
 
 bool TurnsTheTable(const MopRecord &op) { return op.rotation || mop_IsFourthAxis(op); }
 
+bool HasTypedLevel(const MopCutParams &cut) {
+  return (cut.useGivenZ && std::abs(cut.givenZ) < DBL_MAX) || (cut.useBottomZ && std::abs(cut.bottomZ) < DBL_MAX);
+}
+
 bool HasTypedHeight(const MopRecord &op) {
-  const bool byClearance = op.clearance && op.clearance->clearanceMode == ClearanceMode::Absolute;
-  const bool byLevels = op.strategy && (op.strategy->cut.useGivenZ || op.strategy->cut.useBottomZ);
-  return !mop_IsFourthAxis(op) && (byClearance || byLevels);
+  const bool isClearance = op.clearance && op.clearance->clearanceMode == ClearanceMode::Absolute;
+  return !mop_IsFourthAxis(op) && (isClearance || (op.strategy && HasTypedLevel(op.strategy->cut)));
 }
 
 }  // namespace
@@ -53,7 +58,7 @@ void PartSetup::MoveAlong(const Vec3 &way) {
   if (std::ranges::any_of(part.GetOperationRing(), [](const auto &op) { return TurnsTheTable(*op); })) {
     MoveRotaryAxis(way);
   }
-  part.SetCurrentOperation(part.GetCurrentOperation());  // the entry "MCS" follows
+  part.csysMan.GetMcs().frame = part.GetOperationMcs(part.GetCurrentOperation());
   part.UpdateAllViews(HintClearanceChanged);
   part.UpdateAllViews(HintOperationChanged);
 }
