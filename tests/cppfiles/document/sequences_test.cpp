@@ -8,6 +8,7 @@
 #include "cfiles/base/text/text.h"
 #include "cfiles/machining/MopProgram.h"
 #include "cfiles/toolpath/cls.h"
+#include "cfiles/toolpath/tools.h"
 #include "cppfiles/document/Blueprint.h"
 #include "cppfiles/document/Desk.h"
 #include "objects/User.h"
@@ -101,8 +102,8 @@ struct Walk {
 
   double Some(int low, int high) const { return random.Int(low, high) * plan.Unit(); }
   // Below the top of the part, as a sheet would count it.
-  double SomeHeight(int task) const {
-    const CoordFrame frame = doc.GetOperationMcs(&Operation(task));
+  double SomeHeight(const MopRecord *op) const {
+    const CoordFrame frame = doc.GetOperationMcs(op);
     return std::round(doc.database.ComputeBoundingBox(kAllObjects, &frame).max.z / plan.Unit()) * plan.Unit() -
            Some(0, 3);
   }
@@ -229,6 +230,21 @@ const Change kChanges[] = {
        w.doc.simulation.SetStock(nullptr);
        w.plan.stock.reset();
      }},
+    {"the stock moves",
+     [](Walk &w) {
+       const Vec3 way{w.Some(-2, 2), w.Some(-2, 2), w.Some(0, 2)};
+       w.doc.simulation.MoveStock(way);
+       w.MapStock([&](const Vec3 &point) { return point + way; });
+     }},
+    {"a larger tool",
+     [](Walk &w) {
+       w.plan.radii[1] = 1.5 * w.plan.Unit();
+       ToolEntry &tool = *bslist_GetAt(w.doc.tools, 1);
+       Owned<ToolEntry> larger = ParseToolEntry("ball:" + text_Fixed(2 * w.plan.radii[1], 6));
+       Tool_Record(*larger).toolNumber = Tool_Record(tool).toolNumber;
+       Tool_Record(*larger).id = NextObjectId();
+       tool.mill = std::move(larger->mill);
+     }},
     {"another tool",
      [](Walk &w) {
        const int index = w.Any(IsCut);
@@ -249,7 +265,7 @@ const Change kChanges[] = {
        const int index = w.Any([](const Task &task) { return IsCut(task) && task.type != FourthAxisFinishing; });
        if (index < 0) return;
        MopClearanceParams &clearance = *w.Operation(index).clearance;
-       w.plan.tasks[index].clearance = clearance.clearanceZ = w.SomeHeight(index) + w.Some(20, 30);
+       w.plan.tasks[index].clearance = clearance.clearanceZ = w.SomeHeight(&w.Operation(index)) + w.Some(20, 30);
        clearance.clearanceMode = ClearanceMode::Absolute;
        clearance.id = NextObjectId();
      }},
@@ -258,7 +274,7 @@ const Change kChanges[] = {
        const int index = w.Any([](const Task &task) { return IsCut(task) && task.type != FourthAxisFinishing; });
        if (index < 0) return;
        Task &task = w.plan.tasks[index];
-       task.heights = {w.SomeHeight(index), w.SomeHeight(index) - w.Some(1, 3)};
+       task.heights = {w.SomeHeight(&w.Operation(index)), w.SomeHeight(&w.Operation(index)) - w.Some(1, 3)};
        w.Edit(index, SheetOutcome::Save);
      }},
     {"typed limits",
@@ -323,8 +339,9 @@ const Change kChanges[] = {
      }},
     {"a new task",
      [](Walk &w) {
-       Task task{.type = ParallelFinishing, .tool = w.random.Int(0, 1), .feed = w.Some(10, 20)};
+       Task task{.type = HorizontalFinishing, .tool = w.random.Int(0, 1), .feed = w.Some(10, 20)};
        w.doc.SetCurrentOperation(nullptr);
+       task.heights.top = w.SomeHeight(nullptr);
        Choose(task, w.doc);
        AddTask(task, Typed::Heights, w.doc);
        w.plan.tasks.push_back(task);
@@ -374,6 +391,32 @@ const Change kChanges[] = {
        mopedit_SetKeptArcs(0, w.doc);
      }},
 
+    {"a sheet is cancelled",
+     [](Walk &w) {
+       const int index = w.Any(IsCut);
+       if (index < 0) return;
+       EXPECT_EQ(w.doc.mopMan.EditOperation(w.Operation(index), Sheet(SheetOutcome::Cancel)), Status::Aborted);
+       w.plan.next.tool = w.plan.tasks[index].tool;
+     }},
+    {"the other units, and back",
+     [](Walk &w) {
+       w.doc.SetUnitMode(w.plan.units == UnitMode::Inch ? UnitMode::Millimetre : UnitMode::Inch);
+       w.doc.SetUnitMode(w.plan.units);
+       w.plan.tasks.clear();
+     }},
+    {"its own knowledge base",
+     [](Walk &w) {
+       if (w.Any([](const Task &task) { return !task.curves.empty(); }) >= 0) return;
+       EXPECT_OK(w.doc.fileMan.SaveKnowledgeBase(TempPath("base.qkb")));
+       EXPECT_OK(w.doc.fileMan.LoadKnowledgeBase(TempPath("base.qkb")));
+       w.plan.next.tool = 0;
+     }},
+
+    {"Generate",
+     [](Walk &w) {
+       const int index = w.Any([](const Task &) { return true; });
+       if (index >= 0) (void)w.doc.mopMan.RegenerateOperation(w.Operation(index));
+     }},
     {"Generate All", [](Walk &w) { w.doc.mopMan.GenerateAll(); }},
     {"Simulate To End", [](Walk &w) { w.doc.mopMan.SimulateOperations(w.doc.GetSelectedOrAllOperations()); }},
 
