@@ -67,7 +67,7 @@ TEST(Projection, LeavesStockAndUnevenTolerancesOnThePart) {
   EXPECT_LT(WorstError(rig, *ParseTool("ball:4"), -1), 1e-6);
   // The point of a cone of 30 degrees sinks twice as far as its side.
   ASSERT_OK(Update(rig, *ParseTool("taper:0:30", 20), {0.01, 0.01, -1}));
-  EXPECT_LT(WorstError(rig, *ParseTool("taper:0:30", 18), -2), 1e-6);
+  EXPECT_LT(WorstError(rig, *ParseTool("taper:0:30", 19), -1), 1e-6);
 }
 
 TEST(Projection, DropsOtherShapesAsWhatHoldsThem) {

@@ -17,13 +17,12 @@ void MakeStraight(double radius, double corner, MillToolRecord &tool) {
   tool.taperCosine = 1;
 }
 
-// A cone that was shrunk by more than its end is wide comes to a point higher up.
+// A cone that was shrunk by more than its end is wide would come to a point far above the allowance. An engraver goes
+// so deep below the surface as it is told, so it keeps its sides, and only its tip counts.
 void MakePointed(MillToolRecord &tool) {
-  const double lift = -tool.baseRadius / tool.taperTangent;
   tool.radius = tool.baseRadius = 0;
-  tool.fluteLength -= lift;
-  tool.offsetAllowance -= lift;
   MTOOL_DeriveCornerTerms(tool);
+  tool.topRadius = tool.taperTangent * tool.taperLength;
 }
 
 // Makes it a convex figure that holds the tool, for only such a one can be dropped.
