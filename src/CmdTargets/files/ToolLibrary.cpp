@@ -242,6 +242,8 @@ Owned<ToolEntry> ReadTool(bool allColumns, std::string_view text, const ProfileR
   ToolLine line;
   if (isMill) line.shankDiameter = kOldMillShank;
   if (text.size() > kLongestLine || !ReadColumns(allColumns, fields, line)) return nullptr;
+  // Nobody has typed that one, so it must not keep the tool off a wall.
+  if (isMill && !allColumns) line.shankDiameter = std::min(line.shankDiameter, 2 * line.radius);
   return isMill ? MakeMill(line, readProfile) : MakeDrill(line);
 }
 

@@ -140,7 +140,8 @@ TEST(MTOOL, GeneralShapesHaveTheirOutlines) {
     MillToolSpec spec;
     std::vector<std::pair<double, double>> radiusByHeight;
   } cases[] = {
-      {{.diameter = 40, .fluteLength = 8, .shape = Face, .shankDiameter = 16}, {{0, 20}, {7, 20}, {9, 8}}},
+      {{.diameter = 40, .fluteLength = 8, .shape = Face, .shankDiameter = 16}, {{0, 20}, {7, 20}, {9, 20}}},
+      {{.diameter = 3, .fluteLength = 8, .shape = Face, .shankDiameter = 6}, {{8, 1.5}, {9, 3}}},
       {{.diameter = 20, .fluteLength = 6, .taperAngle = 45, .shape = Dovetail}, {{2, 8}, {30, 4}}},
       {{.diameter = 20, .cornerRadius = 1, .fluteLength = 6, .taperAngle = 30, .shape = Dovetail},
        {{1, 10}, {4, 9 + (2 - 3) / std::sqrt(3)}}},
@@ -157,6 +158,26 @@ TEST(MTOOL, GeneralShapesHaveTheirOutlines) {
     EXPECT_EQ(MTOOL_LargestRadius(*tool), spec.diameter / 2);
     double radius = 0;
     EXPECT_EQ(MTOOL_CutRadiusAtHeight(*MTOOL_Copy(*tool), 0, radius), Status::BadArgument);
+  }
+}
+
+TEST(MTOOL, TheShankIsAsWideAsTypedFromTheTopOfTheFlutesUp) {
+  const struct {
+    MillToolSpec spec;
+    double atTop, above;
+    bool held;
+  } cases[] = {{{.diameter = 6, .taperAngle = 45}, 23, 23, false},
+               {{.diameter = 6, .taperAngle = 45, .shankDiameter = 20}, 23, 23, false},
+               {{.diameter = 6, .taperAngle = 45, .shankDiameter = 50}, 23, 25, true},
+               {{.diameter = 3, .cornerRadius = 1.5, .shankDiameter = 6}, 1.5, 3, true},
+               {{.diameter = 3, .cornerRadius = 1, .shankDiameter = 2}, 1.5, 1.5, false}};
+  for (const auto &[spec, atTop, above, held] : cases) {
+    const Owned<MillToolRecord> tool = Make(spec);
+    ExpectSoundOutline(*tool->outline, 0.12);
+    EXPECT_NEAR(RadiusAt(*tool, 20), atTop, 1e-9);
+    EXPECT_NEAR(RadiusAt(*tool, 21), above, 1e-9);
+    EXPECT_EQ(MTOOL_IsShankWidest(*tool, 21), held);
+    EXPECT_FALSE(MTOOL_IsShankWidest(*tool, 20));
   }
 }
 

@@ -29,6 +29,9 @@ std::optional<MillToolSpec> Dimensions(std::string_view word, const std::vector<
   if (word == "lollipop" && n.size() == 2 && n[1] > 0) {
     return {{.diameter = n[0], .cornerRadius = n[0] / 2, .shape = MillToolShape::Lollipop, .shankDiameter = n[1]}};
   }
+  if (word == "face" && n.size() == 1) {
+    return {{.diameter = n[0], .shape = MillToolShape::Face, .shankDiameter = n[0] / 2}};
+  }
   if (word == "thread" && n.size() == 2) {
     return {{.diameter = n[0], .shape = MillToolShape::Thread, .shankDiameter = n[0], .threadPitch = n[1]}};
   }
@@ -78,6 +81,13 @@ Owned<DrillToolRecord> MakeDrill(double diameter) {
                            .tipAngle = kDrillPoint};
   Owned<DrillToolRecord> tool;
   return DTool_Create(spec, tool) == Status::Ok ? std::move(tool) : nullptr;
+}
+
+Status GiveShank(double diameter, double length, MillToolRecord &tool) {
+  MillToolSpec spec = MTOOL_SpecOf(tool);
+  spec.shankDiameter = diameter;
+  spec.totalLength = spec.fluteLength + length;
+  return MTOOL_Rebuild(spec, tool);
 }
 
 Status MountInHolder(HolderSize holder, double reach, ToolEntry &tool) {

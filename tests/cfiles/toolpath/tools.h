@@ -8,7 +8,7 @@
 // A milling tool from a short text; null when the text makes none. Sizes are diameters, angles degrees from the axis:
 //
 //   flat:10    ball:10    bull:10:2 (corner radius)    taper:6:10 (angle)    taper:6:10:1 (angle, corner radius)
-//   lollipop:10:4 (neck)
+//   lollipop:10:4 (neck)    face:50 (half as wide above its flutes)
 Owned<MillToolRecord> ParseTool(std::string_view text, double fluteLength = 50);
 
 // The same, or one of:
@@ -18,6 +18,9 @@ Owned<ToolEntry> ParseToolEntry(std::string_view text, double fluteLength = 50);
 
 // A twist drill with a point of 118 degrees.
 Owned<DrillToolRecord> MakeDrill(double diameter);
+
+// Above the flutes, and so much longer than these.
+Status GiveShank(double diameter, double length, MillToolRecord &tool);
 
 // The holder begins `reach` above the tip; longer flutes are cut short.
 Status MountInHolder(HolderSize holder, double reach, ToolEntry &tool);

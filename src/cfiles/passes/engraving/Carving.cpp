@@ -9,11 +9,10 @@
 // What undercuts, or has no outline to tell, counts as a cylinder.
 double Carving::RadiusAt(double height) const {
   const bool widens = MTOOL_IsParametricKind(tool.shape) || tool.shape == MillToolShape::UserDefined;
-  const double largest = MTOOL_LargestRadius(tool);
-  double radius = largest;
+  double radius = 0;
   if (!widens || MTOOL_CutRadiusAtHeight(tool, std::max(height, 2 * kZeroTolerance), radius) != Status::Ok)
-    return largest;
-  return std::min(radius, largest);
+    return MTOOL_LargestRadius(tool);
+  return radius;
 }
 
 double Carving::DepthAt(double radius) const {

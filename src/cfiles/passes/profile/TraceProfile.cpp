@@ -146,24 +146,32 @@ Status TraceUncut_CheckProfileRest(const PatternValues &values, TraceList &list)
   return status;
 }
 
-Status TraceProfile_KeepClearOf(const std::vector<const Trace *> &parts, double distance, double tolerance,
-                                TraceList &list) {
-  TraceList limits, kept;
-  for (const Trace *part : parts) QX_TRY(Offset(distance, tolerance, *part, limits));
+void TraceProfile_KeepPieces(const TraceList &limits, const std::function<bool(const Vec3 &middle)> &isWanted,
+                             TraceList &passes) {
   const CrossingIndex index(limits);
-  for (const TraceListNode &pass : list) {
+  TraceList pieces;
+  for (const TraceListNode &pass : passes) {
     ElemArray<TraceIntersection> crossings;
     index.FindIntersections(*pass.trace, crossings);
-    trace_SplitAtIntersections(crossings, *pass.trace, kept);
+    trace_SplitAtIntersections(crossings, *pass.trace, pieces);
   }
-  const auto cutsIn = [&](const TraceListNode &piece) {
-    const Vec3 middle = trace_GetEndPointAndTangent(TraceEnd::Middle, *piece.trace).point;
-    const auto isHit = [&](const Trace *part) { return IsInTheWay(*part, distance - tolerance / 2, middle); };
-    return std::ranges::any_of(parts, isHit);
+  const auto isUnwanted = [&](const TraceListNode &piece) {
+    return !isWanted(trace_GetEndPointAndTangent(TraceEnd::Middle, *piece.trace).point);
   };
-  bslist_RemoveIf(cutsIn, kept);
-  for (TraceListNode &piece : kept) piece.motionCode = kPassCut;
-  list = std::move(kept);
+  bslist_RemoveIf(isUnwanted, pieces);
+  for (TraceListNode &piece : pieces) piece.motionCode = kPassCut;
+  passes = std::move(pieces);
+}
+
+Status TraceProfile_KeepClearOf(const std::vector<const Trace *> &parts, double distance, double tolerance,
+                                TraceList &list) {
+  TraceList limits;
+  for (const Trace *part : parts) QX_TRY(Offset(distance, tolerance, *part, limits));
+  const auto isClear = [&](const Vec3 &middle) {
+    const auto isHit = [&](const Trace *part) { return IsInTheWay(*part, distance - tolerance / 2, middle); };
+    return std::ranges::none_of(parts, isHit);
+  };
+  TraceProfile_KeepPieces(limits, isClear, list);
   return Status::Ok;
 }
 

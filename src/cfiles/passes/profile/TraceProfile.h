@@ -9,6 +9,8 @@
 // No room for the tool is no failure, only no pass. All fail as the offsets do (offsets/traceoffset.h).
 #pragma once
 
+#include <functional>
+
 #include "cfiles/passes/leads/CurveIndex.h"
 #include "cfiles/passes/patterns/PatternValues.h"
 
@@ -39,6 +41,9 @@ Status TraceProfile_MakeMultiplePasses(const PatternValues &values, const SidePa
 // With `cleanup`, and a step-over above the radius, spurs cut what would stand between the passes in corners.
 Status TraceUncut_CheckProfileRest(const PatternValues &values, TraceList &list);
 
+// Cuts the passes at the limits, and keeps the pieces whose middle is wanted.
+void TraceProfile_KeepPieces(const TraceList &limits, const std::function<bool(const Vec3 &middle)> &isWanted,
+                             TraceList &passes);
 // Takes out of the passes what is nearer than the distance to other parts, or in them. These are closed, with their
 // material on the right.
 Status TraceProfile_KeepClearOf(const std::vector<const Trace *> &parts, double distance, double tolerance,

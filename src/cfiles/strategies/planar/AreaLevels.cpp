@@ -30,7 +30,7 @@ double TopAsDrawn(const NestNode &region, const PlanarRun &run) {
 
 Status MakeLevels(const AreaSteps &areaSteps, const NestNode &region, const PlanarRun &run, ZLevels &levels) {
   StepDown steps;
-  QX_TRY(path25_GetStepDown(TopAsDrawn(region, run), run.cut, steps));
+  QX_TRY(path25_GetStepDown(run.TopOf(TopAsDrawn(region, run)), run.cut, steps));
   const ElemArray<double> islandTops = run.cut.clearFlats() ? tah_CollectLevelHeights(region) : ElemArray<double>{};
   if (!run.cut.useModelDepth()) return tah_ComputeStepDownLevels(steps, islandTops, levels);
   const double radius = std::max(run.radius, areaSteps.radiusBefore);
@@ -45,8 +45,12 @@ Status MakeLevels(const AreaSteps &areaSteps, const NestNode &region, const Plan
 // The passes of a region's levels, from the highest down.
 class RegionCutter {
  public:
-  RegionCutter(const AreaSteps &areaSteps, const MillToolRecord &millTool, const NestNode &cutRegion)
-      : steps(areaSteps), tool(millTool), region(cutRegion), top(tracenest_GetNodeBoundingBox(cutRegion).max.z) {}
+  RegionCutter(const AreaSteps &areaSteps, const NestNode &cutRegion, HigherPart &higherPart, PlanarRun &planarRun)
+      : steps(areaSteps),
+        region(cutRegion),
+        higher(higherPart),
+        run(planarRun),
+        top(tracenest_GetNodeBoundingBox(cutRegion).max.z) {}
 
   Status Cut(bool isLast, ZLevel &level) {
     // On the floor a curve at that height is its outline, or a hole's, unless it is an island in the plane of the rim.
@@ -56,11 +60,13 @@ class RegionCutter {
     tah_CollectNestTraces(level.height + floorSlack, region, curves);
     // A ball or a taper is widest at the highest wall, which may be an island's.
     trace_SetZ(top, *curves.head->trace);
-    double cutRadius = 0;
-    QX_TRY(MTOOL_CutRadiusAtHeight(tool, std::max(top - level.height, 0.0), cutRadius));
+    double cutRadius = 0, highestRadius = 0;
+    QX_TRY(RadiusBelow(top, level.height, cutRadius));
+    QX_TRY(RadiusBelow(run.top, level.height, highestRadius));
     // On the way down islands only ever join the walls, so their number tells.
-    if (!walls || walls->cutRadius != cutRadius || bslist_Count(walls->curves) != bslist_Count(curves)) {
-      QX_TRY(MakePattern(std::move(curves), cutRadius, level.height));
+    if (!walls || mayGrow || walls->cutRadius != cutRadius || walls->highestRadius != highestRadius ||
+        bslist_Count(walls->curves) != bslist_Count(curves)) {
+      QX_TRY(MakePattern(std::move(curves), cutRadius, highestRadius, level.height));
     }
     tah_CopyLevel(pattern, level);
     walls->floorAbove = std::exchange(floorAbove, level.height);
@@ -68,19 +74,28 @@ class RegionCutter {
   }
 
  private:
-  Status MakePattern(TraceList curves, double cutRadius, double height) {
+  Status RadiusBelow(double curveTop, double height, double &radius) const {
+    return MTOOL_CutRadiusAtHeight(run.job.tool, std::max(curveTop - height, 0.0), radius);
+  }
+
+  Status MakePattern(TraceList curves, double cutRadius, double highestRadius, double height) {
     NestTree tree = tah_NestOf(curves);
     tracenest_OrientTree(tree);
     CurveIndex index(curves);
-    walls = AreaWalls{std::move(curves), std::move(tree), std::move(index), cutRadius, {}};
+    const bool hasWalls = steps.splitNested || tree.head != bslist_GetLast(tree) || !tree.head->children.empty();
+    if (hasWalls && MTOOL_IsShankWidest(run.job.tool, top - height)) run.heldOffByShank = true;
+    walls = AreaWalls{std::move(curves), std::move(tree), std::move(index), cutRadius, highestRadius, &higher, {}};
+    mayGrow = higher.MayGrow({height, top});
     pattern = {.height = height};
     return steps.makePasses(*walls, pattern);
   }
 
   const AreaSteps &steps;
-  const MillToolRecord &tool;
   const NestNode &region;
+  HigherPart &higher;
+  PlanarRun &run;
   const double top;
+  bool mayGrow = false;
   std::optional<AreaWalls> walls;
   std::optional<double> floorAbove;
   ZLevel pattern;  // for those walls, without leads
@@ -100,10 +115,11 @@ Status path25_CutAreas(const AreaSteps &steps, PlanarRun &run) {
     path25_NoteLevels(TopAsDrawn(region, run), all.back(), run);
   }
   run.partProbe.reset();
+  HigherPart higher(run);
   auto next = all.begin();
   for (const NestNode &region : regions) {
     ZLevels &levels = *next++;
-    RegionCutter cutter(steps, run.job.tool, region);
+    RegionCutter cutter(steps, region, higher, run);
     for (ZLevel &level : levels) {
       QX_TRY(cutter.Cut(&level == bslist_GetLast(levels), level));
       if (appsup_CheckAbort()) return Status::Aborted;
@@ -112,10 +128,12 @@ Status path25_CutAreas(const AreaSteps &steps, PlanarRun &run) {
   return path25_WriteLevels(std::move(all), run);
 }
 
-void path25_SetBorders(TraceList borders, ZLevel &level) {
+Status path25_SetBorders(const AreaWalls &walls, const PlanarRun &run, TraceList borders, ZLevel &level) {
+  QX_TRY(walls.higher->KeepOff({level.height, walls.Top(), run.cut.stock}, borders));
   trace_FreeNestTree(level.nest);
   level.regions = std::move(borders);
   level.nest = tah_NestOf(level.regions);
+  return Status::Ok;
 }
 
 Status path25_GetPatternValues(const PlanarRun &run, PatternValues &values) {

@@ -8,15 +8,19 @@
 
 #include "cfiles/passes/leads/pathentryexit.h"
 #include "cfiles/passes/patterns/PatternValues.h"
-#include "cfiles/strategies/planar/PlanarRun.h"
+#include "cfiles/strategies/planar/HigherPart.h"
 
 // What stands around the tool at one level of a region.
 struct AreaWalls {
   TraceList curves;  // the boundary, at the top of the region, and the islands that reach up to the level
   NestTree tree;     // of them
   CurveIndex index;
-  double cutRadius = 0;              // of the tool, at the height of the boundary
+  double cutRadius = 0;      // of the tool, at the height of the boundary
+  double highestRadius = 0;  // of the tool, at the height of the highest curve of all
+  HigherPart *higher = nullptr;
   std::optional<double> floorAbove;  // that of the level above, which is cut before
+
+  double Top() const { return trace_FirstPosition(*curves.head->trace).z; }
 };
 
 struct AreaSteps {
@@ -33,8 +37,9 @@ struct AreaSteps {
 // Makes the levels of all regions among the run's curves, and writes them (path25_WriteLevels).
 Status path25_CutAreas(const AreaSteps &steps, PlanarRun &run);
 
-// The borders of the tool's centre become the level's regions, and their tree its nest.
-void path25_SetBorders(TraceList borders, ZLevel &level);
+// The borders of the tool's centre, less what the part has in its way above the curves, become the level's regions, and
+// their tree its nest.
+Status path25_SetBorders(const AreaWalls &walls, const PlanarRun &run, TraceList borders, ZLevel &level);
 
 // From the block, with half the run's tolerance. BadStepover, also for more than kMaxSteps across the curves.
 Status path25_GetPatternValues(const PlanarRun &run, PatternValues &values);

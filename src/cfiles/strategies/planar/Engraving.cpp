@@ -16,11 +16,14 @@
 
 namespace {
 
-Status LevelHeights(double top, const MopCutParams &cut, std::vector<double> &heights) {
+enum class Axis { OnCurve, Inside };
+
+Status LevelHeights(Axis axis, double top, PlanarRun &run, std::vector<double> &heights) {
   StepDown steps;
   ZLevels levels;
-  QX_TRY(path25_GetStepDown(top, cut, steps));
+  QX_TRY(path25_GetStepDown(top, run.cut, steps));
   QX_TRY(tah_ComputeStepDownLevels(steps, {}, levels));
+  if (axis == Axis::OnCurve) path25_KeepShankOut(top, levels, run);
   for (const ZLevel &level : levels) heights.push_back(level.height);
   return Status::Ok;
 }
@@ -37,7 +40,7 @@ void LinkTo(const Vec3 &start, PlanarRun &run) {
 Status FollowCurve(Trace &curve, PlanarRun &run) {
   double height = trace_GetTightBox(curve).max.z;
   std::vector<double> levels;
-  QX_TRY(LevelHeights(height, run.cut, levels));
+  QX_TRY(LevelHeights(Axis::OnCurve, height, run, levels));
   for (const double &level : levels) {
     if (appsup_CheckAbort()) return Status::Aborted;
     trace_OffsetZ(level - std::exchange(height, level), curve);
@@ -92,13 +95,14 @@ Status LinkCarving(const Carving &carving, PlanarRun &run) {
 
 Status Carve(PlanarRun &run) {
   QX_TRY(path25_PrepareCurves({}, run));
+  run.top = run.TopOf(run.top);  // there the flanks meet the edges, however high the walls above stand
   Carving carving{
       .tool = run.job.tool,
       .side = static_cast<CurveSide>(run.cut.cutSide) == CurveSide::Inside ? CurveSide::Inside : CurveSide::Outside,
       .alongAxis = run.cut.vCutting() != 0,
       .tolerance = run.tolerance,
       .top = run.top};
-  QX_TRY(LevelHeights(run.top, run.cut, carving.levels));
+  QX_TRY(LevelHeights(Axis::Inside, run.top, run, carving.levels));
   TraceList all;
   for (const TraceList &figure : TraceUncut_RelateEngraveNests(carving, trace_CopyTraceList(run.curves))) {
     TraceList passes;

@@ -17,8 +17,8 @@ Status SetBorders(double tolerance, const OtherFaces &others, const PlanarRun &r
   TraceList borders;
   traceoffset_TakeOffsets(walls.tree, borders);
   QX_TRY(others.KeepOff(walls, tolerance, borders));
-  if (run.cut.compensation()) trace_SetMotionCodeTraceList(kBoundaryPass, borders);
-  path25_SetBorders(std::move(borders), level);
+  QX_TRY(path25_SetBorders(walls, run, std::move(borders), level));
+  if (run.cut.compensation()) trace_SetMotionCodeTraceList(kBoundaryPass, level.regions);
   return Status::Ok;
 }
 

@@ -93,11 +93,12 @@ struct HolePlan {
   double helixRadius = 0, pitch = 0, stepover = 0;
 };
 
-// How far the tool may go from the axis. A tapered one is widest at the top of the hole.
+// How far the tool may go from the axis. A taper or a wide shank needs most at the top of the hole.
 double RoomAt(double depth, const PlanarRun &run) {
   const MillToolRecord &tool = run.job.tool;
+  const bool widens = tool.taperAngle > 0 || MTOOL_IsShankWidest(tool, depth);
   double radius = tool.radius;
-  if (tool.taperAngle > 0 && MTOOL_CutRadiusAtHeight(tool, depth, radius) != Status::Ok) radius = run.radius;
+  if (widens && MTOOL_CutRadiusAtHeight(tool, depth, radius) != Status::Ok) radius = run.radius;
   return run.cut.holeDiameter / 2 - std::max(radius, tool.radius);
 }
 
@@ -223,6 +224,7 @@ Status path25_HolePocketing(const PlanarJob &job, ClsToolpath &toolpath) {
     std::vector<Vec3> centres;
     QX_TRY(PlanHoles(run, plan));
     QX_TRY(TakeCentres(run, centres));
+    run.heldOffByShank = MTOOL_IsShankWidest(run.job.tool, run.cut.holeDepth);
     for (const Vec3 &centre : centres) QX_TRY(WriteHole(centre, plan, run));
     return path25_LinkRun(nullptr, run);
   });

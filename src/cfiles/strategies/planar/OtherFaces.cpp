@@ -6,9 +6,11 @@
 #include "cfiles/passes/offsets/traceoffset.h"
 #include "cfiles/trace/TraceMeasure.h"
 
-OtherFaces::OtherFaces(PlanarRun &run) : stock(run.cut.stock), largestRadius(run.radius) {
+OtherFaces::OtherFaces(PlanarRun &run) : stock(run.cut.stock) {
   const auto add = [&](const Trace &outline, const BoundingBox &box, bool isFace) {
-    obstacles.push_back({&outline, CurveIndex(Traces{&outline}), box, isFace});
+    // A face goes down with the others to where the cut begins; an island stands.
+    const double top = isFace ? run.TopOf(box.max.z) : box.max.z;
+    obstacles.push_back({&outline, CurveIndex(Traces{&outline}), box, top, isFace});
   };
   for (const NestNode &face : tah_NestOf(run.curves)) {
     add(*face.boundary, tracenest_GetNodeBoundingBox(face), true);
@@ -21,9 +23,9 @@ void OtherFaces::ForEachNear(const AreaWalls &face, double tolerance, const Boun
   const Trace &own = *face.tree.head->boundary;
   const double top = trace_FirstPosition(own).z;
   for (const Obstacle &obstacle : obstacles) {
-    const bool isHigher = obstacle.box.max.z > top + tolerance;
+    const bool isHigher = obstacle.top > top + tolerance;
     // A ball or a taper is wider where it passes what is higher than its own face.
-    const double distance = (isHigher ? std::max(largestRadius, face.cutRadius) : face.cutRadius) + stock;
+    const double distance = (isHigher ? std::max(face.highestRadius, face.cutRadius) : face.cutRadius) + stock;
     BoundingBox reach = box;
     bbox_ExpandBy(reach, distance);
     if (!bbox_Overlaps2D(obstacle.box, reach) || (obstacle.isFace && !isHigher)) continue;

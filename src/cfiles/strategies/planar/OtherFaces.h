@@ -18,6 +18,7 @@ class OtherFaces {
     const Trace *outline;
     CurveIndex index;  // of it
     BoundingBox box;
+    double top;
     bool isFace;
   };
 
@@ -25,6 +26,6 @@ class OtherFaces {
   void ForEachNear(const AreaWalls &face, double tolerance, const BoundingBox &box,
                    const std::function<void(const Obstacle &obstacle, double distance)> &visit) const;
 
-  double stock, largestRadius;
+  double stock;
   std::vector<Obstacle> obstacles;
 };

@@ -28,7 +28,8 @@ double ReachOf(const PlanarRun &run) {
   const double in = std::max(leads.engageArcRadius, leads.engageRampLength) + leads.approachLineLength;
   const double out = std::max(leads.retractArcRadius, leads.retractRampLength) + leads.departureLineLength;
   const double sideways = std::max(run.cut.totalCutWidth, run.cut.roughWidth + run.cut.finishWidth);
-  return std::max({in, out, leads.extension, 0.0}) + std::max(sideways, 0.0) + 3 * run.radius +
+  return std::max({in, out, leads.extension, 0.0}) + std::max(sideways, 0.0) +
+         3 * std::max(run.radius, MTOOL_ShankRadius(run.job.tool)) +
          std::max(run.cut.stock, 0.0);
 }
 
@@ -76,7 +77,7 @@ void PartBeside::Prepare() {
   if (std::exchange(isPrepared, true)) return;
   const MopCutParams &cut = run.cut;
   const double depth = cut.limitToPart ? DBL_MAX : cut.roughDepth + cut.finishDepth;
-  const double lowestTop = trace_GetListBoundingBox(run.curves).min.z;
+  const double lowestTop = run.TopOf(trace_GetListBoundingBox(run.curves).min.z);
   part = path25_PartAbove(lowestTop - depth + run.tolerance, run);
   if (!part || ProjectOnto(*part, run, projection, projector) != Status::Ok) projector.reset();
 }

@@ -9,6 +9,8 @@
 #include "cfiles/passes/links/WayDown.h"
 #include "cfiles/passes/links/pathoutput.h"
 #include "cfiles/strategies/planar/PartBeside.h"
+#include "cfiles/toolpath/tools/MTOOLShape.h"
+#include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceTransform.h"
 
 namespace {
@@ -28,6 +30,27 @@ Status CheckSteps(double depth, double step) {
   return depth == 0 || (step > 0 && depth / step <= kMaxSteps) ? Status::Ok : Status::BadStepdown;
 }
 
+// Of the wall that a curve stands for, when the cut begins at `givenZ`.
+double WallTop(const Trace &curve, const PlanarRun &run) {
+  const JobBoxes &boxes = run.job.boxes;
+  const double own = trace_GetTightBox(curve).max.z, cutTop = run.cut.givenZ;
+  const bool knowsMaterial = bbox_IsValid(boxes.stock) || bbox_IsValid(boxes.part);
+  const double most = knowsMaterial ? path_MaterialTop(boxes, run.job.clearance, cutTop) : own;
+  return std::max(std::min(own, most), cutTop);
+}
+
+Status MakeCylinder(double radius, Owned<MillToolRecord> &tool) {
+  return MTOOL_Create(
+      {.name = "Temporary", .diameter = 2 * radius, .fluteLength = 5 * radius, .totalLength = 10 * radius}, tool);
+}
+
+void RemarkShank(const MillToolRecord &tool) {
+  remarks_Add(
+      {0,
+       "The shank has a diameter of %1, and would touch the part above the flutes. It keeps off, and material stays.",
+       {text_Format("%.4g", 2 * MTOOL_ShankRadius(tool))}});
+}
+
 // A floor knows the curves, but neither the stock nor what else of the part stands between them.
 double LowestSkim(const PlanarRun &run) {
   const double top = path_MaterialTop(run.job.boxes, run.job.clearance, run.top);
@@ -43,8 +66,7 @@ Status PrepareByHeight(const PrepareOptions &options, bool boundAreas, PlanarRun
   if (boundAreas) QX_TRY(path25_SettleIslands(run, curves));
   if (run.cut.useGivenZ) {
     if (!(std::abs(run.cut.givenZ) < DBL_MAX)) return Status::BadZLevels;
-    trace_SetZTraceList(run.cut.givenZ, curves);
-    run.raisedIslands.clear();
+    for (TraceListNode &curve : curves) trace_SetZ(WallTop(*curve.trace, run), *curve.trace);
   }
   return path25_SetCurves(std::move(curves), run);
 }
@@ -81,7 +103,9 @@ Status path25_Run(const DriverLog &log, ToleranceRule rule, const PlanarJob &job
     run.entryExit.engageKind = run.entryExit.retractKind = LeadKind::Plunge;
     QX_TRY(ChooseTolerance(rule, job.cut, run.tolerance));
     run.partBeside = std::make_shared<PartBeside>(run);
-    return work(run);
+    QX_TRY(work(run));
+    if (run.heldOffByShank) RemarkShank(job.tool);
+    return Status::Ok;
   });
 }
 
@@ -110,6 +134,7 @@ Status path25_GetStepDown(double top, const MopCutParams &cut, StepDown &steps) 
 }
 
 void path25_NoteLevels(double top, const ZLevels &levels, PlanarRun &run) {
+  top = run.TopOf(top);
   for (const ZLevel &level : levels)
     run.deepestLevel = std::max(run.deepestLevel, std::exchange(top, level.height) - level.height);
 }
@@ -123,6 +148,19 @@ void path25_DoubtDeepLevels(const PlanarRun &run) {
        {text_Format("%.4g", run.deepestLevel), text_Format("%.4g", diameter)}});
 }
 
+void path25_KeepShankOut(double curveTop, ZLevels &levels, PlanarRun &run) {
+  const double lowest = curveTop - run.job.tool.fluteLength;
+  double above = DBL_MAX;
+  const auto isRemoved = [&](ZLevel &level) {
+    if (MTOOL_IsShankWidest(run.job.tool, curveTop - level.height)) {
+      run.heldOffByShank = true;
+      level.height = lowest;
+    }
+    return std::exchange(above, level.height) <= level.height + kPointTolerance;
+  };
+  bslist_RemoveIf(isRemoved, levels);
+}
+
 Status path25_MakePartProbe(PlanarRun &run) {
   const PlanarJob &job = run.job;
   if (run.partProbe) return Status::Ok;
@@ -130,8 +168,7 @@ Status path25_MakePartProbe(PlanarRun &run) {
   const double radius = job.tool.radius > kPointTolerance ? std::min(job.tool.radius / 2, job.samplingStep)  //
                                                           : job.samplingStep;
   Owned<MillToolRecord> tool;
-  QX_TRY(MTOOL_Create(
-      {.name = "Temporary", .diameter = 2 * radius, .fluteLength = 5 * radius, .totalLength = 10 * radius}, tool));
+  QX_TRY(MakeCylinder(radius, tool));
   return proj_CreateOrUpdate(ProjectionMode::Grid, {job.cut.intol, job.cut.outtol}, *tool, *job.part, run.partProbe);
 }
 
@@ -169,7 +206,10 @@ Status path25_LinkOverFloor(const std::function<Owned<Geom>()> &makeFloor, doubl
   if (floor) {
     path25_AddPartAbove(run, *floor);
     const MachiningTolerances tolerances = FloorTolerances(run.tolerance, stock);
-    const Status status = proj_CreateOrUpdate(ProjectionMode::Grid, tolerances, run.job.tool, *floor, projection);
+    Owned<MillToolRecord> asWideAsShank;
+    if (run.heldOffByShank) QX_TRY(MakeCylinder(MTOOL_ShankRadius(run.job.tool), asWideAsShank));
+    const MillToolRecord &tool = asWideAsShank ? *asWideAsShank : run.job.tool;
+    const Status status = proj_CreateOrUpdate(ProjectionMode::Grid, tolerances, tool, *floor, projection);
     if (status == Status::Aborted) return status;
     if (status != Status::Ok) projection.reset();
   }

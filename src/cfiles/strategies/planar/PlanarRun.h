@@ -38,13 +38,17 @@ struct PlanarRun {
 
   // From path25_SetCurves on.
   TraceList curves;
-  DrawnHeights raisedIslands;  // among them; no level starts at their new height
-  double top = 0;              // of them all
-  double transferHeight = 0;   // above that, the stock and the part
-  double bottom = -DBL_MAX;    // for a driver that leaves its leads to the linker: none may go lower
+  DrawnHeights raisedIslands;   // among them; no level starts at their new height
+  double top = 0;               // of them all
+  double transferHeight = 0;    // above that, the stock and the part
+  double bottom = -DBL_MAX;     // for a driver that leaves its leads to the linker: none may go lower
   std::shared_ptr<PartBeside> partBeside;
   int contoursWithoutLead = 0;  // that were to have one
   double deepestLevel = 0;      // below the one above it
+  bool heldOffByShank = false;  // somewhere material stays that the flutes alone could reach
+
+  // Where the levels below a curve begin. The curve itself tells how high the wall stands.
+  double TopOf(double curveHeight) const { return cut.useGivenZ ? cut.givenZ : curveHeight; }
 };
 
 // path_RunDriver round the check of curves and tolerances, and `work`.
@@ -53,11 +57,14 @@ Status path25_Run(const DriverLog &log, ToleranceRule rule, const PlanarJob &job
 
 // Takes the curves as they are, and works out the heights. BadClearance; NoToolpath without a curve.
 Status path25_SetCurves(TraceList curves, PlanarRun &run);
-// The same for the job's regions, prepared within a quarter of the tolerance and moved to `givenZ` if that is in use.
-// Of curves above each other only the highest stays.
+// The same for the job's regions, prepared within a quarter of the tolerance. Of curves above each other only the
+// highest stays. If `givenZ` is in use, those below it are raised to it, and none stays above the material.
 Status path25_PrepareCurves(const PrepareOptions &options, PlanarRun &run);
 // The same for boundaries of areas, whose islands are settled with the part (StackedCurves.h).
 Status path25_PrepareAreas(const PrepareOptions &options, PlanarRun &run);
+
+// For an axis that runs on its curve: no level is so deep that the shank would touch what stands beside the groove.
+void path25_KeepShankOut(double curveTop, ZLevels &levels, PlanarRun &run);
 
 // The block's depths and steps, from a top. BadZLevels for a depth below 0, BadStepdown for a step that does not get
 // there.

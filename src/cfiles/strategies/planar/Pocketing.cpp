@@ -21,8 +21,8 @@ Status path25_MakePocketLevelPasses(const PatternValues &values, const PlanarRun
   QX_TRY(tahcutpat_OffsetPattern(offset, run.job.tool, walls.tree, offsetDistance));
   TraceList borders;
   traceoffset_TakeOffsets(walls.tree, borders);
-  if (cut.compensation()) trace_SetMotionCodeTraceList(kBoundaryPass, borders);
-  path25_SetBorders(std::move(borders), level);
+  QX_TRY(path25_SetBorders(walls, run, std::move(borders), level));
+  if (cut.compensation()) trace_SetMotionCodeTraceList(kBoundaryPass, level.regions);
   switch (cut.pattern) {
     case CutPattern::Linear: return path25_MakeLines(values, cut.compensation(), walls.curves, level);
     case CutPattern::Offset:

@@ -11,6 +11,7 @@
 #include "cfiles/strategies/planar/AreaLevels.h"
 #include "cfiles/strategies/planar/LevelWriter.h"
 #include "cfiles/strategies/planar/LinkFloors.h"
+#include "cfiles/strategies/planar/ProfileDetour.h"
 #include "cfiles/toolpath/clsbuild.h"
 #include "cfiles/toolpath/clsquery.h"
 #include "cfiles/toolpath/tools/MTOOLShape.h"
@@ -104,7 +105,7 @@ class Profiler {
         probe(partProbe),
         curves(trace_TracesOf(planarRun.curves)),
         index(curves),
-        widest((RunsOnCurves(planarRun.cut) ? 0 : planarRun.radius) + planarRun.cut.stock),
+        higher(planarRun),
         regionFirst(cut.regionFirst || curves.size() == 1),
         leadsEverywhere(!regionFirst || planarRun.entryExit.leadsOnEveryLevel) {}
 
@@ -123,8 +124,14 @@ class Profiler {
 
  private:
   Status MakeLevels(const Trace &curve, ZLevels &levels) const {
+    QX_TRY(MakeAllLevels(curve, levels));
+    if (RunsOnCurves(cut)) path25_KeepShankOut(TopOf(curve), levels, run);
+    return Status::Ok;
+  }
+
+  Status MakeAllLevels(const Trace &curve, ZLevels &levels) const {
     StepDown steps;
-    QX_TRY(path25_GetStepDown(TopOf(curve), cut, steps));
+    QX_TRY(path25_GetStepDown(run.TopOf(TopOf(curve)), cut, steps));
     if (!cut.useModelDepth()) return tah_ComputeStepDownLevels(steps, {}, levels);
     return tah_ComputeProfileStepDownLevels(steps, run.job.samplingStep, curve, SweptBeside(curve), *probe, levels);
   }
@@ -140,7 +147,7 @@ class Profiler {
 
   Status DistanceAt(double depth, double &distance) const {
     double radius = 0;
-    if (!RunsOnCurves(cut)) QX_TRY(MTOOL_CutRadiusAtHeight(run.job.tool, depth, radius));
+    if (!RunsOnCurves(cut)) QX_TRY(MTOOL_CutRadiusAtHeight(run.job.tool, std::max(depth, 0.0), radius));
     distance = radius + cut.stock;
     return Status::Ok;
   }
@@ -149,18 +156,23 @@ class Profiler {
   // the last and has passes of its own.
   Status Cut(const Trace &curve, ZLevels &levels) {
     ZLevel pattern;
-    std::optional<double> madeFor;
+    std::optional<std::pair<double, double>> madeFor;
     for (ZLevel &level : levels) {
       const bool isLast = &level == bslist_GetLast(levels);
-      double distance = 0;
-      QX_TRY(DistanceAt(TopOf(curve) - level.height, distance));
-      if (madeFor != distance || level.height < nextNeighbourTop || (isLast && cut.finishOnlyAtBottom)) {
+      const double depth = TopOf(curve) - level.height;
+      std::pair<double, double> distances;
+      QX_TRY(DistanceAt(depth, distances.first));
+      QX_TRY(DistanceAt(run.top - level.height, distances.second));
+      if (!RunsOnCurves(cut) && MTOOL_IsShankWidest(run.job.tool, depth)) run.heldOffByShank = true;
+      if (madeFor != distances || mayGrow || level.height < nextNeighbourTop || (isLast && cut.finishOnlyAtBottom)) {
         pattern = {.height = level.height};
-        QX_TRY(MakePattern(curve, distance, isLast ? plan.last : plan.upper, pattern));
-        madeFor = distance;
+        widest = distances.second;
+        mayGrow = !RunsOnCurves(cut) && higher.MayGrow({level.height, TopOf(curve)});
+        QX_TRY(MakePattern(curve, distances.first, isLast ? plan.last : plan.upper, pattern));
+        madeFor = distances;
       }
       tah_CopyLevel(pattern, level);
-      QX_TRY(AddLeads({curve, distance, level.height}, &level == levels.head, isLast, level));
+      QX_TRY(AddLeads({curve, distances.first, level.height}, &level == levels.head, isLast, level));
     }
     return Status::Ok;
   }
@@ -185,9 +197,16 @@ class Profiler {
   Status path25_MakeProfileLevelPasses(const Wall &wall, double left, const SidePasses &passes, NestNode &node) {
     const PatternValues values = ValuesFor(std::max(passes.roughStep, passes.finishStep));
     QX_TRY(TraceProfile_MakeLevelProfiles(values, wall.distance + left, wall.levelZ, node));
+    if (!RunsOnCurves(cut)) {
+      const ProfileWall beside{wall.curve, wall.levelZ, wall.distance + left, cut.stock + left};
+      QX_TRY(path25_StepAside(beside, values, higher, node.passLists));
+    }
     pathentryexit_MakeRoom(LeadRulesFor(wall), node);
     for (TraceListHolder &list : node.passLists) {
       QX_TRY(TraceProfile_MakeMultiplePasses(values, passes, list.traces));
+      // By a hair less than what the pass at the wall keeps from it.
+      const HigherPart::Place place{wall.levelZ, TopOf(wall.curve), cut.stock - run.tolerance / 2};
+      if (!RunsOnCurves(cut)) QX_TRY(higher.CutOut(place, list.traces));
       QX_TRY(TraceUncut_CheckProfileRest(values, list.traces));
       const std::vector<const Trace *> parts = NeighboursInTheWay(wall, list.traces);
       if (!parts.empty()) QX_TRY(TraceProfile_KeepClearOf(parts, wall.distance, values.tolerance, list.traces));
@@ -296,9 +315,11 @@ class Profiler {
   LineProjector *const probe;
   const std::vector<const Trace *> curves;
   const CurveIndex index;
-  const double widest;                        // the distance from a curve that is above all of the tool's flank
+  HigherPart higher;
+  double widest = 0;                          // at the level, the distance from the highest curve of all
   std::map<double, TallerCurves> tallerThan;  // by height
   const bool regionFirst, leadsEverywhere;
+  bool mayGrow = false;
   double nextNeighbourTop = -DBL_MAX;  // of those that the passes last made go over
   std::set<const Trace *> withoutLead;
 };

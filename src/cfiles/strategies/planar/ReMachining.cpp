@@ -21,7 +21,7 @@ Status CutRest(const PatternValues &values, const FindRest &findRest, const Othe
     TraceList rest;
     QX_TRY(findRest({level.height, run.cut.stock, run.tolerance / 4}, walls, rest));
     trace_SetZTraceList(level.height, rest);
-    path25_SetBorders(std::move(rest), level);
+    QX_TRY(path25_SetBorders(walls, run, std::move(rest), level));
     return tahcutpat_FacingPattern(values, level.nest);
   };
   steps.radiusBefore = run.cut.refToolDiameter / 2;

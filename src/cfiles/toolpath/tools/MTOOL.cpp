@@ -160,7 +160,7 @@ double MTOOL_ProjectionStep(const MillToolRecord &tool) {
 }
 
 Status MTOOL_ResetShank(MillToolRecord &tool) {
-  tool.shankDiameter = 2 * tool.radius;
+  tool.shankDiameter = 2 * MTOOL_LargestRadius(tool);
   tool.coolant = Coolant::None;
   const bool outlineShowsShank = tool.shape == MillToolShape::Face || tool.shape == MillToolShape::Lollipop;
   return outlineShowsShank ? MTOOL_BuildOutline(kRebuiltChordTolerance, nullptr, tool) : Status::Ok;

@@ -107,6 +107,11 @@ inline double MTOOL_LargestRadius(const MillToolRecord &tool) {
   return tool.taperAngle > 0 ? tool.topRadius : tool.radius;
 }
 
+// From the top of the flutes up. Without a typed width the shank is as wide as that.
+inline double MTOOL_ShankRadius(const MillToolRecord &tool) {
+  return tool.shankDiameter > 0 ? tool.shankDiameter / 2 : tool.topRadius;
+}
+
 // How far apart the tool is dropped along a move.
 double MTOOL_ProjectionStep(const MillToolRecord &tool);
 

@@ -10,11 +10,18 @@ namespace {
 // Angles on an arc of the outline.
 constexpr double kWidest = kPi / 2, kLowest = kPi;
 
-// The shank of a tool that is as wide as the top of its flutes, down to there.
-OutlinePen DrawShank(const MillToolRecord &tool, double taper) {
-  OutlinePen pen(tool.topRadius, tool.totalLength);
-  pen.Point(tool.topRadius, tool.fluteLength, kFacingOut, kPointFluteTop);
-  if (taper != 0) pen.Turn(ConeNormal(taper));
+// Down to the top of the flutes, which are so wide there.
+OutlinePen DrawShank(double fluteRadius, const MillToolRecord &tool, double taper = 0) {
+  const bool hasShoulder = std::abs(MTOOL_ShankRadius(tool) - fluteRadius) > kPointTolerance;
+  const double shank = hasShoulder ? MTOOL_ShankRadius(tool) : fluteRadius;
+  OutlinePen pen(shank, tool.totalLength);
+  pen.Point(shank, tool.fluteLength, kFacingOut, kPointFluteTop);
+  if (hasShoulder) {
+    const OutlineNormal shoulder = shank > fluteRadius ? kFacingDown : kFacingUp;
+    pen.Turn(shoulder);
+    pen.Point(fluteRadius, tool.fluteLength, shoulder);
+  }
+  if (hasShoulder || taper != 0) pen.Turn(ConeNormal(taper));
   return pen;
 }
 
@@ -26,7 +33,7 @@ void DrawHollow(double radius, double height, OutlinePen &pen) {
 
 Owned<Trace> DrawFlat(const MillToolRecord &tool) {
   const double taper = std::atan(tool.taperTangent);
-  OutlinePen pen = DrawShank(tool, taper);
+  OutlinePen pen = DrawShank(tool.topRadius, tool, taper);
   pen.Corner(tool.baseRadius, 0, ConeNormal(taper), kFacingDown);
   if (tool.inserts) {
     pen.Corner(tool.baseRadius - tool.insertWidth, 0, kFacingDown, kFacingIn);
@@ -40,7 +47,7 @@ Owned<Trace> DrawFlat(const MillToolRecord &tool) {
 Owned<Trace> DrawBall(const MillToolRecord &tool) {
   const double taper = tool.taperAngle * kRadiansPerDegree;
   const OutlinePen::Circle ball{0, tool.cornerRadius, tool.cornerRadius};
-  OutlinePen pen = DrawShank(tool, taper);
+  OutlinePen pen = DrawShank(tool.topRadius, tool, taper);
   pen.PointOn(ball, kWidest + taper);
   pen.Arc(ball, kWidest + taper, kLowest);
   return pen.Finish();
@@ -49,7 +56,7 @@ Owned<Trace> DrawBall(const MillToolRecord &tool) {
 Owned<Trace> DrawBullNose(const MillToolRecord &tool) {
   const double taper = tool.taperAngle * kRadiansPerDegree, size = tool.cornerRadius;
   const OutlinePen::Circle corner{tool.radius - size * tool.taperCosine, size, size};
-  OutlinePen pen = DrawShank(tool, taper);
+  OutlinePen pen = DrawShank(tool.topRadius, tool, taper);
   pen.PointOn(corner, kWidest + taper);
   if (tool.inserts) {  // round ones: the corner goes on up the inside
     pen.PointOn(corner, kLowest, kPointArcInterior);
@@ -62,10 +69,7 @@ Owned<Trace> DrawBullNose(const MillToolRecord &tool) {
 }
 
 Owned<Trace> DrawFace(const MillToolRecord &tool) {
-  OutlinePen pen(tool.shankDiameter / 2, tool.totalLength);
-  pen.Point(tool.shankDiameter / 2, tool.fluteLength, kFacingOut, kPointFluteTop);
-  pen.Turn(kFacingUp);
-  pen.Corner(tool.baseRadius, tool.fluteLength, kFacingUp, kFacingOut);
+  OutlinePen pen = DrawShank(tool.baseRadius, tool);
   pen.Corner(tool.baseRadius, 0, kFacingOut, kFacingDown);
   pen.Point(0, 0, kFacingDown);
   return pen.Finish();

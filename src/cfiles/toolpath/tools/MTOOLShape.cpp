@@ -55,21 +55,36 @@ double ParametricRadius(const MillToolValues &tool, double height) {
   return tool.radius + (height - CornerHeight(tool)) * tool.taperTangent;
 }
 
-// Of the crossing nearest to the axis, within a diameter of it.
-std::optional<double> OutlineRadius(const MillToolRecord &tool, double height) {
+bool Undercuts(MillToolShape shape) { return shape == Dovetail || shape == Lollipop; }
+
+bool IsAboveFlutes(const MillToolValues &tool, double height) { return height > tool.fluteLength + kPointTolerance; }
+
+// Up to a height: of the widest place, or of the crossing nearest to the axis, within a diameter of it.
+double OutlineRadius(const MillToolRecord &tool, double height) {
   std::optional<double> nearest;
+  double widest = 0;
+  height = std::min(height, trace_FirstPosition(*tool.outline).z);  // above that is the holder
   const Vec3 *from = &trace_FirstPosition(*tool.outline);
   for (const TracePoint &point : *tool.outline) {
     const Vec3 &a = *std::exchange(from, &point.position), &b = point.position;
-    if (a.z == b.z || height < std::min(a.z, b.z) || height > std::max(a.z, b.z)) continue;
-    const double radius = std::abs(Lerp(a, b, (height - a.z) / (b.z - a.z)).x);
-    if (radius <= nearest.value_or(2 * tool.radius)) nearest = radius;
+    const Vec3 &low = a.z < b.z ? a : b, &high = a.z < b.z ? b : a;
+    if (low.z >= height) continue;
+    widest = std::max(widest, std::abs(low.x));
+    if (height > high.z) {
+      widest = std::max(widest, std::abs(high.x));
+    } else if (low.z != high.z) {
+      const double radius = std::abs(Lerp(low, high, (height - low.z) / (high.z - low.z)).x);
+      if (radius <= nearest.value_or(2 * tool.radius)) nearest = radius;
+    }
   }
-  return nearest;
+  return Undercuts(tool.shape) ? nearest.value_or(tool.radius) : std::max(widest, nearest.value_or(0));
 }
 
 std::optional<double> RadiusAt(const MillToolRecord &tool, double height) {
-  if (MTOOL_IsParametricKind(tool.shape)) return ParametricRadius(tool, height);
+  if (MTOOL_IsParametricKind(tool.shape)) {
+    return IsAboveFlutes(tool, height) ? std::max(tool.topRadius, MTOOL_ShankRadius(tool))
+                                       : ParametricRadius(tool, height);
+  }
   if (tool.shape < Face || tool.shape > UserDefined || !tool.outline) return std::nullopt;
   return height < kZeroTolerance ? tool.radius : OutlineRadius(tool, height);
 }
@@ -106,6 +121,11 @@ Status MTOOL_CutRadiusAtHeight(const MillToolRecord &tool, double height, double
   if (!exact) return Status::BadArgument;
   radius = *exact + kRadiusMargin;
   return Status::Ok;
+}
+
+bool MTOOL_IsShankWidest(const MillToolRecord &tool, double height) {
+  const bool hasShank = MTOOL_IsParametricKind(tool.shape) || tool.shape == Face;
+  return hasShank && IsAboveFlutes(tool, height) && MTOOL_ShankRadius(tool) > tool.topRadius + kPointTolerance;
 }
 
 Status MTOOL_HeightAtRadius(const MillToolRecord &tool, double radius, double &height) {

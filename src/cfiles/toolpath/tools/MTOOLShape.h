@@ -19,9 +19,12 @@ inline bool MTOOL_IsFlat(MillToolShape shape) {
 // is left of a ball.
 Status MTOOL_CreateOffsetCopy(const MillToolRecord &tool, double allowance, Owned<MillToolRecord> &copy);
 
-// Errs on the wide side, by 1e-5. BadArgument for a thread mill, and for the other general shapes when they have no
-// outline or it does not reach that height.
+// How wide the tool is anywhere between its tip and that height, shank included; of lollipop and dovetail mills, which
+// may undercut, how wide they are at that height. Errs on the wide side, by 1e-5. BadArgument for a thread mill, and
+// for the other general shapes when they have no outline.
 Status MTOOL_CutRadiusAtHeight(const MillToolRecord &tool, double height, double &radius);
+// Whether that is the shank's width, and not the flutes'.
+bool MTOOL_IsShankWidest(const MillToolRecord &tool, double height);
 
 // The way back, for parametric shapes only (else BadArgument). A straight tool never gets wider than its corner: beyond
 // it that is the corner's height. Within the tip of a tapered flat tool the height is that of its cone, below 0.

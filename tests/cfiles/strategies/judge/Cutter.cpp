@@ -39,9 +39,13 @@ Cutter::Cutter(const ToolEntry &tool) {
   corner = tool.mill ? sizes.cornerRadius : 0;
   flat = pointed ? 0 : std::max(sizes.radius - corner * cosine, 0.0);
   reach = pointed ? sizes.radius : sizes.radius + (sizes.fluteLength - corner * (1 - sine)) * sine / cosine;
+  if (!tool.mill || sizes.shankDiameter / 2 <= reach) return;
+  shank.reset(new Cutter(sizes.shankDiameter / 2));
+  shoulder = sizes.fluteLength;
 }
 
 double Cutter::HeightAt(double distance) const {
+  if (shank && distance > reach) return shoulder;
   const double out = distance - flat;
   if (out <= 0) return 0;
   if (out <= corner * cosine || sine == 0) return corner - std::sqrt(std::max(corner * corner - out * out, 0.0));
@@ -49,13 +53,19 @@ double Cutter::HeightAt(double distance) const {
 }
 
 double Cutter::RadiusAt(double height) const {
+  if (shank && height > shoulder) return shank->reach;
   const double onSide = height - corner * (1 - sine);
   if (onSide >= 0) return std::min(flat + corner * cosine + onSide * sine / cosine, reach);
   return flat + std::sqrt(std::max(corner * corner - Square(corner - height), 0.0));
 }
 
-// Measured from the centre of the corner.
 double Cutter::DepthAt(double distance, double height) const {
+  const double inFlutes = DepthInFlutes(distance, height);
+  return shank ? std::max(inFlutes, shank->DepthInFlutes(distance, height - shoulder)) : inFlutes;
+}
+
+// Measured from the centre of the corner.
+double Cutter::DepthInFlutes(double distance, double height) const {
   const double out = distance - flat, up = height - corner;
   const bool atCorner = out > 0 && out * sine + up * cosine < 0;
   const double outside = atCorner ? std::sqrt(out * out + up * up) : std::max(-up, out * cosine - up * sine);
@@ -64,13 +74,19 @@ double Cutter::DepthAt(double distance, double height) const {
 
 double Cutter::DepthAlong(const Stretch &way, const Vec3 &point, double wider) const {
   if (way.from.z == way.to.z) return DepthAt(way.DistanceTo(point) - wider, point.z - way.from.z);
-  return -Least(0, 1, [&](double t) {
+  const double inFlutes = -Least(0, 1, [&](double t) {
     const Vec3 tip = Lerp(way.from, way.to, t);
-    return -DepthAt(DistanceXY(tip, point) - wider, point.z - tip.z);
+    return -DepthInFlutes(DistanceXY(tip, point) - wider, point.z - tip.z);
   });
+  return shank ? std::max(inFlutes, shank->DepthAlong(Lifted(way), point, wider)) : inFlutes;
 }
 
 double Cutter::Lowers(const Stretch &way, const Vec3 &needle) const {
+  const double height = LoweredByFlutes(way, needle);
+  return shank ? std::min(height, shank->LoweredByFlutes(Lifted(way), needle)) : height;
+}
+
+double Cutter::LoweredByFlutes(const Stretch &way, const Vec3 &needle) const {
   if (needle.z <= way.Lowest()) return needle.z;
   const double nearest = way.DistanceTo(needle);
   if (nearest >= reach) return needle.z;

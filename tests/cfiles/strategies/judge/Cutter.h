@@ -1,8 +1,10 @@
-// The tool as the simulated cut knows it: a flat, a round corner and a cone, and above the flutes a cylinder without
-// end. It is convex, and takes nothing from a tool but the dimensions that a user types in.
+// The tool as the simulated cut knows it: a flat, a round corner and a cone, which are convex, and above the flutes a
+// cylinder without end, as wide as they are or as the shank. It takes nothing from a tool but the dimensions that a
+// user types in.
 #pragma once
 
 #include <algorithm>
+#include <memory>
 
 #include "cfiles/base/geometry/vec3.h"
 
@@ -26,7 +28,7 @@ class Cutter {
  public:
   explicit Cutter(const ToolEntry &tool);
 
-  double Reach() const { return reach; }
+  double Reach() const { return shank ? shank->reach : reach; }
   // Of the surface above the tip, at a distance from the axis up to Reach(), and the way back.
   double HeightAt(double distance) const;
   double RadiusAt(double height) const;
@@ -40,5 +42,14 @@ class Cutter {
   double Lowers(const Stretch &way, const Vec3 &needle) const;
 
  private:
+  explicit Cutter(double radius) : flat(radius), corner(0), sine(0), cosine(1), reach(radius) {}
+
+  double DepthInFlutes(double distance, double height) const;
+  double LoweredByFlutes(const Stretch &way, const Vec3 &needle) const;
+  // Of the shank's lower end.
+  Stretch Lifted(const Stretch &way) const { return {way.from + kAxisZ * shoulder, way.to + kAxisZ * shoulder}; }
+
   double flat, corner, sine, cosine, reach;
+  std::shared_ptr<const Cutter> shank;  // only one that is wider than the flutes
+  double shoulder = 0;
 };

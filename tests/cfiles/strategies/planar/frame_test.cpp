@@ -99,6 +99,22 @@ TEST(PlanarFrame, CompensatesOnTheSideOfTheCutAndEndsWithout) {
   EXPECT_EQ(switches("Pocketing\ncut cutSide 1\ncut cutDirection 1"), "RIGHT OFF RIGHT OFF ");
 }
 
+TEST(PlanarFrame, SaysOnceThatTheShankKeepsOff) {
+  for (const char *operation :
+       {"Pocketing", "AdvancedPocketing", "Profiling", "Facing", "HolePocketing", "Engraving"}) {
+    for (const int depth : {5, 9}) {
+      RemarkCollector heard;
+      Milled("region rect 0 0 60 40\nregion rect 30 10 50 30\ntool flat:3 flutes 5 shank 6.5\noperation " +
+             std::string(operation) + "\ncut roughStepdown 1\ncut holeDiameter 12\ncut holeDepth " +
+             std::to_string(depth) + "\ncut roughDepth " + std::to_string(depth));
+      EXPECT_EQ(heard.remarks.size(), depth > 5 ? 1u : 0u) << operation;
+      if (depth > 5) {
+        EXPECT_THAT(remarks_Text(heard.remarks), HasSubstr("6.5"));
+      }
+    }
+  }
+}
+
 TEST(PlanarFrame, LogsItsEndAlsoAfterAFailure) {
   appsup_SetLogPath(TempPath("log"));
   MillJob job = ReadJob("region circle 0 0 1\ntool flat:6\noperation Pocketing\n");

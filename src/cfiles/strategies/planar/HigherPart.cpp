@@ -1,0 +1,230 @@
+#include "cfiles/strategies/planar/HigherPart.h"
+
+#include <boost/polygon/polygon.hpp>
+#include <set>
+
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/passes/offsets/traceoffset.h"
+#include "cfiles/passes/profile/TraceProfile.h"
+#include "cfiles/strategies/planar/PartBeside.h"
+#include "cfiles/toolpath/tools/MTOOLShape.h"
+#include "cfiles/trace/TRACEArcFit.h"
+#include "cfiles/trace/TraceMake.h"
+#include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/TraceSimplify.h"
+
+namespace {
+
+constexpr double kHair = 1e-5;
+constexpr int kCornerSlices = 12;  // so that a ball enters a slope between two of them by less than 0.002 of its radius
+constexpr std::size_t kMostSlices = 40;
+constexpr double kSpared = 0.2;  // of the tolerance: by so much the tool may enter
+
+// What the triangles of a round wall may stray from it.
+double FacetTolerance() { return bs_GetTolerance(Tolerance::General); }
+
+// Above the tip.
+double FullHeightOf(const MillToolRecord &tool) {
+  const bool widens = tool.taperAngle > 0 || MTOOL_ShankRadius(tool) > tool.topRadius + kPointTolerance ||
+                      !MTOOL_IsParametricKind(tool.shape);
+  return widens ? tool.fluteLength + kHair : tool.cornerRadius;
+}
+
+bool CanBeJudged(const MillToolRecord &tool) {
+  double radius = 0;
+  return tool.shape != MillToolShape::Lollipop && tool.shape != MillToolShape::Dovetail &&
+         MTOOL_CutRadiusAtHeight(tool, 0, radius) == Status::Ok;
+}
+
+// What of a triangle lies above a height.
+std::vector<Vec3> Above(double height, const Triangle &corners) {
+  std::vector<Vec3> left;
+  for (int i = 0; i < 3; ++i) {
+    const Vec3 &a = corners[i], &b = corners[(i + 1) % 3];
+    if (a.z >= height) left.push_back(a);
+    if ((a.z >= height) != (b.z >= height)) left.push_back(Lerp(a, b, (height - a.z) / (b.z - a.z)));
+  }
+  return left;
+}
+
+// The union of convex figures, seen from above.
+class Cover {
+ public:
+  explicit Cover(const BoundingBox &box)
+      : origin(InXY(bbox_Centre(box))), unit(std::max(LengthXY(bbox_Size(box)), kPointTolerance) / kGrid) {}
+
+  void Add(const std::vector<Vec3> &corners) {
+    std::vector<Point> points;
+    for (const Vec3 &corner : corners) {
+      const Vec3 place = (corner - origin) / unit;
+      points.emplace_back(static_cast<int>(std::lround(place.x)), static_cast<int>(std::lround(place.y)));
+    }
+    if (points.size() > 2) area.insert(Polygon(points.begin(), points.end()));
+  }
+
+  // A region. Cracks between the triangles are left out.
+  void TakeOutlines(double tolerance, TraceList &outlines, double &size) const {
+    std::vector<boost::polygon::polygon_with_holes_data<int>> parts;
+    area.get(parts);
+    for (const auto &part : parts) {
+      size += boost::polygon::area(part) * unit * unit;
+      Append(part.begin(), part.end(), Orientation::CounterClockwise, tolerance, outlines);
+      for (auto hole = part.begin_holes(); hole != part.end_holes(); ++hole) {
+        Append(hole->begin(), hole->end(), Orientation::Clockwise, tolerance, outlines);
+      }
+    }
+  }
+
+ private:
+  using Point = boost::polygon::point_data<int>;
+  using Polygon = boost::polygon::polygon_data<int>;
+  static constexpr double kGrid = 1 << 29;  // steps along the box's diagonal
+
+  template <class Iterator>
+  void Append(Iterator first, Iterator last, Orientation wanted, double tolerance, TraceList &outlines) const {
+    std::vector<Vec3> points;
+    for (; first != last; ++first) points.push_back(origin + Vec3{first->x() * unit, first->y() * unit, 0});
+    if (points.size() < 3) return;
+    if (points.front() != points.back()) points.push_back(points.front());
+    Owned<Trace> outline = trace_MakePolyline(points);
+    double size = 0;
+    trace_Simplify(tolerance / 8, *outline);
+    if (trace_GetArea(*outline, size) != Status::Ok || std::abs(size) < Square(tolerance)) return;
+    if (trace_GetOrientation(*outline) != wanted) ring_Reverse(*outline);
+    TRACEArcFit_FitTrace({std::max(tolerance / 8, FacetTolerance() / 2)}, *outline);
+    trace_AppendToList(std::move(outline), outlines);
+  }
+
+  const Vec3 origin;
+  const double unit;
+  boost::polygon::polygon_set_data<int> area;
+};
+
+bool IsInside(const Vec3 &point, const TraceList &region) {
+  const auto isAround = [&](const TraceListNode &border) {
+    return trace_ClassifyPoint(point, *border.trace) == Containment::Inside;
+  };
+  return std::ranges::count_if(region, isAround) % 2 == 1;
+}
+
+bool IsClosedList(const TraceList &traces) {
+  return std::ranges::all_of(traces, [](const TraceListNode &node) { return trace_IsClosedXY(*node.trace); });
+}
+
+}  // namespace
+
+HigherPart::HigherPart(PlanarRun &planarRun)
+    : run(planarRun), tolerance(planarRun.tolerance), fullHeight(FullHeightOf(planarRun.job.tool)) {
+  if (!CanBeJudged(run.job.tool)) return;
+  const Owned<Geom> part = path25_PartAbove(trace_GetListBoundingBox(run.curves).min.z, run);
+  if (!part) return;
+  top = part->box.max.z;
+  for (const MeshTriangle &triangle : part->meshes.front()->triangles) {
+    if (!triangle.IsLive()) continue;
+    const Triangle corners = mesh_GetTriangleCorners(triangle);
+    if (tri_TwiceAreaXY(corners[0], corners[1], corners[2]) > 0) triangles.push_back(corners);
+  }
+}
+
+bool HigherPart::MayGrow(const Place &place) const {
+  return StandsAbove(JustAbove(place.curveTop)) && place.levelZ + fullHeight > place.curveTop;
+}
+
+// Just below a change the part reaches farthest for how wide the tool is there.
+std::vector<double> HigherPart::HeightsOfChange(double from, double to, double levelZ) const {
+  std::set<double> heights{from};
+  for (const Triangle &corners : triangles) {
+    for (const Vec3 &corner : corners) {
+      if (corner.z - kHair > from && corner.z - kHair < to) heights.insert(corner.z - kHair);
+    }
+  }
+  if (StandsAbove(to)) heights.insert(to);
+  const double cornerTop = std::min(levelZ + run.job.tool.cornerRadius, to);
+  for (int i = 1; i < kCornerSlices && cornerTop > from; ++i) {
+    heights.insert(from + (cornerTop - from) * i / kCornerSlices);
+  }
+  if (heights.size() <= kMostSlices) return {heights.begin(), heights.end()};
+  std::vector<double> evenly;
+  for (std::size_t i = 0; i <= kMostSlices; ++i) evenly.push_back(std::lerp(from, to, double(i) / kMostSlices));
+  return evenly;
+}
+
+const HigherPart::Shadow &HigherPart::ShadowAbove(double height) {
+  const auto [found, isNew] = shadows.try_emplace(height);
+  if (!isNew) return found->second;
+  BoundingBox box;
+  for (const Triangle &corners : triangles) box = bbox_Union(box, tri_Box(corners));
+  Cover cover(box);
+  for (const Triangle &corners : triangles) cover.Add(Above(height, corners));
+  Shadow &shadow = found->second;
+  cover.TakeOutlines(tolerance, shadow.outlines, shadow.area);
+  shadow.index = CurveIndex(shadow.outlines);
+  return shadow;
+}
+
+std::vector<HigherPart::Slice> HigherPart::SlicesFor(const Place &place) {
+  const double from = JustAbove(place.curveTop);
+  std::vector<Slice> slices;
+  if (!StandsAbove(from)) return slices;
+  const double to = std::max(from, place.levelZ + fullHeight);
+  const std::vector<double> heights = HeightsOfChange(from, to, place.levelZ);
+  const bool areEven = heights.size() > kMostSlices;
+  for (std::size_t i = 0; i < heights.size(); ++i) {
+    const Shadow &shadow = ShadowAbove(heights[i]);
+    // Over an upright wall only the highest slice counts.
+    if (!slices.empty() && slices.back().shadow->area - shadow.area <= Square(tolerance)) slices.pop_back();
+    if (shadow.outlines.empty()) continue;
+    const double height = heights[areEven ? std::min(i + 1, heights.size() - 1) : i] - place.levelZ;
+    double radius = 0;
+    if (MTOOL_CutRadiusAtHeight(run.job.tool, height, radius) != Status::Ok) continue;
+    slices.push_back(
+        {&shadow, radius + place.allowance - kSpared * tolerance, MTOOL_IsShankWidest(run.job.tool, height)});
+  }
+  return slices;
+}
+
+bool HigherPart::IsNear(const Slice &slice, const TraceList &traces) const {
+  const TraceList &outlines = slice.shadow->outlines;
+  // A wall that the tool only follows must not count.
+  const double distance = slice.distance - 0.8 * FacetTolerance();
+  const auto isHit = [&](const TraceListNode &node) {
+    return slice.shadow->index.IsNearer(*node.trace, distance) || IsInside(trace_FirstPosition(*node.trace), outlines);
+  };
+  const auto isWithin = [&](const TraceListNode &outline) {
+    return IsInside(trace_FirstPosition(*outline.trace), traces);
+  };
+  return std::ranges::any_of(traces, isHit) || (IsClosedList(traces) && std::ranges::any_of(outlines, isWithin));
+}
+
+Status HigherPart::Grow(const Slice &slice, TraceList &ground) {
+  run.heldOffByShank = run.heldOffByShank || slice.byShank;
+  QX_TRY(traceoffset_OffsetRegion(-slice.distance, tolerance / 2, trace_TracesOf(slice.shadow->outlines), {}, ground));
+  traceoffset_SetClass(kPointClass1, ground);
+  return Status::Ok;
+}
+
+bool HigherPart::IsInTheWay(const Place &place, const TraceList &traces) {
+  return std::ranges::any_of(SlicesFor(place), [&](const Slice &slice) { return IsNear(slice, traces); });
+}
+
+Status HigherPart::KeepOff(const Place &place, TraceList &region) {
+  for (const Slice &slice : SlicesFor(place)) {
+    if (region.empty() || !IsNear(slice, region)) continue;
+    TraceList ground, kept;
+    QX_TRY(Grow(slice, ground));
+    QX_TRY(traceoffset_SubtractKeepingSlots(tolerance / 2, region, ground, kept));
+    region = std::move(kept);
+  }
+  return Status::Ok;
+}
+
+Status HigherPart::CutOut(const Place &place, TraceList &passes) {
+  for (const Slice &slice : SlicesFor(place)) {
+    if (passes.empty() || !IsNear(slice, passes)) continue;
+    TraceList ground;
+    QX_TRY(Grow(slice, ground));
+    TraceProfile_KeepPieces(
+        ground, [&](const Vec3 &middle) { return !IsInside(middle, ground); }, passes);
+  }
+  return Status::Ok;
+}

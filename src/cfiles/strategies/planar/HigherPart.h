@@ -1,0 +1,70 @@
+// What the part has above the curves of an operation. The distance that a tool keeps from a curve clears the wall below
+// it. Where the part goes on above that, a ball, a taper or a wide shank may need more, and what stands apart is in the
+// way of every tool.
+//
+//   HigherPart higher(run);
+//   QX_TRY(higher.KeepOff({.levelZ = -5, .curveTop = -2, .allowance = 0.1}, region));
+//
+// Where a flank just fits a chamfer or a drafted wall, nothing changes.
+#pragma once
+
+#include <map>
+
+#include "cfiles/mesh/TRI.h"
+#include "cfiles/passes/leads/CurveIndex.h"
+#include "cfiles/strategies/planar/PlanarRun.h"
+
+class HigherPart {
+ public:
+  // A tool at one level of a region or a profile.
+  struct Place {
+    double levelZ = 0;     // of its tip
+    double curveTop = 0;   // only what the part has above that counts
+    double allowance = 0;  // left on it
+  };
+
+  // Borrows the run, whose curves must be there. Without a part nothing is in the way.
+  explicit HigherPart(PlanarRun &planarRun);
+
+  // Of the tool, shank included.
+  double WidestRadius() const { return std::max(run.radius, MTOOL_ShankRadius(run.job.tool)); }
+  // Whether the tool may be in the way of more on a lower level.
+  bool MayGrow(const Place &place) const;
+  bool IsInTheWay(const Place &place, const TraceList &traces);
+
+  // Takes out of a region for the tool's axis the places at which the tool would enter the part; their edges become
+  // walls. A region that it leaves alone stays as it is, point by point.
+  Status KeepOff(const Place &place, TraceList &region);
+  // Takes the same places out of passes.
+  Status CutOut(const Place &place, TraceList &passes);
+
+ private:
+  // What lies above a height, seen from above.
+  struct Shadow {
+    TraceList outlines;  // a region
+    CurveIndex index{outlines};
+    double area = 0;
+  };
+  // No axis may come nearer to that than the distance.
+  struct Slice {
+    const Shadow *shadow;
+    double distance;
+    bool byShank;  // whether the flutes alone would need less
+  };
+
+  bool StandsAbove(double height) const { return height < top; }
+  // Of the part over a curve.
+  double JustAbove(double curveTop) const { return curveTop + tolerance; }
+  std::vector<double> HeightsOfChange(double from, double to, double levelZ) const;
+  const Shadow &ShadowAbove(double height);
+  std::vector<Slice> SlicesFor(const Place &place);
+  bool IsNear(const Slice &slice, const TraceList &traces) const;
+  Status Grow(const Slice &slice, TraceList &ground);
+
+  PlanarRun &run;
+  const double tolerance;
+  double fullHeight = 0;            // above the tip: from there on the tool is as wide as it gets
+  double top = -DBL_MAX;            // of what stands within reach
+  std::vector<Triangle> triangles;  // all that has an area seen from above
+  std::map<double, Shadow> shadows;
+};

@@ -1,0 +1,101 @@
+#include "cfiles/strategies/planar/ProfileDetour.h"
+
+#include "cfiles/passes/offsets/TraceStart.h"
+#include "cfiles/passes/offsets/traceoffset.h"
+#include "cfiles/passes/profile/TraceProfile.h"
+#include "cfiles/trace/TraceEdit.h"
+#include "cfiles/trace/TraceMake.h"
+#include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/TraceTransform.h"
+
+namespace {
+
+class Detour {
+ public:
+  Detour(const ProfileWall &profileWall, const PatternValues &patternValues, HigherPart &higherPart)
+      : wall(profileWall),
+        values(patternValues),
+        higher(higherPart),
+        place{wall.levelZ, trace_GetTightBox(wall.curve).max.z, wall.allowance},
+        farthest(higherPart.WidestRadius() + wall.allowance) {}
+
+  // Replaces the pass by none, one or several.
+  Status Make(TraceList &pass) {
+    if (!higher.IsInTheWay(place, pass)) return Status::Ok;
+    const bool closed = trace_IsClosedXY(*pass.head->trace);
+    QX_TRY(closed ? GoRound(pass) : KeepFarther(pass));
+    for (TraceListNode &made : pass) TraceProfile_RoundCorners(values, *made.trace);
+    return Status::Ok;
+  }
+
+ private:
+  // The pass has its room on the left: inside it or, with a field around, outside.
+  Status GoRound(TraceList &pass) {
+    const Orientation turn = trace_GetOrientation(*pass.head->trace);
+    TraceList room = trace_CopyTraceList(pass);
+    if (turn == Orientation::Clockwise) {
+      BoundingBox field = trace_GetListBoundingBox(pass);
+      bbox_Expand(field, {4 * farthest, 4 * farthest, 0});
+      bslist_Prepend(trace_MakeBoxRectangleNode(field), room);
+    }
+    QX_TRY(higher.KeepOff(place, room));
+    const auto isOther = [&](const TraceListNode &border) {
+      if (trace_GetOrientation(*border.trace) != turn) return true;
+      return turn == Orientation::Clockwise &&
+             trace_ClassifyPoint(trace_FirstPosition(wall.curve), *border.trace) != Containment::Inside;
+    };
+    bslist_RemoveIf(isOther, room);
+    for (TraceListNode &border : room) trace_StartNear(trace_FirstPosition(wall.curve), border.trace);
+    QX_TRY(StayBeside(room));
+    pass = std::move(room);
+    return Status::Ok;
+  }
+
+  // What the border of the room has round other parts is no profile of this one.
+  Status StayBeside(TraceList &passes) const {
+    TraceList limits;
+    QX_TRY(traceoffset_TubeOfTraces(farthest + 2 * values.tolerance, values.tolerance, {&wall.curve}, limits));
+    const auto isBeside = [&](const Vec3 &middle) {
+      return trace_FindClosestElement(middle, wall.curve).distance <= farthest + 2 * values.tolerance;
+    };
+    TraceProfile_KeepPieces(limits, isBeside, passes);
+    return Status::Ok;
+  }
+
+  Status KeepFarther(TraceList &pass) {
+    constexpr int kHalvings = 7;
+    double near = wall.distance, far = farthest;
+    TraceList clear;
+    for (int i = 0; i <= kHalvings; ++i) {
+      const double distance = i == 0 ? far : (near + far) / 2;
+      TraceList tried;
+      QX_TRY(traceoffset_OffsetTrace(OffsetSide::Left, distance, values.tolerance, std::nullopt, wall.curve, tried));
+      trace_SetZTraceList(wall.levelZ, tried);
+      const bool isClear = !tried.empty() && !higher.IsInTheWay(place, tried);
+      if (i == 0 && !isClear) return Status::Ok;
+      (isClear ? far : near) = distance;
+      if (isClear) clear = std::move(tried);
+    }
+    pass = std::move(clear);
+    return Status::Ok;
+  }
+
+  const ProfileWall &wall;
+  const PatternValues &values;
+  HigherPart &higher;
+  const HigherPart::Place place;
+  const double farthest;  // from the curve, where only the wall beside it is in the way
+};
+
+}  // namespace
+
+Status path25_StepAside(const ProfileWall &wall, const PatternValues &values, HigherPart &higher,
+                        List<TraceListHolder> &lists) {
+  List<TraceListHolder> made;
+  while (Owned<TraceListHolder> list = bslist_PopHead(lists)) {
+    QX_TRY(Detour(wall, values, higher).Make(list->traces));
+    while (Owned<TraceListNode> pass = bslist_PopHead(list->traces)) pattern_OpenList(std::move(pass), made);
+  }
+  lists = std::move(made);
+  return Status::Ok;
+}
