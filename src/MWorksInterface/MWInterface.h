@@ -23,8 +23,8 @@ void MWInterface_TranslateModel(CutSimModel &model, const Vec3 &vector);
 // Cutting, with the stepper's model. Nothing is done for an operation without a tool.
 
 Status MWInterface_PrepareTool(int quality, const ClStepper &stepper);
-// Sets kClsClash20 on the move's record when the tool hits the stock at rapid, kClsClash40 when the holder hits it.
-// False without a prepared tool.
+// Sets kClsClash20 on the move's record when the tool hits the stock at rapid, kClsClash40 when the holder
+// or the shank does, at a feed too. False without a prepared tool.
 [[nodiscard]] bool MWInterface_CutMove(const ClStepper &stepper);
 
 // Files. After a failure the model and the old file are as they were.

@@ -4,48 +4,79 @@
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/mesh/TPOSTip.h"
 #include "cfiles/toolpath/tools/Tool.h"
+#include "cfiles/toolpath/tools/ToolOutline.h"
 
 namespace {
 
 constexpr int kBestQuality = 10;
 constexpr double kToleranceShareOfRadius = 0.1;
 
-// An outline runs from the top down, a profile from the tip up. A tool without one gives a primitive without a body.
-LiHandle MWInterface_CreateProfileTool(const Trace *outline) {
-  std::vector<LiProfilePoint> profile;
-  if (outline) {
-    for (const TracePoint &point : *outline) profile.push_back({std::abs(point.position.x), point.position.z});
+using Profile = std::vector<LiProfilePoint>;
+
+// An outline runs from the top down, a profile from the tip up. They meet at the top of the flutes; without any the
+// whole tool cuts.
+struct ToolProfiles {
+  Profile cutter, shank;
+};
+
+ToolProfiles ProfilesOf(const Trace *outline) {
+  ToolProfiles profiles;
+  bool isShank = outline && std::ranges::any_of(*outline, [](const TracePoint &point) {
+                   return (point.flags & kPointFluteTop) && point.position.z > kPointTolerance;
+                 });
+  if (!outline) return profiles;
+  for (const TracePoint &point : *outline) {
+    const LiProfilePoint at{std::abs(point.position.x), point.position.z};
+    if (isShank) profiles.shank.push_back(at);
+    isShank = isShank && !(point.flags & kPointFluteTop);
+    if (!isShank) profiles.cutter.push_back(at);
   }
-  std::ranges::reverse(profile);
-  return LiPrimitiveCreateTool(profile);
+  std::ranges::reverse(profiles.cutter);
+  std::ranges::reverse(profiles.shank);
+  return profiles;
+}
+
+double CuttingLength(const MillToolRecord &tool) {
+  return tool.fluteLength > kPointTolerance ? tool.fluteLength : tool.totalLength;
 }
 
 LiHandle CreateRoundedTaper(const MillToolRecord &tool) {
   const ToolEnd end = TPOS_EndOf(tool);
-  return LiPrimitiveCreateTaperedTool(tool.totalLength, tool.topRadius,
+  return LiPrimitiveCreateTaperedTool(CuttingLength(tool), tool.topRadius,
                                       {end.flatRadius, end.cornerRadius, tool.taperAngle * kRadiansPerDegree});
 }
 
 LiHandle CreateCutter(const ToolEntry &entry) {
-  if (!entry.mill) return MWInterface_CreateProfileTool(entry.drill->profile.get());
+  if (!entry.mill) return LiPrimitiveCreateTool(ProfilesOf(entry.drill->profile.get()).cutter);
   const MillToolRecord &tool = *entry.mill;
+  const double length = CuttingLength(tool);
   switch (tool.shape) {
-    case MillToolShape::Flat: return LiPrimitiveCreateFlatEndTool(tool.totalLength, tool.radius);
-    case MillToolShape::Ball: return LiPrimitiveCreateBallEndTool(tool.totalLength, tool.radius);
+    case MillToolShape::Flat: return LiPrimitiveCreateFlatEndTool(length, tool.radius);
+    case MillToolShape::Ball: return LiPrimitiveCreateBallEndTool(length, tool.radius);
     case MillToolShape::CornerRadius:
-    case MillToolShape::Unnamed4:
-      return LiPrimitiveCreateBullNodeTool(tool.totalLength, tool.radius, tool.cornerRadius);
+    case MillToolShape::Unnamed4: return LiPrimitiveCreateBullNodeTool(length, tool.radius, tool.cornerRadius);
     case MillToolShape::TaperBall:
     case MillToolShape::TaperCornerRadius: return CreateRoundedTaper(tool);
-    default: return MWInterface_CreateProfileTool(tool.outline.get());
+    default: return LiPrimitiveCreateTool(ProfilesOf(tool.outline.get()).cutter);
   }
 }
 
-// Null for a holder without size.
+// All that must touch nothing: the shank, from the flutes up, and the holder. Null when there is neither.
 LiHandle MWInterface_CreateHolder(const ToolEntry &entry) {
   const double radius = entry.holder.diameter / 2, bottom = Tool_Record(entry).totalLength;
-  if (radius < kZeroTolerance || entry.holder.length < kZeroTolerance) return nullptr;
-  return LiPrimitiveCreateToolHolder({{{0, bottom}, {radius, bottom}, {radius, bottom + entry.holder.length}}});
+  Profile profile = ProfilesOf(entry.mill ? entry.mill->outline.get() : entry.drill->profile.get()).shank;
+  const bool hasShank = std::ranges::any_of(profile, [](LiProfilePoint at) { return at.radius > kPointTolerance; });
+  if (hasShank) {
+    profile.insert(profile.begin(), {0, profile.front().height});
+  } else {
+    profile.clear();
+  }
+  if (radius >= kZeroTolerance && entry.holder.length >= kZeroTolerance) {
+    for (const LiProfilePoint corner :
+         {LiProfilePoint{0, bottom}, {radius, bottom}, {radius, bottom + entry.holder.length}})
+      profile.push_back(corner);
+  }
+  return profile.empty() ? nullptr : LiPrimitiveCreateToolHolder(profile);
 }
 
 Status MWInterface_CreateTool(const ToolEntry &entry, KitModel &model) {

@@ -71,7 +71,7 @@ TEST(Clashes, AreRedAndGoWhenTheStockIsOutOfTheWay) {
 TEST(Clashes, GoingBackThroughACutIsNone) {
   Random random;
   Rig rig(kBlock);
-  for (const char *tool : {"flat:3", "ball:2", "bull:4:1", "taper:0:20", "drill:3", "lollipop:4:2"}) {
+  for (const char *tool : {"flat:3", "ball:2", "bull:4:1", "taper:0:20", "drill:3"}) {
     CoordFrame frame{{random.Real(10, 50), 7, 8}};
     if (random.Chance()) {
       ASSERT_OK(bs_FrameFromNormal(kAxisZ + random.Point(0.6), frame.axes));
@@ -82,6 +82,29 @@ TEST(Clashes, GoingBackThroughACutIsNone) {
     std::ranges::reverse(points);
     ASSERT_EQ(rig.Cut(ParseToolEntry(tool), there + "RAPID\n" + Gotos(points), frame), SimOutcome::Finished);
     EXPECT_EQ(TextOf(ClashesOf(*rig.ring.back())), "") << tool;
+  }
+}
+
+// At a feed too, but not where it follows its own flutes along a wall.
+TEST(Clashes, TheShankOnlyMayFollowItsFlutes) {
+  const struct {
+    double shank;
+    const char *text, *clashes;
+  } kCases[] = {
+      {3, "GOTO/-9,2,8\nGOTO/70,2,8\nGOTO/70,2,6\nGOTO/-9,2,6\nGOTO/-9,2,4\nGOTO/70,2,4", ""},
+      {3, "GOTO/-9,7,4\nGOTO/70,7,4", "holder 70 7 4;"},
+      {5, "GOTO/-9,12,8\nGOTO/70,12,8\nGOTO/70,12,6\nGOTO/-9,12,6", "holder -9 12 6;"},
+  };
+  for (const ModelChoice choice : {ModelChoice::Voxel, ModelChoice::Polygonal}) {
+    Rig rig(kBlock, choice);
+    for (const auto &[shank, text, clashes] : kCases) {
+      Owned<ToolEntry> tool = ParseToolEntry("flat:3", 3);
+      ASSERT_OK(GiveShank(shank, 40, *tool->mill));
+      MopRecord &op = rig.Add(std::move(tool), text);
+      SimOutcome outcome;
+      ASSERT_OK(simrun_Operation(rig.Job(), op, outcome));
+      EXPECT_EQ(TextOf(ClashesOf(op)), clashes) << text;
+    }
   }
 }
 

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr double kShare = 0.005;
+constexpr double kShare = 0.006;  // a shank spares a hair to its sides
 
 using Section = std::function<double(double height)>;  // the radius
 
