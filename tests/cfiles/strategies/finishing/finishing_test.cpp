@@ -45,7 +45,12 @@ double Wriggle(const std::vector<Move> &cuts) {
   constexpr double kStep = 0.5;
   double turnedBack = 0, lastTurn = 0, walked = 0, length = 0;
   std::optional<Vec3> last, way;
+  Vec3 end;
   for (const Move &cut : cuts) {
+    if (std::exchange(end, cut.to) != cut.from) {  // after a lift
+      last = way = std::nullopt;
+      lastTurn = walked = 0;
+    }
     const double along = DistanceXY(cut.from, cut.to);
     length += along;
     for (walked += along; walked >= kStep; walked -= kStep) {
