@@ -61,6 +61,16 @@ Status TakeOver(HWImport &read, ImportedPart &imported) {
   return Status::Ok;
 }
 
+// The reading is done by a program of its own.
+Status NoteWhy(Status status, ImportedPart &imported) {
+  if (status == Status::TranslationFailed) {
+    imported.reason = appsup_Text({0, "The program hwtranslate is missing."});
+  } else if (status == Status::Interrupted) {
+    imported.reason = appsup_Text({0, "Reading it took too long.  The file may be damaged."});
+  }
+  return status;
+}
+
 Status ReadIges(const ImportRequest &request, ImportedPart &imported) {
   const bool metric = request.units == UnitMode::Millimetre;
   double tolerance = request.tolerance[request.units];
@@ -68,7 +78,7 @@ Status ReadIges(const ImportRequest &request, ImportedPart &imported) {
   HWImport read;
   const Status status =
       HWIGESInterface_ReadFile(request.path, ContentFor(request.use), metric, tolerance, header, read);
-  if (status != Status::Ok) return status == kIgesFileIsEmpty ? Status::NoValidData : status;
+  if (status != Status::Ok) return status == kIgesFileIsEmpty ? Status::NoValidData : NoteWhy(status, imported);
   const CurveUnits family = HWIGESInterface_UnitScale(header.unitFlag).family;
   if (family != CurveUnits::Unknown) imported.units = UnitModeOf(family == CurveUnits::Millimetres);
   QX_TRY(HWIGESInterface_ConvertResult(request.tolerance[imported.units.value_or(request.units)], read));
@@ -78,7 +88,8 @@ Status ReadIges(const ImportRequest &request, ImportedPart &imported) {
 Status ReadStep(const ImportRequest &request, ImportedPart &imported) {
   imported.units = UnitMode::Millimetre;
   HWImport read;
-  QX_TRY(HWSTEPInterface_ReadFile(request.path, ContentFor(request.use), request.tolerance.millimetre, read));
+  QX_TRY(NoteWhy(HWSTEPInterface_ReadFile(request.path, ContentFor(request.use), request.tolerance.millimetre, read),
+                 imported));
   QX_TRY(HWSTEPInterface_ConvertResult(request.tolerance.millimetre, read));
   return TakeOver(read, imported);
 }
@@ -231,6 +242,14 @@ Status Report(Status status, const std::string &reason) {
   return status;
 }
 
+// One flipped bit in a coordinate is enough.
+bool IsAbsurdlyLong(const Geom &geom, std::optional<UnitMode> units) {
+  constexpr double kMillimetresPerKilometre = 1e6;
+  const Vec3 size = bbox_Size(geom_GetBBox(geom));
+  const double longest = std::max({size.x, size.y, size.z});
+  return longest * (units == UnitMode::Inch ? kMillimetresPerInch : 1) > kMillimetresPerKilometre;
+}
+
 bool AnyMesh(const ImportedPart &imported, bool Mesh::*flag) {
   return imported.geom && std::ranges::any_of(imported.geom->meshes, [&](auto &mesh) { return (*mesh).*flag; });
 }
@@ -265,6 +284,9 @@ Status formats_Import(const ImportRequest &request, ImportedPart &imported) {
 
 std::vector<UserText> formats_WarningsOf(const ImportedPart &imported) {
   std::vector<UserText> warnings;
+  if (imported.HasSurfaces() && IsAbsurdlyLong(*imported.geom, imported.units)) {
+    warnings.push_back({0, "The part is longer than a kilometre; the file may be damaged."});
+  }
   if (imported.missingFaces > 0) warnings.push_back({0, "%1 faces missing", {std::to_string(imported.missingFaces)}});
   if (imported.lostPlaces) {
     warnings.push_back({0,

@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "cfiles/base/files/OutputFile.h"
 #include "cfiles/base/text/MStr.h"
 
 namespace {
@@ -54,6 +55,7 @@ std::string CLumDoc::ProposePath() const {
 
 void CLumDoc::BelongTo(const std::string &partFile, const std::string &sourceFile) {
   std::tie(path, source) = std::pair(Absolute(partFile), Absolute(sourceFile));
+  fileAsKnown = file_StampOf(path);
   UpdateAllViews(HintTitleChanged);
 }
 
@@ -90,8 +92,16 @@ Status CLumDoc::SaveAs() {
   return chosen ? SaveTo(*chosen) : Status::Aborted;
 }
 
+bool CLumDoc::MayReplace(const std::string &file) const {
+  const FileStamp now = file_StampOf(file);
+  if (path.empty() || !file_IsSame(file, path) || now == fileAsKnown || now == FileStamp()) return true;
+  return appsup_Ask({0, "%1 was changed elsewhere since it was opened here.  Replace it?", {file}});
+}
+
 Status CLumDoc::SaveTo(const std::string &file) {
+  if (!MayReplace(file)) return Status::Aborted;
   QX_TRY(fileMan.WritePart(file));
+  file_RemoveOldLeftovers(file);
   SetModified(false);
   BelongTo(file, file);
   environment.notePartFile(path);

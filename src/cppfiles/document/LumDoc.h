@@ -14,6 +14,7 @@
 #include "CmdTargets/files/RegionMan.h"
 #include "CmdTargets/files/ToolMan.h"
 #include "CmdTargets/operations/MopMan.h"
+#include "cfiles/base/files/OutputFile.h"
 #include "cppfiles/document/PostMan.h"
 
 // What the program around the document gives it. Paths are UTF-8, and those of folders end in '/'.
@@ -75,7 +76,10 @@ class CLumDoc : public PartModel {
 
  private:
   void BelongTo(const std::string &partFile, const std::string &sourceFile);
+  // Asks when another window or program has written the part's file meanwhile.
+  bool MayReplace(const std::string &file) const;
 
   DocumentSetup environment;
   std::string path, source;
+  FileStamp fileAsKnown;  // the part's file when it was opened or saved here
 };

@@ -164,9 +164,13 @@ QImage CLumView::GetScenePicture() {
 void CLumView::paintEvent(QPaintEvent *) {
   keepFitted = false;
   showingDue = false;
-  RenderScene(Fineness::AsFits);
-  const QImage &picture = ComposePicture();
-  QPainter(this).drawImage(0, 0, picture);
+  // Without memory for a picture the part can still be saved.
+  const Status status = status_Guard([this] {
+    RenderScene(Fineness::AsFits);
+    QPainter(this).drawImage(0, 0, ComposePicture());
+    return Status::Ok;
+  });
+  sceneStale = sceneStale || status != Status::Ok;
 }
 
 void CLumView::resizeEvent(QResizeEvent *) {

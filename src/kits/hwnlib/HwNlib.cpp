@@ -63,7 +63,8 @@ Status Translate(const char *format, const std::string &path, HwProgressTrackerI
   }
   HwNlibModel read;
   const Status status = ReadAnswer(translator, kPatienceSeconds + kPatienceSecondsPerByte * file.Size(), tracker, read);
-  if (status != Status::Ok) return status == Status::Aborted ? status : Status::LoadFailed;
+  const bool isTold = status == Status::Aborted || status == Status::Interrupted;
+  if (status != Status::Ok) return isTold ? status : Status::LoadFailed;
   model = std::move(read);
   return Status::Ok;
 }

@@ -136,6 +136,23 @@ TEST_F(Document, ToolpathsForTheOtherPointAreOldAlsoInAFile) {
   EXPECT_EQ(outdated(), std::vector({true, false}));  // a flat mill has one point
 }
 
+TEST_F(Document, NeverSavesUnaskedOverWhatAnotherWindowHasSaved) {
+  const std::string file = TempPath("shared.qxp"), leftover = WriteTempFile(".qx123-0.tmp", "half");
+  const std::string fresh = WriteTempFile(".qx124-0.tmp", "half");
+  std::filesystem::last_write_time(leftover, std::filesystem::file_time_type::clock::now() - std::chrono::hours(25));
+  ASSERT_OK(doc.SaveTo(file));
+  EXPECT_FALSE(std::filesystem::exists(leftover));
+  EXPECT_TRUE(std::filesystem::exists(fresh));
+  ASSERT_OK(doc.Save());
+  WriteTempFile("shared.qxp", "another's");
+  EXPECT_EQ(doc.Save(), Status::Aborted);
+  EXPECT_THAT(user.TakeMessages(), HasSubstr("was changed elsewhere since it was opened here.  Replace it?"));
+  EXPECT_EQ(ReadFile(file), "another's");
+  user.answers = {Answer::Yes};
+  ASSERT_OK(doc.Save());
+  ASSERT_OK(doc.Save());
+}
+
 TEST_F(Document, NeverSavesUnaskedOverADamagedOrImportedFile) {
   const std::string whole = ReadFile(SaveSamplePart()), cut = whole.substr(0, whole.size() - 9);
   ASSERT_OK(doc.OpenPath(WriteTempFile("cut.qxp", cut)));

@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <chrono>
 #include <cstdio>
 #include <filesystem>
 #include <utility>
@@ -136,4 +137,25 @@ Status file_Write(const std::string &path, std::string_view bytes) {
 void file_RemoveLeftovers(const std::string &path, int process) {
   const std::filesystem::path folder = BehindLinks(path).parent_path();
   for (int attempt = 0; unlink((folder / TemporaryName(process, attempt)).c_str()) == 0;) ++attempt;
+}
+
+void file_RemoveOldLeftovers(const std::string &path) {
+  constexpr std::chrono::hours kOld{24};
+  std::error_code error;
+  for (std::filesystem::directory_iterator entry(BehindLinks(path).parent_path(), error), end; !error && entry != end;
+       entry.increment(error)) {
+    int process = 0, attempt = 0;
+    const std::string name = entry->path().filename();
+    if (std::sscanf(name.c_str(), ".qx%d-%d.tmp", &process, &attempt) != 2 || name != TemporaryName(process, attempt))
+      continue;
+    std::error_code gone;
+    const auto written = entry->last_write_time(gone);
+    if (!gone && std::filesystem::file_time_type::clock::now() - written > kOld) unlink(entry->path().c_str());
+  }
+}
+
+FileStamp file_StampOf(const std::string &path) {
+  struct stat now;
+  if (path.empty() || stat(path.c_str(), &now) != 0) return {};
+  return {now.st_mtim.tv_sec * 1'000'000'000 + now.st_mtim.tv_nsec, now.st_size};
 }

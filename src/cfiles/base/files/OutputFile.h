@@ -66,3 +66,12 @@ Status file_Write(const std::string &path, std::string_view bytes);
 
 // Deletes what a process that was killed while it wrote `path` has left beside it.
 void file_RemoveLeftovers(const std::string &path, int process);
+// The same of any process, when it is older than a day.
+void file_RemoveOldLeftovers(const std::string &path);
+
+// Tells whether somebody else has written a file meanwhile.
+struct FileStamp {
+  std::int64_t time = 0, size = -1;  // -1: there is no such file
+  bool operator==(const FileStamp &) const = default;
+};
+FileStamp file_StampOf(const std::string &path);

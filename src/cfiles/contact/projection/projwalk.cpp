@@ -1,5 +1,6 @@
 #include "cfiles/contact/projection/projwalk.h"
 
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/curves/cv.h"
 
 namespace {
@@ -10,6 +11,8 @@ constexpr double kLeastStepHeight = 0.001;
 constexpr double kShortestHalfShare = 0.1;  // of the tolerance
 constexpr double kContactStrayFactor = 2;
 constexpr int kMaxHalvings = 30;
+constexpr int kMostSteps = 10'000'000;  // no program could have as many positions
+constexpr int kStepsBetweenPolls = 1000;
 
 struct Bracket {
   ToolPosition before, after;
@@ -28,7 +31,11 @@ class Walk {
     QX_TRY(DropAt(start, next));
     QX_TRY(HandOn(next));
     if (length >= kPointTolerance) {
-      for (double i = 1; i * step < length - kPointTolerance; ++i) QX_TRY(WalkTo(Lerp(start, end, i * step / length)));
+      if (length / step > kMostSteps) return Status::BadArgument;
+      for (int i = 1; i * step < length - kPointTolerance; ++i) {
+        if (i % kStepsBetweenPolls == 0 && appsup_CheckAbort()) return Status::Aborted;
+        QX_TRY(WalkTo(Lerp(start, end, i * step / length)));
+      }
       return WalkTo(end);
     }
     QX_TRY(DropAt(end, next));

@@ -27,6 +27,7 @@ struct PatternValues {
   double angle = 0;                    // of lines, in radians
   std::optional<double> cornerRadius;  // of offsets
   double smallestCornerRadius = 0;     // as CornerRoundParams::secondRadius
+  std::optional<BoundingBox> reach;    // spirals: no turn need lie outside, for there is nothing to cut
 };
 
 // The top-level nodes and, through their islands, the regions inside them, until one fails.

@@ -23,16 +23,37 @@ Vec3 Spoke(int point, int points, Orientation sense) {
   return {std::cos(angle), std::sin(angle), 0};
 }
 
+// Leaves whole turns away, so that the others stay where they are.
+void KeepWithin(const BoundingBox &reach, SpiralSize &spiral) {
+  const Vec3 low = reach.min - spiral.centre, high = reach.max - spiral.centre;
+  const double farthest = std::hypot(std::max(-low.x, high.x), std::max(-low.y, high.y));
+  const double nearest = std::hypot(std::clamp(0.0, low.x, high.x), std::clamp(0.0, low.y, high.y));
+  const int outside = static_cast<int>(std::max(0.0, (spiral.size - farthest) / spiral.pitch - 1));
+  spiral.turns -= outside;
+  spiral.size -= outside * spiral.pitch;
+  const double inwards = (spiral.size - nearest) / spiral.pitch + 2;
+  spiral.turns = static_cast<int>(std::clamp(inwards, 1.0, double(std::max(spiral.turns, 1))));
+}
+
+Status CheckSize(const PatternValues &values, const SpiralSize &spiral) {
+  constexpr double kMostPoints = 1e7;  // no program could have as many
+  const double points = double(spiral.turns) * PointsPerTurn(values.tolerance, spiral.size);
+  return points <= kMostPoints ? Status::Ok : Status::BadStepover;
+}
+
 Status MakeSpiralPasses(const PatternValues &values, double levelZ, int turns, NestNode &region) {
   bslist_FreeAll(region.passLists);
   SpiralSize spiral;
   QX_TRY(tas_SizeRegion(values, levelZ, turns, region, spiral));
+  if (values.reach) KeepWithin(*values.reach, spiral);
+  QX_TRY(CheckSize(values, spiral));
   const bool conventional = values.direction == CutDirection::Conventional;
   TraceList parts;
   trace_AppendToList(tas_MakeInwardSpiralTrace(values.tolerance, spiral.turns, spiral.size, spiral.pitch, spiral.centre,
                                                conventional ? Orientation::CounterClockwise : Orientation::Clockwise),
                      parts);
-  trace_AppendPoint(*parts.head->trace, spiral.centre);
+  if (spiral.size - spiral.turns * spiral.pitch < spiral.pitch / 2)
+    trace_AppendPoint(*parts.head->trace, spiral.centre);
   if (values.side == CutSide::Inside) ring_Reverse(*parts.head->trace);
   tas_ClipToRegion(region, parts);
   for (TraceListNode &part : parts) pattern_OpenList(pass_Make(kPassCut, std::move(part.trace)), region.passLists);

@@ -1,5 +1,6 @@
 #include "cfiles/passes/patterns/tar.h"
 #include "cfiles/passes/patterns/tas.h"
+#include "cfiles/strategies/field/Field.h"
 #include "cfiles/strategies/finishing/guided/Guided.h"
 #include "cfiles/strategies/finishing/guided/GuidedPasses.h"
 
@@ -25,7 +26,9 @@ Status path_SpiralMachining(const PathJob &job, ClsToolpath &toolpath) {
   return path_Run("Spiral Machining", job, RegionNeed::Boundary, toolpath, [](PathRun &run) {
     int turns = 0;
     QX_TRY(guided_CountOrStepover(run, turns));
-    QX_TRY(tas_MakeSpiralPasses(ValuesOf(run), 0, turns, run.regions));
+    PatternValues values = ValuesOf(run);
+    values.reach = path_BoxWithinReach(run.projection(), 0);
+    QX_TRY(tas_MakeSpiralPasses(values, 0, turns, run.regions));
     return CutPassLists(run);
   });
 }
