@@ -39,14 +39,15 @@ BorderPoint HalveToWall(PathRun &run, double height, ToolPosition free, ToolPosi
 // Puts the wall beside a chord into the loop, where that lies too far off, and so on for the halves.
 class Refiner {
  public:
-  Refiner(PathRun &pathRun, double fieldStep, Trace &refined) : run(pathRun), step(fieldStep), loop(refined) {}
+  Refiner(PathRun &pathRun, double fieldStep, bool inRegions, Trace &refined)
+      : run(pathRun), step(fieldStep), withinRegions(inRegions), loop(refined) {}
 
   Status Refine(TraceNode *start, int depth = 0) {
     const TracePoint &a = start->data, &b = start->next->data;
     if (depth == kDeepestSplit || !MayStray(a, b)) return Status::Ok;
     std::optional<BorderPoint> wall;
     QX_TRY(FindWallBeside(a, b, wall));
-    if (!wall) return Status::Ok;
+    if (!wall || IsBeyondRegions(wall->point)) return Status::Ok;
     const bool isNear = cv_ClosestPointOnSegment2D(wall->point, a.position, b.position).distance <= run.tolerance / 4;
     if (isNear && DotXY(a.vector, b.vector) > kCornerCosine) return Status::Ok;
     QX_TRY(Refine(ring_InsertAfter(start, loop, TracePointOf(*wall)), depth + 1));
@@ -54,6 +55,12 @@ class Refiner {
   }
 
  private:
+  // A wall is looked for many steps away.
+  bool IsBeyondRegions(const Vec3 &place) const {
+    return withinRegions && !run.regions.empty() &&
+           tracenest_ClassifyPointInTree(place, run.regions) == Containment::Outside;
+  }
+
   static Vec3 FreeSide(const TracePoint &a, const TracePoint &b) { return UnitOrZero(LeftOf(b.position - a.position)); }
 
   bool MayStray(const TracePoint &a, const TracePoint &b) const {
@@ -107,6 +114,7 @@ class Refiner {
 
   PathRun &run;
   const double step;
+  const bool withinRegions;
   Trace &loop;
 };
 
@@ -164,7 +172,7 @@ class LoopTracer {
   }
 
   Status Refine(Trace &loop) const {
-    Refiner refiner(run, field.cellSize, loop);
+    Refiner refiner(run, field.cellSize, rules.withinRegions, loop);
     for (TraceNode *node = loop.used.head; bslist_Next(node, loop.used);) {
       if (appsup_CheckAbort()) return Status::Aborted;
       QX_TRY(refiner.Refine(std::exchange(node, node->next)));

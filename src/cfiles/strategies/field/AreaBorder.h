@@ -27,7 +27,8 @@ using BorderFinder = std::function<Status(MapNode free, MapNode blocked, std::op
 struct BorderRules {
   BorderFinder find;
   WhichLoops loops = WhichLoops::All;
-  bool solid = false;  // the tool stands outside the area, not in it
+  bool solid = false;          // the tool stands outside the area, not in it
+  bool withinRegions = false;  // walls outside the run's regions don't count
   // May be empty. Is given each closed loop before that is simplified, and may add points.
   std::function<void(Trace &loop)> amend;
 };

@@ -1,7 +1,9 @@
 #include "cfiles/strategies/judge/Verdict.h"
 
+#include "VRONI/distances.h"
 #include "cfiles/strategies/judge/OnPart.h"
 #include "cfiles/strategies/judge/Radial.h"
+#include "cfiles/trace/TraceEdit.h"
 
 namespace {
 
@@ -107,6 +109,20 @@ Cells CellsAround(const Needles &stock, std::span<const Move> moves) {
   return {box, std::max(stock.cells.size, Cells::SideFor(box, 4.0 * stock.cells.Count()))};
 }
 
+// Of the tips below the stock's top, seen from above.
+Worst FarthestOutside(const MopRegions &regions, std::span<const Move> moves, double top) {
+  TraceList boundaries;
+  for (const Trace *region : regions) trace_AppendToList(trace_Copy(*region), boundaries);
+  const CurveDistance distance(boundaries);
+  Worst worst;
+  for (const Move &move : moves) {
+    for (const Vec3 &tip : {Midpoint(move.from, move.to), move.to}) {
+      if (tip.z < top && !IsInRegion(tip, boundaries)) worst.Take(distance(tip), tip);
+    }
+  }
+  return worst;
+}
+
 void Compare(const MillJob &job, const MopRecord &op, const Checks &checks, std::span<const Move> moves,
              const Needles &stock, Measures &measures) {
   const Cutter cutter(*op.tool);
@@ -118,6 +134,9 @@ void Compare(const MillJob &job, const MopRecord &op, const Checks &checks, std:
   const auto measureOf = [](const Worst &worst) { return Measure{worst.depth, worst.where}; };
   measures["gouge"] = measureOf(DeepestGouge(shape, cutter, moves, cells));
   if (ofPart && op.tool->mill) MeasureOnPart(checks.shape, *job.part, *op.tool->mill, moves, measures);
+  if (checks.Asks("outside")) {
+    measures["outside"] = measureOf(FarthestOutside(op.regions->traces, moves, stock.cells.box.max.z));
+  }
   if (checks.Asks("left")) measures["left"] = measureOf(MostLeft(shape, cutter, stock));
   if (ofPart && checks.Asks("ontop"))
     measures["ontop"] = measureOf(MostLeft(OverPartOnly(shape, *job.part), cutter, stock));
