@@ -157,9 +157,7 @@ Status path_LayOnFloor(PathRun &run, double height, const TraceList &passes, Tra
   return Status::Ok;
 }
 
-double path_LowestTip(const PathRun &run) {
-  return run.projection().geom->box.min.z - run.tool->cornerRadius - run.tolerance + std::min(run.allowance, 0.0);
-}
+double path_LowestTip(const PathRun &run) { return run.projection().geom->box.min.z + std::min(run.allowance, 0.0); }
 
 TraceList path_JoinPasses(const PathRun &run, const TraceList &passes) {
   TraceList joined;

@@ -33,8 +33,8 @@ Status path_LayPass(const PassLayer &layer, const Trace &pass, TraceList &pieces
 // All of it, and nowhere below that height.
 Status path_LayOnFloor(PathRun &run, double height, const TraceList &passes, TraceList &pieces);
 
-// Where the tool's corner has cleared the bottom of the part. A rounded outline has no edge at which a pass would end,
-// and a tapered tool would slide down it by all its length.
+// The bottom of the part, below which lies the table. A rounded outline has no edge at which a pass would end, and on a
+// drafted wall a ball's tip gets there before its contact.
 double path_LowestTip(const PathRun &run);
 
 // Polylines: the traces, those whose ends meet as one, with arcs stroked finely enough for the run.
