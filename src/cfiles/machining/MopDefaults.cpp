@@ -227,6 +227,13 @@ MopEntryExitParams RoughingLeads(Unit unit) {
   return leads;
 }
 
+// It knows what is standing, and begins its ramps above that by itself.
+MopEntryExitParams LevelRoughingLeads(Unit unit) {
+  MopEntryExitParams leads = RoughingLeads(unit);
+  leads.rampHeight = 0;
+  return leads;
+}
+
 MopEntryExitParams WithSideArcs(MopEntryExitParams leads, Unit unit) {
   leads.engageKind = leads.retractKind = LeadKind::Arc;
   leads.approachMode = leads.departureMode = Approach::Line;
@@ -353,7 +360,7 @@ MopEntryExitParams mop_EntryExitDefaults(MopType type, bool metric) {
   using enum MopType;
   const Unit unit{metric};
   switch (mop_EntryExitDefaultsOwner(type)) {
-    case HorizontalRoughing:
+    case HorizontalRoughing: return LevelRoughingLeads(unit);
     case Pocketing:
     case Facing:
     case ReMachining: return RoughingLeads(unit);

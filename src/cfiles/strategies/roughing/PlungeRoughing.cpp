@@ -90,8 +90,9 @@ class PlungeWriter {
     return Status::Ok;
   }
 
+  // Through the hole that it has made.
   void Retract(double height) {
-    if (last) cls_AddLinkGoto(FeedClass::Retract, last->At(height), run.toolpath);
+    if (last) cls_AddLinkGoto(FeedClass::Transfer, last->At(height), run.toolpath);
   }
 
  private:
