@@ -2,10 +2,10 @@
 
 #include "Interfaces/STLInterface.h"
 #include "MWorksInterface/MWInterface.h"
-#include "Simulation/CutEngine.h"
 #include "Simulation/GbuffTri_Fly.h"
 #include "cfiles/base/files/archive.h"
 #include "cfiles/base/util.h"
+#include "cfiles/contact/stock/CutEngine.h"
 #include "cfiles/contact/stock/StockArchive.h"
 
 namespace {

@@ -4,6 +4,8 @@
 //
 //   tool N: rapid R gouge G left L    the deepest that a rapid move is in the stock, and that any move is in the part,
 //                                     and the most that still stands where this tool could reach
+//           plunge F bottom Z         the fastest feed straight down into stock, and the lowest tip
+//   minutes M                         of the program, with rapid moves at 5 m/min
 //   part: most M least L ... share S  the cut stock against the upper side of the part (Misfit in judge/Relief.h), or,
 //                                     where the table turns, against its outside as seen from the rotary axis
 //   simulation: the same              against the stock that quarrix has simulated
@@ -79,6 +81,7 @@ void ReadProgram(const std::string &path, Trial &trial) {
   for (Motion &motion : trial.motions) {
     for (Vec3 *point : {&motion.start, &motion.end, &motion.centre}) *point = ToWorld(zero, *point * unit);
     motion.axis = ToWorld(zero.axes, motion.axis);
+    motion.state.feed *= unit;
     for (double *height : {&motion.feedFrom, &motion.bottom}) *height = *height * unit + zero.origin.z;
   }
 }
@@ -110,7 +113,7 @@ void CompareAll(const Relief &left, ReliefOfSoup &&reliefOf, Trial &trial) {
 
 struct ToolWork {
   std::vector<Move> moves;
-  double rapid = 0;
+  double rapid = 0, plunge = 0, bottom = HUGE_VAL;
 };
 
 std::map<int, ToolWork> CutStock(const Trial &trial, Needles &stock) {
@@ -122,9 +125,20 @@ std::map<int, ToolWork> CutStock(const Trial &trial, Needles &stock) {
     const Cutter cutter(ToolOf(trial.part, first->tool));
     const Measures measures = CutAndMeasure(cutter, {first, last}, trial.tolerance, stock);
     work.rapid = std::max(work.rapid, measures.at("rapid").value);
+    work.plunge = std::max(work.plunge, measures.at("plunge").value);
+    work.bottom = std::min(work.bottom, measures.at("bottom").value);
     work.moves.insert(work.moves.end(), first, last);
   }
   return works;
+}
+
+double MinutesOf(const Trial &trial) {
+  constexpr double kRapid = 5000;
+  double minutes = 0;
+  for (const Move &move : MovesOf(trial.motions, trial.tolerance / 25)) {
+    minutes += Distance(move.from, move.to) / (move.feed > 0 ? move.feed : trial.Millimetres(kRapid));
+  }
+  return minutes;
 }
 
 std::string TextOf(const char *name, const Worst &worst) {
@@ -149,8 +163,10 @@ void JudgeUpright(Trial &trial) {
       left = MostLeft(shape, Cutter(tool), stock);
       line += TextOf("gouge", gouge) + TextOf("left", left);
     }
+    line += text_Format(" plunge %.4g bottom %.4f", work.plunge, work.bottom);
     trial.Expect(std::max(work.rapid, gouge.depth) <= trial.tolerance && left.depth <= trial.left, line);
   }
+  std::printf("minutes %.1f\n", MinutesOf(trial));
   const auto reliefOf = [&](const Soup &solid) { return ReliefOf(solid, stock); };
   CompareAll(ReliefOf(stock, trial.tolerance), reliefOf, trial);
   if (!trial.picture.empty()) lab_Check(PictureOf(stock).Save(trial.picture), trial.picture);

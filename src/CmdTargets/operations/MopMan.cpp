@@ -186,6 +186,7 @@ Status CMopMan::DefineOperation(MopType type, const OperationSheet &sheet) {
   if (Cuts(record)) record.regions = part.GetSelectedRegions();
   if (type == MopType::SetMcs) record.mcsFrame = part.csysMan.GetMcs().frame;
   if (record.tool) defaults_SuitTool(*record.tool, type, record);
+  if (record.strategy) job_ClearRoughing(part.GetOperationsBefore(nullptr), part.IsMetric(), record);
   draft->sheet = sheet;
   return RunSheet(draft);
 }
@@ -309,9 +310,8 @@ Status CMopMan::Compute(MopDraft &draft) {
     const CWaitCursorGuard wait;
     const Abortable busy;
     if (appsup_CheckAbort()) return Status::Aborted;
-    const CoordFrame frame = part.GetOperationMcs(draft.edited);
-    if (rules.levelsFollowPart) FollowPart(frame, part, record.strategy->cut);
-    QX_TRY(workbench.Compute(frame, draft.reference ? draft.reference->stockState.get() : nullptr, record));
+    if (rules.levelsFollowPart) FollowPart(part.GetOperationMcs(draft.edited), part, record.strategy->cut);
+    QX_TRY(workbench.Compute(draft.edited, draft.reference ? draft.reference->stockState.get() : nullptr, record));
     return rules.finished ? FinishToolpath(part.settings, record) : Status::Ok;
   });
   if (status == Status::Unsupported) return report_Error(status, remarks_Text(heard.remarks));

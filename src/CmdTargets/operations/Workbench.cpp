@@ -14,14 +14,16 @@ void Workbench::OnUpdate(const Update &update) {
   partInFrame.reset();
 }
 
-Status Workbench::Compute(const CoordFrame &frame, StockStateFile *rest, MopRecord &record) {
+Status Workbench::Compute(const MopRecord *op, StockStateFile *rest, MopRecord &record) {
   if (mop_GetCategory(record) == MopCategory::Setup) {
     Workpiece bare{.metric = part.IsMetric(), .machine = part.machine};
     return operations_Compute(bare, record, record.toolpath);
   }
+  const CoordFrame frame = part.GetOperationMcs(op);
   SetFrame(part_IsLocalFrame(frame) ? frame : CoordFrame{});
   workpiece.metric = part.IsMetric();
   workpiece.machine = part.machine;
+  workpiece.earlier = part.GetOperationsBefore(op);
   workpiece.curves = part.database.ComputeBoundingBox(kAllCurves, part_IsLocalFrame(frame) ? &frame : nullptr);
   QX_TRY(PlacePart());
   if (rest) return ComputeOnRest(*rest, record);

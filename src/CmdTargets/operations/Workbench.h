@@ -11,9 +11,10 @@ class Workbench : PartView {
  public:
   explicit Workbench(PartModel &model) : PartView(model), part(model) {}
 
-  // Gives the record a toolpath; its regions are the part's curves, in the world. With `rest`, a state of the
-  // simulation, the stock is what had been left then. It reports nothing.
-  Status Compute(const CoordFrame &frame, StockStateFile *rest, MopRecord &record);
+  // Gives the record a toolpath; its regions are the part's curves, in the world. It stands for an operation of the
+  // part, or for a new one if that is null. With `rest`, a state of the simulation, the stock is what had been left
+  // then. It reports nothing.
+  Status Compute(const MopRecord *op, StockStateFile *rest, MopRecord &record);
 
  private:
   void OnUpdate(const Update &update) override;

@@ -110,6 +110,8 @@ class PartModel : private MOperationLinks {
   bool HasOperation(const MopRecord *op) const;
   // The last one before `op` that is no set-up operation, or null.
   MopRecord *FindPreviousOperation(const MopRecord &op) const;
+  // Those before `op`, or before a new one if it is null; in order.
+  std::vector<const MopRecord *> GetOperationsBefore(const MopRecord *op) const;
   // Also the current tool, while a computation runs.
   bool IsToolUsed(const ToolEntry *tool) const;
 

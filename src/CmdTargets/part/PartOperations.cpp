@@ -44,6 +44,18 @@ MopRecord *PartModel::FindPreviousOperation(const MopRecord &op) const {
   return nullptr;
 }
 
+std::vector<const MopRecord *> PartModel::GetOperationsBefore(const MopRecord *op) const {
+  std::vector<const MopRecord *> before;
+  const MopRecord *last = op ? nullptr : OperationBeforeInsertion();
+  if (!op && !last) return before;
+  for (const Owned<MopRecord> &other : operations) {
+    if (other.get() == op) break;
+    before.push_back(other.get());
+    if (other.get() == last) break;
+  }
+  return before;
+}
+
 bool PartModel::IsToolUsed(const ToolEntry *tool) const {
   if (appsup_IsBusy() && tool == currentTool) return true;
   return std::ranges::any_of(operations, [&](const Owned<MopRecord> &op) { return op->tool == tool; });
@@ -90,7 +102,7 @@ void PartModel::BeginOperationChange(const MopRecord &op) {
   simulation.ForgetState(*op.stockState);
   for (MopRecord *later : OperationsAfter(op, operations)) {
     simulation.ForgetState(*later->stockState);
-    if (!IsSetup(op) && CutsRest(*later)) part_Outdate(*later);
+    if (!IsSetup(op) && ReliesOn(op, *later)) part_Outdate(*later);
   }
 }
 

@@ -2,6 +2,7 @@
 
 #include "CmdTargets/part/PartModel.h"
 #include "cfiles/base/geometry/bs.h"
+#include "cfiles/strategies/PathSetup.h"
 
 namespace {
 
@@ -30,6 +31,10 @@ bool TransfersTooLow(const MopRecord &op, const PartModel &part) {
 
 bool CutsRest(const MopRecord &op) {
   return op.type == MopType::HorizontalReRoughing || op.type == MopType::PlungeReRoughing;
+}
+
+bool ReliesOn(const MopRecord &changed, const MopRecord &later) {
+  return CutsRest(later) || (IsRoughing(changed) && job_FinishesPart(later.type));
 }
 
 // A roughing goes down at rapid wherever its stock was not, and round an axis a wider stock is higher too.

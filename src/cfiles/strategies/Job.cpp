@@ -13,6 +13,10 @@ JobBoxes job_BoxesOf(const Workpiece &workpiece) {
   return boxes;
 }
 
+Status job_FollowStock(Workpiece &workpiece) {
+  return standing_Follow({workpiece.stock, workpiece.part, workpiece.frame}, workpiece.earlier, workpiece.standing);
+}
+
 const MopRegions &Job::Regions() const {
   static const MopRegions kNone;
   return operation.regions ? operation.regions->traces : kNone;

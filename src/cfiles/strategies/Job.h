@@ -4,12 +4,11 @@
 #pragma once
 
 #include "cfiles/contact/projection/proj.h"
+#include "cfiles/contact/stock/StandingStock.h"
 #include "cfiles/machining/Machine.h"
 #include "cfiles/machining/mop.h"
 #include "cfiles/machining/pathparams.h"
 #include "cfiles/toolpath/tools/Tool.h"
-
-struct StockRecord;
 
 // What stands on the machine. Part, stock and the operation's regions are borrowed, and given in the machining frame.
 struct Workpiece {
@@ -18,13 +17,18 @@ struct Workpiece {
   MachineRecord machine;
   Geom *part = nullptr;
   StockRecord *stock = nullptr;
-  BoundingBox curves;  // of all that the part has, chosen or not
+  BoundingBox curves;                      // of all that the part has, chosen or not
+  std::vector<const MopRecord *> earlier;  // the operations before this one, in order
 
   // Kept from one operation to the next, and rebuilt only for another geometry, tool or tolerance (PathSetup.h).
   Owned<Projection> partProjection, stockProjection;
+  StandingStock standing;  // what the earlier operations have left, when job_FollowStock was last called
 };
 
 JobBoxes job_BoxesOf(const Workpiece &workpiece);
+
+// Brings `standing` up to date. Call it before the part is projected: it may use the part's mesh offsets. Aborted.
+Status job_FollowStock(Workpiece &workpiece);
 
 // The operation has the blocks and the kind of tool that its type calls for.
 struct Job {

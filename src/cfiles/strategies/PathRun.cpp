@@ -3,6 +3,7 @@
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/base/host/progress.h"
 #include "cfiles/mesh/geom.h"
+#include "cfiles/passes/links/WayDown.h"
 #include "cfiles/passes/links/pathoutput.h"
 #include "cfiles/toolpath/tools/MTOOLShape.h"
 #include "cfiles/trace/TraceStroke.h"
@@ -49,6 +50,23 @@ Status ComputeTransferHeight(PathRun &run) {
   const double top = std::max(boxes.part.max.z + run.allowance, boxes.stock.max.z);
   if (!(run.transferHeight > top)) run.transferHeight = top + run.radius;
   return Status::Ok;
+}
+
+// What the run has cut before is air.
+Status SlowWayDown(PathRun &run) {
+  if (!run.job.standing) return Status::Ok;
+  StandingStock standing = *run.job.standing;
+  const ToolFigure tool = standing_FigureOf(*run.tool);
+  StandingCutter cutter(TPOS_FigureOf(*run.tool), standing);
+  const StandingMaterial material{[&](const Vec3 &place) {
+                                    cutter.Lift();
+                                    return standing_LowestTip(standing, tool, place, place);
+                                  },
+                                  [&](const Vec3 &from, const Vec3 &to) {
+                                    cutter.GoTo(from);
+                                    cutter.GoTo(to);
+                                  }};
+  return passlink_SlowWayDown(material, std::min(run.linkClearance, run.radius / 2), run.toolpath);
 }
 
 }  // namespace
@@ -99,8 +117,13 @@ Status path_Poll(double done, PathRun &run) {
 Status path_LinkRun(bool allowDirect, PathRun &run) {
   QX_TRY(path_RequireMoves(run.toolpath));
   // Links come first, so that leads follow the true directions of the passes' ends.
-  const LinkRules rules{.block = run.entryExit, .transferHeight = run.transferHeight, .allowDirect = allowDirect};
+  const LinkRules rules{.block = run.entryExit,
+                        .transferHeight = run.transferHeight,
+                        .allowDirect = allowDirect,
+                        .standing = run.job.standing,
+                        .tool = run.tool.get()};
   QX_TRY(passlink_LinkToolpath(run.projection(), rules, run.toolpath));
+  QX_TRY(SlowWayDown(run));
   return path_FitArcs(run.cut, run.toolpath);
 }
 

@@ -14,6 +14,7 @@
 #include <span>
 
 #include "cfiles/contact/projection/projline.h"
+#include "cfiles/contact/stock/StandingStock.h"
 #include "cfiles/machining/pathparams.h"
 #include "cfiles/strategies/DriverFrame.h"
 #include "cfiles/trace/regions/tracenest.h"
@@ -29,7 +30,8 @@ struct PathJob {
   BoundingBox stock;                      // empty for a driver that is not shown the stock
   Projection *stockProjection = nullptr;  // likewise; it may lie on the part's own meshes
   double samplingStep = 0;
-  std::span<const double> cutLevels;  // given outright, in place of the block's steps
+  std::span<const double> cutLevels;        // given outright, in place of the block's steps
+  const StandingStock *standing = nullptr;  // for a driver that is not shown the stock; null when none is known
 };
 
 enum class RegionNeed {

@@ -1,7 +1,10 @@
 #include "cfiles/strategies/PathSetup.h"
 
+#include <ranges>
+
 #include "cfiles/contact/stock/stock.h"
 #include "cfiles/machining/MopDefaults.h"
+#include "cfiles/strategies/field/CutLevels.h"
 #include "cfiles/toolpath/tools/MTOOLShape.h"
 
 namespace {
@@ -53,6 +56,17 @@ Status MakeReferenceBall(double diameter, Owned<MillToolRecord> &made) {
                       made);
 }
 
+// New operations.
+
+// The step-down and the stock. 0 while nobody knows how deep a number of levels will reach.
+double LayerLeftBy(const MopRecord &roughing) {
+  const MopCutParams &cut = roughing.strategy->cut;
+  if (!roughing.tool || !roughing.tool->mill) return 0;
+  if (cut.stepdownMode == StepdownMode::Count && cut.bottomZ == -DBL_MAX) return 0;
+  const double top = cut.useGivenZ ? cut.givenZ : roughing.clearance->stockTop;
+  return path_StepdownOf(cut, *roughing.tool->mill, top - cut.bottomZ) + std::max(cut.stock, 0.0);
+}
+
 // The projections.
 
 Status ProjectPart(const PathSetup &setup, const MopCutParams &cut, Geom &part, Job &job) {
@@ -76,6 +90,7 @@ Status RunOn(Geom &part, const PathDriver &driver, const PathSetup &setup, Job &
   Workpiece &workpiece = job.workpiece;
   MopCutParams cut = job.Cut();
   if (setup.tool == ProjectedTool::ValleyReference) job_RaiseReferenceDiameter(job.MillTool(), cut);
+  if (setup.stock == StockView::None) QX_TRY(job_FollowStock(workpiece));
   QX_TRY(ProjectPart(setup, cut, part, job));
 
   const TraceList regions = job.CopyRegions();
@@ -83,6 +98,7 @@ Status RunOn(Geom &part, const PathDriver &driver, const PathSetup &setup, Job &
   if (setup.tool != ProjectedTool::Own) path.tool = &job.MillTool();
   path.samplingStep = mop_SamplingStep(workpiece.metric) * (setup.fineStep ? kFineStepShare : 1);
   if (job.operation.cutLevels) path.cutLevels = *job.operation.cutLevels;
+  if (setup.stock == StockView::None && workpiece.standing.IsKnown()) path.standing = &workpiece.standing;
   if (setup.stock != StockView::None) {
     QX_TRY(ProjectStock(setup.stock, part, job));
     path.stock = job.Boxes().stock;
@@ -121,4 +137,26 @@ void job_RaiseReferenceDiameter(const MillToolRecord &tool, MopCutParams &cut) {
   if (cut.refToolDiameter > 2 * tool.radius) return;
   cut.refToolDiameter = 3 * tool.radius;
   cut.restOverlap = tool.radius / 4;
+}
+
+bool job_FinishesPart(MopType type) {
+  using enum MopType;
+  constexpr MopType kFinishings[] = {ParallelFinishing,       ParallelHillMachining, HorizontalFinishing,
+                                     HorizontalHillMachining, PlateauMachining,      PocketFinishing,
+                                     PencilTracing,           ValleyReMachining,     SpiralMachining,
+                                     RadialMachining,         CurveMachining,        Between2Curves};
+  return std::ranges::count(kFinishings, type) > 0;
+}
+
+void job_ClearRoughing(std::span<const MopRecord *const> earlier, bool metric, MopRecord &op) {
+  const auto roughing = std::ranges::find_if(std::views::reverse(earlier), [](const MopRecord *other) {
+    return other->type == MopType::HorizontalRoughing || other->type == MopType::HorizontalReRoughing;
+  });
+  if (!job_FinishesPart(op.type) || roughing == std::ranges::rend(earlier)) return;
+  const double unit = metric ? 1 : 0.05;
+  const double height = std::ceil(LayerLeftBy(**roughing) / unit - kPointTolerance) * unit;
+  MopEntryExitParams &block = op.strategy->entryExit;
+  for (double *value : {&block.linkClearance, &block.approachOffset, &block.relinkEngageLength}) {
+    *value = std::max(*value, height);
+  }
 }

@@ -4,6 +4,8 @@
 //   OnPart<path_ValleyReMachining, PathSetup{.tool = ProjectedTool::ValleyReference, .fineStep = true}>
 #pragma once
 
+#include <span>
+
 #include "cfiles/strategies/Job.h"
 #include "cfiles/strategies/PathRun.h"
 
@@ -39,6 +41,13 @@ Status job_RunPathDriver(const PathDriver &driver, const PathSetup &setup, Job &
 // Fails as MTOOL_Create does.
 Status job_MakeProjectedTool(ProjectedTool which, const MopCutParams &cut, const MillToolRecord &tool,
                              double samplingStep, Owned<MillToolRecord> &made);
+
+// Whether it works on what roughing has left, and knows only the part and what stands of the stock.
+bool job_FinishesPart(MopType type);
+
+// A new finishing starts above the steps that the last roughing before it has left: with its skim links, and where it
+// begins to come down at the approach feed. Values that are larger stay, and so does any other operation.
+void job_ClearRoughing(std::span<const MopRecord *const> earlier, bool metric, MopRecord &op);
 
 // A reference ball that is no larger than the tool would have left it nothing: it becomes half as large again.
 void job_RaiseReferenceDiameter(const MillToolRecord &tool, MopCutParams &cut);

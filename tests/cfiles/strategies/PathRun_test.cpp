@@ -38,8 +38,7 @@ TEST(PathRun, TransfersAboveAllAndSpellsOutTheVerticalApproach) {
   const LineJob low{.entryExit = {.engageKind = LeadKind::VerticalApproach, .relinkEngageLength = 1},
                     .clearance = {.clearanceMode = ClearanceMode::Absolute, .clearanceZ = 2},
                     .stock = {{}, {20, 20, 15}}};
-  EXPECT_EQ(low.Run(),
-            "MOTION/START TRANSFER 0,0,18 PLUNGE 0,0,12 ENGAGE RADIAL_ENGAGE 0,0,11 CUT 0,0,11 9,0,11 TRANSFER 9,0,18");
+  EXPECT_EQ(low.Run(), "MOTION/START TRANSFER 0,0,18 PLUNGE 0,0,12 APPROACH 0,0,11 CUT 0,0,11 9,0,11 TRANSFER 9,0,18");
 }
 
 TEST(PathRun, AFailureLeavesNoRecord) {

@@ -1,6 +1,7 @@
 // The top of a geometry as a height map: every node gets the highest point of the triangles above it.
 #pragma once
 
+#include <functional>
 #include <optional>
 
 #include "cfiles/contact/stock/GBUFF.h"
@@ -23,3 +24,7 @@ struct NodeSpan {
 };
 // The nodes of the map between two points along axis 0 (x) or 1 (y).
 NodeSpan GBUFFSCAN_NodeSpan(int axis, const HeightMap &map, const Vec3 &a, const Vec3 &b);
+
+// Calls `visit` with the index of each node within `reach` of a way, seen from above, and its distance from that.
+void GBUFFSCAN_ForEachNodeNear(const Vec3 &from, const Vec3 &to, double reach, const HeightMap &map,
+                               const std::function<void(std::size_t node, double distance)> &visit);

@@ -68,8 +68,6 @@ Status passlink_PlanLead(const LinkRules &rules, const PassEnd &end, LeadSide si
   bool collides = std::ranges::any_of(planned.shape, dips);
   if (rules.projector && !collides) QX_TRY(passlink_ShapeCollides(true, planned.shape, *rules.projector, collides));
   if (HasUpright(values.kind)) planned.upright = passlink_BuildApproach(planned.FarEnd(), values.uprightHeight);
-  // With nothing after it, the approach is itself the way into the cut.
-  if (values.kind == LeadKind::None && end.role == LeadRole::Engage) std::swap(planned.shape, planned.upright);
   lead = collides ? Lead{.point = end.point, .givesWay = true} : std::move(planned);
   return Status::Ok;
 }

@@ -2,6 +2,8 @@
 
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/appsup.h"
+#include "cfiles/contact/stock/StandingStock.h"
+#include "cfiles/machining/CLSStepper.h"
 #include "cfiles/passes/links/LeadChecks.h"
 #include "cfiles/passes/links/Leads.h"
 #include "cfiles/toolpath/clsbuild.h"
@@ -24,12 +26,38 @@ bool IsPlaceholder(const ClsLink &link) {
   return link.retractMarker->IsMarker(MotionCode::Retract) && link.retractStart.record && link.engageEnd.record;
 }
 
+// What stands of the stock while a toolpath is being linked.
+class StockAtLink {
+ public:
+  StockAtLink(const LinkRules &rules, const ClsToolpath &toolpath)
+      : stock(*rules.standing),
+        tool(standing_FigureOf(*rules.tool)),
+        cutter(TPOS_FigureOf(*rules.tool), stock),
+        stepper(CLSStepper_Create(toolpath)) {}
+
+  // Up to this position.
+  void Cut(const ClsRecord &last) {
+    for (Vec3 tip; stepper.current.record != &last && CLSStepper_NextPoint(stepper, tip);) cutter.GoTo(tip);
+    cutter.Lift();
+  }
+  double LowestTip(const Vec3 &from, const Vec3 &to) const { return standing_LowestTip(stock, tool, from, to); }
+
+ private:
+  StandingStock stock;
+  const ToolFigure tool;
+  StandingCutter cutter;
+  CLSStepper stepper;
+};
+
 class Linker {
  public:
   Linker(const LinkRules &linkRules, ClsToolpath &linked)
-      : rules(linkRules), toolpath(linked), clearanceHeight(linkRules.transferHeight) {}
+      : rules(linkRules), toolpath(linked), clearanceHeight(linkRules.transferHeight) {
+    if (Skims() && rules.standing) stock.emplace(rules, linked);
+  }
 
   Status Replace(const ClsLink &link) {
+    if (stock) stock->Cut(*link.retractStart.record);
     const Vec3 &from = link.retractStart.point, &to = link.engageEnd.point;
     double peak = -DBL_MAX;
     if (Skims()) QX_TRY(passlink_MaxHeightAlongLine(to, from, *rules.projector, peak));
@@ -82,13 +110,18 @@ class Linker {
       peak = std::max(peak, crossed);
     }
     const double clearance = passlink_LinkClearance(rules.block, tolerances.intol, tolerances.outol);
-    height = std::max({peak + clearance, from.z, to.z, rules.lowestSkim});
+    height = std::max({std::min(peak + clearance, height), peak, from.z, to.z, rules.lowestSkim});
+    if (stock) {
+      const double overStock = std::min(clearance, rules.tool->radius / 2);
+      height = std::max(height, stock->LowestTip(exit.FarEnd(), entry.FarEnd()) + overStock);
+    }
     return Status::Ok;
   }
 
   const LinkRules &rules;
   ClsToolpath &toolpath;
   double clearanceHeight;  // an approach or departure above it raises it for good
+  std::optional<StockAtLink> stock;
 };
 
 }  // namespace

@@ -17,7 +17,9 @@
 #include "cfiles/toolpath/edit/clspick.h"
 
 struct LineProjector;
+struct MillToolRecord;
 struct Projection;
+struct StandingStock;
 
 struct LinkRules {
   const MopEntryExitParams &block;
@@ -30,6 +32,9 @@ struct LinkRules {
   double lowestSkim = -DBL_MAX;  // keeps skim links above stock that the projector does not know
   // Of the first and the last lead, without a projector. Else the flag kClsLeadToLeft of the pass's point tells.
   std::optional<LeadSide> side;
+  // Skim links also rise over what the passes before them leave of this stock. It comes with the tool that cuts.
+  const StandingStock *standing = nullptr;
+  const MillToolRecord *tool = nullptr;
   double bottom = -DBL_MAX;  // a lead in line with a sloping pass gives way if it dips below this
 };
 

@@ -50,7 +50,9 @@ std::vector<double> FlatsWorthALevel(const PathRun &run, double top, const Heigh
   return kept;
 }
 
-double StepdownOf(const MopCutParams &cut, const MillToolRecord &tool, double depth) {
+}  // namespace
+
+double path_StepdownOf(const MopCutParams &cut, const MillToolRecord &tool, double depth) {
   switch (cut.stepdownMode) {
     case StepdownMode::Count: return cut.stepdownCount >= 1 ? depth / cut.stepdownCount : 0;
     case StepdownMode::Distance: return cut.roughStepdown;
@@ -59,10 +61,8 @@ double StepdownOf(const MopCutParams &cut, const MillToolRecord &tool, double de
   return 0;
 }
 
-}  // namespace
-
 Status path_ComputeStepdown(const MopCutParams &cut, const MillToolRecord &tool, double depth, double &step) {
-  const double found = StepdownOf(cut, tool, depth);
+  const double found = path_StepdownOf(cut, tool, depth);
   int count = 0;
   if (!(found > kPointTolerance) || tah_CountSteps(depth, found, count) != Status::Ok) return Status::BadStepdown;
   step = found;

@@ -13,11 +13,16 @@ constexpr double kStepGrowth = 1.5;
 
 class Lifter {
  public:
-  Lifter(LineProjector &onPart, double sideways, Trace &lifted)
-      : projector(onPart), tolerance(onPart.projection->tolerances.Mean()), reach(sideways), trace(lifted) {}
+  Lifter(LineProjector &onPart, double sideways, const ClearLine &knownClear, Trace &lifted)
+      : projector(onPart),
+        tolerance(onPart.projection->tolerances.Mean()),
+        reach(sideways),
+        isClear(knownClear),
+        trace(lifted) {}
 
   // Steps aside where it must, or else rises.
   Status Settle(Vec3 &point) {
+    if (isClear && isClear(point, point)) return Status::Ok;
     ToolPosition rest;
     QX_TRY(path_DropAt(point, projector, rest));
     if (!IsSunk(point, rest)) return Status::Ok;
@@ -79,6 +84,7 @@ class Lifter {
     ring_Append(alone, arc.endNode->data);
     const Owned<Trace> chords = trace_StrokeArcs(tolerance / 4, alone);
     for (const TraceElement &chord : trace_Elements(*chords)) {
+      if (isClear && isClear(chord.Start(), chord.End())) continue;
       QX_TRY(path_PrepareLine(chord.Start(), chord.End(), projector));
       cuts = EndIsSunk(chord.End()) || DeepestCut(chord.Start(), chord.End());
       if (cuts) break;
@@ -90,6 +96,7 @@ class Lifter {
   Status LiftLine(TraceNode *start) {
     const Vec3 &from = start->data.position;
     Vec3 &to = start->next->data.position;
+    if (isClear && isClear(from, to)) return Status::Ok;
     QX_TRY(path_PrepareLine(from, to, projector));
     if (EndIsSunk(to)) {
       QX_TRY(Settle(to));
@@ -152,20 +159,14 @@ class Lifter {
 
   LineProjector &projector;
   const double tolerance, reach;
+  const ClearLine &isClear;  // may be empty
   Trace &trace;
 };
 
-}  // namespace
-
-Status path_LiftOverPart(LineProjector &projector, double reach, Trace &trace) {
-  return path_LiftOverPart(
-      projector, reach, [](const TracePoint &) { return true; }, trace);
-}
-
-Status path_LiftOverPart(LineProjector &projector, double reach, const std::function<bool(const TracePoint &)> &guarded,
-                         Trace &trace) {
+Status LiftGuarded(LineProjector &projector, double reach, const ClearLine &isClear,
+                   const std::function<bool(const TracePoint &)> &guarded, Trace &trace) {
   if (trace.empty()) return Status::Ok;
-  Lifter lifter(projector, reach, trace);
+  Lifter lifter(projector, reach, isClear, trace);
   if (guarded(trace.front())) QX_TRY(lifter.Settle(trace.front().position));
   for (TraceNode *node = trace.used.head; bslist_Next(node, trace.used);) {
     if (appsup_CheckAbort()) return Status::Aborted;
@@ -175,4 +176,20 @@ Status path_LiftOverPart(LineProjector &projector, double reach, const std::func
     QX_TRY(guarded(element.startNode->data) ? lifter.Lift(element) : lifter.Settle(node->data.position));
   }
   return Status::Ok;
+}
+
+}  // namespace
+
+Status path_LiftOverPart(LineProjector &projector, double reach, Trace &trace) {
+  return path_LiftOverPart(projector, reach, ClearLine(), trace);
+}
+
+Status path_LiftOverPart(LineProjector &projector, double reach, const ClearLine &isClear, Trace &trace) {
+  return LiftGuarded(
+      projector, reach, isClear, [](const TracePoint &) { return true; }, trace);
+}
+
+Status path_LiftOverPart(LineProjector &projector, double reach, const std::function<bool(const TracePoint &)> &guarded,
+                         Trace &trace) {
+  return LiftGuarded(projector, reach, {}, guarded, trace);
 }

@@ -11,6 +11,9 @@
 // New points take their other fields from the start of their element. An arc that is in the way becomes lines.
 // Fails as the projector does; Aborted.
 Status path_LiftOverPart(LineProjector &projector, double reach, Trace &trace);
+// Not the lines of which `isClear` knows already that they cut nothing.
+using ClearLine = std::function<bool(const Vec3 &from, const Vec3 &to)>;
+Status path_LiftOverPart(LineProjector &projector, double reach, const ClearLine &isClear, Trace &trace);
 // Only the points for which `guarded` holds, and the elements between two of them.
 Status path_LiftOverPart(LineProjector &projector, double reach, const std::function<bool(const TracePoint &)> &guarded,
                          Trace &trace);

@@ -103,14 +103,24 @@ void WritePlaceholder(PathRun &run, const Vec3 &from, const Vec3 &to) {
   cls_AddLinkGoto(FeedClass::Engage, to, run.toolpath);
 }
 
+// What leads down to the next pass is no cut yet.
+void WriteWayOver(const Trace &way, ClsToolpath &toolpath) {
+  MotionCode marker{};
+  for (const TraceElement &line : trace_Elements(way)) {
+    const bool falls = line.Start().z - line.End().z > DistanceXY(line.Start(), line.End());
+    const MotionCode wanted = falls ? MotionCode::Engage : kPassCut;
+    if (std::exchange(marker, wanted) != wanted) cls_AddMotionType(wanted, toolpath);
+    cls_AddGoto(line.End(), toolpath);
+  }
+}
+
 Status WriteWayTo(const Vec3 &start, bool allowDirect, PathRun &run) {
   const std::optional<Vec3> last = path_LastPosition(run);
   if (!last || Distance(*last, start) <= kPointTolerance) return Status::Ok;
   Owned<Trace> way;
   if (allowDirect && run.entryExit.linkMode == LinkMode::Skim) QX_TRY(FindWayOverPart(run, *last, start, way));
   if (way) {
-    cls_AddMotionType(kPassCut, run.toolpath);
-    passlink_WriteTraceMotion(*way, run.toolpath);
+    WriteWayOver(*way, run.toolpath);
   } else {
     WritePlaceholder(run, *last, start);
   }

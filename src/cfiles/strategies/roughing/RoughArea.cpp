@@ -2,6 +2,7 @@
 
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/base/text/text.h"
+#include "cfiles/contact/stock/GBUFFSCAN.h"
 #include "cfiles/passes/links/PassWriter.h"
 #include "cfiles/strategies/laying/FillArea.h"
 #include "cfiles/strategies/laying/LiftOverPart.h"
@@ -29,13 +30,18 @@ double TopOf(const FieldArea &area, const HeightMap &material) {
 // An open side is no more exact than the field, so a pass may have to step aside by that much.
 Status Guard(RoughWork &work, TraceList &passes) {
   const double reach = std::max(2 * work.run.tolerance, work.part.cellSize);
+  // What a line meets, the tool meets on one of the nodes round it, too. On a dense part that is much faster to see.
+  const auto isClear = [&](const Vec3 &from, const Vec3 &to) {
+    const double highest = path_HighestNear(from, to, 2 * work.part.cellSize, work.part);
+    return highest <= path_FreeLimit(work.run, std::min(from.z, to.z));
+  };
   const Trace *before = nullptr;
   for (TraceListNode &pass : passes) {
     // The least gap would be written as a retract and a plunge.
     if (before && Distance(trace_LastPosition(*before), trace_FirstPosition(*pass.trace)) > kPointTolerance) {
       ring_Prepend(*pass.trace, before->back());
     }
-    QX_TRY(path_LiftOverPart(work.run.projector, reach, *pass.trace));
+    QX_TRY(path_LiftOverPart(work.run.projector, reach, isClear, *pass.trace));
     before = pass.trace.get();
   }
   return Status::Ok;
@@ -89,8 +95,8 @@ FieldMask NodesLeftAtWalls(const RoughWork &work, const RoughBorder &border) {
   FieldMask left(work.material.heights.size());
   for (const TraceListNode &wall : border.walls) {
     for (const TraceElement &line : trace_Elements(*wall.trace)) {
-      path_ForEachNodeNear(line.Start(), line.End(), run.stepover, work.material,
-                           [&](std::size_t node) { left[node] = true; });
+      GBUFFSCAN_ForEachNodeNear(line.Start(), line.End(), run.stepover, work.material,
+                                [&](std::size_t node, double) { left[node] = true; });
     }
   }
   return left;

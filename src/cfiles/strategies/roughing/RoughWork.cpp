@@ -93,30 +93,10 @@ Status path_SpreadField(const HeightMap &field, double nodes, std::vector<float>
   return Filter(field, static_cast<int>(nodes), disc, std::ranges::max, spread);
 }
 
-void path_ForEachNodeNear(const Vec3 &from, const Vec3 &to, double distance, const HeightMap &field,
-                          const std::function<void(std::size_t)> &visit) {
-  const auto nodesNear = [&](int axis, const Vec3 &a, const Vec3 &b) {
-    BoundingBox box = cv_BoxOfTwoPoints(a, b);
-    bbox_ExpandBy(box, distance);
-    return GBUFFSCAN_NodeSpan(axis, field, box.min, box.max);
-  };
-  const auto pointAt = [&](double x) { return Lerp(from, to, std::clamp((x - from.x) / (to.x - from.x), 0.0, 1.0)); };
-  const bool runsAlongY = std::abs(to.x - from.x) <= distance;
-  const NodeSpan columns = nodesNear(0, from, to);
-  for (int i = columns.first; i <= columns.last; ++i) {
-    const double x = field.X(i);
-    const NodeSpan rows =
-        runsAlongY ? nodesNear(1, from, to) : nodesNear(1, pointAt(x - distance), pointAt(x + distance));
-    for (int j = rows.first; j <= rows.last; ++j) {
-      if (cv_ClosestPointOnSegment2D({x, field.Y(j), 0}, from, to).distance <= distance) visit(field.IndexOf({i, j}));
-    }
-  }
-}
-
 double path_HighestNear(const Vec3 &from, const Vec3 &to, double distance, const HeightMap &field) {
   float highest = kNoTip;
-  path_ForEachNodeNear(from, to, distance, field,
-                       [&](std::size_t node) { highest = std::max(highest, field.heights[node]); });
+  GBUFFSCAN_ForEachNodeNear(from, to, distance, field,
+                            [&](std::size_t node, double) { highest = std::max(highest, field.heights[node]); });
   return highest;
 }
 

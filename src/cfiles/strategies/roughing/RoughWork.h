@@ -30,10 +30,7 @@ Status path_SampleRoughFields(RoughStock stock, RoughWork &work);
 Status path_LowerField(const HeightMap &field, int nodes, std::vector<float> &lowered);
 Status path_SpreadField(const HeightMap &field, double nodes, std::vector<float> &spread);
 
-// Calls `visit` with the index of each node within the distance of a way.
-void path_ForEachNodeNear(const Vec3 &from, const Vec3 &to, double distance, const HeightMap &field,
-                          const std::function<void(std::size_t)> &visit);
-// Of those nodes; kNoTip without any.
+// Of the nodes within the distance of a way; kNoTip without any.
 double path_HighestNear(const Vec3 &from, const Vec3 &to, double distance, const HeightMap &field);
 
 // The lowest tip that is sure to pass over part and material on a way; kNoTip outside the fields.

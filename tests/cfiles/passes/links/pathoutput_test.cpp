@@ -49,7 +49,7 @@ TEST(Linker, WritesLeadsUnlessTheyWouldCutThePart) {
   MopEntryExitParams block{.approachMode = Approach::Vertical, .approachOffset = 5};
   block.departureMode = Approach::Vertical;
   block.departureOffset = 22;
-  EXPECT_EQ(LinkTo({0, 9, 0}, block), "DEPART 0,0,22 TRANSFER TRANSFER 0,9,22 PLUNGE 0,9,5 ENGAGE RADIAL_ENGAGE 0,9,0");
+  EXPECT_EQ(LinkTo({0, 9, 0}, block), "DEPART 0,0,22 TRANSFER TRANSFER 0,9,22 PLUNGE 0,9,5 APPROACH 0,9,0");
 
   block.departureOffset = 0.0005;
   block.engageKind = LeadKind::Ramp;

@@ -10,6 +10,7 @@
 #include "cfiles/machining/clsop.h"
 #include "cfiles/machining/fields.h"
 #include "cfiles/mesh/shapes.h"
+#include "cfiles/strategies/PathSetup.h"
 #include "cfiles/strategies/job/jobregions.h"
 #include "cfiles/strategies/job/jobsolids.h"
 #include "cfiles/strategies/job/placing.h"
@@ -173,6 +174,7 @@ void ReadOperation(Words &words, Reading &reading) {
   record->name = kind->name;
   record->tool = kind->tool == ToolNeed::None ? nullptr : bslist_GetLast(reading.job.tools);
   mop_SetRegions(*record, reading.regions);
+  if (record->strategy) job_ClearRoughing(OperationsOf(reading.job), reading.job.metric, *record);
   reading.regionsUsed = true;
   reading.job.operations.push_back({.kind = &*kind, .record = std::move(record), .machine = reading.job.machine});
 }
@@ -280,6 +282,15 @@ Reading Read(std::string_view text, const std::string &folder) {
 }
 
 }  // namespace
+
+std::vector<const MopRecord *> OperationsOf(const MillJob &job, const JobOperation *end) {
+  std::vector<const MopRecord *> records;
+  for (const JobOperation &operation : job.operations) {
+    if (&operation == end) break;
+    records.push_back(operation.record.get());
+  }
+  return records;
+}
 
 MillJob ReadJob(std::string_view text, const std::string &folder) {
   Reading reading = Read(text, folder);

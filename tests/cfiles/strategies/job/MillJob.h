@@ -87,6 +87,9 @@ struct MillJob {
 MillJob ReadJob(std::string_view text, const std::string &folder = ".");
 MillJob ReadJobFile(const std::string &path);
 
+// In order, up to but without `end`.
+std::vector<const MopRecord *> OperationsOf(const MillJob &job, const JobOperation *end = nullptr);
+
 Workpiece WorkpieceOf(const MillJob &job);
 
 // Gives the operations their toolpaths, in order, up to the first that fails, which it returns; else null.

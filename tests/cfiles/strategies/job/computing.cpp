@@ -77,6 +77,8 @@ const JobOperation *ComputeJob(MillJob &job, Workpiece &workpiece) {
   for (JobOperation &operation : job.operations) {
     if (operation.isGiven) continue;
     CoordFrame frame;
+    Workpiece &current = turned ? turned->workpiece : workpiece;
+    current.earlier = OperationsOf(job, &operation);
     const bool turns = mop_GetSetupFrame(operation.machine, *operation.record, frame) == Status::Ok;
     Compute(turned && !turns ? turned->workpiece : workpiece, operation);
     if (operation.status != Status::Ok) return &operation;

@@ -1,4 +1,4 @@
-#include "Simulation/CutEngine.h"
+#include "cfiles/contact/stock/CutEngine.h"
 
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/contact/stock/CutSimModel.h"

@@ -1,0 +1,140 @@
+#include "cfiles/contact/stock/StandingStock.h"
+
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/host/appsup.h"
+#include "cfiles/contact/stock/CutEngine.h"
+#include "cfiles/contact/stock/GBUFFSCAN.h"
+#include "cfiles/curves/cv.h"
+#include "cfiles/machining/CLSStepper.h"
+#include "cfiles/toolpath/tools/MTOOLShape.h"
+#include "cfiles/toolpath/tools/Tool.h"
+
+namespace {
+
+constexpr double kUsualNodes = 2e5, kMostNodes = 4e6;
+constexpr double kLeastCellsInTool = 4;  // across its radius
+constexpr std::size_t kLongestThinned = 100;
+
+// In cells.
+constexpr double kThinning = 0.25;
+constexpr double kToCorner = 0.75;  // from the middle of a cell
+constexpr double kNextNode = 1.5;   // from the last node on the stock to its farthest edge
+
+// Fine enough for the smallest tool, as far as that is cheap.
+double CellSizeFor(const BoundingBox &box, std::span<const MopRecord *const> earlier) {
+  const double area = bbox_Size(box).x * bbox_Size(box).y;
+  double cell = std::sqrt(area / kUsualNodes);
+  for (const MopRecord *op : earlier) {
+    if (op->tool) cell = std::min(cell, Tool_Record(*op->tool).radius / kLeastCellsInTool);
+  }
+  return std::max(cell, std::sqrt(area / kMostNodes));
+}
+
+Status MakeUncut(const StandingSource &source, std::span<const MopRecord *const> earlier, StandingStock &standing) {
+  standing = {};
+  if (!source.stock) return Status::Ok;
+  const StockRecord &stock = *source.stock;
+  const double cell = CellSizeFor(stock.box, earlier);
+  Owned<HeightMap> map;
+  if (stock.mesh) {
+    QX_TRY(GBUFF_CreateFromGeom(kMapHeights, *stock.mesh, cell, map));
+  } else if (source.part && stock.offset > 0) {
+    QX_TRY(GBUFF_CreateOffsetStock(*source.part, stock.offset, {cell / 10, cell}, map));
+  }
+  if (map) standing.map = std::move(*map);
+  standing.map.part = {};
+  standing.stock = stock.id;
+  return Status::Ok;
+}
+
+bool CutsFromAbove(const MopRecord &op, const CoordFrame &frame) {
+  return op.toolpath && op.tool && !mop_IsFourthAxis(op) &&
+         bs_PointsEqualTol(op.toolpath->msys.axes.z, frame.axes.z, kPointTolerance);
+}
+
+StandingStock::Cut CutOf(const MopRecord &op) {
+  return {op.toolpath->id, Tool_Record(*op.tool).id, op.toolpath->editCount};
+}
+
+Status CutOperation(const MopRecord &op, const CoordFrame &frame, StandingStock &standing) {
+  StandingCutter cutter(CutEngine_FigureOf(*op.tool), standing);
+  CLSStepper stepper = CLSStepper_Create(*op.toolpath);
+  for (Vec3 tip; CLSStepper_NextPoint(stepper, tip);) {
+    if (appsup_CheckAbort()) return Status::Aborted;
+    const Vec3 place = ToLocal(frame, ToWorld(op.toolpath->msys, tip));
+    if (stepper.isTransfer) cutter.Lift();
+    cutter.GoTo(place);
+  }
+  standing.cuts.push_back(CutOf(op));
+  return Status::Ok;
+}
+
+ToolFigure Narrowed(ToolFigure tool, double by) {
+  for (double *radius : {&tool.flatRadius, &tool.sideRadius, &tool.topRadius}) *radius -= by;
+  return tool;
+}
+
+}  // namespace
+
+Status standing_Follow(const StandingSource &source, std::span<const MopRecord *const> earlier,
+                       StandingStock &standing) {
+  std::vector<const MopRecord *> cutting;
+  std::ranges::copy_if(earlier, std::back_inserter(cutting),
+                       [&](const MopRecord *op) { return CutsFromAbove(*op, source.frame); });
+  const auto known =
+      std::ranges::mismatch(standing.cuts, cutting, {}, {}, [](const MopRecord *op) { return CutOf(*op); });
+  if (standing.stock != (source.stock ? source.stock->id : 0) || known.in1 != standing.cuts.end()) {
+    QX_TRY(MakeUncut(source, cutting, standing));
+  }
+  if (!standing.IsKnown()) return Status::Ok;
+  for (std::size_t i = standing.cuts.size(); i < cutting.size(); ++i) {
+    QX_TRY(CutOperation(*cutting[i], source.frame, standing));
+  }
+  return Status::Ok;
+}
+
+StandingCutter::StandingCutter(const std::optional<ToolFigure> &tool, StandingStock &standing)
+    : map(standing.map), thinning(kThinning * map.cellSize) {
+  if (tool) figure = Narrowed(*tool, kToCorner * map.cellSize + thinning);
+  if (figure && figure->topRadius <= 0) figure.reset();
+}
+
+void StandingCutter::GoTo(const Vec3 &tip) {
+  if (!figure || (!path.empty() && path.back() == tip)) return;
+  if (path.size() > 1 && !FollowsChordTo(tip)) CutTo(path.back());
+  path.push_back(tip);
+}
+
+void StandingCutter::Lift() {
+  if (path.size() > 1) CutTo(path.back());
+  path.clear();
+}
+
+bool StandingCutter::FollowsChordTo(const Vec3 &tip) const {
+  if (path.size() > kLongestThinned) return false;
+  return std::ranges::all_of(
+      path, [&](const Vec3 &point) { return cv_ClosestPointOnSegment(point, path.front(), tip).distance <= thinning; });
+}
+
+void StandingCutter::CutTo(const Vec3 &tip) {
+  const Vec3 lift = kAxisZ * (path.size() > 2 ? thinning : 0);
+  CutEngine_CutSegment(*figure, path.front() + lift, tip + lift, CellMark::Cut, map);
+  path.assign(1, tip);
+}
+
+ToolFigure standing_FigureOf(const MillToolRecord &tool) {
+  const double radius = MTOOL_LargestRadius(tool);
+  return TPOS_FigureOf(tool).value_or(ToolFigure{.flatRadius = radius, .sideRadius = radius, .topRadius = radius});
+}
+
+double standing_LowestTip(const StandingStock &standing, const ToolFigure &tool, const Vec3 &from, const Vec3 &to) {
+  const HeightMap &map = standing.map;
+  const double doubt = kNextNode * map.cellSize, reach = tool.topRadius + doubt;
+  double lowest = -DBL_MAX;
+  GBUFFSCAN_ForEachNodeNear(from, to, reach, map, [&](std::size_t node, double distance) {
+    const float height = map.heights[node];
+    if (height > lowest && height > map.FloorHeight())
+      lowest = std::max(lowest, height - tool.HeightAt(std::max(distance - doubt, 0.0)));
+  });
+  return lowest;
+}

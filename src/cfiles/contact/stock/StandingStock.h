@@ -1,0 +1,70 @@
+// The stock that is still standing before an operation, seen from above: what the part was given, without what earlier
+// operations have cut from the same side. Links and ways down ask it how low a tool is sure to move through air.
+//
+//   StandingStock standing;
+//   QX_TRY(standing_Follow({stock, part, frame}, earlierOperations, standing));
+//   const double height = standing_LowestTip(standing, tool, from, to);
+//
+// It errs upwards: a place counts as cut only when the tool has covered all of it. So a layer that is thinner than a
+// cell may seem to stand on beside a wall.
+#pragma once
+
+#include <span>
+
+#include "cfiles/contact/drop/ToolFigure.h"
+#include "cfiles/contact/stock/stock.h"
+#include "cfiles/machining/mop.h"
+
+struct StandingStock {
+  HeightMap map;  // without nodes when no stock is known
+
+  // What the map shows, so that only the rest must be cut.
+  struct Cut {
+    ObjectId toolpath = 0, tool = 0;
+    std::uint64_t edits = 0;
+    friend bool operator==(const Cut &, const Cut &) = default;
+  };
+  ObjectId stock = 0;
+  std::vector<Cut> cuts;
+
+  bool IsKnown() const { return !map.heights.empty(); }
+};
+
+// Part and stock are given in the frame. For a PartOffset the part's mesh offsets are overwritten.
+struct StandingSource {
+  const StockRecord *stock = nullptr;  // null: none is known
+  Geom *part = nullptr;
+  CoordFrame frame;
+};
+
+// Those without a toolpath, and those from another side, have cut nothing. Aborted.
+Status standing_Follow(const StandingSource &source, std::span<const MopRecord *const> earlier,
+                       StandingStock &standing);
+
+// Takes the moves of a tool out of the stock. The points of a smooth path are thinned out on the way.
+class StandingCutter {
+ public:
+  // Without a figure it cuts nothing.
+  StandingCutter(const std::optional<ToolFigure> &tool, StandingStock &standing);
+  ~StandingCutter() { Lift(); }
+  StandingCutter(const StandingCutter &) = delete;
+
+  void GoTo(const Vec3 &tip);
+  // The next point begins another path.
+  void Lift();
+
+ private:
+  bool FollowsChordTo(const Vec3 &tip) const;
+  void CutTo(const Vec3 &tip);
+
+  HeightMap &map;
+  const double thinning;             // how far a point may lie from the chord that replaces it
+  std::optional<ToolFigure> figure;  // narrowed to what surely covers a whole cell
+  std::vector<Vec3> path;            // since the last cut
+};
+
+// A disc for a tool that has no figure.
+ToolFigure standing_FigureOf(const MillToolRecord &tool);
+
+// Above it the tool surely touches nothing on a level way, also with its sides; -DBL_MAX where nothing stands.
+double standing_LowestTip(const StandingStock &standing, const ToolFigure &tool, const Vec3 &from, const Vec3 &to);
