@@ -7,6 +7,7 @@
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/base/text/MStr.h"
 #include "cfiles/base/text/text.h"
+#include "cfiles/strategies/PathSetup.h"
 #include "cfiles/strategies/operations.h"
 #include "cfiles/toolpath/edit/clscleanup.h"
 #include "cfiles/toolpath/edit/clstransform.h"
@@ -291,6 +292,7 @@ UserText AdviceWithoutToolpath(const MopRecord &record) {
 // What to do, where the status's own text can't know it.
 std::string AdviceOn(Status status, const MopRecord &record) {
   if (status == Status::NoToolpath) return appsup_Text(AdviceWithoutToolpath(record));
+  if (status == Status::UnreadableProgram) return mop_GetProgramPath(record.strategy->cut);
   if (status != Status::BadHoleDiameter || !record.hole) return {};
   return appsup_Text({0,
                       "The Counter Sink Dia. is %1, and the tool is only %2 wide.",

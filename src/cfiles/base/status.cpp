@@ -67,7 +67,7 @@ StatusMessage status_Message(Status status) {
     case BadSweepAngle: return {62268, "Invalid sweep angle parameter!"};
     case UnitsMismatch: return {62036, "Units mis-match error! Cannot proceed further."};
     case BadFileFormat: return {62011, "Invalid File Format Encountered!"};
-    case UnreadableProgram:
+    case UnreadableProgram: return {0, "The program can't be read."};
     case Ok:
     case EmptyModel: break;
   }

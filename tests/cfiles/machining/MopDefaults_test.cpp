@@ -20,7 +20,7 @@ TEST(MopDefaults, DifferBetweenOperationsAsTheSheetsShow) {
   } kCases[] = {
       {HorizontalRoughing, Facing,
        "cut finishStepoverMode 2; cut finishStepoverPercent 25; cut finishStepoverDistance 0.125; cut pattern 2; cut "
-       "finishStepdown 0.0625; cut cleanup 0"},
+       "finishStepdown 0.0625; cut cleanup 0; entry rampHeight 0.5"},
       {Pocketing, AdvancedPocketing,
        "entry engageKind 5; entry engageArcRadius 0.25; entry approachMode 3; entry approachLineLength 0.25; entry "
        "retractKind 5; entry retractRampLength 0.25; entry retractArcRadius 0.25; entry departureMode 3; "

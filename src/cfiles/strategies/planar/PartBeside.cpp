@@ -29,8 +29,7 @@ double ReachOf(const PlanarRun &run) {
   const double out = std::max(leads.retractArcRadius, leads.retractRampLength) + leads.departureLineLength;
   const double sideways = std::max(run.cut.totalCutWidth, run.cut.roughWidth + run.cut.finishWidth);
   return std::max({in, out, leads.extension, 0.0}) + std::max(sideways, 0.0) +
-         3 * std::max(run.radius, MTOOL_ShankRadius(run.job.tool)) +
-         std::max(run.cut.stock, 0.0);
+         3 * std::max(run.radius, MTOOL_ShankRadius(run.job.tool)) + std::max(run.cut.stock, 0.0);
 }
 
 // Along a wall a pass must not count as touching it: the part may have fewer chords than the curve.

@@ -38,10 +38,10 @@ struct PlanarRun {
 
   // From path25_SetCurves on.
   TraceList curves;
-  DrawnHeights raisedIslands;   // among them; no level starts at their new height
-  double top = 0;               // of them all
-  double transferHeight = 0;    // above that, the stock and the part
-  double bottom = -DBL_MAX;     // for a driver that leaves its leads to the linker: none may go lower
+  DrawnHeights raisedIslands;  // among them; no level starts at their new height
+  double top = 0;              // of them all
+  double transferHeight = 0;   // above that, the stock and the part
+  double bottom = -DBL_MAX;    // for a driver that leaves its leads to the linker: none may go lower
   std::shared_ptr<PartBeside> partBeside;
   int contoursWithoutLead = 0;  // that were to have one
   double deepestLevel = 0;      // below the one above it

@@ -3,11 +3,9 @@
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/usermessage.h"
 #include "cfiles/base/text/MStr.h"
-#include "cfiles/base/util.h"
 #include "cfiles/machining/CLSStepper.h"
 #include "cfiles/machining/GCode.h"
 #include "cfiles/machining/MopProgramPath.h"
-#include "cfiles/base/util.h"
 #include "cfiles/mesh/geom.h"
 #include "cfiles/strategies/PathSetup.h"
 #include "cfiles/strategies/finishing/guided/Guided.h"
@@ -53,10 +51,6 @@ double ScaleToPart(const ClsToolpath &program, bool metric) {
 
 Status ReadProgram(const Job &job, Owned<ClsToolpath> &program) {
   const std::string path = mop_GetProgramPath(job.Cut());
-  if (!util_FileExists(path)) {
-    appsup_ShowMessage({0, "The program %1 can't be found.", {path}}, MessageIcon::Error);
-    return Status::Aborted;
-  }
   if (bs_HasExtension(path, ".cls") || bs_HasExtension(path, ".apt")) return ReadClProgram(path, program);
   return GCode_ReadForeignFile(path,
                                {.metric = job.workpiece.metric,
