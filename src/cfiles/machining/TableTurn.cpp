@@ -10,9 +10,14 @@ namespace {
 constexpr double kLeastRoomShare = 0.01;  // of the workpiece's radius
 
 struct Turn {
-  ClsRotaryLine line;
-  double clearance = 0;  // from the line, of the first position after it
+  Vec3 direction;        // of the axis
+  double clearance = 0;  // from the axis, of the first position after it
 };
+
+// The axis stands still, but each toolpath counts from its own zero.
+ClsRotaryLine LineIn(const ClsToolpath &toolpath, const Vec3 &direction, const MachineRecord &machine) {
+  return {ToLocal(toolpath.msys, machine.primaryCentre), direction};
+}
 
 Vec3 DirectionOf(ClsTableAxis axis) {
   return axis == ClsTableAxis::A ? kAxisX : axis == ClsTableAxis::B ? kAxisY : kAxisZ;
@@ -24,10 +29,10 @@ std::optional<Turn> NextTurn(std::span<MopRecord *const> operations, const Machi
   for (const MopRecord *op : operations) {
     if (!op->toolpath) continue;
     for (const ClsRecord &record : op->toolpath->records) {
-      if (record.kind == ClsKind::Rotabl) turn = {{machine.primaryCentre, DirectionOf(record.rotabl().axis)}};
+      if (record.kind == ClsKind::Rotabl) turn = Turn{DirectionOf(record.rotabl().axis)};
       if (record.kind == ClsKind::GotoAxis && machine.kind == MachineKind::FourAxis) {
-        const ClsRotaryLine line{machine.primaryCentre, machine.primaryAxis};
-        return Turn{line, cls_DistanceFromRotaryLine(record.position(), line)};
+        const ClsRotaryLine line = LineIn(*op->toolpath, machine.primaryAxis, machine);
+        return Turn{line.direction, cls_DistanceFromRotaryLine(record.position(), line)};
       }
       if (record.IsPosition()) return turn;
     }
@@ -59,10 +64,11 @@ std::optional<ClsRecord> turn_RiseAfter(const MopRecord &op, std::span<MopRecord
   const ClsRecord *last = op.toolpath ? cls_LastPositionRecord(*op.toolpath) : nullptr;
   const std::optional<Turn> turn = last ? NextTurn(next, machine) : std::nullopt;
   if (!turn || !bbox_IsValid(workpiece)) return std::nullopt;
-  const double radius = RadiusOf(workpiece, op.toolpath->msys, turn->line);
+  const ClsRotaryLine line = LineIn(*op.toolpath, turn->direction, machine);
+  const double radius = RadiusOf(workpiece, op.toolpath->msys, line);
   const double height = std::max(radius + RoomFor(op.tool, radius), turn->clearance);
   const Vec3 up = last->kind == ClsKind::GotoAxis ? last->gotoAxis().axis : kAxisZ;
-  const double rise = height - Dot(last->position() - turn->line.centre, up);
+  const double rise = height - Dot(last->position() - line.centre, up);
   if (!(rise > kPointTolerance)) return std::nullopt;
   ClsRecord move = *last;
   move.position() += up * rise;

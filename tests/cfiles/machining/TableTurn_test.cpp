@@ -19,7 +19,8 @@ struct Job {
     for (int i = 0; i < 2; ++i) bbox_AddPoint(workpiece, random.Point(60));
     cut.tool = tool.get();
     cut.toolpath = ToolpathOf("CUT 1,2,3");
-    cls_AddGoto(end, *cut.toolpath);
+    cut.toolpath->msys.origin = random.Point(40);  // the zero that was set
+    cls_AddGoto(ToLocal(cut.toolpath->msys, end), *cut.toolpath);
     turn.toolpath = ToolpathOf("MOTION/START");
     cls_AddRotateTable(ClsTableAxis::A, machine.primaryCentre, {90, false}, *turn.toolpath);
     rings.toolpath = ToolpathOf("MOTION/START");
@@ -39,8 +40,11 @@ struct Job {
     return top;
   }
 
+  // With its place in the world.
   std::optional<ClsRecord> RiseBefore(std::vector<MopRecord *> next) const {
-    return turn_RiseAfter(cut, next, workpiece, machine);
+    std::optional<ClsRecord> rise = turn_RiseAfter(cut, next, workpiece, machine);
+    if (rise) rise->position() = ToWorld(cut.toolpath->msys, rise->position());
+    return rise;
   }
 };
 
@@ -54,7 +58,7 @@ TEST(TableTurn, TheToolRisesAboveEveryCornerThatComesRound) {
       EXPECT_GT(job.end.z, top + job.tool->mill->cornerRadius);
       continue;
     }
-    EXPECT_EQ(InXY(rise->position()), InXY(job.end));
+    EXPECT_TRUE(IsNear(InXY(rise->position()), InXY(job.end)));
     EXPECT_GT(rise->position().z, job.end.z);
     EXPECT_GT(rise->position().z, top + job.tool->mill->cornerRadius);  // the centre of the ball may be programmed
     EXPECT_LT(rise->position().z, highest);
