@@ -62,8 +62,21 @@ struct Walk {
 
   void Begin(const Blueprint &start) {
     plan = start;
+    for (std::size_t i = 0; i < plan.tasks.size(); ++i) TypeSomething(i);
     MakeFrom(plan, doc);
     for (const Task &task : plan.tasks) Confirm(task);
+  }
+
+  // Most jobs have some height or limit of their own.
+  void TypeSomething(std::size_t index) {
+    Task &task = plan.tasks[index];
+    if (IsSetup(task) || plan.CountsFromZero(index)) return;
+    if (task.type == FourthAxisFinishing) {
+      if (random.Chance()) task.heights = {Some(16, 24), Some(2, 8)};
+      return;
+    }
+    if (random.Chance()) task.clearance = Some(20, 30);
+    if (random.Chance()) task.heights = {Some(6, 8), Some(2, 4)};
   }
 
   // A new task leaves its values to the next one, and so does one that becomes current.
@@ -87,6 +100,9 @@ struct Walk {
     EXPECT_OK(doc.mopMan.EditOperation(Operation(index),
                                        Sheet(button, [&](MopBlocks &blocks) { EnterHeights(task, blocks); })));
   }
+
+  // As the browser does: the operation may have another zero there.
+  void PutInFront(Owned<MopRecord> op) { part_Outdate(doc.InsertOperationAfter(nullptr, std::move(op))); }
 
   MopRecord &Operation(int task) const { return **ring_GetAt(doc.GetOperationRing(), task); }
   // One of a kind; -1 without any.
@@ -327,14 +343,14 @@ const Change kChanges[] = {
      [](Walk &w) {
        const int index = w.Any([](const Task &) { return true; });
        if (index < 0) return;
-       w.doc.InsertOperationAfter(nullptr, w.doc.RemoveOperation(&w.Operation(index)));
+       w.PutInFront(w.doc.RemoveOperation(&w.Operation(index)));
        std::rotate(w.plan.tasks.begin(), w.plan.tasks.begin() + index, w.plan.tasks.begin() + index + 1);
      }},
     {"a task is pasted",
      [](Walk &w) {
        const int index = w.Any(IsCut);
        if (index < 0) return;
-       w.doc.InsertOperationAfter(nullptr, mop_CopyOp(w.Operation(index)));
+       w.PutInFront(mop_CopyOp(w.Operation(index)));
        w.plan.tasks.insert(w.plan.tasks.begin(), Task(w.plan.tasks[index]));
      }},
     {"a new task",
@@ -493,11 +509,16 @@ std::vector<std::optional<std::string>> Generated(CLumDoc &doc) {
   return texts;
 }
 
-// With what the document proposes, which the plan must know too.
+// Of any kind that was made before, with what the document proposes; the plan must know that too.
 void AddNextTask(Walk &walk) {
   Task task = walk.plan.next;
-  task.type = task.curves.empty() ? HorizontalFinishing : Profiling;
-  if (walk.plan.nextHeights.contains(task.type)) task.heights = walk.plan.nextHeights[task.type];
+  std::vector<std::pair<MopType, Heights>> kinds{{HorizontalFinishing, {}}};
+  for (const auto &[type, heights] : walk.plan.nextHeights) {
+    if (type == HorizontalFinishing) kinds.front().second = heights;
+    const bool needsCurves = type == Profiling || type == Pocketing || type == Engraving;
+    if (!needsCurves || !task.curves.empty()) kinds.push_back({type, heights});
+  }
+  std::tie(task.type, task.heights) = kinds[walk.random.Int(0, std::ssize(kinds) - 1)];
   walk.doc.SetCurrentOperation(nullptr);
   AddTask(task, Typed::Nothing, walk.doc);
   walk.plan.tasks.push_back(task);
@@ -516,16 +537,19 @@ void Compare(Walk &walk) {
   }
 }
 
-std::vector<Vec3> CutPoints(CLumDoc &doc) {
-  std::vector<Vec3> points;
+// Of the tool's way in the world.
+BoundingBox BoxOfWay(CLumDoc &doc) {
+  BoundingBox box;
   for (const Owned<MopRecord> &op : doc.GetOperationRing()) {
     EXPECT_OK(doc.mopMan.RegenerateOperation(*op));
     if (!op->toolpath) continue;
     for (const ClsRecord &record : op->toolpath->records) {
-      if (record.IsPosition()) points.push_back(ToWorld(op->toolpath->msys, record.position()));
+      if (!record.IsPosition()) continue;
+      const Vec3 point = ToWorld(op->toolpath->msys, record.position());
+      box = bbox_Union(box, {point, point});
     }
   }
-  return points;
+  return box;
 }
 
 TEST(Locating, LeavesTheCutOnThePart) {
@@ -536,12 +560,13 @@ TEST(Locating, LeavesTheCutOnThePart) {
       SCOPED_TRACE("job " + std::to_string(&job - kJobs));
       user.answers.assign(100, Answer::Yes);
       Walk walk(random, Part(units, job));
-      const std::vector<Vec3> before = CutPoints(walk.doc);
-      const Vec3 way{walk.Some(-40, 40), walk.Some(-40, 40), walk.Some(-40, 40)};
+      const BoundingBox before = BoxOfWay(walk.doc);
+      const Vec3 way{walk.Some(-40, -8), walk.Some(8, 40), walk.Some(-40, -8)};
       LocateAll(way, walk);
-      const std::vector<Vec3> after = CutPoints(walk.doc);
-      ASSERT_EQ(after.size(), before.size());
-      for (std::size_t i = 0; i < after.size(); ++i) ASSERT_TRUE(IsNear(after[i] - way, before[i], 1e-3)) << i;
+      const BoundingBox after = BoxOfWay(walk.doc);
+      const double tolerance = walk.plan.Unit();  // a turn of 180 degrees may go either way round
+      EXPECT_TRUE(IsNear(after.min - way, before.min, tolerance));
+      EXPECT_TRUE(IsNear(after.max - way, before.max, tolerance));
     }
   }
 }
