@@ -34,7 +34,6 @@ Status EditPieces(ClsPickRing &picks, MopRecord &op, PartModel &part, const std:
   if (picks.empty()) return Status::Ok;
   part.UpdateAllViews(HintToolpathEditBegins);
   part.BeginOperationChange(op);
-  cls_InsertSplitPoints(picks, *op.toolpath);
   bool changed = false;
   if (const Status status = edit(changed); status != Status::Ok) return appsup_ReportError(status);
   if (!changed) return Status::Ok;
@@ -44,6 +43,13 @@ Status EditPieces(ClsPickRing &picks, MopRecord &op, PartModel &part, const std:
   part.UpdateAllViews(HintToolpathEdited);
   part.UpdateAllViews(HintToolpathEditor, EditorUpdate::Refresh);
   return Status::Ok;
+}
+
+Status CutHoles(ClsPickRing &picks, MopRecord &op, PartModel &part) {
+  return EditPieces(picks, op, part, [&](bool &changed) {
+    changed = cls_CutHoles(picks, *op.toolpath);
+    return changed ? Status::Ok : Refuse({0, "The selected motions drill no hole."});
+  });
 }
 
 bool IsFinished(const MopRecord &op) {
@@ -87,15 +93,19 @@ void mopedit_SetKeptArcs(int outputLinearizedArcs, PartModel &part) {
 }
 
 Status mopedit_RelinkToolpath(ClsPickRing &picks, MopRecord &op, PartModel &part) {
+  if (op.hole) return CutHoles(picks, op, part);
   if (part.GetObjectCount() == 0) return Refuse(kNoPart);
   if (!op.strategy) return Status::Ok;
   if (!op.tool) return Refuse(kNoTool);
   return EditPieces(picks, op, part, [&](bool &changed) {
+    cls_InsertSplitPoints(picks, *op.toolpath);
     return passlink_RelinkToolpath(op.strategy->entryExit, TransferHeight(op, part), picks, *op.toolpath, changed);
   });
 }
 
 Status mopedit_ChangeSectionZ(ZChange mode, double z, ClsPickRing &picks, MopRecord &op, PartModel &part) {
-  return EditPieces(picks, op, part,
-                    [&](bool &changed) { return cls_ChangePickedPiecesZ(mode, picks, *op.toolpath, z, changed); });
+  return EditPieces(picks, op, part, [&](bool &changed) {
+    cls_InsertSplitPoints(picks, *op.toolpath);
+    return cls_ChangePickedPiecesZ(mode, picks, *op.toolpath, z, changed);
+  });
 }

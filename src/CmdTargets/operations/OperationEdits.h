@@ -22,6 +22,6 @@ bool mopedit_DependsOnPoint(const MopRecord &op);
 
 // After these two the picks are gone, if there was a piece. The operation has a toolpath.
 
-// Takes the picked pieces out and bridges the gaps at the clearance height; only in a milling operation.
+// Takes the picked pieces out and bridges the gaps at the clearance height. Of a drilling operation it takes the holes.
 Status mopedit_RelinkToolpath(ClsPickRing &picks, MopRecord &op, PartModel &part);
 Status mopedit_ChangeSectionZ(ZChange mode, double z, ClsPickRing &picks, MopRecord &op, PartModel &part);

@@ -27,7 +27,7 @@ enum class MotionCode : std::int32_t {
   RampEngage = 113,
   RadialEngage = 114,
   Retract = 115,
-  Retract116 = 116,
+  Retract116 = 116,  // a plunge that was reversed
   HRadialRetract = 117,
   Departure = 118,
   Departure119 = 119,

@@ -59,7 +59,7 @@ MotionFacts FactsOf(MotionCode code) {
     case RampEngage: return {FeedClass::Engage, "RAMP_ENGAGE"};
     case RadialEngage: return {FeedClass::Engage, "RADIAL_ENGAGE"};
     case Retract: return {FeedClass::Retract, "RETRACT"};
-    case Retract116: return {FeedClass::Retract};
+    case Retract116: return {FeedClass::Retract, "RETRACT"};
     case HRadialRetract: return {FeedClass::Retract, "HRADIAL_RETRACT"};
     case Departure:
     case Departure119: return {FeedClass::Depart, "DEPARTURE"};
@@ -96,12 +96,18 @@ std::string_view cls_MotionCodeName(MotionCode code) { return FactsOf(code).name
 MotionCode cls_ReverseMotionCode(MotionCode code) {
   using enum MotionCode;
   switch (code) {
-    case Plunge:
-    case Engage: return Retract;
-    case Retract: return Engage;
-    case Approach: return Depart;
-    case Depart: return Approach;
-    case Transfer: return Transfer;
+    case Plunge: return Retract116;  // remembers it
+    case Retract116: return Plunge;
+    case HRadialEngage: return HRadialRetract;
+    case HRadialRetract: return HRadialEngage;
+    default: break;
+  }
+  switch (cls_FeedClassOfMotion(code)) {
+    case FeedClass::Engage: return Retract;
+    case FeedClass::Retract: return Engage;
+    case FeedClass::Approach: return Depart;
+    case FeedClass::Depart: return Approach;
+    case FeedClass::Transfer: return Transfer;
     default: return Cut;
   }
 }

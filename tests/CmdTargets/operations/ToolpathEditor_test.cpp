@@ -144,6 +144,29 @@ TEST_F(ToolpathEditing, AnIsolatedPieceIsEnteredAndLeftOverThePart) {
   EXPECT_TRUE(editor.selection.empty());
 }
 
+// With the tool's way over the clamp. A picked move between two holes names the second.
+TEST_F(ToolpathEditing, CuttingTakesHolesOut) {
+  const std::string three =
+      "RAPID 1,0,9 DRILL 1,0,0 CYCLE/OFF RAPID 1,0,9 DRILL 2,0,0 CYCLE/OFF RAPID 2,0,9 DRILL 3,0,0 CYCLE/OFF RAPID "
+      "3,0,9";
+  for (const bool byRegion : {false, true}) {
+    Load(ToolpathOf(three));
+    op->strategy.reset();
+    op->hole.emplace();
+    std::vector<ClsRecord *> positions;
+    for (ClsRecord &record : op->toolpath->records) {
+      if (record.IsPosition()) positions.push_back(&record);
+    }
+    for (ClsRecord *record : {positions[2], positions[byRegion ? 4 : 3]})
+      cls_AppendPickEntry(*record, record->position() + kAxisX * (byRegion ? 0.5 : 0), editor.selection);
+    editor.CutSelection();
+    EXPECT_EQ(Outline(*op->toolpath),
+              "RAPID 1,0,9 DRILL 1,0,0 CYCLE/OFF RAPID 1,0,9 RAPID DRILL 3,0,0 CYCLE/OFF RAPID 3,0,9");
+    EXPECT_TRUE(editor.selection.empty());
+  }
+  EXPECT_EQ(user.TakeMessages(), "");
+}
+
 TEST(FitCopies, SpreadsWhatHasRoom) {
   EXPECT_EQ(FitCopies(35, 10).count, 3);
   EXPECT_NEAR(FitCopies(35, 10).step, 10 + 5.0 / 3, 1e-12);

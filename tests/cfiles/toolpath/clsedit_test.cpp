@@ -21,7 +21,7 @@ TEST(Reverse, Cases) {
   const std::pair<const char *, const char *> cases[] = {
       // Entries become exits.
       {"TRANSFER 0,0,9 PLUNGE 0,0,0 CUT 5,0,0 RETRACT 5,0,9 COOLNT/OFF",
-       "TRANSFER 5,0,9 ENGAGE 5,0,0 CUT 0,0,0 RETRACT 0,0,9 COOLNT/OFF"},
+       "TRANSFER 5,0,9 PLUNGE 5,0,0 CUT 0,0,0 RETRACT 0,0,9 COOLNT/OFF"},
       // The tool rises out of each hole before it goes on.
       {"TRANSFER 1,0,9 DRILL 1,0,0 CYCLE/OFF TRANSFER 1,0,9 DRILL 2,0,0 CYCLE/OFF TRANSFER 2,0,9",
        "TRANSFER 2,0,9 DRILL 2,0,0 CYCLE/OFF TRANSFER 2,0,9 DRILL 1,0,0 CYCLE/OFF TRANSFER 1,0,9"},
@@ -37,6 +37,23 @@ TEST(Reverse, Cases) {
     cls_ReverseToolpath(*toolpath);
     EXPECT_EQ(Outline(*toolpath), after);
   }
+}
+
+// On the way back too: a lead is no cut, and a plunge no lead.
+TEST(Reverse, TwiceLeavesEveryFeed) {
+  const char *const before =
+      "TRANSFER 0,0,9 PLUNGE 0,0,1 ENGAGE 0,0,0 RADIAL_ENGAGE 1,1,0 CUT 5,0,0 HRADIAL_RETRACT 6,1,0 RETRACT 6,1,9 "
+      "TRANSFER 9,0,9 PLUNGE 9,0,0 HRADIAL_ENGAGE 9,1,0 CUT 8,1,0 RETRACT 8,1,9 DEPARTURE 8,9,9";
+  constexpr ClsFeeds kFeeds{
+      .plunge = 1, .approach = 2, .engage = 3, .cut = 4, .retract = 5, .depart = 6, .transfer = 7};
+  const Owned<ClsToolpath> toolpath = ToolpathOf(before);
+  const std::string text = TextOf(*toolpath, {.feeds = kFeeds});
+  cls_ReverseToolpath(*toolpath);
+  EXPECT_EQ(Outline(*toolpath),
+            "TRANSFER 8,9,9 APPROACH 8,1,9 ENGAGE 8,1,0 CUT 9,1,0 HRADIAL_RETRACT 9,0,0 RETRACT 9,0,9 TRANSFER 6,1,9 "
+            "PLUNGE 6,1,0 HRADIAL_ENGAGE 5,0,0 CUT 1,1,0 RETRACT 0,0,0 RETRACT 0,0,1 RETRACT 0,0,9");
+  cls_ReverseToolpath(*toolpath);
+  EXPECT_EQ(TextOf(*toolpath, {.feeds = kFeeds}), text);
 }
 
 TEST(Copies, LinksHeaderAndTrailer) {

@@ -4,6 +4,7 @@
 #include <unordered_set>
 
 #include "cfiles/base/geometry/bs.h"
+#include "cfiles/toolpath/clscycle.h"
 #include "cfiles/toolpath/clsmodes.h"
 #include "cfiles/toolpath/clsquery.h"
 #include "cfiles/toolpath/edit/clscleanup.h"
@@ -56,6 +57,58 @@ void ShrinkPiecesAtHoles(ClsPickRing &ring, const ClsToolpath &toolpath) {
     ring_Append(ring, next ? EntryAt(*next) : start);
     ring_Append(ring, endOfUnsplittableMove(end) ? EntryAt(*end.record) : end);
   }
+}
+
+// Behind the start of each piece. One that starts at the first position, or is a single one, has that too.
+RecordSet PositionsIn(const ClsPickRing &ring, const ClsToolpath &toolpath) {
+  RecordSet positions;
+  const ClsRecord *first = cls_FirstPositionRecord(toolpath);
+  for (const auto &[start, end] : cls_PickPairs(ring)) {
+    const bool isOne = start.record == end.record && IsAt(end, *end.record);
+    if (IsAt(start, *start.record) && (isOne || start.record == first)) positions.insert(start.record);
+    for (ClsRecord *at = start.record; at && at != end.record;) {
+      at = cls_PositionRecordAfter(toolpath, *at);
+      if (at) positions.insert(at);
+    }
+  }
+  return positions;
+}
+
+// The positions next to a hole at which the tool stands over it.
+void AddWaysOver(const RecordSet &cutHoles, const RecordSet &holes, const ClsToolpath &toolpath, RecordSet &cut) {
+  std::vector<const ClsRecord *> positions;
+  for (const ClsRecord &record : toolpath.records) {
+    if (record.IsPosition()) positions.push_back(&record);
+  }
+  const auto addBeside = [&](auto begin, auto end) {
+    const ClsRecord *hole = nullptr;
+    for (auto at = begin; at != end; ++at) {
+      if (cutHoles.contains(*at)) hole = *at;
+      const bool isOver = hole && DistanceXY(hole->position(), (*at)->position()) <= kPointTolerance;
+      if (!isOver || (holes.contains(*at) && !cutHoles.contains(*at))) {
+        hole = nullptr;
+      } else {
+        cut.insert(*at);
+      }
+    }
+  };
+  addBeside(positions.begin(), positions.end());
+  addBeside(positions.rbegin(), positions.rend());
+}
+
+// Some machines would drill where the tool stands.
+void RemoveEmptyCycles(ClsToolpath &toolpath) {
+  RecordSet empty;
+  const ClsRecord *opener = nullptr;
+  for (const ClsRecord &record : toolpath.records) {
+    if (record.IsPosition()) opener = nullptr;
+    if (cls_ClosesCycle(record) && opener) empty.insert({opener, &record});
+    if (cls_OpensCycle(record)) {
+      if (opener) empty.insert(opener);
+      opener = &record;
+    }
+  }
+  bslist_RemoveIf([&](const ClsRecord &record) { return empty.contains(&record); }, toolpath.records);
 }
 
 // The new records go right before the move's end, behind its markers, so that every part has the move's speed.
@@ -251,6 +304,18 @@ void cls_IsolateMotions(ClsToolpath &toolpath, ClsPickRing &ring) {
   ring_RemoveIf([](const ClsPickEntry &entry) { return !entry.record; }, ring);
   toolpath.records = std::move(isolated);
   cls_MarkEdited(toolpath);
+}
+
+bool cls_CutHoles(const ClsPickRing &ring, ClsToolpath &toolpath) {
+  RecordSet cut = PositionsIn(ring, toolpath);
+  const RecordSet holes = HolesOf(toolpath);
+  std::erase_if(cut, [&](const ClsRecord *position) { return !holes.contains(position); });
+  if (cut.empty()) return false;
+  AddWaysOver(RecordSet(cut), holes, toolpath, cut);
+  bslist_RemoveIf([&](const ClsRecord &record) { return cut.contains(&record); }, toolpath.records);
+  RemoveEmptyCycles(toolpath);
+  cls_MarkEdited(toolpath);
+  return true;
 }
 
 Status cls_ChangePickedPiecesZ(ZChange mode, const ClsPickRing &ring, ClsToolpath &toolpath, double z, bool &changed) {

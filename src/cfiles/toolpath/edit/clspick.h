@@ -48,6 +48,11 @@ void cls_InsertSplitPoints(ClsPickRing &ring, ClsToolpath &toolpath);
 // entries then name the new records. The pieces are not linked.
 void cls_IsolateMotions(ClsToolpath &toolpath, ClsPickRing &ring);
 
+// Takes out the holes that the picked pieces drill, with the tool's ways over them; all else stays. A piece begins
+// behind its start, so that a picked move between two holes names the second. The picks are spoilt. False when no hole
+// was picked.
+bool cls_CutHoles(const ClsPickRing &ring, ClsToolpath &toolpath);
+
 enum class ZChange { Shift, Set };
 
 // After cls_InsertSplitPoints: raises the pieces by `z` or puts them at it, and joins them to the rest by vertical

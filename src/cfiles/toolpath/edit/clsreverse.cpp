@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "cfiles/base/geometry/bs.h"
+#include "cfiles/toolpath/clscircle.h"
 #include "cfiles/toolpath/clsmodes.h"
 #include "cfiles/toolpath/clsquery.h"
 
@@ -137,10 +138,49 @@ class Reverser {
   ClsComposer composer;
 };
 
+// Whether another move runs at the speed that holds at this position.
+bool SpeedHoldsOn(const ClsRecord &position, const ClsToolpath &toolpath) {
+  ClsModes modes;
+  for (const ClsRecord *record = &position; (record = bslist_Next(record, toolpath.records));) {
+    if (record->IsPosition()) return true;
+    modes.Note(*record);
+    if (modes.speeds.back()) return false;
+  }
+  return false;
+}
+
+void MakePlunge(const ClsMove &move, ClsRecord &speed, ClsToolpath &toolpath) {
+  if (SpeedHoldsOn(*move.to, toolpath)) bslist_InsertAfter(cls_CopyRecord(speed, toolpath), *move.to);
+  if (speed.IsColor()) speed.paint().value = PaintCode::Plunge;
+  if (speed.kind == ClsKind::MotionType) speed.motion() = MotionCode::Plunge;
+}
+
+// A retract straight up to a crossing was no lead: on the way down it is a plunge, with that feed.
+void MakePlunges(ClsToolpath &toolpath) {
+  ClsModes modes;
+  ClsMoveFinder finder;
+  const ClsRecord *lastSpeed = nullptr;
+  for (const ClsRecord &record : toolpath.records) {
+    modes.Note(record);
+    const std::optional<ClsMove> move = finder.Take(record);
+    if (!move) continue;
+    const ClsRecord *speed = modes.speeds.back();
+    const bool crossed =
+        lastSpeed && (lastSpeed->kind == ClsKind::Rapid || cls_FeedClassSetBy(*lastSpeed) == FeedClass::Transfer);
+    lastSpeed = speed;
+    if (!crossed || !speed || cls_FeedClassSetBy(*speed) != FeedClass::Engage || modes.InBlock() || move->arc) continue;
+    const Vec3 way = record.position() - move->from->position();
+    if (LengthXY(way) <= kPointTolerance && way.z < -kPointTolerance) {
+      MakePlunge(*move, const_cast<ClsRecord &>(*speed), toolpath);
+    }
+  }
+}
+
 }  // namespace
 
 void cls_ReverseToolpath(ClsToolpath &toolpath) {
   if (cls_FirstPositionRecord(toolpath) == cls_LastPositionRecord(toolpath)) return;
   toolpath.records = Reverser(toolpath).Reversed();
+  MakePlunges(toolpath);
   cls_MarkEdited(toolpath);
 }
