@@ -37,7 +37,7 @@ Status Run(const std::vector<std::string> &command, const std::string &archive, 
 }  // namespace
 
 Status ConverterInterface_ReadFile(const char *program, const std::string &path, bool metric, double tolerance,
-                                   Owned<Geom> &geom, std::string &reason) {
+                                   ConvertedPart &converted) {
   std::string folder, output;
   QX_TRY(tempdir_ProcessFolder(folder));
   const TemporaryFile archive(folder + program + "Temp.qxp");
@@ -45,10 +45,11 @@ Status ConverterInterface_ReadFile(const char *program, const std::string &path,
                                          archive.path};
   const Status status = Run(command, archive.path, output);
   if (status != Status::Ok) {
-    reason = MStr_Trimmed(output);
+    converted.reason = MStr_Trimmed(output);
     return status;
   }
   InputFile file;
   if (file.Open(archive.path) != Status::Ok) return Status::TranslationFailed;
-  return GeomArchive_Read(kConverterArchiveVersion, file, geom);
+  converted.sheetsLeftOut = text_ParseInt(MStr_Trimmed(output)).value_or(0);
+  return GeomArchive_Read(kConverterArchiveVersion, file, converted.geom);
 }

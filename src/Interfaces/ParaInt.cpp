@@ -141,6 +141,20 @@ Status ParaInt_BodiesOf(const std::vector<KernelTag> &parts, std::vector<KernelT
   return Status::Ok;
 }
 
+Status ParaInt_LeaveOutSheets(std::vector<KernelTag> &bodies, int &leftOut) {
+  std::vector<KernelTag> others;
+  bool anySolid = false;
+  for (const KernelTag body : bodies) {
+    std::int32_t kind = 0;
+    QX_TRY(StatusOf(PK_BODY_ask_kind(body, &kind)));
+    anySolid |= kind == kPkSolid;
+    if (kind != kPkSheet) others.push_back(body);
+  }
+  leftOut = anySolid ? static_cast<int>(bodies.size() - others.size()) : 0;
+  if (anySolid) bodies = std::move(others);
+  return Status::Ok;
+}
+
 Status ParaInt_FacetBodies(bool metric, const std::string &name, double tolerance, const std::vector<KernelTag> &bodies,
                            Owned<Geom> &geom) {
   if (bodies.empty()) return Status::Ok;

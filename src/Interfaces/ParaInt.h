@@ -22,6 +22,8 @@ Status ParaInt_ReceivePartFile(const std::string &key, PkForm form, std::vector<
 Status ParaInt_ReadSolidEdgeBodies(const std::string &path, std::vector<KernelTag> &bodies);
 Status ParaInt_AssemblyBodies(KernelTag assembly, std::vector<KernelTag> &bodies);
 Status ParaInt_BodiesOf(const std::vector<KernelTag> &parts, std::vector<KernelTag> &bodies);
+// For documents of CAD systems, where sheets are what a solid was built with: takes them out, unless there is no solid.
+Status ParaInt_LeaveOutSheets(std::vector<KernelTag> &bodies, int &leftOut);
 
 // One mesh for each body that has faces, in millimetres or inches like the tolerance; null without bodies. One body
 // that can't be faceted fails them all: a part with a hole would be gouged. OutOfMemory when they would take half of

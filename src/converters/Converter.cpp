@@ -39,10 +39,11 @@ Status StartKernel(const std::string &journalName) {
   return Status{PSIFInitFrustrum(schema.c_str(), journal.c_str())};
 }
 
-Status MakeMeshes(const Job &job, ReceiveDocument receive, Owned<Geom> &geom) {
+Status MakeMeshes(const Job &job, ReceiveDocument receive, Owned<Geom> &geom, int &sheetsLeftOut) {
   std::vector<KernelTag> parts, bodies;
   QX_TRY(receive(job.document, parts));
   QX_TRY(ParaInt_BodiesOf(parts, bodies));
+  QX_TRY(ParaInt_LeaveOutSheets(bodies, sheetsLeftOut));
   QX_TRY(ParaInt_FacetBodies(job.metric, job.document, job.tolerance, bodies, geom));
   return geom && !geom->meshes.empty() ? Status::Ok : Status::NoValidData;
 }
@@ -58,8 +59,11 @@ Status Convert(const Job &job, const std::string &journalName, ReceiveDocument r
   QX_TRY(InputFile().Open(job.document));
   QX_TRY(StartKernel(journalName));
   Owned<Geom> geom;
-  QX_TRY(MakeMeshes(job, receive, geom));
-  return WriteArchive(job.archive, *geom);
+  int sheetsLeftOut = 0;
+  QX_TRY(MakeMeshes(job, receive, geom, sheetsLeftOut));
+  QX_TRY(WriteArchive(job.archive, *geom));
+  if (sheetsLeftOut > 0) std::printf("%d\n", sheetsLeftOut);
+  return Status::Ok;
 }
 
 std::string ReasonOf(Status status) {

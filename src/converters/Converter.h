@@ -1,6 +1,8 @@
 // What swconv and alibconv share: the command line, and the way from the kernel's parts to the mesh archive.
 //
 //   swconv DOCUMENT UNITS TOLERANCE ARCHIVE     UNITS: 0 inches, else millimetres
+//
+// Where the document has solids, its sheets stay out of the archive, and their number is printed.
 #pragma once
 
 #include <string>

@@ -76,13 +76,15 @@ Status ReadByKernel(const std::string &path, double tolerance, Owned<Geom> &geom
   return status;
 }
 
-Status ReadSldprt(const std::string &path, double tolerance, Owned<Geom> &geom, std::string &reason) {
-  return ConverterInterface_ReadFile("swconv", path, true, tolerance, geom, reason);
+template <const char *kProgram>
+Status ReadConverted(const std::string &path, double tolerance, Owned<Geom> &geom, std::string &reason) {
+  ConvertedPart converted;
+  const Status status = ConverterInterface_ReadFile(kProgram, path, true, tolerance, converted);
+  geom = std::move(converted.geom);
+  reason = converted.reason;
+  return status;
 }
-
-Status ReadA3ds(const std::string &path, double tolerance, Owned<Geom> &geom, std::string &reason) {
-  return ConverterInterface_ReadFile("alibconv", path, true, tolerance, geom, reason);
-}
+constexpr char kSwconv[] = "swconv", kAlibconv[] = "alibconv";
 
 struct SolidFormat {
   const char *extension;
@@ -92,8 +94,8 @@ struct SolidFormat {
 constexpr SolidFormat kSolidFormats[] = {{".x_t", ReadByKernel<ParaInt_ReadPartFile>},
                                          {".x_b", ReadByKernel<ParaInt_ReadPartFile>},
                                          {".par", ReadByKernel<ParaInt_ReadSolidEdgeBodies>},
-                                         {".sldprt", ReadSldprt},
-                                         {".a3mod", ReadA3ds}};
+                                         {".sldprt", ReadConverted<kSwconv>},
+                                         {".a3mod", ReadConverted<kAlibconv>}};
 
 const SolidFormat *SolidFormatOf(const std::string &path) {
   for (const SolidFormat &format : kSolidFormats) {

@@ -16,29 +16,35 @@ namespace {
 
 constexpr double kVolume = 10 * 20 * 30;
 
-std::string BoxPartition() {
+int AddSheet(TransmitWriter &data) {
+  return transmit_AddTriangle(data, {{{0, 0, 0.1}, {0.05, 0, 0.1}, {0, 0.05, 0.1}}});
+}
+
+std::string PartitionOf(TransmitWriter &data, const std::vector<int> &bodies) {
+  return data.Write({.form = TransmitForm::BigEndian, .root = transmit_AddPartition(data, bodies)});
+}
+
+std::string BoxPartition(int sheets = 0) {
   TransmitWriter data;
-  const int root = transmit_AddPartition(data, {transmit_AddBox(data, {}, {0.01, 0.02, 0.03})});
-  return data.Write({.form = TransmitForm::BigEndian, .root = root});
+  std::vector<int> bodies{transmit_AddBox(data, {}, {0.01, 0.02, 0.03})};
+  while (sheets-- > 0) bodies.push_back(AddSheet(data));
+  return PartitionOf(data, bodies);
 }
 
 std::string Sldprt(const std::string &partition) {
   return PackedFileOf({{"Contents/Config-0-Partition", Wrapped(partition)}});
 }
 
-struct Converted {
+struct Converted : ConvertedPart {
   Status status = Status::Ok;
   double volume = 0;
-  std::string reason;
 };
 
 Converted Convert(const std::string &name, const std::string &bytes, bool metric = true) {
   const char *program = name.ends_with("sldprt") ? "swconv" : "alibconv";
   Converted converted;
-  Owned<Geom> geom;
-  converted.status =
-      ConverterInterface_ReadFile(program, WriteTempFile(name, bytes), metric, 0.01, geom, converted.reason);
-  if (geom) converted.volume = FactsOf(*geom).volume;
+  converted.status = ConverterInterface_ReadFile(program, WriteTempFile(name, bytes), metric, 0.01, converted);
+  if (converted.geom) converted.volume = FactsOf(*converted.geom).volume;
   return converted;
 }
 
@@ -77,6 +83,19 @@ TEST_F(Converters, GiveMeshesInTheWantedUnit) {
   }
 }
 
+TEST_F(Converters, LeaveOutTheSheetsBesideASolid) {
+  const std::string both = BoxPartition(2);
+  for (const Converted &part : {Convert("a.sldprt", Sldprt(both)), Convert("a.a3mod", A3dsWriter().File({{both}}))}) {
+    EXPECT_OK(part.status);
+    EXPECT_EQ(part.sheetsLeftOut, 2);
+    EXPECT_NEAR(part.geom->box.max.z, 30, 1e-6);
+  }
+  TransmitWriter data;
+  const Converted alone = Convert("a.sldprt", Sldprt(PartitionOf(data, {AddSheet(data)})));
+  EXPECT_EQ(alone.sheetsLeftOut, 0);
+  EXPECT_EQ(geom_CountMeshes(*alone.geom), 1);
+}
+
 TEST_F(Converters, SayWhyTheyFail) {
   TransmitWriter empty;
   const std::string nothing = empty.Write({.form = TransmitForm::BigEndian, .root = transmit_AddPartition(empty, {})});
@@ -95,11 +114,10 @@ TEST_F(Converters, SayWhyTheyFail) {
     EXPECT_EQ(converted.status, Status::TranslationFailed);
     EXPECT_EQ(converted.reason, reason) << name;
   }
-  Owned<Geom> geom;
-  std::string reason;
-  EXPECT_EQ(ConverterInterface_ReadFile("otherconv", TempPath("a.sldprt"), true, 0.01, geom, reason),
+  ConvertedPart part;
+  EXPECT_EQ(ConverterInterface_ReadFile("otherconv", TempPath("a.sldprt"), true, 0.01, part),
             Status::TranslationFailed);
-  EXPECT_EQ(reason, "The program otherconv is missing.");
+  EXPECT_EQ(part.reason, "The program otherconv is missing.");
 }
 
 // Its archive must not stand for the part of this one.

@@ -112,7 +112,10 @@ Status CFileMan::OpenGeometry(const std::string &path, Overwrite overwrite, Warn
   ImportedPart imported;
   QX_TRY(formats_Import(part_ImportRequest(part, path, ImportUse::Part), imported));
   warnings = formats_WarningsOf(imported);
-  return InstallImport(std::move(imported), overwrite);
+  const int sheetsLeftOut = imported.sheetsLeftOut;
+  QX_TRY(InstallImport(std::move(imported), overwrite));
+  formats_TellLeftOut(sheetsLeftOut);
+  return Status::Ok;
 }
 
 // Its regions come in as they are, not joined: the operation points to them.
@@ -247,6 +250,7 @@ Status CFileMan::ImportStock(const std::string &path) {
   if (status != Status::Ok) return appsup_ReportError(status);
   GiveOwnFile(*stock);
   part.simulation.SetStock(std::move(stock));
+  formats_TellLeftOut(imported.sheetsLeftOut);
   for (const UserText &warning : warnings) appsup_ShowMessage(warning);
   return Status::Ok;
 }

@@ -161,15 +161,19 @@ Status ReadSolids(const ImportRequest &request, ImportedPart &imported) {
 
 Status ReadSolidEdge(const ImportRequest &request, ImportedPart &imported) {
   std::vector<KernelTag> bodies;
-  return FacetSolids(ParaInt_ReadSolidEdgeBodies(request.path, bodies), request.path, bodies, request, imported);
+  Status status = ParaInt_ReadSolidEdgeBodies(request.path, bodies);
+  if (status == Status::Ok) status = ParaInt_LeaveOutSheets(bodies, imported.sheetsLeftOut);
+  return FacetSolids(status, request.path, bodies, request, imported);
 }
 
 Status ReadConverted(const char *program, const ImportRequest &request, ImportedPart &imported) {
   const double tolerance = kFacetTolerances * request.tolerance[request.units];
   const bool metric = request.units == UnitMode::Millimetre;
-  std::string reason;
-  const Status status = ConverterInterface_ReadFile(program, request.path, metric, tolerance, imported.geom, reason);
-  imported.reason = appsup_Text({0, reason});
+  ConvertedPart converted;
+  const Status status = ConverterInterface_ReadFile(program, request.path, metric, tolerance, converted);
+  imported.geom = std::move(converted.geom);
+  imported.sheetsLeftOut = converted.sheetsLeftOut;
+  imported.reason = appsup_Text({0, converted.reason});
   return status;
 }
 
@@ -300,4 +304,10 @@ std::vector<UserText> formats_WarningsOf(const ImportedPart &imported) {
     warnings.push_back({0, "Transforms in the file were passed over; parts of the model may be misplaced."});
   }
   return warnings;
+}
+
+void formats_TellLeftOut(int sheets) {
+  if (sheets == 0) return;
+  appsup_ShowMessage({0, "Loose surfaces beside the solids were left out: %1", {std::to_string(sheets)}},
+                     MessageIcon::Information);
 }

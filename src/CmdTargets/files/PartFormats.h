@@ -30,6 +30,7 @@ struct ImportedPart {
   ImportAttributes surfaceAttributes, curveAttributes;  // by position, where the file has some
   ImportedLayerTable layers;                            // without one, each level makes a layer
   int missingFaces = 0;                                 // that could not be rebuilt
+  int sheetsLeftOut = 0;                                // beside solids
   bool lostPlaces = false;                              // a unit, a placement or a file that it names was not followed
   std::string reason;  // of a failure, in the reader's words, to be shown under the message; UTF-8
 
@@ -57,3 +58,5 @@ Status formats_Import(const ImportRequest &request, ImportedPart &imported);
 
 // What is or may be missing or misplaced in it, for the user.
 std::vector<UserText> formats_WarningsOf(const ImportedPart &imported);
+// Tells what was left out as it should be. That is no warning, at which a batch would stop.
+void formats_TellLeftOut(int sheets);

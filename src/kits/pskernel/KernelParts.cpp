@@ -5,7 +5,6 @@
 
 namespace {
 
-constexpr int kSolid = 1;
 constexpr int kMostInstances = 100'000, kMostDepth = 100;
 constexpr double kMostMetres = 1000, kLeastVolume = 1e-12;  // of a metre's cube, once placed
 
@@ -32,6 +31,12 @@ int CountFaces(const TransmitNode &body) {
   return static_cast<int>(count);
 }
 
+std::int32_t KindOf(const TransmitNode &body) {
+  constexpr int kFirst = kPkSolid, kLast = kPkGeneral;
+  const double kind = body.Number(XField::Kind);  // may be NaN
+  return kind >= kFirst && kind <= kLast ? static_cast<std::int32_t>(kind) : 0;
+}
+
 bool IsSound(const Affine &place) {
   const auto isNear = [](const Vec3 &v) { return Length(v) <= kMostMetres; };  // not so for NaN
   return isNear(place.x) && isNear(place.y) && isNear(place.z) && isNear(place.origin) &&
@@ -56,11 +61,8 @@ class PartsReader {
   PartsReader(const TransmitData &itsGraph, const std::shared_ptr<const std::string> &data) : graph(itsGraph) {
     for (const TransmitNode &node : graph.Nodes()) {
       if (node.Type() != XType::Body) continue;
-      bodies[&node] = {.isPart = false,
-                       .data = data,
-                       .node = node.Index(),
-                       .faceCount = CountFaces(node),
-                       .isSolid = node.Number(XField::Kind) == kSolid};
+      bodies[&node] = {
+          .isPart = false, .data = data, .node = node.Index(), .faceCount = CountFaces(node), .bodyKind = KindOf(node)};
     }
   }
 

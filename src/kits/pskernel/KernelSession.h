@@ -21,8 +21,8 @@ struct KernelEntity {
   std::shared_ptr<const std::string> data;  // what it came from; the program that builds its faces needs the bytes
   int node = 0;
   int faceCount = 0;
-  bool isSolid = false;
-  int copies = 1;  // that assemblies place
+  std::int32_t bodyKind = 0;  // a PkBodyKind
+  int copies = 1;             // that assemblies place
   Affine place;
 };
 

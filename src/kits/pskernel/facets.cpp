@@ -109,7 +109,7 @@ PkCode Facet(const KernelEntity &body, double tolerance, PkFacetTables &tables) 
   if (mesh.triangles.size() > kMostFacets / body.copies) return kPkNoMemory;
   if (!MoveTo(body.place, mesh)) return kPkDamaged;
   const FinPairs fins(mesh);
-  if (body.isSolid && !fins.AreComplete()) return kPkFacesFailed;
+  if (body.bodyKind == kPkSolid && !fins.AreComplete()) return kPkFacesFailed;
   try {
     Tabulate(mesh, fins, tables);
   } catch (const std::bad_alloc &) {

@@ -76,6 +76,15 @@ std::int32_t PK_ENTITY_ask_class(KernelTag entity, std::int32_t *entityClass) {
   });
 }
 
+std::int32_t PK_BODY_ask_kind(KernelTag body, std::int32_t *kind) {
+  return kernel_Run(KernelNeed::Session, [&] {
+    const KernelEntity *entity = kernel_Find(body, kPkBodyClass);
+    if (!entity || !kind) return kPkBadArgument;
+    *kind = entity->bodyKind;
+    return kPkOk;
+  });
+}
+
 std::int32_t PK_PART_receive(const char *key, const PkPartReceiveOptions *options, std::int32_t *count,
                              KernelTag **parts) {
   const KernelInput input{key, kPkTransmitFile, (options ? *options : PkPartReceiveOptions{}).form};

@@ -139,6 +139,8 @@ struct PkPartitionReceiveOptions {
 
 enum PkClass : std::int32_t { kPkPartitionClass = 5001, kPkBodyClass = 5006, kPkAssemblyClass = 5008 };
 
+enum PkBodyKind : std::int32_t { kPkSolid = 1, kPkWire = 2, kPkSheet = 3, kPkGeneral = 6 };
+
 // How far the facets may lie from the faces and curves; the smallest one that is switched on holds for all.
 struct PkFacetOptions {
   std::int32_t maxSides = 3;
@@ -188,6 +190,7 @@ std::int32_t PK_SESSION_ask_parts(std::int32_t *count, KernelTag **parts);
 // Parts and partitions, with all that they hold.
 std::int32_t PK_ENTITY_delete(std::int32_t count, const KernelTag *entities);
 std::int32_t PK_ENTITY_ask_class(KernelTag entity, std::int32_t *entityClass);
+std::int32_t PK_BODY_ask_kind(KernelTag body, std::int32_t *kind);  // a PkBodyKind
 // The parts of the data, in their order. Null options are the defaults.
 std::int32_t PK_PART_receive(const char *key, const PkPartReceiveOptions *options, std::int32_t *count,
                              KernelTag **parts);

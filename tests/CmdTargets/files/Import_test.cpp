@@ -6,8 +6,11 @@
 #include "Interfaces/cadfiles.h"
 #include "Interfaces/drawingfiles.h"
 #include "Interfaces/writers.h"
+#include "cfiles/base/host/host.h"
 #include "cfiles/mesh/shapes.h"
 #include "cfiles/trace/figures.h"
+#include "kits/documents/writers.h"
+#include "kits/transmit/TransmitBodies.h"
 #include "objects/User.h"
 #include "support/check.h"
 #include "support/damage.h"
@@ -73,6 +76,25 @@ TEST_F(Import, WhatMayBeMissingIsTold) {
                  "coord Coordinate { point [0 0 0, 1 0 0, 0 1 0] } coordIndex [0 1 2 -1] } } }\n"));
   EXPECT_EQ(completeness, Completeness::Incomplete);
   EXPECT_THAT(user.TakeMessages(), HasSubstr("passed over"));
+}
+
+// A batch goes on after what is only information.
+TEST_F(Import, SheetsBesideASolidStayOut) {
+  TransmitWriter data;
+  const int box = transmit_AddBox(data, {}, {0.05, 0.02, 0.01}),
+            sheet = transmit_AddTriangle(data, {{{}, {0.132, 0, 0}, {0, 0.05, 0}}}),
+            root = transmit_AddPartition(data, {box, sheet});
+  const std::string partition = Wrapped(data.Write({.form = TransmitForm::BigEndian, .root = root}));
+  MessageIcon icon = MessageIcon::Error;
+  host_Table().showMessage = [&, show = host_Table().showMessage](const UserMessage &message) {
+    icon = message.icon;
+    return show(message);
+  };
+  ASSERT_OK(Open("a.sldprt", PackedFileOf({{"Contents/Config-0-Partition", partition}})));
+  EXPECT_EQ(completeness, Completeness::Whole);
+  EXPECT_NEAR(part.GetGeometryBoundingBox().max.x, 50, 1e-3);
+  EXPECT_EQ(icon, MessageIcon::Information);
+  EXPECT_EQ(user.TakeMessages(), "Loose surfaces beside the solids were left out: 1\n");
 }
 
 TEST_F(Import, AttributesFollowTheirCurvesThroughTheJoining) {

@@ -169,6 +169,13 @@ int transmit_AddSphere(TransmitWriter &data, const Vec3 &centre, double radius) 
   return body.Finish();
 }
 
+int transmit_AddTriangle(TransmitWriter &data, const std::array<Vec3, 3> &corners) {
+  constexpr int kSheet = 3;
+  TransmitBody sheet(data);
+  sheet.AddPolyhedron({corners.begin(), corners.end()}, {{0, 1, 2}});
+  return sheet.Finish(kSheet);
+}
+
 int transmit_AddAssembly(TransmitWriter &data, const std::vector<TransmitPlace> &places) {
   std::vector<int> instances;
   for (const TransmitPlace &place : places) {

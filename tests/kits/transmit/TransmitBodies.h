@@ -8,6 +8,7 @@
 // and ready-made ones. Lengths are metres; numbers of nodes are those of the writer.
 #pragma once
 
+#include <array>
 #include <vector>
 
 #include "kits/transmit/TransmitWriter.h"
@@ -65,6 +66,9 @@ struct TransmitHole {
 int transmit_AddPlate(TransmitWriter &data, const Vec3 &size, const std::vector<TransmitHole> &holes);
 // One face without loops.
 int transmit_AddSphere(TransmitWriter &data, const Vec3 &centre, double radius);
+
+// A sheet.
+int transmit_AddTriangle(TransmitWriter &data, const std::array<Vec3, 3> &corners);
 
 // Where an assembly has a part: at scale (rows x + translation).
 struct TransmitPlace {
