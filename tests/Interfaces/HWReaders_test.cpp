@@ -114,6 +114,40 @@ TEST(HWReaders, IgesComesInItsFamilyOfUnitsWithItsAttributes) {
   }
 }
 
+// As assemblies are written: each level lists all that is below it, the surfaces behind the faces too.
+TEST(HWReaders, IgesGroupsOnlyListTheirParts) {
+  const auto groupOf = [](const std::vector<double> &members) {
+    IgesEntity group{.type = 402, .parameters = {double(members.size())}, .form = 7};
+    group.parameters.insert(group.parameters.end(), members.begin(), members.end());
+    return group;
+  };
+  const auto blanked = [](IgesEntity entity) {
+    entity.blanked = true;
+    return entity;
+  };
+  const std::vector<IgesEntity> assembly{Subordinate(IgesPatch({0, 0, 0}, {4, 2, 0})),
+                                         Subordinate({100, {0, 1, 1, 1.5, 1, 1.5, 1}}),
+                                         Subordinate({142, {0, 1, 0, 3, 2}}),
+                                         {144, {1, 0, 1, 0, 5}},
+                                         Subordinate(IgesPatch({50, 0, 0}, {60, 9, 0})),
+                                         IgesPatch({0, 0, 5}, {4, 2, 5}),
+                                         blanked({144, {11, 0, 0, 0}}),
+                                         groupOf({1, 7}),
+                                         groupOf({15, 7, 9, 13}),
+                                         groupOf({17, 15, 7, 1})};
+  CadPart part;
+  ASSERT_OK(ReadText("groups.igs", IgesFileOf(2, "MM", assembly), part));
+  EXPECT_EQ(part.missingFaces, 0);
+  EXPECT_FALSE(part.lostPlaces);
+  EXPECT_EQ(geom_CountMeshes(*part.surfaces), 1);
+  EXPECT_NEAR(FactsOf(*part.surfaces).area, 8 - kPi / 4, kPi * kTolerance);
+
+  CadPart onlyBlanked;
+  ASSERT_OK(ReadText("blanked.igs", IgesFileOf(2, "MM", {blanked(IgesPatch({}, {4, 2})), groupOf({1})}), onlyBlanked));
+  EXPECT_EQ(geom_CountMeshes(*onlyBlanked.surfaces), 1);
+  EXPECT_EQ(onlyBlanked.missingFaces, 0);
+}
+
 TEST(HWReaders, IgesGivesItsHeaderAndOnlyWhatIsAskedFor) {
   IgesHeader header;
   HWImport import;

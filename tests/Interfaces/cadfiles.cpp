@@ -26,10 +26,10 @@ void AddEntity(const IgesEntity &entity, IgesSection &directory, IgesSection &da
   for (const double &number : entity.parameters) {
     addLine(text_Format("%.15G%c", number, &number == &entity.parameters.back() ? ';' : ','));
   }
-  directory.Add(text_Format("%8d%8d%8d%8d%8d%8d%8d%8d00%02d0000", entity.type, first, 0, 0, entity.level, 0, 0, 0,
-                            entity.subordinate));
-  directory.Add(text_Format("%8d%8d%8d%8d%8d%16s%8s%8d", entity.type, 0, entity.color, data.lines + 1 - first, 0, "",
-                            entity.label.c_str(), 0));
+  directory.Add(text_Format("%8d%8d%8d%8d%8d%8d%8d%8d%02d%02d0000", entity.type, first, 0, 0, entity.level, 0, 0, 0,
+                            entity.blanked, entity.subordinate));
+  directory.Add(text_Format("%8d%8d%8d%8d%8d%16s%8s%8d", entity.type, 0, entity.color, data.lines + 1 - first,
+                            entity.form, "", entity.label.c_str(), 0));
 }
 
 void Append(const Vec3 &point, IgesEntity &entity) {

@@ -12,6 +12,8 @@ struct IgesEntity {
   int color = 0, level = 0;
   std::string label;
   bool subordinate = false;
+  bool blanked = false;
+  int form = 0;
 };
 
 std::string IgesFileOf(int unitFlag, const std::string &unitName, const std::vector<IgesEntity> &entities);

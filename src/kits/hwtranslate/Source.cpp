@@ -10,6 +10,7 @@
 #include <IGESToBRep.hxx>
 #include <Interface_CheckIterator.hxx>
 #include <Interface_EntityIterator.hxx>
+#include <Interface_Graph.hxx>
 #include <STEPCAFControl_ExternFile.hxx>
 #include <STEPCAFControl_Reader.hxx>
 #include <StepBasic_MeasureWithUnit.hxx>
@@ -24,6 +25,7 @@
 #include <StepShape_ManifoldSolidBrep.hxx>
 #include <StepVisual_LayeredItem.hxx>
 #include <StepVisual_PresentationLayerAssignment.hxx>
+#include <TColStd_HSequenceOfTransient.hxx>
 #include <TCollection_HAsciiString.hxx>
 #include <TDocStd_Document.hxx>
 #include <TopExp_Explorer.hxx>
@@ -38,6 +40,7 @@
 #include <XSControl_WorkSession.hxx>
 #include <algorithm>
 #include <charconv>
+#include <cmath>
 #include <fstream>
 #include <gp_GTrsf.hxx>
 #include <map>
@@ -123,8 +126,9 @@ int CountFailures(const Interface_CheckIterator &checks) {
 }
 
 // Healing splits some faces, which would hide the loss of others if they were only counted.
+template <class IsFace>
 int CountFacesNotIn(const std::vector<Item> &items, const Interface_InterfaceModel &model, const Catalogue &catalogue,
-                    bool (*isFace)(const Entity &)) {
+                    IsFace &&isFace) {
   std::set<const TopoDS_TShape *> found;
   for (const Item &item : items) {
     if (item.shape.ShapeType() == TopAbs_FACE) found.insert(item.shape.TShape().get());
@@ -272,15 +276,76 @@ void NoteIgesAttributes(const IGESData_IGESModel &model, Catalogue &catalogue) {
   }
 }
 
+constexpr int kIgesGroup = 402;
+
+// The parts of the file, and what they are made of. A group owns nothing: it only lists parts, often those of other
+// groups again.
+class IgesParts {
+ public:
+  explicit IgesParts(XSControl_WorkSession &session) : graph(session.Graph()) {
+    std::set<const Standard_Transient *> owned;
+    ForEach([&](const Entity &entity) {
+      if (TypeOf(entity) == kIgesGroup) return;
+      for (Interface_EntityIterator all = graph.Shareds(entity); all.More(); all.Next())
+        owned.insert(all.Value().get());
+    });
+    ForEach([&](const Entity &entity) {
+      if (TypeOf(entity) == kIgesGroup || owned.contains(entity.get()) || DependsPhysically(entity)) return;
+      (Iges(entity)->BlankStatus() == 0 ? shown : blanked)->Append(entity);
+    });
+  }
+
+  // Also what is only part of them.
+  std::set<const Standard_Transient *> AllOf(const TColStd_HSequenceOfTransient &parts) const {
+    std::set<const Standard_Transient *> found;
+    std::vector<Entity> open(parts.begin(), parts.end());
+    while (!open.empty()) {
+      const Entity entity = open.back();
+      open.pop_back();
+      if (!found.insert(entity.get()).second) continue;
+      for (Interface_EntityIterator all = graph.Shareds(entity); all.More(); all.Next()) open.push_back(all.Value());
+    }
+    return found;
+  }
+
+  const Handle(TColStd_HSequenceOfTransient) shown = new TColStd_HSequenceOfTransient,
+                                             blanked = new TColStd_HSequenceOfTransient;
+
+ private:
+  static Handle(IGESData_IGESEntity) Iges(const Entity &entity) {
+    return Handle(IGESData_IGESEntity)::DownCast(entity);
+  }
+  static int TypeOf(const Entity &entity) { return Iges(entity)->TypeNumber(); }
+  static bool DependsPhysically(const Entity &entity) { return Iges(entity)->SubordinateStatus() & 1; }
+
+  template <class Visit>
+  void ForEach(Visit &&visit) const {
+    for (int i = 1; i <= graph.Model()->NbEntities(); ++i) visit(graph.Model()->Value(i));
+  }
+
+  const Interface_Graph &graph;
+};
+
+bool IsIdentity(const gp_GTrsf &place) {
+  constexpr double kSame = 1e-9;
+  for (int row = 1; row <= 3; ++row) {
+    for (int column = 1; column <= 4; ++column) {
+      if (std::abs(place.Value(row, column) - (row == column)) > kSame) return false;
+    }
+  }
+  return true;
+}
+
 // OpenCASCADE drops an array, a scaled instance, and a matrix that is askew, without a failure.
 bool LosesItsPlace(const Handle(IGESData_IGESEntity) & entity) {
-  constexpr int kTrimmedSurface = 144, kGroup = 402, kRectangularArray = 412, kCircularArray = 414;
+  constexpr int kTrimmedSurface = 144, kRectangularArray = 412, kCircularArray = 414;
   constexpr double kSkew = 1e-4;
   if (entity->TypeNumber() == kRectangularArray || entity->TypeNumber() == kCircularArray) return true;
   const auto instance = Handle(IGESBasic_SingularSubfigure)::DownCast(entity);
   if (!entity->HasTransf()) return instance && instance->ScaleFactor() != 1;
   const int type = entity->TypeNumber();
-  const bool placed = instance || type == kGroup || (IGESToBRep::IsTopoSurface(entity) && type != kTrimmedSurface);
+  if (type == kIgesGroup) return !IsIdentity(entity->Location());
+  const bool placed = instance || (IGESToBRep::IsTopoSurface(entity) && type != kTrimmedSurface);
   gp_Trsf rigid;
   return placed && !IGESData_ToolLocation::ConvertLocation(kSkew, entity->CompoundLocation(), rigid);
 }
@@ -319,15 +384,21 @@ Source ReadStep(const std::string &path) {
 Source ReadIges(const std::string &path) {
   IGESControl_Reader reader;
   Require(reader.ReadFile(path.c_str()) == IFSelect_RetDone);
-  reader.TransferRoots();
+  const IgesParts parts(*reader.WS());
+  const bool anyShown = !parts.shown->IsEmpty() && reader.TransferList(parts.shown) > 0;
+  if (!anyShown && !parts.blanked->IsEmpty()) reader.TransferList(parts.blanked);
   Catalogue catalogue(reader);
   NoteIgesAttributes(*reader.IGESModel(), catalogue);
   Source source;
   catalogue.Collect(reader.OneShape(), {}, source.items);
+  std::set<const Standard_Transient *> hidden;
+  if (anyShown) hidden = parts.AllOf(*parts.blanked);
+  for (const Standard_Transient *entity : parts.AllOf(*parts.shown)) hidden.erase(entity);
   source.scale = 1 / reader.IGESModel()->GlobalSection().UnitValue();
-  source.lostFaces =
-      std::max(CountFailures(reader.WS()->ModelCheckList(false)) + CountFailures(catalogue.TransferChecks()),
-               CountFacesNotIn(source.items, *reader.IGESModel(), catalogue, IsIgesFace));
+  source.lostFaces = std::max(
+      CountFailures(reader.WS()->ModelCheckList(false)) + CountFailures(catalogue.TransferChecks()),
+      CountFacesNotIn(source.items, *reader.IGESModel(), catalogue,
+                      [&](const Entity &entity) { return IsIgesFace(entity) && !hidden.contains(entity.get()); }));
   for (int i = 1; i <= reader.IGESModel()->NbEntities(); ++i)
     source.lostPlaces += LosesItsPlace(reader.IGESModel()->Entity(i));
   return source;
