@@ -11,7 +11,7 @@
 #include "Interfaces/HWInterface.h"
 #include "kits/opennurbs/opennurbs.h"
 
-// CannotOpenFile; Unreadable3dm.
+// CannotOpenFile; Unreadable3dm; Unsupported for another version than 2 to 8.
 Status Rhino2Interface_ReadFile(const std::string &path, ON_Model &model);
 
 // The file's lengths times `scale` are millimetres or inches; without a unit they stay as they are.

@@ -169,7 +169,7 @@ TEST_P(File3dm, IsRefusedWhenItCannotBeTrusted) {
   moved[moved.find("\xF0\x3F", good.size() - 200)] ^= 1;
   EXPECT_EQ(ReadBytes(moved), Status::Unreadable3dm);
   EXPECT_OK(ReadBytes(WithMendedSums(moved)));
-  for (const int version : {1, 90}) EXPECT_EQ(ReadBytes(Writer3dm{version}.File()), Status::Unreadable3dm);
+  for (const int version : {1, 90}) EXPECT_EQ(ReadBytes(Writer3dm{version}.File()), Status::Unsupported);
   for (int level = 1; level < 50; ++level) {
     file.AddBlock(level, {100 + level, 100 + level});
     file.Add(file.Instance(level + 1, {}), {.memberId = 100 + level});

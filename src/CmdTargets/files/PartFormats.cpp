@@ -96,7 +96,12 @@ Status ReadStep(const ImportRequest &request, ImportedPart &imported) {
 
 Status Read3dm(const ImportRequest &request, ImportedPart &imported) {
   ON_Model model;
-  QX_TRY(Rhino2Interface_ReadFile(request.path, model));
+  const Status status = Rhino2Interface_ReadFile(request.path, model);
+  if (status == Status::Unsupported) {
+    imported.reason = appsup_Text({0, "Only files of versions 2 to 8 can be read.  Please save it as one of these."});
+    return Status::Unreadable3dm;
+  }
+  QX_TRY(status);
   if (const CurveUnits family = Rhino2Interface_UnitScale(model).family; family != CurveUnits::Unknown) {
     imported.units = family == CurveUnits::Millimetres ? UnitMode::Millimetre : UnitMode::Inch;
   }

@@ -74,7 +74,8 @@ class Reader {
   Status ReadSignature() {
     QX_TRY(ReadBytes(kSignature.size() + 8));
     archive.version = text_ParseInt(bytes.substr(kSignature.size())).value_or(0);
-    return Demand(bytes.starts_with(kSignature) && std::ranges::count(kVersions, archive.version) > 0);
+    QX_TRY(Demand(bytes.starts_with(kSignature) && archive.version > 0));
+    return std::ranges::count(kVersions, archive.version) > 0 ? Status::Ok : Status::Unsupported;
   }
 
   // The chunk must end within `limit`.

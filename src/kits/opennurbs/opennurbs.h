@@ -91,8 +91,8 @@ struct ON_Model {
 // What breps carry for drawing them is coarse and often absent; it serves only as a second opinion.
 enum class ON_DisplayMeshes { Skip, AsObjects };
 
-// Unreadable3dm for another version, and for a file that is cut, damaged or asks for far more memory than its size
-// justifies. Aborted on cancel.
+// Unsupported for another version than 2 to 8; Unreadable3dm for a file that is cut, damaged or asks for far more
+// memory than its size justifies. Aborted on cancel.
 Status ON_ReadModel(InputFile &file, ON_Model &model, ON_DisplayMeshes displayMeshes = ON_DisplayMeshes::Skip);
 
 // After a mirror faces and triangles still look outwards.

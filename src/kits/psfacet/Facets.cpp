@@ -155,11 +155,15 @@ int CountLostFaces(const TransmitNode &body, const BodyMesher &mesher) {
 Facets FacetBody(const TransmitNode &body, double tolerance) {
   int lost = 0;
   for (const double within : {tolerance, tolerance * kFiner}) {
+    const bool isLastTry = within < tolerance;
     BodyMesher mesher(within);
-    for (const TransmitNode *face : FacesOf(body)) mesher.TryToAdd(*face);
+    for (const TransmitNode *face : FacesOf(body)) {
+      mesher.TryToAdd(*face);
+      const int mendable = isLastTry ? 0 : mesher.tangled;
+      if (mesher.lost > mendable) throw BodyRefused(1, "A face could not be built.");
+    }
     lost = CountLostFaces(body, mesher);
     if (lost == 0) return std::move(mesher.facets);
-    if (mesher.tangled < mesher.lost) break;
   }
   throw BodyRefused(lost, std::to_string(lost) + (lost == 1 ? " face" : " faces") + " could not be built.");
 }

@@ -25,6 +25,7 @@ struct BodyRefused : std::runtime_error {
   int lostFaces;
 };
 
-// The triangles lie within the tolerance (in millimetres) of the faces. A body is refused when a face gives no
-// triangles, or when the mesh of a solid has a slit or a face on its wrong side.
+// The triangles lie within the tolerance (in millimetres) of the faces. A body is refused at the first face that gives
+// no triangles, however short the chords of its edges, or when the mesh of a solid has a slit or a face on its wrong
+// side.
 Facets FacetBody(const TransmitNode &body, double tolerance);

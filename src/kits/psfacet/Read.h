@@ -11,7 +11,7 @@
 
 inline constexpr double kMillimetresPerMetre = 1000;
 
-// Of one face or edge; the others of the body are still tried, so that all that fail can be counted.
+// Of one face or edge, and with it the whole body.
 struct Unbuildable : std::runtime_error {
   using runtime_error::runtime_error;
 };

@@ -21,7 +21,7 @@ enum class PsAnswer : std::int32_t {
   // List of points x, y, z; list of triangles (none for a wire), each four int32: the places of its points in the first
   // list, counterclockwise seen from outside, and the index of the face's node.
   Mesh = 1,
-  // How many faces could not be built (int32; 0 for another reason); the reason, a sentence for the user (text).
+  // How many faces are known to be wrong (int32; 0 for another reason); the reason, a sentence for the user (text).
   Failure = 2,
 };
 

@@ -56,6 +56,7 @@ TEST_F(Import, AFileThatFailsChangesNothing) {
       {"none.raw", "name\n", "no triangles"},
       {"cut.stl", BinaryStlOf(BoxSoup(kBox)).substr(0, 300), ""},
       {"lost.stp", Replaced(StepCube(10), "PLANE(", "PLAN("), "6 faces missing"},
+      {"old.3dm", "3D Geometry File Format        1", "versions 2 to 8"},
       {"box.xyz", "", "Bad file type supplied!"}};
   part.SetModified(false);
   for (const auto &[name, bytes, why] : cases) {

@@ -363,4 +363,21 @@ TEST(FacetsTest, OnlyASheetMayBeOpen) {
   }
 }
 
+// The others would only take time.
+TEST(FacetsTest, TheFirstFaceThatFailsEndsTheBody) {
+  TransmitWriter data;
+  const int box = transmit_AddBox(data, {}, {0.01, 0.02, 0.03});
+  const int farOff = data.Add(
+      XType::Plane, {{XField::P, Vec3{0, 0, 1}}, {XField::A, kAxisZ}, {XField::X, kAxisX}, {XField::Sense, '+'}});
+  for (int node = 1; node <= data.Count(); ++node) {
+    if (!data.Get(node, XField::Surface).empty()) data.Set(node, XField::Surface, farOff);
+  }
+  KernelRig kernel;
+  kernel.files["part"] = data.Write({.root = box});
+  const std::vector<KernelTag> parts = kernel.Receive("part");
+  ASSERT_EQ(parts.size(), 1u) << kernel.reason;
+  kernel.Facet(parts.front());
+  EXPECT_EQ(kernel.reason, "A face could not be built. Please export the part as STEP.");
+}
+
 }  // namespace
