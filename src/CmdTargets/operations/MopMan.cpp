@@ -7,6 +7,7 @@
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/base/text/MStr.h"
 #include "cfiles/base/text/text.h"
+#include "cfiles/machining/MopProgramPath.h"
 #include "cfiles/strategies/PathSetup.h"
 #include "cfiles/strategies/operations.h"
 #include "cfiles/toolpath/edit/clscleanup.h"

@@ -3,6 +3,7 @@
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/usermessage.h"
 #include "cfiles/base/text/MStr.h"
+#include "cfiles/base/util.h"
 #include "cfiles/machining/CLSStepper.h"
 #include "cfiles/machining/GCode.h"
 #include "cfiles/machining/MopProgramPath.h"
