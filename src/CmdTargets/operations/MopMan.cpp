@@ -15,6 +15,8 @@
 
 namespace {
 
+std::string NameOf(const MopRecord &op) { return std::string(MStr_Trimmed(text_Cp1252ToUtf8(op.name))); }
+
 bool Cuts(const MopRecord &op) { return mop_GetCategory(op) != MopCategory::Setup; }
 
 Status CheckIdle() {
@@ -239,6 +241,12 @@ bool WantsOtherValues(const std::vector<Remark> &remarks) {
   return !doubts.empty() && appsup_Ask({0, "%1\n\nGo back and change the values?", {remarks_Text(doubts)}});
 }
 
+bool MayReplaceEdits(const std::vector<const MopRecord *> &edited) {
+  std::string names;
+  for (const MopRecord *op : edited) names += (names.empty() ? "" : ", ") + NameOf(*op);
+  return appsup_Ask({0, "These toolpaths were edited by hand: %1.  Replace them by new ones?", {names}});
+}
+
 void ShowOtherThanDoubts(std::vector<Remark> remarks) {
   std::erase_if(remarks, [](const Remark &remark) { return remark.isDoubt; });
   remarks_Show(remarks);
@@ -256,6 +264,8 @@ Status CMopMan::Confirm(const std::shared_ptr<MopDraft> &confirmed, SheetOutcome
   }
   if (rules_Find(record.type)->makesStock && !part.GetStock()) QX_TRY(MakeBoxStock(part));
   if (record.clearance) part.GetClearanceExtents(draft.edited, *record.clearance);
+  const bool replacesEdits = outcome == SheetOutcome::Generate && draft.edited && mop_IsEditedByHand(*draft.edited);
+  if (replacesEdits && !MayReplaceEdits({draft.edited})) outcome = SheetOutcome::Save;
   if (outcome == SheetOutcome::Generate) {
     QX_TRY(Compute(draft));
     if (WantsOtherValues(draft.remarks)) {
@@ -347,8 +357,8 @@ namespace {
 
 // To whoever shows what was heard of several operations.
 void PassOn(const MopDraft &draft) {
-  const std::string name(MStr_Trimmed(text_Cp1252ToUtf8(draft.record.name)));
-  for (const Remark &remark : draft.remarks) remarks_Add({0, "%1: %2", {name, appsup_Text(remark.text)}});
+  for (const Remark &remark : draft.remarks)
+    remarks_Add({0, "%1: %2", {NameOf(draft.record), appsup_Text(remark.text)}});
 }
 
 }  // namespace
@@ -370,8 +380,18 @@ Status CMopMan::Recompute(MopRecord &op) {
   return Status::Ok;
 }
 
+namespace {
+
+bool OnlyFeedsChanged(const MopRecord &op) {
+  return mop_GetOutdatedParts(op) == kMopFeedsChanged && !mopman_OutdatedPartsOfToolpath(op);
+}
+
+}  // namespace
+
+bool CMopMan::WouldReplaceEdits(const MopRecord &op) const { return mop_IsEditedByHand(op) && !OnlyFeedsChanged(op); }
+
 Status CMopMan::Refresh(MopRecord &op) {
-  if (mop_GetOutdatedParts(op) != kMopFeedsChanged || mopman_OutdatedPartsOfToolpath(op)) return Recompute(op);
+  if (!OnlyFeedsChanged(op)) return Recompute(op);
   mop_RenewIds(op);
   part.UpdateAllViews(HintOperationChanged, &op);
   return Status::Ok;
@@ -379,6 +399,7 @@ Status CMopMan::Refresh(MopRecord &op) {
 
 Status CMopMan::RegenerateOperation(MopRecord &op) {
   QX_TRY(CheckIdle());
+  if (WouldReplaceEdits(op) && !MayReplaceEdits({&op})) return Status::Aborted;
   RemarkCollector heard;
   const Status status = Refresh(op);
   remarks_Show(heard.remarks);
@@ -395,10 +416,14 @@ RegenerateResult CMopMan::RegenerateOperations(OperationSelection operations) {
   if (operations.empty()) return {Refuse({62056, "Nothing to generate.  Please select valid operations to generate."})};
   RegenerateResult result{CheckIdle()};
   if (result.status != Status::Ok) return result;
+  std::vector<const MopRecord *> kept;
+  std::ranges::copy_if(operations, std::back_inserter(kept), [&](auto *op) { return WouldReplaceEdits(*op); });
+  if (!kept.empty() && MayReplaceEdits(kept)) kept.clear();
   const NextChoice choice = part.setup.GetChoice();
   const MopRecord *lastCut = nullptr;
   RemarkCollector heard;
   for (MopRecord *op : operations) {
+    if (std::ranges::count(kept, op) > 0) continue;
     part.SetCurrentOperation(op, Notify::No);
     const Status status = Refresh(*op);
     if (status != Status::Ok && !result.failed) result = {status, op};
@@ -413,8 +438,17 @@ RegenerateResult CMopMan::RegenerateOperations(OperationSelection operations) {
   return result;
 }
 
+constexpr const char *kKeptEdits = "%1: the toolpath was edited by hand and is kept.";
+constexpr const char *kReplacedEdits =
+    "%1: the toolpath was edited by hand, but is out of date; a new one replaces it.";
+
 RegenerateResult CMopMan::RecomputeAll() {
   for (const Owned<MopRecord> &op : part.GetOperationRing()) {
+    if (mop_IsEditedByHand(*op)) {
+      const bool isKept = mopman_OutdatedPartsOfToolpath(*op) == 0;
+      remarks_Add({0, isKept ? kKeptEdits : kReplacedEdits, {NameOf(*op)}});
+      if (isKept) continue;
+    }
     if (const Status status = Recompute(*op); status != Status::Ok) return {status, op.get()};
   }
   return {};

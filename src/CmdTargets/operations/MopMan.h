@@ -46,6 +46,9 @@ class CMopMan {
   Status OnMopGenerate(const MopSheetRequest &request);
   Status OnMopSave(const MopSheetRequest &request);
 
+  // These ask before they replace a toolpath that was edited by hand: "Generate All" once for all, and No keeps them.
+  // The batch keeps one if nothing else has changed, and leaves a remark either way.
+
   // From its own blocks. When only its feeds have changed, and the toolpath does not hold them, nothing is computed.
   Status RegenerateOperation(MopRecord &op);
   // "Generate All": of several selected operations those, else really all.
@@ -65,6 +68,7 @@ class CMopMan {
   Status RunSheet(const std::shared_ptr<MopDraft> &draft);
   Status TakeRequest(const MopSheetRequest &request, SheetOutcome outcome);
   Status Confirm(const std::shared_ptr<MopDraft> &draft, SheetOutcome outcome);
+  bool WouldReplaceEdits(const MopRecord &op) const;
   Status Refresh(MopRecord &op);
   Status Recompute(MopRecord &op);
   Status Compute(MopDraft &draft);

@@ -29,7 +29,6 @@ double TransferHeight(const MopRecord &op, const PartModel &part) {
   return std::max(clearance.partTop, clearance.stockTop) + radius;
 }
 
-// A toolpath that is newer than its operation counts as edited by hand; one that was out of date must stay so.
 Status EditPieces(ClsPickRing &picks, MopRecord &op, PartModel &part, const std::function<Status(bool &)> &edit) {
   if (picks.empty()) return Status::Ok;
   part.UpdateAllViews(HintToolpathEditBegins);
@@ -37,7 +36,7 @@ Status EditPieces(ClsPickRing &picks, MopRecord &op, PartModel &part, const std:
   bool changed = false;
   if (const Status status = edit(changed); status != Status::Ok) return appsup_ReportError(status);
   if (!changed) return Status::Ok;
-  if (op.toolpath->id >= op.id) op.toolpath->id = NextObjectId();
+  mop_NoteEditByHand(op);
   ring_Clear(picks);
   part.UpdateAllViews(HintRepaint);
   part.UpdateAllViews(HintToolpathEdited);

@@ -205,11 +205,21 @@ unsigned mop_GetOutdatedParts(const MopRecord &op) {
   if (!Cuts(op) && op.type != MopType::RotateTable) return 0;
   const auto ifNewer = [&](ObjectId id, unsigned bit) { return id > op.id ? bit : 0; };
   const bool toolChanged = Cuts(op) && (!op.tool || std::max(ToolId(op), op.toolStamp) > op.id);
-  const bool toolpathGood = op.toolpath && op.toolpath->id == op.id;
+  const bool toolpathGood = op.toolpath && op.toolpath->id >= op.id;
   return (toolChanged ? kMopToolChanged : 0) | (toolpathGood ? 0 : kMopToolpathOutdated) |
          ifNewer(ParamsId(op), kMopParamsChanged) | ifNewer(EntryExitId(op), kMopEntryExitChanged) |
          ifNewer(IdOf(op.clearance), kMopClearanceChanged) | ifNewer(IdOf(op.feeds), kMopFeedsChanged) |
          ifNewer(IdOf(op.regions), kMopRegionsChanged);
+}
+
+// Files from before the mark tell by the ids alone.
+bool mop_IsEditedByHand(const MopRecord &op) {
+  return op.toolpath && (op.toolpath->editedByHand == kClsEdited || op.toolpath->id > op.id);
+}
+
+void mop_NoteEditByHand(MopRecord &op) {
+  if (op.toolpath->id >= op.id) op.toolpath->id = NextObjectId();
+  op.toolpath->editedByHand = kClsEdited;
 }
 
 ObjectId mop_GetNewestId(const MopRecord &op) { return std::max(NewestOwnId(op), ToolId(op)); }

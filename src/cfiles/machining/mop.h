@@ -117,8 +117,14 @@ inline constexpr unsigned kMopFeedsChanged = 0x10;
 inline constexpr unsigned kMopRegionsChanged = 0x20;
 inline constexpr unsigned kMopToolpathOutdated = 0x40;  // or missing
 
-// What has changed since the operation was set; 0 when its toolpath is good.
+// What has changed since the operation was set; 0 when its toolpath is good. One that is newer than its operation was
+// edited by hand, and is good too.
 unsigned mop_GetOutdatedParts(const MopRecord &op);
+
+// The toolpath has edits that no computation gives back, whether it is out of date or not.
+bool mop_IsEditedByHand(const MopRecord &op);
+// To be called with every such edit. A toolpath that was out of date stays so.
+void mop_NoteEditByHand(MopRecord &op);
 
 // Among the operation, its blocks, regions, toolpath and tool.
 ObjectId mop_GetNewestId(const MopRecord &op);

@@ -28,7 +28,7 @@ inline constexpr std::size_t kClsMaxName = 255, kClsMaxToolName = 31;
 
 struct ClsHeader {
   ObjectId id = 0;
-  std::int32_t reserved = 0;
+  std::int32_t editedByHand = 0;  // kClsEdited, or whatever old files hold
   std::string name, toolName;
   double toolRadius = 0, cornerRadius = 0, fluteLength = 0;
   double taperAngle = 0, tipAngle = 0;  // degrees
@@ -47,6 +47,8 @@ struct ClsToolpath : ClsHeader {
   std::uint64_t editCount = 0;
   mutable std::shared_ptr<const ClsDrawing> drawing;  // the cache of clsdisplay.h
 };
+
+inline constexpr std::int32_t kClsEdited = 0x45444954;
 
 inline void cls_MarkEdited(ClsToolpath &toolpath) { ++toolpath.editCount; }
 

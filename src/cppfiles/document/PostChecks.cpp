@@ -278,10 +278,7 @@ bool TurnsLeft(const MopRecord &op) {
 
 }  // namespace
 
-bool post_IsToolpathUnfit(const MopRecord &op) {
-  const bool editedByHand = op.toolpath && op.toolpath->id > op.id;
-  return mopman_OutdatedPartsOfToolpath(op) & ~(editedByHand ? kMopToolpathOutdated : 0);
-}
+bool post_IsToolpathUnfit(const MopRecord &op) { return mopman_OutdatedPartsOfToolpath(op) != 0; }
 
 std::vector<PostObjection> post_FindObjections(const OperationSelection &operations, const OperationRing &all) {
   std::vector<PostObjection> objections;

@@ -3,6 +3,7 @@
 #include "CmdTargets/operations/OperationEdits.h"
 #include "CmdTargets/operations/RotarySetup.h"
 #include "CmdTargets/operations/Shop.h"
+#include "CmdTargets/operations/editor/ToolpathEditor.h"
 #include "CmdTargets/part/SamplePart.h"
 #include "Simulation/CutSim.h"
 #include "cfiles/base/host/appsup.h"
@@ -141,6 +142,41 @@ TEST_F(Operations, AToolpathIsFinishedOnceAndSaveLeavesItOutOfDate) {
     ASSERT_OK(mopMan.RegenerateOperation(Current()));
     EXPECT_EQ(ClTextOf(part).find("CIRCLE/") != std::string::npos, plane == kFitArcsInXY);
   }
+}
+
+TEST_F(Operations, EditsByHandAreReplacedOnlyAfterAQuestion) {
+  for (const MopType type : {Pocketing, Profiling}) ASSERT_OK(shop.Define(type));
+  MopRecord &first = **ring_GetAt(part.GetOperationRing(), 0), &second = Current();
+  const auto edit = [&] {
+    ToolpathEditor editor(part);
+    editor.Load(&first);
+    editor.Transform(MoveBy{{0, 0, 5}}, 0);
+  };
+  const std::vector<Vec3> computed = Positions(first);
+  edit();
+  const std::vector<Vec3> edited = Positions(first);
+  ASSERT_NE(edited, computed);
+  for (const bool outdated : {false, true}) {
+    if (outdated) part_Outdate(first);
+    part_Outdate(second);
+    EXPECT_EQ(mop_GetOutdatedParts(first) != 0, outdated);
+    EXPECT_EQ(mopMan.RegenerateOperation(first), Status::Aborted);
+    EXPECT_OK(mopMan.RegenerateOperations(mop_SelectAll(part.GetOperationRing())).status);
+    const auto asks = HasSubstr("edited by hand: 2 1/2 Axis Pocketing.  Replace");
+    EXPECT_THAT(user.messages, testing::Contains(asks).Times(2));
+    user.TakeMessages();
+    EXPECT_EQ(Positions(first), edited);
+    EXPECT_EQ(mop_GetOutdatedParts(second), 0);
+    RemarkCollector heard;
+    EXPECT_OK(mopMan.RecomputeAll().status);
+    EXPECT_THAT(remarks_Text(heard.remarks), HasSubstr(outdated ? "a new one replaces it" : "is kept"));
+    EXPECT_EQ(Positions(first), outdated ? computed : edited);
+  }
+  edit();
+  user.answers = {Answer::Yes};
+  EXPECT_OK(mopMan.RegenerateOperation(first));
+  EXPECT_EQ(Positions(first), computed);
+  EXPECT_OK(mopMan.RegenerateOperation(first));
 }
 
 TEST_F(Operations, OtherFeedsAreComputedOnlyIntoHoles) {

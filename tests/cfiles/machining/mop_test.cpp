@@ -35,7 +35,7 @@ TEST(Mop, IdsTellWhatIsOutOfDate) {
   const std::pair<ObjectId *, unsigned> parts[] = {
       {&tool->mill->id, 0x01},    {&op->strategy->cut.id, 0x02}, {&op->strategy->entryExit.id, 0x04},
       {&op->clearance->id, 0x08}, {&op->feeds->id, 0x10},        {&op->regions->id, 0x20},
-      {&op->toolpath->id, 0x40}};
+      {&op->toolpath->id, 0}};  // edited by hand
   for (const auto &[id, bit] : parts) {
     EXPECT_EQ(mop_GetOutdatedParts(*op), 0);
     *id = NextObjectId();

@@ -152,14 +152,14 @@ bool ToolpathEditor::Track(const std::function<void()> &work) {
   return done;
 }
 
-// One that was out of date stays so. The views are told after a failure too, which may have done half the work.
+// The views are told after a failure too, which may have done half the work.
 bool ToolpathEditor::Edit(const std::function<Status(ClsToolpath &)> &change) {
   Status status = Status::Aborted;
   Track([&] {
     ClsToolpath &toolpath = *op->toolpath;
     part.UpdateAllViews(HintToolpathEditBegins);
     part.BeginOperationChange(*op);
-    if (toolpath.id >= op->id) toolpath.id = NextObjectId();
+    mop_NoteEditByHand(*op);
     status = status_Guard([&] {
       const CWaitCursorGuard wait;
       return change(toolpath);

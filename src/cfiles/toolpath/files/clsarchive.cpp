@@ -54,7 +54,7 @@ struct Reader {
 
 template <class Direction, class Header>
 Status HeaderLayout(Direction io, Header &header) {
-  QX_TRY(io.Values(header.id, header.reserved));
+  QX_TRY(io.Values(header.id, header.editedByHand));
   QX_TRY(io.Text(header.name, kNameBytes));
   QX_TRY(io.Values(header.msys));
   QX_TRY(io.Text(header.toolName, kToolNameBytes));
