@@ -3,6 +3,7 @@
 #include "CmdTargets/operations/OperationRules.h"
 #include "CmdTargets/part/refusals.h"
 #include "cfiles/base/host/appsup.h"
+#include "cfiles/base/host/remarks.h"
 #include "cfiles/passes/links/pathoutput.h"
 
 namespace {
@@ -96,10 +97,13 @@ Status mopedit_RelinkToolpath(ClsPickRing &picks, MopRecord &op, PartModel &part
   if (part.GetObjectCount() == 0) return Refuse(kNoPart);
   if (!op.strategy) return Status::Ok;
   if (!op.tool) return Refuse(kNoTool);
-  return EditPieces(picks, op, part, [&](bool &changed) {
+  RemarkCollector heard;
+  const Status status = EditPieces(picks, op, part, [&](bool &changed) {
     cls_InsertSplitPoints(picks, *op.toolpath);
     return passlink_RelinkToolpath(op.strategy->entryExit, TransferHeight(op, part), picks, *op.toolpath, changed);
   });
+  remarks_Show(heard.remarks);
+  return status;
 }
 
 Status mopedit_ChangeSectionZ(ZChange mode, double z, ClsPickRing &picks, MopRecord &op, PartModel &part) {

@@ -29,6 +29,8 @@ TEST(Reverse, Cases) {
        "-1,0,-1 HELIX/START HELIX/1,2 HPARMS/0,0,0,0,0,-1 -1,0,-1 1,0,0 HELIX/END 1,0,0"},
       // The compensation builds up on the lead, not on the wall.
       {"0,-5,0 CUTCOM/LEFT 0,0,0 9,0,0 CUTCOM/OFF 9,-5,0", "9,-5,0 CUTCOM/RIGHT 9,0,0 0,0,0 CUTCOM/OFF 0,-5,0"},
+      {"0,-5,9 0,-5,0 CUTCOM/LEFT 0,-5,0 0,0,0 9,0,0 CUTCOM/OFF 9,0,0 9,-5,0 9,-5,9",
+       "9,-5,9 9,-5,0 CUTCOM/RIGHT 9,0,0 9,0,0 0,0,0 CUTCOM/OFF 0,-5,0 0,-5,0 0,-5,9"},
       {"ZLEVEL 0,0,2 1,0,2 DWELL/3 ZLEVEL 1,0,1 0,0,1", "ZLEVEL 0,0,1 1,0,1 ZLEVEL 1,0,2 DWELL/3 0,0,2"},
       // A move that had no feed does not inherit the rapid.
       {"0,0,0 1,0,0 RAPID 1,0,9", "1,0,9 RAPID 1,0,0 CUT 0,0,0"}};

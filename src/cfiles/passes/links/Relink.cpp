@@ -1,3 +1,5 @@
+#include "cfiles/base/host/remarks.h"
+#include "cfiles/passes/links/WallLeads.h"
 #include "cfiles/passes/links/pathoutput.h"
 #include "cfiles/toolpath/clsbuild.h"
 #include "cfiles/toolpath/clsmodes.h"
@@ -11,6 +13,7 @@ class Relinker {
   Relinker(const MopEntryExitParams &leads, double transferHeight, const ClsToolpath &source)
       : block(leads),
         height(transferHeight),
+        walls(source),
         first(cls_FirstPositionRecord(source)),
         last(cls_LastPositionRecord(source)) {}
 
@@ -31,6 +34,11 @@ class Relinker {
         skipping = !skipping;
       }
     }
+    if (uncompensated > 0) {
+      remarks_Add({0,
+                   "Passes that now run without cutter compensation, as there is no room to switch it on or off: %1.",
+                   {std::to_string(uncompensated)}});
+    }
     return std::move(composer.Composed().records);
   }
 
@@ -48,7 +56,7 @@ class Relinker {
   void Leave(const ClsRecord &record) {
     composer.CloseBlock();
     if (&record == first) return;
-    const Vec3 &point = record.position();
+    const Vec3 point = LeaveWall(record);
     const double clear = Above(point, block.departureDistance());
     if (clear > point.z) Move(MotionCode::Retract, point, clear);
     if (height > clear) Move(MotionCode::Transfer, point, height);
@@ -56,16 +64,51 @@ class Relinker {
 
   void Return(const ClsRecord &record) {
     if (&record == last) return composer.RestoreSettings(modes);
-    const Vec3 &point = record.position();
+    ClsModes wanted = modes;
+    std::optional<Vec3> lead;
+    if (cls_IsCompensated(modes.cutcom)) {
+      lead = walls.Before(record, *modes.cutcom);
+      if (!lead) DropCompensation(wanted);
+    }
+    const Vec3 point = lead.value_or(record.position());
     const double near = Above(point, block.approachDistance());
     Move(MotionCode::Transfer, point, std::max(height, point.z));
     if (height > near) Move(MotionCode::Plunge, point, near);
     if (near > point.z) Move(MotionCode::Engage, point, point.z);
-    composer.Restore(modes);
+    if (lead) {
+      composer.Append(*modes.cutcom);
+      Move(MotionCode::Engage, record.position(), point.z);
+    }
+    composer.Restore(wanted);
+  }
+
+  // Off the wall, with the compensation off again. Gives the place where the tool then is.
+  Vec3 LeaveWall(const ClsRecord &record) {
+    const ClsRecord *cutcom = composer.Modes().cutcom;
+    if (!cls_IsCompensated(cutcom)) return record.position();
+    const std::optional<Vec3> lead = walls.After(record, *cutcom);
+    if (!lead) {
+      // The composer owns it.
+      const_cast<ClsRecord *>(cutcom)->keyword().text = "OFF";
+      ++uncompensated;
+      return record.position();
+    }
+    ClsModes off = composer.Modes();
+    off.cutcom = nullptr;
+    composer.RestoreSettings(off);
+    Move(MotionCode::Retract, *lead, lead->z);
+    return *lead;
+  }
+
+  void DropCompensation(ClsModes &wanted) {
+    wanted.cutcom = nullptr;
+    ++uncompensated;
   }
 
   const MopEntryExitParams &block;
   const double height;
+  const WallLeads walls;
+  int uncompensated = 0;
   const ClsRecord *const first, *const last;
   ClsModes modes;
   ClsComposer composer;

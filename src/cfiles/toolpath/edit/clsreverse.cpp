@@ -40,6 +40,11 @@ bool ChangesMeaning(const ClsRecord *record) {
   return !cls_SameStatement(*record, reversed);
 }
 
+// Seen from above: there the compensation can neither build up nor go. It is what it was when the tool came.
+bool StandsOver(const ClsRecord &a, const ClsRecord &b) {
+  return DistanceXY(a.position(), b.position()) <= kPointTolerance;
+}
+
 // Composes the moves backwards with the records that they had, then gives those records their reverse meaning.
 class Reverser {
  public:
@@ -74,7 +79,9 @@ class Reverser {
       } else if (record.IsMarker(MotionCode::ZLevel)) {
         ++level;
       } else if (record.IsPosition()) {
-        if (kept.empty() || kept.back() != modes) kept.push_back(modes);
+        ClsModes at = modes;
+        if (!stops.empty() && StandsOver(*stops.back().position, record)) at.cutcom = stops.back().modes.cutcom;
+        if (kept.empty() || kept.back() != at) kept.push_back(at);
         stops.push_back({&record, kept.back(), level, plain.size()});
       } else if (stops.empty()) {
         composer.Append(record);
@@ -109,7 +116,7 @@ class Reverser {
 
     // The speed belongs to the stretch; the compensation to the position, as it builds up on the way there.
     ClsModes wanted = from.modes;
-    wanted.cutcom = to.modes.cutcom;
+    wanted.cutcom = StandsOver(*from.position, *to.position) ? composer.Modes().cutcom : to.modes.cutcom;
     composer.Restore(wanted);
     if (otherBlock) composer.OpenBlock(to.modes);
     AppendPlain(i, true);

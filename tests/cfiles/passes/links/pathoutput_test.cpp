@@ -1,4 +1,5 @@
 #include "cfiles/passes/links/pathoutput.h"
+#include "cfiles/base/host/remarks.h"
 
 #include "cfiles/contact/bruteforce.h"
 #include "cfiles/contact/dropping.h"
@@ -143,6 +144,39 @@ TEST(Relink, BridgesThePickedPieceAndGoesOnAtItsFeed) {
   EXPECT_TRUE(
       outline.starts_with("CUT 0,0,0 1,0,0 RETRACT 1,0,2 TRANSFER 1,0,9 TRANSFER 3,0,9 PLUNGE 3,0,1 ENGAGE 3,0,0"));
   EXPECT_TRUE(outline.ends_with("F77 4,0,0")) << outline;
+}
+
+// Onto and off the wall by straight level moves at its clear side; where there is none the user is told.
+TEST(Relink, ACompensatedWallKeepsItsCompensationOrSaysThatItHasNone) {
+  const auto cut = [](const char *outline, int firstRow, int lastRow, std::string &told) {
+    const Owned<ClsToolpath> toolpath = ToolpathOf(outline);
+    toolpath->toolRadius = 4;
+    ClsPickRing picks;
+    int index = 0;
+    for (ClsRecord &record : toolpath->records) {
+      if (!record.IsPosition()) continue;
+      if (index == firstRow || index == lastRow) cls_AppendPickEntry(record, record.position(), picks);
+      ++index;
+    }
+    bool changed = false;
+    RemarkCollector heard;
+    EXPECT_OK(passlink_RelinkToolpath({}, 9, picks, *toolpath, changed));
+    told = remarks_Text(heard.remarks);
+    return Outline(*toolpath);
+  };
+  std::string told;
+  const char *const wall =
+      "TRANSFER 0,9,9 PLUNGE 0,9,0 ENGAGE CUTCOM/LEFT 0,0,0 CUT 10,0,0 20,0,0 RETRACT CUTCOM/OFF 20,9,0";
+  EXPECT_EQ(cut(wall, 0, 3, told),
+            "TRANSFER TRANSFER 7.172,2.828,9 PLUNGE 7.172,2.828,0 CUTCOM/LEFT ENGAGE 10,0,0 CUT 20,0,0 RETRACT "
+            "CUTCOM/OFF 20,9,0");
+  EXPECT_EQ(cut(wall, 3, 5, told),
+            "TRANSFER 0,9,9 PLUNGE 0,9,0 ENGAGE CUTCOM/LEFT 0,0,0 CUT 10,0,0 CUTCOM/OFF RETRACT 12.828,2.828,0 "
+            "TRANSFER 12.828,2.828,9");
+  EXPECT_EQ(told, "");
+  // A slot that leaves no room for the shortest lead.
+  cut("0,0.5,0 CUTCOM/LEFT CUT 0,0,0 10,0,0 20,0,0 20,0.5,0 0,0.5,0 CUTCOM/OFF 0,0.2,0", 0, 2, told);
+  EXPECT_NE(told.find("without cutter compensation"), std::string::npos);
 }
 
 struct PassText {

@@ -1,0 +1,86 @@
+#include "cfiles/passes/links/WallLeads.h"
+
+#include <algorithm>
+
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/toolpath/clsmodes.h"
+
+namespace {
+
+// Of the tool's radius. The shortest still holds the wear of any tool that is worth using.
+constexpr double kLengths[] = {1, 0.5, 0.25};
+
+Vec3 DirectionAt(const Vec3 &point, const ClsMove &move) {
+  if (!move.arc) return UnitOrZero(InXY(move.to->position() - move.from->position()));
+  return UnitOrZero(InXY(Cross(move.arc->circle().axis, point - move.arc->circle().centre)));
+}
+
+bool DoCross(const Vec3 &a, const Vec3 &b, const Vec3 &c, const Vec3 &d) {
+  const auto parts = [](const Vec3 &from, const Vec3 &to, const Vec3 &p, const Vec3 &q) {
+    return CrossXY(to - from, p - from) * CrossXY(to - from, q - from) <= 0;
+  };
+  return parts(a, b, c, d) && parts(c, d, a, b);
+}
+
+}  // namespace
+
+WallLeads::WallLeads(const ClsToolpath &toolpath) : toolRadius(toolpath.toolRadius) {
+  ClsModes modes;
+  ClsMoveFinder finder;
+  std::vector<const ClsRecord *> here;  // at one place, seen from above
+  Vec3 arrival;
+  for (const ClsRecord &record : toolpath.records) {
+    modes.Note(record);
+    const std::optional<ClsMove> move = finder.Take(record);
+    if (!move) continue;
+    if (move->from && (move->arc || DistanceXY(move->from->position(), record.position()) > kPointTolerance)) {
+      for (const ClsRecord *position : std::exchange(here, {}))
+        ahead[position] = DirectionAt(move->from->position(), *move);
+      arrival = DirectionAt(record.position(), *move);
+      const ClsRecord *speed = modes.speeds.back();
+      const bool cuts = !speed || speed->kind == ClsKind::Feedrate || cls_FeedClassSetBy(*speed) == FeedClass::Cut;
+      if (cuts && cls_IsCompensated(modes.cutcom)) NoteWall(*move);
+    }
+    behind[&record] = arrival;
+    here.push_back(&record);
+  }
+}
+
+void WallLeads::NoteWall(const ClsMove &move) {
+  ElemArray<Vec3> points;
+  if (!move.arc || cls_StrokeMove(bs_GetTolerance(Tolerance::General), move, points) != Status::Ok) {
+    walls.push_back({move.from->position(), move.to->position()});
+    return;
+  }
+  for (int i = 1; i < points.size(); ++i) walls.push_back({points[i - 1], points[i]});
+}
+
+std::optional<Vec3> WallLeads::Before(const ClsRecord &position, const ClsRecord &cutcom) const {
+  const auto found = ahead.find(&position);
+  return found == ahead.end() ? std::nullopt : Lead(position.position(), found->second, -1, cutcom);
+}
+
+std::optional<Vec3> WallLeads::After(const ClsRecord &position, const ClsRecord &cutcom) const {
+  const auto found = behind.find(&position);
+  return found == behind.end() ? std::nullopt : Lead(position.position(), found->second, 1, cutcom);
+}
+
+// With the compensation to the left the wall is to the right.
+std::optional<Vec3> WallLeads::Lead(const Vec3 &point, const Vec3 &travel, double along,
+                                    const ClsRecord &cutcom) const {
+  const double side = cutcom.keyword().text.starts_with("RIGHT") ? -1 : 1;
+  const Vec3 away = Vec3{-travel.y, travel.x, 0} * side;
+  for (const double length : kLengths) {
+    for (const Vec3 &way : {UnitOrZero(away + travel * along), away}) {
+      const Vec3 outside = point + way * length * toolRadius;
+      if (Distance(point, outside) > kPointTolerance && !MeetsWall(point, outside)) return outside;
+    }
+  }
+  return std::nullopt;
+}
+
+bool WallLeads::MeetsWall(const Vec3 &point, const Vec3 &outside) const {
+  constexpr double kBesideWall = 0.1;  // of the lead, whose end is on one
+  const Vec3 begin = Lerp(point, outside, kBesideWall);
+  return std::ranges::any_of(walls, [&](const Stretch &wall) { return DoCross(begin, outside, wall.from, wall.to); });
+}

@@ -1,0 +1,36 @@
+// Ways onto and off a wall that is cut with the machine's own cutter compensation (CUTCOM), for edits that have taken
+// the pass its own. The machine takes up its offset on a straight level move, which must therefore lie clear of the
+// wall.
+#pragma once
+
+#include <optional>
+#include <unordered_map>
+#include <vector>
+
+#include "cfiles/toolpath/clscircle.h"
+
+inline bool cls_IsCompensated(const ClsRecord *cutcom) { return cutcom && cutcom->keyword().text != "OFF"; }
+
+class WallLeads {
+ public:
+  explicit WallLeads(const ClsToolpath &toolpath);
+
+  // From where the tool may come to this position of a compensated pass, or where it may leave to; at the height of the
+  // pass. None when every lead would meet a compensated wall.
+  std::optional<Vec3> Before(const ClsRecord &position, const ClsRecord &cutcom) const;
+  std::optional<Vec3> After(const ClsRecord &position, const ClsRecord &cutcom) const;
+
+ private:
+  struct Stretch {
+    Vec3 from, to;
+  };
+
+  void NoteWall(const ClsMove &move);
+  std::optional<Vec3> Lead(const Vec3 &point, const Vec3 &travel, double along, const ClsRecord &cutcom) const;
+  bool MeetsWall(const Vec3 &point, const Vec3 &outside) const;
+
+  const double toolRadius;
+  std::unordered_map<const ClsRecord *, Vec3> ahead,
+      behind;  // the ways in which the tool goes on, and came, seen from above
+  std::vector<Stretch> walls;
+};
