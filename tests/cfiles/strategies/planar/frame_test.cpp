@@ -103,9 +103,10 @@ TEST(PlanarFrame, SaysOnceThatTheShankKeepsOff) {
   for (const char *operation :
        {"Pocketing", "AdvancedPocketing", "Profiling", "Facing", "HolePocketing", "Engraving"}) {
     for (const int depth : {5, 9}) {
-      MillJob job = ReadJob("region rect 0 0 60 40\nregion rect 30 10 50 30\ntool flat:3 flutes 5 shank 6.5\noperation " +
-                            std::string(operation) + "\ncut roughStepdown 1\ncut holeDiameter 12\ncut holeDepth " +
-                            std::to_string(depth) + "\ncut roughDepth " + std::to_string(depth));
+      MillJob job =
+          ReadJob("region rect 0 0 60 40\nregion rect 30 10 50 30\ntool flat:3 flutes 5 shank 6.5\noperation " +
+                  std::string(operation) + "\ncut roughStepdown 1\ncut holeDiameter 12\ncut holeDepth " +
+                  std::to_string(depth) + "\ncut roughDepth " + std::to_string(depth));
       ASSERT_FALSE(ComputeJob(job));
       const std::string said = remarks_Text(job.operations[0].remarks);
       EXPECT_EQ(said.find("6.5") != said.npos, depth > 5) << operation << ": " << said;
