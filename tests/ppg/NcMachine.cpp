@@ -148,6 +148,7 @@ class Machine {
     Check(motion == 0 || !inverseTime || motion == 1, "a curve or a hole in inverse time");
     made.inverseTime = inverseTime && motion == 1;
     made.table = table;
+    made.compensated = compensating;
     made.state.feed = motion == 0 ? 0 : feed;
     made.state.spindle = speed * turning;
     at = made.end;

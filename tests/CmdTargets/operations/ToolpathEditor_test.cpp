@@ -124,12 +124,15 @@ TEST_F(ToolpathEditing, ReversingAsksBeforeARapidPlunge) {
   EXPECT_EQ(user.TakeMessages(), "");
   EXPECT_EQ(cls_FirstPositionRecord(*op->toolpath)->position().x, 5);
 
-  Load(ToolpathOf("TRANSFER 0,0,9 ENGAGE 0,0,0 CUT 5,0,0 TRANSFER 5,0,9"));
-  for (const Answer answer : {Answer::No, Answer::Yes}) {
-    user.answers = {answer};
-    editor.Reverse();
-    EXPECT_NE(user.TakeMessages(), "");
-    EXPECT_EQ(cls_FirstPositionRecord(*op->toolpath)->position().x, answer == Answer::Yes ? 5 : 0);
+  for (const char *leaves : {"", "DEPARTURE 5,3,0 "}) {
+    const std::string last = *leaves ? "5,3,9" : "5,0,9";
+    Load(ToolpathOf("TRANSFER 0,0,9 ENGAGE 0,0,0 CUT 5,0,0 " + (leaves + ("TRANSFER " + last))));
+    for (const Answer answer : {Answer::No, Answer::Yes}) {
+      user.answers = {answer};
+      editor.Reverse();
+      EXPECT_NE(user.TakeMessages(), "");
+      EXPECT_EQ(cls_FirstPositionRecord(*op->toolpath)->position().x, answer == Answer::Yes ? 5 : 0);
+    }
   }
 }
 

@@ -16,7 +16,7 @@ namespace {
 const UserText kRapidPlunge{
     0, "In the reversed toolpath the tool would move down to a cut at rapid speed.  Reverse it anyway?"};
 
-// A hole is no such cut: its cycle has its own way down.
+// Whatever goes on level at a feed may cut. A hole is no such cut: its cycle has its own way down.
 bool DescendsToCutAtRapid(const ClsToolpath &toolpath, bool transferAtRapid) {
   ClsModes modes;
   ClsMoveFinder finder;
@@ -32,7 +32,7 @@ bool DescendsToCutAtRapid(const ClsToolpath &toolpath, bool transferAtRapid) {
     if (!move || !move->from) continue;
     const Vec3 way = record.position() - move->from->position();
     if (Length(way) <= kPointTolerance && !move->arc) continue;
-    if (descended && cutting && !modes.InCycle()) return true;
+    if (descended && !rapid && (cutting || LengthXY(way) > kPointTolerance) && !modes.InCycle()) return true;
     descended =
         rapid && Dot(way, record.kind == ClsKind::GotoAxis ? record.gotoAxis().axis : kAxisZ) < -kPointTolerance;
   }

@@ -28,17 +28,21 @@ WallLeads::WallLeads(const ClsToolpath &toolpath) : toolRadius(toolpath.toolRadi
   ClsModes modes;
   ClsMoveFinder finder;
   std::vector<const ClsRecord *> here;  // at one place, seen from above
-  Vec3 arrival;
+  Way arrival;
   for (const ClsRecord &record : toolpath.records) {
     modes.Note(record);
     const std::optional<ClsMove> move = finder.Take(record);
     if (!move) continue;
     if (move->from && (move->arc || DistanceXY(move->from->position(), record.position()) > kPointTolerance)) {
-      for (const ClsRecord *position : std::exchange(here, {}))
-        ahead[position] = DirectionAt(move->from->position(), *move);
-      arrival = DirectionAt(record.position(), *move);
       const ClsRecord *speed = modes.speeds.back();
-      const bool cuts = !speed || speed->kind == ClsKind::Feedrate || cls_FeedClassSetBy(*speed) == FeedClass::Cut;
+      const FeedClass feed = speed ? cls_FeedClassSetBy(*speed) : FeedClass::Cut;
+      const bool cuts = feed == FeedClass::Cut || speed->kind == ClsKind::Feedrate;
+      const bool leaves = feed == FeedClass::Retract || feed == FeedClass::FinalRetract || feed == FeedClass::Depart;
+      const Vec3 from = move->from->position(), to = record.position();
+      std::optional<Vec3> clear;
+      if (!cuts) clear = UnitOrZero(InXY(leaves ? to - from : from - to));
+      for (const ClsRecord *position : std::exchange(here, {})) ahead[position] = {DirectionAt(from, *move), clear};
+      arrival = {DirectionAt(to, *move), clear};
       if (cuts && cls_IsCompensated(modes.cutcom)) NoteWall(*move);
     }
     behind[&record] = arrival;
@@ -66,21 +70,27 @@ std::optional<Vec3> WallLeads::After(const ClsRecord &position, const ClsRecord 
 }
 
 // With the compensation to the left the wall is to the right.
-std::optional<Vec3> WallLeads::Lead(const Vec3 &point, const Vec3 &travel, double along,
-                                    const ClsRecord &cutcom) const {
+std::optional<Vec3> WallLeads::Lead(const Vec3 &point, const Way &way, double along, const ClsRecord &cutcom) const {
   const double side = cutcom.keyword().text.starts_with("RIGHT") ? -1 : 1;
-  const Vec3 away = Vec3{-travel.y, travel.x, 0} * side;
+  const Vec3 away = Vec3{-way.travel.y, way.travel.x, 0} * side;
   for (const double length : kLengths) {
-    for (const Vec3 &way : {UnitOrZero(away + travel * along), away}) {
-      const Vec3 outside = point + way * length * toolRadius;
-      if (Distance(point, outside) > kPointTolerance && !MeetsWall(point, outside)) return outside;
+    for (const Vec3 &direction :
+         {way.clear.value_or(UnitOrZero(away + way.travel * along)), way.clear.value_or(away)}) {
+      const Vec3 outside = point + direction * length * toolRadius;
+      if (Distance(point, outside) > kPointTolerance && !MeetsWall(point, outside, side)) return outside;
     }
   }
   return std::nullopt;
 }
 
-bool WallLeads::MeetsWall(const Vec3 &point, const Vec3 &outside) const {
-  constexpr double kBesideWall = 0.1;  // of the lead, whose end is on one
-  const Vec3 begin = Lerp(point, outside, kBesideWall);
-  return std::ranges::any_of(walls, [&](const Stretch &wall) { return DoCross(begin, outside, wall.from, wall.to); });
+// The walls at the point itself, two of them at a corner, must all have the lead on their clear side.
+bool WallLeads::MeetsWall(const Vec3 &point, const Vec3 &outside, double side) const {
+  // Its end is on a wall, within the tolerance of arcs.
+  const Vec3 begin = point + UnitOrZero(outside - point) * 2 * bs_GetTolerance(Tolerance::General);
+  return std::ranges::any_of(walls, [&](const Stretch &wall) {
+    const Vec3 along = UnitOrZero(InXY(wall.to - wall.from));
+    const double detour = DistanceXY(wall.from, point) + DistanceXY(point, wall.to) - DistanceXY(wall.from, wall.to);
+    if (detour <= kPointTolerance && CrossXY(along, outside - point) * side <= kPointTolerance) return true;
+    return DoCross(begin, outside, wall.from, wall.to);
+  });
 }

@@ -25,12 +25,17 @@ class WallLeads {
     Vec3 from, to;
   };
 
+  // Of the tool at a position, seen from above.
+  struct Way {
+    Vec3 travel;
+    std::optional<Vec3> clear;  // on a lead: the way to its end off the wall
+  };
+
   void NoteWall(const ClsMove &move);
-  std::optional<Vec3> Lead(const Vec3 &point, const Vec3 &travel, double along, const ClsRecord &cutcom) const;
-  bool MeetsWall(const Vec3 &point, const Vec3 &outside) const;
+  std::optional<Vec3> Lead(const Vec3 &point, const Way &way, double along, const ClsRecord &cutcom) const;
+  bool MeetsWall(const Vec3 &point, const Vec3 &outside, double side) const;
 
   const double toolRadius;
-  std::unordered_map<const ClsRecord *, Vec3> ahead,
-      behind;  // the ways in which the tool goes on, and came, seen from above
+  std::unordered_map<const ClsRecord *, Way> ahead, behind;  // how the tool goes on, and how it came
   std::vector<Stretch> walls;
 };

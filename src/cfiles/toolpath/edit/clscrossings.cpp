@@ -104,9 +104,8 @@ class Raiser {
     pending.reset();
   }
 
-  // The cycle's clearance is the height of the way to the next hole, where there is one.
+  // Down to the cycle's clearance above a hole the tool is at rapid.
   void RaiseCycle(ClsRecord &record) const {
-    if (index + 1 >= stops.size() || !stops[index + 1].inCycle) return;
     double lift = 0;
     for (std::size_t hole = index; hole < stops.size() && stops[hole].inCycle; ++hole)
       lift = std::max(lift, Lift(stops[hole].point));
