@@ -16,7 +16,7 @@ constexpr std::size_t kCommentWidth = 64;
 bool IsPlungeRoughing(MopType type) { return type == MopType::PlungeRoughing || type == MopType::PlungeReRoughing; }
 
 // Operations of older part files lack some of the feeds, and with a feed of 0 the machine would all but stand still.
-// The approach is the last stretch before a cut, where material may stand already.
+// The approach is the last stretch before a cut, and the departure the first one after it: material may stand there.
 // The plunge feed is for the air, but plunge roughing cuts with it.
 std::optional<ClsFeeds> FeedsOf(const MopRecord &operation) {
   if (!operation.feeds) return std::nullopt;
@@ -30,7 +30,7 @@ std::optional<ClsFeeds> FeedsOf(const MopRecord &operation) {
                   .engage = engage,
                   .cut = block.cutFeed,
                   .retract = retract,
-                  .depart = given(block.departureFeed, retract),
+                  .depart = std::min(given(block.departureFeed, retract), block.cutFeed),
                   .transfer = given(block.transferFeed, block.cutFeed),
                   .transferAtRapid = block.transferAtRapid != 0};
 }

@@ -94,6 +94,12 @@ TEST_F(OperationText, StraightDownIntoMaterialTheSlowerFeedHolds) {
   EXPECT_THAT(Apt(), HasSubstr("FEDRAT/MMPM,400 GOTO/1,2,3"));
 }
 
+TEST_F(OperationText, ADepartureIsNoFasterThanTheCutThatItLeaves) {
+  operation.toolpath = ToolpathOf("DEPARTURE 1,2,3");
+  operation.feeds = MopFeedsSpeeds{.cutFeed = 400, .departureFeed = 800};
+  EXPECT_THAT(Apt(), HasSubstr("FEDRAT/MMPM,400 GOTO/1,2,3"));
+}
+
 TEST_F(OperationText, AFeedPutInByHandHoldsUpToTheNextMarker) {
   operation.toolpath = ToolpathOf("MOTION/START CUT 1,2,3");
   cls_AddKeyword("FEDRAT", "MMPM,2000", *operation.toolpath);
