@@ -33,7 +33,7 @@ MopFeedsSpeeds StartingFeeds(bool metric) {
           .engageFeed = 300 / unit,
           .cutFeed = 600 / unit,
           .retractFeed = 800 / unit,
-          .departureFeed = 900 / unit,
+          .departureFeed = 500 / unit,
           .transferAtRapid = 1};
 }
 

@@ -6,7 +6,7 @@
 namespace {
 
 constexpr double kToolRadius = 3, kTop = 4;
-constexpr double kCutFeed = 600;
+constexpr double kCutFeed = 600, kDepartureFeed = 500;
 
 struct Thread {
   bool external, left, conventional, records;
@@ -90,7 +90,7 @@ TEST(ThreadMilling, KeepsPitchHandAndDirectionAndLeavesTheGrooveBeforeItLifts) {
         ExpectHelix(thread, thread.RadiusOf(step++), {std::exchange(move, end), end});
       } else {
         // A way in belongs to the step to come, and the others to the last.
-        const bool entering = move->feed > 0 && move->feed < kCutFeed - 1;
+        const bool entering = move->feed > 0 && move->feed < kDepartureFeed - 1;
         ExpectClearOfTheGroove(thread, thread.RadiusOf(entering ? step : std::max(step - 1, 0)), *move++);
       }
     }
