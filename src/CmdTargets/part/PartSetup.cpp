@@ -81,8 +81,11 @@ void PartSetup::MoveOperations(const Vec3 &way) {
   }
 }
 
+// Also while the list's head is selected they are the values of the last operations.
 void PartSetup::MoveNextSheets(const Vec3 &way) {
-  if (CountsFromZero(nullptr)) return;
+  const auto &operations = part.GetOperationRing();
+  const bool noneSelected = part.GetSelectedOperations().empty() && !operations.empty();
+  if (CountsFromZero(noneSelected ? operations.back().get() : nullptr)) return;
   const UnitMode units = part.GetUnitMode();
   next[units].clearance.clearanceZ += way.z;
   sheets.ChangeCuts(units, [&](MopType type, MopCutParams &cut) { MoveCut(type, part.machine, way, cut); });

@@ -154,7 +154,9 @@ void Move(const Vec3 &way, Task &task) {
 
 void LocateAll(const Vec3 &way, Walk &walk) {
   walk.doc.database.TransformObjects(kAllObjects, MoveBy{way});
+  walk.doc.insertAtFront = walk.random.Chance();  // the list's head is selected
   walk.doc.setup.MoveAlong(way);
+  walk.doc.insertAtFront = false;
   const auto move = [&](const Vec3 &point) { return point + way; };
   walk.MapPart(move);
   walk.MapStock(move);
