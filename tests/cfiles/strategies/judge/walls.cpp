@@ -43,6 +43,7 @@ class Walls {
       loops[i].depth = static_cast<int>(std::ranges::count_if(Around(loops[i].start), [&](int j) { return j != i; }));
       if (loops[i].depth == 0) outerTop = std::min(outerTop, loops[i].top);
     }
+    if (outerTop == HUGE_VAL) outerTop = highest;  // loops on one another are all inside
   }
 
   struct Edge : Stretch {
