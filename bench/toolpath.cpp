@@ -151,7 +151,7 @@ void FitOneCircle(benchmark::State &state) {
     for (int i = 0; i <= state.range(0); ++i)
       cls_AddGoto(Vec3{std::cos(i * step), std::sin(i * step), 0} * 100, *toolpath);
     state.ResumeTiming();
-    Check(ClsArc_FitArcs(kFitAllPlanes, 0.01, *toolpath), state);
+    Check(ClsArc_FitByPlanes(ClsArc_ParamsFor(0.01), *toolpath), state);
     state.counters["moves left"] = cls_CountMoves(*toolpath);
   }
   state.SetComplexityN(state.range(0));

@@ -95,7 +95,7 @@ void Scale(LabArguments &arguments, ClsToolpath &toolpath) {
 }
 
 void FitArcs(LabArguments &arguments, ClsToolpath &toolpath) {
-  lab_Check(ClsArc_FitArcs(kFitAllPlanes, arguments.PositiveNumber("TOLERANCE"), toolpath), "fitarcs");
+  lab_Check(ClsArc_FitByPlanes(ClsArc_ParamsFor(arguments.PositiveNumber("TOLERANCE")), toolpath), "fitarcs");
 }
 
 struct ClVerb {

@@ -44,20 +44,17 @@ Status path_CheckTolerances(const MopCutParams &cut) {
   return sound && std::max(cut.intol, cut.outtol) >= kPointTolerance ? Status::Ok : Status::BadTolerances;
 }
 
-Status path_FitArcs(const MopCutParams &cut, ClsToolpath &toolpath) {
-  const double tolerance = cut.arcFitTolerance;
-  if (cut.arcFitFlags == 0 || !(tolerance >= kPointTolerance)) return Status::Ok;
-  const auto limit = [&](double given, double tolerances) {
-    return given > kPointTolerance ? given : tolerances * tolerance;
-  };
-  const ClsArcParams params{.tolerance = tolerance,
-                            .fitTolerance = tolerance,
-                            .minArcLength = limit(cut.arcMinLength, 10),
-                            .maxRadius = limit(cut.arcMaxRadius, 100'000),
-                            .fitXY = (cut.arcFitFlags & kFitArcsInXY) != 0,
-                            .fitXZ = (cut.arcFitFlags & kFitArcsInXZ) != 0,
-                            .fitYZ = (cut.arcFitFlags & kFitArcsInYZ) != 0,
-                            .sparesRamps = true};
+Status path_FitArcs(ArcFitting fitting, const MopCutParams &cut, ClsToolpath &toolpath) {
+  if (cut.arcFitFlags == 0 || !(cut.arcFitTolerance >= kPointTolerance)) return Status::Ok;
+  ClsArcParams params = ClsArc_ParamsFor(cut.arcFitTolerance);
+  params.fitXY = (cut.arcFitFlags & kFitArcsInXY) != 0;
+  params.fitXZ = (cut.arcFitFlags & kFitArcsInXZ) != 0;
+  params.fitYZ = (cut.arcFitFlags & kFitArcsInYZ) != 0;
+  if (fitting == ArcFitting::Passes) return ClsArc_FitByPlanes(params, toolpath);
+
+  if (cut.arcMinLength > kPointTolerance) params.minArcLength = cut.arcMinLength;
+  if (cut.arcMaxRadius > kPointTolerance) params.maxRadius = cut.arcMaxRadius;
+  params.sparesRamps = true;
   const bool anyPlane = params.fitXY && params.fitXZ && params.fitYZ;
   return anyPlane ? ClsArc_FitAnyPlane(params, toolpath) : ClsArc_FitByPlanes(params, toolpath);
 }

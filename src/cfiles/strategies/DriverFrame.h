@@ -49,5 +49,10 @@ Status path_RequireMoves(const ClsToolpath &toolpath);
 // BadTolerances when one is negative or not finite, or both are below 1e-6.
 Status path_CheckTolerances(const MopCutParams &cut);
 
-// In the planes, and within the limits, that the block asks for.
-Status path_FitArcs(const MopCutParams &cut, ClsToolpath &toolpath);
+enum class ArcFitting {
+  Passes,  // of 2.5 axes, which get their links later: upright planes, and limits that follow from the tolerance
+  Linked,  // tilted planes too when all three are asked for, the block's limits, and no arcs in ramps
+};
+
+// In the planes that the block asks for, if any.
+Status path_FitArcs(ArcFitting fitting, const MopCutParams &cut, ClsToolpath &toolpath);

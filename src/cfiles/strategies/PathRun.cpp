@@ -124,7 +124,7 @@ Status path_LinkRun(bool allowDirect, PathRun &run) {
                         .tool = run.tool.get()};
   QX_TRY(passlink_LinkToolpath(run.projection(), rules, run.toolpath));
   QX_TRY(SlowWayDown(run));
-  return path_FitArcs(run.cut, run.toolpath);
+  return path_FitArcs(ArcFitting::Linked, run.cut, run.toolpath);
 }
 
 Status path_SwitchProjection(PathRun &run) {

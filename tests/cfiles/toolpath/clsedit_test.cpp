@@ -247,21 +247,23 @@ TEST(ArcFit, Cases) {
     const char *name;
     int points;
     std::function<Vec3(int)> point;
-    unsigned planes;
+    bool allPlanes;
     int arcs;
-  } cases[] = {{"quarter", 31, [](int i) { return OnCircle(10, -3 * i); }, kFitXY, 1},
-               {"full", 121, [](int i) { return OnCircle(10, 3 * i); }, kFitXY, 1},
-               {"dense", 36001, [](int i) { return OnCircle(10, 0.01 * i); }, kFitXY, 1},
-               {"two turns", 241, [](int i) { return OnCircle(10, 3 * i); }, kFitXY, 2},
-               {"upright", 31, upright, kFitAllPlanes, 1},
-               {"other plane", 31, upright, kFitXY, 0},
-               {"coarse", 8, [](int i) { return OnCircle(10, 13 * i); }, kFitXY, 0},
-               {"small", 121, [](int i) { return OnCircle(0.04, 3 * i); }, kFitXY, 0},
-               {"flat", 31, [](int i) { return OnCircle(2000, 0.1 * i); }, kFitXY, 0},
-               {"helix", 241, [](int i) { return OnCircle(10, 3 * i) - kAxisZ * (i * 0.01); }, kFitAllPlanes, 0}};
-  for (const auto &[name, points, point, planes, arcs] : cases) {
+  } cases[] = {{"quarter", 31, [](int i) { return OnCircle(10, -3 * i); }, false, 1},
+               {"full", 121, [](int i) { return OnCircle(10, 3 * i); }, false, 1},
+               {"dense", 36001, [](int i) { return OnCircle(10, 0.01 * i); }, false, 1},
+               {"two turns", 241, [](int i) { return OnCircle(10, 3 * i); }, false, 2},
+               {"upright", 31, upright, true, 1},
+               {"other plane", 31, upright, false, 0},
+               {"coarse", 8, [](int i) { return OnCircle(10, 13 * i); }, false, 0},
+               {"small", 121, [](int i) { return OnCircle(0.04, 3 * i); }, false, 0},
+               {"flat", 31, [](int i) { return OnCircle(2000, 0.1 * i); }, false, 0},
+               {"helix", 241, [](int i) { return OnCircle(10, 3 * i) - kAxisZ * (i * 0.01); }, true, 0}};
+  for (const auto &[name, points, point, allPlanes, arcs] : cases) {
     const Owned<ClsToolpath> toolpath = Sampled(points, point);
-    ASSERT_OK(ClsArc_FitArcs(planes, 0.01, *toolpath));
+    ClsArcParams params = ClsArc_ParamsFor(0.01);
+    params.fitXZ = params.fitYZ = allPlanes;
+    ASSERT_OK(ClsArc_FitByPlanes(params, *toolpath));
     EXPECT_EQ(ArcsIn(*toolpath), arcs) << name;
     EXPECT_TRUE(arcs == 0 || cls_CountMoves(*toolpath) == 2 * arcs + 1) << name;
   }

@@ -7,7 +7,7 @@
 #include "cfiles/trace/TraceTransform.h"
 #include "cfiles/trace/regions/PassLink.h"
 #include "cfiles/trace/regions/TraceClip.h"
-#include "cfiles/trace/regions/TraceOffset.h"
+#include "cfiles/trace/regions/RawOffset.h"
 #include "cfiles/trace/regions/TraceRegions.h"
 
 namespace {

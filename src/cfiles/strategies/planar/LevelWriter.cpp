@@ -4,7 +4,6 @@
 
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/passes/links/PassWriter.h"
-#include "cfiles/toolpath/edit/ClsArc.h"
 
 namespace {
 
@@ -65,7 +64,7 @@ RegionLevels path25_OrderLevels(bool regionFirst, LevelTurn turn, RegionLevels r
 
 Status path25_WriteRuns(RegionLevels runs, bool keepCompensation, PlanarRun &run) {
   for (ZLevels &levels : runs) QX_TRY(WriteRun(levels, keepCompensation, run));
-  if (run.cut.arcFitFlags) QX_TRY(ClsArc_FitArcs(run.cut.arcFitFlags, run.cut.arcFitTolerance, run.toolpath));
+  QX_TRY(path_FitArcs(ArcFitting::Passes, run.cut, run.toolpath));
   return appsup_CheckAbort() ? Status::Aborted : Status::Ok;
 }
 

@@ -57,7 +57,7 @@ Status Finish(PathRun &run) {
   const LinkRules rules{.block = run.entryExit, .chordTolerance = run.tolerance, .transferHeight = run.transferHeight};
   QX_TRY(passlink_AddInitialEntry(rules, run.toolpath));
   QX_TRY(passlink_AddFinalExit(rules, run.toolpath));
-  return path_FitArcs(run.cut, run.toolpath);
+  return path_FitArcs(ArcFitting::Linked, run.cut, run.toolpath);
 }
 
 }  // namespace

@@ -163,6 +163,17 @@ ClsArcParams ClsArc_DefaultParams(bool metric) {
           .fitYZ = true};
 }
 
+ClsArcParams ClsArc_ParamsFor(double tolerance) {
+  return {.tolerance = tolerance,
+          .fitTolerance = tolerance,
+          .minArcLength = kShortestArc * tolerance,
+          .reserved = kReserved * tolerance,
+          .maxRadius = kLargestRadius * tolerance,
+          .fitXY = true,
+          .fitXZ = true,
+          .fitYZ = true};
+}
+
 Status ClsArc_FitByPlanes(const ClsArcParams &params, ClsToolpath &toolpath) {
   if (params.fitXY) QX_TRY(FitPass(params, kAxisZ, toolpath));
   if (params.fitXZ) QX_TRY(FitPass(params, kAxisY, toolpath));
@@ -172,17 +183,4 @@ Status ClsArc_FitByPlanes(const ClsArcParams &params, ClsToolpath &toolpath) {
 
 Status ClsArc_FitAnyPlane(const ClsArcParams &params, ClsToolpath &toolpath) {
   return FitPass(params, std::nullopt, toolpath);
-}
-
-Status ClsArc_FitArcs(unsigned planeBits, double tolerance, ClsToolpath &toolpath) {
-  if (tolerance < kPointTolerance) return Status::Ok;
-  return ClsArc_FitByPlanes({.tolerance = tolerance,
-                             .fitTolerance = tolerance,
-                             .minArcLength = kShortestArc * tolerance,
-                             .reserved = kReserved * tolerance,
-                             .maxRadius = kLargestRadius * tolerance,
-                             .fitXY = (planeBits & kFitXY) != 0,
-                             .fitXZ = (planeBits & kFitXZ) != 0,
-                             .fitYZ = (planeBits & kFitYZ) != 0},
-                            toolpath);
 }

@@ -8,9 +8,6 @@
 #include "cfiles/base/status.h"
 #include "cfiles/toolpath/cls.h"
 
-// The bits of ClsArc_FitArcs.
-inline constexpr unsigned kFitXY = 1, kFitXZ = 2, kFitYZ = 4, kFitAllPlanes = kFitXY | kFitXZ | kFitYZ;
-
 struct ClsArcParams {
   double tolerance = 0;     // the dialog's; not read here
   double fitTolerance = 0;  // how far points and chords may be from the circle, and points from its plane
@@ -21,13 +18,12 @@ struct ClsArcParams {
   bool sparesRamps = false;  // into material: part of an arc would fall more steeply than its chords
 };
 
+// What the dialog starts with.
 ClsArcParams ClsArc_DefaultParams(bool metric);
+// In all three planes: arcs of at least 10 tolerances with radii up to 100000.
+ClsArcParams ClsArc_ParamsFor(double tolerance);
 
 // In the planes that are asked for, one after the other. The arcs' axes are exactly those of the frame.
 Status ClsArc_FitByPlanes(const ClsArcParams &params, ClsToolpath &toolpath);
 // In tilted planes too, which few posts can write.
 Status ClsArc_FitAnyPlane(const ClsArcParams &params, ClsToolpath &toolpath);
-
-// For the strategies: by planes, arcs of at least 10 tolerances with radii up to 100000. A tolerance below 1e-6 means
-// no fitting.
-Status ClsArc_FitArcs(unsigned planeBits, double tolerance, ClsToolpath &toolpath);

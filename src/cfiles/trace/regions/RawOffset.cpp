@@ -1,4 +1,4 @@
-#include "cfiles/trace/regions/TraceOffset.h"
+#include "cfiles/trace/regions/RawOffset.h"
 
 #include <optional>
 
