@@ -1,3 +1,5 @@
+// No program runs this.
+//
 // Shows the traces that a strategy is working on, until the view's next repaint. A trace has a mark at its start.
 #pragma once
 

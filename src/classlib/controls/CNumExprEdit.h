@@ -1,3 +1,5 @@
+// No program runs this.
+//
 // CNumExprEdit: a field that replaces "2+3*4=" by 14 when the "=" is typed.
 //
 // It knows + - * / ^ ! and parentheses, and takes a comma for the point. Equal operators go from the left, ^ and ! too,

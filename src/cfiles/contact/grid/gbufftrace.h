@@ -1,3 +1,5 @@
+// No program runs this.
+//
 // Refining a chain of points that follows some line on the part. The caller says between which neighbours a point is
 // missing, looks for it and inserts it; the refiner walks the chain and turns down what lies too far off to belong.
 // A status of a callback ends the walk, and the points inserted so far stay.
