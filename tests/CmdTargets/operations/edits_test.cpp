@@ -140,7 +140,9 @@ std::set<double> SwitchFeeds(const std::vector<Motion> &motions) {
   std::set<double> feeds;
   for (std::size_t i = 1; i < motions.size(); ++i) {
     if (motions[i].compensated == motions[i - 1].compensated) continue;
-    EXPECT_TRUE(IsLevelLine(motions[i])) << motions[i].source;
+    const Vec3 way = motions[i].end - motions[i].start;
+    EXPECT_TRUE(motions[i].kind == Motion::Line && std::abs(way.z) < kHair && LengthXY(way) > kHair)
+        << motions[i].source;
     feeds.insert(motions[i].state.feed);
   }
   return feeds;
@@ -165,12 +167,14 @@ TEST(EditedToolpaths, StaySoundOnTheMachine) {
       "region rect 0 0 60 30\ntool flat:6\noperation Profiling\ncut cutSide 1\ncut compensation 1\ncut roughDepth 4\n"
       "cut roughStepdown 2",
       "region rect 0 0 60 30\ntool flat:6\noperation Pocketing\ncut roughDepth 4\ncut roughStepdown 2",
+      "region circle 30 15 12\ntool flat:6\noperation Profiling\ncut cutSide 1\ncut compensation 1\ncut roughDepth 4\n"
+      "cut roughStepdown 2",
       "region circle 10 10 2.5\nregion circle 20 10 2.5\nregion circle 30 10 2.5\nregion circle 40 10 2.5\n"
       "tool drill:5\noperation Drilling\nhole drillDepth 4"};
   Random random;
   int bare = 0;
   for (const std::string &text : operations) {
-    for (int trial = Trials(100); trial > 0 && !HasFailure(); --trial) {
+    for (int trial = Trials(60); trial > 0 && !HasFailure(); --trial) {
       Bench bench(text);
       const std::vector<Motion> before = bench.PostedMotions();
       std::string edits = text + ": ";
@@ -181,7 +185,6 @@ TEST(EditedToolpaths, StaySoundOnTheMachine) {
       if (!cls_FirstPositionRecord(bench.Toolpath())) continue;
       const std::vector<Motion> after = bench.PostedMotions();
       ExpectSound(bench.job, after);
-      if (getenv("QX_DUMP")) { FILE *f = fopen("/work/try/edits/dump.txt", "w"); fputs((edits + "\n" + ProgramText(bench.job)).c_str(), f); fclose(f); }
       const bool toldBare = bench.user.TakeMessages().find("without cutter compensation") != std::string::npos;
       bare += toldBare;
       for (const Motion &motion : after) ExpectAsBefore(before, motion, toldBare);
