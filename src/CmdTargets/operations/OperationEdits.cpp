@@ -39,8 +39,8 @@ Status EditPieces(ClsPickRing &picks, MopRecord &op, PartModel &part, const std:
   bool changed = false;
   if (const Status status = edit(changed); status != Status::Ok) return appsup_ReportError(status);
   if (!changed) return Status::Ok;
-  if (const Status status = mopedit_SlowWayDown(part, op); status != Status::Ok) return appsup_ReportError(status);
   mop_NoteEditByHand(op);
+  if (const Status status = mopedit_SlowWayDown(part, op); status != Status::Ok) return appsup_ReportError(status);
   ring_Clear(picks);
   part.UpdateAllViews(HintRepaint);
   part.UpdateAllViews(HintToolpathEdited);
@@ -128,5 +128,6 @@ Status mopedit_SlowWayDown(const PartModel &part, MopRecord &op) {
   MopClearanceParams tops;
   part.GetClearanceExtents(&op, tops);
   const double top = std::max(tops.partTop, tops.stockTop);
-  return passlink_SlowWayDown(top, [&](const Vec3 &) { return top; }, *op.tool->mill, *op.toolpath);
+  return passlink_SlowWayDown(
+      top, [&](const Vec3 &) { return top; }, *op.tool->mill, *op.toolpath);
 }

@@ -122,8 +122,7 @@ TEST_F(ToolpathEditing, AnOutdatedToolpathStaysOutdated) {
 TEST_F(ToolpathEditing, ReversedItPlungesToTheStockAndThenEngages) {
   Load(ToolpathOf("TRANSFER 0,0,30 ENGAGE 0,0,0 CUT 5,0,0 TRANSFER 5,0,30"));
   editor.Reverse();
-  EXPECT_EQ(Outline(*op->toolpath),
-            "TRANSFER 5,0,30 PLUNGE 5,0,21.313 VERTICAL_ENGAGE 5,0,0 CUT 0,0,0 RETRACT 0,0,30");
+  EXPECT_EQ(Outline(*op->toolpath), "TRANSFER 5,0,30 PLUNGE 5,0,21.313 VERTICAL_ENGAGE 5,0,0 CUT 0,0,0 RETRACT 0,0,30");
   EXPECT_EQ(user.TakeMessages(), "");
 }
 

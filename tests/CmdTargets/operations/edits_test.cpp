@@ -29,8 +29,7 @@ struct Bench {
   ToolpathEditor editor{part};
   CViewport camera;
 
-  explicit Bench(const std::string &operation)
-      : job(ReadJob("stock box -10 -10 -20 70 40 0\n" + operation + kFeeds)) {
+  explicit Bench(const std::string &operation) : job(ReadJob("stock box -10 -10 -20 70 40 0\n" + operation + kFeeds)) {
     EXPECT_FALSE(ComputeJob(job));
     CopyJobIntoPart(job, part);
     editor.Load(part.GetOperationRing().front().get());

@@ -46,12 +46,9 @@ class Relinker {
  private:
   void Keep(const ClsRecord &record) {
     composer.Append(record);
-    if (record.IsPosition()) NoteArrival(record);
-  }
-
-  void NoteArrival(const ClsRecord &position) {
-    if (DistanceXY(position.position(), at) > kPointTolerance) takenUp = composer.Modes().cutcom;
-    at = position.position();
+    if (!record.IsPosition()) return;
+    if (DistanceXY(record.position(), at) > kPointTolerance) takenUp = composer.Modes().cutcom;
+    at = record.position();
   }
 
   void Move(MotionCode code, const Vec3 &place, double z) {
@@ -98,17 +95,15 @@ class Relinker {
 
   // Off the wall, with the compensation off again. Gives the place where the tool then is.
   Vec3 LeaveWall(const ClsRecord &record) {
-    const ClsRecord *cutcom = composer.Modes().cutcom;
-    const bool isOn = cls_IsCompensated(cutcom);
-    if (!isOn && !cls_IsCompensated(takenUp)) return record.position();
-    const std::optional<Vec3> lead = walls.After(record, isOn ? *cutcom : *takenUp);
-    if (!lead && !isOn) return record.position();
-    if (!lead) {
+    const ClsRecord *said = composer.Modes().cutcom, *cutcom = cls_IsCompensated(said) ? said : takenUp;
+    if (!cls_IsCompensated(cutcom)) return record.position();
+    const std::optional<Vec3> lead = walls.After(record, *cutcom);
+    if (!lead && cutcom == said) {
       // The composer owns it.
-      const_cast<ClsRecord *>(cutcom)->keyword().text = "OFF";
+      const_cast<ClsRecord *>(said)->keyword().text = "OFF";
       ++uncompensated;
-      return record.position();
     }
+    if (!lead) return record.position();
     ClsModes off = composer.Modes();
     off.cutcom = nullptr;
     composer.RestoreSettings(off);

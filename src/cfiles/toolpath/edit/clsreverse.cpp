@@ -148,8 +148,9 @@ class Reverser {
       return isUpright && feedClass == FeedClass::Plunge && to.modes.IsCrossing() ? &transfer : nullptr;
     }
     const bool isPlunge = from.modes.IsCrossing() || (isUpright && feedClass == FeedClass::Retract && CrossesTo(i + 1));
-    if (rise < -kPointTolerance && isPlunge) return &plunge;
-    // Leads have this code too.
+    // Nothing slows the plunge of a tilted tool in material (WayDown.h), so that engages all the way.
+    if (rise < -kPointTolerance && isPlunge) return to.position->kind == ClsKind::Goto ? &plunge : &retract;
+    // Leads have the code of a reversed plunge too.
     return speed->IsMarker(MotionCode::Retract116) ? &retract : nullptr;
   }
 
