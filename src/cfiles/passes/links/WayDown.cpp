@@ -22,8 +22,6 @@ bool IsSlow(FeedClass feedClass) {
   return feedClass == Engage || feedClass == Approach || feedClass == ZTranslation;
 }
 
-bool IsUpright(const Vec3 &from, const Vec3 &to) { return DistanceXY(from, to) <= kPointTolerance; }
-
 // Whether the moves after the record would go on at its speed.
 bool SpeedGoesOn(const ClsRecord &record, const ClsToolpath &toolpath) {
   const auto decides = [](const ClsRecord &next) {
@@ -38,7 +36,6 @@ Status SlowFrom(double height, const Vec3 &from, ClsRecord &move, ClsToolpath &t
   // A speed in numbers was given by hand, or by another system.
   if (!marker || marker->kind != ClsKind::MotionType || IsSlow(cls_FeedClassSetBy(*marker))) return Status::Ok;
   const Vec3 &to = move.position();
-  if (!IsUpright(from, to) && cls_FeedClassSetBy(*marker) != FeedClass::Plunge) return Status::Ok;
   ClsRecord *cursor = bslist_Prev(&move, toolpath.records);
   if (height < from.z - kPointTolerance) QX_TRY(cls_InsertGotoAfter({to.x, to.y, height}, toolpath, cursor));
   QX_TRY(cls_InsertMotionTypeAfter(MotionCode::VerticalEngage, toolpath, cursor));
@@ -54,8 +51,10 @@ Status passlink_SlowWayDown(const StandingMaterial &material, double clearance, 
     if (stepper.stepCount % kMovesPerPoll == 0 && appsup_CheckAbort()) return Status::Aborted;
     const Vec3 from = stepper.previous.position, to = stepper.current.position;
     if (stepper.stepCount == 1) continue;  // it only puts the tool at the start
-    if (from.z - to.z > kPointTolerance && stepper.current.record->kind == ClsKind::Goto) {
-      const double top = IsUpright(from, to) ? material.top(to) : from.z;
+    const bool isUpright = DistanceXY(from, to) <= kPointTolerance;
+    if (from.z - to.z > kPointTolerance && (isUpright || stepper.feedClass == FeedClass::Plunge) &&
+        stepper.current.record->kind == ClsKind::Goto) {
+      const double top = isUpright ? material.top(to) : from.z;
       if (top > to.z + kPointTolerance) {
         QX_TRY(SlowFrom(top + clearance, from, *stepper.current.record, toolpath));
       }
