@@ -216,10 +216,8 @@ ObjectList FilterCurvesByPlane(const CoordFrame &frame, ObjectList objects) {
   });
 }
 
-// A hole is a point among lines that end there, so it is worth this many pixels.
-constexpr double kReachOfHole = 6;
-
 std::optional<PickedMotion> PickMotion(const CViewport &camera, WindowPoint pixel, const ClsToolpath &toolpath) {
+  constexpr double kReachOfHole = 6;  // in pixels: it is a point among lines that end there
   const PixelRuler ruler(camera, pixel);
   const auto inWorld = [&](const Vec3 &point) { return ToWorld(toolpath.msys, point); };
   ElemArray<Vec3> arc;
