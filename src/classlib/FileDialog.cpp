@@ -50,6 +50,7 @@ FileDialog::FileDialog(Purpose purpose, std::vector<FileKind> fileKinds, const s
 void FileDialog::ListOldNames() {
   const FileKind *kind = ChosenKind();
   oldNames.clear();
+  if (fileMode() == Directory) return oldNames.hide();
   for (const std::string &name : diskname_ListOld(directory().path().toStdString())) {
     const QString text = QString::fromStdString(name);
     if (!kind || kind->extensions.isEmpty() || kind->extensions.contains(QFileInfo(text).suffix(), Qt::CaseInsensitive))
@@ -64,6 +65,7 @@ void FileDialog::ChooseKindOf(const QString &extension) {
   for (const FileKind &kind : kinds) {
     if (kind.extensions.contains(extension, Qt::CaseInsensitive)) selectNameFilter(FilterOf(kind));
   }
+  ListOldNames();
 }
 
 const FileKind *FileDialog::ChosenKind() const {

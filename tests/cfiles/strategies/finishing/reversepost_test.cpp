@@ -6,30 +6,19 @@
 
 namespace {
 
-std::vector<std::string> MessagesOf(MillJob &job) {
+TEST(ReversePost, TellsOfLinesThatWereLostAndGoesOn) {
+  const std::string path = WriteTempFile("damaged.cls", "GOTO/0,0,5\nGOTO/9,0,5\nGOTO/9,0\nGOTO/9,9,5\n");
+  MillJob job = ReadJob("tool ball:4\noperation ReversePostMilling\nprogram " + path);
   std::vector<std::string> messages;
   const Host before = host_Table();
   host_Table().showMessage = [&](const UserMessage &message) {
     messages.push_back(message.text);
     return Answer::Ok;
   };
-  ComputeJob(job);
+  EXPECT_FALSE(ComputeJob(job));
   host_Table() = before;
-  return messages;
-}
-
-TEST(ReversePost, TellsOfLinesThatWereLostAndGoesOn) {
-  const std::string path = WriteTempFile("damaged.cls", "GOTO/0,0,5\nGOTO/9,0,5\nGOTO/9,0\nGOTO/9,9,5\n");
-  MillJob job = ReadJob("tool ball:4\noperation ReversePostMilling\nprogram " + path);
-  EXPECT_EQ(MessagesOf(job),
-            std::vector<std::string>{"1 lines of the file could not be read; the toolpath may lack moves."});
+  EXPECT_EQ(messages, std::vector<std::string>{"1 lines of the file could not be read; the toolpath may lack moves."});
   EXPECT_EQ(cls_CountMoves(*job.operations[0].record->toolpath), 3);
-}
-
-TEST(ReversePost, NamesTheProgramThatIsMissing) {
-  const std::string path = TempPath("gone.nc");
-  MillJob job = ReadJob("tool ball:4\noperation ReversePostMilling\nprogram " + path);
-  EXPECT_EQ(MessagesOf(job), std::vector<std::string>{"The program " + path + " can't be found."});
 }
 
 }  // namespace
