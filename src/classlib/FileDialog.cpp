@@ -1,6 +1,8 @@
 #include "classlib/FileDialog.h"
 
 #include <QApplication>
+#include <QHeaderView>
+#include <QTreeView>
 
 #include "classlib/look/Look.h"
 
@@ -9,6 +11,13 @@ namespace {
 // Qt's dialog matches the patterns without regard to case, and hides the last brackets, which hold them.
 QString FilterOf(const FileKind &kind) {
   return kind.text + (kind.extensions.isEmpty() ? " (*)" : " (*." + kind.extensions.join(" *.") + ')');
+}
+
+// The dates are whole; what room is left belongs to the names.
+void FitColumns(QHeaderView &titles) {
+  titles.setStretchLastSection(false);
+  titles.setSectionResizeMode(QHeaderView::ResizeToContents);
+  titles.setSectionResizeMode(0, QHeaderView::Stretch);
 }
 
 }  // namespace
@@ -25,6 +34,7 @@ FileDialog::FileDialog(Purpose purpose, std::vector<FileKind> fileKinds, const s
   const QFileInfo place(start.empty() ? QDir::currentPath() : QString::fromStdString(start));
   setDirectory(place.isDir() ? place.absoluteFilePath() : place.absolutePath());
   if (!place.isDir()) selectFile(place.fileName());
+  if (const auto *details = findChild<QTreeView *>()) FitColumns(*details->header());
   resize(Em(46), Em(28));
 }
 
