@@ -108,6 +108,7 @@ QWidget *CPropertySheet::CreateButtons() {
   auto *across = new QHBoxLayout(bar);
   across->setContentsMargins({});
   across->setSpacing(Em(0.5));
+  if (helpId != kNoHelp) setProperty(kTopicProperty, helpId);
   if (helpId != kNoHelp) new QShortcut(QKeySequence::HelpContents, this, [this] { OnHelp(); });
   if (helpId != kNoHelp && !LacksHelp()) {
     AddButton(*bar, kIdHelp, tr("&Help"), [this] { OnHelp(); })->setAutoDefault(false);  // Enter means OK

@@ -23,7 +23,7 @@ ManagerDlg::ManagerDlg(const QString &caption, int topic, int gridId, const QStr
                        const QString &closeText)
     : QDialog(&CMainFrame::Get()) {
   setWindowTitle(caption);
-  new QShortcut(QKeySequence::HelpContents, this, [topic] { ShowHelp(Application::Get().GetHelpFilePath(), topic); });
+  setProperty(kTopicProperty, topic);
   buttons.setIconSize(kButtonIconSize);
   grid.setProperty(kControlIdProperty, gridId);
   grid.setColumnCount(static_cast<int>(columns.size()));
@@ -128,6 +128,9 @@ bool ManagerDlg::eventFilter(QObject *watched, QEvent *event) {
 }
 
 void RunManager(ManagerDlg &&dialog) {
+  new QShortcut(QKeySequence::HelpContents, &dialog, [&dialog] {  // a modeless one is served by the frame's own key
+    ShowHelp(Application::Get().GetHelpFilePath(), dialog.property(kTopicProperty).toString());
+  });
   {
     const StockMode::Pause usersVisibility(Doc().stockMode);
     dialog.Refill();
