@@ -200,6 +200,10 @@ Status MWInterface_SetOperationColours(int translucencyStep, const OperationColo
   return Status::Ok;
 }
 
+void MWInterface_ClearCutColours(CutSimModel &model) {
+  if (KitModel *kit = AsKitModel(&model)) LiPrimitiveClearCutMaterials(*kit->stock);
+}
+
 Status MWInterface_SetColour(int band, RgbColor colour, CutSimModel &model) {
   KitModel *kit = AsKitModel(&model);
   if (!kit) return Status::NullReference;

@@ -47,6 +47,8 @@ inline constexpr int kMostTranslucencySteps = 16;  // opaque
 
 // The stock's colour and translucency change at once; the others hold for what is cut from now on.
 Status MWInterface_SetOperationColours(int translucencyStep, const OperationColours &colours, CutSimModel &model);
+// What has been cut so far gets the stock's colour.
+void MWInterface_ClearCutColours(CutSimModel &model);
 
 // The comparison: the stock is shown in five bands, by its distance from the part, with the limits -x, -x/3, x/3 and x.
 

@@ -143,7 +143,8 @@ bool CutSim_CutMove(ClStepper &stepper) {
 }
 
 void CutSim_ClearMarks(CutSimModel &model) {
-  if (!IsKit(model)) GBUFF_ClearCellMarks(*model.heightMap);
+  if (IsKit(model)) return MWInterface_ClearCutColours(model);
+  GBUFF_ClearCellMarks(*model.heightMap);
 }
 
 Status CutSim_SaveState(StockRecord &stock, const std::string &fileName, StockStateFile &state) {

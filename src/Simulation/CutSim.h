@@ -35,7 +35,7 @@ Status CutSim_PrepareOperation(int quality, StockRecord &stock, ClStepper &stepp
 // Cuts the stepper's move; the kit also sets the clash marks of its record. False, and nothing is cut, without a model
 // or when the model can't show the move.
 [[nodiscard]] bool CutSim_CutMove(ClStepper &stepper);
-// What was cut looks uncut again. Only a height map can do that.
+// What was cut looks uncut again, until a saved state is loaded.
 void CutSim_ClearMarks(CutSimModel &model);
 
 // States.

@@ -2,6 +2,8 @@
 
 #include <QApplication>
 #include <QGridLayout>
+#include <QHeaderView>
+#include <QTreeView>
 
 #include "cfiles/base/files/diskname.h"
 #include "cfiles/base/util.h"
@@ -21,6 +23,13 @@ bool IsOldName(const QString &path) {
   return !path.isEmpty() && !QFileInfo::exists(path) && util_FileExists(path.toStdString());
 }
 
+// The dates are whole; what room is left belongs to the names.
+void FitColumns(QHeaderView &titles) {
+  titles.setStretchLastSection(false);
+  titles.setSectionResizeMode(QHeaderView::ResizeToContents);
+  titles.setSectionResizeMode(0, QHeaderView::Stretch);
+}
+
 }  // namespace
 
 FileDialog::FileDialog(Purpose purpose, std::vector<FileKind> fileKinds, const std::string &start)
@@ -35,6 +44,7 @@ FileDialog::FileDialog(Purpose purpose, std::vector<FileKind> fileKinds, const s
   const QFileInfo place(start.empty() ? QDir::currentPath() : QString::fromStdString(start));
   setDirectory(place.isDir() ? place.absoluteFilePath() : place.absolutePath());
   if (!place.isDir()) selectFile(place.fileName());
+  if (const auto *details = findChild<QTreeView *>()) FitColumns(*details->header());
   resize(Em(46), Em(28));
   static_cast<QGridLayout *>(layout())->addWidget(&oldNames, 4, 0, 1, 3);
   oldNames.setProperty(kControlIdProperty, 1656);

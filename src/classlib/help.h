@@ -4,6 +4,9 @@
 
 #include <QString>
 
+// The Qt property of a modeless window that has a topic: F1 opens it in the windows beside it too.
+inline constexpr char kTopicProperty[] = "helpTopic";
+
 // Help/ beside the program, `name`, the language code and ".chm"; without the code when there are no such topics.
 QString HelpFilePath(const QString &name);
 

@@ -102,7 +102,8 @@ QPushButton *CMachinePrintDlg::MakeMenuButton() {
 void CMachinePrintDlg::UpdateControls() {
   const QString caption = tr("Pellora Print");
   setWindowTitle(printerName.isEmpty() ? caption : tr("%1 to %2").arg(caption, printerName));
-  pathLabel->setText(fontMetrics().elidedText(filePath, Qt::ElideLeft, pathLabel->width()));
+  const QString shown = filePath.isEmpty() ? tr("Drop a file here, or press Output to choose one") : filePath;
+  pathLabel->setText(fontMetrics().elidedText(shown, Qt::ElideLeft, pathLabel->width()));
   for (QWidget *idleOnly : std::initializer_list<QWidget *>{closeButton, outputButton, menuButton})
     idleOnly->setEnabled(!sending);
   cancelButton->setEnabled(sending);

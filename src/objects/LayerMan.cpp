@@ -35,7 +35,7 @@ Status ReadRecord(InputFile &file, LayerRecord &layer) {
 
 Owned<CLayer> layers_MakeDefault() {
   const std::string name = text_Utf8ToCp1252(appsup_Text({62593, "Default"}));
-  return MakeOwned<CLayer>(LayerRecord{.name = name, .current = true, .color = {250, 10, 10}});
+  return MakeOwned<CLayer>(LayerRecord{.name = name, .current = true, .color = kNewLayerColor});
 }
 
 CLayerMan::CLayerMan() { Append(layers_MakeDefault()); }

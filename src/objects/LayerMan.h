@@ -16,6 +16,9 @@ class InputFile;
 class MDataBase;
 class OutputFile;
 
+// A quiet one: red moves and clashes have to stand out from the part.
+inline constexpr RgbColor kNewLayerColor{120, 140, 170};
+
 struct LayerRecord {
   std::string name;      // code page 1252; changed through CLayerMan::RenameLayer
   bool current = false;  // changed through CLayerMan::SetCurrentLayer

@@ -1,4 +1,5 @@
 #include <filesystem>
+#include <set>
 
 #include "Simulation/Rig.h"
 #include "cfiles/base/host/appsup.h"
@@ -113,6 +114,22 @@ TEST(CutSim, ThePartFilesFormSurvivesDamage) {
       return Status::Ok;
     });
   }
+}
+
+TEST(CutSim, ClearedMarksLetOnlyTheNextCutsStandOut) {
+  Rig rig(kBlock);
+  const auto colors = [&] {
+    std::set<std::uint32_t> seen;
+    for (const StockFacet &facet : DrawnFacets(*rig.stock)) seen.insert(bs_RgbToColor(facet.color));
+    return seen.size();
+  };
+  const auto cut = [&](double x) { rig.Cut(Bull(), Gotos({{x, 4, 9}, {x, 4, 3}})); };
+  cut(10);
+  EXPECT_EQ(colors(), 2);
+  CutSim_ClearMarks(rig.Model());
+  EXPECT_EQ(colors(), 1);
+  cut(50);
+  EXPECT_EQ(colors(), 2);
 }
 
 TEST(CutSim, AStockFromTheSimulationHasItsVolume) {

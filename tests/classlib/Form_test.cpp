@@ -6,29 +6,64 @@
 #include <QPainter>
 #include <cmath>
 
+#include "cfiles/base/text/text.h"
 #include "classlib/TestApplication.h"
 #include "classlib/controls/numbertext.h"
 #include "classlib/forms/CPropertySheet.h"
 #include "classlib/steps.h"
 #include "support/check.h"
 #include "support/files.h"
+#include "support/random.h"
 
 namespace {
 
 TEST(NumberText, OnlyPlainDecimalNumbersAreRead) {
-  const std::pair<const char *, double> good[] = {{" \t2.5 ", 2.5}, {"-3", -3},      {"+4.", 4},
-                                                  {".5", 0.5},      {"1e-05", 1e-5}, {"0.0", 0}};
+  const std::pair<const char *, double> good[] = {{" \t2.5 ", 2.5}, {"-3", -3},          {"+4.", 4},
+                                                  {".5", 0.5},      {"1e-05", 1e-5},     {"0.0", 0},
+                                                  {"0,125", 0.125}, {" -0,125", -0.125}, {"1,2345", 1.2345}};
   for (const auto &[text, value] : good) EXPECT_EQ(ReadNumberText(text), value) << text;
-  for (const char *text : {"", " ", "2,5", "abc", "1 2", ".0", "-0", "inf", "nan", "0x10", "1e999", "1e-999", "1e"}) {
+  for (const char *text : {"", " ", "12,000", "00,125", ",125", "1,5.2", "1.234,5", "1,2,3", "abc", "1 2", ".0", "-0",
+                           "inf", "nan", "0x10", "1e999", "1e-999", "1e"}) {
     EXPECT_EQ(ReadNumberText(text), std::nullopt) << text;
   }
   EXPECT_EQ(ReadIntegerText(" -12 "), -12);
   for (const char *text : {"2.5", "1e3", "3000000000", "-0"}) EXPECT_EQ(ReadIntegerText(text), std::nullopt) << text;
 }
 
+// A comma is the point unless it may part thousands.
+TEST(NumberText, RandomNumbersWithAComma) {
+  Random random;
+  for (int trial = 0; trial < 2000; ++trial) {
+    const int decimals = random.Int(1, 6), whole = random.Int(0, 3) ? random.Int(1, 20000) : 0;
+    const std::string text = text_Format("%d.%0*d", whole, decimals, random.Int(1, 9));
+    std::string withComma = text;
+    withComma[text.find('.')] = ',';
+    const bool refused = decimals == 3 && whole > 0;
+    EXPECT_EQ(ReadNumberText(withComma), refused ? std::nullopt : std::optional(std::stod(text))) << withComma;
+  }
+}
+
+TEST(NumberText, IsShownInPlainDigits) {
+  const std::pair<double, const char *> cases[] = {
+      {1e-5, "0.00001"},        {1 / 3.0, "0.3333"},  {0.015625, "0.015625"},  {0.1 + 0.2, "0.3"},
+      {-1 / 3e4, "-0.0000333"}, {1250000, "1250000"}, {12.3456789, "12.3457"}, {-1e-17, "0"},
+      {12345.678, "12345.7"}};
+  for (const auto &[value, text] : cases) EXPECT_EQ(ShownNumber(value), text);
+  Random random;
+  for (int trial = 0; trial < 2000; ++trial) {
+    const double value = random.Magnitude(1e-9, 1e9);
+    const std::string text = ShownNumber(value);
+    EXPECT_EQ(text.find_first_not_of("0123456789.-"), text.npos) << text;
+    EXPECT_NEAR(std::stod(text), value, std::max(5.001e-3 * std::abs(value), 0.0)) << text;
+    EXPECT_NEAR(std::stod(ShownNumber(value, kAllDigits)), value, 1e-14 * std::abs(value));
+    const double typed = std::stod(text_Format("%.6g", value));  // whoever types six digits finds them again
+    EXPECT_EQ(std::stod(ShownNumber(typed)), typed);
+  }
+}
+
 TEST(NumberText, ATextThatIsStillBeingTypedIsNotValid) {
   for (const char *text : {" 12 ", "-3", "0.0", "12abc", "abc", ".5x"}) EXPECT_TRUE(IsValidNumberText(text)) << text;
-  for (const char *text : {"", "  ", ".", "-", "-0.0", " .0"}) EXPECT_FALSE(IsValidNumberText(text)) << text;
+  for (const char *text : {"", "  ", ".", "-", "-0.0", " .0", ",", ",0"}) EXPECT_FALSE(IsValidNumberText(text)) << text;
 }
 
 TEST(Bounds, KeepOrReplaceTheResult) {
@@ -138,6 +173,18 @@ TEST_F(Forms, TheKeyboardIsEnough) {
   EXPECT_EQ(outcome, kIdOk);
   EXPECT_EQ(page.count, INT32_MAX - 1);
   EXPECT_EQ(page.side, 1);
+}
+
+TEST_F(Forms, WithoutTabsTheKeyboardReachesAllToo) {
+  sheet.RemoveTabs();
+  Run([&](QWidget &window) {
+    EXPECT_EQ(window.focusWidget(), FindControl(window, 2));
+    EXPECT_EQ(dynamic_cast<QLineEdit &>(*window.focusWidget()).selectedText(), "0");
+    std::set<int> reached;
+    while (reached.insert(window.focusWidget()->property(kControlIdProperty).toInt()).second)
+      Press(*window.focusWidget(), Qt::Key_Tab);
+    EXPECT_EQ(reached, (std::set{1, 2, 3, 7, kIdOk, kIdCancel}));
+  });
 }
 
 TEST_F(Forms, WhatIsTypedAfterAnUndoIsTaken) {

@@ -1,5 +1,7 @@
 // What holds for every sheet of sheets.cpp and every control on it, whatever is added.
+#include <QButtonGroup>
 #include <QLineEdit>
+#include <QRadioButton>
 #include <QRegularExpression>
 #include <QSet>
 #include <span>
@@ -214,6 +216,51 @@ TEST_P(EverySheet, FitsItsWindowAndCancelChangesNothing) {
   EXPECT_EQ(blocks.ChangesSince(before), "");
 }
 
+TEST_P(EverySheet, OpensWithItsChoicesMadeAndAFieldToTypeOver) {
+  const auto user = [](QDialog &window) {
+    const auto isField = [](const QWidget *control) { return control->inherits("QLineEdit"); };
+    const auto *field = qobject_cast<QLineEdit *>(window.focusWidget());
+    EXPECT_TRUE(std::ranges::none_of(UsableControls(window), isField) ||
+                (field && field->selectedText() == field->text()));
+    OnEveryPage(window, [&](int) {
+      for (const QWidget *control : UsableControls(window)) {
+        const auto *option = qobject_cast<const QRadioButton *>(control);
+        EXPECT_TRUE(!option || option->group()->checkedButton()) << option->text().toStdString();
+      }
+    });
+    window.reject();
+  };
+  Open(blocks, user);
+}
+
+// Numbers into all fields, in another order of digits with each seed. What refuses them gets a 3.
+void Fill(QDialog &window, char point, Random random) {
+  for (QWidget *page : InnermostPages(window)) {
+    PageTabs::Reveal(*page);
+    for (QWidget *control : UsableControls(window)) {
+      const std::string text = text_Format("%d%c%d5", random.Int(0, 1), point, random.Int(1, 9));
+      if (IsNumberField(*control)) DoStepOn(*control, "type", text);
+    }
+  }
+}
+
+TEST_P(EverySheet, ACommaIsAPoint) {
+  Blocks typed[] = {blocks, blocks};
+  const Random random;
+  for (const char point : {'.', ','}) {
+    Open(typed[point == ','], [&](QDialog &window) {
+      Fill(window, point, random);
+      for (int refused = 0; window.isVisible() && refused < 100; ++refused) {
+        Save(window);
+        if (window.isVisible()) DoStepOn(*window.focusWidget(), "type", "3");
+      }
+      EXPECT_FALSE(window.isVisible());
+      window.reject();
+    });
+  }
+  EXPECT_EQ(typed[0].ChangesSince(typed[1]), "");
+}
+
 // One of 0.001 inch that becomes 0.1 spoils the part. What steps by more than 1 is an angle, and may go round.
 void ExpectSoundStepDown(TestApplication &application, QWidget &arrows, const char *text) {
   QLineEdit &edit = dynamic_cast<NumberField &>(*arrows.parentWidget()).Edit();
@@ -364,7 +411,7 @@ class EveryControl : public EverySheet {
 
   void ExpectRefusal(QDialog &window, QWidget &field) {
     const std::string before = ShownValue(field).toStdString();
-    DoStepOn(field, "type", "2,5");
+    DoStepOn(field, "type", "12,000");
     window.accept();
     ASSERT_TRUE(window.isVisible()) << IdOf(field);
     EXPECT_EQ(window.focusWidget(), &field);
@@ -393,7 +440,7 @@ class EveryControl : public EverySheet {
   std::map<int, int> turns;  // by place
 };
 
-TEST_P(EveryControl, IsStoredAndRefusesAComma) {
+TEST_P(EveryControl, IsStoredAndRefusesThousands) {
   while (Round() && !HasFailure()) {
   }
   if (HasFailure()) return;

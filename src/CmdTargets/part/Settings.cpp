@@ -10,6 +10,7 @@
 
 #include "cfiles/base/text/MStr.h"
 #include "cfiles/base/text/text.h"
+#include "objects/LayerMan.h"
 
 namespace {
 
@@ -81,6 +82,7 @@ Field Triple(T &a, T &b, T &c, Limits limits, const char *format) {
 }
 
 Field Color(RgbColor &color) { return Triple(color.red, color.green, color.blue, {0, 255}, "%d,%d,%d"); }
+std::string ColorText(RgbColor color) { return text_Format("%d,%d,%d", color.red, color.green, color.blue); }
 Field Shares(Lighting &light) { return Triple(light.ambient, light.diffuse, light.specular, {0, 1}, "%.1f,%.1f,%.1f"); }
 Field Vector(Vec3 &v) { return Triple(v.x, v.y, v.z, {-DBL_MAX, DBL_MAX}, "%.3f,%.3f,%.3f"); }
 
@@ -146,7 +148,7 @@ std::vector<Row> RowsOf(Settings &s) {
       {"GridYColor", Color(s.gridYColor), "0,255,0"},
       {"SelectionColor", Color(s.selectionColor), "255,255,128"},
       {"RegionColor", Color(s.regionColor), "0,0,255"},
-      {"LayerColor", Color(s.layerColor), "255,0,0"},
+      {"LayerColor", Color(s.layerColor), ColorText(kNewLayerColor)},
       {"CSColor", Color(s.csColor), "255,255,0"},
       {"PSCOLORM2", Color(s.psColorM2), "0,0,255"},
       {"PSCOLORM1", Color(s.psColorM1), "0,255,255"},

@@ -14,15 +14,14 @@
 
 namespace {
 
-constexpr int kPreciseDigits = 15;
-constexpr double kRoundingNoise = 1e-12;  // what calculations leave of a zero
+constexpr double kRoundingNoise = 1e-12;  // in the last digits of a quotient
 
 }  // namespace
 
 double DecimalSum(double a, double b) {
   const double size = std::max(std::abs(a), std::abs(b));
   if (!(size > 0) || !std::isfinite(size)) return a + b;
-  const int decimals = kPreciseDigits - 1 - static_cast<int>(std::ceil(std::log10(size)));
+  const int decimals = kAllDigits - 1 - static_cast<int>(std::ceil(std::log10(size)));
   return text_ParseDouble(text_Format("%.*f", std::max(decimals, 0), a + b)).value_or(a) + 0.0;
 }
 
@@ -56,7 +55,7 @@ Number &Number::Spin(Arrows spin) {
 }
 
 Number &Number::Precise() {
-  digits = kPreciseDigits;
+  digits = kAllDigits;
   return *this;
 }
 
@@ -81,7 +80,6 @@ Number &Number::TakenWhileTyped() {
 }
 
 QWidget *Number::Create(ControlSite &site) {
-  if (site.Description().preciseNumbers) Precise();
   auto *field = new NumberField(digits);
   edit = &field->Edit();
   const void *address = std::visit([](const void *value) { return value; }, member);
@@ -122,8 +120,7 @@ void Number::SetValue(double value) {
 }
 
 QString Number::Format(double value) const {
-  const double shown = std::abs(value) < kRoundingNoise ? 0 : value;  // and never "-0"
-  return text_Format("%.*g", IsInteger() ? kPreciseDigits : digits, shown).c_str();
+  return QString::fromStdString(ShownNumber(value, IsInteger() ? kAllDigits : digits));
 }
 
 void Number::ShowText() {
@@ -141,9 +138,7 @@ std::optional<QString> Number::Objection(std::optional<double> value) const {
   if (!value && IsInteger()) return NumberedText(61712, "Please enter an integer.");
   if (!value) return NumberedText(61713, "Please enter a number.");
   if (!range || (*value >= range->low && *value <= range->high)) return std::nullopt;
-  return NumberedText(61715, "Please enter a number between %1 and %2.")
-      .arg(range->low, 0, 'g', kPreciseDigits)
-      .arg(range->high, 0, 'g', kPreciseDigits);
+  return NumberedText(61715, "Please enter a number between %1 and %2.").arg(Format(range->low), Format(range->high));
 }
 
 std::optional<Refusal> Number::TakeText() {

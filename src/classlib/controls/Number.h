@@ -10,6 +10,7 @@
 #include <variant>
 
 #include "classlib/controls/Control.h"
+#include "classlib/controls/numbertext.h"
 
 class QLineEdit;
 
@@ -50,7 +51,7 @@ class Number : public Control {
   Number &Spin(int arrowsId, double stepSize, Bound keep) { return Spin({arrowsId, stepSize, std::move(keep)}); }
   // The usual spin of a positive length: a result that is not above 0 becomes the step.
   Number &PositiveSpin(int arrowsId, double stepSize) { return Spin(arrowsId, stepSize, FloorAt(stepSize)); }
-  // Shows 15 significant digits, not 6.
+  // Shows all digits that it has (numbertext.h).
   Number &Precise();
   // Refuses what lies outside.
   Number &Between(double low, double high);
@@ -87,7 +88,7 @@ class Number : public Control {
 
   int id;
   std::variant<double *, std::int32_t *> member;
-  int digits = 6;
+  int digits = kUsualDigits;
   Arrows arrows;
   std::optional<Range> range;
   Action onEdit, onChange;

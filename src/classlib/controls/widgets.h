@@ -1,13 +1,12 @@
 // The small widgets of which a page is laid out.
 #pragma once
 
+#include <QGridLayout>
 #include <QLabel>
 #include <QPushButton>
 #include <vector>
 
 #include "classlib/controls/Control.h"
-
-class QGridLayout;
 
 // A label that is grey and hidden with the input that it names.
 class FollowingLabel : public QLabel {
@@ -53,6 +52,8 @@ class GroupCard : public QWidget {
   void Watch(QWidget &input);
   // What stands below the title.
   QGridLayout &Rows() const { return *rows; }
+  // The rows, too, take the height that the card is given; else it stays below them.
+  void GrowRows() { static_cast<QBoxLayout *>(rows->parent())->setStretchFactor(rows, 1); }
   // What stands right of both.
   void AddAside(QWidget &widget);
 

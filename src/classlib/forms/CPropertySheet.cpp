@@ -1,6 +1,8 @@
 #include "classlib/forms/CPropertySheet.h"
 
+#include <QAbstractItemView>
 #include <QLayout>
+#include <QLineEdit>
 #include <QPushButton>
 #include <QScreen>
 #include <QScrollArea>
@@ -33,6 +35,11 @@ class Scroller : public QScrollArea {
   PageTabs *tabs;
 };
 
+bool TakesTypedKeys(const QWidget &widget) {
+  const bool isField = qobject_cast<const QLineEdit *>(&widget) || qobject_cast<const QAbstractItemView *>(&widget);
+  return isField && widget.isEnabled() && !widget.property("readOnly").toBool();
+}
+
 QSize FittedToScreen(QSize wanted, const QWidget &window) {
   const QSize room = window.screen()->availableSize() - QSize(0, Em(2));  // the title bar needs some too
   if (wanted.height() > room.height()) wanted.rwidth() += window.style()->pixelMetric(QStyle::PM_ScrollBarExtent);
@@ -60,6 +67,7 @@ CPropertyPage *CPropertySheet::GetActivePage() const { return tabs ? tabs->Activ
 void CPropertySheet::CreateContent() {
   tabs = new PageTabs(pages, Framing::Page);
   tabs->setTabBarAutoHide(!hasTabs);
+  if (!hasTabs) tabs->setFocusPolicy(Qt::NoFocus);  // else the hidden tabs keep the keyboard
   tabs->onActivated = [this] { OnChildActivate(); };
   tabs->onModified = [this] { UpdateApplyButton(); };
   auto *down = new QVBoxLayout(this);
@@ -73,6 +81,18 @@ void CPropertySheet::CreateContent() {
   UpdateApplyButton();
   resize(FittedToScreen(wanted, *this));
   OnInitDialog();
+  SelectFirstField();
+}
+
+// A list counts as one: its rows are found by their first letters.
+void CPropertySheet::SelectFirstField() const {
+  const QWidget *page = tabs->currentWidget();
+  for (QWidget *each = tabs->nextInFocusChain(); each != tabs; each = each->nextInFocusChain()) {
+    if (!page->isAncestorOf(each) || !each->isVisibleTo(page) || !TakesTypedKeys(*each)) continue;
+    each->setFocus();
+    if (auto *edit = qobject_cast<QLineEdit *>(each)) edit->selectAll();
+    return;
+  }
 }
 
 QPushButton *CPropertySheet::AddButton(QWidget &bar, int id, const QString &text, const Action &action) {
@@ -88,6 +108,7 @@ QWidget *CPropertySheet::CreateButtons() {
   auto *across = new QHBoxLayout(bar);
   across->setContentsMargins({});
   across->setSpacing(Em(0.5));
+  if (helpId != kNoHelp) setProperty(kTopicProperty, helpId);
   if (helpId != kNoHelp) new QShortcut(QKeySequence::HelpContents, this, [this] { OnHelp(); });
   if (helpId != kNoHelp && !LacksHelp()) {
     AddButton(*bar, kIdHelp, tr("&Help"), [this] { OnHelp(); })->setAutoDefault(false);  // Enter means OK

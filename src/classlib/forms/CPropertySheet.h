@@ -5,7 +5,8 @@
 //   if (sheet.DoModal() == kIdOk) ...read the members of `general`...
 //
 // OK and Apply first take the texts of every page that was shown. One that is refused brings its page to the front and
-// keeps the sheet open; Cancel, Escape and the close box never refuse. A sheet is shown once.
+// keeps the sheet open; Cancel, Escape and the close box never refuse. A sheet is shown once, with its first field
+// ready to be typed over.
 #pragma once
 
 #include <QDialog>
@@ -75,6 +76,7 @@ class CPropertySheet : public QDialog {
   QWidget *CreateButtons();
   QPushButton *AddButton(QWidget &bar, int id, const QString &text, const Action &action);
   void UpdateApplyButton();
+  void SelectFirstField() const;
 
   std::vector<CPropertyPage *> pages;
   std::vector<std::unique_ptr<CPropertyPage>> ownPages;

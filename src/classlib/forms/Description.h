@@ -51,6 +51,5 @@ struct Dialog {
   std::vector<Column> columns;
   // Every click takes the texts that can be read; with this it also complains of one that can't.
   bool clicksReportRefusals = false;
-  bool preciseNumbers = false;  // all as with Number::Precise
-  bool smallPictures = false;   // for a page that would be too high
+  bool smallPictures = false;  // for a page that would be too high
 };

@@ -2,8 +2,10 @@
 
 #include <QAbstractButton>
 #include <QGridLayout>
+#include <QStackedWidget>
 #include <algorithm>
 
+#include "classlib/controls/controls.h"
 #include "classlib/controls/widgets.h"
 #include "classlib/look/Look.h"
 
@@ -15,12 +17,17 @@ bool IsButton(const QWidget *widget) { return qobject_cast<const QAbstractButton
 
 bool WantsWidth(const QWidget *widget) { return widget->sizePolicy().horizontalPolicy() == QSizePolicy::Expanding; }
 
+bool WantsHeight(const QWidget *widget) { return widget->sizePolicy().verticalPolicy() == QSizePolicy::Expanding; }
+
 bool KeepsWidth(const QWidget *widget) { return widget->sizePolicy().horizontalPolicy() == QSizePolicy::Fixed; }
+
+bool IsLoneButton(const Row &row) { return row.size() == 1 && dynamic_cast<const Button *>(row[0].control.get()); }
 
 class GroupLayout {
  public:
   GroupLayout(const Group &group, GroupCard::Edge edge, ControlSite &controlSite, QWidget &page)
       : site(controlSite), card(new GroupCard(group.title, edge, page)), grid(&card->Rows()) {
+    hasButtonColumn = std::ranges::count_if(group.rows, IsLoneButton) > 1;
     for (const Row &row : group.rows) AddRow(row, group.buttonsInColumns);
     if (group.title.isEmpty() && lastInput) grid->setContentsMargins(Em(0.75), Em(0.2), Em(0.75), Em(0.2));
     grid->setColumnStretch(grid->columnCount(), 1);
@@ -28,6 +35,8 @@ class GroupLayout {
   }
 
   GroupCard &Card() const { return *card; }
+  // It has a list, which takes whatever height there is.
+  bool Grows() const { return grows; }
 
  private:
   static constexpr int kToTheEnd = -1;
@@ -39,6 +48,11 @@ class GroupLayout {
       widgets.back()->setParent(card);
       Introduce(*widgets.back(), cell.control->Input());
     }
+    if (std::ranges::any_of(widgets, WantsHeight)) Grow();
+    if (qobject_cast<QStackedWidget *>(widgets.front())) card->GrowRows();
+    if (grows && hasButtonColumn && IsLoneButton(row)) {
+      widgets.front()->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
+    }
     const bool freeButtons = !buttonsInColumns && std::ranges::all_of(widgets, IsButton);
     if (widgets.size() == 1 || freeButtons || WantsWidth(widgets.front())) {
       PlaceAcross(widgets);
@@ -46,6 +60,12 @@ class GroupLayout {
       PlaceInColumns(widgets);
     }
     ++rowCount;
+  }
+
+  void Grow() {
+    grows = true;
+    card->GrowRows();
+    grid->setRowStretch(rowCount, 1);
   }
 
   void PlaceInColumns(const std::vector<QWidget *> &widgets) {
@@ -81,6 +101,7 @@ class GroupLayout {
   GroupCard *card;
   QGridLayout *grid;
   int rowCount = 0;
+  bool grows = false, hasButtonColumn = false;  // below a list such buttons are as wide as it
   std::vector<FollowingLabel *> waitingLabels;
   QWidget *lastInput = nullptr;
 };
@@ -109,19 +130,25 @@ GroupCard::Edge EdgeOf(Framing framing, bool isFirst) {
   return isFirst ? GroupCard::Edge::None : GroupCard::Edge::Line;
 }
 
-// Groups keep their own height; what a page has to spare stays below them.
+// Groups keep their own height; what a page has to spare goes to its lists, or stays below. An embedded form fills its
+// place, so that it is as high as its neighbours.
 void LayOutColumn(const Column &column, Framing framing, ControlSite &site, QWidget &page, QVBoxLayout &down) {
   std::vector<GroupCard *> cards;
   QHBoxLayout *band = nullptr;
+  bool isFull = framing == Framing::Embedded;
   for (std::size_t i = 0; i < column.size(); ++i) {
     const Group &group = column[i];
     if (!band || !group.besidePrevious) down.addLayout(band = new QHBoxLayout);
-    GroupCard &card = GroupLayout(group, EdgeOf(framing, i == 0), site, page).Card();
+    const GroupLayout layout(group, EdgeOf(framing, i == 0), site, page);
+    GroupCard &card = layout.Card();
     band->addWidget(&card);
+    if (layout.Grows()) down.setStretchFactor(band, 1);
+    isFull |= layout.Grows();
     if (HasNeighbour(column, i)) card.leadWidth = 0;
     CollectCards(card, cards);
   }
-  down.addStretch(1);
+  if (framing == Framing::Embedded && band) down.setStretchFactor(band, 1);
+  if (!isFull) down.addStretch(1);
   LineUpFields(cards);
 }
 

@@ -138,6 +138,45 @@ void DrawSlider(const QStyleOptionSlider &slider, QPainter &painter, const QRect
   painter.restore();
 }
 
+// A scroll bar has no arrows: its track is all page, but for the thumb.
+struct ScrollTrack {
+  explicit ScrollTrack(const QStyleOptionSlider &bar) : upright(bar.orientation == Qt::Vertical), box(bar.rect) {
+    const int room = upright ? box.height() : box.width(), steps = bar.maximum - bar.minimum;
+    const double share = steps > 0 ? 1.0 * bar.pageStep / (1.0 * steps + bar.pageStep) : 1;
+    length = std::clamp(qRound(share * room), std::min(Em(1.5), room), room);
+    start =
+        QStyle::sliderPositionFromValue(bar.minimum, bar.maximum, bar.sliderPosition, room - length, bar.upsideDown);
+  }
+
+  QRect Between(int from, int to) const {
+    return upright ? QRect(box.left(), box.top() + from, box.width(), to - from)
+                   : QRect(box.left() + from, box.top(), to - from, box.height());
+  }
+
+  QRect Part(QStyle::SubControl part) const {
+    switch (part) {
+      case QStyle::SC_ScrollBarGroove: return box;
+      case QStyle::SC_ScrollBarSubPage: return Between(0, start);
+      case QStyle::SC_ScrollBarSlider: return Between(start, start + length);
+      case QStyle::SC_ScrollBarAddPage: return Between(start + length, upright ? box.height() : box.width());
+      default: return {};
+    }
+  }
+
+  bool upright;
+  QRect box;
+  int start, length;
+};
+
+void DrawScrollBar(const QStyleOptionSlider &bar, QPainter &painter) {
+  painter.fillRect(bar.rect, kPaperColor);
+  if (!IsEnabled(bar) || bar.maximum <= bar.minimum) return;
+  const bool held = bar.activeSubControls.testFlag(QStyle::SC_ScrollBarSlider) &&
+                    (Has(bar, QStyle::State_MouseOver) || Has(bar, QStyle::State_Sunken));
+  const QColor ink = held ? kQuietTextColor : kOutlineColor;
+  DrawPanel(painter, ScrollTrack(bar).Part(QStyle::SC_ScrollBarSlider).adjusted(2, 2, -2, -2), ink, ink);
+}
+
 QIcon MessageSign(const QColor &color, const QString &character) {
   constexpr int kPixels = 192;  // enough for every scale
   QPixmap sign(kPixels, kPixels);
@@ -225,9 +264,17 @@ void FlatStyle::drawComplexControl(ComplexControl control, const QStyleOptionCom
   if (control == CC_Slider && slider && slider->orientation == Qt::Horizontal) {
     return DrawSlider(*slider, *painter, subControlRect(control, option, SC_SliderHandle, widget));
   }
+  if (control == CC_ScrollBar && slider) return DrawScrollBar(*slider, *painter);
   if (control != CC_ComboBox) return QProxyStyle::drawComplexControl(control, option, painter, widget);
   DrawField(*option, *painter);
   DrawChevron(*painter, subControlRect(control, option, SC_ComboBoxArrow, widget), Qt::DownArrow, IsEnabled(*option));
+}
+
+QRect FlatStyle::subControlRect(ComplexControl control, const QStyleOptionComplex *option, SubControl part,
+                                const QWidget *widget) const {
+  const auto *bar = control == CC_ScrollBar ? qstyleoption_cast<const QStyleOptionSlider *>(option) : nullptr;
+  if (!bar) return QProxyStyle::subControlRect(control, option, part, widget);
+  return visualRect(bar->direction, bar->rect, ScrollTrack(*bar).Part(part));
 }
 
 QSize FlatStyle::sizeFromContents(ContentsType type, const QStyleOption *option, const QSize &contents,
@@ -252,6 +299,7 @@ int FlatStyle::pixelMetric(PixelMetric metric, const QStyleOption *option, const
     case PM_ExclusiveIndicatorHeight: return Em(kMarkSize);
     case PM_CheckBoxLabelSpacing:
     case PM_RadioButtonLabelSpacing: return Em(0.4);
+    case PM_ScrollBarExtent: return Em(0.7);
     case PM_MessageBoxIconSize: return Em(2.2);
     case PM_MenuButtonIndicator: return Em(1.1);
     case PM_TabBarTabHSpace: return Em(1.5);

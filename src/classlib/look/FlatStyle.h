@@ -1,5 +1,5 @@
-// The style behind Look.h. It draws buttons, fields, check marks, tabs, sliders, tool bars, progress bars and the signs
-// of messages; Qt's Fusion style does the rest. Mnemonics are underlined while Alt is held.
+// The style behind Look.h. It draws buttons, fields, check marks, tabs, sliders, scroll bars, tool bars, progress bars
+// and the signs of messages; Qt's Fusion style does the rest. Mnemonics are underlined while Alt is held.
 #pragma once
 
 #include <QProxyStyle>
@@ -17,6 +17,8 @@ class FlatStyle : public QProxyStyle {
                    const QWidget *widget) const override;
   void drawComplexControl(ComplexControl control, const QStyleOptionComplex *option, QPainter *painter,
                           const QWidget *widget) const override;
+  QRect subControlRect(ComplexControl control, const QStyleOptionComplex *option, SubControl part,
+                       const QWidget *widget) const override;
   QSize sizeFromContents(ContentsType type, const QStyleOption *option, const QSize &contents,
                          const QWidget *widget) const override;
   int pixelMetric(PixelMetric metric, const QStyleOption *option, const QWidget *widget) const override;

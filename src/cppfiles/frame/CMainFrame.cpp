@@ -40,10 +40,22 @@ const Command kExit{{.id = 57665, .name = "Exit", .prompt = "Leave the program; 
                        CMainFrame::Get().close();
                      }}};
 
-const Command kHelpTopics{
-    {.id = 57670, .name = "Help Topics", .prompt = "List the topics of the help", .key = "F1", .run = [] {
-       ShowHelp(Application::Get().GetHelpFilePath(), "index");
-     }}};
+// The frame keeps the keyboard while a sheet or a list of selected curves is open beside it.
+void OnHelp() {
+  QString topic = "index";
+  for (const QWidget *window : QApplication::topLevelWidgets()) {
+    if (window->isVisible() && window->property(kTopicProperty).isValid())
+      topic = window->property(kTopicProperty).toString();
+  }
+  ShowHelp(Application::Get().GetHelpFilePath(), topic);
+}
+
+const Command kHelpTopics{{.id = 57670,
+                           .name = "Help Topics",
+                           .prompt = "List the topics of the help",
+                           .key = "F1",
+                           .whileBusy = true,
+                           .run = OnHelp}};
 
 }  // namespace
 

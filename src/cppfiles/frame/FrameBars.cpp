@@ -4,6 +4,7 @@
 
 #include "cfiles/base/host/appsup.h"
 #include "classlib/Application.h"
+#include "classlib/controls/numbertext.h"
 #include "classlib/recordtext.h"
 #include "cppfiles/frame/CMainFrame.h"
 #include "cppfiles/frame/handlers.h"
@@ -34,10 +35,10 @@ const Command kShowBars[] = {
     Command{ShowBar(kCadToolsBarId, "CAD Tools")}, Command{ShowBar(kBrowserId, "Browser")},
     Command{ShowBar(kStatusBarId, "Status Bar")}};
 
-QString SizesOf(const ToolEntry &tool) {
+QString SizesOf(const ToolEntry &tool, int decimals) {
   const double diameter = 2 * Tool_Record(tool).radius;
-  if (tool.drill) return QString::asprintf(" D%.2f A%.0f", diameter, tool.drill->tipAngle);
-  return QString::asprintf(" D%.2f R%.2f", diameter, tool.mill->cornerRadius);
+  if (tool.drill) return QString::asprintf(" D%.*f A%.0f", decimals, diameter, tool.drill->tipAngle);
+  return QString::asprintf(" D%.*f R%.*f", decimals, diameter, decimals, tool.mill->cornerRadius);
 }
 
 }  // namespace
@@ -121,7 +122,7 @@ void CMainFrame::UpdateBars() {
 
 void CMainFrame::ShowToolInfo(const ToolEntry *tool) {
   if (!tool) return status.SetToolText(tr("No active tool"));
-  const QString sizes = SizesOf(*tool);
+  const QString sizes = SizesOf(*tool, LengthDecimals(doc.IsMetric()));
   const qsizetype room = std::max<qsizetype>(CMainStatusBar::kToolTextLength - sizes.size(), 0);
   status.SetToolText(FromRecordText(Tool_Record(*tool).name).left(room) + sizes);
 }

@@ -25,7 +25,7 @@ class CFinishZLevels : public OperationPage {
     const Group limit{tr("Z Containment "),
                       {{Check(1132, tr("Do not cut below Z value (B)"), bottomEnabled).AnyCode(),
                         Number(1079, bottom).Spin(1136, scene.LengthStep(), whileEnabled)},
-                       {Picture(1138, 219).Large()}}};
+                       {Picture(1138, 222).Large()}}};
     return {.columns = {{limit}}, .clicksReportRefusals = true};
   }
 

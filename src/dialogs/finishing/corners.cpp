@@ -108,24 +108,23 @@ class CValleyCleanupDlg : public OperationPage {
     const Group reference{tr("Ref. Tool Cut Parameters"),
                           {{Label(tr("Ref. Tool  Diameter(D)")), Number(107, referenceToolDiameter)}},
                           {Picture(kNoId, 204)}};
-    const Group direction{tr("Cut Direction"),
-                          {{Option(1069, tr("Climb"), cutDirection, ValleyDirection::Climb)},
-                           {Option(1070, tr("Conventional"), cutDirection, ValleyDirection::Conventional)}},
-                          {Picture(1197, [this] { return DirectionPicture(); })}};
+    const Group direction{
+        tr("Cut Direction"),
+        {{Option(1069, tr("Climb"), cutDirection, ValleyDirection::Climb).AlsoWhile([this] { return Climbs(); })},
+         {Option(1070, tr("Conventional"), cutDirection, ValleyDirection::Conventional)}},
+        {Picture(1197, [this] { return DirectionPicture(); })}};
     const Group step = stepover.Describe({.percent = Stepover::kPlainPercent,
                                           .distance = Stepover::kPlainDistance,
                                           .scallop = {},
                                           .otherwise = std::nullopt,
                                           .pictures = {}});
-    return {.columns = {{tolerances.Describe(1072), reference, direction, zigzag.Describe(tr("Cut Pattern")),
-                         Beside(step)}},
-            .preciseNumbers = true};
+    return {{{tolerances.Describe(1072), reference, direction, zigzag.Describe(tr("Cut Pattern")), Beside(step)}}};
   }
 
-  // Any other code cuts as Climb does.
+  // As any other code does.
+  bool Climbs() const { return cutDirection != ValleyDirection::Conventional; }
   int DirectionPicture() const {
-    const bool climbs = cutDirection != ValleyDirection::Conventional;
-    return kWallDirectionPictures.NumberOf(climbs ? CutDirection::Climb : CutDirection::Conventional);
+    return kWallDirectionPictures.NumberOf(Climbs() ? CutDirection::Climb : CutDirection::Conventional);
   }
 
   Tolerances tolerances{*this};

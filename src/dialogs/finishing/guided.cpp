@@ -34,7 +34,10 @@ class RoundPage : public OperationPage {
             Option(1048, tr("Outside"), startPoint, CutSide::Outside)};
   }
   Row DirectionRow(int climbId) {
-    return InOneRow(direction.Describe({.climb = climbId, .mixed = kNoId, .wording = Direction::Wording::Short}))
+    return InOneRow(direction.Describe({.climb = climbId,
+                                        .mixed = kNoId,
+                                        .wording = Direction::Wording::Short,
+                                        .others = CutDirection::Climb}))
         .rows[0];
   }
 
@@ -50,8 +53,7 @@ class CRadialParamsPage : public RoundPage {
         WithRows(InOneRow(zigzag.Describe(tr("Cut Pattern"))),
                  {{Heading(tr("Start Point"))}, StartRow(), {Heading(tr("Cut Direction"))}, DirectionRow(1381)});
     pattern.pictures = {Picture(1225, [this] { return PatternPicture(); })};
-    return {.columns = {{tolerances.Describe(1069), pattern, stepover.Describe(CountedSteps({Picture(1084, 246)}))}},
-            .preciseNumbers = true};
+    return {{{tolerances.Describe(1069), pattern, stepover.Describe(CountedSteps({Picture(1084, 246)}))}}};
   }
 
   int PatternPicture() const {
@@ -72,8 +74,7 @@ class CSpiralParamsPage : public RoundPage {
     const Group pattern{tr("Cut Pattern"),
                         {{Heading(tr("Start Point"))}, StartRow(), {Heading(tr("Cut Direction"))}, DirectionRow(1236)},
                         {Picture(1225, picture)}};
-    return {.columns = {{tolerances.Describe(1069), pattern, stepover.Describe(CountedSteps({Picture(1084, 251)}))}},
-            .preciseNumbers = true};
+    return {{{tolerances.Describe(1069), pattern, stepover.Describe(CountedSteps({Picture(1084, 251)}))}}};
   }
 };
 
@@ -108,9 +109,8 @@ class CCurveParamsDlg : public OperationPage {
         {{Option(1030, tr("Right"), startSide, CutSide::Right)}, {Option(1029, tr("Left"), startSide, CutSide::Left)}}};
     Stepover::Ids steps = CountedSteps({});
     steps.countLabel = tr("Number of cuts");
-    return {.columns = {{tolerances.Describe(1069), type, control, Beside(zigzag.Describe(tr("Cut Pattern"))),
-                         Beside(side), stepover.Describe(steps)}},
-            .preciseNumbers = true};
+    return {{{tolerances.Describe(1069), type, control, Beside(zigzag.Describe(tr("Cut Pattern"))), Beside(side),
+              stepover.Describe(steps)}}};
   }
 
   void UpdateControls() override { Enable({startSide, bandWidth, cutBothSides}, HasBand()); }
@@ -180,7 +180,7 @@ class CRevPostParams : public OperationPage {
         tr("Toolpath File"),
         {{Text(1371, toolpathFile).Wide().Refusing(check), Button(1176, tr("Browse .."), [this] { Browse(); })},
          {Check(1373, tr("Project Toolpath to Part Geometry"), projectToPart)}}};
-    return {.columns = {{file, tolerances.Describe(1069)}}, .preciseNumbers = true};
+    return {{{file, tolerances.Describe(1069)}}};
   }
 
   void Browse() {

@@ -16,12 +16,13 @@ QStringList DirectionTexts(Direction::Wording wording) {
 
 Group Direction::Describe(const Ids &ids, std::vector<Cell> pictures) {
   const QStringList texts = DirectionTexts(ids.wording);
-  const auto standsIn = [this, does = ids.othersAreConventional] {
-    return does && cutDirection != CutDirection::Climb;
+  const auto option = [&](int id, const QString &text, CutDirection own) {
+    return Option(id, text, cutDirection, own).AlsoWhile([this, own, others = ids.others] {
+      return others == own && cutDirection != CutDirection::Climb && cutDirection != CutDirection::Conventional;
+    });
   };
-  std::vector<Row> rows{
-      {Option(ids.climb, texts[0], cutDirection, CutDirection::Climb)},
-      {Option(ids.conventional, texts[1], cutDirection, CutDirection::Conventional).AlsoWhile(standsIn)}};
+  std::vector<Row> rows{{option(ids.climb, texts[0], CutDirection::Climb)},
+                        {option(ids.conventional, texts[1], CutDirection::Conventional)}};
   if (ids.mixed != kNoId) rows.push_back({Option(ids.mixed, texts[2], cutDirection, CutDirection::Mixed)});
   return {tr("Cut Direction"), rows, std::move(pictures)};
 }

@@ -14,7 +14,7 @@ class Direction : public Section {
   struct Ids {
     int climb = 1069, conventional = 1070, mixed = 1071;
     Wording wording = Wording::Cuts;
-    bool othersAreConventional = false;  // else such a code shows no choice
+    std::optional<CutDirection> others = std::nullopt;  // what another code cuts like; else it shows no choice
   };
 
   using Section::Section;

@@ -42,7 +42,7 @@ class CyclePage : public OperationPage {
                         Number(1291, dwellTime).Spin({ids.timeSpin, 0.1}), UnitLabel(tr("sec"))},
                        {Option(1295, tr("Rev."), dwellMode, DwellMode::Revolutions),
                         Number(1281, dwellRevolutions).Spin({ids.revolutionsSpin, 1}), UnitLabel(tr("rpm"))}}};
-    return {.columns = {{cycle, dwell}}, .preciseNumbers = true};
+    return {{{cycle, dwell}}};
   }
 
   void UpdateControls() override {
@@ -215,7 +215,7 @@ class CDrillEngRetDlg : public OperationPage {
                       {Picture(1295, [this] {
                         return kHoleTransferPictures.NumberOf({cycleType, Skims()});
                       })}};
-    return {.columns = {{approach, links}}, .preciseNumbers = true};
+    return {{{approach, links}}};
   }
 
   void UpdateControls() override { Enable(skimDistance, Skims()); }

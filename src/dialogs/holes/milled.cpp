@@ -24,9 +24,9 @@ class CHolePocketingPage : public OperationPage {
                      {{Label(tr("Hole Depth (H)")), Number(1071, holeDepth).Spin({1456, 0.1})},
                       {Label(tr("Hole Diameter (D)")), Number(1072, holeDiameter).Spin({1437, 0.1})}}};
     const Group ways = direction.Describe(
-        {.mixed = kNoId, .wording = Direction::Wording::Cutting, .othersAreConventional = true}, {Picture(1569, [this] {
-          return kHolePocketPictures.NumberOf(direction.cutDirection == CutDirection::Climb);
-        })});
+        {.mixed = kNoId, .wording = Direction::Wording::Cutting, .others = CutDirection::Conventional},
+        {Picture(1569,
+                 [this] { return kHolePocketPictures.NumberOf(direction.cutDirection == CutDirection::Climb); })});
     const Group step = stepover.Describe({.percent = {1065, 1064, {1454, 0.1}},
                                           .otherwise = StepoverMode::Scallop,
                                           .greying = Greying::FieldAndSpin,
@@ -124,8 +124,8 @@ class CThreadParams : public OperationPage {
                       {Option(1607, tr("Left"), threadHand, ThreadHand::Left).AlsoWhile([this] {
                         return threadHand != ThreadHand::Right;
                       })}}};
-    const Group ways =
-        direction.Describe({.mixed = kNoId, .wording = Direction::Wording::Short, .othersAreConventional = true});
+    const Group ways = direction.Describe(
+        {.mixed = kNoId, .wording = Direction::Wording::Short, .others = CutDirection::Conventional});
     return {{{type, Beside(hand), Beside(ways), ThreadGroup(), StepsGroup()}}};
   }
 

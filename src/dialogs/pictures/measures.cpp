@@ -122,6 +122,21 @@ void DrawLevelRange(Sketch &sketch) {
   }
 }
 
+// A pass over a hill that ends at the height, and not at the foot.
+void DrawLowestCut(Sketch &sketch) {
+  constexpr QPointF kTop{103, 78};
+  constexpr double kRadius = 56, kLowest = 74, kEnd = 200, kAbove = 4;
+  const double fromX = kTop.x() - std::sqrt(kRadius * kRadius - std::pow(kLowest - kTop.y(), 2));
+  const double toX = 2 * kTop.x() - fromX;
+  const QPolygonF foot{{kTop.x() + kRadius, 98}, {kEnd, 98}, {kEnd, kGround}, {kLeft, kGround}, {kLeft, 98}};
+  sketch.Body(Hill(kTop, kRadius, kTop.x() - kRadius, kTop.x() + kRadius) + foot << QPointF(kTop.x() - kRadius, 98),
+              Material::Part);
+  sketch.Line({kLeft, kLowest}, {kEnd, kLowest}, Stroke::Guide);
+  sketch.Path(Polyline(Hill(kTop, kRadius + kAbove, fromX - kAbove, toX + kAbove)), Stroke::Cut, {0.4, 1});
+  sketch.Witness({kEnd + 2, kLowest}, {212, kLowest});
+  sketch.Letter({220, kLowest}, "B");
+}
+
 void DrawLevelOrder(Sketch &sketch, bool depthFirst) {
   constexpr double kTop = 18, kStep = 25, kFloor = 101, kWidth = 76;
   constexpr double kPockets[] = {32, 132};
@@ -212,6 +227,6 @@ void DrawBounds(Sketch &sketch) {
 
 const Singles kMeasurePictures{
     {205, DrawTolerances<false>}, {341, DrawTolerances<true>}, {178, DrawClearancePlane}, {203, DrawBounds},
-    {206, DrawStepover},          {218, DrawStepdown},         {219, DrawLevelRange},     {392, DrawCornerRounding},
-    {297, DrawArcFitting}};
+    {206, DrawStepover},          {218, DrawStepdown},         {219, DrawLevelRange},     {222, DrawLowestCut},
+    {392, DrawCornerRounding},    {297, DrawArcFitting}};
 const Family<bool> kLevelOrderPictures{DrawLevelOrder, {{274, false}, {273, true}}};

@@ -23,9 +23,8 @@ class CRemachineParamsPage : public OperationPage {
     const Group global = tolerances.Describe({.title = tr("Global Parameters"),
                                               .stockSpin = {1464, tolerances.tolerance, NoBound()},
                                               .picture = Picture(1069, 205)});
-    return {.columns = {{global, ReferenceGroup(), InOneRow(direction.Describe({1049, 1048, 1383})),
-                         stepover.Describe({.scallop = {}})}},
-            .preciseNumbers = true};
+    return {{{global, ReferenceGroup(), InOneRow(direction.Describe({1049, 1048, 1383})),
+              stepover.Describe({.scallop = {}})}}};
   }
 
   Group ReferenceGroup() {

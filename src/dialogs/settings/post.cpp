@@ -36,10 +36,10 @@ class CPostOptionsPage : public CDialog<> {
   Dialog Describe() override {
     const Group places{
         tr("Locations"),
-        {{Label(tr("Post-Processors Folder:")), Text(1177, options.folder)},
-         {BrowseButton(1178, *this, options.folder, FileDialog::Folder)},
-         {Label(tr("Program to View the Output:")), Text(1179, options.viewer)},
-         {BrowseButton(1180, *this, options.viewer, FileDialog::Open, {AllFiles()})},
+        {{Label(tr("Post-Processors Folder:")), Text(1177, options.folder).Wide(),
+          BrowseButton(1178, *this, options.folder, FileDialog::Folder)},
+         {Label(tr("Program to View the Output:")), Text(1179, options.viewer).Wide(),
+          BrowseButton(1180, *this, options.viewer, FileDialog::Open, {AllFiles()})},
          {Note(tr("Without a folder the shipped posts are offered; without a program the desktop chooses one."))}}};
     const Group run{tr("Options"),
                     {{Check(1272, tr("Show Selection Dialog when Post-Processing"), options.showSelection)},
@@ -64,8 +64,8 @@ class CPostNames : public CDialog<> {
     const Group machine{tr("Post Processors"),
                         {{Placeholder(1174)}, {Label(tr("Post Processor")), Text(1173, choice.post).ReadOnly()}}};
     Group output{tr("Output"),
-                 {{Label(tr("Output File ")), Text(1175, choice.outputPath)},
-                  {BrowseButton(1176, *this, choice.outputPath, FileDialog::Save, {AllFiles()})}}};
+                 {{Label(tr("Output File ")), Text(1175, choice.outputPath).Wide(),
+                   BrowseButton(1176, *this, choice.outputPath, FileDialog::Save, {AllFiles()})}}};
     if (!choice.note.isEmpty()) output.rows.push_back({Note(choice.note)});
     return {{{machine, output, {{}, {{Check(1312, tr("Do not display this dialog again "), choice.neverAgain)}}}}}};
   }

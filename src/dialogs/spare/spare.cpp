@@ -30,8 +30,7 @@ Dialog CContourEngageRetract::Describe() {
                        Number(117, radialExtension).PositiveSpin(1468, kStep)},
                       {Option(1065, tr("Ramp"), engageMode, Engage::Ramp)}},
                      {Picture(1048, picture)}};
-  return {.columns = {{WithRows(engage, RampRows(rampAngle, rampDistance)), TransferGroup(links)}},
-          .preciseNumbers = true};
+  return {{{WithRows(engage, RampRows(rampAngle, rampDistance)), TransferGroup(links)}}};
 }
 
 void CContourEngageRetract::UpdateControls() {
@@ -69,8 +68,7 @@ void CFinishEngRet::UpdateControls() {
 Dialog CEngraveCutLevels::Describe() {
   const Group global{tr("Global Parameters "),
                      {{Label(tr("Tolerance:")), Number(1562, tolerance).PositiveSpin(1563, 0.01)}}};
-  return {.columns = {{global, passes.Describe(tr("Z Depth (RDz)"), tr("Z Depth (FDz)"), 281)}},
-          .preciseNumbers = true};
+  return {{{global, passes.Describe(tr("Z Depth (RDz)"), tr("Z Depth (FDz)"), 281)}}};
 }
 
 Dialog C4thAxisParallelFinishCutLevels::Describe() {

@@ -152,6 +152,8 @@ void LiViSolidSetFacetTolerance(LiPrimitive &tool, double tolerance);
 enum class LiVisualProperty { Translucency = 2 };  // 0 to 100
 
 void LiPrimitiveSetMaterial(LiPrimitive &primitive, RgbColor colour);
+// What has been cut so far looks like the rest of the stock.
+void LiPrimitiveClearCutMaterials(LiPrimitive &stock);
 void LiPrimitiveSetCutMaterial(LiPrimitive &tool, RgbColor colour);
 void LiPrimitiveSetClashMaterial(LiPrimitive &tool, RgbColor colour);
 void LiPrimitiveSetVisualProperty(LiPrimitive &primitive, LiVisualProperty property, int value);

@@ -55,6 +55,12 @@ CCommandLineDlg::CCommandLineDlg(PartModel &model) : part(model) {
 
 QSize CCommandLineDlg::sizeHint() const { return {Em(30), Em(2.2) + 4 + input.sizeHint().height()}; }
 
+// Beside one or two lines a scroll bar would only take their room; the wheel turns to the older ones.
+void CCommandLineDlg::resizeEvent(QResizeEvent *) {
+  history.setVerticalScrollBarPolicy(height() > 2 * sizeHint().height() ? Qt::ScrollBarAsNeeded
+                                                                        : Qt::ScrollBarAlwaysOff);
+}
+
 void CCommandLineDlg::AddHistoryLine(const QString &line) {
   if (line.isEmpty() || line == lastLine) return;
   lastLine = line;

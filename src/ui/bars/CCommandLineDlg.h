@@ -40,6 +40,7 @@ class CCommandLineDlg : public QWidget {
   QSize sizeHint() const override;
 
  private:
+  void resizeEvent(QResizeEvent *) override;
   bool eventFilter(QObject *watched, QEvent *event) override;
   bool OnKeyDown(const QKeyEvent &key);
 

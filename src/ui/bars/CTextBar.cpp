@@ -1,8 +1,8 @@
 #include "ui/bars/CTextBar.h"
 
 #include <QFontDatabase>
-#include <QRegularExpression>
 
+#include "classlib/controls/numbertext.h"
 #include "classlib/forms/Form.h"
 #include "classlib/look/Look.h"
 #include "classlib/look/icons.h"
@@ -59,9 +59,9 @@ void CTextBar::showEvent(QShowEvent *event) {
 }
 
 TextBarSettings CTextBar::ReadSettings() {
-  static const QRegularExpression number("^(\\d+\\.?\\d*|\\.\\d+)$");
-  if (const QString text = heights.currentText(); number.match(text).hasMatch()) {
-    lastHeight = text.toDouble();
+  const QString text = heights.currentText();
+  if (const std::optional<double> height = ReadNumberText(text.toStdString()); height && *height >= 0) {
+    lastHeight = *height;
     if (heights.findText(text) < 0) heights.addItem(text);
   }
   return {.faceName = faces.currentText(),

@@ -121,15 +121,23 @@ void CBrowserDockWnd::AddTrees() {
   tabs.setDocumentMode(true);
   tabs.setIconSize(kRowIconSize);
   tabs.setUsesScrollButtons(false);
-  tabs.setElideMode(Qt::ElideRight);
+  tabs.setElideMode(Qt::ElideRight);  // or the browser could not be made narrower than its tabs
   if (qgetenv("QRX_TABSATBOTTOM").startsWith('1')) tabs.setTabPosition(QTabWidget::South);
   tabs.addTab(new CGeomView(doc), FamilyIcon(kIconGeometry), NumberedText(62173, "Geom"));
   tabs.addTab(new CToolView(doc), FamilyIcon(kIconTools), NumberedText(62111, "Tools"));
   tabs.addTab(operations, FamilyIcon(kIconOperations), NumberedText(62104, "MOps"));
   tabs.addTab(new CStockView(doc), FamilyIcon(kIconStock), NumberedText(62112, "Stock"));
+  for (int index = 0; index < tabs.count(); ++index) tabs.setTabToolTip(index, tabs.tabText(index));
+  widthOfTabs = tabs.tabBar()->sizeHint().width();
   tabs.tabBar()->setFocusPolicy(Qt::NoFocus);
   tabs.tabBar()->installEventFilter(this);
   tabs.installEventFilter(this);
+}
+
+// Icons alone, where there is no room for all names.
+void CBrowserDockWnd::FitTabs() {
+  const bool named = tabs.width() >= widthOfTabs;
+  for (int index = 0; index < tabs.count(); ++index) tabs.setTabText(index, named ? tabs.tabToolTip(index) : QString());
 }
 
 void CBrowserDockWnd::ShowButtons() {
@@ -161,4 +169,7 @@ void CBrowserDockWnd::OnUpdate(const Update &update) {
 }
 
 // The tabs stay as they are during a computation.
-bool CBrowserDockWnd::eventFilter(QObject *, QEvent *event) { return appsup_IsBusy() && event->isInputEvent(); }
+bool CBrowserDockWnd::eventFilter(QObject *watched, QEvent *event) {
+  if (watched == &tabs && event->type() == QEvent::Resize) FitTabs();
+  return appsup_IsBusy() && event->isInputEvent();
+}

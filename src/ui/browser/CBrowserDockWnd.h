@@ -26,6 +26,7 @@ class CBrowserDockWnd : public DockBar, private PartView {
 
  private:
   void AddTrees();
+  void FitTabs();
   void ShowButtons();
   void FollowWithStockMode();
 
@@ -36,4 +37,5 @@ class CBrowserDockWnd : public DockBar, private PartView {
   CMainFrame &frame;
   ButtonBar buttons;
   QTabWidget tabs;
+  int widthOfTabs = 0;  // with their names
 };

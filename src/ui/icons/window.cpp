@@ -18,6 +18,8 @@ constexpr IconText kTable[] = {
     {32854, "@sheet 3 0 1; ink M10 19 C12 6 17 22 19 10; y M0 10 10 10 >"},                         // Import Curves
     {33081, "guide R1 12 10 21; pale R13 2 22 11; pick M6 16 16 7 >"},                              // Translate
     {33078, "guide R8 14 21 21; pale M8 21 3 16 12 7 17 12Z; pick A8 19 15 25 75 >"},               // Rotate
+    {33260,
+     "guide M3 20 21 20; pale M3 20 15 20 12.6 12.8Z; pick A3 20 18 5 40 >; dot 3 20 21 20 17 6"},  // By 3 Points
     {33079, "pale R2 2 21 21; paper R2 13 10 21; pick M10 13 18 5 >"},                              // Scale
     {33080, "paper M8 5 8 19 1 19Z; pale M15 5 15 19 22 19Z; guide M11.5 1 11.5 22"},               // Mirror
 
@@ -25,6 +27,7 @@ constexpr IconText kTable[] = {
     {32790, "pale R1 1 17 14; @lens 7 7 0.7"},                                                          // Zoom Box
     {32774, "@lens; cut M5 9 13 9 M9 5 9 13"},                                                          // Zoom In
     {32775, "@lens; cut M5 9 13 9"},                                                                    // Zoom Out
+    {32777, "paper R1 2 22 21; cut M3 11.5 8 11.5 > M20 11.5 15 11.5 >; dot 11.5 11.5"},                // Center
     {32776, "cut M1 11 21 11 < > M11 1 11 21 < >"},                                                     // Pan
     {32844, "@lens 0 3 0.75; cut M20 2 20 21 < >"},                                                     // Zoom Dynamics
     {32842, "lit O11.5 11.5 9.5; cut M2 10 C4 17 15 17 20 12 > M13 21 C6 19 6 8 11 3 >"},               // Trackball
@@ -35,12 +38,20 @@ constexpr IconText kTable[] = {
     {32788, "lit R8 8 21 21 M21 8 15 2 2 2 8 8Z; blue M8 8 2 2 2 15 8 21Z"},                           // Left
     {32789, "lit M2 6 11 1 20 6 11 11Z; pale M2 6 11 11 11 22 2 17Z; blue M20 6 11 11 11 22 20 17Z"},  // Iso
     {33256, "@plane 0 2 1; paper M3 5 Q11.5 -2 20 5 Q11.5 12 3 5; dark O11.5 5 1.8; pick M11 11 11 18 >"},  // To CPlane
-    {32814, "@block; @slash"},                                                      // Hide Stock
-    {32815, "@zigzag; @slash"},                                                     // Hide Toolpath
-    {32872, "@loop; @slash"},                                                       // Hide Regions
-    {33001, "ink R2 2 20 20 M8 2 8 20 M14 2 14 20 M2 8 20 8 M2 14 20 14; @slash"},  // Hide Grid
-    {33042, "ink M5 18 22 18 > M5 18 5 1 >; pin 5 18; @slash"},                     // Hide Axes
-    {32878, "shade O11.5 11.5 10; part O10 10 7.4; halo O8 7.5 2.2"},               // Shade
+    {32814, "@block; @slash"},                                              // Hide Stock
+    {32815, "@zigzag; @slash"},                                             // Hide Toolpath
+    {32872, "@loop; @slash"},                                               // Hide Regions
+    {33001, "ink R2 2 20 20 M8 2 8 20 M14 2 14 20 M2 8 20 8 M2 14 20 14"},  // Grid
+    {33042, "ink M5 18 22 18 > M5 18 5 1 >; pin 5 18; @slash"},             // Hide Axes
+    {32878, "shade O11.5 11.5 10; part O10 10 7.4; halo O8 7.5 2.2"},       // Shade
+
+    {32907, "ink M3 21 11.5 6 20 21; dot 11.5 6"},                                          // Vertex Coordinates
+    {32908, "faint M3 4 3 18 M20 4 20 18; cut M4 8 19 8 < >; dot 3 19 20 19"},              // 2 Vertex Distance
+    {32910, "ink A11.5 18 11 0 180; cut M11.5 18 18.5 10.4 >; dot 2 12.5 11.5 7 21 12.5"},  // 3 Vertex Radius
+    {33244, "ink A4 20 16 0 90; cut M4 20 14.6 9.4 >; dot 4 20"},                           // Arc Radius
+    {33261, "ink M3 20 21 20 M3 20 15 4; cut A3 20 11 0 53; dot 3 20"},                     // Angle
+    {32911, "part O11.5 9.5 6; guide R3 1 20 18; cut M3 22 20 22 < >"},                     // Part Bounding Box
+    {32912, "part O11.5 11.5 9.5; dot 11.5 11.5"},                                          // Part Center
 
     {59145, "ink M1 6 22 6 M1 17 22 17 M6 1 6 22 M17 1 17 22; hot O17 6 3.4"},  // Grid Snap
     {59144, "ink M3 1 3 20 22 20; pick M3 11 12 11 12 20"},                     // Ortho Snap

@@ -17,7 +17,7 @@ CSelectionMan &Selection() { return Interaction::Get().selectionMan; }
 class CSelectedRegionsDlg : public ManagerDlg, private PartView {
  public:
   explicit CSelectedRegionsDlg(MopRecord *edited)
-      : ManagerDlg(tr("Selected Regions"), 1147, {NumberedText(62594, "Current Selection")}, tr("OK")),
+      : ManagerDlg(tr("Selected Regions"), 1346, 1147, {NumberedText(62594, "Current Selection")}, tr("OK")),
         PartView(Doc()),
         operation(edited) {
     AddButton(32885, tr("Single Select"), [] { Start<RegionListPicker>(PickFigure::Point); });

@@ -5,10 +5,13 @@
 #include <QHeaderView>
 #include <QKeyEvent>
 #include <QPushButton>
+#include <QShortcut>
 #include <QVBoxLayout>
 
+#include "classlib/Application.h"
 #include "classlib/controls/ColorButton.h"
 #include "classlib/forms/Form.h"
+#include "classlib/help.h"
 #include "classlib/look/Look.h"
 #include "classlib/look/NameDelegate.h"
 #include "classlib/look/icons.h"
@@ -16,9 +19,11 @@
 #include "cppfiles/frame/CMainFrame.h"
 #include "cppfiles/frame/handlers.h"
 
-ManagerDlg::ManagerDlg(const QString &caption, int gridId, const QStringList &columns, const QString &closeText)
+ManagerDlg::ManagerDlg(const QString &caption, int topic, int gridId, const QStringList &columns,
+                       const QString &closeText)
     : QDialog(&CMainFrame::Get()) {
   setWindowTitle(caption);
+  setProperty(kTopicProperty, topic);
   buttons.setIconSize(kButtonIconSize);
   grid.setProperty(kControlIdProperty, gridId);
   grid.setColumnCount(static_cast<int>(columns.size()));
@@ -123,6 +128,9 @@ bool ManagerDlg::eventFilter(QObject *watched, QEvent *event) {
 }
 
 void RunManager(ManagerDlg &&dialog) {
+  new QShortcut(QKeySequence::HelpContents, &dialog, [&dialog] {  // a modeless one is served by the frame's own key
+    ShowHelp(Application::Get().GetHelpFilePath(), dialog.property(kTopicProperty).toString());
+  });
   {
     const StockMode::Pause usersVisibility(Doc().stockMode);
     dialog.Refill();

@@ -11,8 +11,8 @@
 
 class ManagerDlg : public QDialog {
  protected:
-  // The first column has the names, and takes the room that is left.
-  ManagerDlg(const QString &caption, int gridId, const QStringList &columns, const QString &closeText);
+  // The first column has the names, and takes the room that is left. F1 opens the help's topic.
+  ManagerDlg(const QString &caption, int topic, int gridId, const QStringList &columns, const QString &closeText);
 
   void AddButton(int id, const QString &name, const Action &run);
   // The current cell stays.

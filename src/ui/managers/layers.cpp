@@ -60,7 +60,7 @@ class DeleteLayerCmd : public InteractiveCommand {
 class CLayerManagerDlg : public ManagerDlg {
  public:
   CLayerManagerDlg()
-      : ManagerDlg(tr("Layer Manager"), 1444,
+      : ManagerDlg(tr("Layer Manager"), 1314, 1444,
                    {NumberedText(62556, "Layer Name"), NumberedText(62557, "Active"), NumberedText(62558, "Visible"),
                     NumberedText(62559, "Objects"), NumberedText(62560, "Color")},
                    tr("Close")) {

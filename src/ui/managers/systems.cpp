@@ -9,7 +9,7 @@ namespace {
 class CCsysManagerDlg : public ManagerDlg {
  public:
   CCsysManagerDlg()
-      : ManagerDlg(tr("CSYS Manager"), 1444,
+      : ManagerDlg(tr("CSYS Manager"), 454, 1444,
                    {NumberedText(62561, "CSYS Name"), NumberedText(62558, "Visible"), NumberedText(62560, "Color")},
                    tr("Close")) {
     AddEntryButton(33188, tr("Delete CSYS"), [this](int entry) {

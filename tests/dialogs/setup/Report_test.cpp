@@ -50,6 +50,9 @@ TEST(Reports, TimesAreLengthOverFeed) {
   EXPECT_EQ(OperationsReport(part).rows, expected);
   EXPECT_EQ(ToolsReport(part).rows.at(0).join('|').toStdString(),
             "Mill|MillTool|3.00 mm|1.00 mm|0.00 deg|20.00 mm|50.00 mm|3|");
+  part.SetUnitMode(UnitMode::Inch);
+  Tool_Record(*part.tools.head).radius = 13 / 128.0;  // a #7 drill has 0.1005
+  EXPECT_EQ(ToolsReport(part).rows.at(0).at(2), "0.1016 in");
 }
 
 TEST(Reports, LongOnesTakeSeveralPages) {

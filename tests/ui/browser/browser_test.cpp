@@ -1,4 +1,5 @@
 // What the scripts of tests/drive/window can't reach.
+#include <QTabBar>
 #include <QToolButton>
 
 #include "CmdTargets/part/SamplePart.h"
@@ -18,6 +19,9 @@ TEST(Icons, EveryButtonHasOneOfItsOwn) {
   std::vector<int> ids = CommandIdsOf(MethodsPopup());
   for (const Menu &family : DrawingFamilies()) std::ranges::copy(CommandIdsOf(family), std::back_inserter(ids));
   std::erase(ids, 33186);  // "Select Holes" is no operation
+  // Without one a command that is checked while it runs would have an empty check box.
+  std::ranges::copy(CommandIdsOf(MeasureMenu()), std::back_inserter(ids));
+  ids.insert(ids.end(), {32777, 33260});
   for (const BrowserTab tab : {BrowserTab::Geom, BrowserTab::Tools, BrowserTab::Mops, BrowserTab::Stock}) {
     browser.ActivateTab(tab);
     for (const QToolButton *button : rig.frame.findChildren<QToolButton *>()) {
@@ -33,6 +37,21 @@ TEST(Icons, EveryButtonHasOneOfItsOwn) {
     const QImage picture = FamilyIcon(id).pixmap(16).toImage();
     EXPECT_EQ(std::ranges::count(seen, picture), 0) << id;
     seen.push_back(picture);
+  }
+}
+
+TEST(Browser, TabsWithoutRoomAreIconsAlone) {
+  ViewRig rig;
+  CBrowserDockWnd browser(rig.doc, rig.frame);
+  browser.setFloating(true);
+  browser.show();
+  const QTabBar &tabs = *browser.findChild<QTabBar *>();
+  for (const int width : {600, 180, 600}) {
+    browser.resize(width, 400);
+    QApplication::processEvents();
+    EXPECT_EQ(tabs.tabText(2), width == 600 ? "MOps" : "");
+    EXPECT_GE(tabs.tabRect(3).width(), tabs.iconSize().width());
+    EXPECT_EQ(tabs.tabToolTip(2), "MOps");
   }
 }
 

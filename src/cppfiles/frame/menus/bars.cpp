@@ -39,7 +39,7 @@ Menu ViewBarButtons() {
            {32814, "Hide Stock"},
            {32815, "Hide Toolpath"},
            {32872, "Hide Active Machining Regions"},
-           {33001, "Hide Grid"},
+           {33001, "Display Construction Grid"},
            {33042, "Hide Coordinate Axes"},
            {32878, "Shade Part"}}};
 }

@@ -41,7 +41,7 @@ Menu ViewMenu() {
            {32814, "Hide &Stock"},
            {32815, "Hide Toolpath"},
            {32872, "Hide Active Machining Regions"},
-           {33001, "Hide &Grid"},
+           {33001, "Display Construction &Grid"},
            {33042, "Hide Coordinate Axes"},
            {32878, "&Shade Part"},
            {32926, "&Display Next Z Level"},

@@ -65,7 +65,7 @@ const Command kShadePart{{.id = 32878,
                           .run = Flip(&Settings::shadingMode)}};
 
 const Command kHideGrid{{.id = 33001,
-                         .name = "Hide Grid",
+                         .name = "Display Construction Grid",
                          .prompt = "Display Construction Grid",
                          .checked = [] { return !Doc().settings.hideGrid; },
                          .run = Flip(&Settings::hideGrid)}};

@@ -41,10 +41,10 @@ class CPartStockCompareDlg : public CDialog<> {
   }
 
   void ComputeLimits() {
-    outer = QString::number(band);
-    inner = QString::number(band / 3);
-    lowInner = QString::number(0 - band / 3);
-    lowOuter = QString::number(0 - band);
+    outer = ShownNumber(band).c_str();
+    inner = ShownNumber(band / 3).c_str();
+    lowInner = ShownNumber(-band / 3).c_str();
+    lowOuter = ShownNumber(-band).c_str();
   }
 
   void Compare() {

@@ -37,6 +37,7 @@ class CZLevelDisplayDlg : public CPropertySheet {
  public:
   explicit CZLevelDisplayDlg(const ElemArray<double> &levels)
       : CPropertySheet(tr("Z Level Display"), &CMainFrame::Get()) {
+    SetHelpID(413);
     RemoveApplyButton();
     RemoveCancelButton();
     RemoveTabs();

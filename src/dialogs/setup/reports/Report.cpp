@@ -3,11 +3,14 @@
 #include "CmdTargets/operations/MachiningTime.h"
 #include "CmdTargets/part/PartModel.h"
 #include "classlib/Language.h"
+#include "classlib/controls/numbertext.h"
 #include "classlib/recordtext.h"
 
 namespace {
 
-QString Amount(double value, const char *unit) { return QString::number(value, 'f', 2) + ' ' + tr(unit); }
+QString Amount(double value, const char *unit, int decimals = 2) {
+  return QString::number(value, 'f', decimals) + ' ' + tr(unit);
+}
 
 QStringList RowOf(const MopRecord &op, bool metric, double minutes) {
   QStringList row{FromRecordText(op.name), mop_GetOutdatedParts(op) == 0 ? tr("Clean") : tr("Dirty"),
@@ -30,14 +33,15 @@ ReportTable ToolsReport(const PartModel &part) {
                       {NumberedText(62147, "Tool Length"), 80},
                       {NumberedText(62148, "Tool #"), 45},
                       {NumberedText(62149, "Material"), 90}}};
-  const char *unit = part.IsMetric() ? "mm" : "in";
+  const auto length = [metric = part.IsMetric()](double value) {
+    return Amount(value, metric ? "mm" : "in", LengthDecimals(metric));
+  };
   for (const ToolEntry &entry : part.tools) {
     const CuttingTool &tool = Tool_Record(entry);
-    report.rows.push_back({FromRecordText(tool.name),
-                           entry.mill ? NumberedText(62226, "MillTool") : NumberedText(62186, "DrillTool"),
-                           Amount(tool.radius, unit), Amount(tool.cornerRadius, unit), Amount(tool.taperAngle, "deg"),
-                           Amount(tool.fluteLength, unit), Amount(tool.totalLength, unit),
-                           QString::number(tool.toolNumber), FromRecordText(tool.material)});
+    report.rows.push_back(
+        {FromRecordText(tool.name), entry.mill ? NumberedText(62226, "MillTool") : NumberedText(62186, "DrillTool"),
+         length(tool.radius), length(tool.cornerRadius), Amount(tool.taperAngle, "deg"), length(tool.fluteLength),
+         length(tool.totalLength), QString::number(tool.toolNumber), FromRecordText(tool.material)});
   }
   return report;
 }

@@ -91,6 +91,7 @@ class CSelMaskColorsDlg : public MaskPage {
 void OnSelectionMasks() {
   auto *sheet = new CPickPropertySheet(tr("Selection Masks"));
   sheet->RemoveApplyButton();
+  sheet->SetHelpID(1315);
   sheet->MakePage<CSelMaskLayersDlg>();
   sheet->MakePage<CSelMaskTypesDlg>();
   sheet->MakePage<CSelMaskColorsDlg>();

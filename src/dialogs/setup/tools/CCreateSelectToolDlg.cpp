@@ -1,5 +1,6 @@
 // Create/Select Tool. It changes the part's tool list at once; OK only chooses the current tool.
 #include <QButtonGroup>
+#include <QLabel>
 #include <QToolBar>
 #include <QToolButton>
 #include <list>
@@ -89,7 +90,10 @@ class CCreateSelectToolDlg : public CDialog<> {
     const Group list{{},
                      {{Table(1147, {{tr("Tools In Library"), 167}}, names)
                            .Selecting(row, [this] { LoadRow(); })
-                           .OnDoubleClick([this] { OnDoubleClick(); })}}};
+                           .OnDoubleClick([this] { OnDoubleClick(); })},
+                      {Button(kSaveNew, tr("Save as New Tool"), [this] { OnSaveNew(); })},
+                      {Button(kSaveEdits, tr("Save Edits to Tool"), [this] { OnSaveEdits(); })},
+                      {Button(kDelete, tr("Delete Tool"), [this] { OnDelete(); })}}};
     const Group measures{{}, {{Embedded(*this, forms, [this] { return shape; })}}};
     const Group others{
         tr("Properties"),
@@ -103,11 +107,7 @@ class CCreateSelectToolDlg : public CDialog<> {
           Combo(1019, Combo::Numbered({tr("None"), tr("Flood"), tr("Mist"), tr("Through")}), shared.coolant)},
          {Label(tr("Comments"))},
          {Text(1449, shared.comments).Lines(kToolCommentBytes - 1)}}};
-    const Group buttons{{},
-                        {{Button(kSaveNew, tr("Save as New Tool"), [this] { OnSaveNew(); }),
-                          Button(kSaveEdits, tr("Save Edits to Tool"), [this] { OnSaveEdits(); }),
-                          Button(kDelete, tr("Delete Tool"), [this] { OnDelete(); })}}};
-    return {{{bar, list, Beside(measures), Beside(others), buttons}}};
+    return {{{bar, list, Beside(measures), Beside(others)}}};
   }
 
   QWidget *FillPlaceholder(int) override {
@@ -128,11 +128,15 @@ class CCreateSelectToolDlg : public CDialog<> {
       typeButtons->addButton(button, type.command);
       bar->addWidget(button);
     }
+    bar->addSeparator();
+    bar->addWidget(typeName = new QLabel);
+    typeName->setMinimumWidth(Em(9));
     return bar;
   }
 
   void UpdateControls() override {
     if (QAbstractButton *button = typeButtons->button(shape->type.command)) button->setChecked(true);
+    typeName->setText(tr(shape->type.label));
     Enable(kSaveNew, listed.empty() || nameEdited);
     Enable({kSaveEdits, kDelete}, selected);
   }
@@ -287,6 +291,7 @@ class CCreateSelectToolDlg : public CDialog<> {
   SharedValues shared;
   bool nameEdited = false, doubleClicked = false;
   QButtonGroup *typeButtons = nullptr;
+  QLabel *typeName = nullptr;
 };
 
 const Command kCreateSelectTool{{.id = 32810,

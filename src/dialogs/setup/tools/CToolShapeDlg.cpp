@@ -60,7 +60,7 @@ const Trace *CToolShapeDlg::ReadProfile() {
 }
 
 Dialog CToolShapeDlg::Describe() {
-  Group sizes{tr(type.label),
+  Group sizes{tr("Tool"),
               {{Label(tr("Name")), Text(1023, name).AtMost(kToolNameBytes - 1).OnEdit(nameEdited)}},
               {Placeholder(1169)}};
   for (const ToolField &field : type.Fields()) {
@@ -73,8 +73,7 @@ Dialog CToolShapeDlg::Describe() {
   }
   if (type.Is(MillToolShape::UserDefined)) {
     sizes = WithRows(sizes, {{Label(tr("User Defined Tool File"))},
-                             {Text(1179, profileFile)},
-                             {Button(1180, tr("&Browse..."), [this] { Browse(); })}});
+                             {Text(1179, profileFile), Button(1180, tr("&Browse..."), [this] { Browse(); })}});
   }
   return {{{sizes}}};
 }

@@ -113,6 +113,11 @@ void LiPrimitiveSetMaterial(LiPrimitive &primitive, RgbColor colour) {
   if (std::exchange(primitive.grid.palette[kUncutColour], colour) != colour) primitive.surface = {};
 }
 
+void LiPrimitiveClearCutMaterials(LiPrimitive &stock) {
+  std::ranges::fill(stock.grid.palette, stock.grid.palette[kUncutColour]);
+  stock.surface = {};
+}
+
 void LiPrimitiveSetCutMaterial(LiPrimitive &tool, RgbColor colour) { tool.cutColour = colour; }
 
 void LiPrimitiveSetClashMaterial(LiPrimitive &tool, RgbColor colour) { tool.clashColour = colour; }
