@@ -151,9 +151,16 @@ void CBrowserDockWnd::FollowWithStockMode() {
   }
 }
 
+void CBrowserDockWnd::ShowStock() {
+  show();
+  ActivateTab(BrowserTab::Stock);
+  FollowWithStockMode();
+}
+
 void CBrowserDockWnd::OnUpdate(const Update &update) {
   switch (update.hint) {
     case HintPartClosing: return ActivateTab(BrowserTab::Geom);
+    case HintShowStock: return ShowStock();
     case HintNewOperation:
     case HintOperationChanged: return ActivateTab(BrowserTab::Mops);
     default: return;

@@ -27,6 +27,7 @@ class CBrowserDockWnd : public DockBar, private PartView {
  private:
   void AddTrees();
   void ShowButtons();
+  void ShowStock();
   void FollowWithStockMode();
 
   void OnUpdate(const Update &update) override;
