@@ -161,8 +161,10 @@ void CBrowserDockWnd::OnUpdate(const Update &update) {
   switch (update.hint) {
     case HintPartClosing: return ActivateTab(BrowserTab::Geom);
     case HintShowStock: return ShowStock();
-    case HintNewOperation:
-    case HintOperationChanged: return ActivateTab(BrowserTab::Mops);
+    case HintNewOperation: return ActivateTab(BrowserTab::Mops);
+    case HintOperationChanged:
+      if (update.Object(HintOperationChanged)) ActivateTab(BrowserTab::Mops);  // posting only stamps them
+      return;
     default: return;
   }
 }
