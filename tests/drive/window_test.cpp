@@ -46,6 +46,15 @@ TEST_F(Window, TheProgramHasTheOrderOfTheTree) {
   EXPECT_LT(program.find("Profiling"), program.find("Facing"));
 }
 
+// Each picture against the one before.
+TEST_F(Window, TheCutStockStaysInTheViewAndIsComparedAtOnce) {
+  const std::string said = Drive(
+      "tab MOps\nclick [Machining Operations]\nprint picture\nmenu Simulate To End\nprint picture\ntab MOps\n"
+      "tab Stock\nprint picture\nmenu Compare Part/Stock Models\nbusy print picture\nbusy press OK\nprint picture\n");
+  const std::string before = "picture 856 644 ", changed = before + "(changed)\n", same = before + "(same)\n";
+  EXPECT_EQ(said, changed + changed + same + changed + changed + "exit 0\n");
+}
+
 TEST_F(Window, TheOpenDialogShowsThePictureOfASavedPart) {
   EXPECT_THAT(Drive("key Ctrl+S\nmenu Open\nclick [part.qxp]\nprint 1655\n"), Not(HasSubstr("Preview not available")));
   EXPECT_THAT(Drive("menu Open\nclick [script]\nprint 1655\n", "--keep-going"), HasSubstr("Preview not available"));

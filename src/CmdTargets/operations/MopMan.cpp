@@ -147,12 +147,6 @@ void TakeOver(MopRecord &record, MopRecord &op) {
   if (keepsToolpath) op.toolpath->id = keptId;
 }
 
-// With no operation current the views have gone back to the uncut stock, but the user wants to see what a run has left.
-void ShowStockAfter(const MopRecord *lastCut, PartModel &part) {
-  if (!lastCut || !part.stockMode.IsOn() || !mop_HasStockState(*lastCut)) return;
-  if (CutSim_RestoreModel(*lastCut->stockState, *part.GetStock()) == Status::Ok) part.UpdateAllViews(HintRepaint);
-}
-
 }  // namespace
 
 MopType mopman_GetOperationType(int commandId) {
@@ -286,6 +280,35 @@ Status CMopMan::Confirm(const std::shared_ptr<MopDraft> &confirmed, SheetOutcome
 
 namespace {
 
+// The drivers give one status for all of these, but each of them has only one cause.
+UserText ReasonWithoutToolpath(const MopRecord &record) {
+  using enum MopType;
+  switch (record.type) {
+    case HorizontalRoughing:
+    case HorizontalReRoughing:
+    case PlungeRoughing:
+    case PlungeReRoughing:
+      return {0, "Nothing is left to cut: between its levels this tool reaches no stock above the part."};
+    case ReMachining:
+    case ValleyReMachining: return {0, "Nothing is left to cut: this tool gets no farther than the one before."};
+    case PencilTracing: return {0, "The part has no corner in which this tool touches both sides."};
+    case ParallelHillMachining:
+    case HorizontalHillMachining: return {0, "The part has no slope between these angles."};
+    case PlateauMachining: return {0, "The part has no flat that this tool reaches."};
+    case RadialMachining:
+    case SpiralMachining:
+    case CurveMachining:
+    case Between2Curves: return {0, "Seen from above, the selected curves leave nothing of the part to cut."};
+    case Facing:
+    case Pocketing:
+    case AdvancedPocketing:
+    case Profiling:
+    case AdvancedProfiling:
+    case PocketFinishing: return {0, "The selected curves leave this tool no room.  Take a smaller one."};
+    default: return {};
+  }
+}
+
 UserText AdviceWithoutToolpath(const MopRecord &record) {
   const bool leavesNothing = record.type == MopType::ReMachining && record.tool && record.tool->mill &&
                              record.strategy->cut.refToolDiameter <= 2 * record.tool->mill->radius;
@@ -296,7 +319,7 @@ UserText AdviceWithoutToolpath(const MopRecord &record) {
   }
   // Curves are often still selected from the operation before.
   const bool needsCurves = std::ranges::count(rules_Find(record.type)->needs, Need::Regions) > 0;
-  if (needsCurves || !record.regions || record.regions->traces.empty()) return {};
+  if (needsCurves || !record.regions || record.regions->traces.empty()) return ReasonWithoutToolpath(record);
   return {0, "The selected curves leave this tool no room. With none selected the whole part is cut."};
 }
 
@@ -304,11 +327,15 @@ UserText AdviceWithoutToolpath(const MopRecord &record) {
 std::string AdviceOn(Status status, const MopRecord &record) {
   if (status == Status::NoToolpath) return appsup_Text(AdviceWithoutToolpath(record));
   if (status == Status::UnreadableProgram) return mop_GetProgramPath(record.strategy->cut);
-  if (status != Status::BadHoleDiameter || !record.hole) return {};
+  if (status != Status::BadHoleDiameter) return {};
+  const std::string width = text_Format("%.4g", 2 * Tool_Record(*record.tool).radius);
+  const bool isRoundBoss =
+      record.type == MopType::ThreadMilling && record.strategy->cut.threadType != ThreadType::Internal;
+  if (isRoundBoss) return {};
+  if (!record.hole) return appsup_Text({0, "The tool is %1 wide, and has no room in this hole.", {width}});
   return appsup_Text({0,
                       "The Counter Sink Dia. is %1, and the tool is only %2 wide.",
-                      {text_Format("%.4g", record.hole->countersinkDiameter),
-                       text_Format("%.4g", 2 * Tool_Record(*record.tool).radius)}});
+                      {text_Format("%.4g", record.hole->countersinkDiameter), width}});
 }
 
 }  // namespace
@@ -420,7 +447,6 @@ RegenerateResult CMopMan::RegenerateOperations(OperationSelection operations) {
   std::ranges::copy_if(operations, std::back_inserter(kept), [&](auto *op) { return WouldReplaceEdits(*op); });
   if (!kept.empty() && MayReplaceEdits(kept)) kept.clear();
   const NextChoice choice = part.setup.GetChoice();
-  const MopRecord *lastCut = nullptr;
   RemarkCollector heard;
   for (MopRecord *op : operations) {
     if (std::ranges::count(kept, op) > 0) continue;
@@ -428,11 +454,9 @@ RegenerateResult CMopMan::RegenerateOperations(OperationSelection operations) {
     const Status status = Refresh(*op);
     if (status != Status::Ok && !result.failed) result = {status, op};
     if (status == Status::Aborted) break;
-    // Only for show.
-    if (status == Status::Ok && part.simulation.SimulateOperation(*op) == Status::Ok) lastCut = op;
+    if (status == Status::Ok) (void)part.simulation.SimulateOperation(*op);  // only for show
   }
   EndRun(operations, choice);
-  ShowStockAfter(lastCut, part);
   remarks_Show(heard.remarks);
   part.simulation.TellClashes();
   return result;
@@ -457,16 +481,12 @@ RegenerateResult CMopMan::RecomputeAll() {
 void CMopMan::SimulateOperations(OperationSelection operations) {
   if (CheckIdle() != Status::Ok) return;
   const NextChoice choice = part.setup.GetChoice();
-  const MopRecord *lastCut = nullptr;
   for (MopRecord *op : operations) {
     part.SetCurrentOperation(op, Notify::No);
     if (part.simulation.SimulateOperation(*op) != Status::Ok) break;
-    lastCut = op;
-    part.UpdateAllViews(HintRepaint);
     part.UpdateAllViews(HintSimulationState);
   }
   EndRun(operations, choice);
-  ShowStockAfter(lastCut, part);
   part.simulation.TellClashes();
 }
 

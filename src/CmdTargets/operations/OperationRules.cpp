@@ -78,7 +78,10 @@ std::vector<OperationRules> MakeRules() {
 
 // Needs.
 
-UserText WrongToolText(ToolNeed need) {
+UserText WrongToolText(ToolNeed need, const ToolEntry &tool) {
+  if (need == ToolNeed::PlainMill && tool.mill) {
+    return {0, "A thread mill can only cut threads and holes! Please select another milling tool first."};
+  }
   switch (need) {
     case ToolNeed::Drill: return {62211, "Current tool is not a drilling tool!  Please select a drilling tool first."};
     case ToolNeed::Tap: return {62212, "Current tool is not a tapping tool! Please select a tapping tool first."};
@@ -99,7 +102,8 @@ bool Check(Need need, const MopRecord &op, PartModel &part) {
   switch (need) {
     case Need::Surface: return Require(part.GetSurfaceCount() > 0, kNoPart);
     case Need::Tool: return Require(op.tool, kNoTool);
-    case Need::ToolKind: return !kind || Require(operations_AcceptsTool(*kind, op.tool), WrongToolText(kind->tool));
+    case Need::ToolKind:
+      return !kind || Require(operations_AcceptsTool(*kind, op.tool), WrongToolText(kind->tool, *op.tool));
     case Need::Stock: return Require(part.GetStock(), kNoStock);
     case Need::Regions: return Require(op.regions && !op.regions->traces.empty(), kNoRegions);
     case Need::RotaryAxis: return rotary_CheckAxis(part);

@@ -192,7 +192,7 @@ std::vector<Row> RowsOf(Settings &s) {
       {"ToolLibrary", Path(s.toolLibrary), ""},
 
       {"PostFolder", Path(s.postFolder), ""},
-      {"PostProcessor", Text(s.postProcessor), "APT CLS"},
+      {"PostProcessor", Text(s.postProcessor), ""},
       {"OutputFolder", Path(s.outputFolder), DocumentsFolder()},
       {"PostOutputFile", Text(s.postOutputFile), "Output"},
       {"PostNameExtension", Text(s.postNameExtension), ".nc"},

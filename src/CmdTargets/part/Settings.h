@@ -72,8 +72,8 @@ struct Settings {
 
   // The texts are UTF-8.
   std::string toolLibrary;
-  std::string postFolder;  // empty: the installation's
-  std::string postProcessor;
+  std::string postFolder;     // empty: the installation's
+  std::string postProcessor;  // empty: none has been chosen yet (CPostMan::GetPost)
   std::string outputFolder, postOutputFile, postNameExtension;
   bool showPostDialog{}, postInteractively{};
   std::string postViewer;  // empty: none

@@ -129,6 +129,7 @@ void StockSimulation::RebuildStockModel() {
 void StockSimulation::RestoreOperationStock() {
   if (GetStepper() || !EnsureModel()) return;
   const MopRecord *op = part.GetCurrentOperation();
+  if (!op && part.HasOperation(lastCut)) op = lastCut;
   Report(CutSim_RestoreModel(op && mop_HasStockState(*op) ? *op->stockState : *stock->stateFile, *stock));
 }
 
@@ -178,9 +179,10 @@ void StockSimulation::Simulate(SimulateUntil until) {
     const OperationSelection selection = part.GetSelectedOrAllOperations();
     run.emplace().operations.assign(selection.begin(), selection.end());
   }
-  const Status status = Continue(until, Repaint::Yes);
+  const Status status = Continue(until, Repaint::Often);
   const bool paused = status == Status::Aborted && run->stepper && !run->ended;
   if (!paused) ResetSimulation();
+  if (status == Status::Ok && !part.GetCurrentOperation()) part.SetCurrentOperation(nullptr);
   part.UpdateAllViews(HintRepaint);
   part.UpdateAllViews(HintSimulationState);
   if (status == Status::Ok) TellClashes();
@@ -201,6 +203,7 @@ void StockSimulation::TellClashes() const {
 
 void StockSimulation::Rewind() {
   ResetSimulation();
+  lastCut = nullptr;
   if (stock && stock->simulationModel) Report(CutSim_Rewind(*stock));
   part.UpdateAllViews(HintSimulationState);
   part.UpdateAllViews(HintRepaint);
@@ -235,11 +238,8 @@ Status StockSimulation::ContinueOperation(SimulateUntil until, Repaint repaint) 
   MopRecord &op = *run->operations[run->next];
   SimOutcome outcome = SimOutcome::Moved;
   if (!run->stepper) QX_TRY(EnterOperation(op, outcome));
-  const int interval = MovesPerRepaint(part.settings);
   const auto goOn = [&](const ClStepper &stepper) {
-    if (repaint == Repaint::Yes && stepper.stepCount % interval == 0) {
-      part.UpdateAllViews(HintSimulationRepaint, stepper.stepCount);
-    }
+    ShowMove(stepper.stepCount, repaint);
     if (run->ended || until == SimulateUntil::NextMove) return false;
     return until == SimulateUntil::End || !sim_CheckZLevelStop(*run->stepper);
   };
@@ -247,6 +247,17 @@ Status StockSimulation::ContinueOperation(SimulateUntil until, Repaint repaint) 
   if (outcome == SimOutcome::Stopped) return Status::Aborted;
   LeaveOperation(op, outcome);
   return Status::Ok;
+}
+
+void StockSimulation::ShowMove(int number, Repaint repaint) {
+  using Clock = std::chrono::steady_clock;
+  constexpr int kCuttingPerDrawing = 3;
+  if (repaint == Repaint::No || number % MovesPerRepaint(part.settings) != 0) return;
+  const Clock::time_point start = Clock::now();
+  if (repaint == Repaint::Seldom && start < nextPicture) return;
+  part.UpdateAllViews(HintSimulationRepaint, number);
+  const Clock::time_point end = Clock::now();
+  nextPicture = end + kCuttingPerDrawing * (end - start);
 }
 
 Status StockSimulation::AgreeOnModel() {
@@ -294,6 +305,7 @@ void StockSimulation::LeaveOperation(MopRecord &op, SimOutcome outcome) {
     op.stockState->clashed = HasClashed(*op.toolpath);
     const Status saved = SaveState(*stock, *op.stockState);
     Report(saved);
+    lastCut = &op;
     if (saved == Status::Ok) return;
   }
   ForgetState(*op.stockState);

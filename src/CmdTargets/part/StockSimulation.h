@@ -4,6 +4,7 @@
 // reported here. Without a stock, a model or a toolpath there is nothing to simulate, which is no failure.
 #pragma once
 
+#include <chrono>
 #include <optional>
 #include <vector>
 
@@ -18,8 +19,9 @@ Status MakeStockFileName(std::string &path);
 
 // How far a simulation by hand goes before it pauses.
 enum class SimulateUntil { NextMove, NextZLevel, End };
-// Whether the views are repainted on the way.
-enum class Repaint { No, Yes };
+// On the way. Often is for a simulation that one watches, with the settings' moves from picture to picture; else
+// drawing gets a quarter of the time.
+enum class Repaint { No, Seldom, Often };
 
 class StockSimulation {
  public:
@@ -44,7 +46,8 @@ class StockSimulation {
   bool EnsureModel();
   // Anew and uncut, after the stock, the simulation module or the accuracy has changed. Sends HintStockChanged.
   void RebuildStockModel();
-  // Loads the state after the current operation, or else the uncut stock.
+  // Loads the state after the current operation or, with none current, what the last run has left; else the uncut
+  // stock.
   void RestoreOperationStock();
   // Deletes its file; before the record is freed.
   void ForgetState(StockStateFile &state);
@@ -55,13 +58,14 @@ class StockSimulation {
   // Whole operations of the ring. Aborted when the user has stopped it, or the status of a failure.
 
   // From the state that the nearest earlier operation has saved.
-  Status SimulateOperation(MopRecord &op, Repaint repaint = Repaint::Yes);
+  Status SimulateOperation(MopRecord &op, Repaint repaint = Repaint::Seldom);
   // Every operation up to `last` anew, because a state is right only when all before it are.
-  Status SimulateUpTo(MopRecord &last, Repaint repaint = Repaint::Yes);
+  Status SimulateUpTo(MopRecord &last, Repaint repaint = Repaint::Seldom);
   // After a run: tells the user which operations have clashed, for the next ones may have cut their marks away.
   void TellClashes() const;
 
-  // By hand, over the selected operations or else all. A cancel pauses it, and the next call goes on from there.
+  // By hand, over the selected operations or else all. A cancel pauses it, and the next call goes on from there. After
+  // the end of several none is current, so that the stock can be seen.
 
   void Simulate(SimulateUntil until);
   // Ends it and loads the uncut stock.
@@ -85,6 +89,7 @@ class StockSimulation {
   Status RunThrough(std::vector<MopRecord *> operations, Repaint repaint);
   Status Continue(SimulateUntil until, Repaint repaint);
   Status ContinueOperation(SimulateUntil until, Repaint repaint);
+  void ShowMove(int number, Repaint repaint);
   Status EnterOperation(MopRecord &op, SimOutcome &outcome);
   Status AgreeOnModel();
   void BeginAgain();
@@ -95,4 +100,6 @@ class StockSimulation {
   CutSimKind kind;
   Owned<StockRecord> stock;
   std::optional<Run> run;
+  const MopRecord *lastCut = nullptr;  // by the last run; it may be gone
+  std::chrono::steady_clock::time_point nextPicture;
 };

@@ -98,7 +98,8 @@ inline constexpr Hint<> HintMachineChanged{156, kModifies};
 inline constexpr Hint<ViewSnapshot *> HintCaptureView{2006};  // the part is being saved
 // It is about to be replaced, merged into or freed: commands and picks end, sheets close, the stock mode is left.
 inline constexpr Hint<History> HintPartClosing{4001};
-inline constexpr Hint<> HintTitleChanged{4005};  // and the path
+inline constexpr Hint<> HintTitleChanged{4005};    // and the path
+inline constexpr Hint<> HintProgramWritten{4006};  // `setup.lastProgram`
 
 // Curves and surfaces.
 inline constexpr Hint<> HintCurvesImported{27};
@@ -139,6 +140,7 @@ inline constexpr Hint<> HintStockVisibility{2};
 inline constexpr Hint<> HintStockChanged{7, kModifies};  // made or deleted
 inline constexpr Hint<> HintComparisonComputed{20};
 inline constexpr Hint<> HintSimulationState{62};
+inline constexpr Hint<> HintShowStock{4007};  // the browser opens its Stock tab, and so the stock mode
 inline constexpr Hint<> HintStockRestored{3000};
 inline constexpr Hint<int> HintSimulationRepaint{4004};  // now; with the number of the move
 

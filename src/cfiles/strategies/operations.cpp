@@ -61,13 +61,13 @@ const OperationKind kKinds[] = {
     {MopType::HolePocketing, "HolePocketing", "Hole Pocketing", ToolNeed::Mill, Planar<path25_HolePocketing>},
     {MopType::ThreadMilling, "ThreadMilling", "Thread Milling", ToolNeed::Mill, Planar<path25_ThreadMilling>},
     {MopType::Engraving, "Engraving", "Engraving", ToolNeed::Any, WithAnyTool<EngraveFlat>},
-    {MopType::Facing, "Facing", "2 1/2 Axis Facing", ToolNeed::Mill, Planar<path25_Facing>},
-    {MopType::ReMachining, "ReMachining", "Re-Machining", ToolNeed::Mill, Planar<path25_ReMachining>},
-    {MopType::Pocketing, "Pocketing", "2 1/2 Axis Pocketing", ToolNeed::Mill, Planar<path25_Pocketing>},
-    {MopType::AdvancedPocketing, "AdvancedPocketing", "Advanced Pocketing", ToolNeed::Mill,
+    {MopType::Facing, "Facing", "2 1/2 Axis Facing", ToolNeed::PlainMill, Planar<path25_Facing>},
+    {MopType::ReMachining, "ReMachining", "Re-Machining", ToolNeed::PlainMill, Planar<path25_ReMachining>},
+    {MopType::Pocketing, "Pocketing", "2 1/2 Axis Pocketing", ToolNeed::PlainMill, Planar<path25_Pocketing>},
+    {MopType::AdvancedPocketing, "AdvancedPocketing", "Advanced Pocketing", ToolNeed::PlainMill,
      Planar<path25_AdvancedPocketing>},
-    {MopType::Profiling, "Profiling", "2 1/2 Axis Profiling", ToolNeed::Mill, Planar<path25_Profiling>},
-    {MopType::AdvancedProfiling, "AdvancedProfiling", "Advanced Profiling", ToolNeed::Mill,
+    {MopType::Profiling, "Profiling", "2 1/2 Axis Profiling", ToolNeed::PlainMill, Planar<path25_Profiling>},
+    {MopType::AdvancedProfiling, "AdvancedProfiling", "Advanced Profiling", ToolNeed::PlainMill,
      Planar<path25_AdvancedProfiling>},
     {MopType::HorizontalRoughing, "HorizontalRoughing", "Horizontal Roughing", ToolNeed::Mill,
      RoughInLevels<RoughStock::Whole>},
@@ -140,6 +140,7 @@ const OperationKind *operations_Find(MopType type) {
 
 bool operations_AcceptsTool(const OperationKind &kind, const ToolEntry *tool) {
   if (kind.tool == ToolNeed::None) return true;
+  if (kind.tool == ToolNeed::PlainMill) return tool && tool->mill && tool->mill->shape != MillToolShape::Thread;
   return tool && (kind.tool == ToolNeed::Any || kind.tool == NeedMetBy(*tool));
 }
 

@@ -12,7 +12,8 @@
 
 #include "cfiles/strategies/Job.h"
 
-enum class ToolNeed { None, Any, Mill, Drill, Tap, Bore, ReverseBore };
+// A plain mill is any that cuts along its whole side, so no thread mill.
+enum class ToolNeed { None, Any, Mill, PlainMill, Drill, Tap, Bore, ReverseBore };
 
 struct OperationKind {
   MopType type;

@@ -9,6 +9,7 @@
 namespace {
 
 constexpr int kPollMilliseconds = 200;
+constexpr char kClExtension[] = ".cls", kMachineExtension[] = ".nc";
 
 CPostMan &Posts() { return Doc().postMan; }
 bool HasOperations() { return !Doc().GetOperationRing().empty(); }
@@ -37,15 +38,23 @@ QString NoteOnSelection() {
   return selected == all ? "" : tr("Only what is selected will be posted: %1 of %2 operations.").arg(selected).arg(all);
 }
 
-Status AskForPost() {
+bool WritesClText() { return Posts().GetPost() == kAptPost; }
+
+Status AskForPost(const std::string &machineExtension) {
   Settings &settings = Doc().settings;
   QStringList posts;
   for (const std::string &name : Posts().BuildPostList()) posts << QString::fromStdString(name);
-  PostChoice choice{QString::fromStdString(settings.postProcessor), QString::fromStdString(Posts().GetOutputPath()),
-                    !settings.showPostDialog, NoteOnSelection()};
+  const std::string other = WritesClText() ? machineExtension : kClExtension;
+  PostChoice choice{.post = QString::fromStdString(Posts().GetPost()),
+                    .outputPath = QString::fromStdString(Posts().GetOutputPath()),
+                    .neverAgain = !settings.showPostDialog,
+                    .note = NoteOnSelection(),
+                    .clPost = QString::fromUtf8(kAptPost),
+                    .otherExtension = QString::fromStdString(other.substr(other.starts_with('.')))};
   if (!SelectPost(posts, choice)) return Status::Aborted;
   settings.showPostDialog = !choice.neverAgain;
   settings.postProcessor = choice.post.toStdString();
+  settings.postNameExtension = WritesClText() ? kClExtension : machineExtension;
   if (choice.outputPath.trimmed().isEmpty()) return appsup_ReportError(Status::CannotOpenFile);
   TakeOutputPath(choice.outputPath.trimmed(), settings);
   return Status::Ok;
@@ -63,9 +72,15 @@ void OnSetPostOptions() {
   Posts().withListing = options.listing;
 }
 
+// The extension in the settings is that of machine programs, and is theirs again after CL text.
 void OnPostProcess() {
-  const PostRequest request{.attended = true, .selectPost = AskForPost, .wait = Doc().settings.postInteractively};
+  std::string &extension = Doc().settings.postNameExtension;
+  const std::string ofMachines = extension.empty() ? kMachineExtension : extension;
+  if (WritesClText()) extension = kClExtension;
+  const PostRequest request{
+      .attended = true, .selectPost = [&] { return AskForPost(ofMachines); }, .wait = Doc().settings.postInteractively};
   Reported(Posts().RunPost(Doc().GetSelectedOrAllOperations(), request));
+  if (WritesClText()) extension = ofMachines;
   WatchJobs();
 }
 

@@ -20,6 +20,7 @@ CommandDeclaration Cutting(int id, const char *name, const char *prompt, Action 
                            std::function<bool()> enabled = HasToolpath) {
   return {.id = id, .name = name, .prompt = prompt, .enabled = std::move(enabled), .run = [cut] {
             if (!Doc().GetStock()) return Reported(Refuse(kNoStock));
+            Doc().UpdateAllViews(HintShowStock);
             cut();
           }};
 }

@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include <csignal>
+#include <filesystem>
 #include <set>
 
 #include "CmdTargets/part/refusals.h"
@@ -27,6 +28,7 @@ struct Batch {
   std::string controlFile;
   ParamStore store;
   std::string subject;  // of the step that has failed: an operation
+  std::string result;   // of the step that is done: a path
 
   bool Has(std::string_view key) const { return store.FindText(key).has_value(); }
   bool Says(std::string_view key, std::string_view word) const {
@@ -68,8 +70,10 @@ Status GenerateAll(Batch &batch) {
 }
 
 Status PostAll(Batch &batch) {
-  return batch.doc.postMan.RunPost(mop_SelectAll(batch.doc.GetOperationRing()),
-                                   {.keepName = batch.Has("PostOutputFile")});
+  QX_TRY(batch.doc.postMan.RunPost(mop_SelectAll(batch.doc.GetOperationRing()),
+                                   {.keepName = batch.Has("PostOutputFile")}));
+  batch.result = batch.doc.setup.lastProgram;
+  return Status::Ok;
 }
 
 Status Save(Batch &batch) {
@@ -191,7 +195,9 @@ bool RunStep(const Step &step, Batch &batch, const BatchConsole &console) {
   if (why.empty()) why = report_Text(status);
   if (!batch.subject.empty()) why = batch.subject + ": " + why;
   if (!heard.remarks.empty()) Say(console.errors, remarks_Text(heard.remarks));
-  Say(console.out, std::string(step.key) + (done ? ": done" : ": failed: " + why));
+  const std::string result = std::exchange(batch.result, {});
+  const std::string outcome = done ? "done" + (result.empty() ? "" : ": " + result) : "failed: " + why;
+  Say(console.out, std::string(step.key) + ": " + outcome);
   return done;
 }
 
@@ -230,6 +236,7 @@ BatchResult RunControlFile(const std::string &path, CLumDoc &doc, const BatchCon
   }
   doc.stockMode.Leave();
   Settings chosen = doc.settings;
+  chosen.outputFolder = std::filesystem::path(path).parent_path();  // not where the window has posted last
   if (!CheckKeys(batch, console.errors, chosen)) return BatchResult::BadControlFile;
   const SettingsForThisRun settings(chosen, doc);
   for (const Step &step : kSteps) {

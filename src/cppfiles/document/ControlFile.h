@@ -7,10 +7,11 @@
 //   PostAll       := YES
 //   SaveFileName  := done/bracket.qxp
 //
-// Any key of the settings replaces that setting for this run. The steps come in a fixed order, whatever the file's:
-// PartFileName, KnowledgeBaseName, ToolLibraryName, RegionsFileName, RegionAssociationFileName (with
-// RegionAssociationDelete), GenerateAll, PostAll, SaveToFile (with SaveFileName). Each prints "KEY: done" or
-// "KEY: failed: why", and the first that fails ends the batch. Relative paths start at the control file.
+// Any key of the settings replaces that setting for this run; without an OutputFolder the program lands beside the
+// control file. The steps come in a fixed order, whatever the file's: PartFileName, KnowledgeBaseName, ToolLibraryName,
+// RegionsFileName, RegionAssociationFileName (with RegionAssociationDelete), GenerateAll, PostAll, SaveToFile (with
+// SaveFileName). Each prints "KEY: done" or "KEY: failed: why", PostAll also the program's path, and the first that
+// fails ends the batch. Relative paths start at the control file.
 #pragma once
 
 #include <cstdio>

@@ -14,6 +14,7 @@
 #include "cppfiles/document/LumDoc.h"
 #include "cppfiles/document/PostChecks.h"
 #include "cppfiles/document/Registry.h"
+#include "cppfiles/document/TextProgram.h"
 #include "ppg/ppgfile.h"
 
 namespace {
@@ -86,9 +87,8 @@ Status CheckOperations(const OperationSelection &operations, const PartModel &pa
   return Weigh(post_FindObjections(operations, part.GetOperationRing()), attended);
 }
 
-// Once the post is chosen: CL text carries the frame of each operation.
+// Once the post is chosen.
 Status CheckZeros(const OperationSelection &operations, const PartModel &part, bool attended) {
-  if (part.settings.postProcessor == kAptPost) return Status::Ok;
   return Weigh(post_FindOtherZeros(operations, part.GetOperationRing(), part.machine), attended);
 }
 
@@ -149,11 +149,16 @@ std::vector<std::string> CPostMan::BuildPostList() const {
   return posts;
 }
 
+std::string CPostMan::GetPost() const {
+  if (!doc.settings.postProcessor.empty()) return doc.settings.postProcessor;
+  return doc.IsMetric() ? "IsoMill-mm" : "IsoMill-inch";
+}
+
 std::string CPostMan::DefinitionPath() const {
   for (const fs::path &definition : DefinitionsIn(GetPostFolder())) {
-    if (definition.stem() == doc.settings.postProcessor) return definition;
+    if (definition.stem() == GetPost()) return definition;
   }
-  return fs::path(GetPostFolder()) / (doc.settings.postProcessor + std::string(kDefinitionExtension));
+  return fs::path(GetPostFolder()) / (GetPost() + std::string(kDefinitionExtension));
 }
 
 std::string CPostMan::GetOutputPath() const {
@@ -165,7 +170,7 @@ std::string CPostMan::GetOutputPath() const {
 }
 
 Status CPostMan::CheckPaths() const {
-  if (IsBuiltIn(doc.settings.postProcessor)) return Status::Ok;
+  if (IsBuiltIn(GetPost())) return Status::Ok;
   if (!util_FileExists(DefinitionPath())) return Status::CannotOpenFile;
   OutputFile trial;
   return trial.Open(PostJob(GetOutputPath()).ClPath()) == Status::Ok ? Status::Ok : Status::WriteFailed;
@@ -182,7 +187,8 @@ Status CPostMan::ChooseOutput(const OperationSelection &operations, const PostRe
   const bool asks = request.selectPost && (doc.settings.showPostDialog || CheckPaths() != Status::Ok);
   if (!request.keepName) doc.settings.postOutputFile = asks && !last.empty() ? last : NameAfterPart(operations);
   if (asks) QX_TRY(request.selectPost());
-  QX_TRY(CheckZeros(operations, doc, request.attended));
+  // CL text carries the frame of each operation.
+  if (GetPost() != kAptPost) QX_TRY(CheckZeros(operations, doc, request.attended));
   const Status status = CheckPaths();
   if (status != Status::Ok)
     return report_Error(status, status == Status::CannotOpenFile ? DefinitionPath() : GetOutputPath());
@@ -195,14 +201,16 @@ Status CPostMan::RunPost(const OperationSelection &operations, const PostRequest
   QX_TRY(CheckOperations(operations, doc, request.attended));
   QX_TRY(ChooseOutput(operations, request));
   const std::string output = GetOutputPath();
-  if (IsBuiltIn(doc.settings.postProcessor)) {
-    QX_TRY(doc.settings.postProcessor == kAptPost ? WriteCl(output, operations) : WriteDesktopMill(output, operations));
+  if (IsBuiltIn(GetPost())) {
+    QX_TRY(GetPost() == kAptPost ? WriteCl(output, operations) : WriteDesktopMill(output, operations));
     Stamp(output, {operations.begin(), operations.end()});
     Tell(FindRemarks(operations), request.attended);
   } else {
     QX_TRY(RunDefinition(operations, request));
   }
-  if (request.attended && request.wait) (void)ShowOutput(output);  // the program is good all the same
+  // Without a viewer, or when it fails, the program is good all the same.
+  if (!request.attended || !request.wait) return Status::Ok;
+  if (const auto viewer = CommandToShow(output); !viewer.empty()) (void)StartProgram(viewer);
   return Status::Ok;
 }
 
@@ -244,8 +252,8 @@ Status CPostMan::RunDefinition(const OperationSelection &operations, const PostR
 
 std::vector<Remark> CPostMan::FindRemarks(const OperationSelection &operations) const {
   const Owned<PostDefinition> definition = ppg_CreateDefinition();
-  const bool isRead = !IsBuiltIn(doc.settings.postProcessor) &&
-                      ppg_ReadDefinition(DefinitionPath(), true, *definition) != PostReadResult::CannotRead;
+  const bool isRead =
+      !IsBuiltIn(GetPost()) && ppg_ReadDefinition(DefinitionPath(), true, *definition) != PostReadResult::CannotRead;
   return isRead ? post_FindRemarks(operations, *definition, doc.IsMetric()) : post_FindRemarks(operations);
 }
 
@@ -269,6 +277,7 @@ void CPostMan::Stamp(const std::string &path, const std::vector<MopRecord *> &op
     if (doc.HasOperation(op)) ring_Append(stillThere, op);
   }
   doc.setup.lastProgram = path;
+  doc.UpdateAllViews(HintProgramWritten);
   if (stillThere.empty()) return;
   mop_StampOutput(path, DateText(), stillThere);
   doc.UpdateAllViews(HintOperationChanged);
@@ -300,10 +309,16 @@ const std::string &CPostMan::FindProgram(OutsideProgram program) const {
   return entry->second;
 }
 
-Status CPostMan::ShowOutput(const std::string &path) const {
+std::vector<std::string> CPostMan::CommandToShow(const std::string &path) const {
   std::string viewer = doc.settings.postViewer;
   if (viewer.empty()) viewer = FindProgram(OutsideProgram::GCodeEditor);
-  return StartProgram({viewer.empty() ? "xdg-open" : viewer, path});
+  return viewer.empty() ? desktop_CommandForText(path) : std::vector{viewer, path};
+}
+
+Status CPostMan::ShowOutput(const std::string &path) const {
+  const std::vector<std::string> command = CommandToShow(path);
+  if (!command.empty()) return StartProgram(command);
+  return Refuse({0, "The desktop has no program for text files.  Choose one in Post > Set Post Options."});
 }
 
 Status CPostMan::SendToDnc() const {

@@ -37,6 +37,8 @@ class CPostMan {
 
   // That of the settings, or the installation's.
   std::string GetPostFolder() const;
+  // That of the settings; until one is chosen, the shipped one for mills in the part's unit.
+  std::string GetPost() const;
   // The two built-in posts, then the titles of the definitions in that folder, sorted.
   std::vector<std::string> BuildPostList() const;
   std::string GetOutputPath() const;
@@ -55,7 +57,7 @@ class CPostMan {
 
   // Empty unless it is installed. It is looked for once.
   const std::string &FindProgram(OutsideProgram program) const;
-  // With the viewer of the settings, else the G-code editor, else the desktop's own program.
+  // With the viewer of the settings, else the G-code editor, else the desktop's own program for text.
   Status ShowOutput(const std::string &path) const;
   Status SendToDnc() const;
   // Hands the CL text to the verification program.
@@ -79,6 +81,7 @@ class CPostMan {
   };
 
   std::string DefinitionPath() const;
+  std::vector<std::string> CommandToShow(const std::string &path) const;
   std::string NameAfterPart(const OperationSelection &operations) const;
   Status ChooseOutput(const OperationSelection &operations, const PostRequest &request);
   Status CheckPaths() const;

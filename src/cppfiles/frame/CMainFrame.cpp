@@ -27,6 +27,12 @@ void OnEscape() {
   if (const Action &handler = CMainFrame::Get().onEscape) handler();
 }
 
+// What the status bar says while it has no prompt to give.
+QString WhereProgramIs(const PartModel &part) {
+  const QFileInfo program(QString::fromStdString(part.setup.lastProgram));
+  return program.fileName().isEmpty() ? "" : tr("%1 written to %2").arg(program.fileName(), program.path());
+}
+
 const Command kEscape{{.id = 32880, .name = "Escape", .key = "Esc", .whileBusy = true, .run = OnEscape}};
 
 const Command kStop{{.id = 34011,
@@ -100,6 +106,7 @@ void CMainFrame::UpdateTitle() {
 void CMainFrame::OnUpdate(const Update &update) {
   switch (update.hint) {
     case HintTitleChanged: return UpdateTitle();
+    case HintProgramWritten: return status.SetPrompt(WhereProgramIs(doc));
     case HintPartClosing: status.SetGotoNumber(0); return CloseAllSheets();
     case HintOperationClosing: return CloseSheetsOf(*update.Object(HintOperationClosing));
     case HintSimulationRepaint: return status.SetGotoNumber(update.Object(HintSimulationRepaint));
@@ -123,7 +130,8 @@ void CMainFrame::OnMopSheetRequest(MopSheetMessage message, const MopSheetReques
 
 bool CMainFrame::event(QEvent *event) {
   if (event->type() != QEvent::StatusTip) return SheetFrame::event(event);
-  status.SetPrompt(static_cast<QStatusTipEvent *>(event)->tip());
+  const QString prompt = static_cast<QStatusTipEvent *>(event)->tip();
+  status.SetPrompt(prompt.isEmpty() ? WhereProgramIs(doc) : prompt);
   return true;
 }
 

@@ -5,6 +5,7 @@
 #include <QScopedValueRollback>
 
 #include "MWorksInterface/KitWindow.h"
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/toolpath/clsmeasure.h"
 #include "cppfiles/document/LumDoc.h"
 #include "cppfiles/frame/CMainFrame.h"
@@ -37,7 +38,10 @@ CLumView::CLumView(CLumDoc &document, CMainFrame &frame)
   setFocusPolicy(Qt::ClickFocus);
   setContextMenuPolicy(Qt::PreventContextMenu);
   rest.setSingleShot(true);
+  rest.setInterval(kRestMilliseconds);
   rest.callOnTimeout([this] {
+    // Between the pictures of a run a finer one would only take its time.
+    if (doc.simulation.GetStepper() && appsup_IsBusy()) return rest.start();
     moving = false;
     if (sceneRough) Invalidate();
   });
@@ -134,7 +138,7 @@ void CLumView::RenderScene(Fineness fineness) {
   sceneRough = fineness == Fineness::AsFits && moving && scene->FineMilliseconds() > kSlowFrameMilliseconds;
   scene->Render(camera, toolMarker, sceneRough ? FrameQuality::Quick : FrameQuality::Fine, scenePicture);
   screen.CopyFrom(scenePicture);
-  if (moving) rest.start(kRestMilliseconds);
+  if (moving) rest.start();
 }
 
 const QImage &CLumView::ComposePicture() {

@@ -94,7 +94,6 @@ class CLumView : public QWidget, private PartView {
   void FitCamera();
   void FollowWithStock();
   void Capture(ViewSnapshot &snapshot);
-  void ShowComparison();
 
   void NoteMotion();
   void RenderScene(Fineness fineness);

@@ -1,6 +1,4 @@
 // CLumView: what it does for the document's hints.
-#include <QScopedValueRollback>
-
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/appsup.h"
 #include "cppfiles/document/ImageSnapshot.h"
@@ -71,7 +69,6 @@ void CLumView::OnUpdate(const Update &update) {
   if (ApplyToPart(update, doc)) return Invalidate();
   switch (update.hint) {
     case HintCaptureView: return Capture(*update.Object(HintCaptureView));
-    case HintComparisonComputed: return ShowComparison();
     case HintKeyDown: return input->OnKeyDown(update.Object(HintKeyDown).code);
     case HintWheel: return input->ZoomAtCursor(update.Object(HintWheel));
     case HintKeyUp:
@@ -79,6 +76,8 @@ void CLumView::OnUpdate(const Update &update) {
     case HintClearanceChanged:
     case HintFeedsChanged:
     case HintTitleChanged:
+    case HintProgramWritten:
+    case HintSimulationState:  // what changes the picture says so too
     case HintToolpathEditor: return;
     case HintSimulationRepaint: NoteMotion(); return PaintNow();
 
@@ -141,13 +140,4 @@ void CLumView::Capture(ViewSnapshot &snapshot) {
   for (int y = 0; y < picture.height(); ++y)
     std::copy_n(picture.scanLine(y), image.Row(y).size(), image.Row(y).begin());
   if (image.SaveToFile(jpeg, ImageType::Jpeg)) snapshot.jpeg = jpeg.Bytes();
-}
-
-// The stock alone, until the next repaint.
-void CLumView::ShowComparison() {
-  Settings &s = doc.settings;
-  const QScopedValueRollback stock(s.hideStock, false), toolpath(s.hideToolpath, true);
-  const QScopedValueRollback grid(s.hideGrid, true), axes(s.hideAxes, true), curves(s.hideRegions, true);
-  Invalidate();
-  RenderScene(Fineness::Finest);
 }

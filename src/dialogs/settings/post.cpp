@@ -1,5 +1,6 @@
 #include "dialogs/settings/post.h"
 
+#include <QFileInfo>
 #include <QListWidget>
 
 #include "classlib/FileDialog.h"
@@ -84,8 +85,16 @@ class CPostNames : public CDialog<> {
 
   void Choose(const QString &name) {
     UpdateData(true);
+    if ((choice.post == choice.clPost) != (name == choice.clPost)) SwapExtension();
     choice.post = name;
     UpdateData(false);
+  }
+
+  void SwapExtension() {
+    const QString extension = QFileInfo(choice.outputPath).suffix();
+    if (extension.isEmpty()) return;
+    choice.outputPath.chop(extension.size());
+    choice.outputPath += std::exchange(choice.otherExtension, extension);
   }
 
   QStringList posts;

@@ -16,6 +16,8 @@ struct PostChoice {
   QString post, outputPath;
   std::int32_t neverAgain = 0;
   QString note = {};  // on what will be posted
+  // The post that writes no machine program, and the extension that the path gets when the choice goes there or back.
+  QString clPost = {}, otherExtension = {};
 };
 
 // A post that is not in the list gives way to the first.

@@ -159,11 +159,20 @@ void CBrowserDockWnd::FollowWithStockMode() {
   }
 }
 
+void CBrowserDockWnd::ShowStock() {
+  show();
+  ActivateTab(BrowserTab::Stock);
+  FollowWithStockMode();
+}
+
 void CBrowserDockWnd::OnUpdate(const Update &update) {
   switch (update.hint) {
     case HintPartClosing: return ActivateTab(BrowserTab::Geom);
-    case HintNewOperation:
-    case HintOperationChanged: return ActivateTab(BrowserTab::Mops);
+    case HintShowStock: return ShowStock();
+    case HintNewOperation: return ActivateTab(BrowserTab::Mops);
+    case HintOperationChanged:
+      if (update.Object(HintOperationChanged)) ActivateTab(BrowserTab::Mops);  // posting only stamps them
+      return;
     default: return;
   }
 }

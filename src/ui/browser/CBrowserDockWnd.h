@@ -28,6 +28,7 @@ class CBrowserDockWnd : public DockBar, private PartView {
   void AddTrees();
   void FitTabs();
   void ShowButtons();
+  void ShowStock();
   void FollowWithStockMode();
 
   void OnUpdate(const Update &update) override;

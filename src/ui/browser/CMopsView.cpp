@@ -35,8 +35,10 @@ std::vector<PartOfOperation> PartsOfOperations() {
 
 TreeRow PartRow(const PartOfOperation &part, MopRecord &op) {
   TreeRow row{.kind = part.kind, .thing = &op, .text = part.text, .icon = part.icon};
-  const bool stale = part.kind == RowKind::ItsStock && mop_IsStockStateStale(op);
-  if (stale || (mop_GetOutdatedParts(op) & part.changes) != 0) row.mark = IconMark::Outdated;
+  if ((mop_GetOutdatedParts(op) & part.changes) != 0) row.mark = IconMark::Outdated;
+  if (part.kind == RowKind::ItsStock && mop_IsStockStateStale(op)) {
+    row.mark = mop_HasStockState(op) ? IconMark::Outdated : IconMark::Pending;
+  }
   if (part.kind == RowKind::ItsTool && op.tool) {
     row.text = FromRecordText(Tool_Record(*op.tool).name);
     row.icon = IconOfTool(op.tool);

@@ -55,6 +55,12 @@ Menu CStockView::GetContextMenu(const TreeRow &caret) const {
            {kTreeDelete, "Delete Stock Model"}}};
 }
 
+// The stock's own row stands for the stock as it was.
+void CStockView::OnSelected() {
+  OperationTree::OnSelected();
+  if (IsOnlySelected(RowKind::Stock) && !doc.simulation.GetStepper()) doc.simulation.Rewind();
+}
+
 void CStockView::OnCut() {
   Interaction::Get().selectionMan.DeselectHidden();
   if (doc.database.HasSelection()) {

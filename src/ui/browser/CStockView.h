@@ -14,5 +14,6 @@ class CStockView : public OperationTree {
   Menu GetContextMenu(const TreeRow &caret) const override;
   bool CanDragItem(const TreeRow &) const override { return false; }
 
+  void OnSelected() override;
   void OnCut();
 };

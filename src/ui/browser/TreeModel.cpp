@@ -23,6 +23,7 @@ void MoveLooks(TreeRows &from, TreeRows &to) {
 
 QVariant MeaningOf(IconMark mark) {
   switch (mark) {
+    case IconMark::Pending: return QObject::tr("Not simulated yet");
     case IconMark::Outdated: return QObject::tr("Out of date");
     case IconMark::Done: return QObject::tr("Simulated");
     case IconMark::Clashed: return QObject::tr("Simulated, with clashes");

@@ -22,6 +22,7 @@ std::vector<IconText> AllIcons() {
 std::string_view StrokesOf(IconMark mark) {
   switch (mark) {
     case IconMark::None: return "";
+    case IconMark::Pending: return "@pending";
     case IconMark::Outdated: return "@outdated";
     case IconMark::Done: return "@done";
     case IconMark::Clashed: return "@clashed";

@@ -41,7 +41,7 @@ enum RowIcon {
 };
 
 // A badge in the lower right corner.
-enum class IconMark { None, Outdated, Done, Clashed };
+enum class IconMark { None, Pending, Outdated, Done, Clashed };
 
 // Empty for an id that has none.
 QIcon FamilyIcon(int id, IconMark mark = IconMark::None);

@@ -4,6 +4,7 @@
 namespace {
 
 constexpr Motif kTable[] = {
+    {"pending", "halo O17 17 4.6; shade O17 17 3.2"},
     {"outdated", "halo O16.5 16.5 6.6; red O16.5 16.5 5.5; chalk M16.5 13 16.5 17 M16.5 20 16.5 20.2"},
     {"clashed", "halo O16.5 16.5 6.6; red O16.5 16.5 5.5; chalk M14 14 19 19 M19 14 14 19"},
     {"done", "halo O16.5 16.5 6.6; green O16.5 16.5 5.5; chalk M13.6 16.7 15.7 19 19.4 14.2"},

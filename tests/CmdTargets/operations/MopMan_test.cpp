@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "CmdTargets/operations/OperationEdits.h"
+#include "CmdTargets/operations/OperationRules.h"
 #include "CmdTargets/operations/RotarySetup.h"
 #include "CmdTargets/operations/Shop.h"
 #include "CmdTargets/operations/editor/ToolpathEditor.h"
@@ -10,6 +11,7 @@
 #include "cfiles/machining/MopArchive.h"
 #include "cfiles/machining/MopProgram.h"
 #include "cfiles/strategies/job/Watch.h"
+#include "cfiles/strategies/operations.h"
 #include "cfiles/toolpath/cls.h"
 #include "objects/User.h"
 #include "support/check.h"
@@ -393,6 +395,29 @@ TEST_F(Operations, ReMachiningAsksForALargerReferenceTool) {
   shop.Prepare(ReMachining);
   EXPECT_EQ(mopMan.DefineOperation(ReMachining, Sheet(SheetOutcome::Generate)), Status::NoToolpath);
   EXPECT_THAT(user.TakeMessages(), AllOf(HasSubstr("Error creating toolpath!"), HasSubstr("It must be larger")));
+}
+
+// Whatever the kind: with a tool as large as the part, or curves beside it, something is wrong that has a name.
+TEST_F(Operations, WhatCannotBeCutSaysWhy) {
+  int failures = 0;
+  for (const OperationRules &rules : rules_All()) {
+    if (mop_GetCategory(rules.type) != MopCategory::Milling || rules.type == HorizontalReRoughing) continue;
+    for (const char *tool : {"ball:80", "thread:4:1"}) {
+      SCOPED_TRACE(std::string(operations_Find(rules.type)->name) + ' ' + tool);
+      shop.Prepare(rules.type);
+      part.currentTool = AddTool(tool, part);
+      const Status status = mopMan.DefineOperation(rules.type, Sheet(SheetOutcome::Generate, [](MopBlocks &blocks) {
+                                                     blocks.strategy->cut.refToolDiameter = 90;
+                                                   }));
+      const std::string said = user.TakeMessages();
+      if (status == Status::Ok) continue;
+      ++failures;
+      EXPECT_THAT(said, testing::Not(HasSubstr("Invalid arguments")));
+      const bool isBare = status == Status::NoToolpath && said.ends_with("input parameters.\n");
+      EXPECT_FALSE(isBare);
+    }
+  }
+  EXPECT_GT(failures, 10);
 }
 
 TEST_F(Operations, AReRoughingGoesOutOfDateWithWhatIsCutBeforeIt) {

@@ -1,3 +1,5 @@
+#include <chrono>
+
 #include "CmdTargets/part/SamplePart.h"
 #include "MWorksInterface/KitConfig.h"
 #include "MWorksInterface/MWInterface.h"
@@ -66,6 +68,62 @@ TEST_F(Simulating, PausesAndGoesOn) {
   simulation.Simulate(SimulateUntil::NextMove);
   part.RemoveOperation(slot);
   EXPECT_FALSE(simulation.GetStepper());
+}
+
+// Until another is chosen or the user rewinds, also when the browser shows something else meanwhile.
+TEST_F(Simulating, WhatARunHasLeftStays) {
+  part.SetCurrentOperation(nullptr);
+  ASSERT_OK(simulation.SimulateUpTo(*cross));
+  part.stockMode.Enter();
+  EXPECT_EQ(Heights(), kAfterBoth);
+  part.SetCurrentOperation(slot);
+  simulation.RestoreOperationStock();
+  EXPECT_EQ(Heights(), kAfterSlot);
+  part.SetCurrentOperation(nullptr);
+  part.stockMode.Enter();
+  EXPECT_EQ(Heights(), kAfterBoth);
+  simulation.Rewind();
+  part.stockMode.Enter();
+  EXPECT_EQ(Heights(), kUncut);
+
+  part.SelectOperations(mop_SelectAll(part.GetOperationRing()));
+  simulation.Simulate(SimulateUntil::End);
+  EXPECT_TRUE(part.GetSelectedOperations().empty());  // or it would not be shown
+  simulation.RestoreOperationStock();
+  EXPECT_EQ(Heights(), kAfterBoth);
+}
+
+// As slow as on a machine without a graphics card.
+struct SlowView : PartView {
+  using Clock = std::chrono::steady_clock;
+  static constexpr std::chrono::milliseconds kCost{10};
+
+  using PartView::PartView;
+  void OnUpdate(const Update &update) override {
+    if (update.hint != HintSimulationRepaint) return;
+    for (const auto start = Clock::now(); Clock::now() < start + kCost;) continue;
+    ++pictures;
+  }
+  int pictures = 0;
+};
+
+TEST_F(Simulating, DrawingTakesAQuarterOfARunToTheEndButAWatchedOneKeepsItsMoves) {
+  std::vector<Vec3> points;
+  for (int i = 0; i < 3000; ++i) points.push_back({20 + i * 0.01, 50, 19});
+  MopRecord &op = part.AddOperation(CutThrough("Long", slot->tool, points));
+  part.settings.simulationSpeed = part.settings.simulationSpeedMax = 1;
+  ASSERT_TRUE(simulation.EnsureModel());
+  SlowView view(part);
+  const auto start = SlowView::Clock::now();
+  ASSERT_OK(simulation.SimulateOperation(op));
+  EXPECT_GT(view.pictures, 0);
+  EXPECT_LE((view.pictures - 1) * 4 * SlowView::kCost, SlowView::Clock::now() - start);
+
+  part.settings.simulationSpeedMax = 100;
+  view.pictures = 0;
+  part.SetCurrentOperation(&op);
+  simulation.Simulate(SimulateUntil::End);
+  EXPECT_NEAR(view.pictures, 30, 1);
 }
 
 TEST_F(Simulating, ACancelSavesNoState) {

@@ -95,7 +95,8 @@ TEST_F(Quarrix, MillsTheExampleAndLeavesThePartUnhurt) {
   const Outcome outcome =
       RunProgram(Command(WriteTempFile("batch.txt", ReadFile(SourcePath("examples/mould/batch.txt")))));
   ASSERT_EQ(outcome.exitCode, 0) << outcome.out;
-  EXPECT_EQ(outcome.out, "PartFileName: done\nGenerateAll: done\nPostAll: done\nSaveToFile: done\n");
+  EXPECT_EQ(outcome.out,
+            "PartFileName: done\nGenerateAll: done\nPostAll: done: " + TempPath("mould.nc") + "\nSaveToFile: done\n");
 
   const ShapeSpec spec{.kind = "part", .tolerance = 0.05};
   const std::vector<Move> moves = MovesOf(RunNc(ReadFile(TempPath("mould.nc")), {}), spec.Sagitta());

@@ -56,12 +56,14 @@ TEST_F(Batch, DoesAWholeJob) {
   EXPECT_EQ(lines,
             "Colour: unknown key, passed over\nPartFileName: done\nKnowledgeBaseName: done\nToolLibraryName: done\n"
             "RegionsFileName: done\nRegionAssociationFileName: done\nRegionAssociationDelete: done\nGenerateAll: done\n"
-            "PostAll: done\nSaveToFile: done\n");
+            "PostAll: done: " +
+                TempPath("out/block.nc") + "\nSaveToFile: done\n");
   EXPECT_THAT(FilesIn(TempPath("out")), testing::ElementsAre("block.nc", "done.qxp"));
   EXPECT_FALSE(std::filesystem::exists(TempPath("assoc.txt")));
-  EXPECT_EQ(doc.settings.postProcessor, "APT CLS");
+  EXPECT_EQ(doc.settings.postProcessor, "");
 }
 
+// Without an OutputFolder the program doesn't go where the window has posted last.
 TEST_F(Batch, SaysWhatPostingRemarksAndGoesOn) {
   FillSamplePart(doc);
   Tool_Record(*doc.tools.head).adjustRegister = 17;
@@ -69,7 +71,8 @@ TEST_F(Batch, SaysWhatPostingRemarksAndGoesOn) {
   EXPECT_EQ(RunJob("[Job]\nPartFileName := part.qxp\nPostProcessor := IsoMill-mm\nPostAll := YES\n"), 0);
   EXPECT_EQ(lines,
             "PartFileName: done\nflat:10 has the Adjust Register 17 and the Cutcom Register 0.  The post writes H1 and "
-            "D1.\nPostAll: done\n");
+            "D1.\nPostAll: done: " +
+                TempPath("part.nc") + "\n");
 }
 
 TEST_F(Batch, WhatAUserWouldBeAskedAboutAGoodResultIsSaidAndTheJobGoesOn) {
@@ -81,7 +84,7 @@ TEST_F(Batch, WhatAUserWouldBeAskedAboutAGoodResultIsSaidAndTheJobGoesOn) {
   EXPECT_OK(pattern.fileMan.SaveKnowledgeBase(TempPath("deep.qkb")));
   EXPECT_EQ(Run("KnowledgeBaseName := deep.qkb"), 0);
   EXPECT_THAT(lines, HasSubstr("\n2 1/2 Axis Pocketing: One level is 8 deep, and the tool is only 5 wide."));
-  EXPECT_THAT(lines, HasSubstr("\nGenerateAll: done\nPostAll: done\n"));
+  EXPECT_THAT(lines, HasSubstr("\nGenerateAll: done\nPostAll: done: "));
 }
 
 TEST_F(Batch, TheFirstFailureEndsItAndSaysWhy) {

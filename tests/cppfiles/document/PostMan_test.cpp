@@ -51,6 +51,16 @@ TEST_F(Posting, WritesAProgramThatAMachineRuns) {
   EXPECT_EQ(user.TakeMessages(), "");
 }
 
+TEST_F(Posting, BeginsWithThePostOfThePartsUnitAndThenKeepsTheChosenOne) {
+  doc.settings.postProcessor = CLumDoc(SetupForTests()).settings.postProcessor;
+  ASSERT_OK(Post());
+  EXPECT_THAT(Output(), HasSubstr("G21"));
+  doc.SetUnitMode(UnitMode::Inch);
+  EXPECT_EQ(doc.postMan.GetPost(), "IsoMill-inch");
+  doc.settings.postProcessor = kAptPost;
+  EXPECT_EQ(doc.postMan.GetPost(), kAptPost);
+}
+
 TEST_F(Posting, NothingIsPostedWithoutTheTurnOfTheTableBeforeIt) {
   doc.New();
   doc.settings.postProcessor = kAptPost;
