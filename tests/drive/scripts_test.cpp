@@ -10,6 +10,9 @@
 //                                       generated and saved again, the part must go on to post the same bytes
 //   # reuse: BASE PART POST OPTIONS     the knowledge base BASE.qkb of the script then makes a program for another
 //                                       PART, without a display
+//
+// The scripts in help/ do what the pages of the help say, and take their pictures. QX_SHOTS=$PWD/docs keeps these
+// there.
 #include <filesystem>
 #include <span>
 #include <sstream>
@@ -80,6 +83,15 @@ void JudgeJob(const std::string &name, const std::string &post, Options options)
   EXPECT_TRUE(second == RunBatch("again.qxp", "", "again", post)) << "it posts other bytes every time";
 }
 
+void KeepPictures(const std::string &folder) {
+  const char *kept = std::getenv("QX_SHOTS");
+  if (!kept) return;
+  for (const auto &entry : std::filesystem::directory_iterator(folder)) {
+    if (entry.path().extension() != ".png") continue;
+    std::filesystem::copy(entry.path(), kept, std::filesystem::copy_options::overwrite_existing);
+  }
+}
+
 using Script = testing::TestWithParam<std::string>;
 
 TEST_P(Script, Runs) {
@@ -102,6 +114,7 @@ TEST_P(Script, Runs) {
   EXPECT_EQ(outcome.exitCode, 0) << outcome.out << outcome.err;
   EXPECT_TRUE(outcome.out.ends_with("exit 0\n")) << outcome.out;
   if (HasFailure()) return;
+  if (GetParam().starts_with("help/")) KeepPictures(folder);
   if (const auto words = WordsAfter("# judge:", script); !words.empty())
     JudgeJob(words.at(0), words.at(1), Options(words).subspan(2));
   if (const auto words = WordsAfter("# reuse:", script); !words.empty() && !kOnceOnly) {

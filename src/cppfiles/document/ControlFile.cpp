@@ -69,7 +69,14 @@ Status GenerateAll(Batch &batch) {
   return result.status;
 }
 
+// So that no night's work is lost for a folder. Where it can't be made, the write that follows says so.
+void MakeFolder(const std::filesystem::path &folder) {
+  std::error_code ignored;
+  std::filesystem::create_directories(folder, ignored);
+}
+
 Status PostAll(Batch &batch) {
+  MakeFolder(batch.doc.settings.outputFolder);
   QX_TRY(batch.doc.postMan.RunPost(mop_SelectAll(batch.doc.GetOperationRing()),
                                    {.keepName = batch.Has("PostOutputFile")}));
   batch.result = batch.doc.setup.lastProgram;
@@ -78,7 +85,11 @@ Status PostAll(Batch &batch) {
 
 Status Save(Batch &batch) {
   CLumDoc &doc = batch.doc;
-  if (batch.Has("SaveFileName")) return doc.SaveTo(batch.Path("SaveFileName"));
+  if (batch.Has("SaveFileName")) {
+    const std::string path = batch.Path("SaveFileName");
+    MakeFolder(std::filesystem::path(path).parent_path());
+    return doc.SaveTo(path);
+  }
   if (doc.GetPath().empty() && !batch.Has("PartFileName"))
     return Refuse({0, "The part has no file; give a SaveFileName."});
   return doc.SaveTo(doc.ProposePath());

@@ -11,7 +11,7 @@
 // control file. The steps come in a fixed order, whatever the file's: PartFileName, KnowledgeBaseName, ToolLibraryName,
 // RegionsFileName, RegionAssociationFileName (with RegionAssociationDelete), GenerateAll, PostAll, SaveToFile (with
 // SaveFileName). Each prints "KEY: done" or "KEY: failed: why", PostAll also the program's path, and the first that
-// fails ends the batch. Relative paths start at the control file.
+// fails ends the batch. Relative paths start at the control file; folders that are missing are made.
 #pragma once
 
 #include <cstdio>

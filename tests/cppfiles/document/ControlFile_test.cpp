@@ -63,6 +63,12 @@ TEST_F(Batch, DoesAWholeJob) {
   EXPECT_EQ(doc.settings.postProcessor, "");
 }
 
+TEST_F(Batch, MakesTheFoldersThatItWritesTo) {
+  EXPECT_EQ(Run("OutputFolder := new/programs\nPostOutputFile := block\nSaveFileName := done/block.qxp"), 0) << lines;
+  EXPECT_THAT(FilesIn(TempPath("new/programs")), testing::ElementsAre("block.nc"));
+  EXPECT_THAT(FilesIn(TempPath("done")), testing::ElementsAre("block.qxp"));
+}
+
 // Without an OutputFolder the program doesn't go where the window has posted last.
 TEST_F(Batch, SaysWhatPostingRemarksAndGoesOn) {
   FillSamplePart(doc);
@@ -111,7 +117,7 @@ TEST_F(Batch, TheFirstFailureEndsItAndSaysWhy) {
       {"RegionAssociationFileName := none.txt", 1, "GenerateAll: failed: 2 1/2 Axis Pocketing: No regions found!"},
       {"GenerateAll := NO", 1, "PostAll: failed: Toolpath does not exist!"},
       {"PostProcessor := MillZ", 1, "MillZ.spm"},
-      {"OutputFolder := nowhere", 1, "PostAll: failed: Failed to write"}};
+      {"OutputFolder := job.txt", 1, "PostAll: failed: Failed to write"}};
   for (const auto &[change, code, why] : cases) {
     EXPECT_EQ(Run(change), code) << change;
     EXPECT_THAT(lines.substr(lines.rfind('\n', lines.size() - 2) + 1), HasSubstr(why));
