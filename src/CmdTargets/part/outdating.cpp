@@ -6,6 +6,12 @@
 
 namespace {
 
+bool CutsRest(const MopRecord &op) {
+  return op.type == MopType::HorizontalReRoughing || op.type == MopType::PlungeReRoughing;
+}
+
+bool MakesHoles(const MopRecord &op) { return mop_GetCategory(op) == MopCategory::HoleMaking; }
+
 bool IsRoughing(const MopRecord &op) {
   using enum MopType;
   return op.type == HorizontalRoughing || op.type == PlungeRoughing || CutsRest(op);
@@ -29,17 +35,19 @@ bool TransfersTooLow(const MopRecord &op, const PartModel &part) {
 
 }  // namespace
 
-bool CutsRest(const MopRecord &op) {
-  return op.type == MopType::HorizontalReRoughing || op.type == MopType::PlungeReRoughing;
-}
+bool RunsThroughCleared(const MopRecord &op) { return CutsRest(op) || MakesHoles(op) || job_FinishesPart(op.type); }
 
 bool ReliesOn(const MopRecord &changed, const MopRecord &later) {
-  return CutsRest(later) || (IsRoughing(changed) && job_FinishesPart(later.type));
+  return CutsRest(later) || (MakesHoles(later) && !MakesHoles(changed)) ||
+         (IsRoughing(changed) && job_FinishesPart(later.type));
 }
 
-// A roughing goes down at rapid wherever its stock was not, and round an axis a wider stock is higher too.
+// A roughing goes down at rapid wherever its stock was not, and a hole's tool above it. Round an axis a wider stock is
+// higher too.
 void OutdateForNewStock(PartModel &part) {
   for (const Owned<MopRecord> &op : part.GetOperationRing()) {
-    if (op->toolpath && (IsRoughing(*op) || mop_IsFourthAxis(*op) || TransfersTooLow(*op, part))) part_Outdate(*op);
+    if (!op->toolpath) continue;
+    const bool knowsStock = IsRoughing(*op) || MakesHoles(*op) || mop_IsFourthAxis(*op);
+    if (knowsStock || TransfersTooLow(*op, part)) part_Outdate(*op);
   }
 }

@@ -1,4 +1,5 @@
 #include "cfiles/passes/patterns/tahcutpat.h"
+#include "cfiles/strategies/planar/DepthDoubts.h"
 #include "cfiles/strategies/planar/LinkFloors.h"
 #include "cfiles/strategies/planar/OtherFaces.h"
 
@@ -59,12 +60,12 @@ Status Face(PlanarRun &run) {
     return AddLeads(others, run, walls, level);
   };
   QX_TRY(path25_CutAreas({.splitNested = false, .makePasses = makePasses, .addLeads = addLeads}, run));
-  path25_DoubtDeepLevels(run);
 
   const auto makeFloor = [&] {
     return path25_MakeFacingLinkFloor(run.tolerance, run.radius, ExtensionOf(run.job.entryExit), run.curves);
   };
-  return path25_LinkOverFloor(makeFloor, run.cut.stock, run);
+  QX_TRY(path25_LinkOverFloor(makeFloor, run.cut.stock, run));
+  return path25_DoubtDepths(true, run);
 }
 
 }  // namespace

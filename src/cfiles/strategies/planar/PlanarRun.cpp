@@ -133,21 +133,6 @@ Status path25_GetStepDown(double top, const MopCutParams &cut, StepDown &steps) 
   return Status::Ok;
 }
 
-void path25_NoteLevels(double top, const ZLevels &levels, PlanarRun &run) {
-  top = run.TopOf(top);
-  for (const ZLevel &level : levels)
-    run.deepestLevel = std::max(run.deepestLevel, std::exchange(top, level.height) - level.height);
-}
-
-void path25_DoubtDeepLevels(const PlanarRun &run) {
-  const double diameter = 2 * run.job.tool.topRadius;
-  if (run.deepestLevel <= diameter + run.tolerance) return;
-  remarks_AddDoubt(
-      {0,
-       "One level is %1 deep, and the tool is only %2 wide.  \"Rough Depth/Cut\" says how deep a level is.",
-       {text_Format("%.4g", run.deepestLevel), text_Format("%.4g", diameter)}});
-}
-
 void path25_KeepShankOut(double curveTop, ZLevels &levels, PlanarRun &run) {
   const double lowest = curveTop - run.job.tool.fluteLength;
   double above = DBL_MAX;
