@@ -2,6 +2,7 @@
 
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/appsup.h"
+#include "cfiles/base/host/remarks.h"
 #include "cfiles/toolpath/clsbuild.h"
 #include "cfiles/toolpath/tools/DTool.h"
 #include "cfiles/trace/TraceMake.h"
@@ -118,6 +119,23 @@ void PutUpperFirst(double toolRadius, ElemArray<Vec3> &holes) {
   }
 }
 
+// From the lower end of a hole that goes through the part the drill would go into the table.
+void LookAtLowerEnds(double partBottom, double toolRadius, ElemArray<Vec3> &holes) {
+  const auto isAtBottom = [&](const Vec3 &hole) { return hole.z <= partBottom + bs_GetTolerance(Tolerance::General); };
+  PointHash upperEnds(toolRadius, PointMatch::DistanceXY);
+  for (const Vec3 &hole : holes) {
+    if (!isAtBottom(hole)) upperEnds.Add(hole);
+  }
+  std::erase_if(holes.elements,
+                [&](const Vec3 &hole) { return isAtBottom(hole) && upperEnds.Find(hole) != PointHash::kNone; });
+  const auto alone = std::ranges::count_if(holes, isAtBottom);
+  if (alone == 0) return;
+  remarks_AddDoubt({0,
+                    "Holes that begin at the bottom of the part: %1.  They go into what lies below it.  Select the "
+                    "curves of their upper ends.",
+                    {std::to_string(alone)}});
+}
+
 double HighestOf(const ElemArray<Vec3> &holes) {
   double top = -DBL_MAX;
   for (const Vec3 &hole : holes) top = std::max(top, hole.z);
@@ -149,6 +167,8 @@ Status DPath_Drilling(const JobBoxes &boxes, const DrillToolRecord &tool, const 
     const ClsCycle cycle = CycleOf(tool, feeds, hole);
     if (!(cycle.depth > kZeroTolerance)) return Status::BadDrillDepth;
     ElemArray<Vec3> holes = DPath_CollectHoles(hole.skipDuplicateHoles != 0, curves);
+    const bool isSolid = bbox_Size(boxes.part).z > bs_GetTolerance(Tolerance::General);
+    if (isSolid) LookAtLowerEnds(boxes.part.min.z, tool.radius, holes);
     double clearanceZ = 0;
     QX_TRY(path_ComputeSafeClearance(boxes, tool.radius, clearance, HighestOf(holes), clearanceZ));
     if (hole.sortHoles) DPath_SortHoles(hole, holes);

@@ -17,8 +17,9 @@ using StandingOnWay = std::function<double(const Vec3 &from, const Vec3 &to)>;
 // BadArgument with neither a part nor curves, or for a type that makes no holes; BadDrillDepth; BadClearance;
 // BadHoleDiameter for a countersink that is wider than its tool.
 //
-// Each hole has the approach distance above what stands over it: its cycle tells that as the clearance. A skim crosses
-// above what stands on its way.
+// Each hole is fed into from the approach distance above what stands over it: its cycle tells that as the clearance. A
+// skim crosses above what stands on its way. A hole of which both ends are among the curves is drilled from the upper
+// one, and one that begins at the bottom of the part is doubted.
 Status DPath_Drilling(const JobBoxes &boxes, const DrillToolRecord &tool, const MopFeedsSpeeds &feeds,
                       const MopRegions &curves, const MopHoleParams &hole, const MopHoleAuxParams &aux,
                       const MopClearanceParams &clearance, ClsToolpath &toolpath, const StandingOnWay &standing = {});

@@ -77,9 +77,7 @@ Status path25_DoubtDepths(bool mayTakeNone, const PlanarRun &run) {
   const double deepest = DeepestFirstCut(*standing, run);
   if (deepest > most + standing->map.cellSize / 2) {
     DoubtDeepLevel(
-        "One level is %1 deep, and the tool is only %2 wide.  Material stands above its curve: \"Top (T)\" says where "
-        "the "
-        "levels begin.",
+        "One level is %1 deep, and the tool is only %2 wide.  Material stands above its curve: type a \"Top (T)\".",
         deepest, diameter);
   } else if (hasNoDepth && !TakesAny(*standing, run)) {
     remarks_AddDoubt(

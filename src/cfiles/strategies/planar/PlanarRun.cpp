@@ -4,6 +4,7 @@
 #include "cfiles/base/host/remarks.h"
 #include "cfiles/base/text/text.h"
 #include "cfiles/contact/stock/CutGround.h"
+#include "cfiles/contact/stock/StandingStock.h"
 #include "cfiles/mesh/geom.h"
 #include "cfiles/passes/links/LeadChecks.h"
 #include "cfiles/passes/links/WayDown.h"
@@ -157,8 +158,11 @@ Status path25_MakePartProbe(PlanarRun &run) {
   return proj_CreateOrUpdate(ProjectionMode::Grid, {job.cut.intol, job.cut.outtol}, *tool, *job.part, run.partProbe);
 }
 
-double path25_StandingTop(const Vec3 &, const PlanarRun &run) {
-  return path_MaterialTop(run.job.boxes, run.job.clearance, run.top);
+double path25_StandingTop(const Vec3 &place, const PlanarRun &run) {
+  const double top = path_MaterialTop(run.job.boxes, run.job.clearance, run.top);
+  if (!run.standing || !run.standing->IsKnown()) return top;
+  const double left = standing_LowestTip(*run.standing, standing_FigureOf(run.job.tool), place, place);
+  return std::clamp(left, trace_GetListBoundingBox(run.curves).min.z, top);  // below its curves no one has cut
 }
 
 double path25_AirGap() { return bs_IsMetric() ? 1 : 0.04; }

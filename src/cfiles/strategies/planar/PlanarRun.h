@@ -50,6 +50,7 @@ struct PlanarRun {
   std::shared_ptr<PartBeside> partBeside;
   int contoursWithoutLead = 0;  // that were to have one
   DepthNotes depths;            // DepthDoubts.h
+  const StandingStock *standing = nullptr;  // for a driver that has asked the job; else all below the top stands
   bool heldOffByShank = false;  // somewhere material stays that the flutes alone could reach
 
   // Where the levels below a curve begin. The curve itself tells how high the wall stands.
