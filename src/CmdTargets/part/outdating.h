@@ -13,6 +13,6 @@ bool RunsThroughCleared(const MopRecord &op);
 // after any milling.
 bool ReliesOn(const MopRecord &changed, const MopRecord &later);
 
-// After the stock has been replaced or moved: the roughings, facings and holes, what goes round the rotary axis, and all
-// that knew a lower one. The caller sends the hint.
+// After the stock has been replaced or moved: the roughings, facings and holes, what goes round the rotary axis, and
+// all that knew a lower one. The caller sends the hint.
 void OutdateForNewStock(PartModel &part);

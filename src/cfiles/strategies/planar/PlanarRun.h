@@ -48,10 +48,10 @@ struct PlanarRun {
   double transferHeight = 0;   // above that, the stock and the part
   double bottom = -DBL_MAX;    // for a driver that leaves its leads to the linker: none may go lower
   std::shared_ptr<PartBeside> partBeside;
-  int contoursWithoutLead = 0;  // that were to have one
-  DepthNotes depths;            // DepthDoubts.h
+  int contoursWithoutLead = 0;              // that were to have one
+  DepthNotes depths;                        // DepthDoubts.h
   const StandingStock *standing = nullptr;  // for a driver that has asked the job; else all below the top stands
-  bool heldOffByShank = false;  // somewhere material stays that the flutes alone could reach
+  bool heldOffByShank = false;              // somewhere material stays that the flutes alone could reach
 
   // Where the levels below a curve begin. The curve itself tells how high the wall stands.
   double TopOf(double curveHeight) const { return cut.useGivenZ ? cut.givenZ : curveHeight; }
