@@ -119,8 +119,9 @@ void PutUpperFirst(double toolRadius, ElemArray<Vec3> &holes) {
   }
 }
 
-// From the lower end of a hole that goes through the part the drill would go into the table.
-void LookAtLowerEnds(double partBottom, double toolRadius, ElemArray<Vec3> &holes) {
+// Those that begin at the bottom of the part would go into the table. Where the upper end of the same hole is there
+// too, the lower one is left out; the others are doubted.
+void CheckLowerEnds(double partBottom, double toolRadius, ElemArray<Vec3> &holes) {
   const auto isAtBottom = [&](const Vec3 &hole) { return hole.z <= partBottom + bs_GetTolerance(Tolerance::General); };
   PointHash upperEnds(toolRadius, PointMatch::DistanceXY);
   for (const Vec3 &hole : holes) {
@@ -128,12 +129,12 @@ void LookAtLowerEnds(double partBottom, double toolRadius, ElemArray<Vec3> &hole
   }
   std::erase_if(holes.elements,
                 [&](const Vec3 &hole) { return isAtBottom(hole) && upperEnds.Find(hole) != PointHash::kNone; });
-  const auto alone = std::ranges::count_if(holes, isAtBottom);
-  if (alone == 0) return;
-  remarks_AddDoubt({0,
-                    "Holes that begin at the bottom of the part: %1.  They go into what lies below it.  Select the "
-                    "curves of their upper ends.",
-                    {std::to_string(alone)}});
+  if (const auto alone = std::ranges::count_if(holes, isAtBottom)) {
+    remarks_AddDoubt({0,
+                      "Holes that begin at the bottom of the part: %1.  They go into what lies below it.  Select the "
+                      "curves of their upper ends.",
+                      {std::to_string(alone)}});
+  }
 }
 
 double HighestOf(const ElemArray<Vec3> &holes) {
@@ -168,7 +169,7 @@ Status DPath_Drilling(const JobBoxes &boxes, const DrillToolRecord &tool, const 
     if (!(cycle.depth > kZeroTolerance)) return Status::BadDrillDepth;
     ElemArray<Vec3> holes = DPath_CollectHoles(hole.skipDuplicateHoles != 0, curves);
     const bool isSolid = bbox_Size(boxes.part).z > bs_GetTolerance(Tolerance::General);
-    if (isSolid) LookAtLowerEnds(boxes.part.min.z, tool.radius, holes);
+    if (isSolid) CheckLowerEnds(boxes.part.min.z, tool.radius, holes);
     double clearanceZ = 0;
     QX_TRY(path_ComputeSafeClearance(boxes, tool.radius, clearance, HighestOf(holes), clearanceZ));
     if (hole.sortHoles) DPath_SortHoles(hole, holes);
