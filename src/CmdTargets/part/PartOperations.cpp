@@ -92,7 +92,7 @@ Owned<MopRecord> PartModel::RemoveOperation(const MopRecord *op) {
   if (IsOperationSelected(op)) SetCurrentOperation(nullptr);
   Owned<MopRecord> removed = std::move(ring_FindAndUnlink(node, operations)->data);
   EndOperationChange(*removed);
-  if (CutsRest(*removed)) part_Outdate(*removed);  // it may come back at another place
+  if (RunsThroughCleared(*removed)) part_Outdate(*removed);  // it may come back at another place
   return removed;
 }
 

@@ -6,40 +6,44 @@
 
 namespace {
 
+bool CutsRest(const MopRecord &op) {
+  return op.type == MopType::HorizontalReRoughing || op.type == MopType::PlungeReRoughing;
+}
+
+bool MakesHoles(const MopRecord &op) {
+  using enum MopType;
+  return mop_GetCategory(op) == MopCategory::HoleMaking || op.type == HolePocketing || op.type == ThreadMilling;
+}
+
 bool IsRoughing(const MopRecord &op) {
   using enum MopType;
   return op.type == HorizontalRoughing || op.type == PlungeRoughing || CutsRest(op);
 }
 
-// Up to which height a stock leaves its transfers as they are.
-double RoomForStock(const MopClearanceParams &clearance) {
-  switch (clearance.clearanceMode) {
-    case ClearanceMode::Absolute: return std::max(clearance.clearanceZ, clearance.stockTop);
-    case ClearanceMode::AbovePart: return std::max(clearance.partTop + clearance.partOffset, clearance.stockTop);
-    default: return clearance.stockTop;
-  }
-}
-
-bool TransfersTooLow(const MopRecord &op, const PartModel &part) {
+// The ways down of a 2.5-axis operation are slow from where its stock began.
+bool HadLowerStock(const MopRecord &op, const PartModel &part) {
   if (!op.clearance) return false;
   MopClearanceParams now = *op.clearance;
   part.GetClearanceExtents(&op, now);
-  return now.stockTop > RoomForStock(*op.clearance) + kPointTolerance;
+  return now.stockTop > op.clearance->stockTop + kPointTolerance;
 }
 
 }  // namespace
 
-bool CutsRest(const MopRecord &op) {
-  return op.type == MopType::HorizontalReRoughing || op.type == MopType::PlungeReRoughing;
-}
+bool RunsThroughCleared(const MopRecord &op) { return CutsRest(op) || MakesHoles(op) || job_FinishesPart(op.type); }
 
 bool ReliesOn(const MopRecord &changed, const MopRecord &later) {
-  return CutsRest(later) || (IsRoughing(changed) && job_FinishesPart(later.type));
+  return CutsRest(later) || (MakesHoles(later) && mop_GetCategory(changed) == MopCategory::Milling) ||
+         (IsRoughing(changed) && job_FinishesPart(later.type));
 }
 
-// A roughing goes down at rapid wherever its stock was not, and round an axis a wider stock is higher too.
+// A roughing goes down at rapid wherever its stock was not, a facing comes in from beside it, and a hole's tool from
+// above it. Round an axis a wider stock is higher too.
 void OutdateForNewStock(PartModel &part) {
+  const auto knowsStock = [](const MopRecord &op) {
+    return IsRoughing(op) || op.type == MopType::Facing || MakesHoles(op) || mop_IsFourthAxis(op);
+  };
   for (const Owned<MopRecord> &op : part.GetOperationRing()) {
-    if (op->toolpath && (IsRoughing(*op) || mop_IsFourthAxis(*op) || TransfersTooLow(*op, part))) part_Outdate(*op);
+    if (op->toolpath && (knowsStock(*op) || HadLowerStock(*op, part))) part_Outdate(*op);
   }
 }

@@ -5,12 +5,14 @@ class PartModel;
 
 struct MopRecord;
 
-// Whether its toolpath goes at rapid through what the operations before it have cleared.
-bool CutsRest(const MopRecord &op);
+// Whether its toolpath goes at rapid through what the operations before it have cleared. So it doesn't pass for good at
+// another place among them.
+bool RunsThroughCleared(const MopRecord &op);
 
-// Whether `later` came down or crossed where `changed` had cut: after a roughing, all that finishes the part.
+// Whether `later` came down or crossed where `changed` had cut: after a roughing, all that finishes the part; holes
+// after any milling.
 bool ReliesOn(const MopRecord &changed, const MopRecord &later);
 
-// After the stock has been replaced or moved: the roughings, what goes round the rotary axis, and those whose transfers
-// lie too low now. The caller sends the hint.
+// After the stock has been replaced or moved: the roughings, facings and holes, what goes round the rotary axis, and
+// all that knew a lower one. The caller sends the hint.
 void OutdateForNewStock(PartModel &part);

@@ -2,6 +2,7 @@
 
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/appsup.h"
+#include "cfiles/base/host/remarks.h"
 #include "cfiles/toolpath/clsbuild.h"
 #include "cfiles/toolpath/tools/DTool.h"
 #include "cfiles/trace/TraceMake.h"
@@ -38,8 +39,8 @@ double DwellSeconds(const MopHoleParams &hole, double spindleSpeed) {
   return hole.dwellRevolutions * kSecondsPerMinute / std::abs(spindleSpeed);
 }
 
-ClsCycle CycleOf(const DrillToolRecord &tool, const MopFeedsSpeeds &feeds, const MopHoleParams &hole,
-                 const MopHoleAuxParams &aux) {
+// Its clearance is that of each hole.
+ClsCycle CycleOf(const DrillToolRecord &tool, const MopFeedsSpeeds &feeds, const MopHoleParams &hole) {
   const bool taps = hole.cycleType == MopType::Tapping;
   const bool mayShift = hole.cycleType == MopType::ReverseBoring || SubTypeOf(hole) == ClsCycleSubType::NoDrag;
   return {.type = static_cast<ClsCycleType>(hole.cycleType),
@@ -48,33 +49,59 @@ ClsCycle CycleOf(const DrillToolRecord &tool, const MopFeedsSpeeds &feeds, const
           .depth = DepthOf(hole, tool),
           .threadsPerInch = taps ? tool.threadPitch : 0,
           .feed = feeds.cutFeed,
-          .clearance = aux.approachDistance,
           .increment = hole.stepIncrement,
           .dwell = DwellSeconds(hole, feeds.spindleSpeed),
           .orient = mayShift && hole.toolOrientation() ? hole.orientationAngle() : 0};
 }
 
-// The tool crosses to the next hole at this height, so a skim must clear both. None: where the cycle leaves it.
-std::optional<double> RetractHeight(const MopHoleAuxParams &aux, double clearanceZ, double top, double nextTop) {
-  if (aux.retractMode != HoleRetract::Skim) return clearanceZ;
-  if (aux.skimDistance > 0) return std::max(top, nextTop) + aux.skimDistance;
-  return nextTop > top ? std::optional(nextTop) : std::nullopt;
+// Above a height and what stands over it. What is thin beside the distance may be an error of whoever tells it, and
+// would give equal holes different heights.
+double HeightAbove(double top, double standing, double distance) {
+  constexpr double kThinShare = 0.25;
+  return (standing - top > kThinShare * distance ? standing : top) + distance;
 }
 
-// After the last hole the tool is always above everything: the next operation begins with a rapid move from there.
-void WriteHoles(const ElemArray<Vec3> &holes, const ClsCycle &cycle, const MopHoleAuxParams &aux, double clearanceZ,
-                ClsToolpath &toolpath) {
-  for (int i = 0; i < holes.size(); ++i) {
-    const Vec3 &top = holes[i];
-    const bool isLast = i + 1 == holes.size();
-    if (i == 0) cls_AddLinkGoto(FeedClass::Transfer, {top.x, top.y, clearanceZ}, toolpath);
-    cls_AddCycle(cycle, toolpath);
-    cls_AddGoto(top, toolpath);
-    cls_AddKeyword("CYCLE", "OFF", toolpath);
-    const std::optional<double> height = isLast ? clearanceZ : RetractHeight(aux, clearanceZ, top.z, holes[i + 1].z);
-    if (height) cls_AddLinkGoto(FeedClass::Transfer, {top.x, top.y, *height}, toolpath);
+class HoleWriter {
+ public:
+  HoleWriter(const ClsCycle &holeCycle, const MopHoleAuxParams &auxParams, const StandingOnWay &standingOnWay,
+             double clearance, ClsToolpath &target)
+      : cycle(holeCycle), aux(auxParams), standing(standingOnWay), clearanceZ(clearance), toolpath(target) {}
+
+  // After the last hole the tool is always above everything: the next operation begins with a rapid move from there.
+  void Write(const ElemArray<Vec3> &holes) {
+    for (int i = 0; i < holes.size(); ++i) {
+      const Vec3 &top = holes[i];
+      const bool isLast = i + 1 == holes.size();
+      if (i == 0) cls_AddLinkGoto(FeedClass::Transfer, {top.x, top.y, clearanceZ}, toolpath);
+      cycle.clearance = FeedFrom(top) - top.z;
+      cls_AddCycle(cycle, toolpath);
+      cls_AddGoto(top, toolpath);
+      cls_AddKeyword("CYCLE", "OFF", toolpath);
+      const std::optional<double> height = isLast ? clearanceZ : RetractHeight(top, holes[i + 1]);
+      if (height) cls_AddLinkGoto(FeedClass::Transfer, {top.x, top.y, *height}, toolpath);
+    }
   }
-}
+
+ private:
+  double StandingOn(const Vec3 &from, const Vec3 &to) const { return standing ? standing(from, to) : -DBL_MAX; }
+
+  double FeedFrom(const Vec3 &top) const { return HeightAbove(top.z, StandingOn(top, top), aux.approachDistance); }
+
+  // The tool crosses to the next hole at this height. None: where the cycle leaves it.
+  std::optional<double> RetractHeight(const Vec3 &top, const Vec3 &next) const {
+    if (aux.retractMode != HoleRetract::Skim) return clearanceZ;
+    const double higher = std::max(top.z, next.z), onWay = StandingOn(top, next);
+    if (aux.skimDistance > 0) return HeightAbove(higher, onWay, aux.skimDistance);
+    const double height = HeightAbove(higher, onWay, aux.approachDistance);
+    return height > FeedFrom(top) ? std::optional(height) : std::nullopt;
+  }
+
+  ClsCycle cycle;
+  const MopHoleAuxParams &aux;
+  const StandingOnWay &standing;
+  const double clearanceZ;
+  ClsToolpath &toolpath;
+};
 
 // The way down to a hole leads through what is still standing above it. So of holes above each other, as the rims of a
 // bore are, the upper one comes first.
@@ -89,6 +116,24 @@ void PutUpperFirst(double toolRadius, ElemArray<Vec3> &holes) {
       places.Move(index, holes[index]);
     }
     places.Add(hole);
+  }
+}
+
+// Those that begin at the bottom of the part would go into the table. Where the upper end of the same hole is there
+// too, the lower one is left out; the others are doubted.
+void CheckLowerEnds(double partBottom, double toolRadius, ElemArray<Vec3> &holes) {
+  const auto isAtBottom = [&](const Vec3 &hole) { return hole.z <= partBottom + bs_GetTolerance(Tolerance::General); };
+  PointHash upperEnds(toolRadius, PointMatch::DistanceXY);
+  for (const Vec3 &hole : holes) {
+    if (!isAtBottom(hole)) upperEnds.Add(hole);
+  }
+  std::erase_if(holes.elements,
+                [&](const Vec3 &hole) { return isAtBottom(hole) && upperEnds.Find(hole) != PointHash::kNone; });
+  if (const auto alone = std::ranges::count_if(holes, isAtBottom)) {
+    remarks_AddDoubt({0,
+                      "Holes that begin at the bottom of the part: %1.  They go into what lies below it.  Select the "
+                      "curves of their upper ends.",
+                      {std::to_string(alone)}});
   }
 }
 
@@ -113,21 +158,23 @@ Vec3 HoleOf(const Trace &curve) {
 
 Status DPath_Drilling(const JobBoxes &boxes, const DrillToolRecord &tool, const MopFeedsSpeeds &feeds,
                       const MopRegions &curves, const MopHoleParams &hole, const MopHoleAuxParams &aux,
-                      const MopClearanceParams &clearance, ClsToolpath &toolpath) {
+                      const MopClearanceParams &clearance, ClsToolpath &toolpath, const StandingOnWay &standing) {
   appsup_LogWrite("Starting Drilling ***********************************");
   const Abortable busy;
   const Status status = status_Guard([&] {
     if (!bbox_IsValid(boxes.part) && !bbox_IsValid(boxes.curves)) return Status::BadArgument;
     if (mop_GetCategory(hole.cycleType) != MopCategory::HoleMaking) return Status::BadArgument;
     if (IsWiderThanTool(hole, tool)) return Status::BadHoleDiameter;
-    const ClsCycle cycle = CycleOf(tool, feeds, hole, aux);
+    const ClsCycle cycle = CycleOf(tool, feeds, hole);
     if (!(cycle.depth > kZeroTolerance)) return Status::BadDrillDepth;
     ElemArray<Vec3> holes = DPath_CollectHoles(hole.skipDuplicateHoles != 0, curves);
+    const bool isSolid = bbox_Size(boxes.part).z > bs_GetTolerance(Tolerance::General);
+    if (isSolid) CheckLowerEnds(boxes.part.min.z, tool.radius, holes);
     double clearanceZ = 0;
     QX_TRY(path_ComputeSafeClearance(boxes, tool.radius, clearance, HighestOf(holes), clearanceZ));
     if (hole.sortHoles) DPath_SortHoles(hole, holes);
     PutUpperFirst(tool.radius, holes);
-    WriteHoles(holes, cycle, aux, clearanceZ, toolpath);
+    HoleWriter(cycle, aux, standing, clearanceZ, toolpath).Write(holes);
     return Status::Ok;
   });
   if (status != Status::Ok) cls_ClearRecords(toolpath);

@@ -2,17 +2,27 @@
 // order, and writes one canned cycle for each, with the transfers between them; the post-processor expands the cycles.
 #pragma once
 
+#include <functional>
+
 #include "cfiles/machining/mop.h"
 #include "cfiles/machining/pathparams.h"
 
 struct DrillToolRecord;
 
+// How low the tip can go on a level way without touching what still stands; -DBL_MAX over nothing. Empty when only the
+// holes are known.
+using StandingOnWay = std::function<double(const Vec3 &from, const Vec3 &to)>;
+
 // Appends to a toolpath that has its header records; a failure leaves it empty. All is in the machining frame.
 // BadArgument with neither a part nor curves, or for a type that makes no holes; BadDrillDepth; BadClearance;
 // BadHoleDiameter for a countersink that is wider than its tool.
+//
+// Each hole is fed into from the approach distance above what stands over it: its cycle tells that as the clearance. A
+// skim crosses above what stands on its way. A hole of which both ends are among the curves is drilled from the upper
+// one, and one that begins at the bottom of the part is doubted.
 Status DPath_Drilling(const JobBoxes &boxes, const DrillToolRecord &tool, const MopFeedsSpeeds &feeds,
                       const MopRegions &curves, const MopHoleParams &hole, const MopHoleAuxParams &aux,
-                      const MopClearanceParams &clearance, ClsToolpath &toolpath);
+                      const MopClearanceParams &clearance, ClsToolpath &toolpath, const StandingOnWay &standing = {});
 
 // The top of each curve's hole: the centre of an arc or circle, the centroid of any other closed curve, else the start.
 ElemArray<Vec3> DPath_CollectHoles(bool skipDuplicates, const MopRegions &curves);

@@ -17,6 +17,12 @@ Status job_FollowStock(Workpiece &workpiece) {
   return standing_Follow({workpiece.stock, workpiece.part, workpiece.frame}, workpiece.earlier, workpiece.standing);
 }
 
+Status job_FollowBlank(Workpiece &workpiece) {
+  const BoundingBox &block = workpiece.part ? workpiece.part->box : workpiece.curves;
+  return standing_Follow({workpiece.stock, workpiece.part, workpiece.frame, block}, workpiece.earlier,
+                         workpiece.standing);
+}
+
 const MopRegions &Job::Regions() const {
   static const MopRegions kNone;
   return operation.regions ? operation.regions->traces : kNone;

@@ -30,6 +30,10 @@ JobBoxes job_BoxesOf(const Workpiece &workpiece);
 // Brings `standing` up to date. Call it before the part is projected: it may use the part's mesh offsets. Aborted.
 Status job_FollowStock(Workpiece &workpiece);
 
+// The same for what must not take an unknown stock for air: without one the part, or what is drawn, counts as cut from
+// a block that just holds it.
+Status job_FollowBlank(Workpiece &workpiece);
+
 // The operation has the blocks and the kind of tool that its type calls for.
 struct Job {
   Workpiece &workpiece;

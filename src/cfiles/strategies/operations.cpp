@@ -18,16 +18,27 @@ namespace {
 
 Status MakeHoles(Job &job) {
   const MopRecord &op = job.operation;
-  return DPath_Drilling(job.Boxes(), *job.Tool().drill, *op.feeds, job.Regions(), *op.hole, *op.holeAux,
-                        job.Clearance(), job.toolpath);
+  const DrillToolRecord &tool = *job.Tool().drill;
+  QX_TRY(job_FollowBlank(job.workpiece));
+  const StandingStock &standing = job.workpiece.standing;
+  const ToolFigure disc{.flatRadius = tool.radius, .sideRadius = tool.radius, .topRadius = tool.radius};
+  const auto standingOnWay = [&](const Vec3 &from, const Vec3 &to) {
+    return standing.IsKnown() ? standing_LowestTip(standing, disc, from, to) : -DBL_MAX;
+  };
+  return DPath_Drilling(job.Boxes(), tool, *op.feeds, job.Regions(), *op.hole, *op.holeAux, job.Clearance(),
+                        job.toolpath, standingOnWay);
 }
 
 using PlanarDriver = Status (*)(const PlanarJob &, ClsToolpath &);
 
 Status RunPlanar(PlanarDriver driver, const MillToolRecord &tool, Job &job) {
   const TraceList regions = job.CopyRegions();
+  const auto findStanding = [&](const StandingStock *&standing) {
+    standing = &job.workpiece.standing;
+    return job_FollowBlank(job.workpiece);
+  };
   return driver({job.Boxes(), tool, job.Cut(), job.EntryExit(), job.Clearance(), regions, job.workpiece.part,
-                 mop_SamplingStep(job.workpiece.metric)},
+                 mop_SamplingStep(job.workpiece.metric), findStanding},
                 job.toolpath);
 }
 

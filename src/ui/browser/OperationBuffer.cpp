@@ -49,7 +49,7 @@ MopRecord &OperationBuffer::Place(Owned<MopRecord> op, const MopRecord *after) {
   MopRecord &placed = part.InsertOperationAfter(after, std::move(op));
   const bool cuts = placed.toolpath && mop_GetCategory(placed) != MopCategory::Setup;
   const bool otherFrame = cuts && !part_IsSameFrame(placed.toolpath->msys, part.GetOperationMcs(&placed));
-  if (otherFrame || CutsRest(placed)) part_Outdate(placed);
+  if (otherFrame || RunsThroughCleared(placed)) part_Outdate(placed);
   part.UpdateAllViews(HintOperationMoved);
   return placed;
 }

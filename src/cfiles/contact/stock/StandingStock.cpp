@@ -21,34 +21,44 @@ constexpr double kToCorner = 0.75;  // from the middle of a cell
 constexpr double kNextNode = 1.5;   // from the last node on the stock to its farthest edge
 
 // Fine enough for the smallest tool, as far as that is cheap.
-double CellSizeFor(const BoundingBox &box, std::span<const MopRecord *const> earlier) {
+double CellSizeFor(const BoundingBox &box, double smallestRadius) {
   const double area = bbox_Size(box).x * bbox_Size(box).y;
-  double cell = std::sqrt(area / kUsualNodes);
-  for (const MopRecord *op : earlier) {
-    if (op->tool) cell = std::min(cell, Tool_Record(*op->tool).radius / kLeastCellsInTool);
-  }
+  const double cell = std::min(std::sqrt(area / kUsualNodes), smallestRadius / kLeastCellsInTool);
   return std::max(cell, std::sqrt(area / kMostNodes));
 }
 
-Status MakeUncut(const StandingSource &source, std::span<const MopRecord *const> earlier, StandingStock &standing) {
+double SmallestRadius(std::span<const MopRecord *const> cutting) {
+  double smallest = DBL_MAX;
+  for (const MopRecord *op : cutting) smallest = std::min(smallest, op->tool->mill->radius);
+  return smallest;
+}
+
+ObjectId IdOf(const StockRecord *stock) { return stock ? stock->id : 0; }
+BoundingBox BlockOf(const StandingSource &source) { return source.stock ? BoundingBox{} : source.block; }
+
+Status MakeUncut(const StandingSource &source, std::span<const MopRecord *const> cutting, StandingStock &standing) {
   standing = {};
-  if (!source.stock) return Status::Ok;
-  const StockRecord &stock = *source.stock;
-  const double cell = CellSizeFor(stock.box, earlier);
+  const BoundingBox box = source.stock ? source.stock->box : source.block;
+  if (!bbox_IsValid(box)) return Status::Ok;
+  const double cell = CellSizeFor(box, SmallestRadius(cutting));
   Owned<HeightMap> map;
-  if (stock.mesh) {
-    QX_TRY(GBUFF_CreateFromGeom(kMapHeights, *stock.mesh, cell, map));
-  } else if (source.part && stock.offset > 0) {
-    QX_TRY(GBUFF_CreateOffsetStock(*source.part, stock.offset, {cell / 10, cell}, map));
+  if (!source.stock) {
+    if (cell > kPointTolerance) QX_TRY(GBUFF_CreateBox(box, {}, {cell / 10, cell}, map));
+  } else if (source.stock->mesh) {
+    QX_TRY(GBUFF_CreateFromGeom(kMapHeights, *source.stock->mesh, cell, map));
+  } else if (source.part && source.stock->offset > 0) {
+    QX_TRY(GBUFF_CreateOffsetStock(*source.part, source.stock->offset, {cell / 10, cell}, map));
   }
   if (map) standing.map = std::move(*map);
   standing.map.part = {};
-  standing.stock = stock.id;
+  standing.stock = IdOf(source.stock);
+  standing.block = BlockOf(source);
   return Status::Ok;
 }
 
+// A drill opens no way for what comes after it, but for a thinner one.
 bool CutsFromAbove(const MopRecord &op, const CoordFrame &frame) {
-  return op.toolpath && op.tool && !mop_IsFourthAxis(op) &&
+  return op.toolpath && op.tool && op.tool->mill && !mop_IsFourthAxis(op) &&
          bs_PointsEqualTol(op.toolpath->msys.axes.z, frame.axes.z, kPointTolerance);
 }
 
@@ -83,7 +93,8 @@ Status standing_Follow(const StandingSource &source, std::span<const MopRecord *
                        [&](const MopRecord *op) { return CutsFromAbove(*op, source.frame); });
   const auto known =
       std::ranges::mismatch(standing.cuts, cutting, {}, {}, [](const MopRecord *op) { return CutOf(*op); });
-  if (standing.stock != (source.stock ? source.stock->id : 0) || known.in1 != standing.cuts.end()) {
+  const bool sameStock = standing.stock == IdOf(source.stock) && standing.block == BlockOf(source);
+  if (!sameStock || known.in1 != standing.cuts.end()) {
     QX_TRY(MakeUncut(source, cutting, standing));
   }
   if (!standing.IsKnown()) return Status::Ok;
@@ -137,4 +148,12 @@ double standing_LowestTip(const StandingStock &standing, const ToolFigure &tool,
       lowest = std::max(lowest, height - tool.HeightAt(std::max(distance - doubt, 0.0)));
   });
   return lowest;
+}
+
+double standing_CoreTop(const StandingStock &standing, double toolRadius, const Vec3 &place) {
+  const HeightMap &map = standing.map;
+  double lowest = DBL_MAX;
+  GBUFFSCAN_ForEachNodeNear(place, place, std::max(toolRadius / 2, map.cellSize), map,
+                            [&](std::size_t node, double) { lowest = std::min<double>(lowest, map.heights[node]); });
+  return lowest < DBL_MAX ? lowest : -DBL_MAX;
 }

@@ -25,6 +25,7 @@ struct StandingStock {
     friend bool operator==(const Cut &, const Cut &) = default;
   };
   ObjectId stock = 0;
+  BoundingBox block;
   std::vector<Cut> cuts;
 
   bool IsKnown() const { return !map.heights.empty(); }
@@ -35,9 +36,10 @@ struct StandingSource {
   const StockRecord *stock = nullptr;  // null: none is known
   Geom *part = nullptr;
   CoordFrame frame;
+  BoundingBox block;  // without a stock it counts as one, unless it is empty
 };
 
-// Those without a toolpath, and those from another side, have cut nothing. Aborted.
+// Those without a toolpath, those from another side and those that make holes have cut nothing. Aborted.
 Status standing_Follow(const StandingSource &source, std::span<const MopRecord *const> earlier,
                        StandingStock &standing);
 
@@ -68,3 +70,6 @@ ToolFigure standing_FigureOf(const MillToolRecord &tool);
 
 // Above it the tool surely touches nothing on a level way, also with its sides; -DBL_MAX where nothing stands.
 double standing_LowestTip(const StandingStock &standing, const ToolFigure &tool, const Vec3 &from, const Vec3 &to);
+
+// The height up to which all that lies under the middle of a tool still stands.
+double standing_CoreTop(const StandingStock &standing, double toolRadius, const Vec3 &place);

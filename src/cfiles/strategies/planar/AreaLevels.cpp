@@ -9,6 +9,7 @@
 #include "cfiles/passes/patterns/TraceUncut.h"
 #include "cfiles/passes/patterns/tahcutpat.h"
 #include "cfiles/passes/patterns/traceorder.h"
+#include "cfiles/strategies/planar/DepthDoubts.h"
 #include "cfiles/strategies/planar/LevelWriter.h"
 #include "cfiles/strategies/planar/Nesting.h"
 #include "cfiles/strategies/planar/PartBeside.h"
@@ -113,7 +114,6 @@ Status path25_CutAreas(const AreaSteps &steps, PlanarRun &run) {
   RegionLevels all;
   for (const NestNode &region : regions) {
     QX_TRY(MakeLevels(steps, region, run, all.emplace_back()));
-    path25_NoteLevels(TopAsDrawn(region, run), all.back(), run);
   }
   run.partProbe.reset();
   HigherPart higher(run);
@@ -125,6 +125,7 @@ Status path25_CutAreas(const AreaSteps &steps, PlanarRun &run) {
       QX_TRY(cutter.Cut(&level == bslist_GetLast(levels), level));
       if (appsup_CheckAbort()) return Status::Aborted;
     }
+    path25_NoteLevels(TopAsDrawn(region, run), levels, run);
   }
   return path25_WriteLevels(std::move(all), run);
 }

@@ -1,6 +1,10 @@
+#include "cfiles/passes/PassCodes.h"
 #include "cfiles/passes/patterns/tahcutpat.h"
+#include "cfiles/strategies/planar/DepthDoubts.h"
 #include "cfiles/strategies/planar/LinkFloors.h"
 #include "cfiles/strategies/planar/OtherFaces.h"
+#include "cfiles/trace/TraceMake.h"
+#include "cfiles/trace/near/TraceCross.h"
 
 namespace {
 
@@ -22,17 +26,58 @@ Status SetBorders(double tolerance, const OtherFaces &others, const PlanarRun &r
   return Status::Ok;
 }
 
-Status AddLeads(const OtherFaces &others, const PlanarRun &run, const AreaWalls &walls, ZLevel &level) {
-  LeadRules rules = path25_LeadRules(MopType::Facing, walls.index, walls.cutRadius + run.cut.stock, run);
-  rules.isBlocked = [&](const Trace &lead) { return others.Block(walls, rules.tolerance, lead); };
-  rules.rampFrom = path25_RampFrom(walls, run);
-  if (run.cut.pattern != CutPattern::Linear) return path25_AddAreaLeads(rules, level);
+void AddRamps(const LeadRules &rules, const AreaWalls &walls, ZLevel &level) {
   const auto &ramp = rules.params.ramp;
-  if (ramp.kind == MaterialEntry::None) return Status::Ok;
   const bool zigzag = ramp.kind == MaterialEntry::LinearRamp;
   const double above = rules.rampFrom(trace_FirstPosition(*walls.curves.head->trace)) - level.height;
   tahcutpat_AddBoundaryLeadsToTree({rules.ceiling, std::max(ramp.height, above), ramp.angle, zigzag, ramp.legLength},
                                    level.nest);
+}
+
+// Straight out of the block. Null when the tool is beside it already, and when all ways are long or blocked.
+Owned<Trace> WayOut(const LeadRules &rules, const Trace &face, const PlanarRun &run, const Vec3 &start) {
+  constexpr double kLongestInDiameters = 2;
+  const BoundingBox &block = run.job.boxes.stock;
+  if (!bbox_IsValid(block) || start.z >= block.max.z) return nullptr;
+  const double beside = run.radius + path25_AirGap();
+  const double lengths[] = {block.max.x + beside - start.x, start.x - block.min.x + beside,
+                            block.max.y + beside - start.y, start.y - block.min.y + beside};
+  constexpr Vec3 kWays[] = {{1, 0, 0}, {-1, 0, 0}, {0, 1, 0}, {0, -1, 0}};
+  const std::size_t nearest = std::ranges::min_element(lengths) - lengths;
+  if (lengths[nearest] <= path25_AirGap() || lengths[nearest] > kLongestInDiameters * 2 * run.radius) return nullptr;
+  Owned<Trace> way = std::move(trace_MakeLineNode(start, start + kWays[nearest] * lengths[nearest])->trace);
+  const bool crossesFace = trace_ClassifyPoint(start, face) == Containment::Inside || trace_Intersects(*way, face);
+  const bool isBlocked = crossesFace || rules.isBlocked(*way) || (rules.entersPart && rules.entersPart(*way, start));
+  if (isBlocked) way.reset();
+  return way;
+}
+
+// What a block has around its face is cut from the side, and not from above.
+void ComeInFromOutside(const LeadRules &rules, const Trace &face, const PlanarRun &run, ZLevel &level) {
+  tracenest_ForEachNode(level.nest, [&](NestNode &node, int) {
+    const TraceListHolder *before = nullptr;
+    for (TraceListHolder &list : node.passLists) {
+      const Vec3 start = trace_FirstPosition(*list.traces.head->trace);
+      const bool isThere = before && Distance(pattern_EndOf(*before), start) <= kPointTolerance;
+      before = &list;
+      if (isThere || start.z > level.height + kPointTolerance) continue;
+      Owned<Trace> way = WayOut(rules, face, run, start);
+      if (way) ring_Reverse(*way);
+      bslist_Prepend(pass_Make(kPassExtension, std::move(way)), list.traces);
+    }
+  });
+}
+
+Status AddLeads(const OtherFaces &others, const PlanarRun &run, const AreaWalls &walls, ZLevel &level) {
+  LeadRules rules = path25_LeadRules(MopType::Facing, walls.index, walls.cutRadius + run.cut.stock, run);
+  rules.isBlocked = [&](const Trace &lead) { return others.Block(walls, rules.tolerance, lead); };
+  rules.rampFrom = path25_RampFrom(walls, run);
+  if (run.cut.pattern != CutPattern::Linear) {
+    QX_TRY(path25_AddAreaLeads(rules, level));
+  } else if (rules.params.ramp.kind != MaterialEntry::None) {
+    AddRamps(rules, walls, level);
+  }
+  ComeInFromOutside(rules, *walls.curves.head->trace, run, level);
   return Status::Ok;
 }
 
@@ -59,12 +104,12 @@ Status Face(PlanarRun &run) {
     return AddLeads(others, run, walls, level);
   };
   QX_TRY(path25_CutAreas({.splitNested = false, .makePasses = makePasses, .addLeads = addLeads}, run));
-  path25_DoubtDeepLevels(run);
 
   const auto makeFloor = [&] {
     return path25_MakeFacingLinkFloor(run.tolerance, run.radius, ExtensionOf(run.job.entryExit), run.curves);
   };
-  return path25_LinkOverFloor(makeFloor, run.cut.stock, run);
+  QX_TRY(path25_LinkOverFloor(makeFloor, run.cut.stock, run));
+  return path25_DoubtDepths(true, run);
 }
 
 }  // namespace

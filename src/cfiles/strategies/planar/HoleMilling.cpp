@@ -3,6 +3,7 @@
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/base/host/remarks.h"
 #include "cfiles/base/text/text.h"
+#include "cfiles/contact/stock/StandingStock.h"
 #include "cfiles/passes/holes/TAHHolePocket.h"
 #include "cfiles/passes/holes/ThreadLeads.h"
 #include "cfiles/passes/links/PassWriter.h"
@@ -37,6 +38,7 @@ Status TakeCentres(PlanarRun &run, std::vector<Vec3> &centres) {
     }
   }
   for (int i = 0; i < holes.size(); ++i) centres.push_back(holes[i]);
+  if (run.job.findStanding) QX_TRY(run.job.findStanding(run.standing));
   return path25_SetCurves(trace_CopyTraceList(run.job.regions), run);
 }
 
@@ -136,10 +138,18 @@ Status PlanHoles(const PlanarRun &run, HolePlan &plan) {
   return Status::Ok;
 }
 
+// Of all that the first helix goes through.
+double TopOver(const Vec3 &centre, const HolePlan &plan, const PlanarRun &run) {
+  if (!run.standing || !run.standing->IsKnown()) return centre.z;
+  const double reach = plan.helixRadius + run.radius;
+  const ToolFigure disc{.flatRadius = reach, .sideRadius = reach, .topRadius = reach};
+  return std::max(centre.z, standing_LowestTip(*run.standing, disc, centre, centre));
+}
+
 // Each level ends where the next helix begins, the last on the axis.
 Status WriteHole(const Vec3 &centre, const HolePlan &plan, PlanarRun &run) {
   const HoleAxis axis{centre, run.cut.cutDirection != CutDirection::Climb, 0, run.tolerance};
-  double above = centre.z + std::max(run.entryExit.verticalApproachDistance, 0.0);
+  double above = TopOver(centre, plan, run) + std::max(run.entryExit.verticalApproachDistance, 0.0);
   for (const double depth : plan.depths) {
     if (appsup_CheckAbort()) return Status::Aborted;
     const double z = centre.z - depth, room = RoomAt(depth, run);

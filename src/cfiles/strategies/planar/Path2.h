@@ -10,12 +10,15 @@
 // order in which levels are cut, LinkFloors.h what links are tried against.
 #pragma once
 
+#include <functional>
+
 #include "cfiles/machining/pathparams.h"
 #include "cfiles/trace/trace.h"
 
 struct ClsToolpath;
 struct DrillToolRecord;
 struct Geom;
+struct StandingStock;
 
 // All is borrowed, and in the machining frame.
 struct PlanarJob {
@@ -29,6 +32,9 @@ struct PlanarJob {
   // tool is dropped onto it, so a projection that the caller has of it goes stale.
   Geom *part = nullptr;
   double samplingStep = 0;  // the largest radius of that tool
+  // What earlier operations have left; the part's mesh offsets go stale. Only holes and doubts may rest on it: other
+  // toolpaths don't go out of date with those operations. May be empty.
+  std::function<Status(const StandingStock *&standing)> findStanding = {};
 };
 
 // All around the islands: the tool comes in from the air, and passes over the boundaries.

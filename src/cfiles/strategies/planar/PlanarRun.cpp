@@ -3,6 +3,7 @@
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/remarks.h"
 #include "cfiles/base/text/text.h"
+#include "cfiles/contact/stock/StandingStock.h"
 #include "cfiles/mesh/geom.h"
 #include "cfiles/passes/links/LeadChecks.h"
 #include "cfiles/passes/links/WayDown.h"
@@ -121,21 +122,6 @@ Status path25_GetStepDown(double top, const MopCutParams &cut, StepDown &steps) 
   return Status::Ok;
 }
 
-void path25_NoteLevels(double top, const ZLevels &levels, PlanarRun &run) {
-  top = run.TopOf(top);
-  for (const ZLevel &level : levels)
-    run.deepestLevel = std::max(run.deepestLevel, std::exchange(top, level.height) - level.height);
-}
-
-void path25_DoubtDeepLevels(const PlanarRun &run) {
-  const double diameter = 2 * run.job.tool.topRadius;
-  if (run.deepestLevel <= diameter + run.tolerance) return;
-  remarks_AddDoubt(
-      {0,
-       "One level is %1 deep, and the tool is only %2 wide.  \"Rough Depth/Cut\" says how deep a level is.",
-       {text_Format("%.4g", run.deepestLevel), text_Format("%.4g", diameter)}});
-}
-
 void path25_KeepShankOut(double curveTop, ZLevels &levels, PlanarRun &run) {
   const double lowest = curveTop - run.job.tool.fluteLength;
   double above = DBL_MAX;
@@ -160,8 +146,11 @@ Status path25_MakePartProbe(PlanarRun &run) {
   return proj_CreateOrUpdate(ProjectionMode::Grid, {job.cut.intol, job.cut.outtol}, *tool, *job.part, run.partProbe);
 }
 
-double path25_StandingTop(const Vec3 &, const PlanarRun &run) {
-  return path_MaterialTop(run.job.boxes, run.job.clearance, run.top);
+double path25_StandingTop(const Vec3 &place, const PlanarRun &run) {
+  const double top = path_MaterialTop(run.job.boxes, run.job.clearance, run.top);
+  if (!run.standing || !run.standing->IsKnown()) return top;
+  const double left = standing_LowestTip(*run.standing, standing_FigureOf(run.job.tool), place, place);
+  return std::clamp(left, trace_GetListBoundingBox(run.curves).min.z, top);  // below its curves no one has cut
 }
 
 double path25_PatternRadius(double stepover, const PlanarRun &run) {

@@ -25,6 +25,11 @@ enum class ToleranceRule {
   InsideOrGeneral,  // `intol`, or the general tolerance when there is none
 };
 
+struct DepthNotes {
+  double deepestLevel = 0;                        // below the one above it, or below its curve
+  std::vector<std::pair<Vec3, Vec3>> firstMoves;  // on the highest level of each region
+};
+
 struct PlanarRun {
   const PlanarJob &job;
   ClsToolpath &toolpath;
@@ -43,9 +48,10 @@ struct PlanarRun {
   double transferHeight = 0;   // above that, the stock and the part
   double bottom = -DBL_MAX;    // for a driver that leaves its leads to the linker: none may go lower
   std::shared_ptr<PartBeside> partBeside;
-  int contoursWithoutLead = 0;  // that were to have one
-  double deepestLevel = 0;      // below the one above it
-  bool heldOffByShank = false;  // somewhere material stays that the flutes alone could reach
+  int contoursWithoutLead = 0;              // that were to have one
+  DepthNotes depths;                        // DepthDoubts.h
+  const StandingStock *standing = nullptr;  // for a driver that has asked the job; else all below the top stands
+  bool heldOffByShank = false;              // somewhere material stays that the flutes alone could reach
 
   // Where the levels below a curve begin. The curve itself tells how high the wall stands.
   double TopOf(double curveHeight) const { return cut.useGivenZ ? cut.givenZ : curveHeight; }
@@ -69,11 +75,6 @@ void path25_KeepShankOut(double curveTop, ZLevels &levels, PlanarRun &run);
 // The block's depths and steps, from a top. BadZLevels for a depth below 0, BadStepdown for a step that does not get
 // there.
 Status path25_GetStepDown(double top, const MopCutParams &cut, StepDown &steps);
-
-// Takes note of the levels of a region or a profile below its top.
-void path25_NoteLevels(double top, const ZLevels &levels, PlanarRun &run);
-// Doubts a level that is deeper than the tool is wide. Not for what takes less than the tool's whole width.
-void path25_DoubtDeepLevels(const PlanarRun &run);
 
 // Makes the run's part probe, if it has none yet. BadArgument without a part.
 Status path25_MakePartProbe(PlanarRun &run);

@@ -6,6 +6,7 @@
 #include "cfiles/passes/patterns/tar.h"
 #include "cfiles/passes/patterns/tas.h"
 #include "cfiles/strategies/planar/AreaLevels.h"
+#include "cfiles/strategies/planar/DepthDoubts.h"
 #include "cfiles/strategies/planar/LinkFloors.h"
 #include "cfiles/strategies/planar/WallFinish.h"
 
@@ -72,10 +73,10 @@ Status Pocket(bool finishes, PlanarRun &run) {
     return Status::Ok;
   };
   QX_TRY(path25_CutAreas({.makePasses = makePasses, .addLeads = addLeads}, run));
-  path25_DoubtDeepLevels(run);
 
   const auto makeFloor = [&] { return path25_MakePocketLinkFloor(run.tolerance, run.radius, run.curves); };
-  return path25_LinkOverFloor(makeFloor, finishes ? run.cut.finishStock : run.cut.stock, run);
+  QX_TRY(path25_LinkOverFloor(makeFloor, finishes ? run.cut.finishStock : run.cut.stock, run));
+  return path25_DoubtDepths(false, run);
 }
 
 }  // namespace

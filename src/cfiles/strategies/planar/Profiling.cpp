@@ -9,6 +9,7 @@
 #include "cfiles/passes/links/LeadChecks.h"
 #include "cfiles/passes/profile/TraceProfile.h"
 #include "cfiles/strategies/planar/AreaLevels.h"
+#include "cfiles/strategies/planar/DepthDoubts.h"
 #include "cfiles/strategies/planar/LevelWriter.h"
 #include "cfiles/strategies/planar/LinkFloors.h"
 #include "cfiles/strategies/planar/ProfileDetour.h"
@@ -112,11 +113,11 @@ class Profiler {
   Status path25_WriteProfileLevels() {
     RegionLevels all;
     // Before any pass is made, for which another tool may be dropped onto the part.
-    for (const Trace *curve : curves) {
-      QX_TRY(MakeLevels(*curve, all.emplace_back()));
-      path25_NoteLevels(TopOf(*curve), all.back(), run);
+    for (const Trace *curve : curves) QX_TRY(MakeLevels(*curve, all.emplace_back()));
+    for (std::size_t i = 0; i < curves.size(); ++i) {
+      QX_TRY(Cut(*curves[i], all[i]));
+      path25_NoteLevels(TopOf(*curves[i]), all[i], run);
     }
-    for (std::size_t i = 0; i < curves.size(); ++i) QX_TRY(Cut(*curves[i], all[i]));
     run.contoursWithoutLead = static_cast<int>(withoutLead.size());
     const LevelTurn turn = cut.cutDirection == CutDirection::Mixed ? LevelTurn::Back : LevelTurn::Round;
     return path25_WriteRuns(path25_OrderLevels(regionFirst, turn, std::move(all)), !leadsEverywhere, run);
@@ -344,10 +345,10 @@ Status Profile(Status (*makePlan)(const MopCutParams &, ProfilePlan &), PlanarRu
 
   WriteCutSide(cut.cutSide, run.toolpath);
   QX_TRY(Profiler(plan, run, probe.get()).path25_WriteProfileLevels());
-  path25_DoubtDeepLevels(run);
   run.stepsDown = true;
   const auto makeFloor = [&] { return path25_MakeProfileLinkFloor(run.tolerance, run.radius, run.curves); };
-  return path25_LinkOverFloor(makeFloor, cut.stock, run);
+  QX_TRY(path25_LinkOverFloor(makeFloor, cut.stock, run));
+  return path25_DoubtDepths(false, run);
 }
 
 }  // namespace

@@ -1,0 +1,16 @@
+// Depths that the user may not have meant: a level through more material than the tool is wide, and a cut that takes
+// none. The curve of a first level may lie on a pocket's floor, below all that it cuts.
+//
+//   path25_NoteLevels(top, levels, run);    // for each region, when its passes are made
+//   ...
+//   return path25_DoubtDepths(false, run);  // after the links
+#pragma once
+
+#include "cfiles/strategies/planar/PlanarRun.h"
+
+// Takes note of the levels of a region or a profile below its top.
+void path25_NoteLevels(double top, const ZLevels &levels, PlanarRun &run);
+
+// For what cuts with the tool's whole width. A facing may take none: its curve lies where it ends. Fails as the search
+// for the standing stock does, after which nothing may be projected.
+Status path25_DoubtDepths(bool mayTakeNone, const PlanarRun &run);
