@@ -23,6 +23,7 @@ Status SetBorders(double tolerance, const OtherFaces &others, const PlanarRun &r
 }
 
 Status AddLeads(const OtherFaces &others, const PlanarRun &run, const AreaWalls &walls, ZLevel &level) {
+  QX_TRY(path25_JoinOneWayLines(run, level));
   LeadRules rules = path25_LeadRules(MopType::Facing, walls.index, walls.cutRadius + run.cut.stock, run);
   rules.isBlocked = [&](const Trace &lead) { return others.Block(walls, rules.tolerance, lead); };
   rules.rampFrom = path25_RampFrom(walls, run);

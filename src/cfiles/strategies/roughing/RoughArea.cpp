@@ -3,7 +3,9 @@
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/base/text/text.h"
 #include "cfiles/contact/stock/GBUFFSCAN.h"
+#include "cfiles/passes/links/LeadChecks.h"
 #include "cfiles/passes/links/PassWriter.h"
+#include "cfiles/passes/patterns/LineReturns.h"
 #include "cfiles/strategies/laying/FillArea.h"
 #include "cfiles/strategies/laying/LiftOverPart.h"
 #include "cfiles/strategies/roughing/RoughEntries.h"
@@ -47,12 +49,20 @@ Status Guard(RoughWork &work, TraceList &passes) {
   return Status::Ok;
 }
 
+Status JoinOneWayLines(PathRun &run, NestNode &region) {
+  const auto findObstacle = [&](const Trace &way, bool &isBlocked) {
+    return passlink_TraceCollides(way, run.projector, isBlocked);
+  };
+  return returns_JoinLines({run.linkClearance, 2 * run.radius, findObstacle}, region);
+}
+
 Status MakePasses(RoughWork &work, RoughBorder &border) {
-  const PathRun &run = work.run;
+  PathRun &run = work.run;
   QX_TRY(path_FillArea(run.cut.pattern, path_EffectiveRadius(run), run, border.tree));
   path_CutOpenStretches(work, border);
   for (TraceListHolder &list : border.Region()->passLists) QX_TRY(Guard(work, list.traces));
-  return Status::Ok;
+  const bool isOneWay = run.cut.pattern == CutPattern::Linear && run.cut.cutDirection != CutDirection::Mixed;
+  return isOneWay && !run.entryExit.ownStarts ? JoinOneWayLines(run, *border.Region()) : Status::Ok;
 }
 
 Status WriteList(const TraceList &entry, const TraceList &passes, double level, RoughWork &work) {
