@@ -121,7 +121,8 @@ TEST(Drop, NeedsFewContactTestsOnADenseMesh) {
   }
 }
 
-// Most of what reaches over a short line reaches far beyond it, and what only just misses it has places far outside 0..1.
+// Most of what reaches over a short line reaches far beyond it, and what only just misses it has places far outside
+// 0..1.
 TEST(TipSegmentIndex, StaysSmallForAShortLineOnADenseMesh) {
   Random random;
   DropRig rig(TerrainSoup(random, 10, 71, 0.1), *ParseTool("flat:6"));

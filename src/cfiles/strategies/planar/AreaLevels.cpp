@@ -167,8 +167,9 @@ Status path25_MakeLines(const PatternValues &values, bool compensation, const Tr
 Status path25_JoinOneWayLines(const PlanarRun &run, ZLevel &level) {
   if (run.cut.pattern != CutPattern::Linear || run.cut.cutDirection == CutDirection::Mixed) return Status::Ok;
   const double rise = passlink_LinkClearance(run.entryExit, run.tolerance, run.tolerance);
-  return pattern_ForEachRegion(
-      level.nest, [&](NestNode &region) { return returns_JoinLines({rise, 2 * run.radius}, region); });
+  return pattern_ForEachRegion(level.nest, [&](NestNode &region) {
+    return returns_JoinLines({rise, 2 * run.radius}, region);
+  });
 }
 
 void path25_FinishOffsets(const MopCutParams &cut, ZLevel &level) {
