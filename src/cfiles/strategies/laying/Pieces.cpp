@@ -66,7 +66,7 @@ bool IsNearRegions(const PathRun &run, const Vec3 &point) {
          std::any_of(run.boundaries.begin(), run.boundaries.end(), isNear);
 }
 
-// A way that is longer than the tool is wide is looked at more closely, and is to meet no wall.
+// A way that is longer than the tool is wide is looked at more closely.
 bool StaysNearRegions(const PathRun &run, const Vec3 &from, const Vec3 &to) {
   const double length = DistanceXY(from, to);
   const double count = length < 2 * run.radius || run.regions.empty() ? 1 : std::ceil(2 * length / run.stepover);
@@ -76,12 +76,12 @@ bool StaysNearRegions(const PathRun &run, const Vec3 &from, const Vec3 &to) {
   return true;
 }
 
-bool CrossesWall(const PathRun &run, const std::vector<Vec3> &tips) {
+bool CrossesWall(const PathRun &run, const std::vector<Vec3> &way) {
   constexpr double kWallSlope = 2;
   const auto isWall = [&](const Vec3 &a, const Vec3 &b) {
     return std::abs(b.z - a.z) > std::max(kWallSlope * DistanceXY(a, b), run.tolerance);
   };
-  return std::ranges::adjacent_find(tips, isWall) != tips.end();
+  return std::ranges::adjacent_find(way, isWall) != way.end();
 }
 
 // The ends of a way may lie a little below their tips. They go up to them first only where they must.
@@ -107,8 +107,8 @@ Status FindWayOverPart(PathRun &run, const Vec3 &from, const Vec3 &to, double re
     const double ceiling = std::max(from.z, to.z) + run.linkClearance;
     if (std::ranges::any_of(positions, std::bind_front(path_RestsAbove, ceiling))) return Status::Ok;
     const std::vector<Vec3> tips = path_TipsOverMove(from, to, positions);
-    if (DistanceXY(from, to) >= 2 * run.radius && CrossesWall(run, tips)) return Status::Ok;
     points.insert(points.begin() + 1, tips.begin(), tips.end());
+    if (reach > 2 * run.radius && CrossesWall(run, points)) return Status::Ok;
     QX_TRY(SpareEndTips(run, points));
   }
   way = trace_MakePolyline(points);
