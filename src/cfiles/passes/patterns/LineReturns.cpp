@@ -56,12 +56,13 @@ class LineJoiner {
     const bool isBeside = DotXY(aside, target - to) < 0 && gap <= rules.farthest;
     if (!isBeside || std::max({first, length - last, DistanceXY(to, target)}) > rules.farthest) return {};
     if (last - first < 2 * gap) return {from, to};
-    return {from,
-            from + along * first,
-            from + along * (first + gap) + off,
-            from + along * (last - gap) + off,
-            from + along * last,
-            to};
+    std::vector<Vec3> way{from,
+                          from + along * first,
+                          from + along * (first + gap) + off,
+                          from + along * (last - gap) + off,
+                          from + along * last,
+                          to};
+    return guard.Holds(*trace_MakePolyline(way)) ? way : std::vector{from, to};
   }
 
   Owned<TraceListNode> Raised(const std::vector<Vec3> &back) const {
