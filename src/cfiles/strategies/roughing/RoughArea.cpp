@@ -74,16 +74,29 @@ Status WriteList(const TraceList &entry, const TraceList &passes, double level, 
   return Status::Ok;
 }
 
+// Up to the way sideways behind its return, or all when nothing was joined to it.
+void TakeFirstLine(TraceList &passes, TraceList &taken) {
+  while (!passes.empty()) {
+    const bool returns = !taken.empty() && bslist_GetLast(taken)->motionCode == kPassReturn;
+    bslist_Append(bslist_PopHead(passes), taken);
+    if (returns) return;
+  }
+}
+
 Status WritePasses(RoughWork &work, const FieldArea &area, const RoughBorder &border, int &leftOut) {
   RoughEntries entries(work, border, TopOf(area, work.material));
-  for (const TraceListHolder &list : border.Region()->passLists) {
+  TraceList withoutEntry;  // kept, for the entries look at all passes
+  for (TraceListHolder &list : border.Region()->passLists) {
     if (appsup_CheckAbort()) return Status::Aborted;
     std::optional<TraceList> entry;
     QX_TRY(entries.path_AddRoughEntry(list.traces, entry));
-    if (!entry) {
+    while (!entry) {
       ++leftOut;
-      continue;
+      TakeFirstLine(list.traces, withoutEntry);
+      if (list.traces.empty()) break;
+      QX_TRY(entries.path_AddRoughEntry(list.traces, entry));
     }
+    if (!entry) continue;
     QX_TRY(WriteList(*entry, list.traces, area.height, work));
     entries.NoteCut(list.traces);
   }
