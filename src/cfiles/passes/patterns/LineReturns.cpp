@@ -25,6 +25,8 @@ class LineJoiner {
   // From the end of a line to the start of the next; empty where the tool must be lifted.
   Status FindWay(const Trace &before, const Trace &line, const Trace &next, TraceList &way) const {
     const Vec3 &from = trace_LastPosition(line), &target = trace_FirstPosition(next);
+    const auto isLevelWithLine = [&](const Vec3 &point) { return std::abs(point.z - from.z) <= kPointTolerance; };
+    if (!isLevelWithLine(trace_FirstPosition(before)) || !isLevelWithLine(target)) return Status::Ok;
     const Vec3 forward = UnitOrZero(from - trace_FirstPosition(line));
     // A wall that bulges between the two starts is passed farther in.
     for (int i = 0; i < kLandings; ++i) {

@@ -74,31 +74,34 @@ Status WriteList(const TraceList &entry, const TraceList &passes, double level, 
   return Status::Ok;
 }
 
-// Up to the way sideways behind its return, or all when nothing was joined to it.
-void TakeFirstLine(TraceList &passes, TraceList &taken) {
-  while (!passes.empty()) {
-    const bool returns = !taken.empty() && bslist_GetLast(taken)->motionCode == kPassReturn;
-    bslist_Append(bslist_PopHead(passes), taken);
-    if (returns) return;
-  }
+// Lines that LineReturns.h has joined: the first of them, and after it the way to the next.
+TraceList TakeFirstLine(TraceList &passes, TraceList &wayOn) {
+  TraceList line;
+  while (!passes.empty() && passes.head->motionCode != kPassReturn) bslist_Append(bslist_PopHead(passes), line);
+  for (int i = 0; i < 2 && !passes.empty(); ++i) bslist_Append(bslist_PopHead(passes), wayOn);
+  return line;
 }
 
+// What has no room to enter is left out, up to the next line.
 Status WritePasses(RoughWork &work, const FieldArea &area, const RoughBorder &border, int &leftOut) {
   RoughEntries entries(work, border, TopOf(area, work.material));
-  TraceList withoutEntry;  // kept, for the entries look at all passes
+  TraceList done;              // kept, for the entries look at all passes
+  bool isBesideUncut = false;  // so the return over the next line, which keeps to that side, is not free
   for (TraceListHolder &list : border.Region()->passLists) {
-    if (appsup_CheckAbort()) return Status::Aborted;
-    std::optional<TraceList> entry;
-    QX_TRY(entries.path_AddRoughEntry(list.traces, entry));
-    while (!entry) {
-      ++leftOut;
-      TakeFirstLine(list.traces, withoutEntry);
-      if (list.traces.empty()) break;
+    while (!list.traces.empty()) {
+      if (appsup_CheckAbort()) return Status::Aborted;
+      std::optional<TraceList> entry;
       QX_TRY(entries.path_AddRoughEntry(list.traces, entry));
+      TraceList passes = !entry || isBesideUncut ? TakeFirstLine(list.traces, done) : std::exchange(list.traces, {});
+      isBesideUncut = !entry;
+      if (entry) {
+        QX_TRY(WriteList(*entry, passes, area.height, work));
+        entries.NoteCut(passes);
+      } else {
+        ++leftOut;
+      }
+      bslist_AppendList(std::move(passes), done);
     }
-    if (!entry) continue;
-    QX_TRY(WriteList(*entry, list.traces, area.height, work));
-    entries.NoteCut(list.traces);
   }
   return Status::Ok;
 }
