@@ -69,6 +69,10 @@ void Sizes(benchmark::internal::Benchmark *benchmark) {
   benchmark->Arg(kMillion / 10)->Arg(kMillion)->Iterations(1)->Unit(benchmark::kMillisecond);
 }
 
+void Dense(benchmark::internal::Benchmark *benchmark) {
+  benchmark->Arg(600'000)->Iterations(1)->Unit(benchmark::kMillisecond);
+}
+
 BENCHMARK_CAPTURE(Operation, Roughing,
                   "stock box 0 0 -30 300 300 30; tool flat:12; operation HorizontalRoughing; cut stepdownMode 0; cut "
                   "stepdownCount 20")
@@ -78,11 +82,11 @@ BENCHMARK_CAPTURE(Operation, RoughingOfScan,
                   "stock box 0 0 -5 50 50 5; tool flat:12; operation HorizontalRoughing; cut stepdownMode 0; cut "
                   "stepdownCount 20",
                   Hills{50, 0.02})
-    ->Apply(Sizes);
+    ->Apply(Dense);
 BENCHMARK_CAPTURE(Operation, LevelsOfScan,
                   "tool ball:6; operation HorizontalFinishing; cut stepdownMode 0; cut stepdownCount 100",
                   Hills{50, 0.02})
-    ->Apply(Sizes);
+    ->Apply(Dense);
 BENCHMARK_CAPTURE(Operation, Plunges, "stock box 0 0 -30 300 300 30; tool flat:12; operation PlungeRoughing")
     ->Apply(Sizes);
 BENCHMARK_CAPTURE(Operation, Lines,

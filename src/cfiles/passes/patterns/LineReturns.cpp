@@ -1,5 +1,6 @@
 #include "cfiles/passes/patterns/LineReturns.h"
 
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceMeasure.h"
 
@@ -68,8 +69,9 @@ class LineJoiner {
   }
 
   Owned<TraceListNode> Raised(const std::vector<Vec3> &back) const {
+    const double usual = bs_IsMetric() ? 1 : 0.04, rise = rules.rise > 0 ? rules.rise : usual;
     std::vector<Vec3> way{back.front()};
-    for (const Vec3 &point : back) way.push_back(point + kAxisZ * rules.rise);
+    for (const Vec3 &point : back) way.push_back(point + kAxisZ * rise);
     way.push_back(back.back());
     return pass_Make(kPassReturn, trace_MakePolyline(way));
   }

@@ -6,7 +6,7 @@
 #include "cfiles/passes/patterns/PatternValues.h"
 
 struct LineReturns {
-  double rise = 0;      // above the cut
+  double rise = 0;      // above the cut; without one a millimetre, or 0.04 inch
   double farthest = 0;  // from one line to the next; the tool's diameter
   // Whether something is in the way sideways that the region does not know; may be empty.
   std::function<Status(const Trace &way, bool &isBlocked)> findObstacle = {};

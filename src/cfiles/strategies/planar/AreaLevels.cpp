@@ -6,7 +6,6 @@
 #include "cfiles/passes/levels/LevelsFromPart.h"
 #include "cfiles/passes/links/LeadChecks.h"
 #include "cfiles/passes/links/WayDown.h"
-#include "cfiles/passes/links/pathoutput.h"
 #include "cfiles/passes/patterns/LineReturns.h"
 #include "cfiles/passes/patterns/TraceUncut.h"
 #include "cfiles/passes/patterns/tahcutpat.h"
@@ -166,9 +165,8 @@ Status path25_MakeLines(const PatternValues &values, bool compensation, const Tr
 
 Status path25_JoinOneWayLines(const PlanarRun &run, ZLevel &level) {
   if (run.cut.pattern != CutPattern::Linear || run.cut.cutDirection == CutDirection::Mixed) return Status::Ok;
-  const double rise = passlink_LinkClearance(run.entryExit, run.tolerance, run.tolerance);
   return pattern_ForEachRegion(level.nest, [&](NestNode &region) {
-    return returns_JoinLines({rise, 2 * run.radius}, region);
+    return returns_JoinLines({run.entryExit.linkClearance, 2 * run.radius}, region);
   });
 }
 

@@ -53,7 +53,7 @@ Status JoinOneWayLines(PathRun &run, NestNode &region) {
   const auto findObstacle = [&](const Trace &way, bool &isBlocked) {
     return passlink_TraceCollides(way, run.projector, isBlocked);
   };
-  return returns_JoinLines({run.linkClearance, 2 * run.radius, findObstacle}, region);
+  return returns_JoinLines({run.entryExit.linkClearance, 2 * run.radius, findObstacle}, region);
 }
 
 Status MakePasses(RoughWork &work, RoughBorder &border) {
