@@ -7,6 +7,7 @@
 
 #include <ctime>
 
+#include "cfiles/base/text/text.h"
 #include "cfiles/contact/dropping.h"
 #include "cfiles/strategies/job/MillJob.h"
 #include "cfiles/strategies/job/Watch.h"
@@ -35,12 +36,17 @@ double MeasureUnit() {
   });
 }
 
+struct Hills {
+  double size = kPartSize, noise = 0;
+};
+
 // `statements` have `;` between them.
-void Operation(benchmark::State &state, std::string statements) {
+void Operation(benchmark::State &state, std::string statements, Hills hills = {}) {
   static const double unit = MeasureUnit();
   static double lastSeconds = 0;
   std::ranges::replace(statements, ';', '\n');
-  MillJob job = ReadJob("solid hills 300 " + std::to_string(state.range(0)) + "\n" + statements);
+  const int triangles = static_cast<int>(state.range(0));
+  MillJob job = ReadJob(text_Format("solid hills %g %d %g\n", hills.size, triangles, hills.noise) + statements);
   Workpiece workpiece = WorkpieceOf(job);
   if (ComputeJob(job, workpiece)) return state.SkipWithError("no toolpath");
   const auto compute = [&] { ComputeJob(job, workpiece); };
@@ -63,10 +69,24 @@ void Sizes(benchmark::internal::Benchmark *benchmark) {
   benchmark->Arg(kMillion / 10)->Arg(kMillion)->Iterations(1)->Unit(benchmark::kMillisecond);
 }
 
+void Dense(benchmark::internal::Benchmark *benchmark) {
+  benchmark->Arg(600'000)->Iterations(1)->Unit(benchmark::kMillisecond);
+}
+
 BENCHMARK_CAPTURE(Operation, Roughing,
                   "stock box 0 0 -30 300 300 30; tool flat:12; operation HorizontalRoughing; cut stepdownMode 0; cut "
                   "stepdownCount 20")
     ->Apply(Sizes);
+// A small part, dense and rough as from a scanner: it should take at most twice as long as its levels.
+BENCHMARK_CAPTURE(Operation, RoughingOfScan,
+                  "stock box 0 0 -5 50 50 5; tool flat:12; operation HorizontalRoughing; cut stepdownMode 0; cut "
+                  "stepdownCount 20",
+                  Hills{50, 0.02})
+    ->Apply(Dense);
+BENCHMARK_CAPTURE(Operation, LevelsOfScan,
+                  "tool ball:6; operation HorizontalFinishing; cut stepdownMode 0; cut stepdownCount 100",
+                  Hills{50, 0.02})
+    ->Apply(Dense);
 BENCHMARK_CAPTURE(Operation, Plunges, "stock box 0 0 -30 300 300 30; tool flat:12; operation PlungeRoughing")
     ->Apply(Sizes);
 BENCHMARK_CAPTURE(Operation, Lines,

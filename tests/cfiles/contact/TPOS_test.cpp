@@ -121,6 +121,18 @@ TEST(Drop, NeedsFewContactTestsOnADenseMesh) {
   }
 }
 
+// Most of what reaches over a short line reaches far beyond it, and what only just misses it has places far outside
+// 0..1.
+TEST(TipSegmentIndex, StaysSmallForAShortLineOnADenseMesh) {
+  Random random;
+  DropRig rig(TerrainSoup(random, 10, 71, 0.1), *ParseTool("flat:6"));
+  for (int i = 0; i < 100; ++i) {
+    const Vec3 from{random.Real(0, 10), random.Real(0, 10), 0};
+    rig.Prepare(from, from + InXY(random.Direction()) * random.Magnitude(1e-3, 1));
+    EXPECT_LE(rig.projector->index.entries.size(), 6 * rig.projector->tipSegments.size());
+  }
+}
+
 TEST(TipSegmentIndex, FilesEachSegmentInTheBinsThatItSpans) {
   EXPECT_EQ(TPOS_CreateTipSegmentIndex({}, kAxisX, 0.1)->count, 10);
   EXPECT_EQ(TPOS_CreateTipSegmentIndex({}, kAxisX * 1.05, 0.1)->count, 11);

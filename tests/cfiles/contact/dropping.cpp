@@ -121,10 +121,12 @@ Soup PostsSoup(Random &random, double extent, int count) {
   return soup;
 }
 
-Soup HillsSoup(double size, int triangleCount) {
+Soup HillsSoup(double size, int triangleCount, double noise) {
+  Random random(1);
   return HeightFieldSoup(size, static_cast<int>(std::round(std::sqrt(triangleCount / 2.0))), [&](double x, double y) {
     const double u = kTwoPi * x / size, v = kTwoPi * y / size;
-    return size * (0.06 * std::sin(2 * u) * std::cos(1.5 * v) + 0.015 * std::sin(5 * u + 3 * v));
+    const double error = noise > 0 ? random.Real(-noise, noise) : 0;
+    return size * (0.06 * std::sin(2 * u) * std::cos(1.5 * v) + 0.015 * std::sin(5 * u + 3 * v)) + error;
   });
 }
 

@@ -18,8 +18,9 @@ Soup HemisphereSoup(double radius, int triangleCount);
 Soup DraftedBoxSoup(const BoundingBox &box, double draft);
 // Thin posts of different heights within +-extent, standing on z = 0.
 Soup PostsSoup(Random &random, double extent, int count);
-// Smooth hills and valleys over 0..size, the same however finely divided.
-Soup HillsSoup(double size, int triangleCount);
+// Smooth hills and valleys over 0..size, the same however finely divided. With noise every corner lies up to so much
+// too high or too low, as a scanner would have it.
+Soup HillsSoup(double size, int triangleCount, double noise = 0);
 
 // Throws a failure.
 void Require(Status status);

@@ -14,7 +14,9 @@ int BinCountOf(double wanted) { return wanted > 1 ? static_cast<int>(std::min(wa
 
 int BinCountFor(const ElemArray<TipSegment> &segments) {
   double covered = 0;
-  for (const TipSegment &segment : segments) covered += std::min(segment.t2, 1.0) - std::max(segment.t1, 0.0);
+  for (const TipSegment &segment : segments) {
+    covered += std::max(std::min(segment.t2, 1.0) - std::max(segment.t1, 0.0), 0.0);  // some lie beside the line
+  }
   return BinCountOf(segments.size() * kBinsPerSegment / std::max(covered, kBinsPerSegment));
 }
 

@@ -39,6 +39,21 @@ MotionCode MarkerOf(const TraceListNode &pass) {
   return cls_MotionCodeFromPassCode(static_cast<std::int32_t>(pass.motionCode));
 }
 
+// The tool stands at its start.
+void WriteReturn(const Trace &way, ClsToolpath &toolpath) {
+  const TraceNode *up = way.used.head->next, *down = way.used.head->prev;
+  cls_AddLinkGoto(FeedClass::Retract, up->data.position, toolpath);
+  cls_AddLinkMotionType(FeedClass::Transfer, toolpath);
+  for (const TraceNode *node = up->next; node != down; node = node->next) cls_AddGoto(node->data.position, toolpath);
+  cls_AddLinkGoto(FeedClass::Plunge, down->data.position, toolpath);
+}
+
+void WriteMarked(const TraceListNode &pass, ClsToolpath &toolpath) {
+  if (pass.motionCode == kPassReturn) return WriteReturn(*pass.trace, toolpath);
+  cls_AddMotionType(MarkerOf(pass), toolpath);
+  passlink_WriteTraceMotion(*pass.trace, toolpath);
+}
+
 bool StandsAt(const Vec3 &point, const ClsToolpath &toolpath) {
   const ClsRecord *last = cls_LastPositionRecord(toolpath);
   return last && Distance(last->position(), point) <= kPointTolerance;
@@ -60,6 +75,11 @@ class PassListWriter {
  private:
   void WritePass(const TraceListNode &pass) {
     MoveTo(trace_FirstPosition(*pass.trace));
+    if (pass.motionCode == kPassReturn) {
+      WriteReturn(*pass.trace, toolpath);
+      marker = MotionCode::None;
+      return;
+    }
     if (marker != MarkerOf(pass)) cls_AddMotionType(MarkerOf(pass), toolpath);
     marker = MarkerOf(pass);
     const bool endsCompensation = offAfterConnection && pass.motionCode == kPassConnection;
@@ -163,8 +183,7 @@ void passlink_WriteTracesWithLinks(double transferHeight, const TraceList &passe
   for (const TraceListNode &pass : passes) {
     if (!pass.trace || pass.trace->empty()) continue;
     LinkTo(trace_FirstPosition(*pass.trace), transferHeight, toolpath);
-    cls_AddMotionType(MarkerOf(pass), toolpath);
-    passlink_WriteTraceMotion(*pass.trace, toolpath);
+    WriteMarked(pass, toolpath);
   }
 }
 

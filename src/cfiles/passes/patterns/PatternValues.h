@@ -6,6 +6,7 @@
 //   TraceFacing.h  offsets, from the air to the walls    tas.h, tar.h    a spiral, spokes
 //   TraceUncut.h   what passes would leave standing, and the way into compensated ones
 //   traceorder.h   rounded corners and smooth connections
+//   LineReturns.h  the way back between lines that are all cut one way
 #pragma once
 
 #include <functional>

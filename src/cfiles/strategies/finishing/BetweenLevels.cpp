@@ -1,3 +1,4 @@
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/curves/BoxIndex.h"
 #include "cfiles/curves/cv.h"
 #include "cfiles/passes/PassCodes.h"
@@ -19,6 +20,9 @@ namespace {
 constexpr double kPassSlack = 0.02;
 // A corner of 90 degrees needs no spur of its own, for which the tool would have to be lifted.
 constexpr double kReach = 0.71;
+
+// Over ground that is cut already the tool is as quick as on a lift with its leads, which go at the engage feed.
+double WorthALift() { return bs_IsMetric() ? 50 : 2; }
 
 // The ground between two levels.
 struct Band {
@@ -93,13 +97,44 @@ TraceList WithoutBorders(const Borders &borders, const TraceList &polylines) {
   return kept;
 }
 
-Status WriteWithEntry(const NestNode &region, TraceList pieces, PathRun &run) {
-  if (pieces.empty()) return Status::Ok;
-  const Trace &first = *pieces.head->trace;
+struct Piece {
+  const NestNode *region;
+  Owned<TraceListNode> pass;
+};
+
+// The piece that begins nearest to the tool, however it may be turned. Where the tool must be lifted it is the first,
+// and as it was made: a ramp finds more room outside than at the inner end.
+Piece TakeNext(const PathRun &run, std::vector<Piece> &pieces) {
+  const std::optional<Vec3> tool = path_LastPosition(run);
+  const bool turns = run.cut.cutDirection == CutDirection::Mixed;
+  const auto distanceTo = [&](const Vec3 &end) { return tool ? Distance(*tool, end) : DBL_MAX; };
+  const auto distance = [&](const Piece &piece) {
+    const Trace &pass = *piece.pass->trace;
+    const double toStart = distanceTo(trace_FirstPosition(pass));
+    return turns ? std::min(toStart, distanceTo(trace_LastPosition(pass))) : toStart;
+  };
+  auto next = std::ranges::min_element(pieces, {}, distance);
+  const bool isNear = distance(*next) <= WorthALift();
+  if (!isNear) next = pieces.begin();
+  Piece taken = std::move(*next);
+  pieces.erase(next);
+  Trace &pass = *taken.pass->trace;
+  if (isNear && distanceTo(trace_LastPosition(pass)) < distanceTo(trace_FirstPosition(pass)) && turns) {
+    ring_Reverse(pass);
+  }
+  return taken;
+}
+
+// A ramp is for a tool that has to come down.
+Status WriteWithEntry(Piece piece, PathRun &run) {
+  const Trace &pass = *piece.pass->trace;
+  bool isJoined = false;
+  QX_TRY(path_CanJoin(run, trace_FirstPosition(pass), WorthALift(), isJoined));
   std::optional<TraceList> entry;
-  QX_TRY(path_MakeMaterialEntry(run, region, first, trace_GetBoundingBox(first).max.z, entry));
-  if (entry) QX_TRY(path_WritePieces(run, std::move(*entry)));
-  return path_WritePieces(run, std::move(pieces));
+  if (!isJoined) QX_TRY(path_MakeMaterialEntry(run, *piece.region, pass, trace_GetBoundingBox(pass).max.z, entry));
+  TraceList passes = std::move(entry).value_or(TraceList());
+  bslist_Append(std::move(piece.pass), passes);
+  return path_WritePieces(run, std::move(passes), WorthALift());
 }
 
 Status FillArea(const Band &band, const FieldArea &area, const HeightMap &field, PathRun &run) {
@@ -109,16 +144,18 @@ Status FillArea(const Band &band, const FieldArea &area, const HeightMap &field,
   AreaRegion region = path_RegionOf(loops, band.high);
   QX_TRY(path_FillArea(CutPattern::Offset, kReach * run.stepover + run.tolerance, run, region.tree));
   const Borders borders(loops, run.tolerance);
+  std::vector<Piece> pieces;
   for (const NestNode &node : region.tree) {
     for (const TraceListHolder &list : node.passLists) {
       TraceList joined = path_JoinPasses(run, list.traces);
       trace_SimplifyTraceList(kPassSlack * run.stepover, joined);
-      TraceList passes = WithoutBorders(borders, joined), pieces;
+      TraceList passes = WithoutBorders(borders, joined), laid;
       path_ClipToRegions(run, passes);
-      QX_TRY(path_LayPass({run, band.low}, passes, pieces));
-      QX_TRY(WriteWithEntry(node, std::move(pieces), run));
+      QX_TRY(path_LayPass({run, band.low}, passes, laid));
+      while (Owned<TraceListNode> pass = bslist_PopHead(laid)) pieces.push_back({&node, std::move(pass)});
     }
   }
+  while (!pieces.empty()) QX_TRY(WriteWithEntry(TakeNext(run, pieces), run));
   return Status::Ok;
 }
 

@@ -57,7 +57,7 @@ class ContourMaker {
     if (pieces.empty()) return Status::Ok;
     const bool steps = !run.entryExit.leadsOnEveryLevel && area.level >= lastLevel;  // never up to another wall
     if (std::exchange(lastLevel, area.level) != area.level) cls_AddMotionType(MotionCode::ZLevel, run.toolpath);
-    return path_WritePieces(run, std::move(pieces), steps);
+    return path_WritePieces(run, std::move(pieces), steps ? 2 * run.radius : 0);
   }
 
   PathRun &run;

@@ -66,6 +66,24 @@ bool IsNearRegions(const PathRun &run, const Vec3 &point) {
          std::any_of(run.boundaries.begin(), run.boundaries.end(), isNear);
 }
 
+// A way that is longer than the tool is wide is looked at more closely.
+bool StaysNearRegions(const PathRun &run, const Vec3 &from, const Vec3 &to) {
+  const double length = DistanceXY(from, to);
+  const double count = length < 2 * run.radius || run.regions.empty() ? 1 : std::ceil(2 * length / run.stepover);
+  for (int i = 0; i < count; ++i) {
+    if (!IsNearRegions(run, Lerp(from, to, (i + 0.5) / count))) return false;
+  }
+  return true;
+}
+
+bool CrossesWall(const PathRun &run, const std::vector<Vec3> &way) {
+  constexpr double kWallSlope = 2;
+  const auto isWall = [&](const Vec3 &a, const Vec3 &b) {
+    return std::abs(b.z - a.z) > std::max(kWallSlope * DistanceXY(a, b), run.tolerance);
+  };
+  return std::ranges::adjacent_find(way, isWall) != way.end();
+}
+
 // The ends of a way may lie a little below their tips. They go up to them first only where they must.
 Status SpareEndTips(PathRun &run, std::vector<Vec3> &way) {
   for (int end = 0; end < 2; ++end) {
@@ -79,8 +97,9 @@ Status SpareEndTips(PathRun &run, std::vector<Vec3> &way) {
 }
 
 // Leaves `way` null where the tool must be lifted.
-Status FindWayOverPart(PathRun &run, const Vec3 &from, const Vec3 &to, Owned<Trace> &way) {
-  if (DistanceXY(from, to) >= 2 * run.radius || !IsNearRegions(run, Midpoint(from, to))) return Status::Ok;
+Status FindWayOverPart(PathRun &run, const Vec3 &from, const Vec3 &to, double reach, Owned<Trace> &way) {
+  if (run.entryExit.linkMode != LinkMode::Skim || DistanceXY(from, to) >= reach) return Status::Ok;
+  if (!StaysNearRegions(run, from, to)) return Status::Ok;
   std::vector<Vec3> points{from, to};
   if (DistanceXY(from, to) > kPointTolerance) {
     std::vector<ToolPosition> positions;
@@ -89,6 +108,7 @@ Status FindWayOverPart(PathRun &run, const Vec3 &from, const Vec3 &to, Owned<Tra
     if (std::ranges::any_of(positions, std::bind_front(path_RestsAbove, ceiling))) return Status::Ok;
     const std::vector<Vec3> tips = path_TipsOverMove(from, to, positions);
     points.insert(points.begin() + 1, tips.begin(), tips.end());
+    if (reach > 2 * run.radius && CrossesWall(run, points)) return Status::Ok;
     QX_TRY(SpareEndTips(run, points));
   }
   way = trace_MakePolyline(points);
@@ -114,11 +134,11 @@ void WriteWayOver(const Trace &way, ClsToolpath &toolpath) {
   }
 }
 
-Status WriteWayTo(const Vec3 &start, bool allowDirect, PathRun &run) {
+Status WriteWayTo(const Vec3 &start, double reach, PathRun &run) {
   const std::optional<Vec3> last = path_LastPosition(run);
   if (!last || Distance(*last, start) <= kPointTolerance) return Status::Ok;
   Owned<Trace> way;
-  if (allowDirect && run.entryExit.linkMode == LinkMode::Skim) QX_TRY(FindWayOverPart(run, *last, start, way));
+  QX_TRY(FindWayOverPart(run, *last, start, reach, way));
   if (way) {
     WriteWayOver(*way, run.toolpath);
   } else {
@@ -158,13 +178,25 @@ TraceList path_OrderPieces(const Vec3 &direction, std::vector<TraceList> lines) 
   return ordered;
 }
 
-Status path_WritePieces(PathRun &run, TraceList pieces, bool allowDirect) {
+Status path_WritePieces(PathRun &run, TraceList pieces) {
+  return path_WritePieces(run, std::move(pieces), 2 * run.radius);
+}
+
+Status path_WritePieces(PathRun &run, TraceList pieces, double reach) {
   while (const Owned<TraceListNode> piece = bslist_PopHead(pieces)) {
     if (appsup_CheckAbort()) return Status::Aborted;
-    QX_TRY(WriteWayTo(trace_FirstPosition(*piece->trace), allowDirect, run));
+    QX_TRY(WriteWayTo(trace_FirstPosition(*piece->trace), reach, run));
     cls_AddMotionType(MarkerOf(*piece), run.toolpath);
     passlink_WriteTraceMotion(*piece->trace, run.toolpath);
   }
+  return Status::Ok;
+}
+
+Status path_CanJoin(PathRun &run, const Vec3 &start, double reach, bool &canJoin) {
+  const std::optional<Vec3> last = path_LastPosition(run);
+  Owned<Trace> way;
+  if (last) QX_TRY(FindWayOverPart(run, *last, start, reach, way));
+  canJoin = way != nullptr;
   return Status::Ok;
 }
 

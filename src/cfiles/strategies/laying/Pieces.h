@@ -13,9 +13,13 @@ void path_ClipToRegions(const PathRun &run, TraceList &passes);
 TraceList path_OrderPieces(const Vec3 &direction, std::vector<TraceList> lines);
 
 // Writes them under the markers of their pass codes, as cuts without one, and with placeholders for path_LinkRun
-// between them. In skim mode, and if direct links are allowed, close neighbours are joined by a cut over the part
-// instead. Fails as the projector does; Aborted.
-Status path_WritePieces(PathRun &run, TraceList pieces, bool allowDirect = true);
+// between them. In skim mode those that lie within `reach` of each other, else within the tool's diameter, are joined
+// by a cut over the part instead; with a greater reach than that none of these goes up or down a wall. Fails as the
+// projector does; Aborted.
+Status path_WritePieces(PathRun &run, TraceList pieces, double reach);
+Status path_WritePieces(PathRun &run, TraceList pieces);
+// Whether a piece that starts there would be joined to where the toolpath ends so far.
+Status path_CanJoin(PathRun &run, const Vec3 &start, double reach, bool &canJoin);
 
 // Makes a closed pass start as near as it can to where the toolpath ends so far.
 void path_StartNearTool(const PathRun &run, Trace &loop);

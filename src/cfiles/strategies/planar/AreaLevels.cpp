@@ -6,6 +6,7 @@
 #include "cfiles/passes/levels/LevelsFromPart.h"
 #include "cfiles/passes/links/LeadChecks.h"
 #include "cfiles/passes/links/WayDown.h"
+#include "cfiles/passes/patterns/LineReturns.h"
 #include "cfiles/passes/patterns/TraceUncut.h"
 #include "cfiles/passes/patterns/tahcutpat.h"
 #include "cfiles/passes/patterns/traceorder.h"
@@ -161,6 +162,13 @@ Status path25_MakeLines(const PatternValues &values, bool compensation, const Tr
   TraceUncut_JoinBoundaryPasses(curves, level.nest);
   TraceUncut_SetBoundaryLinkCodes(values.direction, level.nest);
   return Status::Ok;
+}
+
+Status path25_JoinOneWayLines(const PlanarRun &run, ZLevel &level) {
+  if (run.cut.pattern != CutPattern::Linear || run.cut.cutDirection == CutDirection::Mixed) return Status::Ok;
+  return pattern_ForEachRegion(level.nest, [&](NestNode &region) {
+    return returns_JoinLines({run.entryExit.linkClearance, 2 * run.radius}, region);
+  });
 }
 
 void path25_FinishOffsets(const MopCutParams &cut, ZLevel &level) {

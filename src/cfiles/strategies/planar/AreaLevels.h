@@ -46,6 +46,8 @@ Status path25_GetPatternValues(const PlanarRun &run, PatternValues &values);
 
 // The linear pattern. With compensation its wall passes get their way in, from the side away from the curves.
 Status path25_MakeLines(const PatternValues &values, bool compensation, const TraceList &curves, ZLevel &level);
+// Joins lines that are all cut one way (LineReturns.h); of a finished level, before the leads.
+Status path25_JoinOneWayLines(const PlanarRun &run, ZLevel &level);
 // Compensation and smooth connections for a pattern of offsets; before the leads, which are tried where they will lie.
 void path25_FinishOffsets(const MopCutParams &cut, ZLevel &level);
 

@@ -1,4 +1,5 @@
 #include "cfiles/passes/PassCodes.h"
+#include "cfiles/passes/links/WayDown.h"
 #include "cfiles/passes/patterns/tahcutpat.h"
 #include "cfiles/strategies/planar/DepthDoubts.h"
 #include "cfiles/strategies/planar/LinkFloors.h"
@@ -39,12 +40,12 @@ Owned<Trace> WayOut(const LeadRules &rules, const Trace &face, const PlanarRun &
   constexpr double kLongestInDiameters = 2;
   const BoundingBox &block = run.job.boxes.stock;
   if (!bbox_IsValid(block) || start.z >= block.max.z) return nullptr;
-  const double beside = run.radius + path25_AirGap();
+  const double beside = run.radius + passlink_AirGap();
   const double lengths[] = {block.max.x + beside - start.x, start.x - block.min.x + beside,
                             block.max.y + beside - start.y, start.y - block.min.y + beside};
   constexpr Vec3 kWays[] = {{1, 0, 0}, {-1, 0, 0}, {0, 1, 0}, {0, -1, 0}};
   const std::size_t nearest = std::ranges::min_element(lengths) - lengths;
-  if (lengths[nearest] <= path25_AirGap() || lengths[nearest] > kLongestInDiameters * 2 * run.radius) return nullptr;
+  if (lengths[nearest] <= passlink_AirGap() || lengths[nearest] > kLongestInDiameters * 2 * run.radius) return nullptr;
   Owned<Trace> way = std::move(trace_MakeLineNode(start, start + kWays[nearest] * lengths[nearest])->trace);
   const bool crossesFace = trace_ClassifyPoint(start, face) == Containment::Inside || trace_Intersects(*way, face);
   const bool isBlocked = crossesFace || rules.isBlocked(*way) || (rules.entersPart && rules.entersPart(*way, start));
@@ -69,6 +70,7 @@ void ComeInFromOutside(const LeadRules &rules, const Trace &face, const PlanarRu
 }
 
 Status AddLeads(const OtherFaces &others, const PlanarRun &run, const AreaWalls &walls, ZLevel &level) {
+  QX_TRY(path25_JoinOneWayLines(run, level));
   LeadRules rules = path25_LeadRules(MopType::Facing, walls.index, walls.cutRadius + run.cut.stock, run);
   rules.isBlocked = [&](const Trace &lead) { return others.Block(walls, rules.tolerance, lead); };
   rules.rampFrom = path25_RampFrom(walls, run);

@@ -41,6 +41,7 @@ Status path25_MakePocketLevelPasses(const PatternValues &values, const PlanarRun
 }
 
 Status AddPocketLeads(const PlanarRun &run, const AreaWalls &walls, ZLevel &level) {
+  QX_TRY(path25_JoinOneWayLines(run, level));
   const CutPattern pattern = run.cut.pattern;
   LeadRules rules = path25_LeadRules(MopType::Pocketing, walls.index, walls.cutRadius + run.cut.stock, run);
   rules.rampFrom = path25_RampFrom(walls, run);

@@ -3,7 +3,9 @@
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/base/text/text.h"
 #include "cfiles/contact/stock/GBUFFSCAN.h"
+#include "cfiles/passes/links/LeadChecks.h"
 #include "cfiles/passes/links/PassWriter.h"
+#include "cfiles/passes/patterns/LineReturns.h"
 #include "cfiles/strategies/laying/FillArea.h"
 #include "cfiles/strategies/laying/LiftOverPart.h"
 #include "cfiles/strategies/roughing/RoughEntries.h"
@@ -47,12 +49,20 @@ Status Guard(RoughWork &work, TraceList &passes) {
   return Status::Ok;
 }
 
+Status JoinOneWayLines(PathRun &run, NestNode &region) {
+  const auto findObstacle = [&](const Trace &way, bool &isBlocked) {
+    return passlink_TraceCollides(way, run.projector, isBlocked);
+  };
+  return returns_JoinLines({run.entryExit.linkClearance, 2 * run.radius, findObstacle}, region);
+}
+
 Status MakePasses(RoughWork &work, RoughBorder &border) {
-  const PathRun &run = work.run;
+  PathRun &run = work.run;
   QX_TRY(path_FillArea(run.cut.pattern, path_EffectiveRadius(run), run, border.tree));
   path_CutOpenStretches(work, border);
   for (TraceListHolder &list : border.Region()->passLists) QX_TRY(Guard(work, list.traces));
-  return Status::Ok;
+  const bool isOneWay = run.cut.pattern == CutPattern::Linear && run.cut.cutDirection != CutDirection::Mixed;
+  return isOneWay && !run.entryExit.ownStarts ? JoinOneWayLines(run, *border.Region()) : Status::Ok;
 }
 
 Status WriteList(const TraceList &entry, const TraceList &passes, double level, RoughWork &work) {
@@ -64,18 +74,34 @@ Status WriteList(const TraceList &entry, const TraceList &passes, double level, 
   return Status::Ok;
 }
 
+// Lines that LineReturns.h has joined: the first of them, and after it the way to the next.
+TraceList TakeFirstLine(TraceList &passes, TraceList &wayOn) {
+  TraceList line;
+  while (!passes.empty() && passes.head->motionCode != kPassReturn) bslist_Append(bslist_PopHead(passes), line);
+  for (int i = 0; i < 2 && !passes.empty(); ++i) bslist_Append(bslist_PopHead(passes), wayOn);
+  return line;
+}
+
+// What has no room to enter is left out, up to the next line.
 Status WritePasses(RoughWork &work, const FieldArea &area, const RoughBorder &border, int &leftOut) {
   RoughEntries entries(work, border, TopOf(area, work.material));
-  for (const TraceListHolder &list : border.Region()->passLists) {
-    if (appsup_CheckAbort()) return Status::Aborted;
-    std::optional<TraceList> entry;
-    QX_TRY(entries.path_AddRoughEntry(list.traces, entry));
-    if (!entry) {
-      ++leftOut;
-      continue;
+  TraceList done;              // kept, for the entries look at all passes
+  bool isBesideUncut = false;  // so the return over the next line, which keeps to that side, is not free
+  for (TraceListHolder &list : border.Region()->passLists) {
+    while (!list.traces.empty()) {
+      if (appsup_CheckAbort()) return Status::Aborted;
+      std::optional<TraceList> entry;
+      QX_TRY(entries.path_AddRoughEntry(list.traces, entry));
+      TraceList passes = !entry || isBesideUncut ? TakeFirstLine(list.traces, done) : std::exchange(list.traces, {});
+      isBesideUncut = !entry;
+      if (entry) {
+        QX_TRY(WriteList(*entry, passes, area.height, work));
+        entries.NoteCut(passes);
+      } else {
+        ++leftOut;
+      }
+      bslist_AppendList(std::move(passes), done);
     }
-    QX_TRY(WriteList(*entry, list.traces, area.height, work));
-    entries.NoteCut(list.traces);
   }
   return Status::Ok;
 }

@@ -86,8 +86,8 @@ Soup TakeBarrel(Words &words) {
 }
 
 Soup TakeHills(Words &words) {
-  const double size = words.Number();
-  return HillsSoup(size, static_cast<int>(words.Number()));
+  const double size = words.Number(), count = words.Number();
+  return HillsSoup(size, static_cast<int>(count), words.AtNumber() ? words.Number() : 0);
 }
 
 Soup TakeSolid(Words &words) {

@@ -10,7 +10,7 @@
 //   sphere X Y Z RADIUS
 //   barrel LENGTH RADIUS           half a cylinder that lies on z = 0, along x from the origin
 //   lying SOLID                    any of these with its Z along X, its X along Y and its Y along Z
-//   hills SIZE TRIANGLES           HillsSoup
+//   hills SIZE TRIANGLES [NOISE]   HillsSoup
 //   hard                           on a plate 0 0 -3 to 64 46 0: a round boss 8 high, a wall 6 and a pin 7 high and
 //   both
 //                                  0.3 thick, a star 5 high, and a slanting slot 6 high and 6.7 wide

@@ -116,7 +116,10 @@ class Cutting {
     if (move.feed == 0) rapid.Take(chip.bite, move.to);
     if (move.feed > 0 && chip.bite > leastPlunge && FallsUpright(move)) plunge.Take(move.feed, move.to);
     if (move.feed > 0) engagement.Add(Distance(move.from, move.to), chip);
-    if (move.feed == 0 && feeding) ++retracts;
+    if (move.feed == 0 && feeding) {
+      ++retracts;
+      lifts += std::max(move.from.z, move.to.z) > stock.cells.box.max.z;
+    }
     feeding = move.feed > 0;
     if (move.from.z == move.to.z && chip.leftmost >= chip.rightmost) levels.insert(move.to.z);
     if (chip.bite > tolerance && move.to.z >= move.from.z) highest = std::max(highest, move.from.z);
@@ -128,6 +131,7 @@ class Cutting {
                       {"plunge", {plunge.depth, plunge.where}},
                       {"deepest", {deepest.depth, deepest.where}},
                       {"retracts", {retracts}},
+                      {"lifts", {lifts}},
                       {"levels", {static_cast<double>(levels.size())}},
                       {"volume", {volume}},
                       {"highest", {highest}},
@@ -163,7 +167,7 @@ class Cutting {
   Worst rapid, plunge, deepest;
   std::set<double> levels;
   BoundingBox sunk;
-  double retracts = 0, volume = 0, highest = -HUGE_VAL;
+  double retracts = 0, lifts = 0, volume = 0, highest = -HUGE_VAL;
   bool feeding = false;
 };
 

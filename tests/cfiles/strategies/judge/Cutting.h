@@ -2,6 +2,7 @@
 //
 //   rapid      the deepest that a rapid move is in the stock, square to the tool
 //   retracts   how often feed is followed by rapid; the last way up counts
+//   lifts      how many of these lead above the stock's top
 //   plunge     the fastest feed at which a move that falls upright takes stock
 //   ramps      runs of falling moves that take stock
 //   steepest   degrees, of such a move; a plunge has 90
