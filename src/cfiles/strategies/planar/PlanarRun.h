@@ -46,6 +46,7 @@ struct PlanarRun {
   int contoursWithoutLead = 0;  // that were to have one
   double deepestLevel = 0;      // below the one above it
   bool heldOffByShank = false;  // somewhere material stays that the flutes alone could reach
+  bool endsLinesEarly = false;  // carved ones, before the part beside them
 
   // Where the levels below a curve begin. The curve itself tells how high the wall stands.
   double TopOf(double curveHeight) const { return cut.useGivenZ ? cut.givenZ : curveHeight; }
