@@ -32,7 +32,7 @@ Status LevelHeights(Axis axis, double top, PlanarRun &run, std::vector<double> &
 
 struct DrawnCurve {
   Trace &trace;
-  double top;  // at which it was drawn, wherever its levels begin
+  double top;  // up to there the part is meant to be cut: where it was drawn, or where its levels begin
 };
 
 // The next pass begins below the last or elsewhere.
@@ -71,7 +71,10 @@ Status FollowCurves(PlanarRun &run) {
   TraceList curves = trace_CopyTraceList(run.job.regions);
   path25_KeepHighest(run.tolerance, curves);
   std::vector<double> tops;
-  for (const TraceListNode &curve : curves) tops.push_back(trace_GetTightBox(*curve.trace).max.z);
+  for (const TraceListNode &curve : curves) {
+    const double drawn = trace_GetTightBox(*curve.trace).max.z;
+    tops.push_back(std::max(drawn, run.TopOf(drawn)));
+  }
   if (run.cut.useGivenZ && !(std::abs(run.cut.givenZ) < DBL_MAX)) return Status::BadZLevels;
   if (run.cut.useGivenZ) trace_SetZTraceList(run.cut.givenZ, curves);
   QX_TRY(path25_SetCurves(std::move(curves), run));
