@@ -184,4 +184,26 @@ TEST(CutSim, AHeightMapMarksRapidsUntilTheyAreCutOver) {
   EXPECT_EQ(markAt(301), CellMark::Untouched);
 }
 
+// At a feed too, but not where it follows its own flutes along a wall.
+TEST(CutSim, AHeightMapMarksWhatTheShankTakes) {
+  const struct {
+    double shank;
+    const char *text;
+    bool isMarked;
+  } kCases[] = {{3, "GOTO/-9,4,3\nGOTO/70,4,3\nGOTO/70,4,1\nGOTO/-9,4,1", false},
+                {3, "GOTO/-9,4,1\nGOTO/70,4,1", true},
+                {5, "GOTO/-9,4,3\nGOTO/70,4,3\nGOTO/70,4,1\nGOTO/-9,4,1", true}};
+  for (const auto &[shank, text, isMarked] : kCases) {
+    Rig rig(kBlock, ModelChoice::Map);
+    Owned<ToolEntry> tool = ParseToolEntry("flat:3", 3);
+    ASSERT_OK(GiveShank(shank, 40, *tool->mill));
+    rig.Cut(std::move(tool), text);
+    const HeightMap &map = *rig.stock->SimulatedMap();
+    const auto isRed = [](std::uint32_t flags) { return GBUFF_MarkOf(flags) == CellMark::CutByMarkedMove; };
+    EXPECT_EQ(std::ranges::any_of(map.cellFlags, isRed), isMarked) << text;
+    const auto stands = [](double height, double at) { return std::abs(height - at) < 1e-5; };
+    EXPECT_EQ(std::ranges::any_of(map.heights, [&](float height) { return stands(height, 4); }), shank > 3);
+  }
+}
+
 }  // namespace

@@ -40,7 +40,8 @@ class LabNc : public testing::TestWithParam<Program> {
 };
 
 TEST_P(LabNc, JudgesABlock) {
-  MakePart("solid box 0 0 0 30 20 5\nstock box 0 0 0 30 20 6\ntool flat:6\nregion rect 5 5 9 9\noperation Engraving\n");
+  MakePart(
+      "solid box 0 0 0 30 20 5\nstock box 0 0 0 30 20 6\ntool flat:6\nregion rect 5 5 9 9 z 5\noperation Engraving\n");
   EXPECT_EQ(Judge({"Y2.", "Y7.", "Y12.", "Y18."}, 5), !GetParam().good);
 }
 

@@ -2,9 +2,12 @@
 
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/appsup.h"
+#include "cfiles/base/host/remarks.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/toolpath/clsquery.h"
 #include "cfiles/toolpath/edit/ClsArc.h"
 #include "cfiles/toolpath/edit/clscleanup.h"
+#include "cfiles/toolpath/tools/MTOOL.h"
 
 namespace {
 
@@ -42,6 +45,13 @@ Status path_RequireMoves(const ClsToolpath &toolpath) {
 Status path_CheckTolerances(const MopCutParams &cut) {
   const bool sound = cut.intol >= 0 && cut.outtol >= 0 && std::isfinite(cut.intol + cut.outtol + cut.stock);
   return sound && std::max(cut.intol, cut.outtol) >= kPointTolerance ? Status::Ok : Status::BadTolerances;
+}
+
+void path_RemarkShank(const MillToolRecord &tool) {
+  remarks_Add(
+      {0,
+       "The shank has a diameter of %1, and would touch the part above the flutes. It keeps off, and material stays.",
+       {text_Format("%.4g", 2 * MTOOL_ShankRadius(tool))}});
 }
 
 Status path_FitArcs(ArcFitting fitting, const MopCutParams &cut, ClsToolpath &toolpath) {

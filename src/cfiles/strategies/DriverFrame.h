@@ -36,6 +36,8 @@ class [[nodiscard]] LoggedDriver {
   const DriverLog log;
 };
 
+struct MillToolRecord;
+
 // Runs `work` between the two log lines, as a computation that can be cancelled and may run out of memory, and ends
 // with path_EndRun.
 Status path_RunDriver(const DriverLog &log, ClsToolpath &toolpath, const std::function<Status()> &work);
@@ -48,6 +50,9 @@ Status path_RequireMoves(const ClsToolpath &toolpath);
 
 // BadTolerances when one is negative or not finite, or both are below 1e-6.
 Status path_CheckTolerances(const MopCutParams &cut);
+
+// That material stays which the flutes alone could reach.
+void path_RemarkShank(const MillToolRecord &tool);
 
 enum class ArcFitting {
   Passes,  // of 2.5 axes, which get their links later: upright planes, and limits that follow from the tolerance

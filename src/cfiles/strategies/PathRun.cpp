@@ -5,6 +5,7 @@
 #include "cfiles/mesh/geom.h"
 #include "cfiles/passes/links/WayDown.h"
 #include "cfiles/passes/links/pathoutput.h"
+#include "cfiles/strategies/laying/Drops.h"
 #include "cfiles/toolpath/tools/MTOOLShape.h"
 #include "cfiles/trace/TraceStroke.h"
 #include "cfiles/trace/regions/TraceRegions.h"
@@ -56,7 +57,7 @@ Status ComputeTransferHeight(PathRun &run) {
 Status SlowWayDown(PathRun &run) {
   if (!run.job.standing) return Status::Ok;
   StandingStock standing = *run.job.standing;
-  const ToolFigure tool = standing_FigureOf(*run.tool);
+  const StandingTool tool = standing_ToolOf(*run.tool);
   StandingCutter cutter(TPOS_FigureOf(*run.tool), standing);
   const StandingMaterial material{[&](const Vec3 &place) {
                                     cutter.Lift();
@@ -69,6 +70,41 @@ Status SlowWayDown(PathRun &run) {
   return passlink_SlowWayDown(material, std::min(run.linkClearance, run.radius / 2), run.toolpath);
 }
 
+// Whether the shank alone keeps the tool from standing lower at a place, or no higher than `tip` a little aside of it.
+Status IsHeldOffByShank(const Vec3 &tip, PathRun &run, bool &isHeldOff) {
+  const double near = 2 * run.tolerance;
+  ToolPosition rest;
+  QX_TRY(path_DropAt(tip, run.projector, rest));
+  isHeldOff = rest.valid && rest.heldUp > near && rest.heldUp < DBL_MAX && std::abs(rest.tip.z - tip.z) <= near;
+  for (const double step : {3 * near, run.radius / 4}) {
+    for (const Vec3 &way : {kAxisX, -kAxisX, kAxisY, -kAxisY}) {
+      if (isHeldOff) return Status::Ok;
+      QX_TRY(path_DropAt(tip + way * step, run.projector, rest));
+      isHeldOff = path_RestsAbove(tip.z + near, rest) && rest.tip.z - rest.heldUp <= tip.z + near;
+    }
+  }
+  return Status::Ok;
+}
+
+// Looks at so many of the toolpath's positions.
+Status TellOfShank(PathRun &run) {
+  constexpr std::size_t kMostLooks = 2000;
+  const ShankProjection *shank = run.projection().shank.get();
+  if (!shank) return Status::Ok;
+  const double highest = shank->part->box.max.z + std::max(run.allowance, 0.0) + run.tolerance - shank->height;
+  std::vector<Vec3> tips;
+  for (const ClsRecord &record : run.toolpath.records) {
+    if (record.IsPosition() && record.position().z <= highest) tips.push_back(record.position());
+  }
+  bool isHeldOff = run.heldOffByShank;
+  for (std::size_t i = 0; i < tips.size() && !isHeldOff; i += 1 + tips.size() / kMostLooks) {
+    QX_TRY(path_Poll(1, run));
+    QX_TRY(IsHeldOffByShank(tips[i], run, isHeldOff));
+  }
+  if (isHeldOff) path_RemarkShank(*run.tool);
+  return Status::Ok;
+}
+
 }  // namespace
 
 Status path_Run(std::string_view logName, const PathJob &job, RegionNeed need, ClsToolpath &toolpath,
@@ -77,7 +113,8 @@ Status path_Run(std::string_view logName, const PathJob &job, RegionNeed need, C
     const Progress progress(logName, kProgressSteps);
     PathRun run{job, toolpath};
     QX_TRY(path_BeginRun(need, run));
-    return work(run);
+    QX_TRY(work(run));
+    return TellOfShank(run);
   });
 }
 
@@ -129,7 +166,8 @@ Status path_LinkRun(bool allowDirect, PathRun &run) {
 
 Status path_SwitchProjection(PathRun &run) {
   const MachiningTolerances tolerances{run.cut.intol, run.cut.outtol, run.cut.stock};
-  QX_TRY(proj_CreateOrUpdate(ProjectionMode::Grid, tolerances, *run.tool, *run.projection().geom, run.job.projection));
+  QX_TRY(proj_CreateOrUpdate(ProjectionMode::Grid, tolerances, *run.tool, *run.projection().geom, run.job.projection,
+                             path_LowestTipOf(run.cut)));
   run.allowance = run.projection().tool->offsetAllowance;
   return Status::Ok;
 }

@@ -60,6 +60,8 @@ struct PathRun {
   // On the part, for all who drop the tool (laying/Drops.h); each sets lines of its own.
   LineProjector projector;
 
+  bool heldOffByShank = false;  // for a driver that leaves out what the shank can't reach; else the toolpath tells
+
   // Shares of the progress bar.
   double phaseStart = 0, phaseEnd = 1, shown = 0;
 
@@ -85,6 +87,9 @@ Status path_Poll(double done, PathRun &run);
 // Replaces the placeholders, adds entry and exit, all tried against the part, and then fits arcs. NoToolpath when no
 // move was written.
 Status path_LinkRun(bool allowDirect, PathRun &run);
+
+// For a projection on the part: how deep the block lets the tool go.
+inline double path_LowestTipOf(const MopCutParams &cut) { return cut.useBottomZ ? cut.bottomZ : DBL_MAX; }
 
 // Rebuilds the job's projection for the run's own tool. What the driver needs of the old one it must take first.
 Status path_SwitchProjection(PathRun &run);

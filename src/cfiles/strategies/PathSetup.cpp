@@ -72,7 +72,8 @@ double LayerLeftBy(const MopRecord &roughing) {
 Status ProjectPart(const PathSetup &setup, const MopCutParams &cut, Geom &part, Job &job) {
   Owned<MillToolRecord> tool;
   QX_TRY(job_MakeProjectedTool(setup.tool, cut, job.MillTool(), mop_SamplingStep(job.workpiece.metric), tool));
-  return proj_CreateOrUpdate(setup.mode, {cut.intol, cut.outtol, cut.stock}, *tool, part, job.workpiece.partProjection);
+  return proj_CreateOrUpdate(setup.mode, {cut.intol, cut.outtol, cut.stock}, *tool, part, job.workpiece.partProjection,
+                             path_LowestTipOf(cut));
 }
 
 // A stock that is an offset of the part is the part, seen with a thicker tool.

@@ -21,7 +21,7 @@ Status MakeHoles(Job &job) {
   const DrillToolRecord &tool = *job.Tool().drill;
   QX_TRY(job_FollowBlank(job.workpiece));
   const StandingStock &standing = job.workpiece.standing;
-  const ToolFigure disc{.flatRadius = tool.radius, .sideRadius = tool.radius, .topRadius = tool.radius};
+  const StandingTool disc{.flutes = TPOS_Disc(tool.radius)};
   const auto standingOnWay = [&](const Vec3 &from, const Vec3 &to) {
     return standing.IsKnown() ? standing_LowestTip(standing, disc, from, to) : -DBL_MAX;
   };

@@ -1,4 +1,6 @@
 #include "cfiles/base/host/display.h"
+#include "cfiles/base/text/text.h"
+#include "cfiles/contact/bruteforce.h"
 #include "cfiles/contact/dropping.h"
 #include "cfiles/contact/projection/projpass.h"
 #include "cfiles/toolpath/tools.h"
@@ -103,6 +105,52 @@ TEST(Line, WithStockIsThatOfTheGrownToolRaised) {
       ASSERT_TRUE(IsNear(withStock.positions[i].tip, grown.positions[i].tip + kAxisZ * 0.5, 1e-6));
     }
   }
+}
+
+// Flutes and shank, each dropped alone. What the rim only just touches may count or not.
+struct WideTool {
+  WideTool(const MillToolRecord &tool, const Soup &part)
+      : flutes(tool, part),
+        shank(*ParseTool(text_Format("flat:%.17g", tool.shankDiameter)), part),
+        height(tool.fluteLength) {}
+
+  double TipAt(const Vec3 &place, double wider) const {
+    const double ofShank = shank.TipAt(place, wider).value_or(-DBL_MAX) - height;
+    return std::max(flutes.TipAt(place, wider).value_or(-DBL_MAX), ofShank);
+  }
+
+  BruteForceDrop flutes, shank;
+  double height;
+};
+
+TEST(Line, RestsOnAWiderShankWhereThatTouchesFirst) {
+  Random random;
+  int held = 0;
+  for (int trial = 0; trial < Trials(3 * kHardPartCount) && !HasFailure(); ++trial) {
+    const Soup part = HardPart(trial, random);
+    const char *text = std::array{"flat:3", "ball:4", "bull:5:1", "taper:2:10:0.5"}[random.Int(0, 3)];
+    const Owned<MillToolRecord> tool = ParseTool(text, random.Real(2, 8));
+    ASSERT_OK(GiveShank(random.Real(6, 12), 50, *tool));
+    SCOPED_TRACE(text_Format("part %d, %s, flutes %g, shank %g", trial, text, tool->fluteLength, tool->shankDiameter));
+    const WideTool wide(*tool, part);
+    DropRig rig(part, *tool);
+    for (int line = 0; line < 20; ++line) {
+      const Vec3 from = random.Point(25), to = random.Point(25);
+      const ElemArray<ToolPosition> &all = rig.Project(from, to);
+      for (int i = 0; i < all.size(); ++i) {
+        const double least = wide.TipAt(all[i].query, -kRimDoubt), most = wide.TipAt(all[i].query, kRimDoubt);
+        if (least <= rig.geom->box.min.z + 1e-5) continue;  // no pass goes there
+        ASSERT_TRUE(all[i].valid);
+        held += all[i].heldUp > 0;
+        ASSERT_GE(all[i].tip.z, least - 1e-5) << all[i].query;
+        ASSERT_LE(all[i].tip.z, most + 1e-5) << all[i].query;
+        if (i == 0 || !all[i - 1].valid || all[i - 1].tip.z < rig.geom->box.min.z) continue;
+        const Vec3 middle = Midpoint(all[i - 1].tip, all[i].tip);
+        ASSERT_GE(middle.z, wide.TipAt(middle, -2 * kTolerance) - 2 * kTolerance) << middle;
+      }
+    }
+  }
+  EXPECT_GT(held, 0);
 }
 
 TEST(Line, RefusesWhatIsNoLine) {

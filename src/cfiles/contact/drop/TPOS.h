@@ -44,6 +44,9 @@ struct ToolPosition {
   MeshElement element;
   ContactClass contactClass = ContactClass::Ordinary;
   bool valid = false;  // whether the tool touches anything
+  // How far the shank, where it is what touches, holds the tip above the place at which the flutes alone would rest.
+  // DBL_MAX where these would touch nothing. Then there is no element.
+  double heldUp = 0;
 };
 
 // Drops the tool at a point of the line that the index was filled for, with the tool that it was filled for. Writes

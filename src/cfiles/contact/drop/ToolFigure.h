@@ -35,6 +35,8 @@ struct ToolFigure {
   Vec3 TouchingPoint(const Vec3 &up) const;
 };
 
+inline ToolFigure TPOS_Disc(double radius) { return {.flatRadius = radius, .sideRadius = radius, .topRadius = radius}; }
+
 // Of flat, ball and bull-nose tools, straight or tapered, and of the capped ball of old files; other shapes have none.
 std::optional<ToolFigure> TPOS_FigureOf(const MillToolRecord &tool);
 

@@ -37,7 +37,7 @@ class Sampler {
 
   ToolPosition PositionAt(GridNode node) {
     ToolPosition position{.query = grid.Place(node)};
-    if (!projector.tipSegments.empty()) proj_DropAtPoint(projector, position);
+    if (!projector.TouchesNothing()) proj_DropAtPoint(projector, position);
     return WithTip(position);
   }
 

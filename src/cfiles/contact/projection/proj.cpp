@@ -2,6 +2,7 @@
 
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/appsup.h"
+#include "cfiles/mesh/MESHFaceSet.h"
 #include "cfiles/toolpath/tools/MTOOLShape.h"
 
 namespace {
@@ -25,8 +26,9 @@ void MakePointed(MillToolRecord &tool) {
   tool.topRadius = tool.taperTangent * tool.taperLength;
 }
 
-// Makes it a convex figure that holds the tool, for only such a one can be dropped.
+// Makes it a convex figure that holds the flutes, for only such a one can be dropped.
 void FitForContact(MillToolRecord &tool) {
+  if (!MTOOL_HasShank(tool.shape)) tool.shankDiameter = 0;
   // From above, only the lower half of its head meets the part.
   if (tool.shape == MillToolShape::Lollipop) return MakeStraight(tool.radius, tool.cornerRadius, tool);
   if (!MTOOL_IsParametricKind(tool.shape)) {
@@ -37,9 +39,63 @@ void FitForContact(MillToolRecord &tool) {
   if (tool.baseRadius < 0) MakePointed(tool);
 }
 
+bool HasWideShank(const MillToolRecord &tool) {
+  return tool.shankDiameter / 2 + tool.offsetAllowance > tool.topRadius + kPointTolerance;
+}
+
+// Of its lower end, above the tip. A tapered tool has been grown at its upper end, too.
+double HeightOfShank(const MillToolRecord &tool) {
+  return tool.fluteLength - (tool.taperAngle > 0 ? tool.offsetAllowance : 0);
+}
+
 // The flutes' length makes a tapered tool wider.
 bool IsSameFigure(const MillToolRecord &a, const MillToolRecord &b) {
-  return MTOOL_Equal(a, b) && a.topRadius == b.topRadius;
+  const bool sameShank = HasWideShank(a) == HasWideShank(b) &&
+                         (!HasWideShank(a) || (a.shankDiameter == b.shankDiameter && a.fluteLength == b.fluteLength));
+  return MTOOL_Equal(a, b) && a.topRadius == b.topRadius && sameShank;
+}
+
+// The shank.
+
+// All that reaches above a height; null when that is nothing.
+Owned<Geom> CopyOfHighPart(double height, const Geom &geom) {
+  FaceSet faces;
+  for (const Owned<Mesh> &mesh : geom.meshes) {
+    if (!(mesh->box.max.z > height)) continue;
+    for (const MeshTriangle &triangle : mesh->triangles) {
+      if (!triangle.IsLive()) continue;
+      const Triangle corners = mesh_GetTriangleCorners(triangle);
+      if (std::max({corners[0].z, corners[1].z, corners[2].z}) > height) MESHFaceSet_AddCorners(corners, faces);
+    }
+  }
+  Owned<Mesh> mesh;
+  if (MESHFaceSet_CreateMesh("High part", std::move(faces), mesh) != Status::Ok) return nullptr;
+  Owned<Geom> high = geom_Create(geom.metric, GeomSource::Built);
+  geom_AddMesh(std::move(mesh), *high);
+  high->flags |= Geom::kSilhouetteMarked;  // nobody asks for it
+  return high;
+}
+
+Status MakeShank(const Projection &flutes, Owned<ShankProjection> &shank) {
+  const MillToolRecord &tool = *flutes.tool;
+  if (!HasWideShank(tool)) return Status::Ok;
+  const double height = HeightOfShank(tool), lowestTip = std::min(flutes.lowestTip, flutes.geom->box.min.z);
+  Owned<Geom> part = CopyOfHighPart(lowestTip + height - std::abs(tool.offsetAllowance), *flutes.geom);
+  if (!part) return Status::Ok;
+  Owned<MillToolRecord> plain, grown;
+  QX_TRY(MTOOL_Create({.name = "Shank",
+                       .diameter = tool.shankDiameter,
+                       .fluteLength = tool.shankDiameter,
+                       .totalLength = 2 * tool.shankDiameter},
+                      plain));
+  QX_TRY(MTOOL_CreateOffsetCopy(*plain, tool.offsetAllowance, grown));
+  Owned<ShankProjection> made = MakeOwned<ShankProjection>();
+  QX_TRY(proj_Create(ProjectionMode::Grid, flutes.tolerances, std::move(grown), *part, made->projection));
+  made->part = std::move(part);
+  made->height = height;
+  made->lowestTip = lowestTip;
+  shank = std::move(made);
+  return Status::Ok;
 }
 
 // Building.
@@ -91,8 +147,13 @@ Status Build(Silhouette silhouette, Projection &projection) {
   projection.id = 0;
   projection.geom->id = NextObjectId();
   projection.grid.reset();
-  QX_TRY(projection.mode == ProjectionMode::Grid ? BuildOffsetGrid(silhouette, projection)
-                                                 : BuildCollisionModel(projection));
+  projection.shank.reset();
+  if (projection.mode == ProjectionMode::Grid) {
+    QX_TRY(BuildOffsetGrid(silhouette, projection));
+    QX_TRY(MakeShank(projection, projection.shank));
+  } else {
+    QX_TRY(BuildCollisionModel(projection));
+  }
   projection.geom->id = NextObjectId();
   projection.id = NextObjectId();
   return Status::Ok;
@@ -101,11 +162,12 @@ Status Build(Silhouette silhouette, Projection &projection) {
 bool HasSilhouette(const Geom &geom) { return geom.flags & Geom::kSilhouetteMarked; }
 
 Status Rebuild(ProjectionMode mode, const MachiningTolerances &tolerances, Owned<MillToolRecord> tool, Geom &geom,
-               Projection &projection) {
+               double lowestTip, Projection &projection) {
   const bool marksHold = HasSilhouette(geom) && geom.id < projection.id;
   // Until the new one stands it keeps what it was made for, but nothing that was built.
   projection = {0, projection.tolerances, std::move(projection.tool), projection.geom, projection.mode};
   Projection next{0, tolerances, std::move(tool), &geom, mode};
+  next.lowestTip = lowestTip;
   QX_TRY(Build(marksHold ? Silhouette::Keep : Silhouette::Mark, next));
   projection = std::move(next);
   return Status::Ok;
@@ -116,25 +178,27 @@ Status Rebuild(ProjectionMode mode, const MachiningTolerances &tolerances, Owned
 void proj_Free(Projection *&projection) { delete std::exchange(projection, nullptr); }
 
 Status proj_Create(ProjectionMode mode, const MachiningTolerances &tolerances, Owned<MillToolRecord> tool, Geom &geom,
-                   Owned<Projection> &projection) {
+                   Owned<Projection> &projection, double lowestTip) {
   if (!tool) return Status::BadArgument;
   FitForContact(*tool);
   Owned<Projection> made(new Projection{0, tolerances, std::move(tool), &geom, mode});
+  made->lowestTip = lowestTip;
   QX_TRY(Build(HasSilhouette(geom) ? Silhouette::Keep : Silhouette::Mark, *made));
   projection = std::move(made);
   return Status::Ok;
 }
 
 Status proj_CreateOrUpdate(ProjectionMode mode, const MachiningTolerances &tolerances, const MillToolRecord &tool,
-                           Geom &geom, Owned<Projection> &projection) {
+                           Geom &geom, Owned<Projection> &projection, double lowestTip) {
   Owned<MillToolRecord> copy;
   QX_TRY(MTOOL_CreateOffsetCopy(tool, tolerances.Allowance(), copy));
   FitForContact(*copy);
   if (MTOOL_LargestRadius(*copy) < kZeroTolerance) return Status::NegativeTolerance;
   if (!projection) {
-    QX_TRY(proj_Create(mode, tolerances, std::move(copy), geom, projection));
-  } else if (proj_IsStale(mode, tolerances, *copy, geom, projection.get())) {
-    QX_TRY(Rebuild(mode, tolerances, std::move(copy), geom, *projection));
+    QX_TRY(proj_Create(mode, tolerances, std::move(copy), geom, projection, lowestTip));
+  } else if (proj_IsStale(mode, tolerances, *copy, geom, projection.get()) ||
+             (HasWideShank(*copy) && projection->lowestTip != lowestTip)) {
+    QX_TRY(Rebuild(mode, tolerances, std::move(copy), geom, lowestTip, *projection));
   }
   proj_LogStatistics(*projection);
   return Status::Ok;

@@ -7,6 +7,9 @@
 // It owns a copy of the tool and a search structure; the offsets for that copy lie in the part's meshes, so of two
 // projections on one part only the one built last is up to date. The part must outlive it.
 //
+// Where the tool's shank is wider than its flutes, it is dropped too, onto all of the part that is high enough for it.
+// Tools without such a shank, and parts that it can't reach, cost nothing more.
+//
 // Building fails with BadTolerances (MOFF_OffsetMesh), EmptyModel (in collision mode) or Aborted. A projection that was
 // being rebuilt then stays its owner's, keeps its old tool, is stale, and is rebuilt by its next use: it never works
 // with another tool's offsets.
@@ -35,6 +38,14 @@ struct MachiningTolerances {
 struct Projection;
 void proj_Free(Projection *&projection);
 
+// A drop needs one convex figure, which flutes and a wider shank are not, so the shank is a tool of its own.
+struct ShankProjection {
+  Owned<Geom> part;              // what of it the shank may touch; the offsets for the shank lie in this copy
+  Owned<Projection> projection;  // of a flat end
+  double height = 0;             // of that end above the tool's tip
+  double lowestTip = 0;          // of the tool; farther down the copy may lack what the shank would touch
+};
+
 struct Projection {
   static constexpr auto kFree = &proj_Free;
 
@@ -46,17 +57,20 @@ struct Projection {
   Owned<Grid> grid;                      // of the offsets; only in grid mode
   Owned<CollisionCache> collisionCache;  // only in collision mode
   CoordFrame frame;                      // the world's
+  double lowestTip = DBL_MAX;            // as proj_CreateOrUpdate was told
+  Owned<ShankProjection> shank;          // only in grid mode, and where it may touch the part before the flutes do
 };
 
 // Takes the tool as it is, without growing it. A shape that has no rules of contact becomes a flat end of its largest
-// radius. BadArgument without a tool.
+// radius. BadArgument without a tool. `lowestTip` tells how deep the tool may go where that is below the geometry's
+// bottom.
 Status proj_Create(ProjectionMode mode, const MachiningTolerances &tolerances, Owned<MillToolRecord> tool, Geom &geom,
-                   Owned<Projection> &projection);
+                   Owned<Projection> &projection, double lowestTip = DBL_MAX);
 
 // For a copy of the tool that is grown by the tolerances' allowance: makes the projection, or rebuilds it if it is
 // stale, and logs its statistics. NegativeTolerance, and nothing changes, when the allowance leaves no tool.
 Status proj_CreateOrUpdate(ProjectionMode mode, const MachiningTolerances &tolerances, const MillToolRecord &tool,
-                           Geom &geom, Owned<Projection> &projection);
+                           Geom &geom, Owned<Projection> &projection, double lowestTip = DBL_MAX);
 
 // Rebuilds it, for the same tool, if the part or its offsets have changed. The silhouette marks stay as they are.
 Status proj_Refresh(Projection &projection);

@@ -14,9 +14,7 @@ WalkRules RulesFor(LineProjector &projector) {
     return Status::Ok;
   };
   const auto findCut = [&projector](const ToolPosition &from, const ToolPosition &to) {
-    const Projection &projection = *projector.projection;
-    return TPOS_FindDeepestCut(*projection.tool, from, to, projection.tolerances.Mean(), *projection.geom,
-                               projector.index);
+    return proj_FindCut(projector, from, to, projector.projection->tolerances.Mean());
   };
   return {.tolerance = projector.projection->tolerances.Mean(),
           .step = MTOOL_ProjectionStep(*projector.projection->tool),
@@ -24,6 +22,37 @@ WalkRules RulesFor(LineProjector &projector) {
           .refinement = proj_LineRefineTest,
           .isChange = proj_IsContactChange,
           .findMissed = findCut};
+}
+
+// The shank.
+
+Status PrepareShank(LineProjector &projector) {
+  const ShankProjection *shank = projector.projection->shank.get();
+  if (!shank) projector.shank.reset();
+  if (!shank) return Status::Ok;
+  if (!projector.shank) projector.shank = MakeOwned<LineProjector>();
+  projector.shank->projection = shank->projection.get();
+  proj_SetLine(projector.start, projector.end, *projector.shank);
+  return proj_PrepareLine(*projector.shank);
+}
+
+// The tool's position as the shank's.
+ToolPosition OfShank(ToolPosition position, const LineProjector &projector) {
+  position.tip.z += projector.projection->shank->height;
+  return position;
+}
+
+void HoldUpByShank(LineProjector &projector, ToolPosition &position) {
+  const ToolPosition shank = proj_PositionAt(*projector.shank, position.query);
+  const auto &[part, projection, height, lowestTip] = *projector.projection->shank;
+  const double tip = shank.tip.z - height;
+  if (!shank.valid || tip <= (position.valid ? position.tip.z : lowestTip) + kPointTolerance) return;
+  position.heldUp = position.valid ? tip - position.tip.z : DBL_MAX;
+  position.valid = true;
+  position.tip = {shank.tip.x, shank.tip.y, tip};
+  position.contact = shank.contact;
+  position.normal = shank.normal;
+  position.element = {};
 }
 
 ToolPosition PositionBetween(const ToolPosition &a, const ToolPosition &b, LineProjector &projector) {
@@ -63,6 +92,7 @@ void proj_SetLine(const Vec3 &start, const Vec3 &end, LineProjector &projector) 
   projector.direction = UnitOrZero(to - from, kZeroTolerance);
   TPOS_ClearTipSegmentIndex(projector.index);
   array_Clear(projector.tipSegments);
+  if (projector.shank) proj_SetLine(from, to, *projector.shank);
   if (projector.reset) projector.reset();
 }
 
@@ -76,7 +106,7 @@ Status proj_PrepareLine(LineProjector &projector) {
   GRID_CollectNearSegment(GridLists::Offsets, start, end, *projection.grid, projector.hits);
   TPOS_BuildTipSegments(start, end, *projection.tool, projector.hits, projector.tipSegments);
   TPOS_FillTipSegmentIndex(start, end, projector.tipSegments, projector.index);
-  return Status::Ok;
+  return PrepareShank(projector);
 }
 
 Status proj_ProjectLine(LineProjector &projector) {
@@ -91,13 +121,26 @@ Status proj_ProjectStretch(const Vec3 &from, const Vec3 &to, LineProjector &proj
 void proj_DropAtPoint(LineProjector &projector, ToolPosition &position) {
   const Projection &projection = *projector.projection;
   position.contactClass = ContactClass::Ordinary;
+  position.heldUp = 0;
   TPOS_DropTool(*projection.tool, position.query, *projection.geom, projector.index, position);
+  if (projector.shank) HoldUpByShank(projector, position);
 }
 
 ToolPosition proj_PositionAt(LineProjector &projector, const Vec3 &query) {
   ToolPosition position{.query = query};
   proj_DropAtPoint(projector, position);
   return position;
+}
+
+std::optional<ToolPosition> proj_FindCut(LineProjector &projector, const ToolPosition &from, const ToolPosition &to,
+                                         double tolerance) {
+  const Projection &projection = *projector.projection;
+  std::optional<ToolPosition> cut =
+      TPOS_FindDeepestCut(*projection.tool, from, to, tolerance, *projection.geom, projector.index);
+  if (!projector.shank) return cut;
+  if (!cut) cut = proj_FindCut(*projector.shank, OfShank(from, projector), OfShank(to, projector), tolerance);
+  if (cut) cut = proj_PositionAt(projector, cut->query);
+  return cut;
 }
 
 bool proj_BisectLine(double distance, LineProjector &projector, const PositionTest &differ, ToolPosition &a,

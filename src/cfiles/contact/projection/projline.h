@@ -32,8 +32,12 @@ struct LineProjector {
 
   Stack<ToolPosition> work;
   ElemArray<GridHit> hits;
-  ElemArray<TipSegment> tipSegments;  // none on a prepared line along which the tool touches nothing
+  ElemArray<TipSegment> tipSegments;
   TipSegmentIndex index;
+  Owned<LineProjector> shank;  // on the same line, while the projection has one
+
+  // On a prepared line.
+  bool TouchesNothing() const { return tipSegments.empty() && (!shank || shank->TouchesNothing()); }
 };
 
 // BadArgument for a projection in collision mode; also fails as proj_Refresh does.
@@ -60,6 +64,10 @@ Status proj_PrepareLine(LineProjector &projector);
 // Drops the tool at the position's query point; its class becomes Ordinary.
 void proj_DropAtPoint(LineProjector &projector, ToolPosition &position);
 ToolPosition proj_PositionAt(LineProjector &projector, const Vec3 &query);
+
+// Where between two positions the straight move cuts deeper than the tolerance into the part (TPOSCut.h).
+std::optional<ToolPosition> proj_FindCut(LineProjector &projector, const ToolPosition &from, const ToolPosition &to,
+                                         double tolerance);
 
 // Hands on the positions of a stretch of it.
 Status proj_ProjectStretch(const Vec3 &from, const Vec3 &to, LineProjector &projector);

@@ -90,32 +90,57 @@ std::pair<int, int> NodesWithin(std::pair<double, double> stretch, double origin
   return {clamped(std::ceil((stretch.first - origin) / spacing)), clamped((stretch.second - origin) / spacing + 1)};
 }
 
-void CutEngine_LowerCell(double height, CellMark mark, std::size_t node, HeightMap &map) {
-  if (height > map.heights[node] + kPointTolerance) return;
-  if (height < map.heights[node] - kPointTolerance) map.heights[node] = float(height);
+void Mark(std::size_t node, CellMark mark, HeightMap &map) {
   if (!map.cellFlags.empty()) map.cellFlags[node] = GBUFF_WithMark(map.cellFlags[node], mark);
 }
 
-void CutColumn(const Pass &pass, int i, CellMark mark, HeightMap &map) {
-  const auto [first, end] = NodesWithin(pass.ReachAt(map.X(i)), map.box.yMin, map.dy, map.ny);
-  for (int j = first; j < end; ++j) {
-    const double top = map.Height({i, j}) + kPointTolerance;
-    if (top >= pass.Bottom())
-      CutEngine_LowerCell(pass.HeightOver({map.X(i), map.Y(j)}, top), mark, map.IndexOf({i, j}), map);
+void CutEngine_LowerCell(double height, CellMark mark, std::size_t node, HeightMap &map) {
+  if (height > map.heights[node] + kPointTolerance) return;
+  if (height < map.heights[node] - kPointTolerance) map.heights[node] = float(height);
+  Mark(node, mark, map);
+}
+
+// Gives `lower` the tool's height over each node that it may reach.
+template <class Lower>
+void ForEachNodeUnder(const ToolFigure &tool, const Vec3 &from, const Vec3 &to, const HeightMap &map, Lower &&lower) {
+  if (!(Length(from) + Length(to) < kFarthest) || map.heights.empty() || std::min(from.z, to.z) > map.box.zMax) return;
+  const Pass pass(tool, from, to);
+  const std::pair stretch(std::min(from.x, to.x) - tool.topRadius, std::max(from.x, to.x) + tool.topRadius);
+  const auto [firstColumn, endColumn] = NodesWithin(stretch, map.box.xMin, map.dx, map.nx);
+  for (int i = firstColumn; i < endColumn; ++i) {
+    const auto [first, end] = NodesWithin(pass.ReachAt(map.X(i)), map.box.yMin, map.dy, map.ny);
+    for (int j = first; j < end; ++j) {
+      const double top = map.Height({i, j}) + kPointTolerance;
+      if (top >= pass.Bottom()) lower(pass.HeightOver({map.X(i), map.Y(j)}, top), map.IndexOf({i, j}));
+    }
   }
 }
 
-ToolFigure Disc(double radius) { return {.flatRadius = radius, .sideRadius = radius, .topRadius = radius}; }
-
 ToolFigure DrillPoint(const DrillToolRecord &drill) {
   constexpr double kFlatPoint = 180;
-  if (drill.tipAngle <= 0 || drill.tipAngle >= kFlatPoint) return Disc(drill.radius);
+  if (drill.tipAngle <= 0 || drill.tipAngle >= kFlatPoint) return TPOS_Disc(drill.radius);
   const double angle = drill.tipAngle / 2 * kRadiansPerDegree;
   return {.topRadius = drill.radius,
           .topHeight = drill.radius / std::tan(angle),
           .taperSine = std::sin(angle),
           .taperCosine = std::cos(angle),
           .taperTangent = std::tan(angle)};
+}
+
+// Gives the nodes at which the shank finds material. Where it follows its flutes along a wall it gets a hair more room,
+// as arcs are followed no better.
+std::vector<std::size_t> CutByShank(const MillToolRecord &tool, const Vec3 &from, const Vec3 &to, HeightMap &map) {
+  std::vector<std::size_t> nodes;
+  const double spared = std::max(map.cellSize / 10, 2 * bs_GetTolerance(Tolerance::General));
+  const double radius = MTOOL_ShankRadius(tool) - spared;
+  if (tool.fluteLength <= kPointTolerance || radius <= 0) return nodes;
+  const Vec3 up = kAxisZ * tool.fluteLength;
+  ForEachNodeUnder(TPOS_Disc(radius), from + up, to + up, map, [&](double height, std::size_t node) {
+    if (height >= map.heights[node] - spared) return;
+    map.heights[node] = static_cast<float>(height);
+    nodes.push_back(node);
+  });
+  return nodes;
 }
 
 bool IsUpright(const Vec3 &axis) { return axis.z > 0 && LengthXY(axis) <= kPointTolerance * axis.z; }
@@ -128,17 +153,14 @@ std::optional<ToolFigure> CutEngine_FigureOf(const ToolEntry &tool) {
     case DrillToolKind::Drill: return DrillPoint(*tool.drill);
     case DrillToolKind::Tap:
     case DrillToolKind::Bore:
-    case DrillToolKind::ReverseBore: return Disc(tool.drill->radius);
+    case DrillToolKind::ReverseBore: return TPOS_Disc(tool.drill->radius);
     default: return std::nullopt;
   }
 }
 
 void CutEngine_CutSegment(const ToolFigure &tool, const Vec3 &from, const Vec3 &to, CellMark mark, HeightMap &map) {
-  if (!(Length(from) + Length(to) < kFarthest) || map.heights.empty() || std::min(from.z, to.z) > map.box.zMax) return;
-  const Pass pass(tool, from, to);
-  const std::pair stretch(std::min(from.x, to.x) - tool.topRadius, std::max(from.x, to.x) + tool.topRadius);
-  const auto [first, end] = NodesWithin(stretch, map.box.xMin, map.dx, map.nx);
-  for (int i = first; i < end; ++i) CutColumn(pass, i, mark, map);
+  ForEachNodeUnder(tool, from, to, map,
+                   [&](double height, std::size_t node) { CutEngine_LowerCell(height, mark, node, map); });
 }
 
 bool CutEngine_CutStepperMove(const ClStepper &stepper) {
@@ -149,7 +171,10 @@ bool CutEngine_CutStepperMove(const ClStepper &stepper) {
   const std::optional<ToolFigure> tool = CutEngine_FigureOf(*entry);
   if (!tool || !IsUpright(frame.axes.z)) return false;
   if (stepper.current.axis != Vec3{} && !IsUpright(stepper.current.axis)) return false;
-  CutEngine_CutSegment(*tool, ToWorld(frame, stepper.previous.position), ToWorld(frame, stepper.current.position),
-                       stepper.isTransfer ? CellMark::CutByMarkedMove : CellMark::Cut, *map);
+  const Vec3 from = ToWorld(frame, stepper.previous.position), to = ToWorld(frame, stepper.current.position);
+  std::vector<std::size_t> clashes;
+  if (entry->mill) clashes = CutByShank(*entry->mill, from, to, *map);
+  CutEngine_CutSegment(*tool, from, to, stepper.isTransfer ? CellMark::CutByMarkedMove : CellMark::Cut, *map);
+  for (const std::size_t node : clashes) Mark(node, CellMark::CutByMarkedMove, *map);
   return true;
 }

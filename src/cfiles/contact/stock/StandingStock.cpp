@@ -84,6 +84,18 @@ ToolFigure Narrowed(ToolFigure tool, double by) {
   return tool;
 }
 
+double LowestTip(const StandingStock &standing, const ToolFigure &figure, const Vec3 &from, const Vec3 &to) {
+  const HeightMap &map = standing.map;
+  const double doubt = kNextNode * map.cellSize, reach = figure.topRadius + doubt;
+  double lowest = -DBL_MAX;
+  GBUFFSCAN_ForEachNodeNear(from, to, reach, map, [&](std::size_t node, double distance) {
+    const float height = map.heights[node];
+    if (height > lowest && height > map.FloorHeight())
+      lowest = std::max(lowest, height - figure.HeightAt(std::max(distance - doubt, 0.0)));
+  });
+  return lowest;
+}
+
 }  // namespace
 
 Status standing_Follow(const StandingSource &source, std::span<const MopRecord *const> earlier,
@@ -133,21 +145,18 @@ void StandingCutter::CutTo(const Vec3 &tip) {
   path.assign(1, tip);
 }
 
-ToolFigure standing_FigureOf(const MillToolRecord &tool) {
-  const double radius = MTOOL_LargestRadius(tool);
-  return TPOS_FigureOf(tool).value_or(ToolFigure{.flatRadius = radius, .sideRadius = radius, .topRadius = radius});
+StandingTool standing_ToolOf(const MillToolRecord &tool) {
+  StandingTool made{.flutes = TPOS_FigureOf(tool).value_or(TPOS_Disc(MTOOL_LargestRadius(tool)))};
+  if (!MTOOL_IsShankWidest(tool, DBL_MAX)) return made;
+  made.shank = TPOS_Disc(MTOOL_ShankRadius(tool));
+  made.shankHeight = tool.fluteLength;
+  return made;
 }
 
-double standing_LowestTip(const StandingStock &standing, const ToolFigure &tool, const Vec3 &from, const Vec3 &to) {
-  const HeightMap &map = standing.map;
-  const double doubt = kNextNode * map.cellSize, reach = tool.topRadius + doubt;
-  double lowest = -DBL_MAX;
-  GBUFFSCAN_ForEachNodeNear(from, to, reach, map, [&](std::size_t node, double distance) {
-    const float height = map.heights[node];
-    if (height > lowest && height > map.FloorHeight())
-      lowest = std::max(lowest, height - tool.HeightAt(std::max(distance - doubt, 0.0)));
-  });
-  return lowest;
+double standing_LowestTip(const StandingStock &standing, const StandingTool &tool, const Vec3 &from, const Vec3 &to) {
+  const double lowest = LowestTip(standing, tool.flutes, from, to);
+  if (!tool.shank) return lowest;
+  return std::max(lowest, LowestTip(standing, *tool.shank, from, to) - tool.shankHeight);
 }
 
 double standing_CoreTop(const StandingStock &standing, double toolRadius, const Vec3 &place) {

@@ -65,11 +65,16 @@ class StandingCutter {
   std::vector<Vec3> path;            // since the last cut
 };
 
-// A disc for a tool that has no figure.
-ToolFigure standing_FigureOf(const MillToolRecord &tool);
+// What of a tool may touch the stock.
+struct StandingTool {
+  ToolFigure flutes;                // a disc for a tool that has no figure
+  std::optional<ToolFigure> shank;  // a disc, where it is wider than the flutes
+  double shankHeight = 0;           // above the tip
+};
+StandingTool standing_ToolOf(const MillToolRecord &tool);
 
 // Above it the tool surely touches nothing on a level way, also with its sides; -DBL_MAX where nothing stands.
-double standing_LowestTip(const StandingStock &standing, const ToolFigure &tool, const Vec3 &from, const Vec3 &to);
+double standing_LowestTip(const StandingStock &standing, const StandingTool &tool, const Vec3 &from, const Vec3 &to);
 
 // The height up to which all that lies under the middle of a tool still stands.
 double standing_CoreTop(const StandingStock &standing, double toolRadius, const Vec3 &place);

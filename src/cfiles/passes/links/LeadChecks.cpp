@@ -1,7 +1,6 @@
 #include "cfiles/passes/links/LeadChecks.h"
 
 #include "cfiles/base/geometry/bs.h"
-#include "cfiles/contact/drop/TPOSCut.h"
 #include "cfiles/trace/TraceStroke.h"
 
 namespace {
@@ -23,16 +22,14 @@ Status ForEachContact(const Vec3 &from, const Vec3 &to, LineProjector &projector
 Status MoveCollides(const Vec3 &from, const Vec3 &to, LineProjector &projector, bool &collides) {
   proj_SetLine(from, to, projector);
   QX_TRY(proj_PrepareLine(projector));
-  const Projection &projection = *projector.projection;
-  const double tolerance = projection.tolerances.Mean();
+  const double tolerance = projector.projection->tolerances.Mean();
   const auto isSunk = [&](const Vec3 &tip) {
     const ToolPosition rest = proj_PositionAt(projector, InXY(tip));
     return rest.valid && rest.tip.z > tip.z + tolerance;
   };
   const auto standingAt = [](const Vec3 &tip) { return ToolPosition{.query = InXY(tip), .tip = tip, .valid = true}; };
-  collides = isSunk(from) || isSunk(to) ||
-             TPOS_FindDeepestCut(*projection.tool, standingAt(from), standingAt(to), tolerance, *projection.geom,
-                                 projector.index);
+  collides =
+      isSunk(from) || isSunk(to) || proj_FindCut(projector, standingAt(from), standingAt(to), tolerance).has_value();
   return Status::Ok;
 }
 

@@ -78,9 +78,11 @@ std::optional<Vec3> WallLeads::Lead(const ClsRecord &position, const Ways &kept,
   const Vec3 &point = position.position();
   const double side = cutcom.keyword().text.starts_with("RIGHT") ? -1 : 1;
   const Vec3 away = Vec3{-way.travel.y, way.travel.x, 0} * side;
+  std::vector<Vec3> directions;
+  for (const double slant : {1, 0, -1}) directions.push_back(UnitOrZero(away + way.travel * along * slant));
+  if (way.clear) directions = {*way.clear};
   for (const double length : kLengths) {
-    for (const double slant : {1, 0, -1}) {
-      const Vec3 direction = way.clear.value_or(UnitOrZero(away + way.travel * along * slant));
+    for (const Vec3 &direction : directions) {
       const Vec3 outside = point + direction * length * toolRadius;
       if (Distance(point, outside) > kPointTolerance && !MeetsWall(point, outside, side)) return outside;
     }

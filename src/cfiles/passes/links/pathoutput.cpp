@@ -31,7 +31,7 @@ class StockAtLink {
  public:
   StockAtLink(const LinkRules &rules, const ClsToolpath &toolpath)
       : stock(*rules.standing),
-        tool(standing_FigureOf(*rules.tool)),
+        tool(standing_ToolOf(*rules.tool)),
         cutter(TPOS_FigureOf(*rules.tool), stock),
         stepper(CLSStepper_Create(toolpath)) {}
 
@@ -44,7 +44,7 @@ class StockAtLink {
 
  private:
   StandingStock stock;
-  const ToolFigure tool;
+  const StandingTool tool;
   StandingCutter cutter;
   CLSStepper stepper;
 };

@@ -12,6 +12,20 @@ double StepFor(double nodeCount, const BoundingBox &box) {
   return bbox_IsValid(box) ? std::sqrt(bbox_Size(box).x * bbox_Size(box).y / nodeCount) : 0;
 }
 
+// By the shank, on a map with the same nodes.
+void HoldUpField(const ShankProjection &by, const HeightMap &shank, HeightMap &field) {
+  for (std::size_t node = 0; node < field.heights.size(); ++node) {
+    const float tip = static_cast<float>(shank.heights[node] - by.height);
+    const bool touches = field.cellFlags[node] & kCellValid;
+    if (!(shank.cellFlags[node] & kCellValid) || tip <= (touches ? field.heights[node] : by.lowestTip)) continue;
+    field.heights[node] = tip;
+    field.cellFlags[node] = kCellValid | kCellHeldUp;
+    if (!field.normals.empty()) field.normals[node] = shank.normals[node];
+    field.box.zMin = std::min(field.box.zMin, double(tip));
+    field.box.zMax = std::max(field.box.zMax, double(tip));
+  }
+}
+
 // For each column, the y at which the boundaries cross it.
 std::vector<std::vector<double>> ColumnCrossings(std::span<const Trace *const> boundaries, const HeightMap &field) {
   std::vector<std::vector<double>> crossings(field.nx);
@@ -42,13 +56,27 @@ double path_FinestFieldStep(const PathRun &run, const BoundingBox &box) {
 
 BoundingBox path_BoxWithinReach(const Projection &projection, double margin) {
   BoundingBox box = projection.geom->box;
-  const double reach = MTOOL_LargestRadius(*projection.tool) + margin;
+  const double shank = projection.shank ? MTOOL_LargestRadius(*projection.shank->projection->tool) : 0;
+  const double reach = std::max(MTOOL_LargestRadius(*projection.tool), shank) + margin;
   if (bbox_IsValid(box)) bbox_Expand(box, {reach, reach, 0});
   return box;
 }
 
 Status path_SampleField(MapContent content, Projection &projection, const BoundingBox &box, double step,
                         HeightMap &field) {
+  HeightMap sampled;
+  QX_TRY(path_SampleFieldOfFlutes(content, projection, box, step, sampled));
+  if (projection.shank) {
+    HeightMap shank;
+    QX_TRY(path_SampleFieldOfFlutes(content, *projection.shank->projection, box, step, shank));
+    HoldUpField(*projection.shank, shank, sampled);
+  }
+  field = std::move(sampled);
+  return Status::Ok;
+}
+
+Status path_SampleFieldOfFlutes(MapContent content, Projection &projection, const BoundingBox &box, double step,
+                                HeightMap &field) {
   if (!bbox_IsValid(box)) return Status::BadArgument;
   QX_TRY(proj_Refresh(projection));
   HeightMap sampled;

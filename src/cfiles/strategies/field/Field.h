@@ -14,6 +14,9 @@
 #include "cfiles/contact/stock/GBUFF.h"
 #include "cfiles/strategies/PathRun.h"
 
+// The flag of a node at which the shank, and not the flutes, rests on the part.
+inline constexpr std::uint32_t kCellHeldUp = 0x2;
+
 // The height of a node at which the tool touches nothing.
 inline constexpr float kNoTip = -1e30f;
 
@@ -30,6 +33,9 @@ BoundingBox path_BoxWithinReach(const Projection &projection, double margin);
 // Fails as GBUFF_Build does.
 Status path_SampleField(MapContent content, Projection &projection, const BoundingBox &box, double step,
                         HeightMap &field);
+// As if the tool had no shank.
+Status path_SampleFieldOfFlutes(MapContent content, Projection &projection, const BoundingBox &box, double step,
+                                HeightMap &field);
 
 // For each node, by HeightMap::IndexOf, whether it meets a condition.
 using FieldMask = std::vector<std::uint8_t>;

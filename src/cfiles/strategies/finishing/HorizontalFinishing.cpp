@@ -26,6 +26,17 @@ Status FinishInLevels(PathRun &run) {
   return path_LinkRun(false, run);  // the contours have made their own direct links
 }
 
+// There the contours run too far from the walls to be on steep ground.
+bool IsHeldUpOnSlope(const HeightMap &field, const SlopeMarks &steep, double lowestLevel) {
+  for (int i = 0; i < field.nx; ++i) {
+    for (int j = 0; j < field.ny; ++j) {
+      const bool isHeldUp = field.cellFlags[field.IndexOf({i, j})] & kCellHeldUp;
+      if (isHeldUp && field.Height({i, j}) > lowestLevel && steep.Has(field.Point({i, j}))) return true;
+    }
+  }
+  return false;
+}
+
 Status FinishSteepInLevels(PathRun &run) {
   const SlopeMeasure slope = [](const Vec3 &normal) {
     return std::atan2(LengthXY(normal), normal.z) * kDegreesPerRadian;
@@ -38,6 +49,7 @@ Status FinishSteepInLevels(PathRun &run) {
   HeightMap field;
   std::vector<double> heights;
   QX_TRY(SampleLevels(run, field, heights));
+  run.heldOffByShank = !heights.empty() && IsHeldUpOnSlope(field, marks[0], heights.back() + run.tolerance);
   path_BeginPhase(1, run);
   QX_TRY(path_MakeContours(run, field, heights, &marks[0]));
   return path_LinkRun(false, run);

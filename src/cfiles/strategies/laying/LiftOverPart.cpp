@@ -1,7 +1,6 @@
 #include "cfiles/strategies/laying/LiftOverPart.h"
 
 #include "cfiles/base/host/appsup.h"
-#include "cfiles/contact/drop/TPOSCut.h"
 #include "cfiles/curves/cv.h"
 #include "cfiles/strategies/laying/Drops.h"
 #include "cfiles/trace/TraceStroke.h"
@@ -72,9 +71,7 @@ class Lifter {
   std::optional<ToolPosition> DeepestCut(const Vec3 &from, const Vec3 &to) const {
     const auto standingAt = [](const Vec3 &tip) { return ToolPosition{.query = InXY(tip), .tip = tip, .valid = true}; };
     if (DistanceXY(from, to) <= kPointTolerance) return std::nullopt;
-    const Projection &projection = *projector.projection;
-    return TPOS_FindDeepestCut(*projection.tool, standingAt(from), standingAt(to), tolerance, *projection.geom,
-                               projector.index);
+    return proj_FindCut(projector, standingAt(from), standingAt(to), tolerance);
   }
   bool EndIsSunk(const Vec3 &end) const { return IsSunk(end, proj_PositionAt(projector, InXY(end))); }
 

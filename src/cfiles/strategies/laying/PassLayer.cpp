@@ -94,13 +94,16 @@ class Sifter {
     return TPOS_IsOnMarkedEdge(position) ? path_WithNearestContact(position, line) : position;
   }
 
+  // Beyond the outline the shank may still rest on the part.
+  static bool TouchesByFlutes(const ToolPosition &position) { return position.valid && position.heldUp < DBL_MAX; }
+
   bool Keeps(const ToolPosition &position) const {
-    if (!position.valid) return missHeight.has_value();
+    if (!TouchesByFlutes(position)) return missHeight.has_value();
     return position.tip.z >= lowestZ - kPointTolerance && !OverhangsOutline(position);
   }
 
   Vec3 TipOf(const ToolPosition &position) const {
-    return position.valid ? position.tip : path_TipNotBelow(*missHeight, position);
+    return TouchesByFlutes(position) ? position.tip : path_TipNotBelow(*missHeight, position);
   }
 
   // The end stays on or above the move between the two, which is known to be clear of the part.

@@ -24,7 +24,7 @@ double LowestOf(const DepthNotes &depths) {
 // A hair of material may be an error of the map.
 bool TakesAny(const StandingStock &standing, const PlanarRun &run) {
   if (!standing.IsKnown()) return false;
-  const ToolFigure figure = standing_FigureOf(run.job.tool);
+  const StandingTool figure = standing_ToolOf(run.job.tool);
   const double hair = standing.map.cellSize / 2 + run.tolerance;
   return std::ranges::any_of(run.depths.firstMoves, [&](const auto &move) {
     return standing_LowestTip(standing, figure, move.first, move.second) > move.first.z + hair;

@@ -30,27 +30,38 @@ Status LevelHeights(Axis axis, double top, PlanarRun &run, std::vector<double> &
 
 // On the curves.
 
-void LinkTo(const Vec3 &start, PlanarRun &run) {
+struct DrawnCurve {
+  Trace &trace;
+  double top;  // up to there the part is meant to be cut: where it was drawn, or where its levels begin
+};
+
+// The next pass begins below the last or elsewhere.
+void EnterPass(const Vec3 &start, bool isDeeper, PlanarRun &run) {
   const ClsRecord *last = cls_LastPositionRecord(run.toolpath);
-  if (!last || DistanceXY(last->position(), start) <= run.tolerance) return;
-  passlink_AddRetractTransferEngage(last->position(), start, run.transferHeight, run.toolpath);
+  if (last && DistanceXY(last->position(), start) > run.tolerance) {
+    passlink_AddRetractTransferEngage(last->position(), start, run.transferHeight, run.toolpath);
+  } else if (isDeeper && cls_SlowsZTranslations()) {
+    cls_AddLinkGoto(FeedClass::ZTranslation, start, run.toolpath);
+  }
 }
 
 // To and fro, so that the tool stays in its groove. The curve's highest point is at the level.
-Status FollowCurve(Trace &curve, PlanarRun &run) {
+Status FollowCurve(const DrawnCurve &drawn, PartOverLines &part, PlanarRun &run) {
+  Trace &curve = drawn.trace;
   double height = trace_GetTightBox(curve).max.z;
   std::vector<double> levels;
   QX_TRY(LevelHeights(Axis::OnCurve, height, run, levels));
   for (const double &level : levels) {
     if (appsup_CheckAbort()) return Status::Aborted;
     trace_OffsetZ(level - std::exchange(height, level), curve);
-    if (&level == &levels.front()) {
-      LinkTo(trace_FirstPosition(curve), run);
-    } else if (cls_SlowsZTranslations()) {
-      cls_AddLinkGoto(FeedClass::ZTranslation, trace_FirstPosition(curve), run.toolpath);
+    TraceList passes;
+    trace_AppendToList(trace_Copy(curve), passes);
+    QX_TRY(part.KeepOff(drawn.top, passes));
+    for (const TraceListNode &pass : passes) {
+      EnterPass(trace_FirstPosition(*pass.trace), &level != &levels.front(), run);
+      cls_AddMotionType(MotionCode::Cut, run.toolpath);
+      passlink_WriteTraceMotion(*pass.trace, run.toolpath);
     }
-    cls_AddMotionType(MotionCode::Cut, run.toolpath);
-    passlink_WriteTraceMotion(curve, run.toolpath);
     ring_Reverse(curve);
   }
   return Status::Ok;
@@ -59,10 +70,17 @@ Status FollowCurve(Trace &curve, PlanarRun &run) {
 Status FollowCurves(PlanarRun &run) {
   TraceList curves = trace_CopyTraceList(run.job.regions);
   path25_KeepHighest(run.tolerance, curves);
+  std::vector<double> tops;
+  for (const TraceListNode &curve : curves) {
+    const double drawn = trace_GetTightBox(*curve.trace).max.z;
+    tops.push_back(std::max(drawn, run.TopOf(drawn)));
+  }
   if (run.cut.useGivenZ && !(std::abs(run.cut.givenZ) < DBL_MAX)) return Status::BadZLevels;
   if (run.cut.useGivenZ) trace_SetZTraceList(run.cut.givenZ, curves);
   QX_TRY(path25_SetCurves(std::move(curves), run));
-  for (TraceListNode &curve : run.curves) QX_TRY(FollowCurve(*curve.trace, run));
+  PartOverLines part(run);
+  auto top = tops.begin();
+  for (TraceListNode &curve : run.curves) QX_TRY(FollowCurve({*curve.trace, *top++}, part, run));
   run.bottom = trace_GetListBoundingBox(run.curves).min.z;  // they lie at their last levels now
   return path25_LinkRun(nullptr, run);
 }
@@ -74,6 +92,7 @@ Status ShortenFlutes(const Carving &carving, Owned<MillToolRecord> &shorter) {
   constexpr double kSpareShare = 1.2;
   MillToolSpec spec = MTOOL_SpecOf(carving.tool);
   const double enough = kSpareShare * std::max({carving.Depth(), spec.cornerRadius, carving.tolerance});
+  spec.shankDiameter = 0;
   if (MTOOL_IsParametricKind(spec.shape)) spec.fluteLength = std::min(spec.fluteLength, enough);
   return MTOOL_Create(spec, shorter);
 }
@@ -85,11 +104,15 @@ Status LinkCarving(const Carving &carving, PlanarRun &run) {
   Owned<MillToolRecord> tool;
   Owned<Geom> plate;
   Owned<Projection> projection;
-  QX_TRY(ShortenFlutes(carving, tool));
+  if (path25_PartAbove(run.top + run.tolerance, run)) {
+    tool = MTOOL_Copy(carving.tool);  // what stands there may meet all of it
+  } else {
+    QX_TRY(ShortenFlutes(carving, tool));
+  }
   const MachiningTolerances tolerances{run.tolerance / 2, run.tolerance / 2};
   const auto addHigher = [&](Geom &floor) { path25_AddPartAbove(run, floor); };
-  QX_TRY(path25_MakeFloorProjection(carving.side == CurveSide::Inside, tolerances, run.top, *tool, run.curves,
-                                    addHigher, plate, projection));
+  QX_TRY(path25_MakeFloorProjection(carving.side == CurveSide::Inside, tolerances, {run.top, run.bottom}, *tool,
+                                    run.curves, addHigher, plate, projection));
   return path25_LinkRun(projection.get(), run);
 }
 
@@ -109,7 +132,7 @@ Status Carve(PlanarRun &run) {
     QX_TRY(TraceUncut_CarveFigure(carving, figure, passes));
     bslist_AppendList(std::move(passes), all);
   }
-  QX_TRY(path25_KeepOffPart(run, all));
+  QX_TRY(PartOverLines(run).KeepOff(run.top, all));
   for (const TraceListNode &pass : all) passlink_AppendTrace(run.transferHeight, *pass.trace, run.toolpath);
   return LinkCarving(carving, run);
 }

@@ -207,6 +207,19 @@ bool HigherPart::IsInTheWay(const Place &place, const TraceList &traces) {
   return std::ranges::any_of(SlicesFor(place), [&](const Slice &slice) { return IsNear(slice, traces); });
 }
 
+double HigherPart::RoomAround(const Vec3 &axis, double cleared, const Place &place, double wanted) {
+  double room = wanted;
+  for (const Slice &slice : SlicesFor(place)) {
+    const Shadow &shadow = *slice.shadow;
+    const double nearest = IsInside(axis, shadow.outlines) ? 0 : shadow.index.NearestTo(axis).distance;
+    const double free = std::max(nearest, cleared) - slice.distance;
+    if (free >= room) continue;
+    room = free;
+    run.heldOffByShank = run.heldOffByShank || slice.byShank;
+  }
+  return room;
+}
+
 Status HigherPart::KeepOff(const Place &place, TraceList &region) {
   for (const Slice &slice : SlicesFor(place)) {
     if (region.empty() || !IsNear(slice, region)) continue;

@@ -31,6 +31,9 @@ class HigherPart {
   // Whether the tool may be in the way of more on a lower level.
   bool MayGrow(const Place &place) const;
   bool IsInTheWay(const Place &place, const TraceList &traces);
+  // How far the tool's axis may go from that of a hole: as far as is wanted or less, and below 0 where it may not stand
+  // there at all. The part within `cleared` of it is cut away, however high it is.
+  double RoomAround(const Vec3 &axis, double cleared, const Place &place, double wanted);
 
   // Takes out of a region for the tool's axis the places at which the tool would enter the part; their edges become
   // walls. A region that it leaves alone stays as it is, point by point.

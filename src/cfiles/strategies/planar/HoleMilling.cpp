@@ -7,7 +7,7 @@
 #include "cfiles/passes/holes/TAHHolePocket.h"
 #include "cfiles/passes/holes/ThreadLeads.h"
 #include "cfiles/passes/links/PassWriter.h"
-#include "cfiles/strategies/planar/PlanarRun.h"
+#include "cfiles/strategies/planar/HigherPart.h"
 #include "cfiles/toolpath/clsbuild.h"
 #include "cfiles/toolpath/tools/MTOOLShape.h"
 #include "cfiles/trace/TraceEdit.h"
@@ -40,6 +40,13 @@ Status TakeCentres(PlanarRun &run, std::vector<Vec3> &centres) {
   for (int i = 0; i < holes.size(); ++i) centres.push_back(holes[i]);
   if (run.job.findStanding) QX_TRY(run.job.findStanding(run.standing));
   return path25_SetCurves(trace_CopyTraceList(run.job.regions), run);
+}
+
+void RemarkHeldOff(int holes) {
+  if (holes == 0) return;
+  remarks_Add({0,
+               "The tool would touch the part beside some holes. They stay narrower or less deep: %1.",
+               {std::to_string(holes)}});
 }
 
 // Writing.
@@ -96,7 +103,7 @@ struct HolePlan {
 };
 
 // How far the tool may go from the axis. A taper or a wide shank needs most at the top of the hole.
-double RoomAt(double depth, const PlanarRun &run) {
+double RoomInHole(double depth, const PlanarRun &run) {
   const MillToolRecord &tool = run.job.tool;
   const bool widens = tool.taperAngle > 0 || MTOOL_IsShankWidest(tool, depth);
   double radius = tool.radius;
@@ -119,19 +126,29 @@ Status CountLevels(const PlanarRun &run, int &count) {
   return Status::Ok;
 }
 
+// What stands above the hole beside it may leave less.
+double RoomAt(const Vec3 &centre, double depth, HigherPart &higher, const PlanarRun &run) {
+  const HigherPart::Place place{.levelZ = centre.z - depth, .curveTop = centre.z};
+  return higher.RoomAround(centre, run.cut.holeDiameter / 2, place, RoomInHole(depth, run));
+}
+
+void PlanHelix(double room, const MopEntryExitParams &ramp, HolePlan &plan) {
+  plan.helixRadius = std::clamp(ramp.helixDiameter / 2, 0.0, room);
+  plan.pitch =
+      ramp.helixByHeight() ? ramp.helixHeight() : TAHHolePocket_PitchAtAngle(plan.helixRadius, ramp.helixAngle());
+}
+
 Status PlanHoles(const PlanarRun &run, HolePlan &plan) {
   const MopCutParams &cut = run.cut;
   const MopEntryExitParams &ramp = run.entryExit;
-  const double room = RoomAt(cut.holeDepth, run);
+  const double room = RoomInHole(cut.holeDepth, run);
   if (!(2 * room > kPointTolerance)) return Status::BadHoleDiameter;
   QX_TRY(path_ComputeStepover(cut, run.job.tool, nullptr, ScallopShape::Sphere, plan.stepover));
   if (!(cut.holeDepth > 0)) return kBadHoleDepth;
   const bool falls =
       ramp.helixByHeight() ? ramp.helixHeight() > kPointTolerance : ramp.helixAngle() > 0 && ramp.helixAngle() <= 90;
   if (!falls) return Status::BadHelixPitch;
-  plan.helixRadius = std::clamp(ramp.helixDiameter / 2, 0.0, room);
-  plan.pitch =
-      ramp.helixByHeight() ? ramp.helixHeight() : TAHHolePocket_PitchAtAngle(plan.helixRadius, ramp.helixAngle());
+  PlanHelix(room, ramp, plan);
   int count = 0;
   QX_TRY(CountLevels(run, count));
   for (int level = 1; level <= count; ++level) plan.depths.push_back(cut.holeDepth * level / count);
@@ -141,18 +158,29 @@ Status PlanHoles(const PlanarRun &run, HolePlan &plan) {
 // Of all that the first helix goes through.
 double TopOver(const Vec3 &centre, const HolePlan &plan, const PlanarRun &run) {
   if (!run.standing || !run.standing->IsKnown()) return centre.z;
-  const double reach = plan.helixRadius + run.radius;
-  const ToolFigure disc{.flatRadius = reach, .sideRadius = reach, .topRadius = reach};
+  const StandingTool disc{.flutes = TPOS_Disc(plan.helixRadius + run.radius)};
   return std::max(centre.z, standing_LowestTip(*run.standing, disc, centre, centre));
 }
 
+// False, and the plan is made to fit, where the tool would touch the part above the hole.
+bool FitBesidePart(const Vec3 &centre, HigherPart &higher, const PlanarRun &run, HolePlan &plan) {
+  const double wanted = RoomInHole(plan.depths.back(), run);
+  double room = wanted;
+  while (!plan.depths.empty() && !((room = RoomAt(centre, plan.depths.back(), higher, run)) > kPointTolerance)) {
+    plan.depths.pop_back();
+  }
+  if (room >= wanted) return true;
+  PlanHelix(std::max(room, 0.0), run.entryExit, plan);
+  return false;
+}
+
 // Each level ends where the next helix begins, the last on the axis.
-Status WriteHole(const Vec3 &centre, const HolePlan &plan, PlanarRun &run) {
+Status WriteHole(const Vec3 &centre, const HolePlan &plan, HigherPart &higher, PlanarRun &run) {
   const HoleAxis axis{centre, run.cut.cutDirection != CutDirection::Climb, 0, run.tolerance};
   double above = TopOver(centre, plan, run) + std::max(run.entryExit.verticalApproachDistance, 0.0);
   for (const double depth : plan.depths) {
     if (appsup_CheckAbort()) return Status::Aborted;
-    const double z = centre.z - depth, room = RoomAt(depth, run);
+    const double z = centre.z - depth, room = RoomAt(centre, depth, higher, run);
     const double endRadius = depth == plan.depths.back() ? 0 : plan.helixRadius;
     TraceList passes;
     QX_TRY(TAHHolePocket_MakeHelixPasses(axis, {plan.helixRadius, std::exchange(above, z), z, plan.pitch}, passes));
@@ -211,14 +239,37 @@ bool RunsUp(const MopCutParams &cut) {
   return clockwise != (cut.threadHand == ThreadHand::Right);
 }
 
+// Whether the tool, that deep, touches the part only where it cuts the thread.
+bool IsFree(const Vec3 &centre, double radius, double depth, HigherPart &higher, PlanarRun &run) {
+  if (MTOOL_IsShankWidest(run.job.tool, depth)) {
+    run.heldOffByShank = true;
+    return false;
+  }
+  const HigherPart::Place place{.levelZ = centre.z - depth, .curveTop = centre.z};
+  if (run.cut.threadType == ThreadType::Internal) {
+    return higher.RoomAround(centre, run.cut.threadDiameter() / 2, place, radius) >= radius;
+  }
+  TraceList round;  // open, so that the boss inside doesn't count
+  TAHHolePocket_MakeCirclePass({.centre = centre, .tolerance = run.tolerance / 4}, centre.z, radius, round);
+  ring_RemoveNode(round.head->trace->used.head, *round.head->trace);
+  return !higher.IsInTheWay(place, round);
+}
+
+// The turns of a thread from its top, as far as the tool gets.
+int CountFreeTurns(const ThreadSite &site, double radius, HigherPart &higher, PlanarRun &run) {
+  int turns = run.cut.leadCount;
+  while (turns > 0 && !IsFree(site.centre, radius, turns * site.pitch, higher, run)) --turns;
+  return turns;
+}
+
 // The chords of an external thread cut into it, so they get a part of the tolerance only.
-Status WriteThreadStep(const ThreadSite &site, double radius, PlanarRun &run) {
+Status WriteThreadStep(const ThreadSite &site, double radius, int turns, PlanarRun &run) {
   const MopCutParams &cut = run.cut;
   const HoleAxis axis{site.centre, cut.threadHand == ThreadHand::Right, cut.threadStartAngle * kRadiansPerDegree,
                       run.tolerance / 4};
   const double top = site.centre.z;
   TraceList passes;
-  QX_TRY(TAHHolePocket_MakeHelixPasses(axis, {radius, top, top - cut.threadLength(), site.pitch}, passes));
+  QX_TRY(TAHHolePocket_MakeHelixPasses(axis, {radius, top, top - turns * site.pitch, site.pitch}, passes));
   if (passes.empty()) return kBadHoleDepth;
   if (RunsUp(cut)) ring_Reverse(*passes.head->trace);
   TraceProfile_MakeThreadLeads(site, run.job.entryExit, passes);
@@ -235,7 +286,14 @@ Status path25_HolePocketing(const PlanarJob &job, ClsToolpath &toolpath) {
     QX_TRY(PlanHoles(run, plan));
     QX_TRY(TakeCentres(run, centres));
     run.heldOffByShank = MTOOL_IsShankWidest(run.job.tool, run.cut.holeDepth);
-    for (const Vec3 &centre : centres) QX_TRY(WriteHole(centre, plan, run));
+    HigherPart higher(run);
+    int heldOff = 0;
+    for (const Vec3 &centre : centres) {
+      HolePlan own = plan;
+      heldOff += !FitBesidePart(centre, higher, run, own);
+      QX_TRY(WriteHole(centre, own, higher, run));
+    }
+    RemarkHeldOff(heldOff);
     return path25_LinkRun(nullptr, run);
   });
 }
@@ -262,13 +320,18 @@ Status path25_ThreadMilling(const PlanarJob &job, ClsToolpath &toolpath) {
     ThreadSite site{.type = run.cut.threadType, .pitch = PitchOf(run.cut)};
     if (site.type != ThreadType::Internal) site.neighbours = centres;
     site.neighbourDistance = radii.back();
+    HigherPart higher(run);
+    int heldOff = 0;
     for (const Vec3 &centre : centres) {
       site.centre = centre;
+      const int turns = CountFreeTurns(site, radii.back(), higher, run);
+      heldOff += turns < run.cut.leadCount;
       for (const double radius : radii) {
         if (appsup_CheckAbort()) return Status::Aborted;
-        QX_TRY(WriteThreadStep(site, radius, run));
+        if (turns > 0) QX_TRY(WriteThreadStep(site, radius, turns, run));
       }
     }
+    RemarkHeldOff(heldOff);
     return path25_LinkRun(nullptr, run);
   });
 }

@@ -19,10 +19,14 @@ Owned<Geom> path25_MakeFacingLinkFloor(double tolerance, double radius, double e
 // which no link can enter without crossing it.
 Owned<Geom> path25_MakeProfileLinkFloor(double tolerance, double radius, const TraceList &curves);
 
-// For carving, at the height: the insides of the curves or, `framed`, what lies around them up to the tool's diameter
+struct CarvedHeights {
+  double top = 0, lowestTip = 0;
+};
+
+// For carving, at the top: the insides of the curves or, `framed`, what lies around them up to the tool's diameter
 // from their box. `addHigher` may put more onto the floor, which must outlive the projection. NoToolpath when there is
 // none; else fails as proj_CreateOrUpdate does.
-Status path25_MakeFloorProjection(bool framed, const MachiningTolerances &tolerances, double height,
+Status path25_MakeFloorProjection(bool framed, const MachiningTolerances &tolerances, const CarvedHeights &heights,
                                   const MillToolRecord &tool, const TraceList &curves,
                                   const std::function<void(Geom &)> &addHigher, Owned<Geom> &floor,
                                   Owned<Projection> &projection);

@@ -27,7 +27,8 @@ double ReachOf(const PlanarRun &run) {
   const MopEntryExitParams &leads = run.job.entryExit;
   const double in = std::max(leads.engageArcRadius, leads.engageRampLength) + leads.approachLineLength;
   const double out = std::max(leads.retractArcRadius, leads.retractRampLength) + leads.departureLineLength;
-  const double sideways = std::max(run.cut.totalCutWidth, run.cut.roughWidth + run.cut.finishWidth);
+  const double hole = std::max(run.cut.holeDiameter, run.cut.threadDiameter()) / 2;
+  const double sideways = std::max({run.cut.totalCutWidth, run.cut.roughWidth + run.cut.finishWidth, hole});
   return std::max({in, out, leads.extension, 0.0}) + std::max(sideways, 0.0) +
          3 * std::max(run.radius, MTOOL_ShankRadius(run.job.tool)) + std::max(run.cut.stock, 0.0);
 }
@@ -37,8 +38,9 @@ MachiningTolerances TolerancesOf(const PlanarRun &run) {
   return {run.tolerance / 8, run.tolerance / 8, run.cut.stock - run.tolerance};
 }
 
-Status ProjectOnto(Geom &part, const PlanarRun &run, Owned<Projection> &projection, Owned<LineProjector> &projector) {
-  QX_TRY(proj_CreateOrUpdate(ProjectionMode::Grid, TolerancesOf(run), run.job.tool, part, projection));
+Status ProjectOnto(Geom &part, double lowestTip, const PlanarRun &run, Owned<Projection> &projection,
+                   Owned<LineProjector> &projector) {
+  QX_TRY(proj_CreateOrUpdate(ProjectionMode::Grid, TolerancesOf(run), run.job.tool, part, projection, lowestTip));
   return passlink_CreateProjector(*projection, projector);
 }
 
@@ -76,9 +78,9 @@ void PartBeside::Prepare() {
   if (std::exchange(isPrepared, true)) return;
   const MopCutParams &cut = run.cut;
   const double depth = cut.limitToPart ? DBL_MAX : cut.roughDepth + cut.finishDepth;
-  const double lowestTop = run.TopOf(trace_GetListBoundingBox(run.curves).min.z);
-  part = path25_PartAbove(lowestTop - depth + run.tolerance, run);
-  if (!part || ProjectOnto(*part, run, projection, projector) != Status::Ok) projector.reset();
+  const double lowest = run.TopOf(trace_GetListBoundingBox(run.curves).min.z) - depth;
+  part = path25_PartAbove(lowest + run.tolerance, run);
+  if (!part || ProjectOnto(*part, lowest, run, projection, projector) != Status::Ok) projector.reset();
 }
 
 bool PartBeside::IsEnteredBy(const Trace &lead, const Vec3 &onPass) {
@@ -93,35 +95,53 @@ bool PartBeside::IsEnteredBy(const Trace &lead, const Vec3 &onPass) {
   return passlink_TraceCollidesAwayFromEnd(TraceEnd::Start, *raised, *projector, enters) == Status::Ok && enters;
 }
 
-Status path25_KeepOffPart(const PlanarRun &run, TraceList &passes) {
-  const Owned<Geom> part = path25_PartAbove(run.top + run.tolerance, run);
-  if (!part) return Status::Ok;
-  Owned<Projection> projection;
-  Owned<LineProjector> projector;
-  QX_TRY(ProjectOnto(*part, run, projection, projector));
-  TraceList kept;
-  for (const TraceListNode &pass : passes) {
-    Trace *open = nullptr;
-    const Owned<Trace> line = trace_StrokeArcs(run.tolerance / 4, *pass.trace);
-    for (const TraceElement &element : trace_Elements(*line)) {
-      const double pieces = std::ceil(std::max(DistanceXY(element.Start(), element.End()) / (run.radius / 4), 1.0));
-      for (int i = 0; i < pieces; ++i) {
-        const Vec3 way[] = {Lerp(element.Start(), element.End(), i / pieces),
-                            Lerp(element.Start(), element.End(), (i + 1) / pieces)};
-        bool touches = false;
-        QX_TRY(passlink_ShapeCollides(false, way, *projector, touches));
-        if (touches) {
-          open = nullptr;
-        } else if (open) {
-          trace_AppendPoint(*open, way[1]);
-        } else {
-          TraceListNode *node = trace_AppendToList(trace_MakePolyline(way), kept);
-          node->motionCode = pass.motionCode;
-          open = node->trace.get();
-        }
+Status PartOverLines::Prepare(double top, Ground &ground) const {
+  const MopCutParams &cut = run.cut;
+  ground.part = path25_PartAbove(top + run.tolerance, run);
+  if (!ground.part) return Status::Ok;
+  const double lowest = std::min(top, run.TopOf(top)) - cut.roughDepth - cut.finishDepth;
+  return ProjectOnto(*ground.part, lowest, run, ground.projection, ground.projector);
+}
+
+Status PartOverLines::AppendFree(const Trace &line, LineProjector &projector, TraceList &kept) {
+  bool touches = false;
+  QX_TRY(passlink_TraceCollides(line, projector, touches));
+  if (!touches) {
+    trace_AppendToList(trace_Copy(line), kept);
+    return Status::Ok;
+  }
+  Trace *open = nullptr;
+  const Owned<Trace> chords = trace_StrokeArcs(run.tolerance / 4, line);
+  for (const TraceElement &element : trace_Elements(*chords)) {
+    const double pieces = std::ceil(std::max(DistanceXY(element.Start(), element.End()) / (run.radius / 4), 1.0));
+    for (int i = 0; i < pieces; ++i) {
+      const Vec3 way[] = {Lerp(element.Start(), element.End(), i / pieces),
+                          Lerp(element.Start(), element.End(), (i + 1) / pieces)};
+      QX_TRY(passlink_ShapeCollides(false, way, projector, touches));
+      if (touches) {
+        open = nullptr;
+        (proj_PositionAt(projector, InXY(way[1])).heldUp > 0 ? run.heldOffByShank : run.endsLinesEarly) = true;
+      } else if (open) {
+        trace_AppendPoint(*open, way[1]);
+      } else {
+        open = trace_AppendToList(trace_MakePolyline(way), kept)->trace.get();
       }
     }
   }
-  passes = std::move(kept);
+  return Status::Ok;
+}
+
+Status PartOverLines::KeepOff(double top, TraceList &lines) {
+  const auto [found, isNew] = grounds.try_emplace(top);
+  if (isNew) QX_TRY(Prepare(top, found->second));
+  if (!found->second.projector) return Status::Ok;
+  TraceList kept;
+  for (const TraceListNode &line : lines) {
+    TraceList free;
+    QX_TRY(AppendFree(*line.trace, *found->second.projector, free));
+    for (TraceListNode &piece : free) piece.motionCode = line.motionCode;
+    bslist_AppendList(std::move(free), kept);
+  }
+  lines = std::move(kept);
   return Status::Ok;
 }

@@ -5,6 +5,8 @@
 // than there counts.
 #pragma once
 
+#include <map>
+
 #include "cfiles/contact/projection/projline.h"
 #include "cfiles/mesh/geom.h"
 
@@ -37,6 +39,25 @@ class PartBeside {
   Owned<LineProjector> projector;  // null when nothing is in the way
 };
 
-// Takes out of carved lines, whose tool widens upwards, what would touch the part above the curves. Fails as the
-// projector does.
-Status path25_KeepOffPart(const PlanarRun &run, TraceList &passes);
+// For lines that are carved, whose tool widens upwards.
+class PartOverLines {
+ public:
+  // The run, which must outlive it, gets to know why lines end early.
+  explicit PartOverLines(PlanarRun &planarRun) : run(planarRun) {}
+
+  // Takes out what would touch the part above the height at which the lines were drawn. Fails as the projector does.
+  Status KeepOff(double top, TraceList &lines);
+
+ private:
+  struct Ground {
+    Owned<Geom> part;
+    Owned<Projection> projection;
+    Owned<LineProjector> projector;  // null when nothing is in the way
+  };
+
+  Status Prepare(double top, Ground &ground) const;
+  Status AppendFree(const Trace &line, LineProjector &projector, TraceList &kept);
+
+  PlanarRun &run;
+  std::map<double, Ground> grounds;  // by that height
+};

@@ -44,13 +44,6 @@ Status MakeCylinder(double radius, Owned<MillToolRecord> &tool) {
       {.name = "Temporary", .diameter = 2 * radius, .fluteLength = 5 * radius, .totalLength = 10 * radius}, tool);
 }
 
-void RemarkShank(const MillToolRecord &tool) {
-  remarks_Add(
-      {0,
-       "The shank has a diameter of %1, and would touch the part above the flutes. It keeps off, and material stays.",
-       {text_Format("%.4g", 2 * MTOOL_ShankRadius(tool))}});
-}
-
 // A floor knows the curves, but neither the stock nor what else of the part stands between them.
 double LowestSkim(const PlanarRun &run) {
   const double top = path_MaterialTop(run.job.boxes, run.job.clearance, run.top);
@@ -92,9 +85,11 @@ Status path25_Run(const DriverLog &log, ToleranceRule rule, const PlanarJob &job
     run.entryExit.engageKind = run.entryExit.retractKind = LeadKind::Plunge;
     QX_TRY(ChooseTolerance(rule, job.cut, run.tolerance));
     run.partBeside = std::make_shared<PartBeside>(run);
-    QX_TRY(work(run));
-    if (run.heldOffByShank) RemarkShank(job.tool);
-    return Status::Ok;
+    const Status status = work(run);
+    if (status != Status::Ok && status != Status::NoToolpath) return status;
+    if (run.heldOffByShank) path_RemarkShank(job.tool);
+    if (run.endsLinesEarly) remarks_Add({0, "Some lines end early, as the tool would touch the part beside them."});
+    return status;
   });
 }
 
@@ -149,7 +144,7 @@ Status path25_MakePartProbe(PlanarRun &run) {
 double path25_StandingTop(const Vec3 &place, const PlanarRun &run) {
   const double top = path_MaterialTop(run.job.boxes, run.job.clearance, run.top);
   if (!run.standing || !run.standing->IsKnown()) return top;
-  const double left = standing_LowestTip(*run.standing, standing_FigureOf(run.job.tool), place, place);
+  const double left = standing_LowestTip(*run.standing, standing_ToolOf(run.job.tool), place, place);
   return std::clamp(left, trace_GetListBoundingBox(run.curves).min.z, top);  // below its curves no one has cut
 }
 

@@ -52,6 +52,7 @@ struct PlanarRun {
   DepthNotes depths;                        // DepthDoubts.h
   const StandingStock *standing = nullptr;  // for a driver that has asked the job; else all below the top stands
   bool heldOffByShank = false;              // somewhere material stays that the flutes alone could reach
+  bool endsLinesEarly = false;              // carved ones, before the part beside them
 
   // Where the levels below a curve begin. The curve itself tells how high the wall stands.
   double TopOf(double curveHeight) const { return cut.useGivenZ ? cut.givenZ : curveHeight; }

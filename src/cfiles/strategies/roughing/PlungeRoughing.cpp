@@ -13,9 +13,10 @@ constexpr double kMostPoints = 5e6;
 // The heights are those of the tool's tip.
 struct PlungePoint {
   Vec3 place;
-  int number = 0;         // on its line
-  double top = -DBL_MAX;  // of the material
-  double way = -DBL_MAX;  // the highest material from the point before it on the line
+  int number = 0;          // on its line
+  double top = -DBL_MAX;   // of the material
+  double work = -DBL_MAX;  // the same for the flutes alone
+  double way = -DBL_MAX;   // the highest material from the point before it on the line
   double target = 0;
 
   Vec3 At(double height) const { return {place.x, place.y, height}; }
@@ -57,6 +58,7 @@ Status FindMaterial(double stepover, LineProjector &onStock, PlungeLine &line) {
     QX_TRY(passlink_MaxHeightAlongLine(std::exchange(before, point.place), point.place, onStock, point.way));
     const ToolPosition rest = proj_PositionAt(onStock, InXY(point.place));
     point.top = rest.tip.z;
+    point.work = rest.tip.z - rest.heldUp;
     if (rest.valid) line.points.push_back(point);
   }
   return Status::Ok;
@@ -69,7 +71,7 @@ Status FindTargets(PathRun &run, PlungeLine &line) {
   for (PlungePoint &point : line.points) {
     point.target = path_TipNotBelow(bottom, proj_PositionAt(run.projector, InXY(point.place))).z;
   }
-  std::erase_if(line.points, [&](const PlungePoint &point) { return point.top - point.target <= 2 * run.tolerance; });
+  std::erase_if(line.points, [&](const PlungePoint &point) { return point.work - point.target <= 2 * run.tolerance; });
   return Status::Ok;
 }
 

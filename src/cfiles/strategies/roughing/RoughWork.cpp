@@ -50,6 +50,12 @@ double SamplingFactor(const MopCutParams &cut) {
   return cut.samplingFactor == 0 ? 1 : std::clamp(cut.samplingFactor, 0.1, 1.0);
 }
 
+// By which the shank reaches beyond the flutes, where it may touch the stock.
+double ShankOverhang(const Projection &stock) {
+  if (!stock.shank) return 0;
+  return std::max(MTOOL_LargestRadius(*stock.shank->projection->tool) - MTOOL_LargestRadius(*stock.tool), 0.0);
+}
+
 // The tool that the rest was projected with also touches the skin which the earlier operation left on purpose.
 Status LeaveOutSkin(int nodes, const RoughWork &work, HeightMap &rest) {
   QX_TRY(path_LowerField(rest, nodes, rest.heights));
@@ -68,15 +74,19 @@ Status path_SampleRoughFields(RoughStock stock, RoughWork &work) {
   const double step = path_ChooseFieldStep(run, SamplingFactor(run.cut), BoxOfWork(run, 0));
   if (stock == RoughStock::Rest) work.skin = std::max(run.allowance, 0.0) + 2 * run.tolerance;
   const int skinNodes = static_cast<int>(std::ceil(work.skin / step));
-  const BoundingBox box = BoxOfWork(run, (skinNodes + kIntoTheAir) * step);
+  const double intoTheAir = skinNodes + kIntoTheAir + ShankOverhang(*run.job.stockProjection) / step;
+  const BoundingBox box = BoxOfWork(run, intoTheAir * step);
   if (!bbox_IsValid(box)) return Status::NoToolpath;
 
   // The stock first: it may lie on the part's meshes, which hold the offsets of one tool at a time.
   QX_TRY(path_SampleField(kMapHeights, *run.job.stockProjection, box, step, work.material));
+  HeightMap start = work.material;  // where only the shank touches the stock there is nothing to cut
+  if (run.job.stockProjection->shank) {
+    QX_TRY(path_SampleFieldOfFlutes(kMapHeights, *run.job.stockProjection, box, step, start));
+  }
   QX_TRY(path_SampleField(kMapHeights, run.projection(), box, step, work.part));
-  HeightMap start = work.material;
   if (stock == RoughStock::Rest) QX_TRY(LeaveOutSkin(skinNodes, work, start));
-  QX_TRY(path_SpreadField(start, skinNodes + kIntoTheAir, work.around));
+  QX_TRY(path_SpreadField(start, intoTheAir, work.around));
   work.start = std::move(start.heights);
   work.inRegions.assign(work.start.size(), true);
   path_MarkRegionNodes(run, work.part, work.inRegions);

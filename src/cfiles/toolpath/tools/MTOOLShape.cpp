@@ -85,7 +85,7 @@ std::optional<double> RadiusAt(const MillToolRecord &tool, double height) {
     return IsAboveFlutes(tool, height) ? std::max(tool.topRadius, MTOOL_ShankRadius(tool))
                                        : ParametricRadius(tool, height);
   }
-  if (tool.shape < Face || tool.shape > UserDefined || !tool.outline) return std::nullopt;
+  if (tool.shape < Thread || tool.shape > UserDefined || !tool.outline) return std::nullopt;
   return height < kZeroTolerance ? tool.radius : OutlineRadius(tool, height);
 }
 
@@ -124,8 +124,8 @@ Status MTOOL_CutRadiusAtHeight(const MillToolRecord &tool, double height, double
 }
 
 bool MTOOL_IsShankWidest(const MillToolRecord &tool, double height) {
-  const bool hasShank = MTOOL_IsParametricKind(tool.shape) || tool.shape == Face;
-  return hasShank && IsAboveFlutes(tool, height) && MTOOL_ShankRadius(tool) > tool.topRadius + kPointTolerance;
+  return MTOOL_HasShank(tool.shape) && IsAboveFlutes(tool, height) &&
+         MTOOL_ShankRadius(tool) > tool.topRadius + kPointTolerance;
 }
 
 Status MTOOL_HeightAtRadius(const MillToolRecord &tool, double radius, double &height) {

@@ -14,14 +14,19 @@ inline bool MTOOL_IsFlat(MillToolShape shape) {
   return shape == MillToolShape::Flat || shape == MillToolShape::TaperFlat;
 }
 
+// Whether the shank has a typed width of its own. The others show theirs in their outline.
+inline bool MTOOL_HasShank(MillToolShape shape) {
+  return MTOOL_IsParametricKind(shape) || shape == MillToolShape::Face || shape == MillToolShape::Thread;
+}
+
 // The tool with its surface moved out by `allowance` (in, below 0); its tip lies that much lower. A flat end gets a
 // corner, a corner that is used up becomes sharp. The copy has a new id and no outline. NegativeTolerance when nothing
 // is left of a ball.
 Status MTOOL_CreateOffsetCopy(const MillToolRecord &tool, double allowance, Owned<MillToolRecord> &copy);
 
 // How wide the tool is anywhere between its tip and that height, shank included; of lollipop and dovetail mills, which
-// may undercut, how wide they are at that height. Errs on the wide side, by 1e-5. BadArgument for a thread mill, and
-// for the other general shapes when they have no outline.
+// may undercut, how wide they are at that height. Errs on the wide side, by 1e-5. BadArgument for a general shape
+// without an outline.
 Status MTOOL_CutRadiusAtHeight(const MillToolRecord &tool, double height, double &radius);
 // Whether that is the shank's width, and not the flutes'.
 bool MTOOL_IsShankWidest(const MillToolRecord &tool, double height);

@@ -48,6 +48,7 @@ class Search {
       ToolPosition p = positions[i - 1], q = positions[i];
       if (p.contactClass != ContactClass::BeforeChange || q.contactClass != ContactClass::AfterChange) continue;
       if (!p.valid || !q.valid || !Narrow(line, p, q)) continue;
+      if (p.heldUp > 0 || q.heldUp > 0) continue;  // in a corner the flutes touch both sides
       if (Dot(p.normal, q.normal) > widestCosine || Distance(p.contact, q.contact) < 2 * run.tolerance) continue;
       points.push_back({p.tip.z < q.tip.z ? p.tip : q.tip, p.normal, q.normal, AreOnMeetingRims(p, q)});
     }
