@@ -1,23 +1,13 @@
 #include "KVBBatchJob/paramfile.h"
 
 #include <algorithm>
-#include <bit>
 #include <filesystem>
 
 #include "cfiles/base/text/MStr.h"
+#include "cfiles/base/text/anytext.h"
 #include "cfiles/base/text/text.h"
 
 namespace {
-
-bool IsUtf8(std::string_view text) {
-  int following = 0;
-  for (const unsigned char byte : text) {
-    const int ones = std::countl_one(byte);
-    if ((ones == 1) != (following > 0) || ones > 4) return false;
-    following = ones == 1 ? following - 1 : std::max(ones - 1, 0);
-  }
-  return following == 0;
-}
 
 ParamSection &OpenSection(std::string_view name, ParamStore &store) {
   const auto found = std::ranges::find(store.sections, name, &ParamSection::name);
@@ -85,9 +75,7 @@ Status paramstore_Restore(const std::string &path, ParamStore &store) {
   return paramstore_Restore(file, store);
 }
 
-std::string paramfile_ToUtf8(const std::string &text) { return IsUtf8(text) ? text : text_Cp1252ToUtf8(text); }
-
 std::string paramfile_ResolvePath(const std::string &paramFile, std::string name) {
   std::ranges::replace(name, '\\', '/');
-  return std::filesystem::path(paramFile).parent_path() / paramfile_ToUtf8(name);
+  return std::filesystem::path(paramFile).parent_path() / anytext_ToUtf8(name);
 }

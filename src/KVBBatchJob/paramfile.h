@@ -41,5 +41,3 @@ Status paramstore_Restore(const std::string &path, ParamStore &store);
 // A file name as a parameter file has it: "\" separates as "/" does, a relative one starts at the folder of that file,
 // and what is not UTF-8 is code page 1252.
 std::string paramfile_ResolvePath(const std::string &paramFile, std::string name);
-// Any other text, in UTF-8.
-std::string paramfile_ToUtf8(const std::string &text);

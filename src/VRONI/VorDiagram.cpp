@@ -75,18 +75,19 @@ void LayGrid(const BoundingBox &box, double reach, VorDiagram &diagram) {
   diagram.reach = (kFrameHalf * diagram.step - halfSide) / 2 - diagram.step;
 }
 
-int ChordCount(const VorElement &element, double tolerance) {
+int ChordCount(const VorElement &element, double sagitta) {
   if (element.IsLine()) return 1;
-  const double angle = 2 * std::acos(std::max(0.0, 1 - tolerance / (8 * element.radius)));
+  const double angle = 2 * std::acos(std::max(0.0, 1 - sagitta / element.radius));
   constexpr double kMostChords = 1e6;
   const double fewest = element.IsCircle() ? 8 : 1;
   return static_cast<int>(std::clamp(std::ceil(std::abs(element.sweep) / angle), fewest, kMostChords));
 }
 
 void StrokeElements(VorDiagram &diagram) {
+  const double sagitta = std::max(diagram.tolerance / 8, diagram.step);  // the grid can't show less
   int number = 0;
   for (const VorElement &element : diagram.elements) {
-    const int chords = ChordCount(element, diagram.tolerance);
+    const int chords = ChordCount(element, sagitta);
     GridPoint from = diagram.OnGrid(element.start);
     for (int i = 1; i <= chords; ++i) {
       const GridPoint to = diagram.OnGrid(i == chords ? element.end : PointAt(element, double(i) / chords));

@@ -5,6 +5,7 @@
 #include <clocale>
 #include <cstdio>
 
+#include "cfiles/base/files/diskname.h"
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/base/host/host.h"
 #include "classlib/help.h"
@@ -24,6 +25,19 @@ int &WithSomeScreen(int &argc) {
   if (!Application::HasDisplay()) qputenv("QT_QPA_PLATFORM", "offscreen");
   if (qgetenv("QT_QPA_PLATFORM").startsWith("offscreen")) qInstallMessageHandler(PrintUnlessAboutDesktop);
   return argc;
+}
+
+// Qt would lose the bytes of a file name that isn't UTF-8.
+char **WithPathsInUtf8(int argc, char **argv) {
+  static std::vector<std::string> texts;
+  static std::vector<char *> words;
+  texts.assign(argc, {});
+  words.assign(argc + 1, nullptr);
+  for (int i = 0; i < argc; ++i) {
+    texts[i] = diskname_ToPath(argv[i]);
+    words[i] = texts[i].data();
+  }
+  return words.data();
 }
 
 void UsePlainNumbers() {
@@ -49,7 +63,7 @@ void FillHostTable(Application &application) {
 }  // namespace
 
 Application::Application(int &argc, char **argv, const QString &name, const QString &resourceName)
-    : QApplication(WithSomeScreen(argc), argv), settings(Profile::PathOf(name)) {
+    : QApplication(WithSomeScreen(argc), WithPathsInUtf8(argc, argv)), settings(Profile::PathOf(name)) {
   UsePlainNumbers();
   setApplicationName(name);
   ApplyLook();

@@ -1,14 +1,24 @@
 #include "classlib/FileDialog.h"
 
 #include <QApplication>
+#include <QGridLayout>
 
+#include "cfiles/base/files/diskname.h"
+#include "cfiles/base/util.h"
+#include "classlib/forms/Form.h"
 #include "classlib/look/Look.h"
+#include "classlib/messages.h"
 
 namespace {
 
 // Qt's dialog matches the patterns without regard to case, and hides the last brackets, which hold them.
 QString FilterOf(const FileKind &kind) {
   return kind.text + (kind.extensions.isEmpty() ? " (*)" : " (*." + kind.extensions.join(" *.") + ')');
+}
+
+// For Qt there is no such file.
+bool IsOldName(const QString &path) {
+  return !path.isEmpty() && !QFileInfo::exists(path) && util_FileExists(path.toStdString());
 }
 
 }  // namespace
@@ -26,12 +36,36 @@ FileDialog::FileDialog(Purpose purpose, std::vector<FileKind> fileKinds, const s
   setDirectory(place.isDir() ? place.absoluteFilePath() : place.absolutePath());
   if (!place.isDir()) selectFile(place.fileName());
   resize(Em(46), Em(28));
+  static_cast<QGridLayout *>(layout())->addWidget(&oldNames, 4, 0, 1, 3);
+  oldNames.setProperty(kControlIdProperty, 1656);
+  connect(&oldNames, &QComboBox::textActivated, this, [this](const QString &name) {
+    selectFile(name);
+    if (acceptMode() == AcceptOpen) accept();  // the button stays grey for such a name
+  });
+  connect(this, &QFileDialog::directoryEntered, this, &FileDialog::ListOldNames);
+  connect(this, &QFileDialog::filterSelected, this, &FileDialog::ListOldNames);
+  ListOldNames();
+}
+
+void FileDialog::ListOldNames() {
+  const FileKind *kind = ChosenKind();
+  oldNames.clear();
+  if (fileMode() == Directory) return oldNames.hide();
+  for (const std::string &name : diskname_ListOld(directory().path().toStdString())) {
+    const QString text = QString::fromStdString(name);
+    if (!kind || kind->extensions.isEmpty() || kind->extensions.contains(QFileInfo(text).suffix(), Qt::CaseInsensitive))
+      oldNames.addItem(text);
+  }
+  oldNames.setPlaceholderText(tr("Files with names from an older system"));
+  oldNames.setCurrentIndex(-1);
+  oldNames.setVisible(oldNames.count() > 0);
 }
 
 void FileDialog::ChooseKindOf(const QString &extension) {
   for (const FileKind &kind : kinds) {
     if (kind.extensions.contains(extension, Qt::CaseInsensitive)) selectNameFilter(FilterOf(kind));
   }
+  ListOldNames();
 }
 
 const FileKind *FileDialog::ChosenKind() const {
@@ -49,7 +83,11 @@ void FileDialog::accept() {
     setFocus();  // a name that is being typed stays as it is
     selectFile(name + '.' + kind->extensions.front());
   }
-  QFileDialog::accept();
+  const QString chosen = selectedFiles().value(0);
+  if (!IsOldName(chosen)) return QFileDialog::accept();
+  const Message question{tr("%1 already exists.\nDo you want to replace it?").arg(QFileInfo(chosen).fileName()),
+                         MessageIcon::Warning, MessageButtons::YesNo};
+  if (acceptMode() == AcceptOpen || ShowMessage(question) == Answer::Yes) QDialog::accept();
 }
 
 std::optional<std::string> FileDialog::Ask() {

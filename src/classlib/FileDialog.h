@@ -5,9 +5,11 @@
 //   if (const std::optional<std::string> path = dialog.Ask()) ...
 //
 // Extensions count in any case of letters. A name to save under gets that of the chosen kind unless it has it, so that
-// "Lever v1.2" can be opened again, and then the user is asked before a file is overwritten.
+// "Lever v1.2" can be opened again, and then the user is asked before a file is overwritten. Files whose names aren't
+// UTF-8 are in a list of their own, because Qt passes them over.
 #pragma once
 
+#include <QComboBox>
 #include <QFileDialog>
 #include <optional>
 #include <string>
@@ -33,7 +35,9 @@ class FileDialog : public QFileDialog {
 
  private:
   void accept() override;
+  void ListOldNames();
   const FileKind *ChosenKind() const;
 
   std::vector<FileKind> kinds;
+  QComboBox oldNames;
 };

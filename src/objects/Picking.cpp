@@ -6,6 +6,7 @@
 
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/curves/cvArcStroke.h"
+#include "cfiles/toolpath/clsmodes.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceStroke.h"
@@ -216,6 +217,7 @@ ObjectList FilterCurvesByPlane(const CoordFrame &frame, ObjectList objects) {
 }
 
 std::optional<PickedMotion> PickMotion(const CViewport &camera, WindowPoint pixel, const ClsToolpath &toolpath) {
+  constexpr double kReachOfHole = 6;  // in pixels: it is a point among lines that end there
   const PixelRuler ruler(camera, pixel);
   const auto inWorld = [&](const Vec3 &point) { return ToWorld(toolpath.msys, point); };
   ElemArray<Vec3> arc;
@@ -225,14 +227,19 @@ std::optional<PickedMotion> PickMotion(const CViewport &camera, WindowPoint pixe
   };
   std::optional<PickedMotion> nearest;
   double least = HUGE_VAL;
+  ClsModes modes;
   ClsMoveFinder finder;
   int index = -1, lastPosition = 0;
   for (const ClsRecord &record : toolpath.records) {
     ++index;
+    modes.Note(record);
     const std::optional<ClsMove> move = finder.Take(record);
     if (!move) continue;
     const int start = std::exchange(lastPosition, index);
-    const double pixels = move->from ? pixelsTo(*move) : HUGE_VAL;
+    const Vec3 end = inWorld(record.position());
+    const double pixels = !move->from       ? HUGE_VAL
+                          : modes.InCycle() ? ruler.To(end, end) - kReachOfHole
+                                            : pixelsTo(*move);
     if (pixels < least) nearest = {*move, start};
     least = std::min(least, pixels);
   }

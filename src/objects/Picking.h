@@ -71,5 +71,6 @@ struct PickedMotion {
   ClsMove move;
   int index = 0;  // of the record at which it starts
 };
-// The first of those that show nearest to the pixel, however far that is.
+// The first of those that show nearest to the pixel, however far that is. A hole is picked at its place, as the motion
+// that leads there.
 std::optional<PickedMotion> PickMotion(const CViewport &camera, WindowPoint pixel, const ClsToolpath &toolpath);

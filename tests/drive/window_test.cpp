@@ -51,6 +51,27 @@ TEST_F(Window, TheOpenDialogShowsThePictureOfASavedPart) {
   EXPECT_THAT(Drive("menu Open\nclick [script]\nprint 1655\n", "--keep-going"), HasSubstr("Preview not available"));
 }
 
+TEST_F(Window, TheOpenDialogListsNamesOfAnOlderSystem) {
+  WriteTempFile("Geh\xE4use.qxp", ReadFile(part));
+  EXPECT_THAT(Drive("command 57600\nmenu Open\nselect 1656 \"Gehäuse.qxp\"\nprint part\nprint menu File\n"),
+              AllOf(HasSubstr("part mm surfaces 1 "), HasSubstr("Gehäuse.qxp")));
+}
+
+// Under the address sanitizer there is no such limit.
+#ifndef __SANITIZE_ADDRESS__
+TEST_F(Window, WithoutMemoryThePartIsStillShownAndSaved) {
+  const std::string script = WriteTempFile("script",
+                                           "menu Parallel Finishing\nclick \"Distance\"\ntype 1063 0.0002\npress "
+                                           "Generate\nexpect Out of dynamic memory\ncommand 59600\nshot view view.png\n"
+                                           "command 57603\nprint part\n");
+  const Outcome outcome = RunProgram({"sh", "-c", "ulimit -v 2000000; exec \"$@\"", "sh", "env", "-C", TempPath(""),
+                                      ProgramPath("drive"), "--settings", TempPath("settings"), script, part},
+                                     {"TMPDIR=" + TempPath("")});
+  EXPECT_EQ(outcome.exitCode, 0) << outcome.out << outcome.err;
+  EXPECT_THAT(Drive("print part\n"), HasSubstr("part mm surfaces 1 "));
+}
+#endif
+
 class Monkey {
  public:
   std::string Steps() {

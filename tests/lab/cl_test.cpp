@@ -66,6 +66,15 @@ TEST(LabCl, WarnsOfLinesThatItCouldNotRead) {
   EXPECT_THAT(outcome.err, HasSubstr("dropped or misread: 1\n"));
 }
 
+TEST(LabCl, NamesTheLineThatItCannotFollow) {
+  const std::string given = WriteTempFile("given.cls", "GOTO/0,0,1\nGODLTA/0,0,25\n");
+  const std::string job = WriteTempFile("job.txt", "stock box 0 0 -5 10 10 0\ntool flat:6\nprogram given.cls\n");
+  for (const Outcome &outcome : {RunLab("cl", {given, "box"}), RunLab("mill", {job, TempPath("out.cls")})}) {
+    EXPECT_EQ(outcome.exitCode, 1);
+    EXPECT_THAT(outcome.err, HasSubstr("Line 2 of the program can't be followed: GODLTA/0,0,25"));
+  }
+}
+
 TEST(LabCl, BadInputGivesOneLine) {
   const std::string holes = WriteTempFile("holes.cls", kHoles);
   const std::vector<std::string> commands[] = {{TempPath("none.cls"), "box"},

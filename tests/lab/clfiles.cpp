@@ -86,9 +86,10 @@ Status WriteText(ClsToolpath &toolpath, OutputFile &file) {
                   toolpath.records);
   const double cutFeed = CutFeed(toolpath);
   for (ClsRecord &record : toolpath.records) {
-    if (!record.IsMarker(MotionCode::Cut)) continue;
+    const FeedClass feedClass = cls_FeedClassSetBy(record);
+    if (feedClass == FeedClass::None || feedClass == FeedClass::Transfer) continue;
     cls_ResetRecord(ClsKind::Feedrate, record);
-    record.feedrate() = {cutFeed, "MMPM"};
+    record.feedrate() = {DeclaredFeed(toolpath, feedClass).value_or(cutFeed), "MMPM"};
   }
   file.WriteLine("SEQNO/OFF");
   if (ClsRecord *name = cls_FindKeyword(toolpath, nullptr, "MOPNM")) {

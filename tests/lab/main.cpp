@@ -3,6 +3,7 @@
 #include <stdexcept>
 
 #include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/host/remarks.h"
 #include "cfiles/base/text/text.h"
 #include "lab/lab.h"
 
@@ -23,7 +24,16 @@ void ListVerbs() {
     std::printf("lab %s %s\n    %s\n", name.c_str(), verb.arguments, verb.purpose);
 }
 
+// What the engine remarks is said also when the verb fails, as it may name the line at fault.
+struct RemarkPrinter {
+  RemarkCollector heard;
+  ~RemarkPrinter() {
+    if (!heard.remarks.empty()) std::fprintf(stderr, "%s\n", remarks_Text(heard.remarks).c_str());
+  }
+};
+
 Status Run(LabArguments arguments) {
+  const RemarkPrinter printer;
   const std::string name = arguments.Word("the verb");
   if (!Verbs().contains(name)) lab_Fail("there is no verb \"" + name + "\"; lab alone lists them");
   bs_SetUnitTolerances(true);

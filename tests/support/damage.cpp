@@ -1,13 +1,10 @@
 #include "support/damage.h"
 
-#include <signal.h>
-#include <sys/time.h>
-#include <unistd.h>
-
 #include <cstdlib>
 #include <vector>
 
 #include "cfiles/base/text/text.h"
+#include "support/Watchdog.h"
 #include "support/check.h"
 #include "support/files.h"
 #include "support/heap.h"
@@ -74,31 +71,13 @@ std::string Describe(const Damage &damage) {
          testing::PrintToString(damage.text);
 }
 
-// Ends the program, saying which damage it was, when the reader does not come back.
-class Watchdog {
- public:
-  explicit Watchdog(const std::string &description) {
-    lastWords = "The reader hangs: " + description + "\n";
-    signal(SIGVTALRM, [](int) { _exit(write(STDERR_FILENO, lastWords.data(), lastWords.size()) > 0 ? 1 : 2); });
-    Set(kSecondsAllowed);
-  }
-  ~Watchdog() { Set(0); }
-
- private:
-  static void Set(int seconds) {
-    const itimerval timer{{}, {seconds, 0}};
-    setitimer(ITIMER_VIRTUAL, &timer, nullptr);
-  }
-  static inline std::string lastWords;
-};
-
 using Reader = std::function<Status(const std::string &bytes)>;
 
 void ExpectSurvives(std::string bytes, const Damage &damage, const Reader &read) {
   const std::string description = Describe(damage);
   SCOPED_TRACE(description);
   bytes.replace(damage.place, damage.length, damage.text);
-  const Watchdog watchdog(description);
+  const Watchdog watchdog(kSecondsAllowed, description);
   Status status = Status::Ok;
   {
     const HeapWatch heap(kBytesAllowed + kBytesAllowedPerFileByte * std::ssize(bytes));

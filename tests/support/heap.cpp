@@ -3,6 +3,7 @@
 #include <malloc.h>
 
 #include <algorithm>
+#include <cstddef>
 #include <cstdlib>
 #include <new>
 
@@ -14,21 +15,25 @@ struct Figures {
 };
 constinit thread_local Figures figures;
 
-void *Take(std::size_t size) noexcept {
-  if (!figures.watching) return std::malloc(size);
+void *FromHeap(std::size_t size, std::size_t alignment) noexcept {
+  return alignment > alignof(std::max_align_t) ? aligned_alloc(alignment, size) : std::malloc(size);
+}
+
+void *Take(std::size_t size, std::size_t alignment = 0) noexcept {
+  if (!figures.watching) return FromHeap(size, alignment);
   if (static_cast<double>(size) + figures.bytes > static_cast<double>(figures.limit)) {
     figures.hitLimit = true;
     return nullptr;
   }
-  void *memory = std::malloc(size);
+  void *memory = FromHeap(size, alignment);
   ++figures.allocations;
   figures.bytes += malloc_usable_size(memory);
   figures.peak = std::max(figures.peak, figures.bytes);
   return memory;
 }
 
-void *TakeOrThrow(std::size_t size) {
-  if (void *memory = Take(size)) return memory;
+void *TakeOrThrow(std::size_t size, std::size_t alignment = 0) {
+  if (void *memory = Take(size, alignment)) return memory;
   throw std::bad_alloc();
 }
 
@@ -51,7 +56,13 @@ void *operator new(std::size_t size) { return TakeOrThrow(size); }
 void *operator new[](std::size_t size) { return TakeOrThrow(size); }
 void *operator new(std::size_t size, const std::nothrow_t &) noexcept { return Take(size); }
 void *operator new[](std::size_t size, const std::nothrow_t &) noexcept { return Take(size); }
+void *operator new(std::size_t size, std::align_val_t alignment) { return TakeOrThrow(size, std::size_t(alignment)); }
+void *operator new[](std::size_t size, std::align_val_t alignment) { return TakeOrThrow(size, std::size_t(alignment)); }
 void operator delete(void *memory) noexcept { Give(memory); }
 void operator delete[](void *memory) noexcept { Give(memory); }
 void operator delete(void *memory, std::size_t) noexcept { Give(memory); }
 void operator delete[](void *memory, std::size_t) noexcept { Give(memory); }
+void operator delete(void *memory, std::align_val_t) noexcept { Give(memory); }
+void operator delete[](void *memory, std::align_val_t) noexcept { Give(memory); }
+void operator delete(void *memory, std::size_t, std::align_val_t) noexcept { Give(memory); }
+void operator delete[](void *memory, std::size_t, std::align_val_t) noexcept { Give(memory); }

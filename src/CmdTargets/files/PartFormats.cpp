@@ -15,6 +15,7 @@
 #include "Interfaces/TECHNOInterface.h"
 #include "Interfaces/VRMLInterface.h"
 #include "Interfaces/drawing/DwgImporter.h"
+#include "cfiles/base/files/diskname.h"
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/base/text/MStr.h"
 #include "cfiles/base/util.h"
@@ -230,7 +231,9 @@ Status Read(const ImportRequest &request, ImportedPart &imported) {
     imported.reason = request.path;
     return Status::CannotOpenFile;
   }
-  QX_TRY(format->read(request, imported));
+  ImportRequest onDisk = request;
+  onDisk.path = diskname_Find(request.path);  // some are read by programs that know only that
+  QX_TRY(format->read(onDisk, imported));
   const bool useful =
       (request.use != Curves && imported.HasSurfaces()) || (request.use != Stock && !imported.curves.empty());
   if (useful) return Status::Ok;

@@ -4,6 +4,8 @@
 #include "CmdTargets/part/refusals.h"
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/base/host/remarks.h"
+#include "cfiles/machining/clsop.h"
+#include "cfiles/passes/links/WayDown.h"
 #include "cfiles/passes/links/pathoutput.h"
 
 namespace {
@@ -38,6 +40,7 @@ Status EditPieces(ClsPickRing &picks, MopRecord &op, PartModel &part, const std:
   if (const Status status = edit(changed); status != Status::Ok) return appsup_ReportError(status);
   if (!changed) return Status::Ok;
   mop_NoteEditByHand(op);
+  if (const Status status = mopedit_SlowWayDown(part, op); status != Status::Ok) return appsup_ReportError(status);
   ring_Clear(picks);
   part.UpdateAllViews(HintRepaint);
   part.UpdateAllViews(HintToolpathEdited);
@@ -45,9 +48,9 @@ Status EditPieces(ClsPickRing &picks, MopRecord &op, PartModel &part, const std:
   return Status::Ok;
 }
 
-Status CutHoles(ClsPickRing &picks, MopRecord &op, PartModel &part) {
+Status CutHoles(HoleChoice choice, ClsPickRing &picks, MopRecord &op, PartModel &part) {
   return EditPieces(picks, op, part, [&](bool &changed) {
-    changed = cls_CutHoles(picks, *op.toolpath);
+    changed = cls_CutHoles(choice, picks, *op.toolpath);
     return changed ? Status::Ok : Refuse({0, "The selected motions drill no hole."});
   });
 }
@@ -93,7 +96,7 @@ void mopedit_SetKeptArcs(int outputLinearizedArcs, PartModel &part) {
 }
 
 Status mopedit_RelinkToolpath(ClsPickRing &picks, MopRecord &op, PartModel &part) {
-  if (op.hole) return CutHoles(picks, op, part);
+  if (op.hole) return CutHoles(HoleChoice::Picked, picks, op, part);
   if (part.GetObjectCount() == 0) return Refuse(kNoPart);
   if (!op.strategy) return Status::Ok;
   if (!op.tool) return Refuse(kNoTool);
@@ -106,9 +109,25 @@ Status mopedit_RelinkToolpath(ClsPickRing &picks, MopRecord &op, PartModel &part
   return status;
 }
 
+Status mopedit_IsolateMotions(ClsPickRing &picks, MopRecord &op, PartModel &part) {
+  if (op.hole) return CutHoles(HoleChoice::Others, picks, op, part);
+  if (picks.empty()) return Status::Ok;
+  QX_TRY(cls_TogglePickEnds(*op.toolpath, picks));
+  return mopedit_RelinkToolpath(picks, op, part);
+}
+
 Status mopedit_ChangeSectionZ(ZChange mode, double z, ClsPickRing &picks, MopRecord &op, PartModel &part) {
   return EditPieces(picks, op, part, [&](bool &changed) {
     cls_InsertSplitPoints(picks, *op.toolpath);
     return cls_ChangePickedPiecesZ(mode, picks, *op.toolpath, z, changed);
   });
+}
+
+Status mopedit_SlowWayDown(const PartModel &part, MopRecord &op) {
+  if (!op.tool || !op.tool->mill || mop_IsFourthAxis(op) || cls_CutsByPlunging(op)) return Status::Ok;
+  MopClearanceParams tops;
+  part.GetClearanceExtents(&op, tops);
+  const double top = std::max(tops.partTop, tops.stockTop);
+  return passlink_SlowWayDown(
+      top, [&](const Vec3 &) { return top; }, *op.tool->mill, *op.toolpath);
 }

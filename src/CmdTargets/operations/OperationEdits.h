@@ -20,8 +20,14 @@ void mopedit_SetKeptArcs(int outputLinearizedArcs, PartModel &part);
 // Whether its toolpath is another for the other point.
 bool mopedit_DependsOnPoint(const MopRecord &op);
 
-// After these two the picks are gone, if there was a piece. The operation has a toolpath.
+// After these three the picks are gone, if there was a piece. The operation has a toolpath.
 
 // Takes the picked pieces out and bridges the gaps at the clearance height. Of a drilling operation it takes the holes.
 Status mopedit_RelinkToolpath(ClsPickRing &picks, MopRecord &op, PartModel &part);
+// The same with all that is not picked.
+Status mopedit_IsolateMotions(ClsPickRing &picks, MopRecord &op, PartModel &part);
 Status mopedit_ChangeSectionZ(ZChange mode, double z, ClsPickRing &picks, MopRecord &op, PartModel &part);
+
+// After an edit: no way down runs faster into material than the tool engages. What earlier operations have cut counts
+// as material.
+Status mopedit_SlowWayDown(const PartModel &part, MopRecord &op);

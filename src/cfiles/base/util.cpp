@@ -3,6 +3,7 @@
 #include <cstdio>
 
 #include "cfiles/base/files/InputFile.h"
+#include "cfiles/base/files/diskname.h"
 
 namespace {
 
@@ -47,5 +48,6 @@ bool util_FileExists(const std::string &path) { return InputFile().Open(path) ==
 
 // A scanner or indexer may hold a new file for a moment, hence the second try.
 void util_RemoveFile(const std::string &path) {
-  if (!path.empty() && std::remove(path.c_str()) != 0) std::remove(path.c_str());
+  const std::string name = diskname_Find(path);
+  if (!name.empty() && std::remove(name.c_str()) != 0) std::remove(name.c_str());
 }

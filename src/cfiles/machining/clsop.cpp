@@ -13,8 +13,6 @@ namespace {
 
 constexpr std::size_t kCommentWidth = 64;
 
-bool IsPlungeRoughing(MopType type) { return type == MopType::PlungeRoughing || type == MopType::PlungeReRoughing; }
-
 // Operations of older part files lack some of the feeds, and with a feed of 0 the machine would all but stand still.
 // The approach is the last stretch before a cut, and the departure the first one after it: material may stand there.
 // The plunge feed is for the air, but plunge roughing cuts with it.
@@ -25,7 +23,7 @@ std::optional<ClsFeeds> FeedsOf(const MopRecord &operation) {
   const double engage = given(block.engageFeed, block.cutFeed), retract = given(block.retractFeed, block.cutFeed);
   const double plunge = given(block.plungeFeed, engage);
   return ClsFeeds{.spindleSpeed = block.spindleSpeed,
-                  .plunge = IsPlungeRoughing(operation.type) ? std::min(plunge, block.cutFeed) : plunge,
+                  .plunge = cls_CutsByPlunging(operation) ? std::min(plunge, block.cutFeed) : plunge,
                   .approach = std::min(given(block.approachFeed, engage), engage),
                   .engage = engage,
                   .cut = block.cutFeed,
@@ -132,6 +130,10 @@ void TurnToFrame(const MopRecord &operation, MachineRecord &machine, AptSettings
 
 bool cls_HasLeftHandTool(const MopRecord &operation) {
   return operation.tool && Tool_Record(*operation.tool).direction == SpindleDirection::CounterClockwise;
+}
+
+bool cls_CutsByPlunging(const MopRecord &operation) {
+  return operation.type == MopType::PlungeRoughing || operation.type == MopType::PlungeReRoughing;
 }
 
 Status cls_WriteAptOperation(const AptOperationOptions &options, const MopRecord &operation, MachineRecord &machine,

@@ -30,6 +30,9 @@ Status cls_WriteAptOperation(const AptOperationOptions &options, const MopRecord
 // A tool without a direction, as in old parts, turns clockwise.
 bool cls_HasLeftHandTool(const MopRecord &operation);
 
+// Whether its plunges are its cuts.
+bool cls_CutsByPlunging(const MopRecord &operation);
+
 // Whether that percentage is between 0 and 100, so that Z translations are worth marking.
 bool cls_SlowsZTranslations();
 

@@ -70,6 +70,11 @@ ClsRole ClsModes::Note(const ClsRecord &record) {
 
 bool ClsModes::InCycle() const { return InBlock() && !IsWinding(*block[0], "START"); }
 
+bool ClsModes::IsCrossing() const {
+  const ClsRecord *speed = speeds.back();
+  return speed && (speed->kind == ClsKind::Rapid || cls_FeedClassSetBy(*speed) == FeedClass::Transfer);
+}
+
 void cls_SwapCutcomSide(ClsRecord &record) {
   constexpr std::string_view kLeft = "LEFT", kRight = "RIGHT";
   if (!record.IsKeyword("CUTCOM")) return;

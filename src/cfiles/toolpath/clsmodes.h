@@ -27,6 +27,7 @@ struct ClsModes {
 
   bool InBlock() const { return block[0]; }
   bool InCycle() const;
+  bool IsCrossing() const;  // at rapid or transfer speed
   bool operator==(const ClsModes &) const = default;
 };
 

@@ -12,6 +12,7 @@
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/base/host/remarks.h"
 #include "cfiles/base/text/MStr.h"
+#include "cfiles/base/text/anytext.h"
 #include "cfiles/base/text/text.h"
 #include "cfiles/base/util.h"
 #include "cppfiles/document/LumDoc.h"
@@ -115,7 +116,7 @@ void Say(std::FILE *stream, const std::string &line) {
 
 bool TakeSetting(const Batch &batch, const std::string &key, Settings &settings) {
   const bool isPath = settings_KindOf(key) == SettingKind::Path;
-  return settings_Override(key, isPath ? batch.Path(key) : paramfile_ToUtf8(*batch.store.FindText(key)), settings);
+  return settings_Override(key, isPath ? batch.Path(key) : anytext_ToUtf8(*batch.store.FindText(key)), settings);
 }
 
 // False when a value is impossible, or nothing is asked for.
@@ -134,9 +135,9 @@ bool CheckKeys(const Batch &batch, std::FILE *errors, Settings &settings) {
     } else if (settings_KindOf(key) != SettingKind::Unknown) {
       possible = TakeSetting(batch, key, settings);
     } else {
-      Say(errors, paramfile_ToUtf8(key) + ": unknown key, passed over");
+      Say(errors, anytext_ToUtf8(key) + ": unknown key, passed over");
     }
-    if (!possible) Say(errors, key + ": impossible value: " + paramfile_ToUtf8(*batch.store.FindText(key)));
+    if (!possible) Say(errors, key + ": impossible value: " + anytext_ToUtf8(*batch.store.FindText(key)));
     good &= possible;
   }
   if (!anyStep) Say(errors, "The control file asks for nothing: " + batch.controlFile);

@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "cfiles/base/files/OutputFile.h"
+#include "cfiles/base/files/diskname.h"
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/base/text/MStr.h"
 #include "cfiles/base/text/text.h"
@@ -65,7 +66,8 @@ std::string PostJob::ClPath() const { return fs::path(output).replace_filename("
 // on.
 Status PostJob::LockFolder(const std::function<void()> &whileWaiting) {
   const Abortable busy;
-  const int folder = open(fs::path(output).replace_filename(".").c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+  const std::string name = diskname_Find(fs::path(output).replace_filename("."));
+  const int folder = open(name.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
   if (folder < 0) return Status::WriteFailed;
   while (flock(folder, LOCK_EX | LOCK_NB) != 0 && (errno == EWOULDBLOCK || errno == EINTR)) {
     if (appsup_CheckAbort()) {
@@ -82,7 +84,8 @@ Status PostJob::LockFolder(const std::function<void()> &whileWaiting) {
 // A copy, for a second name of the same file would not survive a writer that does not replace it.
 Status PostJob::KeepOldProgram() {
   std::error_code error;
-  target = fs::exists(output, error) ? fs::canonical(output, error).string() : output;
+  target = diskname_Find(output);
+  if (fs::exists(target, error)) target = fs::canonical(target, error);
   if (!fs::is_regular_file(target, error)) return Status::Ok;
   std::string copy;
   for (int number = 1; copy.empty() || fs::exists(copy, error); ++number)
@@ -126,7 +129,7 @@ Status PostJob::Finish(std::string &complaint) {
   QX_TRY(process.Wait(exitCode));
   const std::optional<int> errors = exitCode == 0 ? ErrorCountOf(console) : std::nullopt;
   std::error_code ignored;
-  if (errors == 0 && fs::exists(output, ignored)) {
+  if (errors == 0 && fs::exists(diskname_Find(output), ignored)) {
     outputInDoubt = false;
     util_RemoveFile(backup);
     return Status::Ok;

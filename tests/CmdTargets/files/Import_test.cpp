@@ -77,6 +77,9 @@ TEST_F(Import, WhatMayBeMissingIsTold) {
                  "coord Coordinate { point [0 0 0, 1 0 0, 0 1 0] } coordIndex [0 1 2 -1] } } }\n"));
   EXPECT_EQ(completeness, Completeness::Incomplete);
   EXPECT_THAT(user.TakeMessages(), HasSubstr("passed over"));
+  ASSERT_OK(Open("flipped.stl", BinaryStlOf(BoxSoup({{}, {2e6, 5, 5}}))));
+  EXPECT_EQ(completeness, Completeness::Incomplete);
+  EXPECT_THAT(user.TakeMessages(), HasSubstr("longer than a kilometre"));
 }
 
 // A batch goes on after what is only information.

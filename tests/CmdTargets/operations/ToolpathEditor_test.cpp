@@ -118,22 +118,12 @@ TEST_F(ToolpathEditing, AnOutdatedToolpathStaysOutdated) {
   EXPECT_LT(op->toolpath->id, op->id);
 }
 
-TEST_F(ToolpathEditing, ReversingAsksBeforeARapidPlunge) {
-  Load(ToolpathOf("TRANSFER 0,0,9 ENGAGE 0,0,0 CUT 5,0,0 RETRACT 5,0,2 TRANSFER 5,0,9"));
+// The stock ends at 20.
+TEST_F(ToolpathEditing, ReversedItPlungesToTheStockAndThenEngages) {
+  Load(ToolpathOf("TRANSFER 0,0,30 ENGAGE 0,0,0 CUT 5,0,0 TRANSFER 5,0,30"));
   editor.Reverse();
+  EXPECT_EQ(Outline(*op->toolpath), "TRANSFER 5,0,30 PLUNGE 5,0,21.313 VERTICAL_ENGAGE 5,0,0 CUT 0,0,0 RETRACT 0,0,30");
   EXPECT_EQ(user.TakeMessages(), "");
-  EXPECT_EQ(cls_FirstPositionRecord(*op->toolpath)->position().x, 5);
-
-  for (const char *leaves : {"", "DEPARTURE 5,3,0 "}) {
-    const std::string last = *leaves ? "5,3,9" : "5,0,9";
-    Load(ToolpathOf("TRANSFER 0,0,9 ENGAGE 0,0,0 CUT 5,0,0 " + (leaves + ("TRANSFER " + last))));
-    for (const Answer answer : {Answer::No, Answer::Yes}) {
-      user.answers = {answer};
-      editor.Reverse();
-      EXPECT_NE(user.TakeMessages(), "");
-      EXPECT_EQ(cls_FirstPositionRecord(*op->toolpath)->position().x, answer == Answer::Yes ? 5 : 0);
-    }
-  }
 }
 
 TEST_F(ToolpathEditing, AnIsolatedPieceIsEnteredAndLeftOverThePart) {

@@ -5,6 +5,7 @@
 
 #include "cfiles/base/containers/array.h"
 #include "cfiles/base/containers/darray.h"
+#include "cfiles/base/containers/pools.h"
 #include "cfiles/base/containers/stack.h"
 #include "support/check.h"
 #include "support/heap.h"
@@ -71,6 +72,27 @@ TEST(Ring, RefillsItsOwnNodesInOrderWithoutAllocating) {
   for (RingNode<int> *node : nodes) ASSERT_EQ(ring_Append(ring, 0), node);
   EXPECT_EQ(heap.Allocations(), 0);
 }
+
+// Under the address sanitizer nothing is pooled.
+#ifndef __SANITIZE_ADDRESS__
+TEST(Pools, GiveBackWhatIsFreeAndKeepTheRest) {
+  constexpr int kCount = 5'000'000, kEach = 10'000;
+  const HeapWatch heap;
+  Ring<int> all, some;
+  for (int i = 0; i < kCount; ++i) ring_Append(i % kEach == 0 ? some : all, i);
+  all = {};
+  const std::int64_t held = heap.Bytes();
+  pools_GiveBack();
+  EXPECT_LT(heap.Bytes(), held / 5);
+  for (int i = 0; i < kCount; ++i) ring_Append(all, -1);
+  int expected = 0;
+  for (const int value : some) {
+    ASSERT_EQ(value, expected);
+    expected += kEach;
+  }
+  EXPECT_EQ(expected, kCount);
+}
+#endif
 
 TEST(Ring, LooksUpCopiesAndLeavesForeignNodesAlone) {
   Owned<Ring<int>> ring;

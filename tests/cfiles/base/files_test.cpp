@@ -6,7 +6,9 @@
 #include <csignal>
 #include <filesystem>
 
+#include "cfiles/base/files/OutputFile.h"
 #include "cfiles/base/files/archive.h"
+#include "cfiles/base/files/diskname.h"
 #include "cfiles/base/files/tempdir.h"
 #include "support/check.h"
 #include "support/random.h"
@@ -129,6 +131,21 @@ TEST(OutputFile, FollowsALinkAndKeepsThePermissions) {
   EXPECT_EQ(ReadFile(path), "new");
   EXPECT_EQ(fs::status(path).permissions(), chosen);
   EXPECT_EQ(FilesInTestFolder(), 2);
+}
+
+TEST(DiskName, FindsWhatAnOlderSystemHasNamed) {
+  const std::string folder = TempPath(
+                        "St\xFC"
+                        "cke"),
+                    old = folder + "/Geh\xE4use.stl", path = TempPath("Stücke") + "/Gehäuse.stl";
+  std::filesystem::create_directory(folder);
+  ASSERT_OK(file_Write(old, "old"));
+  EXPECT_EQ(diskname_ToPath(old), path);
+  EXPECT_EQ(diskname_ToPath(path), path);
+  EXPECT_EQ(diskname_ListOld(TempPath("Stücke")), std::vector<std::string>{"Gehäuse.stl"});
+  ASSERT_OK(file_Write(path, "new"));
+  EXPECT_EQ(ReadFile(old), "new");
+  EXPECT_TRUE(file_IsSame(old, path));
 }
 
 TEST(TempFolder, IsPrivateAndNeverALink) {

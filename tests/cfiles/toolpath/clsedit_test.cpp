@@ -21,7 +21,7 @@ TEST(Reverse, Cases) {
   const std::pair<const char *, const char *> cases[] = {
       // Entries become exits.
       {"TRANSFER 0,0,9 PLUNGE 0,0,0 CUT 5,0,0 RETRACT 5,0,9 COOLNT/OFF",
-       "TRANSFER 5,0,9 PLUNGE 5,0,0 CUT 0,0,0 RETRACT 0,0,9 COOLNT/OFF"},
+       "TRANSFER 5,0,9 PLUNGE 5,0,0 CUT 0,0,0 TRANSFER 0,0,9 COOLNT/OFF"},
       // The tool rises out of each hole before it goes on.
       {"TRANSFER 1,0,9 DRILL 1,0,0 CYCLE/OFF TRANSFER 1,0,9 DRILL 2,0,0 CYCLE/OFF TRANSFER 2,0,9",
        "TRANSFER 2,0,9 DRILL 2,0,0 CYCLE/OFF TRANSFER 2,0,9 DRILL 1,0,0 CYCLE/OFF TRANSFER 1,0,9"},
@@ -32,8 +32,10 @@ TEST(Reverse, Cases) {
       {"0,-5,9 0,-5,0 CUTCOM/LEFT 0,-5,0 0,0,0 9,0,0 CUTCOM/OFF 9,0,0 9,-5,0 9,-5,9",
        "9,-5,9 9,-5,0 CUTCOM/RIGHT 9,0,0 9,0,0 0,0,0 CUTCOM/OFF 0,-5,0 0,-5,0 0,-5,9"},
       {"ZLEVEL 0,0,2 1,0,2 DWELL/3 ZLEVEL 1,0,1 0,0,1", "ZLEVEL 0,0,1 1,0,1 ZLEVEL 1,0,2 DWELL/3 0,0,2"},
-      // A move that had no feed does not inherit the rapid.
-      {"0,0,0 1,0,0 RAPID 1,0,9", "1,0,9 RAPID 1,0,0 CUT 0,0,0"}};
+      // What rose at rapid doesn't fall at rapid, and a move that had no feed inherits neither.
+      {"0,0,0 1,0,0 RAPID 1,0,9", "1,0,9 PLUNGE 1,0,0 CUT 0,0,0"},
+      {"TRANSFER 0,0,9 ENGAGE 0,0,0 CUT 5,0,0 RETRACT 5,0,1 TRANSFER 5,0,9",
+       "TRANSFER 5,0,9 PLUNGE 5,0,1 ENGAGE 5,0,0 CUT 0,0,0 RETRACT 0,0,9"}};
   for (const auto &[before, after] : cases) {
     const Owned<ClsToolpath> toolpath = ToolpathOf(before);
     cls_ReverseToolpath(*toolpath);
@@ -44,7 +46,7 @@ TEST(Reverse, Cases) {
 // On the way back too: a lead is no cut, and a plunge no lead.
 TEST(Reverse, TwiceLeavesEveryFeed) {
   const char *const before =
-      "TRANSFER 0,0,9 PLUNGE 0,0,1 ENGAGE 0,0,0 RADIAL_ENGAGE 1,1,0 CUT 5,0,0 HRADIAL_RETRACT 6,1,0 RETRACT 6,1,9 "
+      "TRANSFER 0,0,9 PLUNGE 0,0,1 ENGAGE 0,0,0 RADIAL_ENGAGE 1,1,0 CUT 5,0,0 HRADIAL_RETRACT 6,1,0 TRANSFER 6,1,9 "
       "TRANSFER 9,0,9 PLUNGE 9,0,0 HRADIAL_ENGAGE 9,1,0 CUT 8,1,0 RETRACT 8,1,9 DEPARTURE 8,9,9";
   constexpr ClsFeeds kFeeds{
       .plunge = 1, .approach = 2, .engage = 3, .cut = 4, .retract = 5, .depart = 6, .transfer = 7};
@@ -52,8 +54,8 @@ TEST(Reverse, TwiceLeavesEveryFeed) {
   const std::string text = TextOf(*toolpath, {.feeds = kFeeds});
   cls_ReverseToolpath(*toolpath);
   EXPECT_EQ(Outline(*toolpath),
-            "TRANSFER 8,9,9 APPROACH 8,1,9 ENGAGE 8,1,0 CUT 9,1,0 HRADIAL_RETRACT 9,0,0 RETRACT 9,0,9 TRANSFER 6,1,9 "
-            "PLUNGE 6,1,0 HRADIAL_ENGAGE 5,0,0 CUT 1,1,0 RETRACT 0,0,0 RETRACT 0,0,1 RETRACT 0,0,9");
+            "TRANSFER 8,9,9 APPROACH 8,1,9 ENGAGE 8,1,0 CUT 9,1,0 HRADIAL_RETRACT 9,0,0 TRANSFER 9,0,9 6,1,9 "
+            "PLUNGE 6,1,0 HRADIAL_ENGAGE 5,0,0 CUT 1,1,0 RETRACT 0,0,0 RETRACT 0,0,1 TRANSFER 0,0,9");
   cls_ReverseToolpath(*toolpath);
   EXPECT_EQ(TextOf(*toolpath, {.feeds = kFeeds}), text);
 }
@@ -148,9 +150,9 @@ TEST(Region, SettingZLevelsArcs) {
   EXPECT_EQ(upright.Changed(ZChange::Set, 7).find("CIRCLE"), std::string::npos);
 }
 
-TEST(Region, IsolatesAndInverts) {
-  Picked picked("MODE/UNIT,4 MOTION/START TRANSFER -9,0,0 CUT -5,0,0 5,0,0 RETRACT 5,1,0 -5,1,0 COOLNT/OFF");
-  EXPECT_EQ(picked.firstIndex, 5);
+TEST(Region, Inverts) {
+  Picked picked("TRANSFER -9,0,0 CUT -5,0,0 5,0,0 RETRACT 5,1,0 -5,1,0");
+  EXPECT_EQ(picked.firstIndex, 3);
   int index = 0;
   EXPECT_TRUE(cls_NextPickRun(picked.ring, index));
   EXPECT_TRUE(IsNear(cls_NextPickPair(picked.ring, index)->end.point, {-2, 1, 0}));
@@ -159,9 +161,7 @@ TEST(Region, IsolatesAndInverts) {
   ASSERT_OK(cls_TogglePickEnds(*picked.toolpath, picked.ring));
   EXPECT_EQ(cls_PickPairs(picked.ring).size(), 3u);
   ASSERT_OK(cls_TogglePickEnds(*picked.toolpath, picked.ring));
-  cls_IsolateMotions(*picked.toolpath, picked.ring);
-  EXPECT_EQ(Outline(*picked.toolpath), "MODE/UNIT,4 MOTION/START CUT -2,0,0 2,0,0 RETRACT 2,1,0 -2,1,0 COOLNT/OFF");
-  EXPECT_EQ(picked.ring.back().record, cls_LastPositionRecord(*picked.toolpath));
+  EXPECT_EQ(cls_PickPairs(picked.ring).size(), 2u);
 }
 
 TEST(Picks, AChainRunsForwardsWhicheverEndIsPickedFirst) {

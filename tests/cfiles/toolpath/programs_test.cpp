@@ -82,11 +82,21 @@ TEST(RandomPrograms, CopiedSavedAndOpenedTheyGiveTheSameText) {
   });
 }
 
+bool IsRapid(const Deed &deed) { return deed.speed == kRapidSpeed; }
+
+// But what comes down by it never does so at rapid.
 TEST(RandomPrograms, ReversedEachMoveRunsBackAtItsSpeed) {
   ForRandomPrograms([](Random &, ClsToolpath &toolpath, const Deeds &deeds) {
+    Deeds once = deeds, twice = deeds;
+    for (std::size_t i = 1; i < deeds.size(); ++i) {
+      const double rise = deeds[i].to.z - deeds[i - 1].to.z;
+      if (!IsRapid(deeds[i]) || deeds[i].holeDepth || deeds[i - 1].holeDepth) continue;
+      if (rise > 1e-6) once[i].speed = kTracedFeeds.plunge;
+      if (std::abs(rise) > 1e-6) twice[i].speed = kTracedFeeds.plunge;
+    }
     Deeds backwards(deeds.rbegin(), deeds.rend());
     for (std::size_t i = 0; i < deeds.size(); ++i) {
-      const Deed &way = deeds[i == 0 ? 0 : deeds.size() - i];
+      const Deed &way = once[i == 0 ? 0 : deeds.size() - i];
       backwards[i] = {backwards[i].to, way.speed, way.arcMiddle, backwards[i].holeDepth, way.spindle};
     }
     // A repeated position next to a hole is a move one way and none the other.
@@ -100,7 +110,7 @@ TEST(RandomPrograms, ReversedEachMoveRunsBackAtItsSpeed) {
       EXPECT_DOES(toolpath, backwards);
     }
     cls_ReverseToolpath(toolpath);
-    EXPECT_DOES(toolpath, deeds);
+    EXPECT_DOES(toolpath, twice);
   });
 }
 
@@ -155,8 +165,6 @@ TEST(RandomPrograms, LinkedCopiesDoWhatTheFirstDoes) {
     }
   });
 }
-
-bool IsRapid(const Deed &deed) { return deed.speed == kRapidSpeed; }
 
 // The ways at a feed that go sideways, with where they begin; holes by their bottom.
 std::vector<std::pair<Vec3, Deed>> CutsIn(const Deeds &deeds) {

@@ -74,7 +74,9 @@ void Monkey::Act() {
   if (dice < 35) return ClickAt(random.Point(7), random.Chance(0.3) ? Qt::ControlModifier : Qt::NoModifier);
   if (dice < 43) return RightClickAt(random.Point(7));
   if (dice < 53) return Hover({random.Int(0, 239), random.Int(0, 179)});
-  if (dice < 58) return Enter(OneOf<QString>({"", "1,2", "1,2,3", "0,0,0", "7", "0.5", "x", "yz"}));
+  if (dice < 58)
+    return Enter(
+        OneOf<QString>({"", "1,2", "1,2,3", "0,0,0", "7", "0.5", "x", "yz", "50000", "-3e8", "1e-9", "1e300"}));
   if (dice < 63) return Press(OneOf<Qt::Key>({Qt::Key_Delete, Qt::Key_Return}));
   if (dice < 67) return StartPicker();
   if (dice < 68 || doc.GetObjectCount() > 40) return StartAnew();

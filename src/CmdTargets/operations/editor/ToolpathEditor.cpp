@@ -4,40 +4,11 @@
 
 #include "CmdTargets/operations/OperationEdits.h"
 #include "CmdTargets/part/refusals.h"
-#include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/appsup.h"
-#include "cfiles/base/host/usermessage.h"
-#include "cfiles/toolpath/clsmodes.h"
 #include "cfiles/toolpath/edit/clscleanup.h"
 #include "cfiles/toolpath/edit/clsreverse.h"
 
 namespace {
-
-const UserText kRapidPlunge{
-    0, "In the reversed toolpath the tool would move down to a cut at rapid speed.  Reverse it anyway?"};
-
-// Whatever goes on level at a feed may cut. A hole is no such cut: its cycle has its own way down.
-bool DescendsToCutAtRapid(const ClsToolpath &toolpath, bool transferAtRapid) {
-  ClsModes modes;
-  ClsMoveFinder finder;
-  bool rapid = false, cutting = true, descended = false;
-  for (const ClsRecord &record : toolpath.records) {
-    modes.Note(record);
-    const FeedClass feedClass = cls_FeedClassSetBy(record);
-    if (feedClass != FeedClass::None || record.kind == ClsKind::Rapid || record.kind == ClsKind::Feedrate) {
-      rapid = record.kind == ClsKind::Rapid || (feedClass == FeedClass::Transfer && transferAtRapid);
-      cutting = record.kind == ClsKind::Feedrate || feedClass == FeedClass::Cut;
-    }
-    const std::optional<ClsMove> move = finder.Take(record);
-    if (!move || !move->from) continue;
-    const Vec3 way = record.position() - move->from->position();
-    if (Length(way) <= kPointTolerance && !move->arc) continue;
-    if (descended && !rapid && (cutting || LengthXY(way) > kPointTolerance) && !modes.InCycle()) return true;
-    descended =
-        rapid && Dot(way, record.kind == ClsKind::GotoAxis ? record.gotoAxis().axis : kAxisZ) < -kPointTolerance;
-  }
-  return false;
-}
 
 double HighestZ(const ClsToolpath &toolpath) {
   BoundingBox box;
@@ -172,6 +143,14 @@ bool ToolpathEditor::Edit(const std::function<Status(ClsToolpath &)> &change) {
   return status == Status::Ok;
 }
 
+// Where the tool comes down at other places or in another order, it may meet material there.
+void ToolpathEditor::Reshape(const std::function<Status(ClsToolpath &)> &change) {
+  Edit([&](ClsToolpath &toolpath) {
+    QX_TRY(change(toolpath));
+    return mopedit_SlowWayDown(part, *op);
+  });
+}
+
 // The id comes back too, and with it whether the toolpath counts as edited.
 void ToolpathEditor::Undo() {
   if (!backup) return;
@@ -236,17 +215,8 @@ void ToolpathEditor::CutSelection() {
   Track([this] { static_cast<void>(mopedit_RelinkToolpath(selection, *op, part)); });
 }
 
-// In a milling operation all else is cut out, so that the pieces are entered, linked and left over the clearance.
 void ToolpathEditor::IsolateSelection() {
-  if (!MayEdit() || selection.empty()) return;
-  if (op->strategy) {
-    if (Succeeded(cls_TogglePickEnds(*op->toolpath, selection))) CutSelection();
-    return;
-  }
-  Edit([this](ClsToolpath &toolpath) {
-    cls_IsolateMotions(toolpath, selection);
-    return Status::Ok;
-  });
+  Track([this] { static_cast<void>(mopedit_IsolateMotions(selection, *op, part)); });
 }
 
 void ToolpathEditor::MoveSelectionInZ(ZChange mode, double z) {
@@ -256,17 +226,12 @@ void ToolpathEditor::MoveSelectionInZ(ZChange mode, double z) {
 // The whole toolpath.
 
 void ToolpathEditor::Transform(const Movement &movement, int copies) {
-  Edit([&](ClsToolpath &toolpath) { return Apply(movement, copies, toolpath); });
+  Reshape([&](ClsToolpath &toolpath) { return Apply(movement, copies, toolpath); });
 }
 
 void ToolpathEditor::Reverse() {
-  if (!MayEdit()) return;
-  Owned<ClsToolpath> reversed;
-  cls_CopyToolpath(*op->toolpath, reversed);
-  cls_ReverseToolpath(*reversed);
-  if (DescendsToCutAtRapid(*reversed, !op->feeds || op->feeds->transferAtRapid) && !appsup_Ask(kRapidPlunge)) return;
-  Edit([&](ClsToolpath &toolpath) {
-    toolpath.records = std::move(reversed->records);
+  Reshape([](ClsToolpath &toolpath) {
+    cls_ReverseToolpath(toolpath);
     return Status::Ok;
   });
 }
@@ -277,7 +242,7 @@ double ToolpathEditor::TopOfPart() const {
 }
 
 void ToolpathEditor::InstanceXY(const ClsGrid &grid, bool yFirst) {
-  Edit([&](ClsToolpath &toolpath) {
+  Reshape([&](ClsToolpath &toolpath) {
     double clearance = std::max(TopOfPart() + ToolAllowance(*op), HighestZ(toolpath));
     if (HasClearanceMode(ClearanceMode::Absolute, *op)) clearance = op->clearance->clearanceZ;
     if (HasClearanceMode(ClearanceMode::AbovePart, *op)) clearance += op->clearance->partOffset;
@@ -286,7 +251,7 @@ void ToolpathEditor::InstanceXY(const ClsGrid &grid, bool yFirst) {
 }
 
 void ToolpathEditor::InstanceZ(int levels, double spacing) {
-  Edit([&](ClsToolpath &toolpath) {
+  Reshape([&](ClsToolpath &toolpath) {
     double clearance = TopOfPart() + ToolAllowance(*op);
     if (HasClearanceMode(ClearanceMode::Absolute, *op)) clearance = op->clearance->clearanceZ;
     if (HasClearanceMode(ClearanceMode::AbovePart, *op)) clearance = TopOfPart() + op->clearance->partOffset;

@@ -59,7 +59,6 @@ class ToolpathEditor {
 
   // The whole toolpath.
   void Transform(const Movement &movement, int copies);
-  // Asks first when the tool would then come down to a cut at rapid.
   void Reverse();
   void InstanceXY(const ClsGrid &grid, bool yFirst);
   void InstanceZ(int levels, double spacing);
@@ -72,6 +71,7 @@ class ToolpathEditor {
 
   bool MayEdit() const;
   bool Edit(const std::function<Status(ClsToolpath &)> &change);
+  void Reshape(const std::function<Status(ClsToolpath &)> &change);
   bool Track(const std::function<void()> &work);
   bool Insert(int row, const ClsRecord &record);
   void MakeBackup();

@@ -7,6 +7,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "cfiles/base/files/diskname.h"
+
 namespace {
 constexpr std::int64_t kChunkBytes = 64 * 1024;
 constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
@@ -17,7 +19,8 @@ InputFile::~InputFile() {
 }
 
 Status InputFile::Open(const std::string &path) {
-  int opened = open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);  // without O_NONBLOCK a pipe would hang here
+  const std::string name = diskname_Find(path);
+  int opened = open(name.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);  // without O_NONBLOCK a pipe would hang here
   struct stat found;
   const bool plain = opened >= 0 && fstat(opened, &found) == 0 && S_ISREG(found.st_mode);
   if (plain) {

@@ -10,6 +10,7 @@
 #include <filesystem>
 #include <utility>
 
+#include "cfiles/base/files/diskname.h"
 #include "cfiles/base/text/text.h"
 
 namespace {
@@ -19,8 +20,8 @@ constexpr std::size_t kChunkBytes = 64 * 1024;
 // Renaming onto a link would replace the link and leave its file old.
 std::filesystem::path BehindLinks(const std::string &path) {
   std::error_code missing;
-  const std::filesystem::path real = std::filesystem::canonical(path, missing);
-  return missing ? std::filesystem::path(path) : real;
+  const std::filesystem::path name = diskname_Find(path), real = std::filesystem::canonical(name, missing);
+  return missing ? name : real;
 }
 
 std::string TemporaryName(int process, int attempt) { return text_Format(".qx%d-%d.tmp", process, attempt); }
@@ -44,7 +45,8 @@ OutputFile::~OutputFile() {
   if (!temporary.empty()) unlink(temporary.c_str());
 }
 
-Status OutputFile::Open(const std::string &path) {
+Status OutputFile::Open(const std::string &givenPath) {
+  const std::string path = diskname_Find(givenPath);
   struct stat old;
   if (path.empty()) return Status::CannotOpenFile;
   if (stat(path.c_str(), &old) != 0) return OpenBeside(path);
@@ -120,9 +122,9 @@ Status OutputFile::Commit() {
 
 bool file_IsSame(const std::string &a, const std::string &b) {
   std::error_code unknown;
-  if (std::filesystem::equivalent(a, b, unknown)) return true;
+  if (std::filesystem::equivalent(diskname_Find(a), diskname_Find(b), unknown)) return true;
   const auto place = [&](const std::string &path) {
-    return std::filesystem::weakly_canonical(std::filesystem::absolute(path, unknown), unknown);
+    return std::filesystem::weakly_canonical(std::filesystem::absolute(diskname_Find(path), unknown), unknown);
   };
   return !place(a).empty() && place(a) == place(b);
 }
@@ -156,6 +158,6 @@ void file_RemoveOldLeftovers(const std::string &path) {
 
 FileStamp file_StampOf(const std::string &path) {
   struct stat now;
-  if (path.empty() || stat(path.c_str(), &now) != 0) return {};
+  if (path.empty() || stat(diskname_Find(path).c_str(), &now) != 0) return {};
   return {now.st_mtim.tv_sec * 1'000'000'000 + now.st_mtim.tv_nsec, now.st_size};
 }

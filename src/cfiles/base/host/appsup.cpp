@@ -3,6 +3,7 @@
 #include <chrono>
 #include <cstdio>
 
+#include "cfiles/base/containers/pools.h"
 #include "cfiles/base/host/host.h"
 #include "cfiles/base/host/pumping.h"
 #include "cfiles/base/text/text.h"
@@ -27,7 +28,9 @@ void appsup_BeginAbortable() {
 
 void appsup_EndAbortable() {
   if (busyDepth > 0) --busyDepth;
-  if (busyDepth == 0) abortRequested = false;
+  if (busyDepth > 0) return;
+  abortRequested = false;
+  pools_GiveBack();
 }
 
 void appsup_PumpMessages() {

@@ -11,8 +11,8 @@ constexpr double kLeastStepHeight = 0.001;
 constexpr double kShortestHalfShare = 0.1;  // of the tolerance
 constexpr double kContactStrayFactor = 2;
 constexpr int kMaxHalvings = 30;
-constexpr int kMostSteps = 10'000'000;  // no program could have as many positions
-constexpr int kStepsBetweenPolls = 1000;
+constexpr int kMostDrops = 10'000'000;  // no program could have as many positions
+constexpr int kDropsPerPoll = 100;
 
 struct Bracket {
   ToolPosition before, after;
@@ -31,11 +31,8 @@ class Walk {
     QX_TRY(DropAt(start, next));
     QX_TRY(HandOn(next));
     if (length >= kPointTolerance) {
-      if (length / step > kMostSteps) return Status::BadArgument;
-      for (int i = 1; i * step < length - kPointTolerance; ++i) {
-        if (i % kStepsBetweenPolls == 0 && appsup_CheckAbort()) return Status::Aborted;
-        QX_TRY(WalkTo(Lerp(start, end, i * step / length)));
-      }
+      if (length / step > kMostDrops) return Status::BadArgument;
+      for (int i = 1; i * step < length - kPointTolerance; ++i) QX_TRY(WalkTo(Lerp(start, end, i * step / length)));
       return WalkTo(end);
     }
     QX_TRY(DropAt(end, next));
@@ -43,7 +40,10 @@ class Walk {
   }
 
  private:
-  Status DropAt(const Vec3 &query, ToolPosition &position) const {
+  // Where coordinates are so large that rounding makes up changes, the walk would never end.
+  Status DropAt(const Vec3 &query, ToolPosition &position) {
+    if (++drops > kMostDrops) return Status::BadArgument;
+    if (drops % kDropsPerPoll == 0 && appsup_CheckAbort()) return Status::Aborted;
     position = {.query = query};
     return rules.drop(position);
   }
@@ -88,7 +88,7 @@ class Walk {
   }
 
   // Leaves `change` empty where the contact turns out to move smoothly, or the tool leaves the part.
-  Status proj_BisectContactChange(Bracket bracket, std::optional<Bracket> &change) const {
+  Status proj_BisectContactChange(Bracket bracket, std::optional<Bracket> &change) {
     auto &[before, after] = bracket;
     if (!before.valid || !after.valid || !rules.isChange(before, after)) return Status::Ok;
     for (int i = 0; i < kMaxHalvings; ++i) {
@@ -119,6 +119,7 @@ class Walk {
   Stack<ToolPosition> &ahead;
   const PositionSink &append;
   ToolPosition last;
+  int drops = 0;
 };
 
 }  // namespace

@@ -4,11 +4,15 @@
 #include <cfloat>
 
 #include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/toolpath/tools/MTOOLShape.h"
 
 namespace {
 
 constexpr double kCellsPerReach = 16, kSliverShare = 0.05;
+constexpr double kFarthestCell = 1e9;
+constexpr std::size_t kMostTiles = 300'000;  // 1.2 GB; what is cut beyond them counts as standing
+constexpr int kPiecesPerPoll = 1000;
 
 double ReachAt(const MillToolRecord &tool, double depth) {
   double radius = tool.radius;
@@ -36,7 +40,9 @@ CutGround::CutGround(double stockTop, const ToolFoot &toolFoot)
 
 template <class TileAt, class Visit>
 void CutGround::ForEachCell(const Vec3 &a, const Vec3 &b, double around, TileAt &&tileAt, Visit &&visit) const {
-  const auto indexOf = [&](double position) { return static_cast<int>(std::floor(position / cell)); };
+  const auto indexOf = [&](double position) {
+    return static_cast<int>(std::floor(std::clamp(position / cell, -kFarthestCell, kFarthestCell)));
+  };
   const auto tileOf = [](int index) { return index >= 0 ? index / kTileCells : (index + 1) / kTileCells - 1; };
   const int left = indexOf(std::min(a.x, b.x) - around), right = indexOf(std::max(a.x, b.x) + around);
   const int front = indexOf(std::min(a.y, b.y) - around), back = indexOf(std::max(a.y, b.y) + around);
@@ -67,10 +73,13 @@ void CutGround::Cut(const Vec3 &from, const Vec3 &to) {
 void CutGround::CutPending() {
   if (!pending) return;
   const auto [from, to] = *std::exchange(pending, std::nullopt);
-  if (std::min(from.z, to.z) >= top) return;
+  if (std::min(from.z, to.z) >= top || appsup_IsAbortRequested()) return;
   // In pieces, since the box round a long slanting move is mostly empty.
   const double pieces = std::max(std::ceil(DistanceXY(from, to) / (2 * foot.Reach() + cell)), 1.0);
-  for (int i = 0; i < pieces; ++i) CutPiece(Lerp(from, to, i / pieces), Lerp(from, to, (i + 1) / pieces));
+  for (int i = 0; i < pieces && tiles.size() < kMostTiles; ++i) {
+    if (++pieceCount % kPiecesPerPoll == 0 && appsup_CheckAbort()) return;  // the caller asks too
+    CutPiece(Lerp(from, to, i / pieces), Lerp(from, to, (i + 1) / pieces));
+  }
 }
 
 void CutGround::CutPiece(const Vec3 &from, const Vec3 &to) {

@@ -54,5 +54,6 @@ class CutGround {
   const ToolFoot foot;
   const double cell;
   std::unordered_map<std::int64_t, Tile> tiles;
+  unsigned pieceCount = 0;
   std::optional<std::pair<Vec3, Vec3>> pending;  // level moves shorter than half a cell are cut as one
 };

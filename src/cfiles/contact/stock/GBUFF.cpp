@@ -11,6 +11,7 @@ namespace {
 constexpr double kBuildRimCells = 2, kToolRimCells = 10;
 constexpr double kBorderSlackCells = 1e-6;  // what rounding has pushed off a border still lies on it
 constexpr double kSurfaceSurround = 0.0001;
+constexpr int kNodesPerPoll = 10'000;
 
 enum class NodeCounts { Plain, Odd };
 
@@ -56,6 +57,7 @@ Status DropToolOnNodes(Grid &grid, HeightMap &map) {
     if (segments.empty()) continue;
     TPOS_FillTipSegmentIndex(start, end, segments, index);
     for (int j = 0; j < map.ny; ++j) {
+      if (j % kNodesPerPoll == kNodesPerPoll - 1 && appsup_CheckAbort()) return Status::Aborted;
       ToolPosition position;
       TPOS_DropTool(*map.tool, {map.X(i), map.Y(j)}, *grid.geom, index, position);
       if (position.valid) Record(position, map.IndexOf({i, j}), map);

@@ -1,3 +1,4 @@
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/remarks.h"
 #include "cfiles/passes/links/WallLeads.h"
 #include "cfiles/passes/links/pathoutput.h"
@@ -23,7 +24,7 @@ class Relinker {
     for (const ClsRecord &record : source.records) {
       modes.Note(record);
       const bool starts = piece != pieces.end() && &record == piece->start.record;
-      if (!skipping && !(starts && &record == first)) composer.Append(record);
+      if (!skipping && !(starts && &record == first)) Keep(record);
       while (piece != pieces.end() && &record == (skipping ? piece->end : piece->start).record) {
         if (skipping) {
           Return(record);
@@ -43,6 +44,13 @@ class Relinker {
   }
 
  private:
+  void Keep(const ClsRecord &record) {
+    composer.Append(record);
+    if (!record.IsPosition()) return;
+    if (DistanceXY(record.position(), at) > kPointTolerance) takenUp = composer.Modes().cutcom;
+    at = record.position();
+  }
+
   void Move(MotionCode code, const Vec3 &place, double z) {
     composer.AppendMarker(code);
     cls_AddGoto({place.x, place.y, z}, composer.Composed());
@@ -62,6 +70,7 @@ class Relinker {
     if (height > clear) Move(MotionCode::Transfer, point, height);
   }
 
+  // The compensation goes on and off at the feeds at which strategies switch it.
   void Return(const ClsRecord &record) {
     if (&record == last) return composer.RestoreSettings(modes);
     ClsModes wanted = modes;
@@ -77,26 +86,28 @@ class Relinker {
     if (near > point.z) Move(MotionCode::Engage, point, point.z);
     if (lead) {
       composer.Append(*modes.cutcom);
-      Move(MotionCode::Engage, record.position(), point.z);
+      Move(MotionCode::Approach, record.position(), point.z);
     }
     composer.Restore(wanted);
+    takenUp = wanted.cutcom;
+    at = record.position();
   }
 
   // Off the wall, with the compensation off again. Gives the place where the tool then is.
   Vec3 LeaveWall(const ClsRecord &record) {
-    const ClsRecord *cutcom = composer.Modes().cutcom;
+    const ClsRecord *said = composer.Modes().cutcom, *cutcom = cls_IsCompensated(said) ? said : takenUp;
     if (!cls_IsCompensated(cutcom)) return record.position();
     const std::optional<Vec3> lead = walls.After(record, *cutcom);
-    if (!lead) {
+    if (!lead && cutcom == said) {
       // The composer owns it.
-      const_cast<ClsRecord *>(cutcom)->keyword().text = "OFF";
+      const_cast<ClsRecord *>(said)->keyword().text = "OFF";
       ++uncompensated;
-      return record.position();
     }
+    if (!lead) return record.position();
     ClsModes off = composer.Modes();
     off.cutcom = nullptr;
     composer.RestoreSettings(off);
-    Move(MotionCode::Retract, *lead, lead->z);
+    Move(MotionCode::Depart, *lead, lead->z);
     return *lead;
   }
 
@@ -112,6 +123,9 @@ class Relinker {
   const ClsRecord *const first, *const last;
   ClsModes modes;
   ClsComposer composer;
+  // The machine takes a CUTCOM up, or gives it up, only on its next way in XY.
+  const ClsRecord *takenUp = nullptr;
+  Vec3 at;
 };
 
 void passlink_RelinkPickedPairs(const MopEntryExitParams &block, double transferHeight,

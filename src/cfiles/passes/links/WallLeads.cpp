@@ -60,22 +60,27 @@ void WallLeads::NoteWall(const ClsMove &move) {
 }
 
 std::optional<Vec3> WallLeads::Before(const ClsRecord &position, const ClsRecord &cutcom) const {
-  const auto found = ahead.find(&position);
-  return found == ahead.end() ? std::nullopt : Lead(position.position(), found->second, -1, cutcom);
+  return Lead(position, ahead, behind, -1, cutcom);
 }
 
 std::optional<Vec3> WallLeads::After(const ClsRecord &position, const ClsRecord &cutcom) const {
-  const auto found = behind.find(&position);
-  return found == behind.end() ? std::nullopt : Lead(position.position(), found->second, 1, cutcom);
+  return Lead(position, behind, ahead, 1, cutcom);
 }
 
-// With the compensation to the left the wall is to the right.
-std::optional<Vec3> WallLeads::Lead(const Vec3 &point, const Way &way, double along, const ClsRecord &cutcom) const {
+// With the compensation to the left the wall is to the right. Where a pass ends in a corner, only the room between its
+// two walls is clear.
+std::optional<Vec3> WallLeads::Lead(const ClsRecord &position, const Ways &kept, const Ways &cut, double along,
+                                    const ClsRecord &cutcom) const {
+  const auto found = kept.find(&position), other = cut.find(&position);
+  if (found == kept.end()) return std::nullopt;
+  Way way = found->second;
+  if (!way.clear && other != cut.end()) way.clear = other->second.clear;
+  const Vec3 &point = position.position();
   const double side = cutcom.keyword().text.starts_with("RIGHT") ? -1 : 1;
   const Vec3 away = Vec3{-way.travel.y, way.travel.x, 0} * side;
   for (const double length : kLengths) {
-    for (const Vec3 &direction :
-         {way.clear.value_or(UnitOrZero(away + way.travel * along)), way.clear.value_or(away)}) {
+    for (const double slant : {1, 0, -1}) {
+      const Vec3 direction = way.clear.value_or(UnitOrZero(away + way.travel * along * slant));
       const Vec3 outside = point + direction * length * toolRadius;
       if (Distance(point, outside) > kPointTolerance && !MeetsWall(point, outside, side)) return outside;
     }

@@ -31,11 +31,15 @@ class WallLeads {
     std::optional<Vec3> clear;  // on a lead: the way to its end off the wall
   };
 
+  using Ways = std::unordered_map<const ClsRecord *, Way>;
+
   void NoteWall(const ClsMove &move);
-  std::optional<Vec3> Lead(const Vec3 &point, const Way &way, double along, const ClsRecord &cutcom) const;
+  // To or from the way that is kept. A lead that is cut away still tells where it is clear.
+  std::optional<Vec3> Lead(const ClsRecord &position, const Ways &kept, const Ways &cut, double along,
+                           const ClsRecord &cutcom) const;
   bool MeetsWall(const Vec3 &point, const Vec3 &outside, double side) const;
 
   const double toolRadius;
-  std::unordered_map<const ClsRecord *, Way> ahead, behind;  // how the tool goes on, and how it came
+  Ways ahead, behind;  // how the tool goes on, and how it came
   std::vector<Stretch> walls;
 };

@@ -7,6 +7,8 @@
 #include "cfiles/base/status.h"
 #include "cfiles/toolpath/cls.h"
 
+struct MillToolRecord;
+
 struct StandingMaterial {
   // The height at which the tip meets it when the tool comes down at a place; -DBL_MAX where there is none.
   std::function<double(const Vec3 &place)> top;
@@ -15,5 +17,14 @@ struct StandingMaterial {
 };
 
 // For a linked toolpath. From `clearance` above the material on, every move that falls upright becomes a vertical
-// engage, unless it is an engage, an approach or a Z translation already. Aborted when the user cancels.
+// engage, unless it is an engage, an approach or a Z translation already. A plunge that slants, as only edits make it,
+// becomes one as a whole. Aborted when the user cancels.
 Status passlink_SlowWayDown(const StandingMaterial &material, double clearance, ClsToolpath &toolpath);
+
+// The same, with the toolpath's own cuts as the only air. Before it material stands at no place above `standing`, and
+// nowhere above `top`.
+Status passlink_SlowWayDown(double top, const std::function<double(const Vec3 &place)> &standing,
+                            const MillToolRecord &tool, ClsToolpath &toolpath);
+
+// How far above material the tool is sure to be in the air.
+double passlink_AirGap();

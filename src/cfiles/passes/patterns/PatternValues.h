@@ -16,6 +16,8 @@
 #include "cfiles/trace/near/TraceCross.h"
 #include "cfiles/trace/regions/tracenest.h"
 
+inline constexpr double kMostPassPoints = 1e7;  // no program could have as many
+
 // What the user has chosen; each pattern reads what concerns it.
 struct PatternValues {
   CutDirection direction = CutDirection::Climb;

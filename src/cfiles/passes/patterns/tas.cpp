@@ -36,9 +36,8 @@ void KeepWithin(const BoundingBox &reach, SpiralSize &spiral) {
 }
 
 Status CheckSize(const PatternValues &values, const SpiralSize &spiral) {
-  constexpr double kMostPoints = 1e7;  // no program could have as many
   const double points = double(spiral.turns) * PointsPerTurn(values.tolerance, spiral.size);
-  return points <= kMostPoints ? Status::Ok : Status::BadStepover;
+  return points <= kMostPassPoints ? Status::Ok : Status::BadStepover;
 }
 
 Status MakeSpiralPasses(const PatternValues &values, double levelZ, int turns, NestNode &region) {

@@ -32,7 +32,8 @@ std::vector<std::vector<double>> ColumnCrossings(std::span<const Trace *const> b
 
 double path_ChooseFieldStep(const PathRun &run, double factor, const BoundingBox &box) {
   const double cheap = std::max(run.radius / 8, StepFor(kCheapNodeCount, box));
-  return std::max(std::min({run.job.samplingStep * factor, run.radius / 2, cheap}), path_FinestFieldStep(run, box));
+  const BoundingBox sampled = bbox_Union(box, path_BoxWithinReach(run.projection(), 0));
+  return std::max(std::min({run.job.samplingStep * factor, run.radius / 2, cheap}), path_FinestFieldStep(run, sampled));
 }
 
 double path_FinestFieldStep(const PathRun &run, const BoundingBox &box) {

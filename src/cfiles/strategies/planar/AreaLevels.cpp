@@ -5,6 +5,7 @@
 #include "cfiles/passes/levels/LevelCurves.h"
 #include "cfiles/passes/levels/LevelsFromPart.h"
 #include "cfiles/passes/links/LeadChecks.h"
+#include "cfiles/passes/links/WayDown.h"
 #include "cfiles/passes/patterns/TraceUncut.h"
 #include "cfiles/passes/patterns/tahcutpat.h"
 #include "cfiles/passes/patterns/traceorder.h"
@@ -185,7 +186,7 @@ LeadRules path25_LeadRules(MopType type, const CurveIndex &walls, double touchDi
 
 std::function<double(const Vec3 &start)> path25_RampFrom(const AreaWalls &walls, const PlanarRun &run) {
   return [floor = walls.floorAbove, &run](const Vec3 &start) {
-    return floor.value_or(path25_StandingTop(start, run)) + path25_AirGap();
+    return floor.value_or(path25_StandingTop(start, run)) + passlink_AirGap();
   };
 }
 

@@ -3,7 +3,6 @@
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/remarks.h"
 #include "cfiles/base/text/text.h"
-#include "cfiles/contact/stock/CutGround.h"
 #include "cfiles/mesh/geom.h"
 #include "cfiles/passes/links/LeadChecks.h"
 #include "cfiles/passes/links/WayDown.h"
@@ -71,21 +70,10 @@ Status PrepareByHeight(const PrepareOptions &options, bool boundAreas, PlanarRun
   return path25_SetCurves(std::move(curves), run);
 }
 
-// What the operation has cut before is air. But the ground may miss a thin rest, so a tool that lands on a cut floor
-// counts as touching.
 Status SlowWayDown(PlanarRun &run) {
   const double top = path_MaterialTop(run.job.boxes, run.job.clearance, run.top);
-  double lowest = top;
-  for (const ClsRecord &record : run.toolpath.records) {
-    if (record.IsPosition()) lowest = std::min(lowest, record.position().z);
-  }
-  CutGround ground(top, ToolFoot(run.job.tool, top - lowest));
-  const StandingMaterial material{[&](const Vec3 &place) {
-                                    return std::min(ground.TipAt(place), path25_StandingTop(place, run)) +
-                                           ground.CellSize();
-                                  },
-                                  [&](const Vec3 &from, const Vec3 &to) { ground.Cut(from, to); }};
-  return passlink_SlowWayDown(material, path25_AirGap(), run.toolpath);
+  const auto standing = [&](const Vec3 &place) { return path25_StandingTop(place, run); };
+  return passlink_SlowWayDown(top, standing, run.job.tool, run.toolpath);
 }
 
 // The tool is grown by the stock, but for a share of the tolerance: a pass along a wall must not count as touching it.
@@ -175,8 +163,6 @@ Status path25_MakePartProbe(PlanarRun &run) {
 double path25_StandingTop(const Vec3 &, const PlanarRun &run) {
   return path_MaterialTop(run.job.boxes, run.job.clearance, run.top);
 }
-
-double path25_AirGap() { return bs_IsMetric() ? 1 : 0.04; }
 
 double path25_PatternRadius(double stepover, const PlanarRun &run) {
   return std::max(run.job.tool.radius - run.job.tool.cornerRadius, (stepover + run.tolerance / 2) / 2);

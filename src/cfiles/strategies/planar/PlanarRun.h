@@ -80,8 +80,6 @@ Status path25_MakePartProbe(PlanarRun &run);
 
 // How high material may stand at a place before the operation.
 double path25_StandingTop(const Vec3 &place, const PlanarRun &run);
-// How far above material the tool is sure to be in the air.
-double path25_AirGap();
 
 // The radius that the tool clears, as the patterns want it: that of its flat end, but more than half the step-over.
 double path25_PatternRadius(double stepover, const PlanarRun &run);

@@ -23,11 +23,6 @@ struct Stop {
   }
 };
 
-bool AreRapid(const ClsModes &modes) {
-  const ClsRecord *speed = modes.speeds.back();
-  return speed && (speed->kind == ClsKind::Rapid || cls_FeedClassSetBy(*speed) == FeedClass::Transfer);
-}
-
 std::vector<Stop> StopsOf(const ClsToolpath &toolpath) {
   std::vector<Stop> stops;
   ClsModes modes;
@@ -38,7 +33,7 @@ std::vector<Stop> StopsOf(const ClsToolpath &toolpath) {
     if (!move) continue;
     Stop &stop = stops.emplace_back(Stop{.point = record.position()});
     if (move->from && !move->arc) stop.from = move->from->position();
-    stop.crosses = AreRapid(modes) && !modes.InBlock();
+    stop.crosses = modes.IsCrossing() && !modes.InBlock();
     stop.inBlock = modes.InBlock();
     stop.inCycle = modes.InCycle();
   }

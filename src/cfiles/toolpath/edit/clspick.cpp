@@ -1,6 +1,5 @@
 #include "cfiles/toolpath/edit/clspick.h"
 
-#include <unordered_map>
 #include <unordered_set>
 
 #include "cfiles/base/geometry/bs.h"
@@ -171,63 +170,6 @@ void ChangeZ(ZChange mode, double z, ClsRecord &first, const ClsRecord &last) {
   }
 }
 
-// Composes what is left of a toolpath when all but the picked pieces go.
-class Isolator {
- public:
-  explicit Isolator(const ClsPickRing &ring) {
-    for (const auto &[start, end] : cls_PickPairs(ring)) {
-      ++ends[start.record].opened;
-      ++ends[end.record].closed;
-    }
-  }
-
-  List<ClsRecord> Isolated(const ClsToolpath &toolpath) {
-    const ClsRecord *motionStart = cls_FindMotionStart(toolpath), *last = cls_LastPositionRecord(toolpath);
-    bool outsideMotion = true;
-    for (const ClsRecord &record : toolpath.records) {
-      const ClsRole role = modes.Note(record);
-      outsideMotion = outsideMotion && !record.IsPosition();
-      if (outsideMotion && role != ClsRole::Block) composer.Append(record);
-      if (!outsideMotion) TakeMotion(record);
-      if (&record == motionStart) outsideMotion = false;
-      if (&record == last) {
-        outsideMotion = true;
-        composer.CloseBlock();
-        composer.RestoreSettings(modes);
-      }
-    }
-    return std::move(composer.Composed().records);
-  }
-
-  ClsRecord *CopyOf(const ClsRecord *record) { return ends[record].copy; }
-
- private:
-  struct PieceEnd {
-    int opened = 0, closed = 0;
-    ClsRecord *copy = nullptr;
-  };
-
-  void TakeMotion(const ClsRecord &record) {
-    const auto found = ends.find(&record);
-    if (found == ends.end()) {
-      if (openPieces > 0) composer.Append(record);
-      return;
-    }
-    if (openPieces <= 0) {
-      composer.CloseBlock();
-      composer.Restore(modes);
-      composer.OpenBlock(modes);
-    }
-    found->second.copy = &composer.Append(record);
-    openPieces += found->second.opened - found->second.closed;
-  }
-
-  std::unordered_map<const ClsRecord *, PieceEnd> ends;
-  int openPieces = 0;
-  ClsModes modes;
-  ClsComposer composer;
-};
-
 }  // namespace
 
 void cls_AppendPickEntry(ClsRecord &record, const Vec3 &point, ClsPickRing &ring) {
@@ -296,21 +238,12 @@ void cls_InsertSplitPoints(ClsPickRing &ring, ClsToolpath &toolpath) {
   }
 }
 
-void cls_IsolateMotions(ClsToolpath &toolpath, ClsPickRing &ring) {
-  cls_InsertSplitPoints(ring, toolpath);
-  Isolator isolator(ring);
-  List<ClsRecord> isolated = isolator.Isolated(toolpath);
-  for (ClsPickEntry &entry : ring) entry.record = isolator.CopyOf(entry.record);
-  ring_RemoveIf([](const ClsPickEntry &entry) { return !entry.record; }, ring);
-  toolpath.records = std::move(isolated);
-  cls_MarkEdited(toolpath);
-}
-
-bool cls_CutHoles(const ClsPickRing &ring, ClsToolpath &toolpath) {
-  RecordSet cut = PositionsIn(ring, toolpath);
-  const RecordSet holes = HolesOf(toolpath);
-  std::erase_if(cut, [&](const ClsRecord *position) { return !holes.contains(position); });
-  if (cut.empty()) return false;
+bool cls_CutHoles(HoleChoice choice, const ClsPickRing &ring, ClsToolpath &toolpath) {
+  const RecordSet picked = PositionsIn(ring, toolpath), holes = HolesOf(toolpath);
+  const auto isPicked = [&](const ClsRecord *hole) { return picked.contains(hole); };
+  if (std::ranges::none_of(holes, isPicked)) return false;
+  RecordSet cut = holes;
+  std::erase_if(cut, [&](const ClsRecord *hole) { return isPicked(hole) != (choice == HoleChoice::Picked); });
   AddWaysOver(RecordSet(cut), holes, toolpath, cut);
   bslist_RemoveIf([&](const ClsRecord &record) { return cut.contains(&record); }, toolpath.records);
   RemoveEmptyCycles(toolpath);

@@ -44,14 +44,11 @@ std::vector<ClsPickPair> cls_PickPairs(const ClsPickRing &ring);
 // to or from a hole is not split, as that would drill another: the piece shrinks to the positions inside it.
 void cls_InsertSplitPoints(ClsPickRing &ring, ClsToolpath &toolpath);
 
-// Keeps the header records, the picked pieces with the modes that they had, and what follows the last position. The
-// entries then name the new records. The pieces are not linked.
-void cls_IsolateMotions(ClsToolpath &toolpath, ClsPickRing &ring);
-
-// Takes out the holes that the picked pieces drill, with the tool's ways over them; all else stays. A piece begins
-// behind its start, so that a picked move between two holes names the second. The picks are spoilt. False when no hole
-// was picked.
-bool cls_CutHoles(const ClsPickRing &ring, ClsToolpath &toolpath);
+// Takes out the holes that the picked pieces drill, or all others, with the tool's ways over them; all else stays. A
+// piece begins behind its start, so that a picked move between two holes names the second. The picks are spoilt. False
+// when no hole was picked.
+enum class HoleChoice { Picked, Others };
+bool cls_CutHoles(HoleChoice choice, const ClsPickRing &ring, ClsToolpath &toolpath);
 
 enum class ZChange { Shift, Set };
 

@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "cfiles/base/geometry/bs.h"
-#include "cfiles/toolpath/clscircle.h"
 #include "cfiles/toolpath/clsmodes.h"
 #include "cfiles/toolpath/clsquery.h"
 
@@ -43,6 +42,17 @@ bool ChangesMeaning(const ClsRecord *record) {
 // Seen from above: there the compensation can neither build up nor go. It is what it was when the tool came.
 bool StandsOver(const ClsRecord &a, const ClsRecord &b) {
   return DistanceXY(a.position(), b.position()) <= kPointTolerance;
+}
+
+// Along the tool's axis.
+double Rise(const ClsRecord &from, const ClsRecord &to) {
+  return Dot(to.position() - from.position(), to.kind == ClsKind::GotoAxis ? to.gotoAxis().axis : kAxisZ);
+}
+
+ClsRecord MarkerOf(MotionCode code) {
+  ClsRecord marker(ClsKind::MotionType);
+  marker.motion() = code;
+  return marker;
 }
 
 // Composes the moves backwards with the records that they had, then gives those records their reverse meaning.
@@ -117,11 +127,37 @@ class Reverser {
     // The speed belongs to the stretch; the compensation to the position, as it builds up on the way there.
     ClsModes wanted = from.modes;
     wanted.cutcom = StandsOver(*from.position, *to.position) ? composer.Modes().cutcom : to.modes.cutcom;
+    if (const ClsRecord *other = OtherSpeedTo(i)) wanted.speeds = {nullptr, nullptr, other};
     composer.Restore(wanted);
     if (otherBlock) composer.OpenBlock(to.modes);
     AppendPlain(i, true);
     ClsRecord &position = composer.Append(*to.position);
     if (IsLiftBetweenHoles(i)) position.position() = InXY(from.position->position()) + kAxisZ * position.position().z;
+  }
+
+  // Of a way whose own speed would be wrong backwards, else null. What rose at rapid would fall into uncut stock, and a
+  // retract straight up to a crossing was no lead: both come down as plunges. A plunge from a crossing goes back to it.
+  const ClsRecord *OtherSpeedTo(std::size_t i) const {
+    const Stop &from = stops[i + 1], &to = stops[i];
+    const ClsRecord *speed = from.modes.speeds.back();
+    if (!speed || from.modes.InCycle() || to.modes.InCycle()) return nullptr;
+    const double rise = Rise(*from.position, *to.position);
+    const FeedClass feedClass = cls_FeedClassSetBy(*speed);
+    const bool isUpright = StandsOver(*from.position, *to.position);
+    if (rise > kPointTolerance) {
+      return isUpright && feedClass == FeedClass::Plunge && to.modes.IsCrossing() ? &transfer : nullptr;
+    }
+    const bool isPlunge = from.modes.IsCrossing() || (isUpright && feedClass == FeedClass::Retract && CrossesTo(i + 1));
+    // Nothing slows the plunge of a tilted tool in material (WayDown.h), so that engages all the way.
+    if (rise < -kPointTolerance && isPlunge) return to.position->kind == ClsKind::Goto ? &plunge : &retract;
+    // Leads have the code of a reversed plunge too.
+    return speed->IsMarker(MotionCode::Retract116) ? &retract : nullptr;
+  }
+
+  // The new start is reached as the old one was.
+  bool CrossesTo(std::size_t i) const {
+    if (i + 1 == stops.size()) return stops.front().modes.IsCrossing();
+    return stops[i + 1].modes.IsCrossing() && Rise(*stops[i].position, *stops[i + 1].position) <= kPointTolerance;
   }
 
   // Left where it is, the tool would cut across from the next hole instead of rising out of it.
@@ -143,51 +179,15 @@ class Reverser {
   std::vector<Stop> stops;
   std::vector<const ClsRecord *> plain, trailer;
   ClsComposer composer;
+  // In the old meaning, as all that is composed.
+  const ClsRecord transfer = MarkerOf(MotionCode::Transfer), retract = MarkerOf(MotionCode::Retract),
+                  plunge = MarkerOf(MotionCode::Retract116);
 };
-
-// Whether another move runs at the speed that holds at this position.
-bool SpeedHoldsOn(const ClsRecord &position, const ClsToolpath &toolpath) {
-  ClsModes modes;
-  for (const ClsRecord *record = &position; (record = bslist_Next(record, toolpath.records));) {
-    if (record->IsPosition()) return true;
-    modes.Note(*record);
-    if (modes.speeds.back()) return false;
-  }
-  return false;
-}
-
-void MakePlunge(const ClsMove &move, ClsRecord &speed, ClsToolpath &toolpath) {
-  if (SpeedHoldsOn(*move.to, toolpath)) bslist_InsertAfter(cls_CopyRecord(speed, toolpath), *move.to);
-  if (speed.IsColor()) speed.paint().value = PaintCode::Plunge;
-  if (speed.kind == ClsKind::MotionType) speed.motion() = MotionCode::Plunge;
-}
-
-// A retract straight up to a crossing was no lead: on the way down it is a plunge, with that feed.
-void MakePlunges(ClsToolpath &toolpath) {
-  ClsModes modes;
-  ClsMoveFinder finder;
-  const ClsRecord *lastSpeed = nullptr;
-  for (const ClsRecord &record : toolpath.records) {
-    modes.Note(record);
-    const std::optional<ClsMove> move = finder.Take(record);
-    if (!move) continue;
-    const ClsRecord *speed = modes.speeds.back();
-    const bool crossed =
-        lastSpeed && (lastSpeed->kind == ClsKind::Rapid || cls_FeedClassSetBy(*lastSpeed) == FeedClass::Transfer);
-    lastSpeed = speed;
-    if (!crossed || !speed || cls_FeedClassSetBy(*speed) != FeedClass::Engage || modes.InBlock() || move->arc) continue;
-    const Vec3 way = record.position() - move->from->position();
-    if (LengthXY(way) <= kPointTolerance && way.z < -kPointTolerance) {
-      MakePlunge(*move, const_cast<ClsRecord &>(*speed), toolpath);
-    }
-  }
-}
 
 }  // namespace
 
 void cls_ReverseToolpath(ClsToolpath &toolpath) {
   if (cls_FirstPositionRecord(toolpath) == cls_LastPositionRecord(toolpath)) return;
   toolpath.records = Reverser(toolpath).Reversed();
-  MakePlunges(toolpath);
   cls_MarkEdited(toolpath);
 }

@@ -168,10 +168,10 @@ TEST(Relink, ACompensatedWallKeepsItsCompensationOrSaysThatItHasNone) {
   const char *const wall =
       "TRANSFER 0,9,9 PLUNGE 0,9,0 ENGAGE CUTCOM/LEFT 0,0,0 CUT 10,0,0 20,0,0 RETRACT CUTCOM/OFF 20,9,0";
   EXPECT_EQ(cut(wall, 0, 3, told),
-            "TRANSFER TRANSFER 7.172,2.828,9 PLUNGE 7.172,2.828,0 CUTCOM/LEFT ENGAGE 10,0,0 CUT 20,0,0 RETRACT "
+            "TRANSFER TRANSFER 7.172,2.828,9 PLUNGE 7.172,2.828,0 CUTCOM/LEFT APPROACH 10,0,0 CUT 20,0,0 RETRACT "
             "CUTCOM/OFF 20,9,0");
   EXPECT_EQ(cut(wall, 3, 5, told),
-            "TRANSFER 0,9,9 PLUNGE 0,9,0 ENGAGE CUTCOM/LEFT 0,0,0 CUT 10,0,0 CUTCOM/OFF RETRACT 12.828,2.828,0 "
+            "TRANSFER 0,9,9 PLUNGE 0,9,0 ENGAGE CUTCOM/LEFT 0,0,0 CUT 10,0,0 CUTCOM/OFF DEPART 12.828,2.828,0 "
             "TRANSFER 12.828,2.828,9");
   EXPECT_EQ(told, "");
   // A slot that leaves no room for the shortest lead.

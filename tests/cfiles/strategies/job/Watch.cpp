@@ -1,6 +1,7 @@
 #include "cfiles/strategies/job/Watch.h"
 
 #include <ctime>
+#include <limits>
 
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/base/host/pumping.h"
@@ -11,10 +12,12 @@ double ProcessorTime() { return double(std::clock()) / CLOCKS_PER_SEC; }
 
 }  // namespace
 
-Watch::Watch(long cancelAt) : lastPoll(ProcessorTime()) {
+Watch::Watch(long cancelAt) : Watch(cancelAt, std::numeric_limits<double>::infinity()) {}
+
+Watch::Watch(long cancelAt, double patience) : start(ProcessorTime()), lastPoll(start) {
   appsup_SetPumpInterval({});
   Host &host = host_Table();
-  host.pumpMessages = [this, cancelAt] { Poll(cancelAt); };
+  host.pumpMessages = [this, cancelAt, patience] { Poll(cancelAt, patience); };
   host.progress.start = [this] {
     ++bars;
     barIsUp = true;
@@ -42,9 +45,14 @@ std::vector<std::string> Watch::Faults() const {
 
 double Watch::LongestSilence() const { return std::max(longestSilence, ProcessorTime() - lastPoll); }
 
-void Watch::Poll(long cancelAt) {
-  if (++polls == cancelAt) appsup_RequestAbort();
+double Watch::SecondsSinceCancel() const { return cancelled ? ProcessorTime() - *cancelled : 0; }
+
+void Watch::Poll(long cancelAt, double patience) {
   const double now = ProcessorTime();
+  if (++polls == cancelAt || (!cancelled && now - start > patience)) {
+    appsup_RequestAbort();
+    cancelled = now;
+  }
   longestSilence = std::max(longestSilence, now - std::exchange(lastPoll, now));
 }
 

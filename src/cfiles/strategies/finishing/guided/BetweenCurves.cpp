@@ -1,3 +1,5 @@
+#include "cfiles/base/host/appsup.h"
+#include "cfiles/passes/patterns/PatternValues.h"
 #include "cfiles/strategies/finishing/guided/Guided.h"
 #include "cfiles/strategies/finishing/guided/GuidedPasses.h"
 #include "cfiles/trace/TraceMeasure.h"
@@ -44,7 +46,9 @@ Status PlanAlong(const CurvePair &curves, const PathRun &run, PlannedPasses &pas
   int steps = 0;
   // The chords of two arcs must not add a pass between them.
   QX_TRY(guided_CountSteps(std::max(width - run.tolerance / 4, 0.0), run, steps));
+  if (double(steps) * shares.size() > kMostPassPoints) return Status::BadStepover;
   for (int i = 0; i <= steps; ++i) {
+    if (appsup_CheckAbort()) return Status::Aborted;
     std::vector<Vec3> points;
     for (const double share : shares) points.push_back(Lerp(curves.a.At(share), curves.b.At(share), double(i) / steps));
     passes.push_back(guided_PassThrough(points));
