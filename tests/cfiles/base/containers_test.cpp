@@ -5,7 +5,7 @@
 
 #include "cfiles/base/containers/array.h"
 #include "cfiles/base/containers/darray.h"
-#include "cfiles/base/containers/pools.h"
+#include "cfiles/base/containers/pool.h"
 #include "cfiles/base/containers/stack.h"
 #include "support/check.h"
 #include "support/heap.h"

@@ -7,8 +7,6 @@
 #include <utility>
 #include <vector>
 
-#include "cfiles/base/containers/pools.h"
-
 namespace {
 
 // A chunk is aligned to its pitch, so that the address of each part tells its chunk. The heap puts a word of its own
@@ -18,21 +16,14 @@ constexpr std::size_t kFewChunks = 64 * 1024 * 1024 / kChunkPitch;
 
 // Begins a chunk. The pool's link to the next chunk follows, then the slots.
 struct ChunkHead {
-  std::size_t freeSlots = 0;  // counted while the pool is emptied
+  std::size_t freeSlots = 0;  // counted while the pool gives back
 };
 
 ChunkHead &HeadOf(void *part) {
   return *reinterpret_cast<ChunkHead *>(reinterpret_cast<std::uintptr_t>(part) & ~(kChunkPitch - 1));
 }
 
-struct Taken {
-  Taken *next;
-};
-
 std::size_t chunkCount = 0;
-bool isEmptying = false;
-Taken *taken = nullptr;  // what the pool that is emptied had free
-Taken endOfPool{};       // what it gives when it has no more
 
 // Never freed, since records die until the very end of the program.
 std::vector<Pool *> &Pools() {
@@ -42,22 +33,28 @@ std::vector<Pool *> &Pools() {
 
 }  // namespace
 
-// Take comes here when no slot is free: all are in use, or pools_GiveBack has just taken them.
+std::size_t Pool::SlotsOfChunk() const { return (kChunkBytes - sizeof(ChunkHead) - sizeof(Link)) / slotSize; }
+
 void Pool::AddChunk() {
-  const std::size_t headBytes = sizeof(ChunkHead) + sizeof(Link), slots = (kChunkBytes - headBytes) / slotSize;
-  if (!isEmptying) {
-    if (std::ranges::find(Pools(), this) == Pools().end()) Pools().push_back(this);
-    auto *chunk = static_cast<std::byte *>(::operator new (kChunkBytes, std::align_val_t{kChunkPitch}));
-    new (chunk) ChunkHead;
-    chunks = new (chunk + sizeof(ChunkHead)) Link{chunks};
-    ++chunkCount;
-    // Backwards, so that records made one after the other lie one after the other.
-    for (std::size_t slot = slots; slot-- > 0;) Give(chunk + headBytes + slot * slotSize);
-    return;
-  }
-  while (taken) {
-    void *slot = std::exchange(taken, taken->next);
-    if (HeadOf(slot).freeSlots < slots) Give(slot);
+  if (!chunks && std::ranges::find(Pools(), this) == Pools().end()) Pools().push_back(this);
+  auto *chunk = static_cast<std::byte *>(::operator new (kChunkBytes, std::align_val_t{kChunkPitch}));
+  new (chunk) ChunkHead;
+  chunks = new (chunk + sizeof(ChunkHead)) Link{chunks};
+  ++chunkCount;
+  // Backwards, so that records made one after the other lie one after the other.
+  std::byte *const slots = chunk + sizeof(ChunkHead) + sizeof(Link);
+  for (std::size_t slot = SlotsOfChunk(); slot-- > 0;) Give(slots + slot * slotSize);
+}
+
+void Pool::GiveBack() {
+  const std::size_t slots = SlotsOfChunk();
+  for (Link *slot = freeSlots; slot; slot = slot->next) ++HeadOf(slot).freeSlots;
+  for (Link **link = &freeSlots; *link;) {
+    if (HeadOf(*link).freeSlots == slots) {
+      *link = (*link)->next;
+    } else {
+      link = &(*link)->next;
+    }
   }
   for (Link **link = &chunks; *link;) {
     ChunkHead &chunk = HeadOf(*link);
@@ -69,18 +66,10 @@ void Pool::AddChunk() {
       --chunkCount;
     }
   }
-  freeSlots = new (&endOfPool) Link{freeSlots};
 }
 
 void pools_GiveBack() {
   if (chunkCount < kFewChunks) return;
-  isEmptying = true;
-  for (Pool *pool : Pools()) {
-    for (void *slot; (slot = pool->Take()) != &endOfPool;) {
-      ++HeadOf(slot).freeSlots;
-      taken = new (slot) Taken{taken};
-    }
-  }
-  isEmptying = false;
+  for (Pool *pool : Pools()) pool->GiveBack();
   malloc_trim(0);  // what draws the screen takes its memory from the system, not from our heap
 }

@@ -3,7 +3,7 @@
 #include <chrono>
 #include <cstdio>
 
-#include "cfiles/base/containers/pools.h"
+#include "cfiles/base/containers/pool.h"
 #include "cfiles/base/host/host.h"
 #include "cfiles/base/host/pumping.h"
 #include "cfiles/base/text/text.h"
