@@ -3,9 +3,9 @@
 // Lengths are in the part's unit, feeds in that unit a minute, angles in degrees; a switch is an int32, on unless 0.
 // What a field means depends on the type of the operation. One whose name misleads, or that has a second meaning, has
 // accessors with the name of its sheet's field: all code but the blocks' own files (Mop*.cpp) uses those. MopFields.cpp
-// lists every field with its place; the codes are named in MopCodes.h. The `spare` members fill every gap, so a block
-// has no padding and a copy keeps all of its bytes. Each block but the frame begins with its id, the stamp of its last
-// change. A new block is all zeros.
+// lists every field with its place; the codes are named in MopCodes.h. The `spare` members, whose names tell
+// their places, fill every gap, so a block has no padding and a copy keeps all of its bytes. Each block but the frame
+// begins with its id, the stamp of its last change. A new block is all zeros.
 #pragma once
 
 #include <cstdint>

@@ -52,7 +52,7 @@ std::string fileheader_Text(int kind, int form, std::string_view key, std::strin
   add("**PART2;");
   for (std::size_t end; (end = data.find(';')) != data.npos; data.remove_prefix(end + 1)) add(data.substr(0, end + 1));
   add("**PART3;");
-  add(std::string(kLastLine) + std::string(kStarsAfterLastLine, '*'));
+  text.append(kLastLine).append(kStarsAfterLastLine, '*') += '\n';
   return text;
 }
 
