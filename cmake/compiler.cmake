@@ -2,6 +2,7 @@ set(CMAKE_CXX_STANDARD 20)
 set(CMAKE_CXX_STANDARD_REQUIRED ON)
 set(CMAKE_CXX_EXTENSIONS OFF)
 set(CMAKE_POSITION_INDEPENDENT_CODE ON)
+set(CMAKE_CXX_COMPILE_OPTIONS_PIE -fPIC)  # so that programs share the libraries' precompiled headers
 
 # With these settings one cache serves every work tree, and a file that it lacks isn't preprocessed twice.
 find_program(CCACHE ccache)

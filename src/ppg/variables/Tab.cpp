@@ -31,7 +31,7 @@ void Trim(std::string &text, const PostNumberFormat &format) {
 void TrimInt(std::string &text, const PostNumberFormat &format) {
   if (format.decimals != 0) return Trim(text, format);
   const bool whole = TrimZeros(text, kShownDecimals) == kShownDecimals;
-  text.resize(text.size() - (whole ? 1 : 2));
+  text.erase(text.size() - (whole ? 1 : 2));
 }
 
 void Dress(std::string &text, const PostNumberFormat &format) {
