@@ -6,8 +6,8 @@
 #include "cfiles/trace/TraceSplit.h"
 #include "cfiles/trace/TraceTransform.h"
 #include "cfiles/trace/regions/PassLink.h"
-#include "cfiles/trace/regions/TraceClip.h"
 #include "cfiles/trace/regions/RawOffset.h"
+#include "cfiles/trace/regions/TraceClip.h"
 #include "cfiles/trace/regions/TraceRegions.h"
 
 namespace {
