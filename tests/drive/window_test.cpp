@@ -20,12 +20,13 @@ class Window : public testing::Test {
     WriteTempFile("script", script);
     const Outcome outcome = RunProgram({"env", "-C", TempPath(""), ProgramPath("drive"), option, "--settings",
                                         TempPath("settings"), TempPath("script"), part},
-                                       {"TMPDIR=" + TempPath("")});
+                                       environment);
     EXPECT_EQ(outcome.exitCode, 0) << outcome.out << outcome.err;
     return outcome.out;
   }
 
   const std::string part = TempPath("part.qxp");
+  std::vector<std::string> environment{"TMPDIR=" + TempPath("")};
 };
 
 TEST_F(Window, BarsAndSnapsAreAsTheyWereLeft) {
@@ -34,6 +35,12 @@ TEST_F(Window, BarsAndSnapsAreAsTheyWereLeft) {
   EXPECT_THAT(shown, HasSubstr("entry CAD Tools\n"));
   EXPECT_THAT(shown, HasSubstr("entry Text Bar (chosen)\n"));
   EXPECT_THAT(shown, HasSubstr("59149 Quad Point Snap (chosen)\n"));
+}
+
+TEST_F(Window, FitsOnASmallScreenTheFirstTime) {
+  const std::string screen = R"({"screens": [{"width": 1366, "height": 768, "logicalDpi": 96, "logicalBaseDpi": 96}]})";
+  environment.push_back("QT_QPA_PLATFORM=offscreen:configfile=" + WriteTempFile("screen.json", screen));
+  EXPECT_EQ(Drive("print picture\n"), "picture 938 608 (changed)\nexit 0\n");
 }
 
 TEST_F(Window, TheProgramHasTheOrderOfTheTree) {

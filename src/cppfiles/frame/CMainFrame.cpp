@@ -4,6 +4,7 @@
 #include <QFileInfo>
 #include <QMenu>
 #include <QMenuBar>
+#include <QScreen>
 #include <QTimer>
 
 #include "cfiles/base/host/appsup.h"
@@ -71,7 +72,9 @@ CMainFrame::CMainFrame(CLumDoc &document)
   CreateBars();
   UpdateBars();
   UpdateTitle();
-  resize(kFirstSize);
+  const QSize room = screen()->availableGeometry().size();
+  resize(kFirstSize.boundedTo(room));
+  if (size() != kFirstSize) setWindowState(Qt::WindowMaximized);  // its frame needs room too
 }
 
 CMainFrame &CMainFrame::Get() { return static_cast<CMainFrame &>(*SheetFrame::Get()); }
