@@ -49,10 +49,12 @@ Status EditPieces(ClsPickRing &picks, MopRecord &op, PartModel &part, const std:
 }
 
 Status CutHoles(HoleChoice choice, ClsPickRing &picks, MopRecord &op, PartModel &part) {
-  return EditPieces(picks, op, part, [&](bool &changed) {
-    changed = cls_CutHoles(choice, picks, *op.toolpath);
-    return changed ? Status::Ok : Refuse({0, "The selected motions drill no hole."});
-  });
+  bool any = true;
+  QX_TRY(EditPieces(picks, op, part, [&](bool &changed) {
+    any = changed = cls_CutHoles(choice, picks, *op.toolpath);
+    return Status::Ok;
+  }));
+  return any ? Status::Ok : Refuse({0, "The selected motions drill no hole."});
 }
 
 bool IsFinished(const MopRecord &op) {

@@ -100,6 +100,7 @@ MotionCode cls_ReverseMotionCode(MotionCode code) {
     case Retract116: return Plunge;
     case HRadialEngage: return HRadialRetract;
     case HRadialRetract: return HRadialEngage;
+    case CutTransition: return CutTransition;
     default: break;
   }
   switch (cls_FeedClassOfMotion(code)) {

@@ -158,6 +158,10 @@ TEST_F(ToolpathEditing, CuttingTakesHolesOut) {
     EXPECT_TRUE(editor.selection.empty());
   }
   EXPECT_EQ(user.TakeMessages(), "");
+  ClsRecord &start = *cls_FirstPositionRecord(*op->toolpath);
+  for (int i = 0; i < 2; ++i) cls_AppendPickEntry(start, start.position(), editor.selection);
+  editor.CutSelection();
+  EXPECT_EQ(user.TakeMessages(), "The selected motions drill no hole.\n");
 }
 
 TEST(FitCopies, SpreadsWhatHasRoom) {

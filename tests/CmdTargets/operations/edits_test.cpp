@@ -15,11 +15,12 @@
 namespace {
 
 constexpr double kEngageFeed = 120, kCutFeed = 400, kHair = 0.002;
+constexpr double kPlungeFeeds[] = {900, 50};
 
 // Ways in and out that take each other's place when a toolpath is reversed have the same feed.
 constexpr const char *kFeeds =
-    "\nfeeds plungeFeed 900\nfeeds approachFeed 110\nfeeds engageFeed 120\nfeeds cutFeed 400\n"
-    "feeds retractFeed 120\nfeeds departureFeed 110\n";
+    "\nfeeds approachFeed 110\nfeeds engageFeed 120\nfeeds cutFeed 400\nfeeds retractFeed 120\n"
+    "feeds departureFeed 110\nfeeds plungeFeed ";
 
 // A plate with one operation, in the editor.
 struct Bench {
@@ -29,7 +30,8 @@ struct Bench {
   ToolpathEditor editor{part};
   CViewport camera;
 
-  explicit Bench(const std::string &operation) : job(ReadJob("stock box -10 -10 -20 70 40 0\n" + operation + kFeeds)) {
+  Bench(const std::string &operation, double plungeFeed)
+      : job(ReadJob("stock box -10 -10 -20 70 40 0\n" + operation + kFeeds + std::to_string(plungeFeed))) {
     EXPECT_FALSE(ComputeJob(job));
     CopyJobIntoPart(job, part);
     editor.Load(part.GetOperationRing().front().get());
@@ -154,7 +156,9 @@ void ExpectSound(const MillJob &job, const std::vector<Motion> &motions) {
   const Measures measures = CutAndMeasure(CutterOf(job, moves[0]), moves, kHair, stock);
   EXPECT_LE(measures.at("rapid").value, kHair) << *measures.at("rapid").where;
   const Measure &plunge = measures.at("plunge");
-  EXPECT_LE(plunge.value, job.operations[0].record->hole ? kCutFeed : kEngageFeed) << *plunge.where;
+  const MopRecord &operation = *job.operations[0].record;
+  EXPECT_LE(plunge.value, operation.hole ? kCutFeed : std::min(kEngageFeed, operation.feeds->plungeFeed))
+      << *plunge.where;
   for (const Vec3 &top : stock.tops) {
     const bool outside = top.x < -0.01 || top.x > 60.01 || top.y < -0.01 || top.y > 30.01;
     EXPECT_TRUE(top.z == 0 || !outside) << top.x << ", " << top.y;
@@ -165,6 +169,8 @@ TEST(EditedToolpaths, StaySoundOnTheMachine) {
   const std::string operations[] = {
       "region rect 0 0 60 30\ntool flat:6\noperation Profiling\ncut cutSide 1\ncut compensation 1\ncut roughDepth 4\n"
       "cut roughStepdown 2",
+      "region rect 0 0 60 30\ntool flat:6\noperation AdvancedProfiling\ncut cutSide 1\ncut compensation 1\n"
+      "cut roughDepth 2\ncut roughWidth 4\ncut roughStep 2\ncut finishWidth 1\ncut finishStep 0.5",
       "region rect 0 0 60 30\ntool flat:6\noperation Pocketing\ncut roughDepth 4\ncut roughStepdown 2",
       "region circle 30 15 12\ntool flat:6\noperation Profiling\ncut cutSide 1\ncut compensation 1\ncut roughDepth 4\n"
       "cut roughStepdown 2",
@@ -174,7 +180,7 @@ TEST(EditedToolpaths, StaySoundOnTheMachine) {
   int bare = 0;
   for (const std::string &text : operations) {
     for (int trial = Trials(60); trial > 0 && !HasFailure(); --trial) {
-      Bench bench(text);
+      Bench bench(text, kPlungeFeeds[trial % 2]);
       const std::vector<Motion> before = bench.PostedMotions();
       std::string edits = text + ": ";
       for (int edit = random.Int(1, 4); edit > 0 && cls_FirstPositionRecord(bench.Toolpath()); --edit) {

@@ -97,11 +97,13 @@ class Relinker {
   Vec3 LeaveWall(const ClsRecord &record) {
     const ClsRecord *said = composer.Modes().cutcom, *cutcom = cls_IsCompensated(said) ? said : takenUp;
     if (!cls_IsCompensated(cutcom)) return record.position();
-    const std::optional<Vec3> lead = walls.After(record, *cutcom);
+    const bool hasMoved = cls_IsCompensated(takenUp);
+    std::optional<Vec3> lead;
+    if (hasMoved) lead = walls.After(record, *cutcom);
     if (!lead && cutcom == said) {
       // The composer owns it.
       const_cast<ClsRecord *>(said)->keyword().text = "OFF";
-      ++uncompensated;
+      uncompensated += hasMoved;
     }
     if (!lead) return record.position();
     ClsModes off = composer.Modes();

@@ -10,10 +10,16 @@ namespace {
 // Of the tool's radius. The shortest still holds the wear of any tool that is worth using.
 constexpr double kLengths[] = {1, 0.5, 0.25};
 
+// The cosine of the angle to the wall below which the rest of an arc doesn't tell where it is clear.
+constexpr double kAlong = 0.94;
+
 Vec3 DirectionAt(const Vec3 &point, const ClsMove &move) {
   if (!move.arc) return UnitOrZero(InXY(move.to->position() - move.from->position()));
   return UnitOrZero(InXY(Cross(move.arc->circle().axis, point - move.arc->circle().centre)));
 }
+
+// 1 for the left. With the compensation to the left the wall is to the right.
+double ClearSide(const ClsRecord &cutcom) { return cutcom.keyword().text.starts_with("RIGHT") ? -1 : 1; }
 
 bool DoCross(const Vec3 &a, const Vec3 &b, const Vec3 &c, const Vec3 &d) {
   const auto parts = [](const Vec3 &from, const Vec3 &to, const Vec3 &p, const Vec3 &q) {
@@ -39,24 +45,27 @@ WallLeads::WallLeads(const ClsToolpath &toolpath) : toolRadius(toolpath.toolRadi
       const bool cuts = feed == FeedClass::Cut || speed->kind == ClsKind::Feedrate;
       const bool leaves = feed == FeedClass::Retract || feed == FeedClass::FinalRetract || feed == FeedClass::Depart;
       const Vec3 from = move->from->position(), to = record.position();
+      const Vec3 way = UnitOrZero(InXY(to - from));
       std::optional<Vec3> clear;
-      if (!cuts) clear = UnitOrZero(InXY(leaves ? to - from : from - to));
+      if (!cuts && !(move->arc && Dot(way, DirectionAt(to, *move)) > kAlong)) clear = leaves ? way : -way;
       for (const ClsRecord *position : std::exchange(here, {})) ahead[position] = {DirectionAt(from, *move), clear};
       arrival = {DirectionAt(to, *move), clear};
-      if (cuts && cls_IsCompensated(modes.cutcom)) NoteWall(*move);
+      const bool isLink = speed && speed->IsMarker(MotionCode::CutTransition);
+      if (cuts && !isLink && cls_IsCompensated(modes.cutcom)) NoteWall(*move, *modes.cutcom);
     }
     behind[&record] = arrival;
     here.push_back(&record);
   }
 }
 
-void WallLeads::NoteWall(const ClsMove &move) {
+void WallLeads::NoteWall(const ClsMove &move, const ClsRecord &cutcom) {
+  const double side = ClearSide(cutcom);
   ElemArray<Vec3> points;
   if (!move.arc || cls_StrokeMove(bs_GetTolerance(Tolerance::General), move, points) != Status::Ok) {
-    walls.push_back({move.from->position(), move.to->position()});
+    walls.push_back({move.from->position(), move.to->position(), side});
     return;
   }
-  for (int i = 1; i < points.size(); ++i) walls.push_back({points[i - 1], points[i]});
+  for (int i = 1; i < points.size(); ++i) walls.push_back({points[i - 1], points[i], side});
 }
 
 std::optional<Vec3> WallLeads::Before(const ClsRecord &position, const ClsRecord &cutcom) const {
@@ -67,8 +76,7 @@ std::optional<Vec3> WallLeads::After(const ClsRecord &position, const ClsRecord 
   return Lead(position, behind, ahead, 1, cutcom);
 }
 
-// With the compensation to the left the wall is to the right. Where a pass ends in a corner, only the room between its
-// two walls is clear.
+// Where a pass ends in a corner, only the room between its two walls is clear.
 std::optional<Vec3> WallLeads::Lead(const ClsRecord &position, const Ways &kept, const Ways &cut, double along,
                                     const ClsRecord &cutcom) const {
   const auto found = kept.find(&position), other = cut.find(&position);
@@ -76,28 +84,31 @@ std::optional<Vec3> WallLeads::Lead(const ClsRecord &position, const Ways &kept,
   Way way = found->second;
   if (!way.clear && other != cut.end()) way.clear = other->second.clear;
   const Vec3 &point = position.position();
-  const double side = cutcom.keyword().text.starts_with("RIGHT") ? -1 : 1;
-  const Vec3 away = Vec3{-way.travel.y, way.travel.x, 0} * side;
-  std::vector<Vec3> directions;
-  for (const double slant : {1, 0, -1}) directions.push_back(UnitOrZero(away + way.travel * along * slant));
-  if (way.clear) directions = {*way.clear};
-  for (const double length : kLengths) {
-    for (const Vec3 &direction : directions) {
-      const Vec3 outside = point + direction * length * toolRadius;
-      if (Distance(point, outside) > kPointTolerance && !MeetsWall(point, outside, side)) return outside;
+  const Vec3 away = Vec3{-way.travel.y, way.travel.x, 0} * ClearSide(cutcom);
+  const auto lead = [&](const std::vector<Vec3> &directions) -> std::optional<Vec3> {
+    for (const double length : kLengths) {
+      for (const Vec3 &direction : directions) {
+        const Vec3 outside = point + direction * length * toolRadius;
+        if (Distance(point, outside) > kPointTolerance && !MeetsWall(point, outside)) return outside;
+      }
     }
-  }
-  return std::nullopt;
+    return std::nullopt;
+  };
+  const Vec3 onwards = way.travel * along;
+  const std::optional<Vec3> asBefore = way.clear ? lead({*way.clear}) : std::nullopt;
+  return asBefore ? asBefore : lead({UnitOrZero(away + onwards), away, UnitOrZero(away - onwards)});
 }
 
-// The walls at the point itself, two of them at a corner, must all have the lead on their clear side.
-bool WallLeads::MeetsWall(const Vec3 &point, const Vec3 &outside, double side) const {
+// The walls at the point itself, two of them at a corner, must all have the lead on their clear side. So must any other
+// that it crosses: it is only an earlier pass if the lead comes from behind it.
+bool WallLeads::MeetsWall(const Vec3 &point, const Vec3 &outside) const {
   // Its end is on a wall, within the tolerance of arcs.
   const Vec3 begin = point + UnitOrZero(outside - point) * 2 * bs_GetTolerance(Tolerance::General);
   return std::ranges::any_of(walls, [&](const Stretch &wall) {
     const Vec3 along = UnitOrZero(InXY(wall.to - wall.from));
     const double detour = DistanceXY(wall.from, point) + DistanceXY(point, wall.to) - DistanceXY(wall.from, wall.to);
-    if (detour <= kPointTolerance && CrossXY(along, outside - point) * side <= kPointTolerance) return true;
-    return DoCross(begin, outside, wall.from, wall.to);
+    if (detour <= kPointTolerance && CrossXY(along, outside - point) * wall.clearSide <= kPointTolerance) return true;
+    return DoCross(begin, outside, wall.from, wall.to) &&
+           CrossXY(along, outside - wall.from) * wall.clearSide <= kPointTolerance;
   });
 }

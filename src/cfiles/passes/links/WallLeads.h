@@ -23,6 +23,7 @@ class WallLeads {
  private:
   struct Stretch {
     Vec3 from, to;
+    double clearSide;  // as seen along it
   };
 
   // Of the tool at a position, seen from above.
@@ -33,11 +34,11 @@ class WallLeads {
 
   using Ways = std::unordered_map<const ClsRecord *, Way>;
 
-  void NoteWall(const ClsMove &move);
+  void NoteWall(const ClsMove &move, const ClsRecord &cutcom);
   // To or from the way that is kept. A lead that is cut away still tells where it is clear.
   std::optional<Vec3> Lead(const ClsRecord &position, const Ways &kept, const Ways &cut, double along,
                            const ClsRecord &cutcom) const;
-  bool MeetsWall(const Vec3 &point, const Vec3 &outside, double side) const;
+  bool MeetsWall(const Vec3 &point, const Vec3 &outside) const;
 
   const double toolRadius;
   Ways ahead, behind;  // how the tool goes on, and how it came

@@ -16,10 +16,11 @@ bool SetsSpeed(const ClsRecord &record) {
          cls_FeedClassSetBy(record) != FeedClass::None;
 }
 
-// The writers see to it that none of these is faster than an engage.
-bool IsSlow(FeedClass feedClass) {
+// The writers see to it that none of these is faster than an engage. Any other engage may be faster than a plunge.
+bool IsSlow(const ClsRecord &marker) {
   using enum FeedClass;
-  return feedClass == Engage || feedClass == Approach || feedClass == ZTranslation;
+  const FeedClass feedClass = cls_FeedClassSetBy(marker);
+  return marker.IsMarker(MotionCode::VerticalEngage) || feedClass == Approach || feedClass == ZTranslation;
 }
 
 // Whether the moves after the record would go on at its speed.
@@ -34,7 +35,7 @@ bool SpeedGoesOn(const ClsRecord &record, const ClsToolpath &toolpath) {
 Status SlowFrom(double height, const Vec3 &from, ClsRecord &move, ClsToolpath &toolpath) {
   const ClsRecord *marker = cls_FindBackward(toolpath, &move, SetsSpeed);
   // A speed in numbers was given by hand, or by another system.
-  if (!marker || marker->kind != ClsKind::MotionType || IsSlow(cls_FeedClassSetBy(*marker))) return Status::Ok;
+  if (!marker || marker->kind != ClsKind::MotionType || IsSlow(*marker)) return Status::Ok;
   const Vec3 &to = move.position();
   ClsRecord *cursor = bslist_Prev(&move, toolpath.records);
   if (height < from.z - kPointTolerance) QX_TRY(cls_InsertGotoAfter({to.x, to.y, height}, toolpath, cursor));

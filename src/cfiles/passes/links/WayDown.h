@@ -1,5 +1,5 @@
 // The way down to a cut. It is a plunge as long as it leads through the air; but whatever brings the tool straight down
-// into material, also from one level to the next, goes no faster than the engage feed.
+// into material, also from one level to the next, goes no faster than the engage feed, nor than the plunge feed.
 #pragma once
 
 #include <functional>
@@ -17,7 +17,7 @@ struct StandingMaterial {
 };
 
 // For a linked toolpath. From `clearance` above the material on, every move that falls upright becomes a vertical
-// engage, unless it is an engage, an approach or a Z translation already. A plunge that slants, as only edits make it,
+// engage, unless it is an approach or a Z translation already. A plunge that slants, as only edits make it,
 // becomes one as a whole. Aborted when the user cancels.
 Status passlink_SlowWayDown(const StandingMaterial &material, double clearance, ClsToolpath &toolpath);
 

@@ -173,7 +173,20 @@ TEST(Relink, ACompensatedWallKeepsItsCompensationOrSaysThatItHasNone) {
   EXPECT_EQ(cut(wall, 3, 5, told),
             "TRANSFER 0,9,9 PLUNGE 0,9,0 ENGAGE CUTCOM/LEFT 0,0,0 CUT 10,0,0 CUTCOM/OFF DEPART 12.828,2.828,0 "
             "TRANSFER 12.828,2.828,9");
+  // Where the machine has not taken it up yet, nothing is left.
+  EXPECT_EQ(
+      cut("TRANSFER 9,9,9 PLUNGE 9,9,0 CUTCOM/LEFT APPROACH 0,9,0 0,0,0 CUT 10,0,0 20,0,0", 1, 3, told),
+      "TRANSFER 9,9,9 PLUNGE 9,9,0 TRANSFER 9,9,9 TRANSFER 0,4,9 PLUNGE 0,4,0 CUTCOM/LEFT APPROACH 0,0,0 CUT 10,0,0 "
+      "20,0,0");
   EXPECT_EQ(told, "");
+  // Neither an earlier pass nor the way to the next one is a wall.
+  const char *const passes =
+      "TRANSFER 10,9,9 PLUNGE 10,9,0 ENGAGE CUTCOM/LEFT 10,1,0 CUT 20,1,0 20,19,0 0,19,0 0,1,0 10,1,0 CUT_TRANSITION "
+      "10,0.5,0 CUT 20.5,0.5,0 20.5,19.5,0 -0.5,19.5,0 -0.5,0.5,0 10,0.5,0 RETRACT CUTCOM/OFF 10,9,0";
+  for (const int row : {1, 2, 7, 8, 9, 11}) {
+    EXPECT_NE(cut(passes, row, row + 1, told).find("CUTCOM/LEFT APPROACH"), std::string::npos) << row;
+    EXPECT_EQ(told, "") << row;
+  }
   // A slot that leaves no room for the shortest lead.
   cut("0,0.5,0 CUTCOM/LEFT CUT 0,0,0 10,0,0 20,0,0 20,0.5,0 0,0.5,0 CUTCOM/OFF 0,0.2,0", 0, 2, told);
   EXPECT_NE(told.find("without cutter compensation"), std::string::npos);
