@@ -19,7 +19,7 @@ TEST(Sheetview, EditsStoredBlocksAndTakesPictures) {
   blocks.Set("cut pattern 0");
   const Outcome outcome = Sheetview(
       {"HorizontalRoughing", "--cut", WriteTempFile("in.bin", BytesOf(blocks.cut())), "--part", "-2.5,7", "--do",
-       "set entry extensionCopy 0.5; type 106 2,5; press Save; type 106 2.5; click 1030; select 1053 1; press Save",
+       "set entry extensionCopy 0.5; type 106 12,000; press Save; type 106 2.5; click 1030; select 1053 1; press Save",
        "--long", "--out", TempPath("out"), "--shots", TempPath("shots")});
   EXPECT_EQ(outcome.out + outcome.err, "message Please enter a number.\nresult 12321\n");
   EXPECT_EQ(outcome.exitCode, 0);

@@ -119,10 +119,12 @@ void PutUpperFirst(double toolRadius, ElemArray<Vec3> &holes) {
   }
 }
 
-// Those that begin at the bottom of the part would go into the table. Where the upper end of the same hole is there
+// Those that begin under the part, at its bottom, would go into the table. Where the upper end of the same hole is there
 // too, the lower one is left out; the others are doubted.
-void CheckLowerEnds(double partBottom, double toolRadius, ElemArray<Vec3> &holes) {
-  const auto isAtBottom = [&](const Vec3 &hole) { return hole.z <= partBottom + bs_GetTolerance(Tolerance::General); };
+void CheckLowerEnds(const BoundingBox &part, double toolRadius, ElemArray<Vec3> &holes) {
+  const auto isAtBottom = [&](const Vec3 &hole) {
+    return hole.z <= part.min.z + bs_GetTolerance(Tolerance::General) && bbox_ContainsPoint2D(hole, part);
+  };
   PointHash upperEnds(toolRadius, PointMatch::DistanceXY);
   for (const Vec3 &hole : holes) {
     if (!isAtBottom(hole)) upperEnds.Add(hole);
@@ -169,7 +171,7 @@ Status DPath_Drilling(const JobBoxes &boxes, const DrillToolRecord &tool, const 
     if (!(cycle.depth > kZeroTolerance)) return Status::BadDrillDepth;
     ElemArray<Vec3> holes = DPath_CollectHoles(hole.skipDuplicateHoles != 0, curves);
     const bool isSolid = bbox_Size(boxes.part).z > bs_GetTolerance(Tolerance::General);
-    if (isSolid) CheckLowerEnds(boxes.part.min.z, tool.radius, holes);
+    if (isSolid) CheckLowerEnds(boxes.part, tool.radius, holes);
     double clearanceZ = 0;
     QX_TRY(path_ComputeSafeClearance(boxes, tool.radius, clearance, HighestOf(holes), clearanceZ));
     if (hole.sortHoles) DPath_SortHoles(hole, holes);
