@@ -28,20 +28,22 @@ Status ReadBinaryHeader(InputFile &file, int &count) {
   return sound ? Status::Ok : Status::BadArgument;
 }
 
-Status ReadBinaryFacet(InputFile &file, Triangle &corners) {
+// A copy that failed leaves zeros where the triangles were.
+Status ReadBinaryFacet(InputFile &file, FaceSet &faces) {
   BinaryFacet facet;
   std::uint16_t attributes;
   QX_TRY(file.Read(&facet, sizeof facet));
   QX_TRY(archive_Read(attributes, file));
+  Triangle corners;
   for (int i = 0; i < 3; ++i) corners[i] = {facet.corners[i][0], facet.corners[i][1], facet.corners[i][2]};
+  const bool isBlank = std::ranges::all_of(facet.normal, [](float value) { return value == 0; }) &&
+                       std::ranges::all_of(corners, [](const Vec3 &corner) { return corner == Vec3{}; });
+  isBlank ? MESHFaceSet_NoteUnreadable(faces) : MESHFaceSet_AddCorners(corners, faces);
   return Status::Ok;
 }
 
 Status ReadBinaryFacets(InputFile &file, int count, FaceSet &faces) {
-  for (Triangle corners; count > 0; --count) {
-    QX_TRY(ReadBinaryFacet(file, corners));
-    MESHFaceSet_AddCorners(corners, faces);
-  }
+  for (; count > 0; --count) QX_TRY(ReadBinaryFacet(file, faces));
   return Status::Ok;
 }
 
@@ -107,8 +109,17 @@ struct Loop {
   }
 };
 
+// A copy that failed leaves zeros in place of text. Behind the last text they only fill a file up.
+bool HasZerosWithin(std::string_view line) {
+  const std::size_t zero = line.find('\0');
+  return zero != line.npos && line.find_first_not_of('\0', zero) != line.npos;
+}
+
 Status ReadFacets(InputFile &file, FaceSet &faces) {
-  FileWords words(file);
+  FileWords words(file, [&](std::string_view line) {
+    faces.cutShort |= HasZerosWithin(line);
+    return line;
+  });
   Loop loop;
   bool isOpen = false;  // a solid without its end
   for (std::string_view word = words.Next(); !word.empty(); word = words.Next()) {

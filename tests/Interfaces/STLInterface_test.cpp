@@ -81,6 +81,20 @@ TEST(Stl, TellsOfWhatABinaryFileLacks) {
   EXPECT_TRUE(FactsOf(*geom).cutShort);
 }
 
+TEST(Stl, TellsOfZerosThatAFailedCopyLeftWithin) {
+  const Soup sphere = SphereSoup(50, 300);
+  const std::string text = AsciiStlOf(sphere);
+  for (const std::string &whole : {BinaryStlOf(sphere), text, text + std::string(512, '\0')}) {
+    std::string damaged = whole;
+    damaged.replace(8192, 512, 512, '\0');
+    for (const std::string &bytes : {whole, damaged}) {
+      Owned<Geom> geom;
+      ASSERT_OK(Read(bytes, geom));
+      EXPECT_EQ(FactsOf(*geom).cutShort, bytes == damaged) << bytes.size();
+    }
+  }
+}
+
 TEST(Stl, RefusesWhatHoldsNoPart) {
   const std::string binary = BinaryStlOf(kBox);
   const std::pair<std::string, Status> cases[] = {

@@ -25,16 +25,11 @@ std::string_view TakeField(std::string_view &text, std::string_view separators) 
   return field;
 }
 
-bool StartsLikeNumber(std::string_view field) {
-  const std::size_t first = field.find_first_not_of(" \t+-.");
-  return first < field.size() && field[first] >= '0' && field[first] <= '9';
-}
-
-// What is no number counts as 0; a number too large to hold must not.
+// What is no number fails the file: with a 0 in its place, the curve would run elsewhere.
 Status ReadCoordinate(std::string_view field, double &coordinate) {
   const std::optional<double> number = text_TakeDouble(field);
-  if (!number && StartsLikeNumber(field)) return Status::BadFileFormat;
-  coordinate = number.value_or(0);
+  if (!number) return Status::BadFileFormat;
+  coordinate = *number;
   return Status::Ok;
 }
 

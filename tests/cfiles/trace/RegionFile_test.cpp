@@ -60,7 +60,7 @@ TEST(RegionFile, OlderOddAndBrokenFiles) {
       {"region start\n1,2,3, 1\nregion end", "[1 2 3]"},
       {"POLYLINE START\n1,2,3, 1\nREGION END\n4,5,6\npolyline END\n", "[1 2 3; 4 5 6]"},
       {"Version 2.0\nREGION START\n1,2,3\nREGION END\n", ""},
-      {"version 2.0\n9,9,9\nREGION START\n 1 , 2e0,3mm, 0\n\n4 5 6\nx,7,8,1\nREGION\nREGION END\nREGION END\n",
+      {"version 2.0\n9,9,9\nREGION START\n 1 , 2e0,3mm, 0\n\n4 5 6\n0,7,8,1\nREGION\nREGION END\nREGION END\n",
        "[1 2 3; 0 7 8*]"},
       {"REGION START\nREGION END\nREGION START\nREGION START\n2,2,2\nREGION END\n", "[2 2 2]"},
       {"REGION START\n0,0,0\nREGION END\nREGION START\n-0.0,0,0\nREGION END\n", "[0 0 0]"},
@@ -73,6 +73,8 @@ TEST(RegionFile, OlderOddAndBrokenFiles) {
        Status::ReadFailed},
       {"REGION START\n1,2,3\nREGION END\nREGION Start\n4,5,6\nREGION END\n", "[1 2 3]", Status::ReadFailed},
       {"REGION START\n1,-1e999,3\nREGION END\n", "", Status::BadFileFormat},
+      {"REGION START\n1,2,3\nx,7,8\nREGION END\n", "", Status::BadFileFormat},
+      {"REGION START\n1,2,3\n7,nan,8\nREGION END\n", "", Status::BadFileFormat},
       {"\177ELF\2\1\0\0"s, "", Status::BadFileFormat},
   };
   for (const auto &c : cases) {
