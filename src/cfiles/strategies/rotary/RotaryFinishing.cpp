@@ -112,14 +112,28 @@ Status LayPasses(std::span<const Pass> passes, const RotaryJob &job, RotaryLayer
   return Status::Ok;
 }
 
-// A tool that is moved outward along its own axis never meets the part: the pieces serve for every layer.
-Status WriteLayers(std::span<const RotaryPiece> pieces, std::span<const double> heights, const RotaryLinks &links,
-                   ClsToolpath &toolpath) {
-  for (const double height : heights) {
+// How far the stock stands above a tip, on any side of the tool.
+double StandingAbove(const RotaryPose &pose, const BoundingBox &stock) {
+  if (!bbox_IsValid(stock)) return 0;
+  const auto &[tip, up] = pose;
+  const Vec3 corner{(up.x > 0 ? stock.max : stock.min).x, (up.y > 0 ? stock.max : stock.min).y,
+                    (up.z > 0 ? stock.max : stock.min).z};
+  return std::max(Dot(corner - tip, up), 0.0);
+}
+
+// A tool that is moved outward along its own axis never meets the part: the pieces serve for every layer. The plunge
+// feed ends above the stock, or above what the layer before has left.
+Status WriteLayers(std::span<const RotaryPiece> pieces, std::span<const double> heights, const BoundingBox &stock,
+                   const RotaryLinks &links, ClsToolpath &toolpath) {
+  for (std::size_t layer = 0; layer < heights.size(); ++layer) {
+    const double height = heights[layer];
     cls_AddMotionType(MotionCode::ZLevel, toolpath);
     for (const RotaryPiece &piece : pieces) {
       if (appsup_CheckAbort()) return Status::Aborted;
-      Path4_LinkTo(links, piece.front().Raised(height), toolpath);
+      const RotaryPose start = piece.front().Raised(height);
+      RotaryLinks way = links;
+      way.engageLength += layer == 0 ? StandingAbove(start, stock) : heights[layer - 1] - height;
+      Path4_LinkTo(way, start, toolpath);
       Path4_WriteCuts(piece, height, toolpath);
     }
   }
@@ -145,7 +159,7 @@ Status Finish(const RotaryJob &job, PathRun &run) {
   ProgressBar_SetRange(0, static_cast<int>(passes.size()));
   RotaryLayer layer(job.axis, run.projection());
   QX_TRY(LayPasses(passes, job, layer));
-  return WriteLayers(layer.pieces, heights, links, run.toolpath);
+  return WriteLayers(layer.pieces, heights, job.boxes.stock, links, run.toolpath);
 }
 
 }  // namespace

@@ -127,10 +127,10 @@ Measures MeasureRadially(const MillJob &job, int operation, const ShapeSpec &spe
   const MillJob &written = job.AsWritten();
   const JobOperation &own = written.operations[operation];
   const Table table{own.machine.primaryCentre, own.machine.primaryAxis};
-  const double cutFeed = own.record->feeds->cutFeed;
+  const double cutFeed = own.record->feeds->cutFeed, plungeFeed = own.record->feeds->plungeFeed;
   Worst lean;
   std::vector<Turn> turns = TurnsOf(job, operation, table, lean), cuts;
-  Measures measures{{"lean", {lean.depth, lean.where}}, {"transfer", {turns.back().to.radius}}};
+  Measures measures{{"lean", {lean.depth, lean.where}}, {"transfer", {turns.back().to.radius}}, {"plunge", {HUGE_VAL}}};
   double lastFeed = 0;
   for (Turn &turn : turns) {
     if (std::abs(turn.feed - cutFeed) < cutFeed / 100) turn.feed = cutFeed;
@@ -138,6 +138,8 @@ Measures MeasureRadially(const MillJob &job, int operation, const ShapeSpec &spe
     if (turn.feed == cutFeed && lastFeed != cutFeed) ++measures["passes"].value;
     double &transfer = measures["transfer"].value;
     if (turn.feed == 0) transfer = std::min({transfer, turn.from.radius, turn.to.radius});
+    double &plunge = measures["plunge"].value;
+    if (std::abs(turn.feed - plungeFeed) < plungeFeed / 100) plunge = std::min(plunge, turn.to.radius);
     lastFeed = turn.feed;
   }
   measures["clear"].value = measures["transfer"].value - RadiusOfAll(written, table);

@@ -6,6 +6,7 @@
 //   lean       by how much a tool axis fails to be the unit vector that leads from the rotary axis to the tip
 //   clear      how far all rapid moves, and the last position, stay outside the part and the corners of the stock
 //   transfer   the least radius of these
+//   plunge     the least radius to which the tool goes at the plunge feed
 //   passes     runs of cuts;  layers: different radii at which a cut ends, to a hundredth
 //   cut        their length
 //   turned     the degrees that they turn, either way;  turn: the same with their signs;  widest: the most in one move
