@@ -87,6 +87,7 @@ void CPropertySheet::CreateContent() {
 // A list counts as one: its rows are found by their first letters.
 void CPropertySheet::SelectFirstField() const {
   const QWidget *page = tabs->currentWidget();
+  if (!page) return;
   for (QWidget *each = tabs->nextInFocusChain(); each != tabs; each = each->nextInFocusChain()) {
     if (!page->isAncestorOf(each) || !each->isVisibleTo(page) || !TakesTypedKeys(*each)) continue;
     each->setFocus();
