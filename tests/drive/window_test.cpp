@@ -80,7 +80,7 @@ TEST_F(Window, WithoutMemoryThePartIsStillShownAndSaved) {
                                            "menu Parallel Finishing\nclick \"Distance\"\ntype 1063 0.0002\npress "
                                            "Generate\nexpect Out of dynamic memory\ncommand 59600\nshot view view.png\n"
                                            "command 57603\nprint part\n");
-  const Outcome outcome = RunProgram({"sh", "-c", "ulimit -v 2000000; exec \"$@\"", "sh", "env", "-C", TempPath(""),
+  const Outcome outcome = RunProgram({"sh", "-c", "ulimit -v 1000000; exec \"$@\"", "sh", "env", "-C", TempPath(""),
                                       ProgramPath("drive"), "--settings", TempPath("settings"), script, part},
                                      {"TMPDIR=" + TempPath("")});
   EXPECT_EQ(outcome.exitCode, 0) << outcome.out << outcome.err;

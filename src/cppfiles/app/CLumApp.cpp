@@ -1,5 +1,7 @@
 #include "cppfiles/app/CLumApp.h"
 
+#include <malloc.h>
+
 #include <QDir>
 #include <QTimer>
 #include <cstdio>
@@ -65,7 +67,10 @@ bool IsBatch(const QStringList &words) { return words.size() == 2 && words[0] ==
 
 }  // namespace
 
-CLumApp::CLumApp(int &argc, char **argv) : Application(NoteDisplay(argc), argv, "quarrix", "LumResource") {}
+CLumApp::CLumApp(int &argc, char **argv) : Application(NoteDisplay(argc), argv, "quarrix", "LumResource") {
+  // Or each of the threads that draw sets 64 MB of the address space aside, which a limit on it counts.
+  mallopt(M_ARENA_MAX, 1);
+}
 
 CLumApp::~CLumApp() = default;
 

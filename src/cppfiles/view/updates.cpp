@@ -134,10 +134,20 @@ void CLumView::FollowWithStock() {
 void CLumView::Capture(ViewSnapshot &snapshot) {
   OutputFile stored, jpeg;
   if (camera.Write(stored) == Status::Ok) snapshot.camera.bytes = stored.Bytes();
-  const QImage picture = GetScenePicture().convertToFormat(QImage::Format_RGB888);
-  CImageSnapshot image;
-  if (!image.Resize(picture.width(), picture.height(), PixelFormat::Rgb)) return;
-  for (int y = 0; y < picture.height(); ++y)
-    std::copy_n(picture.scanLine(y), image.Row(y).size(), image.Row(y).begin());
-  if (image.SaveToFile(jpeg, ImageType::Jpeg)) snapshot.jpeg = jpeg.Bytes();
+  // A part is also saved when there is no memory for its picture.
+  static_cast<void>(status_Guard([&] {
+    const QImage picture = GetScenePicture();
+    CImageSnapshot image;
+    if (!image.Resize(picture.width(), picture.height(), PixelFormat::Rgb)) return Status::OutOfMemory;
+    // Not by QImage, which shares the work among threads and waits for ever when none can start.
+    for (int y = 0; y < picture.height(); ++y) {
+      const auto *pixel = reinterpret_cast<const QRgb *>(picture.constScanLine(y));
+      auto byte = image.Row(y).begin();
+      for (int x = 0; x < picture.width(); ++x, ++pixel) {
+        for (const int part : {qRed(*pixel), qGreen(*pixel), qBlue(*pixel)}) *byte++ = part;
+      }
+    }
+    if (image.SaveToFile(jpeg, ImageType::Jpeg)) snapshot.jpeg = jpeg.Bytes();
+    return Status::Ok;
+  }));
 }

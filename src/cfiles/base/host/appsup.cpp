@@ -1,7 +1,10 @@
 #include "cfiles/base/host/appsup.h"
 
+#include <sys/mman.h>
+
 #include <chrono>
 #include <cstdio>
+#include <utility>
 
 #include "cfiles/base/containers/pool.h"
 #include "cfiles/base/host/host.h"
@@ -18,24 +21,51 @@ bool abortRequested = false;
 Clock::time_point nextPump;
 std::string logPath;
 
+// Room in the address space that a computation can't take, since what draws the window crashes without memory, or waits
+// for a thread that never starts. It costs no memory: nothing is ever stored there.
+class DrawingRoom {
+ public:
+  // As much as there is: a picture may have kept some of it.
+  void Hold() {
+    Free();
+    for (size = kMost; size >= kLeast; size /= 2) {
+      place = mmap(nullptr, size, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+      if (place != MAP_FAILED) return;
+    }
+  }
+  void Free() {
+    if (place != MAP_FAILED) munmap(std::exchange(place, MAP_FAILED), size);
+  }
+
+ private:
+  static constexpr std::size_t kMost = 256 << 20, kLeast = 1 << 20;
+  void *place = MAP_FAILED;
+  std::size_t size = 0;
+};
+DrawingRoom drawingRoom;
+
 }  // namespace
 
 void appsup_BeginAbortable() {
   if (busyDepth++ > 0) return;
   abortRequested = false;
   nextPump = {};
+  drawingRoom.Hold();
 }
 
 void appsup_EndAbortable() {
   if (busyDepth > 0) --busyDepth;
   if (busyDepth > 0) return;
   abortRequested = false;
+  drawingRoom.Free();
   pools_GiveBack();
 }
 
 void appsup_PumpMessages() {
   if (!appsup_IsBusy()) return;
+  drawingRoom.Free();
   host_Table().pumpMessages();
+  drawingRoom.Hold();
   nextPump = Clock::now() + pumpInterval;  // from its end, so that a slow repaint leaves time for the work
 }
 
