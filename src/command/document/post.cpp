@@ -9,7 +9,6 @@
 namespace {
 
 constexpr int kPollMilliseconds = 200;
-constexpr char kClExtension[] = ".cls", kMachineExtension[] = ".nc";
 
 CPostMan &Posts() { return Doc().postMan; }
 bool HasOperations() { return !Doc().GetOperationRing().empty(); }

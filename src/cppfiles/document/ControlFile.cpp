@@ -78,7 +78,7 @@ void MakeFolder(const std::filesystem::path &folder) {
 Status PostAll(Batch &batch) {
   MakeFolder(batch.doc.settings.outputFolder);
   QX_TRY(batch.doc.postMan.RunPost(mop_SelectAll(batch.doc.GetOperationRing()),
-                                   {.keepName = batch.Has("PostOutputFile")}));
+                                   {.keepName = !batch.doc.settings.postOutputFile.empty()}));
   batch.result = batch.doc.setup.lastProgram;
   return Status::Ok;
 }
@@ -157,6 +157,26 @@ bool CheckKeys(const Batch &batch, std::FILE *errors, Settings &settings) {
   }
   if (!anyStep) Say(errors, "The control file asks for nothing: " + batch.controlFile);
   return good && anyStep;
+}
+
+// "side 1.5" and "part.v2" have none.
+bool IsExtension(std::string_view text) { return text.size() > 1 && text.find_first_of("0123456789 ") == text.npos; }
+
+// The program's name may be a path, from the output folder on, and may end with an extension. Given both, `tap` and
+// `part.tap`, the program has it once.
+void SettleProgramName(const std::string &usualExtension, Settings &settings) {
+  std::string &name = settings.postOutputFile, &extension = settings.postNameExtension;
+  std::ranges::replace(name, '\\', '/');
+  const std::filesystem::path path = std::filesystem::path(name).lexically_normal();
+  const std::string typed = path.extension();
+  settings.outputFolder = (settings.outputFolder / path).parent_path();
+  name = path.filename();
+  if (extension.empty() ? IsExtension(typed) : typed == extension || typed == '.' + extension) {
+    name = path.stem();
+    extension = typed;
+  } else if (extension.empty() && settings.postProcessor != kAptPost) {
+    extension = usualExtension;
+  }
 }
 
 // While the steps run.
@@ -248,7 +268,10 @@ BatchResult RunControlFile(const std::string &path, CLumDoc &doc, const BatchCon
   doc.stockMode.Leave();
   Settings chosen = doc.settings;
   chosen.outputFolder = std::filesystem::path(path).parent_path();  // not where the window has posted last
+  chosen.postOutputFile.clear();
+  const std::string usualExtension = std::exchange(chosen.postNameExtension, {});
   if (!CheckKeys(batch, console.errors, chosen)) return BatchResult::BadControlFile;
+  SettleProgramName(usualExtension, chosen);
   const SettingsForThisRun settings(chosen, doc);
   for (const Step &step : kSteps) {
     if (IsAskedFor(step, batch) && !RunStep(step, batch, console)) return BatchResult::StepFailed;

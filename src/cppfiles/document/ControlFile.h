@@ -8,10 +8,11 @@
 //   SaveFileName  := done/bracket.qxp
 //
 // Any key of the settings replaces that setting for this run; without an OutputFolder the program lands beside the
-// control file. The steps come in a fixed order, whatever the file's: PartFileName, KnowledgeBaseName, ToolLibraryName,
-// RegionsFileName, RegionAssociationFileName (with RegionAssociationDelete), GenerateAll, PostAll, SaveToFile (with
-// SaveFileName). Each prints "KEY: done" or "KEY: failed: why", PostAll also the program's path, and the first that
-// fails ends the batch. Relative paths start at the control file; folders that are missing are made.
+// control file. PostOutputFile may be a path, from that folder on, and have an extension. The steps come in a fixed
+// order, whatever the file's: PartFileName, KnowledgeBaseName, ToolLibraryName, RegionsFileName,
+// RegionAssociationFileName (with RegionAssociationDelete), GenerateAll, PostAll, SaveToFile (with SaveFileName). Each
+// prints "KEY: done" or "KEY: failed: why", PostAll also the program's path, and the first that fails ends the batch.
+// Relative paths start at the control file; folders that are missing are made.
 #pragma once
 
 #include <cstdio>

@@ -11,6 +11,7 @@
 #include "cfiles/base/text/text.h"
 #include "cfiles/base/util.h"
 #include "cfiles/machining/MopProgram.h"
+#include "cfiles/toolpath/clsquery.h"
 #include "cppfiles/document/LumDoc.h"
 #include "cppfiles/document/PostChecks.h"
 #include "cppfiles/document/Registry.h"
@@ -76,9 +77,16 @@ Status Weigh(const std::vector<PostObjection> &objections, bool attended) {
   return Status::Ok;
 }
 
+// A turn of the table moves no tool.
+bool HasMotion(const MopRecord *op) { return op->toolpath && (op->rotation || cls_FirstPositionRecord(*op->toolpath)); }
+
 Status CheckOperations(const OperationSelection &operations, const PartModel &part, bool attended) {
   if (std::ranges::none_of(operations, [](const MopRecord *op) { return op->toolpath != nullptr; })) {
     appsup_ShowMessage({61494, "Toolpath does not exist!  Please create toolpath first."});
+    return Status::NoToolpath;
+  }
+  if (std::ranges::none_of(operations, HasMotion)) {
+    appsup_ShowMessage(kNoMotion);
     return Status::NoToolpath;
   }
   for (const MopRecord *op : operations) {
@@ -163,7 +171,8 @@ std::string CPostMan::DefinitionPath() const {
 
 std::string CPostMan::GetOutputPath() const {
   const Settings &settings = doc.settings;
-  const std::string extension = settings.postNameExtension.empty() ? ".nc" : settings.postNameExtension;
+  std::string extension = settings.postNameExtension;
+  if (extension.empty()) extension = GetPost() == kAptPost ? kClExtension : kMachineExtension;
   const std::string name = settings.postOutputFile + (extension.starts_with('.') ? "" : ".") + extension;
   std::error_code ignored;
   return fs::absolute(fs::path(settings.outputFolder) / name, ignored);

@@ -15,6 +15,9 @@ class CLumDoc;
 // The two posts that need no definition.
 inline constexpr std::string_view kAptPost = "APT CLS", kDesktopMillPost = "SELVANE TREVO-GL";
 
+// What the name of a program ends with when the settings have no extension.
+inline constexpr char kClExtension[] = ".cls", kMachineExtension[] = ".nc";
+
 // As it is by default, it is that of a batch.
 struct PostRequest {
   // There is a user: what speaks against posting (PostChecks.h) is a question, and remarks and the program are shown
@@ -44,7 +47,8 @@ class CPostMan {
   std::string GetOutputPath() const;
   bool withListing = false;
 
-  // NoToolpath when none has one, or the objections stand; Aborted when the sheet is cancelled or the waiting is.
+  // NoToolpath when none has one with a motion, or the objections stand; Aborted when the sheet is cancelled or the
+  // waiting is.
   Status RunPost(const OperationSelection &operations, const PostRequest &request);
 
   // Runs that nobody waits for. While there are some, the program calls PollJobs from time to time.

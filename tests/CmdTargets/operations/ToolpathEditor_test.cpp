@@ -1,5 +1,7 @@
 #include "CmdTargets/operations/editor/ToolpathEditor.h"
 
+#include <gmock/gmock.h>
+
 #include "CmdTargets/part/SamplePart.h"
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/toolpath/clsquery.h"
@@ -135,6 +137,24 @@ TEST_F(ToolpathEditing, AnIsolatedPieceIsEnteredAndLeftOverThePart) {
   for (const Deed &deed : deeds)
     EXPECT_TRUE(deed.to.z > 20 || deed.to.x == 10 || deed.to.x == 20) << Outline(*op->toolpath);
   EXPECT_TRUE(editor.selection.empty());
+}
+
+TEST_F(ToolpathEditing, OnceAllIsCutThereIsNothingToCopy) {
+  Load(ToolpathOf("MOTION/START TRANSFER 0,0,30 ENGAGE 0,0,5 CUT 10,0,5 20,0,5 RETRACT 20,0,30"));
+  for (ClsRecord *record : {cls_FirstPositionRecord(*op->toolpath), cls_LastPositionRecord(*op->toolpath)})
+    cls_AppendPickEntry(*record, record->position(), editor.selection);
+  editor.CutSelection();
+  EXPECT_EQ(user.TakeMessages(), "");
+  const std::string left = TextOf(*op->toolpath);
+  for (const bool inZ : {false, true}) {
+    if (inZ) {
+      editor.InstanceZ(2, -1);
+    } else {
+      editor.InstanceXY({2, 1, 70, 0}, false);
+    }
+    EXPECT_THAT(user.TakeMessages(), testing::HasSubstr("nothing to post or to copy"));
+  }
+  EXPECT_EQ(TextOf(*op->toolpath), left);
 }
 
 // With the tool's way over the clamp. A picked move between two holes names the second.

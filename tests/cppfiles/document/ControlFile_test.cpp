@@ -81,6 +81,30 @@ TEST_F(Batch, SaysWhatPostingRemarksAndGoesOn) {
                 TempPath("part.nc") + "\n");
 }
 
+// Where the window has last used another extension.
+TEST_F(Batch, TheProgramIsNamedAsTypedOrAfterItsPost) {
+  FillSamplePart(doc);
+  ASSERT_OK(doc.SaveTo(TempPath("part.qxp")));
+  doc.settings.postNameExtension = ".tap";
+  const std::pair<std::string, const char *> cases[] = {
+      {"", "part.tap"},
+      {"PostOutputFile := bare", "bare.tap"},
+      {"PostOutputFile := ./typed.nc", "typed.nc"},
+      {"PostOutputFile := side 1.5", "side 1.5.tap"},
+      {"PostOutputFile := left\\typed.nc\nOutputFolder := new", "new/left/typed.nc"},
+      {"PostOutputFile := " + TempPath("whole/typed.nc") + "\nOutputFolder := new", "whole/typed.nc"},
+      {"PostOutputFile := both.nc\nPostNameExtension := nc", "both.nc"},
+      {"PostOutputFile := two.left\nPostNameExtension := .nc", "two.left.nc"},
+      {"PostProcessor := APT CLS", "part.cls"},
+      {"PostProcessor := APT CLS\nPostOutputFile := typed.txt", "typed.txt"},
+      {"PostProcessor := APT CLS\nPostNameExtension := .nc", "part.nc"}};
+  for (const auto &[keys, program] : cases) {
+    const std::string job = "[Job]\nPartFileName := part.qxp\nPostProcessor := IsoMill-mm\nPostAll := YES\n";
+    EXPECT_EQ(RunJob("[First]\n" + keys + '\n' + job), 0) << lines;
+    EXPECT_THAT(lines, HasSubstr("PostAll: done: " + TempPath(program) + '\n')) << keys;
+  }
+}
+
 TEST_F(Batch, WhatAUserWouldBeAskedAboutAGoodResultIsSaidAndTheJobGoesOn) {
   CLumDoc pattern(SetupForTests());
   Shop(pattern, pattern.mopMan).Prepare(MopType::Pocketing);

@@ -6,6 +6,7 @@
 #include "cfiles/base/host/host.h"
 #include "cfiles/base/host/remarks.h"
 #include "cfiles/toolpath/cls.h"
+#include "cfiles/toolpath/tracer.h"
 #include "cppfiles/document/Desk.h"
 #include "objects/User.h"
 #include "ppg/NcMachine.h"
@@ -74,8 +75,11 @@ TEST_F(Posting, NothingIsPostedWithoutTheTurnOfTheTableBeforeIt) {
   ring_RemoveIf([&](const MopRecord *op) { return op == &First(); }, withoutFirst);
   doc.SelectOperations(withoutFirst);
   EXPECT_OK(Post());
-  doc.SetCurrentOperation(&First());
-  EXPECT_OK(Post());
+  for (const Owned<MopRecord> &op : doc.GetOperationRing()) {
+    if (op.get() == &Last()) continue;
+    doc.SetCurrentOperation(op.get());
+    EXPECT_OK(Post()) << op->name;
+  }
 }
 
 TEST_F(Posting, NothingIsPostedFromAZeroThatATurnOfTheTableHasEnded) {
@@ -208,6 +212,15 @@ TEST_F(Posting, WhatWouldMakeABadProgramIsAskedOrRefused) {
   EXPECT_EQ(Output(), "old");
   user.answers = {Answer::Yes, Answer::Yes};
   EXPECT_OK(Post({.attended = true}));
+}
+
+TEST_F(Posting, WhenEditsHaveLeftNoMotionThereIsNothingToPost) {
+  First().toolpath = ToolpathOf("MOTION/START");
+  First().toolpath->id = NextObjectId();
+  EXPECT_OK(Post());
+  doc.SetCurrentOperation(&First());
+  EXPECT_EQ(Post(), Status::NoToolpath);
+  EXPECT_THAT(user.TakeMessages(), HasSubstr("there is nothing to post"));
 }
 
 TEST_F(Posting, AnOperationWithoutSpeedOrFeedIsAskedOrRefused) {

@@ -5,6 +5,7 @@
 #include "CmdTargets/operations/OperationEdits.h"
 #include "CmdTargets/part/refusals.h"
 #include "cfiles/base/host/appsup.h"
+#include "cfiles/toolpath/clsquery.h"
 #include "cfiles/toolpath/edit/clscleanup.h"
 #include "cfiles/toolpath/edit/clsreverse.h"
 
@@ -145,6 +146,7 @@ bool ToolpathEditor::Edit(const std::function<Status(ClsToolpath &)> &change) {
 
 // Where the tool comes down at other places or in another order, it may meet material there.
 void ToolpathEditor::Reshape(const std::function<Status(ClsToolpath &)> &change) {
+  if (MayEdit() && !cls_FirstPositionRecord(*GetToolpath())) return static_cast<void>(Refuse(kNoMotion));
   Edit([&](ClsToolpath &toolpath) {
     QX_TRY(change(toolpath));
     return mopedit_SlowWayDown(part, *op);
