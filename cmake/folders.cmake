@@ -26,23 +26,19 @@ function(qx_precompile name header options)
   target_link_libraries(${name} PRIVATE ${ARGN})
   target_precompile_headers(${name} PRIVATE ${PROJECT_SOURCE_DIR}/${header})
   target_compile_options(${name} PRIVATE ${options})
-  # ccache reads this sum in place of the headers themselves, which are 150 MB.
-  set(precompiled ${CMAKE_CURRENT_BINARY_DIR}/CMakeFiles/${name}.dir/cmake_pch.hxx.gch)
-  add_custom_command(OUTPUT ${precompiled}.sum DEPENDS ${name} ${precompiled}
-                     COMMAND sha1sum < ${precompiled} > ${precompiled}.sum)
-  add_custom_target(${name}_sum DEPENDS ${precompiled}.sum)
-endfunction()
-
-function(qx_reuse target name)
-  target_precompile_headers(${target} REUSE_FROM ${name})
-  add_dependencies(${target} ${name}_sum)
+  # ccache reads this sum in place of the headers themselves, which are 150 MB and differ from one work tree to the next.
+  # It tells which headers the list names, and from which versions.
+  file(READ ${PROJECT_SOURCE_DIR}/${header} list)
+  string(SHA1 sum "${list} ${CMAKE_CXX_COMPILER_VERSION} ${Qt6_VERSION} ${GTest_VERSION}")
+  file(CONFIGURE OUTPUT CMakeFiles/${name}.dir/cmake_pch.hxx.gch.sum CONTENT ${sum})
+  set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/${header})
 endfunction()
 
 # The plain half reuses its headers only where the sanitizers are off. With them, or with these warnings, GCC 12 forgets
 # that std::string is a system header, and reports sound code in it.
 function(qx_reuse_plain target name)
   if(NOT QX_SANITIZE)
-    qx_reuse(${target} ${name})
+    target_precompile_headers(${target} REUSE_FROM ${name})
     target_compile_options(${target} PRIVATE -Wno-array-bounds -Wno-stringop-overflow -Wno-stringop-overread)
   endif()
 endfunction()
@@ -77,7 +73,7 @@ function(qx_reuse_precompiled_headers directory plain)
       continue()
     endif()
     if(headers STREQUAL qx_precompiled_windows)
-      qx_reuse(${target} ${headers})
+      target_precompile_headers(${target} REUSE_FROM ${headers})
       target_compile_options(${target} PRIVATE ${QX_WINDOW_OPTIONS})
     else()
       qx_reuse_plain(${target} ${headers})
