@@ -116,7 +116,7 @@ bool IsClosedList(const TraceList &traces) {
 HigherPart::HigherPart(PlanarRun &planarRun)
     : run(planarRun), tolerance(planarRun.tolerance), fullHeight(FullHeightOf(planarRun.job.tool)) {
   if (!CanBeJudged(run.job.tool)) return;
-  const Owned<Geom> part = path25_PartAbove(trace_GetListBoundingBox(run.curves).min.z, run);
+  const Owned<Geom> part = path25_PartAbove(std::min(trace_GetListBoundingBox(run.curves).min.z, run.partFrom), run);
   if (!part) return;
   top = part->box.max.z;
   for (const MeshTriangle &triangle : part->meshes.front()->triangles) {

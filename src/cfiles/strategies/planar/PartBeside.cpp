@@ -68,7 +68,7 @@ Owned<Geom> path25_PartAbove(double height, const PlanarRun &run) {
 }
 
 void path25_AddPartAbove(const PlanarRun &run, Geom &floor) {
-  const Owned<Geom> above = path25_PartAbove(run.top + run.tolerance, run);
+  const Owned<Geom> above = path25_PartAbove(std::min(run.top, run.partFrom) + run.tolerance, run);
   if (!above) return;
   for (Owned<Mesh> &mesh : above->meshes) geom_AddMesh(std::move(mesh), floor);
   ring_Clear(above->meshes);
