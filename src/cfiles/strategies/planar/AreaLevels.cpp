@@ -6,6 +6,7 @@
 #include "cfiles/passes/levels/LevelsFromPart.h"
 #include "cfiles/passes/links/LeadChecks.h"
 #include "cfiles/passes/links/WayDown.h"
+#include "cfiles/passes/offsets/traceoffset.h"
 #include "cfiles/passes/patterns/LineReturns.h"
 #include "cfiles/passes/patterns/TraceUncut.h"
 #include "cfiles/passes/patterns/tahcutpat.h"
@@ -45,6 +46,21 @@ Status MakeLevels(const AreaSteps &areaSteps, const NestNode &region, const Plan
                                           levels);
 }
 
+// What stands on the curves themselves does not count, not even in the tip of a wedge, where the probe would touch it.
+Status HighestWithin(const NestNode &region, PlanarRun &run, double &ground) {
+  QX_TRY(path25_MakePartProbe(run));
+  TraceList inner;
+  QX_TRY(traceoffset_OffsetRegion(2 * run.partProbe->tool->radius, run.tolerance, region, inner));
+  if (inner.empty()) return ground_HighestInside(region, run.radius, *run.partProbe, ground);
+  ground = -DBL_MAX;
+  for (const NestNode &area : tah_NestOf(inner)) {
+    double highest = 0;
+    QX_TRY(ground_HighestInside(area, run.radius, *run.partProbe, highest));
+    ground = std::max(ground, highest);
+  }
+  return Status::Ok;
+}
+
 // Above which height the part beside a region counts. That is its highest curve, for the cut may be meant to go into
 // the part. But where the region is a face that its boundary was drawn on, all that stands on that counts, whatever
 // "Top (T)" and the islands are.
@@ -54,8 +70,7 @@ Status FindPartFrom(const NestNode &region, PlanarRun &run, double &partFrom) {
   const double drawn = raised == run.raisedToTop.end() ? trace_GetBoundingBox(*region.boundary).max.z : raised->second;
   if (!run.job.part || partFrom <= drawn + run.tolerance) return Status::Ok;
   double ground = 0;
-  QX_TRY(path25_MakePartProbe(run));
-  QX_TRY(ground_HighestInside(region, run.radius, *run.partProbe, ground));
+  QX_TRY(HighestWithin(region, run, ground));
   if (ground <= drawn + run.tolerance) partFrom = drawn;
   run.partFrom = std::min(run.partFrom, partFrom);
   return Status::Ok;
