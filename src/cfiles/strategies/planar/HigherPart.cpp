@@ -126,6 +126,12 @@ HigherPart::HigherPart(PlanarRun &planarRun)
   }
 }
 
+BoundingBox HigherPart::Box() const {
+  BoundingBox box;
+  for (const Triangle &corners : triangles) box = bbox_Union(box, tri_Box(corners));
+  return box;
+}
+
 bool HigherPart::MayGrow(const Place &place) const {
   return StandsAbove(JustAbove(place.curveTop)) && place.levelZ + fullHeight > place.curveTop;
 }
@@ -152,9 +158,7 @@ std::vector<double> HigherPart::HeightsOfChange(double from, double to, double l
 const HigherPart::Shadow &HigherPart::ShadowAbove(double height) {
   const auto [found, isNew] = shadows.try_emplace(height);
   if (!isNew) return found->second;
-  BoundingBox box;
-  for (const Triangle &corners : triangles) box = bbox_Union(box, tri_Box(corners));
-  Cover cover(box);
+  Cover cover(Box());
   for (const Triangle &corners : triangles) cover.Add(Above(height, corners));
   Shadow &shadow = found->second;
   cover.TakeOutlines(tolerance, shadow.outlines, shadow.area);
@@ -163,7 +167,7 @@ const HigherPart::Shadow &HigherPart::ShadowAbove(double height) {
 }
 
 std::vector<HigherPart::Slice> HigherPart::SlicesFor(const Place &place) {
-  const double from = JustAbove(place.curveTop);
+  const double from = JustAbove(std::max(place.curveTop, place.levelZ));
   std::vector<Slice> slices;
   if (!StandsAbove(from)) return slices;
   const double to = std::max(from, place.levelZ + fullHeight);
