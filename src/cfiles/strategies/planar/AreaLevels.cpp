@@ -63,14 +63,14 @@ Status HighestWithin(const NestNode &region, PlanarRun &run, double &ground) {
 
 // Above which height the part beside a region counts. That is its highest curve, for the cut may be meant to go into
 // the part. But where the region is a face that its boundary was drawn on, all that stands on that counts, whatever
-// "Top (T)" and the islands are.
-Status FindPartFrom(const NestNode &region, PlanarRun &run, double &partFrom) {
+// "Top (T)" and the islands are. So it does beside a profile.
+Status FindPartFrom(bool isProfile, const NestNode &region, PlanarRun &run, double &partFrom) {
   partFrom = tracenest_GetNodeBoundingBox(region).max.z;
   const auto raised = run.raisedToTop.find(region.boundary);
   const double drawn = raised == run.raisedToTop.end() ? trace_GetBoundingBox(*region.boundary).max.z : raised->second;
   if (!run.job.part || partFrom <= drawn + run.tolerance) return Status::Ok;
-  double ground = 0;
-  QX_TRY(HighestWithin(region, run, ground));
+  double ground = drawn;
+  if (!isProfile) QX_TRY(HighestWithin(region, run, ground));
   if (ground <= drawn + run.tolerance) partFrom = drawn;
   run.partFrom = std::min(run.partFrom, partFrom);
   return Status::Ok;
@@ -151,7 +151,7 @@ Status path25_CutAreas(const AreaSteps &steps, PlanarRun &run) {
   std::vector<double> partFrom;
   for (const NestNode &region : regions) {
     QX_TRY(MakeLevels(steps, region, run, all.emplace_back()));
-    QX_TRY(FindPartFrom(region, run, partFrom.emplace_back()));
+    QX_TRY(FindPartFrom(steps.makeRegions != nullptr, region, run, partFrom.emplace_back()));
   }
   run.partProbe.reset();
   HigherPart higher(run);
