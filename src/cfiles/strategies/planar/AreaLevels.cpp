@@ -6,6 +6,7 @@
 #include "cfiles/passes/levels/LevelsFromPart.h"
 #include "cfiles/passes/links/LeadChecks.h"
 #include "cfiles/passes/links/WayDown.h"
+#include "cfiles/passes/offsets/traceoffset.h"
 #include "cfiles/passes/patterns/LineReturns.h"
 #include "cfiles/passes/patterns/TraceUncut.h"
 #include "cfiles/passes/patterns/tahcutpat.h"
@@ -45,12 +46,44 @@ Status MakeLevels(const AreaSteps &areaSteps, const NestNode &region, const Plan
                                           levels);
 }
 
+// What stands on the curves themselves does not count, not even in the tip of a wedge, where the probe would touch it.
+Status HighestWithin(const NestNode &region, PlanarRun &run, double &ground) {
+  QX_TRY(path25_MakePartProbe(run));
+  TraceList inner;
+  QX_TRY(traceoffset_OffsetRegion(2 * run.partProbe->tool->radius, run.tolerance, region, inner));
+  if (inner.empty()) return ground_HighestInside(region, run.radius, *run.partProbe, ground);
+  ground = -DBL_MAX;
+  for (const NestNode &area : tah_NestOf(inner)) {
+    double highest = 0;
+    QX_TRY(ground_HighestInside(area, run.radius, *run.partProbe, highest));
+    ground = std::max(ground, highest);
+  }
+  return Status::Ok;
+}
+
+// Above which height the part beside a region counts. That is its highest curve, for the cut may be meant to go into
+// the part. But where the region is a face that its boundary was drawn on, all that stands on that counts, whatever
+// "Top (T)" and the islands are. So it does beside a profile.
+Status FindPartFrom(bool isProfile, const NestNode &region, PlanarRun &run, double &partFrom) {
+  partFrom = tracenest_GetNodeBoundingBox(region).max.z;
+  const auto raised = run.raisedToTop.find(region.boundary);
+  const double drawn = raised == run.raisedToTop.end() ? trace_GetBoundingBox(*region.boundary).max.z : raised->second;
+  if (!run.job.part || partFrom <= drawn + run.tolerance) return Status::Ok;
+  double ground = drawn;
+  if (!isProfile) QX_TRY(HighestWithin(region, run, ground));
+  if (ground <= drawn + run.tolerance) partFrom = drawn;
+  run.partFrom = std::min(run.partFrom, partFrom);
+  return Status::Ok;
+}
+
 // The passes of a region's levels, from the highest down.
 class RegionCutter {
  public:
-  RegionCutter(const AreaSteps &areaSteps, const NestNode &cutRegion, HigherPart &higherPart, PlanarRun &planarRun)
+  RegionCutter(const AreaSteps &areaSteps, const NestNode &cutRegion, double partBesideFrom, HigherPart &higherPart,
+               PlanarRun &planarRun)
       : steps(areaSteps),
         region(cutRegion),
+        partFrom(partBesideFrom),
         higher(higherPart),
         run(planarRun),
         top(tracenest_GetNodeBoundingBox(cutRegion).max.z) {}
@@ -87,14 +120,16 @@ class RegionCutter {
     CurveIndex index(curves);
     const bool hasWalls = steps.splitNested || tree.head != bslist_GetLast(tree) || !tree.head->children.empty();
     if (hasWalls && MTOOL_IsShankWidest(run.job.tool, top - height)) run.heldOffByShank = true;
-    walls = AreaWalls{std::move(curves), std::move(tree), std::move(index), cutRadius, highestRadius, &higher, {}};
-    mayGrow = higher.MayGrow({height, top});
+    walls = AreaWalls{std::move(curves), std::move(tree), std::move(index), cutRadius,
+                      highestRadius,     partFrom,        &higher,          {}};
+    mayGrow = higher.MayGrow({height, partFrom});
     pattern = {.height = height};
     return steps.makePasses(*walls, pattern);
   }
 
   const AreaSteps &steps;
   const NestNode &region;
+  const double partFrom;
   HigherPart &higher;
   PlanarRun &run;
   const double top;
@@ -113,15 +148,18 @@ Status path25_CutAreas(const AreaSteps &steps, PlanarRun &run) {
   if (steps.splitNested) tracenest_SplitIntoRegions(regions);
   // Before any pass is made, for which another tool may be dropped onto the part.
   RegionLevels all;
+  std::vector<double> partFrom;
   for (const NestNode &region : regions) {
     QX_TRY(MakeLevels(steps, region, run, all.emplace_back()));
+    QX_TRY(FindPartFrom(steps.makeRegions != nullptr, region, run, partFrom.emplace_back()));
   }
   run.partProbe.reset();
   HigherPart higher(run);
   auto next = all.begin();
+  auto nextFrom = partFrom.begin();
   for (const NestNode &region : regions) {
     ZLevels &levels = *next++;
-    RegionCutter cutter(steps, region, higher, run);
+    RegionCutter cutter(steps, region, *nextFrom++, higher, run);
     for (ZLevel &level : levels) {
       QX_TRY(cutter.Cut(&level == bslist_GetLast(levels), level));
       if (appsup_CheckAbort()) return Status::Aborted;
@@ -132,7 +170,7 @@ Status path25_CutAreas(const AreaSteps &steps, PlanarRun &run) {
 }
 
 Status path25_SetBorders(const AreaWalls &walls, const PlanarRun &run, TraceList borders, ZLevel &level) {
-  QX_TRY(walls.higher->KeepOff({level.height, walls.Top(), run.cut.stock}, borders));
+  QX_TRY(walls.higher->KeepOff({level.height, walls.partFrom, run.cut.stock}, borders));
   trace_FreeNestTree(level.nest);
   level.regions = std::move(borders);
   level.nest = tah_NestOf(level.regions);

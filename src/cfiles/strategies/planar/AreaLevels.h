@@ -17,10 +17,9 @@ struct AreaWalls {
   CurveIndex index;
   double cutRadius = 0;      // of the tool, at the height of the boundary
   double highestRadius = 0;  // of the tool, at the height of the highest curve of all
+  double partFrom = 0;       // only what the part has above that stands in the way
   HigherPart *higher = nullptr;
   std::optional<double> floorAbove;  // that of the level above, which is cut before
-
-  double Top() const { return trace_FirstPosition(*curves.head->trace).z; }
 };
 
 struct AreaSteps {

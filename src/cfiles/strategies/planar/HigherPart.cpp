@@ -116,7 +116,7 @@ bool IsClosedList(const TraceList &traces) {
 HigherPart::HigherPart(PlanarRun &planarRun)
     : run(planarRun), tolerance(planarRun.tolerance), fullHeight(FullHeightOf(planarRun.job.tool)) {
   if (!CanBeJudged(run.job.tool)) return;
-  const Owned<Geom> part = path25_PartAbove(trace_GetListBoundingBox(run.curves).min.z, run);
+  const Owned<Geom> part = path25_PartAbove(std::min(trace_GetListBoundingBox(run.curves).min.z, run.partFrom), run);
   if (!part) return;
   top = part->box.max.z;
   for (const MeshTriangle &triangle : part->meshes.front()->triangles) {
@@ -124,6 +124,12 @@ HigherPart::HigherPart(PlanarRun &planarRun)
     const Triangle corners = mesh_GetTriangleCorners(triangle);
     if (tri_TwiceAreaXY(corners[0], corners[1], corners[2]) > 0) triangles.push_back(corners);
   }
+}
+
+BoundingBox HigherPart::Box() const {
+  BoundingBox box;
+  for (const Triangle &corners : triangles) box = bbox_Union(box, tri_Box(corners));
+  return box;
 }
 
 bool HigherPart::MayGrow(const Place &place) const {
@@ -152,9 +158,7 @@ std::vector<double> HigherPart::HeightsOfChange(double from, double to, double l
 const HigherPart::Shadow &HigherPart::ShadowAbove(double height) {
   const auto [found, isNew] = shadows.try_emplace(height);
   if (!isNew) return found->second;
-  BoundingBox box;
-  for (const Triangle &corners : triangles) box = bbox_Union(box, tri_Box(corners));
-  Cover cover(box);
+  Cover cover(Box());
   for (const Triangle &corners : triangles) cover.Add(Above(height, corners));
   Shadow &shadow = found->second;
   cover.TakeOutlines(tolerance, shadow.outlines, shadow.area);
@@ -163,7 +167,7 @@ const HigherPart::Shadow &HigherPart::ShadowAbove(double height) {
 }
 
 std::vector<HigherPart::Slice> HigherPart::SlicesFor(const Place &place) {
-  const double from = JustAbove(place.curveTop);
+  const double from = JustAbove(std::max(place.curveTop, place.levelZ));
   std::vector<Slice> slices;
   if (!StandsAbove(from)) return slices;
   const double to = std::max(from, place.levelZ + fullHeight);

@@ -28,6 +28,8 @@ class HigherPart {
 
   // Of the tool, shank included.
   double WidestRadius() const { return std::max(run.radius, MTOOL_ShankRadius(run.job.tool)); }
+  // Of all that may be in the way.
+  BoundingBox Box() const;
   // Whether the tool may be in the way of more on a lower level.
   bool MayGrow(const Place &place) const;
   bool IsInTheWay(const Place &place, const TraceList &traces);

@@ -59,7 +59,11 @@ Status PrepareByHeight(const PrepareOptions &options, bool boundAreas, PlanarRun
   if (boundAreas) QX_TRY(path25_SettleIslands(run, curves));
   if (run.cut.useGivenZ) {
     if (!(std::abs(run.cut.givenZ) < DBL_MAX)) return Status::BadZLevels;
-    for (TraceListNode &curve : curves) trace_SetZ(WallTop(*curve.trace, run), *curve.trace);
+    for (TraceListNode &curve : curves) {
+      const double own = trace_GetTightBox(*curve.trace).max.z, wallTop = WallTop(*curve.trace, run);
+      if (wallTop > own) run.raisedToTop[curve.trace.get()] = own;
+      trace_SetZ(wallTop, *curve.trace);
+    }
   }
   return path25_SetCurves(std::move(curves), run);
 }

@@ -16,7 +16,7 @@ class Detour {
       : wall(profileWall),
         values(patternValues),
         higher(higherPart),
-        place{wall.levelZ, trace_GetTightBox(wall.curve).max.z, wall.allowance},
+        place{wall.levelZ, wall.partFrom, wall.allowance},
         farthest(higherPart.WidestRadius() + wall.allowance) {}
 
   // Replaces the pass by none, one or several.
@@ -34,7 +34,8 @@ class Detour {
     const Orientation turn = trace_GetOrientation(*pass.head->trace);
     TraceList room = trace_CopyTraceList(pass);
     if (turn == Orientation::Clockwise) {
-      BoundingBox field = trace_GetListBoundingBox(pass);
+      // Past all that stands there, or its edge would join the border round this part.
+      BoundingBox field = bbox_Union(trace_GetListBoundingBox(pass), higher.Box());
       bbox_Expand(field, {4 * farthest, 4 * farthest, 0});
       bslist_Prepend(trace_MakeBoxRectangleNode(field), room);
     }

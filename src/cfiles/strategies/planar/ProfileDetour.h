@@ -7,6 +7,7 @@
 struct ProfileWall {
   const Trace &curve;
   double levelZ = 0;
+  double partFrom = 0;   // only what the part has above that stands in the way
   double distance = 0;   // of the pass from the curve
   double allowance = 0;  // and how much of that the tool itself does not need
 };

@@ -78,6 +78,12 @@ Status PlanAdvanced(const MopCutParams &cut, ProfilePlan &plan) {
 
 double TopOf(const Trace &curve) { return trace_FirstPosition(curve).z; }
 
+// What the part has above that stands in the way, however high "Top (T)" is.
+double PartFrom(const Trace &curve, const PlanarRun &run) {
+  const auto raised = run.raisedToTop.find(&curve);
+  return raised == run.raisedToTop.end() ? TopOf(curve) : raised->second;
+}
+
 // Whether `other` is a part of its own that stands beside the curve, and is not drawn through it or round it.
 bool IsNeighbour(const Trace &other, const Trace &curve) {
   if (&other == &curve || !trace_IsClosedXY(other) || trace_Intersects(other, curve)) return false;
@@ -168,7 +174,7 @@ class Profiler {
       if (madeFor != distances || mayGrow || level.height < nextNeighbourTop || (isLast && cut.finishOnlyAtBottom)) {
         pattern = {.height = level.height};
         widest = distances.second;
-        mayGrow = !RunsOnCurves(cut) && higher.MayGrow({level.height, TopOf(curve)});
+        mayGrow = !RunsOnCurves(cut) && higher.MayGrow({level.height, PartFrom(curve, run)});
         QX_TRY(MakePattern(curve, distances.first, isLast ? plan.last : plan.upper, pattern));
         madeFor = distances;
       }
@@ -199,14 +205,15 @@ class Profiler {
     const PatternValues values = ValuesFor(std::max(passes.roughStep, passes.finishStep));
     QX_TRY(TraceProfile_MakeLevelProfiles(values, wall.distance + left, wall.levelZ, node));
     if (!RunsOnCurves(cut)) {
-      const ProfileWall beside{wall.curve, wall.levelZ, wall.distance + left, cut.stock + left};
+      const ProfileWall beside{wall.curve, wall.levelZ, PartFrom(wall.curve, run), wall.distance + left,
+                               cut.stock + left};
       QX_TRY(path25_StepAside(beside, values, higher, node.passLists));
     }
     pathentryexit_MakeRoom(LeadRulesFor(wall), node);
     for (TraceListHolder &list : node.passLists) {
       QX_TRY(TraceProfile_MakeMultiplePasses(values, passes, list.traces));
       // By a hair less than what the pass at the wall keeps from it.
-      const HigherPart::Place place{wall.levelZ, TopOf(wall.curve), cut.stock - run.tolerance / 2};
+      const HigherPart::Place place{wall.levelZ, PartFrom(wall.curve, run), cut.stock - run.tolerance / 2};
       if (!RunsOnCurves(cut)) QX_TRY(higher.CutOut(place, list.traces));
       QX_TRY(TraceUncut_CheckProfileRest(values, list.traces));
       const std::vector<const Trace *> parts = NeighboursInTheWay(wall, list.traces);
@@ -343,6 +350,7 @@ Status Profile(Status (*makePlan)(const MopCutParams &, ProfilePlan &), PlanarRu
     TraceProfile_OrientBySide(cut.cutSide, run.curves);
   }
 
+  for (const auto &[curve, drawn] : run.raisedToTop) run.partFrom = std::min(run.partFrom, drawn);
   WriteCutSide(cut.cutSide, run.toolpath);
   QX_TRY(Profiler(plan, run, probe.get()).path25_WriteProfileLevels());
   run.stepsDown = true;

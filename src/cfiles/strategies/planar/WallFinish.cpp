@@ -17,7 +17,7 @@ Status LoopsAt(double distance, double tolerance, const AreaWalls &walls, double
     QX_TRY(traceoffset_OffsetRegion(traceoffset_SlotDistance(distance, tolerance), tolerance, region, loops));
   }
   trace_SetZTraceList(levelZ, loops);
-  return walls.higher->KeepOff({levelZ, walls.Top(), distance - walls.cutRadius}, loops);
+  return walls.higher->KeepOff({levelZ, walls.partFrom, distance - walls.cutRadius}, loops);
 }
 
 void StartNear(const Vec3 &point, Owned<Trace> &loop) {
