@@ -20,6 +20,7 @@
 #include "cfiles/base/text/MStr.h"
 #include "cfiles/base/util.h"
 #include "cfiles/trace/RegionFile.h"
+#include "cfiles/trace/TraceMeasure.h"
 
 namespace {
 
@@ -255,11 +256,14 @@ Status Report(Status status, const std::string &reason) {
 }
 
 // One flipped bit in a coordinate is enough.
-bool IsAbsurdlyLong(const Geom &geom, std::optional<UnitMode> units) {
+bool IsAbsurdlyLong(const ImportedPart &imported) {
   constexpr double kMillimetresPerKilometre = 1e6;
-  const Vec3 size = bbox_Size(geom_GetBBox(geom));
+  BoundingBox box = trace_GetListBoundingBox(imported.curves);
+  if (imported.HasSurfaces()) box = bbox_Union(box, geom_GetBBox(*imported.geom));
+  if (!bbox_IsValid(box)) return false;
+  const Vec3 size = bbox_Size(box);
   const double longest = std::max({size.x, size.y, size.z});
-  return longest * (units == UnitMode::Inch ? kMillimetresPerInch : 1) > kMillimetresPerKilometre;
+  return longest * (imported.units == UnitMode::Inch ? kMillimetresPerInch : 1) > kMillimetresPerKilometre;
 }
 
 bool AnyMesh(const ImportedPart &imported, bool Mesh::*flag) {
@@ -296,7 +300,7 @@ Status formats_Import(const ImportRequest &request, ImportedPart &imported) {
 
 std::vector<UserText> formats_WarningsOf(const ImportedPart &imported) {
   std::vector<UserText> warnings;
-  if (imported.HasSurfaces() && IsAbsurdlyLong(*imported.geom, imported.units)) {
+  if (IsAbsurdlyLong(imported)) {
     warnings.push_back({0, "The part is longer than a kilometre; the file may be damaged."});
   }
   if (imported.missingFaces > 0) warnings.push_back({0, "%1 faces missing", {std::to_string(imported.missingFaces)}});

@@ -80,6 +80,8 @@ TEST_F(Import, WhatMayBeMissingIsTold) {
   ASSERT_OK(Open("flipped.stl", BinaryStlOf(BoxSoup({{}, {2e6, 5, 5}}))));
   EXPECT_EQ(completeness, Completeness::Incomplete);
   EXPECT_THAT(user.TakeMessages(), HasSubstr("longer than a kilometre"));
+  ASSERT_OK(Open("long.dxf", "0\nSECTION\n2\nENTITIES\n0\nLINE\n10\n0\n20\n0\n11\n2e6\n21\n0\n0\nENDSEC\n0\nEOF\n"));
+  EXPECT_THAT(user.TakeMessages(), HasSubstr("longer than a kilometre"));
 }
 
 // A batch goes on after what is only information.

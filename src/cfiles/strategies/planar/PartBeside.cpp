@@ -83,14 +83,6 @@ void PartBeside::Prepare() {
   if (!part || ProjectOnto(*part, lowest, run, projection, projector) != Status::Ok) projector.reset();
 }
 
-bool PartBeside::IsCovered(const Vec3 &place) const {
-  return std::ranges::any_of(part->meshes.front()->triangles, [&](const MeshTriangle &triangle) {
-    if (!triangle.IsLive()) return false;
-    const Triangle corners = mesh_GetTriangleCorners(triangle);
-    return tri_Box(corners).max.z > place.z + run.tolerance && tri_ContainsPointXY(place, corners);
-  });
-}
-
 bool PartBeside::IsEnteredBy(const Trace &lead, const Vec3 &onPass) {
   Prepare();
   if (!projector) return false;
@@ -98,9 +90,7 @@ bool PartBeside::IsEnteredBy(const Trace &lead, const Vec3 &onPass) {
   if (proj_PrepareLine(*projector) != Status::Ok) return false;
   const ToolPosition rest = proj_PositionAt(*projector, InXY(onPass));
   const Owned<Trace> raised = trace_Copy(lead);
-  // Where the pass only brushes against a wall, the lead may not climb that.
-  const bool isMeantToEnter = rest.valid && rest.tip.z > onPass.z && IsCovered(onPass);
-  if (isMeantToEnter) trace_OffsetZ(rest.tip.z - onPass.z, *raised);
+  if (rest.valid && rest.tip.z > onPass.z) trace_OffsetZ(rest.tip.z - onPass.z, *raised);
   bool enters = false;
   return passlink_TraceCollidesAwayFromEnd(TraceEnd::Start, *raised, *projector, enters) == Status::Ok && enters;
 }

@@ -31,8 +31,6 @@ class PartBeside {
 
  private:
   void Prepare();
-  // Whether the part stands over the tool's axis.
-  bool IsCovered(const Vec3 &place) const;
 
   const PlanarRun &run;
   bool isPrepared = false;
