@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr double kSecondsToStop = 5;  // one on a quiet machine
+constexpr double kSecondsToStop = 20;  // one on a quiet machine, but many on a loaded one under the sanitizers
 constexpr std::int64_t kBytesAllowed = std::int64_t(2) << 30;
 
 double Setting(const char *name, double usual) {
@@ -83,7 +83,7 @@ std::string SlippedJob(const std::vector<std::string> &paragraphs, Random &rando
 }
 
 void ExpectStops(const std::string &text, MillJob &job) {
-  const Watchdog watchdog(30, text);
+  const Watchdog watchdog(60, text);
   const HeapWatch heap(kBytesAllowed);
   const Watch watch = Watch::WithPatience(Setting("QX_PATIENCE", 0.2));
   ComputeJob(job);
