@@ -119,8 +119,8 @@ void PutUpperFirst(double toolRadius, ElemArray<Vec3> &holes) {
   }
 }
 
-// Those that begin under the part, at its bottom, would go into the table. Where the upper end of the same hole is there
-// too, the lower one is left out; the others are doubted.
+// Those that begin under the part, at its bottom, would go into the table. Where the upper end of the same hole is
+// there too, the lower one is left out; the others are doubted.
 void CheckLowerEnds(const BoundingBox &part, double toolRadius, ElemArray<Vec3> &holes) {
   const auto isAtBottom = [&](const Vec3 &hole) {
     return hole.z <= part.min.z + bs_GetTolerance(Tolerance::General) && bbox_ContainsPoint2D(hole, part);
