@@ -38,7 +38,11 @@ Status ReadBinaryFacet(InputFile &file, FaceSet &faces) {
   for (int i = 0; i < 3; ++i) corners[i] = {facet.corners[i][0], facet.corners[i][1], facet.corners[i][2]};
   const bool isBlank = std::ranges::all_of(facet.normal, [](float value) { return value == 0; }) &&
                        std::ranges::all_of(corners, [](const Vec3 &corner) { return corner == Vec3{}; });
-  isBlank ? MESHFaceSet_NoteUnreadable(faces) : MESHFaceSet_AddCorners(corners, faces);
+  if (isBlank) {
+    MESHFaceSet_NoteUnreadable(faces);
+  } else {
+    MESHFaceSet_AddCorners(corners, faces);
+  }
   return Status::Ok;
 }
 

@@ -40,12 +40,13 @@ Status EditPieces(ClsPickRing &picks, MopRecord &op, PartModel &part, const std:
   if (const Status status = edit(changed); status != Status::Ok) return appsup_ReportError(status);
   if (!changed) return Status::Ok;
   mop_NoteEditByHand(op);
-  if (const Status status = mopedit_SlowWayDown(part, op); status != Status::Ok) return appsup_ReportError(status);
+  const Status slowed = mopedit_SlowWayDown(part, op);
+  // Also after a failure: the picks name records that are gone.
   ring_Clear(picks);
   part.UpdateAllViews(HintRepaint);
   part.UpdateAllViews(HintToolpathEdited);
   part.UpdateAllViews(HintToolpathEditor, EditorUpdate::Refresh);
-  return Status::Ok;
+  return slowed == Status::Ok ? slowed : appsup_ReportError(slowed);
 }
 
 Status CutHoles(HoleChoice choice, ClsPickRing &picks, MopRecord &op, PartModel &part) {

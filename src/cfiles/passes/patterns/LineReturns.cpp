@@ -1,6 +1,6 @@
 #include "cfiles/passes/patterns/LineReturns.h"
 
-#include "cfiles/base/geometry/bs.h"
+#include "cfiles/passes/links/WayDown.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceMeasure.h"
 
@@ -69,7 +69,7 @@ class LineJoiner {
   }
 
   Owned<TraceListNode> Raised(const std::vector<Vec3> &back) const {
-    const double usual = bs_IsMetric() ? 1 : 0.04, rise = rules.rise > 0 ? rules.rise : usual;
+    const double rise = rules.rise > 0 ? rules.rise : passlink_AirGap();
     std::vector<Vec3> way{back.front()};
     for (const Vec3 &point : back) way.push_back(point + kAxisZ * rise);
     way.push_back(back.back());

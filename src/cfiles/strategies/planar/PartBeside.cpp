@@ -120,7 +120,9 @@ Status PartOverLines::AppendFree(const Trace &line, LineProjector &projector, Tr
       QX_TRY(passlink_ShapeCollides(false, way, projector, touches));
       if (touches) {
         open = nullptr;
-        (proj_PositionAt(projector, InXY(way[1])).heldUp > 0 ? run.heldOffByShank : run.endsLinesEarly) = true;
+        const bool byShank = proj_PositionAt(projector, InXY(way[1])).heldUp > 0;
+        run.heldOffByShank |= byShank;
+        run.endsLinesEarly |= !byShank;
       } else if (open) {
         trace_AppendPoint(*open, way[1]);
       } else {
