@@ -100,7 +100,9 @@ Status path25_Run(const DriverLog &log, ToleranceRule rule, const PlanarJob &job
 Status path25_SetCurves(TraceList curves, PlanarRun &run) {
   if (curves.empty()) return Status::NoToolpath;
   run.curves = std::move(curves);
-  run.top = trace_GetListBoundingBox(run.curves).max.z;
+  const BoundingBox box = trace_GetListBoundingBox(run.curves);
+  run.top = box.max.z;
+  run.lowestCurve = box.min.z;
   return path_ComputeSafeClearance(run.job.boxes, run.radius, run.job.clearance, run.top, run.transferHeight);
 }
 
@@ -149,7 +151,7 @@ double path25_StandingTop(const Vec3 &place, const PlanarRun &run) {
   const double top = path_MaterialTop(run.job.boxes, run.job.clearance, run.top);
   if (!run.standing || !run.standing->IsKnown()) return top;
   const double left = standing_LowestTip(*run.standing, standing_ToolOf(run.job.tool), place, place);
-  return std::clamp(left, trace_GetListBoundingBox(run.curves).min.z, top);  // below its curves no one has cut
+  return std::clamp(left, run.lowestCurve, top);  // below its curves no one has cut
 }
 
 double path25_PatternRadius(double stepover, const PlanarRun &run) {

@@ -46,6 +46,7 @@ struct PlanarRun {
   DrawnHeights raisedIslands;  // among them; no level starts at their new height
   DrawnHeights raisedToTop;    // among them, by "Top (T)"
   double top = 0;              // of them all
+  double lowestCurve = 0;      // as they were set
   double partFrom = DBL_MAX;   // above the lower of this and the top, the part stands beside the curves
   double transferHeight = 0;   // above that, the stock and the part
   double bottom = -DBL_MAX;    // for a driver that leaves its leads to the linker: none may go lower
