@@ -14,6 +14,7 @@
 #include "cfiles/strategies/planar/DepthDoubts.h"
 #include "cfiles/strategies/planar/LevelWriter.h"
 #include "cfiles/strategies/planar/Nesting.h"
+#include "cfiles/strategies/planar/PartApart.h"
 #include "cfiles/strategies/planar/PartBeside.h"
 #include "cfiles/toolpath/tools/MTOOLShape.h"
 #include "cfiles/trace/TraceMeasure.h"
@@ -154,6 +155,9 @@ Status path25_CutAreas(const AreaSteps &steps, PlanarRun &run) {
     QX_TRY(FindPartFrom(steps.makeRegions != nullptr, region, run, partFrom.emplace_back()));
   }
   run.partProbe.reset();
+  const bool isLeft = run.cut.cutSide == CutSide::Left;
+  QX_TRY(steps.makeRegions ? path25_FindPartApart([=](const Trace &) { return isLeft; }, run)
+                           : path25_FindPartApartInAreas(run));
   HigherPart higher(run);
   auto next = all.begin();
   auto nextFrom = partFrom.begin();

@@ -10,6 +10,7 @@
 #pragma once
 
 #include "cfiles/contact/projection/proj.h"
+#include "cfiles/mesh/TRI.h"
 #include "cfiles/passes/levels/tah.h"
 #include "cfiles/strategies/DriverFrame.h"
 #include "cfiles/strategies/planar/Path2.h"
@@ -47,6 +48,7 @@ struct PlanarRun {
   DrawnHeights raisedToTop;    // among them, by "Top (T)"
   double top = 0;              // of them all
   double partFrom = DBL_MAX;   // above the lower of this and the top, the part stands beside the curves
+  std::vector<Triangle> apart;  // of the part: no cut is meant for that, however low it is (PartApart.h)
   double transferHeight = 0;   // above that, the stock and the part
   double bottom = -DBL_MAX;    // for a driver that leaves its leads to the linker: none may go lower
   std::shared_ptr<PartBeside> partBeside;
@@ -55,6 +57,7 @@ struct PlanarRun {
   const StandingStock *standing = nullptr;  // for a driver that has asked the job; else all below the top stands
   bool heldOffByShank = false;              // somewhere material stays that the flutes alone could reach
   bool endsLinesEarly = false;              // carved ones, before the part beside them
+  bool leavesGaps = false;                  // between a contour and what stands apart, where the tool does not fit
 
   // Where the levels below a curve begin. The curve itself tells how high the wall stands.
   double TopOf(double curveHeight) const { return cut.useGivenZ ? cut.givenZ : curveHeight; }
