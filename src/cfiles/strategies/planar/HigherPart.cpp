@@ -182,7 +182,9 @@ void HigherPart::AppendSlices(double from, const Place &place, Pile &pile, std::
 
 std::vector<HigherPart::Slice> HigherPart::SlicesFor(const Place &place) {
   std::vector<Slice> slices;
-  AppendSlices(JustAbove(std::max(place.curveTop, place.levelZ)), place, all, slices);
+  Place atWall = place;
+  atWall.allowance -= place.hair;
+  AppendSlices(JustAbove(std::max(place.curveTop, place.levelZ)), atWall, all, slices);
   AppendSlices(JustAbove(place.levelZ), place, apart, slices);
   return slices;
 }

@@ -21,6 +21,7 @@ class HigherPart {
     double levelZ = 0;     // of its tip
     double curveTop = 0;   // only what the part has above that counts, or what stands apart
     double allowance = 0;  // left on it
+    double hair = 0;       // by so much a wall that the tool follows may be nearer
   };
 
   // Borrows the run, whose curves must be there. Without a part nothing is in the way.

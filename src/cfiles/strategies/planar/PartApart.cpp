@@ -32,11 +32,12 @@ class Land {
 
   struct Side {
     double drawnTop;
-    int left;     // 1 if the tool runs on the left, else -1
+    int left;      // 1 if the tool runs on the left, else -1
     double reach;  // of the operation
   };
 
-  void Join(const Trace &curve, const Side &side) {
+  // Gives the height of most of the ground on the side that is cut.
+  double Join(const Trace &curve, const Side &side) {
     const Owned<Trace> chords = trace_StrokeArcs(tolerance, curve);
     for (const TraceElement &element : trace_Elements(*chords)) {
       GBUFFSCAN_ForEachNodeNear(element.Start(), element.End(), map.cellSize, map,
@@ -44,8 +45,9 @@ class Land {
     }
     BoundingBox box = trace_GetTightBox(curve);
     bbox_ExpandBy(box, side.reach);
-    const float ground = GroundBeside(*chords, side);
-    ForEachNodeIn(box, [&](MapNode node) { JoinUpTo(ground, map.IndexOf(node)); });
+    const auto [ground, isOnPart] = GroundBeside(*chords, side);
+    ForEachNodeIn(box, [&](MapNode node) { JoinUpTo(isOnPart ? ground : kAll, map.IndexOf(node)); });
+    return ground;
   }
 
   void Spread() {
@@ -97,8 +99,13 @@ class Land {
     return {index(place.x - map.X(0), map.nx), index(place.y - map.Y(0), map.ny)};
   }
 
-  // Of most of the curve. All counts as ground where that is drawn off the part.
-  float GroundBeside(const Trace &chords, const Side &side) const {
+  struct Ground {
+    float height;
+    bool isOnPart;  // or the curve is drawn off that
+  };
+
+  // Along most of the curve.
+  Ground GroundBeside(const Trace &chords, const Side &side) const {
     std::vector<float> grounds;
     std::size_t onPart = 0;
     for (const TraceElement &element : trace_Elements(chords)) {
@@ -113,10 +120,10 @@ class Land {
         onPart += isAtWall || heightAt(1) >= side.drawnTop - tolerance;
       }
     }
-    if (2 * onPart <= grounds.size()) return kAll;
+    if (grounds.empty()) return {kAll, false};
     const auto middle = grounds.begin() + std::ssize(grounds) / 2;
     std::ranges::nth_element(grounds, middle);
-    return *middle;
+    return {*middle, 2 * onPart > grounds.size()};
   }
 
   // That shows how the triangle hangs together: on level ground one on it, else the highest at its top.
@@ -162,13 +169,14 @@ Status MapOf(const Geom &part, const BoundingBox &area, const PlanarRun &run, He
 }  // namespace
 
 Status path25_FindPartApart(const std::function<bool(const Trace &)> &isCutOnLeft, PlanarRun &run) {
-  const Owned<Geom> part = path25_PartAbove(path25_LowestLevel(run), run);
+  const Owned<Geom> part = path25_PartAbove(path25_LowestLevel(run) - 2 * run.tolerance, run);  // with its floor
   if (!part) return Status::Ok;
   HeightMap map;
   QX_TRY(MapOf(*part, path25_AreaInReach(run), run, map));
   Land land(map, run.tolerance);
   for (const Trace *curve : trace_TracesOf(run.curves)) {
-    land.Join(*curve, {DrawnTopOf(*curve, run), isCutOnLeft(*curve) ? 1 : -1, path25_ReachOf(run)});
+    const Land::Side side{DrawnTopOf(*curve, run), isCutOnLeft(*curve) ? 1 : -1, path25_ReachOf(run)};
+    run.groundBeside[curve] = land.Join(*curve, side);
   }
   land.Spread();
   for (const MeshTriangle &triangle : part->meshes.front()->triangles) {

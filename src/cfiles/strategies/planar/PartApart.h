@@ -10,7 +10,8 @@
 
 #include "cfiles/strategies/planar/PlanarRun.h"
 
-// Fills in the run's `apart`. It looks as closely as a fraction of the tool's radius. Fails as GBUFF_Build does.
+// Fills in the run's `apart` and `groundBeside`. It looks as closely as a fraction of the tool's radius. Fails as
+// GBUFF_Build does.
 Status path25_FindPartApart(const std::function<bool(const Trace &)> &isCutOnLeft, PlanarRun &run);
 // For curves that bound areas, which are cut.
 Status path25_FindPartApartInAreas(PlanarRun &run);

@@ -44,13 +44,14 @@ struct PlanarRun {
 
   // From path25_SetCurves on.
   TraceList curves;
-  DrawnHeights raisedIslands;  // among them; no level starts at their new height
-  DrawnHeights raisedToTop;    // among them, by "Top (T)"
-  double top = 0;              // of them all
-  double partFrom = DBL_MAX;   // above the lower of this and the top, the part stands beside the curves
+  DrawnHeights raisedIslands;   // among them; no level starts at their new height
+  DrawnHeights raisedToTop;     // among them, by "Top (T)"
+  double top = 0;               // of them all
+  double partFrom = DBL_MAX;    // above the lower of this and the top, the part stands beside the curves
   std::vector<Triangle> apart;  // of the part: no cut is meant for that, however low it is (PartApart.h)
-  double transferHeight = 0;   // above that, the stock and the part
-  double bottom = -DBL_MAX;    // for a driver that leaves its leads to the linker: none may go lower
+  std::map<const Trace *, double> groundBeside;  // most of the part along a curve, on the side that is cut
+  double transferHeight = 0;                     // above that, the stock and the part
+  double bottom = -DBL_MAX;                      // for a driver that leaves its leads to the linker: none may go lower
   std::shared_ptr<PartBeside> partBeside;
   int contoursWithoutLead = 0;              // that were to have one
   DepthNotes depths;                        // DepthDoubts.h

@@ -285,9 +285,8 @@ class Profiler {
            TallerThan(wall.curve).index.IsNearer(way, widest - run.tolerance);
   }
 
-  // By a hair less than what the pass at the wall keeps from it.
   HigherPart::Place PlaceOf(const Wall &wall) const {
-    return {wall.levelZ, PartFrom(wall.curve, run), cut.stock - run.tolerance / 2};
+    return {wall.levelZ, PartFrom(wall.curve, run), cut.stock, run.tolerance / 2};
   }
 
   bool IsBlocked(const Wall &wall, const TraceListNode &connection) {
