@@ -93,6 +93,9 @@ Status path25_Run(const DriverLog &log, ToleranceRule rule, const PlanarJob &job
     if (status != Status::Ok && status != Status::NoToolpath) return status;
     if (run.heldOffByShank) path_RemarkShank(job.tool);
     if (run.endsLinesEarly) remarks_Add({0, "Some lines end early, as the tool would touch the part beside them."});
+    if (run.leavesGaps) {
+      remarks_Add({0, "The tool doesn't fit between some contours and the part beside them.  Material stays there."});
+    }
     return status;
   });
 }

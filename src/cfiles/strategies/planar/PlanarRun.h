@@ -10,6 +10,7 @@
 #pragma once
 
 #include "cfiles/contact/projection/proj.h"
+#include "cfiles/mesh/TRI.h"
 #include "cfiles/passes/levels/tah.h"
 #include "cfiles/strategies/DriverFrame.h"
 #include "cfiles/strategies/planar/Path2.h"
@@ -43,19 +44,22 @@ struct PlanarRun {
 
   // From path25_SetCurves on.
   TraceList curves;
-  DrawnHeights raisedIslands;  // among them; no level starts at their new height
-  DrawnHeights raisedToTop;    // among them, by "Top (T)"
-  double top = 0;              // of them all
-  double lowestCurve = 0;      // as they were set
-  double partFrom = DBL_MAX;   // above the lower of this and the top, the part stands beside the curves
-  double transferHeight = 0;   // above that, the stock and the part
-  double bottom = -DBL_MAX;    // for a driver that leaves its leads to the linker: none may go lower
+  DrawnHeights raisedIslands;   // among them; no level starts at their new height
+  DrawnHeights raisedToTop;     // among them, by "Top (T)"
+  double top = 0;               // of them all
+  double lowestCurve = 0;       // as they were set
+  double partFrom = DBL_MAX;    // above the lower of this and the top, the part stands beside the curves
+  std::vector<Triangle> apart;  // of the part: no cut is meant for that, however low it is (PartApart.h)
+  std::map<const Trace *, double> groundBeside;  // most of the part along a curve, on the side that is cut
+  double transferHeight = 0;                     // above that, the stock and the part
+  double bottom = -DBL_MAX;                      // for a driver that leaves its leads to the linker: none may go lower
   std::shared_ptr<PartBeside> partBeside;
   int contoursWithoutLead = 0;              // that were to have one
   DepthNotes depths;                        // DepthDoubts.h
   const StandingStock *standing = nullptr;  // for a driver that has asked the job; else all below the top stands
   bool heldOffByShank = false;              // somewhere material stays that the flutes alone could reach
   bool endsLinesEarly = false;              // carved ones, before the part beside them
+  bool leavesGaps = false;                  // between a contour and what stands apart, where the tool does not fit
 
   // Where the levels below a curve begin. The curve itself tells how high the wall stands.
   double TopOf(double curveHeight) const { return cut.useGivenZ ? cut.givenZ : curveHeight; }
