@@ -146,9 +146,12 @@ class Settler {
 
 void path25_KeepHighest(double tolerance, TraceList &curves) {
   const std::vector<const Trace *> all = trace_TracesOf(curves);
-  std::vector<BoundingBox> boxes;
-  for (const Trace *curve : all) bbox_ExpandBy(boxes.emplace_back(trace_GetTightBox(*curve)), tolerance);
-  const BoxIndex index(boxes);
+  std::vector<BoundingBox> boxes, around;
+  for (const Trace *curve : all) {
+    boxes.push_back(trace_GetTightBox(*curve));
+    bbox_ExpandBy(around.emplace_back(boxes.back()), tolerance);
+  }
+  const BoxIndex index(around);
   std::set<const Trace *> lower;
   for (std::size_t i = 0; i < all.size(); ++i) {
     index.ForEachOverlap({boxes[i].min, boxes[i].min}, [&](int k) {
