@@ -10,6 +10,7 @@
 #include "cfiles/strategies/planar/PlanarRun.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceTransform.h"
+#include "cfiles/trace/regions/TraceClassify.h"
 
 namespace {
 
@@ -32,6 +33,49 @@ bool RunsAlong(const Trace &curve, const Trace &other, double tolerance) {
     if (!isNear(element.Start()) || !isNear(trace_ElementMidpoint(element)) || !isNear(element.End())) return false;
   }
   return true;
+}
+
+// Walls.
+
+// From each element of the lower curve straight to the upper one.
+struct WayUp {
+  Vec3 from, to;
+  double Width() const { return DistanceXY(from, to); }
+};
+
+// Empty unless one curve runs round the other, everywhere nearer to it than it lies below.
+std::vector<WayUp> WaysUp(const Trace &lower, const Trace &upper) {
+  const bool isInside = trace_ClassifyPoint(trace_FirstPosition(lower), upper) == Containment::Inside;
+  if (!isInside && trace_ClassifyPoint(trace_FirstPosition(upper), lower) != Containment::Inside) return {};
+  const CurveIndex index(std::vector<const Trace *>{&upper});
+  std::vector<WayUp> ways;
+  for (const TraceElement &element : trace_Elements(lower)) {
+    const Vec3 from = trace_ElementMidpoint(element);
+    ways.push_back({from, index.NearestTo(from).foot.point});
+    if (ways.back().Width() > TopOf(upper) - TopOf(lower)) return {};
+  }
+  return ways;
+}
+
+// Whether the part slopes all the way: on a step it would be level in the middle.
+Status HasWallBetween(const std::vector<WayUp> &ways, double low, double high, const PlanarRun &run, bool &hasWall) {
+  constexpr double kProbeShare = 1.0 / 16;
+  const double width = std::ranges::min(ways, {}, &WayUp::Width).Width(),
+               tolerance = bs_GetTolerance(Tolerance::General);
+  Owned<Projection> part;
+  Owned<LineProjector> probe;
+  hasWall = false;
+  if (width * kProbeShare < kPointTolerance) return Status::Ok;
+  QX_TRY(path25_MakeThinProbe(width * kProbeShare, run, part));
+  QX_TRY(passlink_CreateProjector(*part, probe));
+  for (const WayUp &way : ways) {
+    proj_SetLine(way.from, way.to, *probe);
+    QX_TRY(proj_PrepareLine(*probe));
+    const ToolPosition middle = proj_PositionAt(*probe, InXY((way.from + way.to) / 2));
+    if (!middle.valid || middle.tip.z < low + tolerance || middle.tip.z > high - tolerance) return Status::Ok;
+  }
+  hasWall = true;
+  return Status::Ok;
 }
 
 // Islands.
@@ -164,8 +208,33 @@ void path25_KeepHighest(double tolerance, TraceList &curves) {
   bslist_RemoveIf([&](const TraceListNode &node) { return lower.contains(node.trace.get()); }, curves);
 }
 
+Status path25_JoinWallEnds(PlanarRun &run, TraceList &curves) {
+  std::map<const Trace *, double> tops;  // of what stays
+  for (const TraceListNode &node : curves) {
+    if (trace_IsClosedXY(*node.trace)) tops[node.trace.get()] = TopOf(*node.trace);
+  }
+  std::set<const Trace *> upper;
+  for (const Trace *low : trace_TracesOf(curves)) {
+    for (const Trace *high : trace_TracesOf(curves)) {
+      if (!tops.contains(low) || !tops.contains(high) || !IsHigher(*high, *low)) continue;
+      const std::vector<WayUp> ways = WaysUp(*low, *high);
+      bool hasWall = false;
+      if (!ways.empty()) QX_TRY(HasWallBetween(ways, TopOf(*low), TopOf(*high), run, hasWall));
+      if (!hasWall) continue;
+      tops[low] = std::max(tops[low], tops[high]);
+      tops.erase(high);
+      upper.insert(high);
+    }
+  }
+  bslist_RemoveIf([&](const TraceListNode &node) { return upper.contains(node.trace.get()); }, curves);
+  for (TraceListNode &node : curves) {
+    const auto top = tops.find(node.trace.get());
+    if (top != tops.end() && top->second > TopOf(*node.trace)) trace_SetZ(top->second, *node.trace);
+  }
+  return Status::Ok;
+}
+
 Status path25_SettleIslands(PlanarRun &run, TraceList &curves) {
-  if (!run.job.part) return Status::Ok;
   Settler settler(run);
   NestTree tree = tah_NestOf(curves);
   QX_TRY(settler.SettleAll(tree));
