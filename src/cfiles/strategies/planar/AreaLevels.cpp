@@ -63,9 +63,15 @@ Status HighestWithin(const NestNode &region, PlanarRun &run, double &ground) {
 
 // Above which height the part beside a region counts. That is its highest curve, for the cut may be meant to go into
 // the part. But where the region is a face that its boundary was drawn on, all that stands on that counts, whatever
-// "Top (T)" and the islands are. So it does beside a profile.
+// "Top (T)" and the islands are. So it does beside a profile. Where both ends of a wall were selected, the wall counts.
 Status FindPartFrom(bool isProfile, const NestNode &region, PlanarRun &run, double &partFrom) {
   partFrom = tracenest_GetNodeBoundingBox(region).max.z;
+  const auto foot = run.wallFeet.find(region.boundary);
+  if (foot != run.wallFeet.end()) {
+    partFrom = foot->second;
+    run.partFrom = std::min(run.partFrom, partFrom);
+    return Status::Ok;
+  }
   const auto raised = run.raisedToTop.find(region.boundary);
   const double drawn = raised == run.raisedToTop.end() ? trace_GetBoundingBox(*region.boundary).max.z : raised->second;
   if (!run.job.part || partFrom <= drawn + run.tolerance) return Status::Ok;

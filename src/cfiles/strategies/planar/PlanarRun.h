@@ -45,6 +45,7 @@ struct PlanarRun {
   TraceList curves;
   DrawnHeights raisedIslands;  // among them; no level starts at their new height
   DrawnHeights raisedToTop;    // among them, by "Top (T)"
+  DrawnHeights wallFeet;       // of boundaries, where the other end of a slanting wall was among the curves
   double top = 0;              // of them all
   double partFrom = DBL_MAX;   // above the lower of this and the top, the part stands beside the curves
   double transferHeight = 0;   // above that, the stock and the part

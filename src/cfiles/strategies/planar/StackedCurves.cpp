@@ -114,10 +114,15 @@ class Settler {
         QX_TRY(Settle(*node, !isArea));
         bslist_Append(std::move(node), around.children);
       } else {
+        if (isArea) NoteFoot(*node->boundary, *around.boundary);
         Dissolve(*node, open);
       }
     }
     return Status::Ok;
+  }
+
+  void NoteFoot(const Trace &curve, const Trace &boundary) {
+    if (!WaysUp(curve, boundary).empty()) run.wallFeet[&boundary] = TopOf(curve);
   }
 
   void Dissolve(NestNode &node, NestTree &siblings) {
