@@ -108,21 +108,16 @@ class Settler {
     NestTree open = std::move(around.children);
     while (Owned<NestNode> node = bslist_PopHead(open)) {
       bool stays = true;
-      if (isArea) QX_TRY(JudgeIsland(rim, top, *node->boundary, stays));
+      if (isArea) QX_TRY(JudgeIsland(*around.boundary, top, *node->boundary, stays));
       if (!isArea) QX_TRY(JudgeArea(rim, *node->boundary, stays));
       if (stays) {
         QX_TRY(Settle(*node, !isArea));
         bslist_Append(std::move(node), around.children);
       } else {
-        if (isArea) NoteFoot(*node->boundary, *around.boundary);
         Dissolve(*node, open);
       }
     }
     return Status::Ok;
-  }
-
-  void NoteFoot(const Trace &curve, const Trace &boundary) {
-    if (!WaysUp(curve, boundary).empty()) run.wallFeet[&boundary] = TopOf(curve);
   }
 
   void Dissolve(NestNode &node, NestTree &siblings) {
@@ -131,12 +126,13 @@ class Settler {
   }
 
   // The levels begin at `top`. In the plane of the rim a curve always is an island.
-  Status JudgeIsland(double rim, double top, Trace &curve, bool &stays) {
+  Status JudgeIsland(const Trace &boundary, double top, Trace &curve, bool &stays) {
     if (TopOf(curve) >= top - tolerance) return Status::Ok;
     Step step{};
     double beside = 0;
     QX_TRY(LookFromOutside(curve, step, beside));
-    const bool isInRim = TopOf(curve) >= rim - tolerance;
+    const bool isInRim = TopOf(curve) >= DrawnTopOf(boundary) - tolerance;
+    if (!isInRim && step != Step::Up && !WaysUp(curve, boundary).empty()) run.wallFeet[&boundary] = TopOf(curve);
     stays = isInRim || step == Step::Up || (step == Step::None && !IsAtBottom(curve));
     return stays ? Raise(beside, curve) : Status::Ok;
   }
