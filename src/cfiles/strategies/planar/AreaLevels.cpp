@@ -49,8 +49,10 @@ Status MakeLevels(const AreaSteps &areaSteps, const NestNode &region, const Plan
 
 // Above which height the part beside a region counts. That is its highest curve, for the cut may be meant to go into
 // the part. But where the region is a face that its boundary was drawn on, all that stands on that counts, whatever
-// "Top (T)" and the islands are. So it does beside a profile.
+// "Top (T)" and the islands are. So it does beside a profile. Where both ends of a wall were selected, the wall counts.
 double PartFrom(bool isProfile, const NestNode &region, const PlanarRun &run) {
+  const auto foot = run.wallFeet.find(region.boundary);
+  if (foot != run.wallFeet.end()) return foot->second;
   const double top = tracenest_GetNodeBoundingBox(region).max.z;
   const auto raised = run.raisedToTop.find(region.boundary);
   const double drawn = raised == run.raisedToTop.end() ? trace_GetBoundingBox(*region.boundary).max.z : raised->second;

@@ -23,6 +23,9 @@ constexpr double kSpared = 0.2;  // of the tolerance: by so much the tool may en
 // What the triangles of a round wall may stray from it.
 double FacetTolerance() { return bs_GetTolerance(Tolerance::General); }
 
+// A wall that the tool only follows must not count.
+double FollowingDistance(double distance) { return distance - 0.8 * FacetTolerance(); }
+
 // Above the tip.
 double FullHeightOf(const MillToolRecord &tool) {
   const bool widens = tool.taperAngle > 0 || MTOOL_ShankRadius(tool) > tool.topRadius + kPointTolerance ||
@@ -191,8 +194,7 @@ std::vector<HigherPart::Slice> HigherPart::SlicesFor(const Place &place) {
 
 bool HigherPart::IsNear(const Slice &slice, const TraceList &traces) const {
   const TraceList &outlines = slice.shadow->outlines;
-  // A wall that the tool only follows must not count.
-  const double distance = slice.distance - 0.8 * FacetTolerance();
+  const double distance = FollowingDistance(slice.distance);
   const auto isHit = [&](const TraceListNode &node) {
     return slice.shadow->index.IsNearer(*node.trace, distance) || IsInside(trace_FirstPosition(*node.trace), outlines);
   };
@@ -244,9 +246,10 @@ Status HigherPart::KeepOff(const Place &place, TraceList &region) {
 }
 
 Status HigherPart::CutOut(const Place &place, TraceList &passes) {
-  for (const Slice &slice : SlicesFor(place)) {
+  for (Slice &slice : SlicesFor(place)) {
     if (passes.empty() || !IsNear(slice, passes)) continue;
     TraceList ground;
+    slice.distance = FollowingDistance(slice.distance);
     QX_TRY(Grow(slice, ground));
     TraceProfile_KeepPieces(
         ground, [&](const Vec3 &middle) { return !IsInside(middle, ground); }, passes);

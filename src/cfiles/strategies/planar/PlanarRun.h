@@ -46,6 +46,7 @@ struct PlanarRun {
   TraceList curves;
   DrawnHeights raisedIslands;   // among them; no level starts at their new height
   DrawnHeights raisedToTop;     // among them, by "Top (T)"
+  DrawnHeights wallFeet;        // of boundaries, where the other end of a slanting wall was among the curves
   double top = 0;               // of them all
   double lowestCurve = 0;       // as they were set
   double partFrom = DBL_MAX;    // above the lower of this and the top, the part stands beside the curves
@@ -74,6 +75,8 @@ Status path25_SetCurves(TraceList curves, PlanarRun &run);
 // The same for the job's regions, prepared within a quarter of the tolerance. Of curves above each other only the
 // highest stays. If `givenZ` is in use, those below it are raised to it, and none stays above the material.
 Status path25_PrepareCurves(const PrepareOptions &options, PlanarRun &run);
+// The same for curves that each have a profile, where the two ends of a slanting wall are one, too.
+Status path25_PrepareProfiles(const PrepareOptions &options, PlanarRun &run);
 // The same for boundaries of areas, whose islands are settled with the part (StackedCurves.h).
 Status path25_PrepareAreas(const PrepareOptions &options, PlanarRun &run);
 
@@ -86,6 +89,8 @@ Status path25_GetStepDown(double top, const MopCutParams &cut, StepDown &steps);
 
 // Makes the run's part probe, if it has none yet. BadArgument without a part.
 Status path25_MakePartProbe(PlanarRun &run);
+// One of any radius. There must be a part.
+Status path25_MakeThinProbe(double radius, const PlanarRun &run, Owned<Projection> &probe);
 
 // How high material may stand at a place before the operation.
 double path25_StandingTop(const Vec3 &place, const PlanarRun &run);

@@ -349,7 +349,7 @@ Status Profile(Status (*makePlan)(const MopCutParams &, ProfilePlan &), PlanarRu
   const MopCutParams &cut = run.cut;
   ProfilePlan plan;
   QX_TRY(makePlan(cut, plan));
-  QX_TRY(path25_PrepareCurves({.keepOpen = true}, run));
+  QX_TRY(path25_PrepareProfiles({.keepOpen = true}, run));
   if (std::getenv("QRX_SORT_PROFILES")) trace_ChainByNearestStart(false, run.curves);
 
   Owned<LineProjector> probe;
