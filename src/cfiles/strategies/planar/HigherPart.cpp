@@ -186,7 +186,7 @@ void HigherPart::AppendSlices(double from, const Place &place, Pile &pile, std::
 std::vector<HigherPart::Slice> HigherPart::SlicesFor(const Place &place) {
   std::vector<Slice> slices;
   Place atWall = place;
-  atWall.allowance -= place.hair;
+  if (place.hair > 0) atWall.allowance = FollowingDistance(atWall.allowance - place.hair);
   AppendSlices(JustAbove(std::max(place.curveTop, place.levelZ)), atWall, all, slices);
   AppendSlices(JustAbove(place.levelZ), place, apart, slices);
   return slices;
@@ -246,10 +246,9 @@ Status HigherPart::KeepOff(const Place &place, TraceList &region) {
 }
 
 Status HigherPart::CutOut(const Place &place, TraceList &passes) {
-  for (Slice &slice : SlicesFor(place)) {
+  for (const Slice &slice : SlicesFor(place)) {
     if (passes.empty() || !IsNear(slice, passes)) continue;
     TraceList ground;
-    slice.distance = FollowingDistance(slice.distance);
     QX_TRY(Grow(slice, ground));
     TraceProfile_KeepPieces(
         ground, [&](const Vec3 &middle) { return !IsInside(middle, ground); }, passes);
