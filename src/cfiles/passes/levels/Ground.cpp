@@ -85,6 +85,19 @@ bool IsLedge(const HeightMap &map, MapNode node, const Vec3 &nearestOnCurve) {
   return IsLevel(map, node) && map.Height(atWall) > map.Height(node) + bs_GetTolerance(Tolerance::General);
 }
 
+// Whether level ground ends at a curve near it, as the top of a thin wall or a boss at the edge does. Where the curve
+// was drawn too large, it goes on beyond that.
+Status EndsAtCurve(const Vec3 &ground, const Vec3 &nearestOnCurve, LineProjector &probe, bool &ends) {
+  constexpr double kClearOfCurve = 1.2;  // in radii of the probe
+  const Vec3 outwards = UnitOrZero(InXY(nearestOnCurve - ground));
+  const Vec3 beyond = InXY(nearestOnCurve) + outwards * (kClearOfCurve * probe.projection->tool->radius);
+  proj_SetLine(beyond, beyond, probe);
+  QX_TRY(proj_PrepareLine(probe));
+  const ToolPosition position = proj_PositionAt(probe, beyond);
+  ends = !position.valid || position.tip.z < ground.z - bs_GetTolerance(Tolerance::General);
+  return Status::Ok;
+}
+
 // How far the places of a map lie from the curves of an area.
 class Room {
  public:
@@ -109,11 +122,18 @@ class Room {
     return room;
   }
 
+  bool HasRoomFor(double radius) {
+    for (int i = 0; i < map.nx; ++i) {
+      for (int j = 0; j < map.ny; ++j) {
+        if (At({i, j}) >= radius) return true;
+      }
+    }
+    return false;
+  }
+
   bool IsAtCurves(MapNode node) const { return index.NearestTo(PlaceOf(map, node)).distance <= map.cellSize; }
 
-  bool IsLedgeInside(MapNode node, double clearance) {
-    return At(node) >= clearance && IsLedge(map, node, index.NearestTo(PlaceOf(map, node)).foot.point);
-  }
+  Vec3 NearestOnCurves(MapNode node) const { return index.NearestTo(PlaceOf(map, node)).foot.point; }
 
   // Whether the place lies `margin` away from the curves or, where these are nearer together, in their middle: no disc
   // around it would fit in that is larger by a cell.
@@ -243,11 +263,30 @@ Status ground_HighestInside(const NestNode &area, double margin, Projection &pro
   Owned<HeightMap> map;
   QX_TRY(DropOver(trace_GetTightBox(*area.boundary), 0, std::clamp(halfWidth, narrowest, radius), probe, map));
   Room room(area, *map);
+  if (halfWidth < narrowest) {
+    height = HighestThat(*map, [&](MapNode node) { return room.IsAtCurves(node); });
+    return Status::Ok;
+  }
+  // The probe would touch what stands on the curves, unless it is clear of them.
+  if (!room.HasRoomFor(radius)) {
+    height = HighestThat(*map, [&](MapNode node) { return room.IsFarIn(node, margin + radius); });
+    return Status::Ok;
+  }
+  ElemArray<ToolPosition> positions;
+  Owned<LineProjector> projector;
+  QX_TRY(proj_CreateLineProjector(probe, positions, projector));
+  Status probed = Status::Ok;
   height = HighestThat(*map, [&](MapNode node) {
-    if (halfWidth < narrowest) return room.IsAtCurves(node);
-    return room.IsFarIn(node, margin + radius) || room.IsLedgeInside(node, radius);
+    if (room.At(node) < radius || probed != Status::Ok) return false;
+    if (room.IsFarIn(node, margin + radius)) return true;
+    if (!IsLevel(*map, node)) return false;
+    const Vec3 onCurve = room.NearestOnCurves(node);
+    if (IsLedge(*map, node, onCurve)) return true;
+    bool ends = false;
+    probed = EndsAtCurve(PlaceOf(*map, node) + kAxisZ * map->Height(node), onCurve, *projector, ends);
+    return probed == Status::Ok && ends;
   });
-  return Status::Ok;
+  return probed;
 }
 
 Status ground_HighestBeside(const Trace &curve, GroundSide side, const SweptGround &swept, Projection &probe,
