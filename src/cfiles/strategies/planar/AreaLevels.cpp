@@ -63,8 +63,12 @@ Status HighestWithin(const NestNode &region, PlanarRun &run, double &ground) {
 
 // Above which height the part beside a region counts. That is its highest curve, for the cut may be meant to go into
 // the part. But where the region is a face that its boundary was drawn on, all that stands on that counts, whatever
-// "Top (T)" and the islands are. So it does beside a profile.
+// "Top (T)" and the islands are. So it does beside a profile. Where the part tells the depth, all of it counts.
 Status FindPartFrom(bool isProfile, const NestNode &region, PlanarRun &run, double &partFrom) {
+  if (run.cut.useModelDepth()) {
+    run.partFrom = partFrom = run.job.part->box.min.z;
+    return Status::Ok;
+  }
   partFrom = tracenest_GetNodeBoundingBox(region).max.z;
   const auto raised = run.raisedToTop.find(region.boundary);
   const double drawn = raised == run.raisedToTop.end() ? trace_GetBoundingBox(*region.boundary).max.z : raised->second;

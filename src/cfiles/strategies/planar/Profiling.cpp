@@ -80,6 +80,7 @@ double TopOf(const Trace &curve) { return trace_FirstPosition(curve).z; }
 
 // What the part has above that stands in the way, however high "Top (T)" is.
 double PartFrom(const Trace &curve, const PlanarRun &run) {
+  if (run.cut.useModelDepth()) return run.partFrom;
   const auto raised = run.raisedToTop.find(&curve);
   return raised == run.raisedToTop.end() ? TopOf(curve) : raised->second;
 }
@@ -351,6 +352,7 @@ Status Profile(Status (*makePlan)(const MopCutParams &, ProfilePlan &), PlanarRu
   }
 
   for (const auto &[curve, drawn] : run.raisedToTop) run.partFrom = std::min(run.partFrom, drawn);
+  if (cut.useModelDepth()) run.partFrom = run.job.part->box.min.z;
   WriteCutSide(cut.cutSide, run.toolpath);
   QX_TRY(Profiler(plan, run, probe.get()).path25_WriteProfileLevels());
   run.stepsDown = true;
