@@ -80,6 +80,11 @@ void DepthControl::FinalDepthClamp() {
   form.UpdateData(false);
 }
 
+void DepthControl::OnModelDepthChanged() {
+  if (!useModelDepth) OnTotalDepthChanged();
+  FinalDepthClamp();
+}
+
 void DepthControl::OnTotalDepthChanged() {
   const double total = totalCutDepth;
   const bool nothingSet = rough.depth <= 0 && finish.depth < kLeastDepth;

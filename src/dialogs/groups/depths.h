@@ -25,8 +25,10 @@ class DepthControl : public Section {
 
   Group DescribeTotal(int picture);
   Group DescribeSplit();
-  // No step is deeper than its depth. For the page's first showing, and whenever useModelDepth changes.
+  // No step is deeper than its depth. For the page's first showing.
   void FinalDepthClamp();
+  // Whenever useModelDepth changes: the total then holds again, or no longer.
+  void OnModelDepthChanged();
 
  private:
   using Rule = void (DepthControl::*)();

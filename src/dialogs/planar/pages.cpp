@@ -10,9 +10,9 @@ Ties<MopCutParams> CutLevelsAdvPage::CutTies() {
 }
 
 Dialog CutLevelsAdvPage::Describe() {
-  const Action clamp = [this] { depths.FinalDepthClamp(); };
+  const Action shareOut = [this] { depths.OnModelDepthChanged(); };
   Group total = WithRows(depths.DescribeTotal(326),
-                         {{Check(1318, tr("Use 3D Model to Detect Depth"), depths.useModelDepth).Then(clamp)}});
+                         {{Check(1318, tr("Use 3D Model to Detect Depth"), depths.useModelDepth).Then(shareOut)}});
   if (extras & kIslandTops) total.rows.push_back({Check(1571, tr("Clear Island Tops"), clearIslandTops)});
   Column column{total, depths.DescribeSplit()};
   if (extras & kLevelOrder) column.push_back(order.Describe());

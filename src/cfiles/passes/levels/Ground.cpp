@@ -140,9 +140,7 @@ class Room {
     return false;
   }
 
-  bool IsLedgeInside(MapNode node, double clearance) {
-    return At(node) >= clearance && IsLedge(map, node, index.NearestTo(PlaceOf(map, node)).foot.point);
-  }
+  Vec3 NearestOnCurves(MapNode node) const { return index.NearestTo(PlaceOf(map, node)).foot.point; }
 
   // Whether the place lies `margin` away from the curves or, where these are nearer together, in their middle: no disc
   // around it would fit in that is larger by a cell.
@@ -181,6 +179,59 @@ class Room {
   const CurveIndex index;
   std::vector<RegionClassifier> regions;
   std::vector<float> rooms;
+};
+
+// The ground of an area that has room for the probe between its curves.
+class GroundInside {
+ public:
+  GroundInside(double farFromCurves, const HeightMap &heightMap, Room &areaRoom, LineProjector &lineProbe)
+      : farIn(farFromCurves), map(heightMap), room(areaRoom), probe(lineProbe) {}
+
+  Status FindHighest(double &height) {
+    height = HighestThat(map, [&](MapNode node) { return IsGround(node); });
+    if (height == -DBL_MAX && IsGroove()) height = HighestThat(map, [&](MapNode node) { return IsMiddle(node); });
+    return status;
+  }
+
+ private:
+  bool IsGround(MapNode node) {
+    if (!IsClear(node)) return false;
+    if (room.IsFarIn(node, farIn)) return room.At(node) >= farIn || !room.IsOnWall(node, 2 * farIn);
+    if (!IsLevel(map, node)) return false;
+    const Vec3 onCurve = room.NearestOnCurves(node);
+    return IsLedge(map, node, onCurve) || EndsAt(onCurve, node);
+  }
+
+  // Elsewhere the probe would touch what stands on the curves, as in the tip of a wedge.
+  bool IsClear(MapNode node) { return room.At(node) > RadiusOfProbe() + kPointTolerance; }
+  bool IsMiddle(MapNode node) { return IsClear(node) && room.IsFarIn(node, farIn); }
+
+  // Where there are only walls, but over the part, and not as round a window.
+  bool IsGroove() {
+    const auto isOnPart = [&](MapNode node) { return map.cellFlags[map.IndexOf(node)] & kCellValid && IsMiddle(node); };
+    return 2 * CountOf(map, isOnPart) > CountOf(map, [&](MapNode node) { return IsMiddle(node); });
+  }
+
+  // As the top of a thin wall does, or of a boss at the edge. Where a curve was drawn too large, the ground goes on
+  // beyond it.
+  bool EndsAt(const Vec3 &onCurve, MapNode node) {
+    constexpr double kClearOfCurve = 1.2;  // in radii of the probe
+    const Vec3 outwards = UnitOrZero(InXY(onCurve) - PlaceOf(map, node));
+    const Vec3 beyond = InXY(onCurve) + outwards * (kClearOfCurve * RadiusOfProbe());
+    proj_SetLine(beyond, beyond, probe);
+    if (status == Status::Ok) status = proj_PrepareLine(probe);
+    if (status != Status::Ok) return false;
+    const ToolPosition position = proj_PositionAt(probe, beyond);
+    return !position.valid || position.tip.z < map.Height(node) - bs_GetTolerance(Tolerance::General);
+  }
+
+  double RadiusOfProbe() const { return probe.projection->tool->radius; }
+
+  const double farIn;
+  const HeightMap &map;
+  Room &room;
+  LineProjector &probe;
+  Status status = Status::Ok;
 };
 
 // Half the width of a strip; no more than that of anything else.
@@ -276,23 +327,14 @@ Status ground_HighestInside(const NestNode &area, double margin, Projection &pro
     height = HighestThat(*map, [&](MapNode node) { return room.IsAtCurves(node); });
     return Status::Ok;
   }
-  // Where the probe would touch what stands on the curves, as in the tip of a wedge, there is no ground to be found.
-  const double farIn = margin + radius;
-  const auto isClear = [&](MapNode node) { return room.At(node) > radius + kPointTolerance; };
-  const bool hasRoom = CountOf(*map, isClear) > 0;
-  const auto isMiddle = [&](MapNode node) { return (!hasRoom || isClear(node)) && room.IsFarIn(node, farIn); };
-  const auto isOnWall = [&](MapNode node) {
-    return hasRoom && room.At(node) < farIn && room.IsOnWall(node, 2 * farIn);
-  };
-  height = HighestThat(
-      *map, [&](MapNode node) { return room.IsLedgeInside(node, radius) || (isMiddle(node) && !isOnWall(node)); });
-  if (height > -DBL_MAX) return Status::Ok;
-  // Walls alone make a groove, or the rim of a window.
-  const auto isOnGround = [&](MapNode node) {
-    return map->cellFlags[map->IndexOf(node)] & kCellValid && isMiddle(node);
-  };
-  if (2 * CountOf(*map, isOnGround) > CountOf(*map, isMiddle)) height = HighestThat(*map, isMiddle);
-  return Status::Ok;
+  if (CountOf(*map, [&](MapNode node) { return room.At(node) > radius; }) == 0) {
+    height = HighestThat(*map, [&](MapNode node) { return room.IsFarIn(node, margin + radius); });
+    return Status::Ok;
+  }
+  ElemArray<ToolPosition> positions;
+  Owned<LineProjector> projector;
+  QX_TRY(proj_CreateLineProjector(probe, positions, projector));
+  return GroundInside(margin + radius, *map, room, *projector).FindHighest(height);
 }
 
 Status ground_HighestBeside(const Trace &curve, GroundSide side, const SweptGround &swept, Projection &probe,

@@ -49,8 +49,10 @@ Status MakeLevels(const AreaSteps &areaSteps, const NestNode &region, const Plan
 
 // Above which height the part beside a region counts. That is its highest curve, for the cut may be meant to go into
 // the part. But where the region is a face that its boundary was drawn on, all that stands on that counts, whatever
-// "Top (T)" and the islands are. So it does beside a profile. Where both ends of a wall were selected, the wall counts.
+// "Top (T)" and the islands are. So it does beside a profile. Where both ends of a wall were selected, the wall counts,
+// and where the part tells the depth, all of it.
 double PartFrom(bool isProfile, const NestNode &region, const PlanarRun &run) {
+  if (run.cut.useModelDepth()) return run.job.part->box.min.z;
   const auto foot = run.wallFeet.find(region.boundary);
   if (foot != run.wallFeet.end()) return foot->second;
   const double top = tracenest_GetNodeBoundingBox(region).max.z;

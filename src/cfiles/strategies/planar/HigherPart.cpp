@@ -7,6 +7,7 @@
 #include "cfiles/passes/offsets/traceoffset.h"
 #include "cfiles/passes/profile/TraceProfile.h"
 #include "cfiles/strategies/planar/PartBeside.h"
+#include "cfiles/strategies/planar/PolygonGrid.h"
 #include "cfiles/toolpath/tools/MTOOLShape.h"
 #include "cfiles/trace/TRACEArcFit.h"
 #include "cfiles/trace/TraceMake.h"
@@ -43,7 +44,7 @@ bool CanBeJudged(const MillToolRecord &tool) {
 class Cover {
  public:
   explicit Cover(const BoundingBox &box)
-      : origin(InXY(bbox_Centre(box))), unit(std::max(LengthXY(bbox_Size(box)), kPointTolerance) / kGrid) {}
+      : origin(InXY(bbox_Centre(box))), unit(std::max(LengthXY(bbox_Size(box)), kPointTolerance) / kPolygonGrid) {}
 
   void Add(const std::vector<Vec3> &corners) {
     std::vector<Point> points;
@@ -70,7 +71,6 @@ class Cover {
  private:
   using Point = boost::polygon::point_data<int>;
   using Polygon = boost::polygon::polygon_data<int>;
-  static constexpr double kGrid = 1 << 29;  // steps along the box's diagonal
 
   template <class Iterator>
   void Append(Iterator first, Iterator last, Orientation wanted, double tolerance, TraceList &outlines) const {

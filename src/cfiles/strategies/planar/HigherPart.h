@@ -29,6 +29,9 @@ class HigherPart {
 
   // Of the tool, shank included.
   double WidestRadius() const { return std::max(run.radius, MTOOL_ShankRadius(run.job.tool)); }
+  // How far the part may reach out of a wall below its curve, as below a chamfer. It counts where the part tells the
+  // depth.
+  double Overhang() const { return run.cut.useModelDepth() ? run.radius : 0; }
   // Of all that may be in the way.
   BoundingBox Box() const;
   // Whether the tool may be in the way of more on a lower level.

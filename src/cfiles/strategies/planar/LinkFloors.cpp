@@ -5,6 +5,7 @@
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/mesh/MESHFaceSet.h"
 #include "cfiles/passes/levels/LevelCurves.h"
+#include "cfiles/strategies/planar/PolygonGrid.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceStroke.h"
@@ -18,7 +19,7 @@ class Face {
  public:
   Face(const BoundingBox &box, double z)
       : origin(InXY(bbox_Centre(box)) + kAxisZ * z),
-        unit(std::max(LengthXY(bbox_Size(box)), kPointTolerance) / kGrid) {}
+        unit(std::max(LengthXY(bbox_Size(box)), kPointTolerance) / kPolygonGrid) {}
 
   void Add(const Trace &polyline, bool isHole) {
     std::vector<Point> points;
@@ -56,7 +57,6 @@ class Face {
  private:
   using Point = boost::polygon::point_data<int>;
   using Polygon = boost::polygon::polygon_data<int>;
-  static constexpr double kGrid = 1 << 29;  // steps along the box's diagonal
 
   Vec3 origin;
   double unit;

@@ -143,6 +143,7 @@ Status PartOverLines::AppendFree(const Trace &line, LineProjector &projector, Tr
   const Owned<Trace> chords = trace_StrokeArcs(run.tolerance / 4, line);
   for (const TraceElement &element : trace_Elements(*chords)) {
     const double pieces = std::ceil(std::max(DistanceXY(element.Start(), element.End()) / (run.radius / 4), 1.0));
+    if (!(pieces <= kMaxSteps)) return Status::BadArgument;
     for (int i = 0; i < pieces; ++i) {
       const Vec3 way[] = {Lerp(element.Start(), element.End(), i / pieces),
                           Lerp(element.Start(), element.End(), (i + 1) / pieces)};

@@ -17,7 +17,7 @@ class Detour {
         values(patternValues),
         higher(higherPart),
         place{wall.levelZ, wall.partFrom, wall.allowance},
-        farthest(higherPart.WidestRadius() + wall.allowance) {}
+        farthest(higherPart.WidestRadius() + wall.allowance + higherPart.Overhang()) {}
 
   // Replaces the pass by none, one or several.
   Status Make(TraceList &pass) {

@@ -81,6 +81,7 @@ double TopOf(const Trace &curve) { return trace_FirstPosition(curve).z; }
 
 // What the part has above that stands in the way, however high "Top (T)" is.
 double PartFrom(const Trace &curve, const PlanarRun &run) {
+  if (run.cut.useModelDepth()) return run.partFrom;
   const auto raised = run.raisedToTop.find(&curve);
   return raised == run.raisedToTop.end() ? TopOf(curve) : raised->second;
 }
@@ -377,6 +378,7 @@ Status Profile(Status (*makePlan)(const MopCutParams &, ProfilePlan &), PlanarRu
   }
 
   for (const auto &[curve, drawn] : run.raisedToTop) run.partFrom = std::min(run.partFrom, drawn);
+  if (cut.useModelDepth()) run.partFrom = run.job.part->box.min.z;
   if (!RunsOnCurves(cut)) QX_TRY(path25_FindPartApart([](const Trace &) { return true; }, run));
   WriteCutSide(cut.cutSide, run.toolpath);
   QX_TRY(Profiler(plan, run, probe.get()).path25_WriteProfileLevels());

@@ -113,8 +113,8 @@ TEST(Ground, StepsUpToARibHoweverThin) {
   }
 }
 
-// A pin counts when it stands in the area, and a tool's radius from its curves.
-TEST(Ground, IsTheHighestInsideAndAwayFromTheCurves) {
+// A pin counts when it stands in the area, however near to its curves.
+TEST(Ground, IsTheHighestInside) {
   constexpr double kMargin = 3, kProbe = 1, kOuter = 26, kIsland = 12, kInner = 7;
   Random random;
   for (int trial = 0; trial < Trials(100); ++trial) {
@@ -125,13 +125,32 @@ TEST(Ground, IsTheHighestInsideAndAwayFromTheCurves) {
     const Vec3 pin = random.Point(30), local = ToLocal(frame, InXY(pin));
     const double away = std::max(std::abs(local.x), std::abs(local.y));
     const double room = away < kInner ? kInner - away : std::min(kOuter - away, away - kIsland);
-    if (std::abs(room - kMargin) < 2 * kProbe) continue;
+    if (std::abs(room - kProbe) < kProbe) continue;
     DropRig rig(BoxSoup({{-50, -50, -9}, {50, 50, -5}}) +
                     BoxSoup({InXY(pin) - Vec3{0.01, 0.01, 6}, InXY(pin) + Vec3{0.01, 0.01, -1}}),
                 *ParseTool("flat:2"));
     double height = 0;
     ASSERT_OK(ground_HighestInside(*tree.head, kMargin, *rig.projection, height));
-    ASSERT_NEAR(height, room > kMargin ? -1 : -5, 1e-5) << local;
+    ASSERT_NEAR(height, room > kProbe ? -1 : -5, 1e-5) << local;
+  }
+}
+
+// The land round a pocket doesn't count where the curve takes some of it in, unless that is all, as on a thin wall.
+TEST(Ground, IsNotWhatGoesOnBeyondTheCurves) {
+  for (const double land : {10.0, 0.1}) {
+    Soup soup = BoxSoup({{-50, -50, -9}, {50, 50, -5}});
+    const double inner = 20, outer = 21.5 + land;
+    for (const double side : {-1.0, 1.0}) {
+      const double from = std::min(side * inner, side * outer), to = std::max(side * inner, side * outer);
+      soup = soup + BoxSoup({{from, -outer, -9}, {to, outer, 0}}) + BoxSoup({{-outer, from, -9}, {outer, to, 0}});
+    }
+    const DropRig rig(soup, *ParseTool("flat:2"));
+    const Owned<Trace> curve = Rectangle({-21.5, -21.5, 0}, {21.5, 21.5, 0});
+    NestNode region;
+    region.boundary = curve.get();
+    double height = 0;
+    ASSERT_OK(ground_HighestInside(region, 3, *rig.projection, height));
+    EXPECT_NEAR(height, land > 1 ? -5 : 0, 1e-5);
   }
 }
 
