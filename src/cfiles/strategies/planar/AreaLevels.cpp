@@ -6,7 +6,6 @@
 #include "cfiles/passes/levels/LevelsFromPart.h"
 #include "cfiles/passes/links/LeadChecks.h"
 #include "cfiles/passes/links/WayDown.h"
-#include "cfiles/passes/offsets/traceoffset.h"
 #include "cfiles/passes/patterns/LineReturns.h"
 #include "cfiles/passes/patterns/TraceUncut.h"
 #include "cfiles/passes/patterns/tahcutpat.h"

@@ -126,29 +126,30 @@ class Land {
     return {*middle, 2 * onPart > grounds.size()};
   }
 
-  // That shows how the triangle hangs together: on level ground one on it, else the highest at its top.
+  // The node that shows how a triangle hangs together: on level ground one on it, else the highest at its top.
   std::size_t NodeOf(const Triangle &corners) const {
     const BoundingBox box = tri_Box(corners);
-    const bool isLevel = box.max.z - box.min.z <= tolerance;
-    const auto isOnIt = [&](MapNode node) { return std::abs(map.Height(node) - box.max.z) <= tolerance; };
+    const auto heightOf = [&](MapNode node) { return map.Height(node); };
+    if (box.max.z - box.min.z > tolerance) {
+      return BestNear(*std::ranges::max_element(corners, {}, &Vec3::z), heightOf);
+    }
     std::optional<MapNode> found;
-    if (isLevel) {
-      ForEachNodeIn(box, [&](MapNode node) {
-        if (!found && isOnIt(node) && tri_ContainsPointXY(map.Point(node), corners)) found = node;
-      });
-    }
+    ForEachNodeIn(box, [&](MapNode node) {
+      const bool isOnIt = !found && std::abs(map.Height(node) - box.max.z) <= tolerance;
+      if (isOnIt && tri_ContainsPointXY(map.Point(node), corners)) found = node;
+    });
     if (found) return map.IndexOf(*found);
-    const Vec3 top = isLevel ? bbox_Centre(box) : *std::ranges::max_element(corners, {}, &Vec3::z);
-    MapNode best = NearestTo(top);
-    const MapNode middle = best;
-    for (int i = std::max(middle.i - 1, 0); i <= std::min(middle.i + 1, map.nx - 1); ++i) {
-      for (int j = std::max(middle.j - 1, 0); j <= std::min(middle.j + 1, map.ny - 1); ++j) {
-        const MapNode node{i, j};
-        const bool isBetter = isLevel ? std::abs(map.Height(node) - top.z) < std::abs(map.Height(best) - top.z)
-                                      : map.Height(node) > map.Height(best);
-        if (isBetter) best = node;
-      }
-    }
+    return BestNear(bbox_Centre(box), [&](MapNode node) { return -std::abs(map.Height(node) - box.max.z); });
+  }
+
+  template <class Rate>
+  std::size_t BestNear(const Vec3 &place, Rate &&rate) const {
+    MapNode best = NearestTo(place);
+    BoundingBox box{map.Point(best), map.Point(best)};
+    bbox_ExpandBy(box, map.cellSize);
+    ForEachNodeIn(box, [&](MapNode node) {
+      if (rate(node) > rate(best)) best = node;
+    });
     return map.IndexOf(best);
   }
 
