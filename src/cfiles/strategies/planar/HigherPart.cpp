@@ -78,7 +78,8 @@ class Cover {
  private:
   using Point = boost::polygon::point_data<int>;
   using Polygon = boost::polygon::polygon_data<int>;
-  static constexpr double kGrid = 1 << 29;  // steps along the box's diagonal
+  // Steps along the box's diagonal. With 16 times as many the union of flat slivers fails, or crashes.
+  static constexpr double kGrid = 1 << 24;
 
   template <class Iterator>
   void Append(Iterator first, Iterator last, Orientation wanted, double tolerance, TraceList &outlines) const {

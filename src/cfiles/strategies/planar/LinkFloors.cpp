@@ -56,7 +56,8 @@ class Face {
  private:
   using Point = boost::polygon::point_data<int>;
   using Polygon = boost::polygon::polygon_data<int>;
-  static constexpr double kGrid = 1 << 29;  // steps along the box's diagonal
+  // Steps along the box's diagonal. With 16 times as many the union of flat slivers fails, or crashes.
+  static constexpr double kGrid = 1 << 24;
 
   Vec3 origin;
   double unit;
