@@ -303,6 +303,8 @@ class Profiler {
   LeadRules LeadRulesFor(const Wall &wall) {
     LeadRules rules = path25_LeadRules(MopType::Profiling, index, wall.distance, run);
     rules.isBlocked = [&](const Trace &lead) { return PassesTaller(wall, lead); };
+    const HigherPart::Place place{wall.levelZ, PartFrom(wall.curve, run), cut.stock - run.tolerance / 2};
+    if (!RunsOnCurves(cut)) path25_KeepLeadsOff(higher, place, rules);
     return rules;
   }
 
