@@ -10,6 +10,7 @@
 #include "cfiles/machining/MopDefaults.h"
 #include "cfiles/passes/links/PassWriter.h"
 #include "cfiles/passes/links/pathoutput.h"
+#include "cfiles/strategies/job/MillJob.h"
 #include "cfiles/strategies/planar/Path2.h"
 #include "cfiles/toolpath/tools.h"
 #include "cfiles/trace/TraceListOps.h"
@@ -83,5 +84,20 @@ void PocketLevels(benchmark::State &state) {
   });
 }
 BENCHMARK(PocketLevels)->Iterations(1)->Unit(benchmark::kMillisecond);
+
+// 500 and 10,000 holes in a block: 20 is linear.
+void MillHoles(benchmark::State &state) {
+  Compare(state, 500, 10'000, [](int holes) {
+    std::string text = "stock box 0 0 -9 1000 1000 0\n";
+    for (int i = 0; i < holes; ++i) {
+      text += "region circle " + std::to_string(10 * (i % 100) + 5) + ' ' + std::to_string(10 * (i / 100) + 5) + " 3\n";
+    }
+    MillJob job = ReadJob(text + "tool flat:4\noperation HolePocketing\ncut holeDiameter 6\ncut holeDepth 0.2");
+    return SecondsFor([&] {
+      if (ComputeJob(job)) std::abort();
+    });
+  });
+}
+BENCHMARK(MillHoles)->Iterations(1)->Unit(benchmark::kMillisecond);
 
 }  // namespace

@@ -8,9 +8,24 @@ namespace {
 
 using Cells = boost::polygon::voronoi_diagram<double>;
 
+// The builder sweeps along X, and takes events in a wrong order where sites start all but together, as those of an
+// angle or a cross with equal arms do. So it gets the drawing turned by atan(2/3), which no grid point loses by. The
+// frame still fits into 32 bits.
+constexpr std::int32_t kAlong = 3, kAcross = 2;
+
+GridPoint Turned(const GridPoint &p) { return {kAlong * p.x - kAcross * p.y, kAcross * p.x + kAlong * p.y}; }
+
+Vec3 TurnedBack(const Cells::vertex_type &v) {
+  constexpr double kScale = kAlong * kAlong + kAcross * kAcross;
+  return {(kAlong * v.x() + kAcross * v.y()) / kScale, (kAlong * v.y() - kAcross * v.x()) / kScale, 0};
+}
+
 void Construct(const std::vector<VorSegment> &segments, Cells &cells) {
   boost::polygon::default_voronoi_builder builder;
-  for (const VorSegment &s : segments) builder.insert_segment(s.start.x, s.start.y, s.end.x, s.end.y);
+  for (const VorSegment &s : segments) {
+    const GridPoint start = Turned(s.start), end = Turned(s.end);
+    builder.insert_segment(start.x, start.y, end.x, end.y);
+  }
   builder.construct(&cells);
 }
 
@@ -29,7 +44,7 @@ void vor_BuildCells(VorDiagram &diagram) {
   Construct(diagram.segments, cells);
   diagram.vertices.reserve(cells.num_vertices());
   for (const Cells::vertex_type &vertex : cells.vertices()) {
-    const Vec3 at = diagram.origin + Vec3{vertex.x(), vertex.y(), 0} * diagram.step;
+    const Vec3 at = diagram.origin + TurnedBack(vertex) * diagram.step;
     const Vec3 foot = diagram.FootOn(SiteOf(*vertex.incident_edge()->cell()), at);
     diagram.vertices.push_back({at.x, at.y, DistanceXY(at, foot)});
   }

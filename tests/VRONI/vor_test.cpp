@@ -85,6 +85,19 @@ TEST(DistanceLoops, OfPocketsAndTanglesLieAtTheDistance) {
   }
 }
 
+// On the grid their corners are all but as far from each other, which has led the sweep astray.
+TEST(DistanceLoops, OfAnglesWithEqualArmsLieAtTheDistance) {
+  Random random;
+  for (int trial = 0; trial < Trials(200); ++trial) {
+    const Vec3 at = InXY(random.Point(50));
+    const double arm = random.Real(8, 25), width = arm * random.Real(0.05, 0.6);
+    const auto corner = [&](double right, double up) { return at + Vec3{right, up, 0}; };
+    const TraceList angle = ListOf(Polyline({at, corner(arm, 0), corner(arm, arm), corner(arm - width, arm),
+                                             corner(arm - width, width), corner(0, width), at}));
+    ASSERT_NO_FATAL_FAILURE(ExpectOutlinesAtDistance(angle, random.Magnitude(0.5, 10), random)) << trial;
+  }
+}
+
 // As the polygon-clipping library has it.
 double AreaOfInset(const TraceList &pocket, double distance) {
   constexpr double kScale = 1e6;

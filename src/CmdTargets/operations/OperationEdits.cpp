@@ -37,16 +37,19 @@ Status EditPieces(ClsPickRing &picks, MopRecord &op, PartModel &part, const std:
   part.UpdateAllViews(HintToolpathEditBegins);
   part.BeginOperationChange(op);
   bool changed = false;
-  if (const Status status = edit(changed); status != Status::Ok) return appsup_ReportError(status);
-  if (!changed) return Status::Ok;
-  mop_NoteEditByHand(op);
-  const Status slowed = mopedit_SlowWayDown(part, op);
-  // Also after a failure: the picks name records that are gone.
+  const Status status = mopedit_ChangeToolpath(op, [&] {
+    QX_TRY(edit(changed));
+    if (!changed) return Status::Ok;
+    mop_NoteEditByHand(op);
+    ring_Clear(picks);  // the view may draw them meanwhile, and they name records that are gone
+    return mopedit_SlowWayDown(part, op);
+  });
+  if (status == Status::Ok && !changed) return Status::Ok;
   ring_Clear(picks);
   part.UpdateAllViews(HintRepaint);
   part.UpdateAllViews(HintToolpathEdited);
   part.UpdateAllViews(HintToolpathEditor, EditorUpdate::Refresh);
-  return slowed == Status::Ok ? slowed : appsup_ReportError(slowed);
+  return status == Status::Ok ? status : appsup_ReportError(status);
 }
 
 Status CutHoles(HoleChoice choice, ClsPickRing &picks, MopRecord &op, PartModel &part) {
@@ -126,8 +129,23 @@ Status mopedit_ChangeSectionZ(ZChange mode, double z, ClsPickRing &picks, MopRec
   });
 }
 
+Status mopedit_ChangeToolpath(MopRecord &op, const std::function<Status()> &change) {
+  ClsToolpath &toolpath = *op.toolpath;
+  Owned<ClsToolpath> before;
+  cls_CopyToolpath(toolpath, before);
+  before->id = toolpath.id;
+  const Status status = status_Guard(change);
+  if (status == Status::Ok) return status;
+  // Without a copy, for memory may have run out.
+  std::swap<ClsHeader>(toolpath, *before);
+  std::swap(toolpath.records, before->records);
+  cls_MarkEdited(toolpath);
+  return status;
+}
+
 Status mopedit_SlowWayDown(const PartModel &part, MopRecord &op) {
   if (!op.tool || !op.tool->mill || mop_IsFourthAxis(op) || cls_CutsByPlunging(op)) return Status::Ok;
+  const Abortable busy;
   MopClearanceParams tops;
   part.GetClearanceExtents(&op, tops);
   const double top = std::max(tops.partTop, tops.stockTop);

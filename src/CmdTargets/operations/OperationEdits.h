@@ -2,6 +2,8 @@
 // views and reports its failure.
 #pragma once
 
+#include <functional>
+
 #include "CmdTargets/part/PartModel.h"
 #include "cfiles/toolpath/edit/clspick.h"
 
@@ -28,6 +30,10 @@ Status mopedit_RelinkToolpath(ClsPickRing &picks, MopRecord &op, PartModel &part
 Status mopedit_IsolateMotions(ClsPickRing &picks, MopRecord &op, PartModel &part);
 Status mopedit_ChangeSectionZ(ZChange mode, double z, ClsPickRing &picks, MopRecord &op, PartModel &part);
 
+// Changes the toolpath wholly or not at all: when `change` fails or is cancelled, it is as it was. Its records are
+// others then.
+Status mopedit_ChangeToolpath(MopRecord &op, const std::function<Status()> &change);
+
 // After an edit: no way down runs faster into material than the tool engages. What earlier operations have cut counts
-// as material.
+// as material. Aborted when the user cancels.
 Status mopedit_SlowWayDown(const PartModel &part, MopRecord &op);

@@ -3,6 +3,7 @@
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/base/host/remarks.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/toolpath/clsbuild.h"
 #include "cfiles/toolpath/tools/DTool.h"
 #include "cfiles/trace/TraceMake.h"
@@ -139,6 +140,19 @@ void CheckLowerEnds(const BoundingBox &part, double toolRadius, ElemArray<Vec3> 
   }
 }
 
+// A new part has the speed of a mill. Plain taps take half of this at most, in the softest metal.
+void DoubtTapSpeed(const DrillToolRecord &tap, double spindleSpeed) {
+  const bool metric = bs_IsMetric();
+  const double fastest = metric ? 30 : 100, unit = metric ? 1000 : 12;
+  const double speed = 2 * kPi * tap.radius * std::abs(spindleSpeed) / unit;
+  if (speed <= fastest) return;
+  remarks_AddDoubt(
+      {0,
+       "The spindle turns at %1, with which the tap cuts at %2.  That breaks most taps.  Set its speed in "
+       "Load Feeds/Speeds first.",
+       {text_Format("%.0f", std::abs(spindleSpeed)), text_Format(metric ? "%.0f m/min" : "%.0f ft/min", speed)}});
+}
+
 double HighestOf(const ElemArray<Vec3> &holes) {
   double top = -DBL_MAX;
   for (const Vec3 &hole : holes) top = std::max(top, hole.z);
@@ -169,6 +183,7 @@ Status DPath_Drilling(const JobBoxes &boxes, const DrillToolRecord &tool, const 
     if (IsWiderThanTool(hole, tool)) return Status::BadHoleDiameter;
     const ClsCycle cycle = CycleOf(tool, feeds, hole);
     if (!(cycle.depth > kZeroTolerance)) return Status::BadDrillDepth;
+    if (hole.cycleType == MopType::Tapping) DoubtTapSpeed(tool, feeds.spindleSpeed);
     ElemArray<Vec3> holes = DPath_CollectHoles(hole.skipDuplicateHoles != 0, curves);
     const bool isSolid = bbox_Size(boxes.part).z > bs_GetTolerance(Tolerance::General);
     if (isSolid) CheckLowerEnds(boxes.part, tool.radius, holes);

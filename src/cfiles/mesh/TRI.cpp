@@ -29,6 +29,16 @@ bool tri_ContainsPointXY(const Vec3 &point, const Triangle &triangle) {
   return twiceArea > kZeroTolerance && (least > border || most < -border);
 }
 
+std::vector<Vec3> tri_Above(double height, const Triangle &triangle) {
+  std::vector<Vec3> left;
+  for (int i = 0; i < 3; ++i) {
+    const Vec3 &a = triangle[i], &b = triangle[(i + 1) % 3];
+    if (a.z >= height) left.push_back(a);
+    if ((a.z >= height) != (b.z >= height)) left.push_back(Lerp(a, b, (height - a.z) / (b.z - a.z)));
+  }
+  return left;
+}
+
 std::optional<Vec3> tri_PlaneHeightAt(const Vec3 &point, const Vec3 &planePoint, const Vec3 &normal) {
   if (std::abs(normal.z) < kPointTolerance) return std::nullopt;
   const double height = planePoint.z + DotXY(planePoint - point, normal) / normal.z;

@@ -3,6 +3,7 @@
 
 #include <array>
 #include <optional>
+#include <vector>
 
 #include "cfiles/base/geometry/bbox.h"
 
@@ -16,6 +17,9 @@ double tri_TwiceAreaXY(const Vec3 &c0, const Vec3 &c1, const Vec3 &c2);
 
 // Seen from above, whichever way the corners run. Sides and corners are outside, and an upright triangle holds nothing.
 bool tri_ContainsPointXY(const Vec3 &point, const Triangle &triangle);
+
+// The corners of what lies above a height; none when that is nothing.
+std::vector<Vec3> tri_Above(double height, const Triangle &triangle);
 
 // The point of a plane straight above or below `point`; none when the plane, whose normal is of unit length, is
 // upright.

@@ -33,6 +33,11 @@ Status ReadCoordinate(std::string_view field, double &coordinate) {
   return Status::Ok;
 }
 
+// Without its last numbers. Three that have blanks between them are no point, and passed over.
+bool IsCutPoint(std::string_view x, std::string_view y) {
+  return text_ParseDouble(x) && (y.empty() || text_ParseDouble(y));
+}
+
 // Traces that are told apart by their positions.
 struct ByPositions {
   std::size_t operator()(const Trace *trace) const {
@@ -90,11 +95,13 @@ class RegionReader {
 
   Status ReadPoint(std::string_view x, std::string_view rest) {
     const std::string_view y = TakeField(rest, ","), z = TakeField(rest, ",");
-    if (z.empty()) return Status::Ok;
+    const bool isCut = z.empty() && IsCutPoint(x, y);
+    if (z.empty() && !isCut) return Status::Ok;
     if (!block) {
       strayPoints = true;
       return Status::Ok;
     }
+    if (isCut) return Status::ReadFailed;
     Vec3 position;
     QX_TRY(ReadCoordinate(x, position.x));
     QX_TRY(ReadCoordinate(y, position.y));

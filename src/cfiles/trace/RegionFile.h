@@ -23,8 +23,8 @@ Status trace_WriteRegionBlock(OutputFile &file, const Trace &trace);
 
 // Appends a trace for each block, but only counts those whose positions are exactly those of a trace in the list.
 //
-// CannotOpenFile; ReadFailed for another version, or a block that is cut or lacks its START or END; BadFileFormat for a
-// file that is not text, or a coordinate too large for a double. The blocks that were complete before a failure stay in
-// the list.
+// CannotOpenFile; ReadFailed for another version, a block that is cut or lacks its START or END, or a point that lacks
+// a coordinate; BadFileFormat for a file that is not text, or a coordinate too large for a double. The blocks that were
+// complete before a failure stay in the list.
 Status trace_ReadRegionFile(const std::string &path, TraceList &list, int &duplicateCount);
 Status trace_ReadRegionFile(InputFile &file, TraceList &list, int &duplicateCount);

@@ -167,9 +167,12 @@ bool IsExtension(std::string_view text) { return text.size() > 1 && text.find_fi
 void SettleProgramName(const std::string &usualExtension, Settings &settings) {
   std::string &name = settings.postOutputFile, &extension = settings.postNameExtension;
   std::ranges::replace(name, '\\', '/');
-  const std::filesystem::path path = std::filesystem::path(name).lexically_normal();
+  std::error_code ignored;
+  // As a whole, for "." and ".." are folders, as "left/" is.
+  const std::filesystem::path path =
+      std::filesystem::absolute(settings.outputFolder / std::filesystem::path(name), ignored).lexically_normal();
   const std::string typed = path.extension();
-  settings.outputFolder = (settings.outputFolder / path).parent_path();
+  settings.outputFolder = path.parent_path();
   name = path.filename();
   if (extension.empty() ? IsExtension(typed) : typed == extension || typed == '.' + extension) {
     name = path.stem();

@@ -134,6 +134,7 @@ class Reader {
   void ReadLine(std::string_view line) {
     if (toolWordFollows) ReadToolWord(line);
     const std::string_view word = TakeStatementWord(cltext_WithoutComment(line));
+    program.stops += cltext_IsStop(line);
     program.lostMoves += cltext_IsMisspeltMotionWord(word) || cltext_IsForeignMotionWord(word);
     ReadStatement(word, line);
   }

@@ -190,6 +190,7 @@ struct PostClProgram {
   List<PostClRecord> records;
   Vec3 rotaryAxis, rotaryCentre;  // zero for a machine without one
   int lostMoves = 0;              // moves, arcs, cycles and feeds that were passed over
+  int stops = 0;                  // STOP and OPSTOP, for which definitions have no words
 };
 
 // A statement that lacks fields is passed over, and so is a move, an arc, a cycle or a feed whose word is misspelt or

@@ -77,6 +77,12 @@ void CountLostMoves(PostRun &run, const PostClProgram &program) {
   for (int i = 0; i < program.lostMoves; ++i) run.CountError();
 }
 
+void TellStops(PostRun &run, const PostClProgram &program) {
+  if (program.stops == 0) return;
+  run.CountWarning();
+  run.Note("The program lacks the stops of the toolpaths (STOP, OPSTOP): " + std::to_string(program.stops) + '.');
+}
+
 class RecordLoop {
  public:
   RecordLoop(PostRun &postRun, PostClProgram &clProgram) : run(postRun), file(run.file), program(clProgram) {}
@@ -244,6 +250,7 @@ void post_TranslateProgram(PostRun &run, PostClProgram &program) {
   Prescan(run, program);
   post_SetRotaryAxisName(run, program.rotaryAxis);
   CountLostMoves(run, program);
+  TellStops(run, program);
   post_WriteStartCode(run);
   post_InitRotationFeed(run);
   RecordLoop(run, program).Run();

@@ -152,12 +152,14 @@ void AskArcFit(ToolpathEditor &editor) {
 }
 
 void AskInstanceXY(ToolpathEditor &editor) {
+  if (!editor.RequireMotion()) return;
   const BoundingBox box = editor.GetPartBox();
   InstanceXYDlg dialog(bbox_IsValid(box) ? bbox_Size(box) : Vec3{});
   if (dialog.DoModal() == kIdOk) editor.InstanceXY(dialog.Grid(), dialog.yFirst);
 }
 
 void AskInstanceZ(ToolpathEditor &editor) {
+  if (!editor.RequireMotion()) return;
   InstanceZDlg dialog;
   if (dialog.DoModal() == kIdOk) editor.InstanceZ(dialog.levels, dialog.spacing);
 }
@@ -180,6 +182,7 @@ void AskReduction(ToolpathEditor &editor) {
 }
 
 void AskTransform(ToolpathEditor &editor) {
+  if (!editor.RequireMotion()) return;
   using enum TransformPage;
   TransformOwner owner{.apply = [&editor](const Movement &movement, int copies) { editor.Transform(movement, copies); },
                        .frame = editor.GetToolpath()->msys,

@@ -434,6 +434,20 @@ TEST_F(Operations, WhatCannotBeCutSaysWhy) {
   EXPECT_GT(failures, 10);
 }
 
+TEST_F(Operations, AThreadMillCutsNoSurfaces) {
+  for (const OperationRules &rules : rules_All()) {
+    if (mop_GetCategory(rules.type) != MopCategory::Milling || rules.type == HorizontalReRoughing) continue;
+    shop.Prepare(rules.type);
+    part.currentTool = AddTool("thread:4:1", part);
+    const bool mayCut = std::ranges::count(
+        std::initializer_list{HolePocketing, ThreadMilling, Engraving, ReversePostMilling, FourthAxisEngraving},
+        rules.type);
+    EXPECT_EQ(mopMan.DefineOperation(rules.type, Sheet(SheetOutcome::Save)) == Status::Ok, mayCut)
+        << operations_Find(rules.type)->name;
+    EXPECT_EQ(user.TakeMessages().find("A thread mill can only cut") == std::string::npos, mayCut);
+  }
+}
+
 TEST_F(Operations, AReRoughingAndHolesGoOutOfDateWithWhatIsCutBeforeThem) {
   CutSim_FillHostTable();
   user.answers.assign(2, Answer::Yes);

@@ -113,6 +113,30 @@ TEST_F(ToolpathEditing, CutAndPasteMovesARecordButNotDuringAComputation) {
   EXPECT_GT(op->toolpath->id, op->id);
 }
 
+// Escape is heard while the ways down are slowed, which comes last.
+TEST_F(ToolpathEditing, CancelledItLeavesTheToolpathAsItWas) {
+  std::string program = "MOTION/START TRANSFER 0,0,30 ENGAGE 0,0,5 CUT";
+  for (int i = 1; i < 1500; ++i) program += " " + std::to_string(i) + ",0,5";
+  Load(ToolpathOf(program + " RETRACT 1500,0,30"));
+  const std::string before = TextOf(*op->toolpath);
+  const ObjectId id = op->toolpath->id;
+  const std::function<void()> edits[] = {[&] { editor.Reverse(); },
+                                         [&] {
+                                           editor.Transform(MoveBy{{0, 0, -1}}, 0);
+                                         },
+                                         [&] { editor.CutSelection(); },
+                                         [&] { editor.MoveSelectionInZ(ZChange::Shift, -1); }};
+  host_Table().pumpMessages = appsup_RequestAbort;
+  for (const auto &edit : edits) {
+    Pick(100, 200);
+    edit();
+    EXPECT_EQ(TextOf(*op->toolpath), before);
+    EXPECT_EQ(op->toolpath->id, id);
+    EXPECT_TRUE(editor.selection.empty());
+    EXPECT_THAT(user.TakeMessages(), testing::HasSubstr("aborted"));
+  }
+}
+
 TEST_F(ToolpathEditing, AnOutdatedToolpathStaysOutdated) {
   Load(ToolpathOf("CUT 0,0,0 1,0,0"));
   part_Outdate(*op);

@@ -23,6 +23,10 @@ class Outcome {
   explicit Outcome(std::string text) {
     std::ranges::replace(text, ';', '\n');
     job = ReadJob(text, SourcePath("tests/cfiles/strategies/cases"));
+    // By its feed a way out is told from a cut, and faster than that it never is.
+    for (JobOperation &operation : job.operations) {
+      if (std::optional<MopFeedsSpeeds> &feeds = operation.record->feeds) feeds->retractFeed = 0.75 * feeds->cutFeed;
+    }
     if (const JobOperation *failed = ComputeJob(job)) Words::Fail(std::string(status_Message(failed->status).text));
     if (!mop_IsFourthAxis(*job.operations.back().record)) measures = MeasureCourse(job);
   }

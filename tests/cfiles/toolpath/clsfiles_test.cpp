@@ -130,10 +130,10 @@ TEST(ClReader, CountsAndLogsTheMovesThatItDropsOrMisreads) {
 TEST(ClReader, TextOfOtherSystemsKeepsItsWayOrIsRefused) {
   RemarkCollector heard;
   EXPECT_EQ(
-      Outline(*ReadText("GOTO/1,$\n2,$ $$ up\r\n3\nPPRINT/5$\nGOTO/4,5,6 $$ not $\nOPSTOP\nSTOP $$ TURN THE CLAMP")),
+      Outline(*ReadText("GOTO/1,$\n2,$ $$ up\r\n3\nPPRINT/5$\nGOTO/4,5,6 $$ not $\nopstop\nSTOP $$ TURN THE CLAMP")),
       "1,2,3 PPRINT/5$ 4,5,6");
   EXPECT_EQ(remarks_Text(heard.remarks),
-            "The toolpath leaves out stops of the program: 2. Lines:\n6: OPSTOP\n7: STOP $$ TURN THE CLAMP");
+            "The toolpath leaves out stops of the program: 2. Lines:\n6: opstop\n7: STOP $$ TURN THE CLAMP");
   for (const std::string line : {"GODLTA/0,0,25", "TLON,GOFWD/(CIRCLE/0,0,5),ON,(LINE/1,2,3,4)", "GOHOME", "gofwd / L1",
                                  "INDIRV/1,0,0", "TLLFT,GOLFT/L1,PAST,$"}) {
     heard.remarks.clear();

@@ -72,6 +72,8 @@ TEST(RegionFile, OlderOddAndBrokenFiles) {
       {"REGION START\n1,2,3\nREGION END\nREGION START\n4,5,6\nREGION START\n7,8,9\nREGION END\n", "[1 2 3]",
        Status::ReadFailed},
       {"REGION START\n1,2,3\nREGION END\nREGION Start\n4,5,6\nREGION END\n", "[1 2 3]", Status::ReadFailed},
+      {"REGION START\n1,2,3\nREGION END\nREGION START\n4,5,6\n7.\n0,0,0\nREGION END\n", "[1 2 3]", Status::ReadFailed},
+      {"REGION START\n1,2,3\n7,8,\nREGION END\n", "", Status::ReadFailed},
       {"REGION START\n1,-1e999,3\nREGION END\n", "", Status::BadFileFormat},
       {"REGION START\n1,2,3\nx,7,8\nREGION END\n", "", Status::BadFileFormat},
       {"REGION START\n1,2,3\n7,nan,8\nREGION END\n", "", Status::BadFileFormat},

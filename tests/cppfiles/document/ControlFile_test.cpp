@@ -90,6 +90,8 @@ TEST_F(Batch, TheProgramIsNamedAsTypedOrAfterItsPost) {
       {"", "part.tap"},
       {"PostOutputFile := bare", "bare.tap"},
       {"PostOutputFile := ./typed.nc", "typed.nc"},
+      {"PostOutputFile := .", "part.tap"},
+      {"PostOutputFile := ..\nOutputFolder := new/left", "new/part.tap"},
       {"PostOutputFile := side 1.5", "side 1.5.tap"},
       {"PostOutputFile := left\\typed.nc\nOutputFolder := new", "new/left/typed.nc"},
       {"PostOutputFile := " + TempPath("whole/typed.nc") + "\nOutputFolder := new", "whole/typed.nc"},

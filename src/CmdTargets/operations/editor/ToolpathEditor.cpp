@@ -124,16 +124,16 @@ bool ToolpathEditor::Track(const std::function<void()> &work) {
   return done;
 }
 
-// The views are told after a failure too, which may have done half the work.
+// The views are told after a failure too, for the records are others then.
 bool ToolpathEditor::Edit(const std::function<Status(ClsToolpath &)> &change) {
   Status status = Status::Aborted;
   Track([&] {
     ClsToolpath &toolpath = *op->toolpath;
     part.UpdateAllViews(HintToolpathEditBegins);
     part.BeginOperationChange(*op);
-    mop_NoteEditByHand(*op);
-    status = status_Guard([&] {
+    status = mopedit_ChangeToolpath(*op, [&] {
       const CWaitCursorGuard wait;
+      mop_NoteEditByHand(*op);
       return change(toolpath);
     });
     cls_MarkEdited(toolpath);
@@ -144,9 +144,16 @@ bool ToolpathEditor::Edit(const std::function<Status(ClsToolpath &)> &change) {
   return status == Status::Ok;
 }
 
+bool ToolpathEditor::RequireMotion() const {
+  if (!MayEdit()) return false;
+  const bool hasMotion = cls_FirstPositionRecord(*GetToolpath()) != nullptr;
+  if (!hasMotion) appsup_ShowMessage(kNoMotion, MessageIcon::Error);
+  return hasMotion;
+}
+
 // Where the tool comes down at other places or in another order, it may meet material there.
 void ToolpathEditor::Reshape(const std::function<Status(ClsToolpath &)> &change) {
-  if (MayEdit() && !cls_FirstPositionRecord(*GetToolpath())) return static_cast<void>(Refuse(kNoMotion));
+  if (!RequireMotion()) return;
   Edit([&](ClsToolpath &toolpath) {
     QX_TRY(change(toolpath));
     return mopedit_SlowWayDown(part, *op);

@@ -57,7 +57,8 @@ class ToolpathEditor {
   void IsolateSelection();
   void MoveSelectionInZ(ZChange mode, double z);
 
-  // The whole toolpath.
+  // The whole toolpath. Without a motion the first four refuse, and so does who asks for their values.
+  bool RequireMotion() const;
   void Transform(const Movement &movement, int copies);
   void Reverse();
   void InstanceXY(const ClsGrid &grid, bool yFirst);

@@ -36,6 +36,11 @@ bool cltext_IsForeignMotionWord(std::string_view word) {
   return std::ranges::count(kForeignMotionWords, PlainWord(word)) > 0;
 }
 
+bool cltext_IsStop(std::string_view line) {
+  const std::string word = PlainWord(cltext_WithoutComment(line));
+  return word == "STOP" || word == "OPSTOP";
+}
+
 bool cltext_TakeContinuation(std::string_view &line) {
   const std::string_view statement = cltext_WithoutComment(line);
   if (!statement.ends_with('$') || std::ranges::count(kTextWords, PlainWord(line)) > 0) return false;

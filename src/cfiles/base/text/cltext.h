@@ -16,6 +16,10 @@ bool cltext_IsMotionWord(std::string_view word);
 // behind it would start from the wrong place.
 bool cltext_IsForeignMotionWord(std::string_view word);
 
+// Whether the machine is to wait there for its operator, always or on request. Neither reader has a record for it, and
+// both tell.
+bool cltext_IsStop(std::string_view line);
+
 // Whether a statement goes on in the next line, as a single "$" at its end says. That and any comment are then taken
 // off the line. Texts for people may end with a "$" of their own.
 bool cltext_TakeContinuation(std::string_view &line);

@@ -71,6 +71,15 @@ double HighestThat(const HeightMap &map, Counts &&counts) {
   return highest;
 }
 
+template <class Counts>
+int CountOf(const HeightMap &map, Counts &&counts) {
+  int count = 0;
+  for (int i = 0; i < map.nx; ++i) {
+    for (int j = 0; j < map.ny; ++j) count += counts(MapNode{i, j});
+  }
+  return count;
+}
+
 Vec3 PlaceOf(const HeightMap &map, MapNode node) { return {map.X(node.i), map.Y(node.j), 0}; }
 
 // Not on a slope.
@@ -110,6 +119,20 @@ class Room {
   }
 
   bool IsAtCurves(MapNode node) const { return index.NearestTo(PlaceOf(map, node)).distance <= map.cellSize; }
+
+  // Whether the ground rises from there to a curve that is no farther than `reach`, as a drafted wall or a fillet does.
+  bool IsOnWall(MapNode node, double reach) {
+    if (IsLevel(map, node)) return false;
+    const Vec3 uphill = -UnitOrZero(InXY(map.normals[map.IndexOf(node)]));
+    for (int step = 1; step * map.cellSize <= reach; ++step) {
+      const MapNode next{node.i + static_cast<int>(std::lround(step * uphill.x)),
+                         node.j + static_cast<int>(std::lround(step * uphill.y))};
+      if (next.i < 0 || next.i >= map.nx || next.j < 0 || next.j >= map.ny) return true;
+      if (map.Height(next) < map.Height(node)) return false;
+      if (At(next) == 0) return true;
+    }
+    return false;
+  }
 
   bool IsLedgeInside(MapNode node, double clearance) {
     return At(node) >= clearance && IsLedge(map, node, index.NearestTo(PlaceOf(map, node)).foot.point);
@@ -243,10 +266,26 @@ Status ground_HighestInside(const NestNode &area, double margin, Projection &pro
   Owned<HeightMap> map;
   QX_TRY(DropOver(trace_GetTightBox(*area.boundary), 0, std::clamp(halfWidth, narrowest, radius), probe, map));
   Room room(area, *map);
-  height = HighestThat(*map, [&](MapNode node) {
-    if (halfWidth < narrowest) return room.IsAtCurves(node);
-    return room.IsFarIn(node, margin + radius) || room.IsLedgeInside(node, radius);
-  });
+  if (halfWidth < narrowest) {
+    height = HighestThat(*map, [&](MapNode node) { return room.IsAtCurves(node); });
+    return Status::Ok;
+  }
+  // Where the probe would touch what stands on the curves, as in the tip of a wedge, there is no ground to be found.
+  const double farIn = margin + radius;
+  const auto isClear = [&](MapNode node) { return room.At(node) > radius + kPointTolerance; };
+  const bool hasRoom = CountOf(*map, isClear) > 0;
+  const auto isMiddle = [&](MapNode node) { return (!hasRoom || isClear(node)) && room.IsFarIn(node, farIn); };
+  const auto isOnWall = [&](MapNode node) {
+    return hasRoom && room.At(node) < farIn && room.IsOnWall(node, 2 * farIn);
+  };
+  height = HighestThat(
+      *map, [&](MapNode node) { return room.IsLedgeInside(node, radius) || (isMiddle(node) && !isOnWall(node)); });
+  if (height > -DBL_MAX) return Status::Ok;
+  // Walls alone make a groove, or the rim of a window.
+  const auto isOnGround = [&](MapNode node) {
+    return map->cellFlags[map->IndexOf(node)] & kCellValid && isMiddle(node);
+  };
+  if (2 * CountOf(*map, isOnGround) > CountOf(*map, isMiddle)) height = HighestThat(*map, isMiddle);
   return Status::Ok;
 }
 

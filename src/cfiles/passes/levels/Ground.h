@@ -26,8 +26,9 @@ struct GroundAcross {
 Status ground_LookAcross(const Trace &curve, double halfWidth, LineProjector &probe, GroundAcross &across);
 
 // Within the area and outside its islands, `margin` away from all these curves, so that walls and slopes along them
-// don't count, nor what a curve that is drawn too large takes in. Where there is less room the middle counts. A level
-// ledge at the foot of a wall always counts.
+// don't count, nor what a curve that is drawn too large takes in. Where there is less room the middle counts, but for
+// walls that slope up to a curve there, and where the probe would touch what stands on the curves. A level ledge at the
+// foot of a wall always counts.
 Status ground_HighestInside(const NestNode &area, double margin, Projection &probe, double &height);
 
 // What a tool sweeps that runs along a curve.

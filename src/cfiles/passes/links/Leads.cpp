@@ -86,7 +86,7 @@ Status passlink_WriteEngage(const Lead &lead, double transferHeight, ClsToolpath
 }
 
 Status passlink_WriteRetract(const Lead &lead, double transferHeight, ClsToolpath &toolpath, ClsRecord *&cursor) {
-  QX_TRY(WriteMoves(MotionCode::Retract, lead.shape, toolpath, cursor));
+  QX_TRY(WriteMoves(MotionCode::HRadialRetract, lead.shape, toolpath, cursor));
   QX_TRY(WriteMoves(MotionCode::Depart, lead.upright, toolpath, cursor));
   const FeedClass wayUp = lead.givesWay ? FeedClass::Retract : FeedClass::Transfer;
   return cls_InsertLinkGotoAfter(wayUp, At(transferHeight, lead.FarEnd()), toolpath, cursor);

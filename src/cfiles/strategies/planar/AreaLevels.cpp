@@ -14,6 +14,7 @@
 #include "cfiles/strategies/planar/DepthDoubts.h"
 #include "cfiles/strategies/planar/LevelWriter.h"
 #include "cfiles/strategies/planar/Nesting.h"
+#include "cfiles/strategies/planar/PartApart.h"
 #include "cfiles/strategies/planar/PartBeside.h"
 #include "cfiles/toolpath/tools/MTOOLShape.h"
 #include "cfiles/trace/TraceEdit.h"
@@ -47,34 +48,18 @@ Status MakeLevels(const AreaSteps &areaSteps, const NestNode &region, const Plan
                                           levels);
 }
 
-// What stands on the curves themselves does not count, not even in the tip of a wedge, where the probe would touch it.
-Status HighestWithin(const NestNode &region, PlanarRun &run, double &ground) {
-  QX_TRY(path25_MakePartProbe(run));
-  TraceList inner;
-  QX_TRY(traceoffset_OffsetRegion(2 * run.partProbe->tool->radius, run.tolerance, region, inner));
-  if (inner.empty()) return ground_HighestInside(region, run.radius, *run.partProbe, ground);
-  ground = -DBL_MAX;
-  for (const NestNode &area : tah_NestOf(inner)) {
-    double highest = 0;
-    QX_TRY(ground_HighestInside(area, run.radius, *run.partProbe, highest));
-    ground = std::max(ground, highest);
-  }
-  return Status::Ok;
-}
-
 // Above which height the part beside a region counts. That is its highest curve, for the cut may be meant to go into
 // the part. But where the region is a face that its boundary was drawn on, all that stands on that counts, whatever
-// "Top (T)" and the islands are. So it does beside a profile.
-Status FindPartFrom(bool isProfile, const NestNode &region, PlanarRun &run, double &partFrom) {
-  partFrom = tracenest_GetNodeBoundingBox(region).max.z;
+// "Top (T)" and the islands are. So it does beside a profile. Where both ends of a wall were selected, the wall counts.
+double PartFrom(bool isProfile, const NestNode &region, const PlanarRun &run) {
+  const auto foot = run.wallFeet.find(region.boundary);
+  if (foot != run.wallFeet.end()) return foot->second;
+  const double top = tracenest_GetNodeBoundingBox(region).max.z;
   const auto raised = run.raisedToTop.find(region.boundary);
   const double drawn = raised == run.raisedToTop.end() ? trace_GetBoundingBox(*region.boundary).max.z : raised->second;
-  if (!run.job.part || partFrom <= drawn + run.tolerance) return Status::Ok;
-  double ground = drawn;
-  if (!isProfile) QX_TRY(HighestWithin(region, run, ground));
-  if (ground <= drawn + run.tolerance) partFrom = drawn;
-  run.partFrom = std::min(run.partFrom, partFrom);
-  return Status::Ok;
+  const auto ground = run.groundBeside.find(region.boundary);
+  const bool isFace = isProfile || (ground != run.groundBeside.end() && ground->second <= drawn + run.tolerance);
+  return isFace ? std::min(drawn, top) : top;
 }
 
 // The passes of a region's levels, from the highest down.
@@ -149,12 +134,16 @@ Status path25_CutAreas(const AreaSteps &steps, PlanarRun &run) {
   if (steps.splitNested) tracenest_SplitIntoRegions(regions);
   // Before any pass is made, for which another tool may be dropped onto the part.
   RegionLevels all;
+  for (const NestNode &region : regions) QX_TRY(MakeLevels(steps, region, run, all.emplace_back()));
+  run.partProbe.reset();
+  const bool isLeft = run.cut.cutSide == CutSide::Left;
+  QX_TRY(steps.makeRegions ? path25_FindPartApart([=](const Trace &) { return isLeft; }, run)
+                           : path25_FindPartApartInAreas(run));
   std::vector<double> partFrom;
   for (const NestNode &region : regions) {
-    QX_TRY(MakeLevels(steps, region, run, all.emplace_back()));
-    QX_TRY(FindPartFrom(steps.makeRegions != nullptr, region, run, partFrom.emplace_back()));
+    partFrom.push_back(PartFrom(steps.makeRegions != nullptr, region, run));
+    run.partFrom = std::min(run.partFrom, partFrom.back());
   }
-  run.partProbe.reset();
   HigherPart higher(run);
   auto next = all.begin();
   auto nextFrom = partFrom.begin();

@@ -2,6 +2,8 @@
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/machining/clsop.h"
 #include "cfiles/passes/engraving/Figures.h"
+#include "cfiles/passes/levels/Ground.h"
+#include "cfiles/passes/links/LeadChecks.h"
 #include "cfiles/passes/links/PassWriter.h"
 #include "cfiles/passes/links/pathoutput.h"
 #include "cfiles/strategies/planar/LinkFloors.h"
@@ -28,11 +30,25 @@ Status LevelHeights(Axis axis, double top, PlanarRun &run, std::vector<double> &
   return Status::Ok;
 }
 
+// Up to which height a cut from the top is meant to go into the part. A curve that was drawn on the part, as at the
+// foot of a wall, is meant for what lies below it; all that the levels begin higher for is stock.
+Status FindMeantTop(const Trace &curve, double drawn, double cutTop, PlanarRun &run, double &meantTop) {
+  meantTop = std::max(drawn, cutTop);
+  if (!run.job.part || meantTop <= drawn + run.tolerance) return Status::Ok;
+  GroundAcross across;
+  Owned<LineProjector> probe;
+  QX_TRY(path25_MakePartProbe(run));
+  QX_TRY(passlink_CreateProjector(*run.partProbe, probe));
+  QX_TRY(ground_LookAcross(curve, run.job.samplingStep, *probe, across));
+  if (std::abs(across.lowest - drawn) <= bs_GetTolerance(Tolerance::General)) meantTop = drawn;
+  return Status::Ok;
+}
+
 // On the curves.
 
 struct DrawnCurve {
   Trace &trace;
-  double top;  // up to there the part is meant to be cut: where it was drawn, or where its levels begin
+  double top;  // up to there the part is meant to be cut
 };
 
 // The next pass begins below the last or elsewhere.
@@ -70,12 +86,12 @@ Status FollowCurve(const DrawnCurve &drawn, PartOverLines &part, PlanarRun &run)
 Status FollowCurves(PlanarRun &run) {
   TraceList curves = trace_CopyTraceList(run.job.regions);
   path25_KeepHighest(run.tolerance, curves);
+  if (run.cut.useGivenZ && !(std::abs(run.cut.givenZ) < DBL_MAX)) return Status::BadZLevels;
   std::vector<double> tops;
   for (const TraceListNode &curve : curves) {
     const double drawn = trace_GetTightBox(*curve.trace).max.z;
-    tops.push_back(std::max(drawn, run.TopOf(drawn)));
+    QX_TRY(FindMeantTop(*curve.trace, drawn, run.TopOf(drawn), run, tops.emplace_back()));
   }
-  if (run.cut.useGivenZ && !(std::abs(run.cut.givenZ) < DBL_MAX)) return Status::BadZLevels;
   if (run.cut.useGivenZ) trace_SetZTraceList(run.cut.givenZ, curves);
   QX_TRY(path25_SetCurves(std::move(curves), run));
   PartOverLines part(run);
@@ -104,7 +120,7 @@ Status LinkCarving(const Carving &carving, PlanarRun &run) {
   Owned<MillToolRecord> tool;
   Owned<Geom> plate;
   Owned<Projection> projection;
-  if (path25_PartAbove(run.top + run.tolerance, run)) {
+  if (path25_PartAbove(run.partFrom + run.tolerance, run)) {
     tool = MTOOL_Copy(carving.tool);  // what stands there may meet all of it
   } else {
     QX_TRY(ShortenFlutes(carving, tool));
@@ -119,6 +135,12 @@ Status LinkCarving(const Carving &carving, PlanarRun &run) {
 Status Carve(PlanarRun &run) {
   QX_TRY(path25_PrepareCurves({}, run));
   run.top = run.TopOf(run.top);  // there the flanks meet the edges, however high the walls above stand
+  run.partFrom = run.top;
+  for (const auto &[curve, drawn] : run.raisedToTop) {
+    double meantTop = 0;
+    QX_TRY(FindMeantTop(*curve, drawn, run.top, run, meantTop));
+    run.partFrom = std::min(run.partFrom, meantTop);
+  }
   Carving carving{
       .tool = run.job.tool,
       .side = static_cast<CurveSide>(run.cut.cutSide) == CurveSide::Inside ? CurveSide::Inside : CurveSide::Outside,
@@ -132,7 +154,7 @@ Status Carve(PlanarRun &run) {
     QX_TRY(TraceUncut_CarveFigure(carving, figure, passes));
     bslist_AppendList(std::move(passes), all);
   }
-  QX_TRY(PartOverLines(run).KeepOff(run.top, all));
+  QX_TRY(PartOverLines(run).KeepOff(run.partFrom, all));
   for (const TraceListNode &pass : all) passlink_AppendTrace(run.transferHeight, *pass.trace, run.toolpath);
   return LinkCarving(carving, run);
 }

@@ -23,6 +23,9 @@ constexpr double kSpared = 0.2;  // of the tolerance: by so much the tool may en
 // What the triangles of a round wall may stray from it.
 double FacetTolerance() { return bs_GetTolerance(Tolerance::General); }
 
+// A wall that the tool only follows must not count.
+double FollowingDistance(double distance) { return distance - 0.8 * FacetTolerance(); }
+
 // Above the tip.
 double FullHeightOf(const MillToolRecord &tool) {
   const bool widens = tool.taperAngle > 0 || MTOOL_ShankRadius(tool) > tool.topRadius + kPointTolerance ||
@@ -34,17 +37,6 @@ bool CanBeJudged(const MillToolRecord &tool) {
   double radius = 0;
   return tool.shape != MillToolShape::Lollipop && tool.shape != MillToolShape::Dovetail &&
          MTOOL_CutRadiusAtHeight(tool, 0, radius) == Status::Ok;
-}
-
-// What of a triangle lies above a height.
-std::vector<Vec3> Above(double height, const Triangle &corners) {
-  std::vector<Vec3> left;
-  for (int i = 0; i < 3; ++i) {
-    const Vec3 &a = corners[i], &b = corners[(i + 1) % 3];
-    if (a.z >= height) left.push_back(a);
-    if ((a.z >= height) != (b.z >= height)) left.push_back(Lerp(a, b, (height - a.z) / (b.z - a.z)));
-  }
-  return left;
 }
 
 // The union of convex figures, seen from above.
@@ -117,35 +109,41 @@ bool IsClosedList(const TraceList &traces) {
 HigherPart::HigherPart(PlanarRun &planarRun)
     : run(planarRun), tolerance(planarRun.tolerance), fullHeight(FullHeightOf(planarRun.job.tool)) {
   if (!CanBeJudged(run.job.tool)) return;
+  const auto add = [](const Triangle &corners, Pile &pile) {
+    if (!(tri_TwiceAreaXY(corners[0], corners[1], corners[2]) > 0)) return;
+    pile.triangles.push_back(corners);
+    pile.top = std::max(pile.top, tri_Box(corners).max.z);
+  };
+  for (const Triangle &corners : run.apart) add(corners, apart);
   const Owned<Geom> part = path25_PartAbove(std::min(trace_GetListBoundingBox(run.curves).min.z, run.partFrom), run);
   if (!part) return;
-  top = part->box.max.z;
   for (const MeshTriangle &triangle : part->meshes.front()->triangles) {
-    if (!triangle.IsLive()) continue;
-    const Triangle corners = mesh_GetTriangleCorners(triangle);
-    if (tri_TwiceAreaXY(corners[0], corners[1], corners[2]) > 0) triangles.push_back(corners);
+    if (triangle.IsLive()) add(mesh_GetTriangleCorners(triangle), all);
   }
 }
 
 BoundingBox HigherPart::Box() const {
   BoundingBox box;
-  for (const Triangle &corners : triangles) box = bbox_Union(box, tri_Box(corners));
+  for (const Pile *pile : {&all, &apart}) {
+    for (const Triangle &corners : pile->triangles) box = bbox_Union(box, tri_Box(corners));
+  }
   return box;
 }
 
 bool HigherPart::MayGrow(const Place &place) const {
-  return StandsAbove(JustAbove(place.curveTop)) && place.levelZ + fullHeight > place.curveTop;
+  return !apart.triangles.empty() ||
+         (all.StandsAbove(JustAbove(place.curveTop)) && place.levelZ + fullHeight > place.curveTop);
 }
 
 // Just below a change the part reaches farthest for how wide the tool is there.
-std::vector<double> HigherPart::HeightsOfChange(double from, double to, double levelZ) const {
+std::vector<double> HigherPart::HeightsOfChange(double from, double to, double levelZ, const Pile &pile) const {
   std::set<double> heights{from};
-  for (const Triangle &corners : triangles) {
+  for (const Triangle &corners : pile.triangles) {
     for (const Vec3 &corner : corners) {
       if (corner.z - kHair > from && corner.z - kHair < to) heights.insert(corner.z - kHair);
     }
   }
-  if (StandsAbove(to)) heights.insert(to);
+  if (pile.StandsAbove(to)) heights.insert(to);
   const double cornerTop = std::min(levelZ + run.job.tool.cornerRadius, to);
   for (int i = 1; i < kCornerSlices && cornerTop > from; ++i) {
     heights.insert(from + (cornerTop - from) * i / kCornerSlices);
@@ -156,28 +154,27 @@ std::vector<double> HigherPart::HeightsOfChange(double from, double to, double l
   return evenly;
 }
 
-const HigherPart::Shadow &HigherPart::ShadowAbove(double height) {
-  const auto [found, isNew] = shadows.try_emplace(height);
+const HigherPart::Shadow &HigherPart::ShadowAbove(double height, Pile &pile) const {
+  const auto [found, isNew] = pile.shadows.try_emplace(height);
   if (!isNew) return found->second;
   Cover cover(Box());
-  for (const Triangle &corners : triangles) cover.Add(Above(height, corners));
+  for (const Triangle &corners : pile.triangles) cover.Add(tri_Above(height, corners));
   Shadow &shadow = found->second;
   cover.TakeOutlines(tolerance, shadow.outlines, shadow.area);
   shadow.index = CurveIndex(shadow.outlines);
   return shadow;
 }
 
-std::vector<HigherPart::Slice> HigherPart::SlicesFor(const Place &place) {
-  const double from = JustAbove(std::max(place.curveTop, place.levelZ));
-  std::vector<Slice> slices;
-  if (!StandsAbove(from)) return slices;
+void HigherPart::AppendSlices(double from, const Place &place, Pile &pile, std::vector<Slice> &slices) const {
+  if (!pile.StandsAbove(from)) return;
+  const std::size_t first = slices.size();
   const double to = std::max(from, place.levelZ + fullHeight);
-  const std::vector<double> heights = HeightsOfChange(from, to, place.levelZ);
+  const std::vector<double> heights = HeightsOfChange(from, to, place.levelZ, pile);
   const bool areEven = heights.size() > kMostSlices;
   for (std::size_t i = 0; i < heights.size(); ++i) {
-    const Shadow &shadow = ShadowAbove(heights[i]);
+    const Shadow &shadow = ShadowAbove(heights[i], pile);
     // Over an upright wall only the highest slice counts.
-    if (!slices.empty() && slices.back().shadow->area - shadow.area <= Square(tolerance)) slices.pop_back();
+    if (slices.size() > first && slices.back().shadow->area - shadow.area <= Square(tolerance)) slices.pop_back();
     if (shadow.outlines.empty()) continue;
     const double height = heights[areEven ? std::min(i + 1, heights.size() - 1) : i] - place.levelZ;
     double radius = 0;
@@ -185,13 +182,20 @@ std::vector<HigherPart::Slice> HigherPart::SlicesFor(const Place &place) {
     slices.push_back(
         {&shadow, radius + place.allowance - kSpared * tolerance, MTOOL_IsShankWidest(run.job.tool, height)});
   }
+}
+
+std::vector<HigherPart::Slice> HigherPart::SlicesFor(const Place &place) {
+  std::vector<Slice> slices;
+  Place atWall = place;
+  atWall.allowance -= place.hair;
+  AppendSlices(JustAbove(std::max(place.curveTop, place.levelZ)), atWall, all, slices);
+  AppendSlices(JustAbove(place.levelZ), place, apart, slices);
   return slices;
 }
 
 bool HigherPart::IsNear(const Slice &slice, const TraceList &traces) const {
   const TraceList &outlines = slice.shadow->outlines;
-  // A wall that the tool only follows must not count.
-  const double distance = slice.distance - 0.8 * FacetTolerance();
+  const double distance = FollowingDistance(slice.distance);
   const auto isHit = [&](const TraceListNode &node) {
     return slice.shadow->index.IsNearer(*node.trace, distance) || IsInside(trace_FirstPosition(*node.trace), outlines);
   };
@@ -210,6 +214,12 @@ Status HigherPart::Grow(const Slice &slice, TraceList &ground) {
 
 bool HigherPart::IsInTheWay(const Place &place, const TraceList &traces) {
   return std::ranges::any_of(SlicesFor(place), [&](const Slice &slice) { return IsNear(slice, traces); });
+}
+
+bool HigherPart::IsApartInTheWay(const Place &place, const TraceList &traces) {
+  std::vector<Slice> slices;
+  AppendSlices(JustAbove(place.levelZ), place, apart, slices);
+  return std::ranges::any_of(slices, [&](const Slice &slice) { return IsNear(slice, traces); });
 }
 
 double HigherPart::RoomAround(const Vec3 &axis, double cleared, const Place &place, double wanted) {
@@ -237,9 +247,10 @@ Status HigherPart::KeepOff(const Place &place, TraceList &region) {
 }
 
 Status HigherPart::CutOut(const Place &place, TraceList &passes) {
-  for (const Slice &slice : SlicesFor(place)) {
+  for (Slice &slice : SlicesFor(place)) {
     if (passes.empty() || !IsNear(slice, passes)) continue;
     TraceList ground;
+    slice.distance = FollowingDistance(slice.distance);
     QX_TRY(Grow(slice, ground));
     TraceProfile_KeepPieces(
         ground, [&](const Vec3 &middle) { return !IsInside(middle, ground); }, passes);

@@ -1,6 +1,6 @@
-// What the part has above the curves of an operation. The distance that a tool keeps from a curve clears the wall below
-// it. Where the part goes on above that, a ball, a taper or a wide shank may need more, and what stands apart is in the
-// way of every tool.
+// What the part has above the curves of an operation, and what stands apart from them. The distance that a tool keeps
+// from a curve clears the wall below it. Where the part goes on above that, a ball, a taper or a wide shank may need
+// more, and what stands apart is in the way of every tool, also where it is lower than the curves.
 //
 //   HigherPart higher(run);
 //   QX_TRY(higher.KeepOff({.levelZ = -5, .curveTop = -2, .allowance = 0.1}, region));
@@ -19,8 +19,9 @@ class HigherPart {
   // A tool at one level of a region or a profile.
   struct Place {
     double levelZ = 0;     // of its tip
-    double curveTop = 0;   // only what the part has above that counts
+    double curveTop = 0;   // only what the part has above that counts, or what stands apart
     double allowance = 0;  // left on it
+    double hair = 0;       // by so much a wall that the tool follows may be nearer
   };
 
   // Borrows the run, whose curves must be there. Without a part nothing is in the way.
@@ -33,6 +34,7 @@ class HigherPart {
   // Whether the tool may be in the way of more on a lower level.
   bool MayGrow(const Place &place) const;
   bool IsInTheWay(const Place &place, const TraceList &traces);
+  bool IsApartInTheWay(const Place &place, const TraceList &traces);
   // How far the tool's axis may go from that of a hole: as far as is wanted or less, and below 0 where it may not stand
   // there at all. The part within `cleared` of it is cut away, however high it is.
   double RoomAround(const Vec3 &axis, double cleared, const Place &place, double wanted);
@@ -50,6 +52,13 @@ class HigherPart {
     CurveIndex index{outlines};
     double area = 0;
   };
+  struct Pile {
+    bool StandsAbove(double height) const { return height < top; }
+
+    std::vector<Triangle> triangles;  // all that has an area seen from above
+    double top = -DBL_MAX;
+    std::map<double, Shadow> shadows;
+  };
   // No axis may come nearer to that than the distance.
   struct Slice {
     const Shadow *shadow;
@@ -57,19 +66,17 @@ class HigherPart {
     bool byShank;  // whether the flutes alone would need less
   };
 
-  bool StandsAbove(double height) const { return height < top; }
   // Of the part over a curve.
   double JustAbove(double curveTop) const { return curveTop + tolerance; }
-  std::vector<double> HeightsOfChange(double from, double to, double levelZ) const;
-  const Shadow &ShadowAbove(double height);
+  std::vector<double> HeightsOfChange(double from, double to, double levelZ, const Pile &pile) const;
+  const Shadow &ShadowAbove(double height, Pile &pile) const;
+  void AppendSlices(double from, const Place &place, Pile &pile, std::vector<Slice> &slices) const;
   std::vector<Slice> SlicesFor(const Place &place);
   bool IsNear(const Slice &slice, const TraceList &traces) const;
   Status Grow(const Slice &slice, TraceList &ground);
 
   PlanarRun &run;
   const double tolerance;
-  double fullHeight = 0;            // above the tip: from there on the tool is as wide as it gets
-  double top = -DBL_MAX;            // of what stands within reach
-  std::vector<Triangle> triangles;  // all that has an area seen from above
-  std::map<double, Shadow> shadows;
+  double fullHeight = 0;  // above the tip: from there on the tool is as wide as it gets
+  Pile all, apart;        // of what is within reach; apart only from the curves
 };

@@ -12,18 +12,57 @@
 
 namespace {
 
-void AddAbove(double height, const Triangle &corners, FaceSet &faces) {
-  std::vector<Vec3> kept;
-  for (int i = 0; i < 3; ++i) {
-    const Vec3 &a = corners[i], &b = corners[(i + 1) % 3];
-    if (a.z >= height) kept.push_back(a);
-    if ((a.z >= height) != (b.z >= height)) kept.push_back(Lerp(a, b, (height - a.z) / (b.z - a.z)));
+void AddFace(std::span<const Vec3> corners, FaceSet &faces) {
+  for (std::size_t i = 2; i < corners.size(); ++i) {
+    MESHFaceSet_AddCorners({corners[0], corners[i - 1], corners[i]}, faces);
   }
-  for (std::size_t i = 2; i < kept.size(); ++i) MESHFaceSet_AddCorners({kept[0], kept[i - 1], kept[i]}, faces);
 }
 
+Owned<Geom> GeomOf(FaceSet faces, bool metric) {
+  Owned<Mesh> mesh;
+  if (MESHFaceSet_CreateMesh("Part", std::move(faces), mesh) != Status::Ok) return nullptr;
+  Owned<Geom> geom = geom_Create(metric, GeomSource::Built);
+  geom_AddMesh(std::move(mesh), *geom);
+  return geom;
+}
+
+// Along a wall a pass must not count as touching it: the part may have fewer chords than the curve.
+MachiningTolerances TolerancesOf(const PlanarRun &run) {
+  return {run.tolerance / 8, run.tolerance / 8, run.cut.stock - run.tolerance};
+}
+
+Status ProjectOnto(double lowestTip, const PlanarRun &run, PartGround &ground) {
+  QX_TRY(proj_CreateOrUpdate(ProjectionMode::Grid, TolerancesOf(run), run.job.tool, *ground.part, ground.projection,
+                             lowestTip));
+  return passlink_CreateProjector(*ground.projection, ground.projector);
+}
+
+// Null when nothing does.
+Owned<Geom> PartApart(const PlanarRun &run) {
+  FaceSet faces;
+  for (const Triangle &corners : run.apart) MESHFaceSet_AddCorners(corners, faces);
+  return GeomOf(std::move(faces), run.job.part && run.job.part->metric);
+}
+
+bool Enters(const Trace &lead, LineProjector &projector) {
+  bool enters = false;
+  return passlink_TraceCollidesAwayFromEnd(TraceEnd::Start, lead, projector, enters) == Status::Ok && enters;
+}
+
+// The pass may be meant to go into the part.
+bool EntersMoreThanPass(const Trace &lead, const Vec3 &onPass, LineProjector &projector) {
+  proj_SetLine(onPass, onPass, projector);
+  if (proj_PrepareLine(projector) != Status::Ok) return false;
+  const ToolPosition rest = proj_PositionAt(projector, InXY(onPass));
+  const Owned<Trace> raised = trace_Copy(lead);
+  if (rest.valid && rest.tip.z > onPass.z) trace_OffsetZ(rest.tip.z - onPass.z, *raised);
+  return Enters(*raised, projector);
+}
+
+}  // namespace
+
 // Leads go one after the other, and the tool is as wide on either side.
-double ReachOf(const PlanarRun &run) {
+double path25_ReachOf(const PlanarRun &run) {
   const MopEntryExitParams &leads = run.job.entryExit;
   const double in = std::max(leads.engageArcRadius, leads.engageRampLength) + leads.approachLineLength;
   const double out = std::max(leads.retractArcRadius, leads.retractRampLength) + leads.departureLineLength;
@@ -33,23 +72,20 @@ double ReachOf(const PlanarRun &run) {
          3 * std::max(run.radius, MTOOL_ShankRadius(run.job.tool)) + std::max(run.cut.stock, 0.0);
 }
 
-// Along a wall a pass must not count as touching it: the part may have fewer chords than the curve.
-MachiningTolerances TolerancesOf(const PlanarRun &run) {
-  return {run.tolerance / 8, run.tolerance / 8, run.cut.stock - run.tolerance};
+BoundingBox path25_AreaInReach(const PlanarRun &run) {
+  BoundingBox area = trace_GetListBoundingBox(run.curves);
+  bbox_ExpandBy(area, path25_ReachOf(run));
+  return area;
 }
 
-Status ProjectOnto(Geom &part, double lowestTip, const PlanarRun &run, Owned<Projection> &projection,
-                   Owned<LineProjector> &projector) {
-  QX_TRY(proj_CreateOrUpdate(ProjectionMode::Grid, TolerancesOf(run), run.job.tool, part, projection, lowestTip));
-  return passlink_CreateProjector(*projection, projector);
+double path25_LowestLevel(const PlanarRun &run) {
+  if (run.cut.limitToPart) return -DBL_MAX;
+  return run.TopOf(trace_GetListBoundingBox(run.curves).min.z) - run.cut.roughDepth - run.cut.finishDepth;
 }
-
-}  // namespace
 
 Owned<Geom> path25_PartAbove(double height, const PlanarRun &run) {
   if (!run.job.part || !(run.job.part->box.max.z > height)) return nullptr;
-  BoundingBox area = trace_GetListBoundingBox(run.curves);
-  bbox_ExpandBy(area, ReachOf(run));
+  const BoundingBox area = path25_AreaInReach(run);
   FaceSet faces;
   for (const Owned<Mesh> &mesh : run.job.part->meshes) {
     if (!(mesh->box.max.z > height) || !bbox_Overlaps2D(mesh->box, area)) continue;
@@ -57,50 +93,43 @@ Owned<Geom> path25_PartAbove(double height, const PlanarRun &run) {
       if (!triangle.IsLive()) continue;
       const Triangle corners = mesh_GetTriangleCorners(triangle);
       const BoundingBox box = tri_Box(corners);
-      if (box.max.z > height && bbox_Overlaps2D(box, area)) AddAbove(height, corners, faces);
+      if (box.max.z > height && bbox_Overlaps2D(box, area)) AddFace(tri_Above(height, corners), faces);
     }
   }
-  Owned<Mesh> mesh;
-  if (MESHFaceSet_CreateMesh("Part", std::move(faces), mesh) != Status::Ok) return nullptr;
-  Owned<Geom> above = geom_Create(run.job.part->metric, GeomSource::Built);
-  geom_AddMesh(std::move(mesh), *above);
-  return above;
+  return GeomOf(std::move(faces), run.job.part->metric);
 }
 
 void path25_AddPartAbove(const PlanarRun &run, Geom &floor) {
-  const Owned<Geom> above = path25_PartAbove(std::min(run.top, run.partFrom) + run.tolerance, run);
-  if (!above) return;
-  for (Owned<Mesh> &mesh : above->meshes) geom_AddMesh(std::move(mesh), floor);
-  ring_Clear(above->meshes);
+  Owned<Geom> parts[] = {path25_PartAbove(std::min(run.top, run.partFrom) + run.tolerance, run), PartApart(run)};
+  for (Owned<Geom> &part : parts) {
+    if (!part) continue;
+    for (Owned<Mesh> &mesh : part->meshes) geom_AddMesh(std::move(mesh), floor);
+    ring_Clear(part->meshes);
+  }
 }
 
 void PartBeside::Prepare() {
   if (std::exchange(isPrepared, true)) return;
-  const MopCutParams &cut = run.cut;
-  const double depth = cut.limitToPart ? DBL_MAX : cut.roughDepth + cut.finishDepth;
-  const double lowest = run.TopOf(trace_GetListBoundingBox(run.curves).min.z) - depth;
-  part = path25_PartAbove(lowest + run.tolerance, run);
-  if (!part || ProjectOnto(*part, lowest, run, projection, projector) != Status::Ok) projector.reset();
+  const double lowest = path25_LowestLevel(run);
+  all.part = path25_PartAbove(lowest + run.tolerance, run);
+  apart.part = PartApart(run);
+  for (PartGround *ground : {&all, &apart}) {
+    if (ground->part && ProjectOnto(lowest, run, *ground) != Status::Ok) ground->projector.reset();
+  }
 }
 
 bool PartBeside::IsEnteredBy(const Trace &lead, const Vec3 &onPass) {
   Prepare();
-  if (!projector) return false;
-  proj_SetLine(onPass, onPass, *projector);
-  if (proj_PrepareLine(*projector) != Status::Ok) return false;
-  const ToolPosition rest = proj_PositionAt(*projector, InXY(onPass));
-  const Owned<Trace> raised = trace_Copy(lead);
-  if (rest.valid && rest.tip.z > onPass.z) trace_OffsetZ(rest.tip.z - onPass.z, *raised);
-  bool enters = false;
-  return passlink_TraceCollidesAwayFromEnd(TraceEnd::Start, *raised, *projector, enters) == Status::Ok && enters;
+  return (apart.projector && Enters(lead, *apart.projector)) ||
+         (all.projector && EntersMoreThanPass(lead, onPass, *all.projector));
 }
 
-Status PartOverLines::Prepare(double top, Ground &ground) const {
+Status PartOverLines::Prepare(double top, PartGround &ground) const {
   const MopCutParams &cut = run.cut;
   ground.part = path25_PartAbove(top + run.tolerance, run);
   if (!ground.part) return Status::Ok;
   const double lowest = std::min(top, run.TopOf(top)) - cut.roughDepth - cut.finishDepth;
-  return ProjectOnto(*ground.part, lowest, run, ground.projection, ground.projector);
+  return ProjectOnto(lowest, run, ground);
 }
 
 Status PartOverLines::AppendFree(const Trace &line, LineProjector &projector, TraceList &kept) {

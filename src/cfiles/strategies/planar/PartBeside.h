@@ -12,12 +12,24 @@
 
 struct PlanarRun;
 
-// What the part has above a height, as far as the tool may come near it on its way round the run's curves. Null when
-// that is nothing.
+// How far from the run's curves the tool may come, and an area that holds all of that.
+double path25_ReachOf(const PlanarRun &run);
+BoundingBox path25_AreaInReach(const PlanarRun &run);
+// No tip goes deeper; -DBL_MAX where the part tells the depth.
+double path25_LowestLevel(const PlanarRun &run);
+
+// What the part has above a height within that area. Null when that is nothing.
 Owned<Geom> path25_PartAbove(double height, const PlanarRun &run);
 
-// To a floor for links (LinkFloors.h): the part above all curves.
+// To a floor for links (LinkFloors.h): the part above all curves, and what stands apart from them.
 void path25_AddPartAbove(const PlanarRun &run, Geom &floor);
+
+// For the tool to be dropped on.
+struct PartGround {
+  Owned<Geom> part;
+  Owned<Projection> projection;
+  Owned<LineProjector> projector;  // null when nothing is in the way
+};
 
 // For level leads.
 class PartBeside {
@@ -25,8 +37,8 @@ class PartBeside {
   // The run must outlive it. Nothing is made before the first question.
   explicit PartBeside(const PlanarRun &planarRun) : run(planarRun) {}
 
-  // Whether the tool runs into the part on a lead that leaves its pass at a point. Deeper than the pass itself, that
-  // is.
+  // Whether the tool runs into the part on a lead that leaves its pass at a point: deeper than the pass itself, or into
+  // what stands apart.
   bool IsEnteredBy(const Trace &lead, const Vec3 &onPass);
 
  private:
@@ -34,9 +46,7 @@ class PartBeside {
 
   const PlanarRun &run;
   bool isPrepared = false;
-  Owned<Geom> part;
-  Owned<Projection> projection;
-  Owned<LineProjector> projector;  // null when nothing is in the way
+  PartGround all, apart;
 };
 
 // For lines that are carved, whose tool widens upwards.
@@ -49,15 +59,9 @@ class PartOverLines {
   Status KeepOff(double top, TraceList &lines);
 
  private:
-  struct Ground {
-    Owned<Geom> part;
-    Owned<Projection> projection;
-    Owned<LineProjector> projector;  // null when nothing is in the way
-  };
-
-  Status Prepare(double top, Ground &ground) const;
+  Status Prepare(double top, PartGround &ground) const;
   Status AppendFree(const Trace &line, LineProjector &projector, TraceList &kept);
 
   PlanarRun &run;
-  std::map<double, Ground> grounds;  // by that height
+  std::map<double, PartGround> grounds;  // by that height
 };

@@ -52,11 +52,11 @@ double LowestSkim(const PlanarRun &run) {
 }
 
 // Their heights, which the block may override, tell how they belong together.
-Status PrepareByHeight(const PrepareOptions &options, bool boundAreas, PlanarRun &run) {
+Status PrepareByHeight(const PrepareOptions &options, Status (*settle)(PlanarRun &, TraceList &), PlanarRun &run) {
   TraceList curves;
   QX_TRY(trace_PrepareRegions(options, run.tolerance / 4, run.job.regions, curves));
   path25_KeepHighest(run.tolerance, curves);
-  if (boundAreas) QX_TRY(path25_SettleIslands(run, curves));
+  if (settle && run.job.part) QX_TRY(settle(run, curves));
   if (run.cut.useGivenZ) {
     if (!(std::abs(run.cut.givenZ) < DBL_MAX)) return Status::BadZLevels;
     for (TraceListNode &curve : curves) {
@@ -93,6 +93,9 @@ Status path25_Run(const DriverLog &log, ToleranceRule rule, const PlanarJob &job
     if (status != Status::Ok && status != Status::NoToolpath) return status;
     if (run.heldOffByShank) path_RemarkShank(job.tool);
     if (run.endsLinesEarly) remarks_Add({0, "Some lines end early, as the tool would touch the part beside them."});
+    if (run.leavesGaps) {
+      remarks_Add({0, "The tool doesn't fit between some contours and the part beside them.  Material stays there."});
+    }
     return status;
   });
 }
@@ -100,16 +103,22 @@ Status path25_Run(const DriverLog &log, ToleranceRule rule, const PlanarJob &job
 Status path25_SetCurves(TraceList curves, PlanarRun &run) {
   if (curves.empty()) return Status::NoToolpath;
   run.curves = std::move(curves);
-  run.top = trace_GetListBoundingBox(run.curves).max.z;
+  const BoundingBox box = trace_GetListBoundingBox(run.curves);
+  run.top = box.max.z;
+  run.lowestCurve = box.min.z;
   return path_ComputeSafeClearance(run.job.boxes, run.radius, run.job.clearance, run.top, run.transferHeight);
 }
 
 Status path25_PrepareCurves(const PrepareOptions &options, PlanarRun &run) {
-  return PrepareByHeight(options, false, run);
+  return PrepareByHeight(options, nullptr, run);
+}
+
+Status path25_PrepareProfiles(const PrepareOptions &options, PlanarRun &run) {
+  return PrepareByHeight(options, &path25_JoinWallEnds, run);
 }
 
 Status path25_PrepareAreas(const PrepareOptions &options, PlanarRun &run) {
-  return PrepareByHeight(options, true, run);
+  return PrepareByHeight(options, &path25_SettleIslands, run);
 }
 
 Status path25_GetStepDown(double top, const MopCutParams &cut, StepDown &steps) {
@@ -140,16 +149,21 @@ Status path25_MakePartProbe(PlanarRun &run) {
   if (!job.part) return Status::BadArgument;
   const double radius = job.tool.radius > kPointTolerance ? std::min(job.tool.radius / 2, job.samplingStep)  //
                                                           : job.samplingStep;
+  return path25_MakeThinProbe(radius, run, run.partProbe);
+}
+
+Status path25_MakeThinProbe(double radius, const PlanarRun &run, Owned<Projection> &probe) {
   Owned<MillToolRecord> tool;
   QX_TRY(MakeCylinder(radius, tool));
-  return proj_CreateOrUpdate(ProjectionMode::Grid, {job.cut.intol, job.cut.outtol}, *tool, *job.part, run.partProbe);
+  const MopCutParams &cut = run.cut;
+  return proj_CreateOrUpdate(ProjectionMode::Grid, {cut.intol, cut.outtol}, *tool, *run.job.part, probe);
 }
 
 double path25_StandingTop(const Vec3 &place, const PlanarRun &run) {
   const double top = path_MaterialTop(run.job.boxes, run.job.clearance, run.top);
   if (!run.standing || !run.standing->IsKnown()) return top;
   const double left = standing_LowestTip(*run.standing, standing_ToolOf(run.job.tool), place, place);
-  return std::clamp(left, trace_GetListBoundingBox(run.curves).min.z, top);  // below its curves no one has cut
+  return std::clamp(left, run.lowestCurve, top);  // below its curves no one has cut
 }
 
 double path25_PatternRadius(double stepover, const PlanarRun &run) {

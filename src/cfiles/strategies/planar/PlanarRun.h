@@ -10,6 +10,7 @@
 #pragma once
 
 #include "cfiles/contact/projection/proj.h"
+#include "cfiles/mesh/TRI.h"
 #include "cfiles/passes/levels/tah.h"
 #include "cfiles/strategies/DriverFrame.h"
 #include "cfiles/strategies/planar/Path2.h"
@@ -43,18 +44,23 @@ struct PlanarRun {
 
   // From path25_SetCurves on.
   TraceList curves;
-  DrawnHeights raisedIslands;  // among them; no level starts at their new height
-  DrawnHeights raisedToTop;    // among them, by "Top (T)"
-  double top = 0;              // of them all
-  double partFrom = DBL_MAX;   // above the lower of this and the top, the part stands beside the curves
-  double transferHeight = 0;   // above that, the stock and the part
-  double bottom = -DBL_MAX;    // for a driver that leaves its leads to the linker: none may go lower
+  DrawnHeights raisedIslands;   // among them; no level starts at their new height
+  DrawnHeights raisedToTop;     // among them, by "Top (T)"
+  DrawnHeights wallFeet;        // of boundaries, where the other end of a slanting wall was among the curves
+  double top = 0;               // of them all
+  double lowestCurve = 0;       // as they were set
+  double partFrom = DBL_MAX;    // above the lower of this and the top, the part stands beside the curves
+  std::vector<Triangle> apart;  // of the part: no cut is meant for that, however low it is (PartApart.h)
+  std::map<const Trace *, double> groundBeside;  // most of the part along a curve, on the side that is cut
+  double transferHeight = 0;                     // above that, the stock and the part
+  double bottom = -DBL_MAX;                      // for a driver that leaves its leads to the linker: none may go lower
   std::shared_ptr<PartBeside> partBeside;
   int contoursWithoutLead = 0;              // that were to have one
   DepthNotes depths;                        // DepthDoubts.h
   const StandingStock *standing = nullptr;  // for a driver that has asked the job; else all below the top stands
   bool heldOffByShank = false;              // somewhere material stays that the flutes alone could reach
   bool endsLinesEarly = false;              // carved ones, before the part beside them
+  bool leavesGaps = false;                  // between a contour and what stands apart, where the tool does not fit
 
   // Where the levels below a curve begin. The curve itself tells how high the wall stands.
   double TopOf(double curveHeight) const { return cut.useGivenZ ? cut.givenZ : curveHeight; }
@@ -69,6 +75,8 @@ Status path25_SetCurves(TraceList curves, PlanarRun &run);
 // The same for the job's regions, prepared within a quarter of the tolerance. Of curves above each other only the
 // highest stays. If `givenZ` is in use, those below it are raised to it, and none stays above the material.
 Status path25_PrepareCurves(const PrepareOptions &options, PlanarRun &run);
+// The same for curves that each have a profile, where the two ends of a slanting wall are one, too.
+Status path25_PrepareProfiles(const PrepareOptions &options, PlanarRun &run);
 // The same for boundaries of areas, whose islands are settled with the part (StackedCurves.h).
 Status path25_PrepareAreas(const PrepareOptions &options, PlanarRun &run);
 
@@ -81,6 +89,8 @@ Status path25_GetStepDown(double top, const MopCutParams &cut, StepDown &steps);
 
 // Makes the run's part probe, if it has none yet. BadArgument without a part.
 Status path25_MakePartProbe(PlanarRun &run);
+// One of any radius. There must be a part.
+Status path25_MakeThinProbe(double radius, const PlanarRun &run, Owned<Projection> &probe);
 
 // How high material may stand at a place before the operation.
 double path25_StandingTop(const Vec3 &place, const PlanarRun &run);

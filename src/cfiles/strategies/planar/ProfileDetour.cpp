@@ -48,7 +48,7 @@ class Detour {
     bslist_RemoveIf(isOther, room);
     for (TraceListNode &border : room) trace_StartNear(trace_FirstPosition(wall.curve), border.trace);
     QX_TRY(StayBeside(room));
-    pass = std::move(room);
+    if (!room.empty()) pass = std::move(room);
     return Status::Ok;
   }
 

@@ -12,6 +12,7 @@
 #include "cfiles/strategies/planar/DepthDoubts.h"
 #include "cfiles/strategies/planar/LevelWriter.h"
 #include "cfiles/strategies/planar/LinkFloors.h"
+#include "cfiles/strategies/planar/PartApart.h"
 #include "cfiles/strategies/planar/ProfileDetour.h"
 #include "cfiles/toolpath/clsbuild.h"
 #include "cfiles/toolpath/clsquery.h"
@@ -207,14 +208,15 @@ class Profiler {
     if (!RunsOnCurves(cut)) {
       const ProfileWall beside{wall.curve, wall.levelZ, PartFrom(wall.curve, run), wall.distance + left,
                                cut.stock + left};
+      for (const TraceListHolder &list : node.passLists) {
+        run.leavesGaps = run.leavesGaps || higher.IsApartInTheWay(PlaceOf(wall), list.traces);
+      }
       QX_TRY(path25_StepAside(beside, values, higher, node.passLists));
     }
     pathentryexit_MakeRoom(LeadRulesFor(wall), node);
     for (TraceListHolder &list : node.passLists) {
       QX_TRY(TraceProfile_MakeMultiplePasses(values, passes, list.traces));
-      // By a hair less than what the pass at the wall keeps from it.
-      const HigherPart::Place place{wall.levelZ, PartFrom(wall.curve, run), cut.stock - run.tolerance / 2};
-      if (!RunsOnCurves(cut)) QX_TRY(higher.CutOut(place, list.traces));
+      if (!RunsOnCurves(cut)) QX_TRY(higher.CutOut(PlaceOf(wall), list.traces));
       QX_TRY(TraceUncut_CheckProfileRest(values, list.traces));
       const std::vector<const Trace *> parts = NeighboursInTheWay(wall, list.traces);
       if (!parts.empty()) QX_TRY(TraceProfile_KeepClearOf(parts, wall.distance, values.tolerance, list.traces));
@@ -223,7 +225,7 @@ class Profiler {
     }
     TraceProfile_SetPassDirection(values, index, node);
     if (cut.smoothConnections()) TraceProfile_SmoothConnections(wall.distance - values.tolerance, index, node);
-    RemoveConnectionsPastTaller(wall, node);
+    RemoveBlockedConnections(wall, node);
     return Status::Ok;
   }
 
@@ -283,12 +285,23 @@ class Profiler {
            TallerThan(wall.curve).index.IsNearer(way, widest - run.tolerance);
   }
 
-  void RemoveConnectionsPastTaller(const Wall &wall, NestNode &node) {
+  HigherPart::Place PlaceOf(const Wall &wall) const {
+    return {wall.levelZ, PartFrom(wall.curve, run), cut.stock, run.tolerance / 2};
+  }
+
+  bool IsBlocked(const Wall &wall, const TraceListNode &connection) {
+    if (PassesTaller(wall, *connection.trace)) return true;
+    TraceList way;
+    trace_AppendToList(trace_Copy(*connection.trace), way);
+    return !RunsOnCurves(cut) && higher.IsInTheWay(PlaceOf(wall), way);
+  }
+
+  void RemoveBlockedConnections(const Wall &wall, NestNode &node) {
     List<TraceListHolder> lists;
     for (TraceListHolder &list : node.passLists) {
       TraceList *open = nullptr;
       while (Owned<TraceListNode> pass = bslist_PopHead(list.traces)) {
-        if (pass->motionCode == kPassConnection && PassesTaller(wall, *pass->trace)) {
+        if (pass->motionCode == kPassConnection && IsBlocked(wall, *pass)) {
           open = nullptr;
         } else if (open) {
           bslist_Append(std::move(pass), *open);
@@ -303,8 +316,7 @@ class Profiler {
   LeadRules LeadRulesFor(const Wall &wall) {
     LeadRules rules = path25_LeadRules(MopType::Profiling, index, wall.distance, run);
     rules.isBlocked = [&](const Trace &lead) { return PassesTaller(wall, lead); };
-    const HigherPart::Place place{wall.levelZ, PartFrom(wall.curve, run), cut.stock - run.tolerance / 2};
-    if (!RunsOnCurves(cut)) path25_KeepLeadsOff(higher, place, rules);
+    if (!RunsOnCurves(cut)) path25_KeepLeadsOff(higher, PlaceOf(wall), rules);
     return rules;
   }
 
@@ -338,7 +350,7 @@ Status Profile(Status (*makePlan)(const MopCutParams &, ProfilePlan &), PlanarRu
   const MopCutParams &cut = run.cut;
   ProfilePlan plan;
   QX_TRY(makePlan(cut, plan));
-  QX_TRY(path25_PrepareCurves({.keepOpen = true}, run));
+  QX_TRY(path25_PrepareProfiles({.keepOpen = true}, run));
   if (std::getenv("QRX_SORT_PROFILES")) trace_ChainByNearestStart(false, run.curves);
 
   Owned<LineProjector> probe;
@@ -353,6 +365,7 @@ Status Profile(Status (*makePlan)(const MopCutParams &, ProfilePlan &), PlanarRu
   }
 
   for (const auto &[curve, drawn] : run.raisedToTop) run.partFrom = std::min(run.partFrom, drawn);
+  if (!RunsOnCurves(cut)) QX_TRY(path25_FindPartApart([](const Trace &) { return true; }, run));
   WriteCutSide(cut.cutSide, run.toolpath);
   QX_TRY(Profiler(plan, run, probe.get()).path25_WriteProfileLevels());
   run.stepsDown = true;

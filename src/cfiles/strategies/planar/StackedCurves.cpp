@@ -10,6 +10,7 @@
 #include "cfiles/strategies/planar/PlanarRun.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceTransform.h"
+#include "cfiles/trace/regions/TraceClassify.h"
 
 namespace {
 
@@ -32,6 +33,53 @@ bool RunsAlong(const Trace &curve, const Trace &other, double tolerance) {
     if (!isNear(element.Start()) || !isNear(trace_ElementMidpoint(element)) || !isNear(element.End())) return false;
   }
   return true;
+}
+
+// Walls.
+
+// From each element of the lower curve straight to the upper one.
+struct WayUp {
+  Vec3 from, to;
+  double Width() const { return DistanceXY(from, to); }
+};
+
+// Empty unless one curve runs round the other, everywhere nearer to it than it lies below.
+std::vector<WayUp> WaysUp(const Trace &lower, const Trace &upper) {
+  const bool isInside = trace_ClassifyPoint(trace_FirstPosition(lower), upper) == Containment::Inside;
+  if (!isInside && trace_ClassifyPoint(trace_FirstPosition(upper), lower) != Containment::Inside) return {};
+  const CurveIndex index(std::vector<const Trace *>{&upper});
+  std::vector<WayUp> ways;
+  for (const TraceElement &element : trace_Elements(lower)) {
+    const Vec3 from = trace_ElementMidpoint(element);
+    ways.push_back({from, index.NearestTo(from).foot.point});
+    if (ways.back().Width() > TopOf(upper) - TopOf(lower)) return {};
+  }
+  return ways;
+}
+
+// Whether the part slopes all the way from one curve up to the other: on a step it would be level in the middle.
+Status HasWallBetween(const Trace &lower, const Trace &upper, const PlanarRun &run, bool &hasWall) {
+  constexpr double kProbeShare = 1.0 / 16;
+  hasWall = false;
+  if (!IsHigher(upper, lower)) return Status::Ok;
+  const std::vector<WayUp> ways = WaysUp(lower, upper);
+  const double width = ways.empty() ? 0 : std::ranges::min(ways, {}, &WayUp::Width).Width();
+  if (width * kProbeShare < kPointTolerance) return Status::Ok;
+  Owned<Projection> part;
+  Owned<LineProjector> probe;
+  QX_TRY(path25_MakeThinProbe(width * kProbeShare, run, part));
+  QX_TRY(passlink_CreateProjector(*part, probe));
+  for (const WayUp &way : ways) {
+    proj_SetLine(way.from, way.to, *probe);
+    QX_TRY(proj_PrepareLine(*probe));
+    const ToolPosition middle = proj_PositionAt(*probe, InXY((way.from + way.to) / 2));
+    const double tolerance = bs_GetTolerance(Tolerance::General);
+    if (!middle.valid || middle.tip.z < TopOf(lower) + tolerance || middle.tip.z > TopOf(upper) - tolerance) {
+      return Status::Ok;
+    }
+  }
+  hasWall = true;
+  return Status::Ok;
 }
 
 // Islands.
@@ -64,7 +112,7 @@ class Settler {
     NestTree open = std::move(around.children);
     while (Owned<NestNode> node = bslist_PopHead(open)) {
       bool stays = true;
-      if (isArea) QX_TRY(JudgeIsland(rim, top, *node->boundary, stays));
+      if (isArea) QX_TRY(JudgeIsland(*around.boundary, top, *node->boundary, stays));
       if (!isArea) QX_TRY(JudgeArea(rim, *node->boundary, stays));
       if (stays) {
         QX_TRY(Settle(*node, !isArea));
@@ -82,12 +130,13 @@ class Settler {
   }
 
   // The levels begin at `top`. In the plane of the rim a curve always is an island.
-  Status JudgeIsland(double rim, double top, Trace &curve, bool &stays) {
+  Status JudgeIsland(const Trace &boundary, double top, Trace &curve, bool &stays) {
     if (TopOf(curve) >= top - tolerance) return Status::Ok;
     Step step{};
     double beside = 0;
     QX_TRY(LookFromOutside(curve, step, beside));
-    const bool isInRim = TopOf(curve) >= rim - tolerance;
+    const bool isInRim = TopOf(curve) >= DrawnTopOf(boundary) - tolerance;
+    if (!isInRim && step != Step::Up && !WaysUp(curve, boundary).empty()) run.wallFeet[&boundary] = TopOf(curve);
     stays = isInRim || step == Step::Up || (step == Step::None && !IsAtBottom(curve));
     return stays ? Raise(beside, curve) : Status::Ok;
   }
@@ -146,9 +195,12 @@ class Settler {
 
 void path25_KeepHighest(double tolerance, TraceList &curves) {
   const std::vector<const Trace *> all = trace_TracesOf(curves);
-  std::vector<BoundingBox> boxes;
-  for (const Trace *curve : all) bbox_ExpandBy(boxes.emplace_back(trace_GetTightBox(*curve)), tolerance);
-  const BoxIndex index(boxes);
+  std::vector<BoundingBox> boxes, around;
+  for (const Trace *curve : all) {
+    boxes.push_back(trace_GetTightBox(*curve));
+    bbox_ExpandBy(around.emplace_back(boxes.back()), tolerance);
+  }
+  const BoxIndex index(around);
   std::set<const Trace *> lower;
   for (std::size_t i = 0; i < all.size(); ++i) {
     index.ForEachOverlap({boxes[i].min, boxes[i].min}, [&](int k) {
@@ -161,8 +213,37 @@ void path25_KeepHighest(double tolerance, TraceList &curves) {
   bslist_RemoveIf([&](const TraceListNode &node) { return lower.contains(node.trace.get()); }, curves);
 }
 
+Status path25_JoinWallEnds(PlanarRun &run, TraceList &curves) {
+  std::vector<const Trace *> ends = trace_TracesOf(curves);
+  std::erase_if(ends, [](const Trace *curve) { return !trace_IsClosedXY(*curve); });
+  std::vector<BoundingBox> boxes;
+  for (const Trace *curve : ends) boxes.push_back(trace_GetTightBox(*curve));
+  const BoxIndex index(boxes);
+  std::vector<int> around;
+  std::map<const Trace *, double> wallTops;
+  std::set<const Trace *> upper;
+  for (std::size_t low = 0; low < ends.size(); ++low) {
+    index.FindOverlaps(boxes[low], around);
+    for (const int high : around) {
+      if (upper.contains(ends[low]) || upper.contains(ends[high])) continue;
+      bool hasWall = false;
+      QX_TRY(HasWallBetween(*ends[low], *ends[high], run, hasWall));
+      if (!hasWall) continue;
+      const auto joined = wallTops.find(ends[high]);
+      double &top = wallTops.try_emplace(ends[low], -DBL_MAX).first->second;
+      top = std::max(top, joined == wallTops.end() ? boxes[high].max.z : joined->second);
+      upper.insert(ends[high]);
+    }
+  }
+  bslist_RemoveIf([&](const TraceListNode &node) { return upper.contains(node.trace.get()); }, curves);
+  for (TraceListNode &node : curves) {
+    const auto top = wallTops.find(node.trace.get());
+    if (top != wallTops.end()) trace_SetZ(top->second, *node.trace);
+  }
+  return Status::Ok;
+}
+
 Status path25_SettleIslands(PlanarRun &run, TraceList &curves) {
-  if (!run.job.part) return Status::Ok;
   Settler settler(run);
   NestTree tree = tah_NestOf(curves);
   QX_TRY(settler.SettleAll(tree));

@@ -11,6 +11,10 @@ struct PlanarRun;
 // Of curves that run on one line, within the tolerance, only the highest stays.
 void path25_KeepHighest(double tolerance, TraceList &curves);
 
+// Closed curves at the two ends of a drafted wall, a chamfer or a fillet of the part become one: it runs as the lower
+// does, where the wall keeps the tool off, and is as high as the upper.
+Status path25_JoinWallEnds(PlanarRun &run, TraceList &curves);
+
 // The heights at which raised curves were drawn.
 using DrawnHeights = std::map<const Trace *, double>;
 

@@ -204,12 +204,6 @@ class TextReader {
   ClsRotabl rotation;
 };
 
-bool IsStop(std::string_view statement) {
-  std::string_view bare = cltext_WithoutComment(statement);
-  const std::string_view word = MStr_TakeWord(bare);
-  return word == "STOP" || word == "OPSTOP";
-}
-
 }  // namespace
 
 Status cls_ReadClText(InputFile &file, Owned<ClsToolpath> &toolpath, int &faultyLines) {
@@ -224,7 +218,7 @@ Status cls_ReadClText(InputFile &file, Owned<ClsToolpath> &toolpath, int &faulty
       cls_TellRefusedLine("CL", first, statement);
       return Status::Unsupported;
     }
-    if (IsStop(statement)) stops.Note(first, statement);
+    if (cltext_IsStop(statement)) stops.Note(first, statement);
     if (reader.ReadLine(statement)) continue;
     ++faulty;
     appsup_LogWrite(text_Format("CL line %d is dropped or misread: ", first) + text_Cp1252ToUtf8(statement));

@@ -114,7 +114,7 @@ class Cutting {
     volume += chip.volume;
     ramps.Add(move, chip.bite);
     if (move.feed == 0) rapid.Take(chip.bite, move.to);
-    if (move.feed > 0 && chip.bite > leastPlunge && FallsUpright(move)) plunge.Take(move.feed, move.to);
+    if (move.feed > 0 && chip.bite > leastPlunge) (FallsUpright(move) ? plunge : fastest).Take(move.feed, move.to);
     if (move.feed > 0) engagement.Add(Distance(move.from, move.to), chip);
     if (move.feed == 0 && feeding) {
       ++retracts;
@@ -129,6 +129,7 @@ class Cutting {
   Measures Report() {
     Measures measures{{"rapid", {rapid.depth, rapid.where}},
                       {"plunge", {plunge.depth, plunge.where}},
+                      {"fastest", {fastest.depth, fastest.where}},
                       {"deepest", {deepest.depth, deepest.where}},
                       {"retracts", {retracts}},
                       {"lifts", {lifts}},
@@ -164,7 +165,7 @@ class Cutting {
   Needles &stock;
   Engagement engagement;
   Ramps ramps;
-  Worst rapid, plunge, deepest;
+  Worst rapid, plunge, fastest, deepest;
   std::set<double> levels;
   BoundingBox sunk;
   double retracts = 0, lifts = 0, volume = 0, highest = -HUGE_VAL;

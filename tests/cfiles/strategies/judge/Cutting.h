@@ -4,6 +4,7 @@
 //   retracts   how often feed is followed by rapid; the last way up counts
 //   lifts      how many of these lead above the stock's top
 //   plunge     the fastest feed at which a move that falls upright takes stock
+//   fastest    the same for all other moves
 //   ramps      runs of falling moves that take stock
 //   steepest   degrees, of such a move; a plunge has 90
 //   rampspan   the least room that such a run takes, seen from above

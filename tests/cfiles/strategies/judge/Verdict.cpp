@@ -156,7 +156,13 @@ Verdict JudgeCut(const MillJob &job, const MopRecord &op, const Checks &checks, 
   if (!checks.shape.kind.empty()) Compare(job, op, checks, moves, stock, verdict.measures);
   const double aboveStock = stock.cells.box.max.z + kEqualWithin;
   const double engage = HasPlanarCuts(op) && op.feeds ? op.feeds->engageFeed + kEqualWithin : HUGE_VAL;
-  ExpectAll({{"rapid", "<="}, {"gouge", "<="}, {"sunk", "<=", 0}, {"plunge", "<=", engage}, {"end", ">=", aboveStock}},
+  const double cut = op.strategy && op.feeds ? op.feeds->cutFeed + kEqualWithin : HUGE_VAL;
+  ExpectAll({{"rapid", "<="},
+             {"gouge", "<="},
+             {"sunk", "<=", 0},
+             {"plunge", "<=", engage},
+             {"fastest", "<=", cut},
+             {"end", ">=", aboveStock}},
             checks, verdict);
   return verdict;
 }

@@ -2,7 +2,8 @@
 // (moves.h), cuts a box of needles (Needles.h, Cutter.h, Cutting.h), and compares with what was to be left (Shape.h).
 //
 // An operation must succeed, touch no stock at rapid, end above the stock, and cut no deeper into its shape than its
-// tolerance; one of 2.5 axes goes straight down into stock no faster than its engage feed. Its statements ask for more:
+// tolerance; one of 2.5 axes goes straight down into stock no faster than its engage feed, and no milling takes stock
+// faster than its cut feed. Its statements ask for more:
 //
 //   shape ...                  see Shape.h; allowance and tolerance are the cut block's unless given. In a job with a
 //                              part, milling without regions has `shape part`
@@ -12,9 +13,9 @@
 //   cell SIZE                  of the needles, for the whole job; else there are about 30,000
 //
 // The names are those of Cutting.h, `gouge` and `left` (Shape.h), `outside` (how far a sunk tip lies outside the
-// regions), and for the part those of OnPart.h. An expectation of `rapid`, `end`, `gouge`, `sunk` or `plunge` replaces
-// the usual one. Lengths are in the unit in which the job was written. A 4th-axis operation has the measures of
-// Radial.h instead; it must keep `sunk`, `lean` and `clear`.
+// regions), and for the part those of OnPart.h. An expectation of `rapid`, `end`, `gouge`, `sunk`, `plunge` or
+// `fastest` replaces the usual one. Lengths are in the unit in which the job was written. A 4th-axis operation has the
+// measures of Radial.h instead; it must keep `sunk`, `lean` and `clear`.
 #pragma once
 
 #include "cfiles/strategies/judge/Cutting.h"

@@ -20,7 +20,8 @@ struct Thread {
   }
   std::string Job() const {
     return text_Format(
-        "region circle 0 0 5 z %g\ntool thread:6:1\n%s\noperation ThreadMilling\nfeeds plungeFeed 100\ncut threadType "
+        "region circle 0 0 5 z %g\ntool thread:6:1\n%s\noperation ThreadMilling\nfeeds plungeFeed 100\nfeeds "
+        "retractFeed 550\ncut threadType "
         "%d\ncut threadHand "
         "%d\ncut cutDirection %d\n"
         "cut threadDiameter %.17g\ncut threadLength %.17g\ncut leadCount %d\ncut startAngle %.17g\ncut multipleSteps "

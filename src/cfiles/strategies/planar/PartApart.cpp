@@ -1,0 +1,204 @@
+#include "cfiles/strategies/planar/PartApart.h"
+
+#include <queue>
+#include <set>
+
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/contact/stock/GBUFFSCAN.h"
+#include "cfiles/passes/levels/LevelCurves.h"
+#include "cfiles/strategies/planar/PartBeside.h"
+#include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/TraceStroke.h"
+
+namespace {
+
+constexpr double kCellsInRadius = 6, kMostNodes = 250'000;
+constexpr float kAll = FLT_MAX;
+
+double DrawnTopOf(const Trace &curve, const PlanarRun &run) {
+  for (const DrawnHeights *heights : {&run.raisedIslands, &run.raisedToTop}) {
+    const auto found = heights->find(&curve);
+    if (found != heights->end()) return found->second;
+  }
+  return trace_GetTightBox(curve).max.z;
+}
+
+// The part from above, and up to which height each place hangs together with a curve: one gets there from the curve
+// without going lower.
+class Land {
+ public:
+  Land(const HeightMap &heightMap, double heightTolerance)
+      : map(heightMap), tolerance(heightTolerance), joined(map.heights.size(), -kAll) {}
+
+  struct Side {
+    double drawnTop;
+    int left;      // 1 if the tool runs on the left, else -1
+    double reach;  // of the operation
+  };
+
+  // Gives the height of most of the ground on the side that is cut.
+  double Join(const Trace &curve, const Side &side) {
+    const Owned<Trace> chords = trace_StrokeArcs(tolerance, curve);
+    for (const TraceElement &element : trace_Elements(*chords)) {
+      GBUFFSCAN_ForEachNodeNear(element.Start(), element.End(), map.cellSize, map,
+                                [&](std::size_t node, double) { JoinUpTo(kAll, node); });
+    }
+    BoundingBox box = trace_GetTightBox(curve);
+    bbox_ExpandBy(box, side.reach);
+    const auto [ground, isOnPart] = GroundBeside(*chords, side);
+    ForEachNodeIn(box, [&](MapNode node) { JoinUpTo(isOnPart ? ground : kAll, map.IndexOf(node)); });
+    return ground;
+  }
+
+  void Spread() {
+    std::priority_queue<std::pair<float, std::size_t>> open;
+    for (std::size_t i = 0; i < joined.size(); ++i) {
+      if (joined[i] > -kAll) open.emplace(joined[i], i);
+    }
+    while (!open.empty()) {
+      const auto [height, index] = open.top();
+      open.pop();
+      if (height < joined[index]) continue;
+      const int i = static_cast<int>(index / map.ny), j = static_cast<int>(index % map.ny);
+      for (const MapNode next : {MapNode{i - 1, j}, {i + 1, j}, {i, j - 1}, {i, j + 1}}) {
+        if (next.i < 0 || next.j < 0 || next.i >= map.nx || next.j >= map.ny) continue;
+        const std::size_t at = map.IndexOf(next);
+        if (JoinUpTo(height, at)) open.emplace(joined[at], at);
+      }
+    }
+  }
+
+  // Above which height a triangle of the part stands apart.
+  std::optional<double> ApartFrom(const Triangle &corners) const {
+    const std::size_t node = NodeOf(corners);
+    if (map.heights[node] - joined[node] <= 2 * tolerance) return std::nullopt;
+    return joined[node];
+  }
+
+ private:
+  bool JoinUpTo(float height, std::size_t node) {
+    const float most = std::min(height, map.heights[node]);
+    if (most <= joined[node]) return false;
+    joined[node] = most;
+    return true;
+  }
+
+  template <class Visit>
+  void ForEachNodeIn(const BoundingBox &box, Visit &&visit) const {
+    const NodeSpan columns = GBUFFSCAN_NodeSpan(0, map, box.min, box.max);
+    const NodeSpan rows = GBUFFSCAN_NodeSpan(1, map, box.min, box.max);
+    for (int i = columns.first; i <= columns.last; ++i) {
+      for (int j = rows.first; j <= rows.last; ++j) visit(MapNode{i, j});
+    }
+  }
+
+  MapNode NearestTo(const Vec3 &place) const {
+    const auto index = [&](double distance, int count) {
+      return static_cast<int>(std::clamp(std::round(distance / map.cellSize), 0.0, count - 1.0));
+    };
+    return {index(place.x - map.X(0), map.nx), index(place.y - map.Y(0), map.ny)};
+  }
+
+  struct Ground {
+    float height;
+    bool isOnPart;  // or the curve is drawn off that
+  };
+
+  // Along most of the curve.
+  Ground GroundBeside(const Trace &chords, const Side &side) const {
+    std::vector<float> grounds;
+    std::size_t onPart = 0;
+    for (const TraceElement &element : trace_Elements(chords)) {
+      const Vec3 way = InXY(element.End() - element.Start());
+      const Vec3 aside = UnitOrZero(Cross(kAxisZ, way)) * (side.left * 1.5 * map.cellSize);
+      const double steps = std::ceil(Length(way) / map.cellSize);
+      for (int i = 0; i < steps; ++i) {
+        const Vec3 place = Lerp(element.Start(), element.End(), (i + 0.5) / steps);
+        const auto heightAt = [&](double distance) { return map.Height(NearestTo(place + aside * distance)); };
+        grounds.push_back(std::min(heightAt(1), heightAt(2)));
+        const bool isAtWall = heightAt(-1) > grounds.back() + tolerance;
+        onPart += isAtWall || heightAt(1) >= side.drawnTop - tolerance;
+      }
+    }
+    if (grounds.empty()) return {kAll, false};
+    const auto middle = grounds.begin() + std::ssize(grounds) / 2;
+    std::ranges::nth_element(grounds, middle);
+    return {*middle, 2 * onPart > grounds.size()};
+  }
+
+  // That shows how the triangle hangs together: on level ground one on it, else the highest at its top.
+  std::size_t NodeOf(const Triangle &corners) const {
+    const BoundingBox box = tri_Box(corners);
+    const bool isLevel = box.max.z - box.min.z <= tolerance;
+    const auto isOnIt = [&](MapNode node) { return std::abs(map.Height(node) - box.max.z) <= tolerance; };
+    std::optional<MapNode> found;
+    if (isLevel) {
+      ForEachNodeIn(box, [&](MapNode node) {
+        if (!found && isOnIt(node) && tri_ContainsPointXY(map.Point(node), corners)) found = node;
+      });
+    }
+    if (found) return map.IndexOf(*found);
+    const Vec3 top = isLevel ? bbox_Centre(box) : *std::ranges::max_element(corners, {}, &Vec3::z);
+    MapNode best = NearestTo(top);
+    const MapNode middle = best;
+    for (int i = std::max(middle.i - 1, 0); i <= std::min(middle.i + 1, map.nx - 1); ++i) {
+      for (int j = std::max(middle.j - 1, 0); j <= std::min(middle.j + 1, map.ny - 1); ++j) {
+        const MapNode node{i, j};
+        const bool isBetter = isLevel ? std::abs(map.Height(node) - top.z) < std::abs(map.Height(best) - top.z)
+                                      : map.Height(node) > map.Height(best);
+        if (isBetter) best = node;
+      }
+    }
+    return map.IndexOf(best);
+  }
+
+  const HeightMap &map;
+  const double tolerance;
+  std::vector<float> joined;
+};
+
+Status MapOf(const Geom &part, const BoundingBox &area, const PlanarRun &run, HeightMap &map) {
+  const Vec3 size = bbox_Size(area);
+  const double cell = std::max(run.radius / kCellsInRadius, std::sqrt(size.x * size.y / kMostNodes));
+  BoundingBox box = area;
+  std::tie(box.min.z, box.max.z) = std::pair(part.box.min.z, part.box.max.z);
+  return GBUFF_Build(kMapHeights, &part, nullptr, GBUFF_BoxFromBounds(box), part.box.min.z - cell, cell, run.tolerance,
+                     map);
+}
+
+}  // namespace
+
+Status path25_FindPartApart(const std::function<bool(const Trace &)> &isCutOnLeft, PlanarRun &run) {
+  const Owned<Geom> part = path25_PartAbove(path25_LowestLevel(run) - 2 * run.tolerance, run);  // with its floor
+  if (!part) return Status::Ok;
+  HeightMap map;
+  QX_TRY(MapOf(*part, path25_AreaInReach(run), run, map));
+  Land land(map, run.tolerance);
+  for (const Trace *curve : trace_TracesOf(run.curves)) {
+    const Land::Side side{DrawnTopOf(*curve, run), isCutOnLeft(*curve) ? 1 : -1, path25_ReachOf(run)};
+    run.groundBeside[curve] = land.Join(*curve, side);
+  }
+  land.Spread();
+  for (const MeshTriangle &triangle : part->meshes.front()->triangles) {
+    if (!triangle.IsLive()) continue;
+    const Triangle corners = mesh_GetTriangleCorners(triangle);
+    if (!(tri_TwiceAreaXY(corners[0], corners[1], corners[2]) > 0)) continue;
+    const std::optional<double> from = land.ApartFrom(corners);
+    if (!from) continue;
+    const std::vector<Vec3> above = tri_Above(*from, corners);
+    for (std::size_t i = 2; i < above.size(); ++i) run.apart.push_back({above[0], above[i - 1], above[i]});
+  }
+  return Status::Ok;
+}
+
+Status path25_FindPartApartInAreas(PlanarRun &run) {
+  std::set<const Trace *> islands;
+  const auto noteIsland = [&](const NestNode &node, int depth) {
+    if (depth % 2 == 1) islands.insert(node.boundary);
+  };
+  tracenest_ForEachNode(tah_NestOf(run.curves), noteIsland);
+  const auto isCutOnLeft = [&](const Trace &curve) {
+    return (trace_GetOrientation(curve) == Orientation::CounterClockwise) != islands.contains(&curve);
+  };
+  return path25_FindPartApart(isCutOnLeft, run);
+}

@@ -1,0 +1,17 @@
+// What of the part stands apart from the curves of an operation: the rim of a pocket round the boss that is profiled,
+// or a boss in a pocket that no one has selected. No cut is meant for that, also where it is lower than the curves.
+//
+// What hangs together with a curve is meant: a drafted wall, a web that the tool has to cut through, and all of a
+// pocket that the model lacks. So is ground that is no higher than beside the curve, and what lies round a curve that
+// is drawn off the part.
+#pragma once
+
+#include <functional>
+
+#include "cfiles/strategies/planar/PlanarRun.h"
+
+// Fills in the run's `apart` and `groundBeside`. It looks as closely as a fraction of the tool's radius. Fails as
+// GBUFF_Build does.
+Status path25_FindPartApart(const std::function<bool(const Trace &)> &isCutOnLeft, PlanarRun &run);
+// For curves that bound areas, which are cut.
+Status path25_FindPartApartInAreas(PlanarRun &run);
