@@ -43,7 +43,8 @@ class LeadPen {
     Line(code, UnitOrZero(internal ? -spoke : spoke), lacking);
   }
 
-  bool HitsNeighbour() const {
+  bool IsBlocked() const {
+    if (site.isBlocked && !pieces.empty() && site.isBlocked(pieces)) return true;
     return std::ranges::any_of(site.neighbours, [&](const Vec3 &axis) {
       return DistanceXY(axis, site.centre) > kPointTolerance && ComesNear(axis);
     });
@@ -79,7 +80,7 @@ class LeadPen {
 TraceList LeadFrom(const ThreadSite &site, const Vec3 &end, const Vec3 &before, const LeadForm &form) {
   LeadPen whole(site, end, end - before), radial(site, end, end - before);
   whole.Draw(form);
-  LeadPen &pen = whole.HitsNeighbour() ? radial : whole;
+  LeadPen &pen = whole.IsBlocked() ? radial : whole;
   pen.LeaveGroove(form.lineCode);
   return std::move(pen.pieces);
 }

@@ -83,6 +83,18 @@ Status FollowCurve(const DrawnCurve &drawn, PartOverLines &part, PlanarRun &run)
   return Status::Ok;
 }
 
+// The leads go on where a line ends, so they are tried against what the part has above all lines.
+Status LinkLines(double top, PlanarRun &run) {
+  run.entryExit.linkMode = LinkMode::ClearancePlane;
+  const Owned<Geom> higher = path25_PartAbove(top + run.tolerance, run);
+  Owned<Projection> projection;
+  if (higher) {
+    const MachiningTolerances tolerances{run.tolerance / 2, run.tolerance / 2};
+    QX_TRY(proj_CreateOrUpdate(ProjectionMode::Grid, tolerances, run.job.tool, *higher, projection, run.bottom));
+  }
+  return path25_LinkRun(projection.get(), run);
+}
+
 Status FollowCurves(PlanarRun &run) {
   TraceList curves = trace_CopyTraceList(run.job.regions);
   path25_KeepHighest(run.tolerance, curves);
@@ -98,7 +110,8 @@ Status FollowCurves(PlanarRun &run) {
   auto top = tops.begin();
   for (TraceListNode &curve : run.curves) QX_TRY(FollowCurve({*curve.trace, *top++}, part, run));
   run.bottom = trace_GetListBoundingBox(run.curves).min.z;  // they lie at their last levels now
-  return path25_LinkRun(nullptr, run);
+  QX_TRY(path_RequireMoves(run.toolpath));
+  return LinkLines(std::ranges::max(tops), run);
 }
 
 // Up to the curves.

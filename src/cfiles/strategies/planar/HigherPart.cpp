@@ -23,8 +23,8 @@ constexpr double kSpared = 0.2;  // of the tolerance: by so much the tool may en
 // What the triangles of a round wall may stray from it.
 double FacetTolerance() { return bs_GetTolerance(Tolerance::General); }
 
-// A wall that the tool only follows must not count.
-double FollowingDistance(double distance) { return distance - 0.8 * FacetTolerance(); }
+// By so much a wall that the tool only follows may be nearer.
+double FollowingSlack() { return 0.8 * FacetTolerance(); }
 
 // Above the tip.
 double FullHeightOf(const MillToolRecord &tool) {
@@ -187,7 +187,7 @@ void HigherPart::AppendSlices(double from, const Place &place, Pile &pile, std::
 std::vector<HigherPart::Slice> HigherPart::SlicesFor(const Place &place) {
   std::vector<Slice> slices;
   Place atWall = place;
-  atWall.allowance -= place.hair;
+  if (place.hair > 0) atWall.allowance -= std::max(place.hair, FollowingSlack());
   AppendSlices(JustAbove(std::max(place.curveTop, place.levelZ)), atWall, all, slices);
   AppendSlices(JustAbove(place.levelZ), place, apart, slices);
   return slices;
@@ -195,7 +195,7 @@ std::vector<HigherPart::Slice> HigherPart::SlicesFor(const Place &place) {
 
 bool HigherPart::IsNear(const Slice &slice, const TraceList &traces) const {
   const TraceList &outlines = slice.shadow->outlines;
-  const double distance = FollowingDistance(slice.distance);
+  const double distance = slice.distance - FollowingSlack();
   const auto isHit = [&](const TraceListNode &node) {
     return slice.shadow->index.IsNearer(*node.trace, distance) || IsInside(trace_FirstPosition(*node.trace), outlines);
   };
@@ -247,10 +247,9 @@ Status HigherPart::KeepOff(const Place &place, TraceList &region) {
 }
 
 Status HigherPart::CutOut(const Place &place, TraceList &passes) {
-  for (Slice &slice : SlicesFor(place)) {
+  for (const Slice &slice : SlicesFor(place)) {
     if (passes.empty() || !IsNear(slice, passes)) continue;
     TraceList ground;
-    slice.distance = FollowingDistance(slice.distance);
     QX_TRY(Grow(slice, ground));
     TraceProfile_KeepPieces(
         ground, [&](const Vec3 &middle) { return !IsInside(middle, ground); }, passes);

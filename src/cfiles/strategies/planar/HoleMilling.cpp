@@ -250,8 +250,13 @@ bool IsFree(const Vec3 &centre, double radius, double depth, HigherPart &higher,
     return higher.RoomAround(centre, run.cut.threadDiameter() / 2, place, radius) >= radius;
   }
   TraceList round;  // open, so that the boss inside doesn't count
-  TAHHolePocket_MakeCirclePass({.centre = centre, .tolerance = run.tolerance / 4}, centre.z, radius, round);
-  ring_RemoveNode(round.head->trace->used.head, *round.head->trace);
+  const HoleAxis axis{.centre = centre, .tolerance = run.tolerance / 4};
+  // The shortest leads of all end a pitch away.
+  for (const double distance : {radius, radius + PitchOf(run.cut)}) {
+    TAHHolePocket_MakeCirclePass(axis, centre.z, distance, round);
+    Trace &circle = *bslist_GetLast(round)->trace;
+    ring_RemoveNode(circle.used.head, circle);
+  }
   return !higher.IsInTheWay(place, round);
 }
 
@@ -321,10 +326,15 @@ Status path25_ThreadMilling(const PlanarJob &job, ClsToolpath &toolpath) {
     if (site.type != ThreadType::Internal) site.neighbours = centres;
     site.neighbourDistance = radii.back();
     HigherPart higher(run);
+    if (site.type != ThreadType::Internal) {
+      site.isBlocked = [&](const TraceList &lead) {
+        return higher.IsInTheWay({.levelZ = trace_GetListBoundingBox(lead).min.z, .curveTop = site.centre.z}, lead);
+      };
+    }
     int heldOff = 0;
     for (const Vec3 &centre : centres) {
       site.centre = centre;
-      const int turns = CountFreeTurns(site, radii.back(), higher, run);
+      const int turns = CountFreeTurns(site, std::ranges::max(radii), higher, run);
       heldOff += turns < run.cut.leadCount;
       for (const double radius : radii) {
         if (appsup_CheckAbort()) return Status::Aborted;

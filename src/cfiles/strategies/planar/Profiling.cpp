@@ -218,6 +218,10 @@ class Profiler {
       QX_TRY(TraceProfile_MakeMultiplePasses(values, passes, list.traces));
       if (!RunsOnCurves(cut)) QX_TRY(higher.CutOut(PlaceOf(wall), list.traces));
       QX_TRY(TraceUncut_CheckProfileRest(values, list.traces));
+      if (ComesBack(wall, list.traces)) {
+        QX_TRY(
+            TraceProfile_KeepClearOf({&wall.curve}, wall.distance - values.tolerance, values.tolerance, list.traces));
+      }
       const std::vector<const Trace *> parts = NeighboursInTheWay(wall, list.traces);
       if (!parts.empty()) QX_TRY(TraceProfile_KeepClearOf(parts, wall.distance, values.tolerance, list.traces));
       const std::vector<const Trace *> taller = TallerInTheWay(wall, list.traces);
@@ -236,6 +240,15 @@ class Profiler {
             .tolerance = run.tolerance / 2,
             .radius = path25_PatternRadius(step, run),
             .cornerRadius = cut.cornerRounding ? std::optional(cut.roundingRadius()) : std::nullopt};
+  }
+
+  // Beside a pass that goes round something else, those of the width may lead into the curve's own wall.
+  bool ComesBack(const Wall &wall, const TraceList &passes) const {
+    const auto isIn = [&](const TraceListNode &pass) {
+      const std::vector<int> nearer = index.CurvesNearer(*pass.trace, wall.distance - 2 * run.tolerance);
+      return std::ranges::any_of(nearer, [&](int i) { return curves[i] == &wall.curve; });
+    };
+    return trace_IsClosedXY(wall.curve) && std::ranges::any_of(passes, isIn);
   }
 
   std::vector<const Trace *> NeighboursInTheWay(const Wall &wall, const TraceList &passes) {
