@@ -56,8 +56,8 @@ class Face {
  private:
   using Point = boost::polygon::point_data<int>;
   using Polygon = boost::polygon::polygon_data<int>;
-  // Steps along the box's diagonal. With 16 times as many the union of flat slivers fails, or crashes.
-  static constexpr double kGrid = 1 << 24;
+  // Steps along the box's diagonal. With 4 times as many the union of flat slivers fails, or crashes.
+  static constexpr double kGrid = 1 << 26;
 
   Vec3 origin;
   double unit;
