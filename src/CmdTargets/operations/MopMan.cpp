@@ -354,7 +354,9 @@ Status CMopMan::Compute(MopDraft &draft) {
     QX_TRY(workbench.Compute(draft.edited, draft.reference ? draft.reference->stockState.get() : nullptr, record));
     return rules.finished ? FinishToolpath(part.settings, record) : Status::Ok;
   });
-  if (status == Status::Unsupported) return report_Error(status, remarks_Text(heard.remarks));
+  // What the engine has said of a tool that gets nowhere tells more than any advice.
+  const bool hasReason = status == Status::Unsupported || (status == Status::NoToolpath && !heard.remarks.empty());
+  if (hasReason) return report_Error(status, remarks_Text(heard.remarks));
   if (status != Status::Ok) return report_Error(status, AdviceOn(status, record));
   draft.remarks = std::move(heard.remarks);
   return Status::Ok;

@@ -397,6 +397,20 @@ TEST_F(Operations, ReMachiningAsksForALargerReferenceTool) {
   EXPECT_THAT(user.TakeMessages(), AllOf(HasSubstr("Error creating toolpath!"), HasSubstr("It must be larger")));
 }
 
+TEST_F(Operations, WhereOnlyTheShankFindsNoRoomItIsNamed) {
+  shop.Prepare(Pocketing);
+  part.currentTool = AddTool("flat:3", part);
+  MillToolSpec spec = MTOOL_SpecOf(*part.currentTool->mill);
+  spec.fluteLength = 1;
+  spec.shankDiameter = 60;
+  ASSERT_OK(MTOOL_Rebuild(spec, *part.currentTool->mill));
+  const auto setDepth = [](MopBlocks &blocks) {
+    blocks.strategy->cut.roughDepth = blocks.strategy->cut.roughStepdown = 3;
+  };
+  EXPECT_EQ(mopMan.DefineOperation(Pocketing, Sheet(SheetOutcome::Generate, setDepth)), Status::NoToolpath);
+  EXPECT_THAT(user.TakeMessages(), HasSubstr("The shank has a diameter of 60"));
+}
+
 // Whatever the kind: with a tool as large as the part, or curves beside it, something is wrong that has a name.
 TEST_F(Operations, WhatCannotBeCutSaysWhy) {
   int failures = 0;

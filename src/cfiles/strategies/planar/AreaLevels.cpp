@@ -16,6 +16,7 @@
 #include "cfiles/strategies/planar/PartApart.h"
 #include "cfiles/strategies/planar/PartBeside.h"
 #include "cfiles/toolpath/tools/MTOOLShape.h"
+#include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceTransform.h"
 
@@ -219,6 +220,16 @@ LeadRules path25_LeadRules(MopType type, const CurveIndex &walls, double touchDi
     };
   }
   return rules;
+}
+
+void path25_KeepLeadsOff(HigherPart &higher, const HigherPart::Place &place, LeadRules &rules) {
+  if (!rules.entersPart) return;
+  rules.entersPart = [&higher, place, entersBeside = std::move(rules.entersPart)](const Trace &lead,
+                                                                                  const Vec3 &onPass) {
+    TraceList leads;
+    trace_AppendToList(trace_Copy(lead), leads);
+    return higher.IsInTheWay(place, leads) || entersBeside(lead, onPass);
+  };
 }
 
 std::function<double(const Vec3 &start)> path25_RampFrom(const AreaWalls &walls, const PlanarRun &run) {

@@ -52,6 +52,8 @@ void path25_FinishOffsets(const MopCutParams &cut, ZLevel &level);
 
 // The leads of Pocketing, Facing or Profiling, which keep the cut radius and the stock away from the walls.
 LeadRules path25_LeadRules(MopType type, const CurveIndex &walls, double touchDistance, const PlanarRun &run);
+// Leads, too, keep off what the part has above the curves, which must outlive the rules.
+void path25_KeepLeadsOff(HigherPart &higher, const HigherPart::Place &place, LeadRules &rules);
 // For the ramps of a level, which begin above what the level before it has left.
 std::function<double(const Vec3 &start)> path25_RampFrom(const AreaWalls &walls, const PlanarRun &run);
 // pathentryexit_AddEntryExitToTree by those rules, if they have a ramp: without one the passes of an area get no leads.

@@ -44,6 +44,7 @@ Status AddPocketLeads(const PlanarRun &run, const AreaWalls &walls, ZLevel &leve
   QX_TRY(path25_JoinOneWayLines(run, level));
   const CutPattern pattern = run.cut.pattern;
   LeadRules rules = path25_LeadRules(MopType::Pocketing, walls.index, walls.cutRadius + run.cut.stock, run);
+  path25_KeepLeadsOff(*walls.higher, {level.height, walls.partFrom, run.cut.stock}, rules);
   rules.rampFrom = path25_RampFrom(walls, run);
   rules.startsAtWall = pattern == CutPattern::Offset && run.cut.cutSide == CutSide::Outside;
   // Lines and spokes start square to a wall, where no circle touches them.
@@ -67,6 +68,7 @@ Status Pocket(bool finishes, PlanarRun &run) {
     if (run.cut.finishOnlyAtBottom && !isLast) trace_FreeNestTree(level.finishNest);
     QX_TRY(AddPocketLeads(run, walls, level));
     LeadRules rules = path25_LeadRules(MopType::Profiling, walls.index, walls.cutRadius + run.cut.finishStock, run);
+    path25_KeepLeadsOff(*walls.higher, {level.height, walls.partFrom, run.cut.finishStock}, rules);
     std::set<const NestNode *> withoutLead;
     rules.hasNoRoom = [&](const NestNode &node) { withoutLead.insert(&node); };
     QX_TRY(pathentryexit_AddEntryExitToTree(rules, level.finishNest));

@@ -330,6 +330,7 @@ class Profiler {
   LeadRules LeadRulesFor(const Wall &wall) {
     LeadRules rules = path25_LeadRules(MopType::Profiling, index, wall.distance, run);
     rules.isBlocked = [&](const Trace &lead) { return PassesTaller(wall, lead); };
+    if (!RunsOnCurves(cut)) path25_KeepLeadsOff(higher, PlaceOf(wall), rules);
     return rules;
   }
 
