@@ -2,6 +2,7 @@
 
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/passes/PassCodes.h"
+#include "cfiles/passes/offsets/TraceStart.h"
 #include "cfiles/passes/offsets/traceoffset.h"
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceListOps.h"
@@ -23,15 +24,6 @@ Status LoopsAt(double distance, double tolerance, const AreaWalls &walls, double
 void StartNear(const Vec3 &point, Owned<Trace> &loop) {
   trace_SetStartNearestPoint(point, *loop);
   trace_RemoveDegenerateElements(loop);
-}
-
-// Away from corners, where leads have room.
-Vec3 MiddleOfLongestElement(const Trace &loop) {
-  TraceElement longest = *trace_Elements(loop);
-  for (const TraceElement &element : trace_Elements(loop)) {
-    if (trace_ElementLength(element) > trace_ElementLength(longest)) longest = element;
-  }
-  return trace_ElementMidpoint(longest);
 }
 
 }  // namespace
@@ -62,14 +54,14 @@ Status path25_MakeWallFinish(const WallFinish &finish, const PlanarRun &run, con
   QX_TRY(LoopsAt(atWall, values.tolerance, walls, level.height, level.finishRegions));
   tracenest_MakeNodes(level.finishRegions, level.finishNest);
   std::vector<std::pair<NestNode *, Vec3>> starts;
-  for (NestNode &node : level.finishNest) starts.emplace_back(&node, MiddleOfLongestElement(*node.boundary));
+  for (NestNode &node : level.finishNest) starts.emplace_back(&node, trace_MiddlesOfLongestElements(*node.boundary)[0]);
 
   const CurveIndex lastPasses(level.finishRegions);
   for (const double distance : finish.passes.Distances()) {
     TraceList loops;
     QX_TRY(LoopsAt(atWall + distance, values.tolerance, walls, level.height, loops));
     for (TraceListNode &loop : loops) {
-      const MeasuredElement *beside = lastPasses.NearestTo(MiddleOfLongestElement(*loop.trace)).element;
+      const MeasuredElement *beside = lastPasses.NearestTo(trace_MiddlesOfLongestElements(*loop.trace)[0]).element;
       if (!beside) continue;
       const auto &[node, start] = starts[beside->traceNumber];
       TraceProfile_RoundCorners(values, *loop.trace);
