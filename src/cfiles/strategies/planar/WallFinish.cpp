@@ -45,6 +45,9 @@ Status path25_PlanWallFinish(const PatternValues &roughing, const PlanarRun &run
   if (tah_CountSteps(width, step, count) != Status::Ok) return Status::BadStepover;
   finish = {roughing, {.finishCount = count + 1, .finishStep = width / count}};
   finish.values.stepover = finish.passes.finishStep;
+  // The machine shifts all passes to one side, so they must run one way.
+  const bool isMixed = finish.values.direction == CutDirection::Mixed;
+  if (run.cut.compensation() && isMixed) finish.values.direction = CutDirection::Climb;
   return Status::Ok;
 }
 
