@@ -94,7 +94,7 @@ class Machine {
     else if (code == 93 || code == 94)
       SetInverseTime(code == 93);
     else if (code >= 40 && code <= 42)
-      compensating = code != 40;
+      compensation = code == 40 ? 0 : code == 41 ? 1 : -1;
     else
       Check(code == 43 || code == 49 || code == 54 || code == 98, "an unknown G code");
   }
@@ -127,7 +127,7 @@ class Machine {
 
   void Reference() {
     Check(incremental && Has('Z') && words['Z'] == 0, "to the reference point by a detour");
-    Check(!compensating, "to the reference point with compensation on");
+    Check(compensation == 0, "to the reference point with compensation on");
     if (special == 28 && !home) left = at;
     home = special == 28;
     at = home ? kUnknown : left;
@@ -148,7 +148,7 @@ class Machine {
     Check(motion == 0 || !inverseTime || motion == 1, "a curve or a hole in inverse time");
     made.inverseTime = inverseTime && motion == 1;
     made.table = table;
-    made.compensated = compensating;
+    made.compensation = compensation;
     made.state.feed = motion == 0 ? 0 : feed;
     made.state.spindle = speed * turning;
     at = made.end;
@@ -215,7 +215,8 @@ class Machine {
   MachineState state;
   double feed = 0, speed = 0, table = 0;
   int motion = kNoMotion, normal = -1, special = 0, turning = 0, nextTool = 0, lengthRegister = 0;
-  bool inverseTime = false, incremental = false, unitsRight = false, home = false, compensating = false, ended = false;
+  bool inverseTime = false, incremental = false, unitsRight = false, home = false, ended = false;
+  int compensation = 0;
 };
 
 class ClProgram {
@@ -245,6 +246,7 @@ class ClProgram {
     if (word == "HELIX" || word == "SPIRAL") turns = Number(1) / Number(0);
     if (word == "CIRCLE" || word == "HPARMS" || word == "SPARMS") Circle();
     if (word == "CYCLE") Cycle();
+    if (word == "CUTCOM") compensation = Is("OFF") ? 0 : Is("LEFT") ? 1 : -1;
     if (word == "GOTO") Goto();
   }
 
@@ -281,6 +283,7 @@ class ClProgram {
     made.state = state;
     made.source = statement;
     made.operation = operation;
+    made.compensation = compensation;
     if (fields.size() == 6) made.toolAxis = ToWorld(frame.axes, Triple(3));
     if (made.kind == Motion::Curve) made.sweep = Sweep(made, 2e-6 * scale);
     if (turns > 0) made.sweep += kTwoPi * std::round(turns - made.sweep / kTwoPi);
@@ -315,6 +318,7 @@ class ClProgram {
   Vec3 at;
   int operation = -1;
   double scale = 1, lift = 0, turns = 0;
+  int compensation = 0;
 };
 
 }  // namespace

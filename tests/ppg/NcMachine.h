@@ -30,7 +30,7 @@ struct Motion {
   double feedFrom = 0, bottom = 0, q = 0, dwell = 0;
 
   double table = 0;          // degrees; for the machine
-  bool compensated = false;  // with G41 or G42; for the machine
+  int compensation = 0;      // 1 with the tool to the left (G41), -1 to the right (G42)
   bool inverseTime = false;  // the feed is then how often the move fits into a minute
   Vec3 toolAxis;             // for the CL program; zero when it gives none
 

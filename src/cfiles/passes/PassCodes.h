@@ -37,15 +37,16 @@ inline constexpr MotionCode kPassReturn{121};
 // The motion code of a trace itself, not of its node: a wall that is cut with compensation.
 inline constexpr MotionCode kBoundaryPass{202};
 
-// How a pass switches the cutter compensation, in TraceListNode::mark. It does so before its first move.
+// How a pass switches the cutter compensation, in TraceListNode::mark. It does so before its first move, on which the
+// machine takes its offset up or gives it up: a straight one, clear of the wall.
 enum class Cutcom : std::int32_t {
   Unchanged = 0,
-  LeftAndBack = 203,  // off after its list, on the way back along this pass
+  LeftAndBack = 203,  // off on the way back along this pass, after its list
   RightAndBack = 204,
   Left = 205,
   Right = 206,
   Off = 207,
-  LeftToConnection = 208,  // off after the next kPassConnection
+  LeftToConnection = 208,  // off on the next kPassConnection
   RightToConnection = 209,
 };
 

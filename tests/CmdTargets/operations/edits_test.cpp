@@ -129,8 +129,8 @@ void ExpectAsBefore(const std::vector<Motion> &before, const Motion &motion, boo
   std::set<double> feeds;
   for (const Motion &way : before) {
     if (!IsLevelLine(way) || motion.end.z >= 0 || !LiesOn(motion.end, way)) continue;
-    const bool needs = way.compensated && way.state.feed == kCutFeed && !mayLackCompensation;
-    EXPECT_TRUE(motion.compensated || !needs) << motion.source;
+    const bool needs = way.compensation && way.state.feed == kCutFeed && !mayLackCompensation;
+    EXPECT_TRUE(motion.compensation || !needs) << motion.source;
     if (IsLevelLine(motion) && LiesOn(motion.start, way)) feeds.insert(way.state.feed);
   }
   EXPECT_TRUE(feeds.empty() || feeds.contains(motion.state.feed)) << motion.source;
@@ -140,7 +140,7 @@ void ExpectAsBefore(const std::vector<Motion> &before, const Motion &motion, boo
 std::set<double> SwitchFeeds(const std::vector<Motion> &motions) {
   std::set<double> feeds;
   for (std::size_t i = 1; i < motions.size(); ++i) {
-    if (motions[i].compensated == motions[i - 1].compensated) continue;
+    if (motions[i].compensation == motions[i - 1].compensation) continue;
     const Vec3 way = motions[i].end - motions[i].start;
     EXPECT_TRUE(motions[i].kind == Motion::Line && std::abs(way.z) < kHair && LengthXY(way) > kHair)
         << motions[i].source;

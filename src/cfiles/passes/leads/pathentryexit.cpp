@@ -8,7 +8,7 @@
 #include "cfiles/passes/PassCodes.h"
 #include "cfiles/passes/leads/TAHOffset.h"
 #include "cfiles/passes/offsets/traceoffset.h"
-#include "cfiles/passes/patterns/PatternValues.h"
+#include "cfiles/passes/patterns/TraceUncut.h"
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceMeasure.h"
@@ -21,11 +21,15 @@ constexpr double kOnBorder = 10 * kPointTolerance;
 constexpr double kLeadSizes[] = {1, 0.7, 0.5, 0.35, 0.25, 0.15, 0.1, 0.05};  // to try, as shares of what was asked for
 constexpr int kMostStartsToTry = 60;
 
+// To the pass or the lead before it, where the line that switches the compensation would else run along the wall.
+constexpr double kAslant = kPi / 4;
+
 // An end of a pass list. Leads are built from here outward; those that the tool comes in on are then reversed.
 struct EndFrame {
   Vec3 point;
   Vec3 away;      // level, along the pass and out of it; zero when it is upright
   int sense = 1;  // 1 when the free side lies to the left of `away`
+  bool compensated = false;
 
   Vec3 Aside() const { return Cross(kAxisZ, away) * sense; }
 };
@@ -68,6 +72,13 @@ Owned<Trace> ShapeFrom(const EndFrame &frame, const SideLead &lead) {
                               centre + frame.away * lead.radius);
 }
 
+// There the control would take the tool square to one wall, and into the other.
+bool StartsInCorner(const Trace &closed) {
+  constexpr double kLeastAgreement = 0.98;
+  const Vec3 start = trace_GetEndPointAndTangent(TraceEnd::Start, closed).tangent;
+  return Dot(start, trace_GetEndPointAndTangent(TraceEnd::End, closed).tangent) < kLeastAgreement;
+}
+
 bool OpensWithConnection(const TraceList &passes) { return passes.head->motionCode == kPassConnection; }
 const Vec3 &StartOf(const TraceList &passes) { return trace_FirstPosition(*passes.head->trace); }
 const Vec3 &EndOf(const TraceList &passes) { return trace_LastPosition(*bslist_GetLast(passes)->trace); }
@@ -88,8 +99,9 @@ class NodeLeads {
       if (appsup_CheckAbort()) return Status::Aborted;
       TraceList &passes = *lists[i];
       const bool isDown = std::exchange(staysDown, i + 1 < lists.size() && Meet(EndOf(passes), StartOf(*lists[i + 1])));
-      if (exits && !staysDown) Leave(passes);
+      // The way in may tell how the tool leaves.
       if (entries && !isDown && !OpensWithConnection(passes)) QX_TRY(Enter(passes));
+      if (exits && !staysDown) Leave(passes);
     }
     return Status::Ok;
   }
@@ -116,24 +128,41 @@ class NodeLeads {
 
  private:
   Status Enter(TraceList &passes) {
-    const EndFrame frame = pathentryexit_GetEndFrame(TraceEnd::Start, passes, borders);
+    const EndFrame frame = FrameOf(TraceEnd::Start, passes);
     if (params.ramp.kind != MaterialEntry::None) QX_TRY(AddRamp(passes));
     SideWay way = FitWay(frame, params.entry, params.approach);
     PutBefore(params.entry.kind == LeadKind::Arc ? kPassEntryArc : kPassEntryLine, std::move(way.lead), passes);
     TraceListNode *line = PutBefore(kPassAngledApproach, std::move(way.line), passes);
-    if (line && rules.compensation) pass_SetCutcom(WallIsOnTheLeft() ? Cutcom::Right : Cutcom::Left, *line);
+    if (line && frame.compensated) pass_SetCutcom(WallIsOnTheLeft() ? Cutcom::Right : Cutcom::Left, *line);
     AddVerticalApproach(passes);
     return Status::Ok;
   }
 
   void Leave(TraceList &passes) {
-    const EndFrame frame = pathentryexit_GetEndFrame(TraceEnd::End, passes, borders);
+    const EndFrame frame = FrameOf(TraceEnd::End, passes);
     const SideLead exit = OpensWithConnection(passes) ? SideLead{} : params.exit;
     const bool endsOnCut = IsWanted(exit) || bslist_GetLast(passes)->motionCode != kPassConnection;
-    SideWay way = FitWay(frame, exit, endsOnCut ? params.departure : SideLead{});
+    const bool leavesAsItCame = frame.compensated && !IsWanted(params.departure);
+    const SideLead &departure = leavesAsItCame ? params.approach : params.departure;
+    SideWay way = FitWay(frame, exit, endsOnCut ? departure : SideLead{});
+    if (!way.line && HasWayBack(passes)) return;
     bslist_Append(pass_Make(exit.kind == LeadKind::Arc ? kPassExitArc : kPassExitLine, std::move(way.lead)), passes);
     TraceListNode *line = bslist_Append(pass_Make(kPassDeparture, std::move(way.line)), passes);
-    if (line && rules.compensation) pass_SetCutcom(Cutcom::Off, *line);
+    if (line && frame.compensated) pass_SetCutcom(Cutcom::Off, *line);
+  }
+
+  // An approach switches the compensation on, or the connection before the last pass; the writer then takes the tool
+  // off the wall by itself.
+  EndFrame FrameOf(TraceEnd end, const TraceList &passes) const {
+    EndFrame frame = pathentryexit_GetEndFrame(end, passes, borders);
+    frame.compensated = rules.compensation && (IsWanted(params.approach) || HasWayBack(passes));
+    return frame;
+  }
+
+  static bool HasWayBack(const TraceList &passes) {
+    const TraceListNode *before = bslist_Prev(bslist_GetLast(passes), passes);
+    const Cutcom code = before ? pass_GetCutcom(*before) : Cutcom::Unchanged;
+    return code == Cutcom::LeftAndBack || code == Cutcom::RightAndBack;
   }
 
   // Mixed cuts finish their walls as climb.
@@ -152,9 +181,11 @@ class NodeLeads {
     if (bs_IsZeroVector(frame.away) || (!IsWanted(lead) && !IsWanted(line))) return {};
     SideWay way;
     if (FitBoth(frame, lead, line, way)) return way;
-    const bool found = rules.compensation ? FitBoth(frame, {}, line, way) || FitBoth(frame, lead, {}, way)
-                                          : FitBoth(frame, lead, {}, way) || FitBoth(frame, {}, line, way);
-    const bool switches = !rules.compensation || !IsWanted(line) || way.line;
+    const SideLead aslant{line.kind, line.length, kAslant};
+    const bool found = frame.compensated ? FitBoth(frame, lead, aslant, way) || FitBoth(frame, {}, line, way) ||
+                                               FitBoth(frame, {}, aslant, way) || FitBoth(frame, lead, {}, way)
+                                         : FitBoth(frame, lead, {}, way) || FitBoth(frame, {}, line, way);
+    const bool switches = !frame.compensated || !IsWanted(line) || way.line;
     if (!(found && switches) && rules.hasNoRoom) rules.hasNoRoom(node);
     return way;
   }
@@ -166,19 +197,43 @@ class NodeLeads {
       SideWay tried{LeadOn(Scaled(lead, size), frame.point, end)};
       if (IsWanted(lead) && !tried.lead) continue;
       tried.line = LeadOn(Scaled(line, size), frame.point, end);
-      if (IsWanted(line) && !tried.line) continue;
+      if (IsWanted(line) && !(tried.line && (!frame.compensated || CanSwitchOn(*tried.line, lead)))) continue;
       way = std::move(tried);
       return way.lead || way.line;
     }
     return false;
   }
 
+  // An arc before the line has led off the wall, and must not end at another.
+  bool CanSwitchOn(const Trace &line, const SideLead &lead) const {
+    return IsClearOfWalls(line) && !(lead.kind == LeadKind::Arc && rules.walls.IsNearer(line, ClearDistance()));
+  }
+
+  // The machine takes its offset up, or gives it up, all along the line, and so must the line leave the walls.
+  bool IsClearOfWalls(const Trace &line) const {
+    const Vec3 &start = trace_FirstPosition(line), &end = trace_LastPosition(line);
+    return std::ranges::none_of(std::array{0.125, 0.25, 0.5}, [&](double share) {
+      const Owned<Trace> rest = Line(Lerp(start, end, share), end);
+      const double offset = 2 * share * rules.largestOffset;
+      return rules.walls.IsNearer(*rest, rules.touchDistance + offset) || borders.IsNearer(*rest, offset);
+    });
+  }
+
+  double ClearDistance() const { return rules.touchDistance + rules.largestOffset; }
+
+  // What has no compensation must not come to the walls of the passes that have it.
+  bool ComesToWall(const Trace &lead, const Vec3 &onPass) const {
+    return rules.compensation && rules.walls.IsNearer(lead, ClearDistance()) &&
+           rules.walls.NearestTo(onPass).distance > ClearDistance();
+  }
+
   bool HasRoom(const Trace &pass) const {
+    if (rules.compensation && IsWanted(params.approach) && StartsInCorner(pass)) return false;
     TraceList alone;
     trace_AppendToList(trace_Copy(pass), alone);
     const auto fits = [&](TraceEnd end, const SideLead &lead, const SideLead &line) {
       SideWay way;
-      const EndFrame frame = pathentryexit_GetEndFrame(end, alone, borders);
+      const EndFrame frame = FrameOf(end, alone);
       return (!IsWanted(lead) && !IsWanted(line)) || FitBoth(frame, lead, line, way);
     };
     return fits(TraceEnd::Start, params.entry, params.approach) && fits(TraceEnd::End, params.exit, params.departure);
@@ -187,8 +242,11 @@ class NodeLeads {
   // Moves the frame to the lead's far end.
   Owned<Trace> LeadOn(const SideLead &lead, const Vec3 &onPass, EndFrame &frame) const {
     Owned<Trace> shape = ShapeFrom(frame, lead);
-    if (!shape || Touches(*shape) || (rules.entersPart && rules.entersPart(*shape, onPass))) return nullptr;
+    if (!shape || Touches(*shape) || (!frame.compensated && ComesToWall(*shape, frame.point))) return nullptr;
+    if (rules.entersPart && rules.entersPart(*shape, onPass)) return nullptr;
+    const bool compensated = frame.compensated;
     frame = FrameAt(TraceEnd::End, *shape, frame.sense);
+    frame.compensated = compensated;
     return shape;
   }
 
@@ -211,12 +269,17 @@ class NodeLeads {
     if (!(std::sin(params.ramp.angle) > kLeastRampSine) || IsOnOpenSide(StartOf(passes))) return Status::Ok;
     if (cleared && Meet(*cleared, StartOf(passes))) return Status::Ok;
     Owned<Trace> aside;
-    if (rules.compensation && rules.startsAtWall && !cleared) QX_TRY(FindWayOffTheWall(StartOf(passes), aside));
+    if (rules.compensation && TraceUncut_CanBeCompensated(first) && !StartsInCorner(first)) {
+      QX_TRY(FindWayOffTheWall(StartOf(passes), aside));
+    }
     Owned<TraceListNode> ramp = MakeRamp({node, aside ? *aside : first, rules.ceiling});
     if (!ramp) return Status::Ok;
     TraceListNode *connection = Connect(*ramp->trace, passes);
     if (connection && aside) {
-      pass_SetCutcom(WallIsOnTheLeft() ? Cutcom::RightToConnection : Cutcom::LeftToConnection, *connection);
+      const bool goesOn = connection->next != bslist_GetLast(passes);
+      const Cutcom left = goesOn ? Cutcom::LeftToConnection : Cutcom::LeftAndBack;
+      const Cutcom right = goesOn ? Cutcom::RightToConnection : Cutcom::RightAndBack;
+      pass_SetCutcom(WallIsOnTheLeft() ? right : left, *connection);
     }
     bslist_Prepend(std::move(ramp), passes);
     return Status::Ok;
@@ -230,9 +293,15 @@ class NodeLeads {
   // The control needs a straight move towards the wall to switch its compensation on.
   Status FindWayOffTheWall(const Vec3 &start, Owned<Trace> &way) const {
     const double helixRadius = params.ramp.kind == MaterialEntry::HelixRamp ? params.ramp.helixRadius : 0;
-    const double distance = std::max(2 * rules.touchDistance, helixRadius);
-    if (distance > 0) QX_TRY(TraceUncut_StartOnBoundaryOffset(distance, start, *node.boundary, way));
-    if (way && (Touches(*way) || Touches(*Line(trace_FirstPosition(*way), start)))) way.reset();
+    for (const double share : {1.0, 0.5, 0.25, 0.125}) {
+      const double distance = std::max(2 * rules.touchDistance, helixRadius) * share;
+      if (distance > 0) QX_TRY(TraceUncut_StartOnBoundaryOffset(distance, start, *node.boundary, way));
+      if (!way) continue;
+      const Owned<Trace> line = Line(start, trace_FirstPosition(*way));
+      const bool isClear = !rules.walls.IsNearer(*way, ClearDistance()) && IsClearOfWalls(*line);
+      if (isClear && !Touches(*way) && !Touches(*line)) return Status::Ok;
+      way.reset();
+    }
     return Status::Ok;
   }
 
@@ -251,9 +320,13 @@ class NodeLeads {
     } else if (kind == MaterialEntry::HelixRamp) {
       ramp = pass_Make(kPassHelixRamp, TAHOffset_MakeHelixRamp(site, height, angle, helixRadius));
     }
-    if (ramp) return ramp;
-    const double length = height / std::sin(angle);
-    return pass_Make(kPassPathRamp, TAHOffset_MakePathRamp(site, rules.touchDistance / 2, length, angle));
+    if (ramp && !ComesToWall(*ramp->trace, start)) return ramp;
+    for (const double share : {0.5, 0.25, 0.125}) {
+      const double offset = share * rules.touchDistance;
+      ramp = pass_Make(kPassPathRamp, TAHOffset_MakePathRamp(site, offset, height / std::sin(angle), angle));
+      if (!ramp || !ComesToWall(*ramp->trace, start)) break;
+    }
+    return ramp;
   }
 
   // The least gap would be taken for the start of another pass, and the tool would retract.

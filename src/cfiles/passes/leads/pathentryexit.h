@@ -18,10 +18,11 @@ struct LeadRules {
   double touchDistance = 0;  // that the tool's centre keeps from them: its cut radius and the stock
   double tolerance = 0;      // by which a lead may come nearer
   double ceiling = 0;        // of ramps
-  // Cutter compensation is switched on by the approach line, and off by the departure.
+  // Cutter compensation is switched on by the approach line, and off by the departure. These lines lie clear of the
+  // walls by the largest offset, and so does all that has no compensation.
   bool compensation = false;
+  double largestOffset = 0;
   CutDirection direction = CutDirection::Climb;
-  bool startsAtWall = false;  // with compensation, the first ramp then comes down away from it
   // These may be empty.
   std::function<bool(const Trace &lead)> isBlocked;  // by more than those walls
   // Whether a level lead runs into the part; `onPass` is where it, or the lead that it prolongs, leaves its pass.

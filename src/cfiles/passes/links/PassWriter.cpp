@@ -82,10 +82,9 @@ class PassListWriter {
     }
     if (marker != MarkerOf(pass)) cls_AddMotionType(MarkerOf(pass), toolpath);
     marker = MarkerOf(pass);
-    const bool endsCompensation = offAfterConnection && pass.motionCode == kPassConnection;
+    if (offAtConnection && pass.motionCode == kPassConnection) SwitchOff();
     SwitchCompensation(pass);
     passlink_WriteTraceMotion(*pass.trace, toolpath);
-    if (endsCompensation) SwitchOff();
   }
 
   void MoveTo(const Vec3 &start) {
@@ -106,24 +105,22 @@ class PassListWriter {
     if (code == Left || code == LeftAndBack || code == LeftToConnection) cls_AddKeyword("CUTCOM", "LEFT", toolpath);
     if (code == Right || code == RightAndBack || code == RightToConnection) cls_AddKeyword("CUTCOM", "RIGHT", toolpath);
     if (code == LeftAndBack || code == RightAndBack) wayBack = pass.trace.get();
-    if (code == LeftToConnection || code == RightToConnection) offAfterConnection = true;
+    if (code == LeftToConnection || code == RightToConnection) offAtConnection = true;
   }
 
   void SwitchOff() {
     cls_AddKeyword("CUTCOM", "OFF", toolpath);
     switchedOff = true;
-    offAfterConnection = false;
+    offAtConnection = false;
     wayBack = nullptr;
   }
 
   // Only from where the way in ended: from anywhere else the tool would cut across to there.
   void WriteWayBack() {
-    if (StandsAt(trace_LastPosition(*wayBack), toolpath)) {
-      const Owned<Trace> back = trace_Copy(*wayBack);
-      ring_Reverse(*back);
-      passlink_WriteTraceMotion(*back, toolpath);
-    }
+    const Owned<Trace> back = trace_Copy(*wayBack);
+    ring_Reverse(*back);
     SwitchOff();
+    if (StandsAt(trace_FirstPosition(*back), toolpath)) passlink_WriteTraceMotion(*back, toolpath);
   }
 
   const double transferHeight;
@@ -131,7 +128,7 @@ class PassListWriter {
   const bool slowsZ = cls_SlowsZTranslations();
   MotionCode marker = MotionCode::None;  // the last that this list has written
   const Trace *wayBack = nullptr;
-  bool offAfterConnection = false, switchedOff = false;
+  bool offAtConnection = false, switchedOff = false;
 };
 
 void passlink_WriteNestPassesOnly(double transferHeight, const NestNode &node, ClsToolpath &toolpath) {

@@ -1,5 +1,8 @@
 #include "cfiles/passes/offsets/TraceStart.h"
 
+#include <algorithm>
+#include <ranges>
+
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceSplit.h"
@@ -18,4 +21,16 @@ void trace_StartNear(const Vec3 &point, Owned<Trace> &trace) {
   if (location.node == bslist_GetLast(trace->used)) return;
   trace_SetStartAtLocation(location, *trace);
   trace_RemoveDegenerateElements(trace);
+}
+
+std::vector<Vec3> trace_MiddlesOfLongestElements(const Trace &trace) {
+  constexpr std::size_t kMost = 8;
+  std::vector<std::pair<double, Vec3>> middles;
+  for (const TraceElement &element : trace_Elements(trace)) {
+    middles.emplace_back(trace_ElementLength(element), trace_ElementMidpoint(element));
+  }
+  std::ranges::stable_sort(middles, std::greater(), [](const auto &middle) { return middle.first; });
+  std::vector<Vec3> points;
+  for (const auto &middle : middles | std::views::take(kMost)) points.push_back(middle.second);
+  return points;
 }

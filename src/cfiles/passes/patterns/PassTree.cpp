@@ -15,7 +15,6 @@ namespace {
 
 // In step-overs: passes this far apart are neighbours, and those this far apart are still joined.
 constexpr double kBeside = 1.05, kWithinReach = 1.5;
-constexpr std::size_t kStartsToTry = 8;
 
 // Walking. A tree is as deep as the pocket has steps, so nothing here recurses.
 
@@ -119,18 +118,6 @@ std::vector<PassTreeNode *> Ascend(PassTreeNode &root) {
 // Passes that are cut in one go, from the one farthest from the wall to the nearest.
 using Chain = std::span<PassTreeNode *const>;
 
-// Away from corners, where there is room for a ramp.
-std::vector<Vec3> MiddlesOfLongestElements(const Trace &trace) {
-  std::vector<std::pair<double, Vec3>> middles;
-  for (const TraceElement &element : trace_Elements(trace)) {
-    middles.emplace_back(trace_ElementLength(element), trace_ElementMidpoint(element));
-  }
-  std::ranges::stable_sort(middles, std::greater(), [](const auto &middle) { return middle.first; });
-  std::vector<Vec3> points;
-  for (const auto &middle : middles | std::views::take(kStartsToTry)) points.push_back(middle.second);
-  return points;
-}
-
 // How often the way from a point of the first pass, always to the nearest point of the next, is more than a step.
 int CountGaps(Vec3 point, Chain chain, double stepover) {
   int gaps = 0;
@@ -145,7 +132,7 @@ int CountGaps(Vec3 point, Chain chain, double stepover) {
 Vec3 BestStart(Chain chain, double stepover) {
   Vec3 best = trace_FirstPosition(*chain[0]->trace);
   int fewest = INT_MAX;
-  for (const Vec3 &middle : MiddlesOfLongestElements(*chain[0]->trace)) {
+  for (const Vec3 &middle : trace_MiddlesOfLongestElements(*chain[0]->trace)) {
     const int gaps = CountGaps(middle, chain, stepover);
     if (gaps < fewest) best = middle;
     fewest = std::min(fewest, gaps);

@@ -3,13 +3,19 @@
 
 #include "cfiles/passes/patterns/tracepocket.h"
 
-// Compensation. A boundary pass is one whose trace has the motion code kBoundaryPass; it ends its list.
+// Compensation. A boundary pass is one whose trace has the motion code kBoundaryPass. The tool leaves it on the line on
+// which it came, so only one that goes all round a wall can have compensation.
 
-// Puts a straight connection before every boundary pass that opens a list, from the side away from the part's curves.
-// The list before it, if it ends there, goes out on the same line.
+// For a border, or a pass along it.
+bool TraceUncut_CanBeCompensated(const Trace &border);
+
+// Puts a straight connection before every such pass that opens a list, from the side away from the part's curves. The
+// pass then starts where there is room for that.
 void TraceUncut_JoinBoundaryPasses(const TraceList &curves, NestTree &tree);
-// The connection before each boundary pass switches the compensation on.
+// The connection before each such pass that ends a list switches the compensation on.
 void TraceUncut_SetBoundaryLinkCodes(CutDirection direction, NestTree &tree);
+// The boundary passes that have none in the end, for want of room.
+int TraceUncut_CountUncompensated(const NestTree &tree);
 
 // Spurs: detours from a pass round what lies farther than the reach from all passes.
 

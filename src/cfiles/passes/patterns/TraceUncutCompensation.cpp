@@ -4,11 +4,6 @@
 
 namespace {
 
-// The tool leaves it on the line on which it came, so it must end where it starts.
-bool CanBeCompensated(const TraceListNode &pass) {
-  return trace_GetMotionCode(*pass.trace) == kBoundaryPass && trace_IsClosedXY(*pass.trace);
-}
-
 Vec3 NearestPoint(const Vec3 &point, const TraceList &curves) {
   TraceFoot nearest{point};
   for (const TraceListNode &curve : curves) {
@@ -18,36 +13,46 @@ Vec3 NearestPoint(const Vec3 &point, const TraceList &curves) {
   return nearest.point;
 }
 
-// As far again from the wall as the pass is, or as much of that as there is room for.
-std::optional<Vec3> PlaceAside(const Vec3 &start, const TraceList &curves, const RegionGuard &guard) {
-  constexpr int kHalvings = 4;
-  Vec3 aside = InXY(start - NearestPoint(start, curves));
-  for (int i = 0; i <= kHalvings && Length(aside) > kSnapDistance; ++i, aside *= 0.5) {
-    if (guard.HoldsLine(start, start + aside)) return start + aside;
+struct WayIn {
+  Vec3 aside, start;
+};
+
+// As far again from the wall as the pass is, or as much of that as there is room for, and not in a corner.
+std::optional<WayIn> FindWayIn(const Trace &wall, const TraceList &curves, const RegionGuard &guard) {
+  constexpr double kRoom = 0.1;
+  const std::vector<Vec3> starts = trace_MiddlesOfLongestElements(wall);
+  for (const double share : {1.0, 0.5, 0.25, 0.125}) {
+    for (const Vec3 &start : starts) {
+      const Vec3 away = InXY(start - NearestPoint(start, curves)), beside = LeftOf(away) * kRoom;
+      if (Length(away) <= kSnapDistance) continue;
+      const Vec3 nearby = start + away * kRoom, aside = start + away * share;
+      const bool isInCorner = !guard.HoldsLine(nearby - beside, nearby + beside);
+      if (!isInCorner && guard.HoldsLine(start, aside + away * kRoom)) return WayIn{aside, start};
+    }
   }
   return std::nullopt;
 }
 
 void JoinBoundaryPasses(const TraceList &curves, NestNode &region) {
   const RegionGuard guard(region);
-  TraceListHolder *cuts = nullptr;  // the list before, unless that is a wall's
   for (TraceListHolder &list : region.passLists) {
-    if (!CanBeCompensated(*list.traces.head)) {
-      cuts = &list;
-      continue;
-    }
-    const Vec3 start = trace_FirstPosition(*list.traces.head->trace);
-    if (const std::optional<Vec3> aside = PlaceAside(start, curves, guard)) {
-      bslist_Prepend(pattern_Connection(*aside, start), list.traces);
-      if (cuts && Distance(pattern_EndOf(*cuts), start) <= kSnapDistance) {
-        bslist_Append(pattern_Connection(pattern_EndOf(*cuts), *aside), cuts->traces);
-      }
-    }
-    cuts = nullptr;
+    Owned<Trace> &wall = list.traces.head->trace;
+    if (!TraceUncut_CanBeCompensated(*wall)) continue;
+    const std::optional<WayIn> way = FindWayIn(*wall, curves, guard);
+    if (!way) continue;
+    trace_StartNear(way->start, wall);
+    trace_SetMotionCode(kBoundaryPass, *wall);
+    bslist_Prepend(pattern_Connection(way->aside, trace_FirstPosition(*wall)), list.traces);
   }
 }
 
 }  // namespace
+
+bool TraceUncut_CanBeCompensated(const Trace &border) {
+  const auto isOpen = [](const TracePoint &point) { return point.flags & kPointClass2; };
+  return trace_GetMotionCode(border) == kBoundaryPass && trace_IsClosedXY(border) &&
+         std::ranges::none_of(border, isOpen);
+}
 
 void TraceUncut_JoinBoundaryPasses(const TraceList &curves, NestTree &tree) {
   tracenest_ForEachNode(tree, [&](NestNode &node, int) {
@@ -60,7 +65,22 @@ void TraceUncut_SetBoundaryLinkCodes(CutDirection direction, NestTree &tree) {
   tracenest_ForEachNode(tree, [&](NestNode &node, int) {
     for (TraceListHolder &list : node.passLists) {
       TraceListNode *last = bslist_GetLast(list.traces), *before = bslist_Prev(last, list.traces);
-      if (before && before->motionCode == kPassConnection && CanBeCompensated(*last)) pass_SetCutcom(cutcom, *before);
+      if (before && before->motionCode == kPassConnection && TraceUncut_CanBeCompensated(*last->trace))
+        pass_SetCutcom(cutcom, *before);
     }
   });
+}
+
+int TraceUncut_CountUncompensated(const NestTree &tree) {
+  int count = 0;
+  tracenest_ForEachNode(tree, [&](const NestNode &node, int) {
+    for (const TraceListHolder &list : node.passLists) {
+      Cutcom before = Cutcom::Unchanged;
+      for (const TraceListNode &pass : list.traces) {
+        count += trace_GetMotionCode(*pass.trace) == kBoundaryPass && before == Cutcom::Unchanged;
+        before = pass_GetCutcom(pass);
+      }
+    }
+  });
+  return count;
 }

@@ -111,6 +111,7 @@ class Smoother {
     TraceListNode *a = bslist_Prev(&connection, list), *b = bslist_Next(&connection, list);
     if (!IsPlainLine(connection) || pass_GetCutcom(connection) != Cutcom::Unchanged) return false;
     if (!IsClosedCut(a) || !IsClosedCut(b)) return false;
+    if (trace_GetMotionCode(*a->trace) == kBoundaryPass) return false;  // the compensation may end on this line
     const CurvePoint from = trace_GetEndPointAndTangent(TraceEnd::End, *a->trace);
     if (Dot(from.tangent, StartOf(*b->trace).tangent) < kLeastAgreement) return false;
     const double ahead = std::min(2 * trace_GetLength(*connection.trace), trace_GetLength(*b->trace) / 4);

@@ -93,7 +93,9 @@ class RegionCutter {
     }
     tah_CopyLevel(pattern, level);
     walls->floorAbove = std::exchange(floorAbove, level.height);
-    return steps.addLeads(*walls, isLast, level);
+    QX_TRY(steps.addLeads(*walls, isLast, level));
+    run.contoursWithoutLead = std::max(run.contoursWithoutLead, TraceUncut_CountUncompensated(level.nest));
+    return Status::Ok;
   }
 
  private:
@@ -125,6 +127,19 @@ class RegionCutter {
   std::optional<double> floorAbove;
   ZLevel pattern;  // for those walls, without leads
 };
+
+// The region without the ground beside the walls that are cut with compensation.
+Status KeepOffWalls(const PlanarRun &run, const TraceList &borders, TraceList &offWalls) {
+  const double distance = 1.5 * path25_LargestOffset(run), tolerance = run.tolerance / 2;  // leaves room for a lead
+  Traces walls;
+  for (const Trace *border : trace_TracesOf(borders)) {
+    if (TraceUncut_CanBeCompensated(*border)) walls.push_back(border);
+  }
+  TraceList beside;
+  QX_TRY(traceoffset_TubeOfTraces(distance, tolerance, walls, beside));
+  traceoffset_SetClass(kPointClass1, beside);
+  return traceoffset_SubtractRegions(tolerance, borders, beside, offWalls);
+}
 
 }  // namespace
 
@@ -185,11 +200,25 @@ Status path25_GetPatternValues(const PlanarRun &run, PatternValues &values) {
   return Status::Ok;
 }
 
-Status path25_MakeLines(const PatternValues &values, bool compensation, const TraceList &curves, ZLevel &level) {
-  QX_TRY(tahcutpat_ZigzagPattern(values, level.nest));
-  if (!compensation || !values.cleanup) return Status::Ok;
+Status path25_CutToWalls(const MakePattern &makePattern, const PatternValues &values, const PlanarRun &run,
+                         const TraceList &curves, ZLevel &level) {
+  if (!run.cut.compensation() || !values.cleanup) return makePattern(values, level.nest);
+  TraceList offWalls;
+  QX_TRY(KeepOffWalls(run, level.regions, offWalls));
+  NestTree inner = tah_NestOf(offWalls);
+  PatternValues withoutWalls = values;
+  withoutWalls.cleanup = false;
+  QX_TRY(makePattern(withoutWalls, inner));
+  QX_TRY(pattern_ForEachRegion(level.nest, [&](NestNode &region) {
+    pattern_AddWallPasses(values, region, region.passLists);
+    return Status::Ok;
+  }));
   TraceUncut_JoinBoundaryPasses(curves, level.nest);
   TraceUncut_SetBoundaryLinkCodes(values.direction, level.nest);
+  // The cuts come first.
+  bslist_AppendList(std::move(level.nest), inner);
+  level.nest = std::move(inner);
+  bslist_AppendList(std::move(offWalls), level.regions);
   return Status::Ok;
 }
 
@@ -213,6 +242,7 @@ LeadRules path25_LeadRules(MopType type, const CurveIndex &walls, double touchDi
                   .tolerance = run.tolerance / 2,
                   .ceiling = run.transferHeight,
                   .compensation = run.cut.compensation() != 0,
+                  .largestOffset = path25_LargestOffset(run),
                   .direction = run.cut.cutDirection};
   if (run.job.part) {
     rules.entersPart = [&run](const Trace &lead, const Vec3 &onPass) {

@@ -43,8 +43,11 @@ Status path25_SetBorders(const AreaWalls &walls, const PlanarRun &run, TraceList
 // From the block, with half the run's tolerance. BadStepover, also for more than kMaxSteps across the curves.
 Status path25_GetPatternValues(const PlanarRun &run, PatternValues &values);
 
-// The linear pattern. With compensation its wall passes get their way in, from the side away from the curves.
-Status path25_MakeLines(const PatternValues &values, bool compensation, const TraceList &curves, ZLevel &level);
+// A pattern whose cuts run from wall to wall, and its wall passes. Where these have compensation they get their way in,
+// from the side away from the curves, and the other cuts keep off their walls.
+using MakePattern = std::function<Status(const PatternValues &values, NestTree &tree)>;
+Status path25_CutToWalls(const MakePattern &makePattern, const PatternValues &values, const PlanarRun &run,
+                         const TraceList &curves, ZLevel &level);
 // Joins lines that are all cut one way (LineReturns.h); of a finished level, before the leads.
 Status path25_JoinOneWayLines(const PlanarRun &run, ZLevel &level);
 // Compensation and smooth connections for a pattern of offsets; before the leads, which are tried where they will lie.

@@ -94,7 +94,7 @@ Status Face(PlanarRun &run) {
   const auto makePasses = [&](AreaWalls &walls, ZLevel &level) {
     QX_TRY(SetBorders(values.tolerance, others, run, walls, level));
     switch (run.cut.pattern) {
-      case CutPattern::Linear: return path25_MakeLines(values, run.cut.compensation(), walls.curves, level);
+      case CutPattern::Linear: return path25_CutToWalls(tahcutpat_ZigzagPattern, values, run, walls.curves, level);
       case CutPattern::Offset:
       case CutPattern::PartOffset:
         QX_TRY(tahcutpat_FacingPattern(values, level.nest));

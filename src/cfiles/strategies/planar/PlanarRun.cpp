@@ -74,6 +74,10 @@ Status SlowWayDown(PlanarRun &run) {
   return passlink_SlowWayDown(top, standing, run.job.tool, run.toolpath);
 }
 
+bool IsCompensated(const ClsToolpath &toolpath) {
+  return std::ranges::any_of(toolpath.records, [](const ClsRecord &record) { return record.IsKeyword("CUTCOM"); });
+}
+
 // The tool is grown by the stock, but for a share of the tolerance: a pass along a wall must not count as touching it.
 MachiningTolerances FloorTolerances(double tolerance, double stock) {
   return {tolerance / 8, tolerance / 8, stock - 0.3 * tolerance};
@@ -193,7 +197,7 @@ Status path25_LinkOverFloor(const std::function<Owned<Geom>()> &makeFloor, doubl
   Owned<Projection> projection;
   if (floor) {
     path25_AddPartAbove(run, *floor);
-    const MachiningTolerances tolerances = FloorTolerances(run.tolerance, stock);
+    const MachiningTolerances tolerances = FloorTolerances(run.tolerance, stock + path25_LargestOffset(run));
     Owned<MillToolRecord> asWideAsShank;
     if (run.heldOffByShank) QX_TRY(MakeCylinder(MTOOL_ShankRadius(run.job.tool), asWideAsShank));
     const MillToolRecord &tool = asWideAsShank ? *asWideAsShank : run.job.tool;
@@ -201,5 +205,9 @@ Status path25_LinkOverFloor(const std::function<Owned<Geom>()> &makeFloor, doubl
     if (status == Status::Aborted) return status;
     if (status != Status::Ok) projection.reset();
   }
-  return path25_LinkRun(projection.get(), run);
+  QX_TRY(path25_LinkRun(projection.get(), run));
+  if (run.cut.compensation() && !IsCompensated(run.toolpath)) {
+    remarks_Add({0, "Compensation is on, but no pass along a wall has it."});
+  }
+  return Status::Ok;
 }

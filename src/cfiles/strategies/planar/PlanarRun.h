@@ -98,6 +98,9 @@ double path25_StandingTop(const Vec3 &place, const PlanarRun &run);
 // The radius that the tool clears, as the patterns want it: that of its flat end, but more than half the step-over.
 double path25_PatternRadius(double stepover, const PlanarRun &run);
 
+// More than the machine's cutter compensation has to move a worn tool. So much all that has none keeps off the walls.
+inline double path25_LargestOffset(const PlanarRun &run) { return run.cut.compensation() ? 0.1 * run.radius : 0; }
+
 // Replaces the placeholders, adds entry and exit, and slows the ways down in material. With a floor (LinkFloors.h) and
 // in skim mode, close passes are joined directly where the floor lets the tool through, and other links skim over the
 // stock. NoToolpath when no move was written.

@@ -24,18 +24,25 @@ Status path25_MakePocketLevelPasses(const PatternValues &values, const PlanarRun
   traceoffset_TakeOffsets(walls.tree, borders);
   QX_TRY(path25_SetBorders(walls, run, std::move(borders), level));
   if (cut.compensation()) trace_SetMotionCodeTraceList(kBoundaryPass, level.regions);
+  const auto cutToWalls = [&](const MakePattern &makePattern) {
+    return path25_CutToWalls(makePattern, values, run, walls.curves, level);
+  };
   switch (cut.pattern) {
-    case CutPattern::Linear: return path25_MakeLines(values, cut.compensation(), walls.curves, level);
+    case CutPattern::Linear: return cutToWalls(tahcutpat_ZigzagPattern);
     case CutPattern::Offset:
       QX_TRY(tahcutpat_LinkedPocketPattern(values, values.radius, level.nest));
       path25_FinishOffsets(cut, level);
       return Status::Ok;
     case CutPattern::Spiral:
-      QX_TRY(tas_MakeSpiralPasses(values, level.height, 0, level.nest));
+      QX_TRY(cutToWalls([&](const PatternValues &spiral, NestTree &tree) {
+        return tas_MakeSpiralPasses(spiral, level.height, 0, tree);
+      }));
       tas_FollowRoundWalls(values, level.nest);
       return Status::Ok;
     case CutPattern::Radial:
-      return tar_MakeRadialPasses(values, level.height, values.direction != CutDirection::Mixed, 0, level.nest);
+      return cutToWalls([&](const PatternValues &spokes, NestTree &tree) {
+        return tar_MakeRadialPasses(spokes, level.height, spokes.direction != CutDirection::Mixed, 0, tree);
+      });
     default: return Status::Ok;
   }
 }
@@ -46,7 +53,6 @@ Status AddPocketLeads(const PlanarRun &run, const AreaWalls &walls, ZLevel &leve
   LeadRules rules = path25_LeadRules(MopType::Pocketing, walls.index, walls.cutRadius + run.cut.stock, run);
   path25_KeepLeadsOff(*walls.higher, {level.height, walls.partFrom, run.cut.stock}, rules);
   rules.rampFrom = path25_RampFrom(walls, run);
-  rules.startsAtWall = pattern == CutPattern::Offset && run.cut.cutSide == CutSide::Outside;
   // Lines and spokes start square to a wall, where no circle touches them.
   const bool straight = pattern == CutPattern::Linear || pattern == CutPattern::Radial;
   if (straight && rules.params.ramp.kind == MaterialEntry::HelixRamp) rules.params.ramp.kind = MaterialEntry::PathRamp;

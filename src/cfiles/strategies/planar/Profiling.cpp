@@ -339,8 +339,11 @@ class Profiler {
     // On the curves there never is.
     if (wall.distance > rules.tolerance) rules.hasNoRoom = [&](const NestNode &) { withoutLead.insert(&wall.curve); };
     for (NestNode *node : {level.nest.head, level.finishNest.head}) {
-      if (node && (isLast || leadsEverywhere)) QX_TRY(pathentryexit_AddExitsToNode(rules, *node));
-      if (node && (isFirst || leadsEverywhere)) QX_TRY(pathentryexit_AddEntriesToNode(rules, *node));
+      if (!node) continue;
+      // The tool lifts between several passes, and not with its compensation on.
+      const bool lifts = cut.compensation() && bslist_Count(node->passLists) > 1;
+      if (isLast || leadsEverywhere || lifts) QX_TRY(pathentryexit_AddExitsToNode(rules, *node));
+      if (isFirst || leadsEverywhere || lifts) QX_TRY(pathentryexit_AddEntriesToNode(rules, *node));
     }
     return appsup_CheckAbort() ? Status::Aborted : Status::Ok;
   }

@@ -2,6 +2,7 @@
 
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/passes/PassCodes.h"
+#include "cfiles/passes/offsets/TraceStart.h"
 #include "cfiles/passes/offsets/traceoffset.h"
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceListOps.h"
@@ -25,15 +26,6 @@ void StartNear(const Vec3 &point, Owned<Trace> &loop) {
   trace_RemoveDegenerateElements(loop);
 }
 
-// Away from corners, where leads have room.
-Vec3 MiddleOfLongestElement(const Trace &loop) {
-  TraceElement longest = *trace_Elements(loop);
-  for (const TraceElement &element : trace_Elements(loop)) {
-    if (trace_ElementLength(element) > trace_ElementLength(longest)) longest = element;
-  }
-  return trace_ElementMidpoint(longest);
-}
-
 }  // namespace
 
 Status path25_ComputeFinishStepover(const MopCutParams &cut, const MillToolRecord &tool, double &stepover) {
@@ -53,6 +45,9 @@ Status path25_PlanWallFinish(const PatternValues &roughing, const PlanarRun &run
   if (tah_CountSteps(width, step, count) != Status::Ok) return Status::BadStepover;
   finish = {roughing, {.finishCount = count + 1, .finishStep = width / count}};
   finish.values.stepover = finish.passes.finishStep;
+  // The machine shifts all passes to one side, so they must run one way.
+  const bool isMixed = finish.values.direction == CutDirection::Mixed;
+  if (run.cut.compensation() && isMixed) finish.values.direction = CutDirection::Climb;
   return Status::Ok;
 }
 
@@ -62,14 +57,14 @@ Status path25_MakeWallFinish(const WallFinish &finish, const PlanarRun &run, con
   QX_TRY(LoopsAt(atWall, values.tolerance, walls, level.height, level.finishRegions));
   tracenest_MakeNodes(level.finishRegions, level.finishNest);
   std::vector<std::pair<NestNode *, Vec3>> starts;
-  for (NestNode &node : level.finishNest) starts.emplace_back(&node, MiddleOfLongestElement(*node.boundary));
+  for (NestNode &node : level.finishNest) starts.emplace_back(&node, trace_MiddlesOfLongestElements(*node.boundary)[0]);
 
   const CurveIndex lastPasses(level.finishRegions);
   for (const double distance : finish.passes.Distances()) {
     TraceList loops;
     QX_TRY(LoopsAt(atWall + distance, values.tolerance, walls, level.height, loops));
     for (TraceListNode &loop : loops) {
-      const MeasuredElement *beside = lastPasses.NearestTo(MiddleOfLongestElement(*loop.trace)).element;
+      const MeasuredElement *beside = lastPasses.NearestTo(trace_MiddlesOfLongestElements(*loop.trace)[0]).element;
       if (!beside) continue;
       const auto &[node, start] = starts[beside->traceNumber];
       TraceProfile_RoundCorners(values, *loop.trace);

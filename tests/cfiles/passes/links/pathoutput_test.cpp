@@ -214,11 +214,11 @@ std::string Written(std::initializer_list<PassText> passes) {
 TEST(PassWriter, SwitchesCompensationOnAndOffAgain) {
   const Vec3 a{0, 0, 0}, b{1, 0, 0}, c{2, 0, 0};
   EXPECT_EQ(Written({{kPassConnection, Cutcom::LeftAndBack, {a, b}}, {kPassWall, {}, {b, c, b}}}),
-            "CUT CUT_TRANSITION CUTCOM/LEFT 0,0,0 1,0,0 CUT 1,0,0 2,0,0 1,0,0 1,0,0 0,0,0 CUTCOM/OFF");
+            "CUT CUT_TRANSITION CUTCOM/LEFT 0,0,0 1,0,0 CUT 1,0,0 2,0,0 1,0,0 CUTCOM/OFF 1,0,0 0,0,0");
   EXPECT_EQ(Written({{kPassConnection, Cutcom::RightAndBack, {a, b}}, {kPassWall, {}, {b, c}}}),
             "CUT CUT_TRANSITION CUTCOM/RIGHT 0,0,0 1,0,0 CUT 1,0,0 2,0,0 CUTCOM/OFF");
   EXPECT_EQ(Written({{kPassConnection, Cutcom::LeftToConnection, {a, b}}, {kPassConnection, {}, {b, c}}}),
-            "CUT CUT_TRANSITION CUTCOM/LEFT 0,0,0 1,0,0 1,0,0 2,0,0 CUTCOM/OFF");
+            "CUT CUT_TRANSITION CUTCOM/LEFT 0,0,0 1,0,0 CUTCOM/OFF 1,0,0 2,0,0");
 }
 
 TEST(PassWriter, MarksTheWayDownOnlyWhenItIsSlowed) {

@@ -154,8 +154,8 @@ TEST(Hatching, SwitchesCompensationOnBesideTheWall) {
   ASSERT_OK(tahcutpat_ZigzagPattern({.direction = CutDirection::Mixed, .cleanup = true, .stepover = 5}, area.tree));
   TraceUncut_JoinBoundaryPasses(ListOf(Rectangle({-3, -3, 0}, {13, 13, 0})), area.tree);
   TraceUncut_SetBoundaryLinkCodes(CutDirection::Mixed, area.tree);
-  EXPECT_EQ(area.Codes(), "101 103 101 103 101 102 | 102/203 120 ");
-  EXPECT_TRUE(IsNear(trace_FirstPosition(*area.Passes(kPassConnection)[1]), {7, 9.995, 0}));
+  EXPECT_EQ(area.Codes(), "101 103 101 103 101 | 102/203 120 ");
+  EXPECT_TRUE(IsNear(trace_FirstPosition(*area.Passes(kPassConnection)[0]), {5, 7, 0}));
   EXPECT_GT(SignedArea(*area.Passes().back()), 0);
 }
 

@@ -1,6 +1,7 @@
 #include "cfiles/strategies/judge/Verdict.h"
 
 #include "VRONI/distances.h"
+#include "cfiles/strategies/judge/Compensation.h"
 #include "cfiles/strategies/judge/OnPart.h"
 #include "cfiles/strategies/judge/Radial.h"
 #include "cfiles/trace/TraceEdit.h"
@@ -133,6 +134,8 @@ void Compare(const MillJob &job, const MopRecord &op, const Checks &checks, std:
                                    : ShapeOfRegions(checks.shape, op.regions->traces, cutter, cells);
   const auto measureOf = [](const Worst &worst) { return Measure{worst.depth, worst.where}; };
   measures["gouge"] = measureOf(DeepestGouge(shape, cutter, moves, cells));
+  if (std::ranges::any_of(moves, &Move::compensation))
+    measures["worn"] = measureOf(DeepestWhenWorn(shape, checks.shape, cutter, op.feeds->cutFeed, moves, cells));
   if (ofPart && op.tool->mill) MeasureOnPart(checks.shape, *job.part, *op.tool->mill, moves, measures);
   if (checks.Asks("outside")) {
     measures["outside"] = measureOf(FarthestOutside(op.regions->traces, moves, stock.cells.box.max.z));
@@ -150,15 +153,17 @@ void ExpectRemarks(const std::vector<std::string> &expected, const std::string &
 }
 
 Verdict JudgeCut(const MillJob &job, const MopRecord &op, const Checks &checks, std::span<const Move> moves,
-                 Needles &stock) {
+                 const std::string &said, Needles &stock) {
   if (moves.empty()) return {.faults = {"the tool does not move"}};
   Verdict verdict{CutAndMeasure(Cutter(*op.tool), moves, checks.shape.tolerance, stock)};
   if (!checks.shape.kind.empty()) Compare(job, op, checks, moves, stock, verdict.measures);
+  if (said.find("without room for a lead") != said.npos) verdict.measures.erase("worn");  // bare walls, as it says
   const double aboveStock = stock.cells.box.max.z + kEqualWithin;
   const double engage = HasPlanarCuts(op) && op.feeds ? op.feeds->engageFeed + kEqualWithin : HUGE_VAL;
   const double cut = op.strategy && op.feeds ? op.feeds->cutFeed + kEqualWithin : HUGE_VAL;
   ExpectAll({{"rapid", "<="},
              {"gouge", "<="},
+             {"worn", "<="},
              {"sunk", "<=", 0},
              {"plunge", "<=", engage},
              {"fastest", "<=", cut},
@@ -204,9 +209,10 @@ std::vector<Verdict> Judge(const MillJob &job) {
     if (!cuts) {
       verdicts.push_back(JudgeStatus(status, checks[i].status));
     } else {
+      const std::string said = remarks_Text(job.operations[i].remarks);
       verdicts.push_back(mop_IsFourthAxis(op) ? JudgeRadially(job, i, checks[i])
-                                              : JudgeCut(written, op, checks[i], own, stock));
-      ExpectRemarks(checks[i].remarks, remarks_Text(job.operations[i].remarks), verdicts.back());
+                                              : JudgeCut(written, op, checks[i], own, said, stock));
+      ExpectRemarks(checks[i].remarks, said, verdicts.back());
     }
     if (status != Status::Ok) break;
   }

@@ -12,10 +12,10 @@
 //   expect remark WORDS        one of its remarks has them; `expect remark none`: it makes none
 //   cell SIZE                  of the needles, for the whole job; else there are about 30,000
 //
-// The names are those of Cutting.h, `gouge` and `left` (Shape.h), `outside` (how far a sunk tip lies outside the
-// regions), and for the part those of OnPart.h. An expectation of `rapid`, `end`, `gouge`, `sunk`, `plunge` or
-// `fastest` replaces the usual one. Lengths are in the unit in which the job was written. A 4th-axis operation has the
-// measures of Radial.h instead; it must keep `sunk`, `lean` and `clear`.
+// The names are those of Cutting.h, `gouge` and `left` (Shape.h), `worn` (Compensation.h), `outside` (how far a sunk
+// tip lies outside the regions), and for the part those of OnPart.h. An expectation of `rapid`, `end`, `gouge`, `worn`,
+// `sunk`, `plunge` or `fastest` replaces the usual one. Lengths are in the unit in which the job was written. A
+// 4th-axis operation has the measures of Radial.h instead; it must keep `sunk`, `lean` and `clear`.
 #pragma once
 
 #include "cfiles/strategies/judge/Cutting.h"

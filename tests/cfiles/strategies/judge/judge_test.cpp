@@ -1,4 +1,5 @@
 // The judge is judged by cuts whose faults are known.
+#include "cfiles/strategies/judge/Compensation.h"
 #include "cfiles/strategies/judge/Cutting.h"
 #include "cfiles/strategies/judge/Shape.h"
 #include "cfiles/toolpath/tools.h"
@@ -98,6 +99,36 @@ TEST(Shape, ShowsGougesAndWhatIsLeft) {
     const Outcome outcome = Cut(regions, spec, tool, points);
     EXPECT_NEAR(outcome.gouge, expected.gouge, 0.01) << regions << " " << points[1];
     EXPECT_NEAR(outcome.left, expected.left, 0.01) << regions << " " << points[1];
+  }
+}
+
+TEST(Compensation, IsNeededWhereverTheToolTouchesItsWall) {
+  const ShapeSpec pocket{.kind = "pocket", .floor = -2, .tolerance = 0.01};
+  const MillJob job = ReadJob("region rect 0 0 40 30");
+  const Cutter cutter(*ParseToolEntry("flat:6"));
+  const Cells cells({{-5, -5, -2}, {45, 35, 0}}, 0.5);
+  const WantedShape shape = ShapeOfRegions(pocket, mop_RegionsOf(job.curves), cutter, cells);
+  const std::vector<Vec3> round{{20, 3, -2}, {37, 3, -2}, {37, 27, -2}, {3, 27, -2}, {3, 3, -2}, {20, 3, -2}};
+  const struct {
+    int side;
+    Vec3 from;
+    std::vector<Vec3> way;
+    double deepest;
+  } kCases[] = {{1, {20, 8, -2}, {{20, 8, -2}}, 0},
+                {1, {25, 8, -2}, {{15, 8, -2}}, 0},
+                {-1, {20, 8, -2}, {{20, 8, -2}}, 0.04},               // the wrong way
+                {1, {15, 3, -2}, {{20, 8, -2}}, 0.02},                // along the wall on the way to it,
+                {1, {20, 8, -2}, {{26, 3, -2}}, 0.02},                // and on the way from it
+                {1, {20, 8, -2}, {{20, 8, -2}, {30, 3, -2}}, 0.02}};  // another cut ends on it
+  for (const auto &[side, from, way, deepest] : kCases) {
+    std::vector<Vec3> points{from};
+    std::ranges::copy(round, std::back_inserter(points));
+    std::vector<Move> moves = Through(points);
+    for (Move &move : moves) move.compensation = side;
+    points = way;
+    points.insert(points.begin(), round.back());
+    std::ranges::copy(Through(points), std::back_inserter(moves));
+    EXPECT_NEAR(DeepestWhenWorn(shape, pocket, cutter, 600, moves, cells).depth, deepest, 0.002) << from << way.back();
   }
 }
 

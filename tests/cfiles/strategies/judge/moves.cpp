@@ -17,6 +17,8 @@ class Follower {
     if (moves.empty() || motion.state.tool != last.tool) last.to = motion.end;
     last.tool = motion.state.tool;
     last.operation = motion.operation;
+    last.compensation = motion.compensation;
+    last.onCurve = motion.kind == Motion::Curve;
     if (motion.kind == Motion::Hole) return Drill(motion);
     if (motion.kind == Motion::Curve) Turn(motion);
     Go(motion.end, motion.state.feed);

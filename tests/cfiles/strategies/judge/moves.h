@@ -10,9 +10,11 @@
 #include "ppg/NcMachine.h"
 
 struct Move : Stretch {
-  double feed = 0;    // 0 at rapid
-  int tool = 0;       // its number
-  int operation = 0;  // from 0; G-code does not tell
+  double feed = 0;       // 0 at rapid
+  int tool = 0;          // its number
+  int operation = 0;     // from 0; G-code does not tell
+  int compensation = 0;  // as of its Motion
+  bool onCurve = false;
 };
 
 // Curves are followed within `sagitta`, holes are spelled out. A new tool appears at its first position.
