@@ -195,3 +195,20 @@ void TraceProfile_SmoothConnections(double distance, const CurveIndex &curves, N
   const auto hasOne = [&](const TraceListHolder &list) { return std::ranges::any_of(list.traces, cutsIn); };
   if (std::ranges::any_of(node.passLists, hasOne)) node.passLists = std::move(straight);
 }
+
+void TraceProfile_RemoveConnections(const std::function<bool(const Trace &way)> &isBlocked, NestNode &node) {
+  List<TraceListHolder> lists;
+  for (TraceListHolder &list : node.passLists) {
+    TraceList *open = nullptr;
+    while (Owned<TraceListNode> pass = bslist_PopHead(list.traces)) {
+      if (pass->motionCode == kPassConnection && isBlocked(*pass->trace)) {
+        open = nullptr;
+      } else if (open) {
+        bslist_Append(std::move(pass), *open);
+      } else {
+        open = &pattern_OpenList(std::move(pass), lists);
+      }
+    }
+  }
+  node.passLists = std::move(lists);
+}

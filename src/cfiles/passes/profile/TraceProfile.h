@@ -55,3 +55,5 @@ void TraceProfile_SetPassDirection(const PatternValues &values, const CurveIndex
 
 // Bends the connections between closed passes, unless that brings one nearer to the curves than the distance.
 void TraceProfile_SmoothConnections(double distance, const CurveIndex &curves, NestNode &node);
+// Takes out the connections that are blocked. What one led to opens a list of its own.
+void TraceProfile_RemoveConnections(const std::function<bool(const Trace &way)> &isBlocked, NestNode &node);

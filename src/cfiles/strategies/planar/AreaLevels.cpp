@@ -16,20 +16,16 @@
 #include "cfiles/strategies/planar/PartApart.h"
 #include "cfiles/strategies/planar/PartBeside.h"
 #include "cfiles/toolpath/tools/MTOOLShape.h"
-#include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceTransform.h"
 
 namespace {
 
 double TopAsDrawn(const NestNode &region, const PlanarRun &run) {
-  const auto topOf = [&](const Trace &curve) {
-    const auto raised = run.raisedIslands.find(&curve);
-    return raised == run.raisedIslands.end() ? trace_GetBoundingBox(curve).max.z : raised->second;
-  };
-  double top = topOf(*region.boundary);
-  tracenest_ForEachNode(region.children,
-                        [&](const NestNode &node, int) { top = std::max(top, topOf(*node.boundary)); });
+  double top = path25_DrawnTop(run.raisedIslands, *region.boundary);
+  tracenest_ForEachNode(region.children, [&](const NestNode &node, int) {
+    top = std::max(top, path25_DrawnTop(run.raisedIslands, *node.boundary));
+  });
   return top;
 }
 
@@ -56,8 +52,7 @@ double PartFrom(bool isProfile, const NestNode &region, const PlanarRun &run) {
   const auto foot = run.wallFeet.find(region.boundary);
   if (foot != run.wallFeet.end()) return foot->second;
   const double top = tracenest_GetNodeBoundingBox(region).max.z;
-  const auto raised = run.raisedToTop.find(region.boundary);
-  const double drawn = raised == run.raisedToTop.end() ? trace_GetBoundingBox(*region.boundary).max.z : raised->second;
+  const double drawn = path25_DrawnTop(run.raisedToTop, *region.boundary);
   const auto ground = run.groundBeside.find(region.boundary);
   const bool isFace = isProfile || (ground != run.groundBeside.end() && ground->second <= drawn + run.tolerance);
   return isFace ? std::min(drawn, top) : top;
@@ -256,9 +251,7 @@ void path25_KeepLeadsOff(HigherPart &higher, const HigherPart::Place &place, Lea
   if (!rules.entersPart) return;
   rules.entersPart = [&higher, place, entersBeside = std::move(rules.entersPart)](const Trace &lead,
                                                                                   const Vec3 &onPass) {
-    TraceList leads;
-    trace_AppendToList(trace_Copy(lead), leads);
-    return higher.IsInTheWay(place, leads) || entersBeside(lead, onPass);
+    return higher.IsInTheWay(place, lead) || entersBeside(lead, onPass);
   };
 }
 

@@ -10,6 +10,7 @@
 #include "cfiles/strategies/planar/PolygonGrid.h"
 #include "cfiles/toolpath/tools/MTOOLShape.h"
 #include "cfiles/trace/TRACEArcFit.h"
+#include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceSimplify.h"
@@ -105,9 +106,9 @@ bool IsClosedList(const TraceList &traces) {
 
 }  // namespace
 
-HigherPart::HigherPart(PlanarRun &planarRun)
+HigherPart::HigherPart(PlanarRun &planarRun, bool counts)
     : run(planarRun), tolerance(planarRun.tolerance), fullHeight(FullHeightOf(planarRun.job.tool)) {
-  if (!CanBeJudged(run.job.tool)) return;
+  if (!counts || !CanBeJudged(run.job.tool)) return;
   const auto add = [](const Triangle &corners, Pile &pile) {
     if (!(tri_TwiceAreaXY(corners[0], corners[1], corners[2]) > 0)) return;
     pile.triangles.push_back(corners);
@@ -213,6 +214,12 @@ Status HigherPart::Grow(const Slice &slice, TraceList &ground) {
 
 bool HigherPart::IsInTheWay(const Place &place, const TraceList &traces) {
   return std::ranges::any_of(SlicesFor(place), [&](const Slice &slice) { return IsNear(slice, traces); });
+}
+
+bool HigherPart::IsInTheWay(const Place &place, const Trace &trace) {
+  TraceList traces;
+  trace_AppendToList(trace_Copy(trace), traces);
+  return IsInTheWay(place, traces);
 }
 
 bool HigherPart::IsApartInTheWay(const Place &place, const TraceList &traces) {

@@ -24,8 +24,8 @@ class HigherPart {
     double hair = 0;       // by so much a wall that the tool follows may be nearer
   };
 
-  // Borrows the run, whose curves must be there. Without a part nothing is in the way.
-  explicit HigherPart(PlanarRun &planarRun);
+  // Borrows the run, whose curves must be there. Without a part, or when that doesn't count, nothing is in the way.
+  explicit HigherPart(PlanarRun &planarRun, bool counts = true);
 
   // Of the tool, shank included.
   double WidestRadius() const { return std::max(run.radius, MTOOL_ShankRadius(run.job.tool)); }
@@ -37,6 +37,7 @@ class HigherPart {
   // Whether the tool may be in the way of more on a lower level.
   bool MayGrow(const Place &place) const;
   bool IsInTheWay(const Place &place, const TraceList &traces);
+  bool IsInTheWay(const Place &place, const Trace &trace);
   bool IsApartInTheWay(const Place &place, const TraceList &traces);
   // How far the tool's axis may go from that of a hole: as far as is wanted or less, and below 0 where it may not stand
   // there at all. The part within `cleared` of it is cut away, however high it is.

@@ -16,11 +16,7 @@ constexpr double kCellsInRadius = 6, kMostNodes = 250'000;
 constexpr float kAll = FLT_MAX;
 
 double DrawnTopOf(const Trace &curve, const PlanarRun &run) {
-  for (const DrawnHeights *heights : {&run.raisedIslands, &run.raisedToTop}) {
-    const auto found = heights->find(&curve);
-    if (found != heights->end()) return found->second;
-  }
-  return trace_GetTightBox(curve).max.z;
+  return path25_DrawnTop(run.raisedIslands.contains(&curve) ? run.raisedIslands : run.raisedToTop, curve);
 }
 
 // The part from above, and up to which height each place hangs together with a curve: one gets there from the curve

@@ -1,5 +1,4 @@
 #include <cstdlib>
-#include <map>
 #include <set>
 
 #include "cfiles/base/geometry/bs.h"
@@ -12,6 +11,7 @@
 #include "cfiles/strategies/planar/DepthDoubts.h"
 #include "cfiles/strategies/planar/LevelWriter.h"
 #include "cfiles/strategies/planar/LinkFloors.h"
+#include "cfiles/strategies/planar/OtherProfiles.h"
 #include "cfiles/strategies/planar/PartApart.h"
 #include "cfiles/strategies/planar/ProfileDetour.h"
 #include "cfiles/toolpath/clsbuild.h"
@@ -20,7 +20,6 @@
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceListOps.h"
 #include "cfiles/trace/TraceMeasure.h"
-#include "cfiles/trace/near/TraceCross.h"
 
 namespace {
 
@@ -79,31 +78,11 @@ Status PlanAdvanced(const MopCutParams &cut, ProfilePlan &plan) {
 
 double TopOf(const Trace &curve) { return trace_FirstPosition(curve).z; }
 
-// What the part has above that stands in the way, however high "Top (T)" is.
-double PartFrom(const Trace &curve, const PlanarRun &run) {
-  if (run.cut.useModelDepth()) return run.partFrom;
-  const auto raised = run.raisedToTop.find(&curve);
-  return raised == run.raisedToTop.end() ? TopOf(curve) : raised->second;
-}
-
-// Whether `other` is a part of its own that stands beside the curve, and is not drawn through it or round it.
-bool IsNeighbour(const Trace &other, const Trace &curve) {
-  if (&other == &curve || !trace_IsClosedXY(other) || trace_Intersects(other, curve)) return false;
-  const bool inside = trace_ClassifyPoint(trace_FirstPosition(curve), other) == Containment::Inside;
-  return inside != (trace_GetOrientation(other) == Orientation::Clockwise);
-}
-
 void WriteCutSide(CutSide side, ClsToolpath &toolpath) {
   ClsRecord *cursor = cls_FindHeaderEnd(toolpath);
   // A toolpath without a header has no place for it.
   (void)cls_InsertKeywordAfter("CUTDIR", side == CutSide::Left ? "LEFT" : "RIGHT", toolpath, cursor);
 }
-
-// Those that stand above a height.
-struct TallerCurves {
-  std::vector<const Trace *> curves;
-  CurveIndex index{curves};
-};
 
 class Profiler {
  public:
@@ -113,8 +92,8 @@ class Profiler {
         cut(planarRun.cut),
         probe(partProbe),
         curves(trace_TracesOf(planarRun.curves)),
-        index(curves),
-        higher(planarRun),
+        others(planarRun),
+        higher(planarRun, !RunsOnCurves(cut)),
         regionFirst(cut.regionFirst || curves.size() == 1),
         leadsEverywhere(!regionFirst || planarRun.entryExit.leadsOnEveryLevel) {}
 
@@ -132,6 +111,8 @@ class Profiler {
   }
 
  private:
+  // Levels.
+
   Status MakeLevels(const Trace &curve, ZLevels &levels) const {
     QX_TRY(MakeAllLevels(curve, levels));
     if (RunsOnCurves(cut)) path25_KeepShankOut(TopOf(curve), levels, run);
@@ -147,11 +128,41 @@ class Profiler {
 
   SweptGround SweptBeside(const Trace &curve) const {
     const double centre = RunsOnCurves(cut) ? 0 : run.radius;
-    SweptGround swept{centre, centre + run.radius + plan.last.Distances().front()};
-    for (const int i : index.CurvesNearer(curve, swept.to)) {
-      if (IsNeighbour(*curves[i], curve)) swept.outside.push_back(curves[i]);
+    const double farthest = centre + run.radius + plan.last.Distances().front();
+    return {centre, farthest, others.Beside(curve, farthest)};
+  }
+
+  // A level takes the passes of the one above unless the tool has grown wider, more comes into its way, or it is the
+  // last and has passes of its own.
+  Status Cut(const Trace &curve, ZLevels &levels) {
+    ZLevel pattern;
+    std::optional<ProfileWall> madeFor;
+    for (ZLevel &level : levels) {
+      const bool isLast = &level == bslist_GetLast(levels);
+      ProfileWall wall{.curve = curve, .levelZ = level.height, .partFrom = PartFrom(curve), .allowance = cut.stock};
+      QX_TRY(Measure(wall));
+      if (!madeFor || !IsAlike(*madeFor, wall) || (isLast && cut.finishOnlyAtBottom)) {
+        pattern = {.height = level.height};
+        QX_TRY(MakePattern(wall, isLast ? plan.last : plan.upper, pattern));
+        madeFor.emplace(wall);
+      }
+      tah_CopyLevel(pattern, level);
+      QX_TRY(AddLeads(wall, &level == levels.head, isLast, level));
     }
-    return swept;
+    return Status::Ok;
+  }
+
+  // However high "Top (T)" is.
+  double PartFrom(const Trace &curve) const {
+    return cut.useModelDepth() ? run.partFrom : path25_DrawnTop(run.raisedToTop, curve);
+  }
+
+  Status Measure(ProfileWall &wall) const {
+    const double depth = TopOf(wall.curve) - wall.levelZ;
+    QX_TRY(DistanceAt(depth, wall.distance));
+    QX_TRY(DistanceAt(run.top - wall.levelZ, wall.highestDistance));
+    if (!RunsOnCurves(cut) && MTOOL_IsShankWidest(run.job.tool, depth)) run.heldOffByShank = true;
+    return Status::Ok;
   }
 
   Status DistanceAt(double depth, double &distance) const {
@@ -161,36 +172,17 @@ class Profiler {
     return Status::Ok;
   }
 
-  // A level takes the passes of the one above unless the tool has grown wider, a neighbour comes into the way, or it is
-  // the last and has passes of its own.
-  Status Cut(const Trace &curve, ZLevels &levels) {
-    ZLevel pattern;
-    std::optional<std::pair<double, double>> madeFor;
-    for (ZLevel &level : levels) {
-      const bool isLast = &level == bslist_GetLast(levels);
-      const double depth = TopOf(curve) - level.height;
-      std::pair<double, double> distances;
-      QX_TRY(DistanceAt(depth, distances.first));
-      QX_TRY(DistanceAt(run.top - level.height, distances.second));
-      if (!RunsOnCurves(cut) && MTOOL_IsShankWidest(run.job.tool, depth)) run.heldOffByShank = true;
-      if (madeFor != distances || mayGrow || level.height < nextNeighbourTop || (isLast && cut.finishOnlyAtBottom)) {
-        pattern = {.height = level.height};
-        widest = distances.second;
-        mayGrow = !RunsOnCurves(cut) && higher.MayGrow({level.height, PartFrom(curve, run)});
-        QX_TRY(MakePattern(curve, distances.first, isLast ? plan.last : plan.upper, pattern));
-        madeFor = distances;
-      }
-      tah_CopyLevel(pattern, level);
-      QX_TRY(AddLeads({curve, distances.first, level.height}, &level == levels.head, isLast, level));
-    }
-    return Status::Ok;
+  bool IsAlike(const ProfileWall &above, const ProfileWall &wall) const {
+    return wall.distance == above.distance && wall.highestDistance == above.highestDistance && wall.levelZ >= nextTop &&
+           !higher.MayGrow(PlaceOf(above));
   }
 
-  Status MakePattern(const Trace &curve, double distance, const SidePasses &passes, ZLevel &level) {
-    nextNeighbourTop = -DBL_MAX;
-    trace_AppendToList(trace_Copy(curve), level.regions);
+  // Passes.
+
+  Status MakePattern(const ProfileWall &wall, const SidePasses &passes, ZLevel &level) {
+    nextTop = -DBL_MAX;
+    trace_AppendToList(trace_Copy(wall.curve), level.regions);
     tahnest_MakeLevelNestNodes(level);
-    const Wall wall{curve, distance, level.height};
     if (!plan.finishesApart) return path25_MakeProfileLevelPasses(wall, 0, passes, *level.nest.head);
     tahnest_CopyLevelNestNodes(level);
     QX_TRY(path25_MakeProfileLevelPasses(wall, passes.FinishWidth(), {passes.roughCount, passes.roughStep},
@@ -198,39 +190,23 @@ class Profiler {
     return path25_MakeProfileLevelPasses(wall, 0, {passes.finishCount, passes.finishStep}, *level.finishNest.head);
   }
 
-  struct Wall {
-    const Trace &curve;
-    double distance, levelZ;
-  };
-
-  Status path25_MakeProfileLevelPasses(const Wall &wall, double left, const SidePasses &passes, NestNode &node) {
+  // `left` is what they leave for other passes.
+  Status path25_MakeProfileLevelPasses(const ProfileWall &wall, double left, const SidePasses &passes, NestNode &node) {
     const PatternValues values = ValuesFor(std::max(passes.roughStep, passes.finishStep));
-    QX_TRY(TraceProfile_MakeLevelProfiles(values, wall.distance + left, wall.levelZ, node));
-    if (!RunsOnCurves(cut)) {
-      const ProfileWall beside{wall.curve, wall.levelZ, PartFrom(wall.curve, run), wall.distance + left,
-                               cut.stock + left};
-      for (const TraceListHolder &list : node.passLists) {
-        run.leavesGaps = run.leavesGaps || higher.IsApartInTheWay(PlaceOf(wall), list.traces);
-      }
-      QX_TRY(path25_StepAside(beside, values, higher, node.passLists));
-    }
-    pathentryexit_MakeRoom(LeadRulesFor(wall), node);
+    QX_TRY(MakeNearestPass(wall, left, values, node));
     for (TraceListHolder &list : node.passLists) {
       QX_TRY(TraceProfile_MakeMultiplePasses(values, passes, list.traces));
-      if (!RunsOnCurves(cut)) QX_TRY(higher.CutOut(PlaceOf(wall), list.traces));
+      QX_TRY(higher.CutOut(PlaceOf(wall), list.traces));
       QX_TRY(TraceUncut_CheckProfileRest(values, list.traces));
-      if (ComesBack(wall, list.traces)) {
-        QX_TRY(
-            TraceProfile_KeepClearOf({&wall.curve}, wall.distance - values.tolerance, values.tolerance, list.traces));
-      }
-      const std::vector<const Trace *> parts = NeighboursInTheWay(wall, list.traces);
-      if (!parts.empty()) QX_TRY(TraceProfile_KeepClearOf(parts, wall.distance, values.tolerance, list.traces));
-      const std::vector<const Trace *> taller = TallerInTheWay(wall, list.traces);
-      if (!taller.empty()) QX_TRY(TraceProfile_KeepClearOf(taller, widest, values.tolerance, list.traces));
+      QX_TRY(others.KeepOff(wall, nextTop, list.traces));
     }
+    const CurveIndex &index = others.AllCurves();
     TraceProfile_SetPassDirection(values, index, node);
     if (cut.smoothConnections()) TraceProfile_SmoothConnections(wall.distance - values.tolerance, index, node);
-    RemoveBlockedConnections(wall, node);
+    const auto isBlocked = [&](const Trace &way) {
+      return others.Block(wall, way) || higher.IsInTheWay(PlaceOf(wall), way);
+    };
+    TraceProfile_RemoveConnections(isBlocked, node);
     return Status::Ok;
   }
 
@@ -243,98 +219,34 @@ class Profiler {
             .cornerRadius = cut.cornerRounding ? std::optional(cut.roundingRadius()) : std::nullopt};
   }
 
-  // Beside a pass that goes round something else, those of the width may lead into the curve's own wall.
-  bool ComesBack(const Wall &wall, const TraceList &passes) const {
-    const auto isIn = [&](const TraceListNode &pass) {
-      const std::vector<int> nearer = index.CurvesNearer(*pass.trace, wall.distance - 2 * run.tolerance);
-      return std::ranges::any_of(nearer, [&](int i) { return curves[i] == &wall.curve; });
-    };
-    return trace_IsClosedXY(wall.curve) && std::ranges::any_of(passes, isIn);
-  }
-
-  std::vector<const Trace *> NeighboursInTheWay(const Wall &wall, const TraceList &passes) {
-    std::vector<const Trace *> parts;
-    for (const TraceListNode &pass : passes) {
-      for (const int i : index.CurvesNearer(*pass.trace, wall.distance - run.tolerance / 2)) {
-        const Trace &other = *curves[i];
-        if (std::ranges::count(parts, &other) || !IsNeighbour(other, wall.curve)) continue;
-        if (TopOf(other) > wall.levelZ) {
-          parts.push_back(&other);
-        } else {
-          nextNeighbourTop = std::max(nextNeighbourTop, TopOf(other));
-        }
-      }
+  // The others follow it, also in where they start.
+  Status MakeNearestPass(const ProfileWall &wall, double left, const PatternValues &values, NestNode &node) {
+    ProfileWall roomy = wall;
+    roomy.distance += left;
+    roomy.allowance += left;
+    QX_TRY(TraceProfile_MakeLevelProfiles(values, roomy.distance, wall.levelZ, node));
+    for (const TraceListHolder &list : node.passLists) {
+      run.leavesGaps = run.leavesGaps || higher.IsApartInTheWay(PlaceOf(wall), list.traces);
     }
-    return parts;
+    QX_TRY(path25_StepAside(roomy, values, higher, node.passLists));
+    pathentryexit_MakeRoom(LeadRulesFor(wall), node);
+    return Status::Ok;
   }
 
-  // A ball or a taper is wider where it passes a taller part.
-
-  const TallerCurves &TallerThan(const Trace &curve) {
-    const auto [found, isNew] = tallerThan.try_emplace(TopOf(curve));
-    if (isNew) {
-      const auto isTaller = [&](const Trace *other) { return TopOf(*other) > TopOf(curve) + kPointTolerance; };
-      std::vector<const Trace *> taller;
-      std::ranges::copy_if(curves, std::back_inserter(taller), isTaller);
-      found->second = {taller};
-    }
-    return found->second;
+  HigherPart::Place PlaceOf(const ProfileWall &wall) const {
+    return {wall.levelZ, wall.partFrom, wall.allowance, run.tolerance / 2};
   }
 
-  std::vector<const Trace *> TallerInTheWay(const Wall &wall, const TraceList &passes) {
-    std::vector<const Trace *> parts;
-    if (widest <= wall.distance + run.tolerance / 2) return parts;
-    const TallerCurves &taller = TallerThan(wall.curve);
-    for (const TraceListNode &pass : passes) {
-      for (const int i : taller.index.CurvesNearer(*pass.trace, widest - run.tolerance / 2)) {
-        const Trace &other = *taller.curves[i];
-        if (!std::ranges::count(parts, &other) && IsNeighbour(other, wall.curve)) parts.push_back(&other);
-      }
-    }
-    return parts;
-  }
+  // Leads.
 
-  bool PassesTaller(const Wall &wall, const Trace &way) {
-    return widest > wall.distance + run.tolerance / 2 &&
-           TallerThan(wall.curve).index.IsNearer(way, widest - run.tolerance);
-  }
-
-  HigherPart::Place PlaceOf(const Wall &wall) const {
-    return {wall.levelZ, PartFrom(wall.curve, run), cut.stock, run.tolerance / 2};
-  }
-
-  bool IsBlocked(const Wall &wall, const TraceListNode &connection) {
-    if (PassesTaller(wall, *connection.trace)) return true;
-    TraceList way;
-    trace_AppendToList(trace_Copy(*connection.trace), way);
-    return !RunsOnCurves(cut) && higher.IsInTheWay(PlaceOf(wall), way);
-  }
-
-  void RemoveBlockedConnections(const Wall &wall, NestNode &node) {
-    List<TraceListHolder> lists;
-    for (TraceListHolder &list : node.passLists) {
-      TraceList *open = nullptr;
-      while (Owned<TraceListNode> pass = bslist_PopHead(list.traces)) {
-        if (pass->motionCode == kPassConnection && IsBlocked(wall, *pass)) {
-          open = nullptr;
-        } else if (open) {
-          bslist_Append(std::move(pass), *open);
-        } else {
-          open = &pattern_OpenList(std::move(pass), lists);
-        }
-      }
-    }
-    node.passLists = std::move(lists);
-  }
-
-  LeadRules LeadRulesFor(const Wall &wall) {
-    LeadRules rules = path25_LeadRules(MopType::Profiling, index, wall.distance, run);
-    rules.isBlocked = [&](const Trace &lead) { return PassesTaller(wall, lead); };
-    if (!RunsOnCurves(cut)) path25_KeepLeadsOff(higher, PlaceOf(wall), rules);
+  LeadRules LeadRulesFor(const ProfileWall &wall) {
+    LeadRules rules = path25_LeadRules(MopType::Profiling, others.AllCurves(), wall.distance, run);
+    rules.isBlocked = [&](const Trace &lead) { return others.Block(wall, lead); };
+    path25_KeepLeadsOff(higher, PlaceOf(wall), rules);
     return rules;
   }
 
-  Status AddLeads(const Wall &wall, bool isFirst, bool isLast, ZLevel &level) {
+  Status AddLeads(const ProfileWall &wall, bool isFirst, bool isLast, ZLevel &level) {
     LeadRules rules = LeadRulesFor(wall);
     // On the curves there never is.
     if (wall.distance > rules.tolerance) rules.hasNoRoom = [&](const NestNode &) { withoutLead.insert(&wall.curve); };
@@ -352,16 +264,26 @@ class Profiler {
   PlanarRun &run;
   const MopCutParams &cut;
   LineProjector *const probe;
-  const std::vector<const Trace *> curves;
-  const CurveIndex index;
+  const Traces curves;
+  OtherProfiles others;
   HigherPart higher;
-  double widest = 0;                          // at the level, the distance from the highest curve of all
-  std::map<double, TallerCurves> tallerThan;  // by height
   const bool regionFirst, leadsEverywhere;
-  bool mayGrow = false;
-  double nextNeighbourTop = -DBL_MAX;  // of those that the passes last made go over
+  double nextTop = -DBL_MAX;  // of the parts below the passes made last
   std::set<const Trace *> withoutLead;
 };
+
+// So that the side to cut is on their left.
+Status TurnCurves(LineProjector *probe, PlanarRun &run) {
+  if (run.cut.sideFromModel) return tahzlevel_OrientRegions(false, run.job.samplingStep, *probe, run.curves);
+  TraceProfile_OrientBySide(run.cut.cutSide, run.curves);
+  return Status::Ok;
+}
+
+Status FindPartInTheWay(PlanarRun &run) {
+  for (const auto &[curve, drawn] : run.raisedToTop) run.partFrom = std::min(run.partFrom, drawn);
+  if (run.cut.useModelDepth()) run.partFrom = run.job.part->box.min.z;
+  return RunsOnCurves(run.cut) ? Status::Ok : path25_FindPartApart([](const Trace &) { return true; }, run);
+}
 
 Status Profile(Status (*makePlan)(const MopCutParams &, ProfilePlan &), PlanarRun &run) {
   const MopCutParams &cut = run.cut;
@@ -375,15 +297,8 @@ Status Profile(Status (*makePlan)(const MopCutParams &, ProfilePlan &), PlanarRu
     QX_TRY(path25_MakePartProbe(run));
     QX_TRY(passlink_CreateProjector(*run.partProbe, probe));
   }
-  if (cut.sideFromModel) {
-    QX_TRY(tahzlevel_OrientRegions(false, run.job.samplingStep, *probe, run.curves));
-  } else {
-    TraceProfile_OrientBySide(cut.cutSide, run.curves);
-  }
-
-  for (const auto &[curve, drawn] : run.raisedToTop) run.partFrom = std::min(run.partFrom, drawn);
-  if (cut.useModelDepth()) run.partFrom = run.job.part->box.min.z;
-  if (!RunsOnCurves(cut)) QX_TRY(path25_FindPartApart([](const Trace &) { return true; }, run));
+  QX_TRY(TurnCurves(probe.get(), run));
+  QX_TRY(FindPartInTheWay(run));
   WriteCutSide(cut.cutSide, run.toolpath);
   QX_TRY(Profiler(plan, run, probe.get()).path25_WriteProfileLevels());
   run.stepsDown = true;

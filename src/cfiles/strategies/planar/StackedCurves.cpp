@@ -108,7 +108,8 @@ class Settler {
  private:
   // An area's children are islands, theirs are areas again.
   Status Settle(NestNode &around, bool isArea) {
-    const double rim = DrawnTopOf(*around.boundary), top = tracenest_GetNodeBoundingBox(around).max.z;
+    const double rim = path25_DrawnTop(run.raisedIslands, *around.boundary),
+                 top = tracenest_GetNodeBoundingBox(around).max.z;
     NestTree open = std::move(around.children);
     while (Owned<NestNode> node = bslist_PopHead(open)) {
       bool stays = true;
@@ -135,7 +136,7 @@ class Settler {
     Step step{};
     double beside = 0;
     QX_TRY(LookFromOutside(curve, step, beside));
-    const bool isInRim = TopOf(curve) >= DrawnTopOf(boundary) - tolerance;
+    const bool isInRim = TopOf(curve) >= path25_DrawnTop(run.raisedIslands, boundary) - tolerance;
     if (!isInRim && step != Step::Up && !WaysUp(curve, boundary).empty()) run.wallFeet[&boundary] = TopOf(curve);
     stays = isInRim || step == Step::Up || (step == Step::None && !IsAtBottom(curve));
     return stays ? Raise(beside, curve) : Status::Ok;
@@ -181,17 +182,17 @@ class Settler {
     return Status::Ok;
   }
 
-  double DrawnTopOf(const Trace &curve) const {
-    const auto found = run.raisedIslands.find(&curve);
-    return found == run.raisedIslands.end() ? TopOf(curve) : found->second;
-  }
-
   PlanarRun &run;
   const double tolerance = bs_GetTolerance(Tolerance::General);
   Owned<LineProjector> probe;
 };
 
 }  // namespace
+
+double path25_DrawnTop(const DrawnHeights &raised, const Trace &curve) {
+  const auto found = raised.find(&curve);
+  return found == raised.end() ? TopOf(curve) : found->second;
+}
 
 void path25_KeepHighest(double tolerance, TraceList &curves) {
   const std::vector<const Trace *> all = trace_TracesOf(curves);

@@ -17,6 +17,8 @@ Status path25_JoinWallEnds(PlanarRun &run, TraceList &curves);
 
 // The heights at which raised curves were drawn.
 using DrawnHeights = std::map<const Trace *, double>;
+// Also that of a curve which was not raised.
+double path25_DrawnTop(const DrawnHeights &raised, const Trace &curve);
 
 // For closed curves that bound areas: asks the part about those that lie at other heights than the ones around them.
 // Where it stands higher inside an island than around it, the island's curve is raised to its top. Where a curve is
