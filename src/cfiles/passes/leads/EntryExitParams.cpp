@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "cfiles/base/geometry/bs.h"
+
 namespace {
 
 // It never turns towards the wall.
@@ -58,6 +60,10 @@ EntryExitParams OfEngraving(const MopEntryExitParams &block) {
 }
 
 }  // namespace
+
+bool SideLead::IsWanted() const {
+  return (kind == LeadKind::Line && length > kPointTolerance) || (kind == LeadKind::Arc && radius > kPointTolerance);
+}
 
 EntryExitParams pathentryexit_GetEntryExitParams(MopType type, const MopEntryExitParams &block) {
   switch (type) {

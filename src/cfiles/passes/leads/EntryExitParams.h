@@ -17,6 +17,8 @@ struct SideLead {
   LeadKind kind = LeadKind::None;  // only Line and Arc make one
   double length = 0, angle = 0;    // of a line; 0 is in line with the pass
   double radius = 0;               // of a quarter circle
+
+  bool IsWanted() const;
 };
 
 struct EntryExitParams {

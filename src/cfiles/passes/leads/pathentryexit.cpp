@@ -6,6 +6,7 @@
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/passes/PassCodes.h"
+#include "cfiles/passes/leads/SideLeads.h"
 #include "cfiles/passes/leads/TAHOffset.h"
 #include "cfiles/passes/offsets/traceoffset.h"
 #include "cfiles/passes/patterns/TraceUncut.h"
@@ -18,30 +19,11 @@ namespace {
 
 constexpr double kLeastRampSine = 0.001;
 constexpr double kOnBorder = 10 * kPointTolerance;
-constexpr double kLeadSizes[] = {1, 0.7, 0.5, 0.35, 0.25, 0.15, 0.1, 0.05};  // to try, as shares of what was asked for
 constexpr int kMostStartsToTry = 60;
 
-// To the pass or the lead before it, where the line that switches the compensation would else run along the wall.
-constexpr double kAslant = kPi / 4;
-
-// An end of a pass list. Leads are built from here outward; those that the tool comes in on are then reversed.
-struct EndFrame {
-  Vec3 point;
-  Vec3 away;      // level, along the pass and out of it; zero when it is upright
-  int sense = 1;  // 1 when the free side lies to the left of `away`
-  bool compensated = false;
-
-  Vec3 Aside() const { return Cross(kAxisZ, away) * sense; }
-};
-
-EndFrame FrameAt(TraceEnd end, const Trace &trace, int sense) {
-  const CurvePoint at = trace_GetEndPointAndTangent(end, trace);
-  const Vec3 ahead = UnitOrZero(InXY(at.tangent), kPointTolerance);
-  return {at.point, end == TraceEnd::End ? ahead : -ahead, sense};
-}
-
 EndFrame pathentryexit_GetEndFrame(TraceEnd end, const TraceList &passes, const CurveIndex &borders) {
-  EndFrame frame = FrameAt(end, *(end == TraceEnd::End ? bslist_GetLast(passes) : passes.head)->trace, 1);
+  EndFrame frame;
+  frame.MoveTo(end, *(end == TraceEnd::End ? bslist_GetLast(passes) : passes.head)->trace);
   const CurveIndex::Nearest border = borders.NearestTo(frame.point);
   const Vec3 free = border.distance > kOnBorder ? frame.point - border.foot.point : Cross(kAxisZ, border.foot.tangent);
   if (DotXY(frame.Aside(), free) < 0) frame.sense = -1;
@@ -49,28 +31,6 @@ EndFrame pathentryexit_GetEndFrame(TraceEnd end, const TraceList &passes, const 
 }
 
 Owned<Trace> Line(const Vec3 &from, const Vec3 &to) { return trace_MakePolyline(std::array{from, to}); }
-
-SideLead Scaled(SideLead lead, double size) {
-  lead.length *= size;
-  lead.radius *= size;
-  return lead;
-}
-
-bool IsWanted(const SideLead &lead) {
-  const double size = lead.kind == LeadKind::Line ? lead.length : lead.kind == LeadKind::Arc ? lead.radius : 0;
-  return size > kPointTolerance;
-}
-
-Owned<Trace> ShapeFrom(const EndFrame &frame, const SideLead &lead) {
-  const Vec3 &start = frame.point, aside = frame.Aside();
-  if (bs_IsZeroVector(frame.away) || !IsWanted(lead)) return nullptr;
-  if (lead.kind == LeadKind::Line) {
-    return Line(start, start + (frame.away * std::cos(lead.angle) + aside * std::sin(lead.angle)) * lead.length);
-  }
-  const Vec3 centre = start + aside * lead.radius;
-  return trace_MakeArc3Points(start, centre + UnitOrZero(frame.away - aside) * lead.radius,
-                              centre + frame.away * lead.radius);
-}
 
 // There the control would take the tool square to one wall, and into the other.
 bool StartsInCorner(const Trace &closed) {
@@ -87,7 +47,11 @@ bool Meet(const Vec3 &a, const Vec3 &b) { return Distance(a, b) <= kPointToleran
 class NodeLeads {
  public:
   NodeLeads(const LeadRules &leadRules, NestNode &led)
-      : rules(leadRules), params(leadRules.params), node(led), borders(tracenest_RegionBoundaries(led, led.children)) {}
+      : rules(leadRules),
+        params(leadRules.params),
+        node(led),
+        borders(tracenest_RegionBoundaries(led, led.children)),
+        sides(leadRules, borders) {}
 
   Status Add(bool entries, bool exits) {
     std::vector<TraceList *> lists;
@@ -141,8 +105,8 @@ class NodeLeads {
   void Leave(TraceList &passes) {
     const EndFrame frame = FrameOf(TraceEnd::End, passes);
     const SideLead exit = OpensWithConnection(passes) ? SideLead{} : params.exit;
-    const bool endsOnCut = IsWanted(exit) || bslist_GetLast(passes)->motionCode != kPassConnection;
-    const bool leavesAsItCame = frame.compensated && !IsWanted(params.departure);
+    const bool endsOnCut = exit.IsWanted() || bslist_GetLast(passes)->motionCode != kPassConnection;
+    const bool leavesAsItCame = frame.compensated && !params.departure.IsWanted();
     const SideLead &departure = leavesAsItCame ? params.approach : params.departure;
     SideWay way = FitWay(frame, exit, endsOnCut ? departure : SideLead{});
     if (!way.line && HasWayBack(passes)) return;
@@ -155,7 +119,7 @@ class NodeLeads {
   // off the wall by itself.
   EndFrame FrameOf(TraceEnd end, const TraceList &passes) const {
     EndFrame frame = pathentryexit_GetEndFrame(end, passes, borders);
-    frame.compensated = rules.compensation && (IsWanted(params.approach) || HasWayBack(passes));
+    frame.compensated = rules.compensation && (params.approach.IsWanted() || HasWayBack(passes));
     return frame;
   }
 
@@ -170,84 +134,18 @@ class NodeLeads {
 
   // Level leads.
 
-  // Both lead away from the pass, the line from where the lead ends.
-  struct SideWay {
-    Owned<Trace> lead, line;
-  };
-
-  // In the largest size in which all that is wanted fits. Else only one of the two: the line if it is to switch the
-  // compensation.
   SideWay FitWay(const EndFrame &frame, const SideLead &lead, const SideLead &line) const {
-    if (bs_IsZeroVector(frame.away) || (!IsWanted(lead) && !IsWanted(line))) return {};
     SideWay way;
-    if (FitBoth(frame, lead, line, way)) return way;
-    const SideLead aslant{line.kind, line.length, kAslant};
-    const bool found = frame.compensated ? FitBoth(frame, lead, aslant, way) || FitBoth(frame, {}, line, way) ||
-                                               FitBoth(frame, {}, aslant, way) || FitBoth(frame, lead, {}, way)
-                                         : FitBoth(frame, lead, {}, way) || FitBoth(frame, {}, line, way);
-    const bool switches = !frame.compensated || !IsWanted(line) || way.line;
-    if (!(found && switches) && rules.hasNoRoom) rules.hasNoRoom(node);
+    if (!sides.Fit(frame, lead, line, way) && rules.hasNoRoom) rules.hasNoRoom(node);
     return way;
   }
 
-  // False also when nothing is wanted.
-  bool FitBoth(const EndFrame &frame, const SideLead &lead, const SideLead &line, SideWay &way) const {
-    for (const double size : kLeadSizes) {
-      EndFrame end = frame;
-      SideWay tried{LeadOn(Scaled(lead, size), frame.point, end)};
-      if (IsWanted(lead) && !tried.lead) continue;
-      tried.line = LeadOn(Scaled(line, size), frame.point, end);
-      if (IsWanted(line) && !(tried.line && (!frame.compensated || CanSwitchOn(*tried.line, lead)))) continue;
-      way = std::move(tried);
-      return way.lead || way.line;
-    }
-    return false;
-  }
-
-  // An arc before the line has led off the wall, and must not end at another.
-  bool CanSwitchOn(const Trace &line, const SideLead &lead) const {
-    return IsClearOfWalls(line) && !(lead.kind == LeadKind::Arc && rules.walls.IsNearer(line, ClearDistance()));
-  }
-
-  // The machine takes its offset up, or gives it up, all along the line, and so must the line leave the walls.
-  bool IsClearOfWalls(const Trace &line) const {
-    const Vec3 &start = trace_FirstPosition(line), &end = trace_LastPosition(line);
-    return std::ranges::none_of(std::array{0.125, 0.25, 0.5}, [&](double share) {
-      const Owned<Trace> rest = Line(Lerp(start, end, share), end);
-      const double offset = 2 * share * rules.largestOffset;
-      return rules.walls.IsNearer(*rest, rules.touchDistance + offset) || borders.IsNearer(*rest, offset);
-    });
-  }
-
-  double ClearDistance() const { return rules.touchDistance + rules.largestOffset; }
-
-  // What has no compensation must not come to the walls of the passes that have it.
-  bool ComesToWall(const Trace &lead, const Vec3 &onPass) const {
-    return rules.compensation && rules.walls.IsNearer(lead, ClearDistance()) &&
-           rules.walls.NearestTo(onPass).distance > ClearDistance();
-  }
-
   bool HasRoom(const Trace &pass) const {
-    if (rules.compensation && IsWanted(params.approach) && StartsInCorner(pass)) return false;
+    if (rules.compensation && params.approach.IsWanted() && StartsInCorner(pass)) return false;
     TraceList alone;
     trace_AppendToList(trace_Copy(pass), alone);
-    const auto fits = [&](TraceEnd end, const SideLead &lead, const SideLead &line) {
-      SideWay way;
-      const EndFrame frame = FrameOf(end, alone);
-      return (!IsWanted(lead) && !IsWanted(line)) || FitBoth(frame, lead, line, way);
-    };
-    return fits(TraceEnd::Start, params.entry, params.approach) && fits(TraceEnd::End, params.exit, params.departure);
-  }
-
-  // Moves the frame to the lead's far end.
-  Owned<Trace> LeadOn(const SideLead &lead, const Vec3 &onPass, EndFrame &frame) const {
-    Owned<Trace> shape = ShapeFrom(frame, lead);
-    if (!shape || Touches(*shape) || (!frame.compensated && ComesToWall(*shape, frame.point))) return nullptr;
-    if (rules.entersPart && rules.entersPart(*shape, onPass)) return nullptr;
-    const bool compensated = frame.compensated;
-    frame = FrameAt(TraceEnd::End, *shape, frame.sense);
-    frame.compensated = compensated;
-    return shape;
+    return sides.HasRoomForAll(FrameOf(TraceEnd::Start, alone), params.entry, params.approach) &&
+           sides.HasRoomForAll(FrameOf(TraceEnd::End, alone), params.exit, params.departure);
   }
 
   static TraceListNode *PutBefore(MotionCode code, Owned<Trace> shape, TraceList &passes) {
@@ -275,14 +173,17 @@ class NodeLeads {
     Owned<TraceListNode> ramp = MakeRamp({node, aside ? *aside : first, rules.ceiling});
     if (!ramp) return Status::Ok;
     TraceListNode *connection = Connect(*ramp->trace, passes);
-    if (connection && aside) {
-      const bool goesOn = connection->next != bslist_GetLast(passes);
-      const Cutcom left = goesOn ? Cutcom::LeftToConnection : Cutcom::LeftAndBack;
-      const Cutcom right = goesOn ? Cutcom::RightToConnection : Cutcom::RightAndBack;
-      pass_SetCutcom(WallIsOnTheLeft() ? right : left, *connection);
-    }
+    if (connection && aside) SwitchOnAt(*connection, passes);
     bslist_Prepend(std::move(ramp), passes);
     return Status::Ok;
+  }
+
+  // For the pass behind the connection.
+  void SwitchOnAt(TraceListNode &connection, const TraceList &passes) const {
+    const bool goesOn = connection.next != bslist_GetLast(passes);
+    const Cutcom left = goesOn ? Cutcom::LeftToConnection : Cutcom::LeftAndBack;
+    const Cutcom right = goesOn ? Cutcom::RightToConnection : Cutcom::RightAndBack;
+    pass_SetCutcom(WallIsOnTheLeft() ? right : left, connection);
   }
 
   bool IsOnOpenSide(const Vec3 &point) const {
@@ -298,16 +199,11 @@ class NodeLeads {
       if (distance > 0) QX_TRY(TraceUncut_StartOnBoundaryOffset(distance, start, *node.boundary, way));
       if (!way) continue;
       const Owned<Trace> line = Line(start, trace_FirstPosition(*way));
-      const bool isClear = !rules.walls.IsNearer(*way, ClearDistance()) && IsClearOfWalls(*line);
-      if (isClear && !Touches(*way) && !Touches(*line)) return Status::Ok;
+      const bool isClear = !sides.IsAtWall(*way) && sides.LeavesWalls(*line);
+      if (isClear && !sides.Touches(*way) && !sides.Touches(*line)) return Status::Ok;
       way.reset();
     }
     return Status::Ok;
-  }
-
-  bool Touches(const Trace &trace) const {
-    return TraceProfile_TouchesTrace(rules.touchDistance, rules.tolerance, trace, rules.walls) ||
-           (rules.isBlocked && rules.isBlocked(trace));
   }
 
   Owned<TraceListNode> MakeRamp(const RampSite &site) const {
@@ -320,11 +216,11 @@ class NodeLeads {
     } else if (kind == MaterialEntry::HelixRamp) {
       ramp = pass_Make(kPassHelixRamp, TAHOffset_MakeHelixRamp(site, height, angle, helixRadius));
     }
-    if (ramp && !ComesToWall(*ramp->trace, start)) return ramp;
+    if (ramp && !sides.ComesToWall(*ramp->trace, start)) return ramp;
     for (const double share : {0.5, 0.25, 0.125}) {
       const double offset = share * rules.touchDistance;
       ramp = pass_Make(kPassPathRamp, TAHOffset_MakePathRamp(site, offset, height / std::sin(angle), angle));
-      if (!ramp || !ComesToWall(*ramp->trace, start)) break;
+      if (!ramp || !sides.ComesToWall(*ramp->trace, start)) break;
     }
     return ramp;
   }
@@ -343,6 +239,7 @@ class NodeLeads {
   const EntryExitParams &params;
   NestNode &node;
   const CurveIndex borders;
+  const SideLeads sides;
   std::optional<Vec3> lastFirstPassEnd;  // there the tool can come down without a ramp
 };
 

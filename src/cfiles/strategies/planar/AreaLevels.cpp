@@ -261,6 +261,14 @@ std::function<double(const Vec3 &start)> path25_RampFrom(const AreaWalls &walls,
   };
 }
 
+LeadRules path25_AreaLeadRules(MopType type, const AreaWalls &walls, double levelZ, double stock,
+                               const PlanarRun &run) {
+  LeadRules rules = path25_LeadRules(type, walls.index, walls.cutRadius + stock, run);
+  path25_KeepLeadsOff(*walls.higher, {levelZ, walls.partFrom, stock}, rules);
+  rules.rampFrom = path25_RampFrom(walls, run);
+  return rules;
+}
+
 Status path25_AddAreaLeads(const LeadRules &rules, ZLevel &level) {
   if (rules.params.ramp.kind == MaterialEntry::None) return Status::Ok;
   return pathentryexit_AddEntryExitToTree(rules, level.nest);

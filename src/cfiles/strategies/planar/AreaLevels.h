@@ -59,5 +59,7 @@ LeadRules path25_LeadRules(MopType type, const CurveIndex &walls, double touchDi
 void path25_KeepLeadsOff(HigherPart &higher, const HigherPart::Place &place, LeadRules &rules);
 // For the ramps of a level, which begin above what the level before it has left.
 std::function<double(const Vec3 &start)> path25_RampFrom(const AreaWalls &walls, const PlanarRun &run);
+// All of these for one level of an area.
+LeadRules path25_AreaLeadRules(MopType type, const AreaWalls &walls, double levelZ, double stock, const PlanarRun &run);
 // pathentryexit_AddEntryExitToTree by those rules, if they have a ramp: without one the passes of an area get no leads.
 Status path25_AddAreaLeads(const LeadRules &rules, ZLevel &level);

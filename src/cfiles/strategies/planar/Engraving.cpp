@@ -145,15 +145,20 @@ Status LinkCarving(const Carving &carving, PlanarRun &run) {
   return path25_LinkRun(projection.get(), run);
 }
 
-Status Carve(PlanarRun &run) {
-  QX_TRY(path25_PrepareCurves({}, run));
-  run.top = run.TopOf(run.top);  // there the flanks meet the edges, however high the walls above stand
+Status FindPartFrom(PlanarRun &run) {
   run.partFrom = run.top;
   for (const auto &[curve, drawn] : run.raisedToTop) {
     double meantTop = 0;
     QX_TRY(FindMeantTop(*curve, drawn, run.top, run, meantTop));
     run.partFrom = std::min(run.partFrom, meantTop);
   }
+  return Status::Ok;
+}
+
+Status Carve(PlanarRun &run) {
+  QX_TRY(path25_PrepareCurves({}, run));
+  run.top = run.TopOf(run.top);  // there the flanks meet the edges, however high the walls above stand
+  QX_TRY(FindPartFrom(run));
   Carving carving{
       .tool = run.job.tool,
       .side = static_cast<CurveSide>(run.cut.cutSide) == CurveSide::Inside ? CurveSide::Inside : CurveSide::Outside,

@@ -71,10 +71,8 @@ void ComeInFromOutside(const LeadRules &rules, const Trace &face, const PlanarRu
 
 Status AddLeads(const OtherFaces &others, const PlanarRun &run, const AreaWalls &walls, ZLevel &level) {
   QX_TRY(path25_JoinOneWayLines(run, level));
-  LeadRules rules = path25_LeadRules(MopType::Facing, walls.index, walls.cutRadius + run.cut.stock, run);
-  path25_KeepLeadsOff(*walls.higher, {level.height, walls.partFrom, run.cut.stock}, rules);
+  LeadRules rules = path25_AreaLeadRules(MopType::Facing, walls, level.height, run.cut.stock, run);
   rules.isBlocked = [&](const Trace &lead) { return others.Block(walls, rules.tolerance, lead); };
-  rules.rampFrom = path25_RampFrom(walls, run);
   if (run.cut.pattern != CutPattern::Linear) {
     QX_TRY(path25_AddAreaLeads(rules, level));
   } else if (rules.params.ramp.kind != MaterialEntry::None) {

@@ -142,23 +142,29 @@ Status PartOverLines::AppendFree(const Trace &line, LineProjector &projector, Tr
   Trace *open = nullptr;
   const Owned<Trace> chords = trace_StrokeArcs(run.tolerance / 4, line);
   for (const TraceElement &element : trace_Elements(*chords)) {
-    const double pieces = std::ceil(std::max(DistanceXY(element.Start(), element.End()) / (run.radius / 4), 1.0));
+    const Vec3 start = element.Start(), end = element.End();
+    const double pieces = std::ceil(std::max(DistanceXY(start, end) / (run.radius / 4), 1.0));
     if (!(pieces <= kMaxSteps)) return Status::BadArgument;
     for (int i = 0; i < pieces; ++i) {
-      const Vec3 way[] = {Lerp(element.Start(), element.End(), i / pieces),
-                          Lerp(element.Start(), element.End(), (i + 1) / pieces)};
-      QX_TRY(passlink_ShapeCollides(false, way, projector, touches));
-      if (touches) {
-        open = nullptr;
-        const bool byShank = proj_PositionAt(projector, InXY(way[1])).heldUp > 0;
-        run.heldOffByShank |= byShank;
-        run.endsLinesEarly |= !byShank;
-      } else if (open) {
-        trace_AppendPoint(*open, way[1]);
-      } else {
-        open = trace_AppendToList(trace_MakePolyline(way), kept)->trace.get();
-      }
+      QX_TRY(AppendPiece({Lerp(start, end, i / pieces), Lerp(start, end, (i + 1) / pieces)}, projector, open, kept));
     }
+  }
+  return Status::Ok;
+}
+
+Status PartOverLines::AppendPiece(const std::array<Vec3, 2> &way, LineProjector &projector, Trace *&open,
+                                  TraceList &kept) {
+  bool touches = false;
+  QX_TRY(passlink_ShapeCollides(false, way, projector, touches));
+  if (touches) {
+    open = nullptr;
+    const bool byShank = proj_PositionAt(projector, InXY(way[1])).heldUp > 0;
+    run.heldOffByShank |= byShank;
+    run.endsLinesEarly |= !byShank;
+  } else if (open) {
+    trace_AppendPoint(*open, way[1]);
+  } else {
+    open = trace_AppendToList(trace_MakePolyline(way), kept)->trace.get();
   }
   return Status::Ok;
 }

@@ -5,6 +5,7 @@
 // than there counts.
 #pragma once
 
+#include <array>
 #include <map>
 
 #include "cfiles/contact/projection/projline.h"
@@ -61,6 +62,8 @@ class PartOverLines {
  private:
   Status Prepare(double top, PartGround &ground) const;
   Status AppendFree(const Trace &line, LineProjector &projector, TraceList &kept);
+  // To the open line, if there is one.
+  Status AppendPiece(const std::array<Vec3, 2> &way, LineProjector &projector, Trace *&open, TraceList &kept);
 
   PlanarRun &run;
   std::map<double, PartGround> grounds;  // by that height

@@ -50,13 +50,20 @@ Status path25_MakePocketLevelPasses(const PatternValues &values, const PlanarRun
 Status AddPocketLeads(const PlanarRun &run, const AreaWalls &walls, ZLevel &level) {
   QX_TRY(path25_JoinOneWayLines(run, level));
   const CutPattern pattern = run.cut.pattern;
-  LeadRules rules = path25_LeadRules(MopType::Pocketing, walls.index, walls.cutRadius + run.cut.stock, run);
-  path25_KeepLeadsOff(*walls.higher, {level.height, walls.partFrom, run.cut.stock}, rules);
-  rules.rampFrom = path25_RampFrom(walls, run);
+  LeadRules rules = path25_AreaLeadRules(MopType::Pocketing, walls, level.height, run.cut.stock, run);
   // Lines and spokes start square to a wall, where no circle touches them.
   const bool straight = pattern == CutPattern::Linear || pattern == CutPattern::Radial;
   if (straight && rules.params.ramp.kind == MaterialEntry::HelixRamp) rules.params.ramp.kind = MaterialEntry::PathRamp;
   return path25_AddAreaLeads(rules, level);
+}
+
+Status AddFinishLeads(const AreaWalls &walls, PlanarRun &run, ZLevel &level) {
+  LeadRules rules = path25_AreaLeadRules(MopType::Profiling, walls, level.height, run.cut.finishStock, run);
+  std::set<const NestNode *> withoutLead;
+  rules.hasNoRoom = [&](const NestNode &node) { withoutLead.insert(&node); };
+  QX_TRY(pathentryexit_AddEntryExitToTree(rules, level.finishNest));
+  run.contoursWithoutLead = std::max(run.contoursWithoutLead, static_cast<int>(withoutLead.size()));
+  return Status::Ok;
 }
 
 Status Pocket(bool finishes, PlanarRun &run) {
@@ -73,13 +80,7 @@ Status Pocket(bool finishes, PlanarRun &run) {
   const auto addLeads = [&](const AreaWalls &walls, bool isLast, ZLevel &level) {
     if (run.cut.finishOnlyAtBottom && !isLast) trace_FreeNestTree(level.finishNest);
     QX_TRY(AddPocketLeads(run, walls, level));
-    LeadRules rules = path25_LeadRules(MopType::Profiling, walls.index, walls.cutRadius + run.cut.finishStock, run);
-    path25_KeepLeadsOff(*walls.higher, {level.height, walls.partFrom, run.cut.finishStock}, rules);
-    std::set<const NestNode *> withoutLead;
-    rules.hasNoRoom = [&](const NestNode &node) { withoutLead.insert(&node); };
-    QX_TRY(pathentryexit_AddEntryExitToTree(rules, level.finishNest));
-    run.contoursWithoutLead = std::max(run.contoursWithoutLead, static_cast<int>(withoutLead.size()));
-    return Status::Ok;
+    return AddFinishLeads(walls, run, level);
   };
   QX_TRY(path25_CutAreas({.makePasses = makePasses, .addLeads = addLeads}, run));
 

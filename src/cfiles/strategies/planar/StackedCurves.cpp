@@ -82,6 +82,33 @@ Status HasWallBetween(const Trace &lower, const Trace &upper, const PlanarRun &r
   return Status::Ok;
 }
 
+struct JoinedWalls {
+  std::map<const Trace *, double> tops;  // by the lower end
+  std::set<const Trace *> upperEnds;
+};
+
+// A wall may have several slopes above each other.
+Status FindJoinedWalls(const std::vector<const Trace *> &ends, const PlanarRun &run, JoinedWalls &walls) {
+  std::vector<BoundingBox> boxes;
+  for (const Trace *end : ends) boxes.push_back(trace_GetTightBox(*end));
+  const BoxIndex index(boxes);
+  std::vector<int> around;
+  for (std::size_t low = 0; low < ends.size(); ++low) {
+    index.FindOverlaps(boxes[low], around);
+    for (const int high : around) {
+      if (walls.upperEnds.contains(ends[low]) || walls.upperEnds.contains(ends[high])) continue;
+      bool hasWall = false;
+      QX_TRY(HasWallBetween(*ends[low], *ends[high], run, hasWall));
+      if (!hasWall) continue;
+      const auto joined = walls.tops.find(ends[high]);
+      double &top = walls.tops.try_emplace(ends[low], -DBL_MAX).first->second;
+      top = std::max(top, joined == walls.tops.end() ? boxes[high].max.z : joined->second);
+      walls.upperEnds.insert(ends[high]);
+    }
+  }
+  return Status::Ok;
+}
+
 // Islands.
 
 // Makes the tree of some curves what the part says that it is.
@@ -215,31 +242,14 @@ void path25_KeepHighest(double tolerance, TraceList &curves) {
 }
 
 Status path25_JoinWallEnds(PlanarRun &run, TraceList &curves) {
-  std::vector<const Trace *> ends = trace_TracesOf(curves);
-  std::erase_if(ends, [](const Trace *curve) { return !trace_IsClosedXY(*curve); });
-  std::vector<BoundingBox> boxes;
-  for (const Trace *curve : ends) boxes.push_back(trace_GetTightBox(*curve));
-  const BoxIndex index(boxes);
-  std::vector<int> around;
-  std::map<const Trace *, double> wallTops;
-  std::set<const Trace *> upper;
-  for (std::size_t low = 0; low < ends.size(); ++low) {
-    index.FindOverlaps(boxes[low], around);
-    for (const int high : around) {
-      if (upper.contains(ends[low]) || upper.contains(ends[high])) continue;
-      bool hasWall = false;
-      QX_TRY(HasWallBetween(*ends[low], *ends[high], run, hasWall));
-      if (!hasWall) continue;
-      const auto joined = wallTops.find(ends[high]);
-      double &top = wallTops.try_emplace(ends[low], -DBL_MAX).first->second;
-      top = std::max(top, joined == wallTops.end() ? boxes[high].max.z : joined->second);
-      upper.insert(ends[high]);
-    }
-  }
-  bslist_RemoveIf([&](const TraceListNode &node) { return upper.contains(node.trace.get()); }, curves);
+  std::vector<const Trace *> closed = trace_TracesOf(curves);
+  std::erase_if(closed, [](const Trace *curve) { return !trace_IsClosedXY(*curve); });
+  JoinedWalls walls;
+  QX_TRY(FindJoinedWalls(closed, run, walls));
+  bslist_RemoveIf([&](const TraceListNode &node) { return walls.upperEnds.contains(node.trace.get()); }, curves);
   for (TraceListNode &node : curves) {
-    const auto top = wallTops.find(node.trace.get());
-    if (top != wallTops.end()) trace_SetZ(top->second, *node.trace);
+    const auto top = walls.tops.find(node.trace.get());
+    if (top != walls.tops.end()) trace_SetZ(top->second, *node.trace);
   }
   return Status::Ok;
 }
