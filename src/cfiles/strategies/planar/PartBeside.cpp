@@ -8,7 +8,6 @@
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceStroke.h"
-#include "cfiles/trace/TraceTransform.h"
 
 namespace {
 

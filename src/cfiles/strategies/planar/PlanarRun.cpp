@@ -2,7 +2,6 @@
 
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/remarks.h"
-#include "cfiles/base/text/text.h"
 #include "cfiles/contact/stock/StandingStock.h"
 #include "cfiles/mesh/geom.h"
 #include "cfiles/passes/links/LeadChecks.h"

@@ -141,7 +141,7 @@ class Profiler {
       const bool isLast = &level == bslist_GetLast(levels);
       ProfileWall wall{.curve = curve, .levelZ = level.height, .partFrom = PartFrom(curve), .allowance = cut.stock};
       QX_TRY(Measure(wall));
-      if (!madeFor || !IsAlike(*madeFor, wall) || (isLast && cut.finishOnlyAtBottom)) {
+      if (!madeFor || !TakesSamePasses(*madeFor, wall) || (isLast && cut.finishOnlyAtBottom)) {
         pattern = {.height = level.height};
         QX_TRY(MakePattern(wall, isLast ? plan.last : plan.upper, pattern));
         madeFor.emplace(wall);
@@ -159,20 +159,18 @@ class Profiler {
 
   Status Measure(ProfileWall &wall) const {
     const double depth = TopOf(wall.curve) - wall.levelZ;
-    QX_TRY(DistanceAt(depth, wall.distance));
-    QX_TRY(DistanceAt(run.top - wall.levelZ, wall.highestDistance));
-    if (!RunsOnCurves(cut) && MTOOL_IsShankWidest(run.job.tool, depth)) run.heldOffByShank = true;
+    double radius = 0, highestRadius = 0;
+    if (!RunsOnCurves(cut)) {
+      QX_TRY(MTOOL_CutRadiusAtHeight(run.job.tool, std::max(depth, 0.0), radius));
+      QX_TRY(MTOOL_CutRadiusAtHeight(run.job.tool, std::max(run.top - wall.levelZ, 0.0), highestRadius));
+      run.heldOffByShank = run.heldOffByShank || MTOOL_IsShankWidest(run.job.tool, depth);
+    }
+    wall.distance = radius + cut.stock;
+    wall.highestDistance = highestRadius + cut.stock;
     return Status::Ok;
   }
 
-  Status DistanceAt(double depth, double &distance) const {
-    double radius = 0;
-    if (!RunsOnCurves(cut)) QX_TRY(MTOOL_CutRadiusAtHeight(run.job.tool, std::max(depth, 0.0), radius));
-    distance = radius + cut.stock;
-    return Status::Ok;
-  }
-
-  bool IsAlike(const ProfileWall &above, const ProfileWall &wall) const {
+  bool TakesSamePasses(const ProfileWall &above, const ProfileWall &wall) const {
     return wall.distance == above.distance && wall.highestDistance == above.highestDistance && wall.levelZ >= nextTop &&
            !higher.MayGrow(PlaceOf(above));
   }

@@ -43,16 +43,18 @@ struct WayUp {
   double Width() const { return DistanceXY(from, to); }
 };
 
-// Empty unless one curve runs round the other, everywhere nearer to it than it lies below.
+// Empty unless one curve runs round the other, everywhere as near to it as it lies below, or nearer. A chamfer of 45
+// degrees is just as near.
 std::vector<WayUp> WaysUp(const Trace &lower, const Trace &upper) {
   const bool isInside = trace_ClassifyPoint(trace_FirstPosition(lower), upper) == Containment::Inside;
   if (!isInside && trace_ClassifyPoint(trace_FirstPosition(upper), lower) != Containment::Inside) return {};
+  const double widest = TopOf(upper) - TopOf(lower) + bs_GetTolerance(Tolerance::General);
   const CurveIndex index(std::vector<const Trace *>{&upper});
   std::vector<WayUp> ways;
   for (const TraceElement &element : trace_Elements(lower)) {
     const Vec3 from = trace_ElementMidpoint(element);
     ways.push_back({from, index.NearestTo(from).foot.point});
-    if (ways.back().Width() > TopOf(upper) - TopOf(lower)) return {};
+    if (ways.back().Width() > widest) return {};
   }
   return ways;
 }
