@@ -10,6 +10,7 @@ struct ProfileWall {
   double partFrom = 0;   // only what the part has above that stands in the way
   double distance = 0;   // of the pass from the curve
   double allowance = 0;  // and how much of that the tool itself does not need
+  bool compensated = false;
 };
 
 // `lists` has a pass beside the curve in each list, closed or open. A closed one goes round just what is in its way; an

@@ -207,8 +207,8 @@ class Profiler {
     const PatternValues values = ValuesFor(std::max(passes.roughStep, passes.finishStep));
     QX_TRY(TraceProfile_MakeLevelProfiles(values, wall.distance + left, wall.levelZ, node));
     if (!RunsOnCurves(cut)) {
-      const ProfileWall beside{wall.curve, wall.levelZ, PartFrom(wall.curve, run), wall.distance + left,
-                               cut.stock + left};
+      const ProfileWall beside{wall.curve,           wall.levelZ,      PartFrom(wall.curve, run),
+                               wall.distance + left, cut.stock + left, cut.compensation() != 0};
       for (const TraceListHolder &list : node.passLists) {
         run.leavesGaps = run.leavesGaps || higher.IsApartInTheWay(PlaceOf(wall), list.traces);
       }
