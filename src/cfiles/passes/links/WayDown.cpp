@@ -62,7 +62,8 @@ Status passlink_SlowWayDown(const StandingMaterial &material, double clearance, 
     }
     if (material.cut) material.cut(from, to);
   }
-  return stepper.status;
+  // The ground polls too, and has left the rest uncut.
+  return appsup_IsAbortRequested() ? Status::Aborted : stepper.status;
 }
 
 // The ground may miss a thin rest, so a tool that lands on a cut floor counts as touching.

@@ -39,7 +39,7 @@ class LineJoiner {
       bool isBlocked = !guard.Holds(*over->trace);
       if (!isBlocked && rules.findObstacle) QX_TRY(rules.findObstacle(*over->trace, isBlocked));
       if (isBlocked) continue;
-      bslist_Append(Raised(back), way);
+      if (Distance(from, landing) > kPointTolerance) bslist_Append(Raised(back), way);
       bslist_Append(std::move(over), way);
       return Status::Ok;
     }

@@ -10,6 +10,23 @@
 
 namespace {
 
+// Where a pass was cut off, it keeps the first of the way round something else. A control with compensation stops at a
+// turn that is shorter than its offset.
+void DropStubAtEnd(double length, Trace &pass) {
+  TraceNode *const last = pass.used.head->prev;
+  TraceNode *start = last->prev;
+  while (start->data.IsArcInterior()) start = start->prev;
+  if (start == pass.used.head || Distance(start->data.position, last->data.position) > length) return;
+  while (pass.used.head->prev != start) trace_DeleteNode(pass.used.head->prev, pass);
+}
+
+void DropStubs(double length, Trace &pass) {
+  for (int end = 0; end < 2; ++end) {
+    DropStubAtEnd(length, pass);
+    ring_Reverse(pass);
+  }
+}
+
 class Detour {
  public:
   Detour(const ProfileWall &profileWall, const PatternValues &patternValues, HigherPart &higherPart)
@@ -60,6 +77,9 @@ class Detour {
       return trace_FindClosestElement(middle, wall.curve).distance <= farthest + 2 * values.tolerance;
     };
     TraceProfile_KeepPieces(limits, isBeside, passes);
+    for (TraceListNode &pass : passes) {
+      if (wall.compensated && !trace_IsClosedXY(*pass.trace)) DropStubs(8 * values.tolerance, *pass.trace);
+    }
     return Status::Ok;
   }
 

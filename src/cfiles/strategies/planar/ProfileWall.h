@@ -10,4 +10,5 @@ struct ProfileWall {
   double distance = 0;         // that the tool's centre keeps from the curve
   double highestDistance = 0;  // and from the highest curve of all, beside which it may be wider
   double allowance = 0;        // how much of them the tool itself does not need
+  bool compensated = false;
 };

@@ -139,7 +139,11 @@ class Profiler {
     std::optional<ProfileWall> madeFor;
     for (ZLevel &level : levels) {
       const bool isLast = &level == bslist_GetLast(levels);
-      ProfileWall wall{.curve = curve, .levelZ = level.height, .partFrom = PartFrom(curve), .allowance = cut.stock};
+      ProfileWall wall{.curve = curve,
+                       .levelZ = level.height,
+                       .partFrom = PartFrom(curve),
+                       .allowance = cut.stock,
+                       .compensated = cut.compensation() != 0};
       QX_TRY(Measure(wall));
       if (!madeFor || !TakesSamePasses(*madeFor, wall) || (isLast && cut.finishOnlyAtBottom)) {
         pattern = {.height = level.height};
