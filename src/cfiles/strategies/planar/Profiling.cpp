@@ -210,7 +210,7 @@ class Profiler {
       const ProfileWall beside{wall.curve, wall.levelZ, PartFrom(wall.curve, run), wall.distance + left,
                                cut.stock + left};
       for (const TraceListHolder &list : node.passLists) {
-        run.leavesGaps = run.leavesGaps || higher.IsApartInTheWay(PlaceOf(wall), list.traces);
+        run.leavesGaps = run.leavesGaps || higher.IsApartOnWay(PlaceOf(wall), list.traces);
       }
       QX_TRY(path25_StepAside(beside, values, higher, node.passLists));
     }
@@ -388,7 +388,7 @@ Status Profile(Status (*makePlan)(const MopCutParams &, ProfilePlan &), PlanarRu
   QX_TRY(Profiler(plan, run, probe.get()).path25_WriteProfileLevels());
   run.stepsDown = true;
   const auto makeFloor = [&] { return path25_MakeProfileLinkFloor(run.tolerance, run.radius, run.curves); };
-  QX_TRY(path25_LinkOverFloor(makeFloor, cut.stock, run));
+  QX_TRY(path25_LinkOverFloor(makeFloor, run));
   return path25_DoubtDepths(false, run);
 }
 
