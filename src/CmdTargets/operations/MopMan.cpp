@@ -302,9 +302,10 @@ UserText ReasonWithoutToolpath(const MopRecord &record) {
     case Facing:
     case Pocketing:
     case AdvancedPocketing:
+    case PocketFinishing: return {0, "The selected curves leave this tool no room.  Take a smaller one."};
     case Profiling:
     case AdvancedProfiling:
-    case PocketFinishing: return {0, "The selected curves leave this tool no room.  Take a smaller one."};
+      return {0, "On this side of the curves the tool has no room.  Take the other side, or a smaller tool."};
     default: return {};
   }
 }

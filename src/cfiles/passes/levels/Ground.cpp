@@ -341,7 +341,7 @@ Status ground_HighestBeside(const Trace &curve, GroundSide side, const SweptGrou
                             double &height) {
   constexpr double kCellShare = 0.9;  // of the probe's radius, so that a slot as wide as the tool has places in it
   const double radius = probe.tool->radius, cellSize = kCellShare * radius;
-  const double from = std::max(swept.from, 2 * radius), to = std::max(swept.to - 2 * radius, from + cellSize);
+  const double from = std::max(swept.from, radius) + radius, to = std::max(swept.to - 2 * radius, from + cellSize);
   Owned<HeightMap> map;
   QX_TRY(DropOver(trace_GetTightBox(curve), to, cellSize, probe, map));
   const SweptPlaces places(curve, side, swept, radius, *map);

@@ -76,9 +76,11 @@ Status path25_DoubtDepths(bool mayTakeNone, const PlanarRun &run) {
   QX_TRY(run.job.findStanding(standing));
   const double deepest = DeepestFirstCut(*standing, run);
   if (deepest > most + standing->map.cellSize / 2) {
-    DoubtDeepLevel(
-        "One level is %1 deep, and the tool is only %2 wide.  Material stands above its curve: type a \"Top (T)\".",
-        deepest, diameter);
+    DoubtDeepLevel(run.cut.useGivenZ
+                       ? "One level is %1 deep, and the tool is only %2 wide.  Material stands above \"Top (T)\"."
+                       : "One level is %1 deep, and the tool is only %2 wide.  Material stands above its curve: type a "
+                         "\"Top (T)\".",
+                   deepest, diameter);
   } else if (hasNoDepth && !TakesAny(*standing, run)) {
     remarks_AddDoubt(
         {0, "The toolpath cuts no depth, and takes no material.  \"Total Cut Depth\" says how deep it goes."});

@@ -109,7 +109,7 @@ Status Face(PlanarRun &run) {
   const auto makeFloor = [&] {
     return path25_MakeFacingLinkFloor(run.tolerance, run.radius, ExtensionOf(run.job.entryExit), run.curves);
   };
-  QX_TRY(path25_LinkOverFloor(makeFloor, run.cut.stock, run));
+  QX_TRY(path25_LinkOverFloor(makeFloor, run));
   return path25_DoubtDepths(true, run);
 }
 

@@ -193,16 +193,20 @@ std::vector<HigherPart::Slice> HigherPart::SlicesFor(const Place &place) {
   return slices;
 }
 
-bool HigherPart::IsNear(const Slice &slice, const TraceList &traces) const {
+bool HigherPart::IsOnWay(const Slice &slice, const TraceList &traces) const {
   const TraceList &outlines = slice.shadow->outlines;
   const double distance = slice.distance - FollowingSlack();
   const auto isHit = [&](const TraceListNode &node) {
     return slice.shadow->index.IsNearer(*node.trace, distance) || IsInside(trace_FirstPosition(*node.trace), outlines);
   };
+  return std::ranges::any_of(traces, isHit);
+}
+
+bool HigherPart::IsNear(const Slice &slice, const TraceList &traces) const {
   const auto isWithin = [&](const TraceListNode &outline) {
     return IsInside(trace_FirstPosition(*outline.trace), traces);
   };
-  return std::ranges::any_of(traces, isHit) || (IsClosedList(traces) && std::ranges::any_of(outlines, isWithin));
+  return IsOnWay(slice, traces) || (IsClosedList(traces) && std::ranges::any_of(slice.shadow->outlines, isWithin));
 }
 
 Status HigherPart::Grow(const Slice &slice, TraceList &ground) {
@@ -222,10 +226,10 @@ bool HigherPart::IsInTheWay(const Place &place, const Trace &trace) {
   return IsInTheWay(place, traces);
 }
 
-bool HigherPart::IsApartInTheWay(const Place &place, const TraceList &traces) {
+bool HigherPart::IsApartOnWay(const Place &place, const TraceList &passes) {
   std::vector<Slice> slices;
   AppendSlices(JustAbove(place.levelZ), place, apart, slices);
-  return std::ranges::any_of(slices, [&](const Slice &slice) { return IsNear(slice, traces); });
+  return std::ranges::any_of(slices, [&](const Slice &slice) { return IsOnWay(slice, passes); });
 }
 
 double HigherPart::RoomAround(const Vec3 &axis, double cleared, const Place &place, double wanted) {

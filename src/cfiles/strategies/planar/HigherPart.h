@@ -36,9 +36,10 @@ class HigherPart {
   BoundingBox Box() const;
   // Whether the tool may be in the way of more on a lower level.
   bool MayGrow(const Place &place) const;
+  // Closed traces are a region here.
   bool IsInTheWay(const Place &place, const TraceList &traces);
   bool IsInTheWay(const Place &place, const Trace &trace);
-  bool IsApartInTheWay(const Place &place, const TraceList &traces);
+  bool IsApartOnWay(const Place &place, const TraceList &passes);
   // How far the tool's axis may go from that of a hole: as far as is wanted or less, and below 0 where it may not stand
   // there at all. The part within `cleared` of it is cut away, however high it is.
   double RoomAround(const Vec3 &axis, double cleared, const Place &place, double wanted);
@@ -76,6 +77,7 @@ class HigherPart {
   const Shadow &ShadowAbove(double height, Pile &pile) const;
   void AppendSlices(double from, const Place &place, Pile &pile, std::vector<Slice> &slices) const;
   std::vector<Slice> SlicesFor(const Place &place);
+  bool IsOnWay(const Slice &slice, const TraceList &traces) const;
   bool IsNear(const Slice &slice, const TraceList &traces) const;
   Status Grow(const Slice &slice, TraceList &ground);
 

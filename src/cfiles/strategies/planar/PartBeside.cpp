@@ -27,7 +27,7 @@ Owned<Geom> GeomOf(FaceSet faces, bool metric) {
 
 // Along a wall a pass must not count as touching it: the part may have fewer chords than the curve.
 MachiningTolerances TolerancesOf(const PlanarRun &run) {
-  return {run.tolerance / 8, run.tolerance / 8, run.cut.stock - run.tolerance};
+  return {run.tolerance / 8, run.tolerance / 8, run.stock - run.tolerance};
 }
 
 Status ProjectOnto(double lowestTip, const PlanarRun &run, PartGround &ground) {

@@ -191,12 +191,12 @@ Status path25_LinkRun(Projection *floor, PlanarRun &run) {
   return SlowWayDown(run);
 }
 
-Status path25_LinkOverFloor(const std::function<Owned<Geom>()> &makeFloor, double stock, PlanarRun &run) {
+Status path25_LinkOverFloor(const std::function<Owned<Geom>()> &makeFloor, PlanarRun &run) {
   const Owned<Geom> floor = run.entryExit.linkMode == LinkMode::Skim ? makeFloor() : nullptr;
   Owned<Projection> projection;
   if (floor) {
     path25_AddPartAbove(run, *floor);
-    const MachiningTolerances tolerances = FloorTolerances(run.tolerance, stock + path25_LargestOffset(run));
+    const MachiningTolerances tolerances = FloorTolerances(run.tolerance, run.stock + path25_LargestOffset(run));
     Owned<MillToolRecord> asWideAsShank;
     if (run.heldOffByShank) QX_TRY(MakeCylinder(MTOOL_ShankRadius(run.job.tool), asWideAsShank));
     const MillToolRecord &tool = asWideAsShank ? *asWideAsShank : run.job.tool;

@@ -39,6 +39,7 @@ struct PlanarRun {
   MopEntryExitParams entryExit = job.entryExit;
   double tolerance = 0;
   double radius = 0;            // the largest of the tool
+  double stock = cut.stock;     // that is left in the end
   Owned<Projection> partProbe;  // the thin flat tool on the part that tells depths and sides, as long as it is needed
   bool stepsDown = false;       // for the linker: passes lie farther from the wall as a ball or a taper goes deeper
 
@@ -106,4 +107,4 @@ inline double path25_LargestOffset(const PlanarRun &run) { return run.cut.compen
 // stock. NoToolpath when no move was written.
 Status path25_LinkRun(Projection *floor, PlanarRun &run);
 // The same for a floor that is made only when it is needed. If that fails the tool crosses at the transfer height.
-Status path25_LinkOverFloor(const std::function<Owned<Geom>()> &makeFloor, double stock, PlanarRun &run);
+Status path25_LinkOverFloor(const std::function<Owned<Geom>()> &makeFloor, PlanarRun &run);

@@ -71,7 +71,10 @@ Status Pocket(bool finishes, PlanarRun &run) {
   PatternValues values;
   QX_TRY(path25_GetPatternValues(run, values));
   WallFinish finish;
-  if (finishes) QX_TRY(path25_PlanWallFinish(values, run, finish));
+  if (finishes) {
+    run.stock = run.cut.finishStock;
+    QX_TRY(path25_PlanWallFinish(values, run, finish));
+  }
 
   const auto makePasses = [&](AreaWalls &walls, ZLevel &level) {
     QX_TRY(path25_MakePocketLevelPasses(values, run, walls, level));
@@ -85,7 +88,7 @@ Status Pocket(bool finishes, PlanarRun &run) {
   QX_TRY(path25_CutAreas({.makePasses = makePasses, .addLeads = addLeads}, run));
 
   const auto makeFloor = [&] { return path25_MakePocketLinkFloor(run.tolerance, run.radius, run.curves); };
-  QX_TRY(path25_LinkOverFloor(makeFloor, finishes ? run.cut.finishStock : run.cut.stock, run));
+  QX_TRY(path25_LinkOverFloor(makeFloor, run));
   return path25_DoubtDepths(false, run);
 }
 

@@ -228,7 +228,7 @@ class Profiler {
     roomy.allowance += left;
     QX_TRY(TraceProfile_MakeLevelProfiles(values, roomy.distance, wall.levelZ, node));
     for (const TraceListHolder &list : node.passLists) {
-      run.leavesGaps = run.leavesGaps || higher.IsApartInTheWay(PlaceOf(wall), list.traces);
+      run.leavesGaps = run.leavesGaps || higher.IsApartOnWay(PlaceOf(wall), list.traces);
     }
     QX_TRY(path25_StepAside(roomy, values, higher, node.passLists));
     pathentryexit_MakeRoom(LeadRulesFor(wall), node);
@@ -305,7 +305,7 @@ Status Profile(Status (*makePlan)(const MopCutParams &, ProfilePlan &), PlanarRu
   QX_TRY(Profiler(plan, run, probe.get()).path25_WriteProfileLevels());
   run.stepsDown = true;
   const auto makeFloor = [&] { return path25_MakeProfileLinkFloor(run.tolerance, run.radius, run.curves); };
-  QX_TRY(path25_LinkOverFloor(makeFloor, cut.stock, run));
+  QX_TRY(path25_LinkOverFloor(makeFloor, run));
   return path25_DoubtDepths(false, run);
 }
 
