@@ -1,6 +1,7 @@
 // Leads for the pass lists of a 2.5-axis level: an approach and an entry before the first pass of each, an exit and a
 // departure after its last. Each is a pass of its own (PassCodes.h). A level lead that would cut into a wall is made
-// smaller, and left out where no size fits; so is a ramp without room (TAHOffset.h). Neither is a failure.
+// smaller, and left out where no size fits (SideLeads.h); so is a ramp without room (TAHOffset.h). Neither is a
+// failure.
 //
 // A list that starts where the one before it ends is not left and entered again. One that opens with a connection comes
 // in over cleared ground, and gets neither entry nor exit.

@@ -282,6 +282,22 @@ Status WriteThreadStep(const ThreadSite &site, double radius, int turns, PlanarR
   return Status::Ok;
 }
 
+Status WriteThread(const ThreadSite &site, const std::vector<double> &radii, int turns, PlanarRun &run) {
+  for (const double radius : radii) {
+    if (appsup_CheckAbort()) return Status::Aborted;
+    if (turns > 0) QX_TRY(WriteThreadStep(site, radius, turns, run));
+  }
+  return Status::Ok;
+}
+
+// Beside an external thread others may stand, and the part.
+void KeepLeadsOff(const std::vector<Vec3> &centres, HigherPart &higher, ThreadSite &site) {
+  site.neighbours = centres;
+  site.isBlocked = [&](const TraceList &lead) {
+    return higher.IsInTheWay({.levelZ = trace_GetListBoundingBox(lead).min.z, .curveTop = site.centre.z}, lead);
+  };
+}
+
 }  // namespace
 
 Status path25_HolePocketing(const PlanarJob &job, ClsToolpath &toolpath) {
@@ -322,24 +338,15 @@ Status path25_ThreadMilling(const PlanarJob &job, ClsToolpath &toolpath) {
     QX_TRY(ThreadRadii(run, radii));
     QX_TRY(TakeCentres(run, centres));
     DoubtPitch(run.job.tool, run.cut);
-    ThreadSite site{.type = run.cut.threadType, .pitch = PitchOf(run.cut)};
-    if (site.type != ThreadType::Internal) site.neighbours = centres;
-    site.neighbourDistance = radii.back();
     HigherPart higher(run);
-    if (site.type != ThreadType::Internal) {
-      site.isBlocked = [&](const TraceList &lead) {
-        return higher.IsInTheWay({.levelZ = trace_GetListBoundingBox(lead).min.z, .curveTop = site.centre.z}, lead);
-      };
-    }
+    ThreadSite site{.type = run.cut.threadType, .pitch = PitchOf(run.cut), .neighbourDistance = radii.back()};
+    if (site.type != ThreadType::Internal) KeepLeadsOff(centres, higher, site);
     int heldOff = 0;
     for (const Vec3 &centre : centres) {
       site.centre = centre;
       const int turns = CountFreeTurns(site, std::ranges::max(radii), higher, run);
       heldOff += turns < run.cut.leadCount;
-      for (const double radius : radii) {
-        if (appsup_CheckAbort()) return Status::Aborted;
-        if (turns > 0) QX_TRY(WriteThreadStep(site, radius, turns, run));
-      }
+      QX_TRY(WriteThread(site, radii, turns, run));
     }
     RemarkHeldOff(heldOff);
     return path25_LinkRun(nullptr, run);
