@@ -149,7 +149,7 @@ class Room {
   Vec3 NearestOnCurves(MapNode node) const { return index.NearestTo(PlaceOf(map, node)).foot.point; }
 
   // Whether the place lies `margin` away from the curves or, where these are nearer together, in their middle: no disc
-  // around it would fit in that is larger by a cell.
+  // around it would fit in that is larger by half a cell.
   bool IsFarIn(MapNode place, double margin) {
     const double room = At(place);
     if (room == 0 || room >= margin) return room > 0;
@@ -157,7 +157,7 @@ class Room {
       const MapNode next = RoomiestBeside(at);
       const double way = map.cellSize * std::hypot(next.i - place.i, next.j - place.j);
       if (At(next) <= At(at) || way > At(next) + map.cellSize) return true;
-      if (At(next) > room + map.cellSize) return false;
+      if (At(next) > room + map.cellSize / 2) return false;
       at = next;
     }
   }

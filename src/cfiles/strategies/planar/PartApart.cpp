@@ -142,7 +142,7 @@ class Land {
       for (int i = 0; i < steps; ++i) {
         const Vec3 place = Lerp(element.Start(), element.End(), (i + 0.5) / steps);
         const auto heightAt = [&](double distance) { return map.Height(NearestTo(place + aside * distance)); };
-        grounds.push_back(std::min(heightAt(1), heightAt(2)));
+        grounds.push_back(std::min({heightAt(1), heightAt(2), heightAt(4)}));
         const bool isAtWall = heightAt(-1) > grounds.back() + tolerance;
         onPart += isAtWall || heightAt(1) >= side.drawnTop - tolerance;
       }
