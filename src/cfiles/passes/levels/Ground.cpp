@@ -91,6 +91,12 @@ Vec3 PlaceOf(const HeightMap &map, MapNode node) { return {map.X(node.i), map.Y(
 // Not on a slope.
 bool IsLevel(const HeightMap &map, MapNode node) { return map.normals[map.IndexOf(node)].z > 1 - kPointTolerance; }
 
+// More a wall than a floor.
+bool IsSteep(const HeightMap &map, MapNode node) {
+  constexpr double kSteepestFloor = 45 * kRadiansPerDegree;
+  return map.normals[map.IndexOf(node)].z < std::cos(kSteepestFloor);
+}
+
 // Whether there is level ground at the foot of a wall that stands on a curve, as in a counterbore.
 bool IsLedge(const HeightMap &map, MapNode node, const Vec3 &nearestOnCurve) {
   const auto index = [&](double distance, int count) {
@@ -143,7 +149,7 @@ class Room {
   Vec3 NearestOnCurves(MapNode node) const { return index.NearestTo(PlaceOf(map, node)).foot.point; }
 
   // Whether the place lies `margin` away from the curves or, where these are nearer together, in their middle: no disc
-  // around it would fit in that is larger by a cell.
+  // around it would fit in that is larger by half a cell.
   bool IsFarIn(MapNode place, double margin) {
     const double room = At(place);
     if (room == 0 || room >= margin) return room > 0;
@@ -151,7 +157,7 @@ class Room {
       const MapNode next = RoomiestBeside(at);
       const double way = map.cellSize * std::hypot(next.i - place.i, next.j - place.j);
       if (At(next) <= At(at) || way > At(next) + map.cellSize) return true;
-      if (At(next) > room + map.cellSize) return false;
+      if (At(next) > room + map.cellSize / 2) return false;
       at = next;
     }
   }
@@ -196,7 +202,10 @@ class GroundInside {
  private:
   bool IsGround(MapNode node) {
     if (!IsClear(node)) return false;
-    if (room.IsFarIn(node, farIn)) return room.At(node) >= farIn || !room.IsOnWall(node, 2 * farIn);
+    if (room.IsFarIn(node, farIn)) {
+      const bool isNearCurves = room.At(node) < farIn;
+      return !(isNearCurves || IsSteep(map, node)) || !room.IsOnWall(node, isNearCurves ? 2 * farIn : DBL_MAX);
+    }
     if (!IsLevel(map, node)) return false;
     const Vec3 onCurve = room.NearestOnCurves(node);
     return IsLedge(map, node, onCurve) || EndsAt(onCurve, node);

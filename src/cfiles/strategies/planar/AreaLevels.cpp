@@ -148,8 +148,8 @@ Status path25_CutAreas(const AreaSteps &steps, PlanarRun &run) {
   for (const NestNode &region : regions) QX_TRY(MakeLevels(steps, region, run, all.emplace_back()));
   run.partProbe.reset();
   const bool isLeft = run.cut.cutSide == CutSide::Left;
-  QX_TRY(steps.makeRegions ? path25_FindPartApart([=](const Trace &) { return isLeft; }, run)
-                           : path25_FindPartApartInAreas(run));
+  QX_TRY(steps.makeRegions ? path25_FindPartApart([=](const Trace &) { return CutBeside{isLeft}; }, run)
+                           : path25_FindPartApartInAreas(!steps.splitNested, run));
   std::vector<double> partFrom;
   for (const NestNode &region : regions) {
     partFrom.push_back(PartFrom(steps.makeRegions != nullptr, region, run));

@@ -3,6 +3,7 @@
 #include "cfiles/base/host/remarks.h"
 #include "cfiles/base/text/text.h"
 #include "cfiles/contact/stock/StandingStock.h"
+#include "cfiles/toolpath/tools/MTOOLShape.h"
 
 namespace {
 
@@ -40,6 +41,18 @@ double DeepestFirstCut(const StandingStock &standing, const PlanarRun &run) {
   return deepest;
 }
 
+// Where the shank keeps off a wall a ledge stays, which begins at the level above. Deeper down it reaches that.
+bool RubsOnLedge(double top, const ZLevels &levels, const MillToolRecord &tool) {
+  std::optional<double> ledgeTop;
+  double above = top;
+  for (const ZLevel &level : levels) {
+    if (!ledgeTop && MTOOL_IsShankWidest(tool, top - level.height)) ledgeTop = above;
+    if (ledgeTop && level.height + tool.fluteLength < *ledgeTop - kPointTolerance) return true;
+    above = level.height;
+  }
+  return false;
+}
+
 void DoubtDeepLevel(std::string_view english, double depth, double width) {
   remarks_AddDoubt({0, english, {text_Format("%.4g", depth), text_Format("%.4g", width)}});
 }
@@ -49,6 +62,7 @@ void DoubtDeepLevel(std::string_view english, double depth, double width) {
 void path25_NoteLevels(double top, const ZLevels &levels, PlanarRun &run) {
   if (levels.empty()) return;
   DepthNotes &depths = run.depths;
+  run.shankRubs = run.shankRubs || RubsOnLedge(top, levels, run.job.tool);
   top = run.TopOf(top);
   for (const ZLevel &level : levels) {
     depths.deepestLevel = std::max(depths.deepestLevel, std::exchange(top, level.height) - level.height);

@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr double kCellsInRadius = 6, kMostNodes = 250'000;
+constexpr double kCellsInRadius = 24, kNearInRadii = 0.25, kMostNodes = 250'000;
 constexpr float kAll = FLT_MAX;
 
 double DrawnTopOf(const Trace &curve, const PlanarRun &run) {
@@ -28,39 +28,46 @@ class Land {
 
   struct Side {
     double drawnTop;
-    int left;      // 1 if the tool runs on the left, else -1
+    CutBeside cut;
+    double near;   // the ground there is that beside the curve
     double reach;  // of the operation
   };
 
   // Gives the height of most of the ground on the side that is cut.
   double Join(const Trace &curve, const Side &side) {
     const Owned<Trace> chords = trace_StrokeArcs(tolerance, curve);
-    for (const TraceElement &element : trace_Elements(*chords)) {
-      GBUFFSCAN_ForEachNodeNear(element.Start(), element.End(), map.cellSize, map,
-                                [&](std::size_t node, double) { JoinUpTo(kAll, node); });
+    if (!side.cut.goesOver) {
+      for (const TraceElement &element : trace_Elements(*chords)) JoinOwnWall(element.Start(), element.End(), side);
     }
     BoundingBox box = trace_GetTightBox(curve);
     bbox_ExpandBy(box, side.reach);
     const auto [ground, isOnPart] = GroundBeside(*chords, side);
-    ForEachNodeIn(box, [&](MapNode node) { JoinUpTo(isOnPart ? ground : kAll, map.IndexOf(node)); });
+    const TraceClassifier classifier(curve, 2 * tolerance);  // a round wall may have chords
+    const bool cutsInside = (trace_GetOrientation(curve) == Orientation::CounterClockwise) == side.cut.onLeft;
+    const bool isClosed = trace_IsClosedXY(curve), isMeant = !isOnPart;
+    ForEachNodeIn(box, [&](MapNode node) {
+      const bool isInside = isClosed && classifier.Classify(map.Point(node)) == Containment::Inside;
+      const bool isCut = !isClosed || isInside == cutsInside, isBossItself = isInside && !cutsInside;
+      JoinUpTo((isCut && isMeant) || isBossItself ? kAll : ground, map.IndexOf(node));
+    });
     return ground;
   }
 
   void Spread() {
     std::priority_queue<std::pair<float, std::size_t>> open;
     for (std::size_t i = 0; i < joined.size(); ++i) {
-      if (joined[i] > -kAll) open.emplace(joined[i], i);
+      bool spreads = false;
+      ForEachBeside(
+          i, [&](std::size_t next) { spreads = spreads || joined[next] < std::min(joined[i], map.heights[next]); });
+      if (spreads) open.emplace(joined[i], i);
     }
     while (!open.empty()) {
       const auto [height, index] = open.top();
       open.pop();
       if (height < joined[index]) continue;
-      const int i = static_cast<int>(index / map.ny), j = static_cast<int>(index % map.ny);
-      for (const MapNode next : {MapNode{i - 1, j}, {i + 1, j}, {i, j - 1}, {i, j + 1}}) {
-        if (next.i < 0 || next.j < 0 || next.i >= map.nx || next.j >= map.ny) continue;
-        const std::size_t at = map.IndexOf(next);
-        if (JoinUpTo(height, at)) open.emplace(joined[at], at);
-      }
+      ForEachBeside(index, [&](std::size_t next) {
+        if (JoinUpTo(height, next)) open.emplace(joined[next], next);
+      });
     }
   }
 
@@ -72,11 +79,35 @@ class Land {
   }
 
  private:
+  // What stands on a curve, and near it on the side that is not cut, where its wall may slope.
+  void JoinOwnWall(const Vec3 &from, const Vec3 &to, const Side &side) {
+    const Vec3 along = UnitOrZero(InXY(to - from)), toCut = Cross(kAxisZ, along) * (side.cut.onLeft ? 1 : -1);
+    const double length = LengthXY(to - from), slack = map.cellSize;
+    GBUFFSCAN_ForEachNodeNear(from, to, side.near, map, [&](std::size_t node, double distance) {
+      const Vec3 place = InXY(map.Point(NodeAt(node)) - from);
+      const double way = Dot(place, along);
+      const bool isBehind = Dot(place, toCut) <= 0 && way >= -slack && way <= length + slack;
+      if (isBehind || distance <= map.cellSize) JoinUpTo(kAll, node);
+    });
+  }
+
+  MapNode NodeAt(std::size_t index) const {
+    return {static_cast<int>(index / map.ny), static_cast<int>(index % map.ny)};
+  }
+
   bool JoinUpTo(float height, std::size_t node) {
     const float most = std::min(height, map.heights[node]);
     if (most <= joined[node]) return false;
     joined[node] = most;
     return true;
+  }
+
+  template <class Visit>
+  void ForEachBeside(std::size_t node, Visit &&visit) const {
+    const auto [i, j] = NodeAt(node);
+    for (const MapNode next : {MapNode{i - 1, j}, {i + 1, j}, {i, j - 1}, {i, j + 1}}) {
+      if (next.i >= 0 && next.j >= 0 && next.i < map.nx && next.j < map.ny) visit(map.IndexOf(next));
+    }
   }
 
   template <class Visit>
@@ -106,12 +137,12 @@ class Land {
     std::size_t onPart = 0;
     for (const TraceElement &element : trace_Elements(chords)) {
       const Vec3 way = InXY(element.End() - element.Start());
-      const Vec3 aside = UnitOrZero(Cross(kAxisZ, way)) * (side.left * 1.5 * map.cellSize);
+      const Vec3 aside = UnitOrZero(Cross(kAxisZ, way)) * (side.cut.onLeft ? side.near : -side.near);
       const double steps = std::ceil(Length(way) / map.cellSize);
       for (int i = 0; i < steps; ++i) {
         const Vec3 place = Lerp(element.Start(), element.End(), (i + 0.5) / steps);
         const auto heightAt = [&](double distance) { return map.Height(NearestTo(place + aside * distance)); };
-        grounds.push_back(std::min(heightAt(1), heightAt(2)));
+        grounds.push_back(std::min({heightAt(1), heightAt(2), heightAt(4)}));
         const bool isAtWall = heightAt(-1) > grounds.back() + tolerance;
         onPart += isAtWall || heightAt(1) >= side.drawnTop - tolerance;
       }
@@ -165,14 +196,15 @@ Status MapOf(const Geom &part, const BoundingBox &area, const PlanarRun &run, He
 
 }  // namespace
 
-Status path25_FindPartApart(const std::function<bool(const Trace &)> &isCutOnLeft, PlanarRun &run) {
+Status path25_FindPartApart(const std::function<CutBeside(const Trace &)> &cutBeside, PlanarRun &run) {
   const Owned<Geom> part = path25_PartAbove(path25_LowestLevel(run) - 2 * run.tolerance, run);  // with its floor
   if (!part) return Status::Ok;
   HeightMap map;
   QX_TRY(MapOf(*part, path25_AreaInReach(run), run, map));
   Land land(map, run.tolerance);
   for (const Trace *curve : trace_TracesOf(run.curves)) {
-    const Land::Side side{DrawnTopOf(*curve, run), isCutOnLeft(*curve) ? 1 : -1, path25_ReachOf(run)};
+    const double near = std::max(run.radius * kNearInRadii, 1.5 * map.cellSize);
+    const Land::Side side{DrawnTopOf(*curve, run), cutBeside(*curve), near, path25_ReachOf(run)};
     run.groundBeside[curve] = land.Join(*curve, side);
   }
   land.Spread();
@@ -188,14 +220,16 @@ Status path25_FindPartApart(const std::function<bool(const Trace &)> &isCutOnLef
   return Status::Ok;
 }
 
-Status path25_FindPartApartInAreas(PlanarRun &run) {
+Status path25_FindPartApartInAreas(bool goesOverEdges, PlanarRun &run) {
   std::set<const Trace *> islands;
   const auto noteIsland = [&](const NestNode &node, int depth) {
     if (depth % 2 == 1) islands.insert(node.boundary);
   };
   tracenest_ForEachNode(tah_NestOf(run.curves), noteIsland);
-  const auto isCutOnLeft = [&](const Trace &curve) {
-    return (trace_GetOrientation(curve) == Orientation::CounterClockwise) != islands.contains(&curve);
+  const auto cutBeside = [&](const Trace &curve) {
+    const bool isIsland = islands.contains(&curve);
+    const bool isLeftInside = trace_GetOrientation(curve) == Orientation::CounterClockwise;
+    return CutBeside{.onLeft = isLeftInside != isIsland, .goesOver = goesOverEdges && !isIsland};
   };
-  return path25_FindPartApart(isCutOnLeft, run);
+  return path25_FindPartApart(cutBeside, run);
 }

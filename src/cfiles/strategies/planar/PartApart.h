@@ -10,8 +10,15 @@
 
 #include "cfiles/strategies/planar/PlanarRun.h"
 
+// On which side of a curve an operation cuts, and whether the tool also runs out over the curve, as that of a face
+// does. Then the curve makes nothing beyond it part of the cut.
+struct CutBeside {
+  bool onLeft = true;
+  bool goesOver = false;
+};
+
 // Fills in the run's `apart` and `groundBeside`. It looks as closely as a fraction of the tool's radius. Fails as
 // GBUFF_Build does.
-Status path25_FindPartApart(const std::function<bool(const Trace &)> &isCutOnLeft, PlanarRun &run);
+Status path25_FindPartApart(const std::function<CutBeside(const Trace &)> &cutBeside, PlanarRun &run);
 // For curves that bound areas, which are cut.
-Status path25_FindPartApartInAreas(PlanarRun &run);
+Status path25_FindPartApartInAreas(bool goesOverEdges, PlanarRun &run);

@@ -33,6 +33,7 @@ Status CheckSteps(double depth, double step) {
 double WallTop(const Trace &curve, const PlanarRun &run) {
   const JobBoxes &boxes = run.job.boxes;
   const double own = trace_GetTightBox(curve).max.z, cutTop = run.cut.givenZ;
+  if (own < cutTop && run.islandsOfPart.contains(&curve)) return own;
   const bool knowsMaterial = bbox_IsValid(boxes.stock) || bbox_IsValid(boxes.part);
   const double most = knowsMaterial ? path_MaterialTop(boxes, run.job.clearance, cutTop) : own;
   return std::max(std::min(own, most), cutTop);
@@ -95,6 +96,9 @@ Status path25_Run(const DriverLog &log, ToleranceRule rule, const PlanarJob &job
     const Status status = work(run);
     if (status != Status::Ok && status != Status::NoToolpath) return status;
     if (run.heldOffByShank) path_RemarkShank(job.tool);
+    if (run.heldOffByShank && run.shankRubs) {
+      remarks_Add({0, "There the shank rubs on what stays.  Take a tool with longer flutes."});
+    }
     if (run.endsLinesEarly) remarks_Add({0, "Some lines end early, as the tool would touch the part beside them."});
     if (run.leavesGaps) {
       remarks_Add({0, "The tool doesn't fit between some contours and the part beside them.  Material stays there."});

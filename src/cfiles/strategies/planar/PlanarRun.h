@@ -9,6 +9,8 @@
 //   }
 #pragma once
 
+#include <set>
+
 #include "cfiles/contact/projection/proj.h"
 #include "cfiles/mesh/TRI.h"
 #include "cfiles/passes/levels/tah.h"
@@ -53,6 +55,7 @@ struct PlanarRun {
   double partFrom = DBL_MAX;    // above the lower of this and the top, the part stands beside the curves
   std::vector<Triangle> apart;  // of the part: no cut is meant for that, however low it is (PartApart.h)
   std::map<const Trace *, double> groundBeside;  // most of the part along a curve, on the side that is cut
+  std::set<const Trace *> islandsOfPart;         // as high as the part is there, also below "Top (T)"
   double transferHeight = 0;                     // above that, the stock and the part
   double bottom = -DBL_MAX;                      // for a driver that leaves its leads to the linker: none may go lower
   std::shared_ptr<PartBeside> partBeside;
@@ -60,6 +63,7 @@ struct PlanarRun {
   DepthNotes depths;                        // DepthDoubts.h
   const StandingStock *standing = nullptr;  // for a driver that has asked the job; else all below the top stands
   bool heldOffByShank = false;              // somewhere material stays that the flutes alone could reach
+  bool shankRubs = false;                   // then also on what stays
   bool endsLinesEarly = false;              // carved ones, before the part beside them
   bool leavesGaps = false;                  // between a contour and what stands apart, where the tool does not fit
 

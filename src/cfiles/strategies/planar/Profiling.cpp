@@ -284,7 +284,7 @@ Status TurnCurves(LineProjector *probe, PlanarRun &run) {
 Status FindPartInTheWay(PlanarRun &run) {
   for (const auto &[curve, drawn] : run.raisedToTop) run.partFrom = std::min(run.partFrom, drawn);
   if (run.cut.useModelDepth()) run.partFrom = run.job.part->box.min.z;
-  return RunsOnCurves(run.cut) ? Status::Ok : path25_FindPartApart([](const Trace &) { return true; }, run);
+  return RunsOnCurves(run.cut) ? Status::Ok : path25_FindPartApart([](const Trace &) { return CutBeside{}; }, run);
 }
 
 Status Profile(Status (*makePlan)(const MopCutParams &, ProfilePlan &), PlanarRun &run) {

@@ -148,10 +148,17 @@ class Settler {
         QX_TRY(Settle(*node, !isArea));
         bslist_Append(std::move(node), around.children);
       } else {
+        if (!isArea) NoteDrawn(TopOf(*node->boundary), *around.boundary);
         Dissolve(*node, open);
       }
     }
     return Status::Ok;
+  }
+
+  // The highest curve that was drawn on a boss tells where its levels begin.
+  void NoteDrawn(double top, const Trace &island) {
+    const auto raised = run.raisedIslands.find(&island);
+    if (raised != run.raisedIslands.end()) raised->second = std::max(raised->second, top);
   }
 
   void Dissolve(NestNode &node, NestTree &siblings) {
@@ -159,16 +166,19 @@ class Settler {
     bslist_AppendList(std::move(node.children), siblings);
   }
 
-  // The levels begin at `top`. In the plane of the rim a curve always is an island.
+  // The levels begin at `top` or at "Top (T)". In the plane of the rim a curve always is an island.
   Status JudgeIsland(const Trace &boundary, double top, Trace &curve, bool &stays) {
-    if (TopOf(curve) >= top - tolerance) return Status::Ok;
+    if (TopOf(curve) >= std::max(top, run.TopOf(top)) - tolerance) return Status::Ok;
     Step step{};
     double beside = 0;
     QX_TRY(LookFromOutside(curve, step, beside));
     const bool isInRim = TopOf(curve) >= path25_DrawnTop(run.raisedIslands, boundary) - tolerance;
     if (!isInRim && step != Step::Up && !WaysUp(curve, boundary).empty()) run.wallFeet[&boundary] = TopOf(curve);
     stays = isInRim || step == Step::Up || (step == Step::None && !IsAtBottom(curve));
-    return stays ? Raise(beside, curve) : Status::Ok;
+    if (!stays) return Status::Ok;
+    QX_TRY(Raise(beside, curve));
+    if (step == Step::Up || run.raisedIslands.contains(&curve)) run.islandsOfPart.insert(&curve);
+    return Status::Ok;
   }
 
   // Above the foot of a boss there are only its own steps.
