@@ -110,7 +110,12 @@ bool IsLedge(const HeightMap &map, MapNode node, const Vec3 &nearestOnCurve) {
 class Room {
  public:
   Room(const NestNode &area, const HeightMap &heightMap)
-      : map(heightMap), index(CurvesOf(area)), rooms(map.capacity, kUnknown) {
+      : map(heightMap),
+        index(CurvesOf(area)),
+        boundary({area.boundary}),
+        islands(IslandsOf(area)),
+        hasIslands(!area.children.empty()),
+        rooms(map.capacity, kUnknown) {
     regions.emplace_back(area);
     tracenest_ForEachNode(area.children, [&](const NestNode &node, int depth) {
       if (depth % 2 == 1) regions.emplace_back(node);
@@ -146,10 +151,16 @@ class Room {
     return false;
   }
 
+  // Whether the place lies in a gap between the boundary and an island that is narrower than that.
+  bool IsInGap(MapNode node, double width) const {
+    const Vec3 place = PlaceOf(map, node);
+    return hasIslands && boundary.NearestTo(place).distance + islands.NearestTo(place).distance < width;
+  }
+
   Vec3 NearestOnCurves(MapNode node) const { return index.NearestTo(PlaceOf(map, node)).foot.point; }
 
   // Whether the place lies `margin` away from the curves or, where these are nearer together, in their middle: no disc
-  // around it would fit in that is larger by half a cell.
+  // around it would fit in that is larger by a cell.
   bool IsFarIn(MapNode place, double margin) {
     const double room = At(place);
     if (room == 0 || room >= margin) return room > 0;
@@ -157,7 +168,7 @@ class Room {
       const MapNode next = RoomiestBeside(at);
       const double way = map.cellSize * std::hypot(next.i - place.i, next.j - place.j);
       if (At(next) <= At(at) || way > At(next) + map.cellSize) return true;
-      if (At(next) > room + map.cellSize / 2) return false;
+      if (At(next) > room + map.cellSize) return false;
       at = next;
     }
   }
@@ -165,9 +176,15 @@ class Room {
  private:
   static constexpr float kUnknown = -1;
 
-  static std::vector<const Trace *> CurvesOf(const NestNode &area) {
-    std::vector<const Trace *> curves{area.boundary};
+  static std::vector<const Trace *> IslandsOf(const NestNode &area) {
+    std::vector<const Trace *> curves;
     tracenest_ForEachNode(area.children, [&](const NestNode &node, int) { curves.push_back(node.boundary); });
+    return curves;
+  }
+
+  static std::vector<const Trace *> CurvesOf(const NestNode &area) {
+    std::vector<const Trace *> curves = IslandsOf(area);
+    curves.push_back(area.boundary);
     return curves;
   }
 
@@ -182,7 +199,8 @@ class Room {
   }
 
   const HeightMap &map;
-  const CurveIndex index;
+  const CurveIndex index, boundary, islands;
+  const bool hasIslands;
   std::vector<RegionClassifier> regions;
   std::vector<float> rooms;
 };
@@ -194,7 +212,10 @@ class GroundInside {
       : farIn(farFromCurves), map(heightMap), room(areaRoom), probe(lineProbe) {}
 
   Status FindHighest(double &height) {
-    height = HighestThat(map, [&](MapNode node) { return IsGround(node); });
+    // No tool gets into such a gap, and if the boundary was drawn too large, its rim may be all that the probe finds.
+    const double toolWidth = 2 * (farIn - RadiusOfProbe());
+    height = HighestThat(map, [&](MapNode node) { return IsGround(node) && !room.IsInGap(node, toolWidth); });
+    if (height == -DBL_MAX) height = HighestThat(map, [&](MapNode node) { return IsGround(node); });
     if (height == -DBL_MAX && IsGroove()) height = HighestThat(map, [&](MapNode node) { return IsMiddle(node); });
     return status;
   }
