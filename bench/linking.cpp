@@ -100,4 +100,16 @@ void MillHoles(benchmark::State &state) {
 }
 BENCHMARK(MillHoles)->Iterations(1)->Unit(benchmark::kMillisecond);
 
+// A pocket over 60,000 and 600,000 triangles, all of which it has to look at: 10 is linear.
+void PocketInDensePart(benchmark::State &state) {
+  Compare(state, 60'000, 600'000, [](int triangles) {
+    MillJob job = ReadJob("solid hills 100 " + std::to_string(triangles) +
+                          "\nregion rect 2 2 98 98 z 12\ntool flat:10\noperation Pocketing\ncut roughDepth 20");
+    return SecondsFor([&] {
+      if (ComputeJob(job)) std::abort();
+    });
+  });
+}
+BENCHMARK(PocketInDensePart)->Iterations(1)->Unit(benchmark::kMillisecond);
+
 }  // namespace

@@ -185,22 +185,28 @@ class Land {
   std::vector<float> joined;
 };
 
-Status MapOf(const Geom &part, const BoundingBox &area, const PlanarRun &run, HeightMap &map) {
-  const Vec3 size = bbox_Size(area);
+// The part's upper side down to a height. What lies lower is as nothing.
+Status MapAbove(double lowest, const PlanarRun &run, HeightMap &map) {
+  const Geom &part = *run.job.part;
+  BoundingBox box = path25_AreaInReach(run);
+  const Vec3 size = bbox_Size(box);
   const double cell = std::max(run.radius / kCellsInRadius, std::sqrt(size.x * size.y / kMostNodes));
-  BoundingBox box = area;
-  std::tie(box.min.z, box.max.z) = std::pair(part.box.min.z, part.box.max.z);
-  return GBUFF_Build(kMapHeights, &part, nullptr, GBUFF_BoxFromBounds(box), part.box.min.z - cell, cell, run.tolerance,
-                     map);
+  std::tie(box.min.z, box.max.z) = std::pair(std::max(lowest, part.box.min.z), part.box.max.z);
+  const double nothing = box.min.z - cell;
+  QX_TRY(GBUFF_Build(kMapHeights, &part, nullptr, GBUFF_BoxFromBounds(box), nothing, cell, run.tolerance, map));
+  std::ranges::replace_if(
+      map.heights, [&](float height) { return height < lowest; }, static_cast<float>(nothing));
+  return Status::Ok;
 }
 
 }  // namespace
 
 Status path25_FindPartApart(const std::function<CutBeside(const Trace &)> &cutBeside, PlanarRun &run) {
-  const Owned<Geom> part = path25_PartAbove(path25_LowestLevel(run) - 2 * run.tolerance, run);  // with its floor
-  if (!part) return Status::Ok;
+  const double lowest = path25_LowestLevel(run) - 2 * run.tolerance;  // with the floor there
+  if (!run.job.part || !(run.job.part->box.max.z > lowest)) return Status::Ok;
   HeightMap map;
-  QX_TRY(MapOf(*part, path25_AreaInReach(run), run, map));
+  QX_TRY(MapAbove(lowest, run, map));
+  if (std::ranges::max(map.heights) <= static_cast<float>(map.baseZ)) return Status::Ok;
   Land land(map, run.tolerance);
   for (const Trace *curve : trace_TracesOf(run.curves)) {
     const double near = std::max(run.radius * kNearInRadii, 1.5 * map.cellSize);
@@ -208,15 +214,13 @@ Status path25_FindPartApart(const std::function<CutBeside(const Trace &)> &cutBe
     run.groundBeside[curve] = land.Join(*curve, side);
   }
   land.Spread();
-  for (const MeshTriangle &triangle : part->meshes.front()->triangles) {
-    if (!triangle.IsLive()) continue;
-    const Triangle corners = mesh_GetTriangleCorners(triangle);
-    if (!(tri_TwiceAreaXY(corners[0], corners[1], corners[2]) > 0)) continue;
+  path25_ForEachTriangleAbove(lowest, run, [&](const Triangle &corners) {
+    if (!(tri_TwiceAreaXY(corners[0], corners[1], corners[2]) > 0)) return;
     const std::optional<double> from = land.ApartFrom(corners);
-    if (!from) continue;
+    if (!from) return;
     const std::vector<Vec3> above = tri_Above(*from, corners);
     for (std::size_t i = 2; i < above.size(); ++i) run.apart.push_back({above[0], above[i - 1], above[i]});
-  }
+  });
   return Status::Ok;
 }
 

@@ -11,12 +11,6 @@
 
 namespace {
 
-void AddFace(std::span<const Vec3> corners, FaceSet &faces) {
-  for (std::size_t i = 2; i < corners.size(); ++i) {
-    MESHFaceSet_AddCorners({corners[0], corners[i - 1], corners[i]}, faces);
-  }
-}
-
 Owned<Geom> GeomOf(FaceSet faces, bool metric) {
   Owned<Mesh> mesh;
   if (MESHFaceSet_CreateMesh("Part", std::move(faces), mesh) != Status::Ok) return nullptr;
@@ -82,20 +76,27 @@ double path25_LowestLevel(const PlanarRun &run) {
   return run.TopOf(trace_GetListBoundingBox(run.curves).min.z) - run.cut.roughDepth - run.cut.finishDepth;
 }
 
-Owned<Geom> path25_PartAbove(double height, const PlanarRun &run) {
-  if (!run.job.part || !(run.job.part->box.max.z > height)) return nullptr;
+void path25_ForEachTriangleAbove(double height, const PlanarRun &run,
+                                 const std::function<void(const Triangle &)> &visit) {
+  if (!run.job.part || !(run.job.part->box.max.z > height)) return;
   const BoundingBox area = path25_AreaInReach(run);
-  FaceSet faces;
   for (const Owned<Mesh> &mesh : run.job.part->meshes) {
     if (!(mesh->box.max.z > height) || !bbox_Overlaps2D(mesh->box, area)) continue;
     for (const MeshTriangle &triangle : mesh->triangles) {
       if (!triangle.IsLive()) continue;
       const Triangle corners = mesh_GetTriangleCorners(triangle);
       const BoundingBox box = tri_Box(corners);
-      if (box.max.z > height && bbox_Overlaps2D(box, area)) AddFace(tri_Above(height, corners), faces);
+      if (!(box.max.z > height) || !bbox_Overlaps2D(box, area)) continue;
+      const std::vector<Vec3> above = tri_Above(height, corners);
+      for (std::size_t i = 2; i < above.size(); ++i) visit({above[0], above[i - 1], above[i]});
     }
   }
-  return GeomOf(std::move(faces), run.job.part->metric);
+}
+
+Owned<Geom> path25_PartAbove(double height, const PlanarRun &run) {
+  FaceSet faces;
+  path25_ForEachTriangleAbove(height, run, [&](const Triangle &corners) { MESHFaceSet_AddCorners(corners, faces); });
+  return GeomOf(std::move(faces), run.job.part && run.job.part->metric);
 }
 
 void path25_AddPartAbove(const PlanarRun &run, Geom &floor) {

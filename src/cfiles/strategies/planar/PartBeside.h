@@ -6,6 +6,7 @@
 #pragma once
 
 #include <array>
+#include <functional>
 #include <map>
 
 #include "cfiles/contact/projection/projline.h"
@@ -19,7 +20,10 @@ BoundingBox path25_AreaInReach(const PlanarRun &run);
 // No tip goes deeper; -DBL_MAX where the part tells the depth.
 double path25_LowestLevel(const PlanarRun &run);
 
-// What the part has above a height within that area. Null when that is nothing.
+// What the part has above a height within that area.
+void path25_ForEachTriangleAbove(double height, const PlanarRun &run,
+                                 const std::function<void(const Triangle &)> &visit);
+// The same as a mesh, which takes far longer. Null when that is nothing.
 Owned<Geom> path25_PartAbove(double height, const PlanarRun &run);
 
 // To a floor for links (LinkFloors.h): the part above all curves, and what stands apart from them.
