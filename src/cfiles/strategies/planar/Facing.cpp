@@ -37,7 +37,7 @@ void AddRamps(const LeadRules &rules, const AreaWalls &walls, ZLevel &level) {
 
 // Straight out of the block. Null when the tool is beside it already, and when all ways are long or blocked.
 Owned<Trace> WayOut(const LeadRules &rules, const Trace &face, const PlanarRun &run, const Vec3 &start) {
-  constexpr double kLongestInDiameters = 2;
+  constexpr double kLongestInDiameters = 6;
   const BoundingBox &block = run.job.boxes.stock;
   if (!bbox_IsValid(block) || start.z >= block.max.z) return nullptr;
   const double beside = run.radius + passlink_AirGap();
