@@ -27,7 +27,7 @@ class Land {
       : map(heightMap), tolerance(heightTolerance), joined(map.heights.size(), -kAll) {}
 
   struct Side {
-    double drawnTop;
+    double drawnTop, lowestLevel;
     CutBeside cut;
     double near;   // the ground there is that beside the curve
     double reach;  // of the operation
@@ -44,7 +44,9 @@ class Land {
     const auto [ground, isOnPart] = GroundBeside(*chords, side);
     const TraceClassifier classifier(curve, 2 * tolerance);  // a round wall may have chords
     const bool cutsInside = (trace_GetOrientation(curve) == Orientation::CounterClockwise) == side.cut.onLeft;
-    const bool isClosed = trace_IsClosedXY(curve), isMeant = !isOnPart;
+    // Down to the ground, what stands on that isn't meant either.
+    const bool endsOnGround = std::abs(ground - side.lowestLevel) <= 2 * tolerance;
+    const bool isClosed = trace_IsClosedXY(curve), isMeant = !isOnPart && !endsOnGround;
     ForEachNodeIn(box, [&](MapNode node) {
       const bool isInside = isClosed && classifier.Classify(map.Point(node)) == Containment::Inside;
       const bool isCut = !isClosed || isInside == cutsInside, isBossItself = isInside && !cutsInside;
@@ -210,7 +212,8 @@ Status path25_FindPartApart(const std::function<CutBeside(const Trace &)> &cutBe
   Land land(map, run.tolerance);
   for (const Trace *curve : trace_TracesOf(run.curves)) {
     const double near = std::max(run.radius * kNearInRadii, 1.5 * map.cellSize);
-    const Land::Side side{DrawnTopOf(*curve, run), cutBeside(*curve), near, path25_ReachOf(run)};
+    const Land::Side side{DrawnTopOf(*curve, run), path25_LowestLevel(run), cutBeside(*curve), near,
+                          path25_ReachOf(run)};
     run.groundBeside[curve] = land.Join(*curve, side);
   }
   land.Spread();

@@ -3,7 +3,7 @@
 //
 // What hangs together with a curve is meant: a drafted wall, a web that the tool has to cut through, and all of a
 // pocket that the model lacks. So is ground that is no higher than beside the curve, and what lies round a curve that
-// is drawn off the part.
+// is drawn off the part, unless the cut ends on the ground there.
 #pragma once
 
 #include <functional>
