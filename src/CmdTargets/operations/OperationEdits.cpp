@@ -132,7 +132,10 @@ Status mopedit_ChangeSectionZ(ZChange mode, double z, ClsPickRing &picks, MopRec
 Status mopedit_ChangeToolpath(MopRecord &op, const std::function<Status()> &change) {
   ClsToolpath &toolpath = *op.toolpath;
   Owned<ClsToolpath> before;
-  cls_CopyToolpath(toolpath, before);
+  QX_TRY(status_Guard([&] {
+    cls_CopyToolpath(toolpath, before);
+    return Status::Ok;
+  }));
   before->id = toolpath.id;
   const Status status = status_Guard(change);
   if (status == Status::Ok) return status;

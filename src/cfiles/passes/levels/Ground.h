@@ -26,9 +26,10 @@ struct GroundAcross {
 Status ground_LookAcross(const Trace &curve, double halfWidth, LineProjector &probe, GroundAcross &across);
 
 // Within the area and outside its islands, `margin` away from all these curves, so that walls and slopes along them
-// don't count, nor what a curve that is drawn too large takes in. Where there is less room the middle counts, but for
-// walls that slope up to a curve there, and gaps that are narrower than the probe, unless all is. Level ground always
-// counts at the foot of a wall, and where it ends at the curve, as the top of a thin wall does.
+// don't count, nor what a curve that is drawn too large takes in. Where there is less room the middle counts. Steep
+// slopes that rise to a curve are walls, however wide, and there all slopes are. A gap beside an island that is
+// narrower than twice the margin only counts when there is no other ground. Level ground always counts at the foot of a
+// wall, and where it ends at the curve, as the top of a thin wall does.
 Status ground_HighestInside(const NestNode &area, double margin, Projection &probe, double &height);
 
 // What a tool sweeps that runs along a curve.

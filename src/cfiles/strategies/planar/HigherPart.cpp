@@ -184,8 +184,10 @@ void HigherPart::AppendSlices(double from, const Place &place, Pile &pile, std::
   }
 }
 
-std::vector<HigherPart::Slice> HigherPart::SlicesFor(const Place &place) {
-  std::vector<Slice> slices;
+const std::vector<HigherPart::Slice> &HigherPart::SlicesFor(const Place &place) {
+  const auto [found, isNew] = slicesByPlace.try_emplace(place);
+  std::vector<Slice> &slices = found->second;
+  if (!isNew) return slices;
   Place atWall = place;
   if (place.hair > 0) atWall.allowance -= std::max(place.hair, FollowingSlack());
   AppendSlices(JustAbove(std::max(place.curveTop, place.levelZ)), atWall, all, slices);

@@ -22,6 +22,8 @@ class HigherPart {
     double curveTop = 0;   // only what the part has above that counts, or what stands apart
     double allowance = 0;  // left on it
     double hair = 0;       // by so much a wall that the tool follows may be nearer
+
+    auto operator<=>(const Place &) const = default;
   };
 
   // Borrows the run, whose curves must be there. Without a part, or when that doesn't count, nothing is in the way.
@@ -76,7 +78,8 @@ class HigherPart {
   std::vector<double> HeightsOfChange(double from, double to, double levelZ, const Pile &pile) const;
   const Shadow &ShadowAbove(double height, Pile &pile) const;
   void AppendSlices(double from, const Place &place, Pile &pile, std::vector<Slice> &slices) const;
-  std::vector<Slice> SlicesFor(const Place &place);
+  // Leads ask for the same place again and again.
+  const std::vector<Slice> &SlicesFor(const Place &place);
   bool IsOnWay(const Slice &slice, const TraceList &traces) const;
   bool IsNear(const Slice &slice, const TraceList &traces) const;
   Status Grow(const Slice &slice, TraceList &ground);
@@ -85,4 +88,5 @@ class HigherPart {
   const double tolerance;
   double fullHeight = 0;  // above the tip: from there on the tool is as wide as it gets
   Pile all, apart;        // of what is within reach; apart only from the curves
+  std::map<Place, std::vector<Slice>> slicesByPlace;
 };

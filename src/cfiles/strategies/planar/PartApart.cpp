@@ -204,17 +204,15 @@ Status MapAbove(double lowest, const PlanarRun &run, HeightMap &map) {
 }  // namespace
 
 Status path25_FindPartApart(const std::function<CutBeside(const Trace &)> &cutBeside, PlanarRun &run) {
-  const double lowest = path25_LowestLevel(run) - 2 * run.tolerance;  // with the floor there
+  const double lowestLevel = path25_LowestLevel(run), lowest = lowestLevel - 2 * run.tolerance;  // with the floor there
   if (!run.job.part || !(run.job.part->box.max.z > lowest)) return Status::Ok;
   HeightMap map;
   QX_TRY(MapAbove(lowest, run, map));
   if (std::ranges::max(map.heights) <= static_cast<float>(map.baseZ)) return Status::Ok;
+  const double near = std::max(run.radius * kNearInRadii, 1.5 * map.cellSize), reach = path25_ReachOf(run);
   Land land(map, run.tolerance);
   for (const Trace *curve : trace_TracesOf(run.curves)) {
-    const double near = std::max(run.radius * kNearInRadii, 1.5 * map.cellSize);
-    const Land::Side side{DrawnTopOf(*curve, run), path25_LowestLevel(run), cutBeside(*curve), near,
-                          path25_ReachOf(run)};
-    run.groundBeside[curve] = land.Join(*curve, side);
+    run.groundBeside[curve] = land.Join(*curve, {DrawnTopOf(*curve, run), lowestLevel, cutBeside(*curve), near, reach});
   }
   land.Spread();
   path25_ForEachTriangleAbove(lowest, run, [&](const Triangle &corners) {
