@@ -7,17 +7,29 @@ is_installed() { [ "$(dpkg-query -W -f '${db:Status-Status}\n' "$1" 2>/dev/null 
 packages_to_run() { sed '/^# Only for \.\/test/,$d; /^#/d' packages.txt; }
 packages_to_test() { sed '/^#/d' packages.txt; }
 
+# apt_get ARGUMENT...: waits while someone else has a package lock, as the updates of a new Debian do in its first minutes.
+apt_get() {
+  local as_root=() errors waits=false
+  [ "$(id -u)" = 0 ] || as_root=(sudo)
+  until errors=$("${as_root[@]}" env LC_ALL=C DEBIAN_FRONTEND=noninteractive apt-get -qq "$@" 2>&1 >&3); do
+    [[ $errors == *"Could not get lock"* ]] || { echo "$errors" >&2; return 1; }
+    $waits || echo "Waiting until the updates of this machine are installed"
+    waits=true
+    sleep 3
+  done 3>&1
+  [ -z "$errors" ] || echo "$errors" >&2
+}
+
 # install_missing PACKAGE...
 install_missing() {
-  local missing=() as_root=() package
+  local missing=() package
   for package; do
     is_installed "$package" || missing+=("$package")
   done
   [ ${#missing[@]} -gt 0 ] || return 0
   echo "Installing ${missing[*]}"
-  [ "$(id -u)" = 0 ] || as_root=(sudo)
-  "${as_root[@]}" apt-get update -qq
-  "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -qq --no-install-recommends "${missing[@]}"
+  apt_get update
+  apt_get install --no-install-recommends "${missing[@]}"
 }
 
 # configure PRESET ON|OFF: with the tests or without. A folder that has them keeps them.
