@@ -34,7 +34,7 @@ std::string Run(std::span<const std::string> arguments) {
     result = Translate(arguments);
     return Status::Ok;
   });
-  if (!result.reason.empty()) std::fprintf(stderr, "%s\n", std::string(result.reason).c_str());
+  for (const std::string &reason : result.reasons) std::fprintf(stderr, "%s\n", reason.c_str());
   for (const std::string &note : result.notes) std::printf("Note: %s\n", note.c_str());
   return status == Status::Ok ? Message(result, arguments) : "Memory allocation error.";
 }

@@ -3,8 +3,8 @@
 //   QXPostC POST.spm IN.cls OUT.nc x [OUT.lis]
 //
 // The fourth argument means nothing but must be there. The result is told only on the console, in the last line: the
-// exit code is 0. Lines before it that begin with "Note: " are for the user. QXPOST_DOT_CHAR gives another decimal
-// character; PostOptions has the other environment variables.
+// exit code is 0. Lines before it that begin with "Note: " are for the user, and so are the reasons for errors, on the
+// error stream. QXPOST_DOT_CHAR gives another decimal character; PostOptions has the other environment variables.
 #pragma once
 
 #include <span>

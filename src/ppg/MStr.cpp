@@ -63,5 +63,16 @@ int MStr_SplitList(std::string_view text, char separator, ElemArray<std::string>
   return list.size();
 }
 
+bool MStr_HasCode(std::string_view text, char letter, int first, int last) {
+  const auto isIn = [](char c, char from, char to) { return c >= from && c <= to; };
+  for (std::size_t place = 0; (place = text.find(letter, place)) != text.npos;) {
+    const bool beginsWord = place == 0 || !isIn(MStr_Upper(text[place - 1]), 'A', 'Z');
+    std::string_view rest = text.substr(++place);
+    if (!beginsWord || rest.empty() || !isIn(rest[0], '0', '9')) continue;
+    if (const int number = MStr_LeadingInt(rest); number >= first && number <= last) return true;
+  }
+  return false;
+}
+
 double MStr_LeadingReal(std::string_view text) { return text_TakeDouble(text).value_or(0); }
 int MStr_LeadingInt(std::string_view text) { return text_TakeInt(text).value_or(0); }

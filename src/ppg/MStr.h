@@ -1,6 +1,7 @@
 // The text routines of the post library, beside those of the engine. A view that comes back points into the text given.
 #pragma once
 
+#include <climits>
 #include <string>
 #include <string_view>
 
@@ -41,6 +42,9 @@ int MStr_SplitList(std::string_view text, char separator, ElemArray<std::string>
 inline bool MStr_IsBlank(std::string_view text) { return text.find_first_not_of(' ') == text.npos; }
 
 inline bool MStr_Holds(std::string_view text, std::string_view part) { return text.find(part) != text.npos; }
+
+// Whether a code such as M99 stands in the text, with a number from `first` to `last`; leading zeros don't count.
+bool MStr_HasCode(std::string_view text, char letter, int first = 0, int last = INT_MAX);
 
 // The decimal number with which a text begins; 0 when there is none or it is not finite.
 double MStr_LeadingReal(std::string_view text);

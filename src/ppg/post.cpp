@@ -25,8 +25,9 @@ PostResult ReadDefinition(const std::string &path, PostDefinition &definition) {
   ppg_SetDefaults(definition);
   const PostFileCheck check = ppg_CheckFile(path);
   if (check.Passed() && ppg_ReadDefinition(path, true, definition) != PostReadResult::CannotRead) return {};
-  return {.failure = PostResult::CannotReadDefinition,
-          .reason = check.cutShort ? "The definition is cut short, or one of its macros has no end line." : ""};
+  PostResult result{.failure = PostResult::CannotReadDefinition};
+  if (check.cutShort) result.reasons = {"The definition is cut short, or one of its macros has no end line."};
+  return result;
 }
 
 bool IsInput(const PostRunContext &context, const std::string &path) {
@@ -65,8 +66,7 @@ void CheckForMoves(PostRun &run, const PostClProgram &program) {
     return record.kind == Goto || record.kind == GotoAxis || record.kind == Goto5Ax || record.kind == Rotabl;
   };
   if (program.lostMoves > 0 || std::ranges::any_of(program.records, moves)) return;
-  run.Remark("The CL file has no move.");
-  run.CountError();
+  run.CountError("The CL file has no move.");
 }
 
 // Gives the number of those that could be read.
@@ -91,7 +91,8 @@ PostResult post_Translate(PostRunContext &context) {
   if (const PostResult read = ReadDefinition(context.definitionPath, *definition); read.failure) return read;
   AddExtension(context.outputPath, *definition);
   if (IsInput(context, context.outputPath)) {
-    return {.failure = PostResult::CannotWriteNc, .reason = "The program would replace the CL file or the definition."};
+    return {.failure = PostResult::CannotWriteNc,
+            .reasons = {"The program would replace the CL file or the definition."}};
   }
   OutputFile nc, listing;
   if (nc.Open(context.outputPath) != Status::Ok) return {PostResult::CannotWriteNc};
@@ -100,6 +101,7 @@ PostResult post_Translate(PostRunContext &context) {
   const int read = TranslateInputs(run, context);
   const PostResult result{.failure = read < context.inputPaths.size() ? PostResult::CannotReadCl : PostResult::None,
                           .errors = run.Int(PostSlot::TransError),
+                          .reasons = run.reasons,
                           .notes = run.notes};
   if (listed) static_cast<void>(ErrorHook(listing.Commit()));
   if (read == 0 && IsFile(context.outputPath)) return result;

@@ -23,8 +23,9 @@ struct PostRunContext {
 struct PostResult {
   enum Failure { None = 0, CannotWriteNc = -1, CannotReadDefinition = -2, CannotReadCl = -3 };
   Failure failure = None;
-  int errors = 0;                       // see PostRun::CountError
-  std::string_view reason;              // where the failure alone would puzzle: the file is there and can be opened
+  int errors = 0;  // see PostRun::CountError
+  // Why it failed, where that alone would puzzle, and why there are errors
+  std::vector<std::string> reasons = {};
   std::vector<std::string> notes = {};  // on a good program: what its reader would not expect
 };
 

@@ -32,12 +32,9 @@ inline double postmath_Limited(double value, double low, double high) {
   return value > high + kNoise ? high : value < low - kNoise ? low : value;
 }
 
-// As bs_VectorAngle and bs_FrameFromXZ.
+// As bs_VectorAngle.
 inline Status postmath_VectorAngle(const Vec3 &a, const Vec3 &b, const std::optional<Vec3> &reference, double &angle) {
   return ErrorHook(bs_VectorAngle(a, b, reference, angle));
-}
-inline Status postmath_FrameFromXZ(const Vec3 &x, const Vec3 &z, Matrix3 &axes) {
-  return ErrorHook(bs_FrameFromXZ(x, z, axes));
 }
 
 struct PostLineFoot {

@@ -69,6 +69,14 @@ TEST(QXPostC, CountsAFileWithoutMovesAsAnError) {
   }
 }
 
+// The last line of the output stays as it is, for scripts read it.
+TEST(QXPostC, SaysWhyThereAreErrors) {
+  const std::string cl = WriteTempFile("in.cls", "RAPID\nGOTO/0,0,9\nROTABL/AAXIS,ABS,5,CLW\nROTABL/AAXIS,ABS,9,CLW\n");
+  const Outcome outcome = RunProgram({ProgramPath("QXPostC"), Metric(), cl, TempPath("a.nc"), "x"});
+  EXPECT_EQ(outcome.err, "This post has no rotary axis; IsoMillRotary-mm has one.\n");
+  EXPECT_EQ(outcome.out, kBanner + "2" + kNoErrors.substr(1));
+}
+
 TEST(QXPostC, RefusesADefinitionThatIsCutShort) {
   const std::string whole = ReadFile(Metric()), cut = WriteTempFile("cut.spm", whole.substr(0, whole.find("M30")));
   EXPECT_EQ(Postc({cut, Example(), TempPath("a.nc"), "x"}), "Cannot read SPM file : \n     " + cut + "\n");

@@ -76,8 +76,15 @@ class Follower {
     while (NextIsLineTo(asked->end) && Same(motions[next].start, asked->end)) at = motions[next++].end;
   }
 
+  // From hole to hole the tool may cross higher than it is asked to.
+  bool CrossesAbove(const Vec3 &point) const {
+    const bool betweenHoles = next > 0 && next < motions.size() && motions[next - 1].kind == Motion::Hole &&
+                              motions[next].kind == Motion::Hole;
+    return betweenHoles && asked->state.feed == 0 && Same(InXY(at), InXY(point)) && at.z > point.z;
+  }
+
   void Line() {
-    if (IsThere(asked->end)) return;
+    if (IsThere(asked->end) || CrossesAbove(asked->end)) return;
     Check(NextIsLineTo(asked->end), "no straight move to there");
     Take();
   }
@@ -121,7 +128,7 @@ class Follower {
     for (const auto value : {&Motion::feedFrom, &Motion::bottom, &Motion::q, &Motion::dwell}) {
       Check(std::abs(made.*value - asked->*value) <= 1.001 * digit, "height, peck, shift or dwell");
     }
-    at.z = made.start.z;
+    at.z = made.left;
     if (setup.machine.startsAtZero && !Same(at, asked->end) && NextIsLineTo(asked->end)) at = motions[next++].end;
   }
 

@@ -96,7 +96,8 @@ class Machine {
     else if (code >= 40 && code <= 42)
       compensation = code == 40 ? 0 : code == 41 ? 1 : -1;
     else
-      Check(code == 43 || code == 49 || code == 54 || code == 98, "an unknown G code");
+      Check(code == 43 || code == 49 || code == 54 || code == 98 || code == 99, "an unknown G code");
+    if (code == 98 || code == 99) holesEndAtApproach = code == 99;
   }
 
   // A feed of one mode means nothing in the other.
@@ -186,7 +187,7 @@ class Machine {
     arc.doubt = radius / height;
   }
 
-  // G98: the tool comes back to the height at which it was.
+  // G98: the tool comes back to the height at which it was, as it always does from a back bore.
   void Hole(Motion &hole) {
     Check(Has('Z') == Has('R'), "half of a hole's heights");
     if (Has('Z')) holeWords = words;
@@ -198,7 +199,7 @@ class Machine {
     hole.bottom = holeWords['Z'] + (incremental ? hole.feedFrom : 0);
     hole.q = holeWords['Q'];
     hole.dwell = holeWords['P'];
-    at.z = hole.start.z;
+    at.z = hole.left = holesEndAtApproach && motion != 87 ? hole.feedFrom : hole.start.z;
   }
 
   bool Has(char letter) const { return words.contains(letter); }
@@ -215,6 +216,7 @@ class Machine {
   MachineState state;
   double feed = 0, speed = 0, table = 0;
   int motion = kNoMotion, normal = -1, special = 0, turning = 0, nextTool = 0, lengthRegister = 0;
+  bool holesEndAtApproach = false;
   bool inverseTime = false, incremental = false, unitsRight = false, home = false, ended = false;
   int compensation = 0;
 };

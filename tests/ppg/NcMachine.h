@@ -28,6 +28,7 @@ struct Motion {
 
   int cycle = 0;  // the G code
   double feedFrom = 0, bottom = 0, q = 0, dwell = 0;
+  double left = 0;  // the height at which the hole leaves the tool
 
   double table = 0;          // degrees; for the machine
   int compensation = 0;      // 1 with the tool to the left (G41), -1 to the right (G42)

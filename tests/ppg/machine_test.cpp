@@ -25,7 +25,6 @@ void ChangeMacros(PostDefinition &definition, const char *section, Change &&chan
 void MakeMacrosIncremental(PostDefinition &definition) {
   ChangeDefinition(definition, "TOOLCHANGE_Macro = G28 Z0 | T[TOOL_NUM] M06 | G29 G43 H[TOOL_NUM] Z0");
   definition.TOOLCHANGE_FirstMacro.elements = definition.TOOLCHANGE_Macro.elements;
-  definition.CYCLES_Optimize = 0;
   if (ppg_Mentions(definition.STARTUP_ProgramCode, "G28")) array_Append("G29 Z0", definition.STARTUP_ProgramCode);
   ChangeMacros(definition, "CYCLES", [](PostLines &lines) {
     if (!ppg_Mentions(lines, "G98")) return;
@@ -43,7 +42,7 @@ void UseRadiusWords(PostLines &lines) {
 
 struct Variant {
   const char *name, *settings;
-  bool onlyIncrements = false;
+  bool onlyIncrements = false, holesEndAtApproach = false;
 };
 
 void PrintTo(const Variant &variant, std::ostream *out) { *out << variant.name; }
@@ -52,6 +51,7 @@ constexpr Variant kVariants[] = {
     {"AsShipped", ""},
     {"Incremental", "GENERAL_Mode = 1"},
     {"OnlyIncrements", "GENERAL_Mode = 1", true},
+    {"HolesEndAtApproach", "", false, true},
     {"IncrementalAfterEachCycle", "GENERAL_Mode = 1; CYCLES_CycleOffCode = G80 G91; CYCLES_Optimize = 0"},
     {"NotModal", "GENERAL_ModalGCode = 0; GENERAL_ModalXYZ = 0; GENERAL_ModalFeedrate = 0; GENERAL_ModalSpindle = 0"},
     {"ModalAbsoluteCentres", "CIRCLE_Modal = 1; CIRCLE_ArcCenterCoordinate = 0; FEEDRATE_OutputPlace = 0"},
@@ -69,6 +69,8 @@ Machinery Varied(const char *post, const Variant &variant) {
   Owned<PostDefinition> definition = ShippedPost(post);
   for (const std::string &setting : Split(variant.settings, "; ")) ChangeDefinition(*definition, setting);
   if (variant.onlyIncrements) MakeMacrosIncremental(*definition);
+  if (variant.holesEndAtApproach)
+    ChangeMacros(*definition, "CYCLES", [](PostLines &lines) { Replace(lines.back(), "G98", "G99"); });
   if (definition->CIRCLE_Format == kRadiusOnly) {
     for (const char *section : {"CIRCLE", "HELIXSPIRAL"}) ChangeMacros(*definition, section, UseRadiusWords);
   }

@@ -1,17 +1,14 @@
 // "Cycles": the code and the macro of each kind of cycle, of which a list chooses one.
 #pragma once
 
-#include <array>
-
 #include "postgen/editor/PostPage.h"
+#include "ppg/PostCycleKinds.h"
 
 class CPPCycles : public PostPage {
  public:
-  static constexpr int kKindCount = 31;
-
   explicit CPPCycles(CPPGPropertySheet &editor) : PostPage(tr("Cycles"), 135, editor) {}
 
-  std::array<std::string, kKindCount> cycleGCodes, cycleCodeTexts;
+  std::vector<std::string> cycleGCodes{ppg_CycleKinds().size()}, cycleCodeTexts{ppg_CycleKinds().size()};
   int currentCycle = 0;  // the one in view
   double dwellScaleFactor = 0;
   int optimizeCycleOutput = 0;

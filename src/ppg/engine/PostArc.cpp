@@ -43,8 +43,14 @@ const T &OfPlane(const PostDefinition &definition, const T &xy, const T &zx, con
   return definition.CIRCLE_Plane == PostPlane::XY ? xy : definition.CIRCLE_Plane == PostPlane::ZX ? zx : yz;
 }
 
+const PostLines &ArcLines(const PostDefinition &d) {
+  return OfPlane(d, d.CIRCLE_BlockXY, d.CIRCLE_BlockZX, d.CIRCLE_BlockYZ);
+}
 const PostLines &HelixLines(const PostDefinition &d) {
   return OfPlane(d, d.HELIXSPIRAL_BlockXYHelix, d.HELIXSPIRAL_BlockZXHelix, d.HELIXSPIRAL_BlockYZHelix);
+}
+const PostLines &SpiralLines(const PostDefinition &d) {
+  return OfPlane(d, d.HELIXSPIRAL_BlockXYSpiral, d.HELIXSPIRAL_BlockZXSpiral, d.HELIXSPIRAL_BlockYZSpiral);
 }
 
 // Words
@@ -98,20 +104,6 @@ double OutputAngle(const PostDefinition &d, double angle) {
 
 // The path
 
-// Above 0 and up to a whole turn, which it is when the ends meet within the last digit of a CL text.
-double AngleBetween(const Vec3 &toStart, const Vec3 &toEnd, const Matrix3 &axes) {
-  if (bs_PointsEqualTol(toStart, toEnd, 1.1 * kPointTolerance)) return kTwoPi;
-  const double angle = std::atan2(Dot(toEnd, axes.y), Dot(toEnd, axes.x));
-  return angle < 0 ? angle + kTwoPi : angle;
-}
-
-// The fewest whole turns more with which a curve gains no more than its lead in each.
-double WithWholeTurns(double sweep, double gain, double lead) {
-  constexpr double kSlack = 0.01;  // of a turn; the lead is a rounded number
-  const double turns = std::abs(gain / lead), more = std::ceil(turns - sweep / kTwoPi - kSlack);
-  return more > 0 && std::isfinite(more) ? sweep + kTwoPi * more : sweep;
-}
-
 Vec3 UnitAxis(const PostClCircle &circle) {
   const std::optional<PostPlane> plane = MainPlane(circle.axis);
   if (!plane) return UnitOrZero(circle.axis);
@@ -120,22 +112,15 @@ Vec3 UnitAxis(const PostClCircle &circle) {
   return axis;
 }
 
-// None without an axis, or when both ends lie on it.
-std::optional<PostArcPath> PathOf(const PostRun &run) {
+std::optional<WindingPath> PathOf(const PostRun &run) {
   const PostFileState::Curve &curve = run.file.curve;
-  const Vec3 axis = UnitAxis(*curve.circle), start = run.from.cl, end = run.to.cl;
-  const Vec3 centre = curve.circle->centre + axis * Dot(start - curve.circle->centre, axis);
-  const double rise = Dot(end - start, axis);
-  const Vec3 toStart = start - centre, toEnd = end - centre - axis * rise;
-  PostArcPath path{
-      .centre = centre, .startRadius = Length(toStart), .endRadius = Length(toEnd), .rise = rise, .end = end};
-  if (postmath_FrameFromXZ(path.startRadius > kPointTolerance ? toStart : toEnd, axis, path.axes) != Status::Ok)
-    return {};
-  path.sweep = AngleBetween(toStart, toEnd, path.axes);
+  WindingPath path;
+  const Vec3 axis = UnitAxis(*curve.circle);
+  if (winding_Between(run.from.cl, run.to.cl, curve.circle->centre, axis, path) != Status::Ok) return {};
   if (curve.helix)
-    path.sweep = WithWholeTurns(path.sweep, rise, curve.helix->lead);
+    winding_AddTurns(path.rise, curve.helix->lead, path);
   else if (curve.spiral)
-    path.sweep = WithWholeTurns(path.sweep, path.endRadius - path.startRadius, curve.spiral->lead);
+    winding_AddTurns(path.endRadius - path.startRadius, curve.spiral->lead, path);
   return path;
 }
 
@@ -143,7 +128,7 @@ std::optional<PostArcPath> PathOf(const PostRun &run) {
 double DigitLength(const PostRun &run) {
   return postmath_LastDigit(run.definition.MOTION_NumOfDecimalPlaces) / std::abs(run.Scaled(1, 0));
 }
-double DigitAngle(const PostRun &run, const PostArcPath &path) {
+double DigitAngle(const PostRun &run, const WindingPath &path) {
   return DigitLength(run) / std::min(path.startRadius, path.endRadius);
 }
 
@@ -159,7 +144,7 @@ void WriteStraight(PostRun &run) {
   if (run.from.absolute != run.to.absolute) post_WriteMotionBlock(run);
 }
 
-void WriteAsStraightMoves(PostRun &run, const PostArcPath &path) {
+void WriteAsStraightMoves(PostRun &run, const WindingPath &path) {
   double step = kQuarterTurn;
   const double radius = std::max(path.startRadius, path.endRadius);
   if (bs_ArcAngleForSagitta(radius, DigitLength(run) / 2, step) == Status::Ok) step = std::min(step, kQuarterTurn);
@@ -190,7 +175,7 @@ void InsistOnWordsOfPlane(PostRun &run) {
   }
 }
 
-void WritePiece(PostRun &run, const PostArcPath &path, double sweep) {
+void WritePiece(PostRun &run, const WindingPath &path, double sweep) {
   const bool endsMeet = EndsMeet(run);
   if (sweep < kShortestArc * DigitAngle(run, path) || (endsMeet && sweep < kHalfTurn)) return WriteStraight(run);
   if (endsMeet) InsistOnWordsOfPlane(run);
@@ -198,13 +183,13 @@ void WritePiece(PostRun &run, const PostArcPath &path, double sweep) {
 }
 
 // Near half a turn a radius word says little about the centre, and the rounded ends may lie more than 2R apart.
-bool IsTooLongForRadius(const PostRun &run, const PostArcPath &path, double sweep) {
+bool IsTooLongForRadius(const PostRun &run, const WindingPath &path, double sweep) {
   const bool chordNearDiameter = 2 * (1 - std::sin(sweep / 2)) < 3 * DigitAngle(run, path);
   return WritesRadius(run.definition) && (sweep > kLargestByRadius || chordNearDiameter);
 }
 
 // The angle of the longest piece that the machine is certain to read rightly.
-double LongestPiece(const PostRun &run, const PostArcPath &path) {
+double LongestPiece(const PostRun &run, const WindingPath &path) {
   const double limit = std::max(run.definition.CIRCLE_LimitAngle * kRadiansPerDegree, kSmallestLimit);
   const double step =
       run.definition.CIRCLE_LimitArcs && limit <= kLargestLimit ? std::min(limit, path.sweep) : path.sweep;
@@ -221,10 +206,19 @@ bool LinesCountTurns(const PostRun &run) {
   return !ppg_HasText(lines) || std::ranges::any_of(kWords, [&](auto word) { return ppg_Mentions(lines, word); });
 }
 
+// Lines without [G_CODE] name a code of their own.
+bool DefinitionLacksCode(const PostRun &run) {
+  const PostDefinition &d = run.definition;
+  const std::string &code = run.Text(post_CurveCode(run));
+  if (!IsPlainArc(run) && code == run.Text(Linear)) return true;
+  const PostLines &lines = run.file.curve.helix ? HelixLines(d) : run.file.curve.spiral ? SpiralLines(d) : ArcLines(d);
+  return (code.empty() || code == run.Text(Linear)) && ppg_Mentions(lines, "[G_CODE]");
+}
+
 bool MachineLacksCurve(const PostRun &run) {
   const std::optional<PostPlane> plane = MainPlane(run.file.curve.circle->axis);
   const bool stretched = plane != PostPlane::XY && run.options.zScale != 1;
-  return !plane || stretched || (!IsPlainArc(run) && run.Text(post_CurveCode(run)) == run.Text(Linear));
+  return !plane || stretched || DefinitionLacksCode(run);
 }
 
 // Whole turns end where they began, so a radius does not tell their centre.
@@ -240,11 +234,6 @@ void WriteWholeHelixOrSpiral(PostRun &run) {
 }
 
 }  // namespace
-
-Vec3 PostArcPath::PointAt(double angle) const {
-  const double share = angle / sweep, radius = startRadius + (endRadius - startRadius) * share;
-  return centre + ToWorld(axes, {radius * std::cos(angle), radius * std::sin(angle), rise * share});
-}
 
 void post_SetHelix(PostRun &run, const PostClHelixSpiral &helix) {
   run.file.curve.helix = helix;
@@ -297,7 +286,7 @@ void post_SetArcSegment(PostRun &run, const Vec3 &end) {
   post_SetLinearTarget(run, end, run.options.zScale, PostAxes::All);
 }
 
-void post_WriteSplitArc(PostRun &run, const PostArcPath &path, double step) {
+void post_WriteSplitArc(PostRun &run, const WindingPath &path, double step) {
   const double lastCut = path.sweep - kShortestRest * DigitAngle(run, path);
   int cuts = 0;
   while (++cuts * step <= lastCut) {
@@ -311,7 +300,7 @@ void post_WriteSplitArc(PostRun &run, const PostArcPath &path, double step) {
 void post_WriteCurve(PostRun &run) {
   const bool lacking = MachineLacksCurve(run);
   if (!lacking && LinesCountTurns(run)) return WriteWholeHelixOrSpiral(run);
-  const std::optional<PostArcPath> path = PathOf(run);
+  const std::optional<WindingPath> path = PathOf(run);
   if (!path || !(path->sweep < kMostPieces * kSmallestLimit)) {
     run.CountError();
     return WriteStraight(run);
@@ -323,15 +312,8 @@ void post_WriteCurve(PostRun &run) {
   post_WriteSplitArc(run, *path, step);
 }
 
-void post_WriteArcBlock(PostRun &run) {
-  const PostDefinition &d = run.definition;
-  WriteCurveLines(run, OfPlane(d, d.CIRCLE_BlockXY, d.CIRCLE_BlockZX, d.CIRCLE_BlockYZ));
-}
+void post_WriteArcBlock(PostRun &run) { WriteCurveLines(run, ArcLines(run.definition)); }
 
 void post_WriteHelixBlock(PostRun &run) { WriteCurveLines(run, HelixLines(run.definition)); }
 
-void post_WriteSpiralBlock(PostRun &run) {
-  const PostDefinition &d = run.definition;
-  WriteCurveLines(run,
-                  OfPlane(d, d.HELIXSPIRAL_BlockXYSpiral, d.HELIXSPIRAL_BlockZXSpiral, d.HELIXSPIRAL_BlockYZSpiral));
-}
+void post_WriteSpiralBlock(PostRun &run) { WriteCurveLines(run, SpiralLines(run.definition)); }

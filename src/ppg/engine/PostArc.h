@@ -3,10 +3,11 @@
 // A curve is written in one block where the machine is certain to read it rightly, else in pieces:
 // - as arcs where the definition limits their angle, where a radius word would leave the centre in doubt, and where a
 //   helix has more turns than one and its lines have no word for that;
-// - as straight moves, within the last digit, where it lies in no main plane, is too small for the digits, or is a
-//   helix or spiral whose code is that of a line.
+// - as straight moves, within the last digit, where it lies in no main plane or is too small for the digits, and where
+//   its code is empty or that of a line.
 #pragma once
 
+#include "cfiles/base/geometry/winding.h"
 #include "ppg/engine/PostRun.h"
 
 // Each also notes its record in `run.file.curve`. A lead of 0 gives 0 turns and counts as an error.
@@ -30,19 +31,8 @@ void post_WriteArcBlock(PostRun &run);
 void post_WriteHelixBlock(PostRun &run);
 void post_WriteSpiralBlock(PostRun &run);
 
-// The way of a curve, in the numbers of the CL program. Radius and height change evenly with the angle.
-struct PostArcPath {
-  Vec3 centre;   // level with the start
-  Matrix3 axes;  // x towards the start, z along the axis
-  double startRadius, endRadius, rise;
-  double sweep;  // radians, above 0
-  Vec3 end;
-
-  Vec3 PointAt(double angle) const;
-};
-
-// From the last target, as arcs of `step` radians and a rest.
-void post_WriteSplitArc(PostRun &run, const PostArcPath &path, double step);
+// From the last target along a path in the numbers of the CL program, as arcs of `step` radians and a rest.
+void post_WriteSplitArc(PostRun &run, const WindingPath &path, double step);
 
 // The next piece of the pending curve.
 void post_SetArcSegment(PostRun &run, const Vec3 &end);

@@ -306,7 +306,15 @@ class Expansion {
   std::vector<std::pair<PostVariable *, PostVariable>> undo;
 };
 
+void NoteWhereHolesEnd(PostRun &run) {
+  if (!MStr_Holds(run.block, "G9")) return;  // most blocks
+  const std::string &comment = run.definition.GENERAL_CommentStartChar;
+  const std::string codes = run.block.substr(0, comment.empty() ? run.block.npos : run.block.find(comment));
+  if (MStr_HasCode(codes, 'G', 98, 99)) run.holesEndAtApproach = MStr_HasCode(codes, 'G', 99, 99);
+}
+
 void WriteOut(PostRun &run) {
+  NoteWhereHolesEnd(run);
   run.SetText(PreLine, run.block);
   run.nc.WriteLine(run.block);
   if (run.listing) run.listing->WriteLine("\t\t" + run.block);

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "cfiles/base/text/text.h"
+#include "ppg/MStr.h"
 #include "ppg/engine/PostAbsolute.h"
 #include "ppg/engine/PostBlock.h"
 #include "ppg/engine/PostFeed.h"
@@ -13,54 +14,14 @@ namespace {
 
 using enum PostSlot;
 using Type = PostCycleType;
-using D = PostDefinition;
 
-struct CycleMembers {
-  std::string D::*code;
-  PostLines D::*lines;
-};
-
-// In the order of PostCycleType, from 1.
-constexpr CycleMembers kMembers[] = {
-    {&D::CYCLES_DrillDwell, &D::CYCLES_DrillDwellCode},
-    {&D::CYCLES_DrillNoDwell, &D::CYCLES_DrillNoDwellCode},
-    {&D::CYCLES_Deep, &D::CYCLES_DeepCode},
-    {&D::CYCLES_BreakChip, &D::CYCLES_BreakChipCode},
-    {&D::CYCLES_CounterSink, &D::CYCLES_CounterSinkCode},
-    {&D::CYCLES_BoreDragDwell, &D::CYCLES_BoreDragDwellCode},
-    {&D::CYCLES_BoreDragNoDwell, &D::CYCLES_BoreDragNoDwellCode},
-    {&D::CYCLES_BoreNoDragDwellOrient, &D::CYCLES_BoreNoDragDOCode},
-    {&D::CYCLES_BoreNoDragDwellNoOrient, &D::CYCLES_BoreNoDragDNOCode},
-    {&D::CYCLES_BoreNoDragNoDwellOrient, &D::CYCLES_BoreNoDragNDOCode},
-    {&D::CYCLES_BoreNoDragNoDwellNoOrient, &D::CYCLES_BoreNoDragNDNOCode},
-    {&D::CYCLES_BoreManualDwell, &D::CYCLES_BoreManualDwellCode},
-    {&D::CYCLES_BoreManualNoDwell, &D::CYCLES_BoreManualNoDwellCode},
-    {&D::CYCLES_BoreReverseDwell, &D::CYCLES_BoreReverseDwellCode},
-    {&D::CYCLES_BoreReverseNoDwell, &D::CYCLES_BoreReverseNoDwellCode},
-    {&D::CYCLES_TapClockwise, &D::CYCLES_TapCWCode},
-    {&D::CYCLES_TapCClockwise, &D::CYCLES_TapCCWode},
-    {&D::CYCLES_UDDrill01, &D::CYCLES_UDDrill01Code},
-    {&D::CYCLES_UDDrill02, &D::CYCLES_UDDrill02Code},
-    {&D::CYCLES_UDTap01, &D::CYCLES_UDTap01Code},
-    {&D::CYCLES_UDTap02, &D::CYCLES_UDTap02Code},
-    {&D::CYCLES_UDBore01, &D::CYCLES_UDBore01Code},
-    {&D::CYCLES_UDBore02, &D::CYCLES_UDBore02Code},
-    {&D::CYCLES_UDRBore01, &D::CYCLES_UDRBore01Code},
-    {&D::CYCLES_UDRBore02, &D::CYCLES_UDRBore02Code},
-    {&D::CYCLES_CycleOff, &D::CYCLES_CycleOffCode},
-    {&D::CYCLES_TurnCycleThreadAutomatic, &D::CYCLES_TurnCycleThreadAutomaticCode},
-    {&D::CYCLES_TurnCycleThreadBoxCycle, &D::CYCLES_TurnCycleThreadBoxCycleCode},
-    {&D::CYCLES_TurnCycleThreadSingleBlock, &D::CYCLES_TurnCycleThreadSingleBlockCode},
-};
-
-const CycleMembers &MembersOf(Type type) { return kMembers[static_cast<int>(type) - 1]; }
 Type ActiveType(const PostRun &run) { return static_cast<Type>(run.Int(CyclType)); }
 void SetType(PostRun &run, Type type) { run.SetInt(CyclType, static_cast<int>(type)); }
 
 bool DefinitionHas(const PostDefinition &definition, Type type) {
   if (type == Type::None) return false;
-  const auto &[code, lines] = MembersOf(type);
-  return !(definition.*code).empty() && ppg_HasText(definition.*lines);
+  const PostCycleKind &kind = ppg_CycleKindOf(type);
+  return !(definition.*kind.code).empty() && ppg_HasText(definition.*kind.macro);
 }
 
 Type TypeOf(const PostClCycle &cycle) {
@@ -165,16 +126,14 @@ void SetHeights(PostRun &run) {
 void CheckPeck(PostRun &run) {
   const bool pecks = ActiveType(run) == Type::Deep || ActiveType(run) == Type::BreakChip;
   if (!pecks || run.Real(CyclIncr) > 0) return;
-  run.Remark("The peck is 0 or less.");
-  run.CountError();
+  run.CountError("The peck is 0 or less.");
 }
 
 void CheckHandOfTap(PostRun &run) {
   const PostFileState &file = run.file;
   if (file.cycle.type != PostClCycleType::Tap || !file.spindleOn || file.spindleClockwise != file.cycle.leftHand)
     return;
-  run.Remark("The spindle turns against the hand of the tap.");
-  run.CountError();
+  run.CountError("The spindle turns against the hand of the tap.");
 }
 
 void SwitchOff(PostRun &run) {
@@ -201,9 +160,10 @@ Vec3 TargetOf(const PostRun &run, const PostClRecord &move) {
   return post_MachinePoint(run, move.As<PostClGoto>(), run.options.zScale);
 }
 
-// Between two holes a cycle rises to the height at which it began and crosses straight over. Any other move may be a
-// cut, or the way round a clamp.
+// Between two holes a cycle rises to the height at which it began, or under G99 only to its approach height, and
+// crosses straight over. Any other move may be a cut, or the way round a clamp.
 bool CycleMakesMovesUpTo(const PostRun &run, const List<PostClRecord> &records, const PostClRecord &hole) {
+  const double approach = run.to.absolute.z + run.Real(CyclClear);
   for (const PostClRecord &record : records) {
     if (&record == &hole) break;
     if (record.kind != PostClKind::Goto) continue;
@@ -211,30 +171,83 @@ bool CycleMakesMovesUpTo(const PostRun &run, const List<PostClRecord> &records, 
     const auto isAbove = [&](const Vec3 &top) { return !run.Differ(DistanceXY(point, top), 0); };
     if (!isAbove(run.to.absolute) && !isAbove(TargetOf(run, hole))) return false;
     if (run.Differ(point.z, run.file.travelHeight.value_or(point.z))) return false;
+    if (run.holesEndAtApproach && run.Differ(point.z, approach) && point.z > approach) return false;
   }
   return true;
+}
+
+// The lines of a cycle's macro
+
+bool Names(const PostMacroLine &line, PostSlot slot, PostSlot other) {
+  return std::ranges::any_of(line.words, [&](const auto &word) { return post_IsOneOf(word.slot, slot, other); });
+}
+
+bool NamesPlace(const PostMacroLine &line) {
+  return Names(line, NextX, NextNonmdlX) && Names(line, NextY, NextNonmdlY);
+}
+
+bool MacroNamesPlace(const PostRun &run) {
+  constexpr std::string_view kWords[] = {"[NEXT_X]",        "[NEXT_Y]",        "[NEXT_NONMDL_X]",
+                                         "[NEXT_NONMDL_Y]", "[NEXT_NONMDL_L]", "[NEXT_NONMDL_E]"};
+  return std::ranges::any_of(kWords, [&](auto word) { return ppg_Mentions(post_CycleLines(run), word); });
+}
+
+bool HasOwnCode(const PostRun &run, const PostMacroLine &line) {
+  return Names(line, GCode, CyclCode) || MStr_Holds(line.source, run.Text(CyclCode));
+}
+
+// Whether the place alone drills the next hole. A G code such as G81 does that until a motion code comes. Behind the
+// place all else is for one hole: moves, a call of the cycle (M99), or one of a subprogram.
+bool DrillsAtEachPlace(PostRun &run) {
+  const PostLines &lines = post_CycleLines(run);
+  const auto hasOwnCode = [&](const std::string &line) { return HasOwnCode(run, run.macros.Line(line)); };
+  const std::string *place = std::ranges::find_if(lines, [&](auto &line) { return NamesPlace(run.macros.Line(line)); });
+  if (place == lines.end()) return false;
+  const std::string &code = run.Text(CyclCode);
+  const std::string codes = post_KeepCyclePositionMacros(run.macros.Line(*place)) + ' ' + code;
+  const bool byGCode = MStr_HasCode(code, 'G') && std::ranges::any_of(lines, hasOwnCode);
+  if (MStr_HasCode(*place + ' ' + code, 'M', 98, 99)) return false;
+  if (MStr_HasCode(codes, 'G', 65, 65) || (byGCode && MStr_HasCode(codes, 'G', 0, 3))) return false;
+  return std::all_of(place + 1, lines.end(),
+                     [&](auto &line) { return MStr_IsBlank(line) || (byGCode && hasOwnCode(line)); });
+}
+
+// Whether the machine still has the cycle's code when the macro begins again. M99 or CYCLE81 call it only once.
+bool CodeLasts(const PostRun &run) {
+  const std::string &code = run.Text(CyclCode);
+  const auto endsIt = [](const std::string &line) {
+    return MStr_HasCode(line, 'G', 0, 3) || MStr_HasCode(line, 'G', 80, 80);
+  };
+  return MStr_HasCode(code, 'G', 4) && !MStr_HasCode(code, 'G', 65, 65) &&
+         std::ranges::none_of(post_CycleLines(run), endsIt);
+}
+
+std::string WhyItLacks(Type type) {
+  if (type == Type::None) return "The CL text has a cycle of an unknown kind.";
+  const std::string label(MStr_Trimmed(ppg_CycleKindOf(type).label));
+  return "The cycle \"" + label + "\" of this post is empty; it needs a Cycle G-Code and a Cycle Code.";
 }
 
 }  // namespace
 
-void post_RefuseCycle(PostRun &run) {
+void post_RefuseCycle(PostRun &run, const std::string &reason) {
   run.SetText(CyclCode, "");
   run.Remark("This cycle operation is not effective.");
-  run.CountError();
+  run.CountError(reason);
 }
 
 bool post_StartCycle(PostRun &run, PostCycleType type) {
   if (!DefinitionHas(run.definition, type)) {
-    post_RefuseCycle(run);
+    post_RefuseCycle(run, WhyItLacks(type));
     return false;
   }
   SetType(run, type);
-  run.SetText(CyclCode, run.definition.*MembersOf(type).code);
+  run.SetText(CyclCode, run.definition.*ppg_CycleKindOf(type).code);
   run.SetMotion(CyclCode);
   return true;
 }
 
-const PostLines &post_CycleLines(const PostRun &run) { return run.definition.*MembersOf(ActiveType(run)).lines; }
+const PostLines &post_CycleLines(const PostRun &run) { return run.definition.*ppg_CycleKindOf(ActiveType(run)).macro; }
 
 void post_Cycle(PostRun &run, const PostClCycle &cycle) {
   run.file.cycle = cycle;
@@ -289,6 +302,21 @@ std::string post_KeepCyclePositionMacros(const PostMacroLine &line) {
   });
 }
 
+void post_GoOverHole(PostRun &run, bool toolChanged) {
+  const auto isDue = [&](int axis) {
+    const bool moves = toolChanged || run.Differ(run.from.absolute[axis], run.to.absolute[axis]);
+    return moves && run.IsChanged(ppg_AxisSlot(NextX, axis));
+  };
+  if ((!isDue(0) && !isDue(1)) || MacroNamesPlace(run)) return;
+  const double z = run.Real(NextZ), top = run.to.absolute.z;
+  run.SetMotion(Rapid);
+  post_SetAxisWords(run, 2, run.IsIncremental() ? 0 : run.file.travelHeight.value_or(top + run.Real(CyclClear)));
+  run.MarkWritten(NextZ);
+  post_WriteMotion(run);
+  post_SetAxisWords(run, 2, z);
+  run.MarkChanged(NextZ);
+}
+
 // Records between the CYCLE and the hole may have changed the motion, the feed and the plane.
 void post_WriteCycleBlock(PostRun &run, bool repeat) {
   run.SetMotion(CyclCode);
@@ -296,16 +324,17 @@ void post_WriteCycleBlock(PostRun &run, bool repeat) {
   run.SetText(CirPlane, run.definition.CIRCLE_XYPlaneCode);
   SetHeights(run);
   CheckHandOfTap(run);
+  if (!repeat && !CodeLasts(run)) run.Forget(BefGcode);
   for (const std::string &line : post_CycleLines(run)) {
     post_WriteBlock(run, repeat ? post_KeepCyclePositionMacros(run.macros.Line(line)) : line, PostWriteMode::Plain);
   }
   if (!ppg_Mentions(post_CycleLines(run), "[CIR_PLANE]")) run.Forget(BefPmode);  // they may spell the plane out
 }
 
-bool post_OptimizeCycleRepeat(const PostRun &run, List<PostClRecord> &records) {
+bool post_OptimizeCycleRepeat(PostRun &run, List<PostClRecord> &records) {
   PostClRecord *hole = NextEqualHole(run, records);
   if (!hole || run.Differ(TargetOf(run, *hole).z, run.to.absolute.z)) return false;
-  if (!CycleMakesMovesUpTo(run, records, *hole)) return false;
+  if (!CycleMakesMovesUpTo(run, records, *hole) || !DrillsAtEachPlace(run)) return false;
   records = bslist_SplitAt(hole, records);
   return true;
 }

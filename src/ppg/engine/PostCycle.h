@@ -3,22 +3,8 @@
 
 #include <string>
 
+#include "ppg/PostCycleKinds.h"
 #include "ppg/engine/PostRun.h"
-
-// The values of CYCL_TYPE.
-// clang-format off
-enum class PostCycleType {
-  None = 0,
-  DrillDwell, DrillNoDwell, Deep, BreakChip, CounterSink,
-  BoreDragDwell = 6, BoreDragNoDwell,
-  BoreNoDragDwellOrient = 8, BoreNoDragDwellNoOrient, BoreNoDragNoDwellOrient, BoreNoDragNoDwellNoOrient,
-  BoreManualDwell = 12, BoreManualNoDwell, BoreReverseDwell, BoreReverseNoDwell,
-  TapClockwise = 16, TapCClockwise,
-  UDDrill01 = 18, UDDrill02, UDTap01, UDTap02, UDBore01, UDBore02, UDRBore01, UDRBore02,
-  Off = 26,
-  ThreadAutomatic = 27, ThreadBoxCycle, ThreadSingleBlock
-};
-// clang-format on
 
 // A cycle for which the definition has no code or no macro counts as an error; its holes become plain moves.
 // A peck that rounds to 0 or less is an error too.
@@ -36,20 +22,23 @@ void post_SetCycleFeeds(PostRun &run);
 // As post_WriteToolChange, for a macro that may go to the target: it is shown a rapid move to a safe height above it.
 int post_WriteToolChangeAboveHole(PostRun &run);
 
+// To the last target at rapid, for a macro that has no word for the place and so drills where the tool is.
+void post_GoOverHole(PostRun &run, bool toolChanged);
+
 // The hole at the last target; only its position when it repeats the one before. A tap against the spindle
 // counts as an error.
 void post_WriteCycleBlock(PostRun &run, bool repeat);
 std::string post_KeepCyclePositionMacros(const PostMacroLine &line);
 
-// Where the next hole is the same at the same height, removes the records before it, so that the cycle stays on, and
-// gives true. Moves among them must be those that the cycle makes by itself.
-bool post_OptimizeCycleRepeat(const PostRun &run, List<PostClRecord> &records);
+// Where the next hole is the same at the same height, and its place is enough to drill it, removes the records before
+// it, so that the cycle stays on, and gives true. Moves among them must be those that the cycle makes by itself.
+bool post_OptimizeCycleRepeat(PostRun &run, List<PostClRecord> &records);
 
 // Shared with the thread cycles
 
 // Makes a cycle the active one; false, after post_RefuseCycle, when the definition doesn't have it.
 bool post_StartCycle(PostRun &run, PostCycleType type);
-void post_RefuseCycle(PostRun &run);
+void post_RefuseCycle(PostRun &run, const std::string &reason);
 // The macro of the active cycle.
 const PostLines &post_CycleLines(const PostRun &run);
 // Back to straight moves, with code, feed and axes due again.

@@ -73,8 +73,8 @@ void Prescan(PostRun &run, const PostClProgram &program) {
 // Without one of them the tool takes another way, so the run must not pass as good.
 void CountLostMoves(PostRun &run, const PostClProgram &program) {
   if (program.lostMoves == 0) return;
-  run.Remark("Moves left out because they are mistyped or lack fields: " + std::to_string(program.lostMoves));
-  for (int i = 0; i < program.lostMoves; ++i) run.CountError();
+  run.CountError("Moves left out because they are mistyped or lack fields: " + std::to_string(program.lostMoves));
+  for (int i = 1; i < program.lostMoves; ++i) run.CountError();
 }
 
 void TellStops(PostRun &run, const PostClProgram &program) {
@@ -222,7 +222,7 @@ class RecordLoop {
     if (file.cutcomDue) post_WriteCutcom(run, *std::exchange(file.cutcomDue, std::nullopt));
     if (toolChanged || changedAxes > 0 || file.curve.circle || file.holeDue) {
       post_WritePendingBlocks(run);
-      drills ? Hole() : writeMove();
+      drills ? Hole(toolChanged) : writeMove();
     }
     if (file.curve.circle) run.ResumeMotion();
     file.curve = {};
@@ -231,7 +231,8 @@ class RecordLoop {
     post_EndAbsolute(run);
   }
 
-  void Hole() {
+  void Hole(bool toolChanged) {
+    post_GoOverHole(run, toolChanged);
     post_WriteCycleBlock(run, file.cycleRepeat);
     file.cycleRepeat = run.definition.CYCLES_Optimize && post_OptimizeCycleRepeat(run, program.records);
     file.holeDue = file.cycleRepeat;

@@ -91,6 +91,10 @@ void SetSignedTurn(PostRun &run, const AxisSlots &axis, double degrees, std::str
   SetTurn(run, axis, OfDegrees(run.definition, negative ? -std::abs(degrees) : degrees), direction);
 }
 
+bool HasRotaryAxis(const PostRun &run) { return ppg_HasText(run.definition.GENERALMOTION_LinearBlock); }
+
+void RefuseTurn(PostRun &run) { run.CountError("This post has no rotary axis; IsoMillRotary-mm has one."); }
+
 // Notes that the axis goes to the angle just set, and gives whether it has to move for that.
 bool Arrive(PostRun &run, const AxisSlots &axis) {
   const double angle = RoundAngle(run.definition, run.Real(axis.absoluteAngle));
@@ -102,7 +106,9 @@ bool Arrive(PostRun &run, const AxisSlots &axis) {
 bool ArriveWithMove(PostRun &run, const AxisSlots &axis) {
   const bool turns = Arrive(run, axis);
   const auto cycleNames = [&](PostSlot slot) { return ppg_Mentions(post_CycleLines(run), run[slot].name); };
-  if (turns && post_IsCycleActive(run) && !cycleNames(axis.angle) && !cycleNames(axis.absoluteAngle)) run.CountError();
+  if (turns && post_IsCycleActive(run) && !cycleNames(axis.angle) && !cycleNames(axis.absoluteAngle)) {
+    HasRotaryAxis(run) ? run.CountError("A cycle of this post has no word for the rotary axis.") : RefuseTurn(run);
+  }
   return turns;
 }
 
@@ -150,7 +156,7 @@ int AcrossAxis(const Vec3 &rotaryAxis) { return bs_IsEqualTol(rotaryAxis.x, 1, k
 
 template <class Reduce>
 void WriteLines(PostRun &run, const PostLines &lines, Reduce &&reduce) {
-  if (!ppg_HasText(lines)) run.CountError();
+  if (!ppg_HasText(lines)) RefuseTurn(run);
   for (const std::string &line : lines) {
     post_WriteBlock(run, reduce(run.macros.Line(line)), PostWriteMode::Numbered);
   }

@@ -4,6 +4,14 @@
 
 #include "ppg/engine/PostBlock.h"
 
+namespace {
+
+void AddOnce(const std::string &text, std::vector<std::string> &texts) {
+  if (std::ranges::count(texts, text) == 0) texts.push_back(text);
+}
+
+}  // namespace
+
 PostRun::PostRun(PostDefinition &post, OutputFile &ncFile, OutputFile *listingFile)
     : definition(post), nc(ncFile), listing(listingFile) {
   PpgTabUtil_RegisterVariables(definition, table, slots);
@@ -18,8 +26,12 @@ void PostRun::Remark(std::string_view text) {
   listing->WriteLine("");
 }
 
-void PostRun::Note(const std::string &text) {
-  if (std::ranges::count(notes, text) == 0) notes.push_back(text);
+void PostRun::Note(const std::string &text) { AddOnce(text, notes); }
+
+void PostRun::CountError(const std::string &reason) {
+  Remark(reason);
+  AddOnce(reason, reasons);
+  CountError();
 }
 
 void PostRun::ListRecordNumber() {

@@ -37,6 +37,7 @@ enum PostCoolantMode { kCoolantIdle = 0, kCoolantWritten = 1, kCoolantWithMove =
 // What starts afresh with each CL file.
 struct PostFileState {
   ElemArray<int> toolNumbers;  // of all LOADTL records
+  int toolsLoaded = 0;         // how many of them are past
   PostNames names;
   int recordNumber = 0;  // in the listing
   int unitCode = 0;      // of the last MODE; 0 when none has named it
@@ -73,7 +74,7 @@ struct PostRun {
   PostVariableSlots slots;
   PostMacroCache macros{slots};
   std::string block;  // the one being written
-  std::vector<std::string> notes;
+  std::vector<std::string> notes, reasons;
   PostOptions options;
   PostFileState file;
 
@@ -83,6 +84,7 @@ struct PostRun {
   bool inverseTime = false;      // see PostInverseTime.h
   bool tracksPolar = false;      // only where a macro asks for it: it costs as much as the rest of a move
   bool commentIsMacro = false;
+  bool holesEndAtApproach = false;                     // G99 holds, not G98, whichever macro has said it
   std::map<std::string, double> rotaryAngles;          // where each rotary axis stands, by its letter
   std::map<std::string, double> anglesBeforeToolAxes;  // of those that tool axes have turned since the last plain move
   std::map<std::string, double> anglesBeforeTilt;      // of those that GOTO5AX has turned, for an operation's frame
@@ -125,6 +127,8 @@ struct PostRun {
 
   // An error means that the machine's program does not do what the CL program says.
   void CountError() { SetInt(PostSlot::TransError, Int(PostSlot::TransError) + 1); }
+  // With its reason, which the listing gets each time and the user once.
+  void CountError(const std::string &reason);
   void CountWarning() { SetInt(PostSlot::TransWarning, Int(PostSlot::TransWarning) + 1); }
 
   // Into the listing, with an empty line after it

@@ -96,7 +96,7 @@ class ThreadBlock {
 bool post_ThreadCycle(PostRun &run, const PostClThread &thread, List<PostClRecord> &records) {
   SetThreadVariables(run, thread);
   if (!HasEnd(records, thread.mode)) {
-    post_RefuseCycle(run);
+    post_RefuseCycle(run, "A thread cycle has no end.");
     return false;
   }
   if (!post_StartCycle(run, TypeOf(thread.mode))) return false;

@@ -51,11 +51,13 @@ bool ChangeText(PostRun &run, PostSlot slot, std::string_view text) {
   return true;
 }
 
-// After the tool's first use; after the last tool comes the first.
-int ToolAfter(const ElemArray<int> &tools, int tool) {
+// The next other tool of the program; after the last one comes the first.
+int ToolAfter(const PostFileState &file, int tool) {
+  const ElemArray<int> &tools = file.toolNumbers;
   if (tools.empty()) return 0;
-  const int *use = std::ranges::find(tools, tool);
-  return tools.end() - use > 1 ? use[1] : tools[0];
+  const int *next =
+      std::find_if(tools.begin() + file.toolsLoaded, tools.end(), [&](int other) { return other != tool; });
+  return next == tools.end() ? tools[0] : *next;
 }
 
 // The load on each tooth stays when the post allows no more than a lower speed.
@@ -78,8 +80,7 @@ bool ChangeSpeeds(PostRun &run, const PostSpindleWord &spindle) {
 
 void CheckSpeedIsKnown(PostRun &run) {
   if (run.file.spindleClockwise) return;
-  run.Remark("The spindle is switched on without a speed.");
-  run.CountError();
+  run.CountError("The spindle is switched on without a speed.");
 }
 
 void StopSpindle(PostRun &run) {
@@ -194,7 +195,8 @@ void post_WritePendingBlocks(PostRun &run) {
 void PpgTab_SetToolChange(PostRun &run, const PostToolLoad &load) {
   const int tool = load.toolNumber.value_or(run.Int(ToolNum));
   SetToolInt(run, PrevToolNum, run.Int(ToolNum));
-  SetToolInt(run, NextToolNum, ToolAfter(run.file.toolNumbers, tool));
+  run.file.toolsLoaded += load.toolNumber.has_value();
+  SetToolInt(run, NextToolNum, ToolAfter(run.file, tool));
   bool changed = ChangeToolInt(run, ToolNum, tool);
   changed |= ChangeToolInt(run, ToolAdjstReg, load.adjustRegister);
   changed |= ChangeToolLength(run, load.length * run.UnitScale());
