@@ -224,6 +224,23 @@ bool HasOwnRegisters(const CuttingTool &tool) {
   return isOwn(tool.adjustRegister) && isOwn(tool.cutcomRegister);
 }
 
+// The register from which the post takes the tool's length, when that is 0, which is always empty. Some controls take
+// length and radius from one D.
+std::string EmptyLengthRegister(const PostDefinition &d, const CuttingTool &tool) {
+  if (RegisterWords(d, tool).starts_with("H0")) return "H0";
+  const bool takesD = ppg_Mentions(d.TOOLCHANGE_FirstMacro, "D[TOOL_ADJST_REG]") ||
+                      ppg_Mentions(d.TOOLCHANGE_Macro, "D[TOOL_ADJST_REG]");
+  return takesD && tool.adjustRegister == 0 ? "D0" : "";
+}
+
+bool IsCompensated(const MopRecord &op) { return op.toolpath && cls_FindKeyword(*op.toolpath, nullptr, "CUTCOM"); }
+
+// D0 would leave out the wear.
+bool LacksWear(const OperationSelection &operations, const ToolEntry *tool, const std::string &words) {
+  return words.ends_with("D0") &&
+         std::ranges::any_of(operations, [&](const MopRecord *op) { return op->tool == tool && IsCompensated(*op); });
+}
+
 void AddRegisters(const OperationSelection &operations, const PostDefinition &definition,
                   std::vector<Remark> &remarks) {
   std::set<const ToolEntry *> seen;
@@ -231,8 +248,7 @@ void AddRegisters(const OperationSelection &operations, const PostDefinition &de
     if (!op->tool || !op->toolpath || !seen.insert(op->tool).second) continue;
     const CuttingTool &tool = Tool_Record(*op->tool);
     const std::string words = RegisterWords(definition, tool);
-    const bool lacksLength = words.starts_with("H0");
-    if (words.empty() || (HasOwnRegisters(tool) && !lacksLength)) continue;
+    if (words.empty() || (HasOwnRegisters(tool) && !LacksWear(operations, op->tool, words))) continue;
     remarks.push_back(
         {{0,
           "%1 has the Adjust Register %2 and the Cutcom Register %3.  The post writes %4.",
@@ -295,6 +311,23 @@ std::vector<PostObjection> post_FindOtherZeros(const OperationSelection &operati
   AddLostZero(operations, all, objections);
   if (objections.empty()) AddSecondZero(operations, all, machine, objections);
   return objections;
+}
+
+std::vector<PostObjection> post_FindMissingLengths(const OperationSelection &operations,
+                                                   const PostDefinition &definition) {
+  std::string empty;
+  const std::string tools = NamesOf(operations, [&](const MopRecord &op) -> std::optional<std::string> {
+    const std::string number = op.tool && op.toolpath ? EmptyLengthRegister(definition, Tool_Record(*op.tool)) : "";
+    if (number.empty()) return std::nullopt;
+    empty = number;
+    return NameOf(*op.tool);
+  });
+  if (tools.empty()) return {};
+  return {{.statement = {0,
+                         "The post takes the length of these tools from %1, which is always 0, so that they come down "
+                         "too far: %2.  Their Adjust Register has to be set.",
+                         {empty, tools}},
+           .isSlight = true}};
 }
 
 std::vector<Remark> post_FindRemarks(const OperationSelection &operations) {

@@ -29,6 +29,10 @@ std::vector<PostObjection> post_FindObjections(const OperationSelection &operati
 std::vector<PostObjection> post_FindOtherZeros(const OperationSelection &operations, const OperationRing &all,
                                                const MachineRecord &machine);
 
+// Tools whose length the post takes from the register 0 (slight, for the operator may set the length by hand).
+std::vector<PostObjection> post_FindMissingLengths(const OperationSelection &operations,
+                                                   const PostDefinition &definition);
+
 // Mills and drills that turn counter-clockwise.
 std::vector<Remark> post_FindRemarks(const OperationSelection &operations);
 // What the post makes of the tools' registers, and for which holes its shift is enough for reverse boring.

@@ -201,6 +201,8 @@ Status CPostMan::ChooseOutput(const OperationSelection &operations, const PostRe
   const Status status = CheckPaths();
   if (status != Status::Ok)
     return report_Error(status, status == Status::CannotOpenFile ? DefinitionPath() : GetOutputPath());
+  if (const Owned<PostDefinition> definition = ReadDefinition())
+    QX_TRY(Weigh(post_FindMissingLengths(operations, *definition), request.attended));
   return !request.attended || MayReplace(GetOutputPath(), operations) ? Status::Ok : Status::Aborted;
 }
 
@@ -259,11 +261,16 @@ Status CPostMan::RunDefinition(const OperationSelection &operations, const PostR
   return status;
 }
 
-std::vector<Remark> CPostMan::FindRemarks(const OperationSelection &operations) const {
-  const Owned<PostDefinition> definition = ppg_CreateDefinition();
+Owned<PostDefinition> CPostMan::ReadDefinition() const {
+  Owned<PostDefinition> definition = ppg_CreateDefinition();
   const bool isRead =
       !IsBuiltIn(GetPost()) && ppg_ReadDefinition(DefinitionPath(), true, *definition) != PostReadResult::CannotRead;
-  return isRead ? post_FindRemarks(operations, *definition, doc.IsMetric()) : post_FindRemarks(operations);
+  return isRead ? std::move(definition) : nullptr;
+}
+
+std::vector<Remark> CPostMan::FindRemarks(const OperationSelection &operations) const {
+  const Owned<PostDefinition> definition = ReadDefinition();
+  return definition ? post_FindRemarks(operations, *definition, doc.IsMetric()) : post_FindRemarks(operations);
 }
 
 Status CPostMan::Finish(Job &job) {

@@ -9,6 +9,7 @@
 #include "CmdTargets/part/PartModel.h"
 #include "cfiles/base/host/remarks.h"
 #include "cppfiles/document/PostJob.h"
+#include "ppg/ppg.h"
 
 class CLumDoc;
 
@@ -92,6 +93,8 @@ class CPostMan {
   Status WriteCl(const std::string &path, const OperationSelection &operations, bool withToolComment = false);
   Status WriteDesktopMill(const std::string &path, const OperationSelection &operations) const;
   Status RunDefinition(const OperationSelection &operations, const PostRequest &request);
+  // None for a built-in post, or when it can't be read.
+  Owned<PostDefinition> ReadDefinition() const;
   std::vector<Remark> FindRemarks(const OperationSelection &operations) const;
   Status Finish(Job &job);
   void Stamp(const std::string &path, const std::vector<MopRecord *> &operations);

@@ -1,11 +1,13 @@
 #include <gmock/gmock.h>
 #include <unistd.h>
 
+#include <regex>
+
 #include "CmdTargets/part/SamplePart.h"
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/base/host/host.h"
 #include "cfiles/base/host/remarks.h"
-#include "cfiles/toolpath/cls.h"
+#include "cfiles/toolpath/clsbuild.h"
 #include "cfiles/toolpath/tracer.h"
 #include "cppfiles/document/Desk.h"
 #include "objects/User.h"
@@ -284,16 +286,48 @@ TEST_F(Posting, TellsWhatTheReaderOfTheProgramWouldNotExpect) {
   EXPECT_THAT(Output(), HasSubstr("F125."));  // of 250
   ASSERT_OK(Post({.attended = true}));
   EXPECT_EQ(user.TakeMessages(), told + "\n");
+}
 
+// Register 0 is always empty. The length matters to every tool, the wear only where the machine compensates.
+TEST_F(Posting, AsksAboutAToolWithoutALengthAndTellsOfOneWithoutWear) {
+  const std::string lacksLength = "from H0, which is always 0, so that they come down too far: flat:10.";
   std::string definition = ReadFile(ShippedPostPath("IsoMill-mm"));
-  for (std::size_t at; (at = definition.find("H[TOOL_NUM]")) != definition.npos;)
-    definition.replace(at, 11, "H[TOOL_ADJST_REG]");
+  definition = std::regex_replace(definition, std::regex(R"(H\[TOOL_NUM\])"), "H[TOOL_ADJST_REG]");
+  definition = std::regex_replace(definition, std::regex(R"(D\[TOOL_NUM\])"), "D[TOOL_CUTCOM_REG]");
   WriteTempFile("Own.spm", definition);
   doc.settings.postFolder = TempPath("");
   doc.settings.postProcessor = "Own";
-  tool.adjustRegister = 0;
+  for (MopRecord *op : {&First(), &Last()}) {
+    CuttingTool &tool = Tool_Record(*op->tool);
+    tool.adjustRegister = tool.cutcomRegister = tool.toolNumber;
+  }
+  CuttingTool &tool = Tool_Record(*First().tool);
+  tool.adjustRegister = tool.cutcomRegister = 0;
+  EXPECT_EQ(Post({.attended = true}), Status::NoToolpath);
+  EXPECT_THAT(user.TakeMessages(), HasSubstr(lacksLength));
+  RemarkCollector heard;
+  ASSERT_OK(Post());
+  EXPECT_THAT(remarks_Text(heard.remarks), HasSubstr(lacksLength));
+
+  tool.adjustRegister = 1;
   ASSERT_OK(Post({.attended = true}));
-  EXPECT_THAT(user.TakeMessages(), HasSubstr("The post writes H0 and D1."));
+  EXPECT_EQ(user.TakeMessages(), "");
+  cls_AddKeyword("CUTCOM", "LEFT", *First().toolpath);
+  ASSERT_OK(Post({.attended = true}));
+  EXPECT_THAT(user.TakeMessages(), HasSubstr("The post writes H1 and D0."));
+}
+
+TEST_F(Posting, SaysWhatThePostLacks) {
+  const std::string reported = "The post-processor reported: ";
+  cls_AddCycle({.type = ClsCycleType::Drill, .subType = ClsCycleSubType::DrillUser1, .depth = 5}, *Last().toolpath);
+  cls_AddGoto({1, 2, 3}, *Last().toolpath);
+  cls_AddKeyword("CYCLE", "OFF", *Last().toolpath);
+  EXPECT_EQ(Post(), Status::WriteFailed);
+  EXPECT_THAT(user.TakeMessages(),
+              HasSubstr(reported + "The cycle \"User Defined Drill Cycle 1\" of this post is empty"));
+  cls_AddRotateTable(ClsTableAxis::A, {}, {90, false}, *First().toolpath);
+  EXPECT_EQ(Post(), Status::WriteFailed);
+  EXPECT_THAT(user.TakeMessages(), HasSubstr("This post has no rotary axis; IsoMillRotary-mm has one."));
 }
 
 TEST_F(Posting, TellsThroughWhichHolesAReverseBoreFits) {
