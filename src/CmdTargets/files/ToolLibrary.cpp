@@ -1,6 +1,9 @@
 #include "CmdTargets/files/ToolLibrary.h"
 
+#include <climits>
+
 #include "CmdTargets/files/PartFile.h"
+#include "cfiles/base/host/remarks.h"
 #include "cfiles/base/text/MStr.h"
 #include "cfiles/base/text/text.h"
 
@@ -103,12 +106,32 @@ std::string LineOf(const ToolEntry &entry) {
 
 // Reading.
 
+// Whether more of a number stands behind what was read of it, as in "1/2", "1 1/2" and "1.234,5"; not in "6 mm" or
+// "6 H7".
+bool GoesOn(std::string_view rest) {
+  const std::size_t digit = rest.find_first_of("0123456789");
+  const std::string_view between = rest.substr(0, digit), sign = MStr_Trimmed(between);
+  const bool joins =
+      sign.empty() || sign == "/" || between == "." || between == "," || between == "'" || between == "-";
+  return digit != rest.npos && joins;
+}
+
+// As people and spreadsheets write it: one comma is the point, and a unit may follow. 0 where no number stands, and
+// none where only a part of it could be read.
+std::optional<double> NumberIn(std::string field) {
+  if (const std::size_t comma = field.find(','); comma < field.find('.')) field[comma] = '.';
+  std::string_view rest = field;
+  const std::optional<double> number = text_TakeDouble(rest);
+  return number && GoesOn(rest) ? std::nullopt : std::optional(number.value_or(0));
+}
+
 // The fields of a line, one after the other. Beyond its end they are empty.
 class Fields {
  public:
   explicit Fields(std::string_view line) : rest(line) {}
 
   std::string Text() {
+    column = MStr_TakeField(',', columns);
     ranOut = atEnd;
     std::string text;
     const std::size_t quotedBytes = TakeQuoted(text);
@@ -118,15 +141,22 @@ class Fields {
     return text;
   }
   std::string Text(int bytesWithZero) { return Text().substr(0, bytesWithZero - 1); }
-  double Real() {
-    const std::string field = Text();
-    std::string_view number = field;
-    return text_TakeDouble(number).value_or(0);
+  double Real() { return Checked(Text()); }
+  // For a number that this tool doesn't have; anything may stand there.
+  double Unused() {
+    Text();
+    return 0;
   }
+  // Some write T12.
   int Whole() {
     const std::string field = Text();
-    std::string_view number = field;
-    return text_TakeInt(number).value_or(0);
+    const auto isLetter = [](char c) { return MStr_Upper(c) >= 'A' && MStr_Upper(c) <= 'Z'; };
+    const double number = Checked(std::string(std::ranges::find_if_not(field, isLetter), field.end()));
+    return std::abs(number) <= INT_MAX ? static_cast<int>(number) : 0;
+  }
+  // For a file that lacks these columns
+  void SkipColumns(int count) {
+    while (count-- > 0) MStr_TakeField(',', columns);
   }
   // A path may have commas, but those at its end only fill up the line.
   std::string Rest() {
@@ -135,8 +165,16 @@ class Fields {
     return text;
   }
   bool HasRunOut() const { return ranOut; }
+  // The first column whose number could not be read, with what stands there.
+  const std::optional<std::pair<std::string, std::string>> &BadNumber() const { return badNumber; }
 
  private:
+  double Checked(const std::string &field) {
+    const std::optional<double> number = NumberIn(field);
+    if (!number && !badNumber) badNumber = {std::string(column), field};
+    return number.value_or(0);
+  }
+
   // The bytes of a field in quotes, up to its comma. None where a text only begins with a mark.
   std::size_t TakeQuoted(std::string &text) const {
     if (!rest.starts_with('"')) return 0;
@@ -152,8 +190,9 @@ class Fields {
     return 0;
   }
 
-  std::string_view rest;
+  std::string_view rest, columns = kColumnNames, column;
   bool atEnd = false, ranOut = false;
+  std::optional<std::pair<std::string, std::string>> badNumber;
 };
 
 struct ToolLine : DrillToolValues {
@@ -165,16 +204,22 @@ struct ToolLine : DrillToolValues {
 };
 
 // False when a column is missing that every line must have.
-bool ReadColumns(bool allColumns, Fields &fields, ToolLine &tool) {
+bool ReadColumns(bool isMill, bool allColumns, Fields &fields, ToolLine &tool) {
   tool.name = fields.Text(kToolNameBytes);
-  tool.shape = CodeOf(fields.Text(), kShapes);
+  const std::string type = fields.Text();
+  tool.shape = CodeOf(type, kShapes);
+  tool.kind = CodeOf(type, kDrillKinds);
   if (allColumns) {
     for (double *size : {&tool.holder.diameter, &tool.holder.length, &tool.shankDiameter}) *size = fields.Real();
+  } else {
+    fields.SkipColumns(3);
   }
   tool.radius = fields.Real() / 2;
   for (double *size : {&tool.cornerRadius, &tool.threadPitch, &tool.taperAngle, &tool.tipAngle}) *size = fields.Real();
   if (allColumns) {
-    for (double *size : {&tool.tipLength, &tool.tipDiameter}) *size = fields.Real();
+    for (double *size : {&tool.tipLength, &tool.tipDiameter}) *size = isMill ? fields.Unused() : fields.Real();
+  } else {
+    fields.SkipColumns(2);
   }
   for (double *size : {&tool.fluteLength, &tool.totalLength}) *size = fields.Real();
   for (std::int32_t *number : {&tool.toolNumber, &tool.adjustRegister, &tool.cutcomRegister}) *number = fields.Whole();
@@ -183,7 +228,7 @@ bool ReadColumns(bool allColumns, Fields &fields, ToolLine &tool) {
   tool.flutes = fields.Whole();
   tool.material = fields.Text(kToolMaterialBytes);
   tool.inserts = fields.Text() == "YES";
-  tool.insertWidth = fields.Real();
+  tool.insertWidth = isMill && tool.inserts ? fields.Real() : fields.Unused();
   if (fields.HasRunOut()) return false;
   tool.coolant = CodeOf(fields.Text(), kCoolants);
   tool.comment = fields.Text(kToolCommentBytes);
@@ -228,9 +273,19 @@ Owned<ToolEntry> MakeMill(const ToolLine &line, const ProfileReader &readProfile
   return Tool_Create(std::move(tool), line.holder);
 }
 
+// Our own lines have the pitch that chooses these kinds; who types one has none.
+DrillToolSpec DrillSpecOf(const ToolLine &line) {
+  DrillToolSpec spec = DTool_SpecOf({line});
+  const bool isReverseBore = line.kind == DrillToolKind::ReverseBore;
+  if (line.threadPitch != 0 || (!isReverseBore && line.kind != DrillToolKind::Reamer)) return spec;
+  spec.threadPitch = isReverseBore ? kReverseBorePitch : kReamerPitch;
+  spec.tipAngle = 0;
+  return spec;
+}
+
 Owned<ToolEntry> MakeDrill(const ToolLine &line) {
   Owned<DrillToolRecord> tool;
-  if (DTool_Create(DTool_SpecOf({line}), tool) != Status::Ok) return nullptr;
+  if (DTool_Create(DrillSpecOf(line), tool) != Status::Ok) return nullptr;
   CopyOtherValues(line, *tool);
   return Tool_Create(std::move(tool), line.holder);
 }
@@ -241,7 +296,13 @@ Owned<ToolEntry> ReadTool(bool allColumns, std::string_view text, const ProfileR
   const bool isMill = fields.Text() == kMillWord;
   ToolLine line;
   if (isMill) line.shankDiameter = kOldMillShank;
-  if (text.size() > kLongestLine || !ReadColumns(allColumns, fields, line)) return nullptr;
+  if (text.size() > kLongestLine || !ReadColumns(isMill, allColumns, fields, line)) return nullptr;
+  if (fields.BadNumber()) {
+    const auto &[column, number] = *fields.BadNumber();
+    const std::vector facts{text_Cp1252ToUtf8(line.name), column, text_Cp1252ToUtf8(number)};
+    remarks_Add({0, "%1: the %2 \"%3\" is no number.", facts});
+    return nullptr;
+  }
   // Nobody has typed that one, so it must not keep the tool off a wall.
   if (isMill && !allColumns) line.shankDiameter = std::min(line.shankDiameter, 2 * line.radius);
   return isMill ? MakeMill(line, readProfile) : MakeDrill(line);
@@ -250,6 +311,14 @@ Owned<ToolEntry> ReadTool(bool allColumns, std::string_view text, const ProfileR
 bool IsToolLine(std::string_view line) {
   const std::string first = Fields(line).Text();
   return line.find(',') != line.npos && (first == kMillWord || first == kDrillWord);
+}
+
+// As some spreadsheets write it.
+bool IsToolLineWithoutCommas(std::string_view line) {
+  std::string_view first = line.substr(0, line.find_first_of(";\t"));
+  if (first.size() == line.size()) return false;
+  if (first.starts_with('"') && first.ends_with('"')) first = first.substr(1, first.size() - 2);
+  return first == kMillWord || first == kDrillWord;
 }
 
 }  // namespace
@@ -262,7 +331,7 @@ Status toollibrary_Write(OutputFile &file, const ToolList &tools) {
 }
 
 Status toollibrary_Read(InputFile &file, const ProfileReader &readProfile, ToolList &tools, int &faultyLines) {
-  bool allColumns = false;
+  bool allColumns = false, lacksCommas = false;
   ToolList read;
   int faulty = 0;
   for (std::string_view line; !file.AtEnd();) {
@@ -272,8 +341,11 @@ Status toollibrary_Read(InputFile &file, const ProfileReader &readProfile, ToolL
     } else if (const std::size_t place = line.find(kVersionWord); place != line.npos && !line.starts_with('#')) {
       line.remove_prefix(place + kVersionWord.size());
       allColumns = text_TakeDouble(line) == version_GetCurrent();
+    } else {
+      lacksCommas |= IsToolLineWithoutCommas(line);
     }
   }
+  if (lacksCommas && read.empty()) remarks_Add({0, "The columns of a tool library must be separated by commas."});
   tools = std::move(read);
   faultyLines = faulty;
   return Status::Ok;

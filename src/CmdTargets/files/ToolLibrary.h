@@ -5,7 +5,7 @@
 //   MILL,Ball 6,BALL,30.000000,45.000000,6.000000,6.000000,3.000000,...
 //
 // A field may stand in quotes, as spreadsheets write one with a comma; a mark in it is then doubled. Any other version,
-// or none, lacks the columns of holder, shank and tip. The file names no unit.
+// or none, lacks the columns of holder, shank and tip. The file names no unit. In a number a comma counts as a point.
 #pragma once
 
 #include <functional>
@@ -20,5 +20,6 @@ Status toollibrary_Write(OutputFile &file, const ToolList &tools);
 // The outline of a user-defined mill, from the file that its line names; null when that can't be read.
 using ProfileReader = std::function<Owned<Trace>(const std::string &path)>;
 
-// `faultyLines` counts the lines that should have given a tool and did not. All other lines are passed over.
+// `faultyLines` counts the lines that should have given a tool and did not; a remark names each number that can't be
+// read. All other lines are passed over, and a remark says so when they are those of a table without commas.
 Status toollibrary_Read(InputFile &file, const ProfileReader &readProfile, ToolList &tools, int &faultyLines);

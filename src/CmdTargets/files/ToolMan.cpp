@@ -6,6 +6,7 @@
 #include "CmdTargets/files/RegionMan.h"
 #include "CmdTargets/files/ToolLibrary.h"
 #include "CmdTargets/part/report.h"
+#include "cfiles/base/host/remarks.h"
 #include "cfiles/base/util.h"
 
 namespace {
@@ -52,13 +53,20 @@ Status CToolMan::ReadToolLibrary(const std::string &path, ToolLibraryCounts &cou
 }
 
 Status CToolMan::LoadToolLibrary(const std::string &path) {
+  constexpr std::size_t kMostReasons = 10;  // more would not fit on a screen
   ToolLibraryCounts counts;
+  RemarkCollector reasons;
   if (const Status status = ReadToolLibrary(path, counts); status != Status::Ok) return report_Error(status, path);
   const std::vector numbers{std::to_string(counts.added), std::to_string(counts.duplicates)};
   const UserText loaded{62014, "%1 tools successfully loaded from library.", numbers};
   const UserText loadedSome{62015, "%1 tools successfully loaded from library. %2 duplicates not loaded.", numbers};
-  appsup_ShowMessage(counts.duplicates == 0 ? loaded : loadedSome, MessageIcon::Information);
-  if (counts.faultyLines > 0) appsup_ShowMessage(toolman_FaultyLinesText(counts.faultyLines));
+  const bool foundTools = counts.added + counts.duplicates > 0;
+  if (foundTools || reasons.remarks.empty())
+    appsup_ShowMessage(counts.duplicates == 0 ? loaded : loadedSome, MessageIcon::Information);
+  if (reasons.remarks.size() > kMostReasons) reasons.remarks.resize(kMostReasons);
+  if (counts.faultyLines > 0)
+    reasons.remarks.insert(reasons.remarks.begin(), {toolman_FaultyLinesText(counts.faultyLines)});
+  remarks_Show(reasons.remarks);
   return Status::Ok;
 }
 

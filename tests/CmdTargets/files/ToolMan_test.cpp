@@ -6,6 +6,7 @@
 
 #include "CmdTargets/files/ToolLibrary.h"
 #include "CmdTargets/part/SamplePart.h"
+#include "cfiles/base/host/remarks.h"
 #include "cfiles/trace/RegionFile.h"
 #include "cfiles/trace/figures.h"
 #include "objects/User.h"
@@ -118,6 +119,67 @@ TEST(ToolLibrary, ComesBackFromASpreadsheet) {
   const MillToolRecord &flat = *tools.head->mill;
   EXPECT_EQ(std::tuple(flat.name, flat.material, flat.comment), std::tuple("Flat, 6 \"long\"", "HSS, coated", "a, b"));
   EXPECT_EQ(std::tuple(flat.radius, flat.toolNumber, flat.coolant), std::tuple(3.0, 3, Coolant::Flood));
+}
+
+ToolList ToolsOf(const std::string &lines, int expectedFaulty = 0) {
+  InputFile file("Version: 5\n" + lines);
+  ToolList tools;
+  int faulty = 0;
+  EXPECT_OK(toollibrary_Read(file, Profile, tools, faulty));
+  EXPECT_EQ(faulty, expectedFaulty) << lines;
+  return tools;
+}
+
+std::string DrillLine(const std::string &type, const std::string &diameter, const std::string &pitch,
+                      const std::string &tipAngle, const std::string &number = "1") {
+  return "DRILL,Own," + type + ",30,45,6," + diameter + ",0," + pitch + ",0," + tipAngle + ",0,0,20,60," + number +
+         ",H12,-,0,CW,2,,NO,0\n";
+}
+
+TEST(ToolLibrary, ReadsNumbersAsPeopleAndSpreadsheetsWriteThem) {
+  for (const auto &[text, value] : {std::pair{"\"6,8\"", 6.8},
+                                    {"6.8", 6.8},
+                                    {"6 mm", 6.},
+                                    {"\"6,5 mm\"", 6.5},
+                                    {"6 H7", 6.},
+                                    {"6 (1/4)", 6.},
+                                    {"-", 0.},
+                                    {"", 0.}}) {
+    const ToolList tools = ToolsOf(DrillLine("TAP", "8", text, "0"));
+    EXPECT_EQ(tools.head->drill->threadPitch, value) << text;
+    EXPECT_EQ(tools.head->drill->adjustRegister, 12);
+  }
+  for (const auto &[text, value] : {std::pair{"T12", 12}, {"5.0", 5}, {"\"5,0\"", 5}, {"-", 0}, {"7", 7}, {"n/a", 0}}) {
+    EXPECT_EQ(ToolsOf(DrillLine("DRILL", "8", "0", "118", text)).head->drill->toolNumber, value) << text;
+  }
+  for (const std::string text : {"1/2", "1 1/2", "\"1.234,5\"", "\"1,234.5\"", "1-1/2", "12 000"}) {
+    RemarkCollector heard;
+    EXPECT_TRUE(ToolsOf(DrillLine("DRILL", text, "0", "118"), 1).empty());
+    const std::string said = text.starts_with('"') ? text : '"' + text + '"';
+    EXPECT_EQ(remarks_Text(heard.remarks), "Own: the Diameter " + said + " is no number.");
+  }
+}
+
+TEST(ToolLibrary, TellsOfColumnsWithoutCommas) {
+  User user;
+  PartModel part;
+  std::string table = DrillLine("DRILL", "8", "0", "118");
+  std::ranges::replace(table, ',', ';');
+  ASSERT_OK(CToolMan(part).LoadToolLibrary(WriteTempFile("tools.csv", "Version: 5\n" + table)));
+  EXPECT_EQ(user.TakeMessages(), "The columns of a tool library must be separated by commas.\n");
+}
+
+TEST(ToolLibrary, ToolsTypedByHandAreWhatTheirTypeSays) {
+  using enum DrillToolKind;
+  for (const auto &[type, pitch, tipAngle, kind] : {std::tuple{"REAMER", "0", "0", Reamer},
+                                                    {"REAMER", "", "90", Reamer},
+                                                    {"RBORE", "0", "0", ReverseBore},
+                                                    {"BORE", "0", "0", Bore},
+                                                    {"TAP", "1", "0", Tap},
+                                                    {"REAMER", "-2", "0", Reamer},
+                                                    {"DRILL", "0", "118", Drill}}) {
+    EXPECT_EQ(ToolsOf(DrillLine(type, "8", pitch, tipAngle)).head->drill->kind, kind) << type;
+  }
 }
 
 TEST(ToolLibrary, SurvivesDamage) {
