@@ -16,6 +16,7 @@
 #include "cfiles/toolpath/tracer.h"
 #include "support/damage.h"
 #include "support/files.h"
+#include "support/random.h"
 
 namespace {
 
@@ -154,6 +155,66 @@ TEST(ClReader, FillsTheHeaderInAnyLocale) {
   EXPECT_EQ(read->toolRadius, 3.25);
   EXPECT_EQ(read->msys, (CoordFrame{{1, 2, 3}, {kAxisY, kAxisZ, kAxisX}}));
   EXPECT_EQ(TextOf(*read), "FEDRAT/IPM,1.000000\nFEDRAT/IPM,2.500000\n");
+}
+
+// The records of a helix or spiral, and the way round its axis that they mean.
+struct RandomWinding {
+  explicit RandomWinding(Random &random)
+      : isHelix(random.Chance()),
+        sense(random.Chance() ? 1 : -1),
+        turns(random.Chance() ? random.Int(1, 4) : random.Real(0.3, 3.8)),
+        lead(random.Real(0.5, 3)),
+        radius(random.Real(2, 20)),
+        startAngle(random.Real(0, kTwoPi)),
+        centre(random.Point(50)) {}
+
+  Vec3 PointAt(double turn) const {
+    const double angle = startAngle + sense * kTwoPi * turn, wide = radius + (isHelix ? 0 : lead * turn);
+    return centre + Vec3{wide * std::cos(angle), wide * std::sin(angle), isHelix ? -lead * turn : 0};
+  }
+  std::string Text() const {
+    const std::string word = isHelix ? "HELIX" : "SPIRAL", parameters = isHelix ? "HPARMS" : "SPARMS";
+    const Vec3 start = PointAt(0), end = PointAt(turns);
+    return text_Format("GOTO/%.6f,%.6f,%.6f\n", start.x, start.y, start.z) + word +
+           text_Format("/%.6f,%.6f\n", lead, lead * turns) + parameters +
+           text_Format("/%.6f,%.6f,%.6f,%.6f,%.6f,%.6f,%.6f\n", centre.x, centre.y, centre.z, 0., 0., sense,
+                       radius + (isHelix ? 0 : lead * turns)) +
+           text_Format("GOTO/%.6f,%.6f,%.6f\n", end.x, end.y, end.z);
+  }
+
+  bool isHelix;
+  double sense, turns, lead, radius, startAngle;
+  Vec3 centre;
+};
+
+// So that the simulation, and a program without such records, go the way of the program that has them.
+TEST(ClReader, AHelixOrSpiralGetsItsMoves) {
+  bs_SetUnitTolerances(true);
+  Random random;
+  for (int trial = 0; trial < Trials(300); ++trial) {
+    const RandomWinding winding(random);
+    const Owned<ClsToolpath> read = ReadText(winding.Text());
+    EXPECT_EQ(TextOf(*read, {.helixRecords = true, .spiralRecords = true}), winding.Text());
+    std::vector<Vec3> points;
+    for (const ClsRecord &record : read->records) {
+      if (record.IsPosition()) points.push_back(record.position());
+    }
+    ASSERT_GT(points.size(), 8 * winding.turns) << winding.Text();
+    for (std::size_t i = 0; i < points.size(); ++i) {
+      const double turn = winding.turns * i / (points.size() - 1),
+                   before = winding.turns * (i - 0.5) / (points.size() - 1);
+      ASSERT_TRUE(IsNear(points[i], winding.PointAt(turn), 1e-4)) << winding.Text();
+      if (i > 0) {
+        ASSERT_TRUE(IsNear(Midpoint(points[i - 1], points[i]), winding.PointAt(before), 0.015));
+      }
+    }
+  }
+}
+
+// As old parts have them
+TEST(AptText, AHelixWithoutMovesIsPostedAsItsRecords) {
+  EXPECT_EQ(Terse(TextOf(*ToolpathOf("5,0,0 HELIX/1,2 HPARMS/0,0,0,0,0,1,4 5,0,-2"))),
+            "GOTO/5,0,0 HELIX/1,2 HPARMS/0,0,0,0,0,1,4 GOTO/5,0,-2");
 }
 
 // Whatever was read can be worked with.

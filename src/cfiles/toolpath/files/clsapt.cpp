@@ -37,6 +37,7 @@ class RecordWriter {
 
  private:
   // The moves of a helix or spiral stand in the toolpath twice, as two records and as points: one form is written.
+  // Outside of such a block, as in toolpaths that were once read without the points, there are only the records.
   enum class Block { None, AsRecords, AsPoints };
 
   void WriteStatement(const ClsRecord &record) {
@@ -51,10 +52,10 @@ class RecordWriter {
       case ClsKind::Cycle: return WriteCycle(record.cycle());
       case ClsKind::Rotabl: return WriteRotation(record.rotabl());
       case ClsKind::GotoAxis: return WriteGotoAxis(record.gotoAxis());
-      case ClsKind::Helix: return WriteHelix(settings.helixRecords, "HELIX/", record.helix());
-      case ClsKind::Spiral: return WriteHelix(settings.spiralRecords, "SPIRAL/", record.helix());
-      case ClsKind::Hparms: return WriteCircle(settings.helixRecords, "HPARMS/", record.circle());
-      case ClsKind::Sparms: return WriteCircle(settings.spiralRecords, "SPARMS/", record.circle());
+      case ClsKind::Helix: return WriteHelix("HELIX/", record.helix());
+      case ClsKind::Spiral: return WriteHelix("SPIRAL/", record.helix());
+      case ClsKind::Hparms: return WriteCircle("HPARMS/", record.circle());
+      case ClsKind::Sparms: return WriteCircle("SPARMS/", record.circle());
       case ClsKind::Dwell: return WriteNumbers("DWELL/", {record.dwell().seconds});
       case ClsKind::Goto5Ax: return WriteStored5Ax(record.goto5Ax());
     }
@@ -132,7 +133,7 @@ class RecordWriter {
 
   void WriteArc(const ClsRecord &record) {
     if (block == Block::AsPoints) withheldArc = &record;
-    WriteCircle(block != Block::AsPoints, "CIRCLE/", record.circle());
+    WriteCircle("CIRCLE/", record.circle());
   }
 
   // Of an arc that may not be written as one; its chord would cut into the wall.
@@ -143,13 +144,14 @@ class RecordWriter {
     return Status::Ok;
   }
 
-  void WriteCircle(bool wanted, std::string_view word, const ClsCircle &circle) {
+  void WriteCircle(std::string_view word, const ClsCircle &circle) {
     const Vec3 centre = Placed(circle.centre), axis = Turned(circle.axis);
-    if (wanted) WriteNumbers(word, {centre.x, centre.y, centre.z, axis.x, axis.y, axis.z, circle.radius});
+    if (block == Block::AsPoints) return;
+    WriteNumbers(word, {centre.x, centre.y, centre.z, axis.x, axis.y, axis.z, circle.radius});
   }
 
-  void WriteHelix(bool wanted, std::string_view word, const ClsHelix &helix) {
-    if (wanted) WriteNumbers(word, {helix.first, helix.second});
+  void WriteHelix(std::string_view word, const ClsHelix &helix) {
+    if (block != Block::AsPoints) WriteNumbers(word, {helix.first, helix.second});
   }
 
   void WriteCycle(const ClsCycle &cycle) {

@@ -6,6 +6,7 @@
 #include "cfiles/base/text/text.h"
 #include "cfiles/toolpath/clsbuild.h"
 #include "cfiles/toolpath/files/clsprogram.h"
+#include "cfiles/toolpath/files/clswinding.h"
 
 namespace {
 
@@ -224,6 +225,7 @@ Status cls_ReadClText(InputFile &file, Owned<ClsToolpath> &toolpath, int &faulty
     appsup_LogWrite(text_Format("CL line %d is dropped or misread: ", first) + text_Cp1252ToUtf8(statement));
   }
   stops.Tell();
+  cls_AddWindingMoves(*read);
   toolpath = std::move(read);
   faultyLines = faulty;
   return Status::Ok;

@@ -2,9 +2,9 @@
 //
 // TOOL, TLDATA/MILL and MSYS lines fill the header. RAPID, FEDRAT, DWELL, PAINT/COLOR, GOTO, GOTO5AX, CIRCLE, HPARMS,
 // SPARMS, HELIX, SPIRAL and ROTATE lines become records of their kinds; an empty field repeats the last value, and a
-// line that lacks a field is dropped. Every other line WORD/text, CYCLE and ROTABL too, becomes a keyword record. A
-// line that ends with a single "$" goes on in the next one, and "$$" begins a comment. A remark names the stops that
-// are left out (STOP, OPSTOP).
+// line that lacks a field is dropped. A helix or spiral also gets its moves (clswinding.h). Every other line WORD/text,
+// CYCLE and ROTABL too, becomes a keyword record. A line that ends with a single "$" goes on in the next one, and "$$"
+// begins a comment. A remark names the stops that are left out (STOP, OPSTOP).
 //
 // Unsupported for another system's way of moving the tool (GODLTA, GOFWD, TLON and their like): the moves behind it
 // would start from the wrong place. A remark and the log name its line.

@@ -1,0 +1,9 @@
+// A toolpath has a helix or spiral twice: as its two records, for posts that take them, and as the moves beside them
+// (clsbuild.h). CL text has only the records.
+#pragma once
+
+#include "cfiles/toolpath/cls.h"
+
+// Puts the moves beside records that stand alone, within the part tolerance. Those without a start, an axis or an end,
+// and those of more points than a program can have, stay as they are.
+void cls_AddWindingMoves(ClsToolpath &toolpath);
