@@ -23,12 +23,17 @@ constexpr double kMissInMillimetres = 0.1, kMissInInches = 0.004;
 enum class Motion { None = -1, Rapid = 0, Linear = 1, Clockwise = 2, CounterClockwise = 3 };
 enum class Spindle { Clockwise = 3, CounterClockwise = 4, Off = 5 };
 
+int WholePart(double number) { return static_cast<int>(std::clamp<double>(number, 0, INT_MAX)); }
+
 bool IsArc(Motion motion) { return motion == Motion::Clockwise || motion == Motion::CounterClockwise; }
 
 // What the numbers of a line are for. Of two on one line the later in this list counts.
 enum class Purpose { Move, NoMove, MachinePlace, SetPosition, ShiftOrigin, Unsupported };
 
-Purpose PurposeOf(int g) {
+// Words behind the ends of mirroring and the switch for smoothing are no places.
+Purpose PurposeOf(double number) {
+  if (number == 5.1 || number == 50.1 || number == 100) return Purpose::NoMove;
+  const int g = WholePart(number);
   if (g == 4 || g == 10) return Purpose::NoMove;
   if (g == 28 || g == 30 || g == 53) return Purpose::MachinePlace;
   if (g == 92) return Purpose::SetPosition;
@@ -49,8 +54,6 @@ struct Triple {
     return {words[0].value_or(other.x), words[1].value_or(other.y), words[2].value_or(other.z)};
   }
 };
-
-int WholePart(double number) { return static_cast<int>(std::clamp<double>(number, 0, INT_MAX)); }
 
 // Of the shorter arc from start to end, or of the longer for a radius below 0.
 Status CircleByRadius(const Vec3 &start, const Vec3 &end, double radius, ClsCircle &circle) {
@@ -98,6 +101,7 @@ class Controller {
     std::optional<double> radius, feed, speed, p, workOffset;
     Purpose purpose = Purpose::Move;
     std::optional<int> tool;
+    int pattern = 0;  // a code that with some words cuts a circle or a row of holes, or mirrors what follows
     bool namesArc = false, stopsSpindle = false, stops = false, changesTool = false;
 
     // G54.1 has a number of its own.
@@ -112,6 +116,7 @@ class Controller {
   Line ReadWords(std::string_view text);
   void ConvertLengths(Line &line) const;
   bool LeavesWorkOffset(const Line &line) const;
+  bool UsesPattern(const Line &line) const;
   Status RunSpecial(const Line &line);
   void RiseToMachinePlace(const Line &line);
   void LiftEarlierMoves(double height);
@@ -160,7 +165,8 @@ void Controller::TakeG(double number, Line &line) {
   if (code >= 17 && code <= 19) planeAxis = 19 - code;
   if (code == 20 || code == 21) programUnit = code == 20 ? LengthUnit::Inch : LengthUnit::Millimetre;
   if (code >= 54 && code <= 59) line.workOffset = number;
-  line.purpose = std::max(line.purpose, PurposeOf(code));
+  line.purpose = std::max(line.purpose, PurposeOf(number));
+  if (number == code && (code == 12 || code == 13 || (code >= 70 && code <= 72) || code == 101)) line.pattern = code;
   if (number == 90 || number == 91) incremental = number == 91;  // 90.1 and 91.1 are other matters
 }
 
@@ -270,11 +276,20 @@ bool Controller::LeavesWorkOffset(const Line &line) const {
   return highest && line.workOffset && line.WorkOffset() != workOffset;
 }
 
+// On other machines G70 and G71 are the units, beside which an arc may stand.
+bool Controller::UsesPattern(const Line &line) const {
+  const auto &[i, j, k] = line.centre.words;
+  if (line.pattern == 101) return line.target.Any();
+  if (line.pattern == 12 || line.pattern == 13) return i.has_value();
+  const bool isArc = line.namesArc || (IsArc(motion) && line.target.Any());
+  return line.pattern != 0 && (i || j) && !isArc;
+}
+
 Controller::Line Controller::ReadWords(std::string_view text) {
   Line line;
   GCodeWords words(text, options.commentCharacter);
   while (const std::optional<GCodeWord> word = words.Next()) TakeWord(word->letter, word->number, line);
-  if (words.NeedsEvaluation() || LeavesWorkOffset(line)) line.purpose = Purpose::Unsupported;
+  if (words.NeedsEvaluation() || LeavesWorkOffset(line) || UsesPattern(line)) line.purpose = Purpose::Unsupported;
   ConvertLengths(line);
   return line;
 }

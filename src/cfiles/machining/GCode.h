@@ -13,6 +13,9 @@
 //   or another work offset later on, G52, G51, G68, G16); A, B or C other than 0; P on an arc; feeds that are not by
 //   the minute (G93, G95); cutter compensation (G41, G42), without which the tool's centre runs along the wall; a
 //   second tool that cuts (M6), but not one that is only called or changed.
+// - So are shapes that a line only names: circles (G12 and G13 with I), rows of holes (G70 to G72 with I or J), corners
+//   that are rounded or broken and lines by their angle (",R", RND, RNDM, CHF, CHR, ANG); and frames by words (TRANS,
+//   ROT, SCALE, MIRROR) or mirroring (G101).
 // The log names each of these lines, and a remark the one that is refused.
 //
 // A cut that follows a rapid move gets its feed again; before the program names one, a marker asks for the operation's.

@@ -1,6 +1,7 @@
 #include "cfiles/machining/GCodeWords.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "cfiles/base/text/MStr.h"
 #include "cfiles/base/text/text.h"
@@ -17,8 +18,23 @@ bool IsDigitOrPoint(char c) { return (c >= '0' && c <= '9') || c == '.'; }
 bool IsOperator(char c) { return c == '+' || c == '-' || c == '*' || c == '/'; }
 bool ShapesAMove(char letter) { return std::string_view("XYZIJKRF").find(letter) != std::string_view::npos; }
 
-bool IsFlowWord(std::string_view letters) {
-  return std::ranges::any_of(kFlowWords, [&](std::string_view word) { return MStr_EqualNoCase(word, letters); });
+// Corners that the machine rounds or breaks, and lines that it ends at their angle.
+constexpr std::string_view kCornerWords[] = {"RND", "RNDM", "CHF", "CHR", "ANG"};
+
+// With a value they shift, turn, scale or mirror all that follows; alone they end that.
+constexpr std::string_view kFrameWords[] = {"TRANS", "ROT", "SCALE", "MIRROR", "ATRANS", "AROT", "ASCALE", "AMIRROR"};
+
+template <std::size_t kCount>
+bool IsOneOf(const std::string_view (&words)[kCount], std::string_view letters) {
+  return std::ranges::any_of(words, [&](std::string_view word) { return MStr_EqualNoCase(word, letters); });
+}
+
+// Longer words have meanings of their own, as LIMS=3000 is no speed. But CR is the radius of an arc, and one that ends
+// as a rotary axis or a number of turns may be what it looks like.
+bool CountsByLastLetter(std::string_view letters) {
+  constexpr std::string_view kDoubtful = "ABCP";
+  const bool isDoubtful = kDoubtful.find(MStr_Upper(letters.back())) != kDoubtful.npos;
+  return MStr_EqualNoCase(letters, "CR") || isDoubtful;
 }
 
 bool TakeCharacter(char character, std::string_view &text) {
@@ -49,13 +65,6 @@ void GCodeWords::SkipBlanks() {
   TakeWhile([](char c) { return c == ' ' || c == '\t'; }, rest);
 }
 
-// Of several only the last can have a number.
-char GCodeWords::TakeLetters() {
-  const std::string_view letters = TakeWhile(IsLetter, rest);
-  needsEvaluation |= letters.size() > 1 && IsFlowWord(letters);
-  return MStr_Upper(letters.back());
-}
-
 // A sign, digits and a point; an E behind them is the next word, not an exponent.
 std::optional<double> GCodeWords::TakeNumber() {
   SkipBlanks();
@@ -76,18 +85,33 @@ std::optional<double> GCodeWords::TakeValue(char letter) {
   return number;
 }
 
+// None for letters without a number, and for words that don't count here. A corner of 0 is none, but an angle of 0 is
+// one.
+std::optional<GCodeWord> GCodeWords::TakeWord(bool afterComma) {
+  const std::string_view letters = TakeWhile(IsLetter, rest);
+  const char letter = MStr_Upper(letters.back());
+  const bool isLong = letters.size() > 1, isAngle = isLong && MStr_EqualNoCase(letters, "ANG");
+  const bool isCorner = isLong ? IsOneOf(kCornerWords, letters) : afterComma && letter == 'R';
+  const std::optional<double> number = TakeValue(isCorner ? 'R' : letter);
+  needsEvaluation |= isLong && IsOneOf(kFlowWords, letters);
+  movesFrame |= isLong && IsOneOf(kFrameWords, letters);
+  needsEvaluation |= number && (movesFrame || isAngle || (isCorner && *number != 0));
+  if (!number || isCorner || (isLong && !CountsByLastLetter(letters))) return std::nullopt;
+  return GCodeWord{letter, *number};
+}
+
 std::optional<GCodeWord> GCodeWords::Next() {
-  while (!rest.empty()) {
+  for (bool afterComma = false; !rest.empty();) {
     const char next = rest.front();
     if (next == '(') {
       SkipComment();
     } else if (next == ';' || next == commentCharacter) {
       rest = {};
     } else if (IsLetter(next)) {
-      const char letter = TakeLetters();
-      if (const std::optional<double> number = TakeValue(letter)) return GCodeWord{letter, *number};
+      if (const std::optional<GCodeWord> word = TakeWord(std::exchange(afterComma, false))) return word;
     } else {
       needsEvaluation |= next == '#' || next == '[';
+      afterComma = next == ',' || (afterComma && next == ' ');
       rest.remove_prefix(1);
     }
   }

@@ -19,17 +19,18 @@ class GCodeWords {
   // None at the end of the line.
   std::optional<GCodeWord> Next();
 
-  // Whether a variable, an expression, a jump, a loop or a call was met: then the words are not what the machine does.
+  // Whether a variable, an expression, a jump, a loop or a call was met, a corner that the machine rounds or breaks
+  // (RND=5 or ",R5"), or a shift of the zero (TRANS X10) and its like: then the words are not what the machine does.
   bool NeedsEvaluation() const { return needsEvaluation; }
 
  private:
   void SkipComment();
   void SkipBlanks();
-  char TakeLetters();
+  std::optional<GCodeWord> TakeWord(bool afterComma);
   std::optional<double> TakeNumber();
   std::optional<double> TakeValue(char letter);
 
   std::string_view rest;
   char commentCharacter;
-  bool needsEvaluation = false;
+  bool needsEvaluation = false, movesFrame = false;
 };

@@ -58,6 +58,11 @@ TEST(GCode, ReadsWordsAndModes) {
       {"O0001\nG55 G1 X1 A0 B0.\nG55 G94 G15 X2\nG2 X4 R1\nG64 P0.01\nG1 X5 M2\nG81 X6",
        "1,0,0 2,0,0 (3,0,0/0,0,-1) 4,0,0 5,0,0"},
       {"G1 X1\nG54 X2\nm30\nX3", "1,0,0 2,0,0"},
+      {"G1 X1 F9\nG50.1 X0\nG100 Y0\nG05.1 Q1 X5\nG5.1 Z3\nX2", "MMPM9 1,0,0 2,0,0"},
+      {"G64\nG61.1\nG187 P1\nG13.1\nCYCLE832(0.01,X9)\nTRANS\nROT\nG71 G1 X1 ,R0\nLIMS=3000 RNDM=0 X2 "
+       "SPOS=5\nG12\nG101\nG70",
+       "1,0,0 2,0,0"},
+      {"G71 G2 X10 I5 J0\nX0 CR=5", "0,0,0 (5,0,0/0,0,-1) 10,0,0 (5,0,0/0,0,-1) 0,0,0"},
       {"G1 X1 F10 G20\nG2 X3 R1\nG21 G1 X1", "MMPM254 25.4,0,0 (50.8,0,0/0,0,-1) 76.2,0,0 1,0,0"}};
   for (const auto &[program, expected] : cases) {
     Owned<ClsToolpath> toolpath;
@@ -178,7 +183,29 @@ TEST(GCode, RefusesWhatItCannotFollow) {
                            "G1 Z1\nM6\nG1 Z0",
                            "G55",
                            "G54.1 P2",
-                           "G59.3"}) {
+                           "G59.3",
+                           "G13 I10.",
+                           "G12 I5 K9 Q1",
+                           "G70 I10. J0 L6",
+                           "G71 J10 K5 L3",
+                           "G72 I5",
+                           "G101 X0",
+                           "X50. ,R10.",
+                           "X50, r3",
+                           "X50 ,C2",
+                           "X50 RND=5",
+                           "RNDM=5",
+                           "X5 CHF=2",
+                           "CHR=R1",
+                           "ANG=30",
+                           "X9 ang 0",
+                           "N5 TRANS X10",
+                           "ATRANS Z0",
+                           "ROT RPL=30",
+                           "ROT Z30",
+                           "SCALE X2",
+                           "MIRROR X0",
+                           "G51.1 X0"}) {
     EXPECT_EQ(Read(std::string("G0 X3 Z5\n") + line, toolpath), Status::Unsupported) << line;
   }
   EXPECT_NE(ReadFile(TempPath("log")).find("line 2 is refused: G98 G81"), std::string::npos);
