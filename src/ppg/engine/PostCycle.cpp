@@ -98,7 +98,9 @@ void SetTappingFeed(PostRun &run) {
   SetFeed(run, CyclIpr, feed);
   if (feed != wanted) run.Remark(text_Format("Feed Rate %f -> %.0f", wanted, std::trunc(feed)));
   const bool tapsByIt = run.file.cycle.type == PostClCycleType::Tap && ppg_Mentions(post_CycleLines(run), "[CYCL_IPR]");
-  if (tapsByIt && (feed != wanted || feed == 0)) run.CountError();
+  if (!tapsByIt || (feed == wanted && feed != 0)) return;
+  run.CountError(wanted == 0 ? "A tap has no pitch or no speed."
+                             : "The feed of a tap is beyond the limits of the post.");
 }
 
 void SetFeeds(PostRun &run, const PostClCycle &cycle) {
