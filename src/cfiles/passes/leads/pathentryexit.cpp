@@ -64,7 +64,11 @@ class NodeLeads {
       TraceList &passes = *lists[i];
       const bool isDown = std::exchange(staysDown, i + 1 < lists.size() && Meet(EndOf(passes), StartOf(*lists[i + 1])));
       // The way in may tell how the tool leaves.
-      if (entries && !isDown && !OpensWithConnection(passes)) QX_TRY(Enter(passes));
+      if (entries && !isDown && rules.comesIn) {
+        if (!IsOnPass(StartOf(passes), {lists.begin(), i})) QX_TRY(ComeIn(passes));
+      } else if (entries && !isDown && !OpensWithConnection(passes)) {
+        QX_TRY(Enter(passes));
+      }
       if (exits && !staysDown) Leave(passes);
     }
     return Status::Ok;
@@ -91,6 +95,29 @@ class NodeLeads {
   }
 
  private:
+  // There the ground is cut; not below a ramp.
+  static bool IsOnPass(const Vec3 &point, std::span<TraceList *const> lists) {
+    const auto leadsOver = [&](const TraceListNode &pass) {
+      return trace_FirstPosition(*pass.trace).z <= point.z + kPointTolerance &&
+             trace_FindClosestElement(point, *pass.trace).distance <= kOnBorder;
+    };
+    return std::ranges::any_of(lists, [&](const TraceList *passes) { return std::ranges::any_of(*passes, leadsOver); });
+  }
+
+  Status ComeIn(TraceList &passes) {
+    const Vec3 start = StartOf(passes);
+    Owned<Trace> way;
+    if (rules.comesIn(start, way)) {
+      bslist_Prepend(pass_Make(kPassExtension, std::move(way)), passes);
+      return Status::Ok;
+    }
+    if (OpensWithConnection(passes)) bslist_PopHead(passes);
+    const TraceListNode *first = passes.head;
+    QX_TRY(Enter(passes));
+    if (passes.head == first && rules.plunges) rules.plunges();
+    return Status::Ok;
+  }
+
   Status Enter(TraceList &passes) {
     const EndFrame frame = FrameOf(TraceEnd::Start, passes);
     if (params.ramp.kind != MaterialEntry::None) QX_TRY(AddRamp(passes));
@@ -164,7 +191,8 @@ class NodeLeads {
   Status AddRamp(TraceList &passes) {
     const Trace &first = *passes.head->trace;
     const std::optional<Vec3> cleared = std::exchange(lastFirstPassEnd, trace_LastPosition(first));
-    if (!(std::sin(params.ramp.angle) > kLeastRampSine) || IsOnOpenSide(StartOf(passes))) return Status::Ok;
+    if (!(std::sin(params.ramp.angle) > kLeastRampSine)) return Status::Ok;
+    if (!rules.comesIn && IsOnOpenSide(StartOf(passes))) return Status::Ok;
     if (cleared && Meet(*cleared, StartOf(passes))) return Status::Ok;
     Owned<Trace> aside;
     if (rules.compensation && TraceUncut_CanBeCompensated(first) && !StartsInCorner(first)) {

@@ -13,6 +13,12 @@ bool IsWall(const TraceElement &element) {
   return (element.startNode->data.flags | element.endNode->data.flags) & kPointClass1;
 }
 
+bool IsAllWall(const Trace &trace) {
+  return std::none_of(trace.begin(), trace.end(), [](const TracePoint &point) {
+    return !(point.flags & kPointClass1) && point.flags & (kPointClass2 | kPointSplit);
+  });
+}
+
 void AppendElement(const TraceElement &element, Trace &trace) {
   if (trace.empty()) ring_Append(trace, element.startNode->data);
   for (const TraceNode *node = element.startNode; node != element.endNode;) {
@@ -21,26 +27,28 @@ void AppendElement(const TraceElement &element, Trace &trace) {
   }
 }
 
-TraceList WallsOf(const Trace &trace) {
-  TraceList walls;
-  Trace *wall = nullptr;
-  for (const TraceElement &element : trace_Elements(trace)) {
-    if (!IsWall(element)) {
-      wall = nullptr;
-      continue;
-    }
-    if (!wall) wall = trace_AppendToList(ring_Create<TracePoint>(), walls)->trace.get();
-    AppendElement(element, *wall);
-  }
-  return walls;
+// One may run through the start of a closed border.
+void JoinAtSeam(TraceList &stretches) {
+  TraceListNode *last = bslist_GetLast(stretches);
+  if (last == stretches.head) return;
+  const double gap = Distance(trace_LastPosition(*last->trace), trace_FirstPosition(*stretches.head->trace));
+  if (gap <= bs_GetTolerance(Tolerance::General)) trace_Join(std::move(bslist_PopHead(stretches)->trace), last->trace);
 }
 
-// A wall may run through the start of a closed border.
-void JoinAtSeam(TraceList &walls) {
-  TraceListNode *last = bslist_GetLast(walls);
-  if (last == walls.head) return;
-  const double gap = Distance(trace_LastPosition(*last->trace), trace_FirstPosition(*walls.head->trace));
-  if (gap <= bs_GetTolerance(Tolerance::General)) trace_Join(std::move(bslist_PopHead(walls)->trace), last->trace);
+// Those that are walls, or those that are not.
+TraceList StretchesOf(const Trace &trace, bool areWalls) {
+  TraceList stretches;
+  Trace *stretch = nullptr;
+  for (const TraceElement &element : trace_Elements(trace)) {
+    if (IsWall(element) != areWalls) {
+      stretch = nullptr;
+      continue;
+    }
+    if (!stretch) stretch = trace_AppendToList(ring_Create<TracePoint>(), stretches)->trace.get();
+    AppendElement(element, *stretch);
+  }
+  JoinAtSeam(stretches);
+  return stretches;
 }
 
 Owned<Trace> CopyAt(double height, const Trace &trace) {
@@ -108,18 +116,15 @@ TraceList tah_CopyTraces(const TraceList &traces) {
 }
 
 bool tah_SplitTraceAtFlaggedPoints(const Trace &trace, TraceList &pieces) {
-  const auto mayBeOpen = [](const TracePoint &point) {
-    return !(point.flags & kPointClass1) && point.flags & (kPointClass2 | kPointSplit);
-  };
-  if (std::none_of(trace.begin(), trace.end(), mayBeOpen)) {
+  if (IsAllWall(trace)) {
     trace_AppendToList(trace_Copy(trace), pieces);
     return true;
   }
-  TraceList walls = WallsOf(trace);
-  JoinAtSeam(walls);
-  bslist_AppendList(std::move(walls), pieces);
+  bslist_AppendList(StretchesOf(trace, true), pieces);
   return false;
 }
+
+TraceList tah_OpenSidesOf(const Trace &trace) { return IsAllWall(trace) ? TraceList{} : StretchesOf(trace, false); }
 
 NestTree tah_NestOf(TraceList &curves) {
   NestTree tree;

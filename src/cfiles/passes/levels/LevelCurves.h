@@ -16,6 +16,8 @@ TraceList tah_CopyTraces(const TraceList &traces);
 // Appends the stretches of a border that are walls (kPointClass1), and tells whether that is the whole of it. A border
 // without classes is all wall.
 bool tah_SplitTraceAtFlaggedPoints(const Trace &trace, TraceList &pieces);
+// The others.
+TraceList tah_OpenSidesOf(const Trace &trace);
 
 // The tree of the curves, which it borrows.
 NestTree tah_NestOf(TraceList &curves);

@@ -1,6 +1,7 @@
 #include "cfiles/passes/patterns/TraceFacing.h"
 
 #include "VRONI/vor.h"
+#include "cfiles/passes/levels/LevelCurves.h"
 #include "cfiles/passes/offsets/TraceStart.h"
 #include "cfiles/passes/offsets/traceoffset.h"
 #include "cfiles/passes/patterns/TraceUncut.h"
@@ -41,6 +42,22 @@ Status AddPassesOfPlainFace(const PatternValues &values, const NestNode &region,
   return Status::Ok;
 }
 
+// The pass after a closed one goes on where that has ended.
+void PutOpenSidesFirst(CutDirection direction, const NestNode &region, List<TraceListHolder> &lists) {
+  List<TraceListHolder> first;
+  TraceList sides;
+  for (const TraceListNode &border : pattern_Borders(region)) {
+    bslist_AppendList(tah_OpenSidesOf(*border.trace), sides);
+  }
+  for (TraceListNode &side : sides) {
+    if (direction != CutDirection::Conventional) ring_Reverse(*side.trace);
+    if (!lists.empty()) trace_StartNear(trace_FirstPosition(*lists.head->traces.head->trace), side.trace);
+    pattern_OpenList(pass_Make(kPassCut, std::move(side.trace)), first);
+  }
+  bslist_AppendList(std::move(lists), first);
+  lists = std::move(first);
+}
+
 }  // namespace
 
 Status TraceFacing_MakeFacingPasses(const PatternValues &values, NestNode &region) {
@@ -59,5 +76,6 @@ Status TraceFacing_MakeFacingPasses(const PatternValues &values, NestNode &regio
     QX_TRY(TraceUncut_AddSpurs(kinds, values.radius, &region, tracepocket_PassesInOrder(tree)));
   }
   region.passLists = tracepocket_LinkTree(values.stepover, plain, region, tree);
+  if (values.alongOpenSides) PutOpenSidesFirst(values.direction, region, region.passLists);
   return Status::Ok;
 }

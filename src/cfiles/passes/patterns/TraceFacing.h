@@ -1,5 +1,6 @@
 // The pattern for a region that is open on some or all sides: passes round what stands in it, one step-over apart, from
 // the air towards the walls. Without a wall they follow the border, from the outside in, and come in sideways from it.
+// How far out over the open sides they reach depends on the walls, unless the first run along those sides.
 #pragma once
 
 #include "cfiles/passes/patterns/PatternValues.h"

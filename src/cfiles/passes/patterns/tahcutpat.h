@@ -1,4 +1,4 @@
-// A cut pattern for every region of a level's tree, and the ramps along its boundaries.
+// A cut pattern for every region of a level's tree, and the ramp along a trace.
 //
 //   QX_TRY(tahcutpat_OffsetPattern(offset, tool, curveTree, offsetDistance));
 //   traceoffset_TakeOffsets(curveTree, borders);  // then make their tree
@@ -27,29 +27,11 @@ Status tahcutpat_LinkedPocketPattern(const PatternValues &values, double reach, 
 // Its first step alone, which leaves the passes in the regions' `subTree`.
 Status tahcutpat_PocketPattern(const PatternValues &values, NestTree &tree);
 
-// Ramps run from their top down, and are cut off at the ceiling. Null when there is none; angles are in radians.
-
-// What is left of a ramp below the ceiling.
-Owned<Trace> tahcutpat_CutAtCeiling(double ceiling, Owned<Trace> ramp);
-// Down to the trace's point nearest to `start`: round a closed trace the way it runs, to and fro on an open one. The
-// length is measured along the slope. Arcs are followed within a tenth of the general tolerance. None on a trace that
-// would have to be run a thousand times: that is a plunge.
+// Down to the trace's point nearest to `start`: round a closed trace the way it runs, to and fro on an open one. It is
+// cut off at the ceiling. The angle is in radians, and the length measured along the slope. Arcs are followed within a
+// tenth of the general tolerance. Null on a trace that would have to be run a thousand times: that is a plunge.
 Owned<Trace> tahcutpat_RampAlongTrace(double ceiling, const Vec3 &start, const Trace &trace, double length,
                                       double angle);
-
-struct BoundaryRamp {
-  double ceiling = 0;
-  double height = 0;
-  double angle = 0;
-  bool zigzag = false;  // on the pass, where that starts straight; else along the boundary
-  double legLength = 0;
-};
-
-// To and fro on the first leg of the pass, down to its start.
-Owned<Trace> tahcutpat_ZigzagRampOnPass(const BoundaryRamp &ramp, const Trace &pass);
-// A ramp before every pass list that starts on a wall.
-void tahcutpat_AddBoundaryLeads(const BoundaryRamp &ramp, NestNode &region);
-void tahcutpat_AddBoundaryLeadsToTree(const BoundaryRamp &ramp, NestTree &tree);
 
 // The flag word of the first point of a pass that may start earlier.
 inline constexpr std::uint32_t kPointExtendable = 4;

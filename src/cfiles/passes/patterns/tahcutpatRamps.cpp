@@ -7,7 +7,6 @@
 namespace {
 
 constexpr double kMostRounds = 1000;
-constexpr double kFlattestLead = 0.001;  // radians
 // Of the general tolerance. The decimals of a program would bend a shorter step.
 constexpr double kLeastStepShare = 0.25;
 
@@ -53,45 +52,7 @@ class Climb {
   double slope;
 };
 
-// How far the pass runs straight on from its start, seen from above.
-double StraightLength(const Trace &pass) {
-  double length = 0;
-  Vec3 direction;
-  for (const TraceElement &element : trace_Elements(pass)) {
-    const Vec3 way = InXY(element.End() - element.Start());
-    if (element.IsCurved()) break;
-    if (Length(way) <= kPointTolerance) continue;
-    if (length == 0) direction = UnitOrZero(way);
-    if (Dot(UnitOrZero(way), direction) < 1 - kZeroTolerance) break;
-    length += Length(way);
-  }
-  return length;
-}
-
-// Null for a pass that starts in the air, or off the border.
-Owned<TraceListNode> BoundaryLead(const BoundaryRamp &ramp, const Trace &pass, const NestNode &region) {
-  const Vec3 &start = trace_FirstPosition(pass);
-  const BoundaryFoot foot = tracenest_FindClosestBoundaryPoint(start, region, region.children);
-  if (foot.distance > kPointTolerance || pattern_IsOnOpenSide(foot.point, foot.element)) return nullptr;
-  if (Owned<Trace> zigzag = ramp.zigzag ? tahcutpat_ZigzagRampOnPass(ramp, pass) : nullptr) {
-    return pass_Make(kPassZigzagRamp, std::move(zigzag));
-  }
-  if (!(ramp.angle > kFlattestLead)) return nullptr;
-  const double length = ramp.height / std::sin(ramp.angle);
-  return pass_Make(kPassPathRamp,
-                   tahcutpat_RampAlongTrace(ramp.ceiling, start, *foot.node->boundary, length, ramp.angle));
-}
-
 }  // namespace
-
-Owned<Trace> tahcutpat_CutAtCeiling(double ceiling, Owned<Trace> ramp) {
-  if (!ramp || trace_LastPosition(*ramp).z >= ceiling - kPointTolerance) return nullptr;
-  while (ramp->used.head->next->data.position.z >= ceiling - kPointTolerance) bslist_PopHead(ramp->used);
-  Vec3 &top = ramp->front().position;
-  const Vec3 &below = ramp->used.head->next->data.position;
-  if (top.z > ceiling) top = Lerp(below, top, (ceiling - below.z) / (top.z - below.z));
-  return ramp;
-}
 
 Owned<Trace> tahcutpat_RampAlongTrace(double ceiling, const Vec3 &start, const Trace &trace, double length,
                                       double angle) {
@@ -116,33 +77,4 @@ Owned<Trace> tahcutpat_RampAlongTrace(double ceiling, const Vec3 &start, const T
     climb.Follow(elements[forward ? corner++ : --corner], !forward, forward);
   }
   return climb.Take();
-}
-
-Owned<Trace> tahcutpat_ZigzagRampOnPass(const BoundaryRamp &ramp, const Trace &pass) {
-  constexpr double kShortfall = 0.01;  // a pass that is this much too short still has a ramp, with shorter legs
-  const double straight = StraightLength(pass), leg = std::min(ramp.legLength, straight);
-  const double rise = leg * std::sin(ramp.angle);
-  if (!(ramp.angle > kZeroTolerance && ramp.angle < kPi / 2) || straight < ramp.legLength - kShortfall) return nullptr;
-  if (!(leg > kPointTolerance && rise > kPointTolerance && rise <= ramp.height)) return nullptr;
-  if (ramp.height / rise > 2 * kMostRounds) return nullptr;
-  const CurvePoint start = trace_GetEndPointAndTangent(TraceEnd::Start, pass);
-  Owned<Trace> zigzag = ring_Create<TracePoint>();
-  for (int legs = 0; (legs - 1) * rise < ramp.height - kTouchTolerance; ++legs) {
-    ring_Prepend(*zigzag, {.position = start.point + start.tangent * (legs % 2 * leg) + kAxisZ * (legs * rise)});
-  }
-  return tahcutpat_CutAtCeiling(ramp.ceiling, std::move(zigzag));
-}
-
-void tahcutpat_AddBoundaryLeads(const BoundaryRamp &ramp, NestNode &region) {
-  const TraceListHolder *before = nullptr;
-  for (TraceListHolder &list : region.passLists) {
-    const Trace &pass = *list.traces.head->trace;
-    const bool isThere = before && Distance(pattern_EndOf(*before), trace_FirstPosition(pass)) <= kPointTolerance;
-    if (!isThere) bslist_Prepend(BoundaryLead(ramp, pass, region), list.traces);
-    before = &list;
-  }
-}
-
-void tahcutpat_AddBoundaryLeadsToTree(const BoundaryRamp &ramp, NestTree &tree) {
-  tracenest_ForEachNode(tree, [&](NestNode &node, int) { tahcutpat_AddBoundaryLeads(ramp, node); });
 }

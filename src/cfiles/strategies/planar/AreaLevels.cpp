@@ -61,11 +61,12 @@ double PartFrom(bool isProfile, const NestNode &region, const PlanarRun &run) {
 // The passes of a region's levels, from the highest down.
 class RegionCutter {
  public:
-  RegionCutter(const AreaSteps &areaSteps, const NestNode &cutRegion, double partBesideFrom, HigherPart &higherPart,
-               PlanarRun &planarRun)
+  RegionCutter(const AreaSteps &areaSteps, const NestNode &cutRegion, double partBesideFrom, double lowest,
+               HigherPart &higherPart, PlanarRun &planarRun)
       : steps(areaSteps),
         region(cutRegion),
         partFrom(partBesideFrom),
+        lowestLevel(lowest),
         higher(higherPart),
         run(planarRun),
         top(tracenest_GetNodeBoundingBox(cutRegion).max.z) {}
@@ -104,8 +105,18 @@ class RegionCutter {
     CurveIndex index(curves);
     const bool hasWalls = steps.splitNested || tree.head != bslist_GetLast(tree) || !tree.head->children.empty();
     if (hasWalls && MTOOL_IsShankWidest(run.job.tool, top - height)) run.heldOffByShank = true;
-    walls = AreaWalls{std::move(curves), std::move(tree), std::move(index), cutRadius,
-                      highestRadius,     partFrom,        &higher,          {}};
+    TraceList lowestCurves;
+    tah_CollectNestTraces(lowestLevel, region, lowestCurves);
+    const bool hasIslandsBelow = bslist_Count(lowestCurves) > bslist_Count(curves);
+    walls = AreaWalls{.curves = std::move(curves),
+                      .tree = std::move(tree),
+                      .index = std::move(index),
+                      .cutRadius = cutRadius,
+                      .highestRadius = highestRadius,
+                      .partFrom = partFrom,
+                      .higher = &higher,
+                      .lowestLevel = lowestLevel,
+                      .hasIslandsBelow = hasIslandsBelow};
     mayGrow = higher.MayGrow({height, partFrom});
     pattern = {.height = height};
     return steps.makePasses(*walls, pattern);
@@ -113,7 +124,7 @@ class RegionCutter {
 
   const AreaSteps &steps;
   const NestNode &region;
-  const double partFrom;
+  const double partFrom, lowestLevel;
   HigherPart &higher;
   PlanarRun &run;
   const double top;
@@ -160,7 +171,8 @@ Status path25_CutAreas(const AreaSteps &steps, PlanarRun &run) {
   auto nextFrom = partFrom.begin();
   for (const NestNode &region : regions) {
     ZLevels &levels = *next++;
-    RegionCutter cutter(steps, region, *nextFrom++, higher, run);
+    const double lowest = levels.empty() ? 0 : bslist_GetLast(levels)->height;
+    RegionCutter cutter(steps, region, *nextFrom++, lowest, higher, run);
     for (ZLevel &level : levels) {
       QX_TRY(cutter.Cut(&level == bslist_GetLast(levels), level));
       if (appsup_CheckAbort()) return Status::Aborted;

@@ -20,6 +20,8 @@ struct AreaWalls {
   double partFrom = 0;       // only what the part has above that stands in the way
   HigherPart *higher = nullptr;
   std::optional<double> floorAbove;  // that of the level above, which is cut before
+  double lowestLevel = 0;            // of the region
+  bool hasIslandsBelow = false;      // on a lower level there are more curves
 };
 
 struct AreaSteps {

@@ -1,9 +1,13 @@
+#include <array>
+
+#include "cfiles/base/host/remarks.h"
 #include "cfiles/passes/PassCodes.h"
 #include "cfiles/passes/links/WayDown.h"
 #include "cfiles/passes/patterns/tahcutpat.h"
 #include "cfiles/strategies/planar/DepthDoubts.h"
 #include "cfiles/strategies/planar/LinkFloors.h"
 #include "cfiles/strategies/planar/OtherFaces.h"
+#include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/near/TraceCross.h"
 
@@ -27,59 +31,92 @@ Status SetBorders(double tolerance, const OtherFaces &others, const PlanarRun &r
   return Status::Ok;
 }
 
-void AddRamps(const LeadRules &rules, const AreaWalls &walls, ZLevel &level) {
-  const auto &ramp = rules.params.ramp;
-  const bool zigzag = ramp.kind == MaterialEntry::LinearRamp;
-  const double above = rules.rampFrom(trace_FirstPosition(*walls.curves.head->trace)) - level.height;
-  tahcutpat_AddBoundaryLeadsToTree({rules.ceiling, std::max(ramp.height, above), ramp.angle, zigzag, ramp.legLength},
-                                   level.nest);
+// The level ways in from beside the block. What that has around its face is cut from the side, and not from above.
+class WaysIn {
+ public:
+  explicit WaysIn(const PlanarRun &planarRun) : run(planarRun), block(planarRun.job.boxes.stock) {}
+
+  bool KnowBlock() const { return bbox_IsValid(block); }
+
+  void BeginLevel(bool isFirst) {
+    isAnyFree = isFirst;
+    above = std::exchange(here, {});
+  }
+
+  // False when the start lies in the block, and the way there is long, blocked, or deeper than this level.
+  bool Find(const LeadRules &rules, const Trace &face, const Vec3 &start, Owned<Trace> &way) {
+    const Vec3 out = WayOut(start);
+    if (start.z >= block.max.z || LengthXY(out) <= passlink_AirGap()) return true;
+    const Line line{start + out, start};
+    if (LengthXY(out) > kLongestInDiameters * 2 * run.radius || !IsFreeAbove(line)) return false;
+    Owned<Trace> tried = trace_MakePolyline(line);
+    if (CrossesFace(face, *tried) || IsBlocked(rules, *tried)) return false;
+    here.push_back(line);
+    way = std::move(tried);
+    return true;
+  }
+
+  int missing = 0;  // at starts that have no ramp either
+
+ private:
+  using Line = std::array<Vec3, 2>;
+  static constexpr double kLongestInDiameters = 6;
+  static constexpr double kSameShare = 0.05;  // of the radius
+
+  // The nearest; zero where the tool is beside the block already.
+  Vec3 WayOut(const Vec3 &start) const {
+    const double beside = run.radius + passlink_AirGap();
+    const Vec3 ways[] = {
+        kAxisX * std::max(block.max.x + beside - start.x, 0.0), kAxisX * std::min(block.min.x - beside - start.x, 0.0),
+        kAxisY * std::max(block.max.y + beside - start.y, 0.0), kAxisY * std::min(block.min.y - beside - start.y, 0.0)};
+    return *std::ranges::min_element(ways, {}, LengthXY);
+  }
+
+  // Where the level above has come in, only one level stands.
+  bool IsFreeAbove(const Line &line) const {
+    const double hair = kSameShare * run.radius;
+    return isAnyFree || std::ranges::any_of(above, [&](const Line &other) {
+             return DistanceXY(line[0], other[0]) <= hair && DistanceXY(line[1], other[1]) <= hair;
+           });
+  }
+
+  static bool CrossesFace(const Trace &face, const Trace &way) {
+    return trace_ClassifyPoint(trace_LastPosition(way), face) == Containment::Inside || trace_Intersects(way, face);
+  }
+
+  // The stock stays on walls, and not below the tool.
+  bool IsBlocked(const LeadRules &rules, const Trace &way) const {
+    if (rules.isBlocked(way)) return true;
+    Owned<Trace> outward = trace_Copy(way);
+    ring_Reverse(*outward);
+    trace_OffsetZ(std::max(run.cut.stock, 0.0), *outward);
+    return rules.entersPart && rules.entersPart(*outward, trace_FirstPosition(*outward));
+  }
+
+  const PlanarRun &run;
+  const BoundingBox &block;
+  bool isAnyFree = true;
+  std::vector<Line> above, here;  // of the level above, and of this one
+};
+
+// Whether a lower level has walls. Its passes end on the open sides.
+bool MeetsWallsBelow(const PlanarRun &run, const AreaWalls &walls, const TraceList &borders) {
+  return walls.hasIslandsBelow || walls.higher->IsInTheWay({walls.lowestLevel, walls.partFrom, run.cut.stock}, borders);
 }
 
-// Straight out of the block. Null when the tool is beside it already, and when all ways are long or blocked.
-Owned<Trace> WayOut(const LeadRules &rules, const Trace &face, const PlanarRun &run, const Vec3 &start) {
-  constexpr double kLongestInDiameters = 6;
-  const BoundingBox &block = run.job.boxes.stock;
-  if (!bbox_IsValid(block) || start.z >= block.max.z) return nullptr;
-  const double beside = run.radius + passlink_AirGap();
-  const double lengths[] = {block.max.x + beside - start.x, start.x - block.min.x + beside,
-                            block.max.y + beside - start.y, start.y - block.min.y + beside};
-  constexpr Vec3 kWays[] = {{1, 0, 0}, {-1, 0, 0}, {0, 1, 0}, {0, -1, 0}};
-  const std::size_t nearest = std::ranges::min_element(lengths) - lengths;
-  if (lengths[nearest] <= passlink_AirGap() || lengths[nearest] > kLongestInDiameters * 2 * run.radius) return nullptr;
-  Owned<Trace> way = std::move(trace_MakeLineNode(start, start + kWays[nearest] * lengths[nearest])->trace);
-  const bool crossesFace = trace_ClassifyPoint(start, face) == Containment::Inside || trace_Intersects(*way, face);
-  const bool isBlocked = crossesFace || rules.isBlocked(*way) || (rules.entersPart && rules.entersPart(*way, start));
-  if (isBlocked) way.reset();
-  return way;
-}
-
-// What a block has around its face is cut from the side, and not from above.
-void ComeInFromOutside(const LeadRules &rules, const Trace &face, const PlanarRun &run, ZLevel &level) {
-  tracenest_ForEachNode(level.nest, [&](NestNode &node, int) {
-    const TraceListHolder *before = nullptr;
-    for (TraceListHolder &list : node.passLists) {
-      const Vec3 start = trace_FirstPosition(*list.traces.head->trace);
-      const bool isThere = before && Distance(pattern_EndOf(*before), start) <= kPointTolerance;
-      before = &list;
-      if (isThere || start.z > level.height + kPointTolerance) continue;
-      Owned<Trace> way = WayOut(rules, face, run, start);
-      if (way) ring_Reverse(*way);
-      bslist_Prepend(pass_Make(kPassExtension, std::move(way)), list.traces);
-    }
-  });
-}
-
-Status AddLeads(const OtherFaces &others, const PlanarRun &run, const AreaWalls &walls, ZLevel &level) {
+Status AddLeads(const OtherFaces &others, const AreaWalls &walls, const PlanarRun &run, WaysIn &waysIn, ZLevel &level) {
   QX_TRY(path25_JoinOneWayLines(run, level));
   LeadRules rules = path25_AreaLeadRules(MopType::Facing, walls, level.height, run.cut.stock, run);
+  rules.params.approachHeight = 0;
+  rules.params.exit = {};  // the passes run over the edge
   rules.isBlocked = [&](const Trace &lead) { return others.Block(walls, rules.tolerance, lead); };
-  if (run.cut.pattern != CutPattern::Linear) {
-    QX_TRY(path25_AddAreaLeads(rules, level));
-  } else if (rules.params.ramp.kind != MaterialEntry::None) {
-    AddRamps(rules, walls, level);
+  waysIn.BeginLevel(!walls.floorAbove);
+  if (waysIn.KnowBlock()) {
+    const Trace &face = *walls.curves.head->trace;
+    rules.comesIn = [&](const Vec3 &start, Owned<Trace> &way) { return waysIn.Find(rules, face, start, way); };
+    rules.plunges = [&] { ++waysIn.missing; };
   }
-  ComeInFromOutside(rules, *walls.curves.head->trace, run, level);
-  return Status::Ok;
+  return pathentryexit_AddEntryExitToTree(rules, level.nest);
 }
 
 Status Face(PlanarRun &run) {
@@ -88,9 +125,11 @@ Status Face(PlanarRun &run) {
   QX_TRY(path25_GetPatternValues(run, values));
   values.smallestCornerRadius = run.cut.smallestRoundingRadius();
   const OtherFaces others(run);
+  WaysIn waysIn(run);
 
   const auto makePasses = [&](AreaWalls &walls, ZLevel &level) {
     QX_TRY(SetBorders(values.tolerance, others, run, walls, level));
+    values.alongOpenSides = MeetsWallsBelow(run, walls, level.regions);
     switch (run.cut.pattern) {
       case CutPattern::Linear: return path25_CutToWalls(tahcutpat_ZigzagPattern, values, run, walls.curves, level);
       case CutPattern::Offset:
@@ -102,7 +141,7 @@ Status Face(PlanarRun &run) {
     }
   };
   const auto addLeads = [&](const AreaWalls &walls, bool, ZLevel &level) {
-    return AddLeads(others, run, walls, level);
+    return AddLeads(others, walls, run, waysIn, level);
   };
   QX_TRY(path25_CutAreas({.splitNested = false, .makePasses = makePasses, .addLeads = addLeads}, run));
 
@@ -110,6 +149,11 @@ Status Face(PlanarRun &run) {
     return path25_MakeFacingLinkFloor(run.tolerance, run.radius, ExtensionOf(run.job.entryExit), run.curves);
   };
   QX_TRY(path25_LinkOverFloor(makeFloor, run));
+  if (waysIn.missing > 0) {
+    remarks_AddDoubt({0,
+                      "The tool goes straight down into the block: no way in from the side is free, and a ramp has no "
+                      "room or isn't chosen.  The page \"Entry\" has the ramps."});
+  }
   return path25_DoubtDepths(true, run);
 }
 

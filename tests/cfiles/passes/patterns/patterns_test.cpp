@@ -328,19 +328,6 @@ TEST(BoundaryRamps, GoRoundAndStopAtTheCeiling) {
 
   const Owned<Trace> line = Polyline({{0, 0, 0}, {4, 0, 0}});
   EXPECT_NEAR(trace_FirstPosition(*tahcutpat_RampAlongTrace(100, {}, *line, 7 / std::cos(angle), angle)).x, 1, 1e-9);
-  const double steep = std::asin(0.25);
-  EXPECT_EQ(Positions(*tahcutpat_ZigzagRampOnPass({1.5, 5, steep, true, 4}, *line)).size(), 3u);
-  EXPECT_TRUE(IsNear(trace_FirstPosition(*tahcutpat_ZigzagRampOnPass({1.5, 5, steep, true, 4}, *line)), {2, 0, 1.5}));
-  for (const double leg : {0.0, 4.1}) EXPECT_FALSE(tahcutpat_ZigzagRampOnPass({9, 5, steep, true, leg}, *line));
-}
-
-TEST(BoundaryRamps, AreOnlyOnWalls) {
-  Area face{ListOf(Rectangle({}, {20, 20, 0}), Circle({10, 10, 0}, 3))};
-  trace_SetPointFlags(kPointClass2, *face.borders.head->trace);
-  ASSERT_OK(tahcutpat_ZigzagPattern({.stepover = 10}, face.tree));
-  tahcutpat_AddBoundaryLeadsToTree({.ceiling = 9, .height = 1, .angle = 0.1}, face.tree);
-  ASSERT_EQ(face.Passes(kPassPathRamp).size(), 1u);
-  EXPECT_TRUE(IsNear(trace_LastPosition(*face.Passes(kPassPathRamp)[0]), {7, 10, 0}, 1e-3));
 }
 
 TEST(FlaggedPasses, StartEarlier) {
