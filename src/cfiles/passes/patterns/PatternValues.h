@@ -31,7 +31,6 @@ struct PatternValues {
   std::optional<double> cornerRadius;  // of offsets
   double smallestCornerRadius = 0;     // as CornerRoundParams::secondRadius
   std::optional<BoundingBox> reach;    // spirals: no turn need lie outside, for there is nothing to cut
-  bool alongOpenSides = false;         // facing passes: the first follow all of those
 };
 
 // The top-level nodes and, through their islands, the regions inside them, until one fails.

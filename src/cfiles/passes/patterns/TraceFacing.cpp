@@ -43,19 +43,21 @@ Status AddPassesOfPlainFace(const PatternValues &values, const NestNode &region,
 }
 
 // The pass after a closed one goes on where that has ended.
-void PutOpenSidesFirst(CutDirection direction, const NestNode &region, List<TraceListHolder> &lists) {
-  List<TraceListHolder> first;
+void PutOpenSidesFirst(CutDirection direction, NestNode &region) {
   TraceList sides;
   for (const TraceListNode &border : pattern_Borders(region)) {
     bslist_AppendList(tah_OpenSidesOf(*border.trace), sides);
   }
+  List<TraceListHolder> lists;
   for (TraceListNode &side : sides) {
     if (direction != CutDirection::Conventional) ring_Reverse(*side.trace);
-    if (!lists.empty()) trace_StartNear(trace_FirstPosition(*lists.head->traces.head->trace), side.trace);
-    pattern_OpenList(pass_Make(kPassCut, std::move(side.trace)), first);
+    if (!region.passLists.empty()) {
+      trace_StartNear(trace_FirstPosition(*region.passLists.head->traces.head->trace), side.trace);
+    }
+    pattern_OpenList(pass_Make(kPassCut, std::move(side.trace)), lists);
   }
-  bslist_AppendList(std::move(lists), first);
-  lists = std::move(first);
+  bslist_AppendList(std::move(region.passLists), lists);
+  region.passLists = std::move(lists);
 }
 
 }  // namespace
@@ -76,6 +78,11 @@ Status TraceFacing_MakeFacingPasses(const PatternValues &values, NestNode &regio
     QX_TRY(TraceUncut_AddSpurs(kinds, values.radius, &region, tracepocket_PassesInOrder(tree)));
   }
   region.passLists = tracepocket_LinkTree(values.stepover, plain, region, tree);
-  if (values.alongOpenSides) PutOpenSidesFirst(values.direction, region, region.passLists);
   return Status::Ok;
+}
+
+void TraceFacing_FollowOpenSides(CutDirection direction, NestTree &tree) {
+  tracenest_ForEachNode(tree, [&](NestNode &node, int depth) {
+    if (depth % 2 == 0) PutOpenSidesFirst(direction, node);
+  });
 }

@@ -3,6 +3,7 @@
 #include "cfiles/base/host/remarks.h"
 #include "cfiles/passes/PassCodes.h"
 #include "cfiles/passes/links/WayDown.h"
+#include "cfiles/passes/patterns/TraceFacing.h"
 #include "cfiles/passes/patterns/tahcutpat.h"
 #include "cfiles/strategies/planar/DepthDoubts.h"
 #include "cfiles/strategies/planar/LinkFloors.h"
@@ -99,7 +100,7 @@ class WaysIn {
   std::vector<Line> above, here;  // of the level above, and of this one
 };
 
-// Whether a lower level has walls. Its passes end on the open sides.
+// Whether a lower level has walls that this one lacks.
 bool MeetsWallsBelow(const PlanarRun &run, const AreaWalls &walls, const TraceList &borders) {
   return walls.hasIslandsBelow || walls.higher->IsInTheWay({walls.lowestLevel, walls.partFrom, run.cut.stock}, borders);
 }
@@ -129,16 +130,15 @@ Status Face(PlanarRun &run) {
 
   const auto makePasses = [&](AreaWalls &walls, ZLevel &level) {
     QX_TRY(SetBorders(values.tolerance, others, run, walls, level));
-    values.alongOpenSides = MeetsWallsBelow(run, walls, level.regions);
-    switch (run.cut.pattern) {
-      case CutPattern::Linear: return path25_CutToWalls(tahcutpat_ZigzagPattern, values, run, walls.curves, level);
-      case CutPattern::Offset:
-      case CutPattern::PartOffset:
-        QX_TRY(tahcutpat_FacingPattern(values, level.nest));
-        path25_FinishOffsets(run.cut, level);
-        return Status::Ok;
-      default: return Status::Ok;
+    const bool meetsWalls = MeetsWallsBelow(run, walls, level.regions);
+    if (run.cut.pattern == CutPattern::Linear) {
+      QX_TRY(path25_CutToWalls(tahcutpat_ZigzagPattern, values, run, walls.curves, level));
+    } else if (run.cut.pattern == CutPattern::Offset || run.cut.pattern == CutPattern::PartOffset) {
+      QX_TRY(tahcutpat_FacingPattern(values, level.nest));
+      path25_FinishOffsets(run.cut, level);
     }
+    if (meetsWalls) TraceFacing_FollowOpenSides(run.cut.cutDirection, level.nest);
+    return Status::Ok;
   };
   const auto addLeads = [&](const AreaWalls &walls, bool, ZLevel &level) {
     return AddLeads(others, walls, run, waysIn, level);
