@@ -82,7 +82,7 @@ TEST(Setup, EveryKindOfStockIsSavedAndCut) {
       {"menu Stock > Box Stock\ntype \"Zc\" 1\n", StockKind::Box, {{0, 0, 1}, {10, 10, 6}}},
       {"menu Stock > Cylinder Stock\ntype 1441 7\n", StockKind::Cylinder, {{0, -2, -4.5}, {10, 12, 9.5}}},
       {"menu Part Box Stock\ntype 1005 2\n", StockKind::PartBox, {{0, -2, 0}, {10, 12, 5}}},
-      {"menu Part Cylinder Stock\nclick \"Y\"\n", StockKind::PartCylinder, {{-0.1, 0, -2.6}, {10.1, 10, 7.6}}},
+      {"menu Part Cylinder Stock\nclick \"Y\"\n", StockKind::PartCylinder, {{-0.69, 0, -3.19}, {10.69, 10, 8.19}}},
       {"menu Part Offset Stock\n", StockKind::PartOffset, {{-0.5, -0.5, 0}, {10.5, 10.5, 5.5}}},
       {"command 33032\nmenu Regions Stock\ntype 1228 7\n", StockKind::Regions, {{2, 2, -7}, {8, 8, 5}}},
       {"menu Toolpath Box Stock\ntype 1004 1\n", StockKind::ToolpathBox, {}}};

@@ -10,6 +10,7 @@ inline const UserText kNoPart{61491, "No active part! Please load part before pr
 inline const UserText kNoTool{61492, "No active tool!  Please load tool before proceeding."};
 inline const UserText kNoStock{61493, "No active stock! Please load stock before proceeding."};
 inline const UserText kNoRegions{62074, "No regions found! Please select regions before proceeding."};
+inline const UserText kInvalidParameters{62288, "Invalid parameters!  Please check your settings and try again."};
 // Edits have taken out all that it did.
 inline const UserText kNoMotion{
     0, "No motion is left in the toolpath: there is nothing to post or to copy.  Generate the operation again."};

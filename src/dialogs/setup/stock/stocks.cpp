@@ -1,6 +1,7 @@
 // The commands that define the stock. A new one replaces the old only once it stands.
 #include "CmdTargets/part/refusals.h"
 #include "cfiles/base/geometry/bs.h"
+#include "cfiles/contact/rotary/RotaryAxis.h"
 #include "cfiles/mesh/meshstock.h"
 #include "cfiles/toolpath/clsmeasure.h"
 #include "cppfiles/frame/handlers.h"
@@ -36,8 +37,6 @@ StockDialogValues &Remembered() {
   static StockMemory memory;
   return memory.values;
 }
-
-const UserText kInvalidParameters{62288, "Invalid parameters!  Please check your settings and try again."};
 
 // Stands in for a size that a flat part lacks. In height that lies below the part, as all that is cut from a drawing.
 double LeastThickness() { return 2 * kDefaultStockThickness[Doc().GetUnitMode()]; }
@@ -114,10 +113,28 @@ StockAxis AxisOfMachine() {
   return Doc().machine.primaryAxis.x == 1 ? StockAxis::X : StockAxis::Y;
 }
 
-CylinderStockValues CylinderAround(const BoundingBox &box, StockAxis axis) {
+// How far the part reaches from the axis. Its curves count only when it has no surfaces, as in its box.
+double ReachFrom(const RotaryAxis &axis) {
+  double reach = 0;
+  const auto add = [&](const Vec3 &point) { reach = std::max(reach, axis.RadiusOf(point)); };
+  for (const MGraphic *object : Doc().database.GetObjects(Doc().GetSurfaceCount() > 0 ? kAllSurfaces : kAllCurves)) {
+    if (const Mesh *mesh = object->GetMesh()) {
+      for (const MeshVertex &vertex : mesh->vertices) {
+        if (mesh_IsVertexUsed(vertex)) add(vertex.position);
+      }
+    } else {
+      for (const StrokedPiece &piece : object->StrokePieces(Doc().GetPartTolerance()))
+        std::ranges::for_each(piece, add);
+    }
+  }
+  return reach;
+}
+
+CylinderStockValues CylinderAroundPart(StockAxis axis) {
+  const BoundingBox box = PartBox(Doc());
   const Vec3 size = bbox_Size(box), centre = bbox_Centre(box);
-  if (axis == StockAxis::X) return {axis, {box.min.x, centre.y, centre.z}, size.x, std::max(size.y, size.z) / 2};
-  return {axis, {centre.x, box.min.y, centre.z}, size.y, std::max(size.x, size.z) / 2};
+  if (axis == StockAxis::X) return {axis, {box.min.x, centre.y, centre.z}, size.x, ReachFrom({centre, kAxisX})};
+  return {axis, {centre.x, box.min.y, centre.z}, size.y, ReachFrom({centre, kAxisY})};
 }
 
 bool HasVolume(const CylinderStockValues &cylinder) { return cylinder.length > 0 && cylinder.radius > 0; }
@@ -146,7 +163,7 @@ Status ReplaceByCylinder(StockKind kind, const CylinderStockValues &cylinder, do
 Status DefineCylinderStock() {
   QX_TRY(CheckHasPart());
   StockDialogValues &last = Remembered();
-  CylinderStockValues cylinder = last.cylinder.value_or(CylinderAround(PartBox(Doc()), AxisOfMachine()));
+  CylinderStockValues cylinder = last.cylinder.value_or(CylinderAroundPart(AxisOfMachine()));
   if (last.cylinder) cylinder.axis = last.axis;
   if (!EditCylinderStock(cylinder)) return Status::Aborted;
   if (!HasVolume(cylinder)) return Refuse(kInvalidParameters);
@@ -164,7 +181,7 @@ Status DefinePartCylinderStock() {
   last.axis = values.axis;
   last.radialOffset = values.offset;
   if (Doc().GetSurfaceCount() == 0) return Refuse(kInvalidParameters);
-  const CylinderStockValues tight = CylinderAround(PartBox(Doc()), values.axis);
+  const CylinderStockValues tight = CylinderAroundPart(values.axis);
   CylinderStockValues cylinder = tight;
   cylinder.radius += values.offset;
   if (!HasVolume(tight) || !HasVolume(cylinder)) return Refuse(kInvalidParameters);
@@ -175,8 +192,10 @@ Status DefinePartCylinderStock() {
 
 Status DefinePartOffsetStock() {
   if (Doc().GetSurfaceCount() == 0) return Refuse(kNoPart);
-  double &offset = Remembered().partOffset;
-  if (!EditPartOffset(offset) || offset <= kPointTolerance) return Status::Aborted;
+  double offset = Remembered().partOffset;
+  if (!EditPartOffset(offset)) return Status::Aborted;
+  if (offset <= kPointTolerance) return Refuse(kInvalidParameters);
+  Remembered().partOffset = offset;
   return ReplaceStock({.kind = StockKind::PartOffset, .box = Doc().GetGeometryBoundingBox(), .offset = offset});
 }
 
