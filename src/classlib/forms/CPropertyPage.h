@@ -22,8 +22,10 @@ class CPropertyPage : public Form {
   // Asks the open pages of the sheet in turn, this one too; the first answer that is not 0.
   int QuerySiblings(int question, std::intptr_t argument) const;
 
-  // What the sheet tells its pages. Before OnOK and OnApply the texts of all pages have been taken.
+  // What the sheet tells its pages. Before OnOK and OnApply the texts of all pages have been taken, and then each is
+  // asked whether its values make sense together. False, after a message, keeps the sheet open.
   virtual void OnSetActive() {}
+  virtual bool Confirms() { return true; }
   virtual void OnOK() {}
   virtual void OnApply() { OnOK(); }
   virtual void OnCancel() {}

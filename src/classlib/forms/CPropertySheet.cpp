@@ -136,7 +136,7 @@ bool CPropertySheet::TakePages() {
   }
   const std::optional<Refusal> refusal = TakeTextsOf(OpenPages());
   if (refusal) Report(*refusal);
-  return !refusal;
+  return !refusal && std::ranges::all_of(OpenPages(), &CPropertyPage::Confirms);
 }
 
 void CPropertySheet::OnOK() {

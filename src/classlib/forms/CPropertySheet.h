@@ -64,7 +64,7 @@ class CPropertySheet : public QDialog {
 
   // From OnInitDialog on; the sheet must have it.
   QPushButton &ButtonWithId(int id) const { return *buttons.at(id); }
-  // False, after the message, when a text was refused.
+  // False, after the message, when a text was refused, or a page's values.
   bool TakePages();
   std::vector<CPropertyPage *> OpenPages() const;
   // Closes the pages and the window.

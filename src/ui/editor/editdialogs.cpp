@@ -17,10 +17,9 @@ class EditDialog : public CDialog<OperationPage> {
   virtual bool IsValid() const { return true; }
 
  private:
-  std::optional<Refusal> TakeTexts() override {
-    if (const std::optional<Refusal> refusal = CDialog::TakeTexts()) return refusal;
-    if (IsValid()) return std::nullopt;
-    return Refusal{tr("Invalid value"), Widget()};
+  bool Confirms() override {
+    if (!IsValid()) appsup_ShowMessage({0, "Invalid value"});
+    return IsValid();
   }
 };
 

@@ -137,6 +137,48 @@ TEST_F(ToolpathEditing, CancelledItLeavesTheToolpathAsItWas) {
   }
 }
 
+// Only No goes on.
+TEST_F(ToolpathEditing, ItAsksBeforeTheToolWouldComeFromBelowAndBeforeAThreadChangesHands) {
+  struct Case {
+    Movement movement;
+    bool turnsOver = false, mirrors = false;
+  };
+  const Case cases[] = {{MoveBy{kAxisX}},
+                        {RotateAbout{{}, kAxisZ, 1}},
+                        {RotateAbout{{}, kAxisY, 0.1}, true},
+                        {MirrorAt{MirrorPlane::XY}, true, true},
+                        {MirrorAt{MirrorPlane::YZ}, false, true}};
+  for (const MopType type : {MopType::Pocketing, MopType::ThreadMilling}) {
+    for (const Case &each : cases) {
+      const bool changesHands = each.mirrors && type == MopType::ThreadMilling;
+      for (const Answer answer : {Answer::Yes, Answer::Cancel, Answer::No}) {
+        Load(ToolpathOf("CUT 1,0,5 2,0,5"));
+        op->type = type;
+        const std::string before = TextOf(*op->toolpath);
+        user.answers = {answer};
+        editor.Transform(each.movement, 0);
+        const std::string asked = user.TakeMessages();
+        EXPECT_EQ(asked.find("comes from above") != std::string::npos, each.turnsOver);
+        EXPECT_EQ(asked.find("left-hand") != std::string::npos, changesHands);
+        EXPECT_EQ(TextOf(*op->toolpath) == before, !asked.empty() && answer != Answer::No);
+      }
+    }
+  }
+}
+
+// There the tool's direction turns with the toolpath.
+TEST_F(ToolpathEditing, OnTheFourthAxisItTurnsAboutTheTableWithoutAQuestion) {
+  for (const Vec3 &axis : {kAxisX, kAxisY}) {
+    Load(ToolpathOf("CUT 1,0,5 2,0,5"));
+    ClsRecord &last = *bslist_GetLast(op->toolpath->records);
+    last = ClsRecord(ClsKind::GotoAxis);
+    last.gotoAxis() = {{2, 0, 5}, kAxisZ};
+    part.machine.primaryAxis = kAxisX;
+    editor.Transform(RotateAbout{{}, axis, kPi / 2}, 0);
+    EXPECT_EQ(user.TakeMessages().empty(), axis == kAxisX);
+  }
+}
+
 TEST_F(ToolpathEditing, AnOutdatedToolpathStaysOutdated) {
   Load(ToolpathOf("CUT 0,0,0 1,0,0"));
   part_Outdate(*op);

@@ -4,6 +4,7 @@
 
 #include "CmdTargets/operations/OperationEdits.h"
 #include "CmdTargets/part/refusals.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/toolpath/clsquery.h"
 #include "cfiles/toolpath/edit/clscleanup.h"
@@ -37,6 +38,20 @@ Status Apply(const Movement &movement, int copies, ClsToolpath &toolpath) {
   if (copies > 0) return cls_AppendMirroredCopy(toolpath, mirror->plane, mirror->point);
   cls_Mirror(toolpath, mirror->plane, mirror->point);
   return Status::Ok;
+}
+
+bool TurnsOver(const Movement &movement) {
+  if (const auto *mirror = std::get_if<MirrorAt>(&movement)) return mirror->plane == MirrorPlane::XY;
+  const auto *turn = std::get_if<RotateAbout>(&movement);
+  return turn && bs_AxisAngleMatrix(std::cos(turn->angle), std::sin(turn->angle), turn->axis).z.z < 1 - kZeroTolerance;
+}
+
+// On the 4th axis the tool's direction turns with the toolpath.
+bool FollowsTable(const Movement &movement, const MachineRecord &machine, const ClsToolpath &toolpath) {
+  const auto *turn = std::get_if<RotateAbout>(&movement);
+  const bool aboutTable =
+      turn && Length(Cross(ToWorld(toolpath.msys.axes, turn->axis), machine.primaryAxis)) < kPointTolerance;
+  return aboutTable && std::ranges::count(toolpath.records, ClsKind::GotoAxis, &ClsRecord::kind) > 0;
 }
 
 ClsRecord RecordOf(const ClsKeyword &statement) {
@@ -234,7 +249,23 @@ void ToolpathEditor::MoveSelectionInZ(ZChange mode, double z) {
 
 // The whole toolpath.
 
+bool ToolpathEditor::AcceptsTransform(const Movement &movement) const {
+  std::string objections;
+  if (TurnsOver(movement) && !FollowsTable(movement, part.machine, *GetToolpath())) {
+    objections = appsup_Text({0, "The toolpath would be turned over, but the tool still comes from above."});
+  }
+  if (op->type == MopType::ThreadMilling && std::holds_alternative<MirrorAt>(movement)) {
+    if (!objections.empty()) objections += '\n';
+    objections += appsup_Text({0,
+                               "A mirrored right-hand thread becomes a left-hand one.  Mirror its curves instead, and "
+                               "generate the operation anew."});
+  }
+  return objections.empty() ||
+         appsup_AskOrCancel({0, "%1\n\nLeave the toolpath as it is?", {objections}}) == Answer::No;
+}
+
 void ToolpathEditor::Transform(const Movement &movement, int copies) {
+  if (!RequireMotion() || !AcceptsTransform(movement)) return;
   Reshape([&](ClsToolpath &toolpath) { return Apply(movement, copies, toolpath); });
 }
 

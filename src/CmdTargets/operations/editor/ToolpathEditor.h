@@ -59,6 +59,7 @@ class ToolpathEditor {
 
   // The whole toolpath. Without a motion the first four refuse, and so does who asks for their values.
   bool RequireMotion() const;
+  // Asks before it turns the toolpath over, or mirrors a thread.
   void Transform(const Movement &movement, int copies);
   void Reverse();
   void InstanceXY(const ClsGrid &grid, bool yFirst);
@@ -71,6 +72,7 @@ class ToolpathEditor {
   static Stamp StampOf(const MopRecord *operation);
 
   bool MayEdit() const;
+  bool AcceptsTransform(const Movement &movement) const;
   bool Edit(const std::function<Status(ClsToolpath &)> &change);
   void Reshape(const std::function<Status(ClsToolpath &)> &change);
   bool Track(const std::function<void()> &work);

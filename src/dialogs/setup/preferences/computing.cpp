@@ -35,10 +35,10 @@ class TolerancesDlg : public CDialog<OperationPage> {
   }
 
   // Smaller ones would not be read back at the next start.
-  std::optional<Refusal> TakeTexts() override {
-    if (const std::optional<Refusal> refusal = CDialog::TakeTexts()) return refusal;
-    if (partTolerance > 1e-6 && hookupTolerance > 1e-14) return std::nullopt;
-    return Refusal{tr("Invalid value"), Widget()};
+  bool Confirms() override {
+    const bool areValid = partTolerance > 1e-6 && hookupTolerance > 1e-14;
+    if (!areValid) appsup_ShowMessage({0, "Invalid value"});
+    return areValid;
   }
 
   void OnOK() override {

@@ -56,6 +56,12 @@ class CSelectByGeomPage : public CPropertyPage {
     CPropertyPage::Close();
   }
 
+  bool Confirms() override {
+    const bool areValid = !useRange || minRadius <= maxRadius;
+    if (!areValid) appsup_ShowMessage({0, "Max Radius must be at least Min Radius."});
+    return areValid;
+  }
+
   void OnOK() override {
     ObjectList holes = QueryByFilter(selection.GetFilter(), Doc().database.GetObjects(kAllCurves));
     holes = FilterHoles(useRange ? minRadius : 0, useRange ? maxRadius : HUGE_VAL, std::move(holes));

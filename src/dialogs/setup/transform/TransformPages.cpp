@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "CmdTargets/part/refusals.h"
 #include "cfiles/base/geometry/bs.h"
 #include "cppfiles/frame/handlers.h"
 #include "dialogs/CPickPropertySheet.h"
@@ -19,6 +20,9 @@ class OwnedPage : public OperationPage {
   OwnedPage(QString tabTitle, TransformOwner by) : OperationPage(std::move(tabTitle)), owner(std::move(by)) {}
 
   void OnCancel() override { owner.cancel(); }
+
+  // Its pages open with what leaves the tool upright.
+  bool IsForToolpath() const { return owner.toolpathBox.has_value(); }
 
   Row CopiesRow() {
     return {Label(tr("Number of Copies")), Number(1472, copies).Spin(1473, 1, BelowZeroTo(0)).Between(0, kMostCopies)};
@@ -97,7 +101,7 @@ class PartRotate : public OwnedPage {
   }
 
   double degrees = 90;
-  std::int32_t axis = 0;
+  std::int32_t axis = IsForToolpath() ? 2 : 0;
 };
 
 class CPartMirror : public OwnedPage {
@@ -123,7 +127,7 @@ class CPartMirror : public OwnedPage {
 
   void OnOK() override { owner.apply(mirror, copies); }
 
-  MirrorAt mirror;
+  MirrorAt mirror{.plane = IsForToolpath() ? MirrorPlane::YZ : MirrorPlane::XY};
 };
 
 class PartScale : public OwnedPage {
@@ -193,16 +197,19 @@ class PartScale : public OwnedPage {
     return {factor, factor, factor};
   }
 
-  std::optional<Refusal> TakeTexts() override {
-    if (const std::optional<Refusal> refusal = OwnedPage::TakeTexts()) return refusal;
+  bool Confirms() override {
     const auto [x, y, z] = Factors();
-    if (owner.toolpathBox || std::min({x, y, z}) > kZeroTolerance) return std::nullopt;
-    return Refusal{NumberedText(62288, "Invalid parameters!  Please check your settings and try again."), Widget()};
+    if (IsForToolpath() || std::min({x, y, z}) > kZeroTolerance) return true;
+    appsup_ShowMessage(kInvalidParameters);
+    return false;
   }
 
-  void OnOK() override { owner.apply(ScaleBy{Factors()}, 0); }
+  void OnOK() override {
+    if (Factors() == Vec3{1, 1, 1}) return owner.cancel();
+    owner.apply(ScaleBy{Factors()}, 0);
+  }
 
-  Mode mode = Mode::Units;
+  Mode mode = IsForToolpath() ? Mode::Uniform : Mode::Units;
   std::int32_t toInches = false;
   std::array<Axis, 3> axes{};
 };
