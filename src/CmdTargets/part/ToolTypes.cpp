@@ -1,6 +1,7 @@
 #include "CmdTargets/part/ToolTypes.h"
 
 #include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/host/usermessage.h"
 
 namespace {
 
@@ -35,16 +36,37 @@ ToolValues OnlyShown(const ToolType &type, const ToolValues &values) {
   return shown;
 }
 
-// What the builders would take, though no such tool can be.
-bool IsPossible(const ToolType &type, const ToolValues &values) {
+// The builders would take some of these, though no such tool can be.
+std::optional<UserText> FindFault(const ToolType &type, const ToolValues &values) {
   constexpr double kFlatTip = 180, kFlatShoulder = 90;
   constexpr std::size_t kLongestPath = 1023;
-  const bool pointed = type.Is(Shape::TaperFlat) && values.taperAngle > 0;
-  const bool cornerFits = type.Is(Shape::TaperFlat) || values.cornerRadius <= values.diameter / 2 + kPointTolerance;
-  return std::ranges::all_of(type.Fields(), [&](const ToolField &field) { return values.*field.measure >= 0; }) &&
-         (values.diameter > 0 || pointed) && cornerFits && values.tipAngle <= kFlatTip &&
-         values.taperAngle <= kFlatShoulder && values.tipDiameter <= values.diameter &&
-         values.tipLength <= values.toolLength && values.profileFile.size() <= kLongestPath;
+  for (const ToolField &field : type.Fields()) {
+    if (values.*field.measure < 0) return UserText{0, "%1 must not be less than 0.", {appsup_Text({0, field.label})}};
+  }
+  const double radius = values.diameter / 2;
+  const bool isTaperMill = type.Is(Shape::TaperFlat), mayHaveShoulder = type.Is(Drill::CenterDrill);
+  struct Rule {
+    bool isBroken;
+    std::string_view text;
+  };
+  const Rule rules[] = {
+      {values.toolLength == 0, "Tool Length must be more than 0."},
+      {values.fluteLength >= values.toolLength, "Flute Length must be less than Tool Length."},
+      {values.taperAngle > kFlatShoulder || (values.taperAngle == kFlatShoulder && !mayHaveShoulder),
+       "Taper Angle must be less than 90. It is half of what stands on the tool: 45 for a 90 degree bit."},
+      {values.diameter == 0 && !(isTaperMill && values.taperAngle > 0), "Diameter must be more than 0."},
+      {values.cornerRadius > radius + kPointTolerance && !isTaperMill, "C. Radius must be at most half of Diameter."},
+      {values.insertRadius > radius, "Insert Radius must be at most half of Diameter."},
+      {values.shankDiameter > values.diameter + kPointTolerance && type.Is(Shape::Lollipop),
+       "Shank Dia. must be at most Diameter."},
+      {values.tipAngle > kFlatTip, "Tip Angle must be at most 180."},
+      {values.tipDiameter > values.diameter, "Tip Dia. must be at most Diameter."},
+      {values.tipLength > values.toolLength, "Tip Length must be at most Tool Length."},
+      {values.profileFile.size() > kLongestPath, "The path of the User Defined Tool File is too long."},
+  };
+  const Rule *broken = std::ranges::find(rules, true, &Rule::isBroken);
+  if (broken == std::end(rules)) return std::nullopt;
+  return UserText{0, broken->text};
 }
 
 MillToolSpec MillSpec(const ToolType &type, const ToolValues &values, const Trace *profile) {
@@ -178,7 +200,7 @@ bool ToolValuesDiffer(const ToolType &type, const ToolValues &a, const ToolValue
 
 Status CreateTool(const ToolType &type, const ToolValues &values, const Trace *profile, Owned<ToolEntry> &tool) {
   const ToolValues shown = OnlyShown(type, values);
-  if (!IsPossible(type, shown)) return Status::BadArgument;
+  if (FindFault(type, shown)) return Status::BadArgument;
   const HolderSize holder{shown.holderDiameter, shown.holderLength};
   if (type.IsMill()) {
     Owned<MillToolRecord> mill;
@@ -195,7 +217,7 @@ Status CreateTool(const ToolType &type, const ToolValues &values, const Trace *p
 
 Status RebuildTool(const ToolType &type, const ToolValues &values, const Trace *profile, ToolEntry &tool) {
   const ToolValues shown = OnlyShown(type, values);
-  if (!IsPossible(type, shown) || type.IsMill() != bool(tool.mill)) return Status::BadArgument;
+  if (FindFault(type, shown) || type.IsMill() != bool(tool.mill)) return Status::BadArgument;
   if (tool.mill) {
     QX_TRY(MTOOL_Rebuild(TurningLike(*tool.mill, MillSpec(type, shown, profile)), *tool.mill));
     tool.mill->profileFile = shown.profileFile;
@@ -205,6 +227,17 @@ Status RebuildTool(const ToolType &type, const ToolValues &values, const Trace *
   tool.holder = {shown.holderDiameter, shown.holderLength};
   Tool_RebuildHolder(tool);
   return Status::Ok;
+}
+
+std::string WhyNoTool(const ToolType &type, const ToolValues &values) {
+  if (const std::optional<UserText> fault = FindFault(type, OnlyShown(type, values))) return appsup_Text(*fault);
+  // What only the builders find out.
+  if (type.Is(Shape::TaperFlat)) return appsup_Text({0, "C. Radius is too large for Diameter."});
+  if (type.Is(Shape::Dovetail)) {
+    return appsup_Text({0, "No neck is left: Taper Angle or Flute Length is too large for Diameter."});
+  }
+  if (values.profileFile.empty()) return appsup_Text({0, "User Defined Tool File must name a curve."});
+  return appsup_Text({0, "The tool's profile cannot be read from %1", {values.profileFile}});
 }
 
 std::vector<ToolEntry *> ToolList_OfType(ToolList &tools, const ToolType &type) {

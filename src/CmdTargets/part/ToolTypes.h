@@ -60,6 +60,8 @@ bool ToolValuesDiffer(const ToolType &type, const ToolValues &a, const ToolValue
 Status CreateTool(const ToolType &type, const ToolValues &values, const Trace *profile, Owned<ToolEntry> &tool);
 // In place, for operations point to it; it keeps what ToolValues does not hold.
 Status RebuildTool(const ToolType &type, const ToolValues &values, const Trace *profile, ToolEntry &tool);
+// After such a failure: which value is wrong, and why, in the user's language.
+std::string WhyNoTool(const ToolType &type, const ToolValues &values);
 
 std::vector<ToolEntry *> ToolList_OfType(ToolList &tools, const ToolType &type);
 // The first of that type; null when there is none.

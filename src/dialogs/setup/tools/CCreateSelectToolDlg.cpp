@@ -23,8 +23,6 @@ namespace {
 constexpr ControlId kSaveNew{1234}, kSaveEdits{1122}, kDelete{1236};
 constexpr int kMostFlutes = 24;
 
-const UserText kInvalidTool{0, "Invalid tool definition!"};
-
 double WrapFlutes(double /*before*/, double after) { return after > kMostFlutes ? 1 : after < 1 ? kMostFlutes : after; }
 
 // Those of the cutting data, and then what tools from elsewhere are made of.
@@ -63,26 +61,10 @@ class CCreateSelectToolDlg : public CDialog<> {
     ShowType(type ? *type : *std::ranges::find_if(ToolTypes(), fits), initial);
   }
 
-  // The tool that is to be current, once the user has said OK. Typed measures are kept first; those under a name that
-  // no tool bears make a new one.
-  ToolEntry *Commit() {
-    if (doubleClicked) return selected;
-    if (listed.empty()) return AddTool(Complain::No);
-    const std::string name = shape->Values().name;
-    const bool meansSelected = selected && Tool_Record(*selected).name == name;
-    ToolEntry *meant = meansSelected ? selected : ToolList_FindByName(Doc().tools, shape->type, name);
-    if (!meant) {
-      ToolEntry *added = name.empty() ? nullptr : SaveAsNew();
-      return added ? added : selected;
-    }
-    if (!meansSelected) shared.toolNumber = Tool_Record(*meant).toolNumber;
-    if (ToolDiffersFromShown(*meant)) SaveEdits(*meant);
-    return meant;
-  }
+  // The tool that is to be current, after OK.
+  ToolEntry *Chosen() const { return chosen; }
 
  private:
-  enum class Complain { No, Yes };
-
   Dialog Describe() override {
     std::vector<Form *> forms;
     for (CToolShapeDlg &each : shapes) forms.push_back(&each);
@@ -190,6 +172,24 @@ class CCreateSelectToolDlg : public CDialog<> {
 
   // Changing the list.
 
+  bool Confirms() override {
+    chosen = doubleClicked ? selected : Keep();
+    return chosen;
+  }
+
+  // What was typed. A name that no tool bears makes a new one. Null when it is refused.
+  ToolEntry *Keep() {
+    const std::string name = shape->Values().name;
+    const bool meansSelected = selected && Tool_Record(*selected).name == name;
+    ToolEntry *meant = meansSelected ? selected : ToolList_FindByName(Doc().tools, shape->type, name);
+    if (!meant) return SaveAsNew();
+    const SharedValues typed = shared;
+    if (!meansSelected) shared.toolNumber = Tool_Record(*meant).toolNumber;
+    if (!ToolDiffersFromShown(*meant) || SaveEdits(*meant)) return meant;
+    shared = typed;
+    return nullptr;
+  }
+
   void StoreShared(CuttingTool &tool) const {
     tool.unitIndex = static_cast<int>(Doc().GetUnitMode());
     tool.flutes = shared.flutes;
@@ -211,17 +211,25 @@ class CCreateSelectToolDlg : public CDialog<> {
            ToolValuesDiffer(shape->type, ToolValuesOf(entry), shape->Values());
   }
 
+  void Refuse() const {
+    appsup_ShowMessage({0, "Invalid tool definition!\n%1", {WhyNoTool(shape->type, shape->Values())}});
+  }
+
   // Null when it is refused.
-  ToolEntry *AddTool(Complain complain) {
+  ToolEntry *AddTool() {
     const Trace *profile = shape->ReadProfile();
     const ToolValues values = shape->Values();
     Owned<ToolEntry> tool;
+    if (values.name.empty()) {
+      appsup_ShowMessage({0, "The tool needs a name."});
+      return nullptr;
+    }
     if (CreateTool(shape->type, values, profile, tool) != Status::Ok) {
-      if (complain == Complain::Yes) appsup_ShowMessage(kInvalidTool);
+      Refuse();
       return nullptr;
     }
     const auto isTaken = [&](const ToolType &type) { return ToolList_FindByName(Doc().tools, type, values.name); };
-    if (complain == Complain::Yes && (isTaken(shape->type) || isTaken(*ToolTypeOf(*tool)))) {
+    if (isTaken(shape->type) || isTaken(*ToolTypeOf(*tool))) {
       appsup_ShowMessage({0, "Duplicate tool name found!"});
       return nullptr;
     }
@@ -234,7 +242,7 @@ class CCreateSelectToolDlg : public CDialog<> {
   bool SaveEdits(ToolEntry &tool) {
     const Trace *profile = shape->ReadProfile();
     if (RebuildTool(shape->type, shape->Values(), profile, tool) != Status::Ok) {
-      appsup_ShowMessage(kInvalidTool);
+      Refuse();
       return false;
     }
     StoreShared(Tool_Record(tool));
@@ -246,13 +254,16 @@ class CCreateSelectToolDlg : public CDialog<> {
 
   // Made from another tool, it would share that one's place in the machine, and its offsets.
   ToolEntry *SaveAsNew() {
+    const SharedValues typed = shared;
     if (selected) {
       const CuttingTool &model = Tool_Record(*selected);
       if (shared.toolNumber == model.toolNumber) shared.toolNumber = ToolList_MaxToolNumber(Doc().tools) + 1;
       TakeOwnRegister(model.adjustRegister, shared.adjustRegister);
       TakeOwnRegister(model.cutcomRegister, shared.cutcomRegister);
     }
-    return AddTool(Complain::Yes);
+    ToolEntry *added = AddTool();
+    if (!added) shared = typed;
+    return added;
   }
 
   // A register that was typed stays, and so does none.
@@ -287,7 +298,7 @@ class CCreateSelectToolDlg : public CDialog<> {
   std::vector<ToolEntry *> listed;  // the tools of its type
   TableRows names;
   int row = 0;
-  ToolEntry *selected = nullptr;
+  ToolEntry *selected = nullptr, *chosen = nullptr;
   SharedValues shared;
   bool nameEdited = false, doubleClicked = false;
   QButtonGroup *typeButtons = nullptr;
@@ -304,6 +315,6 @@ const Command kCreateSelectTool{{.id = 32810,
 void EditTools(const MopRecord *operation) {
   CCreateSelectToolDlg dialog(operation);
   if (dialog.DoModal() != kIdOk) return;
-  Doc().currentTool = dialog.Commit();
+  Doc().currentTool = dialog.Chosen();
   Doc().UpdateAllViews(HintToolListChanged);
 }

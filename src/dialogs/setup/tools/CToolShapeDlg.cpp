@@ -45,17 +45,14 @@ ToolValues CToolShapeDlg::Values() const {
   return typed;
 }
 
+// The file of a tool from elsewhere may be gone; the tool has its profile all the same.
 const Trace *CToolShapeDlg::ReadProfile() {
   if (!type.Is(MillToolShape::UserDefined) || profileFile.isEmpty()) return profile.get();
   const std::string path = profileFile.toStdString();
-  if (Owned<Trace> read = FirstCurveOf(path)) {
-    profile = std::move(read);
-    values.profileFile = path;
-  } else {
-    appsup_ShowMessage({0, "The tool's profile cannot be read from %1", {path}});
-    if (profile) profileFile = QString::fromStdString(values.profileFile);
-    UpdateData(false);
-  }
+  Owned<Trace> read = FirstCurveOf(path);
+  if (!read) return path == values.profileFile ? profile.get() : nullptr;
+  profile = std::move(read);
+  values.profileFile = path;
   return profile.get();
 }
 

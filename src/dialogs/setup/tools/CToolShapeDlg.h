@@ -13,8 +13,7 @@ class CToolShapeDlg : public Form {
   void LoadTool(const ToolEntry &tool);
   ToolValues Values() const;
 
-  // Reads the file of a user-defined tool; null for the other types, and while there has been no profile. A file that
-  // gives no curve is reported, and the profile stays as it was, with the name of its own file.
+  // Reads the file of a user-defined tool. Null for the other types, and when the file gives no curve.
   const Trace *ReadProfile();
 
  private:

@@ -32,7 +32,9 @@ ToolValues Sample(const ToolType &type) {
                     .tipAngle = 110,
                     .tipDiameter = 18,
                     .tipLength = 26};
-  if (type.Is(Shape::TaperFlat)) std::tie(sample.diameter, sample.cornerRadius) = std::pair(26, 7);
+  if (type.Is(Shape::TaperFlat)) {
+    std::tie(sample.diameter, sample.cornerRadius, sample.taperAngle) = std::tuple(20, 6, 18);
+  }
   if (type.Is(Shape::Face)) std::tie(sample.diameter, sample.fluteLength) = std::pair(80, 34);
   if (type.Is(Shape::Lollipop)) std::tie(sample.diameter, sample.fluteLength) = std::pair(60, 57);
   if (type.Is(Shape::Lollipop)) sample.cornerRadius = 30;
@@ -166,7 +168,8 @@ class Callouts {
     if (measure == &V::tipLength) Height(0, sample.tipLength, kLeftLine + 18, 0.5, name);
     if (measure == &V::cornerRadius) Leader(corner * 0.3, -16, name);
     if (measure == &V::tipAngle) Leader(3, -16, name);
-    if (measure == &V::taperAngle) Taper(hasPilot ? sample.tipLength : shape.fluteTop * 0.3, name);
+    if (measure == &V::taperAngle)
+      Taper(hasPilot ? sample.tipLength + 20 : shape.fluteTop * (type.Is(Shape::Dovetail) ? 0.5 : 0.75), name);
     if (measure == &V::threadPitch) Pitch(name);
   }
 
@@ -217,13 +220,20 @@ class Callouts {
     sketch.Caption(to + QPointF(2, 0), name, Qt::AlignLeft, kRoom);
   }
 
+  // From the tool's axis to its side, which pass through this height: where the two would meet is the apex.
   void Taper(double height, const QString &name) {
-    constexpr double kReach = 44, kUp = 90;
-    const QPointF apex = At(shape.RadiusAt(height), height);
-    const double side = type.Is(Shape::Dovetail) ? kUp + sample.taperAngle : kUp - sample.taperAngle;
-    for (const double degrees : {kUp, side}) sketch.Witness(apex, Polar(apex, kReach + 4, degrees));
-    sketch.Angle(apex, kReach, kUp, side, {});
-    const QPointF arc = Polar(apex, kReach, std::min(kUp, side));
+    const double toApex = shape.RadiusAt(height) / std::tan(sample.taperAngle * kRadiansPerDegree);
+    const bool widensUp = !type.Is(Shape::Dovetail);
+    const double up = widensUp ? 1 : -1, axis = 90 * up, side = axis - sample.taperAngle * up;
+    const QPointF apex = At(0, height - toApex * up), edge = At(shape.RadiusAt(height), height);
+    const double reach = std::hypot(edge.x() - apex.x(), edge.y() - apex.y());
+    QPainterPath sector = Arc(apex, reach, axis, side);
+    sector.lineTo(apex);
+    sector.closeSubpath();
+    sketch.Tint(sector & shape.Whole().translated(kTip), type.IsMill() ? Stroke::Cut : Stroke::Chosen);
+    sketch.Line(At(0, -8), At(0, sample.toolLength), Stroke::Guide);
+    sketch.Angle(apex, reach, axis, side, {});
+    const QPointF arc = Polar(apex, reach, std::midpoint(axis, side));
     sketch.Witness(arc, {kRightLine + 2, arc.y()});
     sketch.Caption({kRightLine + 4, arc.y()}, name, Qt::AlignLeft, kRoom);
   }
