@@ -1,6 +1,7 @@
 #include "CmdTargets/operations/MopMan.h"
 
 #include "CmdTargets/operations/OperationRules.h"
+#include "CmdTargets/operations/StrayLeads.h"
 #include "CmdTargets/part/refusals.h"
 #include "CmdTargets/part/report.h"
 #include "cfiles/base/geometry/bs.h"
@@ -353,6 +354,7 @@ Status CMopMan::Compute(MopDraft &draft) {
     if (appsup_CheckAbort()) return Status::Aborted;
     if (rules.levelsFollowPart) FollowPart(part.GetOperationMcs(draft.edited), part, record.strategy->cut);
     QX_TRY(workbench.Compute(draft.edited, draft.reference ? draft.reference->stockState.get() : nullptr, record));
+    leads_NoteStray(record, part);
     return rules.finished ? FinishToolpath(part.settings, record) : Status::Ok;
   });
   // What the engine has said of a tool that gets nowhere tells more than any advice.

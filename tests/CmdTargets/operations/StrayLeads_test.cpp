@@ -1,0 +1,108 @@
+#include "CmdTargets/operations/StrayLeads.h"
+
+#include <cfloat>
+#include <regex>
+
+#include "CmdTargets/operations/Shop.h"
+#include "CmdTargets/part/SamplePart.h"
+#include "cfiles/toolpath/tracer.h"
+#include "cfiles/trace/figures.h"
+#include "objects/User.h"
+
+namespace {
+
+constexpr double kToolRadius = 2;
+
+struct Rect {
+  Vec3 low, high;
+
+  double DistanceTo(const Vec3 &p) const {
+    const double dx = std::max({low.x - p.x, p.x - high.x, 0.0}), dy = std::max({low.y - p.y, p.y - high.y, 0.0});
+    return std::hypot(dx, dy);
+  }
+  bool Holds(const Rect &other) const { return DistanceTo(other.low) + DistanceTo(other.high) == 0; }
+};
+
+// The ways of the leads, seen from above: what is level at their feeds.
+std::vector<std::vector<Vec3>> LeadsOf(const ClsToolpath &toolpath) {
+  std::vector<std::vector<Vec3>> leads;
+  Vec3 from;
+  bool goesOn = false;
+  for (const Deed &deed : TraceRecords(toolpath)) {
+    const bool isLead =
+        DistanceXY(from, deed.to) > 1e-3 && (deed.speed == kTracedFeeds.engage || deed.speed == kTracedFeeds.approach);
+    if (isLead) {
+      Owned<Trace> way = Polyline({from, deed.to});
+      if (deed.arcMiddle) {
+        way = Polyline({from, *deed.arcMiddle, deed.to});
+        way->used.head->next->data.flags |= kPointArcInterior;
+      }
+      if (!goesOn) leads.emplace_back();
+      for (const Vec3 &point : Samples(*way, 200)) leads.back().push_back(point);
+    }
+    goesOn = isLead;
+    from = deed.to;
+  }
+  return leads;
+}
+
+// Parts side by side on a sheet, each with a window, and some of them profiled from outside or inside.
+TEST(StrayLeads, AreCountedAsAWalkAlongThemFindsThem) {
+  Random random;
+  int entered = 0;
+  for (int trial = 0; trial < Trials(60); ++trial) {
+    User user;
+    PartModel part;
+    CMopMan mopMan(part);
+    part.currentTool = AddTool("flat:4", part);
+    std::vector<Rect> parts{{{-50, -50}, {150, 150}}};
+    double left = 0;
+    for (int i = 0; i < 4; ++i) {
+      const Vec3 low{left, random.Real(-5, 5)}, high = low + Vec3{random.Real(15, 30), random.Real(15, 30)};
+      parts.push_back({low, high});
+      parts.push_back({low + Vec3{5, 5}, low + Vec3{9, 9}});
+      left = high.x + random.Real(4.2, 14);
+    }
+    ObjectList curves, selected;
+    for (const Rect &each : parts) {
+      Owned<Trace> outline = Rectangle(each.low, each.high);
+      if (random.Chance()) ring_Reverse(*outline);
+      curves.push_back(&part.database.AddObject(part.database.CreateCurve(std::move(outline))));
+    }
+    std::vector<int> profiled{1 + 2 * random.Int(0, 3)};
+    if (random.Chance()) profiled.push_back(1 + 2 * random.Int(0, 3));
+    for (const int i : profiled) selected.push_back(curves[i]);
+    part.database.SelectCurves(selected);
+    const Status status =
+        mopMan.DefineOperation(MopType::Profiling, Sheet(SheetOutcome::Generate, [](MopBlocks &blocks) {
+                                 blocks.strategy->cut.roughDepth = blocks.strategy->cut.roughStepdown = 1;
+                               }));
+    ASSERT_OK(status) << user.TakeMessages();
+    int expected = 0;
+    bool isClose = false;
+    for (const std::vector<Vec3> &lead : LeadsOf(*part.GetCurrentOperation()->toolpath)) {
+      const auto nearest = [&](int i) {
+        double least = DBL_MAX;
+        for (const Vec3 &point : lead) least = std::min(least, parts[i].DistanceTo(point));
+        return least;
+      };
+      const int own = nearest(profiled.front()) < nearest(profiled.back()) ? profiled.front() : profiled.back();
+      bool enters = false;
+      for (int i = 0; i < std::ssize(parts); ++i) {
+        if (std::ranges::count(profiled, i) > 0 || parts[i].Holds(parts[own])) continue;
+        enters |= nearest(i) < kToolRadius;
+        isClose |= std::abs(nearest(i) - kToolRadius) < 0.05;
+      }
+      expected += enters;
+    }
+    if (isClose) continue;
+    const std::string said = user.TakeMessages();
+    std::smatch count;
+    const bool counts = std::regex_search(said, count, std::regex("isn't selected: (\\d+)"));
+    EXPECT_EQ(counts ? std::stoi(count[1]) : 0, expected) << "trial " << trial << ' ' << said;
+    entered += expected;
+  }
+  EXPECT_GT(entered, Trials(60) / 5);
+}
+
+}  // namespace
