@@ -5,6 +5,7 @@
 #include "CmdTargets/part/PartModel.h"
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/trace/TraceElement.h"
+#include "cppfiles/view/scene/layers.h"
 #include "cppfiles/view/scene/shapes.h"
 
 namespace {
@@ -89,7 +90,8 @@ void Symbols::DrawMachineAxes(const PartModel &part) {
 
 void Symbols::DrawCurveArrows(const PartModel &part) {
   for (const MGraphic *curve : part.database.GetDisplayedCurves()) {
-    DrawCurveArrow(*curve->GetTrace(), curve->IsSelected() ? part.settings.selectionColor : curve->GetDisplayColor());
+    DrawCurveArrow(*curve->GetTrace(),
+                   curve->IsSelected() ? part.settings.selectionColor : scene_ColorOf(*curve, part.settings));
   }
 }
 

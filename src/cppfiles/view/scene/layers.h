@@ -11,6 +11,11 @@
 class MGraphic;
 class PartModel;
 struct MopRecord;
+struct Settings;
+
+// Of a curve that is not selected. The greys that new layers and plain imports have suit surfaces; a line would be
+// lost.
+RgbColor scene_ColorOf(const MGraphic &curve, const Settings &settings);
 
 // Sums up what a batch was made of.
 struct Fingerprint {

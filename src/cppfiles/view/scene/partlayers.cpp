@@ -1,4 +1,5 @@
 #include "CmdTargets/part/PartModel.h"
+#include "Interfaces/HWInterface.h"
 #include "cppfiles/view/scene/layers.h"
 #include "cppfiles/view/scene/shapes.h"
 
@@ -18,9 +19,20 @@ RgbColor StandingOut(RgbColor color, RgbColor background) {
   return lost ? Darkened(color) : color;
 }
 
+// Stands out from both ends of the gradient of the background that the program comes with.
+constexpr RgbColor kDrawnColor{8, 12, 20};
+
+bool IsDark(RgbColor color) { return color.red + color.green + color.blue < 300; }
+
 bool IsShown(const MGraphic &object) { return !object.IsDeleted() && !object.IsHidden(); }
 
 }  // namespace
+
+RgbColor scene_ColorOf(const MGraphic &curve, const Settings &settings) {
+  const RgbColor color = curve.GetDisplayColor();
+  const bool isChosen = color != kNewLayerColor && color != kColorOfPlainEntity;
+  return isChosen || IsDark(settings.backgroundColor) ? color : kDrawnColor;
+}
 
 void SurfaceLayer::FollowDatabase(const PartModel &part) {
   const MObjectList &surfaces = part.database.GetSurfaces();
@@ -68,16 +80,18 @@ void CurveLayer::Renew(Kept &batches, const std::vector<const MGraphic *> &curve
   const Vec3 origin = bbox_Centre(part.GetGeometryBoundingBox());
   Fingerprint print;
   print.Add(std::bit_cast<std::uint64_t>(tolerance), part.database.GetChangeStamp(), part.settings.dispCurveStart);
-  for (const MGraphic *curve : curves) print.Add(curve->GetShapeStamp(), bs_RgbToColor(curve->GetDisplayColor()));
+  for (const MGraphic *curve : curves)
+    print.Add(curve->GetShapeStamp(), bs_RgbToColor(scene_ColorOf(*curve, part.settings)));
   if (std::exchange(batches.fingerprint, print.value) == print.value) return;
   const double finestShare = std::min(1e-7 * part.GetCurveCount(), 1e-2);
   Shape lines{Primitive::Lines, origin}, markers{Primitive::Points, origin};
   for (const MGraphic *curve : curves) {
+    const RgbColor color = scene_ColorOf(*curve, part.settings);
     const double finest = finestShare * Length(bbox_Size(curve->GetBoundingBox()));
     for (const StrokedPiece &piece : curve->StrokePieces(std::max(tolerance, finest))) {
-      lines.AddPolyline(piece, curve->GetDisplayColor());
+      lines.AddPolyline(piece, color);
       const bool marked = !piece.empty() && (part.settings.dispCurveStart || piece.size() == 1);
-      if (marked) markers.AddVertex(piece.front(), curve->GetDisplayColor());
+      if (marked) markers.AddVertex(piece.front(), color);
     }
   }
   batches.lines.emplace(lines);
