@@ -10,6 +10,16 @@ namespace {
 
 Interaction *theInteraction = nullptr;
 
+UserText PromptFor(PickFigure figure) {
+  switch (figure) {
+    case PickFigure::TwoPoints: return {0, "Click two points"};
+    case PickFigure::Rectangle: return {0, "Click two opposite corners"};
+    case PickFigure::Circle: return {0, "Click the centre, and then a point of the circle"};
+    case PickFigure::Polygon: return {0, "Click the corners, and the last one with the right button"};
+    default: return {62361, "Select geometry"};
+  }
+}
+
 }  // namespace
 
 Interaction::Interaction(PartModel &part, CMainFrame &mainFrame)
@@ -47,11 +57,16 @@ void Interaction::Start(std::unique_ptr<InteractiveCommand> command) {
 void Interaction::Start(std::unique_ptr<PickHandler> newPicker) {
   TakeSlot(*newPicker);
   frame.Retire(std::exchange(picker, std::move(newPicker)));
+  if (picker->figure != PickFigure::Point) ShowPrompt(picker->figure);
 }
 
 void Interaction::StartSelection(PickFigure figure) {
   Start(MakeSelectionHandler(figure));
-  selectionMan.ShowPrompt();
+  if (figure == PickFigure::Point) ShowPrompt(figure);
+}
+
+void Interaction::ShowPrompt(PickFigure figure) {
+  frame.commandLine.AddHistoryLine(QString::fromStdString(appsup_Text(PromptFor(figure))));
 }
 
 void Interaction::OnSlotEmpty() {

@@ -37,6 +37,7 @@ class Interaction : private PartView {
  private:
   void TakeSlot(MouseHandler &handler);
   void OnSlotEmpty();
+  void ShowPrompt(PickFigure figure);
   void OnUpdate(const Update &update) override;
 
   CMainFrame &frame;

@@ -5,7 +5,6 @@
 #include "command/base/Interaction.h"
 #include "command/base/picking/CSelectionsDlg.h"
 #include "command/base/steps/ObjectEdits.h"
-#include "cppfiles/frame/CMainFrame.h"
 #include "cppfiles/frame/handlers.h"
 #include "cppfiles/view/CLumView.h"
 
@@ -73,8 +72,9 @@ void OnSelectNone() {
 
 const Command kCommands[] = {
     Command(Mode(33031, "Single Select", "Select by clicking; with Ctrl, add or take away", PickFigure::Point)),
-    Command(Mode(33030, "Rectangle Select", "Select what lies between two corners", PickFigure::Rectangle)),
-    Command(Mode(33029, "Polygon Select", "Select inside a polygon; the right button closes it", PickFigure::Polygon)),
+    Command(Mode(33030, "Rectangle Select", "Select between two corners that you click", PickFigure::Rectangle)),
+    Command(Mode(33029, "Polygon Select", "Select inside a polygon; the right button gives its last corner",
+                 PickFigure::Polygon)),
     Command({.id = 33032, .name = "Select All", .prompt = "Select all that passes the masks", .run = OnSelectAll}),
     Command({.id = 33033, .name = "Select None", .prompt = "Deselect everything", .run = OnSelectNone})};
 
@@ -144,10 +144,6 @@ void CSelectionMan::DeselectHidden() {
     return !object->IsHidden() && !(object->GetTrace() && part.settings.hideRegions);
   });
   Deselect(hidden);
-}
-
-void CSelectionMan::ShowPrompt() const {
-  CMainFrame::Get().commandLine.AddHistoryLine(NumberedText(62361, "Select geometry"));
 }
 
 void ObjectPickHandler::OnPointPicked(const ViewEvent &event) {

@@ -55,8 +55,6 @@ class CSelectionMan {
   // Before a command changes the selection: what the user can't see stays as it is.
   void DeselectHidden();
 
-  void ShowPrompt() const;
-
  private:
   void Tell(const ChangeTriple &surfaces, const ChangeTriple &curves);
 

@@ -1,4 +1,5 @@
 // The commands that move the camera. All of them work during a computation.
+#include "cppfiles/frame/CMainFrame.h"
 #include "cppfiles/frame/handlers.h"
 #include "cppfiles/view/CLumView.h"
 #include "cppfiles/view/input/ViewInput.h"
@@ -20,7 +21,9 @@ bool TurnsBySteps(ViewMode mode) { return mode == ViewMode::Clockwise || mode ==
 
 CommandDeclaration Mode(ViewMode mode, const char *name, const char *prompt) {
   CommandDeclaration command = Move(static_cast<int>(mode), name, prompt, [mode] {
-    Input().SetMode(TurnsBySteps(mode) && Input().GetMode() == mode ? ViewMode::None : mode);
+    const bool ends = TurnsBySteps(mode) && Input().GetMode() == mode;
+    Input().SetMode(ends ? ViewMode::None : mode);
+    if (!ends) CMainFrame::Get().commandLine.AddHistoryLine(Command::Find(static_cast<int>(mode))->Prompt());
   });
   command.checked = [mode] { return CLumView::Exists() && Input().GetMode() == mode; };
   return command;
