@@ -49,7 +49,8 @@ class CBoxStockDlg : public StockDialog<BoxStockValues> {
 
 class CCylinderStockDlg : public StockDialog<CylinderStockValues> {
  public:
-  CCylinderStockDlg() : StockDialog(tr("Cylinder Stock"), 420) {}
+  explicit CCylinderStockDlg(std::function<CylinderStockValues(StockAxis)> proposal)
+      : StockDialog(tr("Cylinder Stock"), 420), onAxis(std::move(proposal)) {}
 
  private:
   Dialog Describe() override {
@@ -72,9 +73,11 @@ class CCylinderStockDlg : public StockDialog<CylinderStockValues> {
   }
 
   void PutOnAxis() {
-    values.start = values.axis == StockAxis::X ? Vec3{values.start.x, 0, 0} : Vec3{0, values.start.y, 0};
+    values = onAxis(values.axis);
     UpdateData(false);
   }
+
+  const std::function<CylinderStockValues(StockAxis)> onAxis;
 };
 
 class CPartCylinderStockDlg : public StockDialog<PartCylinderValues> {
@@ -164,7 +167,9 @@ class CRegionsStockDlg : public StockDialog<StockExtrusion> {
 }  // namespace
 
 bool EditBoxStock(BoxStockValues &box) { return CBoxStockDlg().Edit(box); }
-bool EditCylinderStock(CylinderStockValues &cylinder) { return CCylinderStockDlg().Edit(cylinder); }
+bool EditCylinderStock(std::function<CylinderStockValues(StockAxis)> onAxis, CylinderStockValues &cylinder) {
+  return CCylinderStockDlg(std::move(onAxis)).Edit(cylinder);
+}
 bool EditPartCylinderStock(PartCylinderValues &cylinder) { return CPartCylinderStockDlg().Edit(cylinder); }
 bool EditMargins(MarginUse use, Vec3 &margins) { return MarginsDlg(kMarginLooks[static_cast<int>(use)]).Edit(margins); }
 bool EditPartOffset(double &offset) { return CPartOffsetStockDlg().Edit(offset); }

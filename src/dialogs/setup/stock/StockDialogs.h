@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 
 #include "cfiles/base/geometry/vec3.h"
 #include "cfiles/contact/stock/stock.h"
@@ -28,7 +29,8 @@ struct PartCylinderValues {
 enum class MarginUse { PartStock, ToolpathStock, PartRegion, StockRegion };
 
 bool EditBoxStock(BoxStockValues &box);
-bool EditCylinderStock(CylinderStockValues &cylinder);
+// `onAxis` proposes the cylinder about that axis of the world, for when it is chosen.
+bool EditCylinderStock(std::function<CylinderStockValues(StockAxis)> onAxis, CylinderStockValues &cylinder);
 bool EditPartCylinderStock(PartCylinderValues &cylinder);
 bool EditMargins(MarginUse use, Vec3 &margins);
 bool EditPartOffset(double &offset);

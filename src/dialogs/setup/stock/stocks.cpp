@@ -130,12 +130,15 @@ double ReachFrom(const RotaryAxis &axis) {
   return reach;
 }
 
-CylinderStockValues CylinderAroundPart(StockAxis axis) {
+// That holds the part, about an axis through this point.
+CylinderStockValues CylinderAbout(const Vec3 &point, StockAxis axis) {
   const BoundingBox box = PartBox(Doc());
-  const Vec3 size = bbox_Size(box), centre = bbox_Centre(box);
-  if (axis == StockAxis::X) return {axis, {box.min.x, centre.y, centre.z}, size.x, ReachFrom({centre, kAxisX})};
-  return {axis, {centre.x, box.min.y, centre.z}, size.y, ReachFrom({centre, kAxisY})};
+  const Vec3 size = bbox_Size(box);
+  if (axis == StockAxis::X) return {axis, {box.min.x, point.y, point.z}, size.x, ReachFrom({point, kAxisX})};
+  return {axis, {point.x, box.min.y, point.z}, size.y, ReachFrom({point, kAxisY})};
 }
+
+CylinderStockValues CylinderAroundPart(StockAxis axis) { return CylinderAbout(bbox_Centre(PartBox(Doc())), axis); }
 
 bool HasVolume(const CylinderStockValues &cylinder) { return cylinder.length > 0 && cylinder.radius > 0; }
 
@@ -165,7 +168,8 @@ Status DefineCylinderStock() {
   StockDialogValues &last = Remembered();
   CylinderStockValues cylinder = last.cylinder.value_or(CylinderAroundPart(AxisOfMachine()));
   if (last.cylinder) cylinder.axis = last.axis;
-  if (!EditCylinderStock(cylinder)) return Status::Aborted;
+  const auto onAxis = [](StockAxis axis) { return CylinderAbout({}, axis); };
+  if (!EditCylinderStock(onAxis, cylinder)) return Status::Aborted;
   if (!HasVolume(cylinder)) return Refuse(kInvalidParameters);
   last.cylinder = cylinder;
   last.axis = cylinder.axis;
