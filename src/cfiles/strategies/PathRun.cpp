@@ -6,6 +6,7 @@
 #include "cfiles/passes/links/WayDown.h"
 #include "cfiles/passes/links/pathoutput.h"
 #include "cfiles/strategies/laying/Drops.h"
+#include "cfiles/strategies/laying/PassLayer.h"
 #include "cfiles/toolpath/tools/MTOOLShape.h"
 #include "cfiles/trace/TraceStroke.h"
 #include "cfiles/trace/regions/TraceRegions.h"
@@ -158,7 +159,8 @@ Status path_LinkRun(bool allowDirect, PathRun &run) {
                         .transferHeight = run.transferHeight,
                         .allowDirect = allowDirect,
                         .standing = run.job.standing,
-                        .tool = run.tool.get()};
+                        .tool = run.tool.get(),
+                        .table = path_LowestTip(run)};
   QX_TRY(passlink_LinkToolpath(run.projection(), rules, run.toolpath));
   QX_TRY(SlowWayDown(run));
   return path_FitArcs(ArcFitting::Linked, run.cut, run.toolpath);
