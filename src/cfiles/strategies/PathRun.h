@@ -32,6 +32,7 @@ struct PathJob {
   double samplingStep = 0;
   std::span<const double> cutLevels;        // given outright, in place of the block's steps
   const StandingStock *standing = nullptr;  // for a driver that is not shown the stock; null when none is known
+  double roughStep = 0;                     // the deepest that stands in it
 };
 
 enum class RegionNeed {
