@@ -42,10 +42,9 @@ bool SpeedGoesOn(const ClsRecord &record, const ClsToolpath &toolpath) {
 }
 
 Status SlowFrom(double height, const Vec3 &from, ClsRecord &move, ClsToolpath &toolpath) {
-  ClsRecord *marker = cls_FindBackward(toolpath, &move, SetsSpeed);
+  const ClsRecord *marker = cls_FindBackward(toolpath, &move, SetsSpeed);
   // A speed in numbers was given by hand, or by another system.
   if (!marker || marker->kind != ClsKind::MotionType || IsSlow(*marker)) return Status::Ok;
-  const MotionCode speed = marker->motion();
   const Vec3 &to = move.position();
   ClsRecord *cursor = bslist_Prev(&move, toolpath.records);
   if (height < from.z - kPointTolerance) {
@@ -53,7 +52,7 @@ Status SlowFrom(double height, const Vec3 &from, ClsRecord &move, ClsToolpath &t
   }
   QX_TRY(cls_InsertMotionTypeAfter(MotionCode::VerticalEngage, toolpath, cursor));
   cursor = &move;
-  return SpeedGoesOn(move, toolpath) ? cls_InsertMotionTypeAfter(speed, toolpath, cursor) : Status::Ok;
+  return SpeedGoesOn(move, toolpath) ? cls_InsertMotionTypeAfter(marker->motion(), toolpath, cursor) : Status::Ok;
 }
 
 // Follows the tool down. What it takes on one way down is cut only when that ends, so that the whole depth shows.

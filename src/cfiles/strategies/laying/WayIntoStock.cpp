@@ -55,9 +55,10 @@ Status path_SlowWayDown(PathRun &run) {
                                         cutter.Lift();
                                         return solidTop(place);
                                       }};
-  const double usual = std::max(run.radius, run.job.roughStep);
+  const RoughLayer &layer = run.job.roughLayer;
+  const double usual = std::max(run.radius, layer.step);
   FallIntoSolid fall{usual, {}};
   QX_TRY(passlink_SlowWayDown(material, std::min(run.linkClearance, run.radius / 2), run.toolpath, fall));
-  if (fall.depth > usual) RemarkFall(fall);
+  if (fall.depth > std::max(usual, layer.step + layer.stock)) RemarkFall(fall);
   return Status::Ok;
 }
