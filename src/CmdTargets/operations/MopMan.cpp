@@ -281,9 +281,20 @@ Status CMopMan::Confirm(const std::shared_ptr<MopDraft> &confirmed, SheetOutcome
 
 namespace {
 
+// It misses what stands less than a step above a flat.
+bool RoughsFullStepsOnly(const MopRecord &record) {
+  const bool inLevels = record.type == MopType::HorizontalRoughing || record.type == MopType::HorizontalReRoughing;
+  return inLevels && !record.strategy->cut.clearFlats();
+}
+
 // The drivers give one status for all of these, but each of them has only one cause.
 UserText ReasonWithoutToolpath(const MopRecord &record) {
   using enum MopType;
+  if (RoughsFullStepsOnly(record)) {
+    return {0,
+            "Nothing is left to cut: between its levels this tool reaches no stock above the part.  \"Clear Flats\" "
+            "cuts what is less than a step."};
+  }
   switch (record.type) {
     case HorizontalRoughing:
     case HorizontalReRoughing:
@@ -322,6 +333,11 @@ UserText AdviceWithoutToolpath(const MopRecord &record) {
   // Curves are often still selected from the operation before.
   const bool needsCurves = std::ranges::count(rules_Find(record.type)->needs, Need::Regions) > 0;
   if (needsCurves || !record.regions || record.regions->traces.empty()) return ReasonWithoutToolpath(record);
+  if (RoughsFullStepsOnly(record)) {
+    return {0,
+            "The selected curves leave this tool no room, or less than a step, which \"Clear Flats\" cuts.  With none "
+            "selected the whole part is cut."};
+  }
   return {0, "The selected curves leave this tool no room. With none selected the whole part is cut."};
 }
 

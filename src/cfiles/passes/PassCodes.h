@@ -31,7 +31,7 @@ inline constexpr MotionCode kPassEntryArc = MotionCode::HRadialEngage;
 inline constexpr MotionCode kPassExitLine{114}, kPassExitArc{115}, kPassDeparture{116};
 // These three are written as cuts.
 inline constexpr MotionCode kPassHelix{118}, kPassSpiral{119}, kPassWall{120};
-// Above the cut before it: its first element is a retract, its last one a plunge, and between them it is a transfer.
+// Above the cut before it: its last element is a plunge, and before that it is a transfer.
 inline constexpr MotionCode kPassReturn{121};
 
 // The motion code of a trace itself, not of its node: a wall that is cut with compensation.

@@ -3,9 +3,10 @@
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/base/host/progress.h"
 #include "cfiles/mesh/geom.h"
-#include "cfiles/passes/links/WayDown.h"
 #include "cfiles/passes/links/pathoutput.h"
 #include "cfiles/strategies/laying/Drops.h"
+#include "cfiles/strategies/laying/PassLayer.h"
+#include "cfiles/strategies/laying/WayIntoStock.h"
 #include "cfiles/toolpath/tools/MTOOLShape.h"
 #include "cfiles/trace/TraceStroke.h"
 #include "cfiles/trace/regions/TraceRegions.h"
@@ -51,23 +52,6 @@ Status ComputeTransferHeight(PathRun &run) {
   const double top = std::max(boxes.part.max.z + run.allowance, boxes.stock.max.z);
   if (!(run.transferHeight > top)) run.transferHeight = top + run.radius;
   return Status::Ok;
-}
-
-// What the run has cut before is air.
-Status SlowWayDown(PathRun &run) {
-  if (!run.job.standing) return Status::Ok;
-  StandingStock standing = *run.job.standing;
-  const StandingTool tool = standing_ToolOf(*run.tool);
-  StandingCutter cutter(TPOS_FigureOf(*run.tool), standing);
-  const StandingMaterial material{[&](const Vec3 &place) {
-                                    cutter.Lift();
-                                    return standing_LowestTip(standing, tool, place, place);
-                                  },
-                                  [&](const Vec3 &from, const Vec3 &to) {
-                                    cutter.GoTo(from);
-                                    cutter.GoTo(to);
-                                  }};
-  return passlink_SlowWayDown(material, std::min(run.linkClearance, run.radius / 2), run.toolpath);
 }
 
 // Whether the shank alone keeps the tool from standing lower at a place, or no higher than `tip` a little aside of it.
@@ -158,9 +142,10 @@ Status path_LinkRun(bool allowDirect, PathRun &run) {
                         .transferHeight = run.transferHeight,
                         .allowDirect = allowDirect,
                         .standing = run.job.standing,
-                        .tool = run.tool.get()};
+                        .tool = run.tool.get(),
+                        .table = path_LowestTip(run)};
   QX_TRY(passlink_LinkToolpath(run.projection(), rules, run.toolpath));
-  QX_TRY(SlowWayDown(run));
+  QX_TRY(path_SlowWayDown(run));
   return path_FitArcs(ArcFitting::Linked, run.cut, run.toolpath);
 }
 

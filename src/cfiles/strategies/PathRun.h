@@ -19,6 +19,11 @@
 #include "cfiles/strategies/DriverFrame.h"
 #include "cfiles/trace/regions/tracenest.h"
 
+// What a roughing leaves on the part at most.
+struct RoughLayer {
+  double step = 0, stock = 0;
+};
+
 // All is borrowed, and in the machining frame.
 struct PathJob {
   Owned<Projection> &projection;  // of the part
@@ -32,6 +37,7 @@ struct PathJob {
   double samplingStep = 0;
   std::span<const double> cutLevels;        // given outright, in place of the block's steps
   const StandingStock *standing = nullptr;  // for a driver that is not shown the stock; null when none is known
+  RoughLayer roughLayer;                    // the deepest that may stand in it
 };
 
 enum class RegionNeed {

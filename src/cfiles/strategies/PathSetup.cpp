@@ -58,13 +58,36 @@ Status MakeReferenceBall(double diameter, Owned<MillToolRecord> &made) {
 
 // New operations.
 
+bool RoughsInLevels(const MopRecord *op) {
+  return op->type == MopType::HorizontalRoughing || op->type == MopType::HorizontalReRoughing;
+}
+
+// In levels that go down to this height, unless the block has another.
+double StepOf(const MopRecord &roughing, double bottom) {
+  const MopCutParams &cut = roughing.strategy->cut;
+  if (!roughing.tool || !roughing.tool->mill) return 0;
+  const double top = cut.useGivenZ ? cut.givenZ : roughing.clearance->stockTop;
+  return path_StepdownOf(cut, *roughing.tool->mill, top - (cut.useBottomZ ? cut.bottomZ : bottom));
+}
+
 // The step-down and the stock. 0 while nobody knows how deep a number of levels will reach.
 double LayerLeftBy(const MopRecord &roughing) {
   const MopCutParams &cut = roughing.strategy->cut;
   if (!roughing.tool || !roughing.tool->mill) return 0;
   if (cut.stepdownMode == StepdownMode::Count && cut.bottomZ == -DBL_MAX) return 0;
-  const double top = cut.useGivenZ ? cut.givenZ : roughing.clearance->stockTop;
-  return path_StepdownOf(cut, *roughing.tool->mill, top - cut.bottomZ) + std::max(cut.stock, 0.0);
+  return StepOf(roughing, cut.bottomZ) + std::max(cut.stock, 0.0);
+}
+
+RoughLayer DeepestLayer(double bottom, const Workpiece &workpiece) {
+  RoughLayer deepest;
+  for (const MopRecord *op : workpiece.earlier) {
+    const bool hasCut = op->toolpath && std::ranges::count(workpiece.standing.cuts, op->toolpath->id,
+                                                           &StandingStock::Cut::toolpath) > 0;
+    if (!hasCut || !RoughsInLevels(op)) continue;
+    const RoughLayer layer{StepOf(*op, bottom), std::max(op->strategy->cut.stock, 0.0)};
+    if (layer.step > deepest.step) deepest = layer;
+  }
+  return deepest;
 }
 
 // The projections.
@@ -99,7 +122,10 @@ Status RunOn(Geom &part, const PathDriver &driver, const PathSetup &setup, Job &
   if (setup.tool != ProjectedTool::Own) path.tool = &job.MillTool();
   path.samplingStep = mop_SamplingStep(workpiece.metric) * (setup.fineStep ? kFineStepShare : 1);
   if (job.operation.cutLevels) path.cutLevels = *job.operation.cutLevels;
-  if (setup.stock == StockView::None && workpiece.standing.IsKnown()) path.standing = &workpiece.standing;
+  if (setup.stock == StockView::None && workpiece.standing.IsKnown()) {
+    path.standing = &workpiece.standing;
+    path.roughLayer = DeepestLayer(part.box.min.z, workpiece);
+  }
   if (setup.stock != StockView::None) {
     QX_TRY(ProjectStock(setup.stock, part, job));
     path.stock = job.Boxes().stock;
@@ -150,9 +176,7 @@ bool job_FinishesPart(MopType type) {
 }
 
 void job_ClearRoughing(std::span<const MopRecord *const> earlier, bool metric, MopRecord &op) {
-  const auto roughing = std::ranges::find_if(std::views::reverse(earlier), [](const MopRecord *other) {
-    return other->type == MopType::HorizontalRoughing || other->type == MopType::HorizontalReRoughing;
-  });
+  const auto roughing = std::ranges::find_if(std::views::reverse(earlier), RoughsInLevels);
   if (!job_FinishesPart(op.type) || roughing == std::ranges::rend(earlier)) return;
   const double unit = metric ? 1 : 0.05;
   const double height = std::ceil(LayerLeftBy(**roughing) / unit - kPointTolerance) * unit;

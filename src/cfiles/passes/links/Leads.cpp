@@ -64,6 +64,8 @@ Status passlink_PlanLead(const LinkRules &rules, const PassEnd &end, LeadSide si
   const LeadValues values = ValuesOf(rules.block, end.role);
   if (rules.projector && ComesFromTheSide(values.kind)) QX_TRY(passlink_ChooseLeadSide(end, *rules.projector, side));
   Lead planned{end.point, ShapeOf(values, end, side, rules.chordTolerance), {}, values.kind == LeadKind::Ramp};
+  const double lowest = std::min(rules.table, end.point.z);
+  for (Vec3 &point : planned.shape) point.z = std::max(point.z, lowest);
   const auto dips = [&](const Vec3 &point) { return point.z < rules.bottom - kPointTolerance; };
   bool collides = std::ranges::any_of(planned.shape, dips);
   if (rules.projector && !collides) QX_TRY(passlink_ShapeCollides(true, planned.shape, *rules.projector, collides));

@@ -42,9 +42,8 @@ MotionCode MarkerOf(const TraceListNode &pass) {
 // The tool stands at its start.
 void WriteReturn(const Trace &way, ClsToolpath &toolpath) {
   const TraceNode *up = way.used.head->next, *down = way.used.head->prev;
-  cls_AddLinkGoto(FeedClass::Retract, up->data.position, toolpath);
   cls_AddLinkMotionType(FeedClass::Transfer, toolpath);
-  for (const TraceNode *node = up->next; node != down; node = node->next) cls_AddGoto(node->data.position, toolpath);
+  for (const TraceNode *node = up; node != down; node = node->next) cls_AddGoto(node->data.position, toolpath);
   cls_AddLinkGoto(FeedClass::Plunge, down->data.position, toolpath);
 }
 

@@ -1,5 +1,7 @@
 #include "cfiles/passes/links/WayDown.h"
 
+#include <cfloat>
+
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/contact/stock/CutGround.h"
@@ -10,6 +12,7 @@
 namespace {
 
 constexpr int kMovesPerPoll = 1024;
+constexpr double kMostPieces = 1000;
 
 bool SetsSpeed(const ClsRecord &record) {
   return record.kind == ClsKind::Rapid || record.kind == ClsKind::Feedrate ||
@@ -21,6 +24,12 @@ bool IsSlow(const ClsRecord &marker) {
   using enum FeedClass;
   const FeedClass feedClass = cls_FeedClassSetBy(marker);
   return marker.IsMarker(MotionCode::VerticalEngage) || feedClass == Approach || feedClass == ZTranslation;
+}
+
+// No end of an arc, before which nothing can be put.
+bool IsStraight(const ClsRecord &move, const ClsToolpath &toolpath) {
+  const ClsRecord *before = bslist_Prev(&move, toolpath.records);
+  return move.kind == ClsKind::Goto && !(before && before->kind == ClsKind::Circle);
 }
 
 // Whether the moves after the record would go on at its speed.
@@ -38,32 +47,118 @@ Status SlowFrom(double height, const Vec3 &from, ClsRecord &move, ClsToolpath &t
   if (!marker || marker->kind != ClsKind::MotionType || IsSlow(*marker)) return Status::Ok;
   const Vec3 &to = move.position();
   ClsRecord *cursor = bslist_Prev(&move, toolpath.records);
-  if (height < from.z - kPointTolerance) QX_TRY(cls_InsertGotoAfter({to.x, to.y, height}, toolpath, cursor));
+  if (height < from.z - kPointTolerance) {
+    QX_TRY(cls_InsertGotoAfter(Lerp(from, to, (from.z - height) / (from.z - to.z)), toolpath, cursor));
+  }
   QX_TRY(cls_InsertMotionTypeAfter(MotionCode::VerticalEngage, toolpath, cursor));
   cursor = &move;
   return SpeedGoesOn(move, toolpath) ? cls_InsertMotionTypeAfter(marker->motion(), toolpath, cursor) : Status::Ok;
 }
 
-}  // namespace
+// Follows the tool down. What it takes on one way down is cut only when that ends, so that the whole depth shows.
+class FallWatch {
+ public:
+  FallWatch(const StandingMaterial &standing, double above, ClsToolpath &watched, FallIntoSolid &found)
+      : material(standing), clearance(above), usualDepth(found.depth), toolpath(watched), deepest(found) {}
 
-Status passlink_SlowWayDown(const StandingMaterial &material, double clearance, ClsToolpath &toolpath) {
+  Status Take(const Vec3 &from, const Vec3 &to, const CLSStepper &stepper) {
+    const bool isSteep = from.z - to.z > std::max(DistanceXY(from, to), kPointTolerance);
+    const bool goesOn = to.z < from.z && !moves.empty();
+    if (stepper.isTransfer || !(isSteep || goesOn)) {
+      QX_TRY(End());
+      material.cut(from, to);
+      return Status::Ok;
+    }
+    moves.push_back({from, to, stepper.current.record, isSteep ? TopOfSolid(from, to) : -DBL_MAX});
+    return Status::Ok;
+  }
+
+  Status End() {
+    for (const Move &move : moves) {
+      if (depth > usualDepth && move.top > move.to.z && IsStraight(*move.record, toolpath)) {
+        QX_TRY(SlowFrom(move.top + clearance, move.from, *move.record, toolpath));
+      }
+      material.cut(move.from, move.to);
+    }
+    if (depth > deepest.depth) deepest = {depth, bottom};
+    moves.clear();
+    depth = 0;
+    return Status::Ok;
+  }
+
+ private:
+  struct Move {
+    Vec3 from, to;
+    ClsRecord *record;
+    double top;  // of the solid on its way
+  };
+
+  double TopOfSolid(const Vec3 &from, const Vec3 &to) {
+    const double start = moves.empty() ? from.z : moves.front().from.z;
+    const double count = std::clamp(std::ceil(DistanceXY(from, to) / clearance), 1.0, kMostPieces);
+    double highest = -DBL_MAX;
+    for (int i = 1; i <= count; ++i) {
+      const Vec3 tip = Lerp(from, to, i / count);
+      const double top = material.solid(tip);
+      if (top <= tip.z) continue;
+      highest = std::max(highest, top);
+      if (std::min(top, start) - tip.z > depth) {
+        depth = std::min(top, start) - tip.z;
+        bottom = tip;
+      }
+    }
+    return highest;
+  }
+
+  const StandingMaterial &material;
+  const double clearance, usualDepth;
+  ClsToolpath &toolpath;
+  FallIntoSolid &deepest;
+  std::vector<Move> moves;
+  double depth = 0;  // of this fall
+  Vec3 bottom;
+};
+
+Status SlowMove(const StandingMaterial &material, double clearance, const CLSStepper &stepper, ClsToolpath &toolpath) {
+  const Vec3 from = stepper.previous.position, to = stepper.current.position;
+  const bool isUpright = DistanceXY(from, to) <= kPointTolerance;
+  const bool goesDown = from.z - to.z > kPointTolerance && (isUpright || stepper.feedClass == FeedClass::Plunge);
+  if (!goesDown || !IsStraight(*stepper.current.record, toolpath)) return Status::Ok;
+  const double top = isUpright ? material.top(to) : from.z;
+  if (top <= to.z + kPointTolerance) return Status::Ok;
+  return SlowFrom(top + clearance, from, *stepper.current.record, toolpath);
+}
+
+// Hands every move that has a length to `follow`, when it has been slowed.
+Status SlowEach(const StandingMaterial &material, double clearance, ClsToolpath &toolpath,
+                const std::function<Status(const CLSStepper &stepper)> &follow) {
   CLSStepper stepper = CLSStepper_Create(toolpath);
   while (CLSStepper_Step(stepper)) {
     if (stepper.stepCount % kMovesPerPoll == 0 && appsup_CheckAbort()) return Status::Aborted;
-    const Vec3 from = stepper.previous.position, to = stepper.current.position;
     if (stepper.stepCount == 1) continue;  // it only puts the tool at the start
-    const bool isUpright = DistanceXY(from, to) <= kPointTolerance;
-    if (from.z - to.z > kPointTolerance && (isUpright || stepper.feedClass == FeedClass::Plunge) &&
-        stepper.current.record->kind == ClsKind::Goto) {
-      const double top = isUpright ? material.top(to) : from.z;
-      if (top > to.z + kPointTolerance) {
-        QX_TRY(SlowFrom(top + clearance, from, *stepper.current.record, toolpath));
-      }
-    }
-    if (material.cut) material.cut(from, to);
+    QX_TRY(SlowMove(material, clearance, stepper, toolpath));
+    QX_TRY(follow(stepper));
   }
   // The ground polls too, and has left the rest uncut.
   return appsup_IsAbortRequested() ? Status::Aborted : stepper.status;
+}
+
+}  // namespace
+
+Status passlink_SlowWayDown(const StandingMaterial &material, double clearance, ClsToolpath &toolpath) {
+  return SlowEach(material, clearance, toolpath, [&](const CLSStepper &stepper) {
+    if (material.cut) material.cut(stepper.previous.position, stepper.current.position);
+    return Status::Ok;
+  });
+}
+
+Status passlink_SlowWayDown(const StandingMaterial &material, double clearance, ClsToolpath &toolpath,
+                            FallIntoSolid &fall) {
+  FallWatch watch(material, clearance, toolpath, fall);
+  QX_TRY(SlowEach(material, clearance, toolpath, [&](const CLSStepper &stepper) {
+    return watch.Take(stepper.previous.position, stepper.current.position, stepper);
+  }));
+  return watch.End();
 }
 
 // The ground may miss a thin rest, so a tool that lands on a cut floor counts as touching.

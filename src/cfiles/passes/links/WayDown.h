@@ -14,12 +14,24 @@ struct StandingMaterial {
   std::function<double(const Vec3 &place)> top;
   // Told of every straight move, in order; may be empty.
   std::function<void(const Vec3 &from, const Vec3 &to)> cut;
+  // The height up to which it stands under the middle of the tool. Without it no fall is looked for.
+  std::function<double(const Vec3 &place)> solid;
+};
+
+// Where a cut goes down through solid metal, steeper than 45 degrees.
+struct FallIntoSolid {
+  double depth = 0;
+  Vec3 bottom;
 };
 
 // For a linked toolpath. From `clearance` above the material on, every move that falls upright becomes a vertical
 // engage, unless it is an approach or a Z translation already. A plunge that slants, as only edits make it,
 // becomes one as a whole. Aborted when the user cancels.
 Status passlink_SlowWayDown(const StandingMaterial &material, double clearance, ClsToolpath &toolpath);
+
+// Also every fall into solid that is deeper than `fall.depth`, which becomes the deepest of them.
+Status passlink_SlowWayDown(const StandingMaterial &material, double clearance, ClsToolpath &toolpath,
+                            FallIntoSolid &fall);
 
 // The same, with the toolpath's own cuts as the only air. Before it material stands at no place above `standing`, and
 // nowhere above `top`.

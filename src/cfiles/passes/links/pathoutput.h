@@ -36,6 +36,7 @@ struct LinkRules {
   const StandingStock *standing = nullptr;
   const MillToolRecord *tool = nullptr;
   double bottom = -DBL_MAX;  // a lead in line with a sloping pass gives way if it dips below this
+  double table = -DBL_MAX;   // a lead runs level rather than below this, unless its pass lies lower
 };
 
 // How far a skim link stays above what it crosses.

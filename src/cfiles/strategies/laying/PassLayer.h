@@ -11,6 +11,7 @@
 //   ParallelLines.h  lines across a region            FillArea.h       a pattern in a region
 //   LiftOverPart.h   for passes with their own heights     Drops.h     single questions to the part
 //   MaterialEntry.h  the ramp into a pass             Outline.h        where a pass leaves the part
+//   WayIntoStock.h   the feed on the way down
 #pragma once
 
 #include <optional>

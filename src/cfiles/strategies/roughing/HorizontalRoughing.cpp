@@ -50,13 +50,15 @@ Status CutAreas(const std::vector<FieldArea *> &areas, RoughWork &work) {
 }
 
 // The passes carry their own entries, and are linked already.
-Status Finish(PathRun &run) {
+Status Finish(const RoughWork &work) {
+  PathRun &run = work.run;
   QX_TRY(path_RequireMoves(run.toolpath));
   run.entryExit.engageKind = LeadKind::Plunge;
   run.entryExit.retractKind = LeadKind::Plunge;
   const LinkRules rules{.block = run.entryExit, .chordTolerance = run.tolerance, .transferHeight = run.transferHeight};
   QX_TRY(passlink_AddInitialEntry(rules, run.toolpath));
   QX_TRY(passlink_AddFinalExit(rules, run.toolpath));
+  QX_TRY(path_SlowRough(work));
   return path_FitArcs(ArcFitting::Linked, run.cut, run.toolpath);
 }
 
@@ -74,6 +76,6 @@ Status path_HorizontalRoughing(RoughStock stock, const PathJob &job, ClsToolpath
     QX_TRY(FindAreas(work, areas));
     path_BeginPhase(1, run);
     QX_TRY(CutAreas(path_OrderAreas(run.cut.regionFirst, areas), work));
-    return Finish(run);
+    return Finish(work);
   });
 }

@@ -60,15 +60,15 @@ Status FindSkimTop(RoughWork &work, const Vec3 &from, const Vec3 &to, double &to
 }
 
 void WriteJoin(const Vec3 &from, const Vec3 &to, ClsToolpath &toolpath) {
+  if (to.z > from.z) cls_AddLinkGoto(FeedClass::Transfer, At(to.z, from), toolpath);
   cls_AddMotionType(kPassConnection, toolpath);
-  if (to.z > from.z) cls_AddGoto(At(to.z, from), toolpath);
   cls_AddGoto(At(std::max(from.z, to.z), to), toolpath);
   if (to.z < from.z) cls_AddLinkGoto(FeedClass::Plunge, to, toolpath);
 }
 
 void WriteTransfer(const Vec3 &from, const Vec3 &to, double height, RoughWork &work) {
   ClsToolpath &toolpath = work.run.toolpath;
-  cls_AddLinkGoto(FeedClass::Retract, At(height, from), toolpath);
+  cls_AddLinkGoto(FeedClass::Transfer, At(height, from), toolpath);
   cls_AddLinkGoto(FeedClass::Transfer, At(height, to), toolpath);
   const double safe = std::max(to.z, path_StandingTop(work, to, to) + work.run.linkClearance);
   if (safe < height) cls_AddLinkGoto(FeedClass::Transfer, At(safe, to), toolpath);

@@ -3,6 +3,7 @@
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/contact/stock/GBUFFSCAN.h"
 #include "cfiles/curves/cv.h"
+#include "cfiles/passes/links/WayDown.h"
 #include "cfiles/trace/TraceMeasure.h"
 
 namespace {
@@ -61,8 +62,8 @@ Status LeaveOutSkin(int nodes, const RoughWork &work, HeightMap &rest) {
   QX_TRY(path_LowerField(rest, nodes, rest.heights));
   for (std::size_t node = 0; node < rest.heights.size(); ++node) {
     float &height = rest.heights[node];
-    height -= static_cast<float>(work.skin);
-    if (height <= work.part.heights[node] + work.run.tolerance) height = kNoTip;
+    const bool isSkin = height - work.skin <= work.part.heights[node] + work.run.tolerance;
+    height = isSkin ? kNoTip : height - static_cast<float>(std::max(work.run.allowance, 0.0));
   }
   return Status::Ok;
 }
@@ -85,6 +86,7 @@ Status path_SampleRoughFields(RoughStock stock, RoughWork &work) {
     QX_TRY(path_SampleFieldOfFlutes(kMapHeights, *run.job.stockProjection, box, step, start));
   }
   QX_TRY(path_SampleField(kMapHeights, run.projection(), box, step, work.part));
+  work.uncut = start;
   if (stock == RoughStock::Rest) QX_TRY(LeaveOutSkin(skinNodes, work, start));
   QX_TRY(path_SpreadField(start, intoTheAir, work.around));
   work.start = std::move(start.heights);
@@ -113,4 +115,11 @@ double path_HighestNear(const Vec3 &from, const Vec3 &to, double distance, const
 double path_StandingTop(const RoughWork &work, const Vec3 &from, const Vec3 &to) {
   const double distance = kWholeCell * work.part.cellSize;
   return std::max(path_HighestNear(from, to, distance, work.part), path_HighestNear(from, to, distance, work.material));
+}
+
+Status path_SlowRough(const RoughWork &work) {
+  const PathRun &run = work.run;
+  const double distance = kWholeCell * work.uncut.cellSize;
+  const auto standing = [&](const Vec3 &place) { return path_HighestNear(place, place, distance, work.uncut); };
+  return passlink_SlowWayDown(run.job.stock.max.z, standing, *run.tool, run.toolpath);
 }

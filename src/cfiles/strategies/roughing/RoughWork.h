@@ -12,6 +12,7 @@ struct RoughWork {
   PathRun &run;
   HeightMap part;
   HeightMap material;  // the lowest tip that touches none of what is still standing; it errs upwards
+  HeightMap uncut;     // the same for the flutes alone, before the first cut
   // By the same nodes:
   std::vector<float> start;   // the material that is worth cutting, before the first cut
   std::vector<float> around;  // that, spread out into the air, so that a thin layer on a wall is one area
@@ -35,3 +36,6 @@ double path_HighestNear(const Vec3 &from, const Vec3 &to, double distance, const
 
 // The lowest tip that is sure to pass over part and material on a way; kNoTip outside the fields.
 double path_StandingTop(const RoughWork &work, const Vec3 &from, const Vec3 &to);
+
+// What the tool meets on its way down takes the engage feed, and not the plunge feed. For the linked toolpath. Aborted.
+Status path_SlowRough(const RoughWork &work);

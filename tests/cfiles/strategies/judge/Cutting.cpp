@@ -11,6 +11,7 @@ struct Chip {
   double bite = 0;                                    // square to the tool
   double rightmost = HUGE_VAL, leftmost = -HUGE_VAL;  // from the way
   double volume = 0;
+  double core = 0;  // the most off a needle under the middle of the tool
 
   void Add(const Chip &other) {
     rightmost = std::min(rightmost, other.rightmost);
@@ -95,9 +96,10 @@ class Ramps {
   Measure narrowest{HUGE_VAL};
 };
 
-bool FallsUpright(const Move &move) {
-  return move.to.z < move.from.z && DistanceXY(move.from, move.to) < (move.from.z - move.to.z) / 100;
-}
+bool IsUpright(const Move &move) { return DistanceXY(move.from, move.to) < std::abs(move.from.z - move.to.z) / 100; }
+bool FallsUpright(const Move &move) { return move.to.z < move.from.z && IsUpright(move); }
+
+constexpr double kMiddle = 0.4;  // of the tool's radius
 
 class Cutting {
  public:
@@ -106,6 +108,7 @@ class Cutting {
         tolerance(least),
         leastPlunge(std::max(least, radius / 10)),
         stock(needles),
+        toolRadius(radius),
         engagement(radius, needles.cells.size),
         ramps(least) {}
 
@@ -115,6 +118,10 @@ class Cutting {
     ramps.Add(move, chip.bite);
     if (move.feed == 0) rapid.Take(chip.bite, move.to);
     if (move.feed > 0 && chip.bite > leastPlunge) (FallsUpright(move) ? plunge : fastest).Take(move.feed, move.to);
+    if (chip.core > toolRadius && move.from.z - move.to.z > DistanceXY(move.from, move.to)) {
+      fall.Take(move.feed, move.to);
+    }
+    if (move.feed > 0 && move.to.z > move.from.z && IsUpright(move)) crawl.Take(move.to.z - move.from.z, move.to);
     if (move.feed > 0) engagement.Add(Distance(move.from, move.to), chip);
     if (move.feed == 0 && feeding) {
       ++retracts;
@@ -131,6 +138,8 @@ class Cutting {
                       {"plunge", {plunge.depth, plunge.where}},
                       {"fastest", {fastest.depth, fastest.where}},
                       {"deepest", {deepest.depth, deepest.where}},
+                      {"crawl", {crawl.depth, crawl.where}},
+                      {"fall", {fall.depth, fall.where}},
                       {"retracts", {retracts}},
                       {"lifts", {lifts}},
                       {"levels", {static_cast<double>(levels.size())}},
@@ -151,6 +160,7 @@ class Cutting {
     Chip chip;
     stock.Cut(cutter, move, [&](const Vec3 &top, double height) {
       chip.volume += height * Square(stock.cells.size);
+      if (DistanceXY(top, move.to) < kMiddle * toolRadius) chip.core = std::max(chip.core, height);
       if (height > tolerance) chip.Add({0, CrossXY(along, top - move.from), CrossXY(along, top - move.from)});
       if (height <= chip.bite && height <= deepest.depth) return;
       const double bite = cutter.DepthAlong(move, top);
@@ -163,9 +173,10 @@ class Cutting {
   const Cutter &cutter;
   double tolerance, leastPlunge;  // a sliver on one side of the tool is no plunge
   Needles &stock;
+  const double toolRadius;
   Engagement engagement;
   Ramps ramps;
-  Worst rapid, plunge, fastest, deepest;
+  Worst rapid, plunge, fastest, deepest, crawl, fall;
   std::set<double> levels;
   BoundingBox sunk;
   double retracts = 0, lifts = 0, volume = 0, highest = -HUGE_VAL;

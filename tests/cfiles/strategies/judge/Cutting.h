@@ -5,6 +5,10 @@
 //   lifts      how many of these lead above the stock's top
 //   plunge     the fastest feed at which a move that falls upright takes stock
 //   fastest    the same for all other moves
+//   fall       the fastest feed at which a move steeper than 45 degrees takes more than the tool's radius from under
+//   its
+//              middle
+//   crawl      the longest move straight up at a feed
 //   ramps      runs of falling moves that take stock
 //   steepest   degrees, of such a move; a plunge has 90
 //   rampspan   the least room that such a run takes, seen from above

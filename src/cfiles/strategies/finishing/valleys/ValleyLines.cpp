@@ -4,6 +4,7 @@
 #include "cfiles/mesh/geom.h"
 #include "cfiles/strategies/field/Field.h"
 #include "cfiles/strategies/laying/LiftOverPart.h"
+#include "cfiles/strategies/laying/PassLayer.h"
 #include "cfiles/strategies/laying/Pieces.h"
 #include "cfiles/trace/TraceListOps.h"
 #include "cfiles/trace/TraceMake.h"
@@ -18,6 +19,28 @@ Owned<Trace> TipsOf(const ValleyLine &line) {
       trace_AppendPoint(*tips, point.tip);
   }
   return tips;
+}
+
+// Where a corner runs out over the part's lower edge its line ends at the bottom, as all passes do.
+std::vector<ValleyLine> EndedAtBottom(const PathRun &run, std::span<const ValleyLine> lines) {
+  const double lowest = path_LowestTip(run);
+  std::vector<ValleyLine> ended;
+  for (const ValleyLine &line : lines) {
+    ValleyLine &points = ended.emplace_back();
+    for (const ValleyPoint &point : line) {
+      const Vec3 before = points.empty() ? point.tip : points.back().tip, &tip = point.tip;
+      if ((before.z < lowest) != (tip.z < lowest)) {
+        points.push_back(point);
+        points.back().tip = Lerp(before, tip, (lowest - before.z) / (tip.z - before.z));
+      }
+      points.push_back(point);
+    }
+  }
+  const auto isAbove = [&](const ValleyPoint &from, const ValleyPoint &to) {
+    return std::min(from.tip.z, to.tip.z) >= lowest - kPointTolerance;
+  };
+  valley_KeepWhere(isAbove, 2 * run.tolerance, ended);
+  return ended;
 }
 
 }  // namespace
@@ -62,7 +85,7 @@ void valley_KeepWhere(const ValleyTest &test, double minLength, std::vector<Vall
 // The lines keep their own heights: laid onto the part, they would jump up every curved wall.
 Status valley_Cut(PathRun &run, std::span<const ValleyLine> lines) {
   TraceList passes;
-  for (const ValleyLine &line : lines) trace_AppendToList(TipsOf(line), passes);
+  for (const ValleyLine &line : EndedAtBottom(run, lines)) trace_AppendToList(TipsOf(line), passes);
   trace_SimplifyTraceList(run.tolerance / 4, passes);
   path_ClipToRegions(run, passes);
   trace_ChainByNearestStart(false, passes);
