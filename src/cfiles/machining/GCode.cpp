@@ -23,17 +23,12 @@ constexpr double kMissInMillimetres = 0.1, kMissInInches = 0.004;
 enum class Motion { None = -1, Rapid = 0, Linear = 1, Clockwise = 2, CounterClockwise = 3 };
 enum class Spindle { Clockwise = 3, CounterClockwise = 4, Off = 5 };
 
-int WholePart(double number) { return static_cast<int>(std::clamp<double>(number, 0, INT_MAX)); }
-
 bool IsArc(Motion motion) { return motion == Motion::Clockwise || motion == Motion::CounterClockwise; }
 
 // What the numbers of a line are for. Of two on one line the later in this list counts.
 enum class Purpose { Move, NoMove, MachinePlace, SetPosition, ShiftOrigin, Unsupported };
 
-// Words behind the ends of mirroring and the switch for smoothing are no places.
-Purpose PurposeOf(double number) {
-  if (number == 5.1 || number == 50.1 || number == 100) return Purpose::NoMove;
-  const int g = WholePart(number);
+Purpose PurposeOf(int g) {
   if (g == 4 || g == 10) return Purpose::NoMove;
   if (g == 28 || g == 30 || g == 53) return Purpose::MachinePlace;
   if (g == 92) return Purpose::SetPosition;
@@ -54,6 +49,8 @@ struct Triple {
     return {words[0].value_or(other.x), words[1].value_or(other.y), words[2].value_or(other.z)};
   }
 };
+
+int WholePart(double number) { return static_cast<int>(std::clamp<double>(number, 0, INT_MAX)); }
 
 // Of the shorter arc from start to end, or of the longer for a radius below 0.
 Status CircleByRadius(const Vec3 &start, const Vec3 &end, double radius, ClsCircle &circle) {
@@ -101,7 +98,8 @@ class Controller {
     std::optional<double> radius, feed, speed, p, workOffset;
     Purpose purpose = Purpose::Move;
     std::optional<int> tool;
-    int pattern = 0;  // a code that with some words cuts a circle or a row of holes, or mirrors what follows
+    int pattern = 0;            // a code that with some words cuts a circle or a row of holes, or mirrors what follows
+    bool namesNoPlace = false;  // its axes say where smoothing or mirroring ends
     bool namesArc = false, stopsSpindle = false, stops = false, changesTool = false;
 
     // G54.1 has a number of its own.
@@ -165,7 +163,8 @@ void Controller::TakeG(double number, Line &line) {
   if (code >= 17 && code <= 19) planeAxis = 19 - code;
   if (code == 20 || code == 21) programUnit = code == 20 ? LengthUnit::Inch : LengthUnit::Millimetre;
   if (code >= 54 && code <= 59) line.workOffset = number;
-  line.purpose = std::max(line.purpose, PurposeOf(number));
+  line.purpose = std::max(line.purpose, PurposeOf(code));
+  line.namesNoPlace |= number == 5.1 || number == 50.1 || number == 100;
   if (number == code && (code == 12 || code == 13 || (code >= 70 && code <= 72) || code == 101)) line.pattern = code;
   if (number == 90 || number == 91) incremental = number == 91;  // 90.1 and 91.1 are other matters
 }
@@ -289,6 +288,7 @@ Controller::Line Controller::ReadWords(std::string_view text) {
   Line line;
   GCodeWords words(text, options.commentCharacter);
   while (const std::optional<GCodeWord> word = words.Next()) TakeWord(word->letter, word->number, line);
+  if (line.namesNoPlace) line.target = line.centre = {};
   if (words.NeedsEvaluation() || LeavesWorkOffset(line) || UsesPattern(line)) line.purpose = Purpose::Unsupported;
   ConvertLengths(line);
   return line;

@@ -325,7 +325,7 @@ std::vector<PostObjection> post_FindMissingLengths(const OperationSelection &ope
   if (tools.empty()) return {};
   return {{.statement = {0,
                          "The post takes the length of these tools from %1, which is always 0, so that they come down "
-                         "too far: %2.  Their Adjust Register has to be set.",
+                         "too far: %2.  Their Tool Number or Adjust Register is 0.",
                          {empty, tools}},
            .isSlight = true}};
 }

@@ -58,7 +58,7 @@ TEST(GCode, ReadsWordsAndModes) {
       {"O0001\nG55 G1 X1 A0 B0.\nG55 G94 G15 X2\nG2 X4 R1\nG64 P0.01\nG1 X5 M2\nG81 X6",
        "1,0,0 2,0,0 (3,0,0/0,0,-1) 4,0,0 5,0,0"},
       {"G1 X1\nG54 X2\nm30\nX3", "1,0,0 2,0,0"},
-      {"G1 X1 F9\nG50.1 X0\nG100 Y0\nG05.1 Q1 X5\nG5.1 Z3\nX2", "MMPM9 1,0,0 2,0,0"},
+      {"G1 X1 F9\nG50.1 X0\nG100 Y0\nG05.1 Q1 X5\nG5.1 Z3 F8\nX2", "MMPM9 1,0,0 MMPM8 2,0,0"},
       {"G64\nG61.1\nG187 P1\nG13.1\nCYCLE832(0.01,X9)\nTRANS\nROT\nG71 G1 X1 ,R0\nLIMS=3000 RNDM=0 X2 "
        "SPOS=5\nG12\nG101\nG70",
        "1,0,0 2,0,0"},
