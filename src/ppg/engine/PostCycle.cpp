@@ -198,20 +198,23 @@ bool HasOwnCode(const PostRun &run, const PostMacroLine &line) {
   return Names(line, GCode, CyclCode) || MStr_Holds(line.source, run.Text(CyclCode));
 }
 
-// Whether the place alone drills the next hole. A G code such as G81 does that until a motion code comes. Behind the
-// place all else is for one hole: moves, a call of the cycle (M99), or one of a subprogram.
+// Whether the place alone drills the next hole. A G code such as G81 does that until a motion code comes. What else
+// stands behind the place is for one hole: moves, a call of the cycle (M99) or of a subprogram, the place once more.
 bool DrillsAtEachPlace(PostRun &run) {
   const PostLines &lines = post_CycleLines(run);
-  const auto hasOwnCode = [&](const std::string &line) { return HasOwnCode(run, run.macros.Line(line)); };
-  const std::string *place = std::ranges::find_if(lines, [&](auto &line) { return NamesPlace(run.macros.Line(line)); });
-  if (place == lines.end()) return false;
   const std::string &code = run.Text(CyclCode);
-  const std::string codes = post_KeepCyclePositionMacros(run.macros.Line(*place)) + ' ' + code;
+  const auto parsed = [&](const std::string &line) -> const PostMacroLine & { return run.macros.Line(line); };
+  const auto hasOwnCode = [&](const std::string &line) { return HasOwnCode(run, parsed(line)); };
+  const auto place = std::ranges::find_if(lines, [&](const std::string &line) { return NamesPlace(parsed(line)); });
+  if (place == lines.end() || MStr_HasCode(*place + ' ' + code, 'M', 98, 99)) return false;
+
+  const std::string repeated = post_KeepCyclePositionMacros(parsed(*place)) + ' ' + code;
   const bool byGCode = MStr_HasCode(code, 'G') && std::ranges::any_of(lines, hasOwnCode);
-  if (MStr_HasCode(*place + ' ' + code, 'M', 98, 99)) return false;
-  if (MStr_HasCode(codes, 'G', 65, 65) || (byGCode && MStr_HasCode(codes, 'G', 0, 3))) return false;
-  return std::all_of(place + 1, lines.end(),
-                     [&](auto &line) { return MStr_IsBlank(line) || (byGCode && hasOwnCode(line)); });
+  if (MStr_HasCode(repeated, 'G', 65, 65) || (byGCode && MStr_HasCode(repeated, 'G', 0, 3))) return false;
+  return std::all_of(place + 1, lines.end(), [&](const std::string &line) {
+    const bool goesThereAgain = Names(parsed(line), NextNonmdlX, NextNonmdlY);
+    return MStr_IsBlank(line) || (byGCode && hasOwnCode(line) && !goesThereAgain);
+  });
 }
 
 // Whether the machine still has the cycle's code when the macro begins again. M99 or CYCLE81 call it only once.
