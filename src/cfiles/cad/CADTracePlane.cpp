@@ -1,7 +1,6 @@
 #include "cfiles/cad/CADTracePlane.h"
 
 #include "cfiles/base/geometry/bs.h"
-#include "cfiles/cad/CheckCoplanarity.h"
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceTransform.h"
@@ -9,10 +8,6 @@
 Owned<Trace> CADTrace_FromPlane(Owned<Trace> flat, const CoordFrame &plane) {
   if (flat) trace_TransformByFrame(FrameMapping::ToWorld, plane, *flat);
   return flat;
-}
-
-void CADTrace_ArcFitPlanar(const ArcFitLimits &limits, Trace &trace) {
-  if (CheckCoplanarity_PlanarKind(trace).kind == PlanarKind::Planar) TRACEArcFit_FitTrace(limits, trace);
 }
 
 Status CADTrace_GetPlanarCentroid(const Trace &trace, Vec3 &centroid) {

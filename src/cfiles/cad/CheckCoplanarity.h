@@ -1,7 +1,7 @@
 // CheckCoplanarity: the one plane in which several curves lie, for the constructions that work in a plane.
 //
 // Beside it: the edits of curves (CADTrace.h), circles that touch (CADGeomCnstr.h), normal and tangent lines
-// (CADLine.h).
+// (CADLine.h), outlines of triangles (CADOutline.h).
 #pragma once
 
 #include <span>

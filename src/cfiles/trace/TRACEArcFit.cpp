@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr int kFewestPoints = 4;
+constexpr std::size_t kLeastToFit = 4;  // through three points there always is a circle
 constexpr double kNormalTolerance = 5e-7;
 
 // Points that follow each other in a trace, joined by lines.
@@ -32,25 +32,29 @@ Status CircleThrough(Run run, Circle &circle) {
   return Status::Ok;
 }
 
-// How far points lie off a circle, at most.
+// How far the points of a run and the middles of its lines lie off a circle, at most.
 struct Deviation {
-  double radial = 0, axial = 0;
+  double ofPoints = 0, ofMiddles = 0, axial = 0;
 
-  void AddPoint(const Vec3 &point, const Circle &circle) {
+  void AddPoint(const Vec3 &point, const Circle &circle) { Add(point, circle, ofPoints); }
+  void AddLastLine(Run run, const Circle &circle) {
+    AddPoint(At(run.back()), circle);
+    Add(Midpoint(At(run.back()), At(run[run.size() - 2])), circle, ofMiddles);
+  }
+
+  // The axial limit is an angle; on a large circle that alone would let a point stand far out of the plane.
+  bool IsWithin(const ArcFitLimits &limits, const Circle &circle) const {
+    const double widest = 2 * limits.tolerance;
+    return ofPoints <= (limits.pointTolerance > 0 ? limits.pointTolerance : widest) && ofMiddles <= widest &&
+           axial <= std::min(circle.radius, 2.0) * limits.tolerance;
+  }
+
+ private:
+  void Add(const Vec3 &point, const Circle &circle, double &radial) {
     const Vec3 spoke = point - circle.centre;
     const double distance = Length(spoke);
     radial = std::max(radial, distance > kZeroTolerance ? std::abs(distance - circle.radius) : DBL_MAX);
     axial = std::max(axial, std::abs(Dot(spoke, circle.normal)));
-  }
-
-  void AddLastLine(Run run, const Circle &circle) {
-    AddPoint(At(run.back()), circle);
-    AddPoint(Midpoint(At(run.back()), At(run[run.size() - 2])), circle);
-  }
-
-  // The axial limit is an angle; on a large circle that alone would let a point stand far out of the plane.
-  bool IsWithin(double tolerance, const Circle &circle) const {
-    return radial <= 2 * tolerance && axial <= std::min(circle.radius, 2.0) * tolerance;
   }
 };
 
@@ -58,32 +62,34 @@ struct Deviation {
 // how far the run is off an earlier one, and how far that is off the candidate.
 class RunGauge {
  public:
-  explicit RunGauge(double allowed) : tolerance(allowed) {}
+  explicit RunGauge(const ArcFitLimits &allowed) : limits(allowed) {}
 
   // Each run is the one before with one more point.
   bool LiesOn(const Circle &circle, Run run) {
     if (reference) {
       known.AddLastLine(run, *reference);
-      if (BoundFor(circle).IsWithin(tolerance, circle)) return true;
+      if (BoundFor(circle).IsWithin(limits, circle)) return true;
     }
     reference = circle;
     known = {};
     known.AddPoint(At(run.front()), circle);
-    for (std::size_t count = run.size(); count > 1 && known.IsWithin(tolerance, circle); --count) {
+    for (std::size_t count = run.size(); count > 1 && known.IsWithin(limits, circle); --count) {
       known.AddLastLine(run.first(count), circle);
     }
-    return known.IsWithin(tolerance, circle);
+    return known.IsWithin(limits, circle);
   }
 
  private:
   Deviation BoundFor(const Circle &circle) const {
     const Vec3 shift = circle.centre - reference->centre;
-    const double tilt = Distance(circle.normal, reference->normal) * (reference->radius + known.radial);
-    return {known.radial + Length(shift) + std::abs(circle.radius - reference->radius),
+    const double farthest = reference->radius + std::max(known.ofPoints, known.ofMiddles);
+    const double tilt = Distance(circle.normal, reference->normal) * farthest;
+    const double radial = Length(shift) + std::abs(circle.radius - reference->radius);
+    return {known.ofPoints + radial, known.ofMiddles + radial,
             known.axial + std::abs(Dot(shift, circle.normal)) + tilt};
   }
 
-  double tolerance;
+  const ArcFitLimits &limits;
   std::optional<Circle> reference;
   Deviation known;  // from the reference
 };
@@ -117,6 +123,20 @@ Status SweepOf(const Circle &circle, Run run, double &angle) {
   return bs_VectorAngle(At(run.front()) - circle.centre, At(run.back()) - circle.centre, circle.normal, angle);
 }
 
+// The lines of a run: whether one stands out among them, as a straight edge does.
+class LineLengths {
+ public:
+  void Add(const Vec3 &from, const Vec3 &to) {
+    const double length = Distance(from, to);
+    second = std::max(second, std::min(length, longest));
+    longest = std::max(longest, length);
+  }
+  bool AreAlike(double ratio) const { return ratio <= 0 || longest <= ratio * second; }
+
+ private:
+  double longest = 0, second = 0;
+};
+
 // The longest run from a start that fits a circle.
 struct Fit {
   std::size_t count = 0;  // of its points; 0 when there is none
@@ -124,31 +144,36 @@ struct Fit {
   bool closing = false;  // its last line leads back to the start, or in line with it
 };
 
-bool TRACEArcFit_RunFits(double tolerance, const Circle &circle, Run run, const Fit &before, RunGauge &gauge) {
+bool TRACEArcFit_RunFits(const ArcFitLimits &limits, const Circle &circle, Run run, const Fit &before,
+                         RunGauge &gauge) {
   if (before.count > 0 && !bs_PointsEqualTol(circle.normal, before.circle.normal, kNormalTolerance)) return false;
   double sweep = 0;
   return SweepOf(circle, run, sweep) == Status::Ok && !TurnsBack(run) && gauge.LiesOn(circle, run) &&
-         CoversSweep(tolerance, circle, run);
+         CoversSweep(limits.tolerance, circle, run);
 }
 
 // The chord of a D also leads back to the start, but does not make it a circle.
-bool LastLineFollows(double tolerance, const Circle &circle, Run run) {
+bool LastLineFollows(const ArcFitLimits &limits, const Circle &circle, Run run) {
   Deviation deviation;
   deviation.AddLastLine(run, circle);
-  return deviation.IsWithin(tolerance, circle) && !TurnsBack(run);
+  return deviation.IsWithin(limits, circle) && !TurnsBack(run);
 }
 
-Fit LongestFit(double tolerance, Run points) {
+Fit LongestFit(const ArcFitLimits &limits, Run points) {
   Fit fit;
-  RunGauge gauge(tolerance);
-  for (std::size_t count = kFewestPoints; count <= points.size(); ++count) {
+  RunGauge gauge(limits);
+  LineLengths lines;
+  for (std::size_t count = 2; count <= points.size(); ++count) {
     const Run run = points.first(count);
+    lines.Add(At(run[count - 2]), At(run.back()));
+    if (count < kLeastToFit) continue;
+    if (!lines.AreAlike(limits.lineRatio)) break;
     Circle circle;
     const Status status = CircleThrough(run, circle);
-    if (status == Status::Collinear && fit.count > 0 && LastLineFollows(tolerance, fit.circle, run)) {
+    if (status == Status::Collinear && fit.count > 0 && LastLineFollows(limits, fit.circle, run)) {
       return {count, fit.circle, true};
     }
-    if (status != Status::Ok || !TRACEArcFit_RunFits(tolerance, circle, run, fit, gauge)) break;
+    if (status != Status::Ok || !TRACEArcFit_RunFits(limits, circle, run, fit, gauge)) break;
     fit = {count, circle};
   }
   return fit;
@@ -187,8 +212,9 @@ void TRACEArcFit_ReplaceRunByArc(const Circle &circle, Run run, Trace &trace) {
 }
 
 void FitPolyline(const ArcFitLimits &limits, Run points, Trace &trace) {
-  while (points.size() >= kFewestPoints) {
-    const Fit fit = LongestFit(limits.tolerance, points);
+  while (points.size() >= kLeastToFit) {
+    Fit fit = LongestFit(limits, points);
+    if (fit.count < limits.fewestPoints) fit = {};
     const Run run = points.first(fit.count);
     if (fit.count > 0 && TRACEArcFit_AcceptRun(limits.minArcLength, fit.circle, run)) {
       TRACEArcFit_ReplaceRunByArc(fit.circle, run, trace);

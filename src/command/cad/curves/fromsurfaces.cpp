@@ -1,5 +1,5 @@
 // Curves from the triangles of surfaces: the outlines of level areas, and edges.
-#include "cfiles/cad/CADTracePlane.h"
+#include "cfiles/cad/CADOutline.h"
 #include "cfiles/mesh/meshcurves.h"
 #include "command/cad/DrawingCommand.h"
 #include "cppfiles/frame/handlers.h"
@@ -17,8 +17,7 @@ class FromSurfacesCommand : public InteractiveCommand {
     const CWaitCursorGuard wait;
     TraceList curves = Extract();
     if (part.settings.fitArcsToCurves) {
-      const double tolerance = part.GetPartTolerance();
-      for (TraceListNode &curve : curves) CADTrace_ArcFitPlanar({tolerance, 2 * tolerance}, *curve.trace);
+      for (TraceListNode &curve : curves) CADOutline_Fit(part.GetPartTolerance(), curve.trace);
     }
     newObjects = part.database.CreateCurves(std::move(curves));
     return !newObjects.empty();
