@@ -177,7 +177,22 @@ namespace {
 // The corners of a rectangle lie on one circle too.
 constexpr int kFewestSidesOfHole = 7;
 
-std::optional<double> RadiusOfHole(const Trace &trace) {
+struct Rim {
+  Vec3 centre, normal;
+  double radius = 0;
+
+  // Whether the curve lies within it, on its level and beside its middle.
+  bool HoldsAsideOfCentre(const Trace &curve) const {
+    const double tolerance = bs_GetTolerance(Tolerance::General);
+    for (const TraceElement &element : trace_Elements(curve)) {
+      const Vec3 spoke = element.Start() - centre;
+      if (std::abs(Dot(spoke, normal)) > tolerance || Length(spoke) > radius - tolerance) return false;
+    }
+    return Distance(bbox_Centre(trace_GetTightBox(curve)), centre) > tolerance;
+  }
+};
+
+std::optional<Rim> RimOfHole(const Trace &trace) {
   int sides = 0;
   double longestSide = 0;
   std::vector<Vec3> points;
@@ -195,15 +210,28 @@ std::optional<double> RadiusOfHole(const Trace &trace) {
   const double radius = Distance(centre, points[0]), tolerance = bs_GetTolerance(Tolerance::General);
   const auto isOnCircle = [&](const Vec3 &point) { return std::abs(Distance(centre, point) - radius) <= tolerance; };
   const bool runsRound = longestSide <= radius && std::ranges::all_of(points, isOnCircle);
-  return radius > 0 && runsRound ? std::optional(radius) : std::nullopt;
+  if (!(radius > 0) || !runsRound) return std::nullopt;
+  return Rim{centre, UnitOrZero(Cross(points[third] - points[0], points[2 * third] - points[0])), radius};
 }
 
 }  // namespace
 
 ObjectList FilterHoles(double minimum, double maximum, ObjectList objects) {
   return Those(std::move(objects), [&](const MGraphic &object) {
-    const auto radius = object.GetTrace() ? RadiusOfHole(*object.GetTrace()) : std::nullopt;
-    return radius && *radius > minimum - kFilterTolerance && *radius < maximum + kFilterTolerance;
+    const auto rim = object.GetTrace() ? RimOfHole(*object.GetTrace()) : std::nullopt;
+    return rim && rim->radius > minimum - kFilterTolerance && rim->radius < maximum + kFilterTolerance;
+  });
+}
+
+ObjectList FilterOutPlates(const ObjectList &curves, ObjectList objects) {
+  const ObjectList closed = Those(curves, [](const MGraphic &curve) {
+    const Trace *trace = curve.GetTrace();
+    return trace && !curve.IsHidden() && ring_Count(*trace) > 1 && trace_IsClosed(*trace);
+  });
+  return Those(std::move(objects), [&](const MGraphic &object) {
+    const auto rim = object.GetTrace() ? RimOfHole(*object.GetTrace()) : std::nullopt;
+    const auto isHeld = [&](const MGraphic *curve) { return rim->HoldsAsideOfCentre(*curve->GetTrace()); };
+    return !rim || std::ranges::none_of(closed, isHeld);
   });
 }
 

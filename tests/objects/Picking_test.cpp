@@ -228,6 +228,24 @@ TEST_F(Picking, HolesAreFilteredByRadiusAndPlane) {
   EXPECT_THAT(FilterCurvesByPlane({}, database.GetObjects(kAllCurves)), ElementsAre(small, large));
 }
 
+TEST_F(Picking, ARoundPlateIsNoHoleButACounterboreIs) {
+  const CoordFrame upright{{90, 0, 0}, {kAxisY, kAxisZ, kAxisX}};
+  for (const CoordFrame &frame : {CoordFrame{}, upright}) {
+    const auto add = [&](const Vec3 &centre, double radius) { return Add(Moved(*Circle(centre, radius), frame)); };
+    MGraphic *plate = add({0, 0, 5}, 30), *bolt = add({20, 0, 5}, 3);
+    MGraphic *bore = add({0, 0, 5}, 8), *step = add({0, 0, 2}, 8), *through = add({0, 0, 2}, 4);
+    MGraphic *pocket = add({100, 0, 5}, 30), *inFloor = add({110, 0, 0}, 3);
+    Add(Moved(*Polyline({{105, 0, 5}}), frame));
+    Add(Moved(*Polyline({{90, 0, 5}, {110, 0, 5}}), frame));
+    const ObjectList curves = database.GetObjects(kAllCurves);
+    EXPECT_THAT(FilterOutPlates(curves, {plate, bolt, bore, step, through, pocket, inFloor}),
+                ElementsAre(bolt, bore, step, through, pocket, inFloor));
+    bolt->layer->record->visible = false;
+    EXPECT_THAT(FilterOutPlates(curves, {plate}), ElementsAre(plate));
+    bolt->layer->record->visible = true;
+  }
+}
+
 TEST_F(Picking, AHoleRunsRoundOneCircle) {
   const auto arcs = [](std::vector<Vec3> points) {  // each arc's end begins the next
     Owned<Trace> trace = Polyline({points[0]});

@@ -63,8 +63,10 @@ class CSelectByGeomPage : public CPropertyPage {
   }
 
   void OnOK() override {
-    ObjectList holes = QueryByFilter(selection.GetFilter(), Doc().database.GetObjects(kAllCurves));
+    const ObjectList curves = Doc().database.GetObjects(kAllCurves);
+    ObjectList holes = QueryByFilter(selection.GetFilter(), curves);
     holes = FilterHoles(useRange ? minRadius : 0, useRange ? maxRadius : HUGE_VAL, std::move(holes));
+    if (!useRange) holes = FilterOutPlates(curves, std::move(holes));
     if (coplanarOnly) holes = FilterCurvesByPlane(Doc().GetOperationMcs(nullptr), std::move(holes));
     selection.Select(holes);
     selection.holeMinRadius = minRadius;
