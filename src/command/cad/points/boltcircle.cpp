@@ -5,20 +5,20 @@
 namespace {
 
 struct BoltPattern {
-  int spokes = 4, perSpoke = 4;  // the centre counts in each spoke
+  int spokes = 4;
+  int perSpoke = 1;  // 1 is the circle alone; from 2 on the centre counts in each spoke
   PointItems items;
   double firstAngle = 0;  // of the first spoke from the plane's X axis, in degrees
   double radius = 4;
 
+  bool HasCentre() const { return perSpoke > 1; }
   int Rings() const { return std::max(perSpoke - 1, 1); }
-  bool IsSound() const { return spokes > 0 && 1 + double(spokes) * Rings() <= kMostNewCurves; }
+  bool IsSound() const { return spokes > 0 && HasCentre() + double(spokes) * Rings() <= kMostNewCurves; }
 };
 
 class CR_BoltCircleCmd : public PatternCommand {
   void Begin() override {
-    const UserText ofPoints{62526, "Enter number of points along circumference and radius"};
-    const UserText ofCircles{62550, "Enter number of CIRCLES along circumference and radius"};
-    SetSteps({ValuesStep(pattern.items.circles ? ofCircles : ofPoints,
+    SetSteps({ValuesStep({0, "Enter holes on the circle, holes from the middle outwards, radius of a hole"},
                          {[this] { return ShowCounts(); }, [this](auto typed) { return TakeCounts(typed); }}),
               ValueStep({62554, "Enter angle of first row (w.r.t. X axis)"}, ":: [A=", pattern.firstAngle),
               PointStep(kCenterPoint),
@@ -27,17 +27,17 @@ class CR_BoltCircleCmd : public PatternCommand {
 
   std::string ShowCounts() const {
     return ":: U=" + std::to_string(pattern.spokes) + ", V=" + std::to_string(pattern.perSpoke) +
-           ", [r=" + text_Fixed(pattern.items.radius) + ']';
+           ", [r=" + text_Fixed(pattern.items.circles ? pattern.items.radius : 0) + ']';
   }
 
   // The spokes, the positions along each, and the radius of circles.
   bool TakeCounts(std::span<const double> typed) {
     if (typed.empty()) return false;
-    const std::optional<int> spokes = CountOf(typed[0]), perSpoke = CountOf(typed.size() > 1 ? typed[1] : 0);
+    const std::optional<int> spokes = CountOf(typed[0]), perSpoke = CountOf(typed.size() > 1 ? typed[1] : 1);
     if (!spokes || !perSpoke) return false;
     BoltPattern next = pattern;
     next.spokes = *spokes;
-    next.perSpoke = *perSpoke;
+    next.perSpoke = std::max(*perSpoke, 1);
     next.items.TakeRadius(typed.size() == 3 ? std::optional(typed[2]) : std::nullopt);
     if (!next.IsSound()) return false;
     pattern = next;
@@ -48,7 +48,7 @@ class CR_BoltCircleCmd : public PatternCommand {
 
   Status Build(Points p, TraceList &curves) const override {
     const Vec3 centre = InPlane(p[0]);
-    QX_TRY(AddItem(pattern.items, FromPlane(centre), curves));
+    if (pattern.HasCentre()) QX_TRY(AddItem(pattern.items, FromPlane(centre), curves));
     for (int spoke = 0; spoke < pattern.spokes; ++spoke) {
       const double angle = pattern.firstAngle * kRadiansPerDegree + kTwoPi * spoke / pattern.spokes;
       const Vec3 end = RadiusOf(p) * Vec3{std::cos(angle), std::sin(angle), 0};
