@@ -4,6 +4,7 @@
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/base/host/remarks.h"
 #include "cfiles/base/text/text.h"
+#include "cfiles/machining/HoleEnds.h"
 #include "cfiles/toolpath/clsbuild.h"
 #include "cfiles/toolpath/tools/DTool.h"
 #include "cfiles/trace/TraceMake.h"
@@ -26,6 +27,13 @@ double DepthOf(const MopHoleParams &hole, const DrillToolRecord &tool) {
   const auto pointLength = [&](double radius) { return widening > kZeroTolerance ? radius / widening : 0; };
   if (SubTypeOf(hole) == ClsCycleSubType::Countersink) return pointLength(hole.countersinkDiameter / 2);
   return hole.drillDepth + (hole.addToolTip ? pointLength(tool.radius) : 0);
+}
+
+// A post takes a spindle at 0 for one that isn't stopped at an angle.
+double OrientationOf(const MopHoleParams &hole) {
+  if (!hole.toolOrientation()) return 0;
+  const double angle = hole.orientationAngle();
+  return angle > 0 ? angle : std::fmod(angle, 360) + 360;
 }
 
 // Its cone ends where the tool does.
@@ -52,7 +60,7 @@ ClsCycle CycleOf(const DrillToolRecord &tool, const MopFeedsSpeeds &feeds, const
           .feed = feeds.cutFeed,
           .increment = hole.stepIncrement,
           .dwell = DwellSeconds(hole, feeds.spindleSpeed),
-          .orient = mayShift && hole.toolOrientation() ? hole.orientationAngle() : 0};
+          .orient = mayShift ? OrientationOf(hole) : 0};
 }
 
 // Above a height and what stands over it. What is thin beside the distance may be an error of whoever tells it, and
@@ -120,23 +128,16 @@ void PutUpperFirst(double toolRadius, ElemArray<Vec3> &holes) {
   }
 }
 
-// Those that begin under the part, at its bottom, would go into the table. Where the upper end of the same hole is
-// there too, the lower one is left out; the others are doubted.
-void CheckLowerEnds(const BoundingBox &part, double toolRadius, ElemArray<Vec3> &holes) {
+// They would go into the table.
+void DoubtLowerEnds(const BoundingBox &part, const ElemArray<Vec3> &holes) {
   const auto isAtBottom = [&](const Vec3 &hole) {
     return hole.z <= part.min.z + bs_GetTolerance(Tolerance::General) && bbox_ContainsPoint2D(hole, part);
   };
-  PointHash upperEnds(toolRadius, PointMatch::DistanceXY);
-  for (const Vec3 &hole : holes) {
-    if (!isAtBottom(hole)) upperEnds.Add(hole);
-  }
-  std::erase_if(holes.elements,
-                [&](const Vec3 &hole) { return isAtBottom(hole) && upperEnds.Find(hole) != PointHash::kNone; });
-  if (const auto alone = std::ranges::count_if(holes, isAtBottom)) {
+  if (const auto count = std::ranges::count_if(holes, isAtBottom)) {
     remarks_AddDoubt({0,
                       "Holes that begin at the bottom of the part: %1.  They go into what lies below it.  Select the "
                       "curves of their upper ends.",
-                      {std::to_string(alone)}});
+                      {std::to_string(count)}});
   }
 }
 
@@ -159,22 +160,23 @@ double HighestOf(const ElemArray<Vec3> &holes) {
   return top;
 }
 
-Vec3 HoleOf(const Trace &curve) {
-  Vec3 top = trace_FirstPosition(curve);
+Vec3 CentreOf(const Trace &curve) {
+  const Vec3 &start = trace_FirstPosition(curve);
   const TraceElement first = *trace_Elements(curve);
   if (first.IsCurved() && trace_CountElements(curve) == 1) {
-    Vec3 centre = top;
+    Vec3 centre = start;
     return trace_GetArcCentre(first.Position(0), first.Position(1), first.Position(2), centre) == Status::Ok ? centre
-                                                                                                             : top;
+                                                                                                             : start;
   }
-  return trace_IsClosedXY(curve) ? InXY(trace_GetCentroid(curve)) + kAxisZ * top.z : top;
+  return trace_IsClosedXY(curve) ? InXY(trace_GetCentroid(curve)) + kAxisZ * start.z : start;
 }
 
 }  // namespace
 
 Status DPath_Drilling(const JobBoxes &boxes, const DrillToolRecord &tool, const MopFeedsSpeeds &feeds,
                       const MopRegions &curves, const MopHoleParams &hole, const MopHoleAuxParams &aux,
-                      const MopClearanceParams &clearance, ClsToolpath &toolpath, const StandingOnWay &standing) {
+                      const MopClearanceParams &clearance, ClsToolpath &toolpath, const StandingOnWay &standing,
+                      const Geom *part) {
   appsup_LogWrite("Starting Drilling ***********************************");
   const Abortable busy;
   const Status status = status_Guard([&] {
@@ -184,9 +186,9 @@ Status DPath_Drilling(const JobBoxes &boxes, const DrillToolRecord &tool, const 
     const ClsCycle cycle = CycleOf(tool, feeds, hole);
     if (!(cycle.depth > kZeroTolerance)) return Status::BadDrillDepth;
     if (hole.cycleType == MopType::Tapping) DoubtTapSpeed(tool, feeds.spindleSpeed);
-    ElemArray<Vec3> holes = DPath_CollectHoles(hole.skipDuplicateHoles != 0, curves);
+    ElemArray<Vec3> holes = DPath_CollectHoles(hole.skipDuplicateHoles != 0, curves, tool.radius, part);
     const bool isSolid = bbox_Size(boxes.part).z > bs_GetTolerance(Tolerance::General);
-    if (isSolid) CheckLowerEnds(boxes.part, tool.radius, holes);
+    if (isSolid) DoubtLowerEnds(boxes.part, holes);
     double clearanceZ = 0;
     QX_TRY(path_ComputeSafeClearance(boxes, tool.radius, clearance, HighestOf(holes), clearanceZ));
     if (hole.sortHoles) DPath_SortHoles(hole, holes);
@@ -198,13 +200,18 @@ Status DPath_Drilling(const JobBoxes &boxes, const DrillToolRecord &tool, const 
   return status;
 }
 
-ElemArray<Vec3> DPath_CollectHoles(bool skipDuplicates, const MopRegions &curves) {
-  ElemArray<Vec3> holes;
-  PointHash seen(kPointTolerance, PointMatch::Distance);  // centres that are computed are never exactly the same
+ElemArray<Vec3> DPath_CollectHoles(bool skipDuplicates, const MopRegions &curves, double toolRadius, const Geom *part) {
+  std::vector<HoleEnd> ends;
   for (const Trace *curve : curves) {
-    const Vec3 top = HoleOf(*curve);
-    const bool duplicate = skipDuplicates && seen.FindOrAdd(top) < holes.size();
-    if (!duplicate) array_Append(top, holes);
+    const Vec3 centre = CentreOf(*curve);
+    ends.push_back({centre, std::max(toolRadius, DistanceXY(centre, trace_FirstPosition(*curve)))});
+  }
+  holeends_KeepUpper(part, ends);
+  ElemArray<Vec3> holes;
+  PointHash seen(bs_GetTolerance(Tolerance::General), PointMatch::Distance);  // fitted circles differ a little
+  for (const HoleEnd &end : ends) {
+    const bool duplicate = skipDuplicates && seen.FindOrAdd(end.centre) < holes.size();
+    if (!duplicate) array_Append(end.centre, holes);
   }
   return holes;
 }

@@ -8,6 +8,7 @@
 #include "cfiles/machining/pathparams.h"
 
 struct DrillToolRecord;
+struct Geom;
 
 // How low the tip can go on a level way without touching what still stands; -DBL_MAX over nothing. Empty when only the
 // holes are known.
@@ -18,14 +19,17 @@ using StandingOnWay = std::function<double(const Vec3 &from, const Vec3 &to)>;
 // BadHoleDiameter for a countersink that is wider than its tool.
 //
 // Each hole is fed into from the approach distance above what stands over it: its cycle tells that as the clearance. A
-// skim crosses above what stands on its way. A hole of which both ends are among the curves is drilled from the upper
-// one, and one that begins at the bottom of the part is doubted.
+// skim crosses above what stands on its way. Of the ends of a hole the uppermost counts (HoleEnds.h), for which the
+// part is asked when there is one; a hole that begins at the bottom of the part is doubted.
 Status DPath_Drilling(const JobBoxes &boxes, const DrillToolRecord &tool, const MopFeedsSpeeds &feeds,
                       const MopRegions &curves, const MopHoleParams &hole, const MopHoleAuxParams &aux,
-                      const MopClearanceParams &clearance, ClsToolpath &toolpath, const StandingOnWay &standing = {});
+                      const MopClearanceParams &clearance, ClsToolpath &toolpath, const StandingOnWay &standing = {},
+                      const Geom *part = nullptr);
 
-// The top of each curve's hole: the centre of an arc or circle, the centroid of any other closed curve, else the start.
-ElemArray<Vec3> DPath_CollectHoles(bool skipDuplicates, const MopRegions &curves);
+// The centre of an arc or circle, the centroid of any other closed curve, else the start. Of the ends of a hole the
+// uppermost; a point is as wide as the tool.
+ElemArray<Vec3> DPath_CollectHoles(bool skipDuplicates, const MopRegions &curves, double toolRadius = 0,
+                                   const Geom *part = nullptr);
 
 // Into rows, as the sort fields of the block say. Holes share a row when they are within the general tolerance of
 // their neighbour across it.

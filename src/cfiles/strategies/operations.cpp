@@ -2,6 +2,9 @@
 
 #include <algorithm>
 
+#include "cfiles/base/host/remarks.h"
+#include "cfiles/base/text/text.h"
+#include "cfiles/base/util.h"
 #include "cfiles/machining/DPath.h"
 #include "cfiles/machining/MopDefaults.h"
 #include "cfiles/strategies/PathSetup.h"
@@ -16,6 +19,16 @@
 
 namespace {
 
+// No thread is that coarse: somebody has typed its threads per inch.
+void DoubtPitch(bool metric, const CuttingTool &tool) {
+  if (tool.threadPitch <= tool.radius) return;
+  const double pitch = (metric ? kMillimetresPerInch : 1) / tool.threadPitch;
+  remarks_AddDoubt(
+      {0,
+       "The pitch of the tool is %1, more than half its diameter.  %1 threads per inch have a pitch of %2.",
+       {text_Format("%.4g", tool.threadPitch), text_Format(metric ? "%.4g mm" : "%.4g in", pitch)}});
+}
+
 Status MakeHoles(Job &job) {
   const MopRecord &op = job.operation;
   const DrillToolRecord &tool = *job.Tool().drill;
@@ -26,7 +39,7 @@ Status MakeHoles(Job &job) {
     return standing.IsKnown() ? standing_LowestTip(standing, disc, from, to) : -DBL_MAX;
   };
   return DPath_Drilling(job.Boxes(), tool, *op.feeds, job.Regions(), *op.hole, *op.holeAux, job.Clearance(),
-                        job.toolpath, standingOnWay);
+                        job.toolpath, standingOnWay, job.workpiece.part);
 }
 
 using PlanarDriver = Status (*)(const PlanarJob &, ClsToolpath &);
@@ -164,6 +177,8 @@ Status operations_Compute(Workpiece &workpiece, const MopRecord &operation, Owne
     Owned<ClsToolpath> made;
     const std::string toolName = operation.tool ? Tool_Record(*operation.tool).name : "";
     cls_CreateToolpath(workpiece.metric, operation.name, toolName, operation.tool, workpiece.frame, made);
+    const bool threads = operation.type == MopType::Tapping || operation.type == MopType::ThreadMilling;
+    if (threads) DoubtPitch(workpiece.metric, Tool_Record(*operation.tool));
     Job job{workpiece, operation, *made};
     QX_TRY(kind->compute(job));
     toolpath = std::move(made);

@@ -58,12 +58,12 @@ TEST(DPath, DrillsEveryHoleAndCrossesAboveThem) {
   }
 }
 
-// Centres that come from fitted rims differ a little.
-TEST(DPath, NeverComesDownThroughAHoleThatIsStillToBeDrilled) {
+// The tool is wider than the way from one to the next.
+TEST(DPath, DrillsTheUpperOfHolesThatStandCloseTogetherFirst) {
   for (const int sorted : {0, 1}) {
     Job job;
     job.hole.sortHoles = sorted;
-    for (const Vec3 &rim : {Vec3(0, 0, 0), Vec3(50, 0, 0), Vec3(0.01, 0, 20), Vec3(50, 0.01, 5), Vec3(0, 0.01, 10)}) {
+    for (const Vec3 &rim : {Vec3(0, 0, 0), Vec3(50, 0, 0), Vec3(1, 0, 20), Vec3(50, 1, 5), Vec3(0, 1, 10)}) {
       job.AddCircle(rim);
     }
     ASSERT_OK(job.Run());
@@ -106,6 +106,7 @@ TEST(DPath, FillsTheCycle) {
        4,
        0,
        1},
+      {{.cycleType = Boring, .drillDepth = 4, .boreCycle = ClsCycleSubType::NoDrag, .shiftOn = 1}, 6, 4, 0, 360},
       {{.cycleType = ReverseBoring,
         .drillDepth = 4,
         .dwellMode = DwellMode::Time,

@@ -1,0 +1,16 @@
+// Which of a hole's ends it begins at. The flat areas of a part outline a hole at its upper end, at its steps, and at
+// its floor or lower end; whoever selects them all means one hole.
+#pragma once
+
+#include <vector>
+
+#include "cfiles/mesh/geom.h"
+
+struct HoleEnd {
+  Vec3 centre;
+  double radius = 0;
+};
+
+// Of the ends on one axis only the uppermost stay, and those at which a drill enters the part again after it has come
+// out of it, as in the lower arm of a fork. Without a part it never does. The ends keep their order.
+void holeends_KeepUpper(const Geom *part, std::vector<HoleEnd> &ends);
