@@ -5,6 +5,7 @@
 #include <map>
 
 #include "cfiles/base/geometry/bs.h"
+#include "cfiles/curves/BoxIndex.h"
 #include "cfiles/curves/cvArcStroke.h"
 #include "cfiles/toolpath/clsmodes.h"
 #include "cfiles/trace/TraceMake.h"
@@ -228,10 +229,15 @@ ObjectList FilterOutPlates(const ObjectList &curves, ObjectList objects) {
     const Trace *trace = curve.GetTrace();
     return trace && !curve.IsHidden() && ring_Count(*trace) > 1 && trace_IsClosed(*trace);
   });
+  std::vector<BoundingBox> boxes;
+  for (const MGraphic *curve : closed) boxes.push_back(curve->GetBoundingBox());
+  const BoxIndex index(boxes);
   return Those(std::move(objects), [&](const MGraphic &object) {
     const auto rim = object.GetTrace() ? RimOfHole(*object.GetTrace()) : std::nullopt;
-    const auto isHeld = [&](const MGraphic *curve) { return rim->HoldsAsideOfCentre(*curve->GetTrace()); };
-    return !rim || std::ranges::none_of(closed, isHeld);
+    bool holdsNone = true;
+    const auto isOutside = [&](int i) { return holdsNone = !rim->HoldsAsideOfCentre(*closed[i]->GetTrace()); };
+    if (rim) index.ForEachOverlap(object.GetBoundingBox(), isOutside);
+    return holdsNone;
   });
 }
 
