@@ -78,9 +78,10 @@ struct Descent {
       };
       const Vec3 side = placeAt(narrowest + Margin()), far = placeAt(kGrooveReach * widest + Margin());
       const Overhead above = LookUp(faces, side, top);
+      if (above.isInside) continue;
       const bool isRoofed = above.isRoofed || LookUp(faces, placeAt(widest + Margin()), top).isRoofed;
       const auto isWall = [&](const Face &face) { return IsOnWay(face, side, far); };
-      open += !above.isInside && isRoofed && std::ranges::none_of(faces, isWall);
+      open += isRoofed && std::ranges::none_of(faces, isWall);
     }
     return open >= kDirections / 4;
   }
