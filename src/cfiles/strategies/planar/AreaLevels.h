@@ -28,6 +28,8 @@ struct AreaSteps {
   bool splitNested = true;                // a region inside an island has levels of its own
   std::function<NestTree()> makeRegions;  // curves that are profiled, in place of the nest of the run's curves
   double radiusBefore = 0;                // of a tool that has done the same: the levels go as deep as it went
+  // Where this is there, what stands above the first level goes in levels of its own.
+  const StandingStock *standing = nullptr;
   // Fills an empty level: path25_SetBorders, then a pattern; all flat at its height. While walls and cut radius stay
   // the same it is called once, and the levels get copies.
   std::function<Status(AreaWalls &walls, ZLevel &level)> makePasses;

@@ -121,6 +121,9 @@ Status AddLeads(const OtherFaces &others, const AreaWalls &walls, const PlanarRu
 }
 
 Status Face(PlanarRun &run) {
+  const StandingStock *standing = nullptr;
+  const bool knowsBlock = bbox_IsValid(run.job.boxes.stock);
+  if (!run.cut.useGivenZ && knowsBlock && run.job.findStanding) QX_TRY(run.job.findStanding(standing));
   QX_TRY(path25_PrepareAreas({}, run));
   PatternValues values;
   QX_TRY(path25_GetPatternValues(run, values));
@@ -143,7 +146,8 @@ Status Face(PlanarRun &run) {
   const auto addLeads = [&](const AreaWalls &walls, bool, ZLevel &level) {
     return AddLeads(others, walls, run, waysIn, level);
   };
-  QX_TRY(path25_CutAreas({.splitNested = false, .makePasses = makePasses, .addLeads = addLeads}, run));
+  QX_TRY(path25_CutAreas({.splitNested = false, .standing = standing, .makePasses = makePasses, .addLeads = addLeads},
+                         run));
 
   const auto makeFloor = [&] {
     return path25_MakeFacingLinkFloor(run.tolerance, run.radius, ExtensionOf(run.job.entryExit), run.curves);
