@@ -31,12 +31,12 @@ double TopAsDrawn(const NestNode &region, const PlanarRun &run) {
   return top;
 }
 
-// Those that are there stay where they are.
-Status AddLevelsAbove(double top, double step, ZLevels &levels) {
+// Those that are there stay where they are. A hair more than a step may be an error of the top.
+Status AddLevelsAbove(double top, double hair, double step, ZLevels &levels) {
   const double first = levels.head->height, height = top - first;
   int count = 0;
-  if (!(step > 0 && height > 0)) return Status::Ok;
-  QX_TRY(tah_CountSteps(height, step, count));
+  if (!(step > 0 && height > hair)) return Status::Ok;
+  QX_TRY(tah_CountSteps(height - hair, step, count));
   for (int i = 1; i < count; ++i) bslist_Prepend(MakeOwned<ZLevel>(), levels)->height = first + height * i / count;
   return Status::Ok;
 }
@@ -45,7 +45,8 @@ Status AddLevelsAbove(double top, double step, ZLevels &levels) {
 double TopOnPasses(const StandingStock &standing, double toolRadius, const NestTree &nest) {
   double top = -DBL_MAX;
   const auto look = [&](const Trace &pass) {
-    for (const TraceElement &element : trace_Elements(*trace_StrokeArcs(toolRadius / 8, pass))) {
+    const Owned<Trace> chords = trace_StrokeArcs(toolRadius / 8, pass);
+    for (const TraceElement &element : trace_Elements(*chords)) {
       const double steps = std::ceil(DistanceXY(element.Start(), element.End()) / toolRadius);
       for (int i = 0; i <= steps; ++i) {
         const Vec3 place = Lerp(element.Start(), element.End(), i / std::max(steps, 1.0));
@@ -107,9 +108,10 @@ class RegionCutter {
   Status AddWhatStandsAbove(ZLevels &levels) {
     if (!steps.standing || !steps.standing->IsKnown() || levels.empty()) return Status::Ok;
     QX_TRY(Prepare(levels.head == bslist_GetLast(levels), levels.head->height));
-    const double standingTop = TopOnPasses(*steps.standing, run.radius, pattern.nest);
+    standingTop = TopOnPasses(*steps.standing, run.radius, pattern.nest);
     walls.reset();
-    return AddLevelsAbove(standingTop, run.cut.roughStepdown, levels);
+    const double hair = steps.standing->map.cellSize / 2 + run.tolerance;
+    return AddLevelsAbove(*standingTop, hair, run.cut.roughStepdown, levels);
   }
 
   Status Cut(bool isLast, ZLevel &level) {
@@ -162,6 +164,7 @@ class RegionCutter {
                       .highestRadius = highestRadius,
                       .partFrom = partFrom,
                       .higher = &higher,
+                      .standingTop = standingTop,
                       .lowestLevel = lowestLevel,
                       .hasIslandsBelow = hasIslandsBelow};
     mayGrow = higher.MayGrow({height, partFrom});
@@ -177,7 +180,7 @@ class RegionCutter {
   const double top;
   bool mayGrow = false;
   std::optional<AreaWalls> walls;
-  std::optional<double> floorAbove;
+  std::optional<double> floorAbove, standingTop;
   ZLevel pattern;  // for those walls, without leads
 };
 

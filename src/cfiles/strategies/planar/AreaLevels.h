@@ -19,9 +19,10 @@ struct AreaWalls {
   double highestRadius = 0;  // of the tool, at the height of the highest curve of all
   double partFrom = 0;       // only what the part has above that stands in the way
   HigherPart *higher = nullptr;
-  std::optional<double> floorAbove;  // that of the level above, which is cut before
-  double lowestLevel = 0;            // of the region
-  bool hasIslandsBelow = false;      // on a lower level there are more curves
+  std::optional<double> floorAbove;   // that of the level above, which is cut before
+  std::optional<double> standingTop;  // over its passes, where that is known
+  double lowestLevel = 0;             // of the region
+  bool hasIslandsBelow = false;       // on a lower level there are more curves
 };
 
 struct AreaSteps {

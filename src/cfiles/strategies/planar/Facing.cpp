@@ -39,8 +39,10 @@ class WaysIn {
 
   bool KnowBlock() const { return bbox_IsValid(block); }
 
-  void BeginLevel(bool isFirst) {
-    isAnyFree = isFirst;
+  // Around a face that was milled before, the block stands higher than what this level takes.
+  void BeginLevel(const AreaWalls &walls) {
+    const std::optional<double> top = run.cut.useGivenZ ? run.cut.givenZ : walls.standingTop;
+    isAnyFree = !walls.floorAbove && top.value_or(DBL_MAX) >= block.max.z - run.tolerance;
     above = std::exchange(here, {});
   }
 
@@ -111,7 +113,7 @@ Status AddLeads(const OtherFaces &others, const AreaWalls &walls, const PlanarRu
   rules.params.approachHeight = 0;
   rules.params.exit = {};  // the passes run over the edge
   rules.isBlocked = [&](const Trace &lead) { return others.Block(walls, rules.tolerance, lead); };
-  waysIn.BeginLevel(!walls.floorAbove);
+  waysIn.BeginLevel(walls);
   if (waysIn.KnowBlock()) {
     const Trace &face = *walls.curves.head->trace;
     rules.comesIn = [&](const Vec3 &start, Owned<Trace> &way) { return waysIn.Find(rules, face, start, way); };
