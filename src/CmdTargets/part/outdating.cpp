@@ -15,6 +15,9 @@ bool MakesHoles(const MopRecord &op) {
   return mop_GetCategory(op) == MopCategory::HoleMaking || op.type == HolePocketing || op.type == ThreadMilling;
 }
 
+// Its levels begin where those before it have left material.
+bool FacesRest(const MopRecord &op) { return op.type == MopType::Facing && op.strategy && !op.strategy->cut.useGivenZ; }
+
 bool IsRoughing(const MopRecord &op) {
   using enum MopType;
   return op.type == HorizontalRoughing || op.type == PlungeRoughing || CutsRest(op);
@@ -30,10 +33,13 @@ bool HadLowerStock(const MopRecord &op, const PartModel &part) {
 
 }  // namespace
 
-bool RunsThroughCleared(const MopRecord &op) { return CutsRest(op) || MakesHoles(op) || job_FinishesPart(op.type); }
+bool RunsThroughCleared(const MopRecord &op) {
+  return CutsRest(op) || MakesHoles(op) || FacesRest(op) || job_FinishesPart(op.type);
+}
 
 bool ReliesOn(const MopRecord &changed, const MopRecord &later) {
-  return CutsRest(later) || (MakesHoles(later) && mop_GetCategory(changed) == MopCategory::Milling) ||
+  const bool mills = mop_GetCategory(changed) == MopCategory::Milling;
+  return CutsRest(later) || (mills && (MakesHoles(later) || FacesRest(later))) ||
          (IsRoughing(changed) && job_FinishesPart(later.type));
 }
 

@@ -295,13 +295,14 @@ TEST_F(Operations, GenerateAsksAboutADoubtAndShowsTheSheetAgainAsItWas) {
       return modeless ? SheetOutcome::Open : SheetOutcome::Generate;
     };
     shop.Prepare(Pocketing);
-    user.answers.assign(9, Answer::Yes);
+    user.answers = {Answer::Yes, Answer::Yes, Answer::No};
     ASSERT_OK(mopMan.DefineOperation(Pocketing, sheet));
     while (modeless && part.GetOperationRing().empty()) ASSERT_OK(mopMan.OnMopGenerate(MopSheetRequest(kept)));
     EXPECT_TRUE(steps.empty());
     EXPECT_EQ(Current().strategy->cut.roughStepdown, 2);
     EXPECT_TRUE(Current().toolpath);
-    EXPECT_THAT(user.TakeMessages(), AllOf(HasSubstr(doubt), HasSubstr("One level is 6 deep")));
+    EXPECT_THAT(user.TakeMessages(), AllOf(HasSubstr(doubt), HasSubstr("One level is 6 deep"),
+                                           HasSubstr("Material stands above its curve")));
     part.DeleteAllOperations();
   }
 }

@@ -2,6 +2,7 @@
 
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/appsup.h"
+#include "cfiles/contact/stock/StandingStock.h"
 #include "cfiles/passes/levels/LevelCurves.h"
 #include "cfiles/passes/levels/LevelsFromPart.h"
 #include "cfiles/passes/links/LeadChecks.h"
@@ -17,6 +18,7 @@
 #include "cfiles/strategies/planar/PartBeside.h"
 #include "cfiles/toolpath/tools/MTOOLShape.h"
 #include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/TraceStroke.h"
 #include "cfiles/trace/TraceTransform.h"
 
 namespace {
@@ -25,6 +27,37 @@ double TopAsDrawn(const NestNode &region, const PlanarRun &run) {
   double top = path25_DrawnTop(run.raisedIslands, *region.boundary);
   tracenest_ForEachNode(region.children, [&](const NestNode &node, int) {
     top = std::max(top, path25_DrawnTop(run.raisedIslands, *node.boundary));
+  });
+  return top;
+}
+
+// Those that are there stay where they are. A hair more than a step may be an error of the top.
+Status AddLevelsAbove(double top, double hair, double step, ZLevels &levels) {
+  const double first = levels.head->height, height = top - first;
+  int count = 0;
+  if (!(step > 0 && height > hair)) return Status::Ok;
+  QX_TRY(tah_CountSteps(height - hair, step, count));
+  for (int i = 1; i < count; ++i) bslist_Prepend(MakeOwned<ZLevel>(), levels)->height = first + height * i / count;
+  return Status::Ok;
+}
+
+// Of what stands under the middle of the tool somewhere on the passes; -DBL_MAX without any.
+double TopOnPasses(const StandingStock &standing, double toolRadius, const NestTree &nest) {
+  double top = -DBL_MAX;
+  const auto look = [&](const Trace &pass) {
+    const Owned<Trace> chords = trace_StrokeArcs(toolRadius / 8, pass);
+    for (const TraceElement &element : trace_Elements(*chords)) {
+      const double steps = std::ceil(DistanceXY(element.Start(), element.End()) / toolRadius);
+      for (int i = 0; i <= steps; ++i) {
+        const Vec3 place = Lerp(element.Start(), element.End(), i / std::max(steps, 1.0));
+        top = std::max(top, standing_CoreTop(standing, toolRadius, place));
+      }
+    }
+  };
+  tracenest_ForEachNode(nest, [&](const NestNode &node, int) {
+    for (const TraceListHolder &list : node.passLists) {
+      for (const TraceListNode &pass : list.traces) look(*pass.trace);
+    }
   });
   return top;
 }
@@ -71,22 +104,18 @@ class RegionCutter {
         run(planarRun),
         top(tracenest_GetNodeBoundingBox(cutRegion).max.z) {}
 
+  // Before any level is cut.
+  Status AddWhatStandsAbove(ZLevels &levels) {
+    if (!steps.standing || !steps.standing->IsKnown() || levels.empty()) return Status::Ok;
+    QX_TRY(Prepare(levels.head == bslist_GetLast(levels), levels.head->height));
+    standingTop = TopOnPasses(*steps.standing, run.radius, pattern.nest);
+    walls.reset();
+    const double hair = steps.standing->map.cellSize / 2 + run.tolerance;
+    return AddLevelsAbove(*standingTop, hair, run.cut.roughStepdown, levels);
+  }
+
   Status Cut(bool isLast, ZLevel &level) {
-    // On the floor a curve at that height is its outline, or a hole's, unless it is an island in the plane of the rim.
-    const double rim = trace_GetBoundingBox(*region.boundary).max.z;
-    const double floorSlack = isLast ? std::clamp(rim - level.height, 0.0, bs_GetTolerance(Tolerance::General)) : 0;
-    TraceList curves;
-    tah_CollectNestTraces(level.height + floorSlack, region, curves);
-    // A ball or a taper is widest at the highest wall, which may be an island's.
-    trace_SetZ(top, *curves.head->trace);
-    double cutRadius = 0, highestRadius = 0;
-    QX_TRY(RadiusBelow(top, level.height, cutRadius));
-    QX_TRY(RadiusBelow(run.top, level.height, highestRadius));
-    // On the way down islands only ever join the walls, so their number tells.
-    if (!walls || mayGrow || walls->cutRadius != cutRadius || walls->highestRadius != highestRadius ||
-        bslist_Count(walls->curves) != bslist_Count(curves)) {
-      QX_TRY(MakePattern(std::move(curves), cutRadius, highestRadius, level.height));
-    }
+    QX_TRY(Prepare(isLast, level.height));
     tah_CopyLevel(pattern, level);
     walls->floorAbove = std::exchange(floorAbove, level.height);
     QX_TRY(steps.addLeads(*walls, isLast, level));
@@ -95,6 +124,26 @@ class RegionCutter {
   }
 
  private:
+  // The walls and the pattern for a level.
+  Status Prepare(bool isLast, double height) {
+    // On the floor a curve at that height is its outline, or a hole's, unless it is an island in the plane of the rim.
+    const double rim = trace_GetBoundingBox(*region.boundary).max.z;
+    const double floorSlack = isLast ? std::clamp(rim - height, 0.0, bs_GetTolerance(Tolerance::General)) : 0;
+    TraceList curves;
+    tah_CollectNestTraces(height + floorSlack, region, curves);
+    // A ball or a taper is widest at the highest wall, which may be an island's.
+    trace_SetZ(top, *curves.head->trace);
+    double cutRadius = 0, highestRadius = 0;
+    QX_TRY(RadiusBelow(top, height, cutRadius));
+    QX_TRY(RadiusBelow(run.top, height, highestRadius));
+    // On the way down islands only ever join the walls, so their number tells.
+    if (!walls || mayGrow || walls->cutRadius != cutRadius || walls->highestRadius != highestRadius ||
+        bslist_Count(walls->curves) != bslist_Count(curves)) {
+      QX_TRY(MakePattern(std::move(curves), cutRadius, highestRadius, height));
+    }
+    return Status::Ok;
+  }
+
   Status RadiusBelow(double curveTop, double height, double &radius) const {
     return MTOOL_CutRadiusAtHeight(run.job.tool, std::max(curveTop - height, 0.0), radius);
   }
@@ -115,6 +164,7 @@ class RegionCutter {
                       .highestRadius = highestRadius,
                       .partFrom = partFrom,
                       .higher = &higher,
+                      .standingTop = standingTop,
                       .lowestLevel = lowestLevel,
                       .hasIslandsBelow = hasIslandsBelow};
     mayGrow = higher.MayGrow({height, partFrom});
@@ -130,7 +180,7 @@ class RegionCutter {
   const double top;
   bool mayGrow = false;
   std::optional<AreaWalls> walls;
-  std::optional<double> floorAbove;
+  std::optional<double> floorAbove, standingTop;
   ZLevel pattern;  // for those walls, without leads
 };
 
@@ -173,6 +223,7 @@ Status path25_CutAreas(const AreaSteps &steps, PlanarRun &run) {
     ZLevels &levels = *next++;
     const double lowest = levels.empty() ? 0 : bslist_GetLast(levels)->height;
     RegionCutter cutter(steps, region, *nextFrom++, lowest, higher, run);
+    QX_TRY(cutter.AddWhatStandsAbove(levels));
     for (ZLevel &level : levels) {
       QX_TRY(cutter.Cut(&level == bslist_GetLast(levels), level));
       if (appsup_CheckAbort()) return Status::Aborted;

@@ -19,15 +19,18 @@ struct AreaWalls {
   double highestRadius = 0;  // of the tool, at the height of the highest curve of all
   double partFrom = 0;       // only what the part has above that stands in the way
   HigherPart *higher = nullptr;
-  std::optional<double> floorAbove;  // that of the level above, which is cut before
-  double lowestLevel = 0;            // of the region
-  bool hasIslandsBelow = false;      // on a lower level there are more curves
+  std::optional<double> floorAbove;   // that of the level above, which is cut before
+  std::optional<double> standingTop;  // over its passes, where that is known
+  double lowestLevel = 0;             // of the region
+  bool hasIslandsBelow = false;       // on a lower level there are more curves
 };
 
 struct AreaSteps {
   bool splitNested = true;                // a region inside an island has levels of its own
   std::function<NestTree()> makeRegions;  // curves that are profiled, in place of the nest of the run's curves
   double radiusBefore = 0;                // of a tool that has done the same: the levels go as deep as it went
+  // Where this is there, what stands above the first level goes in levels of its own.
+  const StandingStock *standing = nullptr;
   // Fills an empty level: path25_SetBorders, then a pattern; all flat at its height. While walls and cut radius stay
   // the same it is called once, and the levels get copies.
   std::function<Status(AreaWalls &walls, ZLevel &level)> makePasses;

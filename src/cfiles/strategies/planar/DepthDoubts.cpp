@@ -7,18 +7,18 @@
 
 namespace {
 
-void NotePass(const Trace &pass, double height, std::vector<std::pair<Vec3, Vec3>> &moves) {
+void NotePass(const Trace &pass, double height, bool isOneOfSeveral, DepthNotes &depths) {
   for (const TraceNode *node = pass.used.head; node; node = bslist_Next(node, pass.used)) {
     const TraceNode *next = bslist_Next(node, pass.used);
     const Vec3 &from = node->data.position;
     const Vec3 &to = next ? next->data.position : from;
-    if (std::max(from.z, to.z) <= height + kPointTolerance) moves.emplace_back(from, to);
+    if (std::max(from.z, to.z) <= height + kPointTolerance) depths.firstMoves.push_back({from, to, isOneOfSeveral});
   }
 }
 
 double LowestOf(const DepthNotes &depths) {
   double lowest = DBL_MAX;
-  for (const auto &[from, to] : depths.firstMoves) lowest = std::min(lowest, from.z);
+  for (const DepthNotes::Move &move : depths.firstMoves) lowest = std::min(lowest, move.from.z);
   return lowest;
 }
 
@@ -27,16 +27,30 @@ bool TakesAny(const StandingStock &standing, const PlanarRun &run) {
   if (!standing.IsKnown()) return false;
   const StandingTool figure = standing_ToolOf(run.job.tool);
   const double hair = standing.map.cellSize / 2 + run.tolerance;
-  return std::ranges::any_of(run.depths.firstMoves, [&](const auto &move) {
-    return standing_LowestTip(standing, figure, move.first, move.second) > move.first.z + hair;
+  return std::ranges::any_of(run.depths.firstMoves, [&](const DepthNotes::Move &move) {
+    return standing_LowestTip(standing, figure, move.from, move.to) > move.from.z + hair;
   });
 }
 
-double DeepestFirstCut(const StandingStock &standing, const PlanarRun &run) {
-  double deepest = 0;
+struct Depths {
+  double ofAll = 0, ofSeveral = 0;
+};
+
+// The most that a level may take: of all, and of those whose depth is cut in several.
+Depths MostOf(const PlanarRun &run) {
+  constexpr double kMostSteps = 1.5;
+  const MopCutParams &cut = run.cut;
+  const double step = cut.roughDepth > 0 || cut.useModelDepth() ? cut.roughStepdown : cut.finishStepdown;
+  return {2 * run.job.tool.topRadius + run.tolerance, kMostSteps * step + run.tolerance};
+}
+
+Depths DeepestFirstCuts(const StandingStock &standing, const PlanarRun &run) {
+  Depths deepest;
   if (!standing.IsKnown()) return deepest;
-  for (const auto &[from, to] : run.depths.firstMoves) {
-    deepest = std::max(deepest, standing_CoreTop(standing, run.job.tool.radius, Midpoint(from, to)) - from.z);
+  for (const auto &[from, to, isOneOfSeveral] : run.depths.firstMoves) {
+    const double depth = standing_CoreTop(standing, run.job.tool.radius, Midpoint(from, to)) - from.z;
+    deepest.ofAll = std::max(deepest.ofAll, depth);
+    if (isOneOfSeveral) deepest.ofSeveral = std::max(deepest.ofSeveral, depth);
   }
   return deepest;
 }
@@ -53,8 +67,35 @@ bool RubsOnLedge(double top, const ZLevels &levels, const MillToolRecord &tool) 
   return false;
 }
 
-void DoubtDeepLevel(std::string_view english, double depth, double width) {
-  remarks_AddDoubt({0, english, {text_Format("%.4g", depth), text_Format("%.4g", width)}});
+void DoubtDeepLevel(std::string_view english, double depth, double limit) {
+  remarks_AddDoubt({0, english, {text_Format("%.4g", depth), text_Format("%.4g", limit)}});
+}
+
+// What one level takes is more than the tool is wide, or than a step and a half.
+struct DeepLevelTexts {
+  std::string_view width, step;
+};
+constexpr DeepLevelTexts kDeepSteps{
+    "One level is %1 deep, and the tool is only %2 wide.  \"Rough Depth/Cut\" says how deep a level is.",
+    "One level is %1 deep, and \"Rough Depth/Cut\" is only %2.  The page \"Cut Levels\" shows how the depth is "
+    "shared."};
+constexpr DeepLevelTexts kMaterialAboveTop{
+    "One level is %1 deep, and the tool is only %2 wide.  Material stands above \"Top (T)\".",
+    "One level is %1 deep, and \"Rough Depth/Cut\" is only %2.  Material stands above \"Top (T)\"."};
+constexpr DeepLevelTexts kMaterialAboveCurve{
+    "One level is %1 deep, and the tool is only %2 wide.  Material stands above its curve: type a \"Top (T)\".",
+    "One level is %1 deep, and \"Rough Depth/Cut\" is only %2.  Material stands above its curve: type a \"Top (T)\"."};
+
+// Whether one is too deep, by more than a hair.
+bool DoubtDeepLevels(const DeepLevelTexts &texts, const Depths &deepest, double hair, const PlanarRun &run) {
+  const Depths most = MostOf(run);
+  if (deepest.ofAll > most.ofAll + hair) {
+    DoubtDeepLevel(texts.width, deepest.ofAll, 2 * run.job.tool.topRadius);
+    return true;
+  }
+  if (deepest.ofSeveral <= most.ofSeveral + hair) return false;
+  DoubtDeepLevel(texts.step, deepest.ofSeveral, run.cut.roughStepdown);
+  return true;
 }
 
 }  // namespace
@@ -64,38 +105,35 @@ void path25_NoteLevels(double top, const ZLevels &levels, PlanarRun &run) {
   DepthNotes &depths = run.depths;
   run.shankRubs = run.shankRubs || RubsOnLedge(top, levels, run.job.tool);
   top = run.TopOf(top);
-  for (const ZLevel &level : levels) {
-    depths.deepestLevel = std::max(depths.deepestLevel, std::exchange(top, level.height) - level.height);
-  }
   const ZLevel &first = *levels.head;
+  const bool areSeveral = &first != bslist_GetLast(levels);
+  for (const ZLevel &level : levels) {
+    const double depth = std::exchange(top, level.height) - level.height;
+    depths.deepestLevel = std::max(depths.deepestLevel, depth);
+    if (areSeveral) depths.deepestOfSeveral = std::max(depths.deepestOfSeveral, depth);
+  }
   tracenest_ForEachNode(first.nest, [&](const NestNode &node, int) {
     for (const TraceListHolder &list : node.passLists) {
-      for (const TraceListNode &pass : list.traces) NotePass(*pass.trace, first.height, depths.firstMoves);
+      for (const TraceListNode &pass : list.traces) NotePass(*pass.trace, first.height, areSeveral, depths);
     }
   });
 }
 
 Status path25_DoubtDepths(bool mayTakeNone, const PlanarRun &run) {
-  const double diameter = 2 * run.job.tool.topRadius, most = diameter + run.tolerance;
-  if (run.depths.deepestLevel > most) {
-    DoubtDeepLevel("One level is %1 deep, and the tool is only %2 wide.  \"Rough Depth/Cut\" says how deep a level is.",
-                   run.depths.deepestLevel, diameter);
-    return Status::Ok;
-  }
-  const bool hasNoDepth = !mayTakeNone && run.depths.deepestLevel <= run.tolerance;
-  const double materialTop = path_MaterialTop(run.job.boxes, run.job.clearance, run.top);
-  if (!run.job.findStanding || (!hasNoDepth && materialTop - LowestOf(run.depths) <= most)) return Status::Ok;
+  const DepthNotes &depths = run.depths;
+  if (DoubtDeepLevels(kDeepSteps, {depths.deepestLevel, depths.deepestOfSeveral}, 0, run)) return Status::Ok;
+  const bool hasNoDepth = !mayTakeNone && depths.deepestLevel <= run.tolerance;
+  const double above = path_MaterialTop(run.job.boxes, run.job.clearance, run.top) - LowestOf(depths);
+  const Depths most = MostOf(run);
+  const bool areSeveral = std::ranges::any_of(depths.firstMoves, &DepthNotes::Move::isOneOfSeveral);
+  const bool mayBeDeep = above > most.ofAll || (areSeveral && above > most.ofSeveral);
+  if (!run.job.findStanding || (!hasNoDepth && !mayBeDeep)) return Status::Ok;
 
   const StandingStock *standing = nullptr;
   QX_TRY(run.job.findStanding(standing));
-  const double deepest = DeepestFirstCut(*standing, run);
-  if (deepest > most + standing->map.cellSize / 2) {
-    DoubtDeepLevel(run.cut.useGivenZ
-                       ? "One level is %1 deep, and the tool is only %2 wide.  Material stands above \"Top (T)\"."
-                       : "One level is %1 deep, and the tool is only %2 wide.  Material stands above its curve: type a "
-                         "\"Top (T)\".",
-                   deepest, diameter);
-  } else if (hasNoDepth && !TakesAny(*standing, run)) {
+  const DeepLevelTexts &texts = run.cut.useGivenZ ? kMaterialAboveTop : kMaterialAboveCurve;
+  if (DoubtDeepLevels(texts, DeepestFirstCuts(*standing, run), standing->map.cellSize / 2, run)) return Status::Ok;
+  if (hasNoDepth && !TakesAny(*standing, run)) {
     remarks_AddDoubt(
         {0, "The toolpath cuts no depth, and takes no material.  \"Total Cut Depth\" says how deep it goes."});
   }

@@ -6,6 +6,7 @@
 #include "cfiles/passes/links/LeadChecks.h"
 #include "cfiles/passes/links/PassWriter.h"
 #include "cfiles/passes/links/pathoutput.h"
+#include "cfiles/strategies/planar/InnerFirst.h"
 #include "cfiles/strategies/planar/LinkFloors.h"
 #include "cfiles/strategies/planar/PartBeside.h"
 #include "cfiles/strategies/planar/PlanarRun.h"
@@ -104,11 +105,13 @@ Status FollowCurves(PlanarRun &run) {
     const double drawn = trace_GetTightBox(*curve.trace).max.z;
     QX_TRY(FindMeantTop(*curve.trace, drawn, run.TopOf(drawn), run, tops.emplace_back()));
   }
+  const std::vector<int> order = InnerFirst(trace_TracesOf(curves), true).Order();
   if (run.cut.useGivenZ) trace_SetZTraceList(run.cut.givenZ, curves);
   QX_TRY(path25_SetCurves(std::move(curves), run));
   PartOverLines part(run);
-  auto top = tops.begin();
-  for (TraceListNode &curve : run.curves) QX_TRY(FollowCurve({*curve.trace, *top++}, part, run));
+  std::vector<DrawnCurve> drawn;
+  for (TraceListNode &curve : run.curves) drawn.push_back({*curve.trace, tops[drawn.size()]});
+  for (const int i : order) QX_TRY(FollowCurve(drawn[i], part, run));
   run.bottom = trace_GetListBoundingBox(run.curves).min.z;  // they lie at their last levels now
   QX_TRY(path_RequireMoves(run.toolpath));
   return LinkLines(std::ranges::max(tops), run);

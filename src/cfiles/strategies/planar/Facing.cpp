@@ -39,8 +39,10 @@ class WaysIn {
 
   bool KnowBlock() const { return bbox_IsValid(block); }
 
-  void BeginLevel(bool isFirst) {
-    isAnyFree = isFirst;
+  // Around a face that was milled before, the block stands higher than what this level takes.
+  void BeginLevel(const AreaWalls &walls) {
+    const std::optional<double> top = run.cut.useGivenZ ? run.cut.givenZ : walls.standingTop;
+    isAnyFree = !walls.floorAbove && top.value_or(DBL_MAX) >= block.max.z - run.tolerance;
     above = std::exchange(here, {});
   }
 
@@ -111,7 +113,7 @@ Status AddLeads(const OtherFaces &others, const AreaWalls &walls, const PlanarRu
   rules.params.approachHeight = 0;
   rules.params.exit = {};  // the passes run over the edge
   rules.isBlocked = [&](const Trace &lead) { return others.Block(walls, rules.tolerance, lead); };
-  waysIn.BeginLevel(!walls.floorAbove);
+  waysIn.BeginLevel(walls);
   if (waysIn.KnowBlock()) {
     const Trace &face = *walls.curves.head->trace;
     rules.comesIn = [&](const Vec3 &start, Owned<Trace> &way) { return waysIn.Find(rules, face, start, way); };
@@ -121,6 +123,9 @@ Status AddLeads(const OtherFaces &others, const AreaWalls &walls, const PlanarRu
 }
 
 Status Face(PlanarRun &run) {
+  const StandingStock *standing = nullptr;
+  const bool knowsBlock = bbox_IsValid(run.job.boxes.stock);
+  if (!run.cut.useGivenZ && knowsBlock && run.job.findStanding) QX_TRY(run.job.findStanding(standing));
   QX_TRY(path25_PrepareAreas({}, run));
   PatternValues values;
   QX_TRY(path25_GetPatternValues(run, values));
@@ -143,7 +148,8 @@ Status Face(PlanarRun &run) {
   const auto addLeads = [&](const AreaWalls &walls, bool, ZLevel &level) {
     return AddLeads(others, walls, run, waysIn, level);
   };
-  QX_TRY(path25_CutAreas({.splitNested = false, .makePasses = makePasses, .addLeads = addLeads}, run));
+  QX_TRY(path25_CutAreas({.splitNested = false, .standing = standing, .makePasses = makePasses, .addLeads = addLeads},
+                         run));
 
   const auto makeFloor = [&] {
     return path25_MakeFacingLinkFloor(run.tolerance, run.radius, ExtensionOf(run.job.entryExit), run.curves);

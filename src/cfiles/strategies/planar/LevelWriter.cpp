@@ -7,18 +7,26 @@
 
 namespace {
 
-ZLevels MergeByHeight(LevelTurn turn, RegionLevels regions) {
-  std::map<std::pair<double, int>, ZLevels *> waiting;  // by depth, then by their place in the queue
+ZLevels MergeByHeight(LevelTurn turn, const InnerFirst *innerFirst, RegionLevels regions) {
+  std::map<std::pair<double, int>, int> waiting;  // by depth, then by their place in the queue
   int places = 0;
-  const auto queue = [&](ZLevels &levels, int end) {
-    if (!levels.empty()) waiting[{-levels.head->height, end * ++places}] = &levels;
+  const auto queue = [&](int region, int end) {
+    const ZLevels &levels = regions[region];
+    if (!levels.empty()) waiting[{-levels.head->height, end * ++places}] = region;
   };
-  for (ZLevels &levels : regions) queue(levels, 1);
+  for (int i = 0; i < std::ssize(regions); ++i) queue(i, 1);
   ZLevels merged;
   while (!waiting.empty()) {
-    ZLevels &levels = *waiting.extract(waiting.begin()).mapped();
-    bslist_Append(bslist_PopHead(levels), merged);
-    queue(levels, turn == LevelTurn::Back ? -1 : 1);
+    std::vector<int> equallyHigh;
+    for (const double depth = waiting.begin()->first.first;
+         !waiting.empty() && waiting.begin()->first.first == depth;) {
+      equallyHigh.push_back(waiting.extract(waiting.begin()).mapped());
+    }
+    if (innerFirst) equallyHigh = innerFirst->Order(equallyHigh);
+    for (const int region : equallyHigh) {
+      bslist_Append(bslist_PopHead(regions[region]), merged);
+      queue(region, turn == LevelTurn::Back ? -1 : 1);
+    }
   }
   return merged;
 }
@@ -55,10 +63,14 @@ Status WriteRun(ZLevels &levels, bool keepCompensation, PlanarRun &run) {
 
 }  // namespace
 
-RegionLevels path25_OrderLevels(bool regionFirst, LevelTurn turn, RegionLevels regions) {
-  if (regionFirst) return regions;
+RegionLevels path25_OrderLevels(bool regionFirst, LevelTurn turn, const InnerFirst *innerFirst, RegionLevels regions) {
   RegionLevels runs;
-  runs.push_back(MergeByHeight(turn, std::move(regions)));
+  if (!regionFirst) {
+    runs.push_back(MergeByHeight(turn, innerFirst, std::move(regions)));
+    return runs;
+  }
+  if (!innerFirst) return regions;
+  for (const int region : innerFirst->Order()) runs.push_back(std::move(regions[region]));
   return runs;
 }
 
@@ -69,5 +81,6 @@ Status path25_WriteRuns(RegionLevels runs, bool keepCompensation, PlanarRun &run
 }
 
 Status path25_WriteLevels(RegionLevels regions, PlanarRun &run) {
-  return path25_WriteRuns(path25_OrderLevels(run.cut.regionFirst, LevelTurn::Back, std::move(regions)), false, run);
+  return path25_WriteRuns(path25_OrderLevels(run.cut.regionFirst, LevelTurn::Back, nullptr, std::move(regions)), false,
+                          run);
 }

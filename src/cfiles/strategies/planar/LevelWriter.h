@@ -1,6 +1,7 @@
 // The order in which the levels of several regions are cut, and their passes as CL motion with placeholders.
 #pragma once
 
+#include "cfiles/strategies/planar/InnerFirst.h"
 #include "cfiles/strategies/planar/PlanarRun.h"
 
 // The levels of each region, or of each profile.
@@ -12,8 +13,9 @@ enum class LevelTurn {
   Round,  // always the same: A1 B1 A2 B2
 };
 
-// Lines the levels up in runs: a run for each region, or one of them all from the highest down.
-RegionLevels path25_OrderLevels(bool regionFirst, LevelTurn turn, RegionLevels regions);
+// Lines the levels up in runs: a run for each region, or one of them all from the highest down. For profiles
+// `innerFirst` knows their curves.
+RegionLevels path25_OrderLevels(bool regionFirst, LevelTurn turn, const InnerFirst *innerFirst, RegionLevels regions);
 
 // Writes run by run, each level's finishing passes right after it or, by the block, after its run; then fits arcs if
 // the block asks for them. With `keepCompensation` that may stay on from one level of a run to the next.

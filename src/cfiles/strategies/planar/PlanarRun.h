@@ -29,8 +29,14 @@ enum class ToleranceRule {
 };
 
 struct DepthNotes {
-  double deepestLevel = 0;                        // below the one above it, or below its curve
-  std::vector<std::pair<Vec3, Vec3>> firstMoves;  // on the highest level of each region
+  struct Move {
+    Vec3 from, to;
+    bool isOneOfSeveral;  // levels of its region
+  };
+
+  // Below the one above it, or below its curve; of all, and of those whose depth is cut in several.
+  double deepestLevel = 0, deepestOfSeveral = 0;
+  std::vector<Move> firstMoves;  // on the highest level of each region
 };
 
 struct PlanarRun {

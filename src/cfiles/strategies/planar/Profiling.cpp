@@ -107,7 +107,8 @@ class Profiler {
     }
     run.contoursWithoutLead = static_cast<int>(withoutLead.size());
     const LevelTurn turn = cut.cutDirection == CutDirection::Mixed ? LevelTurn::Back : LevelTurn::Round;
-    return path25_WriteRuns(path25_OrderLevels(regionFirst, turn, std::move(all)), !leadsEverywhere, run);
+    const InnerFirst innerFirst(curves, regionFirst);
+    return path25_WriteRuns(path25_OrderLevels(regionFirst, turn, &innerFirst, std::move(all)), !leadsEverywhere, run);
   }
 
  private:

@@ -18,19 +18,38 @@ Owned<ClsToolpath> Milled(const std::string &text) {
   return std::move(job.operations[0].record->toolpath);
 }
 
-// Of the circles A, B and C at x 0, 200 and 100: which is cut at which depth, as "A1 B1 ...".
-std::string Order(const std::string &operation) {
+using NameOf = char (*)(const Vec3 &tip);
+
+// Which curve is cut at which depth, as "A1 B1 ...".
+std::string OrderOf(const std::string &regions, NameOf nameOf, const std::string &operation) {
   const Owned<ClsToolpath> toolpath =
-      Milled("region circle 0 0 9\nregion circle 200 0 9\nregion circle 100 0 9\ntool flat:6\noperation " + operation +
-             "\ncut roughDepth 2\ncut roughStepdown 1\n");
+      Milled(regions + "tool flat:6\noperation " + operation + "\ncut roughDepth 2\ncut roughStepdown 1\n");
   std::string order;
   for (ClsRecord &record : toolpath->records) {
     if (!record.IsPosition() || cls_FeedClassAt(*toolpath, &record) != FeedClass::Cut) continue;
     const Vec3 &tip = record.position();
-    const std::string word = "ACB"[std::lround(tip.x / 100)] + std::to_string(std::lround(-tip.z)) + " ";
+    const std::string word = nameOf(tip) + std::to_string(std::lround(-tip.z)) + " ";
     if (!order.ends_with(word)) order += word;
   }
   return order;
+}
+
+// Of the circles A, B and C at x 0, 200 and 100.
+std::string Order(const std::string &operation) {
+  const auto name = [](const Vec3 &tip) { return "ACB"[std::lround(tip.x / 100)]; };
+  return OrderOf("region circle 0 0 9\nregion circle 200 0 9\nregion circle 100 0 9\n", name, operation);
+}
+
+// Of a plate P with the windows V and W, the second with an insert I, and a disc D beside it.
+std::string OrderInPlate(const std::string &operation, double windowZ = 0) {
+  const auto name = [](const Vec3 &tip) {
+    if (tip.x > 170) return 'D';
+    if (std::abs(tip.y) > 40 || tip.x < -30 || tip.x > 140) return 'P';
+    return tip.x < 50 ? 'V' : DistanceXY(tip, {100, 0, 0}) < 15 ? 'I' : 'W';
+  };
+  return OrderOf("region rect -50 -50 150 50\nregion circle 0 0 9 z " + std::to_string(windowZ) +
+                     "\nregion circle 200 0 9\nregion circle 100 0 30\nregion circle 100 0 5\n",
+                 name, operation);
 }
 
 TEST(PlanarFrame, CutsLevelsInTheOrderAskedFor) {
@@ -41,6 +60,17 @@ TEST(PlanarFrame, CutsLevelsInTheOrderAskedFor) {
   setenv("QRX_SORT_PROFILES", "", 1);
   EXPECT_EQ(Order("Profiling\ncut regionFirst 1"), "A1 A2 C1 C2 B1 B2 ");
   unsetenv("QRX_SORT_PROFILES");
+}
+
+TEST(PlanarFrame, CutsWindowsBeforeTheirOutline) {
+  for (const std::string kind : {"Profiling", "AdvancedProfiling"}) {
+    EXPECT_EQ(OrderInPlate(kind), "V1 I1 W1 P1 D1 V2 I2 W2 P2 D2 ");
+    EXPECT_EQ(OrderInPlate(kind + "\ncut cutDirection 2"), "V1 I1 W1 P1 D1 D2 I2 W2 V2 P2 ");
+    EXPECT_EQ(OrderInPlate(kind + "\ncut regionFirst 1"), "V1 V2 I1 I2 W1 W2 P1 P2 D1 D2 ");
+    // It may still be covered.
+    EXPECT_EQ(OrderInPlate(kind + "\ncut regionFirst 1", -1), "I1 I2 W1 W2 P1 P2 V2 V3 D1 D2 ");
+  }
+  EXPECT_EQ(OrderInPlate("Engraving"), "V1 V2 I1 I2 W1 W2 P1 P2 D1 D2 ");
 }
 
 // The distances at which passes run along the side of a square, each with its depth.

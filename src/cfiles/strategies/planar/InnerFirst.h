@@ -1,0 +1,23 @@
+// What lies in a closed curve is cut before it: else the piece comes loose, and its windows are milled in that.
+//
+//   const InnerFirst innerFirst(curves, false);
+//   for (const int i : innerFirst.Order({0, 1, 2})) ...
+#pragma once
+
+#include <vector>
+
+#include "cfiles/trace/trace.h"
+
+class InnerFirst {
+ public:
+  // Where each curve is cut down to its end before the next, one that lies lower than a curve round it may still be
+  // covered: with `inFull` that doesn't hold it back.
+  InnerFirst(const std::vector<const Trace *> &curves, bool inFull);
+
+  // The numbers of some curves: each right after those in it, and the others as they are given.
+  std::vector<int> Order(const std::vector<int> &numbers) const;
+  std::vector<int> Order() const;  // of all
+
+ private:
+  std::vector<int> around;  // for each curve the next larger one, or -1
+};
