@@ -12,7 +12,7 @@
 namespace {
 
 constexpr int kMovesPerPoll = 1024;
-constexpr double kMostPieces = 1000;
+constexpr double kPiecesInFall = 4, kMostPieces = 1000;  // a slanting move is looked at in pieces
 
 bool SetsSpeed(const ClsRecord &record) {
   return record.kind == ClsKind::Rapid || record.kind == ClsKind::Feedrate ||
@@ -95,7 +95,7 @@ class FallWatch {
 
   double TopOfSolid(const Vec3 &from, const Vec3 &to) {
     const double start = moves.empty() ? from.z : moves.front().from.z;
-    const double count = std::clamp(std::ceil(DistanceXY(from, to) / clearance), 1.0, kMostPieces);
+    const double count = std::clamp(std::ceil(kPiecesInFall * DistanceXY(from, to) / usualDepth), 1.0, kMostPieces);
     double highest = -DBL_MAX;
     for (int i = 1; i <= count; ++i) {
       const Vec3 tip = Lerp(from, to, i / count);

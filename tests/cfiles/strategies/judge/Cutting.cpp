@@ -11,7 +11,7 @@ struct Chip {
   double bite = 0;                                    // square to the tool
   double rightmost = HUGE_VAL, leftmost = -HUGE_VAL;  // from the way
   double volume = 0;
-  double core = 0;  // the most off a needle under the middle of the tool
+  double core = 0;  // of the area under the middle of the tool, what has lost more than the tool's radius
 
   void Add(const Chip &other) {
     rightmost = std::min(rightmost, other.rightmost);
@@ -99,7 +99,8 @@ class Ramps {
 bool IsUpright(const Move &move) { return DistanceXY(move.from, move.to) < std::abs(move.from.z - move.to.z) / 100; }
 bool FallsUpright(const Move &move) { return move.to.z < move.from.z && IsUpright(move); }
 
-constexpr double kMiddle = 0.4;  // of the tool's radius
+constexpr double kMiddle = 0.4;      // of the tool's radius
+constexpr double kSolidShare = 0.7;  // of what lies under it
 
 class Cutting {
  public:
@@ -118,7 +119,7 @@ class Cutting {
     ramps.Add(move, chip.bite);
     if (move.feed == 0) rapid.Take(chip.bite, move.to);
     if (move.feed > 0 && chip.bite > leastPlunge) (FallsUpright(move) ? plunge : fastest).Take(move.feed, move.to);
-    if (chip.core > toolRadius && move.from.z - move.to.z > DistanceXY(move.from, move.to)) {
+    if (chip.core > kSolidShare && move.from.z - move.to.z > DistanceXY(move.from, move.to)) {
       fall.Take(move.feed, move.to);
     }
     if (move.feed > 0 && move.to.z > move.from.z && IsUpright(move)) crawl.Take(move.to.z - move.from.z, move.to);
@@ -160,7 +161,9 @@ class Cutting {
     Chip chip;
     stock.Cut(cutter, move, [&](const Vec3 &top, double height) {
       chip.volume += height * Square(stock.cells.size);
-      if (DistanceXY(top, move.to) < kMiddle * toolRadius) chip.core = std::max(chip.core, height);
+      if (height > toolRadius && DistanceXY(top, move.to) < kMiddle * toolRadius) {
+        chip.core += Square(stock.cells.size) / (kPi * Square(kMiddle * toolRadius));
+      }
       if (height > tolerance) chip.Add({0, CrossXY(along, top - move.from), CrossXY(along, top - move.from)});
       if (height <= chip.bite && height <= deepest.depth) return;
       const double bite = cutter.DepthAlong(move, top);
