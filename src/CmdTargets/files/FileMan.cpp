@@ -104,7 +104,7 @@ Status CFileMan::OpenPart(const std::string &path, Overwrite overwrite, Complete
 Status CFileMan::OpenPartFile(const std::string &path, Overwrite overwrite, Warnings &warnings) {
   PartFileContents contents;
   QX_TRY(ReadPart(path, kWholePart, contents));
-  if (contents.lost) warnings = {{63005, "Could not be read from the file: %1", {partfile_ChunkNames(contents.lost)}}};
+  if (contents.lost) warnings = {{63005, "Could not be read from the file: %1", {partfile_NameLost(contents)}}};
   return InstallPart(std::move(contents), overwrite);
 }
 
@@ -226,7 +226,7 @@ void CFileMan::InstallMachining(PartFileContents &contents, ListMerge merge) {
 Status CFileMan::LoadKnowledgeBase(const std::string &path) {
   PartFileContents contents;
   QX_TRY(ReadPart(path, kKnowledgeBase, contents));
-  if (contents.lost) return report_Error(Status::ReadFailed, partfile_ChunkNames(contents.lost));
+  if (contents.lost) return report_Error(Status::ReadFailed, partfile_NameLost(contents));
   if (contents.units != part.GetUnitMode() && part.GetObjectCount() > 0)
     return appsup_ReportError(Status::UnitsMismatch);
   part.SetUnitMode(*contents.units);

@@ -50,17 +50,16 @@ Status WriteOperations(OutputFile &file, Toolpaths toolpaths, const OperationRin
 
 Status ReadOperations(InputFile &file, Toolpaths toolpaths, const ToolList &tools, const OwnedObjects &curves,
                       OperationRing &operations) {
-  int count = 0;
-  QX_TRY(archive_ReadCount(count, kMopNameBytes, file));
-  OperationRing read;
+  std::int32_t count = 0;
+  QX_TRY(archive_Read(count, file));
+  operations = {};
   while (count-- > 0) {
     MopReferences references;
     Owned<MopRecord> op;
     QX_TRY(mop_ReadOp(file, toolpaths, references, op));
     op->tool = bslist_GetAt(tools, references.tool);
     Resolve(references.regionIds, curves, *op);
-    ring_Append(read, std::move(op));
+    ring_Append(operations, std::move(op));
   }
-  operations = std::move(read);
   return Status::Ok;
 }

@@ -9,6 +9,7 @@
 Status WriteOperations(OutputFile &file, Toolpaths toolpaths, const OperationRing &operations, const ToolList &tools,
                        const ObjectList &curves);
 
-// A reference that matches nothing is dropped; an operation that loses a region by it is out of date.
+// A reference that matches nothing is dropped; an operation that loses a region by it is out of date. Where one can't
+// be read, `operations` gets those before it.
 Status ReadOperations(InputFile &file, Toolpaths toolpaths, const ToolList &tools, const OwnedObjects &curves,
                       OperationRing &operations);

@@ -3,7 +3,8 @@
 //   "Quarrix Part File" in 32 bytes, the version as a double, then chunks of {int32 tag, int32 length, body}
 //
 // Version 5 is written; all since 1 are read. A chunk that is damaged or missing costs only itself and is named in
-// PartFileContents::lost. FileMan.h puts what was read into the part.
+// PartFileContents::lost; of the operations, which come last, those before the damage stay. FileMan.h puts what was
+// read into the part.
 #pragma once
 
 #include <cstdint>
@@ -40,6 +41,7 @@ struct PartFileContents {
   std::optional<ProgrammedPoint> programmedPoint;  // for which the toolpaths were made; older files don't tell
   OperationRing operations;
   PartChunks lost = 0;
+  int missingOperations = 0;  // of those that the file says it has; 0 also where it doesn't say
 };
 
 // The views are asked for camera and preview. It shows the progress bar.
@@ -49,5 +51,5 @@ Status partfile_WritePart(OutputFile &file, PartChunks chunks, PartModel &part);
 // names no unit is taken to be in `usualUnits`. No object id that it gives will be given out again.
 Status partfile_ReadPart(InputFile &file, PartChunks chunks, UnitMode usualUnits, PartFileContents &contents);
 
-// For the user: "curves, tools, operations".
-std::string partfile_ChunkNames(PartChunks chunks);
+// For the user: "curves, tools, operations (1 of 7)".
+std::string partfile_NameLost(const PartFileContents &contents);

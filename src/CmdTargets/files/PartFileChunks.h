@@ -37,11 +37,15 @@ class ChunkReader {
     if (Read(chunk, [&] { return readBody(read); })) target = std::move(read);
   }
 
+  // `readBody` fills `operations` up to the first that it can't read. Those that are whole stay also when the chunk is
+  // lost.
+  void ReadOperations(const std::function<Status(OperationRing &operations)> &readBody);
+
   InputFile &file;
 
  private:
   struct Body {
-    std::int64_t start = 0, end = 0;
+    std::int64_t start = 0, end = 0;  // which may lie behind that of a file that was cut off
   };
 
   PartChunks wanted;

@@ -33,14 +33,13 @@ Status ReadTools(double version, InputFile &file, ToolList &tools) {
 
 Status ReadOperations(InputFile &file, Toolpaths toolpaths, const TraceList &regions, const PartFileContents &part,
                       OperationRing &operations) {
-  if (part.lost & kChunkTools) return Status::ReadFailed;  // or the user would cut with the wrong ones
   const bool metric = part.units == UnitMode::Millimetre;
-  QX_TRY(mop_ReadOpList(part.version, metric, file, toolpaths, part.tools, regions, operations));
+  const Status status = mop_ReadOpList(part.version, metric, file, toolpaths, part.tools, regions, operations);
   for (Owned<MopRecord> &op : operations) {
     mop_UpgradeParams(metric, *op);
     if (op->regions) std::erase(op->regions->traces, nullptr);
   }
-  return Status::Ok;
+  return status;
 }
 
 // Or a part that turns its table would be posted without its rotary axis.
@@ -86,8 +85,7 @@ void partfile_ReadOldPart(ChunkReader &chunks, UnitMode usualUnits, PartFileCont
   if (version >= kFirstWithMachine) {
     chunks.ReadInto(part.machine, kChunkMachine, [&](auto &read) { return Machine_Read(file, read.emplace()); });
   }
-  chunks.ReadInto(part.operations, kChunkOperations,
-                  [&](auto &read) { return ReadOperations(file, toolpaths, regions, part, read); });
+  chunks.ReadOperations([&](auto &read) { return ReadOperations(file, toolpaths, regions, part, read); });
   GiveTableAnAxis(part);
   MakeObjects(std::move(geom), std::move(regions), part);
   FitGrid(part);

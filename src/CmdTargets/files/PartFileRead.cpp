@@ -74,10 +74,7 @@ void ReadCurrentPart(ChunkReader &chunks, PartFileContents &part) {
   chunks.ReadInto(part.machine, kChunkMachine, [&](auto &read) { return Machine_ReadChunk(file, read.emplace()); });
   chunks.ReadInto(part.programmedPoint, kChunkProgrammedPoint,
                   [&](auto &read) { return ReadProgrammedPoint(file, read); });
-  chunks.ReadInto(part.operations, kChunkOperations, [&](auto &read) {
-    if (part.lost & kChunkTools) return Status::ReadFailed;  // or the user would cut with the wrong ones
-    return ReadOperations(file, toolpaths, part.tools, part.curves, read);
-  });
+  chunks.ReadOperations([&](auto &read) { return ReadOperations(file, toolpaths, part.tools, part.curves, read); });
   part.lost &= ~(kChunkCamera | kChunkProgrammedPoint);
 }
 
@@ -111,13 +108,22 @@ void ReserveIds(PartFileContents &part) {
   if (largest >= kImpossibleId) RenewAllIds(part);
 }
 
+// Damage within the file may be read as anything: as operations of no kind, or as part of the one before it.
+void DropDoubtful(OperationRing &operations) {
+  bool good = true;
+  ring_RemoveIf(
+      [&](const Owned<MopRecord> &op) { return !(good = good && mop_GetCategory(*op) != MopCategory::Unknown); },
+      operations);
+  if (!operations.empty()) ring_RemoveNode(bslist_GetLast(operations.used), operations);
+}
+
 }  // namespace
 
 ChunkReader::ChunkReader(InputFile &input, PartChunks asked, PartFileContents &read)
     : file(input), wanted(asked), contents(read) {
   for (PartFileChunkHeader header; archive_ReadAll(file, header.tag, header.length) == Status::Ok;) {
     const std::int64_t start = file.Position();
-    const std::int64_t end = header.length < 0 ? file.Size() : std::min(start + header.length, file.Size());
+    const std::int64_t end = header.length < 0 ? file.Size() : start + header.length;
     bodies.emplace(header.tag, Body{start, end});
     if (file.Seek(end) != Status::Ok) return;
   }
@@ -130,6 +136,26 @@ bool ChunkReader::Read(PartChunks chunk, const std::function<Status()> &readBody
   const bool whole = read && (contents.version < version_GetCurrent() || file.Position() == body.end);
   if (!whole) contents.lost |= chunk;
   return whole;
+}
+
+void ChunkReader::ReadOperations(const std::function<Status(OperationRing &)> &readBody) {
+  OperationRing &kept = contents.operations;
+  std::int32_t count = 0;
+  bool isCutOff = false;
+  const bool whole = Read(kChunkOperations, [&] {
+    if (contents.lost & kChunkTools) return Status::ReadFailed;  // or the user would cut with the wrong ones
+    const auto [start, end] = bodies.at(kChunkOperations);
+    isCutOff = end > file.Size();
+    std::int32_t stored = 0;
+    QX_TRY(archive_Read(stored, file));
+    if (stored < 0 || stored > (end - start) / kMopNameBytes) return Status::ReadFailed;
+    count = stored;
+    QX_TRY(file.Seek(start));
+    return readBody(kept);
+  });
+  if (whole) return;
+  if (!isCutOff) DropDoubtful(kept);
+  contents.missingOperations = count - ring_Count(kept);
 }
 
 Status partfile_ReadUnits(InputFile &file, std::optional<UnitMode> &units) {
@@ -155,10 +181,12 @@ Status partfile_ReadPart(InputFile &file, PartChunks chunks, UnitMode usualUnits
   return Status::Ok;
 }
 
-std::string partfile_ChunkNames(PartChunks chunks) {
+std::string partfile_NameLost(const PartFileContents &contents) {
   std::string names;
   for (const auto &[chunk, name] : kNamedChunks) {
-    if (chunks & chunk) names += (names.empty() ? "" : ", ") + appsup_Text({0, name});
+    if (contents.lost & chunk) names += (names.empty() ? "" : ", ") + appsup_Text({0, name});
   }
-  return names;
+  const int missing = contents.missingOperations, kept = ring_Count(contents.operations);
+  if (missing == 0) return names;
+  return names + appsup_Text({0, " (%1 of %2)", {std::to_string(missing), std::to_string(missing + kept)}});
 }

@@ -26,7 +26,8 @@ Status mop_ReadOp(InputFile &file, Toolpaths toolpaths, MopReferences &reference
 using MopFilter = std::optional<std::span<const MopType>>;
 
 // Versions 1 to 4 (else UnknownArchiveVersion): a count and that many operations. `metric` chooses the defaults of what
-// they did not store. A reference that matches nothing is dropped. Each operation then needs mop_UpgradeParams.
+// they did not store. A reference that matches nothing is dropped. Where one can't be read, the ring gets those before
+// it. Each operation then needs mop_UpgradeParams.
 Status mop_ReadOpList(double version, bool metric, InputFile &file, Toolpaths toolpaths, const ToolList &tools,
                       const TraceList &regions, OperationRing &ring, MopFilter filter = {});
 

@@ -181,14 +181,13 @@ Status mop_ReadOpList(double version, bool metric, InputFile &file, Toolpaths to
   if (!layout) return Status::UnknownArchiveVersion;
   const MopRegions traces = mop_RegionsOf(regions);
   OldReader reader{*layout, metric, file, tools, traces};
-  int count = 0;
-  QX_TRY(archive_ReadCount(count, kMopNameBytes, file));
-  OperationRing read;
+  std::int32_t count = 0;
+  QX_TRY(archive_Read(count, file));
+  ring = {};
   for (; count > 0; --count) {
     Owned<MopRecord> op = MakeOwned<MopRecord>();
     QX_TRY(reader.ReadOp(toolpaths, *op));
-    if (!filter || std::count(filter->begin(), filter->end(), op->type) > 0) ring_Append(read, std::move(op));
+    if (!filter || std::count(filter->begin(), filter->end(), op->type) > 0) ring_Append(ring, std::move(op));
   }
-  ring = std::move(read);
   return Status::Ok;
 }

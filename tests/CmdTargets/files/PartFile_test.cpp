@@ -106,22 +106,63 @@ TEST_F(PartFile, CarriesTheViewAndTheUsersOwnVisibility) {
   EXPECT_TRUE(part.layerMan.GetCurrentLayer().record->visible);
 }
 
-TEST_F(PartFile, CutAtAnyByteIsRefusedOrNamesWhatIsMissing) {
-  const std::string bytes = SampleFile();
+// Where each operation ends in the file.
+std::vector<std::size_t> EndsOfOperations(PartModel &part) {
+  std::vector<std::size_t> ends;
+  for (; !part.GetOperationRing().empty(); part.RemoveOperation(part.GetOperationRing().back().get())) {
+    ends.insert(ends.begin(), Saved(part).size());
+  }
+  return ends;
+}
+
+TEST_F(PartFile, CutAtAnyByteIsRefusedOrKeepsWhatIsWhole) {
+  FillSamplePart(part);
+  const std::string bytes = Saved(part);
+  const std::vector<std::size_t> ends = EndsOfOperations(part);
   const std::size_t stride = Trials(20) == 20 ? 1 : 37;
-  for (std::size_t size = 0; size < bytes.size(); size += stride) {
+  for (std::size_t size = bytes.size() - 1; size < bytes.size(); size -= stride) {
     InputFile file(bytes.substr(0, size));
     PartFileContents contents;
     if (partfile_ReadPart(file, kWholePart, {}, contents) != Status::Ok) continue;
     ASSERT_TRUE(contents.lost & kChunkOperations) << size;
     ASSERT_EQ(contents.curves.empty(), bool(contents.lost & kChunkCurves)) << size;
     ASSERT_EQ(contents.tools.empty(), bool(contents.lost & kChunkTools)) << size;
+    const int whole = std::ranges::count_if(ends, [&](std::size_t end) { return end <= size; });
+    ASSERT_EQ(ring_Count(contents.operations), whole) << size;
+    ASSERT_EQ(contents.missingOperations, whole > 0 ? 3 - whole : contents.missingOperations) << size;
   }
+}
+
+// As on a stick that was pulled out before all was written.
+TEST_F(PartFile, AnEndOfZerosCostsNoMoreThanOneWholeOperation) {
+  FillSamplePart(part);
+  const std::string bytes = Saved(part);
+  const std::vector<std::size_t> ends = EndsOfOperations(part);
+  for (std::size_t size = ends[0]; size < bytes.size(); size += 7) {
+    InputFile file(bytes.substr(0, size) + std::string(bytes.size() - size, 0));
+    PartFileContents contents;
+    ASSERT_OK(partfile_ReadPart(file, kWholePart, {}, contents));
+    const int whole = std::ranges::count_if(ends, [&](std::size_t end) { return end <= size; }),
+              kept = ring_Count(contents.operations);
+    if (contents.lost == 0) continue;  // what became zero was no more than numbers
+    ASSERT_TRUE(kept == whole || kept == whole - 1) << size;
+    ASSERT_EQ(contents.missingOperations, 3 - kept) << size;
+  }
+}
+
+TEST_F(PartFile, WithoutItsLastByteItLacksOneOperation) {
+  std::string bytes = SampleFile();
+  bytes.pop_back();
+  ASSERT_OK(Open(bytes));
+  EXPECT_EQ(completeness, Completeness::Incomplete);
+  EXPECT_EQ(user.TakeMessages(), "Could not be read from the file: operations (1 of 3)\n");
+  ASSERT_EQ(ring_Count(part.GetOperationRing()), 2);
+  EXPECT_EQ(mop_GetOutdatedParts(Operation(0)), 0);
 }
 
 TEST_F(PartFile, ADamagedChunkCostsOnlyWhatStandsOnIt) {
   const std::tuple<int, int, std::string> cases[] = {{0x10, -1, "curves"},           {0x10, 1, "curves"},
-                                                     {0x8, -1, "tools, operations"}, {0x20, -1, "operations"},
+                                                     {0x8, -1, "tools, operations"}, {0x20, -1, "operations (1 of 2)"},
                                                      {0x206, -1, "layers"},          {0x1, 1, "units"}};
   for (const auto &[tag, change, names] : cases) {
     Chunks chunks = ChunksOf(SampleFile());
@@ -293,6 +334,21 @@ TEST_F(PartFile, EachOldVersionOpens) {
       EXPECT_EQ(std::pair(part.tools.head->holder.diameter, part.tools.head->holder.length), std::pair(12.0, 16.0));
       ASSERT_OK(Open(Saved(part)));
     }
+  }
+}
+
+TEST_F(PartFile, AnOldVersionKeepsItsWholeOperationsToo) {
+  for (const double version : {1.0, 2.0, 3.0, 4.0}) {
+    SCOPED_TRACE(version);
+    Chunks chunks = OldChunks(version);
+    std::ranges::rotate(chunks, chunks.begin() + 1);
+    std::string &operations = chunks.back().second;
+    operations = "\2" + operations.substr(1) + operations.substr(4);
+    std::string bytes = FileOf(version, chunks);
+    bytes.pop_back();
+    ASSERT_OK(Open(bytes));
+    EXPECT_EQ(user.TakeMessages(), "Could not be read from the file: operations (1 of 2)\n");
+    EXPECT_EQ(Operation(0).regions->traces, MopRegions{part.database.GetCurveAt(0)->GetTrace()});
   }
 }
 
