@@ -29,6 +29,9 @@ Status CADTrace_Trim(const Traces &boundaries, const Vec3 &up, const PickedCurve
 // share no plane, BadArgument when there is no such corner or no room in it.
 
 Status CADTrace_Fillet(const PickedCurve &a, const PickedCurve &b, double radius, Owned<Trace> &arc);
+// Of a single curve that was picked on both sides of its corner: the whole of it, running as it did, with the arc in
+// it.
+Status CADTrace_FilletCorner(const PickedCurve &picked, const Vec3 &secondPick, double radius, Owned<Trace> &rounded);
 // Of two straight curves; the length is the chamfer's own.
 Status CADTrace_Chamfer(const PickedCurve &a, const PickedCurve &b, double length, Owned<Trace> &line);
 // The piece of one curve that leads to the start of such a joint, and that of the other that leads on from its end.

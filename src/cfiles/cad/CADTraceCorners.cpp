@@ -111,7 +111,174 @@ Owned<Trace> PieceLeaving(const Trace &flat, const Vec3 &place, const Vec3 &dire
   return nullptr;
 }
 
+// Halves of a flat curve that meet at its corner.
+struct Corner {
+  Owned<Trace> before, after;
+};
+
+// A side of a curve may bend as the steps do that stand for a round one. In radians.
+constexpr double kLeastTurn = 1e-3, kMostWithinSide = 0.35;
+
+// Calls visit(where it turns, by how much) for every joint that does, until that gives false.
+template <class Visit>
+void ForEachTurn(const Trace &flat, Visit &&visit) {
+  std::optional<Vec3> arriving;
+  for (const TraceElement &element : trace_Elements(flat)) {
+    const FittedCurveXY curve = trace_FitElementXY(element);
+    if (curve.Length() <= kPointTolerance) continue;
+    const Vec3 leaving = curve.Evaluate(0).tangent;
+    const double turn = arriving ? std::atan2(std::abs(CrossXY(*arriving, leaving)), Dot(*arriving, leaving)) : 0;
+    if (turn > kLeastTurn && !visit(TraceLocation{&flat, element.startNode, element.Start(), 0, element.index}, turn))
+      return;
+    arriving = curve.Evaluate(1).tangent;
+  }
+}
+
+struct Corners {
+  int count = 0;  // between sides
+  double length = 0;
+  std::optional<Vec3> sharpest;
+};
+
+Corners CornersOf(const Trace &piece) {
+  Corners corners{.length = trace_GetLength(piece)};
+  double most = 0, next = 0;
+  ForEachTurn(piece, [&](const TraceLocation &place, double turn) {
+    if (turn > kMostWithinSide) ++corners.count;
+    if (turn > most) corners.sharpest = place.point;
+    next = std::max(next, std::min(turn, most));
+    most = std::max(most, turn);
+    return true;
+  });
+  if (corners.count == 0 && most < 2 * next) corners.sharpest.reset();  // one of many steps
+  return corners;
+}
+
+// Round a closed curve two ways lead from one place to the other. The corner where the picked sides meet is on that
+// with fewer corners; where one has none, both places are on one side, unless there is but one corner.
+std::optional<Vec3> CornerBetween(const Trace &flat, TraceLocation a, TraceLocation b) {
+  if (trace_CompareLocations(a, b) > 0) std::swap(a, b);
+  Corners corners = CornersOf(*trace_ExtractBetween(WalkDirection::Forward, flat, a, b));
+  if (trace_IsClosed(flat)) {
+    Corners others = CornersOf(*trace_ExtractBetween(WalkDirection::Forward, flat, b, a));
+    if (std::tie(others.count, others.length) < std::tie(corners.count, corners.length)) std::swap(corners, others);
+    if (corners.count == 0 && others.count == 1) corners = others;
+  }
+  return corners.sharpest;
+}
+
+// The joint that is nearest to halfway round.
+TraceLocation MiddleJoint(const Trace &flat) {
+  const double half = trace_GetLength(flat) / 2;
+  TraceLocation middle;
+  double length = 0, least = DBL_MAX;
+  for (const TraceElement &element : trace_Elements(flat)) {
+    if (length > 0 && std::abs(length - half) < least) {
+      least = std::abs(length - half);
+      middle = {&flat, element.startNode, element.Start(), 0, element.index};
+    }
+    length += trace_ElementLength(element);
+  }
+  return middle;
+}
+
+Status CutAtCorner(const Vec3 &place, Owned<Trace> flat, Corner &corner) {
+  TraceLocation cut = trace_LocationOfFoot(trace_FindClosestPoint(place, *flat), *flat);
+  const bool closed = trace_IsClosed(*flat);
+  if (closed) {
+    trace_SetStartAtLocation(cut, *flat);
+    trace_RemoveDegenerateElements(flat);
+    cut = MiddleJoint(*flat);
+    if (!cut.node) return Status::BadArgument;
+  }
+  TraceList halves;
+  trace_SplitAtLocation(*flat, cut, halves);
+  if (bslist_Count(halves) != 2) return Status::BadArgument;
+  corner = {std::move(halves.head->trace), std::move(halves.head->next->trace)};
+  if (closed) std::swap(corner.before, corner.after);
+  return Status::Ok;
+}
+
+// What leads from the start to the next joint that turns by more.
+Owned<Trace> FirstSide(double mostTurn, const Trace &half) {
+  TraceList pieces;
+  ForEachTurn(half, [&](const TraceLocation &place, double turn) {
+    if (turn <= mostTurn) return true;
+    trace_SplitAtLocation(half, place, pieces);
+    return false;
+  });
+  return pieces.empty() ? trace_Copy(half) : std::move(pieces.head->trace);
+}
+
+// Of a side that begins at the corner, and so near to it that no other place counts as the corner.
+PickedCurve PickedAtStart(const Trace &side) {
+  TraceElement first;
+  const bool isLong = trace_FirstElementAtLeast(kPointTolerance, side, first) == Status::Ok;
+  return {side, isLong ? trace_FitElement(first).PointAt(0.1) : trace_FirstPosition(side)};
+}
+
+// Only between the two sides, for the curve may come near in other places. It runs as the curve does.
+Status FilletSides(double mostTurn, const Corner &corner, double radius, Owned<Trace> &arc) {
+  const Owned<Trace> back = trace_Copy(*corner.before);
+  ring_Reverse(*back);
+  const Owned<Trace> arriving = FirstSide(mostTurn, *back), leaving = FirstSide(mostTurn, *corner.after);
+  QX_TRY(CADTrace_Fillet(PickedAtStart(*arriving), PickedAtStart(*leaving), radius, arc));
+  const auto distance = [&](const Trace &side) {
+    return trace_FindClosestPoint(trace_FirstPosition(*arc), side).distance;
+  };
+  if (distance(*leaving) < distance(*arriving)) ring_Reverse(*arc);
+  return Status::Ok;
+}
+
+// The arc runs on from what is left of the half before it.
+Owned<Trace> Joined(Corner corner, Owned<Trace> arc, bool closed) {
+  arc->front().position = trace_LastPosition(*corner.before);
+  arc->back().position = trace_FirstPosition(*corner.after);
+  Owned<Trace> joined = std::move(closed ? corner.after : corner.before);
+  trace_Join(std::move(closed ? corner.before : arc), joined);
+  trace_Join(std::move(closed ? arc : corner.after), joined);
+  return joined;
+}
+
+// If the closed curve still has a joint there.
+void BeginAt(const Vec3 &place, Owned<Trace> &curve) {
+  TraceLocation start;
+  for (const TraceElement &element : trace_Elements(*curve)) {
+    if (Distance(element.Start(), place) <= kPointTolerance) start = {curve.get(), element.startNode, place, 0, 0};
+  }
+  if (start.node) trace_SetStartAtLocation(start, *curve);
+  trace_RemoveDegenerateElements(curve);
+}
+
 }  // namespace
+
+Status CADTrace_FilletCorner(const PickedCurve &picked, const Vec3 &secondPick, double radius, Owned<Trace> &rounded) {
+  CoordFrame plane;
+  QX_TRY(CommonPlane(picked.curve, picked.curve, plane));
+  Owned<Trace> flat = trace_CopyInFrame(plane, picked.curve);
+  const auto locate = [&](const Vec3 &pick) {
+    return trace_LocationOfFoot(trace_FindClosestPoint(ToLocal(plane, pick), *flat), *flat);
+  };
+  const std::optional<Vec3> place = CornerBetween(*flat, locate(picked.pick), locate(secondPick));
+  if (!place) return Status::BadArgument;
+  const Vec3 start = trace_FirstPosition(*flat);
+  const bool closed = trace_IsClosed(*flat);
+  Corner corner, left;
+  QX_TRY(CutAtCorner(*place, std::move(flat), corner));
+  Owned<Trace> arc;
+  if (FilletSides(kLeastTurn, corner, radius, arc) != Status::Ok)
+    QX_TRY(FilletSides(kMostWithinSide, corner, radius, arc));
+  QX_TRY(CADTrace_TrimToJoin(*corner.before, *corner.after, *arc, left.before, left.after));
+  if (!left.before || !left.after) return Status::BadArgument;
+  Owned<Trace> joined = Joined(std::move(left), std::move(arc), closed);
+  if (closed) {
+    joined->back() = joined->front();
+    BeginAt(start, joined);
+  }
+  trace_SetPointFlags(0, *joined);
+  rounded = CADTrace_FromPlane(std::move(joined), plane);
+  return Status::Ok;
+}
 
 Status CADTrace_Fillet(const PickedCurve &a, const PickedCurve &b, double radius, Owned<Trace> &arc) {
   if (!(radius > 0)) return Status::BadArgument;

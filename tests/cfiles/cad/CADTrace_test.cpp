@@ -2,8 +2,9 @@
 
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/TraceSplit.h"
 #include "cfiles/trace/figures.h"
-#include "cfiles/trace/near/TraceDistance.h"
+#include "cfiles/trace/near/TraceCross.h"
 #include "support/check.h"
 
 namespace {
@@ -53,6 +54,57 @@ TEST_F(CurveEdit, FilletsAndChamfersKeepThePickedLegs) {
     ASSERT_OK(CADTrace_TrimToJoin(*a, *b, *joint, before, after));
     EXPECT_NEAR(trace_GetLength(*before) + trace_GetLength(*after), 60 - 2 / std::sin(angle / 2), kNear);
     EXPECT_EQ(CADTrace_Chamfer(first, second, 100, joint), Status::BadArgument);
+  }
+}
+
+// The corner between two sides of a polygon, whichever else lies near, and with it nothing else.
+TEST_F(CurveEdit, ACornerOfOneCurveIsRoundedWithinIt) {
+  for (int trial = 0; trial < Trials(300); ++trial) {
+    SCOPED_TRACE(trial);
+    frame = random.Frame(1000);
+    std::vector<Vec3> corners = Positions(*RandomLoop(random, random.Int(4, 9), {}, 30, 0));
+    const int count = std::ssize(corners) - 1, at = random.Int(0, count - 1);
+    for (Vec3 &corner : corners) corner.x *= 5;
+    const Vec3 corner = corners[at], before = corners[(at + count - 1) % count], after = corners[(at + 1) % count];
+    const bool closed = at == 0 || at == count - 1 || random.Chance();
+    if (!closed) corners.pop_back();
+    const Vec3 in = UnitOrZero(corner - before), out = UnitOrZero(after - corner);
+    const double turn = std::acos(std::clamp(Dot(in, out), -1.0, 1.0)),
+                 room = std::min(Distance(before, corner), Distance(corner, after)) / 3;
+    if (turn < 0.1 || turn > 3) continue;
+    const double radius = room / std::tan(turn / 2);
+
+    const Owned<Trace> curve = Placed(Polyline(corners));
+    Vec3 picks[] = {At(Lerp(corner, before, random.Real(0.1, 0.9))), At(Lerp(corner, after, random.Real(0.1, 0.9)))};
+    if (random.Chance()) std::swap(picks[0], picks[1]);
+    Owned<Trace> rounded;
+    ASSERT_OK(CADTrace_FilletCorner({*curve, picks[0]}, picks[1], radius, rounded));
+    EXPECT_NEAR(trace_GetLength(*rounded), trace_GetLength(*curve) - 2 * room + radius * turn, kNear);
+    EXPECT_EQ(trace_IsClosed(*rounded), closed);
+    EXPECT_EQ(trace_CountElements(*rounded), trace_CountElements(*curve) + 1);
+    EXPECT_TRUE(IsNear(trace_FirstPosition(*rounded), At(at == 0 ? corner + out * room : corners[0]), kNear));
+    for (int i = 0; i < std::ssize(corners); ++i) {
+      const double away = trace_FindClosestPoint(At(corners[i]), *rounded).distance;
+      EXPECT_NEAR(away, corners[i] == corner ? radius / std::cos(turn / 2) - radius : 0, kNear);
+    }
+    const TraceLocation first =
+                            trace_LocationOfFoot(trace_FindClosestPoint(At(corner - in * room), *rounded), *rounded),
+                        second =
+                            trace_LocationOfFoot(trace_FindClosestPoint(At(corner + out * room), *rounded), *rounded);
+    EXPECT_TRUE(at == 0 || trace_CompareLocations(first, second) < 0) << "it runs the other way";
+    EXPECT_NE(CADTrace_FilletCorner({*curve, picks[0]}, picks[0], radius, rounded), Status::Ok);
+  }
+}
+
+TEST_F(CurveEdit, WhatIsRoundHasNoCorner) {
+  std::vector<Vec3> steps;
+  for (int i = 0; i <= 60; ++i) steps.push_back({20 * std::cos(i * kTwoPi / 60), 10 * std::sin(i * kTwoPi / 60)});
+  steps.back() = steps.front();
+  const Owned<Trace> curves[] = {Polyline(steps), Circle({}, 10)};
+  for (const Owned<Trace> &flat : curves) {
+    const Owned<Trace> curve = Placed(flat);
+    Owned<Trace> rounded;
+    EXPECT_NE(CADTrace_FilletCorner({*curve, At({10, 0})}, At({0, 10}), 1, rounded), Status::Ok);
   }
 }
 

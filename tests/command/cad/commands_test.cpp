@@ -28,6 +28,7 @@ struct Case {
     if (word == "have") return before.push_back(rest);
     if (word == "inch") return void(inch = true);
     if (word == "tolerance") return void(tolerance = rest.toDouble());
+    if (word == "hookup") return void(hookup = rest.toDouble());
     if (word == "level") return void(level = true);
     if (word == "used") return void(used = rest.toInt());
     if (word == "works") return void(region = rest);
@@ -56,7 +57,7 @@ struct Case {
   QString region;
   int used = 0;  // 0 for none
   bool inch = false, level = false;
-  std::optional<double> tolerance;
+  std::optional<double> tolerance, hookup;
 };
 
 // A program of its own for each try, looking at the construction plane from above.
@@ -64,6 +65,7 @@ struct Bench : PickRig {
   Bench(const Case &example, const CoordFrame &constructionPlane) : name(example.name), plane(constructionPlane) {
     if (example.inch) doc.settings.modelUnits = UnitMode::Inch;
     if (example.tolerance) doc.settings.partTol[doc.GetUnitMode()] = *example.tolerance;
+    if (example.hookup) doc.settings.hookupTol[doc.GetUnitMode()] = *example.hookup;
     doc.GetConstructionGrid().frame = plane;
     view.MoveCamera([this](CViewport &camera) {
       camera.SetFromLookAt({plane.origin + plane.axes.z * 100, plane.origin, plane.axes.y});

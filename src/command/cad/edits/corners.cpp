@@ -17,9 +17,15 @@ class CornerCommand : public CurveEditCommand {
 
  private:
   virtual Status Join(const PickedCurve &a, const PickedCurve &b, Owned<Trace> &joint) const = 0;
+  // Of one curve that was picked twice.
+  virtual Status ChangeCorner(const PickedCurve &, const Vec3 &, Owned<Trace> &) const { return Status::BadArgument; }
 
   Status Edit() override {
     Owned<Trace> joint, before, after;
+    if (picks[0].object == picks[1].object) {
+      QX_TRY(ChangeCorner(Picked(0), picks[1].point, joint));
+      return Replace(0, Only(std::move(joint)));
+    }
     QX_TRY(Join(Picked(0), Picked(1), joint));
     QX_TRY(CADTrace_TrimToJoin(Picked(0).curve, Picked(1).curve, *joint, before, after));
     QX_TRY(Replace(0, Only(std::move(before))));
@@ -33,6 +39,9 @@ class ER_FilletCmd : public CornerCommand {
   void Begin() override { SetCornerSteps({62404, "Enter fillet radius"}, " [R=", radius); }
   Status Join(const PickedCurve &a, const PickedCurve &b, Owned<Trace> &arc) const override {
     return CADTrace_Fillet(a, b, radius, arc);
+  }
+  Status ChangeCorner(const PickedCurve &curve, const Vec3 &secondPick, Owned<Trace> &rounded) const override {
+    return CADTrace_FilletCorner(curve, secondPick, radius, rounded);
   }
   double &radius = Remembered<ER_FilletCmd>(part.IsMetric() ? 2.0 : 0.5);
 };

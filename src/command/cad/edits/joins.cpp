@@ -47,7 +47,7 @@ class ER_ChainMergeCmd : public JoiningCommand {
   }
 };
 
-// Closed curves stay as they are.
+// Closed curves stay as they are, and a single open one is closed.
 class ER_MergeRegionsCmd : public JoiningCommand {
   void Begin() override {
     SetSteps({CurvesStep({62373, "Pick curves to merge (use CTRL key for successive selections)"})});
@@ -57,11 +57,14 @@ class ER_MergeRegionsCmd : public JoiningCommand {
     QX_TRY(RefuseUsed());
     ObjectList open = PickedObjects();
     std::erase_if(open, [](const MGraphic *curve) { return trace_IsClosed(*curve->GetTrace()); });
-    if (picks.size() < 2 || open.empty()) return Status::Ok;
     TraceList joined;
     for (const MGraphic *curve : open) trace_AppendToList(trace_Copy(*curve->GetTrace()), joined);
     QX_TRY(open.size() == 2 && MeetInLine(joined) ? JoinTwo(joined) : JoinAll(joined));
-    return ReplaceTogether(open, std::move(joined));
+    const auto isClosed = [](const TraceListNode &node) { return trace_IsClosed(*node.trace); };
+    if (bslist_Count(joined) < std::ssize(open) || std::ranges::any_of(joined, isClosed))
+      return ReplaceTogether(open, std::move(joined));
+    reason = {0, "Nothing was joined, for no ends meet within the Curve Hookup"};
+    return Status::BadArgument;
   }
 
   // Whether one of two begins where the other ends, so that neither has to be turned round.
@@ -135,8 +138,9 @@ class ER_ReverseCmd : public CadCommand {
 const Command kCommands[] = {
     DeclareShowing<ER_ChainMergeCmd>(
         {.id = 33105, .name = "Chain Curves", .prompt = "Make one curve of those that follow each other"}),
-    Declare<ER_MergeRegionsCmd>(
-        {.id = 33098, .name = "Join two or more curves", .prompt = "Make one curve of several whose ends meet"}),
+    Declare<ER_MergeRegionsCmd>({.id = 33098,
+                                 .name = "Join two or more curves",
+                                 .prompt = "Make one curve of several whose ends meet, or close one"}),
     Declare<ER_ExplodeRegionCmd>({.id = 33234, .name = "Explode", .prompt = "Take a curve apart into lines and arcs"}),
     Declare<ER_ReverseCmd>({.id = 33015, .name = "Reverse Curve", .prompt = "Turn the direction of curves round"})};
 
