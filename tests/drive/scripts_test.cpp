@@ -110,7 +110,9 @@ TEST_P(Script, Runs) {
   std::ranges::copy(WordsAfter("# drive:", script), std::back_inserter(command));
   if (std::ranges::count(command, "SCRIPT") == 0) command.push_back("SCRIPT");
   std::ranges::replace(command, "SCRIPT", path);
-  const Outcome outcome = RunProgram(command, {"ROOT=" + SourcePath("."), "TMPDIR=" + TempPath("")});
+  // Nothing is to come out of a real printer.
+  const Outcome outcome =
+      RunProgram(command, {"ROOT=" + SourcePath("."), "TMPDIR=" + TempPath(""), "CUPS_SERVER=" + TempPath("none")});
   EXPECT_EQ(outcome.exitCode, 0) << outcome.out << outcome.err;
   EXPECT_TRUE(outcome.out.ends_with("exit 0\n")) << outcome.out;
   if (HasFailure()) return;

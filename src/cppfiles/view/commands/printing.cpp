@@ -1,8 +1,11 @@
 // A printed page is the scene's picture, as large as fits.
+#include "cppfiles/view/commands/printing.h"
+
+#include <QFileInfo>
 #include <QPainter>
 #include <QPrintDialog>
 #include <QPrintPreviewDialog>
-#include <QPrinter>
+#include <QPrinterInfo>
 
 #include "classlib/messages.h"
 #include "cppfiles/frame/handlers.h"
@@ -22,8 +25,8 @@ void PrintPage(QPrinter *printer) {
   ShowMessage({tr("The page could not be printed."), MessageIcon::Error});
 }
 
-struct ViewPrinter : QPrinter {
-  ViewPrinter() : QPrinter(HighResolution) {
+struct ViewPrinter : PartPrinter {
+  ViewPrinter() {
     setDocName(QString::fromStdString(Doc().GetTitle()));
     setPageOrientation(CLumView::Get().width() > CLumView::Get().height() ? QPageLayout::Landscape
                                                                           : QPageLayout::Portrait);
@@ -47,3 +50,9 @@ const Command kPrintPreview{
     {.id = 57609, .name = "Print Preview", .prompt = "Show the page that would be printed", .run = OnPrintPreview}};
 
 }  // namespace
+
+PartPrinter::PartPrinter() : QPrinter(HighResolution) {
+  if (!QPrinterInfo::availablePrinterNames().isEmpty()) return;
+  const QFileInfo part(QString::fromStdString(Doc().ProposePath()));
+  setOutputFileName(part.absolutePath() + '/' + part.completeBaseName() + ".pdf");
+}

@@ -1,8 +1,9 @@
 // The window of a report, with its Print button.
+#include <QApplication>
 #include <QPrintDialog>
-#include <QPrinter>
 
 #include "cppfiles/frame/handlers.h"
+#include "cppfiles/view/commands/printing.h"
 #include "dialogs/CCutPropertySheet.h"
 #include "dialogs/setup/reports/Report.h"
 
@@ -27,7 +28,7 @@ class ReportPage : public CPropertyPage {
   }
 
   void Print() {
-    QPrinter printer(QPrinter::HighResolution);
+    PartPrinter printer;
     printer.setDocName(QApplication::applicationName());
     QPrintDialog dialog(&printer, Widget()->window());
     dialog.setOption(QAbstractPrintDialog::PrintPageRange, false);
