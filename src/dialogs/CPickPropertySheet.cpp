@@ -48,6 +48,11 @@ void CPickPropertySheet::FinishPick(bool picked, Vec3 point) {
   if (CPropertyPage *page = GetActivePage()) page->OnPickFinished(picked, point);
 }
 
+void CPickPropertySheet::SetPreviewing(bool isPreviewing) {
+  previewing = isPreviewing;
+  UpdateFrame();
+}
+
 void CPickPropertySheet::OnOK() {
   if (TakePages()) CloseAsAccepted(kIdOk);
 }

@@ -26,6 +26,9 @@ class CPickPropertySheet : public CPropertySheet {
   void HideForPick();
   void FinishPick(bool picked, Vec3 point);
   bool IsPicking() const { return picking; }
+  // While it shows in the part itself what it would do, nobody else may change the part.
+  void SetPreviewing(bool isPreviewing);
+  bool LocksPart() const { return picking || previewing; }
   // Whether the user may work in the main window.
   bool LeavesFrameFree() const { return parentWidget() || picking || isMinimized(); }
 
@@ -43,5 +46,5 @@ class CPickPropertySheet : public CPropertySheet {
   void closeEvent(QCloseEvent *event) override;
   void CloseWith(int outcome);
 
-  bool picking = false, closed = false;
+  bool picking = false, previewing = false, closed = false;
 };

@@ -71,7 +71,7 @@ void SheetFrame::Leave(CPickPropertySheet &sheet) {
 }
 
 void SheetFrame::FollowSheets() {
-  pickLock = std::ranges::any_of(pickSheets, &CPickPropertySheet::IsPicking);
+  pickLock = std::ranges::any_of(pickSheets, &CPickPropertySheet::LocksPart);
   setEnabled(std::ranges::all_of(pickSheets, &CPickPropertySheet::LeavesFrameFree));
 }
 

@@ -26,7 +26,7 @@ class SheetFrame : public QMainWindow {
   // Null in a program without a main window.
   static SheetFrame *Get();
 
-  // Set while a sheet waits for a pick: the frame then takes only the commands of the view.
+  // Set while a sheet waits for a pick or shows a preview: the frame then takes only the commands of the view.
   bool pickLock = false;
   bool HasPickSheet() const { return !pickSheets.empty(); }
 

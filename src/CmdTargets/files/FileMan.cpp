@@ -2,7 +2,7 @@
 
 #include <cstdlib>
 
-#include "CmdTargets/files/RegionMan.h"
+#include "CmdTargets/files/JoinedCurves.h"
 #include "CmdTargets/operations/OperationEdits.h"
 #include "CmdTargets/operations/RotarySetup.h"
 #include "CmdTargets/part/report.h"
@@ -172,8 +172,9 @@ Status CFileMan::InstallImport(ImportedPart imported, Overwrite overwrite) {
   MakeRoom(imported.units, {.geometry = overwrite.geometry, .operations = overwrite.All()});
   part_AddImportLayers(imported, part);
   if (imported.geom) part.database.AddMeshes(std::move(imported.geom->meshes), imported.surfaceAttributes);
-  part_AddJoinedCurves(std::move(imported.curves), imported.curveAttributes, part);
+  const JoinedCurves joined = part_AddJoinedCurves(std::move(imported.curves), imported.curveAttributes, part);
   part.UpdateAllViews(HintNewPart);
+  part_TellDoublesLeftOut(joined.doublesLeftOut);
   return Status::Ok;
 }
 

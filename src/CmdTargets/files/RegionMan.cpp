@@ -3,15 +3,14 @@
 #include <filesystem>
 
 #include "CmdTargets/files/FileMan.h"
+#include "CmdTargets/files/JoinedCurves.h"
+#include "CmdTargets/part/refusals.h"
 #include "CmdTargets/part/report.h"
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/base/text/MStr.h"
 #include "cfiles/base/text/text.h"
 #include "cfiles/trace/RegionFile.h"
-#include "cfiles/trace/TraceEdit.h"
-#include "cfiles/trace/TraceMeasure.h"
-#include "cfiles/trace/chains/TraceChains.h"
 
 namespace {
 
@@ -21,40 +20,6 @@ bool HasExtensionInOneCase(const std::string &path) {
     return std::ranges::any_of(extension, [&](char c) { return c >= first && c <= last; });
   };
   return !has('a', 'z') || !has('A', 'Z');
-}
-
-// Each point carries the number of its piece through the joining.
-void NumberPieces(TraceList &curves) {
-  std::uint64_t number = 0;
-  for (TraceListNode &node : curves) {
-    for (TracePoint &point : *node.trace) point.spare = number;
-    ++number;
-  }
-}
-
-// A piece beyond the attributes gets those of an object without a record.
-ImportAttributes TakeAttributesOfFirstPieces(TraceList &curves, const ImportAttributes &attributes) {
-  ImportAttributes found;
-  for (TraceListNode &node : curves) {
-    const std::uint64_t number = node.trace->front().spare;
-    found.push_back(number < attributes.size() ? attributes[number] : RhinoObjectInfo{.colorByLayer = true});
-    for (TracePoint &point : *node.trace) point.spare = 0;
-  }
-  return found;
-}
-
-// Two pieces have met within the tolerance, and each has brought its own end. There is no line between them.
-void CloseSeams(TraceList &curves) {
-  for (TraceListNode &node : curves) {
-    if (trace_GetLength(*node.trace) <= kPointTolerance) continue;
-    Vec3 last = trace_FirstPosition(*node.trace);
-    for (TracePoint &point : *node.trace) {
-      const Vec3 own = point.position;
-      if (Distance(last, own) <= kPointTolerance) point.position = last;
-      last = own;
-    }
-    trace_RemoveDegenerateElements(node.trace);
-  }
 }
 
 int NumberOf(std::string_view word) { return text_TakeInt(word).value_or(0); }
@@ -86,31 +51,23 @@ std::string FindMissing(const RegionAssociations &associations, const PartModel 
 
 }  // namespace
 
-ObjectList part_AddJoinedCurves(TraceList curves, const ImportAttributes &attributes, PartModel &part) {
-  if (!attributes.empty()) NumberPieces(curves);
-  tracegraph_ResolveCrossings(kPointTolerance, curves);
-  const ImportAttributes joined = attributes.empty() ? attributes : TakeAttributesOfFirstPieces(curves, attributes);
-  CloseSeams(curves);
-  return part.database.AddTraces(std::move(curves), joined);
-}
-
 Status CRegionMan::Read(const std::string &path, ImportedPart &imported) const {
   if (!formats_Find(path, ImportUse::Curves) || !HasExtensionInOneCase(path)) return Status::BadFileType;
   return formats_Import(part_ImportRequest(part, path, ImportUse::Curves), imported);
 }
 
-Status CRegionMan::ImportCurves(const std::string &path) {
+Status CRegionMan::ImportCurves(const std::string &path, ObjectList &added) {
   const CWaitCursorGuard wait;
-  lastImportFolder = path.substr(0, bs_DirPartLength(path));
-  if (const PartFormat *format = formats_Find(path, ImportUse::Curves)) lastImportFormat = format;
   ImportedPart imported;
   QX_TRY(Read(path, imported));
   if (imported.units && imported.units != part.GetUnitMode()) return appsup_ReportError(Status::UnitsMismatch);
   imported.surfaceAttributes.clear();
   part_AddImportLayers(imported, part);
-  const ObjectList added = part_AddJoinedCurves(std::move(imported.curves), imported.curveAttributes, part);
+  JoinedCurves joined = part_AddJoinedCurves(std::move(imported.curves), imported.curveAttributes, part);
+  added = std::move(joined.added);
   part.UpdateAllViews(HintCurvesImported);
   part.UpdateAllViews(HintDrawObjects, added);
+  part_TellDoublesLeftOut(joined.doublesLeftOut);
   return Status::Ok;
 }
 
@@ -123,7 +80,10 @@ Status CRegionMan::ImportCurveList(const std::string &path, TraceList &curves) c
 }
 
 Status CRegionMan::ExportRegions(const std::string &path) const {
-  const LentCurves curves(part.database.GetObjects(kAllCurves));
+  const StockMode::Pause usersVisibility(part.stockMode);
+  const ObjectList displayed = part.database.GetDisplayedCurves();
+  if (displayed.empty()) return Refuse({0, "All curves are on hidden layers, so there is nothing to export."});
+  const LentCurves curves(displayed);
   const Status status = trace_WriteRegionFile(path, curves.GetTraces());
   return status == Status::Ok ? status : report_Error(status, path);
 }

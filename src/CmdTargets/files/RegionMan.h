@@ -20,16 +20,13 @@ class CRegionMan {
  public:
   explicit CRegionMan(PartModel &model) : part(model) {}
 
-  // Into the database, not for undo; curves that meet end to end are joined. BadFileType, without a message, unless the
-  // extension is known and all in one case.
-  Status ImportCurves(const std::string &path);
+  // Into the database, where curves that meet end to end are joined; gives the new ones, which the caller makes
+  // undoable. BadFileType, without a message, unless the extension is known and all in one case.
+  Status ImportCurves(const std::string &path, ObjectList &added);
   // As they are in the file and into no database: the profile of a tool.
   Status ImportCurveList(const std::string &path, TraceList &curves) const;
-  // Of the last file that went into the database, for the dialog.
-  std::string lastImportFolder;
-  const PartFormat *lastImportFormat = nullptr;
 
-  // All visible curves, as a region file.
+  // The curves on visible layers, as a region file.
   Status ExportRegions(const std::string &path) const;
 
   // Adds the curves to the operations' regions. NoValidData, and nothing changes, when one of either does not exist.
@@ -40,6 +37,3 @@ class CRegionMan {
 
   PartModel &part;
 };
-
-// Joins the curves that meet end to end and adds them; a joined one has the attributes of its first piece.
-ObjectList part_AddJoinedCurves(TraceList curves, const ImportAttributes &attributes, PartModel &part);

@@ -29,13 +29,6 @@ std::optional<std::string> AskToOpen(const QString &title, std::vector<FileKind>
   return AskLike(like, title, dialog);
 }
 
-// The same, beginning where it ended the last time.
-std::optional<std::string> AskAgain(const QString &title, std::vector<FileKind> kinds, std::string &last) {
-  const std::optional<std::string> path = AskToOpen(title, std::move(kinds), last);
-  last = path.value_or(last);
-  return path;
-}
-
 // Proposes the part's own folder and name.
 std::optional<std::string> AskToWrite(const QString &title, const FileKind &kind) {
   const QFileInfo part = InfoOf(Doc().ProposePath());
@@ -71,15 +64,9 @@ void OnRunBatchJob() {
   if (const auto path = AskToOpen(tr("Run Batch Job"), {{tr("Batch Jobs (*.prj)"), {"prj"}}}, {})) Open(*path);
 }
 
-void OnImportCurves() {
-  static std::string last;
-  const auto path = AskAgain(tr("Import Curves"), FileKindsFor(ImportUse::Curves), last);
-  if (path) Reported(Doc().regionMan.ImportCurves(*path));
-}
-
 void OnImportStock() {
   static std::string last = "*.stl";
-  const auto path = AskAgain(tr("Import Stock"), FileKindsFor(ImportUse::Stock), last);
+  const auto path = AskToImport(tr("Import Stock"), ImportUse::Stock, last);
   if (path) Reported(Doc().fileMan.ImportStock(*path));
 }
 
@@ -146,14 +133,12 @@ const Command kRecent1{RecentFileCommand(0)}, kRecent2{RecentFileCommand(1)}, kR
 
 const Command kRunBatchJob{
     {.id = 34005, .name = "Run Batch Job", .prompt = "Compute the job of a project file", .run = OnRunBatchJob}};
-const Command kImportCurves{
-    {.id = 32854, .name = "Import Curves", .prompt = "Add the curves of a file to the part", .run = OnImportCurves}};
 const Command kImportStock{
     {.id = 34001, .name = "Import Stock", .prompt = "Take the surfaces of a file as the stock", .run = OnImportStock}};
 
 const Command kExportRegions{{.id = 32865,
                               .name = "Export Regions",
-                              .prompt = "Write all curves to a region file",
+                              .prompt = "Write the visible curves to a region file",
                               .enabled = [] { return Doc().GetCurveCount() > 0; },
                               .run = OnExportRegions}};
 const Command kExportAscii{{.id = 32866,
@@ -217,6 +202,12 @@ std::optional<std::string> AskPartSavePath(const std::string &proposed) {
   FileDialog dialog(FileDialog::Save, {{tr("Part Files (*.qxp)"), {"qxp"}}}, proposed);
   dialog.setWindowTitle(tr("Save As"));
   return dialog.Ask();
+}
+
+std::optional<std::string> AskToImport(const QString &title, ImportUse use, std::string &last) {
+  const std::optional<std::string> path = AskToOpen(title, FileKindsFor(use), last);
+  last = path.value_or(last);
+  return path;
 }
 
 std::vector<FileKind> FileKindsFor(ImportUse use) {

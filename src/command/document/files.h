@@ -16,5 +16,8 @@ void AddRecentFile(const std::string &path);
 // The save dialog of a part file.
 std::optional<std::string> AskPartSavePath(const std::string &proposed);
 
+// Begins in the folder and with the format of the last file, which it notes.
+std::optional<std::string> AskToImport(const QString &title, ImportUse use, std::string &last);
+
 // For an open dialog: all formats at once, then each.
 std::vector<FileKind> FileKindsFor(ImportUse use);

@@ -41,7 +41,10 @@ struct Batch {
 
 Status OpenPart(Batch &batch) { return batch.doc.OpenPath(batch.Path("PartFileName")); }
 Status LoadKnowledgeBase(Batch &batch) { return batch.doc.fileMan.LoadKnowledgeBase(batch.Path("KnowledgeBaseName")); }
-Status ImportRegions(Batch &batch) { return batch.doc.regionMan.ImportCurves(batch.Path("RegionsFileName")); }
+Status ImportRegions(Batch &batch) {
+  ObjectList added;
+  return batch.doc.regionMan.ImportCurves(batch.Path("RegionsFileName"), added);
+}
 
 Status LoadTools(Batch &batch) {
   const std::string path = batch.Path("ToolLibraryName");

@@ -7,7 +7,10 @@
 #include "Interfaces/drawingfiles.h"
 #include "Interfaces/writers.h"
 #include "cfiles/base/host/host.h"
+#include "cfiles/cad/CADTrace.h"
 #include "cfiles/mesh/shapes.h"
+#include "cfiles/trace/TraceEdit.h"
+#include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/figures.h"
 #include "kits/documents/writers.h"
 #include "kits/transmit/TransmitBodies.h"
@@ -34,6 +37,7 @@ class Import : public testing::Test {
   CFileMan files{part};
   CRegionMan regions{part};
   Completeness completeness{};
+  ObjectList added;
 };
 
 TEST_F(Import, NewGeometryUnderOldOperationsLeavesThemOutOfDate) {
@@ -116,6 +120,62 @@ TEST_F(Import, AttributesFollowTheirCurvesThroughTheJoining) {
   }
 }
 
+// Outlines as loose pieces, some drawn twice, and some copied to another layer, whole or one side of them.
+TEST_F(Import, WhatIsDrawnTwiceComesInOnceOnEachLayer) {
+  Random random;
+  for (int trial = Trials(100); trial > 0; --trial) {
+    std::vector<std::pair<Owned<Trace>, int>> pieces;
+    std::map<std::string, std::vector<double>> lengths;  // by layer
+    int doubles = 0;
+    const auto draw = [&](const Trace &piece, int level) {
+      const int again = random.Int(0, 1);
+      for (int i = 0; i <= again; ++i) {
+        pieces.emplace_back(trace_Copy(piece), level);
+        if (random.Chance()) ring_Reverse(*pieces.back().first);
+      }
+      doubles += again;
+    };
+    for (int i = random.Int(1, 4); i > 0; --i) {
+      const Owned<Trace> outline = RandomLoop(random, 6, {25.0 * i, 0, 0}, 10);
+      const TraceList sides = CADTrace_Explode(*outline);
+      lengths["Level 1"].push_back(trace_GetLength(*outline));
+      for (const TraceListNode &side : sides) draw(*side.trace, 1);
+      if (random.Chance()) {  // and its first two sides once more as one
+        Owned<Trace> both = trace_Copy(*sides.head->trace);
+        trace_Join(trace_Copy(*sides.head->next->trace), both);
+        pieces.emplace_back(std::move(both), 1);
+        doubles += 2;
+      }
+      if (random.Chance()) {
+        lengths["Level 2"].push_back(trace_GetLength(*outline));
+        for (const TraceListNode &side : sides) draw(*side.trace, 2);
+      } else if (random.Chance()) {
+        lengths["Level 2"].push_back(trace_GetLength(*sides.head->trace));
+        draw(*sides.head->trace, 2);
+      }
+    }
+    ImportedPart imported;
+    while (!pieces.empty()) {
+      std::swap(pieces[random.Int(0, std::ssize(pieces) - 1)], pieces.back());
+      trace_AppendToList(std::move(pieces.back().first), imported.curves);
+      imported.curveAttributes.push_back({.level = pieces.back().second});
+      pieces.pop_back();
+    }
+    ASSERT_OK(files.InstallImport(std::move(imported), {}));
+    std::map<std::string, std::vector<double>> found;
+    for (const MGraphic *curve : part.database.GetObjects(kAllCurves)) {
+      found[curve->layer->record->name].push_back(trace_GetLength(*curve->GetTrace()));
+    }
+    for (auto &[layer, expected] : lengths) {
+      std::ranges::sort(expected);
+      std::ranges::sort(found[layer]);
+      EXPECT_THAT(found[layer], testing::Pointwise(testing::DoubleNear(1e-6), expected)) << layer;
+    }
+    const std::string told = "Lines and arcs that were drawn twice were left out: " + std::to_string(doubles) + "\n";
+    EXPECT_EQ(user.TakeMessages(), doubles > 0 ? told : "");
+  }
+}
+
 TEST_F(Import, ADrawingWithoutAUnitIsInThatOfThePart) {
   OdDbDatabase drawing{.modelSpace = {{}, {{OdDbLine{{}, {30, 0, 0}}}}}};
   for (const UnitMode units : kUnitModes) {
@@ -126,7 +186,7 @@ TEST_F(Import, ADrawingWithoutAUnitIsInThatOfThePart) {
       PartModel fresh;
       fresh.SetUnitMode(units);
       const bool fits = !metric || UnitModeOf(*metric) == units;
-      EXPECT_EQ(CRegionMan(fresh).ImportCurves(path), fits ? Status::Ok : Status::UnitsMismatch);
+      EXPECT_EQ(CRegionMan(fresh).ImportCurves(path, added), fits ? Status::Ok : Status::UnitsMismatch);
       EXPECT_EQ(fresh.GetCurveCount(), fits);
       user.TakeMessages();
       ASSERT_OK(CFileMan(fresh).OpenPart(path, {}, completeness));
@@ -142,10 +202,24 @@ TEST_F(Import, StockAndCurvesGoOutAndComeBack) {
   EXPECT_EQ(part.GetStock()->kind, StockKind::Import);
   EXPECT_EQ(part.GetStock()->box, (BoundingBox{{}, {100, 60, 10}}));
   for (const char *name : {"curves.MRG", "curves.Mrg"}) ASSERT_OK(regions.ExportRegions(TempPath(name)));
-  EXPECT_EQ(regions.ImportCurves(TempPath("curves.Mrg")), Status::BadFileType);
-  ASSERT_OK(regions.ImportCurves(TempPath("curves.MRG")));
+  EXPECT_EQ(regions.ImportCurves(TempPath("curves.Mrg"), added), Status::BadFileType);
+  ASSERT_OK(regions.ImportCurves(TempPath("curves.MRG"), added));
   EXPECT_EQ(part.GetCurveCount(), 4);
+  EXPECT_EQ(added.size(), 2);
   EXPECT_EQ(user.TakeMessages(), "");
+}
+
+TEST_F(Import, HiddenCurvesAreNotExported) {
+  part.layerMan.AddLayer({.name = "Hidden", .current = true, .visible = false});
+  part.database.AddTraces(ListOf(Circle({}, 5)));
+  part.stockMode.Enter();  // which hides all layers for itself
+  ASSERT_OK(regions.ExportRegions(TempPath("seen.mrg")));
+  part.stockMode.Leave();
+  ASSERT_OK(regions.ImportCurves(TempPath("seen.mrg"), added));
+  EXPECT_EQ(added.size(), 2);
+  for (const auto &layer : part.layerMan.GetLayers()) layer->record->visible = false;
+  EXPECT_NE(regions.ExportRegions(TempPath("none.mrg")), Status::Ok);
+  EXPECT_THAT(user.TakeMessages(), HasSubstr("hidden layers"));
 }
 
 TEST_F(Import, SeveralSurfacesGoIntoABinaryStlAsOneIfTheUserWants) {

@@ -2,7 +2,7 @@
 //
 //   Monkey({33096, 33123}).Play(3000);
 //
-// Whatever it has done, the view selects again after Escape.
+// Whatever it has done, the view selects again after Escape, and once all is undone the geometry is as it was.
 #pragma once
 
 #include <QTimer>
@@ -25,6 +25,8 @@ class Monkey : private PickRig {
   }
 
   void StartAnew();
+  void UndoAll();
+  std::vector<BoundingBox> Boxes() const;
   void AnswerDialog();
   bool UseSheet();
   void StartPicker();
@@ -35,4 +37,7 @@ class Monkey : private PickRig {
   QTimer answerer;
   MopRecord *operation = nullptr;
   ClsPickRing motions;
+  std::vector<BoundingBox> first;  // of all objects
+  bool extreme = false;            // types numbers after which rounding tells on the way back
+  const std::string drawing;       // that it may import
 };

@@ -71,9 +71,9 @@ TEST_F(Measuring, AnArcIsMeasuredClickedOrSelected) {
 }
 
 TEST(Monkey, AfterEscapeTheViewAlwaysSelects) {
-  Monkey({kVertex, kDistance, kRadius, kArcRadius, kAngle, kBox,  33022, 107,   33023, 33029, 33030,
-          33031,   33032,     33033,   33032,      32790,  32786, 33081, 33078, 33260, 33079, 33080,
-          33259,   33040,     33168,   33169,      33170,  33171, 33172, 33173, 33174, 33187})
+  Monkey({kVertex, kDistance, kRadius, kArcRadius, kAngle, kBox,  33022, 107,   33023, 33029, 33030, 33031,
+          33032,   33033,     33032,   32790,      32786,  33081, 33078, 33260, 33079, 33080, 33259, 33040,
+          33041,   32854,     33168,   33169,      33170,  33171, 33172, 33173, 33174, 33187})
       .Play(3000);
 }
 

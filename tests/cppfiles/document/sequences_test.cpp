@@ -228,6 +228,16 @@ const Change kChanges[] = {
        for (Vec3 &point : w.plan.curves[index]) point.y = 2 * y - point.y;
        std::ranges::reverse(w.plan.curves[index]);
      }},
+    {"the curves come in again",
+     [](Walk &w) {
+       if (w.plan.curves.size() > 3) return;  // of what lies there twice one comes in
+       ObjectList added;
+       EXPECT_OK(w.doc.regionMan.ExportRegions(TempPath("curves.mrg")));
+       EXPECT_OK(w.doc.regionMan.ImportCurves(TempPath("curves.mrg"), added));
+       EXPECT_EQ(added.size(), w.plan.curves.size());
+       const std::vector<std::vector<Vec3>> same = w.plan.curves;
+       w.plan.curves.insert(w.plan.curves.end(), same.begin(), same.end());
+     }},
     {"a taller part",
      [](Walk &w) {
        for (Triangle &triangle : w.plan.surface) {

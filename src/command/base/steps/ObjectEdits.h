@@ -1,9 +1,10 @@
-// Adding and deleting objects, so that it can be undone. Cut, Copy and Paste are declared beside these.
+// Adding, deleting and moving objects, so that it can be undone. Cut, Copy and Paste are declared beside these.
 //
 //   Start<AddObjectsCmd>(part.database.CreateCurves(std::move(traces)));
 //   Start<DeleteObjectsCmd>(part.database.GetObjects(kAllCurves));
+//   Start<MoveObjectsCmd>(part.database.GetObjects(kAllObjects), MoveBy{way});
 //
-// Both are done when Start returns. Curves that operations use are deleted only when the user agrees.
+// All is done when Start returns. Curves that operations use are deleted only when the user agrees.
 #pragma once
 
 #include "command/base/steps/InteractiveCommand.h"
@@ -18,4 +19,15 @@ class AddObjectsCmd : public InteractiveCommand {
 
 struct DeleteObjectsCmd : AddObjectsCmd {
   explicit DeleteObjectsCmd(ObjectList objects) : AddObjectsCmd({}, std::move(objects)) {}
+};
+
+class MoveObjectsCmd : public InteractiveCommand {
+ public:
+  MoveObjectsCmd(ObjectList objects, const Movement &by) {
+    modifiedObjects = std::move(objects);
+    movement = by;
+  }
+
+ private:
+  void Begin() override { Finish(); }
 };

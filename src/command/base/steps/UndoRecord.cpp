@@ -62,8 +62,9 @@ ObjectList UndoRecord::ConfirmRemoval(const ObjectList &objects) const {
 
 bool UndoRecord::CommitChanges(Relink relink) {
   MDataBase &database = part.database;
-  UndoEntry entry{database.AddObjects(std::exchange(newObjects, {})),
-                  database.DeleteObjects(std::exchange(removedObjects, {}), Force::Yes),
+  ObjectList added = std::exchange(addedObjects, {});
+  std::ranges::copy(database.AddObjects(std::exchange(newObjects, {})), std::back_inserter(added));
+  UndoEntry entry{std::move(added), database.DeleteObjects(std::exchange(removedObjects, {}), Force::Yes),
                   std::exchange(modifiedObjects, {}), std::exchange(movement, {}), relink};
   if (entry.added.empty() && entry.removed.empty() && entry.modified.empty()) return false;
   RelinkOperations(entry, database.GetOperationLinks());

@@ -1,4 +1,4 @@
-// UndoRecord: how a command changes the database, and takes that back. It fills the three lists and commits them:
+// UndoRecord: how a command changes the database, and takes that back. It fills the lists and commits them:
 //
 //   newObjects.push_back(part.database.CreateCurve(std::move(trimmed)));
 //   removedObjects.push_back(&original);
@@ -50,6 +50,7 @@ class UndoRecord {
 
   PartModel &part;
   OwnedObjects newObjects;
+  ObjectList addedObjects;  // that the database has already
   ObjectList removedObjects, modifiedObjects;
   std::optional<Movement> movement;  // the commit moves the modified objects so; their operations stay with them
 

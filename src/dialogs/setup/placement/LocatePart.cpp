@@ -1,6 +1,7 @@
 // Locate Part Within Stock: one of the two is moved until their boxes meet at the chosen point.
 #include "CmdTargets/part/refusals.h"
 #include "cfiles/base/geometry/bs.h"
+#include "command/base/steps/ObjectEdits.h"
 #include "cppfiles/frame/handlers.h"
 #include "dialogs/CPickPropertySheet.h"
 #include "dialogs/setup/placement/OriginPage.h"
@@ -81,7 +82,13 @@ class CLocatePartInStockDlg : public OperationPage {
     const Vec3 toStock = PointOfBox(stockBox, point) - PointOfBox(partBox, point);
     ShiftPart(mover == Mover::Part ? toStock : Vec3{});
     ShiftStock(mover == Mover::Stock ? -toStock : Vec3{});
+    TellSheet();
     Doc().UpdateAllViews(HintPlacementChanged);
+  }
+
+  bool IsAnythingMoved() const { return !IsNoMove(partShift) || !IsNoMove(stockShift); }
+  void TellSheet() const {
+    if (auto *sheet = dynamic_cast<CPickPropertySheet *>(Widget()->window())) sheet->SetPreviewing(IsAnythingMoved());
   }
 
   void ShiftPart(const Vec3 &shift) {
@@ -100,17 +107,20 @@ class CLocatePartInStockDlg : public OperationPage {
     stockShift = shift;
   }
 
+  // The previews go, and what they have shown is done for good.
   void OnOK() override {
-    const Vec3 shift = stockShift;
+    const Vec3 ofStock = stockShift, ofPart = partShift;
     ShiftStock({});
-    if (!IsNoMove(shift) && IsSameStock()) Doc().simulation.MoveStock(shift);
-    if (partShift != Vec3{}) Doc().UpdateAllViews(HintSurfacesChanged, nullptr);
+    ShiftPart({});
+    TellSheet();
+    if (!IsNoMove(ofStock) && IsSameStock()) Doc().simulation.MoveStock(ofStock);
+    if (!IsNoMove(ofPart)) Start<MoveObjectsCmd>(Doc().database.GetObjects(kAllObjects), MoveBy{ofPart});
     TakeReferences();
     Doc().UpdateAllViews(HintPlacementChanged);
   }
 
   void Close() override {
-    const bool moved = !IsNoMove(partShift) || !IsNoMove(stockShift);
+    const bool moved = IsAnythingMoved();
     ShiftPart({});
     ShiftStock({});
     if (!partWasVisible && Doc().stockMode.IsOn()) Doc().stockMode.HideLayersAndCsys();
