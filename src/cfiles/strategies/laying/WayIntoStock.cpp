@@ -23,7 +23,7 @@ double SolidTop(const StandingStock &standing, double toolRadius, const Vec3 &pl
 }
 
 void RemarkFall(const FallIntoSolid &fall) {
-  const auto number = [](double value) { return text_Format("%.4g", value); };
+  const auto number = [](double value) { return text_Format("%.4g", std::abs(value) < kTouchTolerance ? 0 : value); };
   remarks_Add({0,
                "The tool falls %1 deep into solid metal at X%2 Y%3 Z%4.  Rough there with a smaller tool first.",
                {number(fall.depth), number(fall.bottom.x), number(fall.bottom.y), number(fall.bottom.z)}});

@@ -7,9 +7,16 @@
 namespace {
 
 constexpr double kPlanningShare = 0.1;  // of the progress bar
+constexpr double kLeastLayer = 0.05;    // of a step; what is thinner may be left to the next level
 
-FieldAreas AreasOfLevel(const RoughWork &work, int level, double height) {
-  const double free = path_FreeLimit(work.run, height), touching = height + work.run.tolerance;
+double DeepestStep(double top, std::span<const double> heights) {
+  double deepest = 0;
+  for (const double height : heights) deepest = std::max(deepest, std::exchange(top, height) - height);
+  return deepest;
+}
+
+FieldAreas AreasOfLevel(const RoughWork &work, int level, double height, double thinnest) {
+  const double free = path_FreeLimit(work.run, height), touching = height + thinnest;
   const FieldMask mask = path_MaskOf(work.part, [&](std::size_t node) {
     return work.part.heights[node] <= free && work.around[node] > touching && work.inRegions[node];
   });
@@ -27,10 +34,12 @@ Status FindAreas(RoughWork &work, FieldAreas &areas) {
   PathRun &run = work.run;
   std::vector<double> heights;
   QX_TRY(path_ComputeCutLevels(run, run.job.stock.max.z, run.projection().geom->box.min.z, &work.part, heights));
+  const double step = DeepestStep(run.job.stock.max.z, heights);
+  const double thinnest = std::min(run.tolerance, kLeastLayer * step);
   FieldAreas upper;
   for (int level = 0; level < std::ssize(heights); ++level) {
     QX_TRY(path_Poll(double(level) / heights.size(), run));
-    FieldAreas lower = AreasOfLevel(work, level, heights[level]);
+    FieldAreas lower = AreasOfLevel(work, level, heights[level], thinnest);
     path_RelateAreas(upper, lower);
     bslist_AppendList(std::exchange(upper, std::move(lower)), areas);
   }
