@@ -14,26 +14,25 @@ bool IsCircle(const Trace &trace) {
   return trace_CountElements(trace) == 1 && (*trace_Elements(trace)).kind == ElementKind::Circle;
 }
 
-// The corners of a straight edge and of an arc beside it lie on no common circle, however short the edge is. Those of
-// rims and of free curves may be less exact, so what is left over is fitted ever more loosely.
-Owned<Trace> Fitted(double tolerance, const Trace &outline) {
-  constexpr double kRimShare = 0.5, kLineRatio = 1.5;
-  constexpr struct {
-    double share;  // of the tolerance, for corners
-    std::size_t fewestPoints;
-  } kPasses[] = {{0.1, 4}, {0.25, 4}, {1, 5}};
-  ArcFitLimits limits{.tolerance = tolerance, .minArcLength = 2 * tolerance, .pointTolerance = kRimShare * tolerance};
+Owned<Trace> FittedWithin(const ArcFitLimits &limits, const Trace &outline) {
   Owned<Trace> fitted = trace_Copy(outline);
   TRACEArcFit_FitTrace(limits, *fitted);
-  if (IsCircle(*fitted)) return fitted;
-  fitted = trace_Copy(outline);
-  limits.lineRatio = kLineRatio;
-  for (const auto &[share, fewestPoints] : kPasses) {
-    limits.pointTolerance = share * tolerance;
-    limits.fewestPoints = fewestPoints;
-    TRACEArcFit_FitTrace(limits, *fitted);
-  }
   return fitted;
+}
+
+// The corners of a straight edge and of an arc beside it lie on no common circle, however short the edge is. But
+// corners may be less exact, and free curves have no arcs: then a fit that relies on it falls to pieces.
+Owned<Trace> Fitted(double tolerance, const Trace &outline) {
+  constexpr double kRimShare = 0.5, kExactShare = 0.1, kLineRatio = 1.5, kMostPieces = 1.5, kFewPieces = 8;
+  ArcFitLimits limits{.tolerance = tolerance, .minArcLength = 2 * tolerance, .pointTolerance = kRimShare * tolerance};
+  if (Owned<Trace> rim = FittedWithin(limits, outline); IsCircle(*rim)) return rim;
+  limits.pointTolerance = 0;
+  limits.lineRatio = kLineRatio;
+  Owned<Trace> loose = FittedWithin(limits, outline);
+  limits.pointTolerance = kExactShare * tolerance;
+  Owned<Trace> exact = FittedWithin(limits, outline);
+  const double mostPieces = kFewPieces + kMostPieces * trace_CountElements(*loose);
+  return trace_CountElements(*exact) <= mostPieces ? std::move(exact) : std::move(loose);
 }
 
 bool BeginsInLine(double tolerance, const Trace &loop) {

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr std::size_t kLeastToFit = 4;  // through three points there always is a circle
+constexpr std::size_t kFewestPoints = 4;
 constexpr double kNormalTolerance = 5e-7;
 
 // Points that follow each other in a trace, joined by lines.
@@ -166,7 +166,7 @@ Fit LongestFit(const ArcFitLimits &limits, Run points) {
   for (std::size_t count = 2; count <= points.size(); ++count) {
     const Run run = points.first(count);
     lines.Add(At(run[count - 2]), At(run.back()));
-    if (count < kLeastToFit) continue;
+    if (count < kFewestPoints) continue;
     if (!lines.AreAlike(limits.lineRatio)) break;
     Circle circle;
     const Status status = CircleThrough(run, circle);
@@ -212,9 +212,8 @@ void TRACEArcFit_ReplaceRunByArc(const Circle &circle, Run run, Trace &trace) {
 }
 
 void FitPolyline(const ArcFitLimits &limits, Run points, Trace &trace) {
-  while (points.size() >= kLeastToFit) {
-    Fit fit = LongestFit(limits, points);
-    if (fit.count < limits.fewestPoints) fit = {};
+  while (points.size() >= kFewestPoints) {
+    const Fit fit = LongestFit(limits, points);
     const Run run = points.first(fit.count);
     if (fit.count > 0 && TRACEArcFit_AcceptRun(limits.minArcLength, fit.circle, run)) {
       TRACEArcFit_ReplaceRunByArc(fit.circle, run, trace);

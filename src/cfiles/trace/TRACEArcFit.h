@@ -9,9 +9,8 @@ struct ArcFitLimits {
   double tolerance = 0;
   double minArcLength = 0;  // shorter arcs stay lines
   // For curves of which something is known. 0 stands for any.
-  double pointTolerance = 0;     // of the points alone, where they are more exact than the lines between them
-  double lineRatio = 0;          // a line so many times as long as all others of its run ends that
-  std::size_t fewestPoints = 0;  // in an arc
+  double pointTolerance = 0;  // of the points alone, where they are more exact than the lines between them
+  double lineRatio = 0;       // a line so many times as long as all others of its run ends that
 };
 
 void TRACEArcFit_FitTrace(const ArcFitLimits &limits, Trace &trace);

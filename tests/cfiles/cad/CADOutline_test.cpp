@@ -82,6 +82,18 @@ TEST(CADOutline, StraightEdgesStayStraightBetweenRoundCorners) {
   }
 }
 
+TEST(CADOutline, RoundedCoordinatesLeaveAnArcWhole) {
+  Random random;
+  for (int trial = 0; trial < Trials(100); ++trial) {
+    Points corners;
+    AppendArc(random, random.Point(50), random.Real(20, 100), random.Real(0, 6), random.Real(3, 5), corners);
+    for (Vec3 &corner : corners) corner = {std::round(1000 * corner.x) / 1000, std::round(1000 * corner.y) / 1000, 0};
+    Owned<Trace> segment = Polygon(corners);
+    CADOutline_Fit(kTolerance, segment);
+    EXPECT_EQ(trace_CountElements(*segment), 2) << "trial " << trial;
+  }
+}
+
 TEST(CADOutline, AHexagonStaysOne) {
   Points corners;
   for (int i = 0; i < 6; ++i) corners.push_back({3 * std::cos(i * kPi / 3), 3 * std::sin(i * kPi / 3), 0});
