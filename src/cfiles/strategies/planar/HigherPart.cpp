@@ -4,6 +4,7 @@
 #include <set>
 
 #include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/passes/offsets/traceoffset.h"
 #include "cfiles/passes/profile/TraceProfile.h"
 #include "cfiles/strategies/planar/PartBeside.h"
@@ -110,9 +111,11 @@ HigherPart::HigherPart(PlanarRun &planarRun, bool counts)
     : run(planarRun), tolerance(planarRun.tolerance), fullHeight(FullHeightOf(planarRun.job.tool)) {
   if (!counts || !CanBeJudged(run.job.tool)) return;
   const auto add = [](const Triangle &corners, Pile &pile) {
-    if (!(tri_TwiceAreaXY(corners[0], corners[1], corners[2]) > 0)) return;
-    pile.triangles.push_back(corners);
-    pile.top = std::max(pile.top, tri_Box(corners).max.z);
+    const bool isUpright = !(tri_TwiceAreaXY(corners[0], corners[1], corners[2]) > 0);
+    (isUpright ? pile.upright : pile.triangles).push_back(corners);
+    const BoundingBox box = tri_Box(corners);
+    pile.top = std::max(pile.top, box.max.z);
+    pile.bottom = std::min(pile.bottom, box.min.z);
   };
   for (const Triangle &corners : run.apart) add(corners, apart);
   const Owned<Geom> part = path25_PartAbove(std::min(trace_GetListBoundingBox(run.curves).min.z, run.partFrom), run);
@@ -165,10 +168,45 @@ const HigherPart::Shadow &HigherPart::ShadowAbove(double height, Pile &pile) con
   return shadow;
 }
 
+ClosedGround &HigherPart::GroundAbove(double height, Pile &pile) const {
+  const auto found = pile.grounds.find(height);
+  if (found != pile.grounds.end()) return found->second;
+  std::vector<Triangle> above;
+  for (const std::vector<Triangle> *triangles : {&pile.triangles, &pile.upright}) {
+    for (const Triangle &corners : *triangles) {
+      const std::vector<Vec3> rest = tri_Above(height, corners);
+      for (std::size_t i = 2; i < rest.size(); ++i) above.push_back({rest[0], rest[i - 1], rest[i]});
+    }
+  }
+  return pile.grounds.try_emplace(height, above, run).first->second;
+}
+
+bool HigherPart::AppendContour(const Place &place, Pile &pile, std::vector<Slice> &slices) const {
+  // What is lower than the tip is in no one's way, so one map serves all levels.
+  const double from = &pile == &apart ? pile.bottom - tolerance : JustAbove(place.curveTop);
+  // As with slices, some distance must be left to keep.
+  const double allowance = place.allowance - kSpared * tolerance;
+  const double inset = std::max(2 * FollowingSlack() - allowance, 0.0);
+  const auto [found, isNew] = pile.contours.try_emplace({from, place.levelZ, inset});
+  Contour &contour = found->second;
+  if (isNew) {
+    Shadow &closed = contour.closed;
+    const Status status = GroundAbove(from, pile).At(place.levelZ, inset, closed.outlines, contour.byShank);
+    contour.isKnown = status == Status::Ok;
+    closed.index = CurveIndex(closed.outlines);
+  }
+  if (!contour.isKnown) return false;
+  if (!contour.closed.outlines.empty()) slices.push_back({&contour.closed, allowance + inset, contour.byShank});
+  return true;
+}
+
 void HigherPart::AppendSlices(double from, const Place &place, Pile &pile, std::vector<Slice> &slices) const {
   if (!pile.StandsAbove(from)) return;
-  const std::size_t first = slices.size();
   const double to = std::max(from, place.levelZ + fullHeight);
+  const bool widens = to > from, hasContours = !place.inHole && MTOOL_IsParametricKind(run.job.tool.shape);
+  if (widens && hasContours && AppendContour(place, pile, slices)) return;
+  if (appsup_IsAbortRequested()) return;  // the next poll ends the work
+  const std::size_t first = slices.size();
   const std::vector<double> heights = HeightsOfChange(from, to, place.levelZ, pile);
   const bool areEven = heights.size() > kMostSlices;
   for (std::size_t i = 0; i < heights.size(); ++i) {
@@ -211,10 +249,15 @@ bool HigherPart::IsNear(const Slice &slice, const TraceList &traces) const {
   return IsOnWay(slice, traces) || (IsClosedList(traces) && std::ranges::any_of(slice.shadow->outlines, isWithin));
 }
 
-Status HigherPart::Grow(const Slice &slice, TraceList &ground) {
+Status HigherPart::Grow(const Slice &slice, const TraceList *&ground) {
   run.heldOffByShank = run.heldOffByShank || slice.byShank;
-  QX_TRY(traceoffset_OffsetRegion(-slice.distance, tolerance / 2, trace_TracesOf(slice.shadow->outlines), {}, ground));
-  traceoffset_SetClass(kPointClass1, ground);
+  const auto [found, isNew] = grown.try_emplace({slice.shadow, slice.distance});
+  ground = &found->second;
+  if (!isNew) return Status::Ok;
+  TraceList made;
+  QX_TRY(traceoffset_OffsetRegion(-slice.distance, tolerance / 2, trace_TracesOf(slice.shadow->outlines), {}, made));
+  traceoffset_SetClass(kPointClass1, made);
+  found->second = std::move(made);
   return Status::Ok;
 }
 
@@ -250,9 +293,10 @@ double HigherPart::RoomAround(const Vec3 &axis, double cleared, const Place &pla
 Status HigherPart::KeepOff(const Place &place, TraceList &region) {
   for (const Slice &slice : SlicesFor(place)) {
     if (region.empty() || !IsNear(slice, region)) continue;
-    TraceList ground, kept;
+    const TraceList *ground = nullptr;
+    TraceList kept;
     QX_TRY(Grow(slice, ground));
-    QX_TRY(traceoffset_SubtractKeepingSlots(tolerance / 2, region, ground, kept));
+    QX_TRY(traceoffset_SubtractKeepingSlots(tolerance / 2, region, *ground, kept));
     region = std::move(kept);
   }
   return Status::Ok;
@@ -261,10 +305,10 @@ Status HigherPart::KeepOff(const Place &place, TraceList &region) {
 Status HigherPart::CutOut(const Place &place, TraceList &passes) {
   for (const Slice &slice : SlicesFor(place)) {
     if (passes.empty() || !IsNear(slice, passes)) continue;
-    TraceList ground;
+    const TraceList *ground = nullptr;
     QX_TRY(Grow(slice, ground));
     TraceProfile_KeepPieces(
-        ground, [&](const Vec3 &middle) { return !IsInside(middle, ground); }, passes);
+        *ground, [&](const Vec3 &middle) { return !IsInside(middle, *ground); }, passes);
   }
   return Status::Ok;
 }

@@ -6,12 +6,15 @@
 //   QX_TRY(higher.KeepOff({.levelZ = -5, .curveTop = -2, .allowance = 0.1}, region));
 //
 // Where a flank just fits a chamfer or a drafted wall, nothing changes.
+//
+// A few slices through the part tell where a prismatic one is in the way, and one contour a level for slopes.
 #pragma once
 
 #include <map>
 
 #include "cfiles/mesh/TRI.h"
 #include "cfiles/passes/leads/CurveIndex.h"
+#include "cfiles/strategies/planar/ClosedGround.h"
 #include "cfiles/strategies/planar/PlanarRun.h"
 
 class HigherPart {
@@ -22,6 +25,7 @@ class HigherPart {
     double curveTop = 0;   // only what the part has above that counts, or what stands apart
     double allowance = 0;  // left on it
     double hair = 0;       // by so much a wall that the tool follows may be nearer
+    bool inHole = false;   // which clears its own circle
 
     auto operator<=>(const Place &) const = default;
   };
@@ -59,12 +63,19 @@ class HigherPart {
     CurveIndex index{outlines};
     double area = 0;
   };
+  // What a level closes to the tool.
+  struct Contour {
+    Shadow closed;
+    bool byShank = false, isKnown = false;
+  };
   struct Pile {
     bool StandsAbove(double height) const { return height < top; }
 
-    std::vector<Triangle> triangles;  // all that has an area seen from above
-    double top = -DBL_MAX;
+    std::vector<Triangle> triangles, upright;  // those that have an area seen from above, and the others
+    double top = -DBL_MAX, bottom = DBL_MAX;
     std::map<double, Shadow> shadows;
+    std::map<double, ClosedGround> grounds;             // by the height from which the part counts
+    std::map<std::array<double, 3>, Contour> contours;  // by that, the level, and how far they are drawn in
   };
   // No axis may come nearer to that than the distance.
   struct Slice {
@@ -77,16 +88,20 @@ class HigherPart {
   double JustAbove(double curveTop) const { return curveTop + tolerance; }
   std::vector<double> HeightsOfChange(double from, double to, double levelZ, const Pile &pile) const;
   const Shadow &ShadowAbove(double height, Pile &pile) const;
+  ClosedGround &GroundAbove(double height, Pile &pile) const;
+  // False where that can't be told.
+  bool AppendContour(const Place &place, Pile &pile, std::vector<Slice> &slices) const;
   void AppendSlices(double from, const Place &place, Pile &pile, std::vector<Slice> &slices) const;
   // Leads ask for the same place again and again.
   const std::vector<Slice> &SlicesFor(const Place &place);
   bool IsOnWay(const Slice &slice, const TraceList &traces) const;
   bool IsNear(const Slice &slice, const TraceList &traces) const;
-  Status Grow(const Slice &slice, TraceList &ground);
+  Status Grow(const Slice &slice, const TraceList *&ground);
 
   PlanarRun &run;
   const double tolerance;
   double fullHeight = 0;  // above the tip: from there on the tool is as wide as it gets
   Pile all, apart;        // of what is within reach; apart only from the curves
   std::map<Place, std::vector<Slice>> slicesByPlace;
+  std::map<std::pair<const Shadow *, double>, TraceList> grown;  // by the distance
 };

@@ -128,7 +128,7 @@ Status CountLevels(const PlanarRun &run, int &count) {
 
 // What stands above the hole beside it may leave less.
 double RoomAt(const Vec3 &centre, double depth, HigherPart &higher, const PlanarRun &run) {
-  const HigherPart::Place place{.levelZ = centre.z - depth, .curveTop = centre.z};
+  const HigherPart::Place place{.levelZ = centre.z - depth, .curveTop = centre.z, .inHole = true};
   return higher.RoomAround(centre, run.cut.holeDiameter / 2, place, RoomInHole(depth, run));
 }
 
@@ -245,7 +245,7 @@ bool IsFree(const Vec3 &centre, double radius, double depth, HigherPart &higher,
     run.heldOffByShank = true;
     return false;
   }
-  const HigherPart::Place place{.levelZ = centre.z - depth, .curveTop = centre.z};
+  const HigherPart::Place place{.levelZ = centre.z - depth, .curveTop = centre.z, .inHole = true};
   if (run.cut.threadType == ThreadType::Internal) {
     return higher.RoomAround(centre, run.cut.threadDiameter() / 2, place, radius) >= radius;
   }
@@ -294,7 +294,8 @@ Status WriteThread(const ThreadSite &site, const std::vector<double> &radii, int
 void KeepLeadsOff(const std::vector<Vec3> &centres, HigherPart &higher, ThreadSite &site) {
   site.neighbours = centres;
   site.isBlocked = [&](const TraceList &lead) {
-    return higher.IsInTheWay({.levelZ = trace_GetListBoundingBox(lead).min.z, .curveTop = site.centre.z}, lead);
+    return higher.IsInTheWay(
+        {.levelZ = trace_GetListBoundingBox(lead).min.z, .curveTop = site.centre.z, .inHole = true}, lead);
   };
 }
 

@@ -30,13 +30,6 @@ Status ProjectOnto(double lowestTip, const PlanarRun &run, PartGround &ground) {
   return passlink_CreateProjector(*ground.projection, ground.projector);
 }
 
-// Null when nothing does.
-Owned<Geom> PartApart(const PlanarRun &run) {
-  FaceSet faces;
-  for (const Triangle &corners : run.apart) MESHFaceSet_AddCorners(corners, faces);
-  return GeomOf(std::move(faces), run.job.part && run.job.part->metric);
-}
-
 bool Enters(const Trace &lead, LineProjector &projector) {
   bool enters = false;
   return passlink_TraceCollidesAwayFromEnd(TraceEnd::Start, lead, projector, enters) == Status::Ok && enters;
@@ -93,6 +86,12 @@ void path25_ForEachTriangleAbove(double height, const PlanarRun &run,
   }
 }
 
+Owned<Geom> path25_GeomOf(const std::vector<Triangle> &triangles, const PlanarRun &run) {
+  FaceSet faces;
+  for (const Triangle &corners : triangles) MESHFaceSet_AddCorners(corners, faces);
+  return GeomOf(std::move(faces), run.job.part && run.job.part->metric);
+}
+
 Owned<Geom> path25_PartAbove(double height, const PlanarRun &run) {
   FaceSet faces;
   path25_ForEachTriangleAbove(height, run, [&](const Triangle &corners) { MESHFaceSet_AddCorners(corners, faces); });
@@ -100,7 +99,8 @@ Owned<Geom> path25_PartAbove(double height, const PlanarRun &run) {
 }
 
 void path25_AddPartAbove(const PlanarRun &run, Geom &floor) {
-  Owned<Geom> parts[] = {path25_PartAbove(std::min(run.top, run.partFrom) + run.tolerance, run), PartApart(run)};
+  Owned<Geom> parts[] = {path25_PartAbove(std::min(run.top, run.partFrom) + run.tolerance, run),
+                         path25_GeomOf(run.apart, run)};
   for (Owned<Geom> &part : parts) {
     if (!part) continue;
     for (Owned<Mesh> &mesh : part->meshes) geom_AddMesh(std::move(mesh), floor);
@@ -112,7 +112,7 @@ void PartBeside::Prepare() {
   if (std::exchange(isPrepared, true)) return;
   const double lowest = path25_LowestLevel(run);
   all.part = path25_PartAbove(lowest + run.tolerance, run);
-  apart.part = PartApart(run);
+  apart.part = path25_GeomOf(run.apart, run);
   for (PartGround *ground : {&all, &apart}) {
     if (ground->part && ProjectOnto(lowest, run, *ground) != Status::Ok) ground->projector.reset();
   }

@@ -23,6 +23,8 @@ double path25_LowestLevel(const PlanarRun &run);
 // What the part has above a height within that area.
 void path25_ForEachTriangleAbove(double height, const PlanarRun &run,
                                  const std::function<void(const Triangle &)> &visit);
+// Null without any.
+Owned<Geom> path25_GeomOf(const std::vector<Triangle> &triangles, const PlanarRun &run);
 // The same as a mesh, which takes far longer. Null when that is nothing.
 Owned<Geom> path25_PartAbove(double height, const PlanarRun &run);
 
