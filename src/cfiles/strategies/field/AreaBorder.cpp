@@ -71,17 +71,18 @@ class Refiner {
            DotXY(a.vector, b.vector) < kOpposedCosine;
   }
 
-  // From the middle of the chord, on one of its sides: to just beyond where the tangents of the two walls meet, if that
-  // is on this side; else square to it.
+  // From the middle of the chord, on one of its sides: to just beyond the corner where the two walls meet, if that is
+  // on this side; else square to it. Where the border sways between the two, their tangents may meet far behind one of
+  // them: that is no corner, and another wall may stand there.
   Vec3 WayToLook(const TracePoint &a, const TracePoint &b, const Vec3 &side) const {
-    const Vec3 middle = Midpoint(a.position, b.position), tangent = RightOf(a.vector);
-    const double turn = DotXY(tangent, b.vector);
-    if (std::abs(turn) > kTouchTolerance) {
-      const Vec3 toCorner = InXY(a.position + tangent * (DotXY(b.position - a.position, b.vector) / turn) - middle);
+    const Vec3 chord = b.position - a.position, tangent = RightOf(a.vector);
+    const double turn = DotXY(tangent, b.vector), ahead = DotXY(chord, b.vector), behind = -DotXY(chord, a.vector);
+    if (std::abs(turn) > kTouchTolerance && ahead * turn > 0 && behind * turn > 0) {
+      const Vec3 toCorner = InXY(tangent * (ahead / turn) - chord / 2);
       const double length = std::min(Length(toCorner) + run.tolerance / 4, kFarthestCorner * step);
       if (DotXY(toCorner, side) > 0) return UnitOrZero(toCorner) * length;
     }
-    return side * (DistanceXY(a.position, b.position) / 2);
+    return side * (Length(InXY(chord)) / 2);
   }
 
   Status FindWallBeside(const TracePoint &a, const TracePoint &b, std::optional<BorderPoint> &wall) {

@@ -1,6 +1,7 @@
 #include <climits>
 
 #include "cfiles/base/geometry/bs.h"
+#include "cfiles/mesh/TPOSTip.h"
 #include "cfiles/mesh/geom.h"
 #include "cfiles/strategies/field/AreaBorder.h"
 #include "cfiles/strategies/finishing/Finishing.h"
@@ -31,34 +32,48 @@ bool TouchesFlatFace(const ToolPosition &position, double leastUp) {
                              [&](const MeshEdge *edge) { return std::ranges::any_of(edge->triangles, isFlat); });
 }
 
-// Where the substitute tool rests as on a flat face.
-FieldMask SeedsOf(const HeightMap &field, double leastUp) {
-  return path_MaskOf(field, [&](std::size_t node) {
-    return (field.cellFlags[node] & (kCellValid | kCellOnSilhouette)) == kCellValid && field.normals[node].z >= leastUp;
-  });
+// For each node of a plateau, how far the tip may rise or fall to the next one there; 0 for the others.
+using Rises = std::vector<float>;
+
+// Where the substitute tool rests as on a flat face. The plateau goes on as that face slopes, or twice so steeply, for
+// it may be curved: a level floor ends where a fillet begins.
+Rises SeedsOf(const HeightMap &field, double leastUp, double levelRise) {
+  Rises rises(field.heights.size());
+  for (std::size_t node = 0; node < rises.size(); ++node) {
+    const Vec3 &up = field.normals[node];
+    if ((field.cellFlags[node] & (kCellValid | kCellOnSilhouette)) != kCellValid || up.z < leastUp) continue;
+    rises[node] = static_cast<float>(levelRise + 2 * field.cellSize * LengthXY(up) / up.z);
+  }
+  return rises;
 }
 
-// To the neighbours whose heights differ by no more than `rise`, so many times.
-void Spread(int rounds, double rise, const HeightMap &field, FieldMask &mask) {
-  std::vector<MapNode> front, next;
+// To the neighbours, so many times, each as far up or down as the seed allows.
+void Spread(int rounds, double largestRise, const HeightMap &field, Rises &rises) {
+  struct Reached {
+    MapNode node;
+    float rise;
+  };
+  std::vector<Reached> front, next;
   const auto reach = [&](MapNode from) {
+    const float rise = rises[field.IndexOf(from)];
     for (const MapNode to :
          {MapNode{from.i - 1, from.j}, {from.i + 1, from.j}, {from.i, from.j - 1}, {from.i, from.j + 1}}) {
-      if (to.i < 0 || to.j < 0 || to.i >= field.nx || to.j >= field.ny || mask[field.IndexOf(to)]) continue;
-      if (std::abs(field.Height(to) - field.Height(from)) <= rise) next.push_back(to);
+      if (to.i < 0 || to.j < 0 || to.i >= field.nx || to.j >= field.ny || rises[field.IndexOf(to)] > 0) continue;
+      if (std::abs(field.Height(to) - field.Height(from)) <= std::min<double>(rise, largestRise))
+        next.push_back({to, rise});
     }
   };
   for (int i = 0; i < field.nx; ++i) {
     for (int j = 0; j < field.ny; ++j) {
-      if (mask[field.IndexOf({i, j})]) reach({i, j});
+      if (rises[field.IndexOf({i, j})] > 0) reach({i, j});
     }
   }
   for (int round = 0; round < rounds && !next.empty(); ++round) {
     front.clear();
-    for (const MapNode node : std::exchange(next, {})) {
-      if (!std::exchange(mask[field.IndexOf(node)], true)) front.push_back(node);
+    for (const Reached &reached : std::exchange(next, {})) {
+      if (std::exchange(rises[field.IndexOf(reached.node)], reached.rise) == 0) front.push_back(reached);
     }
-    for (const MapNode node : front) reach(node);
+    for (const Reached &reached : front) reach(reached.node);
   }
 }
 
@@ -89,15 +104,18 @@ class Plateaus {
     const BoundingBox box = path_BoxWithinReach(run.projection(), 0);
     const double substituteRadius = run.projection().tool->radius;
     QX_TRY(path_SampleField(kMapHeights | kMapNormals, run.projection(), box, step, field));
-    FieldMask mask = SeedsOf(field, LeastUp(run.cut));
+    Rises rises = SeedsOf(field, LeastUp(run.cut), path_FreeLimit(run, 0));
     QX_TRY(path_SwitchProjection(run));
     QX_TRY(path_SampleField(kMapHeights, run.projection(), box, step, field));
-    for (std::size_t node = 0; node < mask.size(); ++node) mask[node] &= field.heights[node] != kNoTip;
+    for (std::size_t node = 0; node < rises.size(); ++node) {
+      if (field.heights[node] == kNoTip) rises[node] = 0;
+    }
 
     // The tool is thinner than its substitute: it gets nearer to the walls, and farther into gaps.
     const double thinner = std::max(substituteRadius - run.projection().tool->radius, 0.0);
-    Spread(static_cast<int>(std::ceil(thinner / step + 1)), largestRise, field, mask);
-    Spread(INT_MAX, run.tolerance / 100, field, mask);
+    Spread(INT_MAX, run.tolerance / 100, field, rises);
+    Spread(static_cast<int>(std::ceil(thinner / step + 1)), DBL_MAX, field, rises);
+    FieldMask mask = path_MaskOf(field, [&](std::size_t node) { return rises[node] > 0; });
     path_MarkRegionNodes(run, field, mask);
     const auto together = [&](std::size_t a, std::size_t b) {
       return std::abs(field.heights[a] - field.heights[b]) <= largestRise;
@@ -109,8 +127,8 @@ class Plateaus {
   // On sloping ground the wall is looked for as high as the next node might lie.
   BorderFinder EdgeFinder(bool isLevel) {
     return [this, isLevel](MapNode inside, MapNode outside, std::optional<BorderPoint> &found) {
-      if (field.Height(outside) > field.Height(inside) + largestRise) {
-        const double height = field.Height(inside) + (isLevel ? 0 : slopeRise);
+      const double height = field.Height(inside) + (isLevel ? 0 : slopeRise);
+      if (field.Height(outside) > path_FreeLimit(run, height)) {
         QX_TRY(path_BisectFree(run, height, field.Point(inside), field.Point(outside), found));
       }
       if (!found) found = BorderPoint{.point = field.Point(inside), .onNode = true};
@@ -140,11 +158,12 @@ class Plateaus {
     if (!hasFace) return Status::Ok;
     BoundingBox tips;
     area.ForEachNode([&](MapNode node) { bbox_AddPoint(tips, field.Point(node)); });
-    const bool isLevel = bbox_Size(tips).z <= run.tolerance / 10;
+    const bool isLevel = bbox_Size(tips).z <= run.tolerance / 5;
     TraceList loops;
     QX_TRY(path_TraceArea(run, area, field, {EdgeFinder(isLevel)}, loops));
     const Vec3 size = bbox_Size(trace_GetBoundingBox(*loops.head->trace));
-    if (std::max(size.x, size.y) < run.stepover) return Status::Ok;
+    // What the tool cuts there is wider by its flat end: also a nook in which it hardly moves may be worth it.
+    if (std::max(size.x, size.y) + 2 * TPOS_EndOf(*run.tool).flatRadius < run.stepover) return Status::Ok;
     AreaRegion region = path_RegionOf(loops, tips.min.z);
     QX_TRY(path_FillArea(run.cut.pattern, path_FinishingReach(run), run, region.tree));
     if (region.tree.empty()) return Status::Ok;

@@ -90,6 +90,34 @@ Soup TakeHills(Words &words) {
   return HillsSoup(size, static_cast<int>(count), words.AtNumber() ? words.Number() : 0);
 }
 
+// It stands on z = 0 about the origin, with a foot that is sharp or a fillet.
+Soup RandomBoss(Random &random) {
+  const bool isSharp = random.Chance(0.3);
+  const double half = random.Real(2, 8), fillet = isSharp ? 0 : random.Real(0.5, 6), top = fillet + random.Real(1, 6);
+  const int facets = isSharp ? 1 : random.Int(5, 12);
+  std::vector<Section> profile{{0, -1}, {1 + fillet / half, -1}};
+  for (int i = 0; i <= facets; ++i) {
+    const double angle = kPi / 2 * i / facets;
+    profile.push_back({1 + fillet * (1 - std::sin(angle)) / half, fillet * (1 - std::cos(angle))});
+  }
+  profile.insert(profile.end(), {{1, top}, {0, top}});
+  const char *figure = random.Chance() ? "circle 0 0 %g" : "rect -%1$g -%1$g %1$g %1$g";
+  const std::string outline = text_Format(figure, half);
+  Words words(outline);
+  return Loft(profile, words);
+}
+
+std::vector<Soup> TakeFloor(Words &words) {
+  Random random(static_cast<std::uint64_t>(words.Number()));
+  std::vector<Soup> solids{BoxSoup({{-30, -22, -3}, {30, 22, 0}})};
+  if (random.Chance()) solids.push_back(BoxSoup({{-30, -22, -3}, {random.Real(-29, -25), 22, random.Real(3, 9)}}));
+  for (int count = random.Int(1, 4); count > 0; --count) {
+    const Soup boss = RandomBoss(random);
+    solids.push_back(Placed(boss, random.FrameXY(20)));
+  }
+  return solids;
+}
+
 Soup TakeSolid(Words &words) {
   if (words.Take("box")) return BoxSoup(words.Box());
   if (words.Take("wedge")) return TakeWedge(words);
@@ -106,6 +134,7 @@ Soup TakeSolid(Words &words) {
 }  // namespace
 
 std::vector<Soup> TakeSolids(Words &words) {
+  if (words.Take("floor")) return TakeFloor(words);
   if (!words.Take("hard")) return {TakeSolid(words)};
   std::vector<Soup> solids;
   for (const char *statement : kHardPart) {

@@ -2,8 +2,10 @@
 
 namespace {
 
-constexpr double kDrops = 1500;
+constexpr double kDrops = 1500, kLevelWithin = 1e-6;
 constexpr double kUprightSlope = 10, kLeastJump = 10;  // the second in tolerances
+// On all sides, in radii of the tool.
+constexpr double kRoom = 0.35;
 
 // Half of the drops go to the ends of moves, half are spread along the way.
 Worst DeepestSunk(const BruteForceDrop &drop, double grownBy, std::span<const Move> moves) {
@@ -52,6 +54,12 @@ Measure Jumps(std::span<const Move> moves, double radius, double tolerance) {
   return jumps;
 }
 
+BruteForceDrop DropOfNeedle(const Geom &part) {
+  MillToolRecord needle;
+  needle.radius = 10 * kRimDoubt;
+  return {needle, SoupOf(part)};
+}
+
 }  // namespace
 
 BruteForceDrop DropOfGrown(const MillToolRecord &tool, double by, Soup part) {
@@ -65,10 +73,21 @@ BruteForceDrop DropOfGrown(const MillToolRecord &tool, double by, Soup part) {
 }
 
 WantedShape OverPartOnly(WantedShape shape, const Geom &part) {
-  MillToolRecord needle;
-  needle.radius = 10 * kRimDoubt;
-  shape.concerns = [drop = BruteForceDrop(needle, SoupOf(part))](const Vec3 &top) {
-    return drop.TipAt(top).has_value();
+  shape.concerns = [drop = DropOfNeedle(part)](const Vec3 &top) { return drop.TipAt(top).has_value(); };
+  return shape;
+}
+
+// There the part under its axis is what stops the tool, and would stop a wider one too.
+WantedShape OnLevelFacesOnly(WantedShape shape, double allowance, const MillToolRecord &tool, const Geom &part) {
+  const auto stands = [needle = DropOfNeedle(part), grown = DropOfGrown(tool, allowance, SoupOf(part)),
+                       room = kRoom * tool.radius](const Vec3 &place) {
+    const std::optional<double> ground = needle.TipAt(place), tip = grown.TipAt(place, room);
+    return ground && tip && *tip - *ground <= kLevelWithin;
+  };
+  shape.places = [all = std::move(shape.places), stands] {
+    std::vector<Vec3> tips = all();
+    std::erase_if(tips, [&](const Vec3 &tip) { return !stands(tip); });
+    return tips;
   };
   return shape;
 }

@@ -143,6 +143,10 @@ void Compare(const MillJob &job, const MopRecord &op, const Checks &checks, std:
   if (checks.Asks("left")) measures["left"] = measureOf(MostLeft(shape, cutter, stock));
   if (ofPart && checks.Asks("ontop"))
     measures["ontop"] = measureOf(MostLeft(OverPartOnly(shape, *job.part), cutter, stock));
+  if (ofPart && op.tool->mill && checks.Asks("onlevel")) {
+    const WantedShape onLevel = OnLevelFacesOnly(shape, checks.shape.allowance, *op.tool->mill, *job.part);
+    measures["onlevel"] = measureOf(MostLeft(onLevel, cutter, stock));
+  }
 }
 
 void ExpectRemarks(const std::vector<std::string> &expected, const std::string &said, Verdict &verdict) {
