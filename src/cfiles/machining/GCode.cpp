@@ -30,7 +30,7 @@ enum class Purpose { Move, NoMove, MachinePlace, SetPosition, ShiftOrigin, Unsup
 
 Purpose PurposeOf(int g) {
   if (g == 4 || g == 10) return Purpose::NoMove;
-  if (g == 28 || g == 30 || g == 53) return Purpose::MachinePlace;
+  if (g == 28 || g == 30 || g == 53 || g == 153) return Purpose::MachinePlace;
   if (g == 92) return Purpose::SetPosition;
   if (g == 52) return Purpose::ShiftOrigin;
   const bool cannedCycle = g == 73 || g == 74 || g == 76 || (g >= 81 && g <= 89);
@@ -289,6 +289,7 @@ Controller::Line Controller::ReadWords(std::string_view text) {
   GCodeWords words(text, options.commentCharacter);
   while (const std::optional<GCodeWord> word = words.Next()) TakeWord(word->letter, word->number, line);
   if (line.namesNoPlace) line.target = line.centre = {};
+  if (words.NamesMachinePlace()) line.purpose = std::max(line.purpose, Purpose::MachinePlace);
   if (words.NeedsEvaluation() || LeavesWorkOffset(line) || UsesPattern(line)) line.purpose = Purpose::Unsupported;
   ConvertLengths(line);
   return line;

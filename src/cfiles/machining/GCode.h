@@ -7,7 +7,7 @@
 // Other codes are passed over, the first work offset too. A remark names the stops that are left out (M0, M1). Numbers
 // that are no place on the part never become a move:
 // - Dwells and table entries (G4, G10) are left out. G92 before the first move says where the tool starts.
-// - Where the machine's own places lie (G28, G30, G53) is unknown; for them the tool rises as high as it has been.
+// - Where the machine's own places lie (G28, G30, G53, G153, SUPA) is unknown. The tool rises as high as it has been.
 // - What would cut in the wrong place or at the wrong feed is refused: canned cycles; macros, subprograms, jumps and
 //   loops (G65, G66, M97, M98, O words); variables and expressions; shifted, scaled, turned or polar coordinates (G92
 //   or another work offset later on, G52, G51, G68, G16); A, B or C other than 0; P on an arc; feeds that are not by

@@ -75,11 +75,12 @@ std::optional<double> GCodeWords::TakeNumber() {
   return number && negative ? -*number : number;
 }
 
-// Some controllers write X=5, and so also X=R1 and X=5+2.
+// Some controllers write X=5, and so also X=R1 and X=5+2. In S1=3000 and M1=3 the first number is that of the spindle.
 std::optional<double> GCodeWords::TakeValue(char letter) {
   SkipBlanks();
   const bool assigned = TakeCharacter('=', rest);
-  const std::optional<double> number = TakeNumber();
+  std::optional<double> number = TakeNumber();
+  if (!assigned && (letter == 'S' || letter == 'M') && TakeCharacter('=', rest)) number = TakeNumber();
   const bool computed = number ? !rest.empty() && IsOperator(rest.front()) : assigned;
   needsEvaluation |= computed && ShapesAMove(letter);
   return number;
@@ -95,6 +96,7 @@ std::optional<GCodeWord> GCodeWords::TakeWord(bool afterComma) {
   const std::optional<double> number = TakeValue(isCorner ? 'R' : letter);
   needsEvaluation |= isLong && IsOneOf(kFlowWords, letters);
   movesFrame |= isLong && IsOneOf(kFrameWords, letters);
+  namesMachinePlace |= MStr_EqualNoCase(letters, "SUPA");
   needsEvaluation |= number && (movesFrame || isAngle || (isCorner && *number != 0));
   if (!number || isCorner || (isLong && !CountsByLastLetter(letters))) return std::nullopt;
   return GCodeWord{letter, *number};

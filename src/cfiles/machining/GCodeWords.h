@@ -22,6 +22,8 @@ class GCodeWords {
   // Whether a variable, an expression, a jump, a loop or a call was met, a corner that the machine rounds or breaks
   // (RND=5 or ",R5"), or a shift of the zero (TRANS X10) and its like: then the words are not what the machine does.
   bool NeedsEvaluation() const { return needsEvaluation; }
+  // Whether the axes count from the machine's own zero: behind SUPA.
+  bool NamesMachinePlace() const { return namesMachinePlace; }
 
  private:
   void SkipComment();
@@ -32,5 +34,5 @@ class GCodeWords {
 
   std::string_view rest;
   char commentCharacter;
-  bool needsEvaluation = false, movesFrame = false;
+  bool needsEvaluation = false, movesFrame = false, namesMachinePlace = false;
 };

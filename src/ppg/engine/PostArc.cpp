@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "ppg/MStr.h"
 #include "ppg/engine/PostBlock.h"
 #include "ppg/engine/PostMotion.h"
 
@@ -137,6 +138,7 @@ double DigitAngle(const PostRun &run, const WindingPath &path) {
 void WriteCurveLines(PostRun &run, const PostLines &lines) {
   if (!ppg_HasText(lines)) run.CountError();
   post_WriteLines(run, lines, PostWriteMode::NumberedWhole);
+  if (run.Text(post_CurveCode(run)).empty()) run.Forget(BefGcode);  // they name a code that nobody knows
 }
 
 void WriteStraight(PostRun &run) {
@@ -206,13 +208,18 @@ bool LinesCountTurns(const PostRun &run) {
   return !ppg_HasText(lines) || std::ranges::any_of(kWords, [&](auto word) { return ppg_Mentions(lines, word); });
 }
 
+// G1 is G01, too.
+bool IsCodeOfLine(const PostRun &run, const std::string &code) {
+  return code == run.Text(Linear) || (MStr_HasCode(code, 'G', 1, 1) && MStr_HasCode(run.Text(Linear), 'G', 1, 1));
+}
+
 // Lines without [G_CODE] name a code of their own.
 bool DefinitionLacksCode(const PostRun &run) {
   const PostDefinition &d = run.definition;
   const std::string &code = run.Text(post_CurveCode(run));
   if (!IsPlainArc(run) && code == run.Text(Linear)) return true;
   const PostLines &lines = run.file.curve.helix ? HelixLines(d) : run.file.curve.spiral ? SpiralLines(d) : ArcLines(d);
-  return (code.empty() || code == run.Text(Linear)) && ppg_Mentions(lines, "[G_CODE]");
+  return (code.empty() || IsCodeOfLine(run, code)) && ppg_Mentions(lines, "[G_CODE]");
 }
 
 bool MachineLacksCurve(const PostRun &run) {

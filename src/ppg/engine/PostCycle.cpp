@@ -198,6 +198,24 @@ bool HasOwnCode(const PostRun &run, const PostMacroLine &line) {
   return Names(line, GCode, CyclCode) || MStr_Holds(line.source, run.Text(CyclCode));
 }
 
+bool DrillsByGCode(PostRun &run) {
+  const auto hasOwnCode = [&](const std::string &line) { return HasOwnCode(run, run.macros.Line(line)); };
+  return MStr_HasCode(run.Text(CyclCode), 'G') && std::ranges::any_of(post_CycleLines(run), hasOwnCode);
+}
+
+// Whether the macro ends with a line that only goes to the place, as behind MCALL: going there makes the hole.
+bool PlaceMakesHole(PostRun &run) {
+  constexpr auto isForMove = [](const PostMacroWord &word) {
+    return post_IsOneOf(word.slot, NextX, NextY, GCode, Rapid, Linear, Delimiter, SeqPrechar, Seqnum, Eob);
+  };
+  const PostLines &lines = post_CycleLines(run);
+  const auto place = std::ranges::find_if(lines, [&](auto &line) { return NamesPlace(run.macros.Line(line)); });
+  if (place == lines.begin() || place == lines.end() || !std::all_of(place + 1, lines.end(), MStr_IsBlank))
+    return false;
+  const bool isPlain = std::ranges::all_of(run.macros.Line(*place).words, isForMove);
+  return isPlain && !MStr_HasCode(*place, 'M', 98, 99) && !DrillsByGCode(run);
+}
+
 // Whether the place alone drills the next hole. A G code such as G81 does that until a motion code comes. What else
 // stands behind the place is for one hole: moves, a call of the cycle (M99) or of a subprogram, the place once more.
 bool DrillsAtEachPlace(PostRun &run) {
@@ -209,7 +227,7 @@ bool DrillsAtEachPlace(PostRun &run) {
   if (place == lines.end() || MStr_HasCode(*place + ' ' + code, 'M', 98, 99)) return false;
 
   const std::string repeated = post_KeepCyclePositionMacros(parsed(*place)) + ' ' + code;
-  const bool byGCode = MStr_HasCode(code, 'G') && std::ranges::any_of(lines, hasOwnCode);
+  const bool byGCode = DrillsByGCode(run);
   if (MStr_HasCode(repeated, 'G', 65, 65) || (byGCode && MStr_HasCode(repeated, 'G', 0, 3))) return false;
   return std::all_of(place + 1, lines.end(), [&](const std::string &line) {
     const bool goesThereAgain = Names(parsed(line), NextNonmdlX, NextNonmdlY);
@@ -330,6 +348,9 @@ void post_WriteCycleBlock(PostRun &run, bool repeat) {
   SetHeights(run);
   CheckHandOfTap(run);
   if (!repeat && !CodeLasts(run)) run.Forget(BefGcode);
+  if (!repeat && !run.IsChanged(NextX) && !run.IsChanged(NextY) && PlaceMakesHole(run)) {
+    for (const PostSlot axis : {NextX, NextY}) run.MarkChanged(axis);
+  }
   for (const std::string &line : post_CycleLines(run)) {
     post_WriteBlock(run, repeat ? post_KeepCyclePositionMacros(run.macros.Line(line)) : line, PostWriteMode::Plain);
   }
