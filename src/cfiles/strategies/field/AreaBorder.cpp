@@ -79,7 +79,9 @@ class Refiner {
     if (std::abs(turn) > kTouchTolerance) {
       const Vec3 toCorner = InXY(a.position + tangent * (DotXY(b.position - a.position, b.vector) / turn) - middle);
       const double length = std::min(Length(toCorner) + run.tolerance / 4, kFarthestCorner * step);
-      if (DotXY(toCorner, side) > 0) return UnitOrZero(toCorner) * length;
+      const bool isBeside = std::abs(DotXY(toCorner, RightOf(side))) <= DistanceXY(a.position, b.position) / 2;
+      if (DotXY(toCorner, side) > 0 && (isBeside || DotXY(a.vector, b.vector) < 0))
+        return UnitOrZero(toCorner) * length;
     }
     return side * (DistanceXY(a.position, b.position) / 2);
   }
