@@ -12,8 +12,9 @@ namespace {
 
 bool IsKit(const CutSimModel &model) { return model.kind == CutSimKind::Kit; }
 
+// The state keeps its age, or an old one would pass for new.
 void MarkLoaded(StockStateFile &state, StockRecord &stock) {
-  state.id = stock.simulationModel->stamp = NextObjectId();
+  stock.simulationModel->stamp = state.id;
   stock.loadedState = &state;
 }
 
@@ -155,6 +156,7 @@ Status CutSim_SaveState(StockRecord &stock, const std::string &fileName, StockSt
   QX_TRY(IsKit(*model) ? MWInterface_SaveState(path, *model) : stock_WriteHeightMap(stock, path));
   state.path = path;
   state.valid = true;
+  state.id = NextObjectId();
   MarkLoaded(state, stock);
   return Status::Ok;
 }

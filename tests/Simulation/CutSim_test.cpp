@@ -184,8 +184,8 @@ TEST(CutSim, AHeightMapMarksRapidsUntilTheyAreCutOver) {
   EXPECT_EQ(markAt(301), CellMark::Untouched);
 }
 
-// At a feed too, but not where it follows its own flutes along a wall.
-TEST(CutSim, AHeightMapMarksWhatTheShankTakes) {
+// At a feed too, but not where it follows its own flutes along a wall. It takes nothing.
+TEST(CutSim, AHeightMapMarksWhatTheShankTouches) {
   const struct {
     double shank;
     const char *text;
@@ -201,8 +201,8 @@ TEST(CutSim, AHeightMapMarksWhatTheShankTakes) {
     const HeightMap &map = *rig.stock->SimulatedMap();
     const auto isRed = [](std::uint32_t flags) { return GBUFF_MarkOf(flags) == CellMark::CutByMarkedMove; };
     EXPECT_EQ(std::ranges::any_of(map.cellFlags, isRed), isMarked) << text;
-    const auto stands = [](double height, double at) { return std::abs(height - at) < 1e-5; };
-    EXPECT_EQ(std::ranges::any_of(map.heights, [&](float height) { return stands(height, 4); }), shank > 3);
+    const auto isAtShank = [](double height) { return std::abs(height - 4) < 1e-5; };
+    EXPECT_TRUE(std::ranges::none_of(map.heights, isAtShank));
   }
 }
 

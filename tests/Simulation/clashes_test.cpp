@@ -68,6 +68,30 @@ TEST(Clashes, AreRedAndGoWhenTheStockIsOutOfTheWay) {
   EXPECT_FALSE(std::ranges::any_of(DrawnFacets(*rig.stock), isRed));
 }
 
+// However it gets there, and each operation that comes there clashes anew.
+TEST(Clashes, WhatHolderAndShankTouchStays) {
+  Random random;
+  for (const ModelChoice choice : {ModelChoice::Voxel, ModelChoice::Polygonal}) {
+    Rig held(kBlock, choice), bare(kBlock, choice);
+    for (int k = 0; k < Trials(20); ++k) {
+      const Vec3 from{random.Real(0, 60), random.Real(0, 14), random.Real(0, 4)}, way = random.Point(20);
+      const std::string moves = Gotos({from + kAxisZ * 30, from, from + InXY(way), from + kAxisZ * 30});
+      std::string clashes;
+      for (const bool again : {false, true}) {
+        Owned<ToolEntry> tool = ParseToolEntry("flat:3", 4);
+        ASSERT_OK(GiveShank(6, 6, *tool->mill));
+        ASSERT_OK(MountInHolder({12, 20}, 6, *tool));
+        held.Cut(std::move(tool), moves);
+        bare.Cut(ParseToolEntry("flat:3", 4), moves);
+        const std::string now = TextOf(ClashesOf(*held.ring.back()));
+        EXPECT_TRUE(!again || now == clashes) << now << clashes << moves;
+        clashes = now;
+      }
+    }
+    EXPECT_TRUE(held.Volume() == bare.Volume());
+  }
+}
+
 TEST(Clashes, GoingBackThroughACutIsNone) {
   Random random;
   Rig rig(kBlock);

@@ -34,6 +34,7 @@ Owned<ToolEntry> Mill(MillToolSpec spec, double unit) {
   return Tool_Create(std::move(tool));
 }
 
+// Above its flutes a tool takes nothing.
 struct Shape {
   const char *name;
   MillToolSpec spec;  // without one, a drill of 4
@@ -57,13 +58,13 @@ const Shape kShapes[] = {
     {"drill", {}, [](double h) { return std::min(h * Tan(59), 2.0); }},
     {"lollipop",
      {.diameter = 3, .cornerRadius = 1.5, .shape = Lollipop, .shankDiameter = 1.4},
-     [](double h) { return std::max(h < 3 ? std::sqrt(h * (3 - h)) : 0, h > 1.5 ? 0.7 : 0); }},
+     [](double h) { return h < 1.5 || h * (3 - h) > Square(0.7) ? std::sqrt(h * (3 - h)) : 0; }},
     {"dovetail",
      {.diameter = 5, .fluteLength = 2.5, .taperAngle = 30, .shape = Dovetail},
-     [](double h) { return 2.5 - std::min(h, 2.5) * Tan(30); }},
+     [](double h) { return h < 2.5 ? 2.5 - h * Tan(30) : 0; }},
     {"face",
      {.diameter = 5, .fluteLength = 2, .shape = Face, .shankDiameter = 2},
-     [](double h) { return h < 2 ? 2.5 : 1; }},
+     [](double h) { return h < 2 ? 2.5 : 0; }},
 };
 const Shape &kFlat = kShapes[0], &kBall = kShapes[1];
 

@@ -99,13 +99,14 @@ Status MakeBoxStock(PartModel &part) {
 
 // BadArgument when there is none afterwards.
 Status SimulateRest(MopRecord &reference, PartModel &part) {
-  if (mop_HasStockState(reference)) return Status::Ok;
+  if (part.simulation.HasStockAfter(reference)) return Status::Ok;
   if (!appsup_Ask(
           {62282,
            "Simulation model for previous operation is necessary before proceeding.  Do you want to create it?"})) {
     return Status::BadArgument;
   }
-  QX_TRY(part.simulation.SimulateUpTo(reference, Repaint::No));
+  QX_TRY(part.simulation.SimulateOperation(reference, Repaint::No));
+  part.simulation.TellClashes();
   if (mop_HasStockState(reference)) return Status::Ok;
   return Refuse({0, "The previous operation has left no simulated stock.  Please generate it first."});
 }
@@ -469,13 +470,14 @@ RegenerateResult CMopMan::RegenerateOperations(OperationSelection operations) {
   if (!kept.empty() && MayReplaceEdits(kept)) kept.clear();
   const NextChoice choice = part.setup.GetChoice();
   RemarkCollector heard;
+  bool isShown = true;  // until its simulation is cancelled, which stops nothing else
   for (MopRecord *op : operations) {
     if (std::ranges::count(kept, op) > 0) continue;
     part.SetCurrentOperation(op, Notify::No);
     const Status status = Refresh(*op);
     if (status != Status::Ok && !result.failed) result = {status, op};
     if (status == Status::Aborted) break;
-    if (status == Status::Ok) (void)part.simulation.SimulateOperation(*op);  // only for show
+    if (status == Status::Ok) isShown = isShown && part.simulation.SimulateOperation(*op) != Status::Aborted;
   }
   EndRun(operations, choice);
   remarks_Show(heard.remarks);

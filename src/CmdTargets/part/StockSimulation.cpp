@@ -101,6 +101,14 @@ void StockSimulation::ForgetState(StockStateFile &state) {
   stock_ClearStateFile(state);
 }
 
+void StockSimulation::ForgetStatesAfter(const MopRecord &op) {
+  bool hasPassed = false;
+  for (const Owned<MopRecord> &other : part.GetOperationRing()) {
+    if (hasPassed) ForgetState(*other->stockState);
+    hasPassed = hasPassed || other.get() == &op;
+  }
+}
+
 int StockSimulation::Quality() const { return part.settings.stockTol[part.GetUnitMode()]; }
 
 // One that came with a part file lacks the uncut state, and is made anew.
@@ -133,6 +141,10 @@ void StockSimulation::RestoreOperationStock() {
   Report(CutSim_RestoreModel(op && mop_HasStockState(*op) ? *op->stockState : *stock->stateFile, *stock));
 }
 
+void StockSimulation::KeepOperationStock() {
+  if (const MopRecord *op = part.GetCurrentOperation()) lastCut = op;
+}
+
 void StockSimulation::SetSimulationColors() {
   if (!stock || !stock->simulationModel || stock->simulationModel->kind != CutSimKind::Kit) return;
   const Settings &settings = part.settings;
@@ -152,6 +164,14 @@ void StockSimulation::SetComparisonColors() {
 
 // Runs.
 
+bool StockSimulation::HasStockAfter(const MopRecord &op) const {
+  for (const Owned<MopRecord> &earlier : part.GetOperationRing()) {
+    if (mop_AwaitsSimulation(*earlier)) return false;
+    if (earlier.get() == &op) break;
+  }
+  return mop_HasStockState(op);
+}
+
 Status StockSimulation::SimulateOperation(MopRecord &op, Repaint repaint) { return RunThrough({&op}, repaint); }
 
 Status StockSimulation::SimulateUpTo(MopRecord &last, Repaint repaint) {
@@ -167,17 +187,30 @@ Status StockSimulation::RunThrough(std::vector<MopRecord *> operations, Repaint 
   if (run && run->cutting) return Status::Aborted;
   ResetSimulation();
   if (!EnsureModel()) return stock ? Status::SimulationFailed : Status::Ok;
-  run.emplace().operations = std::move(operations);
+  BeginRun(std::move(operations));
   const Status status = Continue(SimulateUntil::End, repaint);
   ResetSimulation();
   return status;
+}
+
+// All that comes after one that is due is cut anew with it.
+void StockSimulation::BeginRun(std::vector<MopRecord *> wanted) {
+  const auto isWanted = [&](const MopRecord *op) { return std::ranges::count(wanted, op) > 0; };
+  std::vector<MopRecord *> operations;
+  bool isDue = false;
+  for (const Owned<MopRecord> &op : part.GetOperationRing()) {
+    isDue = isDue || mop_AwaitsSimulation(*op);
+    if (isWanted(op.get()) || (isDue && op->toolpath)) operations.push_back(op.get());
+  }
+  while (!operations.empty() && !isWanted(operations.back())) operations.pop_back();
+  run.emplace(std::move(wanted), std::move(operations));
 }
 
 void StockSimulation::Simulate(SimulateUntil until) {
   if ((run && run->cutting) || !EnsureModel()) return;
   if (!run) {
     const OperationSelection selection = part.GetSelectedOrAllOperations();
-    run.emplace().operations.assign(selection.begin(), selection.end());
+    BeginRun({selection.begin(), selection.end()});
   }
   const Status status = Continue(until, Repaint::Often);
   const bool paused = status == Status::Aborted && run->stepper && !run->ended;
@@ -236,6 +269,10 @@ Status StockSimulation::Continue(SimulateUntil until, Repaint repaint) {
 Status StockSimulation::ContinueOperation(SimulateUntil until, Repaint repaint) {
   if (!run->stepper) QX_TRY(AgreeOnModel());
   MopRecord &op = *run->operations[run->next];
+  if (std::ranges::count(run->wanted, &op) == 0) {
+    until = SimulateUntil::End;
+    repaint = std::min(repaint, Repaint::Seldom);
+  }
   SimOutcome outcome = SimOutcome::Moved;
   if (!run->stepper) QX_TRY(EnterOperation(op, outcome));
   const auto goOn = [&](const ClStepper &stepper) {
@@ -301,6 +338,7 @@ Status StockSimulation::EnterOperation(MopRecord &op, SimOutcome &outcome) {
 void StockSimulation::LeaveOperation(MopRecord &op, SimOutcome outcome) {
   run->stepper.reset();
   ++run->next;
+  if (mop_AwaitsSimulation(op)) ForgetStatesAfter(op);
   if (outcome == SimOutcome::Finished) {
     op.stockState->clashed = HasClashed(*op.toolpath);
     const Status saved = SaveState(*stock, *op.stockState);
@@ -309,6 +347,7 @@ void StockSimulation::LeaveOperation(MopRecord &op, SimOutcome outcome) {
     if (saved == Status::Ok) return;
   }
   ForgetState(*op.stockState);
+  if (outcome != SimOutcome::Finished) op.stockState->id = NextObjectId();
   if (outcome == SimOutcome::NotShown) {
     appsup_ShowMessage({63006, "The stock model cannot show this operation: %1", {text_Cp1252ToUtf8(op.name)}});
   }

@@ -1,7 +1,8 @@
 // StockSimulation: the part's stock, and the cutting of toolpaths into its model (Simulation/CutSim.h).
 //
-// The stock as each operation has left it is kept in a temporary file, and the next one starts from there. Failures are
-// reported here. Without a stock, a model or a toolpath there is nothing to simulate, which is no failure.
+// The stock as each operation has left it is kept in a temporary file, and the next one starts from there. So every run
+// first cuts those before its operations whose stock is missing or old. Failures are reported here. Without a stock, a
+// model or a toolpath there is nothing to simulate, which is no failure.
 #pragma once
 
 #include <chrono>
@@ -49,17 +50,21 @@ class StockSimulation {
   // Loads the state after the current operation or, with none current, what the last run has left; else the uncut
   // stock.
   void RestoreOperationStock();
+  // What it loads now, it also loads when none is current any more.
+  void KeepOperationStock();
   // Deletes its file; before the record is freed.
   void ForgetState(StockStateFile &state);
   // From the settings.
   void SetSimulationColors();
   void SetComparisonColors();
 
+  // Whether the operation has left one, and nothing has changed up to there.
+  bool HasStockAfter(const MopRecord &op) const;
+
   // Whole operations of the ring. Aborted when the user has stopped it, or the status of a failure.
 
-  // From the state that the nearest earlier operation has saved.
   Status SimulateOperation(MopRecord &op, Repaint repaint = Repaint::Seldom);
-  // Every operation up to `last` anew, because a state is right only when all before it are.
+  // Every operation up to `last` anew.
   Status SimulateUpTo(MopRecord &last, Repaint repaint = Repaint::Seldom);
   // After a run: tells the user which operations have clashed, for the next ones may have cut their marks away.
   void TellClashes() const;
@@ -77,16 +82,19 @@ class StockSimulation {
 
  private:
   struct Run {
-    std::vector<MopRecord *> operations;
-    std::size_t next = 0;      // the one that is being cut, or is to be entered
-    OperationSelection one;    // that operation, as the stepper takes it
-    Owned<ClStepper> stepper;  // null between two operations
-    bool cutting = false;      // it can't end just now, only be marked `ended`
+    std::vector<MopRecord *> wanted;
+    std::vector<MopRecord *> operations;  // with those that are due before them, which are cut without a pause
+    std::size_t next = 0;                 // the one that is being cut, or is to be entered
+    OperationSelection one;               // that operation, as the stepper takes it
+    Owned<ClStepper> stepper;             // null between two operations
+    bool cutting = false;                 // it can't end just now, only be marked `ended`
     bool ended = false;
   };
 
   void DropModel();
+  void ForgetStatesAfter(const MopRecord &op);
   Status RunThrough(std::vector<MopRecord *> operations, Repaint repaint);
+  void BeginRun(std::vector<MopRecord *> wanted);
   Status Continue(SimulateUntil until, Repaint repaint);
   Status ContinueOperation(SimulateUntil until, Repaint repaint);
   void ShowMove(int number, Repaint repaint);

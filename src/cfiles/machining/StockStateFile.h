@@ -15,7 +15,7 @@ struct StockStateFile {
   static constexpr auto kFree = &StockStateFile_Free;
 
   bool valid = false;  // a state was saved
-  ObjectId id = 0;     // when
+  ObjectId id = 0;     // of the simulation that has saved it, or that had nothing to save
   std::string path;
   bool clashed = false;  // on the way there: the next operation may cut the marks away
 };

@@ -39,6 +39,11 @@ ObjectId NewestOwnId(const MopRecord &op) {
       {op.id, ParamsId(op), EntryExitId(op), IdOf(op.clearance), IdOf(op.feeds), IdOf(op.regions), IdOf(op.toolpath)});
 }
 
+// With its tool and its toolpath as they are.
+bool WasSimulated(const MopRecord &op) {
+  return op.toolpath && op.stockState->id >= std::max({op.id, op.toolpath->id, ToolId(op)});
+}
+
 // What both setting and renewing stamp.
 void StampAnew(MopRecord &op) {
   op.id = NextObjectId();
@@ -232,8 +237,10 @@ ObjectId mop_GetMaxId(const OperationRing &ring) {
 
 bool mop_HasStockState(const MopRecord &op) { return stock_StateFileExists(*op.stockState); }
 
-bool mop_IsStockStateStale(const MopRecord &op) {
-  return !mop_HasStockState(op) || !op.toolpath || op.stockState->id < std::max(op.id, op.toolpath->id);
+bool mop_IsStockStateStale(const MopRecord &op) { return !mop_HasStockState(op) || !WasSimulated(op); }
+
+bool mop_AwaitsSimulation(const MopRecord &op) {
+  return Cuts(op) && op.toolpath && (!WasSimulated(op) || (op.stockState->valid && !mop_HasStockState(op)));
 }
 
 bool mop_HasClashed(const MopRecord &op) { return op.stockState->clashed && !mop_IsStockStateStale(op); }

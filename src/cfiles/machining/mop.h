@@ -134,6 +134,8 @@ ObjectId mop_GetMaxId(const OperationRing &ring);
 bool mop_HasStockState(const MopRecord &op);
 // Also when there is none, or no toolpath.
 bool mop_IsStockStateStale(const MopRecord &op);
+// A toolpath that was never cut into the stock, or has changed since. One that can't be simulated has had its turn.
+bool mop_AwaitsSimulation(const MopRecord &op);
 // In that simulation; false when it is stale.
 bool mop_HasClashed(const MopRecord &op);
 

@@ -54,6 +54,14 @@ void path_RemarkShank(const MillToolRecord &tool) {
        {text_Format("%.4g", 2 * MTOOL_ShankRadius(tool))}});
 }
 
+void path_RemarkShankInStock(const MillToolRecord &tool, double depth) {
+  remarks_Add(
+      {0,
+       "The shank has a diameter of %1, and goes up to %2 deep into what the operations before have left above "
+       "the part. Cut that first.",
+       {text_Format("%.4g", 2 * MTOOL_ShankRadius(tool)), text_Format(bs_IsMetric() ? "%.1f" : "%.2f", depth)}});
+}
+
 Status path_FitArcs(ArcFitting fitting, const MopCutParams &cut, ClsToolpath &toolpath) {
   if (cut.arcFitFlags == 0 || !(cut.arcFitTolerance >= kPointTolerance)) return Status::Ok;
   ClsArcParams params = ClsArc_ParamsFor(cut.arcFitTolerance);

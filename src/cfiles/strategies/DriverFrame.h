@@ -53,6 +53,8 @@ Status path_CheckTolerances(const MopCutParams &cut);
 
 // That material stays which the flutes alone could reach.
 void path_RemarkShank(const MillToolRecord &tool);
+// That the shank ploughs through what earlier operations have left.
+void path_RemarkShankInStock(const MillToolRecord &tool, double depth);
 
 enum class ArcFitting {
   Passes,  // of 2.5 axes, which get their links later: upright planes, and limits that follow from the tolerance

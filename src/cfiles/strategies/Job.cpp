@@ -17,6 +17,11 @@ Status job_FollowStock(Workpiece &workpiece) {
   return standing_Follow({workpiece.stock, workpiece.part, workpiece.frame}, workpiece.earlier, workpiece.standing);
 }
 
+Status job_FollowStockPoints(Workpiece &workpiece) {
+  return standing_Follow({workpiece.stock, workpiece.part, workpiece.frame}, workpiece.earlier,
+                         workpiece.standingPoints);
+}
+
 Status job_FollowBlank(Workpiece &workpiece) {
   const BoundingBox &block = workpiece.part ? workpiece.part->box : workpiece.curves;
   return standing_Follow({workpiece.stock, workpiece.part, workpiece.frame, block}, workpiece.earlier,

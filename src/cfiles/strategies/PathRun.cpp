@@ -4,6 +4,7 @@
 #include "cfiles/base/host/progress.h"
 #include "cfiles/mesh/geom.h"
 #include "cfiles/passes/links/pathoutput.h"
+#include "cfiles/strategies/ShankInStock.h"
 #include "cfiles/strategies/laying/Drops.h"
 #include "cfiles/strategies/laying/PassLayer.h"
 #include "cfiles/strategies/laying/WayIntoStock.h"
@@ -71,8 +72,9 @@ Status IsHeldOffByShank(const Vec3 &tip, PathRun &run, bool &isHeldOff) {
 }
 
 // Looks at so many of the toolpath's positions.
-Status TellOfShank(PathRun &run) {
+Status FindShankAtPart(PathRun &run, bool &isHeldOff) {
   constexpr std::size_t kMostLooks = 2000;
+  isHeldOff = run.heldOffByShank;
   const ShankProjection *shank = run.projection().shank.get();
   if (!shank) return Status::Ok;
   const double highest = shank->part->box.max.z + std::max(run.allowance, 0.0) + run.tolerance - shank->height;
@@ -80,12 +82,25 @@ Status TellOfShank(PathRun &run) {
   for (const ClsRecord &record : run.toolpath.records) {
     if (record.IsPosition() && record.position().z <= highest) tips.push_back(record.position());
   }
-  bool isHeldOff = run.heldOffByShank;
   for (std::size_t i = 0; i < tips.size() && !isHeldOff; i += 1 + tips.size() / kMostLooks) {
     QX_TRY(path_Poll(1, run));
     QX_TRY(IsHeldOffByShank(tips[i], run, isHeldOff));
   }
-  if (isHeldOff) path_RemarkShank(*run.tool);
+  return Status::Ok;
+}
+
+Status TellOfShank(PathRun &run) {
+  bool isHeldOff = false;
+  QX_TRY(FindShankAtPart(run, isHeldOff));
+  double depth = 0;
+  if (run.job.findStandingPoints) {
+    QX_TRY(path_FindShankInStock(run.toolpath, *run.tool, run.job.standing, run.job.findStandingPoints, depth));
+  }
+  if (depth > 0) {
+    path_RemarkShankInStock(*run.tool, depth);
+  } else if (isHeldOff) {
+    path_RemarkShank(*run.tool);
+  }
   return Status::Ok;
 }
 

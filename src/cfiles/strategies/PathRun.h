@@ -38,6 +38,8 @@ struct PathJob {
   std::span<const double> cutLevels;        // given outright, in place of the block's steps
   const StandingStock *standing = nullptr;  // for a driver that is not shown the stock; null when none is known
   RoughLayer roughLayer;                    // the deepest that may stand in it
+  // Pointwise, for every driver; empty when none is known. Nothing may be projected after it.
+  std::function<Status(const StandingStock *&points)> findStandingPoints = {};
 };
 
 enum class RegionNeed {

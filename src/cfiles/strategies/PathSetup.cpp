@@ -126,6 +126,12 @@ Status RunOn(Geom &part, const PathDriver &driver, const PathSetup &setup, Job &
     path.standing = &workpiece.standing;
     path.roughLayer = DeepestLayer(part.box.min.z, workpiece);
   }
+  if (setup.stock != StockView::None || path.standing) {
+    path.findStandingPoints = [&](const StandingStock *&points) {
+      points = &workpiece.standingPoints;
+      return job_FollowStockPoints(workpiece);
+    };
+  }
   if (setup.stock != StockView::None) {
     QX_TRY(ProjectStock(setup.stock, part, job));
     path.stock = job.Boxes().stock;

@@ -140,7 +140,8 @@ LiHandle LiPrimitiveCreateTool(std::span<const LiProfilePoint> profile);
 LiHandle LiPrimitiveCreateToolHolder(std::span<const LiProfilePoint> profile);
 
 // One that clashes takes only what lies deeper in it than a tenth of a cell or twice the general tolerance, whichever
-// is more. When it takes anything, that is a kLiClashEvent with it and the stock.
+// is more. When it takes anything, that is a kLiClashEvent with it and the stock. A holder takes nothing away: what it
+// would take gets its colour, and is an event when a move reaches it.
 enum class LiInteraction { Cuts = 1, Clashes = 4 };
 void LiPrimitiveSetInteractType(LiPrimitive &tool, LiInteraction interaction);
 LiInteraction LiPrimitiveGetInteractType(const LiPrimitive &tool);

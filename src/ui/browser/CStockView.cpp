@@ -1,5 +1,7 @@
 #include "ui/browser/CStockView.h"
 
+#include <QApplication>
+
 #include "command/base/Interaction.h"
 #include "cppfiles/frame/CMainFrame.h"
 #include "cppfiles/frame/handlers.h"
@@ -21,6 +23,7 @@ CStockView::CStockView(CLumDoc &document) : OperationTree(document) {
   TakeCommands({kTreeCut}, [this] { OnCut(); });
   TakeCommands(
       {kTreeDelete}, [this] { doc.simulation.SetStock(nullptr); }, [this] { return doc.GetStock() != nullptr; });
+  connect(this, &QTreeView::clicked, this, [this] { ShowUncutStock(); });  // by the left button
 }
 
 TreeRows CStockView::Describe() {
@@ -55,9 +58,15 @@ Menu CStockView::GetContextMenu(const TreeRow &caret) const {
            {kTreeDelete, "Delete Stock Model"}}};
 }
 
-// The stock's own row stands for the stock as it was.
+// A right click leaves what is shown, for its menu exports that.
 void CStockView::OnSelected() {
+  if (IsOnlySelected(RowKind::Stock)) doc.simulation.KeepOperationStock();
   OperationTree::OnSelected();
+  if (QApplication::mouseButtons() == Qt::NoButton) ShowUncutStock();
+}
+
+// The stock's own row stands for the stock as it was.
+void CStockView::ShowUncutStock() {
   if (IsOnlySelected(RowKind::Stock) && !doc.simulation.GetStepper()) doc.simulation.Rewind();
 }
 

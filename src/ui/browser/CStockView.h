@@ -15,5 +15,6 @@ class CStockView : public OperationTree {
   bool CanDragItem(const TreeRow &) const override { return false; }
 
   void OnSelected() override;
+  void ShowUncutStock();
   void OnCut();
 };

@@ -5,9 +5,12 @@
 #include "MWorksInterface/MWInterface.h"
 #include "Simulation/CutSim.h"
 #include "cfiles/base/host/appsup.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/toolpath/clsbuild.h"
+#include "cfiles/toolpath/tools.h"
 #include "objects/User.h"
 #include "support/check.h"
+#include "support/random.h"
 
 namespace {
 
@@ -38,7 +41,7 @@ class Simulating : public testing::Test {
 };
 
 TEST_F(Simulating, EachOperationStartsFromTheStateBeforeIt) {
-  ASSERT_OK(simulation.SimulateOperation(*slot));
+  ASSERT_OK(simulation.SimulateOperation(*cross));
   simulation.Rewind();
   EXPECT_EQ(Heights(), kUncut);
   ASSERT_OK(simulation.SimulateOperation(*cross));
@@ -54,6 +57,39 @@ TEST_F(Simulating, EachOperationStartsFromTheStateBeforeIt) {
   simulation.RebuildStockModel();
   EXPECT_FALSE(mop_HasStockState(*cross));
   EXPECT_EQ(user.TakeMessages(), "");
+}
+
+// However one comes there. What was changed is cut anew, with all behind it.
+TEST_F(Simulating, AnOperationIsOnlyCutOutOfWhatAllBeforeItHaveLeft) {
+  Random random;
+  const auto someCut = [&] {
+    const Vec3 from{random.Real(0, 100), random.Real(0, 60), random.Real(10, 18)};
+    return CutThrough("More", slot->tool, {from, from + InXY(random.Point(30))});
+  };
+  std::vector<MopRecord *> operations{slot, cross};
+  for (int k = 0; k < 3; ++k) operations.push_back(&part.AddOperation(someCut()));
+  for (int trial = 0; trial < Trials(60); ++trial) {
+    MopRecord &op = *operations[random.Int(0, 4)];
+    part.SetCurrentOperation(&op);
+    switch (random.Int(0, 4)) {
+      case 0: op.tool->mill = ParseTool(text_Format("flat:%g", random.Real(4, 12))); break;
+      case 1: part_Outdate(op); break;
+      case 2: simulation.Simulate(SimulateUntil::NextMove); break;
+      case 3: part.stockMode.Enter(); break;
+      default: part.BeginOperationChange(op); op.toolpath = std::move(someCut()->toolpath);
+    }
+    MopRecord &last = *operations[random.Int(0, 4)];
+    part.SetCurrentOperation(&last);
+    if (random.Chance()) {
+      simulation.Simulate(SimulateUntil::End);
+    } else {
+      ASSERT_OK(simulation.SimulateOperation(last));
+    }
+    const std::vector<float> heights = part.GetStock()->SimulatedMap()->heights;
+    ASSERT_TRUE(simulation.HasStockAfter(last));
+    ASSERT_OK(simulation.SimulateUpTo(last));
+    ASSERT_TRUE(part.GetStock()->SimulatedMap()->heights == heights) << trial;
+  }
 }
 
 TEST_F(Simulating, PausesAndGoesOn) {

@@ -15,6 +15,7 @@ std::optional<ToolFigure> CutEngine_FigureOf(const ToolEntry &tool);
 // From tip to tip, in the world.
 void CutEngine_CutSegment(const ToolFigure &tool, const Vec3 &from, const Vec3 &to, CellMark mark, HeightMap &map);
 
-// Into the map of the stepper's model. What the shank of a mill takes is marked as by a rapid move. False, and nothing
-// is cut, without a map or a tool that it can show, and when the frame or the move tilts the tool.
+// Into the map of the stepper's model. What the shank of a mill touches is marked as by a rapid move, and only the
+// flutes take anything. False, and nothing is cut, without a map or a tool that it can show, and when the frame or the
+// move tilts the tool.
 [[nodiscard]] bool CutEngine_CutStepperMove(const ClStepper &stepper);

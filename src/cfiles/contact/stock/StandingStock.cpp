@@ -16,7 +16,7 @@ constexpr double kLeastCellsInTool = 4;  // across its radius
 constexpr std::size_t kLongestThinned = 100;
 
 // In cells.
-constexpr double kThinning = 0.25;
+constexpr double kThinning = 0.25, kPointwiseThinning = 0.1;
 constexpr double kToCorner = 0.75;  // from the middle of a cell
 constexpr double kNextNode = 1.5;   // from the last node on the stock to its farthest edge
 
@@ -37,7 +37,7 @@ ObjectId IdOf(const StockRecord *stock) { return stock ? stock->id : 0; }
 BoundingBox BlockOf(const StandingSource &source) { return source.stock ? BoundingBox{} : source.block; }
 
 Status MakeUncut(const StandingSource &source, std::span<const MopRecord *const> cutting, StandingStock &standing) {
-  standing = {};
+  standing = {.pointwise = standing.pointwise};
   const BoundingBox box = source.stock ? source.stock->box : source.block;
   if (!bbox_IsValid(box)) return Status::Ok;
   const double cell = CellSizeFor(box, SmallestRadius(cutting));
@@ -117,8 +117,8 @@ Status standing_Follow(const StandingSource &source, std::span<const MopRecord *
 }
 
 StandingCutter::StandingCutter(const std::optional<ToolFigure> &tool, StandingStock &standing)
-    : map(standing.map), thinning(kThinning * map.cellSize) {
-  if (tool) figure = Narrowed(*tool, kToCorner * map.cellSize + thinning);
+    : map(standing.map), thinning((standing.pointwise ? kPointwiseThinning : kThinning) * map.cellSize) {
+  if (tool) figure = standing.pointwise ? *tool : Narrowed(*tool, kToCorner * map.cellSize + thinning);
   if (figure && figure->topRadius <= 0) figure.reset();
 }
 

@@ -6,7 +6,7 @@
 //   const double height = standing_LowestTip(standing, tool, from, to);
 //
 // It errs upwards: a place counts as cut only when the tool has covered all of it. So a layer that is thinner than a
-// cell may seem to stand on beside a wall.
+// cell may seem to stand on beside a wall. Where that misleads, a pointwise one has the true height at each node.
 #pragma once
 
 #include <span>
@@ -16,7 +16,8 @@
 #include "cfiles/machining/mop.h"
 
 struct StandingStock {
-  HeightMap map;  // without nodes when no stock is known
+  HeightMap map;           // without nodes when no stock is known
+  bool pointwise = false;  // chosen before the first call of standing_Follow
 
   // What the map shows, so that only the rest must be cut.
   struct Cut {
@@ -61,7 +62,7 @@ class StandingCutter {
 
   HeightMap &map;
   const double thinning;             // how far a point may lie from the chord that replaces it
-  std::optional<ToolFigure> figure;  // narrowed to what surely covers a whole cell
+  std::optional<ToolFigure> figure;  // narrowed to what surely covers a whole cell, unless it is cut pointwise
   std::vector<Vec3> path;            // since the last cut
 };
 

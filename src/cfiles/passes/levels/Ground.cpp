@@ -58,9 +58,21 @@ Tips TellingTips(std::span<const Tips> farToNear, double curveZ) {
 
 // Ground.
 
+// Of a box that reaches far beyond the part the rest is left out, for there is no ground.
+void KeepNearPart(double distance, const BoundingBox &part, BoundingBox &box) {
+  if (!bbox_IsValid(part)) return;
+  BoundingBox near = part;
+  bbox_ExpandBy(near, distance + Length(bbox_Size(part)));
+  for (const int axis : {0, 1}) {
+    box.min[axis] = std::clamp(box.min[axis], near.min[axis], near.max[axis] - distance);
+    box.max[axis] = std::clamp(box.max[axis], box.min[axis] + distance, near.max[axis]);
+  }
+}
+
 // The tips of the probe over a box and some way around it.
 Status DropOver(BoundingBox box, double around, double cellSize, Projection &probe, Owned<HeightMap> &map) {
   bbox_ExpandBy(box, around);
+  KeepNearPart(around + cellSize, probe.geom->box, box);
   return GBUFF_CreateForRegions(box, cellSize, probe, map);
 }
 

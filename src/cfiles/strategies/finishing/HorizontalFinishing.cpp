@@ -64,7 +64,8 @@ Status path_HorizontalFinishing(const PathJob &job, ClsToolpath &toolpath) {
 Status path_HorizontalHillMachining(const PathJob &job, ClsToolpath &toolpath) {
   MopCutParams cut = job.cut;
   cut.useGivenZ = cut.useBottomZ = cut.clearFlats() = 0;  // they belong to an operation that shares the block
-  const PathJob own{job.projection,   cut, job.entryExit, job.clearance, job.regions, job.tool, job.stock, nullptr,
-                    job.samplingStep, {},  job.standing};
+  const PathJob own{
+      job.projection,   cut, job.entryExit, job.clearance,  job.regions,           job.tool, job.stock, nullptr,
+      job.samplingStep, {},  job.standing,  job.roughLayer, job.findStandingPoints};
   return path_Run("Horizontal Hill Machining", own, RegionNeed::Optional, toolpath, FinishSteepInLevels);
 }

@@ -18,11 +18,13 @@ std::vector<const LiSession *> &Sessions() {
   return sessions;
 }
 
+// A holder only touches.
 void CutWith(const LiPrimitive &cutter, const LiPrimitive &tool, const ToolPlace &to) {
   NodeGrid &grid = tool.stock->grid;
   const bool clashes = cutter.interaction == LiInteraction::Clashes;
   const double spared = std::max(kSparedCells * grid.cell, kSparedTolerances * bs_GetTolerance(Tolerance::General));
-  const CutStyle style{clashes ? cutter.clashColour : cutter.cutColour, clashes ? spared : 0, tool.facetTolerance};
+  const CutStyle style{clashes ? cutter.clashColour : cutter.cutColour, clashes ? spared : 0, tool.facetTolerance,
+                       &cutter != &tool};
   if (Carve(cutter.pieces, tool.place, to, style, grid) && clashes)
     RaiseEvent(kLiClashEvent, {&cutter, tool.stock.get()});
 }

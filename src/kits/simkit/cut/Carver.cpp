@@ -44,12 +44,12 @@ struct ClearedNodes {
   Plane plane;
 };
 
-// One sweep. First it clears the nodes inside and moves the crossings inside; then, when it is known which nodes stay,
-// it gives new crossings to those next to the cleared ones.
-class SweepCut {
+// Finds the material that a sweep meets. `Work` gets blocks that lie inside with all their neighbours, and the bricks
+// that the sweep may have a part in.
+template <class Work>
+class SweepWalk {
  public:
-  SweepCut(const Sweep &swept, const BoundingBox &reach, int colourIndex, NodeGrid &stock)
-      : sweep(swept), grid(stock), batch(swept, colourIndex, stock) {
+  SweepWalk(const Sweep &swept, const BoundingBox &reach, NodeGrid &stock) : sweep(swept), grid(stock) {
     for (int axis = 0; axis < 3; ++axis) {
       const double last = grid.Tiles()[axis] * kTileNodes - 1;
       low[axis] = int(std::clamp(reach.min[axis], 0.0, last));
@@ -57,18 +57,21 @@ class SweepCut {
     }
   }
 
-  bool Run() {
-    cleared.clear();
-    ForEachPlace(low >> kTileShift, high >> kTileShift, [&](Int3 tile) { CutTile(tile); });
-    for (const ClearedNodes &gone : cleared) Expose(gone);
-    return batch.Finish() || tookSome;
+ protected:
+  void Walk() {
+    ForEachPlace(low >> kTileShift, high >> kTileShift, [&](Int3 tile) { WalkTile(tile); });
   }
 
+  const Sweep &sweep;
+  NodeGrid &grid;
+
  private:
-  void CutTile(Int3 place) {
+  Work &ToWork() { return static_cast<Work &>(*this); }
+
+  void WalkTile(Int3 place) {
     if (!grid.TileAt(place)) return;
     const Block whole{place * kTileNodes, kTileNodes, 0};
-    CutBlock(whole, sweep.At(whole.Centre(), kRough));
+    WalkBlock(whole, sweep.At(whole.Centre(), kRough));
     if (grid.TileAt(place)->IsEmpty()) grid.SetTile(place, nullptr);
   }
 
@@ -79,17 +82,17 @@ class SweepCut {
   }
 
   // The block's crossings and neighbours lie up to one cell outside it.
-  void CutBlock(const Block &block, const Tangent &atCentre) {
+  void WalkBlock(const Block &block, const Tangent &atCentre) {
     const auto &[distance, gradient] = atCentre;
     const double x = std::abs(gradient.x), y = std::abs(gradient.y), z = std::abs(gradient.z);
     const double swing = block.Radius() * (x + y + z) + std::max(x, std::max(y, z));
     if (distance - swing >= kInside) return;
-    if (distance + swing < kInside && HoldsWithNeighbours(block)) return ClearBlock(block);
-    if (block.size > kBrickNodes) return CutHalves(block);
-    CutBrick(block.corner >> kBrickShift, {distance - Dot(gradient, block.Centre()), gradient});
+    if (distance + swing < kInside && HoldsWithNeighbours(block)) return ToWork().TakeBlock(block);
+    if (block.size > kBrickNodes) return WalkHalves(block);
+    ToWork().TakeBrick(block.corner >> kBrickShift, {distance - Dot(gradient, block.Centre()), gradient});
   }
 
-  void CutHalves(const Block &block) {
+  void WalkHalves(const Block &block) {
     const Tile &tile = *grid.TileAt(block.corner >> kTileShift);
     std::array<Block, 8> halves;
     std::array<Vec3, 8> centres;
@@ -101,11 +104,39 @@ class SweepCut {
       count += tile.HasSolid(half.firstBrick, half.BrickCount()) && MayMeet(half);
     }
     sweep.AtEach(std::span(centres).first(count), tangents);
-    for (int k = 0; k < count; ++k) CutBlock(halves[k], tangents[k]);
+    for (int k = 0; k < count; ++k) WalkBlock(halves[k], tangents[k]);
   }
 
+  // The sweep is convex, so it holds what lies between points that it holds.
+  bool HoldsWithNeighbours(const Block &block) const {
+    for (int octant = 0; octant < 8; ++octant) {
+      if (!sweep.Holds(ToPoint(block.corner + Octant(octant) * (block.size + 1) - Int3{1, 1, 1}))) return false;
+    }
+    return true;
+  }
+
+  Int3 low, high;  // the nodes that the sweep or an edge into it may reach
+};
+
+// Takes one sweep out. First it clears the nodes inside and moves the crossings inside; then, when it is known which
+// nodes stay, it gives new crossings to those next to the cleared ones.
+class SweepCut : SweepWalk<SweepCut> {
+ public:
+  SweepCut(const Sweep &swept, const BoundingBox &reach, int colourIndex, NodeGrid &stock)
+      : SweepWalk(swept, reach, stock), batch(swept, colourIndex, stock) {}
+
+  bool Run() {
+    cleared.clear();
+    Walk();
+    for (const ClearedNodes &gone : cleared) Expose(gone);
+    return batch.Finish() || tookSome;
+  }
+
+ private:
+  friend SweepWalk;
+
   // Its neighbours go too, so it exposes nothing.
-  void ClearBlock(const Block &block) {
+  void TakeBlock(const Block &block) {
     Tile &tile = grid.Edit(block.corner >> kBrickShift);
     for (int index = block.firstBrick; index < block.firstBrick + block.BrickCount(); ++index) {
       tile.SetSolid(index, 0);
@@ -114,7 +145,7 @@ class SweepCut {
     tookSome = true;
   }
 
-  void CutBrick(Int3 brick, const Plane &plane) {
+  void TakeBrick(Int3 brick, const Plane &plane) {
     const std::uint64_t inside = NodesInside(brick, plane);
     if (inside) Clear({brick, inside, plane});
     MoveCrossings(brick, plane);
@@ -170,14 +201,6 @@ class SweepCut {
     }
   }
 
-  // The sweep is convex, so it holds what lies between points that it holds.
-  bool HoldsWithNeighbours(const Block &block) const {
-    for (int octant = 0; octant < 8; ++octant) {
-      if (!sweep.Holds(ToPoint(block.corner + Octant(octant) * (block.size + 1) - Int3{1, 1, 1}))) return false;
-    }
-    return true;
-  }
-
   void Expose(const ClearedNodes &gone) {
     for (Way way = 0; way < kWays; ++way) {
       AddCrossings(gone.brick, NodesBefore(way, gone.nodes, 0), way, gone.plane);
@@ -199,19 +222,58 @@ class SweepCut {
     });
   }
 
-  const Sweep &sweep;
-  NodeGrid &grid;
   CrossingBatch batch;
-  Int3 low, high;  // the nodes that the sweep or an edge into it may reach
   bool tookSome = false;
   static inline std::vector<ClearedNodes> cleared;  // kept for its capacity
+};
+
+// Only colours the surface that lies inside. A tool that stood there before the move may leave it unnoticed.
+class SweepTouch : SweepWalk<SweepTouch> {
+ public:
+  SweepTouch(const Sweep &swept, const Sweep &atStart, const BoundingBox &reach, int colourIndex, NodeGrid &stock)
+      : SweepWalk(swept, reach, stock), start(atStart), colour(colourIndex) {}
+
+  bool Run() {
+    Walk();
+    return touchedMore;
+  }
+
+ private:
+  friend SweepWalk;
+
+  void TakeBlock(const Block &block) {
+    for (int index = block.firstBrick; index < block.firstBrick + block.BrickCount(); ++index)
+      TakeBrick((block.corner >> kTileShift) * kTileBricks + BrickOfIndex(index), {kInside - 1, {}});
+  }
+
+  void TakeBrick(Int3 brick, const Plane &plane) {
+    const int count = int(CrossingsOf(brick).size());
+    for (int k = 0; k < count; ++k) {
+      const Crossing crossing = CrossingsOf(brick)[k];
+      const Vec3 point = crossing.Point(brick), emptyNode = point + kDirections[crossing.way] * (1 - crossing.place);
+      if (plane.At(point) >= kInside || !sweep.Holds(point) || !sweep.Holds(emptyNode)) continue;
+      touchedMore = touchedMore || !start.Holds(point);
+      if (crossing.colour != colour) grid.Edit(brick).crossings[BrickIndex(brick)][k].colour = colour;
+    }
+  }
+
+  const std::vector<Crossing> &CrossingsOf(Int3 brick) const {
+    return grid.TileAt(TileOfBrick(brick))->crossings[BrickIndex(brick)];
+  }
+
+  const Sweep &start;
+  const int colour;
+  bool touchedMore = false;
 };
 
 bool CarveMove(const ToolPiece &piece, const ToolMove &move, const CutStyle &style, NodeGrid &grid) {
   const BoundingBox box = Sweep::BoxOf(piece, move), reach{grid.FromWorld(box.min), grid.FromWorld(box.max)};
   if (!bbox_Overlaps(reach, {{}, ToPoint(grid.Tiles() * kTileNodes)})) return false;
   const Sweep sweep(piece, move, style.spared, grid);
-  return SweepCut(sweep, reach, grid.ColourIndex(style.colour), grid).Run();
+  const int colour = grid.ColourIndex(style.colour);
+  if (!style.onlyTouches) return SweepCut(sweep, reach, colour, grid).Run();
+  const Sweep atStart(piece, {move.from, move.from, move.axis}, style.spared, grid);
+  return SweepTouch(sweep, atStart, reach, colour, grid).Run();
 }
 
 // Each step has the axis of its middle.

@@ -1,4 +1,4 @@
-// Takes what a tool passes through out of a grid.
+// Takes what a tool passes through out of a grid, or colours what it touches.
 #pragma once
 
 #include "kits/simkit/cut/Sweep.h"
@@ -15,9 +15,11 @@ struct CutStyle {
   RgbColor colour;
   double spared = 0;         // what lies no deeper in the tool stays
   double rimStep = DBL_MAX;  // while the axis turns, the rim moves no farther in one step, nor than a quarter cell
+  bool onlyTouches = false;  // all stays
 };
 
-// The tip goes straight and the axis turns evenly. Whether anything was taken; nothing is on a move that is not finite.
+// The tip goes straight and the axis turns evenly. Whether anything was taken, or touched that the tool did not touch
+// at the start; nothing is on a move that is not finite.
 bool Carve(std::span<const ToolPiece> tool, const ToolPlace &from, const ToolPlace &to, const CutStyle &style,
            NodeGrid &grid);
 
