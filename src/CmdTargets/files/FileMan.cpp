@@ -197,6 +197,7 @@ Status CFileMan::InstallPart(PartFileContents contents, Overwrite overwrite) {
   }
   InstallGeometry(contents, overwrite);
   if (overwrite.operations) part.setup.TakeOwnMachine(contents.machine.value_or(part_NewMachine()));
+  if (overwrite.All()) part.setup.stockMaterial = contents.stockMaterial;
   InstallMachining(contents, overwrite.operations ? ListMerge::Replace : ListMerge::Append);
   part.UpdateAllViews(HintNewPart, overwrite.geometry ? contents.camera : StoredCamera{});
   return Status::Ok;

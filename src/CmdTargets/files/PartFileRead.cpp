@@ -47,6 +47,13 @@ Status ReadProgrammedPoint(InputFile &file, std::optional<ProgrammedPoint> &poin
   return Status::Ok;
 }
 
+Status ReadStockMaterial(InputFile &file, std::string &name) {
+  int length = 0;
+  QX_TRY(archive_ReadCount(length, 1, file));
+  name.resize(length);
+  return file.Read(name.data(), name.size());
+}
+
 void ReadLayers(ChunkReader &chunks, PartFileContents &part) {
   LayerList layers;
   chunks.ReadInto(layers, kChunkLayers, [&](auto &read) { return CLayerMan::ReadChunk(chunks.file, read); });
@@ -74,8 +81,9 @@ void ReadCurrentPart(ChunkReader &chunks, PartFileContents &part) {
   chunks.ReadInto(part.machine, kChunkMachine, [&](auto &read) { return Machine_ReadChunk(file, read.emplace()); });
   chunks.ReadInto(part.programmedPoint, kChunkProgrammedPoint,
                   [&](auto &read) { return ReadProgrammedPoint(file, read); });
+  chunks.ReadInto(part.stockMaterial, kChunkStockMaterial, [&](auto &read) { return ReadStockMaterial(file, read); });
   chunks.ReadOperations([&](auto &read) { return ReadOperations(file, toolpaths, part.tools, part.curves, read); });
-  part.lost &= ~(kChunkCamera | kChunkProgrammedPoint);
+  part.lost &= ~(kChunkCamera | kChunkProgrammedPoint | kChunkStockMaterial);
 }
 
 // Ids.

@@ -41,6 +41,12 @@ Status WriteProgrammedPoint(OutputFile &file, ProgrammedPoint point) {
   return file.status();
 }
 
+Status WriteStockMaterial(OutputFile &file, const std::string &name) {
+  archive_WriteCount(std::ssize(name), file);
+  file.Write(name);
+  return file.status();
+}
+
 Status WriteCamera(OutputFile &file, const StoredCamera &camera) {
   file.Write(camera.bytes);
   return file.status();
@@ -61,6 +67,7 @@ Status partfile_WritePart(OutputFile &file, PartChunks chunks, PartModel &part) 
   if (chunks & (kChunkCamera | kChunkPreview)) part.UpdateAllViews(HintCaptureView, &view);
   if (view.camera.bytes.empty()) chunks &= ~kChunkCamera;
   if (!part.GetStock()) chunks &= ~kChunkStock;
+  if (part.setup.stockMaterial.empty()) chunks &= ~kChunkStockMaterial;
   const LayerList &layers = part.layerMan.GetLayers();
   const Toolpaths toolpaths = chunks & kWithToolpaths ? Toolpaths::With : Toolpaths::Without;
   const ObjectList curves = chunks & kChunkCurves ? part.database.GetObjects(kAllCurves) : ObjectList{};
@@ -79,6 +86,7 @@ Status partfile_WritePart(OutputFile &file, PartChunks chunks, PartModel &part) 
       {kChunkTools, [&] { return Tool_WriteList(file, part.tools); }},
       {kChunkMachine, [&] { return Machine_WriteChunk(file, part.machine); }},
       {kChunkProgrammedPoint, [&] { return WriteProgrammedPoint(file, part.settings.programmedPoint); }},
+      {kChunkStockMaterial, [&] { return WriteStockMaterial(file, part.setup.stockMaterial); }},
       {kChunkOperations, [&] { return WriteOperations(file, toolpaths, part.GetOperationRing(), part.tools, curves); }},
   };
   archive_WriteText(kPartFileSignature, kSignatureBytes, file);

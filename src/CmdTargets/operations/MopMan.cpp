@@ -168,9 +168,8 @@ unsigned mopman_OutdatedPartsOfToolpath(const MopRecord &op) {
 // With a sheet.
 
 MopRecord *CMopMan::GetReferenceOperation() const {
-  if (part.GetSelectedOperations().empty()) return nullptr;
-  MopRecord *last = part.GetSelectedOperations().back();
-  return Cuts(*last) ? last : part.FindPreviousOperation(*last);
+  MopRecord *last = part.GetOperationBeforeNew();
+  return !last || Cuts(*last) ? last : part.FindPreviousOperation(*last);
 }
 
 Status CMopMan::DefineOperation(MopType type, const OperationSheet &sheet) {
@@ -359,6 +358,26 @@ std::string AdviceOn(Status status, const MopRecord &record) {
 
 }  // namespace
 
+// Where the allowance alone keeps the tool out of the curves.
+bool CMopMan::FitsWithoutStock(MopDraft &draft) {
+  using enum MopType;
+  constexpr MopType kBetweenCurves[] = {Facing,          Pocketing, AdvancedPocketing,
+                                        PocketFinishing, Profiling, AdvancedProfiling};
+  MopRecord &record = draft.record;
+  if (std::ranges::count(kBetweenCurves, record.type) == 0 || !(record.strategy->cut.stock > 0)) return false;
+  const RemarkCollector unheard;
+  const MopCutParams typed = record.strategy->cut;
+  record.strategy->cut.stock = record.strategy->cut.finishStock = 0;
+  const Status status = status_Guard([&] {
+    const CWaitCursorGuard wait;
+    const Abortable busy;
+    return workbench.Compute(draft.edited, nullptr, record);
+  });
+  record.strategy->cut = typed;
+  record.toolpath.reset();
+  return status == Status::Ok;
+}
+
 Status CMopMan::Compute(MopDraft &draft) {
   MopRecord &record = draft.record;
   if (record.type == MopType::SetMcs) return Status::Ok;
@@ -374,6 +393,12 @@ Status CMopMan::Compute(MopDraft &draft) {
     leads_NoteStray(record, part);
     return rules.finished ? FinishToolpath(part.settings, record) : Status::Ok;
   });
+  if (status == Status::NoToolpath && FitsWithoutStock(draft)) {
+    return report_Error(status, appsup_Text({0,
+                                             "The tool has room there only without the Stock of %1.  Type less, or "
+                                             "take a smaller tool.",
+                                             {text_Format("%.4g", record.strategy->cut.stock)}}));
+  }
   // What the engine has said of a tool that gets nowhere tells more than any advice.
   const bool hasReason = status == Status::Unsupported || (status == Status::NoToolpath && !heard.remarks.empty());
   if (hasReason) return report_Error(status, remarks_Text(heard.remarks));

@@ -61,7 +61,7 @@ class CMopMan {
   // "Simulate To End".
   void SimulateOperations(OperationSelection operations);
 
-  // What a new re-roughing would follow: the last selected operation, or the nearest before it that cuts; else null.
+  // What a new re-roughing would follow: the nearest operation before it that cuts, or null.
   MopRecord *GetReferenceOperation() const;
 
  private:
@@ -72,6 +72,7 @@ class CMopMan {
   Status Refresh(MopRecord &op);
   Status Recompute(MopRecord &op);
   Status Compute(MopDraft &draft);
+  bool FitsWithoutStock(MopDraft &draft);
   void Commit(MopDraft &draft);
   void EndRun(const OperationSelection &operations, const NextChoice &choice);
 

@@ -115,10 +115,12 @@ class PartModel : private MOperationLinks {
   // Also the current tool, while a computation runs.
   bool IsToolUsed(const ToolEntry *tool) const;
 
-  // A new operation: it goes to the place of insertion, and HintNewOperation is sent. That place is behind the last
-  // selected operation; with none selected the end, or the front while `insertAtFront` is set.
+  // A new operation goes behind the last selected one, or with none selected to the end; HintNewOperation is sent. Only
+  // the first zero goes in front of all, while `zeroGoesFirst` is set and no operation is selected.
   MopRecord &AddOperation(Owned<MopRecord> op);
-  bool insertAtFront = false;
+  // Null at the front.
+  MopRecord *GetOperationBeforeNew() const;
+  bool zeroGoesFirst = false;
 
   // For these the caller sends the hint that says what was done. All that take one out send HintOperationClosing first.
   // Behind `after`; at the front for null.
@@ -146,7 +148,7 @@ class PartModel : private MOperationLinks {
   void SelectOperations(const OperationSelection &selection);
 
   // The machining frame: that of the last Set MCS or Rotate Table up to `op`, itself included; else the world's.
-  // For null, and for an operation that is not in the ring yet, the frame at the place of insertion.
+  // For null, and for an operation that is not in the ring yet, the frame behind GetOperationBeforeNew.
   CoordFrame GetOperationMcs(const MopRecord *op) const;
   // The operation that has set it: null where it is the world's.
   const MopRecord *FindSetupOperation(const MopRecord *op) const;
@@ -166,7 +168,6 @@ class PartModel : private MOperationLinks {
   void OnObjectComing() override { setup.BeginPart(); }
 
   void Send(const Update &update, HintEffect effect);
-  const MopRecord *OperationBeforeInsertion() const;
   void TakeOverFrom(const MopRecord &op, Notify notify);
   void FollowWithMcs();
 

@@ -46,7 +46,7 @@ MopRecord *PartModel::FindPreviousOperation(const MopRecord &op) const {
 
 std::vector<const MopRecord *> PartModel::GetOperationsBefore(const MopRecord *op) const {
   std::vector<const MopRecord *> before;
-  const MopRecord *last = op ? nullptr : OperationBeforeInsertion();
+  const MopRecord *last = op ? nullptr : GetOperationBeforeNew();
   if (!op && !last) return before;
   for (const Owned<MopRecord> &other : operations) {
     if (other.get() == op) break;
@@ -61,13 +61,15 @@ bool PartModel::IsToolUsed(const ToolEntry *tool) const {
   return std::ranges::any_of(operations, [&](const Owned<MopRecord> &op) { return op->tool == tool; });
 }
 
-const MopRecord *PartModel::OperationBeforeInsertion() const {
+MopRecord *PartModel::GetOperationBeforeNew() const {
   if (!selectedOperations.empty()) return selectedOperations.back();
-  return insertAtFront || operations.empty() ? nullptr : operations.back().get();
+  return operations.empty() ? nullptr : operations.back().get();
 }
 
 MopRecord &PartModel::AddOperation(Owned<MopRecord> op) {
-  MopRecord &added = InsertOperationAfter(OperationBeforeInsertion(), std::move(op));
+  const bool hasZero = !operations.empty() && operations.front()->mcsFrame;
+  const bool isFirst = zeroGoesFirst && selectedOperations.empty() && op->mcsFrame && !hasZero;
+  MopRecord &added = InsertOperationAfter(isFirst ? nullptr : GetOperationBeforeNew(), std::move(op));
   UpdateAllViews(HintNewOperation, &added);
   return added;
 }
@@ -131,7 +133,6 @@ void PartModel::DeleteAllOperations() {
     modified = true;
   }
   ring_Clear(operations);
-  insertAtFront = false;
   FollowWithMcs();
 }
 
@@ -193,7 +194,7 @@ void PartModel::TakeOverFrom(const MopRecord &op, Notify notify) {
 // The machining frame.
 
 const MopRecord *PartModel::FindSetupOperation(const MopRecord *op) const {
-  const MopRecord *last = HasOperation(op) ? op : OperationBeforeInsertion(), *found = nullptr;
+  const MopRecord *last = HasOperation(op) ? op : GetOperationBeforeNew(), *found = nullptr;
   if (!last) return nullptr;
   for (const Owned<MopRecord> &other : operations) {
     if (other->mcsFrame || other->rotation) found = other.get();

@@ -81,11 +81,8 @@ void PartSetup::MoveOperations(const Vec3 &way) {
   }
 }
 
-// Also while the list's head is selected they are the values of the last operations.
 void PartSetup::MoveNextSheets(const Vec3 &way) {
-  const auto &operations = part.GetOperationRing();
-  const bool noneSelected = part.GetSelectedOperations().empty() && !operations.empty();
-  if (CountsFromZero(noneSelected ? operations.back().get() : nullptr)) return;
+  if (CountsFromZero(nullptr)) return;
   const UnitMode units = part.GetUnitMode();
   next[units].clearance.clearanceZ += way.z;
   sheets.ChangeCuts(units, [&](MopType type, MopCutParams &cut) { MoveCut(type, part.machine, way, cut); });
@@ -151,8 +148,13 @@ void PartSetup::PutBack(const WithoutPart &before) {
   }
   sheets = before.sheets;
   axisIsSetUp = before.axisIsSetUp;
-  lastProgram.clear();
   withoutPart.reset();
+  ForgetPart();
+}
+
+void PartSetup::ForgetPart() {
+  lastProgram.clear();
+  stockMaterial.clear();
 }
 
 void PartSetup::Clear() {
@@ -167,7 +169,7 @@ void PartSetup::Clear() {
 }
 
 void PartSetup::MakeWay() {
-  if (!withoutPart) return lastProgram.clear();
+  if (!withoutPart) return ForgetPart();
   part.machine.primaryCentre = withoutPart->primaryCentre;
   part.machine.secondaryCentre = withoutPart->secondaryCentre;
   ConstructionGrid grid = part.planeMan.grid;

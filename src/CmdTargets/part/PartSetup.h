@@ -41,8 +41,9 @@ class PartSetup {
 
   PerUnit<MachiningDefaults> next;
   OperationDefaults sheets;
-  std::string lastProgram;   // the path under which something was last posted; else empty
-  bool axisIsSetUp = false;  // the machine's rotary axis, for this part; not one that a knowledge base has brought
+  std::string lastProgram;    // the path under which something was last posted; else empty
+  std::string stockMaterial;  // the one last chosen for this part, as the file of cutting data names it; else empty
+  bool axisIsSetUp = false;   // the machine's rotary axis, for this part; not one that a knowledge base has brought
 
   // After curves and surfaces have moved by `way`: the stock, and all that was set up, follow. The rotary axis does so
   // once an operation turns about it; before that the part is being brought onto the axis.
@@ -80,6 +81,7 @@ class PartSetup {
   void MoveRotaryAxis(const Vec3 &way);
   std::string NamesOfUnturned() const;
   void PutBack(const WithoutPart &before);
+  void ForgetPart();
 
   PartModel &part;
   std::optional<WithoutPart> withoutPart;  // none while there has been no part yet

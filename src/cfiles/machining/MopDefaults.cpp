@@ -60,6 +60,12 @@ MopCutParams RoughingCut(Unit unit) {
   return cut;
 }
 
+MopCutParams PlungeCut(Unit unit) {
+  MopCutParams cut = CommonCut(unit);
+  cut.stock = RoughingCut(unit).stock;
+  return cut;
+}
+
 MopCutParams FinishingCut(Unit unit, CutDirection direction = CutDirection::Mixed) {
   MopCutParams cut = CommonCut(unit);
   cut.cutDirection = direction;
@@ -68,7 +74,6 @@ MopCutParams FinishingCut(Unit unit, CutDirection direction = CutDirection::Mixe
 
 MopCutParams PencilCut(Unit unit) {
   MopCutParams cut = FineTolerances(unit);
-  cut.stock = 0.1 * unit.r;
   cut.cutAngle = 90;
   cut.steepAngle = 45;
   cut.maxIncludedAngle = 180;
@@ -198,7 +203,7 @@ MopEntryExitParams RotaryFinishingLeads(Unit unit) {
   return leads;
 }
 
-// What roughing and the operations that cut level by level have in common.
+// What the operations that cut level by level have in common.
 MopEntryExitParams LevelLeads(Unit unit) {
   MopEntryExitParams leads = VerticalLeads(unit);
   leads.engageRampLength = 0.5 * unit.r;
@@ -213,8 +218,10 @@ MopEntryExitParams LevelLeads(Unit unit) {
   return leads;
 }
 
+// Its ramps begin just above what is standing.
 MopEntryExitParams RoughingLeads(Unit unit) {
   MopEntryExitParams leads = LevelLeads(unit);
+  leads.rampHeight = 0;
   leads.verticalApproachDistance = 0.1 * unit.r;
   leads.verticalApproachCopy = unit.Either(0.05, 0.1) * unit.r;
   leads.inMaterialExitType = LeadKind::Line;
@@ -227,10 +234,9 @@ MopEntryExitParams RoughingLeads(Unit unit) {
   return leads;
 }
 
-// It knows what is standing, and begins its ramps above that by itself.
-MopEntryExitParams LevelRoughingLeads(Unit unit) {
+MopEntryExitParams ReMachiningLeads(Unit unit) {
   MopEntryExitParams leads = RoughingLeads(unit);
-  leads.rampHeight = 0;
+  leads.rampHeight = 2 * unit.r;
   return leads;
 }
 
@@ -250,10 +256,12 @@ MopEntryExitParams WallLeads(Unit unit) {
   return leads;
 }
 
-// In solid stock a tool that stays down between levels would plunge.
+// In solid stock a tool that stays down between levels would plunge. From one contour to the next it crosses the sheet,
+// where clamps may stand.
 MopEntryExitParams ProfileLeads(Unit unit) {
   MopEntryExitParams leads = WallLeads(unit);
   leads.leadsOnEveryLevel = 1;
+  leads.linkMode = LinkMode::ClearancePlane;
   return leads;
 }
 
@@ -280,6 +288,7 @@ MopEntryExitParams EngravingLeads(Unit unit) {
   leads.engageKind = leads.retractKind = LeadKind::Ramp;
   leads.engageRampLength = leads.engageRampAngle = leads.engageArcRadius = leads.approachOffset = 0;
   leads.retractRampLength = leads.retractRampAngle = leads.retractArcRadius = leads.departureOffset = 0;
+  leads.linkMode = LinkMode::ClearancePlane;  // as ProfileLeads
   return leads;
 }
 
@@ -331,7 +340,7 @@ MopCutParams mop_CutDefaults(MopType type, bool metric) {
   const Unit unit{metric};
   switch (mop_CutDefaultsOwner(type)) {
     case HorizontalRoughing: return RoughingCut(unit);
-    case PlungeRoughing: return CommonCut(unit);
+    case PlungeRoughing: return PlungeCut(unit);
     case ParallelFinishing:
     case RadialMachining: return FinishingCut(unit);
     case SpiralMachining: return FinishingCut(unit, CutDirection::Conventional);
@@ -360,10 +369,10 @@ MopEntryExitParams mop_EntryExitDefaults(MopType type, bool metric) {
   using enum MopType;
   const Unit unit{metric};
   switch (mop_EntryExitDefaultsOwner(type)) {
-    case HorizontalRoughing: return LevelRoughingLeads(unit);
+    case HorizontalRoughing:
     case Pocketing:
-    case Facing:
-    case ReMachining: return RoughingLeads(unit);
+    case Facing: return RoughingLeads(unit);
+    case ReMachining: return ReMachiningLeads(unit);
     case AdvancedPocketing: return WithSideArcs(RoughingLeads(unit), unit);
     case PlungeRoughing: return PlungeLeads(unit);
     case HorizontalFinishing: return WallLeads(unit);

@@ -5,7 +5,7 @@
 
 #include "cfiles/base/text/text.h"
 #include "cfiles/base/util.h"
-#include "cfiles/machining/TableTurn.h"
+#include "cfiles/machining/Crossing.h"
 #include "cfiles/toolpath/clsquery.h"
 #include "cfiles/toolpath/files/clsapt.h"
 
@@ -56,10 +56,11 @@ Status mop_WriteAptProgram(OutputFile &file, const AptProgramOptions &options, M
     const MopRecord &op = *program[i];
     const bool toolChange = spindle.ChangesFor(op) || IsReadFromText(op);
     if (IsReadFromText(op)) spindle = {};
-    const std::optional<ClsRecord> rise =
-        turn_RiseAfter(op, std::span(program).subspan(i + 1), options.workpiece, machine);
-    QX_TRY(cls_WriteAptOperation({toolChange, options.metric, options.optionBits, options.withToolComment, rise}, op,
-                                 machine, file));
+    std::vector<ClsRecord> moves =
+        crossing_MovesAfter(op, std::span(program).subspan(i + 1), options.workpiece, machine);
+    QX_TRY(cls_WriteAptOperation(
+        {toolChange, options.metric, options.optionBits, options.withToolComment, std::move(moves)}, op, machine,
+        file));
   }
   file.WriteLine("FINI");
   return file.status();
@@ -83,9 +84,9 @@ Status mop_WriteMachineProgram(OutputFile &file, double stepsPerUnit, const Mach
   for (std::size_t i = 0; i < program.size(); ++i) {
     const MopRecord &op = *program[i];
     const bool toolChange = spindle.ChangesFor(op) && several && op.tool;
-    std::optional<ClsRecord> rise;
-    if (machine) rise = turn_RiseAfter(op, std::span(program).subspan(i + 1), workpiece, *machine);
-    QX_TRY(cls_WriteMachineOperation(toolChange, op, rise, stepsPerUnit, state, machine, file));
+    std::vector<ClsRecord> moves;
+    if (machine) moves = crossing_MovesAfter(op, std::span(program).subspan(i + 1), workpiece, *machine);
+    QX_TRY(cls_WriteMachineOperation(toolChange, op, std::move(moves), stepsPerUnit, state, machine, file));
   }
   for (const char *command : {"!MC0;", "H"}) file.WriteLine(command);
   return file.status();

@@ -155,7 +155,7 @@ Status cls_WriteAptOperation(const AptOperationOptions &options, const MopRecord
                        .toolChanged = options.toolChanged,
                        .linesAfterMode = MachineLines(machine, *toolpath),
                        .linesAfterToolChange = Line("COOLNT/" + CoolantWord(operation.tool)),
-                       .lastMove = options.lastMove};
+                       .lastMoves = options.lastMoves};
   file.WriteLine(cls_AptFrame(toolpath->msys));
   if (!IsWorldFrame(toolpath->msys)) TurnToFrame(operation, machine, settings, file);
   if (settings.feeds) WriteFeedSettings(*settings.feeds, options.metric, file);
@@ -166,7 +166,7 @@ Status cls_WriteAptOperation(const AptOperationOptions &options, const MopRecord
   return cls_WriteAptRecords(settings, *toolpath, file);
 }
 
-Status cls_WriteMachineOperation(bool toolChange, const MopRecord &operation, const std::optional<ClsRecord> &lastMove,
+Status cls_WriteMachineOperation(bool toolChange, const MopRecord &operation, std::vector<ClsRecord> lastMoves,
                                  double stepsPerUnit, DesktopMillState &state, const MachineRecord *machine,
                                  OutputFile &file) {
   if (!operation.toolpath) return file.status();
@@ -174,7 +174,8 @@ Status cls_WriteMachineOperation(bool toolChange, const MopRecord &operation, co
   if (operation.type == MopType::RotateTable) return cls_WriteTableRotation(*operation.toolpath, stepsPerUnit, file);
   if (toolChange && operation.tool) file.WriteLine(text_Format("J%d;", Tool_Record(*operation.tool).toolNumber));
 
-  DesktopMillSettings settings{.stepsPerUnit = stepsPerUnit, .feeds = FeedsOf(operation), .lastMove = lastMove};
+  DesktopMillSettings settings{
+      .stepsPerUnit = stepsPerUnit, .feeds = FeedsOf(operation), .lastMoves = std::move(lastMoves)};
   if (machine) settings.fourthAxis = PrimaryLine(*machine, *operation.toolpath);
   return cls_WriteMillRecords(settings, *operation.toolpath, state, file);
 }

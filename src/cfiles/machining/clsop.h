@@ -4,6 +4,8 @@
 // Both writers give WriteFailed when the file has failed, and NoValidData for a number that is not finite.
 #pragma once
 
+#include <vector>
+
 #include "cfiles/base/files/OutputFile.h"
 #include "cfiles/machining/Machine.h"
 #include "cfiles/machining/mop.h"
@@ -17,7 +19,7 @@ struct AptOperationOptions {
   bool toolChanged = true, metric = true;
   unsigned optionBits = 0;
   bool withToolComment = false;
-  std::optional<ClsRecord> lastMove;  // after the toolpath's own, at transfer speed (TableTurn.h)
+  std::vector<ClsRecord> lastMoves = {};  // after the toolpath's own, at transfer speed (Crossing.h)
 };
 
 // APT CL text: name, comment, frame, feeds and records. A set-MCS operation writes nothing. NullReference, and nothing
@@ -37,8 +39,8 @@ bool cls_CutsByPlunging(const MopRecord &operation);
 bool cls_SlowsZTranslations();
 
 // Commands of a desktop mill; none for an operation without a toolpath. Moves with a tool axis need the machine. The
-// last move is that of AptOperationOptions.
-Status cls_WriteMachineOperation(bool toolChange, const MopRecord &operation, const std::optional<ClsRecord> &lastMove,
+// last moves are those of AptOperationOptions.
+Status cls_WriteMachineOperation(bool toolChange, const MopRecord &operation, std::vector<ClsRecord> lastMoves,
                                  double stepsPerUnit, DesktopMillState &state, const MachineRecord *machine,
                                  OutputFile &file);
 

@@ -11,8 +11,13 @@ constexpr double kLargestTop = 1e11;  // beyond it the block's top means "not se
 
 }  // namespace
 
+void DepthBand::LowerStep() {
+  if (depth >= kLeastDepth) perCut = std::min(perCut, depth);
+}
+
 void DepthBand::FitStep() {
-  if (perCut > depth || perCut < kLeastDepth) perCut = depth;
+  if (perCut < kLeastDepth) perCut = std::max(depth, 0.0);
+  LowerStep();
 }
 
 Ties<MopCutParams> DepthControl::CutTies() {
@@ -53,7 +58,7 @@ Group DepthControl::DescribeSplit() {
                  kFinishStep = &DepthControl::OnFinishDepthPerCutChanged;
   return {tr("Rough and Finish Depths"),
           {{Label(tr("Rough Depth:")), Depth(1586, rough.depth, 1587, &DepthControl::OnRoughDepthChanged),
-            Slider(1593, rough.depth, totalCutDepth, After(&DepthControl::OnShareChanged))},
+            Slider(1593, rough.depth, totalCutDepth, After(&DepthControl::OnRoughDepthChanged))},
            {Label(tr("Finish Depth:")), Depth(1585, finish.depth, 1584, &DepthControl::OnFinishDepthChanged)},
            {Label(tr("Rough Depth/Cut:")), Depth(1575, rough.perCut, 1576, kRoughStep),
             Slider(kRoughStepSlider, rough.perCut, rough.depth, After(kRoughStep))},
@@ -70,12 +75,12 @@ void DepthControl::UpdateControls() {
 }
 
 void DepthControl::FinalDepthClamp() {
-  for (DepthBand *band : {&rough, &finish}) {
-    if (useModelDepth) {
-      band->depth = std::max(band->depth, band->perCut);
-    } else {
-      band->perCut = std::min(band->perCut, band->depth);
-    }
+  if (useModelDepth) {
+    rough.depth = std::max(rough.depth, rough.perCut);
+    if (finish.depth > 0) finish.depth = std::max(finish.depth, finish.perCut);
+  } else {
+    rough.LowerStep();
+    finish.LowerStep();
   }
   form.UpdateData(false);
 }
@@ -85,44 +90,46 @@ void DepthControl::OnModelDepthChanged() {
   FinalDepthClamp();
 }
 
+// What changes belongs to the rough depth, but for a total that is all finish depth.
 void DepthControl::OnTotalDepthChanged() {
-  const double total = totalCutDepth;
-  const bool nothingSet = rough.depth <= 0 && finish.depth < kLeastDepth;
-  if (!(total > 0)) {
-    totalCutDepth = 0;
-    rough = finish = {};
-  } else if (nothingSet || (rough.depth > total && finish.perCut > total)) {
-    rough = {total, total};
-    finish = {};
-  } else if (rough.depth > total) {
-    finish.depth = std::min(finish.depth, total);  // or the tool would go deeper than the total
-    rough.depth = DecimalSum(total, -finish.depth);
-    rough.FitStep();
-  } else {
-    finish.depth = DecimalSum(total, -rough.depth);
-    finish.FitStep();
+  const bool onlyFinishes = rough.depth <= 0 && finish.depth >= kLeastDepth;
+  totalCutDepth = std::max(totalCutDepth, 0.0);
+  if (onlyFinishes) {
+    finish.depth = totalCutDepth;
+  } else if (finish.depth > totalCutDepth) {
+    finish.depth = finish.perCut > totalCutDepth ? 0 : totalCutDepth;
   }
+  rough.depth = DecimalSum(totalCutDepth, -finish.depth);
+  GiveSteps();
 }
 
-void DepthControl::ShareOut(DepthBand &changed, DepthBand &other) const {
-  changed.depth = std::max(std::min(changed.depth, totalCutDepth), 0.0);
-  changed.FitStep();
-  other.depth = DecimalSum(totalCutDepth, -changed.depth);
-  other.FitStep();
+void DepthControl::OnRoughDepthChanged() {
+  rough.depth = std::max(std::min(rough.depth, totalCutDepth), 0.0);
+  finish.depth = DecimalSum(totalCutDepth, -rough.depth);
+  GiveSteps();
+  if (rough.perCut >= kLeastDepth) finish.perCut = std::min(finish.perCut, rough.perCut);
 }
 
 void DepthControl::OnFinishDepthChanged() {
-  if (!useModelDepth) return ShareOut(finish, rough);
   finish.depth = std::max(finish.depth, 0.0);
-  finish.FitStep();
+  if (!useModelDepth) {
+    finish.depth = std::min(finish.depth, std::max(totalCutDepth, 0.0));
+    rough.depth = DecimalSum(totalCutDepth, -finish.depth);
+  }
+  GiveSteps();
 }
 
 void DepthControl::OnRoughDepthPerCutChanged() {
   if (!useModelDepth) rough.FitStep();
 }
 
-void DepthControl::OnShareChanged() {
-  finish.depth = DecimalSum(totalCutDepth, -rough.depth);
-  finish.FitStep();
-  OnRoughDepthChanged();
+// Older operations have no step where they had no depth: it then takes that of the other.
+void DepthControl::GiveSteps() {
+  const auto give = [](const DepthBand &other, DepthBand &band) {
+    if (band.depth < kLeastDepth) return;
+    if (band.perCut < kLeastDepth) band.perCut = other.perCut;
+    band.FitStep();
+  };
+  give(finish, rough);
+  give(rough, finish);
 }

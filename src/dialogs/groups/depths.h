@@ -1,5 +1,6 @@
 // "Cut Depth Control" of the 2.5-axis operations: a total depth below a top, split into a rough and a finish depth,
-// each cut in steps of its own. A change of one depth shares out the others anew.
+// each cut in steps of its own. A change of one depth shares out the others anew, and may lower a step. Only who types
+// a step makes it larger: otherwise the tool would go deeper than it can.
 #pragma once
 
 #include "dialogs/OperationPage.h"
@@ -9,7 +10,9 @@
 struct DepthBand {
   double depth = 0, perCut = 0;
 
-  // The step is lowered to the depth; one of nothing becomes the depth.
+  // To the depth. Without a depth the step stays, and waits for one.
+  void LowerStep();
+  // The same, but a step of nothing becomes the depth.
   void FitStep();
 };
 
@@ -39,12 +42,11 @@ class DepthControl : public Section {
   Number Depth(int id, double &member, int spinId, Rule rule);
 
   void OnTotalDepthChanged();
-  void OnRoughDepthChanged() { ShareOut(rough, finish); }
+  void OnRoughDepthChanged();
   void OnFinishDepthChanged();
   void OnRoughDepthPerCutChanged();
   void OnFinishDepthPerCutChanged() { finish.FitStep(); }
-  void OnShareChanged();
-  void ShareOut(DepthBand &changed, DepthBand &other) const;
+  void GiveSteps();
 
   OperationPage &page;
 };

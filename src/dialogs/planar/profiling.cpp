@@ -47,8 +47,11 @@ class ProfilePage : public OperationPage {
 class CProfileParams : public ProfilePage {
   Ties<Cut> CutTies() override {
     Ties<Cut> ties = ProfilePage::CutTies();
-    const Tie<Cut> step{[this](const Cut &cut) { width.perCut = std::min(cut.cutStep, cut.totalCutWidth); },
-                        [this](Cut &cut) { cut.cutStep = width.perCut; }};
+    const auto load = [this](const Cut &cut) {
+      width.perCut = cut.cutStep;
+      width.LowerStep();
+    };
+    const Tie<Cut> step{load, [this](Cut &cut) { cut.cutStep = width.perCut; }};
     ties.insert(ties.end(), {{width.depth, &Cut::totalCutWidth}, step});
     return ties;
   }
@@ -68,7 +71,6 @@ class CProfileParams : public ProfilePage {
 
   void FitStep() {
     width.FitStep();
-    width.perCut = std::max(width.perCut, 0.0);
     UpdateData(false);
   }
 

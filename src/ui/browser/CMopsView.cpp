@@ -134,7 +134,7 @@ TreeRows CMopsView::Describe() {
 
 void CMopsView::selectionChanged(const QItemSelection &selected, const QItemSelection &deselected) {
   OperationTree::selectionChanged(selected, deselected);
-  doc.insertAtFront = !Selection().empty() && Selection().front()->kind == RowKind::Operations;
+  doc.zeroGoesFirst = !Selection().empty() && Selection().front()->kind == RowKind::Operations;
 }
 
 void CMopsView::OnUpdate(const Update &update) {

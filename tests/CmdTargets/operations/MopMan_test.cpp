@@ -13,6 +13,7 @@
 #include "cfiles/strategies/job/Watch.h"
 #include "cfiles/strategies/operations.h"
 #include "cfiles/toolpath/cls.h"
+#include "cfiles/trace/figures.h"
 #include "objects/User.h"
 #include "support/check.h"
 #include "support/files.h"
@@ -410,6 +411,27 @@ TEST_F(Operations, WhereOnlyTheShankFindsNoRoomItIsNamed) {
   };
   EXPECT_EQ(mopMan.DefineOperation(Pocketing, Sheet(SheetOutcome::Generate, setDepth)), Status::NoToolpath);
   EXPECT_THAT(user.TakeMessages(), HasSubstr("The shank has a diameter of 60"));
+}
+
+TEST_F(Operations, WhereTheToolOnlyFitsWithoutTheStockItSaysSo) {
+  part.database.SelectCurves(part.database.AddTraces(ListOf(Circle({15, 12, 8}, 2.5))));
+  for (const auto &[tool, stock, reason] : {std::tuple("flat:4", 0.6, "only without the Stock of 0.6"),
+                                            {"flat:5.2", 0.6, "leave this tool no room"},
+                                            {"flat:5.2", 0.0, "leave this tool no room"}}) {
+    part.currentTool = AddTool(tool, part);
+    const auto leave = [&](MopBlocks &blocks) { blocks.strategy->cut.stock = stock; };
+    EXPECT_EQ(mopMan.DefineOperation(Pocketing, Sheet(SheetOutcome::Generate, leave)), Status::NoToolpath);
+    EXPECT_THAT(user.TakeMessages(), HasSubstr(reason));
+  }
+}
+
+TEST_F(Operations, AReRoughingFollowsTheOperationBehindWhichItWillStand) {
+  ASSERT_OK(shop.Define(HorizontalRoughing));
+  MopRecord &roughing = Current();
+  ASSERT_OK(shop.Define(RotateTable));
+  EXPECT_EQ(mopMan.GetReferenceOperation(), &roughing);
+  part.SetCurrentOperation(nullptr);
+  EXPECT_EQ(mopMan.GetReferenceOperation(), &roughing);
 }
 
 // Whatever the kind: with a tool as large as the part, or curves beside it, something is wrong that has a name.

@@ -33,10 +33,30 @@ TEST(PartModel, ANewOperationIsComputedInTheFrameUnderWhichItWillStand) {
   EXPECT_EQ(part.GetOperationMcs(nullptr), OddFrame());
   part.AddOperation(CutThrough("Between", tool, {{}}));
   part.SetCurrentOperation(nullptr);
-  part.insertAtFront = true;
+  part.AddOperation(CutThrough("Last", tool, {{}}));
+  EXPECT_THAT(NamesOf(part.GetOperationRing()), ElementsAre("Frame", "First", "Between", "Turn", "Second", "Last"));
+}
+
+TEST(PartModel, OnlyTheFirstZeroGoesInFrontOfAll) {
+  PartModel part;
+  part.zeroGoesFirst = true;
+  const auto add = [&](Owned<MopRecord> op, const char *name) -> MopRecord & {
+    op->name = name;
+    return part.AddOperation(std::move(op));
+  };
+  ToolEntry *tool = AddTool("flat:6", part);
+  add(CutThrough("", tool, {{}}), "Roughing");
+  add(RotateTable(90), "Turn");
+  add(CutThrough("", tool, {{}}), "Finishing");
+  EXPECT_NEAR(std::abs(part.GetOperationMcs(nullptr).axes.z.y), 1, 1e-12);
+  add(SetMcs(OddFrame()), "Zero");
+  add(SetMcs({}), "Second zero");
   EXPECT_EQ(part.GetOperationMcs(nullptr), CoordFrame{});
-  part.AddOperation(CutThrough("Front", tool, {{}}));
-  EXPECT_THAT(NamesOf(part.GetOperationRing()), ElementsAre("Front", "Frame", "First", "Between", "Turn", "Second"));
+  MopRecord &last = add(CutThrough("", tool, {{}}), "Last");
+  part.SetCurrentOperation(&last);
+  add(SetMcs({}), "Behind the selected one");
+  EXPECT_THAT(NamesOf(part.GetOperationRing()),
+              ElementsAre("Zero", "Roughing", "Turn", "Finishing", "Second zero", "Last", "Behind the selected one"));
 }
 
 TEST(PartModel, ToolpathsGoOutOfDateWithTheirSurfacesAndTheirFrame) {

@@ -20,15 +20,18 @@ TEST(MopDefaults, DifferBetweenOperationsAsTheSheetsShow) {
   } kCases[] = {
       {HorizontalRoughing, Facing,
        "cut finishStepoverMode 2; cut finishStepoverPercent 25; cut finishStepoverDistance 0.125; cut pattern 2; cut "
-       "finishStepdown 0.0625; cut cleanup 0; entry rampHeight 0.5"},
+       "finishStepdown 0.0625; cut cleanup 0"},
+      {ParallelFinishing, PencilTracing,
+       "cut cutDirection 0; cut stepoverMode 0; cut stepoverDistance 0; cut stepoverPercent 0; cut scallopHeight 0; "
+       "cut passCount 0; cut steepLimitAngle 90; cut steepAngle 45; cut maxIncludedAngle 180; "
+       "cut flatLimitLength 0.25; cut steepLimitLength 0.25"},
       {Pocketing, AdvancedPocketing,
        "entry engageKind 5; entry engageArcRadius 0.25; entry approachMode 3; entry approachLineLength 0.25; entry "
        "retractKind 5; entry retractRampLength 0.25; entry retractArcRadius 0.25; entry departureMode 3; "
        "entry departureLineLength 0.25"},
       {HorizontalFinishing, Profiling,
        "cut cutDirection 0; cut passCount 1; cut roughStepdown 0.25; cut finishStepdown 0.0625; entry "
-       "leadsOnEveryLevel "
-       "1"},
+       "leadsOnEveryLevel 1; entry linkMode 0"},
       {HorizontalFinishing, HorizontalHillMachining, "cut flatAngle 1; cut steepAngle 45; cut givenZ 0; cut bottomZ 0"},
       {ParallelFinishing, ValleyReMachining, "cut restOverlap 0.125; cut restThickness 0.01"},
       {SpiralMachining, Between2Curves, "cut cutDirection 2; cut totalDepth 0.25; cut cutBothSides 1"},
@@ -48,6 +51,12 @@ TEST(MopDefaults, DifferBetweenOperationsAsTheSheetsShow) {
   for (const auto &[from, to, changes] : kCases) {
     EXPECT_EQ(ChangedFields(BlocksOf(from, false), BlocksOf(to, false), to), changes);
   }
+}
+
+TEST(MopDefaults, AllRoughingLeavesTheSameStock) {
+  const double stock = mop_CutDefaults(MopType::HorizontalRoughing, true).stock;
+  EXPECT_GT(stock, 0);
+  EXPECT_EQ(mop_CutDefaults(MopType::PlungeRoughing, true).stock, stock);
 }
 
 TEST(MopDefaults, MeanTheSameInBothUnits) {

@@ -93,7 +93,7 @@ TEST_F(Posting, NothingIsPostedFromAZeroThatATurnOfTheTableHasEnded) {
   const auto postAll = [&] { return doc.postMan.RunPost(mop_SelectAll(doc.GetOperationRing()), {}); };
   ASSERT_OK(postAll());
   doc.SetCurrentOperation(nullptr);
-  doc.insertAtFront = true;
+  doc.zeroGoesFirst = true;
   doc.AddOperation(SetMcs({{0, 0, 5}, {}}));
   ASSERT_OK(postAll());  // CL text carries the frames
   doc.settings.postProcessor = TempPath("none.spm");

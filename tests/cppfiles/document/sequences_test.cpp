@@ -154,9 +154,7 @@ void Move(const Vec3 &way, Task &task) {
 
 void LocateAll(const Vec3 &way, Walk &walk) {
   walk.doc.database.TransformObjects(kAllObjects, MoveBy{way});
-  walk.doc.insertAtFront = walk.random.Chance();  // the list's head is selected
   walk.doc.setup.MoveAlong(way);
-  walk.doc.insertAtFront = false;
   const auto move = [&](const Vec3 &point) { return point + way; };
   walk.MapPart(move);
   walk.MapStock(move);
@@ -371,18 +369,21 @@ const Change kChanges[] = {
        w.doc.SetCurrentOperation(nullptr);
        task.heights.top = w.SomeHeight(nullptr);
        Choose(task, w.doc);
+       w.doc.zeroGoesFirst = w.random.Chance();  // the list's head is selected
        AddTask(task, Typed::Heights, w.doc);
+       w.doc.zeroGoesFirst = false;
        w.plan.tasks.push_back(task);
        w.Confirm(task);
      }},
-    {"a first zero",
+    {"a zero, in front if it is the first",
      [](Walk &w) {
        const Task task{.type = SetMcs, .zero = {w.Some(0, 9), w.Some(0, 9), w.Some(0, 9)}};
        w.doc.SetCurrentOperation(nullptr);
-       w.doc.insertAtFront = true;
+       w.doc.zeroGoesFirst = true;
        AddTask(task, Typed::Heights, w.doc);
-       w.doc.insertAtFront = false;
-       w.plan.tasks.insert(w.plan.tasks.begin(), task);
+       w.doc.zeroGoesFirst = false;
+       const bool isSecond = !w.plan.tasks.empty() && w.plan.tasks.front().type == SetMcs;
+       w.plan.tasks.insert(isSecond ? w.plan.tasks.end() : w.plan.tasks.begin(), task);
        w.TakeOver(task);
      }},
     {"another zero, or another turn",

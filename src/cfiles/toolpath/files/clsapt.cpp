@@ -266,5 +266,6 @@ Status cls_WriteAptRecords(const AptSettings &settings, const ClsToolpath &toolp
   if (!settings.feeds && cls_NeedsFeeds(toolpath)) return Status::NullReference;
   RecordWriter writer(settings, toolpath, file);
   for (const ClsRecord &record : toolpath.records) QX_TRY(writer.Write(record));
-  return settings.lastMove ? writer.WriteTransfer(*settings.lastMove) : file.status();
+  for (const ClsRecord &move : settings.lastMoves) QX_TRY(writer.WriteTransfer(move));
+  return file.status();
 }

@@ -6,6 +6,7 @@
 
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "cfiles/base/files/OutputFile.h"
 #include "cfiles/toolpath/cls.h"
@@ -25,7 +26,7 @@ struct AptSettings {
   std::optional<double> pivotLength;
   // The first GOTO also turns the rotary axes, as a GOTO5AX.
   std::optional<std::pair<ClsRotaryAngle, ClsRotaryAngle>> firstGotoAngles;
-  std::optional<ClsRecord> lastMove;  // a position that the toolpath lacks, to which the tool goes at transfer speed
+  std::vector<ClsRecord> lastMoves;  // positions that the toolpath lacks, to which the tool goes at transfer speed
 };
 
 // What follows "SPINDL/". Tapping turns as its hand says, whatever the tool and the sign of the speed.

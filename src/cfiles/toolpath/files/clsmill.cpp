@@ -179,7 +179,8 @@ Status cls_WriteMillRecords(const DesktopMillSettings &settings, const ClsToolpa
                             OutputFile &file) {
   RecordWriter writer(settings, toolpath, state, file);
   for (const ClsRecord &record : toolpath.records) QX_TRY(writer.Write(record));
-  return settings.lastMove ? writer.WriteTransfer(*settings.lastMove) : file.status();
+  for (const ClsRecord &move : settings.lastMoves) QX_TRY(writer.WriteTransfer(move));
+  return file.status();
 }
 
 Status cls_WriteTableRotation(const ClsToolpath &toolpath, double stepsPerUnit, OutputFile &file) {

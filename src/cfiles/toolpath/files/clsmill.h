@@ -6,6 +6,7 @@
 #pragma once
 
 #include <optional>
+#include <vector>
 
 #include "cfiles/base/files/OutputFile.h"
 #include "cfiles/toolpath/cls.h"
@@ -26,7 +27,7 @@ struct DesktopMillSettings {
   double stepsPerUnit = 100;
   std::optional<ClsFeeds> feeds;            // without them markers leave the feed alone
   std::optional<ClsRotaryLine> fourthAxis;  // without it moves with a tool axis are left out
-  std::optional<ClsRecord> lastMove;        // a position that the toolpath lacks, to which the tool goes as a transfer
+  std::vector<ClsRecord> lastMoves;         // positions that the toolpath lacks, to which the tool goes as a transfer
 };
 
 // The speed code, if the speed has changed.

@@ -79,17 +79,26 @@ class CSetFeedsSpeedsDlg : public CDialog<OperationPage> {
 
 class CLoadFeedsSpeedsPage : public CPropertyPage {
  public:
-  CLoadFeedsSpeedsPage(const CFeedsSpeedsDatabase &cuttingData, const ToolEntry *tool, MopFeedsSpeeds &stored)
-      : CPropertyPage(tr("Load Feeds/Speeds")), database(cuttingData), record(stored) {
+  CLoadFeedsSpeedsPage(const CFeedsSpeedsDatabase &cuttingData, const ToolEntry *tool, MopFeedsSpeeds &stored,
+                       std::string &lastStockMaterial)
+      : CPropertyPage(tr("Load Feeds/Speeds")),
+        database(cuttingData),
+        record(stored),
+        chosenForPart(lastStockMaterial),
+        stockMaterial(PlaceOf(lastStockMaterial, cuttingData.GetStockMaterials())) {
     if (!tool) return;
     diameter = 2 * Tool_Record(*tool).radius;
     if (tool->mill) flutes = std::clamp(tool->mill->flutes, 1, kMostFlutes);
-    const auto &materials = database.GetToolMaterials();
-    const auto own = std::ranges::find(materials, Tool_Record(*tool).material);
-    if (own != materials.end()) toolMaterial = static_cast<std::int32_t>(own - materials.begin());
+    toolMaterial = PlaceOf(Tool_Record(*tool).material, database.GetToolMaterials());
   }
 
  private:
+  // The first for one that the file doesn't have.
+  static std::int32_t PlaceOf(const std::string &key, const CFeedsSpeedsDatabase::Keys &keys) {
+    const auto found = std::ranges::find(keys, key);
+    return found == keys.end() ? 0 : static_cast<std::int32_t>(found - keys.begin());
+  }
+
   static constexpr int kMostFlutes = 100;
   static constexpr double kInchDigits = 1000;  // a whole inch a minute is a coarse step
 
@@ -167,6 +176,7 @@ class CLoadFeedsSpeedsPage : public CPropertyPage {
   void StoreComputedValues() {
     record.spindleSpeed = spindleSpeed;
     feeds_SetCutFeed(cutFeed, record);
+    chosenForPart = database.GetStockMaterials()[stockMaterial];
   }
 
   void CopyComputedValues() {
@@ -186,6 +196,7 @@ class CLoadFeedsSpeedsPage : public CPropertyPage {
 
   const CFeedsSpeedsDatabase &database;
   MopFeedsSpeeds &record;
+  std::string &chosenForPart;
   std::int32_t type = 0, stockMaterial = 0, toolMaterial = 0, flutes = 2;
   double diameter = 1, surfaceSpeed = 0, feedPerTooth = 0, spindleSpeed = 0, cutFeed = 0;
 };
@@ -194,11 +205,14 @@ void OnLoadFeedsSpeeds() {
   if (!CheckHasDatabase()) return;
   MopFeedsSpeeds &feeds = Doc().GetDefaults().feeds;
   const MopFeedsSpeeds before = feeds;
+  std::string &stockMaterial = Doc().setup.stockMaterial;
+  const std::string materialBefore = stockMaterial;
   CCutPropertySheet sheet(tr("Feeds/Speeds"));
   sheet.SetHelpID(1194);
   sheet.RemoveApplyButton();
-  sheet.MakePage<CLoadFeedsSpeedsPage>(*Doc().feedsDatabase, Doc().currentTool, feeds);
+  sheet.MakePage<CLoadFeedsSpeedsPage>(*Doc().feedsDatabase, Doc().currentTool, feeds, stockMaterial);
   sheet.DoModal();
+  if (stockMaterial != materialBefore) Doc().SetModified();
   AnnounceIfChanged(before, feeds);  // copied values stay after a Cancel
 }
 
