@@ -24,10 +24,9 @@
 namespace {
 
 double TopAsDrawn(const NestNode &region, const PlanarRun &run) {
-  double top = path25_DrawnTop(run.raisedIslands, *region.boundary);
-  tracenest_ForEachNode(region.children, [&](const NestNode &node, int) {
-    top = std::max(top, path25_DrawnTop(run.raisedIslands, *node.boundary));
-  });
+  double top = run.IslandDrawnAt(*region.boundary);
+  tracenest_ForEachNode(region.children,
+                        [&](const NestNode &node, int) { top = std::max(top, run.IslandDrawnAt(*node.boundary)); });
   return top;
 }
 
@@ -82,23 +81,22 @@ Status MakeLevels(const AreaSteps &areaSteps, const NestNode &region, const Plan
 // and where the part tells the depth, all of it.
 double PartFrom(bool isProfile, const NestNode &region, const PlanarRun &run) {
   if (run.cut.useModelDepth()) return run.job.part->box.min.z;
-  const auto foot = run.wallFeet.find(region.boundary);
-  if (foot != run.wallFeet.end()) return foot->second;
+  const CurveFacts facts = run.FactsOf(*region.boundary);
+  if (facts.wallFoot) return *facts.wallFoot;
   const double top = tracenest_GetNodeBoundingBox(region).max.z;
-  const double drawn = path25_DrawnTop(run.raisedToTop, *region.boundary);
-  const auto ground = run.groundBeside.find(region.boundary);
-  const bool isFace = isProfile || (ground != run.groundBeside.end() && ground->second <= drawn + run.tolerance);
+  const double drawn = run.DrawnBelowTop(*region.boundary);
+  const bool isFace = isProfile || (facts.groundBeside && *facts.groundBeside <= drawn + run.tolerance);
   return isFace ? std::min(drawn, top) : top;
 }
 
 // The passes of a region's levels, from the highest down.
 class RegionCutter {
  public:
-  RegionCutter(const AreaSteps &areaSteps, const NestNode &cutRegion, double partBesideFrom, double lowest,
-               HigherPart &higherPart, PlanarRun &planarRun)
+  RegionCutter(const AreaSteps &areaSteps, const NestNode &cutRegion, double lowest, HigherPart &higherPart,
+               PlanarRun &planarRun)
       : steps(areaSteps),
         region(cutRegion),
-        partFrom(partBesideFrom),
+        partFrom(planarRun.FactsOf(*cutRegion.boundary).partFrom),
         lowestLevel(lowest),
         higher(higherPart),
         run(planarRun),
@@ -211,18 +209,17 @@ Status path25_CutAreas(const AreaSteps &steps, PlanarRun &run) {
   const bool isLeft = run.cut.cutSide == CutSide::Left;
   QX_TRY(steps.makeRegions ? path25_FindPartApart([=](const Trace &) { return CutBeside{isLeft}; }, run)
                            : path25_FindPartApartInAreas(!steps.splitNested, run));
-  std::vector<double> partFrom;
   for (const NestNode &region : regions) {
-    partFrom.push_back(PartFrom(steps.makeRegions != nullptr, region, run));
-    run.partFrom = std::min(run.partFrom, partFrom.back());
+    const double partFrom = PartFrom(steps.makeRegions != nullptr, region, run);
+    run.facts[region.boundary].partFrom = partFrom;
+    run.partFrom = std::min(run.partFrom, partFrom);
   }
   HigherPart higher(run);
   auto next = all.begin();
-  auto nextFrom = partFrom.begin();
   for (const NestNode &region : regions) {
     ZLevels &levels = *next++;
     const double lowest = levels.empty() ? 0 : bslist_GetLast(levels)->height;
-    RegionCutter cutter(steps, region, *nextFrom++, lowest, higher, run);
+    RegionCutter cutter(steps, region, lowest, higher, run);
     QX_TRY(cutter.AddWhatStandsAbove(levels));
     for (ZLevel &level : levels) {
       QX_TRY(cutter.Cut(&level == bslist_GetLast(levels), level));

@@ -150,10 +150,10 @@ Status LinkCarving(const Carving &carving, PlanarRun &run) {
 
 Status FindPartFrom(PlanarRun &run) {
   run.partFrom = run.top;
-  for (const auto &[curve, drawn] : run.raisedToTop) {
-    double meantTop = 0;
-    QX_TRY(FindMeantTop(*curve, drawn, run.top, run, meantTop));
-    run.partFrom = std::min(run.partFrom, meantTop);
+  for (auto &[curve, facts] : run.facts) {
+    if (!facts.drawnBelowTop) continue;
+    QX_TRY(FindMeantTop(*curve, *facts.drawnBelowTop, run.top, run, facts.partFrom));
+    run.partFrom = std::min(run.partFrom, facts.partFrom);
   }
   return Status::Ok;
 }

@@ -16,7 +16,7 @@ constexpr double kCellsInRadius = 24, kNearInRadii = 0.25, kMostNodes = 250'000;
 constexpr float kAll = FLT_MAX;
 
 double DrawnTopOf(const Trace &curve, const PlanarRun &run) {
-  return path25_DrawnTop(run.raisedIslands.contains(&curve) ? run.raisedIslands : run.raisedToTop, curve);
+  return run.FactsOf(curve).islandDrawnAt.value_or(run.DrawnBelowTop(curve));
 }
 
 // The part from above, and up to which height each place hangs together with a curve: one gets there from the curve
@@ -212,7 +212,8 @@ Status path25_FindPartApart(const std::function<CutBeside(const Trace &)> &cutBe
   const double near = std::max(run.radius * kNearInRadii, 1.5 * map.cellSize), reach = path25_ReachOf(run);
   Land land(map, run.tolerance);
   for (const Trace *curve : trace_TracesOf(run.curves)) {
-    run.groundBeside[curve] = land.Join(*curve, {DrawnTopOf(*curve, run), lowestLevel, cutBeside(*curve), near, reach});
+    run.facts[curve].groundBeside =
+        land.Join(*curve, {DrawnTopOf(*curve, run), lowestLevel, cutBeside(*curve), near, reach});
   }
   land.Spread();
   path25_ForEachTriangleAbove(lowest, run, [&](const Triangle &corners) {

@@ -17,8 +17,8 @@ struct CutBeside {
   bool goesOver = false;
 };
 
-// Fills in the run's `apart` and `groundBeside`. It looks as closely as a fraction of the tool's radius. Fails as
-// GBUFF_Build does.
+// Fills in the run's `apart`, and the `groundBeside` of its curves. It looks as closely as a fraction of the tool's
+// radius. Fails as GBUFF_Build does.
 Status path25_FindPartApart(const std::function<CutBeside(const Trace &)> &cutBeside, PlanarRun &run);
 // For curves that bound areas, which are cut.
 Status path25_FindPartApartInAreas(bool goesOverEdges, PlanarRun &run);

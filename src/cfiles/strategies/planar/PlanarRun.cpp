@@ -33,7 +33,7 @@ Status CheckSteps(double depth, double step) {
 double WallTop(const Trace &curve, const PlanarRun &run) {
   const JobBoxes &boxes = run.job.boxes;
   const double own = trace_GetTightBox(curve).max.z, cutTop = run.cut.givenZ;
-  if (own < cutTop && run.islandsOfPart.contains(&curve)) return own;
+  if (own < cutTop && run.FactsOf(curve).isIslandOfPart) return own;
   const bool knowsMaterial = bbox_IsValid(boxes.stock) || bbox_IsValid(boxes.part);
   const double most = knowsMaterial ? path_MaterialTop(boxes, run.job.clearance, cutTop) : own;
   return std::max(std::min(own, most), cutTop);
@@ -61,7 +61,7 @@ Status PrepareByHeight(const PrepareOptions &options, Status (*settle)(PlanarRun
     if (!(std::abs(run.cut.givenZ) < DBL_MAX)) return Status::BadZLevels;
     for (TraceListNode &curve : curves) {
       const double own = trace_GetTightBox(*curve.trace).max.z, wallTop = WallTop(*curve.trace, run);
-      if (wallTop > own) run.raisedToTop[curve.trace.get()] = own;
+      if (wallTop > own) run.facts[curve.trace.get()].drawnBelowTop = own;
       trace_SetZ(wallTop, *curve.trace);
     }
   }
@@ -84,6 +84,19 @@ MachiningTolerances FloorTolerances(double tolerance, double stock) {
 }
 
 }  // namespace
+
+CurveFacts PlanarRun::FactsOf(const Trace &curve) const {
+  const auto found = facts.find(&curve);
+  return found == facts.end() ? CurveFacts{} : found->second;
+}
+
+double PlanarRun::DrawnBelowTop(const Trace &curve) const {
+  return FactsOf(curve).drawnBelowTop.value_or(trace_GetTightBox(curve).max.z);
+}
+
+double PlanarRun::IslandDrawnAt(const Trace &curve) const {
+  return FactsOf(curve).islandDrawnAt.value_or(trace_GetTightBox(curve).max.z);
+}
 
 Status path25_Run(const DriverLog &log, ToleranceRule rule, const PlanarJob &job, ClsToolpath &toolpath,
                   const std::function<Status(PlanarRun &)> &work) {

@@ -9,7 +9,8 @@
 //   }
 #pragma once
 
-#include <set>
+#include <map>
+#include <optional>
 
 #include "cfiles/contact/projection/proj.h"
 #include "cfiles/mesh/TRI.h"
@@ -39,6 +40,16 @@ struct DepthNotes {
   std::vector<Move> firstMoves;  // on the highest level of each region
 };
 
+// What is known of a curve. It may have been raised from where it was drawn: an island to the part's top in it, where
+// no level starts then, and any curve by "Top (T)".
+struct CurveFacts {
+  std::optional<double> islandDrawnAt, drawnBelowTop;
+  std::optional<double> wallFoot;      // of a boundary, where the other end of a slanting wall was among the curves
+  std::optional<double> groundBeside;  // most of the part along it, on the side that is cut
+  bool isIslandOfPart = false;         // as high as the part is there, also below "Top (T)"
+  double partFrom = 0;                 // only what the part has above that stands in the way of its cut
+};
+
 struct PlanarRun {
   const PlanarJob &job;
   ClsToolpath &toolpath;
@@ -53,17 +64,13 @@ struct PlanarRun {
 
   // From path25_SetCurves on.
   TraceList curves;
-  DrawnHeights raisedIslands;   // among them; no level starts at their new height
-  DrawnHeights raisedToTop;     // among them, by "Top (T)"
-  DrawnHeights wallFeet;        // of boundaries, where the other end of a slanting wall was among the curves
-  double top = 0;               // of them all
-  double lowestCurve = 0;       // as they were set
-  double partFrom = DBL_MAX;    // above the lower of this and the top, the part stands beside the curves
-  std::vector<Triangle> apart;  // of the part: no cut is meant for that, however low it is (PartApart.h)
-  std::map<const Trace *, double> groundBeside;  // most of the part along a curve, on the side that is cut
-  std::set<const Trace *> islandsOfPart;         // as high as the part is there, also below "Top (T)"
-  double transferHeight = 0;                     // above that, the stock and the part
-  double bottom = -DBL_MAX;                      // for a driver that leaves its leads to the linker: none may go lower
+  std::map<const Trace *, CurveFacts> facts;  // of those about which there are any
+  double top = 0;                             // of them all
+  double lowestCurve = 0;                     // as they were set
+  double partFrom = DBL_MAX;                  // above the lower of this and the top, the part stands beside the curves
+  std::vector<Triangle> apart;                // of the part: no cut is meant for that, however low it is (PartApart.h)
+  double transferHeight = 0;                  // above that, the stock and the part
+  double bottom = -DBL_MAX;                   // for a driver that leaves its leads to the linker: none may go lower
   std::shared_ptr<PartBeside> partBeside;
   int contoursWithoutLead = 0;              // that were to have one
   DepthNotes depths;                        // DepthDoubts.h
@@ -75,6 +82,11 @@ struct PlanarRun {
 
   // Where the levels below a curve begin. The curve itself tells how high the wall stands.
   double TopOf(double curveHeight) const { return cut.useGivenZ ? cut.givenZ : curveHeight; }
+
+  CurveFacts FactsOf(const Trace &curve) const;
+  // The height at which it was drawn, before "Top (T)" or as an island.
+  double DrawnBelowTop(const Trace &curve) const;
+  double IslandDrawnAt(const Trace &curve) const;
 };
 
 // path_RunDriver round the check of curves and tolerances, and `work`.

@@ -142,7 +142,7 @@ class Profiler {
       const bool isLast = &level == bslist_GetLast(levels);
       ProfileWall wall{.curve = curve,
                        .levelZ = level.height,
-                       .partFrom = PartFrom(curve),
+                       .partFrom = run.FactsOf(curve).partFrom,
                        .allowance = cut.stock,
                        .compensated = cut.compensation() != 0};
       QX_TRY(Measure(wall));
@@ -155,11 +155,6 @@ class Profiler {
       QX_TRY(AddLeads(wall, &level == levels.head, isLast, level));
     }
     return Status::Ok;
-  }
-
-  // However high "Top (T)" is.
-  double PartFrom(const Trace &curve) const {
-    return cut.useModelDepth() ? run.partFrom : path25_DrawnTop(run.raisedToTop, curve);
   }
 
   Status Measure(ProfileWall &wall) const {
@@ -283,8 +278,11 @@ Status TurnCurves(LineProjector *probe, PlanarRun &run) {
 }
 
 Status FindPartInTheWay(PlanarRun &run) {
-  for (const auto &[curve, drawn] : run.raisedToTop) run.partFrom = std::min(run.partFrom, drawn);
-  if (run.cut.useModelDepth()) run.partFrom = run.job.part->box.min.z;
+  for (const Trace *curve : trace_TracesOf(run.curves)) {
+    CurveFacts &facts = run.facts[curve];
+    facts.partFrom = run.cut.useModelDepth() ? run.job.part->box.min.z : run.DrawnBelowTop(*curve);
+    if (facts.drawnBelowTop || run.cut.useModelDepth()) run.partFrom = std::min(run.partFrom, facts.partFrom);
+  }
   return RunsOnCurves(run.cut) ? Status::Ok : path25_FindPartApart([](const Trace &) { return CutBeside{}; }, run);
 }
 

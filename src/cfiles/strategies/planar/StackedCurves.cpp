@@ -137,8 +137,7 @@ class Settler {
  private:
   // An area's children are islands, theirs are areas again.
   Status Settle(NestNode &around, bool isArea) {
-    const double rim = path25_DrawnTop(run.raisedIslands, *around.boundary),
-                 top = tracenest_GetNodeBoundingBox(around).max.z;
+    const double rim = run.IslandDrawnAt(*around.boundary), top = tracenest_GetNodeBoundingBox(around).max.z;
     NestTree open = std::move(around.children);
     while (Owned<NestNode> node = bslist_PopHead(open)) {
       bool stays = true;
@@ -157,8 +156,8 @@ class Settler {
 
   // The highest curve that was drawn on a boss tells where its levels begin.
   void NoteDrawn(double top, const Trace &island) {
-    const auto raised = run.raisedIslands.find(&island);
-    if (raised != run.raisedIslands.end()) raised->second = std::max(raised->second, top);
+    std::optional<double> &drawnAt = run.facts[&island].islandDrawnAt;
+    if (drawnAt) drawnAt = std::max(*drawnAt, top);
   }
 
   void Dissolve(NestNode &node, NestTree &siblings) {
@@ -172,12 +171,13 @@ class Settler {
     Step step{};
     double beside = 0;
     QX_TRY(LookFromOutside(curve, step, beside));
-    const bool isInRim = TopOf(curve) >= path25_DrawnTop(run.raisedIslands, boundary) - tolerance;
-    if (!isInRim && step != Step::Up && !WaysUp(curve, boundary).empty()) run.wallFeet[&boundary] = TopOf(curve);
+    const bool isInRim = TopOf(curve) >= run.IslandDrawnAt(boundary) - tolerance;
+    if (!isInRim && step != Step::Up && !WaysUp(curve, boundary).empty()) run.facts[&boundary].wallFoot = TopOf(curve);
     stays = isInRim || step == Step::Up || (step == Step::None && !IsAtBottom(curve));
     if (!stays) return Status::Ok;
     QX_TRY(Raise(beside, curve));
-    if (step == Step::Up || run.raisedIslands.contains(&curve)) run.islandsOfPart.insert(&curve);
+    CurveFacts &facts = run.facts[&curve];
+    facts.isIslandOfPart = facts.isIslandOfPart || step == Step::Up || facts.islandDrawnAt;
     return Status::Ok;
   }
 
@@ -216,7 +216,7 @@ class Settler {
     double top = 0;
     QX_TRY(ground_HighestInside(inside, 0, *run.partProbe, top));
     if (top <= std::max(groundBeside, TopOf(curve)) + tolerance) return Status::Ok;
-    run.raisedIslands[&curve] = TopOf(curve);
+    run.facts[&curve].islandDrawnAt = TopOf(curve);
     trace_SetZ(top, curve);
     return Status::Ok;
   }
@@ -227,11 +227,6 @@ class Settler {
 };
 
 }  // namespace
-
-double path25_DrawnTop(const DrawnHeights &raised, const Trace &curve) {
-  const auto found = raised.find(&curve);
-  return found == raised.end() ? TopOf(curve) : found->second;
-}
 
 void path25_KeepHighest(double tolerance, TraceList &curves) {
   const std::vector<const Trace *> all = trace_TracesOf(curves);

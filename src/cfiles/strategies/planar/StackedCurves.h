@@ -2,8 +2,6 @@
 // a boss. Seen from above they are one line, or a wall apart.
 #pragma once
 
-#include <map>
-
 #include "cfiles/trace/trace.h"
 
 struct PlanarRun;
@@ -14,11 +12,6 @@ void path25_KeepHighest(double tolerance, TraceList &curves);
 // Closed curves at the two ends of a drafted wall, a chamfer or a fillet of the part become one: it runs as the lower
 // does, where the wall keeps the tool off, and is as high as the upper.
 Status path25_JoinWallEnds(PlanarRun &run, TraceList &curves);
-
-// The heights at which raised curves were drawn.
-using DrawnHeights = std::map<const Trace *, double>;
-// Also that of a curve which was not raised.
-double path25_DrawnTop(const DrawnHeights &raised, const Trace &curve);
 
 // For closed curves that bound areas: asks the part about those that lie at other heights than the ones around them.
 // Where it stands higher inside an island than around it, the island's curve is raised to its top. Where a curve is
