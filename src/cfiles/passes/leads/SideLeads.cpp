@@ -8,6 +8,9 @@ namespace {
 
 constexpr double kSizes[] = {1, 0.7, 0.5, 0.35, 0.25, 0.15, 0.1, 0.05};  // to try, as shares of what was asked for
 
+// Of the tool's radius. There it goes up and down beside a wall that may be finished.
+constexpr double kClearShare = 0.1;
+
 // To the pass or the lead before it, where the line that switches the compensation would else run along the wall.
 constexpr double kAslant = kPi / 4;
 
@@ -57,18 +60,22 @@ bool SideLeads::HasRoomForAll(const EndFrame &frame, const SideLead &lead, const
   return HasNone(lead, line) || FitBoth(frame, lead, line, way);
 }
 
-// False also when nothing is wanted.
+// False also when nothing is wanted. The largest way that ends clear of the walls, or else the largest at all.
 bool SideLeads::FitBoth(const EndFrame &frame, const SideLead &lead, const SideLead &line, SideWay &way) const {
+  SideWay largest;
   for (const double size : kSizes) {
     EndFrame end = frame;
     SideWay tried{LeadOn(Scaled(lead, size), frame.point, end)};
     if (lead.IsWanted() && !tried.lead) continue;
     tried.line = LeadOn(Scaled(line, size), frame.point, end);
     if (line.IsWanted() && !(tried.line && (!frame.compensated || CanSwitchOn(*tried.line, lead)))) continue;
-    way = std::move(tried);
-    return way.lead || way.line;
+    const bool isClear = rules.walls.NearestTo(end.point).distance >= (1 + kClearShare) * rules.touchDistance;
+    if (isClear || !(largest.lead || largest.line)) largest = std::move(tried);
+    if (isClear) break;
   }
-  return false;
+  if (!largest.lead && !largest.line) return false;
+  way = std::move(largest);
+  return true;
 }
 
 // An arc before the line has led off the wall, and must not end at another.

@@ -112,6 +112,25 @@ TEST(Leads, FitIntoSmallHoles) {
   }
 }
 
+// In a slot two or three mills wide the largest lead would end at the wall opposite.
+TEST(Leads, EndClearOfTheWallOpposite) {
+  Random random;
+  MopEntryExitParams block{.engageKind = LeadKind::Arc, .engageArcRadius = 6, .approachMode = Approach::Line};
+  block.approachLineLength = 6;
+  for (int trial = 0; trial < Trials(100); ++trial) {
+    const double tool = random.Real(2, 6), width = tool * random.Real(3.2, 6);
+    const TraceList sides = ListOf(Polyline({{0, 0, 0}, {60, 0, 0}}), Polyline({{60, width, 0}, {-60, width, 0}}));
+    NestNode node;
+    node.boundary = sides.head->trace.get();
+    TraceList &passes = pattern_OpenList(pass_Make(kPassCut, Polyline({{0, tool, 0}, {60, tool, 0}})), node.passLists);
+    const CurveIndex walls(sides);
+    const LeadRules rules{pathentryexit_GetEntryExitParams(MopType::Profiling, block), walls, tool, 0.01, 9, false};
+    ASSERT_OK(pathentryexit_AddEntryExitToNode(rules, node));
+    ASSERT_NE(passes.head->motionCode, kPassCut);
+    EXPECT_LE(trace_FirstPosition(*passes.head->trace).y, width - 1.1 * tool + 1e-6) << tool << " " << width;
+  }
+}
+
 // A closed pass beside a block, with its start in a notch in which the tool has next to no play.
 TEST(Leads, MakeRoomByAnotherStart) {
   MopEntryExitParams block{.engageKind = LeadKind::Arc, .engageArcRadius = 6};
