@@ -350,6 +350,10 @@ std::string AdviceOn(Status status, const MopRecord &record) {
   const bool isRoundBoss =
       record.type == MopType::ThreadMilling && record.strategy->cut.threadType != ThreadType::Internal;
   if (isRoundBoss) return {};
+  if (record.type == MopType::HolePocketing) {
+    return appsup_Text(
+        {0, "The tool is %1 wide, and has no room in this hole.  Take a drill or a smaller mill.", {width}});
+  }
   if (!record.hole) return appsup_Text({0, "The tool is %1 wide, and has no room in this hole.", {width}});
   return appsup_Text({0,
                       "The Counter Sink Dia. is %1, and the tool is only %2 wide.",

@@ -111,6 +111,13 @@ double RoomInHole(double depth, const PlanarRun &run) {
   return run.cut.holeDiameter / 2 - std::max(radius, tool.radius);
 }
 
+// A helix of a given angle falls in turns of a few microns where it has next to no radius.
+bool HasRoomForHelix(double room, const PlanarRun &run) {
+  constexpr double kLeastShare = 0.03;  // by which the hole is wider than its mill
+  if (!(room > kPointTolerance / 2)) return false;
+  return run.entryExit.helixByHeight() || room >= kLeastShare * run.job.tool.radius - kPointTolerance;
+}
+
 Status CountLevels(const PlanarRun &run, int &count) {
   const MopCutParams &cut = run.cut;
   MopCutParams share{.stepoverMode = StepoverMode::Percent, .stepoverPercent = cut.stepdownPercent()};
@@ -142,7 +149,7 @@ Status PlanHoles(const PlanarRun &run, HolePlan &plan) {
   const MopCutParams &cut = run.cut;
   const MopEntryExitParams &ramp = run.entryExit;
   const double room = RoomInHole(cut.holeDepth, run);
-  if (!(2 * room > kPointTolerance)) return Status::BadHoleDiameter;
+  if (!HasRoomForHelix(room, run)) return Status::BadHoleDiameter;
   QX_TRY(path_ComputeStepover(cut, run.job.tool, nullptr, ScallopShape::Sphere, plan.stepover));
   if (!(cut.holeDepth > 0)) return kBadHoleDepth;
   const bool falls =
@@ -166,7 +173,7 @@ double TopOver(const Vec3 &centre, const HolePlan &plan, const PlanarRun &run) {
 bool FitBesidePart(const Vec3 &centre, HigherPart &higher, const PlanarRun &run, HolePlan &plan) {
   const double wanted = RoomInHole(plan.depths.back(), run);
   double room = wanted;
-  while (!plan.depths.empty() && !((room = RoomAt(centre, plan.depths.back(), higher, run)) > kPointTolerance)) {
+  while (!plan.depths.empty() && !HasRoomForHelix(room = RoomAt(centre, plan.depths.back(), higher, run), run)) {
     plan.depths.pop_back();
   }
   if (room >= wanted) return true;
