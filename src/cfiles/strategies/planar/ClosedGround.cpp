@@ -19,7 +19,7 @@ ClosedGround::ClosedGround(const std::vector<Triangle> &triangles, const PlanarR
       tracer{.job = job, .toolpath = run.toolpath, .tolerance = run.tolerance, .radius = run.radius} {}
 
 Status ClosedGround::Prepare() {
-  if (projection) return Status::Ok;
+  if (!tips.heights.empty()) return Status::Ok;  // a cancelled search begins anew
   if (!part) return Status::BadArgument;
   const MachiningTolerances tolerances{run.tolerance / 8, run.tolerance / 8};
   const double lowest = std::min(path25_LowestLevel(run), part->box.min.z);
