@@ -203,6 +203,12 @@ bool DrillsByGCode(PostRun &run) {
   return MStr_HasCode(run.Text(CyclCode), 'G') && std::ranges::any_of(post_CycleLines(run), hasOwnCode);
 }
 
+// G66 makes no hole yet, nor does a cycle that is repeated 0 times.
+bool OnlyPreparesHoles(const PostRun &run, const std::string &line) {
+  return MStr_HasCode(line + ' ' + run.Text(CyclCode), 'G', 66, 66) || MStr_HasCode(line, 'K', 0, 0) ||
+         MStr_HasCode(line, 'L', 0, 0);
+}
+
 // Whether the macro ends with a line that only goes to the place, as behind MCALL: going there makes the hole.
 bool PlaceMakesHole(PostRun &run) {
   constexpr auto isForMove = [](const PostMacroWord &word) {
@@ -213,7 +219,9 @@ bool PlaceMakesHole(PostRun &run) {
   if (place == lines.begin() || place == lines.end() || !std::all_of(place + 1, lines.end(), MStr_IsBlank))
     return false;
   const bool isPlain = std::ranges::all_of(run.macros.Line(*place).words, isForMove);
-  return isPlain && !MStr_HasCode(*place, 'M', 98, 99) && !DrillsByGCode(run);
+  if (!isPlain || MStr_HasCode(*place, 'M', 98, 99)) return false;
+  const auto onlyPrepares = [&](const std::string &line) { return OnlyPreparesHoles(run, line); };
+  return !DrillsByGCode(run) || std::any_of(lines.begin(), place, onlyPrepares);
 }
 
 // Whether the place alone drills the next hole. A G code such as G81 does that until a motion code comes. What else
