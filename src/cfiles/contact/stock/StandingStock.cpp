@@ -166,3 +166,12 @@ double standing_CoreTop(const StandingStock &standing, double toolRadius, const 
                             [&](std::size_t node, double) { lowest = std::min<double>(lowest, map.heights[node]); });
   return lowest < DBL_MAX ? lowest : -DBL_MAX;
 }
+
+double standing_CoreTop(const StandingStock &standing, double toolRadius, const Vec3 &from, const Vec3 &to) {
+  const double steps = std::max(std::ceil(DistanceXY(from, to) / toolRadius), 1.0);
+  double highest = -DBL_MAX;
+  for (int i = 0; i <= steps; ++i) {
+    highest = std::max(highest, standing_CoreTop(standing, toolRadius, Lerp(from, to, i / steps)));
+  }
+  return highest;
+}

@@ -79,3 +79,5 @@ double standing_LowestTip(const StandingStock &standing, const StandingTool &too
 
 // The height up to which all that lies under the middle of a tool still stands.
 double standing_CoreTop(const StandingStock &standing, double toolRadius, const Vec3 &place);
+// The most of it on a way.
+double standing_CoreTop(const StandingStock &standing, double toolRadius, const Vec3 &from, const Vec3 &to);

@@ -46,11 +46,7 @@ double TopOnPasses(const StandingStock &standing, double toolRadius, const NestT
   const auto look = [&](const Trace &pass) {
     const Owned<Trace> chords = trace_StrokeArcs(toolRadius / 8, pass);
     for (const TraceElement &element : trace_Elements(*chords)) {
-      const double steps = std::ceil(DistanceXY(element.Start(), element.End()) / toolRadius);
-      for (int i = 0; i <= steps; ++i) {
-        const Vec3 place = Lerp(element.Start(), element.End(), i / std::max(steps, 1.0));
-        top = std::max(top, standing_CoreTop(standing, toolRadius, place));
-      }
+      top = std::max(top, standing_CoreTop(standing, toolRadius, element.Start(), element.End()));
     }
   };
   tracenest_ForEachNode(nest, [&](const NestNode &node, int) {

@@ -36,21 +36,40 @@ struct Depths {
   double ofAll = 0, ofSeveral = 0;
 };
 
+// Of the depth that is cut first. 0 where none was typed.
+double StepOf(const MopCutParams &cut) {
+  const bool onlyFinishes = cut.roughDepth <= 0 && cut.finishDepth > 0 && !cut.useModelDepth();
+  return onlyFinishes ? cut.finishStepdown : cut.roughStepdown;
+}
+
 // The most that a level may take: of all, and of those whose depth is cut in several.
 Depths MostOf(const PlanarRun &run) {
   constexpr double kMostSteps = 1.5;
-  const MopCutParams &cut = run.cut;
-  const double step = cut.roughDepth > 0 || cut.useModelDepth() ? cut.roughStepdown : cut.finishStepdown;
-  return {2 * run.job.tool.topRadius + run.tolerance, kMostSteps * step + run.tolerance};
+  const double step = StepOf(run.cut);
+  return {2 * run.job.tool.topRadius + run.tolerance, step > 0 ? kMostSteps * step + run.tolerance : DBL_MAX};
+}
+
+// A depth that is cut at once has no larger step, which may be far less than the tool can take.
+double LeastDoubtedAlone(const PlanarRun &run) { return run.job.tool.topRadius / 2; }
+
+// Of what stands under the middle of the tool, or reaches under it by more than a fifth of its width.
+double TopUnder(const StandingStock &standing, double radius, const Vec3 &from, const Vec3 &to) {
+  constexpr double kAside = 0.8, kSpot = 0.2;
+  const Vec3 aside = Cross(kAxisZ, UnitOrZero(InXY(to - from))) * (kAside * radius);
+  double top = standing_CoreTop(standing, radius, from, to);
+  for (const Vec3 &side : {aside, -aside}) {
+    top = std::max(top, standing_CoreTop(standing, kSpot * radius, from + side, to + side));
+  }
+  return top;
 }
 
 Depths DeepestFirstCuts(const StandingStock &standing, const PlanarRun &run) {
   Depths deepest;
   if (!standing.IsKnown()) return deepest;
   for (const auto &[from, to, isOneOfSeveral] : run.depths.firstMoves) {
-    const double depth = standing_CoreTop(standing, run.job.tool.radius, Midpoint(from, to)) - from.z;
+    const double depth = TopUnder(standing, run.job.tool.radius, from, to) - from.z;
     deepest.ofAll = std::max(deepest.ofAll, depth);
-    if (isOneOfSeveral) deepest.ofSeveral = std::max(deepest.ofSeveral, depth);
+    if (isOneOfSeveral || depth > LeastDoubtedAlone(run)) deepest.ofSeveral = std::max(deepest.ofSeveral, depth);
   }
   return deepest;
 }
@@ -94,7 +113,7 @@ bool DoubtDeepLevels(const DeepLevelTexts &texts, const Depths &deepest, double 
     return true;
   }
   if (deepest.ofSeveral <= most.ofSeveral + hair) return false;
-  DoubtDeepLevel(texts.step, deepest.ofSeveral, run.cut.roughStepdown);
+  DoubtDeepLevel(texts.step, deepest.ofSeveral, StepOf(run.cut));
   return true;
 }
 
@@ -126,7 +145,8 @@ Status path25_DoubtDepths(bool mayTakeNone, const PlanarRun &run) {
   const double above = path_MaterialTop(run.job.boxes, run.job.clearance, run.top) - LowestOf(depths);
   const Depths most = MostOf(run);
   const bool areSeveral = std::ranges::any_of(depths.firstMoves, &DepthNotes::Move::isOneOfSeveral);
-  const bool mayBeDeep = above > most.ofAll || (areSeveral && above > most.ofSeveral);
+  const bool mayBeDeep =
+      above > most.ofAll || (above > most.ofSeveral && (areSeveral || above > LeastDoubtedAlone(run)));
   if (!run.job.findStanding || (!hasNoDepth && !mayBeDeep)) return Status::Ok;
 
   const StandingStock *standing = nullptr;
