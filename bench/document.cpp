@@ -71,7 +71,8 @@ std::map<std::string, double> SecondsWithCircles(int count) {
   for (int i = 0; i < count; ++i) trace_AppendToList(Circle({i % 300 * 5.0, i / 300 * 5.0, 0}, 2), circles);
   SecondsOf([&] { return trace_WriteRegionFile(TempPath("circles.mrg"), circles); });
   CLumDoc doc(SetupForTests());
-  return {{"import", SecondsOf([&] { return doc.regionMan.ImportCurves(TempPath("circles.mrg")); })},
+  ObjectList added;
+  return {{"import", SecondsOf([&] { return doc.regionMan.ImportCurves(TempPath("circles.mrg"), added); })},
           {"select", SecondsOf([&] {
              doc.database.DeselectAllCurves();
              doc.database.SelectCurves(doc.database.GetObjects(kAllCurves));

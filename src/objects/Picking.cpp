@@ -185,11 +185,21 @@ struct Rim {
   // Whether the curve lies within it, on its level and beside its middle.
   bool HoldsAsideOfCentre(const Trace &curve) const {
     const double tolerance = bs_GetTolerance(Tolerance::General);
+    const auto isWithin = [&](const Vec3 &point) {
+      const Vec3 spoke = point - centre;
+      return std::abs(Dot(spoke, normal)) <= tolerance && Length(spoke) <= radius - tolerance;
+    };
     for (const TraceElement &element : trace_Elements(curve)) {
-      const Vec3 spoke = element.Start() - centre;
-      if (std::abs(Dot(spoke, normal)) > tolerance || Length(spoke) > radius - tolerance) return false;
+      if (!isWithin(element.Start()) || !isWithin(trace_ElementMidpoint(element))) return false;
     }
     return Distance(bbox_Centre(trace_GetTightBox(curve)), centre) > tolerance;
+  }
+
+  // Whether an upright wall can lead from one to the other.
+  bool IsOtherEndOf(const Rim &other) const {
+    const double tolerance = bs_GetTolerance(Tolerance::General);
+    const Vec3 way = other.centre - centre;
+    return std::abs(other.radius - radius) <= tolerance && Length(way - normal * Dot(way, normal)) <= tolerance;
   }
 };
 
@@ -232,12 +242,17 @@ ObjectList FilterOutPlates(const ObjectList &curves, ObjectList objects) {
   std::vector<BoundingBox> boxes;
   for (const MGraphic *curve : closed) boxes.push_back(curve->GetBoundingBox());
   const BoxIndex index(boxes);
+  std::vector<Rim> plates;
+  for (const MGraphic *object : objects) {
+    const auto rim = object->GetTrace() ? RimOfHole(*object->GetTrace()) : std::nullopt;
+    bool holdsOne = false;
+    const auto isOutside = [&](int i) { return !(holdsOne = rim->HoldsAsideOfCentre(*closed[i]->GetTrace())); };
+    if (rim) index.ForEachOverlap(object->GetBoundingBox(), isOutside);
+    if (holdsOne) plates.push_back(*rim);
+  }
   return Those(std::move(objects), [&](const MGraphic &object) {
-    const auto rim = object.GetTrace() ? RimOfHole(*object.GetTrace()) : std::nullopt;
-    bool holdsNone = true;
-    const auto isOutside = [&](int i) { return holdsNone = !rim->HoldsAsideOfCentre(*closed[i]->GetTrace()); };
-    if (rim) index.ForEachOverlap(object.GetBoundingBox(), isOutside);
-    return holdsNone;
+    const auto rim = object.GetTrace() && !plates.empty() ? RimOfHole(*object.GetTrace()) : std::nullopt;
+    return !rim || std::ranges::none_of(plates, [&](const Rim &plate) { return rim->IsOtherEndOf(plate); });
   });
 }
 

@@ -64,8 +64,8 @@ ObjectList QueryByFilter(const PickFilter &filter, ObjectList objects);
 // The closed curves that run round one circle, within the general tolerance: in its arcs, or in more than six straight
 // sides. Both ends of the radius are included.
 ObjectList FilterHoles(double minimum, double maximum, ObjectList objects);
-// Leaves out the rims of round plates: circles that hold other closed curves of their level, which show, but for those
-// about their own centre, as a counterbore's do.
+// Leaves out the rims of round plates and bosses: circles that hold other closed curves of their level, which show, but
+// for those about their own centre, as a counterbore's do; and the circles of their size above or below them.
 ObjectList FilterOutPlates(const ObjectList &curves, ObjectList objects);
 // Those in any plane parallel to the frame's XY.
 ObjectList FilterCurvesByPlane(const CoordFrame &frame, ObjectList objects);

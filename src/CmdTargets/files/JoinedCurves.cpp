@@ -2,9 +2,12 @@
 
 #include <functional>
 #include <map>
+#include <set>
 #include <unordered_map>
 
 #include "cfiles/base/host/appsup.h"
+#include "cfiles/curves/BoxIndex.h"
+#include "cfiles/curves/cv.h"
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/chains/TraceChains.h"
@@ -46,7 +49,8 @@ void CloseSeams(TraceList &curves) {
   }
 }
 
-// A line or arc, known by its ends and its middle whichever way round it runs.
+// A line or arc, known by its ends and its middle whichever way round it runs. A line that others end on counts as
+// several.
 struct Side {
   int ends[2] = {};  // the numbers of the places, the lower one first
   Vec3 middle;
@@ -66,45 +70,168 @@ struct Piece {
 };
 using Pieces = std::vector<Piece>;
 
+// Where lines and arcs end.
+class Places {
+ public:
+  int NumberOf(const Vec3 &point) { return places.FindOrAdd(point); }
+  const Vec3 &At(int number) const { return places[number]; }
+
+  void BuildIndex() {
+    std::vector<BoundingBox> boxes;
+    for (int i = 0; i < places.size(); ++i) boxes.push_back({places[i], places[i]});
+    index = BoxIndex(boxes);
+  }
+
+  // Those on a straight way, with both its ends.
+  std::vector<int> Along(const Vec3 &from, const Vec3 &to) {
+    std::vector<std::pair<double, int>> passed{{-1, NumberOf(from)}, {2, NumberOf(to)}};
+    BoundingBox box{from, from};
+    bbox_AddPoint(box, to);
+    bbox_ExpandBy(box, kPointTolerance);
+    index.ForEachOverlap(box, [&](int i) {
+      const Foot foot = cv_ClosestPointOnSegment(At(i), from, to);
+      const bool isInside = i != passed[0].second && i != passed[1].second && foot.distance <= kPointTolerance;
+      if (isInside) passed.emplace_back(foot.t, i);
+    });
+    std::ranges::sort(passed);
+    std::vector<int> numbers;
+    for (const auto &[share, number] : passed) numbers.push_back(number);
+    return numbers;
+  }
+
+ private:
+  PointHash places{kPointTolerance, PointMatch::Distance};
+  BoxIndex index;
+};
+
+void AddSides(const TraceElement &element, std::string_view layer, Places &places, std::vector<Side> &sides) {
+  const auto add = [&](int from, int to, const Vec3 &middle) {
+    sides.push_back({{std::min(from, to), std::max(from, to)}, middle, layer});
+  };
+  if (element.IsCurved()) {
+    return add(places.NumberOf(element.Start()), places.NumberOf(element.End()), trace_ElementMidpoint(element));
+  }
+  const std::vector<int> passed = places.Along(element.Start(), element.End());
+  for (std::size_t i = 1; i < passed.size(); ++i) {
+    add(passed[i - 1], passed[i], Midpoint(places.At(passed[i - 1]), places.At(passed[i])));
+  }
+}
+
 Pieces OpenPiecesOf(TraceList &curves, const ImportAttributes &attributes) {
   Pieces pieces;
-  PointHash places(kPointTolerance, PointMatch::Distance);
+  Places places;
   std::size_t number = 0;
   for (TraceListNode &node : curves) {
     const std::string_view layer = number < attributes.size() ? attributes[number].layerName : std::string_view();
     ++number;
-    const int start = places.FindOrAdd(trace_FirstPosition(*node.trace)),
-              end = places.FindOrAdd(trace_LastPosition(*node.trace));
+    const int start = places.NumberOf(trace_FirstPosition(*node.trace)),
+              end = places.NumberOf(trace_LastPosition(*node.trace));
     if (start == end) continue;
-    Piece &piece = pieces.emplace_back(Piece{&node, layer, {start, end}});
-    for (const TraceElement &element : trace_Elements(*node.trace)) {
-      const auto [low, high] = std::minmax({places.FindOrAdd(element.Start()), places.FindOrAdd(element.End())});
-      piece.sides.push_back({{low, high}, trace_ElementMidpoint(element), layer});
+    pieces.push_back({&node, layer, {start, end}});
+    for (const TraceElement &element : trace_Elements(*node.trace)) places.NumberOf(element.End());
+  }
+  places.BuildIndex();
+  for (Piece &piece : pieces) {
+    for (const TraceElement &element : trace_Elements(*piece.node->trace)) {
+      AddSides(element, piece.layer, places, piece.sides);
     }
   }
   return pieces;
 }
+
+// What the sides of one layer lie on.
+struct Stroke {
+  const Side *side = nullptr;
+  int drawn = 0, kept = 0;  // how often
+  int wanted = 1;
+
+  bool IsUnder(const Side &other) const { return Distance(side->middle, other.middle) <= kPointTolerance; }
+};
+
+class Strokes {
+ public:
+  explicit Strokes(const Pieces &pieces) {
+    for (const Piece &piece : pieces) {
+      for (const Side &side : piece.sides) ++Under(side).drawn;
+    }
+    for (auto &[key, stroke] : strokes) {
+      for (const int end : stroke.side->ends) atPlace[{stroke.side->layer, end}].push_back(&stroke);
+    }
+    std::set<const Stroke *> seen;
+    for (auto &[key, stroke] : strokes) {
+      if (seen.insert(&stroke).second) KeepShared(Network(stroke, seen));
+    }
+  }
+
+  Stroke &Under(const Side &side) {
+    const auto [first, last] = strokes.equal_range(side.Key());
+    for (auto &[key, stroke] : std::ranges::subrange(first, last)) {
+      if (stroke.side->layer == side.layer && stroke.IsUnder(side)) return stroke;
+    }
+    return strokes.emplace(side.Key(), Stroke{&side})->second;
+  }
+
+  bool HasOnOtherLayer(const Side &side) const {
+    const auto [first, last] = strokes.equal_range(side.Key());
+    return std::any_of(first, last, [&](const auto &entry) {
+      const Stroke &stroke = entry.second;
+      return stroke.kept > 0 && stroke.side->layer != side.layer && stroke.IsUnder(side);
+    });
+  }
+
+ private:
+  // All that hang together on the layer.
+  std::vector<Stroke *> Network(Stroke &first, std::set<const Stroke *> &seen) const {
+    std::vector<Stroke *> network{&first};
+    for (std::size_t i = 0; i < network.size(); ++i) {
+      for (const int end : network[i]->side->ends) {
+        for (Stroke *next : atPlace.at({first.side->layer, end})) {
+          if (seen.insert(next).second) network.push_back(next);
+        }
+      }
+    }
+    return network;
+  }
+
+  // Outlines side by side need the line between them twice. So where strokes branch and no end is left over, only as
+  // many copies are too many as there are of all.
+  void KeepShared(const std::vector<Stroke *> &network) const {
+    bool branches = false, isWhole = true;
+    int fewest = network[0]->drawn;
+    for (const Stroke *stroke : network) {
+      fewest = std::min(fewest, stroke->drawn);
+      for (const int end : stroke->side->ends) {
+        const std::vector<Stroke *> &meeting = atPlace.at({stroke->side->layer, end});
+        int ends = 0;
+        for (const Stroke *other : meeting) ends += other->drawn;
+        branches = branches || meeting.size() > 2;
+        isWhole = isWhole && ends % 2 == 0;
+      }
+    }
+    if (!branches || !isWhole) return;
+    for (Stroke *stroke : network) stroke->wanted = stroke->drawn / fewest;
+  }
+
+  std::unordered_multimap<std::uint64_t, Stroke> strokes;
+  std::map<std::pair<std::string_view, int>, std::vector<Stroke *>> atPlace;
+};
 
 // Those with more sides stay, and of equal ones the first.
 void MarkDoubles(Pieces &pieces) {
   std::vector<Piece *> ordered;
   for (Piece &piece : pieces) ordered.push_back(&piece);
   std::ranges::stable_sort(ordered, std::greater(), [](const Piece *piece) { return piece->sides.size(); });
-  std::unordered_multimap<std::uint64_t, const Side *> drawn(pieces.size());
+  Strokes strokes(pieces);
+  const auto isThere = [&](const Side &side) {
+    const Stroke &stroke = strokes.Under(side);
+    return stroke.kept >= stroke.wanted;
+  };
+  const auto isOnOther = [&](const Side &side) { return strokes.HasOnOtherLayer(side); };
   for (Piece *piece : ordered) {
-    std::size_t doubledSides = 0;
-    for (const Side &side : piece->sides) {
-      bool isOnOwn = false;
-      const auto [first, last] = drawn.equal_range(side.Key());
-      for (const auto &[key, other] : std::ranges::subrange(first, last)) {
-        if (Distance(side.middle, other->middle) > kPointTolerance) continue;
-        (side.layer == other->layer ? isOnOwn : piece->isOnOther) = true;
-      }
-      if (isOnOwn) ++doubledSides;
-    }
-    piece->doubled = doubledSides > 0 && doubledSides == piece->sides.size();
+    piece->isOnOther = std::ranges::any_of(piece->sides, isOnOther);
+    piece->doubled = !piece->sides.empty() && std::ranges::all_of(piece->sides, isThere);
     if (piece->doubled) continue;
-    for (const Side &side : piece->sides) drawn.emplace(side.Key(), &side);
+    for (const Side &side : piece->sides) ++strokes.Under(side).kept;
   }
 }
 

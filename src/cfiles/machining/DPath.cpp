@@ -186,7 +186,7 @@ Status DPath_Drilling(const JobBoxes &boxes, const DrillToolRecord &tool, const 
     const ClsCycle cycle = CycleOf(tool, feeds, hole);
     if (!(cycle.depth > kZeroTolerance)) return Status::BadDrillDepth;
     if (hole.cycleType == MopType::Tapping) DoubtTapSpeed(tool, feeds.spindleSpeed);
-    ElemArray<Vec3> holes = DPath_CollectHoles(hole.skipDuplicateHoles != 0, curves, tool.radius, part);
+    ElemArray<Vec3> holes = DPath_CollectHoles(hole.skipDuplicateHoles != 0, curves, tool.radius, part, cycle.depth);
     const bool isSolid = bbox_Size(boxes.part).z > bs_GetTolerance(Tolerance::General);
     if (isSolid) DoubtLowerEnds(boxes.part, holes);
     double clearanceZ = 0;
@@ -200,13 +200,14 @@ Status DPath_Drilling(const JobBoxes &boxes, const DrillToolRecord &tool, const 
   return status;
 }
 
-ElemArray<Vec3> DPath_CollectHoles(bool skipDuplicates, const MopRegions &curves, double toolRadius, const Geom *part) {
+ElemArray<Vec3> DPath_CollectHoles(bool skipDuplicates, const MopRegions &curves, double toolRadius, const Geom *part,
+                                   double depth) {
   std::vector<HoleEnd> ends;
   for (const Trace *curve : curves) {
     const Vec3 centre = CentreOf(*curve);
     ends.push_back({centre, std::max(toolRadius, DistanceXY(centre, trace_FirstPosition(*curve)))});
   }
-  holeends_KeepUpper(part, ends);
+  holeends_KeepUpper(part, depth, ends);
   ElemArray<Vec3> holes;
   PointHash seen(bs_GetTolerance(Tolerance::General), PointMatch::Distance);  // fitted circles differ a little
   for (const HoleEnd &end : ends) {

@@ -29,7 +29,7 @@ Status DPath_Drilling(const JobBoxes &boxes, const DrillToolRecord &tool, const 
 // The centre of an arc or circle, the centroid of any other closed curve, else the start. Of the ends of a hole the
 // uppermost; a point is as wide as the tool.
 ElemArray<Vec3> DPath_CollectHoles(bool skipDuplicates, const MopRegions &curves, double toolRadius = 0,
-                                   const Geom *part = nullptr);
+                                   const Geom *part = nullptr, double depth = 0);
 
 // Into rows, as the sort fields of the block say. Holes share a row when they are within the general tolerance of
 // their neighbour across it.

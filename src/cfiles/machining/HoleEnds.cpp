@@ -122,7 +122,7 @@ void GatherFaces(const Geom &part, std::vector<Axis> &axes) {
 
 }  // namespace
 
-void holeends_KeepUpper(const Geom *part, std::vector<HoleEnd> &ends) {
+void holeends_KeepUpper(const Geom *part, double depth, std::vector<HoleEnd> &ends) {
   std::vector<Axis> axes = FindAxes(ends);
   if (axes.size() == ends.size()) return;
   if (part) GatherFaces(*part, axes);
@@ -133,7 +133,7 @@ void holeends_KeepUpper(const Geom *part, std::vector<HoleEnd> &ends) {
       const HoleEnd &end = ends[i];
       hole.Pass(end);
       if (end.centre.z > hole.top - AxisTolerance()) continue;
-      isLower[i] = !hole.IsOutAbove(end, axis.faces);
+      isLower[i] = end.centre.z > hole.top - depth + AxisTolerance() || !hole.IsOutAbove(end, axis.faces);
       if (!isLower[i]) hole = Descent(end);
     }
   }

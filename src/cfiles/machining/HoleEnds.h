@@ -12,5 +12,6 @@ struct HoleEnd {
 };
 
 // Of the ends on one axis only the uppermost stay, and those at which a drill enters the part again after it has come
-// out of it, as in the lower arm of a fork. Without a part it never does. The ends keep their order.
-void holeends_KeepUpper(const Geom *part, std::vector<HoleEnd> &ends);
+// out of it, as in the lower arm of a fork. Without a part it never does, nor where the hole above is so deep that it
+// has gone in there already. The ends keep their order.
+void holeends_KeepUpper(const Geom *part, double depth, std::vector<HoleEnd> &ends);

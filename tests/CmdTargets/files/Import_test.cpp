@@ -120,7 +120,8 @@ TEST_F(Import, AttributesFollowTheirCurvesThroughTheJoining) {
   }
 }
 
-// Outlines as loose pieces, some drawn twice, and some copied to another layer, whole or one side of them.
+// Outlines as loose pieces, some drawn twice, also in two halves, and some copied to another layer, whole or one side
+// of them.
 TEST_F(Import, WhatIsDrawnTwiceComesInOnceOnEachLayer) {
   Random random;
   for (int trial = Trials(100); trial > 0; --trial) {
@@ -128,12 +129,18 @@ TEST_F(Import, WhatIsDrawnTwiceComesInOnceOnEachLayer) {
     std::map<std::string, std::vector<double>> lengths;  // by layer
     int doubles = 0;
     const auto draw = [&](const Trace &piece, int level) {
-      const int again = random.Int(0, 1);
-      for (int i = 0; i <= again; ++i) {
-        pieces.emplace_back(trace_Copy(piece), level);
-        if (random.Chance()) ring_Reverse(*pieces.back().first);
-      }
-      doubles += again;
+      const auto add = [&](Owned<Trace> drawn) {
+        if (random.Chance()) ring_Reverse(*drawn);
+        pieces.emplace_back(std::move(drawn), level);
+      };
+      add(trace_Copy(piece));
+      if (random.Chance()) return;
+      const TraceElement side = *trace_Elements(piece);
+      const Vec3 within = Lerp(side.Start(), side.End(), 0.3);
+      const bool inHalves = !side.IsCurved() && random.Chance();
+      if (inHalves) add(Polyline({side.Start(), within}));
+      add(inHalves ? Polyline({within, side.End()}) : trace_Copy(piece));
+      doubles += inHalves ? 2 : 1;
     };
     for (int i = random.Int(1, 4); i > 0; --i) {
       const Owned<Trace> outline = RandomLoop(random, 6, {25.0 * i, 0, 0}, 10);
@@ -174,6 +181,20 @@ TEST_F(Import, WhatIsDrawnTwiceComesInOnceOnEachLayer) {
     const std::string told = "Lines and arcs that were drawn twice were left out: " + std::to_string(doubles) + "\n";
     EXPECT_EQ(user.TakeMessages(), doubles > 0 ? told : "");
   }
+}
+
+// Each needs the line between them, or one would stay open.
+TEST_F(Import, OutlinesSideBySideKeepTheirSharedLine) {
+  ImportedPart imported;
+  for (const double x : {0.0, 40.0}) {
+    const Owned<Trace> outline = Rectangle({x, 0, 0}, {x + 40, 30, 0});
+    bslist_AppendList(CADTrace_Explode(*outline), imported.curves);
+  }
+  ASSERT_OK(files.InstallImport(std::move(imported), {}));
+  double length = 0;
+  for (const MGraphic *curve : part.database.GetObjects(kAllCurves)) length += trace_GetLength(*curve->GetTrace());
+  EXPECT_NEAR(length, 280, 1e-6);
+  EXPECT_EQ(user.TakeMessages(), "");
 }
 
 TEST_F(Import, ADrawingWithoutAUnitIsInThatOfThePart) {

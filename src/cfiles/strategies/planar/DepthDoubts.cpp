@@ -36,16 +36,21 @@ struct Depths {
   double ofAll = 0, ofSeveral = 0;
 };
 
-// Of the depth that is cut first. 0 where none was typed.
-double StepOf(const MopCutParams &cut) {
+struct Step {
+  std::string_view name;
+  double depth = 0;  // 0 where none was typed
+};
+
+// Of the depth that is cut first.
+Step StepOf(const MopCutParams &cut) {
   const bool onlyFinishes = cut.roughDepth <= 0 && cut.finishDepth > 0 && !cut.useModelDepth();
-  return onlyFinishes ? cut.finishStepdown : cut.roughStepdown;
+  return onlyFinishes ? Step{"Finish Depth/Cut", cut.finishStepdown} : Step{"Rough Depth/Cut", cut.roughStepdown};
 }
 
 // The most that a level may take: of all, and of those whose depth is cut in several.
 Depths MostOf(const PlanarRun &run) {
   constexpr double kMostSteps = 1.5;
-  const double step = StepOf(run.cut);
+  const double step = StepOf(run.cut).depth;
   return {2 * run.job.tool.topRadius + run.tolerance, step > 0 ? kMostSteps * step + run.tolerance : DBL_MAX};
 }
 
@@ -86,8 +91,9 @@ bool RubsOnLedge(double top, const ZLevels &levels, const MillToolRecord &tool) 
   return false;
 }
 
-void DoubtDeepLevel(std::string_view english, double depth, double limit) {
-  remarks_AddDoubt({0, english, {text_Format("%.4g", depth), text_Format("%.4g", limit)}});
+void DoubtDeepLevel(std::string_view english, double depth, const Step &limit) {
+  remarks_AddDoubt(
+      {0, english, {text_Format("%.4g", depth), text_Format("%.4g", limit.depth), std::string(limit.name)}});
 }
 
 // What one level takes is more than the tool is wide, or than a step and a half.
@@ -96,20 +102,22 @@ struct DeepLevelTexts {
 };
 constexpr DeepLevelTexts kDeepSteps{
     "One level is %1 deep, and the tool is only %2 wide.  \"Rough Depth/Cut\" says how deep a level is.",
-    "One level is %1 deep, and \"Rough Depth/Cut\" is only %2.  The page \"Cut Levels\" shows how the depth is "
+    "One level is %1 deep, and \"%3\" is only %2.  The page \"Cut Levels\" shows how the depth is "
     "shared."};
 constexpr DeepLevelTexts kMaterialAboveTop{
     "One level is %1 deep, and the tool is only %2 wide.  Material stands above \"Top (T)\".",
-    "One level is %1 deep, and \"Rough Depth/Cut\" is only %2.  Material stands above \"Top (T)\"."};
+    "One level is %1 deep, and \"%3\" is only %2.  Material stands above \"Top (T)\"."};
 constexpr DeepLevelTexts kMaterialAboveCurve{
-    "One level is %1 deep, and the tool is only %2 wide.  Material stands above its curve: type a \"Top (T)\".",
-    "One level is %1 deep, and \"Rough Depth/Cut\" is only %2.  Material stands above its curve: type a \"Top (T)\"."};
+    "One level is %1 deep, and the tool is only %2 wide.  Material stands above its curve: type a \"Top (T)\", "
+    "from which the depth then counts.",
+    "One level is %1 deep, and \"%3\" is only %2.  Material stands above its curve: type a \"Top (T)\", "
+    "from which the depth then counts."};
 
 // Whether one is too deep, by more than a hair.
 bool DoubtDeepLevels(const DeepLevelTexts &texts, const Depths &deepest, double hair, const PlanarRun &run) {
   const Depths most = MostOf(run);
   if (deepest.ofAll > most.ofAll + hair) {
-    DoubtDeepLevel(texts.width, deepest.ofAll, 2 * run.job.tool.topRadius);
+    DoubtDeepLevel(texts.width, deepest.ofAll, {"", 2 * run.job.tool.topRadius});
     return true;
   }
   if (deepest.ofSeveral <= most.ofSeveral + hair) return false;

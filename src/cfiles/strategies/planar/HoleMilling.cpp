@@ -172,11 +172,12 @@ double TopOver(const Vec3 &centre, const HolePlan &plan, const PlanarRun &run) {
 // False, and the plan is made to fit, where the tool would touch the part above the hole.
 bool FitBesidePart(const Vec3 &centre, HigherPart &higher, const PlanarRun &run, HolePlan &plan) {
   const double wanted = RoomInHole(plan.depths.back(), run);
+  const std::size_t levels = plan.depths.size();
   double room = wanted;
   while (!plan.depths.empty() && !HasRoomForHelix(room = RoomAt(centre, plan.depths.back(), higher, run), run)) {
     plan.depths.pop_back();
   }
-  if (room >= wanted) return true;
+  if (room >= wanted && plan.depths.size() == levels) return true;
   PlanHelix(std::max(room, 0.0), run.entryExit, plan);
   return false;
 }
