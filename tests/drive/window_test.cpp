@@ -47,7 +47,7 @@ TEST_F(Window, TheProgramHasTheOrderOfTheTree) {
   Drive(
       "setting PostInteractively 0\ntab MOps\ndrag [2 1/2 Axis Profiling] to [Machining Operations]\nclick [Machining "
       "Operations]\n"
-      "command 61471\ntype 1175 ./out.cls\ndouble [APT CLS]\n");
+      "command 61471\npress Yes\ntype 1175 ./out.cls\ndouble [APT CLS]\n");  // the facing was made for other stock
   const std::string program = ReadFile(TempPath("out.cls"));
   ASSERT_THAT(program, HasSubstr("Facing"));
   EXPECT_LT(program.find("Profiling"), program.find("Facing"));

@@ -28,7 +28,7 @@ TEST(LabMillSimulation, PrintsClashesVolumeAndBands) {
                         &volume, bands, bands + 1, bands + 2, bands + 3, bands + 4),
             6)
       << outcome.out;
-  EXPECT_NEAR(volume, 4800 - 80 - 4 - 2, 2);
+  EXPECT_NEAR(volume, 4800 - 80 - 4, 2);  // the holder takes nothing
   EXPECT_NEAR(bands[0], 8 * (4 + 2), 3);
   EXPECT_EQ(bands[4], 0);
   EXPECT_TRUE(ReadFile(TempPath("out.stock.png")).starts_with("\x89PNG"));

@@ -68,7 +68,9 @@ TEST_P(MethodPopups, EachEntryOpensItsSheetAndMakesItsOperation) {
   }
   shop.Prepare(type);
   Use(GetParam(), NeededSteps(type) + "press Generate");
-  EXPECT_EQ(application.TakeMessages(), Texts{});
+  Texts said = application.TakeMessages();
+  std::erase_if(said, [](const auto &text) { return text.starts_with("The tool falls "); });  // nothing was roughed
+  EXPECT_EQ(said, Texts{});
   const MopRecord *made = doc.GetCurrentOperation();
   ASSERT_NE(made, nullptr);
   EXPECT_EQ(made->type, type);

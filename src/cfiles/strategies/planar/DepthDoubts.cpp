@@ -54,9 +54,6 @@ Depths MostOf(const PlanarRun &run) {
   return {2 * run.job.tool.topRadius + run.tolerance, step > 0 ? kMostSteps * step + run.tolerance : DBL_MAX};
 }
 
-// A depth that is cut at once has no larger step, which may be far less than the tool can take.
-double LeastDoubtedAlone(const PlanarRun &run) { return run.job.tool.topRadius / 2; }
-
 // Of what stands under the middle of the tool, or reaches under it by more than a fifth of its width.
 double TopUnder(const StandingStock &standing, double radius, const Vec3 &from, const Vec3 &to) {
   constexpr double kAside = 0.8, kSpot = 0.2;
@@ -74,7 +71,7 @@ Depths DeepestFirstCuts(const StandingStock &standing, const PlanarRun &run) {
   for (const auto &[from, to, isOneOfSeveral] : run.depths.firstMoves) {
     const double depth = TopUnder(standing, run.job.tool.radius, from, to) - from.z;
     deepest.ofAll = std::max(deepest.ofAll, depth);
-    if (isOneOfSeveral || depth > LeastDoubtedAlone(run)) deepest.ofSeveral = std::max(deepest.ofSeveral, depth);
+    if (isOneOfSeveral) deepest.ofSeveral = std::max(deepest.ofSeveral, depth);
   }
   return deepest;
 }
@@ -153,8 +150,7 @@ Status path25_DoubtDepths(bool mayTakeNone, const PlanarRun &run) {
   const double above = path_MaterialTop(run.job.boxes, run.job.clearance, run.top) - LowestOf(depths);
   const Depths most = MostOf(run);
   const bool areSeveral = std::ranges::any_of(depths.firstMoves, &DepthNotes::Move::isOneOfSeveral);
-  const bool mayBeDeep =
-      above > most.ofAll || (above > most.ofSeveral && (areSeveral || above > LeastDoubtedAlone(run)));
+  const bool mayBeDeep = above > most.ofAll || (areSeveral && above > most.ofSeveral);
   if (!run.job.findStanding || (!hasNoDepth && !mayBeDeep)) return Status::Ok;
 
   const StandingStock *standing = nullptr;
