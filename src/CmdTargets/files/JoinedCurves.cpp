@@ -159,7 +159,7 @@ class Strokes {
     }
     std::set<const Stroke *> seen;
     for (auto &[key, stroke] : strokes) {
-      if (seen.insert(&stroke).second) KeepShared(Network(stroke, seen));
+      if (seen.insert(&stroke).second) KeepShared(NetworkOf(stroke, seen));
     }
   }
 
@@ -180,13 +180,19 @@ class Strokes {
   }
 
  private:
-  // All that hang together on the layer.
-  std::vector<Stroke *> Network(Stroke &first, std::set<const Stroke *> &seen) const {
-    std::vector<Stroke *> network{&first};
-    for (std::size_t i = 0; i < network.size(); ++i) {
-      for (const int end : network[i]->side->ends) {
+  // All that hang together on a layer, and the places where they meet.
+  struct Network {
+    std::vector<Stroke *> strokes;
+    std::set<int> places;
+  };
+
+  Network NetworkOf(Stroke &first, std::set<const Stroke *> &seen) const {
+    Network network{{&first}, {}};
+    for (std::size_t i = 0; i < network.strokes.size(); ++i) {
+      for (const int end : network.strokes[i]->side->ends) {
+        if (!network.places.insert(end).second) continue;
         for (Stroke *next : atPlace.at({first.side->layer, end})) {
-          if (seen.insert(next).second) network.push_back(next);
+          if (seen.insert(next).second) network.strokes.push_back(next);
         }
       }
     }
@@ -195,21 +201,18 @@ class Strokes {
 
   // Outlines side by side need the line between them twice. So where strokes branch and no end is left over, only as
   // many copies are too many as there are of all.
-  void KeepShared(const std::vector<Stroke *> &network) const {
+  void KeepShared(const Network &network) const {
     bool branches = false, isWhole = true;
-    int fewest = network[0]->drawn;
-    for (const Stroke *stroke : network) {
-      fewest = std::min(fewest, stroke->drawn);
-      for (const int end : stroke->side->ends) {
-        const std::vector<Stroke *> &meeting = atPlace.at({stroke->side->layer, end});
-        int ends = 0;
-        for (const Stroke *other : meeting) ends += other->drawn;
-        branches = branches || meeting.size() > 2;
-        isWhole = isWhole && ends % 2 == 0;
-      }
+    for (const int place : network.places) {
+      const std::vector<Stroke *> &meeting = atPlace.at({network.strokes[0]->side->layer, place});
+      int ends = 0;
+      for (const Stroke *stroke : meeting) ends += stroke->drawn;
+      branches = branches || meeting.size() > 2;
+      isWhole = isWhole && ends % 2 == 0;
     }
     if (!branches || !isWhole) return;
-    for (Stroke *stroke : network) stroke->wanted = stroke->drawn / fewest;
+    const int fewest = (*std::ranges::min_element(network.strokes, {}, &Stroke::drawn))->drawn;
+    for (Stroke *stroke : network.strokes) stroke->wanted = stroke->drawn / fewest;
   }
 
   std::unordered_multimap<std::uint64_t, Stroke> strokes;

@@ -54,7 +54,7 @@ Depths MostOf(const PlanarRun &run) {
   return {2 * run.job.tool.topRadius + run.tolerance, step > 0 ? kMostSteps * step + run.tolerance : DBL_MAX};
 }
 
-// Of what stands under the middle of the tool, or reaches under it by more than a fifth of its width.
+// Of what stands under the middle of the tool, or reaches under it from a side.
 double TopUnder(const StandingStock &standing, double radius, const Vec3 &from, const Vec3 &to) {
   constexpr double kAside = 0.8, kSpot = 0.2;
   const Vec3 aside = Cross(kAxisZ, UnitOrZero(InXY(to - from))) * (kAside * radius);
