@@ -15,7 +15,6 @@
 #include "cfiles/strategies/planar/LevelWriter.h"
 #include "cfiles/strategies/planar/Nesting.h"
 #include "cfiles/strategies/planar/PartApart.h"
-#include "cfiles/strategies/planar/PartBeside.h"
 #include "cfiles/toolpath/tools/MTOOLShape.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceStroke.h"
@@ -88,13 +87,11 @@ double PartFrom(bool isProfile, const NestNode &region, const PlanarRun &run) {
 // The passes of a region's levels, from the highest down.
 class RegionCutter {
  public:
-  RegionCutter(const AreaSteps &areaSteps, const NestNode &cutRegion, double lowest, HigherPart &higherPart,
-               PlanarRun &planarRun)
+  RegionCutter(const AreaSteps &areaSteps, const NestNode &cutRegion, double lowest, PlanarRun &planarRun)
       : steps(areaSteps),
         region(cutRegion),
         partFrom(planarRun.FactsOf(*cutRegion.boundary).partFrom),
         lowestLevel(lowest),
-        higher(higherPart),
         run(planarRun),
         top(tracenest_GetNodeBoundingBox(cutRegion).max.z) {}
 
@@ -157,11 +154,10 @@ class RegionCutter {
                       .cutRadius = cutRadius,
                       .highestRadius = highestRadius,
                       .partFrom = partFrom,
-                      .higher = &higher,
                       .standingTop = standingTop,
                       .lowestLevel = lowestLevel,
                       .hasIslandsBelow = hasIslandsBelow};
-    mayGrow = higher.MayGrow({height, partFrom});
+    mayGrow = run.inTheWay->MayGrow({height, partFrom});
     pattern = {.height = height};
     return steps.makePasses(*walls, pattern);
   }
@@ -169,7 +165,6 @@ class RegionCutter {
   const AreaSteps &steps;
   const NestNode &region;
   const double partFrom, lowestLevel;
-  HigherPart &higher;
   PlanarRun &run;
   const double top;
   bool mayGrow = false;
@@ -210,12 +205,11 @@ Status path25_CutAreas(const AreaSteps &steps, PlanarRun &run) {
     run.facts[region.boundary].partFrom = partFrom;
     run.partFrom = std::min(run.partFrom, partFrom);
   }
-  HigherPart higher(run);
   auto next = all.begin();
   for (const NestNode &region : regions) {
     ZLevels &levels = *next++;
     const double lowest = levels.empty() ? 0 : bslist_GetLast(levels)->height;
-    RegionCutter cutter(steps, region, lowest, higher, run);
+    RegionCutter cutter(steps, region, lowest, run);
     QX_TRY(cutter.AddWhatStandsAbove(levels));
     for (ZLevel &level : levels) {
       QX_TRY(cutter.Cut(&level == bslist_GetLast(levels), level));
@@ -226,8 +220,8 @@ Status path25_CutAreas(const AreaSteps &steps, PlanarRun &run) {
   return path25_WriteLevels(std::move(all), run);
 }
 
-Status path25_SetBorders(const AreaWalls &walls, const PlanarRun &run, TraceList borders, ZLevel &level) {
-  QX_TRY(walls.higher->KeepOff({level.height, walls.partFrom, run.cut.stock}, borders));
+Status path25_SetBorders(const AreaWalls &walls, PlanarRun &run, TraceList borders, ZLevel &level) {
+  QX_TRY(run.inTheWay->KeepOff({level.height, walls.partFrom, run.cut.stock}, borders, run.heldOffByShank));
   trace_FreeNestTree(level.nest);
   level.regions = std::move(borders);
   level.nest = tah_NestOf(level.regions);
@@ -286,29 +280,19 @@ void path25_FinishOffsets(const MopCutParams &cut, ZLevel &level) {
   for (NestNode &region : level.nest) traceorder_CollectPasses(PassKind::Area, region);
 }
 
-LeadRules path25_LeadRules(MopType type, const CurveIndex &walls, double touchDistance, const PlanarRun &run) {
-  LeadRules rules{.params = pathentryexit_GetEntryExitParams(type, run.job.entryExit),
-                  .walls = walls,
-                  .touchDistance = touchDistance,
-                  .tolerance = run.tolerance / 2,
-                  .ceiling = run.transferHeight,
-                  .compensation = run.cut.compensation() != 0,
-                  .largestOffset = path25_LargestOffset(run),
-                  .direction = run.cut.cutDirection};
-  if (run.job.part) {
-    rules.entersPart = [&run](const Trace &lead, const Vec3 &onPass) {
-      return run.partBeside->IsEnteredBy(lead, onPass);
-    };
-  }
-  return rules;
-}
-
-void path25_KeepLeadsOff(HigherPart &higher, const HigherPart::Place &place, LeadRules &rules) {
-  if (!rules.entersPart) return;
-  rules.entersPart = [&higher, place, entersBeside = std::move(rules.entersPart)](const Trace &lead,
-                                                                                  const Vec3 &onPass) {
-    return higher.IsInTheWay(place, lead) || entersBeside(lead, onPass);
-  };
+LeadRules path25_LeadRules(MopType type, const CurveIndex &walls, double touchDistance, const ToolPlace &place,
+                           const PlanarRun &run) {
+  return {.params = pathentryexit_GetEntryExitParams(type, run.job.entryExit),
+          .walls = walls,
+          .touchDistance = touchDistance,
+          .tolerance = run.tolerance / 2,
+          .ceiling = run.transferHeight,
+          .compensation = run.cut.compensation() != 0,
+          .largestOffset = path25_LargestOffset(run),
+          .direction = run.cut.cutDirection,
+          .entersPart = [&run, place](const Trace &lead, const Vec3 &onPass) {
+            return run.inTheWay->IsEnteredBy(lead, onPass, place);
+          }};
 }
 
 std::function<double(const Vec3 &start)> path25_RampFrom(const AreaWalls &walls, const PlanarRun &run) {
@@ -319,8 +303,7 @@ std::function<double(const Vec3 &start)> path25_RampFrom(const AreaWalls &walls,
 
 LeadRules path25_AreaLeadRules(MopType type, const AreaWalls &walls, double levelZ, double stock,
                                const PlanarRun &run) {
-  LeadRules rules = path25_LeadRules(type, walls.index, walls.cutRadius + stock, run);
-  path25_KeepLeadsOff(*walls.higher, {levelZ, walls.partFrom, stock}, rules);
+  LeadRules rules = path25_LeadRules(type, walls.index, walls.cutRadius + stock, {levelZ, walls.partFrom, stock}, run);
   rules.rampFrom = path25_RampFrom(walls, run);
   return rules;
 }

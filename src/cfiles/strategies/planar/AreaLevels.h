@@ -8,17 +8,16 @@
 
 #include "cfiles/passes/leads/pathentryexit.h"
 #include "cfiles/passes/patterns/PatternValues.h"
-#include "cfiles/strategies/planar/HigherPart.h"
+#include "cfiles/strategies/planar/PartInTheWay.h"
 
 // What stands around the tool at one level of a region.
 struct AreaWalls {
   TraceList curves;  // the boundary, at the top of the region, and the islands that reach up to the level
   NestTree tree;     // of them
   CurveIndex index;
-  double cutRadius = 0;      // of the tool, at the height of the boundary
-  double highestRadius = 0;  // of the tool, at the height of the highest curve of all
-  double partFrom = 0;       // only what the part has above that stands in the way
-  HigherPart *higher = nullptr;
+  double cutRadius = 0;               // of the tool, at the height of the boundary
+  double highestRadius = 0;           // of the tool, at the height of the highest curve of all
+  double partFrom = 0;                // only what the part has above that stands in the way
   std::optional<double> floorAbove;   // that of the level above, which is cut before
   std::optional<double> standingTop;  // over its passes, where that is known
   double lowestLevel = 0;             // of the region
@@ -43,7 +42,7 @@ Status path25_CutAreas(const AreaSteps &steps, PlanarRun &run);
 
 // The borders of the tool's centre, less what the part has in its way above the curves, become the level's regions, and
 // their tree its nest.
-Status path25_SetBorders(const AreaWalls &walls, const PlanarRun &run, TraceList borders, ZLevel &level);
+Status path25_SetBorders(const AreaWalls &walls, PlanarRun &run, TraceList borders, ZLevel &level);
 
 // From the block, with half the run's tolerance. BadStepover, also for more than kMaxSteps across the curves.
 Status path25_GetPatternValues(const PlanarRun &run, PatternValues &values);
@@ -58,10 +57,10 @@ Status path25_JoinOneWayLines(const PlanarRun &run, ZLevel &level);
 // Compensation and smooth connections for a pattern of offsets; before the leads, which are tried where they will lie.
 void path25_FinishOffsets(const MopCutParams &cut, ZLevel &level);
 
-// The leads of Pocketing, Facing or Profiling, which keep the cut radius and the stock away from the walls.
-LeadRules path25_LeadRules(MopType type, const CurveIndex &walls, double touchDistance, const PlanarRun &run);
-// Leads, too, keep off what the part has above the curves, which must outlive the rules.
-void path25_KeepLeadsOff(HigherPart &higher, const HigherPart::Place &place, LeadRules &rules);
+// The leads of Pocketing, Facing or Profiling at a place. They keep the cut radius and the stock away from the walls,
+// and off all that the part has in the way.
+LeadRules path25_LeadRules(MopType type, const CurveIndex &walls, double touchDistance, const ToolPlace &place,
+                           const PlanarRun &run);
 // For the ramps of a level, which begin above what the level before it has left.
 std::function<double(const Vec3 &start)> path25_RampFrom(const AreaWalls &walls, const PlanarRun &run);
 // All of these for one level of an area.

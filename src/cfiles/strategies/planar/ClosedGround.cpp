@@ -1,82 +1,216 @@
 #include "cfiles/strategies/planar/ClosedGround.h"
 
-#include "cfiles/mesh/MESHFaceSet.h"
-#include "cfiles/passes/offsets/traceoffset.h"
-#include "cfiles/strategies/planar/PartBeside.h"
+#include <boost/polygon/polygon.hpp>
+#include <set>
+
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/host/appsup.h"
+#include "cfiles/strategies/planar/PolygonGrid.h"
+#include "cfiles/toolpath/tools/MTOOLShape.h"
+#include "cfiles/trace/TRACEArcFit.h"
 #include "cfiles/trace/TraceEdit.h"
+#include "cfiles/trace/TraceMake.h"
+#include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceSimplify.h"
-#include "cfiles/trace/TraceTransform.h"
 
-ClosedGround::ClosedGround(const std::vector<Triangle> &triangles, const PlanarRun &planarRun)
-    : run(planarRun),
-      part(path25_GeomOf(triangles, planarRun)),
-      job{.projection = projection,
-          .cut = run.cut,
-          .entryExit = run.job.entryExit,
-          .clearance = run.job.clearance,
-          .regions = noRegions,
-          .samplingStep = run.job.samplingStep},
-      tracer{.job = job, .toolpath = run.toolpath, .tolerance = run.tolerance, .radius = run.radius} {}
+namespace {
 
-Status ClosedGround::Prepare() {
-  if (!tips.heights.empty()) return Status::Ok;  // a cancelled search begins anew
-  if (!part) return Status::BadArgument;
-  const MachiningTolerances tolerances{run.tolerance / 8, run.tolerance / 8};
-  const double lowest = std::min(path25_LowestLevel(run), part->box.min.z);
-  QX_TRY(proj_CreateOrUpdate(ProjectionMode::Grid, tolerances, run.job.tool, *part, projection, lowest));
-  tracer.projector.projection = projection.get();
-  BoundingBox box = path_BoxWithinReach(*projection, 0);
-  const double step = path_ChooseFieldStep(tracer, 1, box);
-  bbox_Expand(box, {2 * step, 2 * step, 0});
-  if (projection->shank) QX_TRY(path_SampleFieldOfFlutes(kMapHeights, *projection, box, step, tipsOfFlutes));
-  return path_SampleField(kMapHeights, *projection, box, step, tips);
+constexpr double kHair = 1e-5;
+constexpr int kCornerSlices = 12;  // so that a ball enters a slope between two of them by less than 0.002 of its radius
+constexpr std::size_t kMostSlices = 40;
+constexpr double kSpared = 0.2;  // of the tolerance: by so much the tool may enter
+
+// What the triangles of a round wall may stray from it.
+double FacetTolerance() { return bs_GetTolerance(Tolerance::General); }
+
+// By so much a wall that the tool only follows may be nearer.
+double FollowingSlack() { return 0.8 * FacetTolerance(); }
+
+// Above the tip.
+double FullHeightOf(const MillToolRecord &tool) {
+  const bool widens = tool.taperAngle > 0 || MTOOL_ShankRadius(tool) > tool.topRadius + kPointTolerance ||
+                      !MTOOL_IsParametricKind(tool.shape);
+  return widens ? tool.fluteLength + kHair : tool.cornerRadius;
 }
 
-// Finishing lifts a contour over a corner of the part that it cuts short. Here it goes round.
-Status ClosedGround::GoRoundCorners(double levelZ, Trace &contour) {
-  constexpr int kDoublings = 4;
-  std::vector<Vec3> points;
-  for (const TracePoint &point : contour) points.push_back(point.position);
-  std::size_t i = 0;
-  for (TracePoint &point : contour) {
-    const Vec3 &before = points[i > 0 ? i - 1 : i], &after = points[std::min(i + 1, points.size() - 1)],
-               &lifted = points[i];
-    ++i;
-    if (lifted.z <= levelZ + run.tolerance / 10) continue;
-    const Vec3 toTool = Cross(kAxisZ, UnitOrZero(InXY(after - before)));
-    std::optional<BorderPoint> wall;
-    for (int k = 0; k < kDoublings && !wall; ++k) {
-      QX_TRY(path_BisectFree(tracer, levelZ, lifted, lifted + toTool * (tips.cellSize * (1 << k)), wall));
+// The union of convex figures, seen from above.
+class Cover {
+ public:
+  explicit Cover(const BoundingBox &box)
+      : origin(InXY(bbox_Centre(box))), unit(std::max(LengthXY(bbox_Size(box)), kPointTolerance) / kPolygonGrid) {}
+
+  void Add(const std::vector<Vec3> &corners) {
+    std::vector<Point> points;
+    for (const Vec3 &corner : corners) {
+      const Vec3 place = (corner - origin) / unit;
+      points.emplace_back(static_cast<int>(std::lround(place.x)), static_cast<int>(std::lround(place.y)));
     }
-    if (wall) point.position = wall->point;
+    if (points.size() > 2) area.insert(Polygon(points.begin(), points.end()));
   }
-  trace_SetZ(levelZ, contour);
-  trace_Simplify(run.tolerance / 4, contour);
-  return Status::Ok;
+
+  // A region. Cracks between the triangles are left out.
+  void TakeOutlines(double tolerance, TraceList &outlines, double &size) const {
+    std::vector<boost::polygon::polygon_with_holes_data<int>> parts;
+    area.get(parts);
+    for (const auto &part : parts) {
+      size += boost::polygon::area(part) * unit * unit;
+      Append(part.begin(), part.end(), Orientation::CounterClockwise, tolerance, outlines);
+      for (auto hole = part.begin_holes(); hole != part.end_holes(); ++hole) {
+        Append(hole->begin(), hole->end(), Orientation::Clockwise, tolerance, outlines);
+      }
+    }
+  }
+
+ private:
+  using Point = boost::polygon::point_data<int>;
+  using Polygon = boost::polygon::polygon_data<int>;
+
+  template <class Iterator>
+  void Append(Iterator first, Iterator last, Orientation wanted, double tolerance, TraceList &outlines) const {
+    std::vector<Vec3> points;
+    for (; first != last; ++first) points.push_back(origin + Vec3{first->x() * unit, first->y() * unit, 0});
+    if (points.size() < 3) return;
+    if (points.front() != points.back()) points.push_back(points.front());
+    Owned<Trace> outline = trace_MakePolyline(points);
+    double size = 0;
+    trace_Simplify(tolerance / 8, *outline);
+    if (trace_GetArea(*outline, size) != Status::Ok || std::abs(size) < Square(tolerance)) return;
+    if (trace_GetOrientation(*outline) != wanted) ring_Reverse(*outline);
+    TRACEArcFit_FitTrace({std::max(tolerance / 8, FacetTolerance() / 2)}, *outline);
+    trace_AppendToList(std::move(outline), outlines);
+  }
+
+  const Vec3 origin;
+  const double unit;
+  boost::polygon::polygon_set_data<int> area;
+};
+
+bool IsClosedList(const TraceList &traces) {
+  return std::ranges::all_of(traces, [](const TraceListNode &node) { return trace_IsClosedXY(*node.trace); });
 }
 
-Status ClosedGround::TraceBorders(double levelZ, Level &level) {
-  QX_TRY(Prepare());
-  LevelBorders found;
-  QX_TRY(path_TraceLevel(tracer, tips, 0, levelZ, found));
-  for (auto &[area, contour] : found.contours) {
-    QX_TRY(GoRoundCorners(levelZ, *contour));
-    ring_Reverse(*contour);  // it has the tool on its left
-    trace_AppendToList(std::move(contour), level.borders);
-  }
-  for (std::size_t node = 0; node < tipsOfFlutes.heights.size(); ++node) {
-    level.byShank = level.byShank || (tips.heights[node] > levelZ && tipsOfFlutes.heights[node] <= levelZ);
-  }
-  return Status::Ok;
+}  // namespace
+
+bool path25_IsInRegion(const Vec3 &point, const TraceList &region) {
+  const auto isAround = [&](const TraceListNode &border) {
+    return trace_ClassifyPoint(point, *border.trace) == Containment::Inside;
+  };
+  return std::ranges::count_if(region, isAround) % 2 == 1;
 }
 
-Status ClosedGround::At(double levelZ, double inset, TraceList &outlines, bool &byShank) {
-  if (!levels.contains(levelZ)) {
-    Level traced;
-    QX_TRY(TraceBorders(levelZ, traced));
-    levels[levelZ] = std::move(traced);
+bool GroundBorder::IsOnWay(const TraceList &traces) const {
+  const auto isHit = [&](const TraceListNode &node) {
+    return area->index.IsNearer(*node.trace, distance - FollowingSlack()) ||
+           path25_IsInRegion(trace_FirstPosition(*node.trace), area->outlines);
+  };
+  return std::ranges::any_of(traces, isHit);
+}
+
+bool GroundBorder::IsNear(const TraceList &traces) const {
+  const auto isWithin = [&](const TraceListNode &outline) {
+    return path25_IsInRegion(trace_FirstPosition(*outline.trace), traces);
+  };
+  return IsOnWay(traces) || (IsClosedList(traces) && std::ranges::any_of(area->outlines, isWithin));
+}
+
+ClosedGround::ClosedGround(const PlanarRun &planarRun)
+    : run(planarRun), tolerance(planarRun.tolerance), fullHeight(FullHeightOf(planarRun.job.tool)) {}
+
+void ClosedGround::Add(const Triangle &corners) {
+  const bool isUpright = !(tri_TwiceAreaXY(corners[0], corners[1], corners[2]) > 0);
+  (isUpright ? upright : triangles).push_back(corners);
+  box = bbox_Union(box, tri_Box(corners));
+}
+
+bool ClosedGround::MayGrow(const ToolPlace &place) const {
+  return JustAbove(place.partFrom) < box.max.z && place.levelZ + fullHeight > place.partFrom;
+}
+
+double ClosedGround::AllowanceAt(const ToolPlace &place) const {
+  const double nearer = place.hair > 0 ? std::max(place.hair, FollowingSlack()) : 0;
+  return place.allowance - nearer - kSpared * tolerance;
+}
+
+// Just below a change the part reaches farthest for how wide the tool is there.
+std::vector<double> ClosedGround::HeightsOfChange(double from, double to, double levelZ) const {
+  std::set<double> heights{from};
+  for (const Triangle &corners : triangles) {
+    for (const Vec3 &corner : corners) {
+      if (corner.z - kHair > from && corner.z - kHair < to) heights.insert(corner.z - kHair);
+    }
   }
-  const Level &level = levels.at(levelZ);
-  byShank = level.byShank;
-  return traceoffset_OffsetRegion(inset, run.tolerance / 2, trace_TracesOf(level.borders), {}, outlines);
+  if (to < box.max.z) heights.insert(to);
+  const double cornerTop = std::min(levelZ + run.job.tool.cornerRadius, to);
+  for (int i = 1; i < kCornerSlices && cornerTop > from; ++i) {
+    heights.insert(from + (cornerTop - from) * i / kCornerSlices);
+  }
+  if (heights.size() <= kMostSlices) return {heights.begin(), heights.end()};
+  std::vector<double> evenly;
+  for (std::size_t i = 0; i <= kMostSlices; ++i) evenly.push_back(std::lerp(from, to, double(i) / kMostSlices));
+  return evenly;
+}
+
+const CoveredArea &ClosedGround::AreaAbove(double height) {
+  const auto [found, isNew] = areas.try_emplace(height);
+  if (!isNew) return found->second;
+  Cover cover(box);
+  for (const Triangle &corners : triangles) cover.Add(tri_Above(height, corners));
+  CoveredArea &area = found->second;
+  cover.TakeOutlines(tolerance, area.outlines, area.size);
+  area.index = CurveIndex(area.outlines);
+  return area;
+}
+
+TipContours &ClosedGround::ContoursAbove(double height) {
+  const auto found = tips.find(height);
+  if (found != tips.end()) return found->second;
+  std::vector<Triangle> above;
+  for (const std::vector<Triangle> *kind : {&triangles, &upright}) {
+    for (const Triangle &corners : *kind) {
+      const std::vector<Vec3> rest = tri_Above(height, corners);
+      for (std::size_t i = 2; i < rest.size(); ++i) above.push_back({rest[0], rest[i - 1], rest[i]});
+    }
+  }
+  return tips.try_emplace(height, above, run).first->second;
+}
+
+bool ClosedGround::AppendContour(const ToolPlace &place, std::vector<GroundBorder> &borders) {
+  // What is lower than the tip is in no one's way, so one map serves all levels.
+  const double from = JustAbove(place.partFrom);
+  // As with slices, some distance must be left to keep.
+  const double allowance = AllowanceAt(place);
+  const double inset = std::max(2 * FollowingSlack() - allowance, 0.0);
+  const auto [found, isNew] = contours.try_emplace({from, place.levelZ, inset});
+  Contour &contour = found->second;
+  if (isNew) {
+    CoveredArea &closed = contour.closed;
+    const Status status = ContoursAbove(from).At(place.levelZ, inset, closed.outlines, contour.byShank);
+    contour.isKnown = status == Status::Ok;
+    closed.index = CurveIndex(closed.outlines);
+  }
+  if (!contour.isKnown) return false;
+  if (!contour.closed.outlines.empty()) borders.push_back({&contour.closed, allowance + inset, contour.byShank});
+  return true;
+}
+
+void ClosedGround::AppendBorders(const ToolPlace &place, std::vector<GroundBorder> &borders) {
+  const double from = JustAbove(std::max(place.partFrom, place.levelZ));
+  if (!(from < box.max.z)) return;
+  const double to = std::max(from, place.levelZ + fullHeight);
+  const bool widens = to > from, hasContours = !place.inHole && MTOOL_IsParametricKind(run.job.tool.shape);
+  if (widens && hasContours && AppendContour(place, borders)) return;
+  if (appsup_IsAbortRequested()) return;  // the next poll ends the work
+  const std::size_t first = borders.size();
+  const std::vector<double> heights = HeightsOfChange(from, to, place.levelZ);
+  const bool areEven = heights.size() > kMostSlices;
+  for (std::size_t i = 0; i < heights.size(); ++i) {
+    const CoveredArea &area = AreaAbove(heights[i]);
+    // Over an upright wall only the highest slice counts.
+    if (borders.size() > first && borders.back().area->size - area.size <= Square(tolerance)) borders.pop_back();
+    if (area.outlines.empty()) continue;
+    const double height = heights[areEven ? std::min(i + 1, heights.size() - 1) : i] - place.levelZ;
+    double radius = 0;
+    if (MTOOL_CutRadiusAtHeight(run.job.tool, height, radius) != Status::Ok) continue;
+    borders.push_back({&area, radius + AllowanceAt(place), MTOOL_IsShankWidest(run.job.tool, height)});
+  }
 }

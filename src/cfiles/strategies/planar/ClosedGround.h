@@ -1,38 +1,85 @@
-// Ground on which a tool can't stand at a level, where the part rises in slopes. It is found as the contours of
-// finishing are (field/LevelBorders.h): one map of tips serves all levels.
+// The ground that some of the part closes to the tool at a level.
 //
-//   ClosedGround ground(triangles, run);
-//   QX_TRY(ground.At(-5, 0.1, outlines, byShank));
+//   ClosedGround ground(run);
+//   for (const Triangle &corners : ...) ground.Add(corners);
+//   ground.AppendBorders({.levelZ = -5, .partFrom = -2, .allowance = 0.1}, borders);
+//
+// Where the tool widens upwards one contour of its tips tells it (TipContours.h). Slices do where one is enough, as for
+// an end mill; for tools with an outline of their own, which are dropped as cylinders; and in holes, where what stands
+// within the circle is cut away.
 #pragma once
 
-#include "cfiles/strategies/field/LevelBorders.h"
-#include "cfiles/strategies/planar/PlanarRun.h"
+#include "cfiles/mesh/TRI.h"
+#include "cfiles/passes/leads/CurveIndex.h"
+#include "cfiles/strategies/planar/TipContours.h"
+
+// A tool at one level of a region or a profile.
+struct ToolPlace {
+  double levelZ = 0;     // of its tip
+  double partFrom = 0;   // only what the part has above that counts, or what stands apart
+  double allowance = 0;  // left on it
+  double hair = 0;       // by so much a wall that the tool follows may be nearer
+  bool inHole = false;   // which clears its own circle
+
+  auto operator<=>(const ToolPlace &) const = default;
+};
+
+// Seen from above.
+bool path25_IsInRegion(const Vec3 &point, const TraceList &region);
+
+struct CoveredArea {
+  TraceList outlines;  // a region
+  CurveIndex index{outlines};
+  double size = 0;
+};
+
+// The tool's axis may not come nearer to the area than the distance.
+struct GroundBorder {
+  const CoveredArea *area = nullptr;
+  double distance = 0;
+  bool byShank = false;  // the flutes alone would need less
+
+  bool IsOnWay(const TraceList &traces) const;
+  // Closed traces are a region here.
+  bool IsNear(const TraceList &traces) const;
+};
 
 class ClosedGround {
  public:
   // Borrows the run.
-  ClosedGround(const std::vector<Triangle> &part, const PlanarRun &planarRun);
+  explicit ClosedGround(const PlanarRun &planarRun);
 
-  // Appends it as a region, drawn in by the inset, and tells whether the flutes alone would be free on some of it.
-  // Fails as a projection does; Aborted.
-  Status At(double levelZ, double inset, TraceList &outlines, bool &byShank);
+  void Add(const Triangle &corners);
+  bool IsEmpty() const { return triangles.empty(); }
+  const BoundingBox &Box() const { return box; }
+
+  // Whether it may close more to the tool on a lower level.
+  bool MayGrow(const ToolPlace &place) const;
+  // Their areas last as long as the ground. A place `inHole` counts what stands within the circle, too.
+  void AppendBorders(const ToolPlace &place, std::vector<GroundBorder> &borders);
 
  private:
-  struct Level {
-    TraceList borders;  // a region
-    bool byShank = false;
+  struct Contour {
+    CoveredArea closed;
+    bool byShank = false, isKnown = false;
   };
 
-  Status Prepare();
-  Status GoRoundCorners(double levelZ, Trace &contour);
-  Status TraceBorders(double levelZ, Level &level);
+  // Of the part over a curve.
+  double JustAbove(double curveTop) const { return curveTop + tolerance; }
+  double AllowanceAt(const ToolPlace &place) const;
+  TipContours &ContoursAbove(double height);
+  // False where that can't be told.
+  bool AppendContour(const ToolPlace &place, std::vector<GroundBorder> &borders);
+  std::vector<double> HeightsOfChange(double from, double to, double levelZ) const;
+  const CoveredArea &AreaAbove(double height);
 
   const PlanarRun &run;
-  Owned<Geom> part;
-  Owned<Projection> projection;
-  const TraceList noRegions;
-  const PathJob job;
-  PathRun tracer;
-  HeightMap tips, tipsOfFlutes;  // the second only with a wider shank
-  std::map<double, Level> levels;
+  const double tolerance, fullHeight;  // above the tip: from there on the tool is as wide as it gets
+
+  std::vector<Triangle> triangles, upright;  // those that have an area seen from above, and the others
+  BoundingBox box;
+
+  std::map<double, CoveredArea> areas;                // by the height above which the part covers them
+  std::map<double, TipContours> tips;                 // by the height from which it counts
+  std::map<std::array<double, 3>, Contour> contours;  // by that, the level, and how far they are drawn in
 };

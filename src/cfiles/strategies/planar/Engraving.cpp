@@ -8,7 +8,7 @@
 #include "cfiles/passes/links/pathoutput.h"
 #include "cfiles/strategies/planar/InnerFirst.h"
 #include "cfiles/strategies/planar/LinkFloors.h"
-#include "cfiles/strategies/planar/PartBeside.h"
+#include "cfiles/strategies/planar/PartInTheWay.h"
 #include "cfiles/strategies/planar/PlanarRun.h"
 #include "cfiles/toolpath/clsbuild.h"
 #include "cfiles/toolpath/clsquery.h"
@@ -45,6 +45,14 @@ Status FindMeantTop(const Trace &curve, double drawn, double cutTop, PlanarRun &
   return Status::Ok;
 }
 
+Status KeepLinesOff(double drawnTop, TraceList &lines, PlanarRun &run) {
+  HeldOff heldOff;
+  QX_TRY(run.inTheWay->KeepLinesOff(drawnTop, lines, heldOff));
+  run.heldOffByShank |= heldOff.byShank;
+  run.endsLinesEarly |= heldOff.byFlutes;
+  return Status::Ok;
+}
+
 // On the curves.
 
 struct DrawnCurve {
@@ -63,7 +71,7 @@ void EnterPass(const Vec3 &start, bool isDeeper, PlanarRun &run) {
 }
 
 // To and fro, so that the tool stays in its groove. The curve's highest point is at the level.
-Status FollowCurve(const DrawnCurve &drawn, PartOverLines &part, PlanarRun &run) {
+Status FollowCurve(const DrawnCurve &drawn, PlanarRun &run) {
   Trace &curve = drawn.trace;
   double height = trace_GetTightBox(curve).max.z;
   std::vector<double> levels;
@@ -73,7 +81,7 @@ Status FollowCurve(const DrawnCurve &drawn, PartOverLines &part, PlanarRun &run)
     trace_OffsetZ(level - std::exchange(height, level), curve);
     TraceList passes;
     trace_AppendToList(trace_Copy(curve), passes);
-    QX_TRY(part.KeepOff(drawn.top, passes));
+    QX_TRY(KeepLinesOff(drawn.top, passes, run));
     for (const TraceListNode &pass : passes) {
       EnterPass(trace_FirstPosition(*pass.trace), &level != &levels.front(), run);
       cls_AddMotionType(MotionCode::Cut, run.toolpath);
@@ -85,9 +93,9 @@ Status FollowCurve(const DrawnCurve &drawn, PartOverLines &part, PlanarRun &run)
 }
 
 // The leads go on where a line ends, so they are tried against what the part has above all lines.
-Status LinkLines(double top, PlanarRun &run) {
+Status LinkLines(PlanarRun &run) {
   run.entryExit.linkMode = LinkMode::ClearancePlane;
-  const Owned<Geom> higher = path25_PartAbove(top + run.tolerance, run);
+  const Owned<Geom> higher = run.inTheWay->UnderLinks();
   Owned<Projection> projection;
   if (higher) {
     const MachiningTolerances tolerances{run.tolerance / 2, run.tolerance / 2};
@@ -108,13 +116,13 @@ Status FollowCurves(PlanarRun &run) {
   const std::vector<int> order = InnerFirst(trace_TracesOf(curves), true).Order();
   if (run.cut.useGivenZ) trace_SetZTraceList(run.cut.givenZ, curves);
   QX_TRY(path25_SetCurves(std::move(curves), run));
-  PartOverLines part(run);
+  run.partFrom = std::ranges::max(tops);
   std::vector<DrawnCurve> drawn;
   for (TraceListNode &curve : run.curves) drawn.push_back({*curve.trace, tops[drawn.size()]});
-  for (const int i : order) QX_TRY(FollowCurve(drawn[i], part, run));
+  for (const int i : order) QX_TRY(FollowCurve(drawn[i], run));
   run.bottom = trace_GetListBoundingBox(run.curves).min.z;  // they lie at their last levels now
   QX_TRY(path_RequireMoves(run.toolpath));
-  return LinkLines(std::ranges::max(tops), run);
+  return LinkLines(run);
 }
 
 // Up to the curves.
@@ -133,18 +141,21 @@ Status ShortenFlutes(const Carving &carving, Owned<MillToolRecord> &shorter) {
 Status LinkCarving(const Carving &carving, PlanarRun &run) {
   QX_TRY(path_RequireMoves(run.toolpath));
   run.bottom = carving.levels.back();
+  Owned<Geom> higher = run.inTheWay->UnderLinks();
   Owned<MillToolRecord> tool;
-  Owned<Geom> plate;
-  Owned<Projection> projection;
-  if (path25_PartAbove(run.partFrom + run.tolerance, run)) {
+  if (higher) {
     tool = MTOOL_Copy(carving.tool);  // what stands there may meet all of it
   } else {
     QX_TRY(ShortenFlutes(carving, tool));
   }
   const MachiningTolerances tolerances{run.tolerance / 2, run.tolerance / 2};
-  const auto addHigher = [&](Geom &floor) { path25_AddPartAbove(run, floor); };
-  QX_TRY(path25_MakeFloorProjection(carving.side == CurveSide::Inside, tolerances, {run.top, run.bottom}, *tool,
-                                    run.curves, addHigher, plate, projection));
+  const std::optional<double> frame =
+      carving.side == CurveSide::Inside ? std::optional(2 * MTOOL_LargestRadius(*tool)) : std::nullopt;
+  const Owned<Geom> plate = path25_MakeCarvingLinkFloor(tolerances.intol, frame, run.top, run.curves);
+  if (!plate) return Status::NoToolpath;
+  path25_AddToFloor(std::move(higher), *plate);
+  Owned<Projection> projection;
+  QX_TRY(proj_CreateOrUpdate(ProjectionMode::Grid, tolerances, *tool, *plate, projection, run.bottom));
   return path25_LinkRun(projection.get(), run);
 }
 
@@ -175,7 +186,7 @@ Status Carve(PlanarRun &run) {
     QX_TRY(TraceUncut_CarveFigure(carving, figure, passes));
     bslist_AppendList(std::move(passes), all);
   }
-  QX_TRY(PartOverLines(run).KeepOff(run.partFrom, all));
+  QX_TRY(KeepLinesOff(run.partFrom, all, run));
   for (const TraceListNode &pass : all) passlink_AppendTrace(run.transferHeight, *pass.trace, run.toolpath);
   return LinkCarving(carving, run);
 }

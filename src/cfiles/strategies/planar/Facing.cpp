@@ -20,7 +20,7 @@ double ExtensionOf(const MopEntryExitParams &entryExit) {
   return entryExit.inAirType == AirEntry::Extension ? std::max(entryExit.extension, 0.0) : 0;
 }
 
-Status SetBorders(double tolerance, const OtherFaces &others, const PlanarRun &run, AreaWalls &walls, ZLevel &level) {
+Status SetBorders(double tolerance, const OtherFaces &others, PlanarRun &run, AreaWalls &walls, ZLevel &level) {
   const RegionOffset offset{OffsetMode::Face, level.height, tolerance, run.cut.stock, ExtensionOf(run.job.entryExit)};
   double offsetDistance = 0;
   QX_TRY(tahcutpat_OffsetPattern(offset, run.job.tool, walls.tree, offsetDistance));
@@ -93,7 +93,7 @@ class WaysIn {
     Owned<Trace> outward = trace_Copy(way);
     ring_Reverse(*outward);
     trace_OffsetZ(std::max(run.cut.stock, 0.0), *outward);
-    return rules.entersPart && rules.entersPart(*outward, trace_FirstPosition(*outward));
+    return rules.entersPart(*outward, trace_FirstPosition(*outward));
   }
 
   const PlanarRun &run;
@@ -104,7 +104,7 @@ class WaysIn {
 
 // Whether a lower level has walls that this one lacks.
 bool MeetsWallsBelow(const PlanarRun &run, const AreaWalls &walls, const TraceList &borders) {
-  return walls.hasIslandsBelow || walls.higher->IsInTheWay({walls.lowestLevel, walls.partFrom, run.cut.stock}, borders);
+  return walls.hasIslandsBelow || run.inTheWay->IsInTheWay({walls.lowestLevel, walls.partFrom, run.cut.stock}, borders);
 }
 
 Status AddLeads(const OtherFaces &others, const AreaWalls &walls, const PlanarRun &run, WaysIn &waysIn, ZLevel &level) {

@@ -7,7 +7,7 @@
 #include "cfiles/passes/holes/TAHHolePocket.h"
 #include "cfiles/passes/holes/ThreadLeads.h"
 #include "cfiles/passes/links/PassWriter.h"
-#include "cfiles/strategies/planar/HigherPart.h"
+#include "cfiles/strategies/planar/PartInTheWay.h"
 #include "cfiles/toolpath/clsbuild.h"
 #include "cfiles/toolpath/tools/MTOOLShape.h"
 #include "cfiles/trace/TraceEdit.h"
@@ -133,10 +133,14 @@ Status CountLevels(const PlanarRun &run, int &count) {
   return Status::Ok;
 }
 
+ToolPlace PlaceAt(const Vec3 &centre, double depth) {
+  return {.levelZ = centre.z - depth, .partFrom = centre.z, .inHole = true};
+}
+
 // What stands above the hole beside it may leave less.
-double RoomAt(const Vec3 &centre, double depth, HigherPart &higher, const PlanarRun &run) {
-  const HigherPart::Place place{.levelZ = centre.z - depth, .curveTop = centre.z, .inHole = true};
-  return higher.RoomAround(centre, run.cut.holeDiameter / 2, place, RoomInHole(depth, run));
+double RoomAt(const Vec3 &centre, double depth, PlanarRun &run) {
+  return run.inTheWay->RoomAround(centre, run.cut.holeDiameter / 2, PlaceAt(centre, depth), RoomInHole(depth, run),
+                                  run.heldOffByShank);
 }
 
 void PlanHelix(double room, const MopEntryExitParams &ramp, HolePlan &plan) {
@@ -170,11 +174,11 @@ double TopOver(const Vec3 &centre, const HolePlan &plan, const PlanarRun &run) {
 }
 
 // False, and the plan is made to fit, where the tool would touch the part above the hole.
-bool FitBesidePart(const Vec3 &centre, HigherPart &higher, const PlanarRun &run, HolePlan &plan) {
+bool FitBesidePart(const Vec3 &centre, PlanarRun &run, HolePlan &plan) {
   const double wanted = RoomInHole(plan.depths.back(), run);
   const std::size_t levels = plan.depths.size();
   double room = wanted;
-  while (!plan.depths.empty() && !HasRoomForHelix(room = RoomAt(centre, plan.depths.back(), higher, run), run)) {
+  while (!plan.depths.empty() && !HasRoomForHelix(room = RoomAt(centre, plan.depths.back(), run), run)) {
     plan.depths.pop_back();
   }
   if (room >= wanted && plan.depths.size() == levels) return true;
@@ -183,12 +187,12 @@ bool FitBesidePart(const Vec3 &centre, HigherPart &higher, const PlanarRun &run,
 }
 
 // Each level ends where the next helix begins, the last on the axis.
-Status WriteHole(const Vec3 &centre, const HolePlan &plan, HigherPart &higher, PlanarRun &run) {
+Status WriteHole(const Vec3 &centre, const HolePlan &plan, PlanarRun &run) {
   const HoleAxis axis{centre, run.cut.cutDirection != CutDirection::Climb, 0, run.tolerance};
   double above = TopOver(centre, plan, run) + std::max(run.entryExit.verticalApproachDistance, 0.0);
   for (const double depth : plan.depths) {
     if (appsup_CheckAbort()) return Status::Aborted;
-    const double z = centre.z - depth, room = RoomAt(centre, depth, higher, run);
+    const double z = centre.z - depth, room = RoomAt(centre, depth, run);
     const double endRadius = depth == plan.depths.back() ? 0 : plan.helixRadius;
     TraceList passes;
     QX_TRY(TAHHolePocket_MakeHelixPasses(axis, {plan.helixRadius, std::exchange(above, z), z, plan.pitch}, passes));
@@ -248,14 +252,14 @@ bool RunsUp(const MopCutParams &cut) {
 }
 
 // Whether the tool, that deep, touches the part only where it cuts the thread.
-bool IsFree(const Vec3 &centre, double radius, double depth, HigherPart &higher, PlanarRun &run) {
+bool IsFree(const Vec3 &centre, double radius, double depth, PlanarRun &run) {
   if (MTOOL_IsShankWidest(run.job.tool, depth)) {
     run.heldOffByShank = true;
     return false;
   }
-  const HigherPart::Place place{.levelZ = centre.z - depth, .curveTop = centre.z, .inHole = true};
   if (run.cut.threadType == ThreadType::Internal) {
-    return higher.RoomAround(centre, run.cut.threadDiameter() / 2, place, radius) >= radius;
+    const double cleared = run.cut.threadDiameter() / 2;
+    return run.inTheWay->RoomAround(centre, cleared, PlaceAt(centre, depth), radius, run.heldOffByShank) >= radius;
   }
   TraceList round;  // open, so that the boss inside doesn't count
   const HoleAxis axis{.centre = centre, .tolerance = run.tolerance / 4};
@@ -265,13 +269,13 @@ bool IsFree(const Vec3 &centre, double radius, double depth, HigherPart &higher,
     Trace &circle = *bslist_GetLast(round)->trace;
     ring_RemoveNode(circle.used.head, circle);
   }
-  return !higher.IsInTheWay(place, round);
+  return !run.inTheWay->IsInTheWay(PlaceAt(centre, depth), round);
 }
 
 // The turns of a thread from its top, as far as the tool gets.
-int CountFreeTurns(const ThreadSite &site, double radius, HigherPart &higher, PlanarRun &run) {
+int CountFreeTurns(const ThreadSite &site, double radius, PlanarRun &run) {
   int turns = run.cut.leadCount;
-  while (turns > 0 && !IsFree(site.centre, radius, turns * site.pitch, higher, run)) --turns;
+  while (turns > 0 && !IsFree(site.centre, radius, turns * site.pitch, run)) --turns;
   return turns;
 }
 
@@ -299,11 +303,10 @@ Status WriteThread(const ThreadSite &site, const std::vector<double> &radii, int
 }
 
 // Beside an external thread others may stand, and the part.
-void KeepLeadsOff(const std::vector<Vec3> &centres, HigherPart &higher, ThreadSite &site) {
+void KeepLeadsOff(const std::vector<Vec3> &centres, const PlanarRun &run, ThreadSite &site) {
   site.neighbours = centres;
   site.isBlocked = [&](const TraceList &lead) {
-    return higher.IsInTheWay(
-        {.levelZ = trace_GetListBoundingBox(lead).min.z, .curveTop = site.centre.z, .inHole = true}, lead);
+    return run.inTheWay->IsInTheWay(PlaceAt(site.centre, site.centre.z - trace_GetListBoundingBox(lead).min.z), lead);
   };
 }
 
@@ -316,12 +319,11 @@ Status path25_HolePocketing(const PlanarJob &job, ClsToolpath &toolpath) {
     QX_TRY(PlanHoles(run, plan));
     QX_TRY(TakeCentres(run, centres));
     run.heldOffByShank = MTOOL_IsShankWidest(run.job.tool, run.cut.holeDepth);
-    HigherPart higher(run);
     int heldOff = 0;
     for (const Vec3 &centre : centres) {
       HolePlan own = plan;
-      heldOff += !FitBesidePart(centre, higher, run, own);
-      QX_TRY(WriteHole(centre, own, higher, run));
+      heldOff += !FitBesidePart(centre, run, own);
+      QX_TRY(WriteHole(centre, own, run));
     }
     RemarkHeldOff(heldOff);
     return path25_LinkRun(nullptr, run);
@@ -347,13 +349,12 @@ Status path25_ThreadMilling(const PlanarJob &job, ClsToolpath &toolpath) {
     QX_TRY(ThreadRadii(run, radii));
     QX_TRY(TakeCentres(run, centres));
     DoubtPitch(run.job.tool, run.cut);
-    HigherPart higher(run);
     ThreadSite site{.type = run.cut.threadType, .pitch = PitchOf(run.cut), .neighbourDistance = radii.back()};
-    if (site.type != ThreadType::Internal) KeepLeadsOff(centres, higher, site);
+    if (site.type != ThreadType::Internal) KeepLeadsOff(centres, run, site);
     int heldOff = 0;
     for (const Vec3 &centre : centres) {
       site.centre = centre;
-      const int turns = CountFreeTurns(site, std::ranges::max(radii), higher, run);
+      const int turns = CountFreeTurns(site, std::ranges::max(radii), run);
       heldOff += turns < run.cut.leadCount;
       QX_TRY(WriteThread(site, radii, turns, run));
     }

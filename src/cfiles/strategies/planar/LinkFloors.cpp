@@ -127,18 +127,13 @@ Owned<Geom> path25_MakeProfileLinkFloor(double tolerance, double radius, const T
   return FloorOf(std::move(faces));
 }
 
-Status path25_MakeFloorProjection(bool framed, const MachiningTolerances &tolerances, const CarvedHeights &heights,
-                                  const MillToolRecord &tool, const TraceList &curves,
-                                  const std::function<void(Geom &)> &addHigher, Owned<Geom> &floor,
-                                  Owned<Projection> &projection) {
-  if (curves.empty()) return Status::BadArgument;
-  const std::optional<double> frame = framed ? std::optional(2 * MTOOL_LargestRadius(tool)) : std::nullopt;
-  Owned<Geom> made = FloorAt(heights.top, frame, kChordShare * tolerances.intol, curves);
-  if (!made) return Status::NoToolpath;
-  addHigher(*made);
-  Owned<Projection> projected;
-  QX_TRY(proj_CreateOrUpdate(ProjectionMode::Grid, tolerances, tool, *made, projected, heights.lowestTip));
-  projection = std::move(projected);
-  floor = std::move(made);
-  return Status::Ok;
+Owned<Geom> path25_MakeCarvingLinkFloor(double tolerance, std::optional<double> frame, double top,
+                                        const TraceList &curves) {
+  return FloorAt(top, frame, kChordShare * tolerance, curves);
+}
+
+void path25_AddToFloor(Owned<Geom> part, Geom &floor) {
+  if (!part) return;
+  for (Owned<Mesh> &mesh : part->meshes) geom_AddMesh(std::move(mesh), floor);
+  ring_Clear(part->meshes);
 }

@@ -4,10 +4,10 @@
 // Curves may touch and overlap. A floor is null when its curves give no area.
 #pragma once
 
-#include <functional>
+#include <optional>
 
-#include "cfiles/contact/projection/proj.h"
 #include "cfiles/mesh/geom.h"
+#include "cfiles/trace/trace.h"
 
 // `tolerance` is the operation's and `radius` the tool's largest.
 
@@ -19,14 +19,10 @@ Owned<Geom> path25_MakeFacingLinkFloor(double tolerance, double radius, double e
 // which no link can enter without crossing it.
 Owned<Geom> path25_MakeProfileLinkFloor(double tolerance, double radius, const TraceList &curves);
 
-struct CarvedHeights {
-  double top = 0, lowestTip = 0;
-};
+// For carving, at the top: the insides of the curves or, with a frame, what lies around them up to so far from their
+// box.
+Owned<Geom> path25_MakeCarvingLinkFloor(double tolerance, std::optional<double> frame, double top,
+                                        const TraceList &curves);
 
-// For carving, at the top: the insides of the curves or, `framed`, what lies around them up to the tool's diameter
-// from their box. `addHigher` may put more onto the floor, which must outlive the projection. NoToolpath when there is
-// none; else fails as proj_CreateOrUpdate does.
-Status path25_MakeFloorProjection(bool framed, const MachiningTolerances &tolerances, const CarvedHeights &heights,
-                                  const MillToolRecord &tool, const TraceList &curves,
-                                  const std::function<void(Geom &)> &addHigher, Owned<Geom> &floor,
-                                  Owned<Projection> &projection);
+// Null adds nothing.
+void path25_AddToFloor(Owned<Geom> part, Geom &floor);

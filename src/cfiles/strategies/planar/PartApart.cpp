@@ -6,7 +6,7 @@
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/contact/stock/GBUFFSCAN.h"
 #include "cfiles/passes/levels/LevelCurves.h"
-#include "cfiles/strategies/planar/PartBeside.h"
+#include "cfiles/strategies/planar/PartWithinReach.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceStroke.h"
 

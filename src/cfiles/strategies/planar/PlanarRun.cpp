@@ -7,7 +7,8 @@
 #include "cfiles/passes/links/LeadChecks.h"
 #include "cfiles/passes/links/WayDown.h"
 #include "cfiles/passes/links/pathoutput.h"
-#include "cfiles/strategies/planar/PartBeside.h"
+#include "cfiles/strategies/planar/LinkFloors.h"
+#include "cfiles/strategies/planar/PartInTheWay.h"
 #include "cfiles/toolpath/tools/MTOOLShape.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceTransform.h"
@@ -105,7 +106,7 @@ Status path25_Run(const DriverLog &log, ToleranceRule rule, const PlanarJob &job
     PlanarRun run{.job = job, .toolpath = toolpath, .radius = MTOOL_LargestRadius(job.tool)};
     run.entryExit.engageKind = run.entryExit.retractKind = LeadKind::Plunge;
     QX_TRY(ChooseTolerance(rule, job.cut, run.tolerance));
-    run.partBeside = std::make_shared<PartBeside>(run);
+    run.inTheWay = std::make_shared<PartInTheWay>(run);
     const Status status = work(run);
     if (status != Status::Ok && status != Status::NoToolpath) return status;
     if (run.heldOffByShank) path_RemarkShank(job.tool);
@@ -125,6 +126,7 @@ Status path25_SetCurves(TraceList curves, PlanarRun &run) {
   run.curves = std::move(curves);
   const BoundingBox box = trace_GetListBoundingBox(run.curves);
   run.top = box.max.z;
+  run.partFrom = run.top;
   run.lowestCurve = box.min.z;
   return path_ComputeSafeClearance(run.job.boxes, run.radius, run.job.clearance, run.top, run.transferHeight);
 }
@@ -212,7 +214,7 @@ Status path25_LinkOverFloor(const std::function<Owned<Geom>()> &makeFloor, Plana
   const Owned<Geom> floor = run.entryExit.linkMode == LinkMode::Skim ? makeFloor() : nullptr;
   Owned<Projection> projection;
   if (floor) {
-    path25_AddPartAbove(run, *floor);
+    path25_AddToFloor(run.inTheWay->UnderLinks(), *floor);
     const MachiningTolerances tolerances = FloorTolerances(run.tolerance, run.stock + path25_LargestOffset(run));
     Owned<MillToolRecord> asWideAsShank;
     if (run.heldOffByShank) QX_TRY(MakeCylinder(MTOOL_ShankRadius(run.job.tool), asWideAsShank));

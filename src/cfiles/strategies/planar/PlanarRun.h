@@ -20,7 +20,7 @@
 #include "cfiles/strategies/planar/StackedCurves.h"
 #include "cfiles/trace/regions/TraceRegions.h"
 
-class PartBeside;
+class PartInTheWay;
 
 // What the tolerance of a run is. None may be negative.
 enum class ToleranceRule {
@@ -67,18 +67,18 @@ struct PlanarRun {
   std::map<const Trace *, CurveFacts> facts;  // of those about which there are any
   double top = 0;                             // of them all
   double lowestCurve = 0;                     // as they were set
-  double partFrom = DBL_MAX;                  // above the lower of this and the top, the part stands beside the curves
+  double partFrom = 0;                        // above that, the part stands beside the curves: at most the top
   std::vector<Triangle> apart;                // of the part: no cut is meant for that, however low it is (PartApart.h)
   double transferHeight = 0;                  // above that, the stock and the part
   double bottom = -DBL_MAX;                   // for a driver that leaves its leads to the linker: none may go lower
-  std::shared_ptr<PartBeside> partBeside;
-  int contoursWithoutLead = 0;              // that were to have one
-  DepthNotes depths;                        // DepthDoubts.h
-  const StandingStock *standing = nullptr;  // for a driver that has asked the job; else all below the top stands
-  bool heldOffByShank = false;              // somewhere material stays that the flutes alone could reach
-  bool shankRubs = false;                   // then also on what stays
-  bool endsLinesEarly = false;              // carved ones, before the part beside them
-  bool leavesGaps = false;                  // between a contour and what stands apart, where the tool does not fit
+  std::shared_ptr<PartInTheWay> inTheWay;     // what the tool keeps off
+  int contoursWithoutLead = 0;                // that were to have one
+  DepthNotes depths;                          // DepthDoubts.h
+  const StandingStock *standing = nullptr;    // for a driver that has asked the job; else all below the top stands
+  bool heldOffByShank = false;                // somewhere material stays that the flutes alone could reach
+  bool shankRubs = false;                     // then also on what stays
+  bool endsLinesEarly = false;                // carved ones, before the part beside them
+  bool leavesGaps = false;                    // between a contour and what stands apart, where the tool does not fit
 
   // Where the levels below a curve begin. The curve itself tells how high the wall stands.
   double TopOf(double curveHeight) const { return cut.useGivenZ ? cut.givenZ : curveHeight; }

@@ -14,8 +14,7 @@ namespace {
 
 constexpr DriverLog kLog{"Pocket Machine", 8, 6};
 
-Status path25_MakePocketLevelPasses(const PatternValues &values, const PlanarRun &run, AreaWalls &walls,
-                                    ZLevel &level) {
+Status path25_MakePocketLevelPasses(const PatternValues &values, PlanarRun &run, AreaWalls &walls, ZLevel &level) {
   const MopCutParams &cut = run.cut;
   double offsetDistance = 0;
   const RegionOffset offset{OffsetMode::Pocket, level.height, values.tolerance, cut.stock};

@@ -29,16 +29,16 @@ void DropStubs(double length, Trace &pass) {
 
 class Detour {
  public:
-  Detour(const ProfileWall &profileWall, const PatternValues &patternValues, HigherPart &higherPart)
+  Detour(const ProfileWall &profileWall, const PatternValues &patternValues, PlanarRun &planarRun)
       : wall(profileWall),
         values(patternValues),
-        higher(higherPart),
+        run(planarRun),
         place{wall.levelZ, wall.partFrom, wall.allowance},
-        farthest(higherPart.WidestRadius() + wall.allowance + higherPart.Overhang()) {}
+        farthest(run.inTheWay->WidestRadius() + wall.allowance + run.inTheWay->Overhang()) {}
 
   // Replaces the pass by none, one or several.
   Status Make(TraceList &pass) {
-    if (!higher.IsInTheWay(place, pass)) return Status::Ok;
+    if (!run.inTheWay->IsInTheWay(place, pass)) return Status::Ok;
     const bool closed = trace_IsClosedXY(*pass.head->trace);
     QX_TRY(closed ? GoRound(pass) : KeepFarther(pass));
     for (TraceListNode &made : pass) TraceProfile_RoundCorners(values, *made.trace);
@@ -52,11 +52,11 @@ class Detour {
     TraceList room = trace_CopyTraceList(pass);
     if (turn == Orientation::Clockwise) {
       // Past all that stands there, or its edge would join the border round this part.
-      BoundingBox field = bbox_Union(trace_GetListBoundingBox(pass), higher.Box());
+      BoundingBox field = bbox_Union(trace_GetListBoundingBox(pass), run.inTheWay->Box());
       bbox_Expand(field, {4 * farthest, 4 * farthest, 0});
       bslist_Prepend(trace_MakeBoxRectangleNode(field), room);
     }
-    QX_TRY(higher.KeepOff(place, room));
+    QX_TRY(run.inTheWay->KeepOff(place, room, run.heldOffByShank));
     const auto isOther = [&](const TraceListNode &border) {
       if (trace_GetOrientation(*border.trace) != turn) return true;
       return turn == Orientation::Clockwise &&
@@ -92,7 +92,7 @@ class Detour {
       TraceList tried;
       QX_TRY(traceoffset_OffsetTrace(OffsetSide::Left, distance, values.tolerance, std::nullopt, wall.curve, tried));
       trace_SetZTraceList(wall.levelZ, tried);
-      const bool isClear = !tried.empty() && !higher.IsInTheWay(place, tried);
+      const bool isClear = !tried.empty() && !run.inTheWay->IsInTheWay(place, tried);
       if (i == 0 && !isClear) return Status::Ok;
       (isClear ? far : near) = distance;
       if (isClear) clear = std::move(tried);
@@ -103,18 +103,18 @@ class Detour {
 
   const ProfileWall &wall;
   const PatternValues &values;
-  HigherPart &higher;
-  const HigherPart::Place place;
+  PlanarRun &run;
+  const ToolPlace place;
   const double farthest;  // from the curve, where only the wall beside it is in the way
 };
 
 }  // namespace
 
-Status path25_StepAside(const ProfileWall &wall, const PatternValues &values, HigherPart &higher,
+Status path25_StepAside(const ProfileWall &wall, const PatternValues &values, PlanarRun &run,
                         List<TraceListHolder> &lists) {
   List<TraceListHolder> made;
   while (Owned<TraceListHolder> list = bslist_PopHead(lists)) {
-    QX_TRY(Detour(wall, values, higher).Make(list->traces));
+    QX_TRY(Detour(wall, values, run).Make(list->traces));
     while (Owned<TraceListNode> pass = bslist_PopHead(list->traces)) pattern_OpenList(std::move(pass), made);
   }
   lists = std::move(made);

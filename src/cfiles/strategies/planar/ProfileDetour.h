@@ -2,10 +2,10 @@
 #pragma once
 
 #include "cfiles/passes/patterns/PatternValues.h"
-#include "cfiles/strategies/planar/HigherPart.h"
+#include "cfiles/strategies/planar/PartInTheWay.h"
 #include "cfiles/strategies/planar/ProfileWall.h"
 
 // `lists` has a pass beside the curve in each list, closed or open. A closed one goes round just what is in its way; an
-// open one keeps farther away all along. Without a way round it stays, to be cut (HigherPart::CutOut).
-Status path25_StepAside(const ProfileWall &wall, const PatternValues &values, HigherPart &higher,
+// open one keeps farther away all along. Without a way round it stays, to be cut (PartInTheWay::CutOut).
+Status path25_StepAside(const ProfileWall &wall, const PatternValues &values, PlanarRun &run,
                         List<TraceListHolder> &lists);

@@ -93,7 +93,6 @@ class Profiler {
         probe(partProbe),
         curves(trace_TracesOf(planarRun.curves)),
         others(planarRun),
-        higher(planarRun, !RunsOnCurves(cut)),
         regionFirst(cut.regionFirst || curves.size() == 1),
         leadsEverywhere(!regionFirst || planarRun.entryExit.leadsOnEveryLevel) {}
 
@@ -172,7 +171,7 @@ class Profiler {
 
   bool TakesSamePasses(const ProfileWall &above, const ProfileWall &wall) const {
     return wall.distance == above.distance && wall.highestDistance == above.highestDistance && wall.levelZ >= nextTop &&
-           !higher.MayGrow(PlaceOf(above));
+           !run.inTheWay->MayGrow(PlaceOf(above));
   }
 
   // Passes.
@@ -194,7 +193,7 @@ class Profiler {
     QX_TRY(MakeNearestPass(wall, left, values, node));
     for (TraceListHolder &list : node.passLists) {
       QX_TRY(TraceProfile_MakeMultiplePasses(values, passes, list.traces));
-      QX_TRY(higher.CutOut(PlaceOf(wall), list.traces));
+      QX_TRY(run.inTheWay->CutOut(PlaceOf(wall), list.traces, run.heldOffByShank));
       QX_TRY(TraceUncut_CheckProfileRest(values, list.traces));
       QX_TRY(others.KeepOff(wall, nextTop, list.traces));
     }
@@ -202,7 +201,7 @@ class Profiler {
     TraceProfile_SetPassDirection(values, index, node);
     if (cut.smoothConnections()) TraceProfile_SmoothConnections(wall.distance - values.tolerance, index, node);
     const auto isBlocked = [&](const Trace &way) {
-      return others.Block(wall, way) || higher.IsInTheWay(PlaceOf(wall), way);
+      return others.Block(wall, way) || run.inTheWay->IsInTheWay(PlaceOf(wall), way);
     };
     TraceProfile_RemoveConnections(isBlocked, node);
     return Status::Ok;
@@ -224,23 +223,22 @@ class Profiler {
     roomy.allowance += left;
     QX_TRY(TraceProfile_MakeLevelProfiles(values, roomy.distance, wall.levelZ, node));
     for (const TraceListHolder &list : node.passLists) {
-      run.leavesGaps = run.leavesGaps || higher.IsApartOnWay(PlaceOf(wall), list.traces);
+      run.leavesGaps = run.leavesGaps || run.inTheWay->IsApartOnWay(PlaceOf(wall), list.traces);
     }
-    QX_TRY(path25_StepAside(roomy, values, higher, node.passLists));
+    QX_TRY(path25_StepAside(roomy, values, run, node.passLists));
     pathentryexit_MakeRoom(LeadRulesFor(wall), node);
     return Status::Ok;
   }
 
-  HigherPart::Place PlaceOf(const ProfileWall &wall) const {
+  ToolPlace PlaceOf(const ProfileWall &wall) const {
     return {wall.levelZ, wall.partFrom, wall.allowance, run.tolerance / 2};
   }
 
   // Leads.
 
   LeadRules LeadRulesFor(const ProfileWall &wall) {
-    LeadRules rules = path25_LeadRules(MopType::Profiling, others.AllCurves(), wall.distance, run);
+    LeadRules rules = path25_LeadRules(MopType::Profiling, others.AllCurves(), wall.distance, PlaceOf(wall), run);
     rules.isBlocked = [&](const Trace &lead) { return others.Block(wall, lead); };
-    path25_KeepLeadsOff(higher, PlaceOf(wall), rules);
     return rules;
   }
 
@@ -264,7 +262,6 @@ class Profiler {
   LineProjector *const probe;
   const Traces curves;
   OtherProfiles others;
-  HigherPart higher;
   const bool regionFirst, leadsEverywhere;
   double nextTop = -DBL_MAX;  // of the parts below the passes made last
   std::set<const Trace *> withoutLead;
@@ -282,6 +279,7 @@ Status FindPartInTheWay(PlanarRun &run) {
     CurveFacts &facts = run.facts[curve];
     facts.partFrom = run.cut.useModelDepth() ? run.job.part->box.min.z : run.DrawnBelowTop(*curve);
     if (facts.drawnBelowTop || run.cut.useModelDepth()) run.partFrom = std::min(run.partFrom, facts.partFrom);
+    if (RunsOnCurves(run.cut)) facts.partFrom = DBL_MAX;  // its groove goes into all that
   }
   return RunsOnCurves(run.cut) ? Status::Ok : path25_FindPartApart([](const Trace &) { return CutBeside{}; }, run);
 }

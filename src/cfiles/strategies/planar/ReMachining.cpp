@@ -26,8 +26,8 @@ Status CutRest(const PatternValues &values, const FindRest &findRest, const Othe
   };
   steps.radiusBefore = run.cut.refToolDiameter / 2;
   steps.addLeads = [&](const AreaWalls &walls, bool, ZLevel &level) {
-    LeadRules rules = path25_LeadRules(MopType::Facing, allWalls, walls.cutRadius + run.cut.stock, run);
-    path25_KeepLeadsOff(*walls.higher, {level.height, walls.partFrom, run.cut.stock}, rules);
+    LeadRules rules = path25_LeadRules(MopType::Facing, allWalls, walls.cutRadius + run.cut.stock,
+                                       {level.height, walls.partFrom, run.cut.stock}, run);
     rules.rampFrom = path25_RampFrom(walls, run);
     if (others) rules.isBlocked = [&](const Trace &lead) { return others->Block(walls, rules.tolerance, lead); };
     return path25_AddAreaLeads(rules, level);

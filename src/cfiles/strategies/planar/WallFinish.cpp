@@ -12,13 +12,14 @@
 namespace {
 
 // Of the region as a whole: a wall's own offset would run through an island that stands near it.
-Status LoopsAt(double distance, double tolerance, const AreaWalls &walls, double levelZ, TraceList &loops) {
+Status LoopsAt(double distance, double tolerance, const AreaWalls &walls, double levelZ, PlanarRun &run,
+               TraceList &loops) {
   if (appsup_CheckAbort()) return Status::Aborted;
   for (const NestNode &region : walls.tree) {
     QX_TRY(traceoffset_OffsetRegion(traceoffset_SlotDistance(distance, tolerance), tolerance, region, loops));
   }
   trace_SetZTraceList(levelZ, loops);
-  return walls.higher->KeepOff({levelZ, walls.partFrom, distance - walls.cutRadius}, loops);
+  return run.inTheWay->KeepOff({levelZ, walls.partFrom, distance - walls.cutRadius}, loops, run.heldOffByShank);
 }
 
 void StartNear(const Vec3 &point, Owned<Trace> &loop) {
@@ -51,10 +52,10 @@ Status path25_PlanWallFinish(const PatternValues &roughing, const PlanarRun &run
   return Status::Ok;
 }
 
-Status path25_MakeWallFinish(const WallFinish &finish, const PlanarRun &run, const AreaWalls &walls, ZLevel &level) {
+Status path25_MakeWallFinish(const WallFinish &finish, PlanarRun &run, const AreaWalls &walls, ZLevel &level) {
   const PatternValues &values = finish.values;
   const double atWall = walls.cutRadius + run.cut.finishStock;
-  QX_TRY(LoopsAt(atWall, values.tolerance, walls, level.height, level.finishRegions));
+  QX_TRY(LoopsAt(atWall, values.tolerance, walls, level.height, run, level.finishRegions));
   tracenest_MakeNodes(level.finishRegions, level.finishNest);
   std::vector<std::pair<NestNode *, Vec3>> starts;
   for (NestNode &node : level.finishNest) starts.emplace_back(&node, trace_MiddlesOfLongestElements(*node.boundary)[0]);
@@ -62,7 +63,7 @@ Status path25_MakeWallFinish(const WallFinish &finish, const PlanarRun &run, con
   const CurveIndex lastPasses(level.finishRegions);
   for (const double distance : finish.passes.Distances()) {
     TraceList loops;
-    QX_TRY(LoopsAt(atWall + distance, values.tolerance, walls, level.height, loops));
+    QX_TRY(LoopsAt(atWall + distance, values.tolerance, walls, level.height, run, loops));
     for (TraceListNode &loop : loops) {
       const MeasuredElement *beside = lastPasses.NearestTo(trace_MiddlesOfLongestElements(*loop.trace)[0]).element;
       if (!beside) continue;

@@ -17,4 +17,4 @@ struct WallFinish {
 Status path25_PlanWallFinish(const PatternValues &roughing, const PlanarRun &run, WallFinish &finish);
 
 // Fills the level's finishing nest: a node for each loop of the last pass.
-Status path25_MakeWallFinish(const WallFinish &finish, const PlanarRun &run, const AreaWalls &walls, ZLevel &level);
+Status path25_MakeWallFinish(const WallFinish &finish, PlanarRun &run, const AreaWalls &walls, ZLevel &level);

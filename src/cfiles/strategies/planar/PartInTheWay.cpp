@@ -1,0 +1,139 @@
+#include "cfiles/strategies/planar/PartInTheWay.h"
+
+#include "cfiles/passes/offsets/traceoffset.h"
+#include "cfiles/passes/profile/TraceProfile.h"
+#include "cfiles/strategies/planar/PartWithinReach.h"
+#include "cfiles/toolpath/tools/MTOOLShape.h"
+#include "cfiles/trace/TraceEdit.h"
+
+namespace {
+
+// A tool that is widest at its tip would meet every undercut from above. It keeps to its curves.
+bool CanBeJudged(const MillToolRecord &tool) {
+  double radius = 0;
+  return tool.shape != MillToolShape::Lollipop && tool.shape != MillToolShape::Dovetail &&
+         MTOOL_CutRadiusAtHeight(tool, 0, radius) == Status::Ok;
+}
+
+}  // namespace
+
+PartInTheWay::Grounds &PartInTheWay::Counted() {
+  if (counted) return *counted;
+  Grounds &grounds = counted.emplace(ClosedGround(run), ClosedGround(run));
+  if (!CanBeJudged(run.job.tool)) return grounds;
+  path25_ForEachTriangleAbove(std::min(run.lowestCurve, run.partFrom), run,
+                              [&](const Triangle &corners) { grounds.all.Add(corners); });
+  for (const Triangle &corners : run.apart) grounds.apart.Add(corners);
+  return grounds;
+}
+
+void PartInTheWay::AppendApart(ToolPlace place, std::vector<GroundBorder> &borders) {
+  ClosedGround &apart = Counted().apart;
+  place.partFrom = apart.Box().min.z - 2 * run.tolerance;
+  place.hair = 0;
+  apart.AppendBorders(place, borders);
+}
+
+const std::vector<GroundBorder> &PartInTheWay::BordersAt(const ToolPlace &place) {
+  const auto [found, isNew] = bordersByPlace.try_emplace(place);
+  if (!isNew) return found->second;
+  Counted().all.AppendBorders(place, found->second);
+  AppendApart(place, found->second);
+  return found->second;
+}
+
+Status PartInTheWay::Grow(const GroundBorder &border, const TraceList *&ground) {
+  const auto [found, isNew] = grown.try_emplace({border.area, border.distance});
+  ground = &found->second;
+  if (!isNew) return Status::Ok;
+  TraceList made;
+  QX_TRY(
+      traceoffset_OffsetRegion(-border.distance, run.tolerance / 2, trace_TracesOf(border.area->outlines), {}, made));
+  traceoffset_SetClass(kPointClass1, made);
+  found->second = std::move(made);
+  return Status::Ok;
+}
+
+BoundingBox PartInTheWay::Box() { return bbox_Union(Counted().all.Box(), Counted().apart.Box()); }
+
+bool PartInTheWay::MayGrow(const ToolPlace &place) {
+  return !Counted().apart.IsEmpty() || Counted().all.MayGrow(place);
+}
+
+bool PartInTheWay::IsInTheWay(const ToolPlace &place, const TraceList &traces) {
+  return std::ranges::any_of(BordersAt(place), [&](const GroundBorder &border) { return border.IsNear(traces); });
+}
+
+bool PartInTheWay::IsInTheWay(const ToolPlace &place, const Trace &trace) {
+  TraceList traces;
+  trace_AppendToList(trace_Copy(trace), traces);
+  return IsInTheWay(place, traces);
+}
+
+bool PartInTheWay::IsApartOnWay(const ToolPlace &place, const TraceList &passes) {
+  std::vector<GroundBorder> borders;
+  AppendApart(place, borders);
+  return std::ranges::any_of(borders, [&](const GroundBorder &border) { return border.IsOnWay(passes); });
+}
+
+Status PartInTheWay::KeepOff(const ToolPlace &place, TraceList &region, bool &byShank) {
+  for (const GroundBorder &border : BordersAt(place)) {
+    if (region.empty() || !border.IsNear(region)) continue;
+    const TraceList *ground = nullptr;
+    TraceList kept;
+    QX_TRY(Grow(border, ground));
+    QX_TRY(traceoffset_SubtractKeepingSlots(run.tolerance / 2, region, *ground, kept));
+    region = std::move(kept);
+    byShank = byShank || border.byShank;
+  }
+  return Status::Ok;
+}
+
+Status PartInTheWay::CutOut(const ToolPlace &place, TraceList &passes, bool &byShank) {
+  for (const GroundBorder &border : BordersAt(place)) {
+    if (passes.empty() || !border.IsNear(passes)) continue;
+    const TraceList *ground = nullptr;
+    QX_TRY(Grow(border, ground));
+    const auto isFree = [&](const Vec3 &middle) { return !path25_IsInRegion(middle, *ground); };
+    TraceProfile_KeepPieces(*ground, isFree, passes);
+    byShank = byShank || border.byShank;
+  }
+  return Status::Ok;
+}
+
+double PartInTheWay::RoomAround(const Vec3 &axis, double cleared, const ToolPlace &place, double wanted,
+                                bool &byShank) {
+  double room = wanted;
+  for (const GroundBorder &border : BordersAt(place)) {
+    const CoveredArea &area = *border.area;
+    const double nearest = path25_IsInRegion(axis, area.outlines) ? 0 : area.index.NearestTo(axis).distance;
+    const double free = std::max(nearest, cleared) - border.distance;
+    if (free >= room) continue;
+    room = free;
+    byShank = byShank || border.byShank;
+  }
+  return room;
+}
+
+bool PartInTheWay::IsEnteredBy(const Trace &lead, const Vec3 &onPass, const ToolPlace &place) {
+  if (!run.job.part) return false;
+  if (IsInTheWay(place, lead)) return true;
+  if (!underLeads) {
+    const double lowest = path25_LowestLevel(run);
+    (void)underLeads.emplace().Prepare(lowest + run.tolerance, lowest, run);  // else the curves alone tell
+  }
+  return underLeads->EntersMoreOnLead(lead, onPass);
+}
+
+Status PartInTheWay::KeepLinesOff(double drawnTop, TraceList &lines, HeldOff &heldOff) {
+  const auto [found, isNew] = underLines.try_emplace(drawnTop);
+  const double lowest = std::min(drawnTop, run.TopOf(drawnTop)) - run.cut.roughDepth - run.cut.finishDepth;
+  if (isNew) QX_TRY(found->second.Prepare(drawnTop + run.tolerance, lowest, run));
+  return found->second.CutOut(lines, heldOff);
+}
+
+Owned<Geom> PartInTheWay::UnderLinks() const {
+  std::vector<Triangle> triangles = path25_TrianglesAbove(run.partFrom + run.tolerance, run);
+  triangles.insert(triangles.end(), run.apart.begin(), run.apart.end());
+  return path25_GeomOf(triangles, run);
+}

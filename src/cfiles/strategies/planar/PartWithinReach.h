@@ -1,0 +1,22 @@
+// What of the part lies so near to the curves of a 2.5-axis operation that its tool may meet it, as triangles.
+#pragma once
+
+#include <functional>
+
+#include "cfiles/mesh/TRI.h"
+#include "cfiles/mesh/geom.h"
+
+struct PlanarRun;
+
+// How far from the run's curves the tool may come, and an area that holds all of that.
+double path25_ReachOf(const PlanarRun &run);
+BoundingBox path25_AreaInReach(const PlanarRun &run);
+// No tip goes deeper; -DBL_MAX where the part tells the depth.
+double path25_LowestLevel(const PlanarRun &run);
+
+// What the part has above a height within that area.
+void path25_ForEachTriangleAbove(double height, const PlanarRun &run,
+                                 const std::function<void(const Triangle &)> &visit);
+std::vector<Triangle> path25_TrianglesAbove(double height, const PlanarRun &run);
+// As a part of its own, which takes far longer. Null without any.
+Owned<Geom> path25_GeomOf(const std::vector<Triangle> &triangles, const PlanarRun &run);

@@ -1,0 +1,82 @@
+#include "cfiles/strategies/planar/TipContours.h"
+
+#include "cfiles/mesh/MESHFaceSet.h"
+#include "cfiles/passes/offsets/traceoffset.h"
+#include "cfiles/strategies/planar/PartWithinReach.h"
+#include "cfiles/trace/TraceEdit.h"
+#include "cfiles/trace/TraceSimplify.h"
+#include "cfiles/trace/TraceTransform.h"
+
+TipContours::TipContours(const std::vector<Triangle> &triangles, const PlanarRun &planarRun)
+    : run(planarRun),
+      part(path25_GeomOf(triangles, planarRun)),
+      job{.projection = projection,
+          .cut = run.cut,
+          .entryExit = run.job.entryExit,
+          .clearance = run.job.clearance,
+          .regions = noRegions,
+          .samplingStep = run.job.samplingStep},
+      tracer{.job = job, .toolpath = run.toolpath, .tolerance = run.tolerance, .radius = run.radius} {}
+
+Status TipContours::Prepare() {
+  if (!tips.heights.empty()) return Status::Ok;  // a cancelled search begins anew
+  if (!part) return Status::BadArgument;
+  const MachiningTolerances tolerances{run.tolerance / 8, run.tolerance / 8};
+  const double lowest = std::min(path25_LowestLevel(run), part->box.min.z);
+  QX_TRY(proj_CreateOrUpdate(ProjectionMode::Grid, tolerances, run.job.tool, *part, projection, lowest));
+  tracer.projector.projection = projection.get();
+  BoundingBox box = path_BoxWithinReach(*projection, 0);
+  const double step = path_ChooseFieldStep(tracer, 1, box);
+  bbox_Expand(box, {2 * step, 2 * step, 0});
+  if (projection->shank) QX_TRY(path_SampleFieldOfFlutes(kMapHeights, *projection, box, step, tipsOfFlutes));
+  return path_SampleField(kMapHeights, *projection, box, step, tips);
+}
+
+// Finishing lifts a contour over a corner of the part that it cuts short. Here it goes round.
+Status TipContours::GoRoundCorners(double levelZ, Trace &contour) {
+  constexpr int kDoublings = 4;
+  std::vector<Vec3> points;
+  for (const TracePoint &point : contour) points.push_back(point.position);
+  std::size_t i = 0;
+  for (TracePoint &point : contour) {
+    const Vec3 &before = points[i > 0 ? i - 1 : i], &after = points[std::min(i + 1, points.size() - 1)],
+               &lifted = points[i];
+    ++i;
+    if (lifted.z <= levelZ + run.tolerance / 10) continue;
+    const Vec3 toTool = Cross(kAxisZ, UnitOrZero(InXY(after - before)));
+    std::optional<BorderPoint> wall;
+    for (int k = 0; k < kDoublings && !wall; ++k) {
+      QX_TRY(path_BisectFree(tracer, levelZ, lifted, lifted + toTool * (tips.cellSize * (1 << k)), wall));
+    }
+    if (wall) point.position = wall->point;
+  }
+  trace_SetZ(levelZ, contour);
+  trace_Simplify(run.tolerance / 4, contour);
+  return Status::Ok;
+}
+
+Status TipContours::TraceBorders(double levelZ, Level &level) {
+  QX_TRY(Prepare());
+  LevelBorders found;
+  QX_TRY(path_TraceLevel(tracer, tips, 0, levelZ, found));
+  for (auto &[area, contour] : found.contours) {
+    QX_TRY(GoRoundCorners(levelZ, *contour));
+    ring_Reverse(*contour);  // it has the tool on its left
+    trace_AppendToList(std::move(contour), level.borders);
+  }
+  for (std::size_t node = 0; node < tipsOfFlutes.heights.size(); ++node) {
+    level.byShank = level.byShank || (tips.heights[node] > levelZ && tipsOfFlutes.heights[node] <= levelZ);
+  }
+  return Status::Ok;
+}
+
+Status TipContours::At(double levelZ, double inset, TraceList &outlines, bool &byShank) {
+  if (!levels.contains(levelZ)) {
+    Level traced;
+    QX_TRY(TraceBorders(levelZ, traced));
+    levels[levelZ] = std::move(traced);
+  }
+  const Level &level = levels.at(levelZ);
+  byShank = level.byShank;
+  return traceoffset_OffsetRegion(inset, run.tolerance / 2, trace_TracesOf(level.borders), {}, outlines);
+}

@@ -1,0 +1,34 @@
+// The tool dropped onto the part, for the ways that no single level bounds: leads, whose pass may be meant to go into
+// the part, and lines that are carved at changing heights.
+#pragma once
+
+#include <array>
+
+#include "cfiles/contact/projection/projline.h"
+#include "cfiles/strategies/planar/PlanarRun.h"
+
+// What has kept the tool off somewhere.
+struct HeldOff {
+  bool byFlutes = false, byShank = false;
+};
+
+class ToolOnPart {
+ public:
+  // Only what the part has above the height counts, and no tip goes lower than the lowest. Fails as a projection does.
+  Status Prepare(double height, double lowestTip, const PlanarRun &run);
+
+  // Whether it goes deeper into the part on a lead than where that leaves its pass.
+  bool EntersMoreOnLead(const Trace &lead, const Vec3 &onPass) const;
+  // Takes out of lines what would touch the part. Fails as the projector does.
+  Status CutOut(TraceList &lines, HeldOff &heldOff) const;
+
+ private:
+  Status AppendFree(const Trace &line, TraceList &kept, HeldOff &heldOff) const;
+  // To the open line, if there is one.
+  Status AppendPiece(const std::array<Vec3, 2> &way, Trace *&open, TraceList &kept, HeldOff &heldOff) const;
+
+  double tolerance = 0, longestPiece = 0;
+  Owned<Geom> part;
+  Owned<Projection> projection;
+  Owned<LineProjector> projector;  // null when nothing is in the way
+};
