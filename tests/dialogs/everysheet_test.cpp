@@ -64,9 +64,6 @@ const Written kWritten[] = {
     {"entry inMaterialExitLength, entry inMaterialExitAngle, entry inMaterialExitRadius, entry "
      "inMaterialDepartureType, entry inMaterialDepartureAngle, entry inMaterialDepartureLength",
      "Facing Pocketing AdvancedPocketing ReMachining EntryExit"},
-    // No step is larger than what it divides.
-    {"cut roughStepdown, cut finishStepdown, cut finishDepth, cut roughDepth", kWithDepths},
-    {"cut cutStep", "Profiling"},
     // A switch is stored as 0 or 1, and a code that the page lacks as its first.
     {"cut useGivenZ, cut useBottomZ", "HorizontalFinishing"},
     {"cut zigOnly, cut pattern, cut useGivenZ", "FourthAxisParallelFinishing"},

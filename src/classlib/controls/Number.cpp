@@ -64,6 +64,11 @@ Number &Number::Between(double low, double high) {
   return *this;
 }
 
+Number &Number::AboveZero() {
+  aboveZero = true;
+  return *this;
+}
+
 Number &Number::OnEdit(Action action) {
   onEdit = std::move(action);
   return *this;
@@ -137,6 +142,7 @@ std::optional<double> Number::Read() const {
 std::optional<QString> Number::Objection(std::optional<double> value) const {
   if (!value && IsInteger()) return NumberedText(61712, "Please enter an integer.");
   if (!value) return NumberedText(61713, "Please enter a number.");
+  if (aboveZero && !(*value > 0) && *value != Value()) return tr("Please enter a number above 0.");
   if (!range || (*value >= range->low && *value <= range->high)) return std::nullopt;
   return NumberedText(61715, "Please enter a number between %1 and %2.").arg(Format(range->low), Format(range->high));
 }

@@ -55,6 +55,8 @@ class Number : public Control {
   Number &Precise();
   // Refuses what lies outside.
   Number &Between(double low, double high);
+  // Refuses 0 and less, but for what the member had.
+  Number &AboveZero();
 
   // For pages that act at once: after each key that leaves a text which passes IsValidNumberText, the page's texts are
   // taken and, if none is refused, `action` runs.
@@ -91,6 +93,7 @@ class Number : public Control {
   int digits = kUsualDigits;
   Arrows arrows;
   std::optional<Range> range;
+  bool aboveZero = false;
   Action onEdit, onChange;
   bool takenWhileTyped = false;
   bool ruleIsDue = false;

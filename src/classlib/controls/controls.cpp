@@ -98,6 +98,11 @@ QWidget *Combo::Create(ControlSite &site) {
 void Combo::ShowChoice() { widget->setCurrentIndex(widget->findData(member.Get())); }
 QWidget *Combo::Input() const { return widget; }
 
+Slider &Slider::AboveZero() {
+  aboveZero = true;
+  return *this;
+}
+
 QWidget *Slider::Create(ControlSite &site) {
   widget = new QSlider(Qt::Horizontal);
   widget->setRange(0, kTenths);
@@ -105,9 +110,14 @@ QWidget *Slider::Create(ControlSite &site) {
   widget->setMinimumWidth(Em(6));
   site.Register(id, *widget);
   QObject::connect(widget, &QSlider::valueChanged, [this, &site](int position) {
-    site.Stepped([this, position] { part = position == kTenths ? whole : whole * position / kTenths; }, onChange);
+    site.Stepped([this, position] { Move(position); }, onChange);
   });
   return widget;
+}
+
+void Slider::Move(int position) {
+  const double share = position == kTenths ? whole : whole * position / kTenths;
+  if (share > 0 || !aboveZero) part = share;
 }
 
 void Slider::ShowChoice() {

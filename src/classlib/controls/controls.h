@@ -160,18 +160,24 @@ class Combo : public ChoiceControl<Combo, QComboBox> {
 // Shows and sets a member as a share of another, in tenths. A move counts as the step of a spin; `rule` follows it.
 class Slider : public Control {
  public:
-  Slider(int controlId, double &share, const double &ofWhole, Action rule)
+  Slider(int controlId, double &share, const double &ofWhole, Action rule = {})
       : id(controlId), part(share), whole(ofWhole), onChange(std::move(rule)) {}
+
+  // A move that would leave nothing is not made.
+  Slider &AboveZero();
 
   QWidget *Create(ControlSite &site) override;
   void ShowChoice() override;
   QWidget *Input() const override;
 
  private:
+  void Move(int position);
+
   int id;
   double &part;
   const double &whole;
   Action onChange;
+  bool aboveZero = false;
   QSlider *widget = nullptr;
 };
 

@@ -2,23 +2,21 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
+
+#include "cfiles/base/host/usermessage.h"
 
 namespace {
+
+using Band = DepthControl::Band;
 
 constexpr ControlId kPickDepth{1574}, kPickTop{1338}, kRoughStepSlider{1578};
 constexpr double kLeastDepth = 1e-6;
 constexpr double kLargestTop = 1e11;  // beyond it the block's top means "not set"
 
+bool LacksStep(const Band &band) { return band.depth >= kLeastDepth && band.perCut < kLeastDepth; }
+
 }  // namespace
-
-void DepthBand::LowerStep() {
-  if (depth >= kLeastDepth) perCut = std::min(perCut, depth);
-}
-
-void DepthBand::FitStep() {
-  if (perCut < kLeastDepth) perCut = std::max(depth, 0.0);
-  LowerStep();
-}
 
 Ties<MopCutParams> DepthControl::CutTies() {
   const Tie<Cut> height{[this](const Cut &cut) { top = std::abs(cut.givenZ) <= kLargestTop ? cut.givenZ : 0; },
@@ -31,12 +29,17 @@ Ties<MopCutParams> DepthControl::CutTies() {
 Action DepthControl::After(Rule rule) {
   return [this, rule] {
     (this->*rule)();
-    FinalDepthClamp();
+    form.UpdateData(false);
   };
 }
 
 Number DepthControl::Depth(int id, double &member, int spinId, Rule rule) {
   return Number(id, member).Spin(spinId, page.scene.LengthStep(), NoBound()).OnChange(After(rule));
+}
+
+Number DepthControl::Step(int id, double &member, int spinId) {
+  const Action show = [this] { form.UpdateData(false); };
+  return Number(id, member).Spin({spinId, page.scene.LengthStep()}).OnChange(show).AboveZero();
 }
 
 Group DepthControl::DescribeTotal(int picture) {
@@ -54,16 +57,14 @@ Group DepthControl::DescribeTotal(int picture) {
 }
 
 Group DepthControl::DescribeSplit() {
-  constexpr Rule kRoughStep = &DepthControl::OnRoughDepthPerCutChanged,
-                 kFinishStep = &DepthControl::OnFinishDepthPerCutChanged;
   return {tr("Rough and Finish Depths"),
           {{Label(tr("Rough Depth:")), Depth(1586, rough.depth, 1587, &DepthControl::OnRoughDepthChanged),
             Slider(1593, rough.depth, totalCutDepth, After(&DepthControl::OnRoughDepthChanged))},
            {Label(tr("Finish Depth:")), Depth(1585, finish.depth, 1584, &DepthControl::OnFinishDepthChanged)},
-           {Label(tr("Rough Depth/Cut:")), Depth(1575, rough.perCut, 1576, kRoughStep),
-            Slider(kRoughStepSlider, rough.perCut, rough.depth, After(kRoughStep))},
-           {Label(tr("Finish Depth/Cut:")), Depth(1577, finish.perCut, 1591, kFinishStep),
-            Slider(1581, finish.perCut, finish.depth, After(kFinishStep))}}};
+           {Label(tr("Rough Depth/Cut:")), Step(1575, rough.perCut, 1576),
+            Slider(kRoughStepSlider, rough.perCut, rough.depth).AboveZero()},
+           {Label(tr("Finish Depth/Cut:")), Step(1577, finish.perCut, 1591),
+            Slider(1581, finish.perCut, finish.depth).AboveZero()}}};
 }
 
 void DepthControl::UpdateControls() {
@@ -74,20 +75,16 @@ void DepthControl::UpdateControls() {
   Enable({kPickDepth, kRoughStepSlider}, !useModelDepth);
 }
 
-void DepthControl::FinalDepthClamp() {
-  if (useModelDepth) {
-    rough.depth = std::max(rough.depth, rough.perCut);
-    if (finish.depth > 0) finish.depth = std::max(finish.depth, finish.perCut);
-  } else {
-    rough.LowerStep();
-    finish.LowerStep();
-  }
+void DepthControl::OnModelDepthChanged() {
+  if (!useModelDepth) OnTotalDepthChanged();
   form.UpdateData(false);
 }
 
-void DepthControl::OnModelDepthChanged() {
-  if (!useModelDepth) OnTotalDepthChanged();
-  FinalDepthClamp();
+bool DepthControl::ConfirmSteps() const {
+  const bool lacksRough = LacksStep(rough) || (useModelDepth && rough.perCut < kLeastDepth);
+  if (!lacksRough && !LacksStep(finish)) return true;
+  appsup_ShowMessage({0, "\"%1\" must be more than 0.", {lacksRough ? "Rough Depth/Cut" : "Finish Depth/Cut"}});
+  return false;
 }
 
 // What changes belongs to the rough depth, but for a total that is all finish depth.
@@ -103,11 +100,12 @@ void DepthControl::OnTotalDepthChanged() {
   GiveSteps();
 }
 
+// What was to be roughed is not finished in deeper steps.
 void DepthControl::OnRoughDepthChanged() {
   rough.depth = std::max(std::min(rough.depth, totalCutDepth), 0.0);
-  finish.depth = DecimalSum(totalCutDepth, -rough.depth);
+  const double before = std::exchange(finish.depth, DecimalSum(totalCutDepth, -rough.depth));
   GiveSteps();
-  if (rough.perCut >= kLeastDepth) finish.perCut = std::min(finish.perCut, rough.perCut);
+  if (finish.depth > before && rough.perCut >= kLeastDepth) finish.perCut = std::min(finish.perCut, rough.perCut);
 }
 
 void DepthControl::OnFinishDepthChanged() {
@@ -119,17 +117,8 @@ void DepthControl::OnFinishDepthChanged() {
   GiveSteps();
 }
 
-void DepthControl::OnRoughDepthPerCutChanged() {
-  if (!useModelDepth) rough.FitStep();
-}
-
 // Older operations have no step where they had no depth: it then takes that of the other.
 void DepthControl::GiveSteps() {
-  const auto give = [](const DepthBand &other, DepthBand &band) {
-    if (band.depth < kLeastDepth) return;
-    if (band.perCut < kLeastDepth) band.perCut = other.perCut;
-    band.FitStep();
-  };
-  give(finish, rough);
-  give(rough, finish);
+  if (LacksStep(rough)) rough.perCut = finish.perCut;
+  if (LacksStep(finish)) finish.perCut = rough.perCut;
 }

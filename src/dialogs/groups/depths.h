@@ -1,20 +1,10 @@
 // "Cut Depth Control" of the 2.5-axis operations: a total depth below a top, split into a rough and a finish depth,
-// each cut in steps of its own. A change of one depth shares out the others anew, and may lower a step. Only who types
-// a step makes it larger: otherwise the tool would go deeper than it can.
+// each cut in steps of its own. A change of one depth shares out the others anew. A step is what was typed, whatever
+// the depths become: one that is larger than its depth means a single level.
 #pragma once
 
 #include "dialogs/OperationPage.h"
 #include "dialogs/groups/Section.h"
-
-// A depth, and how much of it one cut takes.
-struct DepthBand {
-  double depth = 0, perCut = 0;
-
-  // To the depth. Without a depth the step stays, and waits for one.
-  void LowerStep();
-  // The same, but a step of nothing becomes the depth.
-  void FitStep();
-};
 
 class DepthControl : public Section {
  public:
@@ -22,16 +12,20 @@ class DepthControl : public Section {
 
   double totalCutDepth = 0, top = 0;
   std::int32_t topEnabled = 0;
-  DepthBand rough, finish;
+  // A depth, and how much of it one cut takes at most.
+  struct Band {
+    double depth = 0, perCut = 0;
+  };
+  Band rough, finish;
   // The part then gives the total and the rough depth. It is the page's to carry and to show.
   std::int32_t useModelDepth = 0;
 
   Group DescribeTotal(int picture);
   Group DescribeSplit();
-  // No step is deeper than its depth. For the page's first showing.
-  void FinalDepthClamp();
   // Whenever useModelDepth changes: the total then holds again, or no longer.
   void OnModelDepthChanged();
+  // Whether each depth has a step, which operations of older versions may lack. False after a message.
+  bool ConfirmSteps() const;
 
  private:
   using Rule = void (DepthControl::*)();
@@ -40,12 +34,11 @@ class DepthControl : public Section {
   void UpdateControls() override;
   Action After(Rule rule);
   Number Depth(int id, double &member, int spinId, Rule rule);
+  Number Step(int id, double &member, int spinId);
 
   void OnTotalDepthChanged();
   void OnRoughDepthChanged();
   void OnFinishDepthChanged();
-  void OnRoughDepthPerCutChanged();
-  void OnFinishDepthPerCutChanged() { finish.FitStep(); }
   void GiveSteps();
 
   OperationPage &page;

@@ -77,10 +77,8 @@ class CEngraveCutLevelsAdvPage : public OperationPage {
     return {{{global.Describe(scene.metric), control, depths.DescribeTotal(572), depths.DescribeSplit()}}};
   }
 
-  void OnInitDialog() override {
-    global.OnInitDialog(scene.metric);
-    depths.FinalDepthClamp();
-  }
+  void OnInitDialog() override { global.OnInitDialog(scene.metric); }
+  bool Confirms() override { return depths.ConfirmSteps(); }
 
   void UpdateControls() override { Enable({side, vCutting}, Carves()); }
   bool Carves() const { return cutControl != EngraveControl::OnCurves; }

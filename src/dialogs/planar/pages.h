@@ -15,7 +15,7 @@ class CutLevelsAdvPage : public OperationPage {
  private:
   Ties<Cut> CutTies() override;
   Dialog Describe() override;
-  void OnInitDialog() override { depths.FinalDepthClamp(); }
+  bool Confirms() override { return depths.ConfirmSteps(); }
 
   const int extras;
   DepthControl depths{*this};

@@ -47,34 +47,28 @@ class ProfilePage : public OperationPage {
 class CProfileParams : public ProfilePage {
   Ties<Cut> CutTies() override {
     Ties<Cut> ties = ProfilePage::CutTies();
-    const auto load = [this](const Cut &cut) {
-      width.perCut = cut.cutStep;
-      width.LowerStep();
-    };
-    const Tie<Cut> step{load, [this](Cut &cut) { cut.cutStep = width.perCut; }};
-    ties.insert(ties.end(), {{width.depth, &Cut::totalCutWidth}, step});
+    ties.insert(ties.end(), {{totalCutWidth, &Cut::totalCutWidth}, {stepPerCut, &Cut::cutStep}});
     return ties;
   }
 
   Dialog Describe() override {
     const double step = 10 * tolerances.tolerance;
-    const Action fit = [this] { FitStep(); };
+    const Action giveStep = [this] {
+      if (!(stepPerCut > 0)) stepPerCut = std::max(totalCutWidth, 0.0);
+      UpdateData(false);
+    };
+    const Action show = [this] { UpdateData(false); };
     Column column = CommonGroups({}, NoBound());
     column.push_back(
         {tr("Stepover Control"),
-         {{Label(tr("Total Cut Width:")), Number(1554, width.depth).Spin(1588, step, NoBound()).OnChange(fit)},
-          {Label(tr("Step/Cut:")), Number(1577, width.perCut).Spin(1591, step, NoBound()).OnChange(fit)},
-          {Slider(1581, width.perCut, width.depth, fit)}},
+         {{Label(tr("Total Cut Width:")), Number(1554, totalCutWidth).Spin(1588, step, NoBound()).OnChange(giveStep)},
+          {Label(tr("Step/Cut:")), Number(1577, stepPerCut).Spin({1591, step}).OnChange(show).AboveZero()},
+          {Slider(1581, stepPerCut, totalCutWidth).AboveZero()}},
          {Picture(1138, 571)}});
     return {{column}};
   }
 
-  void FitStep() {
-    width.FitStep();
-    UpdateData(false);
-  }
-
-  DepthBand width;  // into the wall
+  double totalCutWidth = 0, stepPerCut = 0;
 };
 
 class CProfileParamsAdvPage : public ProfilePage {
@@ -102,13 +96,12 @@ class CProfileParamsStepover : public OperationPage {
   Dialog Describe() override {
     const Action byFinish = [this] { ShareOut(finishWidth, roughWidth); },
                  byRough = [this] { ShareOut(roughWidth, finishWidth); };
-    const Action byShare = [this] { OnShareChanged(); };
     const Bound ofTotal = [this](double before, double after) { return StepTotal(before, after); };
     const Group widths{tr("Cut Stepover Control"),
                        {{Label(tr("Total Cut Width:")), Width(1554, totalCutWidth, 1588, ofTotal, byFinish)},
                         {Label(tr("Rough Width:")), Width(1586, roughWidth, 1587, NoBound(), byRough)},
                         {Label(tr("Finish Width:")), Width(1585, finishWidth, 1584, NoBound(), byFinish)},
-                        {Slider(1593, roughWidth, totalCutWidth, byShare)}},
+                        {Slider(1593, roughWidth, totalCutWidth, byRough)}},
                        {Picture(1138, 570)}};
     const Group steps{tr("Steps"),
                       {StepRow(tr("Rough Step/Cut:"), {1575, 1576, 1578}, roughStepPerCut, roughWidth),
@@ -128,12 +121,9 @@ class CProfileParamsStepover : public OperationPage {
   };
 
   Row StepRow(const QString &label, StepIds ids, double &step, const double &width) {
-    const Action fit = [this, &step, &width] {
-      step = std::min(std::max(step, 0.0), width);
-      UpdateData(false);
-    };
-    return {Label(label), Width(ids.field, step, ids.spin, EachWay(BelowZeroTo(kWidthStep)), fit),
-            Slider(ids.slider, step, width, fit)};
+    const Action show = [this] { UpdateData(false); };
+    return {Label(label), Width(ids.field, step, ids.spin, EachWay(FloorAt(kWidthStep)), show).AboveZero(),
+            Slider(ids.slider, step, width).AboveZero()};
   }
 
   // The arrow down takes from the finish width first; the arrow up adds to the rough width.
@@ -149,12 +139,6 @@ class CProfileParamsStepover : public OperationPage {
     kept = std::clamp(kept, 0.0, totalCutWidth);
     rest = DecimalSum(totalCutWidth, -kept);
     UpdateData(false);
-  }
-
-  void OnShareChanged() {
-    roughStepPerCut = std::min(roughStepPerCut, roughWidth);
-    finishStepPerCut = std::min(finishStepPerCut, DecimalSum(totalCutWidth, -roughWidth));
-    ShareOut(roughWidth, finishWidth);
   }
 
   double totalCutWidth = 0, roughWidth = 0, finishWidth = 0, roughStepPerCut = 0, finishStepPerCut = 0;
