@@ -134,7 +134,8 @@ void Shop::SetValues(MopType type, MopBlocks &blocks) const {
   }
   cut.stepoverMode = StepoverMode::Percent;
   cut.stepoverPercent = 60;
-  cut.roughDepth = cut.roughStepdown = unit;
+  cut.roughDepth = unit;
+  cut.roughStepdown = 3 * unit;  // the stock stands 2 above the curves
   if (type == MopType::ReMachining || type == MopType::ValleyReMachining) cut.refToolDiameter = 8 * unit;
   if (type == MopType::ReMachining) cut.pattern = static_cast<CutPattern>(ReferenceKind::StockOffset);
 }

@@ -7,12 +7,12 @@
 
 namespace {
 
-void NotePass(const Trace &pass, double height, bool isOneOfSeveral, DepthNotes &depths) {
+void NotePass(const Trace &pass, double height, DepthNotes &depths) {
   for (const TraceNode *node = pass.used.head; node; node = bslist_Next(node, pass.used)) {
     const TraceNode *next = bslist_Next(node, pass.used);
     const Vec3 &from = node->data.position;
     const Vec3 &to = next ? next->data.position : from;
-    if (std::max(from.z, to.z) <= height + kPointTolerance) depths.firstMoves.push_back({from, to, isOneOfSeveral});
+    if (std::max(from.z, to.z) <= height + kPointTolerance) depths.firstMoves.push_back({from, to});
   }
 }
 
@@ -32,26 +32,24 @@ bool TakesAny(const StandingStock &standing, const PlanarRun &run) {
   });
 }
 
-struct Depths {
-  double ofAll = 0, ofSeveral = 0;
-};
-
 struct Step {
   std::string_view name;
   double depth = 0;  // 0 where none was typed
 };
 
-// Of the depth that is cut first.
-Step StepOf(const MopCutParams &cut) {
+// Of the depth that is cut first. Where a facing only finishes, it may take either.
+Step StepOf(bool isFacing, const MopCutParams &cut) {
+  const Step rough{"Rough Depth/Cut", cut.roughStepdown}, finish{"Finish Depth/Cut", cut.finishStepdown};
   const bool onlyFinishes = cut.roughDepth <= 0 && cut.finishDepth > 0 && !cut.useModelDepth();
-  return onlyFinishes ? Step{"Finish Depth/Cut", cut.finishStepdown} : Step{"Rough Depth/Cut", cut.roughStepdown};
+  return !onlyFinishes || (isFacing && rough.depth > finish.depth) ? rough : finish;
 }
 
-// The most that a level may take: of all, and of those whose depth is cut in several.
-Depths MostOf(const PlanarRun &run) {
+double WidthOf(const PlanarRun &run) { return 2 * run.job.tool.topRadius; }
+
+// The most that a level may take.
+double MostOf(const Step &step, const PlanarRun &run) {
   constexpr double kMostSteps = 1.5;
-  const double step = StepOf(run.cut).depth;
-  return {2 * run.job.tool.topRadius + run.tolerance, step > 0 ? kMostSteps * step + run.tolerance : DBL_MAX};
+  return std::min(WidthOf(run), step.depth > 0 ? kMostSteps * step.depth : DBL_MAX) + run.tolerance;
 }
 
 // Of what stands under the middle of the tool, or reaches under it from a side.
@@ -65,13 +63,11 @@ double TopUnder(const StandingStock &standing, double radius, const Vec3 &from, 
   return top;
 }
 
-Depths DeepestFirstCuts(const StandingStock &standing, const PlanarRun &run) {
-  Depths deepest;
+double DeepestFirstCut(const StandingStock &standing, const PlanarRun &run) {
+  double deepest = 0;
   if (!standing.IsKnown()) return deepest;
-  for (const auto &[from, to, isOneOfSeveral] : run.depths.firstMoves) {
-    const double depth = TopUnder(standing, run.job.tool.radius, from, to) - from.z;
-    deepest.ofAll = std::max(deepest.ofAll, depth);
-    if (isOneOfSeveral) deepest.ofSeveral = std::max(deepest.ofSeveral, depth);
+  for (const DepthNotes::Move &move : run.depths.firstMoves) {
+    deepest = std::max(deepest, TopUnder(standing, run.job.tool.radius, move.from, move.to) - move.from.z);
   }
   return deepest;
 }
@@ -86,11 +82,6 @@ bool RubsOnLedge(double top, const ZLevels &levels, const MillToolRecord &tool) 
     above = level.height;
   }
   return false;
-}
-
-void DoubtDeepLevel(std::string_view english, double depth, const Step &limit) {
-  remarks_AddDoubt(
-      {0, english, {text_Format("%.4g", depth), text_Format("%.4g", limit.depth), std::string(limit.name)}});
 }
 
 // What one level takes is more than the tool is wide, or than a step and a half.
@@ -110,15 +101,15 @@ constexpr DeepLevelTexts kMaterialAboveCurve{
     "One level is %1 deep, and \"%3\" is only %2.  Material stands above its curve: type a \"Top (T)\", "
     "from which the depth then counts."};
 
-// Whether one is too deep, by more than a hair.
-bool DoubtDeepLevels(const DeepLevelTexts &texts, const Depths &deepest, double hair, const PlanarRun &run) {
-  const Depths most = MostOf(run);
-  if (deepest.ofAll > most.ofAll + hair) {
-    DoubtDeepLevel(texts.width, deepest.ofAll, {"", 2 * run.job.tool.topRadius});
-    return true;
-  }
-  if (deepest.ofSeveral <= most.ofSeveral + hair) return false;
-  DoubtDeepLevel(texts.step, deepest.ofSeveral, StepOf(run.cut));
+// Whether the deepest is too deep, by more than a hair.
+bool DoubtDeepLevel(const DeepLevelTexts &texts, double depth, double hair, const Step &step, const PlanarRun &run) {
+  if (depth <= MostOf(step, run) + hair) return false;
+  const double width = WidthOf(run);
+  const bool isTooWide = depth > width + run.tolerance + hair;
+  remarks_AddDoubt({0,
+                    isTooWide ? texts.width : texts.step,
+                    {text_Format("%.4g", depth), text_Format("%.4g", isTooWide ? width : step.depth),
+                     std::string(step.name)}});
   return true;
 }
 
@@ -130,33 +121,28 @@ void path25_NoteLevels(double top, const ZLevels &levels, PlanarRun &run) {
   run.shankRubs = run.shankRubs || RubsOnLedge(top, levels, run.job.tool);
   top = run.TopOf(top);
   const ZLevel &first = *levels.head;
-  const bool areSeveral = &first != bslist_GetLast(levels);
   for (const ZLevel &level : levels) {
-    const double depth = std::exchange(top, level.height) - level.height;
-    depths.deepestLevel = std::max(depths.deepestLevel, depth);
-    if (areSeveral) depths.deepestOfSeveral = std::max(depths.deepestOfSeveral, depth);
+    depths.deepestLevel = std::max(depths.deepestLevel, std::exchange(top, level.height) - level.height);
   }
   tracenest_ForEachNode(first.nest, [&](const NestNode &node, int) {
     for (const TraceListHolder &list : node.passLists) {
-      for (const TraceListNode &pass : list.traces) NotePass(*pass.trace, first.height, areSeveral, depths);
+      for (const TraceListNode &pass : list.traces) NotePass(*pass.trace, first.height, depths);
     }
   });
 }
 
-Status path25_DoubtDepths(bool mayTakeNone, const PlanarRun &run) {
+Status path25_DoubtDepths(bool isFacing, const PlanarRun &run) {
   const DepthNotes &depths = run.depths;
-  if (DoubtDeepLevels(kDeepSteps, {depths.deepestLevel, depths.deepestOfSeveral}, 0, run)) return Status::Ok;
-  const bool hasNoDepth = !mayTakeNone && depths.deepestLevel <= run.tolerance;
+  const Step step = StepOf(isFacing, run.cut);
+  if (DoubtDeepLevel(kDeepSteps, depths.deepestLevel, 0, step, run)) return Status::Ok;
+  const bool hasNoDepth = !isFacing && depths.deepestLevel <= run.tolerance;
   const double above = path_MaterialTop(run.job.boxes, run.job.clearance, run.top) - LowestOf(depths);
-  const Depths most = MostOf(run);
-  const bool areSeveral = std::ranges::any_of(depths.firstMoves, &DepthNotes::Move::isOneOfSeveral);
-  const bool mayBeDeep = above > most.ofAll || (areSeveral && above > most.ofSeveral);
-  if (!run.job.findStanding || (!hasNoDepth && !mayBeDeep)) return Status::Ok;
+  if (!run.job.findStanding || (!hasNoDepth && above <= MostOf(step, run))) return Status::Ok;
 
   const StandingStock *standing = nullptr;
   QX_TRY(run.job.findStanding(standing));
   const DeepLevelTexts &texts = run.cut.useGivenZ ? kMaterialAboveTop : kMaterialAboveCurve;
-  if (DoubtDeepLevels(texts, DeepestFirstCuts(*standing, run), standing->map.cellSize / 2, run)) return Status::Ok;
+  if (DoubtDeepLevel(texts, DeepestFirstCut(*standing, run), standing->map.cellSize / 2, step, run)) return Status::Ok;
   if (hasNoDepth && !TakesAny(*standing, run)) {
     remarks_AddDoubt(
         {0, "The toolpath cuts no depth, and takes no material.  \"Total Cut Depth\" says how deep it goes."});

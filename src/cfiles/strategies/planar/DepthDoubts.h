@@ -11,6 +11,7 @@
 // Takes note of the levels of a region or a profile below its top.
 void path25_NoteLevels(double top, const ZLevels &levels, PlanarRun &run);
 
-// For what cuts with the tool's whole width. A facing may take none: its curve lies where it ends. Fails as the search
-// for the standing stock does, after which nothing may be projected.
-Status path25_DoubtDepths(bool mayTakeNone, const PlanarRun &run);
+// For what cuts with the tool's whole width. A facing may take no depth, for its curve lies where it ends; what stands
+// above that it takes in steps of roughing. Fails as the search for the standing stock does, after which nothing may be
+// projected.
+Status path25_DoubtDepths(bool isFacing, const PlanarRun &run);
