@@ -109,9 +109,8 @@ QWidget *Slider::Create(ControlSite &site) {
   widget->setPageStep(1);
   widget->setMinimumWidth(Em(6));
   site.Register(id, *widget);
-  QObject::connect(widget, &QSlider::valueChanged, [this, &site](int position) {
-    site.Stepped([this, position] { Move(position); }, onChange);
-  });
+  QObject::connect(widget, &QSlider::valueChanged,
+                   [this, &site](int position) { site.Stepped([this, position] { Move(position); }, onChange); });
   return widget;
 }
 

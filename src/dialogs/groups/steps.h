@@ -27,7 +27,7 @@ class StepSection : public Section {
     if (way.option == kNoId) return;
     offers.push_back({code, Subject(value)});
     group.rows.push_back({Option(way.option, label, mode, code).AlsoWhile([this, code] { return Shown() == code; }),
-                          Number(way.field, value).Spin(way.spin)});
+                          Number(way.field, value).Spin(way.spin).AboveZero()});
   }
 
   // What a code without an option is shown as.

@@ -106,10 +106,10 @@ bool DoubtDeepLevel(const DeepLevelTexts &texts, double depth, double hair, cons
   if (depth <= MostOf(step, run) + hair) return false;
   const double width = WidthOf(run);
   const bool isTooWide = depth > width + run.tolerance + hair;
-  remarks_AddDoubt({0,
-                    isTooWide ? texts.width : texts.step,
-                    {text_Format("%.4g", depth), text_Format("%.4g", isTooWide ? width : step.depth),
-                     std::string(step.name)}});
+  remarks_AddDoubt(
+      {0,
+       isTooWide ? texts.width : texts.step,
+       {text_Format("%.4g", depth), text_Format("%.4g", isTooWide ? width : step.depth), std::string(step.name)}});
   return true;
 }
 
