@@ -110,7 +110,7 @@ Status path_Run(std::string_view logName, const PathJob &job, RegionNeed need, C
                 const std::function<Status(PathRun &)> &work) {
   return path_RunDriver({logName}, toolpath, [&] {
     const Progress progress(logName, kProgressSteps);
-    PathRun run{job, toolpath};
+    PathRun run{.job = job, .toolpath = toolpath};
     QX_TRY(path_BeginRun(need, run));
     QX_TRY(work(run));
     return TellOfShank(run);

@@ -48,25 +48,27 @@ enum class RegionNeed {
   Curve = 2,     // at least one curve, open or closed, which the driver prepares itself
 };
 
-struct PathRun {
+// The tool on the part, for all who look where it can stand.
+struct TipProbe {
+  LineProjector projector;  // for all who drop the tool (laying/Drops.h); each sets lines of its own
+  double tolerance = 0;     // the mean: a tip may stand so far below where the projection puts it
+  double radius = 0;        // the largest of the tool that cuts, without the allowance
+};
+
+struct PathRun : TipProbe {
   const PathJob &job;
   ClsToolpath &toolpath;
   const MopCutParams &cut = job.cut;
   MopEntryExitParams entryExit = job.entryExit;  // the run's own, as the linker reads it
 
   Owned<MillToolRecord> tool;  // without the allowance
-  double tolerance = 0;        // the mean: a tip may stand so far below where the projection puts it
   double allowance = 0;        // by which the projection's tool is grown; its tips hold it
-  double radius = 0;           // the largest of `tool` that cuts
   double stepover = 0;         // the driver's to set
   double linkClearance = 0;
   double transferHeight = 0;
 
   TraceList boundaries;  // as polylines
   NestTree regions;      // over them, each with its islands and oriented; empty when none was given
-
-  // On the part, for all who drop the tool (laying/Drops.h); each sets lines of its own.
-  LineProjector projector;
 
   bool heldOffByShank = false;  // for a driver that leaves out what the shank can't reach; else the toolpath tells
 

@@ -29,5 +29,5 @@ struct RunRig {
               .clearance = clearance,
               .regions = regions,
               .samplingStep = 1};
-  PathRun run{job, *toolpath};
+  PathRun run{.job = job, .toolpath = *toolpath};
 };

@@ -26,10 +26,10 @@ TracePoint TracePointOf(const BorderPoint &at) {
 }
 
 // On the line that is prepared.
-BorderPoint HalveToWall(PathRun &run, double height, ToolPosition free, ToolPosition blocked) {
-  while (DistanceXY(free.query, blocked.query) >= run.tolerance / 16) {
-    const ToolPosition middle = proj_PositionAt(run.projector, Midpoint(free.query, blocked.query));
-    (path_IsFree(run, height, middle) ? free : blocked) = middle;
+BorderPoint HalveToWall(TipProbe &probe, double height, ToolPosition free, ToolPosition blocked) {
+  while (DistanceXY(free.query, blocked.query) >= probe.tolerance / 16) {
+    const ToolPosition middle = proj_PositionAt(probe.projector, Midpoint(free.query, blocked.query));
+    (path_IsFree(probe, height, middle) ? free : blocked) = middle;
   }
   Vec3 away = path_AwayFromContact(blocked);
   if (away == Vec3{}) away = UnitOrZero(InXY(free.query - blocked.query));
@@ -39,8 +39,8 @@ BorderPoint HalveToWall(PathRun &run, double height, ToolPosition free, ToolPosi
 // Puts the wall beside a chord into the loop, where that lies too far off, and so on for the halves.
 class Refiner {
  public:
-  Refiner(PathRun &pathRun, double fieldStep, bool inRegions, Trace &refined)
-      : run(pathRun), step(fieldStep), withinRegions(inRegions), loop(refined) {}
+  Refiner(TipProbe &tipProbe, double fieldStep, const NestTree *inRegions, Trace &refined)
+      : probe(tipProbe), step(fieldStep), regions(inRegions), loop(refined) {}
 
   Status Refine(TraceNode *start, int depth = 0) {
     const TracePoint &a = start->data, &b = start->next->data;
@@ -48,7 +48,7 @@ class Refiner {
     std::optional<BorderPoint> wall;
     QX_TRY(FindWallBeside(a, b, wall));
     if (!wall || IsBeyondRegions(wall->point)) return Status::Ok;
-    const bool isNear = cv_ClosestPointOnSegment2D(wall->point, a.position, b.position).distance <= run.tolerance / 4;
+    const bool isNear = cv_ClosestPointOnSegment2D(wall->point, a.position, b.position).distance <= probe.tolerance / 4;
     if (isNear && DotXY(a.vector, b.vector) > kCornerCosine) return Status::Ok;
     QX_TRY(Refine(ring_InsertAfter(start, loop, TracePointOf(*wall)), depth + 1));
     return Refine(start, depth + 1);
@@ -57,17 +57,16 @@ class Refiner {
  private:
   // A wall is looked for many steps away.
   bool IsBeyondRegions(const Vec3 &place) const {
-    return withinRegions && !run.regions.empty() &&
-           tracenest_ClassifyPointInTree(place, run.regions) == Containment::Outside;
+    return regions && !regions->empty() && tracenest_ClassifyPointInTree(place, *regions) == Containment::Outside;
   }
 
   static Vec3 FreeSide(const TracePoint &a, const TracePoint &b) { return UnitOrZero(LeftOf(b.position - a.position)); }
 
   bool MayStray(const TracePoint &a, const TracePoint &b) const {
     const double length = DistanceXY(a.position, b.position);
-    if (!IsOnWall(a) || !IsOnWall(b) || length <= run.tolerance / 64) return false;
+    if (!IsOnWall(a) || !IsOnWall(b) || length <= probe.tolerance / 64) return false;
     const double cosine = std::min(DotXY(a.vector, FreeSide(a, b)), DotXY(b.vector, FreeSide(a, b)));
-    return length * std::acos(std::clamp(cosine, -1.0, 1.0)) > run.tolerance ||
+    return length * std::acos(std::clamp(cosine, -1.0, 1.0)) > probe.tolerance ||
            DotXY(a.vector, b.vector) < kOpposedCosine;
   }
 
@@ -79,7 +78,7 @@ class Refiner {
     const double turn = DotXY(tangent, b.vector), ahead = DotXY(chord, b.vector), behind = -DotXY(chord, a.vector);
     if (std::abs(turn) > kTouchTolerance && ahead * turn > 0 && behind * turn > 0) {
       const Vec3 toCorner = InXY(tangent * (ahead / turn) - chord / 2);
-      const double length = std::min(Length(toCorner) + run.tolerance / 4, kFarthestCorner * step);
+      const double length = std::min(Length(toCorner) + probe.tolerance / 4, kFarthestCorner * step);
       if (DotXY(toCorner, side) > 0) return UnitOrZero(toCorner) * length;
     }
     return side * (Length(InXY(chord)) / 2);
@@ -88,23 +87,23 @@ class Refiner {
   Status FindWallBeside(const TracePoint &a, const TracePoint &b, std::optional<BorderPoint> &wall) {
     const Vec3 middle = Midpoint(a.position, b.position);
     ToolPosition rest;
-    QX_TRY(path_DropAt(middle, run.projector, rest));
-    const bool free = path_IsFree(run, middle.z, rest);
+    QX_TRY(path_DropAt(middle, probe.projector, rest));
+    const bool free = path_IsFree(probe, middle.z, rest);
     return FindChange(rest, middle.z, WayToLook(a, b, free ? -FreeSide(a, b) : FreeSide(a, b)), wall);
   }
 
   // In short steps, so as not to pass over a thin wall or a narrow gap.
   Status FindChange(ToolPosition last, double height, const Vec3 &way, std::optional<BorderPoint> &wall) {
     const Vec3 start = last.query;
-    const bool free = path_IsFree(run, height, last);
+    const bool free = path_IsFree(probe, height, last);
     for (int doublings = 0; doublings <= kMostDoublings; ++doublings) {
       const Vec3 from = last.query, to = start + way * (1 << doublings);
-      QX_TRY(path_PrepareLine(from, to, run.projector));
+      QX_TRY(path_PrepareLine(from, to, probe.projector));
       const double count = std::ceil(DistanceXY(from, to) / (step / 2));
       for (int i = 1; i <= count; ++i) {
-        const ToolPosition next = proj_PositionAt(run.projector, Lerp(from, to, i / count));
-        if (path_IsFree(run, height, next) != free) {
-          wall = free ? HalveToWall(run, height, last, next) : HalveToWall(run, height, next, last);
+        const ToolPosition next = proj_PositionAt(probe.projector, Lerp(from, to, i / count));
+        if (path_IsFree(probe, height, next) != free) {
+          wall = free ? HalveToWall(probe, height, last, next) : HalveToWall(probe, height, next, last);
           return Status::Ok;
         }
         last = next;
@@ -113,9 +112,9 @@ class Refiner {
     return Status::Ok;
   }
 
-  PathRun &run;
+  TipProbe &probe;
   const double step;
-  const bool withinRegions;
+  const NestTree *const regions;
   Trace &loop;
 };
 
@@ -139,8 +138,8 @@ void MoveOffWalls(double tolerance, Trace &loop) {
 
 class LoopTracer {
  public:
-  LoopTracer(PathRun &pathRun, const FieldArea &traced, const HeightMap &sampled, const BorderRules &borderRules)
-      : run(pathRun), area(traced), field(sampled), rules(borderRules) {}
+  LoopTracer(TipProbe &tipProbe, const FieldArea &traced, const HeightMap &sampled, const BorderRules &borderRules)
+      : probe(tipProbe), area(traced), field(sampled), rules(borderRules) {}
 
   Status Follow(EdgeLoop edges, Trace &loop) const {
     if (rules.solid) std::ranges::reverse(edges);
@@ -149,8 +148,8 @@ class LoopTracer {
     QX_TRY(Refine(loop));
     if (rules.amend) rules.amend(loop);
     Simplify(loop);
-    MoveOffWalls(run.tolerance, loop);
-    return path_LiftOverPart(run.projector, field.cellSize, IsOnWall, loop);
+    MoveOffWalls(probe.tolerance, loop);
+    return path_LiftOverPart(probe.projector, field.cellSize, IsOnWall, loop);
   }
 
  private:
@@ -173,7 +172,7 @@ class LoopTracer {
   }
 
   Status Refine(Trace &loop) const {
-    Refiner refiner(run, field.cellSize, rules.withinRegions, loop);
+    Refiner refiner(probe, field.cellSize, rules.regions, loop);
     for (TraceNode *node = loop.used.head; bslist_Next(node, loop.used);) {
       if (appsup_CheckAbort()) return Status::Aborted;
       QX_TRY(refiner.Refine(std::exchange(node, node->next)));
@@ -186,7 +185,7 @@ class LoopTracer {
       const auto kind = [](const TracePoint &of) { return std::pair(of.flags & kClassBits, IsOnWall(of)); };
       return kind(point) == kind(previous) && kind(point) == kind(next);
     };
-    trace_Simplify(run.tolerance / 4, alike, loop);
+    trace_Simplify(probe.tolerance / 4, alike, loop);
     const auto onNodes = [&](const TracePoint &point, const TracePoint &previous, const TracePoint &next) {
       return (point.flags & previous.flags & next.flags & kPointOnNode) && alike(point, previous, next);
     };
@@ -194,7 +193,7 @@ class LoopTracer {
     for (TracePoint &point : loop) point.flags &= ~kPointOnNode;
   }
 
-  PathRun &run;
+  TipProbe &probe;
   const FieldArea &area;
   const HeightMap &field;
   const BorderRules &rules;
@@ -207,9 +206,9 @@ bool HasArea(const Trace &loop) {
 
 }  // namespace
 
-Status path_TraceArea(PathRun &run, const FieldArea &area, const HeightMap &field, const BorderRules &rules,
+Status path_TraceArea(TipProbe &probe, const FieldArea &area, const HeightMap &field, const BorderRules &rules,
                       TraceList &loops) {
-  const LoopTracer tracer(run, area, field, rules);
+  const LoopTracer tracer(probe, area, field, rules);
   for (EdgeLoop &edges : path_OutlineArea(area, rules.loops)) {
     Owned<Trace> loop = ring_Create<TracePoint>();
     QX_TRY(tracer.Follow(std::move(edges), *loop));
@@ -218,23 +217,24 @@ Status path_TraceArea(PathRun &run, const FieldArea &area, const HeightMap &fiel
   return Status::Ok;
 }
 
-bool path_IsFree(const PathRun &run, double height, const ToolPosition &position) {
-  return !path_RestsAbove(path_FreeLimit(run, height), position);
+bool path_IsFree(const TipProbe &probe, double height, const ToolPosition &position) {
+  return !path_RestsAbove(path_FreeLimit(probe, height), position);
 }
 
-Status path_BisectFree(PathRun &run, double height, const Vec3 &p, const Vec3 &q, std::optional<BorderPoint> &wall) {
-  QX_TRY(path_PrepareLine(p, q, run.projector));
-  ToolPosition free = proj_PositionAt(run.projector, InXY(p)), blocked = proj_PositionAt(run.projector, InXY(q));
-  if (!path_IsFree(run, height, free)) std::swap(free, blocked);
+Status path_BisectFree(TipProbe &probe, double height, const Vec3 &p, const Vec3 &q, std::optional<BorderPoint> &wall) {
+  QX_TRY(path_PrepareLine(p, q, probe.projector));
+  ToolPosition free = proj_PositionAt(probe.projector, InXY(p)), blocked = proj_PositionAt(probe.projector, InXY(q));
+  if (!path_IsFree(probe, height, free)) std::swap(free, blocked);
   wall.reset();
-  if (path_IsFree(run, height, free) && !path_IsFree(run, height, blocked))
-    wall = HalveToWall(run, height, free, blocked);
+  if (path_IsFree(probe, height, free) && !path_IsFree(probe, height, blocked))
+    wall = HalveToWall(probe, height, free, blocked);
   return Status::Ok;
 }
 
-BorderFinder path_WallFinder(PathRun &run, double height, const HeightMap &field) {
-  return [&run, height, &field](MapNode free, MapNode blocked, std::optional<BorderPoint> &found) {
-    return path_BisectFree(run, height, path_PlaceOf(free, height, field), path_PlaceOf(blocked, height, field), found);
+BorderFinder path_WallFinder(TipProbe &probe, double height, const HeightMap &field) {
+  return [&probe, height, &field](MapNode free, MapNode blocked, std::optional<BorderPoint> &found) {
+    return path_BisectFree(probe, height, path_PlaceOf(free, height, field), path_PlaceOf(blocked, height, field),
+                           found);
   };
 }
 

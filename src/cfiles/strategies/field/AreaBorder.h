@@ -4,7 +4,7 @@
 //   QX_TRY(path_TraceArea(run, area, field, {.find = path_WallFinder(run, area.height, field)}, loops));
 //   AreaRegion region = path_RegionOf(loops, area.height);
 //
-// Along a wall the border follows the part within the run's tolerance into the sharpest corner, and lies wholly where
+// Along a wall the border follows the part within the probe's tolerance into the sharpest corner, and lies wholly where
 // the tool may stand: ramps, links and passes that are planned on it pass their own checks.
 #pragma once
 
@@ -27,27 +27,27 @@ using BorderFinder = std::function<Status(MapNode free, MapNode blocked, std::op
 struct BorderRules {
   BorderFinder find;
   WhichLoops loops = WhichLoops::All;
-  bool solid = false;          // the tool stands outside the area, not in it
-  bool withinRegions = false;  // walls outside the run's regions don't count
+  bool solid = false;                 // the tool stands outside the area, not in it
+  const NestTree *regions = nullptr;  // walls outside them don't count, where there are any
   // May be empty. Is given each closed loop before that is simplified, and may add points.
   std::function<void(Trace &loop)> amend;
 };
 
 // Appends closed polylines with the tool's side on their left, the outer one first. The points carry their class as
 // their flags, and their `away` as their vector. Fails as the finder and the projector do; Aborted.
-Status path_TraceArea(PathRun &run, const FieldArea &area, const HeightMap &field, const BorderRules &rules,
+Status path_TraceArea(TipProbe &probe, const FieldArea &area, const HeightMap &field, const BorderRules &rules,
                       TraceList &loops);
 
 // Whether the tool may stand at a height.
-bool path_IsFree(const PathRun &run, double height, const ToolPosition &position);
+bool path_IsFree(const TipProbe &probe, double height, const ToolPosition &position);
 // A node is free up to this tip.
-inline double path_FreeLimit(const PathRun &run, double height) { return height + run.tolerance / 10; }
+inline double path_FreeLimit(const TipProbe &probe, double height) { return height + probe.tolerance / 10; }
 
 // The wall between two places, of which either is free at that height; none when both are, or neither. The point has
 // that height, and lies less than a sixteenth of the tolerance before the wall.
-Status path_BisectFree(PathRun &run, double height, const Vec3 &p, const Vec3 &q, std::optional<BorderPoint> &wall);
-// The finder that does so. It borrows run and field.
-BorderFinder path_WallFinder(PathRun &run, double height, const HeightMap &field);
+Status path_BisectFree(TipProbe &probe, double height, const Vec3 &p, const Vec3 &q, std::optional<BorderPoint> &wall);
+// The finder that does so. It borrows probe and field.
+BorderFinder path_WallFinder(TipProbe &probe, double height, const HeightMap &field);
 
 struct AreaRegion {
   TraceList boundaries;

@@ -44,14 +44,14 @@ std::vector<std::vector<double>> ColumnCrossings(std::span<const Trace *const> b
 
 }  // namespace
 
-double path_ChooseFieldStep(const PathRun &run, double factor, const BoundingBox &box) {
-  const double cheap = std::max(run.radius / 8, StepFor(kCheapNodeCount, box));
-  const BoundingBox sampled = bbox_Union(box, path_BoxWithinReach(run.projection(), 0));
-  return std::max(std::min({run.job.samplingStep * factor, run.radius / 2, cheap}), path_FinestFieldStep(run, sampled));
+double path_ChooseFieldStep(const TipProbe &probe, double wanted, const BoundingBox &box) {
+  const double cheap = std::max(probe.radius / 8, StepFor(kCheapNodeCount, box));
+  const BoundingBox sampled = bbox_Union(box, path_BoxWithinReach(*probe.projector.projection, 0));
+  return std::max(std::min({wanted, probe.radius / 2, cheap}), path_FinestFieldStep(probe, sampled));
 }
 
-double path_FinestFieldStep(const PathRun &run, const BoundingBox &box) {
-  return std::max(run.tolerance, StepFor(kMostNodes, box));
+double path_FinestFieldStep(const TipProbe &probe, const BoundingBox &box) {
+  return std::max(probe.tolerance, StepFor(kMostNodes, box));
 }
 
 BoundingBox path_BoxWithinReach(const Projection &projection, double margin) {

@@ -2,8 +2,9 @@
 // tip meets some condition, and drops the tool again only along the borders of what it finds.
 //
 //   HeightMap field;
-//   QX_TRY(path_SampleField(kMapHeights, run.projection(), box, path_ChooseFieldStep(run, 1, box), field));
-//   FieldAreas areas = path_FindAreas(path_MaskOf(field, [&](auto node) { return field.heights[node] <= z; }), field);
+//   QX_TRY(path_SampleField(kMapHeights, run.projection(), box, path_ChooseFieldStep(run, run.job.samplingStep, box),
+//   field)); FieldAreas areas = path_FindAreas(path_MaskOf(field, [&](auto node) { return field.heights[node] <= z; }),
+//   field);
 //
 //   FieldAreas.h   connected nodes, and their order     AreaBorder.h   the exact border of an area
 //   CutLevels.h    the heights of the levels            SlopeMarks.h   where the part is steep
@@ -20,11 +21,11 @@ inline constexpr std::uint32_t kCellHeldUp = 0x2;
 // The height of a node at which the tool touches nothing.
 inline constexpr float kNoTip = -1e30f;
 
-// The job's sampling step times the factor; finer as far as that is cheap, and coarser for a box that is too large.
-double path_ChooseFieldStep(const PathRun &run, double factor, const BoundingBox &box);
+// The one that is wanted; finer as far as that is cheap, and coarser for a box that is too large.
+double path_ChooseFieldStep(const TipProbe &probe, double wanted, const BoundingBox &box);
 
 // Below it a field would be too large, or finer than the tolerance.
-double path_FinestFieldStep(const PathRun &run, const BoundingBox &box);
+double path_FinestFieldStep(const TipProbe &probe, const BoundingBox &box);
 
 // The part's box, grown sideways by the largest radius of the projection's tool and a margin.
 BoundingBox path_BoxWithinReach(const Projection &projection, double margin);

@@ -1,5 +1,6 @@
 #include "cfiles/strategies/field/LevelBorders.h"
 
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/near/TraceDistance.h"
 
@@ -9,11 +10,11 @@ constexpr int kLeastNodesOfAPocket = 10;
 
 class LevelTracer {
  public:
-  LevelTracer(PathRun &pathRun, const HeightMap &sampled, LevelBorders &found)
-      : run(pathRun), field(sampled), borders(found) {}
+  LevelTracer(TipProbe &tipProbe, const HeightMap &sampled, LevelBorders &found)
+      : probe(tipProbe), field(sampled), borders(found) {}
 
   Status Follow(int level, double height) {
-    const double limit = path_FreeLimit(run, height);
+    const double limit = path_FreeLimit(probe, height);
     FieldMask mask = path_MaskOf(field, [&](std::size_t node) { return field.heights[node] > limit; });
     borders.solids = path_FindAreas(mask, field, {Neighbours::Eight, level, height});
     for (std::uint8_t &isSet : mask) isSet = !isSet;
@@ -27,9 +28,9 @@ class LevelTracer {
 
  private:
   Status TraceContour(const FieldArea &area, bool solid) {
-    const BorderFinder find = path_WallFinder(run, area.height, field);
+    const BorderFinder find = path_WallFinder(probe, area.height, field);
     TraceList loops;
-    QX_TRY(path_TraceArea(run, area, field, {find, WhichLoops::Outer, solid}, loops));
+    QX_TRY(path_TraceArea(probe, area, field, {find, WhichLoops::Outer, solid}, loops));
     borders.contours[&area] = std::move(loops.head->trace);
     return Status::Ok;
   }
@@ -39,7 +40,7 @@ class LevelTracer {
     const auto isSpeck = [](const FieldArea &area) { return area.nodeCount < kLeastNodesOfAPocket; };
     FieldAreas specks = bslist_RemoveIf(isSpeck, borders.hollows);
     while (Owned<FieldArea> speck = bslist_PopHead(specks)) {
-      QX_TRY(path_Poll(0, run));
+      if (appsup_CheckAbort()) return Status::Aborted;
       const FieldSpan &span = speck->spans.front();
       if (LiesWithinAContour(path_PlaceOf({span.column, span.firstRow}, speck->height, field))) {
         borders.contours.erase(speck.get());
@@ -62,16 +63,16 @@ class LevelTracer {
         least = std::min(least, distance);
       }
     }
-    return nearest && (least <= run.tolerance || trace_SideOfPoint(place, *nearest) > 0);
+    return nearest && (least <= probe.tolerance || trace_SideOfPoint(place, *nearest) > 0);
   }
 
-  PathRun &run;
+  TipProbe &probe;
   const HeightMap &field;
   LevelBorders &borders;
 };
 
 }  // namespace
 
-Status path_TraceLevel(PathRun &run, const HeightMap &field, int level, double height, LevelBorders &borders) {
-  return LevelTracer(run, field, borders).Follow(level, height);
+Status path_TraceLevel(TipProbe &probe, const HeightMap &field, int level, double height, LevelBorders &borders) {
+  return LevelTracer(probe, field, borders).Follow(level, height);
 }

@@ -12,4 +12,4 @@ struct LevelBorders {
 };
 
 // Only areas that the rim has not stopped are hollows. Fails as path_TraceArea does.
-Status path_TraceLevel(PathRun &run, const HeightMap &field, int level, double height, LevelBorders &borders);
+Status path_TraceLevel(TipProbe &probe, const HeightMap &field, int level, double height, LevelBorders &borders);

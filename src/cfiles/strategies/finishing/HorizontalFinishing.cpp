@@ -5,7 +5,9 @@
 
 namespace {
 
-double FieldStep(const PathRun &run) { return path_ChooseFieldStep(run, 1, run.projection().geom->box); }
+double FieldStep(const PathRun &run) {
+  return path_ChooseFieldStep(run, run.job.samplingStep, run.projection().geom->box);
+}
 
 Status SampleLevels(PathRun &run, HeightMap &field, std::vector<double> &heights) {
   const double step = FieldStep(run);

@@ -48,7 +48,8 @@ Status MarkHills(PathRun &run, std::vector<SlopeMarks> &marks) {
   std::vector<SlopeMeasure> measures{SlopeAlong(LeftOf(along))};
   if (run.cut.steepOption == SteepOption::BothDirections) measures.push_back(SlopeAlong(along));
   const BoundingBox box = path_BoxWithinReach(run.projection(), 0);
-  QX_TRY(path_MarkSlopes(run, path_ChooseFieldStep(run, 1, box), box, measures, run.cut.steepAngle, marks));
+  QX_TRY(path_MarkSlopes(run, path_ChooseFieldStep(run, run.job.samplingStep, box), box, measures, run.cut.steepAngle,
+                         marks));
   for (std::size_t cell = 0; marks.size() > 1 && cell < marks[0].cells.size(); ++cell) {
     if (marks[0].cells[cell]) marks[1].cells[cell] = false;
   }

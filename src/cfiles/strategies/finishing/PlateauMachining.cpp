@@ -81,7 +81,7 @@ class Plateaus {
  public:
   explicit Plateaus(PathRun &pathRun)
       : run(pathRun),
-        step(path_ChooseFieldStep(run, 1, run.projection().geom->box)),
+        step(path_ChooseFieldStep(run, run.job.samplingStep, run.projection().geom->box)),
         slopeRise(step * std::tan(std::clamp(run.cut.flatAngle, kLeastSlopeAngle, kSteepestAngle) * kRadiansPerDegree)),
         largestRise(slopeRise + run.tolerance) {}
 

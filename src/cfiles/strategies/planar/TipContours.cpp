@@ -10,13 +10,7 @@
 TipContours::TipContours(const std::vector<Triangle> &triangles, const PlanarRun &planarRun)
     : run(planarRun),
       part(path25_GeomOf(triangles, planarRun)),
-      job{.projection = projection,
-          .cut = run.cut,
-          .entryExit = run.job.entryExit,
-          .clearance = run.job.clearance,
-          .regions = noRegions,
-          .samplingStep = run.job.samplingStep},
-      tracer{.job = job, .toolpath = run.toolpath, .tolerance = run.tolerance, .radius = run.radius} {}
+      probe{.tolerance = run.tolerance, .radius = run.radius} {}
 
 Status TipContours::Prepare() {
   if (!tips.heights.empty()) return Status::Ok;  // a cancelled search begins anew
@@ -24,9 +18,9 @@ Status TipContours::Prepare() {
   const MachiningTolerances tolerances{run.tolerance / 8, run.tolerance / 8};
   const double lowest = std::min(path25_LowestLevel(run), part->box.min.z);
   QX_TRY(proj_CreateOrUpdate(ProjectionMode::Grid, tolerances, run.job.tool, *part, projection, lowest));
-  tracer.projector.projection = projection.get();
+  probe.projector.projection = projection.get();
   BoundingBox box = path_BoxWithinReach(*projection, 0);
-  const double step = path_ChooseFieldStep(tracer, 1, box);
+  const double step = path_ChooseFieldStep(probe, run.job.samplingStep, box);
   bbox_Expand(box, {2 * step, 2 * step, 0});
   if (projection->shank) QX_TRY(path_SampleFieldOfFlutes(kMapHeights, *projection, box, step, tipsOfFlutes));
   return path_SampleField(kMapHeights, *projection, box, step, tips);
@@ -46,7 +40,7 @@ Status TipContours::GoRoundCorners(double levelZ, Trace &contour) {
     const Vec3 toTool = Cross(kAxisZ, UnitOrZero(InXY(after - before)));
     std::optional<BorderPoint> wall;
     for (int k = 0; k < kDoublings && !wall; ++k) {
-      QX_TRY(path_BisectFree(tracer, levelZ, lifted, lifted + toTool * (tips.cellSize * (1 << k)), wall));
+      QX_TRY(path_BisectFree(probe, levelZ, lifted, lifted + toTool * (tips.cellSize * (1 << k)), wall));
     }
     if (wall) point.position = wall->point;
   }
@@ -58,7 +52,7 @@ Status TipContours::GoRoundCorners(double levelZ, Trace &contour) {
 Status TipContours::TraceBorders(double levelZ, Level &level) {
   QX_TRY(Prepare());
   LevelBorders found;
-  QX_TRY(path_TraceLevel(tracer, tips, 0, levelZ, found));
+  QX_TRY(path_TraceLevel(probe, tips, 0, levelZ, found));
   for (auto &[area, contour] : found.contours) {
     QX_TRY(GoRoundCorners(levelZ, *contour));
     ring_Reverse(*contour);  // it has the tool on its left

@@ -30,9 +30,7 @@ class TipContours {
   const PlanarRun &run;
   Owned<Geom> part;
   Owned<Projection> projection;
-  const TraceList noRegions;
-  const PathJob job;
-  PathRun tracer;
+  TipProbe probe;
   HeightMap tips, tipsOfFlutes;  // the second only with a wider shank
   std::map<double, Level> levels;
 };

@@ -169,7 +169,7 @@ Status Path4_ParallelFinishing(const RotaryJob &job, Owned<Projection> &projecti
     const Progress progress("4th Axis Parallel Finishing", 1);
     const TraceList noRegions;
     const PathJob onPart{projection, job.cut, job.entryExit, job.clearance, noRegions};
-    PathRun run{onPart, toolpath};
+    PathRun run{.job = onPart, .toolpath = toolpath};
     return Finish(job, run);
   });
 }

@@ -155,7 +155,7 @@ class OpenStretchCutter {
 Status path_TraceRoughBorder(RoughWork &work, const FieldArea &area, RoughBorder &border) {
   const BorderSearch search(work, area.height);
   const BorderRules rules{.find = std::bind_front(&BorderSearch::Find, &search),
-                          .withinRegions = true,
+                          .regions = &work.run.regions,
                           .amend = std::bind_front(&BorderSearch::AddRegionCorners, &search)};
   TraceList loops;
   QX_TRY(path_TraceArea(work.run, area, work.part, rules, loops));

@@ -72,7 +72,7 @@ Status LeaveOutSkin(int nodes, const RoughWork &work, HeightMap &rest) {
 
 Status path_SampleRoughFields(RoughStock stock, RoughWork &work) {
   const PathRun &run = work.run;
-  const double step = path_ChooseFieldStep(run, SamplingFactor(run.cut), BoxOfWork(run, 0));
+  const double step = path_ChooseFieldStep(run, run.job.samplingStep * SamplingFactor(run.cut), BoxOfWork(run, 0));
   if (stock == RoughStock::Rest) work.skin = std::max(run.allowance, 0.0) + 2 * run.tolerance;
   const int skinNodes = static_cast<int>(std::ceil(work.skin / step));
   const double intoTheAir = skinNodes + kIntoTheAir + ShankOverhang(*run.job.stockProjection) / step;

@@ -21,7 +21,8 @@ Soup SolidOf(std::string_view statement) {
 TraceList BordersAt(double height, RunRig &rig) {
   const BoundingBox box = path_BoxWithinReach(*rig.projection, 1);
   HeightMap field;
-  Require(path_SampleField(kMapHeights, *rig.projection, box, path_ChooseFieldStep(rig.run, 1, box), field));
+  Require(path_SampleField(kMapHeights, *rig.projection, box,
+                           path_ChooseFieldStep(rig.run, rig.run.job.samplingStep, box), field));
   LevelBorders borders;
   Require(path_TraceLevel(rig.run, field, 0, height, borders));
   TraceList loops;

@@ -45,7 +45,9 @@ std::vector<ValleyLine> EndedAtBottom(const PathRun &run, std::span<const Valley
 
 }  // namespace
 
-double valley_Step(const PathRun &run) { return path_ChooseFieldStep(run, 1, run.projection().geom->box); }
+double valley_Step(const PathRun &run) {
+  return path_ChooseFieldStep(run, run.job.samplingStep, run.projection().geom->box);
+}
 
 double valley_Length(const ValleyLine &line) {
   double length = 0;
