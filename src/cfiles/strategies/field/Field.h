@@ -1,10 +1,11 @@
 // The field: the tips of the tool, sampled once for a whole operation on a square grid. A strategy asks it where the
 // tip meets some condition, and drops the tool again only along the borders of what it finds.
 //
+//   const double step = path_ChooseFieldStep(run, run.job.samplingStep, box);
 //   HeightMap field;
-//   QX_TRY(path_SampleField(kMapHeights, run.projection(), box, path_ChooseFieldStep(run, run.job.samplingStep, box),
-//   field)); FieldAreas areas = path_FindAreas(path_MaskOf(field, [&](auto node) { return field.heights[node] <= z; }),
-//   field);
+//   QX_TRY(path_SampleField(kMapHeights, run.projection(), box, step, field));
+//   const FieldMask mask = path_MaskOf(field, [&](auto node) { return field.heights[node] <= z; });
+//   FieldAreas areas = path_FindAreas(mask, field);
 //
 //   FieldAreas.h   connected nodes, and their order     AreaBorder.h   the exact border of an area
 //   CutLevels.h    the heights of the levels            SlopeMarks.h   where the part is steep
