@@ -11,27 +11,48 @@
 
 namespace {
 
-bool Holds(const BoundingBox &outer, const BoundingBox &inner) {
-  return outer.min.x < inner.min.x && outer.min.y < inner.min.y && outer.max.x > inner.max.x &&
-         outer.max.y > inner.max.y;
+double AreaOf(const Trace &curve) {
+  double area = 0;
+  return trace_GetArea(curve, area) == Status::Ok ? area : 0;
+}
+
+// Shared lines tell nothing.
+bool LiesMostlyIn(const TraceClassifier &outer, const Trace &curve) {
+  double inside = 0;
+  for (const TraceElement &element : trace_Elements(curve)) {
+    const FittedCurveXY shape = trace_FitElementXY(element);
+    for (const double t : {0.125, 0.375, 0.625, 0.875}) {
+      const Containment place = outer.Classify(shape.PointAt(t));
+      if (place != Containment::OnBoundary) inside += place == Containment::Inside ? shape.Length() : -shape.Length();
+    }
+  }
+  return inside > 0;
 }
 
 }  // namespace
 
 InnerFirst::InnerFirst(const std::vector<const Trace *> &curves, bool inFull) : around(curves.size(), -1) {
   std::vector<BoundingBox> boxes;
-  for (const Trace *curve : curves) boxes.push_back(trace_GetTightBox(*curve));
-  const auto liesIn = [&](std::size_t inner, std::size_t outer) {
-    const bool mayBeCovered = boxes[inner].max.z < boxes[outer].max.z - bs_GetTolerance(Tolerance::General);
-    return Holds(boxes[outer], boxes[inner]) && !(inFull && mayBeCovered) && trace_IsClosedXY(*curves[outer]) &&
-           trace_ClassifyPoint(trace_FirstPosition(*curves[inner]), *curves[outer]) == Containment::Inside;
-  };
-  for (std::size_t i = 0; i < curves.size(); ++i) {
-    for (std::size_t k = 0; k < curves.size(); ++k) {
-      const bool isNearer = around[i] < 0 || Holds(boxes[around[i]], boxes[k]);
-      if (isNearer && liesIn(i, k)) around[i] = static_cast<int>(k);
+  std::vector<double> areas;
+  for (const Trace *curve : curves) {
+    boxes.push_back(trace_GetTightBox(*curve));
+    areas.push_back(AreaOf(*curve));
+    tops.push_back(boxes.back().max.z);
+  }
+  for (std::size_t outer = 0; outer < curves.size(); ++outer) {
+    std::optional<TraceClassifier> classifier;
+    for (std::size_t i = 0; i < curves.size(); ++i) {
+      const bool mayLieIn = areas[i] < areas[outer] && bbox_Overlaps2D(boxes[i], boxes[outer]) &&
+                            (around[i] < 0 || areas[outer] < areas[around[i]]) && !(inFull && MayCover(outer, i));
+      if (!mayLieIn) continue;
+      if (!classifier) classifier.emplace(*curves[outer]);
+      if (LiesMostlyIn(*classifier, *curves[i])) around[i] = static_cast<int>(outer);
     }
   }
+}
+
+bool InnerFirst::MayCover(int outer, int inner) const {
+  return tops[inner] < tops[outer] - bs_GetTolerance(Tolerance::General);
 }
 
 std::vector<int> InnerFirst::Order(const std::vector<int> &numbers) const {
@@ -58,4 +79,32 @@ std::vector<int> InnerFirst::Order() const {
   std::vector<int> all(around.size());
   std::iota(all.begin(), all.end(), 0);
   return Order(all);
+}
+
+std::vector<int> InnerFirst::Groups() const {
+  struct Rule {
+    int first, then, gap;  // in groups, at least
+  };
+  std::vector<Rule> rules;
+  std::vector<int> before(around.size() + 1, -1);  // the last curve in each; those stay in their order
+  for (int i = 0; i < std::ssize(around); ++i) {
+    for (int outer = around[i]; outer >= 0; outer = around[outer]) {
+      rules.push_back(MayCover(outer, i) ? Rule{outer, i, 0} : Rule{i, outer, 1});
+    }
+    const int nearest = around[i];
+    if (nearest >= 0 && MayCover(nearest, i)) continue;
+    const int sibling = std::exchange(before[nearest < 0 ? around.size() : nearest], i);
+    if (sibling >= 0) rules.push_back({sibling, i, 0});
+  }
+  std::vector<int> groups(around.size());
+  bool isSettled = false;
+  for (std::size_t round = 0; !isSettled && round < groups.size(); ++round) {
+    isSettled = true;
+    for (const auto &[first, then, gap] : rules) {
+      if (groups[then] >= groups[first] + gap) continue;
+      groups[then] = groups[first] + gap;
+      isSettled = false;
+    }
+  }
+  return groups;
 }

@@ -63,14 +63,22 @@ Status WriteRun(ZLevels &levels, bool keepCompensation, PlanarRun &run) {
 
 }  // namespace
 
-RegionLevels path25_OrderLevels(bool regionFirst, LevelTurn turn, const InnerFirst *innerFirst, RegionLevels regions) {
+RegionLevels path25_OrderLevels(const RunOrder &order, RegionLevels regions) {
+  const auto &[regionFirst, turn, innerFirst, finishesApart] = order;
   RegionLevels runs;
-  if (!regionFirst) {
-    runs.push_back(MergeByHeight(turn, innerFirst, std::move(regions)));
+  if (regionFirst) {
+    if (!innerFirst) return regions;
+    for (const int region : innerFirst->Order()) runs.push_back(std::move(regions[region]));
     return runs;
   }
-  if (!innerFirst) return regions;
-  for (const int region : innerFirst->Order()) runs.push_back(std::move(regions[region]));
+  std::vector<int> groups(regions.size());
+  if (innerFirst && finishesApart) groups = innerFirst->Groups();
+  std::map<int, RegionLevels> byGroup;
+  for (std::size_t i = 0; i < regions.size(); ++i) {
+    RegionLevels &group = byGroup.try_emplace(groups[i], regions.size()).first->second;
+    group[i] = std::move(regions[i]);
+  }
+  for (auto &[number, group] : byGroup) runs.push_back(MergeByHeight(turn, innerFirst, std::move(group)));
   return runs;
 }
 
@@ -81,6 +89,6 @@ Status path25_WriteRuns(RegionLevels runs, bool keepCompensation, PlanarRun &run
 }
 
 Status path25_WriteLevels(RegionLevels regions, PlanarRun &run) {
-  return path25_WriteRuns(path25_OrderLevels(run.cut.regionFirst, LevelTurn::Back, nullptr, std::move(regions)), false,
+  return path25_WriteRuns(path25_OrderLevels({.regionFirst = run.cut.regionFirst != 0}, std::move(regions)), false,
                           run);
 }

@@ -13,9 +13,16 @@ enum class LevelTurn {
   Round,  // always the same: A1 B1 A2 B2
 };
 
-// Lines the levels up in runs: a run for each region, or one of them all from the highest down. For profiles
-// `innerFirst` knows their curves.
-RegionLevels path25_OrderLevels(bool regionFirst, LevelTurn turn, const InnerFirst *innerFirst, RegionLevels regions);
+struct RunOrder {
+  bool regionFirst = false;
+  LevelTurn turn = LevelTurn::Back;
+  const InnerFirst *innerFirst = nullptr;  // for profiles: it knows their curves
+  bool finishesApart = false;              // each run when all of it is roughed
+};
+
+// Lines the levels up in runs: a run for each region, or one of them all from the highest down. Where profiles are
+// finished apart there are more, so that no outline is cut before the windows in it are finished.
+RegionLevels path25_OrderLevels(const RunOrder &order, RegionLevels regions);
 
 // Writes run by run, each level's finishing passes right after it or, by the block, after its run; then fits arcs if
 // the block asks for them. With `keepCompensation` that may stay on from one level of a run to the next.

@@ -107,7 +107,8 @@ class Profiler {
     run.contoursWithoutLead = static_cast<int>(withoutLead.size());
     const LevelTurn turn = cut.cutDirection == CutDirection::Mixed ? LevelTurn::Back : LevelTurn::Round;
     const InnerFirst innerFirst(curves, regionFirst);
-    return path25_WriteRuns(path25_OrderLevels(regionFirst, turn, &innerFirst, std::move(all)), !leadsEverywhere, run);
+    const RunOrder order{regionFirst, turn, &innerFirst, plan.finishesApart};
+    return path25_WriteRuns(path25_OrderLevels(order, std::move(all)), !leadsEverywhere, run);
   }
 
  private:

@@ -70,7 +70,29 @@ TEST(PlanarFrame, CutsWindowsBeforeTheirOutline) {
     // It may still be covered.
     EXPECT_EQ(OrderInPlate(kind + "\ncut regionFirst 1", -1), "I1 I2 W1 W2 P1 P2 V2 V3 D1 D2 ");
   }
+  // With all finishing after all roughing, too, what is in a curve is finished before that is begun.
+  const std::string apart =
+      "AdvancedProfiling\ncut roughWidth 1\ncut roughStep 1\ncut finishWidth 0.5\ncut finishStep 0.5\n"
+      "cut finishAfterRoughing 1";
+  EXPECT_EQ(OrderInPlate(apart), "V1 I1 V2 I2 V1 I1 V2 I2 W1 W2 W1 W2 P1 D1 P2 D2 P1 D1 P2 D2 ");
+  EXPECT_EQ(OrderInPlate(apart, -1), "I1 I2 I1 I2 W1 W2 W1 W2 P1 D1 V2 P2 D2 V3 P1 D1 V2 P2 D2 V3 ");
   EXPECT_EQ(OrderInPlate("Engraving"), "V1 V2 I1 I2 W1 W2 P1 P2 D1 D2 ");
+}
+
+// An outline P of 100 by 60, and what only touches it or runs over it: the notch N at its upper edge, and the line L
+// that parts it.
+TEST(PlanarFrame, CutsNotchesBeforeTheirOutline) {
+  const auto name = [](const Vec3 &tip) {
+    if (std::abs(tip.x - 20) < 1) return 'L';
+    return DistanceXY(tip, {50, 55, 0}) < 14 ? 'N' : 'P';
+  };
+  const std::string outline = "region rect 0 0 100 60\nregion line 20 0 20 60\n";
+  for (const std::string notch : {"rect 45 50 55 60", "rect 45 50 55 64", "polygon 45 60 45 50 55 50 55 60"}) {
+    const std::string regions = outline + "region " + notch + "\n";
+    EXPECT_EQ(OrderOf(regions, name, "Profiling\ncut regionFirst 1\ncut totalCutWidth -1"), "L1 L2 N1 N2 P1 P2 ")
+        << notch;
+    EXPECT_EQ(OrderOf(regions, name, "Engraving"), "L1 L2 N1 N2 P1 P2 ") << notch;
+  }
 }
 
 // The distances at which passes run along the side of a square, each with its depth.
