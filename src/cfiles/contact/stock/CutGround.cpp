@@ -85,17 +85,19 @@ void CutGround::CutPending() {
 void CutGround::CutPiece(const Vec3 &from, const Vec3 &to) {
   const Vec3 way = to - from;
   const double squared = DotXY(way, way);
+  const float lowest = static_cast<float>(std::min(from.z, to.z));
   const auto tileAt = [&](std::int64_t key) {
     const auto [found, isNew] = tiles.try_emplace(key);
     if (isNew) found->second.fill(static_cast<float>(top));
     return &found->second;
   };
   ForEachCell(from, to, foot.Reach(), tileAt, [&](const Vec3 &place, Tile *tile, int index) {
+    float &height = (*tile)[index];
+    if (height <= lowest) return;
     const double t = squared > 0 ? std::clamp(DotXY(place - from, way) / squared, 0.0, 1.0) : to.z < from.z;
     const Vec3 tip = from + way * t;
     const double distance = DistanceXY(place, tip);
     if (distance > foot.Reach()) return;
-    float &height = (*tile)[index];
     height = std::min(height, static_cast<float>(tip.z + foot.HeightAt(distance)));
   });
 }

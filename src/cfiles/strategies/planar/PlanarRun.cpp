@@ -171,14 +171,14 @@ Status path25_MakePartProbe(PlanarRun &run) {
   if (!job.part) return Status::BadArgument;
   const double radius = job.tool.radius > kPointTolerance ? std::min(job.tool.radius / 2, job.samplingStep)  //
                                                           : job.samplingStep;
-  return path25_MakeThinProbe(radius, run, run.partProbe);
+  return path25_MakeThinProbe(radius, run, *job.part, run.partProbe);
 }
 
-Status path25_MakeThinProbe(double radius, const PlanarRun &run, Owned<Projection> &probe) {
+Status path25_MakeThinProbe(double radius, const PlanarRun &run, Geom &part, Owned<Projection> &probe) {
   Owned<MillToolRecord> tool;
   QX_TRY(MakeCylinder(radius, tool));
   const MopCutParams &cut = run.cut;
-  return proj_CreateOrUpdate(ProjectionMode::Grid, {cut.intol, cut.outtol}, *tool, *run.job.part, probe);
+  return proj_CreateOrUpdate(ProjectionMode::Grid, {cut.intol, cut.outtol}, *tool, part, probe);
 }
 
 double path25_StandingTop(const Vec3 &place, const PlanarRun &run) {

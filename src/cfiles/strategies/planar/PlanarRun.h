@@ -112,8 +112,8 @@ Status path25_GetStepDown(double top, const MopCutParams &cut, StepDown &steps);
 
 // Makes the run's part probe, if it has none yet. BadArgument without a part.
 Status path25_MakePartProbe(PlanarRun &run);
-// One of any radius. There must be a part.
-Status path25_MakeThinProbe(double radius, const PlanarRun &run, Owned<Projection> &probe);
+// One of any radius, on any part.
+Status path25_MakeThinProbe(double radius, const PlanarRun &run, Geom &part, Owned<Projection> &probe);
 
 // How high material may stand at a place before the operation.
 double path25_StandingTop(const Vec3 &place, const PlanarRun &run);

@@ -7,6 +7,7 @@
 #include "cfiles/passes/levels/Ground.h"
 #include "cfiles/passes/levels/LevelCurves.h"
 #include "cfiles/passes/links/LeadChecks.h"
+#include "cfiles/strategies/planar/PartWithinReach.h"
 #include "cfiles/strategies/planar/PlanarRun.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceTransform.h"
@@ -59,18 +60,58 @@ std::vector<WayUp> WaysUp(const Trace &lower, const Trace &upper) {
   return ways;
 }
 
+// The part where it is looked at: a large one has many triangles, and few between two curves.
+class PartBetween {
+ public:
+  explicit PartBetween(const PlanarRun &planarRun) : run(planarRun) {}
+
+  // Null where there is nothing.
+  Owned<Geom> Under(const std::vector<WayUp> &ways) {
+    if (triangles.empty()) Prepare();
+    std::set<int> found;
+    for (const WayUp &way : ways) {
+      BoundingBox box = bbox_Union({way.from, way.from}, {way.to, way.to});
+      bbox_ExpandBy(box, way.Width());
+      index.ForEachOverlap(box, [&](int i) { found.insert(i); });
+    }
+    std::vector<Triangle> corners;
+    for (const int i : found) corners.push_back(mesh_GetTriangleCorners(*triangles[i]));
+    return path25_GeomOf(corners, run);
+  }
+
+ private:
+  void Prepare() {
+    std::vector<BoundingBox> boxes;
+    for (const Owned<Mesh> &mesh : run.job.part->meshes) {
+      for (const MeshTriangle &triangle : mesh->triangles) {
+        if (!triangle.IsLive()) continue;
+        triangles.push_back(&triangle);
+        boxes.push_back(tri_Box(mesh_GetTriangleCorners(triangle)));
+      }
+    }
+    index = BoxIndex(boxes);
+  }
+
+  const PlanarRun &run;
+  std::vector<const MeshTriangle *> triangles;
+  BoxIndex index;
+};
+
 // Whether the part slopes all the way from one curve up to the other: on a step it would be level in the middle.
-Status HasWallBetween(const Trace &lower, const Trace &upper, const PlanarRun &run, bool &hasWall) {
+Status HasWallBetween(const Trace &lower, const Trace &upper, const PlanarRun &run, PartBetween &between,
+                      bool &hasWall) {
   constexpr double kProbeShare = 1.0 / 16;
   hasWall = false;
   if (!IsHigher(upper, lower)) return Status::Ok;
   const std::vector<WayUp> ways = WaysUp(lower, upper);
   const double width = ways.empty() ? 0 : std::ranges::min(ways, {}, &WayUp::Width).Width();
   if (width * kProbeShare < kPointTolerance) return Status::Ok;
-  Owned<Projection> part;
+  const Owned<Geom> part = between.Under(ways);
+  if (!part) return Status::Ok;
+  Owned<Projection> projection;
   Owned<LineProjector> probe;
-  QX_TRY(path25_MakeThinProbe(width * kProbeShare, run, part));
-  QX_TRY(passlink_CreateProjector(*part, probe));
+  QX_TRY(path25_MakeThinProbe(width * kProbeShare, run, *part, projection));
+  QX_TRY(passlink_CreateProjector(*projection, probe));
   for (const WayUp &way : ways) {
     proj_SetLine(way.from, way.to, *probe);
     QX_TRY(proj_PrepareLine(*probe));
@@ -95,12 +136,13 @@ Status FindJoinedWalls(const std::vector<const Trace *> &ends, const PlanarRun &
   for (const Trace *end : ends) boxes.push_back(trace_GetTightBox(*end));
   const BoxIndex index(boxes);
   std::vector<int> around;
+  PartBetween between(run);
   for (std::size_t low = 0; low < ends.size(); ++low) {
     index.FindOverlaps(boxes[low], around);
     for (const int high : around) {
       if (walls.upperEnds.contains(ends[low]) || walls.upperEnds.contains(ends[high])) continue;
       bool hasWall = false;
-      QX_TRY(HasWallBetween(*ends[low], *ends[high], run, hasWall));
+      QX_TRY(HasWallBetween(*ends[low], *ends[high], run, between, hasWall));
       if (!hasWall) continue;
       const auto joined = walls.tops.find(ends[high]);
       double &top = walls.tops.try_emplace(ends[low], -DBL_MAX).first->second;
