@@ -11,7 +11,7 @@
 namespace {
 
 // Shares of the step-over.
-constexpr double kOffSide = 0.001;   // no line lies on a straight side
+constexpr double kOffSide = 0.001;   // at least: no line lies on a straight side
 constexpr double kOffCorner = 1e-5;  // nor runs through a corner
 
 // In the frame of the lines, in which these run along x.
@@ -24,17 +24,19 @@ std::vector<double> SortedCornerHeights(const CoordFrame &frame, const NestNode 
   return heights;
 }
 
-// From the bottom up.
-Status SpreadLines(double low, double high, double step, std::vector<double> &heights) {
-  if (high - low < 2 * kOffSide * step) {
+// From the bottom up. A side may only be straight within the tolerance: a line on it would end early on one level, and
+// leave the next one twice the depth there.
+Status SpreadLines(double low, double high, const PatternValues &values, std::vector<double> &heights) {
+  const double step = values.stepover, offSide = std::max(kOffSide * step, std::min(values.tolerance, step / 10));
+  if (high - low < 2 * offSide) {
     heights = {(low + high) / 2};
     return Status::Ok;
   }
   int gaps = 0;
   if (tah_CountSteps(high - low, step, gaps) != Status::Ok) return Status::BadStepover;
   for (int i = 0; i <= gaps; ++i) heights.push_back(low + (high - low) * i / gaps);
-  heights.front() += kOffSide * step;
-  heights.back() -= kOffSide * step;
+  heights.front() += offSide;
+  heights.back() -= offSide;
   return Status::Ok;
 }
 
@@ -52,7 +54,7 @@ Status MakeLines(const PatternValues &values, const NestNode &region, TraceList 
   const CoordFrame frame{{0, 0, trace_FirstPosition(*region.boundary).z}, {along, LeftOf(along), kAxisZ}};
   const BoundingBox box = trace_GetBoundingBoxInFrame(&frame, *region.boundary);
   std::vector<double> heights;
-  QX_TRY(SpreadLines(box.min.y, box.max.y, values.stepover, heights));
+  QX_TRY(SpreadLines(box.min.y, box.max.y, values, heights));
   AvoidCorners(SortedCornerHeights(frame, region), values.stepover, heights);
   const bool fromTop = values.side == CutSide::Top;
   if (fromTop) std::ranges::reverse(heights);
