@@ -18,6 +18,19 @@ bool MakesHoles(const MopRecord &op) {
 // Its levels begin where those before it have left material.
 bool FacesRest(const MopRecord &op) { return op.type == MopType::Facing && op.strategy && !op.strategy->cut.useGivenZ; }
 
+// Its ramps begin where those before it have left material. That is so only where the stock was higher than its curves.
+bool RampsToRest(const MopRecord &op) {
+  using enum MopType;
+  const bool clearsArea =
+      op.type == Facing || op.type == Pocketing || op.type == AdvancedPocketing || op.type == ReMachining;
+  if (!clearsArea || !op.toolpath || !op.regions || !op.clearance) return false;
+  double lowest = DBL_MAX;
+  for (const Trace *curve : op.regions->traces) {
+    for (const TracePoint &point : *curve) lowest = std::min(lowest, ToLocal(op.toolpath->msys, point.position).z);
+  }
+  return op.clearance->stockTop > lowest + bs_GetTolerance(Tolerance::General);
+}
+
 bool IsRoughing(const MopRecord &op) {
   using enum MopType;
   return op.type == HorizontalRoughing || op.type == PlungeRoughing || CutsRest(op);
@@ -34,12 +47,12 @@ bool HadLowerStock(const MopRecord &op, const PartModel &part) {
 }  // namespace
 
 bool RunsThroughCleared(const MopRecord &op) {
-  return CutsRest(op) || MakesHoles(op) || FacesRest(op) || job_FinishesPart(op.type);
+  return CutsRest(op) || MakesHoles(op) || FacesRest(op) || RampsToRest(op) || job_FinishesPart(op.type);
 }
 
 bool ReliesOn(const MopRecord &changed, const MopRecord &later) {
   const bool mills = mop_GetCategory(changed) == MopCategory::Milling;
-  return CutsRest(later) || (mills && (MakesHoles(later) || FacesRest(later))) ||
+  return CutsRest(later) || (mills && (MakesHoles(later) || FacesRest(later) || RampsToRest(later))) ||
          (IsRoughing(changed) && job_FinishesPart(later.type));
 }
 

@@ -10,7 +10,7 @@ struct MopRecord;
 bool RunsThroughCleared(const MopRecord &op);
 
 // Whether `later` came down or crossed where `changed` had cut: after a roughing, all that finishes the part; holes and
-// facings without a "Top (T)" after any milling.
+// facings without a "Top (T)" after any milling, and so what clears an area below the top of the stock.
 bool ReliesOn(const MopRecord &changed, const MopRecord &later);
 
 // After the stock has been replaced or moved: the roughings, facings and holes, what goes round the rotary axis, and

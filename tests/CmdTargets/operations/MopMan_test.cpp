@@ -493,6 +493,26 @@ TEST_F(Operations, AReRoughingAndHolesGoOutOfDateWithWhatIsCutBeforeThem) {
   EXPECT_NE(mop_GetOutdatedParts(rest), 0);
 }
 
+TEST_F(Operations, ARampGoesOutOfDateWithWhatHasClearedTheGroundAboveIt) {
+  user.answers.assign(100, Answer::Yes);
+  for (const double above : {0.0, 5.0}) {
+    ASSERT_OK(shop.Define(Pocketing));
+    BoundingBox box = part.GetStock()->box;
+    box.max.z = -DBL_MAX;
+    for (const Trace *curve : Current().regions->traces)
+      box.max.z = std::max(box.max.z, curve->front().position.z + above);
+    part.DeleteAllOperations();
+    SetBoxStock(box, part);
+    ASSERT_OK(shop.Define(Facing));
+    MopRecord &facing = Current();
+    ASSERT_OK(shop.Define(Pocketing));
+    const auto goDeeper = [](MopBlocks &blocks) { blocks.strategy->cut.roughDepth += 0.5; };
+    ASSERT_OK(mopMan.EditOperation(facing, Sheet(SheetOutcome::Generate, goDeeper)));
+    EXPECT_EQ(mop_GetOutdatedParts(*part.GetOperationRing().back()) != 0, above > 0);
+    part.DeleteAllOperations();
+  }
+}
+
 TEST_F(Operations, AnotherStockOutdatesRoughingAndHolesAndAHigherOneAllElse) {
   ASSERT_OK(shop.Define(HorizontalRoughing));
   const MopRecord &roughing = Current();

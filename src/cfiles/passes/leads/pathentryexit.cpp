@@ -234,10 +234,25 @@ class NodeLeads {
     return Status::Ok;
   }
 
+  // More may stand where it begins than over the pass.
   Owned<TraceListNode> MakeRamp(const RampSite &site) const {
+    constexpr int kMostTries = 5;
+    const Vec3 &start = trace_FirstPosition(site.pass);
+    const auto heightAt = [&](const Vec3 &place) { return rules.rampFrom ? rules.rampFrom(place) - start.z : 0; };
+    double height = std::max(params.ramp.height, heightAt(start));
+    Owned<TraceListNode> ramp = MakeRamp(site, height);
+    for (int i = 1; ramp && i < kMostTries; ++i) {
+      const double needed = heightAt(trace_FirstPosition(*ramp->trace));
+      if (needed <= height + kPointTolerance) break;
+      height = needed;
+      ramp = MakeRamp(site, height);
+    }
+    return ramp;
+  }
+
+  Owned<TraceListNode> MakeRamp(const RampSite &site, double height) const {
     const auto &[kind, angle, leastHeight, legLength, helixRadius] = params.ramp;
     const Vec3 &start = trace_FirstPosition(site.pass);
-    const double height = rules.rampFrom ? std::max(leastHeight, rules.rampFrom(start) - start.z) : leastHeight;
     Owned<TraceListNode> ramp;
     if (kind == MaterialEntry::LinearRamp) {
       ramp = pass_Make(kPassZigzagRamp, TAHOffset_MakeZigzagRamp(site, height, legLength, angle));

@@ -84,6 +84,10 @@ double PartFrom(bool isProfile, const NestNode &region, const PlanarRun &run) {
   return isFace ? std::min(drawn, top) : top;
 }
 
+bool HasRamp(const PlanarRun &run) {
+  return pathentryexit_GetEntryExitParams(MopType::Pocketing, run.job.entryExit).ramp.kind != MaterialEntry::None;
+}
+
 // The passes of a region's levels, from the highest down.
 class RegionCutter {
  public:
@@ -93,7 +97,8 @@ class RegionCutter {
         partFrom(planarRun.FactsOf(*cutRegion.boundary).partFrom),
         lowestLevel(lowest),
         run(planarRun),
-        top(tracenest_GetNodeBoundingBox(cutRegion).max.z) {}
+        top(tracenest_GetNodeBoundingBox(cutRegion).max.z),
+        above(planarRun.job.tool, path_MaterialTop(run.job.boxes, run.job.clearance, run.top), lowest) {}
 
   // Before any level is cut.
   Status AddWhatStandsAbove(ZLevels &levels) {
@@ -108,8 +113,12 @@ class RegionCutter {
   Status Cut(bool isLast, ZLevel &level) {
     QX_TRY(Prepare(isLast, level.height));
     tah_CopyLevel(pattern, level);
-    walls->floorAbove = std::exchange(floorAbove, level.height);
+    if (std::exchange(hasCut, true)) walls->above = &above;
     QX_TRY(steps.addLeads(*walls, isLast, level));
+    if (!isLast && HasRamp(run)) {
+      if (std::exchange(isNewPattern, false)) above.SetPasses(pattern.nest);
+      above.Cut(level.height);
+    }
     run.contoursWithoutLead = std::max(run.contoursWithoutLead, TraceUncut_CountUncompensated(level.nest));
     return Status::Ok;
   }
@@ -159,6 +168,7 @@ class RegionCutter {
                       .hasIslandsBelow = hasIslandsBelow};
     mayGrow = run.inTheWay->MayGrow({height, partFrom});
     pattern = {.height = height};
+    isNewPattern = true;
     return steps.makePasses(*walls, pattern);
   }
 
@@ -167,11 +177,19 @@ class RegionCutter {
   const double partFrom, lowestLevel;
   PlanarRun &run;
   const double top;
-  bool mayGrow = false;
+  bool mayGrow = false, isNewPattern = true, hasCut = false;
   std::optional<AreaWalls> walls;
-  std::optional<double> floorAbove, standingTop;
+  std::optional<double> standingTop;
+  LevelsAbove above;
   ZLevel pattern;  // for those walls, without leads
 };
+
+// Ramps begin just above what stands. Where no stock was above the curves, nobody has cut there.
+Status FindStanding(PlanarRun &run) {
+  const double top = path_MaterialTop(run.job.boxes, run.job.clearance, run.top);
+  if (!run.job.findStanding || !HasRamp(run) || top <= run.lowestCurve + run.tolerance) return Status::Ok;
+  return run.job.findStanding(run.standing);
+}
 
 // The region without the ground beside the walls that are cut with compensation.
 Status KeepOffWalls(const PlanarRun &run, const TraceList &borders, TraceList &offWalls) {
@@ -197,6 +215,7 @@ Status path25_CutAreas(const AreaSteps &steps, PlanarRun &run) {
   RegionLevels all;
   for (const NestNode &region : regions) QX_TRY(MakeLevels(steps, region, run, all.emplace_back()));
   run.partProbe.reset();
+  QX_TRY(FindStanding(run));
   const bool isLeft = run.cut.cutSide == CutSide::Left;
   QX_TRY(steps.makeRegions ? path25_FindPartApart([=](const Trace &) { return CutBeside{isLeft}; }, run)
                            : path25_FindPartApartInAreas(!steps.splitNested, run));
@@ -295,9 +314,10 @@ LeadRules path25_LeadRules(MopType type, const CurveIndex &walls, double touchDi
           }};
 }
 
-std::function<double(const Vec3 &start)> path25_RampFrom(const AreaWalls &walls, const PlanarRun &run) {
-  return [floor = walls.floorAbove, &run](const Vec3 &start) {
-    return floor.value_or(path25_StandingTop(start, run)) + passlink_AirGap();
+std::function<double(const Vec3 &place)> path25_RampFrom(const AreaWalls &walls, const PlanarRun &run) {
+  return [above = walls.above, &run](const Vec3 &place) {
+    const double left = above ? above->TipAt(place) : DBL_MAX;
+    return std::min(left, path25_StandingTop(place, run)) + passlink_AirGap();
   };
 }
 

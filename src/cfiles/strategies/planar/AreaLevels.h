@@ -8,6 +8,7 @@
 
 #include "cfiles/passes/leads/pathentryexit.h"
 #include "cfiles/passes/patterns/PatternValues.h"
+#include "cfiles/strategies/planar/LevelsAbove.h"
 #include "cfiles/strategies/planar/PartInTheWay.h"
 
 // What stands around the tool at one level of a region.
@@ -18,7 +19,7 @@ struct AreaWalls {
   double cutRadius = 0;               // of the tool, at the height of the boundary
   double highestRadius = 0;           // of the tool, at the height of the highest curve of all
   double partFrom = 0;                // only what the part has above that stands in the way
-  std::optional<double> floorAbove;   // that of the level above, which is cut before
+  LevelsAbove *above = nullptr;       // null on the first level; those are cut before
   std::optional<double> standingTop;  // over its passes, where that is known
   double lowestLevel = 0;             // of the region
   bool hasIslandsBelow = false;       // on a lower level there are more curves
@@ -61,8 +62,8 @@ void path25_FinishOffsets(const MopCutParams &cut, ZLevel &level);
 // and off all that the part has in the way.
 LeadRules path25_LeadRules(MopType type, const CurveIndex &walls, double touchDistance, const ToolPlace &place,
                            const PlanarRun &run);
-// For the ramps of a level, which begin above what the level before it has left.
-std::function<double(const Vec3 &start)> path25_RampFrom(const AreaWalls &walls, const PlanarRun &run);
+// For the ramps of a level, which begin just above what stands there.
+std::function<double(const Vec3 &place)> path25_RampFrom(const AreaWalls &walls, const PlanarRun &run);
 // All of these for one level of an area.
 LeadRules path25_AreaLeadRules(MopType type, const AreaWalls &walls, double levelZ, double stock, const PlanarRun &run);
 // pathentryexit_AddEntryExitToTree by those rules, if they have a ramp: without one the passes of an area get no leads.
