@@ -12,20 +12,6 @@ constexpr double kNarrowest = 1.0 / 8;  // half width of an area that has an ins
 
 // Steps.
 
-// The middles of so many stretches of equal length, on the curve itself.
-std::vector<CurvePoint> PlacesAlong(const Trace &curve, int count) {
-  std::vector<CurvePoint> places;
-  const double step = trace_GetLength(curve) / count;
-  double ahead = step / 2;
-  for (const TraceElement &element : trace_Elements(curve)) {
-    const FittedCurve fitted = trace_FitElement(element);
-    const double length = fitted.Length();
-    for (; ahead < length; ahead += step) places.push_back(fitted.Evaluate(ahead / length));
-    ahead -= length;
-  }
-  return places;
-}
-
 // From far to near, but clear of what stands on the curve itself.
 std::vector<double> LookingDistances(double halfWidth, double probeRadius) {
   std::vector<double> distances{2 * halfWidth};
@@ -336,11 +322,24 @@ class SweptPlaces {
 
 }  // namespace
 
+std::vector<CurvePoint> ground_PlacesAlong(const Trace &curve, int count) {
+  std::vector<CurvePoint> places;
+  const double step = trace_GetLength(curve) / count;
+  double ahead = step / 2;
+  for (const TraceElement &element : trace_Elements(curve)) {
+    const FittedCurve fitted = trace_FitElement(element);
+    const double length = fitted.Length();
+    for (; ahead < length; ahead += step) places.push_back(fitted.Evaluate(ahead / length));
+    ahead -= length;
+  }
+  return places;
+}
+
 Status ground_LookAcross(const Trace &curve, double halfWidth, LineProjector &probe, GroundAcross &across) {
   const std::vector<double> distances = LookingDistances(halfWidth, probe.projection->tool->radius);
   GroundAcross found;
   int votes = 0;
-  for (const CurvePoint &place : PlacesAlong(curve, kVotes)) {
+  for (const CurvePoint &place : ground_PlacesAlong(curve, kVotes)) {
     const Vec3 aside = UnitOrZero(Cross(kAxisZ, place.tangent)), reach = aside * distances.front();
     proj_SetLine(place.point + reach, place.point - reach, probe);
     QX_TRY(proj_PrepareLine(probe));

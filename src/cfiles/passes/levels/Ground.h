@@ -12,6 +12,9 @@
 #include "cfiles/passes/leads/CurveIndex.h"
 #include "cfiles/trace/regions/tracenest.h"
 
+// The middles of so many stretches of equal length, on the curve itself.
+std::vector<CurvePoint> ground_PlacesAlong(const Trace &curve, int count);
+
 // Which way the part steps up across a curve, along most of it.
 enum class GroundStep { None, UpToTheLeft, UpToTheRight };
 

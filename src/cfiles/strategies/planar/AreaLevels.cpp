@@ -204,6 +204,18 @@ Status KeepOffWalls(const PlanarRun &run, const TraceList &borders, TraceList &o
   return traceoffset_SubtractRegions(tolerance, borders, beside, offWalls);
 }
 
+// A face is open on all sides, and the areas of a pocket have been split. Profiled curves are no areas.
+void NoteWalls(const AreaSteps &steps, const NestNode &region, const ZLevels &levels, PlanarRun &run) {
+  const auto note = [&](const Trace &curve, bool cutsInside) {
+    const bool leftIsInside = trace_GetOrientation(curve) != Orientation::Clockwise;
+    path25_NoteWall(curve, leftIsInside == cutsInside, run.FactsOf(*region.boundary).partFrom, levels, run);
+  };
+  if (steps.makeRegions) return;
+  if (steps.splitNested) note(*region.boundary, true);
+  tracenest_ForEachNode(region.children,
+                        [&](const NestNode &node, int depth) { note(*node.boundary, depth % 2 == 1); });
+}
+
 }  // namespace
 
 Status path25_CutAreas(const AreaSteps &steps, PlanarRun &run) {
@@ -235,6 +247,7 @@ Status path25_CutAreas(const AreaSteps &steps, PlanarRun &run) {
       if (appsup_CheckAbort()) return Status::Aborted;
     }
     path25_NoteLevels(TopAsDrawn(region, run), levels, run);
+    NoteWalls(steps, region, levels, run);
   }
   return path25_WriteLevels(std::move(all), run);
 }

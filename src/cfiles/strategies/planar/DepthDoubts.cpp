@@ -113,6 +113,13 @@ bool DoubtDeepLevel(const DeepLevelTexts &texts, double depth, double hair, cons
   return true;
 }
 
+void DoubtBrokenEdges(const PlanarRun &run) {
+  if (run.cutWalls.empty() || !path25_CutsWallBelowEdge(run.cutWalls, run.radius, *run.job.part)) return;
+  remarks_AddDoubt({0,
+                    "Below a curve the part's wall reaches into the cut, as it does under a chamfer, and is cut away.  "
+                    "\"Use 3D Model to Detect Depth\" keeps the tool off it."});
+}
+
 }  // namespace
 
 void path25_NoteLevels(double top, const ZLevels &levels, PlanarRun &run) {
@@ -131,7 +138,14 @@ void path25_NoteLevels(double top, const ZLevels &levels, PlanarRun &run) {
   });
 }
 
+void path25_NoteWall(const Trace &curve, bool cutsLeft, double partFrom, const ZLevels &levels, PlanarRun &run) {
+  const double top = run.FactsOf(curve).islandDrawnAt.value_or(run.DrawnBelowTop(curve));
+  if (!run.job.part || levels.empty() || partFrom < top - run.tolerance) return;
+  run.cutWalls.push_back({&curve, cutsLeft, top, bslist_GetLast(levels)->height});
+}
+
 Status path25_DoubtDepths(bool isFacing, const PlanarRun &run) {
+  DoubtBrokenEdges(run);
   const DepthNotes &depths = run.depths;
   const Step step = StepOf(isFacing, run.cut);
   if (DoubtDeepLevel(kDeepSteps, depths.deepestLevel, 0, step, run)) return Status::Ok;

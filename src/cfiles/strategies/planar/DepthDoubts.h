@@ -1,5 +1,6 @@
-// Depths that the user may not have meant: a level through more material than the tool is wide, and a cut that takes
-// none. The curve of a first level may lie on a pocket's floor, below all that it cuts.
+// Depths that the user may not have meant: a level through more material than the tool is wide, a cut that takes none,
+// and one that takes the wall below a broken edge. The curve of a first level may lie on a pocket's floor, below all
+// that it cuts.
 //
 //   path25_NoteLevels(top, levels, run);    // for each region, when its passes are made
 //   ...
@@ -10,6 +11,9 @@
 
 // Takes note of the levels of a region or a profile below its top.
 void path25_NoteLevels(double top, const ZLevels &levels, PlanarRun &run);
+// And of a curve along which they cut a wall, on its left or on its right. Above `partFrom` the tool keeps off the
+// part.
+void path25_NoteWall(const Trace &curve, bool cutsLeft, double partFrom, const ZLevels &levels, PlanarRun &run);
 
 // For what cuts with the tool's whole width. A facing may take no depth, for its curve lies where it ends; what stands
 // above that it takes in steps of roughing. Fails as the search for the standing stock does, after which nothing may be

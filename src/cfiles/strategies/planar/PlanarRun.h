@@ -16,6 +16,7 @@
 #include "cfiles/mesh/TRI.h"
 #include "cfiles/passes/levels/tah.h"
 #include "cfiles/strategies/DriverFrame.h"
+#include "cfiles/strategies/planar/BrokenEdges.h"
 #include "cfiles/strategies/planar/Path2.h"
 #include "cfiles/strategies/planar/StackedCurves.h"
 #include "cfiles/trace/regions/TraceRegions.h"
@@ -74,6 +75,7 @@ struct PlanarRun {
   std::shared_ptr<PartInTheWay> inTheWay;     // what the tool keeps off
   int contoursWithoutLead = 0;                // that were to have one
   DepthNotes depths;                          // DepthDoubts.h
+  std::vector<CutWall> cutWalls;              // below their curves the part keeps no tool off
   const StandingStock *standing = nullptr;    // for a driver that has asked the job; else all below the top stands
   bool heldOffByShank = false;                // somewhere material stays that the flutes alone could reach
   bool shankRubs = false;                     // then also on what stays

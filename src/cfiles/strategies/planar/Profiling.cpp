@@ -103,6 +103,7 @@ class Profiler {
     for (std::size_t i = 0; i < curves.size(); ++i) {
       QX_TRY(Cut(*curves[i], all[i]));
       path25_NoteLevels(TopOf(*curves[i]), all[i], run);
+      if (!RunsOnCurves(cut)) path25_NoteWall(*curves[i], true, run.FactsOf(*curves[i]).partFrom, all[i], run);
     }
     run.contoursWithoutLead = static_cast<int>(withoutLead.size());
     const LevelTurn turn = cut.cutDirection == CutDirection::Mixed ? LevelTurn::Back : LevelTurn::Round;

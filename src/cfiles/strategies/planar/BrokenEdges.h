@@ -1,0 +1,20 @@
+// Walls that are cut away below their curve. Where the edge of a pocket or a boss is broken by a chamfer or a fillet,
+// its curve runs along the outer end of that. The wall stands farther in, and a pass that follows the curve cuts the
+// whole depth of it.
+#pragma once
+
+#include <vector>
+
+#include "cfiles/mesh/geom.h"
+#include "cfiles/trace/trace.h"
+
+struct CutWall {
+  const Trace *curve;
+  bool cutsLeft;      // of the curve
+  double top, floor;  // where it was drawn, and down to which height it is cut
+};
+
+// Whether the part reaches into the cut below one of the curves, along a good part of it. What does not slope down from
+// the curve does not count: steps are cut as they were typed, a pocket that the part lacks has no wall, and a round
+// wall may have chords. Nor does what is wider than `widest`.
+bool path25_CutsWallBelowEdge(const std::vector<CutWall> &walls, double widest, const Geom &part);
