@@ -15,14 +15,17 @@ double DeepestStep(double top, std::span<const double> heights) {
   return deepest;
 }
 
+// Only what touches stock where the tool can stand leads on into the air: not what lies on a wall.
 FieldAreas AreasOfLevel(const RoughWork &work, int level, double height, double thinnest) {
-  const double free = path_FreeLimit(work.run, height), touching = height + thinnest;
-  const FieldMask mask = path_MaskOf(work.part, [&](std::size_t node) {
-    return work.part.heights[node] <= free && work.around[node] > touching && work.inRegions[node];
-  });
+  const double limit = path_FreeLimit(work.run, height), touching = height + thinnest;
+  const auto isFree = [&](std::size_t node) { return work.part.heights[node] <= limit && work.inRegions[node]; };
+  const FieldMask cutting =
+      path_MaskOf(work.part, [&](std::size_t node) { return isFree(node) && work.start[node] > touching; });
+  const FieldMask around = path_SpreadMask(cutting, work.intoTheAir, work.part);
+  const FieldMask mask = path_MaskOf(work.part, [&](std::size_t node) { return around[node] && isFree(node); });
   const auto isOnlyAir = [&](const FieldArea &area) {
     bool touches = false;
-    area.ForEachNode([&](MapNode node) { touches = touches || work.start[work.part.IndexOf(node)] > touching; });
+    area.ForEachNode([&](MapNode node) { touches = touches || cutting[work.part.IndexOf(node)]; });
     return !touches;
   };
   FieldAreas areas = path_FindAreas(mask, work.part, {.level = level, .height = height});
@@ -36,6 +39,7 @@ Status FindAreas(RoughWork &work, FieldAreas &areas) {
   QX_TRY(path_ComputeCutLevels(run, run.job.stock.max.z, run.projection().geom->box.min.z, &work.part, heights));
   const double step = DeepestStep(run.job.stock.max.z, heights);
   const double thinnest = std::min(run.tolerance, kLeastLayer * step);
+  if (work.before.IsKnown()) work.steps = std::make_unique<RoughSteps>(std::move(work.before), *run.tool, step);
   FieldAreas upper;
   for (int level = 0; level < std::ssize(heights); ++level) {
     QX_TRY(path_Poll(double(level) / heights.size(), run));

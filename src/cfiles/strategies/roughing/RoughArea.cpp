@@ -11,7 +11,9 @@
 #include "cfiles/strategies/roughing/RoughEntries.h"
 #include "cfiles/toolpath/clsbuild.h"
 #include "cfiles/toolpath/tools/MTOOLShape.h"
+#include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/TraceTransform.h"
 
 namespace {
 
@@ -56,11 +58,13 @@ Status JoinOneWayLines(PathRun &run, NestNode &region) {
   return returns_JoinLines({run.entryExit.linkClearance, 2 * run.radius, findObstacle}, region);
 }
 
-Status MakePasses(RoughWork &work, RoughBorder &border) {
+Status MakePasses(RoughWork &work, RoughBorder &border, int &leftOut) {
   PathRun &run = work.run;
   QX_TRY(path_FillArea(run.cut.pattern, path_EffectiveRadius(run), run, border.tree));
   path_CutOpenStretches(work, border);
+  path_TakeDeepPasses(work, border);
   for (TraceListHolder &list : border.Region()->passLists) QX_TRY(Guard(work, list.traces));
+  if (path_TakeRisesOut(work, border)) ++leftOut;
   const bool isOneWay = run.cut.pattern == CutPattern::Linear && run.cut.cutDirection != CutDirection::Mixed;
   return isOneWay && !run.entryExit.ownStarts ? JoinOneWayLines(run, *border.Region()) : Status::Ok;
 }
@@ -69,8 +73,10 @@ Status WriteList(const TraceList &entry, const TraceList &passes, double level, 
   PathRun &run = work.run;
   if (std::exchange(work.lastHeight, level) != level) cls_AddMotionType(MotionCode::ZLevel, run.toolpath);
   QX_TRY(path_LinkRough(work, trace_FirstPosition(*(entry.empty() ? passes : entry).head->trace)));
-  passlink_WriteTracesWithLinks(run.transferHeight, entry, run.toolpath);
-  passlink_WriteTracesWithLinks(run.transferHeight, passes, run.toolpath);
+  for (const TraceList *written : {&entry, &passes}) {
+    passlink_WriteTracesWithLinks(run.transferHeight, *written, run.toolpath);
+    if (work.steps) work.steps->NoteCut(*written);
+  }
   return Status::Ok;
 }
 
@@ -80,6 +86,24 @@ TraceList TakeFirstLine(TraceList &passes, TraceList &wayOn) {
   while (!passes.empty() && passes.head->motionCode != kPassReturn) bslist_Append(bslist_PopHead(passes), line);
   for (int i = 0; i < 2 && !passes.empty(); ++i) bslist_Append(bslist_PopHead(passes), wayOn);
   return line;
+}
+
+// From the top down. Where one height has no room to enter, the lower ones have none either.
+Status WriteDeepPass(RoughWork &work, const TraceListNode &pass, const RoughEntries &entries, int &leftOut) {
+  for (const double height : work.steps->HeightsOver(*pass.trace)) {
+    TraceList passes;
+    bslist_Append(pass_Make(pass.motionCode, trace_Copy(*pass.trace)), passes);
+    trace_SetZTraceList(height, passes);
+    QX_TRY(Guard(work, passes));
+    std::optional<TraceList> entry;
+    QX_TRY(entries.path_AddRoughEntry(passes, entry));
+    if (!entry) {
+      ++leftOut;
+      return Status::Ok;
+    }
+    QX_TRY(WriteList(*entry, passes, height, work));
+  }
+  return Status::Ok;
 }
 
 // What has no room to enter is left out, up to the next line.
@@ -103,6 +127,7 @@ Status WritePasses(RoughWork &work, const FieldArea &area, const RoughBorder &bo
       bslist_AppendList(std::move(passes), done);
     }
   }
+  for (const TraceListNode &pass : border.deepPasses) QX_TRY(WriteDeepPass(work, pass, entries, leftOut));
   return Status::Ok;
 }
 
@@ -145,9 +170,9 @@ Status path_RoughArea(RoughWork &work, const FieldArea &area) {
   RoughBorder border;
   QX_TRY(path_TraceRoughBorder(work, area, border));
   if (!HasRoom(border, work.run.radius)) return Status::Ok;
-  QX_TRY(MakePasses(work, border));
-  if (border.Region()->passLists.empty()) return Status::Ok;
   int leftOut = 0;
+  QX_TRY(MakePasses(work, border, leftOut));
+  if (border.Region()->passLists.empty() && border.deepPasses.empty()) return Status::Ok;
   QX_TRY(WritePasses(work, area, border, leftOut));
   if (leftOut > 0) {
     appsup_LogWrite(text_Format("Passes without room to enter: %d", leftOut));

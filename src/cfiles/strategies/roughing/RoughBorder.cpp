@@ -92,11 +92,19 @@ void SortStretches(const Trace &loop, RoughBorder &border) {
 
 bool IsCut(const TraceListNode &pass) { return pass.motionCode == kPassCut || pass.motionCode == kPassWall; }
 
-class OpenStretchCutter {
+// Takes elements out of pass lists, which fall apart there.
+class PassSplitter {
  public:
-  OpenStretchCutter(const RoughWork &work, const TraceList &sides)
-      : openSides(sides), tolerance(work.run.tolerance), step(work.part.cellSize) {}
+  explicit PassSplitter(std::function<bool(const TraceElement &)> isToGo) : goes(std::move(isToGo)) {}
 
+  void Split(List<TraceListHolder> &passLists) {
+    for (TraceListHolder &list : passLists) Take(list.traces);
+    passLists = std::move(kept);
+  }
+
+  TraceList taken;  // each stretch is a pass
+
+ private:
   void Take(TraceList &passes) {
     while (!passes.empty()) {
       Owned<TraceListNode> pass = bslist_PopHead(passes);
@@ -109,46 +117,42 @@ class OpenStretchCutter {
     EndList();
   }
 
-  List<TraceListHolder> lists;
-
- private:
   void TakeCut(const TraceListNode &pass) {
-    Trace *kept = nullptr;
+    TraceList *into = nullptr;
     for (const TraceElement &element : trace_Elements(*pass.trace)) {
       if (trace_ElementLength(element) <= kZeroTolerance) continue;
-      if (RunsAlongOpenSide(element)) {
-        EndList();
-        kept = nullptr;
-        continue;
+      TraceList &list = goes(element) ? taken : current;
+      if (std::exchange(into, &list) != &list) {
+        if (&list == &taken) EndList();
+        bslist_Append(pass_Make(pass.motionCode, ring_Create<TracePoint>()), list);
       }
-      if (!kept) kept = bslist_Append(pass_Make(pass.motionCode, ring_Create<TracePoint>()), current)->trace.get();
-      AppendElement(element, *kept);
+      AppendElement(element, *bslist_GetLast(list)->trace);
     }
-  }
-
-  // All of it must: a long cut may touch a hole in the stock just with its middle.
-  bool RunsAlongOpenSide(const TraceElement &element) const {
-    const FittedCurveXY curve = trace_FitElementXY(element);
-    const CurvePoint middle = curve.Evaluate(0.5);
-    const CurveIndex::Nearest side = openSides.NearestTo(middle.point);
-    if (side.distance > tolerance || std::abs(DotXY(middle.tangent, side.foot.tangent)) < kParallelCosine) return false;
-    const double count = std::ceil(trace_ElementLength(element) / step);
-    for (int i = 0; i <= count; ++i) {
-      if (openSides.NearestTo(curve.PointAt(i / count)).distance > tolerance) return false;
-    }
-    return true;
   }
 
   // Without the connections to what has been taken out.
   void EndList() {
     while (!current.empty() && !IsCut(*bslist_GetLast(current))) bslist_Remove(bslist_GetLast(current), current);
-    if (!current.empty()) bslist_Append(MakeOwned<TraceListHolder>(), lists)->traces = std::move(current);
+    if (!current.empty()) bslist_Append(MakeOwned<TraceListHolder>(), kept)->traces = std::move(current);
   }
 
-  const CurveIndex openSides;
-  const double tolerance, step;
+  const std::function<bool(const TraceElement &)> goes;
+  List<TraceListHolder> kept;
   TraceList current;
 };
+
+// All of it must: a long cut may touch a hole in the stock just with its middle.
+bool RunsAlong(const CurveIndex &openSides, double tolerance, double step, const TraceElement &element) {
+  const FittedCurveXY curve = trace_FitElementXY(element);
+  const CurvePoint middle = curve.Evaluate(0.5);
+  const CurveIndex::Nearest side = openSides.NearestTo(middle.point);
+  if (side.distance > tolerance || std::abs(DotXY(middle.tangent, side.foot.tangent)) < kParallelCosine) return false;
+  const double count = std::ceil(trace_ElementLength(element) / step);
+  for (int i = 0; i <= count; ++i) {
+    if (openSides.NearestTo(curve.PointAt(i / count)).distance > tolerance) return false;
+  }
+  return true;
+}
 
 }  // namespace
 
@@ -166,7 +170,24 @@ Status path_TraceRoughBorder(RoughWork &work, const FieldArea &area, RoughBorder
 
 void path_CutOpenStretches(const RoughWork &work, RoughBorder &border) {
   if (border.openSides.empty()) return;
-  OpenStretchCutter cutter(work, border.openSides);
-  for (TraceListHolder &list : border.Region()->passLists) cutter.Take(list.traces);
-  border.Region()->passLists = std::move(cutter.lists);
+  const CurveIndex openSides(border.openSides);
+  PassSplitter splitter([&](const TraceElement &element) {
+    return RunsAlong(openSides, work.run.tolerance, work.part.cellSize, element);
+  });
+  splitter.Split(border.Region()->passLists);
+}
+
+void path_TakeDeepPasses(const RoughWork &work, RoughBorder &border) {
+  if (!work.steps) return;
+  PassSplitter splitter([&](const TraceElement &element) { return work.steps->IsTooDeep(element); });
+  splitter.Split(border.Region()->passLists);
+  border.deepPasses = std::move(splitter.taken);
+}
+
+bool path_TakeRisesOut(const RoughWork &work, RoughBorder &border) {
+  const double highest = trace_FirstPosition(*border.Region()->boundary).z + 2 * work.run.tolerance;
+  PassSplitter splitter(
+      [&](const TraceElement &element) { return std::max(element.Start().z, element.End().z) > highest; });
+  splitter.Split(border.Region()->passLists);
+  return !splitter.taken.empty();
 }

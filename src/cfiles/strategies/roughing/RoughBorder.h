@@ -7,6 +7,7 @@
 
 struct RoughBorder : AreaRegion {
   TraceList walls, openSides;  // copies of its stretches
+  TraceList deepPasses;        // what would take more than a step at once, taken out of the region's pass lists
 
   // Null when the area has no room.
   NestNode *Region() const { return tree.head; }
@@ -17,3 +18,6 @@ Status path_TraceRoughBorder(RoughWork &work, const FieldArea &area, RoughBorder
 
 // A pass along an open side cuts nothing: takes such stretches out of the region's pass lists, which fall apart there.
 void path_CutOpenStretches(const RoughWork &work, RoughBorder &border);
+void path_TakeDeepPasses(const RoughWork &work, RoughBorder &border);
+// What had to be lifted over the part, for it comes steeply down again. False when there was nothing.
+bool path_TakeRisesOut(const RoughWork &work, RoughBorder &border);

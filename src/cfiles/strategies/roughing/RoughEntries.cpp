@@ -160,7 +160,7 @@ std::vector<Vec3> RoughEntries::LandingsNear(const Vec3 &start, double reach) co
     const MeasuredElement &element = elements[i];
     const bool isLifted = std::max(element.Start().z, element.End().z) > height + kPointTolerance;
     if (isLifted || !clear.contains(element.trace)) continue;
-    const Vec3 foot = At(height, element.curve.ClosestPoint(start).point);
+    const Vec3 foot = At(start.z, element.curve.ClosestPoint(start).point);
     if (DistanceXY(foot, start) < reach) landings.push_back(foot);
   }
   std::ranges::stable_sort(landings, {}, [&](const Vec3 &landing) { return DistanceXY(landing, start); });

@@ -12,31 +12,6 @@ namespace {
 constexpr double kIntoTheAir = 2.3;  // an open side, on the last node and smoothed, is still clear of the material
 constexpr double kWholeCell = 1.5;
 
-// Picks among the nodes of a shape round each node: `reach` columns to each side, and halfHeight(column) rows up and
-// down, which must not grow outwards. The time is that of a few sweeps for each row and column of the shape.
-template <class HalfHeight, class Pick>
-Status Filter(const HeightMap &field, int reach, HalfHeight &&halfHeight, Pick &&pick, std::vector<float> &filtered) {
-  std::vector<float> inColumn = field.heights, picked = field.heights;
-  const auto takeShifted = [&](std::span<const float> from, std::size_t shift, std::span<float> into) {
-    for (std::size_t i = shift; i < from.size(); ++i) into[i] = pick(into[i], from[i - shift]);
-    for (std::size_t i = shift; i < from.size(); ++i) into[i - shift] = pick(into[i - shift], from[i]);
-  };
-  const std::size_t rows = field.ny;
-  for (int column = reach, height = 0; column >= 0; --column) {
-    while (height < halfHeight(column)) {
-      if (appsup_CheckAbort()) return Status::Aborted;
-      ++height;
-      for (std::size_t first = 0; first < inColumn.size(); first += rows) {
-        takeShifted({&field.heights[first], rows}, height, {&inColumn[first], rows});
-      }
-    }
-    if (appsup_CheckAbort()) return Status::Aborted;
-    takeShifted(inColumn, column * rows, picked);
-  }
-  filtered = std::move(picked);
-  return Status::Ok;
-}
-
 // Where the tool can touch the stock, within the regions' box.
 BoundingBox BoxOfWork(const PathRun &run, double margin) {
   BoundingBox box = path_BoxWithinReach(*run.job.stockProjection, margin);
@@ -57,15 +32,44 @@ double ShankOverhang(const Projection &stock) {
   return std::max(MTOOL_LargestRadius(*stock.shank->projection->tool) - MTOOL_LargestRadius(*stock.tool), 0.0);
 }
 
-// The tool that the rest was projected with also touches the skin which the earlier operation left on purpose.
-Status LeaveOutSkin(int nodes, const RoughWork &work, HeightMap &rest) {
-  QX_TRY(path_LowerField(rest, nodes, rest.heights));
+// Reaches through no more than the skin that the earlier operation left on purpose, and so meets only the rest behind
+// it.
+Status SampleBehindSkin(const RoughWork &work, const BoundingBox &box, double step, HeightMap &rest) {
+  const PathRun &run = work.run;
+  const Projection &stock = *run.job.stockProjection;
+  MachiningTolerances tolerances = stock.tolerances;
+  const double thinner = std::min(work.skin, tolerances.Allowance() + run.radius / 2);
+  tolerances.stock -= thinner;
+  Owned<Projection> narrow;
+  QX_TRY(proj_CreateOrUpdate(ProjectionMode::Grid, tolerances, *run.tool, *stock.geom, narrow));
+  QX_TRY(path_SampleFieldOfFlutes(kMapHeights, *narrow, box, step, rest));
+  const double grown = std::max(run.allowance, 0.0) - thinner;
+  for (float &height : rest.heights) height -= static_cast<float>(grown);
+  return Status::Ok;
+}
+
+void LeaveOutFloors(const RoughWork &work, HeightMap &rest) {
+  const double thinnest = 3 * work.run.tolerance;
   for (std::size_t node = 0; node < rest.heights.size(); ++node) {
     float &height = rest.heights[node];
-    const bool isSkin = height - work.skin <= work.part.heights[node] + work.run.tolerance;
-    height = isSkin ? kNoTip : height - static_cast<float>(std::max(work.run.allowance, 0.0));
+    if (height <= work.part.heights[node] + thinnest) height = kNoTip;
   }
-  return Status::Ok;
+}
+
+bool HasAllNeighbours(MapNode node, const FieldMask &mask, const HeightMap &field) {
+  const auto [i, j] = node;
+  if (i == 0 || j == 0 || i + 1 == field.nx || j + 1 == field.ny) return false;
+  const std::size_t index = field.IndexOf(node), column = field.ny;
+  return mask[index - 1] && mask[index + 1] && mask[index - column] && mask[index + column];
+}
+
+void MarkDisc(MapNode centre, double radius, const HeightMap &field, FieldMask &mask) {
+  const int reach = static_cast<int>(radius);
+  for (int i = std::max(centre.i - reach, 0); i <= std::min(centre.i + reach, field.nx - 1); ++i) {
+    const int half = static_cast<int>(std::sqrt(Square(radius) - Square(i - centre.i)));
+    const int first = std::max(centre.j - half, 0), last = std::min(centre.j + half, field.ny - 1);
+    std::fill_n(mask.begin() + field.IndexOf({i, first}), last - first + 1, true);
+  }
 }
 
 }  // namespace
@@ -74,35 +78,39 @@ Status path_SampleRoughFields(RoughStock stock, RoughWork &work) {
   const PathRun &run = work.run;
   const double step = path_ChooseFieldStep(run, run.job.samplingStep * SamplingFactor(run.cut), BoxOfWork(run, 0));
   if (stock == RoughStock::Rest) work.skin = std::max(run.allowance, 0.0) + 2 * run.tolerance;
-  const int skinNodes = static_cast<int>(std::ceil(work.skin / step));
-  const double intoTheAir = skinNodes + kIntoTheAir + ShankOverhang(*run.job.stockProjection) / step;
-  const BoundingBox box = BoxOfWork(run, intoTheAir * step);
+  work.intoTheAir = kIntoTheAir + (work.skin + ShankOverhang(*run.job.stockProjection)) / step;
+  const BoundingBox box = BoxOfWork(run, work.intoTheAir * step);
   if (!bbox_IsValid(box)) return Status::NoToolpath;
 
   // The stock first: it may lie on the part's meshes, which hold the offsets of one tool at a time.
+  if (run.job.findStandingPoints) {
+    const StandingStock *points = nullptr;
+    QX_TRY(run.job.findStandingPoints(points));
+    work.before = *points;
+  }
   QX_TRY(path_SampleField(kMapHeights, *run.job.stockProjection, box, step, work.material));
   HeightMap start = work.material;  // where only the shank touches the stock there is nothing to cut
   if (run.job.stockProjection->shank) {
     QX_TRY(path_SampleFieldOfFlutes(kMapHeights, *run.job.stockProjection, box, step, start));
   }
-  QX_TRY(path_SampleField(kMapHeights, run.projection(), box, step, work.part));
   work.uncut = start;
-  if (stock == RoughStock::Rest) QX_TRY(LeaveOutSkin(skinNodes, work, start));
-  QX_TRY(path_SpreadField(start, intoTheAir, work.around));
+  if (stock == RoughStock::Rest) QX_TRY(SampleBehindSkin(work, box, step, start));
+  QX_TRY(path_SampleField(kMapHeights, run.projection(), box, step, work.part));
+  if (stock == RoughStock::Rest) LeaveOutFloors(work, start);
   work.start = std::move(start.heights);
   work.inRegions.assign(work.start.size(), true);
   path_MarkRegionNodes(run, work.part, work.inRegions);
   return Status::Ok;
 }
 
-Status path_LowerField(const HeightMap &field, int nodes, std::vector<float> &lowered) {
-  const auto square = [&](int) { return nodes; };
-  return Filter(field, nodes, square, std::ranges::min, lowered);
-}
-
-Status path_SpreadField(const HeightMap &field, double nodes, std::vector<float> &spread) {
-  const auto disc = [&](int column) { return static_cast<int>(std::sqrt(Square(nodes) - Square(column))); };
-  return Filter(field, static_cast<int>(nodes), disc, std::ranges::max, spread);
+FieldMask path_SpreadMask(const FieldMask &mask, double nodes, const HeightMap &field) {
+  FieldMask spread = mask;
+  for (int i = 0; i < field.nx; ++i) {
+    for (int j = 0; j < field.ny; ++j) {
+      if (mask[field.IndexOf({i, j})] && !HasAllNeighbours({i, j}, mask, field)) MarkDisc({i, j}, nodes, field, spread);
+    }
+  }
+  return spread;
 }
 
 double path_HighestNear(const Vec3 &from, const Vec3 &to, double distance, const HeightMap &field) {

@@ -3,9 +3,11 @@
 // and links ask it, so they are safe in whatever order the areas are cut.
 #pragma once
 
+#include <memory>
 #include <optional>
 
 #include "cfiles/strategies/field/Field.h"
+#include "cfiles/strategies/roughing/RoughSteps.h"
 #include "cfiles/strategies/roughing/Roughing.h"
 
 struct RoughWork {
@@ -14,22 +16,23 @@ struct RoughWork {
   HeightMap material;  // the lowest tip that touches none of what is still standing; it errs upwards
   HeightMap uncut;     // the same for the flutes alone, before the first cut
   // By the same nodes:
-  std::vector<float> start;   // the material that is worth cutting, before the first cut
-  std::vector<float> around;  // that, spread out into the air, so that a thin layer on a wall is one area
+  std::vector<float> start;  // the material that is worth cutting, before the first cut
   FieldMask inRegions;
+  double intoTheAir = 0;  // steps by which an area goes on there, so that a thin layer on a wall is one
 
   // Only for RoughStock::Rest: by which `material` may stand above a finished floor.
   double skin = 0;
-  std::optional<double> lastHeight;  // of the last level marker
+  std::optional<double> lastHeight;   // of the last level marker
+  StandingStock before;               // pointwise, until `steps` has it
+  std::unique_ptr<RoughSteps> steps;  // null when no stock is known
 };
 
 // Afterwards only the part's projection is up to date. NoToolpath when the regions miss the stock; fails as
 // path_SampleField does.
 Status path_SampleRoughFields(RoughStock stock, RoughWork &work);
 
-// Every node takes the lowest height at most so many columns and rows away; the highest within so many steps. Aborted.
-Status path_LowerField(const HeightMap &field, int nodes, std::vector<float> &lowered);
-Status path_SpreadField(const HeightMap &field, double nodes, std::vector<float> &spread);
+// With all that lies within so many steps of a marked node.
+FieldMask path_SpreadMask(const FieldMask &mask, double nodes, const HeightMap &field);
 
 // Of the nodes within the distance of a way; kNoTip without any.
 double path_HighestNear(const Vec3 &from, const Vec3 &to, double distance, const HeightMap &field);

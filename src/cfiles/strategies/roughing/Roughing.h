@@ -3,6 +3,7 @@
 //   RoughWork.h     where the tool may stand, and what material is still there
 //   RoughBorder.h   the walls and open sides of one area of a level
 //   RoughArea.h     its passes                RoughEntries.h   the way into each, and the moves between them
+//   RoughSteps.h    how deep they would cut
 //
 // Both drivers need the job's stock and its projection, else BadArgument, and keep the tool's centre within the
 // regions, if there are any. NoToolpath when there is nothing to cut; they also fail as path_Run does, and with

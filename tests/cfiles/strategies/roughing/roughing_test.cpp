@@ -2,6 +2,9 @@
 #include "cfiles/curves/cv.h"
 #include "cfiles/strategies/judge/Verdict.h"
 #include "cfiles/strategies/roughing/RoughWork.h"
+#include "cfiles/toolpath/tools.h"
+#include "cfiles/trace/TraceMake.h"
+#include "cfiles/trace/TraceTransform.h"
 #include "ppg/posting.h"
 #include "support/check.h"
 #include "support/files.h"
@@ -20,15 +23,14 @@ HeightMap RandomField(Random &random) {
 }
 
 // Of the nodes at whose places the condition holds.
-std::ranges::minmax_result<float> RangeWhere(const HeightMap &field, const std::function<bool(const Vec3 &)> &holds) {
-  std::ranges::minmax_result<float> range{-kNoTip, kNoTip};
+float HighestWhere(const HeightMap &field, const std::function<bool(const Vec3 &)> &holds) {
+  float highest = kNoTip;
   for (int i = 0; i < field.nx; ++i) {
     for (int j = 0; j < field.ny; ++j) {
-      const float height = field.Height({i, j});
-      if (holds(field.Point({i, j}))) range = {std::min(range.min, height), std::max(range.max, height)};
+      if (holds(field.Point({i, j}))) highest = std::max(highest, field.Height({i, j}));
     }
   }
-  return range;
+  return highest;
 }
 
 TEST(RoughFields, AgreeWithALookAtEveryNode) {
@@ -36,20 +38,44 @@ TEST(RoughFields, AgreeWithALookAtEveryNode) {
   for (int trial = 0; trial < Trials(20); ++trial) {
     const HeightMap field = RandomField(random);
     const double nodes = random.Int(0, 9) + 0.3, reach = nodes * field.cellSize;
-    std::vector<float> lowered, spread;
-    ASSERT_EQ(path_LowerField(field, static_cast<int>(nodes), lowered), Status::Ok);
-    ASSERT_EQ(path_SpreadField(field, nodes, spread), Status::Ok);
+    const float limit = static_cast<float>(random.Real(0, 9));
+    const FieldMask high = path_MaskOf(field, [&](std::size_t node) { return field.heights[node] > limit; });
+    const FieldMask spread = path_SpreadMask(high, nodes, field);
     for (int probe = 0; probe < 20; ++probe) {
       const MapNode node{random.Int(0, field.nx - 1), random.Int(0, field.ny - 1)};
       const Vec3 from = field.Point(node), to{probe % 4 ? random.Real(-9, 9) : from.x, random.Real(5, 20), 0};
-      const auto inSquare = [&](const Vec3 &p) {
-        return std::max(std::abs(p.x - from.x), std::abs(p.y - from.y)) < reach;
-      };
       const auto inDisc = [&](const Vec3 &p) { return DistanceXY(p, from) < reach; };
       const auto onWay = [&](const Vec3 &p) { return cv_ClosestPointOnSegment2D(p, from, to).distance <= reach; };
-      EXPECT_EQ(lowered[field.IndexOf(node)], RangeWhere(field, inSquare).min);
-      EXPECT_EQ(spread[field.IndexOf(node)], RangeWhere(field, inDisc).max);
-      EXPECT_EQ(path_HighestNear(from, to, reach, field), RangeWhere(field, onWay).max);
+      EXPECT_EQ(bool(spread[field.IndexOf(node)]), HighestWhere(field, inDisc) > limit);
+      EXPECT_EQ(path_HighestNear(from, to, reach, field), HighestWhere(field, onWay));
+    }
+  }
+}
+
+// A block that is cut along random lines at random heights: no layer is thicker than the step, and then all is air.
+TEST(RoughSteps, LeadDownToEveryCut) {
+  Random random;
+  const Owned<MillToolRecord> tool = ParseTool("flat:6");
+  for (int trial = 0; trial < Trials(20); ++trial) {
+    const double top = random.Real(4, 20), step = random.Real(0.5, 4);
+    StandingStock block{.pointwise = true};
+    ASSERT_EQ(standing_Follow({.block = {{0, 0, 0}, {40, 30, top}}}, {}, block), Status::Ok);
+    RoughSteps steps(std::move(block), *tool, step);
+    double lowest = top;
+    for (int cut = 0; cut < 4; ++cut) {
+      const double z = random.Real(0, top);
+      TraceList passes;
+      bslist_Append(trace_MakeLineNode({5, 15, z}, {35, 15, z}), passes);
+      const TraceElement line = *trace_Elements(*passes.head->trace).begin();
+      EXPECT_EQ(steps.IsTooDeep(line), lowest - z > 1.1 * step) << lowest << " to " << z << " by " << step;
+      for (const double height : steps.IsTooDeep(line) ? steps.HeightsOver(*passes.head->trace) : std::vector{z}) {
+        EXPECT_LE(lowest - height, 1.1 * step + kTouchTolerance);
+        trace_SetZTraceList(height, passes);
+        steps.NoteCut(passes);
+        lowest = std::min(lowest, height);
+      }
+      EXPECT_LE(lowest, z);
+      EXPECT_FALSE(steps.IsTooDeep(*trace_Elements(*passes.head->trace).begin()));
     }
   }
 }
