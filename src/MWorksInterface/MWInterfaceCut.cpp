@@ -62,9 +62,11 @@ LiHandle CreateCutter(const ToolEntry &entry) {
 }
 
 // All that must touch nothing: the shank, from the flutes up, and the holder. Null when there is neither.
-LiHandle MWInterface_CreateHolder(const ToolEntry &entry) {
+LiHandle CreateHolder(const MopRecord &op) {
+  const ToolEntry &entry = *op.tool;
   const double radius = entry.holder.diameter / 2, bottom = Tool_Record(entry).totalLength;
   Profile profile = ProfilesOf(entry.mill ? entry.mill->outline.get() : entry.drill->profile.get()).shank;
+  for (LiProfilePoint &at : profile) at.radius = sim_ClashRadius(at.radius, op);
   const bool hasShank = std::ranges::any_of(profile, [](LiProfilePoint at) { return at.radius > kPointTolerance; });
   if (hasShank) {
     profile.insert(profile.begin(), {0, profile.front().height});
@@ -79,8 +81,8 @@ LiHandle MWInterface_CreateHolder(const ToolEntry &entry) {
   return profile.empty() ? nullptr : LiPrimitiveCreateToolHolder(profile);
 }
 
-Status MWInterface_CreateTool(const ToolEntry &entry, KitModel &model) {
-  LiHandle tool = CreateCutter(entry), holder = MWInterface_CreateHolder(entry);
+Status CreateTool(const MopRecord &op, KitModel &model) {
+  LiHandle tool = CreateCutter(*op.tool), holder = CreateHolder(op);
   for (const LiHandle &part : {tool, holder}) {
     if (!part) continue;
     QX_TRY(KitStatus(LiSolidsAdd(*model.session, part)));
@@ -152,7 +154,7 @@ Status MWInterface_PrepareTool(int quality, const ClStepper &stepper) {
   const ToolEntry *entry = stepper.source ? stepper.node->data->tool : nullptr;
   if (!entry) return Status::Ok;
   SettleMode(*model);
-  QX_TRY(MWInterface_CreateTool(*entry, *model));
+  QX_TRY(CreateTool(*stepper.node->data, *model));
   if (model->mode == CutSimMode::Voxel) return PlaceUprightTool(stepper, *model);
   return PlaceTool(ToleranceFor(quality, *entry), stepper, *model);
 }

@@ -184,7 +184,7 @@ TEST(CutSim, AHeightMapMarksRapidsUntilTheyAreCutOver) {
   EXPECT_EQ(markAt(301), CellMark::Untouched);
 }
 
-// At a feed too, but not where it follows its own flutes along a wall. It takes nothing.
+// At a feed too, but not where it follows its own flutes along a wall, within the tolerance. It takes nothing.
 TEST(CutSim, AHeightMapMarksWhatTheShankTouches) {
   const struct {
     double shank;
@@ -192,12 +192,17 @@ TEST(CutSim, AHeightMapMarksWhatTheShankTouches) {
     bool isMarked;
   } kCases[] = {{3, "GOTO/-9,4,3\nGOTO/70,4,3\nGOTO/70,4,1\nGOTO/-9,4,1", false},
                 {3, "GOTO/-9,4,1\nGOTO/70,4,1", true},
+                {3, "GOTO/-9,4,3\nGOTO/70,4,3\nGOTO/70,4.09,1\nGOTO/-9,4.09,1", false},
+                {3, "GOTO/-9,4,3\nGOTO/70,4,3\nGOTO/70,4.3,1\nGOTO/-9,4.3,1", true},
                 {5, "GOTO/-9,4,3\nGOTO/70,4,3\nGOTO/70,4,1\nGOTO/-9,4,1", true}};
   for (const auto &[shank, text, isMarked] : kCases) {
     Rig rig(kBlock, ModelChoice::Map);
     Owned<ToolEntry> tool = ParseToolEntry("flat:3", 3);
     ASSERT_OK(GiveShank(shank, 40, *tool->mill));
-    rig.Cut(std::move(tool), text);
+    MopRecord &op = rig.Add(std::move(tool), text);
+    op.strategy = MopStrategy{.cut = {.intol = 0.1, .outtol = 0.1}};
+    SimOutcome outcome;
+    ASSERT_OK(simrun_Operation(rig.Job(), op, outcome));
     const HeightMap &map = *rig.stock->SimulatedMap();
     const auto isRed = [](std::uint32_t flags) { return GBUFF_MarkOf(flags) == CellMark::CutByMarkedMove; };
     EXPECT_EQ(std::ranges::any_of(map.cellFlags, isRed), isMarked) << text;

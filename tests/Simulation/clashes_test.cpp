@@ -132,6 +132,24 @@ TEST(Clashes, TheShankOnlyMayFollowItsFlutes) {
   }
 }
 
+// Each level may cut a wall anywhere within the tolerance of its operation.
+TEST(Clashes, AShankAsWideAsItsFlutesHasTheToleranceAsPlay) {
+  constexpr double kTolerance = 0.1;
+  Random random;
+  Rig rig(kBlock);
+  for (int k = 0; k < Trials(20); ++k) {
+    const bool isClash = random.Chance();
+    const double in = 2 + (isClash ? random.Real(1.5, 3) : random.Real(0, 1)) * kTolerance;
+    Owned<ToolEntry> tool = ParseToolEntry("flat:3", 3);
+    ASSERT_OK(GiveShank(3 - random.Real(0, 0.02), 40, *tool->mill));
+    MopRecord &op = rig.Add(std::move(tool), Gotos({{-9, 2, 8}, {70, 2, 8}, {70, in, 5}, {-9, in, 5}}));
+    op.strategy = MopStrategy{.cut = {.intol = kTolerance, .outtol = kTolerance}};
+    SimOutcome outcome;
+    ASSERT_OK(simrun_Operation(rig.Job(), op, outcome));
+    EXPECT_EQ(ClashesOf(op).size(), isClash ? 1u : 0u) << in;
+  }
+}
+
 // Slots right across, whose floors lie in one band each.
 TEST(Comparison, SortsTheSurfaceIntoBands) {
   constexpr double kTop = 9;

@@ -1,5 +1,8 @@
 #include "cfiles/machining/sim.h"
 
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/toolpath/tools/Tool.h"
+
 namespace {
 
 const RingNode<MopRecord *> *sim_FindOpWithMoves(const ClStepper &stepper) {
@@ -50,4 +53,13 @@ bool sim_NextOp(ClStepper &stepper) {
   if (!stepper.node) return false;
   stepper.node = stepper.node->next;
   return stepper.node != stepper.operations->used.head;
+}
+
+double sim_ClashRadius(double shankRadius, const MopRecord &op) {
+  if (!op.strategy || !op.tool || !op.tool->mill) return shankRadius;
+  const double flutes = MTOOL_LargestRadius(*op.tool->mill);
+  if (shankRadius > flutes + kPointTolerance) return shankRadius;
+  const MopCutParams &cut = op.strategy->cut;
+  const double tolerance = (cut.intol + cut.outtol) / 2 + (cut.arcFitFlags ? cut.arcFitTolerance : 0);
+  return std::min(shankRadius, flutes - std::clamp(tolerance, 0.0, flutes / 2));
 }

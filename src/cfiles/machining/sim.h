@@ -43,5 +43,9 @@ Status sim_Step(ClStepper &stepper, bool &finished);
 // False when that was the last, and the node is the first again.
 bool sim_NextOp(ClStepper &stepper);
 
+// How wide a shank counts when it meets material. One that is no wider than the flutes follows them through what they
+// have cut, which the levels of an operation do within its tolerance: so far it may touch.
+double sim_ClashRadius(double shankRadius, const MopRecord &op);
+
 // Whether a Z level begins before the next move.
 inline bool sim_CheckZLevelStop(ClStepper &stepper) { return CLSStepper_PassZLevel(stepper); }

@@ -129,11 +129,11 @@ ToolFigure DrillPoint(const DrillToolRecord &drill) {
 
 // The nodes at which the shank finds material. Where it follows its flutes along a wall it gets a hair more room, as
 // arcs are followed no better.
-std::vector<std::size_t> NodesAtShank(const MillToolRecord &tool, const Vec3 &from, const Vec3 &to,
-                                      const HeightMap &map) {
+std::vector<std::size_t> NodesAtShank(const MopRecord &op, const Vec3 &from, const Vec3 &to, const HeightMap &map) {
+  const MillToolRecord &tool = *op.tool->mill;
   std::vector<std::size_t> nodes;
   const double spared = std::max(map.cellSize / 10, 2 * bs_GetTolerance(Tolerance::General));
-  const double radius = MTOOL_ShankRadius(tool) - spared;
+  const double radius = sim_ClashRadius(MTOOL_ShankRadius(tool), op) - spared;
   if (tool.fluteLength <= kPointTolerance || radius <= 0) return nodes;
   const Vec3 up = kAxisZ * tool.fluteLength;
   ForEachNodeUnder(TPOS_Disc(radius), from + up, to + up, map, [&](double height, std::size_t node) {
@@ -172,7 +172,7 @@ bool CutEngine_CutStepperMove(const ClStepper &stepper) {
   if (stepper.current.axis != Vec3{} && !IsUpright(stepper.current.axis)) return false;
   const Vec3 from = ToWorld(frame, stepper.previous.position), to = ToWorld(frame, stepper.current.position);
   std::vector<std::size_t> clashes;
-  if (entry->mill) clashes = NodesAtShank(*entry->mill, from, to, *map);
+  if (entry->mill) clashes = NodesAtShank(*stepper.node->data, from, to, *map);
   CutEngine_CutSegment(*tool, from, to, stepper.isTransfer ? CellMark::CutByMarkedMove : CellMark::Cut, *map);
   for (const std::size_t node : clashes) Mark(node, CellMark::CutByMarkedMove, *map);
   return true;
