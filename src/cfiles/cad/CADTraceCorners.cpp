@@ -135,7 +135,8 @@ void ForEachTurn(const Trace &flat, Visit &&visit) {
 }
 
 struct Corners {
-  int count = 0;  // between sides
+  int count = 0;       // between sides
+  bool bends = false;  // within a side
   double length = 0;
   std::optional<Vec3> sharpest;
 };
@@ -144,7 +145,11 @@ Corners CornersOf(const Trace &piece) {
   Corners corners{.length = trace_GetLength(piece)};
   double most = 0, next = 0;
   ForEachTurn(piece, [&](const TraceLocation &place, double turn) {
-    if (turn > kMostWithinSide) ++corners.count;
+    if (turn > kMostWithinSide) {
+      ++corners.count;
+    } else {
+      corners.bends = true;
+    }
     if (turn > most) corners.sharpest = place.point;
     next = std::max(next, std::min(turn, most));
     most = std::max(most, turn);
@@ -155,13 +160,15 @@ Corners CornersOf(const Trace &piece) {
 }
 
 // Round a closed curve two ways lead from one place to the other. The corner where the picked sides meet is on that
-// with fewer corners; where one has none, both places are on one side, unless there is but one corner.
+// with fewer corners, or on that whose sides are straight; where one has none, both places are on one side, unless
+// there is but one corner.
 std::optional<Vec3> CornerBetween(const Trace &flat, TraceLocation a, TraceLocation b) {
   if (trace_CompareLocations(a, b) > 0) std::swap(a, b);
   Corners corners = CornersOf(*trace_ExtractBetween(WalkDirection::Forward, flat, a, b));
   if (trace_IsClosed(flat)) {
     Corners others = CornersOf(*trace_ExtractBetween(WalkDirection::Forward, flat, b, a));
-    if (std::tie(others.count, others.length) < std::tie(corners.count, corners.length)) std::swap(corners, others);
+    const auto rank = [](const Corners &way) { return std::tie(way.count, way.bends, way.length); };
+    if (rank(others) < rank(corners)) std::swap(corners, others);
     if (corners.count == 0 && others.count == 1) corners = others;
   }
   return corners.sharpest;
