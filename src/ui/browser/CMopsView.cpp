@@ -94,9 +94,7 @@ void OperationTree::OnSelected() {
 CMopsView::CMopsView(CLumDoc &document) : OperationTree(document), buffer(document) {
   const auto oneOperation = [this] { return IsOnlySelected(RowKind::Operation); };
   const auto selected = [this]() -> MopRecord & { return OperationOf(*Selection().front()); };
-  const auto mayPaste = [this] {
-    return !buffer.IsEmpty() && Selection().size() == 1 && !IsOnlySelected(RowKind::MachineSetup);
-  };
+  const auto mayPaste = [this] { return !buffer.IsEmpty() && !IsOnlySelected(RowKind::MachineSetup); };
   TakeCommands(
       {kTreeEdit}, [=] { EditOperation(selected()); }, oneOperation);
   const auto anySelected = [this] { return !Selection().empty(); };
@@ -110,7 +108,8 @@ CMopsView::CMopsView(CLumDoc &document) : OperationTree(document), buffer(docume
   TakeCommands(
       {kEditCut}, [this] { OnCut(); }, anySelected);
   TakeCommands(
-      {kTreeCopy, 32974, kEditCopy}, [=, this] { buffer.Copy(selected()); }, oneOperation);
+      {kTreeCopy, 32974, kEditCopy}, [this] { OnCopy(); },
+      [=, this] { return anySelected() && !IsOnlySelected(RowKind::MachineSetup); });
   TakeCommands(
       {kTreePaste, 32975, kEditPaste}, [this] { OnPaste(); }, mayPaste);
 }
@@ -200,23 +199,35 @@ void CMopsView::OnItemMoved(const TreeRow &row, const TreeRow *after) {
   buffer.Move(OperationOf(row), after ? &OperationOf(*after) : nullptr);
 }
 
-// A neighbour takes its place.
-void CMopsView::OnDeleteItem(const TreeRow &row) {
-  const TreeRows &siblings = row.parent->children;
-  void *neighbour = siblings.size() < 2 ? nullptr : siblings[row.place > 0 ? row.place - 1 : 1].thing;
-  buffer.Cut({&OperationOf(row)});
-  doc.SetCurrentOperation(static_cast<MopRecord *>(neighbour));
+void CMopsView::OnDeleteItem(const TreeRow &row) { Delete({&OperationOf(row)}); }
+
+// A neighbour takes their place.
+void CMopsView::Delete(const std::vector<MopRecord *> &operations) {
+  if (operations.empty()) return;
+  MopRecord *neighbour = nullptr;
+  bool passed = false;
+  for (const Owned<MopRecord> &op : doc.GetOperationRing()) {
+    const bool stays = std::ranges::count(operations, op.get()) == 0;
+    passed = passed || !stays;
+    if (stays && (!passed || !neighbour)) neighbour = op.get();
+  }
+  buffer.Cut(operations);
+  doc.SetCurrentOperation(neighbour);
 }
 
 void CMopsView::OnCut() {
-  if (IsOnlySelected(RowKind::Operation)) return OnDeleteItem(*Selection().front());
-  std::vector<MopRecord *> cut = SelectedThings<MopRecord>(RowKind::Operation);
-  if (IsOnlySelected(RowKind::Operations)) {
-    for (const Owned<MopRecord> &op : doc.GetOperationRing()) cut.push_back(op.get());
-  }
-  buffer.Cut(cut);
+  if (!IsOnlySelected(RowKind::Operations)) return Delete(SelectedThings<MopRecord>(RowKind::Operation));
+  const OperationSelection all = mop_SelectAll(doc.GetOperationRing());
+  Delete({all.begin(), all.end()});
 }
 
+void CMopsView::OnCopy() {
+  const OperationSelection chosen = doc.GetSelectedOrAllOperations();
+  buffer.Copy({chosen.begin(), chosen.end()});
+}
+
+// Behind the selected ones, or else to the end.
 void CMopsView::OnPaste() {
-  SelectRow({RowKind::Operation, &buffer.Paste(static_cast<MopRecord *>(Selection().front()->thing))});
+  const MopRecord *after = IsOnlySelected(RowKind::Operations) ? nullptr : doc.GetOperationBeforeNew();
+  SelectRow({RowKind::Operation, &buffer.Paste(after)});
 }

@@ -30,7 +30,9 @@ class CMopsView : public OperationTree {
   void OnUpdate(const Update &update) override;
   void selectionChanged(const QItemSelection &selected, const QItemSelection &deselected) override;
 
+  void Delete(const std::vector<MopRecord *> &operations);
   void OnCut();
+  void OnCopy();
   void OnPaste();
   void ChooseTool(MopRecord &op);
   void FollowEditedTools();

@@ -13,9 +13,9 @@ void SetName(const std::string &name, MopRecord &op) {
 
 }  // namespace
 
-void OperationBuffer::Keep(Owned<MopRecord> op) {
+void OperationBuffer::Copy(const std::vector<MopRecord *> &operations) {
   waiting.clear();
-  waiting.push_back(std::move(op));
+  for (const MopRecord *op : operations) waiting.push_back(mop_CopyOp(*op));
   Note();
 }
 

@@ -13,7 +13,7 @@ class OperationBuffer : private PartView {
 
   bool IsEmpty() const { return waiting.empty(); }
   void Cut(const std::vector<MopRecord *> &operations);
-  void Copy(const MopRecord &op) { Keep(mop_CopyOp(op)); }
+  void Copy(const std::vector<MopRecord *> &operations);
   // In their order behind `after`, or at the front for null, under names that are free. It must not be empty, and is
   // afterwards. Gives the last one.
   MopRecord &Paste(const MopRecord *after);
@@ -23,7 +23,6 @@ class OperationBuffer : private PartView {
   bool Rename(MopRecord &op, const std::string &name);
 
  private:
-  void Keep(Owned<MopRecord> op);  // alone
   void Note();
   MopRecord &Place(Owned<MopRecord> op, const MopRecord *after);
   bool IsNameTaken(const std::string &name) const;

@@ -115,7 +115,7 @@ TEST_F(Buffer, AnOperationIsOutOfDateWhenThePartHasMovedWhileItWaited) {
 
 TEST_F(Buffer, AnOperationIsOutOfDateWhenStockOrMachineHasChangedWhileItWaited) {
   const auto isGoodAfter = [&](const std::function<void()> &change) {
-    buffer.Copy(First());
+    buffer.Copy({&First()});
     EXPECT_EQ(mop_GetOutdatedParts(First()), 0);
     change();
     return mop_GetOutdatedParts(buffer.Paste(&Last())) == 0;
@@ -126,7 +126,7 @@ TEST_F(Buffer, AnOperationIsOutOfDateWhenStockOrMachineHasChangedWhileItWaited) 
 }
 
 TEST_F(Buffer, AnOperationDoesNotPassIntoOtherUnits) {
-  buffer.Copy(First());
+  buffer.Copy({&First()});
   part.SetUnitMode(UnitMode::Inch);
   part.UpdateAllViews(HintNewPart);
   EXPECT_TRUE(buffer.IsEmpty());
