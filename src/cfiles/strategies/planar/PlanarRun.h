@@ -33,11 +33,9 @@ enum class ToleranceRule {
 struct DepthNotes {
   struct Move {
     Vec3 from, to;
-    bool isOneOfSeveral;  // levels of its region
   };
 
-  // Below the one above it, or below its curve; of all, and of those whose depth is cut in several.
-  double deepestLevel = 0, deepestOfSeveral = 0;
+  double deepestLevel = 0;       // below the one above it, or below its curve
   std::vector<Move> firstMoves;  // on the highest level of each region
 };
 
