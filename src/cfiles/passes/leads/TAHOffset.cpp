@@ -2,8 +2,10 @@
 
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/passes/patterns/tahcutpat.h"
+#include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/TraceTransform.h"
 #include "cfiles/trace/near/TraceCross.h"
 
 namespace {
@@ -110,5 +112,8 @@ Owned<Trace> TAHOffset_MakePathRamp(const RampSite &site, double offset, double 
     return HelixDownTo(start.point + behind * offset, start.point, 1, height, angle);
   }
   const NestNode *nearest = tracenest_FindClosestBoundaryPoint(start.point, site.region, site.region.children).node;
-  return nearest && trace_GetLength(*nearest->boundary) >= offset / 2 ? along(*nearest->boundary) : nullptr;
+  if (!nearest || trace_GetLength(*nearest->boundary) < offset / 2) return nullptr;
+  const Owned<Trace> boundary = trace_Copy(*nearest->boundary);
+  trace_SetZ(start.point.z, *boundary);  // the pass may lie above its region
+  return along(*boundary);
 }

@@ -14,20 +14,23 @@ constexpr std::size_t kNodesThatCount = 3;
 
 RoughSteps::RoughSteps(StandingStock before, const MillToolRecord &tool, double step)
     : standing(std::move(before)),
-      cutter(TPOS_FigureOf(tool), standing),
       radius(MTOOL_LargestRadius(tool)),
+      figure(TPOS_FigureOf(tool).value_or(TPOS_Disc(radius))),
+      cutter(TPOS_FigureOf(tool), standing),
       deepest(step) {}
 
-// -DBL_MAX where no more than a step stands. Passes of many short elements need no look at each.
+// The tip that would just touch what stands; -DBL_MAX where that is no more than a step. Passes of many short elements
+// need no look at each.
 double RoughSteps::TopOver(const Vec3 &tip) {
   if (Distance(tip, last.tip) < radius / 4) return last.top;
   const HeightMap &map = standing.map;
   const double usual = tip.z + (1 + kLittleMore) * deepest;
   double highest = -DBL_MAX;
   std::size_t nodes = 0;
-  GBUFFSCAN_ForEachNodeNear(tip, tip, kWidthThatCounts * radius, map, [&](std::size_t node, double) {
-    if (map.heights[node] <= usual) return;
-    highest = std::max<double>(highest, map.heights[node]);
+  GBUFFSCAN_ForEachNodeNear(tip, tip, kWidthThatCounts * radius, map, [&](std::size_t node, double distance) {
+    const double top = map.heights[node] - figure.HeightAt(distance);
+    if (top <= usual) return;
+    highest = std::max(highest, top);
     ++nodes;
   });
   last = {tip, nodes < kNodesThatCount ? -DBL_MAX : highest};

@@ -26,7 +26,9 @@ class RoughSteps {
   double TopOver(const TraceElement &element);
 
   StandingStock standing;
+  const double radius;
+  const ToolFigure figure;
   StandingCutter cutter;
-  const double radius, deepest;
+  const double deepest;
   Look last;
 };
