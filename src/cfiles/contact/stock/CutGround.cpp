@@ -24,7 +24,11 @@ std::int64_t KeyOf(int column, int row) { return std::int64_t{column} << 32 ^ st
 
 }  // namespace
 
-ToolFoot::ToolFoot(const MillToolRecord &millTool, double depth) : tool(millTool), reach(ReachAt(tool, depth)) {}
+ToolFoot::ToolFoot(const MillToolRecord &millTool, double depth) : tool(millTool), reach(ReachAt(tool, depth)) {
+  const double last = least.size() - 1.0;
+  for (std::size_t i = 0; i < least.size(); ++i) least[i] = HeightAt(reach * std::sqrt(i / last));
+  if (reach > kPointTolerance) leastPerSquare = last / Square(reach);
+}
 
 double ToolFoot::HeightAt(double distance) const {
   double height = 0;
@@ -96,9 +100,9 @@ void CutGround::CutPiece(const Vec3 &from, const Vec3 &to) {
     if (height <= lowest) return;
     const double t = squared > 0 ? std::clamp(DotXY(place - from, way) / squared, 0.0, 1.0) : to.z < from.z;
     const Vec3 tip = from + way * t;
-    const double distance = DistanceXY(place, tip);
-    if (distance > foot.Reach()) return;
-    height = std::min(height, static_cast<float>(tip.z + foot.HeightAt(distance)));
+    const double distance = Square(place.x - tip.x) + Square(place.y - tip.y);
+    if (distance > Square(foot.Reach()) || height <= tip.z + foot.LeastHeightAt(distance)) return;
+    height = std::min(height, static_cast<float>(tip.z + foot.HeightAt(std::sqrt(distance))));
   });
 }
 

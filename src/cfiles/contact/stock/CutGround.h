@@ -20,10 +20,16 @@ class ToolFoot {
   double Reach() const { return reach; }
   // Above the tip, at a distance from the axis within reach.
   double HeightAt(double distance) const;
+  // Faster, and never more than that.
+  double LeastHeightAt(double squaredDistance) const {
+    return least[static_cast<std::size_t>(std::min(squaredDistance * leastPerSquare, least.size() - 1.0))];
+  }
 
  private:
   const MillToolRecord &tool;
   double reach;
+  std::array<double, 128> least;  // by the square of the distance
+  double leastPerSquare = 0;
 };
 
 class CutGround {

@@ -1,5 +1,5 @@
 // What the levels of a region have left where the next one comes down: their floor, and slivers that their passes
-// missed. Levels with the same passes are followed once.
+// missed. Only what has been cut round a place is looked at.
 //
 //   LevelsAbove above(tool, stockTop, lowestLevel);
 //   above.SetPasses(nest);  // flat ones, of the levels to come
@@ -7,28 +7,34 @@
 //   if (above.TipAt(place) > -2) ...  // coming straight down there, the tool meets material before
 #pragma once
 
-#include <vector>
+#include <array>
 
 #include "cfiles/contact/stock/CutGround.h"
+#include "cfiles/curves/BoxIndex.h"
 #include "cfiles/trace/regions/tracenest.h"
 
 class LevelsAbove {
  public:
-  LevelsAbove(const MillToolRecord &millTool, double stockTop, double lowestLevel);
+  LevelsAbove(const MillToolRecord &tool, double top, double lowestLevel);
 
   void SetPasses(const NestTree &passes);
-  void Cut(double height) { floors.back().height = height; }
+  void Cut(double height) { layers.back().floor = height; }
 
-  // DBL_MAX before the first level.
-  double TipAt(const Vec3 &place);
+  double TipAt(const Vec3 &place) const;
 
  private:
-  struct Floor {
-    CutGround ground;  // counts from the floor
-    double height = DBL_MAX;
+  using Move = std::array<Vec3, 2>;
+  // Levels with the same passes, down to the last one.
+  struct Layer {
+    std::vector<Move> moves;
+    BoxIndex index;
+    double floor = 0;
   };
 
-  const MillToolRecord &tool;
-  const double highest;  // above any floor
-  std::vector<Floor> floors;
+  // Those that may have cut there, without what lies farther away.
+  std::vector<Move> MovesNear(const Vec3 &place, const Layer &layer) const;
+
+  const double stockTop;
+  const ToolFoot foot;
+  std::vector<Layer> layers;
 };
