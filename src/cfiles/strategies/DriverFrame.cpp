@@ -47,11 +47,12 @@ Status path_CheckTolerances(const MopCutParams &cut) {
   return sound && std::max(cut.intol, cut.outtol) >= kPointTolerance ? Status::Ok : Status::BadTolerances;
 }
 
-void path_RemarkShank(const MillToolRecord &tool) {
-  remarks_Add(
-      {0,
-       "The shank has a diameter of %1, and would touch the part above the flutes. It keeps off, and material stays.",
-       {text_Format("%.4g", 2 * MTOOL_ShankRadius(tool))}});
+void path_RemarkShank(const MillToolRecord &tool, bool rubs) {
+  const char *text =
+      rubs ? "The shank has a diameter of %1, and would touch the part above the flutes, so material stays."
+           : "The shank has a diameter of %1, and would touch the part above the flutes. It keeps off, and material "
+             "stays.";
+  remarks_Add({0, text, {text_Format("%.4g", 2 * MTOOL_ShankRadius(tool))}});
 }
 
 void path_RemarkShankInStock(const MillToolRecord &tool, double depth) {

@@ -17,9 +17,13 @@ Status job_FollowStock(Workpiece &workpiece) {
   return standing_Follow({workpiece.stock, workpiece.part, workpiece.frame}, workpiece.earlier, workpiece.standing);
 }
 
-Status job_FollowStockPoints(Workpiece &workpiece) {
-  return standing_Follow({workpiece.stock, workpiece.part, workpiece.frame}, workpiece.earlier,
-                         workpiece.standingPoints);
+Status job_FindStockPoints(const StandingWindow &window, Workpiece &workpiece, StandingStock &points) {
+  const StandingSource source{workpiece.stock, workpiece.part, workpiece.frame, {}, window};
+  points = {.pointwise = true};
+  if (window.cellSize > 0) return standing_Follow(source, workpiece.earlier, points);
+  QX_TRY(standing_Follow(source, workpiece.earlier, workpiece.standingPoints));
+  points = workpiece.standingPoints;
+  return Status::Ok;
 }
 
 Status job_FollowBlank(Workpiece &workpiece) {

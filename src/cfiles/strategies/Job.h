@@ -23,14 +23,15 @@ struct Workpiece {
   // Kept from one operation to the next, and rebuilt only for another geometry, tool or tolerance (PathSetup.h).
   Owned<Projection> partProjection, stockProjection;
   StandingStock standing;  // what the earlier operations have left, when job_FollowStock was last called
-  StandingStock standingPoints{.pointwise = true};  // the same, when job_FollowStockPoints was
+  StandingStock standingPoints{.pointwise = true};  // the same, when job_FindStockPoints was
 };
 
 JobBoxes job_BoxesOf(const Workpiece &workpiece);
 
 // Brings `standing` up to date. Call it before the part is projected: it may use the part's mesh offsets. Aborted.
 Status job_FollowStock(Workpiece &workpiece);
-Status job_FollowStockPoints(Workpiece &workpiece);
+// Copies what `standingPoints` shows, or a window of the same stock.
+Status job_FindStockPoints(const StandingWindow &window, Workpiece &workpiece, StandingStock &points);
 
 // The same for what must not take an unknown stock for air: without one the part, or what is drawn, counts as cut from
 // a block that just holds it.

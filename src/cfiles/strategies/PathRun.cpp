@@ -1,5 +1,6 @@
 #include "cfiles/strategies/PathRun.h"
 
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/base/host/progress.h"
 #include "cfiles/mesh/geom.h"
@@ -89,17 +90,20 @@ Status FindShankAtPart(PathRun &run, bool &isHeldOff) {
   return Status::Ok;
 }
 
+// It keeps off only when it doesn't rub on the stock either.
 Status TellOfShank(PathRun &run) {
+  const double worthAWord = bs_IsMetric() ? 0.3 : 0.012, rub = worthAWord / 3;
   bool isHeldOff = false;
   QX_TRY(FindShankAtPart(run, isHeldOff));
   double depth = 0;
   if (run.job.findStandingPoints) {
-    QX_TRY(path_FindShankInStock(run.toolpath, *run.tool, run.job.standing, run.job.findStandingPoints, depth));
+    QX_TRY(path_FindShankInStock(
+        {run.toolpath, *run.tool, run.job.standing, run.job.findStandingPoints, isHeldOff ? rub : worthAWord}, depth));
   }
-  if (depth > 0) {
+  if (depth >= worthAWord) {
     path_RemarkShankInStock(*run.tool, depth);
   } else if (isHeldOff) {
-    path_RemarkShank(*run.tool);
+    path_RemarkShank(*run.tool, depth > 0);
   }
   return Status::Ok;
 }

@@ -39,7 +39,7 @@ struct PathJob {
   const StandingStock *standing = nullptr;  // for a driver that is not shown the stock; null when none is known
   RoughLayer roughLayer;                    // the deepest that may stand in it
   // Pointwise, for every driver; empty when none is known. Nothing may be projected after it.
-  std::function<Status(const StandingStock *&points)> findStandingPoints = {};
+  StandingPointsFinder findStandingPoints = {};
 };
 
 enum class RegionNeed {

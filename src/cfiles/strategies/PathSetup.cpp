@@ -127,9 +127,8 @@ Status RunOn(Geom &part, const PathDriver &driver, const PathSetup &setup, Job &
     path.roughLayer = DeepestLayer(part.box.min.z, workpiece);
   }
   if (setup.stock != StockView::None || path.standing) {
-    path.findStandingPoints = [&](const StandingStock *&points) {
-      points = &workpiece.standingPoints;
-      return job_FollowStockPoints(workpiece);
+    path.findStandingPoints = [&](const StandingWindow &window, StandingStock &points) {
+      return job_FindStockPoints(window, workpiece, points);
     };
   }
   if (setup.stock != StockView::None) {

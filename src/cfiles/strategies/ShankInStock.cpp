@@ -8,81 +8,130 @@
 
 namespace {
 
-double WorthAWord() { return bs_IsMetric() ? 0.3 : 0.012; }
+constexpr double kCornerCosine = 0.9;
+constexpr std::size_t kMostWindows = 8;
+
+double FineCell() { return bs_IsMetric() ? 0.03 : 0.001; }
+
+struct Touch {
+  double depth = 0;
+  Vec3 place;
+};
 
 struct Place {
   Vec3 tip;
   bool isTransfer;  // the way there
 };
 
+// A wall stands somewhere between two nodes, so the shank may go deeper into it than they show, by up to the `doubt`.
 class Shank {
  public:
-  Shank(const MillToolRecord &tool, const HeightMap &stock)
-      : radius(MTOOL_ShankRadius(tool)), height(tool.fluteLength), step(tool.radius / 2), map(stock) {}
+  Shank(const MillToolRecord &tool, const HeightMap &stock, double doubtOfMap, double stepAlong)
+      : radius(MTOOL_ShankRadius(tool) + doubtOfMap), height(tool.fluteLength), step(stepAlong), map(stock) {}
 
   // Calls `visit` with the toolpath in pieces, until it gives false: the places since the last piece, which lie no
-  // farther apart than a step where the shank is low enough to touch any stock, and are together about as long.
+  // farther apart than a step where the shank may touch any stock, and are together about as long. A piece also ends at
+  // a corner, where the shank may be deeper than on both sides.
   template <class Visit>
   Status Follow(const ClsToolpath &toolpath, Visit &&visit) const {
     CLSStepper stepper = CLSStepper_Create(toolpath);
     std::vector<Place> piece;
     std::optional<Vec3> last;
+    Vec3 direction;
     double length = 0;
+    const auto endPiece = [&] {
+      const bool goesOn = piece.empty() || visit(piece);
+      piece.clear();
+      length = 0;
+      return goesOn;
+    };
     for (Vec3 tip; CLSStepper_NextPoint(stepper, tip); last = tip) {
       if (appsup_CheckAbort()) return Status::Aborted;
       const double way = last ? Distance(*last, tip) : 0;
-      const bool isLow = last && IsLow(std::min(last->z, tip.z));
-      const int count = isLow ? int(way / step) + 1 : 1;
+      const Vec3 ahead = last ? UnitOrZero(tip - *last) : Vec3{};
+      if (Dot(std::exchange(direction, ahead), ahead) < kCornerCosine && !endPiece()) return Status::Ok;
+      const int count = last && MayTouch(*last, tip) ? int(way / step) + 1 : 1;
       for (int i = 1; i <= count; ++i) {
         piece.push_back({i == count ? tip : Lerp(*last, tip, 1.0 * i / count), stepper.isTransfer});
         length += way / count;
-        if (length < step / 2) continue;
-        if (!visit(piece)) return Status::Ok;
-        piece.clear();
-        length = 0;
+        if (length >= step / 2 && !endPiece()) return Status::Ok;
       }
     }
+    endPiece();
     return Status::Ok;
   }
 
-  double DepthAt(const Vec3 &tip) const {
-    double deepest = 0;
-    if (!IsLow(tip.z)) return deepest;
+  Touch DeepestAt(const Vec3 &tip) const {
+    Touch deepest;
+    if (!MayTouch(tip, tip)) return deepest;
     GBUFFSCAN_ForEachNodeNear(tip, tip, radius, map, [&](std::size_t node, double distance) {
-      deepest = std::max(deepest, std::min(radius - distance, map.heights[node] - tip.z - height));
+      const double depth = std::min(radius - distance, map.heights[node] - tip.z - height);
+      if (depth > deepest.depth) deepest = {depth, map.Point({int(node) / map.ny, int(node) % map.ny})};
     });
     return deepest;
   }
 
  private:
-  bool IsLow(double tipZ) const { return tipZ + height + WorthAWord() <= map.box.zMax; }
+  bool MayTouch(const Vec3 &from, const Vec3 &to) const {
+    const auto isBeside = [&](double a, double b, double low, double high) {
+      return std::min(a, b) - radius > high || std::max(a, b) + radius < low;
+    };
+    return std::min(from.z, to.z) + height < map.box.zMax && !isBeside(from.x, to.x, map.box.xMin, map.box.xMax) &&
+           !isBeside(from.y, to.y, map.box.yMin, map.box.yMax);
+  }
 
   double radius, height, step;
   const HeightMap &map;
 };
 
-Status MayTouch(const ClsToolpath &toolpath, const MillToolRecord &tool, const StandingStock *standing, bool &touches) {
-  touches = !standing && MTOOL_IsShankWidest(tool, DBL_MAX);
+// The deepest touches that are worth a word, no two closer together than `apart`.
+class Touches {
+ public:
+  Touches(double leastDepth, double leastWay) : least(leastDepth), apart(leastWay) {}
+
+  bool IsDeeper(const Touch &touch) const {
+    const auto isKnown = [&](const Touch &known) { return IsNear(known, touch) && known.depth >= touch.depth; };
+    return touch.depth >= least && std::ranges::none_of(found, isKnown);
+  }
+  void Add(const Touch &touch) {
+    if (!IsDeeper(touch)) return;
+    std::erase_if(found, [&](const Touch &known) { return IsNear(known, touch); });
+    found.push_back(touch);
+  }
+  std::vector<Touch> DeepestFirst() const {
+    std::vector<Touch> sorted = found;
+    std::ranges::sort(sorted, std::greater(), &Touch::depth);
+    return sorted;
+  }
+
+ private:
+  bool IsNear(const Touch &a, const Touch &b) const { return DistanceXY(a.place, b.place) < apart; }
+
+  const double least, apart;
+  std::vector<Touch> found;
+};
+
+Status MayTouch(const ShankQuestion &question, bool &touches) {
+  const StandingStock *standing = question.standing;
+  touches = !standing && MTOOL_IsShankWidest(question.tool, DBL_MAX);
   if (!standing) return Status::Ok;
-  const Shank shank(tool, standing->map);
-  return shank.Follow(toolpath, [&](const std::vector<Place> &piece) {
-    touches = shank.DepthAt(piece.back().tip) >= WorthAWord();
+  const Shank shank(question.tool, standing->map, standing->map.cellSize / 2, question.tool.radius / 2);
+  return shank.Follow(question.toolpath, [&](const std::vector<Place> &piece) {
+    touches = shank.DeepestAt(piece.back().tip).depth >= question.least;
     return !touches;
   });
 }
 
 // What the toolpath itself has cut before is air; what a piece of it cuts stands in the way of the shank above that.
-Status Measure(const ClsToolpath &toolpath, const MillToolRecord &tool, StandingStock standing, double &deepest) {
-  const Shank shank(tool, standing.map);
-  StandingCutter cutter(TPOS_FigureOf(tool), standing);
-  deepest = 0;
+Status Measure(const ShankQuestion &question, const Shank &shank, StandingStock &standing, Touches &touches) {
+  StandingCutter cutter(TPOS_FigureOf(question.tool), standing);
   std::optional<Vec3> last;
-  return shank.Follow(toolpath, [&](const std::vector<Place> &piece) {
+  return shank.Follow(question.toolpath, [&](const std::vector<Place> &piece) {
     const Vec3 &end = piece.back().tip;
-    if (last && shank.DepthAt(end) > deepest) {
+    if (last && touches.IsDeeper(shank.DeepestAt(end))) {
       cutter.Lift();
       cutter.GoTo(*last);
-      deepest = std::max(deepest, shank.DepthAt(end));
+      touches.Add(shank.DeepestAt(end));
     }
     for (const Place &place : piece) {
       if (place.isTransfer) cutter.Lift();
@@ -93,18 +142,42 @@ Status Measure(const ClsToolpath &toolpath, const MillToolRecord &tool, Standing
   });
 }
 
+// The depth within a few cells round a touch, on nodes that are close enough to tell.
+Status LookClosely(const ShankQuestion &question, const Touch &touch, double cell, double &depth) {
+  BoundingBox window{touch.place, touch.place};
+  bbox_ExpandBy(window, 2 * cell);
+  StandingStock standing;
+  QX_TRY(question.findPoints({window, FineCell()}, standing));
+  depth = touch.depth - cell;
+  if (!standing.IsKnown()) return Status::Ok;
+  Touches touches(0, DBL_MAX);
+  QX_TRY(Measure(question, {question.tool, standing.map, 0, std::min(2 * cell, question.tool.radius / 2)}, standing,
+                 touches));
+  const std::vector<Touch> found = touches.DeepestFirst();
+  depth = found.empty() ? 0 : found[0].depth;
+  return Status::Ok;
+}
+
 }  // namespace
 
-Status path_FindShankInStock(const ClsToolpath &toolpath, const MillToolRecord &tool, const StandingStock *standing,
-                             const std::function<Status(const StandingStock *&points)> &findPoints, double &deepest) {
+Status path_FindShankInStock(const ShankQuestion &question, double &deepest) {
   bool mayTouch = false;
-  QX_TRY(MayTouch(toolpath, tool, standing, mayTouch));
+  QX_TRY(MayTouch(question, mayTouch));
   deepest = 0;
   if (!mayTouch) return Status::Ok;
-  const StandingStock *points = nullptr;
-  QX_TRY(findPoints(points));
+  StandingStock standing;
+  QX_TRY(question.findPoints({}, standing));
+  const double cell = standing.map.cellSize, radius = question.tool.radius;
+  Touches touches(question.least, 2 * radius);
+  QX_TRY(Measure(question, {question.tool, standing.map, cell, radius / 2}, standing, touches));
   double found = 0;
-  QX_TRY(Measure(toolpath, tool, *points, found));
-  if (found >= WorthAWord()) deepest = found;
+  std::vector<Touch> looked = touches.DeepestFirst();
+  looked.resize(std::min(looked.size(), kMostWindows));
+  for (const Touch &touch : looked) {
+    double depth = 0;
+    if (touch.depth > found) QX_TRY(LookClosely(question, touch, cell, depth));
+    found = std::max(found, depth);
+  }
+  if (found >= question.least) deepest = found;
   return Status::Ok;
 }

@@ -2,13 +2,17 @@
 // top of that is for the user to cut first.
 #pragma once
 
-#include <functional>
-
 #include "cfiles/contact/stock/StandingStock.h"
 
-// How deep the shank goes into the stock on a toolpath, from the side or from below, whichever is less; 0 where that is
-// not worth a word. `standing` errs upwards: where the shank touches none of it, `findPoints` isn't asked for a
-// pointwise one. Null is for an operation that is shown the stock; it may only meet a shank that is wider than the
-// flutes. Aborted.
-Status path_FindShankInStock(const ClsToolpath &toolpath, const MillToolRecord &tool, const StandingStock *standing,
-                             const std::function<Status(const StandingStock *&points)> &findPoints, double &deepest);
+struct ShankQuestion {
+  const ClsToolpath &toolpath;
+  const MillToolRecord &tool;
+  // Errs upwards: where the shank touches none of it, no pointwise one is made. Null is for an operation that is shown
+  // the stock; it may only meet a shank that is wider than the flutes.
+  const StandingStock *standing = nullptr;
+  const StandingPointsFinder &findPoints;
+  double least = 0;  // what goes less deep counts as nothing
+};
+
+// How deep the shank goes into the stock on the toolpath, from the side or from below, whichever is less. Aborted.
+Status path_FindShankInStock(const ShankQuestion &question, double &deepest);

@@ -36,19 +36,37 @@ double SmallestRadius(std::span<const MopRecord *const> cutting) {
 ObjectId IdOf(const StockRecord *stock) { return stock ? stock->id : 0; }
 BoundingBox BlockOf(const StandingSource &source) { return source.stock ? BoundingBox{} : source.block; }
 
+// No map where the window shows nothing.
+Status MakeWindow(const StandingSource &source, const BoundingBox &box, Owned<HeightMap> &map) {
+  const auto &[window, cell] = source.window;
+  if (!bbox_Overlaps2D(box, window)) return Status::Ok;
+  const BoundingBox seen{{std::max(box.min.x, window.min.x), std::max(box.min.y, window.min.y), box.min.z},
+                         {std::min(box.max.x, window.max.x), std::min(box.max.y, window.max.y), box.max.z}};
+  if (!source.stock) return GBUFF_CreateBox(seen, {}, {cell / 10, cell}, map);
+  if (!source.stock->mesh) return Status::Ok;
+  map = MakeOwned<HeightMap>();
+  return GBUFF_Build(kMapHeights, source.stock->mesh.get(), nullptr, GBUFF_BoxFromBounds(seen), box.min.z, cell,
+                     kPointTolerance, *map);
+}
+
+Status MakeWhole(const StandingSource &source, const BoundingBox &box, double cell, Owned<HeightMap> &map) {
+  if (!source.stock) {
+    if (cell > kPointTolerance) return GBUFF_CreateBox(box, {}, {cell / 10, cell}, map);
+  } else if (source.stock->mesh) {
+    return GBUFF_CreateFromGeom(kMapHeights, *source.stock->mesh, cell, map);
+  } else if (source.part && source.stock->offset > 0) {
+    return GBUFF_CreateOffsetStock(*source.part, source.stock->offset, {cell / 10, cell}, map);
+  }
+  return Status::Ok;
+}
+
 Status MakeUncut(const StandingSource &source, std::span<const MopRecord *const> cutting, StandingStock &standing) {
   standing = {.pointwise = standing.pointwise};
   const BoundingBox box = source.stock ? source.stock->box : source.block;
   if (!bbox_IsValid(box)) return Status::Ok;
-  const double cell = CellSizeFor(box, SmallestRadius(cutting));
   Owned<HeightMap> map;
-  if (!source.stock) {
-    if (cell > kPointTolerance) QX_TRY(GBUFF_CreateBox(box, {}, {cell / 10, cell}, map));
-  } else if (source.stock->mesh) {
-    QX_TRY(GBUFF_CreateFromGeom(kMapHeights, *source.stock->mesh, cell, map));
-  } else if (source.part && source.stock->offset > 0) {
-    QX_TRY(GBUFF_CreateOffsetStock(*source.part, source.stock->offset, {cell / 10, cell}, map));
-  }
+  QX_TRY(source.window.cellSize > 0 ? MakeWindow(source, box, map)
+                                    : MakeWhole(source, box, CellSizeFor(box, SmallestRadius(cutting)), map));
   if (map) standing.map = std::move(*map);
   standing.map.part = {};
   standing.stock = IdOf(source.stock);
@@ -124,6 +142,7 @@ StandingCutter::StandingCutter(const std::optional<ToolFigure> &tool, StandingSt
 
 void StandingCutter::GoTo(const Vec3 &tip) {
   if (!figure || (!path.empty() && path.back() == tip)) return;
+  if (!path.empty() && !Reaches(path.back(), tip)) Lift();
   if (path.size() > 1 && !FollowsChordTo(tip)) CutTo(path.back());
   path.push_back(tip);
 }
@@ -131,6 +150,15 @@ void StandingCutter::GoTo(const Vec3 &tip) {
 void StandingCutter::Lift() {
   if (path.size() > 1) CutTo(path.back());
   path.clear();
+}
+
+// What passes beside the map or above the stock needs no thinning.
+bool StandingCutter::Reaches(const Vec3 &from, const Vec3 &to) const {
+  BoundingBox swept = cv_BoxOfTwoPoints(from, to);
+  bbox_ExpandBy(swept, figure->topRadius);
+  const bool isBeside = swept.min.x > map.box.xMax || swept.max.x < map.box.xMin || swept.min.y > map.box.yMax ||
+                        swept.max.y < map.box.yMin;
+  return !isBeside && std::min(from.z, to.z) <= map.box.zMax;
 }
 
 bool StandingCutter::FollowsChordTo(const Vec3 &tip) const {

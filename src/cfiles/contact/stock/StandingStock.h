@@ -9,6 +9,7 @@
 // cell may seem to stand on beside a wall. Where that misleads, a pointwise one has the true height at each node.
 #pragma once
 
+#include <functional>
 #include <span>
 
 #include "cfiles/contact/drop/ToolFigure.h"
@@ -32,17 +33,27 @@ struct StandingStock {
   bool IsKnown() const { return !map.heights.empty(); }
 };
 
+// A piece of the stock, seen from above, in cells of its own. Without a box it is all of it.
+struct StandingWindow {
+  BoundingBox box;
+  double cellSize = 0;
+};
+
 // Part and stock are given in the frame. For a PartOffset the part's mesh offsets are overwritten.
 struct StandingSource {
   const StockRecord *stock = nullptr;  // null: none is known
   Geom *part = nullptr;
   CoordFrame frame;
-  BoundingBox block;  // without a stock it counts as one, unless it is empty
+  BoundingBox block;      // without a stock it counts as one, unless it is empty
+  StandingWindow window;  // what it shows is unknown for a PartOffset
 };
 
 // Those without a toolpath, those from another side and those that make holes have cut nothing. Aborted.
 Status standing_Follow(const StandingSource &source, std::span<const MopRecord *const> earlier,
                        StandingStock &standing);
+
+// Makes the pointwise stock before an operation, or a window of it.
+using StandingPointsFinder = std::function<Status(const StandingWindow &window, StandingStock &points)>;
 
 // Takes the moves of a tool out of the stock. The points of a smooth path are thinned out on the way.
 class StandingCutter {
@@ -57,6 +68,7 @@ class StandingCutter {
   void Lift();
 
  private:
+  bool Reaches(const Vec3 &from, const Vec3 &to) const;
   bool FollowsChordTo(const Vec3 &tip) const;
   void CutTo(const Vec3 &tip);
 

@@ -83,11 +83,7 @@ Status path_SampleRoughFields(RoughStock stock, RoughWork &work) {
   if (!bbox_IsValid(box)) return Status::NoToolpath;
 
   // The stock first: it may lie on the part's meshes, which hold the offsets of one tool at a time.
-  if (run.job.findStandingPoints) {
-    const StandingStock *points = nullptr;
-    QX_TRY(run.job.findStandingPoints(points));
-    work.before = *points;
-  }
+  if (run.job.findStandingPoints) QX_TRY(run.job.findStandingPoints({}, work.before));
   QX_TRY(path_SampleField(kMapHeights, *run.job.stockProjection, box, step, work.material));
   HeightMap start = work.material;  // where only the shank touches the stock there is nothing to cut
   if (run.job.stockProjection->shank) {
