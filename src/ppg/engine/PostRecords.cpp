@@ -184,6 +184,7 @@ class RecordLoop {
   void Goto(const Vec3 &point) {
     if (run.tiltIsOver) return LeaveTilt(point);
     TurnTableBack();
+    RefuseWindingWithoutCircle();
     if (file.curve.circle) run.SetMotion(post_CurveCode(run));  // a FEDRAT may stand between the two
     const int changed = post_SetLinearTarget(run, point, run.options.zScale, BeginMove());
     Move(changed, [&] { post_WriteMotion(run); });
@@ -209,9 +210,15 @@ class RecordLoop {
 
   // The rotary lines would write an arc's code without its centre.
   void RefuseCurve() {
+    RefuseWindingWithoutCircle();
     if (!std::exchange(file.curve, {}).circle) return;
     run.CountError();
     run.ResumeMotion();
+  }
+
+  void RefuseWindingWithoutCircle() {
+    const auto &[helix, spiral, circle] = file.curve;
+    if ((helix || spiral) && !circle) run.CountError("A HELIX or SPIRAL has no HPARMS, SPARMS or CIRCLE behind it.");
   }
 
   template <class WriteMove>

@@ -114,6 +114,9 @@ TEST(ClReader, CountsAndLogsTheMovesThatItDropsOrMisreads) {
   const std::pair<std::string, int> cases[] = {
       {"GOTO/10,0,l0\nGOTO/1O,0,0\nGOTO/1,2\nGOTO / 0,0,20\ngoto/1,2,3\nGOTO5AX/1,2,3,x,CLW,5,CLW", 6},
       {"CIRCLE/0,0,0,0,0,1\nCIRCLE/0,0,0,0,0,1,r\nHELIX/1,z\nFEDRAT/MMPM,l00\nFEDRAT/l00\nFEDRAT/1OO", 6},
+      {"GOTO/5,0,0\nHELIX/1,2\nGOTO/5,0,-2\nHELIX/1,2\nHPARMS/0,0,0,0,0,0,5\nGOTO/5,0,-4\nSPIRAL/1,1\n"
+       "SPARMS/0,0,-4,0,0,1,6\nGOTO/6,0,-4",
+       2},
       {"RAPID \nGOTO/ 1 ,2,3 $$ up, then over\nGOTO/,,4\nFEDRAT/5,IPM\nHELIX/START\nPPRINT/GOTO x\n$$ GOTO/1\nFINI",
        0}};
   appsup_SetLogPath(TempPath("log"));

@@ -225,9 +225,10 @@ Status cls_ReadClText(InputFile &file, Owned<ClsToolpath> &toolpath, int &faulty
     appsup_LogWrite(text_Format("CL line %d is dropped or misread: ", first) + text_Cp1252ToUtf8(statement));
   }
   stops.Tell();
-  cls_AddWindingMoves(*read);
+  const int straight = cls_AddWindingMoves(*read);
+  if (straight > 0) appsup_LogWrite(text_Format("A HELIX or SPIRAL has no arc to follow: %d", straight));
   toolpath = std::move(read);
-  faultyLines = faulty;
+  faultyLines = faulty + straight;
   return Status::Ok;
 }
 

@@ -10,7 +10,8 @@
 // would start from the wrong place. A remark and the log name its line.
 //
 // A line is faulty when it is a move, an arc or a feed, and was dropped or has a field that is not wholly a number;
-// such a field counts as the number with which it begins, or as 0. The log names each, and the user should be warned.
+// such a field counts as the number with which it begins, or as 0. So is a HELIX or SPIRAL without its circle, behind
+// which the tool goes straight. The log names each, and the user should be warned.
 #pragma once
 
 #include "cfiles/base/files/InputFile.h"

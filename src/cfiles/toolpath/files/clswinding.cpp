@@ -44,14 +44,15 @@ void DropArcs(ClsRecord &circle, const ClsRecord &end, ClsToolpath &toolpath) {
   }
 }
 
-void AddMoves(const Winding &winding, const ClsRecord &end, ClsToolpath &toolpath) {
+bool AddMoves(const Winding &winding, const ClsRecord &end, ClsToolpath &toolpath) {
+  if (!winding.from || !winding.circle || end.kind != ClsKind::Goto) return false;
   const std::optional<WindingPath> path = PathOf(winding, end.position());
-  if (!path) return;
+  if (!path) return false;
   double step = kPi / 2;
   const double radius = std::max(path->startRadius, path->endRadius);
   if (bs_ArcAngleForSagitta(radius, ToleranceIn(toolpath), step) == Status::Ok) step = std::min(step, kPi / 2);
   const double count = std::ceil(path->sweep / step);
-  if (!(count < kMostPoints)) return;
+  if (!(count < kMostPoints)) return false;
 
   const char *word = winding.IsHelix() ? "HELIX" : "SPIRAL";
   winding.circle->kind = winding.IsHelix() ? ClsKind::Hparms : ClsKind::Sparms;
@@ -60,12 +61,14 @@ void AddMoves(const Winding &winding, const ClsRecord &end, ClsToolpath &toolpat
   (void)cls_InsertKeywordAfter(word, "START", toolpath, before);
   for (int i = 1; i < count; ++i) (void)cls_InsertGotoAfter(path->PointAt(path->sweep * i / count), toolpath, cursor);
   (void)cls_InsertKeywordAfter(word, "END", toolpath, cursor);
+  return true;
 }
 
 }  // namespace
 
-void cls_AddWindingMoves(ClsToolpath &toolpath) {
+int cls_AddWindingMoves(ClsToolpath &toolpath) {
   Winding winding;
+  int straight = 0;
   for (ClsRecord *record = toolpath.records.head; record; record = bslist_Next(record, toolpath.records)) {
     if (record->kind == ClsKind::Helix || record->kind == ClsKind::Spiral) {
       winding.lead = record;
@@ -73,8 +76,9 @@ void cls_AddWindingMoves(ClsToolpath &toolpath) {
     } else if (record->HasCircle() && winding.lead && !winding.circle) {
       winding.circle = record;
     } else if (record->IsPosition()) {
-      if (winding.from && winding.circle && record->kind == ClsKind::Goto) AddMoves(winding, *record, toolpath);
+      if (winding.lead && !AddMoves(winding, *record, toolpath)) ++straight;
       winding = {record};
     }
   }
+  return straight;
 }

@@ -4,6 +4,6 @@
 
 #include "cfiles/toolpath/cls.h"
 
-// Puts the moves beside records that stand alone, within the part tolerance. Those without a start, an axis or an end,
-// and those of more points than a program can have, stay as they are.
-void cls_AddWindingMoves(ClsToolpath &toolpath);
+// Puts the moves beside records that stand alone, within the part tolerance. Returns how many stay as they are, so that
+// the tool goes straight: those without a start, an axis or an end, and those of more points than a program can have.
+int cls_AddWindingMoves(ClsToolpath &toolpath);
