@@ -3,6 +3,7 @@
 #include <climits>
 
 #include "CmdTargets/files/PartFile.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/remarks.h"
 #include "cfiles/base/text/MStr.h"
 #include "cfiles/base/text/text.h"
@@ -116,13 +117,33 @@ bool GoesOn(std::string_view rest) {
   return digit != rest.npos && joins;
 }
 
-// As people and spreadsheets write it: one comma is the point, and a unit may follow. 0 where no number stands, and
-// none where only a part of it could be read.
-std::optional<double> NumberIn(std::string field) {
+// Where a cell says that the tool has none, it counts as 0.
+bool SaysNone(std::string_view text) {
+  constexpr std::string_view kWords[] = {"", "-", "n/a", "none"};
+  return std::ranges::any_of(kWords, [&](std::string_view word) { return MStr_EqualNoCase(text, word); });
+}
+
+// Many write "R2", "D8.5", "M8", which is in millimetres, or the sign of a diameter, in code page 1252 or in UTF-8.
+std::string_view WithoutSign(std::string_view column, std::string_view text) {
+  constexpr std::string_view kRadius[] = {"R"};
+  constexpr std::string_view kDiameter[] = {"M",    "Dia.",     "Dia",      "D",           "\xD8",
+                                            "\xF8", "\xC3\x98", "\xC3\xB8", "\xE2\x8C\x80"};
+  std::span<const std::string_view> signs;
+  if (column == "Corner Radius") signs = kRadius;
+  if (column.ends_with("Diameter")) signs = std::span(kDiameter).subspan(bs_IsMetric() ? 0 : 1);
+  const auto isInFront = [&](std::string_view sign) { return MStr_EqualNoCase(text.substr(0, sign.size()), sign); };
+  const auto sign = std::ranges::find_if(signs, isInFront);
+  return sign == signs.end() ? text : text.substr(sign->size());
+}
+
+// As people and spreadsheets write it: one comma is the point, and a unit may follow. None where no number stands, or
+// only a part of it could be read.
+std::optional<double> NumberIn(std::string_view text) {
+  std::string field(text);
   if (const std::size_t comma = field.find(','); comma < field.find('.')) field[comma] = '.';
   std::string_view rest = field;
   const std::optional<double> number = text_TakeDouble(rest);
-  return number && GoesOn(rest) ? std::nullopt : std::optional(number.value_or(0));
+  return GoesOn(rest) ? std::nullopt : number;
 }
 
 // The fields of a line, one after the other. Beyond its end they are empty.
@@ -141,18 +162,22 @@ class Fields {
     return text;
   }
   std::string Text(int bytesWithZero) { return Text().substr(0, bytesWithZero - 1); }
-  double Real() { return Checked(Text()); }
+  double Real() {
+    const std::string field = Text();
+    return Checked(field, NumberIn(WithoutSign(column, MStr_Trimmed(field))));
+  }
   // For a number that this tool doesn't have; anything may stand there.
   double Unused() {
     Text();
     return 0;
   }
-  // Some write T12.
+  // Some write T12 or #12.
   int Whole() {
     const std::string field = Text();
-    const auto isLetter = [](char c) { return MStr_Upper(c) >= 'A' && MStr_Upper(c) <= 'Z'; };
-    const double number = Checked(std::string(std::ranges::find_if_not(field, isLetter), field.end()));
-    return std::abs(number) <= INT_MAX ? static_cast<int>(number) : 0;
+    const auto isSign = [](char c) { return c == '#' || (MStr_Upper(c) >= 'A' && MStr_Upper(c) <= 'Z'); };
+    std::optional<double> number = NumberIn({std::ranges::find_if_not(field, isSign), field.end()});
+    if (number && std::abs(*number) > INT_MAX) number.reset();
+    return static_cast<int>(Checked(field, number));
   }
   // For a file that lacks these columns
   void SkipColumns(int count) {
@@ -169,9 +194,10 @@ class Fields {
   const std::optional<std::pair<std::string, std::string>> &BadNumber() const { return badNumber; }
 
  private:
-  double Checked(const std::string &field) {
-    const std::optional<double> number = NumberIn(field);
-    if (!number && !badNumber) badNumber = {std::string(column), field};
+  // Only the diameter may not be missing.
+  double Checked(const std::string &field, std::optional<double> number) {
+    const bool mayLack = column != "Diameter" && SaysNone(MStr_Trimmed(field));
+    if (!number && !mayLack && !badNumber) badNumber = {std::string(column), field};
     return number.value_or(0);
   }
 

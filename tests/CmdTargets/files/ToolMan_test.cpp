@@ -6,6 +6,7 @@
 
 #include "CmdTargets/files/ToolLibrary.h"
 #include "CmdTargets/part/SamplePart.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/remarks.h"
 #include "cfiles/trace/RegionFile.h"
 #include "cfiles/trace/figures.h"
@@ -152,7 +153,13 @@ TEST(ToolLibrary, ReadsNumbersAsPeopleAndSpreadsheetsWriteThem) {
   for (const auto &[text, value] : {std::pair{"T12", 12}, {"5.0", 5}, {"\"5,0\"", 5}, {"-", 0}, {"7", 7}, {"n/a", 0}}) {
     EXPECT_EQ(ToolsOf(DrillLine("DRILL", "8", "0", "118", text)).head->drill->toolNumber, value) << text;
   }
-  for (const std::string text : {"1/2", "1 1/2", "\"1.234,5\"", "\"1,234.5\"", "1-1/2", "12 000"}) {
+  bs_SetUnitTolerances(true);
+  for (const std::string text :
+       {"\xD8\x38.5", "\xC3\x98 8.5", "\xE2\x8C\x80\x38.5", "D8.5", "dia. 8.5 mm", "\"d8,5\"", "M8.5x1"})
+    EXPECT_EQ(ToolsOf(DrillLine("DRILL", text, "0", "118")).head->drill->radius, 4.25) << text;
+  bs_SetUnitTolerances(false);
+  for (const std::string text :
+       {"1/2", "1 1/2", "\"1.234,5\"", "\"1,234.5\"", "1-1/2", "12 000", "R4", "G1/4", "six", "#7", "M8", "-", ""}) {
     RemarkCollector heard;
     EXPECT_TRUE(ToolsOf(DrillLine("DRILL", text, "0", "118"), 1).empty());
     const std::string said = text.starts_with('"') ? text : '"' + text + '"';
