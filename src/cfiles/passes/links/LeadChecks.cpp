@@ -33,6 +33,27 @@ Status MoveCollides(const Vec3 &from, const Vec3 &to, LineProjector &projector, 
   return Status::Ok;
 }
 
+Status IsSunkAt(const Vec3 &tip, LineProjector &projector, bool &isSunk) {
+  proj_SetLine(tip, tip, projector);
+  QX_TRY(proj_PrepareLine(projector));
+  const ToolPosition rest = proj_PositionAt(projector, InXY(tip));
+  isSunk = rest.valid && rest.tip.z > tip.z + projector.projection->tolerances.Mean();
+  return Status::Ok;
+}
+
+// Beside an upright wall a hair is as deep as the wall is high. So the tool counts as free when it is free on any side,
+// as far away as the tolerance.
+Status LeansIn(const Vec3 &tip, LineProjector &projector, bool &leansIn) {
+  constexpr int kSides = 8;
+  QX_TRY(IsSunkAt(tip, projector, leansIn));
+  for (int side = 0; side < kSides && leansIn; ++side) {
+    const double angle = kTwoPi * side / kSides;
+    const Vec3 way = Vec3{std::cos(angle), std::sin(angle), 0} * projector.projection->tolerances.Mean();
+    QX_TRY(IsSunkAt(tip + way, projector, leansIn));
+  }
+  return Status::Ok;
+}
+
 // Where a move leaves the circle about `centre`, seen from above; its end lies outside.
 Vec3 OutsideOf(const Vec3 &centre, double radius, const Vec3 &from, const Vec3 &to) {
   const Vec3 start = from - centre, way = to - from;
@@ -73,6 +94,15 @@ Status passlink_ShapeCollides(bool skipNearFirst, std::span<const Vec3> points, 
     }
   }
   collides = found;
+  return Status::Ok;
+}
+
+Status passlink_LeadCollides(std::span<const Vec3> shape, LineProjector &projector, bool &collides) {
+  QX_TRY(passlink_ShapeCollides(true, shape, projector, collides));
+  const double skipped = passlink_Margin(projector.projection->tolerances);
+  for (std::size_t i = 1; i < shape.size() && !collides && DistanceXY(shape[0], shape[i]) <= skipped; ++i) {
+    QX_TRY(LeansIn(shape[i], projector, collides));
+  }
   return Status::Ok;
 }
 

@@ -19,6 +19,8 @@ inline double passlink_Margin(const MachiningTolerances &tolerances) { return 4 
 // With `skipNearFirst`, not within the margin of the first point, which may stand against a wall.
 Status passlink_ShapeCollides(bool skipNearFirst, std::span<const Vec3> points, LineProjector &projector,
                               bool &collides);
+// The same for the shape of a lead. Next to its pass it may lean into the part, too, but by no more than the tolerance.
+Status passlink_LeadCollides(std::span<const Vec3> shape, LineProjector &projector, bool &collides);
 Status passlink_TraceCollides(const Trace &trace, LineProjector &projector, bool &collides);
 Status passlink_TraceCollidesAwayFromEnd(TraceEnd skipped, const Trace &trace, LineProjector &projector,
                                          bool &collides);

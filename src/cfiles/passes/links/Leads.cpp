@@ -68,7 +68,7 @@ Status passlink_PlanLead(const LinkRules &rules, const PassEnd &end, LeadSide si
   for (Vec3 &point : planned.shape) point.z = std::max(point.z, lowest);
   const auto dips = [&](const Vec3 &point) { return point.z < rules.bottom - kPointTolerance; };
   bool collides = std::ranges::any_of(planned.shape, dips);
-  if (rules.projector && !collides) QX_TRY(passlink_ShapeCollides(true, planned.shape, *rules.projector, collides));
+  if (rules.projector && !collides) QX_TRY(passlink_LeadCollides(planned.shape, *rules.projector, collides));
   if (HasUpright(values.kind)) planned.upright = passlink_BuildApproach(planned.FarEnd(), values.uprightHeight);
   lead = collides ? Lead{.point = end.point, .givesWay = true} : std::move(planned);
   return Status::Ok;

@@ -89,6 +89,24 @@ TEST(LeadShapes, ArcsAreTangentAndWithinTheirTolerance) {
   EXPECT_TRUE(passlink_BuildVerticalArc({LeadRole::Retract, {}, kAxisZ}, 10, 0.01).empty());
 }
 
+// A lead that rises along an upright wall leans by much less than the stretch of a lead that isn't looked at closely.
+TEST(LeadChecks, ALeadMayLeanIntoAWallByTheTolerance) {
+  constexpr double kTolerance = 0.02, kRadius = 3;
+  Random random;
+  for (int trial = 0; trial < Trials(200); ++trial) {
+    const double angle = random.Real(0, kTwoPi), lean = random.Real(-3, 3) * kTolerance;
+    const Vec3 inwards{std::cos(angle), std::sin(angle), 0}, along = Cross(kAxisZ, inwards);
+    const CoordFrame frame{inwards * kRadius, {inwards, along, kAxisZ}};
+    DropRig rig(Placed(BoxSoup({{0, -20, -5}, {20, 20, 30}}), frame), *ParseTool("flat:6"), {kTolerance, kTolerance});
+    const Vec3 end = inwards * lean + along * random.Real(-1, 1) * kTolerance + kAxisZ * 9;
+    bool collides = false;
+    ASSERT_OK(passlink_LeadCollides(std::vector{Vec3{}, end / 2, end}, *rig.projector, collides));
+    if (lean < 0.9 * kTolerance || lean > 1.1 * kTolerance) {
+      EXPECT_EQ(collides, lean > kTolerance) << lean << " at " << angle;
+    }
+  }
+}
+
 MopEntryExitParams RandomLeads(Random &random) {
   MopEntryExitParams block{.engageKind = LeadKind{random.Int(0, 5)}, .retractKind = LeadKind{random.Int(0, 5)}};
   for (double *size :
