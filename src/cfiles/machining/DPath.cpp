@@ -112,22 +112,6 @@ class HoleWriter {
   ClsToolpath &toolpath;
 };
 
-// The way down to a hole leads through what is still standing above it. So of holes above each other, as the rims of a
-// bore are, the upper one comes first.
-void PutUpperFirst(double toolRadius, ElemArray<Vec3> &holes) {
-  PointHash places(toolRadius, PointMatch::DistanceXY);
-  std::vector<int> earlier;
-  for (Vec3 &hole : holes) {
-    places.FindAll(hole, earlier);
-    for (const int index : earlier) {
-      if (holes[index].z >= hole.z) continue;
-      std::swap(holes[index], hole);
-      places.Move(index, holes[index]);
-    }
-    places.Add(hole);
-  }
-}
-
 // They would go into the table.
 void DoubtLowerEnds(const BoundingBox &part, const ElemArray<Vec3> &holes) {
   const auto isAtBottom = [&](const Vec3 &hole) {
@@ -192,7 +176,7 @@ Status DPath_Drilling(const JobBoxes &boxes, const DrillToolRecord &tool, const 
     double clearanceZ = 0;
     QX_TRY(path_ComputeSafeClearance(boxes, tool.radius, clearance, HighestOf(holes), clearanceZ));
     if (hole.sortHoles) DPath_SortHoles(hole, holes);
-    PutUpperFirst(tool.radius, holes);
+    holeends_PutUpperFirst(tool.radius, holes);
     HoleWriter(cycle, aux, standing, clearanceZ, toolpath).Write(holes);
     return Status::Ok;
   });

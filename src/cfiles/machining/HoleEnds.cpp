@@ -13,9 +13,9 @@ constexpr int kDirections = 16;
 // A wall that runs round a hole within so many of its radii is that of a groove in it.
 constexpr double kGrooveReach = 1.5;
 
-double AxisTolerance() { return bs_GetTolerance(Tolerance::General); }
-// As far behind a wall, or above a floor, neither chords nor fitted circles reach.
-double Margin() { return 3 * AxisTolerance(); }
+double HeightTolerance() { return bs_GetTolerance(Tolerance::General); }
+// As far behind a wall, or above a floor, neither chords nor fitted circles reach, also where they are off the axis.
+double Margin() { return 3 * HeightTolerance() + holeends_AxisTolerance(); }
 
 struct Face {
   Triangle corners;
@@ -89,7 +89,7 @@ struct Descent {
 
 std::vector<Axis> FindAxes(const std::vector<HoleEnd> &ends) {
   std::vector<Axis> axes;
-  PointHash places(AxisTolerance(), PointMatch::DistanceXY);
+  PointHash places(holeends_AxisTolerance(), PointMatch::DistanceXY);
   for (int i = 0; i < std::ssize(ends); ++i) {
     const std::size_t place = places.FindOrAdd(ends[i].centre);
     if (place == axes.size()) axes.emplace_back();
@@ -122,6 +122,8 @@ void GatherFaces(const Geom &part, std::vector<Axis> &axes) {
 
 }  // namespace
 
+double holeends_AxisTolerance() { return 2 * bs_GetTolerance(Tolerance::General); }
+
 void holeends_KeepUpper(const Geom *part, double depth, std::vector<HoleEnd> &ends) {
   std::vector<Axis> axes = FindAxes(ends);
   if (axes.size() == ends.size()) return;
@@ -132,11 +134,25 @@ void holeends_KeepUpper(const Geom *part, double depth, std::vector<HoleEnd> &en
     for (const int i : axis.ends) {
       const HoleEnd &end = ends[i];
       hole.Pass(end);
-      if (end.centre.z > hole.top - AxisTolerance()) continue;
-      isLower[i] = end.centre.z > hole.top - depth + AxisTolerance() || !hole.IsOutAbove(end, axis.faces);
+      if (end.centre.z > hole.top - HeightTolerance()) continue;
+      isLower[i] = end.centre.z > hole.top - depth + HeightTolerance() || !hole.IsOutAbove(end, axis.faces);
       if (!isLower[i]) hole = Descent(end);
     }
   }
   std::size_t i = 0;
   std::erase_if(ends, [&](const HoleEnd &) { return isLower[i++]; });
+}
+
+void holeends_PutUpperFirst(double reach, std::span<Vec3> holes) {
+  PointHash places(reach, PointMatch::DistanceXY);
+  std::vector<int> earlier;
+  for (Vec3 &hole : holes) {
+    places.FindAll(hole, earlier);
+    for (const int index : earlier) {
+      if (holes[index].z >= hole.z) continue;
+      std::swap(holes[index], hole);
+      places.Move(index, holes[index]);
+    }
+    places.Add(hole);
+  }
 }

@@ -4,6 +4,7 @@
 #include "cfiles/base/host/remarks.h"
 #include "cfiles/base/text/text.h"
 #include "cfiles/contact/stock/StandingStock.h"
+#include "cfiles/machining/HoleEnds.h"
 #include "cfiles/passes/holes/TAHHolePocket.h"
 #include "cfiles/passes/holes/ThreadLeads.h"
 #include "cfiles/passes/links/PassWriter.h"
@@ -25,19 +26,18 @@ Vec3 CentreOf(const Trace &curve) {
   return trace_IsClosedXY(curve) ? trace_GetCentroid(curve) + kAxisZ * start.z : start;
 }
 
-// The ends of a hole that goes through are one hole, which begins at the upper.
-Status TakeCentres(PlanarRun &run, std::vector<Vec3> &centres) {
-  PointHash holes(bs_GetTolerance(Tolerance::General), PointMatch::DistanceXY);
+// Of the ends of a hole only the uppermost; with a part, also those of further holes below it.
+Status TakeCentres(const Geom *part, double depth, PlanarRun &run, std::vector<Vec3> &centres) {
+  std::vector<HoleEnd> ends;
   for (const TraceListNode &curve : run.job.regions) {
     const Vec3 centre = CentreOf(*curve.trace);
-    const int found = holes.Find(centre);
-    if (found == PointHash::kNone) {
-      holes.Add(centre);
-    } else if (centre.z > holes[found].z) {
-      holes.Move(found, centre);
-    }
+    ends.push_back({centre, std::max(run.radius, DistanceXY(centre, trace_FirstPosition(*curve.trace)))});
   }
+  holeends_KeepUpper(part, depth, ends);
+  PointHash holes(holeends_AxisTolerance(), PointMatch::Distance);
+  for (const HoleEnd &end : ends) holes.FindOrAdd(end.centre);
   for (int i = 0; i < holes.size(); ++i) centres.push_back(holes[i]);
+  holeends_PutUpperFirst(run.radius, centres);
   if (run.job.findStanding) QX_TRY(run.job.findStanding(run.standing));
   return path25_SetCurves(trace_CopyTraceList(run.job.regions), run);
 }
@@ -173,6 +173,26 @@ double TopOver(const Vec3 &centre, const HolePlan &plan, const PlanarRun &run) {
   return std::max(centre.z, standing_LowestTip(*run.standing, disc, centre, centre));
 }
 
+// Of the holes that have got their full width: down to there the next one on the same axis finds air.
+class HoleFloors {
+ public:
+  double Lower(const Vec3 &centre, double top) const {
+    const int above = floors.Find(centre);
+    return above == PointHash::kNone ? top : std::max(centre.z, std::min(top, floors[above].z));
+  }
+  void Add(const Vec3 &floor) {
+    const int above = floors.Find(floor);
+    if (above == PointHash::kNone) {
+      floors.Add(floor);
+    } else {
+      floors.Move(above, floor);
+    }
+  }
+
+ private:
+  PointHash floors{holeends_AxisTolerance(), PointMatch::DistanceXY};
+};
+
 // False, and the plan is made to fit, where the tool would touch the part above the hole.
 bool FitBesidePart(const Vec3 &centre, PlanarRun &run, HolePlan &plan) {
   const double wanted = RoomInHole(plan.depths.back(), run);
@@ -186,10 +206,10 @@ bool FitBesidePart(const Vec3 &centre, PlanarRun &run, HolePlan &plan) {
   return false;
 }
 
-// Each level ends where the next helix begins, the last on the axis.
-Status WriteHole(const Vec3 &centre, const HolePlan &plan, PlanarRun &run) {
+// Each level ends where the next helix begins, the last on the axis. The first begins over `top`.
+Status WriteHole(const Vec3 &centre, double top, const HolePlan &plan, PlanarRun &run) {
   const HoleAxis axis{centre, run.cut.cutDirection != CutDirection::Climb, 0, run.tolerance};
-  double above = TopOver(centre, plan, run) + std::max(run.entryExit.verticalApproachDistance, 0.0);
+  double above = top + std::max(run.entryExit.verticalApproachDistance, 0.0);
   for (const double depth : plan.depths) {
     if (appsup_CheckAbort()) return Status::Aborted;
     const double z = centre.z - depth, room = RoomAt(centre, depth, run);
@@ -317,13 +337,16 @@ Status path25_HolePocketing(const PlanarJob &job, ClsToolpath &toolpath) {
     HolePlan plan;
     std::vector<Vec3> centres;
     QX_TRY(PlanHoles(run, plan));
-    QX_TRY(TakeCentres(run, centres));
+    QX_TRY(TakeCentres(run.job.part, run.cut.holeDepth, run, centres));
     run.heldOffByShank = MTOOL_IsShankWidest(run.job.tool, run.cut.holeDepth);
     int heldOff = 0;
+    HoleFloors floors;
     for (const Vec3 &centre : centres) {
       HolePlan own = plan;
-      heldOff += !FitBesidePart(centre, run, own);
-      QX_TRY(WriteHole(centre, own, run));
+      const bool fits = FitBesidePart(centre, run, own);
+      heldOff += !fits;
+      QX_TRY(WriteHole(centre, floors.Lower(centre, TopOver(centre, own, run)), own, run));
+      if (fits) floors.Add(centre - kAxisZ * run.cut.holeDepth);
     }
     RemarkHeldOff(heldOff);
     return path25_LinkRun(nullptr, run);
@@ -347,7 +370,7 @@ Status path25_ThreadMilling(const PlanarJob &job, ClsToolpath &toolpath) {
     std::vector<double> radii;
     std::vector<Vec3> centres;
     QX_TRY(ThreadRadii(run, radii));
-    QX_TRY(TakeCentres(run, centres));
+    QX_TRY(TakeCentres(nullptr, run.cut.threadLength(), run, centres));
     DoubtPitch(run.job.tool, run.cut);
     ThreadSite site{.type = run.cut.threadType, .pitch = PitchOf(run.cut), .neighbourDistance = radii.back()};
     if (site.type != ThreadType::Internal) KeepLeadsOff(centres, run, site);
