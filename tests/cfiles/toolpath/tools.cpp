@@ -29,6 +29,9 @@ std::optional<MillToolSpec> Dimensions(std::string_view word, const std::vector<
   if (word == "lollipop" && n.size() == 2 && n[1] > 0) {
     return {{.diameter = n[0], .cornerRadius = n[0] / 2, .shape = MillToolShape::Lollipop, .shankDiameter = n[1]}};
   }
+  if (word == "dovetail" && n.size() == 2) {
+    return {{.diameter = n[0], .taperAngle = n[1], .shape = MillToolShape::Dovetail}};
+  }
   if (word == "face" && n.size() == 1) {
     return {{.diameter = n[0], .shape = MillToolShape::Face, .shankDiameter = n[0] / 2}};
   }

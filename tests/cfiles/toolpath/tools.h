@@ -9,6 +9,7 @@
 //
 //   flat:10    ball:10    bull:10:2 (corner radius)    taper:6:10 (angle)    taper:6:10:1 (angle, corner radius)
 //   lollipop:10:4 (neck)    face:50 (half as wide above its flutes)
+//   dovetail:10:30 (angle; short flutes leave it a neck)
 Owned<MillToolRecord> ParseTool(std::string_view text, double fluteLength = 50);
 
 // The same, or one of:

@@ -1,17 +1,12 @@
 #include "cfiles/strategies/planar/ClosedGround.h"
 
-#include <boost/polygon/polygon.hpp>
 #include <set>
 
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/appsup.h"
-#include "cfiles/strategies/planar/PolygonGrid.h"
 #include "cfiles/toolpath/tools/MTOOLShape.h"
-#include "cfiles/trace/TRACEArcFit.h"
 #include "cfiles/trace/TraceEdit.h"
-#include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceMeasure.h"
-#include "cfiles/trace/TraceSimplify.h"
 
 namespace {
 
@@ -33,70 +28,11 @@ double FullHeightOf(const MillToolRecord &tool) {
   return widens ? tool.fluteLength + kHair : tool.cornerRadius;
 }
 
-// The union of convex figures, seen from above.
-class Cover {
- public:
-  explicit Cover(const BoundingBox &box)
-      : origin(InXY(bbox_Centre(box))), unit(std::max(LengthXY(bbox_Size(box)), kPointTolerance) / kPolygonGrid) {}
-
-  void Add(const std::vector<Vec3> &corners) {
-    std::vector<Point> points;
-    for (const Vec3 &corner : corners) {
-      const Vec3 place = (corner - origin) / unit;
-      points.emplace_back(static_cast<int>(std::lround(place.x)), static_cast<int>(std::lround(place.y)));
-    }
-    if (points.size() > 2) area.insert(Polygon(points.begin(), points.end()));
-  }
-
-  // A region. Cracks between the triangles are left out.
-  void TakeOutlines(double tolerance, TraceList &outlines, double &size) const {
-    std::vector<boost::polygon::polygon_with_holes_data<int>> parts;
-    area.get(parts);
-    for (const auto &part : parts) {
-      size += boost::polygon::area(part) * unit * unit;
-      Append(part.begin(), part.end(), Orientation::CounterClockwise, tolerance, outlines);
-      for (auto hole = part.begin_holes(); hole != part.end_holes(); ++hole) {
-        Append(hole->begin(), hole->end(), Orientation::Clockwise, tolerance, outlines);
-      }
-    }
-  }
-
- private:
-  using Point = boost::polygon::point_data<int>;
-  using Polygon = boost::polygon::polygon_data<int>;
-
-  template <class Iterator>
-  void Append(Iterator first, Iterator last, Orientation wanted, double tolerance, TraceList &outlines) const {
-    std::vector<Vec3> points;
-    for (; first != last; ++first) points.push_back(origin + Vec3{first->x() * unit, first->y() * unit, 0});
-    if (points.size() < 3) return;
-    if (points.front() != points.back()) points.push_back(points.front());
-    Owned<Trace> outline = trace_MakePolyline(points);
-    double size = 0;
-    trace_Simplify(tolerance / 8, *outline);
-    if (trace_GetArea(*outline, size) != Status::Ok || std::abs(size) < Square(tolerance)) return;
-    if (trace_GetOrientation(*outline) != wanted) ring_Reverse(*outline);
-    TRACEArcFit_FitTrace({std::max(tolerance / 8, FacetTolerance() / 2)}, *outline);
-    trace_AppendToList(std::move(outline), outlines);
-  }
-
-  const Vec3 origin;
-  const double unit;
-  boost::polygon::polygon_set_data<int> area;
-};
-
 bool IsClosedList(const TraceList &traces) {
   return std::ranges::all_of(traces, [](const TraceListNode &node) { return trace_IsClosedXY(*node.trace); });
 }
 
 }  // namespace
-
-bool path25_IsInRegion(const Vec3 &point, const TraceList &region) {
-  const auto isAround = [&](const TraceListNode &border) {
-    return trace_ClassifyPoint(point, *border.trace) == Containment::Inside;
-  };
-  return std::ranges::count_if(region, isAround) % 2 == 1;
-}
 
 bool GroundBorder::IsOnWay(const TraceList &traces) const {
   const auto isHit = [&](const TraceListNode &node) {
@@ -153,12 +89,7 @@ std::vector<double> ClosedGround::HeightsOfChange(double from, double to, double
 const CoveredArea &ClosedGround::AreaAbove(double height) {
   const auto [found, isNew] = areas.try_emplace(height);
   if (!isNew) return found->second;
-  Cover cover(box);
-  for (const Triangle &corners : triangles) cover.Add(tri_Above(height, corners));
-  CoveredArea &area = found->second;
-  cover.TakeOutlines(tolerance, area.outlines, area.size);
-  area.index = CurveIndex(area.outlines);
-  return area;
+  return found->second = path25_AreaAbove(height, triangles, tolerance);
 }
 
 TipContours &ClosedGround::ContoursAbove(double height) {
@@ -177,19 +108,22 @@ TipContours &ClosedGround::ContoursAbove(double height) {
 bool ClosedGround::AppendContour(const ToolPlace &place, std::vector<GroundBorder> &borders) {
   // What is lower than the tip is in no one's way, so one map serves all levels.
   const double from = JustAbove(place.partFrom);
+  const double allowance = AllowanceAt(place), margin = std::max(allowance, 0.0);
   // As with slices, some distance must be left to keep.
-  const double allowance = AllowanceAt(place);
   const double inset = std::max(2 * FollowingSlack() - allowance, 0.0);
-  const auto [found, isNew] = contours.try_emplace({from, place.levelZ, inset});
+  const auto [found, isNew] = contours.try_emplace({from, place.levelZ, allowance});
   Contour &contour = found->second;
   if (isNew) {
-    CoveredArea &closed = contour.closed;
-    const Status status = ContoursAbove(from).At(place.levelZ, inset, closed.outlines, contour.byShank);
-    contour.isKnown = status == Status::Ok;
-    closed.index = CurveIndex(closed.outlines);
+    TipContours &traced = ContoursAbove(from);
+    CoveredArea &inner = contour.inner;
+    contour.isKnown = traced.At(place.levelZ, inset, inner.outlines, contour.byShank) == Status::Ok &&
+                      traced.At(place.levelZ, margin - allowance, contour.closed, contour.byShank) == Status::Ok;
+    inner.index = CurveIndex(inner.outlines);
   }
   if (!contour.isKnown) return false;
-  if (!contour.closed.outlines.empty()) borders.push_back({&contour.closed, allowance + inset, contour.byShank});
+  if (!contour.closed.empty()) {
+    borders.push_back({&contour.inner, allowance + inset, &contour.closed, margin, contour.byShank});
+  }
   return true;
 }
 
@@ -211,6 +145,7 @@ void ClosedGround::AppendBorders(const ToolPlace &place, std::vector<GroundBorde
     const double height = heights[areEven ? std::min(i + 1, heights.size() - 1) : i] - place.levelZ;
     double radius = 0;
     if (MTOOL_CutRadiusAtHeight(run.job.tool, height, radius) != Status::Ok) continue;
-    borders.push_back({&area, radius + AllowanceAt(place), MTOOL_IsShankWidest(run.job.tool, height)});
+    const double distance = radius + AllowanceAt(place);
+    borders.push_back({&area, distance, &area.outlines, distance, MTOOL_IsShankWidest(run.job.tool, height)});
   }
 }

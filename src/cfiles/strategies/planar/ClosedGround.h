@@ -9,8 +9,7 @@
 // within the circle is cut away.
 #pragma once
 
-#include "cfiles/mesh/TRI.h"
-#include "cfiles/passes/leads/CurveIndex.h"
+#include "cfiles/strategies/planar/CoveredArea.h"
 #include "cfiles/strategies/planar/TipContours.h"
 
 // A tool at one level of a region or a profile.
@@ -24,19 +23,13 @@ struct ToolPlace {
   auto operator<=>(const ToolPlace &) const = default;
 };
 
-// Seen from above.
-bool path25_IsInRegion(const Vec3 &point, const TraceList &region);
-
-struct CoveredArea {
-  TraceList outlines;  // a region
-  CurveIndex index{outlines};
-  double size = 0;
-};
-
 // The tool's axis may not come nearer to the area than the distance.
 struct GroundBorder {
   const CoveredArea *area = nullptr;
   double distance = 0;
+  // All of that ground is this region, grown by the margin.
+  const TraceList *core = nullptr;
+  double margin = 0;
   bool byShank = false;  // the flutes alone would need less
 
   bool IsOnWay(const TraceList &traces) const;
@@ -60,7 +53,8 @@ class ClosedGround {
 
  private:
   struct Contour {
-    CoveredArea closed;
+    CoveredArea inner;
+    TraceList closed;
     bool byShank = false, isKnown = false;
   };
 
@@ -81,5 +75,5 @@ class ClosedGround {
 
   std::map<double, CoveredArea> areas;                // by the height above which the part covers them
   std::map<double, TipContours> tips;                 // by the height from which it counts
-  std::map<std::array<double, 3>, Contour> contours;  // by that, the level, and how far they are drawn in
+  std::map<std::array<double, 3>, Contour> contours;  // by that, the level, and the allowance
 };

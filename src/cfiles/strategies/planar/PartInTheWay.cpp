@@ -1,18 +1,33 @@
 #include "cfiles/strategies/planar/PartInTheWay.h"
 
+#include "cfiles/base/host/appsup.h"
+#include "cfiles/machining/CLSStepper.h"
 #include "cfiles/passes/offsets/traceoffset.h"
 #include "cfiles/passes/profile/TraceProfile.h"
 #include "cfiles/strategies/planar/PartWithinReach.h"
 #include "cfiles/toolpath/tools/MTOOLShape.h"
 #include "cfiles/trace/TraceEdit.h"
+#include "cfiles/trace/TraceMeasure.h"
 
 namespace {
 
-// A tool that is widest at its tip would meet every undercut from above. It keeps to its curves.
+// A tool that may undercut would meet all lips from above. Its passes keep to their curves.
 bool CanBeJudged(const MillToolRecord &tool) {
   double radius = 0;
-  return tool.shape != MillToolShape::Lollipop && tool.shape != MillToolShape::Dovetail &&
-         MTOOL_CutRadiusAtHeight(tool, 0, radius) == Status::Ok;
+  return !MTOOL_Undercuts(tool.shape) && MTOOL_CutRadiusAtHeight(tool, 0, radius) == Status::Ok;
+}
+
+// Along a wall a pass must not count as touching it: the part may have fewer chords than the curve.
+double AllowanceOf(const PlanarRun &run) { return run.stock - run.tolerance; }
+
+// Copies of those that a region may reach.
+TraceList OutlinesAt(const TraceList &region, const TraceList &ground) {
+  const BoundingBox box = trace_GetListBoundingBox(region);
+  TraceList near;
+  for (const TraceListNode &outline : ground) {
+    if (bbox_Overlaps2D(trace_GetTightBox(*outline.trace), box)) trace_AppendToList(trace_Copy(*outline.trace), near);
+  }
+  return near;
 }
 
 }  // namespace
@@ -43,12 +58,13 @@ const std::vector<GroundBorder> &PartInTheWay::BordersAt(const ToolPlace &place)
 }
 
 Status PartInTheWay::Grow(const GroundBorder &border, const TraceList *&ground) {
-  const auto [found, isNew] = grown.try_emplace({border.area, border.distance});
+  ground = border.core;
+  if (border.margin <= kPointTolerance) return Status::Ok;
+  const auto [found, isNew] = grown.try_emplace({border.core, border.margin});
   ground = &found->second;
   if (!isNew) return Status::Ok;
   TraceList made;
-  QX_TRY(
-      traceoffset_OffsetRegion(-border.distance, run.tolerance / 2, trace_TracesOf(border.area->outlines), {}, made));
+  QX_TRY(traceoffset_OffsetRegion(-border.margin, run.tolerance / 2, trace_TracesOf(*border.core), {}, made));
   traceoffset_SetClass(kPointClass1, made);
   found->second = std::move(made);
   return Status::Ok;
@@ -82,7 +98,7 @@ Status PartInTheWay::KeepOff(const ToolPlace &place, TraceList &region, bool &by
     const TraceList *ground = nullptr;
     TraceList kept;
     QX_TRY(Grow(border, ground));
-    QX_TRY(traceoffset_SubtractKeepingSlots(run.tolerance / 2, region, *ground, kept));
+    QX_TRY(traceoffset_SubtractKeepingSlots(run.tolerance / 2, region, OutlinesAt(region, *ground), kept));
     region = std::move(kept);
     byShank = byShank || border.byShank;
   }
@@ -120,7 +136,8 @@ bool PartInTheWay::IsEnteredBy(const Trace &lead, const Vec3 &onPass, const Tool
   if (IsInTheWay(place, lead)) return true;
   if (!underLeads) {
     const double lowest = path25_LowestLevel(run);
-    (void)underLeads.emplace().Prepare(lowest + run.tolerance, lowest, run);  // else the curves alone tell
+    // Where that fails the curves alone tell.
+    (void)underLeads.emplace().Prepare(lowest + run.tolerance, lowest, AllowanceOf(run), run);
   }
   return underLeads->EntersMoreOnLead(lead, onPass);
 }
@@ -128,8 +145,21 @@ bool PartInTheWay::IsEnteredBy(const Trace &lead, const Vec3 &onPass, const Tool
 Status PartInTheWay::KeepLinesOff(double drawnTop, TraceList &lines, HeldOff &heldOff) {
   const auto [found, isNew] = underLines.try_emplace(drawnTop);
   const double lowest = std::min(drawnTop, run.TopOf(drawnTop)) - run.cut.roughDepth - run.cut.finishDepth;
-  if (isNew) QX_TRY(found->second.Prepare(drawnTop + run.tolerance, lowest, run));
+  if (isNew) QX_TRY(found->second.Prepare(drawnTop + run.tolerance, lowest, AllowanceOf(run), run));
   return found->second.CutOut(lines, heldOff);
+}
+
+Status PartInTheWay::FindWayThrough(const ClsToolpath &toolpath, bool &isThrough) const {
+  isThrough = false;
+  if (!MTOOL_Undercuts(run.job.tool.shape)) return Status::Ok;
+  ToolOnPart head;
+  QX_TRY(head.Prepare(-DBL_MAX, -DBL_MAX, -run.tolerance, run));
+  CLSStepper stepper = CLSStepper_Create(toolpath);
+  while (!isThrough && CLSStepper_Step(stepper)) {
+    if (appsup_CheckAbort()) return Status::Aborted;
+    isThrough = head.GoesThrough(stepper.previous.position, stepper.current.position);
+  }
+  return stepper.status;
 }
 
 Owned<Geom> PartInTheWay::UnderLinks() const {

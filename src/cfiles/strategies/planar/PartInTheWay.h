@@ -49,6 +49,8 @@ class PartInTheWay {
   bool IsEnteredBy(const Trace &lead, const Vec3 &onPass, const ToolPlace &place);
   // Takes out of carved lines what would touch the part above the height at which they were drawn.
   Status KeepLinesOff(double drawnTop, TraceList &lines, HeldOff &heldOff);
+  // Whether the wide head of a lollipop or dovetail mill comes down, or goes up, through the part.
+  Status FindWayThrough(const ClsToolpath &toolpath, bool &isThrough) const;
   // What links must clear: the part above all curves, and what stands apart. Null without any.
   Owned<Geom> UnderLinks() const;
 
@@ -66,7 +68,7 @@ class PartInTheWay {
   const PlanarRun &run;
   std::optional<Grounds> counted;
   std::map<ToolPlace, std::vector<GroundBorder>> bordersByPlace;
-  std::map<std::pair<const CoveredArea *, double>, TraceList> grown;  // by the distance
+  std::map<std::pair<const TraceList *, double>, TraceList> grown;  // by the margin
   std::optional<ToolOnPart> underLeads;
   std::map<double, ToolOnPart> underLines;  // by where they were drawn
 };

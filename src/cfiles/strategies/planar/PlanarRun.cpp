@@ -84,6 +84,16 @@ MachiningTolerances FloorTolerances(double tolerance, double stock) {
   return {tolerance / 8, tolerance / 8, stock - 0.3 * tolerance};
 }
 
+Status RefuseWayThrough(const PlanarRun &run) {
+  bool isThrough = false;
+  QX_TRY(run.inTheWay->FindWayThrough(run.toolpath, isThrough));
+  if (!isThrough) return Status::Ok;
+  remarks_Add({0,
+               "This tool is widest at its head, which would come down or go up through the part.  Draw the line past "
+               "the part."});
+  return Status::NoToolpath;
+}
+
 }  // namespace
 
 CurveFacts PlanarRun::FactsOf(const Trace &curve) const {
@@ -107,7 +117,8 @@ Status path25_Run(const DriverLog &log, ToleranceRule rule, const PlanarJob &job
     run.entryExit.engageKind = run.entryExit.retractKind = LeadKind::Plunge;
     QX_TRY(ChooseTolerance(rule, job.cut, run.tolerance));
     run.inTheWay = std::make_shared<PartInTheWay>(run);
-    const Status status = work(run);
+    Status status = work(run);
+    if (status == Status::Ok) status = RefuseWayThrough(run);
     if (status != Status::Ok && status != Status::NoToolpath) return status;
     if (run.heldOffByShank) path_RemarkShank(job.tool);
     if (run.heldOffByShank && run.shankRubs) {

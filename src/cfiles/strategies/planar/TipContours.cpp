@@ -1,11 +1,32 @@
 #include "cfiles/strategies/planar/TipContours.h"
 
 #include "cfiles/mesh/MESHFaceSet.h"
-#include "cfiles/passes/offsets/traceoffset.h"
 #include "cfiles/strategies/planar/PartWithinReach.h"
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceSimplify.h"
 #include "cfiles/trace/TraceTransform.h"
+
+namespace {
+
+// By a hair: the border's corners move, and nothing else is looked at.
+Owned<Trace> DrawnIn(const Trace &border, double inset) {
+  constexpr double kLeastCosine = 0.5;
+  Owned<Trace> drawn = trace_Copy(border);
+  std::vector<Vec3> corners;
+  for (const TracePoint &point : border) corners.push_back(point.position);
+  const std::size_t count = corners.size() - 1;  // the last is the first
+  std::size_t i = 0;
+  for (TracePoint &point : *drawn) {
+    const Vec3 &corner = corners[i % count];
+    const Vec3 in = UnitOrZero(LeftOf(corner - corners[(i + count - 1) % count])),
+               out = UnitOrZero(LeftOf(corners[(i + 1) % count] - corner)), way = UnitOrZero(in + out);
+    point.position += way * (inset / std::max(Dot(way, in), kLeastCosine));
+    ++i;
+  }
+  return drawn;
+}
+
+}  // namespace
 
 TipContours::TipContours(const std::vector<Triangle> &triangles, const PlanarRun &planarRun)
     : run(planarRun),
@@ -72,5 +93,6 @@ Status TipContours::At(double levelZ, double inset, TraceList &outlines, bool &b
   }
   const Level &level = levels.at(levelZ);
   byShank = level.byShank;
-  return traceoffset_OffsetRegion(inset, run.tolerance / 2, trace_TracesOf(level.borders), {}, outlines);
+  for (const Trace *border : trace_TracesOf(level.borders)) trace_AppendToList(DrawnIn(*border, inset), outlines);
+  return Status::Ok;
 }

@@ -13,8 +13,8 @@ class TipContours {
   // Borrows the run.
   TipContours(const std::vector<Triangle> &part, const PlanarRun &planarRun);
 
-  // Appends it as a region, drawn in by the inset, and tells whether the flutes alone would be free on some of it.
-  // Fails as a projection does; Aborted.
+  // Appends it as a region, drawn in by the inset, a hair, and tells whether the flutes alone would be free on some of
+  // it. Fails as a projection does; Aborted.
   Status At(double levelZ, double inset, TraceList &outlines, bool &byShank);
 
  private:

@@ -8,22 +8,31 @@
 #include "cfiles/trace/TraceStroke.h"
 #include "cfiles/trace/TraceTransform.h"
 
-Status ToolOnPart::Prepare(double height, double lowestTip, const PlanarRun &run) {
+Status ToolOnPart::Prepare(double height, double lowestTip, double allowance, const PlanarRun &run) {
   tolerance = run.tolerance;
   longestPiece = run.radius / 4;
   part = path25_GeomOf(path25_TrianglesAbove(height, run), run);
   if (!part) return Status::Ok;
-  // Along a wall a pass must not count as touching it: the part may have fewer chords than the curve.
-  const MachiningTolerances tolerances{tolerance / 8, tolerance / 8, run.stock - tolerance};
+  const MachiningTolerances tolerances{tolerance / 8, tolerance / 8, allowance};
   QX_TRY(proj_CreateOrUpdate(ProjectionMode::Grid, tolerances, run.job.tool, *part, projection, lowestTip));
   return passlink_CreateProjector(*projection, projector);
 }
 
+ToolPosition ToolOnPart::RestAt(const Vec3 &place) const {
+  proj_SetLine(place, place, *projector);
+  return proj_PrepareLine(*projector) == Status::Ok ? proj_PositionAt(*projector, InXY(place)) : ToolPosition{};
+}
+
+bool ToolOnPart::GoesThrough(const Vec3 &from, const Vec3 &to) const {
+  const auto &[lower, upper] = std::minmax(from, to, [](const Vec3 &a, const Vec3 &b) { return a.z < b.z; });
+  if (!projector || upper.z - lower.z <= kPointTolerance) return false;
+  const ToolPosition rest = RestAt(lower);
+  return rest.valid && rest.tip.z > lower.z + tolerance && rest.tip.z <= upper.z + tolerance;
+}
+
 bool ToolOnPart::EntersMoreOnLead(const Trace &lead, const Vec3 &onPass) const {
   if (!projector) return false;
-  proj_SetLine(onPass, onPass, *projector);
-  if (proj_PrepareLine(*projector) != Status::Ok) return false;
-  const ToolPosition rest = proj_PositionAt(*projector, InXY(onPass));
+  const ToolPosition rest = RestAt(onPass);
   const Owned<Trace> raised = trace_Copy(lead);
   if (rest.valid && rest.tip.z > onPass.z) trace_OffsetZ(rest.tip.z - onPass.z, *raised);
   bool enters = false;

@@ -55,8 +55,6 @@ double ParametricRadius(const MillToolValues &tool, double height) {
   return tool.radius + (height - CornerHeight(tool)) * tool.taperTangent;
 }
 
-bool Undercuts(MillToolShape shape) { return shape == Dovetail || shape == Lollipop; }
-
 bool IsAboveFlutes(const MillToolValues &tool, double height) { return height > tool.fluteLength + kPointTolerance; }
 
 // Up to a height: of the widest place, or of the crossing nearest to the axis, within a diameter of it.
@@ -77,7 +75,7 @@ double OutlineRadius(const MillToolRecord &tool, double height) {
       if (radius <= nearest.value_or(2 * tool.radius)) nearest = radius;
     }
   }
-  return Undercuts(tool.shape) ? nearest.value_or(tool.radius) : std::max(widest, nearest.value_or(0));
+  return MTOOL_Undercuts(tool.shape) ? nearest.value_or(tool.radius) : std::max(widest, nearest.value_or(0));
 }
 
 std::optional<double> RadiusAt(const MillToolRecord &tool, double height) {
@@ -97,6 +95,8 @@ double HeightAt(const MillToolValues &tool, double radius) {
 }
 
 }  // namespace
+
+bool MTOOL_Undercuts(MillToolShape shape) { return shape == Dovetail || shape == Lollipop; }
 
 Status MTOOL_CreateOffsetCopy(const MillToolRecord &tool, double allowance, Owned<MillToolRecord> &copy) {
   if (MTOOL_IsBall(tool.shape) && tool.cornerRadius + allowance < kZeroTolerance) return Status::NegativeTolerance;

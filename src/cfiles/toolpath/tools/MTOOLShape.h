@@ -19,6 +19,9 @@ inline bool MTOOL_HasShank(MillToolShape shape) {
   return MTOOL_IsParametricKind(shape) || shape == MillToolShape::Face || shape == MillToolShape::Thread;
 }
 
+// Whether it may be wider at its tip than above: a lollipop or a dovetail mill.
+bool MTOOL_Undercuts(MillToolShape shape);
+
 // The tool with its surface moved out by `allowance` (in, below 0); its tip lies that much lower. A flat end gets a
 // corner, a corner that is used up becomes sharp. The copy has a new id and no outline. NegativeTolerance when nothing
 // is left of a ball.
