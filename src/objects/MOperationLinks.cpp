@@ -38,12 +38,12 @@ ModifyAnswer MOperationLinks::ConfirmModifyList(const ObjectList &objects) const
   return allowed ? ModifyAnswer::Allowed : ModifyAnswer::Refused;
 }
 
-// `change` edits the regions of one operation and says whether it did.
+// `change` edits the list of one operation and says whether it did.
 template <class Change>
 bool MOperationLinks::ChangeRegions(Change &&change) {
   bool anyChanged = false;
   for (const Owned<MopRecord> &op : GetOperations()) {
-    if (!op->regions || !change(op->regions->traces)) continue;
+    if (!op->regions || !change(*op->regions)) continue;
     op->regions->id = NextObjectId();
     anyChanged = true;
   }
@@ -56,9 +56,9 @@ bool MOperationLinks::ReplaceCurvesInOperations(const ObjectList &before, const 
   for (std::size_t i = 0; i < std::min(before.size(), after.size()); ++i) {
     if (after[i]->GetTrace()) successors.emplace(before[i]->GetTrace(), after[i]->GetTrace());
   }
-  return ChangeRegions([&](MopRegions &regions) {
+  return ChangeRegions([&](MopRegionList &regions) {
     bool changed = false;
-    for (Trace *&region : regions) {
+    for (Trace *&region : regions.traces) {
       const auto successor = successors.find(region);
       if (successor == successors.end()) continue;
       region = successor->second;
@@ -74,7 +74,9 @@ bool MOperationLinks::RemoveCurvesFromOperations(const ObjectList &objects) {
     leaving.insert(curve->GetTrace());
     curve->inUse = false;
   }
-  return ChangeRegions([&](MopRegions &regions) {
-    return std::erase_if(regions, [&](const Trace *region) { return leaving.contains(region); }) > 0;
+  return ChangeRegions([&](MopRegionList &regions) {
+    const auto lost = std::erase_if(regions.traces, [&](const Trace *region) { return leaving.contains(region); });
+    regions.lost += static_cast<int>(lost);
+    return lost > 0;
   });
 }

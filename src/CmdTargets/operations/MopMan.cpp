@@ -144,7 +144,10 @@ void TakeOver(MopRecord &record, MopRecord &op) {
   const ObjectId keptId = keepsToolpath ? op.toolpath->id : 0;
   static_cast<MopBlocks &>(op) = record;
   op.tool = record.tool;
-  if (record.toolpath) op.toolpath = std::move(record.toolpath);
+  if (record.toolpath) {
+    op.toolpath = std::move(record.toolpath);
+    if (op.regions) op.regions->lost = 0;
+  }
   mop_RenewIds(op);
   if (keepsToolpath) op.toolpath->id = keptId;
 }
@@ -360,6 +363,11 @@ std::string AdviceOn(Status status, const MopRecord &record) {
                       {text_Format("%.4g", record.hole->countersinkDiameter), width}});
 }
 
+void RemarkLostCurves(const MopRecord &record) {
+  if (!record.regions || record.regions->lost == 0) return;
+  remarks_Add({0, "Curves that it had before are gone: %1.", {std::to_string(record.regions->lost)}});
+}
+
 }  // namespace
 
 // Where the allowance alone keeps the tool out of the curves.
@@ -395,6 +403,7 @@ Status CMopMan::Compute(MopDraft &draft) {
     if (rules.levelsFollowPart) FollowPart(part.GetOperationMcs(draft.edited), part, record.strategy->cut);
     QX_TRY(workbench.Compute(draft.edited, draft.reference ? draft.reference->stockState.get() : nullptr, record));
     leads_NoteStray(record, part);
+    RemarkLostCurves(record);
     return rules.finished ? FinishToolpath(part.settings, record) : Status::Ok;
   });
   if (status == Status::NoToolpath && FitsWithoutStock(draft)) {

@@ -27,6 +27,7 @@ MopRegions mop_RegionsOf(const TraceList &list);
 struct MopRegionList {
   ObjectId id = 0;
   MopRegions traces;
+  int lost = 0;  // that were deleted since the toolpath was made; not stored
 };
 
 struct MopStrategy {
@@ -58,6 +59,7 @@ struct MopRecord : MopBlocks {
   MopRecord();
   ~MopRecord();
 
+  const ObjectId birth = NextObjectId();  // its address may become another's
   ObjectId id = 0;
   std::string name;  // the texts are code page 1252
   std::string partNumber;

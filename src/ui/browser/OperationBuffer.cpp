@@ -33,9 +33,10 @@ void OperationBuffer::Cut(const std::vector<MopRecord *> &operations) {
 }
 
 MopRecord &OperationBuffer::Paste(const MopRecord *after) {
-  LetGoOfWhatIsGone();
+  LetGoOfTools();
   MopRecord *last = nullptr;
   for (Owned<MopRecord> &op : std::exchange(waiting, {})) {
+    LetGoOfCurves(*op);
     if (geometryStamp != part.database.GetChangeStamp() && op->regions) part_Outdate(*op);
     SetName(FreeName(op->name, kMopNameBytes - 1, [this](auto &name) { return IsNameTaken(name); }), *op);
     last = &Place(std::move(op), last ? last : after);
@@ -66,16 +67,20 @@ bool OperationBuffer::IsNameTaken(const std::string &name) const {
   return std::ranges::any_of(part.GetOperationRing(), [&](const Owned<MopRecord> &op) { return op->name == name; });
 }
 
-void OperationBuffer::LetGoOfWhatIsGone() {
-  for (const Owned<MopRecord> &op : waiting) LetGoOfWhatIsGone(*op);
+void OperationBuffer::LetGoOfTools() {
+  for (const Owned<MopRecord> &op : waiting) {
+    if (std::ranges::none_of(part.tools, [&](const ToolEntry &tool) { return &tool == op->tool; })) op->tool = nullptr;
+  }
 }
 
-void OperationBuffer::LetGoOfWhatIsGone(MopRecord &op) {
-  if (std::ranges::none_of(part.tools, [&](const ToolEntry &tool) { return &tool == op.tool; })) op.tool = nullptr;
+void OperationBuffer::LetGoOfCurves(MopRecord &op) const {
   if (!op.regions) return;
   MopRegions left;
   for (const MGraphic *curve : part.database.FindCurvesByTraces(op.regions->traces)) left.push_back(curve->GetTrace());
-  if (left != op.regions->traces) mop_SetRegions(op, std::move(left));
+  if (left == op.regions->traces) return;
+  op.regions->lost += static_cast<int>(op.regions->traces.size() - left.size());
+  op.regions->traces = std::move(left);
+  op.regions->id = NextObjectId();
 }
 
 void OperationBuffer::OnUpdate(const Update &update) {
@@ -95,8 +100,7 @@ void OperationBuffer::OnUpdate(const Update &update) {
       return;
     case HintToolListChanged:
     case HintToolsEdited:
-    case HintKnowledgeBaseLoaded:
-    case HintCurvesChanged: return LetGoOfWhatIsGone();
+    case HintKnowledgeBaseLoaded: return LetGoOfTools();
     default: return;
   }
 }

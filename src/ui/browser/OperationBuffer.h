@@ -1,8 +1,10 @@
-// OperationBuffer: the operations that were cut or copied last, until they are pasted; and the other changes that the
-// user makes to the order and the names of the operations. All tell the views.
+// OperationBuffer: the operations that were cut or copied last, until they are
+// pasted; and the other changes that the user makes to the order and the names
+// of the operations. All tell the views.
 //
-// While they wait they let go of a tool or a curve that leaves the part, and don't come back as up to date when
-// geometry, stock or machine have changed meanwhile.
+// While they wait they let go of a tool that leaves the part, and don't come
+// back as up to date when geometry, stock or machine have changed meanwhile. A
+// deleted curve may come back too until they are pasted.
 #pragma once
 
 #include "CmdTargets/part/PartModel.h"
@@ -14,8 +16,8 @@ class OperationBuffer : private PartView {
   bool IsEmpty() const { return waiting.empty(); }
   void Cut(const std::vector<MopRecord *> &operations);
   void Copy(const std::vector<MopRecord *> &operations);
-  // In their order behind `after`, or at the front for null, under names that are free. It must not be empty, and is
-  // afterwards. Gives the last one.
+  // In their order behind `after`, or at the front for null, under names that
+  // are free. It must not be empty, and is afterwards. Gives the last one.
   MopRecord &Paste(const MopRecord *after);
 
   void Move(const MopRecord &op, const MopRecord *after);
@@ -26,8 +28,8 @@ class OperationBuffer : private PartView {
   void Note();
   MopRecord &Place(Owned<MopRecord> op, const MopRecord *after);
   bool IsNameTaken(const std::string &name) const;
-  void LetGoOfWhatIsGone();
-  void LetGoOfWhatIsGone(MopRecord &op);
+  void LetGoOfTools();
+  void LetGoOfCurves(MopRecord &op) const;
   void OnUpdate(const Update &update) override;
 
   PartModel &part;

@@ -112,6 +112,12 @@ struct Bench : PickRig {
     frame.RouteCommand(kRedo);
   }
 
+  MopRegions AllCurves() const {
+    MopRegions all;
+    for (const MGraphic *curve : doc.database.GetObjects(kAllCurves)) all.push_back(curve->GetTrace());
+    return all;
+  }
+
   // Of the operation; empty without one.
   QString Region() const {
     if (!operation) return {};
@@ -147,12 +153,16 @@ void CheckResultUndoAndRedo(const Case &example, const CoordFrame &plane) {
   EXPECT_EQ(bench.Region(), example.region);
   EXPECT_EQ(bench.IsOutdated(), example.region != example.OldRegion());
 
+  const MopRegions all = bench.AllCurves();
+  const MopRecord &later = bench.doc.AddOperation(CutThrough("Later", AddTool("flat:2", bench.doc), {{}, {5}}, all));
   int changes = bench.UndoAll();
   EXPECT_EQ(bench.Objects(), Sorted(example.before));
   EXPECT_EQ(bench.Region(), example.OldRegion());
   while (changes--) bench.Redo();
   EXPECT_EQ(bench.Objects(), example.After());
   EXPECT_EQ(bench.Region(), example.region);
+  EXPECT_EQ(later.regions->traces, all);
+  EXPECT_EQ(later.regions->lost, 0);
 }
 
 // Leaves the curves as the commands have them that had ended by then.

@@ -44,7 +44,7 @@ std::vector<RegionLoss> FindLosses(const ObjectList &leaving, const PartModel &p
     if (!op->regions) continue;
     MopRegions left = op->regions->traces;
     if (std::erase_if(left, [&](const Trace *region) { return curves.contains(region); }) > 0)
-      losses.push_back({op.get(), op->regions->traces, std::move(left)});
+      losses.push_back({op.get(), op->birth, op->regions->traces, std::move(left)});
   }
   return losses;
 }
@@ -79,7 +79,12 @@ bool UndoRecord::UndoChanges() {
     std::swap(entry.added, entry.removed);
     if (entry.movement) entry.movement = movement_Repeat(*entry.movement, -1);
   }
-  return Replay(inverse);
+  if (!Replay(inverse)) return false;
+  for (UndoEntry &entry : entries) {
+    entry.losses = std::move(inverse.back().losses);
+    inverse.pop_back();
+  }
+  return true;
 }
 
 bool UndoRecord::RedoChanges() { return Replay(entries); }
@@ -103,9 +108,12 @@ bool UndoRecord::Replay(std::vector<UndoEntry> &changes) {
 
 // Not where the user has chosen others since.
 void UndoRecord::GiveBackRegions(const UndoEntry &change) const {
-  for (const auto &[operation, before, left] : change.losses) {
-    if (!part.HasOperation(operation) || !operation->regions || operation->regions->traces != left) continue;
-    operation->regions->traces = before;
+  for (const auto &[operation, birth, before, left] : change.losses) {
+    if (!part.HasOperation(operation) || operation->birth != birth) continue;
+    if (!operation->regions || operation->regions->traces != left) continue;
+    MopRegionList &regions = *operation->regions;
+    regions.traces = before;
+    regions.lost = std::max(regions.lost - static_cast<int>(before.size() - left.size()), 0);
     // So that it is out of date.
     part.database.GetOperationLinks().ReplaceCurvesInOperations(change.added, change.added);
   }

@@ -19,6 +19,7 @@ enum class Relink { No, Yes };
 // The regions of an operation before it lost some, and what was left.
 struct RegionLoss {
   MopRecord *operation;
+  ObjectId birth;
   MopRegions before, left;
 };
 
@@ -27,7 +28,7 @@ struct UndoEntry {
   ObjectList added, removed, modified;
   std::optional<Movement> movement;  // of the modified ones
   Relink relink = Relink::No;
-  std::vector<RegionLoss> losses;
+  std::vector<RegionLoss> losses;  // when it was last done or undone, whichever was later
 };
 
 class UndoRecord {
