@@ -241,7 +241,7 @@ Status CFileMan::LoadKnowledgeBase(const std::string &path) {
   return Status::Ok;
 }
 
-Status CFileMan::ImportStock(const std::string &path) {
+Status CFileMan::ReadStock(const std::string &path, Owned<StockRecord> &made) {
   ImportedPart imported;
   QX_TRY(formats_Import(part_ImportRequest(part, path, ImportUse::Stock), imported));
   if (imported.units && imported.units != part.GetUnitMode()) return appsup_ReportError(Status::UnitsMismatch);
@@ -251,7 +251,7 @@ Status CFileMan::ImportStock(const std::string &path) {
                                      kStockWithoutFile, stock);
   if (status != Status::Ok) return appsup_ReportError(status);
   GiveOwnFile(*stock);
-  part.simulation.SetStock(std::move(stock));
+  made = std::move(stock);
   formats_TellLeftOut(imported.sheetsLeftOut);
   for (const UserText &warning : warnings) appsup_ShowMessage(warning);
   return Status::Ok;

@@ -33,8 +33,8 @@ class CFileMan {
   Status LoadKnowledgeBase(const std::string &path);
   Status SaveKnowledgeBase(const std::string &path) { return WritePart(path, kKnowledgeBase); }
 
-  // The surfaces of a file become the stock.
-  Status ImportStock(const std::string &path);
+  // A stock of the surfaces of a file.
+  Status ReadStock(const std::string &path, Owned<StockRecord> &made);
 
   enum class StlForm { Ascii, Binary };
   // Asks whether several surfaces shall become one in a binary file.

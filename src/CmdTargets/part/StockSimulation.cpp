@@ -62,11 +62,12 @@ Status MakeStockFileName(std::string &path) {
 
 // The stock and its model.
 
-void StockSimulation::SetStock(Owned<StockRecord> made) {
-  DeleteSimulation();
-  stock = std::move(made);
+Owned<StockRecord> StockSimulation::SetStock(Owned<StockRecord> made) {
+  DropModel();
+  Owned<StockRecord> before = std::exchange(stock, std::move(made));
   if (stock) OutdateForNewStock(part);
   part.UpdateAllViews(HintStockChanged);
+  return before;
 }
 
 void StockSimulation::MoveStock(const Vec3 &way) {

@@ -32,8 +32,9 @@ class StockSimulation {
 
   // Null without one.
   StockRecord *GetStock() const { return stock.get(); }
-  // In place of the old one; null for none. Sends HintStockChanged. Its model is made when it is first needed.
-  void SetStock(Owned<StockRecord> made);
+  // In place of the old one, which it gives back; null for none. Sends HintStockChanged. Its model is made when it is
+  // first needed.
+  Owned<StockRecord> SetStock(Owned<StockRecord> made);
   // Both make its model anew, and put the toolpaths that rely on it out of date. Without a stock they do nothing.
   void MoveStock(const Vec3 &way);
   // After the part was mapped so.

@@ -64,12 +64,6 @@ void OnRunBatchJob() {
   if (const auto path = AskToOpen(tr("Run Batch Job"), {{tr("Batch Jobs (*.prj)"), {"prj"}}}, {})) Open(*path);
 }
 
-void OnImportStock() {
-  static std::string last = "*.stl";
-  const auto path = AskToImport(tr("Import Stock"), ImportUse::Stock, last);
-  if (path) Reported(Doc().fileMan.ImportStock(*path));
-}
-
 void OnExportRegions() {
   const auto path = AskToWrite(tr("Export Regions"), {tr("Region Files (*.mrg)"), {"mrg"}});
   if (path) Reported(Doc().regionMan.ExportRegions(*path));
@@ -133,8 +127,6 @@ const Command kRecent1{RecentFileCommand(0)}, kRecent2{RecentFileCommand(1)}, kR
 
 const Command kRunBatchJob{
     {.id = 34005, .name = "Run Batch Job", .prompt = "Compute the job of a project file", .run = OnRunBatchJob}};
-const Command kImportStock{
-    {.id = 34001, .name = "Import Stock", .prompt = "Take the surfaces of a file as the stock", .run = OnImportStock}};
 
 const Command kExportRegions{{.id = 32865,
                               .name = "Export Regions",

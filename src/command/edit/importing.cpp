@@ -1,10 +1,11 @@
-// Import Curves. The layers of the file stay when its curves are taken back.
-#include "command/base/steps/InteractiveCommand.h"
+// Import Curves and Import Stock.
+#include "command/base/steps/ObjectEdits.h"
 #include "command/document/files.h"
 #include "cppfiles/frame/handlers.h"
 
 namespace {
 
+// The layers of the file stay when its curves are taken back.
 class ImportCurvesCmd : public InteractiveCommand {
   void Begin() override {
     static std::string last;
@@ -16,5 +17,15 @@ class ImportCurvesCmd : public InteractiveCommand {
 
 const Command kImportCurves =
     Declare<ImportCurvesCmd>({.id = 32854, .name = "Import Curves", .prompt = "Add the curves of a file to the part"});
+
+void OnImportStock() {
+  static std::string last = "*.stl";
+  const auto path = AskToImport(tr("Import Stock"), ImportUse::Stock, last);
+  Owned<StockRecord> stock;
+  if (path && Doc().fileMan.ReadStock(*path, stock) == Status::Ok) Start<ReplaceStockCmd>(std::move(stock));
+}
+
+const Command kImportStock{
+    {.id = 34001, .name = "Import Stock", .prompt = "Take the surfaces of a file as the stock", .run = OnImportStock}};
 
 }  // namespace

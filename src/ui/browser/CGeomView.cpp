@@ -139,7 +139,7 @@ bool CGeomView::Rename(const TreeRow &row, const std::string &name) {
 
 void CGeomView::OnCut() {
   if (IsOnlySelected(RowKind::Stock)) {
-    if (doc.GetStock()) doc.simulation.SetStock(nullptr);
+    if (doc.GetStock()) Start<ReplaceStockCmd>(nullptr);
   } else if (IsOnlySelected(RowKind::Surfaces) || IsOnlySelected(RowKind::Curves)) {
     Start<DeleteObjectsCmd>(doc.database.GetObjects(IsOnlySelected(RowKind::Curves) ? kAllCurves : kAllSurfaces));
   } else {

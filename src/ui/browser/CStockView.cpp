@@ -2,7 +2,7 @@
 
 #include <QApplication>
 
-#include "command/base/Interaction.h"
+#include "command/base/steps/ObjectEdits.h"
 #include "cppfiles/frame/CMainFrame.h"
 #include "cppfiles/frame/handlers.h"
 #include "ui/browser/rows.h"
@@ -22,7 +22,7 @@ IconMark MarkOfStockState(const MopRecord &op) {
 CStockView::CStockView(CLumDoc &document) : OperationTree(document) {
   TakeCommands({kTreeCut}, [this] { OnCut(); });
   TakeCommands(
-      {kTreeDelete}, [this] { doc.simulation.SetStock(nullptr); }, [this] { return doc.GetStock() != nullptr; });
+      {kTreeDelete}, [] { Start<ReplaceStockCmd>(nullptr); }, [this] { return doc.GetStock() != nullptr; });
   connect(this, &QTreeView::clicked, this, [this] { ShowUncutStock(); });  // by the left button
 }
 

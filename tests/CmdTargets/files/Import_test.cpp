@@ -219,9 +219,10 @@ TEST_F(Import, ADrawingWithoutAUnitIsInThatOfThePart) {
 
 TEST_F(Import, StockAndCurvesGoOutAndComeBack) {
   ASSERT_OK(files.ExportPartStl(TempPath("part.stl"), CFileMan::StlForm::Binary));
-  ASSERT_OK(files.ImportStock(TempPath("part.stl")));
-  EXPECT_EQ(part.GetStock()->kind, StockKind::Import);
-  EXPECT_EQ(part.GetStock()->box, (BoundingBox{{}, {100, 60, 10}}));
+  Owned<StockRecord> stock;
+  ASSERT_OK(files.ReadStock(TempPath("part.stl"), stock));
+  EXPECT_EQ(stock->kind, StockKind::Import);
+  EXPECT_EQ(stock->box, (BoundingBox{{}, {100, 60, 10}}));
   for (const char *name : {"curves.MRG", "curves.Mrg"}) ASSERT_OK(regions.ExportRegions(TempPath(name)));
   EXPECT_EQ(regions.ImportCurves(TempPath("curves.Mrg"), added), Status::BadFileType);
   ASSERT_OK(regions.ImportCurves(TempPath("curves.MRG"), added));

@@ -24,7 +24,7 @@ void OnUndo() {
 
 const Command kUndo{{.id = 33163,
                      .name = "Undo",
-                     .prompt = "Take back the last change of the geometry",
+                     .prompt = "Take back the last change of the geometry or the stock",
                      .key = "Ctrl+Z",
                      .enabled = [] { return Can(&CommandHistory::CanUndo) || CommandUnderWay(); },
                      .run = OnUndo}};
@@ -98,7 +98,9 @@ void CommandHistory::FlushDeletionQueue() {
 }
 
 int CommandHistory::GetRecallCommand() const {
-  return lastMeasure != 0 || undoList.empty() ? lastMeasure : undoList.back()->commandId;
+  if (lastMeasure != 0) return lastMeasure;
+  const auto last = std::ranges::find_if(undoList.rbegin(), undoList.rend(), [](auto *one) { return one->commandId; });
+  return last == undoList.rend() ? 0 : (*last)->commandId;
 }
 
 bool CommandHistory::CanRecall() const {

@@ -13,6 +13,15 @@ void AddObjectsCmd::Begin() {
   Finish();
 }
 
+// The units may have changed since.
+void ReplaceStockCmd::Change() {
+  if (other) other->metric = part.IsMetric();
+  other = part.simulation.SetStock(std::move(other));
+}
+
+void MoveStockCmd::Change() { part.simulation.MoveStock(way); }
+void MoveStockCmd::TakeBack() { part.simulation.MoveStock(-way); }
+
 namespace {
 
 enum class Originals { Stay, Go };

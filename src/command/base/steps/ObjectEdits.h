@@ -1,4 +1,5 @@
-// Adding, deleting and moving objects, so that it can be undone. Cut, Copy and Paste are declared beside these.
+// Adding, deleting and moving objects, and changing the stock, so that it can be undone. Cut, Copy and Paste are
+// declared beside these.
 //
 //   Start<AddObjectsCmd>(part.database.CreateCurves(std::move(traces)));
 //   Start<DeleteObjectsCmd>(part.database.GetObjects(kAllCurves));
@@ -30,4 +31,47 @@ class MoveObjectsCmd : public InteractiveCommand {
 
  private:
   void Begin() override { Finish(); }
+};
+
+// Whatever changes the stock by the user's wish is one of these two: then Undo, which brings back the geometry that a
+// stock was made for, never leaves that with another.
+class StockCmd : public InteractiveCommand {
+  void Begin() override {
+    Change();
+    Finish();
+  }
+  bool HasChanges() const override { return true; }
+  bool UndoChanges() override {
+    TakeBack();
+    return true;
+  }
+  bool RedoChanges() override {
+    Change();
+    return true;
+  }
+  virtual void Change() = 0;
+  virtual void TakeBack() = 0;
+};
+
+// Null for none.
+class ReplaceStockCmd : public StockCmd {
+ public:
+  explicit ReplaceStockCmd(Owned<StockRecord> made) : other(std::move(made)) {}
+
+ private:
+  void Change() override;
+  void TakeBack() override { Change(); }
+
+  Owned<StockRecord> other;  // the one that isn't the part's
+};
+
+class MoveStockCmd : public StockCmd {
+ public:
+  explicit MoveStockCmd(const Vec3 &vector) : way(vector) {}
+
+ private:
+  void Change() override;
+  void TakeBack() override;
+
+  const Vec3 way;
 };

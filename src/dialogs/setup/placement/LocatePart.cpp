@@ -79,6 +79,7 @@ class CLocatePartInStockDlg : public OperationPage {
   bool IsSameStock() const { return Doc().GetStock() && Doc().GetStock()->id == stockId; }
 
   void Preview() {
+    if (!IsAnythingMoved()) TakeReferences();  // Undo may have changed both since
     const Vec3 toStock = PointOfBox(stockBox, point) - PointOfBox(partBox, point);
     ShiftPart(mover == Mover::Part ? toStock : Vec3{});
     ShiftStock(mover == Mover::Stock ? -toStock : Vec3{});
@@ -113,7 +114,7 @@ class CLocatePartInStockDlg : public OperationPage {
     ShiftStock({});
     ShiftPart({});
     TellSheet();
-    if (!IsNoMove(ofStock) && IsSameStock()) Doc().simulation.MoveStock(ofStock);
+    if (!IsNoMove(ofStock) && IsSameStock()) Start<MoveStockCmd>(ofStock);
     if (!IsNoMove(ofPart)) Start<MoveObjectsCmd>(Doc().database.GetObjects(kAllObjects), MoveBy{ofPart});
     TakeReferences();
     Doc().UpdateAllViews(HintPlacementChanged);

@@ -4,6 +4,7 @@
 #include "cfiles/contact/rotary/RotaryAxis.h"
 #include "cfiles/mesh/meshstock.h"
 #include "cfiles/toolpath/clsmeasure.h"
+#include "command/base/steps/ObjectEdits.h"
 #include "cppfiles/frame/handlers.h"
 #include "dialogs/setup/placement/placement.h"
 #include "dialogs/setup/stock/StockDialogs.h"
@@ -68,7 +69,7 @@ Status ReplaceStock(StockRecipe recipe) {
     return Status::Ok;
   });
   if (status != Status::Ok) return appsup_ReportError(status);
-  Doc().simulation.SetStock(std::move(stock));
+  Start<ReplaceStockCmd>(std::move(stock));
   return Status::Ok;
 }
 
