@@ -423,7 +423,7 @@ Status CMopMan::Compute(MopDraft &draft) {
 // Afterwards the draft stands for an operation of the ring.
 void CMopMan::Commit(MopDraft &draft) {
   if (MopRecord *op = draft.edited) {
-    part.BeginOperationChange(*op);
+    part.BeginOperationChange(*op, draft.record.toolpath ? &draft.record : op);
     TakeOver(draft.record, *op);
     part.EndOperationChange(*op);
     part.UpdateAllViews(HintToolpathEditor, EditorUpdate::Load);

@@ -1,6 +1,7 @@
 #include "CmdTargets/operations/OperationEdits.h"
 
 #include "CmdTargets/operations/OperationRules.h"
+#include "CmdTargets/part/outdating.h"
 #include "CmdTargets/part/refusals.h"
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/base/host/remarks.h"
@@ -35,9 +36,9 @@ double TransferHeight(const MopRecord &op, const PartModel &part) {
 Status EditPieces(ClsPickRing &picks, MopRecord &op, PartModel &part, const std::function<Status(bool &)> &edit) {
   if (picks.empty()) return Status::Ok;
   part.UpdateAllViews(HintToolpathEditBegins);
-  part.BeginOperationChange(op);
+  part.BeginOperationChange(op, &op);
   bool changed = false;
-  const Status status = mopedit_ChangeToolpath(op, [&] {
+  const Status status = mopedit_ChangeToolpath(op, part, [&] {
     QX_TRY(edit(changed));
     if (!changed) return Status::Ok;
     mop_NoteEditByHand(op);
@@ -129,7 +130,7 @@ Status mopedit_ChangeSectionZ(ZChange mode, double z, ClsPickRing &picks, MopRec
   });
 }
 
-Status mopedit_ChangeToolpath(MopRecord &op, const std::function<Status()> &change) {
+Status mopedit_ChangeToolpath(MopRecord &op, PartModel &part, const std::function<Status()> &change) {
   ClsToolpath &toolpath = *op.toolpath;
   Owned<ClsToolpath> before;
   QX_TRY(status_Guard([&] {
@@ -138,7 +139,14 @@ Status mopedit_ChangeToolpath(MopRecord &op, const std::function<Status()> &chan
   }));
   before->id = toolpath.id;
   const Status status = status_Guard(change);
-  if (status == Status::Ok) return status;
+  if (status == Status::Ok) {
+    MopRecord old;
+    old.type = op.type;
+    old.tool = op.tool;
+    old.toolpath = std::move(before);
+    OutdateForLostCut(old, op, part);
+    return status;
+  }
   // Without a copy, for memory may have run out.
   std::swap<ClsHeader>(toolpath, *before);
   std::swap(toolpath.records, before->records);

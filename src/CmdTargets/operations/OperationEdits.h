@@ -31,8 +31,8 @@ Status mopedit_IsolateMotions(ClsPickRing &picks, MopRecord &op, PartModel &part
 Status mopedit_ChangeSectionZ(ZChange mode, double z, ClsPickRing &picks, MopRecord &op, PartModel &part);
 
 // Changes the toolpath wholly or not at all: when `change` fails or is cancelled, it is as it was. Its records are
-// others then.
-Status mopedit_ChangeToolpath(MopRecord &op, const std::function<Status()> &change);
+// others then. What counted on a cut that it loses is out of date.
+Status mopedit_ChangeToolpath(MopRecord &op, PartModel &part, const std::function<Status()> &change);
 
 // After an edit: no way down runs faster into material than the tool engages. What earlier operations have cut counts
 // as material. Aborted when the user cancels.

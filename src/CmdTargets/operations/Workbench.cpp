@@ -82,5 +82,7 @@ Status Workbench::ComputeOnRest(StockStateFile &rest, MopRecord &record) {
 
 Status Workbench::ComputeInFrame(MopRecord &record) {
   const RegionsInFrame regions(workpiece.frame, record);
-  return operations_Compute(workpiece, record, record.toolpath);
+  QX_TRY(operations_Compute(workpiece, record, record.toolpath));
+  if (record.clearance) record.clearance->cutsBefore = workpiece.countsCuts ? CutsBefore::Counted : CutsBefore::Ignored;
+  return Status::Ok;
 }

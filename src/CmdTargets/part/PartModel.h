@@ -131,8 +131,9 @@ class PartModel : private MOperationLinks {
   void AppendOperations(OperationRing more);
   void DeleteAllOperations();
 
-  // The same consequences for one that stays: before it gets other blocks or another toolpath, and after that.
-  void BeginOperationChange(const MopRecord &op);
+  // The same consequences for one that stays: before it gets other blocks or another toolpath, and after that. Who
+  // knows already what it will cut gives an operation that does so, perhaps itself.
+  void BeginOperationChange(const MopRecord &op, const MopRecord *successor = nullptr);
   void EndOperationChange(const MopRecord &op);
 
   // The selected operations, in ring order. With exactly one, that is the current operation: its regions are selected,

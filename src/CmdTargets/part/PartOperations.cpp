@@ -81,7 +81,7 @@ MopRecord &PartModel::InsertOperationAfter(const MopRecord *after, Owned<MopReco
   } else {
     ring_Prepend(operations, std::move(op));
   }
-  BeginOperationChange(inserted);
+  BeginOperationChange(inserted, &inserted);  // where it cuts, nobody misses anything
   EndOperationChange(inserted);
   return inserted;
 }
@@ -98,13 +98,15 @@ Owned<MopRecord> PartModel::RemoveOperation(const MopRecord *op) {
   return removed;
 }
 
-void PartModel::BeginOperationChange(const MopRecord &op) {
+void PartModel::BeginOperationChange(const MopRecord &op, const MopRecord *successor) {
   modified = true;
   simulation.ResetSimulation();
   simulation.ForgetState(*op.stockState);
+  const bool cutsTheSame = successor && successor != &op && CutsTheSame(op, *successor);
   for (MopRecord *later : OperationsAfter(op, operations)) {
     simulation.ForgetState(*later->stockState);
-    if (!IsSetup(op) && ReliesOn(op, *later)) part_Outdate(*later);
+    if (IsSetup(op) || cutsTheSame) continue;
+    if (ReliesOn(op, *later) || MissesCut(op, successor, *later)) part_Outdate(*later);
   }
 }
 

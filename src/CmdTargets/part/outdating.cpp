@@ -2,6 +2,8 @@
 
 #include "CmdTargets/part/PartModel.h"
 #include "cfiles/base/geometry/bs.h"
+#include "cfiles/contact/stock/LostCut.h"
+#include "cfiles/machining/CLSStepper.h"
 #include "cfiles/strategies/PathSetup.h"
 
 namespace {
@@ -18,17 +20,22 @@ bool MakesHoles(const MopRecord &op) {
 // Its levels begin where those before it have left material.
 bool FacesRest(const MopRecord &op) { return op.type == MopType::Facing && op.strategy && !op.strategy->cut.useGivenZ; }
 
-// Its ramps begin where those before it have left material. That is so only where the stock was higher than its curves.
-bool RampsToRest(const MopRecord &op) {
-  using enum MopType;
-  const bool clearsArea =
-      op.type == Facing || op.type == Pocketing || op.type == AdvancedPocketing || op.type == ReMachining;
-  if (!clearsArea || !op.toolpath || !op.regions || !op.clearance) return false;
+// Whether the stock was higher than one of its curves.
+bool LiesBelowStock(const MopRecord &op) {
+  if (!op.toolpath || !op.regions || !op.clearance) return false;
   double lowest = DBL_MAX;
   for (const Trace *curve : op.regions->traces) {
     for (const TracePoint &point : *curve) lowest = std::min(lowest, ToLocal(op.toolpath->msys, point.position).z);
   }
   return op.clearance->stockTop > lowest + bs_GetTolerance(Tolerance::General);
+}
+
+// Its ramps begin where those before it have left material.
+bool RampsToRest(const MopRecord &op) {
+  using enum MopType;
+  const bool clearsArea =
+      op.type == Facing || op.type == Pocketing || op.type == AdvancedPocketing || op.type == ReMachining;
+  return clearsArea && LiesBelowStock(op);
 }
 
 bool IsRoughing(const MopRecord &op) {
@@ -44,6 +51,16 @@ bool HadLowerStock(const MopRecord &op, const PartModel &part) {
   return now.stockTop > op.clearance->stockTop + kPointTolerance;
 }
 
+// Pockets and profiles of older parts may do so.
+bool CountsCuts(const MopRecord &op) {
+  using enum MopType;
+  const CutsBefore cuts = op.clearance ? op.clearance->cutsBefore : CutsBefore::Ignored;
+  if (cuts != CutsBefore::Unknown) return cuts == CutsBefore::Counted;
+  const bool asksForDepth =
+      op.type == Pocketing || op.type == AdvancedPocketing || op.type == Profiling || op.type == AdvancedProfiling;
+  return asksForDepth && LiesBelowStock(op);
+}
+
 }  // namespace
 
 bool RunsThroughCleared(const MopRecord &op) {
@@ -54,6 +71,32 @@ bool ReliesOn(const MopRecord &changed, const MopRecord &later) {
   const bool mills = mop_GetCategory(changed) == MopCategory::Milling;
   return CutsRest(later) || (mills && (MakesHoles(later) || FacesRest(later) || RampsToRest(later))) ||
          (IsRoughing(changed) && job_FinishesPart(later.type));
+}
+
+bool CutsTheSame(const MopRecord &op, const MopRecord &successor) {
+  const bool hasSameTool = op.tool == successor.tool && (mop_GetOutdatedParts(op) & kMopToolChanged) == 0;
+  if (!hasSameTool || !op.toolpath || !successor.toolpath) return false;
+  if (!part_IsSameFrame(op.toolpath->msys, successor.toolpath->msys)) return false;
+  CLSStepper was = CLSStepper_Create(*op.toolpath), is = CLSStepper_Create(*successor.toolpath);
+  for (;;) {
+    Vec3 from, to;
+    const bool goesOn = CLSStepper_NextPoint(was, from);
+    if (CLSStepper_NextPoint(is, to) != goesOn || from != to || was.isTransfer != is.isTransfer) return false;
+    if (!goesOn) return was.status == Status::Ok && is.status == Status::Ok;
+  }
+}
+
+bool MissesCut(const MopRecord &changed, const MopRecord *successor, const MopRecord &later) {
+  const bool isGood = (mop_GetOutdatedParts(later) & kMopToolpathOutdated) == 0;
+  return isGood && CountsCuts(later) && successor != &changed && stock_LosesCut(changed, successor, later);
+}
+
+void OutdateForLostCut(const MopRecord &before, const MopRecord &edited, PartModel &part) {
+  bool isBehind = false;
+  for (const Owned<MopRecord> &op : part.GetOperationRing()) {
+    if (isBehind && MissesCut(before, &edited, *op)) part_Outdate(*op);
+    isBehind = isBehind || op.get() == &edited;
+  }
 }
 
 // A roughing goes down at rapid wherever its stock was not, a facing comes in from beside it, and a hole's tool from

@@ -284,7 +284,8 @@ struct MopEntryExitParams {
 struct MopClearanceParams {
   ObjectId id = 0;
   ClearanceMode clearanceMode = ClearanceMode::Automatic;
-  double spare8 = 0;
+  CutsBefore cutsBefore = CutsBefore::Unknown;
+  std::int32_t spare12 = 0;
   double clearanceZ = 0;   // Absolute
   double partOffset = 0;   // AbovePart
   double stockOffset = 0;  // AboveStock

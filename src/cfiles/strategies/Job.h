@@ -22,7 +22,8 @@ struct Workpiece {
 
   // Kept from one operation to the next, and rebuilt only for another geometry, tool or tolerance (PathSetup.h).
   Owned<Projection> partProjection, stockProjection;
-  StandingStock standing;  // what the earlier operations have left, when job_FollowStock was last called
+  bool countsCuts = false;  // the driver of the last operation has asked what earlier ones have cut
+  StandingStock standing;   // what the earlier operations have left, when job_FollowStock was last called
   StandingStock standingPoints{.pointwise = true};  // the same, when job_FindStockPoints was
 };
 

@@ -128,6 +128,7 @@ Status RunOn(Geom &part, const PathDriver &driver, const PathSetup &setup, Job &
   }
   if (setup.stock != StockView::None || path.standing) {
     path.findStandingPoints = [&](const StandingWindow &window, StandingStock &points) {
+      workpiece.countsCuts = true;
       return job_FindStockPoints(window, workpiece, points);
     };
   }

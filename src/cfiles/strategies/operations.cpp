@@ -48,6 +48,7 @@ Status RunPlanar(PlanarDriver driver, const MillToolRecord &tool, Job &job) {
   const TraceList regions = job.CopyRegions();
   const auto findStanding = [&](const StandingStock *&standing) {
     standing = &job.workpiece.standing;
+    job.workpiece.countsCuts = true;
     return job_FollowBlank(job.workpiece);
   };
   return driver({job.Boxes(), tool, job.Cut(), job.EntryExit(), job.Clearance(), regions, job.workpiece.part,
@@ -179,6 +180,7 @@ Status operations_Compute(Workpiece &workpiece, const MopRecord &operation, Owne
     cls_CreateToolpath(workpiece.metric, operation.name, toolName, operation.tool, workpiece.frame, made);
     const bool threads = operation.type == MopType::Tapping || operation.type == MopType::ThreadMilling;
     if (threads) DoubtPitch(workpiece.metric, Tool_Record(*operation.tool));
+    workpiece.countsCuts = false;
     Job job{workpiece, operation, *made};
     QX_TRY(kind->compute(job));
     toolpath = std::move(made);

@@ -37,22 +37,56 @@ MopRecord &OperationBuffer::Paste(const MopRecord *after) {
   MopRecord *last = nullptr;
   for (Owned<MopRecord> &op : std::exchange(waiting, {})) {
     LetGoOfCurves(*op);
-    if (geometryStamp != part.database.GetChangeStamp() && op->regions) part_Outdate(*op);
+    const bool hasMoved = geometryStamp != part.database.GetChangeStamp() && op->regions;
+    const bool countsCuts = op->clearance && op->clearance->cutsBefore == CutsBefore::Counted;
+    if (hasMoved || countsCuts) part_Outdate(*op);
     SetName(FreeName(op->name, kMopNameBytes - 1, [this](auto &name) { return IsNameTaken(name); }), *op);
     last = &Place(std::move(op), last ? last : after);
   }
   return *last;
 }
 
-void OperationBuffer::Move(const MopRecord &op, const MopRecord *after) { Place(part.RemoveOperation(&op), after); }
+// Only what it passes on the way may rely on it, or the other way round.
+void OperationBuffer::Move(const MopRecord &op, const MopRecord *after) {
+  const Passage passage = PassageOf(op, after);
+  MopRecord &moved = part.InsertOperationAfter(after, part.RemoveOperation(&op));
+  for (const auto &[other, id] : passage.unconcerned) other->id = id;
+  if (passage.losesCuts || IsUnderOtherFrame(moved)) part_Outdate(moved);
+  part.UpdateAllViews(HintOperationMoved);
+}
+
+// All follow a set-up operation, wherever they stand.
+OperationBuffer::Passage OperationBuffer::PassageOf(const MopRecord &op, const MopRecord *after) const {
+  Passage passage;
+  if (mop_GetCategory(op) == MopCategory::Setup) return passage;
+  bool wasBehind = false, willBeBehind = !after, passesAny = false;
+  MopRecord *moved = nullptr;
+  for (const Owned<MopRecord> &other : part.GetOperationRing()) {
+    if (other.get() == &op) {
+      moved = other.get();
+      wasBehind = true;
+    } else if (wasBehind == willBeBehind) {
+      passage.unconcerned.push_back({other.get(), other->id});
+    } else if (mop_GetCategory(*other) != MopCategory::Setup) {
+      passesAny = true;
+      passage.losesCuts = passage.losesCuts || (!wasBehind && MissesCut(*other, nullptr, op));
+    }
+    willBeBehind = willBeBehind || other.get() == after;
+  }
+  if (!passesAny) passage.unconcerned.push_back({moved, moved->id});
+  return passage;
+}
 
 MopRecord &OperationBuffer::Place(Owned<MopRecord> op, const MopRecord *after) {
   MopRecord &placed = part.InsertOperationAfter(after, std::move(op));
-  const bool cuts = placed.toolpath && mop_GetCategory(placed) != MopCategory::Setup;
-  const bool otherFrame = cuts && !part_IsSameFrame(placed.toolpath->msys, part.GetOperationMcs(&placed));
-  if (otherFrame || RunsThroughCleared(placed)) part_Outdate(placed);
+  if (IsUnderOtherFrame(placed) || RunsThroughCleared(placed)) part_Outdate(placed);
   part.UpdateAllViews(HintOperationMoved);
   return placed;
+}
+
+bool OperationBuffer::IsUnderOtherFrame(const MopRecord &op) const {
+  const bool cuts = op.toolpath && mop_GetCategory(op) != MopCategory::Setup;
+  return cuts && !part_IsSameFrame(op.toolpath->msys, part.GetOperationMcs(&op));
 }
 
 bool OperationBuffer::Rename(MopRecord &op, const std::string &name) {

@@ -16,8 +16,8 @@ class OperationBuffer : private PartView {
   bool IsEmpty() const { return waiting.empty(); }
   void Cut(const std::vector<MopRecord *> &operations);
   void Copy(const std::vector<MopRecord *> &operations);
-  // In their order behind `after`, or at the front for null, under names that
-  // are free. It must not be empty, and is afterwards. Gives the last one.
+  // In their order behind `after`, or at the front for null, under names that are free. It must not be empty, and is
+  // afterwards. Gives the last one.
   MopRecord &Paste(const MopRecord *after);
 
   void Move(const MopRecord &op, const MopRecord *after);
@@ -25,8 +25,14 @@ class OperationBuffer : private PartView {
   bool Rename(MopRecord &op, const std::string &name);
 
  private:
+  struct Passage {
+    std::vector<std::pair<MopRecord *, ObjectId>> unconcerned;  // with their ids
+    bool losesCuts = false;
+  };
+  Passage PassageOf(const MopRecord &op, const MopRecord *after) const;
   void Note();
   MopRecord &Place(Owned<MopRecord> op, const MopRecord *after);
+  bool IsUnderOtherFrame(const MopRecord &op) const;
   bool IsNameTaken(const std::string &name) const;
   void LetGoOfTools();
   void LetGoOfCurves(MopRecord &op) const;

@@ -6,6 +6,7 @@
 #include "CmdTargets/operations/Shop.h"
 #include "CmdTargets/operations/editor/ToolpathEditor.h"
 #include "CmdTargets/part/SamplePart.h"
+#include "CmdTargets/part/outdating.h"
 #include "Simulation/CutSim.h"
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/machining/MopArchive.h"
@@ -513,6 +514,44 @@ TEST_F(Operations, ARampGoesOutOfDateWithWhatHasClearedTheGroundAboveIt) {
   }
 }
 
+// Without the facing the first of its levels would be three steps deep.
+TEST_F(Operations, AProfileUnderAFacingGoesOutOfDateOnlyWhereThatTakesLess) {
+  part.database.DeleteObjects(part.database.GetObjects(kAllSurfaces), Force::Yes);
+  const auto depth = [](double total) {
+    return Sheet(SheetOutcome::Generate, [=](MopBlocks &blocks) {
+      blocks.strategy->cut.roughDepth = total;
+      blocks.strategy->cut.roughStepdown = 1;
+      blocks.strategy->entryExit = {};  // no lead reaches out of what was faced
+    });
+  };
+  ASSERT_OK(shop.Define(Facing));
+  MopRecord &facing = Current();
+  ASSERT_OK(shop.Define(Profiling));
+  MopRecord &profile = Current();
+  MGraphic &line = part.database.AddObject(part.database.CreateCurve(Polyline({{8, 0, 3}, {22, 0, 3}})));
+  mop_SetRegions(profile, {line.GetTrace()});
+  ASSERT_OK(mopMan.EditOperation(profile, depth(3)));
+  ASSERT_OK(shop.Define(Engraving));
+  const MopRecord &engraving = Current();
+  EXPECT_EQ(user.TakeMessages(), "");
+  const auto isGood = [&] { return mop_GetOutdatedParts(profile) == 0; };
+
+  ASSERT_OK(mopMan.RegenerateOperation(facing));
+  EXPECT_TRUE(isGood());
+  ASSERT_OK(mopMan.EditOperation(facing, depth(1.5)));
+  EXPECT_TRUE(isGood());
+  ASSERT_OK(mopMan.EditOperation(facing, depth(0.5)));
+  EXPECT_FALSE(isGood());
+  ASSERT_OK(mopMan.RegenerateOperation(profile));
+  Owned<MopRecord> removed = part.RemoveOperation(&facing);
+  EXPECT_FALSE(isGood());
+  user.answers = {Answer::No};
+  ASSERT_OK(mopMan.RegenerateOperation(profile));
+  part.InsertOperationAfter(nullptr, std::move(removed));
+  EXPECT_TRUE(isGood());
+  EXPECT_EQ(mop_GetOutdatedParts(engraving), 0);
+}
+
 TEST_F(Operations, AnotherStockOutdatesRoughingAndHolesAndAHigherOneAllElse) {
   ASSERT_OK(shop.Define(HorizontalRoughing));
   const MopRecord &roughing = Current();
@@ -541,12 +580,12 @@ TEST_F(Operations, AWiderStockOutdatesWhatGoesRoundTheAxis) {
   EXPECT_NE(mop_GetOutdatedParts(Current()), 0);
 }
 
-// After any changes of surfaces, curves, stock, axis, zero and order.
+// After any changes of surfaces, curves, stock, axis, zero and order. Nothing new is said of it either.
 TEST_F(Operations, AToolpathThatPassesForGoodIsWhatWouldBeComputedNow) {
   Random random;
-  const MopType kinds[] = {Pocketing,      Profiling,           Drilling,
-                           Engraving,      ParallelFinishing,   HorizontalRoughing,
-                           PlungeRoughing, FourthAxisFinishing, RotateTable};
+  const MopType kinds[] = {Pocketing,           Profiling,         Drilling,           Facing,
+                           Engraving,           ParallelFinishing, HorizontalRoughing, PlungeRoughing,
+                           FourthAxisFinishing, RotateTable};
   const auto any = [&]() -> MopRecord & {
     return **ring_GetAt(part.GetOperationRing(), random.Int(0, ring_Count(part.GetOperationRing()) - 1));
   };
@@ -579,22 +618,47 @@ TEST_F(Operations, AToolpathThatPassesForGoodIsWhatWouldBeComputedNow) {
       [&] { part.RemoveOperation(&any()); },
       [&] { (void)mopMan.RegenerateOperation(any()); },
   };
-  user.answers.assign(1000, Answer::Yes);
   for (int round = Trials(20); round > 0; --round) {
+    user.answers.assign(1000, Answer::Yes);
     for (int i = 0; i < 4; ++i) {
       MopClearanceParams &clearance = part.GetDefaults().clearance;
       clearance.clearanceMode = static_cast<ClearanceMode>(random.Int(0, 3));
       clearance.clearanceZ = part.GetStock()->box.max.z + 4;
       clearance.partOffset = clearance.stockOffset = 4;
       ASSERT_OK(shop.Define(kinds[random.Int(0, std::size(kinds) - 1)])) << user.TakeMessages();
+      Current().name += std::to_string(i);
+      if (Current().type != Pocketing && Current().type != Profiling) continue;
+      const auto cutInSteps = [](MopBlocks &blocks) {
+        blocks.strategy->cut.roughDepth = 3;
+        blocks.strategy->cut.roughStepdown = 1;
+      };
+      ASSERT_OK(mopMan.EditOperation(Current(), Sheet(SheetOutcome::Save, cutInSteps)));
     }
+    RemarkCollector heard;
+    ASSERT_OK(mopMan.RecomputeAll().status) << user.TakeMessages();
+    std::string told = remarks_Text(std::exchange(heard.remarks, {}));
     for (int i = random.Int(1, 3); i > 0; --i) changes[random.Int(0, std::size(changes) - 1)]();
     std::map<MopRecord *, std::string> good;
+    std::vector<MopRecord *> stale;  // who relies on one of them goes out of date when that is generated
     for (const Owned<MopRecord> &op : part.GetOperationRing()) {
-      if (op->toolpath && !mopman_OutdatedPartsOfToolpath(*op)) good[op.get()] = TextOf(*op);
+      const auto relies = [&](MopRecord *other) { return ReliesOn(*other, *op) || MissesCut(*other, nullptr, *op); };
+      if (!op->toolpath || mopman_OutdatedPartsOfToolpath(*op)) {
+        stale.push_back(op.get());
+      } else if (std::ranges::none_of(stale, relies)) {
+        good[op.get()] = TextOf(*op);
+      }
     }
+    told += user.TakeMessages();
     ASSERT_OK(mopMan.RecomputeAll().status) << user.TakeMessages();
-    for (const auto &[op, text] : good) EXPECT_TRUE(TextOf(*op) == text) << op->name << ", round " << round;
+    for (const auto &[op, text] : good) {
+      EXPECT_TRUE(TextOf(*op) == text) << op->name << ", round " << round;
+      for (const Remark &remark : heard.remarks) {
+        const std::string said = appsup_Text(remark.text);
+        if (said.starts_with(op->name)) {
+          EXPECT_THAT(told, HasSubstr(said)) << "round " << round;
+        }
+      }
+    }
     part.DeleteAllOperations();
   }
 }

@@ -94,6 +94,26 @@ TEST_F(Buffer, AnOperationThatComesUnderAnotherFrameIsOutOfDate) {
   EXPECT_NE(mop_GetOutdatedParts(slot), 0);
 }
 
+TEST_F(Buffer, OfTwoThatCrossTheOneThatComesFirstNowMissesTheCutOfTheOther) {
+  MopRecord &slot = First(), &setup = **ring_GetAt(part.GetOperationRing(), 1), &cross = Last();
+  for (MopRecord *op : {&slot, &cross}) {
+    op->type = MopType::Profiling;
+    op->clearance->stockTop = 20;
+    op->clearance->cutsBefore = CutsBefore::Counted;
+  }
+  const auto areGood = [&] {
+    const std::pair good(mop_GetOutdatedParts(slot) == 0, mop_GetOutdatedParts(cross) == 0);
+    for (MopRecord *op : {&slot, &cross}) mop_RenewIds(*op);
+    return good;
+  };
+  buffer.Move(slot, &setup);
+  EXPECT_EQ(areGood(), std::pair(true, true));
+  buffer.Move(slot, &cross);
+  EXPECT_EQ(areGood(), std::pair(true, false));
+  buffer.Move(slot, &setup);
+  EXPECT_EQ(areGood(), std::pair(false, true));
+}
+
 TEST_F(Buffer, AllThatWasCutComesBackInItsOrder) {
   const auto operations = [&] {
     std::vector<MopRecord *> all;

@@ -145,8 +145,8 @@ bool ToolpathEditor::Edit(const std::function<Status(ClsToolpath &)> &change) {
   Track([&] {
     ClsToolpath &toolpath = *op->toolpath;
     part.UpdateAllViews(HintToolpathEditBegins);
-    part.BeginOperationChange(*op);
-    status = mopedit_ChangeToolpath(*op, [&] {
+    part.BeginOperationChange(*op, op);
+    status = mopedit_ChangeToolpath(*op, part, [&] {
       const CWaitCursorGuard wait;
       mop_NoteEditByHand(*op);
       return change(toolpath);

@@ -32,9 +32,8 @@ struct PlanarJob {
   // tool is dropped onto it, so a projection that the caller has of it goes stale.
   Geom *part = nullptr;
   double samplingStep = 0;  // the largest radius of that tool
-  // What earlier operations have left; the part's mesh offsets go stale. Only holes, doubts, a facing without a
-  // "Top (T)" and the ramps into an area below the top of the stock may rest on it: other toolpaths don't go out of
-  // date with those operations. May be empty.
+  // What earlier operations have left; the part's mesh offsets go stale. Who asks goes out of date with those
+  // operations. May be empty.
   std::function<Status(const StandingStock *&standing)> findStanding = {};
 };
 
