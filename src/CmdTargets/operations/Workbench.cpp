@@ -83,6 +83,6 @@ Status Workbench::ComputeOnRest(StockStateFile &rest, MopRecord &record) {
 Status Workbench::ComputeInFrame(MopRecord &record) {
   const RegionsInFrame regions(workpiece.frame, record);
   QX_TRY(operations_Compute(workpiece, record, record.toolpath));
-  if (record.clearance) record.clearance->cutsBefore = workpiece.countsCuts ? CutsBefore::Counted : CutsBefore::Ignored;
+  record.cutsBefore = workpiece.countsCuts ? CutsBefore::Counted : CutsBefore::Ignored;
   return Status::Ok;
 }

@@ -51,11 +51,10 @@ bool HadLowerStock(const MopRecord &op, const PartModel &part) {
   return now.stockTop > op.clearance->stockTop + kPointTolerance;
 }
 
-// Pockets and profiles of older parts may do so.
+// After the part was opened nothing tells; pockets and profiles may do so.
 bool CountsCuts(const MopRecord &op) {
   using enum MopType;
-  const CutsBefore cuts = op.clearance ? op.clearance->cutsBefore : CutsBefore::Ignored;
-  if (cuts != CutsBefore::Unknown) return cuts == CutsBefore::Counted;
+  if (op.cutsBefore != CutsBefore::Unknown) return op.cutsBefore == CutsBefore::Counted;
   const bool asksForDepth =
       op.type == Pocketing || op.type == AdvancedPocketing || op.type == Profiling || op.type == AdvancedProfiling;
   return asksForDepth && LiesBelowStock(op);

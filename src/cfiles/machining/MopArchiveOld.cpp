@@ -114,8 +114,8 @@ Status OldReader::ReadHoles(MopHoleParams &hole, MopHoleAuxParams &aux) {
 }
 
 Status OldReader::ReadClearance(MopClearanceParams &block) {
-  QX_TRY(archive_ReadAll(file, block.id, block.clearanceMode, block.cutsBefore, block.spare12, block.clearanceZ,
-                         block.partOffset, block.stockOffset, block.partTop, block.stockTop));
+  QX_TRY(archive_ReadAll(file, block.id, block.clearanceMode, block.spare8, block.clearanceZ, block.partOffset,
+                         block.stockOffset, block.partTop, block.stockTop));
   return Skip(kClearanceSpare);
 }
 

@@ -120,8 +120,8 @@ enum class LinkMode : std::int32_t { ClearancePlane = 0, Skim = 1 };
 
 enum class ClearanceMode : std::int32_t { Automatic = 0, AbovePart = 1, AboveStock = 2, Absolute = 3 };
 
-// Whether the toolpath, or a question about it, took into account what others had cut before. Older parts don't tell.
-enum class CutsBefore : std::int32_t { Unknown = 0, Counted = 1, Ignored = 2 };
+// Whether the toolpath, or a question about it, took into account what others had cut before. It isn't stored.
+enum class CutsBefore { Unknown, Counted, Ignored };
 
 // The cycles of holes have the names of their CL records: ClsCycleSubType and ClsTapVariant.
 enum class DwellMode : std::int32_t { Off = 0, Time = 2, Revolutions = 3 };  // any other number: off

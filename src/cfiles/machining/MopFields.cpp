@@ -194,8 +194,7 @@ static_assert(sizeof(Block) == 56);
 constexpr MopField kFields[] = {
     ROW("id", id, 0, Whole),
     ROW("clearanceMode", clearanceMode, 4, Whole),
-    ROW("cutsBefore", cutsBefore, 8, Whole),
-    ROW("spare12", spare12, 12, Whole),
+    ROW("spare8", spare8, 8, Real),
     ROW("clearanceZ", clearanceZ, 16, Length),
     ROW("partOffset", partOffset, 24, Length),
     ROW("stockOffset", stockOffset, 32, Length),

@@ -284,8 +284,7 @@ struct MopEntryExitParams {
 struct MopClearanceParams {
   ObjectId id = 0;
   ClearanceMode clearanceMode = ClearanceMode::Automatic;
-  CutsBefore cutsBefore = CutsBefore::Unknown;
-  std::int32_t spare12 = 0;
+  double spare8 = 0;
   double clearanceZ = 0;   // Absolute
   double partOffset = 0;   // AbovePart
   double stockOffset = 0;  // AboveStock

@@ -48,6 +48,7 @@ struct MopBlocks {
   std::optional<MopRegionList> regions;
   std::optional<MopRotateParams> rotation;  // RotateTable
   std::optional<MopMcsFrame> mcsFrame;      // SetMcs
+  CutsBefore cutsBefore = CutsBefore::Unknown;
 };
 
 struct MopRecord;

@@ -38,8 +38,7 @@ MopRecord &OperationBuffer::Paste(const MopRecord *after) {
   for (Owned<MopRecord> &op : std::exchange(waiting, {})) {
     LetGoOfCurves(*op);
     const bool hasMoved = geometryStamp != part.database.GetChangeStamp() && op->regions;
-    const bool countsCuts = op->clearance && op->clearance->cutsBefore == CutsBefore::Counted;
-    if (hasMoved || countsCuts) part_Outdate(*op);
+    if (hasMoved || op->cutsBefore == CutsBefore::Counted) part_Outdate(*op);
     SetName(FreeName(op->name, kMopNameBytes - 1, [this](auto &name) { return IsNameTaken(name); }), *op);
     last = &Place(std::move(op), last ? last : after);
   }

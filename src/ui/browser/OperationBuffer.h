@@ -1,10 +1,8 @@
-// OperationBuffer: the operations that were cut or copied last, until they are
-// pasted; and the other changes that the user makes to the order and the names
-// of the operations. All tell the views.
+// OperationBuffer: the operations that were cut or copied last, until they are pasted; and the other changes that the
+// user makes to the order and the names of the operations. All tell the views.
 //
-// While they wait they let go of a tool that leaves the part, and don't come
-// back as up to date when geometry, stock or machine have changed meanwhile. A
-// deleted curve may come back too until they are pasted.
+// While they wait they let go of a tool that leaves the part, and don't come back as up to date when geometry, stock or
+// machine have changed meanwhile. A deleted curve may come back, too, until they are pasted.
 #pragma once
 
 #include "CmdTargets/part/PartModel.h"

@@ -99,7 +99,7 @@ TEST_F(Buffer, OfTwoThatCrossTheOneThatComesFirstNowMissesTheCutOfTheOther) {
   for (MopRecord *op : {&slot, &cross}) {
     op->type = MopType::Profiling;
     op->clearance->stockTop = 20;
-    op->clearance->cutsBefore = CutsBefore::Counted;
+    op->cutsBefore = CutsBefore::Counted;
   }
   const auto areGood = [&] {
     const std::pair good(mop_GetOutdatedParts(slot) == 0, mop_GetOutdatedParts(cross) == 0);
