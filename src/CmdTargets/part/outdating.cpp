@@ -98,11 +98,11 @@ void OutdateForLostCut(const MopRecord &before, const MopRecord &edited, PartMod
   }
 }
 
-// A roughing goes down at rapid wherever its stock was not, a facing comes in from beside it, and a hole's tool from
-// above it. Round an axis a wider stock is higher too.
+// A roughing goes down at rapid wherever its stock was not, as does what runs through cleared ground. A facing comes in
+// from beside it. Round an axis a wider stock is higher too.
 void OutdateForNewStock(PartModel &part) {
   const auto knowsStock = [](const MopRecord &op) {
-    return IsRoughing(op) || op.type == MopType::Facing || MakesHoles(op) || mop_IsFourthAxis(op);
+    return IsRoughing(op) || op.type == MopType::Facing || RunsThroughCleared(op) || mop_IsFourthAxis(op);
   };
   for (const Owned<MopRecord> &op : part.GetOperationRing()) {
     if (op->toolpath && (knowsStock(*op) || HadLowerStock(*op, part))) part_Outdate(*op);

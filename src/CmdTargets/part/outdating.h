@@ -23,6 +23,6 @@ void OutdateForLostCut(const MopRecord &before, const MopRecord &edited, PartMod
 // facings without a "Top (T)" after any milling, and so what clears an area below the top of the stock.
 bool ReliesOn(const MopRecord &changed, const MopRecord &later);
 
-// After the stock has been replaced or moved: the roughings, facings and holes, what goes round the rotary axis, and
-// all that knew a lower one. The caller sends the hint.
+// After the stock has been replaced or moved: the roughings and facings, what runs through cleared ground or goes round
+// the rotary axis, and all that knew a lower one. The caller sends the hint.
 void OutdateForNewStock(PartModel &part);

@@ -604,9 +604,10 @@ TEST_F(Operations, AToolpathThatPassesForGoodIsWhatWouldBeComputedNow) {
     const bool atTip = part.settings.programmedPoint == ProgrammedPoint::ToolTip;
     mopedit_SetProgrammedPoint(atTip ? ProgrammedPoint::ToolCentre : ProgrammedPoint::ToolTip, part);
   };
+  double shift = 0.5;  // to and fro, or the part would leave the range of the 4th axis
   const std::function<void()> changes[] = {
       [&] {
-        part.database.TransformObjects(kAllSurfaces, MoveBy{{0.5, 0, 0}});
+        part.database.TransformObjects(kAllSurfaces, MoveBy{{std::exchange(shift, -shift), 0, 0}});
       },
       [&] {
         part.database.TransformList({part.database.GetCurveAt(random.Int(0, 3))}, MoveBy{{0.5, 0, 0}});
