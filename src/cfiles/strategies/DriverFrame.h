@@ -51,7 +51,7 @@ Status path_RequireMoves(const ClsToolpath &toolpath);
 // BadTolerances when one is negative or not finite, or both are below 1e-6.
 Status path_CheckTolerances(const MopCutParams &cut);
 
-// That material stays which the flutes alone could reach. `rubs`: the shank touches other stock, not worth a word.
+// That material stays which the flutes alone could reach. A shank that `rubs` on other stock isn't said to keep off.
 void path_RemarkShank(const MillToolRecord &tool, bool rubs = false);
 // That the shank ploughs through what earlier operations have left.
 void path_RemarkShankInStock(const MillToolRecord &tool, double depth);

@@ -120,7 +120,7 @@ Status path25_Run(const DriverLog &log, ToleranceRule rule, const PlanarJob &job
     Status status = work(run);
     if (status == Status::Ok) status = RefuseWayThrough(run);
     if (status != Status::Ok && status != Status::NoToolpath) return status;
-    if (run.heldOffByShank) path_RemarkShank(job.tool);
+    if (run.heldOffByShank) path_RemarkShank(job.tool, run.shankRubs);
     if (run.heldOffByShank && run.shankRubs) {
       remarks_Add({0, "There the shank rubs on what stays.  Take a tool with longer flutes."});
     }
