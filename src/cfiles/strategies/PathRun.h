@@ -19,11 +19,6 @@
 #include "cfiles/strategies/DriverFrame.h"
 #include "cfiles/trace/regions/tracenest.h"
 
-// What a roughing leaves on the part at most.
-struct RoughLayer {
-  double step = 0, stock = 0;
-};
-
 // All is borrowed, and in the machining frame.
 struct PathJob {
   Owned<Projection> &projection;  // of the part
@@ -37,8 +32,9 @@ struct PathJob {
   double samplingStep = 0;
   std::span<const double> cutLevels;        // given outright, in place of the block's steps
   const StandingStock *standing = nullptr;  // for a driver that is not shown the stock; null when none is known
-  RoughLayer roughLayer;                    // the deepest that may stand in it
-  // Pointwise, for every driver; empty when none is known. Nothing may be projected after it.
+  double roughStep = 0;                     // the deepest that stands in it
+  // Pointwise, for every driver; empty when none is known. A projector on the part is slower after it, for it may have
+  // to take its offsets back.
   StandingPointsFinder findStandingPoints = {};
 };
 

@@ -78,14 +78,13 @@ double LayerLeftBy(const MopRecord &roughing) {
   return StepOf(roughing, cut.bottomZ) + std::max(cut.stock, 0.0);
 }
 
-RoughLayer DeepestLayer(double bottom, const Workpiece &workpiece) {
-  RoughLayer deepest;
+// The deepest steps that stand in the stock.
+double RoughStep(double bottom, const Workpiece &workpiece) {
+  double deepest = 0;
   for (const MopRecord *op : workpiece.earlier) {
     const bool hasCut = op->toolpath && std::ranges::count(workpiece.standing.cuts, op->toolpath->id,
                                                            &StandingStock::Cut::toolpath) > 0;
-    if (!hasCut || !RoughsInLevels(op)) continue;
-    const RoughLayer layer{StepOf(*op, bottom), std::max(op->strategy->cut.stock, 0.0)};
-    if (layer.step > deepest.step) deepest = layer;
+    if (hasCut && RoughsInLevels(op)) deepest = std::max(deepest, StepOf(*op, bottom));
   }
   return deepest;
 }
@@ -124,7 +123,7 @@ Status RunOn(Geom &part, const PathDriver &driver, const PathSetup &setup, Job &
   if (job.operation.cutLevels) path.cutLevels = *job.operation.cutLevels;
   if (setup.stock == StockView::None && workpiece.standing.IsKnown()) {
     path.standing = &workpiece.standing;
-    path.roughLayer = DeepestLayer(part.box.min.z, workpiece);
+    path.roughStep = RoughStep(part.box.min.z, workpiece);
   }
   if (setup.stock != StockView::None || path.standing) {
     path.findStandingPoints = [&](const StandingWindow &window, StandingStock &points) {

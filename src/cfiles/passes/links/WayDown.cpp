@@ -12,7 +12,6 @@
 namespace {
 
 constexpr int kMovesPerPoll = 1024;
-constexpr double kPiecesInFall = 4, kMostPieces = 1000;  // a slanting move is looked at in pieces
 
 bool SetsSpeed(const ClsRecord &record) {
   return record.kind == ClsKind::Rapid || record.kind == ClsKind::Feedrate ||
@@ -55,30 +54,32 @@ Status SlowFrom(double height, const Vec3 &from, ClsRecord &move, ClsToolpath &t
   return SpeedGoesOn(move, toolpath) ? cls_InsertMotionTypeAfter(marker->motion(), toolpath, cursor) : Status::Ok;
 }
 
-// Follows the tool down. What it takes on one way down is cut only when that ends, so that the whole depth shows.
+// Adds up how far the tool goes down through metal, until it goes down no more.
 class FallWatch {
  public:
-  FallWatch(const StandingMaterial &standing, double above, ClsToolpath &watched, FallIntoSolid &found)
-      : material(standing), clearance(above), usualDepth(found.depth), toolpath(watched), deepest(found) {}
+  FallWatch(const StandingMaterial &standing, ClsToolpath &watched, FallIntoSolid &found)
+      : material(standing), usualDepth(found.depth), toolpath(watched), deepest(found) {}
 
   Status Take(const Vec3 &from, const Vec3 &to, const CLSStepper &stepper) {
-    const bool isSteep = from.z - to.z > std::max(DistanceXY(from, to), kPointTolerance);
-    const bool goesOn = to.z < from.z && !moves.empty();
-    if (stepper.isTransfer || !(isSteep || goesOn)) {
-      QX_TRY(End());
+    const double down = from.z - to.z;
+    if (stepper.isTransfer || down <= 0) QX_TRY(End());
+    if (stepper.isTransfer || down <= std::max(DistanceXY(from, to), kPointTolerance)) {
       material.cut(from, to);
       return Status::Ok;
     }
-    moves.push_back({from, to, stepper.current.record, isSteep ? TopOfSolid(from, to) : -DBL_MAX});
+    const double fallen = material.cutSteep(from, to);
+    if (fallen <= 0) return Status::Ok;
+    depth += fallen;
+    bottom = to;
+    moves.push_back({from, stepper.current.record});
     return Status::Ok;
   }
 
   Status End() {
-    for (const Move &move : moves) {
-      if (depth > usualDepth && move.top > move.to.z && IsStraight(*move.record, toolpath)) {
-        QX_TRY(SlowFrom(move.top + clearance, move.from, *move.record, toolpath));
+    if (depth > usualDepth) {
+      for (const auto &[from, move] : moves) {
+        if (IsStraight(*move, toolpath)) QX_TRY(SlowFrom(from.z, from, *move, toolpath));
       }
-      material.cut(move.from, move.to);
     }
     if (depth > deepest.depth) deepest = {depth, bottom};
     moves.clear();
@@ -87,35 +88,12 @@ class FallWatch {
   }
 
  private:
-  struct Move {
-    Vec3 from, to;
-    ClsRecord *record;
-    double top;  // of the solid on its way
-  };
-
-  double TopOfSolid(const Vec3 &from, const Vec3 &to) {
-    const double start = moves.empty() ? from.z : moves.front().from.z;
-    const double count = std::clamp(std::ceil(kPiecesInFall * DistanceXY(from, to) / usualDepth), 1.0, kMostPieces);
-    double highest = -DBL_MAX;
-    for (int i = 1; i <= count; ++i) {
-      const Vec3 tip = Lerp(from, to, i / count);
-      const double top = material.solid(tip);
-      if (top <= tip.z) continue;
-      highest = std::max(highest, top);
-      if (std::min(top, start) - tip.z > depth) {
-        depth = std::min(top, start) - tip.z;
-        bottom = tip;
-      }
-    }
-    return highest;
-  }
-
   const StandingMaterial &material;
-  const double clearance, usualDepth;
+  const double usualDepth;
   ClsToolpath &toolpath;
   FallIntoSolid &deepest;
-  std::vector<Move> moves;
-  double depth = 0;  // of this fall
+  std::vector<std::pair<Vec3, ClsRecord *>> moves;  // of this fall, each with its start
+  double depth = 0;
   Vec3 bottom;
 };
 
@@ -154,7 +132,7 @@ Status passlink_SlowWayDown(const StandingMaterial &material, double clearance, 
 
 Status passlink_SlowWayDown(const StandingMaterial &material, double clearance, ClsToolpath &toolpath,
                             FallIntoSolid &fall) {
-  FallWatch watch(material, clearance, toolpath, fall);
+  FallWatch watch(material, toolpath, fall);
   QX_TRY(SlowEach(material, clearance, toolpath, [&](const CLSStepper &stepper) {
     return watch.Take(stepper.previous.position, stepper.current.position, stepper);
   }));

@@ -14,8 +14,9 @@ struct StandingMaterial {
   std::function<double(const Vec3 &place)> top;
   // Told of every straight move, in order; may be empty.
   std::function<void(const Vec3 &from, const Vec3 &to)> cut;
-  // The height up to which it stands under the middle of the tool. Without it no fall is looked for.
-  std::function<double(const Vec3 &place)> solid;
+  // The same for a cut that goes down steeper than 45 degrees: how far it does so through metal that stands under the
+  // middle of the tool. Only to look for falls.
+  std::function<double(const Vec3 &from, const Vec3 &to)> cutSteep;
 };
 
 // Where a cut goes down through solid metal, steeper than 45 degrees.

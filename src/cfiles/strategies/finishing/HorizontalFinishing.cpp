@@ -67,7 +67,7 @@ Status path_HorizontalHillMachining(const PathJob &job, ClsToolpath &toolpath) {
   MopCutParams cut = job.cut;
   cut.useGivenZ = cut.useBottomZ = cut.clearFlats() = 0;  // they belong to an operation that shares the block
   const PathJob own{
-      job.projection,   cut, job.entryExit, job.clearance,  job.regions,           job.tool, job.stock, nullptr,
-      job.samplingStep, {},  job.standing,  job.roughLayer, job.findStandingPoints};
+      job.projection,   cut, job.entryExit, job.clearance, job.regions,           job.tool, job.stock, nullptr,
+      job.samplingStep, {},  job.standing,  job.roughStep, job.findStandingPoints};
   return path_Run("Horizontal Hill Machining", own, RegionNeed::Optional, toolpath, FinishSteepInLevels);
 }

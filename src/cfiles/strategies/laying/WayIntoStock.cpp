@@ -7,20 +7,57 @@
 
 namespace {
 
-constexpr double kMiddle = 0.4;      // of the tool's radius
-constexpr double kSolidShare = 0.4;  // of what lies under it
+// Of the tool's radius.
+constexpr double kMiddle = 0.4, kPiece = 0.5;
 
-// The height up to which so much stands under the middle of the tool that it must drill there.
-double SolidTop(const StandingStock &standing, double toolRadius, const Vec3 &place, std::vector<float> &heights) {
-  const double middle = std::max(kMiddle * toolRadius, standing.map.cellSize);
-  const std::size_t needed = static_cast<std::size_t>(kSolidShare * kPi * Square(middle / standing.map.cellSize));
-  heights.clear();
-  GBUFFSCAN_ForEachNodeNear(place, place, middle, standing.map,
-                            [&](std::size_t node, double) { heights.push_back(standing.map.heights[node]); });
-  if (heights.size() <= needed) return -DBL_MAX;
-  std::ranges::nth_element(heights, heights.begin() + needed, std::greater{});
-  return heights[needed];
-}
+// What of the stock stands under the middle of a tool that cuts it.
+class MetalUnderTool {
+ public:
+  MetalUnderTool(double toolRadius, StandingCutter &toolCutter, const HeightMap &stock)
+      : piece(kPiece * toolRadius),
+        middle(std::max(kMiddle * toolRadius, stock.cellSize)),
+        cutter(toolCutter),
+        map(stock) {}
+
+  // How far a steep way down leads through it.
+  double Cut(const Vec3 &from, const Vec3 &to) {
+    const double air = std::clamp((from.z - LookAt(from, to).top) / (from.z - to.z), 0.0, 1.0);
+    const double count = std::ceil((1 - air) * Distance(from, to) / piece);
+    const auto placeAt = [&](double share) { return Lerp(from, to, std::lerp(air, 1.0, share)); };
+    double fallen = 0;
+    cutter.GoTo(from);
+    for (int i = 0; i < count; ++i) fallen += CutPiece(placeAt(i / count), placeAt((i + 1) / count));
+    cutter.GoTo(to);
+    return fallen;
+  }
+
+ private:
+  struct Look {
+    double top = -DBL_MAX, mean = 0;
+  };
+
+  Look LookAt(const Vec3 &from, const Vec3 &to) {
+    cutter.Lift();
+    Look look;
+    int nodes = 0;
+    GBUFFSCAN_ForEachNodeNear(from, to, middle, map, [&](std::size_t node, double) {
+      look.top = std::max<double>(look.top, map.heights[node]);
+      look.mean += (map.heights[node] - look.mean) / ++nodes;
+    });
+    return look;
+  }
+
+  double CutPiece(const Vec3 &from, const Vec3 &to) {
+    const double before = LookAt(from, to).mean;
+    cutter.GoTo(from);
+    cutter.GoTo(to);
+    return std::min(before - LookAt(from, to).mean, from.z - to.z);
+  }
+
+  const double piece, middle;
+  StandingCutter &cutter;
+  const HeightMap &map;
+};
 
 void RemarkFall(const FallIntoSolid &fall) {
   const auto number = [](double value) { return text_Format("%.4g", std::abs(value) < kTouchTolerance ? 0 : value); };
@@ -34,11 +71,11 @@ void RemarkFall(const FallIntoSolid &fall) {
 // What the run has cut before is air.
 Status path_SlowWayDown(PathRun &run) {
   if (!run.job.standing) return Status::Ok;
-  StandingStock standing = *run.job.standing;
+  StandingStock standing;
+  QX_TRY(run.job.findStandingPoints({}, standing));
   const StandingTool tool = standing_ToolOf(*run.tool);
   StandingCutter cutter(TPOS_FigureOf(*run.tool), standing);
-  std::vector<float> heights;
-  const auto solidTop = [&](const Vec3 &place) { return SolidTop(standing, run.radius, place, heights); };
+  MetalUnderTool metal(run.radius, cutter, standing.map);
   const StandingMaterial material{.top =
                                       [&](const Vec3 &place) {
                                         cutter.Lift();
@@ -49,16 +86,10 @@ Status path_SlowWayDown(PathRun &run) {
                                         cutter.GoTo(from);
                                         cutter.GoTo(to);
                                       },
-                                  .solid =
-                                      [&](const Vec3 &place) {
-                                        if (solidTop(place) <= place.z) return -DBL_MAX;
-                                        cutter.Lift();
-                                        return solidTop(place);
-                                      }};
-  const RoughLayer &layer = run.job.roughLayer;
-  const double usual = std::max(run.radius, layer.step);
+                                  .cutSteep = std::bind_front(&MetalUnderTool::Cut, &metal)};
+  const double usual = std::max(run.radius, run.job.roughStep);
   FallIntoSolid fall{usual, {}};
   QX_TRY(passlink_SlowWayDown(material, std::min(run.linkClearance, run.radius / 2), run.toolpath, fall));
-  if (fall.depth > std::max(usual, layer.step + layer.stock)) RemarkFall(fall);
+  if (fall.depth > usual) RemarkFall(fall);
   return Status::Ok;
 }
