@@ -49,10 +49,11 @@ bool GroundBorder::IsNear(const TraceList &traces) const {
   return IsOnWay(traces) || (IsClosedList(traces) && std::ranges::any_of(area->outlines, isWithin));
 }
 
-ClosedGround::ClosedGround(const PlanarRun &planarRun)
-    : run(planarRun), tolerance(planarRun.tolerance), fullHeight(FullHeightOf(planarRun.job.tool)) {}
+ClosedGround::ClosedGround(const BoundingBox &lookedAt, const PlanarRun &planarRun)
+    : within(lookedAt), run(planarRun), tolerance(planarRun.tolerance), fullHeight(FullHeightOf(planarRun.job.tool)) {}
 
 void ClosedGround::Add(const Triangle &corners) {
+  if (!bbox_Overlaps2D(tri_Box(corners), within)) return;
   const bool isUpright = !(tri_TwiceAreaXY(corners[0], corners[1], corners[2]) > 0);
   (isUpright ? upright : triangles).push_back(corners);
   box = bbox_Union(box, tri_Box(corners));
@@ -102,7 +103,7 @@ TipContours &ClosedGround::ContoursAbove(double height) {
       for (std::size_t i = 2; i < rest.size(); ++i) above.push_back({rest[0], rest[i - 1], rest[i]});
     }
   }
-  return tips.try_emplace(height, above, run).first->second;
+  return tips.try_emplace(height, within, above, run).first->second;
 }
 
 bool ClosedGround::AppendContour(const ToolPlace &place, std::vector<GroundBorder> &borders) {

@@ -14,11 +14,12 @@
 
 // A tool at one level of a region or a profile.
 struct ToolPlace {
-  double levelZ = 0;     // of its tip
-  double partFrom = 0;   // only what the part has above that counts, or what stands apart
-  double allowance = 0;  // left on it
-  double hair = 0;       // by so much a wall that the tool follows may be nearer
-  bool inHole = false;   // which clears its own circle
+  double levelZ = 0;             // of its tip
+  double partFrom = 0;           // only what the part has above that counts, or what stands apart
+  double allowance = 0;          // left on it
+  double hair = 0;               // by so much a wall that the tool follows may be nearer
+  bool inHole = false;           // which clears its own circle
+  const Trace *curve = nullptr;  // whether anything is in the way is told within reach of that
 
   auto operator<=>(const ToolPlace &) const = default;
 };
@@ -39,8 +40,8 @@ struct GroundBorder {
 
 class ClosedGround {
  public:
-  // Borrows the run.
-  explicit ClosedGround(const PlanarRun &planarRun);
+  // Borrows the run. Seen from above, nothing outside the area counts.
+  ClosedGround(const BoundingBox &lookedAt, const PlanarRun &planarRun);
 
   void Add(const Triangle &corners);
   bool IsEmpty() const { return triangles.empty(); }
@@ -67,6 +68,7 @@ class ClosedGround {
   std::vector<double> HeightsOfChange(double from, double to, double levelZ) const;
   const CoveredArea &AreaAbove(double height);
 
+  const BoundingBox within;
   const PlanarRun &run;
   const double tolerance, fullHeight;  // above the tip: from there on the tool is as wide as it gets
 

@@ -30,20 +30,33 @@ TraceList OutlinesAt(const TraceList &region, const TraceList &ground) {
   return near;
 }
 
+// Round what is in its way the tool may have to go farther than a curve's reach.
+ToolPlace Whole(ToolPlace place) {
+  place.curve = nullptr;
+  return place;
+}
+
 }  // namespace
 
-PartInTheWay::Grounds &PartInTheWay::Counted() {
-  if (counted) return *counted;
-  Grounds &grounds = counted.emplace(ClosedGround(run), ClosedGround(run));
-  if (!CanBeJudged(run.job.tool)) return grounds;
-  path25_ForEachTriangleAbove(std::min(run.lowestCurve, run.partFrom), run,
-                              [&](const Triangle &corners) { grounds.all.Add(corners); });
-  for (const Triangle &corners : run.apart) grounds.apart.Add(corners);
-  return grounds;
+PartInTheWay::Grounds &PartInTheWay::GroundsFor(const ToolPlace &place) {
+  const auto found = grounds.find(place.curve);
+  if (found != grounds.end()) return found->second;
+  constexpr Vec3 kFarthest{DBL_MAX, DBL_MAX, DBL_MAX};
+  BoundingBox area{-kFarthest, kFarthest};
+  if (place.curve) {
+    area = trace_GetTightBox(*place.curve);
+    bbox_ExpandBy(area, path25_ReachOf(run));
+  }
+  Grounds &made = grounds.try_emplace(place.curve, ClosedGround(area, run), ClosedGround(area, run)).first->second;
+  if (!CanBeJudged(run.job.tool)) return made;
+  if (!higher) higher = path25_TrianglesAbove(std::min(run.lowestCurve, run.partFrom), run);
+  for (const Triangle &corners : *higher) made.all.Add(corners);
+  for (const Triangle &corners : run.apart) made.apart.Add(corners);
+  return made;
 }
 
 void PartInTheWay::AppendApart(ToolPlace place, std::vector<GroundBorder> &borders) {
-  ClosedGround &apart = Counted().apart;
+  ClosedGround &apart = GroundsFor(place).apart;
   place.partFrom = apart.Box().min.z - 2 * run.tolerance;
   place.hair = 0;
   apart.AppendBorders(place, borders);
@@ -52,7 +65,7 @@ void PartInTheWay::AppendApart(ToolPlace place, std::vector<GroundBorder> &borde
 const std::vector<GroundBorder> &PartInTheWay::BordersAt(const ToolPlace &place) {
   const auto [found, isNew] = bordersByPlace.try_emplace(place);
   if (!isNew) return found->second;
-  Counted().all.AppendBorders(place, found->second);
+  GroundsFor(place).all.AppendBorders(place, found->second);
   AppendApart(place, found->second);
   return found->second;
 }
@@ -70,10 +83,14 @@ Status PartInTheWay::Grow(const GroundBorder &border, const TraceList *&ground) 
   return Status::Ok;
 }
 
-BoundingBox PartInTheWay::Box() { return bbox_Union(Counted().all.Box(), Counted().apart.Box()); }
+BoundingBox PartInTheWay::Box() {
+  const Grounds &whole = GroundsFor({});
+  return bbox_Union(whole.all.Box(), whole.apart.Box());
+}
 
 bool PartInTheWay::MayGrow(const ToolPlace &place) {
-  return !Counted().apart.IsEmpty() || Counted().all.MayGrow(place);
+  const Grounds &near = GroundsFor(place);
+  return !near.apart.IsEmpty() || near.all.MayGrow(place);
 }
 
 bool PartInTheWay::IsInTheWay(const ToolPlace &place, const TraceList &traces) {
@@ -93,7 +110,8 @@ bool PartInTheWay::IsApartOnWay(const ToolPlace &place, const TraceList &passes)
 }
 
 Status PartInTheWay::KeepOff(const ToolPlace &place, TraceList &region, bool &byShank) {
-  for (const GroundBorder &border : BordersAt(place)) {
+  if (!IsInTheWay(place, region)) return Status::Ok;
+  for (const GroundBorder &border : BordersAt(Whole(place))) {
     if (region.empty() || !border.IsNear(region)) continue;
     const TraceList *ground = nullptr;
     TraceList kept;
@@ -106,7 +124,8 @@ Status PartInTheWay::KeepOff(const ToolPlace &place, TraceList &region, bool &by
 }
 
 Status PartInTheWay::CutOut(const ToolPlace &place, TraceList &passes, bool &byShank) {
-  for (const GroundBorder &border : BordersAt(place)) {
+  if (!IsInTheWay(place, passes)) return Status::Ok;
+  for (const GroundBorder &border : BordersAt(Whole(place))) {
     if (passes.empty() || !border.IsNear(passes)) continue;
     const TraceList *ground = nullptr;
     QX_TRY(Grow(border, ground));

@@ -59,14 +59,16 @@ class PartInTheWay {
     ClosedGround all, apart;  // of what is within reach; apart only from the curves
   };
 
-  Grounds &Counted();
+  // One of several profiled curves has its own: each has other levels, and mostly nothing is in its way.
+  Grounds &GroundsFor(const ToolPlace &place);
   void AppendApart(ToolPlace place, std::vector<GroundBorder> &borders);
   // Leads ask for the same place again and again.
   const std::vector<GroundBorder> &BordersAt(const ToolPlace &place);
   Status Grow(const GroundBorder &border, const TraceList *&ground);
 
   const PlanarRun &run;
-  std::optional<Grounds> counted;
+  std::optional<std::vector<Triangle>> higher;  // of the part, than the curves
+  std::map<const Trace *, Grounds> grounds;
   std::map<ToolPlace, std::vector<GroundBorder>> bordersByPlace;
   std::map<std::pair<const TraceList *, double>, TraceList> grown;  // by the margin
   std::optional<ToolOnPart> underLeads;

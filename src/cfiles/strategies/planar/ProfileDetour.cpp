@@ -33,7 +33,7 @@ class Detour {
       : wall(profileWall),
         values(patternValues),
         run(planarRun),
-        place{wall.levelZ, wall.partFrom, wall.allowance},
+        place{.levelZ = wall.levelZ, .partFrom = wall.partFrom, .allowance = wall.allowance, .curve = wall.near},
         farthest(run.inTheWay->WidestRadius() + wall.allowance + run.inTheWay->Overhang()) {}
 
   // Replaces the pass by none, one or several.

@@ -5,6 +5,7 @@
 
 struct ProfileWall {
   const Trace &curve;
+  const Trace *near = nullptr;  // the same, where it is one of several (ToolPlace::curve)
   double levelZ = 0;
   double partFrom = 0;         // only what the part has above that stands in the way
   double distance = 0;         // that the tool's centre keeps from the curve

@@ -142,6 +142,7 @@ class Profiler {
     for (ZLevel &level : levels) {
       const bool isLast = &level == bslist_GetLast(levels);
       ProfileWall wall{.curve = curve,
+                       .near = curves.size() > 1 ? &curve : nullptr,
                        .levelZ = level.height,
                        .partFrom = run.FactsOf(curve).partFrom,
                        .allowance = cut.stock,
@@ -233,7 +234,11 @@ class Profiler {
   }
 
   ToolPlace PlaceOf(const ProfileWall &wall) const {
-    return {wall.levelZ, wall.partFrom, wall.allowance, run.tolerance / 2};
+    return {.levelZ = wall.levelZ,
+            .partFrom = wall.partFrom,
+            .allowance = wall.allowance,
+            .hair = run.tolerance / 2,
+            .curve = wall.near};
   }
 
   // Leads.

@@ -28,8 +28,10 @@ Owned<Trace> DrawnIn(const Trace &border, double inset) {
 
 }  // namespace
 
-TipContours::TipContours(const std::vector<Triangle> &triangles, const PlanarRun &planarRun)
-    : run(planarRun),
+TipContours::TipContours(const BoundingBox &lookedAt, const std::vector<Triangle> &triangles,
+                         const PlanarRun &planarRun)
+    : within(lookedAt),
+      run(planarRun),
       part(path25_GeomOf(triangles, planarRun)),
       probe{.tolerance = run.tolerance, .radius = run.radius} {}
 
@@ -41,6 +43,12 @@ Status TipContours::Prepare() {
   QX_TRY(proj_CreateOrUpdate(ProjectionMode::Grid, tolerances, run.job.tool, *part, projection, lowest));
   probe.projector.projection = projection.get();
   BoundingBox box = path_BoxWithinReach(*projection, 0);
+  if (bbox_Overlaps2D(box, within)) {
+    for (double Vec3::*axis : {&Vec3::x, &Vec3::y}) {
+      box.min.*axis = std::max(box.min.*axis, within.min.*axis);
+      box.max.*axis = std::min(box.max.*axis, within.max.*axis);
+    }
+  }
   const double step = path_ChooseFieldStep(probe, run.job.samplingStep, box);
   bbox_Expand(box, {2 * step, 2 * step, 0});
   if (projection->shank) QX_TRY(path_SampleFieldOfFlutes(kMapHeights, *projection, box, step, tipsOfFlutes));

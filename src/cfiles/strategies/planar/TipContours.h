@@ -10,8 +10,8 @@
 
 class TipContours {
  public:
-  // Borrows the run.
-  TipContours(const std::vector<Triangle> &part, const PlanarRun &planarRun);
+  // Borrows the run. Seen from above, nothing outside the area is looked at.
+  TipContours(const BoundingBox &lookedAt, const std::vector<Triangle> &part, const PlanarRun &planarRun);
 
   // Appends it as a region, drawn in by the inset, a hair, and tells whether the flutes alone would be free on some of
   // it. Fails as a projection does; Aborted.
@@ -27,6 +27,7 @@ class TipContours {
   Status GoRoundCorners(double levelZ, Trace &contour);
   Status TraceBorders(double levelZ, Level &level);
 
+  const BoundingBox within;
   const PlanarRun &run;
   Owned<Geom> part;
   Owned<Projection> projection;
