@@ -1,3 +1,5 @@
+#include <map>
+
 #include "cfiles/mesh/geom.h"
 #include "cfiles/passes/links/pathoutput.h"
 #include "cfiles/strategies/field/AreaBorder.h"
@@ -51,6 +53,34 @@ Status FindAreas(RoughWork &work, FieldAreas &areas) {
   return Status::Ok;
 }
 
+// A slot in which the tool has hardly any play falls apart on a coarse field, and each piece would get a way in.
+bool AreTorn(const FieldAreas &areas, const HeightMap &field) {
+  constexpr int kMostNodesOfPiece = 100, kPieces = 4;
+  constexpr double kGap = 1.5;  // spread from both sides
+  std::map<int, std::pair<int, FieldMask>> piecesByLevel;
+  for (const FieldArea &area : areas) {
+    if (area.nodeCount > kMostNodesOfPiece) continue;
+    auto &[count, mask] = piecesByLevel.try_emplace(area.level, 0, field.heights.size()).first->second;
+    ++count;
+    area.ForEachNode([&, &mask = mask](MapNode node) { mask[field.IndexOf(node)] = true; });
+  }
+  return std::ranges::any_of(piecesByLevel, [&](const auto &level) {
+    const auto &[count, mask] = level.second;
+    return count >= kPieces &&
+           count - bslist_Count(path_FindAreas(path_SpreadMask(mask, kGap, field), field)) >= kPieces;
+  });
+}
+
+Status PlanAreas(RoughStock stock, RoughWork &work, FieldAreas &areas) {
+  QX_TRY(path_SampleRoughFields(stock, work));
+  QX_TRY(FindAreas(work, areas));
+  if (!AreTorn(areas, work.part)) return Status::Ok;
+  work.isFine = true;
+  QX_TRY(path_SampleRoughFields(stock, work));
+  areas = {};
+  return FindAreas(work, areas);
+}
+
 Status CutAreas(const std::vector<FieldArea *> &areas, RoughWork &work) {
   double nodes = 0, done = 0;
   for (const FieldArea *area : areas) nodes += area->nodeCount;
@@ -83,10 +113,9 @@ Status path_HorizontalRoughing(RoughStock stock, const PathJob &job, ClsToolpath
     QX_TRY(path_RequireStock(job));
     QX_TRY(path_SetStepover(run));
     RoughWork work{run};
-    QX_TRY(path_SampleRoughFields(stock, work));
     FieldAreas areas;
     path_BeginPhase(kPlanningShare, run);
-    QX_TRY(FindAreas(work, areas));
+    QX_TRY(PlanAreas(stock, work, areas));
     path_BeginPhase(1, run);
     QX_TRY(CutAreas(path_OrderAreas(run.cut.regionFirst, areas), work));
     return Finish(work);

@@ -26,6 +26,16 @@ double SamplingFactor(const MopCutParams &cut) {
   return cut.samplingFactor == 0 ? 1 : std::clamp(cut.samplingFactor, 0.1, 1.0);
 }
 
+double FieldStep(const RoughWork &work) {
+  constexpr double kFiner = 4, kMostNodes = 4e6;
+  const PathRun &run = work.run;
+  const BoundingBox box = BoxOfWork(run, 0);
+  const double usual = path_ChooseFieldStep(run, run.job.samplingStep * SamplingFactor(run.cut), box);
+  if (!work.isFine || !bbox_IsValid(box)) return usual;
+  const Vec3 size = bbox_Size(box);
+  return std::min(usual, std::max(usual / kFiner, std::sqrt(size.x * size.y / kMostNodes)));
+}
+
 // By which the shank reaches beyond the flutes, where it may touch the stock.
 double ShankOverhang(const Projection &stock) {
   if (!stock.shank) return 0;
@@ -76,7 +86,7 @@ void MarkDisc(MapNode centre, double radius, const HeightMap &field, FieldMask &
 
 Status path_SampleRoughFields(RoughStock stock, RoughWork &work) {
   const PathRun &run = work.run;
-  const double step = path_ChooseFieldStep(run, run.job.samplingStep * SamplingFactor(run.cut), BoxOfWork(run, 0));
+  const double step = FieldStep(work);
   if (stock == RoughStock::Rest) work.skin = std::max(run.allowance, 0.0) + 2 * run.tolerance;
   work.intoTheAir = kIntoTheAir + (work.skin + ShankOverhang(*run.job.stockProjection)) / step;
   const BoundingBox box = BoxOfWork(run, work.intoTheAir * step);

@@ -20,6 +20,7 @@ struct RoughWork {
   FieldMask inRegions;
   double intoTheAir = 0;  // steps by which an area goes on there, so that a thin layer on a wall is one
 
+  bool isFine = false;  // as fine as is still fast: for slots in which the tool has hardly any play
   // Only for RoughStock::Rest: by which `material` may stand above a finished floor.
   double skin = 0;
   std::optional<double> lastHeight;   // of the last level marker
