@@ -37,6 +37,8 @@ class WaysIn {
  public:
   explicit WaysIn(const PlanarRun &planarRun) : run(planarRun), block(planarRun.job.boxes.stock) {}
 
+  static double LongestOf(const PlanarRun &run) { return kLongestInDiameters * 2 * run.radius; }
+
   bool KnowBlock() const { return bbox_IsValid(block); }
 
   // Around a face that was milled before, the block stands higher than what this level takes.
@@ -51,7 +53,7 @@ class WaysIn {
     const Vec3 out = WayOut(start);
     if (start.z >= block.max.z || LengthXY(out) <= passlink_AirGap()) return true;
     const Line line{start + out, start};
-    if (LengthXY(out) > kLongestInDiameters * 2 * run.radius || !IsFreeAbove(line)) return false;
+    if (LengthXY(out) > run.longestWayIn || !IsFreeAbove(line)) return false;
     Owned<Trace> tried = trace_MakePolyline(line);
     if (CrossesFace(face, *tried) || IsBlocked(rules, *tried)) return false;
     here.push_back(line);
@@ -131,6 +133,7 @@ Status Face(PlanarRun &run) {
   QX_TRY(path25_GetPatternValues(run, values));
   values.smallestCornerRadius = run.cut.smallestRoundingRadius();
   const OtherFaces others(run);
+  run.longestWayIn = WaysIn::LongestOf(run);
   WaysIn waysIn(run);
 
   const auto makePasses = [&](AreaWalls &walls, ZLevel &level) {

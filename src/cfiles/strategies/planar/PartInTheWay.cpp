@@ -182,7 +182,7 @@ Status PartInTheWay::FindWayThrough(const ClsToolpath &toolpath, bool &isThrough
 }
 
 Owned<Geom> PartInTheWay::UnderLinks() const {
-  std::vector<Triangle> triangles = path25_TrianglesAbove(run.partFrom + run.tolerance, run);
+  std::vector<Triangle> triangles = path25_TrianglesOnWaysAbove(run.partFrom + run.tolerance, run);
   triangles.insert(triangles.end(), run.apart.begin(), run.apart.end());
   return path25_GeomOf(triangles, run);
 }

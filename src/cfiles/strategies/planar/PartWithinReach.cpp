@@ -5,6 +5,32 @@
 #include "cfiles/toolpath/tools/MTOOLShape.h"
 #include "cfiles/trace/TraceMeasure.h"
 
+namespace {
+
+void VisitAbove(double height, const BoundingBox &area, const PlanarRun &run,
+                const std::function<void(const Triangle &)> &visit) {
+  if (!run.job.part || !(run.job.part->box.max.z > height)) return;
+  for (const Owned<Mesh> &mesh : run.job.part->meshes) {
+    if (!(mesh->box.max.z > height) || !bbox_Overlaps2D(mesh->box, area)) continue;
+    for (const MeshTriangle &triangle : mesh->triangles) {
+      if (!triangle.IsLive()) continue;
+      const Triangle corners = mesh_GetTriangleCorners(triangle);
+      const BoundingBox box = tri_Box(corners);
+      if (!(box.max.z > height) || !bbox_Overlaps2D(box, area)) continue;
+      const std::vector<Vec3> above = tri_Above(height, corners);
+      for (std::size_t i = 2; i < above.size(); ++i) visit({above[0], above[i - 1], above[i]});
+    }
+  }
+}
+
+std::vector<Triangle> TrianglesIn(const BoundingBox &area, double height, const PlanarRun &run) {
+  std::vector<Triangle> triangles;
+  VisitAbove(height, area, run, [&](const Triangle &corners) { triangles.push_back(corners); });
+  return triangles;
+}
+
+}  // namespace
+
 // Leads go one after the other, and the tool is as wide on either side.
 double path25_ReachOf(const PlanarRun &run) {
   const MopEntryExitParams &leads = run.job.entryExit;
@@ -29,25 +55,17 @@ double path25_LowestLevel(const PlanarRun &run) {
 
 void path25_ForEachTriangleAbove(double height, const PlanarRun &run,
                                  const std::function<void(const Triangle &)> &visit) {
-  if (!run.job.part || !(run.job.part->box.max.z > height)) return;
-  const BoundingBox area = path25_AreaInReach(run);
-  for (const Owned<Mesh> &mesh : run.job.part->meshes) {
-    if (!(mesh->box.max.z > height) || !bbox_Overlaps2D(mesh->box, area)) continue;
-    for (const MeshTriangle &triangle : mesh->triangles) {
-      if (!triangle.IsLive()) continue;
-      const Triangle corners = mesh_GetTriangleCorners(triangle);
-      const BoundingBox box = tri_Box(corners);
-      if (!(box.max.z > height) || !bbox_Overlaps2D(box, area)) continue;
-      const std::vector<Vec3> above = tri_Above(height, corners);
-      for (std::size_t i = 2; i < above.size(); ++i) visit({above[0], above[i - 1], above[i]});
-    }
-  }
+  VisitAbove(height, path25_AreaInReach(run), run, visit);
 }
 
 std::vector<Triangle> path25_TrianglesAbove(double height, const PlanarRun &run) {
-  std::vector<Triangle> triangles;
-  path25_ForEachTriangleAbove(height, run, [&](const Triangle &corners) { triangles.push_back(corners); });
-  return triangles;
+  return TrianglesIn(path25_AreaInReach(run), height, run);
+}
+
+std::vector<Triangle> path25_TrianglesOnWaysAbove(double height, const PlanarRun &run) {
+  BoundingBox area = path25_AreaInReach(run);
+  bbox_ExpandBy(area, run.longestWayIn);
+  return TrianglesIn(area, height, run);
 }
 
 Owned<Geom> path25_GeomOf(const std::vector<Triangle> &triangles, const PlanarRun &run) {

@@ -18,5 +18,7 @@ double path25_LowestLevel(const PlanarRun &run);
 void path25_ForEachTriangleAbove(double height, const PlanarRun &run,
                                  const std::function<void(const Triangle &)> &visit);
 std::vector<Triangle> path25_TrianglesAbove(double height, const PlanarRun &run);
+// Also what the tool may meet on its way in from beside the block.
+std::vector<Triangle> path25_TrianglesOnWaysAbove(double height, const PlanarRun &run);
 // As a part of its own, which takes far longer. Null without any.
 Owned<Geom> path25_GeomOf(const std::vector<Triangle> &triangles, const PlanarRun &run);

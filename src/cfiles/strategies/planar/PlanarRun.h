@@ -58,6 +58,7 @@ struct PlanarRun {
   double tolerance = 0;
   double radius = 0;            // the largest of the tool
   double stock = cut.stock;     // that is left in the end
+  double longestWayIn = 0;      // for a driver that comes in from beside the block: how far beyond its leads it starts
   Owned<Projection> partProbe;  // the thin flat tool on the part that tells depths and sides, as long as it is needed
   bool stepsDown = false;       // for the linker: passes lie farther from the wall as a ball or a taper goes deeper
 

@@ -11,7 +11,7 @@
 Status ToolOnPart::Prepare(double height, double lowestTip, double allowance, const PlanarRun &run) {
   tolerance = run.tolerance;
   longestPiece = run.radius / 4;
-  part = path25_GeomOf(path25_TrianglesAbove(height, run), run);
+  part = path25_GeomOf(path25_TrianglesOnWaysAbove(height, run), run);
   if (!part) return Status::Ok;
   const MachiningTolerances tolerances{tolerance / 8, tolerance / 8, allowance};
   QX_TRY(proj_CreateOrUpdate(ProjectionMode::Grid, tolerances, run.job.tool, *part, projection, lowestTip));
