@@ -114,7 +114,7 @@ class NodeLeads {
     if (OpensWithConnection(passes)) bslist_PopHead(passes);
     const TraceListNode *first = passes.head;
     QX_TRY(Enter(passes));
-    if (passes.head == first && rules.plunges) rules.plunges();
+    if (passes.head == first && rules.plunges) rules.plunges(StartOf(passes));
     return Status::Ok;
   }
 

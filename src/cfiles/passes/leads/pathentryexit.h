@@ -33,7 +33,7 @@ struct LeadRules {
   // For a region that the tool comes into from the air, in place of the test for an open side: whether it needs no ramp
   // to this start, and its level way in, if it has one.
   std::function<bool(const Vec3 &start, Owned<Trace> &way)> comesIn;
-  std::function<void()> plunges;  // called where it has no ramp either
+  std::function<void(const Vec3 &start)> plunges;  // called where it has no ramp either
   // Called for every end of a pass list that was to have a level lead and has no room for one, or none for the line
   // that switches the compensation.
   std::function<void(const NestNode &node)> hasNoRoom;

@@ -1,6 +1,7 @@
 #include <array>
 
 #include "cfiles/base/host/remarks.h"
+#include "cfiles/contact/stock/StandingStock.h"
 #include "cfiles/passes/PassCodes.h"
 #include "cfiles/passes/links/WayDown.h"
 #include "cfiles/passes/patterns/TraceFacing.h"
@@ -61,7 +62,7 @@ class WaysIn {
     return true;
   }
 
-  int missing = 0;  // at starts that have no ramp either
+  std::vector<Vec3> missing;  // at these starts, which have no ramp either
 
  private:
   using Line = std::array<Vec3, 2>;
@@ -119,9 +120,25 @@ Status AddLeads(const OtherFaces &others, const AreaWalls &walls, const PlanarRu
   if (waysIn.KnowBlock()) {
     const Trace &face = *walls.curves.head->trace;
     rules.comesIn = [&](const Vec3 &start, Owned<Trace> &way) { return waysIn.Find(rules, face, start, way); };
-    rules.plunges = [&] { ++waysIn.missing; };
+    rules.plunges = [&](const Vec3 &start) { waysIn.missing.push_back(start); };
   }
   return pathentryexit_AddEntryExitToTree(rules, level.nest);
+}
+
+// An earlier operation may have cut the ground there.
+Status DoubtPlunges(const std::vector<Vec3> &bottoms, const PlanarRun &run) {
+  const StandingStock *standing = nullptr;
+  if (!bottoms.empty() && run.job.findStanding) QX_TRY(run.job.findStanding(standing));
+  const auto isInBlock = [&](const Vec3 &bottom) {
+    if (!standing || !standing->IsKnown()) return true;
+    return standing_CoreTop(*standing, run.radius, bottom) > bottom.z + run.tolerance;
+  };
+  if (std::ranges::any_of(bottoms, isInBlock)) {
+    remarks_AddDoubt({0,
+                      "The tool goes straight down into the block: no way in from the side is free, and a ramp has no "
+                      "room or isn't chosen.  The page \"Entry\" has the ramps."});
+  }
+  return Status::Ok;
 }
 
 Status Face(PlanarRun &run) {
@@ -158,11 +175,7 @@ Status Face(PlanarRun &run) {
     return path25_MakeFacingLinkFloor(run.tolerance, run.radius, ExtensionOf(run.job.entryExit), run.curves);
   };
   QX_TRY(path25_LinkOverFloor(makeFloor, run));
-  if (waysIn.missing > 0) {
-    remarks_AddDoubt({0,
-                      "The tool goes straight down into the block: no way in from the side is free, and a ramp has no "
-                      "room or isn't chosen.  The page \"Entry\" has the ramps."});
-  }
+  QX_TRY(DoubtPlunges(waysIn.missing, run));
   return path25_DoubtDepths(true, run);
 }
 
