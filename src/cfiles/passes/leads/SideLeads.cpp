@@ -88,6 +88,7 @@ Owned<Trace> SideLeads::LeadOn(const SideLead &lead, const Vec3 &onPass, EndFram
   Owned<Trace> shape = ShapeFrom(frame, lead);
   if (!shape || Touches(*shape) || (!frame.compensated && ComesToWall(*shape, frame.point))) return nullptr;
   if (rules.entersPart && rules.entersPart(*shape, onPass)) return nullptr;
+  if (rules.cutsTooDeep && rules.cutsTooDeep(*shape)) return nullptr;
   frame.MoveTo(TraceEnd::End, *shape);
   return shape;
 }

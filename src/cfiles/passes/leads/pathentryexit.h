@@ -28,6 +28,8 @@ struct LeadRules {
   std::function<bool(const Trace &lead)> isBlocked;  // by more than those walls
   // Whether a level lead runs into the part; `onPass` is where it, or the lead that it prolongs, leaves its pass.
   std::function<bool(const Trace &lead, const Vec3 &onPass)> entersPart;
+  // Whether a level lead takes more than its level's step.
+  std::function<bool(const Trace &lead)> cutsTooDeep;
   // The least height at which a ramp begins at a place: above the material, or the tool would plunge to it.
   std::function<double(const Vec3 &place)> rampFrom;
   // For a region that the tool comes into from the air, in place of the test for an open side: whether it needs no ramp

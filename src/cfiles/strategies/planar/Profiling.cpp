@@ -9,6 +9,7 @@
 #include "cfiles/passes/profile/TraceProfile.h"
 #include "cfiles/strategies/planar/AreaLevels.h"
 #include "cfiles/strategies/planar/DepthDoubts.h"
+#include "cfiles/strategies/planar/GroundAbove.h"
 #include "cfiles/strategies/planar/LevelWriter.h"
 #include "cfiles/strategies/planar/LinkFloors.h"
 #include "cfiles/strategies/planar/OtherProfiles.h"
@@ -155,7 +156,10 @@ class Profiler {
       }
       tah_CopyLevel(pattern, level);
       QX_TRY(AddLeads(wall, &level == levels.head, isLast, level));
+      groundAbove.emplace(level, wall.highestDistance - cut.stock);
+      distanceAbove = wall.distance;
     }
+    groundAbove.reset();
     return Status::Ok;
   }
 
@@ -199,6 +203,9 @@ class Profiler {
       QX_TRY(run.inTheWay->CutOut(PlaceOf(wall), list.traces, run.heldOffByShank));
       QX_TRY(TraceUncut_CheckProfileRest(values, list.traces));
       QX_TRY(others.KeepOff(wall, nextTop, list.traces));
+      if (KeepsToGroundAbove()) {
+        for (TraceListNode &pass : list.traces) groundAbove->CutBack(LeewayOf(wall), pass.trace);
+      }
     }
     const CurveIndex &index = others.AllCurves();
     TraceProfile_SetPassDirection(values, index, node);
@@ -246,7 +253,20 @@ class Profiler {
   LeadRules LeadRulesFor(const ProfileWall &wall) {
     LeadRules rules = path25_LeadRules(MopType::Profiling, others.AllCurves(), wall.distance, PlaceOf(wall), run);
     rules.isBlocked = [&](const Trace &lead) { return others.Block(wall, lead); };
+    if (leadsEverywhere) KeepToGroundAbove(wall, rules);
     return rules;
+  }
+
+  bool KeepsToGroundAbove() const { return groundAbove && !RunsOnCurves(cut); }
+
+  // The passes of a tool that grows wider move away from the wall, and their leads with them.
+  double LeewayOf(const ProfileWall &wall) const { return run.tolerance + std::abs(wall.distance - distanceAbove); }
+
+  void KeepToGroundAbove(const ProfileWall &wall, LeadRules &rules) const {
+    if (!KeepsToGroundAbove()) return;
+    rules.cutsTooDeep = [this, leeway = LeewayOf(wall)](const Trace &lead) {
+      return !groundAbove->Holds(lead, leeway);
+    };
   }
 
   Status AddLeads(const ProfileWall &wall, bool isFirst, bool isLast, ZLevel &level) {
@@ -257,6 +277,7 @@ class Profiler {
       if (!node) continue;
       // The tool lifts between several passes, and not with its compensation on.
       const bool lifts = cut.compensation() && bslist_Count(node->passLists) > 1;
+      if (lifts) KeepToGroundAbove(wall, rules);
       if (isLast || leadsEverywhere || lifts) QX_TRY(pathentryexit_AddExitsToNode(rules, *node));
       if (isFirst || leadsEverywhere || lifts) QX_TRY(pathentryexit_AddEntriesToNode(rules, *node));
     }
@@ -270,7 +291,9 @@ class Profiler {
   const Traces curves;
   OtherProfiles others;
   const bool regionFirst, leadsEverywhere;
-  double nextTop = -DBL_MAX;  // of the parts below the passes made last
+  double nextTop = -DBL_MAX;               // of the parts below the passes made last
+  std::optional<GroundAbove> groundAbove;  // none for the first level of a curve
+  double distanceAbove = 0;
   std::set<const Trace *> withoutLead;
 };
 
