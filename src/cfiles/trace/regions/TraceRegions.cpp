@@ -92,7 +92,8 @@ Status trace_PrepareRegions(const PrepareOptions &options, double tolerance, con
   if (list.empty()) return Status::BadArgument;
   TraceList result;
   for (const TraceListNode &node : list) QX_TRY(PrepareOne(options, tolerance, *node.trace, result));
-  QX_TRY(CloseUp(result));
+  // Closed curves that share a corner would else lose their places in the list.
+  if (!AreAllClosed(result)) QX_TRY(CloseUp(result));
   trace_SnapCloseTraceList(options.keepOpen ? kPointTolerance : kJoinTolerance, result);
   if (!options.keepOpen && !AreAllClosed(result)) return Status::OpenLoop;
 

@@ -95,6 +95,13 @@ TEST(PlanarFrame, CutsNotchesBeforeTheirOutline) {
   }
 }
 
+// An outline and the notch in the corner at which it begins, both P, and a part D that was selected after them.
+TEST(PlanarFrame, KeepsTheOrderOfPartsWhoseCurvesShareACorner) {
+  const auto name = [](const Vec3 &tip) { return tip.x > 130 ? 'D' : 'P'; };
+  const std::string regions = "region rect 0 0 10 10\nregion rect 0 0 100 60\nregion rect 150 0 200 60\n";
+  EXPECT_EQ(OrderOf(regions, name, "Profiling\ncut regionFirst 1"), "P1 P2 P1 P2 D1 D2 ");
+}
+
 // The distances at which passes run along the side of a square, each with its depth.
 std::string SidePassesOf(const std::string &operation) {
   const Owned<ClsToolpath> toolpath = Milled("region rect 0 0 40 40\ntool flat:10\noperation " + operation);
