@@ -87,7 +87,8 @@ void MarkDisc(MapNode centre, double radius, const HeightMap &field, FieldMask &
 Status path_SampleRoughFields(RoughStock stock, RoughWork &work) {
   const PathRun &run = work.run;
   const double step = FieldStep(work);
-  if (stock == RoughStock::Rest) work.skin = std::max(run.allowance, 0.0) + 2 * run.tolerance;
+  // For a small mill what a coarse tolerance leaves in corners is worth a cut: else a lower level takes it in one go.
+  if (stock == RoughStock::Rest) work.skin = std::max(run.allowance, 0.0) + std::min(2 * run.tolerance, run.radius / 8);
   work.intoTheAir = kIntoTheAir + (work.skin + ShankOverhang(*run.job.stockProjection)) / step;
   const BoundingBox box = BoxOfWork(run, work.intoTheAir * step);
   if (!bbox_IsValid(box)) return Status::NoToolpath;

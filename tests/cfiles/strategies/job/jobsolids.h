@@ -13,9 +13,8 @@
 //   hills SIZE TRIANGLES [NOISE]   HillsSoup
 //   floor SEED                     a plate -30 -22 -3 to 30 22 0 with a wall or none, and up to four bosses at random,
 //                                  whose feet are fillets or sharp
-//   hard                           on a plate 0 0 -3 to 64 46 0: a round boss 8 high, a wall 6 and a pin 7 high and
-//   both
-//                                  0.3 thick, a star 5 high, and a slanting slot 6 high and 6.7 wide
+//   hard                           on a plate 0 0 -3 to 64 46 0: a round boss 8 high, a wall 6 high and a pin 7
+//                                  high, both 0.3 thick, a star 5 high, and a slanting slot 6 high and 6.7 wide
 #pragma once
 
 #include "cfiles/mesh/shapes.h"
