@@ -43,7 +43,7 @@ bool LeavesMore(const StandingStock &was, const StandingStock &is) {
 }  // namespace
 
 bool stock_LosesCut(const MopRecord &before, const MopRecord *after, const MopRecord &later) {
-  if (!before.toolpath || !before.tool || !later.toolpath || !later.tool) return false;
+  if (!before.toolpath || !before.tool || !later.toolpath || !later.tool || !later.clearance) return false;
   const StandingSource source{.frame = later.toolpath->msys, .block = CommonBlock(before, later)};
   const Vec3 size = bbox_Size(source.block);
   if (!bbox_IsValid(source.block) || std::min({size.x, size.y, size.z}) <= kPointTolerance) return false;

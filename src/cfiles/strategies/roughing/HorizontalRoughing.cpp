@@ -57,17 +57,19 @@ Status FindAreas(RoughWork &work, FieldAreas &areas) {
 bool AreTorn(const FieldAreas &areas, const HeightMap &field) {
   constexpr int kMostNodesOfPiece = 100, kPieces = 4;
   constexpr double kGap = 1.5;  // spread from both sides
-  std::map<int, std::pair<int, FieldMask>> piecesByLevel;
+  std::map<int, std::vector<const FieldArea *>> piecesByLevel;
   for (const FieldArea &area : areas) {
-    if (area.nodeCount > kMostNodesOfPiece) continue;
-    auto &[count, mask] = piecesByLevel.try_emplace(area.level, 0, field.heights.size()).first->second;
-    ++count;
-    area.ForEachNode([&, &mask = mask](MapNode node) { mask[field.IndexOf(node)] = true; });
+    if (area.nodeCount <= kMostNodesOfPiece) piecesByLevel[area.level].push_back(&area);
   }
   return std::ranges::any_of(piecesByLevel, [&](const auto &level) {
-    const auto &[count, mask] = level.second;
-    return count >= kPieces &&
-           count - bslist_Count(path_FindAreas(path_SpreadMask(mask, kGap, field), field)) >= kPieces;
+    const std::vector<const FieldArea *> &pieces = level.second;
+    if (std::ssize(pieces) < kPieces) return false;
+    FieldMask mask(field.heights.size());
+    for (const FieldArea *piece : pieces) {
+      piece->ForEachNode([&](MapNode node) { mask[field.IndexOf(node)] = true; });
+    }
+    const FieldAreas joined = path_FindAreas(path_SpreadMask(mask, kGap, field), field);
+    return std::ssize(pieces) - bslist_Count(joined) >= kPieces;
   });
 }
 
