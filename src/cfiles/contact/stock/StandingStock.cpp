@@ -187,19 +187,18 @@ double standing_LowestTip(const StandingStock &standing, const StandingTool &too
   return std::max(lowest, LowestTip(standing, *tool.shank, from, to) - tool.shankHeight);
 }
 
-double standing_CoreTop(const StandingStock &standing, double toolRadius, const Vec3 &place) {
-  const HeightMap &map = standing.map;
-  double lowest = DBL_MAX;
-  GBUFFSCAN_ForEachNodeNear(place, place, std::max(toolRadius / 2, map.cellSize), map,
-                            [&](std::size_t node, double) { lowest = std::min<double>(lowest, map.heights[node]); });
-  return lowest < DBL_MAX ? lowest : -DBL_MAX;
-}
-
 double standing_CoreTop(const StandingStock &standing, double toolRadius, const Vec3 &from, const Vec3 &to) {
-  const double steps = std::max(std::ceil(DistanceXY(from, to) / toolRadius), 1.0);
+  if (!standing.IsKnown()) return -DBL_MAX;
+  const HeightMap &map = standing.map;
+  const double step = std::max(toolRadius, map.cellSize), reach = std::max(toolRadius / 2, map.cellSize);
+  const double steps = std::ceil(DistanceXY(from, to) / step);
   double highest = -DBL_MAX;
   for (int i = 0; i <= steps; ++i) {
-    highest = std::max(highest, standing_CoreTop(standing, toolRadius, Lerp(from, to, i / steps)));
+    const Vec3 place = steps > 0 ? Lerp(from, to, i / steps) : from;
+    double lowest = DBL_MAX;
+    GBUFFSCAN_ForEachNodeNear(place, place, reach, map,
+                              [&](std::size_t node, double) { lowest = std::min<double>(lowest, map.heights[node]); });
+    if (lowest < DBL_MAX) highest = std::max(highest, lowest);
   }
   return highest;
 }

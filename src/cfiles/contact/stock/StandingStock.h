@@ -89,7 +89,8 @@ StandingTool standing_ToolOf(const MillToolRecord &tool);
 // Above it the tool surely touches nothing on a level way, also with its sides; -DBL_MAX where nothing stands.
 double standing_LowestTip(const StandingStock &standing, const StandingTool &tool, const Vec3 &from, const Vec3 &to);
 
-// The height up to which all that lies under the middle of a tool still stands.
-double standing_CoreTop(const StandingStock &standing, double toolRadius, const Vec3 &place);
-// The most of it on a way.
+// The height up to which all that lies under the middle of a tool still stands, where that is most on its way.
 double standing_CoreTop(const StandingStock &standing, double toolRadius, const Vec3 &from, const Vec3 &to);
+inline double standing_CoreTop(const StandingStock &standing, double toolRadius, const Vec3 &place) {
+  return standing_CoreTop(standing, toolRadius, place, place);
+}

@@ -39,12 +39,14 @@ Status AddLevelsAbove(double top, double hair, double step, ZLevels &levels) {
   return Status::Ok;
 }
 
-// Of what stands under the middle of the tool somewhere on the passes; -DBL_MAX without any.
+// Of what stands under the middle of the tool somewhere on the passes; -DBL_MAX without any. It ends early when the
+// user cancels; the caller asks too.
 double TopOnPasses(const StandingStock &standing, double toolRadius, const NestTree &nest) {
   double top = -DBL_MAX;
   const auto look = [&](const Trace &pass) {
     const Owned<Trace> chords = trace_StrokeArcs(toolRadius / 8, pass);
     for (const TraceElement &element : trace_Elements(*chords)) {
+      if (top >= standing.map.box.zMax || appsup_CheckAbort()) return;
       top = std::max(top, standing_CoreTop(standing, toolRadius, element.Start(), element.End()));
     }
   };
@@ -105,6 +107,7 @@ class RegionCutter {
     if (!steps.standing || !steps.standing->IsKnown() || levels.empty()) return Status::Ok;
     QX_TRY(Prepare(levels.head == bslist_GetLast(levels), levels.head->height));
     standingTop = TopOnPasses(*steps.standing, run.radius, pattern.nest);
+    if (appsup_CheckAbort()) return Status::Aborted;
     walls.reset();
     const double hair = steps.standing->map.cellSize / 2 + run.tolerance;
     return AddLevelsAbove(*standingTop, hair, run.cut.roughStepdown, levels);

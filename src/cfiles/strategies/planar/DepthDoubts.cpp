@@ -1,5 +1,6 @@
 #include "cfiles/strategies/planar/DepthDoubts.h"
 
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/base/host/remarks.h"
 #include "cfiles/base/text/text.h"
 #include "cfiles/contact/stock/StandingStock.h"
@@ -67,6 +68,7 @@ double DeepestFirstCut(const StandingStock &standing, const PlanarRun &run) {
   double deepest = 0;
   if (!standing.IsKnown()) return deepest;
   for (const DepthNotes::Move &move : run.depths.firstMoves) {
+    if (appsup_CheckAbort()) break;  // the caller asks too
     deepest = std::max(deepest, TopUnder(standing, run.job.tool.radius, move.from, move.to) - move.from.z);
   }
   return deepest;
@@ -156,7 +158,9 @@ Status path25_DoubtDepths(bool isFacing, const PlanarRun &run) {
   const StandingStock *standing = nullptr;
   QX_TRY(run.job.findStanding(standing));
   const DeepLevelTexts &texts = run.cut.useGivenZ ? kMaterialAboveTop : kMaterialAboveCurve;
-  if (DoubtDeepLevel(texts, DeepestFirstCut(*standing, run), standing->map.cellSize / 2, step, run)) return Status::Ok;
+  const double deepest = DeepestFirstCut(*standing, run);
+  if (appsup_CheckAbort()) return Status::Aborted;
+  if (DoubtDeepLevel(texts, deepest, standing->map.cellSize / 2, step, run)) return Status::Ok;
   if (hasNoDepth && !TakesAny(*standing, run)) {
     remarks_AddDoubt(
         {0, "The toolpath cuts no depth, and takes no material.  \"Total Cut Depth\" says how deep it goes."});
