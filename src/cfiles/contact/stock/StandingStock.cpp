@@ -202,3 +202,14 @@ double standing_CoreTop(const StandingStock &standing, double toolRadius, const 
   }
   return highest;
 }
+
+double standing_TopUnder(const StandingStock &standing, double toolRadius, const Vec3 &place) {
+  const HeightMap &map = standing.map;
+  const double floor = map.FloorHeight();
+  double highest = floor;
+  GBUFFSCAN_ForEachNodeNear(place, place, toolRadius - map.cellSize, map, [&](std::size_t node, double) {
+    const Vec3 spot = map.Point({static_cast<int>(node / map.ny), static_cast<int>(node % map.ny)});
+    if (spot.z > highest) highest = std::max(highest, standing_CoreTop(standing, 0, spot));
+  });
+  return highest > floor ? highest : -DBL_MAX;
+}

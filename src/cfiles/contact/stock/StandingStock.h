@@ -94,3 +94,5 @@ double standing_CoreTop(const StandingStock &standing, double toolRadius, const 
 inline double standing_CoreTop(const StandingStock &standing, double toolRadius, const Vec3 &place) {
   return standing_CoreTop(standing, toolRadius, place, place);
 }
+// The top of what surely stands somewhere under a tool, more than a cell within its rim; -DBL_MAX where nothing does.
+double standing_TopUnder(const StandingStock &standing, double toolRadius, const Vec3 &place);

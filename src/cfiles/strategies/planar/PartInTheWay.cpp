@@ -1,6 +1,7 @@
 #include "cfiles/strategies/planar/PartInTheWay.h"
 
 #include "cfiles/base/host/appsup.h"
+#include "cfiles/contact/stock/StandingStock.h"
 #include "cfiles/machining/CLSStepper.h"
 #include "cfiles/passes/offsets/traceoffset.h"
 #include "cfiles/passes/profile/TraceProfile.h"
@@ -34,6 +35,32 @@ TraceList OutlinesAt(const TraceList &region, const TraceList &ground) {
 ToolPlace Whole(ToolPlace place) {
   place.curve = nullptr;
   return place;
+}
+
+// The lower end comes first.
+using UpOrDown = std::pair<Vec3, Vec3>;
+
+// Where the part is, its shape tells what the head gets through: a pocket may have been cut elsewhere.
+bool MayMeetBlockBeyondPart(const UpOrDown &way, const PlanarRun &run) {
+  const auto &[lower, upper] = way;
+  const JobBoxes &boxes = run.job.boxes;
+  BoundingBox near = boxes.stock;
+  bbox_ExpandBy(near, run.radius);
+  return run.job.part && bbox_IsValid(boxes.stock) && upper.z - lower.z > kPointTolerance &&
+         lower.z < boxes.stock.max.z && bbox_ContainsPoint2D(lower, near) && !bbox_ContainsPoint2D(lower, boxes.part);
+}
+
+// Earlier operations may have cleared the place.
+Status FindWayInBlock(const std::vector<UpOrDown> &ways, const PlanarRun &run, bool &isInBlock) {
+  const StandingStock *standing = nullptr;
+  if (!ways.empty() && run.job.findStanding) QX_TRY(run.job.findStanding(standing));
+  if (!standing || !standing->IsKnown()) return Status::Ok;
+  const double leeway = standing->map.cellSize;
+  isInBlock = std::ranges::any_of(ways, [&](const UpOrDown &way) {
+    const double top = standing_TopUnder(*standing, run.radius, way.first) - leeway;
+    return top > way.first.z && top <= way.second.z;
+  });
+  return Status::Ok;
 }
 
 }  // namespace
@@ -168,17 +195,28 @@ Status PartInTheWay::KeepLinesOff(double drawnTop, TraceList &lines, HeldOff &he
   return found->second.CutOut(lines, heldOff);
 }
 
-Status PartInTheWay::FindWayThrough(const ClsToolpath &toolpath, bool &isThrough) const {
-  isThrough = false;
+Status PartInTheWay::FindWayThrough(const ClsToolpath &toolpath, WayThrough &through) const {
+  through = WayThrough::Air;
   if (!MTOOL_Undercuts(run.job.tool.shape)) return Status::Ok;
   ToolOnPart head;
   QX_TRY(head.Prepare(-DBL_MAX, -DBL_MAX, -run.tolerance, run));
+  std::vector<UpOrDown> beyond;
   CLSStepper stepper = CLSStepper_Create(toolpath);
-  while (!isThrough && CLSStepper_Step(stepper)) {
+  while (CLSStepper_Step(stepper)) {
     if (appsup_CheckAbort()) return Status::Aborted;
-    isThrough = head.GoesThrough(stepper.previous.position, stepper.current.position);
+    const Vec3 &from = stepper.previous.position, &to = stepper.current.position;
+    if (head.GoesThrough(from, to)) {
+      through = WayThrough::Part;
+      return Status::Ok;
+    }
+    const UpOrDown way = std::minmax(from, to, [](const Vec3 &a, const Vec3 &b) { return a.z < b.z; });
+    if (MayMeetBlockBeyondPart(way, run)) beyond.push_back(way);
   }
-  return stepper.status;
+  QX_TRY(stepper.status);
+  bool isInBlock = false;
+  QX_TRY(FindWayInBlock(beyond, run, isInBlock));
+  if (isInBlock) through = WayThrough::Block;
+  return Status::Ok;
 }
 
 Owned<Geom> PartInTheWay::UnderLinks() const {

@@ -10,6 +10,8 @@
 #include "cfiles/strategies/planar/ClosedGround.h"
 #include "cfiles/strategies/planar/ToolOnPart.h"
 
+enum class WayThrough { Air, Part, Block };
+
 class PartInTheWay {
  public:
   // The run must outlive it. Nothing is made before the first question, and by then the run must know its curves, and
@@ -49,8 +51,9 @@ class PartInTheWay {
   bool IsEnteredBy(const Trace &lead, const Vec3 &onPass, const ToolPlace &place);
   // Takes out of carved lines what would touch the part above the height at which they were drawn.
   Status KeepLinesOff(double drawnTop, TraceList &lines, HeldOff &heldOff);
-  // Whether the wide head of a lollipop or dovetail mill comes down, or goes up, through the part.
-  Status FindWayThrough(const ClsToolpath &toolpath, bool &isThrough) const;
+  // Through what the wide head of a lollipop or dovetail mill comes down, or goes up: the part, or what still stands of
+  // the block beyond it. Nothing may be projected afterwards.
+  Status FindWayThrough(const ClsToolpath &toolpath, WayThrough &through) const;
   // What links must clear: the part above all curves, and what stands apart. Null without any.
   Owned<Geom> UnderLinks() const;
 

@@ -85,12 +85,14 @@ MachiningTolerances FloorTolerances(double tolerance, double stock) {
 }
 
 Status RefuseWayThrough(const PlanarRun &run) {
-  bool isThrough = false;
-  QX_TRY(run.inTheWay->FindWayThrough(run.toolpath, isThrough));
-  if (!isThrough) return Status::Ok;
-  remarks_Add({0,
-               "This tool is widest at its head, which would come down or go up through the part.  Draw the line past "
-               "the part."});
+  WayThrough through{};
+  QX_TRY(run.inTheWay->FindWayThrough(run.toolpath, through));
+  if (through == WayThrough::Air) return Status::Ok;
+  remarks_Add({0, through == WayThrough::Part
+                      ? "This tool is widest at its head, which would come down or go up through the part.  Draw the "
+                        "line past the part."
+                      : "This tool is widest at its head, which would come down or go up through the block beside the "
+                        "part.  Draw the line past the block, or clear that place first."});
   return Status::NoToolpath;
 }
 
