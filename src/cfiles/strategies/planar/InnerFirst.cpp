@@ -5,6 +5,8 @@
 #include <numeric>
 
 #include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/host/appsup.h"
+#include "cfiles/curves/BoxIndex.h"
 #include "cfiles/trace/TraceElement.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/regions/TraceClassify.h"
@@ -39,11 +41,14 @@ InnerFirst::InnerFirst(const std::vector<const Trace *> &curves, bool inFull) : 
     areas.push_back(AreaOf(*curve));
     tops.push_back(boxes.back().max.z);
   }
-  for (std::size_t outer = 0; outer < curves.size(); ++outer) {
+  const BoxIndex index(boxes);
+  std::vector<int> near;
+  for (std::size_t outer = 0; outer < curves.size() && !appsup_CheckAbort(); ++outer) {
     std::optional<TraceClassifier> classifier;
-    for (std::size_t i = 0; i < curves.size(); ++i) {
-      const bool mayLieIn = areas[i] < areas[outer] && bbox_Overlaps2D(boxes[i], boxes[outer]) &&
-                            (around[i] < 0 || areas[outer] < areas[around[i]]) && !(inFull && MayCover(outer, i));
+    index.FindOverlaps(boxes[outer], near);
+    for (const int i : near) {
+      const bool mayLieIn = areas[i] < areas[outer] && (around[i] < 0 || areas[outer] < areas[around[i]]) &&
+                            !(inFull && MayCover(outer, i));
       if (!mayLieIn) continue;
       if (!classifier) classifier.emplace(*curves[outer]);
       if (LiesMostlyIn(*classifier, *curves[i])) around[i] = static_cast<int>(outer);

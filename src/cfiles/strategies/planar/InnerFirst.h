@@ -12,7 +12,7 @@
 class InnerFirst {
  public:
   // Where each curve is cut down to its end before the next, one that lies lower than a curve round it may still be
-  // covered: with `inFull` that doesn't hold it back.
+  // covered: with `inFull` that doesn't hold it back. It ends early when the user cancels; the caller asks too.
   InnerFirst(const std::vector<const Trace *> &curves, bool inFull);
 
   // The numbers of some curves: each right after those in it, and the others as they are given.

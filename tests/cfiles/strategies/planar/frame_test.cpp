@@ -4,7 +4,10 @@
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/base/host/remarks.h"
 #include "cfiles/strategies/job/MillJob.h"
+#include "cfiles/strategies/job/Watch.h"
+#include "cfiles/strategies/planar/InnerFirst.h"
 #include "cfiles/toolpath/clsquery.h"
+#include "cfiles/trace/figures.h"
 #include "support/check.h"
 #include "support/files.h"
 
@@ -60,6 +63,16 @@ TEST(PlanarFrame, CutsLevelsInTheOrderAskedFor) {
   setenv("QRX_SORT_PROFILES", "", 1);
   EXPECT_EQ(Order("Profiling\ncut regionFirst 1"), "A1 A2 C1 C2 B1 B2 ");
   unsetenv("QRX_SORT_PROFILES");
+}
+
+TEST(PlanarFrame, HearsEscapeWhileItOrdersVeryManyCurves) {
+  TraceList dots;
+  for (int i = 0; i < 40'000; ++i) trace_AppendToList(Circle({4.0 * (i % 200), 4.0 * (i / 200)}, 1), dots);
+  const Abortable busy;
+  const Watch watch;
+  const std::vector<int> order = InnerFirst(trace_TracesOf(dots), true).Order();
+  EXPECT_TRUE(std::ranges::is_sorted(order));
+  EXPECT_LT(watch.LongestSilence(), 1);
 }
 
 TEST(PlanarFrame, CutsWindowsBeforeTheirOutline) {
