@@ -29,7 +29,7 @@ bool TakesAny(const StandingStock &standing, const PlanarRun &run) {
   const StandingTool figure = standing_ToolOf(run.job.tool);
   const double hair = standing.map.cellSize / 2 + run.tolerance;
   return std::ranges::any_of(run.depths.firstMoves, [&](const DepthNotes::Move &move) {
-    return standing_LowestTip(standing, figure, move.from, move.to) > move.from.z + hair;
+    return appsup_CheckAbort() || standing_LowestTip(standing, figure, move.from, move.to) > move.from.z + hair;
   });
 }
 
@@ -165,5 +165,5 @@ Status path25_DoubtDepths(bool isFacing, const PlanarRun &run) {
     remarks_AddDoubt(
         {0, "The toolpath cuts no depth, and takes no material.  \"Total Cut Depth\" says how deep it goes."});
   }
-  return Status::Ok;
+  return appsup_CheckAbort() ? Status::Aborted : Status::Ok;
 }
