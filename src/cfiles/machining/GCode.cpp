@@ -5,6 +5,7 @@
 
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/appsup.h"
+#include "cfiles/base/host/remarks.h"
 #include "cfiles/base/text/text.h"
 #include "cfiles/base/util.h"
 #include "cfiles/machining/GCodeWords.h"
@@ -23,21 +24,38 @@ constexpr double kMissInMillimetres = 0.1, kMissInInches = 0.004;
 enum class Motion { None = -1, Rapid = 0, Linear = 1, Clockwise = 2, CounterClockwise = 3 };
 enum class Spindle { Clockwise = 3, CounterClockwise = 4, Off = 5 };
 
+int WholePart(double number) { return static_cast<int>(std::clamp<double>(number, 0, INT_MAX)); }
+
 bool IsArc(Motion motion) { return motion == Motion::Clockwise || motion == Motion::CounterClockwise; }
 
 // What the numbers of a line are for. Of two on one line the later in this list counts.
 enum class Purpose { Move, NoMove, MachinePlace, SetPosition, ShiftOrigin, Unsupported };
 
 Purpose PurposeOf(int g) {
-  if (g == 4 || g == 10) return Purpose::NoMove;
+  if (g == 4 || g == 10 || g == 22) return Purpose::NoMove;
   if (g == 28 || g == 30 || g == 53 || g == 153) return Purpose::MachinePlace;
   if (g == 92) return Purpose::SetPosition;
   if (g == 52) return Purpose::ShiftOrigin;
-  const bool cannedCycle = g == 73 || g == 74 || g == 76 || (g >= 81 && g <= 89);
-  const bool macroCall = g == 65 || g == 66, otherCoordinates = g == 16 || g == 51 || g == 68;
+  const bool cannedCycle = g == 73 || g == 74 || g == 76 || (g >= 79 && g <= 89 && g != 80);
+  const bool macroCall = g == 65 || g == 66, otherCoordinates = g == 16 || g == 51;
   const bool otherFeed = g == 93 || g == 95, compensation = g == 41 || g == 42;
   const bool isUnsupported = cannedCycle || macroCall || otherCoordinates || otherFeed || compensation;
   return isUnsupported ? Purpose::Unsupported : Purpose::Move;
+}
+
+// Whether a place in its line is what it looks like, or what PurposeOf says. All others could shift, bend or shape it.
+bool IsKnownBesideAPlace(double g) {
+  struct Range {
+    int first, last;
+  };
+  constexpr Range kWhole[] = {{0, 4},     {8, 10},    {15, 15},   {17, 23},   {28, 28},  {30, 30},
+                              {40, 40},   {43, 44},   {49, 50},   {52, 62},   {64, 64},  {67, 67},
+                              {69, 71},   {80, 80},   {90, 92},   {94, 94},   {96, 100}, {103, 103},
+                              {153, 154}, {187, 187}, {500, 645}, {700, 700}, {710, 710}};
+  constexpr double kOthers[] = {5.1, 43.4, 50.1, 54.1, 54.2, 54.4, 59.1, 59.2, 59.3, 61.1, 90.1, 91.1, 92.1};
+  const bool isWhole = g == WholePart(g);
+  return isWhole ? std::ranges::any_of(kWhole, [&](Range range) { return range.first <= g && g <= range.last; })
+                 : std::ranges::count(kOthers, g) > 0;
 }
 
 // Three words, such as X, Y and Z, as far as a line gives them.
@@ -49,8 +67,6 @@ struct Triple {
     return {words[0].value_or(other.x), words[1].value_or(other.y), words[2].value_or(other.z)};
   }
 };
-
-int WholePart(double number) { return static_cast<int>(std::clamp<double>(number, 0, INT_MAX)); }
 
 // Of the shorter arc from start to end, or of the longer for a radius below 0.
 Status CircleByRadius(const Vec3 &start, const Vec3 &end, double radius, ClsCircle &circle) {
@@ -98,10 +114,15 @@ class Controller {
     std::optional<double> radius, feed, speed, p, workOffset;
     Purpose purpose = Purpose::Move;
     std::optional<int> tool;
-    int pattern = 0;            // a code that with some words cuts a circle or a row of holes, or mirrors what follows
-    bool namesNoPlace = false;  // its axes say where smoothing or mirroring ends
-    bool namesArc = false, stopsSpindle = false, stops = false, changesTool = false;
+    bool namesNoPlace = false;    // its axes say where smoothing or mirroring ends, or what the blank is
+    bool namesUnit = false;       // by a code that elsewhere drills rows of holes
+    bool namesAngle = false;      // where the code is one for polar places
+    bool endsLength = false;      // of the tool, so that Z is the height of the spindle
+    bool returns = false;         // from a subprogram; beside a place it calls a cycle there
+    bool hasUnknownCode = false;  // that may make something else of a place
+    bool namesMotion = false, namesArc = false, stopsSpindle = false, stops = false, changesTool = false;
 
+    bool NamesPlace() const { return target.Any() || centre.Any() || radius; }
     // G54.1 has a number of its own.
     std::pair<double, double> WorkOffset() const {
       return {*workOffset, WholePart(*workOffset) == 54 ? p.value_or(0) : 0};
@@ -109,16 +130,18 @@ class Controller {
   };
 
   void TakeWord(char letter, double number, Line &line);
+  void SetMode(double g);
   void TakeG(double number, Line &line);
   void TakeM(int code, Line &line);
   Line ReadWords(std::string_view text);
   void ConvertLengths(Line &line) const;
   bool LeavesWorkOffset(const Line &line) const;
-  bool UsesPattern(const Line &line) const;
+  bool IsUnclear(const Line &line, const GCodeWords &words) const;
   Status RunSpecial(const Line &line);
   void RiseToMachinePlace(const Line &line);
   void LiftEarlierMoves(double height);
   void NoteHeight(const Line &line);
+  bool TurnsOften(const Vec3 &start, const Line &line) const;
   Status RunMove(const Line &line);
   void NoteModalWords(const Line &line);
   void WriteSpindle();
@@ -143,6 +166,7 @@ class Controller {
   Motion motion = Motion::None;
   int planeAxis = 2;  // the one that is normal to arcs
 
+  ArcCentreMode centreMode = options.centreMode;
   Vec3 centreWords;
   double radius = 0;
   bool centreIsNew = false;         // given since the last arc; it then wins over a radius
@@ -156,23 +180,37 @@ class Controller {
   bool feedChanged = false, atRapid = false;
 };
 
+void Controller::SetMode(double g) {
+  if (g == 0 || g == 1 || g == 2 || g == 3) motion = static_cast<Motion>(g);
+  if (g == 17 || g == 18 || g == 19) planeAxis = 19 - WholePart(g);
+  if (g == 20 || g == 70 || g == 700) programUnit = LengthUnit::Inch;
+  if (g == 21 || g == 71 || g == 710) programUnit = LengthUnit::Millimetre;
+  if (g == 90 || g == 91) incremental = g == 91;
+  if (g != 90.1 && g != 91.1) return;
+  centreMode = g == 90.1 ? ArcCentreMode::Absolute : ArcCentreMode::FromStart;
+  centreWords = {};
+}
+
 void Controller::TakeG(double number, Line &line) {
+  SetMode(number);
   const int code = WholePart(number);
-  if (code <= 3) motion = static_cast<Motion>(code);
-  if (code == 2 || code == 3) line.namesArc = true;
-  if (code >= 17 && code <= 19) planeAxis = 19 - code;
-  if (code == 20 || code == 21) programUnit = code == 20 ? LengthUnit::Inch : LengthUnit::Millimetre;
+  const bool namesBlank = code == 31 && motion == Motion::None;  // later it is the way of a probe
+  line.namesMotion |= code <= 3;
+  line.namesArc |= number == 2 || number == 3;
+  line.namesUnit |= number == 70 || number == 71;
+  line.namesNoPlace |= namesBlank || number == 5.1 || number == 50.1 || number == 100;
+  line.endsLength |= code == 49;
+  line.hasUnknownCode |= !namesBlank && !IsKnownBesideAPlace(number);
   if (code >= 54 && code <= 59) line.workOffset = number;
+  if (code == 154) line.workOffset = 54.1;
   line.purpose = std::max(line.purpose, PurposeOf(code));
-  line.namesNoPlace |= number == 5.1 || number == 50.1 || number == 100;
-  if (number == code && (code == 12 || code == 13 || (code >= 70 && code <= 72) || code == 101)) line.pattern = code;
-  if (number == 90 || number == 91) incremental = number == 91;  // 90.1 and 91.1 are other matters
 }
 
 void Controller::TakeM(int code, Line &line) {
   if (code == 90 || code == 91) incremental = code == 91;
   if (code == 2 || code == 30) ended = true;
-  if (code == 97 || code == 98) line.purpose = Purpose::Unsupported;
+  if (code == 97 || code == 98 || code == 198) line.purpose = Purpose::Unsupported;
+  line.returns |= code == 99;
   line.stops |= code == 0 || code == 1;
   line.changesTool |= code == 6;
   if (code < 3 || code > 5) return;
@@ -184,7 +222,9 @@ void Controller::TakeM(int code, Line &line) {
 void Controller::TakeWord(char letter, double number, Line &line) {
   if (letter >= 'X') line.target.words[letter - 'X'] = number;
   if (letter >= 'I' && letter <= 'K') line.centre.words[letter - 'I'] = number;
-  if (letter <= 'C' && number != 0) line.purpose = Purpose::Unsupported;
+  if ((letter <= 'C' || (letter >= 'U' && letter <= 'W')) && number != 0) line.purpose = Purpose::Unsupported;
+  line.namesAngle |= letter == 'H';
+  line.endsLength |= letter == 'H' && number == 0;
   if (letter == 'P') line.p = number;
   if (letter == 'R') line.radius = number;
   if (letter == 'F') line.feed = number;
@@ -241,7 +281,7 @@ bool Controller::EndsOn(const ClsCircle &circle) const {
 Status Controller::ArcFrom(Vec3 start, ClsCircle &circle) const {
   if (!arcByCentre) return Status::Degenerate;
   const Vec3 byMode[] = {centreWords, centreWords + start, centreWords - start};
-  circle.centre = byMode[static_cast<int>(options.centreMode)];
+  circle.centre = byMode[static_cast<int>(centreMode)];
   circle.centre[planeAxis] = start[planeAxis] = position[planeAxis];
   circle.axis[planeAxis] = motion == Motion::Clockwise ? -1 : 1;
   circle.radius = Distance(start, circle.centre);
@@ -264,7 +304,7 @@ Status Controller::Move(const Vec3 &start) {
     if (!bslist_GetLast(toolpath.records)->IsPosition()) cls_AddGoto(start, toolpath);
     cls_AddCircle(circle, toolpath);
     centreIsNew = false;
-    if (options.centreMode == ArcCentreMode::FromStart) centreWords = {};
+    if (centreMode == ArcCentreMode::FromStart) centreWords = {};
   }
   cls_AddGoto(position, toolpath);
   highest = std::max(position.z, highest.value_or(position.z));
@@ -275,22 +315,25 @@ bool Controller::LeavesWorkOffset(const Line &line) const {
   return highest && line.workOffset && line.WorkOffset() != workOffset;
 }
 
-// On other machines G70 and G71 are the units, beside which an arc may stand.
-bool Controller::UsesPattern(const Line &line) const {
-  const auto &[i, j, k] = line.centre.words;
-  if (line.pattern == 101) return line.target.Any();
-  if (line.pattern == 12 || line.pattern == 13) return i.has_value();
+// Whether the reader could take its places for what they aren't.
+bool Controller::IsUnclear(const Line &line, const GCodeWords &words) const {
   const bool isArc = line.namesArc || (IsArc(motion) && line.target.Any());
-  return line.pattern != 0 && (i || j) && !isArc;
+  const bool drillsRow = line.namesUnit && (line.centre.words[0] || line.centre.words[1]) && !isArc;
+  const bool callsCycle = line.returns && line.target.Any();
+  const bool movesAfterAll = line.namesNoPlace && ((line.tool && line.target.Any()) || line.centre.Any());
+  const bool hasUnknownCode = line.hasUnknownCode && (line.NamesPlace() || line.namesAngle);
+  const bool hasUnknownWord = words.HasUnknownWord() && (line.NamesPlace() || line.namesMotion);
+  return drillsRow || callsCycle || movesAfterAll || hasUnknownCode || hasUnknownWord;
 }
 
 Controller::Line Controller::ReadWords(std::string_view text) {
   Line line;
   GCodeWords words(text, options.commentCharacter);
   while (const std::optional<GCodeWord> word = words.Next()) TakeWord(word->letter, word->number, line);
-  if (line.namesNoPlace) line.target = line.centre = {};
   if (words.NamesMachinePlace()) line.purpose = std::max(line.purpose, Purpose::MachinePlace);
-  if (words.NeedsEvaluation() || LeavesWorkOffset(line) || UsesPattern(line)) line.purpose = Purpose::Unsupported;
+  if (words.NeedsEvaluation() || LeavesWorkOffset(line) || IsUnclear(line, words)) line.purpose = Purpose::Unsupported;
+  if (line.namesNoPlace) line.target = line.centre = {};
+  line.changesTool |= line.namesNoPlace && line.tool;
   ConvertLengths(line);
   return line;
 }
@@ -331,15 +374,24 @@ void Controller::NoteHeight(const Line &line) {
   if (highest && !incremental && !(IsArc(motion) && planeAxis != 2)) LiftEarlierMoves(*z);
 }
 
+// By a number of turns, or by a pitch that is less than the way along the axis.
+bool Controller::TurnsOften(const Vec3 &start, const Line &line) const {
+  constexpr double kRounding = 0.99;
+  const double pitch = std::abs(line.centre.words[planeAxis].value_or(0));
+  const double way = std::abs(position[planeAxis] - start[planeAxis]);
+  return line.p || (centreMode == ArcCentreMode::FromStart && pitch > 0 && pitch < kRounding * way);
+}
+
 Status Controller::RunMove(const Line &line) {
   NoteModalWords(line);
   const bool fullCircle = line.namesArc && line.centre.Any();  // needs no end point
   if (!line.target.Any() && !fullCircle) return Status::Ok;
-  if (IsArc(motion) && line.p) return Status::Unsupported;  // a number of turns
-
   NoteHeight(line);
   const Vec3 start = position;
   position = incremental ? start + line.target.Or({}) : line.target.Or(start);
+  const bool liftsSpindle = line.endsLength && line.target.words[2] && motion == Motion::Rapid;
+  if (liftsSpindle) position.z = std::max(position.z, highest.value_or(position.z));
+  if (IsArc(motion) && TurnsOften(start, line)) return Status::Unsupported;
   if (spindleChanged) WriteSpindle();
   WriteFeed();
   return Move(start);
@@ -369,17 +421,45 @@ Status Controller::RunLine(std::string_view text) {
 
 }  // namespace
 
-Status GCode_Read(InputFile &file, const GCodeOptions &options, Owned<ClsToolpath> &toolpath) {
-  Owned<ClsToolpath> read;
-  cls_CreateToolpath(options.metric, options.name, options.toolText, options.tool, options.msys, read);
-  Controller controller(options, *read);
-  for (std::string_view line; !file.AtEnd() && !controller.HasEnded();) {
+namespace {
+
+// What one reading of a program comes to, and what it says.
+struct Reading {
+  Status status{};
+  int lines = 0;  // as far as it got
+  Owned<ClsToolpath> toolpath;
+  std::vector<Remark> remarks;
+};
+
+Status ReadLines(InputFile &file, const GCodeOptions &options, Reading &reading) {
+  cls_CreateToolpath(options.metric, options.name, options.toolText, options.tool, options.msys, reading.toolpath);
+  Controller controller(options, *reading.toolpath);
+  for (std::string_view line; !file.AtEnd() && !controller.HasEnded(); ++reading.lines) {
     QX_TRY(file.ReadLine(line));
     QX_TRY(controller.RunLine(line));
   }
   controller.TellOfStops();
-  toolpath = std::move(read);
   return Status::Ok;
+}
+
+Reading ReadAll(InputFile &file, const GCodeOptions &options) {
+  RemarkCollector heard;
+  Reading reading;
+  reading.status = ReadLines(file, options, reading);
+  reading.remarks = std::move(heard.remarks);
+  return reading;
+}
+
+Status HandOver(Reading reading, Owned<ClsToolpath> &toolpath) {
+  for (const Remark &remark : reading.remarks) remarks_Add(remark.text);
+  if (reading.status == Status::Ok) toolpath = std::move(reading.toolpath);
+  return reading.status;
+}
+
+}  // namespace
+
+Status GCode_Read(InputFile &file, const GCodeOptions &options, Owned<ClsToolpath> &toolpath) {
+  return HandOver(ReadAll(file, options), toolpath);
 }
 
 Status GCode_ReadFile(const std::string &path, const GCodeOptions &options, Owned<ClsToolpath> &toolpath) {
@@ -387,10 +467,17 @@ Status GCode_ReadFile(const std::string &path, const GCodeOptions &options, Owne
   return file.Open(path) == Status::Ok ? GCode_Read(file, options, toolpath) : Status::UnreadableProgram;
 }
 
+// Where neither way leads to the end, the longer one shows where the program is at fault.
 Status GCode_ReadForeignFile(const std::string &path, GCodeOptions options, Owned<ClsToolpath> &toolpath) {
+  InputFile file;
+  if (file.Open(path) != Status::Ok) return Status::UnreadableProgram;
   options.centreMode = ArcCentreMode::FromStart;
-  if (const Status status = GCode_ReadFile(path, options, toolpath); status != Status::Degenerate) return status;
-  appsup_LogWrite("The G-code is read again, with absolute centres");
-  options.centreMode = ArcCentreMode::Absolute;
-  return GCode_ReadFile(path, options, toolpath);
+  Reading reading = ReadAll(file, options);
+  if (reading.status == Status::Degenerate) {
+    appsup_LogWrite("The G-code is read again, with absolute centres");
+    options.centreMode = ArcCentreMode::Absolute;
+    QX_TRY(file.Seek(0));
+    if (Reading second = ReadAll(file, options); second.lines >= reading.lines) reading = std::move(second);
+  }
+  return HandOver(std::move(reading), toolpath);
 }

@@ -1,21 +1,19 @@
 // Reads a G-code program into a toolpath: its moves, feeds and spindle speeds.
 //
-// It knows G0 to G3, G17 to G21, G90 and G91 (also as M90 and M91), M3 to M5, and the words X Y Z I J K R F S
-// (GCodeWords.h), and ends at M2 or M30. The tool starts at the origin, but the moves before the first one that names a
-// Z take that one's height, unless it is incremental.
+// It follows G0 to G3, the planes and units, absolute and incremental places and centres, M3 to M5, and the words
+// X Y Z I J K R F S (GCodeWords.h), and ends at M2 or M30. The tool starts at the origin, but the moves before the
+// first one that names a Z take that one's height, unless it is incremental.
 //
-// Other codes are passed over, the first work offset too. A remark names the stops that are left out (M0, M1). Numbers
-// that are no place on the part never become a move:
+// One rule keeps it from losing what cuts: a line that names a place beside a G code or a word that isn't known is
+// refused, and so is a line that calls something. Whatever else isn't known is passed over. A remark names the stops
+// that are left out (M0, M1). Numbers that are no place on the part never become a move:
 // - Dwells and table entries (G4, G10) are left out. G92 before the first move says where the tool starts.
 // - Where the machine's own places lie (G28, G30, G53, G153, SUPA) is unknown. The tool rises as high as it has been.
-// - What would cut in the wrong place or at the wrong feed is refused: canned cycles; macros, subprograms, jumps and
-//   loops (G65, G66, M97, M98, O words); variables and expressions; shifted, scaled, turned or polar coordinates (G92
-//   or another work offset later on, G52, G51, G68, G16); A, B or C other than 0; P on an arc; feeds that are not by
-//   the minute (G93, G95); cutter compensation (G41, G42), without which the tool's centre runs along the wall; a
-//   second tool that cuts (M6), but not one that is only called or changed.
-// - So are shapes that a line only names: circles (G12 and G13 with I), rows of holes (G70 to G72 with I or J), corners
-//   that are rounded or broken and lines by their angle (",R", RND, RNDM, CHF, CHR, ANG); and frames by words (TRANS,
-//   ROT, SCALE, MIRROR) or mirroring (G101).
+// - What would cut in the wrong place or at the wrong feed further on is refused as well: variables, jumps and loops;
+//   shifted, scaled, turned or polar coordinates (G92 or another work offset later on, G52, G51, G16); other axes away
+//   from 0; arcs of several turns (by P or a pitch); feeds that are not by the minute (G93, G95); cutter compensation
+//   (G41, G42), without which the tool's centre runs along the wall; a second tool that cuts (M6), but not one that is
+//   only called or changed.
 // The log names each of these lines, and a remark the one that is refused.
 //
 // A cut that follows a rapid move gets its feed again; before the program names one, a marker asks for the operation's.
@@ -38,8 +36,8 @@ struct GCodeOptions {
   const ToolEntry *tool = nullptr;
   CoordFrame msys;
 
-  bool speedsInRpm = true;  // else they are marked as RPS
-  ArcCentreMode centreMode = ArcCentreMode::Absolute;
+  bool speedsInRpm = true;                             // else they are marked as RPS
+  ArcCentreMode centreMode = ArcCentreMode::Absolute;  // until the program names one (G90.1, G91.1)
   char commentCharacter = '(';
 };
 

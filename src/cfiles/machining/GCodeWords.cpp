@@ -8,33 +8,51 @@
 
 namespace {
 
-// What follows an O word in a program with a flow of its own, and the jump that needs none.
-constexpr std::string_view kFlowWords[] = {"SUB",    "ENDSUB",    "CALL",  "RETURN",  "IF",       "ELSEIF",
-                                           "ELSE",   "ENDIF",     "DO",    "WHILE",   "ENDWHILE", "GOTO",
-                                           "REPEAT", "ENDREPEAT", "BREAK", "CONTINUE"};
+// Of a word with several letters.
+enum class Meaning {
+  Unknown,
+  Harmless,      // it changes neither the places beside it nor the way there, and as a call it cuts nothing
+  MachinePlace,  // the axes beside it count from the machine's own zero
+  Radius,        // of an arc
+  Corner,        // that the machine rounds or breaks; none at 0
+  Angle,         // of a line, a place or a frame
+  Flow,          // a jump, a loop or a call, or curves through the places of the lines that follow
+  Call,          // of what is named next
+};
 
+constexpr std::string_view kHarmless[] = {
+    "ADIS",  "ADISPOS",  "BRISK",  "CFC",   "CFIN",  "CFTCP", "COMPCAD", "COMPCURV",    "COMPOF",    "COMPON",   "CTOL",
+    "CUT2D", "CYCLE832", "DIAMOF", "DRIVE", "FFWOF", "FFWON", "FGROUP",  "GROUP_BEGIN", "GROUP_END", "KONT",     "LIMS",
+    "MSG",   "NORM",     "OTOL",   "SETMS", "SOFT",  "SPOS",  "SPOSA",   "STOPRE",      "TRAFOOF",   "WORKPIECE"};
+constexpr std::string_view kCorners[] = {"RND", "RNDM", "CHF", "CHR"}, kAngles[] = {"ANG", "AP", "RP", "RPL"};
+constexpr std::string_view kFlow[] = {"IF",   "DO",    "WHILE", "FOR",   "LOOP", "REPEAT",  "REPEATB", "CASE",
+                                      "GOTO", "GOTOF", "GOTOB", "GOTOC", "CALL", "ASPLINE", "BSPLINE", "CSPLINE"};
+
+bool IsDigit(char c) { return c >= '0' && c <= '9'; }
+bool IsDigitOrPoint(char c) { return IsDigit(c) || c == '.'; }
 bool IsLetter(char c) { return MStr_Upper(c) >= 'A' && MStr_Upper(c) <= 'Z'; }
-bool IsDigitOrPoint(char c) { return (c >= '0' && c <= '9') || c == '.'; }
+bool BelongsToName(char c) { return IsLetter(c) || c == '_'; }
 bool IsOperator(char c) { return c == '+' || c == '-' || c == '*' || c == '/'; }
-bool ShapesAMove(char letter) { return std::string_view("XYZIJKRF").find(letter) != std::string_view::npos; }
-
-// Corners that the machine rounds or breaks, and lines that it ends at their angle.
-constexpr std::string_view kCornerWords[] = {"RND", "RNDM", "CHF", "CHR", "ANG"};
-
-// With a value they shift, turn, scale or mirror all that follows; alone they end that.
-constexpr std::string_view kFrameWords[] = {"TRANS", "ROT", "SCALE", "MIRROR", "ATRANS", "AROT", "ASCALE", "AMIRROR"};
-
-template <std::size_t kCount>
-bool IsOneOf(const std::string_view (&words)[kCount], std::string_view letters) {
-  return std::ranges::any_of(words, [&](std::string_view word) { return MStr_EqualNoCase(word, letters); });
+bool BelongsToFormula(char c) { return BelongsToName(c) || IsDigitOrPoint(c) || IsOperator(c); }
+bool NamesAPlace(char letter) { return std::string_view("XYZIJK").find(letter) != std::string_view::npos; }
+bool ShapesAMove(char letter) {
+  return NamesAPlace(letter) || std::string_view("RFABCUVW").find(letter) != std::string_view::npos;
 }
 
-// Longer words have meanings of their own, as LIMS=3000 is no speed. But CR is the radius of an arc, and one that ends
-// as a rotary axis or a number of turns may be what it looks like.
-bool CountsByLastLetter(std::string_view letters) {
-  constexpr std::string_view kDoubtful = "ABCP";
-  const bool isDoubtful = kDoubtful.find(MStr_Upper(letters.back())) != kDoubtful.npos;
-  return MStr_EqualNoCase(letters, "CR") || isDoubtful;
+template <std::size_t kCount>
+bool IsOneOf(const std::string_view (&words)[kCount], std::string_view name) {
+  return std::ranges::any_of(words, [&](std::string_view word) { return MStr_EqualNoCase(word, name); });
+}
+
+// The stem is what stands before the name's digits, as in GOTO10.
+Meaning MeaningOf(std::string_view name, std::string_view stem) {
+  if (IsOneOf(kHarmless, name)) return Meaning::Harmless;
+  if (IsOneOf(kCorners, name)) return Meaning::Corner;
+  if (IsOneOf(kAngles, name)) return Meaning::Angle;
+  if (IsOneOf(kFlow, stem)) return Meaning::Flow;
+  if (IsOneOf({"MCALL", "EXTCALL", "PCALL"}, name)) return Meaning::Call;
+  if (MStr_EqualNoCase(name, "SUPA")) return Meaning::MachinePlace;
+  return MStr_EqualNoCase(name, "CR") ? Meaning::Radius : Meaning::Unknown;
 }
 
 bool TakeCharacter(char character, std::string_view &text) {
@@ -50,19 +68,40 @@ std::string_view TakeWhile(Predicate &&belongs, std::string_view &text) {
   return run;
 }
 
+bool StartsWithDecimalComma(std::string_view text) { return text.size() > 1 && text[0] == ',' && IsDigit(text[1]); }
+
+// A "*" that ends the line is no product.
+bool IsComputedOn(std::string_view text) {
+  const bool endsLine = text.starts_with('*') && text.find_first_not_of(" \t", 1) == text.npos;
+  return !text.empty() && IsOperator(text.front()) && !endsLine;
+}
+
 }  // namespace
 
-void GCodeWords::SkipComment() {
+// Gives whether anything is in them. Texts among values may have brackets of their own.
+bool GCodeWords::SkipBrackets(Brackets kind) {
   std::size_t depth = 0;
+  bool inText = false, anything = false;
   do {
-    if (rest.front() == '(') ++depth;
-    if (rest.front() == ')') --depth;
+    const char next = rest.front();
     rest.remove_prefix(1);
+    inText ^= kind == Brackets::Values && next == '"';
+    anything |= next != ' ' && next != '(' && next != ')';
+    if (next == '(' && !inText) ++depth;
+    if (next == ')' && !inText) --depth;
   } while (depth > 0 && !rest.empty());
+  return anything;
 }
 
 void GCodeWords::SkipBlanks() {
   TakeWhile([](char c) { return c == ' ' || c == '\t'; }, rest);
+}
+
+// One that doesn't end is none, and then the line is not searched for the next one's end.
+void GCodeWords::SkipName(char end) {
+  const std::size_t length = namesEnd ? rest.find(end, 1) : rest.npos;
+  namesEnd = length != rest.npos;
+  rest.remove_prefix(namesEnd ? length + 1 : 1);
 }
 
 // A sign, digits and a point; an E behind them is the next word, not an exponent.
@@ -71,45 +110,79 @@ std::optional<double> GCodeWords::TakeNumber() {
   const bool negative = !TakeCharacter('+', rest) && TakeCharacter('-', rest);
   SkipBlanks();
   std::string_view digits = TakeWhile(IsDigitOrPoint, rest);
+  std::string withPoint;
+  if (StartsWithDecimalComma(rest)) {
+    rest.remove_prefix(1);
+    withPoint.append(digits).append(".").append(TakeWhile(IsDigit, rest));
+    digits = withPoint;
+  }
   const std::optional<double> number = text_TakeDouble(digits);
   return number && negative ? -*number : number;
 }
 
-// Some controllers write X=5, and so also X=R1 and X=5+2. In S1=3000 and M1=3 the first number is that of the spindle.
+// Some controllers write X=5, and so also X=R1 and X=5+2. Where a number stands before the "=", it only tells which one
+// is meant: S1=3000 and M1=3 are for the first spindle, R1=5 sets a variable, and X1 is an axis of its own.
 std::optional<double> GCodeWords::TakeValue(char letter) {
   SkipBlanks();
   const bool assigned = TakeCharacter('=', rest);
   std::optional<double> number = TakeNumber();
-  if (!assigned && (letter == 'S' || letter == 'M') && TakeCharacter('=', rest)) number = TakeNumber();
-  const bool computed = number ? !rest.empty() && IsOperator(rest.front()) : assigned;
-  needsEvaluation |= computed && ShapesAMove(letter);
-  return number;
+  const bool isNumbered = !assigned && number && TakeCharacter('=', rest);
+  if (isNumbered) number = TakeNumber();
+  const bool isComputed = number ? IsComputedOn(rest) : assigned || isNumbered,
+             isVariable = isNumbered && letter == 'R';
+  if (isVariable || (isComputed && !number)) TakeWhile(BelongsToFormula, rest);
+  needsEvaluation |= !isVariable && ((isComputed && ShapesAMove(letter)) || (isNumbered && NamesAPlace(letter)));
+  return isVariable ? std::nullopt : number;
 }
 
-// None for letters without a number, and for words that don't count here. A corner of 0 is none, but an angle of 0 is
-// one.
+// Only the radius of an arc counts as a word: LIMS=3000 is no speed.
+std::optional<GCodeWord> GCodeWords::TakeLongWord() {
+  using enum Meaning;
+  const std::string_view start = rest, stem = TakeWhile(BelongsToName, rest);
+  TakeWhile([](char c) { return BelongsToName(c) || IsDigit(c); }, rest);
+  const Meaning meaning = MeaningOf(start.substr(0, start.size() - rest.size()), stem);
+  SkipBlanks();
+  if (rest.starts_with(':')) return std::nullopt;  // a label
+  if (rest.starts_with('(')) {
+    needsEvaluation |= SkipBrackets(Brackets::Values) && meaning != Harmless;
+    return std::nullopt;
+  }
+  const bool callsNext = meaning == Call && !rest.empty() && rest.front() != ';';
+  const bool isShape = meaning == Corner || meaning == Angle;
+  const std::optional<double> number = TakeValue(isShape || meaning == Radius ? 'R' : '\0');
+  needsEvaluation |= meaning == Flow || behindO || callsNext || (isShape && number.value_or(0) != 0);
+  hasUnknownWord |= meaning == Unknown || meaning == Angle;
+  namesMachinePlace |= meaning == MachinePlace;
+  return number && meaning == Radius ? std::optional(GCodeWord{'R', *number}) : std::nullopt;
+}
+
+// None for letters without a number, and for words that don't count here. An L at the start calls a subprogram.
 std::optional<GCodeWord> GCodeWords::TakeWord(bool afterComma) {
-  const std::string_view letters = TakeWhile(IsLetter, rest);
-  const char letter = MStr_Upper(letters.back());
-  const bool isLong = letters.size() > 1, isAngle = isLong && MStr_EqualNoCase(letters, "ANG");
-  const bool isCorner = isLong ? IsOneOf(kCornerWords, letters) : afterComma && letter == 'R';
-  const std::optional<double> number = TakeValue(isCorner ? 'R' : letter);
-  needsEvaluation |= isLong && IsOneOf(kFlowWords, letters);
-  movesFrame |= isLong && IsOneOf(kFrameWords, letters);
-  namesMachinePlace |= MStr_EqualNoCase(letters, "SUPA");
-  needsEvaluation |= number && (movesFrame || isAngle || (isCorner && *number != 0));
-  if (!number || isCorner || (isLong && !CountsByLastLetter(letters))) return std::nullopt;
-  return GCodeWord{letter, *number};
+  const bool isLong = !IsLetter(rest.front()) || (rest.size() > 1 && BelongsToName(rest[1]));
+  const char letter = MStr_Upper(rest.front());
+  const bool isFirst = atStart;
+  atStart = atStart && letter == 'N' && !isLong;
+  if (isLong) return TakeLongWord();
+  rest.remove_prefix(1);
+  const std::optional<double> number = TakeValue(letter);
+  const bool isCorner = afterComma && letter == 'R';
+  behindO |= letter == 'O';
+  needsEvaluation |= number && ((isFirst && letter == 'L') || (isCorner && *number != 0));
+  return number && !isCorner ? std::optional(GCodeWord{letter, *number}) : std::nullopt;
 }
 
 std::optional<GCodeWord> GCodeWords::Next() {
   for (bool afterComma = false; !rest.empty();) {
     const char next = rest.front();
     if (next == '(') {
-      SkipComment();
+      SkipBrackets(Brackets::Comment);
     } else if (next == ';' || next == commentCharacter) {
       rest = {};
-    } else if (IsLetter(next)) {
+    } else if (next == '"' || next == '<') {
+      SkipName(next == '<' ? '>' : next);
+    } else if (next == '%') {
+      TakeWhile([](char c) { return c != ' ' && c != '('; }, rest);
+    } else if (BelongsToName(next)) {
       if (const std::optional<GCodeWord> word = TakeWord(std::exchange(afterComma, false))) return word;
     } else {
       needsEvaluation |= next == '#' || next == '[';

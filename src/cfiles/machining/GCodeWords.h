@@ -1,7 +1,9 @@
-// GCodeWords: the words of one line of G-code, each a letter of either case and a number, taken from the front.
+// GCodeWords: the words of one line of G-code, each a letter of either case and a number, taken from the front. A
+// decimal comma is as good as a point.
 //
-// Comments are passed over. One in brackets ends at its matching ")", or else with the line; a semicolon and any other
-// comment character end the line. A letter without a number is no word.
+// Comments, texts in quotes and the names of programs (behind "%" or in "<>") are passed over. A comment in brackets
+// ends at its matching ")", or else with the line; a semicolon and any other comment character end the line. A letter
+// without a number is no word.
 #pragma once
 
 #include <optional>
@@ -19,20 +21,29 @@ class GCodeWords {
   // None at the end of the line.
   std::optional<GCodeWord> Next();
 
-  // Whether a variable, an expression, a jump, a loop or a call was met, a corner that the machine rounds or breaks
-  // (RND=5 or ",R5"), or a shift of the zero (TRANS X10) and its like: then the words are not what the machine does.
+  // Whether a variable, an expression, a jump, a loop or a call was met, or what shapes the path without naming a place
+  // (RNDM=5, ",R5", RP=30): then the words are not what the machine does.
   bool NeedsEvaluation() const { return needsEvaluation; }
+  // Whether a word of several letters was met that may change what the numbers beside it mean.
+  bool HasUnknownWord() const { return hasUnknownWord; }
   // Whether the axes count from the machine's own zero: behind SUPA.
   bool NamesMachinePlace() const { return namesMachinePlace; }
 
  private:
-  void SkipComment();
+  enum class Brackets { Comment, Values };
+
+  bool SkipBrackets(Brackets kind);
   void SkipBlanks();
+  void SkipName(char end);
   std::optional<GCodeWord> TakeWord(bool afterComma);
+  std::optional<GCodeWord> TakeLongWord();
   std::optional<double> TakeNumber();
   std::optional<double> TakeValue(char letter);
 
   std::string_view rest;
   char commentCharacter;
-  bool needsEvaluation = false, movesFrame = false, namesMachinePlace = false;
+  bool atStart = true;   // no word yet but the line's number
+  bool behindO = false;  // where words of several letters make subprograms, loops and branches
+  bool namesEnd = true;  // as far as they were met
+  bool needsEvaluation = false, hasUnknownWord = false, namesMachinePlace = false;
 };

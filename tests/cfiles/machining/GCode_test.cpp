@@ -66,7 +66,18 @@ TEST(GCode, ReadsWordsAndModes) {
        "SPOS=5\nG12\nG101\nG70",
        "1,0,0 2,0,0"},
       {"G71 G2 X10 I5 J0\nX0 CR=5", "0,0,0 (5,0,0/0,0,-1) 10,0,0 (5,0,0/0,0,-1) 0,0,0"},
-      {"G1 X1 F10 G20\nG2 X3 R1\nG21 G1 X1", "MMPM254 25.4,0,0 (50.8,0,0/0,0,-1) 76.2,0,0 1,0,0"}};
+      {"G1 X1 F10 G20\nG2 X3 R1\nG21 G1 X1", "MMPM254 25.4,0,0 (50.8,0,0/0,0,-1) 76.2,0,0 1,0,0"},
+      {"%PLATE_X5 G70 *\nG1 X1 F10*\nG71 X1 *\nG700 X1\nG710 X1", "MMPM254 25.4,0,0 1,0,0 25.4,0,0 1,0,0"},
+      {"G1 X10,5 Y-,5 Z1,\nT=\"R5 X7\" Z0*", "10.5,-0.5,1 10.5,-0.5,0"},
+      {"G1 X20 Y10\nG90.1\nG2 X20 Y10 I10 J10\nG91.1\nG2 I10",
+       "20,10,0 (10,10,0/0,0,-1) 20,10,0 (30,10,0/0,0,-1) 20,10,0"},
+      {"WORKPIECE(,,,\"BOX\",112,0,-50,-80)\nMSG(\"1) X5\")\nSETMS(1)\nGROUP_BEGIN(0,\"X5\",0,0)\nCYCLE800()\nMCALL\n"
+       "G5 P10000\nG187 P2\nG12.1\nM99\nR1=5\nG1 X1",
+       "1,0,0"},
+      {"G154 P2 G1 X1 G43 H1\nG54.1 P2 X2\nG500 X3 G8 P1 G9 G44 G49\nX4 G60 G61 G61.1 G62 G601 G642 ADIS=0.1 SOFT\n"
+       "BRISK X5 FFWON G80 G96 S9 G97 G98 G99 G103 P1",
+       "1,0,0 2,0,0 3,0,0 4,0,0 [] 5,0,0"},
+      {"G0 Z5\nG1 Z-3 F50\nG0 G49 Z0", "rapid 0,0,5 MMPM50 0,0,-3 rapid 0,0,5"}};
   for (const auto &[program, expected] : cases) {
     Owned<ClsToolpath> toolpath;
     ASSERT_OK(Read(program, toolpath)) << program;
@@ -106,11 +117,16 @@ std::string Words(const char *letters, const Vec3 &v, bool omitZeros = false) {
 TEST(GCode, ArcsGoWhereTheyWereMeantTo) {
   Random random;
   for (int trial = 0; trial < Trials(500); ++trial) {
-    const ArcCentreMode mode{random.Int(0, 2)};
+    const ArcCentreMode chosen{random.Int(0, 2)};
+    ArcCentreMode mode = chosen;
     Vec3 at = random.Point(50);
     std::string program = "G1 F100 " + Words("XYZ", at) + "\n";
     std::vector<Vec3> middles;
     for (int arc = 0; arc < 5; ++arc) {
+      if (random.Chance(0.2)) {
+        mode = random.Chance() ? ArcCentreMode::Absolute : ArcCentreMode::FromStart;
+        program += mode == ArcCentreMode::Absolute ? "G90.1\n" : "G91.1\n";
+      }
       const int plane = random.Int(0, 2);
       Vec3 axis, toCentre = random.Point(20);
       axis[plane] = 1;
@@ -129,7 +145,7 @@ TEST(GCode, ArcsGoWhereTheyWereMeantTo) {
       at = along(1);
     }
     Owned<ClsToolpath> toolpath;
-    ASSERT_OK(Read(program, toolpath, mode)) << program;
+    ASSERT_OK(Read(program, toolpath, chosen)) << program;
     std::size_t arcs = 0;
     for (ClsRecord &record : toolpath->records) {
       if (record.kind != ClsKind::Circle) continue;
@@ -144,11 +160,19 @@ TEST(GCode, ArcsGoWhereTheyWereMeantTo) {
 TEST(GCode, OfUnknownOriginCountsCentresFromTheStartWhereThatFits) {
   const std::pair<std::string, Vec3> cases[] = {{"G2 X30 Y20 I-5 J0", {25, 20, 0}}, {"G2 X40 I35 J20", {35, 20, 0}}};
   Owned<ClsToolpath> toolpath;
+  RemarkCollector heard;
   for (const auto &[arc, centre] : cases) {
     ASSERT_OK(GCode_ReadForeignFile(WriteTempFile("a.nc", "G0 X30 Y20\n" + arc), {}, toolpath));
     EXPECT_EQ(bslist_GetLast(toolpath->records)->prev->circle(), (ClsCircle{centre, -kAxisZ, 5}));
   }
-  EXPECT_EQ(GCode_ReadForeignFile(WriteTempFile("a.nc", "G2 X10 Y0 I3 J0"), {}, toolpath), Status::Degenerate);
+  EXPECT_EQ(remarks_Text(heard.remarks), "");
+  const std::string fromStart = "G0 X30 Y20\nG2 X20 I-5\nG2 X5 I-1", absolute = "G0 X30 Y20\nG2 X40 I35 J20\nG2 X5 I3";
+  for (const std::string &program : {fromStart, absolute}) {
+    heard.remarks.clear();
+    EXPECT_EQ(GCode_ReadForeignFile(WriteTempFile("a.nc", program), {}, toolpath), Status::Degenerate);
+    EXPECT_EQ(remarks_Text(heard.remarks),
+              "Line 3 of the program can't be followed: " + program.substr(program.rfind('\n') + 1));
+  }
 }
 
 TEST(GCode, RefusesWhatItCannotFollow) {
@@ -208,7 +232,34 @@ TEST(GCode, RefusesWhatItCannotFollow) {
                            "ROT Z30",
                            "SCALE X2",
                            "MIRROR X0",
-                           "G51.1 X0"}) {
+                           "G51.1 X0",
+                           "MCALL CYCLE81(50,0,2,-10)",
+                           "MCALL DRILL",
+                           "POCKET4(50,0,2,-10,20,0,0,3,0,0,600)",
+                           "CYCLE82 (50, 0, 2, -10)",
+                           "EXTCALL \"PART2\"",
+                           "N20 L100 P3",
+                           "M198 P5",
+                           "X5 M99",
+                           "G79",
+                           "G1 RP=30 AP=45",
+                           "RP=30 AP=0",
+                           "G3 X3 I5 J0 TURN=4",
+                           "G91.1 G3 Z-9 I5 K2",
+                           "CIP X40 Y0 I1=30 J1=10",
+                           "X1=5",
+                           "BSPLINE",
+                           "GOTOF END",
+                           "G331 Z-10 K1.25",
+                           "G5.2 X1 Y1 P1",
+                           "G5.1 X2 I2 J-8",
+                           "G2.4 X5 I1 J0",
+                           "G13 H360",
+                           "G31 Z-9",
+                           "G100 T2 X5",
+                           "W-5",
+                           "C=DC(90)",
+                           "G154 P4"}) {
     EXPECT_EQ(Read(std::string("G0 X3 Z5\n") + line, toolpath), Status::Unsupported) << line;
   }
   EXPECT_NE(ReadFile(TempPath("log")).find("line 2 is refused: G98 G81"), std::string::npos);
