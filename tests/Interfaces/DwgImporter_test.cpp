@@ -9,6 +9,7 @@
 #include "Interfaces/drawing/textcodes.h"
 #include "Interfaces/drawingfiles.h"
 #include "Interfaces/drawinglist.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/mesh/facts.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceStroke.h"
@@ -47,7 +48,7 @@ class RandomDrawing {
 
   explicit RandomDrawing(Random &source) : random(source) {
     drawing.metric = random.Chance();
-    drawing.layers = {{"0"}, {"Outline"}, {"Holes"}};
+    drawing.layers = {{"0"}, {"Outline"}, {"Holes"}, {std::string(kUnseenLayer)}};
     for (int i = 0; i < 3; ++i) drawing.blocks.push_back(Block());
     drawing.modelSpace = Block();
     Expand(drawing.modelSpace, [](const Vec3 &point) { return point; });
@@ -70,7 +71,8 @@ class RandomDrawing {
   OdDbBlockTableRecord Block() {
     OdDbBlockTableRecord block{random.Point(5)};
     const auto add = [&](OdDbEntity::Shape shape) {
-      block.entities.push_back({shape, {}, drawing.layers[random.Int(0, 2)].name});
+      const bool isUnseen = !std::holds_alternative<OdDbFace>(shape) && random.Chance(0.1);
+      block.entities.push_back({shape, {}, drawing.layers[isUnseen ? 3 : random.Int(0, 2)].name});
     };
     const double start = random.Real(0, 2 * pi), sweep = random.Real(0.1, 6);
     const Vec3 normal = Normal();
@@ -160,6 +162,7 @@ class RandomDrawing {
 
   void Expand(const OdDbBlockTableRecord &block, const Map &toWorld) {
     for (const OdDbEntity &entity : block.entities) {
+      if (entity.layer == kUnseenLayer) continue;
       Points points = std::visit([](const auto &shape) { return PointsOf(shape); }, entity.shape);
       for (Vec3 &point : points) point = toWorld(point);
       if (!points.empty()) curves.push_back({points, entity.layer});
@@ -230,23 +233,52 @@ TEST(Drawing, EntitiesInNestedBlocksLieWhereAPlainCalculationPutsThem) {
   }
 }
 
+// As if it had been drawn in that size, also where curves are stroked.
 TEST(Drawing, IsInTheUnitThatItNames) {
-  const std::tuple<std::vector<std::string>, std::optional<bool>> cases[] = {
-      {{}, {}},
-      {{"9 $INSUNITS", "70 0"}, {}},
-      {{"9 $INSUNITS", "70 1"}, false},
-      {{"9 $INSUNITS", "70 4"}, true},
-      {{"9 $MEASUREMENT", "70 0"}, false},
-      {{"9 $MEASUREMENT", "70 1", "9 $INSUNITS", "70 0"}, true},
-      {{"9 $INSUNITS", "70 4", "9 $MEASUREMENT", "70 0"}, true},
-      {{"9 $MEASUREMENT", "70 0", "9 $INSUNITS", "70 4"}, true},
+  const auto shapesOf = [](double size) {
+    const std::string length = text_Fixed(size, 6);
+    return DxfOfGroups({"0 CIRCLE", "40 " + length, "0 ELLIPSE", "11 " + length, "40 0.5", "42 6.283185307", "0 TEXT",
+                        "40 " + length, "1 8"});
   };
-  for (const auto &[variables, metric] : cases) {
+  const std::tuple<std::vector<std::string>, double, std::optional<bool>, double> cases[] = {
+      {{}, 10, {}, 10},
+      {{"9 $INSUNITS", "70 0"}, 10, {}, 10},
+      {{"9 $INSUNITS", "70 1"}, 10, false, 10},
+      {{"9 $INSUNITS", "70 4"}, 10, true, 10},
+      {{"9 $MEASUREMENT", "70 0"}, 10, false, 10},
+      {{"9 $MEASUREMENT", "70 1", "9 $INSUNITS", "70 0"}, 10, true, 10},
+      {{"9 $INSUNITS", "70 4", "9 $MEASUREMENT", "70 0"}, 10, true, 10},
+      {{"9 $MEASUREMENT", "70 0", "9 $INSUNITS", "70 4"}, 10, true, 10},
+      {{"9 $INSUNITS", "70 5"}, 10, true, 100},
+      {{"9 $INSUNITS", "70 5", "9 $MEASUREMENT", "70 0"}, 10, true, 100},
+      {{"9 $MEASUREMENT", "70 1", "9 $INSUNITS", "70 2"}, 10, false, 120},
+      {{"9 $INSUNITS", "70 6"}, 0.01, true, 10},
+      {{"9 $INSUNITS", "70 6"}, 4.9, true, 4900},
+      {{"9 $INSUNITS", "70 6"}, 5.1, true, 5.1},
+      {{"9 $INSUNITS", "70 13"}, 10000, true, 10},
+  };
+  for (const auto &[variables, drawn, metric, radius] : cases) {
     std::string header = "0\nSECTION\n2\nHEADER\n";
     for (std::string group : variables) header += group.replace(group.find(' '), 1, "\n") + "\n";
-    const std::string bytes = header + "0\nENDSEC\n" + DxfOfGroups({"0 LINE", "11 5"});
-    EXPECT_EQ(Read(bytes).metric, metric) << header;
+    const DwgImporter read = Read(header + "0\nENDSEC\n" + shapesOf(drawn)), expected = Read(shapesOf(radius));
+    EXPECT_EQ(read.metric, metric) << header;
+    EXPECT_NEAR(trace_GetLength(*read.curves->traces.head->trace), 2 * pi * radius, 1e-6 * radius) << header;
+    ASSERT_EQ(read.curveAttributes.size(), expected.curveAttributes.size());
+    for (const TraceListNode *other = expected.curves->traces.head; const TraceListNode &node : read.curves->traces) {
+      EXPECT_NEAR(trace_GetLength(*node.trace), trace_GetLength(*other->trace), 1e-6 * radius) << header;
+      other = other->next;
+    }
   }
+}
+
+TEST(Drawing, OneThatShowsOnlyOnALayoutSaysSo) {
+  const OdDbDatabase drawing{.modelSpace = {{}, {{OdDbLine{{}, kAxisX}}}}, .showsOnLayout = true};
+  for (const std::string &bytes : {DxfOf(drawing), DwgOf(drawing)}) {
+    EXPECT_THAT(Read(bytes, Status::LoadFailed).errorText, HasSubstr("lies on a layout"));
+  }
+  EXPECT_EQ(Read(DxfOfGroups({"0 VIEWPORT", "67 1"})).curves, nullptr);
+  const std::vector<std::string> hidden = {"0 LINE", "11 5", "0 POLYLINE", "60 1", "0 VERTEX", "0 VERTEX", "10 5"};
+  EXPECT_EQ(Read(DxfOfGroups(hidden)).curveAttributes.size(), 1);
 }
 
 TEST(Drawing, AnArcOfNearlyATurnKeepsItsLength) {

@@ -25,7 +25,7 @@ class DxfWriter {
       Groups({"0 ENDBLK"});
     }
     Groups({"0 ENDSEC", "0 SECTION", "2 ENTITIES"});
-    Entities(drawing.modelSpace);
+    Entities(drawing.modelSpace, drawing.showsOnLayout);
     Groups({"0 ENDSEC", "0 EOF"});
     return std::move(text);
   }
@@ -45,10 +45,10 @@ class DxfWriter {
     Number(code + 20, point.z);
   }
 
-  void Entities(const OdDbBlockTableRecord &block) {
+  void Entities(const OdDbBlockTableRecord &block, bool onLayout = false) {
     for (const OdDbEntity &entity : block.entities) {
       std::visit([this](const auto &shape) { Put(shape); }, entity.shape);
-      Groups({"8 " + entity.layer});
+      Groups({"8 " + entity.layer, entity.layer == kUnseenLayer ? "60 1" : "60 0", onLayout ? "67 1" : "67 0"});
     }
   }
 
@@ -155,8 +155,9 @@ class DwgWriter {
 
   std::string File() {
     Tables();
-    Block(kModelSpace, drawing.modelSpace);
-    for (std::size_t i = 0; i < drawing.blocks.size(); ++i) Block(kFirstBlock + i, drawing.blocks[i]);
+    Block(kModelSpace, "*Model_Space", drawing.showsOnLayout ? OdDbBlockTableRecord{} : drawing.modelSpace);
+    if (drawing.showsOnLayout) Block(kPaperSpace, "*Paper_Space", drawing.modelSpace);
+    for (std::size_t i = 0; i < drawing.blocks.size(); ++i) Block(kFirstBlock + i, "B", drawing.blocks[i]);
     const std::string map = Map(), measurement = BitWriter().Raw(2, 0).Raw(2, drawing.metric.value_or(false)).Bytes();
     BitWriter head;
     head.Raw(2, 30).Raw(4, 2).Raw(1, 2).Raw(4, file.size()).Raw(4, map.size());
@@ -165,7 +166,15 @@ class DwgWriter {
   }
 
  private:
-  enum Handles { kBlockTable = 1, kLayerTable, kModelSpace, kFirstLayer = 10, kFirstBlock = 100, kFirstEntity = 200 };
+  enum Handles {
+    kBlockTable = 1,
+    kLayerTable,
+    kModelSpace,
+    kPaperSpace,
+    kFirstLayer = 10,
+    kFirstBlock = 100,
+    kFirstEntity = 200
+  };
 
   // Its fields and its handles, after those that all objects have.
   struct Body {
@@ -194,7 +203,7 @@ class DwgWriter {
   void Tables() {
     Body blocks = Record(48), layers = Record(50);
     blocks.data.BL(0);
-    blocks.handles.H(kModelSpace).H(0);
+    blocks.handles.H(kModelSpace).H(drawing.showsOnLayout ? kPaperSpace : 0);
     Object(kBlockTable, blocks);
     layers.data.BL(drawing.layers.size());
     for (const OdDbLayerTableRecord &record : drawing.layers) {
@@ -207,16 +216,16 @@ class DwgWriter {
     Object(kLayerTable, layers);
   }
 
-  void Block(int handle, const OdDbBlockTableRecord &record) {
+  void Block(int handle, std::string_view name, const OdDbBlockTableRecord &record) {
     const int first = nextEntity, last = first + record.entities.size() - 1;
     const bool ring = fault == DwgFault::ChainInARing;
-    Body block = Entry(49, "B");
+    Body block = Entry(49, name);
     block.data.Few(5, 0).P(record.basePoint);
     block.handles.H(0).H(last < first ? 0 : first).H(last + ring);
     Object(handle, block);
     for (const OdDbEntity &entity : record.entities) {
       Body body;
-      body.data.Few(1, 0).Few(2, 2).BL(0).Few(1, 0).BS(256).BD(1).Few(4, 0).BS(0).Raw(1, 0);
+      body.data.Few(1, 0).Few(2, 2).BL(0).Few(1, 0).BS(256).BD(1).Few(4, 0).BS(entity.layer == kUnseenLayer).Raw(1, 0);
       body.handles.H(0).H(0).H(nextEntity < last ? nextEntity + 1 : ring ? first : 0).H(layerHandles[entity.layer]);
       body.type = std::visit([&](const auto &shape) { return Put(shape, body.data, body.handles); }, entity.shape);
       Object(nextEntity++, body);

@@ -1,4 +1,4 @@
-// Drawings, for the verbs that take them. Their numbers stay in the drawing's own unit. A failure is thrown.
+// Drawings, for the verbs that take them, in millimetres or inches. A failure is thrown.
 #pragma once
 
 #include "Interfaces/drawing/DwgImporter.h"

@@ -112,9 +112,9 @@ Status CFileMan::OpenGeometry(const std::string &path, Overwrite overwrite, Warn
   ImportedPart imported;
   QX_TRY(formats_Import(part_ImportRequest(part, path, ImportUse::Part), imported));
   warnings = formats_WarningsOf(imported);
-  const int sheetsLeftOut = imported.sheetsLeftOut;
+  const std::vector<UserText> notes = imported.notes;
   QX_TRY(InstallImport(std::move(imported), overwrite));
-  formats_TellLeftOut(sheetsLeftOut);
+  formats_Tell(notes);
   return Status::Ok;
 }
 
@@ -252,7 +252,7 @@ Status CFileMan::ReadStock(const std::string &path, Owned<StockRecord> &made) {
   if (status != Status::Ok) return appsup_ReportError(status);
   GiveOwnFile(*stock);
   made = std::move(stock);
-  formats_TellLeftOut(imported.sheetsLeftOut);
+  formats_Tell(imported.notes);
   for (const UserText &warning : warnings) appsup_ShowMessage(warning);
   return Status::Ok;
 }

@@ -123,7 +123,17 @@ void CompleteLayers(const ImportAttributes &attributes, ImportedLayerTable &laye
   }
 }
 
-Status ReadDrawing(const ImportRequest &request, ImportedPart &imported) {
+void NoteUnit(const DwgImporter &drawing, ImportedPart &imported) {
+  if (drawing.unit.name.empty()) return;
+  imported.notes.push_back(
+      {0,
+       drawing.scale != 1 ? "The drawing is in %1.  Its lengths were converted to %2."
+                          : "The drawing names %1 as its unit, but would be more than 10 m long.  It was taken for %2.",
+       {std::string(drawing.unit.name), *drawing.metric ? "millimetres" : "inches"}});
+}
+
+// Gives what the lengths were multiplied by.
+Status ReadScaledDrawing(const ImportRequest &request, double &scale, ImportedPart &imported) {
   DwgImporter drawing{.tolerance = {request.tolerance.inch, request.tolerance.millimetre},
                       .content = ContentFor(request.use),
                       .usuallyMetric = request.units == UnitMode::Millimetre};
@@ -131,17 +141,32 @@ Status ReadDrawing(const ImportRequest &request, ImportedPart &imported) {
   imported.reason = appsup_Text({0, drawing.errorText});
   QX_TRY(status);
   if (drawing.metric) imported.units = UnitModeOf(*drawing.metric);
+  scale = drawing.scale;
+  NoteUnit(drawing, imported);
   imported.layers = std::move(drawing.layers);
   CompleteLayers(drawing.curveAttributes, imported.layers);
   CompleteLayers(drawing.surfaceAttributes, imported.layers);
   return TakeOver(drawing, imported);
 }
 
+Status ReadDwg(const ImportRequest &request, ImportedPart &imported) {
+  double scale = 1;
+  return ReadScaledDrawing(request, scale, imported);
+}
+
 // The reader of meshes is the more forgiving one.
 Status ReadDxf(const ImportRequest &request, ImportedPart &imported) {
-  QX_TRY(ReadDrawing(request, imported));
+  double scale = 1;
+  QX_TRY(ReadScaledDrawing(request, scale, imported));
   if (request.use != ImportUse::Stock || imported.HasSurfaces()) return Status::Ok;
-  return ReadTriangles<DXFGeom_ReadMeshFile>(request, imported);
+  QX_TRY(ReadTriangles<DXFGeom_ReadMeshFile>(request, imported));
+  geom_Scale(*imported.geom, scale);
+  return Status::Ok;
+}
+
+void NoteSheets(int leftOut, ImportedPart &imported) {
+  if (leftOut == 0) return;
+  imported.notes.push_back({0, "Loose surfaces beside the solids were left out: %1", {std::to_string(leftOut)}});
 }
 
 // Finer would slow down everything that follows, and the kernel's facets lie well within it.
@@ -169,7 +194,9 @@ Status ReadSolids(const ImportRequest &request, ImportedPart &imported) {
 Status ReadSolidEdge(const ImportRequest &request, ImportedPart &imported) {
   std::vector<KernelTag> bodies;
   Status status = ParaInt_ReadSolidEdgeBodies(request.path, bodies);
-  if (status == Status::Ok) status = ParaInt_LeaveOutSheets(bodies, imported.sheetsLeftOut);
+  int sheets = 0;
+  if (status == Status::Ok) status = ParaInt_LeaveOutSheets(bodies, sheets);
+  NoteSheets(sheets, imported);
   return FacetSolids(status, request.path, bodies, request, imported);
 }
 
@@ -179,7 +206,7 @@ Status ReadConverted(const char *program, const ImportRequest &request, Imported
   ConvertedPart converted;
   const Status status = ConverterInterface_ReadFile(program, request.path, metric, tolerance, converted);
   imported.geom = std::move(converted.geom);
-  imported.sheetsLeftOut = converted.sheetsLeftOut;
+  NoteSheets(converted.sheetsLeftOut, imported);
   imported.reason = appsup_Text({0, converted.reason});
   return status;
 }
@@ -208,7 +235,7 @@ const std::vector<PartFormat> &Formats() {
       {"IGES Files (*.igs)", {".igs", ".iges", ".vda"}, {Part, Stock, Curves}, ReadIges},
       {"STEP Files (*.stp)", {".stp", ".step"}, {Part, Stock}, ReadStep},
       {"DXF Files (*.dxf)", {".dxf"}, {Part, Stock, Curves}, ReadDxf},
-      {"DWG Files (*.dwg)", {".dwg"}, {Part, Stock, Curves}, ReadDrawing},
+      {"DWG Files (*.dwg)", {".dwg"}, {Part, Stock, Curves}, ReadDwg},
       {"Rhino Files (*.3dm)", {".3dm"}, {Part, Stock, Curves}, Read3dm},
       {"Parasolid Files (*.x_t)", {".x_t", ".x_b"}, {Part, Stock}, ReadSolids},
       {"Solid Edge Files (*.par)", {".par"}, {Part, Stock}, ReadSolidEdge},
@@ -318,8 +345,6 @@ std::vector<UserText> formats_WarningsOf(const ImportedPart &imported) {
   return warnings;
 }
 
-void formats_TellLeftOut(int sheets) {
-  if (sheets == 0) return;
-  appsup_ShowMessage({0, "Loose surfaces beside the solids were left out: %1", {std::to_string(sheets)}},
-                     MessageIcon::Information);
+void formats_Tell(const std::vector<UserText> &notes) {
+  for (const UserText &note : notes) appsup_ShowMessage(note, MessageIcon::Information);
 }

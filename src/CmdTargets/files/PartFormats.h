@@ -30,9 +30,9 @@ struct ImportedPart {
   ImportAttributes surfaceAttributes, curveAttributes;  // by position, where the file has some
   ImportedLayerTable layers;                            // without one, each level makes a layer
   int missingFaces = 0;                                 // that could not be rebuilt
-  int sheetsLeftOut = 0;                                // beside solids
   bool lostPlaces = false;                              // a unit, a placement or a file that it names was not followed
-  std::string reason;  // of a failure, in the reader's words, to be shown under the message; UTF-8
+  std::vector<UserText> notes;  // to be told once it is in the part: no warnings, at which a batch would stop
+  std::string reason;           // of a failure, in the reader's words, to be shown under the message; UTF-8
 
   bool HasSurfaces() const { return geom && !geom->meshes.empty(); }
 };
@@ -58,5 +58,4 @@ Status formats_Import(const ImportRequest &request, ImportedPart &imported);
 
 // What is or may be missing or misplaced in it, for the user.
 std::vector<UserText> formats_WarningsOf(const ImportedPart &imported);
-// Tells what was left out as it should be. That is no warning, at which a batch would stop.
-void formats_TellLeftOut(int sheets);
+void formats_Tell(const std::vector<UserText> &notes);

@@ -68,6 +68,7 @@ Status CRegionMan::ImportCurves(const std::string &path, ObjectList &added) {
   part.UpdateAllViews(HintCurvesImported);
   part.UpdateAllViews(HintDrawObjects, added);
   part_TellDoublesLeftOut(joined.doublesLeftOut);
+  formats_Tell(imported.notes);
   return Status::Ok;
 }
 

@@ -6,11 +6,14 @@
 #include "Interfaces/drawing/dumpers.h"
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/base/host/progress.h"
+#include "cfiles/base/util.h"
+#include "cfiles/trace/TraceMeasure.h"
 #include "kits/drawing/Placement.h"
 
 namespace {
 
 constexpr std::size_t kLongestName = 253, kDeepestNesting = 100;
+constexpr double kLongestInMillimetres = 1e4;
 constexpr std::int64_t kMostEntities = 10'000'000;
 constexpr std::int64_t kMostPoints = 2 * kMostEntities;  // stroked curves have many
 
@@ -69,12 +72,14 @@ class DwgScanner {
       made.curves = cvgeom_Create(metric ? CurveUnits::Millimetres : CurveUnits::Inches, CurveSource::Built);
   }
 
-  HWImport Scan(double tolerance) {
+  // The tolerance is that of the result.
+  HWImport Scan(double scale, double tolerance) {
     double total = 0;
     CheckExpansion(drawing.modelSpace, 1, nesting, total);
     const Progress progress("Scanning File", total);
     if (!drawing.modelSpace.entities.empty())
-      ConvertBlock(drawing.modelSpace, drawing.modelSpace.entities.front(), {{}, tolerance});
+      ConvertBlock(drawing.modelSpace, drawing.modelSpace.entities.front(),
+                   {{kAxisX * scale, kAxisY * scale, kAxisZ * scale}, tolerance});
     if (made.surfaceAttributes.empty()) made.surfaces.reset();
     if (made.curveAttributes.empty()) made.curves.reset();
     return std::move(made);
@@ -178,6 +183,14 @@ ImportedLayerTable LayersOf(const OdDbDatabase &drawing) {
   return layers;
 }
 
+double LongestSide(const HWImport &made) {
+  BoundingBox box;
+  if (made.curves) box = trace_GetListBoundingBox(made.curves->traces);
+  if (made.surfaces) box = bbox_Union(box, geom_GetBBox(*made.surfaces));
+  const Vec3 size = bbox_IsValid(box) ? bbox_Size(box) : Vec3{};
+  return std::max({size.x, size.y, size.z});
+}
+
 }  // namespace
 
 Status DwgImporter::ReadFile(const std::string &path) {
@@ -191,9 +204,21 @@ Status DwgImporter::Read(InputFile &file) try {
   const Abortable busy;
   const OdDbDatabase drawing = OdDb_Read(file);
   const bool isMetric = drawing.metric.value_or(usuallyMetric);
-  static_cast<HWImport &>(*this) =
-      DwgScanner(drawing, content, isMetric).Scan(isMetric ? tolerance.millimetre : tolerance.inch);
+  const double fine = isMetric ? tolerance.millimetre : tolerance.inch, wanted = drawing.unit.scale;
+  const auto scan = [&](double factor, double within) {
+    return DwgScanner(drawing, content, isMetric).Scan(factor, within);
+  };
+  HWImport made = scan(wanted, std::max(fine, fine * wanted));
+  if (!made.curves && !made.surfaces && drawing.showsOnLayout && content != HWContent::Surfaces) {
+    throw OdError("All that the drawing shows lies on a layout.  Only its model space can be read.");
+  }
+  if (wanted != 1) {  // then that was only to measure it
+    scale = LongestSide(made) * (isMetric ? 1 : kMillimetresPerInch) <= kLongestInMillimetres ? wanted : 1;
+    made = scan(scale, fine);
+  }
+  static_cast<HWImport &>(*this) = std::move(made);
   metric = drawing.metric;
+  unit = drawing.unit;
   layers = LayersOf(drawing);
   return Status::Ok;
 } catch (const OdError &error) {

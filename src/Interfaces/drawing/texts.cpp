@@ -11,13 +11,17 @@ FontTextParams ParamsOf(const OdTextStyle &style, TextLayout layout, double heig
   return params;
 }
 
-TraceList Outlines(const FontTextParams &params, std::string_view text, const Affine &toBlock, const DwgPlace &place) {
+// Set in the size that it gets in the world, where its round strokes have their tolerance.
+TraceList Outlines(FontTextParams params, std::string_view text, const Affine &toBlock, const DwgPlace &place) {
   TraceList set, placed;
+  const Affine toWorld = place.toWorld * toBlock;
+  const double size = Length(toWorld.y);
+  for (double *length : {&params.textHeight, &params.boxWidth, &params.boxHeight, &params.wrapWidth}) *length *= size;
   const WideString plain = WideString::FromUtf8(DwgText_ReplaceSpecials(text));
   if (!(params.textHeight > 0) || FONTInterface_TextToCurves(params, plain, set) != Status::Ok) return placed;
+  const Affine fromSet = toWorld * Affine{kAxisX / size, kAxisY / size, kAxisZ / size, {}};
   for (TraceListNode &node : set) {
-    trace_AppendToList(DwgImport_TransformTrace({place.toWorld * toBlock, place.tolerance}, std::move(node.trace)),
-                       placed);
+    trace_AppendToList(DwgImport_TransformTrace({fromSet, place.tolerance}, std::move(node.trace)), placed);
   }
   return placed;
 }

@@ -53,9 +53,25 @@ void PollForCancel() {
   if (appsup_CheckAbort()) throw OdError("", Status::Aborted);
 }
 
-void TakeInsertionUnits(int code, OdDbDatabase &drawing) {
+void TakeUnits(std::optional<bool> measurement, int insertionUnits, OdDbDatabase &drawing) {
   constexpr int kMillimetres = 4;
-  if (code != 0) drawing.metric = drawing.metric.value_or(false) || code == kMillimetres;
+  constexpr struct {
+    int code;
+    bool metric;
+    OdUnit unit;
+  } kScaled[] = {
+      {2, false, {"feet", 12}},         {3, false, {"miles", 63360}},     {5, true, {"centimetres", 10}},
+      {6, true, {"metres", 1e3}},       {7, true, {"kilometres", 1e6}},   {8, false, {"microinches", 1e-6}},
+      {9, false, {"mils", 1e-3}},       {10, false, {"yards", 36}},       {11, true, {"angstroms", 1e-7}},
+      {12, true, {"nanometres", 1e-6}}, {13, true, {"microns", 1e-3}},    {14, true, {"decimetres", 100}},
+      {15, true, {"decametres", 1e4}},  {16, true, {"hectometres", 1e5}}, {21, false, {"US survey feet", 12.000024}}};
+  drawing.metric = measurement;
+  if (insertionUnits != 0) drawing.metric = measurement.value_or(false) || insertionUnits == kMillimetres;
+  for (const auto &[code, metric, unit] : kScaled) {
+    if (code != insertionUnits) continue;
+    drawing.metric = metric;
+    drawing.unit = unit;
+  }
 }
 
 RgbColor ColorOfIndex(int index) {

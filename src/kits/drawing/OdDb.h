@@ -126,6 +126,7 @@ struct OdDbMText {
   int attachment = 1, drawingDirection = 1;
 };
 
+// One that is seen; invisible ones are left out.
 struct OdDbEntity {
   // The first is any other class: a hatch, a dimension, a solid.
   using Shape = std::variant<std::monostate, OdDbLine, OdDbPoint, OdDbCircle, OdDbArc, OdDbEllipse, OdDbSpline,
@@ -147,11 +148,19 @@ struct OdDbBlockTableRecord {
   std::deque<OdDbEntity> entities;
 };
 
+// That of a drawing in neither millimetres nor inches.
+struct OdUnit {
+  std::string_view name;  // in English; empty for all others
+  double scale = 1;       // to millimetres or inches
+};
+
 struct OdDbDatabase {
   std::optional<bool> metric;  // none: the drawing names no unit
+  OdUnit unit;
   std::vector<OdDbLayerTableRecord> layers;
   OdDbBlockTableRecord modelSpace;
   std::deque<OdDbBlockTableRecord> blocks;  // they may refer to each other in a ring
+  bool showsOnLayout = false;               // what is not read; a DWG tells it only of an empty model space
 };
 
 // DXF of releases 12 to 2018, text or binary, and DWG of 13 to 2018, whatever the file is called. All its numbers are

@@ -13,8 +13,9 @@ inline void RequireSound(bool condition) {
 }
 void PollForCancel();
 
-// $INSUNITS, which is 0 when it names none. Millimetres hold over what the drawing says elsewhere.
-void TakeInsertionUnits(int code, OdDbDatabase &drawing);
+// By $MEASUREMENT, none when it is missing, and $INSUNITS, 0 when that names none. Of inches and millimetres the latter
+// hold, whichever names them; any other unit holds alone.
+void TakeUnits(std::optional<bool> measurement, int insertionUnits, OdDbDatabase &drawing);
 
 // Black for "by block", "by layer" and what is no index.
 RgbColor ColorOfIndex(int index);

@@ -21,7 +21,9 @@
 
 namespace {
 
+using testing::AllOf;
 using testing::HasSubstr;
+using testing::Not;
 
 const BoundingBox kBox{{1, 2, 3}, {4, 6, 8}};
 
@@ -215,6 +217,25 @@ TEST_F(Import, ADrawingWithoutAUnitIsInThatOfThePart) {
       EXPECT_NEAR(fresh.GetGeometryBoundingBox().max.x, 30, 1e-9);
     }
   }
+}
+
+TEST_F(Import, TheUnitThatADrawingWasConvertedFromIsTold) {
+  const auto drawingIn = [](int units) {
+    const std::string header = "0\nSECTION\n2\nHEADER\n9\n$INSUNITS\n70\n" + std::to_string(units) + "\n0\nENDSEC\n";
+    return WriteTempFile("circle.dxf", header + DxfOfGroups({"0 CIRCLE", "40 10"}));
+  };
+  ASSERT_OK(files.OpenPart(drawingIn(5), {}, completeness));
+  EXPECT_EQ(completeness, Completeness::Whole);
+  EXPECT_NEAR(part.GetGeometryBoundingBox().max.x, 100, 1e-6);
+  EXPECT_EQ(user.TakeMessages(), "The drawing is in centimetres.  Its lengths were converted to millimetres.\n");
+  ASSERT_OK(regions.ImportCurves(drawingIn(6), added));
+  EXPECT_EQ(part.GetCurveCount(), 2);
+  EXPECT_THAT(user.TakeMessages(), HasSubstr("more than 10 m long"));
+  EXPECT_EQ(regions.ImportCurves(drawingIn(2), added), Status::UnitsMismatch);
+  user.TakeMessages();
+  const std::string onLayout = DxfOfGroups({"0 CIRCLE", "67 1", "40 10"});
+  EXPECT_NE(Open("layout.dxf", onLayout), Status::Ok);
+  EXPECT_THAT(user.TakeMessages(), AllOf(HasSubstr("layout"), Not(HasSubstr("Nothing to read"))));
 }
 
 TEST_F(Import, StockAndCurvesGoOutAndComeBack) {

@@ -57,14 +57,14 @@ void ReadColor(DwgObject &entity) {
   if (code & kTransparency) entity.BL();
 }
 
-// Line type, plot style, material and visual styles. Gives the number of their handles.
-int SkipLooks(DwgObject &entity) {
+// Line type, plot style, material and visual styles, and whether it is seen at all. Gives the number of their handles.
+int ReadLooks(DwgObject &entity) {
   int handles = 0;
   entity.BD();
   for (const Release since : {R2000, R2000, R2007}) handles += entity.Since(since) && entity.BB() == 3;
   if (entity.Since(R2007)) entity.RC();
   for (int style = 0; style < 3; ++style) handles += entity.Since(R2010) && entity.B();
-  entity.BS();
+  entity.isInvisible = entity.BS() & 1;
   if (entity.Since(R2000)) entity.RC();
   return handles;
 }
@@ -73,7 +73,7 @@ void ReadEntityFields(DwgObject &entity) {
   const bool ownLineType = !entity.Since(R2000) && !entity.B();
   const bool followsInOrder = entity.Since(R2004) || entity.B();
   ReadColor(entity);
-  const int looks = SkipLooks(entity);
+  const int looks = ReadLooks(entity);
   if (!entity.Since(R2000)) entity.layer = entity.Reference();
   SkipReferences(ownLineType + !followsInOrder, entity);
   entity.next = followsInOrder ? entity.handle + 1 : entity.Reference();

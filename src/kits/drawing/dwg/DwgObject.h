@@ -46,6 +46,7 @@ struct DwgObject : Bits {
   // Of an entity.
   RgbColor color{0, 0, 0};
   Handle layer = 0, next = 0;
+  bool isInvisible = false;
 
   bool Since(Release first) const { return release >= first; }
   Handle Reference() { return handles.H(handle); }

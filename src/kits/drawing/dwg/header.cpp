@@ -98,11 +98,13 @@ void SkipVariable(char kind, DwgObject &header) {
 }  // namespace
 
 int ReadInsertionUnits(const DwgSections &sections) try {
-  constexpr int kFirstByte = 20;
+  constexpr int kSizeAt = 16, kFirstByte = 20;
   const std::string_view bytes = sections.header;
   if (sections.release < R2000 || bytes.size() <= kFirstByte) return 0;
   DwgObject header{{bytes, 8 * kFirstByte, 8 * bytes.size()}, sections.release, sections.codePage};
   if (header.Since(R2010) && Bits(header).RL() == 0) header.RL();
+  const std::uint64_t checked = header.Position() / 8 - kSizeAt + NumberAt<std::uint32_t>(bytes, kSizeAt);
+  RequireSound(DwgCrc(Piece(bytes, kSizeAt, checked)) == NumberAt<std::uint16_t>(bytes, kSizeAt + checked));
   if (header.Since(R2007)) header.RL();
   if (header.Since(R2013)) header.Raw(header.Few(3));
   for (const Run &run : kUpToInsertionUnits) {

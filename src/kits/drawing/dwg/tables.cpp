@@ -1,6 +1,8 @@
 // The walk through a DWG file: its layers, model space, and the blocks and styles that are reached from there.
+#include <algorithm>
 #include <set>
 
+#include "cfiles/base/text/MStr.h"
 #include "cfiles/base/text/text.h"
 #include "kits/drawing/dwg/shapes.h"
 
@@ -42,12 +44,16 @@ RgbColor ReadLayerColor(DwgObject &layer) {
   return code >> 24 == kTrueColor ? TrueColor(code) : ColorOfIndex(code >> 24 == kIndexed ? code & 0xFF : index);
 }
 
+bool ShowsAnything(const OdDbBlockTableRecord &block) {
+  return std::ranges::any_of(block.entities, [](const OdDbEntity &entity) { return entity.shape.index() != 0; });
+}
+
 class DwgReader {
  public:
   explicit DwgReader(const DwgSections &sections) : objects(sections) {
     const std::string &last = sections.templates;
-    drawing.metric = last.size() >= 4 && NumberAt<std::uint16_t>(last, last.size() - 2) == 1;
-    TakeInsertionUnits(ReadInsertionUnits(sections), drawing);
+    const bool isMetric = last.size() >= 4 && NumberAt<std::uint16_t>(last, last.size() - 2) == 1;
+    TakeUnits(isMetric, ReadInsertionUnits(sections), drawing);
     context.blockAt = [this](Handle handle) { return BlockAt(handle); };
     context.styleAt = [this](Handle handle) { return StyleAt(handle); };
     context.forChildren = [this](DwgObject &owner, const auto &visit) { Visit(ReadChildren(owner), visit); };
@@ -56,9 +62,13 @@ class DwgReader {
   OdDbDatabase Read() {
     DwgObject layers = Table(DwgType::LayerTable), blocks = Table(DwgType::BlockTable);
     for (int left = layers.Count(); left > 0; --left) ReadLayer(layers.Reference());
-    for (int left = blocks.Count(); left > 0; --left) blocks.Reference();
+    std::vector<Handle> layouts;
+    for (int left = blocks.Count(); left > 0; --left) layouts.push_back(blocks.Reference());
     ReadBlock(blocks.Reference(), drawing.modelSpace);
     for (std::size_t i = 0; i < blockHandles.size(); ++i) ReadBlock(blockHandles[i], drawing.blocks[i]);
+    layouts.push_back(blocks.Reference());
+    drawing.showsOnLayout = !ShowsAnything(drawing.modelSpace) &&
+                            std::ranges::any_of(layouts, [&](Handle each) { return IsLayoutInUse(each); });
     return std::move(drawing);
   }
 
@@ -82,10 +92,22 @@ class DwgReader {
     const Children children = inAnotherFile ? Children{} : ReadChildren(block);
     filled.basePoint = block.P();
     Visit(children, [&](DwgObject &entity) {
+      if (entity.isInvisible) return;
       const auto layer = layerNames.find(entity.layer);
       filled.entities.push_back(
           {ShapeOf(entity, context), entity.color, layer == layerNames.end() ? "0" : layer->second});
     });
+  }
+
+  bool IsLayoutInUse(Handle handle) {
+    if (!objects.Has(handle) || visited.contains(handle)) return false;
+    DwgObject block = objects.Record(handle, DwgType::Block);
+    std::string name = ReadEntryHead(block);
+    MStr_ToUpper(name);
+    if (!name.starts_with("*PAPER_SPACE")) return false;
+    OdDbBlockTableRecord layout;
+    ReadBlock(handle, layout);
+    return ShowsAnything(layout);
   }
 
   void Visit(const Children &children, const std::function<void(DwgObject &)> &visit) {

@@ -47,6 +47,7 @@ class DxfReader {
   void ReadSection(const std::string &name) {
     if (name == "HEADER") ReadHeader();
     block = name == "ENTITIES" ? &drawing.modelSpace : nullptr;
+    isLayout = false;
     polyline = nullptr;
     for (RequireSound(records.Next(record)); record.type != "ENDSEC"; RequireSound(records.Next(record))) {
       PollForCancel();
@@ -60,14 +61,17 @@ class DxfReader {
   // Its variables are groups of the section's own record: a name, then the value.
   void ReadHeader() {
     std::string_view release;
+    std::optional<bool> measurement;
+    int insertionUnits = 0;
     for (std::size_t i = 0; i + 1 < record.groups.size(); ++i) {
       const std::string_view name = record.groups[i].code == 9 ? MStr_Trimmed(record.TextOf(record.groups[i])) : "";
       const DxfRecord::Group &value = record.groups[i + 1];
       if (name == "$ACADVER") release = record.TextOf(value);
       if (name == "$DWGCODEPAGE") context.codePage = CodePageNamed(record.TextOf(value));
-      if (name == "$MEASUREMENT") drawing.metric = drawing.metric.value_or(false) || record.NumberOf(value) == 1;
-      if (name == "$INSUNITS") TakeInsertionUnits(record.NumberOf(value), drawing);
+      if (name == "$MEASUREMENT") measurement = record.NumberOf(value) == 1;
+      if (name == "$INSUNITS") insertionUnits = record.NumberOf(value);
     }
+    TakeUnits(measurement, insertionUnits, drawing);
     if (release >= kFirstWithUtf8) context.codePage = kUtf8;
   }
 
@@ -94,6 +98,7 @@ class DxfReader {
     if (record.type == "BLOCK") {
       const std::string name = KeyOf(record.Text(2));
       const bool isModel = name == "*MODEL_SPACE" || name == "$MODEL_SPACE";
+      isLayout = name.starts_with("*PAPER_SPACE") || name.starts_with("$PAPER_SPACE");
       block = isModel ? &drawing.modelSpace : &drawing.blocks[BlockNamed(name)];
       if (!isModel) block->entities.clear();  // of two definitions the last counts
       block->basePoint = record.Point(10);
@@ -109,8 +114,9 @@ class DxfReader {
     if (record.type == "VERTEX" && polyline) AddVertex(record, polyline->shape);
     if (record.type == "VERTEX") return;
     polyline = nullptr;
-    const bool onPaper = block == &drawing.modelSpace && record.Int(67) == 1;
-    if (onPaper || record.type == "SEQEND" || record.type == "ATTRIB") return;
+    const bool onPaper = block == &drawing.modelSpace && record.Int(67) == 1, isInvisible = record.Int(60) == 1;
+    drawing.showsOnLayout |= (onPaper || isLayout) && !isInvisible && record.type != "VIEWPORT";
+    if (onPaper || isInvisible || record.type == "SEQEND" || record.type == "ATTRIB") return;
     block->entities.push_back({ShapeOf(record, context), ColorOf(record, kByLayer), LayerNamed(record.Text(8))});
     if (record.type == "POLYLINE") polyline = &block->entities.back();
   }
@@ -134,6 +140,7 @@ class DxfReader {
   DxfContext context;
   OdDbDatabase drawing;
   OdDbBlockTableRecord *block = nullptr;  // that takes the entities
+  bool isLayout = false;                  // the block
   OdDbEntity *polyline = nullptr;         // that takes the vertices
   std::map<std::string, std::string> layerNames;
   std::map<std::string, int> blockNumbers;
