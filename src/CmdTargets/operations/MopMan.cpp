@@ -406,7 +406,8 @@ Status CMopMan::Compute(MopDraft &draft) {
     RemarkLostCurves(record);
     return rules.finished ? FinishToolpath(part.settings, record) : Status::Ok;
   });
-  if (status == Status::NoToolpath && FitsWithoutStock(draft)) {
+  const bool isDoubted = std::ranges::any_of(heard.remarks, &Remark::isDoubt);
+  if (status == Status::NoToolpath && !isDoubted && FitsWithoutStock(draft)) {
     return report_Error(status, appsup_Text({0,
                                              "The tool has room there only without the Stock of %1.  Type less, or "
                                              "take a smaller tool.",

@@ -243,6 +243,7 @@ Status path25_CutAreas(const AreaSteps &steps, PlanarRun &run) {
   for (const NestNode &region : regions) {
     ZLevels &levels = *next++;
     const double lowest = levels.empty() ? 0 : bslist_GetLast(levels)->height;
+    if (!levels.empty()) path25_NoteUnderPart(*region.boundary, TopAsDrawn(region, run), lowest, run);
     RegionCutter cutter(steps, region, lowest, run);
     QX_TRY(cutter.AddWhatStandsAbove(levels));
     for (ZLevel &level : levels) {

@@ -1,15 +1,16 @@
 #include "cfiles/strategies/planar/BrokenEdges.h"
 
-#include <map>
-
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/curves/BoxIndex.h"
 #include "cfiles/passes/levels/Ground.h"
+#include "cfiles/toolpath/tools/MTOOLShape.h"
+#include "cfiles/trace/TraceMeasure.h"
 
 namespace {
 
-constexpr int kPlaces = 24;           // along a curve
-constexpr double kShare = 0.25;       // of them that must show it
+constexpr int kFewestPlaces = 24, kMostPlaces = 10000;  // along a curve
+constexpr int kInRow = 3;             // of them must show it, for an edge may be broken only on a short side
+constexpr double kApart = 0.5;        // in radii of the cut, where that is closer
 constexpr double kFarther = 1.4;      // each look than the last
 constexpr double kLeastSlope = 0.03;  // else it is level
 
@@ -19,23 +20,54 @@ double Least() { return 10 * bs_GetTolerance(Tolerance::General); }
 struct Look {
   Vec3 place;
   double distance;
+  double floor;  // of the cut
   double top = -DBL_MAX;
   double slope = 0;  // of the face that lies there: how much it falls on the way
 };
 
 struct Way {
-  const CutWall *wall;
   Vec3 start;
   std::vector<Look> looks;
 };
 
-std::vector<Way> WaysFrom(const CutWall &wall, double widest) {
+struct WallSeen {
+  const CutWall &wall;
+  std::vector<Way> ways;  // in the order of the curve
+};
+
+// How far the tool is from its middle where it touches the curve, and how high it is above its tip at a distance from
+// that. Beside a taper the part may go on.
+struct ToolAtWall {
+  const MillToolRecord &tool;
+  double radius = 0;
+
+  ToolAtWall(const MillToolRecord &mill, double depth) : tool(mill) {
+    if (MTOOL_CutRadiusAtHeight(tool, depth, radius) != Status::Ok) radius = tool.radius;
+  }
+  double HeightAt(double distance) const {
+    double height = 0;
+    return MTOOL_HeightAtRadius(tool, std::abs(radius - distance), height) == Status::Ok ? std::max(height, 0.0) : 0;
+  }
+};
+
+int CountPlaces(const Trace &curve, double radius) {
+  const double count = std::ceil(trace_GetLength(curve) / (kApart * radius));
+  return static_cast<int>(std::clamp<double>(count, kFewestPlaces, kMostPlaces));
+}
+
+std::vector<Way> WaysFrom(const CutWall &wall, const MillToolRecord &tool) {
+  const ToolAtWall atWall(tool, wall.top - wall.floor);
+  const double widest = 2 * atWall.radius;
+  std::vector<double> distances{widest};
+  for (double distance = Least() / 2; distance < widest; distance *= kFarther) distances.push_back(distance);
+  std::ranges::sort(distances);
+
   std::vector<Way> ways;
-  for (const CurvePoint &place : ground_PlacesAlong(*wall.curve, kPlaces)) {
+  for (const CurvePoint &place : ground_PlacesAlong(*wall.curve, CountPlaces(*wall.curve, atWall.radius))) {
     const Vec3 left = Cross(kAxisZ, UnitOrZero(InXY(place.tangent))), toCut = wall.cutsLeft ? left : -left;
-    Way &way = ways.emplace_back(Way{&wall, place.point, {}});
-    for (double distance = Least() / 2; distance <= widest; distance *= kFarther) {
-      way.looks.push_back({place.point + toCut * distance, distance});
+    Way &way = ways.emplace_back(Way{place.point, {}});
+    for (const double distance : distances) {
+      way.looks.push_back({place.point + toCut * distance, distance, wall.floor + atWall.HeightAt(distance)});
     }
   }
   return ways;
@@ -51,15 +83,17 @@ void LookAt(const Triangle &corners, const Vec3 &curve, Look &look) {
   look.slope = (atCurve->z - top->z) / look.distance;
 }
 
-void LookAtPart(const Geom &part, std::vector<Way> &ways) {
+void LookAtPart(const Geom &part, std::vector<WallSeen> &walls) {
   std::vector<std::pair<Way *, Look *>> looks;
   std::vector<BoundingBox> boxes;
   double lowest = DBL_MAX;
-  for (Way &way : ways) {
-    lowest = std::min(lowest, way.wall->floor);
-    for (Look &look : way.looks) {
-      looks.emplace_back(&way, &look);
-      boxes.push_back({look.place, look.place});
+  for (WallSeen &seen : walls) {
+    lowest = std::min(lowest, seen.wall.floor);
+    for (Way &way : seen.ways) {
+      for (Look &look : way.looks) {
+        looks.emplace_back(&way, &look);
+        boxes.push_back({look.place, look.place});
+      }
     }
   }
   const BoxIndex index(boxes);
@@ -75,12 +109,12 @@ void LookAtPart(const Geom &part, std::vector<Way> &ways) {
 }
 
 // How far it slopes down from the curve, until that ends at a wall or on the floor.
-double LostOn(const Way &way) {
-  double lost = 0, last = way.wall->top;
+double LostOn(const CutWall &wall, const Way &way) {
+  double lost = 0, last = wall.top;
   for (const Look &look : way.looks) {
     const double tolerance = bs_GetTolerance(Tolerance::General) * (1 + std::abs(look.slope));
     const double before = look.top + look.slope * (look.distance - lost);  // of that face, at the last look
-    if (look.top <= way.wall->floor + tolerance || before < last - tolerance) return lost;
+    if (look.top <= look.floor + tolerance || before < last - tolerance) return lost;
     const bool beginsAtCurve = lost > 0 || before <= last + tolerance;
     if (!beginsAtCurve || look.slope < kLeastSlope || look.top > last) return 0;
     lost = look.distance;
@@ -89,17 +123,25 @@ double LostOn(const Way &way) {
   return 0;
 }
 
-}  // namespace
-
-bool path25_CutsWallBelowEdge(const std::vector<CutWall> &walls, double widest, const Geom &part) {
-  std::vector<Way> ways;
-  for (const CutWall &wall : walls) {
-    if (wall.floor < wall.top - Least()) std::ranges::move(WaysFrom(wall, widest), std::back_inserter(ways));
-  }
-  LookAtPart(part, ways);
-  std::map<const CutWall *, int> showing;
-  for (const Way &way : ways) {
-    if (LostOn(way) > Least() && ++showing[way.wall] >= kShare * kPlaces) return true;
+// A row may go on over the ends, where a closed curve begins.
+bool IsBroken(const WallSeen &seen) {
+  const std::size_t count = seen.ways.size();
+  int inRow = 0;
+  for (std::size_t i = 0; count > 0 && i < count + kInRow - 1; ++i) {
+    const bool showsIt = LostOn(seen.wall, seen.ways[i % count]) > Least();
+    inRow = showsIt ? inRow + 1 : 0;
+    if (inRow == kInRow) return true;
   }
   return false;
+}
+
+}  // namespace
+
+bool path25_CutsWallBelowEdge(const std::vector<CutWall> &walls, const MillToolRecord &tool, const Geom &part) {
+  std::vector<WallSeen> seen;
+  for (const CutWall &wall : walls) {
+    if (wall.floor < wall.top - Least()) seen.push_back({wall, WaysFrom(wall, tool)});
+  }
+  LookAtPart(part, seen);
+  return std::ranges::any_of(seen, IsBroken);
 }

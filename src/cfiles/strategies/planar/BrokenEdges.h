@@ -8,13 +8,15 @@
 #include "cfiles/mesh/geom.h"
 #include "cfiles/trace/trace.h"
 
+struct MillToolRecord;
+
 struct CutWall {
   const Trace *curve;
   bool cutsLeft;      // of the curve
   double top, floor;  // where it was drawn, and down to which height it is cut
 };
 
-// Whether the part reaches into the cut below one of the curves, along a good part of it. What does not slope down from
-// the curve does not count: steps are cut as they were typed, a pocket that the part lacks has no wall, and a round
-// wall may have chords. Nor does what is wider than `widest`.
-bool path25_CutsWallBelowEdge(const std::vector<CutWall> &walls, double widest, const Geom &part);
+// Whether the part reaches into the cut below one of the curves, for half the width of the tool or more. What does not
+// slope down from the curve does not count: steps are cut as they were typed, a pocket that the part lacks has no wall,
+// and a round wall may have chords. Nor does what is wider than the tool, or fits its flank.
+bool path25_CutsWallBelowEdge(const std::vector<CutWall> &walls, const MillToolRecord &tool, const Geom &part);

@@ -1,10 +1,13 @@
 #include "cfiles/strategies/planar/DepthDoubts.h"
 
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/base/host/remarks.h"
 #include "cfiles/base/text/text.h"
 #include "cfiles/contact/stock/StandingStock.h"
+#include "cfiles/mesh/geom.h"
 #include "cfiles/toolpath/tools/MTOOLShape.h"
+#include "cfiles/trace/TraceMeasure.h"
 
 namespace {
 
@@ -116,7 +119,7 @@ bool DoubtDeepLevel(const DeepLevelTexts &texts, double depth, double hair, cons
 }
 
 void DoubtBrokenEdges(const PlanarRun &run) {
-  if (run.cutWalls.empty() || !path25_CutsWallBelowEdge(run.cutWalls, run.radius, *run.job.part)) return;
+  if (run.cutWalls.empty() || !path25_CutsWallBelowEdge(run.cutWalls, run.job.tool, *run.job.part)) return;
   remarks_AddDoubt({0,
                     "Below a curve the part's wall reaches into the cut, as it does under a chamfer, and is cut away.  "
                     "\"Use 3D Model to Detect Depth\" keeps the tool off it."});
@@ -138,6 +141,15 @@ void path25_NoteLevels(double top, const ZLevels &levels, PlanarRun &run) {
       for (const TraceListNode &pass : list.traces) NotePass(*pass.trace, first.height, depths);
     }
   });
+}
+
+void path25_NoteUnderPart(const Trace &curve, double top, double floor, PlanarRun &run) {
+  if (!run.job.part) return;
+  const double tolerance = bs_GetTolerance(Tolerance::General);
+  const BoundingBox &part = run.job.part->box;
+  const bool isAtBottom = top <= part.min.z + tolerance && part.min.z < part.max.z - tolerance;
+  if (isAtBottom && floor < top - tolerance && bbox_Overlaps2D(trace_GetTightBox(curve), part))
+    run.cutsUnderPart = true;
 }
 
 void path25_NoteWall(const Trace &curve, bool cutsLeft, double partFrom, const ZLevels &levels, PlanarRun &run) {

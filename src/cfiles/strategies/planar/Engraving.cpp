@@ -6,6 +6,7 @@
 #include "cfiles/passes/links/LeadChecks.h"
 #include "cfiles/passes/links/PassWriter.h"
 #include "cfiles/passes/links/pathoutput.h"
+#include "cfiles/strategies/planar/DepthDoubts.h"
 #include "cfiles/strategies/planar/InnerFirst.h"
 #include "cfiles/strategies/planar/LinkFloors.h"
 #include "cfiles/strategies/planar/PartInTheWay.h"
@@ -111,7 +112,9 @@ Status FollowCurves(PlanarRun &run) {
   std::vector<double> tops;
   for (const TraceListNode &curve : curves) {
     const double drawn = trace_GetTightBox(*curve.trace).max.z;
-    QX_TRY(FindMeantTop(*curve.trace, drawn, run.TopOf(drawn), run, tops.emplace_back()));
+    const double cutTop = run.TopOf(drawn);
+    QX_TRY(FindMeantTop(*curve.trace, drawn, cutTop, run, tops.emplace_back()));
+    path25_NoteUnderPart(*curve.trace, std::max(drawn, cutTop), cutTop - run.cut.roughDepth - run.cut.finishDepth, run);
   }
   const std::vector<int> order = InnerFirst(trace_TracesOf(curves), true).Order();
   if (run.cut.useGivenZ) trace_SetZTraceList(run.cut.givenZ, curves);
@@ -171,6 +174,7 @@ Status FindPartFrom(PlanarRun &run) {
 
 Status Carve(PlanarRun &run) {
   QX_TRY(path25_PrepareCurves({}, run));
+  const double drawnTop = run.top;
   run.top = run.TopOf(run.top);  // there the flanks meet the edges, however high the walls above stand
   QX_TRY(FindPartFrom(run));
   Carving carving{
@@ -180,6 +184,9 @@ Status Carve(PlanarRun &run) {
       .tolerance = run.tolerance,
       .top = run.top};
   QX_TRY(LevelHeights(Axis::Inside, run.top, run, carving.levels));
+  for (const Trace *curve : trace_TracesOf(run.curves)) {
+    path25_NoteUnderPart(*curve, drawnTop, carving.levels.back(), run);
+  }
   TraceList all;
   for (const TraceList &figure : TraceUncut_RelateEngraveNests(carving, trace_CopyTraceList(run.curves))) {
     TraceList passes;

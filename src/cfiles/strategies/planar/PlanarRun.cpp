@@ -130,6 +130,11 @@ Status path25_Run(const DriverLog &log, ToleranceRule rule, const PlanarJob &job
     if (run.leavesGaps) {
       remarks_Add({0, "The tool doesn't fit between some contours and the part beside them.  Material stays there."});
     }
+    if (run.cutsUnderPart) {
+      remarks_AddDoubt({0,
+                        "A curve lies at the bottom of the part, and the tool goes from there into what is under the "
+                        "part.  Select the upper edge."});
+    }
     return status;
   });
 }

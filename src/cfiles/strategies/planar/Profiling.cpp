@@ -104,6 +104,9 @@ class Profiler {
     for (std::size_t i = 0; i < curves.size(); ++i) {
       QX_TRY(Cut(*curves[i], all[i]));
       path25_NoteLevels(TopOf(*curves[i]), all[i], run);
+      if (!all[i].empty()) {
+        path25_NoteUnderPart(*curves[i], TopOf(*curves[i]), bslist_GetLast(all[i])->height, run);
+      }
       if (!RunsOnCurves(cut)) path25_NoteWall(*curves[i], true, run.FactsOf(*curves[i]).partFrom, all[i], run);
     }
     run.contoursWithoutLead = static_cast<int>(withoutLead.size());
