@@ -108,7 +108,7 @@ void LookAtPart(const Geom &part, std::vector<WallSeen> &walls) {
   }
 }
 
-// How far it slopes down from the curve, until that ends at a wall or on the floor.
+// How far it slopes down from the curve, until that ends at a wall, on the floor or beyond the tool.
 double LostOn(const CutWall &wall, const Way &way) {
   double lost = 0, last = wall.top;
   for (const Look &look : way.looks) {
@@ -120,7 +120,7 @@ double LostOn(const CutWall &wall, const Way &way) {
     lost = look.distance;
     last = look.top;
   }
-  return 0;
+  return lost;
 }
 
 // A row may go on over the ends, where a closed curve begins.

@@ -18,5 +18,5 @@ struct CutWall {
 
 // Whether the part reaches into the cut below one of the curves, for half the width of the tool or more. What does not
 // slope down from the curve does not count: steps are cut as they were typed, a pocket that the part lacks has no wall,
-// and a round wall may have chords. Nor does what is wider than the tool, or fits its flank.
+// and a round wall may have chords. Nor does what fits the tool's flank.
 bool path25_CutsWallBelowEdge(const std::vector<CutWall> &walls, const MillToolRecord &tool, const Geom &part);
