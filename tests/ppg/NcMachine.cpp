@@ -58,8 +58,22 @@ class Machine {
       place = end;
     }
     if (special) return Reference();
+    if (options.callsHoles && motion > 3 && motion != kNoMotion) return DefineOrCall();
     Check(!Has('H') || Has('Z'), "a tool length without a height");
     if (Has('X') || Has('Y') || Has('Z') || Has('A') || Has('I') || Has('J') || Has('K') || Has('R')) Move();
+  }
+
+  void DefineOrCall() {
+    constexpr int kCall = 79;
+    if (motion != kCall) {
+      holeWords = words;
+      defined = motion;
+    } else {
+      motion = defined;
+      Check(Has('X') && Has('Y'), "a call without a place");
+      Move();
+    }
+    motion = kNoMotion;
   }
 
   void Word(char letter, const std::string &number) {
@@ -215,7 +229,7 @@ class Machine {
   Vec3 at, left, lastCentre = kUnknown;
   MachineState state;
   double feed = 0, speed = 0, table = 0;
-  int motion = kNoMotion, normal = -1, special = 0, turning = 0, nextTool = 0, lengthRegister = 0;
+  int motion = kNoMotion, defined = kNoMotion, normal = -1, special = 0, turning = 0, nextTool = 0, lengthRegister = 0;
   bool holesEndAtApproach = false;
   bool inverseTime = false, incremental = false, unitsRight = false, home = false, ended = false;
   int compensation = 0;

@@ -40,9 +40,17 @@ void UseRadiusWords(PostLines &lines) {
   lines.back() += "[NEXT_R]";
 }
 
+// For a control that drills only where a line calls the cycle.
+void CallHoles(PostLines &lines) {
+  const std::string place = "X[NEXT_NONMDL_X] Y[NEXT_NONMDL_Y]";
+  if (!MStr_Holds(lines.back(), place)) return;
+  Replace(lines.back(), place, "");
+  array_Append("G79[DELIMITER]" + place, lines);
+}
+
 struct Variant {
   const char *name, *settings;
-  bool onlyIncrements = false, holesEndAtApproach = false;
+  bool onlyIncrements = false, holesEndAtApproach = false, callsHoles = false;
 };
 
 void PrintTo(const Variant &variant, std::ostream *out) { *out << variant.name; }
@@ -52,6 +60,7 @@ constexpr Variant kVariants[] = {
     {"Incremental", "GENERAL_Mode = 1"},
     {"OnlyIncrements", "GENERAL_Mode = 1", true},
     {"HolesEndAtApproach", "", false, true},
+    {"CallsHoles", "", false, false, true},
     {"IncrementalAfterEachCycle", "GENERAL_Mode = 1; CYCLES_CycleOffCode = G80 G91; CYCLES_Optimize = 0"},
     {"NotModal", "GENERAL_ModalGCode = 0; GENERAL_ModalXYZ = 0; GENERAL_ModalFeedrate = 0; GENERAL_ModalSpindle = 0"},
     {"ModalAbsoluteCentres", "CIRCLE_Modal = 1; CIRCLE_ArcCenterCoordinate = 0; FEEDRATE_OutputPlace = 0"},
@@ -71,10 +80,13 @@ Machinery Varied(const char *post, const Variant &variant) {
   if (variant.onlyIncrements) MakeMacrosIncremental(*definition);
   if (variant.holesEndAtApproach)
     ChangeMacros(*definition, "CYCLES", [](PostLines &lines) { Replace(lines.back(), "G98", "G99"); });
+  if (variant.callsHoles) ChangeMacros(*definition, "CYCLES", CallHoles);
   if (definition->CIRCLE_Format == kRadiusOnly) {
     for (const char *section : {"CIRCLE", "HELIXSPIRAL"}) ChangeMacros(*definition, section, UseRadiusWords);
   }
-  return Machinery(std::move(definition), variant.onlyIncrements);
+  Machinery setup(std::move(definition), variant.onlyIncrements);
+  setup.machine.callsHoles = variant.callsHoles;
+  return setup;
 }
 
 class PostVariant : public testing::TestWithParam<Variant> {};

@@ -7,6 +7,7 @@
 #include "ppg/engine/PostAbsolute.h"
 #include "ppg/engine/PostBlock.h"
 #include "ppg/engine/PostFeed.h"
+#include "ppg/engine/PostHoleMacro.h"
 #include "ppg/engine/PostMotion.h"
 #include "ppg/engine/PostWords.h"
 
@@ -178,79 +179,10 @@ bool CycleMakesMovesUpTo(const PostRun &run, const List<PostClRecord> &records, 
   return true;
 }
 
-// The lines of a cycle's macro
-
-bool Names(const PostMacroLine &line, PostSlot slot, PostSlot other) {
-  return std::ranges::any_of(line.words, [&](const auto &word) { return post_IsOneOf(word.slot, slot, other); });
-}
-
-bool NamesPlace(const PostMacroLine &line) {
-  return Names(line, NextX, NextNonmdlX) && Names(line, NextY, NextNonmdlY);
-}
-
 bool MacroNamesPlace(const PostRun &run) {
   constexpr std::string_view kWords[] = {"[NEXT_X]",        "[NEXT_Y]",        "[NEXT_NONMDL_X]",
                                          "[NEXT_NONMDL_Y]", "[NEXT_NONMDL_L]", "[NEXT_NONMDL_E]"};
   return std::ranges::any_of(kWords, [&](auto word) { return ppg_Mentions(post_CycleLines(run), word); });
-}
-
-bool HasOwnCode(const PostRun &run, const PostMacroLine &line) {
-  return Names(line, GCode, CyclCode) || MStr_Holds(line.source, run.Text(CyclCode));
-}
-
-bool DrillsByGCode(PostRun &run) {
-  const auto hasOwnCode = [&](const std::string &line) { return HasOwnCode(run, run.macros.Line(line)); };
-  return MStr_HasCode(run.Text(CyclCode), 'G') && std::ranges::any_of(post_CycleLines(run), hasOwnCode);
-}
-
-// G66 makes no hole yet, nor does a cycle that is repeated 0 times.
-bool OnlyPreparesHoles(const PostRun &run, const std::string &line) {
-  return MStr_HasCode(line + ' ' + run.Text(CyclCode), 'G', 66, 66) || MStr_HasCode(line, 'K', 0, 0) ||
-         MStr_HasCode(line, 'L', 0, 0);
-}
-
-// Whether the macro ends with a line that only goes to the place, as behind MCALL: going there makes the hole.
-bool PlaceMakesHole(PostRun &run) {
-  constexpr auto isForMove = [](const PostMacroWord &word) {
-    return post_IsOneOf(word.slot, NextX, NextY, GCode, Rapid, Linear, Delimiter, SeqPrechar, Seqnum, Eob);
-  };
-  const PostLines &lines = post_CycleLines(run);
-  const auto place = std::ranges::find_if(lines, [&](auto &line) { return NamesPlace(run.macros.Line(line)); });
-  if (place == lines.begin() || place == lines.end() || !std::all_of(place + 1, lines.end(), MStr_IsBlank))
-    return false;
-  const bool isPlain = std::ranges::all_of(run.macros.Line(*place).words, isForMove);
-  if (!isPlain || MStr_HasCode(*place, 'M', 98, 99)) return false;
-  const auto onlyPrepares = [&](const std::string &line) { return OnlyPreparesHoles(run, line); };
-  return !DrillsByGCode(run) || std::any_of(lines.begin(), place, onlyPrepares);
-}
-
-// Whether the place alone drills the next hole. A G code such as G81 does that until a motion code comes. What else
-// stands behind the place is for one hole: moves, a call of the cycle (M99) or of a subprogram, the place once more.
-bool DrillsAtEachPlace(PostRun &run) {
-  const PostLines &lines = post_CycleLines(run);
-  const std::string &code = run.Text(CyclCode);
-  const auto parsed = [&](const std::string &line) -> const PostMacroLine & { return run.macros.Line(line); };
-  const auto hasOwnCode = [&](const std::string &line) { return HasOwnCode(run, parsed(line)); };
-  const auto place = std::ranges::find_if(lines, [&](const std::string &line) { return NamesPlace(parsed(line)); });
-  if (place == lines.end() || MStr_HasCode(*place + ' ' + code, 'M', 98, 99)) return false;
-
-  const std::string repeated = post_KeepCyclePositionMacros(parsed(*place)) + ' ' + code;
-  const bool byGCode = DrillsByGCode(run);
-  if (MStr_HasCode(repeated, 'G', 65, 65) || (byGCode && MStr_HasCode(repeated, 'G', 0, 3))) return false;
-  return std::all_of(place + 1, lines.end(), [&](const std::string &line) {
-    const bool goesThereAgain = Names(parsed(line), NextNonmdlX, NextNonmdlY);
-    return MStr_IsBlank(line) || (byGCode && hasOwnCode(line) && !goesThereAgain);
-  });
-}
-
-// Whether the machine still has the cycle's code when the macro begins again. M99 or CYCLE81 call it only once.
-bool CodeLasts(const PostRun &run) {
-  const std::string &code = run.Text(CyclCode);
-  const auto endsIt = [](const std::string &line) {
-    return MStr_HasCode(line, 'G', 0, 3) || MStr_HasCode(line, 'G', 80, 80);
-  };
-  return MStr_HasCode(code, 'G', 4) && !MStr_HasCode(code, 'G', 65, 65) &&
-         std::ranges::none_of(post_CycleLines(run), endsIt);
 }
 
 std::string WhyItLacks(Type type) {
@@ -326,13 +258,6 @@ int post_WriteToolChangeAboveHole(PostRun &run) {
   return written;
 }
 
-std::string post_KeepCyclePositionMacros(const PostMacroLine &line) {
-  return post_ReduceLine(line, [](PostSlot slot) {
-    if (post_IsOneOf(slot, NextX, NextY, NextNonmdlX, NextNonmdlY)) return PostKeep::Both;
-    return post_IsOneOf(slot, SeqPrechar, Seqnum) ? PostKeep::Name : PostKeep::Nothing;
-  });
-}
-
 void post_GoOverHole(PostRun &run, bool toolChanged) {
   const auto isDue = [&](int axis) {
     const bool moves = toolChanged || run.Differ(run.from.absolute[axis], run.to.absolute[axis]);
@@ -355,8 +280,8 @@ void post_WriteCycleBlock(PostRun &run, bool repeat) {
   run.SetText(CirPlane, run.definition.CIRCLE_XYPlaneCode);
   SetHeights(run);
   CheckHandOfTap(run);
-  if (!repeat && !CodeLasts(run)) run.Forget(BefGcode);
-  if (!repeat && !run.IsChanged(NextX) && !run.IsChanged(NextY) && PlaceMakesHole(run)) {
+  if (!repeat && !post_CodeLasts(run)) run.Forget(BefGcode);
+  if (!repeat && !run.IsChanged(NextX) && !run.IsChanged(NextY) && post_PlaceMakesHole(run)) {
     for (const PostSlot axis : {NextX, NextY}) run.MarkChanged(axis);
   }
   for (const std::string &line : post_CycleLines(run)) {
@@ -368,7 +293,7 @@ void post_WriteCycleBlock(PostRun &run, bool repeat) {
 bool post_OptimizeCycleRepeat(PostRun &run, List<PostClRecord> &records) {
   PostClRecord *hole = NextEqualHole(run, records);
   if (!hole || run.Differ(TargetOf(run, *hole).z, run.to.absolute.z)) return false;
-  if (!CycleMakesMovesUpTo(run, records, *hole) || !DrillsAtEachPlace(run)) return false;
+  if (!CycleMakesMovesUpTo(run, records, *hole) || !post_DrillsAtEachPlace(run)) return false;
   records = bslist_SplitAt(hole, records);
   return true;
 }

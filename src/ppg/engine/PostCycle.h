@@ -28,7 +28,6 @@ void post_GoOverHole(PostRun &run, bool toolChanged);
 // The hole at the last target; only its position when it repeats the one before. A tap against the spindle
 // counts as an error.
 void post_WriteCycleBlock(PostRun &run, bool repeat);
-std::string post_KeepCyclePositionMacros(const PostMacroLine &line);
 
 // Where the next hole is the same at the same height, and its place is enough to drill it, removes the records before
 // it, so that the cycle stays on, and gives true. Moves among them must be those that the cycle makes by itself.
