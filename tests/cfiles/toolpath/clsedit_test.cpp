@@ -167,11 +167,11 @@ TEST(Region, Inverts) {
 TEST(Picks, AChainRunsForwardsWhicheverEndIsPickedFirst) {
   const Owned<ClsToolpath> toolpath = ToolpathOf("0,0,0 1,0,0 2,0,0 3,0,0 4,0,0");
   const auto at = [&](int index) -> ClsRecord & { return *bslist_GetAt(toolpath->records, index); };
-  for (const auto &[first, second] : {std::pair{0, 3}, {3, 0}}) {
+  for (const auto &[first, second] : {std::pair{0, 3}, {3, 0}, {0, 1}, {1, 0}}) {
     ClsPickRing ring;
     for (const int index : {first, first + 1}) cls_AppendPickEntry(at(index), {}, ring);
     ASSERT_OK(cls_OrderPickPair(*toolpath, ring, at(second), at(second + 1)));
-    EXPECT_EQ(std::pair(ring.front().point.x, ring.back().point.x), std::pair(0.0, 4.0));
+    EXPECT_EQ(std::pair(ring.front().point.x, ring.back().point.x), std::pair(0.0, std::max(first, second) + 1.0));
   }
 }
 

@@ -180,7 +180,7 @@ Status cls_OrderPickPair(const ClsToolpath &toolpath, ClsPickRing &ring, ClsReco
   if (ring.empty()) return Status::BadArgument;
   ClsRecord *first = ring.front().record, *last = ring.back().record;
   ring_Clear(ring);
-  const bool forward = cls_FindForward(toolpath, first, Is(recordB));
+  const bool forward = &recordB != first && cls_FindForward(toolpath, first, Is(recordB));
   if (!forward && !cls_FindBackward(toolpath, last, Is(recordA))) return Status::BadArgument;
   ring_Append(ring, EntryAt(forward ? *first : recordA));
   ring_Append(ring, EntryAt(forward ? recordB : *last));
