@@ -6,6 +6,7 @@
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/remarks.h"
 #include "cfiles/base/text/MStr.h"
+#include "cfiles/base/text/anytext.h"
 #include "cfiles/base/text/text.h"
 
 namespace {
@@ -53,9 +54,16 @@ std::string_view WordOf(Code code, const Word<Code> (&words)[kCount]) {
   return found == std::end(words) ? "" : found->word;
 }
 
+// Whoever types a table writes "Ball" and "flood".
+enum class Capitals { Matter, Ignored };
+
+bool SaysWord(std::string_view text, std::string_view word, Capitals capitals) {
+  return capitals == Capitals::Matter ? text == word : MStr_EqualNoCase(MStr_Trimmed(text), word);
+}
+
 template <class Code, std::size_t kCount>
-Code CodeOf(std::string_view word, const Word<Code> (&words)[kCount]) {
-  const auto found = std::ranges::find(words, word, &Word<Code>::word);
+Code CodeOf(std::string_view text, const Word<Code> (&words)[kCount], Capitals capitals) {
+  const auto found = std::ranges::find_if(words, [&](const auto &w) { return SaysWord(text, w.word, capitals); });
   return found == std::end(words) ? Code{} : found->code;
 }
 
@@ -146,6 +154,12 @@ std::optional<double> NumberIn(std::string_view text) {
   return GoesOn(rest) ? std::nullopt : number;
 }
 
+// Spreadsheets save UTF-8; what that can't be, or what the code page lacks, stays.
+std::string AsCp1252(const std::string &text) {
+  const std::string utf8 = anytext_ToUtf8(text), bytes = text_Utf8ToCp1252(utf8);
+  return text_Cp1252ToUtf8(bytes) == utf8 ? bytes : text;
+}
+
 // The fields of a line, one after the other. Beyond its end they are empty.
 class Fields {
  public:
@@ -161,7 +175,7 @@ class Fields {
     rest.remove_prefix(std::min(quotedBytes + 1, rest.size()));
     return text;
   }
-  std::string Text(int bytesWithZero) { return Text().substr(0, bytesWithZero - 1); }
+  std::string Text(int bytesWithZero) { return AsCp1252(Text()).substr(0, bytesWithZero - 1); }
   double Real() {
     const std::string field = Text();
     return Checked(field, NumberIn(WithoutSign(column, MStr_Trimmed(field))));
@@ -230,11 +244,11 @@ struct ToolLine : DrillToolValues {
 };
 
 // False when a column is missing that every line must have.
-bool ReadColumns(bool isMill, bool allColumns, Fields &fields, ToolLine &tool) {
+bool ReadColumns(bool isMill, bool allColumns, Capitals capitals, Fields &fields, ToolLine &tool) {
   tool.name = fields.Text(kToolNameBytes);
   const std::string type = fields.Text();
-  tool.shape = CodeOf(type, kShapes);
-  tool.kind = CodeOf(type, kDrillKinds);
+  tool.shape = CodeOf(type, kShapes, capitals);
+  tool.kind = CodeOf(type, kDrillKinds, capitals);
   if (allColumns) {
     for (double *size : {&tool.holder.diameter, &tool.holder.length, &tool.shankDiameter}) *size = fields.Real();
   } else {
@@ -250,13 +264,14 @@ bool ReadColumns(bool isMill, bool allColumns, Fields &fields, ToolLine &tool) {
   for (double *size : {&tool.fluteLength, &tool.totalLength}) *size = fields.Real();
   for (std::int32_t *number : {&tool.toolNumber, &tool.adjustRegister, &tool.cutcomRegister}) *number = fields.Whole();
   tool.zOffset = fields.Real();
-  tool.direction = fields.Text() == "CCW" ? SpindleDirection::CounterClockwise : SpindleDirection::Clockwise;
+  const bool turnsLeft = SaysWord(fields.Text(), "CCW", capitals);
+  tool.direction = turnsLeft ? SpindleDirection::CounterClockwise : SpindleDirection::Clockwise;
   tool.flutes = fields.Whole();
   tool.material = fields.Text(kToolMaterialBytes);
-  tool.inserts = fields.Text() == "YES";
+  tool.inserts = SaysWord(fields.Text(), "YES", capitals);
   tool.insertWidth = isMill && tool.inserts ? fields.Real() : fields.Unused();
   if (fields.HasRunOut()) return false;
-  tool.coolant = CodeOf(fields.Text(), kCoolants);
+  tool.coolant = CodeOf(fields.Text(), kCoolants, capitals);
   tool.comment = fields.Text(kToolCommentBytes);
   if (tool.shape != Shape::UserDefined) return true;
   if (tool.comment.ends_with(' ')) tool.comment.pop_back();
@@ -278,21 +293,25 @@ void CopyOtherValues(const CuttingTool &from, CuttingTool &to) {
 
 Owned<ToolEntry> MakeMill(const ToolLine &line, const ProfileReader &readProfile) {
   const Owned<Trace> profile = line.profileFile.empty() ? nullptr : readProfile(line.profileFile);
-  const MillToolSpec spec{.name = line.name,
-                          .clockwise = line.direction == SpindleDirection::Clockwise,
-                          .diameter = 2 * line.radius,
-                          .cornerRadius = line.cornerRadius,
-                          .fluteLength = line.fluteLength,
-                          .totalLength = line.totalLength,
-                          .taperAngle = line.taperAngle,
-                          .inserts = line.inserts,
-                          .insertWidth = line.inserts ? line.insertWidth : 0,
-                          .shape = line.shape,
-                          .shankDiameter = line.shankDiameter,
-                          .threadPitch = line.threadPitch,
-                          .profile = profile.get()};
+  MillToolSpec spec{.name = line.name,
+                    .clockwise = line.direction == SpindleDirection::Clockwise,
+                    .diameter = 2 * line.radius,
+                    .cornerRadius = line.cornerRadius,
+                    .fluteLength = line.fluteLength,
+                    .totalLength = line.totalLength,
+                    .taperAngle = line.taperAngle,
+                    .inserts = line.inserts,
+                    .insertWidth = line.inserts ? line.insertWidth : 0,
+                    .shankDiameter = line.shankDiameter,
+                    .threadPitch = line.threadPitch,
+                    .profile = profile.get()};
   Owned<MillToolRecord> tool;
-  if (MTOOL_Create(spec, tool) != Status::Ok) return nullptr;
+  const auto make = [&](Shape shape) {
+    spec.shape = shape;
+    return MTOOL_Create(spec, tool) == Status::Ok;
+  };
+  const bool isNamed = line.shape != Shape{};
+  if ((isNamed || !make(Shape::Derive)) && !make(line.shape)) return nullptr;
   CopyOtherValues(line, *tool);
   tool->tipAngle = line.tipAngle;
   tool->profileFile = line.profileFile;
@@ -316,22 +335,28 @@ Owned<ToolEntry> MakeDrill(const ToolLine &line) {
   return Tool_Create(std::move(tool), line.holder);
 }
 
-Owned<ToolEntry> ReadTool(bool allColumns, std::string_view text, const ProfileReader &readProfile) {
+Owned<ToolEntry> ReadTool(bool allColumns, Capitals capitals, std::string_view text, const ProfileReader &readProfile) {
   constexpr double kOldMillShank = 0.5;
   Fields fields(text);
   const bool isMill = fields.Text() == kMillWord;
   ToolLine line;
   if (isMill) line.shankDiameter = kOldMillShank;
-  if (text.size() > kLongestLine || !ReadColumns(isMill, allColumns, fields, line)) return nullptr;
+  if (text.size() > kLongestLine || !ReadColumns(isMill, allColumns, capitals, fields, line)) return nullptr;
   if (fields.BadNumber()) {
     const auto &[column, number] = *fields.BadNumber();
     const std::vector facts{text_Cp1252ToUtf8(line.name), column, text_Cp1252ToUtf8(number)};
-    remarks_Add({0, "%1: the %2 \"%3\" is no number.", facts});
+    if (capitals == Capitals::Matter) remarks_Add({0, "%1: the %2 \"%3\" is no number.", facts});
     return nullptr;
   }
   // Nobody has typed that one, so it must not keep the tool off a wall.
   if (isMill && !allColumns) line.shankDiameter = std::min(line.shankDiameter, 2 * line.radius);
   return isMill ? MakeMill(line, readProfile) : MakeDrill(line);
+}
+
+// A word in other capitals must not refuse a tool that is good without it, as "Yes" before "n/a" mm of insert.
+Owned<ToolEntry> ReadTool(bool allColumns, std::string_view text, const ProfileReader &readProfile) {
+  Owned<ToolEntry> tool = ReadTool(allColumns, Capitals::Ignored, text, readProfile);
+  return tool ? std::move(tool) : ReadTool(allColumns, Capitals::Matter, text, readProfile);
 }
 
 bool IsToolLine(std::string_view line) {

@@ -189,6 +189,48 @@ TEST(ToolLibrary, ToolsTypedByHandAreWhatTheirTypeSays) {
   }
 }
 
+std::string MillLine(const std::string &name, const std::string &type, const std::string &sizes,
+                     const std::string &rest = "CW,2,,NO,0") {
+  return "MILL," + name + "," + type + ",30,45,6," + sizes + ",0,0,0,20,60,1,1,1,0," + rest + "\n";
+}
+
+// None of them may become a faulty line, which a batch refuses.
+TEST(ToolLibrary, MillsTypedByHandAreWhatTheirTypeOrTheirSizesSay) {
+  using enum MillToolShape;
+  for (const auto &[type, sizes, shape] : {std::tuple{"Ball", "6,3,0,0", Ball},
+                                           {"lollipop", "8,4,0,0", Lollipop},
+                                           {"Taper Crad", "6,1,0,5", TaperCornerRadius},
+                                           {"End mill", "6,0,0,0", Flat},
+                                           {"", "6,3,0,0", Ball},
+                                           {"Bull nose", "6,1,0,0", CornerRadius},
+                                           {"User defined", "6,1,0,0", CornerRadius},
+                                           {"Bull nose", "6,4,0,0", MillToolShape{}}}) {
+    EXPECT_EQ(ToolsOf(MillLine("Own", type, sizes)).head->mill->shape, shape) << type << ' ' << sizes;
+  }
+  const ToolList tools = ToolsOf(MillLine("Own", "Flat", "6,0,0,0", "ccw,2,,Yes,1.5,Flood"));
+  const MillToolRecord &mill = *tools.head->mill;
+  EXPECT_EQ(std::tuple(mill.direction, mill.inserts, mill.insertWidth, mill.coolant),
+            std::tuple(SpindleDirection::CounterClockwise, true, 1.5, Coolant::Flood));
+  EXPECT_FALSE(ToolsOf(MillLine("Own", "Flat", "6,0,0,0", "CW,2,,Yes,APKT 16")).head->mill->inserts);
+  EXPECT_TRUE(ToolsOf("Mill" + MillLine("Own", "Flat", "6,0,0,0").substr(4)).empty());
+}
+
+// Cut only then, so that no letter is halved.
+TEST(ToolLibrary, ReadsTextsInUtf8) {
+  for (const auto &[text, name] : {std::pair{"Fr\xC3\xA4ser", "Fr\xE4ser"},
+                                   {"Fr\xE4ser", "Fr\xE4ser"},
+                                   {"\xC5\xBD 5 \xE2\x82\xAC", "\x8E 5 \x80"},
+                                   {"\xD0\xA4\xC3\xA4", "\xD0\xA4\xC3\xA4"}}) {
+    const ToolList tools =
+        ToolsOf(MillLine(text, "FLAT", "6,0,0,0", std::string("CW,2,") + text + ",NO,0,NONE," + text));
+    const MillToolRecord &mill = *tools.head->mill;
+    EXPECT_EQ(std::tuple(mill.name, mill.material, mill.comment), std::tuple(name, name, name));
+  }
+  std::string umlauts;
+  while (umlauts.size() < 2 * kToolNameBytes) umlauts += "\xC3\xA4";
+  EXPECT_EQ(ToolsOf(MillLine(umlauts, "FLAT", "6,0,0,0")).head->mill->name, std::string(kToolNameBytes - 1, '\xE4'));
+}
+
 TEST(ToolLibrary, SurvivesDamage) {
   PartModel part;
   AddEveryKindOfTool(part);
