@@ -8,6 +8,7 @@
 #include "cfiles/machining/Crossing.h"
 #include "cfiles/toolpath/clsquery.h"
 #include "cfiles/toolpath/files/clsapt.h"
+#include "cfiles/toolpath/tools/Tool.h"
 
 namespace {
 
@@ -33,8 +34,14 @@ class Spindle {
   std::optional<ToolEntry *> loaded;
 };
 
-// Such a toolpath loads the tools that its text names, if any, whatever the operation's tool is.
-bool IsReadFromText(const MopRecord &op) { return op.toolpath && !cls_FindMotionStart(*op.toolpath); }
+// One that was read from text may name other tools than the operation's.
+bool LoadsToolOfText(const MopRecord &op) {
+  if (!op.toolpath) return false;
+  const ClsRecord *load = cls_FindKeyword(*op.toolpath, nullptr, "LOADTL");
+  std::string_view number = load ? load->keyword().text : std::string_view();
+  const bool isOther = load && op.tool && text_TakeInt(number) != Tool_Record(*op.tool).toolNumber;
+  return isOther || !cls_FindMotionStart(*op.toolpath);
+}
 
 void WriteAptOpening(const AptProgramOptions &options, const MopRecord &first, OutputFile &file) {
   if (!options.suppressSeqno) file.WriteLine("SEQNO/OFF");
@@ -54,8 +61,8 @@ Status mop_WriteAptProgram(OutputFile &file, const AptProgramOptions &options, M
   const std::vector<MopRecord *> program(operations.begin(), operations.end());
   for (std::size_t i = 0; i < program.size(); ++i) {
     const MopRecord &op = *program[i];
-    const bool toolChange = spindle.ChangesFor(op) || IsReadFromText(op);
-    if (IsReadFromText(op)) spindle = {};
+    const bool toolChange = spindle.ChangesFor(op) || LoadsToolOfText(op);
+    if (LoadsToolOfText(op)) spindle = {};
     std::vector<ClsRecord> moves =
         crossing_MovesAfter(op, std::span(program).subspan(i + 1), options.workpiece, machine);
     QX_TRY(cls_WriteAptOperation(

@@ -3,11 +3,14 @@
 
 #include <regex>
 
+#include "CmdTargets/operations/Shop.h"
 #include "CmdTargets/part/SamplePart.h"
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/base/host/host.h"
 #include "cfiles/base/host/remarks.h"
+#include "cfiles/machining/MopProgramPath.h"
 #include "cfiles/toolpath/clsbuild.h"
+#include "cfiles/toolpath/files/clsarchive.h"
 #include "cfiles/toolpath/tracer.h"
 #include "cppfiles/document/Desk.h"
 #include "objects/User.h"
@@ -51,6 +54,42 @@ TEST_F(Posting, WritesAProgramThatAMachineRuns) {
   EXPECT_TRUE(cutsTo({80, 30, 15}, 1) && cutsTo({50, 50, 12}, 2));
   EXPECT_THAT(FilesIn(TempPath("out")), ElementsAre("Untitled.lis", "Untitled.nc"));
   EXPECT_EQ(Last().outputPath, TempPath("out/Untitled.nc"));
+  EXPECT_EQ(user.TakeMessages(), "");
+}
+
+// What the text lacks comes from its operation, also in a part that was saved and opened again.
+TEST_F(Posting, ClTextIsCutWithTheToolAndTheSpeedOfItsOperation) {
+  doc.currentTool = Last().tool;
+  for (const auto &[opening, tool, speed] : {std::tuple{"", 2, 500.},
+                                             {"LOADTL/1\n", 1, 500.},
+                                             {"SPINDL/RPM,900,CLW\nMODE/UNIT,4\n", 2, 900.},
+                                             {"PPRINT/T1\nLOADTL/1\nSPINDL/RPM,900,CLW\n", 1, 900.},
+                                             {"LOADTL/1\nSPINDL/RPM,900,CLW\nMODE/UNIT,4\n", 1, 900.}}) {
+    const std::string moves = "RAPID\nGOTO/0,0,5\nFEDRAT/MMPM,300\nGOTO/0,0,-1\nSPINDL/OFF\n";
+    const std::string path = WriteTempFile("given.cls", opening + moves);
+    ASSERT_OK(doc.mopMan.DefineOperation(MopType::ReversePostMilling, Sheet(SheetOutcome::Generate, [&](MopBlocks &b) {
+                                           b.feeds->spindleSpeed = 500;
+                                           EXPECT_OK(mop_SetProgramPath(path, b.strategy->cut));
+                                         })));
+    MopRecord &op = *doc.GetCurrentOperation();
+    for (const bool alone : {true, false}) {
+      doc.SetCurrentOperation(alone ? &op : nullptr);
+      ASSERT_OK(Post());
+      const std::string program = ReadFile(op.outputPath);
+      std::vector<Motion> motions = RunNc(program, {});
+      std::ranges::reverse(motions);  // the operations before it have cut there, too
+      const auto cut = std::ranges::find(motions, Vec3{0, 0, -1}, &Motion::end);
+      ASSERT_NE(cut, motions.end());
+      EXPECT_EQ(std::tuple(cut->state.tool, cut->state.spindle, cut->state.feed), std::tuple(tool, speed, 300.))
+          << opening;
+      OutputFile saved;
+      ASSERT_OK(cls_WriteToolpath(*op.toolpath, saved));
+      InputFile opened(saved.Bytes());
+      ASSERT_OK(cls_ReadToolpath(opened, op.toolpath));
+      ASSERT_OK(Post());
+      EXPECT_EQ(ReadFile(op.outputPath), program);
+    }
+  }
   EXPECT_EQ(user.TakeMessages(), "");
 }
 

@@ -207,8 +207,9 @@ class TextReader {
 
 }  // namespace
 
-Status cls_ReadClText(InputFile &file, Owned<ClsToolpath> &toolpath, int &faultyLines) {
+Status cls_ReadClText(InputFile &file, Owned<ClsToolpath> &toolpath, int &faultyLines, const CoordFrame &frame) {
   Owned<ClsToolpath> read = MakeOwned<ClsToolpath>();
+  read->msys = frame;
   TextReader reader(*read);
   ClsProgramStops stops;
   int faulty = 0, number = 0;
@@ -232,8 +233,9 @@ Status cls_ReadClText(InputFile &file, Owned<ClsToolpath> &toolpath, int &faulty
   return Status::Ok;
 }
 
-Status cls_ReadClFile(const std::string &path, Owned<ClsToolpath> &toolpath, int &faultyLines) {
+Status cls_ReadClFile(const std::string &path, Owned<ClsToolpath> &toolpath, int &faultyLines,
+                      const CoordFrame &frame) {
   InputFile file;
   QX_TRY(file.Open(path));
-  return cls_ReadClText(file, toolpath, faultyLines);
+  return cls_ReadClText(file, toolpath, faultyLines, frame);
 }

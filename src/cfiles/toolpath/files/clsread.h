@@ -17,5 +17,8 @@
 #include "cfiles/base/files/InputFile.h"
 #include "cfiles/toolpath/cls.h"
 
-Status cls_ReadClText(InputFile &file, Owned<ClsToolpath> &toolpath, int &faultyLines);
-Status cls_ReadClFile(const std::string &path, Owned<ClsToolpath> &toolpath, int &faultyLines);
+//
+// The frame is that of text without an MSYS line.
+Status cls_ReadClText(InputFile &file, Owned<ClsToolpath> &toolpath, int &faultyLines, const CoordFrame &frame = {});
+Status cls_ReadClFile(const std::string &path, Owned<ClsToolpath> &toolpath, int &faultyLines,
+                      const CoordFrame &frame = {});

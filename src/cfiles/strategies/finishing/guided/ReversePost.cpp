@@ -12,6 +12,7 @@
 #include "cfiles/strategies/finishing/guided/Guided.h"
 #include "cfiles/strategies/finishing/guided/GuidedPasses.h"
 #include "cfiles/strategies/laying/Pieces.h"
+#include "cfiles/toolpath/clsmodes.h"
 #include "cfiles/toolpath/clsquery.h"
 #include "cfiles/toolpath/edit/clstransform.h"
 #include "cfiles/toolpath/files/clsread.h"
@@ -32,9 +33,9 @@ Status CutsOf(const ClsToolpath &program, TraceList &passes) {
   return stepper.status;
 }
 
-Status ReadClProgram(const std::string &path, Owned<ClsToolpath> &program) {
+Status ReadClProgram(const std::string &path, const CoordFrame &frame, Owned<ClsToolpath> &program) {
   int faultyLines = 0;
-  const Status status = cls_ReadClFile(path, program, faultyLines);
+  const Status status = cls_ReadClFile(path, program, faultyLines, frame);
   if (status != Status::Ok) return status == Status::Unsupported ? status : Status::UnreadableProgram;
   if (faultyLines > 0) {
     appsup_ShowMessage(
@@ -43,16 +44,50 @@ Status ReadClProgram(const std::string &path, Owned<ClsToolpath> &program) {
   return Status::Ok;
 }
 
+// "MODE/MILL" names none.
+const ClsRecord *FindUnit(const ClsToolpath &program) {
+  return cls_FindForward(program, program.records.head, [](const ClsRecord &record) {
+    return record.IsKeyword("MODE") && record.keyword().text.find("UNIT") != std::string::npos;
+  });
+}
+
+ClsModes ModesAtFirstCut(const ClsToolpath &program) {
+  ClsModes modes;
+  for (const ClsRecord &record : program.records) {
+    if (record.IsPosition() && (!modes.IsCrossing() || modes.InCycle())) break;
+    modes.Note(record);
+  }
+  return modes;
+}
+
+// Whether a program says all that the post needs before it cuts. The reader of G-code sees to that.
+bool IsComplete(const ClsToolpath &program) {
+  const ClsModes modes = ModesAtFirstCut(program);
+  return cls_FindMotionStart(program) || (FindUnit(program) && modes.tool && modes.spindle);
+}
+
+// Behind the header records of the toolpath, so that what the text does name comes later, and holds.
+void AppendText(ClsToolpath program, ClsToolpath &toolpath) {
+  const auto isOfTool = [](const ClsRecord &record) {
+    return !record.IsKeyword("MODE") && !record.IsKeyword("MOTION");
+  };
+  if (const ClsRecord *unit = FindUnit(program)) toolpath.records.head->keyword() = unit->keyword();
+  if (ModesAtFirstCut(program).tool) bslist_RemoveIf(isOfTool, toolpath.records);
+  toolpath.msys = program.msys;
+  bslist_AppendList(std::move(program.records), toolpath.records);
+}
+
 // CL text names its unit. A post reads that too, so a program that is kept as it is needs no scaling.
 double ScaleToPart(const ClsToolpath &program, bool metric) {
-  const ClsRecord *mode = cls_FindKeyword(program, nullptr, "MODE");
-  if (!mode || mode->keyword().text != (metric ? "UNIT,1" : "UNIT,4")) return 1;
+  const ClsRecord *unit = FindUnit(program);
+  if (!unit || unit->keyword().text != (metric ? "UNIT,1" : "UNIT,4")) return 1;
   return metric ? kMillimetresPerInch : 1 / kMillimetresPerInch;
 }
 
 Status ReadProgram(const Job &job, Owned<ClsToolpath> &program) {
   const std::string path = mop_GetProgramPath(job.Cut());
-  if (bs_HasExtension(path, ".cls") || bs_HasExtension(path, ".apt")) return ReadClProgram(path, program);
+  const bool isText = bs_HasExtension(path, ".cls") || bs_HasExtension(path, ".apt");
+  if (isText) return ReadClProgram(path, job.workpiece.frame, program);
   return GCode_ReadForeignFile(path,
                                {.metric = job.workpiece.metric,
                                 .name = job.operation.name,
@@ -86,6 +121,10 @@ Status job_ReversePost(Job &job) {
     return job_RunPathDriver(std::bind_front(path_ReversePostMilling, std::cref(*program)), {}, job);
   }
   if (!cls_FirstPositionRecord(*program)) return Status::NoToolpath;
+  if (!IsComplete(*program)) {
+    AppendText(std::move(*program), job.toolpath);
+    return Status::Ok;
+  }
   program->id = job.toolpath.id;
   job.toolpath = std::move(*program);
   return Status::Ok;
