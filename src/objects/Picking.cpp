@@ -175,13 +175,7 @@ ObjectList QueryByFilter(const PickFilter &filter, ObjectList objects) {
 
 namespace {
 
-// The corners of a rectangle lie on one circle too.
-constexpr int kFewestSidesOfHole = 7;
-
-struct Rim {
-  Vec3 centre, normal;
-  double radius = 0;
-
+struct Rim : TraceCircle {
   // Whether the curve lies within it, on its level and beside its middle.
   bool HoldsAsideOfCentre(const Trace &curve) const {
     const double tolerance = bs_GetTolerance(Tolerance::General);
@@ -203,33 +197,16 @@ struct Rim {
   }
 };
 
-std::optional<Rim> RimOfHole(const Trace &trace) {
-  int sides = 0;
-  double longestSide = 0;
-  std::vector<Vec3> points;
-  for (const TraceElement &element : trace_Elements(trace)) {
-    const int count = element.kind == ElementKind::Circle ? 3 : element.IsCurved() ? 2 : 1;
-    for (int i = 0; i < count; ++i) points.push_back(element.Position(i));
-    if (element.IsCurved()) continue;
-    ++sides;
-    longestSide = std::max(longestSide, Distance(element.Start(), element.End()));
-  }
-  const std::size_t third = points.size() / 3;
-  if (third == 0 || !trace_IsClosed(trace) || (sides > 0 && sides < kFewestSidesOfHole)) return std::nullopt;
-  Vec3 centre = points[0];
-  if (trace_GetArcCentre(points[0], points[third], points[2 * third], centre) != Status::Ok) return std::nullopt;
-  const double radius = Distance(centre, points[0]), tolerance = bs_GetTolerance(Tolerance::General);
-  const auto isOnCircle = [&](const Vec3 &point) { return std::abs(Distance(centre, point) - radius) <= tolerance; };
-  const bool runsRound = longestSide <= radius && std::ranges::all_of(points, isOnCircle);
-  if (!(radius > 0) || !runsRound) return std::nullopt;
-  return Rim{centre, UnitOrZero(Cross(points[third] - points[0], points[2 * third] - points[0])), radius};
+std::optional<Rim> RimOf(const MGraphic &object) {
+  const auto circle = object.GetTrace() ? trace_FindCircle(*object.GetTrace()) : std::nullopt;
+  return circle ? std::optional(Rim{*circle}) : std::nullopt;
 }
 
 }  // namespace
 
 ObjectList FilterHoles(double minimum, double maximum, ObjectList objects) {
   return Those(std::move(objects), [&](const MGraphic &object) {
-    const auto rim = object.GetTrace() ? RimOfHole(*object.GetTrace()) : std::nullopt;
+    const auto rim = RimOf(object);
     return rim && rim->radius > minimum - kFilterTolerance && rim->radius < maximum + kFilterTolerance;
   });
 }
@@ -244,14 +221,14 @@ ObjectList FilterOutPlates(const ObjectList &curves, ObjectList objects) {
   const BoxIndex index(boxes);
   std::vector<Rim> plates;
   for (const MGraphic *object : objects) {
-    const auto rim = object->GetTrace() ? RimOfHole(*object->GetTrace()) : std::nullopt;
+    const auto rim = RimOf(*object);
     bool holdsOne = false;
     const auto isOutside = [&](int i) { return !(holdsOne = rim->HoldsAsideOfCentre(*closed[i]->GetTrace())); };
     if (rim) index.ForEachOverlap(object->GetBoundingBox(), isOutside);
     if (holdsOne) plates.push_back(*rim);
   }
   return Those(std::move(objects), [&](const MGraphic &object) {
-    const auto rim = object.GetTrace() && !plates.empty() ? RimOfHole(*object.GetTrace()) : std::nullopt;
+    const auto rim = plates.empty() ? std::nullopt : RimOf(object);
     return !rim || std::ranges::none_of(plates, [&](const Rim &plate) { return rim->IsOtherEndOf(plate); });
   });
 }

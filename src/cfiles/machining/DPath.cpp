@@ -9,7 +9,6 @@
 #include "cfiles/toolpath/tools/DTool.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceMeasure.h"
-#include "cfiles/trace/near/pointhash.h"
 
 namespace {
 
@@ -26,7 +25,7 @@ double DepthOf(const MopHoleParams &hole, const DrillToolRecord &tool) {
   const double widening = std::tan(tool.tipAngle / 2 * kRadiansPerDegree);
   const auto pointLength = [&](double radius) { return widening > kZeroTolerance ? radius / widening : 0; };
   if (SubTypeOf(hole) == ClsCycleSubType::Countersink) return pointLength(hole.countersinkDiameter / 2);
-  return hole.drillDepth + (hole.addToolTip ? pointLength(tool.radius) : 0);
+  return hole.drillDepth + (hole.addToolTip ? pointLength(DTool_PointRadius(tool)) : 0);
 }
 
 // A post takes a spindle at 0 for one that isn't stopped at an angle.
@@ -112,19 +111,6 @@ class HoleWriter {
   ClsToolpath &toolpath;
 };
 
-// They would go into the table.
-void DoubtLowerEnds(const BoundingBox &part, const ElemArray<Vec3> &holes) {
-  const auto isAtBottom = [&](const Vec3 &hole) {
-    return hole.z <= part.min.z + bs_GetTolerance(Tolerance::General) && bbox_ContainsPoint2D(hole, part);
-  };
-  if (const auto count = std::ranges::count_if(holes, isAtBottom)) {
-    remarks_AddDoubt({0,
-                      "Holes that begin at the bottom of the part: %1.  They go into what lies below it.  Select the "
-                      "curves of their upper ends.",
-                      {std::to_string(count)}});
-  }
-}
-
 // A new part has the speed of a mill. Plain taps take half of this at most, in the softest metal.
 void DoubtTapSpeed(const DrillToolRecord &tap, double spindleSpeed) {
   const bool metric = bs_IsMetric();
@@ -171,8 +157,6 @@ Status DPath_Drilling(const JobBoxes &boxes, const DrillToolRecord &tool, const 
     if (!(cycle.depth > kZeroTolerance)) return Status::BadDrillDepth;
     if (hole.cycleType == MopType::Tapping) DoubtTapSpeed(tool, feeds.spindleSpeed);
     ElemArray<Vec3> holes = DPath_CollectHoles(hole.skipDuplicateHoles != 0, curves, tool.radius, part, cycle.depth);
-    const bool isSolid = bbox_Size(boxes.part).z > bs_GetTolerance(Tolerance::General);
-    if (isSolid) DoubtLowerEnds(boxes.part, holes);
     double clearanceZ = 0;
     QX_TRY(path_ComputeSafeClearance(boxes, tool.radius, clearance, HighestOf(holes), clearanceZ));
     if (hole.sortHoles) DPath_SortHoles(hole, holes);
@@ -187,17 +171,10 @@ Status DPath_Drilling(const JobBoxes &boxes, const DrillToolRecord &tool, const 
 ElemArray<Vec3> DPath_CollectHoles(bool skipDuplicates, const MopRegions &curves, double toolRadius, const Geom *part,
                                    double depth) {
   std::vector<HoleEnd> ends;
-  for (const Trace *curve : curves) {
-    const Vec3 centre = CentreOf(*curve);
-    ends.push_back({centre, std::max(toolRadius, DistanceXY(centre, trace_FirstPosition(*curve)))});
-  }
-  holeends_KeepUpper(part, depth, ends);
+  for (const Trace *curve : curves) ends.push_back(holeends_Of(CentreOf(*curve), *curve));
+  const HoleCut cut{.width = 2 * toolRadius, .depth = depth, .skipsDoubles = skipDuplicates};
   ElemArray<Vec3> holes;
-  PointHash seen(bs_GetTolerance(Tolerance::General), PointMatch::Distance);  // fitted circles differ a little
-  for (const HoleEnd &end : ends) {
-    const bool duplicate = skipDuplicates && seen.FindOrAdd(end.centre) < holes.size();
-    if (!duplicate) array_Append(end.centre, holes);
-  }
+  for (const Vec3 &hole : holeends_FindHoles(part, cut, std::move(ends))) array_Append(hole, holes);
   return holes;
 }
 

@@ -19,15 +19,15 @@ using StandingOnWay = std::function<double(const Vec3 &from, const Vec3 &to)>;
 // BadHoleDiameter for a countersink that is wider than its tool.
 //
 // Each hole is fed into from the approach distance above what stands over it: its cycle tells that as the clearance. A
-// skim crosses above what stands on its way. Of the ends of a hole the uppermost counts (HoleEnds.h), for which the
-// part is asked when there is one; a hole that begins at the bottom of the part is doubted.
+// skim crosses above what stands on its way. At which curves a hole begins is told by HoleEnds.h, with the part when
+// there is one.
 Status DPath_Drilling(const JobBoxes &boxes, const DrillToolRecord &tool, const MopFeedsSpeeds &feeds,
                       const MopRegions &curves, const MopHoleParams &hole, const MopHoleAuxParams &aux,
                       const MopClearanceParams &clearance, ClsToolpath &toolpath, const StandingOnWay &standing = {},
                       const Geom *part = nullptr);
 
-// The centre of an arc or circle, the centroid of any other closed curve, else the start. Of the ends of a hole the
-// uppermost; a point is as wide as the tool.
+// The centre of an arc or circle, the centroid of any other closed curve, else the start; of those the ones at which a
+// hole begins.
 ElemArray<Vec3> DPath_CollectHoles(bool skipDuplicates, const MopRegions &curves, double toolRadius = 0,
                                    const Geom *part = nullptr, double depth = 0);
 

@@ -3,8 +3,10 @@
 #include <algorithm>
 
 #include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/host/remarks.h"
 #include "cfiles/curves/BoxIndex.h"
 #include "cfiles/curves/cvX.h"
+#include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/near/pointhash.h"
 
 namespace {
@@ -16,6 +18,12 @@ constexpr double kGrooveReach = 1.5;
 double HeightTolerance() { return bs_GetTolerance(Tolerance::General); }
 // As far behind a wall, or above a floor, neither chords nor fitted circles reach, also where they are off the axis.
 double Margin() { return 3 * HeightTolerance() + holeends_AxisTolerance(); }
+
+// Off the directions in which meshes have their edges.
+Vec3 InDirection(int i) {
+  const double angle = kTwoPi * (i + 0.3) / kDirections;
+  return {std::cos(angle), std::sin(angle), 0};
+}
 
 struct Face {
   Triangle corners;
@@ -72,10 +80,7 @@ struct Descent {
   bool IsOutAbove(const HoleEnd &end, const std::vector<Face> &faces) const {
     int open = 0;
     for (int i = 0; i < kDirections; ++i) {
-      const double angle = kTwoPi * (i + 0.3) / kDirections;  // off the directions in which meshes have their edges
-      const auto placeAt = [&](double radius) {
-        return end.centre + Vec3{radius * std::cos(angle), radius * std::sin(angle), 0} + kAxisZ * Margin();
-      };
+      const auto placeAt = [&](double radius) { return end.centre + InDirection(i) * radius + kAxisZ * Margin(); };
       const Vec3 side = placeAt(narrowest + Margin()), far = placeAt(kGrooveReach * widest + Margin());
       const Overhead above = LookUp(faces, side, top);
       if (above.isInside) continue;
@@ -120,27 +125,190 @@ void GatherFaces(const Geom &part, std::vector<Axis> &axes) {
   }
 }
 
-}  // namespace
-
-double holeends_AxisTolerance() { return 2 * bs_GetTolerance(Tolerance::General); }
-
-void holeends_KeepUpper(const Geom *part, double depth, std::vector<HoleEnd> &ends) {
-  std::vector<Axis> axes = FindAxes(ends);
+void KeepUpper(const Geom *part, const HoleCut &cut, std::vector<HoleEnd> &ends) {
+  std::vector<HoleEnd> wide = ends;  // as they are cut
+  for (HoleEnd &end : wide) end.radius = std::max(end.radius, cut.width / 2);
+  std::vector<Axis> axes = FindAxes(wide);
   if (axes.size() == ends.size()) return;
   if (part) GatherFaces(*part, axes);
   std::vector<bool> isLower(ends.size());
   for (const Axis &axis : axes) {
-    Descent hole(ends[axis.ends[0]]);
+    Descent hole(wide[axis.ends[0]]);
     for (const int i : axis.ends) {
-      const HoleEnd &end = ends[i];
+      const HoleEnd &end = wide[i];
       hole.Pass(end);
       if (end.centre.z > hole.top - HeightTolerance()) continue;
-      isLower[i] = end.centre.z > hole.top - depth + HeightTolerance() || !hole.IsOutAbove(end, axis.faces);
+      isLower[i] = end.centre.z > hole.top - cut.depth + HeightTolerance() || !hole.IsOutAbove(end, axis.faces);
       if (!isLower[i]) hole = Descent(end);
     }
   }
   std::size_t i = 0;
   std::erase_if(ends, [&](const HoleEnd &) { return isLower[i++]; });
+}
+
+// What a circle is.
+
+// The part over one place on the level of a circle.
+struct Column {
+  Vec3 place;
+  int turnsAbove = 0, turnsBelow = 0;  // of the faces over what lies just above the level, and just below it
+  bool isCovered = false;
+
+  void Meet(const Triangle &corners, const Vec3 &normal) {
+    if (!tri_ContainsPointXY(place, corners)) return;
+    const std::optional<Vec3> face = tri_PlaneHeightAt(place, corners[0], normal);
+    if (!face || face->z <= place.z - Margin()) return;
+    const int turn = normal.z > 0 ? 1 : -1;
+    turnsBelow += turn;
+    if (face->z <= place.z + Margin()) return;
+    turnsAbove += turn;
+    isCovered = true;
+  }
+};
+
+enum Ring { kMiddle, kInside, kOutside, kRings };
+
+double RadiusOf(Ring ring, double circle) {
+  constexpr double kChords = 0.04;  // so far coarse meshes reach into it
+  if (ring == kMiddle) return Margin();
+  return ring == kInside ? std::max((1 - kChords) * circle - Margin(), 0.0) : circle + Margin() / 2;
+}
+
+// The most of a ring.
+struct Surroundings {
+  bool isSolidAbove, isSolidBelow, isCovered;
+
+  explicit Surroundings(std::span<const Column> ring) {
+    const auto most = [&](auto &&holds) { return std::ranges::count_if(ring, holds) > kDirections / 2; };
+    isSolidAbove = most([](const Column &column) { return column.turnsAbove != 0; });
+    isSolidBelow = most([](const Column &column) { return column.turnsBelow != 0; });
+    isCovered = most(&Column::isCovered);
+  }
+  bool IsSolid() const { return isSolidAbove && isSolidBelow; }
+};
+
+enum class Beginning { Hole, OwnFloor, UnderPart };
+
+Beginning Judge(std::span<const Column> columns, double circle, double width) {
+  constexpr double kNarrowShare = 0.7;  // tap drills are wider than that, holes under counterbores narrower
+  const auto ring = [&](Ring which) { return Surroundings(columns.subspan(which * kDirections, kDirections)); };
+  const Surroundings middle = ring(kMiddle), inside = ring(kInside), outside = ring(kOutside);
+  if (middle.IsSolid() && inside.IsSolid() && outside.IsSolid()) return Beginning::Hole;
+  if (middle.isCovered) return Beginning::UnderPart;
+  if (!inside.isSolidAbove && !outside.isSolidAbove) return Beginning::Hole;
+  const bool givesPlace = !inside.isSolidAbove && inside.isSolidBelow && width < kNarrowShare * 2 * circle;
+  return givesPlace ? Beginning::Hole : Beginning::OwnFloor;
+}
+
+std::vector<Beginning> JudgeAll(const Geom &part, double width, const std::vector<HoleEnd> &ends) {
+  std::vector<Column> columns;
+  for (const HoleEnd &end : ends) {
+    for (const Ring ring : {kMiddle, kInside, kOutside}) {
+      for (int i = 0; i < kDirections; ++i) {
+        columns.push_back({end.centre + InDirection(i) * RadiusOf(ring, end.radius)});
+      }
+    }
+  }
+  std::vector<BoundingBox> boxes;
+  for (const Column &column : columns) boxes.push_back({column.place, column.place});
+  const BoxIndex index(boxes);
+  for (const Owned<Mesh> &mesh : part.meshes) {
+    for (const MeshTriangle &triangle : mesh->triangles) {
+      if (!triangle.IsLive()) continue;
+      const Triangle corners = mesh_GetTriangleCorners(triangle);
+      index.ForEachOverlap(tri_Box(corners), [&](int i) { columns[i].Meet(corners, triangle.normal); });
+    }
+  }
+  std::vector<Beginning> found;
+  for (std::size_t i = 0; i < ends.size(); ++i) {
+    const std::span<const Column> own = std::span(columns).subspan(i * kRings * kDirections, kRings * kDirections);
+    found.push_back(ends[i].isCircle ? Judge(own, ends[i].radius, width) : Beginning::Hole);
+  }
+  return found;
+}
+
+// Where one of several curves begins a hole, the others only tell the same place.
+class HolePlaces {
+ public:
+  void Add(const Vec3 &centre, Beginning beginning) {
+    const std::size_t place = places.FindOrAdd(centre);
+    beginnings.resize(places.size(), beginning);
+    beginnings[place] = std::min(beginnings[place], beginning);
+  }
+  Beginning At(const Vec3 &centre) const { return beginnings[places.Find(centre)]; }
+  int Count(Beginning beginning) const { return static_cast<int>(std::ranges::count(beginnings, beginning)); }
+  bool HasOnly(Beginning beginning) const { return Count(beginning) == places.size(); }
+
+  // Holes that would go into the table, as far as no circle has told it already.
+  int CountAtBottomOf(const BoundingBox &part) const {
+    int count = 0;
+    for (int i = 0; i < places.size(); ++i) {
+      const Vec3 &place = places[i];
+      const bool isAtBottom = place.z <= part.min.z + HeightTolerance() && bbox_ContainsPoint2D(place, part);
+      count += isAtBottom && beginnings[i] == Beginning::Hole;
+    }
+    return bbox_Size(part).z > HeightTolerance() ? count : 0;
+  }
+
+ private:
+  PointHash places{holeends_AxisTolerance(), PointMatch::Distance};
+  std::vector<Beginning> beginnings;
+};
+
+void Doubt(const char *text, int holes) {
+  if (holes > 0) remarks_AddDoubt({0, text, {std::to_string(holes)}});
+}
+
+void TellOf(const HolePlaces &places, const BoundingBox &part) {
+  const int underPart = places.Count(Beginning::UnderPart);
+  if (places.HasOnly(Beginning::UnderPart)) {
+    Doubt(
+        "The part stands above all selected holes: %1.  The tool goes through it.  Select holes that are open from "
+        "above.",
+        underPart);
+  } else if (underPart > 0) {
+    remarks_Add({0, "Holes that are left out, because the part stands above them: %1.", {std::to_string(underPart)}});
+  }
+  Doubt(
+      "Holes that begin at their own floor or lower end: %1.  They go on down from there.  Select the curve of the "
+      "upper end, or of the chamfer.",
+      places.Count(Beginning::OwnFloor));
+  Doubt(
+      "Holes that begin at the bottom of the part: %1.  They go into what lies below it.  Select the curves of their "
+      "upper ends.",
+      places.CountAtBottomOf(part));
+}
+
+void LeaveOutCovered(const Geom &part, double width, std::vector<HoleEnd> &ends) {
+  HolePlaces places;
+  const std::vector<Beginning> beginnings = JudgeAll(part, width, ends);
+  for (std::size_t i = 0; i < ends.size(); ++i) places.Add(ends[i].centre, beginnings[i]);
+  TellOf(places, part.box);
+  if (places.HasOnly(Beginning::UnderPart)) return;
+  std::erase_if(ends, [&](const HoleEnd &end) { return places.At(end.centre) == Beginning::UnderPart; });
+}
+
+}  // namespace
+
+HoleEnd holeends_Of(const Vec3 &centre, const Trace &curve) {
+  const std::optional<TraceCircle> circle = trace_FindCircle(curve);
+  const bool isLevel = circle && circle->radius * Length(InXY(circle->normal)) <= HeightTolerance();
+  return {centre, DistanceXY(centre, trace_FirstPosition(curve)), isLevel};
+}
+
+double holeends_AxisTolerance() { return 2 * bs_GetTolerance(Tolerance::General); }
+
+std::vector<Vec3> holeends_FindHoles(const Geom *part, const HoleCut &cut, std::vector<HoleEnd> ends) {
+  KeepUpper(part, cut, ends);
+  if (part) LeaveOutCovered(*part, cut.width, ends);
+  std::vector<Vec3> centres;
+  PointHash seen(holeends_AxisTolerance(), PointMatch::Distance);
+  for (const HoleEnd &end : ends) {
+    const int known = seen.size();
+    const bool isDouble = seen.FindOrAdd(end.centre) < known;
+    if (!isDouble || !cut.skipsDoubles) centres.push_back(end.centre);
+  }
+  return centres;
 }
 
 void holeends_PutUpperFirst(double reach, std::span<Vec3> holes) {

@@ -1,5 +1,7 @@
-// Which of a hole's ends it begins at. The flat areas of a part outline a hole at its upper end, at its steps, and at
-// its floor or lower end; whoever selects them all means one hole.
+// At which of the chosen curves a hole begins. Every operation that makes holes asks here.
+//
+// The flat areas of a part outline a hole at its upper end, at its steps, and at its floor or lower end; whoever
+// selects them all means one hole. And a circle may begin none: the part stands above the holes of its underside.
 #pragma once
 
 #include <span>
@@ -9,16 +11,28 @@
 
 struct HoleEnd {
   Vec3 centre;
-  double radius = 0;
+  double radius = 0;      // how far the curve lies from there
+  bool isCircle = false;  // any other curve only gives the place
+};
+HoleEnd holeends_Of(const Vec3 &centre, const Trace &curve);
+
+struct HoleCut {
+  double width = 0, depth = 0;
+  bool skipsDoubles = true;  // makes a hole once where several curves give its place
 };
 
 // So far apart two ends are still on one axis: steps are drawn a little off it.
 double holeends_AxisTolerance();
 
-// Of the ends on one axis only the uppermost stay, and those at which a drill enters the part again after it has come
+// The centres at which holes begin, in the order of the ends.
+//
+// Of the ends on one axis only the uppermost counts, and those at which a drill enters the part again after it has come
 // out of it, as in the lower arm of a fork. Without a part it never does, nor where the hole above is so deep that it
-// has gone in there already. The ends keep their order.
-void holeends_KeepUpper(const Geom *part, double depth, std::vector<HoleEnd> &ends);
+// has gone in there already.
+//
+// Then the part tells what each circle is. Holes that it stands above are left out, with a remark; where there are no
+// others they stay and are doubted. So are holes that begin at their own floor or lower end.
+std::vector<Vec3> holeends_FindHoles(const Geom *part, const HoleCut &cut, std::vector<HoleEnd> ends);
 
 // The way down to a hole leads through what is still standing above it. So of holes less than `reach` apart, seen from
 // above, the upper one comes first.

@@ -1,5 +1,7 @@
 #include "cfiles/trace/TraceMeasure.h"
 
+#include "cfiles/trace/TraceMake.h"
+
 namespace {
 
 bool HasAtMost(const Trace &trace, int points) { return !bslist_GetAt(trace.used, points); }
@@ -174,4 +176,27 @@ Vec3 trace_GetCentroid(const Trace &trace) {
   // A trace that runs out and back encloses nothing but rounding, which grows with its size.
   const bool hasArea = std::abs(sums.area) > std::max(kZeroTolerance, kTouchTolerance * extent);
   return hasArea ? sums.moment / (3 * sums.area) : InXY(HalfWay(trace).point);
+}
+
+std::optional<TraceCircle> trace_FindCircle(const Trace &trace) {
+  constexpr int kFewestSides = 7;  // the corners of a rectangle lie on one circle, too
+  int sides = 0;
+  double longestSide = 0;
+  std::vector<Vec3> points;
+  for (const TraceElement &element : trace_Elements(trace)) {
+    const int count = element.kind == ElementKind::Circle ? 3 : element.IsCurved() ? 2 : 1;
+    for (int i = 0; i < count; ++i) points.push_back(element.Position(i));
+    if (element.IsCurved()) continue;
+    ++sides;
+    longestSide = std::max(longestSide, Distance(element.Start(), element.End()));
+  }
+  const std::size_t third = points.size() / 3;
+  if (third == 0 || !trace_IsClosed(trace) || (sides > 0 && sides < kFewestSides)) return std::nullopt;
+  Vec3 centre = points[0];
+  if (trace_GetArcCentre(points[0], points[third], points[2 * third], centre) != Status::Ok) return std::nullopt;
+  const double radius = Distance(centre, points[0]), tolerance = bs_GetTolerance(Tolerance::General);
+  const auto isOnCircle = [&](const Vec3 &point) { return std::abs(Distance(centre, point) - radius) <= tolerance; };
+  const bool runsRound = longestSide <= radius && std::ranges::all_of(points, isOnCircle);
+  if (!(radius > 0) || !runsRound) return std::nullopt;
+  return TraceCircle{centre, UnitOrZero(Cross(points[third] - points[0], points[2 * third] - points[0])), radius};
 }

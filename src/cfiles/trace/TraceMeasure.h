@@ -58,3 +58,10 @@ inline bool trace_IsClosedXY(const Trace &trace) { return !trace.empty() && trac
 Status trace_GetArea(const Trace &trace, double &area);
 // Of the area of a trace that is closed in XY, with z 0. Without an area, the point at half the length.
 Vec3 trace_GetCentroid(const Trace &trace);
+
+struct TraceCircle {
+  Vec3 centre, normal;
+  double radius = 0;
+};
+// The one that a closed trace runs round, within the general tolerance: in arcs, or in more than six straight sides.
+std::optional<TraceCircle> trace_FindCircle(const Trace &trace);

@@ -26,17 +26,10 @@ Vec3 CentreOf(const Trace &curve) {
   return trace_IsClosedXY(curve) ? trace_GetCentroid(curve) + kAxisZ * start.z : start;
 }
 
-// Of the ends of a hole only the uppermost; with a part, also those of further holes below it.
-Status TakeCentres(const Geom *part, double depth, PlanarRun &run, std::vector<Vec3> &centres) {
+Status TakeCentres(const Geom *part, const HoleCut &cut, PlanarRun &run, std::vector<Vec3> &centres) {
   std::vector<HoleEnd> ends;
-  for (const TraceListNode &curve : run.job.regions) {
-    const Vec3 centre = CentreOf(*curve.trace);
-    ends.push_back({centre, std::max(run.radius, DistanceXY(centre, trace_FirstPosition(*curve.trace)))});
-  }
-  holeends_KeepUpper(part, depth, ends);
-  PointHash holes(holeends_AxisTolerance(), PointMatch::Distance);
-  for (const HoleEnd &end : ends) holes.FindOrAdd(end.centre);
-  for (int i = 0; i < holes.size(); ++i) centres.push_back(holes[i]);
+  for (const TraceListNode &curve : run.job.regions) ends.push_back(holeends_Of(CentreOf(*curve.trace), *curve.trace));
+  centres = holeends_FindHoles(part, cut, std::move(ends));
   holeends_PutUpperFirst(run.radius, centres);
   if (run.job.findStanding) QX_TRY(run.job.findStanding(run.standing));
   return path25_SetCurves(trace_CopyTraceList(run.job.regions), run);
@@ -98,7 +91,8 @@ void WriteLevel(const Vec3 &centre, const TraceList &passes, PlanarRun &run) {
 // Holes.
 
 struct HolePlan {
-  std::vector<double> depths;
+  std::vector<double> depths;  // below the curve
+  double stepdown = 0;         // as it was typed: the levels may lie closer
   double helixRadius = 0, pitch = 0, stepover = 0;
 };
 
@@ -118,10 +112,10 @@ bool HasRoomForHelix(double room, const PlanarRun &run) {
   return run.entryExit.helixByHeight() || room >= kLeastShare * run.job.tool.radius - kPointTolerance;
 }
 
-Status CountLevels(const PlanarRun &run, int &count) {
+Status CountLevels(const PlanarRun &run, double &step, int &count) {
   const MopCutParams &cut = run.cut;
   MopCutParams share{.stepoverMode = StepoverMode::Percent, .stepoverPercent = cut.stepdownPercent()};
-  double step = cut.roughStepdown;
+  step = cut.roughStepdown;
   if (cut.stepdownMode == StepdownMode::Count) step = cut.stepdownCount > 0 ? cut.holeDepth / cut.stepdownCount : 0;
   if (cut.stepdownMode == StepdownMode::Percent) {
     const Status status = path_ComputeStepover(share, run.job.tool, nullptr, ScallopShape::Sphere, step);
@@ -139,8 +133,8 @@ ToolPlace PlaceAt(const Vec3 &centre, double depth) {
 
 // What stands above the hole beside it may leave less.
 double RoomAt(const Vec3 &centre, double depth, PlanarRun &run) {
-  return run.inTheWay->RoomAround(centre, run.cut.holeDiameter / 2, PlaceAt(centre, depth), RoomInHole(depth, run),
-                                  run.heldOffByShank);
+  const double wanted = RoomInHole(std::max(depth, 0.0), run);
+  return run.inTheWay->RoomAround(centre, run.cut.holeDiameter / 2, PlaceAt(centre, depth), wanted, run.heldOffByShank);
 }
 
 void PlanHelix(double room, const MopEntryExitParams &ramp, HolePlan &plan) {
@@ -161,16 +155,34 @@ Status PlanHoles(const PlanarRun &run, HolePlan &plan) {
   if (!falls) return Status::BadHelixPitch;
   PlanHelix(room, ramp, plan);
   int count = 0;
-  QX_TRY(CountLevels(run, count));
+  QX_TRY(CountLevels(run, plan.stepdown, count));
   for (int level = 1; level <= count; ++level) plan.depths.push_back(cut.holeDepth * level / count);
   return Status::Ok;
 }
 
-// Of all that the first helix goes through.
-double TopOver(const Vec3 &centre, const HolePlan &plan, const PlanarRun &run) {
+// Of all that stands within a radius of the axis.
+double TopOver(const Vec3 &centre, double radius, const PlanarRun &run) {
   if (!run.standing || !run.standing->IsKnown()) return centre.z;
-  const StandingTool disc{.flutes = TPOS_Disc(plan.helixRadius + run.radius)};
+  const StandingTool disc{.flutes = TPOS_Disc(radius)};
   return std::max(centre.z, standing_LowestTip(*run.standing, disc, centre, centre));
+}
+
+// Of what is left within the hole's width, but for the blurred edge of a hole that is as wide.
+double TopWithin(const Vec3 &centre, const PlanarRun &run) {
+  constexpr double kBlurredCells = 3;
+  const double blurred = run.standing ? kBlurredCells * run.standing->map.cellSize : 0;
+  return TopOver(centre, std::max(run.cut.holeDiameter / 2 - blurred, 0.0), run);
+}
+
+// So that none takes more than one and a half steps.
+Status AddLevelsAbove(double height, HolePlan &plan) {
+  const double withFirst = plan.stepdown / 2 + bs_GetTolerance(Tolerance::General);
+  int count = 0;
+  QX_TRY(tah_CountSteps(std::max(height - withFirst, 0.0), plan.stepdown, count));
+  std::vector<double> depths;
+  for (int level = count - 1; level >= 0; --level) depths.push_back(-level * plan.stepdown);
+  plan.depths.insert(plan.depths.begin(), depths.begin(), depths.end());
+  return Status::Ok;
 }
 
 // Of the holes that have got their full width: down to there the next one on the same axis finds air.
@@ -337,7 +349,7 @@ Status path25_HolePocketing(const PlanarJob &job, ClsToolpath &toolpath) {
     HolePlan plan;
     std::vector<Vec3> centres;
     QX_TRY(PlanHoles(run, plan));
-    QX_TRY(TakeCentres(run.job.part, run.cut.holeDepth, run, centres));
+    QX_TRY(TakeCentres(run.job.part, {run.cut.holeDiameter, run.cut.holeDepth}, run, centres));
     run.heldOffByShank = MTOOL_IsShankWidest(run.job.tool, run.cut.holeDepth);
     int heldOff = 0;
     HoleFloors floors;
@@ -345,7 +357,10 @@ Status path25_HolePocketing(const PlanarJob &job, ClsToolpath &toolpath) {
       HolePlan own = plan;
       const bool fits = FitBesidePart(centre, run, own);
       heldOff += !fits;
-      QX_TRY(WriteHole(centre, floors.Lower(centre, TopOver(centre, own, run)), own, run));
+      const double within = floors.Lower(centre, TopWithin(centre, run));
+      const double underHelix = floors.Lower(centre, TopOver(centre, own.helixRadius + run.radius, run));
+      if (!own.depths.empty()) QX_TRY(AddLevelsAbove(within - centre.z, own));
+      QX_TRY(WriteHole(centre, std::max(within, underHelix), own, run));
       if (fits) floors.Add(centre - kAxisZ * run.cut.holeDepth);
     }
     RemarkHeldOff(heldOff);
@@ -370,7 +385,9 @@ Status path25_ThreadMilling(const PlanarJob &job, ClsToolpath &toolpath) {
     std::vector<double> radii;
     std::vector<Vec3> centres;
     QX_TRY(ThreadRadii(run, radii));
-    QX_TRY(TakeCentres(nullptr, run.cut.threadLength(), run, centres));
+    // External threads stand on bosses, of which the part has nothing to tell.
+    const Geom *part = run.cut.threadType == ThreadType::Internal ? run.job.part : nullptr;
+    QX_TRY(TakeCentres(part, {run.cut.threadDiameter(), run.cut.threadLength()}, run, centres));
     DoubtPitch(run.job.tool, run.cut);
     ThreadSite site{.type = run.cut.threadType, .pitch = PitchOf(run.cut), .neighbourDistance = radii.back()};
     if (site.type != ThreadType::Internal) KeepLeadsOff(centres, run, site);

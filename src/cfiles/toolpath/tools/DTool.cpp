@@ -33,8 +33,10 @@ void DrawFlatEnd(double radius, OutlineNormal side, OutlinePen &pen) {
   pen.Point(0, 0, kFacingDown);
 }
 
+bool HasPilot(const DrillToolValues &tool) { return tool.kind == CenterDrill && tool.taperAngle >= kZeroTolerance; }
+
 void DrawCenterDrill(const DrillToolValues &tool, OutlinePen &pen) {
-  if (tool.taperAngle < kZeroTolerance) return DrawPoint(tool, tool.radius, PointNormal(tool), pen);
+  if (!HasPilot(tool)) return DrawPoint(tool, tool.radius, PointNormal(tool), pen);
   const bool flatShoulder = tool.taperAngle >= kRightAngle;
   const double pilot = tool.tipDiameter / 2, angle = tool.taperAngle * kRadiansPerDegree;
   const OutlineNormal chamfer = flatShoulder ? kFacingDown : ConeNormal(angle);
@@ -77,6 +79,8 @@ Status ReadFields(double version, InputFile &file, DrillToolValues &tool) {
 }
 
 }  // namespace
+
+double DTool_PointRadius(const DrillToolValues &tool) { return HasPilot(tool) ? tool.tipDiameter / 2 : tool.radius; }
 
 void DTool_Free(DrillToolRecord *&tool) { delete std::exchange(tool, nullptr); }
 

@@ -31,6 +31,9 @@ struct DrillToolValues : CuttingTool {
   double tipLength = 0;
 };
 
+// Of the cone at its end: a centre drill has it on its pilot, unless it has no chamfer and so no pilot.
+double DTool_PointRadius(const DrillToolValues &tool);
+
 struct DrillToolRecord;
 void DTool_Free(DrillToolRecord *&tool);
 
