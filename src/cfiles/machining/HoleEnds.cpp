@@ -200,29 +200,47 @@ Beginning Judge(std::span<const Column> columns, double circle, double width) {
   return givesPlace ? Beginning::Hole : Beginning::OwnFloor;
 }
 
-std::vector<Beginning> JudgeAll(const Geom &part, double width, const std::vector<HoleEnd> &ends) {
+std::vector<Column> ColumnsAround(const HoleEnd &end) {
   std::vector<Column> columns;
-  for (const HoleEnd &end : ends) {
-    for (const Ring ring : {kMiddle, kInside, kOutside}) {
-      for (int i = 0; i < kDirections; ++i) {
-        columns.push_back({end.centre + InDirection(i) * RadiusOf(ring, end.radius)});
-      }
+  for (const Ring ring : {kMiddle, kInside, kOutside}) {
+    for (int i = 0; i < kDirections; ++i) {
+      columns.push_back({end.centre + InDirection(i) * RadiusOf(ring, end.radius)});
     }
   }
+  return columns;
+}
+
+std::vector<std::vector<Column>> LookAround(const std::vector<HoleEnd> &ends, const Geom &part) {
+  std::vector<std::vector<Column>> columns;
   std::vector<BoundingBox> boxes;
-  for (const Column &column : columns) boxes.push_back({column.place, column.place});
+  for (const HoleEnd &end : ends) {
+    columns.push_back(ColumnsAround(end));
+    boxes.emplace_back(end.centre, end.centre);
+    bbox_ExpandBy(boxes.back(), end.radius + Margin());
+  }
   const BoxIndex index(boxes);
   for (const Owned<Mesh> &mesh : part.meshes) {
     for (const MeshTriangle &triangle : mesh->triangles) {
-      if (!triangle.IsLive()) continue;
+      const bool isWall = std::abs(triangle.normal.z) < kPointTolerance;
+      if (isWall || !triangle.IsLive()) continue;
       const Triangle corners = mesh_GetTriangleCorners(triangle);
-      index.ForEachOverlap(tri_Box(corners), [&](int i) { columns[i].Meet(corners, triangle.normal); });
+      const BoundingBox box = tri_Box(corners);
+      index.ForEachOverlap(box, [&](int i) {
+        if (box.max.z <= boxes[i].min.z) return;
+        for (Column &column : columns[i]) {
+          if (bbox_ContainsPoint2D(column.place, box)) column.Meet(corners, triangle.normal);
+        }
+      });
     }
   }
+  return columns;
+}
+
+std::vector<Beginning> JudgeAll(const Geom &part, double width, const std::vector<HoleEnd> &ends) {
+  const std::vector<std::vector<Column>> columns = LookAround(ends, part);
   std::vector<Beginning> found;
   for (std::size_t i = 0; i < ends.size(); ++i) {
-    const std::span<const Column> own = std::span(columns).subspan(i * kRings * kDirections, kRings * kDirections);
-    found.push_back(ends[i].isCircle ? Judge(own, ends[i].radius, width) : Beginning::Hole);
+    found.push_back(ends[i].isCircle ? Judge(columns[i], ends[i].radius, width) : Beginning::Hole);
   }
   return found;
 }

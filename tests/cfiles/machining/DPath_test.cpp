@@ -130,6 +130,28 @@ TEST(DPath, FillsTheCycle) {
   }
 }
 
+// Without a chamfer a centre drill has no pilot.
+TEST(DPath, AToolsTipIsThePointThatItHas) {
+  const struct { double pilot, chamfer, tip; } cases[] = {{0, 0, 4}, {3, 60, 1.5}, {3, 90, 1.5}, {3, 0, 4}};
+  for (const auto &[pilot, chamfer, tip] : cases) {
+    Job job{
+        .hole = {
+            .cycleType = MopType::Drilling, .drillDepth = 1, .drillCycle = ClsCycleSubType::Drill, .addToolTip = 1}};
+    ASSERT_OK(DTool_Create({.diameter = 8,
+                            .fluteLength = 20,
+                            .totalLength = 40,
+                            .tipAngle = 90,
+                            .tipDiameter = pilot,
+                            .taperAngle = chamfer,
+                            .tipLength = 4},
+                           job.tool));
+    job.AddCircle({});
+    ASSERT_OK(job.Run());
+    const auto isCycle = [](const ClsRecord &record) { return record.kind == ClsKind::Cycle; };
+    EXPECT_NEAR(std::ranges::find_if(job.toolpath->records, isCycle)->cycle().depth, 1 + tip, 1e-9);
+  }
+}
+
 TEST(DPath, ClearsAStockThatItIsNotShown) {
   Job job{.clearance = {.clearanceMode = ClearanceMode::AboveStock, .stockOffset = 3, .partTop = 10, .stockTop = 14}};
   job.AddCircle({0, 0, 10});
