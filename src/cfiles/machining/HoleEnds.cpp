@@ -215,8 +215,10 @@ std::vector<std::vector<Column>> LookAround(const std::vector<HoleEnd> &ends, co
   std::vector<BoundingBox> boxes;
   for (const HoleEnd &end : ends) {
     columns.push_back(ColumnsAround(end));
-    boxes.emplace_back(end.centre, end.centre);
-    bbox_ExpandBy(boxes.back(), end.radius + Margin());
+    BoundingBox &box = boxes.emplace_back();
+    if (!end.isCircle) continue;
+    bbox_AddPoint(box, end.centre);
+    bbox_ExpandBy(box, end.radius + Margin());
   }
   const BoxIndex index(boxes);
   for (const Owned<Mesh> &mesh : part.meshes) {
@@ -257,7 +259,7 @@ class HolePlaces {
   int Count(Beginning beginning) const { return static_cast<int>(std::ranges::count(beginnings, beginning)); }
   bool HasOnly(Beginning beginning) const { return Count(beginning) == places.size(); }
 
-  // Holes that would go into the table, as far as no circle has told it already.
+  // Holes that would go into the table.
   int CountAtBottomOf(const BoundingBox &part) const {
     int count = 0;
     for (int i = 0; i < places.size(); ++i) {
