@@ -59,10 +59,14 @@ class MetalUnderTool {
   const HeightMap &map;
 };
 
+// A step of the roughing is one, but not for a mill so much smaller that it would have to fall deeper than `most`.
+double UsualFall(double most, const PathRun &run) { return std::clamp(run.job.roughStep, run.radius, most); }
+
 void RemarkFall(const FallIntoSolid &fall) {
   const auto number = [](double value) { return text_Format("%.4g", std::abs(value) < kTouchTolerance ? 0 : value); };
   remarks_Add({0,
-               "The tool falls %1 deep into solid metal at X%2 Y%3 Z%4.  Rough there with a smaller tool first.",
+               "The tool falls %1 deep into solid metal at X%2 Y%3 Z%4.  Rough there with a smaller tool first.  If "
+               "roughing was meant to end higher, let the finishing end there, too.",
                {number(fall.depth), number(fall.bottom.x), number(fall.bottom.y), number(fall.bottom.z)}});
 }
 
@@ -87,9 +91,9 @@ Status path_SlowWayDown(PathRun &run) {
                                         cutter.GoTo(to);
                                       },
                                   .cutSteep = std::bind_front(&MetalUnderTool::Cut, &metal)};
-  const double usual = std::max(run.radius, run.job.roughStep);
-  FallIntoSolid fall{usual, {}};
+  const double width = 2 * run.radius;
+  FallIntoSolid fall{UsualFall(width, run), {}};
   QX_TRY(passlink_SlowWayDown(material, std::min(run.linkClearance, run.radius / 2), run.toolpath, fall));
-  if (fall.depth > usual) RemarkFall(fall);
+  if (fall.depth > UsualFall(2 * width, run)) RemarkFall(fall);
   return Status::Ok;
 }

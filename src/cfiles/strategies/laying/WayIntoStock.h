@@ -3,7 +3,8 @@
 
 #include "cfiles/strategies/PathRun.h"
 
-// For the linked toolpath. Straight down into the stock, and where a cut falls deep into solid metal, the tool takes
-// the engage feed. A remark tells of the deepest such fall: down more than half the mill's width, and more than a step
-// of the roughing. Nothing without a stock; Aborted.
+// For the linked toolpath. Straight down into the stock the tool takes the engage feed, and also where a cut falls
+// deeper into solid metal than half the mill's width and a step of the roughing, or than the mill is wide. A remark
+// tells of the deepest such fall; of one that is no deeper than a step, from twice the mill's width on. Nothing without
+// a stock; Aborted.
 Status path_SlowWayDown(PathRun &run);
