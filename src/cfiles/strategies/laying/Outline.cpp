@@ -36,3 +36,11 @@ bool path_OverhangsOutline(const ToolPosition &position, double overhang, const 
     return (edge->flags & MeshEdge::kSilhouette) && !StaysWithAFace(*edge, offset, overhang, tool);
   });
 }
+
+bool path_ReachesLedge(const ToolPosition &position, double overhang, double stepover, LineProjector &projector) {
+  const double beyond = DistanceXY(position.tip, position.contact), back = std::min(stepover, beyond - overhang);
+  if (back <= 0 || beyond > projector.projection->tool->radius - overhang) return false;
+  ToolPosition nearer;
+  const Vec3 place = position.query - path_AwayFromContact(position) * back;
+  return path_DropAt(place, projector, nearer) == Status::Ok && path_RestsAbove(position.contact.z + back, nearer);
+}

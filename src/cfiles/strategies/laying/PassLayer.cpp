@@ -63,7 +63,8 @@ class PieceMaker {
 class Sifter {
  public:
   Sifter(const PassLayer &layer, TraceList &pieces)
-      : tool(*layer.run.projection().tool),
+      : run(layer.run),
+        tool(*run.projection().tool),
         tolerance(layer.run.tolerance),
         overhang(layer.run.stepover > 0 ? layer.run.stepover / 2 : tolerance),
         lowestZ(layer.lowestZ.value_or(path_LowestTip(layer.run))),
@@ -73,8 +74,8 @@ class Sifter {
   void Take(const ToolPosition &found, LineProjector &line) {
     const ToolPosition position = Settled(found, line);
     const bool kept = Keeps(position);
-    if (last && kept && !Keeps(*last)) AddEnd(position, *last, line);
-    if (last && !kept && Keeps(*last)) AddEnd(*last, position, line);
+    if (last && kept && !keptLast) AddEnd(position, *last, line);
+    if (last && !kept && keptLast) AddEnd(*last, position, line);
     if (kept) {
       maker.Add(TipOf(position), position);
       onlyGrazes &= TPOS_IsOnMarkedEdge(position) && DistanceXY(position.contact, position.tip) > overhang;
@@ -82,13 +83,17 @@ class Sifter {
       End();
     }
     last = position;
+    keptLast = kept;
   }
 
   // A scrap beside the outline is not worth a retract.
   void End() { maker.End(std::exchange(onlyGrazes, true) ? 2 * tool.radius : 0); }
 
  private:
-  bool OverhangsOutline(const ToolPosition &position) const { return path_OverhangsOutline(position, overhang, tool); }
+  bool OverhangsOutline(const ToolPosition &position) {
+    return path_OverhangsOutline(position, overhang, tool) &&
+           !path_ReachesLedge(position, overhang, run.stepover, run.projector);
+  }
 
   static ToolPosition Settled(const ToolPosition &position, LineProjector &line) {
     return TPOS_IsOnMarkedEdge(position) ? path_WithNearestContact(position, line) : position;
@@ -97,7 +102,7 @@ class Sifter {
   // Beyond the outline the shank may still rest on the part.
   static bool TouchesByFlutes(const ToolPosition &position) { return position.valid && position.heldUp < DBL_MAX; }
 
-  bool Keeps(const ToolPosition &position) const {
+  bool Keeps(const ToolPosition &position) {
     if (!TouchesByFlutes(position)) return missHeight.has_value();
     return position.tip.z >= lowestZ - kPointTolerance && !OverhangsOutline(position);
   }
@@ -124,11 +129,13 @@ class Sifter {
     }
   }
 
+  PathRun &run;
   const MillToolRecord &tool;
   const double tolerance, overhang, lowestZ;
   const std::optional<double> missHeight;
   PieceMaker maker;
   std::optional<ToolPosition> last;
+  bool keptLast = false;
   bool onlyGrazes = true;
 };
 

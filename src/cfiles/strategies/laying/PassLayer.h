@@ -28,7 +28,8 @@ struct PassLayer {
 
 // Append the pieces. Traces of the list whose ends meet are laid as one. Both fail as the projector does; Aborted.
 
-// A pass goes half a step-over beyond the part's outline, and does not run down its outer walls.
+// A pass goes half a step-over beyond the part's outline, farther only to reach a ledge below a wall, and does not run
+// down its outer walls.
 Status path_LayPass(const PassLayer &layer, const TraceList &passes, TraceList &pieces);
 Status path_LayPass(const PassLayer &layer, const Trace &pass, TraceList &pieces);
 // All of it, and nowhere below that height.
