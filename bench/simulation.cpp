@@ -17,7 +17,8 @@
 namespace {
 
 constexpr int kMoves = 100'000, kLastMoves = 50;
-constexpr BoundingBox kBlock{{0, 0, 0}, {100, 100, 30}};
+constexpr int kDeepLevels = 80, kDeepMoves = 20'000;
+constexpr BoundingBox kBlock{{0, 0, 0}, {100, 100, 30}}, kDeepBlock{{0, 0, 0}, {100, 100, 40}};
 
 using Path = ToolPose (*)(int move);
 
@@ -50,11 +51,17 @@ ToolPose Rotary(int move) {
   return {Vec3{x, 50, 15} + axis * (12 + std::sin(3 * angle) + std::sin(x / 7)), axis};
 }
 
-Owned<MopRecord> OperationAlong(Path path, ToolEntry &tool) {
+// Round after round down a wall, 32 deep in steps of 0.4.
+ToolPose Deep(int move) {
+  const double angle = move * kTwoPi * kDeepLevels / kDeepMoves;
+  return {{50 + 15 * std::cos(angle), 50 + 15 * std::sin(angle), 40 - 32.0 * move / kDeepMoves}};
+}
+
+Owned<MopRecord> OperationAlong(Path path, ToolEntry &tool, int moves = kMoves) {
   Owned<MopRecord> op = MakeOwned<MopRecord>();
   op->tool = &tool;
   cls_CreateEmptyToolpath(op->toolpath);
-  for (int move = 0; move < kMoves; ++move) {
+  for (int move = 0; move < moves; ++move) {
     const ToolPose pose = path(move);
     ClsRecord &record = cls_AddRecord(pose.axis == Vec3{} ? ClsKind::Goto : ClsKind::GotoAxis, *op->toolpath);
     record.position() = pose.position;
@@ -67,10 +74,10 @@ void Check(Status status) {
   if (status != Status::Ok) throw std::runtime_error(std::string(status_Message(status).text));
 }
 
-Owned<StockRecord> Block(ModelChoice choice, int quality) {
+Owned<StockRecord> Block(ModelChoice choice, int quality, const BoundingBox &box = kBlock) {
   bs_SetUnitTolerances(true);
   Owned<StockRecord> stock;
-  Check(stock_Create(true, StockKind::Box, kBlock, {}, {}, {}, {}, {}, kStockWithoutFile, stock));
+  Check(stock_Create(true, StockKind::Box, box, {}, {}, {}, {}, {}, kStockWithoutFile, stock));
   Check(StartModel(choice, quality, nullptr, *stock));
   return stock;
 }
@@ -108,6 +115,16 @@ void Cut(benchmark::State &state, Path path, const char *toolText, ModelChoice c
   state.counters["MB"] = heap.PeakBytes() / 1e6;
 }
 
+// With a holder of 25 that begins 15 above the tip, or with flutes alone.
+void CutDeep(benchmark::State &state, const char *toolText, bool isHeld) {
+  const Owned<ToolEntry> tool = ParseToolEntry(toolText, 15);
+  if (isHeld) Check(MountInHolder({25, 40}, 15, *tool));
+  const Owned<MopRecord> op = OperationAlong(Deep, *tool, kDeepMoves);
+  const Owned<StockRecord> stock = Block(ModelChoice::Voxel, 1, kDeepBlock);
+  SimOutcome outcome;
+  for (auto _ : state) Check(simrun_Operation({*stock, {}, 1}, *op, outcome));
+}
+
 // The finished hills against the same as a part of a million triangles.
 void Compare(benchmark::State &state) {
   const int quality = int(state.range(0));
@@ -135,6 +152,9 @@ BENCHMARK_CAPTURE(Cut, RoughFlat, Roughing, "flat:10", Voxel, 1)->Apply(Once);
 BENCHMARK_CAPTURE(Cut, RotaryBall, Rotary, "ball:6", Polygonal, 1)->Apply(Once);
 BENCHMARK_CAPTURE(Cut, MapBall, Finishing, "ball:6", Map, 1)->Apply(Once);
 BENCHMARK_CAPTURE(Cut, MapBullNose, Finishing, "bull:6:1", Map, 1)->Apply(Once);
+BENCHMARK_CAPTURE(CutDeep, Bare, "ball:6", false)->Apply(Once);
+BENCHMARK_CAPTURE(CutDeep, InHolder, "ball:6", true)->Apply(Once);
+BENCHMARK_CAPTURE(CutDeep, AsWideAsTheHolder, "flat:25", false)->Apply(Once);
 // Cells of 0.095 and of 0.05; at quality 1 they are 0.2.
 BENCHMARK_CAPTURE(Cut, Quality4, Finishing, "ball:6", Voxel, 4)->Apply(Once);
 BENCHMARK_CAPTURE(Cut, Quality10, Finishing, "ball:6", Voxel, 10)->Apply(Once);

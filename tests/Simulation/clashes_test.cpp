@@ -92,6 +92,39 @@ TEST(Clashes, WhatHolderAndShankTouchStays) {
   }
 }
 
+double RedArea(const Rig &rig) {
+  double area = 0;
+  for (const auto &[corners, normal, colour] : DrawnFacets(*rig.stock)) {
+    if (colour == RgbColor{255, 0, 0}) area += tri_Area({Widened(corners[0]), Widened(corners[1]), Widened(corners[2])});
+  }
+  return area;
+}
+
+// A short one finds nearly all that its holder touches in its colour already.
+TEST(Clashes, ManyShortMovesTouchWhatALongOneDoes) {
+  Random random;
+  Rig whole(kBlock), pieces(kBlock);
+  double most = 0;
+  for (int k = 0; k < Trials(8); ++k) {
+    const Vec3 from{random.Real(0, 60), random.Real(0, 14), random.Real(0, 6)}, way = InXY(random.Point(20));
+    std::vector<Vec3> points;
+    for (const int count : {1, random.Int(10, 60)}) {
+      points = {from + kAxisZ * 30, from};
+      for (int piece = 1; piece <= count; ++piece) points.push_back(from + way * piece / count);
+      Owned<ToolEntry> tool = ParseToolEntry("bull:3:1");
+      ASSERT_OK(MountInHolder({12, 20}, 5, *tool));
+      (count == 1 ? whole : pieces).Cut(std::move(tool), Gotos(points));
+    }
+    const auto clashes = [](const Rig &rig) { return !ClashesOf(*rig.ring.back()).empty(); };
+    EXPECT_EQ(clashes(whole), clashes(pieces)) << Gotos(points);
+    const double red = RedArea(whole);
+    EXPECT_NEAR(RedArea(pieces), red, 0.01 * red + 0.5) << Gotos(points);
+    most = std::max(most, red);
+  }
+  EXPECT_GT(most, 100);
+  EXPECT_NEAR(pieces.Volume(), whole.Volume(), 1);
+}
+
 TEST(Clashes, GoingBackThroughACutIsNone) {
   Random random;
   Rig rig(kBlock);

@@ -1,5 +1,7 @@
 #include "kits/simkit/cut/Carver.h"
 
+#include <numbers>
+
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/StockScene.h"
 #include "kits/simkit/cut/CrossingBatch.h"
@@ -33,6 +35,7 @@ struct Block {
   double Radius() const { return (size - 1) / 2.0; }
   Vec3 Centre() const { return ToPoint(corner) + Vec3{Radius(), Radius(), Radius()}; }
   int BrickCount() const { return size * size * size / 64; }
+  int EndBrick() const { return firstBrick + BrickCount(); }
   Block Half(int octant) const {
     return {corner + Octant(octant) * (size / 2), size / 2, firstBrick + octant * BrickCount() / 8};
   }
@@ -45,7 +48,7 @@ struct ClearedNodes {
 };
 
 // Finds the material that a sweep meets. `Work` gets blocks that lie inside with all their neighbours, and the bricks
-// that the sweep may have a part in.
+// that the sweep may have a part in. Those that it takes unasked are not compared with the sweep, which takes longest.
 template <class Work>
 class SweepWalk {
  public:
@@ -71,7 +74,7 @@ class SweepWalk {
   void WalkTile(Int3 place) {
     if (!grid.TileAt(place)) return;
     const Block whole{place * kTileNodes, kTileNodes, 0};
-    WalkBlock(whole, sweep.At(whole.Centre(), kRough));
+    if (!ToWork().TakeUnasked(whole)) WalkBlock(whole, sweep.At(whole.Centre(), kRough));
     if (grid.TileAt(place)->IsEmpty()) grid.SetTile(place, nullptr);
   }
 
@@ -101,7 +104,7 @@ class SweepWalk {
     for (int octant = 0; octant < 8; ++octant) {
       const Block &half = halves[count] = block.Half(octant);
       centres[count] = half.Centre();
-      count += tile.HasSolid(half.firstBrick, half.BrickCount()) && MayMeet(half);
+      count += tile.HasSolid(half.firstBrick, half.BrickCount()) && MayMeet(half) && !ToWork().TakeUnasked(half);
     }
     sweep.AtEach(std::span(centres).first(count), tangents);
     for (int k = 0; k < count; ++k) WalkBlock(halves[k], tangents[k]);
@@ -135,10 +138,12 @@ class SweepCut : SweepWalk<SweepCut> {
  private:
   friend SweepWalk;
 
+  static constexpr bool TakeUnasked(const Block &) { return false; }
+
   // Its neighbours go too, so it exposes nothing.
   void TakeBlock(const Block &block) {
     Tile &tile = grid.Edit(block.corner >> kBrickShift);
-    for (int index = block.firstBrick; index < block.firstBrick + block.BrickCount(); ++index) {
+    for (int index = block.firstBrick; index < block.EndBrick(); ++index) {
       tile.SetSolid(index, 0);
       tile.crossings[index] = std::vector<Crossing>();
     }
@@ -227,7 +232,8 @@ class SweepCut : SweepWalk<SweepCut> {
   static inline std::vector<ClearedNodes> cleared;  // kept for its capacity
 };
 
-// Only colours the surface that lies inside. A tool that stood there before the move may leave it unnoticed.
+// Only colours the surface that lies inside. A tool that stood there before the move may leave it unnoticed. On a short
+// move that is nearly all, and has its colour but for what was cut since.
 class SweepTouch : SweepWalk<SweepTouch> {
  public:
   SweepTouch(const Sweep &swept, const Sweep &atStart, const BoundingBox &reach, int colourIndex, NodeGrid &stock)
@@ -241,19 +247,49 @@ class SweepTouch : SweepWalk<SweepTouch> {
  private:
   friend SweepWalk;
 
+  bool TakeUnasked(const Block &block) {
+    constexpr int kFewBricks = 8;
+    if (block.BrickCount() <= kFewBricks && !HasSurface(block)) return true;
+    // The distance changes no faster than the point moves.
+    const double toNeighbours = (block.Radius() + 1) * std::numbers::sqrt3;
+    if (start.At(block.Centre(), kExact).distance + toNeighbours >= kInside) return false;
+    Colour(block);
+    return true;
+  }
+
+  bool HasSurface(const Block &block) const {
+    const auto first = grid.TileAt(block.corner >> kTileShift)->crossings.begin() + block.firstBrick;
+    return std::any_of(first, first + block.BrickCount(), [](const auto &crossings) { return !crossings.empty(); });
+  }
+
   void TakeBlock(const Block &block) {
-    for (int index = block.firstBrick; index < block.firstBrick + block.BrickCount(); ++index)
-      TakeBrick((block.corner >> kTileShift) * kTileBricks + BrickOfIndex(index), {kInside - 1, {}});
+    for (int index = block.firstBrick; index < block.EndBrick() && !touchedMore; ++index)
+      TakeBrick(BrickAt(block, index), {kInside - 1, {}});
+    Colour(block);
+  }
+
+  void Colour(const Block &block) {
+    const auto hasColour = [&](const Crossing &crossing) { return crossing.colour == colour; };
+    for (int index = block.firstBrick; index < block.EndBrick(); ++index) {
+      if (std::ranges::all_of(grid.TileAt(block.corner >> kTileShift)->crossings[index], hasColour)) continue;
+      for (Crossing &crossing : grid.Edit(BrickAt(block, index)).crossings[index]) crossing.colour = colour;
+    }
+  }
+
+  static Int3 BrickAt(const Block &block, int index) {
+    return (block.corner >> kTileShift) * kTileBricks + BrickOfIndex(index);
   }
 
   void TakeBrick(Int3 brick, const Plane &plane) {
     const int count = int(CrossingsOf(brick).size());
     for (int k = 0; k < count; ++k) {
       const Crossing crossing = CrossingsOf(brick)[k];
-      const Vec3 point = crossing.Point(brick), emptyNode = point + kDirections[crossing.way] * (1 - crossing.place);
-      if (plane.At(point) >= kInside || !sweep.Holds(point) || !sweep.Holds(emptyNode)) continue;
+      const Vec3 point = crossing.Point(brick);
+      const bool hasColour = crossing.colour == colour;
+      if (plane.At(point) >= kInside || (hasColour && (touchedMore || start.Holds(point)))) continue;
+      if (!sweep.Holds(point) || !sweep.Holds(point + kDirections[crossing.way] * (1 - crossing.place))) continue;
       touchedMore = touchedMore || !start.Holds(point);
-      if (crossing.colour != colour) grid.Edit(brick).crossings[BrickIndex(brick)][k].colour = colour;
+      if (!hasColour) grid.Edit(brick).crossings[BrickIndex(brick)][k].colour = colour;
     }
   }
 
