@@ -500,6 +500,18 @@ RegenerateResult CMopMan::GenerateAll() {
                                             : part.GetSelectedOrAllOperations());
 }
 
+namespace {
+
+// All is one computation, which Escape ends wherever it comes; so does a `visit` that gives false.
+void VisitUntilStopped(const OperationSelection &operations, const std::function<bool(MopRecord &)> &visit) {
+  const Abortable busy;
+  for (MopRecord *op : operations) {
+    if (!visit(*op) || appsup_IsAbortRequested()) return;
+  }
+}
+
+}  // namespace
+
 RegenerateResult CMopMan::RegenerateOperations(OperationSelection operations) {
   if (operations.empty()) return {Refuse({62056, "Nothing to generate.  Please select valid operations to generate."})};
   RegenerateResult result{CheckIdle()};
@@ -509,15 +521,15 @@ RegenerateResult CMopMan::RegenerateOperations(OperationSelection operations) {
   if (!kept.empty() && MayReplaceEdits(kept)) kept.clear();
   const NextChoice choice = part.setup.GetChoice();
   RemarkCollector heard;
-  bool isShown = true;  // until its simulation is cancelled, which stops nothing else
-  for (MopRecord *op : operations) {
-    if (std::ranges::count(kept, op) > 0) continue;
-    part.SetCurrentOperation(op, Notify::No);
-    const Status status = Refresh(*op);
-    if (status != Status::Ok && !result.failed) result = {status, op};
-    if (status == Status::Aborted) break;
-    if (status == Status::Ok) isShown = isShown && part.simulation.SimulateOperation(*op) != Status::Aborted;
-  }
+  bool isSimulated = true;  // until a question about the stock's model is answered with No
+  VisitUntilStopped(operations, [&](MopRecord &op) {
+    if (std::ranges::count(kept, &op) > 0) return true;
+    part.SetCurrentOperation(&op, Notify::No);
+    const Status status = Refresh(op);
+    if (status != Status::Ok && !result.failed) result = {status, &op};
+    if (status == Status::Ok) isSimulated = isSimulated && part.simulation.SimulateOperation(op) != Status::Aborted;
+    return true;
+  });
   EndRun(operations, choice);
   remarks_Show(heard.remarks);
   part.simulation.TellClashes();
@@ -543,12 +555,19 @@ RegenerateResult CMopMan::RecomputeAll() {
 void CMopMan::SimulateOperations(OperationSelection operations) {
   if (CheckIdle() != Status::Ok) return;
   const NextChoice choice = part.setup.GetChoice();
-  for (MopRecord *op : operations) {
-    part.SetCurrentOperation(op, Notify::No);
-    if (part.simulation.SimulateOperation(*op) != Status::Ok) break;
+  VisitUntilStopped(operations, [&](MopRecord &op) {
+    part.SetCurrentOperation(&op, Notify::No);
+    if (part.simulation.HasStockAfter(op)) {
+      part.simulation.ResetSimulation();
+      part.simulation.KeepOperationStock();
+      return true;
+    }
+    const Status status = part.simulation.SimulateOperation(op);
     part.UpdateAllViews(HintSimulationState);
-  }
+    return status == Status::Ok;
+  });
   EndRun(operations, choice);
+  part.simulation.RestoreOperationStock();
   part.simulation.TellClashes();
 }
 

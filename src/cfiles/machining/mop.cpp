@@ -41,7 +41,7 @@ ObjectId NewestOwnId(const MopRecord &op) {
 
 // With its tool and its toolpath as they are.
 bool WasSimulated(const MopRecord &op) {
-  return op.toolpath && op.stockState->id >= std::max({op.id, op.toolpath->id, ToolId(op)});
+  return op.toolpath && op.stockState->id >= std::max({op.id, op.toolpath->id, op.toolStamp, ToolId(op)});
 }
 
 // What both setting and renewing stamp.

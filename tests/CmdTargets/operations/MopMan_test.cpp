@@ -7,8 +7,11 @@
 #include "CmdTargets/operations/editor/ToolpathEditor.h"
 #include "CmdTargets/part/SamplePart.h"
 #include "CmdTargets/part/outdating.h"
+#include "MWorksInterface/KitConfig.h"
+#include "MWorksInterface/MWInterface.h"
 #include "Simulation/CutSim.h"
 #include "cfiles/base/host/appsup.h"
+#include "cfiles/base/host/pumping.h"
 #include "cfiles/machining/MopArchive.h"
 #include "cfiles/machining/MopProgram.h"
 #include "cfiles/strategies/job/Watch.h"
@@ -358,6 +361,56 @@ TEST_F(Operations, GenerateAllAndASimulationKeepWhatIsChosenForTheNextOne) {
   EXPECT_EQ(chosen(), before);
   mopMan.SimulateOperations(mop_SelectAll(part.GetOperationRing()));
   EXPECT_EQ(chosen(), before);
+}
+
+// The stepper is there while the stock is cut.
+TEST_F(Operations, EscapeEndsGenerateAllWhileItSimulatesAndSimulateToEndCutsTheRest) {
+  CutSim_FillHostTable();
+  for (int k = 0; k < 3; ++k) ASSERT_OK(shop.Define(ParallelFinishing, SheetOutcome::Save));
+  const OperationSelection all = mop_SelectAll(part.GetOperationRing());
+  const std::vector<MopRecord *> ops(all.begin(), all.end());
+  appsup_SetPumpInterval(std::chrono::milliseconds(0));
+  const auto escapeAt = [&](const MopRecord *op) {
+    host_Table().pumpMessages = [this, op] {
+      if (part.simulation.GetStepper() && part.GetCurrentOperation() == op) appsup_RequestAbort();
+    };
+  };
+  const auto simulated = [&] {
+    return std::ranges::count_if(ops, [&](const MopRecord *op) { return part.simulation.HasStockAfter(*op); });
+  };
+  escapeAt(ops[1]);
+  EXPECT_OK(mopMan.GenerateAll().status);
+  EXPECT_EQ(simulated(), 1);
+  EXPECT_EQ(mop_GetOutdatedParts(*ops[1]), 0);
+  EXPECT_NE(mop_GetOutdatedParts(*ops[2]), 0);
+
+  escapeAt(nullptr);
+  EXPECT_OK(mopMan.GenerateAll().status);
+  EXPECT_EQ(simulated(), 3);
+  part_Outdate(*ops[1]);
+  std::vector<ObjectId> states;
+  for (MopRecord *op : ops) states.push_back(op->stockState->id);
+  escapeAt(ops[0]);  // which nobody cuts
+  mopMan.SimulateOperations(mop_SelectAll(part.GetOperationRing()));
+  EXPECT_EQ(simulated(), 3);
+  for (int k = 0; k < 3; ++k) EXPECT_EQ(ops[k]->stockState->id == states[k], k == 0);
+  appsup_SetPumpInterval(kUsualPumpInterval);
+}
+
+TEST(GenerateAll, ComputesAllWhenAnotherModelOfTheStockIsRefused) {
+  CutSim_FillHostTable();
+  ASSERT_OK(MWInterface_StartKit());
+  User user;
+  {
+    PartModel part(Settings(), "", CutSimKind::Kit);
+    CMopMan mopMan(part);
+    Shop shop(part, mopMan);
+    for (const MopType type : {FourthAxisFinishing, Pocketing}) ASSERT_OK(shop.Define(type, SheetOutcome::Save));
+    EXPECT_OK(mopMan.GenerateAll().status);
+    EXPECT_THAT(user.TakeMessages(), HasSubstr("cannot handle rotated toolpaths"));
+    for (const Owned<MopRecord> &op : part.GetOperationRing()) EXPECT_EQ(mop_GetOutdatedParts(*op), 0) << op->name;
+  }
+  EXPECT_EQ(KitConfig_Stop(), LiResult::Ok);
 }
 
 TEST_F(Operations, RotateTableAsksForItsAxisInTheSheetAlone) {

@@ -604,4 +604,37 @@ TEST(Sequences, GiveTheProgramOfTheSamePartMadeFromNothing) {
   }
 }
 
+// What the last one that was cut leaves.
+std::vector<float> HeightsLeft(CLumDoc &doc) {
+  doc.SetCurrentOperation(nullptr);
+  doc.simulation.RestoreOperationStock();
+  return doc.GetStock()->SimulatedMap()->heights;
+}
+
+// Whatever was done since the stock was cut last.
+TEST(Sequences, SimulateToEndLeavesWhatCuttingAllAnewDoes) {
+  Random random;
+  User user;
+  CutSim_FillHostTable();
+  for (int round = Trials(40); round > 0; --round) {
+    user.answers.assign(100, Answer::Yes);
+    Walk walk(random, Part(kUnitModes[random.Int(0, 1)], kJobs[random.Int(0, std::size(kJobs) - 1)]));
+    CLumDoc &doc = walk.doc;
+    const auto simulateToEnd = [&] { doc.mopMan.SimulateOperations(mop_SelectAll(doc.GetOperationRing())); };
+    doc.mopMan.GenerateAll();
+    simulateToEnd();
+    std::string names;
+    for (int i = random.Int(1, 4); i > 0; --i) {
+      const Change &change = kChanges[random.Int(0, std::size(kChanges) - 1)];
+      names += std::string(names.empty() ? "" : "; ") + change.name;
+      change.make(walk);
+    }
+    if (!doc.simulation.EnsureModel() || doc.GetOperationRing().empty()) continue;
+    simulateToEnd();
+    const std::vector<float> heights = HeightsLeft(doc);
+    EXPECT_OK(doc.simulation.SimulateUpTo(*doc.GetOperationRing().back()));
+    EXPECT_TRUE(HeightsLeft(doc) == heights) << names;
+  }
+}
+
 }  // namespace
