@@ -51,6 +51,7 @@ class SurfacePlaneFromCurvesCmd : public SurfaceCommand {
     const LentCurves chosen(PickedObjects());
     TraceList flat = trace_CopyTraceList(chosen.GetTraces());
     trace_TransformTraceList(FrameMapping::ToLocal, plane, flat);
+    trace_SetZTraceList(0, flat);
     const double tolerance = bs_GetTolerance(Tolerance::General);
     QX_TRY(trace_PrepareRegions({}, tolerance, flat, regions));
     trace_StrokeArcsInList(tolerance, regions);
@@ -64,7 +65,7 @@ class SurfacePlaneFromCurvesCmd : public SurfaceCommand {
     return AddMesh(std::move(mesh));
   }
 
-  // Curves in parallel planes will do.
+  // That of the first curve. The others may lie in parallel ones.
   Status FindPlane(CoordFrame &plane) const {
     std::vector<CurveSpan> spans;
     for (const Pick &each : picks) {
