@@ -95,7 +95,8 @@ TEST(Clashes, WhatHolderAndShankTouchStays) {
 double RedArea(const Rig &rig) {
   double area = 0;
   for (const auto &[corners, normal, colour] : DrawnFacets(*rig.stock)) {
-    if (colour == RgbColor{255, 0, 0}) area += tri_Area({Widened(corners[0]), Widened(corners[1]), Widened(corners[2])});
+    if (colour == RgbColor{255, 0, 0})
+      area += tri_Area({Widened(corners[0]), Widened(corners[1]), Widened(corners[2])});
   }
   return area;
 }
