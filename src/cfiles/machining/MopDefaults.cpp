@@ -135,6 +135,15 @@ MopCutParams AreaCut(Unit unit, CutPattern pattern) {
   return cut;
 }
 
+// It fills an area as a roughing does, and leaves nothing on it.
+MopCutParams PocketFinishingCut(Unit unit) {
+  MopCutParams cut = RoughingCut(unit);
+  cut.intol = cut.outtol = cut.arcFitTolerance = FineTolerances(unit).intol;
+  cut.stock = 0;
+  cut.patternOption = 0;
+  return cut;
+}
+
 MopCutParams ProfilingCut(Unit unit) {
   MopCutParams cut = WithFinishDepth(WithLevels(CommonCut(unit), 50, unit), unit);
   cut.passCount = 1;
@@ -327,8 +336,13 @@ MopType FamilyOf(MopType type) {
 }  // namespace
 
 MopType mop_CutDefaultsOwner(MopType type) {
-  if (type == MopType::HorizontalHillMachining) return MopType::ParallelHillMachining;
-  return type == MopType::AdvancedPocketing ? MopType::Pocketing : FamilyOf(type);
+  using enum MopType;
+  switch (type) {
+    case HorizontalHillMachining: return ParallelHillMachining;
+    case AdvancedPocketing: return Pocketing;
+    case PocketFinishing: return PocketFinishing;
+    default: return FamilyOf(type);
+  }
 }
 
 MopType mop_EntryExitDefaultsOwner(MopType type) {
@@ -355,6 +369,7 @@ MopCutParams mop_CutDefaults(MopType type, bool metric) {
     case FourthAxisEngraving: return EngravingCut(unit);
     case ReversePostMilling: return FineTolerances(unit);
     case Pocketing: return AreaCut(unit, CutPattern::Offset);
+    case PocketFinishing: return PocketFinishingCut(unit);
     case Facing: return AreaCut(unit, CutPattern::PartOffset);
     case Profiling: return ProfilingCut(unit);
     case ReMachining: return ReMachiningCut(unit);
