@@ -58,6 +58,7 @@ void SheetFrame::closeEvent(QCloseEvent *event) {
 }
 
 void SheetFrame::Join(CPickPropertySheet &sheet) {
+  if (!HasPickSheet()) keyboard = focusWidget();
   pickSheets.push_back(&sheet);
   FollowSheets();
 }
@@ -72,7 +73,9 @@ void SheetFrame::Leave(CPickPropertySheet &sheet) {
 
 void SheetFrame::FollowSheets() {
   pickLock = std::ranges::any_of(pickSheets, &CPickPropertySheet::LocksPart);
+  const bool wasEnabled = isEnabled();
   setEnabled(std::ranges::all_of(pickSheets, &CPickPropertySheet::LeavesFrameFree));
+  if (isEnabled() && !wasEnabled && keyboard) keyboard->setFocus();
 }
 
 void MoveToMainWindow(QWidget &sheet) {

@@ -1,9 +1,11 @@
 // SheetFrame: the main window as the sheets know it, and the base of the program's main frame. There is one at most.
 //
 // It is disabled exactly while some pick sheet is open and in view, and refuses to close while one is open at all.
+// Whenever it is enabled again, the keyboard is where it was before the first of them opened.
 #pragma once
 
 #include <QMainWindow>
+#include <QPointer>
 #include <deque>
 #include <memory>
 #include <vector>
@@ -61,6 +63,7 @@ class SheetFrame : public QMainWindow {
   void DeliverNext();
 
   std::vector<CPickPropertySheet *> pickSheets;
+  QPointer<QWidget> keyboard;  // the widget that had it before they opened
   std::deque<Posted> posted;
 };
 
