@@ -99,6 +99,9 @@ Status MakeBoxStock(PartModel &part) {
 
 // BadArgument when there is none afterwards.
 Status SimulateRest(MopRecord &reference, PartModel &part) {
+  if (!reference.toolpath) {
+    return Refuse({0, "The previous operation has no toolpath.  Please generate it first."});
+  }
   if (part.simulation.HasStockAfter(reference)) return Status::Ok;
   if (!appsup_Ask(
           {62282,
@@ -210,9 +213,13 @@ Status CMopMan::RunSheet(const std::shared_ptr<MopDraft> &draft) {
   QX_TRY(rules_CheckNeeds(rules, record, part, Occasion::Sheet));
   part.UpdateAllViews(HintErasePreview);
   if (rules.samplesPart) record.strategy->cut.samplingFactor = std::clamp(part.settings.partSamplingFactor, 0.1, 1.0);
-  const bool canCompute =
-      record.type != MopType::HorizontalReRoughing || SimulateRest(*draft->reference, part) == Status::Ok;
+  const auto knowsRest = [&] {
+    return record.type != MopType::HorizontalReRoughing || SimulateRest(*draft->reference, part) == Status::Ok;
+  };
+  const bool isPlannedAhead = draft->reference && !draft->reference->toolpath;
+  bool canCompute = isPlannedAhead || knowsRest();
   const SheetOutcome outcome = draft->sheet(record.type, record, RequestFor(draft));
+  if (isPlannedAhead && outcome == SheetOutcome::Generate) canCompute = knowsRest();
   if (outcome == SheetOutcome::Cancel) return Status::Aborted;
   return outcome == SheetOutcome::Open ? Status::Ok : Confirm(draft, canCompute ? outcome : SheetOutcome::Save);
 }

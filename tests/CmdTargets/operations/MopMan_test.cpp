@@ -488,6 +488,16 @@ TEST_F(Operations, AReRoughingFollowsTheOperationBehindWhichItWillStand) {
   EXPECT_EQ(mopMan.GetReferenceOperation(), &roughing);
 }
 
+TEST_F(Operations, AReRoughingIsPlannedWithoutAQuestion) {
+  for (const MopType type : {HorizontalRoughing, HorizontalReRoughing, PlungeReRoughing}) {
+    ASSERT_OK(shop.Define(type, SheetOutcome::Save));
+  }
+  EXPECT_EQ(user.TakeMessages(), "");
+  ASSERT_OK(mopMan.DefineOperation(HorizontalReRoughing, Sheet(SheetOutcome::Generate)));
+  EXPECT_EQ(user.TakeMessages(), "The previous operation has no toolpath.  Please generate it first.\n");
+  EXPECT_FALSE(Current().toolpath);
+}
+
 // Whatever the kind: with a tool as large as the part, or curves beside it, something is wrong that has a name.
 TEST_F(Operations, WhatCannotBeCutSaysWhy) {
   int failures = 0;
