@@ -62,6 +62,19 @@ void CCommandLineDlg::resizeEvent(QResizeEvent *) {
 }
 
 void CCommandLineDlg::AddHistoryLine(const QString &line) {
+  if (line.isEmpty()) return;
+  lastSaid = line;
+  interrupted.clear();
+  Append(line);
+}
+
+void CCommandLineDlg::Interrupt(const QString &prompt) {
+  const QString before = lastSaid;
+  AddHistoryLine(prompt);
+  interrupted = before;
+}
+
+void CCommandLineDlg::Append(const QString &line) {
   if (line.isEmpty() || line == lastLine) return;
   lastLine = line;
   history.appendPlainText(line);
@@ -77,7 +90,7 @@ bool CCommandLineDlg::TakeFocus() {
 void CCommandLineDlg::OnEnter() {
   if (appsup_IsBusy()) return;
   const QString line = input.text();
-  AddHistoryLine(line);
+  Append(line);
   input.clear();
   typed = line.isEmpty() ? TypedValues{} : ParseInput(line, inputMode);
   onLine(line.isEmpty());

@@ -21,6 +21,9 @@ class CCommandLineDlg : public QWidget {
 
   // Unless it is empty, or the same as the last one.
   void AddHistoryLine(const QString &line);
+  // Asks for something else meanwhile. Resume then repeats what was said before, unless there is news.
+  void Interrupt(const QString &prompt);
+  void Resume() { AddHistoryLine(std::exchange(interrupted, {})); }
   void SetInputText(const QString &text) { input.setText(text); }
   void ClearInput() { input.clear(); }
   // For the lines to come.
@@ -40,6 +43,7 @@ class CCommandLineDlg : public QWidget {
   QSize sizeHint() const override;
 
  private:
+  void Append(const QString &line);
   void resizeEvent(QResizeEvent *) override;
   bool eventFilter(QObject *watched, QEvent *event) override;
   bool OnKeyDown(const QKeyEvent &key);
@@ -47,7 +51,9 @@ class CCommandLineDlg : public QWidget {
   PartModel &part;
   QPlainTextEdit history;
   QLineEdit input;
-  QString lastLine;
+  QString lastLine;  // of all
+  QString lastSaid;  // of those that the user has not typed
+  QString interrupted;
   InputMode inputMode = InputMode::None;
   TypedValues typed;
 };

@@ -23,7 +23,7 @@ CommandDeclaration Mode(ViewMode mode, const char *name, const char *prompt) {
   CommandDeclaration command = Move(static_cast<int>(mode), name, prompt, [mode] {
     const bool ends = TurnsBySteps(mode) && Input().GetMode() == mode;
     Input().SetMode(ends ? ViewMode::None : mode);
-    if (!ends) CMainFrame::Get().commandLine.AddHistoryLine(Command::Find(static_cast<int>(mode))->Prompt());
+    if (!ends) CMainFrame::Get().commandLine.Interrupt(Command::Find(static_cast<int>(mode))->Prompt());
   });
   command.checked = [mode] { return CLumView::Exists() && Input().GetMode() == mode; };
   return command;

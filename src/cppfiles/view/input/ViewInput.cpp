@@ -193,6 +193,7 @@ void ViewInput::EndMode() {
   mode = ViewMode::None;
   dragging = false;
   if (std::exchange(boxCorner, std::nullopt)) view.RefreshFeedback();
+  frame.commandLine.Resume();
   UpdateCursor();
 }
 
