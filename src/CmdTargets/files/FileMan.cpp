@@ -8,6 +8,7 @@
 #include "CmdTargets/part/report.h"
 #include "KVBBatchJob/KVBBatchJob.h"
 #include "cfiles/base/host/appsup.h"
+#include "cfiles/base/host/remarks.h"
 #include "cfiles/base/text/MStr.h"
 #include "cfiles/mesh/meshstl.h"
 #include "cfiles/mesh/meshstock.h"
@@ -42,6 +43,19 @@ UserText WhatAStockLacks(Status status) {
   if (status == Status::CannotOpenFile)
     return {0, "The job's stock is missing, for its file cannot be opened.  Please define the stock."};
   return {0, "The job's stock is missing, for it has an impossible value or no triangles.  Please define the stock."};
+}
+
+// After the part has changed from one unit to the other. Solids are scaled when they are read, so it takes that again
+// to have them in another unit.
+void RemarkNewUnits(bool isNamedInFile, const PartModel &part) {
+  const std::string units = appsup_Text({0, part.IsMetric() ? "millimeters" : "inches"});
+  if (!isNamedInFile) {
+    remarks_Add({0,
+                 "The file was read in %1, the unit of new parts.  If that is wrong, choose the other one in Part > "
+                 "Part Units, and open it again.",
+                 {units}});
+  }
+  if (!part.tools.empty()) remarks_Add({0, "The tools keep their numbers, which now count as %1.", {units}});
 }
 
 void NameLayersOf(const ImportedLayerTable &table, ImportAttributes &attributes) {
@@ -101,20 +115,29 @@ Status CFileMan::OpenPart(const std::string &path, Overwrite overwrite, Complete
   return Status::Ok;
 }
 
+UnitMode CFileMan::UsualUnits(Overwrite overwrite) const {
+  return overwrite.All() ? part.settings.modelUnits : part.GetUnitMode();
+}
+
 Status CFileMan::OpenPartFile(const std::string &path, Overwrite overwrite, Warnings &warnings) {
   PartFileContents contents;
-  QX_TRY(ReadPart(path, kWholePart, contents));
+  QX_TRY(ReadPart(path, kWholePart, UsualUnits(overwrite), contents));
   if (contents.lost) warnings = {{63005, "Could not be read from the file: %1", {partfile_NameLost(contents)}}};
   return InstallPart(std::move(contents), overwrite);
 }
 
 Status CFileMan::OpenGeometry(const std::string &path, Overwrite overwrite, Warnings &warnings) {
+  ImportRequest request = part_ImportRequest(part, path, ImportUse::Part);
+  request.units = UsualUnits(overwrite);
   ImportedPart imported;
-  QX_TRY(formats_Import(part_ImportRequest(part, path, ImportUse::Part), imported));
+  QX_TRY(formats_Import(request, imported));
   warnings = formats_WarningsOf(imported);
   const std::vector<UserText> notes = imported.notes;
+  const bool isNamed = imported.units.has_value();
+  const UnitMode before = part.GetUnitMode();
   QX_TRY(InstallImport(std::move(imported), overwrite));
   formats_Tell(notes);
+  if (part.GetUnitMode() != before) RemarkNewUnits(isNamed, part);
   return Status::Ok;
 }
 
@@ -137,18 +160,17 @@ Status CFileMan::OpenPartnerJob(const std::string &path, Warnings &warnings) {
   return Status::Ok;
 }
 
-Status CFileMan::ReadPart(const std::string &path, PartChunks chunks, PartFileContents &contents) {
+Status CFileMan::ReadPart(const std::string &path, PartChunks chunks, UnitMode usualUnits, PartFileContents &contents) {
   const CWaitCursorGuard wait;
   InputFile file;
   if (file.Open(path) != Status::Ok) return report_Error(Status::CannotOpenFile, path);
-  const Status status = status_Guard([&] { return partfile_ReadPart(file, chunks, part.GetUnitMode(), contents); });
+  const Status status = status_Guard([&] { return partfile_ReadPart(file, chunks, usualUnits, contents); });
   return status == Status::Ok ? status : appsup_ReportError(status);
 }
 
 Status CFileMan::AgreeOnUnits(std::optional<UnitMode> units, Overwrite overwrite) {
   if (!units || units == part.GetUnitMode()) return Status::Ok;
-  const bool isEmpty = part.GetObjectCount() == 0 && part.GetOperationRing().empty();
-  if (!overwrite.All() && !isEmpty) return appsup_ReportError(Status::UnitsMismatch);
+  if (!overwrite.All() && !part.IsEmpty()) return appsup_ReportError(Status::UnitsMismatch);
   const bool agreed = !std::getenv("QRX_PROMPT_UNITSCHANGE") ||
                       appsup_Ask({63004, "The file is in other units than the part.  Change the part units?"});
   return agreed ? Status::Ok : Status::UnitsMismatch;
@@ -159,7 +181,7 @@ void CFileMan::MakeRoom(std::optional<UnitMode> units, Overwrite overwrite) {
   part.UpdateAllViews(HintPartClosing, History::Clear);
   part.SetCurrentOperation(nullptr);
   if (overwrite.All()) part.setup.MakeWay();
-  if (units) part.SetUnitMode(*units);
+  part.SetUnitMode(units.value_or(UsualUnits(overwrite)));
   if (overwrite.operations) part.DeleteAllOperations();
   if (!overwrite.geometry) return;
   part.database.RemoveObjects(kAllObjects, Force::Yes);
@@ -227,7 +249,7 @@ void CFileMan::InstallMachining(PartFileContents &contents, ListMerge merge) {
 
 Status CFileMan::LoadKnowledgeBase(const std::string &path) {
   PartFileContents contents;
-  QX_TRY(ReadPart(path, kKnowledgeBase, contents));
+  QX_TRY(ReadPart(path, kKnowledgeBase, part.GetUnitMode(), contents));
   if (contents.lost) return report_Error(Status::ReadFailed, partfile_NameLost(contents));
   if (contents.units != part.GetUnitMode() && part.GetObjectCount() > 0)
     return appsup_ReportError(Status::UnitsMismatch);

@@ -23,7 +23,8 @@ class CFileMan {
   explicit CFileMan(PartModel &model) : part(model) {}
 
   // A part file, a partner's job, or any format that holds geometry. The part takes the file's unit when all is
-  // overwritten or it is empty; else another unit is UnitsMismatch.
+  // overwritten or it is empty; else another unit is UnitsMismatch. A file that names none is taken in that of new
+  // parts if it replaces all, else in the part's. Remarks say what became of the unit by that, and what of the tools.
   Status OpenPart(const std::string &path, Overwrite overwrite, Completeness &completeness);
   // The old file stays whole unless the new one is. WriteFailed.
   Status WritePart(const std::string &path, PartChunks chunks = kWholePart);
@@ -52,7 +53,9 @@ class CFileMan {
   Status OpenPartFile(const std::string &path, Overwrite overwrite, Warnings &warnings);
   Status OpenGeometry(const std::string &path, Overwrite overwrite, Warnings &warnings);
   Status OpenPartnerJob(const std::string &path, Warnings &warnings);
-  Status ReadPart(const std::string &path, PartChunks chunks, PartFileContents &contents);
+  // Of a file that names none.
+  UnitMode UsualUnits(Overwrite overwrite) const;
+  Status ReadPart(const std::string &path, PartChunks chunks, UnitMode usualUnits, PartFileContents &contents);
   Status AgreeOnUnits(std::optional<UnitMode> units, Overwrite overwrite);
   void MakeRoom(std::optional<UnitMode> units, Overwrite overwrite);
   // Whether the toolpaths of a file are as good here as there.

@@ -47,7 +47,7 @@ Status CToolMan::ReadToolLibrary(const std::string &path, ToolLibraryCounts &cou
   QX_TRY(status_Guard([&] { return toollibrary_Read(file, readProfile, read, counted.faultyLines); }));
   AppendNewTools(std::move(read), part.tools, counted);
   counts = counted;
-  part.settings.toolLibrary = path;
+  if (part.GetUnitMode() == part.settings.modelUnits) part.settings.toolLibrary = path;
   part.UpdateAllViews(HintToolListChanged);
   return Status::Ok;
 }

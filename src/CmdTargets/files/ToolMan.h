@@ -13,7 +13,8 @@ class CToolMan {
  public:
   explicit CToolMan(PartModel &model) : part(model) {}
 
-  // Appends its tools, and makes it the library of the settings. It says nothing of itself: for start-up and the batch.
+  // Appends its tools, and makes it the library of the settings, unless the part has another unit than new ones. It
+  // says nothing of itself: for start-up and the batch.
   Status ReadToolLibrary(const std::string &path, ToolLibraryCounts &counts);
 
   // For the commands: both tell the user how it went.

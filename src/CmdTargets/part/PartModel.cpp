@@ -40,6 +40,7 @@ void PartModel::Clear() {
   simulation.DeleteSimulation();
   currentTool = nullptr;
   Tool_FreeList(tools);
+  units = settings.modelUnits;
   setup.Clear();
   regions = {};
   csysMan.Reset(settings.csColor);
@@ -65,7 +66,7 @@ void PartModel::SetUnitMode(UnitMode mode) {
   if (mode == GetUnitMode()) return;
   UpdateAllViews(HintPartClosing, History::Keep);
   DeleteAllOperations();
-  settings.modelUnits = mode;
+  units = mode;
   bs_SetUnitTolerances(IsMetric());
   if (StockRecord *stock = GetStock()) stock->metric = IsMetric();
   ResetConstructionPlane();

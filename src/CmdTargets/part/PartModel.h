@@ -73,8 +73,11 @@ class PartModel : private MOperationLinks {
 
   // Units.
 
-  UnitMode GetUnitMode() const { return settings.modelUnits; }
+  // Of this part, which its file may have set. A new one has that of the settings.
+  UnitMode GetUnitMode() const { return units; }
   bool IsMetric() const { return GetUnitMode() == UnitMode::Millimetre; }
+  // Without geometry and operations, so that another unit changes none of them.
+  bool IsEmpty() const { return GetObjectCount() == 0 && GetOperationRing().empty(); }
   // Deletes all operations and resets the construction plane, unless that mode is in force. All else keeps its numbers.
   void SetUnitMode(UnitMode mode);
   // Of the unit mode.
@@ -157,7 +160,7 @@ class PartModel : private MOperationLinks {
   void GetClearanceExtents(const MopRecord *op, MopClearanceParams &clearance) const;
 
  protected:
-  // Frees all that the part consists of; settings and defaults stay.
+  // Frees all that the part consists of, and gives it the unit of new parts; settings and defaults stay.
   void Clear();
 
  private:
@@ -172,6 +175,7 @@ class PartModel : private MOperationLinks {
   void TakeOverFrom(const MopRecord &op, Notify notify);
   void FollowWithMcs();
 
+  UnitMode units = settings.modelUnits;
   PartViews views;
   OperationRing operations;
   OperationSelection selectedOperations;

@@ -33,7 +33,7 @@ struct Settings {
   // With the defaults.
   Settings();
 
-  UnitMode modelUnits{};      // of the part; changed through PartModel::SetUnitMode
+  UnitMode modelUnits{};      // of new parts; PartModel::GetUnitMode has that of the open one
   PerUnit<double> partTol;    // of faceting and of stroked arcs
   PerUnit<double> hookupTol;  // the largest gap that joins two curves
   double partSamplingFactor{};

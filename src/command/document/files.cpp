@@ -1,6 +1,7 @@
 // The File menu, and the other commands that only ask for a file.
 #include "command/document/files.h"
 
+#include "cfiles/base/host/remarks.h"
 #include "classlib/Application.h"
 #include "command/document/CPreviewFileDialog.h"
 #include "cppfiles/frame/handlers.h"
@@ -45,7 +46,9 @@ FileKind ToolLibraryKind() { return {tr("Tool Library Files (*.csv)"), {"csv"}};
 void Open(Path path, Overwrite overwrite = {}) {
   if ((overwrite.geometry || overwrite.operations) && !Doc().AskToSave()) return;
   const CWaitCursorGuard wait;
+  const RemarkCollector heard;
   Reported(Doc().OpenPath(path, overwrite));
+  remarks_Show(heard.remarks);
 }
 
 void OnNew() {

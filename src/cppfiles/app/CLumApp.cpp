@@ -195,7 +195,9 @@ void CLumApp::OpenFirstPart() {
   document->SetModified(false);
 }
 
+// Its lengths are in the unit of new parts.
 void CLumApp::LoadUsualTools() {
+  if (document->GetUnitMode() != document->settings.modelUnits) return;
   const std::string library = document->settings.toolLibrary;
   if (ToolLibraryCounts counts; !library.empty() && document->toolMan.ReadToolLibrary(library, counts) != Status::Ok) {
     appsup_LogWrite("Cannot read the tool library " + library);

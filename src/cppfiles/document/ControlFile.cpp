@@ -238,19 +238,18 @@ bool RunStep(const Step &step, Batch &batch, const BatchConsole &console) {
   return done;
 }
 
-// The unit is the part's, and stays.
 class [[nodiscard]] SettingsForThisRun {
  public:
-  SettingsForThisRun(const Settings &chosen, PartModel &model) : part(model), usual(model.settings) {
-    part.SetUnitMode(chosen.modelUnits);
-    part.settings = chosen;
-  }
-  ~SettingsForThisRun() {
-    usual.modelUnits = part.GetUnitMode();
-    part.settings = usual;
-  }
+  SettingsForThisRun(const Settings &chosen, PartModel &model) : part(model), usual(model.settings) { Take(chosen); }
+  ~SettingsForThisRun() { Take(usual); }
 
  private:
+  // Their unit is that of new parts, and one that is still empty counts as new.
+  void Take(const Settings &settings) {
+    part.settings = settings;
+    if (part.IsEmpty()) part.SetUnitMode(settings.modelUnits);
+  }
+
   PartModel &part;
   Settings usual;
 };

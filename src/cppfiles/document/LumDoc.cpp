@@ -109,7 +109,8 @@ Status CLumDoc::SaveTo(const std::string &file) {
 }
 
 void CLumDoc::ChangeUnits(UnitMode mode) {
-  if (mode == GetUnitMode()) return;
   const UserText question{63003, "Changing the part units deletes all machining operations.  Continue?"};
-  if (GetOperationRing().empty() || appsup_Ask(question)) SetUnitMode(mode);
+  if (mode != GetUnitMode() && !GetOperationRing().empty() && !appsup_Ask(question)) return;
+  settings.modelUnits = mode;
+  SetUnitMode(mode);
 }

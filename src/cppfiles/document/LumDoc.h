@@ -71,7 +71,8 @@ class CLumDoc : public PartModel {
   // Its own path, or else that of the file that it came from with the extension of a part file.
   std::string ProposePath() const;
 
-  // The commands "Inches" and "Millimeters": asks first when that deletes operations.
+  // The commands "Inch" and "Millimeter": this part and all new ones have that unit. Asks first when that deletes
+  // operations.
   void ChangeUnits(UnitMode mode);
 
  private:

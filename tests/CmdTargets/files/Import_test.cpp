@@ -199,15 +199,16 @@ TEST_F(Import, OutlinesSideBySideKeepTheirSharedLine) {
   EXPECT_EQ(user.TakeMessages(), "");
 }
 
-TEST_F(Import, ADrawingWithoutAUnitIsInThatOfThePart) {
+TEST_F(Import, ADrawingWithoutAUnitIsInThatOfNewParts) {
   OdDbDatabase drawing{.modelSpace = {{}, {{OdDbLine{{}, {30, 0, 0}}}}}};
   for (const UnitMode units : kUnitModes) {
     for (const std::optional<bool> metric : {std::optional<bool>(), std::optional(true), std::optional(false)}) {
       SCOPED_TRACE(testing::Message() << int(units) << " " << (metric ? int(*metric) : -1));
       drawing.metric = metric;
       const std::string path = WriteTempFile("line.dxf", DxfOf(drawing));
-      PartModel fresh;
-      fresh.SetUnitMode(units);
+      Settings settings;
+      settings.modelUnits = units;
+      PartModel fresh(settings);
       const bool fits = !metric || UnitModeOf(*metric) == units;
       EXPECT_EQ(CRegionMan(fresh).ImportCurves(path, added), fits ? Status::Ok : Status::UnitsMismatch);
       EXPECT_EQ(fresh.GetCurveCount(), fits);

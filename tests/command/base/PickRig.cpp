@@ -1,7 +1,7 @@
 #include "command/base/PickRig.h"
 
 PickRig::PickRig(QSize viewSize) : ViewRig(viewSize) {
-  doc.settings.modelUnits = UnitMode::Millimetre;
+  doc.SetUnitMode(UnitMode::Millimetre);
   view.MoveCamera([](CViewport &camera) {
     camera.ResetView(StandardView::Top);
     camera.Zoom(camera.WorldLengthOfPixels(10));

@@ -63,7 +63,7 @@ struct Case {
 // A program of its own for each try, looking at the construction plane from above.
 struct Bench : PickRig {
   Bench(const Case &example, const CoordFrame &constructionPlane) : name(example.name), plane(constructionPlane) {
-    if (example.inch) doc.settings.modelUnits = UnitMode::Inch;
+    if (example.inch) doc.SetUnitMode(UnitMode::Inch);
     if (example.tolerance) doc.settings.partTol[doc.GetUnitMode()] = *example.tolerance;
     if (example.hookup) doc.settings.hookupTol[doc.GetUnitMode()] = *example.hookup;
     doc.GetConstructionGrid().frame = plane;

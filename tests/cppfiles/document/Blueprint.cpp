@@ -76,7 +76,7 @@ void AddTask(const Task &task, Typed typed, CLumDoc &doc) {
 }
 
 void MakeFrom(const Blueprint &blueprint, CLumDoc &doc) {
-  doc.SetUnitMode(blueprint.units);
+  doc.ChangeUnits(blueprint.units);
   doc.settings.programmedPoint = blueprint.point;
   doc.settings.outputLinearizedArcs = blueprint.keepsArcs ? kKeepArcs : 0;
   doc.database.AddObject(doc.database.CreateSurface(MeshOf(blueprint.surface)));

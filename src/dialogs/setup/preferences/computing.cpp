@@ -42,14 +42,14 @@ class TolerancesDlg : public CDialog<OperationPage> {
   }
 
   void OnOK() override {
-    s.partTol[s.modelUnits] = partTolerance;
-    s.hookupTol[s.modelUnits] = hookupTolerance;
+    s.partTol[Doc().GetUnitMode()] = partTolerance;
+    s.hookupTol[Doc().GetUnitMode()] = hookupTolerance;
     s.partSamplingFactor = samplingFactor;
     bs_SetTolerance(Tolerance::General, partTolerance);
   }
 
   Settings &s = Doc().settings;
-  double partTolerance = s.partTol[s.modelUnits], hookupTolerance = s.hookupTol[s.modelUnits];
+  double partTolerance = s.partTol[Doc().GetUnitMode()], hookupTolerance = s.hookupTol[Doc().GetUnitMode()];
   double samplingFactor = s.partSamplingFactor;
   std::int32_t resolution = static_cast<std::int32_t>(kSteps + 1 - samplingFactor * kSteps + kRounding);
 };
@@ -133,7 +133,7 @@ class SimulationDlg : public CDialog<> {
     s.simulationSpeed = speed;
     s.simulationSpeedMax = interval;
     if (chosenModule != s.simulationModule) return Rebuild(kModuleChanged);
-    if (accuracy != s.stockTol[s.modelUnits]) return Rebuild(kAccuracyChanged);
+    if (accuracy != s.stockTol[Doc().GetUnitMode()]) return Rebuild(kAccuracyChanged);
     Doc().UpdateAllViews(HintRepaint);
   }
 
@@ -150,7 +150,7 @@ class SimulationDlg : public CDialog<> {
   std::int32_t showHolder = s.toolHolderDisplay;
   double speed = s.simulationSpeed;
   std::int32_t speedPosition = static_cast<std::int32_t>(std::min(speed, 1.0) * kSteps + kRounding);
-  std::int32_t interval = s.simulationSpeedMax, accuracy = s.stockTol[s.modelUnits];
+  std::int32_t interval = s.simulationSpeedMax, accuracy = s.stockTol[Doc().GetUnitMode()];
 };
 
 class CommandsDlg : public CDialog<> {

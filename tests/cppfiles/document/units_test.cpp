@@ -1,0 +1,200 @@
+// Who chooses a unit has it until he chooses again, whatever is opened in between.
+#include <gtest/gtest.h>
+
+#include "CmdTargets/part/SamplePart.h"
+#include "Interfaces/drawingfiles.h"
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/host/remarks.h"
+#include "cfiles/mesh/shapes.h"
+#include "cppfiles/document/ControlFile.h"
+#include "cppfiles/document/Desk.h"
+#include "kits/documents/writers.h"
+#include "kits/transmit/TransmitBodies.h"
+#include "objects/User.h"
+#include "support/check.h"
+#include "support/files.h"
+#include "support/random.h"
+
+namespace {
+
+using enum UnitMode;
+
+constexpr double kSolidLength = 50;  // in millimetres
+
+std::string NameOf(UnitMode units) { return units == Inch ? "inch" : "mm"; }
+
+// Beside each file "inch.*" lies the same one in millimetres. Those named "bare" have no unit.
+void WriteFiles() {
+  OdDbDatabase drawing{.modelSpace = {{}, {{OdDbLine{{}, {30, 0, 0}}}}}};
+  WriteTempFile("bare.dxf", DxfOf(drawing));
+  WriteTempFile("bare.stl", BinaryStlOf(BoxSoup({{}, {30, 30, 9}})));
+  for (const UnitMode units : kUnitModes) {
+    drawing.metric = units == Millimetre;
+    WriteTempFile(NameOf(units) + ".dxf", DxfOf(drawing));
+    PartModel part;
+    part.SetUnitMode(units);
+    FillSamplePart(part);
+    ASSERT_OK(CFileMan(part).WritePart(TempPath(NameOf(units) + ".qxp")));
+    ASSERT_OK(CFileMan(part).SaveKnowledgeBase(TempPath(NameOf(units) + ".qkb")));
+  }
+  for (const char *library : {"mine.csv", "yours.csv"})
+    WriteTempFile(library, ReadFile(SourcePath("examples/tools.csv")));
+  TransmitWriter data;
+  const int box = transmit_AddBox(data, {}, {kSolidLength / 1000, 0.02, 0.01}),
+            root = transmit_AddPartition(data, {box});
+  const std::string partition = Wrapped(data.Write({.form = TransmitForm::BigEndian, .root = root}));
+  WriteTempFile("solid.sldprt", PackedFileOf({{"Contents/Config-0-Partition", partition}}));
+}
+
+// Somebody works from day to day, opens whatever comes, and chooses a unit now and then.
+class Shopfloor {
+ public:
+  explicit Shopfloor(Random &source) : random(source) { Start(); }
+
+  void DoSomething() {
+    constexpr void (Shopfloor::*kWays[])() = {
+        &Shopfloor::Start, &Shopfloor::New,       &Shopfloor::Clear,        &Shopfloor::Choose,
+        &Shopfloor::Open,  &Shopfloor::OpenBare,  &Shopfloor::OpenSolid,    &Shopfloor::Add,
+        &Shopfloor::Load,  &Shopfloor::LoadTools, &Shopfloor::RunJobOnFile, &Shopfloor::RunJobOnPart};
+    (this->*kWays[random.Int(0, std::ssize(kWays) - 1)])();
+    SCOPED_TRACE(log);
+    EXPECT_EQ(doc->GetUnitMode(), units);
+    EXPECT_EQ(bs_IsMetric(), units == Millimetre);
+    EXPECT_EQ(doc->GetConstructionGrid().spacing, doc->settings.gridSpacing[units]);
+    doc->WriteSettings();
+    EXPECT_EQ(profile.at("ModelUnits"), chosen == Millimetre ? "1" : "0");
+    EXPECT_EQ(profile.at("ToolLibrary"), library);
+  }
+
+ private:
+  // What happens.
+
+  void Start() {
+    log = "start";
+    doc.reset();
+    DocumentSetup setup = SetupForTests();
+    setup.settings.read = [this](const std::string &key) {
+      return profile.contains(key) ? std::optional(profile.at(key)) : std::nullopt;
+    };
+    setup.settings.write = [this](const std::string &key, const std::string &text) { profile[key] = text; };
+    doc.emplace(setup);
+    units = chosen;
+  }
+
+  void New() {
+    log += ", new";
+    doc->New();
+    units = chosen;
+  }
+
+  void Clear() {
+    log += ", clear";
+    doc->DeleteAllOperations();
+    doc->database.DeleteObjects(doc->database.GetObjects(kAllObjects), Force::Yes);
+  }
+
+  void Choose() {
+    units = chosen = AnyUnit();
+    log += ", choose " + NameOf(units);
+    user.answers = {Answer::Yes};
+    doc->ChangeUnits(units);
+  }
+
+  void Open() {
+    units = AnyUnit();
+    OpenFile(NameOf(units) + (random.Chance() ? ".dxf" : ".qxp"));
+  }
+
+  void OpenBare() {
+    const bool isOther = units != chosen;
+    units = chosen;
+    const std::string said = OpenFile(Bare());
+    EXPECT_EQ(said.find(chosen == Inch ? "read in inches" : "read in millimeters") != said.npos, isOther);
+    EXPECT_EQ(said.find("The tools keep their numbers") != said.npos, isOther && !doc->tools.empty());
+  }
+
+  void OpenSolid() {
+    units = chosen;
+    OpenFile("solid.sldprt");
+    EXPECT_NEAR(doc->GetGeometryBoundingBox().max.x, units == Inch ? kSolidLength / 25.4 : kSolidLength, 1e-3);
+  }
+
+  void Add() {
+    const std::string name = Bare();
+    log += ", add " + name;
+    EXPECT_OK(doc->OpenPath(TempPath(name), {.geometry = false, .operations = random.Chance()}));
+  }
+
+  // Into a part of the other unit it doesn't come.
+  void Load() {
+    const UnitMode other = AnyUnit();
+    log += ", load " + NameOf(other) + ".qkb";
+    const bool fits = other == units || doc->GetObjectCount() == 0;
+    EXPECT_EQ(doc->fileMan.LoadKnowledgeBase(TempPath(NameOf(other) + ".qkb")) == Status::Ok, fits);
+    if (fits) units = other;
+  }
+
+  // The next start brings them back, in the unit of new parts.
+  void LoadTools() {
+    const std::string path = TempPath(random.Chance() ? "mine.csv" : "yours.csv");
+    log += ", load " + path;
+    ToolLibraryCounts counts;
+    EXPECT_OK(doc->toolMan.ReadToolLibrary(path, counts));
+    if (units == chosen) library = path;
+  }
+
+  void RunJobOnFile() {
+    const std::optional<UnitMode> wanted = MaybeUnit();
+    const std::string name = Bare();
+    RunJob("PartFileName := " + name, wanted);
+    units = wanted.value_or(chosen);
+  }
+
+  void RunJobOnPart() {
+    const std::optional<UnitMode> wanted = MaybeUnit();
+    if (doc->IsEmpty()) units = wanted.value_or(chosen);
+    const int operations = ring_Count(doc->GetOperationRing());
+    RunJob("RegionsFileName := bare.dxf", wanted);
+    EXPECT_EQ(ring_Count(doc->GetOperationRing()), operations);
+  }
+
+  // By what means.
+
+  UnitMode AnyUnit() { return kUnitModes[random.Int(0, 1)]; }
+  std::optional<UnitMode> MaybeUnit() { return random.Chance() ? std::optional(AnyUnit()) : std::nullopt; }
+  const char *Bare() { return random.Chance() ? "bare.stl" : "bare.dxf"; }
+
+  std::string OpenFile(const std::string &name) {
+    log += ", open " + name;
+    const RemarkCollector heard;
+    EXPECT_OK(doc->OpenPath(TempPath(name)));
+    return remarks_Text(heard.remarks);
+  }
+
+  void RunJob(const std::string &step, std::optional<UnitMode> wanted) {
+    std::string job = "[Job]\n" + step + '\n';
+    if (wanted) job += std::string("ModelUnits := ") + (*wanted == Inch ? "0" : "1") + '\n';
+    log += ", job " + job;
+    std::FILE *console = std::fopen("/dev/null", "w");
+    EXPECT_EQ(RunControlFile(WriteTempFile("job.txt", job), *doc, {console, console}), BatchResult::Done);
+    std::fclose(console);
+  }
+
+  Random &random;
+  User user;
+  std::map<std::string, std::string> profile;
+  std::optional<CLumDoc> doc;
+  UnitMode chosen = Millimetre, units = Millimetre;  // of new parts, and of the open one
+  std::string library, log;
+};
+
+TEST(Units, OnlyWhatWasChosenOutlivesAPart) {
+  WriteFiles();
+  Random random;
+  for (int day = Trials(20); day > 0; --day) {
+    Shopfloor shopfloor(random);
+    for (int step = 0; step < 20; ++step) shopfloor.DoSomething();
+  }
+}
+
+}  // namespace
