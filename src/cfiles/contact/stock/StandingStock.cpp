@@ -190,11 +190,19 @@ double standing_LowestTip(const StandingStock &standing, const StandingTool &too
 double standing_CoreTop(const StandingStock &standing, double toolRadius, const Vec3 &from, const Vec3 &to) {
   if (!standing.IsKnown()) return -DBL_MAX;
   const HeightMap &map = standing.map;
-  const double step = std::max(toolRadius, map.cellSize), reach = std::max(toolRadius / 2, map.cellSize);
-  const double steps = std::ceil(DistanceXY(from, to) / step);
+  const double longestStep = std::max(toolRadius, map.cellSize), reach = std::max(toolRadius / 2, map.cellSize);
+  const double steps = std::ceil(DistanceXY(from, to) / longestStep);
+  // A way may be far longer than the map is wide. Only places near its middle can show anything.
+  const BoundingBox box = GBUFF_BoundsFromBox(map.box);
+  const double around = LengthXY(bbox_Size(box)) / 2 + 2 * reach;
+  const Foot nearest = cv_ClosestPointOnSegment2D(bbox_Centre(box), from, to);
+  if (nearest.distance > around) return -DBL_MAX;
+  const double stepsAround = std::ceil(steps > 0 ? around / DistanceXY(from, to) * steps : 0);
+  const double first = std::max(std::floor(nearest.t * steps) - stepsAround, 0.0);
+  const double count = std::min(steps - first, 2 * stepsAround + 1);
   double highest = -DBL_MAX;
-  for (int i = 0; i <= steps; ++i) {
-    const Vec3 place = steps > 0 ? Lerp(from, to, i / steps) : from;
+  for (int i = 0; i <= count; ++i) {
+    const Vec3 place = steps > 0 ? Lerp(from, to, (first + i) / steps) : from;
     double lowest = DBL_MAX;
     GBUFFSCAN_ForEachNodeNear(place, place, reach, map,
                               [&](std::size_t node, double) { lowest = std::min<double>(lowest, map.heights[node]); });
