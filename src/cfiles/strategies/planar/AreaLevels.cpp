@@ -100,13 +100,13 @@ class RegionCutter {
         lowestLevel(lowest),
         run(planarRun),
         top(tracenest_GetNodeBoundingBox(cutRegion).max.z),
-        above(planarRun.job.tool, path_MaterialTop(run.job.boxes, run.job.clearance, run.top), lowest) {}
+        above(lowest, planarRun) {}
 
   // Before any level is cut.
   Status AddWhatStandsAbove(ZLevels &levels) {
     if (!steps.standing || !steps.standing->IsKnown() || levels.empty()) return Status::Ok;
     QX_TRY(Prepare(levels.head == bslist_GetLast(levels), levels.head->height));
-    standingTop = TopOnPasses(*steps.standing, run.radius, pattern.nest);
+    standingTop = TopOnPasses(*steps.standing, run.radius, pattern->nest);
     if (appsup_CheckAbort()) return Status::Aborted;
     walls.reset();
     const double hair = steps.standing->map.cellSize / 2 + run.tolerance;
@@ -115,13 +115,10 @@ class RegionCutter {
 
   Status Cut(bool isLast, ZLevel &level) {
     QX_TRY(Prepare(isLast, level.height));
-    tah_CopyLevel(pattern, level);
+    tah_CopyLevel(*pattern, level);
     if (std::exchange(hasCut, true)) walls->above = &above;
     QX_TRY(steps.addLeads(*walls, isLast, level));
-    if (!isLast && HasRamp(run)) {
-      if (std::exchange(isNewPattern, false)) above.SetPasses(pattern.nest);
-      above.Cut(level.height);
-    }
+    if (!isLast) above.Cut(pattern, level, walls->highestRadius);
     run.contoursWithoutLead = std::max(run.contoursWithoutLead, TraceUncut_CountUncompensated(level.nest));
     return Status::Ok;
   }
@@ -170,9 +167,9 @@ class RegionCutter {
                       .lowestLevel = lowestLevel,
                       .hasIslandsBelow = hasIslandsBelow};
     mayGrow = run.inTheWay->MayGrow({height, partFrom});
-    pattern = {.height = height};
-    isNewPattern = true;
-    return steps.makePasses(*walls, pattern);
+    pattern = std::make_shared<ZLevel>();
+    pattern->height = height;
+    return steps.makePasses(*walls, *pattern);
   }
 
   const AreaSteps &steps;
@@ -180,11 +177,11 @@ class RegionCutter {
   const double partFrom, lowestLevel;
   PlanarRun &run;
   const double top;
-  bool mayGrow = false, isNewPattern = true, hasCut = false;
+  bool mayGrow = false, hasCut = false;
   std::optional<AreaWalls> walls;
   std::optional<double> standingTop;
   LevelsAbove above;
-  ZLevel pattern;  // for those walls, without leads
+  std::shared_ptr<ZLevel> pattern;  // for those walls, without leads
 };
 
 // Ramps begin just above what stands. Where no stock was above the curves, nobody has cut there.

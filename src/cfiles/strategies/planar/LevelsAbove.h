@@ -1,40 +1,67 @@
-// What the levels of a region have left where the next one comes down: their floor, and slivers that their passes
-// missed. Only what has been cut round a place is looked at.
+// What the levels of a region or a profile have cut where the next one comes.
 //
-//   LevelsAbove above(tool, stockTop, lowestLevel);
-//   above.SetPasses(nest);  // flat ones, of the levels to come
-//   above.Cut(-2);
-//   if (above.TipAt(place) > -2) ...  // coming straight down there, the tool meets material before
+//   LevelsAbove above(lowestLevel, run);
+//   above.Cut(passes, level, radius);       // from the highest down
+//   if (above.TipAt(place) > z) ...         // coming straight down there, the tool meets material before it is at z
+//   if (!above.Holds(lead, tolerance)) ...  // on that lead it meets stock that no level has taken off
+//
+// A ramp begins where the tip stops: there the tool's foot tells the slivers that passes have missed. A lead may leave
+// the ground by a hair, which distances from all that the tool went along tell better. Either looks only at what was
+// cut round a place.
 #pragma once
 
 #include <array>
+#include <memory>
 
 #include "cfiles/contact/stock/CutGround.h"
 #include "cfiles/curves/BoxIndex.h"
-#include "cfiles/trace/regions/tracenest.h"
+#include "cfiles/passes/leads/CurveIndex.h"
+#include "cfiles/strategies/planar/PlanarRun.h"
 
 class LevelsAbove {
  public:
-  LevelsAbove(const MillToolRecord &tool, double top, double lowestLevel);
+  // The run knows its curves by then, and outlives it.
+  LevelsAbove(double lowestLevel, const PlanarRun &run);
 
-  void SetPasses(const NestTree &passes);
-  void Cut(double height) { layers.back().floor = height; }
+  // The passes, without leads, may be those of several levels. The level itself has its leads; it must outlive this and
+  // stay as it is. `radius` is the tool's at the height of the highest curve.
+  void Cut(const std::shared_ptr<const ZLevel> &passes, const ZLevel &level, double radius);
+  bool IsEmpty() const { return layers.empty(); }
 
-  double TipAt(const Vec3 &place) const;
+  // Where the tip stops when the tool comes straight down.
+  double TipAt(const Vec3 &place);
+
+  // Whether the tool stays on the ground of the last level all along a way. It may leave that by the tolerance. A lead
+  // that goes farther meets stock that no level has taken off, and cuts all of it at once.
+  bool Holds(const Trace &way, double tolerance);
+  // Takes off an open pass what leads away from there at its ends, as round something that breaks it. One that lies
+  // elsewhere all along stays.
+  void CutBack(double tolerance, Owned<Trace> &pass);
 
  private:
   using Move = std::array<Vec3, 2>;
-  // Levels with the same passes, down to the last one.
-  struct Layer {
-    std::vector<Move> moves;
+  struct Moves {
+    std::vector<Move> all;  // flat
     BoxIndex index;
-    double floor = 0;
+  };
+  // Levels with the same passes.
+  struct Layer {
+    std::shared_ptr<const ZLevel> passes;
+    const ZLevel *last;
+    std::optional<Moves> moves;  // once they are asked for
   };
 
+  Moves MovesOn(const ZLevel &passes) const;
   // Those that may have cut there, without what lies farther away.
-  std::vector<Move> MovesNear(const Vec3 &place, const Layer &layer) const;
+  std::vector<Move> MovesNear(const Vec3 &place, Layer &layer) const;
+  // All that the tool went along on the last level, leads too.
+  const CurveIndex &LastWays();
+  std::vector<Vec3> PlacesOn(const Trace &way) const;
+  bool Holds(const Vec3 &place, double tolerance);
 
   const double stockTop;
   const ToolFoot foot;
   std::vector<Layer> layers;
+  double lastRadius = 0;
+  std::optional<CurveIndex> lastWays;  // likewise
 };

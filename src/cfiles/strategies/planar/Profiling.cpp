@@ -9,8 +9,8 @@
 #include "cfiles/passes/profile/TraceProfile.h"
 #include "cfiles/strategies/planar/AreaLevels.h"
 #include "cfiles/strategies/planar/DepthDoubts.h"
-#include "cfiles/strategies/planar/GroundAbove.h"
 #include "cfiles/strategies/planar/LevelWriter.h"
+#include "cfiles/strategies/planar/LevelsAbove.h"
 #include "cfiles/strategies/planar/LinkFloors.h"
 #include "cfiles/strategies/planar/OtherProfiles.h"
 #include "cfiles/strategies/planar/PartApart.h"
@@ -141,8 +141,10 @@ class Profiler {
   // A level takes the passes of the one above unless the tool has grown wider, more comes into its way, or it is the
   // last and has passes of its own.
   Status Cut(const Trace &curve, ZLevels &levels) {
-    ZLevel pattern;
+    std::shared_ptr<ZLevel> pattern;
     std::optional<ProfileWall> madeFor;
+    levelsAbove.reset();
+    if (!levels.empty() && !RunsOnCurves(cut)) levelsAbove.emplace(bslist_GetLast(levels)->height, run);
     for (ZLevel &level : levels) {
       const bool isLast = &level == bslist_GetLast(levels);
       ProfileWall wall{.curve = curve,
@@ -153,16 +155,17 @@ class Profiler {
                        .compensated = cut.compensation() != 0};
       QX_TRY(Measure(wall));
       if (!madeFor || !TakesSamePasses(*madeFor, wall) || (isLast && cut.finishOnlyAtBottom)) {
-        pattern = {.height = level.height};
-        QX_TRY(MakePattern(wall, isLast ? plan.last : plan.upper, pattern));
+        pattern = std::make_shared<ZLevel>();
+        pattern->height = level.height;
+        QX_TRY(MakePattern(wall, isLast ? plan.last : plan.upper, *pattern));
         madeFor.emplace(wall);
       }
-      tah_CopyLevel(pattern, level);
+      tah_CopyLevel(*pattern, level);
       QX_TRY(AddLeads(wall, &level == levels.head, isLast, level));
-      groundAbove.emplace(level, wall.highestDistance - cut.stock);
+      if (levelsAbove) levelsAbove->Cut(pattern, level, wall.highestDistance - cut.stock);
       distanceAbove = wall.distance;
     }
-    groundAbove.reset();
+    levelsAbove.reset();
     return Status::Ok;
   }
 
@@ -207,7 +210,7 @@ class Profiler {
       QX_TRY(TraceUncut_CheckProfileRest(values, list.traces));
       QX_TRY(others.KeepOff(wall, nextTop, list.traces));
       if (KeepsToGroundAbove()) {
-        for (TraceListNode &pass : list.traces) groundAbove->CutBack(LeewayOf(wall), pass.trace);
+        for (TraceListNode &pass : list.traces) levelsAbove->CutBack(LeewayOf(wall), pass.trace);
       }
     }
     const CurveIndex &index = others.AllCurves();
@@ -260,15 +263,15 @@ class Profiler {
     return rules;
   }
 
-  bool KeepsToGroundAbove() const { return groundAbove && !RunsOnCurves(cut); }
+  bool KeepsToGroundAbove() const { return levelsAbove && !levelsAbove->IsEmpty(); }
 
   // The passes of a tool that grows wider move away from the wall, and their leads with them.
   double LeewayOf(const ProfileWall &wall) const { return run.tolerance + std::abs(wall.distance - distanceAbove); }
 
-  void KeepToGroundAbove(const ProfileWall &wall, LeadRules &rules) const {
+  void KeepToGroundAbove(const ProfileWall &wall, LeadRules &rules) {
     if (!KeepsToGroundAbove()) return;
     rules.cutsTooDeep = [this, leeway = LeewayOf(wall)](const Trace &lead) {
-      return !groundAbove->Holds(lead, leeway);
+      return !levelsAbove->Holds(lead, leeway);
     };
   }
 
@@ -295,7 +298,7 @@ class Profiler {
   OtherProfiles others;
   const bool regionFirst, leadsEverywhere;
   double nextTop = -DBL_MAX;               // of the parts below the passes made last
-  std::optional<GroundAbove> groundAbove;  // none for the first level of a curve
+  std::optional<LevelsAbove> levelsAbove;  // of the curve in work; none for one that the tool runs on
   double distanceAbove = 0;
   std::set<const Trace *> withoutLead;
 };
