@@ -51,13 +51,13 @@ bool HadLowerStock(const MopRecord &op, const PartModel &part) {
   return now.stockTop > op.clearance->stockTop + kPointTolerance;
 }
 
-// After the part was opened nothing tells; pockets and profiles may do so.
+// After the part was opened nothing tells. Pockets and profiles may do so below the top of the stock; and a profile
+// anywhere, for leads over what others have cleared.
 bool CountsCuts(const MopRecord &op) {
   using enum MopType;
   if (op.cutsBefore != CutsBefore::Unknown) return op.cutsBefore == CutsBefore::Counted;
-  const bool asksForDepth =
-      op.type == Pocketing || op.type == AdvancedPocketing || op.type == Profiling || op.type == AdvancedProfiling;
-  return asksForDepth && LiesBelowStock(op);
+  if (op.type == Profiling || op.type == AdvancedProfiling) return true;
+  return (op.type == Pocketing || op.type == AdvancedPocketing) && LiesBelowStock(op);
 }
 
 }  // namespace

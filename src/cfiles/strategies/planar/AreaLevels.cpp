@@ -116,7 +116,6 @@ class RegionCutter {
   Status Cut(bool isLast, ZLevel &level) {
     QX_TRY(Prepare(isLast, level.height));
     tah_CopyLevel(*pattern, level);
-    if (std::exchange(hasCut, true)) walls->above = &above;
     QX_TRY(steps.addLeads(*walls, isLast, level));
     if (!isLast) above.Cut(pattern, level, walls->highestRadius);
     run.contoursWithoutLead = std::max(run.contoursWithoutLead, TraceUncut_CountUncompensated(level.nest));
@@ -163,6 +162,7 @@ class RegionCutter {
                       .cutRadius = cutRadius,
                       .highestRadius = highestRadius,
                       .partFrom = partFrom,
+                      .above = &above,
                       .standingTop = standingTop,
                       .lowestLevel = lowestLevel,
                       .hasIslandsBelow = hasIslandsBelow};
@@ -177,7 +177,7 @@ class RegionCutter {
   const double partFrom, lowestLevel;
   PlanarRun &run;
   const double top;
-  bool mayGrow = false, hasCut = false;
+  bool mayGrow = false;
   std::optional<AreaWalls> walls;
   std::optional<double> standingTop;
   LevelsAbove above;
@@ -328,17 +328,14 @@ LeadRules path25_LeadRules(MopType type, const CurveIndex &walls, double touchDi
           }};
 }
 
-std::function<double(const Vec3 &place)> path25_RampFrom(const AreaWalls &walls, const PlanarRun &run) {
-  return [above = walls.above, &run](const Vec3 &place) {
-    const double left = above ? above->TipAt(place) : DBL_MAX;
-    return std::min(left, path25_StandingTop(place, run)) + passlink_AirGap();
-  };
+std::function<double(const Vec3 &place)> path25_RampFrom(const AreaWalls &walls) {
+  return [above = walls.above](const Vec3 &place) { return above->TipAt(place) + passlink_AirGap(); };
 }
 
 LeadRules path25_AreaLeadRules(MopType type, const AreaWalls &walls, double levelZ, double stock,
                                const PlanarRun &run) {
   LeadRules rules = path25_LeadRules(type, walls.index, walls.cutRadius + stock, {levelZ, walls.partFrom, stock}, run);
-  rules.rampFrom = path25_RampFrom(walls, run);
+  rules.rampFrom = path25_RampFrom(walls);
   return rules;
 }
 

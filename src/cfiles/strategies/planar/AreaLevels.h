@@ -19,7 +19,7 @@ struct AreaWalls {
   double cutRadius = 0;               // of the tool, at the height of the boundary
   double highestRadius = 0;           // of the tool, at the height of the highest curve of all
   double partFrom = 0;                // only what the part has above that stands in the way
-  LevelsAbove *above = nullptr;       // null on the first level; those are cut before
+  LevelsAbove *above = nullptr;       // those of the region that are cut before
   std::optional<double> standingTop;  // over its passes, where that is known
   double lowestLevel = 0;             // of the region
   bool hasIslandsBelow = false;       // on a lower level there are more curves
@@ -63,7 +63,7 @@ void path25_FinishOffsets(const MopCutParams &cut, ZLevel &level);
 LeadRules path25_LeadRules(MopType type, const CurveIndex &walls, double touchDistance, const ToolPlace &place,
                            const PlanarRun &run);
 // For the ramps of a level, which begin just above what stands there.
-std::function<double(const Vec3 &place)> path25_RampFrom(const AreaWalls &walls, const PlanarRun &run);
+std::function<double(const Vec3 &place)> path25_RampFrom(const AreaWalls &walls);
 // All of these for one level of an area.
 LeadRules path25_AreaLeadRules(MopType type, const AreaWalls &walls, double levelZ, double stock, const PlanarRun &run);
 // pathentryexit_AddEntryExitToTree by those rules, if they have a ramp: without one the passes of an area get no leads.

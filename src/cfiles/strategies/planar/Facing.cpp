@@ -45,7 +45,7 @@ class WaysIn {
   // Around a face that was milled before, the block stands higher than what this level takes.
   void BeginLevel(const AreaWalls &walls) {
     const std::optional<double> top = run.cut.useGivenZ ? run.cut.givenZ : walls.standingTop;
-    isAnyFree = !walls.above && top.value_or(DBL_MAX) >= block.max.z - run.tolerance;
+    isAnyFree = walls.above->IsEmpty() && top.value_or(DBL_MAX) >= block.max.z - run.tolerance;
     above = std::exchange(here, {});
   }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "cfiles/contact/stock/StandingStock.h"
 #include "cfiles/curves/cv.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceSplit.h"
@@ -12,6 +13,7 @@ namespace {
 constexpr double kStepShare = 0.25;  // of the tool's radius, between the places looked at
 constexpr double kMostSteps = 200;
 constexpr int kDirections = 24;
+constexpr double kSliverShare = 0.25;  // of the tool's radius
 
 double StockTop(const PlanarRun &run) { return path_MaterialTop(run.job.boxes, run.job.clearance, run.top); }
 
@@ -26,8 +28,8 @@ void ForEachPass(const NestTree &tree, const Visit &visit) {
 
 }  // namespace
 
-LevelsAbove::LevelsAbove(double lowestLevel, const PlanarRun &run)
-    : stockTop(StockTop(run)), foot(run.job.tool, stockTop - lowestLevel) {}
+LevelsAbove::LevelsAbove(double lowestLevel, const PlanarRun &planarRun)
+    : run(planarRun), stockTop(StockTop(run)), foot(run.job.tool, stockTop - lowestLevel) {}
 
 void LevelsAbove::Cut(const std::shared_ptr<const ZLevel> &passes, const ZLevel &level, double radius) {
   if (layers.empty() || layers.back().passes != passes) layers.push_back({passes});
@@ -78,11 +80,14 @@ double LevelsAbove::TipAt(const Vec3 &place) {
     const auto runsOver = [&](const Move &move) {
       return cv_ClosestPointOnSegment2D(place, move[0], move[1]).distance <= ground.CellSize() / 2;
     };
-    if (std::ranges::any_of(near, runsOver)) return layer->last->height;
+    if (std::ranges::any_of(near, runsOver)) {
+      tip = layer->last->height;
+      break;
+    }
     for (const auto &[from, to] : near) ground.Cut(from, to);
     tip = ground.TipAt(place);
   }
-  return tip;
+  return std::min(tip, path25_StandingTop(place, run));
 }
 
 // Whether a lead stays on ground that was cut.
@@ -133,8 +138,24 @@ bool LevelsAbove::Holds(const Vec3 &place, double tolerance) {
     for (int i = 0; i < kDirections; ++i) {
       const double angle = 2 * kPi * i / kDirections;
       const Vec3 onTool = place + Vec3{std::cos(angle), std::sin(angle), 0} * std::max(around, 0.0);
-      if (ways.NearestTo(onTool).distance > lastRadius) return false;
+      if (ways.NearestTo(onTool).distance > lastRadius && !WasClearedBefore(onTool)) return false;
     }
   }
   return true;
+}
+
+// Asked only here: whoever has an answer goes out of date with those operations.
+const StandingStock *LevelsAbove::Standing() {
+  const bool asks = !std::exchange(hasAsked, true) && run.job.findStanding;
+  // After a failure all counts as standing.
+  if (asks && run.job.findStanding(standing) != Status::Ok) standing = nullptr;
+  return standing && standing->IsKnown() ? standing : nullptr;
+}
+
+// A sliver does no harm, and beside a wall the map may show one that isn't there.
+bool LevelsAbove::WasClearedBefore(const Vec3 &place) {
+  const StandingStock *known = Standing();
+  if (!known) return false;
+  const double cell = known->map.cellSize, middle = cell + std::min(cell, kSliverShare * run.radius);
+  return standing_CoreTop(*known, 2 * middle, place) <= layers.back().last->height + run.tolerance;
 }

@@ -21,7 +21,7 @@
 class LevelsAbove {
  public:
   // The run knows its curves by then, and outlives it.
-  LevelsAbove(double lowestLevel, const PlanarRun &run);
+  LevelsAbove(double lowestLevel, const PlanarRun &planarRun);
 
   // The passes, without leads, may be those of several levels. The level itself has its leads; it must outlive this and
   // stay as it is. `radius` is the tool's at the height of the highest curve.
@@ -58,10 +58,17 @@ class LevelsAbove {
   const CurveIndex &LastWays();
   std::vector<Vec3> PlacesOn(const Trace &way) const;
   bool Holds(const Vec3 &place, double tolerance);
+  // What earlier operations have left; null where that is unknown.
+  const StandingStock *Standing();
+  // By those, down to the last level.
+  bool WasClearedBefore(const Vec3 &place);
 
+  const PlanarRun &run;
   const double stockTop;
   const ToolFoot foot;
   std::vector<Layer> layers;
   double lastRadius = 0;
   std::optional<CurveIndex> lastWays;  // likewise
+  const StandingStock *standing = nullptr;
+  bool hasAsked = false;
 };

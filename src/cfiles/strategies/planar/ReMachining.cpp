@@ -28,7 +28,7 @@ Status CutRest(const PatternValues &values, const FindRest &findRest, const Othe
   steps.addLeads = [&](const AreaWalls &walls, bool, ZLevel &level) {
     LeadRules rules = path25_LeadRules(MopType::Facing, allWalls, walls.cutRadius + run.cut.stock,
                                        {level.height, walls.partFrom, run.cut.stock}, run);
-    rules.rampFrom = path25_RampFrom(walls, run);
+    rules.rampFrom = path25_RampFrom(walls);
     if (others) rules.isBlocked = [&](const Trace &lead) { return others->Block(walls, rules.tolerance, lead); };
     return path25_AddAreaLeads(rules, level);
   };

@@ -196,4 +196,17 @@ TEST(PlanarFrame, LogsItsEndAlsoAfterAFailure) {
   EXPECT_THAT(log, HasSubstr("Ending Pocket Machine      ***********************************"));
 }
 
+// A profile goes out of date with what it has counted on.
+TEST(PlanarFrame, AProfileAsksForEarlierCutsOnlyWhereALugBreaksIt) {
+  for (const bool hasLug : {false, true}) {
+    MillJob job =
+        ReadJob(std::string("solid box 0 0 -20 60 40 0\n") + (hasLug ? "solid box 20 -9 -20 40 -4 -9\n" : "") +
+                "stock box -30 -30 -20 90 70 0\nregion rect 0 0 60 40\ntool flat:8\noperation Profiling\n"
+                "cut roughDepth 20\ncut roughStepdown 4\nentry leadsOnEveryLevel 1\nentry engageKind 5\n");
+    Workpiece workpiece = WorkpieceOf(job);
+    EXPECT_FALSE(ComputeJob(job, workpiece));
+    EXPECT_EQ(workpiece.countsCuts, hasLug);
+  }
+}
+
 }  // namespace
