@@ -1,5 +1,6 @@
 #include "CmdTargets/operations/MopMan.h"
 
+#include "CmdTargets/operations/NoToolpath.h"
 #include "CmdTargets/operations/OperationRules.h"
 #include "CmdTargets/operations/StrayLeads.h"
 #include "CmdTargets/part/refusals.h"
@@ -8,7 +9,6 @@
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/base/text/MStr.h"
 #include "cfiles/base/text/text.h"
-#include "cfiles/machining/MopProgramPath.h"
 #include "cfiles/strategies/PathSetup.h"
 #include "cfiles/strategies/operations.h"
 #include "cfiles/toolpath/edit/clscleanup.h"
@@ -291,85 +291,6 @@ Status CMopMan::Confirm(const std::shared_ptr<MopDraft> &confirmed, SheetOutcome
 
 namespace {
 
-// It misses what stands less than a step above a flat.
-bool RoughsFullStepsOnly(const MopRecord &record) {
-  const bool inLevels = record.type == MopType::HorizontalRoughing || record.type == MopType::HorizontalReRoughing;
-  return inLevels && !record.strategy->cut.clearFlats();
-}
-
-// The drivers give one status for all of these, but each of them has only one cause.
-UserText ReasonWithoutToolpath(const MopRecord &record) {
-  using enum MopType;
-  if (RoughsFullStepsOnly(record)) {
-    return {0,
-            "Nothing is left to cut: between its levels this tool reaches no stock above the part.  \"Clear Flats\" "
-            "cuts what is less than a step."};
-  }
-  switch (record.type) {
-    case HorizontalRoughing:
-    case HorizontalReRoughing:
-    case PlungeRoughing:
-    case PlungeReRoughing:
-      return {0, "Nothing is left to cut: between its levels this tool reaches no stock above the part."};
-    case ReMachining:
-    case ValleyReMachining: return {0, "Nothing is left to cut: this tool gets no farther than the one before."};
-    case PencilTracing: return {0, "The part has no corner in which this tool touches both sides."};
-    case ParallelHillMachining:
-    case HorizontalHillMachining: return {0, "The part has no slope between these angles."};
-    case PlateauMachining: return {0, "The part has no flat that this tool reaches."};
-    case RadialMachining:
-    case SpiralMachining:
-    case CurveMachining:
-    case Between2Curves: return {0, "Seen from above, the selected curves leave nothing of the part to cut."};
-    case Facing:
-    case Pocketing:
-    case AdvancedPocketing:
-    case PocketFinishing: return {0, "The selected curves leave this tool no room.  Take a smaller one."};
-    case Profiling:
-    case AdvancedProfiling:
-      return {0, "On this side of the curves the tool has no room.  Take the other side, or a smaller tool."};
-    default: return {};
-  }
-}
-
-UserText AdviceWithoutToolpath(const MopRecord &record) {
-  const bool leavesNothing = record.type == MopType::ReMachining && record.tool && record.tool->mill &&
-                             record.strategy->cut.refToolDiameter <= 2 * record.tool->mill->radius;
-  if (leavesNothing) {
-    return {
-        0,
-        "The Reference Tool Diameter is that of the tool that went before. It must be larger than that of this tool."};
-  }
-  // Curves are often still selected from the operation before.
-  const bool needsCurves = std::ranges::count(rules_Find(record.type)->needs, Need::Regions) > 0;
-  if (needsCurves || !record.regions || record.regions->traces.empty()) return ReasonWithoutToolpath(record);
-  if (RoughsFullStepsOnly(record)) {
-    return {0,
-            "The selected curves leave this tool no room, or less than a step, which \"Clear Flats\" cuts.  With none "
-            "selected the whole part is cut."};
-  }
-  return {0, "The selected curves leave this tool no room. With none selected the whole part is cut."};
-}
-
-// What to do, where the status's own text can't know it.
-std::string AdviceOn(Status status, const MopRecord &record) {
-  if (status == Status::NoToolpath) return appsup_Text(AdviceWithoutToolpath(record));
-  if (status == Status::UnreadableProgram) return mop_GetProgramPath(record.strategy->cut);
-  if (status != Status::BadHoleDiameter) return {};
-  const std::string width = text_Format("%.4g", 2 * Tool_Record(*record.tool).radius);
-  const bool isRoundBoss =
-      record.type == MopType::ThreadMilling && record.strategy->cut.threadType != ThreadType::Internal;
-  if (isRoundBoss) return {};
-  if (record.type == MopType::HolePocketing) {
-    return appsup_Text(
-        {0, "The tool is %1 wide, and has no room in this hole.  Take a drill or a smaller mill.", {width}});
-  }
-  if (!record.hole) return appsup_Text({0, "The tool is %1 wide, and has no room in this hole.", {width}});
-  return appsup_Text({0,
-                      "The Counter Sink Dia. is %1, and the tool is only %2 wide.",
-                      {text_Format("%.4g", record.hole->countersinkDiameter), width}});
-}
-
 void RemarkLostCurves(const MopRecord &record) {
   if (!record.regions || record.regions->lost == 0) return;
   remarks_Add({0, "Curves that it had before are gone: %1.", {std::to_string(record.regions->lost)}});
@@ -423,7 +344,7 @@ Status CMopMan::Compute(MopDraft &draft) {
   // What the engine has said of a tool that gets nowhere tells more than any advice.
   const bool hasReason = status == Status::Unsupported || (status == Status::NoToolpath && !heard.remarks.empty());
   if (hasReason) return report_Error(status, remarks_Text(heard.remarks));
-  if (status != Status::Ok) return report_Error(status, AdviceOn(status, record));
+  if (status != Status::Ok) return report_Error(status, notoolpath_AdviceOn(status, record));
   draft.remarks = std::move(heard.remarks);
   return Status::Ok;
 }

@@ -4,6 +4,7 @@
 
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/appsup.h"
+#include "cfiles/strategies/planar/PartWithinReach.h"
 #include "cfiles/toolpath/tools/MTOOLShape.h"
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMeasure.h"
@@ -99,8 +100,7 @@ TipContours &ClosedGround::ContoursAbove(double height) {
   std::vector<Triangle> above;
   for (const std::vector<Triangle> *kind : {&triangles, &upright}) {
     for (const Triangle &corners : *kind) {
-      const std::vector<Vec3> rest = tri_Above(height, corners);
-      for (std::size_t i = 2; i < rest.size(); ++i) above.push_back({rest[0], rest[i - 1], rest[i]});
+      path25_ForEachPieceAbove(height, corners, [&](const Triangle &piece) { above.push_back(piece); });
     }
   }
   return tips.try_emplace(height, within, above, run).first->second;

@@ -219,9 +219,7 @@ Status path25_FindPartApart(const std::function<CutBeside(const Trace &)> &cutBe
   path25_ForEachTriangleAbove(lowest, run, [&](const Triangle &corners) {
     if (!(tri_TwiceAreaXY(corners[0], corners[1], corners[2]) > 0)) return;
     const std::optional<double> from = land.ApartFrom(corners);
-    if (!from) return;
-    const std::vector<Vec3> above = tri_Above(*from, corners);
-    for (std::size_t i = 2; i < above.size(); ++i) run.apart.push_back({above[0], above[i - 1], above[i]});
+    if (from) path25_ForEachPieceAbove(*from, corners, [&](const Triangle &piece) { run.apart.push_back(piece); });
   });
   return Status::Ok;
 }

@@ -17,8 +17,7 @@ void VisitAbove(double height, const BoundingBox &area, const PlanarRun &run,
       const Triangle corners = mesh_GetTriangleCorners(triangle);
       const BoundingBox box = tri_Box(corners);
       if (!(box.max.z > height) || !bbox_Overlaps2D(box, area)) continue;
-      const std::vector<Vec3> above = tri_Above(height, corners);
-      for (std::size_t i = 2; i < above.size(); ++i) visit({above[0], above[i - 1], above[i]});
+      path25_ForEachPieceAbove(height, corners, visit);
     }
   }
 }

@@ -20,5 +20,11 @@ void path25_ForEachTriangleAbove(double height, const PlanarRun &run,
 std::vector<Triangle> path25_TrianglesAbove(double height, const PlanarRun &run);
 // Also what the tool may meet on its way in from beside the block.
 std::vector<Triangle> path25_TrianglesOnWaysAbove(double height, const PlanarRun &run);
+// What of a triangle lies above a height, as triangles.
+template <class Visit>
+void path25_ForEachPieceAbove(double height, const Triangle &corners, Visit &&visit) {
+  const std::vector<Vec3> above = tri_Above(height, corners);
+  for (std::size_t i = 2; i < above.size(); ++i) visit(Triangle{above[0], above[i - 1], above[i]});
+}
 // As a part of its own, which takes far longer. Null without any.
 Owned<Geom> path25_GeomOf(const std::vector<Triangle> &triangles, const PlanarRun &run);
