@@ -22,11 +22,12 @@
 
 namespace {
 
-double TopAsDrawn(const NestNode &region, const PlanarRun &run) {
-  double top = run.IslandDrawnAt(*region.boundary);
+// Of its highest curve, or "Top (T)" above that.
+double TopOf(const NestNode &region, const PlanarRun &run) {
+  double top = run.DrawnAt(*region.boundary);
   tracenest_ForEachNode(region.children,
-                        [&](const NestNode &node, int) { top = std::max(top, run.IslandDrawnAt(*node.boundary)); });
-  return top;
+                        [&](const NestNode &node, int) { top = std::max(top, run.DrawnAt(*node.boundary)); });
+  return std::max(top, run.TopOf(top));
 }
 
 // Those that are there stay where they are. A hair more than a step may be an error of the top.
@@ -60,7 +61,7 @@ double TopOnPasses(const StandingStock &standing, double toolRadius, const NestT
 
 Status MakeLevels(const AreaSteps &areaSteps, const NestNode &region, const PlanarRun &run, ZLevels &levels) {
   StepDown steps;
-  QX_TRY(path25_GetStepDown(run.TopOf(TopAsDrawn(region, run)), run.cut, steps));
+  QX_TRY(path25_GetStepDown(run.TopOf(TopOf(region, run)), run.cut, steps));
   const ElemArray<double> islandTops = run.cut.clearFlats() ? tah_CollectLevelHeights(region) : ElemArray<double>{};
   if (!run.cut.useModelDepth()) return tah_ComputeStepDownLevels(steps, islandTops, levels);
   const double radius = std::max(run.radius, areaSteps.radiusBefore);
@@ -81,7 +82,7 @@ double PartFrom(bool isProfile, const NestNode &region, const PlanarRun &run) {
   const CurveFacts facts = run.FactsOf(*region.boundary);
   if (facts.wallFoot) return *facts.wallFoot;
   const double top = tracenest_GetNodeBoundingBox(region).max.z;
-  const double drawn = run.DrawnBelowTop(*region.boundary);
+  const double drawn = run.DrawnAt(*region.boundary);
   const bool isFace = isProfile || (facts.groundBeside && *facts.groundBeside <= drawn + run.tolerance);
   return isFace ? std::min(drawn, top) : top;
 }
@@ -240,14 +241,14 @@ Status path25_CutAreas(const AreaSteps &steps, PlanarRun &run) {
   for (const NestNode &region : regions) {
     ZLevels &levels = *next++;
     const double lowest = levels.empty() ? 0 : bslist_GetLast(levels)->height;
-    if (!levels.empty()) path25_NoteUnderPart(*region.boundary, TopAsDrawn(region, run), lowest, run);
+    if (!levels.empty()) path25_NoteUnderPart(*region.boundary, TopOf(region, run), lowest, run);
     RegionCutter cutter(steps, region, lowest, run);
     QX_TRY(cutter.AddWhatStandsAbove(levels));
     for (ZLevel &level : levels) {
       QX_TRY(cutter.Cut(&level == bslist_GetLast(levels), level));
       if (appsup_CheckAbort()) return Status::Aborted;
     }
-    path25_NoteLevels(TopAsDrawn(region, run), levels, run);
+    path25_NoteLevels(TopOf(region, run), levels, run);
     NoteWalls(steps, region, levels, run);
   }
   return path25_WriteLevels(std::move(all), run);

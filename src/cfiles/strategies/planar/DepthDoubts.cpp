@@ -153,7 +153,7 @@ void path25_NoteUnderPart(const Trace &curve, double top, double floor, PlanarRu
 }
 
 void path25_NoteWall(const Trace &curve, bool cutsLeft, double partFrom, const ZLevels &levels, PlanarRun &run) {
-  const double top = run.FactsOf(curve).islandDrawnAt.value_or(run.DrawnBelowTop(curve));
+  const double top = run.DrawnAt(curve);
   if (!run.job.part || levels.empty() || partFrom < top - run.tolerance) return;
   run.cutWalls.push_back({&curve, cutsLeft, top, bslist_GetLast(levels)->height});
 }

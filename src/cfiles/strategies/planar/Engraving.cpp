@@ -46,9 +46,9 @@ Status FindMeantTop(const Trace &curve, double drawn, double cutTop, PlanarRun &
   return Status::Ok;
 }
 
-Status KeepLinesOff(double drawnTop, TraceList &lines, PlanarRun &run) {
+Status KeepLinesOff(double partFrom, TraceList &lines, PlanarRun &run) {
   HeldOff heldOff;
-  QX_TRY(run.inTheWay->KeepLinesOff(drawnTop, lines, heldOff));
+  QX_TRY(run.inTheWay->KeepLinesOff(partFrom, lines, heldOff));
   run.heldOffByShank |= heldOff.byShank;
   run.endsLinesEarly |= heldOff.byFlutes;
   return Status::Ok;
@@ -165,8 +165,8 @@ Status LinkCarving(const Carving &carving, PlanarRun &run) {
 Status FindPartFrom(PlanarRun &run) {
   run.partFrom = run.top;
   for (auto &[curve, facts] : run.facts) {
-    if (!facts.drawnBelowTop) continue;
-    QX_TRY(FindMeantTop(*curve, *facts.drawnBelowTop, run.top, run, facts.partFrom));
+    if (!facts.drawnAt) continue;
+    QX_TRY(FindMeantTop(*curve, *facts.drawnAt, run.top, run, facts.partFrom));
     run.partFrom = std::min(run.partFrom, facts.partFrom);
   }
   return Status::Ok;
@@ -174,7 +174,7 @@ Status FindPartFrom(PlanarRun &run) {
 
 Status Carve(PlanarRun &run) {
   QX_TRY(path25_PrepareCurves({}, run));
-  const double drawnTop = run.top;
+  const double curveTop = run.top;
   run.top = run.TopOf(run.top);  // there the flanks meet the edges, however high the walls above stand
   QX_TRY(FindPartFrom(run));
   Carving carving{
@@ -185,7 +185,7 @@ Status Carve(PlanarRun &run) {
       .top = run.top};
   QX_TRY(LevelHeights(Axis::Inside, run.top, run, carving.levels));
   for (const Trace *curve : trace_TracesOf(run.curves)) {
-    path25_NoteUnderPart(*curve, drawnTop, carving.levels.back(), run);
+    path25_NoteUnderPart(*curve, curveTop, carving.levels.back(), run);
   }
   TraceList all;
   for (const TraceList &figure : TraceUncut_RelateEngraveNests(carving, trace_CopyTraceList(run.curves))) {

@@ -15,10 +15,6 @@ namespace {
 constexpr double kCellsInRadius = 24, kNearInRadii = 0.25, kMostNodes = 250'000;
 constexpr float kAll = FLT_MAX;
 
-double DrawnTopOf(const Trace &curve, const PlanarRun &run) {
-  return run.FactsOf(curve).islandDrawnAt.value_or(run.DrawnBelowTop(curve));
-}
-
 // The part from above, and up to which height each place hangs together with a curve: one gets there from the curve
 // without going lower.
 class Land {
@@ -27,7 +23,7 @@ class Land {
       : map(heightMap), tolerance(heightTolerance), joined(map.heights.size(), -kAll) {}
 
   struct Side {
-    double drawnTop, lowestLevel;
+    double drawnAt, lowestLevel;
     CutBeside cut;
     double near;   // the ground there is that beside the curve
     double reach;  // of the operation
@@ -146,7 +142,7 @@ class Land {
         const auto heightAt = [&](double distance) { return map.Height(NearestTo(place + aside * distance)); };
         grounds.push_back(std::min({heightAt(1), heightAt(2), heightAt(4)}));
         const bool isAtWall = heightAt(-1) > grounds.back() + tolerance;
-        onPart += isAtWall || heightAt(1) >= side.drawnTop - tolerance;
+        onPart += isAtWall || heightAt(1) >= side.drawnAt - tolerance;
       }
     }
     if (grounds.empty()) return {kAll, false};
@@ -213,7 +209,7 @@ Status path25_FindPartApart(const std::function<CutBeside(const Trace &)> &cutBe
   Land land(map, run.tolerance);
   for (const Trace *curve : trace_TracesOf(run.curves)) {
     run.facts[curve].groundBeside =
-        land.Join(*curve, {DrawnTopOf(*curve, run), lowestLevel, cutBeside(*curve), near, reach});
+        land.Join(*curve, {run.DrawnAt(*curve), lowestLevel, cutBeside(*curve), near, reach});
   }
   land.Spread();
   path25_ForEachTriangleAbove(lowest, run, [&](const Triangle &corners) {

@@ -188,10 +188,10 @@ bool PartInTheWay::IsEnteredBy(const Trace &lead, const Vec3 &onPass, const Tool
   return underLeads->EntersMoreOnLead(lead, onPass);
 }
 
-Status PartInTheWay::KeepLinesOff(double drawnTop, TraceList &lines, HeldOff &heldOff) {
-  const auto [found, isNew] = underLines.try_emplace(drawnTop);
-  const double lowest = std::min(drawnTop, run.TopOf(drawnTop)) - run.cut.roughDepth - run.cut.finishDepth;
-  if (isNew) QX_TRY(found->second.Prepare(drawnTop + run.tolerance, lowest, AllowanceOf(run), run));
+Status PartInTheWay::KeepLinesOff(double partFrom, TraceList &lines, HeldOff &heldOff) {
+  const auto [found, isNew] = underLines.try_emplace(partFrom);
+  const double lowest = std::min(partFrom, run.TopOf(partFrom)) - run.cut.roughDepth - run.cut.finishDepth;
+  if (isNew) QX_TRY(found->second.Prepare(partFrom + run.tolerance, lowest, AllowanceOf(run), run));
   return found->second.CutOut(lines, heldOff);
 }
 

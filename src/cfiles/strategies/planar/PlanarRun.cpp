@@ -62,7 +62,7 @@ Status PrepareByHeight(const PrepareOptions &options, Status (*settle)(PlanarRun
     if (!(std::abs(run.cut.givenZ) < DBL_MAX)) return Status::BadZLevels;
     for (TraceListNode &curve : curves) {
       const double own = trace_GetTightBox(*curve.trace).max.z, wallTop = WallTop(*curve.trace, run);
-      if (wallTop > own) run.facts[curve.trace.get()].drawnBelowTop = own;
+      if (wallTop > own) run.facts[curve.trace.get()].drawnAt = run.DrawnAt(*curve.trace);
       trace_SetZ(wallTop, *curve.trace);
     }
   }
@@ -103,12 +103,8 @@ CurveFacts PlanarRun::FactsOf(const Trace &curve) const {
   return found == facts.end() ? CurveFacts{} : found->second;
 }
 
-double PlanarRun::DrawnBelowTop(const Trace &curve) const {
-  return FactsOf(curve).drawnBelowTop.value_or(trace_GetTightBox(curve).max.z);
-}
-
-double PlanarRun::IslandDrawnAt(const Trace &curve) const {
-  return FactsOf(curve).islandDrawnAt.value_or(trace_GetTightBox(curve).max.z);
+double PlanarRun::DrawnAt(const Trace &curve) const {
+  return FactsOf(curve).drawnAt.value_or(trace_GetTightBox(curve).max.z);
 }
 
 Status path25_Run(const DriverLog &log, ToleranceRule rule, const PlanarJob &job, ClsToolpath &toolpath,

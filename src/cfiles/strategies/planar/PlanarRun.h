@@ -39,10 +39,11 @@ struct DepthNotes {
   std::vector<Move> firstMoves;  // on the highest level of each region
 };
 
-// What is known of a curve. It may have been raised from where it was drawn: an island to the part's top in it, where
-// no level starts then, and any curve by "Top (T)".
+// What is known of a curve.
 struct CurveFacts {
-  std::optional<double> islandDrawnAt, drawnBelowTop;
+  // Where it has been raised since: an island to the part's top in it, where no level starts then, or any curve by
+  // "Top (T)".
+  std::optional<double> drawnAt;
   std::optional<double> wallFoot;      // of a boundary, where the other end of a slanting wall was among the curves
   std::optional<double> groundBeside;  // most of the part along it, on the side that is cut
   bool isIslandOfPart = false;         // as high as the part is there, also below "Top (T)"
@@ -86,9 +87,8 @@ struct PlanarRun {
   double TopOf(double curveHeight) const { return cut.useGivenZ ? cut.givenZ : curveHeight; }
 
   CurveFacts FactsOf(const Trace &curve) const;
-  // The height at which it was drawn, before "Top (T)" or as an island.
-  double DrawnBelowTop(const Trace &curve) const;
-  double IslandDrawnAt(const Trace &curve) const;
+  // The height at which it was drawn.
+  double DrawnAt(const Trace &curve) const;
 };
 
 // path_RunDriver round the check of curves and tolerances, and `work`.

@@ -313,8 +313,8 @@ Status TurnCurves(LineProjector *probe, PlanarRun &run) {
 Status FindPartInTheWay(PlanarRun &run) {
   for (const Trace *curve : trace_TracesOf(run.curves)) {
     CurveFacts &facts = run.facts[curve];
-    facts.partFrom = run.cut.useModelDepth() ? run.job.part->box.min.z : run.DrawnBelowTop(*curve);
-    if (facts.drawnBelowTop || run.cut.useModelDepth()) run.partFrom = std::min(run.partFrom, facts.partFrom);
+    facts.partFrom = run.cut.useModelDepth() ? run.job.part->box.min.z : run.DrawnAt(*curve);
+    if (facts.drawnAt || run.cut.useModelDepth()) run.partFrom = std::min(run.partFrom, facts.partFrom);
     if (RunsOnCurves(run.cut)) facts.partFrom = DBL_MAX;  // its groove goes into all that
   }
   return RunsOnCurves(run.cut) ? Status::Ok : path25_FindPartApart([](const Trace &) { return CutBeside{}; }, run);

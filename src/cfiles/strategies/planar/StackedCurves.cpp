@@ -179,7 +179,7 @@ class Settler {
  private:
   // An area's children are islands, theirs are areas again.
   Status Settle(NestNode &around, bool isArea) {
-    const double rim = run.IslandDrawnAt(*around.boundary), top = tracenest_GetNodeBoundingBox(around).max.z;
+    const double rim = run.DrawnAt(*around.boundary), top = tracenest_GetNodeBoundingBox(around).max.z;
     NestTree open = std::move(around.children);
     while (Owned<NestNode> node = bslist_PopHead(open)) {
       bool stays = true;
@@ -198,7 +198,7 @@ class Settler {
 
   // The highest curve that was drawn on a boss tells where its levels begin.
   void NoteDrawn(double top, const Trace &island) {
-    std::optional<double> &drawnAt = run.facts[&island].islandDrawnAt;
+    std::optional<double> &drawnAt = run.facts[&island].drawnAt;
     if (drawnAt) drawnAt = std::max(*drawnAt, top);
   }
 
@@ -213,13 +213,13 @@ class Settler {
     Step step{};
     double beside = 0;
     QX_TRY(LookFromOutside(curve, step, beside));
-    const bool isInRim = TopOf(curve) >= run.IslandDrawnAt(boundary) - tolerance;
+    const bool isInRim = TopOf(curve) >= run.DrawnAt(boundary) - tolerance;
     if (!isInRim && step != Step::Up && !WaysUp(curve, boundary).empty()) run.facts[&boundary].wallFoot = TopOf(curve);
     stays = isInRim || step == Step::Up || (step == Step::None && !IsAtBottom(curve));
     if (!stays) return Status::Ok;
     QX_TRY(Raise(beside, curve));
     CurveFacts &facts = run.facts[&curve];
-    facts.isIslandOfPart = facts.isIslandOfPart || step == Step::Up || facts.islandDrawnAt;
+    facts.isIslandOfPart = facts.isIslandOfPart || step == Step::Up || facts.drawnAt;
     return Status::Ok;
   }
 
@@ -258,7 +258,7 @@ class Settler {
     double top = 0;
     QX_TRY(ground_HighestInside(inside, 0, *run.partProbe, top));
     if (top <= std::max(groundBeside, TopOf(curve)) + tolerance) return Status::Ok;
-    run.facts[&curve].islandDrawnAt = TopOf(curve);
+    run.facts[&curve].drawnAt = TopOf(curve);
     trace_SetZ(top, curve);
     return Status::Ok;
   }
