@@ -40,7 +40,9 @@ double ToolFoot::HeightAt(double distance) const {
 CutGround::CutGround(double stockTop, const ToolFoot &toolFoot)
     : top(stockTop),
       foot(toolFoot),
-      cell(std::max(foot.Reach() / kCellsPerReach, 5 * bs_GetTolerance(Tolerance::General))) {}
+      cell(std::max(foot.Reach() / kCellsPerReach, 5 * bs_GetTolerance(Tolerance::General))) {
+  uncut.fill(static_cast<float>(top));
+}
 
 template <class TileAt, class Visit>
 void CutGround::ForEachCell(const Vec3 &a, const Vec3 &b, double around, TileAt &&tileAt, Visit &&visit) const {
@@ -53,14 +55,24 @@ void CutGround::ForEachCell(const Vec3 &a, const Vec3 &b, double around, TileAt 
   for (int column = tileOf(left); column <= tileOf(right); ++column) {
     for (int row = tileOf(front); row <= tileOf(back); ++row) {
       auto *tile = tileAt(KeyOf(column, row));
+      if (!tile) continue;
       const int x0 = column * kTileCells, y0 = row * kTileCells;
       for (int i = std::max(left - x0, 0); i <= std::min(right - x0, kTileCells - 1); ++i) {
         for (int j = std::max(front - y0, 0); j <= std::min(back - y0, kTileCells - 1); ++j) {
-          visit(Vec3{(x0 + i + 0.5) * cell, (y0 + j + 0.5) * cell, 0}, tile, i * kTileCells + j);
+          visit(Vec3{(x0 + i + 0.5) * cell, (y0 + j + 0.5) * cell, 0}, (*tile)[i * kTileCells + j]);
         }
       }
     }
   }
+}
+
+void CutGround::WatchOnly(std::span<const Vec3> places) {
+  watched.emplace();
+  const auto watch = [&](std::int64_t key) -> const Tile * {
+    watched->insert(key);
+    return nullptr;
+  };
+  for (const Vec3 &place : places) ForEachCell(place, place, foot.Reach(), watch, [](const Vec3 &, float) {});
 }
 
 void CutGround::Cut(const Vec3 &from, const Vec3 &to) {
@@ -91,12 +103,9 @@ void CutGround::CutPiece(const Vec3 &from, const Vec3 &to) {
   const double squared = DotXY(way, way);
   const float lowest = static_cast<float>(std::min(from.z, to.z));
   const auto tileAt = [&](std::int64_t key) {
-    const auto [found, isNew] = tiles.try_emplace(key);
-    if (isNew) found->second.fill(static_cast<float>(top));
-    return &found->second;
+    return watched && !watched->contains(key) ? nullptr : &tiles.try_emplace(key, uncut).first->second;
   };
-  ForEachCell(from, to, foot.Reach(), tileAt, [&](const Vec3 &place, Tile *tile, int index) {
-    float &height = (*tile)[index];
+  ForEachCell(from, to, foot.Reach(), tileAt, [&](const Vec3 &place, float &height) {
     if (height <= lowest) return;
     const double t = squared > 0 ? std::clamp(DotXY(place - from, way) / squared, 0.0, 1.0) : to.z < from.z;
     const Vec3 tip = from + way * t;
@@ -112,12 +121,11 @@ double CutGround::TipAt(const Vec3 &place) {
   double tip = -DBL_MAX;
   const auto tileAt = [&](std::int64_t key) {
     const auto found = tiles.find(key);
-    return found == tiles.end() ? nullptr : &found->second;
+    return found == tiles.end() ? &uncut : &found->second;
   };
-  ForEachCell(place, place, std::max(reach, 0.0), tileAt, [&](const Vec3 &at, const Tile *tile, int index) {
+  ForEachCell(place, place, std::max(reach, 0.0), tileAt, [&](const Vec3 &at, float height) {
     const double distance = DistanceXY(at, place);
     if (distance > std::max(reach, cell)) return;
-    const double height = tile ? (*tile)[index] : top;
     tip = std::max(tip, height - foot.HeightAt(std::min(distance, foot.Reach())));
   });
   return tip;

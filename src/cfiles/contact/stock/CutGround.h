@@ -2,13 +2,16 @@
 // small tiles, so it costs as much as the toolpath is long, however large the stock is.
 //
 //   CutGround ground(stockTop, ToolFoot(tool, stockTop - lowest));
+//   ground.WatchOnly(places);  // much faster, where it is known what will be asked
 //   ground.Cut(from, to);
 //   if (ground.TipAt(place) > z) ...  // coming straight down there, the tool meets material before it is at z
 #pragma once
 
 #include <array>
 #include <optional>
+#include <span>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "cfiles/toolpath/tools/MTOOL.h"
 
@@ -39,6 +42,8 @@ class CutGround {
   double Top() const { return top; }
   double CellSize() const { return cell; }
 
+  // Before the first cut. Elsewhere all will seem to stand.
+  void WatchOnly(std::span<const Vec3> places);
   // Along a straight move.
   void Cut(const Vec3 &from, const Vec3 &to);
 
@@ -51,15 +56,17 @@ class CutGround {
 
   void CutPending();
   void CutPiece(const Vec3 &from, const Vec3 &to);
-  // Calls `visit(place, tile, index)` for every cell within reach of the box between two points; `tileAt` gives a tile
-  // or null.
+  // Calls `visit(place, height)` for every cell within reach of the box between two points, but for tiles of which
+  // `tileAt` gives null.
   template <class TileAt, class Visit>
   void ForEachCell(const Vec3 &a, const Vec3 &b, double around, TileAt &&tileAt, Visit &&visit) const;
 
   const double top;
   const ToolFoot foot;
   const double cell;
+  Tile uncut;
   std::unordered_map<std::int64_t, Tile> tiles;
+  std::optional<std::unordered_set<std::int64_t>> watched;  // none: all are
   unsigned pieceCount = 0;
   std::optional<std::pair<Vec3, Vec3>> pending;  // level moves shorter than half a cell are cut as one
 };

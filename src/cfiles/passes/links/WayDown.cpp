@@ -97,9 +97,13 @@ class FallWatch {
   Vec3 bottom;
 };
 
+bool IsUpright(const CLSStepper &stepper) {
+  return DistanceXY(stepper.previous.position, stepper.current.position) <= kPointTolerance;
+}
+
 Status SlowMove(const StandingMaterial &material, double clearance, const CLSStepper &stepper, ClsToolpath &toolpath) {
   const Vec3 from = stepper.previous.position, to = stepper.current.position;
-  const bool isUpright = DistanceXY(from, to) <= kPointTolerance;
+  const bool isUpright = IsUpright(stepper);
   const bool goesDown = from.z - to.z > kPointTolerance && (isUpright || stepper.feedClass == FeedClass::Plunge);
   if (!goesDown || !IsStraight(*stepper.current.record, toolpath)) return Status::Ok;
   const double top = isUpright ? material.top(to) : from.z;
@@ -119,6 +123,15 @@ Status SlowEach(const StandingMaterial &material, double clearance, ClsToolpath 
   }
   // The ground polls too, and has left the rest uncut.
   return appsup_IsAbortRequested() ? Status::Aborted : stepper.status;
+}
+
+std::vector<Vec3> BottomsOfFalls(const ClsToolpath &toolpath) {
+  std::vector<Vec3> bottoms;
+  for (CLSStepper stepper = CLSStepper_Create(toolpath); CLSStepper_Step(stepper);) {
+    const Vec3 &bottom = stepper.current.position;
+    if (IsUpright(stepper) && bottom.z < stepper.previous.position.z) bottoms.push_back(bottom);
+  }
+  return bottoms;
 }
 
 }  // namespace
@@ -147,6 +160,7 @@ Status passlink_SlowWayDown(double top, const std::function<double(const Vec3 &p
     if (record.IsPosition()) lowest = std::min(lowest, record.position().z);
   }
   CutGround ground(top, ToolFoot(tool, top - lowest));
+  ground.WatchOnly(BottomsOfFalls(toolpath));
   const StandingMaterial material{
       [&](const Vec3 &place) { return std::min(ground.TipAt(place), standing(place)) + ground.CellSize(); },
       [&](const Vec3 &from, const Vec3 &to) { ground.Cut(from, to); }};

@@ -1,0 +1,27 @@
+#include "cfiles/contact/stock/CutGround.h"
+
+#include "support/check.h"
+#include "support/random.h"
+
+namespace {
+
+TEST(CutGround, ShowsTheSameWhereItIsWatchedAsWithoutThat) {
+  Random random;
+  for (int trial = 0; trial < Trials(200); ++trial) {
+    const double diameter = random.Real(2, 20), corner = random.Chance() ? diameter * random.Real(0.1, 0.5) : 0;
+    Owned<MillToolRecord> tool;
+    ASSERT_OK(MTOOL_Create({.diameter = diameter, .cornerRadius = corner, .fluteLength = 30, .totalLength = 50}, tool));
+    const ToolFoot foot(*tool, 12);
+    CutGround whole(2, foot), watched(2, foot);
+    std::vector<Vec3> places(random.Int(0, 5));
+    for (Vec3 &place : places) place = random.Point(40);
+    watched.WatchOnly(places);
+    for (int i = 0; i < 20; ++i) {
+      const Vec3 from = random.Point(40), to = random.Point(40);
+      for (CutGround *ground : {&whole, &watched}) ground->Cut({from.x, from.y, -5}, {to.x, to.y, from.z / 4});
+      for (const Vec3 &place : places) ASSERT_EQ(watched.TipAt(place), whole.TipAt(place));
+    }
+  }
+}
+
+}  // namespace
