@@ -51,8 +51,11 @@ Status RunPlanar(PlanarDriver driver, const MillToolRecord &tool, Job &job) {
     job.workpiece.countsCuts = true;
     return job_FollowBlank(job.workpiece);
   };
+  const auto findPoints = [&](const StandingWindow &window, StandingStock &points) {
+    return job_FindStockPoints(window, job.workpiece, points);
+  };
   return driver({job.Boxes(), tool, job.Cut(), job.EntryExit(), job.Clearance(), regions, job.workpiece.part,
-                 mop_SamplingStep(job.workpiece.metric), findStanding},
+                 mop_SamplingStep(job.workpiece.metric), findStanding, findPoints},
                 job.toolpath);
 }
 

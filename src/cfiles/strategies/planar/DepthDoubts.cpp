@@ -6,17 +6,18 @@
 #include "cfiles/base/text/text.h"
 #include "cfiles/contact/stock/StandingStock.h"
 #include "cfiles/mesh/geom.h"
+#include "cfiles/strategies/planar/ThinRims.h"
 #include "cfiles/toolpath/tools/MTOOLShape.h"
 #include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/TraceStroke.h"
 
 namespace {
 
-void NotePass(const Trace &pass, double height, DepthNotes &depths) {
-  for (const TraceNode *node = pass.used.head; node; node = bslist_Next(node, pass.used)) {
-    const TraceNode *next = bslist_Next(node, pass.used);
-    const Vec3 &from = node->data.position;
-    const Vec3 &to = next ? next->data.position : from;
-    if (std::max(from.z, to.z) <= height + kPointTolerance) depths.firstMoves.push_back({from, to});
+void NotePass(const Trace &pass, double height, PlanarRun &run) {
+  const Owned<Trace> chords = trace_StrokeArcs(run.radius / 8, pass);
+  for (const TraceElement &element : trace_Elements(*chords)) {
+    const Vec3 &from = element.Start(), &to = element.End();
+    if (std::max(from.z, to.z) <= height + kPointTolerance) run.depths.firstMoves.push_back({from, to});
   }
 }
 
@@ -67,14 +68,20 @@ double TopUnder(const StandingStock &standing, double radius, const Vec3 &from, 
   return top;
 }
 
-double DeepestFirstCut(const StandingStock &standing, const PlanarRun &run) {
-  double deepest = 0;
-  if (!standing.IsKnown()) return deepest;
-  for (const DepthNotes::Move &move : run.depths.firstMoves) {
-    if (appsup_CheckAbort()) break;  // the caller asks too
-    deepest = std::max(deepest, TopUnder(standing, run.job.tool.radius, move.from, move.to) - move.from.z);
+// A thin rim may have half as much above that as a slot of one step.
+Status FindDeepestFirstCut(const StandingStock &standing, const Step &step, const PlanarRun &run, double &deepest) {
+  deepest = 0;
+  if (!standing.IsKnown()) return Status::Ok;
+  const double radius = run.job.tool.radius, most = MostOf(step, run);
+  for (const auto &[from, to] : run.depths.firstMoves) {
+    if (appsup_CheckAbort()) return Status::Aborted;
+    deepest = std::max(deepest, TopUnder(standing, radius, from, to) - from.z);
   }
-  return deepest;
+  if (deepest > most + standing.map.cellSize / 2) return Status::Ok;
+  double rim = 0;
+  QX_TRY(path25_FindThinRim({most, radius * (step.depth > 0 ? step.depth : WidthOf(run))}, standing, run, rim));
+  deepest = std::max(deepest, rim);
+  return Status::Ok;
 }
 
 // Where the shank keeps off a wall a ledge stays, which begins at the level above. Deeper down it reaches that.
@@ -138,7 +145,7 @@ void path25_NoteLevels(double top, const ZLevels &levels, PlanarRun &run) {
   }
   tracenest_ForEachNode(first.nest, [&](const NestNode &node, int) {
     for (const TraceListHolder &list : node.passLists) {
-      for (const TraceListNode &pass : list.traces) NotePass(*pass.trace, first.height, depths);
+      for (const TraceListNode &pass : list.traces) NotePass(*pass.trace, first.height, run);
     }
   });
 }
@@ -170,8 +177,8 @@ Status path25_DoubtDepths(bool isFacing, const PlanarRun &run) {
   const StandingStock *standing = nullptr;
   QX_TRY(run.job.findStanding(standing));
   const DeepLevelTexts &texts = run.cut.useGivenZ ? kMaterialAboveTop : kMaterialAboveCurve;
-  const double deepest = DeepestFirstCut(*standing, run);
-  if (appsup_CheckAbort()) return Status::Aborted;
+  double deepest = 0;
+  QX_TRY(FindDeepestFirstCut(*standing, step, run, deepest));
   if (DoubtDeepLevel(texts, deepest, standing->map.cellSize / 2, step, run)) return Status::Ok;
   if (hasNoDepth && !TakesAny(*standing, run)) {
     remarks_AddDoubt(

@@ -19,6 +19,7 @@ struct ClsToolpath;
 struct DrillToolRecord;
 struct Geom;
 struct StandingStock;
+struct StandingWindow;
 
 // All is borrowed, and in the machining frame.
 struct PlanarJob {
@@ -35,6 +36,8 @@ struct PlanarJob {
   // What earlier operations have left; the part's mesh offsets go stale. Who asks goes out of date with those
   // operations. May be empty.
   std::function<Status(const StandingStock *&standing)> findStanding = {};
+  // A piece of it, closely.
+  std::function<Status(const StandingWindow &window, StandingStock &points)> findStandingPoints = {};
 };
 
 // All around the islands: the tool comes in from the air, and passes over the boundaries.
