@@ -1,5 +1,8 @@
 #include "cfiles/strategies/planar/BrokenEdges.h"
 
+#include <functional>
+#include <ranges>
+
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/curves/BoxIndex.h"
 #include "cfiles/passes/levels/Ground.h"
@@ -16,17 +19,24 @@ constexpr double kLeastSlope = 0.03;  // else it is level
 
 double Least() { return 10 * bs_GetTolerance(Tolerance::General); }
 
+struct Surface {
+  double height;
+  bool isTop;  // of solid below it
+};
+
 // Looks at the part from above, on the way from a curve into the cut.
 struct Look {
   Vec3 place;
   double distance;
   double floor;  // of the cut
   double top = -DBL_MAX;
-  double slope = 0;  // of the face that lies there: how much it falls on the way
+  double slope = 0;                    // of the face that lies there: how much it falls on the way
+  std::vector<Surface> surfaces = {};  // all that lie there, in any order
 };
 
 struct Way {
   Vec3 start;
+  Look wall;  // just behind the curve
   std::vector<Look> looks;
 };
 
@@ -65,7 +75,7 @@ std::vector<Way> WaysFrom(const CutWall &wall, const MillToolRecord &tool) {
   std::vector<Way> ways;
   for (const CurvePoint &place : ground_PlacesAlong(*wall.curve, CountPlaces(*wall.curve, atWall.radius))) {
     const Vec3 left = Cross(kAxisZ, UnitOrZero(InXY(place.tangent))), toCut = wall.cutsLeft ? left : -left;
-    Way &way = ways.emplace_back(Way{place.point, {}});
+    Way &way = ways.emplace_back(Way{place.point, {place.point - toCut * Least(), Least(), wall.floor}, {}});
     for (const double distance : distances) {
       way.looks.push_back({place.point + toCut * distance, distance, wall.floor + atWall.HeightAt(distance)});
     }
@@ -78,7 +88,9 @@ void LookAt(const Triangle &corners, const Vec3 &curve, Look &look) {
   if (!tri_ContainsPointXY(look.place, corners) || !tri_Normal(corners[0], corners[1], corners[2], normal)) return;
   const std::optional<Vec3> top = tri_PlaneHeightAt(look.place, corners[0], normal);
   const std::optional<Vec3> atCurve = tri_PlaneHeightAt(curve, corners[0], normal);
-  if (!top || !atCurve || top->z <= look.top) return;
+  if (!top || !atCurve) return;
+  look.surfaces.push_back({top->z, normal.z > 0});
+  if (top->z <= look.top) return;
   look.top = top->z;
   look.slope = (atCurve->z - top->z) / look.distance;
 }
@@ -87,13 +99,15 @@ void LookAtPart(const Geom &part, std::vector<WallSeen> &walls) {
   std::vector<std::pair<Way *, Look *>> looks;
   std::vector<BoundingBox> boxes;
   double lowest = DBL_MAX;
+  const auto add = [&](Way &way, Look &look) {
+    looks.emplace_back(&way, &look);
+    boxes.push_back({look.place, look.place});
+  };
   for (WallSeen &seen : walls) {
     lowest = std::min(lowest, seen.wall.floor);
     for (Way &way : seen.ways) {
-      for (Look &look : way.looks) {
-        looks.emplace_back(&way, &look);
-        boxes.push_back({look.place, look.place});
-      }
+      add(way, way.wall);
+      for (Look &look : way.looks) add(way, look);
     }
   }
   const BoxIndex index(boxes);
@@ -123,6 +137,38 @@ double LostOn(const CutWall &wall, const Way &way) {
   return lost;
 }
 
+// The lower side of what lies highest there, with air below it. None where that is solid as far down as was looked.
+std::optional<double> Underside(const Look &look) {
+  std::vector<Surface> surfaces = look.surfaces;
+  // What rests on something has no air below it.
+  const auto key = [](const Surface &surface) { return surface.height + (surface.isTop ? Least() : 0); };
+  std::ranges::sort(surfaces, std::greater(), key);
+  int solids = 0;
+  const Surface *last = nullptr;
+  for (const Surface &surface : surfaces) {
+    // Two triangles have the same edge.
+    const bool isSame = last && last->isTop == surface.isTop && last->height - surface.height <= kPointTolerance;
+    last = &surface;
+    if (isSame) continue;
+    solids += surface.isTop ? 1 : -1;
+    if (solids == 0) return surface.height;
+    if (solids < 0) return {};
+  }
+  return {};
+}
+
+// Whether a thick lug or a bolt stands out there, which the cut takes off on its way down.
+bool LosesLug(const CutWall &wall, const Way &way, double thickness, double partBottom, const IsCutAt &isCutAt) {
+  const double lowest = std::max(wall.floor, partBottom) + Least();
+  const auto isLug = [&](const Look &look) {
+    if (look.top >= wall.top - Least() || look.top <= lowest + thickness) return false;
+    const std::optional<double> underside = Underside(look);
+    return underside && *underside > lowest && look.top - *underside > thickness && isCutAt(look.place);
+  };
+  const auto isNear = [&](const Look &look) { return look.distance <= thickness; };
+  return way.wall.top >= wall.top - Least() && std::ranges::all_of(way.looks | std::views::take_while(isNear), isLug);
+}
+
 // A row may go on over the ends, where a closed curve begins.
 bool IsBroken(const WallSeen &seen) {
   const std::size_t count = seen.ways.size();
@@ -137,11 +183,16 @@ bool IsBroken(const WallSeen &seen) {
 
 }  // namespace
 
-bool path25_CutsWallBelowEdge(const std::vector<CutWall> &walls, const MillToolRecord &tool, const Geom &part) {
+WallLoss path25_WhatWallsLose(const std::vector<CutWall> &walls, const MillToolRecord &tool, const Geom &part,
+                              const IsCutAt &isCutAt) {
   std::vector<WallSeen> seen;
   for (const CutWall &wall : walls) {
     if (wall.floor < wall.top - Least()) seen.push_back({wall, WaysFrom(wall, tool)});
   }
   LookAtPart(part, seen);
-  return std::ranges::any_of(seen, IsBroken);
+  const auto losesLug = [&](const WallSeen &from) {
+    return std::ranges::any_of(
+        from.ways, [&](const Way &way) { return LosesLug(from.wall, way, tool.radius / 2, part.box.min.z, isCutAt); });
+  };
+  return {std::ranges::any_of(seen, IsBroken), std::ranges::any_of(seen, losesLug)};
 }

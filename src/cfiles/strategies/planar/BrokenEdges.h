@@ -3,6 +3,7 @@
 // whole depth of it.
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include "cfiles/mesh/geom.h"
@@ -16,7 +17,16 @@ struct CutWall {
   double top, floor;  // where it was drawn, and down to which height it is cut
 };
 
-// Whether the part reaches into the cut below one of the curves, for half the width of the tool or more. What does not
-// slope down from the curve does not count: steps are cut as they were typed, a pocket that the part lacks has no wall,
-// and a round wall may have chords. Nor does what fits the tool's flank.
-bool path25_CutsWallBelowEdge(const std::vector<CutWall> &walls, const MillToolRecord &tool, const Geom &part);
+struct WallLoss {
+  // The part reaches into the cut below one of the curves, for half the width of the tool or more. What does not slope
+  // down from the curve does not count: steps are cut as they were typed, a pocket that the part lacks has no wall, and
+  // a round wall may have chords. Nor does what fits the tool's flank.
+  bool belowEdge = false;
+  // A lug or a bolt stands out from one of the walls, thicker than half the tool's radius, and the cut goes on in the
+  // air below it. What goes down to the part's bottom is a step or a web.
+  bool lug = false;
+};
+// Whether the tool gets there: it may not fit into a notch of the curve.
+using IsCutAt = std::function<bool(const Vec3 &place)>;
+WallLoss path25_WhatWallsLose(const std::vector<CutWall> &walls, const MillToolRecord &tool, const Geom &part,
+                              const IsCutAt &isCutAt);

@@ -5,6 +5,7 @@
 #include "cfiles/base/host/remarks.h"
 #include "cfiles/base/text/text.h"
 #include "cfiles/contact/stock/StandingStock.h"
+#include "cfiles/curves/cv.h"
 #include "cfiles/mesh/geom.h"
 #include "cfiles/strategies/planar/ThinRims.h"
 #include "cfiles/toolpath/tools/MTOOLShape.h"
@@ -125,11 +126,26 @@ bool DoubtDeepLevel(const DeepLevelTexts &texts, double depth, double hair, cons
   return true;
 }
 
-void DoubtBrokenEdges(const PlanarRun &run) {
-  if (run.cutWalls.empty() || !path25_CutsWallBelowEdge(run.cutWalls, run.job.tool, *run.job.part)) return;
-  remarks_AddDoubt({0,
-                    "Below a curve the part's wall reaches into the cut, as it does under a chamfer, and is cut away.  "
-                    "\"Use 3D Model to Detect Depth\" keeps the tool off it."});
+void DoubtWalls(const PlanarRun &run) {
+  if (run.cutWalls.empty()) return;
+  const double reach = run.radius + std::max(run.cut.stock, 0.0) + run.tolerance;
+  const auto isCutAt = [&](const Vec3 &place) {
+    return std::ranges::any_of(run.depths.firstMoves, [&](const DepthNotes::Move &move) {
+      return cv_ClosestPointOnSegment2D(place, move.from, move.to).distance <= reach;
+    });
+  };
+  const WallLoss loss = path25_WhatWallsLose(run.cutWalls, run.job.tool, *run.job.part, isCutAt);
+  if (loss.belowEdge) {
+    remarks_AddDoubt(
+        {0,
+         "Below a curve the part's wall reaches into the cut, as it does under a chamfer, and is cut away.  "
+         "\"Use 3D Model to Detect Depth\" keeps the tool off it."});
+  }
+  if (loss.lug) {
+    remarks_AddDoubt({0,
+                      "Below a curve something stands out from the part's wall, and is cut off.  \"Use 3D Model to "
+                      "Detect Depth\" ends the cut above it."});
+  }
 }
 
 }  // namespace
@@ -166,7 +182,7 @@ void path25_NoteWall(const Trace &curve, bool cutsLeft, double partFrom, const Z
 }
 
 Status path25_DoubtDepths(bool isFacing, const PlanarRun &run) {
-  DoubtBrokenEdges(run);
+  DoubtWalls(run);
   const DepthNotes &depths = run.depths;
   const Step step = StepOf(isFacing, run.cut);
   if (DoubtDeepLevel(kDeepSteps, depths.deepestLevel, 0, step, run)) return Status::Ok;
