@@ -60,8 +60,17 @@ struct ToolAtWall {
   }
 };
 
+// Of a bar, whose area is its length by that, and its outline twice its length; DBL_MAX for an open curve.
+double WidthOf(const Trace &curve) {
+  double area = 0;
+  const bool hasArea = trace_IsClosedXY(curve) && trace_GetArea(curve, area) == Status::Ok && area != 0;
+  return hasArea ? 2 * std::abs(area) / trace_GetLengthXY(curve) : DBL_MAX;
+}
+
+// The narrow end of a bar must have a row of them, however wide the mill is.
 int CountPlaces(const Trace &curve, double radius) {
-  const double count = std::ceil(trace_GetLength(curve) / (kApart * radius));
+  const double apart = std::min(kApart * radius, WidthOf(curve) / (kInRow + 1));
+  const double count = std::ceil(trace_GetLength(curve) / apart);
   return static_cast<int>(std::clamp<double>(count, kFewestPlaces, kMostPlaces));
 }
 
