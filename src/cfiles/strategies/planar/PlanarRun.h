@@ -16,9 +16,9 @@
 #include "cfiles/mesh/TRI.h"
 #include "cfiles/passes/levels/tah.h"
 #include "cfiles/strategies/DriverFrame.h"
-#include "cfiles/strategies/planar/BrokenEdges.h"
 #include "cfiles/strategies/planar/Path2.h"
-#include "cfiles/strategies/planar/StackedCurves.h"
+#include "cfiles/strategies/planar/curves/BrokenEdges.h"
+#include "cfiles/strategies/planar/curves/StackedCurves.h"
 #include "cfiles/trace/regions/TraceRegions.h"
 
 class PartInTheWay;

@@ -5,7 +5,7 @@
 #include "cfiles/base/host/remarks.h"
 #include "cfiles/strategies/job/MillJob.h"
 #include "cfiles/strategies/job/Watch.h"
-#include "cfiles/strategies/planar/InnerFirst.h"
+#include "cfiles/strategies/planar/curves/InnerFirst.h"
 #include "cfiles/toolpath/clsquery.h"
 #include "cfiles/trace/figures.h"
 #include "support/check.h"

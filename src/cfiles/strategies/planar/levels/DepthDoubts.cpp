@@ -1,0 +1,204 @@
+#include "cfiles/strategies/planar/levels/DepthDoubts.h"
+
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/host/appsup.h"
+#include "cfiles/base/host/remarks.h"
+#include "cfiles/base/text/text.h"
+#include "cfiles/contact/stock/StandingStock.h"
+#include "cfiles/curves/cv.h"
+#include "cfiles/mesh/geom.h"
+#include "cfiles/strategies/planar/ThinRims.h"
+#include "cfiles/toolpath/tools/MTOOLShape.h"
+#include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/TraceStroke.h"
+
+namespace {
+
+void NotePass(const Trace &pass, double height, PlanarRun &run) {
+  const Owned<Trace> chords = trace_StrokeArcs(run.radius / 8, pass);
+  for (const TraceElement &element : trace_Elements(*chords)) {
+    const Vec3 &from = element.Start(), &to = element.End();
+    if (std::max(from.z, to.z) <= height + kPointTolerance) run.depths.firstMoves.push_back({from, to});
+  }
+}
+
+double LowestOf(const DepthNotes &depths) {
+  double lowest = DBL_MAX;
+  for (const DepthNotes::Move &move : depths.firstMoves) lowest = std::min(lowest, move.from.z);
+  return lowest;
+}
+
+// A hair of material may be an error of the map.
+bool TakesAny(const StandingStock &standing, const PlanarRun &run) {
+  if (!standing.IsKnown()) return false;
+  const StandingTool figure = standing_ToolOf(run.job.tool);
+  const double hair = standing.map.cellSize / 2 + run.tolerance;
+  return std::ranges::any_of(run.depths.firstMoves, [&](const DepthNotes::Move &move) {
+    return appsup_CheckAbort() || standing_LowestTip(standing, figure, move.from, move.to) > move.from.z + hair;
+  });
+}
+
+struct Step {
+  std::string_view name;
+  double depth = 0;  // 0 where none was typed
+};
+
+// Of the depth that is cut first. Where a facing only finishes, it may take either.
+Step StepOf(bool isFacing, const MopCutParams &cut) {
+  const Step rough{"Rough Depth/Cut", cut.roughStepdown}, finish{"Finish Depth/Cut", cut.finishStepdown};
+  const bool onlyFinishes = cut.roughDepth <= 0 && cut.finishDepth > 0 && !cut.useModelDepth();
+  return !onlyFinishes || (isFacing && rough.depth > finish.depth) ? rough : finish;
+}
+
+double WidthOf(const PlanarRun &run) { return 2 * run.job.tool.topRadius; }
+
+// The most that a level may take.
+double MostOf(const Step &step, const PlanarRun &run) {
+  constexpr double kMostSteps = 1.5;
+  return std::min(WidthOf(run), step.depth > 0 ? kMostSteps * step.depth : DBL_MAX) + run.tolerance;
+}
+
+// Of what stands under the middle of the tool, or reaches under it from a side.
+double TopUnder(const StandingStock &standing, double radius, const Vec3 &from, const Vec3 &to) {
+  constexpr double kAside = 0.8, kSpot = 0.2;
+  const Vec3 aside = Cross(kAxisZ, UnitOrZero(InXY(to - from))) * (kAside * radius);
+  double top = standing_CoreTop(standing, radius, from, to);
+  for (const Vec3 &side : {aside, -aside}) {
+    top = std::max(top, standing_CoreTop(standing, kSpot * radius, from + side, to + side));
+  }
+  return top;
+}
+
+// A thin rim may have half as much above that as a slot of one step.
+Status FindDeepestFirstCut(const StandingStock &standing, const Step &step, const PlanarRun &run, double &deepest) {
+  deepest = 0;
+  if (!standing.IsKnown()) return Status::Ok;
+  const double radius = run.job.tool.radius, most = MostOf(step, run);
+  for (const auto &[from, to] : run.depths.firstMoves) {
+    if (appsup_CheckAbort()) return Status::Aborted;
+    deepest = std::max(deepest, TopUnder(standing, radius, from, to) - from.z);
+  }
+  if (deepest > most + standing.map.cellSize / 2) return Status::Ok;
+  double rim = 0;
+  QX_TRY(path25_FindThinRim({most, radius * (step.depth > 0 ? step.depth : WidthOf(run))}, standing, run, rim));
+  deepest = std::max(deepest, rim);
+  return Status::Ok;
+}
+
+// Where the shank keeps off a wall a ledge stays, which begins at the level above. Deeper down it reaches that.
+bool RubsOnLedge(double top, const ZLevels &levels, const MillToolRecord &tool) {
+  std::optional<double> ledgeTop;
+  double above = top;
+  for (const ZLevel &level : levels) {
+    if (!ledgeTop && MTOOL_IsShankWidest(tool, top - level.height)) ledgeTop = above;
+    if (ledgeTop && level.height + tool.fluteLength < *ledgeTop - kPointTolerance) return true;
+    above = level.height;
+  }
+  return false;
+}
+
+// What one level takes is more than the tool is wide, or than a step and a half.
+struct DeepLevelTexts {
+  std::string_view width, step;
+};
+constexpr DeepLevelTexts kDeepSteps{
+    "One level is %1 deep, and the tool is only %2 wide.  \"Rough Depth/Cut\" says how deep a level is.",
+    "One level is %1 deep, and \"%3\" is only %2.  The page \"Cut Levels\" shows how the depth is "
+    "shared."};
+constexpr DeepLevelTexts kMaterialAboveTop{
+    "One level is %1 deep, and the tool is only %2 wide.  Material stands above \"Top (T)\".",
+    "One level is %1 deep, and \"%3\" is only %2.  Material stands above \"Top (T)\"."};
+constexpr DeepLevelTexts kMaterialAboveCurve{
+    "One level is %1 deep, and the tool is only %2 wide.  Material stands above its curve: type a \"Top (T)\", "
+    "from which the depth then counts.",
+    "One level is %1 deep, and \"%3\" is only %2.  Material stands above its curve: type a \"Top (T)\", "
+    "from which the depth then counts."};
+
+// Whether the deepest is too deep, by more than a hair.
+bool DoubtDeepLevel(const DeepLevelTexts &texts, double depth, double hair, const Step &step, const PlanarRun &run) {
+  if (depth <= MostOf(step, run) + hair) return false;
+  const double width = WidthOf(run);
+  const bool isTooWide = depth > width + run.tolerance + hair;
+  remarks_AddDoubt(
+      {0,
+       isTooWide ? texts.width : texts.step,
+       {text_Format("%.4g", depth), text_Format("%.4g", isTooWide ? width : step.depth), std::string(step.name)}});
+  return true;
+}
+
+void DoubtWalls(const PlanarRun &run) {
+  if (run.cutWalls.empty()) return;
+  const double reach = run.radius + std::max(run.cut.stock, 0.0) + run.tolerance;
+  const auto isCutAt = [&](const Vec3 &place) {
+    return std::ranges::any_of(run.depths.firstMoves, [&](const DepthNotes::Move &move) {
+      return cv_ClosestPointOnSegment2D(place, move.from, move.to).distance <= reach;
+    });
+  };
+  const WallLoss loss = path25_WhatWallsLose(run.cutWalls, run.job.tool, *run.job.part, isCutAt);
+  if (loss.belowEdge) {
+    remarks_AddDoubt(
+        {0,
+         "Below a curve the part's wall reaches into the cut, as it does under a chamfer, and is cut away.  "
+         "\"Use 3D Model to Detect Depth\" keeps the tool off it."});
+  }
+  if (loss.lug) {
+    remarks_AddDoubt({0,
+                      "Below a curve something stands out from the part's wall, and is cut off.  \"Use 3D Model to "
+                      "Detect Depth\" ends the cut above it."});
+  }
+}
+
+}  // namespace
+
+void path25_NoteLevels(double top, const ZLevels &levels, PlanarRun &run) {
+  if (levels.empty()) return;
+  DepthNotes &depths = run.depths;
+  run.shankRubs = run.shankRubs || RubsOnLedge(top, levels, run.job.tool);
+  top = run.TopOf(top);
+  const ZLevel &first = *levels.head;
+  for (const ZLevel &level : levels) {
+    depths.deepestLevel = std::max(depths.deepestLevel, std::exchange(top, level.height) - level.height);
+  }
+  tracenest_ForEachNode(first.nest, [&](const NestNode &node, int) {
+    for (const TraceListHolder &list : node.passLists) {
+      for (const TraceListNode &pass : list.traces) NotePass(*pass.trace, first.height, run);
+    }
+  });
+}
+
+void path25_NoteUnderPart(const Trace &curve, double top, double floor, PlanarRun &run) {
+  if (!run.job.part) return;
+  const double tolerance = bs_GetTolerance(Tolerance::General);
+  const BoundingBox &part = run.job.part->box;
+  const bool isAtBottom = top <= part.min.z + tolerance && part.min.z < part.max.z - tolerance;
+  if (isAtBottom && floor < top - tolerance && bbox_Overlaps2D(trace_GetTightBox(curve), part))
+    run.cutsUnderPart = true;
+}
+
+void path25_NoteWall(const Trace &curve, bool cutsLeft, double partFrom, const ZLevels &levels, PlanarRun &run) {
+  const double top = run.DrawnAt(curve);
+  if (!run.job.part || levels.empty() || partFrom < top - run.tolerance) return;
+  run.cutWalls.push_back({&curve, cutsLeft, top, bslist_GetLast(levels)->height});
+}
+
+Status path25_DoubtDepths(bool isFacing, const PlanarRun &run) {
+  DoubtWalls(run);
+  const DepthNotes &depths = run.depths;
+  const Step step = StepOf(isFacing, run.cut);
+  if (DoubtDeepLevel(kDeepSteps, depths.deepestLevel, 0, step, run)) return Status::Ok;
+  const bool hasNoDepth = !isFacing && depths.deepestLevel <= run.tolerance;
+  const double above = path_MaterialTop(run.job.boxes, run.job.clearance, run.top) - LowestOf(depths);
+  if (!run.job.findStanding || (!hasNoDepth && above <= MostOf(step, run))) return Status::Ok;
+
+  const StandingStock *standing = nullptr;
+  QX_TRY(run.job.findStanding(standing));
+  const DeepLevelTexts &texts = run.cut.useGivenZ ? kMaterialAboveTop : kMaterialAboveCurve;
+  double deepest = 0;
+  QX_TRY(FindDeepestFirstCut(*standing, step, run, deepest));
+  if (DoubtDeepLevel(texts, deepest, standing->map.cellSize / 2, step, run)) return Status::Ok;
+  if (hasNoDepth && !TakesAny(*standing, run)) {
+    remarks_AddDoubt(
+        {0, "The toolpath cuts no depth, and takes no material.  \"Total Cut Depth\" says how deep it goes."});
+  }
+  return appsup_CheckAbort() ? Status::Aborted : Status::Ok;
+}

@@ -1,0 +1,161 @@
+#include "cfiles/strategies/planar/levels/LevelsAbove.h"
+
+#include <algorithm>
+
+#include "cfiles/contact/stock/StandingStock.h"
+#include "cfiles/curves/cv.h"
+#include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/TraceSplit.h"
+#include "cfiles/trace/TraceStroke.h"
+
+namespace {
+
+constexpr double kStepShare = 0.25;  // of the tool's radius, between the places looked at
+constexpr double kMostSteps = 200;
+constexpr int kDirections = 24;
+constexpr double kSliverShare = 0.25;  // of the tool's radius
+
+double StockTop(const PlanarRun &run) { return path_MaterialTop(run.job.boxes, run.job.clearance, run.top); }
+
+template <class Visit>
+void ForEachPass(const NestTree &tree, const Visit &visit) {
+  tracenest_ForEachNode(tree, [&](const NestNode &node, int) {
+    for (const TraceListHolder &list : node.passLists) {
+      for (const TraceListNode &pass : list.traces) visit(*pass.trace);
+    }
+  });
+}
+
+}  // namespace
+
+LevelsAbove::LevelsAbove(double lowestLevel, const PlanarRun &planarRun)
+    : run(planarRun), stockTop(StockTop(run)), foot(run.job.tool, stockTop - lowestLevel) {}
+
+void LevelsAbove::Cut(const std::shared_ptr<const ZLevel> &passes, const ZLevel &level, double radius) {
+  if (layers.empty() || layers.back().passes != passes) layers.push_back({passes});
+  layers.back().last = &level;
+  lastRadius = radius;
+  lastWays.reset();
+}
+
+// Where a ramp may begin.
+
+LevelsAbove::Moves LevelsAbove::MovesOn(const ZLevel &passes) const {
+  Moves moves;
+  std::vector<BoundingBox> boxes;
+  ForEachPass(passes.nest, [&](const Trace &pass) {
+    const Owned<Trace> chords = trace_StrokeArcs(foot.Reach() / 50, pass);
+    for (const TraceElement &element : trace_Elements(*chords)) {
+      const Vec3 from = InXY(element.Start()), to = InXY(element.End());
+      moves.all.push_back({from, to});
+      boxes.push_back(bbox_Union({from, from}, {to, to}));
+    }
+  });
+  moves.index = BoxIndex(boxes);
+  return moves;
+}
+
+std::vector<LevelsAbove::Move> LevelsAbove::MovesNear(const Vec3 &place, Layer &layer) const {
+  if (!layer.moves) layer.moves = MovesOn(*layer.passes);
+  const double around = 2 * foot.Reach();
+  BoundingBox box{place, place};
+  bbox_ExpandBy(box, around);
+  std::vector<Move> near;
+  layer.moves->index.ForEachOverlap(box, [&](int i) {
+    const auto &[from, to] = layer.moves->all[i];
+    const Foot nearest = cv_ClosestPointOnSegment2D(place, from, to);
+    if (nearest.distance > around) return;
+    const double share = around / std::max(DistanceXY(from, to), kPointTolerance);
+    const auto at = [&](double t) { return Lerp(from, to, std::clamp(t, 0.0, 1.0)) + kAxisZ * layer.last->height; };
+    near.push_back({at(nearest.t - share), at(nearest.t + share)});
+  });
+  return near;
+}
+
+double LevelsAbove::TipAt(const Vec3 &place) {
+  CutGround ground(stockTop, foot);
+  double tip = stockTop;
+  for (auto layer = layers.rbegin(); layer != layers.rend() && tip > layer->last->height; ++layer) {
+    const std::vector<Move> near = MovesNear(place, *layer);
+    const auto runsOver = [&](const Move &move) {
+      return cv_ClosestPointOnSegment2D(place, move[0], move[1]).distance <= ground.CellSize() / 2;
+    };
+    if (std::ranges::any_of(near, runsOver)) {
+      tip = layer->last->height;
+      break;
+    }
+    for (const auto &[from, to] : near) ground.Cut(from, to);
+    tip = ground.TipAt(place);
+  }
+  return std::min(tip, path25_StandingTop(place, run));
+}
+
+// Whether a lead stays on ground that was cut.
+
+const CurveIndex &LevelsAbove::LastWays() {
+  if (lastWays) return *lastWays;
+  std::vector<const Trace *> ways;
+  const ZLevel &level = *layers.back().last;
+  for (const NestTree *nest : {&level.nest, &level.finishNest}) {
+    ForEachPass(*nest, [&](const Trace &way) { ways.push_back(&way); });
+  }
+  return lastWays.emplace(ways);
+}
+
+std::vector<Vec3> LevelsAbove::PlacesOn(const Trace &way) const {
+  std::vector<Vec3> places{trace_FirstPosition(way)};
+  for (const TraceElement &element : trace_Elements(way)) {
+    const FittedCurveXY curve = trace_FitElementXY(element);
+    const double wanted = std::ceil(trace_ElementLength(element) / (kStepShare * lastRadius));
+    const double steps = std::clamp(wanted, 1.0, kMostSteps);
+    for (double i = 1; i <= steps; ++i) places.push_back(curve.Evaluate(i / steps).point);
+  }
+  return places;
+}
+
+bool LevelsAbove::Holds(const Trace &way, double tolerance) {
+  return std::ranges::all_of(PlacesOn(way), [&](const Vec3 &place) { return Holds(place, tolerance); });
+}
+
+void LevelsAbove::CutBack(double tolerance, Owned<Trace> &pass) {
+  const auto isHeld = [&](const Vec3 &place) { return Holds(place, tolerance); };
+  if (trace_IsClosedXY(*pass) || (isHeld(trace_FirstPosition(*pass)) && isHeld(trace_LastPosition(*pass)))) return;
+  const std::vector<Vec3> places = PlacesOn(*pass);
+  const auto first = std::ranges::find_if(places, isHeld);
+  const auto last = std::find_if(places.rbegin(), places.rend(), isHeld);
+  if (first == places.end() || &*first == &*last) return;
+  const auto locate = [&](const Vec3 &place) {
+    return trace_LocationOfFoot(trace_FindClosestElement(place, *pass), *pass);
+  };
+  pass = trace_ExtractBetween(WalkDirection::Forward, *pass, locate(*first), locate(*last));
+}
+
+// Its rim, and what may stand between two ways.
+bool LevelsAbove::Holds(const Vec3 &place, double tolerance) {
+  const CurveIndex &ways = LastWays();
+  if (ways.NearestTo(place).distance <= tolerance) return true;
+  for (const double around : {lastRadius - tolerance, lastRadius / 2}) {
+    for (int i = 0; i < kDirections; ++i) {
+      const double angle = 2 * kPi * i / kDirections;
+      const Vec3 onTool = place + Vec3{std::cos(angle), std::sin(angle), 0} * std::max(around, 0.0);
+      if (ways.NearestTo(onTool).distance > lastRadius && !WasClearedBefore(onTool)) return false;
+    }
+  }
+  return true;
+}
+
+// Asked only here: whoever has an answer goes out of date with those operations.
+const StandingStock *LevelsAbove::Standing() {
+  const bool asks = !std::exchange(hasAsked, true) && run.job.findStanding;
+  // After a failure all counts as standing.
+  if (asks && run.job.findStanding(standing) != Status::Ok) standing = nullptr;
+  return standing && standing->IsKnown() ? standing : nullptr;
+}
+
+// A sliver does no harm, and beside a wall the map may show one that isn't there.
+bool LevelsAbove::WasClearedBefore(const Vec3 &place) {
+  const StandingStock *known = Standing();
+  if (!known) return false;
+  const double cell = known->map.cellSize, middle = cell + std::min(cell, kSliverShare * run.radius);
+  return standing_CoreTop(*known, 2 * middle, place) <= layers.back().last->height + run.tolerance;
+}

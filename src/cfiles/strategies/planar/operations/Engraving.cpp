@@ -1,0 +1,219 @@
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/host/appsup.h"
+#include "cfiles/machining/clsop.h"
+#include "cfiles/passes/engraving/Figures.h"
+#include "cfiles/passes/levels/Ground.h"
+#include "cfiles/passes/links/LeadChecks.h"
+#include "cfiles/passes/links/PassWriter.h"
+#include "cfiles/passes/links/pathoutput.h"
+#include "cfiles/strategies/planar/PlanarRun.h"
+#include "cfiles/strategies/planar/curves/InnerFirst.h"
+#include "cfiles/strategies/planar/levels/DepthDoubts.h"
+#include "cfiles/strategies/planar/part/LinkFloors.h"
+#include "cfiles/strategies/planar/part/PartInTheWay.h"
+#include "cfiles/toolpath/clsbuild.h"
+#include "cfiles/toolpath/clsquery.h"
+#include "cfiles/toolpath/tools/DTool.h"
+#include "cfiles/trace/TraceEdit.h"
+#include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/TraceTransform.h"
+
+namespace {
+
+enum class Axis { OnCurve, Inside };
+
+Status LevelHeights(Axis axis, double top, PlanarRun &run, std::vector<double> &heights) {
+  StepDown steps;
+  ZLevels levels;
+  QX_TRY(path25_GetStepDown(top, run.cut, steps));
+  QX_TRY(tah_ComputeStepDownLevels(steps, {}, levels));
+  if (axis == Axis::OnCurve) path25_KeepShankOut(top, levels, run);
+  for (const ZLevel &level : levels) heights.push_back(level.height);
+  return Status::Ok;
+}
+
+// Up to which height a cut from the top is meant to go into the part. A curve that was drawn on the part, as at the
+// foot of a wall, is meant for what lies below it; all that the levels begin higher for is stock.
+Status FindMeantTop(const Trace &curve, double drawn, double cutTop, PlanarRun &run, double &meantTop) {
+  meantTop = std::max(drawn, cutTop);
+  if (!run.job.part || meantTop <= drawn + run.tolerance) return Status::Ok;
+  GroundAcross across;
+  Owned<LineProjector> probe;
+  QX_TRY(path25_MakePartProbe(run));
+  QX_TRY(passlink_CreateProjector(*run.partProbe, probe));
+  QX_TRY(ground_LookAcross(curve, run.job.samplingStep, *probe, across));
+  if (std::abs(across.lowest - drawn) <= bs_GetTolerance(Tolerance::General)) meantTop = drawn;
+  return Status::Ok;
+}
+
+Status KeepLinesOff(double partFrom, TraceList &lines, PlanarRun &run) {
+  HeldOff heldOff;
+  QX_TRY(run.inTheWay->KeepLinesOff(partFrom, lines, heldOff));
+  run.heldOffByShank |= heldOff.byShank;
+  run.endsLinesEarly |= heldOff.byFlutes;
+  return Status::Ok;
+}
+
+// On the curves.
+
+struct DrawnCurve {
+  Trace &trace;
+  double top;  // up to there the part is meant to be cut
+};
+
+// The next pass begins below the last or elsewhere.
+void EnterPass(const Vec3 &start, bool isDeeper, PlanarRun &run) {
+  const ClsRecord *last = cls_LastPositionRecord(run.toolpath);
+  if (last && DistanceXY(last->position(), start) > run.tolerance) {
+    passlink_AddRetractTransferEngage(last->position(), start, run.transferHeight, run.toolpath);
+  } else if (isDeeper && cls_SlowsZTranslations()) {
+    cls_AddLinkGoto(FeedClass::ZTranslation, start, run.toolpath);
+  }
+}
+
+// To and fro, so that the tool stays in its groove. The curve's highest point is at the level.
+Status FollowCurve(const DrawnCurve &drawn, PlanarRun &run) {
+  Trace &curve = drawn.trace;
+  double height = trace_GetTightBox(curve).max.z;
+  std::vector<double> levels;
+  QX_TRY(LevelHeights(Axis::OnCurve, height, run, levels));
+  for (const double &level : levels) {
+    if (appsup_CheckAbort()) return Status::Aborted;
+    trace_OffsetZ(level - std::exchange(height, level), curve);
+    TraceList passes;
+    trace_AppendToList(trace_Copy(curve), passes);
+    QX_TRY(KeepLinesOff(drawn.top, passes, run));
+    for (const TraceListNode &pass : passes) {
+      EnterPass(trace_FirstPosition(*pass.trace), &level != &levels.front(), run);
+      cls_AddMotionType(MotionCode::Cut, run.toolpath);
+      passlink_WriteTraceMotion(*pass.trace, run.toolpath);
+    }
+    ring_Reverse(curve);
+  }
+  return Status::Ok;
+}
+
+// The leads go on where a line ends, so they are tried against what the part has above all lines.
+Status LinkLines(PlanarRun &run) {
+  run.entryExit.linkMode = LinkMode::ClearancePlane;
+  const Owned<Geom> higher = run.inTheWay->UnderLinks();
+  Owned<Projection> projection;
+  if (higher) {
+    const MachiningTolerances tolerances{run.tolerance / 2, run.tolerance / 2};
+    QX_TRY(proj_CreateOrUpdate(ProjectionMode::Grid, tolerances, run.job.tool, *higher, projection, run.bottom));
+  }
+  return path25_LinkRun(projection.get(), run);
+}
+
+Status FollowCurves(PlanarRun &run) {
+  TraceList curves = trace_CopyTraceList(run.job.regions);
+  path25_KeepHighest(run.tolerance, curves);
+  if (run.cut.useGivenZ && !(std::abs(run.cut.givenZ) < DBL_MAX)) return Status::BadZLevels;
+  std::vector<double> tops;
+  for (const TraceListNode &curve : curves) {
+    const double drawn = trace_GetTightBox(*curve.trace).max.z;
+    const double cutTop = run.TopOf(drawn);
+    QX_TRY(FindMeantTop(*curve.trace, drawn, cutTop, run, tops.emplace_back()));
+    path25_NoteUnderPart(*curve.trace, std::max(drawn, cutTop), cutTop - run.cut.roughDepth - run.cut.finishDepth, run);
+  }
+  const std::vector<int> order = InnerFirst(trace_TracesOf(curves), true).Order();
+  if (run.cut.useGivenZ) trace_SetZTraceList(run.cut.givenZ, curves);
+  QX_TRY(path25_SetCurves(std::move(curves), run));
+  run.partFrom = std::ranges::max(tops);
+  std::vector<DrawnCurve> drawn;
+  for (TraceListNode &curve : run.curves) drawn.push_back({*curve.trace, tops[drawn.size()]});
+  for (const int i : order) QX_TRY(FollowCurve(drawn[i], run));
+  run.bottom = trace_GetListBoundingBox(run.curves).min.z;  // they lie at their last levels now
+  QX_TRY(path_RequireMoves(run.toolpath));
+  return LinkLines(run);
+}
+
+// Up to the curves.
+
+// With all its flutes a V-shaped tool would be dropped onto many letters at once.
+Status ShortenFlutes(const Carving &carving, Owned<MillToolRecord> &shorter) {
+  constexpr double kSpareShare = 1.2;
+  MillToolSpec spec = MTOOL_SpecOf(carving.tool);
+  const double enough = kSpareShare * std::max({carving.Depth(), spec.cornerRadius, carving.tolerance});
+  spec.shankDiameter = 0;
+  if (MTOOL_IsParametricKind(spec.shape)) spec.fluteLength = std::min(spec.fluteLength, enough);
+  return MTOOL_Create(spec, shorter);
+}
+
+// Leads and links are tried against the plate beside the shape.
+Status LinkCarving(const Carving &carving, PlanarRun &run) {
+  QX_TRY(path_RequireMoves(run.toolpath));
+  run.bottom = carving.levels.back();
+  Owned<Geom> higher = run.inTheWay->UnderLinks();
+  Owned<MillToolRecord> tool;
+  if (higher) {
+    tool = MTOOL_Copy(carving.tool);  // what stands there may meet all of it
+  } else {
+    QX_TRY(ShortenFlutes(carving, tool));
+  }
+  const MachiningTolerances tolerances{run.tolerance / 2, run.tolerance / 2};
+  const std::optional<double> frame =
+      carving.side == CurveSide::Inside ? std::optional(2 * MTOOL_LargestRadius(*tool)) : std::nullopt;
+  const Owned<Geom> plate = path25_MakeCarvingLinkFloor(tolerances.intol, frame, run.top, run.curves);
+  if (!plate) return Status::NoToolpath;
+  path25_AddToFloor(std::move(higher), *plate);
+  Owned<Projection> projection;
+  QX_TRY(proj_CreateOrUpdate(ProjectionMode::Grid, tolerances, *tool, *plate, projection, run.bottom));
+  return path25_LinkRun(projection.get(), run);
+}
+
+Status FindPartFrom(PlanarRun &run) {
+  run.partFrom = run.top;
+  for (auto &[curve, facts] : run.facts) {
+    if (!facts.drawnAt) continue;
+    QX_TRY(FindMeantTop(*curve, *facts.drawnAt, run.top, run, facts.partFrom));
+    run.partFrom = std::min(run.partFrom, facts.partFrom);
+  }
+  return Status::Ok;
+}
+
+Status Carve(PlanarRun &run) {
+  QX_TRY(path25_PrepareCurves({}, run));
+  const double curveTop = run.top;
+  run.top = run.TopOf(run.top);  // there the flanks meet the edges, however high the walls above stand
+  QX_TRY(FindPartFrom(run));
+  Carving carving{
+      .tool = run.job.tool,
+      .side = static_cast<CurveSide>(run.cut.cutSide) == CurveSide::Inside ? CurveSide::Inside : CurveSide::Outside,
+      .alongAxis = run.cut.vCutting() != 0,
+      .tolerance = run.tolerance,
+      .top = run.top};
+  QX_TRY(LevelHeights(Axis::Inside, run.top, run, carving.levels));
+  for (const Trace *curve : trace_TracesOf(run.curves)) {
+    path25_NoteUnderPart(*curve, curveTop, carving.levels.back(), run);
+  }
+  TraceList all;
+  for (const TraceList &figure : TraceUncut_RelateEngraveNests(carving, trace_CopyTraceList(run.curves))) {
+    TraceList passes;
+    QX_TRY(TraceUncut_CarveFigure(carving, figure, passes));
+    bslist_AppendList(std::move(passes), all);
+  }
+  QX_TRY(KeepLinesOff(run.partFrom, all, run));
+  for (const TraceListNode &pass : all) passlink_AppendTrace(run.transferHeight, *pass.trace, run.toolpath);
+  return LinkCarving(carving, run);
+}
+
+}  // namespace
+
+Status path25_MakeEngravingTool(const DrillToolRecord &drill, Owned<MillToolRecord> &tool) {
+  MillToolSpec spec{.name = "Temporary", .diameter = 2 * drill.radius, .fluteLength = drill.fluteLength};
+  if (drill.tipAngle > 0 && drill.tipAngle < 180) {
+    spec.diameter = 0;
+    spec.taperAngle = drill.tipAngle / 2;
+    spec.fluteLength = drill.radius / std::tan(spec.taperAngle * kRadiansPerDegree);
+  }
+  spec.totalLength = std::max(drill.totalLength, 2 * spec.fluteLength);
+  return MTOOL_Create(spec, tool);
+}
+
+Status path25_Engraving(const PlanarJob &job, ClsToolpath &toolpath) {
+  return path25_Run({"Engrave Machine", 8, 6}, ToleranceRule::InsideOrGeneral, job, toolpath, [](PlanarRun &run) {
+    run.entryExit = run.job.entryExit;
+    return run.cut.engraveControl() == EngraveControl::OnCurves ? FollowCurves(run) : Carve(run);
+  });
+}

@@ -1,0 +1,186 @@
+#include <array>
+
+#include "cfiles/base/host/remarks.h"
+#include "cfiles/contact/stock/StandingStock.h"
+#include "cfiles/passes/PassCodes.h"
+#include "cfiles/passes/links/WayDown.h"
+#include "cfiles/passes/patterns/TraceFacing.h"
+#include "cfiles/passes/patterns/tahcutpat.h"
+#include "cfiles/strategies/planar/levels/DepthDoubts.h"
+#include "cfiles/strategies/planar/operations/OtherFaces.h"
+#include "cfiles/strategies/planar/part/LinkFloors.h"
+#include "cfiles/trace/TraceEdit.h"
+#include "cfiles/trace/TraceMake.h"
+#include "cfiles/trace/near/TraceCross.h"
+
+namespace {
+
+constexpr DriverLog kLog{"Face Machining", 7, 6};
+
+double ExtensionOf(const MopEntryExitParams &entryExit) {
+  return entryExit.inAirType == AirEntry::Extension ? std::max(entryExit.extension, 0.0) : 0;
+}
+
+Status SetBorders(double tolerance, const OtherFaces &others, PlanarRun &run, AreaWalls &walls, ZLevel &level) {
+  const RegionOffset offset{OffsetMode::Face, level.height, tolerance, run.cut.stock, ExtensionOf(run.job.entryExit)};
+  double offsetDistance = 0;
+  QX_TRY(tahcutpat_OffsetPattern(offset, run.job.tool, walls.tree, offsetDistance));
+  TraceList borders;
+  traceoffset_TakeOffsets(walls.tree, borders);
+  QX_TRY(others.KeepOff(walls, tolerance, borders));
+  QX_TRY(path25_SetBorders(walls, run, std::move(borders), level));
+  if (run.cut.compensation()) trace_SetMotionCodeTraceList(kBoundaryPass, level.regions);
+  return Status::Ok;
+}
+
+// The level ways in from beside the block. What that has around its face is cut from the side, and not from above.
+class WaysIn {
+ public:
+  explicit WaysIn(const PlanarRun &planarRun) : run(planarRun), block(planarRun.job.boxes.stock) {}
+
+  static double LongestOf(const PlanarRun &run) { return kLongestInDiameters * 2 * run.radius; }
+
+  bool KnowBlock() const { return bbox_IsValid(block); }
+
+  // Around a face that was milled before, the block stands higher than what this level takes.
+  void BeginLevel(const AreaWalls &walls) {
+    const std::optional<double> top = run.cut.useGivenZ ? run.cut.givenZ : walls.standingTop;
+    isAnyFree = walls.above->IsEmpty() && top.value_or(DBL_MAX) >= block.max.z - run.tolerance;
+    above = std::exchange(here, {});
+  }
+
+  // False when the start lies in the block, and the way there is long, blocked, or deeper than this level.
+  bool Find(const LeadRules &rules, const Trace &face, const Vec3 &start, Owned<Trace> &way) {
+    const Vec3 out = WayOut(start);
+    if (start.z >= block.max.z || LengthXY(out) <= passlink_AirGap()) return true;
+    const Line line{start + out, start};
+    if (LengthXY(out) > run.longestWayIn || !IsFreeAbove(line)) return false;
+    Owned<Trace> tried = trace_MakePolyline(line);
+    if (CrossesFace(face, *tried) || IsBlocked(rules, *tried)) return false;
+    here.push_back(line);
+    way = std::move(tried);
+    return true;
+  }
+
+  std::vector<Vec3> missing;  // at these starts, which have no ramp either
+
+ private:
+  using Line = std::array<Vec3, 2>;
+  static constexpr double kLongestInDiameters = 6;
+  static constexpr double kSameShare = 0.05;  // of the radius
+
+  // The nearest; zero where the tool is beside the block already.
+  Vec3 WayOut(const Vec3 &start) const {
+    const double beside = run.radius + passlink_AirGap();
+    const Vec3 ways[] = {
+        kAxisX * std::max(block.max.x + beside - start.x, 0.0), kAxisX * std::min(block.min.x - beside - start.x, 0.0),
+        kAxisY * std::max(block.max.y + beside - start.y, 0.0), kAxisY * std::min(block.min.y - beside - start.y, 0.0)};
+    return *std::ranges::min_element(ways, {}, LengthXY);
+  }
+
+  // Where the level above has come in, only one level stands.
+  bool IsFreeAbove(const Line &line) const {
+    const double hair = kSameShare * run.radius;
+    return isAnyFree || std::ranges::any_of(above, [&](const Line &other) {
+             return DistanceXY(line[0], other[0]) <= hair && DistanceXY(line[1], other[1]) <= hair;
+           });
+  }
+
+  static bool CrossesFace(const Trace &face, const Trace &way) {
+    return trace_ClassifyPoint(trace_LastPosition(way), face) == Containment::Inside || trace_Intersects(way, face);
+  }
+
+  // The stock stays on walls, and not below the tool.
+  bool IsBlocked(const LeadRules &rules, const Trace &way) const {
+    if (rules.isBlocked(way)) return true;
+    Owned<Trace> outward = trace_Copy(way);
+    ring_Reverse(*outward);
+    trace_OffsetZ(std::max(run.cut.stock, 0.0), *outward);
+    return rules.entersPart(*outward, trace_FirstPosition(*outward));
+  }
+
+  const PlanarRun &run;
+  const BoundingBox &block;
+  bool isAnyFree = true;
+  std::vector<Line> above, here;  // of the level above, and of this one
+};
+
+// Whether a lower level has walls that this one lacks.
+bool MeetsWallsBelow(const PlanarRun &run, const AreaWalls &walls, const TraceList &borders) {
+  return walls.hasIslandsBelow || run.inTheWay->IsInTheWay({walls.lowestLevel, walls.partFrom, run.cut.stock}, borders);
+}
+
+Status AddLeads(const OtherFaces &others, const AreaWalls &walls, const PlanarRun &run, WaysIn &waysIn, ZLevel &level) {
+  QX_TRY(path25_JoinOneWayLines(run, level));
+  LeadRules rules = path25_AreaLeadRules(MopType::Facing, walls, level.height, run.cut.stock, run);
+  rules.params.approachHeight = 0;
+  rules.params.exit = {};  // the passes run over the edge
+  rules.isBlocked = [&](const Trace &lead) { return others.Block(walls, rules.tolerance, lead); };
+  waysIn.BeginLevel(walls);
+  if (waysIn.KnowBlock()) {
+    const Trace &face = *walls.curves.head->trace;
+    rules.comesIn = [&](const Vec3 &start, Owned<Trace> &way) { return waysIn.Find(rules, face, start, way); };
+    rules.plunges = [&](const Vec3 &start) { waysIn.missing.push_back(start); };
+  }
+  return pathentryexit_AddEntryExitToTree(rules, level.nest);
+}
+
+// An earlier operation may have cut the ground there.
+Status DoubtPlunges(const std::vector<Vec3> &bottoms, const PlanarRun &run) {
+  const StandingStock *standing = nullptr;
+  if (!bottoms.empty() && run.job.findStanding) QX_TRY(run.job.findStanding(standing));
+  const auto isInBlock = [&](const Vec3 &bottom) {
+    if (!standing || !standing->IsKnown()) return true;
+    return standing_CoreTop(*standing, run.radius, bottom) > bottom.z + run.tolerance;
+  };
+  if (std::ranges::any_of(bottoms, isInBlock)) {
+    remarks_AddDoubt({0,
+                      "The tool goes straight down into the block: no way in from the side is free, and a ramp has no "
+                      "room or isn't chosen.  The page \"Entry\" has the ramps."});
+  }
+  return Status::Ok;
+}
+
+Status Face(PlanarRun &run) {
+  const StandingStock *standing = nullptr;
+  const bool knowsBlock = bbox_IsValid(run.job.boxes.stock);
+  if (!run.cut.useGivenZ && knowsBlock && run.job.findStanding) QX_TRY(run.job.findStanding(standing));
+  QX_TRY(path25_PrepareAreas({}, run));
+  PatternValues values;
+  QX_TRY(path25_GetPatternValues(run, values));
+  values.smallestCornerRadius = run.cut.smallestRoundingRadius();
+  const OtherFaces others(run);
+  run.longestWayIn = WaysIn::LongestOf(run);
+  WaysIn waysIn(run);
+
+  const auto makePasses = [&](AreaWalls &walls, ZLevel &level) {
+    QX_TRY(SetBorders(values.tolerance, others, run, walls, level));
+    const bool meetsWalls = MeetsWallsBelow(run, walls, level.regions);
+    if (run.cut.pattern == CutPattern::Linear) {
+      QX_TRY(path25_CutToWalls(tahcutpat_ZigzagPattern, values, run, walls.curves, level));
+    } else if (run.cut.pattern == CutPattern::Offset || run.cut.pattern == CutPattern::PartOffset) {
+      QX_TRY(tahcutpat_FacingPattern(values, level.nest));
+      path25_FinishOffsets(run.cut, level);
+    }
+    if (meetsWalls) TraceFacing_FollowOpenSides(run.cut.cutDirection, level.nest);
+    return Status::Ok;
+  };
+  const auto addLeads = [&](const AreaWalls &walls, bool, ZLevel &level) {
+    return AddLeads(others, walls, run, waysIn, level);
+  };
+  QX_TRY(path25_CutAreas({.splitNested = false, .standing = standing, .makePasses = makePasses, .addLeads = addLeads},
+                         run));
+
+  const auto makeFloor = [&] {
+    return path25_MakeFacingLinkFloor(run.tolerance, run.radius, ExtensionOf(run.job.entryExit), run.curves);
+  };
+  QX_TRY(path25_LinkOverFloor(makeFloor, run));
+  QX_TRY(DoubtPlunges(waysIn.missing, run));
+  return path25_DoubtDepths(true, run);
+}
+
+}  // namespace
+
+Status path25_Facing(const PlanarJob &job, ClsToolpath &toolpath) {
+  return path25_Run(kLog, ToleranceRule::Inside, job, toolpath, Face);
+}

@@ -1,0 +1,81 @@
+#include "cfiles/strategies/planar/operations/OtherProfiles.h"
+
+#include "cfiles/passes/profile/TraceProfile.h"
+#include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/near/TraceCross.h"
+
+namespace {
+
+double TopOf(const Trace &curve) { return trace_FirstPosition(curve).z; }
+
+bool IsPartBeside(const Trace &curve, const Trace &other) {
+  if (&other == &curve || !trace_IsClosedXY(other) || trace_Intersects(other, curve)) return false;
+  const bool inside = trace_ClassifyPoint(trace_FirstPosition(curve), other) == Containment::Inside;
+  return inside != (trace_GetOrientation(other) == Orientation::Clockwise);
+}
+
+}  // namespace
+
+OtherProfiles::OtherProfiles(const PlanarRun &run) : tolerance(run.tolerance), all{trace_TracesOf(run.curves)} {}
+
+void OtherProfiles::Group::AppendNear(const Trace &trace, double distance, const Trace &own, Traces &parts) const {
+  for (const int i : index.CurvesNearer(trace, distance)) {
+    if (!std::ranges::count(parts, curves[i]) && IsPartBeside(own, *curves[i])) parts.push_back(curves[i]);
+  }
+}
+
+Traces OtherProfiles::Group::PartsNear(const TraceList &passes, double distance, const Trace &own) const {
+  Traces parts;
+  for (const TraceListNode &pass : passes) AppendNear(*pass.trace, distance, own, parts);
+  return parts;
+}
+
+Traces OtherProfiles::Beside(const Trace &curve, double distance) const {
+  Traces parts;
+  all.AppendNear(curve, distance, curve, parts);
+  return parts;
+}
+
+// As the outer ones of several passes do, beside one that goes round something else.
+bool OtherProfiles::ComeBack(const ProfileWall &wall, const TraceList &passes) const {
+  const auto comesBack = [&](const TraceListNode &pass) {
+    const std::vector<int> near = all.index.CurvesNearer(*pass.trace, wall.distance - 2 * tolerance);
+    return std::ranges::any_of(near, [&](int i) { return all.curves[i] == &wall.curve; });
+  };
+  return trace_IsClosedXY(wall.curve) && std::ranges::any_of(passes, comesBack);
+}
+
+const OtherProfiles::Group &OtherProfiles::TallerThan(const Trace &curve) {
+  const auto [found, isNew] = taller.try_emplace(TopOf(curve));
+  if (isNew) {
+    const auto isTaller = [&](const Trace *other) { return TopOf(*other) > TopOf(curve) + kPointTolerance; };
+    Traces curves;
+    std::ranges::copy_if(all.curves, std::back_inserter(curves), isTaller);
+    found->second = {curves};
+  }
+  return found->second;
+}
+
+Status OtherProfiles::KeepOff(const ProfileWall &wall, double &nextTop, TraceList &passes) {
+  const double hair = tolerance / 2;
+  const auto keepClearOf = [&](const Traces &parts, double distance) {
+    return parts.empty() ? Status::Ok : TraceProfile_KeepClearOf(parts, distance, hair, passes);
+  };
+  if (ComeBack(wall, passes)) QX_TRY(keepClearOf({&wall.curve}, wall.distance - hair));
+
+  Traces parts = all.PartsNear(passes, wall.distance - hair, wall.curve);
+  std::erase_if(parts, [&](const Trace *part) {
+    const bool isBelow = TopOf(*part) <= wall.levelZ;
+    if (isBelow) nextTop = std::max(nextTop, TopOf(*part));
+    return isBelow;
+  });
+  QX_TRY(keepClearOf(parts, wall.distance));
+
+  if (!IsWiderAbove(wall)) return Status::Ok;
+  return keepClearOf(TallerThan(wall.curve).PartsNear(passes, wall.highestDistance - hair, wall.curve),
+                     wall.highestDistance);
+}
+
+bool OtherProfiles::Block(const ProfileWall &wall, const Trace &way) {
+  return IsWiderAbove(wall) && TallerThan(wall.curve).index.IsNearer(way, wall.highestDistance - tolerance);
+}

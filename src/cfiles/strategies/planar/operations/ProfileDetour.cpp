@@ -1,0 +1,122 @@
+#include "cfiles/strategies/planar/operations/ProfileDetour.h"
+
+#include "cfiles/passes/offsets/TraceStart.h"
+#include "cfiles/passes/offsets/traceoffset.h"
+#include "cfiles/passes/profile/TraceProfile.h"
+#include "cfiles/trace/TraceEdit.h"
+#include "cfiles/trace/TraceMake.h"
+#include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/TraceTransform.h"
+
+namespace {
+
+// Where a pass was cut off, it keeps the first of the way round something else. A control with compensation stops at a
+// turn that is shorter than its offset.
+void DropStubAtEnd(double length, Trace &pass) {
+  TraceNode *const last = pass.used.head->prev;
+  TraceNode *start = last->prev;
+  while (start->data.IsArcInterior()) start = start->prev;
+  if (start == pass.used.head || Distance(start->data.position, last->data.position) > length) return;
+  while (pass.used.head->prev != start) trace_DeleteNode(pass.used.head->prev, pass);
+}
+
+void DropStubs(double length, Trace &pass) {
+  for (int end = 0; end < 2; ++end) {
+    DropStubAtEnd(length, pass);
+    ring_Reverse(pass);
+  }
+}
+
+class Detour {
+ public:
+  Detour(const ProfileWall &profileWall, const PatternValues &patternValues, PlanarRun &planarRun)
+      : wall(profileWall),
+        values(patternValues),
+        run(planarRun),
+        place{.levelZ = wall.levelZ, .partFrom = wall.partFrom, .allowance = wall.allowance, .curve = wall.near},
+        farthest(run.inTheWay->WidestRadius() + wall.allowance + run.inTheWay->Overhang()) {}
+
+  // Replaces the pass by none, one or several.
+  Status Make(TraceList &pass) {
+    if (!run.inTheWay->IsInTheWay(place, pass)) return Status::Ok;
+    const bool closed = trace_IsClosedXY(*pass.head->trace);
+    QX_TRY(closed ? GoRound(pass) : KeepFarther(pass));
+    for (TraceListNode &made : pass) TraceProfile_RoundCorners(values, *made.trace);
+    return Status::Ok;
+  }
+
+ private:
+  // The pass has its room on the left: inside it or, with a field around, outside.
+  Status GoRound(TraceList &pass) {
+    const Orientation turn = trace_GetOrientation(*pass.head->trace);
+    TraceList room = trace_CopyTraceList(pass);
+    if (turn == Orientation::Clockwise) {
+      // Past all that stands there, or its edge would join the border round this part.
+      BoundingBox field = bbox_Union(trace_GetListBoundingBox(pass), run.inTheWay->Box());
+      bbox_Expand(field, {4 * farthest, 4 * farthest, 0});
+      bslist_Prepend(trace_MakeBoxRectangleNode(field), room);
+    }
+    QX_TRY(run.inTheWay->KeepOff(place, room, run.heldOffByShank));
+    const auto isOther = [&](const TraceListNode &border) {
+      if (trace_GetOrientation(*border.trace) != turn) return true;
+      return turn == Orientation::Clockwise &&
+             trace_ClassifyPoint(trace_FirstPosition(wall.curve), *border.trace) != Containment::Inside;
+    };
+    bslist_RemoveIf(isOther, room);
+    for (TraceListNode &border : room) trace_StartNear(trace_FirstPosition(wall.curve), border.trace);
+    QX_TRY(StayBeside(room));
+    if (!room.empty()) pass = std::move(room);
+    return Status::Ok;
+  }
+
+  // What the border of the room has round other parts is no profile of this one.
+  Status StayBeside(TraceList &passes) const {
+    TraceList limits;
+    QX_TRY(traceoffset_TubeOfTraces(farthest + 2 * values.tolerance, values.tolerance, {&wall.curve}, limits));
+    const auto isBeside = [&](const Vec3 &middle) {
+      return trace_FindClosestElement(middle, wall.curve).distance <= farthest + 2 * values.tolerance;
+    };
+    TraceProfile_KeepPieces(limits, isBeside, passes);
+    for (TraceListNode &pass : passes) {
+      if (wall.compensated && !trace_IsClosedXY(*pass.trace)) DropStubs(8 * values.tolerance, *pass.trace);
+    }
+    return Status::Ok;
+  }
+
+  Status KeepFarther(TraceList &pass) {
+    constexpr int kHalvings = 7;
+    double near = wall.distance, far = farthest;
+    TraceList clear;
+    for (int i = 0; i <= kHalvings; ++i) {
+      const double distance = i == 0 ? far : (near + far) / 2;
+      TraceList tried;
+      QX_TRY(traceoffset_OffsetTrace(OffsetSide::Left, distance, values.tolerance, std::nullopt, wall.curve, tried));
+      trace_SetZTraceList(wall.levelZ, tried);
+      const bool isClear = !tried.empty() && !run.inTheWay->IsInTheWay(place, tried);
+      if (i == 0 && !isClear) return Status::Ok;
+      (isClear ? far : near) = distance;
+      if (isClear) clear = std::move(tried);
+    }
+    pass = std::move(clear);
+    return Status::Ok;
+  }
+
+  const ProfileWall &wall;
+  const PatternValues &values;
+  PlanarRun &run;
+  const ToolPlace place;
+  const double farthest;  // from the curve, where only the wall beside it is in the way
+};
+
+}  // namespace
+
+Status path25_StepAside(const ProfileWall &wall, const PatternValues &values, PlanarRun &run,
+                        List<TraceListHolder> &lists) {
+  List<TraceListHolder> made;
+  while (Owned<TraceListHolder> list = bslist_PopHead(lists)) {
+    QX_TRY(Detour(wall, values, run).Make(list->traces));
+    while (Owned<TraceListNode> pass = bslist_PopHead(list->traces)) pattern_OpenList(std::move(pass), made);
+  }
+  lists = std::move(made);
+  return Status::Ok;
+}

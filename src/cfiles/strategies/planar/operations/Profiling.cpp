@@ -1,0 +1,354 @@
+#include <cstdlib>
+#include <set>
+
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/host/appsup.h"
+#include "cfiles/passes/levels/LevelCurves.h"
+#include "cfiles/passes/levels/LevelsFromPart.h"
+#include "cfiles/passes/links/LeadChecks.h"
+#include "cfiles/passes/profile/TraceProfile.h"
+#include "cfiles/strategies/planar/levels/AreaLevels.h"
+#include "cfiles/strategies/planar/levels/DepthDoubts.h"
+#include "cfiles/strategies/planar/levels/LevelWriter.h"
+#include "cfiles/strategies/planar/levels/LevelsAbove.h"
+#include "cfiles/strategies/planar/operations/OtherProfiles.h"
+#include "cfiles/strategies/planar/operations/ProfileDetour.h"
+#include "cfiles/strategies/planar/part/LinkFloors.h"
+#include "cfiles/strategies/planar/part/PartApart.h"
+#include "cfiles/toolpath/clsbuild.h"
+#include "cfiles/toolpath/clsquery.h"
+#include "cfiles/toolpath/tools/MTOOLShape.h"
+#include "cfiles/trace/TraceEdit.h"
+#include "cfiles/trace/TraceListOps.h"
+#include "cfiles/trace/TraceMeasure.h"
+
+namespace {
+
+constexpr DriverLog kLog{"Profile Machine", 8, 6};
+
+// In place of beside them.
+bool RunsOnCurves(const MopCutParams &cut) { return bs_IsEqual(cut.totalCutWidth, -1); }
+
+// Side passes.
+
+// n equal steps across a width take n + 1 passes; no width takes none.
+Status Divide(double width, double step, int &passes, double &equalStep) {
+  int count = 0;
+  if (!(width >= 0) || (width > 0 && !(step > kZeroTolerance))) return Status::BadStepover;
+  if (tah_CountSteps(width, step, count) != Status::Ok) return Status::BadStepover;
+  passes = count ? count + 1 : 0;
+  equalStep = count ? width / count : 0;
+  return Status::Ok;
+}
+
+// Where there is no finishing, roughing cuts that width too.
+Status path25_ComputeProfilePassCounts(const MopCutParams &cut, bool isLastLevel, SidePasses &passes) {
+  SidePasses made;
+  QX_TRY(Divide(cut.roughWidth, cut.roughStep, made.roughCount, made.roughStep));
+  QX_TRY(Divide(cut.finishWidth, cut.finishStep, made.finishCount, made.finishStep));
+  if (cut.finishOnlyAtBottom && !isLastLevel) {
+    const double step = made.roughCount ? made.roughStep : cut.roughStep > 0 ? cut.roughStep : cut.finishStep;
+    made = {};
+    QX_TRY(Divide(cut.roughWidth + cut.finishWidth, step, made.roughCount, made.roughStep));
+  }
+  passes = made;
+  return Status::Ok;
+}
+
+struct ProfilePlan {
+  SidePasses upper, last;      // by level
+  bool finishesApart = false;  // the finishing passes have a nest of their own
+};
+
+Status PlanPlain(const MopCutParams &cut, ProfilePlan &plan) {
+  const double width = RunsOnCurves(cut) ? 0 : cut.totalCutWidth;
+  QX_TRY(Divide(width, cut.cutStep, plan.last.roughCount, plan.last.roughStep));
+  plan.upper = plan.last;
+  return Status::Ok;
+}
+
+Status PlanAdvanced(const MopCutParams &cut, ProfilePlan &plan) {
+  QX_TRY(path25_ComputeProfilePassCounts(cut, false, plan.upper));
+  QX_TRY(path25_ComputeProfilePassCounts(cut, true, plan.last));
+  plan.finishesApart =
+      cut.finishAfterRoughing && !cut.finishOnlyAtBottom && plan.last.roughCount > 0 && plan.last.finishCount > 0;
+  return Status::Ok;
+}
+
+// Curves.
+
+double TopOf(const Trace &curve) { return trace_FirstPosition(curve).z; }
+
+void WriteCutSide(CutSide side, ClsToolpath &toolpath) {
+  ClsRecord *cursor = cls_FindHeaderEnd(toolpath);
+  // A toolpath without a header has no place for it.
+  (void)cls_InsertKeywordAfter("CUTDIR", side == CutSide::Left ? "LEFT" : "RIGHT", toolpath, cursor);
+}
+
+class Profiler {
+ public:
+  Profiler(const ProfilePlan &profilePlan, PlanarRun &planarRun, LineProjector *partProbe)
+      : plan(profilePlan),
+        run(planarRun),
+        cut(planarRun.cut),
+        probe(partProbe),
+        curves(trace_TracesOf(planarRun.curves)),
+        others(planarRun),
+        regionFirst(cut.regionFirst || curves.size() == 1),
+        leadsEverywhere(!regionFirst || planarRun.entryExit.leadsOnEveryLevel) {}
+
+  Status path25_WriteProfileLevels() {
+    RegionLevels all;
+    // Before any pass is made, for which another tool may be dropped onto the part.
+    for (const Trace *curve : curves) QX_TRY(MakeLevels(*curve, all.emplace_back()));
+    for (std::size_t i = 0; i < curves.size(); ++i) {
+      QX_TRY(Cut(*curves[i], all[i]));
+      path25_NoteLevels(TopOf(*curves[i]), all[i], run);
+      if (!all[i].empty()) {
+        path25_NoteUnderPart(*curves[i], TopOf(*curves[i]), bslist_GetLast(all[i])->height, run);
+      }
+      if (!RunsOnCurves(cut)) path25_NoteWall(*curves[i], true, run.FactsOf(*curves[i]).partFrom, all[i], run);
+    }
+    run.contoursWithoutLead = static_cast<int>(withoutLead.size());
+    const LevelTurn turn = cut.cutDirection == CutDirection::Mixed ? LevelTurn::Back : LevelTurn::Round;
+    const InnerFirst innerFirst(curves, regionFirst);
+    const RunOrder order{regionFirst, turn, &innerFirst, plan.finishesApart};
+    return path25_WriteRuns(path25_OrderLevels(order, std::move(all)), !leadsEverywhere, run);
+  }
+
+ private:
+  // Levels.
+
+  Status MakeLevels(const Trace &curve, ZLevels &levels) const {
+    QX_TRY(MakeAllLevels(curve, levels));
+    if (RunsOnCurves(cut)) path25_KeepShankOut(TopOf(curve), levels, run);
+    return Status::Ok;
+  }
+
+  Status MakeAllLevels(const Trace &curve, ZLevels &levels) const {
+    StepDown steps;
+    QX_TRY(path25_GetStepDown(run.TopOf(TopOf(curve)), cut, steps));
+    if (!cut.useModelDepth()) return tah_ComputeStepDownLevels(steps, {}, levels);
+    return tah_ComputeProfileStepDownLevels(steps, run.job.samplingStep, curve, SweptBeside(curve), *probe, levels);
+  }
+
+  SweptGround SweptBeside(const Trace &curve) const {
+    const double centre = RunsOnCurves(cut) ? 0 : run.radius;
+    const double farthest = centre + run.radius + plan.last.Distances().front();
+    return {centre, farthest, others.Beside(curve, farthest)};
+  }
+
+  // A level takes the passes of the one above unless the tool has grown wider, more comes into its way, or it is the
+  // last and has passes of its own.
+  Status Cut(const Trace &curve, ZLevels &levels) {
+    std::shared_ptr<ZLevel> pattern;
+    std::optional<ProfileWall> madeFor;
+    levelsAbove.reset();
+    if (!levels.empty() && !RunsOnCurves(cut)) levelsAbove.emplace(bslist_GetLast(levels)->height, run);
+    for (ZLevel &level : levels) {
+      const bool isLast = &level == bslist_GetLast(levels);
+      ProfileWall wall{.curve = curve,
+                       .near = curves.size() > 1 ? &curve : nullptr,
+                       .levelZ = level.height,
+                       .partFrom = run.FactsOf(curve).partFrom,
+                       .allowance = cut.stock,
+                       .compensated = cut.compensation() != 0};
+      QX_TRY(Measure(wall));
+      if (!madeFor || !TakesSamePasses(*madeFor, wall) || (isLast && cut.finishOnlyAtBottom)) {
+        pattern = std::make_shared<ZLevel>();
+        pattern->height = level.height;
+        QX_TRY(MakePattern(wall, isLast ? plan.last : plan.upper, *pattern));
+        madeFor.emplace(wall);
+      }
+      tah_CopyLevel(*pattern, level);
+      QX_TRY(AddLeads(wall, &level == levels.head, isLast, level));
+      if (levelsAbove) levelsAbove->Cut(pattern, level, wall.highestDistance - cut.stock);
+      distanceAbove = wall.distance;
+    }
+    levelsAbove.reset();
+    return Status::Ok;
+  }
+
+  Status Measure(ProfileWall &wall) const {
+    const double depth = TopOf(wall.curve) - wall.levelZ;
+    double radius = 0, highestRadius = 0;
+    if (!RunsOnCurves(cut)) {
+      QX_TRY(MTOOL_CutRadiusAtHeight(run.job.tool, std::max(depth, 0.0), radius));
+      QX_TRY(MTOOL_CutRadiusAtHeight(run.job.tool, std::max(run.top - wall.levelZ, 0.0), highestRadius));
+      run.heldOffByShank = run.heldOffByShank || MTOOL_IsShankWidest(run.job.tool, depth);
+    }
+    wall.distance = radius + cut.stock;
+    wall.highestDistance = highestRadius + cut.stock;
+    return Status::Ok;
+  }
+
+  bool TakesSamePasses(const ProfileWall &above, const ProfileWall &wall) const {
+    return wall.distance == above.distance && wall.highestDistance == above.highestDistance && wall.levelZ >= nextTop &&
+           !run.inTheWay->MayGrow(PlaceOf(above));
+  }
+
+  // Passes.
+
+  Status MakePattern(const ProfileWall &wall, const SidePasses &passes, ZLevel &level) {
+    nextTop = -DBL_MAX;
+    trace_AppendToList(trace_Copy(wall.curve), level.regions);
+    tahnest_MakeLevelNestNodes(level);
+    if (!plan.finishesApart) return path25_MakeProfileLevelPasses(wall, 0, passes, *level.nest.head);
+    tahnest_CopyLevelNestNodes(level);
+    QX_TRY(path25_MakeProfileLevelPasses(wall, passes.FinishWidth(), {passes.roughCount, passes.roughStep},
+                                         *level.nest.head));
+    return path25_MakeProfileLevelPasses(wall, 0, {passes.finishCount, passes.finishStep}, *level.finishNest.head);
+  }
+
+  // `left` is what they leave for other passes.
+  Status path25_MakeProfileLevelPasses(const ProfileWall &wall, double left, const SidePasses &passes, NestNode &node) {
+    const PatternValues values = ValuesFor(std::max(passes.roughStep, passes.finishStep));
+    QX_TRY(MakeNearestPass(wall, left, values, node));
+    for (TraceListHolder &list : node.passLists) {
+      QX_TRY(TraceProfile_MakeMultiplePasses(values, passes, list.traces));
+      QX_TRY(run.inTheWay->CutOut(PlaceOf(wall), list.traces, run.heldOffByShank));
+      QX_TRY(TraceUncut_CheckProfileRest(values, list.traces));
+      QX_TRY(others.KeepOff(wall, nextTop, list.traces));
+      if (KeepsToGroundAbove()) {
+        for (TraceListNode &pass : list.traces) levelsAbove->CutBack(LeewayOf(wall), pass.trace);
+      }
+    }
+    const CurveIndex &index = others.AllCurves();
+    TraceProfile_SetPassDirection(values, index, node);
+    if (cut.smoothConnections()) TraceProfile_SmoothConnections(wall.distance - values.tolerance, index, node);
+    const auto isBlocked = [&](const Trace &way) {
+      return others.Block(wall, way) || run.inTheWay->IsInTheWay(PlaceOf(wall), way);
+    };
+    TraceProfile_RemoveConnections(isBlocked, node);
+    return Status::Ok;
+  }
+
+  PatternValues ValuesFor(double step) const {
+    return {.direction = cut.cutDirection,
+            .cleanup = cut.cleanup() != 0,
+            .stepover = step,
+            .tolerance = run.tolerance / 2,
+            .radius = path25_PatternRadius(step, run),
+            .cornerRadius = cut.cornerRounding ? std::optional(cut.roundingRadius()) : std::nullopt};
+  }
+
+  // The others follow it, also in where they start.
+  Status MakeNearestPass(const ProfileWall &wall, double left, const PatternValues &values, NestNode &node) {
+    ProfileWall roomy = wall;
+    roomy.distance += left;
+    roomy.allowance += left;
+    QX_TRY(TraceProfile_MakeLevelProfiles(values, roomy.distance, wall.levelZ, node));
+    for (const TraceListHolder &list : node.passLists) {
+      run.leavesGaps = run.leavesGaps || run.inTheWay->IsApartOnWay(PlaceOf(wall), list.traces);
+    }
+    QX_TRY(path25_StepAside(roomy, values, run, node.passLists));
+    pathentryexit_MakeRoom(LeadRulesFor(wall), node);
+    return Status::Ok;
+  }
+
+  ToolPlace PlaceOf(const ProfileWall &wall) const {
+    return {.levelZ = wall.levelZ,
+            .partFrom = wall.partFrom,
+            .allowance = wall.allowance,
+            .hair = run.tolerance / 2,
+            .curve = wall.near};
+  }
+
+  // Leads.
+
+  LeadRules LeadRulesFor(const ProfileWall &wall) {
+    LeadRules rules = path25_LeadRules(MopType::Profiling, others.AllCurves(), wall.distance, PlaceOf(wall), run);
+    rules.isBlocked = [&](const Trace &lead) { return others.Block(wall, lead); };
+    if (leadsEverywhere) KeepToGroundAbove(wall, rules);
+    return rules;
+  }
+
+  bool KeepsToGroundAbove() const { return levelsAbove && !levelsAbove->IsEmpty(); }
+
+  // The passes of a tool that grows wider move away from the wall, and their leads with them.
+  double LeewayOf(const ProfileWall &wall) const { return run.tolerance + std::abs(wall.distance - distanceAbove); }
+
+  void KeepToGroundAbove(const ProfileWall &wall, LeadRules &rules) {
+    if (!KeepsToGroundAbove()) return;
+    rules.cutsTooDeep = [this, leeway = LeewayOf(wall)](const Trace &lead) {
+      return !levelsAbove->Holds(lead, leeway);
+    };
+  }
+
+  Status AddLeads(const ProfileWall &wall, bool isFirst, bool isLast, ZLevel &level) {
+    LeadRules rules = LeadRulesFor(wall);
+    // On the curves there never is.
+    if (wall.distance > rules.tolerance) rules.hasNoRoom = [&](const NestNode &) { withoutLead.insert(&wall.curve); };
+    for (NestNode *node : {level.nest.head, level.finishNest.head}) {
+      if (!node) continue;
+      // The tool lifts between several passes, and not with its compensation on.
+      const bool lifts = cut.compensation() && bslist_Count(node->passLists) > 1;
+      if (lifts) KeepToGroundAbove(wall, rules);
+      if (isLast || leadsEverywhere || lifts) QX_TRY(pathentryexit_AddExitsToNode(rules, *node));
+      if (isFirst || leadsEverywhere || lifts) QX_TRY(pathentryexit_AddEntriesToNode(rules, *node));
+    }
+    return appsup_CheckAbort() ? Status::Aborted : Status::Ok;
+  }
+
+  const ProfilePlan &plan;
+  PlanarRun &run;
+  const MopCutParams &cut;
+  LineProjector *const probe;
+  const Traces curves;
+  OtherProfiles others;
+  const bool regionFirst, leadsEverywhere;
+  double nextTop = -DBL_MAX;               // of the parts below the passes made last
+  std::optional<LevelsAbove> levelsAbove;  // of the curve in work; none for one that the tool runs on
+  double distanceAbove = 0;
+  std::set<const Trace *> withoutLead;
+};
+
+// So that the side to cut is on their left.
+Status TurnCurves(LineProjector *probe, PlanarRun &run) {
+  if (run.cut.sideFromModel) return tahzlevel_OrientRegions(false, run.job.samplingStep, *probe, run.curves);
+  TraceProfile_OrientBySide(run.cut.cutSide, run.curves);
+  return Status::Ok;
+}
+
+Status FindPartInTheWay(PlanarRun &run) {
+  for (const Trace *curve : trace_TracesOf(run.curves)) {
+    CurveFacts &facts = run.facts[curve];
+    facts.partFrom = run.cut.useModelDepth() ? run.job.part->box.min.z : run.DrawnAt(*curve);
+    if (facts.drawnAt || run.cut.useModelDepth()) run.partFrom = std::min(run.partFrom, facts.partFrom);
+    if (RunsOnCurves(run.cut)) facts.partFrom = DBL_MAX;  // its groove goes into all that
+  }
+  return RunsOnCurves(run.cut) ? Status::Ok : path25_FindPartApart([](const Trace &) { return CutBeside{}; }, run);
+}
+
+Status Profile(Status (*makePlan)(const MopCutParams &, ProfilePlan &), PlanarRun &run) {
+  const MopCutParams &cut = run.cut;
+  ProfilePlan plan;
+  QX_TRY(makePlan(cut, plan));
+  QX_TRY(path25_PrepareProfiles({.keepOpen = true}, run));
+  if (std::getenv("QRX_SORT_PROFILES")) trace_ChainByNearestStart(false, run.curves);
+
+  Owned<LineProjector> probe;
+  if (cut.sideFromModel || cut.useModelDepth()) {
+    QX_TRY(path25_MakePartProbe(run));
+    QX_TRY(passlink_CreateProjector(*run.partProbe, probe));
+  }
+  QX_TRY(TurnCurves(probe.get(), run));
+  QX_TRY(FindPartInTheWay(run));
+  WriteCutSide(cut.cutSide, run.toolpath);
+  QX_TRY(Profiler(plan, run, probe.get()).path25_WriteProfileLevels());
+  run.stepsDown = true;
+  const auto makeFloor = [&] { return path25_MakeProfileLinkFloor(run.tolerance, run.radius, run.curves); };
+  QX_TRY(path25_LinkOverFloor(makeFloor, run));
+  return path25_DoubtDepths(false, run);
+}
+
+}  // namespace
+
+Status path25_Profiling(const PlanarJob &job, ClsToolpath &toolpath) {
+  return path25_Run(kLog, ToleranceRule::Inside, job, toolpath, [](PlanarRun &run) { return Profile(PlanPlain, run); });
+}
+
+Status path25_AdvancedProfiling(const PlanarJob &job, ClsToolpath &toolpath) {
+  return path25_Run(kLog, ToleranceRule::Inside, job, toolpath,
+                    [](PlanarRun &run) { return Profile(PlanAdvanced, run); });
+}

@@ -1,0 +1,81 @@
+// The ground that some of the part closes to the tool at a level.
+//
+//   ClosedGround ground(run);
+//   for (const Triangle &corners : ...) ground.Add(corners);
+//   ground.AppendBorders({.levelZ = -5, .partFrom = -2, .allowance = 0.1}, borders);
+//
+// Where the tool widens upwards one contour of its tips tells it (TipContours.h). Slices do where one is enough, as for
+// an end mill; for tools with an outline of their own, which are dropped as cylinders; and in holes, where what stands
+// within the circle is cut away.
+#pragma once
+
+#include "cfiles/strategies/planar/part/CoveredArea.h"
+#include "cfiles/strategies/planar/part/TipContours.h"
+
+// A tool at one level of a region or a profile.
+struct ToolPlace {
+  double levelZ = 0;             // of its tip
+  double partFrom = 0;           // only what the part has above that counts, or what stands apart
+  double allowance = 0;          // left on it
+  double hair = 0;               // by so much a wall that the tool follows may be nearer
+  bool inHole = false;           // which clears its own circle
+  const Trace *curve = nullptr;  // whether anything is in the way is told within reach of that
+
+  auto operator<=>(const ToolPlace &) const = default;
+};
+
+// The tool's axis may not come nearer to the area than the distance.
+struct GroundBorder {
+  const CoveredArea *area = nullptr;
+  double distance = 0;
+  // All of that ground is this region, grown by the margin.
+  const TraceList *core = nullptr;
+  double margin = 0;
+  bool byShank = false;  // the flutes alone would need less
+
+  bool IsOnWay(const TraceList &traces) const;
+  // Closed traces are a region here.
+  bool IsNear(const TraceList &traces) const;
+};
+
+class ClosedGround {
+ public:
+  // Borrows the run. Seen from above, nothing outside the area counts.
+  ClosedGround(const BoundingBox &lookedAt, const PlanarRun &planarRun);
+
+  void Add(const Triangle &corners);
+  bool IsEmpty() const { return triangles.empty(); }
+  const BoundingBox &Box() const { return box; }
+
+  // Whether it may close more to the tool on a lower level.
+  bool MayGrow(const ToolPlace &place) const;
+  // Their areas last as long as the ground. A place `inHole` counts what stands within the circle, too.
+  void AppendBorders(const ToolPlace &place, std::vector<GroundBorder> &borders);
+
+ private:
+  struct Contour {
+    CoveredArea inner;
+    TraceList closed;
+    bool byShank = false, isKnown = false;
+  };
+
+  // Of the part over a curve.
+  double JustAbove(double curveTop) const { return curveTop + tolerance; }
+  double AllowanceAt(const ToolPlace &place) const;
+  TipContours &ContoursAbove(double height);
+  // False where that can't be told.
+  bool AppendContour(const ToolPlace &place, std::vector<GroundBorder> &borders);
+  std::vector<double> HeightsOfChange(double from, double to, double levelZ) const;
+  const CoveredArea &AreaAbove(double height);
+
+  const BoundingBox within;
+  const PlanarRun &run;
+  const double tolerance, fullHeight;  // above the tip: from there on the tool is as wide as it gets
+
+  std::vector<Triangle> triangles, upright;  // those that have an area seen from above, and the others
+  BoundingBox box;
+
+  std::map<double, CoveredArea> areas;                // by the height above which the part covers them
+  std::map<double, TipContours> tips;                 // by the height from which it counts
+  std::map<std::array<double, 3>, Contour> contours;  // by that, the level, and the allowance
+};

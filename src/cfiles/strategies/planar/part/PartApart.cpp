@@ -1,0 +1,235 @@
+#include "cfiles/strategies/planar/part/PartApart.h"
+
+#include <queue>
+#include <set>
+
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/contact/stock/GBUFFSCAN.h"
+#include "cfiles/passes/levels/LevelCurves.h"
+#include "cfiles/strategies/planar/part/PartWithinReach.h"
+#include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/TraceStroke.h"
+
+namespace {
+
+constexpr double kCellsInRadius = 24, kNearInRadii = 0.25, kMostNodes = 250'000;
+constexpr float kAll = FLT_MAX;
+
+// The part from above, and up to which height each place hangs together with a curve: one gets there from the curve
+// without going lower.
+class Land {
+ public:
+  Land(const HeightMap &heightMap, double heightTolerance)
+      : map(heightMap), tolerance(heightTolerance), joined(map.heights.size(), -kAll) {}
+
+  struct Side {
+    double drawnAt, lowestLevel;
+    CutBeside cut;
+    double near;   // the ground there is that beside the curve
+    double reach;  // of the operation
+  };
+
+  // Gives the height of most of the ground on the side that is cut.
+  double Join(const Trace &curve, const Side &side) {
+    const Owned<Trace> chords = trace_StrokeArcs(tolerance, curve);
+    if (!side.cut.goesOver) {
+      for (const TraceElement &element : trace_Elements(*chords)) JoinOwnWall(element.Start(), element.End(), side);
+    }
+    BoundingBox box = trace_GetTightBox(curve);
+    bbox_ExpandBy(box, side.reach);
+    const auto [ground, isOnPart] = GroundBeside(*chords, side);
+    const TraceClassifier classifier(curve, 2 * tolerance);  // a round wall may have chords
+    const bool cutsInside = (trace_GetOrientation(curve) == Orientation::CounterClockwise) == side.cut.onLeft;
+    // Down to the ground, what stands on that isn't meant either.
+    const bool endsOnGround = std::abs(ground - side.lowestLevel) <= 2 * tolerance;
+    const bool isClosed = trace_IsClosedXY(curve), isMeant = !isOnPart && !endsOnGround;
+    ForEachNodeIn(box, [&](MapNode node) {
+      const bool isInside = isClosed && classifier.Classify(map.Point(node)) == Containment::Inside;
+      const bool isCut = !isClosed || isInside == cutsInside, isBossItself = isInside && !cutsInside;
+      JoinUpTo((isCut && isMeant) || isBossItself ? kAll : ground, map.IndexOf(node));
+    });
+    return ground;
+  }
+
+  void Spread() {
+    std::priority_queue<std::pair<float, std::size_t>> open;
+    for (std::size_t i = 0; i < joined.size(); ++i) {
+      bool spreads = false;
+      ForEachBeside(
+          i, [&](std::size_t next) { spreads = spreads || joined[next] < std::min(joined[i], map.heights[next]); });
+      if (spreads) open.emplace(joined[i], i);
+    }
+    while (!open.empty()) {
+      const auto [height, index] = open.top();
+      open.pop();
+      if (height < joined[index]) continue;
+      ForEachBeside(index, [&](std::size_t next) {
+        if (JoinUpTo(height, next)) open.emplace(joined[next], next);
+      });
+    }
+  }
+
+  // Above which height a triangle of the part stands apart.
+  std::optional<double> ApartFrom(const Triangle &corners) const {
+    const std::size_t node = NodeOf(corners);
+    if (map.heights[node] - joined[node] <= 2 * tolerance) return std::nullopt;
+    return joined[node];
+  }
+
+ private:
+  // What stands on a curve, and near it on the side that is not cut, where its wall may slope.
+  void JoinOwnWall(const Vec3 &from, const Vec3 &to, const Side &side) {
+    const Vec3 along = UnitOrZero(InXY(to - from)), toCut = Cross(kAxisZ, along) * (side.cut.onLeft ? 1 : -1);
+    const double length = LengthXY(to - from), slack = map.cellSize;
+    GBUFFSCAN_ForEachNodeNear(from, to, side.near, map, [&](std::size_t node, double distance) {
+      const Vec3 place = InXY(map.Point(NodeAt(node)) - from);
+      const double way = Dot(place, along);
+      const bool isBehind = Dot(place, toCut) <= 0 && way >= -slack && way <= length + slack;
+      if (isBehind || distance <= map.cellSize) JoinUpTo(kAll, node);
+    });
+  }
+
+  MapNode NodeAt(std::size_t index) const {
+    return {static_cast<int>(index / map.ny), static_cast<int>(index % map.ny)};
+  }
+
+  bool JoinUpTo(float height, std::size_t node) {
+    const float most = std::min(height, map.heights[node]);
+    if (most <= joined[node]) return false;
+    joined[node] = most;
+    return true;
+  }
+
+  template <class Visit>
+  void ForEachBeside(std::size_t node, Visit &&visit) const {
+    const auto [i, j] = NodeAt(node);
+    for (const MapNode next : {MapNode{i - 1, j}, {i + 1, j}, {i, j - 1}, {i, j + 1}}) {
+      if (next.i >= 0 && next.j >= 0 && next.i < map.nx && next.j < map.ny) visit(map.IndexOf(next));
+    }
+  }
+
+  template <class Visit>
+  void ForEachNodeIn(const BoundingBox &box, Visit &&visit) const {
+    const NodeSpan columns = GBUFFSCAN_NodeSpan(0, map, box.min, box.max);
+    const NodeSpan rows = GBUFFSCAN_NodeSpan(1, map, box.min, box.max);
+    for (int i = columns.first; i <= columns.last; ++i) {
+      for (int j = rows.first; j <= rows.last; ++j) visit(MapNode{i, j});
+    }
+  }
+
+  MapNode NearestTo(const Vec3 &place) const {
+    const auto index = [&](double distance, int count) {
+      return static_cast<int>(std::clamp(std::round(distance / map.cellSize), 0.0, count - 1.0));
+    };
+    return {index(place.x - map.X(0), map.nx), index(place.y - map.Y(0), map.ny)};
+  }
+
+  struct Ground {
+    float height;
+    bool isOnPart;  // or the curve is drawn off that
+  };
+
+  // Along most of the curve.
+  Ground GroundBeside(const Trace &chords, const Side &side) const {
+    std::vector<float> grounds;
+    std::size_t onPart = 0;
+    for (const TraceElement &element : trace_Elements(chords)) {
+      const Vec3 way = InXY(element.End() - element.Start());
+      const Vec3 aside = UnitOrZero(Cross(kAxisZ, way)) * (side.cut.onLeft ? side.near : -side.near);
+      const double steps = std::ceil(Length(way) / map.cellSize);
+      for (int i = 0; i < steps; ++i) {
+        const Vec3 place = Lerp(element.Start(), element.End(), (i + 0.5) / steps);
+        const auto heightAt = [&](double distance) { return map.Height(NearestTo(place + aside * distance)); };
+        grounds.push_back(std::min({heightAt(1), heightAt(2), heightAt(4)}));
+        const bool isAtWall = heightAt(-1) > grounds.back() + tolerance;
+        onPart += isAtWall || heightAt(1) >= side.drawnAt - tolerance;
+      }
+    }
+    if (grounds.empty()) return {kAll, false};
+    const auto middle = grounds.begin() + std::ssize(grounds) / 2;
+    std::ranges::nth_element(grounds, middle);
+    return {*middle, 2 * onPart > grounds.size()};
+  }
+
+  // The node that shows how a triangle hangs together: on level ground one on it, else the highest at its top.
+  std::size_t NodeOf(const Triangle &corners) const {
+    const BoundingBox box = tri_Box(corners);
+    const auto heightOf = [&](MapNode node) { return map.Height(node); };
+    if (box.max.z - box.min.z > tolerance) {
+      return BestNear(*std::ranges::max_element(corners, {}, &Vec3::z), heightOf);
+    }
+    std::optional<MapNode> found;
+    ForEachNodeIn(box, [&](MapNode node) {
+      const bool isOnIt = !found && std::abs(map.Height(node) - box.max.z) <= tolerance;
+      if (isOnIt && tri_ContainsPointXY(map.Point(node), corners)) found = node;
+    });
+    if (found) return map.IndexOf(*found);
+    return BestNear(bbox_Centre(box), [&](MapNode node) { return -std::abs(map.Height(node) - box.max.z); });
+  }
+
+  template <class Rate>
+  std::size_t BestNear(const Vec3 &place, Rate &&rate) const {
+    MapNode best = NearestTo(place);
+    BoundingBox box{map.Point(best), map.Point(best)};
+    bbox_ExpandBy(box, map.cellSize);
+    ForEachNodeIn(box, [&](MapNode node) {
+      if (rate(node) > rate(best)) best = node;
+    });
+    return map.IndexOf(best);
+  }
+
+  const HeightMap &map;
+  const double tolerance;
+  std::vector<float> joined;
+};
+
+// The part's upper side down to a height. What lies lower is as nothing.
+Status MapAbove(double lowest, const PlanarRun &run, HeightMap &map) {
+  const Geom &part = *run.job.part;
+  BoundingBox box = path25_AreaInReach(run);
+  const Vec3 size = bbox_Size(box);
+  const double cell = std::max(run.radius / kCellsInRadius, std::sqrt(size.x * size.y / kMostNodes));
+  std::tie(box.min.z, box.max.z) = std::pair(std::max(lowest, part.box.min.z), part.box.max.z);
+  const double nothing = box.min.z - cell;
+  QX_TRY(GBUFF_Build(kMapHeights, &part, nullptr, GBUFF_BoxFromBounds(box), nothing, cell, run.tolerance, map));
+  std::ranges::replace_if(
+      map.heights, [&](float height) { return height < lowest; }, static_cast<float>(nothing));
+  return Status::Ok;
+}
+
+}  // namespace
+
+Status path25_FindPartApart(const std::function<CutBeside(const Trace &)> &cutBeside, PlanarRun &run) {
+  const double lowestLevel = path25_LowestLevel(run), lowest = lowestLevel - 2 * run.tolerance;  // with the floor there
+  if (!run.job.part || !(run.job.part->box.max.z > lowest)) return Status::Ok;
+  HeightMap map;
+  QX_TRY(MapAbove(lowest, run, map));
+  if (std::ranges::max(map.heights) <= static_cast<float>(map.baseZ)) return Status::Ok;
+  const double near = std::max(run.radius * kNearInRadii, 1.5 * map.cellSize), reach = path25_ReachOf(run);
+  Land land(map, run.tolerance);
+  for (const Trace *curve : trace_TracesOf(run.curves)) {
+    run.facts[curve].groundBeside =
+        land.Join(*curve, {run.DrawnAt(*curve), lowestLevel, cutBeside(*curve), near, reach});
+  }
+  land.Spread();
+  path25_ForEachTriangleAbove(lowest, run, [&](const Triangle &corners) {
+    if (!(tri_TwiceAreaXY(corners[0], corners[1], corners[2]) > 0)) return;
+    const std::optional<double> from = land.ApartFrom(corners);
+    if (from) path25_ForEachPieceAbove(*from, corners, [&](const Triangle &piece) { run.apart.push_back(piece); });
+  });
+  return Status::Ok;
+}
+
+Status path25_FindPartApartInAreas(bool goesOverEdges, PlanarRun &run) {
+  std::set<const Trace *> islands;
+  const auto noteIsland = [&](const NestNode &node, int depth) {
+    if (depth % 2 == 1) islands.insert(node.boundary);
+  };
+  tracenest_ForEachNode(tah_NestOf(run.curves), noteIsland);
+  const auto cutBeside = [&](const Trace &curve) {
+    const bool isIsland = islands.contains(&curve);
+    const bool isLeftInside = trace_GetOrientation(curve) == Orientation::CounterClockwise;
+    return CutBeside{.onLeft = isLeftInside != isIsland, .goesOver = goesOverEdges && !isIsland};
+  };
+  return path25_FindPartApart(cutBeside, run);
+}

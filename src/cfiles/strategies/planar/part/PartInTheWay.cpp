@@ -1,0 +1,226 @@
+#include "cfiles/strategies/planar/part/PartInTheWay.h"
+
+#include "cfiles/base/host/appsup.h"
+#include "cfiles/contact/stock/StandingStock.h"
+#include "cfiles/machining/CLSStepper.h"
+#include "cfiles/passes/offsets/traceoffset.h"
+#include "cfiles/passes/profile/TraceProfile.h"
+#include "cfiles/strategies/planar/part/PartWithinReach.h"
+#include "cfiles/toolpath/tools/MTOOLShape.h"
+#include "cfiles/trace/TraceEdit.h"
+#include "cfiles/trace/TraceMeasure.h"
+
+namespace {
+
+// A tool that may undercut would meet all lips from above. Its passes keep to their curves.
+bool CanBeJudged(const MillToolRecord &tool) {
+  double radius = 0;
+  return !MTOOL_Undercuts(tool.shape) && MTOOL_CutRadiusAtHeight(tool, 0, radius) == Status::Ok;
+}
+
+// Along a wall a pass must not count as touching it: the part may have fewer chords than the curve.
+double AllowanceOf(const PlanarRun &run) { return run.stock - run.tolerance; }
+
+// Copies of those that a region may reach.
+TraceList OutlinesAt(const TraceList &region, const TraceList &ground) {
+  const BoundingBox box = trace_GetListBoundingBox(region);
+  TraceList near;
+  for (const TraceListNode &outline : ground) {
+    if (bbox_Overlaps2D(trace_GetTightBox(*outline.trace), box)) trace_AppendToList(trace_Copy(*outline.trace), near);
+  }
+  return near;
+}
+
+// Round what is in its way the tool may have to go farther than a curve's reach.
+ToolPlace Whole(ToolPlace place) {
+  place.curve = nullptr;
+  return place;
+}
+
+// The lower end comes first.
+using UpOrDown = std::pair<Vec3, Vec3>;
+
+// Where the part is, its shape tells what the head gets through: a pocket may have been cut elsewhere.
+bool MayMeetBlockBeyondPart(const UpOrDown &way, const PlanarRun &run) {
+  const auto &[lower, upper] = way;
+  const JobBoxes &boxes = run.job.boxes;
+  BoundingBox near = boxes.stock;
+  bbox_ExpandBy(near, run.radius);
+  return run.job.part && bbox_IsValid(boxes.stock) && upper.z - lower.z > kPointTolerance &&
+         lower.z < boxes.stock.max.z && bbox_ContainsPoint2D(lower, near) && !bbox_ContainsPoint2D(lower, boxes.part);
+}
+
+// Earlier operations may have cleared the place.
+Status FindWayInBlock(const std::vector<UpOrDown> &ways, const PlanarRun &run, bool &isInBlock) {
+  const StandingStock *standing = nullptr;
+  if (!ways.empty() && run.job.findStanding) QX_TRY(run.job.findStanding(standing));
+  if (!standing || !standing->IsKnown()) return Status::Ok;
+  const double leeway = standing->map.cellSize;
+  isInBlock = std::ranges::any_of(ways, [&](const UpOrDown &way) {
+    const double top = standing_TopUnder(*standing, run.radius, way.first) - leeway;
+    return top > way.first.z && top <= way.second.z;
+  });
+  return Status::Ok;
+}
+
+}  // namespace
+
+PartInTheWay::Grounds &PartInTheWay::GroundsFor(const ToolPlace &place) {
+  const auto found = grounds.find(place.curve);
+  if (found != grounds.end()) return found->second;
+  constexpr Vec3 kFarthest{DBL_MAX, DBL_MAX, DBL_MAX};
+  BoundingBox area{-kFarthest, kFarthest};
+  if (place.curve) {
+    area = trace_GetTightBox(*place.curve);
+    bbox_ExpandBy(area, path25_ReachOf(run));
+  }
+  Grounds &made = grounds.try_emplace(place.curve, ClosedGround(area, run), ClosedGround(area, run)).first->second;
+  if (!CanBeJudged(run.job.tool)) return made;
+  if (!higher) higher = path25_TrianglesAbove(std::min(run.lowestCurve, run.partFrom), run);
+  for (const Triangle &corners : *higher) made.all.Add(corners);
+  for (const Triangle &corners : run.apart) made.apart.Add(corners);
+  return made;
+}
+
+void PartInTheWay::AppendApart(ToolPlace place, std::vector<GroundBorder> &borders) {
+  ClosedGround &apart = GroundsFor(place).apart;
+  place.partFrom = apart.Box().min.z - 2 * run.tolerance;
+  place.hair = 0;
+  apart.AppendBorders(place, borders);
+}
+
+const std::vector<GroundBorder> &PartInTheWay::BordersAt(const ToolPlace &place) {
+  const auto [found, isNew] = bordersByPlace.try_emplace(place);
+  if (!isNew) return found->second;
+  GroundsFor(place).all.AppendBorders(place, found->second);
+  AppendApart(place, found->second);
+  return found->second;
+}
+
+Status PartInTheWay::Grow(const GroundBorder &border, const TraceList *&ground) {
+  ground = border.core;
+  if (border.margin <= kPointTolerance) return Status::Ok;
+  const auto [found, isNew] = grown.try_emplace({border.core, border.margin});
+  ground = &found->second;
+  if (!isNew) return Status::Ok;
+  TraceList made;
+  QX_TRY(traceoffset_OffsetRegion(-border.margin, run.tolerance / 2, trace_TracesOf(*border.core), {}, made));
+  traceoffset_SetClass(kPointClass1, made);
+  found->second = std::move(made);
+  return Status::Ok;
+}
+
+BoundingBox PartInTheWay::Box() {
+  const Grounds &whole = GroundsFor({});
+  return bbox_Union(whole.all.Box(), whole.apart.Box());
+}
+
+bool PartInTheWay::MayGrow(const ToolPlace &place) {
+  const Grounds &near = GroundsFor(place);
+  return !near.apart.IsEmpty() || near.all.MayGrow(place);
+}
+
+bool PartInTheWay::IsInTheWay(const ToolPlace &place, const TraceList &traces) {
+  return std::ranges::any_of(BordersAt(place), [&](const GroundBorder &border) { return border.IsNear(traces); });
+}
+
+bool PartInTheWay::IsInTheWay(const ToolPlace &place, const Trace &trace) {
+  TraceList traces;
+  trace_AppendToList(trace_Copy(trace), traces);
+  return IsInTheWay(place, traces);
+}
+
+bool PartInTheWay::IsApartOnWay(const ToolPlace &place, const TraceList &passes) {
+  std::vector<GroundBorder> borders;
+  AppendApart(place, borders);
+  return std::ranges::any_of(borders, [&](const GroundBorder &border) { return border.IsOnWay(passes); });
+}
+
+Status PartInTheWay::KeepOff(const ToolPlace &place, TraceList &region, bool &byShank) {
+  if (!IsInTheWay(place, region)) return Status::Ok;
+  for (const GroundBorder &border : BordersAt(Whole(place))) {
+    if (region.empty() || !border.IsNear(region)) continue;
+    const TraceList *ground = nullptr;
+    TraceList kept;
+    QX_TRY(Grow(border, ground));
+    QX_TRY(traceoffset_SubtractKeepingSlots(run.tolerance / 2, region, OutlinesAt(region, *ground), kept));
+    region = std::move(kept);
+    byShank = byShank || border.byShank;
+  }
+  return Status::Ok;
+}
+
+Status PartInTheWay::CutOut(const ToolPlace &place, TraceList &passes, bool &byShank) {
+  if (!IsInTheWay(place, passes)) return Status::Ok;
+  for (const GroundBorder &border : BordersAt(Whole(place))) {
+    if (passes.empty() || !border.IsNear(passes)) continue;
+    const TraceList *ground = nullptr;
+    QX_TRY(Grow(border, ground));
+    const auto isFree = [&](const Vec3 &middle) { return !path25_IsInRegion(middle, *ground); };
+    TraceProfile_KeepPieces(*ground, isFree, passes);
+    byShank = byShank || border.byShank;
+  }
+  return Status::Ok;
+}
+
+double PartInTheWay::RoomAround(const Vec3 &axis, double cleared, const ToolPlace &place, double wanted,
+                                bool &byShank) {
+  double room = wanted;
+  for (const GroundBorder &border : BordersAt(place)) {
+    const CoveredArea &area = *border.area;
+    const double nearest = path25_IsInRegion(axis, area.outlines) ? 0 : area.index.NearestTo(axis).distance;
+    const double free = std::max(nearest, cleared) - border.distance;
+    if (free >= room) continue;
+    room = free;
+    byShank = byShank || border.byShank;
+  }
+  return room;
+}
+
+bool PartInTheWay::IsEnteredBy(const Trace &lead, const Vec3 &onPass, const ToolPlace &place) {
+  if (!run.job.part) return false;
+  if (IsInTheWay(place, lead)) return true;
+  if (!underLeads) {
+    const double lowest = path25_LowestLevel(run);
+    // Where that fails the curves alone tell.
+    (void)underLeads.emplace().Prepare(lowest + run.tolerance, lowest, AllowanceOf(run), run);
+  }
+  return underLeads->EntersMoreOnLead(lead, onPass);
+}
+
+Status PartInTheWay::KeepLinesOff(double partFrom, TraceList &lines, HeldOff &heldOff) {
+  const auto [found, isNew] = underLines.try_emplace(partFrom);
+  const double lowest = std::min(partFrom, run.TopOf(partFrom)) - run.cut.roughDepth - run.cut.finishDepth;
+  if (isNew) QX_TRY(found->second.Prepare(partFrom + run.tolerance, lowest, AllowanceOf(run), run));
+  return found->second.CutOut(lines, heldOff);
+}
+
+Status PartInTheWay::FindWayThrough(const ClsToolpath &toolpath, WayThrough &through) const {
+  through = WayThrough::Air;
+  if (!MTOOL_Undercuts(run.job.tool.shape)) return Status::Ok;
+  ToolOnPart head;
+  QX_TRY(head.Prepare(-DBL_MAX, -DBL_MAX, -run.tolerance, run));
+  std::vector<UpOrDown> beyond;
+  CLSStepper stepper = CLSStepper_Create(toolpath);
+  while (CLSStepper_Step(stepper)) {
+    if (appsup_CheckAbort()) return Status::Aborted;
+    const Vec3 &from = stepper.previous.position, &to = stepper.current.position;
+    if (head.GoesThrough(from, to)) {
+      through = WayThrough::Part;
+      return Status::Ok;
+    }
+    const UpOrDown way = std::minmax(from, to, [](const Vec3 &a, const Vec3 &b) { return a.z < b.z; });
+    if (MayMeetBlockBeyondPart(way, run)) beyond.push_back(way);
+  }
+  QX_TRY(stepper.status);
+  bool isInBlock = false;
+  QX_TRY(FindWayInBlock(beyond, run, isInBlock));
+  if (isInBlock) through = WayThrough::Block;
+  return Status::Ok;
+}
+
+Owned<Geom> PartInTheWay::UnderLinks() const {
+  std::vector<Triangle> triangles = path25_TrianglesOnWaysAbove(run.partFrom + run.tolerance, run);
+  triangles.insert(triangles.end(), run.apart.begin(), run.apart.end());
+  return path25_GeomOf(triangles, run);
+}

@@ -1,0 +1,88 @@
+#include "cfiles/strategies/planar/part/ToolOnPart.h"
+
+#include "cfiles/passes/PassCodes.h"
+#include "cfiles/passes/links/LeadChecks.h"
+#include "cfiles/strategies/planar/part/PartWithinReach.h"
+#include "cfiles/trace/TraceEdit.h"
+#include "cfiles/trace/TraceMake.h"
+#include "cfiles/trace/TraceStroke.h"
+#include "cfiles/trace/TraceTransform.h"
+
+Status ToolOnPart::Prepare(double height, double lowestTip, double allowance, const PlanarRun &run) {
+  tolerance = run.tolerance;
+  longestPiece = run.radius / 4;
+  part = path25_GeomOf(path25_TrianglesOnWaysAbove(height, run), run);
+  if (!part) return Status::Ok;
+  const MachiningTolerances tolerances{tolerance / 8, tolerance / 8, allowance};
+  QX_TRY(proj_CreateOrUpdate(ProjectionMode::Grid, tolerances, run.job.tool, *part, projection, lowestTip));
+  return passlink_CreateProjector(*projection, projector);
+}
+
+ToolPosition ToolOnPart::RestAt(const Vec3 &place) const {
+  proj_SetLine(place, place, *projector);
+  return proj_PrepareLine(*projector) == Status::Ok ? proj_PositionAt(*projector, InXY(place)) : ToolPosition{};
+}
+
+bool ToolOnPart::GoesThrough(const Vec3 &from, const Vec3 &to) const {
+  const auto &[lower, upper] = std::minmax(from, to, [](const Vec3 &a, const Vec3 &b) { return a.z < b.z; });
+  if (!projector || upper.z - lower.z <= kPointTolerance) return false;
+  const ToolPosition rest = RestAt(lower);
+  return rest.valid && rest.tip.z > lower.z + tolerance && rest.tip.z <= upper.z + tolerance;
+}
+
+bool ToolOnPart::EntersMoreOnLead(const Trace &lead, const Vec3 &onPass) const {
+  if (!projector) return false;
+  const ToolPosition rest = RestAt(onPass);
+  const Owned<Trace> raised = trace_Copy(lead);
+  if (rest.valid && rest.tip.z > onPass.z) trace_OffsetZ(rest.tip.z - onPass.z, *raised);
+  bool enters = false;
+  return passlink_TraceCollidesAwayFromEnd(TraceEnd::Start, *raised, *projector, enters) == Status::Ok && enters;
+}
+
+Status ToolOnPart::CutOut(TraceList &lines, HeldOff &heldOff) const {
+  if (!projector) return Status::Ok;
+  TraceList kept;
+  for (const TraceListNode &line : lines) {
+    TraceList free;
+    QX_TRY(AppendFree(*line.trace, free, heldOff));
+    for (TraceListNode &piece : free) piece.motionCode = line.motionCode;
+    bslist_AppendList(std::move(free), kept);
+  }
+  lines = std::move(kept);
+  return Status::Ok;
+}
+
+Status ToolOnPart::AppendFree(const Trace &line, TraceList &kept, HeldOff &heldOff) const {
+  bool touches = false;
+  QX_TRY(passlink_TraceCollides(line, *projector, touches));
+  if (!touches) {
+    trace_AppendToList(trace_Copy(line), kept);
+    return Status::Ok;
+  }
+  Trace *open = nullptr;
+  const Owned<Trace> chords = trace_StrokeArcs(tolerance / 4, line);
+  for (const TraceElement &element : trace_Elements(*chords)) {
+    const Vec3 start = element.Start(), end = element.End();
+    const double pieces = std::ceil(std::max(DistanceXY(start, end) / longestPiece, 1.0));
+    if (!(pieces <= kMaxSteps)) return Status::BadArgument;
+    for (int i = 0; i < pieces; ++i) {
+      QX_TRY(AppendPiece({Lerp(start, end, i / pieces), Lerp(start, end, (i + 1) / pieces)}, open, kept, heldOff));
+    }
+  }
+  return Status::Ok;
+}
+
+Status ToolOnPart::AppendPiece(const std::array<Vec3, 2> &way, Trace *&open, TraceList &kept, HeldOff &heldOff) const {
+  bool touches = false;
+  QX_TRY(passlink_ShapeCollides(false, way, *projector, touches));
+  if (touches) {
+    open = nullptr;
+    const bool byShank = proj_PositionAt(*projector, InXY(way[1])).heldUp > 0;
+    (byShank ? heldOff.byShank : heldOff.byFlutes) = true;
+  } else if (open) {
+    trace_AppendPoint(*open, way[1]);
+  } else {
+    open = trace_AppendToList(trace_MakePolyline(way), kept)->trace.get();
+  }
+  return Status::Ok;
+}
