@@ -6,8 +6,12 @@
 // for a depth below 0, BadClearance, OpenLoop and SelfIntersecting for the curves, NoToolpath when the tool fits
 // nowhere, Aborted.
 //
-// To write one: PlanarRun.h has what all do, AreaLevels.h the levels of those that clear an area, LevelWriter.h the
-// order in which levels are cut, LinkFloors.h what links are tried against.
+// To write one: PlanarRun.h has what all do. Below it
+//
+//   operations/ the drivers, each with what it alone needs
+//   curves/     what curves mean to each other and to the part (StackedCurves.h), and which is cut first (InnerFirst.h)
+//   levels/     the levels of an area (AreaLevels.h), what they have cut (LevelsAbove.h), their order (LevelWriter.h)
+//   part/       what of the part the tool keeps off (PartInTheWay.h); what links are tried against (LinkFloors.h)
 #pragma once
 
 #include <functional>
