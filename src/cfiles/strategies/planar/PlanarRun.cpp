@@ -114,7 +114,6 @@ Status path25_Run(const DriverLog &log, ToleranceRule rule, const PlanarJob &job
     PlanarRun run{.job = job, .toolpath = toolpath, .radius = MTOOL_LargestRadius(job.tool)};
     run.entryExit.engageKind = run.entryExit.retractKind = LeadKind::Plunge;
     QX_TRY(ChooseTolerance(rule, job.cut, run.tolerance));
-    run.inTheWay = std::make_shared<PartInTheWay>(run);
     Status status = work(run);
     if (status == Status::Ok) status = RefuseWayThrough(run);
     if (status != Status::Ok && status != Status::NoToolpath) return status;
@@ -140,8 +139,8 @@ Status path25_SetCurves(TraceList curves, PlanarRun &run) {
   run.curves = std::move(curves);
   const BoundingBox box = trace_GetListBoundingBox(run.curves);
   run.top = box.max.z;
-  run.partFrom = run.top;
   run.lowestCurve = box.min.z;
+  run.inTheWay = std::make_shared<PartInTheWay>(run, run.top);
   return path_ComputeSafeClearance(run.job.boxes, run.radius, run.job.clearance, run.top, run.transferHeight);
 }
 

@@ -13,7 +13,6 @@
 #include <optional>
 
 #include "cfiles/contact/projection/proj.h"
-#include "cfiles/mesh/TRI.h"
 #include "cfiles/passes/levels/tah.h"
 #include "cfiles/strategies/DriverFrame.h"
 #include "cfiles/strategies/planar/Path2.h"
@@ -68,11 +67,9 @@ struct PlanarRun {
   std::map<const Trace *, CurveFacts> facts;  // of those about which there are any
   double top = 0;                             // of them all
   double lowestCurve = 0;                     // as they were set
-  double partFrom = 0;                        // above that, the part stands beside the curves: at most the top
-  std::vector<Triangle> apart;                // of the part: no cut is meant for that, however low it is (PartApart.h)
   double transferHeight = 0;                  // above that, the stock and the part
   double bottom = -DBL_MAX;                   // for a driver that leaves its leads to the linker: none may go lower
-  std::shared_ptr<PartInTheWay> inTheWay;     // what the tool keeps off
+  std::shared_ptr<PartInTheWay> inTheWay;     // what the tool keeps off: all above the top, or what a driver sets
   int contoursWithoutLead = 0;                // that were to have one
   DepthNotes depths;                          // DepthDoubts.h
   std::vector<CutWall> cutWalls;              // below their curves the part keeps no tool off

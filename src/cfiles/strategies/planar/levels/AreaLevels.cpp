@@ -87,6 +87,21 @@ double PartFrom(bool isProfile, const NestNode &region, const PlanarRun &run) {
   return isFace ? std::min(drawn, top) : top;
 }
 
+Status FindPartInTheWay(const AreaSteps &steps, const NestTree &regions, PlanarRun &run) {
+  const bool isProfile = steps.makeRegions != nullptr, isLeft = run.cut.cutSide == CutSide::Left;
+  std::vector<Triangle> apart;
+  QX_TRY(isProfile ? path25_FindPartApart([=](const Trace &) { return CutBeside{isLeft}; }, run, apart)
+                   : path25_FindPartApartInAreas(!steps.splitNested, run, apart));
+  double lowest = run.top;
+  for (const NestNode &region : regions) {
+    const double partFrom = PartFrom(isProfile, region, run);
+    run.facts[region.boundary].partFrom = partFrom;
+    lowest = std::min(lowest, partFrom);
+  }
+  run.inTheWay = std::make_shared<PartInTheWay>(run, lowest, std::move(apart));
+  return Status::Ok;
+}
+
 bool HasRamp(const PlanarRun &run) {
   return pathentryexit_GetEntryExitParams(MopType::Pocketing, run.job.entryExit).ramp.kind != MaterialEntry::None;
 }
@@ -229,14 +244,7 @@ Status path25_CutAreas(const AreaSteps &steps, PlanarRun &run) {
   for (const NestNode &region : regions) QX_TRY(MakeLevels(steps, region, run, all.emplace_back()));
   run.partProbe.reset();
   QX_TRY(FindStanding(run));
-  const bool isLeft = run.cut.cutSide == CutSide::Left;
-  QX_TRY(steps.makeRegions ? path25_FindPartApart([=](const Trace &) { return CutBeside{isLeft}; }, run)
-                           : path25_FindPartApartInAreas(!steps.splitNested, run));
-  for (const NestNode &region : regions) {
-    const double partFrom = PartFrom(steps.makeRegions != nullptr, region, run);
-    run.facts[region.boundary].partFrom = partFrom;
-    run.partFrom = std::min(run.partFrom, partFrom);
-  }
+  QX_TRY(FindPartInTheWay(steps, regions, run));
   auto next = all.begin();
   for (const NestNode &region : regions) {
     ZLevels &levels = *next++;

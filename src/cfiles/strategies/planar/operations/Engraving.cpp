@@ -119,7 +119,7 @@ Status FollowCurves(PlanarRun &run) {
   const std::vector<int> order = InnerFirst(trace_TracesOf(curves), true).Order();
   if (run.cut.useGivenZ) trace_SetZTraceList(run.cut.givenZ, curves);
   QX_TRY(path25_SetCurves(std::move(curves), run));
-  run.partFrom = std::ranges::max(tops);
+  run.inTheWay = std::make_shared<PartInTheWay>(run, std::ranges::max(tops));
   std::vector<DrawnCurve> drawn;
   for (TraceListNode &curve : run.curves) drawn.push_back({*curve.trace, tops[drawn.size()]});
   for (const int i : order) QX_TRY(FollowCurve(drawn[i], run));
@@ -162,13 +162,14 @@ Status LinkCarving(const Carving &carving, PlanarRun &run) {
   return path25_LinkRun(projection.get(), run);
 }
 
-Status FindPartFrom(PlanarRun &run) {
-  run.partFrom = run.top;
-  for (auto &[curve, facts] : run.facts) {
-    if (!facts.drawnAt) continue;
-    QX_TRY(FindMeantTop(*curve, *facts.drawnAt, run.top, run, facts.partFrom));
-    run.partFrom = std::min(run.partFrom, facts.partFrom);
+Status FindPartInTheWay(PlanarRun &run, double &partFrom) {
+  partFrom = run.top;
+  for (const auto &[curve, facts] : run.facts) {
+    double meantTop = run.top;
+    if (facts.drawnAt) QX_TRY(FindMeantTop(*curve, *facts.drawnAt, run.top, run, meantTop));
+    partFrom = std::min(partFrom, meantTop);
   }
+  run.inTheWay = std::make_shared<PartInTheWay>(run, partFrom);
   return Status::Ok;
 }
 
@@ -176,7 +177,8 @@ Status Carve(PlanarRun &run) {
   QX_TRY(path25_PrepareCurves({}, run));
   const double curveTop = run.top;
   run.top = run.TopOf(run.top);  // there the flanks meet the edges, however high the walls above stand
-  QX_TRY(FindPartFrom(run));
+  double partFrom = 0;
+  QX_TRY(FindPartInTheWay(run, partFrom));
   Carving carving{
       .tool = run.job.tool,
       .side = static_cast<CurveSide>(run.cut.cutSide) == CurveSide::Inside ? CurveSide::Inside : CurveSide::Outside,
@@ -193,7 +195,7 @@ Status Carve(PlanarRun &run) {
     QX_TRY(TraceUncut_CarveFigure(carving, figure, passes));
     bslist_AppendList(std::move(passes), all);
   }
-  QX_TRY(KeepLinesOff(run.partFrom, all, run));
+  QX_TRY(KeepLinesOff(partFrom, all, run));
   for (const TraceListNode &pass : all) passlink_AppendTrace(run.transferHeight, *pass.trace, run.toolpath);
   return LinkCarving(carving, run);
 }

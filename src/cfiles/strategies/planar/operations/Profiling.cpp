@@ -311,13 +311,17 @@ Status TurnCurves(LineProjector *probe, PlanarRun &run) {
 }
 
 Status FindPartInTheWay(PlanarRun &run) {
+  double lowest = run.top;
   for (const Trace *curve : trace_TracesOf(run.curves)) {
     CurveFacts &facts = run.facts[curve];
     facts.partFrom = run.cut.useModelDepth() ? run.job.part->box.min.z : run.DrawnAt(*curve);
-    if (facts.drawnAt || run.cut.useModelDepth()) run.partFrom = std::min(run.partFrom, facts.partFrom);
+    if (facts.drawnAt || run.cut.useModelDepth()) lowest = std::min(lowest, facts.partFrom);
     if (RunsOnCurves(run.cut)) facts.partFrom = DBL_MAX;  // its groove goes into all that
   }
-  return RunsOnCurves(run.cut) ? Status::Ok : path25_FindPartApart([](const Trace &) { return CutBeside{}; }, run);
+  std::vector<Triangle> apart;
+  if (!RunsOnCurves(run.cut)) QX_TRY(path25_FindPartApart([](const Trace &) { return CutBeside{}; }, run, apart));
+  run.inTheWay = std::make_shared<PartInTheWay>(run, lowest, std::move(apart));
+  return Status::Ok;
 }
 
 Status Profile(Status (*makePlan)(const MopCutParams &, ProfilePlan &), PlanarRun &run) {

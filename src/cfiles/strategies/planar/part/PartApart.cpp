@@ -199,7 +199,8 @@ Status MapAbove(double lowest, const PlanarRun &run, HeightMap &map) {
 
 }  // namespace
 
-Status path25_FindPartApart(const std::function<CutBeside(const Trace &)> &cutBeside, PlanarRun &run) {
+Status path25_FindPartApart(const std::function<CutBeside(const Trace &)> &cutBeside, PlanarRun &run,
+                            std::vector<Triangle> &apart) {
   const double lowestLevel = path25_LowestLevel(run), lowest = lowestLevel - 2 * run.tolerance;  // with the floor there
   if (!run.job.part || !(run.job.part->box.max.z > lowest)) return Status::Ok;
   HeightMap map;
@@ -215,12 +216,12 @@ Status path25_FindPartApart(const std::function<CutBeside(const Trace &)> &cutBe
   path25_ForEachTriangleAbove(lowest, run, [&](const Triangle &corners) {
     if (!(tri_TwiceAreaXY(corners[0], corners[1], corners[2]) > 0)) return;
     const std::optional<double> from = land.ApartFrom(corners);
-    if (from) path25_ForEachPieceAbove(*from, corners, [&](const Triangle &piece) { run.apart.push_back(piece); });
+    if (from) path25_ForEachPieceAbove(*from, corners, [&](const Triangle &piece) { apart.push_back(piece); });
   });
   return Status::Ok;
 }
 
-Status path25_FindPartApartInAreas(bool goesOverEdges, PlanarRun &run) {
+Status path25_FindPartApartInAreas(bool goesOverEdges, PlanarRun &run, std::vector<Triangle> &apart) {
   std::set<const Trace *> islands;
   const auto noteIsland = [&](const NestNode &node, int depth) {
     if (depth % 2 == 1) islands.insert(node.boundary);
@@ -231,5 +232,5 @@ Status path25_FindPartApartInAreas(bool goesOverEdges, PlanarRun &run) {
     const bool isLeftInside = trace_GetOrientation(curve) == Orientation::CounterClockwise;
     return CutBeside{.onLeft = isLeftInside != isIsland, .goesOver = goesOverEdges && !isIsland};
   };
-  return path25_FindPartApart(cutBeside, run);
+  return path25_FindPartApart(cutBeside, run, apart);
 }

@@ -8,6 +8,7 @@
 
 #include <functional>
 
+#include "cfiles/mesh/TRI.h"
 #include "cfiles/strategies/planar/PlanarRun.h"
 
 // On which side of a curve an operation cuts, and whether the tool also runs out over the curve, as that of a face
@@ -17,8 +18,9 @@ struct CutBeside {
   bool goesOver = false;
 };
 
-// Fills in the run's `apart`, and the `groundBeside` of its curves. It looks as closely as a fraction of the tool's
-// radius. Fails as GBUFF_Build does.
-Status path25_FindPartApart(const std::function<CutBeside(const Trace &)> &cutBeside, PlanarRun &run);
+// Fills in the `groundBeside` of the run's curves, too. It looks as closely as a fraction of the tool's radius. Fails
+// as GBUFF_Build does.
+Status path25_FindPartApart(const std::function<CutBeside(const Trace &)> &cutBeside, PlanarRun &run,
+                            std::vector<Triangle> &apart);
 // For curves that bound areas, which are cut.
-Status path25_FindPartApartInAreas(bool goesOverEdges, PlanarRun &run);
+Status path25_FindPartApartInAreas(bool goesOverEdges, PlanarRun &run, std::vector<Triangle> &apart);

@@ -76,9 +76,9 @@ PartInTheWay::Grounds &PartInTheWay::GroundsFor(const ToolPlace &place) {
   }
   Grounds &made = grounds.try_emplace(place.curve, ClosedGround(area, run), ClosedGround(area, run)).first->second;
   if (!CanBeJudged(run.job.tool)) return made;
-  if (!higher) higher = path25_TrianglesAbove(std::min(run.lowestCurve, run.partFrom), run);
+  if (!higher) higher = path25_TrianglesAbove(std::min(run.lowestCurve, countsFrom), run);
   for (const Triangle &corners : *higher) made.all.Add(corners);
-  for (const Triangle &corners : run.apart) made.apart.Add(corners);
+  for (const Triangle &corners : partApart) made.apart.Add(corners);
   return made;
 }
 
@@ -220,7 +220,7 @@ Status PartInTheWay::FindWayThrough(const ClsToolpath &toolpath, WayThrough &thr
 }
 
 Owned<Geom> PartInTheWay::UnderLinks() const {
-  std::vector<Triangle> triangles = path25_TrianglesOnWaysAbove(run.partFrom + run.tolerance, run);
-  triangles.insert(triangles.end(), run.apart.begin(), run.apart.end());
+  std::vector<Triangle> triangles = path25_TrianglesOnWaysAbove(countsFrom + run.tolerance, run);
+  triangles.insert(triangles.end(), partApart.begin(), partApart.end());
   return path25_GeomOf(triangles, run);
 }

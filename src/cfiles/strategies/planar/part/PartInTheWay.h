@@ -14,9 +14,10 @@ enum class WayThrough { Air, Part, Block };
 
 class PartInTheWay {
  public:
-  // The run must outlive it. Nothing is made before the first question, and by then the run must know its curves, and
-  // from where on the part counts.
-  explicit PartInTheWay(const PlanarRun &planarRun) : run(planarRun) {}
+  // Beside the curves only what the part has above a height is in the way; what stands apart is, however low. The run
+  // knows its curves, and must outlive this. Nothing is made before the first question.
+  PartInTheWay(const PlanarRun &planarRun, double height, std::vector<Triangle> apart = {})
+      : run(planarRun), countsFrom(height), partApart(std::move(apart)) {}
 
   // Passes at one level.
 
@@ -70,6 +71,8 @@ class PartInTheWay {
   Status Grow(const GroundBorder &border, const TraceList *&ground);
 
   const PlanarRun &run;
+  const double countsFrom;
+  const std::vector<Triangle> partApart;
   std::optional<std::vector<Triangle>> higher;  // of the part, than the curves
   std::map<const Trace *, Grounds> grounds;
   std::map<ToolPlace, std::vector<GroundBorder>> bordersByPlace;
