@@ -7,7 +7,7 @@
 #include "cfiles/contact/stock/StandingStock.h"
 #include "cfiles/curves/cv.h"
 #include "cfiles/mesh/geom.h"
-#include "cfiles/strategies/planar/ThinRims.h"
+#include "cfiles/strategies/planar/levels/ThinRims.h"
 #include "cfiles/toolpath/tools/MTOOLShape.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceStroke.h"

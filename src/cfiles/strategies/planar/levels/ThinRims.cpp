@@ -1,4 +1,4 @@
-#include "cfiles/strategies/planar/ThinRims.h"
+#include "cfiles/strategies/planar/levels/ThinRims.h"
 
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/contact/stock/StandingStock.h"
