@@ -70,10 +70,11 @@ std::string_view TakeWhile(Predicate &&belongs, std::string_view &text) {
 
 bool StartsWithDecimalComma(std::string_view text) { return text.size() > 1 && text[0] == ',' && IsDigit(text[1]); }
 
-// A "*" that ends the line is no product.
-bool IsComputedOn(std::string_view text) {
-  const bool endsLine = text.starts_with('*') && text.find_first_not_of(" \t", 1) == text.npos;
-  return !text.empty() && IsOperator(text.front()) && !endsLine;
+// As ZR1 does: Z by a variable, where a control asks for no "=".
+bool NamesVariable(std::string_view name) {
+  constexpr std::string_view kAxes = "XYZ", kVariables = "LPQRV";
+  return name.size() > 2 && kAxes.find(MStr_Upper(name[0])) != kAxes.npos &&
+         kVariables.find(MStr_Upper(name[1])) != kVariables.npos && IsDigit(name[2]);
 }
 
 }  // namespace
@@ -93,8 +94,9 @@ bool GCodeWords::SkipBrackets(Brackets kind) {
   return anything;
 }
 
-void GCodeWords::SkipBlanks() {
-  TakeWhile([](char c) { return c == ' ' || c == '\t'; }, rest);
+// Gives whether there were any.
+bool GCodeWords::SkipBlanks() {
+  return !TakeWhile([](char c) { return c == ' ' || c == '\t'; }, rest).empty();
 }
 
 // One that doesn't end is none, and then the line is not searched for the next one's end.
@@ -120,17 +122,40 @@ std::optional<double> GCodeWords::TakeNumber() {
   return number && negative ? -*number : number;
 }
 
-// Some controllers write X=5, and so also X=R1 and X=5+2. Where a number stands before the "=", it only tells which one
-// is meant: S1=3000 and M1=3 are for the first spindle, R1=5 sets a variable, and X1 is an axis of its own.
+// Whether a value goes on as a formula. A "*" that ends the line is no product. Behind a blank, "/" begins what the
+// operator may skip, unless the value is assigned.
+bool GCodeWords::IsComputedOn(bool isAssigned, bool isApart) const {
+  if (rest.empty() || !IsOperator(rest.front())) return false;
+  const std::size_t next = rest.find_first_not_of(" \t", 1);
+  const bool endsLine =
+      next == rest.npos || rest[next] == ';' || (!isAssigned && (rest[next] == '(' || rest[next] == commentCharacter));
+  if (rest.front() == '/') return isAssigned || !isApart;
+  return rest.front() != '*' || !endsLine;
+}
+
+void GCodeWords::SkipFormula() {
+  const auto goesOn = [](std::string_view run) { return !run.empty() && IsOperator(run.back()); };
+  std::string_view run;
+  do {
+    run = TakeWhile(BelongsToFormula, rest);
+    SkipBlanks();
+  } while (goesOn(run) || goesOn(rest.substr(0, 1)));
+}
+
+// Some controllers write X=5, and so also X=R1 and X=5+2, others X+Q1. Where a number stands before the "=", it only
+// tells which one is meant: S1=3000 and M1=3 are for the first spindle, R1=5 sets a variable, and X1 is an axis of its
+// own.
 std::optional<double> GCodeWords::TakeValue(char letter) {
   SkipBlanks();
   const bool assigned = TakeCharacter('=', rest);
+  const bool isSigned = letter != '\0' && (rest.starts_with('+') || rest.starts_with('-'));
   std::optional<double> number = TakeNumber();
-  const bool isNumbered = !assigned && number && TakeCharacter('=', rest);
+  const bool isApart = SkipBlanks(), isNumbered = !assigned && number && TakeCharacter('=', rest);
   if (isNumbered) number = TakeNumber();
-  const bool isComputed = number ? IsComputedOn(rest) : assigned || isNumbered,
-             isVariable = isNumbered && letter == 'R';
-  if (isVariable || (isComputed && !number)) TakeWhile(BelongsToFormula, rest);
+  if (isNumbered) SkipBlanks();
+  const bool isAssigned = assigned || isNumbered, isVariable = isNumbered && letter == 'R';
+  const bool isComputed = number ? IsComputedOn(isAssigned, isApart) : isAssigned || isSigned;
+  if (isComputed && (isVariable || !number)) SkipFormula();
   needsEvaluation |= !isVariable && ((isComputed && ShapesAMove(letter)) || (isNumbered && NamesAPlace(letter)));
   return isVariable ? std::nullopt : number;
 }
@@ -140,7 +165,8 @@ std::optional<GCodeWord> GCodeWords::TakeLongWord() {
   using enum Meaning;
   const std::string_view start = rest, stem = TakeWhile(BelongsToName, rest);
   TakeWhile([](char c) { return BelongsToName(c) || IsDigit(c); }, rest);
-  const Meaning meaning = MeaningOf(start.substr(0, start.size() - rest.size()), stem);
+  const std::string_view name = start.substr(0, start.size() - rest.size());
+  const Meaning meaning = MeaningOf(name, stem);
   SkipBlanks();
   if (rest.starts_with(':')) return std::nullopt;  // a label
   if (rest.starts_with('(')) {
@@ -150,7 +176,8 @@ std::optional<GCodeWord> GCodeWords::TakeLongWord() {
   const bool callsNext = meaning == Call && !rest.empty() && rest.front() != ';';
   const bool isShape = meaning == Corner || meaning == Angle;
   const std::optional<double> number = TakeValue(isShape || meaning == Radius ? 'R' : '\0');
-  needsEvaluation |= meaning == Flow || behindO || callsNext || (isShape && number.value_or(0) != 0);
+  needsEvaluation |= meaning == Flow || behindO || callsNext || NamesVariable(name);
+  needsEvaluation |= isShape && number.value_or(0) != 0;
   hasUnknownWord |= meaning == Unknown || meaning == Angle;
   namesMachinePlace |= meaning == MachinePlace;
   return number && meaning == Radius ? std::optional(GCodeWord{'R', *number}) : std::nullopt;

@@ -33,7 +33,9 @@ class GCodeWords {
   enum class Brackets { Comment, Values };
 
   bool SkipBrackets(Brackets kind);
-  void SkipBlanks();
+  bool SkipBlanks();
+  bool IsComputedOn(bool isAssigned, bool isApart) const;
+  void SkipFormula();
   void SkipName(char end);
   std::optional<GCodeWord> TakeWord(bool afterComma);
   std::optional<GCodeWord> TakeLongWord();
