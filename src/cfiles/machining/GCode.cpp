@@ -105,11 +105,12 @@ class Controller {
   Controller(const GCodeOptions &chosen, ClsToolpath &target) : options(chosen), toolpath(target) {}
   Status RunLine(std::string_view text);
   bool HasEnded() const { return ended; }
-  void TellOfStops() const { stops.Tell(); }
+  Status End();
 
  private:
   // What holds for one line only.
   struct Line {
+    std::string_view text;
     Triple target, centre;
     std::optional<double> radius, feed, speed, p, workOffset;
     Purpose purpose = Purpose::Move;
@@ -141,7 +142,7 @@ class Controller {
   void RiseToMachinePlace(const Line &line);
   void LiftEarlierMoves(double height);
   void NoteHeight(const Line &line);
-  bool TurnsOften(const Vec3 &start, const Line &line) const;
+  void NotePitch(const Vec3 &start, const Line &line);
   Status RunMove(const Line &line);
   void NoteModalWords(const Line &line);
   void WriteSpindle();
@@ -156,6 +157,7 @@ class Controller {
   int lineNumber = 0;
   bool ended = false;
   ClsProgramStops stops;
+  std::optional<std::pair<int, std::string>> pitched;  // the first line with an arc of several turns
   Changer changer;
   std::pair<double, double> workOffset{54, 0};
   Vec3 position;
@@ -327,7 +329,7 @@ bool Controller::IsUnclear(const Line &line, const GCodeWords &words) const {
 }
 
 Controller::Line Controller::ReadWords(std::string_view text) {
-  Line line;
+  Line line{.text = text};
   GCodeWords words(text, options.commentCharacter);
   while (const std::optional<GCodeWord> word = words.Next()) TakeWord(word->letter, word->number, line);
   if (words.NamesMachinePlace()) line.purpose = std::max(line.purpose, Purpose::MachinePlace);
@@ -374,12 +376,23 @@ void Controller::NoteHeight(const Line &line) {
   if (highest && !incremental && !(IsArc(motion) && planeAxis != 2)) LiftEarlierMoves(*z);
 }
 
-// By a number of turns, or by a pitch that is less than the way along the axis.
-bool Controller::TurnsOften(const Vec3 &start, const Line &line) const {
+// An arc of several turns has a pitch that is less than its way along the axis. But an absolute centre looks the same,
+// so the line is refused only at the end, if until then all centres fit as ways from their starts.
+void Controller::NotePitch(const Vec3 &start, const Line &line) {
   constexpr double kRounding = 0.99;
   const double pitch = std::abs(line.centre.words[planeAxis].value_or(0));
   const double way = std::abs(position[planeAxis] - start[planeAxis]);
-  return line.p || (centreMode == ArcCentreMode::FromStart && pitch > 0 && pitch < kRounding * way);
+  const bool turnsOften = centreMode == ArcCentreMode::FromStart && pitch > 0 && pitch < kRounding * way;
+  if (turnsOften && !pitched) pitched.emplace(lineNumber, line.text);
+}
+
+Status Controller::End() {
+  if (pitched) {
+    cls_TellRefusedLine("G-code", pitched->first, pitched->second);
+    return Status::Unsupported;
+  }
+  stops.Tell();
+  return Status::Ok;
 }
 
 Status Controller::RunMove(const Line &line) {
@@ -391,7 +404,8 @@ Status Controller::RunMove(const Line &line) {
   position = incremental ? start + line.target.Or({}) : line.target.Or(start);
   const bool liftsSpindle = line.endsLength && line.target.words[2] && motion == Motion::Rapid;
   if (liftsSpindle) position.z = std::max(position.z, highest.value_or(position.z));
-  if (IsArc(motion) && TurnsOften(start, line)) return Status::Unsupported;
+  if (IsArc(motion) && line.p) return Status::Unsupported;
+  if (IsArc(motion)) NotePitch(start, line);
   if (spindleChanged) WriteSpindle();
   WriteFeed();
   return Move(start);
@@ -438,8 +452,7 @@ Status ReadLines(InputFile &file, const GCodeOptions &options, Reading &reading)
     QX_TRY(file.ReadLine(line));
     QX_TRY(controller.RunLine(line));
   }
-  controller.TellOfStops();
-  return Status::Ok;
+  return controller.End();
 }
 
 Reading ReadAll(InputFile &file, const GCodeOptions &options) {

@@ -160,7 +160,10 @@ TEST(GCode, ArcsGoWhereTheyWereMeantTo) {
 }
 
 TEST(GCode, OfUnknownOriginCountsCentresFromTheStartWhereThatFits) {
-  const std::pair<std::string, Vec3> cases[] = {{"G2 X30 Y20 I-5 J0", {25, 20, 0}}, {"G2 X40 I35 J20", {35, 20, 0}}};
+  const std::pair<std::string, Vec3> cases[] = {
+      {"G2 X30 Y20 I-5 J0", {25, 20, 0}},
+      {"G2 X40 I35 J20", {35, 20, 0}},
+      {"G1 Z2\nG2 X20 Z0.5 I25 J20 K0.5\nX30 Z-1 I25 J20 K-1\nX30 Y20 I25 J20 K-1", {25, 20, -1}}};
   Owned<ClsToolpath> toolpath;
   RemarkCollector heard;
   for (const auto &[arc, centre] : cases) {
@@ -168,6 +171,10 @@ TEST(GCode, OfUnknownOriginCountsCentresFromTheStartWhereThatFits) {
     EXPECT_EQ(bslist_GetLast(toolpath->records)->prev->circle(), (ClsCircle{centre, -kAxisZ, 5}));
   }
   EXPECT_EQ(remarks_Text(heard.remarks), "");
+  const std::string pitch = "G2 Z-9 I5 K2";
+  EXPECT_EQ(GCode_ReadForeignFile(WriteTempFile("a.nc", "G0 X5 Z5\n" + pitch + "\nM0\nG1 X9"), {}, toolpath),
+            Status::Unsupported);
+  EXPECT_EQ(remarks_Text(heard.remarks), "Line 2 of the program can't be followed: " + pitch);
   const std::string fromStart = "G0 X30 Y20\nG2 X20 I-5\nG2 X5 I-1", absolute = "G0 X30 Y20\nG2 X40 I35 J20\nG2 X5 I3";
   for (const std::string &program : {fromStart, absolute}) {
     heard.remarks.clear();
