@@ -58,6 +58,11 @@ bool IsKnownBesideAPlace(double g) {
                  : std::ranges::count(kOthers, g) > 0;
 }
 
+// Without an H.
+bool ChoosesWorkOffset(int g) {
+  return (g >= 54 && g <= 59) || g == 110 || g == 111 || (g >= 114 && g <= 129) || g == 247 || (g >= 505 && g <= 599);
+}
+
 // Three words, such as X, Y and Z, as far as a line gives them.
 struct Triple {
   std::array<std::optional<double>, 3> words;
@@ -112,7 +117,7 @@ class Controller {
   struct Line {
     std::string_view text;
     Triple target, centre;
-    std::optional<double> radius, feed, speed, p, workOffset;
+    std::optional<double> radius, feed, speed, p, h, q, workOffset;
     Purpose purpose = Purpose::Move;
     std::optional<int> tool;
     bool namesNoPlace = false;    // its axes say where smoothing or mirroring ends, or what the blank is
@@ -120,13 +125,17 @@ class Controller {
     bool namesAngle = false;      // where the code is one for polar places
     bool endsLength = false;      // of the tool, so that Z is the height of the spindle
     bool returns = false;         // from a subprogram; beside a place it calls a cycle there
+    bool endsPolar = false;       // by a code that elsewhere chooses a work offset, by H
     bool hasUnknownCode = false;  // that may make something else of a place
     bool namesMotion = false, namesArc = false, stopsSpindle = false, stops = false, changesTool = false;
+    bool namesToolLength = false;
 
     bool NamesPlace() const { return target.Any() || centre.Any() || radius; }
-    // G54.1 has a number of its own.
+    // Some have a number of their own: G54.1 P2, G247 Q339=2, and G15 H2, whose first is that of G54.
     std::pair<double, double> WorkOffset() const {
-      return {*workOffset, WholePart(*workOffset) == 54 ? p.value_or(0) : 0};
+      const int code = WholePart(*workOffset);
+      if (code == 15 && h == 1) return {54, 0};
+      return {*workOffset, (code == 54 ? p : code == 15 ? h : code == 247 ? q : std::nullopt).value_or(0)};
     }
   };
 
@@ -203,7 +212,9 @@ void Controller::TakeG(double number, Line &line) {
   line.namesNoPlace |= namesBlank || number == 5.1 || number == 50.1 || number == 100;
   line.endsLength |= code == 49;
   line.hasUnknownCode |= !namesBlank && !IsKnownBesideAPlace(number);
-  if (code >= 54 && code <= 59) line.workOffset = number;
+  line.endsPolar |= code == 15;
+  line.namesToolLength |= code == 43 || code == 44;
+  if (ChoosesWorkOffset(code)) line.workOffset = number;
   if (code == 154) line.workOffset = 54.1;
   line.purpose = std::max(line.purpose, PurposeOf(code));
 }
@@ -227,7 +238,9 @@ void Controller::TakeWord(char letter, double number, Line &line) {
   if ((letter <= 'C' || (letter >= 'U' && letter <= 'W')) && number != 0) line.purpose = Purpose::Unsupported;
   line.namesAngle |= letter == 'H';
   line.endsLength |= letter == 'H' && number == 0;
+  if (letter == 'H') line.h = number;
   if (letter == 'P') line.p = number;
+  if (letter == 'Q') line.q = number;
   if (letter == 'R') line.radius = number;
   if (letter == 'F') line.feed = number;
   if (letter == 'S') line.speed = number;
@@ -332,6 +345,7 @@ Controller::Line Controller::ReadWords(std::string_view text) {
   Line line{.text = text};
   GCodeWords words(text, options.commentCharacter);
   while (const std::optional<GCodeWord> word = words.Next()) TakeWord(word->letter, word->number, line);
+  if (line.endsPolar && line.h && !line.namesToolLength && !line.workOffset) line.workOffset = 15;
   if (words.NamesMachinePlace()) line.purpose = std::max(line.purpose, Purpose::MachinePlace);
   if (words.NeedsEvaluation() || LeavesWorkOffset(line) || IsUnclear(line, words)) line.purpose = Purpose::Unsupported;
   if (line.namesNoPlace) line.target = line.centre = {};
