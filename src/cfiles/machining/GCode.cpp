@@ -63,6 +63,8 @@ bool ChoosesWorkOffset(int g) {
   return (g >= 54 && g <= 59) || g == 110 || g == 111 || (g >= 114 && g <= 129) || g == 247 || (g >= 505 && g <= 599);
 }
 
+bool TakesLines(int g) { return g == 14 || (g >= 20 && g <= 29); }
+
 // Three words, such as X, Y and Z, as far as a line gives them.
 struct Triple {
   std::array<std::optional<double>, 3> words;
@@ -126,9 +128,10 @@ class Controller {
     bool endsLength = false;      // of the tool, so that Z is the height of the spindle
     bool returns = false;         // from a subprogram; beside a place it calls a cycle there
     bool endsPolar = false;       // by a code that elsewhere chooses a work offset, by H
+    bool takesLines = false;      // where the code runs those that an N behind it names
     bool hasUnknownCode = false;  // that may make something else of a place
     bool namesMotion = false, namesArc = false, stopsSpindle = false, stops = false, changesTool = false;
-    bool namesToolLength = false;
+    bool namesToolLength = false, callsLines = false;
 
     bool NamesPlace() const { return target.Any() || centre.Any() || radius; }
     // Some have a number of their own: G54.1 P2, G247 Q339=2, and G15 H2, whose first is that of G54.
@@ -212,6 +215,7 @@ void Controller::TakeG(double number, Line &line) {
   line.namesNoPlace |= namesBlank || number == 5.1 || number == 50.1 || number == 100;
   line.endsLength |= code == 49;
   line.hasUnknownCode |= !namesBlank && !IsKnownBesideAPlace(number);
+  line.takesLines |= TakesLines(code);
   line.endsPolar |= code == 15;
   line.namesToolLength |= code == 43 || code == 44;
   if (ChoosesWorkOffset(code)) line.workOffset = number;
@@ -238,6 +242,7 @@ void Controller::TakeWord(char letter, double number, Line &line) {
   if ((letter <= 'C' || (letter >= 'U' && letter <= 'W')) && number != 0) line.purpose = Purpose::Unsupported;
   line.namesAngle |= letter == 'H';
   line.endsLength |= letter == 'H' && number == 0;
+  line.callsLines |= letter == 'N' && line.takesLines;
   if (letter == 'H') line.h = number;
   if (letter == 'P') line.p = number;
   if (letter == 'Q') line.q = number;
@@ -335,10 +340,11 @@ bool Controller::IsUnclear(const Line &line, const GCodeWords &words) const {
   const bool isArc = line.namesArc || (IsArc(motion) && line.target.Any());
   const bool drillsRow = line.namesUnit && (line.centre.words[0] || line.centre.words[1]) && !isArc;
   const bool callsCycle = line.returns && line.target.Any();
+  const bool callsLines = line.callsLines && !line.NamesPlace();
   const bool movesAfterAll = line.namesNoPlace && ((line.tool && line.target.Any()) || line.centre.Any());
   const bool hasUnknownCode = line.hasUnknownCode && (line.NamesPlace() || line.namesAngle);
   const bool hasUnknownWord = words.HasUnknownWord() && (line.NamesPlace() || line.namesMotion);
-  return drillsRow || callsCycle || movesAfterAll || hasUnknownCode || hasUnknownWord;
+  return drillsRow || callsCycle || callsLines || movesAfterAll || hasUnknownCode || hasUnknownWord;
 }
 
 Controller::Line Controller::ReadWords(std::string_view text) {

@@ -50,7 +50,7 @@ Meaning MeaningOf(std::string_view name, std::string_view stem) {
   if (IsOneOf(kCorners, name)) return Meaning::Corner;
   if (IsOneOf(kAngles, name)) return Meaning::Angle;
   if (IsOneOf(kFlow, stem)) return Meaning::Flow;
-  if (IsOneOf({"MCALL", "EXTCALL", "PCALL"}, name)) return Meaning::Call;
+  if (IsOneOf({"MCALL", "MODIN", "EXTCALL", "PCALL"}, name)) return Meaning::Call;
   if (MStr_EqualNoCase(name, "SUPA")) return Meaning::MachinePlace;
   return MStr_EqualNoCase(name, "CR") ? Meaning::Radius : Meaning::Unknown;
 }
@@ -69,6 +69,10 @@ std::string_view TakeWhile(Predicate &&belongs, std::string_view &text) {
 }
 
 bool StartsWithDecimalComma(std::string_view text) { return text.size() > 1 && text[0] == ',' && IsDigit(text[1]); }
+
+bool StartsWithRuns(std::string_view text) {
+  return text.size() > 1 && MStr_Upper(text[0]) == 'P' && (IsDigit(text[1]) || text[1] == '=');
+}
 
 // As ZR1 does: Z by a variable, where a control asks for no "=".
 bool NamesVariable(std::string_view name) {
@@ -160,8 +164,9 @@ std::optional<double> GCodeWords::TakeValue(char letter) {
   return isVariable ? std::nullopt : number;
 }
 
-// Only the radius of an arc counts as a word: LIMS=3000 is no speed.
-std::optional<GCodeWord> GCodeWords::TakeLongWord() {
+// Only the radius of an arc counts as a word: LIMS=3000 is no speed. A name at the start may be a subprogram, and is
+// one where the number of its runs follows: DRILL P3.
+std::optional<GCodeWord> GCodeWords::TakeLongWord(bool isFirst) {
   using enum Meaning;
   const std::string_view start = rest, stem = TakeWhile(BelongsToName, rest);
   TakeWhile([](char c) { return BelongsToName(c) || IsDigit(c); }, rest);
@@ -174,9 +179,10 @@ std::optional<GCodeWord> GCodeWords::TakeLongWord() {
     return std::nullopt;
   }
   const bool callsNext = meaning == Call && !rest.empty() && rest.front() != ';';
+  const bool isCalled = isFirst && meaning == Unknown && StartsWithRuns(rest);
   const bool isShape = meaning == Corner || meaning == Angle;
   const std::optional<double> number = TakeValue(isShape || meaning == Radius ? 'R' : '\0');
-  needsEvaluation |= meaning == Flow || behindO || callsNext || NamesVariable(name);
+  needsEvaluation |= meaning == Flow || behindO || callsNext || isCalled || NamesVariable(name);
   needsEvaluation |= isShape && number.value_or(0) != 0;
   hasUnknownWord |= meaning == Unknown || meaning == Angle;
   namesMachinePlace |= meaning == MachinePlace;
@@ -189,7 +195,7 @@ std::optional<GCodeWord> GCodeWords::TakeWord(bool afterComma) {
   const char letter = MStr_Upper(rest.front());
   const bool isFirst = atStart;
   atStart = atStart && letter == 'N' && !isLong;
-  if (isLong) return TakeLongWord();
+  if (isLong) return TakeLongWord(isFirst);
   rest.remove_prefix(1);
   const std::optional<double> number = TakeValue(letter);
   const bool isCorner = afterComma && letter == 'R';

@@ -38,7 +38,7 @@ class GCodeWords {
   void SkipFormula();
   void SkipName(char end);
   std::optional<GCodeWord> TakeWord(bool afterComma);
-  std::optional<GCodeWord> TakeLongWord();
+  std::optional<GCodeWord> TakeLongWord(bool isFirst);
   std::optional<double> TakeNumber();
   std::optional<double> TakeValue(char letter);
 
