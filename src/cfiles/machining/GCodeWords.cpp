@@ -25,6 +25,9 @@ constexpr std::string_view kHarmless[] = {
     "CUT2D", "CYCLE832", "DIAMOF", "DRIVE", "FFWOF", "FFWON", "FGROUP",  "GROUP_BEGIN", "GROUP_END", "KONT",     "LIMS",
     "MSG",   "NORM",     "OTOL",   "SETMS", "SOFT",  "SPOS",  "SPOSA",   "STOPRE",      "TRAFOOF",   "WORKPIECE"};
 constexpr std::string_view kCorners[] = {"RND", "RNDM", "CHF", "CHR"}, kAngles[] = {"ANG", "AP", "RP", "RPL"};
+constexpr std::string_view kFlowBehindO[] = {"SUB",      "ENDSUB", "CALL",      "RETURN", "IF",
+                                             "ELSEIF",   "ELSE",   "ENDIF",     "DO",     "WHILE",
+                                             "ENDWHILE", "REPEAT", "ENDREPEAT", "BREAK",  "CONTINUE"};
 constexpr std::string_view kFlow[] = {"IF",   "DO",    "WHILE", "FOR",   "LOOP", "REPEAT",  "REPEATB", "CASE",
                                       "GOTO", "GOTOF", "GOTOB", "GOTOC", "CALL", "ASPLINE", "BSPLINE", "CSPLINE"};
 
@@ -182,11 +185,17 @@ std::optional<GCodeWord> GCodeWords::TakeLongWord(bool isFirst) {
   const bool isCalled = isFirst && meaning == Unknown && StartsWithRuns(rest);
   const bool isShape = meaning == Corner || meaning == Angle;
   const std::optional<double> number = TakeValue(isShape || meaning == Radius ? 'R' : '\0');
-  needsEvaluation |= meaning == Flow || behindO || callsNext || isCalled || NamesVariable(name);
+  needsEvaluation |= meaning == Flow || callsNext || isCalled || NamesVariable(name);
   needsEvaluation |= isShape && number.value_or(0) != 0;
   hasUnknownWord |= meaning == Unknown || meaning == Angle;
   namesMachinePlace |= meaning == MachinePlace;
   return number && meaning == Radius ? std::optional(GCodeWord{'R', *number}) : std::nullopt;
+}
+
+// What follows a program's number is its title, unless it makes the lines a subprogram, a loop or a branch.
+void GCodeWords::SkipTitle() {
+  needsEvaluation |= IsOneOf(kFlowBehindO, TakeWhile(BelongsToName, rest));
+  rest = {};
 }
 
 // None for letters without a number, and for words that don't count here. An L at the start calls a subprogram.
@@ -195,11 +204,15 @@ std::optional<GCodeWord> GCodeWords::TakeWord(bool afterComma) {
   const char letter = MStr_Upper(rest.front());
   const bool isFirst = atStart;
   atStart = atStart && letter == 'N' && !isLong;
+  if (isLong && behindO) {
+    SkipTitle();
+    return std::nullopt;
+  }
   if (isLong) return TakeLongWord(isFirst);
   rest.remove_prefix(1);
   const std::optional<double> number = TakeValue(letter);
   const bool isCorner = afterComma && letter == 'R';
-  behindO |= letter == 'O';
+  behindO = letter == 'O';
   needsEvaluation |= number && ((isFirst && letter == 'L') || (isCorner && *number != 0));
   return number && !isCorner ? std::optional(GCodeWord{letter, *number}) : std::nullopt;
 }

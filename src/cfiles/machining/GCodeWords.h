@@ -1,9 +1,9 @@
 // GCodeWords: the words of one line of G-code, each a letter of either case and a number, taken from the front. A
 // decimal comma is as good as a point.
 //
-// Comments, texts in quotes and the names of programs (behind "%" or in "<>") are passed over. A comment in brackets
-// ends at its matching ")", or else with the line; a semicolon and any other comment character end the line. A letter
-// without a number is no word.
+// Comments, texts in quotes, and the names of programs (behind "%" or in "<>") and their titles are passed over. A
+// comment in brackets ends at its matching ")", or else with the line; a semicolon and any other comment character end
+// the line. A letter without a number is no word.
 #pragma once
 
 #include <optional>
@@ -36,6 +36,7 @@ class GCodeWords {
   bool SkipBlanks();
   bool IsComputedOn(bool isAssigned, bool isApart) const;
   void SkipFormula();
+  void SkipTitle();
   void SkipName(char end);
   std::optional<GCodeWord> TakeWord(bool afterComma);
   std::optional<GCodeWord> TakeLongWord(bool isFirst);
@@ -45,7 +46,7 @@ class GCodeWords {
   std::string_view rest;
   char commentCharacter;
   bool atStart = true;   // no word yet but the line's number
-  bool behindO = false;  // where words of several letters make subprograms, loops and branches
+  bool behindO = false;  // where a title stands, or words that make subprograms, loops and branches
   bool namesEnd = true;  // as far as they were met
   bool needsEvaluation = false, hasUnknownWord = false, namesMachinePlace = false;
 };
