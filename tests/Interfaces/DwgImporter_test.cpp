@@ -271,6 +271,24 @@ TEST(Drawing, IsInTheUnitThatItNames) {
   }
 }
 
+// Letters are stroked only once that is decided: in metres these would have more points than a drawing may.
+TEST(Drawing, HasOneUnitWhateverIsTakenFromIt) {
+  const std::string metres = "0\nSECTION\n2\nHEADER\n9\n$INSUNITS\n70\n6\n0\nENDSEC\n";
+  const std::vector<std::string> drawings[] = {{"0 3DFACE", "11 9", "12 9", "22 8", "0 LINE", "11 35"},
+                                               {"0 3DFACE", "11 35", "12 9", "22 8", "0 LINE", "11 9"},
+                                               {"0 TEXT", "40 100000", "1 " + std::string(100, '8')},
+                                               {"0 TEXT", "40 5", "1 ENGRAVE"},
+                                               {"0 MTEXT", "40 5", "1 ENGRAVE"}};
+  for (const std::vector<std::string> &groups : drawings) {
+    for (const HWContent content : {HWContent::All, HWContent::Curves, HWContent::Surfaces}) {
+      InputFile file(metres + DxfOfGroups(groups));
+      DwgImporter drawing{.tolerance = {kTolerance, kTolerance}, .content = content};
+      ASSERT_OK(drawing.Read(file)) << drawing.errorText;
+      EXPECT_EQ(drawing.scale, 1) << groups.back();
+    }
+  }
+}
+
 TEST(Drawing, OneThatShowsOnlyOnALayoutSaysSo) {
   const OdDbDatabase drawing{.modelSpace = {{}, {{OdDbLine{{}, kAxisX}}}}, .showsOnLayout = true};
   for (const std::string &bytes : {DxfOf(drawing), DwgOf(drawing)}) {

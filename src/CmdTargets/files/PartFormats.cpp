@@ -132,17 +132,14 @@ void NoteUnit(const DwgImporter &drawing, ImportedPart &imported) {
        {std::string(drawing.unit.name), *drawing.metric ? "millimetres" : "inches"}});
 }
 
-// Gives what the lengths were multiplied by.
-Status ReadScaledDrawing(const ImportRequest &request, double &scale, ImportedPart &imported) {
-  DwgImporter drawing{.tolerance = {request.tolerance.inch, request.tolerance.millimetre},
-                      .content = ContentFor(request.use),
-                      .usuallyMetric = request.units == UnitMode::Millimetre};
+Status ReadDrawing(const ImportRequest &request, DwgImporter &drawing, ImportedPart &imported) {
+  drawing.tolerance = {request.tolerance.inch, request.tolerance.millimetre};
+  drawing.content = ContentFor(request.use);
+  drawing.usuallyMetric = request.units == UnitMode::Millimetre;
   const Status status = drawing.ReadFile(request.path);
   imported.reason = appsup_Text({0, drawing.errorText});
   QX_TRY(status);
   if (drawing.metric) imported.units = UnitModeOf(*drawing.metric);
-  scale = drawing.scale;
-  NoteUnit(drawing, imported);
   imported.layers = std::move(drawing.layers);
   CompleteLayers(drawing.curveAttributes, imported.layers);
   CompleteLayers(drawing.surfaceAttributes, imported.layers);
@@ -150,17 +147,22 @@ Status ReadScaledDrawing(const ImportRequest &request, double &scale, ImportedPa
 }
 
 Status ReadDwg(const ImportRequest &request, ImportedPart &imported) {
-  double scale = 1;
-  return ReadScaledDrawing(request, scale, imported);
+  DwgImporter drawing;
+  QX_TRY(ReadDrawing(request, drawing, imported));
+  NoteUnit(drawing, imported);
+  return Status::Ok;
 }
 
-// The reader of meshes is the more forgiving one.
+// The reader of meshes is the more forgiving one: it also takes faces that the model space doesn't show.
 Status ReadDxf(const ImportRequest &request, ImportedPart &imported) {
-  double scale = 1;
-  QX_TRY(ReadScaledDrawing(request, scale, imported));
-  if (request.use != ImportUse::Stock || imported.HasSurfaces()) return Status::Ok;
-  QX_TRY(ReadTriangles<DXFGeom_ReadMeshFile>(request, imported));
-  geom_Scale(*imported.geom, scale);
+  DwgImporter drawing;
+  QX_TRY(ReadDrawing(request, drawing, imported));
+  if (request.use == ImportUse::Stock && !imported.HasSurfaces()) {
+    QX_TRY(ReadTriangles<DXFGeom_ReadMeshFile>(request, imported));
+    if (!bbox_IsValid(drawing.drawn)) drawing.scale = drawing.ScaleOf(geom_GetBBox(*imported.geom));
+    geom_Scale(*imported.geom, drawing.scale);
+  }
+  NoteUnit(drawing, imported);
   return Status::Ok;
 }
 

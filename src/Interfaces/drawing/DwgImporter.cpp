@@ -72,14 +72,12 @@ class DwgScanner {
       made.curves = cvgeom_Create(metric ? CurveUnits::Millimetres : CurveUnits::Inches, CurveSource::Built);
   }
 
-  // The tolerance is that of the result.
-  HWImport Scan(double scale, double tolerance) {
+  HWImport Scan(const DwgPlace &place) {
     double total = 0;
     CheckExpansion(drawing.modelSpace, 1, nesting, total);
     const Progress progress("Scanning File", total);
     if (!drawing.modelSpace.entities.empty())
-      ConvertBlock(drawing.modelSpace, drawing.modelSpace.entities.front(),
-                   {{kAxisX * scale, kAxisY * scale, kAxisZ * scale}, tolerance});
+      ConvertBlock(drawing.modelSpace, drawing.modelSpace.entities.front(), place);
     if (made.surfaceAttributes.empty()) made.surfaces.reset();
     if (made.curveAttributes.empty()) made.curves.reset();
     return std::move(made);
@@ -133,8 +131,9 @@ class DwgScanner {
     nesting.Enter(reference, [&](const OdDbBlockTableRecord &block) {
       for (int row = 0; row < RowsOf(reference); ++row) {
         for (int column = 0; column < ColumnsOf(reference); ++column) {
-          ConvertBlock(block, entity,
-                       {place.toWorld * OdBlockTransform(reference, block.basePoint, column, row), place.tolerance});
+          DwgPlace inner = place;
+          inner.toWorld = place.toWorld * OdBlockTransform(reference, block.basePoint, column, row);
+          ConvertBlock(block, entity, inner);
         }
       }
     });
@@ -183,12 +182,10 @@ ImportedLayerTable LayersOf(const OdDbDatabase &drawing) {
   return layers;
 }
 
-double LongestSide(const HWImport &made) {
+BoundingBox BoxOf(const HWImport &made) {
   BoundingBox box;
   if (made.curves) box = trace_GetListBoundingBox(made.curves->traces);
-  if (made.surfaces) box = bbox_Union(box, geom_GetBBox(*made.surfaces));
-  const Vec3 size = bbox_IsValid(box) ? bbox_Size(box) : Vec3{};
-  return std::max({size.x, size.y, size.z});
+  return made.surfaces ? bbox_Union(box, geom_GetBBox(*made.surfaces)) : box;
 }
 
 }  // namespace
@@ -200,25 +197,29 @@ Status DwgImporter::ReadFile(const std::string &path) {
   return Status::CannotOpenFile;
 }
 
+double DwgImporter::ScaleOf(const BoundingBox &box) const {
+  const Vec3 size = bbox_IsValid(box) ? bbox_Size(box) * unit.scale : Vec3{};
+  const double longest = std::max({size.x, size.y, size.z});
+  return longest * (metric.value_or(usuallyMetric) ? 1 : kMillimetresPerInch) <= kLongestInMillimetres ? unit.scale : 1;
+}
+
 Status DwgImporter::Read(InputFile &file) try {
   const Abortable busy;
   const OdDbDatabase drawing = OdDb_Read(file);
   const bool isMetric = drawing.metric.value_or(usuallyMetric);
-  const double fine = isMetric ? tolerance.millimetre : tolerance.inch, wanted = drawing.unit.scale;
-  const auto scan = [&](double factor, double within) {
-    return DwgScanner(drawing, content, isMetric).Scan(factor, within);
-  };
-  HWImport made = scan(wanted, std::max(fine, fine * wanted));
+  const double fine = isMetric ? tolerance.millimetre : tolerance.inch,
+               coarse = fine / std::min(drawing.unit.scale, 1.0);
+  metric = drawing.metric;
+  unit = drawing.unit;
+  if (unit.scale != 1) {
+    drawn = BoxOf(DwgScanner(drawing, HWContent::All, isMetric).Scan({.tolerance = coarse, .onlyMeasures = true}));
+  }
+  scale = ScaleOf(drawn);
+  HWImport made = DwgScanner(drawing, content, isMetric).Scan({{kAxisX * scale, kAxisY * scale, kAxisZ * scale}, fine});
   if (!made.curves && !made.surfaces && drawing.showsOnLayout && content != HWContent::Surfaces) {
     throw OdError("All that the drawing shows lies on a layout.  Only its model space can be read.");
   }
-  if (wanted != 1) {  // then that was only to measure it
-    scale = LongestSide(made) * (isMetric ? 1 : kMillimetresPerInch) <= kLongestInMillimetres ? wanted : 1;
-    made = scan(scale, fine);
-  }
   static_cast<HWImport &>(*this) = std::move(made);
-  metric = drawing.metric;
-  unit = drawing.unit;
   layers = LayersOf(drawing);
   return Status::Ok;
 } catch (const OdError &error) {

@@ -20,16 +20,18 @@ struct DwgImporter : HWImport {
   HWContent content = HWContent::All;
   bool usuallyMetric = true;  // what a drawing without a unit is taken for
 
-  // After a failure nothing is filled in but the reason, in English. CannotOpenFile; LoadFailed, also when all that the
-  // drawing shows lies on a layout; Aborted on cancel.
+  // After a failure there are no objects and layers, but the reason, in English. CannotOpenFile; LoadFailed, also when
+  // all that the drawing shows lies on a layout; Aborted on cancel.
   Status ReadFile(const std::string &path);
   Status Read(InputFile &file);
 
   std::optional<bool> metric;  // none: the drawing names no unit
   OdUnit unit;
-  // What the lengths were multiplied by: the unit's own scale, unless that would have made the drawing longer than 10
-  // m. Some programs always name metres.
-  double scale = 1;
+  BoundingBox drawn;  // what the whole model space shows, in the drawing's numbers; only where the unit has a scale
+  double scale = 1;   // what the lengths were multiplied by: ScaleOf(drawn), whatever the content
   ImportedLayerTable layers;  // an object may name a layer that is not here
   std::string errorText;
+
+  // The unit's own scale, unless that would make the box longer than 10 m: some programs always name metres.
+  double ScaleOf(const BoundingBox &box) const;
 };

@@ -9,7 +9,8 @@
 // The block that is being converted.
 struct DwgPlace {
   Affine toWorld;
-  double tolerance = 0;  // in the world
+  double tolerance = 0;       // in the world
+  bool onlyMeasures = false;  // then a text is a line of about its size, for its outlines would take long
 };
 
 // Maps every point; arcs, which must lie in the XY plane, are stroked where they would not stay circular. Null when a

@@ -11,10 +11,28 @@ FontTextParams ParamsOf(const OdTextStyle &style, TextLayout layout, double heig
   return params;
 }
 
+// From corner to corner.
+Owned<Trace> DiagonalOf(const FontTextParams &params, const std::string &text, const DwgPlace &place) {
+  constexpr double kWidthOfALetter = 0.7;
+  std::size_t letters = 0;
+  for (std::size_t start = 0, end = 0; end != text.npos; start = end + 1) {
+    end = text.find('\n', start);
+    letters = std::max(letters, std::min(end, text.size()) - start);
+  }
+  const double width = kWidthOfALetter * params.textHeight * letters;
+  const double limit = params.wrapWidth > 0 ? params.wrapWidth : params.boxWidth;
+  const bool wraps = params.layoutMode == TextLayout::Box && limit > 0;
+  return LineDumper({{}, {wraps ? std::min(width, limit) : width, params.textHeight, 0}}, place);
+}
+
 // Set in the size that it gets in the world, where its round strokes have their tolerance.
 TraceList Outlines(FontTextParams params, std::string_view text, const Affine &toBlock, const DwgPlace &place) {
   TraceList set, placed;
   const Affine toWorld = place.toWorld * toBlock;
+  if (place.onlyMeasures) {
+    trace_AppendToList(DiagonalOf(params, DwgText_ReplaceSpecials(text), {toWorld}), placed);
+    return placed;
+  }
   const double size = Length(toWorld.y);
   for (double *length : {&params.textHeight, &params.boxWidth, &params.boxHeight, &params.wrapWidth}) *length *= size;
   const WideString plain = WideString::FromUtf8(DwgText_ReplaceSpecials(text));

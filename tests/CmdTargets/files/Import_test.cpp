@@ -221,9 +221,9 @@ TEST_F(Import, ADrawingWithoutAUnitIsInThatOfNewParts) {
 }
 
 TEST_F(Import, TheUnitThatADrawingWasConvertedFromIsTold) {
-  const auto drawingIn = [](int units) {
+  const auto drawingIn = [](int units, const std::vector<std::string> &groups = {"0 CIRCLE", "40 10"}) {
     const std::string header = "0\nSECTION\n2\nHEADER\n9\n$INSUNITS\n70\n" + std::to_string(units) + "\n0\nENDSEC\n";
-    return WriteTempFile("circle.dxf", header + DxfOfGroups({"0 CIRCLE", "40 10"}));
+    return WriteTempFile("drawing.dxf", header + DxfOfGroups(groups));
   };
   ASSERT_OK(files.OpenPart(drawingIn(5), {}, completeness));
   EXPECT_EQ(completeness, Completeness::Whole);
@@ -234,6 +234,16 @@ TEST_F(Import, TheUnitThatADrawingWasConvertedFromIsTold) {
   EXPECT_THAT(user.TakeMessages(), HasSubstr("more than 10 m long"));
   EXPECT_EQ(regions.ImportCurves(drawingIn(2), added), Status::UnitsMismatch);
   user.TakeMessages();
+  for (const int length : {9, 35}) {  // of a stock that the model space doesn't show
+    const std::string corner = std::to_string(length);
+    const std::vector<std::string> onLayout = {"0 3DFACE",     "67 1", "10 0", "20 0",         "30 0",
+                                               "11 " + corner, "21 0", "31 0", "12 " + corner, "22 8",
+                                               "32 0",         "13 0", "23 8", "33 3"};
+    Owned<StockRecord> stock;
+    ASSERT_OK(files.ReadStock(drawingIn(6, onLayout), stock));
+    EXPECT_NEAR(stock->box.max.x, length > 10 ? length : 1000 * length, 1e-6);
+    EXPECT_THAT(user.TakeMessages(), HasSubstr(length > 10 ? "more than 10 m long" : "converted to millimetres"));
+  }
   const std::string onLayout = DxfOfGroups({"0 CIRCLE", "67 1", "40 10"});
   EXPECT_NE(Open("layout.dxf", onLayout), Status::Ok);
   EXPECT_THAT(user.TakeMessages(), AllOf(HasSubstr("layout"), Not(HasSubstr("Nothing to read"))));
