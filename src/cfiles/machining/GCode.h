@@ -5,8 +5,9 @@
 // first one that names a Z take that one's height, unless it is incremental.
 //
 // One rule keeps it from losing what cuts: a line that names a place beside a G code or a word that isn't known is
-// refused, and so is a line that calls something. Whatever else isn't known is passed over. A remark names the stops
-// that are left out (M0, M1). Numbers that are no place on the part never become a move:
+// refused, and so is a line that calls something, unless it is no more than a name: that may as well be harmless.
+// Whatever else isn't known is passed over. A remark names the stops that are left out (M0, M1). Numbers that are no
+// place on the part never become a move:
 // - Dwells and table entries (G4, G10) are left out. G92 before the first move says where the tool starts.
 // - Where the machine's own places lie (G28, G30, G53, G153, SUPA) is unknown. The tool rises as high as it has been.
 // - What would cut in the wrong place or at the wrong feed further on is refused as well: variables, jumps and loops;
