@@ -134,10 +134,11 @@ class Controller {
     bool namesToolLength = false, callsLines = false;
 
     bool NamesPlace() const { return target.Any() || centre.Any() || radius; }
-    // Some have a number of their own: G54.1 P2, G247 Q339=2, and G15 H2, whose first is that of G54.
+    // Some have a number of their own: G54.1 P2, G15 H2 and G247 Q339=2. The first of the latter is that of G54: what
+    // the machine has chosen until a program does.
     std::pair<double, double> WorkOffset() const {
       const int code = WholePart(*workOffset);
-      if (code == 15 && h == 1) return {54, 0};
+      if ((code == 15 && h == 1) || (code == 247 && q == 1)) return {54, 0};
       return {*workOffset, (code == 54 ? p : code == 15 ? h : code == 247 ? q : std::nullopt).value_or(0)};
     }
   };

@@ -150,8 +150,8 @@ void GCodeWords::SkipFormula() {
 }
 
 // Some controllers write X=5, and so also X=R1 and X=5+2, others X+Q1. Where a number stands before the "=", it only
-// tells which one is meant: S1=3000 and M1=3 are for the first spindle, R1=5 sets a variable, and X1 is an axis of its
-// own.
+// tells which one is meant: S1=3000 and M1=3 are for the first spindle, R1=5 sets a variable, X1 is an axis of its own,
+// and G159=2 is no G2.
 std::optional<double> GCodeWords::TakeValue(char letter) {
   SkipBlanks();
   const bool assigned = TakeCharacter('=', rest);
@@ -163,7 +163,8 @@ std::optional<double> GCodeWords::TakeValue(char letter) {
   const bool isAssigned = assigned || isNumbered, isVariable = isNumbered && letter == 'R';
   const bool isComputed = number ? IsComputedOn(isAssigned, isApart) : isAssigned || isSigned;
   if (isComputed && (isVariable || !number)) SkipFormula();
-  needsEvaluation |= !isVariable && ((isComputed && ShapesAMove(letter)) || (isNumbered && NamesAPlace(letter)));
+  needsEvaluation |=
+      !isVariable && ((isComputed && ShapesAMove(letter)) || (isNumbered && (NamesAPlace(letter) || letter == 'G')));
   return isVariable ? std::nullopt : number;
 }
 

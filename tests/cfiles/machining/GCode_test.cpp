@@ -72,7 +72,7 @@ TEST(GCode, ReadsWordsAndModes) {
       {"O1234 BRACKET G2\nG1 X10* ; END\nX11 * (END)\nX12 /M8\nR1 = 5 + R2\nQ1 = 50\nD00 Q1 P01 +50 *\nX13",
        "10,0,0 11,0,0 12,0,0 13,0,0"},
       {"G505 G1 X1\nG505 X2", "1,0,0 2,0,0"},
-      {"G1 X1\nG15 H1 X2\nG15 G43 H2 X3\nPOCKET_A\nN5 G21 X4", "1,0,0 2,0,0 3,0,0 4,0,0"},
+      {"G1 X1\nG15 H1 X2\nG247 Q339=+1\nG15 G43 H2 X3\nPOCKET_A\nN5 G21 X4", "1,0,0 2,0,0 3,0,0 4,0,0"},
       {"G1 X20 Y10\nG90.1\nG2 X20 Y10 I10 J10\nG91.1\nG2 I10",
        "20,10,0 (10,10,0/0,0,-1) 20,10,0 (30,10,0/0,0,-1) 20,10,0"},
       {"WORKPIECE(,,,\"BOX\",112,0,-50,-80)\nMSG(\"1) X5\")\nSETMS(1)\nGROUP_BEGIN(0,\"X5\",0,0)\nCYCLE800()\nMCALL\n"
@@ -233,6 +233,7 @@ TEST(GCode, RefusesWhatItCannotFollow) {
                            "G15 H2",
                            "G129",
                            "G247 Q339=+2",
+                           "G159=2",
                            "G54.1 P2",
                            "G59.3",
                            "G13 I10.",
