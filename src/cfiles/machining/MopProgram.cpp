@@ -6,6 +6,7 @@
 #include "cfiles/base/text/text.h"
 #include "cfiles/base/util.h"
 #include "cfiles/machining/Crossing.h"
+#include "cfiles/toolpath/clsmodes.h"
 #include "cfiles/toolpath/clsquery.h"
 #include "cfiles/toolpath/files/clsapt.h"
 #include "cfiles/toolpath/tools/Tool.h"
@@ -43,6 +44,23 @@ bool LoadsToolOfText(const MopRecord &op) {
   return isOther || !cls_FindMotionStart(*op.toolpath);
 }
 
+bool Names(const MopRecord &op, std::string_view keyword) {
+  return op.toolpath && cls_FindKeyword(*op.toolpath, nullptr, keyword);
+}
+
+// Ends what text, read or put in by hand, has switched on: it would hold in the next operation, too.
+std::vector<ClsRecord> SwitchesOff(const MopRecord &op) {
+  ClsModes modes;
+  if (op.toolpath) std::ranges::for_each(op.toolpath->records, [&](const ClsRecord &record) { modes.Note(record); });
+  std::vector<ClsRecord> records;
+  const auto add = [&](const char *keyword) {
+    records.emplace_back(ClsKind::Keyword).keyword() = {.keyword = keyword, .text = "OFF"};
+  };
+  if (modes.InCycle()) add("CYCLE");
+  if (modes.cutcom && modes.cutcom->keyword().text != "OFF") add("CUTCOM");
+  return records;
+}
+
 void WriteAptOpening(const AptProgramOptions &options, const MopRecord &first, OutputFile &file) {
   if (!options.suppressSeqno) file.WriteLine("SEQNO/OFF");
   if (!first.partNumber.empty()) file.WriteLine("PARTNO/" + cls_AptOneLine(first.partNumber));
@@ -58,16 +76,19 @@ Status mop_WriteAptProgram(OutputFile &file, const AptProgramOptions &options, M
   WriteAptOpening(options, *operations.front(), file);
   machine.current = {};
   Spindle spindle;
+  bool coolantSwitched = false;
   const std::vector<MopRecord *> program(operations.begin(), operations.end());
   for (std::size_t i = 0; i < program.size(); ++i) {
     const MopRecord &op = *program[i];
     const bool toolChange = spindle.ChangesFor(op) || LoadsToolOfText(op);
     if (LoadsToolOfText(op)) spindle = {};
-    std::vector<ClsRecord> moves =
-        crossing_MovesAfter(op, std::span(program).subspan(i + 1), options.workpiece, machine);
+    std::vector<ClsRecord> ending = SwitchesOff(op);
+    std::ranges::move(crossing_MovesAfter(op, std::span(program).subspan(i + 1), options.workpiece, machine),
+                      std::back_inserter(ending));
     QX_TRY(cls_WriteAptOperation(
-        {toolChange, options.metric, options.optionBits, options.withToolComment, std::move(moves)}, op, machine,
-        file));
+        {toolChange, options.metric, options.optionBits, options.withToolComment, std::move(ending), coolantSwitched},
+        op, machine, file));
+    coolantSwitched = Names(op, "COOLNT") || (coolantSwitched && !Names(op, "LOADTL"));
   }
   file.WriteLine("FINI");
   return file.status();

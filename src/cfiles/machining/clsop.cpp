@@ -153,9 +153,10 @@ Status cls_WriteAptOperation(const AptOperationOptions &options, const MopRecord
                        .helixRecords = (options.optionBits & kAptHelixRecords) != 0,
                        .spiralRecords = (options.optionBits & kAptSpiralRecords) != 0,
                        .toolChanged = options.toolChanged,
+                       .coolantSwitched = options.coolantSwitched,
                        .linesAfterMode = MachineLines(machine, *toolpath),
                        .linesAfterToolChange = Line("COOLNT/" + CoolantWord(operation.tool)),
-                       .lastMoves = options.lastMoves};
+                       .ending = options.ending};
   file.WriteLine(cls_AptFrame(toolpath->msys));
   if (!IsWorldFrame(toolpath->msys)) TurnToFrame(operation, machine, settings, file);
   if (settings.feeds) WriteFeedSettings(*settings.feeds, options.metric, file);

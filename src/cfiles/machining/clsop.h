@@ -19,7 +19,8 @@ struct AptOperationOptions {
   bool toolChanged = true, metric = true;
   unsigned optionBits = 0;
   bool withToolComment = false;
-  std::vector<ClsRecord> lastMoves = {};  // after the toolpath's own, at transfer speed (Crossing.h)
+  std::vector<ClsRecord> ending = {};  // behind the toolpath's own records; places at transfer speed (Crossing.h)
+  bool coolantSwitched = false;        // by an operation before, and not back since
 };
 
 // APT CL text: name, comment, frame, feeds and records. A set-MCS operation writes nothing. NullReference, and nothing

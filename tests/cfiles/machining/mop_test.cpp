@@ -1,5 +1,7 @@
 #include "cfiles/machining/mop.h"
 
+#include <sstream>
+
 #include "cfiles/base/util.h"
 #include "cfiles/machining/MopProgram.h"
 #include "cfiles/machining/pathparams.h"
@@ -135,6 +137,31 @@ TEST(MopProgram, TextThatWasReadLoadsItsOwnToolsAndInheritsNoRapid) {
   ASSERT_OK(mop_WriteAptProgram(apt, {}, machine, mop_SelectAll(ring)));
   EXPECT_EQ(After("LOADTL/", apt.Bytes()), "1781");
   EXPECT_NE(Terse(apt.Bytes()).find("FEDRAT/MMPM,200 LOADTL/7"), std::string::npos);
+}
+
+// The next operation with the tool would run dry, or drill where it should cut.
+TEST(MopProgram, WhatTextHasSwitchedEndsWithItsOperation) {
+  const Owned<ToolEntry> one = NumberedTool(1);
+  one->mill->coolant = Coolant::Flood;
+  OperationRing ring;
+  for (int i = 0; i < 3; ++i) Set(&*one, true, ring_Append(ring, nullptr)->data);
+  for (const auto &[keyword, text] :
+       {std::pair{"COOLNT", "OFF"}, {"CUTCOM", "LEFT"}, {"CYCLE", "DRILL,8,IPM,100,CLEAR,2"}}) {
+    cls_AddKeyword(keyword, text, *ring.front()->toolpath);
+  }
+  MachineRecord machine;
+  OutputFile apt;
+  ASSERT_OK(mop_WriteAptProgram(apt, {}, machine, mop_SelectAll(ring)));
+  std::string said;
+  std::istringstream program(Terse(apt.Bytes()));
+  for (std::string line; program >> line;) {
+    for (const char *word : {"MOPNM/", "COOLNT/", "CUTCOM/", "CYCLE/"}) {
+      if (line.starts_with(word)) said += line.substr(0, line.find(',')) + ' ';
+    }
+  }
+  EXPECT_EQ(said,
+            "MOPNM/Facing COOLNT/FLOOD COOLNT/OFF CUTCOM/LEFT CYCLE/DRILL CYCLE/OFF CUTCOM/OFF "
+            "MOPNM/Facing COOLNT/FLOOD MOPNM/Facing ");
 }
 
 TEST(MopProgram, FramesTheOperationsAndNoticesAFullDisk) {

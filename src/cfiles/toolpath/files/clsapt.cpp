@@ -30,9 +30,9 @@ class RecordWriter {
     return allFinite ? file.status() : Status::NoValidData;
   }
 
-  Status WriteTransfer(const ClsRecord &place) {
-    WriteFeed(FeedClass::Transfer, settings.feeds ? settings.feeds->transfer : 0);
-    return Write(place);
+  Status WriteEnding(const ClsRecord &record) {
+    if (record.IsPosition()) WriteFeed(FeedClass::Transfer, settings.feeds ? settings.feeds->transfer : 0);
+    return Write(record);
   }
 
  private:
@@ -180,7 +180,10 @@ class RecordWriter {
     if (keyword == "FEDRAT" || keyword == "RAPID") lastFeed.reset();  // put in by hand
     const bool isToolChange = keyword == "LOADTL";
     if (cls_IsOtherTool(toolpath, record)) hasOwnTool = false;
-    if (isToolChange && hasOwnTool) return;
+    if (isToolChange && hasOwnTool) {
+      if (settings.coolantSwitched) file.Write(settings.linesAfterToolChange);
+      return;
+    }
     if (isToolChange || !text.starts_with("OPERATION")) WriteLine(cls_AptOneLine(keyword + "/" + text));
     if (isToolChange) file.Write(settings.linesAfterToolChange);
     if (keyword == "MODE") file.Write(settings.linesAfterMode);
@@ -266,6 +269,6 @@ Status cls_WriteAptRecords(const AptSettings &settings, const ClsToolpath &toolp
   if (!settings.feeds && cls_NeedsFeeds(toolpath)) return Status::NullReference;
   RecordWriter writer(settings, toolpath, file);
   for (const ClsRecord &record : toolpath.records) QX_TRY(writer.Write(record));
-  for (const ClsRecord &move : settings.lastMoves) QX_TRY(writer.WriteTransfer(move));
+  for (const ClsRecord &record : settings.ending) QX_TRY(writer.WriteEnding(record));
   return file.status();
 }

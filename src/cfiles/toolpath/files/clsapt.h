@@ -19,14 +19,15 @@ struct AptSettings {
   double zTranslationPercent = 100;  // of the cut feed
   // Whether the post takes a helix or a spiral as its two records; else it gets the points.
   bool helixRecords = false, spiralRecords = false;
-  bool toolChanged = true;  // else the first LOADTL is left out
+  bool toolChanged = true;       // else the first LOADTL is left out
+  bool coolantSwitched = false;  // before, so that the lines after a tool change come also without one
   // Whole lines, with their line ends.
   std::string linesAfterMode, linesAfterToolChange;
   // For a head that tilts about a pivot this far above the tip: positions are written in the machine's frame.
   std::optional<double> pivotLength;
   // The first GOTO also turns the rotary axes, as a GOTO5AX.
   std::optional<std::pair<ClsRotaryAngle, ClsRotaryAngle>> firstGotoAngles;
-  std::vector<ClsRecord> lastMoves;  // positions that the toolpath lacks, to which the tool goes at transfer speed
+  std::vector<ClsRecord> ending;  // what the toolpath lacks at its end; the tool goes to these places at transfer speed
 };
 
 // What follows "SPINDL/". Tapping turns as its hand says, whatever the tool and the sign of the speed.
