@@ -30,6 +30,19 @@ TEST(ReversePost, TextWithoutAUnitIsInThatOfThePart) {
   EXPECT_THAT(ProgramText(job), testing::HasSubstr("MODE/UNIT,1\r\n"));
 }
 
+// Without its length no height can be trusted.
+TEST(ReversePost, TheFirstMoveHasATool) {
+  for (const std::string opening : {"", "MODE/UNIT,4\nSPINDL/900\n"}) {
+    const std::string path =
+        WriteTempFile("late.cls", opening + "RAPID\nGOTO/0,0,25\nLOADTL/3\nGOTO/0,0,5\nFEDRAT/300\nGOTO/9,0,-1\n");
+    MillJob job = ReadJob("tool ball:4\noperation ReversePostMilling\nprogram " + path);
+    EXPECT_FALSE(ComputeJob(job));
+    const std::string program = ProgramText(job);
+    EXPECT_LT(program.find("LOADTL/3"), program.find("GOTO/")) << program;
+    EXPECT_EQ(program.find("LOADTL/"), program.rfind("LOADTL/"));
+  }
+}
+
 TEST(ReversePost, TextLiesAtTheZeroOfThePartUnlessItNamesAnother) {
   Workpiece workpiece;
   workpiece.frame.origin = {9, 8, 7};

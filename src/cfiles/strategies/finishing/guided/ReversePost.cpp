@@ -60,6 +60,17 @@ ClsModes ModesAtFirstCut(const ClsToolpath &program) {
   return modes;
 }
 
+// Text may go somewhere before it loads its tool, but no machine can without the tool's length.
+void LoadBeforeFirstMove(ClsToolpath &program) {
+  ClsRecord *move = cls_FirstPositionRecord(program), *load = cls_FindKeyword(program, nullptr, "LOADTL");
+  const bool isLate = load && load == cls_FindKeyword(program, move, "LOADTL");
+  if (!isLate || !ModesAtFirstCut(program).tool) return;
+  Owned<ClsRecord> loading = bslist_Remove(load, program.records);
+  List<ClsRecord> moves = bslist_SplitAt(move, program.records);
+  bslist_Append(std::move(loading), program.records);
+  bslist_AppendList(std::move(moves), program.records);
+}
+
 // Whether a program says all that the post needs before it cuts. The reader of G-code sees to that.
 bool IsComplete(const ClsToolpath &program) {
   const ClsModes modes = ModesAtFirstCut(program);
@@ -121,6 +132,7 @@ Status job_ReversePost(Job &job) {
     return job_RunPathDriver(std::bind_front(path_ReversePostMilling, std::cref(*program)), {}, job);
   }
   if (!cls_FirstPositionRecord(*program)) return Status::NoToolpath;
+  LoadBeforeFirstMove(*program);
   if (!IsComplete(*program)) {
     AppendText(std::move(*program), job.toolpath);
     return Status::Ok;
