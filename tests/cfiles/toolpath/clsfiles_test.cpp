@@ -104,7 +104,8 @@ TEST(ClReader, Lines) {
   const std::pair<std::string, const char *> cases[] = {
       {"GOTO/1,2\nGOTO/1, 2,3\r\nGOTO/,,4\nGOTO/9,9,\nGOTO/9,9,9,1\nGOTO/,,x", "1,2,3 1,2,4 1,2,0"},
       {"FEDRAT/MMPM,250\nFEDRAT/300,IPM\nFEDRAT/IPM\nFEDRAT/0.0", "F250 F300 F0"},
-      {"PAINT/COLOR,186\nPAINT/SPEED,10\nLOAD/TOOL,1\nEND-OF-PATH\nFINI", "PAINT/COLOR,186 LOAD/TOOL,1"},
+      {"PAINT/COLOR,186\nPAINT/SPEED,10\nLOAD/TOOL,1,ADJUST,2\nUNITS/INCHES\nUNITS/MM\nEND-OF-PATH\nFINI",
+       "PAINT/COLOR,186 LOADTL/1,ADJUST,2 MODE/UNIT,1 MODE/UNIT,4"},
       {"HELIX/1,2\nHELIX/,3\nHELIX/1,2,3\nDWELL\nDWELL/2\nCIRCLE/1,2,3,0,0,1", "HELIX/1,2 HELIX/1,3 DWELL/2"},
       {std::string(1023, '$') + "RAPID", ""}};
   for (const auto &[text, outline] : cases) EXPECT_EQ(Outline(*ReadText(text)), outline);

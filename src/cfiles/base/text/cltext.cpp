@@ -15,6 +15,11 @@ constexpr std::string_view kForeignMotionWords[] = {"GODLTA", "GOFWD",  "GOBACK"
 
 constexpr std::string_view kTextWords[] = {"PPRINT", "PARTNO", "PARTNM", "INSERT", "MOPNM"};
 
+constexpr std::pair<std::string_view, std::string_view> kOwnWords[] = {{"LOAD/TOOL,", "LOADTL/"},
+                                                                       {"UNITS/INCHES", "MODE/UNIT,1"},
+                                                                       {"UNITS/INCH", "MODE/UNIT,1"},
+                                                                       {"UNITS/MM", "MODE/UNIT,4"}};
+
 // In capitals, and without what may stand around it.
 std::string PlainWord(std::string_view line) {
   line = line.substr(0, line.find_first_of("/,"));
@@ -53,4 +58,10 @@ bool cltext_IsMisspeltMotionWord(std::string_view word) {
   std::string meant(MStr_TakeWord(rest));
   MStr_ToUpper(meant);
   return meant != word && (cltext_IsMotionWord(meant) || meant == "CYCLE");
+}
+
+void cltext_UseOwnWords(std::string &statement) {
+  const auto words =
+      std::ranges::find_if(kOwnWords, [&](const auto &pair) { return statement.starts_with(pair.first); });
+  if (words != std::end(kOwnWords)) statement.replace(0, words->first.size(), words->second);
 }

@@ -27,7 +27,10 @@ bool cltext_TakeContinuation(std::string_view &line);
 // Whether it was meant for such a word or for CYCLE, and is none: "GOTO ", " GOTO", "goto", "GOTO 1".
 bool cltext_IsMisspeltMotionWord(std::string_view word);
 
-// The next line of an InputFile, with those in which it goes on; `number` counts them.
+// Other systems load a tool by LOAD/TOOL,3 and say UNITS/INCHES; these become LOADTL/3 and MODE/UNIT,1.
+void cltext_UseOwnWords(std::string &statement);
+
+// The next line of an InputFile, with those in which it goes on, in our own words; `number` counts them.
 template <class File>
 Status cltext_ReadStatement(File &file, std::string &statement, int &number) {
   statement.clear();
@@ -37,5 +40,6 @@ Status cltext_ReadStatement(File &file, std::string &statement, int &number) {
     goesOn = cltext_TakeContinuation(line);
     statement += line;
   }
+  cltext_UseOwnWords(statement);
   return Status::Ok;
 }
