@@ -3,6 +3,7 @@
 #include <climits>
 
 #include "CmdTargets/files/PartFile.h"
+#include "CmdTargets/part/ToolTypes.h"
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/remarks.h"
 #include "cfiles/base/text/MStr.h"
@@ -243,12 +244,25 @@ struct ToolLine : DrillToolValues {
   std::string profileFile;
 };
 
+// Some write what stands on the buttons of Create/Select Tool, such as "Dovetail Mill".
+void TakeTypeOfButton(std::string_view text, ToolLine &tool) {
+  for (const ToolType &type : ToolTypes()) {
+    if (!SaysWord(text, type.label, Capitals::Ignored)) continue;
+    if (type.IsMill()) {
+      tool.shape = Shape{type.kind};
+    } else {
+      tool.kind = DrillToolKind{type.kind};
+    }
+  }
+}
+
 // False when a column is missing that every line must have.
 bool ReadColumns(bool isMill, bool allColumns, Capitals capitals, Fields &fields, ToolLine &tool) {
   tool.name = fields.Text(kToolNameBytes);
   const std::string type = fields.Text();
   tool.shape = CodeOf(type, kShapes, capitals);
   tool.kind = CodeOf(type, kDrillKinds, capitals);
+  if (capitals == Capitals::Ignored) TakeTypeOfButton(type, tool);
   if (allColumns) {
     for (double *size : {&tool.holder.diameter, &tool.holder.length, &tool.shankDiameter}) *size = fields.Real();
   } else {
@@ -273,6 +287,7 @@ bool ReadColumns(bool isMill, bool allColumns, Capitals capitals, Fields &fields
   if (fields.HasRunOut()) return false;
   tool.coolant = CodeOf(fields.Text(), kCoolants, capitals);
   tool.comment = fields.Text(kToolCommentBytes);
+  if (tool.shape == Shape::Ball && tool.cornerRadius == 0) tool.cornerRadius = tool.radius;
   if (tool.shape != Shape::UserDefined) return true;
   if (tool.comment.ends_with(' ')) tool.comment.pop_back();
   tool.profileFile = fields.Rest();

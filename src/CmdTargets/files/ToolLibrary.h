@@ -7,8 +7,8 @@
 // A field may stand in quotes, as spreadsheets write one with a comma; a mark in it is then doubled. Any other version,
 // or none, lacks the columns of holder, shank and tip. The file names no unit. In a number a comma counts as a point.
 //
-// For tables typed by hand capitals matter only in the first column. A mill of an unknown type is what its dimensions
-// make. Texts may be UTF-8.
+// For tables typed by hand capitals matter only in the first column, and a type may be called as on its button. A mill
+// of an unknown type is what its dimensions make. Texts may be UTF-8.
 #pragma once
 
 #include <functional>
