@@ -75,7 +75,8 @@ class HoleMacro {
   bool PlaceMakesHole() const {
     if (!HasPlace() || MStr_HasCode(*place, 'M', 98, 99)) return false;
     if (CodeAwaitsPlace()) return true;
-    if (place == lines.begin() || !std::all_of(place + 1, lines.end(), MStr_IsBlank)) return false;
+    const auto endsCall = [&](const std::string &line) { return MStr_IsBlank(line) || EndsCall(line); };
+    if (place == lines.begin() || !std::all_of(place + 1, lines.end(), endsCall)) return false;
     return CallsAtPlace() || (OnlyGoesToPlace() && (!DrillsByGCode() || IsPreparedBefore()));
   }
 
@@ -142,6 +143,14 @@ class HoleMacro {
     if (!HasPlace() || (HasOwnCode(*place) && !ActsOnce(code))) return false;
     const auto isOther = [&](const std::string &line) { return !MStr_IsBlank(line) && &line != place; };
     return std::ranges::any_of(lines, isOther) && ActsOnce(Whole(*place));
+  }
+
+  // MCALL alone, or G67.
+  bool EndsCall(const std::string &line) const {
+    const std::string sample =
+        Sample(line, [](PostSlot slot) { return !post_IsOneOf(slot, SeqPrechar, Seqnum, Delimiter, Eob); });
+    std::string_view rest = sample;
+    return MStr_HasCode(sample, 'G', 67, 67) || (MStr_TakeWord(rest) == "MCALL" && MStr_IsBlank(rest));
   }
 
   // Whether the cycle's code, up to the place, names no other axis: on ISO controls that makes no hole yet.
