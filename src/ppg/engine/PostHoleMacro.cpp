@@ -67,7 +67,8 @@ class HoleMacro {
   explicit HoleMacro(PostRun &postRun) : run(postRun) {}
 
   bool CodeLasts() const {
-    return IsLasting() && !CallsAtPlace() && std::ranges::none_of(lines, [](const std::string &line) {
+    return IsLasting() && !CallsAtPlace() && !CallsBesidePlace() && !CallsSubprogram() &&
+           std::ranges::none_of(lines, [](const std::string &line) {
              return MStr_HasCode(line, 'G', 0, 3) || MStr_HasCode(line, 'G', 80, 80);
            });
   }
@@ -85,6 +86,7 @@ class HoleMacro {
   bool DrillsAtEachPlace() const {
     const std::string whole = HasPlace() ? *place + ' ' + code : "";
     if (!HasPlace() || MStr_HasCode(whole, 'M', 98, 99) || MStr_HasCode(whole, 'G', 65, 65)) return false;
+    if (CallsBesidePlace() || CallsSubprogram()) return false;
     const std::string kept = post_KeepCyclePositionMacros(Parsed(*place));
     const bool isOpen = std::ranges::count(kept, '(') != std::ranges::count(kept, ')');  // X=AC([NEXT_NONMDL_X])
     if (isOpen || (CallsAtPlace() && ActsOnce(BesidePlace(*place)))) return false;
@@ -143,6 +145,17 @@ class HoleMacro {
     if (!HasPlace() || (HasOwnCode(*place) && !ActsOnce(code))) return false;
     const auto isOther = [&](const std::string &line) { return !MStr_IsBlank(line) && &line != place; };
     return std::ranges::any_of(lines, isOther) && ActsOnce(Whole(*place));
+  }
+
+  // G79 in a line of its own.
+  bool CallsBesidePlace() const {
+    return std::ranges::any_of(
+        lines, [&](const std::string &line) { return &line != place && MStr_HasCode(line, 'G', 77, 79); });
+  }
+
+  // L81 beside the place. Behind the cycle's own code an L counts its holes.
+  bool CallsSubprogram() const {
+    return HasPlace() && !HasOwnCode(*place) && MStr_HasCode(BesidePlace(*place), 'L', 1);
   }
 
   // MCALL alone, or G67.
