@@ -38,6 +38,7 @@ void RemoveComments(const PostDefinition &definition, std::string &text) {
     const std::size_t close = end.empty() ? text.npos : text.find(end, start + begin.size());
     text.erase(start, close == text.npos ? close : close + end.size() - start);
   }
+  text.resize(std::min(text.find(';'), text.size()));
 }
 
 // Whether a sample says where to go or how deep. R2=3 only sets a variable.
@@ -51,13 +52,20 @@ bool NamesAxis(std::string_view sample) {
   return false;
 }
 
-// Whether a sample has a code that holds for its own line only, as G79 and CYCL CALL POS do. FMAX is but a feed.
+// Whether a word of several letters only says how to follow the path, as SOFT, ADIS=0.1 and FMAX do.
+bool IsSetting(std::string_view word) {
+  constexpr std::string_view kWords[] = {"SOFT", "BRISK", "DRIVE", "CFC", "CFTCP", "CFIN"};
+  return word[0] == 'F' || word.find('=') < word.find('[') || std::ranges::count(kWords, word) > 0;
+}
+
+// Whether a sample has a code that holds for its own line only, as G79 and CYCL CALL POS do. G5, G8 and G9 do too, but
+// are settings.
 bool ActsOnce(std::string_view sample) {
-  constexpr std::pair<int, int> kCodes[] = {{4, 14}, {27, 39}, {45, 48}, {52, 53}, {65, 65}, {77, 79}};
+  constexpr std::pair<int, int> kCodes[] = {{4, 4}, {6, 7}, {10, 14}, {27, 39}, {45, 48}, {52, 53}, {65, 65}, {77, 79}};
   if (std::ranges::any_of(kCodes, [&](auto codes) { return MStr_HasCode(sample, 'G', codes.first, codes.second); }))
     return true;
   for (std::string_view word; !(word = MStr_TakeWord(sample)).empty();) {
-    if (IsLetter(word[0]) && word[0] != 'F' && (word.size() == 1 || IsLetter(word[1]))) return true;
+    if (IsLetter(word[0]) && (word.size() == 1 || IsLetter(word[1])) && !IsSetting(word)) return true;
   }
   return false;
 }
