@@ -148,8 +148,15 @@ class Expansion {
   void Coordinate(PostSlot slot, const std::string &address) {
     if (IsWritten(slot)) return Nothing();
     run.MarkWritten(slot);
+    if (lostBlanks && EndsInWord()) waitingBlanks = 1;
     Say(address);
     Padded(slot);
+  }
+
+  // "CYCL CALL POS": an address behind it would be read as a letter of that word.
+  bool EndsInWord() const {
+    const auto isLetter = [](char c) { return MStr_Upper(c) >= 'A' && MStr_Upper(c) <= 'Z'; };
+    return out.size() > 1 && isLetter(out.back()) && isLetter(out[out.size() - 2]) && !delimiterWaits;
   }
 
   void BareCoordinate(PostSlot slot) {
@@ -250,6 +257,7 @@ class Expansion {
   }
 
   void Nothing() {
+    lostBlanks |= waitingBlanks > 0 || out.ends_with(' ');
     waitingBlanks = 0;
     while (out.ends_with(' ')) out.pop_back();
   }
@@ -266,6 +274,7 @@ class Expansion {
   }
 
   void Put(std::string_view text) {
+    lostBlanks = false;
     if (std::exchange(delimiterWaits, false) && !out.empty()) {
       const char delimiter = run.Text(Delimiter)[0], next = waitingBlanks ? ' ' : text[0];
       if (out.back() != delimiter && next != delimiter) out += delimiter;
@@ -299,6 +308,7 @@ class Expansion {
   int replacements = 0;
   std::bitset<static_cast<int>(Count)> open;  // the variables whose texts are being expanded
   int waitingBlanks = 0;
+  bool lostBlanks = false;  // since the last text
   bool delimiterWaits = false;
   std::optional<int> blanksBeforeEnd;  // set when [EOB] has asked for the end-of-block character
   bool saysSomething = false;          // beyond a sequence number and a motion code
