@@ -4,7 +4,6 @@
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/base/host/remarks.h"
 #include "cfiles/base/text/text.h"
-#include "cfiles/machining/HoleEnds.h"
 #include "cfiles/toolpath/clsbuild.h"
 #include "cfiles/toolpath/tools/DTool.h"
 #include "cfiles/trace/TraceMake.h"
@@ -19,13 +18,31 @@ ClsCycleSubType SubTypeOf(const MopHoleParams &hole) {
   return hole.cycleType == MopType::Tapping ? hole.tapCycle : hole.boreCycle;
 }
 
+double PointLength(const DrillToolRecord &tool, double radius) {
+  const double widening = std::tan(tool.tipAngle / 2 * kRadiansPerDegree);
+  return widening > kZeroTolerance ? radius / widening : 0;
+}
+
 // To the tip of the tool.
 double DepthOf(const MopHoleParams &hole, const DrillToolRecord &tool) {
   if (hole.cycleType != MopType::Drilling) return hole.drillDepth;
-  const double widening = std::tan(tool.tipAngle / 2 * kRadiansPerDegree);
-  const auto pointLength = [&](double radius) { return widening > kZeroTolerance ? radius / widening : 0; };
-  if (SubTypeOf(hole) == ClsCycleSubType::Countersink) return pointLength(hole.countersinkDiameter / 2);
-  return hole.drillDepth + (hole.addToolTip ? pointLength(DTool_PointRadius(tool)) : 0);
+  if (SubTypeOf(hole) == ClsCycleSubType::Countersink) return PointLength(tool, hole.countersinkDiameter / 2);
+  return hole.drillDepth + (hole.addToolTip ? PointLength(tool, DTool_PointRadius(tool)) : 0);
+}
+
+// How far above its tip the tool has its full width: above the point, or the pilot and its chamfer.
+double WideFrom(const DrillToolRecord &tool) {
+  const double point = DTool_PointRadius(tool), chamfer = std::min(tool.taperAngle, 90.0) * kRadiansPerDegree;
+  return point < tool.radius ? tool.tipLength + (tool.radius - point) / std::tan(chamfer) : PointLength(tool, point);
+}
+
+HoleCut CutOf(const MopHoleParams &hole, const DrillToolRecord &tool, double depth) {
+  // A reverse bore goes down beside the middle, through a hole that is narrower than its cut.
+  const bool staysBelow = hole.cycleType == MopType::ReverseBoring;
+  return {.width = 2 * tool.radius,
+          .depth = depth,
+          .skipsDoubles = hole.skipDuplicateHoles != 0,
+          .wideFrom = staysBelow ? DBL_MAX : std::max(WideFrom(tool) - depth, 0.0)};
 }
 
 // A post takes a spindle at 0 for one that isn't stopped at an angle.
@@ -156,7 +173,7 @@ Status DPath_Drilling(const JobBoxes &boxes, const DrillToolRecord &tool, const 
     const ClsCycle cycle = CycleOf(tool, feeds, hole);
     if (!(cycle.depth > kZeroTolerance)) return Status::BadDrillDepth;
     if (hole.cycleType == MopType::Tapping) DoubtTapSpeed(tool, feeds.spindleSpeed);
-    ElemArray<Vec3> holes = DPath_CollectHoles(hole.skipDuplicateHoles != 0, curves, tool.radius, part, cycle.depth);
+    ElemArray<Vec3> holes = DPath_CollectHoles(curves, CutOf(hole, tool, cycle.depth), part);
     double clearanceZ = 0;
     QX_TRY(path_ComputeSafeClearance(boxes, tool.radius, clearance, HighestOf(holes), clearanceZ));
     if (hole.sortHoles) DPath_SortHoles(hole, holes);
@@ -168,11 +185,9 @@ Status DPath_Drilling(const JobBoxes &boxes, const DrillToolRecord &tool, const 
   return status;
 }
 
-ElemArray<Vec3> DPath_CollectHoles(bool skipDuplicates, const MopRegions &curves, double toolRadius, const Geom *part,
-                                   double depth) {
+ElemArray<Vec3> DPath_CollectHoles(const MopRegions &curves, const HoleCut &cut, const Geom *part) {
   std::vector<HoleEnd> ends;
   for (const Trace *curve : curves) ends.push_back(holeends_Of(CentreOf(*curve), *curve));
-  const HoleCut cut{.width = 2 * toolRadius, .depth = depth, .skipsDoubles = skipDuplicates};
   ElemArray<Vec3> holes;
   for (const Vec3 &hole : holeends_FindHoles(part, cut, std::move(ends))) array_Append(hole, holes);
   return holes;

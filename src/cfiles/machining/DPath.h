@@ -4,11 +4,11 @@
 
 #include <functional>
 
+#include "cfiles/machining/HoleEnds.h"
 #include "cfiles/machining/mop.h"
 #include "cfiles/machining/pathparams.h"
 
 struct DrillToolRecord;
-struct Geom;
 
 // How low the tip can go on a level way without touching what still stands; -DBL_MAX over nothing. Empty when only the
 // holes are known.
@@ -28,8 +28,7 @@ Status DPath_Drilling(const JobBoxes &boxes, const DrillToolRecord &tool, const 
 
 // The centre of an arc or circle, the centroid of any other closed curve, else the start; of those the ones at which a
 // hole begins.
-ElemArray<Vec3> DPath_CollectHoles(bool skipDuplicates, const MopRegions &curves, double toolRadius = 0,
-                                   const Geom *part = nullptr, double depth = 0);
+ElemArray<Vec3> DPath_CollectHoles(const MopRegions &curves, const HoleCut &cut, const Geom *part = nullptr);
 
 // Into rows, as the sort fields of the block say. Holes share a row when they are within the general tolerance of
 // their neighbour across it.

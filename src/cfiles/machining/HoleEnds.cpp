@@ -166,23 +166,33 @@ struct Column {
   }
 };
 
-enum Ring { kMiddle, kInside, kOutside, kRings };
+// The last two lie within the width that is cut: a hollow boss may stand wholly inside it.
+enum Ring { kMiddle, kInside, kOutside, kInCut, kDeepInCut, kRings };
 
-double RadiusOf(Ring ring, double circle) {
+double RadiusOf(Ring ring, double circle, double cut) {
   constexpr double kChords = 0.04;  // so far coarse meshes reach into it
-  if (ring == kMiddle) return Margin();
-  return ring == kInside ? std::max((1 - kChords) * circle - Margin(), 0.0) : circle + Margin() / 2;
+  constexpr double kDeep = 0.7;
+  const auto inside = [](double radius) { return std::max((1 - kChords) * radius - Margin(), 0.0); };
+  switch (ring) {
+    case kInside: return inside(circle);
+    case kOutside: return circle + Margin() / 2;
+    case kInCut: return inside(cut);
+    case kDeepInCut: return inside(kDeep * cut);
+    default: return Margin();
+  }
 }
 
 // The most of a ring.
 struct Surroundings {
   bool isSolidAbove, isSolidBelow, isCovered;
+  bool isTouched;  // by what covers a part of it
 
   explicit Surroundings(std::span<const Column> ring) {
     const auto most = [&](auto &&holds) { return std::ranges::count_if(ring, holds) > kDirections / 2; };
     isSolidAbove = most([](const Column &column) { return column.turnsAbove != 0; });
     isSolidBelow = most([](const Column &column) { return column.turnsBelow != 0; });
     isCovered = most(&Column::isCovered);
+    isTouched = std::ranges::count_if(ring, &Column::isCovered) >= kDirections / 8;
   }
   bool IsSolid() const { return isSolidAbove && isSolidBelow; }
 };
@@ -195,30 +205,31 @@ Beginning Judge(std::span<const Column> columns, double circle, double width) {
   const Surroundings middle = ring(kMiddle), inside = ring(kInside), outside = ring(kOutside);
   if (middle.IsSolid() && inside.IsSolid() && outside.IsSolid()) return Beginning::Hole;
   if (middle.isCovered) return Beginning::UnderPart;
-  if (!inside.isSolidAbove && !outside.isSolidAbove) return Beginning::Hole;
+  const bool isOpen = !inside.isSolidAbove && !outside.isSolidAbove;
   const bool givesPlace = !inside.isSolidAbove && inside.isSolidBelow && width < kNarrowShare * 2 * circle;
-  return givesPlace ? Beginning::Hole : Beginning::OwnFloor;
+  if (!isOpen && !givesPlace) return Beginning::OwnFloor;
+  return ring(kInCut).isTouched || ring(kDeepInCut).isTouched ? Beginning::UnderPart : Beginning::Hole;
 }
 
-std::vector<Column> ColumnsAround(const HoleEnd &end) {
+std::vector<Column> ColumnsAround(const HoleEnd &end, const HoleCut &cut) {
   std::vector<Column> columns;
-  for (const Ring ring : {kMiddle, kInside, kOutside}) {
-    for (int i = 0; i < kDirections; ++i) {
-      columns.push_back({end.centre + InDirection(i) * RadiusOf(ring, end.radius)});
-    }
+  for (int ring = 0; ring < kRings; ++ring) {
+    const double radius = RadiusOf(static_cast<Ring>(ring), end.radius, cut.width / 2);
+    const Vec3 middle = end.centre + kAxisZ * (ring < kInCut ? 0 : cut.wideFrom);
+    for (int i = 0; i < kDirections; ++i) columns.push_back({middle + InDirection(i) * radius});
   }
   return columns;
 }
 
-std::vector<std::vector<Column>> LookAround(const std::vector<HoleEnd> &ends, const Geom &part) {
+std::vector<std::vector<Column>> LookAround(const std::vector<HoleEnd> &ends, const HoleCut &cut, const Geom &part) {
   std::vector<std::vector<Column>> columns;
   std::vector<BoundingBox> boxes;
   for (const HoleEnd &end : ends) {
-    columns.push_back(ColumnsAround(end));
+    columns.push_back(ColumnsAround(end, cut));
     BoundingBox &box = boxes.emplace_back();
     if (!end.isCircle) continue;
     bbox_AddPoint(box, end.centre);
-    bbox_ExpandBy(box, end.radius + Margin());
+    bbox_ExpandBy(box, std::max(end.radius, cut.width / 2) + Margin());
   }
   const BoxIndex index(boxes);
   for (const Owned<Mesh> &mesh : part.meshes) {
@@ -238,11 +249,11 @@ std::vector<std::vector<Column>> LookAround(const std::vector<HoleEnd> &ends, co
   return columns;
 }
 
-std::vector<Beginning> JudgeAll(const Geom &part, double width, const std::vector<HoleEnd> &ends) {
-  const std::vector<std::vector<Column>> columns = LookAround(ends, part);
+std::vector<Beginning> JudgeAll(const Geom &part, const HoleCut &cut, const std::vector<HoleEnd> &ends) {
+  const std::vector<std::vector<Column>> columns = LookAround(ends, cut, part);
   std::vector<Beginning> found;
   for (std::size_t i = 0; i < ends.size(); ++i) {
-    found.push_back(ends[i].isCircle ? Judge(columns[i], ends[i].radius, width) : Beginning::Hole);
+    found.push_back(ends[i].isCircle ? Judge(columns[i], ends[i].radius, cut.width) : Beginning::Hole);
   }
   return found;
 }
@@ -284,7 +295,7 @@ void TellOf(const HolePlaces &places, const BoundingBox &part) {
   if (places.HasOnly(Beginning::UnderPart)) {
     Doubt(
         "The part stands above all selected holes: %1.  The tool goes through it.  Select holes that are open from "
-        "above.",
+        "above, as wide as the cut.",
         underPart);
   } else if (underPart > 0) {
     remarks_Add({0, "Holes that are left out, because the part stands above them: %1.", {std::to_string(underPart)}});
@@ -299,9 +310,9 @@ void TellOf(const HolePlaces &places, const BoundingBox &part) {
       places.CountAtBottomOf(part));
 }
 
-void LeaveOutCovered(const Geom &part, double width, std::vector<HoleEnd> &ends) {
+void LeaveOutCovered(const Geom &part, const HoleCut &cut, std::vector<HoleEnd> &ends) {
   HolePlaces places;
-  const std::vector<Beginning> beginnings = JudgeAll(part, width, ends);
+  const std::vector<Beginning> beginnings = JudgeAll(part, cut, ends);
   for (std::size_t i = 0; i < ends.size(); ++i) places.Add(ends[i].centre, beginnings[i]);
   TellOf(places, part.box);
   if (places.HasOnly(Beginning::UnderPart)) return;
@@ -320,7 +331,7 @@ double holeends_AxisTolerance() { return 2 * bs_GetTolerance(Tolerance::General)
 
 std::vector<Vec3> holeends_FindHoles(const Geom *part, const HoleCut &cut, std::vector<HoleEnd> ends) {
   KeepUpper(part, cut, ends);
-  if (part) LeaveOutCovered(*part, cut.width, ends);
+  if (part) LeaveOutCovered(*part, cut, ends);
   std::vector<Vec3> centres;
   PointHash seen(holeends_AxisTolerance(), PointMatch::Distance);
   for (const HoleEnd &end : ends) {

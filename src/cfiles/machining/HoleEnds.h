@@ -19,6 +19,7 @@ HoleEnd holeends_Of(const Vec3 &centre, const Trace &curve);
 struct HoleCut {
   double width = 0, depth = 0;
   bool skipsDoubles = true;  // makes a hole once where several curves give its place
+  double wideFrom = 0;       // so far above the end of a hole the tool gets its width: a point is narrower
 };
 
 // So far apart two ends are still on one axis: steps are drawn a little off it.
@@ -30,8 +31,9 @@ double holeends_AxisTolerance();
 // out of it, as in the lower arm of a fork. Without a part it never does, nor where the hole above is so deep that it
 // has gone in there already.
 //
-// Then the part tells what each circle is. Holes that it stands above are left out, with a remark; where there are no
-// others they stay and are doubted. So are holes that begin at their own floor or lower end.
+// Then the part tells what each circle is. Holes that it stands above, anywhere within the cut's width, are left out,
+// with a remark; where there are no others they stay and are doubted. So are holes that begin at their own floor or
+// lower end.
 std::vector<Vec3> holeends_FindHoles(const Geom *part, const HoleCut &cut, std::vector<HoleEnd> ends);
 
 // The way down to a hole leads through what is still standing above it. So of holes less than `reach` apart, seen from

@@ -185,10 +185,10 @@ TEST(DPath, FindsTheHoleOfEachCurve) {
   bslist_Append(trace_MakeLineNode({7, 7, 4}, {9, 9, 4}), job.curves);
   bslist_Append(trace_MakePointNode({8, 8, 5}), job.curves);
   const Vec3 expected[] = {{100.1, 200.3, 1}, {0, 0, 2}, {2, 1, 3}, {7, 7, 4}, {8, 8, 5}};
-  const ElemArray<Vec3> holes = DPath_CollectHoles(true, mop_RegionsOf(job.curves));
+  const ElemArray<Vec3> holes = DPath_CollectHoles(mop_RegionsOf(job.curves), {});
   ASSERT_EQ(holes.size(), 5);
   for (int i = 0; i < 5; ++i) EXPECT_TRUE(IsNear(holes[i], expected[i]));
-  EXPECT_EQ(DPath_CollectHoles(false, mop_RegionsOf(job.curves)).size(), 6);
+  EXPECT_EQ(DPath_CollectHoles(mop_RegionsOf(job.curves), {.skipsDoubles = false}).size(), 6);
 }
 
 TEST(DPath, SortsScatteredRows) {

@@ -50,6 +50,33 @@ Bored RandomBored(Random &random) {
   return made;
 }
 
+// Hangs over the block from so far beside the axis.
+struct Shelf {
+  double distance, angle;
+
+  bool IsOverAxis() const { return distance < 0; }
+  void AddTo(Soup &soup) const {
+    const Vec3 out = Vec3{std::cos(angle), std::sin(angle), 0}, along = Cross(kAxisZ, out) * kBlock;
+    for (const double z : {20, 23}) {
+      const Vec3 near = out * distance + kAxisZ * z, far = out * kBlock + kAxisZ * z;
+      const Triangle left{near - along, far - along, far + along}, right{near - along, far + along, near + along};
+      for (const Triangle &half : {left, right}) {
+        soup.push_back(z > 20 ? half : Triangle{half[0], half[2], half[1]});
+      }
+    }
+  }
+};
+
+// At most half as wide again as the circles, and either free of what stands so far from the axis, or well into it.
+double RandomCut(double circle, std::initializer_list<double> walls, Random &random) {
+  const auto isClear = [](double radius, double wall) { return radius <= wall || radius > 1.25 * wall + 0.2; };
+  double radius = 0;
+  do {
+    radius = circle * random.Real(0.3, 1.5);
+  } while (!std::ranges::all_of(walls, [&](double wall) { return isClear(radius, wall); }));
+  return radius;
+}
+
 HoleEnd Circle(double radius, double z) {
   Owned<Trace> circle;
   EXPECT_OK(trace_MakeCircle({0, 0, z}, radius, kAxisX, kAxisZ, circle));
@@ -69,22 +96,29 @@ Outcome Ask(const Geom &part, double width, const HoleEnd &end) {
 
 }  // namespace
 
-// Also in meshes with holes of their own, and with few sides.
+// Also in meshes with holes of their own, and with few sides, and where only a part of the cut is under something.
 TEST(HoleEnds, ACircleIsWhatTheBoreShowsThere) {
   Random random;
   for (int trial = 0; trial < Trials(400); ++trial) {
     const Bored bored = RandomBored(random);
     Soup soup = bored.Triangles(random.Int(14, 60));
     std::erase_if(soup, [&](const Triangle &) { return random.Chance(0.01); });
+    const Shelf shelf{random.Int(-1, 12) + 0.5, random.Real(0, kTwoPi)};
+    shelf.AddTo(soup);
     const Owned<Geom> part = GeomOf(soup);
-    bool isOpen = true;
+    bool isOpen = !shelf.IsOverAxis();
+    double opening = kBlock;
     for (std::size_t i = 0; i < bored.radii.size(); ++i) {
       const double own = bored.radii[i], above = i == 0 ? kBlock : bored.radii[i - 1];
       isOpen = isOpen && above > 0;
-      const double width = 2 * std::max(own, above) * random.Real(0.3, 1), z = bored.HeightOf(i);
-      SCOPED_TRACE(text_Format("trial %d, %g below %g, cut %g wide", trial, own, above, width));
-      const Outcome floor = width < 0.7 * 2 * above && own < above ? Outcome::Begins : Outcome::Doubted;
-      const Outcome rim = own < above ? Outcome::Begins : Outcome::Doubted;
+      opening = std::min(opening, above);
+      const double cut = RandomCut(i == 0 ? own : std::max(own, above), {opening, shelf.distance}, random);
+      const double width = 2 * cut, z = bored.HeightOf(i);
+      SCOPED_TRACE(text_Format("trial %d, %g below %g and %g, shelf at %g, cut %g wide", trial, own, above, opening,
+                               shelf.distance, width));
+      const Outcome hole = cut > std::min(opening, shelf.distance) ? Outcome::LeftOut : Outcome::Begins;
+      const Outcome floor = width < 0.7 * 2 * above && own < above ? hole : Outcome::Doubted;
+      const Outcome rim = own < above ? hole : Outcome::Doubted;
       if (own > 0) {
         EXPECT_EQ(Ask(*part, width, Circle(own, z)), isOpen ? rim : Outcome::LeftOut);
       }
