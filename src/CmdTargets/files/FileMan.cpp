@@ -45,17 +45,14 @@ UserText WhatAStockLacks(Status status) {
   return {0, "The job's stock is missing, for it has an impossible value or no triangles.  Please define the stock."};
 }
 
-// After the part has changed from one unit to the other. Solids are scaled when they are read, so it takes that again
-// to have them in another unit.
-void RemarkNewUnits(bool isNamedInFile, const PartModel &part) {
-  const std::string units = appsup_Text({0, part.IsMetric() ? "millimeters" : "inches"});
-  if (!isNamedInFile) {
-    remarks_Add({0,
-                 "The file was read in %1, the unit of new parts.  If that is wrong, choose the other one in Part > "
-                 "Part Units, and open it again.",
-                 {units}});
-  }
-  if (!part.tools.empty()) remarks_Add({0, "The tools keep their numbers, which now count as %1.", {units}});
+std::string UnitsText(const PartModel &part) { return appsup_Text({0, part.IsMetric() ? "millimeters" : "inches"}); }
+
+// Solids are scaled when they are read, so it takes that again to have them in another unit.
+void RemarkUsualUnits(const PartModel &part) {
+  remarks_Add({0,
+               "The file was read in %1, the unit of new parts.  If that is wrong, choose the other one in Part > "
+               "Part Units, and open it again.",
+               {UnitsText(part)}});
 }
 
 void NameLayersOf(const ImportedLayerTable &table, ImportAttributes &attributes) {
@@ -137,8 +134,15 @@ Status CFileMan::OpenGeometry(const std::string &path, Overwrite overwrite, Warn
   const UnitMode before = part.GetUnitMode();
   QX_TRY(InstallImport(std::move(imported), overwrite));
   formats_Tell(notes);
-  if (part.GetUnitMode() != before) RemarkNewUnits(isNamed, part);
+  if (part.GetUnitMode() == before) return Status::Ok;
+  if (!isNamed) RemarkUsualUnits(part);
+  RemarkUnitsOfTools();
   return Status::Ok;
+}
+
+void CFileMan::RemarkUnitsOfTools() const {
+  if (part.tools.empty()) return;
+  remarks_Add({0, "The tools keep their numbers, which now count as %1.", {UnitsText(part)}});
 }
 
 // Its regions come in as they are, not joined: the operation points to them.

@@ -26,6 +26,8 @@ class CFileMan {
   // overwritten or it is empty; else another unit is UnitsMismatch. A file that names none is taken in that of new
   // parts if it replaces all, else in the part's. Remarks say what became of the unit by that, and what of the tools.
   Status OpenPart(const std::string &path, Overwrite overwrite, Completeness &completeness);
+  // For when the part has got another unit.
+  void RemarkUnitsOfTools() const;
   // The old file stays whole unless the new one is. WriteFailed.
   Status WritePart(const std::string &path, PartChunks chunks = kWholePart);
 

@@ -6,6 +6,7 @@
 #include "CmdTargets/files/RegionMan.h"
 #include "CmdTargets/files/ToolLibrary.h"
 #include "CmdTargets/part/report.h"
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/base/host/remarks.h"
 #include "cfiles/base/util.h"
 
@@ -47,9 +48,16 @@ Status CToolMan::ReadToolLibrary(const std::string &path, ToolLibraryCounts &cou
   QX_TRY(status_Guard([&] { return toollibrary_Read(file, readProfile, read, counted.faultyLines); }));
   AppendNewTools(std::move(read), part.tools, counted);
   counts = counted;
-  if (part.GetUnitMode() == part.settings.modelUnits) part.settings.toolLibrary = path;
+  part.settings.toolLibrary[part.GetUnitMode()] = path;
   part.UpdateAllViews(HintToolListChanged);
   return Status::Ok;
+}
+
+void CToolMan::ReadUsualTools() {
+  const std::string library = part.settings.toolLibrary[part.GetUnitMode()];
+  if (ToolLibraryCounts counts; !library.empty() && ReadToolLibrary(library, counts) != Status::Ok) {
+    appsup_LogWrite("Cannot read the tool library " + library);
+  }
 }
 
 Status CToolMan::LoadToolLibrary(const std::string &path) {

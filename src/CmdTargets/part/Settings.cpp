@@ -189,7 +189,8 @@ std::vector<Row> RowsOf(Settings &s) {
       {"SimulationModule", Module(s.simulationModule), "0"},
       {"SimulationSpeed", Real(s.simulationSpeed, Above(1e-6)), "0.5"},
       {"SimulationSpeedMax", Whole(s.simulationSpeedMax, {1, 1e9}), "100"},
-      {"ToolLibrary", Path(s.toolLibrary), ""},
+      {"ToolLibraryEnglish", Path(s.toolLibrary.inch), ""},
+      {"ToolLibraryMetric", Path(s.toolLibrary.millimetre), ""},
 
       {"PostFolder", Path(s.postFolder), ""},
       {"PostProcessor", Text(s.postProcessor), ""},
@@ -209,6 +210,12 @@ std::optional<Field> FieldOf(std::string_view key, Settings &settings) {
   return std::nullopt;
 }
 
+// Earlier versions kept a single one, which they loaded for the unit of new parts.
+void TakeOldToolLibrary(const SettingsStore &store, Settings &settings) {
+  const std::optional<std::string> library = store.read("ToolLibrary");
+  if (library && !store.read("ToolLibraryMetric")) settings.toolLibrary[settings.modelUnits] = *library;
+}
+
 }  // namespace
 
 Settings::Settings() {
@@ -220,6 +227,7 @@ Settings settings_Read(const SettingsStore &store) {
   for (const Row &row : RowsOf(settings)) {
     if (const std::optional<std::string> text = store.read(row.key)) row.field.set(*text);
   }
+  TakeOldToolLibrary(store, settings);
   return settings;
 }
 

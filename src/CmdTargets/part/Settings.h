@@ -71,9 +71,9 @@ struct Settings {
   int simulationSpeedMax{};
 
   // The texts are UTF-8.
-  std::string toolLibrary;
-  std::string postFolder;     // empty: the installation's
-  std::string postProcessor;  // empty: none has been chosen yet (CPostMan::GetPost)
+  PerUnit<std::string> toolLibrary;  // its numbers have no unit of their own; empty: none
+  std::string postFolder;            // empty: the installation's
+  std::string postProcessor;         // empty: none has been chosen yet (CPostMan::GetPost)
   std::string outputFolder, postOutputFile, postNameExtension;
   bool showPostDialog{}, postInteractively{};
   std::string postViewer;  // empty: none

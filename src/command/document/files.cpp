@@ -43,16 +43,26 @@ FileKind StlKind() { return {tr("STL Files (*.stl)"), {"stl"}}; }
 FileKind KnowledgeKind() { return {tr("Knowledge Base Files (*.qkb)"), {"qkb"}}; }
 FileKind ToolLibraryKind() { return {tr("Tool Library Files (*.csv)"), {"csv"}}; }
 
+// Of a new part. The session may have begun with one in the other unit, for which there was no library.
+void ProvideTools() {
+  if (!Doc().tools.empty()) return;
+  Doc().toolMan.ReadUsualTools();
+  Doc().SetModified(false);
+}
+
 void Open(Path path, Overwrite overwrite = {}) {
   if ((overwrite.geometry || overwrite.operations) && !Doc().AskToSave()) return;
   const CWaitCursorGuard wait;
   const RemarkCollector heard;
-  Reported(Doc().OpenPath(path, overwrite));
+  const Status status = Doc().OpenPath(path, overwrite);
   remarks_Show(heard.remarks);
+  if (status == Status::Ok && overwrite.All()) ProvideTools();
 }
 
 void OnNew() {
-  if (Doc().AskToSave()) Doc().New();
+  if (!Doc().AskToSave()) return;
+  Doc().New();
+  ProvideTools();
 }
 
 void OnOpen() {
@@ -93,7 +103,8 @@ void OnSaveKnowledgeBase() {
 }
 
 void OnLoadToolLibrary() {
-  const auto path = AskToOpen(tr("Load Tool Library"), {ToolLibraryKind()}, Doc().settings.toolLibrary);
+  const auto path =
+      AskToOpen(tr("Load Tool Library"), {ToolLibraryKind()}, Doc().settings.toolLibrary[Doc().GetUnitMode()]);
   if (path) Reported(Doc().toolMan.LoadToolLibrary(*path));
 }
 

@@ -1,18 +1,25 @@
 // The part's units, and the buttons that open a popup.
 #include <QCursor>
 
+#include "cfiles/base/host/remarks.h"
 #include "cppfiles/frame/CMainFrame.h"
 #include "cppfiles/frame/handlers.h"
 #include "cppfiles/frame/menus/mainmenu.h"
 
 namespace {
 
+void ChangeUnits(UnitMode mode) {
+  const RemarkCollector heard;
+  Doc().ChangeUnits(mode);
+  remarks_Show(heard.remarks);
+}
+
 CommandDeclaration Units(int id, const char *name, const char *prompt, UnitMode mode) {
   return {.id = id,
           .name = name,
           .prompt = prompt,
           .checked = [mode] { return Doc().GetUnitMode() == mode; },
-          .run = [mode] { Doc().ChangeUnits(mode); }};
+          .run = [mode] { ChangeUnits(mode); }};
 }
 
 CommandDeclaration Methods(int id, const char *name, const char *prompt, Menu (*popup)()) {

@@ -191,17 +191,8 @@ void CLumApp::MakeWindows() {
 void CLumApp::OpenFirstPart() {
   if (!controlFile.empty()) return static_cast<void>(RunControlFile(controlFile, *document));
   if (!partFile.empty()) static_cast<void>(document->OpenPath(partFile));
-  LoadUsualTools();
+  document->toolMan.ReadUsualTools();
   document->SetModified(false);
-}
-
-// Its lengths are in the unit of new parts.
-void CLumApp::LoadUsualTools() {
-  if (document->GetUnitMode() != document->settings.modelUnits) return;
-  const std::string library = document->settings.toolLibrary;
-  if (ToolLibraryCounts counts; !library.empty() && document->toolMan.ReadToolLibrary(library, counts) != Status::Ok) {
-    appsup_LogWrite("Cannot read the tool library " + library);
-  }
 }
 
 bool CLumApp::OnIdle(int) {

@@ -47,7 +47,6 @@ class CLumApp : public Application {
   DocumentSetup SetupOfDocument();
   void MakeWindows();
   void OpenFirstPart();
-  void LoadUsualTools();
   void ServeRequest();
   void ReportSeriousError();
 

@@ -112,5 +112,7 @@ void CLumDoc::ChangeUnits(UnitMode mode) {
   const UserText question{63003, "Changing the part units deletes all machining operations.  Continue?"};
   if (mode != GetUnitMode() && !GetOperationRing().empty() && !appsup_Ask(question)) return;
   settings.modelUnits = mode;
+  if (mode == GetUnitMode()) return;
   SetUnitMode(mode);
+  fileMan.RemarkUnitsOfTools();
 }

@@ -72,7 +72,7 @@ class CLumDoc : public PartModel {
   std::string ProposePath() const;
 
   // The commands "Inch" and "Millimeter": this part and all new ones have that unit. Asks first when that deletes
-  // operations.
+  // operations. A remark says what became of the tools.
   void ChangeUnits(UnitMode mode);
 
  private:

@@ -49,7 +49,13 @@ void WriteFiles() {
 // Somebody works from day to day, opens whatever comes, and chooses a unit now and then.
 class Shopfloor {
  public:
-  explicit Shopfloor(Random &source) : random(source) { Start(); }
+  // An earlier version has left a unit and a tool library.
+  explicit Shopfloor(Random &source) : random(source) {
+    chosen = AnyUnit();
+    if (random.Chance()) library[chosen] = TempPath("mine.csv");
+    profile = {{"ModelUnits", KeyOf(chosen)}, {"ToolLibrary", library[chosen]}};
+    Start();
+  }
 
   void DoSomething() {
     constexpr void (Shopfloor::*kWays[])() = {
@@ -62,8 +68,9 @@ class Shopfloor {
     EXPECT_EQ(bs_IsMetric(), units == Millimetre);
     EXPECT_EQ(doc->GetConstructionGrid().spacing, doc->settings.gridSpacing[units]);
     doc->WriteSettings();
-    EXPECT_EQ(profile.at("ModelUnits"), chosen == Millimetre ? "1" : "0");
-    EXPECT_EQ(profile.at("ToolLibrary"), library);
+    EXPECT_EQ(profile.at("ModelUnits"), KeyOf(chosen));
+    EXPECT_EQ(profile.at("ToolLibraryEnglish"), library.inch);
+    EXPECT_EQ(profile.at("ToolLibraryMetric"), library.millimetre);
   }
 
  private:
@@ -79,6 +86,8 @@ class Shopfloor {
     setup.settings.write = [this](const std::string &key, const std::string &text) { profile[key] = text; };
     doc.emplace(setup);
     units = chosen;
+    doc->toolMan.ReadUsualTools();
+    EXPECT_EQ(doc->tools.empty(), library[units].empty());
   }
 
   void New() {
@@ -94,10 +103,13 @@ class Shopfloor {
   }
 
   void Choose() {
-    units = chosen = AnyUnit();
+    const UnitMode before = std::exchange(units, AnyUnit());
+    chosen = units;
     log += ", choose " + NameOf(units);
     user.answers = {Answer::Yes};
+    const RemarkCollector heard;
     doc->ChangeUnits(units);
+    EXPECT_EQ(TellsOfTools(remarks_Text(heard.remarks)), units != before && !doc->tools.empty());
   }
 
   void Open() {
@@ -110,7 +122,7 @@ class Shopfloor {
     units = chosen;
     const std::string said = OpenFile(Bare());
     EXPECT_EQ(said.find(chosen == Inch ? "read in inches" : "read in millimeters") != said.npos, isOther);
-    EXPECT_EQ(said.find("The tools keep their numbers") != said.npos, isOther && !doc->tools.empty());
+    EXPECT_EQ(TellsOfTools(said), isOther && !doc->tools.empty());
   }
 
   void OpenSolid() {
@@ -134,13 +146,13 @@ class Shopfloor {
     if (fits) units = other;
   }
 
-  // The next start brings them back, in the unit of new parts.
+  // A start in this unit brings them back.
   void LoadTools() {
     const std::string path = TempPath(random.Chance() ? "mine.csv" : "yours.csv");
     log += ", load " + path;
     ToolLibraryCounts counts;
     EXPECT_OK(doc->toolMan.ReadToolLibrary(path, counts));
-    if (units == chosen) library = path;
+    library[units] = path;
   }
 
   void RunJobOnFile() {
@@ -160,6 +172,8 @@ class Shopfloor {
 
   // By what means.
 
+  static std::string KeyOf(UnitMode mode) { return mode == Millimetre ? "1" : "0"; }
+  static bool TellsOfTools(const std::string &said) { return said.find("The tools keep their numbers") != said.npos; }
   UnitMode AnyUnit() { return kUnitModes[random.Int(0, 1)]; }
   std::optional<UnitMode> MaybeUnit() { return random.Chance() ? std::optional(AnyUnit()) : std::nullopt; }
   const char *Bare() { return random.Chance() ? "bare.stl" : "bare.dxf"; }
@@ -185,7 +199,8 @@ class Shopfloor {
   std::map<std::string, std::string> profile;
   std::optional<CLumDoc> doc;
   UnitMode chosen = Millimetre, units = Millimetre;  // of new parts, and of the open one
-  std::string library, log;
+  PerUnit<std::string> library;
+  std::string log;
 };
 
 TEST(Units, OnlyWhatWasChosenOutlivesAPart) {
