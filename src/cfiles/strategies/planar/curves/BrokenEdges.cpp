@@ -200,8 +200,10 @@ WallLoss path25_WhatWallsLose(const std::vector<CutWall> &walls, const MillToolR
   }
   LookAtPart(part, seen);
   const auto losesLug = [&](const WallSeen &from) {
+    // A pointed mill has a radius only above its tip.
+    const double thickness = std::max(ToolAtWall(tool, from.wall.top - from.wall.floor).radius / 2, Least());
     return std::ranges::any_of(
-        from.ways, [&](const Way &way) { return LosesLug(from.wall, way, tool.radius / 2, part.box.min.z, isCutAt); });
+        from.ways, [&](const Way &way) { return LosesLug(from.wall, way, thickness, part.box.min.z, isCutAt); });
   };
   return {std::ranges::any_of(seen, IsBroken), std::ranges::any_of(seen, losesLug)};
 }
