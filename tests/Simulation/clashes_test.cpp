@@ -107,7 +107,8 @@ TEST(Clashes, ManyShortMovesTouchWhatALongOneDoes) {
   Rig whole(kBlock), pieces(kBlock);
   double most = 0;
   for (int k = 0; k < Trials(8); ++k) {
-    const Vec3 from{random.Real(0, 60), random.Real(0, 14), random.Real(0, 6)}, way = InXY(random.Point(20));
+    const double height = k == 0 ? 0 : random.Real(0, 6);  // the first holder runs in the block
+    const Vec3 from{random.Real(0, 60), random.Real(0, 14), height}, way = InXY(random.Point(20));
     std::vector<Vec3> points;
     for (const int count : {1, random.Int(10, 60)}) {
       points = {from + kAxisZ * 30, from};
