@@ -11,7 +11,8 @@
 
 namespace {
 
-constexpr int kFewestPlaces = 24, kMostPlaces = 10000;  // along a curve
+constexpr int kFewestPlaces = 24;     // along a curve
+constexpr int kMostPlaces = 20000;    // along all curves
 constexpr int kInRow = 3;             // of them must show it, for an edge may be broken only on a short side
 constexpr double kApart = 0.5;        // in radii of the cut, where that is closer
 constexpr double kFarther = 1.4;      // each look than the last
@@ -68,13 +69,13 @@ double WidthOf(const Trace &curve) {
 }
 
 // The narrow end of a bar must have a row of them, however wide the mill is.
-int CountPlaces(const Trace &curve, double radius) {
+int CountPlaces(const Trace &curve, double radius, int most) {
   const double apart = std::min(kApart * radius, WidthOf(curve) / (kInRow + 1));
   const double count = std::ceil(trace_GetLength(curve) / apart);
-  return static_cast<int>(std::clamp<double>(count, kFewestPlaces, kMostPlaces));
+  return static_cast<int>(std::clamp<double>(count, kFewestPlaces, most));
 }
 
-std::vector<Way> WaysFrom(const CutWall &wall, const MillToolRecord &tool) {
+std::vector<Way> WaysFrom(const CutWall &wall, const MillToolRecord &tool, int mostPlaces) {
   const ToolAtWall atWall(tool, wall.top - wall.floor);
   const double widest = 2 * atWall.radius;
   std::vector<double> distances{widest};
@@ -82,7 +83,7 @@ std::vector<Way> WaysFrom(const CutWall &wall, const MillToolRecord &tool) {
   std::ranges::sort(distances);
 
   std::vector<Way> ways;
-  for (const CurvePoint &place : ground_PlacesAlong(*wall.curve, CountPlaces(*wall.curve, atWall.radius))) {
+  for (const CurvePoint &place : ground_PlacesAlong(*wall.curve, CountPlaces(*wall.curve, atWall.radius, mostPlaces))) {
     const Vec3 left = Cross(kAxisZ, UnitOrZero(InXY(place.tangent))), toCut = wall.cutsLeft ? left : -left;
     Way &way = ways.emplace_back(Way{place.point, {place.point - toCut * Least(), Least(), wall.floor}, {}});
     for (const double distance : distances) {
@@ -195,8 +196,9 @@ bool IsBroken(const WallSeen &seen) {
 WallLoss path25_WhatWallsLose(const std::vector<CutWall> &walls, const MillToolRecord &tool, const Geom &part,
                               const IsCutAt &isCutAt) {
   std::vector<WallSeen> seen;
+  const int mostPlaces = std::max(kFewestPlaces, kMostPlaces / std::max(static_cast<int>(walls.size()), 1));
   for (const CutWall &wall : walls) {
-    if (wall.floor < wall.top - Least()) seen.push_back({wall, WaysFrom(wall, tool)});
+    if (wall.floor < wall.top - Least()) seen.push_back({wall, WaysFrom(wall, tool, mostPlaces)});
   }
   LookAtPart(part, seen);
   const auto losesLug = [&](const WallSeen &from) {
