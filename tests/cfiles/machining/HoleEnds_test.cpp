@@ -5,6 +5,8 @@
 #include "cfiles/base/text/text.h"
 #include "cfiles/mesh/shapes.h"
 #include "cfiles/trace/TraceMake.h"
+#include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/figures.h"
 #include "support/check.h"
 
 namespace {
@@ -126,5 +128,41 @@ TEST(HoleEnds, ACircleIsWhatTheBoreShowsThere) {
         EXPECT_EQ(Ask(*part, width, Circle(above, z)), isOpen ? floor : Outcome::LeftOut);
       }
     }
+  }
+}
+
+// Many parts have the wall or chamfer of a hole in pieces, and the edge of such a piece has its middle elsewhere.
+TEST(HoleEnds, TheEdgeOfHalfAWallIsAskedAbout) {
+  Random random;
+  for (int trial = 0; trial < Trials(300); ++trial) {
+    const double radius = random.Real(1, 30), foot = radius * (random.Chance() ? 1 : random.Real(0.6, 1));
+    const double depth = random.Real(0.1, 3) * radius, slope = random.Real(0.1, 2), sweep = random.Real(1, kPi * 1.1);
+    const CoordFrame frame = random.FrameXY(100);
+    constexpr int kSides = 24;
+    std::vector<Vec3> piece, floorOfIt, rim;
+    const auto at = [&](double distance, double angle, double z) {
+      return Vec3{distance * std::cos(angle), distance * std::sin(angle), z};
+    };
+    for (int i = 0; i < kSides; ++i) {
+      const double angle = sweep * i / (kSides - 1);
+      piece.push_back(at(radius, angle, depth));
+      floorOfIt.push_back(at(radius, angle, depth));
+      rim.push_back(at(radius, kTwoPi * i / kSides, 0));
+      rim.back().z = slope * rim.back().x;
+    }
+    for (int i = kSides - 1; i >= 0; --i) {
+      piece.push_back(at(foot, sweep * i / (kSides - 1), 0));
+      floorOfIt.push_back(at(foot / 2, sweep * i / (kSides - 1), depth));
+    }
+    const auto questionsAbout = [&](const std::vector<Vec3> &corners) {
+      const Owned<Trace> curve = Moved(*Polygon(corners), frame);
+      const RemarkCollector heard;
+      EXPECT_EQ(holeends_FindHoles(nullptr, {1, 1}, {holeends_Of(trace_GetCentroid(*curve), *curve)}).size(), 1U);
+      return std::ranges::count_if(heard.remarks, &Remark::isDoubt);
+    };
+    SCOPED_TRACE(text_Format("trial %d, radius %g above %g, depth %g, sweep %g", trial, radius, foot, depth, sweep));
+    EXPECT_EQ(questionsAbout(piece), 1);
+    EXPECT_EQ(questionsAbout(floorOfIt), 0);
+    EXPECT_EQ(questionsAbout(rim), 0);
   }
 }
