@@ -133,27 +133,23 @@ TEST(HoleEnds, ACircleIsWhatTheBoreShowsThere) {
 
 // Many parts have the wall or chamfer of a hole in pieces, and the edge of such a piece has its middle elsewhere.
 TEST(HoleEnds, TheEdgeOfHalfAWallIsAskedAbout) {
+  constexpr int kSides = 24;
   Random random;
   for (int trial = 0; trial < Trials(300); ++trial) {
     const double radius = random.Real(1, 30), foot = radius * (random.Chance() ? 1 : random.Real(0.6, 1));
     const double depth = random.Real(0.1, 3) * radius, slope = random.Real(0.1, 2), sweep = random.Real(1, kPi * 1.1);
     const CoordFrame frame = random.FrameXY(100);
-    constexpr int kSides = 24;
-    std::vector<Vec3> piece, floorOfIt, rim;
-    const auto at = [&](double distance, double angle, double z) {
-      return Vec3{distance * std::cos(angle), distance * std::sin(angle), z};
+    const auto at = [](double distance, double angle) { return Vec3{std::cos(angle), std::sin(angle), 0} * distance; };
+    // Along the piece's upper end, and back along an inner or lower one.
+    const auto edgeDownTo = [&](double inner, double z) {
+      std::vector<Vec3> corners;
+      for (int i = 0; i < kSides; ++i) corners.push_back(at(radius, sweep * i / (kSides - 1)));
+      for (int i = kSides; i-- > 0;) corners.push_back(at(inner, sweep * i / (kSides - 1)) + kAxisZ * z);
+      return corners;
     };
-    for (int i = 0; i < kSides; ++i) {
-      const double angle = sweep * i / (kSides - 1);
-      piece.push_back(at(radius, angle, depth));
-      floorOfIt.push_back(at(radius, angle, depth));
-      rim.push_back(at(radius, kTwoPi * i / kSides, 0));
-      rim.back().z = slope * rim.back().x;
-    }
-    for (int i = kSides - 1; i >= 0; --i) {
-      piece.push_back(at(foot, sweep * i / (kSides - 1), 0));
-      floorOfIt.push_back(at(foot / 2, sweep * i / (kSides - 1), depth));
-    }
+    std::vector<Vec3> rim;
+    for (int i = 0; i < kSides; ++i) rim.push_back(at(radius, kTwoPi * i / kSides));
+    for (Vec3 &corner : rim) corner.z = slope * corner.x;
     const auto questionsAbout = [&](const std::vector<Vec3> &corners) {
       const Owned<Trace> curve = Moved(*Polygon(corners), frame);
       const RemarkCollector heard;
@@ -161,8 +157,8 @@ TEST(HoleEnds, TheEdgeOfHalfAWallIsAskedAbout) {
       return std::ranges::count_if(heard.remarks, &Remark::isDoubt);
     };
     SCOPED_TRACE(text_Format("trial %d, radius %g above %g, depth %g, sweep %g", trial, radius, foot, depth, sweep));
-    EXPECT_EQ(questionsAbout(piece), 1);
-    EXPECT_EQ(questionsAbout(floorOfIt), 0);
+    EXPECT_EQ(questionsAbout(edgeDownTo(foot, -depth)), 1);
+    EXPECT_EQ(questionsAbout(edgeDownTo(foot / 2, 0)), 0);
     EXPECT_EQ(questionsAbout(rim), 0);
   }
 }
