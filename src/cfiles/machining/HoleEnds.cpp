@@ -7,6 +7,7 @@
 #include "cfiles/curves/BoxIndex.h"
 #include "cfiles/curves/cvX.h"
 #include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/near/TraceDistance.h"
 #include "cfiles/trace/near/pointhash.h"
 
 namespace {
@@ -319,18 +320,39 @@ void LeaveOutCovered(const Geom &part, const HoleCut &cut, std::vector<HoleEnd> 
   std::erase_if(ends, [&](const HoleEnd &end) { return places.At(end.centre) == Beginning::UnderPart; });
 }
 
+// Whether the middle of a curve is that of its hole.
+
+bool IsLevel(const Trace &curve) { return bbox_Size(trace_GetTightBox(curve)).z <= 2 * HeightTolerance(); }
+
+// As seen from above, and only roughly: so are the rims of holes on a slope.
+bool IsRoundAbout(const Vec3 &middle, const Trace &curve) {
+  constexpr double kNearestShare = 0.6;  // of the farthest
+  double farthest = 0;
+  for (const TracePoint &point : curve) farthest = std::max(farthest, DistanceXY(middle, point.position));
+  return trace_FindClosestElement(middle, curve).distance >= kNearestShare * farthest;
+}
+
+void DoubtPlaces(const std::vector<HoleEnd> &ends) {
+  Doubt(
+      "Closed curves that are neither level nor round: %1.  Their middle may lie beside the axis of the hole.  Select "
+      "the circle at its upper end.",
+      static_cast<int>(std::ranges::count_if(ends, &HoleEnd::isOffAxis)));
+}
+
 }  // namespace
 
 HoleEnd holeends_Of(const Vec3 &centre, const Trace &curve) {
   const std::optional<TraceCircle> circle = trace_FindCircle(curve);
   const bool isLevel = circle && circle->radius * Length(InXY(circle->normal)) <= HeightTolerance();
-  return {centre, DistanceXY(centre, trace_FirstPosition(curve)), isLevel};
+  const bool isOffAxis = trace_IsClosed(curve) && !IsLevel(curve) && !IsRoundAbout(centre, curve);
+  return {centre, DistanceXY(centre, trace_FirstPosition(curve)), isLevel, isOffAxis};
 }
 
 double holeends_AxisTolerance() { return 2 * bs_GetTolerance(Tolerance::General); }
 
 std::vector<Vec3> holeends_FindHoles(const Geom *part, const HoleCut &cut, std::vector<HoleEnd> ends) {
   KeepUpper(part, cut, ends);
+  DoubtPlaces(ends);
   if (part) LeaveOutCovered(*part, cut, ends);
   std::vector<Vec3> centres;
   PointHash seen(holeends_AxisTolerance(), PointMatch::Distance);

@@ -11,8 +11,9 @@
 
 struct HoleEnd {
   Vec3 centre;
-  double radius = 0;      // how far the curve lies from there
-  bool isCircle = false;  // any other curve only gives the place
+  double radius = 0;       // how far the curve lies from there
+  bool isCircle = false;   // any other curve only gives the place
+  bool isOffAxis = false;  // perhaps: the curve is neither level nor round, as the edge of half a wall or chamfer
 };
 HoleEnd holeends_Of(const Vec3 &centre, const Trace &curve);
 
@@ -25,7 +26,7 @@ struct HoleCut {
 // So far apart two ends are still on one axis: steps are drawn a little off it.
 double holeends_AxisTolerance();
 
-// The centres at which holes begin, in the order of the ends.
+// The centres at which holes begin, in the order of the ends. Those that may lie beside their axis are doubted.
 //
 // Of the ends on one axis only the uppermost counts, and those at which a drill enters the part again after it has come
 // out of it, as in the lower arm of a fork. Without a part it never does, nor where the hole above is so deep that it

@@ -1,5 +1,7 @@
 #include "cfiles/passes/levels/Ground.h"
 
+#include <numbers>
+
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/contact/stock/GBUFF.h"
 #include "cfiles/trace/TraceEdit.h"
@@ -10,7 +12,30 @@ namespace {
 constexpr int kVotes = 32, kNearerLooks = 4;
 constexpr double kNarrowest = 1.0 / 8;  // half width of an area that has an inside, in radii of the probe
 
+// One in each of so many stretches of equal length, on the curve itself. `shareOf` tells how far along the stretch.
+template <class ShareOf>
+std::vector<CurvePoint> PlacesInStretches(const Trace &curve, int count, ShareOf &&shareOf) {
+  std::vector<CurvePoint> places;
+  const double stretch = trace_GetLength(curve) / count;
+  double ahead = stretch * shareOf(0);
+  for (const TraceElement &element : trace_Elements(curve)) {
+    const FittedCurve fitted = trace_FitElement(element);
+    const double length = fitted.Length();
+    while (ahead < length) {
+      places.push_back(fitted.Evaluate(ahead / length));
+      const int next = static_cast<int>(places.size());
+      ahead += stretch * (1 + shareOf(next) - shareOf(next - 1));
+    }
+    ahead -= length;
+  }
+  return places;
+}
+
 // Steps.
+
+// Teeth, too, lie at equal distances along a curve, and places that keep step with them all see the same corner. Those
+// that move on by a fixed share do so with some other number of teeth; with squares none does.
+double UnevenShare(int place) { return std::fmod(0.5 + place * place * std::numbers::phi, 1); }
 
 // From far to near, but clear of what stands on the curve itself.
 std::vector<double> LookingDistances(double halfWidth, double probeRadius) {
@@ -323,23 +348,14 @@ class SweptPlaces {
 }  // namespace
 
 std::vector<CurvePoint> ground_PlacesAlong(const Trace &curve, int count) {
-  std::vector<CurvePoint> places;
-  const double step = trace_GetLength(curve) / count;
-  double ahead = step / 2;
-  for (const TraceElement &element : trace_Elements(curve)) {
-    const FittedCurve fitted = trace_FitElement(element);
-    const double length = fitted.Length();
-    for (; ahead < length; ahead += step) places.push_back(fitted.Evaluate(ahead / length));
-    ahead -= length;
-  }
-  return places;
+  return PlacesInStretches(curve, count, [](int) { return 0.5; });
 }
 
 Status ground_LookAcross(const Trace &curve, double halfWidth, LineProjector &probe, GroundAcross &across) {
   const std::vector<double> distances = LookingDistances(halfWidth, probe.projection->tool->radius);
   GroundAcross found;
   int votes = 0;
-  for (const CurvePoint &place : ground_PlacesAlong(curve, kVotes)) {
+  for (const CurvePoint &place : PlacesInStretches(curve, kVotes, UnevenShare)) {
     const Vec3 aside = UnitOrZero(Cross(kAxisZ, place.tangent)), reach = aside * distances.front();
     proj_SetLine(place.point + reach, place.point - reach, probe);
     QX_TRY(proj_PrepareLine(probe));

@@ -16,11 +16,12 @@ class CR_BoundingRegionCmd : public BoundsDialogCmd {
   }
 };
 
-// Level, at the top of the box.
+// On top of the stock, or of what a stock with these margins round the part would be.
 void AddRegionAround(const BoundingBox &box, MarginUse use) {
   Vec3 &margins = RememberedPartMargins();
   if (!EditMargins(use, margins)) return;
-  const Vec3 top{0, 0, box.max.z + margins.z}, across = InXY(margins);
+  const double above = use == MarginUse::PartRegion ? margins.z : 0;
+  const Vec3 top{0, 0, box.max.z + above}, across = InXY(margins);
   TraceList region;
   bslist_Append(trace_MakeBoxRectangleNode({InXY(box.min) - across + top, InXY(box.max) + across + top}), region);
   Start<AddObjectsCmd>(Doc().database.CreateCurves(std::move(region)));

@@ -113,6 +113,32 @@ TEST(Ground, StepsUpToARibHoweverThin) {
   }
 }
 
+// Also where its teeth keep step with the places that are looked at.
+TEST(Ground, StepsUpToAToothedDisc) {
+  Random random;
+  for (int trial = 0; trial < Trials(100); ++trial) {
+    const int teeth = random.Chance() ? 32 * random.Int(1, 4) : random.Int(8, 128);
+    const double pitch = random.Real(6, 9), outer = teeth * pitch / kTwoPi,
+                 inner = outer - random.Real(0.3, 0.6) * pitch;
+    const double flank = random.Real(0.05, 0.2), top = random.Real(0.2, 0.5), start = random.Real(0, 1);
+    std::vector<Vec3> corners;
+    for (int tooth = 0; tooth < teeth; ++tooth) {
+      for (const auto &[share, radius] :
+           {std::pair{0.0, inner}, {flank, outer}, {flank + top, outer}, {2 * flank + top, inner}}) {
+        const double angle = kTwoPi * (tooth + start + share) / teeth;
+        corners.push_back({radius * std::cos(angle), radius * std::sin(angle), 0});
+      }
+    }
+    Soup disc;
+    for (std::size_t i = 0; i < corners.size(); ++i)
+      disc.push_back({Vec3{}, corners[i], corners[(i + 1) % corners.size()]});
+    DropRig rig(disc, *ParseTool("flat:2"));
+    GroundAcross across;
+    ASSERT_OK(ground_LookAcross(*Polygon(corners), 1, *rig.projector, across));
+    EXPECT_EQ(across.step, GroundStep::UpToTheLeft) << teeth << " teeth, " << outer << " and " << inner;
+  }
+}
+
 // A pin counts when it stands in the area, however near to its curves.
 TEST(Ground, IsTheHighestInside) {
   constexpr double kMargin = 3, kProbe = 1, kOuter = 26, kIsland = 12, kInner = 7;
