@@ -1,6 +1,8 @@
 // What takes more than one run of the program, or a script that is made up.
 #include <gmock/gmock.h>
 
+#include <filesystem>
+
 #include "support/check.h"
 #include "support/files.h"
 #include "support/random.h"
@@ -51,6 +53,25 @@ TEST_F(Window, TheProgramHasTheOrderOfTheTree) {
   const std::string program = ReadFile(TempPath("out.cls"));
   ASSERT_THAT(program, HasSubstr("Facing"));
   EXPECT_LT(program.find("Profiling"), program.find("Facing"));
+}
+
+// CL text is only for who chooses it, or has nothing else.
+TEST_F(Window, AProgramOfAnOwnPostGoesIntoTheFileOfAMachine) {
+  std::filesystem::create_directories(TempPath("posts"));
+  std::filesystem::create_directory(TempPath("empty"));
+  WriteTempFile("posts/MyMill.spm", ReadFile(SourcePath("data/Posts/IsoMill-mm.spm")));
+  const auto choose = [](const std::string &folder) {
+    return "menu Set Post-Processors Folder\nfile " + folder + "\ncommand 61471\nprint 1173\nprint 1175\n";
+  };
+  const std::string output = "setting PostInteractively 0\nsetting OutputFolder " + TempPath("") + "\n";
+  const std::string without = Drive(output + choose("empty") + "press Cancel\n");
+  EXPECT_THAT(without, AllOf(HasSubstr("1173 APT CLS\n"), HasSubstr("/part.cls\n")));
+  const std::string own =
+      Drive(output + choose("posts") +
+            "click [APT CLS]\nprint 1175\nclick [MyMill]\nprint 1175\npress OK\nexpect submitted\n");
+  EXPECT_THAT(own, HasSubstr("1173 MyMill\n1175 " + TempPath("part.nc") + "\n1175 " + TempPath("part.cls") + "\n1175 " +
+                             TempPath("part.nc") + "\n"));
+  EXPECT_THAT(ReadFile(TempPath("part.nc")), HasSubstr("G21"));
 }
 
 // Each picture against the one before.

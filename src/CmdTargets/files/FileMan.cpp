@@ -3,6 +3,7 @@
 #include <cstdlib>
 
 #include "CmdTargets/files/JoinedCurves.h"
+#include "CmdTargets/files/ToolMan.h"
 #include "CmdTargets/operations/OperationEdits.h"
 #include "CmdTargets/operations/RotarySetup.h"
 #include "CmdTargets/part/report.h"
@@ -12,6 +13,7 @@
 #include "cfiles/base/text/MStr.h"
 #include "cfiles/mesh/meshstl.h"
 #include "cfiles/mesh/meshstock.h"
+#include "cfiles/strategies/operations.h"
 
 namespace {
 
@@ -70,6 +72,11 @@ void AddLevelLayers(ImportAttributes &attributes, PartModel &part) {
     if (part.layerMan.FindLayerByName(info.layerName)) continue;
     part.layerMan.AddLayer({.name = info.layerName, .color = part.settings.layerColor, .fromImport = true});
   }
+}
+
+// With a drill or a thread mill the next roughing would be refused.
+bool CutsWithPlainMill(const MopRecord &op) {
+  return op.feeds && operations_AcceptsTool(*operations_Find(MopType::HorizontalRoughing), op.tool);
 }
 
 // Without a temporary folder the stock does without a file, and can't be simulated.
@@ -134,15 +141,24 @@ Status CFileMan::OpenGeometry(const std::string &path, Overwrite overwrite, Warn
   const UnitMode before = part.GetUnitMode();
   QX_TRY(InstallImport(std::move(imported), overwrite));
   formats_Tell(notes);
-  if (part.GetUnitMode() == before) return Status::Ok;
-  if (!isNamed) RemarkUsualUnits(part);
-  RemarkUnitsOfTools();
+  if (!isNamed && part.GetUnitMode() != before) RemarkUsualUnits(part);
+  FitToolsToUnits(before, overwrite);
   return Status::Ok;
+}
+
+// Else a mill of 1/2 inch would be one of 0.5 mm.
+void CFileMan::FitToolsToUnits(UnitMode before, Overwrite overwrite) {
+  if (part.GetUnitMode() == before) return;
+  if (!overwrite.All() || !CToolMan(part).ReplaceByUsualTools()) RemarkUnitsOfTools();
 }
 
 void CFileMan::RemarkUnitsOfTools() const {
   if (part.tools.empty()) return;
   remarks_Add({0, "The tools keep their numbers, which now count as %1.", {UnitsText(part)}});
+}
+
+void CFileMan::RemarkUnitsOfNewParts() const {
+  remarks_Add({0, "From now on new parts are in %1, too.", {UnitsText(part)}});
 }
 
 // Its regions come in as they are, not joined: the operation points to them.
@@ -153,7 +169,9 @@ Status CFileMan::OpenPartnerJob(const std::string &path, Warnings &warnings) {
   ImportedPart imported{.units = UnitMode::Millimetre, .geom = std::move(job.part)};
   warnings = formats_WarningsOf(imported);
   if (job.stockStatus != Status::Ok) warnings.push_back(WhatAStockLacks(job.stockStatus));
+  const UnitMode before = part.GetUnitMode();
   QX_TRY(InstallImport(std::move(imported), {}));
+  FitToolsToUnits(before, {});
   part.database.AddTraces(std::move(job.regions));
   part.UpdateAllViews(HintCurvesImported);
   if (job.stock) GiveOwnFile(*job.stock);
@@ -225,6 +243,7 @@ Status CFileMan::InstallPart(PartFileContents contents, Overwrite overwrite) {
   if (overwrite.operations) part.setup.TakeOwnMachine(contents.machine.value_or(part_NewMachine()));
   if (overwrite.All()) part.setup.stockMaterial = contents.stockMaterial;
   InstallMachining(contents, overwrite.operations ? ListMerge::Replace : ListMerge::Append);
+  if (overwrite.operations) GoOnFromLastMill();
   part.UpdateAllViews(HintNewPart, overwrite.geometry ? contents.camera : StoredCamera{});
   return Status::Ok;
 }
@@ -245,10 +264,24 @@ void CFileMan::InstallGeometry(PartFileContents &contents, Overwrite overwrite) 
 }
 
 void CFileMan::InstallMachining(PartFileContents &contents, ListMerge merge) {
-  if (merge == ListMerge::Replace) Tool_FreeList(part.tools);
+  if (merge == ListMerge::Replace) {
+    part.currentTool = nullptr;
+    Tool_FreeList(part.tools);
+  }
   bslist_AppendList(std::move(contents.tools), part.tools);
-  part.currentTool = part.tools.head;
+  if (!part.currentTool) part.currentTool = part.tools.head;
   part.AppendOperations(std::move(contents.operations));
+}
+
+// Who goes on with a job cuts the same material.
+void CFileMan::GoOnFromLastMill() {
+  const MopRecord *last = nullptr;
+  for (const Owned<MopRecord> &op : part.GetOperationRing()) {
+    if (CutsWithPlainMill(*op)) last = op.get();
+  }
+  if (!last) return;
+  part.currentTool = last->tool;
+  part.GetDefaults().feeds = *last->feeds;
 }
 
 Status CFileMan::LoadKnowledgeBase(const std::string &path) {

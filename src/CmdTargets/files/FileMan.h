@@ -24,10 +24,15 @@ class CFileMan {
 
   // A part file, a partner's job, or any format that holds geometry. The part takes the file's unit when all is
   // overwritten or it is empty; else another unit is UnitsMismatch. A file that names none is taken in that of new
-  // parts if it replaces all, else in the part's. Remarks say what became of the unit by that, and what of the tools.
+  // parts if it replaces all, else in the part's. Tools of another unit give way to the library for this one
+  // (ToolMan.h) when all is overwritten. Remarks say what became of the unit by that, and of tools that stay.
+  //
+  // A part file that brings operations also brings the choice for the next one: tool, speed and feeds of the last that
+  // mills.
   Status OpenPart(const std::string &path, Overwrite overwrite, Completeness &completeness);
-  // For when the part has got another unit.
+  // For when the part has got another unit, and for when new parts get that of this one.
   void RemarkUnitsOfTools() const;
+  void RemarkUnitsOfNewParts() const;
   // The old file stays whole unless the new one is. WriteFailed.
   Status WritePart(const std::string &path, PartChunks chunks = kWholePart);
 
@@ -64,6 +69,8 @@ class CFileMan {
   bool HoldsInPart(const PartFileContents &contents, Overwrite overwrite) const;
   void InstallGeometry(PartFileContents &contents, Overwrite overwrite);
   void InstallMachining(PartFileContents &contents, ListMerge merge);
+  void GoOnFromLastMill();
+  void FitToolsToUnits(UnitMode before, Overwrite overwrite);
 
   PartModel &part;
 };

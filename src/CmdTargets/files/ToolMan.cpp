@@ -54,10 +54,23 @@ Status CToolMan::ReadToolLibrary(const std::string &path, ToolLibraryCounts &cou
 }
 
 void CToolMan::ReadUsualTools() {
+  const RemarkCollector unheard;
   const std::string library = part.settings.toolLibrary[part.GetUnitMode()];
   if (ToolLibraryCounts counts; !library.empty() && ReadToolLibrary(library, counts) != Status::Ok) {
     appsup_LogWrite("Cannot read the tool library " + library);
   }
+}
+
+bool CToolMan::ReplaceByUsualTools() {
+  if (part.tools.empty()) return false;
+  ToolList before = std::move(part.tools);
+  ToolEntry *chosen = std::exchange(part.currentTool, nullptr);
+  ReadUsualTools();
+  if (!part.tools.empty()) return true;
+  part.tools = std::move(before);
+  part.currentTool = chosen;
+  part.UpdateAllViews(HintToolListChanged);
+  return false;
 }
 
 Status CToolMan::LoadToolLibrary(const std::string &path) {

@@ -19,6 +19,9 @@ class CToolMan {
 
   // The settings' library for the part's unit, if there is one. That it can't be read only the log says.
   void ReadUsualTools();
+  // The same library in place of the part's tools, none of which is in use. False, and they stay, where there are none
+  // or it has none.
+  bool ReplaceByUsualTools();
 
   // For the commands: both tell the user how it went.
   Status LoadToolLibrary(const std::string &path);

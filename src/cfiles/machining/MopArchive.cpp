@@ -2,6 +2,7 @@
 #include "cfiles/machining/MopArchive.h"
 
 #include "cfiles/machining/MopArchiveParts.h"
+#include "cfiles/toolpath/edit/clscleanup.h"
 #include "cfiles/toolpath/files/clsarchive.h"
 
 namespace {
@@ -144,6 +145,7 @@ Status mop_ReadOp(InputFile &file, Toolpaths toolpaths, MopReferences &reference
     QX_TRY(ReadCutting(file, found, *read));
   }
   QX_TRY(mop_ReadToolpathTail(file, toolpaths, *read));
+  if (read->toolpath) cls_PaintToFeedrates(*read->toolpath);  // read from text by an earlier version
   references = std::move(found);
   op = std::move(read);
   return Status::Ok;

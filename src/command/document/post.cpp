@@ -39,6 +39,10 @@ QString NoteOnSelection() {
 
 bool WritesClText() { return Posts().GetPost() == kAptPost; }
 
+// For a post that is gone: the first of the folder, behind the two built-in ones. CL text would land in the file of a
+// machine.
+QString SubstituteIn(const QStringList &posts) { return posts.value(2, QString::fromUtf8(kAptPost)); }
+
 Status AskForPost(const std::string &machineExtension) {
   Settings &settings = Doc().settings;
   QStringList posts;
@@ -49,7 +53,8 @@ Status AskForPost(const std::string &machineExtension) {
                     .neverAgain = !settings.showPostDialog,
                     .note = NoteOnSelection(),
                     .clPost = QString::fromUtf8(kAptPost),
-                    .otherExtension = QString::fromStdString(other.substr(other.starts_with('.')))};
+                    .otherExtension = QString::fromStdString(other.substr(other.starts_with('.'))),
+                    .substitute = SubstituteIn(posts)};
   if (!SelectPost(posts, choice)) return Status::Aborted;
   settings.showPostDialog = !choice.neverAgain;
   settings.postProcessor = choice.post.toStdString();

@@ -111,8 +111,10 @@ Status CLumDoc::SaveTo(const std::string &file) {
 void CLumDoc::ChangeUnits(UnitMode mode) {
   const UserText question{63003, "Changing the part units deletes all machining operations.  Continue?"};
   if (mode != GetUnitMode() && !GetOperationRing().empty() && !appsup_Ask(question)) return;
-  settings.modelUnits = mode;
-  if (mode == GetUnitMode()) return;
-  SetUnitMode(mode);
-  fileMan.RemarkUnitsOfTools();
+  const bool isNews = std::exchange(settings.modelUnits, mode) != mode;
+  if (mode != GetUnitMode()) {
+    SetUnitMode(mode);
+    fileMan.RemarkUnitsOfTools();
+  }
+  if (isNews) fileMan.RemarkUnitsOfNewParts();
 }

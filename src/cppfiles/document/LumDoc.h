@@ -72,7 +72,7 @@ class CLumDoc : public PartModel {
   std::string ProposePath() const;
 
   // The commands "Inch" and "Millimeter": this part and all new ones have that unit. Asks first when that deletes
-  // operations. A remark says what became of the tools.
+  // operations. Remarks say what became of the tools, and that new parts now have another unit.
   void ChangeUnits(UnitMode mode);
 
  private:

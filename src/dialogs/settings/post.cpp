@@ -55,7 +55,7 @@ class CPostNames : public CDialog<> {
   CPostNames(QStringList names, PostChoice first)
       : CDialog(NumberedText(62131, "Select Post-Processor")), choice(std::move(first)), posts(std::move(names)) {
     SetHelpID(kSelectionTopic);
-    if (!posts.contains(choice.post)) choice.post = posts.value(0);
+    if (!posts.contains(choice.post)) Take(choice.substitute);
   }
 
   PostChoice choice;
@@ -85,9 +85,13 @@ class CPostNames : public CDialog<> {
 
   void Choose(const QString &name) {
     UpdateData(true);
+    Take(name);
+    UpdateData(false);
+  }
+
+  void Take(const QString &name) {
     if ((choice.post == choice.clPost) != (name == choice.clPost)) SwapExtension();
     choice.post = name;
-    UpdateData(false);
   }
 
   void SwapExtension() {

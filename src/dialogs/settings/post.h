@@ -18,7 +18,7 @@ struct PostChoice {
   QString note = {};  // on what will be posted
   // The post that writes no machine program, and the extension that the path gets when the choice goes there or back.
   QString clPost = {}, otherExtension = {};
+  QString substitute = {};  // for a post that is not in the list
 };
 
-// A post that is not in the list gives way to the first.
 bool SelectPost(const QStringList &posts, PostChoice &choice);

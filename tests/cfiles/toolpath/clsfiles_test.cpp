@@ -7,6 +7,7 @@
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/base/host/remarks.h"
 #include "cfiles/base/text/text.h"
+#include "cfiles/base/util.h"
 #include "cfiles/toolpath/clsbuild.h"
 #include "cfiles/toolpath/clsmeasure.h"
 #include "cfiles/toolpath/edit/clsreverse.h"
@@ -255,6 +256,43 @@ TEST(DesktopMill, MovesFeedsAndHoles) {
             "V3000;F3000 Z100,0,200 Z100,0,200 V400;F400 Z100,0,-500 Z100,0,200 V120;F120; Z100,0,-100;");
   EXPECT_EQ(MillText("DRILL 1,1,0", {}), "Z100,100,200 Z100,100,-500 Z100,100,200");
   EXPECT_THAT(MillText("10,0,0 CIRCLE/0,0,0,0,0,-1,10 -10,0,0"), HasSubstr("Z0,-1000,0;"));
+}
+
+// The same job twice, with a FEDRAT that names its unit or none.
+TEST(DesktopMill, AnInchPartHasThePlacesAndFeedsOfOneInMillimetres) {
+  Random random;
+  const auto programOf = [](const std::string &outline, bool metric) {
+    const double unit = metric ? 1 : kMillimetresPerInch;
+    const ClsFeeds feeds{.plunge = 120 / unit, .engage = 110 / unit, .cut = 530 / unit, .transfer = 3000 / unit};
+    bs_SetUnitTolerances(metric);
+    return MillText(outline, {.stepsPerUnit = 100 * unit, .feeds = feeds});
+  };
+  for (int trial = Trials(100); trial > 0; --trial) {
+    std::string metric, inch;
+    const auto say = [&](const std::string &word) {
+      metric += word + ' ';
+      inch += word + ' ';
+    };
+    const auto sayLengths = [&](const char *format, int a, int b = 0) {
+      metric += text_Format(format, 1. * a, 1. * b) + ' ';
+      inch += text_Format(format, a / kMillimetresPerInch, b / kMillimetresPerInch) + ' ';
+    };
+    for (int move = 0; move < 20; ++move) {
+      constexpr const char *kWords[] = {"CUT", "PLUNGE", "TRANSFER", "ENGAGE"};
+      switch (random.Int(0, 4)) {
+        case 0: say(text_Format("FEDRAT/MMPM,%d", random.Int(1, 900))); break;
+        case 1: say(text_Format("FEDRAT/IPM,%f", random.Int(1, 900) / kMillimetresPerInch)); break;
+        case 2: sayLengths("FEDRAT/%f", random.Int(1, 900)); break;
+        default: say(kWords[random.Int(0, 3)]);
+      }
+      const bool drills = random.Chance(0.2);
+      if (drills) sayLengths("CYCLE/DRILL,0,IPM,%f,CLEAR,0", random.Int(1, 900));
+      sayLengths("%f,%f,0", random.Int(-50, 50), random.Int(-50, 50));
+      if (drills) say("CYCLE/OFF");
+    }
+    EXPECT_EQ(programOf(inch, false), programOf(metric, true)) << metric;
+  }
+  bs_SetUnitTolerances(true);
 }
 
 TEST(DesktopMill, DrillsCyclesOfTextOrRefusesThem) {

@@ -121,6 +121,25 @@ TEST_F(Document, AKnowledgeBaseBringsTheAxisThatIsNotSetUp) {
   EXPECT_EQ(load(), std::pair(3.0, 30.0));
 }
 
+// Neither a drill nor a thread mill would do for the next roughing.
+TEST_F(Document, AnOpenedJobGoesOnWithItsLastPlainMill) {
+  Shop shop(doc, doc.mopMan);
+  for (const MopType type : {Pocketing, ThreadMilling, Drilling}) ASSERT_OK(shop.Define(type, SheetOutcome::Save));
+  doc.GetOperationRing().front()->feeds->cutFeed = 57;
+  ASSERT_OK(doc.SaveTo(TempPath("job.qxp")));
+  doc.New();
+  ASSERT_OK(doc.OpenPath(TempPath("job.qxp")));
+  EXPECT_EQ(doc.currentTool, doc.GetOperationRing().front()->tool);
+  EXPECT_EQ(doc.GetDefaults().feeds.cutFeed, 57);
+
+  const ToolEntry *drill = doc.currentTool = bslist_GetLast(doc.tools);
+  doc.GetDefaults().feeds.cutFeed = 99;
+  ASSERT_OK(doc.OpenPath(TempPath("job.qxp"), {.operations = false}));
+  ASSERT_OK(doc.OpenPath(WriteTempFile("box.stl", BinaryStlOf(BoxSoup({{}, {9, 8, 7}})))));
+  EXPECT_EQ(doc.currentTool, drill);
+  EXPECT_EQ(doc.GetDefaults().feeds.cutFeed, 99);
+}
+
 TEST_F(Document, ToolpathsForTheOtherPointAreOldAlsoInAFile) {
   Shop shop(doc, doc.mopMan);
   for (const MopType type : {ParallelFinishing, Pocketing}) ASSERT_OK(shop.Define(type));

@@ -8,6 +8,7 @@
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/base/host/host.h"
 #include "cfiles/base/host/remarks.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/machining/MopProgramPath.h"
 #include "cfiles/toolpath/clsbuild.h"
 #include "cfiles/toolpath/files/clsarchive.h"
@@ -91,6 +92,44 @@ TEST_F(Posting, ClTextIsCutWithTheToolAndTheSpeedOfItsOperation) {
     }
   }
   EXPECT_EQ(user.TakeMessages(), "");
+}
+
+// Other systems colour nearly every cut. It runs at the last feed, also behind a RAPID, as if that stood there again.
+TEST_F(Posting, ColoursInClTextChangeNoFeed) {
+  Random random;
+  doc.currentTool = Last().tool;
+  const std::string opening = "MODE/UNIT,4\nLOADTL/2\nSPINDL/RPM,900,CLW\nRAPID\nGOTO/0,0,9\n";
+  for (int trial = Trials(20); trial > 0; --trial) {
+    std::string feed = "FEDRAT/MMPM,80\n", coloured = opening + feed, plain = opening + feed;
+    const auto say = [&](const std::string &line) {
+      coloured += line;
+      plain += line;
+    };
+    for (int move = 0; move < 30; ++move) {
+      const int speed = random.Int(0, 9);
+      if (speed == 0) say(feed = text_Format("FEDRAT/MMPM,%d\n", random.Int(1, 9) * 50));
+      if (speed < 3) say("RAPID\n");
+      const bool drills = random.Chance(0.2);
+      if (drills) say("CYCLE/DRILL,5,IPM,60,CLEAR,2\n");
+      if (speed > 1) {
+        coloured += text_Format("PAINT/COLOR,%d\n", random.Int(0, 9));
+        plain += feed;
+      }
+      say(text_Format("GOTO/%d,%d,%d\n", random.Int(-50, 50), random.Int(-50, 50), random.Int(1, 9)));
+      if (drills) say("CYCLE/OFF\n");
+    }
+    const std::string path = WriteTempFile("coloured.cls", coloured);
+    ASSERT_OK(doc.mopMan.DefineOperation(MopType::ReversePostMilling, Sheet(SheetOutcome::Generate, [&](MopBlocks &b) {
+                                           EXPECT_OK(mop_SetProgramPath(path, b.strategy->cut));
+                                         })));
+    ASSERT_OK(Post());
+    const std::vector<Motion> motions = RunNc(ReadFile(doc.GetCurrentOperation()->outputPath), {});
+    const std::vector<Motion> expected = RunNc(::Post(*ShippedPost("IsoMill-mm"), plain).nc, {});
+    const auto isSame = [](const Motion &a, const Motion &b) {
+      return a.end.x == b.end.x && a.end.y == b.end.y && a.state.feed == b.state.feed;
+    };
+    EXPECT_TRUE(std::ranges::equal(motions, expected, isSame)) << coloured;
+  }
 }
 
 TEST_F(Posting, BeginsWithThePostOfThePartsUnitAndThenKeepsTheChosenOne) {

@@ -173,10 +173,15 @@ void LocateAll(const Vec3 &way, Walk &walk) {
   }
 }
 
+// It goes on with the tool and the feeds of its last cut.
 void Reopen(Walk &walk) {
   EXPECT_OK(walk.doc.OpenPath(TempPath("part.qxp")));
   walk.ForgetPart();
-  walk.plan.next.tool = 0;
+  Task &next = walk.plan.next;
+  next.tool = 0;
+  for (const Task &task : walk.plan.tasks) {
+    if (IsCut(task)) std::tie(next.tool, next.feed) = std::tie(task.tool, task.feed);
+  }
 }
 
 struct Change {

@@ -37,8 +37,10 @@ void WriteFiles() {
     ASSERT_OK(CFileMan(part).WritePart(TempPath(NameOf(units) + ".qxp")));
     ASSERT_OK(CFileMan(part).SaveKnowledgeBase(TempPath(NameOf(units) + ".qkb")));
   }
-  for (const char *library : {"mine.csv", "yours.csv"})
-    WriteTempFile(library, ReadFile(SourcePath("examples/tools.csv")));
+  const std::string tools = ReadFile(SourcePath("examples/tools.csv"));
+  WriteTempFile("mine.csv", tools);
+  WriteTempFile("yours.csv", tools);
+  WriteTempFile("empty.csv", tools.substr(0, tools.find('\n') + 1));
   TransmitWriter data;
   const int box = transmit_AddBox(data, {}, {kSolidLength / 1000, 0.02, 0.01}),
             root = transmit_AddPartition(data, {box});
@@ -52,7 +54,8 @@ class Shopfloor {
   // An earlier version has left a unit and a tool library.
   explicit Shopfloor(Random &source) : random(source) {
     chosen = AnyUnit();
-    if (random.Chance()) library[chosen] = TempPath("mine.csv");
+    constexpr const char *kLibraries[] = {"mine.csv", "empty.csv", "gone.csv"};
+    if (random.Chance()) library[chosen] = TempPath(kLibraries[random.Int(0, 2)]);
     profile = {{"ModelUnits", KeyOf(chosen)}, {"ToolLibrary", library[chosen]}};
     Start();
   }
@@ -87,7 +90,7 @@ class Shopfloor {
     doc.emplace(setup);
     units = chosen;
     doc->toolMan.ReadUsualTools();
-    EXPECT_EQ(doc->tools.empty(), library[units].empty());
+    EXPECT_EQ(doc->tools.empty(), !HasTools(units));
   }
 
   void New() {
@@ -104,12 +107,15 @@ class Shopfloor {
 
   void Choose() {
     const UnitMode before = std::exchange(units, AnyUnit());
-    chosen = units;
+    const bool isNews = std::exchange(chosen, units) != units;
     log += ", choose " + NameOf(units);
     user.answers = {Answer::Yes};
     const RemarkCollector heard;
     doc->ChangeUnits(units);
-    EXPECT_EQ(TellsOfTools(remarks_Text(heard.remarks)), units != before && !doc->tools.empty());
+    const std::string said = remarks_Text(heard.remarks);
+    EXPECT_EQ(TellsOfTools(said), units != before && !doc->tools.empty());
+    const std::string name = units == Inch ? "inches" : "millimeters";
+    EXPECT_EQ(said.find("From now on new parts are in " + name + ", too.") != said.npos, isNews);
   }
 
   void Open() {
@@ -122,7 +128,6 @@ class Shopfloor {
     units = chosen;
     const std::string said = OpenFile(Bare());
     EXPECT_EQ(said.find(chosen == Inch ? "read in inches" : "read in millimeters") != said.npos, isOther);
-    EXPECT_EQ(TellsOfTools(said), isOther && !doc->tools.empty());
   }
 
   void OpenSolid() {
@@ -178,11 +183,21 @@ class Shopfloor {
   std::optional<UnitMode> MaybeUnit() { return random.Chance() ? std::optional(AnyUnit()) : std::nullopt; }
   const char *Bare() { return random.Chance() ? "bare.stl" : "bare.dxf"; }
 
+  // Of the unit's library.
+  bool HasTools(UnitMode mode) { return library[mode].ends_with("mine.csv") || library[mode].ends_with("yours.csv"); }
+
+  // Tools of the other unit give way to the library of this one. A part file brings its own.
   std::string OpenFile(const std::string &name) {
     log += ", open " + name;
+    const ToolEntry *before = doc->tools.head;
+    const bool isOther = doc->GetUnitMode() != units, stay = !before || !isOther || !HasTools(units);
     const RemarkCollector heard;
     EXPECT_OK(doc->OpenPath(TempPath(name)));
-    return remarks_Text(heard.remarks);
+    const std::string said = remarks_Text(heard.remarks);
+    if (name.ends_with(".qxp")) return said;
+    EXPECT_EQ(doc->tools.head == before, stay) << log;
+    EXPECT_EQ(TellsOfTools(said), before && isOther && stay) << log;
+    return said;
   }
 
   void RunJob(const std::string &step, std::optional<UnitMode> wanted) {

@@ -93,3 +93,23 @@ void cls_PaintToMotionTypes(ClsToolpath &toolpath) {
   }
   cls_MarkEdited(toolpath);
 }
+
+void cls_PaintToFeedrates(ClsToolpath &toolpath) {
+  const ClsRecord *feed = nullptr;  // the last one
+  bool holds = false;
+  const auto isIdle = [&](ClsRecord &record) {
+    const bool isPaint = record.kind == ClsKind::Paint && feed;
+    if (isPaint && holds) return true;
+    if (isPaint) record = *feed;
+    if (record.kind == ClsKind::Feedrate || record.IsKeyword("FEDRAT")) {
+      feed = &record;
+      holds = true;
+    } else if (record.kind == ClsKind::Rapid || record.IsKeyword("RAPID") ||
+               cls_FeedClassSetBy(record) != FeedClass::None) {
+      holds = false;
+    }
+    return false;
+  };
+  bslist_AppendList(bslist_RemoveIf(isIdle, toolpath.records), toolpath.freeNodes);
+  cls_MarkEdited(toolpath);
+}

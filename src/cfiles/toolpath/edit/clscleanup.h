@@ -25,3 +25,7 @@ void cls_RemoveRepeatedMarkers(ClsToolpath &toolpath);
 
 // Turns COLOR records into markers.
 void cls_PaintToMotionTypes(ClsToolpath &toolpath);
+
+// For text of other systems, which colour nearly every cut and mean no feed by it: behind the first FEDRAT each paint
+// record goes, or becomes the last FEDRAT again where a RAPID or a marker would hold on.
+void cls_PaintToFeedrates(ClsToolpath &toolpath);

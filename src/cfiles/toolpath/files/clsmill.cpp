@@ -5,6 +5,7 @@
 
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/text/text.h"
+#include "cfiles/base/util.h"
 #include "cfiles/curves/cv.h"
 #include "cfiles/toolpath/clscircle.h"
 #include "cfiles/toolpath/clscycle.h"
@@ -38,11 +39,19 @@ class Numbers {
 // Otherwise a groove that winds on past a full turn would have the table spin all the way back, with the tool in it.
 double Continued(double angle, double previous) { return angle + kTwoPi * std::nearbyint((previous - angle) / kTwoPi); }
 
+// The mill counts in millimetres a minute. A feed that was converted to inches, and cut to a few decimals there, comes
+// back whole.
+double InMillimetres(double feed, std::string_view unit = {}) {
+  const bool isInches = unit.starts_with("IP") || (!unit.starts_with("MMP") && !bs_IsMetric());
+  return isInches ? std::round(feed * kMillimetresPerInch * 100) / 100 : feed;
+}
+
 class RecordWriter {
  public:
   RecordWriter(const DesktopMillSettings &given, const ClsHeader &of, DesktopMillState &told, OutputFile &target)
       : settings(given), header(of), state(told), file(target), numbers(given.stepsPerUnit) {
-    if (given.feeds) programmedFeed = given.feeds->cut;  // not the transfer feed that the operation before has left
+    // Not the transfer feed that the operation before has left.
+    if (given.feeds) programmedFeed = InMillimetres(given.feeds->cut);
   }
 
   Status Write(const ClsRecord &record) {
@@ -51,7 +60,7 @@ class RecordWriter {
     if (record.kind == ClsKind::Goto && cycle) WriteHole(record.position());
     if (cls_OpensCycle(record)) QX_TRY(OpenCycle(record));
     if (cls_ClosesCycle(record)) cycle.reset();
-    if (record.kind == ClsKind::Feedrate) SetFeed(record.feedrate().value);
+    if (record.kind == ClsKind::Feedrate) SetFeed(record.feedrate().value, record.feedrate().unit);
     if (record.kind == ClsKind::MotionType) SetFeedOf(record.motion());
     return numbers.Outcome(file);
   }
@@ -70,10 +79,12 @@ class RecordWriter {
     if (hasFeed) SetFeed(cls_FeedOfMotion(*settings.feeds, code));
   }
 
-  void SetFeed(double feed) {
-    programmedFeed = feed;
-    if (!cycle) WriteChangedFeed(feed);
+  void SetFeed(double feed, std::string_view unit = {}) {
+    programmedFeed = InMillimetres(feed, unit);
+    if (!cycle) WriteChangedFeed(*programmedFeed);
   }
+
+  // These take millimetres.
 
   void WriteChangedFeed(double feed) {
     if (std::trunc(feed) != std::trunc(state.lastFeed)) WriteFeed(feed);
@@ -113,10 +124,10 @@ class RecordWriter {
 
   void WriteHole(const Vec3 &top) {
     const auto [over, above, bottom] = cls_HoleMoves(*cycle, top, position ? std::optional(position->z) : std::nullopt);
-    if (settings.feeds) WriteChangedFeed(settings.feeds->transfer);
+    if (settings.feeds) WriteChangedFeed(InMillimetres(settings.feeds->transfer));
     if (position && !bs_PointsEqualTol(*position, over, kPointTolerance)) WriteGoto(over);
     WriteGoto(above);
-    if (settings.feeds || cycle->feed > 0) WriteFeed(cycle->feed);
+    if (settings.feeds || cycle->feed > 0) WriteFeed(InMillimetres(cycle->feed));
     WriteGoto(bottom);
     WriteGoto(above);
   }

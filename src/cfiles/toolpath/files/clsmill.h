@@ -1,6 +1,7 @@
 // Writes a toolpath in the command language of the desktop mills, which know only straight moves in whole steps: arcs
-// are stroked with the general tolerance and hole cycles spelled out. cls_WriteMachineOperation (machining/clsop.h)
-// calls these for an operation.
+// are stroked with the general tolerance and hole cycles spelled out. Feeds go out in whole millimetres a minute: those
+// of the operation are in the unit of the tolerances (bs.h), and so is a FEDRAT that names none.
+// cls_WriteMachineOperation (machining/clsop.h) calls these for an operation.
 //
 // All give WriteFailed, or NoValidData for a number that the mill can't take.
 #pragma once

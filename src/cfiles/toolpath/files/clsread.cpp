@@ -5,6 +5,7 @@
 #include "cfiles/base/text/cltext.h"
 #include "cfiles/base/text/text.h"
 #include "cfiles/toolpath/clsbuild.h"
+#include "cfiles/toolpath/edit/clscleanup.h"
 #include "cfiles/toolpath/files/clsprogram.h"
 #include "cfiles/toolpath/files/clswinding.h"
 
@@ -226,6 +227,7 @@ Status cls_ReadClText(InputFile &file, Owned<ClsToolpath> &toolpath, int &faulty
     appsup_LogWrite(text_Format("CL line %d is dropped or misread: ", first) + text_Cp1252ToUtf8(statement));
   }
   stops.Tell();
+  cls_PaintToFeedrates(*read);
   const int straight = cls_AddWindingMoves(*read);
   if (straight > 0) appsup_LogWrite(text_Format("A HELIX or SPIRAL has no arc to follow: %d", straight));
   toolpath = std::move(read);

@@ -6,6 +6,9 @@
 // CYCLE and ROTABL too, becomes a keyword record. A line that ends with a single "$" goes on in the next one, and "$$"
 // begins a comment. A remark names the stops that are left out (STOP, OPSTOP).
 //
+// Behind the first FEDRAT a colour changes no feed (cls_PaintToFeedrates); before that it stands for one of the
+// operation's.
+//
 // Unsupported for another system's way of moving the tool (GODLTA, GOFWD, TLON and their like): the moves behind it
 // would start from the wrong place. A remark and the log name its line.
 //
