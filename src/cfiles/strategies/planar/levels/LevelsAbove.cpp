@@ -117,6 +117,14 @@ bool LevelsAbove::Holds(const Trace &way, double tolerance) {
   return std::ranges::all_of(PlacesOn(way), [&](const Vec3 &place) { return Holds(place, tolerance); });
 }
 
+bool LevelsAbove::Holds(const ZLevel &passes, double tolerance) {
+  bool holds = true;
+  for (const NestTree *nest : {&passes.nest, &passes.finishNest}) {
+    ForEachPass(*nest, [&](const Trace &pass) { holds = holds && Holds(pass, tolerance); });
+  }
+  return holds;
+}
+
 void LevelsAbove::CutBack(double tolerance, Owned<Trace> &pass) {
   const auto isHeld = [&](const Vec3 &place) { return Holds(place, tolerance); };
   if (trace_IsClosedXY(*pass) || (isHeld(trace_FirstPosition(*pass)) && isHeld(trace_LastPosition(*pass)))) return;

@@ -34,6 +34,8 @@ class LevelsAbove {
   // Whether the tool stays on the ground of the last level all along a way. It may leave that by the tolerance. A lead
   // that goes farther meets stock that no level has taken off, and cuts all of it at once.
   bool Holds(const Trace &way, double tolerance);
+  // All passes of a level.
+  bool Holds(const ZLevel &passes, double tolerance);
   // Takes off an open pass what leads away from there at its ends, as round something that breaks it. One that lies
   // elsewhere all along stays.
   void CutBack(double tolerance, Owned<Trace> &pass);

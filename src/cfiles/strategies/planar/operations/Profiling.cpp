@@ -3,6 +3,9 @@
 
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/appsup.h"
+#include "cfiles/base/host/remarks.h"
+#include "cfiles/base/text/text.h"
+#include "cfiles/mesh/geom.h"
 #include "cfiles/passes/levels/LevelCurves.h"
 #include "cfiles/passes/levels/LevelsFromPart.h"
 #include "cfiles/passes/links/LeadChecks.h"
@@ -110,6 +113,7 @@ class Profiler {
       if (!RunsOnCurves(cut)) path25_NoteWall(*curves[i], true, run.FactsOf(*curves[i]).partFrom, all[i], run);
     }
     run.contoursWithoutLead = static_cast<int>(withoutLead.size());
+    RemarkEnd();
     const LevelTurn turn = cut.cutDirection == CutDirection::Mixed ? LevelTurn::Back : LevelTurn::Round;
     const InnerFirst innerFirst(curves, regionFirst);
     const RunOrder order{regionFirst, turn, &innerFirst, plan.finishesApart};
@@ -117,11 +121,19 @@ class Profiler {
   }
 
  private:
+  void RemarkEnd() const {
+    if (!shallowestEnd) return;
+    remarks_Add({0,
+                 "Profiling ends %1 deep.  Below that the shank, %2 in diameter, would push the tool into solid "
+                 "material.  A tool with longer flutes or a thinner shank gets through.",
+                 {text_Format("%.4g", *shallowestEnd), text_Format("%.4g", 2 * MTOOL_ShankRadius(run.job.tool))}});
+  }
+
   // Levels.
 
   Status MakeLevels(const Trace &curve, ZLevels &levels) const {
     QX_TRY(MakeAllLevels(curve, levels));
-    if (RunsOnCurves(cut)) path25_KeepShankOut(TopOf(curve), levels, run);
+    if (RunsOnCurves(cut) && path25_KeepShankOut(TopOf(curve), run.job.tool, levels)) run.heldOffByShank = true;
     return Status::Ok;
   }
 
@@ -138,9 +150,35 @@ class Profiler {
     return {centre, farthest, others.Beside(curve, farthest)};
   }
 
-  // A level takes the passes of the one above unless the tool has grown wider, more comes into its way, or it is the
-  // last and has passes of its own.
+  // Below the flutes the shank may push the tool off the ground that was cut above. There the profile ends, and is made
+  // again, for a last level has passes and leads of its own.
   Status Cut(const Trace &curve, ZLevels &levels) {
+    const bool wasHeldOff = run.heldOffByShank, leftGaps = run.leavesGaps;
+    bool endsEarly = false;
+    for (;;) {
+      ZLevel *leaving = nullptr;
+      QX_TRY(CutLevels(curve, levels, leaving));
+      if (!leaving) break;
+      endsEarly = true;
+      run.heldOffByShank = wasHeldOff;
+      run.leavesGaps = leftGaps;
+      withoutLead.erase(&curve);
+      if (!path25_KeepShankOut(TopOf(curve), run.job.tool, levels)) EndAbove(leaving->height, levels);
+    }
+    if (endsEarly) {
+      const double depth = run.TopOf(TopOf(curve)) - bslist_GetLast(levels)->height;
+      shallowestEnd = std::min(shallowestEnd.value_or(depth), depth);
+    }
+    return Status::Ok;
+  }
+
+  static void EndAbove(double height, ZLevels &levels) {
+    bslist_RemoveIf([&](const ZLevel &level) { return level.height <= height; }, levels);
+  }
+
+  // A level takes the passes of the one above unless the tool has grown wider, more comes into its way, or it is the
+  // last and has passes of its own. The first that the shank pushes off the ground is `leaving`, and ends this.
+  Status CutLevels(const Trace &curve, ZLevels &levels, ZLevel *&leaving) {
     std::shared_ptr<ZLevel> pattern;
     std::optional<ProfileWall> madeFor;
     levelsAbove.reset();
@@ -158,6 +196,10 @@ class Profiler {
         pattern = std::make_shared<ZLevel>();
         pattern->height = level.height;
         QX_TRY(MakePattern(wall, isLast ? plan.last : plan.upper, *pattern));
+        if (IsPushedOffGround(*pattern)) {
+          leaving = &level;
+          return Status::Ok;
+        }
         madeFor.emplace(wall);
       }
       tah_CopyLevel(*pattern, level);
@@ -185,6 +227,15 @@ class Profiler {
   bool TakesSamePasses(const ProfileWall &above, const ProfileWall &wall) const {
     return wall.distance == above.distance && wall.highestDistance == above.highestDistance && wall.levelZ >= nextTop &&
            !run.inTheWay->MayGrow(PlaceOf(above));
+  }
+
+  // A sliver more at the whole depth does no harm.
+  bool IsPushedOffGround(const ZLevel &passes) {
+    constexpr double kSliverShare = 0.2;  // of the tool's width
+    const MillToolRecord &tool = run.job.tool;
+    const double wallTop = run.job.part ? std::max(run.top, run.job.part->box.max.z) : run.top;
+    return KeepsToGroundAbove() && MTOOL_IsShankWidest(tool, wallTop - passes.height) &&
+           !levelsAbove->Holds(passes, kSliverShare * 2 * tool.topRadius + run.tolerance);
   }
 
   // Passes.
@@ -301,6 +352,7 @@ class Profiler {
   std::optional<LevelsAbove> levelsAbove;  // of the curve in work; none for one that the tool runs on
   double distanceAbove = 0;
   std::set<const Trace *> withoutLead;
+  std::optional<double> shallowestEnd;  // the least depth of the profiles that end above their last level
 };
 
 // So that the side to cut is on their left.
