@@ -165,19 +165,17 @@ Status path25_GetStepDown(double top, const MopCutParams &cut, StepDown &steps) 
   return Status::Ok;
 }
 
-bool path25_KeepShankOut(double curveTop, const MillToolRecord &tool, ZLevels &levels) {
-  const double lowest = curveTop - tool.fluteLength;
+void path25_KeepShankOut(double curveTop, ZLevels &levels, PlanarRun &run) {
+  const double lowest = curveTop - run.job.tool.fluteLength;
   double above = DBL_MAX;
-  bool wentDeeper = false;
   const auto isRemoved = [&](ZLevel &level) {
-    if (MTOOL_IsShankWidest(tool, curveTop - level.height)) {
-      wentDeeper = true;
+    if (MTOOL_IsShankWidest(run.job.tool, curveTop - level.height)) {
+      run.heldOffByShank = true;
       level.height = lowest;
     }
     return std::exchange(above, level.height) <= level.height + kPointTolerance;
   };
   bslist_RemoveIf(isRemoved, levels);
-  return wentDeeper;
 }
 
 Status path25_MakePartProbe(PlanarRun &run) {

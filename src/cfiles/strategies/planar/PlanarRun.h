@@ -102,8 +102,8 @@ Status path25_PrepareProfiles(const PrepareOptions &options, PlanarRun &run);
 // The same for boundaries of areas, whose islands are settled with the part (StackedCurves.h).
 Status path25_PrepareAreas(const PrepareOptions &options, PlanarRun &run);
 
-// Ends the levels where the flutes of the tool do, so that its shank stays above the curve. Whether any went deeper.
-bool path25_KeepShankOut(double curveTop, const MillToolRecord &tool, ZLevels &levels);
+// For an axis that runs on its curve: no level is so deep that the shank would touch what stands beside the groove.
+void path25_KeepShankOut(double curveTop, ZLevels &levels, PlanarRun &run);
 
 // The block's depths and steps, from a top. BadZLevels for a depth below 0, BadStepdown for a step that does not get
 // there.

@@ -27,7 +27,7 @@ Status LevelHeights(Axis axis, double top, PlanarRun &run, std::vector<double> &
   ZLevels levels;
   QX_TRY(path25_GetStepDown(top, run.cut, steps));
   QX_TRY(tah_ComputeStepDownLevels(steps, {}, levels));
-  if (axis == Axis::OnCurve && path25_KeepShankOut(top, run.job.tool, levels)) run.heldOffByShank = true;
+  if (axis == Axis::OnCurve) path25_KeepShankOut(top, levels, run);
   for (const ZLevel &level : levels) heights.push_back(level.height);
   return Status::Ok;
 }

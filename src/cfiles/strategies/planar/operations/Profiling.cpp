@@ -124,7 +124,7 @@ class Profiler {
   void RemarkEnd() const {
     if (!shallowestEnd) return;
     remarks_Add({0,
-                 "Profiling ends %1 deep.  Below that the shank, %2 in diameter, would push the tool into solid "
+                 "A profile ends %1 deep.  Below that the shank, %2 in diameter, would push the tool into solid "
                  "material.  A tool with longer flutes or a thinner shank gets through.",
                  {text_Format("%.4g", *shallowestEnd), text_Format("%.4g", 2 * MTOOL_ShankRadius(run.job.tool))}});
   }
@@ -133,7 +133,7 @@ class Profiler {
 
   Status MakeLevels(const Trace &curve, ZLevels &levels) const {
     QX_TRY(MakeAllLevels(curve, levels));
-    if (RunsOnCurves(cut) && path25_KeepShankOut(TopOf(curve), run.job.tool, levels)) run.heldOffByShank = true;
+    if (RunsOnCurves(cut)) path25_KeepShankOut(TopOf(curve), levels, run);
     return Status::Ok;
   }
 
@@ -154,33 +154,40 @@ class Profiler {
   // again, for a last level has passes and leads of its own.
   Status Cut(const Trace &curve, ZLevels &levels) {
     const bool wasHeldOff = run.heldOffByShank, leftGaps = run.leavesGaps;
-    bool endsEarly = false;
-    for (;;) {
-      ZLevel *leaving = nullptr;
-      QX_TRY(CutLevels(curve, levels, leaving));
-      if (!leaving) break;
-      endsEarly = true;
+    std::optional<double> leaving;
+    QX_TRY(CutLevels(curve, levels, leaving));
+    if (!leaving) return Status::Ok;
+    while (leaving) {
+      EndAbove(*leaving, TopOf(curve) - run.job.tool.fluteLength, levels);
       run.heldOffByShank = wasHeldOff;
       run.leavesGaps = leftGaps;
       withoutLead.erase(&curve);
-      if (!path25_KeepShankOut(TopOf(curve), run.job.tool, levels)) EndAbove(leaving->height, levels);
+      QX_TRY(CutLevels(curve, levels, leaving));
     }
-    if (endsEarly) {
-      const double depth = run.TopOf(TopOf(curve)) - bslist_GetLast(levels)->height;
-      shallowestEnd = std::min(shallowestEnd.value_or(depth), depth);
-    }
+    const double depth = run.TopOf(TopOf(curve)) - bslist_GetLast(levels)->height;
+    shallowestEnd = std::min(shallowestEnd.value_or(depth), depth);
     return Status::Ok;
   }
 
-  static void EndAbove(double height, ZLevels &levels) {
-    bslist_RemoveIf([&](const ZLevel &level) { return level.height <= height; }, levels);
+  // The last is where the flutes end, if that lies between.
+  static void EndAbove(double leaving, double fluteEnd, ZLevels &levels) {
+    double last = DBL_MAX;
+    const auto isRemoved = [&](ZLevel &level) {
+      if (level.height <= leaving) level.height = fluteEnd;
+      const bool stays = level.height > leaving + kPointTolerance && level.height < last - kPointTolerance;
+      if (stays) last = level.height;
+      return !stays;
+    };
+    bslist_RemoveIf(isRemoved, levels);
   }
 
   // A level takes the passes of the one above unless the tool has grown wider, more comes into its way, or it is the
-  // last and has passes of its own. The first that the shank pushes off the ground is `leaving`, and ends this.
-  Status CutLevels(const Trace &curve, ZLevels &levels, ZLevel *&leaving) {
+  // last and has passes of its own. This ends at the first that the shank pushes off the ground,
+  // at the height `leaving`.
+  Status CutLevels(const Trace &curve, ZLevels &levels, std::optional<double> &leaving) {
     std::shared_ptr<ZLevel> pattern;
     std::optional<ProfileWall> madeFor;
+    leaving.reset();
     levelsAbove.reset();
     if (!levels.empty() && !RunsOnCurves(cut)) levelsAbove.emplace(bslist_GetLast(levels)->height, run);
     for (ZLevel &level : levels) {
@@ -196,8 +203,8 @@ class Profiler {
         pattern = std::make_shared<ZLevel>();
         pattern->height = level.height;
         QX_TRY(MakePattern(wall, isLast ? plan.last : plan.upper, *pattern));
-        if (IsPushedOffGround(*pattern)) {
-          leaving = &level;
+        if (IsPushedOffGround(*pattern, isLast)) {
+          leaving = level.height;
           return Status::Ok;
         }
         madeFor.emplace(wall);
@@ -229,13 +236,16 @@ class Profiler {
            !run.inTheWay->MayGrow(PlaceOf(above));
   }
 
-  // A sliver more at the whole depth does no harm.
-  bool IsPushedOffGround(const ZLevel &passes) {
-    constexpr double kSliverShare = 0.2;  // of the tool's width
-    const MillToolRecord &tool = run.job.tool;
+  // Whether the shank may be what keeps the tool off its wall or one that stands higher.
+  bool ShankMayKeepOff(double levelZ) const {
     const double wallTop = run.job.part ? std::max(run.top, run.job.part->box.max.z) : run.top;
-    return KeepsToGroundAbove() && MTOOL_IsShankWidest(tool, wallTop - passes.height) &&
-           !levelsAbove->Holds(passes, kSliverShare * 2 * tool.topRadius + run.tolerance);
+    return path25_ShankNeedsRoom(run.job.tool, wallTop - levelZ);
+  }
+
+  bool IsPushedOffGround(const ZLevel &passes, bool isLast) {
+    if (!KeepsToGroundAbove() || !ShankMayKeepOff(passes.height)) return false;
+    const double ownWidth = isLast ? plan.last.Distances().front() - plan.upper.Distances().front() : 0;
+    return !levelsAbove->Holds(passes, path25_Sliver(run.job.tool) + run.tolerance + std::max(ownWidth, 0.0));
   }
 
   // Passes.
@@ -318,10 +328,15 @@ class Profiler {
 
   // The passes of a tool that grows wider move away from the wall, and their leads with them.
   double LeewayOf(const ProfileWall &wall) const { return run.tolerance + std::abs(wall.distance - distanceAbove); }
+  // A shank moves them at once, by more than is good for a lead.
+  double LeadLeewayOf(const ProfileWall &wall) const {
+    const double leeway = LeewayOf(wall);
+    return ShankMayKeepOff(wall.levelZ) ? std::min(leeway, path25_Sliver(run.job.tool)) : leeway;
+  }
 
   void KeepToGroundAbove(const ProfileWall &wall, LeadRules &rules) {
     if (!KeepsToGroundAbove()) return;
-    rules.cutsTooDeep = [this, leeway = LeewayOf(wall)](const Trace &lead) {
+    rules.cutsTooDeep = [this, leeway = LeadLeewayOf(wall)](const Trace &lead) {
       return !levelsAbove->Holds(lead, leeway);
     };
   }
