@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/contact/stock/StandingStock.h"
 #include "cfiles/curves/cv.h"
 #include "cfiles/toolpath/tools/MTOOLShape.h"
@@ -42,9 +43,9 @@ LevelsAbove::LevelsAbove(double lowestLevel, const PlanarRun &planarRun)
     : run(planarRun), stockTop(StockTop(run)), foot(run.job.tool, stockTop - lowestLevel) {}
 
 void LevelsAbove::Cut(const std::shared_ptr<const ZLevel> &passes, const ZLevel &level, double radius) {
+  if (!layers.empty()) layers.back().ways.reset();  // of any but the last they are hardly ever asked for
   if (layers.empty() || layers.back().passes != passes) layers.push_back({passes});
   layers.back().last = &level;
-  layers.back().ways.reset();
   const MillToolRecord &tool = run.job.tool;
   lastRadius = path25_ShankNeedsRoom(tool, DBL_MAX) ? std::min(radius, tool.topRadius) : radius;
 }
@@ -128,9 +129,10 @@ bool LevelsAbove::Holds(const Trace &way, double tolerance) {
 }
 
 bool LevelsAbove::Holds(const ZLevel &passes, double tolerance) {
+  const auto isHeld = [&](const Vec3 &place) { return !appsup_CheckAbort() && Holds(place, tolerance); };
   bool holds = true;
   for (const NestTree *nest : {&passes.nest, &passes.finishNest}) {
-    ForEachPass(*nest, [&](const Trace &pass) { holds = holds && Holds(pass, tolerance); });
+    ForEachPass(*nest, [&](const Trace &pass) { holds = holds && std::ranges::all_of(PlacesOn(pass), isHeld); });
   }
   return holds;
 }
@@ -159,9 +161,7 @@ bool LevelsAbove::HoldsMill(const Vec3 &place, double tolerance) {
   for (const double around : {lastRadius - tolerance, lastRadius / 2}) {
     for (int i = 0; i < kDirections; ++i) {
       const Vec3 onTool = place + Direction(i) * std::max(around, 0.0);
-      if (!ways.IsWithin(lastRadius, onTool) && !WasClearedBefore(onTool, layers.back().last->height)) {
-        return false;
-      }
+      if (!ways.IsWithin(lastRadius, onTool) && !WasClearedBefore(onTool, layers.back().last->height)) return false;
     }
   }
   return true;
@@ -172,13 +172,12 @@ bool LevelsAbove::HasRoomForShank(const Vec3 &place) {
   const MillToolRecord &tool = run.job.tool;
   if (!path25_ShankNeedsRoom(tool, run.top - place.z)) return true;
   const double around = MTOOL_ShankRadius(tool) - path25_Sliver(tool);
-  const auto isFree = [&](const Vec3 &onShank) {
-    const auto hasCut = [&](Layer &layer) { return WaysOn(layer).IsWithin(lastRadius, onShank); };
-    return hasCut(layers.back()) || WasClearedBefore(onShank, place.z + tool.fluteLength) ||
-           std::ranges::any_of(layers, hasCut);
-  };
   for (int i = 0; i < kDirections; ++i) {
-    if (!isFree(place + Direction(i) * around)) return false;
+    const Vec3 onShank = place + Direction(i) * around;
+    const auto hasCut = [&](Layer &layer) { return WaysOn(layer).IsWithin(lastRadius, onShank); };
+    const bool isFree = hasCut(layers.back()) || WasClearedBefore(onShank, place.z + tool.fluteLength) ||
+                        std::ranges::any_of(layers, hasCut);
+    if (!isFree) return false;
   }
   return true;
 }

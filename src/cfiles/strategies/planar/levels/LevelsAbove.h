@@ -40,7 +40,7 @@ class LevelsAbove {
   // that goes farther meets stock that no level has taken off, and cuts all of it at once. Deeper than the flutes, the
   // shank needs room there, too.
   bool Holds(const Trace &way, double tolerance);
-  // All passes of a level.
+  // The same for all passes of a level; false when the user cancels.
   bool Holds(const ZLevel &passes, double tolerance);
   // Takes off an open pass what leads away from there at its ends, as round something that breaks it. One that lies
   // elsewhere all along stays.
@@ -66,10 +66,11 @@ class LevelsAbove {
   static const CurveIndex &WaysOn(Layer &layer);
   std::vector<Vec3> PlacesOn(const Trace &way) const;
   bool Holds(const Vec3 &place, double tolerance);
-  bool HoldsMill(const Vec3 &place, double tolerance);
+  bool HoldsMill(const Vec3 &place, double tolerance);  // without its shank
   bool HasRoomForShank(const Vec3 &place);
   // What earlier operations have left; null where that is unknown.
   const StandingStock *Standing();
+  // By those, down to a height.
   bool WasClearedBefore(const Vec3 &place, double height);
 
   const PlanarRun &run;

@@ -182,8 +182,7 @@ class Profiler {
   }
 
   // A level takes the passes of the one above unless the tool has grown wider, more comes into its way, or it is the
-  // last and has passes of its own. This ends at the first that the shank pushes off the ground,
-  // at the height `leaving`.
+  // last and has passes of its own. It ends at the first that the shank pushes off the ground, which is at `leaving`.
   Status CutLevels(const Trace &curve, ZLevels &levels, std::optional<double> &leaving) {
     std::shared_ptr<ZLevel> pattern;
     std::optional<ProfileWall> madeFor;
@@ -242,10 +241,11 @@ class Profiler {
     return path25_ShankNeedsRoom(run.job.tool, wallTop - levelZ);
   }
 
+  // The last level may be wider than those above, by a step of finishing.
   bool IsPushedOffGround(const ZLevel &passes, bool isLast) {
     if (!KeepsToGroundAbove() || !ShankMayKeepOff(passes.height)) return false;
-    const double ownWidth = isLast ? plan.last.Distances().front() - plan.upper.Distances().front() : 0;
-    return !levelsAbove->Holds(passes, path25_Sliver(run.job.tool) + run.tolerance + std::max(ownWidth, 0.0));
+    const double wider = isLast ? plan.last.Distances().front() - plan.upper.Distances().front() : 0;
+    return !levelsAbove->Holds(passes, path25_Sliver(run.job.tool) + run.tolerance + std::max(wider, 0.0));
   }
 
   // Passes.
@@ -328,7 +328,7 @@ class Profiler {
 
   // The passes of a tool that grows wider move away from the wall, and their leads with them.
   double LeewayOf(const ProfileWall &wall) const { return run.tolerance + std::abs(wall.distance - distanceAbove); }
-  // A shank moves them at once, by more than is good for a lead.
+  // A shank moves the passes farther than a lead may leave the ground.
   double LeadLeewayOf(const ProfileWall &wall) const {
     const double leeway = LeewayOf(wall);
     return ShankMayKeepOff(wall.levelZ) ? std::min(leeway, path25_Sliver(run.job.tool)) : leeway;
