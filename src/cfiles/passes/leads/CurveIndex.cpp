@@ -33,6 +33,18 @@ CurveIndex::Nearest CurveIndex::NearestTo(const Vec3 &point) const {
   return nearest;
 }
 
+bool CurveIndex::IsWithin(double distance, const Vec3 &point) const {
+  bool found = false;
+  const auto mayBeWithin = [&](const BoxIndex::Rect &rect) {
+    return SquaredDistance(rect, point) <= Square(distance + kPointTolerance);
+  };
+  boxes.Search(mayBeWithin, [&](int i) {
+    found = DistanceXY(elements[i].curve.ClosestPoint(point).point, point) <= distance;
+    return !found;
+  });
+  return found;
+}
+
 // The visitor ends the search with false.
 template <class Visit>
 void CurveIndex::ForEachNearer(const Trace &trace, double distance, Visit &&visit) const {

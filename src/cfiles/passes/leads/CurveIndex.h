@@ -15,6 +15,8 @@ class CurveIndex {
     double distance = DBL_MAX;
   };
   Nearest NearestTo(const Vec3 &point) const;
+  // Whether that is within a distance, which is found faster.
+  bool IsWithin(double distance, const Vec3 &point) const;
 
   // Whether any point of the trace is nearer to a curve than the distance.
   bool IsNearer(const Trace &trace, double distance) const;

@@ -150,4 +150,16 @@ TEST(Leads, MakeRoomByAnotherStart) {
   EXPECT_NEAR(trace_GetLength(*bslist_GetLast(passes)->trace), trace_GetLength(*pass), 1e-6);
 }
 
+TEST(CurveIndex, KnowsWhatIsWithinADistance) {
+  Random random;
+  for (int trial = 0; trial < Trials(100); ++trial) {
+    const TraceList curves = ListOf(RandomTrace(random, 5, 15), RandomTrace(random, 5, 15));
+    const CurveIndex index(curves);
+    const Vec3 point{random.Real(-20, 20), random.Real(-20, 20), 0};
+    const double distance = index.NearestTo(point).distance;
+    EXPECT_TRUE(index.IsWithin(distance, point));
+    EXPECT_FALSE(index.IsWithin(0.999 * distance, point)) << distance;
+  }
+}
+
 }  // namespace

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/contact/stock/StandingStock.h"
 #include "cfiles/curves/cv.h"
+#include "cfiles/toolpath/tools/MTOOLShape.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceSplit.h"
 #include "cfiles/trace/TraceStroke.h"
@@ -14,6 +16,11 @@ constexpr double kStepShare = 0.25;  // of the tool's radius, between the places
 constexpr double kMostSteps = 200;
 constexpr int kDirections = 24;
 constexpr double kSliverShare = 0.25;  // of the tool's radius
+
+Vec3 Direction(int i) {
+  const double angle = 2 * kPi * i / kDirections;
+  return {std::cos(angle), std::sin(angle), 0};
+}
 
 double StockTop(const PlanarRun &run) { return path_MaterialTop(run.job.boxes, run.job.clearance, run.top); }
 
@@ -28,14 +35,19 @@ void ForEachPass(const NestTree &tree, const Visit &visit) {
 
 }  // namespace
 
+bool path25_ShankNeedsRoom(const MillToolRecord &tool, double depth) {
+  return MTOOL_IsShankWidest(tool, depth) && MTOOL_ShankRadius(tool) > tool.topRadius + path25_Sliver(tool);
+}
+
 LevelsAbove::LevelsAbove(double lowestLevel, const PlanarRun &planarRun)
     : run(planarRun), stockTop(StockTop(run)), foot(run.job.tool, stockTop - lowestLevel) {}
 
 void LevelsAbove::Cut(const std::shared_ptr<const ZLevel> &passes, const ZLevel &level, double radius) {
+  if (!layers.empty()) layers.back().ways.reset();  // of any but the last they are hardly ever asked for
   if (layers.empty() || layers.back().passes != passes) layers.push_back({passes});
   layers.back().last = &level;
-  lastRadius = radius;
-  lastWays.reset();
+  const MillToolRecord &tool = run.job.tool;
+  lastRadius = path25_ShankNeedsRoom(tool, DBL_MAX) ? std::min(radius, tool.topRadius) : radius;
 }
 
 // Where a ramp may begin.
@@ -92,14 +104,13 @@ double LevelsAbove::TipAt(const Vec3 &place) {
 
 // Whether a lead stays on ground that was cut.
 
-const CurveIndex &LevelsAbove::LastWays() {
-  if (lastWays) return *lastWays;
+const CurveIndex &LevelsAbove::WaysOn(Layer &layer) {
+  if (layer.ways) return *layer.ways;
   std::vector<const Trace *> ways;
-  const ZLevel &level = *layers.back().last;
-  for (const NestTree *nest : {&level.nest, &level.finishNest}) {
+  for (const NestTree *nest : {&layer.last->nest, &layer.last->finishNest}) {
     ForEachPass(*nest, [&](const Trace &way) { ways.push_back(&way); });
   }
-  return lastWays.emplace(ways);
+  return layer.ways.emplace(ways);
 }
 
 std::vector<Vec3> LevelsAbove::PlacesOn(const Trace &way) const {
@@ -117,8 +128,17 @@ bool LevelsAbove::Holds(const Trace &way, double tolerance) {
   return std::ranges::all_of(PlacesOn(way), [&](const Vec3 &place) { return Holds(place, tolerance); });
 }
 
+bool LevelsAbove::Holds(const ZLevel &passes, double tolerance) {
+  const auto isHeld = [&](const Vec3 &place) { return !appsup_CheckAbort() && Holds(place, tolerance); };
+  bool holds = true;
+  for (const NestTree *nest : {&passes.nest, &passes.finishNest}) {
+    ForEachPass(*nest, [&](const Trace &pass) { holds = holds && std::ranges::all_of(PlacesOn(pass), isHeld); });
+  }
+  return holds;
+}
+
 void LevelsAbove::CutBack(double tolerance, Owned<Trace> &pass) {
-  const auto isHeld = [&](const Vec3 &place) { return Holds(place, tolerance); };
+  const auto isHeld = [&](const Vec3 &place) { return HoldsMill(place, tolerance); };
   if (trace_IsClosedXY(*pass) || (isHeld(trace_FirstPosition(*pass)) && isHeld(trace_LastPosition(*pass)))) return;
   const std::vector<Vec3> places = PlacesOn(*pass);
   const auto first = std::ranges::find_if(places, isHeld);
@@ -130,16 +150,34 @@ void LevelsAbove::CutBack(double tolerance, Owned<Trace> &pass) {
   pass = trace_ExtractBetween(WalkDirection::Forward, *pass, locate(*first), locate(*last));
 }
 
-// Its rim, and what may stand between two ways.
 bool LevelsAbove::Holds(const Vec3 &place, double tolerance) {
-  const CurveIndex &ways = LastWays();
-  if (ways.NearestTo(place).distance <= tolerance) return true;
+  return HoldsMill(place, tolerance) && HasRoomForShank(place);
+}
+
+// Its rim, and what may stand between two ways.
+bool LevelsAbove::HoldsMill(const Vec3 &place, double tolerance) {
+  const CurveIndex &ways = WaysOn(layers.back());
+  if (ways.IsWithin(tolerance, place)) return true;
   for (const double around : {lastRadius - tolerance, lastRadius / 2}) {
     for (int i = 0; i < kDirections; ++i) {
-      const double angle = 2 * kPi * i / kDirections;
-      const Vec3 onTool = place + Vec3{std::cos(angle), std::sin(angle), 0} * std::max(around, 0.0);
-      if (ways.NearestTo(onTool).distance > lastRadius && !WasClearedBefore(onTool)) return false;
+      const Vec3 onTool = place + Direction(i) * std::max(around, 0.0);
+      if (!ways.IsWithin(lastRadius, onTool) && !WasClearedBefore(onTool, layers.back().last->height)) return false;
     }
+  }
+  return true;
+}
+
+// On the ledges that it has left below its own wall it may rub.
+bool LevelsAbove::HasRoomForShank(const Vec3 &place) {
+  const MillToolRecord &tool = run.job.tool;
+  if (!path25_ShankNeedsRoom(tool, run.top - place.z)) return true;
+  const double around = MTOOL_ShankRadius(tool) - path25_Sliver(tool);
+  for (int i = 0; i < kDirections; ++i) {
+    const Vec3 onShank = place + Direction(i) * around;
+    const auto hasCut = [&](Layer &layer) { return WaysOn(layer).IsWithin(lastRadius, onShank); };
+    const bool isFree = hasCut(layers.back()) || WasClearedBefore(onShank, place.z + tool.fluteLength) ||
+                        std::ranges::any_of(layers, hasCut);
+    if (!isFree) return false;
   }
   return true;
 }
@@ -153,9 +191,9 @@ const StandingStock *LevelsAbove::Standing() {
 }
 
 // A sliver does no harm, and beside a wall the map may show one that isn't there.
-bool LevelsAbove::WasClearedBefore(const Vec3 &place) {
+bool LevelsAbove::WasClearedBefore(const Vec3 &place, double height) {
   const StandingStock *known = Standing();
   if (!known) return false;
   const double cell = known->map.cellSize, middle = cell + std::min(cell, kSliverShare * run.radius);
-  return standing_CoreTop(*known, 2 * middle, place) <= layers.back().last->height + run.tolerance;
+  return standing_CoreTop(*known, 2 * middle, place) <= height + run.tolerance;
 }

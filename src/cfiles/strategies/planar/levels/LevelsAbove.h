@@ -18,6 +18,11 @@
 #include "cfiles/passes/leads/CurveIndex.h"
 #include "cfiles/strategies/planar/PlanarRun.h"
 
+// So much more may a mill cut at the whole depth.
+inline double path25_Sliver(const MillToolRecord &tool) { return 0.2 * 2 * tool.topRadius; }
+// Whether the shank takes more room than that, where the tool is so deep.
+bool path25_ShankNeedsRoom(const MillToolRecord &tool, double depth);
+
 class LevelsAbove {
  public:
   // The run knows its curves by then, and outlives it.
@@ -32,8 +37,11 @@ class LevelsAbove {
   double TipAt(const Vec3 &place);
 
   // Whether the tool stays on the ground of the last level all along a way. It may leave that by the tolerance. A lead
-  // that goes farther meets stock that no level has taken off, and cuts all of it at once.
+  // that goes farther meets stock that no level has taken off, and cuts all of it at once. Deeper than the flutes, the
+  // shank needs room there, too.
   bool Holds(const Trace &way, double tolerance);
+  // The same for all passes of a level; false when the user cancels.
+  bool Holds(const ZLevel &passes, double tolerance);
   // Takes off an open pass what leads away from there at its ends, as round something that breaks it. One that lies
   // elsewhere all along stays.
   void CutBack(double tolerance, Owned<Trace> &pass);
@@ -48,27 +56,28 @@ class LevelsAbove {
   struct Layer {
     std::shared_ptr<const ZLevel> passes;
     const ZLevel *last;
-    std::optional<Moves> moves;  // once they are asked for
+    std::optional<Moves> moves;      // once they are asked for
+    std::optional<CurveIndex> ways;  // likewise: all that the tool went along on the last, leads too
   };
 
   Moves MovesOn(const ZLevel &passes) const;
   // Those that may have cut there, without what lies farther away.
   std::vector<Move> MovesNear(const Vec3 &place, Layer &layer) const;
-  // All that the tool went along on the last level, leads too.
-  const CurveIndex &LastWays();
+  static const CurveIndex &WaysOn(Layer &layer);
   std::vector<Vec3> PlacesOn(const Trace &way) const;
   bool Holds(const Vec3 &place, double tolerance);
+  bool HoldsMill(const Vec3 &place, double tolerance);  // without its shank
+  bool HasRoomForShank(const Vec3 &place);
   // What earlier operations have left; null where that is unknown.
   const StandingStock *Standing();
-  // By those, down to the last level.
-  bool WasClearedBefore(const Vec3 &place);
+  // By those, down to a height.
+  bool WasClearedBefore(const Vec3 &place, double height);
 
   const PlanarRun &run;
   const double stockTop;
   const ToolFoot foot;
   std::vector<Layer> layers;
   double lastRadius = 0;
-  std::optional<CurveIndex> lastWays;  // likewise
   const StandingStock *standing = nullptr;
   bool hasAsked = false;
 };

@@ -3,6 +3,9 @@
 
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/appsup.h"
+#include "cfiles/base/host/remarks.h"
+#include "cfiles/base/text/text.h"
+#include "cfiles/mesh/geom.h"
 #include "cfiles/passes/levels/LevelCurves.h"
 #include "cfiles/passes/levels/LevelsFromPart.h"
 #include "cfiles/passes/links/LeadChecks.h"
@@ -110,6 +113,7 @@ class Profiler {
       if (!RunsOnCurves(cut)) path25_NoteWall(*curves[i], true, run.FactsOf(*curves[i]).partFrom, all[i], run);
     }
     run.contoursWithoutLead = static_cast<int>(withoutLead.size());
+    RemarkEnd();
     const LevelTurn turn = cut.cutDirection == CutDirection::Mixed ? LevelTurn::Back : LevelTurn::Round;
     const InnerFirst innerFirst(curves, regionFirst);
     const RunOrder order{regionFirst, turn, &innerFirst, plan.finishesApart};
@@ -117,6 +121,14 @@ class Profiler {
   }
 
  private:
+  void RemarkEnd() const {
+    if (!shallowestEnd) return;
+    remarks_Add({0,
+                 "A profile ends %1 deep.  Below that the shank, %2 in diameter, would push the tool into solid "
+                 "material.  A tool with longer flutes or a thinner shank gets through.",
+                 {text_Format("%.4g", *shallowestEnd), text_Format("%.4g", 2 * MTOOL_ShankRadius(run.job.tool))}});
+  }
+
   // Levels.
 
   Status MakeLevels(const Trace &curve, ZLevels &levels) const {
@@ -138,11 +150,43 @@ class Profiler {
     return {centre, farthest, others.Beside(curve, farthest)};
   }
 
-  // A level takes the passes of the one above unless the tool has grown wider, more comes into its way, or it is the
-  // last and has passes of its own.
+  // Below the flutes the shank may push the tool off the ground that was cut above. There the profile ends, and is made
+  // again, for a last level has passes and leads of its own.
   Status Cut(const Trace &curve, ZLevels &levels) {
+    const bool wasHeldOff = run.heldOffByShank, leftGaps = run.leavesGaps;
+    std::optional<double> leaving;
+    QX_TRY(CutLevels(curve, levels, leaving));
+    if (!leaving) return Status::Ok;
+    while (leaving) {
+      EndAbove(*leaving, TopOf(curve) - run.job.tool.fluteLength, levels);
+      run.heldOffByShank = wasHeldOff;
+      run.leavesGaps = leftGaps;
+      withoutLead.erase(&curve);
+      QX_TRY(CutLevels(curve, levels, leaving));
+    }
+    const double depth = run.TopOf(TopOf(curve)) - bslist_GetLast(levels)->height;
+    shallowestEnd = std::min(shallowestEnd.value_or(depth), depth);
+    return Status::Ok;
+  }
+
+  // The last is where the flutes end, if that lies between.
+  static void EndAbove(double leaving, double fluteEnd, ZLevels &levels) {
+    double last = DBL_MAX;
+    const auto isRemoved = [&](ZLevel &level) {
+      if (level.height <= leaving) level.height = fluteEnd;
+      const bool stays = level.height > leaving + kPointTolerance && level.height < last - kPointTolerance;
+      if (stays) last = level.height;
+      return !stays;
+    };
+    bslist_RemoveIf(isRemoved, levels);
+  }
+
+  // A level takes the passes of the one above unless the tool has grown wider, more comes into its way, or it is the
+  // last and has passes of its own. It ends at the first that the shank pushes off the ground, which is at `leaving`.
+  Status CutLevels(const Trace &curve, ZLevels &levels, std::optional<double> &leaving) {
     std::shared_ptr<ZLevel> pattern;
     std::optional<ProfileWall> madeFor;
+    leaving.reset();
     levelsAbove.reset();
     if (!levels.empty() && !RunsOnCurves(cut)) levelsAbove.emplace(bslist_GetLast(levels)->height, run);
     for (ZLevel &level : levels) {
@@ -158,6 +202,10 @@ class Profiler {
         pattern = std::make_shared<ZLevel>();
         pattern->height = level.height;
         QX_TRY(MakePattern(wall, isLast ? plan.last : plan.upper, *pattern));
+        if (IsPushedOffGround(*pattern, isLast)) {
+          leaving = level.height;
+          return Status::Ok;
+        }
         madeFor.emplace(wall);
       }
       tah_CopyLevel(*pattern, level);
@@ -185,6 +233,19 @@ class Profiler {
   bool TakesSamePasses(const ProfileWall &above, const ProfileWall &wall) const {
     return wall.distance == above.distance && wall.highestDistance == above.highestDistance && wall.levelZ >= nextTop &&
            !run.inTheWay->MayGrow(PlaceOf(above));
+  }
+
+  // Whether the shank may be what keeps the tool off its wall or one that stands higher.
+  bool ShankMayKeepOff(double levelZ) const {
+    const double wallTop = run.job.part ? std::max(run.top, run.job.part->box.max.z) : run.top;
+    return path25_ShankNeedsRoom(run.job.tool, wallTop - levelZ);
+  }
+
+  // The last level may be wider than those above, by a step of finishing.
+  bool IsPushedOffGround(const ZLevel &passes, bool isLast) {
+    if (!KeepsToGroundAbove() || !ShankMayKeepOff(passes.height)) return false;
+    const double wider = isLast ? plan.last.Distances().front() - plan.upper.Distances().front() : 0;
+    return !levelsAbove->Holds(passes, path25_Sliver(run.job.tool) + run.tolerance + std::max(wider, 0.0));
   }
 
   // Passes.
@@ -267,10 +328,15 @@ class Profiler {
 
   // The passes of a tool that grows wider move away from the wall, and their leads with them.
   double LeewayOf(const ProfileWall &wall) const { return run.tolerance + std::abs(wall.distance - distanceAbove); }
+  // A shank moves the passes farther than a lead may leave the ground.
+  double LeadLeewayOf(const ProfileWall &wall) const {
+    const double leeway = LeewayOf(wall);
+    return ShankMayKeepOff(wall.levelZ) ? std::min(leeway, path25_Sliver(run.job.tool)) : leeway;
+  }
 
   void KeepToGroundAbove(const ProfileWall &wall, LeadRules &rules) {
     if (!KeepsToGroundAbove()) return;
-    rules.cutsTooDeep = [this, leeway = LeewayOf(wall)](const Trace &lead) {
+    rules.cutsTooDeep = [this, leeway = LeadLeewayOf(wall)](const Trace &lead) {
       return !levelsAbove->Holds(lead, leeway);
     };
   }
@@ -301,6 +367,7 @@ class Profiler {
   std::optional<LevelsAbove> levelsAbove;  // of the curve in work; none for one that the tool runs on
   double distanceAbove = 0;
   std::set<const Trace *> withoutLead;
+  std::optional<double> shallowestEnd;  // the least depth of the profiles that end above their last level
 };
 
 // So that the side to cut is on their left.
