@@ -9,7 +9,7 @@ namespace {
 
 // Of the tool's radius.
 constexpr double kMiddle = 0.4, kPiece = 0.5, kOwnPlace = 1.5;
-constexpr double kLongestCut = 1e5;
+constexpr double kLongestCut = 1e5;  // only a mistyped lead is longer
 
 constexpr std::size_t kPlacesInWidth = 5;  // a piece apart, over the width of the tool
 constexpr double kStraightOn = 0.5;        // the cosine of how far a way may turn
@@ -135,13 +135,12 @@ class WayThroughMetal {
 // A step of the roughing is one, but not for a mill so much smaller that it would have to fall deeper than `most`.
 double UsualFall(double most, const PathRun &run) { return std::clamp(run.job.roughStep, run.radius, most); }
 
-void RemarkSolid(std::string_view falls, const FallIntoSolid &fall) {
+void RemarkSolid(const char *verb, const FallIntoSolid &fall) {
   const auto number = [](double value) { return text_Format("%.4g", std::abs(value) < kTouchTolerance ? 0 : value); };
   remarks_Add({0,
                "The tool %5 %1 deep into solid metal at X%2 Y%3 Z%4.  Rough there with a smaller tool first.  If "
                "roughing was meant to end higher, let the finishing end there, too.",
-               {number(fall.depth), number(fall.bottom.x), number(fall.bottom.y), number(fall.bottom.z),
-                std::string(falls)}});
+               {number(fall.depth), number(fall.bottom.x), number(fall.bottom.y), number(fall.bottom.z), verb}});
 }
 
 }  // namespace
