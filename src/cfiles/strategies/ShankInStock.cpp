@@ -151,8 +151,7 @@ Status LookClosely(const ShankQuestion &question, const Touch &touch, double cel
   depth = touch.depth - cell;
   if (!standing.IsKnown()) return Status::Ok;
   Touches touches(0, DBL_MAX);
-  QX_TRY(Measure(question, {question.tool, standing.map, 0, std::min(2 * cell, question.tool.radius / 2)}, standing,
-                 touches));
+  QX_TRY(Measure(question, {question.tool, standing.map, 0, question.tool.radius / 2}, standing, touches));
   const std::vector<Touch> found = touches.DeepestFirst();
   depth = found.empty() ? 0 : found[0].depth;
   return Status::Ok;

@@ -69,7 +69,8 @@ TEST_P(MethodPopups, EachEntryOpensItsSheetAndMakesItsOperation) {
   shop.Prepare(type);
   Use(GetParam(), NeededSteps(type) + "press Generate");
   Texts said = application.TakeMessages();
-  std::erase_if(said, [](const auto &text) { return text.starts_with("The tool falls "); });  // nothing was roughed
+  const auto nothingWasRoughed = [](const auto &text) { return text.find("deep into solid metal") != text.npos; };
+  std::erase_if(said, nothingWasRoughed);
   EXPECT_EQ(said, Texts{});
   const MopRecord *made = doc.GetCurrentOperation();
   ASSERT_NE(made, nullptr);

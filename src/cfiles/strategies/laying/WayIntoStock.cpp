@@ -8,7 +8,11 @@
 namespace {
 
 // Of the tool's radius.
-constexpr double kMiddle = 0.4, kPiece = 0.5;
+constexpr double kMiddle = 0.4, kPiece = 0.5, kOwnPlace = 1.5;
+constexpr double kLongestCut = 1e5;  // only a mistyped lead is longer
+
+constexpr std::size_t kPlacesInWidth = 5;  // a piece apart, over the width of the tool
+constexpr double kStraightOn = 0.5;        // the cosine of how far a way may turn
 
 // What of the stock stands under the middle of a tool that cuts it.
 class MetalUnderTool {
@@ -59,15 +63,84 @@ class MetalUnderTool {
   const HeightMap &map;
 };
 
+// Looks where the tool goes on through metal that stands high above its tip, as in a slot for which roughing had no
+// room. Moves that lead straight on count as one way: over a curved floor each is shorter than the tool is wide.
+class WayThroughMetal {
+ public:
+  // Of what is no deeper than `least` nothing is found.
+  WayThroughMetal(double least, double toolRadius, StandingCutter &toolCutter, const StandingStock &stock)
+      : radius(toolRadius), cutter(toolCutter), standing(stock), deepest{least, {}} {}
+
+  void GoOn(const Vec3 &from, const Vec3 &to) {
+    const Vec3 move{to.x - from.x, to.y - from.y, 0};
+    if (way.empty() || Dot(move, direction) < kStraightOn * Length(move)) {
+      Cut();
+      way.assign(1, from);
+      direction = UnitOrZero(move);
+    }
+    way.push_back(to);
+  }
+
+  // Whoever asks for the stock calls this first. A way is cut as a whole, when all of it has been looked at.
+  void Cut() {
+    depths.fill(0);
+    ahead = kOwnPlace * radius;
+    for (std::size_t i = 1; i < way.size(); ++i) LookAlong(way[i - 1], way[i]);
+    for (const Vec3 &tip : way) cutter.GoTo(tip);
+    way.clear();
+  }
+
+  // Over the width of the tool at least, up to its bottom.
+  const FallIntoSolid &Deepest() const { return deepest; }
+
+ private:
+  void LookAlong(const Vec3 &from, const Vec3 &to) {
+    const double length = DistanceXY(from, to);
+    if (length >= kLongestCut * radius) return;
+    for (; ahead <= length; ahead += kPiece * radius) LookAt(Lerp(from, to, ahead / length));
+    ahead -= length;
+  }
+
+  void LookAt(const Vec3 &tip) {
+    depths[looks++ % kPlacesInWidth] = DepthAt(tip);
+    const double depth = std::ranges::min(depths);
+    if (depth > deepest.depth) deepest = {depth, tip};
+  }
+
+  // One low node is enough to tell that not all stands.
+  double DepthAt(const Vec3 &tip) {
+    if (NearestTop(tip) - tip.z <= deepest.depth) return 0;
+    cutter.Lift();
+    return standing_CoreTop(standing, radius, tip) - tip.z;
+  }
+
+  double NearestTop(const Vec3 &place) const {
+    const HeightMap &map = standing.map;
+    const auto nearest = [](double node, int count) { return int(std::clamp(std::round(node), 0.0, count - 1.0)); };
+    return map.Height({nearest((place.x - map.box.xMin) / map.dx, map.nx),  //
+                       nearest((place.y - map.box.yMin) / map.dy, map.ny)});
+  }
+
+  const double radius;
+  StandingCutter &cutter;
+  const StandingStock &standing;
+  FallIntoSolid deepest;
+  std::vector<Vec3> way;
+  Vec3 direction;    // in which it began
+  double ahead = 0;  // from the start of a move to the next place to look at
+  std::array<double, kPlacesInWidth> depths{};
+  std::size_t looks = 0;
+};
+
 // A step of the roughing is one, but not for a mill so much smaller that it would have to fall deeper than `most`.
 double UsualFall(double most, const PathRun &run) { return std::clamp(run.job.roughStep, run.radius, most); }
 
-void RemarkFall(const FallIntoSolid &fall) {
+void RemarkSolid(const char *verb, const FallIntoSolid &fall) {
   const auto number = [](double value) { return text_Format("%.4g", std::abs(value) < kTouchTolerance ? 0 : value); };
   remarks_Add({0,
-               "The tool falls %1 deep into solid metal at X%2 Y%3 Z%4.  Rough there with a smaller tool first.  If "
+               "The tool %5 %1 deep into solid metal at X%2 Y%3 Z%4.  Rough there with a smaller tool first.  If "
                "roughing was meant to end higher, let the finishing end there, too.",
-               {number(fall.depth), number(fall.bottom.x), number(fall.bottom.y), number(fall.bottom.z)}});
+               {number(fall.depth), number(fall.bottom.x), number(fall.bottom.y), number(fall.bottom.z), verb}});
 }
 
 }  // namespace
@@ -77,23 +150,31 @@ Status path_SlowWayDown(PathRun &run) {
   if (!run.job.standing) return Status::Ok;
   StandingStock standing;
   QX_TRY(run.job.findStandingPoints({}, standing));
+  if (!standing.IsKnown()) return Status::Ok;
+  const double width = 2 * run.radius;
   const StandingTool tool = standing_ToolOf(*run.tool);
   StandingCutter cutter(TPOS_FigureOf(*run.tool), standing);
   MetalUnderTool metal(run.radius, cutter, standing.map);
+  WayThroughMetal way(2 * width, run.radius, cutter, standing);
   const StandingMaterial material{.top =
                                       [&](const Vec3 &place) {
+                                        way.Cut();
                                         cutter.Lift();
                                         return standing_LowestTip(standing, tool, place, place);
                                       },
-                                  .cut =
+                                  .cut = std::bind_front(&WayThroughMetal::GoOn, &way),
+                                  .cutSteep =
                                       [&](const Vec3 &from, const Vec3 &to) {
-                                        cutter.GoTo(from);
-                                        cutter.GoTo(to);
-                                      },
-                                  .cutSteep = std::bind_front(&MetalUnderTool::Cut, &metal)};
-  const double width = 2 * run.radius;
+                                        way.Cut();
+                                        return metal.Cut(from, to);
+                                      }};
   FallIntoSolid fall{UsualFall(width, run), {}};
   QX_TRY(passlink_SlowWayDown(material, std::min(run.linkClearance, run.radius / 2), run.toolpath, fall));
-  if (fall.depth > UsualFall(2 * width, run)) RemarkFall(fall);
+  way.Cut();
+  if (way.Deepest().depth > std::max(fall.depth, 2 * width)) {
+    RemarkSolid("cuts", way.Deepest());
+  } else if (fall.depth > UsualFall(2 * width, run)) {
+    RemarkSolid("falls", fall);
+  }
   return Status::Ok;
 }
