@@ -27,8 +27,10 @@ class FromSurfacesCommand : public InteractiveCommand {
 // A level area faces straight up or down.
 class FlatAreasCommand : public FromSurfacesCommand {
   TraceList Extract() const override {
+    std::vector<const Mesh *> meshes;
+    for (const MGraphic *surface : surfaces) meshes.push_back(surface->GetMesh());
     TraceList outlines;
-    for (const MGraphic *surface : surfaces) mesh_ExtractFlatAreaBoundaries(nullptr, *surface->GetMesh(), outlines);
+    geom_ExtractFlatAreaBoundaries(part.database.GetPartGeometry(), meshes, outlines);
     return outlines;
   }
 };
