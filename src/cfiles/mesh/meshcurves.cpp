@@ -111,7 +111,8 @@ class EdgeChainer {
 // Lets each live edge of a mesh be examined once, and each triangle.
 class Visits {
  public:
-  explicit Visits(const Mesh &visited) : mesh(visited), edges(visited.edges.size()), triangles(visited.triangles.size()) {}
+  explicit Visits(const Mesh &visited)
+      : mesh(visited), edges(visited.edges.size()), triangles(visited.triangles.size()) {}
 
   bool IsFirst(const MeshEdge &edge) { return edge.IsLive() && Enter(mesh_IndexOf(edge, mesh), edges); }
   bool IsFirst(const MeshTriangle &triangle) { return Enter(mesh_IndexOf(triangle, mesh), triangles); }

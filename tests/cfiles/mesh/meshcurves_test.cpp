@@ -229,7 +229,8 @@ TEST(MeshCurves, FlatAreasHaveTheMaterialOnTheLeftSeenFromOutside) {
       ASSERT_FALSE(outlines.empty());
       for (const std::vector<Vec3> &loop : ChainsOf(outlines)) ASSERT_TRUE(RunsRoundItsFace(loop, material));
     };
-    SCOPED_TRACE(testing::Message() << "trial " << trial << " closed " << isClosed << " copy " << hasCopy << " gap " << gap);
+    SCOPED_TRACE(testing::Message() << "trial " << trial << " closed " << isClosed << " copy " << hasCopy << " gap "
+                                    << gap);
     if (hasCopy) {
       check(std::span(meshes).first(count), holds);
       // The open faces of two solids that touch can't be told apart.
