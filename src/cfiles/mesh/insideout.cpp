@@ -6,15 +6,15 @@
 
 namespace {
 
-// Of what its box holds; a foil that lies askew fills more.
-constexpr double kLeastShare = 1e-6;
+// Of the surface times its extent. A foil holds some thousand times more.
+constexpr double kRounding = 1e-9;
 
-// Around a closed surface the sums of x n, y n and z n, n being the normal of each bit of area, are all three its
-// volume, from wherever x, y and z count.
 struct Body {
   std::list<const Mesh *> meshes;
   BoundingBox box;
-  Vec3 area, volume;  // the sums of n, and of x n.x, y n.y and z n.z
+  double size = 0;              // of the surface
+  Vec3 area;                    // the sum of the normals, each as long as its triangle is large
+  std::array<Vec3, 3> moments;  // the same, times x, times y and times z
 };
 
 Body BodyOf(const Mesh &mesh) {
@@ -23,24 +23,27 @@ Body BodyOf(const Mesh &mesh) {
     if (!triangle.IsLive()) continue;
     const Triangle c = mesh_GetTriangleCorners(triangle);
     const Vec3 area = Cross(c[1] - c[0], c[2] - c[0]) / 2, middle = (c[0] + c[1] + c[2]) / 3;
+    body.size += Length(area);
     body.area += area;
-    body.volume += {middle.x * area.x, middle.y * area.y, middle.z * area.z};
+    for (const int axis : {0, 1, 2}) body.moments[axis] += middle[axis] * area;
   }
   return body;
 }
 
-// In an open surface, or where bodies cancel out, the volumes from both corners of the box disagree.
+// About any point the moments of a closed surface are (V, 0, 0), (0, V, 0) and (0, 0, V), V being its volume, and its
+// area adds up to nothing. How far they are from that says how open a surface is.
 bool IsInsideOut(const Body &body) {
-  double least = DBL_MAX, most = -DBL_MAX;
-  for (const Vec3 &corner : {body.box.min, body.box.max}) {
-    for (const int axis : {0, 1, 2}) {
-      const double volume = body.volume[axis] - corner[axis] * body.area[axis];
-      least = std::min(least, volume);
-      most = std::max(most, volume);
-    }
+  const Vec3 centre = bbox_Centre(body.box);
+  const double extent = Length(bbox_Size(body.box));
+  std::array<Vec3, 3> moments = body.moments;
+  for (const int axis : {0, 1, 2}) moments[axis] -= centre[axis] * body.area;
+  const double volume = (moments[0].x + moments[1].y + moments[2].z) / 3;
+  double openness = (Length(body.area) / 2 + kRounding * body.size) * extent;
+  for (const int axis : {0, 1, 2}) {
+    moments[axis][axis] -= volume;
+    openness += Length(moments[axis]);
   }
-  const Vec3 size = bbox_Size(body.box);
-  return most < least / 2 && most < -kLeastShare * size.x * size.y * size.z;
+  return openness < -volume / 2;
 }
 
 bool IsClosed(const Mesh &mesh) {
@@ -57,8 +60,9 @@ void Add(Body body, std::vector<Body> &bodies) {
     }
     body.meshes.splice(body.meshes.end(), other.meshes);
     body.box = bbox_Union(body.box, other.box);
+    body.size += other.size;
     body.area += other.area;
-    body.volume += other.volume;
+    for (const int axis : {0, 1, 2}) body.moments[axis] += other.moments[axis];
     if (&other != &bodies.back()) other = std::move(bodies.back());
     bodies.pop_back();
     i = 0;

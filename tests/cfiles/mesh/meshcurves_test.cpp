@@ -19,6 +19,15 @@ Chains ChainsOf(const TraceList &list) {
   return chains;
 }
 
+// The same triangles in another order, each from any of its corners.
+Soup Shuffled(Random &random, Soup soup) {
+  for (int i = 0; i < std::ssize(soup); ++i) {
+    std::swap(soup[i], soup[random.Int(0, i)]);
+    std::ranges::rotate(soup[i], soup[i].begin() + random.Int(0, 2));
+  }
+  return soup;
+}
+
 using Tiles = std::set<std::array<int, 3>>;
 
 // Unit tiles at the heights 0 and 1, with holes. Some triangles are turned over, but never half of an area.
@@ -34,7 +43,7 @@ Soup RandomTiles(Random &random, int size, Tiles &tiles) {
     const bool mayTurn = x % 2 && tiles.contains({x - 1, y, z});
     if (mayTurn && random.Chance(0.3)) std::ranges::reverse(soup.end()[-random.Int(1, 2)]);
   }
-  return soup;
+  return Shuffled(random, soup);
 }
 
 int OutlineLength(const Tiles &tiles) {
@@ -151,7 +160,7 @@ class CellSolid {
     return p.z > column.bottom && p.z < column.top;
   }
 
-  // The triangles of each plane, which face out, in any order and from any corner.
+  // The triangles of each plane, which face out.
   std::vector<Soup> Faces(Random &random) const {
     std::map<std::array<double, 4>, Soup> faces;
     for (int i = 0; i < 3 * kSize * kSize; ++i) {
@@ -170,14 +179,6 @@ class CellSolid {
     std::vector<Soup> all;
     for (auto &[plane, face] : faces) all.push_back(Shuffled(random, face));
     return all;
-  }
-
-  static Soup Shuffled(Random &random, Soup soup) {
-    for (int i = 0; i < std::ssize(soup); ++i) {
-      std::swap(soup[i], soup[random.Int(0, i)]);
-      std::ranges::rotate(soup[i], soup[i].begin() + random.Int(0, 2));
-    }
-    return soup;
   }
 
   static constexpr int kSize = 6;
@@ -209,7 +210,7 @@ TEST(MeshCurves, FlatAreasHaveTheMaterialOnTheLeftSeenFromOutside) {
       if (!isClosed) geom_AddMesh(MeshOf(Placed(face, frame)), *part);
       whole = whole + face;
     }
-    if (isClosed) geom_AddMesh(MeshOf(Placed(CellSolid::Shuffled(random, whole), frame)), *part);
+    if (isClosed) geom_AddMesh(MeshOf(Placed(Shuffled(random, whole), frame)), *part);
     const int count = geom_CountMeshes(*part);
 
     // A plane on the part's side, or beside it.
