@@ -11,9 +11,11 @@ namespace {
 TraceList &CurvesOf(MeshJob &job) { return job.curves ? *job.curves : job.curves.emplace(); }
 
 void Flats(LabArguments &, MeshJob &job) {
-  std::vector<const Mesh *> meshes;
-  for (const Owned<Mesh> &mesh : job.geom->meshes) meshes.push_back(mesh.get());
-  geom_ExtractFlatAreaBoundaries(*job.geom, meshes, CurvesOf(job));
+  for (const Owned<Mesh> &mesh : job.geom->meshes) {
+    TraceList found;
+    mesh_ExtractFlatAreaBoundaries(nullptr, *mesh, found);
+    bslist_AppendList(std::move(found), CurvesOf(job));
+  }
 }
 
 void Edges(LabArguments &, MeshJob &job) {

@@ -1,7 +1,6 @@
 #include "cfiles/mesh/meshcurves.h"
 
 #include "cfiles/base/geometry/bs.h"
-#include "cfiles/mesh/insideout.h"
 #include "cfiles/mesh/meshquery.h"
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMake.h"
@@ -195,16 +194,4 @@ void mesh_ExtractFlatAreaBoundaries(const CoordFrame *frame, const Mesh &mesh, T
     if (!outline.empty()) EdgeChainer(outline, Chaining::Loops).AppendChains(list);
   }
   trace_RemoveDegenerateElementsInList(list);
-}
-
-void geom_ExtractFlatAreaBoundaries(const Geom &part, std::span<const Mesh *const> meshes, TraceList &list) {
-  const std::unordered_set<const Mesh *> insideOut = geom_FindInsideOutMeshes(part);
-  for (const Mesh *mesh : meshes) {
-    TraceList outlines;
-    mesh_ExtractFlatAreaBoundaries(nullptr, *mesh, outlines);
-    if (insideOut.contains(mesh)) {
-      for (TraceListNode &outline : outlines) ring_Reverse(*outline.trace);
-    }
-    bslist_AppendList(std::move(outlines), list);
-  }
 }

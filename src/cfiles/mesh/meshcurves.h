@@ -4,7 +4,7 @@
 // The chains are appended to the list, and then all its traces are cleaned of elements without length.
 #pragma once
 
-#include "cfiles/mesh/geom.h"
+#include "cfiles/mesh/mesh.h"
 #include "cfiles/trace/trace.h"
 
 enum class EdgeCurves : std::int32_t {
@@ -16,9 +16,6 @@ void mesh_ExtractEdgeCurves(EdgeCurves kind, const Mesh &mesh, TraceList &list);
 
 // The outlines, outer and inner, of the connected triangles that face along the frame's z axis or against it; null is
 // the world's frame. They run as the triangles beside them do: seen against the normal, outer ones anticlockwise and
-// holes clockwise. An outline that would touch itself comes as several loops.
+// holes clockwise. That is from outside the part, unless insideout.h finds the mesh. An outline that would touch itself
+// comes as several loops.
 void mesh_ExtractFlatAreaBoundaries(const CoordFrame *frame, const Mesh &mesh, TraceList &list);
-
-// Of some meshes of a part, in the world's frame, and as seen from outside the part, also if that is mirrored: with
-// the material on the left.
-void geom_ExtractFlatAreaBoundaries(const Geom &part, std::span<const Mesh *const> meshes, TraceList &list);

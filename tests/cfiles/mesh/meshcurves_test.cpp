@@ -3,6 +3,7 @@
 #include <map>
 #include <set>
 
+#include "cfiles/mesh/insideout.h"
 #include "cfiles/mesh/meshquery.h"
 #include "cfiles/mesh/shapes.h"
 #include "cfiles/trace/TraceMeasure.h"
@@ -224,11 +225,16 @@ TEST(MeshCurves, FlatAreasHaveTheMaterialOnTheLeftSeenFromOutside) {
 
     std::vector<const Mesh *> meshes;
     for (const Owned<Mesh> &mesh : part->meshes) meshes.push_back(mesh.get());
+    const std::unordered_set<const Mesh *> insideOut = geom_FindInsideOutMeshes(*part);
     const auto check = [&](std::span<const Mesh *const> chosen, auto &&material) {
-      TraceList outlines;
-      geom_ExtractFlatAreaBoundaries(*part, chosen, outlines);
-      ASSERT_FALSE(outlines.empty());
-      for (const std::vector<Vec3> &loop : ChainsOf(outlines)) ASSERT_TRUE(RunsRoundItsFace(loop, material));
+      for (const Mesh *mesh : chosen) {
+        TraceList outlines;
+        mesh_ExtractFlatAreaBoundaries(nullptr, *mesh, outlines);
+        for (std::vector<Vec3> &loop : ChainsOf(outlines)) {
+          if (insideOut.contains(mesh)) std::ranges::reverse(loop);
+          ASSERT_TRUE(RunsRoundItsFace(loop, material));
+        }
+      }
     };
     SCOPED_TRACE(testing::Message() << "trial " << trial << " closed " << isClosed << " copy " << hasCopy << " gap "
                                     << gap);
