@@ -73,21 +73,19 @@ void Add(Body body, std::vector<Body> &bodies) {
 }  // namespace
 
 std::unordered_set<const Mesh *> geom_FindInsideOutMeshes(const Geom &part) {
-  std::vector<Body> closed, open;
+  std::vector<Body> bodies;
+  std::unordered_set<const Mesh *> found;
   for (const Owned<Mesh> &mesh : part.meshes) {
     Body body = BodyOf(*mesh);
     if (IsClosed(*mesh)) {
-      closed.push_back(std::move(body));
+      if (IsInsideOut(body)) found.insert(mesh.get());
     } else {
       bbox_ExpandBy(body.box, bs_GetTolerance(Tolerance::General));  // faces meet within that
-      Add(std::move(body), open);
+      Add(std::move(body), bodies);
     }
   }
-  std::unordered_set<const Mesh *> found;
-  for (const std::vector<Body> &bodies : {closed, open}) {
-    for (const Body &body : bodies) {
-      if (IsInsideOut(body)) found.insert(body.meshes.begin(), body.meshes.end());
-    }
+  for (const Body &body : bodies) {
+    if (IsInsideOut(body)) found.insert(body.meshes.begin(), body.meshes.end());
   }
   return found;
 }

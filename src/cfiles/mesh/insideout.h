@@ -7,6 +7,6 @@
 #include "cfiles/mesh/geom.h"
 
 // The meshes whose normals point into the material. A closed mesh tells it by itself. Open ones, as a solid has for
-// each of its faces, tell it together with those that they touch. What encloses nothing, like an open surface, or a
-// solid in which its mirror image stands, is never inside out.
+// each of its faces, tell it together with those whose boxes meet theirs. What encloses nothing, like an open surface,
+// or such a solid that touches its mirror image, is never inside out.
 std::unordered_set<const Mesh *> geom_FindInsideOutMeshes(const Geom &part);

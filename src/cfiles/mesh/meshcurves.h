@@ -1,5 +1,6 @@
 // Curves from a finished mesh: chosen edges, chained end to end into polylines. A chain starts along the first edge not
-// yet used, goes on with the earliest edge at its end, and stops when it is back at its start or nothing goes on.
+// yet used, goes on with the earliest edge at its end, and stops when it is back at its start or nothing goes on. Round
+// a flat area it keeps to the edges that begin there.
 //
 // The chains are appended to the list, and then all its traces are cleaned of elements without length.
 #pragma once
