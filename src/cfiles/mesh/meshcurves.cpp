@@ -8,22 +8,32 @@
 
 namespace {
 
-using Edges = std::vector<const MeshEdge *>;
+// An edge, and which way a chain should run along it.
+struct Step {
+  Vec3 from, to;
+};
+using Steps = std::vector<Step>;
 
-enum class SelfTouch { PassThrough, CutOutLoop };
+// Edge curves take the edges as they come, and pass through themselves. The loops round an area keep to the steps'
+// direction, and one that touches itself is cut in two.
+enum class Chaining { AnyWay, Loops };
 
 // Edges meet by position, not by vertex: a face set may have several vertices at one place.
 class EdgeChainer {
  public:
-  EdgeChainer(const Edges &edges, SelfTouch selfTouch)
-      : points(kZeroTolerance, PointMatch::Distance, static_cast<int>(edges.size())), rule(selfTouch) {
-    for (const MeshEdge *edge : edges) {
-      ends.push_back({points.FindOrAdd(edge->Start())});
-      ends.push_back({points.FindOrAdd(edge->End())});
+  EdgeChainer(const Steps &steps, Chaining chaining)
+      : points(kZeroTolerance, PointMatch::Distance, static_cast<int>(steps.size())), rule(chaining) {
+    for (const Step &step : steps) {
+      ends.push_back({points.FindOrAdd(step.from)});
+      ends.push_back({points.FindOrAdd(step.to)});
     }
     places.resize(points.size());
-    for (int end = static_cast<int>(ends.size()) - 1; end >= 0; --end) {
-      ends[end].nextAtPlace = std::exchange(places[ends[end].place].firstEnd, end);
+    const int last = static_cast<int>(ends.size()) - 1;
+    if (rule == Chaining::Loops) {
+      EnterAtPlaces(last, 2);
+      EnterAtPlaces(last - 1, 2);
+    } else {
+      EnterAtPlaces(last, 1);
     }
   }
 
@@ -36,7 +46,7 @@ class EdgeChainer {
  private:
   static constexpr int kNone = -1;
 
-  // Edge i has the ends 2i and 2i + 1.
+  // Step i has the ends 2i and 2i + 1.
   struct End {
     int place;
     int nextAtPlace = kNone;
@@ -47,6 +57,13 @@ class EdgeChainer {
     int indexInChain = kNone;
   };
 
+  // A place gives out first what was entered last.
+  void EnterAtPlaces(int last, int interval) {
+    for (int end = last; end >= 0; end -= interval) {
+      ends[end].nextAtPlace = std::exchange(places[ends[end].place].firstEnd, end);
+    }
+  }
+
   void Follow(int start, TraceList &list) {
     Extend(ends[start].place);
     for (int end = start; end != kNone; end = UnusedEndAt(chain.back())) {
@@ -54,7 +71,7 @@ class EdgeChainer {
       ends[end].used = ends[farEnd].used = true;
       Extend(place);
       if (place == chain.front() && chain.size() > 2) break;
-      if (earlier > 0 && rule == SelfTouch::CutOutLoop) {
+      if (earlier > 0 && rule == Chaining::Loops) {
         MoveOut(earlier, list);
         Extend(place);
       }
@@ -84,46 +101,69 @@ class EdgeChainer {
   }
 
   PointHash points;
-  SelfTouch rule;
+  Chaining rule;
   std::vector<End> ends;
   std::vector<Place> places;
   std::vector<int> chain;  // of places
 };
 
-// Lets each live edge of a mesh be examined once.
-class EdgeVisits {
+// Lets each live edge of a mesh be examined once, and each triangle.
+class Visits {
  public:
-  explicit EdgeVisits(const Mesh &visited) : mesh(visited), seen(visited.edges.size()) {}
+  explicit Visits(const Mesh &visited)
+      : mesh(visited), edges(visited.edges.size()), triangles(visited.triangles.size()) {}
 
-  bool IsFirst(const MeshEdge &edge) {
-    const int index = mesh_IndexOf(edge, mesh);
-    if (!edge.IsLive() || seen[index]) return false;
+  bool IsFirst(const MeshEdge &edge) { return edge.IsLive() && Enter(mesh_IndexOf(edge, mesh), edges); }
+  bool IsFirst(const MeshTriangle &triangle) { return Enter(mesh_IndexOf(triangle, mesh), triangles); }
+
+ private:
+  static bool Enter(int index, std::vector<bool> &seen) {
+    if (seen[index]) return false;
     return seen[index] = true;
   }
 
- private:
   const Mesh &mesh;
-  std::vector<bool> seen;
+  std::vector<bool> edges, triangles;
 };
 
 bool IsFlat(const MeshTriangle &triangle, const Vec3 &up) {
   return triangle.IsLive() && bs_IsEqualTol(std::abs(Dot(triangle.normal, up)), 1, kPointTolerance);
 }
 
+// Whether the triangle's corners follow each other from the edge's start to its end.
+bool RunsForward(const MeshTriangle &triangle, const MeshEdge &edge) {
+  const auto [start, end] = edge.vertices;
+  const auto [p, q, r] = mesh_GetTriangleVertices(triangle);
+  return (p == start && q == end) || (q == start && r == end) || (r == start && p == end);
+}
+
 // A deleted sliver has no slope of its own. It goes with the area that reaches it, which keeps the outline closed.
-Edges OutlineOfArea(const MeshTriangle &seed, const Vec3 &up, EdgeVisits &visits) {
-  Edges outline;
-  std::vector<const MeshTriangle *> area{&seed};
+// Where some triangles are turned over against their neighbours, the larger part of the area is right.
+Steps OutlineOfArea(const MeshTriangle &seed, const Vec3 &up, Visits &visits) {
+  struct Member {
+    const MeshTriangle *triangle;
+    bool isTurned;  // against the seed
+  };
+  Steps outline;
+  double size = 0;  // less that of turned triangles
+  std::vector<Member> area{{&seed, false}};
   for (std::size_t i = 0; i < area.size(); ++i) {
-    for (const MeshEdge *edge : area[i]->edges) {
+    const auto [triangle, isTurned] = area[i];
+    const double triangleSize = tri_Area(mesh_GetTriangleCorners(*triangle));
+    size += isTurned ? -triangleSize : triangleSize;
+    for (const MeshEdge *edge : triangle->edges) {
       if (!visits.IsFirst(*edge)) continue;
-      const MeshTriangle *other = edge->OtherTriangle(*area[i]);
-      if (other && (!other->IsLive() || IsFlat(*other, up))) {
-        area.push_back(other);
-      } else {
-        outline.push_back(edge);
+      const bool isForward = RunsForward(*triangle, *edge) != isTurned;
+      const MeshTriangle *other = edge->OtherTriangle(*triangle);
+      if (!other || (other->IsLive() && !IsFlat(*other, up))) {
+        outline.push_back(isForward ? Step{edge->Start(), edge->End()} : Step{edge->End(), edge->Start()});
+      } else if (visits.IsFirst(*other)) {
+        area.push_back({other, RunsForward(*other, *edge) == isForward});
       }
     }
+  }
+  if (size < 0) {
+    for (Step &step : outline) std::swap(step.from, step.to);
   }
   return outline;
 }
@@ -131,27 +171,27 @@ Edges OutlineOfArea(const MeshTriangle &seed, const Vec3 &up, EdgeVisits &visits
 }  // namespace
 
 void mesh_ExtractEdgeCurves(EdgeCurves kind, const Mesh &mesh, TraceList &list) {
-  Edges chosen;
-  EdgeVisits visits(mesh);
+  Steps chosen;
+  Visits visits(mesh);
   for (const MeshTriangle &triangle : mesh.triangles) {
     for (const MeshEdge *edge : triangle.edges) {
       if (!visits.IsFirst(*edge)) continue;
       if (kind == EdgeCurves::Feature ? mesh_IsFeatureEdge(*edge) : !edge->OtherTriangle(triangle)) {
-        chosen.push_back(edge);
+        chosen.push_back({edge->Start(), edge->End()});
       }
     }
   }
-  EdgeChainer(chosen, SelfTouch::PassThrough).AppendChains(list);
+  EdgeChainer(chosen, Chaining::AnyWay).AppendChains(list);
   trace_RemoveDegenerateElementsInList(list);
 }
 
 void mesh_ExtractFlatAreaBoundaries(const CoordFrame *frame, const Mesh &mesh, TraceList &list) {
   const Vec3 up = frame ? frame->axes.z : kAxisZ;
-  EdgeVisits visits(mesh);
+  Visits visits(mesh);
   for (const MeshTriangle &triangle : mesh.triangles) {
-    if (!IsFlat(triangle, up)) continue;
-    const Edges outline = OutlineOfArea(triangle, up, visits);
-    if (!outline.empty()) EdgeChainer(outline, SelfTouch::CutOutLoop).AppendChains(list);
+    if (!IsFlat(triangle, up) || !visits.IsFirst(triangle)) continue;
+    const Steps outline = OutlineOfArea(triangle, up, visits);
+    if (!outline.empty()) EdgeChainer(outline, Chaining::Loops).AppendChains(list);
   }
   trace_RemoveDegenerateElementsInList(list);
 }

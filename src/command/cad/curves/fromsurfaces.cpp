@@ -1,6 +1,8 @@
 // Curves from the triangles of surfaces: the outlines of level areas, and edges.
 #include "cfiles/cad/CADOutline.h"
+#include "cfiles/mesh/insideout.h"
 #include "cfiles/mesh/meshcurves.h"
+#include "cfiles/trace/TraceEdit.h"
 #include "command/cad/DrawingCommand.h"
 #include "cppfiles/frame/handlers.h"
 #include "cppfiles/view/CLumView.h"
@@ -13,22 +15,33 @@ class FromSurfacesCommand : public InteractiveCommand {
 
   virtual TraceList Extract() const = 0;
 
-  bool Execute() override {
-    const CWaitCursorGuard wait;
-    TraceList curves = Extract();
+  TraceList Fitted(TraceList curves) const {
     if (part.settings.fitArcsToCurves) {
       for (TraceListNode &curve : curves) CADOutline_Fit(part.GetPartTolerance(), curve.trace);
     }
-    newObjects = part.database.CreateCurves(std::move(curves));
+    return curves;
+  }
+
+  bool Execute() override {
+    const CWaitCursorGuard wait;
+    newObjects = part.database.CreateCurves(Extract());
     return !newObjects.empty();
   }
 };
 
-// A level area faces straight up or down.
+// A level area faces straight up or down. Seen from outside the part, its outlines have the material on their left, so
+// that a new profile keeps off it.
 class FlatAreasCommand : public FromSurfacesCommand {
   TraceList Extract() const override {
+    const std::unordered_set<const Mesh *> insideOut = geom_FindInsideOutMeshes(part.database.GetPartGeometry());
     TraceList outlines;
-    for (const MGraphic *surface : surfaces) mesh_ExtractFlatAreaBoundaries(nullptr, *surface->GetMesh(), outlines);
+    for (const MGraphic *surface : surfaces) {
+      TraceList own;
+      mesh_ExtractFlatAreaBoundaries(nullptr, *surface->GetMesh(), own);
+      own = Fitted(std::move(own));
+      if (insideOut.contains(surface->GetMesh())) trace_ReverseTraceList(own);
+      bslist_AppendList(std::move(own), outlines);
+    }
     return outlines;
   }
 };
@@ -80,7 +93,7 @@ class CR_ExtractEdgeCurvesCmd : public FromSurfacesCommand {
       }
       bslist_AppendList(std::move(own), edges);
     }
-    return GetPickedObjects().empty() ? std::move(edges) : HitOrAll(std::move(edges));
+    return Fitted(GetPickedObjects().empty() ? std::move(edges) : HitOrAll(std::move(edges)));
   }
 
   TraceList HitOrAll(TraceList edges) const {

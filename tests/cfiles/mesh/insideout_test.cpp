@@ -1,0 +1,45 @@
+#include "cfiles/mesh/insideout.h"
+
+#include "cfiles/mesh/shapes.h"
+#include "support/check.h"
+
+namespace {
+
+Soup TurnedOver(Soup soup) {
+  for (Triangle &triangle : soup) std::swap(triangle[0], triangle[1]);
+  return soup;
+}
+
+// The sides of a box come in pairs of triangles: the lid, the floor, and the walls.
+enum class Sides { OneMesh, MeshEach };
+
+int CountInsideOut(const Soup &soup, Sides sides) {
+  const Owned<Geom> part = geom_Create(true, GeomSource::Built);
+  const std::size_t step = sides == Sides::OneMesh ? soup.size() : 2;
+  for (std::size_t i = 0; i < soup.size(); i += step) {
+    geom_AddMesh(MeshOf({soup.begin() + i, soup.begin() + i + step}), *part);
+  }
+  return static_cast<int>(geom_FindInsideOutMeshes(*part).size());
+}
+
+TEST(InsideOut, OnlyWhatEnclosesSomethingCanBe) {
+  Random random;
+  for (int trial = 0; trial < Trials(300); ++trial) {
+    const Vec3 size{random.Magnitude(0.05, 500), random.Magnitude(0.05, 500), random.Magnitude(0.05, 500)};
+    const CoordFrame frame = random.Frame(1000);
+    const Soup box = Placed(BoxSoup({{}, size}), frame), inwards = TurnedOver(box);
+    const Soup tray(inwards.begin() + 2, inwards.end()), tube(inwards.begin() + 4, inwards.end());
+    const Soup twice = Placed(BoxSoup({size * 5, size * 6}), frame);
+    for (const Sides sides : {Sides::OneMesh, Sides::MeshEach}) {
+      const int all = sides == Sides::OneMesh ? 1 : 6;
+      ASSERT_EQ(CountInsideOut(box, sides), 0) << trial;
+      ASSERT_EQ(CountInsideOut(inwards, sides), all) << trial;
+      ASSERT_EQ(CountInsideOut(tray, sides), 0) << trial;
+      ASSERT_EQ(CountInsideOut(tube, sides), 0) << trial;
+      ASSERT_EQ(CountInsideOut(box + inwards, sides), 0) << trial;
+    }
+    ASSERT_EQ(CountInsideOut(inwards + twice, Sides::MeshEach), 6) << trial;
+  }
+}
+
+}  // namespace
