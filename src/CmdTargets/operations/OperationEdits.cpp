@@ -8,6 +8,8 @@
 #include "cfiles/machining/clsop.h"
 #include "cfiles/passes/links/WayDown.h"
 #include "cfiles/passes/links/pathoutput.h"
+#include "cfiles/trace/TraceEdit.h"
+#include "cfiles/trace/TraceTransform.h"
 
 namespace {
 
@@ -31,6 +33,14 @@ double TransferHeight(const MopRecord &op, const PartModel &part) {
   }
   const double radius = op.tool->mill ? MTOOL_LargestRadius(*op.tool->mill) : op.tool->drill->radius;
   return std::max(clearance.partTop, clearance.stockTop) + radius;
+}
+
+TraceList CurvesInFrame(const MopRecord &op) {
+  TraceList copies;
+  if (!op.regions) return copies;
+  for (const Trace *curve : op.regions->traces) trace_AppendToList(trace_Copy(*curve), copies);
+  trace_TransformTraceList(FrameMapping::ToLocal, op.toolpath->msys, copies);
+  return copies;
 }
 
 Status EditPieces(ClsPickRing &picks, MopRecord &op, PartModel &part, const std::function<Status(bool &)> &edit) {
@@ -110,7 +120,8 @@ Status mopedit_RelinkToolpath(ClsPickRing &picks, MopRecord &op, PartModel &part
   RemarkCollector heard;
   const Status status = EditPieces(picks, op, part, [&](bool &changed) {
     cls_InsertSplitPoints(picks, *op.toolpath);
-    return passlink_RelinkToolpath(op.strategy->entryExit, TransferHeight(op, part), picks, *op.toolpath, changed);
+    return passlink_RelinkToolpath(op.strategy->entryExit, TransferHeight(op, part), CurvesInFrame(op), picks,
+                                   *op.toolpath, changed);
   });
   remarks_Show(heard.remarks);
   return status;

@@ -61,6 +61,14 @@ std::vector<ClsRecord> SwitchesOff(const MopRecord &op) {
   return records;
 }
 
+// Before the tool moves again.
+bool TurnsTable(std::span<MopRecord *const> next) {
+  const auto found = std::ranges::find_if(next, [](const MopRecord *op) {
+    return op->rotation || (op->toolpath && cls_FirstPositionRecord(*op->toolpath));
+  });
+  return found != next.end() && (*found)->rotation;
+}
+
 void WriteAptOpening(const AptProgramOptions &options, const MopRecord &first, OutputFile &file) {
   if (!options.suppressSeqno) file.WriteLine("SEQNO/OFF");
   if (!first.partNumber.empty()) file.WriteLine("PARTNO/" + cls_AptOneLine(first.partNumber));
@@ -82,9 +90,10 @@ Status mop_WriteAptProgram(OutputFile &file, const AptProgramOptions &options, M
     const MopRecord &op = *program[i];
     const bool toolChange = spindle.ChangesFor(op) || LoadsToolOfText(op);
     if (LoadsToolOfText(op)) spindle = {};
+    const std::span next = std::span(program).subspan(i + 1);
     std::vector<ClsRecord> ending = SwitchesOff(op);
-    std::ranges::move(crossing_MovesAfter(op, std::span(program).subspan(i + 1), options.workpiece, machine),
-                      std::back_inserter(ending));
+    std::ranges::move(crossing_MovesAfter(op, next, options.workpiece, machine), std::back_inserter(ending));
+    if (TurnsTable(next)) ending.emplace_back(ClsKind::Rapid);
     QX_TRY(cls_WriteAptOperation(
         {toolChange, options.metric, options.optionBits, options.withToolComment, std::move(ending), coolantSwitched},
         op, machine, file));

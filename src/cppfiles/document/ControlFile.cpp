@@ -185,6 +185,50 @@ void SettleProgramName(const std::string &usualExtension, Settings &settings) {
   }
 }
 
+// The part that it works on.
+std::string SourceOf(const Batch &batch) {
+  return batch.Has("PartFileName") ? batch.Path("PartFileName") : batch.doc.GetSourcePath();
+}
+
+std::vector<std::string> InputsOf(const Batch &batch) {
+  std::vector<std::string> inputs{batch.controlFile, SourceOf(batch)};
+  for (const Step &step : kSteps) {
+    if (step.kind == KeyKind::Path && batch.Has(step.key)) inputs.push_back(batch.Path(step.key));
+  }
+  return inputs;
+}
+
+// Without a name of its own it gets that of the part.
+std::string ProgramOf(const Batch &batch) {
+  const std::filesystem::path path = batch.doc.postMan.GetOutputPath();
+  if (!batch.doc.settings.postOutputFile.empty()) return path;
+  return path.parent_path() / (std::filesystem::path(SourceOf(batch)).stem().string() + path.filename().string());
+}
+
+std::string SavedPartOf(const Batch &batch) {
+  if (batch.Has(kSaveNameKey)) return batch.Path(kSaveNameKey);
+  return std::filesystem::path(SourceOf(batch)).replace_extension(kPartFileExtension);
+}
+
+// No result may replace what the job reads, nor the other result. But a part file may be saved over a part file.
+bool CheckResults(const Batch &batch, std::FILE *errors) {
+  const auto isAsked = [&](std::string_view key) {
+    return IsAskedFor(*std::ranges::find(kSteps, key, &Step::key), batch);
+  };
+  std::vector<std::string> inputs = InputsOf(batch);
+  const auto check = [&](std::string_view key, const std::string &result) {
+    const auto same = std::ranges::find_if(inputs, [&](const std::string &path) { return file_IsSame(path, result); });
+    if (same == inputs.end()) return true;
+    Say(errors, std::string(key) + ": " + appsup_Text({0, "The job needs %1, and would replace it.", {*same}}));
+    return false;
+  };
+  if (isAsked("PostAll") && !check("PostAll", ProgramOf(batch))) return false;
+  if (!isAsked(kSaveKey)) return true;
+  std::erase_if(inputs, [](const std::string &path) { return bs_HasExtension(path, kPartFileExtension); });
+  if (isAsked("PostAll")) inputs.push_back(ProgramOf(batch));
+  return check(kSaveKey, SavedPartOf(batch));
+}
+
 // While the steps run.
 
 // Hears every message on its way to the host.
@@ -278,6 +322,7 @@ BatchResult RunControlFile(const std::string &path, CLumDoc &doc, const BatchCon
   if (!CheckKeys(batch, console.errors, chosen)) return BatchResult::BadControlFile;
   SettleProgramName(usualExtension, chosen);
   const SettingsForThisRun settings(chosen, doc);
+  if (!CheckResults(batch, console.errors)) return BatchResult::BadControlFile;
   for (const Step &step : kSteps) {
     if (IsAskedFor(step, batch) && !RunStep(step, batch, console)) return BatchResult::StepFailed;
   }

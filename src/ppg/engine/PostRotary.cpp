@@ -248,8 +248,11 @@ std::string post_KeepRotaryMacros(const PostMacroLine &line) {
   });
 }
 
-// Before the program has given any feed, the tool is not in the part.
+// Before the program has given any feed, the tool is not in the part. The code of a RAPID that no move has followed yet
+// is still to be written.
 void post_WriteRotaryBlock(PostRun &run) {
+  const bool isCodeDue = run.MotionIs(Rapid) && run.Text(BefGcode) != run.Text(Rapid) && LinesName(run, GCode);
+  if (isCodeDue) return WriteRapidTurn(run);
   const bool cuts = run.file.feed && !run.MotionIs(Rapid);
   if (cuts || !ppg_HasText(run.definition.GENERALMOTION_RapidBlock)) return WriteReduced(run, post_KeepRotaryMacros);
   WriteRapidTurn(run);

@@ -83,7 +83,7 @@ std::vector<Vec3> HolesIn(const std::vector<Motion> &motions) {
   return holes;
 }
 
-// By a click, which hardly ever hits the very middle.
+// By a click, which hardly ever hits the very middle. Where one hole is all that is left, nothing is there to click on.
 std::string CutOrIsolateHole(Random &random, Bench &bench) {
   std::vector<Vec3> holes = HolesIn(bench.PostedMotions());
   if (holes.empty()) return "";
@@ -92,6 +92,8 @@ std::string CutOrIsolateHole(Random &random, Bench &bench) {
   pixel.x += random.Int(-2, 2);
   pixel.y += random.Int(-2, 2);
   const std::optional<PickedMotion> motion = PickMotion(bench.camera, pixel, bench.Toolpath());
+  EXPECT_TRUE(motion || holes.size() == 1);
+  if (!motion) return "";
   for (ClsRecord *record : {motion->move.from, motion->move.to}) {
     cls_AppendPickEntry(*record, record->position(), bench.editor.selection);
   }
@@ -136,12 +138,14 @@ void ExpectAsBefore(const std::vector<Motion> &before, const Motion &motion, boo
   EXPECT_TRUE(feeds.empty() || feeds.contains(motion.state.feed)) << motion.source;
 }
 
-// Of the moves on which the compensation goes on or off. Controllers want them straight and level.
+// Of the moves on which the compensation goes on or off. Controllers want them straight and level. What an edit leaves
+// of a move may be too short to tell.
 std::set<double> SwitchFeeds(const std::vector<Motion> &motions) {
   std::set<double> feeds;
   for (std::size_t i = 1; i < motions.size(); ++i) {
     if (motions[i].compensation == motions[i - 1].compensation) continue;
     const Vec3 way = motions[i].end - motions[i].start;
+    if (LengthXY(way) > 0 && Length(way) <= kHair) continue;
     EXPECT_TRUE(motions[i].kind == Motion::Line && std::abs(way.z) < kHair && LengthXY(way) > kHair)
         << motions[i].source;
     feeds.insert(motions[i].state.feed);

@@ -94,6 +94,16 @@ TEST_F(OperationText, StraightDownIntoMaterialTheSlowerFeedHolds) {
   EXPECT_THAT(Apt(), HasSubstr("FEDRAT/MMPM,400 GOTO/1,2,3"));
 }
 
+TEST_F(OperationText, SoItDoesInAnApproach) {
+  for (const auto &[approach, feed] : {std::pair{110, "50"}, {20, "20"}}) {
+    operation.toolpath = ToolpathOf("TRANSFER 1,2,9");
+    cls_AddMotionType(MotionCode::Approach105, *operation.toolpath);
+    operation.feeds = MopFeedsSpeeds{
+        .plungeFeed = 50, .approachFeed = static_cast<double>(approach), .engageFeed = 200, .cutFeed = 400};
+    EXPECT_THAT(Apt(), testing::EndsWith(std::string("FEDRAT/MMPM,") + feed));
+  }
+}
+
 TEST_F(OperationText, ADepartureIsNoFasterThanTheCutThatItLeaves) {
   operation.toolpath = ToolpathOf("DEPARTURE 1,2,3");
   operation.feeds = MopFeedsSpeeds{.cutFeed = 400, .departureFeed = 800};

@@ -119,6 +119,35 @@ TEST_F(Batch, WhatAUserWouldBeAskedAboutAGoodResultIsSaidAndTheJobGoesOn) {
   EXPECT_THAT(lines, HasSubstr("\nGenerateAll: done\nPostAll: done: "));
 }
 
+// However its path is spelled.
+TEST_F(Batch, NoResultReplacesWhatTheJobReadsOrTheOtherResult) {
+  namespace fs = std::filesystem;
+  FillSamplePart(doc);
+  ASSERT_OK(doc.SaveTo(TempPath("part.qxp")));
+  fs::create_directory_symlink(TempPath(""), TempPath("same"));
+  fs::create_symlink("block.stl", TempPath("link.qxp"));
+  const std::string solid = ReadFile(TempPath("block.stl")), part = ReadFile(TempPath("part.qxp"));
+  const std::pair<const char *, int> cases[] = {
+      {"SaveFileName := block.stl", 2},
+      {"SaveFileName := ./out/..\\block.stl", 2},
+      {"SaveFileName := same/block.stl", 2},
+      {"SaveFileName := link.qxp", 2},
+      {"SaveFileName := tools.csv", 2},
+      {"SaveFileName := job.txt", 2},
+      {"PostOutputFile := ../block.stl", 2},
+      {"PostOutputFile := ../base.qkb", 2},
+      {"OutputFolder := same\nPostNameExtension := .stl", 2},  // named after the part
+      {"PostOutputFile := done.qxp", 2},
+      {"PartFileName := part.qxp\nPostOutputFile := ../part.qxp", 2},
+      {"PartFileName := part.qxp\nSaveFileName := part.qxp\nGenerateAll := NO\nPostAll := NO", 0}};
+  for (const auto &[change, code] : cases) {
+    EXPECT_EQ(Run(change), code) << change << '\n' << lines;
+    EXPECT_EQ(ReadFile(TempPath("block.stl")), solid) << change;
+    EXPECT_TRUE(code == 0 || ReadFile(TempPath("part.qxp")) == part) << change;
+    EXPECT_THAT(FilesIn(TempPath("out")), testing::IsEmpty()) << change;
+  }
+}
+
 TEST_F(Batch, TheFirstFailureEndsItAndSaysWhy) {
   const std::string text = AsciiStlOf(BoxSoup({{}, {30, 30, 9}})), part = ReadFile(SaveSamplePart());
   WriteTempFile("cut.stl", text.substr(0, text.size() / 2));

@@ -11,10 +11,10 @@ namespace {
 // Copies a toolpath without its picked pieces, so that every move that stays keeps its modes.
 class Relinker {
  public:
-  Relinker(const MopEntryExitParams &leads, double transferHeight, const ClsToolpath &source)
+  Relinker(const MopEntryExitParams &leads, double transferHeight, const TraceList &curves, const ClsToolpath &source)
       : block(leads),
         height(transferHeight),
-        walls(source),
+        walls(curves, source),
         first(cls_FirstPositionRecord(source)),
         last(cls_LastPositionRecord(source)) {}
 
@@ -130,19 +130,15 @@ class Relinker {
   Vec3 at;
 };
 
-void passlink_RelinkPickedPairs(const MopEntryExitParams &block, double transferHeight,
-                                const std::vector<ClsPickPair> &pieces, ClsToolpath &toolpath) {
-  toolpath.records = Relinker(block, transferHeight, toolpath).Without(pieces, toolpath);
-  cls_MarkEdited(toolpath);
-}
-
 }  // namespace
 
-Status passlink_RelinkToolpath(const MopEntryExitParams &block, double transferHeight, const ClsPickRing &picks,
-                               ClsToolpath &toolpath, bool &changed) {
+Status passlink_RelinkToolpath(const MopEntryExitParams &block, double transferHeight, const TraceList &curves,
+                               const ClsPickRing &picks, ClsToolpath &toolpath, bool &changed) {
   if (toolpath.records.empty()) return Status::BadArgument;
   const std::vector<ClsPickPair> pieces = cls_PickPairs(picks);
-  if (!pieces.empty()) passlink_RelinkPickedPairs(block, transferHeight, pieces, toolpath);
   changed = !pieces.empty();
+  if (!changed) return Status::Ok;
+  toolpath.records = Relinker(block, transferHeight, curves, toolpath).Without(pieces, toolpath);
+  cls_MarkEdited(toolpath);
   return Status::Ok;
 }

@@ -1,9 +1,11 @@
 #include "cfiles/passes/links/WallLeads.h"
 
 #include <algorithm>
+#include <array>
 
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/toolpath/clsmodes.h"
+#include "cfiles/trace/TraceMake.h"
 
 namespace {
 
@@ -30,7 +32,8 @@ bool DoCross(const Vec3 &a, const Vec3 &b, const Vec3 &c, const Vec3 &d) {
 
 }  // namespace
 
-WallLeads::WallLeads(const ClsToolpath &toolpath) : toolRadius(toolpath.toolRadius) {
+WallLeads::WallLeads(const TraceList &curvesOfWalls, const ClsToolpath &toolpath)
+    : toolRadius(toolpath.toolRadius), curves(curvesOfWalls) {
   ClsModes modes;
   ClsMoveFinder finder;
   std::vector<const ClsRecord *> here;  // at one place, seen from above
@@ -89,7 +92,8 @@ std::optional<Vec3> WallLeads::Lead(const ClsRecord &position, const Ways &kept,
     for (const double length : kLengths) {
       for (const Vec3 &direction : directions) {
         const Vec3 outside = point + direction * length * toolRadius;
-        if (Distance(point, outside) > kPointTolerance && !MeetsWall(point, outside)) return outside;
+        const bool hasLength = Distance(point, outside) > kPointTolerance;
+        if (hasLength && !MeetsWall(point, outside) && !MeetsCurve(point, outside)) return outside;
       }
     }
     return std::nullopt;
@@ -111,4 +115,18 @@ bool WallLeads::MeetsWall(const Vec3 &point, const Vec3 &outside) const {
     return DoCross(begin, outside, wall.from, wall.to) &&
            CrossXY(along, outside - wall.from) * wall.clearSide <= kPointTolerance;
   });
+}
+
+// A pass may run nearer to its curves than the tool's radius, and a lead then as near as the pass. Where another pass
+// at that height runs clearly nearer, the toolpath isn't where its curves are.
+bool WallLeads::MeetsCurve(const Vec3 &point, const Vec3 &outside) const {
+  constexpr double kClearly = 0.9;
+  const double room = std::min(toolRadius, curves.NearestTo(point).distance);
+  const auto isNearer = [&](double distance, const Vec3 &from, const Vec3 &to) {
+    return curves.IsNearer(*trace_MakePolyline(std::array{from, to}), distance);
+  };
+  return isNearer(room - 2 * bs_GetTolerance(Tolerance::General), point, outside) &&
+         std::ranges::none_of(walls, [&](const Stretch &wall) {
+           return std::abs(wall.from.z - point.z) <= kPointTolerance && isNearer(kClearly * room, wall.from, wall.to);
+         });
 }

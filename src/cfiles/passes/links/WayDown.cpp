@@ -6,6 +6,7 @@
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/contact/stock/CutGround.h"
 #include "cfiles/machining/CLSStepper.h"
+#include "cfiles/passes/PassCodes.h"
 #include "cfiles/toolpath/clsbuild.h"
 #include "cfiles/toolpath/clsquery.h"
 
@@ -18,11 +19,15 @@ bool SetsSpeed(const ClsRecord &record) {
          cls_FeedClassSetBy(record) != FeedClass::None;
 }
 
-// The writers see to it that none of these is faster than an engage. Any other engage may be faster than a plunge.
+// Any other approach or engage may be faster than a plunge.
 bool IsSlow(const ClsRecord &marker) {
-  using enum FeedClass;
-  const FeedClass feedClass = cls_FeedClassSetBy(marker);
-  return marker.IsMarker(MotionCode::VerticalEngage) || feedClass == Approach || feedClass == ZTranslation;
+  return marker.IsMarker(kPassVerticalEntry) || marker.IsMarker(kPassVerticalApproach) ||
+         cls_FeedClassSetBy(marker) == FeedClass::ZTranslation;
+}
+
+// An approach may be meant to be slower than an engage, and stays so.
+MotionCode SlowCodeFor(const ClsRecord &marker) {
+  return cls_FeedClassSetBy(marker) == FeedClass::Approach ? kPassVerticalApproach : kPassVerticalEntry;
 }
 
 // No end of an arc, before which nothing can be put.
@@ -49,7 +54,7 @@ Status SlowFrom(double height, const Vec3 &from, ClsRecord &move, ClsToolpath &t
   if (height < from.z - kPointTolerance) {
     QX_TRY(cls_InsertGotoAfter(Lerp(from, to, (from.z - height) / (from.z - to.z)), toolpath, cursor));
   }
-  QX_TRY(cls_InsertMotionTypeAfter(MotionCode::VerticalEngage, toolpath, cursor));
+  QX_TRY(cls_InsertMotionTypeAfter(SlowCodeFor(*marker), toolpath, cursor));
   cursor = &move;
   return SpeedGoesOn(move, toolpath) ? cls_InsertMotionTypeAfter(marker->motion(), toolpath, cursor) : Status::Ok;
 }

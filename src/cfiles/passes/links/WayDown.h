@@ -26,8 +26,8 @@ struct FallIntoSolid {
 };
 
 // For a linked toolpath. From `clearance` above the material on, every move that falls upright becomes a vertical
-// engage, unless it is an approach or a Z translation already. A plunge that slants, as only edits make it,
-// becomes one as a whole. Aborted when the user cancels.
+// engage or approach, unless it is a Z translation. A plunge that slants, as only edits make it, becomes one as a
+// whole. Aborted when the user cancels.
 Status passlink_SlowWayDown(const StandingMaterial &material, double clearance, ClsToolpath &toolpath);
 
 // Also every fall into solid that is deeper than `fall.depth`, which becomes the deepest of them.

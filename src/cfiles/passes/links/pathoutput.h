@@ -15,6 +15,7 @@
 #include "cfiles/machining/MopParams.h"
 #include "cfiles/passes/links/LeadShapes.h"
 #include "cfiles/toolpath/edit/clspick.h"
+#include "cfiles/trace/trace.h"
 
 struct LineProjector;
 struct MillToolRecord;
@@ -55,7 +56,7 @@ Status passlink_AddAllLinks(const LinkRules &rules, ClsToolpath &toolpath);
 Status passlink_LinkToolpath(Projection &projection, LinkRules rules, ClsToolpath &toolpath);
 
 // After cls_InsertSplitPoints: takes the picked pieces out and bridges each gap over the transfer height, the stretches
-// next to the cut (relinkRetractLength, relinkEngageLength) at their feeds. The picks are spoilt. `changed` tells
-// whether there was a piece.
-Status passlink_RelinkToolpath(const MopEntryExitParams &block, double transferHeight, const ClsPickRing &picks,
-                               ClsToolpath &toolpath, bool &changed);
+// next to the cut (relinkRetractLength, relinkEngageLength) at their feeds. New leads keep off the operation's curves,
+// which are given in the toolpath's frame. The picks are spoilt. `changed` tells whether there was a piece.
+Status passlink_RelinkToolpath(const MopEntryExitParams &block, double transferHeight, const TraceList &curves,
+                               const ClsPickRing &picks, ClsToolpath &toolpath, bool &changed);

@@ -31,6 +31,7 @@ class RecordWriter {
   }
 
   Status WriteEnding(const ClsRecord &record) {
+    if (record.kind == ClsKind::Rapid && isRapid) return Status::Ok;
     if (record.IsPosition()) WriteFeed(FeedClass::Transfer, settings.feeds ? settings.feeds->transfer : 0);
     return Write(record);
   }
@@ -66,6 +67,7 @@ class RecordWriter {
   void WriteRapid() {
     file.WriteLine("RAPID");
     lastFeed.reset();
+    isRapid = true;
   }
 
   void WriteFeedrate(const ClsFeedrate &feedrate) {
@@ -91,6 +93,7 @@ class RecordWriter {
     line.assign("FEDRAT/").append(unit).append(unit.empty() ? "" : ",");
     AppendNumbers({feed});
     file.Write(line.append(kLineEnd));
+    isRapid = false;
   }
 
   // Moves.
@@ -156,6 +159,7 @@ class RecordWriter {
 
   void WriteCycle(const ClsCycle &cycle) {
     const double feed = settings.feeds ? settings.feeds->cut : cycle.feed > 0 ? cycle.feed : kUnknownCycleFeed;
+    isRapid = false;
     Check({feed, cycle.depth, cycle.threadsPerInch, cycle.clearance, cycle.increment, cycle.dwell, cycle.orient});
     WriteLine("CYCLE/" + cls_AptCycleText(cycle, feed, toolpath.tipAngle));
   }
@@ -178,6 +182,8 @@ class RecordWriter {
     }
     if (record.IsKeyword("MOTION", "START")) return WriteSpindle();
     if (keyword == "FEDRAT" || keyword == "RAPID") lastFeed.reset();  // put in by hand
+    if (keyword == "FEDRAT" || keyword == "CYCLE") isRapid = false;
+    if (keyword == "RAPID") isRapid = true;
     const bool isToolChange = keyword == "LOADTL";
     if (cls_IsOtherTool(toolpath, record)) hasOwnTool = false;
     if (isToolChange && hasOwnTool) {
@@ -232,7 +238,8 @@ class RecordWriter {
   ClsMoveFinder finder;
   const ClsRecord *withheldArc = nullptr;
   std::optional<double> lastFeed;  // none when anything else has set the speed since
-  std::optional<Vec3> lastGoto;    // none when anything but a speed was written since
+  bool isRapid = !cls_StartsWithoutSpeed(toolpath);
+  std::optional<Vec3> lastGoto;  // none when anything but a speed was written since
   std::optional<std::pair<ClsRotaryAngle, ClsRotaryAngle>> firstGotoAngles;
 };
 

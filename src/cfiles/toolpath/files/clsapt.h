@@ -27,7 +27,8 @@ struct AptSettings {
   std::optional<double> pivotLength;
   // The first GOTO also turns the rotary axes, as a GOTO5AX.
   std::optional<std::pair<ClsRotaryAngle, ClsRotaryAngle>> firstGotoAngles;
-  std::vector<ClsRecord> ending;  // what the toolpath lacks at its end; the tool goes to these places at transfer speed
+  // What the toolpath lacks at its end. The tool goes to these places at transfer speed; a RAPID only follows a feed.
+  std::vector<ClsRecord> ending;
 };
 
 // What follows "SPINDL/". Tapping turns as its hand says, whatever the tool and the sign of the speed.

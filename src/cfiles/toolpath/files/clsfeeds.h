@@ -5,11 +5,12 @@
 
 #include "cfiles/toolpath/clscodes.h"
 
-// That of the marker's class. But straight down into material the tool goes no faster than with the plunge feed, which
-// many lower for just that; and a Z translation, at its share of the cut feed, no faster than an engage. Lines and arcs
-// out of a cut may lie in standing stock, and are no faster than the cut.
+// That of the marker's class. But straight down into material, by a vertical engage or approach, the tool goes no
+// faster than with the plunge feed, which many lower for just that; and a Z translation, at its share of the cut feed,
+// no faster than an engage. Lines and arcs out of a cut may lie in standing stock, and are no faster than the cut.
 inline double cls_FeedOfMotion(const ClsFeeds &feeds, MotionCode code, double zTranslationPercent = 100) {
   if (code == MotionCode::VerticalEngage) return std::min(feeds.plunge, feeds.engage);
+  if (code == MotionCode::Approach105) return std::min(feeds.plunge, feeds.approach);
   if (code == MotionCode::Retract116 || code == MotionCode::HRadialRetract) return std::min(feeds.retract, feeds.cut);
   if (code == MotionCode::ZTranslation) return std::min(feeds.cut * zTranslationPercent / 100, feeds.engage);
   return cls_FeedOfClass(feeds, cls_FeedClassOfMotion(code));

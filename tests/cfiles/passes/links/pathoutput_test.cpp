@@ -156,7 +156,8 @@ TEST(Relink, BridgesThePickedPieceAndGoesOnAtItsFeed) {
     if (record.IsPosition() && int(record.position().x) % 2) cls_AppendPickEntry(record, record.position(), picks);
   }
   bool changed = false;
-  ASSERT_OK(passlink_RelinkToolpath({.relinkEngageLength = 1, .relinkRetractLength = 2}, 9, picks, *toolpath, changed));
+  ASSERT_OK(
+      passlink_RelinkToolpath({.relinkEngageLength = 1, .relinkRetractLength = 2}, 9, {}, picks, *toolpath, changed));
   EXPECT_TRUE(changed);
   const std::string outline = Outline(*toolpath);
   EXPECT_TRUE(
@@ -166,7 +167,7 @@ TEST(Relink, BridgesThePickedPieceAndGoesOnAtItsFeed) {
 
 // Onto and off the wall by straight level moves at its clear side; where there is none the user is told.
 TEST(Relink, ACompensatedWallKeepsItsCompensationOrSaysThatItHasNone) {
-  const auto cut = [](const char *outline, int firstRow, int lastRow, std::string &told) {
+  const auto cut = [](const char *outline, int firstRow, int lastRow, std::string &told, const TraceList &curves = {}) {
     const Owned<ClsToolpath> toolpath = ToolpathOf(outline);
     toolpath->toolRadius = 4;
     ClsPickRing picks;
@@ -178,7 +179,7 @@ TEST(Relink, ACompensatedWallKeepsItsCompensationOrSaysThatItHasNone) {
     }
     bool changed = false;
     RemarkCollector heard;
-    EXPECT_OK(passlink_RelinkToolpath({}, 9, picks, *toolpath, changed));
+    EXPECT_OK(passlink_RelinkToolpath({}, 9, curves, picks, *toolpath, changed));
     told = remarks_Text(heard.remarks);
     return Outline(*toolpath);
   };
@@ -208,6 +209,13 @@ TEST(Relink, ACompensatedWallKeepsItsCompensationOrSaysThatItHasNone) {
   // A slot that leaves no room for the shortest lead.
   cut("0,0.5,0 CUTCOM/LEFT CUT 0,0,0 10,0,0 20,0,0 20,0.5,0 0,0.5,0 CUTCOM/OFF 0,0.2,0", 0, 2, told);
   EXPECT_NE(told.find("without cutter compensation"), std::string::npos);
+  // The next wall was taken out before, but the curves still know it; unless the toolpath has left them.
+  const char *const oneWall =
+      "TRANSFER 0,9,9 PLUNGE 0,9,0 ENGAGE CUTCOM/LEFT 0,0,0 CUT 10,0,0 10.5,0,0 RETRACT CUTCOM/OFF 10.5,9,0";
+  for (const auto &[nextWall, lead] : {std::pair{14.5, "DEPART 10,4,0"}, {11.5, "DEPART 12.828,2.828,0"}}) {
+    const TraceList curves = ListOf(Rectangle({-50, -4, 0}, {nextWall, 50, 0}));
+    EXPECT_NE(cut(oneWall, 3, 5, told, curves).find(lead), std::string::npos) << nextWall;
+  }
 }
 
 struct PassText {

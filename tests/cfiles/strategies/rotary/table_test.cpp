@@ -33,6 +33,24 @@ TEST(RotateTable, WhatFollowsIsCutOnTheSideThatIsThenOnTop) {
   EXPECT_NEAR(inWorld.max.z, 3, 0.55);
 }
 
+// Where the tool stands high enough it makes no rapid move before.
+TEST(RotateTable, TurnsAtRapidWhateverComesBefore) {
+  const char *const shaft = "solid lying prism 0 20 circle 0 0 20\nstock box 0 -20 -20 20 20 20\nrotary x 0 0 0\n";
+  for (const char *const before :
+       {"tool flat:6\noperation FourthAxisParallelFinishing\ncut stepoverMode 1\ncut stepoverDistance 9",
+        "region rect 2 -5 18 5 z 20\ntool flat:6\noperation Pocketing\ncut roughDepth 1\nclearance clearanceMode "
+        "3\nclearance clearanceZ 90\nfeeds transferAtRapid 0",
+        "region circle 9 0 3 z 20\ntool drill:6\noperation Drilling\nhole drillDepth 5\nclearance clearanceMode "
+        "3\nclearance clearanceZ 90"}) {
+    const std::string program = ProgramOf(shaft + std::string(before) + "\noperation RotateTable\nrotate 16 90");
+    const std::size_t turn = program.find("ROTABL"), rapid = program.rfind("RAPID", turn);
+    ASSERT_LT(rapid, turn) << program;
+    const std::string between = program.substr(rapid, turn - rapid);
+    EXPECT_EQ(between.find("FEDRAT"), std::string::npos) << before << between;
+    EXPECT_EQ(between.find("CYCLE"), std::string::npos) << before << between;
+  }
+}
+
 TEST(RotateTable, RetractsFirstWhenAskedTo) {
   for (const std::string value : {"1", "0", "yes"}) {
     setenv("QRX_DORETRACT_TABLEROTATE", value.c_str(), 1);

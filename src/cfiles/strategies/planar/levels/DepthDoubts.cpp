@@ -32,7 +32,7 @@ double LowestOf(const DepthNotes &depths) {
 bool TakesAny(const StandingStock &standing, const PlanarRun &run) {
   if (!standing.IsKnown()) return false;
   const StandingTool figure = standing_ToolOf(run.job.tool);
-  const double hair = standing.map.cellSize / 2 + run.tolerance;
+  const double hair = standing.map.cellSize / 2 + bs_GetTolerance(Tolerance::General);
   return std::ranges::any_of(run.depths.firstMoves, [&](const DepthNotes::Move &move) {
     return appsup_CheckAbort() || standing_LowestTip(standing, figure, move.from, move.to) > move.from.z + hair;
   });
@@ -186,7 +186,9 @@ Status path25_DoubtDepths(bool isFacing, const PlanarRun &run) {
   const DepthNotes &depths = run.depths;
   const Step step = StepOf(isFacing, run.cut);
   if (DoubtDeepLevel(kDeepSteps, depths.deepestLevel, 0, step, run)) return Status::Ok;
-  const bool hasNoDepth = !isFacing && depths.deepestLevel <= run.tolerance;
+  // What was typed is exact, and may be a coat of paint.
+  const double noDepth = run.cut.useModelDepth() ? run.tolerance : kPointTolerance;
+  const bool hasNoDepth = !isFacing && depths.deepestLevel <= noDepth;
   const double above = path_MaterialTop(run.job.boxes, run.job.clearance, run.top) - LowestOf(depths);
   if (!run.job.findStanding || (!hasNoDepth && above <= MostOf(step, run))) return Status::Ok;
 
