@@ -8,9 +8,8 @@
 
 using Contour = std::vector<Vec3>;  // ends on its start
 
-// Contours that cross each other or themselves become the outlines of all places that they wind round other than 0
-// times: clockwise, and those of the holes the other way. Where none crosses any, all stay as they are; else those that
-// cross none are left out only where the others cover them.
+// Contours that cross or touch each other, or themselves, become the outlines of all places that they wind round other
+// than 0 times: clockwise, and those of the holes the other way. All others stay as they are, unless these cover them.
 std::vector<Contour> letter_Unite(std::vector<Contour> contours);
 
 // The same for many letters, of each of which that has been done already. They keep their order.

@@ -1,5 +1,5 @@
-// The user's choices that outlive a run. They are read when the document is made, and what has changed is written when it
-// ends; in between everybody reads and changes the members, and nothing listens to them.
+// The user's choices that outlive a run. They are read when the document is made, and what has changed is written when
+// it ends; in between everybody reads and changes the members, and nothing listens to them.
 //
 // A member is named after its key. Key, default and limits stand in the one table of Settings.cpp.
 #pragma once
