@@ -42,7 +42,7 @@ struct Letters {
 
 BoundingBox BoxOf(const GlyphOutline &glyph, double scale) {
   BoundingBox box;
-  for (const std::vector<Vec3> &contour : glyph.contours) {
+  for (const Contour &contour : glyph.contours) {
     for (const Vec3 &point : contour) bbox_AddPoint(box, point * scale);
   }
   return box;
@@ -59,11 +59,13 @@ class Typesetter {
     const std::vector<Letters> words = WordsOf(text);
     if (words.empty()) return Status::BadArgument;
     if (params.layoutMode == TextLayout::Line) {
-      for (const Letters &word : words) Write(word, params.insertionPoint, curves);
+      for (const Letters &word : words) Write(word, params.insertionPoint);
     } else {
       const Letters box = params.vertical ? InColumns(words) : InLines(words);
-      Write(box, PlaceOfBox(box), curves);
+      Write(box, PlaceOfBox(box));
     }
+    for (const Contour &contour : letter_UniteAll(std::move(written)))
+      trace_AppendToList(trace_MakePolyline(contour), curves);
     return Status::Ok;
   }
 
@@ -157,13 +159,13 @@ class Typesetter {
             params.insertionPoint.y - std::lerp(params.textHeight, box.bottom, ShareDown())};
   }
 
-  void Write(const Letters &letters, const Vec3 &shift, TraceList &curves) const {
+  void Write(const Letters &letters, const Vec3 &shift) {
     const double cosine = std::cos(params.rotation), sine = std::sin(params.rotation);
     const Affine turn{{cosine, sine}, {-sine, cosine}};
     for (const Letter &letter : letters.all) {
-      for (std::vector<Vec3> contour : letter.glyph->contours) {
+      written.push_back(letter.glyph->contours);
+      for (Contour &contour : written.back()) {
         for (Vec3 &point : contour) point = turn(point * scale + letter.origin + shift);
-        trace_AppendToList(trace_MakePolyline(contour), curves);
       }
     }
   }
@@ -171,6 +173,7 @@ class Typesetter {
   const FontTextParams &params;
   Font &font;
   double scale = 1;  // from font units
+  std::vector<std::vector<Contour>> written;
 };
 
 }  // namespace

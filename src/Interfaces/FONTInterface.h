@@ -1,5 +1,6 @@
 // Texts as closed outline curves in the plane Z = 0, from the system's fonts. A face that the system lacks gives its
-// nearest, as "Arial" gives Liberation Sans. The holes of a letter are curves of their own.
+// nearest, as "Arial" gives Liberation Sans. Letters run clockwise, and their holes, which are curves of their own, the
+// other way. What lies across each other has one outline.
 //
 //   const FontTextParams params{.layoutMode = TextLayout::Line, .textHeight = 10};
 //   QX_TRY(FONTInterface_TextToCurves(params, WideString(u"Größe 8"), curves));

@@ -77,10 +77,10 @@ struct Pen {
   static Pen &Of(void *user) { return *static_cast<Pen *>(user); }
 
   Vec3 At(const FT_Vector *point) const { return {point->x * scale, point->y * scale}; }
-  std::vector<Vec3> &Contour() { return glyph.contours.back(); }
+  Contour &Current() { return glyph.contours.back(); }
 
   int Line(const FT_Vector *to) {
-    if (Contour().empty() || Contour().back() != At(to)) Contour().push_back(At(to));
+    if (Current().empty() || Current().back() != At(to)) Current().push_back(At(to));
     return 0;
   }
 
@@ -88,17 +88,17 @@ struct Pen {
     ElemArray<double> params;
     if (CrvStroker_StrokeParams(tolerance, 0, 1, params, evaluate) != Status::Ok) return 1;
     for (const double t : params) {
-      if (Vec3 point; t > 0 && t < 1 && evaluate(t, point) == Status::Ok) Contour().push_back(point);
+      if (Vec3 point; t > 0 && t < 1 && evaluate(t, point) == Status::Ok) Current().push_back(point);
     }
     return Line(to);
   }
 
   int Quadratic(const FT_Vector *control, const FT_Vector *to) {
-    return Curve(std::bind_front(DxfCrvGeom_Evaluate, QuadraticSegment{Contour().back(), At(control), At(to)}), to);
+    return Curve(std::bind_front(DxfCrvGeom_Evaluate, QuadraticSegment{Current().back(), At(control), At(to)}), to);
   }
 
   int Cubic(const FT_Vector *first, const FT_Vector *second, const FT_Vector *to) {
-    const Vec3 a = Contour().back(), b = At(first), c = At(second), d = At(to);
+    const Vec3 a = Current().back(), b = At(first), c = At(second), d = At(to);
     const auto evaluate = [=](double t, Vec3 &point) {
       return DxfCrvGeom_Evaluate({Lerp(a, b, t), Lerp(b, c, t), Lerp(c, d, t)}, t, point);
     };
@@ -120,6 +120,15 @@ const FT_Outline_Funcs kPenMoves{
     .line_to = [](Point to, void *pen) { return Pen::Of(pen).Line(to); },
     .conic_to = [](Point control, Point to, void *pen) { return Pen::Of(pen).Quadratic(control, to); },
     .cubic_to = [](Point first, Point second, Point to, void *pen) { return Pen::Of(pen).Cubic(first, second, to); }};
+
+// Fonts with PostScript outlines wind round their letters the other way.
+std::vector<Contour> Clockwise(FT_Outline &outline, std::vector<Contour> contours) {
+  std::erase_if(contours, [](const Contour &contour) { return contour.size() < 4; });
+  if (FT_Outline_Get_Orientation(&outline) == FT_ORIENTATION_POSTSCRIPT) {
+    for (Contour &contour : contours) std::ranges::reverse(contour);
+  }
+  return contours;
+}
 
 double CellHeightOf(FT_Face face) {
   const auto *metrics = static_cast<const TT_OS2 *>(FT_Get_Sfnt_Table(face, FT_SFNT_OS2));
@@ -145,8 +154,9 @@ const GlyphOutline &Font::Glyph(char16_t character, double tolerance) {
   const FT_UInt index = isNew ? FT_Get_Char_Index(face, character) : 0;
   if (index == 0 || FT_Load_Glyph(face, index, FT_LOAD_NO_SCALE) != 0) return entry->second;
   Pen pen{scale, tolerance, {.advance = face->glyph->advance.x * scale}};
-  if (FT_Outline_Decompose(&face->glyph->outline, &kPenMoves, &pen) == 0) entry->second = std::move(pen.glyph);
-  std::erase_if(entry->second.contours, [](const std::vector<Vec3> &contour) { return contour.size() < 4; });
+  if (FT_Outline_Decompose(&face->glyph->outline, &kPenMoves, &pen) != 0) return entry->second;
+  pen.glyph.contours = letter_Unite(Clockwise(face->glyph->outline, std::move(pen.glyph.contours)));
+  entry->second = std::move(pen.glyph);
   return entry->second;
 }
 

@@ -5,14 +5,14 @@
 #include <string>
 #include <vector>
 
-#include "cfiles/base/geometry/vec3.h"
+#include "Interfaces/LetterContours.h"
 
 struct FT_FaceRec_;
 
 inline constexpr double kFontHeight = 576;
 
 struct GlyphOutline {
-  std::vector<std::vector<Vec3>> contours;  // each ends on its start
+  std::vector<Contour> contours;  // those of holes run counter-clockwise, whatever the font file has
   double advance = 0;
 };
 

@@ -3,6 +3,7 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QLocale>
+#include <QLockFile>
 #include <QStandardPaths>
 
 #include "cfiles/base/files/InputFile.h"
@@ -39,16 +40,20 @@ Profile::Profile(const QString &file) : path(file) {
       WriteString(section, entry->key, entry->value);
     }
   }
-  changed = false;
+  changes.clear();
 }
 
 QString Profile::PathOf(const QString &program) {
   return QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) + "/quarrix/" + program + ".ini";
 }
 
-QString Profile::GetString(const QString &section, const QString &key, const QString &otherwise) const {
+const KeyValue *Profile::FindEntry(const QString &section, const QString &key) const {
   const Section *found = Find(sections, &Section::name, section);
-  const KeyValue *entry = found ? Find(found->entries, &KeyValue::key, key) : nullptr;
+  return found ? Find(found->entries, &KeyValue::key, key) : nullptr;
+}
+
+QString Profile::GetString(const QString &section, const QString &key, const QString &otherwise) const {
+  const KeyValue *entry = FindEntry(section, key);
   return entry ? entry->value : otherwise;
 }
 
@@ -61,8 +66,10 @@ double Profile::GetDouble(const QString &section, const QString &key, double oth
 }
 
 void Profile::WriteString(const QString &section, const QString &key, const QString &value) {
-  FindOrAdd(FindOrAdd(sections, &Section::name, section).entries, &KeyValue::key, key).value = value;
-  changed = true;
+  const KeyValue *known = FindEntry(section, key);
+  if (known && known->value == value) return;
+  for (std::vector<Section> *all : {&sections, &changes})
+    FindOrAdd(FindOrAdd(*all, &Section::name, section).entries, &KeyValue::key, key).value = value;
 }
 
 void Profile::WriteInt(const QString &section, const QString &key, int value) {
@@ -73,8 +80,27 @@ void Profile::WriteDouble(const QString &section, const QString &key, double val
   WriteString(section, key, QString::number(value, 'g', QLocale::FloatingPointShortest));
 }
 
+// A file that is gone or can't be read comes back as it was known here.
+Profile Profile::WithFile() const {
+  Profile merged(path);
+  if (merged.sections.empty()) merged.sections = sections;
+  for (const Section &section : changes) {
+    for (const KeyValue &entry : section.entries) merged.WriteString(section.name, entry.key, entry.value);
+  }
+  return merged;
+}
+
 Status Profile::Save() {
+  constexpr int kPatience = 1000;  // milliseconds
   if (!QFileInfo(path).dir().mkpath(".")) return Status::CannotOpenFile;
+  QLockFile lock(path + ".lock");  // at the end of a session all windows close at once
+  static_cast<void>(lock.tryLock(kPatience));
+  QX_TRY(WithFile().WriteFile());
+  changes.clear();
+  return Status::Ok;
+}
+
+Status Profile::WriteFile() const {
   OutputFile file;
   QX_TRY(file.Open(path.toStdString()));
   for (const Section &section : sections) {
@@ -82,7 +108,11 @@ Status Profile::Save() {
     for (const KeyValue &entry : section.entries) file.WriteLine(FormatKeyValue(entry));
     file.WriteLine("");
   }
-  QX_TRY(file.Commit());
-  changed = false;
-  return Status::Ok;
+  return file.Commit();
+}
+
+void Profile::Refresh(const QString &section) {
+  const Profile merged = WithFile();
+  if (const Section *found = Find(merged.sections, &Section::name, section))
+    FindOrAdd(sections, &Section::name, section).entries = found->entries;
 }

@@ -4,8 +4,9 @@
 //   const QString printer = profile.GetString("printer", "name");
 //   profile.WriteString("printer", "name", printer);
 //
-// The file has [section] lines and the lines of keyvalue.h. It is read once and replaced whole by Save, which the
-// application calls at its end; keys that the program doesn't know stay in it. Names are compared without case.
+// The file has [section] lines and the lines of keyvalue.h. It is read once. Save, which the application calls at its
+// end, writes only what has changed here since then: all else may be newer in the file, from another window of the
+// program, or unknown to it. Names are compared without case.
 #pragma once
 
 #include <QString>
@@ -31,9 +32,11 @@ class Profile {
   // Comes back bit for bit.
   void WriteDouble(const QString &section, const QString &key, double value);
 
-  // Whether something was written since the file was read or saved.
-  bool IsChanged() const { return changed; }
+  // Whether a value was changed since the file was read or saved.
+  bool IsChanged() const { return !changes.empty(); }
   Status Save();
+  // Reads a section again, with what other windows have saved meanwhile.
+  void Refresh(const QString &section);
 
  private:
   struct Section {
@@ -41,7 +44,11 @@ class Profile {
     std::vector<KeyValue> entries;
   };
 
+  const KeyValue *FindEntry(const QString &section, const QString &key) const;
+  // What the file has now, and the changes.
+  Profile WithFile() const;
+  Status WriteFile() const;
+
   QString path;
-  std::vector<Section> sections;
-  bool changed = false;
+  std::vector<Section> sections, changes;
 };

@@ -109,6 +109,29 @@ TEST(Profile, TakesAFileWrittenByHandAndKeepsWhatItDoesNotKnow) {
   EXPECT_EQ(Profile((path + "/below.ini").c_str()).Save(), Status::CannotOpenFile);
 }
 
+// Each has read the file at some time, and writes what was chosen in it since.
+TEST(Profile, WindowsKeepWhatWasChosenInOthers) {
+  Random random;
+  const QString path = TempPath("windows.ini").c_str(), keys = "abcdef";
+  std::vector<Profile> windows(3, Profile(path));
+  std::vector<QHash<QString, int>> chosen(windows.size());
+  QHash<QString, int> expected;
+  for (int step = 0; step < Trials(300); ++step) {
+    const int i = random.Int(0, std::ssize(windows) - 1);
+    const QString key = keys[random.Int(0, keys.size() - 1)];
+    if (random.Chance(0.6)) {
+      const int value = windows[i].GetInt("numbers", key) + random.Int(0, 1);
+      if (value != windows[i].GetInt("numbers", key, -1)) chosen[i][key] = value;
+      windows[i].WriteInt("numbers", key, value);
+      continue;
+    }
+    ASSERT_OK(windows[i].Save());
+    expected.insert(std::exchange(chosen[i], {}));
+    if (random.Chance()) windows[i] = Profile(path);
+    for (const QChar any : keys) EXPECT_EQ(Profile(path).GetInt("numbers", any, -1), expected.value(any, -1));
+  }
+}
+
 TEST(Profile, SurvivesDamage) {
   ExpectSurvivesDamage(kByHand, "damaged.ini", [](const std::string &path) { return Profile(path.c_str()).Save(); });
 }

@@ -210,10 +210,17 @@ std::optional<Field> FieldOf(std::string_view key, Settings &settings) {
   return std::nullopt;
 }
 
+Settings ReadRows(const SettingsStore &store) {
+  Settings settings;
+  for (const Row &row : RowsOf(settings)) {
+    if (const std::optional<std::string> text = store.read(row.key)) row.field.set(*text);
+  }
+  return settings;
+}
+
 // Earlier versions kept a single one, which they loaded for the unit of new parts.
-void TakeOldToolLibrary(const SettingsStore &store, Settings &settings) {
-  const std::optional<std::string> library = store.read("ToolLibrary");
-  if (library && !store.read("ToolLibraryMetric")) settings.toolLibrary[settings.modelUnits] = *library;
+std::optional<std::string> OldToolLibrary(const SettingsStore &store) {
+  return store.read("ToolLibraryMetric") ? std::nullopt : store.read("ToolLibrary");
 }
 
 }  // namespace
@@ -223,17 +230,19 @@ Settings::Settings() {
 }
 
 Settings settings_Read(const SettingsStore &store) {
-  Settings settings;
-  for (const Row &row : RowsOf(settings)) {
-    if (const std::optional<std::string> text = store.read(row.key)) row.field.set(*text);
-  }
-  TakeOldToolLibrary(store, settings);
+  Settings settings = ReadRows(store);
+  if (const auto library = OldToolLibrary(store)) settings.toolLibrary[settings.modelUnits] = *library;
   return settings;
 }
 
 void settings_Write(const Settings &settings, const SettingsStore &store) {
-  Settings copy = settings;
-  for (const Row &row : RowsOf(copy)) store.write(row.key, row.field.get());
+  if (OldToolLibrary(store)) store.write("ToolLibraryMetric", "");  // the old one has had its turn
+  Settings now = settings, known = ReadRows(store);
+  const std::vector<Row> rows = RowsOf(now), knownRows = RowsOf(known);
+  for (std::size_t i = 0; i < rows.size(); ++i) {
+    const std::string text = rows[i].field.get();
+    if (text != knownRows[i].field.get()) store.write(rows[i].key, text);
+  }
 }
 
 SettingKind settings_KindOf(std::string_view key) {

@@ -1,5 +1,5 @@
-// The user's choices that outlive a run. They are read when the document is made and written when it ends; in between
-// everybody reads and changes the members, and nothing listens to them.
+// The user's choices that outlive a run. They are read when the document is made, and what has changed is written when
+// it ends; in between everybody reads and changes the members, and nothing listens to them.
 //
 // A member is named after its key. Key, default and limits stand in the one table of Settings.cpp.
 #pragma once
@@ -79,7 +79,8 @@ struct Settings {
   std::string postViewer;  // empty: none
 };
 
-// Where the settings are kept: the section "Settings" of the user's profile, in a program.
+// Where the settings are kept: the section "Settings" of the user's profile, in a program. What another window stores
+// meanwhile is not read.
 struct SettingsStore {
   using Text = const std::string &;
   std::function<std::optional<std::string>(Text key)> read = [](Text) { return std::nullopt; };
@@ -88,7 +89,7 @@ struct SettingsStore {
 
 // A value that is missing, can't be read or lies outside its limits leaves the default.
 Settings settings_Read(const SettingsStore &store);
-// Every key, changed or not.
+// What differs from what the store gives: all else may have been chosen in another window meanwhile.
 void settings_Write(const Settings &settings, const SettingsStore &store);
 
 enum class SettingKind { Unknown, Value, Path };

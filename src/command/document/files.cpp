@@ -192,12 +192,13 @@ std::vector<std::string> RecentFiles() {
 }
 
 void AddRecentFile(const std::string &path) {
+  Profile &profile = Application::Get().profile();
+  profile.Refresh(kRecentSection);
   const std::string whole = InfoOf(path).absoluteFilePath().toStdString();
   std::vector<std::string> paths = RecentFiles();
   std::erase(paths, whole);
   paths.insert(paths.begin(), whole);
   paths.resize(kRecentCount);
-  Profile &profile = Application::Get().profile();
   for (int index = 0; index < kRecentCount; ++index) {
     profile.WriteString(kRecentSection, RecentKey(index), QString::fromStdString(paths[index]));
   }

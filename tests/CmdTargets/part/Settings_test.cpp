@@ -9,23 +9,25 @@ namespace {
 
 using Values = std::map<std::string, std::string>;
 
-Values Written(const Settings &settings) {
-  Values values;
-  settings_Write(settings, {.write = [&](auto &key, auto &text) { EXPECT_TRUE(values.emplace(key, text).second); }});
-  return values;
+SettingsStore StoreIn(Values &values) {
+  return {[&](auto &key) { return values.contains(key) ? std::optional(values.at(key)) : std::nullopt; },
+          [&](auto &key, auto &text) { values[key] = text; }};
 }
 
-Settings Read(const Values &values) {
-  return settings_Read(
-      {.read = [&](auto &key) { return values.contains(key) ? std::optional(values.at(key)) : std::nullopt; }});
+Settings Read(Values values) { return settings_Read(StoreIn(values)); }
+
+// Into an empty store, which gives the defaults.
+Values Written(const Settings &settings) {
+  Values values;
+  settings_Write(settings, StoreIn(values));
+  return values;
 }
 
 TEST(Settings, BadValuesLeaveTheDefaults) {
   const Values bad = {{"StockColor", "300,0,0"}, {"CutColor", "1,2"},         {"ArcColor", "1,2,3,4"},
                       {"GridColor", "1.5,2,3"},  {"PartTolMetric", "0"},      {"GradientBackground", "7"},
                       {"DisplayMode", "1"},      {"SimulationSpeed", "fast"}, {"Lighting", "0.1,2,0.1"}};
-  EXPECT_EQ(Written(Read(bad)), Written({}));
-  EXPECT_EQ(Written({}).at("PostViewer"), "<NONE>");
+  EXPECT_EQ(Written(Read(bad)), Values());
   EXPECT_EQ(Settings().postViewer, "");
   EXPECT_EQ(Read({{"SimulationModule", "2"}}).simulationModule, SimulationModule::Polygonal);
 }
@@ -40,18 +42,28 @@ TEST(Settings, ComeBackBitForBit) {
   EXPECT_EQ(again.stockColor, (RgbColor{1, 2, 3}));
 }
 
+TEST(Settings, OnlyWhatHasChangedIsWritten) {
+  Values known = {{"PostViewer", "edit"}, {"StockColor", "1, 2, 3"}, {"ToolLibrary", "mine.csv"}, {"ModelUnits", "0"}};
+  Values written;
+  Settings settings = Read(known);
+  settings.postViewer.clear();
+  settings_Write(settings, {StoreIn(known).read, StoreIn(written).write});
+  EXPECT_EQ(written, (Values{{"PostViewer", "<NONE>"}, {"ToolLibraryEnglish", "mine.csv"}, {"ToolLibraryMetric", ""}}));
+}
+
 // A row that names another's member would change two keys.
 TEST(Settings, EachKeyHasAMemberOfItsOwn) {
-  const Values defaults = Written({});
-  for (const auto &[key, text] : defaults) {
-    Settings settings;
-    Values expected = defaults;
+  std::vector<std::string> keys;
+  settings_Read({.read = [&](auto &key) { return keys.push_back(key), std::nullopt; }});
+  std::erase_if(keys, [](const std::string &key) { return settings_KindOf(key) == SettingKind::Unknown; });
+  for (const std::string &key : keys) {
+    Values written;
     for (const char *other : {"7,8,9", "0.4,0.4,0.4", "0.75", "32798", "3", "0", "1"}) {
-      if (other != text && settings_Override(key, other, settings)) break;
+      Settings settings;
+      if (settings_Override(key, other, settings)) written = Written(settings);
+      if (!written.empty()) break;
     }
-    expected[key] = Written(settings).at(key);
-    EXPECT_NE(expected[key], text) << key;
-    EXPECT_EQ(Written(settings), expected) << key;
+    EXPECT_THAT(written, testing::ElementsAre(testing::Key(key)));
   }
 }
 

@@ -72,8 +72,8 @@ class Shopfloor {
     EXPECT_EQ(doc->GetConstructionGrid().spacing, doc->settings.gridSpacing[units]);
     doc->WriteSettings();
     EXPECT_EQ(profile.at("ModelUnits"), KeyOf(chosen));
-    EXPECT_EQ(profile.at("ToolLibraryEnglish"), library.inch);
-    EXPECT_EQ(profile.at("ToolLibraryMetric"), library.millimetre);
+    EXPECT_EQ(profile["ToolLibraryEnglish"], library.inch);
+    EXPECT_EQ(profile["ToolLibraryMetric"], library.millimetre);
   }
 
  private:

@@ -2,8 +2,8 @@
 
 #include <boost/polygon/polygon.hpp>
 
+#include "cfiles/base/geometry/PolygonGrid.h"
 #include "cfiles/base/geometry/bs.h"
-#include "cfiles/strategies/planar/part/PolygonGrid.h"
 #include "cfiles/trace/TRACEArcFit.h"
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMake.h"
@@ -16,15 +16,11 @@ namespace {
 // The union of convex figures. Of the sides between them, which cancel each other, it never gets to know.
 class Cover {
  public:
-  explicit Cover(const BoundingBox &box)
-      : origin(InXY(bbox_Centre(box))), unit(std::max(LengthXY(bbox_Size(box)), kPointTolerance) / kPolygonGrid) {}
+  explicit Cover(const BoundingBox &box) : grid(box) {}
 
   void Add(const std::vector<Vec3> &corners) {
     std::vector<Point> points;
-    for (const Vec3 &corner : corners) {
-      const Vec3 place = (corner - origin) / unit;
-      points.emplace_back(static_cast<int>(std::lround(place.x)), static_cast<int>(std::lround(place.y)));
-    }
+    for (const Vec3 &corner : corners) points.push_back(grid.PointAt<Point>(corner));
     if (points.size() < 3) return;
     const Polygon figure(points.begin(), points.end());
     const int sense = boost::polygon::winding(figure) == boost::polygon::COUNTERCLOCKWISE ? 1 : -1;
@@ -40,7 +36,7 @@ class Cover {
     Union().get(parts);
     CoveredArea covered;
     for (const auto &part : parts) {
-      covered.size += boost::polygon::area(part) * unit * unit;
+      covered.size += grid.AreaOf(boost::polygon::area(part));
       Append(part.begin(), part.end(), Orientation::CounterClockwise, tolerance, covered.outlines);
       for (auto hole = part.begin_holes(); hole != part.end_holes(); ++hole) {
         Append(hole->begin(), hole->end(), Orientation::Clockwise, tolerance, covered.outlines);
@@ -71,7 +67,7 @@ class Cover {
   template <class Iterator>
   void Append(Iterator first, Iterator last, Orientation wanted, double tolerance, TraceList &outlines) const {
     std::vector<Vec3> points;
-    for (; first != last; ++first) points.push_back(origin + Vec3{first->x() * unit, first->y() * unit, 0});
+    for (; first != last; ++first) points.push_back(grid.PlaceOf(*first));
     if (points.size() < 3) return;
     if (points.front() != points.back()) points.push_back(points.front());
     Owned<Trace> outline = trace_MakePolyline(points);
@@ -83,8 +79,7 @@ class Cover {
     trace_AppendToList(std::move(outline), outlines);
   }
 
-  const Vec3 origin;
-  const double unit;
+  const PolygonGrid grid;
   std::vector<std::pair<Side, int>> sides;  // with how often the area lies on their left, less on their right
 };
 

@@ -2,10 +2,10 @@
 
 #include <boost/polygon/polygon.hpp>
 
+#include "cfiles/base/geometry/PolygonGrid.h"
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/mesh/MESHFaceSet.h"
 #include "cfiles/passes/levels/LevelCurves.h"
-#include "cfiles/strategies/planar/part/PolygonGrid.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceStroke.h"
@@ -17,16 +17,11 @@ constexpr double kChordShare = 1.0 / 16;  // of the tolerance
 // A level area within a box, made of loops that add to it or take from it.
 class Face {
  public:
-  Face(const BoundingBox &box, double z)
-      : origin(InXY(bbox_Centre(box)) + kAxisZ * z),
-        unit(std::max(LengthXY(bbox_Size(box)), kPointTolerance) / kPolygonGrid) {}
+  Face(const BoundingBox &box, double z) : grid(box, z) {}
 
   void Add(const Trace &polyline, bool isHole) {
     std::vector<Point> points;
-    for (const TracePoint &point : polyline) {
-      const Vec3 place = (point.position - origin) / unit;
-      points.emplace_back(static_cast<int>(std::lround(place.x)), static_cast<int>(std::lround(place.y)));
-    }
+    for (const TracePoint &point : polyline) points.push_back(grid.PointAt<Point>(point.position));
     area.insert(Polygon(points.begin(), points.end()), isHole);
   }
 
@@ -43,7 +38,7 @@ class Face {
     area.get_trapezoids(trapezoids);
     for (const Polygon &trapezoid : trapezoids) {
       std::vector<Vec3> corners;
-      for (const Point &point : trapezoid) corners.push_back(origin + Vec3{point.x() * unit, point.y() * unit, 0});
+      for (const Point &point : trapezoid) corners.push_back(grid.PlaceOf(point));
       for (std::size_t i = 2; i < corners.size(); ++i) AppendFacingUp({corners[0], corners[i - 1], corners[i]}, faces);
     }
   }
@@ -58,8 +53,7 @@ class Face {
   using Point = boost::polygon::point_data<int>;
   using Polygon = boost::polygon::polygon_data<int>;
 
-  Vec3 origin;
-  double unit;
+  PolygonGrid grid;
   boost::polygon::polygon_set_data<int> area;
 };
 
