@@ -2,8 +2,10 @@
 
 #include <algorithm>
 
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/text/MStr.h"
 #include "cfiles/base/text/text.h"
+#include "cfiles/base/util.h"
 
 namespace {
 
@@ -37,7 +39,8 @@ std::optional<ClsCycle> ParseCycle(std::string_view text) {
     const std::string_view word = TakeField(text);
     const std::optional<double> value = text_ParseDouble(TakeField(text));
     if (!value) return std::nullopt;
-    if (word == "IPM" || word == "MMPM") cycle.feed = *value;
+    if (word == "IPM") cycle.feed = *value;  // ours say so in both unit systems
+    if (word == "MMPM") cycle.feed = bs_IsMetric() ? *value : *value / kMillimetresPerInch;
     if (word == "CLEAR") cycle.clearance = *value;
   }
   return cycle;

@@ -286,7 +286,11 @@ TEST(DesktopMill, AnInchPartHasThePlacesAndFeedsOfOneInMillimetres) {
         default: say(kWords[random.Int(0, 3)]);
       }
       const bool drills = random.Chance(0.2);
-      if (drills) sayLengths("CYCLE/DRILL,0,IPM,%f,CLEAR,0", random.Int(1, 900));
+      if (drills && random.Chance(0.5)) {
+        say(text_Format("CYCLE/DRILL,0,MMPM,%d,CLEAR,0", random.Int(1, 900)));
+      } else if (drills) {
+        sayLengths("CYCLE/DRILL,0,IPM,%f,CLEAR,0", random.Int(1, 900));
+      }
       sayLengths("%f,%f,0", random.Int(-50, 50), random.Int(-50, 50));
       if (drills) say("CYCLE/OFF");
     }
