@@ -72,6 +72,9 @@ TEST_F(Window, AProgramOfAnOwnPostGoesIntoTheFileOfAMachine) {
   EXPECT_THAT(own, HasSubstr("1173 MyMill\n1175 " + TempPath("part.nc") + "\n1175 " + TempPath("part.cls") + "\n1175 " +
                              TempPath("part.nc") + "\n"));
   EXPECT_THAT(ReadFile(TempPath("part.nc")), HasSubstr("G21"));
+  // Back in the shipped folder, whose first post is for inches.
+  const std::string back = Drive(output + "setting PostProcessor MyMill\ncommand 61471\nprint 1173\npress Cancel\n");
+  EXPECT_THAT(back, HasSubstr("1173 IsoMill-mm\n"));
 }
 
 // Each picture against the one before.

@@ -39,9 +39,12 @@ QString NoteOnSelection() {
 
 bool WritesClText() { return Posts().GetPost() == kAptPost; }
 
-// For a post that is gone: the first of the folder, behind the two built-in ones. CL text would land in the file of a
-// machine.
-QString SubstituteIn(const QStringList &posts) { return posts.value(2, QString::fromUtf8(kAptPost)); }
+// For a post that is gone: the usual one if the folder has it, else the folder's first, behind the two built-in ones.
+// CL text would land in the file of a machine.
+QString SubstituteIn(const QStringList &posts) {
+  const QString usual = QString::fromStdString(Posts().GetUsualPost());
+  return posts.contains(usual) ? usual : posts.value(2, QString::fromUtf8(kAptPost));
+}
 
 Status AskForPost(const std::string &machineExtension) {
   Settings &settings = Doc().settings;

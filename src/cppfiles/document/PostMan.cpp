@@ -157,9 +157,10 @@ std::vector<std::string> CPostMan::BuildPostList() const {
   return posts;
 }
 
+std::string CPostMan::GetUsualPost() const { return doc.IsMetric() ? "IsoMill-mm" : "IsoMill-inch"; }
+
 std::string CPostMan::GetPost() const {
-  if (!doc.settings.postProcessor.empty()) return doc.settings.postProcessor;
-  return doc.IsMetric() ? "IsoMill-mm" : "IsoMill-inch";
+  return doc.settings.postProcessor.empty() ? GetUsualPost() : doc.settings.postProcessor;
 }
 
 std::string CPostMan::DefinitionPath() const {

@@ -41,7 +41,9 @@ class CPostMan {
 
   // That of the settings, or the installation's.
   std::string GetPostFolder() const;
-  // That of the settings; until one is chosen, the shipped one for mills in the part's unit.
+  // The shipped one for mills in the part's unit.
+  std::string GetUsualPost() const;
+  // That of the settings; until one is chosen, the usual one.
   std::string GetPost() const;
   // The two built-in posts, then the titles of the definitions in that folder, sorted.
   std::vector<std::string> BuildPostList() const;
