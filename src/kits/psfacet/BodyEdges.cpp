@@ -73,6 +73,12 @@ Range RangeOf(const EdgeCurve &along, const gp_Pnt &first, const gp_Pnt &last, b
   return range;
 }
 
+// Where an edge without a vertex begins, which may be anywhere on its curve.
+gp_Pnt BeginningOf(const EdgeCurve &along) {
+  const Geom_Curve &curve = *along.curve;
+  return along.start && curve.IsPeriodic() ? *along.start : curve.Value(curve.FirstParameter());
+}
+
 // Halves a curve until its chords lie close to it.
 class CurveSplitter {
  public:
@@ -196,7 +202,7 @@ std::vector<int> BodyEdges::MakeChain(const TransmitNode &edge) {
   const TransmitNode *end = fin.Link(XField::Vertex);
   const TransmitNode *start = end ? LinkOf(fin, XField::Other).Link(XField::Vertex) : nullptr;
   const EdgeCurve along = CurveOf(edge, geometry);
-  const int first = start ? PointOf(*start) : Add(along.curve->Value(along.curve->FirstParameter()));
+  const int first = start ? PointOf(*start) : Add(BeginningOf(along));
   const int last = start ? PointOf(*end) : first;
   const Range range = RangeOf(along, mesh[first], mesh[last], first == last);
   std::vector<int> chain = {first};

@@ -18,6 +18,15 @@ void ExpectSolid(TransmitWriter &data, int body, double volume, KernelRig &kerne
   EXPECT_NEAR(facts.volume, volume, kTolerance * facts.area);
 }
 
+// Those that have the field, in the order in which they were added.
+std::vector<int> NodesWith(XField field, const TransmitWriter &data) {
+  std::vector<int> nodes;
+  for (int node = 1; node <= data.Count(); ++node) {
+    if (!data.Get(node, field).empty()) nodes.push_back(node);
+  }
+  return nodes;
+}
+
 // Its knots go on evenly beyond both ends, as those of a curve that closes smoothly are stored.
 int AddClosedSpline(TransmitWriter &data, std::vector<Vec3> points) {
   constexpr int kDegree = 3;
@@ -331,16 +340,37 @@ TEST(FacetsTest, ASmallBumpInALargeFace) {
   for (int trial = 0; trial < Trials(40); ++trial) {
     TransmitWriter data;
     const int box = transmit_AddBox(data, low, high);
-    std::vector<int> faces;
-    for (int node = 1; node <= data.Count(); ++node) {
-      if (!data.Get(node, XField::Surface).empty()) faces.push_back(node);
-    }
     const double bump = random.Real(0.01, 0.02);
-    data.Set(faces[1], XField::Surface,
+    data.Set(NodesWith(XField::Surface, data)[1], XField::Surface,
              AddBumpySheet(data, low, high, random.Int(3, 11), random.Int(3, 11), bump));  // the box's top
     SCOPED_TRACE(trial);
     const double areaOfPiece = size.x * size.y / (12 * 12);
     ExpectSolid(data, box, size.x * size.y * size.z + bump * areaOfPiece, kernel);
+  }
+}
+
+TEST(FacetsTest, ARoundRimBeginsAnywhere) {
+  constexpr double kRadius = 0.01, kHeight = 0.03;
+  KernelRig kernel;
+  for (const double start : {1.0, 3.14, 5.0}) {
+    for (const double gap : {0.0, 0.005}) {  // between the upper face and its rim
+      TransmitWriter data;
+      const int rod = transmit_AddCylinder(data, {}, kRadius, kHeight);
+      const int edge = NodesWith(XField::Curve, data).front(), top = NodesWith(XField::Surface, data).back();
+      const Vec3 begin{kRadius * std::cos(start), kRadius * std::sin(start), 0};
+      data.Set(edge, XField::Curve,
+               data.Add(XType::TrimmedCurve,
+                        {{XField::Basis, data.Get(edge, XField::Curve)}, {XField::P1, begin}, {XField::P2, begin}}));
+      data.Set(int(data.Get(top, XField::Surface)[0]), XField::P, Vec3{0, 0, kHeight + gap});
+      SCOPED_TRACE(start);
+      if (gap == 0) {
+        ExpectSolid(data, rod, kPi * kRadius * kRadius * kHeight, kernel);
+        continue;
+      }
+      kernel.files["part"] = data.Write({.root = rod});
+      kernel.Facet(kernel.Receive("part").front());
+      EXPECT_EQ(kernel.reason, "A face could not be built. Please export the part as STEP.");
+    }
   }
 }
 
@@ -369,9 +399,7 @@ TEST(FacetsTest, TheFirstFaceThatFailsEndsTheBody) {
   const int box = transmit_AddBox(data, {}, {0.01, 0.02, 0.03});
   const int farOff = data.Add(
       XType::Plane, {{XField::P, Vec3{0, 0, 1}}, {XField::A, kAxisZ}, {XField::X, kAxisX}, {XField::Sense, '+'}});
-  for (int node = 1; node <= data.Count(); ++node) {
-    if (!data.Get(node, XField::Surface).empty()) data.Set(node, XField::Surface, farOff);
-  }
+  for (const int face : NodesWith(XField::Surface, data)) data.Set(face, XField::Surface, farOff);
   KernelRig kernel;
   kernel.files["part"] = data.Write({.root = box});
   const std::vector<KernelTag> parts = kernel.Receive("part");
