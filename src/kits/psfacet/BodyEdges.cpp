@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
+#include <ranges>
 
 #include "kits/psfacet/Foot.h"
 #include "kits/psfacet/SurfaceCurves.h"
@@ -177,17 +178,25 @@ std::vector<const TransmitNode *> ChainFrom(const TransmitNode *first, XField ne
 
 std::vector<int> BodyEdges::PointsOf(const TransmitNode &loop) {
   std::vector<int> points;
+  for (const std::vector<int> &chain : ChainsOf(loop)) points.insert(points.end(), chain.begin(), chain.end() - 1);
+  return points;
+}
+
+bool BodyEdges::IsChord(const TransmitNode &loop) {
+  const std::vector<std::vector<int>> sides = ChainsOf(loop);
+  return sides.size() == 2 && sides[0].size() == 2 && std::ranges::equal(sides[0], std::views::reverse(sides[1]));
+}
+
+// Those of its edges, in its own direction.
+std::vector<std::vector<int>> BodyEdges::ChainsOf(const TransmitNode &loop) {
+  std::vector<std::vector<int>> all;
   for (const TransmitNode *fin : ChainFrom(loop.Link(XField::Fin), XField::Forward)) {
     const TransmitNode *edge = fin->Link(XField::Edge);
     if (!edge) continue;
-    const std::vector<int> &chain = ChainOf(*edge);
-    if (fin->Flag(XField::Sense)) {
-      points.insert(points.end(), chain.begin(), chain.end() - 1);
-    } else {
-      points.insert(points.end(), chain.rbegin(), chain.rend() - 1);
-    }
+    all.push_back(ChainOf(*edge));
+    if (!fin->Flag(XField::Sense)) std::ranges::reverse(all.back());
   }
-  return points;
+  return all;
 }
 
 const std::vector<int> &BodyEdges::ChainOf(const TransmitNode &edge) {

@@ -191,6 +191,84 @@ TEST(FacetsTest, AHoleAcrossAShaft) {
   }
 }
 
+// A block of 10 by 8 by 5 mm with one wall that bulges by less than a hair. The strip of the top above the bulge is a
+// face of its own, which the chords of its edges may leave without a width, or turn over.
+int AddBlockWithStrip(double bulge, Random &random, TransmitWriter &data) {
+  constexpr double kLength = 0.01, kWidth = 0.008, kHeight = 0.005, kFar = 1;
+  const double radius = (kLength * kLength / 4 + bulge * bulge) / (2 * bulge);
+  const Vec3 feet[] = {{}, {kLength, 0, 0}, {kLength, kWidth, 0}, {0, kWidth, 0}}, up{0, 0, kHeight};
+  const Vec3 axis{kLength / 2, radius - bulge, 0}, middle{kLength / 2, 0, kHeight};
+  const auto add = [&](XType type, const Vec3 &at, const Vec3 &along, double wide = 0, double ring = 0) {
+    const Vec3 across = along.z == 0 ? kAxisZ : kAxisX;
+    return data.Add(
+        type,
+        {{XField::P, at}, {XField::A, along}, {XField::X, across}, {XField::Radius, wide}, {XField::Radius2, ring}});
+  };
+  TransmitBody block(data);
+  int low[4], high[4], lower[4], upper[4], posts[4];
+  for (int i = 0; i < 4; ++i) {
+    low[i] = block.AddVertex(feet[i]);
+    high[i] = block.AddVertex(feet[i] + up);
+    posts[i] = block.AddLine(low[i], high[i]);
+  }
+  lower[0] = block.AddEdge(add(XType::Circle, axis, kAxisZ, radius), low[0], low[1]);
+  upper[0] = block.AddEdge(add(XType::Circle, axis + up, kAxisZ, radius), high[0], high[1]);
+  for (int i = 1; i < 4; ++i) {
+    lower[i] = block.AddLine(low[i], low[(i + 1) % 4]);
+    upper[i] = block.AddLine(high[i], high[(i + 1) % 4]);
+  }
+  for (int i = 0; i < 4; ++i) {
+    const int wall = i == 0 ? add(XType::Cylinder, axis, kAxisZ, radius)
+                            : add(XType::Plane, feet[i], Cross(UnitOrZero(feet[(i + 1) % 4] - feet[i]), kAxisZ));
+    block.AddFace(wall, '+', {{{lower[i]}, {posts[(i + 1) % 4]}, {upper[i], false}, {posts[i], false}}});
+  }
+  block.AddFace(add(XType::Plane, {}, -kAxisZ), '+',
+                {{{lower[3], false}, {lower[2], false}, {lower[1], false}, {lower[0], false}}});
+
+  TransmitBody::Loop top{{upper[1]}, {upper[2]}, {upper[3]}}, strip{{upper[0]}};
+  if (random.Chance()) {
+    const int corner = block.AddVertex(middle - kAxisY * bulge * random.Real(0.1, 0.5));
+    const int first = block.AddLine(high[0], corner), second = block.AddLine(corner, high[1]);
+    top.insert(top.end(), {{first}, {second}});
+    strip.insert(strip.end(), {{second, false}, {first, false}});
+  } else {
+    const int line = block.AddLine(high[0], high[1]);
+    top.push_back({line});
+    strip.push_back({line, false});
+  }
+  block.AddFace(add(XType::Plane, up, kAxisZ), '+', {top});
+  // So large that they are flat there.
+  const int under[] = {add(XType::Plane, up, kAxisZ), add(XType::Sphere, middle - kAxisZ * kFar, kAxisZ, kFar),
+                       add(XType::Torus, middle - Vec3{kFar, 0, kFar / 2}, kAxisZ, kFar, kFar / 2)};
+  block.AddFace(under[random.Int(0, 2)], '+', {strip});
+  return block.Finish();
+}
+
+TEST(FacetsTest, AFaceMayBeNarrowerThanTheTolerance) {
+  Random random;
+  KernelRig kernel;
+  for (int trial = 0; trial < Trials(100); ++trial) {
+    TransmitWriter data;
+    const double bulge = kTolerance * random.Real(0.35, 2);
+    SCOPED_TRACE(trial);
+    ExpectSolid(data, AddBlockWithStrip(bulge, random, data), 0.01 * 0.008 * 0.005, kernel);
+  }
+}
+
+TEST(FacetsTest, ABodyWithoutWidthIsRefused) {
+  TransmitWriter data;
+  TransmitBody body(data);
+  const int from = body.AddVertex({}), to = body.AddVertex({0.01, 0, 0});
+  const int first = body.AddLine(from, to), second = body.AddLine(from, to);
+  const int plane = data.Add(XType::Plane, {{XField::A, kAxisZ}, {XField::X, kAxisX}});
+  body.AddFace(plane, '+', {{{first}, {second, false}}});
+  body.AddFace(plane, '-', {{{second}, {first, false}}});
+  KernelRig kernel;
+  kernel.files["part"] = data.Write({.root = body.Finish()});
+  kernel.Facet(kernel.Receive("part").front());
+  EXPECT_EQ(kernel.reason, "2 faces could not be built. Please export the part as STEP.");
+}
+
 // All holes of a face are bridged to each other.
 TEST(FacetsTest, ManyHolesInAPlate) {
   Random random;
