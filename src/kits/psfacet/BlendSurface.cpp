@@ -1,9 +1,7 @@
-#include <GeomAPI_PointsToBSplineSurface.hxx>
-#include <Geom_BSplineSurface.hxx>
-
 #include <TColgp_Array2OfPnt.hxx>
 #include <algorithm>
 
+#include "kits/psfacet/Splines.h"
 #include "kits/psfacet/Surfaces.h"
 
 namespace {
@@ -78,10 +76,7 @@ class BlendSurface : public Surface {
         grid(i + 1, k + 1) = arc(-kOverhang + (1 + 2 * kOverhang) * k / (kPointsOfArc - 1));
       }
     }
-    GeomAPI_PointsToBSplineSurface interpolation;
-    interpolation.Interpolate(grid, stretch.isWhole);
-    if (!interpolation.IsDone()) throw Unbuildable("a blend can't be interpolated");
-    return Handle(Geom_Surface)(interpolation.Surface());
+    return SplineSurfaceThrough(grid, stretch.isWhole);
   }
 
   // In the middle between the arcs, where a spline is worst.

@@ -4,9 +4,11 @@
 #include <TColStd_Array1OfInteger.hxx>
 #include <TColStd_Array1OfReal.hxx>
 #include <TColStd_Array2OfReal.hxx>
+#include <TColStd_HArray1OfReal.hxx>
 #include <TColgp_Array1OfPnt.hxx>
 #include <TColgp_Array2OfPnt.hxx>
 #include <TColgp_HArray1OfPnt.hxx>
+#include <TColgp_HArray2OfPnt.hxx>
 
 namespace {
 
@@ -115,6 +117,16 @@ Handle(Geom_BSplineCurve) Interpolate(std::vector<gp_Pnt> points, bool closed) {
   return interpolation.Curve();
 }
 
+// With the parameters 1, 2, 3 and so on, so that lines side by side get the same knots.
+Handle(Geom_BSplineCurve) InterpolateEvenly(const Handle(TColgp_HArray1OfPnt) & points, bool closed) {
+  const Handle(TColStd_HArray1OfReal) parameters = new TColStd_HArray1OfReal(1, points->Length() + closed);
+  for (int i = 1; i <= parameters->Upper(); ++i) parameters->SetValue(i, i);
+  GeomAPI_Interpolate interpolation(points, parameters, closed, 0);
+  interpolation.Perform();
+  if (!interpolation.IsDone()) throw Unbuildable("a surface can't be interpolated");
+  return interpolation.Curve();
+}
+
 // Whatever ends where it began becomes periodic, so that it can be followed across that place.
 void Close(Geom_BSplineCurve &spline) {
   if (spline.StartPoint().Distance(spline.EndPoint()) > kClosest) return;
@@ -184,4 +196,26 @@ Handle(Geom_BSplineCurve) SplineThrough(const std::vector<CurvePlace> &points, b
   std::vector<CurvePlace> all = {points.front()};
   for (std::size_t i = 1; i < points.size(); ++i) AddPointsTo(points[i], middle, 0, all);
   return Interpolate(Spread(all), closed);
+}
+
+// Along the columns, and then across through the control points of these lines.
+Handle(Geom_BSplineSurface) SplineSurfaceThrough(const TColgp_Array2OfPnt &grid, bool closed) {
+  Handle(Geom_BSplineCurve) along, across;
+  Handle(TColgp_HArray2OfPnt) lines, poles;
+  for (int column = 1; column <= grid.RowLength(); ++column) {
+    Handle(TColgp_HArray1OfPnt) points = new TColgp_HArray1OfPnt(1, grid.ColLength());
+    for (int row = 1; row <= grid.ColLength(); ++row) points->SetValue(row, grid(row, column));
+    along = InterpolateEvenly(points, closed);
+    if (column == 1) lines = new TColgp_HArray2OfPnt(1, along->NbPoles(), 1, grid.RowLength());
+    for (int row = 1; row <= along->NbPoles(); ++row) lines->SetValue(row, column, along->Pole(row));
+  }
+  for (int row = 1; row <= along->NbPoles(); ++row) {
+    Handle(TColgp_HArray1OfPnt) points = new TColgp_HArray1OfPnt(1, grid.RowLength());
+    for (int column = 1; column <= grid.RowLength(); ++column) points->SetValue(column, lines->Value(row, column));
+    across = InterpolateEvenly(points, false);
+    if (row == 1) poles = new TColgp_HArray2OfPnt(1, along->NbPoles(), 1, across->NbPoles());
+    for (int column = 1; column <= across->NbPoles(); ++column) poles->SetValue(row, column, across->Pole(column));
+  }
+  return new Geom_BSplineSurface(poles->Array2(), along->Knots(), across->Knots(), along->Multiplicities(),
+                                 across->Multiplicities(), along->Degree(), across->Degree(), closed, false);
 }

@@ -1,5 +1,6 @@
 #include <map>
 
+#include "kits/pskernel/FilletedPlate.h"
 #include "kits/pskernel/KernelRig.h"
 #include "kits/pskernel/TurnedPart.h"
 #include "support/check.h"
@@ -267,6 +268,18 @@ TEST(FacetsTest, ABodyWithoutWidthIsRefused) {
   kernel.files["part"] = data.Write({.root = body.Finish()});
   kernel.Facet(kernel.Receive("part").front());
   EXPECT_EQ(kernel.reason, "2 faces could not be built. Please export the part as STEP.");
+}
+
+TEST(FacetsTest, LongFillets) {
+  Random random;
+  KernelRig kernel;
+  for (int trial = 0; trial < Trials(20); ++trial) {
+    FilletedPlate plate(random, random.Int(5, 40), -0.0025);
+    TransmitWriter data;
+    const int body = plate.AddTo(data);
+    SCOPED_TRACE(trial);
+    ExpectSolid(data, body, plate.Volume(), kernel);
+  }
 }
 
 // All holes of a face are bridged to each other.
