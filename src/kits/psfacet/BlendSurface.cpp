@@ -30,16 +30,21 @@ class BlendSurface : public Surface {
     return {middle.Translated(outward * radius), outward};
   }
 
-  gp_Pnt At(double u, double v) const override { return ArcAt(u * parameterScale)(v); }
+  Foot At(double u, double v) const override {
+    const Arc arc = ArcAt(u * parameterScale);
+    const gp_Pnt place = arc(v);
+    return {place, gp_Vec(arc.middle, place).Normalized()};
+  }
 
   Carrier Under(const std::vector<gp_Pnt> &rim) const override {
     const Stretch stretch = StretchUnder(rim);
-    Handle(Geom_Surface) shape;
-    for (int arcs = kFewArcs; arcs <= kManyArcs; arcs *= 2) {
-      shape = SurfaceThrough(stretch, arcs);
-      if (IsClose(shape, stretch, arcs)) return {shape, !PointsOutward(*shape)};
-    }
-    throw Unbuildable("a blend is too wild");
+    std::vector<gp_Pnt> middles;
+    for (int i = 0; i <= kFewArcs; ++i) middles.push_back(MiddleAt(stretch.At(double(i) / kFewArcs)));
+    const SurfaceUpTo first(middles, *supports[0]), second(middles, *supports[1]);
+    BlendSurface reaching = *this;
+    reaching.supports[0] = &*first;
+    reaching.supports[1] = &*second;
+    return reaching.Over(stretch);
   }
 
   const Surface *supports[2] = {};
@@ -55,8 +60,17 @@ class BlendSurface : public Surface {
     }
   };
 
+  // Beyond its ends the spine goes straight on, where a spline would swing.
+  gp_Pnt MiddleAt(double t) const {
+    const double last = spine->IsPeriodic() ? t : std::clamp(t, spine->FirstParameter(), spine->LastParameter());
+    gp_Pnt place;
+    gp_Vec along;
+    spine->D1(last, place, along);
+    return place.Translated(along * (t - last));
+  }
+
   Arc ArcAt(double t) const {
-    const gp_Pnt middle = spine->Value(t);
+    const gp_Pnt middle = MiddleAt(t);
     const gp_Vec from(middle, supports[0]->FootOf(middle).place), to(middle, supports[1]->FootOf(middle).place);
     if (from.Magnitude() < Precision::Confusion() || to.Magnitude() < Precision::Confusion()) {
       throw Unbuildable("a blend doesn't touch its faces");
@@ -65,6 +79,14 @@ class BlendSurface : public Surface {
     const gp_Vec across = to - start * (to.Dot(start) / radius / radius);
     if (across.Magnitude() < Precision::Confusion()) throw Unbuildable("a blend has no width");
     return {middle, start, across.Normalized() * radius, from.Angle(to)};
+  }
+
+  Carrier Over(const Stretch &stretch) const {
+    for (int arcs = kFewArcs; arcs <= kManyArcs; arcs *= 2) {
+      const Handle(Geom_Surface) shape = SurfaceThrough(stretch, arcs);
+      if (IsClose(shape, stretch, arcs)) return {shape, !PointsOutward(*shape)};
+    }
+    throw Unbuildable("a blend is too wild");
   }
 
   // One more at the far end, unless it goes all round.

@@ -52,7 +52,7 @@ class BodyMesher {
     for (const std::vector<int> &line : lines) {
       for (const int point : line) rim.push_back(facets.points[point]);
     }
-    const Carrier carrier = geometry.SurfaceOf(surface).Under(rim);
+    const Carrier carrier = SurfaceUpTo(rim, geometry.SurfaceOf(surface))->Under(rim);
     const bool isOutward = (surface.Flag(XField::Sense) == face.Flag(XField::Sense)) != carrier.isTurned;
     if (!isOutward) std::ranges::for_each(lines, [](std::vector<int> &line) { std::ranges::reverse(line); });
     for (const FaceTriangle &triangle : TrianglesOf(FaceMap(carrier.shape), lines)) {

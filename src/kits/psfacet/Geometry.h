@@ -27,9 +27,24 @@ class Surface {
   // The nearest point.
   virtual Foot FootOf(const gp_Pnt &point) const = 0;
   // By the parameters of the data, whose lengths are metres.
-  virtual gp_Pnt At(double u, double v) const = 0;
+  virtual Foot At(double u, double v) const = 0;
   // For a face whose edges pass through `rim`; it has none where the face is the whole surface.
   virtual Carrier Under(const std::vector<gp_Pnt> &rim) const = 0;
+  // The same, but so long that no point's foot would lie beyond its end. Null where it is so already, or can't go on.
+  virtual std::unique_ptr<Surface> LengthenedTo(const std::vector<gp_Pnt> &) const { return {}; }
+};
+
+// A surface that is long enough for these points, for as long as they are looked at.
+class SurfaceUpTo {
+ public:
+  SurfaceUpTo(const std::vector<gp_Pnt> &points, const Surface &surface)
+      : longer(surface.LengthenedTo(points)), used(longer ? longer.get() : &surface) {}
+  const Surface &operator*() const { return *used; }
+  const Surface *operator->() const { return used; }
+
+ private:
+  std::unique_ptr<Surface> longer;
+  const Surface *used;
 };
 
 class Geometry {

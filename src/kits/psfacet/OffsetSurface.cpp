@@ -7,10 +7,11 @@ namespace {
 class OffsetSurface : public Surface {
  public:
   OffsetSurface(const Surface &from, double along) : base(from), distance(along) {}
+  OffsetSurface(std::unique_ptr<Surface> from, double along) : own(std::move(from)), base(*own), distance(along) {}
 
   Foot FootOf(const gp_Pnt &point) const override { return Moved(base.FootOf(point)); }
 
-  gp_Pnt At(double u, double v) const override { return Moved(base.FootOf(base.At(u, v))).place; }
+  Foot At(double u, double v) const override { return Moved(base.At(u, v)); }
 
   Carrier Under(const std::vector<gp_Pnt> &rim) const override {
     const auto [shape, isTurned] = base.Under(rim);
@@ -19,9 +20,15 @@ class OffsetSurface : public Surface {
     return {plain.IsNull() ? moved : plain, isTurned};
   }
 
+  std::unique_ptr<Surface> LengthenedTo(const std::vector<gp_Pnt> &points) const override {
+    std::unique_ptr<Surface> longer = base.LengthenedTo(points);
+    return longer ? std::make_unique<OffsetSurface>(std::move(longer), distance) : nullptr;
+  }
+
  private:
   Foot Moved(const Foot &foot) const { return {foot.place.Translated(foot.normal * distance), foot.normal}; }
 
+  std::unique_ptr<Surface> own;  // a longer base
   const Surface &base;
   double distance;  // along the base's natural normal
 };

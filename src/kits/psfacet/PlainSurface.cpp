@@ -10,12 +10,15 @@
 #include <algorithm>
 #include <numbers>
 
+#include "kits/psfacet/LongSplines.h"
 #include "kits/psfacet/Splines.h"
 #include "kits/psfacet/Surfaces.h"
 
 namespace {
 
 constexpr double kMm = kMillimetresPerMetre;
+constexpr double kLeastBeyond = 0.05, kStill = 1e-6;  // millimetres that a foot may lie beyond an end
+constexpr int kMostSteps = 20;
 
 // A surface of OpenCASCADE, and what its parameters are to those of the data.
 struct Form {
@@ -129,21 +132,14 @@ class PlainSurface : public Surface {
  public:
   explicit PlainSurface(const Form &own) : form(own), foot(own.shape) {}
 
-  Foot FootOf(const gp_Pnt &point) const override {
-    const gp_Pnt2d place = foot.ParametersOf(point);
-    Foot nearest;
-    gp_Vec du, dv;
-    form.shape->D1(place.X(), place.Y(), nearest.place, du, dv);
-    const gp_Vec across = form.isExchanged ? dv.Crossed(du) : du.Crossed(dv);
-    const double length = across.Magnitude();  // 0 at a pole
-    nearest.normal = length > 0 ? across / length : gp_Vec(1, 0, 0);
-    return nearest;
-  }
+  Foot FootOf(const gp_Pnt &point) const override { return FootAt(foot.ParametersOf(point), *form.shape); }
 
-  gp_Pnt At(double u, double v) const override {
-    u *= form.uScale;
-    v *= form.vScale;
-    return form.isExchanged ? form.shape->Value(v, u) : form.shape->Value(u, v);
+  Foot At(double u, double v) const override {
+    gp_Pnt2d place(u * form.uScale, v * form.vScale);
+    if (form.isExchanged) place.SetCoord(place.Y(), place.X());
+    ParameterBox box(*form.shape);
+    box.Add(place);
+    return FootAt(place, *Lengthened(form.shape, box));
   }
 
   Carrier Under(const std::vector<gp_Pnt> &rim) const override {
@@ -152,7 +148,54 @@ class PlainSurface : public Surface {
     return {form.shape, form.isExchanged};
   }
 
+  // Step by step, since the way on may be aslant.
+  std::unique_ptr<Surface> LengthenedTo(const std::vector<gp_Pnt> &points) const override {
+    if (!IsOpenSpline(form.shape)) return {};
+    std::unique_ptr<PlainSurface> longer;
+    for (int step = 0; step < kMostSteps; ++step) {
+      ParameterBox box(*form.shape);
+      const PlainSurface &last = longer ? *longer : *this;
+      if (!last.AddFeetBeyond(points, longer ? kStill : kLeastBeyond, box)) break;
+      Form more = form;
+      more.shape = Lengthened(form.shape, box);
+      longer = std::make_unique<PlainSurface>(more);
+    }
+    return longer;
+  }
+
  private:
+  Foot FootAt(const gp_Pnt2d &place, const Geom_Surface &shape) const {
+    Foot there;
+    gp_Vec du, dv;
+    shape.D1(place.X(), place.Y(), there.place, du, dv);
+    const gp_Vec across = form.isExchanged ? dv.Crossed(du) : du.Crossed(dv);
+    const double length = across.Magnitude();  // 0 at a pole
+    there.normal = length > 0 ? across / length : gp_Vec(1, 0, 0);
+    return there;
+  }
+
+  // Adds the places where the surface would have the feet that lie so far beyond its end, as far as can be told from
+  // there. Whether there are any.
+  bool AddFeetBeyond(const std::vector<gp_Pnt> &points, double least, ParameterBox &box) const {
+    const ParameterBox own(*form.shape);
+    bool any = false;
+    for (const gp_Pnt &point : points) {
+      const gp_Pnt2d place = foot.ParametersOf(point);
+      gp_Pnt at;
+      gp_Vec du, dv;
+      form.shape->D1(place.X(), place.Y(), at, du, dv);
+      const gp_Vec off(at, point);
+      const auto beyond = [&](double t, double first, double last, const gp_Vec &along) {
+        const double length = along.Magnitude(), way = off.Dot(along) / length;
+        const bool isOut = (t <= first && way < -least) || (t >= last && way > least);
+        any = any || isOut;
+        return isOut ? t + way / length : t;
+      };
+      box.Add({beyond(place.X(), own.u0, own.u1, du), beyond(place.Y(), own.v0, own.v1, dv)});
+    }
+    return any;
+  }
+
   Form form;
   SurfaceFoot foot;
 };

@@ -270,14 +270,16 @@ TEST(FacetsTest, ABodyWithoutWidthIsRefused) {
   EXPECT_EQ(kernel.reason, "2 faces could not be built. Please export the part as STEP.");
 }
 
+// Also where the wall and the fillet's centre line go on beyond the end of the wall's spline.
 TEST(FacetsTest, LongFillets) {
   Random random;
   KernelRig kernel;
-  for (int trial = 0; trial < Trials(20); ++trial) {
-    FilletedPlate plate(random, random.Int(5, 40), -0.0025);
+  for (int trial = 0; trial < Trials(25); ++trial) {
+    const double beyond = random.Chance(0.3) ? -0.0025 : random.Magnitude(1e-5, 0.05);
+    FilletedPlate plate(random, random.Int(5, 60), beyond);
     TransmitWriter data;
     const int body = plate.AddTo(data);
-    SCOPED_TRACE(trial);
+    SCOPED_TRACE("trial " + std::to_string(trial) + ": beyond by " + std::to_string(beyond));
     ExpectSolid(data, body, plate.Volume(), kernel);
   }
 }

@@ -1,0 +1,18 @@
+// Splines that go on beyond their ends. The data let B-surfaces and swept B-curves go straight on there, along their
+// tangents, and some lines and rims leave them so.
+#pragma once
+
+#include <Geom_Surface.hxx>
+#include <gp_Pnt2d.hxx>
+
+// Of the parameters of a surface.
+struct ParameterBox {
+  double u0, u1, v0, v1;
+  explicit ParameterBox(const Geom_Surface &surface) { surface.Bounds(u0, u1, v0, v1); }
+  void Add(const gp_Pnt2d &place);
+};
+
+// Whether it has an end beyond which it can go on.
+bool IsOpenSpline(const Handle(Geom_Surface) & surface);
+// The surface itself where it is long enough, or can't go on.
+Handle(Geom_Surface) Lengthened(const Handle(Geom_Surface) & surface, const ParameterBox &box);
