@@ -52,10 +52,11 @@ class Geometry {
   // The curve as it runs by itself, whatever its sense.
   Handle(Geom_Curve) CurveOf(const TransmitNode &node);
   const Surface &SurfaceOf(const TransmitNode &node);
+  // One whose feet are looked for from its offset, by so much along its natural normal.
+  std::unique_ptr<Surface> MakeSurface(const TransmitNode &node, double offset = 0);
 
  private:
   Handle(Geom_Curve) MakeCurve(const TransmitNode &node);
-  std::unique_ptr<Surface> MakeSurface(const TransmitNode &node);
 
   std::map<const TransmitNode *, Handle(Geom_Curve)> curves;
   std::map<const TransmitNode *, std::unique_ptr<Surface>> surfaces;

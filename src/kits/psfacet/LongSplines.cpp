@@ -4,16 +4,64 @@
 #include <Geom_BSplineSurface.hxx>
 #include <Geom_SurfaceOfLinearExtrusion.hxx>
 #include <algorithm>
+#include <cmath>
+#include <numeric>
 #include <vector>
 
 namespace {
 
 constexpr double kLeastSpans = 1e-9;  // that are no rounding
+constexpr double kMostKnots = 50;     // of a straight piece
 
 // The control points of a clamped spline from end to end, and their weights.
 struct PoleLine {
   std::vector<gp_Pnt> places;
   std::vector<double> weights;
+};
+
+// What a clamped spline gets at one end. It is straight, but has about as many knots as the rest, between which the
+// search for feet takes its samples.
+class StraightPiece {
+ public:
+  // A length in parameters, beside that of the spline's last span.
+  StraightPiece(double parameters, double lastSpan, int degree) : length(parameters), spans(length / lastSpan) {
+    if (!(spans > kLeastSpans)) return;
+    const int count = static_cast<int>(std::ceil(std::min(spans, kMostKnots)));
+    std::vector<double> shares(degree, 0);
+    for (int i = 1; i <= count; ++i) knots.push_back(double(i) / count);
+    shares.insert(shares.end(), knots.begin(), knots.end());
+    shares.resize(shares.size() + degree - 1, 1);
+    for (auto first = shares.begin() + 1; first + degree <= shares.end(); ++first) {
+      poles.push_back(std::accumulate(first, first + degree, 0.0) / degree);
+    }
+  }
+
+  // Whose knot is the last, and then gets as many as the degree.
+  void AddKnots(int degree, double direction, std::vector<double> &all, std::vector<int> &mults) const {
+    if (knots.empty()) return;
+    const double end = all.back();
+    mults.back() = degree;
+    for (const double share : knots) {
+      all.push_back(end + direction * length * share);
+      mults.push_back(1);
+    }
+    mults.back() = degree + 1;
+  }
+
+  // The last two control points give the tangent.
+  void AddPoles(int degree, PoleLine &line) const {
+    const std::size_t last = line.places.size() - 1;
+    const double weight = line.weights[last], speed = degree * line.weights[last - 1] / weight;
+    const gp_Vec way = gp_Vec(line.places[last - 1], line.places[last]) * (speed * spans);
+    for (const double share : poles) {
+      line.places.push_back(line.places[last].Translated(way * share));
+      line.weights.push_back(weight);
+    }
+  }
+
+ private:
+  double length, spans;
+  std::vector<double> knots, poles;  // where they lie, from 0 to 1
 };
 
 // The knots of a clamped spline with a straight piece before it, after it, or both.
@@ -22,27 +70,23 @@ class LongKnots {
   LongKnots(const TColStd_Array1OfReal &old, const TColStd_Array1OfInteger &counts, int ofSpline, double from,
             double to)
       : degree(ofSpline),
-        before((old.First() - from) / (old(old.Lower() + 1) - old.First())),
-        after((to - old.Last()) / (old.Last() - old(old.Upper() - 1))),
+        before(old.First() - from, old(old.Lower() + 1) - old.First(), degree),
+        after(to - old.Last(), old.Last() - old(old.Upper() - 1), degree),
         knots(old.begin(), old.end()),
         mults(counts.begin(), counts.end()) {
-    if (before > kLeastSpans) {
-      mults.front() = degree;
-      knots.insert(knots.begin(), from);
-      mults.insert(mults.begin(), degree + 1);
-    }
-    if (after > kLeastSpans) {
-      mults.back() = degree;
-      knots.push_back(to);
-      mults.push_back(degree + 1);
-    }
+    after.AddKnots(degree, 1, knots, mults);
+    std::ranges::reverse(knots);
+    std::ranges::reverse(mults);
+    before.AddKnots(degree, -1, knots, mults);
+    std::ranges::reverse(knots);
+    std::ranges::reverse(mults);
   }
 
   void Lengthen(PoleLine &line) const {
-    Append(after, line);
+    after.AddPoles(degree, line);
     std::ranges::reverse(line.places);
     std::ranges::reverse(line.weights);
-    Append(before, line);
+    before.AddPoles(degree, line);
     std::ranges::reverse(line.places);
     std::ranges::reverse(line.weights);
   }
@@ -51,20 +95,8 @@ class LongKnots {
   TColStd_Array1OfInteger Mults() const { return {mults.front(), 1, static_cast<int>(mults.size())}; }
 
  private:
-  // By so many of the last span, whose last two control points give the tangent.
-  void Append(double spans, PoleLine &line) const {
-    if (spans <= kLeastSpans) return;
-    const std::size_t last = line.places.size() - 1;
-    const double weight = line.weights[last];
-    const gp_Vec step = gp_Vec(line.places[last - 1], line.places[last]) * (spans * line.weights[last - 1] / weight);
-    for (int i = 1; i <= degree; ++i) {
-      line.places.push_back(line.places[last].Translated(step * i));
-      line.weights.push_back(weight);
-    }
-  }
-
   int degree;
-  double before, after;  // in spans of the old ends
+  StraightPiece before, after;
   std::vector<double> knots;
   std::vector<int> mults;
 };

@@ -130,7 +130,8 @@ Handle(Geom_Surface) SphereAwayFrom(const gp_Sphere &sphere, const std::vector<g
 
 class PlainSurface : public Surface {
  public:
-  explicit PlainSurface(const Form &own) : form(own), foot(own.shape) {}
+  PlainSurface(const Form &own, double toFeet)
+      : form(own), offset(toFeet), foot(own.shape, own.isExchanged ? -toFeet : toFeet) {}
 
   Foot FootOf(const gp_Pnt &point) const override { return FootAt(foot.ParametersOf(point), *form.shape); }
 
@@ -158,7 +159,7 @@ class PlainSurface : public Surface {
       if (!last.AddFeetBeyond(points, longer ? kStill : kLeastBeyond, box)) break;
       Form more = form;
       more.shape = Lengthened(form.shape, box);
-      longer = std::make_unique<PlainSurface>(more);
+      longer = std::make_unique<PlainSurface>(more, offset);
     }
     return longer;
   }
@@ -174,36 +175,56 @@ class PlainSurface : public Surface {
     return there;
   }
 
-  // Adds the places where the surface would have the feet that lie so far beyond its end, as far as can be told from
-  // there. Whether there are any.
-  bool AddFeetBeyond(const std::vector<gp_Pnt> &points, double least, ParameterBox &box) const {
+  // From a foot to where it would be if the surface went straight on.
+  struct Way {
+    gp_Pnt2d from, to;
+    double length = 0, miss = 0;  // what is left then
+  };
+
+  Way WayFrom(const gp_Pnt2d &from, const gp_Pnt &point) const {
+    gp_Pnt at;
+    gp_Vec du, dv;
+    form.shape->D1(from.X(), from.Y(), at, du, dv);
+    gp_Vec off(at.Translated(FootAt(from, *form.shape).normal * offset), point);
     const ParameterBox own(*form.shape);
-    bool any = false;
-    for (const gp_Pnt &point : points) {
-      const gp_Pnt2d place = foot.ParametersOf(point);
-      gp_Pnt at;
-      gp_Vec du, dv;
-      form.shape->D1(place.X(), place.Y(), at, du, dv);
-      const gp_Vec off(at, point);
-      const auto beyond = [&](double t, double first, double last, const gp_Vec &along) {
-        const double length = along.Magnitude(), way = off.Dot(along) / length;
-        const bool isOut = (t <= first && way < -least) || (t >= last && way > least);
-        any = any || isOut;
-        return isOut ? t + way / length : t;
-      };
-      box.Add({beyond(place.X(), own.u0, own.u1, du), beyond(place.Y(), own.v0, own.v1, dv)});
-    }
-    return any;
+    Way way{from, from};
+    const auto goOn = [&](double t, double first, double last, const gp_Vec &along) {
+      const double share = off.Dot(along) / along.SquareMagnitude();
+      if (!((t <= first && share < 0) || (t >= last && share > 0))) return t;
+      off -= along * share;
+      way.length = std::max(way.length, std::abs(share) * along.Magnitude());
+      return t + share;
+    };
+    way.to = {goOn(from.X(), own.u0, own.u1, du), goOn(from.Y(), own.v0, own.v1, dv)};
+    way.miss = off.Magnitude();
+    return way;
+  }
+
+  // Adds the places of feet that lie beyond an end. Whether any does, by more than the least length.
+  bool AddFeetBeyond(const std::vector<gp_Pnt> &points, double least, ParameterBox &box) const {
+    std::vector<Way> ways;
+    for (const gp_Pnt &point : points) ways.push_back(WayFrom(foot.ParametersOf(point), point));
+    if (std::ranges::none_of(ways, [&](const Way &way) { return way.length > least; })) return false;
+    // Far out, the surface may pass closer elsewhere; there the line's next point knows better.
+    const auto follow = [&](std::size_t i, std::size_t neighbour) {
+      const Way way = WayFrom(foot.ParametersFrom(ways[neighbour].from, points[i]), points[i]);
+      if (way.miss < ways[i].miss) ways[i] = way;
+    };
+    for (std::size_t i = 1; i < points.size(); ++i) follow(i, i - 1);
+    for (std::size_t i = points.size() - 1; i > 0; --i) follow(i - 1, i);
+    for (const Way &way : ways) box.Add(way.to);
+    return true;
   }
 
   Form form;
+  double offset;  // from which its feet are looked for
   SurfaceFoot foot;
 };
 
 }  // namespace
 
-std::unique_ptr<Surface> MakePlainSurface(const TransmitNode &node, Geometry &geometry) {
-  return std::make_unique<PlainSurface>(FormOf(node, geometry));
+std::unique_ptr<Surface> MakePlainSurface(const TransmitNode &node, double offset, Geometry &geometry) {
+  return std::make_unique<PlainSurface>(FormOf(node, geometry), offset);
 }
 
 // An intersection counts the lengths of its chords, as the spline that replaces it does.

@@ -5,11 +5,17 @@
 
 namespace {
 
-constexpr double kPiece = 0.003, kWave = 0.0003, kDepth = 0.01, kHeight = 0.006;
+constexpr double kPiece = 0.003, kDepth = 0.006, kHeight = 0.006;
+constexpr double kWave = 0.08, kBend = 0.15, kMostBend = 4.5;  // radians: from piece to piece, and from end to end
 constexpr int kDegree = 3;
 
 // Of a clamped, even cubic spline.
 double KnotAt(int i, int pieces) { return std::clamp(i - kDegree, 0, pieces); }
+
+// Where the control point i of a straight line lies.
+double AbscissaOf(int i, int pieces) {
+  return (KnotAt(i + 1, pieces) + KnotAt(i + 2, pieces) + KnotAt(i + 3, pieces)) / kDegree;
+}
 
 }  // namespace
 
@@ -17,58 +23,56 @@ FilletedPlate::FilletedPlate(Random &itsRandom, int itsPieces, double isBeyond)
     : random(itsRandom),
       frame(random.Frame(0.05)),
       pieces(itsPieces),
-      beyond(isBeyond),
+      beyond(isBeyond / kPiece),
       radius(random.Real(0.0005, 0.003)) {
-  for (int i = 0; i < pieces + kDegree; ++i) heights.push_back(random.Real(-kWave, kWave));
-  // It ends along x, and is straight where the plate ends within it.
-  for (int i = 1; i < (beyond < 0 ? kDegree + 1 : 2); ++i) {
-    heights[i] = heights.front();
-    heights[heights.size() - 1 - i] = heights.back();
+  const double bend = random.Real(-1, 1) * std::min(kBend, kMostBend / pieces);
+  double heading = 0;
+  poles = {{}};
+  for (int i = 1; i < pieces + kDegree; ++i) {
+    const double step = (AbscissaOf(i, pieces) - AbscissaOf(i - 1, pieces)) * kPiece;
+    poles.push_back(poles.back() + Vec3{std::cos(heading), std::sin(heading)} * step);
+    heading += bend + random.Real(-kWave, kWave);
   }
 }
 
-// De Boor's way. Beyond its ends the wall is straight.
-double FilletedPlate::HeightAt(double x, double &slope) const {
-  const double t = std::clamp(x / kPiece, 0.0, double(pieces));
-  const int piece = std::min(static_cast<int>(t), pieces - 1);
-  double points[kDegree + 1];
-  std::copy_n(heights.begin() + piece, kDegree + 1, points);
+// De Boor's way.
+Vec3 FilletedPlate::WallAt(double t, Vec3 &tangent) const {
+  const double inside = std::clamp(t, 0.0, double(pieces));
+  const int piece = std::min(static_cast<int>(inside), pieces - 1);
+  Vec3 points[kDegree + 1];
+  std::copy_n(poles.begin() + piece, kDegree + 1, points);
   for (int level = 1; level <= kDegree; ++level) {
-    if (level == kDegree) slope = (points[kDegree] - points[kDegree - 1]) * kDegree / kPiece;
+    if (level == kDegree) tangent = (points[kDegree] - points[kDegree - 1]) * kDegree;
     for (int i = kDegree; i >= level; --i) {
       const double from = KnotAt(piece + i, pieces), to = KnotAt(piece + i + kDegree + 1 - level, pieces);
-      points[i] = points[i - 1] + (points[i] - points[i - 1]) * (t - from) / (to - from);
+      points[i] = points[i - 1] + (points[i] - points[i - 1]) * ((inside - from) / (to - from));
     }
   }
-  return points[kDegree];
+  return points[kDegree] + tangent * (t - inside);
 }
 
-Vec3 FilletedPlate::PointAt(double x, double z, double outwards) const {
-  double slope = 0;
-  const double y = HeightAt(x, slope), along = outwards / std::hypot(1, slope);
-  return ToWorld(frame, {x - slope * along, y + along, z});
+Vec3 FilletedPlate::PointAt(double t, double z, double outwards) const {
+  Vec3 tangent;
+  const Vec3 place = WallAt(t, tangent);
+  return ToWorld(frame, place + Cross(kAxisZ, UnitOrZero(tangent)) * outwards + kAxisZ * z);
 }
 
-std::vector<Vec3> FilletedPlate::LineAt(double z, double outwards) const {
-  const double from = -beyond, to = pieces * kPiece + beyond;
-  const int count = 2 * pieces + 2;
-  std::vector<Vec3> points;
-  for (int i = 0; i <= count; ++i) points.push_back(PointAt(from + (to - from) * i / count, z, outwards));
-  return points;
-}
-
-// The removed corner is a square without a quarter of a circle. Its way is as long as the wall, since that ends in the
-// direction in which it begins.
+// A line beside the wall's is longer by its distance times the angle by which the wall turns. The removed corner is a
+// square without a quarter of a circle.
 double FilletedPlate::Volume() const {
   constexpr int kSteps = 100'000;
-  const double from = -beyond, step = (pieces * kPiece + 2 * beyond) / kSteps;
-  double area = 0, length = 0;
+  const double step = (To() - From()) / kSteps;
+  double length = 0, turn = 0;
+  Vec3 before, tangent;
+  WallAt(From(), before);
   for (int i = 0; i < kSteps; ++i) {
-    double slope = 0;
-    area += (kDepth + HeightAt(from + (i + 0.5) * step, slope)) * step;
-    length += std::hypot(1, slope) * step;
+    WallAt(From() + (i + 0.5) * step, tangent);
+    length += Length(tangent) * step;
+    turn += CrossXY(UnitOrZero(before), UnitOrZero(tangent));
+    before = tangent;
   }
-  return area * kHeight - length * radius * radius * (1 - kPi / 4);
+  const double corner = radius * radius * (1 - kPi / 4), centroid = radius * (5.0 / 6 - kPi / 4) / (1 - kPi / 4);
+  return kHeight * kDepth * (length + kDepth / 2 * turn) - corner * (length + centroid * turn);
 }
 
 int FilletedPlate::AddList(XType type, const std::vector<double> &values) {
@@ -76,23 +80,19 @@ int FilletedPlate::AddList(XType type, const std::vector<double> &values) {
 }
 
 int FilletedPlate::AddPlane(const Vec3 &at, const Vec3 &outwards) {
-  const Vec3 across = outwards.x == 0 ? kAxisX : kAxisZ;
-  return data->Add(XType::Plane, {{XField::P, ToWorld(frame, at)},
+  return data->Add(XType::Plane, {{XField::P, at},
                                   {XField::A, ToWorld(frame.axes, outwards)},
-                                  {XField::X, ToWorld(frame.axes, across)}});
+                                  {XField::X, ToWorld(frame.axes, outwards.z == 0 ? kAxisZ : kAxisX)}});
 }
 
-// A swept curve, or a surface of splines. The natural normal points inwards.
+// A swept curve, or a surface of splines, which may also be lower than the wall. The natural normal points inwards.
 int FilletedPlate::AddWall() {
   const bool isSwept = random.Chance();
-  const int count = static_cast<int>(heights.size());
-  // Within the wall, or beyond it.
   const double low = kHeight * (beyond > 0 ? 0.1 : -1), high = kHeight * (beyond > 0 ? 0.2 : 2);
   std::vector<double> values, knots, mults(pieces + 1, 1);
-  for (int i = 0; i < count; ++i) {
-    const double x = (KnotAt(i + 1, pieces) + KnotAt(i + 2, pieces) + KnotAt(i + 3, pieces)) / kDegree * kPiece;
+  for (const Vec3 &pole : poles) {
     for (const double z : {low, high}) {
-      const Vec3 place = ToWorld(frame, {x, heights[i], z});
+      const Vec3 place = ToWorld(frame, pole + kAxisZ * z);
       values.insert(values.end(), {place.x, place.y, place.z});
       if (isSwept) break;
     }
@@ -103,7 +103,7 @@ int FilletedPlate::AddWall() {
             allMults = AddList(XType::Multiplicities, mults);
   if (isSwept) {
     const int nurbs = data->Add(XType::BCurveData, {{XField::Degree, kDegree},
-                                                    {XField::Count, count},
+                                                    {XField::Count, double(poles.size())},
                                                     {XField::KnotCount, pieces + 1},
                                                     {XField::Dimension, 3},
                                                     {XField::ControlPoints, points},
@@ -114,7 +114,7 @@ int FilletedPlate::AddWall() {
   }
   const int nurbs = data->Add(XType::BSurfaceData, {{XField::UDegree, kDegree},
                                                     {XField::VDegree, 1},
-                                                    {XField::UCount, count},
+                                                    {XField::UCount, double(poles.size())},
                                                     {XField::VCount, 2},
                                                     {XField::UKnotCount, pieces + 1},
                                                     {XField::VKnotCount, 2},
@@ -127,8 +127,13 @@ int FilletedPlate::AddWall() {
   return data->Add(XType::BSurface, {{XField::Nurbs, nurbs}});
 }
 
-int FilletedPlate::AddIntersection(int surface, int other, double z, double outwards) {
-  const int chart = data->Add(XType::Chart, {{XField::Points, LineAt(z, outwards)}, {XField::Scale, 1}});
+// It may go on beyond the strip by some pieces.
+int FilletedPlate::AddIntersection(int surface, int other, double z, double outwards, double more) {
+  const int count = 2 * pieces + 2;
+  const double from = From() - more, step = (To() + more - from) / count;
+  std::vector<Vec3> points;
+  for (int i = 0; i <= count; ++i) points.push_back(PointAt(from + step * i, z, outwards));
+  const int chart = data->Add(XType::Chart, {{XField::Points, points}, {XField::Scale, 1}});
   return data->Add(XType::Intersection, {{XField::Surfaces, std::vector{surface, other}}, {XField::Chart, chart}});
 }
 
@@ -136,25 +141,36 @@ int FilletedPlate::AddTo(TransmitWriter &to) {
   data = &to;
   TransmitBody body(to);
   const double centre = kHeight - radius;
-  const int wall = AddWall(), bottom = AddPlane({}, -kAxisZ), top = AddPlane({0, 0, kHeight}, kAxisZ);
-  const int offset = to.Add(XType::Offset, {{XField::Surface, wall}, {XField::Offset, radius}});
-  const int spine = AddIntersection(offset, AddPlane({0, 0, centre}, kAxisZ), centre, -radius);
+  const auto addOffset = [&](int surface, double by) {
+    return to.Add(XType::Offset, {{XField::Surface, surface}, {XField::Offset, by}});
+  };
+  const int wall = AddWall(), behind = addOffset(wall, kDepth), bottom = AddPlane(frame.origin, -kAxisZ),
+            top = AddPlane(PointAt(0, kHeight), kAxisZ);
+  const int spine = AddIntersection(addOffset(wall, radius), AddPlane(PointAt(0, centre), kAxisZ), centre, -radius,
+                                    random.Chance() ? random.Real(0, 30) : 0);
   const int fillet = to.Add(XType::Blend, {{XField::Kind, 'R'},
                                            {XField::Supports, std::vector{wall, top}},
                                            {XField::Spine, spine},
                                            {XField::Range, std::vector<double>{radius, radius}}});
   const int boundary = to.Add(XType::BlendBoundary, {{XField::Blend, fillet}});
 
-  // The outlines of both ends: back below and above, the fillet's two ends, and the wall below.
+  // Around the strip: behind below and above, the fillet's two ends, and the wall below.
   constexpr int kCorners = 5;
-  int corners[2][kCorners], sides[2][kCorners], along[kCorners];
+  const struct {
+    double z, outwards;
+  } places[] = {{0, -kDepth}, {kHeight, -kDepth}, {kHeight, -radius}, {centre, 0}, {0, 0}};
+  int corners[2][kCorners], sides[2][kCorners], along[kCorners], ends[2];
   for (const int end : {0, 1}) {
-    const double x = end ? pieces * kPiece + beyond : -beyond;
-    const Vec3 places[] = {ToWorld(frame, {x, -kDepth, 0}), ToWorld(frame, {x, -kDepth, kHeight}),
-                           PointAt(x, kHeight, -radius), PointAt(x, centre), PointAt(x, 0)};
-    for (int i = 0; i < kCorners; ++i) corners[end][i] = body.AddVertex(places[i]);
-    const int arc = to.Add(XType::Circle, {{XField::P, PointAt(x, centre, -radius)},
-                                           {XField::A, ToWorld(frame.axes, -kAxisX)},
+    const double t = end ? To() : From();
+    Vec3 tangent;
+    WallAt(t, tangent);
+    const Vec3 outwards = UnitOrZero(tangent) * (end ? 1 : -1);
+    ends[end] = AddPlane(PointAt(t, 0), outwards);
+    for (int i = 0; i < kCorners; ++i) {
+      corners[end][i] = body.AddVertex(PointAt(t, places[i].z, places[i].outwards));
+    }
+    const int arc = to.Add(XType::Circle, {{XField::P, PointAt(t, centre, -radius)},
+                                           {XField::A, ToWorld(frame.axes, -UnitOrZero(tangent))},
                                            {XField::X, ToWorld(frame.axes, kAxisZ)},
                                            {XField::Radius, radius}});
     for (int i = 0; i < kCorners; ++i) {
@@ -162,24 +178,21 @@ int FilletedPlate::AddTo(TransmitWriter &to) {
       sides[end][i] = i == 2 ? body.AddEdge(arc, from, next) : body.AddLine(from, next);
     }
   }
-  const int curves[] = {0, 0, AddIntersection(top, boundary, kHeight, -radius),
-                        AddIntersection(wall, boundary, centre, 0), AddIntersection(wall, bottom, 0, 0)};
+  // The face i lies between the lines i and i + 1.
+  const int faces[] = {behind, top, fillet, wall, bottom};
+  const int others[] = {bottom, behind, boundary, boundary, wall}, firsts[] = {behind, top, top, wall, bottom};
   for (int i = 0; i < kCorners; ++i) {
-    const int from = corners[0][i], next = corners[1][i];
-    along[i] = curves[i] ? body.AddEdge(curves[i], from, next) : body.AddLine(from, next);
-  }
-  const int surfaces[] = {AddPlane({0, -kDepth, 0}, -kAxisY), top, fillet, wall, bottom};
-  for (int i = 0; i < kCorners; ++i) {
-    const int next = (i + 1) % kCorners;
-    body.AddFace(surfaces[i], surfaces[i] == wall ? '-' : '+',
-                 {{{along[i]}, {sides[1][i]}, {along[next], false}, {sides[0][i], false}}});
+    const int curve = AddIntersection(firsts[i], others[i], places[i].z, places[i].outwards);
+    along[i] = body.AddEdge(curve, corners[0][i], corners[1][i]);
   }
   TransmitBody::Loop first, last;
   for (int i = 0; i < kCorners; ++i) {
+    body.AddFace(faces[i], faces[i] == wall ? '-' : '+',
+                 {{{along[i]}, {sides[1][i]}, {along[(i + 1) % kCorners], false}, {sides[0][i], false}}});
     first.push_back({sides[0][i]});
     last.push_back({sides[1][kCorners - 1 - i], false});
   }
-  body.AddFace(AddPlane({-beyond, 0, 0}, -kAxisX), '+', {first});
-  body.AddFace(AddPlane({pieces * kPiece + beyond, 0, 0}, kAxisX), '+', {last});
+  body.AddFace(ends[0], '+', {first});
+  body.AddFace(ends[1], '+', {last});
   return body.Finish();
 }

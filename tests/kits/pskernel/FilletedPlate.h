@@ -1,5 +1,5 @@
-// A plate of known volume with one wavy wall, whose upper edge is rounded by a ball that rolls along it. The wall is
-// told by a spline, along which the ball's centre runs, too.
+// A bent strip of known volume, one wall of which has its upper edge rounded by a ball that rolls along it. The wall is
+// told by a spline, and so is all that follows it: the wall behind, and the way of the ball's centre.
 //
 //   FilletedPlate plate(random, 20, 0.001);
 //   kernel.files["part"] = data.Write({.root = plate.AddTo(data)});
@@ -11,27 +11,28 @@
 
 class FilletedPlate {
  public:
-  // The plate goes on beyond both ends of a spline of so many pieces, or ends within its first and last one.
-  FilletedPlate(Random &itsRandom, int pieces, double beyond);
+  // The strip goes on beyond both ends of a spline of so many pieces, or ends before them.
+  FilletedPlate(Random &itsRandom, int itsPieces, double isBeyond);
   int AddTo(TransmitWriter &data);
   double Volume() const;
 
  private:
-  // Of the wall's line, which lies across y: at x, and moved towards the outside.
-  Vec3 PointAt(double x, double z, double outwards = 0) const;
-  double HeightAt(double x, double &slope) const;
-  std::vector<Vec3> LineAt(double z, double outwards) const;
+  // Of the wall's line, straight beyond the ends of the spline. It has a length of one piece for each t.
+  Vec3 WallAt(double t, Vec3 &tangent) const;
+  Vec3 PointAt(double t, double z, double outwards = 0) const;
+  double From() const { return -beyond; }
+  double To() const { return pieces + beyond; }
 
   int AddPlane(const Vec3 &at, const Vec3 &outwards);
   int AddWall();
   int AddList(XType type, const std::vector<double> &values);
-  int AddIntersection(int surface, int other, double z, double outwards);
+  int AddIntersection(int surface, int other, double z, double outwards, double more = 0);
 
   Random &random;
   TransmitWriter *data = nullptr;
   CoordFrame frame;
-  std::vector<double> heights;  // y of the spline's control points
+  std::vector<Vec3> poles;  // of the wall's line
   int pieces;
-  double beyond;
+  double beyond;  // in pieces
   double radius;
 };

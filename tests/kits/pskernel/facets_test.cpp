@@ -275,7 +275,7 @@ TEST(FacetsTest, LongFillets) {
   Random random;
   KernelRig kernel;
   for (int trial = 0; trial < Trials(25); ++trial) {
-    const double beyond = random.Chance(0.3) ? -0.0025 : random.Magnitude(1e-5, 0.05);
+    const double beyond = random.Chance(0.3) ? -0.0025 : random.Magnitude(1e-5, 0.02);
     FilletedPlate plate(random, random.Int(5, 60), beyond);
     TransmitWriter data;
     const int body = plate.AddTo(data);
