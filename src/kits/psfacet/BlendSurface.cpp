@@ -40,7 +40,7 @@ class BlendSurface : public Surface {
     const Stretch stretch = StretchUnder(rim);
     std::vector<gp_Pnt> middles;
     for (int i = 0; i <= kFewArcs; ++i) middles.push_back(MiddleAt(stretch.At(double(i) / kFewArcs)));
-    const SurfaceUpTo first(middles, *supports[0]), second(middles, *supports[1]);
+    const SurfaceUpTo first(middles, SupportAt(0)), second(middles, SupportAt(1));
     BlendSurface reaching = *this;
     reaching.supports[0] = &*first;
     reaching.supports[1] = &*second;
@@ -60,6 +60,11 @@ class BlendSurface : public Surface {
     }
   };
 
+  const Surface &SupportAt(int side) const {
+    if (!supports[side]) throw Unbuildable("an edge is no surface");
+    return *supports[side];
+  }
+
   // Beyond its ends the spine goes straight on, where a spline would swing.
   gp_Pnt MiddleAt(double t) const {
     const double last = spine->IsPeriodic() ? t : std::clamp(t, spine->FirstParameter(), spine->LastParameter());
@@ -71,7 +76,7 @@ class BlendSurface : public Surface {
 
   Arc ArcAt(double t) const {
     const gp_Pnt middle = MiddleAt(t);
-    const gp_Vec from(middle, supports[0]->FootOf(middle).place), to(middle, supports[1]->FootOf(middle).place);
+    const gp_Vec from(middle, SupportAt(0).FootOf(middle).place), to(middle, SupportAt(1).FootOf(middle).place);
     if (from.Magnitude() < Precision::Confusion() || to.Magnitude() < Precision::Confusion()) {
       throw Unbuildable("a blend doesn't touch its faces");
     }

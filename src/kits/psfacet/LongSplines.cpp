@@ -160,15 +160,28 @@ void ParameterBox::Add(const gp_Pnt2d &place) {
   v1 = std::max(v1, place.Y());
 }
 
-bool IsOpenSpline(const Handle(Geom_Surface) & surface) {
-  if (const auto swept = Handle(Geom_SurfaceOfLinearExtrusion)::DownCast(surface)) {
+void EvaluateStraightOn(const Geom_Surface &surface, const gp_Pnt2d &at, gp_Pnt &place, gp_Vec &du, gp_Vec &dv) {
+  const ParameterBox own(surface);
+  const double u = surface.IsUPeriodic() ? at.X() : std::clamp(at.X(), own.u0, own.u1);
+  const double v = surface.IsVPeriodic() ? at.Y() : std::clamp(at.Y(), own.v0, own.v1);
+  if ((u == at.X() && v == at.Y()) || !IsOpenSpline(surface)) return surface.D1(at.X(), at.Y(), place, du, dv);
+  gp_Vec duu, dvv, duv;
+  surface.D2(u, v, place, du, dv, duu, dvv, duv);
+  const double beyondU = at.X() - u, beyondV = at.Y() - v;
+  place.Translate(du * beyondU + dv * beyondV + duv * (beyondU * beyondV));
+  du += duv * beyondV;
+  dv += duv * beyondU;
+}
+
+bool IsOpenSpline(const Geom_Surface &surface) {
+  if (const auto *swept = dynamic_cast<const Geom_SurfaceOfLinearExtrusion *>(&surface)) {
     return swept->BasisCurve()->IsKind(STANDARD_TYPE(Geom_BSplineCurve)) && !swept->IsUPeriodic();
   }
-  return surface->IsKind(STANDARD_TYPE(Geom_BSplineSurface)) && !(surface->IsUPeriodic() && surface->IsVPeriodic());
+  return surface.IsKind(STANDARD_TYPE(Geom_BSplineSurface)) && !(surface.IsUPeriodic() && surface.IsVPeriodic());
 }
 
 Handle(Geom_Surface) Lengthened(const Handle(Geom_Surface) & surface, const ParameterBox &box) {
-  if (!IsOpenSpline(surface)) return surface;
+  if (!IsOpenSpline(*surface)) return surface;
   const auto swept = Handle(Geom_SurfaceOfLinearExtrusion)::DownCast(surface);
   if (!swept) return Longer(Handle(Geom_BSplineSurface)::DownCast(surface), box);
   const Handle(Geom_BSplineCurve) profile = Handle(Geom_BSplineCurve)::DownCast(swept->BasisCurve());

@@ -12,7 +12,10 @@ struct ParameterBox {
   void Add(const gp_Pnt2d &place);
 };
 
+// The point and the derivatives by parameters that may lie beyond the end of a spline.
+void EvaluateStraightOn(const Geom_Surface &surface, const gp_Pnt2d &at, gp_Pnt &place, gp_Vec &du, gp_Vec &dv);
+
 // Whether it has an end beyond which it can go on.
-bool IsOpenSpline(const Handle(Geom_Surface) & surface);
+bool IsOpenSpline(const Geom_Surface &surface);
 // The surface itself where it is long enough, or can't go on.
 Handle(Geom_Surface) Lengthened(const Handle(Geom_Surface) & surface, const ParameterBox &box);

@@ -14,6 +14,7 @@ class OffsetSurface : public Surface {
 
   Carrier Under(const std::vector<gp_Pnt> &rim) const override {
     const auto [shape, isTurned] = base->Under(rim);
+    // The knots of a spline that goes on don't show that it is smooth, so that isn't checked.
     const Handle(Geom_OffsetSurface) moved = new Geom_OffsetSurface(shape, isTurned ? -distance : distance, true);
     const Handle(Geom_Surface) plain = moved->Surface();
     return {plain.IsNull() ? moved : plain, isTurned};

@@ -133,14 +133,11 @@ class PlainSurface : public Surface {
   PlainSurface(const Form &own, double toFeet)
       : form(own), offset(toFeet), foot(own.shape, own.isExchanged ? -toFeet : toFeet) {}
 
-  Foot FootOf(const gp_Pnt &point) const override { return FootAt(foot.ParametersOf(point), *form.shape); }
+  Foot FootOf(const gp_Pnt &point) const override { return FootAt(foot.ParametersOf(point)); }
 
   Foot At(double u, double v) const override {
-    gp_Pnt2d place(u * form.uScale, v * form.vScale);
-    if (form.isExchanged) place.SetCoord(place.Y(), place.X());
-    ParameterBox box(*form.shape);
-    box.Add(place);
-    return FootAt(place, *Lengthened(form.shape, box));
+    return FootAt(form.isExchanged ? gp_Pnt2d(v * form.vScale, u * form.uScale)
+                                   : gp_Pnt2d(u * form.uScale, v * form.vScale));
   }
 
   Carrier Under(const std::vector<gp_Pnt> &rim) const override {
@@ -151,7 +148,7 @@ class PlainSurface : public Surface {
 
   // Step by step, since the way on may be aslant.
   std::unique_ptr<Surface> LengthenedTo(const std::vector<gp_Pnt> &points) const override {
-    if (!IsOpenSpline(form.shape)) return {};
+    if (!IsOpenSpline(*form.shape)) return {};
     std::unique_ptr<PlainSurface> longer;
     for (int step = 0; step < kMostSteps; ++step) {
       ParameterBox box(*form.shape);
@@ -165,10 +162,10 @@ class PlainSurface : public Surface {
   }
 
  private:
-  Foot FootAt(const gp_Pnt2d &place, const Geom_Surface &shape) const {
+  Foot FootAt(const gp_Pnt2d &place) const {
     Foot there;
     gp_Vec du, dv;
-    shape.D1(place.X(), place.Y(), there.place, du, dv);
+    EvaluateStraightOn(*form.shape, place, there.place, du, dv);
     const gp_Vec across = form.isExchanged ? dv.Crossed(du) : du.Crossed(dv);
     const double length = across.Magnitude();  // 0 at a pole
     there.normal = length > 0 ? across / length : gp_Vec(1, 0, 0);
@@ -185,7 +182,7 @@ class PlainSurface : public Surface {
     gp_Pnt at;
     gp_Vec du, dv;
     form.shape->D1(from.X(), from.Y(), at, du, dv);
-    gp_Vec off(at.Translated(FootAt(from, *form.shape).normal * offset), point);
+    gp_Vec off(at.Translated(FootAt(from).normal * offset), point);
     const ParameterBox own(*form.shape);
     Way way{from, from};
     const auto goOn = [&](double t, double first, double last, const gp_Vec &along) {

@@ -127,6 +127,22 @@ Handle(Geom_BSplineCurve) InterpolateEvenly(const Handle(TColgp_HArray1OfPnt) & 
   return interpolation.Curve();
 }
 
+// Through each column of a grid. The control points of a line are a row.
+struct SplineLines {
+  SplineLines(const TColgp_Array2OfPnt &grid, bool closed) {
+    for (int column = 1; column <= grid.RowLength(); ++column) {
+      const Handle(TColgp_HArray1OfPnt) points = new TColgp_HArray1OfPnt(1, grid.ColLength());
+      for (int row = 1; row <= grid.ColLength(); ++row) points->SetValue(row, grid(row, column));
+      last = InterpolateEvenly(points, closed);
+      if (column == 1) poles = new TColgp_HArray2OfPnt(1, grid.RowLength(), 1, last->NbPoles());
+      for (int i = 1; i <= last->NbPoles(); ++i) poles->SetValue(column, i, last->Pole(i));
+    }
+  }
+
+  Handle(TColgp_HArray2OfPnt) poles;
+  Handle(Geom_BSplineCurve) last;  // all have the same knots
+};
+
 // Whatever ends where it began becomes periodic, so that it can be followed across that place.
 void Close(Geom_BSplineCurve &spline) {
   if (spline.StartPoint().Distance(spline.EndPoint()) > kClosest) return;
@@ -200,22 +216,8 @@ Handle(Geom_BSplineCurve) SplineThrough(const std::vector<CurvePlace> &points, b
 
 // Along the columns, and then across through the control points of these lines.
 Handle(Geom_BSplineSurface) SplineSurfaceThrough(const TColgp_Array2OfPnt &grid, bool closed) {
-  Handle(Geom_BSplineCurve) along, across;
-  Handle(TColgp_HArray2OfPnt) lines, poles;
-  for (int column = 1; column <= grid.RowLength(); ++column) {
-    Handle(TColgp_HArray1OfPnt) points = new TColgp_HArray1OfPnt(1, grid.ColLength());
-    for (int row = 1; row <= grid.ColLength(); ++row) points->SetValue(row, grid(row, column));
-    along = InterpolateEvenly(points, closed);
-    if (column == 1) lines = new TColgp_HArray2OfPnt(1, along->NbPoles(), 1, grid.RowLength());
-    for (int row = 1; row <= along->NbPoles(); ++row) lines->SetValue(row, column, along->Pole(row));
-  }
-  for (int row = 1; row <= along->NbPoles(); ++row) {
-    Handle(TColgp_HArray1OfPnt) points = new TColgp_HArray1OfPnt(1, grid.RowLength());
-    for (int column = 1; column <= grid.RowLength(); ++column) points->SetValue(column, lines->Value(row, column));
-    across = InterpolateEvenly(points, false);
-    if (row == 1) poles = new TColgp_HArray2OfPnt(1, along->NbPoles(), 1, across->NbPoles());
-    for (int column = 1; column <= across->NbPoles(); ++column) poles->SetValue(row, column, across->Pole(column));
-  }
-  return new Geom_BSplineSurface(poles->Array2(), along->Knots(), across->Knots(), along->Multiplicities(),
-                                 across->Multiplicities(), along->Degree(), across->Degree(), closed, false);
+  const SplineLines along(grid, closed), across(along.poles->Array2(), false);
+  const Geom_BSplineCurve &u = *along.last, &v = *across.last;
+  return new Geom_BSplineSurface(across.poles->Array2(), u.Knots(), v.Knots(), u.Multiplicities(), v.Multiplicities(),
+                                 u.Degree(), v.Degree(), closed, false);
 }

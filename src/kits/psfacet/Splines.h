@@ -25,5 +25,5 @@ using MiddleOf = std::function<CurvePlace(const CurvePlace &from, const CurvePla
 // curve everywhere. A closed one ends with its first point.
 Handle(Geom_BSplineCurve) SplineThrough(const std::vector<CurvePlace> &points, bool closed, const MiddleOf &middle);
 
-// Through a grid of points, whose rows are closed lines if the first one comes again after the last.
+// Through a grid of points. A closed one comes from its last row back to the first.
 Handle(Geom_BSplineSurface) SplineSurfaceThrough(const TColgp_Array2OfPnt &grid, bool closed);
