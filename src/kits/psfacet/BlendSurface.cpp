@@ -8,7 +8,7 @@ namespace {
 
 constexpr int kFewArcs = 32, kManyArcs = 1024, kPointsOfArc = 11;
 constexpr double kOverhang = 0.05;  // to each side, as a share of the width
-constexpr double kClose = 0.001;
+constexpr double kClose = 0.001, kAnywhere = 1e100;
 
 // A piece of the spine.
 struct Stretch {
@@ -40,7 +40,7 @@ class BlendSurface : public Surface {
     const Stretch stretch = StretchUnder(rim);
     std::vector<gp_Pnt> middles;
     for (int i = 0; i <= kFewArcs; ++i) middles.push_back(MiddleAt(stretch.At(double(i) / kFewArcs)));
-    const SurfaceUpTo first(middles, SupportAt(0)), second(middles, SupportAt(1));
+    const SurfaceUpTo first(middles, SupportAt(0), kAnywhere), second(middles, SupportAt(1), kAnywhere);
     BlendSurface reaching = *this;
     reaching.supports[0] = &*first;
     reaching.supports[1] = &*second;

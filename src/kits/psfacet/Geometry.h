@@ -30,15 +30,19 @@ class Surface {
   virtual Foot At(double u, double v) const = 0;
   // For a face whose edges pass through `rim`; it has none where the face is the whole surface.
   virtual Carrier Under(const std::vector<gp_Pnt> &rim) const = 0;
-  // The same, but so long that no point's foot would lie beyond its end. Null where it is so already, or can't go on.
-  virtual std::unique_ptr<Surface> LengthenedTo(const std::vector<gp_Pnt> &) const { return {}; }
+  // The same, but going on beyond its end to the feet of all points. Null where it is long enough, can't go on, or
+  // would miss one of them there by more than the given distance.
+  virtual std::unique_ptr<Surface> LengthenedTo(const std::vector<gp_Pnt> &, double /*within*/) const { return {}; }
 };
 
 // A surface that is long enough for these points, for as long as they are looked at.
 class SurfaceUpTo {
  public:
-  SurfaceUpTo(const std::vector<gp_Pnt> &points, const Surface &surface)
-      : longer(surface.LengthenedTo(points)), used(longer ? longer.get() : &surface) {}
+  // The lines of real parts keep to 1e-12 there, and the splines that replace them to 0.002.
+  static constexpr double kOnSurface = 0.01;
+
+  SurfaceUpTo(const std::vector<gp_Pnt> &points, const Surface &surface, double within = kOnSurface)
+      : longer(surface.LengthenedTo(points, within)), used(longer ? longer.get() : &surface) {}
   const Surface &operator*() const { return *used; }
   const Surface *operator->() const { return used; }
 

@@ -10,6 +10,9 @@ struct ParameterBox {
   double u0, u1, v0, v1;
   explicit ParameterBox(const Geom_Surface &surface) { surface.Bounds(u0, u1, v0, v1); }
   void Add(const gp_Pnt2d &place);
+  bool Has(const gp_Pnt2d &place) const {
+    return place.X() >= u0 && place.X() <= u1 && place.Y() >= v0 && place.Y() <= v1;
+  }
 };
 
 // The point and the derivatives by parameters that may lie beyond the end of a spline.

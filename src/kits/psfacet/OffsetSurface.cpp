@@ -20,8 +20,8 @@ class OffsetSurface : public Surface {
     return {plain.IsNull() ? moved : plain, isTurned};
   }
 
-  std::unique_ptr<Surface> LengthenedTo(const std::vector<gp_Pnt> &points) const override {
-    std::unique_ptr<Surface> longer = base->LengthenedTo(points);
+  std::unique_ptr<Surface> LengthenedTo(const std::vector<gp_Pnt> &points, double within) const override {
+    std::unique_ptr<Surface> longer = base->LengthenedTo(points, within);
     return longer ? std::make_unique<OffsetSurface>(std::move(longer), distance) : nullptr;
   }
 

@@ -18,6 +18,7 @@ namespace {
 
 constexpr double kMm = kMillimetresPerMetre;
 constexpr double kLeastBeyond = 0.05, kStill = 1e-6;  // millimetres that a foot may lie beyond an end
+constexpr double kClose = 0.01;                       // millimetres; the lines of real parts keep to 1e-12 there
 constexpr int kMostSteps = 20;
 
 // A surface of OpenCASCADE, and what its parameters are to those of the data.
@@ -147,18 +148,19 @@ class PlainSurface : public Surface {
   }
 
   // Step by step, since the way on may be aslant.
-  std::unique_ptr<Surface> LengthenedTo(const std::vector<gp_Pnt> &points) const override {
+  std::unique_ptr<Surface> LengthenedTo(const std::vector<gp_Pnt> &points, double within) const override {
     if (!IsOpenSpline(*form.shape)) return {};
+    std::vector<Way> ways = WaysTo(points, kLeastBeyond);
     std::unique_ptr<PlainSurface> longer;
-    for (int step = 0; step < kMostSteps; ++step) {
+    for (int step = 0; step < kMostSteps && !ways.empty(); ++step) {
       ParameterBox box(*form.shape);
-      const PlainSurface &last = longer ? *longer : *this;
-      if (!last.AddFeetBeyond(points, longer ? kStill : kLeastBeyond, box)) break;
+      for (const Way &way : ways) box.Add(way.to);
       Form more = form;
       more.shape = Lengthened(form.shape, box);
       longer = std::make_unique<PlainSurface>(more, offset);
+      ways = longer->WaysTo(points, kStill);
     }
-    return longer;
+    return longer && longer->Reaches(points, within, *form.shape) ? std::move(longer) : nullptr;
   }
 
  private:
@@ -197,11 +199,11 @@ class PlainSurface : public Surface {
     return way;
   }
 
-  // Adds the places of feet that lie beyond an end. Whether any does, by more than the least length.
-  bool AddFeetBeyond(const std::vector<gp_Pnt> &points, double least, ParameterBox &box) const {
+  // Of each point; none if no foot lies beyond an end by more than the least length.
+  std::vector<Way> WaysTo(const std::vector<gp_Pnt> &points, double least) const {
     std::vector<Way> ways;
     for (const gp_Pnt &point : points) ways.push_back(WayFrom(foot.ParametersOf(point), point));
-    if (std::ranges::none_of(ways, [&](const Way &way) { return way.length > least; })) return false;
+    if (std::ranges::none_of(ways, [&](const Way &way) { return way.length > least; })) return {};
     // Far out, the surface may pass closer elsewhere; there the line's next point knows better.
     const auto follow = [&](std::size_t i, std::size_t neighbour) {
       const Way way = WayFrom(foot.ParametersFrom(ways[neighbour].from, points[i]), points[i]);
@@ -209,8 +211,17 @@ class PlainSurface : public Surface {
     };
     for (std::size_t i = 1; i < points.size(); ++i) follow(i, i - 1);
     for (std::size_t i = points.size() - 1; i > 0; --i) follow(i - 1, i);
-    for (const Way &way : ways) box.Add(way.to);
-    return true;
+    return ways;
+  }
+
+  // Whether the points beyond the end of the shorter surface lie where the data would have them. It could be lengthened
+  // to others too, and wrong numbers would be found late.
+  bool Reaches(const std::vector<gp_Pnt> &points, double within, const Geom_Surface &shorter) const {
+    const ParameterBox inner(shorter);
+    return std::ranges::all_of(points, [&](const gp_Pnt &point) {
+      const Way way = WayFrom(foot.ParametersOf(point), point);
+      return inner.Has(way.from) || way.miss < within;
+    });
   }
 
   Form form;
