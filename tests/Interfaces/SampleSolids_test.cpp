@@ -24,9 +24,8 @@ struct Figures {
 
 std::vector<Figures> ReadFigures() {
   std::vector<Figures> all;
-  std::istringstream lines(ReadFile(SolidPath("expected.tsv")));
+  std::istringstream lines(ReadFile(SolidPath("expected.tsv")) + ReadFile(SolidPath("refused.tsv")));
   std::string line;
-  std::getline(lines, line);
   while (std::getline(lines, line)) {
     Figures figures;
     std::istringstream(line) >> figures.file >> figures.bodies >> figures.faces >> figures.volume >> figures.area >>

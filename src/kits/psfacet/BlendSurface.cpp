@@ -1,16 +1,14 @@
-#include <GeomAPI_PointsToBSplineSurface.hxx>
-#include <Geom_BSplineSurface.hxx>
-
 #include <TColgp_Array2OfPnt.hxx>
 #include <algorithm>
 
+#include "kits/psfacet/Splines.h"
 #include "kits/psfacet/Surfaces.h"
 
 namespace {
 
 constexpr int kFewArcs = 32, kManyArcs = 1024, kPointsOfArc = 11;
 constexpr double kOverhang = 0.05;  // to each side, as a share of the width
-constexpr double kClose = 0.001;
+constexpr double kClose = 0.001, kAnywhere = 1e100;
 
 // A piece of the spine.
 struct Stretch {
@@ -32,16 +30,21 @@ class BlendSurface : public Surface {
     return {middle.Translated(outward * radius), outward};
   }
 
-  gp_Pnt At(double u, double v) const override { return ArcAt(u * parameterScale)(v); }
+  Foot At(double u, double v) const override {
+    const Arc arc = ArcAt(u * parameterScale);
+    const gp_Pnt place = arc(v);
+    return {place, gp_Vec(arc.middle, place).Normalized()};
+  }
 
   Carrier Under(const std::vector<gp_Pnt> &rim) const override {
     const Stretch stretch = StretchUnder(rim);
-    Handle(Geom_Surface) shape;
-    for (int arcs = kFewArcs; arcs <= kManyArcs; arcs *= 2) {
-      shape = SurfaceThrough(stretch, arcs);
-      if (IsClose(shape, stretch, arcs)) return {shape, !PointsOutward(*shape)};
-    }
-    throw Unbuildable("a blend is too wild");
+    std::vector<gp_Pnt> middles;
+    for (int i = 0; i <= kFewArcs; ++i) middles.push_back(MiddleAt(stretch.At(double(i) / kFewArcs)));
+    const SurfaceUpTo first(middles, SupportAt(0), kAnywhere), second(middles, SupportAt(1), kAnywhere);
+    BlendSurface reaching = *this;
+    reaching.supports[0] = &*first;
+    reaching.supports[1] = &*second;
+    return reaching.Over(stretch);
   }
 
   const Surface *supports[2] = {};
@@ -57,9 +60,23 @@ class BlendSurface : public Surface {
     }
   };
 
+  const Surface &SupportAt(int side) const {
+    if (!supports[side]) throw Unbuildable("an edge is no surface");
+    return *supports[side];
+  }
+
+  // Beyond its ends the spine goes straight on, where a spline would swing.
+  gp_Pnt MiddleAt(double t) const {
+    const double last = spine->IsPeriodic() ? t : std::clamp(t, spine->FirstParameter(), spine->LastParameter());
+    gp_Pnt place;
+    gp_Vec along;
+    spine->D1(last, place, along);
+    return place.Translated(along * (t - last));
+  }
+
   Arc ArcAt(double t) const {
-    const gp_Pnt middle = spine->Value(t);
-    const gp_Vec from(middle, supports[0]->FootOf(middle).place), to(middle, supports[1]->FootOf(middle).place);
+    const gp_Pnt middle = MiddleAt(t);
+    const gp_Vec from(middle, SupportAt(0).FootOf(middle).place), to(middle, SupportAt(1).FootOf(middle).place);
     if (from.Magnitude() < Precision::Confusion() || to.Magnitude() < Precision::Confusion()) {
       throw Unbuildable("a blend doesn't touch its faces");
     }
@@ -67,6 +84,14 @@ class BlendSurface : public Surface {
     const gp_Vec across = to - start * (to.Dot(start) / radius / radius);
     if (across.Magnitude() < Precision::Confusion()) throw Unbuildable("a blend has no width");
     return {middle, start, across.Normalized() * radius, from.Angle(to)};
+  }
+
+  Carrier Over(const Stretch &stretch) const {
+    for (int arcs = kFewArcs; arcs <= kManyArcs; arcs *= 2) {
+      const Handle(Geom_Surface) shape = SurfaceThrough(stretch, arcs);
+      if (IsClose(shape, stretch, arcs)) return {shape, !PointsOutward(*shape)};
+    }
+    throw Unbuildable("a blend is too wild");
   }
 
   // One more at the far end, unless it goes all round.
@@ -78,10 +103,7 @@ class BlendSurface : public Surface {
         grid(i + 1, k + 1) = arc(-kOverhang + (1 + 2 * kOverhang) * k / (kPointsOfArc - 1));
       }
     }
-    GeomAPI_PointsToBSplineSurface interpolation;
-    interpolation.Interpolate(grid, stretch.isWhole);
-    if (!interpolation.IsDone()) throw Unbuildable("a blend can't be interpolated");
-    return Handle(Geom_Surface)(interpolation.Surface());
+    return SplineSurfaceThrough(grid, stretch.isWhole);
   }
 
   // In the middle between the arcs, where a spline is worst.

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
+#include <ranges>
 
 #include "kits/psfacet/Foot.h"
 #include "kits/psfacet/SurfaceCurves.h"
@@ -71,6 +72,12 @@ Range RangeOf(const EdgeCurve &along, const gp_Pnt &first, const gp_Pnt &last, b
   }
   if (!(range.from < range.to)) throw Unbuildable("an edge runs against its curve");
   return range;
+}
+
+// Where an edge without a vertex begins, which may be anywhere on its curve.
+gp_Pnt BeginningOf(const EdgeCurve &along) {
+  const Geom_Curve &curve = *along.curve;
+  return along.start && curve.IsPeriodic() ? *along.start : curve.Value(curve.FirstParameter());
 }
 
 // Halves a curve until its chords lie close to it.
@@ -171,17 +178,25 @@ std::vector<const TransmitNode *> ChainFrom(const TransmitNode *first, XField ne
 
 std::vector<int> BodyEdges::PointsOf(const TransmitNode &loop) {
   std::vector<int> points;
+  for (const std::vector<int> &chain : ChainsOf(loop)) points.insert(points.end(), chain.begin(), chain.end() - 1);
+  return points;
+}
+
+bool BodyEdges::IsChord(const TransmitNode &loop) {
+  const std::vector<std::vector<int>> sides = ChainsOf(loop);
+  return sides.size() == 2 && sides[0].size() == 2 && std::ranges::equal(sides[0], std::views::reverse(sides[1]));
+}
+
+// Those of its edges, in its own direction.
+std::vector<std::vector<int>> BodyEdges::ChainsOf(const TransmitNode &loop) {
+  std::vector<std::vector<int>> all;
   for (const TransmitNode *fin : ChainFrom(loop.Link(XField::Fin), XField::Forward)) {
     const TransmitNode *edge = fin->Link(XField::Edge);
     if (!edge) continue;
-    const std::vector<int> &chain = ChainOf(*edge);
-    if (fin->Flag(XField::Sense)) {
-      points.insert(points.end(), chain.begin(), chain.end() - 1);
-    } else {
-      points.insert(points.end(), chain.rbegin(), chain.rend() - 1);
-    }
+    all.push_back(ChainOf(*edge));
+    if (!fin->Flag(XField::Sense)) std::ranges::reverse(all.back());
   }
-  return points;
+  return all;
 }
 
 const std::vector<int> &BodyEdges::ChainOf(const TransmitNode &edge) {
@@ -196,7 +211,7 @@ std::vector<int> BodyEdges::MakeChain(const TransmitNode &edge) {
   const TransmitNode *end = fin.Link(XField::Vertex);
   const TransmitNode *start = end ? LinkOf(fin, XField::Other).Link(XField::Vertex) : nullptr;
   const EdgeCurve along = CurveOf(edge, geometry);
-  const int first = start ? PointOf(*start) : Add(along.curve->Value(along.curve->FirstParameter()));
+  const int first = start ? PointOf(*start) : Add(BeginningOf(along));
   const int last = start ? PointOf(*end) : first;
   const Range range = RangeOf(along, mesh[first], mesh[last], first == last);
   std::vector<int> chain = {first};

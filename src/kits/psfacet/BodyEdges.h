@@ -17,10 +17,13 @@ class BodyEdges {
 
   // The points of a loop, each once, with the face to the left as seen from outside. Empty for a tip or a pole.
   std::vector<int> PointsOf(const TransmitNode &loop);
+  // Whether it runs along one edge and back along another, and both have become the same chord.
+  bool IsChord(const TransmitNode &loop);
   // How far the edges so far may lie off their faces.
   double Gap() const { return gap; }
 
  private:
+  std::vector<std::vector<int>> ChainsOf(const TransmitNode &loop);
   const std::vector<int> &ChainOf(const TransmitNode &edge);
   std::vector<int> MakeChain(const TransmitNode &edge);
   int PointOf(const TransmitNode &vertex);

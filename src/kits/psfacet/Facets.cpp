@@ -21,6 +21,7 @@ class BodyMesher {
     std::string problem = "it has no area";
     try {
       OCC_CATCH_SIGNALS
+      if (IsChord(face)) return facets.narrow.push_back(face.Index());
       Add(face);
     } catch (const Tangled &failure) {
       problem = failure.what();
@@ -39,6 +40,11 @@ class BodyMesher {
   int lost = 0, tangled = 0;  // faces
 
  private:
+  bool IsChord(const TransmitNode &face) {
+    const TransmitNode *loop = face.Link(XField::FirstLoop);
+    return loop && !loop->Link(XField::Next) && edges.IsChord(*loop);
+  }
+
   void Add(const TransmitNode &face) {
     const TransmitNode &surface = LinkOf(face, XField::Surface);
     std::vector<std::vector<int>> lines = LinesOf(face);
@@ -46,7 +52,7 @@ class BodyMesher {
     for (const std::vector<int> &line : lines) {
       for (const int point : line) rim.push_back(facets.points[point]);
     }
-    const Carrier carrier = geometry.SurfaceOf(surface).Under(rim);
+    const Carrier carrier = SurfaceUpTo(rim, geometry.SurfaceOf(surface))->Under(rim);
     const bool isOutward = (surface.Flag(XField::Sense) == face.Flag(XField::Sense)) != carrier.isTurned;
     if (!isOutward) std::ranges::for_each(lines, [](std::vector<int> &line) { std::ranges::reverse(line); });
     for (const FaceTriangle &triangle : TrianglesOf(FaceMap(carrier.shape), lines)) {
@@ -72,7 +78,7 @@ class BodyMesher {
       facets.points.emplace_back(place);
       return static_cast<int>(facets.points.size()) - 1;
     };
-    std::vector<FaceTriangle> triangles = CutIntoTriangles(OutlineOf(std::move(loops), map, addPoint));
+    std::vector<FaceTriangle> triangles = CutIntoTriangles(OutlineOf(std::move(loops), map, tolerance, addPoint));
     Refine(triangles, map, tolerance, addPoint);
     return triangles;
   }
@@ -145,7 +151,9 @@ double VolumeOf(const Facets &facets) {
 
 // The number of faces that are missing or wrong.
 int CountLostFaces(const TransmitNode &body, const BodyMesher &mesher) {
-  if (mesher.lost > 0 || mesher.facets.triangles.empty() || body.Number(XField::Kind) != kSolidKind) return mesher.lost;
+  if (mesher.lost > 0) return mesher.lost;
+  if (mesher.facets.triangles.empty()) return static_cast<int>(FacesOf(body).size());
+  if (body.Number(XField::Kind) != kSolidKind) return 0;
   const int open = CountOpenFaces(mesher.facets);
   return open > 0 ? open : VolumeOf(mesher.facets) <= 0;
 }

@@ -18,6 +18,7 @@ struct Triangle {
 struct Facets {
   std::vector<gp_Pnt> points;
   std::vector<Triangle> triangles;
+  std::vector<int> narrow;  // nodes of faces without triangles, since their edges have become one chord
 };
 
 struct BodyRefused : std::runtime_error {
@@ -25,7 +26,7 @@ struct BodyRefused : std::runtime_error {
   int lostFaces;
 };
 
-// The triangles lie within the tolerance (in millimetres) of the faces. A body is refused at the first face that gives
-// no triangles, however short the chords of its edges, or when the mesh of a solid has a slit or a face on its wrong
-// side.
+// The triangles lie within the tolerance (in millimetres) of the faces. A body is refused at the first face that can't
+// be built, however short the chords of its edges, when nothing is left of it, or when the mesh of a solid has a slit
+// or a face on its wrong side.
 Facets FacetBody(const TransmitNode &body, double tolerance);

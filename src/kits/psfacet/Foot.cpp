@@ -87,9 +87,21 @@ double Refine(const GeomAdaptor_Curve &curve, double t, const gp_Pnt &point) {
   return t;
 }
 
+// Of the surface, or of its offset.
+gp_Pnt PointAt(const GeomAdaptor_Surface &surface, const gp_Pnt2d &place, double offset) {
+  if (offset == 0) return surface.Value(place.X(), place.Y());
+  gp_Pnt at;
+  gp_Vec du, dv;
+  surface.D1(place.X(), place.Y(), at, du, dv);
+  const gp_Vec normal = du.Crossed(dv);
+  const double length = normal.Magnitude();  // 0 at a pole
+  return length > 0 ? at.Translated(normal * (offset / length)) : at;
+}
+
 class SurfaceSearch {
  public:
-  SurfaceSearch(const GeomAdaptor_Surface &on, const gp_Pnt &to) : surface(on), point(to) {}
+  SurfaceSearch(const GeomAdaptor_Surface &on, const gp_Pnt &to, double ofOffset)
+      : surface(on), point(to), offset(ofOffset) {}
 
   gp_Pnt2d From(gp_Pnt2d place) const {
     for (int step = 0; step < kMostSteps; ++step) {
@@ -113,7 +125,7 @@ class SurfaceSearch {
     return place;
   }
 
-  double DistanceAt(const gp_Pnt2d &place) const { return surface.Value(place.X(), place.Y()).Distance(point); }
+  double DistanceAt(const gp_Pnt2d &place) const { return PointAt(surface, place, offset).Distance(point); }
 
   // Whether the point lies straight above it.
   bool IsFoot(const gp_Pnt2d &place) const {
@@ -158,6 +170,7 @@ class SurfaceSearch {
 
   const GeomAdaptor_Surface &surface;
   const gp_Pnt &point;
+  double offset;
 };
 
 }  // namespace
@@ -176,7 +189,7 @@ double CurveFoot::ParameterOf(const gp_Pnt &point) const {
   return Refine(curve, parameters[start], point);
 }
 
-SurfaceFoot::SurfaceFoot(const Handle(Geom_Surface) & of) : surface(of) {
+SurfaceFoot::SurfaceFoot(const Handle(Geom_Surface) & of, double ofOffset) : surface(of), offset(ofOffset) {
   switch (surface.GetType()) {
     case GeomAbs_Plane:
     case GeomAbs_Cylinder:
@@ -190,10 +203,10 @@ SurfaceFoot::SurfaceFoot(const Handle(Geom_Surface) & of) : surface(of) {
 }
 
 void SurfaceFoot::TakeProfile() {
-  const Handle(Adaptor3d_Curve) profile = surface.BasisCurve();
-  for (const double t : SpreadOver(*profile)) {
+  const bool isSwept = surface.GetType() == GeomAbs_SurfaceOfExtrusion;
+  for (const double t : SpreadOver(*surface.BasisCurve())) {
     parameters.emplace_back(t, t);
-    samples.push_back(profile->Value(t));
+    samples.push_back(PointAt(surface, isSwept ? gp_Pnt2d(t, 0) : gp_Pnt2d(0, t), offset));
   }
 }
 
@@ -214,7 +227,7 @@ void SurfaceFoot::TakeGrid() {
   for (const double u : rows) {
     for (const double v : columns) {
       parameters.emplace_back(u, v);
-      samples.push_back(surface.Value(u, v));
+      samples.push_back(PointAt(surface, {u, v}, offset));
     }
   }
 }
@@ -232,8 +245,12 @@ gp_Pnt2d SurfaceFoot::ParametersOf(const gp_Pnt &point, const gp_Pnt2d *near) co
   return {u, v};
 }
 
+gp_Pnt2d SurfaceFoot::ParametersFrom(const gp_Pnt2d &start, const gp_Pnt &point) const {
+  return SurfaceSearch(surface, point, offset).From(start);
+}
+
 gp_Pnt2d SurfaceFoot::Search(const gp_Pnt &point, const gp_Pnt2d *near) const {
-  const SurfaceSearch search(surface, point);
+  const SurfaceSearch search(surface, point, offset);
   if (near) {
     const gp_Pnt2d found = search.From(*near);
     if (surface.Value(found.X(), found.Y()).Distance(point) < kOnSurface) return found;
@@ -242,9 +259,10 @@ gp_Pnt2d SurfaceFoot::Search(const gp_Pnt &point, const gp_Pnt2d *near) const {
   if (isTurned && surface.BasisCurve()->GetType() == GeomAbs_Line) return search.From(StartOnTurnedLine(point));
   const auto distance = [&](std::size_t sample) { return DistanceOf(sample, point); };
   gp_Pnt2d best = search.From(StartAt(Nearest(samples.size(), distance), point));
-  if (search.IsFoot(best)) return best;
+  const bool isFar = offset != 0 && search.DistanceAt(best) > kOnSurface;
+  if (search.IsFoot(best) && !isFar) return best;
 
-  // It ended at a corner or a pole, from where the way on leads uphill first.
+  // It ended at a corner or a pole, from where the way on leads uphill first, or where an offset comes close to itself.
   std::vector<std::size_t> others(samples.size());
   std::iota(others.begin(), others.end(), 0);
   const auto end = others.begin() + std::min(others.size(), kMostStarts);

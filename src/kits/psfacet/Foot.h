@@ -19,9 +19,13 @@ class CurveFoot {
 
 class SurfaceFoot {
  public:
-  explicit SurfaceFoot(const Handle(Geom_Surface) & of);
+  // For points of the surface's offset, by so much along its normal: their feet are where that comes nearest, which
+  // isn't always where the surface itself does.
+  explicit SurfaceFoot(const Handle(Geom_Surface) & of, double ofOffset = 0);
   // With a place on the surface near the point, which decides where the surface comes close to itself.
   gp_Pnt2d ParametersOf(const gp_Pnt &point, const gp_Pnt2d *near = nullptr) const;
+  // The foot to which the way leads downhill from there.
+  gp_Pnt2d ParametersFrom(const gp_Pnt2d &start, const gp_Pnt &point) const;
 
  private:
   void TakeGrid();
@@ -33,6 +37,7 @@ class SurfaceFoot {
   double TurnTo(const gp_Pnt &point, const gp_Pnt &ofProfile) const;
 
   GeomAdaptor_Surface surface;
+  double offset;
   std::vector<gp_Pnt2d> parameters;  // of the samples; of a profile's samples only one counts
   std::vector<gp_Pnt> samples;
 };

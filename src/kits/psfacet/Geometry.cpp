@@ -46,10 +46,7 @@ Handle(Geom_Curve) Geometry::CurveOf(const TransmitNode &node) {
 
 const Surface &Geometry::SurfaceOf(const TransmitNode &node) {
   std::unique_ptr<Surface> &surface = surfaces[&node];
-  if (!surface) {
-    const Begun now(begun, node);
-    surface = MakeSurface(node);
-  }
+  if (!surface) surface = MakeSurface(node);
   return *surface;
 }
 
@@ -66,10 +63,11 @@ Handle(Geom_Curve) Geometry::MakeCurve(const TransmitNode &node) {
   }
 }
 
-std::unique_ptr<Surface> Geometry::MakeSurface(const TransmitNode &node) {
+std::unique_ptr<Surface> Geometry::MakeSurface(const TransmitNode &node, double offset) {
+  const Begun now(begun, node);
   switch (node.Type()) {
-    case XType::Offset: return MakeOffsetSurface(node, *this);
+    case XType::Offset: return MakeOffsetSurface(node, offset, *this);
     case XType::Blend: return MakeBlendSurface(node, *this);
-    default: return MakePlainSurface(node, *this);
+    default: return MakePlainSurface(node, offset, *this);
   }
 }

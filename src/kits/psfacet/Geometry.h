@@ -27,9 +27,28 @@ class Surface {
   // The nearest point.
   virtual Foot FootOf(const gp_Pnt &point) const = 0;
   // By the parameters of the data, whose lengths are metres.
-  virtual gp_Pnt At(double u, double v) const = 0;
+  virtual Foot At(double u, double v) const = 0;
   // For a face whose edges pass through `rim`; it has none where the face is the whole surface.
   virtual Carrier Under(const std::vector<gp_Pnt> &rim) const = 0;
+  // The same, but going on beyond its end to the feet of all points. Null where it is long enough, can't go on, or
+  // would miss one of them there by more than the given distance.
+  virtual std::unique_ptr<Surface> LengthenedTo(const std::vector<gp_Pnt> &, double /*within*/) const { return {}; }
+};
+
+// A surface that is long enough for these points, for as long as they are looked at.
+class SurfaceUpTo {
+ public:
+  // The lines of real parts keep to 1e-12 there, and the splines that replace them to 0.002.
+  static constexpr double kOnSurface = 0.01;
+
+  SurfaceUpTo(const std::vector<gp_Pnt> &points, const Surface &surface, double within = kOnSurface)
+      : longer(surface.LengthenedTo(points, within)), used(longer ? longer.get() : &surface) {}
+  const Surface &operator*() const { return *used; }
+  const Surface *operator->() const { return used; }
+
+ private:
+  std::unique_ptr<Surface> longer;
+  const Surface *used;
 };
 
 class Geometry {
@@ -37,10 +56,11 @@ class Geometry {
   // The curve as it runs by itself, whatever its sense.
   Handle(Geom_Curve) CurveOf(const TransmitNode &node);
   const Surface &SurfaceOf(const TransmitNode &node);
+  // One whose feet are looked for from its offset, by so much along its natural normal.
+  std::unique_ptr<Surface> MakeSurface(const TransmitNode &node, double offset = 0);
 
  private:
   Handle(Geom_Curve) MakeCurve(const TransmitNode &node);
-  std::unique_ptr<Surface> MakeSurface(const TransmitNode &node);
 
   std::map<const TransmitNode *, Handle(Geom_Curve)> curves;
   std::map<const TransmitNode *, std::unique_ptr<Surface>> surfaces;

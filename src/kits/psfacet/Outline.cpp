@@ -196,8 +196,8 @@ class Bridges {
 
 class OutlineBuilder {
  public:
-  OutlineBuilder(std::vector<FaceLoop> &all, const FaceMap &on, const AddPoint &add)
-      : loops(all), map(on), addPoint(add), period(on.Period()) {}
+  OutlineBuilder(std::vector<FaceLoop> &all, const FaceMap &on, double within, const AddPoint &add)
+      : loops(all), map(on), tolerance(within), addPoint(add), period(on.Period()) {}
 
   Outline Build() {
     const auto up = Around(1), down = Around(-1);
@@ -215,6 +215,7 @@ class OutlineBuilder {
     }
     const auto largest = std::ranges::max_element(loops, {}, AreaOf);
     if (largest != loops.end() && AreaOf(*largest) > 0) return Above(Take(largest));
+    if (loops.size() == 1 && IsNarrow(loops.front())) throw Tangled("a face is too narrow");
     return period.Y() > 0 ? Ring() : Ball();
   }
 
@@ -225,6 +226,14 @@ class OutlineBuilder {
     return std::find_if(loops.begin(), loops.end(), [&](const FaceLoop &loop) {
       return period.X() > 0 && std::lround(loop.advance.X() / period.X()) == turns;
     });
+  }
+
+  bool IsNarrow(const FaceLoop &loop) const {
+    double length = 0;
+    for (std::size_t i = 1; i < loop.corners.size(); ++i) {
+      length += (loop.corners[i].place - loop.corners[i - 1].place).Modulus();
+    }
+    return std::abs(AreaOf(loop)) <= tolerance * length / 2;
   }
 
   FaceLoop Take(Place loop) {
@@ -317,12 +326,13 @@ class OutlineBuilder {
 
   std::vector<FaceLoop> &loops;
   const FaceMap &map;
+  double tolerance;
   const AddPoint &addPoint;
   gp_XY period;
 };
 
 }  // namespace
 
-Outline OutlineOf(std::vector<FaceLoop> loops, const FaceMap &map, const AddPoint &addPoint) {
-  return OutlineBuilder(loops, map, addPoint).Build();
+Outline OutlineOf(std::vector<FaceLoop> loops, const FaceMap &map, double tolerance, const AddPoint &addPoint) {
+  return OutlineBuilder(loops, map, tolerance, addPoint).Build();
 }

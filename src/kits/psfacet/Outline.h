@@ -13,4 +13,5 @@ struct Outline {
 
 // A pole within the face, and the ends of a cut that opens a ring, need points of their own.
 using AddPoint = std::function<int(const gp_XYZ &place)>;
-Outline OutlineOf(std::vector<FaceLoop> loops, const FaceMap &map, const AddPoint &addPoint);
+// A loop that is narrower than the tolerance may be turned by the chords of its edges, which is Tangled.
+Outline OutlineOf(std::vector<FaceLoop> loops, const FaceMap &map, double tolerance, const AddPoint &addPoint);

@@ -10,12 +10,16 @@
 #include <algorithm>
 #include <numbers>
 
+#include "kits/psfacet/LongSplines.h"
 #include "kits/psfacet/Splines.h"
 #include "kits/psfacet/Surfaces.h"
 
 namespace {
 
 constexpr double kMm = kMillimetresPerMetre;
+constexpr double kLeastBeyond = 0.05, kStill = 1e-6;  // millimetres that a foot may lie beyond an end
+constexpr double kClose = 0.01;                       // millimetres; the lines of real parts keep to 1e-12 there
+constexpr int kMostSteps = 20;
 
 // A surface of OpenCASCADE, and what its parameters are to those of the data.
 struct Form {
@@ -127,23 +131,14 @@ Handle(Geom_Surface) SphereAwayFrom(const gp_Sphere &sphere, const std::vector<g
 
 class PlainSurface : public Surface {
  public:
-  explicit PlainSurface(const Form &own) : form(own), foot(own.shape) {}
+  PlainSurface(const Form &own, double toFeet)
+      : form(own), offset(toFeet), foot(own.shape, own.isExchanged ? -toFeet : toFeet) {}
 
-  Foot FootOf(const gp_Pnt &point) const override {
-    const gp_Pnt2d place = foot.ParametersOf(point);
-    Foot nearest;
-    gp_Vec du, dv;
-    form.shape->D1(place.X(), place.Y(), nearest.place, du, dv);
-    const gp_Vec across = form.isExchanged ? dv.Crossed(du) : du.Crossed(dv);
-    const double length = across.Magnitude();  // 0 at a pole
-    nearest.normal = length > 0 ? across / length : gp_Vec(1, 0, 0);
-    return nearest;
-  }
+  Foot FootOf(const gp_Pnt &point) const override { return FootAt(foot.ParametersOf(point)); }
 
-  gp_Pnt At(double u, double v) const override {
-    u *= form.uScale;
-    v *= form.vScale;
-    return form.isExchanged ? form.shape->Value(v, u) : form.shape->Value(u, v);
+  Foot At(double u, double v) const override {
+    return FootAt(form.isExchanged ? gp_Pnt2d(v * form.vScale, u * form.uScale)
+                                   : gp_Pnt2d(u * form.uScale, v * form.vScale));
   }
 
   Carrier Under(const std::vector<gp_Pnt> &rim) const override {
@@ -152,15 +147,92 @@ class PlainSurface : public Surface {
     return {form.shape, form.isExchanged};
   }
 
+  // Step by step, since the way on may be aslant.
+  std::unique_ptr<Surface> LengthenedTo(const std::vector<gp_Pnt> &points, double within) const override {
+    if (!IsOpenSpline(*form.shape)) return {};
+    std::vector<Way> ways = WaysTo(points, kLeastBeyond);
+    std::unique_ptr<PlainSurface> longer;
+    for (int step = 0; step < kMostSteps && !ways.empty(); ++step) {
+      ParameterBox box(*form.shape);
+      for (const Way &way : ways) box.Add(way.to);
+      Form more = form;
+      more.shape = Lengthened(form.shape, box);
+      longer = std::make_unique<PlainSurface>(more, offset);
+      ways = longer->WaysTo(points, kStill);
+    }
+    return longer && longer->Reaches(points, within, *form.shape) ? std::move(longer) : nullptr;
+  }
+
  private:
+  Foot FootAt(const gp_Pnt2d &place) const {
+    Foot there;
+    gp_Vec du, dv;
+    EvaluateStraightOn(*form.shape, place, there.place, du, dv);
+    const gp_Vec across = form.isExchanged ? dv.Crossed(du) : du.Crossed(dv);
+    const double length = across.Magnitude();  // 0 at a pole
+    there.normal = length > 0 ? across / length : gp_Vec(1, 0, 0);
+    return there;
+  }
+
+  // From a foot to where it would be if the surface went straight on.
+  struct Way {
+    gp_Pnt2d from, to;
+    double length = 0, miss = 0;  // what is left then
+  };
+
+  Way WayFrom(const gp_Pnt2d &from, const gp_Pnt &point) const {
+    gp_Pnt at;
+    gp_Vec du, dv;
+    form.shape->D1(from.X(), from.Y(), at, du, dv);
+    gp_Vec off(at.Translated(FootAt(from).normal * offset), point);
+    const ParameterBox own(*form.shape);
+    Way way{from, from};
+    const auto goOn = [&](double t, double first, double last, const gp_Vec &along) {
+      const double share = off.Dot(along) / along.SquareMagnitude();
+      if (!((t <= first && share < 0) || (t >= last && share > 0))) return t;
+      off -= along * share;
+      way.length = std::max(way.length, std::abs(share) * along.Magnitude());
+      return t + share;
+    };
+    way.to = {goOn(from.X(), own.u0, own.u1, du), goOn(from.Y(), own.v0, own.v1, dv)};
+    way.miss = off.Magnitude();
+    return way;
+  }
+
+  // Of each point; none if no foot lies beyond an end by more than the least length.
+  std::vector<Way> WaysTo(const std::vector<gp_Pnt> &points, double least) const {
+    std::vector<Way> ways;
+    for (const gp_Pnt &point : points) ways.push_back(WayFrom(foot.ParametersOf(point), point));
+    if (std::ranges::none_of(ways, [&](const Way &way) { return way.length > least; })) return {};
+    // Far out, the surface may pass closer elsewhere; there the line's next point knows better.
+    const auto follow = [&](std::size_t i, std::size_t neighbour) {
+      const Way way = WayFrom(foot.ParametersFrom(ways[neighbour].from, points[i]), points[i]);
+      if (way.miss < ways[i].miss) ways[i] = way;
+    };
+    for (std::size_t i = 1; i < points.size(); ++i) follow(i, i - 1);
+    for (std::size_t i = points.size() - 1; i > 0; --i) follow(i - 1, i);
+    return ways;
+  }
+
+  // Whether the points beyond the end of the shorter surface lie where the data would have them. It could be lengthened
+  // to others too, and wrong numbers would be found late.
+  bool Reaches(const std::vector<gp_Pnt> &points, double within, const Geom_Surface &shorter) const {
+    const ParameterBox inner(shorter);
+    return std::ranges::all_of(points, [&](const gp_Pnt &point) {
+      const Way way = WayFrom(foot.ParametersOf(point), point);
+      return inner.Has(way.from) || way.miss < within;
+    });
+  }
+
   Form form;
+  double offset;  // from which its feet are looked for
   SurfaceFoot foot;
 };
 
 }  // namespace
 
-std::unique_ptr<Surface> MakePlainSurface(const TransmitNode &node, Geometry &geometry) {
-  return std::make_unique<PlainSurface>(FormOf(node, geometry));
+std::unique_ptr<Surface> MakePlainSurface(const TransmitNode &node, double offset, Geometry &geometry) {
+  return std::make_unique<PlainSurface>(FormOf(node, geometry), offset);
 }
 
 // An intersection counts the lengths of its chords, as the spline that replaces it does.

@@ -4,9 +4,11 @@
 #include <TColStd_Array1OfInteger.hxx>
 #include <TColStd_Array1OfReal.hxx>
 #include <TColStd_Array2OfReal.hxx>
+#include <TColStd_HArray1OfReal.hxx>
 #include <TColgp_Array1OfPnt.hxx>
 #include <TColgp_Array2OfPnt.hxx>
 #include <TColgp_HArray1OfPnt.hxx>
+#include <TColgp_HArray2OfPnt.hxx>
 
 namespace {
 
@@ -115,6 +117,32 @@ Handle(Geom_BSplineCurve) Interpolate(std::vector<gp_Pnt> points, bool closed) {
   return interpolation.Curve();
 }
 
+// With the parameters 1, 2, 3 and so on, so that lines side by side get the same knots.
+Handle(Geom_BSplineCurve) InterpolateEvenly(const Handle(TColgp_HArray1OfPnt) & points, bool closed) {
+  const Handle(TColStd_HArray1OfReal) parameters = new TColStd_HArray1OfReal(1, points->Length() + closed);
+  for (int i = 1; i <= parameters->Upper(); ++i) parameters->SetValue(i, i);
+  GeomAPI_Interpolate interpolation(points, parameters, closed, 0);
+  interpolation.Perform();
+  if (!interpolation.IsDone()) throw Unbuildable("a surface can't be interpolated");
+  return interpolation.Curve();
+}
+
+// Through each column of a grid. The control points of a line are a row.
+struct SplineLines {
+  SplineLines(const TColgp_Array2OfPnt &grid, bool closed) {
+    for (int column = 1; column <= grid.RowLength(); ++column) {
+      const Handle(TColgp_HArray1OfPnt) points = new TColgp_HArray1OfPnt(1, grid.ColLength());
+      for (int row = 1; row <= grid.ColLength(); ++row) points->SetValue(row, grid(row, column));
+      last = InterpolateEvenly(points, closed);
+      if (column == 1) poles = new TColgp_HArray2OfPnt(1, grid.RowLength(), 1, last->NbPoles());
+      for (int i = 1; i <= last->NbPoles(); ++i) poles->SetValue(column, i, last->Pole(i));
+    }
+  }
+
+  Handle(TColgp_HArray2OfPnt) poles;
+  Handle(Geom_BSplineCurve) last;  // all have the same knots
+};
+
 // Whatever ends where it began becomes periodic, so that it can be followed across that place.
 void Close(Geom_BSplineCurve &spline) {
   if (spline.StartPoint().Distance(spline.EndPoint()) > kClosest) return;
@@ -184,4 +212,12 @@ Handle(Geom_BSplineCurve) SplineThrough(const std::vector<CurvePlace> &points, b
   std::vector<CurvePlace> all = {points.front()};
   for (std::size_t i = 1; i < points.size(); ++i) AddPointsTo(points[i], middle, 0, all);
   return Interpolate(Spread(all), closed);
+}
+
+// Along the columns, and then across through the control points of these lines.
+Handle(Geom_BSplineSurface) SplineSurfaceThrough(const TColgp_Array2OfPnt &grid, bool closed) {
+  const SplineLines along(grid, closed), across(along.poles->Array2(), false);
+  const Geom_BSplineCurve &u = *along.last, &v = *across.last;
+  return new Geom_BSplineSurface(across.poles->Array2(), u.Knots(), v.Knots(), u.Multiplicities(), v.Multiplicities(),
+                                 u.Degree(), v.Degree(), closed, false);
 }

@@ -24,3 +24,6 @@ using MiddleOf = std::function<CurvePlace(const CurvePlace &from, const CurvePla
 // The spline through points that follow each other along a curve, and as many more as it takes to come close to the
 // curve everywhere. A closed one ends with its first point.
 Handle(Geom_BSplineCurve) SplineThrough(const std::vector<CurvePlace> &points, bool closed, const MiddleOf &middle);
+
+// Through a grid of points. A closed one comes from its last row back to the first.
+Handle(Geom_BSplineSurface) SplineSurfaceThrough(const TColgp_Array2OfPnt &grid, bool closed);

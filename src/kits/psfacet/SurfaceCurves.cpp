@@ -77,22 +77,30 @@ bool IsClosed(const TransmitNode &node) {
   return start && start->Letter(XField::Kind) == 'H';
 }
 
+bool IsBetween(const gp_Pnt &from, const gp_Pnt &to, const gp_Pnt &place) {
+  return gp_Vec(from, place).Dot(gp_Vec(from, to)) > 0 && gp_Vec(to, place).Dot(gp_Vec(to, from)) > 0;
+}
+
 }  // namespace
 
 Handle(Geom_Curve) MakeIntersection(const TransmitNode &node, Geometry &geometry) {
   const TransmitNode *first = &LinkOf(node, XField::Surfaces, 0), *second = &LinkOf(node, XField::Surfaces, 1);
   if (first->Type() == XType::BlendBoundary) std::swap(first, second);
   const std::vector<CurvePlace> chart = ChartOf(node);
-  const Surface &surface = geometry.SurfaceOf(*first);
-  CheckLiesOn(surface, chart);
+  std::vector<gp_Pnt> places;
+  for (const CurvePlace &point : chart) places.push_back(point.place);
+  const SurfaceUpTo surface(places, geometry.SurfaceOf(*first));
+  CheckLiesOn(*surface, chart);
   if (second->Type() != XType::BlendBoundary) {
-    const Surface &other = geometry.SurfaceOf(*second);
-    CheckLiesOn(other, chart);
-    return SplineThrough(chart, IsClosed(node), Crossing(surface, other));
+    const SurfaceUpTo other(places, geometry.SurfaceOf(*second));
+    CheckLiesOn(*other, chart);
+    return SplineThrough(chart, IsClosed(node), Crossing(*surface, *other));
   }
   const CurveFoot spine(geometry.CurveOf(LinkOf(LinkOf(*second, XField::Blend), XField::Spine)));
   return SplineThrough(chart, IsClosed(node), [&](const CurvePlace &from, const CurvePlace &to) {
-    return CurvePlace{surface.FootOf(spine.Of(from.place.XYZ() / 2 + to.place.XYZ() / 2)).place};
+    const gp_Pnt middle = from.place.XYZ() / 2 + to.place.XYZ() / 2, place = surface->FootOf(spine.Of(middle)).place;
+    // Where the spine bends suddenly, its nearest point may belong to another place of the line.
+    return CurvePlace{IsBetween(from.place, to.place, place) ? place : surface->FootOf(middle).place};
   });
 }
 
@@ -106,7 +114,7 @@ Handle(Geom_Curve) MakeSurfaceCurve(const TransmitNode &node, double from, doubl
   const Surface &surface = geometry.SurfaceOf(LinkOf(node, XField::Surface));
   const auto at = [&](double t) {
     const gp_Pnt place = flat->Value(t);
-    return CurvePlace{surface.At(place.X(), place.Y()), t};
+    return CurvePlace{surface.At(place.X(), place.Y()).place, t};
   };
   std::vector<CurvePlace> points;
   const int pieces = kPiecesOfSpan * flat->NbKnots();

@@ -4,9 +4,10 @@
 #include "kits/psfacet/Foot.h"
 #include "kits/psfacet/Geometry.h"
 
-// Those that OpenCASCADE has itself: planes to tori, swept and spun surfaces, and B-surfaces.
-std::unique_ptr<Surface> MakePlainSurface(const TransmitNode &node, Geometry &geometry);
-std::unique_ptr<Surface> MakeOffsetSurface(const TransmitNode &node, Geometry &geometry);
+// Those that OpenCASCADE has itself: planes to tori, swept and spun surfaces, and B-surfaces. For the offset, see
+// Geometry::MakeSurface.
+std::unique_ptr<Surface> MakePlainSurface(const TransmitNode &node, double offset, Geometry &geometry);
+std::unique_ptr<Surface> MakeOffsetSurface(const TransmitNode &node, double offset, Geometry &geometry);
 // A fillet: the way of a ball along a curve.
 std::unique_ptr<Surface> MakeBlendSurface(const TransmitNode &node, Geometry &geometry);
 

@@ -32,6 +32,8 @@ std::string Packed(const Facets &facets) {
     for (const std::int32_t point : triangle.points) Put(point, bytes);
     Put(std::int32_t{triangle.face}, bytes);
   }
+  PutCount(facets.narrow.size(), bytes);
+  for (const std::int32_t face : facets.narrow) Put(face, bytes);
   return bytes;
 }
 

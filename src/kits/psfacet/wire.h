@@ -4,8 +4,9 @@
 // A message is its kind, the number of bytes that follow (both int32), and those bytes. A list is an int32 count and
 // its items, a text a list of bytes. Lengths are metres (doubles), in the coordinates of the body.
 //
-// A mesh is whole: triangles share their points, every face of the body has some, and a solid is closed, with each
-// edge between two triangles that run along it in opposite directions. A body that can't be meshed so is a failure.
+// A mesh is whole: triangles share their points, every face of the body has some unless it is narrower than the
+// tolerance, and a solid is closed, with each edge between two triangles that run along it in opposite directions. A
+// body that can't be meshed so, or of which nothing is left, is a failure.
 #pragma once
 
 #include <cstdint>
@@ -19,7 +20,8 @@ enum class PsRequest : std::int32_t {
 
 enum class PsAnswer : std::int32_t {
   // List of points x, y, z; list of triangles (none for a wire), each four int32: the places of its points in the first
-  // list, counterclockwise seen from outside, and the index of the face's node.
+  // list, counterclockwise seen from outside, and the index of the face's node; list of the other, narrow faces, each
+  // the index of its node (int32).
   Mesh = 1,
   // How many faces are known to be wrong (int32; 0 for another reason); the reason, a sentence for the user (text).
   Failure = 2,

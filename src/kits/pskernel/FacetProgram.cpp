@@ -83,6 +83,11 @@ Status TakeMesh(InputFile &answer, const KernelEntity &body, FacetMesh &mesh) {
     }
     faces.insert(face);
   }
+  QX_TRY(archive_ReadCount(count, sizeof(std::int32_t), answer));
+  for (std::int32_t face = 0; count > 0; --count) {
+    QX_TRY(archive_Read(face, answer));
+    faces.insert(face);
+  }
   return std::ssize(faces) == body.faceCount ? Status::Ok : Status::ReadFailed;
 }
 

@@ -12,6 +12,6 @@ struct FacetMesh {
   std::vector<std::array<std::int32_t, 3>> triangles;  // places of points, counterclockwise seen from outside
 };
 
-// In the coordinates of the body's own data, whatever its place. Each face has triangles, and a solid is closed.
+// In the coordinates of the body's own data, whatever its place. It is whole, as kits/psfacet/wire.h says.
 PkCode facetprogram_Mesh(const KernelEntity &body, double tolerance, FacetMesh &mesh);
 void facetprogram_Stop();

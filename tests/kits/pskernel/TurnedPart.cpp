@@ -274,6 +274,15 @@ int TurnedPart::AddRing(const ProfilePoint &point) {
                                    {XField::Radius, point.r}});
 }
 
+// Of a ring without a vertex, which may begin anywhere on its curve.
+int TurnedPart::AddWholeRing(const ProfilePoint &point) {
+  const int ring = AddRing(point);
+  if (random.Chance()) return ring;
+  Tell("trimmed");
+  const Vec3 start = Place(point, random.Real(0, kTwoPi));
+  return data->Add(XType::TrimmedCurve, {{XField::Basis, ring}, {XField::P1, start}, {XField::P2, start}});
+}
+
 int TurnedPart::AddTo(TransmitWriter &to) {
   data = &to;
   TransmitBody body(to);
@@ -288,7 +297,7 @@ int TurnedPart::AddTo(TransmitWriter &to) {
       ends.push_back(isTip ? starts.back() : body.AddVertex(Place(point, angle)));
     }
     rings.push_back(isTip       ? -1
-                    : IsWhole() ? body.AddEdge(AddRing(point))
+                    : IsWhole() ? body.AddEdge(AddWholeRing(point))
                                 : body.AddEdge(AddRing(point), starts[i], ends[i]));
   }
   for (int i = 0; i < count && !IsWhole(); ++i) {

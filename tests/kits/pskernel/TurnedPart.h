@@ -44,6 +44,7 @@ class TurnedPart {
   int AddSplineSurface(const ProfilePiece &piece);
   int AddProfileCurve(const ProfilePiece &piece, double turn);
   int AddRing(const ProfilePoint &point);
+  int AddWholeRing(const ProfilePoint &point);
   int AddRingSpline(const ProfilePoint &point);
   bool IsWhole() const { return angle == kTwoPi; }
   void Tell(const std::string &word) { story += word + ' '; }

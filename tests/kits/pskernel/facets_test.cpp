@@ -1,5 +1,6 @@
 #include <map>
 
+#include "kits/pskernel/FilletedPlate.h"
 #include "kits/pskernel/KernelRig.h"
 #include "kits/pskernel/TurnedPart.h"
 #include "support/check.h"
@@ -16,6 +17,15 @@ void ExpectSolid(TransmitWriter &data, int body, double volume, KernelRig &kerne
   ASSERT_EQ(kernel.error, 0) << kernel.reason;
   EXPECT_EQ(facts.openFins, 0);
   EXPECT_NEAR(facts.volume, volume, kTolerance * facts.area);
+}
+
+// Those that have the field, in the order in which they were added.
+std::vector<int> NodesWith(XField field, const TransmitWriter &data) {
+  std::vector<int> nodes;
+  for (int node = 1; node <= data.Count(); ++node) {
+    if (!data.Get(node, field).empty()) nodes.push_back(node);
+  }
+  return nodes;
 }
 
 // Its knots go on evenly beyond both ends, as those of a curve that closes smoothly are stored.
@@ -182,6 +192,98 @@ TEST(FacetsTest, AHoleAcrossAShaft) {
   }
 }
 
+// A block of 10 by 8 by 5 mm with one wall that bulges by less than a hair. The strip of the top above the bulge is a
+// face of its own, which the chords of its edges may leave without a width, or turn over.
+int AddBlockWithStrip(double bulge, Random &random, TransmitWriter &data) {
+  constexpr double kLength = 0.01, kWidth = 0.008, kHeight = 0.005, kFar = 1;
+  const double radius = (kLength * kLength / 4 + bulge * bulge) / (2 * bulge);
+  const Vec3 feet[] = {{}, {kLength, 0, 0}, {kLength, kWidth, 0}, {0, kWidth, 0}}, up{0, 0, kHeight};
+  const Vec3 axis{kLength / 2, radius - bulge, 0}, middle{kLength / 2, 0, kHeight};
+  const auto add = [&](XType type, const Vec3 &at, const Vec3 &along, double wide = 0, double ring = 0) {
+    const Vec3 across = along.z == 0 ? kAxisZ : kAxisX;
+    return data.Add(
+        type,
+        {{XField::P, at}, {XField::A, along}, {XField::X, across}, {XField::Radius, wide}, {XField::Radius2, ring}});
+  };
+  TransmitBody block(data);
+  int low[4], high[4], lower[4], upper[4], posts[4];
+  for (int i = 0; i < 4; ++i) {
+    low[i] = block.AddVertex(feet[i]);
+    high[i] = block.AddVertex(feet[i] + up);
+    posts[i] = block.AddLine(low[i], high[i]);
+  }
+  lower[0] = block.AddEdge(add(XType::Circle, axis, kAxisZ, radius), low[0], low[1]);
+  upper[0] = block.AddEdge(add(XType::Circle, axis + up, kAxisZ, radius), high[0], high[1]);
+  for (int i = 1; i < 4; ++i) {
+    lower[i] = block.AddLine(low[i], low[(i + 1) % 4]);
+    upper[i] = block.AddLine(high[i], high[(i + 1) % 4]);
+  }
+  for (int i = 0; i < 4; ++i) {
+    const int wall = i == 0 ? add(XType::Cylinder, axis, kAxisZ, radius)
+                            : add(XType::Plane, feet[i], Cross(UnitOrZero(feet[(i + 1) % 4] - feet[i]), kAxisZ));
+    block.AddFace(wall, '+', {{{lower[i]}, {posts[(i + 1) % 4]}, {upper[i], false}, {posts[i], false}}});
+  }
+  block.AddFace(add(XType::Plane, {}, -kAxisZ), '+',
+                {{{lower[3], false}, {lower[2], false}, {lower[1], false}, {lower[0], false}}});
+
+  TransmitBody::Loop top{{upper[1]}, {upper[2]}, {upper[3]}}, strip{{upper[0]}};
+  if (random.Chance()) {
+    const int corner = block.AddVertex(middle - kAxisY * bulge * random.Real(0.1, 0.5));
+    const int first = block.AddLine(high[0], corner), second = block.AddLine(corner, high[1]);
+    top.insert(top.end(), {{first}, {second}});
+    strip.insert(strip.end(), {{second, false}, {first, false}});
+  } else {
+    const int line = block.AddLine(high[0], high[1]);
+    top.push_back({line});
+    strip.push_back({line, false});
+  }
+  block.AddFace(add(XType::Plane, up, kAxisZ), '+', {top});
+  // So large that they are flat there.
+  const int under[] = {add(XType::Plane, up, kAxisZ), add(XType::Sphere, middle - kAxisZ * kFar, kAxisZ, kFar),
+                       add(XType::Torus, middle - Vec3{kFar, 0, kFar / 2}, kAxisZ, kFar, kFar / 2)};
+  block.AddFace(under[random.Int(0, 2)], '+', {strip});
+  return block.Finish();
+}
+
+TEST(FacetsTest, AFaceMayBeNarrowerThanTheTolerance) {
+  Random random;
+  KernelRig kernel;
+  for (int trial = 0; trial < Trials(100); ++trial) {
+    TransmitWriter data;
+    const double bulge = kTolerance * random.Real(0.35, 2);
+    SCOPED_TRACE(trial);
+    ExpectSolid(data, AddBlockWithStrip(bulge, random, data), 0.01 * 0.008 * 0.005, kernel);
+  }
+}
+
+TEST(FacetsTest, ABodyWithoutWidthIsRefused) {
+  TransmitWriter data;
+  TransmitBody body(data);
+  const int from = body.AddVertex({}), to = body.AddVertex({0.01, 0, 0});
+  const int first = body.AddLine(from, to), second = body.AddLine(from, to);
+  const int plane = data.Add(XType::Plane, {{XField::A, kAxisZ}, {XField::X, kAxisX}});
+  body.AddFace(plane, '+', {{{first}, {second, false}}});
+  body.AddFace(plane, '-', {{{second}, {first, false}}});
+  KernelRig kernel;
+  kernel.files["part"] = data.Write({.root = body.Finish()});
+  kernel.Facet(kernel.Receive("part").front());
+  EXPECT_EQ(kernel.reason, "2 faces could not be built. Please export the part as STEP.");
+}
+
+// Also where the wall and the fillet's centre line go on beyond the end of the wall's spline.
+TEST(FacetsTest, LongFillets) {
+  Random random;
+  KernelRig kernel;
+  for (int trial = 0; trial < Trials(25); ++trial) {
+    const double beyond = random.Chance(0.3) ? -0.0025 : random.Magnitude(1e-5, 0.02);
+    FilletedPlate plate(random, random.Int(5, 60), beyond);
+    TransmitWriter data;
+    const int body = plate.AddTo(data);
+    SCOPED_TRACE("trial " + std::to_string(trial) + ": beyond by " + std::to_string(beyond));
+    ExpectSolid(data, body, plate.Volume(), kernel);
+  }
+}
+
 // All holes of a face are bridged to each other.
 TEST(FacetsTest, ManyHolesInAPlate) {
   Random random;
@@ -331,16 +433,37 @@ TEST(FacetsTest, ASmallBumpInALargeFace) {
   for (int trial = 0; trial < Trials(40); ++trial) {
     TransmitWriter data;
     const int box = transmit_AddBox(data, low, high);
-    std::vector<int> faces;
-    for (int node = 1; node <= data.Count(); ++node) {
-      if (!data.Get(node, XField::Surface).empty()) faces.push_back(node);
-    }
     const double bump = random.Real(0.01, 0.02);
-    data.Set(faces[1], XField::Surface,
+    data.Set(NodesWith(XField::Surface, data)[1], XField::Surface,
              AddBumpySheet(data, low, high, random.Int(3, 11), random.Int(3, 11), bump));  // the box's top
     SCOPED_TRACE(trial);
     const double areaOfPiece = size.x * size.y / (12 * 12);
     ExpectSolid(data, box, size.x * size.y * size.z + bump * areaOfPiece, kernel);
+  }
+}
+
+TEST(FacetsTest, ARoundRimBeginsAnywhere) {
+  constexpr double kRadius = 0.01, kHeight = 0.03;
+  KernelRig kernel;
+  for (const double start : {1.0, 3.14, 5.0}) {
+    for (const double gap : {0.0, 0.005}) {  // between the upper face and its rim
+      TransmitWriter data;
+      const int rod = transmit_AddCylinder(data, {}, kRadius, kHeight);
+      const int edge = NodesWith(XField::Curve, data).front(), top = NodesWith(XField::Surface, data).back();
+      const Vec3 begin{kRadius * std::cos(start), kRadius * std::sin(start), 0};
+      data.Set(edge, XField::Curve,
+               data.Add(XType::TrimmedCurve,
+                        {{XField::Basis, data.Get(edge, XField::Curve)}, {XField::P1, begin}, {XField::P2, begin}}));
+      data.Set(int(data.Get(top, XField::Surface)[0]), XField::P, Vec3{0, 0, kHeight + gap});
+      SCOPED_TRACE(start);
+      if (gap == 0) {
+        ExpectSolid(data, rod, kPi * kRadius * kRadius * kHeight, kernel);
+        continue;
+      }
+      kernel.files["part"] = data.Write({.root = rod});
+      kernel.Facet(kernel.Receive("part").front());
+      EXPECT_EQ(kernel.reason, "A face could not be built. Please export the part as STEP.");
+    }
   }
 }
 
@@ -369,9 +492,7 @@ TEST(FacetsTest, TheFirstFaceThatFailsEndsTheBody) {
   const int box = transmit_AddBox(data, {}, {0.01, 0.02, 0.03});
   const int farOff = data.Add(
       XType::Plane, {{XField::P, Vec3{0, 0, 1}}, {XField::A, kAxisZ}, {XField::X, kAxisX}, {XField::Sense, '+'}});
-  for (int node = 1; node <= data.Count(); ++node) {
-    if (!data.Get(node, XField::Surface).empty()) data.Set(node, XField::Surface, farOff);
-  }
+  for (const int face : NodesWith(XField::Surface, data)) data.Set(face, XField::Surface, farOff);
   KernelRig kernel;
   kernel.files["part"] = data.Write({.root = box});
   const std::vector<KernelTag> parts = kernel.Receive("part");
