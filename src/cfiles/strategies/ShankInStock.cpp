@@ -64,10 +64,13 @@ class Shank {
   Touch DeepestAt(const Vec3 &tip) const {
     Touch deepest;
     if (!MayTouch(tip, tip)) return deepest;
-    GBUFFSCAN_ForEachNodeNear(tip, tip, radius, map, [&](std::size_t node, double distance) {
-      const double depth = std::min(radius - distance, map.heights[node] - tip.z - height);
-      if (depth > deepest.depth) deepest = {depth, map.Point({int(node) / map.ny, int(node) % map.ny})};
-    });
+    const auto depthBelow = [&](float top) { return top - tip.z - height; };
+    GBUFFSCAN_ForEachNodeNear(
+        tip, tip, radius, map, [&](float top) { return depthBelow(top) > deepest.depth; },
+        [&](std::size_t node, double distance) {
+          const double depth = std::min(radius - distance, depthBelow(map.heights[node]));
+          if (depth > deepest.depth) deepest = {depth, map.Point({int(node) / map.ny, int(node) % map.ny})};
+        });
     return deepest;
   }
 

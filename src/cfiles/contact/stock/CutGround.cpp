@@ -66,13 +66,28 @@ void CutGround::ForEachCell(const Vec3 &a, const Vec3 &b, double around, TileAt 
   }
 }
 
-void CutGround::WatchOnly(std::span<const Vec3> places) {
-  watched.emplace();
-  const auto watch = [&](std::int64_t key) -> const Tile * {
-    watched->insert(key);
+template <class Visit>
+void CutGround::ForEachTileAt(const Vec3 &place, Visit &&visit) const {
+  const auto tileAt = [&](std::int64_t key) -> const Tile * {
+    visit(key);
     return nullptr;
   };
-  for (const Vec3 &place : places) ForEachCell(place, place, foot.Reach(), watch, [](const Vec3 &, float) {});
+  ForEachCell(place, place, foot.Reach(), tileAt, [](const Vec3 &, float) {});
+}
+
+void CutGround::WatchOnly(std::span<const Vec3> places) {
+  watched.emplace();
+  for (const Vec3 &place : places) {
+    ForEachTileAt(place, [&](std::int64_t key) { ++(*watched)[key]; });
+  }
+}
+
+void CutGround::Leave(const Vec3 &place) {
+  ForEachTileAt(place, [&](std::int64_t key) {
+    if (--(*watched)[key] > 0) return;
+    watched->erase(key);
+    tiles.erase(key);
+  });
 }
 
 void CutGround::Cut(const Vec3 &from, const Vec3 &to) {

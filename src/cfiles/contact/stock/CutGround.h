@@ -5,13 +5,13 @@
 //   ground.WatchOnly(places);  // much faster, where it is known what will be asked
 //   ground.Cut(from, to);
 //   if (ground.TipAt(place) > z) ...  // coming straight down there, the tool meets material before it is at z
+//   ground.Leave(place);              // faster again, where no more will be asked
 #pragma once
 
 #include <array>
 #include <optional>
 #include <span>
 #include <unordered_map>
-#include <unordered_set>
 
 #include "cfiles/toolpath/tools/MTOOL.h"
 
@@ -44,6 +44,8 @@ class CutGround {
 
   // Before the first cut. Elsewhere all will seem to stand.
   void WatchOnly(std::span<const Vec3> places);
+  // Ends the watch on one of those places. One that was given twice is left twice.
+  void Leave(const Vec3 &place);
   // Along a straight move.
   void Cut(const Vec3 &from, const Vec3 &to);
 
@@ -60,13 +62,16 @@ class CutGround {
   // `tileAt` gives null.
   template <class TileAt, class Visit>
   void ForEachCell(const Vec3 &a, const Vec3 &b, double around, TileAt &&tileAt, Visit &&visit) const;
+  // Calls `visit(key)` for every tile that a question about a place looks at.
+  template <class Visit>
+  void ForEachTileAt(const Vec3 &place, Visit &&visit) const;
 
   const double top;
   const ToolFoot foot;
   const double cell;
   Tile uncut;
   std::unordered_map<std::int64_t, Tile> tiles;
-  std::optional<std::unordered_set<std::int64_t>> watched;  // none: all are
+  std::optional<std::unordered_map<std::int64_t, int>> watched;  // by how many places; none: all are
   unsigned pieceCount = 0;
   std::optional<std::pair<Vec3, Vec3>> pending;  // level moves shorter than half a cell are cut as one
 };

@@ -131,20 +131,6 @@ NodeSpan GBUFFSCAN_NodeSpan(int axis, const HeightMap &map, const Vec3 &a, const
 
 void GBUFFSCAN_ForEachNodeNear(const Vec3 &from, const Vec3 &to, double reach, const HeightMap &map,
                                const std::function<void(std::size_t node, double distance)> &visit) {
-  const auto nodesNear = [&](int axis, const Vec3 &a, const Vec3 &b) {
-    BoundingBox box = cv_BoxOfTwoPoints(a, b);
-    bbox_ExpandBy(box, reach);
-    return GBUFFSCAN_NodeSpan(axis, map, box.min, box.max);
-  };
-  const auto pointAt = [&](double x) { return Lerp(from, to, std::clamp((x - from.x) / (to.x - from.x), 0.0, 1.0)); };
-  const bool runsAlongY = std::abs(to.x - from.x) <= reach;
-  const NodeSpan columns = nodesNear(0, from, to);
-  for (int i = columns.first; i <= columns.last; ++i) {
-    const double x = map.X(i);
-    const NodeSpan rows = runsAlongY ? nodesNear(1, from, to) : nodesNear(1, pointAt(x - reach), pointAt(x + reach));
-    for (int j = rows.first; j <= rows.last; ++j) {
-      const double distance = cv_ClosestPointOnSegment2D({x, map.Y(j), 0}, from, to).distance;
-      if (distance <= reach) visit(map.IndexOf({i, j}), distance);
-    }
-  }
+  GBUFFSCAN_ForEachNodeNear(
+      from, to, reach, map, [](float) { return true; }, visit);
 }

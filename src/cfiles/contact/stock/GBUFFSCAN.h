@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "cfiles/contact/stock/GBUFF.h"
+#include "cfiles/curves/cv.h"
 #include "cfiles/mesh/geom.h"
 
 // Overwrites the heights of a map that has them, its floor, and its box in z. Upright triangles play no part. No
@@ -28,3 +29,27 @@ NodeSpan GBUFFSCAN_NodeSpan(int axis, const HeightMap &map, const Vec3 &a, const
 // Calls `visit` with the index of each node within `reach` of a way, seen from above, and its distance from that.
 void GBUFFSCAN_ForEachNodeNear(const Vec3 &from, const Vec3 &to, double reach, const HeightMap &map,
                                const std::function<void(std::size_t node, double distance)> &visit);
+
+// Only those of which `matters(height)` holds. That costs far less than the distance, and is asked first.
+template <class Matters, class Visit>
+void GBUFFSCAN_ForEachNodeNear(const Vec3 &from, const Vec3 &to, double reach, const HeightMap &map, Matters &&matters,
+                               Visit &&visit) {
+  const auto nodesNear = [&](int axis, const Vec3 &a, const Vec3 &b) {
+    BoundingBox box = cv_BoxOfTwoPoints(a, b);
+    bbox_ExpandBy(box, reach);
+    return GBUFFSCAN_NodeSpan(axis, map, box.min, box.max);
+  };
+  const auto pointAt = [&](double x) { return Lerp(from, to, std::clamp((x - from.x) / (to.x - from.x), 0.0, 1.0)); };
+  const bool runsAlongY = std::abs(to.x - from.x) <= reach;
+  const NodeSpan columns = nodesNear(0, from, to), allRows = nodesNear(1, from, to);
+  for (int i = columns.first; i <= columns.last; ++i) {
+    const double x = map.X(i);
+    const NodeSpan rows = runsAlongY ? allRows : nodesNear(1, pointAt(x - reach), pointAt(x + reach));
+    for (int j = rows.first; j <= rows.last; ++j) {
+      const std::size_t node = map.IndexOf({i, j});
+      if (!matters(map.heights[node])) continue;
+      const double distance = cv_ClosestPointOnSegment2D({x, map.Y(j), 0}, from, to).distance;
+      if (distance <= reach) visit(node, distance);
+    }
+  }
+}

@@ -106,11 +106,11 @@ double LowestTip(const StandingStock &standing, const ToolFigure &figure, const 
   const HeightMap &map = standing.map;
   const double doubt = kNextNode * map.cellSize, reach = figure.topRadius + doubt;
   double lowest = -DBL_MAX;
-  GBUFFSCAN_ForEachNodeNear(from, to, reach, map, [&](std::size_t node, double distance) {
-    const float height = map.heights[node];
-    if (height > lowest && height > map.FloorHeight())
-      lowest = std::max(lowest, height - figure.HeightAt(std::max(distance - doubt, 0.0)));
-  });
+  GBUFFSCAN_ForEachNodeNear(
+      from, to, reach, map, [&](float height) { return height > lowest && height > map.FloorHeight(); },
+      [&](std::size_t node, double distance) {
+        lowest = std::max(lowest, map.heights[node] - figure.HeightAt(std::max(distance - doubt, 0.0)));
+      });
   return lowest;
 }
 
@@ -204,8 +204,9 @@ double standing_CoreTop(const StandingStock &standing, double toolRadius, const 
   for (int i = 0; i <= count; ++i) {
     const Vec3 place = steps > 0 ? Lerp(from, to, (first + i) / steps) : from;
     double lowest = DBL_MAX;
-    GBUFFSCAN_ForEachNodeNear(place, place, reach, map,
-                              [&](std::size_t node, double) { lowest = std::min<double>(lowest, map.heights[node]); });
+    GBUFFSCAN_ForEachNodeNear(
+        place, place, reach, map, [&](float height) { return height < lowest; },
+        [&](std::size_t node, double) { lowest = map.heights[node]; });
     if (lowest < DBL_MAX) highest = std::max(highest, lowest);
   }
   return highest;
@@ -215,9 +216,11 @@ double standing_TopUnder(const StandingStock &standing, double toolRadius, const
   const HeightMap &map = standing.map;
   const double floor = map.FloorHeight();
   double highest = floor;
-  GBUFFSCAN_ForEachNodeNear(place, place, toolRadius - map.cellSize, map, [&](std::size_t node, double) {
-    const Vec3 spot = map.Point({static_cast<int>(node / map.ny), static_cast<int>(node % map.ny)});
-    if (spot.z > highest) highest = std::max(highest, standing_CoreTop(standing, 0, spot));
-  });
+  GBUFFSCAN_ForEachNodeNear(
+      place, place, toolRadius - map.cellSize, map, [&](float height) { return height > highest; },
+      [&](std::size_t node, double) {
+        const Vec3 spot = map.Point({static_cast<int>(node / map.ny), static_cast<int>(node % map.ny)});
+        highest = std::max(highest, standing_CoreTop(standing, 0, spot));
+      });
   return highest > floor ? highest : -DBL_MAX;
 }

@@ -102,13 +102,12 @@ class FallWatch {
   Vec3 bottom;
 };
 
-bool IsUpright(const CLSStepper &stepper) {
-  return DistanceXY(stepper.previous.position, stepper.current.position) <= kPointTolerance;
-}
+bool IsUpright(const Vec3 &from, const Vec3 &to) { return DistanceXY(from, to) <= kPointTolerance; }
+bool IsFall(const Vec3 &from, const Vec3 &to) { return to.z < from.z && IsUpright(from, to); }
 
 Status SlowMove(const StandingMaterial &material, double clearance, const CLSStepper &stepper, ClsToolpath &toolpath) {
   const Vec3 from = stepper.previous.position, to = stepper.current.position;
-  const bool isUpright = IsUpright(stepper);
+  const bool isUpright = IsUpright(from, to);
   const bool goesDown = from.z - to.z > kPointTolerance && (isUpright || stepper.feedClass == FeedClass::Plunge);
   if (!goesDown || !IsStraight(*stepper.current.record, toolpath)) return Status::Ok;
   const double top = isUpright ? material.top(to) : from.z;
@@ -134,7 +133,7 @@ std::vector<Vec3> BottomsOfFalls(const ClsToolpath &toolpath) {
   std::vector<Vec3> bottoms;
   for (CLSStepper stepper = CLSStepper_Create(toolpath); CLSStepper_Step(stepper);) {
     const Vec3 &bottom = stepper.current.position;
-    if (IsUpright(stepper) && bottom.z < stepper.previous.position.z) bottoms.push_back(bottom);
+    if (IsFall(stepper.previous.position, bottom)) bottoms.push_back(bottom);
   }
   return bottoms;
 }
@@ -168,7 +167,10 @@ Status passlink_SlowWayDown(double top, const std::function<double(const Vec3 &p
   ground.WatchOnly(BottomsOfFalls(toolpath));
   const StandingMaterial material{
       [&](const Vec3 &place) { return std::min(ground.TipAt(place), standing(place)) + ground.CellSize(); },
-      [&](const Vec3 &from, const Vec3 &to) { ground.Cut(from, to); }};
+      [&](const Vec3 &from, const Vec3 &to) {
+        ground.Cut(from, to);
+        if (IsFall(from, to)) ground.Leave(to);
+      }};
   return passlink_SlowWayDown(material, passlink_AirGap(), toolpath);
 }
 

@@ -27,12 +27,15 @@ double RoughSteps::TopOver(const Vec3 &tip) {
   const double usual = tip.z + (1 + kLittleMore) * deepest;
   double highest = -DBL_MAX;
   std::size_t nodes = 0;
-  GBUFFSCAN_ForEachNodeNear(tip, tip, kWidthThatCounts * radius, map, [&](std::size_t node, double distance) {
-    const double top = map.heights[node] - figure.HeightAt(distance);
-    if (top <= usual) return;
-    highest = std::max(highest, top);
-    ++nodes;
-  });
+  // No tool is anywhere lower than at its tip.
+  GBUFFSCAN_ForEachNodeNear(
+      tip, tip, kWidthThatCounts * radius, map, [&](float height) { return height > usual; },
+      [&](std::size_t node, double distance) {
+        const double top = map.heights[node] - figure.HeightAt(distance);
+        if (top <= usual) return;
+        highest = std::max(highest, top);
+        ++nodes;
+      });
   last = {tip, nodes < kNodesThatCount ? -DBL_MAX : highest};
   return last.top;
 }

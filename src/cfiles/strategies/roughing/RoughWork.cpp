@@ -122,8 +122,9 @@ FieldMask path_SpreadMask(const FieldMask &mask, double nodes, const HeightMap &
 
 double path_HighestNear(const Vec3 &from, const Vec3 &to, double distance, const HeightMap &field) {
   float highest = kNoTip;
-  GBUFFSCAN_ForEachNodeNear(from, to, distance, field,
-                            [&](std::size_t node, double) { highest = std::max(highest, field.heights[node]); });
+  GBUFFSCAN_ForEachNodeNear(
+      from, to, distance, field, [&](float height) { return height > highest; },
+      [&](std::size_t node, double) { highest = field.heights[node]; });
   return highest;
 }
 
