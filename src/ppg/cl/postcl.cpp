@@ -55,9 +55,11 @@ constexpr SubTypeWord kSubTypeWords[] = {
     {Type::BackBore, "UD2", SubType::UserBackBore2},
 };
 
+constexpr std::string_view kMetricFeed = "MMPM";
 constexpr std::pair<std::string_view, double PostClCycle::*> kCycleValues[] = {
-    {"IPM", &PostClCycle::feed},       {"TPI", &PostClCycle::pitch},   {"CLEAR", &PostClCycle::clearance},
-    {"INCR", &PostClCycle::increment}, {"DWELL", &PostClCycle::dwell}, {"ORIENT", &PostClCycle::orient}};
+    {"IPM", &PostClCycle::feed},        {kMetricFeed, &PostClCycle::feed}, {"TPI", &PostClCycle::pitch},
+    {"CLEAR", &PostClCycle::clearance}, {"INCR", &PostClCycle::increment}, {"DWELL", &PostClCycle::dwell},
+    {"ORIENT", &PostClCycle::orient}};
 
 Type TakeCycleType(PostFields &fields) {
   const std::string_view word = fields.Word();
@@ -94,6 +96,7 @@ void TakeCycleValues(PostFields &fields, PostClCycle &cycle) {
       fields.Word();
     } else {
       cycle.*named->second = fields.Real();
+      if (named->second == &PostClCycle::feed) cycle.feedUnits = word == kMetricFeed ? kMetricFeed : "";
     }
   }
 }

@@ -125,8 +125,9 @@ struct PostClCycle {
   double depth = 0;
   double pitch = 0;  // stands after the word TPI
   double feed = 0, clearance = 0, increment = 0, dwell = 0;
-  double orient = 0;      // the angle at which the spindle stops
-  bool leftHand = false;  // of a tap
+  std::string_view feedUnits;  // MMPM, or empty for that of the lengths, which IPM means in both unit systems
+  double orient = 0;           // the angle at which the spindle stops
+  bool leftHand = false;       // of a tap
 
   friend bool operator==(const PostClCycle &, const PostClCycle &) = default;
 };

@@ -107,7 +107,8 @@ void SetTappingFeed(PostRun &run) {
 void SetFeeds(PostRun &run, const PostClCycle &cycle) {
   SetValue(run, CyclTpi, AlongZ(run, cycle.pitch));
   SetValue(run, CyclInverseTpi, cycle.pitch != 0 ? AlongZ(run, 1) / cycle.pitch : 0);
-  const double wanted = post_ScaledFeed(run, cycle.feed), feed = post_LimitedFeed(run.definition, wanted);
+  const double wanted = post_ScaledFeed(run, cycle.feed, cycle.feedUnits);
+  const double feed = post_LimitedFeed(run.definition, wanted);
   if (cycle.type != PostClCycleType::Tap) post_NoteLimit(run, "feed", wanted, feed);
   SetFeed(run, CyclIpm, feed);
   SetTappingFeed(run);

@@ -82,8 +82,8 @@ void SetClassFeed(PostRun &run, const PostClFeedClass &feedClass) {
 
 }  // namespace
 
-double post_ScaledFeed(const PostRun &run, double feed) {
-  return RoundFeed(run.definition, run.definition.FEEDRATE_ScaleFactor * Scaled(run, feed, ""));
+double post_ScaledFeed(const PostRun &run, double feed, std::string_view units) {
+  return RoundFeed(run.definition, run.definition.FEEDRATE_ScaleFactor * Scaled(run, feed, units));
 }
 
 double post_LimitedFeed(const PostDefinition &d, double feed) {

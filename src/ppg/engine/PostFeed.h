@@ -20,8 +20,9 @@ void post_SetFeedClass(PostRun &run, const PostClFeedClass &feedClass);
 void post_SetRotaryFeed(PostRun &run, double feed);
 void post_InitRotationFeed(PostRun &run);
 
-// A feed of the CL program by the minute, scaled and rounded; and a feed of the output within the limits.
-double post_ScaledFeed(const PostRun &run, double feed);
+// A feed of the CL program by the minute, scaled and rounded; and a feed of the output within the limits. Without units
+// it counts in that of the lengths.
+double post_ScaledFeed(const PostRun &run, double feed, std::string_view units = {});
 double post_LimitedFeed(const PostDefinition &definition, double feed);
 
 // Tells the user where a limit has made a difference.
