@@ -99,10 +99,12 @@ void OutdateForLostCut(const MopRecord &before, const MopRecord &edited, PartMod
 }
 
 // A roughing goes down at rapid wherever its stock was not, as does what runs through cleared ground. A facing comes in
-// from beside it. Round an axis a wider stock is higher too.
+// from beside it. Round an axis a wider stock is higher too. Who has asked what stands, as a profile deeper than its
+// flutes, may have gone where there was nothing.
 void OutdateForNewStock(PartModel &part) {
   const auto knowsStock = [](const MopRecord &op) {
-    return IsRoughing(op) || op.type == MopType::Facing || RunsThroughCleared(op) || mop_IsFourthAxis(op);
+    return IsRoughing(op) || op.type == MopType::Facing || RunsThroughCleared(op) || mop_IsFourthAxis(op) ||
+           op.cutsBefore == CutsBefore::Counted;
   };
   for (const Owned<MopRecord> &op : part.GetOperationRing()) {
     if (op->toolpath && (knowsStock(*op) || HadLowerStock(*op, part))) part_Outdate(*op);
