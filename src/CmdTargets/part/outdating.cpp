@@ -5,6 +5,7 @@
 #include "cfiles/contact/stock/LostCut.h"
 #include "cfiles/machining/CLSStepper.h"
 #include "cfiles/strategies/PathSetup.h"
+#include "cfiles/toolpath/tools/MTOOLShape.h"
 
 namespace {
 
@@ -60,6 +61,12 @@ bool CountsCuts(const MopRecord &op) {
   return (op.type == Pocketing || op.type == AdvancedPocketing) && LiesBelowStock(op);
 }
 
+// Below its flutes a profile goes on only where the shank meets no stock. After the part was opened nothing tells.
+bool MayHaveAskedForStock(const MopRecord &op) {
+  if (op.cutsBefore != CutsBefore::Unknown) return op.cutsBefore == CutsBefore::Counted;
+  return CountsCuts(op) && op.tool && op.tool->mill && MTOOL_IsShankWidest(*op.tool->mill, DBL_MAX);
+}
+
 }  // namespace
 
 bool RunsThroughCleared(const MopRecord &op) {
@@ -99,12 +106,11 @@ void OutdateForLostCut(const MopRecord &before, const MopRecord &edited, PartMod
 }
 
 // A roughing goes down at rapid wherever its stock was not, as does what runs through cleared ground. A facing comes in
-// from beside it. Round an axis a wider stock is higher too. Who has asked what stands, as a profile deeper than its
-// flutes, may have gone where there was nothing.
+// from beside it. Round an axis a wider stock is higher too.
 void OutdateForNewStock(PartModel &part) {
   const auto knowsStock = [](const MopRecord &op) {
     return IsRoughing(op) || op.type == MopType::Facing || RunsThroughCleared(op) || mop_IsFourthAxis(op) ||
-           op.cutsBefore == CutsBefore::Counted;
+           MayHaveAskedForStock(op);
   };
   for (const Owned<MopRecord> &op : part.GetOperationRing()) {
     if (op->toolpath && (knowsStock(*op) || HadLowerStock(*op, part))) part_Outdate(*op);

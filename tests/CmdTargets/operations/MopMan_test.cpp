@@ -653,8 +653,12 @@ TEST_F(Operations, AWiderStockOutdatesAProfileThatIsDeeperThanItsFlutes) {
     ASSERT_OK(mopMan.DefineOperation(Profiling, Sheet(SheetOutcome::Generate, setDepth)));
   }
   SetBoxStock({{-9, -9, 0}, {39, 29, 8}}, part);
-  EXPECT_EQ(mop_GetOutdatedParts(*part.GetOperationRing().front()), 0);
+  MopRecord &shallow = *part.GetOperationRing().front();
+  EXPECT_EQ(mop_GetOutdatedParts(shallow), 0);
   EXPECT_NE(mop_GetOutdatedParts(Current()), 0);
+  shallow.cutsBefore = CutsBefore::Unknown;  // as in an opened part
+  SetBoxStock({{-1, -1, 0}, {31, 21, 8}}, part);
+  EXPECT_NE(mop_GetOutdatedParts(shallow), 0);
 }
 
 TEST_F(Operations, AWiderStockOutdatesWhatGoesRoundTheAxis) {
