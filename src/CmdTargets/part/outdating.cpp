@@ -5,6 +5,7 @@
 #include "cfiles/contact/stock/LostCut.h"
 #include "cfiles/machining/CLSStepper.h"
 #include "cfiles/strategies/PathSetup.h"
+#include "cfiles/toolpath/tools/MTOOLShape.h"
 
 namespace {
 
@@ -60,6 +61,12 @@ bool CountsCuts(const MopRecord &op) {
   return (op.type == Pocketing || op.type == AdvancedPocketing) && LiesBelowStock(op);
 }
 
+// Below its flutes a profile goes on only where the shank meets no stock. After the part was opened nothing tells.
+bool MayHaveAskedForStock(const MopRecord &op) {
+  if (op.cutsBefore != CutsBefore::Unknown) return op.cutsBefore == CutsBefore::Counted;
+  return CountsCuts(op) && op.tool && op.tool->mill && MTOOL_IsShankWidest(*op.tool->mill, DBL_MAX);
+}
+
 }  // namespace
 
 bool RunsThroughCleared(const MopRecord &op) {
@@ -102,7 +109,8 @@ void OutdateForLostCut(const MopRecord &before, const MopRecord &edited, PartMod
 // from beside it. Round an axis a wider stock is higher too.
 void OutdateForNewStock(PartModel &part) {
   const auto knowsStock = [](const MopRecord &op) {
-    return IsRoughing(op) || op.type == MopType::Facing || RunsThroughCleared(op) || mop_IsFourthAxis(op);
+    return IsRoughing(op) || op.type == MopType::Facing || RunsThroughCleared(op) || mop_IsFourthAxis(op) ||
+           MayHaveAskedForStock(op);
   };
   for (const Owned<MopRecord> &op : part.GetOperationRing()) {
     if (op->toolpath && (knowsStock(*op) || HadLowerStock(*op, part))) part_Outdate(*op);

@@ -24,5 +24,5 @@ void OutdateForLostCut(const MopRecord &before, const MopRecord &edited, PartMod
 bool ReliesOn(const MopRecord &changed, const MopRecord &later);
 
 // After the stock has been replaced or moved: the roughings and facings, what runs through cleared ground or goes round
-// the rotary axis, and all that knew a lower one. The caller sends the hint.
+// the rotary axis, and all that knew a lower one or have asked what stands. The caller sends the hint.
 void OutdateForNewStock(PartModel &part);

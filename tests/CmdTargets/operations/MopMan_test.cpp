@@ -635,6 +635,32 @@ TEST_F(Operations, AnotherStockOutdatesRoughingAndHolesAndAHigherOneAllElse) {
   EXPECT_NE(mop_GetOutdatedParts(Current()), 0);
 }
 
+// Below these the shank has pushed it out to where no stock was.
+TEST_F(Operations, AWiderStockOutdatesAProfileThatIsDeeperThanItsFlutes) {
+  part.database.RemoveObjects(kAllSurfaces, Force::Yes);
+  SetBoxStock({{-1, -1, 0}, {31, 21, 8}}, part);
+  part.database.SelectCurves(part.database.AddTraces(ListOf(Rectangle({0, 0, 8}, {30, 20, 8}))));
+  part.currentTool = AddTool("flat:3", part);
+  MillToolSpec spec = MTOOL_SpecOf(*part.currentTool->mill);
+  spec.fluteLength = 5;
+  spec.shankDiameter = 6;
+  ASSERT_OK(MTOOL_Rebuild(spec, *part.currentTool->mill));
+  for (const double depth : {4.0, 7.0}) {
+    const auto setDepth = [&](MopBlocks &blocks) {
+      blocks.strategy->cut.roughDepth = depth;
+      blocks.strategy->cut.roughStepdown = 1;
+    };
+    ASSERT_OK(mopMan.DefineOperation(Profiling, Sheet(SheetOutcome::Generate, setDepth)));
+  }
+  SetBoxStock({{-9, -9, 0}, {39, 29, 8}}, part);
+  MopRecord &shallow = *part.GetOperationRing().front();
+  EXPECT_EQ(mop_GetOutdatedParts(shallow), 0);
+  EXPECT_NE(mop_GetOutdatedParts(Current()), 0);
+  shallow.cutsBefore = CutsBefore::Unknown;  // as in an opened part
+  SetBoxStock({{-1, -1, 0}, {31, 21, 8}}, part);
+  EXPECT_NE(mop_GetOutdatedParts(shallow), 0);
+}
+
 TEST_F(Operations, AWiderStockOutdatesWhatGoesRoundTheAxis) {
   ASSERT_OK(shop.Define(FourthAxisFinishing));
   BoundingBox box = part.GetStock()->box;
