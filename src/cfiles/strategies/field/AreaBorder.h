@@ -52,7 +52,7 @@ struct LevelSpan {
   int begin = 0, end = 0;  // the end is no part of it
 };
 
-// One that stands in exactly the same place on all of these levels.
+// A wall that stands in exactly the same place on all of these levels.
 struct SharedWall {
   LevelSpan levels;
   Vec3 place, away;
@@ -60,7 +60,8 @@ struct SharedWall {
   BorderPoint At(double height) const { return {{place.x, place.y, height}, away}; }
 };
 
-// The same on each of the levels, at the price of little more than one. Replaces the walls; the highest comes last.
+// path_BisectFree for each of the levels, at little more than the price of one. Replaces the walls; the highest comes
+// last.
 Status path_BisectLevels(TipProbe &probe, std::span<const double> heights, LevelSpan levels, const Vec3 &p,
                          const Vec3 &q, std::vector<SharedWall> &walls);
 

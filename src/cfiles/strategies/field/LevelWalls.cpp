@@ -19,6 +19,7 @@ Status LevelWalls::Find(int level, MapNode free, MapNode blocked, std::optional<
   if (!isFound()) {
     QX_TRY(path_BisectLevels(probe, heights, {level, static_cast<int>(heights.size())}, path_PlaceOf(free, 0, field),
                              path_PlaceOf(blocked, 0, field), walls));
+    walls.shrink_to_fit();  // on a slope there are many, and kept for long
   }
   wall.reset();
   if (isFound()) wall = walls.back().At(heights[level]);
