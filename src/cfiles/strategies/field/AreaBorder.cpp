@@ -25,15 +25,45 @@ TracePoint TracePointOf(const BorderPoint &at) {
   return {.flags = at.pointClass | (at.onNode ? kPointOnNode : 0), .position = at.point, .vector = at.away};
 }
 
-// On the line that is prepared.
-BorderPoint HalveToWall(TipProbe &probe, double height, ToolPosition free, ToolPosition blocked) {
-  while (DistanceXY(free.query, blocked.query) >= probe.tolerance / 16) {
-    const ToolPosition middle = proj_PositionAt(probe.projector, Midpoint(free.query, blocked.query));
-    (path_IsFree(probe, height, middle) ? free : blocked) = middle;
+// On the line that is prepared. A drop is the same for all levels, which part only where it lies between their heights.
+class WallHalver {
+ public:
+  WallHalver(TipProbe &tipProbe, std::span<const double> levelHeights, std::vector<SharedWall> &found)
+      : probe(tipProbe), heights(levelHeights), walls(found) {}
+
+  int FirstBlocked(LevelSpan levels, const ToolPosition &position) const {
+    const auto isFree = [&](double height) { return path_IsFree(probe, height, position); };
+    const auto all = heights.subspan(levels.begin, levels.end - levels.begin);
+    return levels.begin + static_cast<int>(std::ranges::partition_point(all, isFree) - all.begin());
   }
-  Vec3 away = path_AwayFromContact(blocked);
-  if (away == Vec3{}) away = UnitOrZero(InXY(free.query - blocked.query));
-  return {{free.query.x, free.query.y, height}, away};
+
+  // Appends the walls of the lower levels first.
+  void Halve(LevelSpan levels, ToolPosition free, const ToolPosition &blocked) {
+    while (levels.begin < levels.end && DistanceXY(free.query, blocked.query) >= probe.tolerance / 16) {
+      const ToolPosition middle = proj_PositionAt(probe.projector, Midpoint(free.query, blocked.query));
+      const int split = FirstBlocked(levels, middle);
+      Halve({split, levels.end}, free, middle);
+      levels.end = split;
+      free = middle;
+    }
+    if (levels.begin < levels.end) walls.push_back({levels, free.query, AwayFromWall(free, blocked)});
+  }
+
+ private:
+  static Vec3 AwayFromWall(const ToolPosition &free, const ToolPosition &blocked) {
+    const Vec3 away = path_AwayFromContact(blocked);
+    return away == Vec3{} ? UnitOrZero(InXY(free.query - blocked.query)) : away;
+  }
+
+  TipProbe &probe;
+  const std::span<const double> heights;
+  std::vector<SharedWall> &walls;
+};
+
+BorderPoint HalveToWall(TipProbe &probe, double height, const ToolPosition &free, const ToolPosition &blocked) {
+  std::vector<SharedWall> walls;
+  WallHalver(probe, {&height, 1}, walls).Halve({0, 1}, free, blocked);
+  return walls.front().At(height);
 }
 
 // Puts the wall beside a chord into the loop, where that lies too far off, and so on for the halves.
@@ -222,20 +252,26 @@ bool path_IsFree(const TipProbe &probe, double height, const ToolPosition &posit
 }
 
 Status path_BisectFree(TipProbe &probe, double height, const Vec3 &p, const Vec3 &q, std::optional<BorderPoint> &wall) {
-  QX_TRY(path_PrepareLine(p, q, probe.projector));
-  ToolPosition free = proj_PositionAt(probe.projector, InXY(p)), blocked = proj_PositionAt(probe.projector, InXY(q));
-  if (!path_IsFree(probe, height, free)) std::swap(free, blocked);
+  std::vector<SharedWall> walls;
+  QX_TRY(path_BisectLevels(probe, {&height, 1}, {0, 1}, p, q, walls));
   wall.reset();
-  if (path_IsFree(probe, height, free) && !path_IsFree(probe, height, blocked))
-    wall = HalveToWall(probe, height, free, blocked);
+  if (!walls.empty()) wall = walls.front().At(height);
   return Status::Ok;
 }
 
-BorderFinder path_WallFinder(TipProbe &probe, double height, const HeightMap &field) {
-  return [&probe, height, &field](MapNode free, MapNode blocked, std::optional<BorderPoint> &found) {
-    return path_BisectFree(probe, height, path_PlaceOf(free, height, field), path_PlaceOf(blocked, height, field),
-                           found);
-  };
+Status path_BisectLevels(TipProbe &probe, std::span<const double> heights, LevelSpan levels, const Vec3 &p,
+                         const Vec3 &q, std::vector<SharedWall> &walls) {
+  QX_TRY(path_PrepareLine(p, q, probe.projector));
+  ToolPosition free = proj_PositionAt(probe.projector, InXY(p)), blocked = proj_PositionAt(probe.projector, InXY(q));
+  walls.clear();
+  WallHalver halver(probe, heights, walls);
+  LevelSpan between{halver.FirstBlocked(levels, blocked), halver.FirstBlocked(levels, free)};
+  if (between.begin > between.end) {
+    std::swap(free, blocked);
+    std::swap(between.begin, between.end);
+  }
+  halver.Halve(between, free, blocked);
+  return Status::Ok;
 }
 
 AreaRegion path_RegionOf(const TraceList &loops, double height) {

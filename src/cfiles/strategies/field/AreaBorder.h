@@ -1,7 +1,7 @@
 // The exact border of an area of the field, and the region inside it.
 //
 //   TraceList loops;
-//   QX_TRY(path_TraceArea(run, area, field, {.find = path_WallFinder(run, area.height, field)}, loops));
+//   QX_TRY(path_TraceArea(run, area, field, {.find = walls.Finder(area.level)}, loops));  // LevelWalls.h
 //   AreaRegion region = path_RegionOf(loops, area.height);
 //
 // Along a wall the border follows the part within the probe's tolerance into the sharpest corner, and lies wholly where
@@ -46,8 +46,24 @@ inline double path_FreeLimit(const TipProbe &probe, double height) { return heig
 // The wall between two places, of which either is free at that height; none when both are, or neither. The point has
 // that height, and lies less than a sixteenth of the tolerance before the wall.
 Status path_BisectFree(TipProbe &probe, double height, const Vec3 &p, const Vec3 &q, std::optional<BorderPoint> &wall);
-// The finder that does so. It borrows probe and field.
-BorderFinder path_WallFinder(TipProbe &probe, double height, const HeightMap &field);
+
+// Of an operation's levels, of which 0 is the highest.
+struct LevelSpan {
+  int begin = 0, end = 0;  // the end is no part of it
+};
+
+// A wall that stands in exactly the same place on all of these levels.
+struct SharedWall {
+  LevelSpan levels;
+  Vec3 place, away;
+
+  BorderPoint At(double height) const { return {{place.x, place.y, height}, away}; }
+};
+
+// path_BisectFree for each of the levels, at little more than the price of one. Replaces the walls; the highest comes
+// last.
+Status path_BisectLevels(TipProbe &probe, std::span<const double> heights, LevelSpan levels, const Vec3 &p,
+                         const Vec3 &q, std::vector<SharedWall> &walls);
 
 struct AreaRegion {
   TraceList boundaries;

@@ -8,7 +8,8 @@
 //   FieldAreas areas = path_FindAreas(mask, field);
 //
 //   FieldAreas.h   connected nodes, and their order     AreaBorder.h   the exact border of an area
-//   CutLevels.h    the heights of the levels            SlopeMarks.h   where the part is steep
+//   CutLevels.h    the heights of the levels            LevelWalls.h   the walls on all of them
+//   SlopeMarks.h   where the part is steep
 #pragma once
 
 #include <vector>

@@ -10,10 +10,10 @@ constexpr int kLeastNodesOfAPocket = 10;
 
 class LevelTracer {
  public:
-  LevelTracer(TipProbe &tipProbe, const HeightMap &sampled, LevelBorders &found)
-      : probe(tipProbe), field(sampled), borders(found) {}
+  LevelTracer(LevelWalls &levelWalls, LevelBorders &found) : walls(levelWalls), borders(found) {}
 
-  Status Follow(int level, double height) {
+  Status Follow(int level) {
+    const double height = walls.heights[level];
     const double limit = path_FreeLimit(probe, height);
     FieldMask mask = path_MaskOf(field, [&](std::size_t node) { return field.heights[node] > limit; });
     borders.solids = path_FindAreas(mask, field, {Neighbours::Eight, level, height});
@@ -28,9 +28,8 @@ class LevelTracer {
 
  private:
   Status TraceContour(const FieldArea &area, bool solid) {
-    const BorderFinder find = path_WallFinder(probe, area.height, field);
     TraceList loops;
-    QX_TRY(path_TraceArea(probe, area, field, {find, WhichLoops::Outer, solid}, loops));
+    QX_TRY(path_TraceArea(probe, area, field, {walls.Finder(area.level), WhichLoops::Outer, solid}, loops));
     borders.contours[&area] = std::move(loops.head->trace);
     return Status::Ok;
   }
@@ -66,13 +65,14 @@ class LevelTracer {
     return nearest && (least <= probe.tolerance || trace_SideOfPoint(place, *nearest) > 0);
   }
 
-  TipProbe &probe;
-  const HeightMap &field;
+  LevelWalls &walls;
+  TipProbe &probe = walls.probe;
+  const HeightMap &field = walls.field;
   LevelBorders &borders;
 };
 
 }  // namespace
 
-Status path_TraceLevel(TipProbe &probe, const HeightMap &field, int level, double height, LevelBorders &borders) {
-  return LevelTracer(probe, field, borders).Follow(level, height);
+Status path_TraceLevel(LevelWalls &walls, int level, LevelBorders &borders) {
+  return LevelTracer(walls, borders).Follow(level);
 }

@@ -4,7 +4,7 @@
 
 #include <unordered_map>
 
-#include "cfiles/strategies/field/AreaBorder.h"
+#include "cfiles/strategies/field/LevelWalls.h"
 
 struct LevelBorders {
   FieldAreas solids, hollows;  // where the tool would rest higher, and where it can stand among that
@@ -12,4 +12,4 @@ struct LevelBorders {
 };
 
 // Only areas that the rim has not stopped are hollows. Fails as path_TraceArea does.
-Status path_TraceLevel(TipProbe &probe, const HeightMap &field, int level, double height, LevelBorders &borders);
+Status path_TraceLevel(LevelWalls &walls, int level, LevelBorders &borders);

@@ -17,11 +17,12 @@ constexpr double kTracingShare = 0.95;  // of the work
 
 class ContourMaker {
  public:
-  ContourMaker(PathRun &pathRun, const HeightMap &sampled) : run(pathRun), field(sampled) {}
+  ContourMaker(PathRun &pathRun, const HeightMap &field, std::span<const double> heights)
+      : run(pathRun), walls(run, field, heights) {}
 
-  Status AddLevel(int level, double height) {
+  Status AddLevel(int level) {
     LevelBorders found;
-    QX_TRY(path_TraceLevel(run, field, level, height, found));
+    QX_TRY(path_TraceLevel(walls, level, found));
     contours.merge(found.contours);
     path_RelateAreas(lowest.solids, found.solids);
     path_RelateAreas(lowest.hollows, found.hollows);
@@ -61,7 +62,7 @@ class ContourMaker {
   }
 
   PathRun &run;
-  const HeightMap &field;
+  LevelWalls walls;
   LevelBorders lowest;
   FieldAreas areas;  // of the levels above that
   std::unordered_map<const FieldArea *, Owned<Trace>> contours;
@@ -72,10 +73,10 @@ class ContourMaker {
 
 Status path_MakeContours(PathRun &run, const HeightMap &field, std::span<const double> heights,
                          const SlopeMarks *marks) {
-  ContourMaker maker(run, field);
+  ContourMaker maker(run, field, heights);
   for (int level = 0; level < std::ssize(heights); ++level) {
     QX_TRY(path_Poll(kTracingShare * level / heights.size(), run));
-    QX_TRY(maker.AddLevel(level, heights[level]));
+    QX_TRY(maker.AddLevel(level));
   }
   return maker.Write(marks);
 }

@@ -39,6 +39,7 @@ Status FindAreas(RoughWork &work, FieldAreas &areas) {
   PathRun &run = work.run;
   std::vector<double> heights;
   QX_TRY(path_ComputeCutLevels(run, run.job.stock.max.z, run.projection().geom->box.min.z, &work.part, heights));
+  work.walls.emplace(run, work.part, heights);
   const double step = DeepestStep(run.job.stock.max.z, heights);
   const double thinnest = std::min(run.tolerance, kLeastLayer * step);
   if (work.before.IsKnown()) work.steps = std::make_unique<RoughSteps>(std::move(work.before), *run.tool, step);

@@ -11,13 +11,18 @@ const double kParallelCosine = std::cos(10 * kRadiansPerDegree);
 
 class BorderSearch {
  public:
-  BorderSearch(RoughWork &roughWork, double level)
-      : work(roughWork), run(roughWork.run), height(level), crossings(run.boundaries), boundaries(run.boundaries) {}
+  BorderSearch(RoughWork &roughWork, const FieldArea &area)
+      : work(roughWork),
+        run(roughWork.run),
+        level(area.level),
+        height(area.height),
+        crossings(run.boundaries),
+        boundaries(run.boundaries) {}
 
   Status Find(MapNode free, MapNode blocked, std::optional<BorderPoint> &found) const {
     const Vec3 p = path_PlaceOf(free, height, work.part), q = path_PlaceOf(blocked, height, work.part);
     const bool meetsPart = work.part.Height(blocked) > path_FreeLimit(run, height);
-    if (meetsPart) QX_TRY(path_BisectFree(run, height, p, q, found));
+    if (meetsPart) QX_TRY(work.walls->Find(level, free, blocked, found));
     if (!work.inRegions[work.part.IndexOf(blocked)]) {
       const Vec3 edge = EdgeOfRegions(p, q);
       if (!meetsPart || (found && DistanceXY(p, edge) < DistanceXY(p, found->point))) found = BorderPoint{edge};
@@ -65,8 +70,9 @@ class BorderSearch {
     return corners;
   }
 
-  const RoughWork &work;
+  RoughWork &work;
   PathRun &run;
+  const int level;
   const double height;
   const CrossingIndex crossings;
   const CurveIndex boundaries;
@@ -157,7 +163,7 @@ bool RunsAlong(const CurveIndex &openSides, double tolerance, double step, const
 }  // namespace
 
 Status path_TraceRoughBorder(RoughWork &work, const FieldArea &area, RoughBorder &border) {
-  const BorderSearch search(work, area.height);
+  const BorderSearch search(work, area);
   const BorderRules rules{.find = std::bind_front(&BorderSearch::Find, &search),
                           .regions = &work.run.regions,
                           .amend = std::bind_front(&BorderSearch::AddRegionCorners, &search)};

@@ -6,7 +6,7 @@
 #include <memory>
 #include <optional>
 
-#include "cfiles/strategies/field/Field.h"
+#include "cfiles/strategies/field/LevelWalls.h"
 #include "cfiles/strategies/roughing/RoughSteps.h"
 #include "cfiles/strategies/roughing/Roughing.h"
 
@@ -23,6 +23,7 @@ struct RoughWork {
   bool isFine = false;  // as fine as is still fast: for slots in which the tool has hardly any play
   // Only for RoughStock::Rest: by which `material` may stand above a finished floor.
   double skin = 0;
+  std::optional<LevelWalls> walls;    // on the part, once the levels are known
   std::optional<double> lastHeight;   // of the last level marker
   StandingStock before;               // pointwise, until `steps` has it
   std::unique_ptr<RoughSteps> steps;  // null when no stock is known

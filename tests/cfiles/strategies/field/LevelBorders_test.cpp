@@ -18,18 +18,36 @@ Soup SolidOf(std::string_view statement) {
   return all;
 }
 
-TraceList BordersAt(double height, RunRig &rig) {
+HeightMap FieldOf(const RunRig &rig) {
   const BoundingBox box = path_BoxWithinReach(*rig.projection, 1);
   HeightMap field;
   Require(path_SampleField(kMapHeights, *rig.projection, box,
                            path_ChooseFieldStep(rig.run, rig.run.job.samplingStep, box), field));
+  return field;
+}
+
+TraceList BordersOn(int level, LevelWalls &walls) {
   LevelBorders borders;
-  Require(path_TraceLevel(rig.run, field, 0, height, borders));
+  Require(path_TraceLevel(walls, level, borders));
   TraceList loops;
   for (const FieldAreas *kind : {&borders.solids, &borders.hollows}) {
     for (const FieldArea &area : *kind) trace_AppendToList(std::move(borders.contours.at(&area)), loops);
   }
   return loops;
+}
+
+TraceList BordersAt(double height, const HeightMap &field, RunRig &rig) {
+  LevelWalls walls(rig.run, field, {&height, 1});
+  return BordersOn(0, walls);
+}
+TraceList BordersAt(double height, RunRig &rig) { return BordersAt(height, FieldOf(rig), rig); }
+
+std::vector<Vec3> PointsOf(const TraceList &loops) {
+  std::vector<Vec3> points;
+  for (const TraceListNode &loop : loops) {
+    for (const TracePoint &point : *loop.trace) points.insert(points.end(), {point.position, point.vector});
+  }
+  return points;
 }
 
 // The farthest that a point of the first lies from the second.
@@ -99,6 +117,46 @@ TEST(LevelBorders, LiesWhollyAtItsHeightAndClearOfARoundBoss) {
     ASSERT_NEAR(LengthXY(point), 15, 0.01 + kTolerance);  // the boss has facets
     ASSERT_FALSE(drops.Drop(point).valid) << point;
   }
+}
+
+// Finishing asks from the top down. Roughing may pass over levels, and come back.
+TEST(LevelBorders, AreTheSameToTheLastBitWhenWallsAreFoundForAllLevelsAtOnce) {
+  Random random;
+  const std::string_view parts[] = {"hard", "hills 40 400", "loft 0 0 2 0 1.9 9 1.1 9 1 1 0 1 star 0 0 9 14 5"};
+  const std::string_view tools[] = {"flat:6", "ball:6", "bull:6:1", "taper:4:10:1"};
+  for (int trial = 0; trial < Trials(8); ++trial) {
+    const std::string_view part = parts[random.Int(0, 2)], tool = tools[random.Int(0, 3)];
+    SCOPED_TRACE(text_Format("%s, %s", part.data(), tool.data()));
+    RunRig rig(Placed(SolidOf(part), random.FrameXY(50)), tool);
+    const HeightMap field = FieldOf(rig);
+    std::vector<double> heights(random.Int(2, 12));
+    for (double &height : heights) height = random.Real(rig.part->box.min.z, field.box.zMax);
+    heights[0] = field.box.zMax;  // where the tool just rests
+    std::ranges::sort(heights, std::greater{});
+    LevelWalls walls(rig.run, field, heights);
+    for (int level = 0; level < std::ssize(heights); level += random.Chance(0.9) ? 1 : random.Int(-1, 3)) {
+      level = std::max(level, 0);
+      ASSERT_EQ(PointsOf(BordersOn(level, walls)), PointsOf(BordersAt(heights[level], field, rig))) << level;
+    }
+  }
+}
+
+TEST(LevelBorders, AskThePartOnceForAnUprightWall) {
+  RunRig rig(SolidOf("box 0 0 0 60 40 20"), "flat:10");
+  const HeightMap field = FieldOf(rig);
+  MapNode free{0, field.ny / 2}, blocked{1, field.ny / 2};
+  while (field.Height(blocked) == kNoTip) free.i = blocked.i++;
+  int lines = 0;
+  rig.run.projector.reset = [&] { ++lines; };
+  LevelWalls walls(rig.run, field, std::array{15.0, 10.0, 5.0});
+  for (int level = 0; level < 3; ++level) {
+    std::optional<BorderPoint> wall;
+    ASSERT_OK(walls.Find(level, free, blocked, wall));
+    ASSERT_TRUE(wall);
+    EXPECT_NEAR(wall->point.x, -5, kTolerance);
+    EXPECT_EQ(wall->point.z, walls.heights[level]);
+  }
+  EXPECT_EQ(lines, 1);
 }
 
 }  // namespace

@@ -80,8 +80,9 @@ Status TipContours::GoRoundCorners(double levelZ, Trace &contour) {
 
 Status TipContours::TraceBorders(double levelZ, Level &level) {
   QX_TRY(Prepare());
+  LevelWalls walls(probe, tips, {&levelZ, 1});
   LevelBorders found;
-  QX_TRY(path_TraceLevel(probe, tips, 0, levelZ, found));
+  QX_TRY(path_TraceLevel(walls, 0, found));
   for (auto &[area, contour] : found.contours) {
     QX_TRY(GoRoundCorners(levelZ, *contour));
     ring_Reverse(*contour);  // it has the tool on its left
