@@ -43,20 +43,81 @@ struct Side {
   }
 };
 
+// Outlines that touch in a point count as apart from each other, and a profile of the one would cut through the other.
+// These go on into each other there, along a bridge that is too narrow to be seen. Covered is what lies on their right.
+class Bridges {
+ public:
+  Bridges(const std::vector<Contour> &outlines, double longest) : width(longest) {
+    for (const Contour &outline : outlines) {
+      const std::size_t first = corners.size(), count = outline.size() - 1;
+      for (std::size_t i = 0; i < count; ++i)
+        corners.push_back({outline[i], first + (i + count - 1) % count, first + (i + 1) % count});
+    }
+    std::map<std::pair<double, double>, std::vector<std::size_t>> places;
+    for (std::size_t i = 0; i < corners.size(); ++i) places[{corners[i].place.x, corners[i].place.y}].push_back(i);
+    bridged = corners;
+    for (const auto &[place, touching] : places) {
+      if (touching.size() == 1) continue;
+      for (const std::size_t corner : touching) GoOn(corner, touching);
+    }
+  }
+
+  std::vector<Contour> Outlines() const {
+    std::vector<Contour> outlines;
+    std::vector<bool> taken(bridged.size());
+    for (std::size_t first = 0; first < bridged.size(); ++first) {
+      if (taken[first]) continue;
+      Contour &outline = outlines.emplace_back();
+      for (std::size_t i = first; !taken[i]; i = bridged[i].after) {
+        taken[i] = true;
+        outline.push_back(bridged[i].place);
+      }
+      outline.push_back(outline.front());
+    }
+    return outlines;
+  }
+
+ private:
+  struct Corner {
+    Vec3 place;
+    std::size_t before = 0, after = 0;
+  };
+
+  // Along the first outline that leaves the place, seen across what is not covered.
+  void GoOn(std::size_t corner, const std::vector<std::size_t> &touching) {
+    const Vec3 place = corners[corner].place, back = corners[corners[corner].before].place - place;
+    double least = 2 * kTwoPi;
+    for (const std::size_t other : touching) {
+      const Vec3 ahead = corners[corners[other].after].place - place;
+      const double from = std::atan2(back.y, back.x), turn = from - std::atan2(ahead.y, ahead.x);
+      const double open = turn > 0 ? turn : turn + kTwoPi, middle = from - open / 2;
+      if (open >= least) continue;
+      least = open;
+      const double reach = std::min({width, LengthXY(back) / 4, LengthXY(ahead) / 4});
+      bridged[corner].place = place + Vec3{std::cos(middle), std::sin(middle)} * reach;
+      bridged[corner].after = corners[other].after;
+    }
+  }
+
+  const double width;
+  std::vector<Corner> corners, bridged;
+};
+
 // All is judged on the grid of the union, so that what touches none here touches none there either.
 class Union {
  public:
   explicit Union(const std::vector<Contour> &given) : contours(given), grid(BoxOf(given)) {
     for (const Contour &contour : contours) outlines.push_back(OnGrid(contour));
     const std::vector<bool> crosses = FindCrossing();
-    hasCrossing = std::ranges::find(crosses, true) != crosses.end();
-    for (std::size_t i = 0; hasCrossing && i < contours.size(); ++i) {
+    isSound = std::ranges::find(crosses, true) == crosses.end() && !HasHoleInNothing();
+    for (std::size_t i = 0; !isSound && i < contours.size(); ++i) {
       if (crosses[i]) continue;
       for (const Point &point : outlines[i]) untouched[point] = &contours[i];
     }
   }
 
-  bool HasCrossing() const { return hasCrossing; }
+  // Whether the contours can stay as they are.
+  bool IsSound() const { return isSound; }
 
   std::vector<Contour> Outlines() const {
     std::vector<boost::polygon::polygon_with_holes_data<int>> parts;
@@ -67,7 +128,7 @@ class Union {
       for (auto hole = part.begin_holes(); hole != part.end_holes(); ++hole)
         united.push_back(OutlineOf(*hole, boost::polygon::COUNTERCLOCKWISE));
     }
-    return united;
+    return Bridges(united, grid.LengthOf(32)).Outlines();
   }
 
  private:
@@ -107,6 +168,20 @@ class Union {
     return crosses;
   }
 
+  // A few fonts have marks that run the other way than their letters.
+  bool HasHoleInNothing() const {
+    const auto isHole = [&](std::size_t i) { return WindingOf(outlines[i]) == boost::polygon::COUNTERCLOCKWISE; };
+    std::vector<BoundingBox> holes, letters;
+    for (std::size_t i = 0; i < contours.size(); ++i) (isHole(i) ? holes : letters).push_back(BoxOf({contours[i]}));
+    return std::ranges::any_of(holes, [&](const BoundingBox &hole) {
+      return std::ranges::none_of(letters, [&](const BoundingBox &letter) { return bbox_Contains2D(hole, letter); });
+    });
+  }
+
+  static boost::polygon::direction_1d WindingOf(const std::vector<Point> &points) {
+    return boost::polygon::winding(boost::polygon::polygon_data<int>(points.begin(), points.end()));
+  }
+
   // The library covers what is wound round more often one way than the other.
   Area Covered() const {
     Area covered;
@@ -123,9 +198,7 @@ class Union {
   template <class Loop>
   Contour OutlineOf(const Loop &loop, boost::polygon::direction_1d wanted) const {
     Contour outline = ContourAlong(loop);
-    const std::vector<Point> points = OnGrid(outline);
-    if (boost::polygon::winding(boost::polygon::polygon_data<int>(points.begin(), points.end())) != wanted)
-      std::ranges::reverse(outline);
+    if (WindingOf(OnGrid(outline)) != wanted) std::ranges::reverse(outline);
     return outline;
   }
 
@@ -141,7 +214,7 @@ class Union {
   const std::vector<Contour> &contours;
   const PolygonGrid grid;
   std::vector<std::vector<Point>> outlines;
-  bool hasCrossing = false;
+  bool isSound = false;
   std::map<Point, const Contour *> untouched;  // by their points, the contours that cross none
 };
 
@@ -162,7 +235,7 @@ std::vector<int> TakeGroup(int first, const std::vector<BoundingBox> &boxes, con
 
 std::vector<Contour> letter_Unite(std::vector<Contour> contours) {
   const Union all(contours);
-  return all.HasCrossing() ? all.Outlines() : contours;
+  return all.IsSound() ? contours : all.Outlines();
 }
 
 std::vector<Contour> letter_UniteAll(std::vector<std::vector<Contour>> letters) {

@@ -9,7 +9,8 @@
 using Contour = std::vector<Vec3>;  // ends on its start
 
 // Contours that cross or touch each other, or themselves, become the outlines of all places that they wind round other
-// than 0 times: clockwise, and those of the holes the other way. All others stay as they are, unless these cover them.
+// than 0 times: clockwise, and those of the holes the other way. Where two touch in a point alone, they are one. All
+// others stay as they are, unless these cover them.
 std::vector<Contour> letter_Unite(std::vector<Contour> contours);
 
 // The same for many letters, of each of which that has been done already. They keep their order.

@@ -69,7 +69,7 @@ TEST(LetterContours, CoverWhatIsWoundRound) {
     const std::vector<Contour> united = letter_Unite(given), text = letter_UniteAll(letters);
     const bool areApart = united == given;
     for (int i = 0; i < 50; ++i) {
-      const Vec3 point = place + InXY(random.Point(3 * size)), hair = Vec3{1, 1} * size * 1e-5;
+      const Vec3 point = place + InXY(random.Point(3 * size)), hair = Vec3{1, 1} * size * 1e-4;
       const int winding = WindingAbout(point, given);
       if (WindingAbout(point - hair, given) != winding || WindingAbout(point + hair, given) != winding) continue;
       EXPECT_EQ(WindingAbout(point, united), areApart ? winding : winding == 0 ? 0 : -1) << "trial " << trial;
@@ -77,6 +77,29 @@ TEST(LetterContours, CoverWhatIsWoundRound) {
       EXPECT_EQ(covers(text), std::ranges::any_of(letters, covers)) << "trial " << trial;
     }
   }
+}
+
+Contour Mirrored(Contour contour, const Vec3 &centre) {
+  for (Vec3 &point : contour) point = centre * 2 - point;
+  return contour;
+}
+
+TEST(LetterContours, AreOneWhereTheyTouchInAPoint) {
+  Random random;
+  for (int trial = 0; trial < Trials(500); ++trial) {
+    const double size = random.Magnitude(1e-2, 1e4);
+    const Contour a{{}, {-size, random.Real(1, 3) * size}, {random.Real(0, 0.9) * size, 3 * size}, {}};
+    const std::vector<Contour> united = letter_UniteAll({{a}, {Mirrored(a, {})}});
+    ASSERT_EQ(united.size(), 1) << "trial " << trial;
+    EXPECT_NEAR(SignedArea(united[0]), 2 * SignedArea(a), 1e-3 * size * size);
+  }
+}
+
+TEST(LetterContours, TurnMarksThatRunTheOtherWay) {
+  const Contour letter{{}, {0, 2}, {1, 2}, {1, 0}, {}}, mark{{0, 3}, {1, 3}, {1, 4}, {0, 3}};
+  const std::vector<Contour> united = letter_Unite({letter, mark});
+  ASSERT_EQ(united.size(), 2);
+  for (const Contour &contour : united) EXPECT_LT(SignedArea(contour), 0);
 }
 
 // As fonts keep the larger part of themselves, in hexadecimal digits.

@@ -28,6 +28,7 @@ class PolygonGrid {
     return origin + Vec3{point.x() * unit, point.y() * unit, 0};
   }
 
+  double LengthOf(double steps) const { return steps * unit; }
   double AreaOf(double squareSteps) const { return squareSteps * unit * unit; }
 
  private:
