@@ -10,6 +10,7 @@
 namespace {
 
 constexpr int kPiecesOfLine = 24;
+constexpr double kWidestTurned = 0.03;  // the area of a loop turned by its chords, as a share of its length squared
 
 double Cross(const gp_XY &a, const gp_XY &b) { return a.Crossed(b); }
 
@@ -228,12 +229,15 @@ class OutlineBuilder {
     });
   }
 
+  // And long: chords don't turn a small round rim, which then is a hole in a ball or a ring.
   bool IsNarrow(const FaceLoop &loop) const {
     double length = 0;
-    for (std::size_t i = 1; i < loop.corners.size(); ++i) {
-      length += (loop.corners[i].place - loop.corners[i - 1].place).Modulus();
+    gp_XY before = loop.corners.back().place;
+    for (const Corner &corner : loop.corners) {
+      length += (corner.place - before).Modulus();
+      before = corner.place;
     }
-    return std::abs(AreaOf(loop)) <= tolerance * length / 2;
+    return std::abs(AreaOf(loop)) <= length * std::min(tolerance / 2, length * kWidestTurned);
   }
 
   FaceLoop Take(Place loop) {

@@ -256,6 +256,27 @@ TEST(FacetsTest, AFaceMayBeNarrowerThanTheTolerance) {
   }
 }
 
+// The ball's only rim, far narrower than the tolerance.
+TEST(FacetsTest, ABallWithATinyFlat) {
+  constexpr double kRadius = 0.01;
+  Random random;
+  KernelRig kernel;
+  for (int trial = 0; trial < Trials(30); ++trial) {
+    const double rim = kTolerance * random.Magnitude(0.02, 20), height = std::sqrt(kRadius * kRadius - rim * rim);
+    TransmitWriter data;
+    const auto add = [&](XType type, double z, double radius) {
+      return data.Add(type,
+                      {{XField::P, Vec3{0, 0, z}}, {XField::A, kAxisZ}, {XField::X, kAxisX}, {XField::Radius, radius}});
+    };
+    TransmitBody ball(data);
+    const int edge = ball.AddEdge(add(XType::Circle, height, rim));
+    ball.AddFace(add(XType::Sphere, 0, kRadius), '+', {{{edge, false}}});
+    ball.AddFace(add(XType::Plane, height, 0), '+', {{{edge}}});
+    SCOPED_TRACE("rim " + std::to_string(rim / kTolerance));
+    ExpectSolid(data, ball.Finish(), 4 * kPi / 3 * kRadius * kRadius * kRadius, kernel);
+  }
+}
+
 TEST(FacetsTest, ABodyWithoutWidthIsRefused) {
   TransmitWriter data;
   TransmitBody body(data);
