@@ -73,7 +73,7 @@ TEST_F(Window, AProgramOfAnOwnPostGoesIntoTheFileOfAMachine) {
                              TempPath("part.nc") + "\n"));
   EXPECT_THAT(ReadFile(TempPath("part.nc")), HasSubstr("G21"));
   // Back in the shipped folder, whose first post is for inches.
-  const std::string back = Drive(output + "setting PostProcessor MyMill\ncommand 61471\nprint 1173\npress Cancel\n");
+  const std::string back = Drive(output + choose(SourcePath("data/Posts")) + "press Cancel\n");
   EXPECT_THAT(back, HasSubstr("1173 IsoMill-mm\n"));
 }
 
