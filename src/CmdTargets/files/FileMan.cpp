@@ -14,6 +14,7 @@
 #include "cfiles/mesh/meshstl.h"
 #include "cfiles/mesh/meshstock.h"
 #include "cfiles/strategies/operations.h"
+#include "cfiles/toolpath/files/clsunit.h"
 
 namespace {
 
@@ -30,6 +31,13 @@ Status WriteAsOneBody(const std::string &path, const Geom &geom) {
   const Owned<Geom> body = geom_Create(geom.metric, geom.source);
   geom_AddMesh(std::move(merged), *body);
   return geom_WriteStlBinary(path, *body);
+}
+
+// Earlier versions kept the unit of CL text.
+void ConvertTexts(bool metric, const OperationRing &operations) {
+  for (const Owned<MopRecord> &op : operations) {
+    if (op->type == MopType::ReversePostMilling && op->toolpath) cls_ConvertToUnit(metric, *op->toolpath);
+  }
 }
 
 std::string WhatAJobLacks(Status status) {
@@ -270,6 +278,7 @@ void CFileMan::InstallMachining(PartFileContents &contents, ListMerge merge) {
   }
   bslist_AppendList(std::move(contents.tools), part.tools);
   if (!part.currentTool) part.currentTool = part.tools.head;
+  ConvertTexts(part.IsMetric(), contents.operations);
   part.AppendOperations(std::move(contents.operations));
 }
 

@@ -9,6 +9,7 @@
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/base/text/MStr.h"
+#include "cfiles/base/text/anytext.h"
 #include "cfiles/base/text/text.h"
 #include "cfiles/trace/RegionFile.h"
 
@@ -22,28 +23,39 @@ bool HasExtensionInOneCase(const std::string &path) {
   return !has('a', 'z') || !has('A', 'Z');
 }
 
-int NumberOf(std::string_view word) { return text_TakeInt(word).value_or(0); }
-
 void ReadAssociation(std::string line, RegionAssociations &associations) {
   const std::size_t keyEnd = line.find_first_of(":=");
   if (keyEnd == 0 || MStr_Trimmed(line).empty()) return;
-  std::vector<int> &curves = associations[NumberOf(line)] = {};
+  std::vector<std::string> &curves = associations[std::string(MStr_Trimmed(line.substr(0, keyEnd)))] = {};
   if (keyEnd == line.npos) return;
   std::ranges::replace(line, ',', ' ');
   std::string_view values = std::string_view(line).substr(keyEnd + (line.compare(keyEnd, 2, ":=") == 0 ? 2 : 1));
-  for (std::string_view word; !(word = MStr_TakeWord(values)).empty();) curves.push_back(NumberOf(word));
+  for (std::string_view word; !(word = MStr_TakeWord(values)).empty();) curves.emplace_back(word);
+}
+
+// Both null for a word that is no number, or that of nothing.
+
+MopRecord *OperationOf(const std::string &word, const PartModel &part) {
+  const int number = text_ParseInt(word).value_or(0);
+  const Owned<MopRecord> *op = number > 0 ? ring_GetAt(part.GetOperationRing(), number - 1) : nullptr;
+  return op ? op->get() : nullptr;
+}
+
+const MGraphic *CurveOf(const std::string &word, const PartModel &part) {
+  const int number = text_ParseInt(word).value_or(0);
+  const MGraphic *curve = number > 0 ? part.database.GetCurveAt(number - 1) : nullptr;
+  return curve && !curve->IsDeleted() ? curve : nullptr;
 }
 
 // In the user's words; empty when all exist.
 std::string FindMissing(const RegionAssociations &associations, const PartModel &part) {
   for (const auto &[number, curves] : associations) {
     if (curves.empty()) continue;
-    const Owned<MopRecord> *op = number > 0 ? ring_GetAt(part.GetOperationRing(), number - 1) : nullptr;
-    if (!op) return appsup_Text({0, "There is no operation %1.", {std::to_string(number)}});
-    if (!(*op)->regions) return appsup_Text({0, "Operation %1 takes no regions.", {std::to_string(number)}});
-    for (const int curveNumber : curves) {
-      const MGraphic *curve = curveNumber > 0 ? part.database.GetCurveAt(curveNumber - 1) : nullptr;
-      if (!curve || curve->IsDeleted()) return appsup_Text({0, "There is no curve %1.", {std::to_string(curveNumber)}});
+    const MopRecord *op = OperationOf(number, part);
+    if (!op) return appsup_Text({0, "There is no operation %1.", {anytext_ToUtf8(number)}});
+    if (!op->regions) return appsup_Text({0, "Operation %1 takes no regions.", {number}});
+    for (const std::string &curve : curves) {
+      if (!CurveOf(curve, part)) return appsup_Text({0, "There is no curve %1.", {anytext_ToUtf8(curve)}});
     }
   }
   return {};
@@ -117,9 +129,9 @@ Status CRegionMan::ApplyRegionAssociations(const std::string &path) {
   }
   for (const auto &[number, curves] : associations) {
     if (curves.empty()) continue;
-    MopRecord &op = **ring_GetAt(part.GetOperationRing(), number - 1);
+    MopRecord &op = *OperationOf(number, part);
     MopRegions regions = op.regions->traces;
-    for (const int curveNumber : curves) regions.push_back(part.database.GetCurveAt(curveNumber - 1)->GetTrace());
+    for (const std::string &curve : curves) regions.push_back(CurveOf(curve, part)->GetTrace());
     mop_SetRegions(op, std::move(regions));
   }
   part.UpdateAllViews(HintRegionsChanged);

@@ -11,7 +11,9 @@
 //
 //   [RegionAssociations]
 //   1:=3, 4
-using RegionAssociations = std::map<int, std::vector<int>>;
+//
+// As they are written, for what is no number has to be named to the user.
+using RegionAssociations = std::map<std::string, std::vector<std::string>>;
 
 // ReadFailed unless it begins with that word. Of two lines for one operation the later counts.
 Status regions_ReadAssociations(InputFile &file, RegionAssociations &associations);

@@ -295,11 +295,11 @@ TEST_F(Import, AssociationsGiveRegionsToOperations) {
   InputFile file(text);
   RegionAssociations read;
   ASSERT_OK(regions_ReadAssociations(file, read));
-  EXPECT_EQ(read, (RegionAssociations{{1, {}}, {3, {2, 1, 2, 1}}}));
+  EXPECT_EQ(read, (RegionAssociations{{"1", {}}, {"3", {"2", "1", "2", "1"}}}));
   ExpectSurvivesDamage(text, [&](InputFile &damaged) { return regions_ReadAssociations(damaged, read); });
 
   const MopRecord &cross = *part.GetOperationRing().back();
-  for (const std::string line : {"4:=1", "0:=1", "2:=1", "1:=3", "1:=0"}) {
+  for (const std::string line : {"4:=1", "0:=1", "2:=1", "1:=3", "1:=0", "1-3:=1", "1:=1-2", "1:=1;2"}) {
     EXPECT_NE(regions.ApplyRegionAssociations(WriteTempFile("a.txt", "[RegionAssociations]\n3:=1\n" + line)),
               Status::Ok);
   }

@@ -162,6 +162,37 @@ TEST(ClReader, FillsTheHeaderInAnyLocale) {
   EXPECT_EQ(TextOf(*read), "FEDRAT/IPM,1.000000\nFEDRAT/IPM,2.500000\n");
 }
 
+// Each # becomes a length in thousandths of an inch, which six decimals hold in either unit.
+std::string WithLengths(std::string text, bool metric, Random random) {
+  for (std::size_t at; (at = text.find('#')) != std::string::npos;) {
+    text.replace(at, 1, text_Fixed(random.Int(1, 9999) * (metric ? 0.0254 : 0.001)));
+  }
+  return text;
+}
+
+TEST(ClReader, TextInTheOtherUnitMakesTheSamePart) {
+  const std::string text =
+      "MSYS/#,#,#,0,1,0,0,0,1\nTLDATA/MILL,#,#,#,0,118\nSTKBOX/#,#,#,#,#,#\nTLCHPT/#,#,#\nROTCTR/#,#,#\n"
+      "CUTTER/#,#,#,#,10,20,#\nLOADTL/3,LENGTH,#,ADJUST,13\nPPRINT/5,mm,\nFEDRAT/#\nGOTO/#,#,#\nGOTO/#,#,#,0,0,1\n"
+      "CIRCLE/#,#,#,0,0,1,#\nFEDRAT/IPM,20\nGOTO5AX/#,#,#,4,CLW,5,CCLW\nCYCLE/DRILL,DEEP,#,IPM,#,CLEAR,#,INCR,#\n"
+      "GOTO/#,#,#\nCYCLE/DRILL,CSINK,90,#,MMPM,120,CLEAR,#,DWELL,2\nCYCLE/BORE,NODRAG,#,IPM,#,CLEAR,#,ORIENT,90\n"
+      "CYCLE/TAP,RIGHT,#,TPI,#,CLEAR,#\nDWELL/3\nHELIX/#,#";
+  Random random;
+  for (const bool metric : {false, true}) {
+    Owned<ClsToolpath> read[2];
+    for (const bool textIsMetric : {false, true}) {
+      const std::string unit = textIsMetric ? "UNITS/MM" : "UNITS/INCHES";
+      InputFile file(unit + (textIsMetric == metric ? "\n" : " $$ ours\n") + WithLengths(text, textIsMetric, random));
+      int faultyLines = 0;
+      ASSERT_OK(cls_ReadClText(file, read[textIsMetric], faultyLines, {.metric = metric}));
+    }
+    EXPECT_EQ(TextOf(*read[false]), TextOf(*read[true]));
+    EXPECT_THAT(TextOf(*read[!metric]), HasSubstr(metric ? "MODE/UNIT,4" : "MODE/UNIT,1"));
+    EXPECT_TRUE(IsNear(read[false]->msys.origin, read[true]->msys.origin, 1e-9));
+    EXPECT_NEAR(read[false]->toolRadius, read[true]->toolRadius, 1e-9);
+  }
+}
+
 // The records of a helix or spiral, and the way round its axis that they mean.
 struct RandomWinding {
   explicit RandomWinding(Random &random)

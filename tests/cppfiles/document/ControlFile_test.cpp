@@ -157,6 +157,7 @@ TEST_F(Batch, TheFirstFailureEndsItAndSaysWhy) {
   WriteTempFile("bare.csv", "# no tools yet\n");
   WriteTempFile("none.txt", "[RegionAssociations]\n");
   WriteTempFile("far.txt", "[RegionAssociations]\n1:=2\n");
+  WriteTempFile("range.txt", "[RegionAssociations]\n1:=1-2\n");
   const std::tuple<const char *, int, const char *> cases[] = {
       {"GenerateAll := maybe", 2, "GenerateAll: impossible value: maybe"},
       {"PartTolMetric := 0", 2, "PartTolMetric: impossible value"},
@@ -169,6 +170,7 @@ TEST_F(Batch, TheFirstFailureEndsItAndSaysWhy) {
       {"ToolLibraryName := bare.csv", 1, "ToolLibraryName: failed: There are no tools in "},
       {"RegionsFileName := block.stl", 1, "RegionsFileName: failed: Bad file type"},
       {"RegionAssociationFileName := far.txt", 1, "RegionAssociationFileName: failed: There is no curve 2."},
+      {"RegionAssociationFileName := range.txt", 1, "RegionAssociationFileName: failed: There is no curve 1-2."},
       {"RegionAssociationFileName := none.txt", 1, "GenerateAll: failed: 2 1/2 Axis Pocketing: No regions found!"},
       {"GenerateAll := NO", 1, "PostAll: failed: Toolpath does not exist!"},
       {"PostProcessor := MillZ", 1, "MillZ.spm"},

@@ -2,6 +2,7 @@
 #include <unistd.h>
 
 #include <regex>
+#include <set>
 
 #include "CmdTargets/operations/Shop.h"
 #include "CmdTargets/part/SamplePart.h"
@@ -12,6 +13,7 @@
 #include "cfiles/machining/MopProgramPath.h"
 #include "cfiles/toolpath/clsbuild.h"
 #include "cfiles/toolpath/files/clsarchive.h"
+#include "cfiles/toolpath/files/clsunit.h"
 #include "cfiles/toolpath/tracer.h"
 #include "cppfiles/document/Desk.h"
 #include "objects/User.h"
@@ -130,6 +132,37 @@ TEST_F(Posting, ColoursInClTextChangeNoFeed) {
     };
     EXPECT_TRUE(std::ranges::equal(motions, expected, isSame)) << coloured;
   }
+}
+
+// With the moves to the next operation, and also where an earlier version has saved the text in its own unit.
+TEST_F(Posting, ClTextInEitherUnitGivesOneProgram) {
+  const std::string opening = "LOADTL/2\nSPINDL/RPM,900,CLW\nRAPID\n";
+  const std::string metric =
+      WriteTempFile("mm.cls", "MODE/UNIT,4\n" + opening + "GOTO/0,0,50.8\nFEDRAT/254\nGOTO/0,0,0\nGOTO/25.4,0,0\n");
+  const std::string inch =
+      WriteTempFile("inch.cls", "MODE/UNIT,1\n" + opening + "GOTO/0,0,2\nFEDRAT/10\nGOTO/0,0,0\nGOTO/1,0,0\n");
+  std::set<std::string> programs;
+  for (const auto &[path, keepsUnit] : {std::pair{metric, false}, {inch, false}, {inch, true}}) {
+    doc.New();
+    Shop shop{doc, doc.mopMan};
+    shop.Prepare(MopType::ParallelFinishing);
+    ASSERT_OK(doc.mopMan.DefineOperation(MopType::ReversePostMilling, Sheet(SheetOutcome::Generate, [&](MopBlocks &b) {
+                                           EXPECT_OK(mop_SetProgramPath(path, b.strategy->cut));
+                                         })));
+    MopRecord &given = *doc.GetCurrentOperation();
+    ASSERT_OK(shop.Define(MopType::ParallelFinishing));
+    if (keepsUnit) cls_ConvertToUnit(false, *given.toolpath);
+    ASSERT_OK(doc.SaveTo(TempPath("text.qxp")));
+    ASSERT_OK(doc.OpenPath(TempPath("text.qxp")));
+    std::string program;
+    for (const std::string_view post : {std::string_view("IsoMill-mm"), kDesktopMillPost}) {
+      doc.settings.postProcessor = post;
+      ASSERT_OK(Post());
+      program += ReadFile(doc.setup.lastProgram);
+    }
+    programs.insert(program);
+  }
+  EXPECT_EQ(programs.size(), 1u);
 }
 
 TEST_F(Posting, BeginsWithThePostOfThePartsUnitAndThenKeepsTheChosenOne) {

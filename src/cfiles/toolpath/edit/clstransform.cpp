@@ -35,15 +35,6 @@ Vec3 Flipped(Vec3 v, int axis) {
   return v;
 }
 
-void ScaleLengths(double factor, ClsToolpath &toolpath) {
-  for (ClsRecord &record : toolpath.records) {
-    if (record.HasCircle()) record.circle().radius *= factor;
-    if (record.kind == ClsKind::Helix || record.kind == ClsKind::Spiral) {
-      record.helix() = {record.helix().first * factor, record.helix().second * factor};
-    }
-  }
-}
-
 // Leaves the points of helices and spirals.
 void DissolveWindings(ClsToolpath &toolpath) {
   ClsModes modes;
@@ -84,15 +75,25 @@ void cls_Mirror(ClsToolpath &toolpath, MirrorPlane plane, Vec3 point) {
   }
 }
 
+void cls_ScaleRecord(double factor, ClsRecord &record) {
+  if (record.IsPosition()) record.position() = record.position() * factor;
+  if (record.HasCircle()) record.circle().centre = record.circle().centre * factor;
+  if (record.HasCircle()) record.circle().radius *= factor;
+  if (record.kind == ClsKind::Helix || record.kind == ClsKind::Spiral) {
+    record.helix() = {record.helix().first * factor, record.helix().second * factor};
+  }
+}
+
 Status cls_Scale(ClsToolpath &toolpath, Vec3 factors) {
   for (double *factor : {&factors.x, &factors.y, &factors.z}) *factor = *factor > 0 ? *factor : 1;
   if (factors.x == factors.y && factors.y == factors.z) {
-    ScaleLengths(factors.x, toolpath);
-  } else {
-    const double magnification = std::max({1.0, factors.x, factors.y, factors.z});
-    QX_TRY(cls_StrokeCircles(bs_GetTolerance(Tolerance::General) / magnification, toolpath));
-    DissolveWindings(toolpath);
+    for (ClsRecord &record : toolpath.records) cls_ScaleRecord(factors.x, record);
+    cls_MarkEdited(toolpath);
+    return Status::Ok;
   }
+  const double magnification = std::max({1.0, factors.x, factors.y, factors.z});
+  QX_TRY(cls_StrokeCircles(bs_GetTolerance(Tolerance::General) / magnification, toolpath));
+  DissolveWindings(toolpath);
   MapPoints(toolpath, [&](const Vec3 &old) { return Vec3{old.x * factors.x, old.y * factors.y, old.z * factors.z}; });
   return Status::Ok;
 }

@@ -7,6 +7,7 @@
 #include "cfiles/toolpath/clsbuild.h"
 #include "cfiles/toolpath/edit/clscleanup.h"
 #include "cfiles/toolpath/files/clsprogram.h"
+#include "cfiles/toolpath/files/clsunit.h"
 #include "cfiles/toolpath/files/clswinding.h"
 
 namespace {
@@ -63,6 +64,8 @@ class Fields {
 class TextReader {
  public:
   explicit TextReader(ClsToolpath &target) : toolpath(target) {}
+
+  bool NamesFrame() const { return namesFrame; }
 
   // False for a faulty line.
   bool ReadLine(std::string_view line) {
@@ -126,6 +129,7 @@ class TextReader {
   void ReadFrame(Fields &fields) {
     const Vec3 origin = fields.TakePoint(), x = fields.TakePoint(), y = fields.TakePoint();
     toolpath.msys = {origin, {x, y, Cross(x, y)}};
+    namesFrame = true;
   }
 
   void ReadFeedrate(Fields &fields) {
@@ -195,7 +199,7 @@ class TextReader {
   }
 
   ClsToolpath &toolpath;
-  bool awaitsNames = false;
+  bool awaitsNames = false, namesFrame = false;
 
   // What an empty field repeats.
   ClsGotoAxis position;
@@ -206,11 +210,17 @@ class TextReader {
   ClsRotabl rotation;
 };
 
+void ConvertAll(bool metric, ClsToolpath &text) {
+  const double scale = cls_ScaleToUnit(metric, text);
+  text.msys.origin = text.msys.origin * scale;
+  for (double *size : {&text.toolRadius, &text.cornerRadius, &text.fluteLength}) *size *= scale;
+  cls_ConvertToUnit(metric, text);
+}
+
 }  // namespace
 
-Status cls_ReadClText(InputFile &file, Owned<ClsToolpath> &toolpath, int &faultyLines, const CoordFrame &frame) {
+Status cls_ReadClText(InputFile &file, Owned<ClsToolpath> &toolpath, int &faultyLines, const ClsReceiver &receiver) {
   Owned<ClsToolpath> read = MakeOwned<ClsToolpath>();
-  read->msys = frame;
   TextReader reader(*read);
   ClsProgramStops stops;
   int faulty = 0, number = 0;
@@ -227,6 +237,8 @@ Status cls_ReadClText(InputFile &file, Owned<ClsToolpath> &toolpath, int &faulty
     appsup_LogWrite(text_Format("CL line %d is dropped or misread: ", first) + text_Cp1252ToUtf8(statement));
   }
   stops.Tell();
+  if (receiver.metric) ConvertAll(*receiver.metric, *read);
+  if (!reader.NamesFrame()) read->msys = receiver.frame;
   cls_PaintToFeedrates(*read);
   const int straight = cls_AddWindingMoves(*read);
   if (straight > 0) appsup_LogWrite(text_Format("A HELIX or SPIRAL has no arc to follow: %d", straight));
@@ -236,8 +248,8 @@ Status cls_ReadClText(InputFile &file, Owned<ClsToolpath> &toolpath, int &faulty
 }
 
 Status cls_ReadClFile(const std::string &path, Owned<ClsToolpath> &toolpath, int &faultyLines,
-                      const CoordFrame &frame) {
+                      const ClsReceiver &receiver) {
   InputFile file;
   QX_TRY(file.Open(path));
-  return cls_ReadClText(file, toolpath, faultyLines, frame);
+  return cls_ReadClText(file, toolpath, faultyLines, receiver);
 }

@@ -17,11 +17,18 @@
 // which the tool goes straight. The log names each, and the user should be warned.
 #pragma once
 
+#include <optional>
+
 #include "cfiles/base/files/InputFile.h"
 #include "cfiles/toolpath/cls.h"
 
-//
-// The frame is that of text without an MSYS line.
-Status cls_ReadClText(InputFile &file, Owned<ClsToolpath> &toolpath, int &faultyLines, const CoordFrame &frame = {});
+// The part that takes the text.
+struct ClsReceiver {
+  CoordFrame frame;            // for text without an MSYS line
+  std::optional<bool> metric;  // text in the other unit is converted; without this it stays
+};
+
+Status cls_ReadClText(InputFile &file, Owned<ClsToolpath> &toolpath, int &faultyLines,
+                      const ClsReceiver &receiver = {});
 Status cls_ReadClFile(const std::string &path, Owned<ClsToolpath> &toolpath, int &faultyLines,
-                      const CoordFrame &frame = {});
+                      const ClsReceiver &receiver = {});

@@ -1,9 +1,7 @@
 #include "cfiles/strategies/finishing/guided/ReversePost.h"
 
-#include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/usermessage.h"
 #include "cfiles/base/text/MStr.h"
-#include "cfiles/base/util.h"
 #include "cfiles/machining/CLSStepper.h"
 #include "cfiles/machining/GCode.h"
 #include "cfiles/machining/MopProgramPath.h"
@@ -14,7 +12,6 @@
 #include "cfiles/strategies/laying/Pieces.h"
 #include "cfiles/toolpath/clsmodes.h"
 #include "cfiles/toolpath/clsquery.h"
-#include "cfiles/toolpath/edit/clstransform.h"
 #include "cfiles/toolpath/files/clsread.h"
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMake.h"
@@ -33,9 +30,9 @@ Status CutsOf(const ClsToolpath &program, TraceList &passes) {
   return stepper.status;
 }
 
-Status ReadClProgram(const std::string &path, const CoordFrame &frame, Owned<ClsToolpath> &program) {
+Status ReadClProgram(const std::string &path, const Workpiece &part, Owned<ClsToolpath> &program) {
   int faultyLines = 0;
-  const Status status = cls_ReadClFile(path, program, faultyLines, frame);
+  const Status status = cls_ReadClFile(path, program, faultyLines, {part.frame, part.metric});
   if (status != Status::Ok) return status == Status::Unsupported ? status : Status::UnreadableProgram;
   if (faultyLines > 0) {
     appsup_ShowMessage(
@@ -82,23 +79,15 @@ void AppendText(ClsToolpath program, ClsToolpath &toolpath) {
   const auto isOfTool = [](const ClsRecord &record) {
     return !record.IsKeyword("MODE") && !record.IsKeyword("MOTION");
   };
-  if (const ClsRecord *unit = FindUnit(program)) toolpath.records.head->keyword() = unit->keyword();
   if (ModesAtFirstCut(program).tool) bslist_RemoveIf(isOfTool, toolpath.records);
   toolpath.msys = program.msys;
   bslist_AppendList(std::move(program.records), toolpath.records);
 }
 
-// CL text names its unit. A post reads that too, so a program that is kept as it is needs no scaling.
-double ScaleToPart(const ClsToolpath &program, bool metric) {
-  const ClsRecord *unit = FindUnit(program);
-  if (!unit || unit->keyword().text != (metric ? "UNIT,1" : "UNIT,4")) return 1;
-  return metric ? kMillimetresPerInch : 1 / kMillimetresPerInch;
-}
-
 Status ReadProgram(const Job &job, Owned<ClsToolpath> &program) {
   const std::string path = mop_GetProgramPath(job.Cut());
   const bool isText = bs_HasExtension(path, ".cls") || bs_HasExtension(path, ".apt");
-  if (isText) return ReadClProgram(path, job.workpiece.frame, program);
+  if (isText) return ReadClProgram(path, job.workpiece, program);
   return GCode_ReadForeignFile(path,
                                {.metric = job.workpiece.metric,
                                 .name = job.operation.name,
@@ -127,8 +116,6 @@ Status job_ReversePost(Job &job) {
   Owned<ClsToolpath> program;
   QX_TRY(ReadProgram(job, program));
   if (job.Cut().projectToPart() && bbox_IsValid(job.Boxes().part)) {
-    const double scale = ScaleToPart(*program, job.workpiece.metric);
-    QX_TRY(cls_Scale(*program, {scale, scale, scale}));
     return job_RunPathDriver(std::bind_front(path_ReversePostMilling, std::cref(*program)), {}, job);
   }
   if (!cls_FirstPositionRecord(*program)) return Status::NoToolpath;
