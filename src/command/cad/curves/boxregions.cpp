@@ -3,6 +3,7 @@
 #include "command/cad/BoundsDialogCmd.h"
 #include "command/cad/DrawingCommand.h"
 #include "cppfiles/frame/handlers.h"
+#include "dialogs/setup/placement/placement.h"
 #include "dialogs/setup/stock/StockDialogs.h"
 
 namespace {
@@ -28,7 +29,7 @@ void AddRegionAround(const BoundingBox &box, MarginUse use) {
 }
 
 void AddRegionAroundStock() {
-  const BoundingBox part = Doc().GetGeometryBoundingBox();
+  const BoundingBox part = PartBox(Doc());
   BoundingBox stock;
   if (Succeeded(stock_GetBox(nullptr, &part, *Doc().GetStock(), stock))) AddRegionAround(stock, MarginUse::StockRegion);
 }
@@ -36,11 +37,10 @@ void AddRegionAroundStock() {
 const Command kCommands[] = {
     Declare<CR_BoundingRegionCmd>(
         NeedingPart({.id = 33252, .name = "Bounding Region", .prompt = "Create Bounding Region"})),
-    Command(ShowingCurves(
-        NeedingPart({.id = 33107,
-                     .name = "Part Bounding Box Region",
-                     .prompt = "Create a rectangular region around the part",
-                     .run = [] { AddRegionAround(Doc().GetGeometryBoundingBox(), MarginUse::PartRegion); }}))),
+    Command(ShowingCurves(NeedingPart({.id = 33107,
+                                       .name = "Part Bounding Box Region",
+                                       .prompt = "Create a rectangular region around the part",
+                                       .run = [] { AddRegionAround(PartBox(Doc()), MarginUse::PartRegion); }}))),
     Command(ShowingCurves({.id = 33106,
                            .name = "Stock Bounding Box Region",
                            .prompt = "Create a rectangular region around the stock",
