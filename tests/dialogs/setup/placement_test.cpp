@@ -3,6 +3,7 @@
 #include "CmdTargets/part/SamplePart.h"
 #include "Simulation/CutSim.h"
 #include "cfiles/mesh/meshstock.h"
+#include "cfiles/trace/figures.h"
 #include "classlib/TestApplication.h"
 #include "classlib/commands/Command.h"
 #include "classlib/steps.h"
@@ -16,6 +17,8 @@ struct Placement : testing::Test {
   Placement() {
     CutSim_FillHostTable();
     doc.database.AddObject(doc.database.CreateSurface(mesh_CreateBoxStock({{0, 0, 0}, {10, 20, 5}}, {})));
+    // Round the part, and no part of it.
+    doc.database.AddObject(doc.database.CreateCurve(Rectangle({-6, -6, 9}, {16, 26, 9})));
     SetBoxStock({{-2, -2, -1}, {14, 22, 6}}, doc);
   }
 

@@ -1,6 +1,7 @@
 #include "dialogs/setup/placement/OriginPage.h"
 
 #include "cppfiles/frame/handlers.h"
+#include "dialogs/setup/placement/placement.h"
 
 namespace {
 
@@ -40,7 +41,7 @@ void OriginPage::WorkIn(const CoordFrame &frame) {
   workingFrame = frame;
   origin = frame.origin;
   source = Source::Pick;
-  partBox = Doc().database.ComputeBoundingBox(kAllObjects, &frame);
+  partBox = PartBox(Doc(), &frame);
   const StockRecord *stock = Doc().GetStock();
   const BoundingBox *known = bbox_IsValid(partBox) ? &partBox : nullptr;
   if (!stock || stock_GetBox(&frame, known, *stock, stockBox) != Status::Ok) stockBox = partBox;

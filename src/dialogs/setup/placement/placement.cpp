@@ -2,6 +2,6 @@
 
 #include "CmdTargets/part/PartModel.h"
 
-BoundingBox PartBox(PartModel &part) {
-  return part.GetSurfaceCount() > 0 ? part.database.ComputeBoundingBox(kAllSurfaces) : part.GetGeometryBoundingBox();
+BoundingBox PartBox(const PartModel &part, const CoordFrame *frame) {
+  return part.database.ComputeBoundingBox(part.GetSurfaceCount() > 0 ? kAllSurfaces : kAllObjects, frame);
 }

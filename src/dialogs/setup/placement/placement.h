@@ -9,8 +9,8 @@
 class CPickPropertySheet;
 class PartModel;
 
-// Of the surfaces; without any, of the curves.
-BoundingBox PartBox(PartModel &part);
+// Of the surfaces; without any, of the curves. In the frame, if there is one.
+BoundingBox PartBox(const PartModel &part, const CoordFrame *frame = nullptr);
 
 // The command for which "Locate All Geometry" asks.
 struct LocateGeometryOwner {
