@@ -294,6 +294,7 @@ Status CFileMan::LoadKnowledgeBase(const std::string &path) {
   part.DeleteAllOperations();
   for (ToolEntry &tool : contents.tools) Tool_Record(tool).id = NextObjectId();
   mop_RenewRingIds(contents.operations);
+  for (Owned<MopRecord> &op : contents.operations) mop_ForgetOutput(*op);
   part.setup.TakeMachineFrom(contents.machine.value_or(part_NewMachine()));
   InstallMachining(contents, ListMerge::Replace);
   part.UpdateAllViews(HintKnowledgeBaseLoaded);
