@@ -53,7 +53,7 @@ std::string UnitsText(const PartModel &part) { return appsup_Text({0, part.IsMet
 void RemarkUsualUnits(const PartModel &part) {
   remarks_Add({0,
                "The file was read in %1, the unit of new parts.  If that is wrong, choose the other one in Part > "
-               "Part Units, and open it again.",
+               "Part Units, then File > New, and open it again.",
                {UnitsText(part)}});
 }
 
