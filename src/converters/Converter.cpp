@@ -57,6 +57,7 @@ Status WriteArchive(const std::string &path, const Geom &geom) {
 
 Status Convert(const Job &job, const std::string &journalName, ReceiveDocument receive) {
   QX_TRY(InputFile().Open(job.document));
+  if (file_IsSame(job.document, job.archive)) return Status::WriteFailed;
   QX_TRY(StartKernel(journalName));
   Owned<Geom> geom;
   int sheetsLeftOut = 0;

@@ -146,6 +146,9 @@ TEST_F(Converters, EndWithOneWithoutAResult) {
   const std::string archive = TempPath("missing/a.qxp");
   EXPECT_EQ(RunProgram({ProgramPath("swconv"), document, "1", "0.01", archive}).exitCode, 1);
   EXPECT_FALSE(std::filesystem::exists(archive));
+  const std::string before = ReadFile(document);
+  EXPECT_EQ(RunProgram({ProgramPath("swconv"), document, "1", "0.01", document}).exitCode, 1);
+  EXPECT_EQ(ReadFile(document), before);
 }
 
 }  // namespace

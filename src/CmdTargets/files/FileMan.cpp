@@ -61,7 +61,7 @@ std::string UnitsText(const PartModel &part) { return appsup_Text({0, part.IsMet
 void RemarkUsualUnits(const PartModel &part) {
   remarks_Add({0,
                "The file was read in %1, the unit of new parts.  If that is wrong, choose the other one in Part > "
-               "Part Units, and open it again.",
+               "Part Units, then File > New, and open it again.",
                {UnitsText(part)}});
 }
 
@@ -303,6 +303,7 @@ Status CFileMan::LoadKnowledgeBase(const std::string &path) {
   part.DeleteAllOperations();
   for (ToolEntry &tool : contents.tools) Tool_Record(tool).id = NextObjectId();
   mop_RenewRingIds(contents.operations);
+  for (Owned<MopRecord> &op : contents.operations) mop_ForgetOutput(*op);
   part.setup.TakeMachineFrom(contents.machine.value_or(part_NewMachine()));
   InstallMachining(contents, ListMerge::Replace);
   part.UpdateAllViews(HintKnowledgeBaseLoaded);

@@ -48,7 +48,7 @@ Status CToolMan::ReadToolLibrary(const std::string &path, ToolLibraryCounts &cou
   QX_TRY(status_Guard([&] { return toollibrary_Read(file, readProfile, read, counted.faultyLines); }));
   AppendNewTools(std::move(read), part.tools, counted);
   counts = counted;
-  part.settings.toolLibrary[part.GetUnitMode()] = path;
+  if (counts.added + counts.duplicates > 0) part.settings.toolLibrary[part.GetUnitMode()] = path;
   part.UpdateAllViews(HintToolListChanged);
   return Status::Ok;
 }

@@ -13,8 +13,8 @@ class CToolMan {
  public:
   explicit CToolMan(PartModel &model) : part(model) {}
 
-  // Appends its tools, and makes it the settings' library for the part's unit. It says nothing of itself: for start-up
-  // and the batch.
+  // Appends its tools, and makes it the settings' library for the part's unit, unless it has none. It says nothing of
+  // itself: for start-up and the batch.
   Status ReadToolLibrary(const std::string &path, ToolLibraryCounts &counts);
 
   // The settings' library for the part's unit, if there is one. That it can't be read only the log says.

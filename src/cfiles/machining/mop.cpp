@@ -262,3 +262,8 @@ void mop_StampOutput(std::string_view outputPath, std::string_view dateText, con
     op->postDate = dateText.substr(0, kMopDateBytes - 1);
   }
 }
+
+void mop_ForgetOutput(MopRecord &op) {
+  op.outputPath.clear();
+  op.postDate.clear();
+}

@@ -98,8 +98,17 @@ bool CLumDoc::MayReplace(const std::string &file) const {
   return appsup_Ask({0, "%1 was changed elsewhere since it was opened here.  Replace it?", {file}});
 }
 
+void CLumDoc::ForgetProgramsNamedAfterPart() {
+  const std::string title = GetTitle();
+  for (const Owned<MopRecord> &op : GetOperationRing()) {
+    const std::string program = std::filesystem::path(op->outputPath).stem();
+    if (program == title || program.starts_with(title + ' ')) mop_ForgetOutput(*op);
+  }
+}
+
 Status CLumDoc::SaveTo(const std::string &file) {
   if (!MayReplace(file)) return Status::Aborted;
+  if (!path.empty() && std::filesystem::path(file).stem() != GetTitle()) ForgetProgramsNamedAfterPart();
   QX_TRY(fileMan.WritePart(file));
   file_RemoveOldLeftovers(file);
   SetModified(false);

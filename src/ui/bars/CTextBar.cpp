@@ -54,7 +54,8 @@ void CTextBar::showEvent(QShowEvent *event) {
   QToolBar::showEvent(event);
   if (faces.count() > 1) return;
   for (const QString &family : QFontDatabase::families()) {
-    if (family != faces.itemText(0) && QFontDatabase::isSmoothlyScalable(family)) faces.addItem(family);
+    const QString name = family.section(" [", 0, 0);  // Qt adds the foundry where a system has the font from several
+    if (faces.findText(name) < 0 && QFontDatabase::isSmoothlyScalable(family)) faces.addItem(name);
   }
 }
 

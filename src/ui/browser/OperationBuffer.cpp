@@ -122,6 +122,7 @@ void OperationBuffer::OnUpdate(const Update &update) {
       for (const Owned<MopRecord> &op : waiting) {
         op->tool = nullptr;
         if (op->regions) mop_SetRegions(*op, {});
+        mop_ForgetOutput(*op);
       }
       return;
     case HintNewPart:

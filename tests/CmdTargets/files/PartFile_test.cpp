@@ -246,6 +246,7 @@ TEST_F(PartFile, MergedToolpathsHoldOnlyWhereNothingStaysThatTheyDoNotKnow) {
 TEST_F(PartFile, AKnowledgeBaseBringsPatternsOnly) {
   PartModel pattern;
   FillSamplePart(pattern);
+  pattern.GetOperationRing().front()->outputPath = "pattern.nc";
   const std::string bytes = Saved(pattern, kKnowledgeBase);
   part.database.AddTraces(ListOf(Circle({}, 1)));
   for (const std::string &file : {bytes, Saved(pattern)}) {
@@ -255,6 +256,7 @@ TEST_F(PartFile, AKnowledgeBaseBringsPatternsOnly) {
     EXPECT_EQ(Operation(2).tool, part.tools.head->next);
     EXPECT_EQ(mop_GetOutdatedParts(Operation(0)), kMopToolpathOutdated);
     EXPECT_TRUE(Operation(0).regions->traces.empty());
+    EXPECT_EQ(Operation(0).outputPath, "");  // else this part's program would replace the pattern's
   }
   EXPECT_EQ(files.LoadKnowledgeBase(WriteTempFile("cut.qkb", bytes.substr(0, bytes.size() - 1))), Status::ReadFailed);
   EXPECT_EQ(ring_Count(part.GetOperationRing()), 3);

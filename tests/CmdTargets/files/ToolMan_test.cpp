@@ -67,6 +67,16 @@ TEST(ToolLibrary, ComesBackAndKnowsItsDuplicates) {
   EXPECT_EQ(CToolMan(part).SaveToolLibrary(TempPath("none/tools.csv")), Status::WriteFailed);
 }
 
+TEST(ToolLibrary, AFileWithoutToolsDoesNotTakeThePlaceOfTheUsualOne) {
+  User user;
+  PartModel part;
+  AddEveryKindOfTool(part);
+  ASSERT_OK(CToolMan(part).SaveToolLibrary(TempPath("tools.csv")));
+  ASSERT_OK(CToolMan(part).LoadToolLibrary(TempPath("tools.csv")));  // all are duplicates
+  ASSERT_OK(CToolMan(part).LoadToolLibrary(WriteTempFile("other.csv", "Bill of materials\n")));
+  EXPECT_EQ(part.settings.toolLibrary[part.GetUnitMode()], TempPath("tools.csv"));
+}
+
 TEST(ToolLibrary, ReadsTheOlderLayoutAndCountsWhatGivesNoTool) {
   PartModel part;
   ToolLibraryCounts counts;

@@ -292,6 +292,27 @@ TEST_F(Posting, OnlyItsOwnProgramIsReplacedUnasked) {
   EXPECT_EQ(proposed, "Untitled");
 }
 
+TEST_F(Posting, ACopyOfThePartHasAProgramOfItsOwn) {
+  doc.settings.postProcessor = kAptPost;
+  std::string proposed;
+  const PostRequest request{.attended = true, .selectPost = [&] {
+                              proposed = doc.settings.postOutputFile;
+                              return Status::Ok;
+                            }};
+  ASSERT_OK(doc.SaveTo(TempPath("short.qxp")));
+  ASSERT_OK(Post(request));
+  ASSERT_OK(doc.SaveTo(TempPath("out/short.qxp")));
+  EXPECT_EQ(First().outputPath, TempPath("out/short.nc"));
+  ASSERT_OK(doc.SaveTo(TempPath("long.qxp")));
+  ASSERT_OK(doc.OpenPath(TempPath("long.qxp")));
+  ASSERT_OK(Post(request));
+  EXPECT_EQ(proposed, "long");
+  mop_StampOutput(TempPath("out/O1234.nc"), "", doc.GetSelectedOrAllOperations());
+  ASSERT_OK(doc.SaveTo(TempPath("longer.qxp")));
+  ASSERT_OK(Post(request));
+  EXPECT_EQ(proposed, "O1234");
+}
+
 TEST_F(Posting, ABadDefinitionLeavesTheOldProgram) {
   std::string definition = ReadFile(ShippedPostPath("IsoMill-mm"));
   doc.settings.postFolder = TempPath("");

@@ -1,7 +1,10 @@
+#include <QFontDatabase>
+
 #include "CmdTargets/part/SamplePart.h"
 #include "cfiles/base/host/progress.h"
 #include "classlib/TestApplication.h"
 #include "support/check.h"
+#include "support/files.h"
 #include "ui/bars/CCommandLineDlg.h"
 #include "ui/bars/CProgressBar.h"
 #include "ui/bars/CTextBar.h"
@@ -87,6 +90,20 @@ TEST(TextBar, KeepsTheLastHeightThatWasANumber) {
     bar.findChild<QLineEdit *>()->setText(typed);
     EXPECT_EQ(bar.ReadSettings().height, 2.25);
   }
+}
+
+// Debian has its PostScript fonts as files of two kinds that name different foundries.
+TEST(TextBar, AFontOfTwoFoundriesHasItsOwnName) {
+  const TestApplication application;
+  std::string font = ReadFile("/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf");
+  font.replace(font.find("PfEd"), 4, "Else");
+  ASSERT_GE(QFontDatabase::addApplicationFontFromData(QByteArray::fromStdString(font)), 0);
+  ASSERT_FALSE(QFontDatabase::families().contains("DejaVu Sans"));
+  CTextBar bar;
+  bar.show();
+  const QComboBox &faces = *bar.findChild<QComboBox *>();
+  EXPECT_GE(faces.findText("DejaVu Sans"), 0);
+  EXPECT_EQ(faces.findText("[", Qt::MatchContains), -1);
 }
 
 }  // namespace

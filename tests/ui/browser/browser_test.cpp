@@ -145,6 +145,15 @@ TEST_F(Buffer, AnOperationIsOutOfDateWhenStockOrMachineHasChangedWhileItWaited) 
   EXPECT_FALSE(isGoodAfter([&] { SetBoxStock({{}, {100, 60, 50}}, part); }));
 }
 
+TEST_F(Buffer, AnOperationForgetsItsProgramInAnotherPart) {
+  First().outputPath = "first.nc";
+  buffer.Cut({&First()});
+  EXPECT_EQ(buffer.Paste(nullptr).outputPath, "first.nc");
+  buffer.Cut({&First()});
+  part.UpdateAllViews(HintPartClosing);
+  EXPECT_EQ(buffer.Paste(nullptr).outputPath, "");
+}
+
 TEST_F(Buffer, AnOperationDoesNotPassIntoOtherUnits) {
   buffer.Copy({&First()});
   part.SetUnitMode(UnitMode::Inch);
