@@ -7,6 +7,6 @@
 #include "cfiles/mesh/geom.h"
 
 // The meshes whose normals point into the material. A closed mesh tells it by itself. Open ones, as a solid has for
-// each of its faces, tell it together with those whose boxes meet theirs. What encloses nothing, like an open surface,
-// or such a solid that touches its mirror image, is never inside out.
+// each of its faces, tell it together with those whose boxes meet theirs; a mirrored copy that touches its original
+// tells its own. What encloses nothing, like an open surface, is never inside out.
 std::unordered_set<const Mesh *> geom_FindInsideOutMeshes(const Geom &part);

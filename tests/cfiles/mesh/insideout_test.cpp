@@ -36,8 +36,9 @@ TEST(InsideOut, OnlyWhatEnclosesSomethingCanBe) {
       ASSERT_EQ(CountInsideOut(inwards, sides), all) << trial;
       ASSERT_EQ(CountInsideOut(tray, sides), 0) << trial;
       ASSERT_EQ(CountInsideOut(tube, sides), 0) << trial;
-      ASSERT_EQ(CountInsideOut(box + inwards, sides), 0) << trial;
     }
+    ASSERT_EQ(CountInsideOut(box + inwards, Sides::OneMesh), 0) << trial;
+    ASSERT_EQ(CountInsideOut(box + inwards, Sides::MeshEach), 6) << trial;
     ASSERT_EQ(CountInsideOut(inwards + twice, Sides::MeshEach), 6) << trial;
   }
 }

@@ -214,8 +214,8 @@ TEST(MeshCurves, FlatAreasHaveTheMaterialOnTheLeftSeenFromOutside) {
     if (isClosed) geom_AddMesh(MeshOf(Placed(Shuffled(random, whole), frame)), *part);
     const int count = geom_CountMeshes(*part);
 
-    // A plane on the part's side, or beside it.
-    const double gap = random.Int(0, 2);
+    // A plane on the part's side, beside it or through it.
+    const double gap = random.Int(-2, 2);
     const Vec3 point{part->box.max.x + gap, 0, 0};
     const auto holds = [&](const Vec3 &p) { return solid.Holds(ToLocal(frame, p)); };
     const auto mirrorHolds = [&](const Vec3 &p) { return holds({2 * point.x - p.x, p.y, p.z}); };
@@ -240,8 +240,7 @@ TEST(MeshCurves, FlatAreasHaveTheMaterialOnTheLeftSeenFromOutside) {
                                     << gap);
     if (hasCopy) {
       check(std::span(meshes).first(count), holds);
-      // The open faces of two solids that touch can't be told apart.
-      if (isClosed || gap > 0) check(std::span(meshes).subspan(count), mirrorHolds);
+      check(std::span(meshes).subspan(count), mirrorHolds);
     } else if (isMirrored) {
       check(meshes, mirrorHolds);
     } else {
