@@ -15,37 +15,22 @@ struct Enclosure {
   double size = 0;              // of the surface
   Vec3 area;                    // the sum of the normals, each as long as its triangle is large
   std::array<Vec3, 3> moments;  // the same, times x, times y and times z
-};
 
-Enclosure EnclosureOf(const Mesh &mesh) {
-  Enclosure sums{.box = mesh.box};
-  for (const MeshTriangle &triangle : mesh.triangles) {
-    if (!triangle.IsLive()) continue;
+  void Add(const MeshTriangle &triangle) {
     const Triangle c = mesh_GetTriangleCorners(triangle);
-    const Vec3 area = Cross(c[1] - c[0], c[2] - c[0]) / 2, middle = (c[0] + c[1] + c[2]) / 3;
-    sums.size += Length(area);
-    sums.area += area;
-    for (const int axis : {0, 1, 2}) sums.moments[axis] += middle[axis] * area;
+    const Vec3 normal = Cross(c[1] - c[0], c[2] - c[0]) / 2, middle = (c[0] + c[1] + c[2]) / 3;
+    for (const Vec3 &corner : c) bbox_AddPoint(box, corner);
+    size += Length(normal);
+    area += normal;
+    for (const int axis : {0, 1, 2}) moments[axis] += middle[axis] * normal;
   }
-  return sums;
-}
-
-struct Face {
-  const Mesh *mesh;
-  Enclosure sums;
+  void Add(const Enclosure &other) {
+    box = bbox_Union(box, other.box);
+    size += other.size;
+    area += other.area;
+    for (const int axis : {0, 1, 2}) moments[axis] += other.moments[axis];
+  }
 };
-using Faces = std::span<const Face *const>;
-
-Enclosure EnclosureOf(Faces faces) {
-  Enclosure all;
-  for (const Face *face : faces) {
-    all.box = bbox_Union(all.box, face->sums.box);
-    all.size += face->sums.size;
-    all.area += face->sums.area;
-    for (const int axis : {0, 1, 2}) all.moments[axis] += face->sums.moments[axis];
-  }
-  return all;
-}
 
 enum class Normals { PointOut, PointIn, EncloseNothing };
 
@@ -66,14 +51,62 @@ Normals NormalsOf(const Enclosure &sums) {
   return volume > 0 ? Normals::PointOut : Normals::PointIn;
 }
 
+// An open mesh, as of a face, or a connected body of a closed one.
+struct Piece {
+  std::vector<MeshTriangle *> triangles;
+  Enclosure sums;
+
+  void Add(MeshTriangle &triangle) {
+    triangles.push_back(&triangle);
+    sums.Add(triangle);
+  }
+};
+using Pieces = std::span<const Piece *const>;
+
+Enclosure EnclosureOf(Pieces pieces) {
+  Enclosure all;
+  for (const Piece *piece : pieces) all.Add(piece->sums);
+  return all;
+}
+
+Piece WholeOf(Mesh &mesh) {
+  Piece whole;
+  for (MeshTriangle &triangle : mesh.triangles) {
+    if (triangle.IsLive()) whole.Add(triangle);
+  }
+  return whole;
+}
+
 bool IsClosed(const Mesh &mesh) {
   return std::ranges::all_of(mesh.edges, [](const MeshEdge &edge) { return !edge.IsLive() || edge.triangles[1]; });
 }
 
-// Faces whose boxes meet, each in its own or through others.
+Piece BodyFrom(MeshTriangle &first, MeshMark seen) {
+  Piece body;
+  const auto visit = [&](MeshTriangle *triangle) {
+    if (!triangle || !triangle->IsLive() || std::exchange(triangle->mark, seen) == seen) return;
+    body.Add(*triangle);
+  };
+  visit(&first);
+  for (std::size_t i = 0; i < body.triangles.size(); ++i) {
+    const MeshTriangle &triangle = *body.triangles[i];
+    for (const MeshEdge *edge : triangle.edges) visit(edge->OtherTriangle(triangle));
+  }
+  return body;
+}
+
+std::vector<Piece> BodiesOf(Mesh &mesh, MeshMark seen) {
+  std::vector<Piece> bodies;
+  for (MeshTriangle &triangle : mesh.triangles) {
+    if (triangle.IsLive() && triangle.mark != seen) bodies.push_back(BodyFrom(triangle, seen));
+  }
+  return bodies;
+}
+
+// Pieces whose boxes meet, each in its own or through others.
 struct Group {
   BoundingBox box;
-  std::list<const Face *> faces;
+  std::list<const Piece *> pieces;
 };
 
 // Takes in all groups whose boxes meet its own, which grows by that.
@@ -84,7 +117,7 @@ void Add(Group group, std::vector<Group> &groups) {
       ++i;
       continue;
     }
-    group.faces.splice(group.faces.end(), other.faces);
+    group.pieces.splice(group.pieces.end(), other.pieces);
     group.box = bbox_Union(group.box, other.box);
     if (&other != &groups.back()) other = std::move(groups.back());
     groups.pop_back();
@@ -95,41 +128,48 @@ void Add(Group group, std::vector<Group> &groups) {
 
 // In the part's order a mirrored copy follows its original. Where the two touch or overlap, their volumes cancel out,
 // but each half tells its own.
-void FindInsideOut(Faces faces, std::unordered_set<const Mesh *> &found) {
-  const Normals normals = NormalsOf(EnclosureOf(faces));
+void MarkTogether(MeshMark mark, Pieces pieces) {
+  const Normals normals = NormalsOf(EnclosureOf(pieces));
   if (normals == Normals::PointIn) {
-    for (const Face *face : faces) found.insert(face->mesh);
-  }
-  if (normals != Normals::EncloseNothing || faces.size() % 2 != 0) return;
-  const Faces original = faces.first(faces.size() / 2), copy = faces.last(faces.size() / 2);
-  const double size = EnclosureOf(original).size;
-  if (std::abs(EnclosureOf(copy).size - size) > kPointTolerance * size) return;
-  FindInsideOut(original, found);
-  FindInsideOut(copy, found);
-}
-
-}  // namespace
-
-std::unordered_set<const Mesh *> geom_FindInsideOutMeshes(const Geom &part) {
-  std::unordered_set<const Mesh *> found;
-  std::vector<Face> open;
-  for (const Owned<Mesh> &mesh : part.meshes) {
-    const Enclosure sums = EnclosureOf(*mesh);
-    if (!IsClosed(*mesh)) {
-      open.push_back({mesh.get(), sums});
-    } else if (NormalsOf(sums) == Normals::PointIn) {
-      found.insert(mesh.get());
+    for (const Piece *piece : pieces) {
+      for (MeshTriangle *triangle : piece->triangles) triangle->mark = mark;
     }
   }
+  if (normals != Normals::EncloseNothing || pieces.size() % 2 != 0) return;
+  const Pieces original = pieces.first(pieces.size() / 2), copy = pieces.last(pieces.size() / 2);
+  const double size = EnclosureOf(original).size;
+  if (std::abs(EnclosureOf(copy).size - size) > kPointTolerance * size) return;
+  MarkTogether(mark, original);
+  MarkTogether(mark, copy);
+}
+
+void MarkInsideOut(MeshMark mark, const std::vector<Piece> &pieces) {
   std::vector<Group> groups;
-  for (const Face &face : open) {
-    Group group{face.sums.box, {&face}};
+  for (const Piece &piece : pieces) {
+    Group group{piece.sums.box, {&piece}};
     bbox_ExpandBy(group.box, bs_GetTolerance(Tolerance::General));  // faces meet within that
     Add(std::move(group), groups);
   }
   for (Group &group : groups) {
-    group.faces.sort();  // as they lie in the part
-    FindInsideOut(std::vector(group.faces.begin(), group.faces.end()), found);
+    group.pieces.sort();  // as they lie in the part
+    MarkTogether(mark, std::vector(group.pieces.begin(), group.pieces.end()));
   }
-  return found;
+}
+
+}  // namespace
+
+MeshMark geom_MarkInsideOut(Geom &part) {
+  const MeshMark seen = geom_NextMark(part), mark = geom_NextMark(part);
+  std::vector<Piece> open;
+  for (const Owned<Mesh> &mesh : part.meshes) {
+    if (!IsClosed(*mesh)) {
+      open.push_back(WholeOf(*mesh));
+      continue;
+    }
+    const std::vector<Piece> bodies = BodiesOf(*mesh, seen);
+    const auto pointsOut = [](const Piece &body) { return NormalsOf(body.sums) == Normals::PointOut; };
+    if (!std::ranges::all_of(bodies, pointsOut)) MarkInsideOut(mark, bodies);  // usually all do
+  }
+  MarkInsideOut(mark, open);
+  return mark;
 }
