@@ -9,6 +9,9 @@ namespace {
 // Of the surface times its extent. A foil holds some thousand times more.
 constexpr double kRounding = 1e-9;
 
+// How open a surface may be, in parts of its volume: to enclose something at all, and to lack none of its faces.
+constexpr double kNearlyClosed = 0.5, kClosed = 0.01;
+
 // The sums that tell what a surface encloses.
 struct Enclosure {
   BoundingBox box;
@@ -36,7 +39,7 @@ enum class Normals { PointOut, PointIn, EncloseNothing };
 
 // About any point the moments of a closed surface are (V, 0, 0), (0, V, 0) and (0, 0, V), V being its volume, and its
 // area adds up to nothing. How far they are from that says how open a surface is.
-Normals NormalsOf(const Enclosure &sums) {
+Normals NormalsOf(const Enclosure &sums, double mostOpen = kNearlyClosed) {
   const Vec3 centre = bbox_Centre(sums.box);
   const double extent = Length(bbox_Size(sums.box));
   std::array<Vec3, 3> moments = sums.moments;
@@ -47,8 +50,9 @@ Normals NormalsOf(const Enclosure &sums) {
     moments[axis][axis] -= volume;
     openness += Length(moments[axis]);
   }
-  if (openness >= std::abs(volume) / 2) return Normals::EncloseNothing;
-  return volume > 0 ? Normals::PointOut : Normals::PointIn;
+  if (openness < mostOpen * volume) return Normals::PointOut;
+  if (openness < mostOpen * -volume) return Normals::PointIn;
+  return Normals::EncloseNothing;
 }
 
 // An open mesh, as of a face, or a connected body of a closed one.
@@ -126,8 +130,20 @@ void Add(Group group, std::vector<Group> &groups) {
   groups.push_back(std::move(group));
 }
 
+// The first pieces, up to where they close.
+Pieces FirstSolidOf(Pieces pieces) {
+  std::size_t count = 0;
+  Enclosure sums;
+  for (std::size_t i = 0; i < pieces.size() && (count == 0 || count == i); ++i) {
+    sums.Add(pieces[i]->sums);
+    if (NormalsOf(sums, kClosed) != Normals::EncloseNothing) count = i + 1;
+  }
+  return pieces.first(count);
+}
+
 // In the part's order a mirrored copy follows its original. Where the two touch or overlap, their volumes cancel out,
-// but each half tells its own.
+// but each half tells its own. Planes that were made to close the holes of a solid follow it, too, and may outweigh
+// what it encloses.
 void MarkTogether(MeshMark mark, Pieces pieces) {
   const Normals normals = NormalsOf(EnclosureOf(pieces));
   if (normals == Normals::PointIn) {
@@ -135,12 +151,16 @@ void MarkTogether(MeshMark mark, Pieces pieces) {
       for (MeshTriangle *triangle : piece->triangles) triangle->mark = mark;
     }
   }
-  if (normals != Normals::EncloseNothing || pieces.size() % 2 != 0) return;
+  if (normals != Normals::EncloseNothing) return;
   const Pieces original = pieces.first(pieces.size() / 2), copy = pieces.last(pieces.size() / 2);
   const double size = EnclosureOf(original).size;
-  if (std::abs(EnclosureOf(copy).size - size) > kPointTolerance * size) return;
-  MarkTogether(mark, original);
-  MarkTogether(mark, copy);
+  if (pieces.size() % 2 == 0 && std::abs(EnclosureOf(copy).size - size) <= kPointTolerance * size) {
+    MarkTogether(mark, original);
+    MarkTogether(mark, copy);
+  } else if (const Pieces solid = FirstSolidOf(pieces); !solid.empty()) {
+    MarkTogether(mark, solid);
+    MarkTogether(mark, pieces.subspan(solid.size()));
+  }
 }
 
 void MarkInsideOut(MeshMark mark, const std::vector<Piece> &pieces) {

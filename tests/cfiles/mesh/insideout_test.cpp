@@ -45,6 +45,14 @@ TEST(InsideOut, OnlyWhatEnclosesSomethingCanBe) {
       ASSERT_EQ(CountInsideOut(TurnedOver(hollow), sides), 24) << trial;
     }
     ASSERT_EQ(CountInsideOut(box + inwards, Sides::MeshEach), 12) << trial;
+
+    // Planes in the box, which hide that it encloses something.
+    const Soup smaller = Placed(BoxSoup({{}, size * 0.7}), frame);
+    Soup planes;
+    for (int i = random.Int(1, 30); i > 0; --i) planes = planes + Soup{smaller[0], smaller[1]};
+    ASSERT_EQ(CountInsideOut(box + planes, Sides::MeshEach), 0) << trial;
+    ASSERT_GE(CountInsideOut(inwards + planes, Sides::MeshEach), 12) << trial;
+    ASSERT_GE(CountInsideOut(box + inwards + planes, Sides::MeshEach), 12) << trial;
   }
 }
 
