@@ -2,11 +2,10 @@
 // point into the material.
 #pragma once
 
-#include <unordered_set>
-
 #include "cfiles/mesh/geom.h"
 
-// The meshes whose normals point into the material. A closed mesh tells it by itself. Open ones, as a solid has for
-// each of its faces, tell it together with those whose boxes meet theirs. What encloses nothing, like an open surface,
-// or such a solid that touches its mirror image, is never inside out.
-std::unordered_set<const Mesh *> geom_FindInsideOutMeshes(const Geom &part);
+// Marks (geom_NextMark) the triangles whose normals point into the material, and gives that mark. Open meshes, as a
+// solid has for each of its faces, tell it together with those whose boxes meet theirs, and so do the connected bodies
+// of a closed mesh. A mirrored copy that touches its original tells its own, and so does a solid with planes over its
+// holes. What encloses nothing, like an open surface, is never inside out.
+MeshMark geom_MarkInsideOut(Geom &part);

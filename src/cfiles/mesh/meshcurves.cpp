@@ -185,13 +185,16 @@ void mesh_ExtractEdgeCurves(EdgeCurves kind, const Mesh &mesh, TraceList &list) 
   trace_RemoveDegenerateElementsInList(list);
 }
 
-void mesh_ExtractFlatAreaBoundaries(const CoordFrame *frame, const Mesh &mesh, TraceList &list) {
+void mesh_ExtractFlatAreaBoundaries(const CoordFrame *frame, const Mesh &mesh, TraceList &list,
+                                    MarkedOutlines *marked) {
   const Vec3 up = frame ? frame->axes.z : kAxisZ;
   Visits visits(mesh);
   for (const MeshTriangle &triangle : mesh.triangles) {
     if (!IsFlat(triangle, up) || !visits.IsFirst(triangle)) continue;
     const Steps outline = OutlineOfArea(triangle, up, visits);
-    if (!outline.empty()) EdgeChainer(outline, Chaining::Loops).AppendChains(list);
+    TraceList &itsList = marked && triangle.mark == marked->mark ? marked->list : list;
+    if (!outline.empty()) EdgeChainer(outline, Chaining::Loops).AppendChains(itsList);
   }
   trace_RemoveDegenerateElementsInList(list);
+  if (marked) trace_RemoveDegenerateElementsInList(marked->list);
 }

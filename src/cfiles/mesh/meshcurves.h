@@ -15,8 +15,15 @@ enum class EdgeCurves : std::int32_t {
 
 void mesh_ExtractEdgeCurves(EdgeCurves kind, const Mesh &mesh, TraceList &list);
 
+// Outlines that go apart from the others: those of triangles with this mark.
+struct MarkedOutlines {
+  MeshMark mark;
+  TraceList list;
+};
+
 // The outlines, outer and inner, of the connected triangles that face along the frame's z axis or against it; null is
 // the world's frame. They run as the triangles beside them do: seen against the normal, outer ones anticlockwise and
-// holes clockwise. That is from outside the part, unless insideout.h finds the mesh. An outline that would touch itself
-// comes as several loops.
-void mesh_ExtractFlatAreaBoundaries(const CoordFrame *frame, const Mesh &mesh, TraceList &list);
+// holes clockwise. That is from outside the part, unless insideout.h marks the triangles. An outline that would touch
+// itself comes as several loops.
+void mesh_ExtractFlatAreaBoundaries(const CoordFrame *frame, const Mesh &mesh, TraceList &list,
+                                    MarkedOutlines *marked = nullptr);

@@ -6,6 +6,7 @@
 #include "cfiles/mesh/insideout.h"
 #include "cfiles/mesh/meshquery.h"
 #include "cfiles/mesh/shapes.h"
+#include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/figures.h"
 #include "support/check.h"
@@ -205,7 +206,7 @@ TEST(MeshCurves, FlatAreasHaveTheMaterialOnTheLeftSeenFromOutside) {
     const CellSolid solid(random);
     const CoordFrame frame = RandomQuarterTurn(random);
     const bool isClosed = random.Chance(), isMirrored = random.Chance(), hasCopy = random.Chance();
-    const Owned<Geom> part = geom_Create(true, GeomSource::Built);
+    Owned<Geom> part = geom_Create(true, GeomSource::Built);
     Soup whole;
     for (const Soup &face : solid.Faces(random)) {
       if (!isClosed) geom_AddMesh(MeshOf(Placed(face, frame)), *part);
@@ -214,34 +215,37 @@ TEST(MeshCurves, FlatAreasHaveTheMaterialOnTheLeftSeenFromOutside) {
     if (isClosed) geom_AddMesh(MeshOf(Placed(Shuffled(random, whole), frame)), *part);
     const int count = geom_CountMeshes(*part);
 
-    // A plane on the part's side, or beside it.
-    const double gap = random.Int(0, 2);
+    // A plane on the part's side, beside it or through it.
+    const double gap = random.Int(-2, 2);
     const Vec3 point{part->box.max.x + gap, 0, 0};
     const auto holds = [&](const Vec3 &p) { return solid.Holds(ToLocal(frame, p)); };
     const auto mirrorHolds = [&](const Vec3 &p) { return holds({2 * point.x - p.x, p.y, p.z}); };
     if (isMirrored || hasCopy) {
       ASSERT_EQ(geom_Mirror(hasCopy, *part, MirrorPlane::YZ, point), Status::Ok);
     }
+    const bool isOneMesh = isClosed && hasCopy && gap > 0 && random.Chance();
+    if (isOneMesh) part = GeomOf(SoupOf(*part));
 
     std::vector<const Mesh *> meshes;
     for (const Owned<Mesh> &mesh : part->meshes) meshes.push_back(mesh.get());
-    const std::unordered_set<const Mesh *> insideOut = geom_FindInsideOutMeshes(*part);
+    const MeshMark insideOut = geom_MarkInsideOut(*part);
     const auto check = [&](std::span<const Mesh *const> chosen, auto &&material) {
       for (const Mesh *mesh : chosen) {
         TraceList outlines;
-        mesh_ExtractFlatAreaBoundaries(nullptr, *mesh, outlines);
-        for (std::vector<Vec3> &loop : ChainsOf(outlines)) {
-          if (insideOut.contains(mesh)) std::ranges::reverse(loop);
-          ASSERT_TRUE(RunsRoundItsFace(loop, material));
-        }
+        MarkedOutlines turned{insideOut, {}};
+        mesh_ExtractFlatAreaBoundaries(nullptr, *mesh, outlines, &turned);
+        trace_ReverseTraceList(turned.list);
+        bslist_AppendList(std::move(turned.list), outlines);
+        for (const std::vector<Vec3> &loop : ChainsOf(outlines)) ASSERT_TRUE(RunsRoundItsFace(loop, material));
       }
     };
     SCOPED_TRACE(testing::Message() << "trial " << trial << " closed " << isClosed << " copy " << hasCopy << " gap "
                                     << gap);
-    if (hasCopy) {
+    if (isOneMesh) {
+      check(meshes, [&](const Vec3 &p) { return holds(p) || mirrorHolds(p); });
+    } else if (hasCopy) {
       check(std::span(meshes).first(count), holds);
-      // The open faces of two solids that touch can't be told apart.
-      if (isClosed || gap > 0) check(std::span(meshes).subspan(count), mirrorHolds);
+      check(std::span(meshes).subspan(count), mirrorHolds);
     } else if (isMirrored) {
       check(meshes, mirrorHolds);
     } else {

@@ -42,6 +42,11 @@ TEST(FlatAreas, OutlinesRunRoundThePartAlsoWhenItIsMirrored) {
     if (surface->GetBoundingBox().min.z == kHeight) rig.doc.database.SelectSurfaces({surface});
   }
   EXPECT_EQ(rig.AreasBy(kSingleFlatAreaRegion), (std::vector<double>{200}));
+
+  // Together with a copy that touches it the part encloses nothing.
+  MDataBase &database = rig.doc.database;
+  database.AddObjects(objects_CopyTransformed(database.GetObjects(kAllSurfaces), MirrorAt{MirrorPlane::YZ, {}}));
+  EXPECT_EQ(rig.AreasBy(kAllFlatAreaRegions), (std::vector<double>{200, 200, -200, -200}));
 }
 
 }  // namespace

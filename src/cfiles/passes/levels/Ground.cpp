@@ -52,14 +52,14 @@ struct Tips {
 };
 
 // The nearest wall is the curve's own, and reaches up to it: behind a thin one the ground may lie at any depth, and
-// behind a narrow gap another part may stand higher.
+// behind a narrow gap another part, or the next tooth, may stand as high or higher.
 Tips TellingTips(std::span<const Tips> farToNear, double curveZ) {
   const double tolerance = bs_GetTolerance(Tolerance::General), wallTop = curveZ - tolerance;
   const auto endsAtCurve = [&](const Tips &tips) {
     return tips.Differ() && std::abs(std::max(tips.left, tips.right) - curveZ) <= tolerance;
   };
-  const auto own = std::ranges::find_if(farToNear, endsAtCurve);
-  if (own != farToNear.end()) return *own;
+  const auto own = std::find_if(farToNear.rbegin(), farToNear.rend(), endsAtCurve);
+  if (own != farToNear.rend()) return *own;
   const auto showsWall = [&](const Tips &tips) { return tips.Differ() && std::max(tips.left, tips.right) >= wallTop; };
   const auto wall = std::ranges::find_if(farToNear, showsWall);
   if (wall != farToNear.end()) return *wall;

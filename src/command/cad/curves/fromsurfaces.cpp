@@ -33,14 +33,16 @@ class FromSurfacesCommand : public InteractiveCommand {
 // that a new profile keeps off it.
 class FlatAreasCommand : public FromSurfacesCommand {
   TraceList Extract() const override {
-    const std::unordered_set<const Mesh *> insideOut = geom_FindInsideOutMeshes(part.database.GetPartGeometry());
+    const MeshMark insideOut = geom_MarkInsideOut(part.database.GetPartGeometry());
     TraceList outlines;
     for (const MGraphic *surface : surfaces) {
       TraceList own;
-      mesh_ExtractFlatAreaBoundaries(nullptr, *surface->GetMesh(), own);
-      own = Fitted(std::move(own));
-      if (insideOut.contains(surface->GetMesh())) trace_ReverseTraceList(own);
-      bslist_AppendList(std::move(own), outlines);
+      MarkedOutlines turned{insideOut, {}};
+      mesh_ExtractFlatAreaBoundaries(nullptr, *surface->GetMesh(), own, &turned);
+      bslist_AppendList(Fitted(std::move(own)), outlines);
+      TraceList reversed = Fitted(std::move(turned.list));
+      trace_ReverseTraceList(reversed);
+      bslist_AppendList(std::move(reversed), outlines);
     }
     return outlines;
   }

@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include "cfiles/base/text/text.h"
+#include "cfiles/base/util.h"
 #include "cfiles/contact/dropping.h"
 #include "cfiles/passes/levels/LevelCurves.h"
 #include "cfiles/passes/levels/LevelsFromPart.h"
@@ -113,13 +115,16 @@ TEST(Ground, StepsUpToARibHoweverThin) {
   }
 }
 
-// Also where its teeth keep step with the places that are looked at.
+// Also where its teeth keep step with the places that are looked at, and where the far looks end between other teeth.
 TEST(Ground, StepsUpToAToothedDisc) {
   Random random;
-  for (int trial = 0; trial < Trials(100); ++trial) {
+  for (int trial = 0; trial < Trials(1000); ++trial) {
+    const bool metric = random.Chance();
+    const double unit = metric ? 1 : 1 / kMillimetresPerInch;
+    bs_SetUnitTolerances(metric);
     const int teeth = random.Chance() ? 32 * random.Int(1, 4) : random.Int(8, 128);
-    const double pitch = random.Real(6, 9), outer = teeth * pitch / kTwoPi,
-                 inner = outer - random.Real(0.3, 0.6) * pitch;
+    const double pitch = random.Real(1, 9) * unit, outer = teeth * pitch / kTwoPi,
+                 inner = outer - random.Real(0.3, 0.7) * pitch;
     const double flank = random.Real(0.05, 0.2), top = random.Real(0.2, 0.5), start = random.Real(0, 1);
     std::vector<Vec3> corners;
     for (int tooth = 0; tooth < teeth; ++tooth) {
@@ -132,10 +137,12 @@ TEST(Ground, StepsUpToAToothedDisc) {
     Soup disc;
     for (std::size_t i = 0; i < corners.size(); ++i)
       disc.push_back({Vec3{}, corners[i], corners[(i + 1) % corners.size()]});
-    DropRig rig(disc, *ParseTool("flat:2"));
+    const double probe = std::min(unit, pitch / 6);  // it fits between two teeth
+    DropRig rig(disc, *ParseTool("flat:" + text_Fixed(2 * probe)));
     GroundAcross across;
-    ASSERT_OK(ground_LookAcross(*Polygon(corners), 1, *rig.projector, across));
-    EXPECT_EQ(across.step, GroundStep::UpToTheLeft) << teeth << " teeth, " << outer << " and " << inner;
+    ASSERT_OK(ground_LookAcross(*Polygon(corners), unit, *rig.projector, across));
+    EXPECT_EQ(across.step, GroundStep::UpToTheLeft)
+        << teeth << " teeth, " << outer << " and " << inner << (metric ? " mm" : " inches");
   }
 }
 
