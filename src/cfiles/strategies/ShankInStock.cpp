@@ -1,5 +1,7 @@
 #include "cfiles/strategies/ShankInStock.h"
 
+#include <deque>
+
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/contact/stock/GBUFFSCAN.h"
@@ -21,13 +23,18 @@ struct Touch {
 struct Place {
   Vec3 tip;
   bool isTransfer;  // the way there
+  double along;     // the toolpath
 };
 
 // A wall stands somewhere between two nodes, so the shank may go deeper into it than they show, by up to the `doubt`.
 class Shank {
  public:
-  Shank(const MillToolRecord &tool, const HeightMap &stock, double doubtOfMap, double stepAlong)
-      : radius(MTOOL_ShankRadius(tool) + doubtOfMap), height(tool.fluteLength), step(stepAlong), map(stock) {}
+  Shank(const MillToolRecord &tool, const HeightMap &stock, double doubtOfMap)
+      : radius(MTOOL_ShankRadius(tool) + doubtOfMap),
+        flutes(MTOOL_LargestRadius(tool)),
+        height(tool.fluteLength),
+        step(MTOOL_ProjectionStep(tool) / 2),
+        map(stock) {}
 
   // Calls `visit` with the toolpath in pieces, until it gives false: the places since the last piece, which lie no
   // farther apart than a step where the shank may touch any stock, and are together about as long. A piece also ends at
@@ -38,11 +45,11 @@ class Shank {
     std::vector<Place> piece;
     std::optional<Vec3> last;
     Vec3 direction;
-    double length = 0;
+    double along = 0, begin = 0;
     const auto endPiece = [&] {
       const bool goesOn = piece.empty() || visit(piece);
       piece.clear();
-      length = 0;
+      begin = along;
       return goesOn;
     };
     for (Vec3 tip; CLSStepper_NextPoint(stepper, tip); last = tip) {
@@ -52,29 +59,15 @@ class Shank {
       if (Dot(std::exchange(direction, ahead), ahead) < kCornerCosine && !endPiece()) return Status::Ok;
       const int count = last && MayTouch(*last, tip) ? int(way / step) + 1 : 1;
       for (int i = 1; i <= count; ++i) {
-        piece.push_back({i == count ? tip : Lerp(*last, tip, 1.0 * i / count), stepper.isTransfer});
-        length += way / count;
-        if (length >= step / 2 && !endPiece()) return Status::Ok;
+        along += way / count;
+        piece.push_back({i == count ? tip : Lerp(*last, tip, 1.0 * i / count), stepper.isTransfer, along});
+        if (along - begin >= step / 2 && !endPiece()) return Status::Ok;
       }
     }
     endPiece();
     return Status::Ok;
   }
 
-  Touch DeepestAt(const Vec3 &tip) const {
-    Touch deepest;
-    if (!MayTouch(tip, tip)) return deepest;
-    const auto depthBelow = [&](float top) { return top - tip.z - height; };
-    GBUFFSCAN_ForEachNodeNear(
-        tip, tip, radius, map, [&](float top) { return depthBelow(top) > deepest.depth; },
-        [&](std::size_t node, double distance) {
-          const double depth = std::min(radius - distance, depthBelow(map.heights[node]));
-          if (depth > deepest.depth) deepest = {depth, map.Point({int(node) / map.ny, int(node) % map.ny})};
-        });
-    return deepest;
-  }
-
- private:
   bool MayTouch(const Vec3 &from, const Vec3 &to) const {
     const auto isBeside = [&](double a, double b, double low, double high) {
       return std::min(a, b) - radius > high || std::max(a, b) + radius < low;
@@ -83,7 +76,29 @@ class Shank {
            !isBeside(from.y, to.y, map.box.yMin, map.box.yMax);
   }
 
-  double radius, height, step;
+  // The map doesn't yet show the cuts at the places `heldBack`. What stood no higher than the flutes there is gone.
+  Touch DeepestAt(const Vec3 &tip, const std::deque<Place> &heldBack = {}) const {
+    Touch deepest;
+    if (!MayTouch(tip, tip)) return deepest;
+    const auto depthBelow = [&](float top) { return top - tip.z - height; };
+    const auto isCut = [&](const Vec3 &top) {
+      return std::ranges::any_of(heldBack, [&](const Place &place) {
+        return top.z - place.tip.z - height < FineCell() && DistanceXY(place.tip, top) < flutes;
+      });
+    };
+    GBUFFSCAN_ForEachNodeNear(
+        tip, tip, radius, map, [&](float top) { return depthBelow(top) > deepest.depth; },
+        [&](std::size_t node, double distance) {
+          const double depth = std::min(radius - distance, depthBelow(map.heights[node]));
+          if (depth <= deepest.depth) return;
+          const Vec3 top = map.Point({int(node) / map.ny, int(node) % map.ny});
+          if (!isCut(top)) deepest = {depth, top};
+        });
+    return deepest;
+  }
+
+ private:
+  double radius, flutes, height, step;
   const HeightMap &map;
 };
 
@@ -118,29 +133,34 @@ Status MayTouch(const ShankQuestion &question, bool &touches) {
   const StandingStock *standing = question.standing;
   touches = !standing && MTOOL_IsShankWidest(question.tool, DBL_MAX);
   if (!standing) return Status::Ok;
-  const Shank shank(question.tool, standing->map, standing->map.cellSize / 2, question.tool.radius / 2);
+  const Shank shank(question.tool, standing->map, standing->map.cellSize / 2);
   return shank.Follow(question.toolpath, [&](const std::vector<Place> &piece) {
     touches = shank.DeepestAt(piece.back().tip).depth >= question.least;
     return !touches;
   });
 }
 
-// What the toolpath itself has cut before is air; what a piece of it cuts stands in the way of the shank above that.
+// What the toolpath itself has cut before is air. But the map loses the metal above the flutes with what they cut, and
+// just that is what the shank runs into. So the cuts of the last radius are held back, where any stock is higher.
 Status Measure(const ShankQuestion &question, const Shank &shank, StandingStock &standing, Touches &touches) {
+  const double flutes = MTOOL_LargestRadius(question.tool);
   StandingCutter cutter(TPOS_FigureOf(question.tool), standing);
+  std::deque<Place> heldBack;
   std::optional<Vec3> last;
   return shank.Follow(question.toolpath, [&](const std::vector<Place> &piece) {
-    const Vec3 &end = piece.back().tip;
-    if (last && touches.IsDeeper(shank.DeepestAt(end))) {
+    const Place &end = piece.back();
+    const double cutUpTo = end.along - (shank.MayTouch(end.tip, end.tip) ? flutes : 0);
+    heldBack.insert(heldBack.end(), piece.begin(), piece.end());
+    for (; !heldBack.empty() && heldBack.front().along <= cutUpTo; heldBack.pop_front()) {
+      if (heldBack.front().isTransfer) cutter.Lift();
+      cutter.GoTo(heldBack.front().tip);
+      last = heldBack.front().tip;
+    }
+    if (last && touches.IsDeeper(shank.DeepestAt(end.tip, heldBack))) {
       cutter.Lift();
       cutter.GoTo(*last);
-      touches.Add(shank.DeepestAt(end));
+      touches.Add(shank.DeepestAt(end.tip, heldBack));
     }
-    for (const Place &place : piece) {
-      if (place.isTransfer) cutter.Lift();
-      cutter.GoTo(place.tip);
-    }
-    last = end;
     return true;
   });
 }
@@ -154,7 +174,7 @@ Status LookClosely(const ShankQuestion &question, const Touch &touch, double cel
   depth = touch.depth - cell;
   if (!standing.IsKnown()) return Status::Ok;
   Touches touches(0, DBL_MAX);
-  QX_TRY(Measure(question, {question.tool, standing.map, 0, question.tool.radius / 2}, standing, touches));
+  QX_TRY(Measure(question, {question.tool, standing.map, 0}, standing, touches));
   const std::vector<Touch> found = touches.DeepestFirst();
   depth = found.empty() ? 0 : found[0].depth;
   return Status::Ok;
@@ -169,9 +189,9 @@ Status path_FindShankInStock(const ShankQuestion &question, double &deepest) {
   if (!mayTouch) return Status::Ok;
   StandingStock standing;
   QX_TRY(question.findPoints({}, standing));
-  const double cell = standing.map.cellSize, radius = question.tool.radius;
-  Touches touches(question.least, 2 * radius);
-  QX_TRY(Measure(question, {question.tool, standing.map, cell, radius / 2}, standing, touches));
+  const double cell = standing.map.cellSize;
+  Touches touches(question.least, 2 * MTOOL_ProjectionStep(question.tool));
+  QX_TRY(Measure(question, {question.tool, standing.map, cell}, standing, touches));
   double found = 0;
   std::vector<Touch> looked = touches.DeepestFirst();
   looked.resize(std::min(looked.size(), kMostWindows));
