@@ -31,29 +31,6 @@ double LengthOf(const VorElement &element) {
   return element.IsLine() ? Distance(element.start, element.end) : element.radius * std::abs(element.sweep);
 }
 
-// An element that is too short is left out, and the next one takes over its start.
-void AppendElements(const Trace &trace, int number, bool inSecond, std::vector<VorElement> &elements) {
-  const int first = static_cast<int>(elements.size());
-  const bool closed = !trace.empty() && trace_GetGapXY(trace) < kPointTolerance;
-  int last = -1;
-  for (const TraceElement &source : trace_Elements(trace)) {
-    VorElement element = Measured(source);
-    if (last >= 0) element.start = elements[last].end;
-    if (LengthOf(element) < kPointTolerance) continue;
-    element.trace = number;
-    element.inSecond = inSecond;
-    element.closedTrace = closed;
-    element.before = last;
-    if (last >= 0) elements[last].after = last + 1;
-    last = static_cast<int>(elements.size());
-    elements.push_back(element);
-  }
-  if (!closed || last < 0) return;
-  elements[last].end = elements[first].start;
-  elements[last].after = first;
-  elements[first].before = last;
-}
-
 Vec3 PointAt(const VorElement &element, double t) {
   return element.centre + bs_RotateVector(element.start - element.centre, kAxisZ, element.sweep * t);
 }
@@ -187,6 +164,28 @@ bool VorDiagram::IsPrimary(int halfEdge) const {
   return PointOf(point) != segments[whole.segment].start && PointOf(point) != segments[whole.segment].end;
 }
 
+void vor_AppendElements(const Trace &trace, int number, bool inSecond, std::vector<VorElement> &elements) {
+  const int first = static_cast<int>(elements.size());
+  const bool closed = !trace.empty() && trace_GetGapXY(trace) < kPointTolerance;
+  int last = -1;
+  for (const TraceElement &source : trace_Elements(trace)) {
+    VorElement element = Measured(source);
+    if (last >= 0) element.start = elements[last].end;
+    if (LengthOf(element) < kPointTolerance) continue;
+    element.trace = number;
+    element.inSecond = inSecond;
+    element.closedTrace = closed;
+    element.before = last;
+    if (last >= 0) elements[last].after = last + 1;
+    last = static_cast<int>(elements.size());
+    elements.push_back(element);
+  }
+  if (!closed || last < 0) return;
+  elements[last].end = elements[first].start;
+  elements[last].after = first;
+  elements[first].before = last;
+}
+
 Status vor_GetDiagram(double tolerance, double reach, std::span<const Trace *const> first,
                       std::span<const Trace *const> second, const VorDiagram *&diagram) {
   if (!(tolerance > 0 && reach >= 0 && std::isfinite(reach))) return Status::BadArgument;
@@ -194,8 +193,8 @@ Status vor_GetDiagram(double tolerance, double reach, std::span<const Trace *con
   wanted->tolerance = tolerance;
   wanted->reach = DBL_MAX;
   int number = 0;
-  for (const Trace *trace : first) AppendElements(*trace, number++, false, wanted->elements);
-  for (const Trace *trace : second) AppendElements(*trace, number++, true, wanted->elements);
+  for (const Trace *trace : first) vor_AppendElements(*trace, number++, false, wanted->elements);
+  for (const Trace *trace : second) vor_AppendElements(*trace, number++, true, wanted->elements);
   for (const VorElement &element : wanted->elements) {
     if (!std::isfinite(LengthOf(element))) return Status::BadArgument;
   }

@@ -86,6 +86,8 @@ struct VorDiagram {
 
 // The steps of vor_GetDiagram.
 
+// An element that is too short is left out, and the next one takes over its start.
+void vor_AppendElements(const Trace &trace, int number, bool inSecond, std::vector<VorElement> &elements);
 BoxIndex vor_IndexSegments(const std::vector<VorSegment> &segments);
 // Fills `segments` from `stroked`, without the frame. AlgorithmFailed when rounding makes ever new crossings.
 Status vor_NodeSegments(VorDiagram &diagram);

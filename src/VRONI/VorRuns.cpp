@@ -221,9 +221,10 @@ class ExactLoop {
   }
 
   VorRun WholeCircle(const Stretch &stretch) const {
+    const auto &[element, corner, side] = stretch.source;
+    if (element >= 0) return vor_CircleRun(diagram.elements[element], distance, side);
     VorRun run = stretch.run;
-    const Vec3 &towards = stretch.source.element < 0 ? stretch.from : diagram.elements[stretch.source.element].start;
-    run.start = run.centre + UnitOrZero(towards - run.centre) * run.radius;
+    run.start = run.centre + UnitOrZero(stretch.from - run.centre) * run.radius;
     run.sweep = stretch.turn * kTwoPi;
     return run;
   }
@@ -326,6 +327,15 @@ std::vector<VorRun> vor_ExactRuns(const VorDiagram &diagram, const VorLoop &loop
   const double width = std::abs(distance - loop.distance) + diagram.tolerance / 2;
   if (std::abs(exact.area - rough.area) > width * rough.length + Square(diagram.tolerance)) return {};
   return runs;
+}
+
+VorRun vor_CircleRun(const VorElement &circle, double distance, VorSide side) {
+  const double turn = circle.sweep * SignOf(side) > 0 ? 1 : -1;
+  VorRun run{.centre = circle.centre, .radius = circle.radius - turn * distance, .sweep = turn * kTwoPi};
+  run.start = run.centre + UnitOrZero(circle.start - run.centre) * run.radius;
+  run.side = side;
+  run.openSide = circle.openSide;
+  return run;
 }
 
 std::vector<VorRun> vor_PieceRuns(const VorDiagram &diagram, const VorLoop &loop) {

@@ -18,5 +18,7 @@ struct VorRun {
 
 // One run for each element and corner that the loop passes, on their true offsets; empty when these don't fit together.
 std::vector<VorRun> vor_ExactRuns(const VorDiagram &diagram, const VorLoop &loop, double distance);
+// All round a circle.
+VorRun vor_CircleRun(const VorElement &circle, double distance, VorSide side);
 // One run for each piece: always right within an eighth of the tolerance.
 std::vector<VorRun> vor_PieceRuns(const VorDiagram &diagram, const VorLoop &loop);

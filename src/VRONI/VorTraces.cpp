@@ -109,3 +109,16 @@ void vor_LoopToTraces(const VorDiagram &diagram, const VorLoop &loop, double dis
   std::ranges::rotate(runs, other + 1);
   AppendOneSide(runs, side, z, list);
 }
+
+bool vor_OffsetCircle(const Trace &circle, double distance, double tolerance, VorSide side, double z, TraceList &list) {
+  std::vector<VorElement> elements;
+  vor_AppendElements(circle, 0, false, elements);
+  if (elements.size() != 1 || !elements[0].IsCircle()) return false;
+  const VorRun run = vor_CircleRun(elements[0], distance, side);
+  const double radius = elements[0].radius;
+  const double smallest = std::min({distance, radius, std::abs(run.radius)});
+  // Beyond the second bound the diagram's grid may be coarser than its chords.
+  if (!(smallest > tolerance && distance + radius < 1e6 * tolerance)) return false;
+  if (run.radius > 0) trace_AppendToList(ClosedTrace({run}, z), list);
+  return true;
+}

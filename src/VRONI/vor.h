@@ -75,3 +75,7 @@ enum class VorSide { Right = -1, Both = 0, Left = 1 };
 // have kPointClass2; all others are walls, with kPointClass1.
 void vor_LoopToTraces(const VorDiagram &diagram, const VorLoop &loop, double distance, VorSide side, double z,
                       TraceList &list);
+
+// The same for all loops of one whole circle, without a diagram: a circle, or nothing where there is no room inside.
+// False for any other curve, and where the tolerance may decide.
+bool vor_OffsetCircle(const Trace &circle, double distance, double tolerance, VorSide side, double z, TraceList &list);

@@ -147,6 +147,39 @@ TEST(DistanceLoops, SurviveCurvesThatTouch) {
   }
 }
 
+// All that a trace says: positions and flags.
+std::vector<std::pair<Vec3, std::uint32_t>> PointsOf(const TraceList &list) {
+  std::vector<std::pair<Vec3, std::uint32_t>> points;
+  for (const TraceListNode &node : list) {
+    for (const TracePoint &point : *node.trace) points.emplace_back(point.position, point.flags);
+  }
+  return points;
+}
+
+// To the last bit.
+TEST(OffsetCircle, IsWhatTheDiagramGives) {
+  Random random;
+  int made = 0;
+  for (int trial = 0; trial < Trials(300); ++trial) {
+    const double tolerance = random.Magnitude(1e-4, 0.1);
+    const double radius = tolerance * random.Magnitude(0.5, 500), distance = tolerance * random.Magnitude(0.5, 1e6);
+    Owned<Trace> circle = Moved(*Circle(random.Point(10), radius), random.FrameXY(500));
+    if (random.Chance()) ring_Reverse(*circle);
+    if (random.Chance()) trace_SetPointFlags(kPointClass2, *circle);
+    const VorSide side = random.Chance() ? VorSide::Left : VorSide::Right;
+    TraceList alone, fromLoops;
+    if (!vor_OffsetCircle(*circle, distance, tolerance, side, 7, alone)) continue;
+    const VorDiagram *diagram = nullptr;
+    ASSERT_OK(vor_GetDiagram(tolerance, distance, std::array{&std::as_const(*circle)}, {}, diagram));
+    VorLoops loops;
+    ASSERT_OK(vor_FindLoops(*diagram, distance, loops));
+    for (const VorLoop &loop : loops) vor_LoopToTraces(*diagram, loop, distance, side, 7, fromLoops);
+    ASSERT_EQ(PointsOf(alone), PointsOf(fromLoops)) << trial;
+    made += !alone.empty();
+  }
+  EXPECT_GT(made, Trials(60));
+}
+
 TEST(DistanceLoops, DiagramsAreGivenAgainAndKept) {
   const TraceList square = ListOf(Rectangle({}, {10, 10, 0}));
   const VorDiagram &diagram = DiagramOf(square);

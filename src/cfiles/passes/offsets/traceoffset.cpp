@@ -52,15 +52,21 @@ void StartBeside(const Trace &curve, double toLeft, Owned<Trace> &offset) {
   trace_StartNear(passesThere ? beside : start.point, offset);
 }
 
-Status OffsetBeside(OffsetSide side, double distance, double tolerance, const Trace &trace, TraceList &offsets) {
+Status FindOffsets(VorSide side, double distance, double tolerance, const Trace &trace, TraceList &offsets) {
+  const double z = trace_FirstPosition(trace).z;
+  // Seen from above a tilted one is no circle.
+  if (IsLevel(trace) && vor_OffsetCircle(trace, distance, tolerance, side, z, offsets)) return Status::Ok;
   const VorDiagram *diagram = nullptr;
   QX_TRY(vor_GetDiagram(tolerance, distance, Traces{&trace}, {}, diagram));
   VorLoops loops;
   QX_TRY(vor_FindLoops(*diagram, distance, loops));
+  for (const VorLoop &loop : loops) vor_LoopToTraces(*diagram, loop, distance, side, z, offsets);
+  return Status::Ok;
+}
+
+Status OffsetBeside(OffsetSide side, double distance, double tolerance, const Trace &trace, TraceList &offsets) {
   const VorSide wanted = side == OffsetSide::Left ? VorSide::Left : VorSide::Right;
-  for (const VorLoop &loop : loops) {
-    vor_LoopToTraces(*diagram, loop, distance, wanted, trace_FirstPosition(trace).z, offsets);
-  }
+  QX_TRY(FindOffsets(wanted, distance, tolerance, trace, offsets));
   if (side == OffsetSide::Right) trace_ReverseTraceList(offsets);
   const bool level = IsLevel(trace);
   for (TraceListNode &node : offsets) {
