@@ -54,8 +54,8 @@ struct MapBox {
 MapBox GBUFF_BoxFromBounds(const BoundingBox &bounds);
 BoundingBox GBUFF_BoundsFromBox(const MapBox &box);
 
-// The finest with which a map of the box keeps to so many nodes, also where it is little but its rim. 0 for an empty
-// box.
+// The finest cells with which a map of the box keeps to about so many nodes, also where it is little but its rim.
+// 0 for an empty box.
 double GBUFF_FinestCell(double mostNodes, const BoundingBox &box);
 
 // i counts along x, j along y.
