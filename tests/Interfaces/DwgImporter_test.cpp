@@ -369,17 +369,28 @@ TEST(Drawing, ABlockThatHoldsItselfIsPlacedOnce) {
   EXPECT_EQ(Read(DxfOf(drawing)).curveAttributes.size(), 1);
 }
 
+// An object's checksum misses one change in 65,536. Such a change leaves that of the whole file as it was, too.
+bool IsSeenByChecksums(const std::string &good, InputFile &file) {
+  std::string bytes(file.Size(), '\0');
+  EXPECT_OK(file.Seek(0));
+  EXPECT_OK(file.Read(bytes.data(), bytes.size()));
+  return bytes.size() != good.size() || DwgCrc(bytes) != DwgCrc(good);
+}
+
 TEST(Drawing, DamageNeverGivesOtherGeometry) {
   Random random;
   OdDbDatabase drawing = RandomDrawing(random).drawing;
   drawing.modelSpace = drawing.blocks[1];
   drawing.blocks.resize(1);
   const auto shapesOf = [](const DwgImporter &read) { return Listed(read).substr(Listed(read).find("layer")); };
-  const std::string sound = shapesOf(Read(DwgOf(drawing)));
-  ExpectSurvivesDamage(DwgOf(drawing), [&](InputFile &file) {
+  const std::string good = DwgOf(drawing), sound = shapesOf(Read(good));
+  ExpectSurvivesDamage(good, [&](InputFile &file) {
     DwgImporter read{.tolerance = {kTolerance, kTolerance}};
     QX_TRY(read.Read(file));
-    EXPECT_EQ(shapesOf(read), sound);
+    const std::string shapes = shapesOf(read);
+    if (shapes != sound && IsSeenByChecksums(good, file)) {
+      EXPECT_EQ(shapes, sound);
+    }
     return Status::Ok;
   });
   ExpectSurvivesDamage(DxfOf(drawing), [](InputFile &file) {

@@ -12,6 +12,7 @@ namespace {
 
 constexpr double kCornerCosine = 0.9;
 constexpr std::size_t kMostWindows = 8;
+constexpr double kMostSteps = 2e5;  // along a way; only one down into a mistyped stock is longer
 
 double FineCell() { return bs_IsMetric() ? 0.03 : 0.001; }
 
@@ -57,7 +58,7 @@ class Shank {
       const double way = last ? Distance(*last, tip) : 0;
       const Vec3 ahead = last ? UnitOrZero(tip - *last) : Vec3{};
       if (Dot(std::exchange(direction, ahead), ahead) < kCornerCosine && !endPiece()) return Status::Ok;
-      const int count = last && MayTouch(*last, tip) ? int(way / step) + 1 : 1;
+      const int count = last && MayTouch(*last, tip) ? int(std::min(way / step, kMostSteps)) + 1 : 1;
       for (int i = 1; i <= count; ++i) {
         along += way / count;
         piece.push_back({i == count ? tip : Lerp(*last, tip, 1.0 * i / count), stepper.isTransfer, along});

@@ -61,6 +61,18 @@ TEST(HeightMap, RefusesWhatItCannotLayOut) {
   EXPECT_TRUE(layout.nx == 15 && layout.ny == 10 && layout.heights.empty());
 }
 
+TEST(HeightMap, KeepsToItsNodesOverABoxOfAnyShape) {
+  Random random;
+  for (int trial = 0; trial < Trials(1000); ++trial) {
+    const double most = random.Magnitude(1e5, 1e8);
+    const BoundingBox box{{}, {random.Magnitude(1, 1e12), random.Magnitude(1, 1e12), 1}};
+    HeightMap map;
+    ASSERT_OK(
+        GBUFF_Build(kMapLayoutOnly, {}, nullptr, GBUFF_BoxFromBounds(box), 0, GBUFF_FinestCell(most, box), 0.1, map));
+    ASSERT_TRUE(map.capacity > 0.4 * most && map.capacity < 2 * most) << most << ", " << box.max.x << ", " << box.max.y;
+  }
+}
+
 TEST(HeightMap, OfAGeometryIsTheTopOfItsTriangles) {
   Random random;
   for (int trial = 0; trial < Trials(40); ++trial) {

@@ -72,11 +72,17 @@ bool Slip(std::string &line, Random &random) {
   return true;
 }
 
+// Every second time the stock's: its maps and the ways down into it grow with it.
+std::string &AnyLine(std::vector<std::string> &lines, Random &random) {
+  const auto stock = std::ranges::find_if(lines, [](const std::string &line) { return line.starts_with("stock"); });
+  return stock != lines.end() && random.Chance() ? *stock : lines[random.Int(0, std::ssize(lines) - 1)];
+}
+
 std::string SlippedJob(const std::vector<std::string> &paragraphs, Random &random) {
   std::vector<std::string> lines;
   do {
     lines = LinesOf(paragraphs[random.Int(0, std::ssize(paragraphs) - 1)], random);
-  } while (!Slip(lines[random.Int(0, std::ssize(lines) - 1)], random));
+  } while (!Slip(AnyLine(lines, random), random));
   std::string text;
   for (const std::string &line : lines) text += line + "\n";
   return text;

@@ -238,7 +238,10 @@ const Change kChanges[] = {
        EXPECT_OK(w.doc.regionMan.ExportRegions(TempPath("curves.mrg")));
        EXPECT_OK(w.doc.regionMan.ImportCurves(TempPath("curves.mrg"), added));
        EXPECT_EQ(added.size(), w.plan.curves.size());
-       const std::vector<std::vector<Vec3>> same = w.plan.curves;
+       std::vector<std::vector<Vec3>> same = w.plan.curves;
+       // Joining puts the open ones first.
+       std::ranges::stable_partition(same,
+                                     [](const std::vector<Vec3> &curve) { return curve.front() != curve.back(); });
        w.plan.curves.insert(w.plan.curves.end(), same.begin(), same.end());
      }},
     {"a taller part",

@@ -137,6 +137,13 @@ BoundingBox GBUFF_BoundsFromBox(const MapBox &box) {
   return {{box.xMin, box.yMin, box.zMin}, {box.xMax, box.yMax, box.zMax}};
 }
 
+double GBUFF_FinestCell(double mostNodes, const BoundingBox &box) {
+  constexpr double kNodesAcross = 10;  // of a strip that is narrower than a cell
+  if (!bbox_IsValid(box)) return 0;
+  const Vec3 size = bbox_Size(box);
+  return std::max(std::sqrt(size.x * size.y / mostNodes), kNodesAcross * std::max(size.x, size.y) / mostNodes);
+}
+
 void GBUFF_Free(HeightMap *&map) { delete std::exchange(map, nullptr); }
 
 Status GBUFF_CreateBox(const BoundingBox &box, const Vec3 &margins, MapResolution resolution, Owned<HeightMap> &map) {

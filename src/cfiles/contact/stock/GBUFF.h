@@ -54,6 +54,10 @@ struct MapBox {
 MapBox GBUFF_BoxFromBounds(const BoundingBox &bounds);
 BoundingBox GBUFF_BoundsFromBox(const MapBox &box);
 
+// The finest cells with which a map of the box keeps to about so many nodes, also where it is little but its rim.
+// 0 for an empty box.
+double GBUFF_FinestCell(double mostNodes, const BoundingBox &box);
+
 // i counts along x, j along y.
 struct MapNode {
   int i = 0, j = 0;

@@ -24,7 +24,7 @@ constexpr double kNextNode = 1.5;   // from the last node on the stock to its fa
 double CellSizeFor(const BoundingBox &box, double smallestRadius) {
   const double area = bbox_Size(box).x * bbox_Size(box).y;
   const double cell = std::min(std::sqrt(area / kUsualNodes), smallestRadius / kLeastCellsInTool);
-  return std::max(cell, std::sqrt(area / kMostNodes));
+  return std::max(cell, GBUFF_FinestCell(kMostNodes, box));
 }
 
 double SmallestRadius(std::span<const MopRecord *const> cutting) {

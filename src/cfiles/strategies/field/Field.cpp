@@ -51,7 +51,7 @@ double path_ChooseFieldStep(const TipProbe &probe, double wanted, const Bounding
 }
 
 double path_FinestFieldStep(const TipProbe &probe, const BoundingBox &box) {
-  return std::max(probe.tolerance, StepFor(kMostNodes, box));
+  return std::max(probe.tolerance, GBUFF_FinestCell(kMostNodes, box));
 }
 
 BoundingBox path_BoxWithinReach(const Projection &projection, double margin) {

@@ -1,5 +1,6 @@
 #include "cfiles/strategies/laying/WayIntoStock.h"
 
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/base/host/remarks.h"
 #include "cfiles/base/text/text.h"
 #include "cfiles/contact/stock/GBUFFSCAN.h"
@@ -10,6 +11,8 @@ namespace {
 // Of the tool's radius.
 constexpr double kMiddle = 0.4, kPiece = 0.5, kOwnPlace = 1.5;
 constexpr double kLongestCut = 1e5;  // only a mistyped lead is longer
+constexpr double kMostPieces = kLongestCut / kPiece;
+constexpr int kPiecesPerPoll = 1000;
 
 constexpr std::size_t kPlacesInWidth = 5;  // a piece apart, over the width of the tool
 constexpr double kStraightOn = 0.5;        // the cosine of how far a way may turn
@@ -26,11 +29,14 @@ class MetalUnderTool {
   // How far a steep way down leads through it.
   double Cut(const Vec3 &from, const Vec3 &to) {
     const double air = std::clamp((from.z - LookAt(from, to).top) / (from.z - to.z), 0.0, 1.0);
-    const double count = std::ceil((1 - air) * Distance(from, to) / piece);
+    const double count = std::min(std::ceil((1 - air) * Distance(from, to) / piece), kMostPieces);
     const auto placeAt = [&](double share) { return Lerp(from, to, std::lerp(air, 1.0, share)); };
     double fallen = 0;
     cutter.GoTo(from);
-    for (int i = 0; i < count; ++i) fallen += CutPiece(placeAt(i / count), placeAt((i + 1) / count));
+    for (int i = 0; i < count; ++i) {
+      if (i % kPiecesPerPoll == kPiecesPerPoll - 1 && appsup_CheckAbort()) return 0;  // who follows the moves asks too
+      fallen += CutPiece(placeAt(i / count), placeAt((i + 1) / count));
+    }
     cutter.GoTo(to);
     return fallen;
   }

@@ -32,8 +32,7 @@ double FieldStep(const RoughWork &work) {
   const BoundingBox box = BoxOfWork(run, 0);
   const double usual = path_ChooseFieldStep(run, run.job.samplingStep * SamplingFactor(run.cut), box);
   if (!work.isFine || !bbox_IsValid(box)) return usual;
-  const Vec3 size = bbox_Size(box);
-  return std::min(usual, std::max(usual / kFiner, std::sqrt(size.x * size.y / kMostNodes)));
+  return std::min(usual, std::max(usual / kFiner, GBUFF_FinestCell(kMostNodes, box)));
 }
 
 // By which the shank reaches beyond the flutes, where it may touch the stock.

@@ -187,8 +187,7 @@ class Land {
 Status MapAbove(double lowest, const PlanarRun &run, HeightMap &map) {
   const Geom &part = *run.job.part;
   BoundingBox box = path25_AreaInReach(run);
-  const Vec3 size = bbox_Size(box);
-  const double cell = std::max(run.radius / kCellsInRadius, std::sqrt(size.x * size.y / kMostNodes));
+  const double cell = std::max(run.radius / kCellsInRadius, GBUFF_FinestCell(kMostNodes, box));
   std::tie(box.min.z, box.max.z) = std::pair(std::max(lowest, part.box.min.z), part.box.max.z);
   const double nothing = box.min.z - cell;
   QX_TRY(GBUFF_Build(kMapHeights, &part, nullptr, GBUFF_BoxFromBounds(box), nothing, cell, run.tolerance, map));
