@@ -29,6 +29,7 @@ class Cutter {
   explicit Cutter(const ToolEntry &tool);
 
   double Reach() const { return shank ? shank->reach : reach; }
+  double ReachOfFlutes() const { return reach; }
   // Of the surface above the tip, at a distance from the axis up to Reach(), and the way back.
   double HeightAt(double distance) const;
   double RadiusAt(double height) const;

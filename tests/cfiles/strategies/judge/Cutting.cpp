@@ -11,7 +11,8 @@ struct Chip {
   double bite = 0;                                    // square to the tool
   double rightmost = HUGE_VAL, leftmost = -HUGE_VAL;  // from the way
   double volume = 0;
-  double core = 0;  // of the area under the middle of the tool, what has lost more than the tool's radius
+  double core = 0;      // of the area under the middle of the tool, what has lost more than the tool's radius
+  double byFlutes = 0;  // the bite, without what only the shank touches
 
   void Add(const Chip &other) {
     rightmost = std::min(rightmost, other.rightmost);
@@ -116,7 +117,7 @@ class Cutting {
   void Take(const Move &move) {
     const Chip chip = Cut(move);
     volume += chip.volume;
-    ramps.Add(move, chip.bite);
+    ramps.Add(move, chip.byFlutes);
     if (move.feed == 0) rapid.Take(chip.bite, move.to);
     if (move.feed > 0 && chip.bite > leastPlunge) (FallsUpright(move) ? plunge : fastest).Take(move.feed, move.to);
     if (chip.core > kSolidShare && move.from.z - move.to.z > DistanceXY(move.from, move.to)) {
@@ -139,6 +140,7 @@ class Cutting {
                       {"plunge", {plunge.depth, plunge.where}},
                       {"fastest", {fastest.depth, fastest.where}},
                       {"deepest", {deepest.depth, deepest.where}},
+                      {"deepcut", {deepcut.depth, deepcut.where}},
                       {"crawl", {crawl.depth, crawl.where}},
                       {"fall", {fall.depth, fall.where}},
                       {"retracts", {retracts}},
@@ -159,16 +161,21 @@ class Cutting {
   Chip Cut(const Move &move) {
     const Vec3 along = UnitOrZero(InXY(move.to - move.from));
     Chip chip;
+    double most = 0;  // off a needle so far
     stock.Cut(cutter, move, [&](const Vec3 &top, double height) {
       chip.volume += height * Square(stock.cells.size);
       if (height > toolRadius && DistanceXY(top, move.to) < kMiddle * toolRadius) {
         chip.core += Square(stock.cells.size) / (kPi * Square(kMiddle * toolRadius));
       }
       if (height > tolerance) chip.Add({0, CrossXY(along, top - move.from), CrossXY(along, top - move.from)});
-      if (height <= chip.bite && height <= deepest.depth) return;
+      if (height <= chip.byFlutes && height <= deepcut.depth) return;
       const double bite = cutter.DepthAlong(move, top);
       chip.bite = std::max(chip.bite, bite);
-      if (bite > tolerance) deepest.Take(height, top);
+      if (move.DistanceTo(top) < cutter.ReachOfFlutes()) chip.byFlutes = std::max(chip.byFlutes, bite);
+      if (bite <= tolerance) return;
+      deepest.Take(height, top);
+      deepcut.Take(std::min(height, most), top);
+      most = std::max(most, height);
     });
     return chip;
   }
@@ -179,7 +186,7 @@ class Cutting {
   const double toolRadius;
   Engagement engagement;
   Ramps ramps;
-  Worst rapid, plunge, fastest, deepest, crawl, fall;
+  Worst rapid, plunge, fastest, deepest, deepcut, crawl, fall;
   std::set<double> levels;
   BoundingBox sunk;
   double retracts = 0, lifts = 0, volume = 0, highest = -HUGE_VAL;

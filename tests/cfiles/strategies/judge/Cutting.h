@@ -9,10 +9,11 @@
 //   its
 //              middle
 //   crawl      the longest move straight up at a feed
-//   ramps      runs of falling moves that take stock
+//   ramps      runs of falling moves that take stock with the flutes, not just with a wider shank
 //   steepest   degrees, of such a move; a plunge has 90
 //   rampspan   the least room that such a run takes, seen from above
 //   deepest    the most that one move takes off a needle
+//   deepcut    the same for two needles at once: one alone may be a sliver at the tool's rim
 //   levels     heights at which level moves take stock
 //   length     of all moves at a feed; and of that length the share
 //   air        that takes nothing,

@@ -60,6 +60,27 @@ TEST(Cutting, TellsRampsSlotsClimbingAndRapids) {
               0.01);
 }
 
+TEST(Cutting, TellsSliversAndTheShankFromCuts) {
+  const BoundingBox oneRow{{0, 0, -10}, {20, 1, 0}};
+  const struct {
+    const char *tool;
+    double inStock;  // as the tool comes down at the end of the row, its side is so far in
+    double deepest, deepcut, steepest;
+  } kCases[] = {{"flat:6", 1, 4, 0, 90},
+                {"flat:6", 2, 4, 4, 90},
+                {"flat:6 flutes 2 shank 10", 0, 2, 2, 0},
+                {"flat:6 flutes 2 shank 10", 2, 4, 4, 90}};
+  for (const auto &[tool, inStock, deepest, deepcut, steepest] : kCases) {
+    const MillJob job = ReadJob(std::string("tool ") + tool);
+    const double x = oneRow.max.x + 3 - inStock;
+    Needles stock(oneRow, 1);
+    Measures measures = CutAndMeasure(Cutter(*job.tools.head), Through({{x, 0.5, 1}, {x, 0.5, -4}}), 0.01, stock);
+    EXPECT_NEAR(measures["deepest"].value, deepest, 1e-6) << tool << " " << inStock;
+    EXPECT_NEAR(measures["deepcut"].value, deepcut, 1e-6) << tool << " " << inStock;
+    EXPECT_NEAR(measures["steepest"].value, steepest, 1e-6) << tool << " " << inStock;
+  }
+}
+
 struct Outcome {
   double gouge, left;
 };
