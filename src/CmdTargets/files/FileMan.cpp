@@ -245,6 +245,7 @@ Status CFileMan::InstallPart(PartFileContents contents, Overwrite overwrite) {
              samePoint =
                  contents.programmedPoint.value_or(part.settings.programmedPoint) == part.settings.programmedPoint;
   for (Owned<MopRecord> &op : contents.operations) {
+    if (!overwrite.geometry) mop_ForgetOutput(*op);
     if (!holds || (!samePoint && mopedit_DependsOnPoint(*op))) part_Outdate(*op);
   }
   InstallGeometry(contents, overwrite);

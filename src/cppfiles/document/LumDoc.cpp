@@ -80,8 +80,10 @@ Status CLumDoc::OpenPath(const std::string &file, Overwrite overwrite) {
   const bool isPartFile = bs_HasExtension(file, kPartFileExtension);
   if (isPartFile) environment.notePartFile(Absolute(file));
   SetModified(!overwrite.All());
-  const bool isItsOwn = isPartFile && overwrite.All() && completeness == Completeness::Whole;
-  if (overwrite.geometry) BelongTo(isItsOwn ? file : std::string(), file);
+  if (!overwrite.geometry) return Status::Ok;
+  if (!overwrite.operations) ForgetProgramsNamedAfterPart();
+  const bool isItsOwn = isPartFile && overwrite.operations && completeness == Completeness::Whole;
+  BelongTo(isItsOwn ? file : std::string(), file);
   return Status::Ok;
 }
 

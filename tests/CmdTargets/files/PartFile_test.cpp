@@ -226,6 +226,16 @@ TEST_F(PartFile, MergesIntoAnOpenPart) {
   EXPECT_FALSE(part.IsMetric());
 }
 
+TEST_F(PartFile, OperationsForgetTheirProgramInAnotherPart) {
+  PartModel posted;
+  FillSamplePart(posted);
+  posted.GetOperationRing().front()->outputPath = "posted.nc";
+  for (const bool isItsOwn : {true, false}) {
+    ASSERT_OK(Open(Saved(posted), {.geometry = isItsOwn}));
+    EXPECT_EQ(Operation(0).outputPath, isItsOwn ? "posted.nc" : "");
+  }
+}
+
 TEST_F(PartFile, MergedToolpathsHoldOnlyWhereNothingStaysThatTheyDoNotKnow) {
   const std::string bytes = SampleFile();
   const auto isGoodAfter = [&](const std::function<void(PartModel &)> &prepare) {

@@ -311,6 +311,9 @@ TEST_F(Posting, ACopyOfThePartHasAProgramOfItsOwn) {
   ASSERT_OK(doc.SaveTo(TempPath("longer.qxp")));
   ASSERT_OK(Post(request));
   EXPECT_EQ(proposed, "O1234");
+  mop_StampOutput(TempPath("out/longer.nc"), "", doc.GetSelectedOrAllOperations());
+  ASSERT_OK(doc.OpenPath(TempPath("short.qxp"), {.operations = false}));
+  EXPECT_EQ(First().outputPath, "");
 }
 
 TEST_F(Posting, ABadDefinitionLeavesTheOldProgram) {
