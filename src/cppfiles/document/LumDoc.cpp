@@ -14,6 +14,20 @@ std::string Absolute(const std::string &path) {
   return path.empty() ? path : std::filesystem::absolute(path, ignored).string();
 }
 
+// What the operations know of them, for a part that can't be saved under its new name.
+class PostedPrograms {
+ public:
+  explicit PostedPrograms(const OperationRing &operations) {
+    for (const Owned<MopRecord> &op : operations) known.emplace_back(op.get(), op->outputPath, op->postDate);
+  }
+  void Restore() const {
+    for (const auto &[op, path, date] : known) std::tie(op->outputPath, op->postDate) = std::tie(path, date);
+  }
+
+ private:
+  std::vector<std::tuple<MopRecord *, std::string, std::string>> known;
+};
+
 }  // namespace
 
 CLumDoc::CLumDoc(DocumentSetup documentSetup)
@@ -110,8 +124,12 @@ void CLumDoc::ForgetProgramsNamedAfterPart() {
 
 Status CLumDoc::SaveTo(const std::string &file) {
   if (!MayReplace(file)) return Status::Aborted;
+  const PostedPrograms posted(GetOperationRing());
   if (!path.empty() && std::filesystem::path(file).stem() != GetTitle()) ForgetProgramsNamedAfterPart();
-  QX_TRY(fileMan.WritePart(file));
+  if (const Status status = fileMan.WritePart(file); status != Status::Ok) {
+    posted.Restore();
+    return status;
+  }
   file_RemoveOldLeftovers(file);
   SetModified(false);
   BelongTo(file, file);

@@ -302,6 +302,7 @@ TEST_F(Posting, ACopyOfThePartHasAProgramOfItsOwn) {
   ASSERT_OK(doc.SaveTo(TempPath("short.qxp")));
   ASSERT_OK(Post(request));
   ASSERT_OK(doc.SaveTo(TempPath("out/short.qxp")));
+  EXPECT_NE(doc.SaveTo(TempPath("missing/long.qxp")), Status::Ok);
   EXPECT_EQ(First().outputPath, TempPath("out/short.nc"));
   ASSERT_OK(doc.SaveTo(TempPath("long.qxp")));
   ASSERT_OK(doc.OpenPath(TempPath("long.qxp")));

@@ -13,7 +13,7 @@ namespace {
 const std::string kUnitWord = "UNIT,";
 constexpr int kInchCode = 1, kMillimetreCode = 4;
 
-// 0 for a record that names none, such as "MODE/MILL".
+// 0 for a record that names none.
 int UnitCodeOf(const ClsRecord &record) {
   if (!record.IsKeyword("MODE")) return 0;
   std::string_view text = record.keyword().text;
@@ -22,6 +22,8 @@ int UnitCodeOf(const ClsRecord &record) {
   text.remove_prefix(at + kUnitWord.size());
   return text_TakeInt(text).value_or(0);
 }
+
+const ClsRecord *FindUnit(const ClsToolpath &text) { return cls_FindForward(text, text.records.head, UnitCodeOf); }
 
 double ScaleFrom(int unitCode, bool metric) {
   if (metric && unitCode == kInchCode) return kMillimetresPerInch;
@@ -61,8 +63,10 @@ void Scale(double scale, ClsRecord &record) {
 
 }  // namespace
 
+bool cls_NamesUnit(const ClsToolpath &text) { return FindUnit(text); }
+
 double cls_ScaleToUnit(bool metric, const ClsToolpath &text) {
-  const ClsRecord *first = cls_FindForward(text, text.records.head, UnitCodeOf);
+  const ClsRecord *first = FindUnit(text);
   return first ? ScaleFrom(UnitCodeOf(*first), metric) : 1;
 }
 

@@ -4,7 +4,10 @@
 
 #include "cfiles/toolpath/cls.h"
 
-// What makes a length of the text one in the part's unit. 1 when the text names that unit, or none (MODE/UNIT,1 or 4).
+// By MODE/UNIT,1 or 4. "MODE/MILL" names none.
+bool cls_NamesUnit(const ClsToolpath &text);
+
+// What makes a length of the text one in the part's unit. 1 when the text names that unit, or none.
 double cls_ScaleToUnit(bool metric, const ClsToolpath &text);
 
 // The records, with the lengths in statements for the post, such as those of a hole cycle. A feed that names its own

@@ -13,6 +13,7 @@
 #include "cfiles/toolpath/clsmodes.h"
 #include "cfiles/toolpath/clsquery.h"
 #include "cfiles/toolpath/files/clsread.h"
+#include "cfiles/toolpath/files/clsunit.h"
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMake.h"
 
@@ -41,13 +42,6 @@ Status ReadClProgram(const std::string &path, const Workpiece &part, Owned<ClsTo
   return Status::Ok;
 }
 
-// "MODE/MILL" names none.
-const ClsRecord *FindUnit(const ClsToolpath &program) {
-  return cls_FindForward(program, program.records.head, [](const ClsRecord &record) {
-    return record.IsKeyword("MODE") && record.keyword().text.find("UNIT") != std::string::npos;
-  });
-}
-
 ClsModes ModesAtFirstCut(const ClsToolpath &program) {
   ClsModes modes;
   for (const ClsRecord &record : program.records) {
@@ -71,7 +65,7 @@ void LoadBeforeFirstMove(ClsToolpath &program) {
 // Whether a program says all that the post needs before it cuts. The reader of G-code sees to that.
 bool IsComplete(const ClsToolpath &program) {
   const ClsModes modes = ModesAtFirstCut(program);
-  return cls_FindMotionStart(program) || (FindUnit(program) && modes.tool && modes.spindle);
+  return cls_FindMotionStart(program) || (cls_NamesUnit(program) && modes.tool && modes.spindle);
 }
 
 // Behind the header records of the toolpath, so that what the text does name comes later, and holds.
