@@ -224,7 +224,7 @@ Status CFileMan::InstallImport(ImportedPart imported, Overwrite overwrite) {
   MakeRoom(imported.units, {.geometry = overwrite.geometry, .operations = overwrite.All()});
   part_AddImportLayers(imported, part);
   if (imported.geom) part.database.AddMeshes(std::move(imported.geom->meshes), imported.surfaceAttributes);
-  const JoinedCurves joined = part_AddJoinedCurves(std::move(imported.curves), imported.curveAttributes, part);
+  const JoinedCurves joined = part_AddJoinedCurves(imported, part);
   part.UpdateAllViews(HintNewPart);
   part_TellDoublesLeftOut(joined.doublesLeftOut);
   return Status::Ok;

@@ -5,6 +5,7 @@
 #include <set>
 #include <unordered_map>
 
+#include "CmdTargets/files/DrawnDirections.h"
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/curves/BoxIndex.h"
 #include "cfiles/curves/cv.h"
@@ -278,16 +279,18 @@ std::vector<TraceList> WithoutDoubles(TraceList curves, const ImportAttributes &
 
 }  // namespace
 
-JoinedCurves part_AddJoinedCurves(TraceList curves, const ImportAttributes &attributes, PartModel &part) {
-  if (!attributes.empty()) NumberPieces(curves);
+JoinedCurves part_AddJoinedCurves(ImportedPart &imported, PartModel &part) {
+  const ImportAttributes &attributes = imported.curveAttributes;
+  if (!attributes.empty()) NumberPieces(imported.curves);
   JoinedCurves result;
   TraceList joined;
-  for (TraceList &list : WithoutDoubles(std::move(curves), attributes, result.doublesLeftOut)) {
+  for (TraceList &list : WithoutDoubles(std::move(imported.curves), attributes, result.doublesLeftOut)) {
     tracegraph_ResolveCrossings(kPointTolerance, list);
     bslist_AppendList(std::move(list), joined);
   }
   const ImportAttributes kept = attributes.empty() ? attributes : TakeAttributesOfFirstPieces(joined, attributes);
   CloseSeams(joined);
+  if (!imported.keepDirections) part_DirectDrawnCurves(kept, part.GetUnitMode(), joined);
   result.added = part.database.AddTraces(std::move(joined), kept);
   return result;
 }

@@ -1,18 +1,19 @@
 // The curves of an imported file. A drawing brings them as loose lines and arcs, and often some of them twice.
 #pragma once
 
+#include "CmdTargets/files/PartFormats.h"
 #include "CmdTargets/part/PartModel.h"
-#include "cfiles/mesh/ImportRecords.h"
 
 struct JoinedCurves {
   ObjectList added;
   int doublesLeftOut = 0;
 };
 
-// Joins the curves that meet end to end and adds them; a joined one has the attributes of its first piece. An open
-// piece whose lines and arcs all lie exactly on others of its layer is left out, or they would become a loop there and
-// back. One on another layer stays, and is joined only with pieces of that layer.
-JoinedCurves part_AddJoinedCurves(TraceList curves, const ImportAttributes &attributes, PartModel &part);
+// Joins the curves that meet end to end and moves them into the part, in the directions of DrawnDirections.h unless the
+// file's are meant. A joined one has the attributes of its first piece. An open piece whose lines and arcs all lie
+// exactly on others of its layer is left out, or they would become a loop there and back. One on another layer stays,
+// and is joined only with pieces of that layer.
+JoinedCurves part_AddJoinedCurves(ImportedPart &imported, PartModel &part);
 
 // No warning, at which a batch would stop.
 void part_TellDoublesLeftOut(int count);

@@ -223,6 +223,7 @@ Status ReadA3ds(const ImportRequest &request, ImportedPart &imported) {
 
 Status ReadRegions(const ImportRequest &request, ImportedPart &imported) {
   int duplicates = 0;
+  imported.keepDirections = true;
   return trace_ReadRegionFile(request.path, imported.curves, duplicates);
 }
 

@@ -27,6 +27,7 @@ struct ImportedPart {
   std::optional<UnitMode> units;  // none: the file does not say
   Owned<Geom> geom;               // null without surfaces
   TraceList curves;
+  bool keepDirections = false;                          // of the curves: else they are by chance, as in a drawing
   ImportAttributes surfaceAttributes, curveAttributes;  // by position, where the file has some
   ImportedLayerTable layers;                            // without one, each level makes a layer
   int missingFaces = 0;                                 // that could not be rebuilt

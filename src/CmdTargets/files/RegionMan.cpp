@@ -75,7 +75,7 @@ Status CRegionMan::ImportCurves(const std::string &path, ObjectList &added) {
   if (imported.units && imported.units != part.GetUnitMode()) return appsup_ReportError(Status::UnitsMismatch);
   imported.surfaceAttributes.clear();
   part_AddImportLayers(imported, part);
-  JoinedCurves joined = part_AddJoinedCurves(std::move(imported.curves), imported.curveAttributes, part);
+  JoinedCurves joined = part_AddJoinedCurves(imported, part);
   added = std::move(joined.added);
   part.UpdateAllViews(HintCurvesImported);
   part.UpdateAllViews(HintDrawObjects, added);

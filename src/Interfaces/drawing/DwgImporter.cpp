@@ -64,6 +64,14 @@ void CheckExpansion(const OdDbBlockTableRecord &block, double copies, Nesting &n
   if (total > kMostEntities) throw OdError("The drawing has more than 10 million entities, with those of its blocks.");
 }
 
+bool IsText(const OdDbEntity &entity) {
+  return std::visit(
+      [](const auto &shape) {
+        return requires { shape.text; };
+      },
+      entity.shape);
+}
+
 class DwgScanner {
  public:
   DwgScanner(const OdDbDatabase &database, HWContent content, bool metric) : drawing(database), nesting(database) {
@@ -164,7 +172,8 @@ class DwgScanner {
     return {.color = entity.color,
             .name = std::move(name),
             .layerName = entity.layer.substr(0, kLongestName),
-            .colorByLayer = true};
+            .colorByLayer = true,
+            .isText = IsText(entity)};
   }
 
   const OdDbDatabase &drawing;

@@ -13,6 +13,7 @@ struct RhinoObjectInfo {
   std::string name;
   std::string layerName;
   bool colorByLayer = false;
+  bool isText = false;  // a part of a letter
 };
 using ImportAttributes = std::vector<RhinoObjectInfo>;
 

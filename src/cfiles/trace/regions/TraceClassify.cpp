@@ -5,7 +5,7 @@
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceTransform.h"
-#include "cfiles/trace/near/TraceCross.h"
+#include "cfiles/trace/regions/TraceEnclosure.h"
 
 namespace {
 
@@ -134,31 +134,6 @@ std::vector<double> RayCrossings(const FittedCurveXY &ray, const std::vector<Fit
   return parameters;
 }
 
-// One trace in another.
-
-// The middle of every stretch into which the corners of `trace` and its crossings with `other` divide it.
-std::vector<Vec3> StretchMiddles(const Trace &trace, const Trace &other) {
-  ElemArray<TraceIntersection> records;
-  trace_FindIntersections(trace, other, records);
-  array_Sort(records, [](const auto &x, const auto &y) { return trace_CompareLocations(x.a, y.a); });
-
-  std::vector<Vec3> middles;
-  const TraceIntersection *record = records.begin();
-  for (const TraceElement &element : trace_Elements(trace)) {
-    const FittedCurve curve = trace_FitElement(element);
-    double from = 0;
-    const auto cutAt = [&](double to) {
-      if ((to - from) * curve.Length() > kPointTolerance) middles.push_back(curve.PointAt((from + to) / 2));
-      from = to;
-    };
-    for (; record != records.end() && record->a.index == element.index; ++record) {
-      cutAt(std::clamp(record->a.parameter, 0.0, 1.0));
-    }
-    cutAt(1);
-  }
-  return middles;
-}
-
 }  // namespace
 
 Orientation trace_GetOrientation(const Trace &trace) {
@@ -247,8 +222,5 @@ std::optional<Vec3> trace_FindInteriorPoint(double tolerance, const Trace &trace
 
 bool trace_IsInsideInFrame(const CoordFrame &frame, const Trace &outer, const Trace &inner) {
   const Owned<Trace> localOuter = trace_CopyInFrame(frame, outer), localInner = trace_CopyInFrame(frame, inner);
-  std::vector<Vec3> probes = StretchMiddles(*localInner, *localOuter);
-  if (probes.empty() && !inner.empty()) probes.push_back(trace_FirstPosition(*localInner));
-  const TraceClassifier classifier(*localOuter);
-  return std::ranges::none_of(probes, [&](const Vec3 &p) { return classifier.Classify(p) == Containment::Outside; });
+  return TraceEnclosure(*localOuter).Classify(*localInner) != Containment::Outside;
 }

@@ -1,0 +1,13 @@
+// Which way the closed curves of a drawing run. Profiles go by that, but nobody drew it: loose lines and arcs are
+// joined whatever their directions, and circles always run anticlockwise.
+#pragma once
+
+#include "CmdTargets/part/UnitMode.h"
+#include "cfiles/mesh/ImportRecords.h"
+#include "cfiles/trace/trace.h"
+
+// Closes the joined curves whose ends nearly meet, and lets the level ones run as those of solids do, seen from above:
+// outlines anticlockwise, openings in them clockwise, parts in the openings anticlockwise again. Only what lies wholly
+// in a curve of its own height is in it. Copies that nearly lie on each other run the same way, and frames round the
+// sheet count as not there. The records are by position.
+void part_DirectDrawnCurves(const ImportAttributes &attributes, UnitMode units, TraceList &curves);

@@ -1,0 +1,181 @@
+#include "CmdTargets/files/DrawnDirections.h"
+
+#include "CmdTargets/files/FileMan.h"
+#include "CmdTargets/files/RegionMan.h"
+#include "cfiles/base/util.h"
+#include "cfiles/cad/CADTrace.h"
+#include "cfiles/trace/RegionFile.h"
+#include "cfiles/trace/TraceEdit.h"
+#include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/TraceTransform.h"
+#include "cfiles/trace/figures.h"
+#include "objects/User.h"
+#include "support/check.h"
+#include "support/files.h"
+
+namespace {
+
+const std::string kOutline = "outline", kOpening = "opening", kOther = "other";
+
+// Its curves are drawn in millimetres, and know by their names how they should run.
+class Sheet {
+ public:
+  explicit Sheet(Random &source) : random(source) {}
+
+  // In loose pieces, or in one whose ends may not quite meet; sometimes again on another layer.
+  void Draw(const Trace &figure, const std::string &name) {
+    ++outlines;
+    layer = random.Int(1, 3);
+    Put(figure, name);
+    if (random.Chance(0.8)) return;
+    const Owned<Trace> copy = trace_Copy(figure);
+    trace_Translate(*copy, random.Real(0.0005, 0.049) * InXY(random.Direction()));
+    ++outlines;
+    ++layer;
+    Put(*copy, name);
+  }
+  void DrawLine(const std::vector<Vec3> &points) { Add(Polyline(points), kOther); }
+  void DrawText(const Vec3 &place) {
+    Add(Rectangle(place, place + Vec3{2, 3, 0}), kOther);
+    pieces.back().second.isText = true;
+  }
+
+  // Within the radius, openings in it and parts in these.
+  void DrawNested(const Vec3 &centre, double radius, int depth) {
+    Owned<Trace> figure = Circle({}, radius);
+    if (random.Chance(0.7)) figure = RandomLoop(random, random.Int(7, 12), {}, radius, 0.3);
+    trace_Translate(*figure, centre);
+    Draw(*figure, depth % 2 == 0 ? kOutline : kOpening);
+    if (depth < 3) DrawIn(centre, 0.3 * radius, depth + 1);
+  }
+  void DrawIn(const Vec3 &centre, double radius, int depth) {
+    const double turn = random.Real(0, 6);
+    if (random.Chance(0.2)) return DrawKeyhole(centre, radius, depth);
+    for (int i = random.Int(0, 3); i > 0; --i) {
+      const Vec3 direction{std::cos(turn + 2.1 * i), std::sin(turn + 2.1 * i)};
+      DrawNested(centre + 0.57 * radius * direction, 0.4 * radius, depth);
+    }
+  }
+
+  ImportedPart Import(UnitMode units) {
+    ImportedPart imported{.units = units};
+    const double scale = units == UnitMode::Inch ? 1 / kMillimetresPerInch : 1;
+    while (!pieces.empty()) {
+      std::swap(pieces[random.Int(0, std::ssize(pieces) - 1)], pieces.back());
+      for (TracePoint &point : *pieces.back().first) point.position *= scale;
+      trace_AppendToList(std::move(pieces.back().first), imported.curves);
+      imported.curveAttributes.push_back(std::move(pieces.back().second));
+      pieces.pop_back();
+    }
+    return imported;
+  }
+
+  int outlines = 0;
+
+ private:
+  // The slot begins in the circle, and neither is trimmed.
+  void DrawKeyhole(const Vec3 &centre, double radius, int depth) {
+    const std::string &name = depth % 2 == 0 ? kOutline : kOpening;
+    Draw(*Circle(centre, radius / 2), name);
+    Draw(*Rectangle(centre - Vec3{0, radius / 5, 0}, centre + Vec3{0.9 * radius, radius / 5, 0}), name);
+  }
+
+  void Put(const Trace &figure, const std::string &name) {
+    if (random.Chance()) {
+      for (TraceListNode &piece : CADTrace_Explode(figure)) Add(std::move(piece.trace), name);
+    } else if (trace_ElementAtNode(figure.used.head).kind == ElementKind::Line && random.Chance()) {
+      Owned<Trace> open = trace_Copy(figure);
+      open->back().position += random.Real(0, 0.0004) * InXY(random.Direction());
+      Add(std::move(open), name);
+    } else {
+      Add(trace_Copy(figure), name);
+    }
+  }
+
+  void Add(Owned<Trace> piece, const std::string &name) {
+    if (random.Chance()) ring_Reverse(*piece);
+    pieces.emplace_back(std::move(piece), RhinoObjectInfo{.level = layer, .name = name});
+  }
+
+  Random &random;
+  int layer = 1;
+  std::vector<std::pair<Owned<Trace>, RhinoObjectInfo>> pieces;
+};
+
+class DrawnDirections : public testing::Test {
+ protected:
+  void ExpectRightWays(Sheet &sheet) {
+    const UnitMode units = UnitModeOf(random.Chance());
+    ASSERT_OK(files.InstallImport(sheet.Import(units), {}));
+    user.TakeMessages();
+    int closed = 0;
+    for (const MGraphic *curve : part.database.GetObjects(kAllCurves)) {
+      if (curve->name == kOther) continue;
+      closed += trace_IsClosed(*curve->GetTrace());
+      EXPECT_EQ(SignedArea(*curve->GetTrace()) > 0, curve->name == kOutline)
+          << curve->name << " " << trace_GetTightBox(*curve->GetTrace());
+    }
+    EXPECT_EQ(closed, sheet.outlines);
+  }
+
+  Random random;
+  User user;
+  PartModel part;
+  CFileMan files{part};
+};
+
+TEST_F(DrawnDirections, OutlinesRunAnticlockwiseAndOpeningsInThemClockwise) {
+  for (int trial = Trials(200); trial > 0 && !HasFailure(); --trial) {
+    SCOPED_TRACE(trial);
+    Sheet sheet(random);
+    for (int i = random.Int(1, 3); i > 0; --i) sheet.DrawNested({250.0 * i, 0, 0}, 100, 0);
+    if (random.Chance()) sheet.DrawNested({270, 10, 15}, 90, 0);  // above the first
+    ExpectRightWays(sheet);
+  }
+}
+
+TEST_F(DrawnDirections, AFrameRoundTheSheetIsNoPart) {
+  for (int trial = Trials(100); trial > 0 && !HasFailure(); --trial) {
+    SCOPED_TRACE(trial);
+    Sheet sheet(random);
+    sheet.DrawNested({150, 150, 0}, 100, 0);
+    sheet.Draw(*Rectangle({}, {420, 297, 0}), kOutline);
+    if (random.Chance()) sheet.Draw(*Rectangle({-10, -10, 0}, {430, 307, 0}), kOutline);
+    sheet.DrawLine({{300, 0, 0}, {300, 40, 0}, {420, 40, 0}});
+    for (const double y : {10, 20, 30}) sheet.DrawLine({{420, y, 0}, {300, y, 0}});
+    sheet.DrawText({310, 12, 0});
+    ExpectRightWays(sheet);
+  }
+}
+
+TEST_F(DrawnDirections, ARectangularPlateWithTextsAndLinesIsNoFrame) {
+  for (int trial = Trials(100); trial > 0 && !HasFailure(); --trial) {
+    SCOPED_TRACE(trial);
+    Sheet sheet(random);
+    sheet.Draw(*Rectangle({}, {300, 200, 0}), kOutline);
+    sheet.DrawIn({200, 100, 0}, 90, 1);
+    sheet.DrawText({5, 5, 0});
+    for (int i = random.Int(0, 4); i > 0; --i) sheet.DrawLine({{5.0 * i, 20, 0}, {5.0 * i, 60, 0}});    // a scale
+    for (int i = random.Int(0, 2); i > 0; --i) sheet.DrawLine({{30.0 * i, 0, 0}, {30.0 * i, 200, 0}});  // bends
+    if (random.Chance()) {  // one that an opening interrupts
+      sheet.Draw(*Circle({80, 100, 0}, 10), kOpening);
+      sheet.DrawLine({{80, 0, 0}, {80, 90, 0}});
+      sheet.DrawLine({{80, 110, 0}, {80, 200, 0}});
+    }
+    ExpectRightWays(sheet);
+  }
+}
+
+TEST_F(DrawnDirections, ARegionFileKeepsItsOwn) {
+  TraceList curves = ListOf(Rectangle({}, {100, 50, 0}), Circle({20, 20, 0}, 5), Circle({60, 20, 0}, 5));
+  ring_Reverse(*curves.head->trace);
+  ASSERT_OK(trace_WriteRegionFile(TempPath("ways.mrg"), curves));
+  ObjectList added;
+  ASSERT_OK(CRegionMan(part).ImportCurves(TempPath("ways.mrg"), added));
+  ASSERT_EQ(added.size(), 3);
+  for (const MGraphic *curve : added) {
+    EXPECT_EQ(SignedArea(*curve->GetTrace()) > 0, trace_FindCircle(*curve->GetTrace()).has_value());
+  }
+}
+
+}  // namespace
