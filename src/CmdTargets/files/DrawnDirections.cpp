@@ -115,11 +115,11 @@ void part_DirectDrawnCurves(const ImportAttributes &attributes, UnitMode units, 
   const double near = kSamePlace[units];
   trace_SnapClose3DTraceList(kGapOfClosed[units], curves);
   Outlines outlines = LevelOutlinesOf(curves, near);
-  const std::vector<const Trace *> frames = part_FindSheetFrames(curves, attributes, near);
-  std::erase_if(outlines, [&](const Outline &outline) {
-    const bool isFrame = std::ranges::count(frames, outline.curve) > 0;
-    if (isFrame) Direct(Orientation::CounterClockwise, *outline.curve);
-    return isFrame;
-  });
+  for (const Trace *frame : part_FindSheetFrames(curves, attributes, near)) {
+    const auto found = std::ranges::find(outlines, frame, &Outline::curve);
+    if (found == outlines.end()) continue;
+    Direct(Orientation::CounterClockwise, *found->curve);
+    outlines.erase(found);
+  }
   DirectByHeight(near, std::move(outlines));
 }

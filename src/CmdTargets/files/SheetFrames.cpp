@@ -1,6 +1,7 @@
 #include "CmdTargets/files/SheetFrames.h"
 
 #include "cfiles/base/geometry/bs.h"
+#include "cfiles/curves/BoxIndex.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/regions/TraceClassify.h"
 
@@ -40,6 +41,9 @@ class FrameSearch {
     };
     std::ranges::copy_if(outlines, std::back_inserter(candidates), canBeFrame);
     std::erase_if(outlines, canBeFrame);
+    std::vector<BoundingBox> boxes;
+    for (const Drawn &outline : outlines) boxes.push_back(Grown(outline.box, near));
+    outlineBoxes = BoxIndex(boxes);
   }
 
   std::vector<const Trace *> Find() const {
@@ -74,14 +78,17 @@ class FrameSearch {
   }
 
   bool EndsAtOpening(const Vec3 &end, const Drawn &rectangle) const {
-    return std::ranges::any_of(outlines, [&](const Drawn &outline) {
-      return bbox_ContainsPoint2D(end, Grown(outline.box, near)) && IsWellInside(outline.box.min, rectangle) &&
-             IsWellInside(outline.box.max, rectangle) &&
-             trace_ClassifyPoint(end, *outline.curve, near) == Containment::OnBoundary;
+    bool found = false;
+    outlineBoxes.ForEachOverlap({end, end}, [&](int i) {
+      const Drawn &outline = outlines[i];
+      found = IsWellInside(outline.box.min, rectangle) && IsWellInside(outline.box.max, rectangle) &&
+              trace_ClassifyPoint(end, *outline.curve, near) == Containment::OnBoundary;
+      return !found;
     });
+    return found;
   }
 
-  bool HasTitleBlock(const Drawn &rectangle) const {
+  bool HasTitleLines(const Drawn &rectangle) const {
     const auto leadsIn = [&](const Vec3 &from, const Vec3 &to) {
       return IsOnEdge(from, rectangle) && IsWellInside(to, rectangle) && !EndsAtOpening(to, rectangle);
     };
@@ -91,8 +98,26 @@ class FrameSearch {
            }) >= kFewestTitleLines;
   }
 
+  // A box in a corner, of which two lines may have been joined into one.
+  bool IsTitleBox(const Drawn &drawn, const Drawn &rectangle) const {
+    const Vec3 size = bbox_Size(drawn.box);
+    const BoundingBox inner = Grown(rectangle.box, -near);
+    const auto reaches = [&](double Vec3::*axis) {
+      return (drawn.box.min.*axis < inner.min.*axis) != (drawn.box.max.*axis > inner.max.*axis);
+    };
+    return reaches(&Vec3::x) && reaches(&Vec3::y) && IsIn(drawn, rectangle) &&
+           trace_GetLengthXY(*drawn.curve) >= (1 - kRounding) * (size.x + size.y) && HasText(drawn);
+  }
+
+  bool HasTitleBlock(const Drawn &rectangle) const {
+    const auto isTitleBox = [&](const Drawn &drawn) { return IsTitleBox(drawn, rectangle); };
+    return HasTitleLines(rectangle) || std::ranges::any_of(lines, isTitleBox) ||
+           std::ranges::any_of(outlines, isTitleBox);
+  }
+
   double near;
   std::vector<Drawn> texts, lines, outlines, candidates;  // the outlines without those that can be frames
+  BoxIndex outlineBoxes;
 };
 
 }  // namespace

@@ -1,7 +1,8 @@
 // The frame that is drawn round a sheet, with a title block in it. It is no part, and the parts in it are no openings.
 //
 // A plate can be an upright rectangle too, with texts and lines in it. But only the lines of a title block begin on the
-// frame and end inside it: engraved ones keep off the edge, and bend lines run from edge to edge, or to an opening.
+// frame and end inside it, or make a box with texts in its corner: engraved ones keep off the edge, and bend lines run
+// from edge to edge, or to an opening.
 #pragma once
 
 #include "cfiles/mesh/ImportRecords.h"

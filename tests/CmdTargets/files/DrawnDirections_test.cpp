@@ -142,7 +142,8 @@ TEST_F(DrawnDirections, AFrameRoundTheSheetIsNoPart) {
     sheet.Draw(*Rectangle({}, {420, 297, 0}), kOutline);
     if (random.Chance()) sheet.Draw(*Rectangle({-10, -10, 0}, {430, 307, 0}), kOutline);
     sheet.DrawLine({{300, 0, 0}, {300, 40, 0}, {420, 40, 0}});
-    for (const double y : {10, 20, 30}) sheet.DrawLine({{420, y, 0}, {300, y, 0}});
+    const int rows = random.Int(0, 3);
+    for (int i = 0; i < rows; ++i) sheet.DrawLine({{420, 10.0 + 10 * i, 0}, {300, 10.0 + 10 * i, 0}});
     sheet.DrawText({310, 12, 0});
     ExpectRightWays(sheet);
   }
