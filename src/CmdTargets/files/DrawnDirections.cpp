@@ -56,11 +56,19 @@ bool LiesOn(const Outline &outline, const Outline &other, double near) {
          TraceEnclosure(*other.curve, near).Classify(*outline.curve) == Containment::OnBoundary;
 }
 
+// Most curves that cross another one have a point outside it, which is found much sooner than the crossings.
+Containment Where(const Trace &curve, const TraceEnclosure &enclosure) {
+  const auto isOutside = [&](const TracePoint &point) {
+    return enclosure.Classify(point.position) == Containment::Outside;
+  };
+  return std::any_of(curve.begin(), curve.end(), isOutside) ? Containment::Outside : enclosure.Classify(curve);
+}
+
 void Surround(int outer, const std::vector<int> &found, double near, std::span<Outline> outlines) {
   if (found.empty()) return;
   const TraceEnclosure enclosure(*outlines[outer].curve, near);
   for (const int i : found) {
-    const Containment where = enclosure.Classify(*outlines[i].curve);
+    const Containment where = Where(*outlines[i].curve, enclosure);
     if (where == Containment::Outside) continue;
     outlines[i].around = outer;
     outlines[i].isCopy = where == Containment::OnBoundary && LiesOn(outlines[outer], outlines[i], near);

@@ -16,6 +16,7 @@ class TraceEnclosure {
 
   // Outside when any part of the trace is, OnBoundary when all of it is on the outer one, which it may touch otherwise.
   Containment Classify(const Trace &trace) const;
+  Containment Classify(const Vec3 &point) const { return classifier.Classify(point); }
 
  private:
   TraceClassifier classifier;
