@@ -42,7 +42,8 @@ HoleCut CutOf(const MopHoleParams &hole, const DrillToolRecord &tool, double dep
   return {.width = 2 * tool.radius,
           .depth = depth,
           .skipsDoubles = hole.skipDuplicateHoles != 0,
-          .wideFrom = staysBelow ? DBL_MAX : std::max(WideFrom(tool) - depth, 0.0)};
+          .wideFrom = staysBelow ? DBL_MAX : std::max(WideFrom(tool) - depth, 0.0),
+          .thread = hole.cycleType == MopType::Tapping ? std::optional(HoleThread{tool.threadPitch}) : std::nullopt};
 }
 
 // A post takes a spindle at 0 for one that isn't stopped at an angle.

@@ -4,6 +4,7 @@
 
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/remarks.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/curves/BoxIndex.h"
 #include "cfiles/curves/cvX.h"
 #include "cfiles/trace/TraceMeasure.h"
@@ -339,6 +340,30 @@ void DoubtPlaces(const std::vector<HoleEnd> &ends) {
       static_cast<int>(std::ranges::count_if(ends, &HoleEnd::isOffAxis)));
 }
 
+// Threads.
+
+// Holes are drawn at the core of their thread or at its full width, and pipe taps cut up to 1.9 pitches off.
+bool IsFarOff(const HoleThread &thread, double cutWidth, double drawnWidth) {
+  constexpr double kMostPitches = 2;
+  const double intoWall = thread.isExternal ? drawnWidth - cutWidth : cutWidth - drawnWidth;
+  return intoWall > kMostPitches * thread.pitch + HeightTolerance();
+}
+
+void DoubtThread(const HoleThread &thread, double width, const std::vector<HoleEnd> &ends) {
+  std::vector<double> farOff;
+  for (const HoleEnd &end : ends) {
+    if (end.isCircle && IsFarOff(thread, width, 2 * end.radius)) farOff.push_back(2 * end.radius);
+  }
+  if (farOff.empty()) return;
+  const auto [narrowest, widest] = std::ranges::minmax(farOff);
+  remarks_AddDoubt({0,
+                    thread.isExternal ? "The diameter of the thread is %1, and that of the widest selected boss %2.  "
+                                        "The tool would go deep into it."
+                                      : "The diameter of the thread is %1, and that of the narrowest selected hole "
+                                        "%2.  The tool would go deep into its wall.",
+                    {text_Format("%.4g", width), text_Format("%.4g", thread.isExternal ? widest : narrowest)}});
+}
+
 }  // namespace
 
 HoleEnd holeends_Of(const Vec3 &centre, const Trace &curve) {
@@ -354,6 +379,7 @@ std::vector<Vec3> holeends_FindHoles(const Geom *part, const HoleCut &cut, std::
   KeepUpper(part, cut, ends);
   DoubtPlaces(ends);
   if (part) LeaveOutCovered(*part, cut, ends);
+  if (cut.thread) DoubtThread(*cut.thread, cut.width, ends);
   std::vector<Vec3> centres;
   PointHash seen(holeends_AxisTolerance(), PointMatch::Distance);
   for (const HoleEnd &end : ends) {

@@ -4,6 +4,7 @@
 // selects them all means one hole. And a circle may begin none: the part stands above the holes of its underside.
 #pragma once
 
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -17,10 +18,16 @@ struct HoleEnd {
 };
 HoleEnd holeends_Of(const Vec3 &centre, const Trace &curve);
 
+struct HoleThread {
+  double pitch = 0;
+  bool isExternal = false;  // it stands round a boss
+};
+
 struct HoleCut {
   double width = 0, depth = 0;
   bool skipsDoubles = true;  // makes a hole once where several curves give its place
   double wideFrom = 0;       // so far above the end of a hole the tool gets its width: a point is narrower
+  std::optional<HoleThread> thread = {};
 };
 
 // So far apart two ends are still on one axis: steps are drawn a little off it.
@@ -34,7 +41,7 @@ double holeends_AxisTolerance();
 //
 // Then the part tells what each circle is. Holes that it stands above, anywhere within the cut's width, are left out,
 // with a remark; where there are no others they stay and are doubted. So are holes that begin at their own floor or
-// lower end.
+// lower end. Last, a thread is doubted that is far wider than one of the circles, or round a boss far narrower.
 std::vector<Vec3> holeends_FindHoles(const Geom *part, const HoleCut &cut, std::vector<HoleEnd> ends);
 
 // The way down to a hole leads through what is still standing above it. So of holes less than `reach` apart, seen from

@@ -28,7 +28,8 @@ void StepThroughTable(double top, double bottom, double step, std::span<const do
   for (double current = top; current > bottom + kPointTolerance;) {
     const double start = current, next = current - step;
     for (const double entry : table) {
-      if (entry < current && entry > std::max(next, bottom) + kPointTolerance) current = array_Append(entry, heights);
+      const bool isBelow = entry < current - kPointTolerance;
+      if (isBelow && entry > std::max(next, bottom) + kPointTolerance) current = array_Append(entry, heights);
     }
     if (current == start) current = array_Append(next > bottom + kPointTolerance ? next : bottom, heights);
   }

@@ -40,6 +40,24 @@ TEST(Levels, StepEquallyOrThroughATable) {
   for (const double step : {0.0, -1.0, 1e-9, std::nan("")}) EXPECT_THAT(Stepped(10, 0, step, {5}), Are({}));
 }
 
+// The heights of flats come out of other sums than those of the steps.
+TEST(Levels, LieOnceWhereAFlatIsAtTheEndOfAStep) {
+  Random random;
+  for (int trial = 0; trial < Trials(2000); ++trial) {
+    const double top = random.Real(-50, 50), step = random.Real(0.1, 3), rounding = random.Magnitude(1e-15, 1e-7);
+    const int steps = random.Int(1, 9);
+    Heights flats;
+    for (int i = 1; i <= steps; ++i) {
+      if (random.Chance()) flats.push_back(top - i * step + random.Real(-rounding, rounding));
+    }
+    Heights expected;
+    for (int i = 1; i <= steps; ++i) expected.push_back(top - i * step);
+    if (flats.empty()) continue;
+    ASSERT_THAT(Stepped(top, top - steps * step, step, flats), testing::Pointwise(testing::DoubleNear(1e-6), expected))
+        << trial;
+  }
+}
+
 TEST(Levels, RoughThenFinishAndClearTheTopsOfIslands) {
   EXPECT_THAT(Levels({0, 10, 3, 1, 0.5}), Are({-2.5, -5, -7.5, -10, -10.5, -11}));
   EXPECT_THAT(Levels({7, 0, 3}), Are({7}));

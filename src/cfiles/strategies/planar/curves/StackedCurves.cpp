@@ -36,6 +36,28 @@ bool RunsAlong(const Trace &curve, const Trace &other, double tolerance) {
   return true;
 }
 
+// Curves go for a twin on the same line when isReplaced(twin, curve, whether the curve comes later) holds.
+template <class IsReplaced>
+void DropTwins(double tolerance, const IsReplaced &isReplaced, TraceList &curves) {
+  const std::vector<const Trace *> all = trace_TracesOf(curves);
+  std::vector<BoundingBox> boxes, around;
+  for (const Trace *curve : all) {
+    boxes.push_back(trace_GetTightBox(*curve));
+    bbox_ExpandBy(around.emplace_back(boxes.back()), tolerance);
+  }
+  const BoxIndex index(around);
+  std::set<const Trace *> replaced;
+  for (int i = 0; i < std::ssize(all); ++i) {
+    index.ForEachOverlap({boxes[i].min, boxes[i].min}, [&](int k) {
+      const bool goes = AreNear(boxes[i], boxes[k], tolerance) && isReplaced(*all[k], *all[i], i > k) &&
+                        RunsAlong(*all[i], *all[k], tolerance) && RunsAlong(*all[k], *all[i], tolerance);
+      if (goes) replaced.insert(all[i]);
+      return !goes;
+    });
+  }
+  bslist_RemoveIf([&](const TraceListNode &node) { return replaced.contains(node.trace.get()); }, curves);
+}
+
 // Walls.
 
 // From each element of the lower curve straight to the upper one.
@@ -271,23 +293,17 @@ class Settler {
 }  // namespace
 
 void path25_KeepHighest(double tolerance, TraceList &curves) {
-  const std::vector<const Trace *> all = trace_TracesOf(curves);
-  std::vector<BoundingBox> boxes, around;
-  for (const Trace *curve : all) {
-    boxes.push_back(trace_GetTightBox(*curve));
-    bbox_ExpandBy(around.emplace_back(boxes.back()), tolerance);
-  }
-  const BoxIndex index(around);
-  std::set<const Trace *> lower;
-  for (std::size_t i = 0; i < all.size(); ++i) {
-    index.ForEachOverlap({boxes[i].min, boxes[i].min}, [&](int k) {
-      const bool isBelow = IsHigher(*all[k], *all[i]) && AreNear(boxes[i], boxes[k], tolerance) &&
-                           RunsAlong(*all[i], *all[k], tolerance) && RunsAlong(*all[k], *all[i], tolerance);
-      if (isBelow) lower.insert(all[i]);
-      return !isBelow;
-    });
-  }
-  bslist_RemoveIf([&](const TraceListNode &node) { return lower.contains(node.trace.get()); }, curves);
+  DropTwins(
+      tolerance, [](const Trace &twin, const Trace &curve, bool) { return IsHigher(twin, curve); }, curves);
+}
+
+void path25_DropDoubles(TraceList &curves) {
+  const double farthest = bs_IsMetric() ? 0.05 : 0.002;
+  const auto isDouble = [](const Trace &twin, const Trace &curve, bool isLater) {
+    const bool areLevel = !IsHigher(twin, curve) && !IsHigher(curve, twin);
+    return isLater && areLevel && trace_IsClosedXY(twin) && trace_IsClosedXY(curve);
+  };
+  DropTwins(farthest, isDouble, curves);
 }
 
 Status path25_JoinWallEnds(PlanarRun &run, TraceList &curves) {

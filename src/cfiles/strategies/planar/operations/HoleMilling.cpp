@@ -248,6 +248,14 @@ void DoubtPitch(const MillToolRecord &tool, const MopCutParams &cut) {
        {text_Format("%.4g", PitchOf(cut)), text_Format("%.4g", tool.threadPitch)}});
 }
 
+// One of the two may be mistyped: the smaller is the safer measure of how wide the thread's hole can be.
+HoleCut ThreadCut(const MillToolRecord &tool, const MopCutParams &cut) {
+  const double pitch = tool.threadPitch > 0 ? std::min(tool.threadPitch, PitchOf(cut)) : PitchOf(cut);
+  return {.width = cut.threadDiameter(),
+          .depth = cut.threadLength(),
+          .thread = HoleThread{pitch, cut.threadType != ThreadType::Internal}};
+}
+
 Status CountThreadSteps(const MopCutParams &cut, int &count) {
   count = 1;
   if (!cut.multipleSteps()) return Status::Ok;
@@ -387,7 +395,7 @@ Status path25_ThreadMilling(const PlanarJob &job, ClsToolpath &toolpath) {
     QX_TRY(ThreadRadii(run, radii));
     // External threads stand on bosses, of which the part has nothing to tell.
     const Geom *part = run.cut.threadType == ThreadType::Internal ? run.job.part : nullptr;
-    QX_TRY(TakeCentres(part, {run.cut.threadDiameter(), run.cut.threadLength()}, run, centres));
+    QX_TRY(TakeCentres(part, ThreadCut(run.job.tool, run.cut), run, centres));
     DoubtPitch(run.job.tool, run.cut);
     ThreadSite site{.type = run.cut.threadType, .pitch = PitchOf(run.cut), .neighbourDistance = radii.back()};
     if (site.type != ThreadType::Internal) KeepLeadsOff(centres, run, site);
