@@ -7,6 +7,7 @@
 #include "cfiles/passes/links/LeadChecks.h"
 #include "cfiles/passes/links/WayDown.h"
 #include "cfiles/passes/links/pathoutput.h"
+#include "cfiles/strategies/planar/curves/BuriedCurves.h"
 #include "cfiles/strategies/planar/part/LinkFloors.h"
 #include "cfiles/strategies/planar/part/PartInTheWay.h"
 #include "cfiles/toolpath/tools/MTOOLShape.h"
@@ -117,6 +118,7 @@ Status path25_Run(const DriverLog &log, ToleranceRule rule, const PlanarJob &job
     Status status = work(run);
     if (status == Status::Ok) status = RefuseWayThrough(run);
     if (status != Status::Ok && status != Status::NoToolpath) return status;
+    if (status == Status::NoToolpath || run.endsLinesEarly) QX_TRY(path25_TellBuriedCurves(run));
     if (run.heldOffByShank) path_RemarkShank(job.tool, run.shankRubs);
     if (run.heldOffByShank && run.shankRubs) {
       remarks_Add({0, "There the shank rubs on what stays.  Take a tool with longer flutes."});
