@@ -192,8 +192,9 @@ Status path25_MakePartProbe(PlanarRun &run) {
 Status path25_MakeThinProbe(double radius, const PlanarRun &run, Geom &part, Owned<Projection> &probe) {
   Owned<MillToolRecord> tool;
   QX_TRY(MakeCylinder(radius, tool));
-  const MopCutParams &cut = run.cut;
-  return proj_CreateOrUpdate(ProjectionMode::Grid, {cut.intol, cut.outtol}, *tool, part, probe);
+  // No projection takes a tolerance as wide as its tool.
+  const MachiningTolerances tolerances{std::min(run.cut.intol, radius), std::min(run.cut.outtol, radius)};
+  return proj_CreateOrUpdate(ProjectionMode::Grid, tolerances, *tool, part, probe);
 }
 
 double path25_StandingTop(const Vec3 &place, const PlanarRun &run) {

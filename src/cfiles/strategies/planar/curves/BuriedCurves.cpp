@@ -43,9 +43,10 @@ Status path25_TellBuriedCurves(PlanarRun &run) {
   std::ranges::nth_element(depths, middle);
   if (*middle <= tolerance) return Status::Ok;
   run.heldOffByShank = run.endsLinesEarly = run.leavesGaps = false;
-  remarks_Add({0,
-               "The part stands %1 above the selected curves, on both their sides, and keeps the tool out.  \"Translate "
-               "Selection\" moves them up onto its face.",
-               {text_Format("%.4g", *middle)}});
+  remarks_Add(
+      {0,
+       "The part stands %1 above the selected curves, on both their sides, and keeps the tool out.  \"Translate "
+       "Selection\" moves them up onto its face.",
+       {text_Format("%.4g", *middle)}});
   return Status::Ok;
 }
