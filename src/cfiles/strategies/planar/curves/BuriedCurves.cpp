@@ -12,13 +12,14 @@ namespace {
 constexpr int kPlacesOnCurve = 16, kMostPlaces = 20'000;
 
 // Of the part across a curve; -DBL_MAX where there is nothing.
-double LowestAcross(const CurvePoint &place, double toolRadius, Grid &part) {
+double LowestAcross(const CurvePoint &place, double reach, Grid &part) {
   // Exactly over an edge the grid finds nothing, and edges like to run at round distances.
-  constexpr double kShares[] = {-0.47, -0.23, -0.11, 0.0007, 0.11, 0.23, 0.47};
-  const Vec3 aside = UnitOrZero(Cross(kAxisZ, place.tangent)) * toolRadius;
+  const double hair = bs_GetTolerance(Tolerance::General) / 11;
+  const Vec3 aside = UnitOrZero(Cross(kAxisZ, place.tangent));
   double lowest = DBL_MAX;
-  for (const double share : kShares) {
-    const std::optional<Vec3> ground = SPOS_PartHeightAt(place.point + aside * share, part);
+  for (const double distance :
+       {-0.97 * reach, -0.47 * reach, -0.23 * reach, hair, 0.23 * reach, 0.47 * reach, 0.97 * reach}) {
+    const std::optional<Vec3> ground = SPOS_PartHeightAt(place.point + aside * distance, part);
     lowest = std::min(lowest, ground ? ground->z : -DBL_MAX);
   }
   return lowest;
@@ -31,12 +32,13 @@ Status path25_TellBuriedCurves(PlanarRun &run) {
   Owned<Grid> part;
   QX_TRY(GRID_Update(GridLists::Triangles, *run.job.part, run.job.part->box, run.radius, part));
   const double tolerance = bs_GetTolerance(Tolerance::General);
+  const double reach = std::min(run.radius / 2, run.job.samplingStep);
   const double countsFrom = run.inTheWay ? run.inTheWay->CountsFrom() : -DBL_MAX;
   const int placesOnCurve = std::clamp(kMostPlaces / bslist_Count(run.job.regions), 1, kPlacesOnCurve);
   std::vector<double> depths;
   for (const TraceListNode &curve : run.job.regions) {
     for (const CurvePoint &place : ground_PlacesAlong(*curve.trace, placesOnCurve)) {
-      const double ground = LowestAcross(place, run.radius, *part);
+      const double ground = LowestAcross(place, reach, *part);
       depths.push_back(ground > countsFrom + tolerance ? ground - place.point.z : 0);
     }
   }
