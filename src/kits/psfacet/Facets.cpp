@@ -1,5 +1,6 @@
 #include "kits/psfacet/Facets.h"
 
+#include <Geom_Plane.hxx>
 #include <Standard_ErrorHandler.hxx>
 #include <algorithm>
 
@@ -10,11 +11,14 @@ namespace {
 
 constexpr double kSolidKind = 1;
 constexpr double kLeastGap = 0.05;  // that is let pass between a face and its edges
-constexpr double kFiner = 0.25;     // the tolerance of the second try
+constexpr int kMostTries = 4;
+constexpr double kFiner = 0.25;  // each try than the last
+constexpr double kTurn = 0.7;    // radians by which planes are turned in themselves from try to try
 
 class BodyMesher {
  public:
-  explicit BodyMesher(double within) : tolerance(within), edges(geometry, within, facets.points) {}
+  BodyMesher(double within, double turnOfPlanes)
+      : tolerance(within), turn(turnOfPlanes), edges(geometry, within, facets.points) {}
 
   void TryToAdd(const TransmitNode &face) {
     const std::size_t before = facets.triangles.size();
@@ -55,9 +59,15 @@ class BodyMesher {
     const Carrier carrier = SurfaceUpTo(rim, geometry.SurfaceOf(surface))->Under(rim);
     const bool isOutward = (surface.Flag(XField::Sense) == face.Flag(XField::Sense)) != carrier.isTurned;
     if (!isOutward) std::ranges::for_each(lines, [](std::vector<int> &line) { std::ranges::reverse(line); });
-    for (const FaceTriangle &triangle : TrianglesOf(FaceMap(carrier.shape), lines)) {
+    for (const FaceTriangle &triangle : TrianglesOf(FaceMap(Turned(carrier.shape)), lines)) {
       Add(triangle, isOutward, face.Index());
     }
+  }
+
+  // Holes that lie in one line but for the last bit can be hard to join, and then no longer do.
+  Handle(Geom_Surface) Turned(const Handle(Geom_Surface) & shape) const {
+    const auto plane = Handle(Geom_Plane)::DownCast(shape);
+    return plane && turn != 0 ? new Geom_Plane(plane->Pln().Rotated(plane->Axis(), turn)) : shape;
   }
 
   std::vector<std::vector<int>> LinesOf(const TransmitNode &face) {
@@ -98,7 +108,7 @@ class BodyMesher {
     facets.triangles.push_back({{a.point, isOutward ? b.point : c.point, isOutward ? c.point : b.point}, face});
   }
 
-  double tolerance;
+  double tolerance, turn;
   Geometry geometry;
   BodyEdges edges;
 };
@@ -162,16 +172,16 @@ int CountLostFaces(const TransmitNode &body, const BodyMesher &mesher) {
 
 Facets FacetBody(const TransmitNode &body, double tolerance) {
   int lost = 0;
-  for (const double within : {tolerance, tolerance * kFiner}) {
-    const bool isLastTry = within < tolerance;
-    BodyMesher mesher(within);
+  for (int attempt = 1; attempt <= kMostTries; ++attempt, tolerance *= kFiner) {
+    BodyMesher mesher(tolerance, (attempt - 1) * kTurn);
     for (const TransmitNode *face : FacesOf(body)) {
       mesher.TryToAdd(*face);
-      const int mendable = isLastTry ? 0 : mesher.tangled;
+      const int mendable = attempt < kMostTries ? mesher.tangled : 0;
       if (mesher.lost > mendable) throw BodyRefused(1, "A face could not be built.");
     }
     lost = CountLostFaces(body, mesher);
     if (lost == 0) return std::move(mesher.facets);
+    if (attempt > 1 && mesher.tangled == 0) break;
   }
   throw BodyRefused(lost, std::to_string(lost) + (lost == 1 ? " face" : " faces") + " could not be built.");
 }
