@@ -371,13 +371,11 @@ TEST(FacetsTest, RowsOfSlotsInAPlate) {
 }
 
 // Where the chords of one rim cross those of the other.
-TEST(FacetsTest, ALedgeNarrowerThanTheTolerance) {
+TEST(FacetsTest, LedgesNarrowerThanTheTolerance) {
   constexpr double kStep = 0.01;
   Random random;
   KernelRig kernel;
   for (int trial = 0; trial < Trials(100); ++trial) {
-    const double width = kTolerance * random.Magnitude(0.02, 1), wide = random.Magnitude(0.0002, 0.02),
-                 narrow = wide - width;
     TransmitWriter data;
     TransmitBody rod(data);
     const auto add = [&](XType type, double z, double radius) {
@@ -387,16 +385,28 @@ TEST(FacetsTest, ALedgeNarrowerThanTheTolerance) {
                              {XField::X, Vec3{std::cos(turn), std::sin(turn), 0}},
                              {XField::Radius, radius}});
     };
-    const int foot = rod.AddEdge(add(XType::Circle, 0, wide)), outer = rod.AddEdge(add(XType::Circle, kStep, wide)),
-              inner = rod.AddEdge(add(XType::Circle, kStep, narrow)),
-              head = rod.AddEdge(add(XType::Circle, 2 * kStep, narrow));
-    rod.AddFace(add(XType::Plane, 0, 0), '-', {{{foot, false}}});
-    rod.AddFace(add(XType::Cylinder, 0, wide), '+', {{{foot}}, {{outer, false}}});
-    rod.AddFace(add(XType::Plane, kStep, 0), '+', {{{outer}}, {{inner, false}}});
-    rod.AddFace(add(XType::Cylinder, 0, narrow), '+', {{{inner}}, {{head, false}}});
-    rod.AddFace(add(XType::Plane, 2 * kStep, 0), '+', {{{head}}});
-    SCOPED_TRACE("width " + std::to_string(width / kTolerance) + ", radius " + std::to_string(wide / kTolerance));
-    ExpectSolid(data, rod.Finish(), kPi * (wide * wide + narrow * narrow) * kStep, kernel);
+    double radius = random.Magnitude(0.0002, 0.02), z = 0, volume = 0;
+    std::string story = "radius " + std::to_string(radius / kTolerance) + ", ledges";
+    int rim = rod.AddEdge(add(XType::Circle, z, radius));
+    rod.AddFace(add(XType::Plane, z, 0), '-', {{{rim, false}}});
+    for (int ledges = random.Int(1, 3); ledges >= 0; --ledges) {
+      const int foot = rim, head = rod.AddEdge(add(XType::Circle, z + kStep, radius));
+      rod.AddFace(add(XType::Cylinder, z, radius), '+', {{{foot}}, {{head, false}}});
+      volume += kPi * radius * radius * kStep;
+      z += kStep;
+      TransmitBody::Loop outer{{head}};
+      if (ledges == 0) {
+        rod.AddFace(add(XType::Plane, z, 0), '+', {outer});
+        break;
+      }
+      const double width = kTolerance * random.Magnitude(0.02, 1);
+      story += ' ' + std::to_string(width / kTolerance);
+      radius -= width;
+      rim = rod.AddEdge(add(XType::Circle, z, radius));
+      rod.AddFace(add(XType::Plane, z, 0), '+', {outer, {{rim, false}}});
+    }
+    SCOPED_TRACE(story);
+    ExpectSolid(data, rod.Finish(), volume, kernel);
   }
 }
 
