@@ -129,7 +129,10 @@ class Bridges {
     int best = -1;
     gp_XY hit(0, -RealLast());
     for (const int i : columns.Find(place.X(), 0)) {
-      const gp_XY from = Step(place, nodes[i].corner.place), to = EndOf(i, place, from);
+      const gp_XY &start = nodes[i].corner.place, &end = nodes[nodes[i].next].corner.place;
+      const gp_XY from = Step(place, start);
+      // To the last bit where the next side begins, or a bridge could slip through between them.
+      const gp_XY to = period > 0 ? from + Step(start, end) : end - place;
       const bool isAbove = from.X() <= 0 && to.X() > 0;  // the face, and not what lies below the side
       if (!isAbove || !nodes[i].isJoined) continue;
       const double height = from.Y() - from.X() / (to.X() - from.X()) * (to.Y() - from.Y());
@@ -138,15 +141,6 @@ class Bridges {
       best = from.Y() < to.Y() ? i : nodes[i].next;
     }
     return best < 0 ? Nearest(place) : FirstWithin(place, hit, best);
-  }
-
-  // Of a side that begins at `from`, as seen from `place`. To the last bit it is where the next side begins, or a bridge
-  // could slip through between them.
-  gp_XY EndOf(int side, const gp_XY &place, const gp_XY &from) const {
-    const gp_XY &start = nodes[side].corner.place, &end = nodes[nodes[side].next].corner.place;
-    gp_XY to = Step(place, end);
-    if (period > 0) to.SetX(to.X() + period * std::round((from.X() + Step(start, end).X() - to.X()) / period));
-    return to;
   }
 
   // A corner between the ray and `seen` hides that one.

@@ -419,20 +419,17 @@ TEST(FacetsTest, AnEdgeWhoseCurveIsAPoint) {
     for (int i = 0; i < 5; ++i) corners.push_back(corners[i] + kAxisZ * kSide);
     TransmitWriter data;
     TransmitBody block(data);
-    block.AddPolyhedron(corners, {{4, 3, 2, 1, 0},
-                                  {5, 6, 7, 8, 9},
-                                  {0, 1, 6, 5},
-                                  {1, 2, 7, 6},
-                                  {2, 3, 8, 7},
-                                  {3, 4, 9, 8},
-                                  {4, 0, 5, 9}});
+    block.AddPolyhedron(
+        corners,
+        {{4, 3, 2, 1, 0}, {5, 6, 7, 8, 9}, {0, 1, 6, 5}, {1, 2, 7, 6}, {2, 3, 8, 7}, {3, 4, 9, 8}, {4, 0, 5, 9}});
     const int body = block.Finish();
     const std::vector<int> faces = NodesWith(XField::Surface, data);
     const auto planeOf = [&](int face) { return int(data.Get(faces[face], XField::Surface)[0]); };
     const Vec3 middle = (corners[5] + corners[9]) / 2;
-    const int point = data.Add(XType::Intersection,
-                               {{XField::Surfaces, std::vector{planeOf(1), planeOf(6)}},
-                                {XField::Chart, data.Add(XType::Chart, {{XField::Points, std::vector{middle, middle}}})}});
+    const int point =
+        data.Add(XType::Intersection,
+                 {{XField::Surfaces, std::vector{planeOf(1), planeOf(6)}},
+                  {XField::Chart, data.Add(XType::Chart, {{XField::Points, std::vector{middle, middle}}})}});
     for (const int edge : NodesWith(XField::Curve, data)) {
       const int line = int(data.Get(edge, XField::Curve)[0]);
       const std::vector<double> &from = data.Get(line, XField::P), &along = data.Get(line, XField::D);
