@@ -22,9 +22,9 @@ struct Figures {
   double volumeOfAuthor = 0;  // of the author's own mesh, where there is one
 };
 
-std::vector<Figures> ReadFigures() {
+std::vector<Figures> ReadFigures(const std::string &list) {
   std::vector<Figures> all;
-  std::istringstream lines(ReadFile(SolidPath("expected.tsv")) + ReadFile(SolidPath("refused.tsv")));
+  std::istringstream lines(ReadFile(SolidPath(list)));
   std::string line;
   while (std::getline(lines, line)) {
     Figures figures;
@@ -36,24 +36,36 @@ std::vector<Figures> ReadFigures() {
   return all;
 }
 
+void ExpectFigures(const Figures &expected, double tolerance) {
+  SCOPED_TRACE(expected.file + " at " + std::to_string(tolerance));
+  Owned<Geom> geom;
+  std::string reason;
+  ASSERT_OK(ReadSolidPart(SolidPath(expected.file), tolerance, geom, reason)) << reason;
+  const MeshFacts facts = FactsOf(*geom);
+  EXPECT_EQ(geom_CountMeshes(*geom), expected.bodies);
+  EXPECT_EQ(facts.boundaryEdges + facts.flippedEdges + facts.leftOut, 0);
+  // The mesh behind the figures cuts into a long conical face by 0.9 mm, and the author's does not.
+  const double volume = std::abs(facts.volume - expected.volumeOfAuthor) < std::abs(facts.volume - expected.volume)
+                            ? expected.volumeOfAuthor
+                            : expected.volume;
+  EXPECT_NEAR(facts.volume, volume, tolerance * expected.area);
+  EXPECT_NEAR(facts.area, expected.area, 0.01 * expected.area);
+  EXPECT_TRUE(IsNear(geom->box.min, expected.box.min, 2 * tolerance));
+  EXPECT_TRUE(IsNear(geom->box.max, expected.box.max, 2 * tolerance));
+}
+
 TEST(SampleSolids, AgreeWithTheirFigures) {
   if (!util_FileExists(SolidPath("expected.tsv"))) GTEST_SKIP() << "the samples are absent";
-  for (const Figures &expected : ReadFigures()) {
-    SCOPED_TRACE(expected.file);
-    Owned<Geom> geom;
-    std::string reason;
-    ASSERT_OK(ReadSolidPart(SolidPath(expected.file), kTolerance, geom, reason)) << reason;
-    const MeshFacts facts = FactsOf(*geom);
-    EXPECT_EQ(geom_CountMeshes(*geom), expected.bodies);
-    EXPECT_EQ(facts.boundaryEdges + facts.flippedEdges + facts.leftOut, 0);
-    // The mesh behind the figures cuts into a long conical face by 0.9 mm, and the author's does not.
-    const double volume = std::abs(facts.volume - expected.volumeOfAuthor) < std::abs(facts.volume - expected.volume)
-                              ? expected.volumeOfAuthor
-                              : expected.volume;
-    EXPECT_NEAR(facts.volume, volume, kTolerance * expected.area);
-    EXPECT_NEAR(facts.area, expected.area, 0.01 * expected.area);
-    EXPECT_TRUE(IsNear(geom->box.min, expected.box.min, 2 * kTolerance));
-    EXPECT_TRUE(IsNear(geom->box.max, expected.box.max, 2 * kTolerance));
+  for (const char *list : {"expected.tsv", "refused.tsv", "to-open.tsv"}) {
+    for (const Figures &expected : ReadFigures(list)) ExpectFigures(expected, kTolerance);
+  }
+}
+
+// Its straight rims are the same at every tolerance.
+TEST(SampleSolids, ASlottedPlateOpensAtEveryTolerance) {
+  if (!util_FileExists(SolidPath("to-open.tsv"))) GTEST_SKIP() << "the samples are absent";
+  for (const Figures &expected : ReadFigures("to-open.tsv")) {
+    for (const double tolerance : {0.1, 0.08, 0.04}) ExpectFigures(expected, tolerance);
   }
 }
 

@@ -17,6 +17,7 @@ constexpr double kShareOfEdges = 0.7;  // of the tolerance, so that sides betwee
 constexpr double kWidestTurn = 0.5;    // from chord to chord
 constexpr double kWidestSag = 0.0625;  // of a chord's length, which comes to the same
 constexpr double kWidestGap = 1, kMostWaves = 200;
+constexpr double kLongestChord = 0.05;  // of an edge whose curve is a point
 constexpr int kMostHalvings = 16, kLeastPieces = 4;
 
 // The curve of an edge in the edge's direction, and where on it the edge lies if that isn't up to its vertices.
@@ -57,6 +58,13 @@ EdgeCurve CurveOf(const TransmitNode &edge, Geometry &geometry) {
     along.end = PlaceOf(*own, XField::P2);
   }
   return along;
+}
+
+gp_Pnt PlaceOfVertex(const TransmitNode &vertex) { return PlaceOf(LinkOf(vertex, XField::Point)); }
+
+// Two vertices, so that an edge between them may do without its curve.
+bool AreClose(const TransmitNode *start, const TransmitNode *end) {
+  return start && start != end && PlaceOfVertex(*start).Distance(PlaceOfVertex(*end)) < kLongestChord;
 }
 
 // Where on its curve an edge lies between its ends.
@@ -210,7 +218,13 @@ std::vector<int> BodyEdges::MakeChain(const TransmitNode &edge) {
   const TransmitNode &fin = LinkOf(edge, XField::Fin);
   const TransmitNode *end = fin.Link(XField::Vertex);
   const TransmitNode *start = end ? LinkOf(fin, XField::Other).Link(XField::Vertex) : nullptr;
-  const EdgeCurve along = CurveOf(edge, geometry);
+  EdgeCurve along;
+  try {
+    along = CurveOf(edge, geometry);
+  } catch (const Pointlike &) {
+    if (!AreClose(start, end)) throw;
+    return {PointOf(*start), PointOf(*end)};
+  }
   const int first = start ? PointOf(*start) : Add(BeginningOf(along));
   const int last = start ? PointOf(*end) : first;
   const Range range = RangeOf(along, mesh[first], mesh[last], first == last);
@@ -230,7 +244,7 @@ void BodyEdges::NoteToleranceOf(const TransmitNode &node) {
 int BodyEdges::PointOf(const TransmitNode &vertex) {
   NoteToleranceOf(vertex);
   const auto [place, isNew] = vertices.try_emplace(&vertex, 0);
-  if (isNew) place->second = Add(PlaceOf(LinkOf(vertex, XField::Point)));
+  if (isNew) place->second = Add(PlaceOfVertex(vertex));
   return place->second;
 }
 

@@ -11,9 +11,11 @@ std::vector<const TransmitNode *> ChainFrom(const TransmitNode *first, XField ne
 
 class BodyEdges {
  public:
-  // Points are added to `points`; chains lie within the tolerance of their edge.
-  BodyEdges(Geometry &all, double within, std::vector<gp_Pnt> &points)
-      : geometry(all), tolerance(within), mesh(points) {}
+  // Points are added to `points`.
+  BodyEdges(Geometry &all, std::vector<gp_Pnt> &points) : geometry(all), mesh(points) {}
+
+  // Within which new chains lie on their edge.
+  void SetTolerance(double within) { tolerance = within; }
 
   // The points of a loop, each once, with the face to the left as seen from outside. Empty for a tip or a pole.
   std::vector<int> PointsOf(const TransmitNode &loop);
@@ -31,7 +33,7 @@ class BodyEdges {
   int Add(const gp_Pnt &point);
 
   Geometry &geometry;
-  double tolerance;
+  double tolerance = 0;
   std::vector<gp_Pnt> &mesh;
   double gap = 0;
   std::map<const TransmitNode *, int> vertices;

@@ -1,7 +1,9 @@
 #include "kits/psfacet/Facets.h"
 
+#include <Geom_Plane.hxx>
 #include <Standard_ErrorHandler.hxx>
 #include <algorithm>
+#include <cmath>
 
 #include "kits/psfacet/BodyEdges.h"
 #include "kits/psfacet/FaceTriangles.h"
@@ -10,34 +12,45 @@ namespace {
 
 constexpr double kSolidKind = 1;
 constexpr double kLeastGap = 0.05;  // that is let pass between a face and its edges
-constexpr double kFiner = 0.25;     // the tolerance of the second try
+constexpr int kMostTries = 4;
+constexpr double kFiner = 0.25;  // the tolerance of each try than that of the last
+constexpr double kTurn = 0.7;    // radians by which planes are turned in themselves from try to try
 
+using Faces = std::vector<const TransmitNode *>;
+
+// One try to mesh a body.
 class BodyMesher {
  public:
-  explicit BodyMesher(double within) : tolerance(within), edges(geometry, within, facets.points) {}
+  BodyMesher(double turnOfPlanes, bool isLast)
+      : turn(turnOfPlanes), isLastTry(isLast), edges(geometry, facets.points) {}
 
-  void TryToAdd(const TransmitNode &face) {
+  // An edge gets its chords with the first of its faces.
+  void Add(const TransmitNode &face, double within) {
+    tolerance = within;
+    edges.SetTolerance(within);
     const std::size_t before = facets.triangles.size();
     std::string problem = "it has no area";
+    bool isMendable = false;
     try {
       OCC_CATCH_SIGNALS
       if (IsChord(face)) return facets.narrow.push_back(face.Index());
-      Add(face);
+      AddTriangles(face);
     } catch (const Tangled &failure) {
       problem = failure.what();
-      ++tangled;
+      isMendable = !isLastTry;
     } catch (const Unbuildable &failure) {
       problem = failure.what();
     } catch (const Standard_Failure &failure) {
       problem = failure.GetMessageString();
     }
     if (facets.triangles.size() > before) return;
-    ++lost;
     std::fprintf(stderr, "face %d: %s\n", face.Index(), problem.c_str());  // for developers
+    if (!isMendable) throw BodyRefused(1, "A face could not be built.");
+    tangled.push_back(&face);
   }
 
   Facets facets;
-  int lost = 0, tangled = 0;  // faces
+  Faces tangled;
 
  private:
   bool IsChord(const TransmitNode &face) {
@@ -45,7 +58,7 @@ class BodyMesher {
     return loop && !loop->Link(XField::Next) && edges.IsChord(*loop);
   }
 
-  void Add(const TransmitNode &face) {
+  void AddTriangles(const TransmitNode &face) {
     const TransmitNode &surface = LinkOf(face, XField::Surface);
     std::vector<std::vector<int>> lines = LinesOf(face);
     std::vector<gp_Pnt> rim;
@@ -55,9 +68,15 @@ class BodyMesher {
     const Carrier carrier = SurfaceUpTo(rim, geometry.SurfaceOf(surface))->Under(rim);
     const bool isOutward = (surface.Flag(XField::Sense) == face.Flag(XField::Sense)) != carrier.isTurned;
     if (!isOutward) std::ranges::for_each(lines, [](std::vector<int> &line) { std::ranges::reverse(line); });
-    for (const FaceTriangle &triangle : TrianglesOf(FaceMap(carrier.shape), lines)) {
+    for (const FaceTriangle &triangle : TrianglesOf(FaceMap(Turned(carrier.shape)), lines)) {
       Add(triangle, isOutward, face.Index());
     }
+  }
+
+  // Holes that lie in one line but for the last bit can be hard to join, and then no longer do.
+  Handle(Geom_Surface) Turned(const Handle(Geom_Surface) & shape) const {
+    const auto plane = Handle(Geom_Plane)::DownCast(shape);
+    return plane && turn != 0 ? new Geom_Plane(plane->Pln().Rotated(plane->Axis(), turn)) : shape;
   }
 
   std::vector<std::vector<int>> LinesOf(const TransmitNode &face) {
@@ -98,13 +117,14 @@ class BodyMesher {
     facets.triangles.push_back({{a.point, isOutward ? b.point : c.point, isOutward ? c.point : b.point}, face});
   }
 
-  double tolerance;
+  double tolerance = 0, turn;
+  bool isLastTry;
   Geometry geometry;
   BodyEdges edges;
 };
 
-std::vector<const TransmitNode *> FacesOf(const TransmitNode &body) {
-  std::vector<const TransmitNode *> faces;
+Faces FacesOf(const TransmitNode &body) {
+  Faces faces;
   for (const TransmitNode *region : ChainFrom(body.Link(XField::FirstRegion), XField::Next)) {
     for (const TransmitNode *shell : ChainFrom(region->Link(XField::FirstShell), XField::Next)) {
       std::ranges::copy(ChainFrom(shell->Link(XField::FirstFace), XField::Next), std::back_inserter(faces));
@@ -151,7 +171,7 @@ double VolumeOf(const Facets &facets) {
 
 // The number of faces that are missing or wrong.
 int CountLostFaces(const TransmitNode &body, const BodyMesher &mesher) {
-  if (mesher.lost > 0) return mesher.lost;
+  if (!mesher.tangled.empty()) return static_cast<int>(mesher.tangled.size());
   if (mesher.facets.triangles.empty()) return static_cast<int>(FacesOf(body).size());
   if (body.Number(XField::Kind) != kSolidKind) return 0;
   const int open = CountOpenFaces(mesher.facets);
@@ -161,17 +181,22 @@ int CountLostFaces(const TransmitNode &body, const BodyMesher &mesher) {
 }  // namespace
 
 Facets FacetBody(const TransmitNode &body, double tolerance) {
+  const Faces faces = FacesOf(body);
+  Faces hard;  // those that were tangled even at the second try
   int lost = 0;
-  for (const double within : {tolerance, tolerance * kFiner}) {
-    const bool isLastTry = within < tolerance;
-    BodyMesher mesher(within);
-    for (const TransmitNode *face : FacesOf(body)) {
-      mesher.TryToAdd(*face);
-      const int mendable = isLastTry ? 0 : mesher.tangled;
-      if (mesher.lost > mendable) throw BodyRefused(1, "A face could not be built.");
+  for (int attempt = 0; attempt < kMostTries; ++attempt) {
+    BodyMesher mesher(attempt * kTurn, attempt + 1 == kMostTries);
+    for (const TransmitNode *face : hard) mesher.Add(*face, tolerance * std::pow(kFiner, attempt));
+    for (const TransmitNode *face : faces) {
+      if (!std::ranges::count(hard, face)) mesher.Add(*face, attempt > 0 ? tolerance * kFiner : tolerance);
     }
     lost = CountLostFaces(body, mesher);
     if (lost == 0) return std::move(mesher.facets);
+    if (attempt == 0) continue;
+    if (mesher.tangled.empty()) break;
+    for (const TransmitNode *face : mesher.tangled) {
+      if (!std::ranges::count(hard, face)) hard.push_back(face);
+    }
   }
   throw BodyRefused(lost, std::to_string(lost) + (lost == 1 ? " face" : " faces") + " could not be built.");
 }

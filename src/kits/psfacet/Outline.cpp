@@ -129,8 +129,10 @@ class Bridges {
     int best = -1;
     gp_XY hit(0, -RealLast());
     for (const int i : columns.Find(place.X(), 0)) {
-      const gp_XY from = Step(place, nodes[i].corner.place);
-      const gp_XY to = from + Step(nodes[i].corner.place, nodes[nodes[i].next].corner.place);
+      const gp_XY &start = nodes[i].corner.place, &end = nodes[nodes[i].next].corner.place;
+      const gp_XY from = Step(place, start);
+      // To the last bit where the next side begins, or a bridge could slip through between them.
+      const gp_XY to = period > 0 ? from + Step(start, end) : end - place;
       const bool isAbove = from.X() <= 0 && to.X() > 0;  // the face, and not what lies below the side
       if (!isAbove || !nodes[i].isJoined) continue;
       const double height = from.Y() - from.X() / (to.X() - from.X()) * (to.Y() - from.Y());

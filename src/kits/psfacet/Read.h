@@ -21,6 +21,11 @@ struct Tangled : Unbuildable {
   using Unbuildable::Unbuildable;
 };
 
+// A curve without a length, which a very short edge can do without.
+struct Pointlike : Unbuildable {
+  using Unbuildable::Unbuildable;
+};
+
 const TransmitNode &LinkOf(const TransmitNode &node, XField field, std::size_t item = 0);
 double NumberOf(const TransmitNode &node, XField field, std::size_t item = 0);
 double LengthOf(const TransmitNode &node, XField field, std::size_t item = 0);

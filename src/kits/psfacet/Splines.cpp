@@ -102,7 +102,7 @@ std::vector<gp_Pnt> Spread(const std::vector<CurvePlace> &points) {
   for (const CurvePlace &point : points) {
     if (spread.empty() || spread.back().Distance(point.place) > kClosest) spread.push_back(point.place);
   }
-  if (spread.size() < 2) throw Unbuildable("a curve has no length");
+  if (spread.size() < 2) throw Pointlike("a curve has no length");
   spread.back() = points.back().place;
   return spread;
 }

@@ -327,6 +327,125 @@ TEST(FacetsTest, ManyHolesInAPlate) {
   }
 }
 
+// Numbers that should be the same differ in the last bit, as those that a CAD system has reached in different ways.
+void PlaceAndRound(const CoordFrame &frame, TransmitWriter &data, Random &random) {
+  for (int node = 1; node <= data.Count(); ++node) {
+    for (const XField field : {XField::P, XField::A, XField::X, XField::D}) {
+      const std::vector<double> &old = data.Get(node, field);
+      if (old.empty()) continue;
+      const Vec3 local{old[0], old[1], old[2]};
+      Vec3 placed = field == XField::P ? ToWorld(frame, local) : ToWorld(frame.axes, local);
+      for (double *number : {&placed.x, &placed.y, &placed.z}) {
+        if (random.Chance(0.1)) *number = std::nextafter(*number, random.Chance() ? 1 : -1);
+      }
+      data.Set(node, field, placed);
+    }
+  }
+}
+
+// Their ends lie in lines.
+TEST(FacetsTest, RowsOfSlotsInAPlate) {
+  constexpr double kCell = 0.05, kHeight = 0.002;
+  Random random;
+  KernelRig kernel;
+  for (int trial = 0; trial < Trials(200); ++trial) {
+    const int rows = random.Int(2, 7), columns = random.Int(1, 3);
+    const double radius = random.Real(0.0005, 0.002), pitch = 2 * radius + random.Real(0.0005, 0.01);
+    const double left = random.Real(0.003, 0.02), right = kCell - random.Real(0.003, 0.02);
+    const bool isUpright = random.Chance();
+    const auto turned = [&](double x, double y) { return isUpright ? Vec3{y, x} : Vec3{x, y}; };
+    std::vector<TransmitHole> slots;
+    for (int i = 0; i < rows * columns; ++i) {
+      const Vec3 reach = turned((right - left) / 2, 0);
+      slots.push_back({turned(i % columns * kCell + (left + right) / 2, (i / columns + 0.5) * pitch), radius,
+                       random.Chance() ? reach : -reach});
+    }
+    const Vec3 size = turned(columns * kCell, rows * pitch) + kAxisZ * kHeight;
+    const double ofSlot = kPi * radius * radius + 2 * radius * (right - left);
+    TransmitWriter data;
+    const int plate = transmit_AddPlate(data, size, slots);
+    PlaceAndRound(random.Frame(0.05), data, random);
+    SCOPED_TRACE(trial);
+    ExpectSolid(data, plate, (size.x * size.y - rows * columns * ofSlot) * kHeight, kernel);
+  }
+}
+
+// Where the chords of one rim cross those of the other.
+TEST(FacetsTest, LedgesNarrowerThanTheTolerance) {
+  constexpr double kStep = 0.01;
+  Random random;
+  KernelRig kernel;
+  for (int trial = 0; trial < Trials(100); ++trial) {
+    TransmitWriter data;
+    TransmitBody rod(data);
+    const auto add = [&](XType type, double z, double radius) {
+      const double turn = random.Real(0, kTwoPi);
+      return data.Add(type, {{XField::P, Vec3{0, 0, z}},
+                             {XField::A, kAxisZ},
+                             {XField::X, Vec3{std::cos(turn), std::sin(turn), 0}},
+                             {XField::Radius, radius}});
+    };
+    double radius = random.Magnitude(0.0002, 0.02), z = 0, volume = 0;
+    std::string story = "radius " + std::to_string(radius / kTolerance) + ", ledges";
+    int rim = rod.AddEdge(add(XType::Circle, z, radius));
+    rod.AddFace(add(XType::Plane, z, 0), '-', {{{rim, false}}});
+    for (int ledges = random.Int(1, 3); ledges >= 0; --ledges) {
+      const int foot = rim, head = rod.AddEdge(add(XType::Circle, z + kStep, radius));
+      rod.AddFace(add(XType::Cylinder, z, radius), '+', {{{foot}}, {{head, false}}});
+      volume += kPi * radius * radius * kStep;
+      z += kStep;
+      TransmitBody::Loop outer{{head}};
+      if (ledges == 0) {
+        rod.AddFace(add(XType::Plane, z, 0), '+', {outer});
+        break;
+      }
+      const double width = kTolerance * random.Magnitude(0.02, 1);
+      story += ' ' + std::to_string(width / kTolerance);
+      radius -= width;
+      rim = rod.AddEdge(add(XType::Circle, z, radius));
+      rod.AddFace(add(XType::Plane, z, 0), '+', {outer, {{rim, false}}});
+    }
+    SCOPED_TRACE(story);
+    ExpectSolid(data, rod.Finish(), volume, kernel);
+  }
+}
+
+// A block whose upright edge is broken by so little that the curve of an edge above it is a point.
+TEST(FacetsTest, AnEdgeWhoseCurveIsAPoint) {
+  KernelRig kernel;
+  for (const double broken : {5e-8, 7e-6, 2e-5, 8e-5}) {
+    constexpr double kSide = 0.01;
+    std::vector<Vec3> corners{{broken, 0}, {kSide, 0}, {kSide, kSide}, {0, kSide}, {0, broken}};
+    for (int i = 0; i < 5; ++i) corners.push_back(corners[i] + kAxisZ * kSide);
+    TransmitWriter data;
+    TransmitBody block(data);
+    block.AddPolyhedron(
+        corners,
+        {{4, 3, 2, 1, 0}, {5, 6, 7, 8, 9}, {0, 1, 6, 5}, {1, 2, 7, 6}, {2, 3, 8, 7}, {3, 4, 9, 8}, {4, 0, 5, 9}});
+    const int body = block.Finish();
+    const std::vector<int> faces = NodesWith(XField::Surface, data);
+    const auto planeOf = [&](int face) { return int(data.Get(faces[face], XField::Surface)[0]); };
+    const Vec3 middle = (corners[5] + corners[9]) / 2;
+    const int point =
+        data.Add(XType::Intersection,
+                 {{XField::Surfaces, std::vector{planeOf(1), planeOf(6)}},
+                  {XField::Chart, data.Add(XType::Chart, {{XField::Points, std::vector{middle, middle}}})}});
+    for (const int edge : NodesWith(XField::Curve, data)) {
+      const int line = int(data.Get(edge, XField::Curve)[0]);
+      const std::vector<double> &from = data.Get(line, XField::P), &along = data.Get(line, XField::D);
+      if (from[2] == kSide && along[0] * along[1] != 0) data.Set(edge, XField::Curve, point);
+    }
+    SCOPED_TRACE(broken);
+    if (broken < 3e-5) {
+      ExpectSolid(data, body, kSide * kSide * kSide, kernel);
+      continue;
+    }
+    kernel.files["part"] = data.Write({.root = body});
+    kernel.Facet(kernel.Receive("part").front());
+    EXPECT_EQ(kernel.reason, "A face could not be built. Please export the part as STEP.");
+  }
+}
+
 // On a surface that closes on itself, also across its seam.
 TEST(FacetsTest, ManyWindowsInATube) {
   Random random;

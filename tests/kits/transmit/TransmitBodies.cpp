@@ -1,6 +1,8 @@
 #include "kits/transmit/TransmitBodies.h"
 
 #include <map>
+#include <optional>
+#include <ranges>
 
 namespace {
 
@@ -9,6 +11,89 @@ int Chain(TransmitWriter &data, const std::vector<int> &nodes) {
   for (std::size_t i = 1; i < nodes.size(); ++i) data.Set(nodes[i - 1], XField::Next, nodes[i]);
   return nodes.empty() ? 0 : nodes.front();
 }
+
+TransmitBody::Loop Reversed(const TransmitBody::Loop &loop) {
+  TransmitBody::Loop reversed;
+  for (const TransmitBody::Use &use : std::views::reverse(loop)) reversed.push_back({use.edge, !use.forward});
+  return reversed;
+}
+
+// A body between z = 0 and a height, whose other faces are upright.
+class Upright {
+ public:
+  // Of walls, in the direction of their line.
+  struct Rims {
+    TransmitBody::Loop lower, upper;
+  };
+  // From here to the next corner, straight or anticlockwise about a centre.
+  struct Piece {
+    Vec3 foot;
+    std::optional<Vec3> centre = {};
+  };
+
+  Upright(TransmitWriter &itsData, double height) : data(itsData), body(itsData), up{0, 0, height} {}
+
+  // On a closed line, which runs anticlockwise.
+  Rims AddWalls(const std::vector<Piece> &pieces, bool isHole) {
+    const int count = static_cast<int>(pieces.size());
+    std::vector<int> low, high, posts;
+    Rims rims;
+    for (const Piece &piece : pieces) {
+      low.push_back(body.AddVertex(piece.foot));
+      high.push_back(body.AddVertex(piece.foot + up));
+      posts.push_back(body.AddLine(low.back(), high.back()));
+    }
+    for (int i = 0; i < count; ++i) {
+      const int next = (i + 1) % count;
+      rims.lower.push_back({AddPiece(pieces[i], {}, low[i], low[next])});
+      rims.upper.push_back({AddPiece(pieces[i], up, high[i], high[next])});
+    }
+    for (int i = 0; i < count; ++i) {
+      const int next = (i + 1) % count;
+      const Vec3 right = Cross(UnitOrZero(pieces[next].foot - pieces[i].foot), kAxisZ);
+      const int wall = pieces[i].centre ? AddRound(XType::Cylinder, *pieces[i].centre, RadiusOf(pieces[i]))
+                                        : Add(XType::Plane, pieces[i].foot, right);
+      const TransmitBody::Loop loop{rims.lower[i], {posts[next]}, {rims.upper[i].edge, false}, {posts[i], false}};
+      body.AddFace(wall, isHole ? '-' : '+', {isHole ? Reversed(loop) : loop});
+    }
+    return rims;
+  }
+
+  Rims AddHole(const Vec3 &centre, double radius) {
+    const int foot = body.AddEdge(AddRound(XType::Circle, centre, radius)),
+              head = body.AddEdge(AddRound(XType::Circle, centre + up, radius));
+    body.AddFace(AddRound(XType::Cylinder, centre, radius), '-', {{{foot, false}}, {{head}}});
+    return {{{foot}}, {{head}}};
+  }
+
+  Rims AddSlot(const TransmitHole &slot) {
+    const Vec3 first = slot.centre - slot.reach, second = slot.centre + slot.reach,
+               right = Cross(UnitOrZero(slot.reach), kAxisZ) * slot.radius;
+    return AddWalls({{first + right}, {second + right, second}, {second - right}, {first - right, first}}, true);
+  }
+
+  int Finish(const std::vector<TransmitBody::Loop> &bottom, const std::vector<TransmitBody::Loop> &top) {
+    body.AddFace(Add(XType::Plane, {}, -kAxisZ), '+', bottom);
+    body.AddFace(Add(XType::Plane, up, kAxisZ), '+', top);
+    return body.Finish();
+  }
+
+ private:
+  int Add(XType type, const Vec3 &at, const Vec3 &axis, double radius = 0) {
+    const Vec3 &across = axis.z == 0 ? kAxisZ : kAxisX;
+    return data.Add(type, {{XField::P, at}, {XField::A, axis}, {XField::X, across}, {XField::Radius, radius}});
+  }
+  int AddRound(XType type, const Vec3 &centre, double radius) { return Add(type, centre, kAxisZ, radius); }
+  static double RadiusOf(const Piece &piece) { return Length(piece.foot - *piece.centre); }
+  int AddPiece(const Piece &piece, const Vec3 &at, int from, int to) {
+    if (!piece.centre) return body.AddLine(from, to);
+    return body.AddEdge(AddRound(XType::Circle, *piece.centre + at, RadiusOf(piece)), from, to);
+  }
+
+  TransmitWriter &data;
+  TransmitBody body;
+  Vec3 up;
+};
 
 }  // namespace
 
@@ -126,39 +211,15 @@ int transmit_AddCylinder(TransmitWriter &data, const Vec3 &foot, double radius, 
 }
 
 int transmit_AddPlate(TransmitWriter &data, const Vec3 &size, const std::vector<TransmitHole> &holes) {
-  const auto add = [&](XType type, const Vec3 &at, const Vec3 &axis, double radius = 0) {
-    const Vec3 &across = axis.z == 0 ? kAxisZ : kAxisX;
-    return data.Add(type, {{XField::P, at}, {XField::A, axis}, {XField::X, across}, {XField::Radius, radius}});
-  };
-  const Vec3 feet[] = {{}, {size.x, 0, 0}, {size.x, size.y, 0}, {0, size.y, 0}}, up{0, 0, size.z};
-  TransmitBody plate(data);
-  int low[4], high[4], lower[4], upper[4], posts[4];
-  for (int i = 0; i < 4; ++i) {
-    low[i] = plate.AddVertex(feet[i]);
-    high[i] = plate.AddVertex(feet[i] + up);
-    posts[i] = plate.AddLine(low[i], high[i]);
+  Upright plate(data, size.z);
+  Upright::Rims outer = plate.AddWalls({{{}}, {{size.x, 0, 0}}, {{size.x, size.y, 0}}, {{0, size.y, 0}}}, false);
+  std::vector<TransmitBody::Loop> bottom{Reversed(outer.lower)}, top{outer.upper};
+  for (const TransmitHole &hole : holes) {
+    const Upright::Rims rims = hole.reach == Vec3{} ? plate.AddHole(hole.centre, hole.radius) : plate.AddSlot(hole);
+    bottom.push_back(rims.lower);
+    top.push_back(Reversed(rims.upper));
   }
-  for (int i = 0; i < 4; ++i) {
-    lower[i] = plate.AddLine(low[i], low[(i + 1) % 4]);
-    upper[i] = plate.AddLine(high[i], high[(i + 1) % 4]);
-  }
-  std::vector<TransmitBody::Loop> bottom{{{lower[3], false}, {lower[2], false}, {lower[1], false}, {lower[0], false}}},
-      top{{{upper[0]}, {upper[1]}, {upper[2]}, {upper[3]}}};
-  for (int i = 0; i < 4; ++i) {
-    const Vec3 outwards = Cross(UnitOrZero(feet[(i + 1) % 4] - feet[i]), kAxisZ);
-    plate.AddFace(add(XType::Plane, feet[i], outwards), '+',
-                  {{{lower[i]}, {posts[(i + 1) % 4]}, {upper[i], false}, {posts[i], false}}});
-  }
-  for (const auto &[centre, radius] : holes) {
-    const int foot = plate.AddEdge(add(XType::Circle, centre, kAxisZ, radius)),
-              head = plate.AddEdge(add(XType::Circle, centre + up, kAxisZ, radius));
-    plate.AddFace(add(XType::Cylinder, centre, kAxisZ, radius), '-', {{{foot, false}}, {{head}}});
-    bottom.push_back({{foot}});
-    top.push_back({{head, false}});
-  }
-  plate.AddFace(add(XType::Plane, {}, -kAxisZ), '+', bottom);
-  plate.AddFace(add(XType::Plane, up, kAxisZ), '+', top);
-  return plate.Finish();
+  return plate.Finish(bottom, top);
 }
 
 int transmit_AddSphere(TransmitWriter &data, const Vec3 &centre, double radius) {

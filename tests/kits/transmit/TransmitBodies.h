@@ -58,10 +58,11 @@ class TransmitBody {
 int transmit_AddBox(TransmitWriter &data, const Vec3 &low, const Vec3 &high, FaceSenses senses = FaceSenses::AsSurface);
 // It stands upright on `foot`; its rims are circles without a vertex.
 int transmit_AddCylinder(TransmitWriter &data, const Vec3 &foot, double radius, double height);
-// A box from the origin to `size`, with round holes along z through it.
+// A box from the origin to `size`, with round holes and slots along z through it.
 struct TransmitHole {
   Vec3 centre;
   double radius = 0;
+  Vec3 reach = {};  // of a slot: from its centre to its ends
 };
 int transmit_AddPlate(TransmitWriter &data, const Vec3 &size, const std::vector<TransmitHole> &holes);
 // One face without loops.

@@ -4,6 +4,7 @@
 #include <ranges>
 
 #include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/util.h"
 #include "cfiles/curves/BoxIndex.h"
 #include "cfiles/passes/levels/Ground.h"
 #include "cfiles/toolpath/tools/MTOOLShape.h"
@@ -132,14 +133,20 @@ void LookAtPart(const Geom &part, std::vector<WallSeen> &walls) {
   }
 }
 
+// How far the edge may lie beside its curve, where it is round and has become chords: 0.06 mm in any part.
+double Beside() { return bs_IsMetric() ? 0.06 : 0.06 / kMillimetresPerInch; }
+
 // How far it slopes down from the curve, until that ends at a wall, on the floor or beyond the tool.
 double LostOn(const CutWall &wall, const Way &way) {
   double lost = 0, last = wall.top;
   for (const Look &look : way.looks) {
-    const double tolerance = bs_GetTolerance(Tolerance::General) * (1 + std::abs(look.slope));
+    const double slope = std::abs(look.slope), tolerance = bs_GetTolerance(Tolerance::General) * (1 + slope);
+    const double beside = lost > 0 ? 0 : Beside(), play = tolerance + beside * slope;
+    const bool isBeforeEdge = look.distance <= beside && slope < kLeastSlope && std::abs(look.top - last) <= tolerance;
+    if (isBeforeEdge) continue;
     const double before = look.top + look.slope * (look.distance - lost);  // of that face, at the last look
-    if (look.top <= look.floor + tolerance || before < last - tolerance) return lost;
-    const bool beginsAtCurve = lost > 0 || before <= last + tolerance;
+    if (look.top <= look.floor + tolerance || before < last - play) return lost;
+    const bool beginsAtCurve = lost > 0 || before <= last + play;
     if (!beginsAtCurve || look.slope < kLeastSlope || look.top > last) return 0;
     lost = look.distance;
     last = look.top;
