@@ -1,0 +1,28 @@
+#include "cfiles/strategies/planar/levels/TightCurves.h"
+
+#include "cfiles/base/host/remarks.h"
+#include "cfiles/trace/TraceMeasure.h"
+
+namespace {
+
+bool HasPasses(const NestTree &nest) {
+  const auto isCut = [](const TraceListHolder &list) { return !list.traces.empty(); };
+  bool found = false;
+  tracenest_ForEachNode(
+      nest, [&](const NestNode &node, int) { found = found || std::ranges::any_of(node.passLists, isCut); });
+  return found;
+}
+
+}  // namespace
+
+void path25_NoteRoom(const Trace &curve, const ZLevels &levels, PlanarRun &run) {
+  const auto isCut = [](const ZLevel &level) { return HasPasses(level.nest) || HasPasses(level.finishNest); };
+  if (!levels.empty() && trace_IsClosedXY(curve) && std::ranges::none_of(levels, isCut)) ++run.tightCurves;
+}
+
+void path25_RemarkTightCurves(const PlanarRun &run) {
+  if (run.tightCurves == 0) return;
+  remarks_Add({0,
+               "Closed curves in which the tool has no room: %1. Take a smaller one for them.",
+               {std::to_string(run.tightCurves)}});
+}
