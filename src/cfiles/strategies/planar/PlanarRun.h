@@ -36,6 +36,7 @@ struct DepthNotes {
 
   double deepestLevel = 0;       // below the one above it, or below its curve
   std::vector<Move> firstMoves;  // on the highest level of each region
+  bool millsOffLips = false;     // LineDoubts.h
 };
 
 // What is known of a curve.
