@@ -13,6 +13,8 @@ enum class LevelTurn {
   Round,  // always the same: A1 B1 A2 B2
 };
 
+bool path25_HasPasses(const NestTree &nest);
+
 struct RunOrder {
   bool regionFirst = false;
   LevelTurn turn = LevelTurn::Back;

@@ -29,6 +29,15 @@ struct DeepPlace {
   double toLooked = DBL_MAX;  // how far it is to the next place that was looked at closely
 };
 
+// The deepest of those that lie together stands for them all.
+void AddPlace(const DeepPlace &place, double cell, std::vector<DeepPlace> &places) {
+  if (places.empty() || DistanceXY(places.back().tip, place.tip) > cell) {
+    places.push_back(place);
+  } else if (place.depth > places.back().depth) {
+    places.back() = place;
+  }
+}
+
 double DepthAt(const Vec3 &tip, const StandingStock &standing) { return standing_CoreTop(standing, 0, tip) - tip.z; }
 
 Status FindDeepPlaces(double most, const PlanarRun &run, std::vector<DeepPlace> &places) {
@@ -44,11 +53,11 @@ Status FindDeepPlaces(double most, const PlanarRun &run, std::vector<DeepPlace> 
   if (!standing.IsKnown()) return Status::Ok;
   for (const auto &[from, to] : run.depths.firstMoves) {
     if (appsup_CheckAbort()) return Status::Aborted;
-    const double steps = std::ceil(DistanceXY(from, to) / cell);
-    for (int i = 0; i <= steps; ++i) {
-      const Vec3 tip = steps > 0 ? Lerp(from, to, i / steps) : from;
+    const double steps = std::max(std::ceil(DistanceXY(from, to) / cell), 1.0);
+    for (int i = 1; i <= steps; ++i) {
+      const Vec3 tip = Lerp(from, to, i / steps);
       const double depth = DepthAt(tip, standing);
-      if (depth > most) places.push_back({tip, depth});
+      if (depth > most) AddPlace({tip, depth}, cell, places);
     }
   }
   return Status::Ok;

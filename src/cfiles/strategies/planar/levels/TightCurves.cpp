@@ -1,22 +1,13 @@
 #include "cfiles/strategies/planar/levels/TightCurves.h"
 
 #include "cfiles/base/host/remarks.h"
+#include "cfiles/strategies/planar/levels/LevelWriter.h"
 #include "cfiles/trace/TraceMeasure.h"
 
-namespace {
-
-bool HasPasses(const NestTree &nest) {
-  const auto isCut = [](const TraceListHolder &list) { return !list.traces.empty(); };
-  bool found = false;
-  tracenest_ForEachNode(
-      nest, [&](const NestNode &node, int) { found = found || std::ranges::any_of(node.passLists, isCut); });
-  return found;
-}
-
-}  // namespace
-
 void path25_NoteRoom(const Trace &curve, const ZLevels &levels, PlanarRun &run) {
-  const auto isCut = [](const ZLevel &level) { return HasPasses(level.nest) || HasPasses(level.finishNest); };
+  const auto isCut = [](const ZLevel &level) {
+    return path25_HasPasses(level.nest) || path25_HasPasses(level.finishNest);
+  };
   if (!levels.empty() && trace_IsClosedXY(curve) && std::ranges::none_of(levels, isCut)) ++run.tightCurves;
 }
 
