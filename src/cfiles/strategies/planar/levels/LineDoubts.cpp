@@ -93,12 +93,9 @@ Status FindMaterialOverLines(double most, const PlanarRun &run, double &depth) {
 
 }  // namespace
 
-void path25_NoteLevelsOnLine(double top, std::span<const double> levels, PlanarRun &run) {
-  const bool hasLips = !levels.empty() && top - levels.back() > MTOOL_HeadHeight(run.job.tool) + kPointTolerance;
-  run.depths.millsOffLips |= hasLips && levels.size() > 1;
-  for (const double level : levels) {
-    run.depths.deepestLevel = std::max(run.depths.deepestLevel, std::exchange(top, level) - level);
-  }
+void path25_NoteLips(double top, std::span<const double> levels, PlanarRun &run) {
+  const bool goesUnder = levels.size() > 1 && top - levels.back() > MTOOL_HeadHeight(run.job.tool) + kPointTolerance;
+  run.depths.millsOffLips = run.depths.millsOffLips || goesUnder;
 }
 
 void path25_NoteFirstCuts(const TraceList &passes, double lowest, PlanarRun &run) {

@@ -29,7 +29,10 @@ Status LevelHeights(Axis axis, double top, PlanarRun &run, std::vector<double> &
   QX_TRY(path25_GetStepDown(top, run.cut, steps));
   QX_TRY(tah_ComputeStepDownLevels(steps, {}, levels));
   if (axis == Axis::OnCurve) path25_KeepShankOut(top, levels, run);
-  for (const ZLevel &level : levels) heights.push_back(level.height);
+  for (const ZLevel &level : levels) {
+    run.depths.deepestLevel = std::max(run.depths.deepestLevel, std::exchange(top, level.height) - level.height);
+    heights.push_back(level.height);
+  }
   return Status::Ok;
 }
 
@@ -78,7 +81,7 @@ Status FollowCurve(const DrawnCurve &drawn, PlanarRun &run) {
   double height = trace_GetTightBox(curve).max.z;
   std::vector<double> levels;
   QX_TRY(LevelHeights(Axis::OnCurve, height, run, levels));
-  path25_NoteLevelsOnLine(height, levels, run);
+  path25_NoteLips(height, levels, run);
   for (const double &level : levels) {
     if (appsup_CheckAbort()) return Status::Aborted;
     trace_OffsetZ(level - std::exchange(height, level), curve);
