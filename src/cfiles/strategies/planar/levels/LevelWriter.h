@@ -13,14 +13,15 @@ enum class LevelTurn {
   Round,  // always the same: A1 B1 A2 B2
 };
 
-bool path25_HasPasses(const NestTree &nest);
-
 struct RunOrder {
   bool regionFirst = false;
   LevelTurn turn = LevelTurn::Back;
   const InnerFirst *innerFirst = nullptr;  // for profiles: it knows their curves
   bool finishesApart = false;              // each run when all of it is roughed
 };
+
+// Whether there is anything to write.
+bool path25_HasPasses(const NestTree &nest);
 
 // Lines the levels up in runs: a run for each region, or one of them all from the highest down. Where profiles are
 // finished apart there are more, so that no outline is cut before the windows in it are finished.

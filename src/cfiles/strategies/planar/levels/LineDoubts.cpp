@@ -26,7 +26,7 @@ double CoarseCell(const BoundingBox &box) {
 struct DeepPlace {
   Vec3 tip;
   double depth = 0;
-  double toLooked = DBL_MAX;  // how far it is to the next place that was looked at closely
+  double toLooked = DBL_MAX;  // from the nearest place that was looked at closely
 };
 
 // The deepest of those that lie together stands for them all.

@@ -2,8 +2,7 @@
 //
 //   path25_NoteRoom(curve, levels, run);  // for each region or profile, when its passes are made
 //   ...
-//   path25_RemarkTightCurves(run);        // after the links: where nothing at all is cut, the refusal has better
-//   advice
+//   path25_RemarkTightCurves(run);        // after the links, for where nothing is cut the refusal says why
 #pragma once
 
 #include "cfiles/strategies/planar/PlanarRun.h"
