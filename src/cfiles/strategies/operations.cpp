@@ -52,6 +52,7 @@ Status RunPlanar(PlanarDriver driver, const MillToolRecord &tool, Job &job) {
     return job_FollowBlank(job.workpiece);
   };
   const auto findPoints = [&](const StandingWindow &window, StandingStock &points) {
+    job.workpiece.countsCuts = true;
     return job_FindStockPoints(window, job.workpiece, points);
   };
   return driver({job.Boxes(), tool, job.Cut(), job.EntryExit(), job.Clearance(), regions, job.workpiece.part,

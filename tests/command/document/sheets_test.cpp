@@ -48,8 +48,8 @@ std::string NeededSteps(MopType type) {
     case Pocketing:
     case AdvancedPocketing:
     case Profiling:
-    case AdvancedProfiling:
-    case Engraving: return "tab Cut Levels; type 1554 1;";
+    case AdvancedProfiling: return "tab Cut Levels; type 1554 1;";
+    case Engraving: return "tab Cut Levels; type 1554 1; type 1575 2;";  // the stock is 2 higher
     case ReMachining: return "type 107 8; click 1493; tab Cut Levels; type 1554 1;";
     case ThreadMilling: return "type 1612 10;";
     case ReversePostMilling: return "type 1371 " + SourcePath("examples/bracket.nc") + ";";

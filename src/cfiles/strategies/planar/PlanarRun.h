@@ -36,6 +36,7 @@ struct DepthNotes {
 
   double deepestLevel = 0;       // below the one above it, or below its curve
   std::vector<Move> firstMoves;  // on the highest level of each region
+  bool millsOffLips = false;     // LineDoubts.h
 };
 
 // What is known of a curve.
@@ -71,6 +72,7 @@ struct PlanarRun {
   double bottom = -DBL_MAX;                   // for a driver that leaves its leads to the linker: none may go lower
   std::shared_ptr<PartInTheWay> inTheWay;     // what the tool keeps off: all above the top, or what a driver sets
   int contoursWithoutLead = 0;                // that were to have one
+  int tightCurves = 0;                        // TightCurves.h
   DepthNotes depths;                          // DepthDoubts.h
   std::vector<CutWall> cutWalls;              // below their curves the part keeps no tool off
   const StandingStock *standing = nullptr;    // for a driver that has asked the job; else all below the top stands

@@ -1,5 +1,7 @@
 #include "cfiles/toolpath/tools/MTOOLShape.h"
 
+#include <cfloat>
+
 #include "cfiles/base/geometry/bs.h"
 
 namespace {
@@ -97,6 +99,12 @@ double HeightAt(const MillToolValues &tool, double radius) {
 }  // namespace
 
 bool MTOOL_Undercuts(MillToolShape shape) { return shape == Dovetail || shape == Lollipop; }
+
+double MTOOL_HeadHeight(const MillToolRecord &tool) {
+  if (MTOOL_Undercuts(tool.shape)) return tool.cornerRadius;
+  const bool hasNeck = tool.shape == Face && MTOOL_ShankRadius(tool) < tool.radius - kPointTolerance;
+  return hasNeck ? tool.fluteLength : DBL_MAX;
+}
 
 Status MTOOL_CreateOffsetCopy(const MillToolRecord &tool, double allowance, Owned<MillToolRecord> &copy) {
   if (MTOOL_IsBall(tool.shape) && tool.cornerRadius + allowance < kZeroTolerance) return Status::NegativeTolerance;

@@ -21,6 +21,9 @@ inline bool MTOOL_HasShank(MillToolShape shape) {
 
 // Whether it may be wider at its tip than above: a lollipop or a dovetail mill.
 bool MTOOL_Undercuts(MillToolShape shape);
+// How high its head is, if what is above that is narrower, so that it can go under a lip: of those two, and of a face
+// mill with a thinner shank, which may stand for a T-slot mill. DBL_MAX for all others.
+double MTOOL_HeadHeight(const MillToolRecord &tool);
 
 // The tool with its surface moved out by `allowance` (in, below 0); its tip lies that much lower. A flat end gets a
 // corner, a corner that is used up becomes sharp. The copy has a new id and no outline. NegativeTolerance when nothing

@@ -14,6 +14,7 @@
 #include "cfiles/strategies/planar/curves/Nesting.h"
 #include "cfiles/strategies/planar/levels/DepthDoubts.h"
 #include "cfiles/strategies/planar/levels/LevelWriter.h"
+#include "cfiles/strategies/planar/levels/TightCurves.h"
 #include "cfiles/strategies/planar/part/PartApart.h"
 #include "cfiles/toolpath/tools/MTOOLShape.h"
 #include "cfiles/trace/TraceMeasure.h"
@@ -257,6 +258,7 @@ Status path25_CutAreas(const AreaSteps &steps, PlanarRun &run) {
       if (appsup_CheckAbort()) return Status::Aborted;
     }
     path25_NoteLevels(TopOf(region, run), levels, run);
+    path25_NoteRoom(*region.boundary, levels, run);
     NoteWalls(steps, region, levels, run);
   }
   return path25_WriteLevels(std::move(all), run);

@@ -52,10 +52,14 @@ Step StepOf(bool isFacing, const MopCutParams &cut) {
 
 double WidthOf(const PlanarRun &run) { return 2 * run.job.tool.topRadius; }
 
+double MostStepsOf(const Step &step) {
+  constexpr double kMostSteps = 1.5;
+  return step.depth > 0 ? kMostSteps * step.depth : DBL_MAX;
+}
+
 // The most that a level may take.
 double MostOf(const Step &step, const PlanarRun &run) {
-  constexpr double kMostSteps = 1.5;
-  return std::min(WidthOf(run), step.depth > 0 ? kMostSteps * step.depth : DBL_MAX) + run.tolerance;
+  return std::min(WidthOf(run), MostStepsOf(step)) + run.tolerance;
 }
 
 // Of what stands under the middle of the tool, or reaches under it from a side.
@@ -114,15 +118,20 @@ constexpr DeepLevelTexts kMaterialAboveCurve{
     "One level is %1 deep, and \"%3\" is only %2.  Material stands above its curve: type a \"Top (T)\", "
     "from which the depth then counts."};
 
+const DeepLevelTexts &TextsOfMaterialAbove(const PlanarRun &run) {
+  return run.cut.useGivenZ ? kMaterialAboveTop : kMaterialAboveCurve;
+}
+
+void AddDeepLevelDoubt(std::string_view text, double depth, double limit, const Step &step) {
+  remarks_AddDoubt({0, text, {text_Format("%.4g", depth), text_Format("%.4g", limit), std::string(step.name)}});
+}
+
 // Whether the deepest is too deep, by more than a hair.
 bool DoubtDeepLevel(const DeepLevelTexts &texts, double depth, double hair, const Step &step, const PlanarRun &run) {
   if (depth <= MostOf(step, run) + hair) return false;
   const double width = WidthOf(run);
   const bool isTooWide = depth > width + run.tolerance + hair;
-  remarks_AddDoubt(
-      {0,
-       isTooWide ? texts.width : texts.step,
-       {text_Format("%.4g", depth), text_Format("%.4g", isTooWide ? width : step.depth), std::string(step.name)}});
+  AddDeepLevelDoubt(isTooWide ? texts.width : texts.step, depth, isTooWide ? width : step.depth, step);
   return true;
 }
 
@@ -194,13 +203,19 @@ Status path25_DoubtDepths(bool isFacing, const PlanarRun &run) {
 
   const StandingStock *standing = nullptr;
   QX_TRY(run.job.findStanding(standing));
-  const DeepLevelTexts &texts = run.cut.useGivenZ ? kMaterialAboveTop : kMaterialAboveCurve;
   double deepest = 0;
   QX_TRY(FindDeepestFirstCut(*standing, step, run, deepest));
-  if (DoubtDeepLevel(texts, deepest, standing->map.cellSize / 2, step, run)) return Status::Ok;
+  if (DoubtDeepLevel(TextsOfMaterialAbove(run), deepest, standing->map.cellSize / 2, step, run)) return Status::Ok;
   if (hasNoDepth && !TakesAny(*standing, run)) {
     remarks_AddDoubt(
         {0, "The toolpath cuts no depth, and takes no material.  \"Total Cut Depth\" says how deep it goes."});
   }
   return appsup_CheckAbort() ? Status::Aborted : Status::Ok;
+}
+
+double path25_MostOnLine(const PlanarRun &run) { return MostStepsOf(StepOf(false, run.cut)) + run.tolerance; }
+
+void path25_DoubtMaterialOverLine(double depth, const PlanarRun &run) {
+  const Step step = StepOf(false, run.cut);
+  AddDeepLevelDoubt(TextsOfMaterialAbove(run).step, depth, step.depth, step);
 }

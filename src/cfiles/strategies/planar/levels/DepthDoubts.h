@@ -22,3 +22,8 @@ void path25_NoteWall(const Trace &curve, bool cutsLeft, double partFrom, const Z
 // above that it takes in steps of roughing. Fails as the search for the standing stock does, after which nothing may be
 // projected.
 Status path25_DoubtDepths(bool isFacing, const PlanarRun &run);
+
+// For what runs on lines (LineDoubts.h), however wide it is: the most that its first cut may take, and the question
+// about one that takes more.
+double path25_MostOnLine(const PlanarRun &run);
+void path25_DoubtMaterialOverLine(double depth, const PlanarRun &run);

@@ -31,18 +31,12 @@ ZLevels MergeByHeight(LevelTurn turn, const InnerFirst *innerFirst, RegionLevels
   return merged;
 }
 
-bool HasPasses(const NestTree &nest) {
-  bool found = false;
-  tracenest_ForEachNode(nest, [&](const NestNode &node, int) { found = found || !node.passLists.empty(); });
-  return found;
-}
-
 // Frees the passes as it goes, to make room for their records.
 Status WriteNests(const std::vector<NestTree *> &nests, bool keepCompensation, PlanarRun &run) {
   const ClsRecord *since = bslist_GetLast(run.toolpath.records);
   for (NestTree *nest : nests) {
     if (appsup_CheckAbort()) return Status::Aborted;
-    if (HasPasses(*nest)) passlink_WritePassTree(MotionCode::ZLevel, *nest, run.transferHeight, run.toolpath);
+    if (path25_HasPasses(*nest)) passlink_WritePassTree(MotionCode::ZLevel, *nest, run.transferHeight, run.toolpath);
     trace_FreeNestTree(*nest);
     if (keepCompensation && nest != nests.back()) continue;
     passlink_EndCompensation(since, run.toolpath);
@@ -62,6 +56,12 @@ Status WriteRun(ZLevels &levels, bool keepCompensation, PlanarRun &run) {
 }
 
 }  // namespace
+
+bool path25_HasPasses(const NestTree &nest) {
+  bool found = false;
+  tracenest_ForEachNode(nest, [&](const NestNode &node, int) { found = found || !node.passLists.empty(); });
+  return found;
+}
 
 RegionLevels path25_OrderLevels(const RunOrder &order, RegionLevels regions) {
   const auto &[regionFirst, turn, innerFirst, finishesApart] = order;

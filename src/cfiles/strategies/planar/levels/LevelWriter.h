@@ -20,6 +20,9 @@ struct RunOrder {
   bool finishesApart = false;              // each run when all of it is roughed
 };
 
+// Whether there is anything to write.
+bool path25_HasPasses(const NestTree &nest);
+
 // Lines the levels up in runs: a run for each region, or one of them all from the highest down. Where profiles are
 // finished apart there are more, so that no outline is cut before the windows in it are finished.
 RegionLevels path25_OrderLevels(const RunOrder &order, RegionLevels regions);

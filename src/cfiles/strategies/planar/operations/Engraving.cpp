@@ -9,6 +9,7 @@
 #include "cfiles/strategies/planar/PlanarRun.h"
 #include "cfiles/strategies/planar/curves/InnerFirst.h"
 #include "cfiles/strategies/planar/levels/DepthDoubts.h"
+#include "cfiles/strategies/planar/levels/LineDoubts.h"
 #include "cfiles/strategies/planar/part/LinkFloors.h"
 #include "cfiles/strategies/planar/part/PartInTheWay.h"
 #include "cfiles/toolpath/clsbuild.h"
@@ -28,7 +29,10 @@ Status LevelHeights(Axis axis, double top, PlanarRun &run, std::vector<double> &
   QX_TRY(path25_GetStepDown(top, run.cut, steps));
   QX_TRY(tah_ComputeStepDownLevels(steps, {}, levels));
   if (axis == Axis::OnCurve) path25_KeepShankOut(top, levels, run);
-  for (const ZLevel &level : levels) heights.push_back(level.height);
+  for (const ZLevel &level : levels) {
+    run.depths.deepestLevel = std::max(run.depths.deepestLevel, std::exchange(top, level.height) - level.height);
+    heights.push_back(level.height);
+  }
   return Status::Ok;
 }
 
@@ -77,12 +81,14 @@ Status FollowCurve(const DrawnCurve &drawn, PlanarRun &run) {
   double height = trace_GetTightBox(curve).max.z;
   std::vector<double> levels;
   QX_TRY(LevelHeights(Axis::OnCurve, height, run, levels));
+  path25_NoteLips(height, levels, run);
   for (const double &level : levels) {
     if (appsup_CheckAbort()) return Status::Aborted;
     trace_OffsetZ(level - std::exchange(height, level), curve);
     TraceList passes;
     trace_AppendToList(trace_Copy(curve), passes);
     QX_TRY(KeepLinesOff(drawn.top, passes, run));
+    if (&level == &levels.front()) path25_NoteFirstCuts(passes, -DBL_MAX, run);
     for (const TraceListNode &pass : passes) {
       EnterPass(trace_FirstPosition(*pass.trace), &level != &levels.front(), run);
       cls_AddMotionType(MotionCode::Cut, run.toolpath);
@@ -196,6 +202,7 @@ Status Carve(PlanarRun &run) {
     bslist_AppendList(std::move(passes), all);
   }
   QX_TRY(KeepLinesOff(partFrom, all, run));
+  path25_NoteFirstCuts(all, carving.levels.front(), run);
   for (const TraceListNode &pass : all) passlink_AppendTrace(run.transferHeight, *pass.trace, run.toolpath);
   return LinkCarving(carving, run);
 }
@@ -216,6 +223,7 @@ Status path25_MakeEngravingTool(const DrillToolRecord &drill, Owned<MillToolReco
 Status path25_Engraving(const PlanarJob &job, ClsToolpath &toolpath) {
   return path25_Run({"Engrave Machine", 8, 6}, ToleranceRule::InsideOrGeneral, job, toolpath, [](PlanarRun &run) {
     run.entryExit = run.job.entryExit;
-    return run.cut.engraveControl() == EngraveControl::OnCurves ? FollowCurves(run) : Carve(run);
+    QX_TRY(run.cut.engraveControl() == EngraveControl::OnCurves ? FollowCurves(run) : Carve(run));
+    return path25_DoubtLines(run);
   });
 }

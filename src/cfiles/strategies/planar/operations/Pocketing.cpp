@@ -7,6 +7,7 @@
 #include "cfiles/passes/patterns/tas.h"
 #include "cfiles/strategies/planar/levels/AreaLevels.h"
 #include "cfiles/strategies/planar/levels/DepthDoubts.h"
+#include "cfiles/strategies/planar/levels/TightCurves.h"
 #include "cfiles/strategies/planar/operations/WallFinish.h"
 #include "cfiles/strategies/planar/part/LinkFloors.h"
 
@@ -88,6 +89,7 @@ Status Pocket(bool finishes, PlanarRun &run) {
 
   const auto makeFloor = [&] { return path25_MakePocketLinkFloor(run.tolerance, run.radius, run.curves); };
   QX_TRY(path25_LinkOverFloor(makeFloor, run));
+  path25_RemarkTightCurves(run);
   return path25_DoubtDepths(false, run);
 }
 

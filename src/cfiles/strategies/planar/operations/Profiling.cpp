@@ -15,6 +15,7 @@
 #include "cfiles/strategies/planar/levels/DepthDoubts.h"
 #include "cfiles/strategies/planar/levels/LevelWriter.h"
 #include "cfiles/strategies/planar/levels/LevelsAbove.h"
+#include "cfiles/strategies/planar/levels/TightCurves.h"
 #include "cfiles/strategies/planar/operations/OtherProfiles.h"
 #include "cfiles/strategies/planar/operations/ProfileDetour.h"
 #include "cfiles/strategies/planar/part/LinkFloors.h"
@@ -108,6 +109,7 @@ class Profiler {
     for (std::size_t i = 0; i < curves.size(); ++i) {
       QX_TRY(Cut(*curves[i], all[i]));
       path25_NoteLevels(TopOf(*curves[i]), all[i], run);
+      path25_NoteRoom(*curves[i], all[i], run);
       if (!all[i].empty()) {
         path25_NoteUnderPart(*curves[i], TopOf(*curves[i]), bslist_GetLast(all[i])->height, run);
       }
@@ -412,6 +414,7 @@ Status Profile(Status (*makePlan)(const MopCutParams &, ProfilePlan &), PlanarRu
   const auto makeFloor = [&] { return path25_MakeProfileLinkFloor(run.tolerance, run.radius, run.curves); };
   QX_TRY(path25_LinkOverFloor(makeFloor, run));
   if (!RunsOnCurves(cut)) path25_DoubtCrossings(run);
+  path25_RemarkTightCurves(run);
   return path25_DoubtDepths(false, run);
 }
 

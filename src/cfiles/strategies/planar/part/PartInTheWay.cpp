@@ -50,6 +50,13 @@ bool MayMeetBlockBeyondPart(const UpOrDown &way, const PlanarRun &run) {
          lower.z < boxes.stock.max.z && bbox_ContainsPoint2D(lower, near) && !bbox_ContainsPoint2D(lower, boxes.part);
 }
 
+// A face mill with a neck does so only where one level is deeper than its flutes: else the levels above have cleared
+// its way.
+bool GoesUnderLips(const PlanarRun &run) {
+  const MillToolRecord &tool = run.job.tool;
+  return MTOOL_Undercuts(tool.shape) || run.depths.deepestLevel > MTOOL_HeadHeight(tool) + kPointTolerance;
+}
+
 // Earlier operations may have cleared the place.
 Status FindWayInBlock(const std::vector<UpOrDown> &ways, const PlanarRun &run, bool &isInBlock) {
   const StandingStock *standing = nullptr;
@@ -197,7 +204,7 @@ Status PartInTheWay::KeepLinesOff(double partFrom, TraceList &lines, HeldOff &he
 
 Status PartInTheWay::FindWayThrough(const ClsToolpath &toolpath, WayThrough &through) const {
   through = WayThrough::Air;
-  if (!MTOOL_Undercuts(run.job.tool.shape)) return Status::Ok;
+  if (!GoesUnderLips(run)) return Status::Ok;
   ToolOnPart head;
   QX_TRY(head.Prepare(-DBL_MAX, -DBL_MAX, -run.tolerance, run));
   std::vector<UpOrDown> beyond;

@@ -1,0 +1,68 @@
+// What the operations say of random openings and of random metal above a line, against plain arithmetic.
+#include "cfiles/base/host/remarks.h"
+#include "cfiles/base/text/text.h"
+#include "cfiles/strategies/job/MillJob.h"
+#include "support/check.h"
+#include "support/random.h"
+
+namespace {
+
+template <class T, std::size_t kCount>
+T OneOf(const T (&choices)[kCount], Random &random) {
+  return choices[random.Int(0, kCount - 1)];
+}
+
+// Of the last operation.
+std::string RemarksOn(std::string text, Random &random) {
+  if (random.Chance()) text += "placed\n";
+  SCOPED_TRACE("\n" + text);
+  MillJob job = ReadJob(text);
+  EXPECT_FALSE(ComputeJob(job));
+  return remarks_Text(job.operations.back().remarks);
+}
+
+std::string Number(double value) { return text_Format("%.3f", value); }
+
+TEST(TightCurves, AreCountedBesideOnesWithRoom) {
+  Random random;
+  for (int trial = Trials(60); trial > 0; --trial) {
+    const double diameter = random.Real(2, 10);
+    std::string text = "region rect 0 0 30 30\n";
+    int tight = 0;
+    for (int i = random.Int(0, 8); i > 0; --i) {
+      const bool isTight = random.Chance();
+      const double width = diameter * (isTight ? random.Real(0.2, 0.98) : random.Real(1.02, 3)), left = 40 * i;
+      text += "region rect " + Number(left) + " 0 " + Number(left + width) + " 30\n";
+      tight += isTight;
+    }
+    const char *const kinds[] = {"Pocketing", "AdvancedPocketing", "Profiling", "AdvancedProfiling"};
+    const std::string said = RemarksOn(text + "tool flat:" + Number(diameter) + "\noperation " + OneOf(kinds, random) +
+                                           "\ncut cutSide 1\ncut stock 0\ncut roughDepth 2\ncut roughStepdown 1\n",
+                                       random);
+    const std::string counted = "no room: " + std::to_string(tight) + ".";
+    EXPECT_EQ(said.find(tight ? counted : "no room") != said.npos, tight > 0) << text << said;
+  }
+}
+
+TEST(LineDoubts, AskWhereMoreThanOneAndAHalfStepsStand) {
+  Random random;
+  for (int trial = Trials(60); trial > 0;) {
+    const double metal = random.Real(0, 5), depth = random.Real(0.1, 3), step = random.Real(0.1, 4);
+    const bool isFaced = random.Chance(0.3), isCarved = random.Chance();
+    const double first = (isFaced ? 0 : metal) + depth / std::ceil(depth / step);
+    if (std::abs(first - 1.5 * step) < 0.05) continue;
+    --trial;
+    const char *const tools[] = {"taper:0:45", "taper:0:20", "flat:3", "ball:4", "drill:6"};
+    std::string text = "stock box 0 0 -10 60 40 " + Number(metal) + "\n";
+    if (isFaced) {
+      text += "region rect 0 0 60 40\ntool flat:12\noperation Facing\ncut roughDepth 0\ncut roughStepdown 6\n";
+    }
+    text += "region rect 10 10 50 30\ntool " + std::string(OneOf(tools, random)) + "\noperation Engraving\n" +
+            "cut pattern " + (isCarved ? "1" : "0") + "\ncut cutSide 1\ncut vCutting 1\ncut roughDepth " +
+            Number(depth) + "\ncut roughStepdown " + Number(step) + "\n";
+    const std::string said = RemarksOn(text, random);
+    EXPECT_EQ(said.find("Material stands above") != said.npos, first > 1.5 * step) << text << said;
+  }
+}
+
+}  // namespace
