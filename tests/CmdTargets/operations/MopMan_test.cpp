@@ -481,7 +481,7 @@ TEST_F(Operations, WhereTheToolOnlyFitsWithoutTheStockItSaysSo) {
 
 // The other side is in the part.
 TEST_F(Operations, TheSideThatThePartTellsIsNotToBeChanged) {
-  part.database.SelectCurves(part.database.AddTraces(ListOf(Circle({15, 12, 8}, 2.5))));
+  part.database.SelectCurves(part.database.AddTraces(ListOf(Circle({15, 0, 3}, 2.5))));
   part.currentTool = AddTool("flat:10", part);
   for (const bool fromModel : {false, true}) {
     const auto setSide = [&](MopBlocks &blocks) {
