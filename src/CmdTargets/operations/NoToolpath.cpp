@@ -44,6 +44,11 @@ UserText ReasonWithoutToolpath(const MopRecord &record) {
     case PocketFinishing: return {0, "The selected curves leave this tool no room.  Take a smaller one."};
     case Profiling:
     case AdvancedProfiling:
+      if (record.strategy->cut.sideFromModel) {
+        return {0,
+                "On the side that \"Determine using 3D Model\" takes the tool has no room beside the curves.  Take a "
+                "smaller one."};
+      }
       return {0, "On this side of the curves the tool has no room.  Take the other side, or a smaller tool."};
     default: return {};
   }

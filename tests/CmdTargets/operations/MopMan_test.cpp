@@ -479,6 +479,22 @@ TEST_F(Operations, WhereTheToolOnlyFitsWithoutTheStockItSaysSo) {
   }
 }
 
+// The other side is in the part.
+TEST_F(Operations, TheSideThatThePartTellsIsNotToBeChanged) {
+  part.database.SelectCurves(part.database.AddTraces(ListOf(Circle({15, 0, 3}, 2.5))));
+  part.currentTool = AddTool("flat:10", part);
+  for (const bool fromModel : {false, true}) {
+    const auto setSide = [&](MopBlocks &blocks) {
+      blocks.strategy->cut.sideFromModel = fromModel;
+      blocks.strategy->cut.cutSide = CutSide::Left;
+    };
+    EXPECT_EQ(mopMan.DefineOperation(Profiling, Sheet(SheetOutcome::Generate, setSide)), Status::NoToolpath);
+    const std::string messages = user.TakeMessages();
+    EXPECT_THAT(messages, HasSubstr("the tool has no room"));
+    EXPECT_EQ(messages.find("other side") == std::string::npos, fromModel) << messages;
+  }
+}
+
 TEST_F(Operations, AReRoughingFollowsTheOperationBehindWhichItWillStand) {
   ASSERT_OK(shop.Define(HorizontalRoughing));
   MopRecord &roughing = Current();

@@ -1,6 +1,7 @@
 #include "cfiles/passes/levels/Ground.h"
 
 #include <numbers>
+#include <ranges>
 
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/contact/stock/GBUFF.h"
@@ -10,6 +11,7 @@
 namespace {
 
 constexpr int kVotes = 32, kNearerLooks = 4;
+constexpr int kFewestAtEdge = 2;        // one place may err
 constexpr double kNarrowest = 1.0 / 8;  // half width of an area that has an inside, in radii of the probe
 
 // One in each of so many stretches of equal length, on the curve itself. `shareOf` tells how far along the stretch.
@@ -51,6 +53,25 @@ struct Tips {
   bool Differ() const { return std::abs(left - right) > kPointTolerance; }
 };
 
+// Calls visit(place, tips) at each place along the curve; the tips lie from far to near.
+template <class Visit>
+Status DropAcross(const Trace &curve, double halfWidth, LineProjector &probe, Visit &&visit) {
+  const std::vector<double> distances = LookingDistances(halfWidth, probe.projection->tool->radius);
+  for (const CurvePoint &place : PlacesInStretches(curve, kVotes, UnevenShare)) {
+    const Vec3 aside = UnitOrZero(Cross(kAxisZ, place.tangent)), reach = aside * distances.front();
+    proj_SetLine(place.point + reach, place.point - reach, probe);
+    QX_TRY(proj_PrepareLine(probe));
+    const auto tipAt = [&](double distance) {
+      const ToolPosition position = proj_PositionAt(probe, InXY(place.point + aside * distance));
+      return position.valid ? position.tip.z : -DBL_MAX;
+    };
+    std::vector<Tips> tips;
+    for (const double distance : distances) tips.push_back({tipAt(distance), tipAt(-distance)});
+    visit(place.point, tips);
+  }
+  return Status::Ok;
+}
+
 // The nearest wall is the curve's own, and reaches up to it: behind a thin one the ground may lie at any depth, and
 // behind a narrow gap another part, or the next tooth, may stand as high or higher.
 Tips TellingTips(std::span<const Tips> farToNear, double curveZ) {
@@ -65,6 +86,17 @@ Tips TellingTips(std::span<const Tips> farToNear, double curveZ) {
   if (wall != farToNear.end()) return *wall;
   const auto step = std::ranges::find_if(farToNear, &Tips::Differ);
   return step != farToNear.end() ? *step : farToNear.front();
+}
+
+// Where ground of that height ends at the curve. What stands higher hides what lies behind it.
+std::optional<Tips> EdgeAt(double height, std::span<const Tips> farToNear) {
+  const double tolerance = bs_GetTolerance(Tolerance::General);
+  for (const Tips &tips : std::views::reverse(farToNear)) {
+    const double top = std::max(tips.left, tips.right);
+    if (top > height + tolerance) return {};
+    if (top >= height - tolerance && std::abs(tips.left - tips.right) > tolerance) return tips;
+  }
+  return {};
 }
 
 // Ground.
@@ -352,26 +384,32 @@ std::vector<CurvePoint> ground_PlacesAlong(const Trace &curve, int count) {
 }
 
 Status ground_LookAcross(const Trace &curve, double halfWidth, LineProjector &probe, GroundAcross &across) {
-  const std::vector<double> distances = LookingDistances(halfWidth, probe.projection->tool->radius);
   GroundAcross found;
   int votes = 0;
-  for (const CurvePoint &place : PlacesInStretches(curve, kVotes, UnevenShare)) {
-    const Vec3 aside = UnitOrZero(Cross(kAxisZ, place.tangent)), reach = aside * distances.front();
-    proj_SetLine(place.point + reach, place.point - reach, probe);
-    QX_TRY(proj_PrepareLine(probe));
-    const auto tipAt = [&](double distance) {
-      const ToolPosition position = proj_PositionAt(probe, InXY(place.point + aside * distance));
-      if (position.valid) found.lowest = std::min(found.lowest, position.tip.z);
-      return position.valid ? position.tip.z : -DBL_MAX;
-    };
-    std::vector<Tips> tips;
-    for (const double distance : distances) tips.push_back({tipAt(distance), tipAt(-distance)});
-    const Tips telling = TellingTips(tips, place.point.z);
+  QX_TRY(DropAcross(curve, halfWidth, probe, [&](const Vec3 &place, std::span<const Tips> farToNear) {
+    for (const Tips &tips : farToNear) {
+      for (const double tip : {tips.left, tips.right}) {
+        if (tip > -DBL_MAX) found.lowest = std::min(found.lowest, tip);
+      }
+    }
+    const Tips telling = TellingTips(farToNear, place.z);
     if (telling.Differ()) votes += telling.left > telling.right ? 1 : -1;
-  }
+  }));
   if (votes != 0) found.step = votes > 0 ? GroundStep::UpToTheLeft : GroundStep::UpToTheRight;
   found.isClear = 2 * std::abs(votes) > kVotes;
   across = found;
+  return Status::Ok;
+}
+
+Status ground_FindEdge(const Trace &curve, double height, double halfWidth, LineProjector &probe, GroundStep &edge) {
+  int onTheLeft = 0, onTheRight = 0;
+  QX_TRY(DropAcross(curve, halfWidth, probe, [&](const Vec3 &, std::span<const Tips> farToNear) {
+    const std::optional<Tips> ends = EdgeAt(height, farToNear);
+    if (ends) ++(ends->left > ends->right ? onTheLeft : onTheRight);
+  }));
+  edge = GroundStep::None;
+  if (std::max(onTheLeft, onTheRight) < kFewestAtEdge || onTheLeft == onTheRight) return Status::Ok;
+  edge = onTheLeft > onTheRight ? GroundStep::UpToTheLeft : GroundStep::UpToTheRight;
   return Status::Ok;
 }
 

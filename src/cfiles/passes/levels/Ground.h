@@ -28,6 +28,10 @@ struct GroundAcross {
 // behind a thin rib, it looks nearer.
 Status ground_LookAcross(const Trace &curve, double halfWidth, LineProjector &probe, GroundAcross &across);
 
+// Up to which side the part ends at a curve that was drawn at `height`: it is as high there, and lower on the other
+// side, however short that stretch is. None where it ends nowhere.
+Status ground_FindEdge(const Trace &curve, double height, double halfWidth, LineProjector &probe, GroundStep &edge);
+
 // Within the area and outside its islands, `margin` away from all these curves, so that walls and slopes along them
 // don't count, nor what a curve that is drawn too large takes in. Where there is less room the middle counts. Steep
 // slopes that rise to a curve are walls, however wide, and there all slopes are. A gap beside an island that is

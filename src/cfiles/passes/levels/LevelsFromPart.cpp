@@ -52,11 +52,19 @@ ElemArray<double> tah_CollectFlatHeights(double window, const Geom &part, double
   return heights;
 }
 
-Status tahzlevel_OrientRegions(bool reversed, double halfWidth, LineProjector &projector, TraceList &curves) {
+Status tahzlevel_OrientRegions(bool reversed, double halfWidth, const EdgeHeight &edgeHeight, LineProjector &projector,
+                               TraceList &curves) {
   for (TraceListNode &curve : curves) {
-    GroundAcross across;
-    QX_TRY(ground_LookAcross(*curve.trace, halfWidth, projector, across));
-    if ((across.step == GroundStep::UpToTheLeft) != reversed) ring_Reverse(*curve.trace);
+    GroundStep up = GroundStep::None;
+    if (const std::optional<double> height = edgeHeight(*curve.trace)) {
+      QX_TRY(ground_FindEdge(*curve.trace, *height, halfWidth, projector, up));
+    }
+    if (up == GroundStep::None) {
+      GroundAcross across;
+      QX_TRY(ground_LookAcross(*curve.trace, halfWidth, projector, across));
+      up = across.step;
+    }
+    if ((up == GroundStep::UpToTheLeft) != reversed) ring_Reverse(*curve.trace);
     if (appsup_CheckAbort()) return Status::Aborted;
   }
   return Status::Ok;

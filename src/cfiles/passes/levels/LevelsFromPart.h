@@ -2,6 +2,9 @@
 // curve the tool must run. The probes are those of Ground.h, and all fail as its routines do.
 #pragma once
 
+#include <functional>
+#include <optional>
+
 #include "cfiles/passes/levels/Ground.h"
 #include "cfiles/passes/levels/tah.h"
 
@@ -19,6 +22,12 @@ Status tah_ComputeProfileStepDownLevels(const StepDown &steps, double halfWidth,
 // first, and more than the window apart.
 ElemArray<double> tah_CollectFlatHeights(double window, const Geom &part, double top, double offset);
 
+// The height at which a curve was drawn, if its cut goes below that.
+using EdgeHeight = std::function<std::optional<double>(const Trace &)>;
+
 // Turns each curve so that the part is lower on its left, where the tool runs; with `reversed`, on its right. A curve
-// about which the part says nothing counts as right as it is. Aborted when the user cancels.
-Status tahzlevel_OrientRegions(bool reversed, double halfWidth, LineProjector &projector, TraceList &curves);
+// about which the part says nothing counts as right as it is. Beside a taller wall a cut that goes below its curve
+// would mill away the face that ends there, so that face alone counts, however little of the curve is its edge. Aborted
+// when the user cancels.
+Status tahzlevel_OrientRegions(bool reversed, double halfWidth, const EdgeHeight &edgeHeight, LineProjector &projector,
+                               TraceList &curves);

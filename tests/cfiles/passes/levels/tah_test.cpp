@@ -101,7 +101,8 @@ TEST(LevelsFromPart, TellSideDepthAndFlats) {
   Soup part = BoxSoup({{-30, -30, -8}, {30, 30, -5}}) + FanSoup(10, 0, 200);
   DropRig rig(part, *ParseTool("flat:2"));
   TraceList curves = ListOf(Circle({}, 10), Rectangle({-30, -30, 0}, {30, 30, 0}), Circle({20, 20, 0}, 3));
-  ASSERT_OK(tahzlevel_OrientRegions(false, 1, *rig.projector, curves));
+  const auto endsThere = [](const Trace &) { return std::nullopt; };
+  ASSERT_OK(tahzlevel_OrientRegions(false, 1, endsThere, *rig.projector, curves));
   const std::vector<const Trace *> traces = trace_TracesOf(curves);
   EXPECT_LT(SignedArea(*traces[0]), 0);
   EXPECT_LT(SignedArea(*traces[1]), 0);

@@ -1,6 +1,7 @@
 #include "cfiles/strategies/job/jobregions.h"
 
 #include "cfiles/trace/TraceMake.h"
+#include "cfiles/trace/TraceSplit.h"
 #include "cfiles/trace/figures.h"
 
 namespace {
@@ -96,8 +97,10 @@ bool HasRoom(const TraceList &loops, const Vec3 &centre, double radius) {
 TraceList TakeFigure(Words &words) {
   TraceList list = TakeAtZero(words);
   const double height = words.Named("z").value_or(0);
+  const std::optional<Vec3> begin = words.Take("from") ? std::optional(words.PointXY()) : std::nullopt;
   const bool reversed = words.Take("reversed");
   for (TraceListNode &node : list) {
+    if (begin) trace_SetStartNearestPoint(*begin, *node.trace);
     for (TracePoint &point : *node.trace) point.position.z = height;
     if (reversed) ring_Reverse(*node.trace);
   }

@@ -8,7 +8,7 @@
 //   random RADIUS SEED        about the origin: lines and arcs, often a narrow neck, and up to three islands;
 //                             with `oriented` these run clockwise
 //
-// Each may end in `z HEIGHT`, and then in `reversed`.
+// Each may end in `z HEIGHT`, then in `from X Y`, near which it begins, and then in `reversed`.
 #pragma once
 
 #include "cfiles/strategies/job/Words.h"

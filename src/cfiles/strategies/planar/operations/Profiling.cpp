@@ -126,10 +126,12 @@ class Profiler {
  private:
   void RemarkEnd() const {
     if (!shallowestEnd) return;
-    remarks_Add({0,
-                 "A profile ends %1 deep.  Below that the shank, %2 in diameter, would push the tool into solid "
-                 "material.  A tool with longer flutes or a thinner shank gets through.",
-                 {text_Format("%.4g", *shallowestEnd), text_Format("%.4g", 2 * MTOOL_ShankRadius(run.job.tool))}});
+    remarks_Add(
+        {0,
+         "A profile ends %1 deep.  Below that the shank, %2 in diameter, would push the tool into solid "
+         "material.  A tool with longer flutes or a thinner shank gets through.  A mill that is at least as thick as "
+         "this shank can cut the outline to its whole depth.",
+         {text_Format("%.4g", *shallowestEnd), text_Format("%.4g", 2 * MTOOL_ShankRadius(run.job.tool))}});
   }
 
   // Levels.
@@ -373,9 +375,20 @@ class Profiler {
   std::optional<double> shallowestEnd;  // the least depth of the profiles that end above their last level
 };
 
+// None for a cut that ends there, as along the walls of a floor, or a hair below.
+std::optional<double> DrawnAboveCut(const Trace &curve, const PlanarRun &run) {
+  const MopCutParams &cut = run.cut;
+  const double hair = bs_IsMetric() ? 0.1 : 0.004, drawn = run.DrawnAt(curve);
+  const double floor = run.TopOf(TopOf(curve)) - cut.roughDepth - cut.finishDepth;
+  return !cut.useModelDepth() && floor < drawn - hair - kPointTolerance ? std::optional(drawn) : std::nullopt;
+}
+
 // So that the side to cut is on their left.
 Status TurnCurves(LineProjector *probe, PlanarRun &run) {
-  if (run.cut.sideFromModel) return tahzlevel_OrientRegions(false, run.job.samplingStep, *probe, run.curves);
+  if (run.cut.sideFromModel) {
+    const auto edgeHeight = [&](const Trace &curve) { return DrawnAboveCut(curve, run); };
+    return tahzlevel_OrientRegions(false, run.job.samplingStep, edgeHeight, *probe, run.curves);
+  }
   TraceProfile_OrientBySide(run.cut.cutSide, run.curves);
   return Status::Ok;
 }
