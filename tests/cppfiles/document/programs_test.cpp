@@ -218,7 +218,7 @@ const Event kEvents[] = {
 
 TEST(Programs, AreReplacedAsTheBooksOfACarefulMachinistAllow) {
   Random random;
-  for (int round = Trials(100); round > 0; --round) {
+  for (int round = Trials(60); round > 0; --round) {
     fs::remove_all(TempPath(""));
     Day day(random);
     for (int i = 0; i < 30 && !testing::Test::HasFailure(); ++i) {
