@@ -203,9 +203,9 @@ bool CPostMan::MayReplace(const std::string &path, const OperationSelection &ope
   const PostedProgram *own = doc.setup.programs.FindOwn(path);
   if (!own) return Confirm({0, "%1 exists, and is no program of these operations.  Replace it?", {path}});
   const OperationSelection others = own->OthersThan(operations, doc.GetOperationRing());
-  return others.empty() || Confirm({0,
-                                    "%1 also holds these operations, and would lose them: %2.  Replace it?",
-                                    {path, post_NamesOf(others)}});
+  if (others.empty()) return true;
+  return Confirm(
+      {0, "%1 also holds these operations, and would lose them: %2.  Replace it?", {path, post_NamesOf(others)}});
 }
 
 Status CPostMan::ChooseOutput(const OperationSelection &operations, const PostRequest &request) {
@@ -275,8 +275,9 @@ Status CPostMan::RunDefinition(const OperationSelection &operations, const PostR
   job.cancelled = status == Status::Aborted;
   if (job.cancelled || !request.wait) jobs.splice(jobs.end(), started);
   if (status == Status::Aborted) return appsup_ReportError(status);
-  if (!request.wait) doc.SetModified();
-  if (!request.wait) appsup_ShowMessage({63008, "Post processing has been submitted."}, MessageIcon::Information);
+  if (request.wait) return status;
+  doc.SetModified();
+  appsup_ShowMessage({63008, "Post processing has been submitted."}, MessageIcon::Information);
   return status;
 }
 
