@@ -89,6 +89,11 @@ struct Day {
     const char *paths[] = {"left/a.qxp", "left/b.qxp", "right/a.qxp", "right/b.qxp"};
     return TempPath(paths[random.Int(0, 3)]);
   }
+  // Empty while there is none.
+  std::string SomeFile() {
+    if (files.empty()) return {};
+    return std::next(files.begin(), random.Int(0, std::ssize(files) - 1))->first;
+  }
   MopRecord &SomeOperation() {
     const int count = ring_Count(doc.GetOperationRing());
     return **ring_GetAt(doc.GetOperationRing(), random.Int(0, count - 1));
@@ -149,6 +154,7 @@ struct Day {
     EXPECT_OK(doc.SaveTo(path));
   }
   void Open(const std::string &path) {
+    if (path.empty()) return;
     cut = nullptr;
     EXPECT_OK(doc.OpenPath(path));
     books = files.at(path);
@@ -183,10 +189,7 @@ const Event kEvents[] = {
     {"Save As into a folder that is missing",
      [](Day &day) { EXPECT_NE(day.doc.SaveTo(TempPath("missing/a.qxp")), Status::Ok); }},
     {"New", [](Day &day) { day.NewPart(); }},
-    {"Open",
-     [](Day &day) {
-       if (const std::string path = day.SomePath(); day.files.contains(path)) day.Open(path);
-     }},
+    {"Open", [](Day &day) { day.Open(day.SomeFile()); }},
     {"another shape under the old job",
      [](Day &day) {
        const std::string shape = WriteTempFile("shape.stl", BinaryStlOf(BoxSoup({{}, {9, 9, 9}})));
@@ -196,18 +199,20 @@ const Event kEvents[] = {
      }},
     {"a file is copied",
      [](Day &day) {
-       const std::string from = day.SomePath(), to = day.SomePath();
-       if (from == to || !day.files.contains(from)) return;
+       const std::string from = day.SomeFile(), to = day.SomePath();
+       if (from.empty() || from == to) return;
        fs::copy_file(from, to, fs::copy_options::overwrite_existing);
        day.files[to] = day.files[from];
+       if (day.random.Chance()) day.Open(to);
      }},
     {"a file is moved",
      [](Day &day) {
-       const std::string from = day.SomePath(), to = day.SomePath();
-       if (from == to || !day.files.contains(from)) return;
+       const std::string from = day.SomeFile(), to = day.SomePath();
+       if (from.empty() || from == to) return;
        fs::rename(from, to);
        day.files[to] = day.files[from];
        day.files.erase(from);
+       if (day.random.Chance()) day.Open(to);
      }},
     {"a program is deleted",
      [](Day &day) {
