@@ -136,8 +136,8 @@ Status CFileMan::OpenPartFile(const std::string &path, Overwrite overwrite, Warn
   PartFileContents contents;
   QX_TRY(ReadPart(path, kWholePart, UsualUnits(overwrite), contents));
   if (contents.lost) warnings = {{63005, "Could not be read from the file: %1", {partfile_NameLost(contents)}}};
-  if (!contents.programs) {
-    contents.programs = PostedPrograms(contents.operations, std::filesystem::path(path).stem());
+  if (!contents.posted) {
+    contents.posted = PostedPrograms(contents.operations, std::filesystem::path(path).stem());
   }
   return InstallPart(std::move(contents), overwrite);
 }
@@ -245,7 +245,7 @@ bool CFileMan::HoldsInPart(const PartFileContents &contents, Overwrite overwrite
 
 Status CFileMan::InstallPart(PartFileContents contents, Overwrite overwrite) {
   QX_TRY(AgreeOnUnits(contents.units, overwrite));
-  if (!overwrite.All()) contents.programs.reset();
+  if (!overwrite.All()) contents.posted.reset();
   MakeRoom(contents.units, overwrite);
   const bool holds = HoldsInPart(contents, overwrite),
              samePoint =
@@ -285,8 +285,8 @@ void CFileMan::InstallMachining(PartFileContents &contents, ListMerge merge) {
   bslist_AppendList(std::move(contents.tools), part.tools);
   if (!part.currentTool) part.currentTool = part.tools.head;
   ConvertTexts(part.IsMetric(), contents.operations);
-  if (contents.programs) {
-    part.setup.programs = std::move(*contents.programs);
+  if (contents.posted) {
+    part.setup.posted = std::move(*contents.posted);
   } else {
     for (Owned<MopRecord> &op : contents.operations) mop_ForgetOutput(*op);
   }

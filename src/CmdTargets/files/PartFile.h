@@ -42,7 +42,7 @@ struct PartFileContents {
   std::optional<ProgrammedPoint> programmedPoint;  // for which the toolpaths were made; older files don't tell
   std::string stockMaterial;                       // as in PartSetup
   OperationRing operations;
-  std::optional<PostedPrograms> programs;  // older files have only what their operations say
+  std::optional<PostedPrograms> posted;  // older files have only what their operations say
   PartChunks lost = 0;
   int missingOperations = 0;  // of those that the file says it has; 0 also where it doesn't say
 };

@@ -58,7 +58,7 @@ void ReadLayers(ChunkReader &chunks, PartFileContents &part) {
 // Where the list is damaged, posting asks about each program.
 void ReadPrograms(ChunkReader &chunks, PartFileContents &part) {
   if (!chunks.IsWanted(kChunkPrograms) || !chunks.IsPresent(kChunkPrograms)) return;
-  chunks.ReadInto(part.programs.emplace(), kChunkPrograms,
+  chunks.ReadInto(part.posted.emplace(), kChunkPrograms,
                   [&](auto &read) { return ReadPrograms(chunks.file, part.operations, read); });
 }
 

@@ -68,7 +68,7 @@ Status partfile_WritePart(OutputFile &file, PartChunks chunks, PartModel &part) 
   if (view.camera.bytes.empty()) chunks &= ~kChunkCamera;
   if (!part.GetStock()) chunks &= ~kChunkStock;
   if (part.setup.stockMaterial.empty()) chunks &= ~kChunkStockMaterial;
-  if (part.setup.programs.programs.empty()) chunks &= ~kChunkPrograms;
+  if (part.setup.posted.programs.empty()) chunks &= ~kChunkPrograms;
   const LayerList &layers = part.layerMan.GetLayers();
   const Toolpaths toolpaths = chunks & kWithToolpaths ? Toolpaths::With : Toolpaths::Without;
   const ObjectList curves = chunks & kChunkCurves ? part.database.GetObjects(kAllCurves) : ObjectList{};
@@ -88,7 +88,7 @@ Status partfile_WritePart(OutputFile &file, PartChunks chunks, PartModel &part) 
       {kChunkMachine, [&] { return Machine_WriteChunk(file, part.machine); }},
       {kChunkProgrammedPoint, [&] { return WriteProgrammedPoint(file, part.settings.programmedPoint); }},
       {kChunkStockMaterial, [&] { return WriteStockMaterial(file, part.setup.stockMaterial); }},
-      {kChunkPrograms, [&] { return WritePrograms(file, part.setup.programs, part.GetOperationRing()); }},
+      {kChunkPrograms, [&] { return WritePrograms(file, part.setup.posted, part.GetOperationRing()); }},
       {kChunkOperations, [&] { return WriteOperations(file, toolpaths, part.GetOperationRing(), part.tools, curves); }},
   };
   archive_WriteText(kPartFileSignature, kSignatureBytes, file);

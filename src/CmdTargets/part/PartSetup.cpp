@@ -154,7 +154,7 @@ void PartSetup::PutBack(const WithoutPart &before) {
 
 void PartSetup::ForgetPart() {
   lastProgram.clear();
-  programs = {};
+  posted = {};
   stockMaterial.clear();
 }
 

@@ -43,7 +43,7 @@ class PartSetup {
   PerUnit<MachiningDefaults> next;
   OperationDefaults sheets;
   std::string lastProgram;    // the path under which something was last posted; else empty
-  PostedPrograms programs;    // of its part file
+  PostedPrograms posted;      // by its part file
   std::string stockMaterial;  // the one last chosen for this part, as the file of cutting data names it; else empty
   bool axisIsSetUp = false;   // the machine's rotary axis, for this part; not one that a knowledge base has brought
 

@@ -1,6 +1,9 @@
 // PostedPrograms: the programs that the part file has written, and which operations each holds. By that posting knows
 // what it may replace without a question, and which name it proposes.
 //
+//   const PostedProgram *own = part.setup.posted.FindOwn(path);
+//   if (!own || !own->OthersThan(operations, part.GetOperationRing()).empty()) Ask();
+//
 // A copy of the part file has written none of them. It goes on proposing only the names that its user has typed.
 #pragma once
 
@@ -12,7 +15,7 @@ struct PostedProgram {
   bool isNameTyped = false;          // else it was named after the part
   int wholeJob = 0;                  // above 0 when all operations were posted there; the last has the largest
   bool isOwn = true;                 // else by the part file that this one was copied from
-  ObjectId run = NextObjectId();
+  ObjectId run = NextObjectId();     // that wrote it; not stored
 
   bool Holds(const MopRecord &op) const { return std::ranges::count(operations, op.birth) > 0; }
   // Those of the part that it holds and a new program of `posted` would not.

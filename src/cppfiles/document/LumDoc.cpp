@@ -83,7 +83,7 @@ Status CLumDoc::OpenPath(const std::string &file, Overwrite overwrite) {
   if (!overwrite.geometry) return Status::Ok;
   const bool isItsOwn = isPartFile && overwrite.operations && completeness == Completeness::Whole;
   BelongTo(isItsOwn ? file : std::string(), file);
-  setup.programs.NoteOpened(path);
+  setup.posted.NoteOpened(path);
   return Status::Ok;
 }
 
@@ -102,10 +102,10 @@ bool CLumDoc::MayReplace(const std::string &file) const {
 
 Status CLumDoc::SaveTo(const std::string &file) {
   if (!MayReplace(file)) return Status::Aborted;
-  const PostedPrograms posted = setup.programs;
-  setup.programs.BeginSaving(Absolute(file));
+  const PostedPrograms before = setup.posted;
+  setup.posted.BeginSaving(Absolute(file));
   if (const Status status = fileMan.WritePart(file); status != Status::Ok) {
-    setup.programs = posted;
+    setup.posted = before;
     return status;
   }
   file_RemoveOldLeftovers(file);

@@ -192,7 +192,7 @@ std::string CPostMan::NameAfterPart(const OperationSelection &operations) const 
 }
 
 std::string CPostMan::ProposeName(const OperationSelection &operations) const {
-  const PostedProgram *last = doc.setup.programs.FindLast(operations, doc.GetOperationRing());
+  const PostedProgram *last = doc.setup.posted.FindLast(operations, doc.GetOperationRing());
   return last ? fs::path(last->path).stem().string() : NameAfterPart(operations);
 }
 
@@ -200,7 +200,7 @@ bool CPostMan::MayReplace(const std::string &path, const OperationSelection &ope
   const bool isComing =
       std::ranges::any_of(jobs, [&](const Job &job) { return file_IsSame(job.run.OutputPath(), path); });
   if (!isComing && !util_FileExists(path)) return true;
-  const PostedProgram *own = doc.setup.programs.FindOwn(path);
+  const PostedProgram *own = doc.setup.posted.FindOwn(path);
   if (!own) return Confirm({0, "%1 exists, and is no program of these operations.  Replace it?", {path}});
   const OperationSelection others = own->OthersThan(operations, doc.GetOperationRing());
   if (others.empty()) return true;
@@ -299,7 +299,7 @@ PostedPrograms::Change CPostMan::NoteProgram(const std::string &path, const Oper
   for (const MopRecord *op : operations) {
     if (op->toolpath) program.operations.push_back(op->birth);
   }
-  return doc.setup.programs.Add(std::move(program), IsWholeJob(operations));
+  return doc.setup.posted.Add(std::move(program), IsWholeJob(operations));
 }
 
 Status CPostMan::Finish(Job &job) {
@@ -311,7 +311,7 @@ Status CPostMan::Finish(Job &job) {
     Tell(job.remarks, job.attended);
   }
   if (status != Status::Ok && status != Status::Aborted) {
-    doc.setup.programs.TakeBack(std::move(job.change));
+    doc.setup.posted.TakeBack(std::move(job.change));
     appsup_ShowMessage({63007, "The post-processor reported: %1", {complaint}}, MessageIcon::Error);
   }
   return status;

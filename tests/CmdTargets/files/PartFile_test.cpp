@@ -195,7 +195,7 @@ Status OpenAndSave(InputFile &file) {
 
 TEST_F(PartFile, SurvivesDamage) {
   FillSamplePart(part);
-  part.setup.programs.Add({.path = "posted.nc", .operations = {Operation(0).birth, Operation(2).birth}}, true);
+  part.setup.posted.Add({.path = "posted.nc", .operations = {Operation(0).birth, Operation(2).birth}}, true);
   const std::string bytes = Saved(part);
   ExpectSurvivesDamage(bytes, OpenAndSave);
 
@@ -204,7 +204,7 @@ TEST_F(PartFile, SurvivesDamage) {
   BodyOf(kChunkPrograms, chunks).pop_back();
   ASSERT_OK(Open(FileOf(5, chunks)));
   EXPECT_EQ(completeness, Completeness::Whole);
-  EXPECT_TRUE(part.setup.programs.programs.empty());
+  EXPECT_TRUE(part.setup.posted.programs.empty());
 }
 
 TEST_F(PartFile, AFullDiskIsNoticedAtAnyByte) {

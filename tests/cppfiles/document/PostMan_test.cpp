@@ -365,7 +365,7 @@ TEST_F(Posting, OlderPartFilesGoByWhatTheirOperationsSay) {
                             }};
   for (const std::string name : {"old", "O1234"}) {
     mop_StampOutput(WriteTempFile("out/" + name + ".nc", "old"), "", mop_SelectAll(doc.GetOperationRing()));
-    doc.setup.programs = {};
+    doc.setup.posted = {};
     ASSERT_OK(doc.fileMan.WritePart(TempPath("old.qxp")));
     ASSERT_OK(doc.OpenPath(TempPath("old.qxp")));
     ASSERT_OK(doc.SaveTo(TempPath("copy.qxp")));
