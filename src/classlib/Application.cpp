@@ -51,7 +51,11 @@ void FillHostTable(Application &application) {
     ShowMessage({.text = NumberedText(id, text), .icon = MessageIcon::Error, .id = id});
   };
   host.showMessage = [](const UserMessage &message) {
-    return ShowMessage({QString::fromStdString(message.text), message.icon, message.buttons, message.id});
+    return ShowMessage({.text = QString::fromStdString(message.text),
+                        .icon = message.icon,
+                        .buttons = message.buttons,
+                        .id = message.id,
+                        .preselected = message.preselected});
   };
   host.numberedText = [](int id, std::string_view english) { return NumberedText(id, english).toStdString(); };
   host.beginWaitCursor = [] { QApplication::setOverrideCursor(Qt::WaitCursor); };

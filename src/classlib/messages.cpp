@@ -49,6 +49,7 @@ Answer ShowMessageBox(const Message &message) {
   const QString title = message.title.isEmpty() ? QApplication::applicationName() : message.title;
   QMessageBox box(QtIcon(message.icon), title, message.text, QtButtons(message.buttons), Owner());
   box.setTextFormat(Qt::PlainText);
+  if (message.preselected == Preselected::No) box.setDefaultButton(QMessageBox::No);
   return AnswerOf(box.exec());
 }
 

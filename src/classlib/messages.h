@@ -15,6 +15,7 @@ struct Message {
   MessageButtons buttons = MessageButtons::Ok;
   int id = 0;     // of the text, where it has one
   QString title;  // the program's name when empty
+  Preselected preselected = Preselected::Yes;
 };
 
 // Shows a modal box over the active window and gives the button that closed it.

@@ -1,6 +1,7 @@
 #include "CmdTargets/files/FileMan.h"
 
 #include <cstdlib>
+#include <filesystem>
 
 #include "CmdTargets/files/JoinedCurves.h"
 #include "CmdTargets/files/ToolMan.h"
@@ -135,6 +136,9 @@ Status CFileMan::OpenPartFile(const std::string &path, Overwrite overwrite, Warn
   PartFileContents contents;
   QX_TRY(ReadPart(path, kWholePart, UsualUnits(overwrite), contents));
   if (contents.lost) warnings = {{63005, "Could not be read from the file: %1", {partfile_NameLost(contents)}}};
+  if (!contents.posted) {
+    contents.posted = PostedPrograms(contents.operations, std::filesystem::path(path).stem());
+  }
   return InstallPart(std::move(contents), overwrite);
 }
 
@@ -217,6 +221,7 @@ void CFileMan::MakeRoom(std::optional<UnitMode> units, Overwrite overwrite) {
   part.database.RemoveObjects(kAllObjects, Force::Yes);
   part.layerMan.PurgeEmptyLayers(part.database);
   part.simulation.SetStock(nullptr);
+  for (const Owned<MopRecord> &op : part.GetOperationRing()) mop_ForgetOutput(*op);
 }
 
 Status CFileMan::InstallImport(ImportedPart imported, Overwrite overwrite) {
@@ -240,12 +245,12 @@ bool CFileMan::HoldsInPart(const PartFileContents &contents, Overwrite overwrite
 
 Status CFileMan::InstallPart(PartFileContents contents, Overwrite overwrite) {
   QX_TRY(AgreeOnUnits(contents.units, overwrite));
+  if (!overwrite.All()) contents.posted.reset();
   MakeRoom(contents.units, overwrite);
   const bool holds = HoldsInPart(contents, overwrite),
              samePoint =
                  contents.programmedPoint.value_or(part.settings.programmedPoint) == part.settings.programmedPoint;
   for (Owned<MopRecord> &op : contents.operations) {
-    if (!overwrite.geometry) mop_ForgetOutput(*op);
     if (!holds || (!samePoint && mopedit_DependsOnPoint(*op))) part_Outdate(*op);
   }
   InstallGeometry(contents, overwrite);
@@ -280,6 +285,11 @@ void CFileMan::InstallMachining(PartFileContents &contents, ListMerge merge) {
   bslist_AppendList(std::move(contents.tools), part.tools);
   if (!part.currentTool) part.currentTool = part.tools.head;
   ConvertTexts(part.IsMetric(), contents.operations);
+  if (contents.posted) {
+    part.setup.posted = std::move(*contents.posted);
+  } else {
+    for (Owned<MopRecord> &op : contents.operations) mop_ForgetOutput(*op);
+  }
   part.AppendOperations(std::move(contents.operations));
 }
 
@@ -304,7 +314,6 @@ Status CFileMan::LoadKnowledgeBase(const std::string &path) {
   part.DeleteAllOperations();
   for (ToolEntry &tool : contents.tools) Tool_Record(tool).id = NextObjectId();
   mop_RenewRingIds(contents.operations);
-  for (Owned<MopRecord> &op : contents.operations) mop_ForgetOutput(*op);
   part.setup.TakeMachineFrom(contents.machine.value_or(part_NewMachine()));
   InstallMachining(contents, ListMerge::Replace);
   part.UpdateAllViews(HintKnowledgeBaseLoaded);

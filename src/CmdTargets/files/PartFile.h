@@ -20,9 +20,9 @@ inline constexpr PartChunks kChunkCurves = 0x10, kChunkOperations = 0x20, kChunk
 inline constexpr PartChunks kWithToolpaths = 0x80;  // no chunk of its own: the operations carry them
 inline constexpr PartChunks kChunkCamera = 0x100, kChunkLayers = 0x200, kChunkCsys = 0x400, kChunkPlane = 0x800;
 inline constexpr PartChunks kChunkPreview = 0x2000, kChunkProgrammedPoint = 0x4000;
-inline constexpr PartChunks kChunkStockMaterial = 0x8000;
+inline constexpr PartChunks kChunkStockMaterial = 0x8000, kChunkPrograms = 0x10000;
 
-inline constexpr PartChunks kWholePart = 0xEFFF;
+inline constexpr PartChunks kWholePart = 0x1EFFF;
 inline constexpr PartChunks kKnowledgeBase = kChunkUnits | kChunkTools | kChunkMachine | kChunkOperations;
 
 // What a file holds; what was not read is empty. The objects lie on these layers, and the operations point to these
@@ -42,6 +42,7 @@ struct PartFileContents {
   std::optional<ProgrammedPoint> programmedPoint;  // for which the toolpaths were made; older files don't tell
   std::string stockMaterial;                       // as in PartSetup
   OperationRing operations;
+  std::optional<PostedPrograms> posted;  // older files have only what their operations say
   PartChunks lost = 0;
   int missingOperations = 0;  // of those that the file says it has; 0 also where it doesn't say
 };

@@ -1,5 +1,6 @@
 #include "CmdTargets/files/OperationChunk.h"
 #include "CmdTargets/files/PartFileChunks.h"
+#include "CmdTargets/files/ProgramChunk.h"
 #include "cfiles/base/files/archive.h"
 #include "cfiles/contact/stock/StockArchive.h"
 #include "objects/ObjectChunks.h"
@@ -47,18 +48,18 @@ Status ReadProgrammedPoint(InputFile &file, std::optional<ProgrammedPoint> &poin
   return Status::Ok;
 }
 
-Status ReadStockMaterial(InputFile &file, std::string &name) {
-  int length = 0;
-  QX_TRY(archive_ReadCount(length, 1, file));
-  name.resize(length);
-  return file.Read(name.data(), name.size());
-}
-
 void ReadLayers(ChunkReader &chunks, PartFileContents &part) {
   LayerList layers;
   chunks.ReadInto(layers, kChunkLayers, [&](auto &read) { return CLayerMan::ReadChunk(chunks.file, read); });
   part.hasOwnLayers = !layers.empty();
   if (part.hasOwnLayers) part.layers = std::move(layers);
+}
+
+// Where the list is damaged, posting asks about each program.
+void ReadPrograms(ChunkReader &chunks, PartFileContents &part) {
+  if (!chunks.IsWanted(kChunkPrograms) || !chunks.IsPresent(kChunkPrograms)) return;
+  chunks.ReadInto(part.posted.emplace(), kChunkPrograms,
+                  [&](auto &read) { return ReadPrograms(chunks.file, part.operations, read); });
 }
 
 void ReadCurrentPart(ChunkReader &chunks, PartFileContents &part) {
@@ -81,9 +82,11 @@ void ReadCurrentPart(ChunkReader &chunks, PartFileContents &part) {
   chunks.ReadInto(part.machine, kChunkMachine, [&](auto &read) { return Machine_ReadChunk(file, read.emplace()); });
   chunks.ReadInto(part.programmedPoint, kChunkProgrammedPoint,
                   [&](auto &read) { return ReadProgrammedPoint(file, read); });
-  chunks.ReadInto(part.stockMaterial, kChunkStockMaterial, [&](auto &read) { return ReadStockMaterial(file, read); });
+  chunks.ReadInto(part.stockMaterial, kChunkStockMaterial,
+                  [&](auto &read) { return archive_ReadLongText(read, file); });
   chunks.ReadOperations([&](auto &read) { return ReadOperations(file, toolpaths, part.tools, part.curves, read); });
-  part.lost &= ~(kChunkCamera | kChunkProgrammedPoint | kChunkStockMaterial);
+  ReadPrograms(chunks, part);
+  part.lost &= ~(kChunkCamera | kChunkProgrammedPoint | kChunkStockMaterial | kChunkPrograms);
 }
 
 // Ids.

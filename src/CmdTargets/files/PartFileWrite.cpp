@@ -2,6 +2,7 @@
 
 #include "CmdTargets/files/OperationChunk.h"
 #include "CmdTargets/files/PartFileChunks.h"
+#include "CmdTargets/files/ProgramChunk.h"
 #include "cfiles/base/files/archive.h"
 #include "cfiles/base/host/progress.h"
 #include "cfiles/contact/stock/StockArchive.h"
@@ -42,8 +43,7 @@ Status WriteProgrammedPoint(OutputFile &file, ProgrammedPoint point) {
 }
 
 Status WriteStockMaterial(OutputFile &file, const std::string &name) {
-  archive_WriteCount(std::ssize(name), file);
-  file.Write(name);
+  archive_WriteLongText(name, file);
   return file.status();
 }
 
@@ -68,6 +68,7 @@ Status partfile_WritePart(OutputFile &file, PartChunks chunks, PartModel &part) 
   if (view.camera.bytes.empty()) chunks &= ~kChunkCamera;
   if (!part.GetStock()) chunks &= ~kChunkStock;
   if (part.setup.stockMaterial.empty()) chunks &= ~kChunkStockMaterial;
+  if (part.setup.posted.programs.empty()) chunks &= ~kChunkPrograms;
   const LayerList &layers = part.layerMan.GetLayers();
   const Toolpaths toolpaths = chunks & kWithToolpaths ? Toolpaths::With : Toolpaths::Without;
   const ObjectList curves = chunks & kChunkCurves ? part.database.GetObjects(kAllCurves) : ObjectList{};
@@ -87,6 +88,7 @@ Status partfile_WritePart(OutputFile &file, PartChunks chunks, PartModel &part) 
       {kChunkMachine, [&] { return Machine_WriteChunk(file, part.machine); }},
       {kChunkProgrammedPoint, [&] { return WriteProgrammedPoint(file, part.settings.programmedPoint); }},
       {kChunkStockMaterial, [&] { return WriteStockMaterial(file, part.setup.stockMaterial); }},
+      {kChunkPrograms, [&] { return WritePrograms(file, part.setup.posted, part.GetOperationRing()); }},
       {kChunkOperations, [&] { return WriteOperations(file, toolpaths, part.GetOperationRing(), part.tools, curves); }},
   };
   archive_WriteText(kPartFileSignature, kSignatureBytes, file);

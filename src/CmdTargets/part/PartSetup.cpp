@@ -154,6 +154,7 @@ void PartSetup::PutBack(const WithoutPart &before) {
 
 void PartSetup::ForgetPart() {
   lastProgram.clear();
+  posted = {};
   stockMaterial.clear();
 }
 

@@ -13,6 +13,7 @@
 #include <string>
 
 #include "CmdTargets/part/OperationDefaults.h"
+#include "CmdTargets/part/PostedPrograms.h"
 #include "cfiles/machining/Machine.h"
 #include "cfiles/toolpath/edit/ClsArc.h"
 #include "objects/MGraphic.h"
@@ -42,6 +43,7 @@ class PartSetup {
   PerUnit<MachiningDefaults> next;
   OperationDefaults sheets;
   std::string lastProgram;    // the path under which something was last posted; else empty
+  PostedPrograms posted;      // by its part file
   std::string stockMaterial;  // the one last chosen for this part, as the file of cutting data names it; else empty
   bool axisIsSetUp = false;   // the machine's rotary axis, for this part; not one that a knowledge base has brought
 

@@ -147,5 +147,5 @@ Status mop_GetSetupFrame(const MachineRecord &machine, const MopRecord &op, Coor
 
 // Notes where and when the operations were posted.
 void mop_StampOutput(std::string_view outputPath, std::string_view dateText, const OperationSelection &operations);
-// For one that comes into another part or a copy, whose program must not replace that of the first.
+// For one that comes into another part, which has not posted it yet.
 void mop_ForgetOutput(MopRecord &op);

@@ -78,8 +78,10 @@ void MakeFolder(const std::filesystem::path &folder) {
   std::filesystem::create_directories(folder, ignored);
 }
 
+// The program goes with the part that the job saves, not with the one that it begins from.
 Status PostAll(Batch &batch) {
   MakeFolder(batch.doc.settings.outputFolder);
+  if (batch.Has("SaveFileName")) batch.doc.setup.posted.BeginSaving(batch.Path("SaveFileName"));
   QX_TRY(batch.doc.postMan.RunPost(mop_SelectAll(batch.doc.GetOperationRing()),
                                    {.keepName = !batch.doc.settings.postOutputFile.empty()}));
   batch.result = batch.doc.setup.lastProgram;

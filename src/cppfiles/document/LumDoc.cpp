@@ -14,20 +14,6 @@ std::string Absolute(const std::string &path) {
   return path.empty() ? path : std::filesystem::absolute(path, ignored).string();
 }
 
-// What the operations know of them, for a part that can't be saved under its new name.
-class PostedPrograms {
- public:
-  explicit PostedPrograms(const OperationRing &operations) {
-    for (const Owned<MopRecord> &op : operations) known.emplace_back(op.get(), op->outputPath, op->postDate);
-  }
-  void Restore() const {
-    for (const auto &[op, path, date] : known) std::tie(op->outputPath, op->postDate) = std::tie(path, date);
-  }
-
- private:
-  std::vector<std::tuple<MopRecord *, std::string, std::string>> known;
-};
-
 }  // namespace
 
 CLumDoc::CLumDoc(DocumentSetup documentSetup)
@@ -95,9 +81,9 @@ Status CLumDoc::OpenPath(const std::string &file, Overwrite overwrite) {
   if (isPartFile) environment.notePartFile(Absolute(file));
   SetModified(!overwrite.All());
   if (!overwrite.geometry) return Status::Ok;
-  if (!overwrite.operations) ForgetProgramsNamedAfterPart();
   const bool isItsOwn = isPartFile && overwrite.operations && completeness == Completeness::Whole;
   BelongTo(isItsOwn ? file : std::string(), file);
+  setup.posted.NoteOpened(path);
   return Status::Ok;
 }
 
@@ -114,20 +100,12 @@ bool CLumDoc::MayReplace(const std::string &file) const {
   return appsup_Ask({0, "%1 was changed elsewhere since it was opened here.  Replace it?", {file}});
 }
 
-void CLumDoc::ForgetProgramsNamedAfterPart() {
-  const std::string title = GetTitle();
-  for (const Owned<MopRecord> &op : GetOperationRing()) {
-    const std::string program = std::filesystem::path(op->outputPath).stem();
-    if (program == title || program.starts_with(title + ' ')) mop_ForgetOutput(*op);
-  }
-}
-
 Status CLumDoc::SaveTo(const std::string &file) {
   if (!MayReplace(file)) return Status::Aborted;
-  const PostedPrograms posted(GetOperationRing());
-  if (!path.empty() && std::filesystem::path(file).stem() != GetTitle()) ForgetProgramsNamedAfterPart();
+  const PostedPrograms before = setup.posted;
+  setup.posted.BeginSaving(Absolute(file));
   if (const Status status = fileMan.WritePart(file); status != Status::Ok) {
-    posted.Restore();
+    setup.posted = before;
     return status;
   }
   file_RemoveOldLeftovers(file);

@@ -79,9 +79,6 @@ class CLumDoc : public PartModel {
   void BelongTo(const std::string &partFile, const std::string &sourceFile);
   // Asks when another window or program has written the part's file meanwhile.
   bool MayReplace(const std::string &file) const;
-  // A copy under another name gets programs of its own, and so does a new part that takes the operations of this one,
-  // but for those whose name the user has typed.
-  void ForgetProgramsNamedAfterPart();
 
   DocumentSetup environment;
   std::string path, source;

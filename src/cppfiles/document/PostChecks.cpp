@@ -294,6 +294,10 @@ bool TurnsLeft(const MopRecord &op) {
 
 }  // namespace
 
+std::string post_NamesOf(const OperationSelection &operations) {
+  return NamesOf(operations, [](const MopRecord &op) { return std::optional(NameOf(op)); });
+}
+
 bool post_IsToolpathUnfit(const MopRecord &op) { return mopman_OutdatedPartsOfToolpath(op) != 0; }
 
 std::vector<PostObjection> post_FindObjections(const OperationSelection &operations, const OperationRing &all) {

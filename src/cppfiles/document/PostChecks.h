@@ -11,6 +11,9 @@
 
 struct PostDefinition;
 
+// For the user: behind commas, in the order of the operations, each once.
+std::string post_NamesOf(const OperationSelection &operations);
+
 // Missing, or older than something that it was computed from. An edit by hand does not count.
 bool post_IsToolpathUnfit(const MopRecord &op);
 

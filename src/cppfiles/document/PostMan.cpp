@@ -44,18 +44,8 @@ std::string AsFileName(std::string name) {
   return (name.starts_with('.') ? "_" : "") + name;
 }
 
-// The file that all of them were posted to; empty when there is none.
-std::string LastOutputOf(const OperationSelection &operations) {
-  const std::string &path = operations.front()->outputPath;
-  const auto isSame = [&](const MopRecord *op) { return op->outputPath == path; };
-  return std::ranges::all_of(operations, isSame) ? path : "";
-}
-
-bool MayReplace(const std::string &path, const OperationSelection &operations) {
-  const auto isOwn = [&](const MopRecord *op) { return !op->outputPath.empty() && file_IsSame(op->outputPath, path); };
-  return !util_FileExists(path) || std::ranges::any_of(operations, isOwn) ||
-         appsup_Ask({0, "%1 exists, and is no program of these operations.  Replace it?", {path}});
-}
+// Only who has read it says Yes.
+bool Confirm(const UserText &question) { return appsup_Ask(question, Preselected::No); }
 
 std::string DateText() {
   const std::time_t now = std::time(nullptr);
@@ -67,7 +57,7 @@ std::string DateText() {
 
 Status Weigh(const std::vector<PostObjection> &objections, bool attended) {
   for (const PostObjection &objection : objections) {
-    if (attended ? appsup_Ask(objection.question) : objection.isSlight) continue;
+    if (attended ? Confirm(objection.question) : objection.isSlight) continue;
     if (!attended) appsup_ShowMessage(objection.statement);
     return Status::NoToolpath;
   }
@@ -75,6 +65,12 @@ Status Weigh(const std::vector<PostObjection> &objections, bool attended) {
     if (!attended) remarks_Add(objection.statement);
   }
   return Status::Ok;
+}
+
+std::vector<ObjectId> BirthsOf(const OperationSelection &operations) {
+  std::vector<ObjectId> births;
+  for (const MopRecord *op : operations) births.push_back(op->birth);
+  return births;
 }
 
 // A turn of the table moves no tool.
@@ -186,16 +182,35 @@ Status CPostMan::CheckPaths() const {
   return trial.Open(PostJob(GetOutputPath()).ClPath()) == Status::Ok ? Status::Ok : Status::WriteFailed;
 }
 
+bool CPostMan::IsWholeJob(const OperationSelection &operations) const {
+  return std::ranges::distance(operations) == std::ranges::distance(doc.GetOperationRing());
+}
+
 std::string CPostMan::NameAfterPart(const OperationSelection &operations) const {
-  const bool isAll = std::ranges::distance(operations) == std::ranges::distance(doc.GetOperationRing());
   const std::string part = doc.GetTitle(), first = text_Cp1252ToUtf8(operations.front()->name);
-  return AsFileName(isAll || first.empty() ? part : part + ' ' + first);
+  return AsFileName(IsWholeJob(operations) || first.empty() ? part : part + ' ' + first);
+}
+
+std::string CPostMan::ProposeName(const OperationSelection &operations) const {
+  const PostedProgram *last = doc.setup.posted.FindLast(operations, doc.GetOperationRing());
+  return last ? fs::path(last->path).stem().string() : NameAfterPart(operations);
+}
+
+bool CPostMan::MayReplace(const std::string &path, const OperationSelection &operations) const {
+  const bool isComing =
+      std::ranges::any_of(jobs, [&](const Job &job) { return file_IsSame(job.run.OutputPath(), path); });
+  if (!isComing && !util_FileExists(path)) return true;
+  const PostedProgram *own = doc.setup.posted.FindOwn(path);
+  if (!own) return Confirm({0, "%1 exists, and is no program of these operations.  Replace it?", {path}});
+  const OperationSelection others = own->OthersThan(operations, doc.GetOperationRing());
+  if (others.empty()) return true;
+  return Confirm(
+      {0, "%1 also holds these operations, and would lose them: %2.  Replace it?", {path, post_NamesOf(others)}});
 }
 
 Status CPostMan::ChooseOutput(const OperationSelection &operations, const PostRequest &request) {
-  const std::string last = fs::path(LastOutputOf(operations)).stem();
   const bool asks = request.selectPost && (doc.settings.showPostDialog || CheckPaths() != Status::Ok);
-  if (!request.keepName) doc.settings.postOutputFile = asks && !last.empty() ? last : NameAfterPart(operations);
+  if (!request.keepName) doc.settings.postOutputFile = asks ? ProposeName(operations) : NameAfterPart(operations);
   if (asks) QX_TRY(request.selectPost());
   // CL text carries the frame of each operation.
   if (GetPost() != kAptPost) QX_TRY(CheckZeros(operations, doc, request.attended));
@@ -215,7 +230,8 @@ Status CPostMan::RunPost(const OperationSelection &operations, const PostRequest
   const std::string output = GetOutputPath();
   if (IsBuiltIn(GetPost())) {
     QX_TRY(GetPost() == kAptPost ? WriteCl(output, operations) : WriteDesktopMill(output, operations));
-    Stamp(output, {operations.begin(), operations.end()});
+    NoteProgram(output, operations);
+    Stamp(output, BirthsOf(operations));
     Tell(FindRemarks(operations), request.attended);
   } else {
     QX_TRY(RunDefinition(operations, request));
@@ -246,7 +262,7 @@ Status CPostMan::WriteDesktopMill(const std::string &path, const OperationSelect
 
 Status CPostMan::RunDefinition(const OperationSelection &operations, const PostRequest &request) {
   std::list<Job> started;
-  Job &job = started.emplace_back(GetOutputPath(), operations, FindRemarks(operations), request.attended);
+  Job &job = started.emplace_back(GetOutputPath(), BirthsOf(operations), FindRemarks(operations), request.attended);
   if (const Status status = job.run.LockFolder([&] { PollJobs(); }); status != Status::Ok) {
     return appsup_ReportError(status);
   }
@@ -254,11 +270,14 @@ Status CPostMan::RunDefinition(const OperationSelection &operations, const PostR
   if (const Status status = job.run.Start(DefinitionPath(), withListing); status != Status::Ok) {
     return report_Error(status, status == Status::CannotOpenFile ? process_ProgramPath("QXPostC") : GetOutputPath());
   }
+  job.change = NoteProgram(job.run.OutputPath(), operations);
   const Status status = request.wait ? Finish(job) : Status::Ok;
   job.cancelled = status == Status::Aborted;
   if (job.cancelled || !request.wait) jobs.splice(jobs.end(), started);
   if (status == Status::Aborted) return appsup_ReportError(status);
-  if (!request.wait) appsup_ShowMessage({63008, "Post processing has been submitted."}, MessageIcon::Information);
+  if (request.wait) return status;
+  doc.SetModified();
+  appsup_ShowMessage({63008, "Post processing has been submitted."}, MessageIcon::Information);
   return status;
 }
 
@@ -274,6 +293,15 @@ std::vector<Remark> CPostMan::FindRemarks(const OperationSelection &operations) 
   return definition ? post_FindRemarks(operations, *definition, doc.IsMetric()) : post_FindRemarks(operations);
 }
 
+// At once, so that a run in the background counts for the part file that began it.
+PostedPrograms::Change CPostMan::NoteProgram(const std::string &path, const OperationSelection &operations) {
+  PostedProgram program{.path = path, .isNameTyped = doc.settings.postOutputFile != NameAfterPart(operations)};
+  for (const MopRecord *op : operations) {
+    if (op->toolpath) program.operations.push_back(op->birth);
+  }
+  return doc.setup.posted.Add(std::move(program), IsWholeJob(operations));
+}
+
 Status CPostMan::Finish(Job &job) {
   std::string complaint;
   const Status status = job.run.Finish(complaint);
@@ -283,16 +311,15 @@ Status CPostMan::Finish(Job &job) {
     Tell(job.remarks, job.attended);
   }
   if (status != Status::Ok && status != Status::Aborted) {
+    doc.setup.posted.TakeBack(std::move(job.change));
     appsup_ShowMessage({63007, "The post-processor reported: %1", {complaint}}, MessageIcon::Error);
   }
   return status;
 }
 
-void CPostMan::Stamp(const std::string &path, const std::vector<MopRecord *> &operations) {
-  OperationSelection stillThere;
-  for (MopRecord *op : operations) {
-    if (doc.HasOperation(op)) ring_Append(stillThere, op);
-  }
+void CPostMan::Stamp(const std::string &path, const std::vector<ObjectId> &births) {
+  OperationSelection stillThere = mop_SelectAll(doc.GetOperationRing());
+  ring_RemoveIf([&](const MopRecord *op) { return std::ranges::count(births, op->birth) == 0; }, stillThere);
   doc.setup.lastProgram = path;
   doc.UpdateAllViews(HintProgramWritten);
   if (stillThere.empty()) return;

@@ -74,14 +74,12 @@ class CPostMan {
 
  private:
   struct Job {
-    Job(std::string output, const OperationSelection &posted, std::vector<Remark> found, bool isAttended)
-        : run(std::move(output)),
-          operations(posted.begin(), posted.end()),
-          remarks(std::move(found)),
-          attended(isAttended) {}
+    Job(std::string output, std::vector<ObjectId> posted, std::vector<Remark> found, bool isAttended)
+        : run(std::move(output)), operations(std::move(posted)), remarks(std::move(found)), attended(isAttended) {}
 
     PostJob run;
-    std::vector<MopRecord *> operations;  // some may be gone when it ends
+    std::vector<ObjectId> operations;  // by their births: some may be gone when it ends
+    PostedPrograms::Change change;
     std::vector<Remark> remarks;
     bool attended;
     bool cancelled = false;
@@ -89,7 +87,10 @@ class CPostMan {
 
   std::string DefinitionPath() const;
   std::vector<std::string> CommandToShow(const std::string &path) const;
+  bool IsWholeJob(const OperationSelection &operations) const;
   std::string NameAfterPart(const OperationSelection &operations) const;
+  std::string ProposeName(const OperationSelection &operations) const;
+  bool MayReplace(const std::string &path, const OperationSelection &operations) const;
   Status ChooseOutput(const OperationSelection &operations, const PostRequest &request);
   Status CheckPaths() const;
   Status WriteCl(const std::string &path, const OperationSelection &operations, bool withToolComment = false);
@@ -98,8 +99,9 @@ class CPostMan {
   // None for a built-in post, or when it can't be read.
   Owned<PostDefinition> ReadDefinition() const;
   std::vector<Remark> FindRemarks(const OperationSelection &operations) const;
+  PostedPrograms::Change NoteProgram(const std::string &path, const OperationSelection &operations);
   Status Finish(Job &job);
-  void Stamp(const std::string &path, const std::vector<MopRecord *> &operations);
+  void Stamp(const std::string &path, const std::vector<ObjectId> &births);
 
   CLumDoc &doc;
   std::string usualFolder;

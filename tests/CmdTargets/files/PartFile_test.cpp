@@ -193,7 +193,19 @@ Status OpenAndSave(InputFile &file) {
   return partfile_WritePart(saved, kWholePart, part);
 }
 
-TEST_F(PartFile, SurvivesDamage) { ExpectSurvivesDamage(SampleFile(), OpenAndSave); }
+TEST_F(PartFile, SurvivesDamage) {
+  FillSamplePart(part);
+  part.setup.posted.Add({.path = "posted.nc", .operations = {Operation(0).birth, Operation(2).birth}}, true);
+  const std::string bytes = Saved(part);
+  ExpectSurvivesDamage(bytes, OpenAndSave);
+
+  // Without its list the part is whole, and has written nothing.
+  Chunks chunks = ChunksOf(bytes);
+  BodyOf(kChunkPrograms, chunks).pop_back();
+  ASSERT_OK(Open(FileOf(5, chunks)));
+  EXPECT_EQ(completeness, Completeness::Whole);
+  EXPECT_TRUE(part.setup.posted.programs.empty());
+}
 
 TEST_F(PartFile, AFullDiskIsNoticedAtAnyByte) {
   FillSamplePart(part);

@@ -69,6 +69,18 @@ TEST_F(Batch, MakesTheFoldersThatItWritesTo) {
   EXPECT_THAT(FilesIn(TempPath("done")), testing::ElementsAre("block.qxp"));
 }
 
+TEST_F(Batch, TheProgramBelongsToThePartThatTheJobSaves) {
+  FillSamplePart(doc);
+  ASSERT_OK(doc.SaveTo(TempPath("part.qxp")));
+  EXPECT_EQ(
+      RunJob("[Job]\nPartFileName := part.qxp\nPostProcessor := APT CLS\nPostAll := YES\nSaveFileName := done.qxp"), 0);
+  const std::string program = doc.setup.lastProgram;
+  for (const auto &[file, isItsOwn] : {std::pair{"done.qxp", true}, {"part.qxp", false}}) {
+    ASSERT_OK(doc.OpenPath(TempPath(file)));
+    EXPECT_EQ(doc.setup.posted.FindOwn(program) != nullptr, isItsOwn) << file;
+  }
+}
+
 // Without an OutputFolder the program doesn't go where the window has posted last.
 TEST_F(Batch, SaysWhatPostingRemarksAndGoesOn) {
   FillSamplePart(doc);

@@ -294,9 +294,10 @@ TEST_F(Posting, OnlyItsOwnProgramIsReplacedUnasked) {
 
 TEST_F(Posting, ACopyOfThePartHasAProgramOfItsOwn) {
   doc.settings.postProcessor = kAptPost;
-  std::string proposed;
+  std::string proposed, typed;
   const PostRequest request{.attended = true, .selectPost = [&] {
                               proposed = doc.settings.postOutputFile;
+                              if (!typed.empty()) doc.settings.postOutputFile = typed;
                               return Status::Ok;
                             }};
   ASSERT_OK(doc.SaveTo(TempPath("short.qxp")));
@@ -308,13 +309,73 @@ TEST_F(Posting, ACopyOfThePartHasAProgramOfItsOwn) {
   ASSERT_OK(doc.OpenPath(TempPath("long.qxp")));
   ASSERT_OK(Post(request));
   EXPECT_EQ(proposed, "long");
-  mop_StampOutput(TempPath("out/O1234.nc"), "", doc.GetSelectedOrAllOperations());
-  ASSERT_OK(doc.SaveTo(TempPath("longer.qxp")));
+  typed = "O1234";
   ASSERT_OK(Post(request));
+  typed.clear();
+  ASSERT_OK(doc.SaveTo(TempPath("longer.qxp")));
+  EXPECT_EQ(Post(request), Status::Aborted);
   EXPECT_EQ(proposed, "O1234");
-  mop_StampOutput(TempPath("out/longer.nc"), "", doc.GetSelectedOrAllOperations());
+  EXPECT_THAT(user.TakeMessages(), HasSubstr("O1234.nc exists, and is no program of these operations.  Replace it?"));
   ASSERT_OK(doc.OpenPath(TempPath("short.qxp"), {.operations = false}));
   EXPECT_EQ(First().outputPath, "");
+}
+
+// The name that the user proposes for some of the operations, and what is asked about it.
+TEST_F(Posting, SomeOperationsDoNotTakeTheProgramOfAll) {
+  doc.settings.postProcessor = kAptPost;
+  std::string proposed, typed;
+  const PostRequest request{.attended = true, .selectPost = [&] {
+                              proposed = doc.settings.postOutputFile;
+                              if (!typed.empty()) doc.settings.postOutputFile = std::exchange(typed, "");
+                              return Status::Ok;
+                            }};
+  const auto proposedFor = [&](std::initializer_list<int> places) {
+    OperationSelection chosen;
+    for (const int place : places) ring_Append(chosen, ring_GetAt(doc.GetOperationRing(), place)->get());
+    EXPECT_OK(doc.postMan.RunPost(chosen, request));
+    return proposed;
+  };
+  doc.AddOperation(CutThrough("Edge", doc.tools.head, {{9, 9, 9}}));
+  constexpr int kSlot = 0, kFrame = 1, kCross = 2, kEdge = 3;
+  typed = "O1234";
+  EXPECT_EQ(proposedFor({kSlot, kFrame, kCross, kEdge}), "Untitled");
+  EXPECT_EQ(proposedFor({kCross}), "Untitled Cross");
+  EXPECT_EQ(proposedFor({kSlot}), "Untitled Slot");
+  doc.AddOperation(CutThrough("New", doc.tools.head, {{9, 9, 9}}));
+  typed = "side";
+  EXPECT_EQ(proposedFor({kCross, kEdge}), "Untitled Cross");
+  EXPECT_EQ(proposedFor({kCross}), "Untitled Cross");
+  EXPECT_EQ(proposedFor({kCross, kEdge}), "side");
+  EXPECT_EQ(proposedFor({kSlot, kFrame, kCross, kEdge, 4}), "O1234");
+  EXPECT_EQ(user.TakeMessages(), "");
+  typed = "O1234";
+  doc.SetCurrentOperation(&First());
+  EXPECT_EQ(Post(request), Status::Aborted);
+  EXPECT_THAT(user.TakeMessages(),
+              HasSubstr("O1234.nc also holds these operations, and would lose them: Cross, Edge, New.  Replace it?"));
+}
+
+// They have no list.
+TEST_F(Posting, OlderPartFilesGoByWhatTheirOperationsSay) {
+  doc.settings.postProcessor = kAptPost;
+  std::string proposed;
+  const PostRequest request{.attended = true, .selectPost = [&] {
+                              proposed = doc.settings.postOutputFile;
+                              return Status::Ok;
+                            }};
+  for (const std::string name : {"old", "O1234"}) {
+    mop_StampOutput(WriteTempFile("out/" + name + ".nc", "old"), "", mop_SelectAll(doc.GetOperationRing()));
+    doc.setup.posted = {};
+    ASSERT_OK(doc.fileMan.WritePart(TempPath("old.qxp")));
+    ASSERT_OK(doc.OpenPath(TempPath("old.qxp")));
+    ASSERT_OK(doc.SaveTo(TempPath("copy.qxp")));
+    const bool isTyped = name != "old";
+    EXPECT_EQ(Post(request), isTyped ? Status::Aborted : Status::Ok);
+    EXPECT_EQ(proposed, isTyped ? name : "copy");
+    ASSERT_OK(doc.OpenPath(TempPath("old.qxp")));
+    EXPECT_OK(Post(request));
+    EXPECT_EQ(proposed, name);
+  }
 }
 
 TEST_F(Posting, ABadDefinitionLeavesTheOldProgram) {
@@ -498,6 +559,41 @@ TEST_F(Posting, RunsThatNobodyWaitsForFollowOneAnother) {
   EXPECT_THAT(FilesIn(TempPath("out")), ElementsAre("Untitled Cross.nc", "Untitled.nc"));
   EXPECT_GT(RunNc(Output(), {}).size(), RunNc(ReadFile(TempPath("out/Untitled Cross.nc")), {}).size());
   EXPECT_EQ(First().outputPath, TempPath("out/Untitled.nc"));
+}
+
+// Also when that part is saved and another one opened before the run ends.
+TEST_F(Posting, ARunThatNobodyWaitsForCountsForThePartThatBeganIt) {
+  const std::string first = TempPath("first.qxp"), second = TempPath("second.qxp");
+  const auto finish = [&] {
+    while (doc.postMan.HasJobs()) {
+      doc.postMan.PollJobs();
+      usleep(1000);
+    }
+  };
+  const PostRequest again{.attended = true, .selectPost = [&] {
+                            doc.settings.postOutputFile = "first";
+                            return Status::Ok;
+                          }};
+  ASSERT_OK(doc.SaveTo(first));
+  ASSERT_OK(Post({.wait = false}));
+  EXPECT_TRUE(doc.IsModified());
+  ASSERT_OK(doc.SaveTo(first));
+  ASSERT_OK(doc.SaveTo(second));
+  finish();
+  EXPECT_EQ(Post(again), Status::Aborted);
+  ASSERT_OK(doc.OpenPath(first));
+  EXPECT_OK(Post(again));
+
+  // One that fails leaves what was there, and what is known of that.
+  doc.SetCurrentOperation(&Last());
+  cls_AddRotateTable(ClsTableAxis::A, {}, {90, false}, *Last().toolpath);
+  doc.settings.postOutputFile = "first";
+  ASSERT_OK(Post({.wait = false, .keepName = true}));
+  finish();
+  EXPECT_THAT(user.TakeMessages(), HasSubstr("The post-processor reported"));
+  doc.SetCurrentOperation(&First());
+  EXPECT_EQ(Post(again), Status::Aborted);
+  EXPECT_THAT(user.TakeMessages(), HasSubstr("would lose them: Cross."));
 }
 
 TEST_F(Posting, ACancelledRunThatIsNotFinishedLeavesNothing) {

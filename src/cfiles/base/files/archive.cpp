@@ -25,6 +25,20 @@ Status archive_ReadText(std::string &text, int width, InputFile &file) {
   return Status::Ok;
 }
 
+void archive_WriteLongText(std::string_view text, OutputFile &file) {
+  archive_WriteCount(std::ssize(text), file);
+  file.Write(text);
+}
+
+Status archive_ReadLongText(std::string &text, InputFile &file) {
+  int length = 0;
+  QX_TRY(archive_ReadCount(length, 1, file));
+  std::string read(length, '\0');
+  QX_TRY(file.Read(read.data(), read.size()));
+  text = std::move(read);
+  return Status::Ok;
+}
+
 void archive_WriteCount(std::int64_t count, OutputFile &file) { archive_Write(static_cast<std::int32_t>(count), file); }
 
 Status archive_ReadCount(int &count, std::int64_t minBytesEach, InputFile &file) {

@@ -60,6 +60,10 @@ Status archive_ReadFlag(bool &flag, InputFile &file);
 void archive_WriteText(std::string_view text, int width, OutputFile &file);
 Status archive_ReadText(std::string &text, int width, InputFile &file);
 
+// A text of any length behind that length. Reading changes nothing unless all is there.
+void archive_WriteLongText(std::string_view text, OutputFile &file);
+Status archive_ReadLongText(std::string &text, InputFile &file);
+
 // An int32 that counts what follows. ReadFailed when it is negative, or when the rest of the file is too short for
 // that many things of at least `minBytesEach`: after this the count may size an array.
 void archive_WriteCount(std::int64_t count, OutputFile &file);

@@ -4,8 +4,9 @@
 
 namespace {
 
-Answer Show(const UserText &text, MessageIcon icon, MessageButtons buttons) {
-  return host_Table().showMessage({text.id, appsup_Text(text), icon, buttons});
+Answer Show(const UserText &text, MessageIcon icon, MessageButtons buttons,
+            Preselected preselected = Preselected::Yes) {
+  return host_Table().showMessage({text.id, appsup_Text(text), icon, buttons, preselected});
 }
 
 }  // namespace
@@ -28,8 +29,8 @@ std::string appsup_Text(const UserText &text) {
 
 void appsup_ShowMessage(const UserText &text, MessageIcon icon) { Show(text, icon, MessageButtons::Ok); }
 
-bool appsup_Ask(const UserText &question) {
-  return Show(question, MessageIcon::Question, MessageButtons::YesNo) == Answer::Yes;
+bool appsup_Ask(const UserText &question, Preselected preselected) {
+  return Show(question, MessageIcon::Question, MessageButtons::YesNo, preselected) == Answer::Yes;
 }
 
 Answer appsup_AskOrCancel(const UserText &question) {

@@ -14,6 +14,8 @@
 enum class MessageIcon { Information, Question, Warning, Error };
 enum class MessageButtons { Ok, OkCancel, YesNo, YesNoCancel };
 enum class Answer { Ok = 1, Cancel = 2, Yes = 6, No = 7 };
+// What Enter answers to a question. No where a Yes in haste does harm.
+enum class Preselected { Yes, No };
 
 // A text in English with its number, by which a language file replaces it; 0 when it has none.
 struct UserText {
@@ -31,11 +33,12 @@ struct UserMessage {
   std::string text;
   MessageIcon icon = MessageIcon::Warning;
   MessageButtons buttons = MessageButtons::Ok;
+  Preselected preselected = Preselected::Yes;
 };
 
 void appsup_ShowMessage(const UserText &text, MessageIcon icon = MessageIcon::Warning);
 // Whether the answer is Yes.
-[[nodiscard]] bool appsup_Ask(const UserText &question);
+[[nodiscard]] bool appsup_Ask(const UserText &question, Preselected preselected = Preselected::Yes);
 [[nodiscard]] Answer appsup_AskOrCancel(const UserText &question);
 
 // Shows the wait cursor while it lives. They nest.

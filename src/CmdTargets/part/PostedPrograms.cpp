@@ -1,0 +1,105 @@
+#include "CmdTargets/part/PostedPrograms.h"
+
+#include <algorithm>
+#include <filesystem>
+
+#include "cfiles/base/files/OutputFile.h"
+#include "cfiles/base/util.h"
+
+namespace {
+
+std::string NameOf(const std::string &path) { return std::filesystem::path(path).stem(); }
+
+bool IsNamedAfter(const std::string &title, const std::string &program) {
+  return program == title || program.starts_with(title + ' ');
+}
+
+}  // namespace
+
+OperationSelection PostedProgram::OthersThan(const OperationSelection &posted, const OperationRing &all) const {
+  OperationSelection others = mop_SelectAll(all);
+  ring_RemoveIf([&](const MopRecord *op) { return !Holds(*op) || std::ranges::count(posted, op) > 0; }, others);
+  return others;
+}
+
+PostedPrograms::PostedPrograms(const OperationRing &operations, const std::string &title) {
+  for (const Owned<MopRecord> &op : operations) {
+    if (op->outputPath.empty()) continue;
+    auto program = std::ranges::find(programs, op->outputPath, &PostedProgram::path);
+    if (program == programs.end()) {
+      const bool isTyped = !IsNamedAfter(title, NameOf(op->outputPath));
+      program = programs.insert(program, PostedProgram{.path = op->outputPath, .isNameTyped = isTyped});
+    }
+    if (op->toolpath) program->operations.push_back(op->birth);
+  }
+  const auto isInFirst = [&](const Owned<MopRecord> &op) { return op->outputPath == programs.front().path; };
+  if (!programs.empty() && std::ranges::all_of(operations, isInFirst)) programs.front().wholeJob = 1;
+}
+
+const PostedProgram *PostedPrograms::FindOwn(const std::string &path) const {
+  const auto found = std::ranges::find_if(
+      programs, [&](const PostedProgram &program) { return program.isOwn && file_IsSame(program.path, path); });
+  return found == programs.end() ? nullptr : &*found;
+}
+
+const PostedProgram *PostedPrograms::FindLast(const OperationSelection &operations, const OperationRing &all) const {
+  const bool isAll = std::ranges::distance(operations) == std::ranges::distance(all);
+  const auto fitOf = [&](const PostedProgram &program) -> std::ptrdiff_t {
+    if (isAll) return program.wholeJob;
+    if (!program.OthersThan(operations, all).empty()) return 0;
+    return std::ranges::count_if(operations, [&](const MopRecord *op) { return program.Holds(*op); });
+  };
+  const PostedProgram *best = nullptr;
+  std::ptrdiff_t bestFit = 1;
+  for (const PostedProgram &program : programs) {
+    const std::ptrdiff_t fit = fitOf(program);
+    if (fit < bestFit) continue;
+    best = &program;
+    bestFit = fit;
+  }
+  return best && (best->isOwn || best->isNameTyped) ? best : nullptr;
+}
+
+// A name that was proposed once is not typed when it is taken again.
+PostedPrograms::Change PostedPrograms::Add(PostedProgram program, bool holdsAll) {
+  Change change{.run = program.run};
+  int lastWholeJob = 0;
+  for (const PostedProgram &other : programs) {
+    lastWholeJob = std::max(lastWholeJob, other.wholeJob);
+    if (NameOf(other.path) == NameOf(program.path)) program.isNameTyped = other.isNameTyped;
+  }
+  if (holdsAll) program.wholeJob = lastWholeJob + 1;
+  std::erase_if(programs, [&](const PostedProgram &other) {
+    if (!file_IsSame(other.path, program.path)) return false;
+    program.wholeJob = std::max(program.wholeJob, other.wholeJob);
+    change.before.push_back(other);
+    return true;
+  });
+  programs.push_back(std::move(program));
+  return change;
+}
+
+void PostedPrograms::TakeBack(Change change) {
+  const auto added = std::ranges::find(programs, change.run, &PostedProgram::run);
+  if (added == programs.end()) return;
+  const bool isOwn = added->isOwn;  // not in a copy that was saved meanwhile
+  programs.erase(added);
+  for (PostedProgram &program : change.before) {
+    program.isOwn = program.isOwn && isOwn;
+    programs.push_back(std::move(program));
+  }
+}
+
+void PostedPrograms::BecomeCopy() {
+  for (PostedProgram &program : programs) program.isOwn = false;
+}
+
+void PostedPrograms::BeginSaving(const std::string &path) {
+  if (!partFile.empty() && !file_IsSame(partFile, path)) BecomeCopy();
+  partFile = path;
+}
+
+void PostedPrograms::NoteOpened(const std::string &path) {
+  if (path.empty() || (util_FileExists(partFile) && !file_IsSame(partFile, path))) BecomeCopy();
+  partFile = path;
+}

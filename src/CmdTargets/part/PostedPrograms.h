@@ -1,0 +1,54 @@
+// PostedPrograms: the programs that the part file has written, and which operations each holds. By that posting knows
+// what it may replace without a question, and which name it proposes.
+//
+//   const PostedProgram *own = part.setup.posted.FindOwn(path);
+//   if (!own || !own->OthersThan(operations, part.GetOperationRing()).empty()) Ask();
+//
+// A copy of the part file has written none of them. It goes on proposing only the names that its user has typed.
+#pragma once
+
+#include "cfiles/machining/mop.h"
+
+struct PostedProgram {
+  std::string path;
+  std::vector<ObjectId> operations;  // by their births; one that was cut may come back
+  bool isNameTyped = false;          // else it was named after the part
+  int wholeJob = 0;                  // above 0 when all operations were posted there; the last has the largest
+  bool isOwn = true;                 // else by the part file that this one was copied from
+  ObjectId run = NextObjectId();     // that wrote it; not stored
+
+  bool Holds(const MopRecord &op) const { return std::ranges::count(operations, op.birth) > 0; }
+  // Those of the part that it holds and a new program of `posted` would not.
+  OperationSelection OthersThan(const OperationSelection &posted, const OperationRing &all) const;
+};
+
+struct PostedPrograms {
+  PostedPrograms() = default;
+  // Of a part file from before this list: by what its operations say. The title is that of the part.
+  PostedPrograms(const OperationRing &operations, const std::string &title);
+
+  // Null for a file that is none of its own.
+  const PostedProgram *FindOwn(const std::string &path) const;
+  // The one whose name suits these operations. For all, the last that all went to; else one that holds no others. Null
+  // for a new name.
+  const PostedProgram *FindLast(const OperationSelection &operations, const OperationRing &all) const;
+
+  // When the run begins. If it fails, the program that was there before is still there.
+  struct Change {
+    ObjectId run = 0;
+    std::vector<PostedProgram> before;
+  };
+  Change Add(PostedProgram program, bool holdsAll);
+  void TakeBack(Change change);
+
+  // Before the part is saved there: elsewhere that makes a copy, but for a new part.
+  void BeginSaving(const std::string &path);
+  // One found elsewhere than where it was saved is a copy, unless it was moved. Without a path the part is another one.
+  void NoteOpened(const std::string &path);
+
+  std::vector<PostedProgram> programs;  // the last one comes last
+  std::string partFile;                 // absolute; empty for a new part
+
+ private:
+  void BecomeCopy();
+};

@@ -1,0 +1,238 @@
+// Which programs posting may replace: random days of posting, editing, saving and moving files, against the books that
+// a careful machinist would keep.
+#include <filesystem>
+#include <regex>
+#include <set>
+
+#include "CmdTargets/part/SamplePart.h"
+#include "cfiles/base/host/host.h"
+#include "cfiles/mesh/shapes.h"
+#include "cppfiles/document/Desk.h"
+#include "support/check.h"
+#include "support/files.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+using Numbers = std::set<int>;  // of operations, which are named by them
+
+constexpr int kMark = 1000;  // each operation cuts at X = kMark + its number
+
+Numbers NumbersIn(const std::string &program) {
+  const std::string text = ReadFile(program);
+  const std::regex place("GOTO/(1[0-9]{3})[.,]");
+  Numbers found;
+  for (std::sregex_iterator move(text.begin(), text.end(), place), end; move != end; ++move) {
+    found.insert(std::stoi((*move)[1]) - kMark);
+  }
+  return found;
+}
+
+Numbers NumbersOf(const auto &operations) {
+  Numbers numbers;
+  for (const auto &op : operations) numbers.insert(std::stoi(op->name));
+  return numbers;
+}
+
+// Of one part file.
+struct Books {
+  std::map<std::string, Numbers> written;  // by it, and what each program holds
+  std::string wholeJob;                    // the name under which all operations went out last
+  std::string home;                        // where it was saved last
+
+  void BeginCopy() {
+    written.clear();
+    if (!wholeJob.starts_with("O")) wholeJob.clear();  // a name that nobody typed
+  }
+};
+
+struct Day {
+  Random &random;
+  CLumDoc doc{SetupForTests()};
+  Books books;
+  std::map<std::string, Books> files;
+  std::string story;
+  Owned<MopRecord> cut;
+  int made = 0, questions = 0;
+  bool saysYes = true;
+
+  explicit Day(Random &source) : random(source) {
+    doc.settings.postProcessor = kAptPost;
+    doc.settings.postViewer = "true";
+    host_Table().showMessage = [this](const UserMessage &message) {
+      const bool isAboutProgram = message.text.find("was changed elsewhere") == std::string::npos;
+      if (!message.text.ends_with("Replace it?") || !isAboutProgram) return Answer::Yes;
+      EXPECT_EQ(message.preselected, Preselected::No);
+      ++questions;
+      return saysYes ? Answer::Yes : Answer::No;
+    };
+    for (const char *folder : {"left", "right"}) fs::create_directories(TempPath(folder));
+    NewPart();
+  }
+  ~Day() { host_Table().showMessage = Host().showMessage; }
+
+  void AddOperation() {
+    const double x = kMark + ++made;
+    doc.SetCurrentOperation(nullptr);
+    doc.AddOperation(CutThrough(std::to_string(made), doc.tools.head, {{x, 0, 0}, {x, 9, 0}}));
+  }
+  void NewPart() {
+    cut = nullptr;
+    doc.New();
+    AddTool("flat:10", doc);
+    books = {};
+    for (int i = random.Int(1, 3); i > 0; --i) AddOperation();
+  }
+
+  std::string SomePath() {
+    const char *paths[] = {"left/a.qxp", "left/b.qxp", "right/a.qxp", "right/b.qxp"};
+    return TempPath(paths[random.Int(0, 3)]);
+  }
+  // Empty while there is none.
+  std::string SomeFile() {
+    if (files.empty()) return {};
+    return std::next(files.begin(), random.Int(0, std::ssize(files) - 1))->first;
+  }
+  MopRecord &SomeOperation() {
+    const int count = ring_Count(doc.GetOperationRing());
+    return **ring_GetAt(doc.GetOperationRing(), random.Int(0, count - 1));
+  }
+  OperationSelection SomeOperations() {
+    OperationSelection chosen = mop_SelectAll(doc.GetOperationRing());
+    if (random.Chance()) return chosen;
+    const MopRecord *kept = &SomeOperation();
+    ring_RemoveIf([&](const MopRecord *op) { return op != kept && random.Chance(); }, chosen);
+    return chosen;
+  }
+
+  // Without a question only what this part file wrote, when nothing that still exists would be missing.
+  bool MayReplace(const std::string &program, const Numbers &posted) {
+    if (!fs::exists(program)) return true;
+    const auto own = books.written.find(program);
+    const Numbers existing = NumbersOf(doc.GetOperationRing());
+    return own != books.written.end() && std::ranges::all_of(own->second, [&](int number) {
+             return posted.contains(number) || !existing.contains(number);
+           });
+  }
+
+  void Post(const std::string &typed) {
+    const OperationSelection chosen = SomeOperations();
+    const Numbers posted = NumbersOf(chosen);
+    const bool isWhole = posted.size() == NumbersOf(doc.GetOperationRing()).size();
+    bool mayReplace = true;
+    std::string program, before;
+    const auto select = [&] {
+      const std::string wholeJob = books.wholeJob.empty() ? doc.GetTitle() : books.wholeJob;
+      EXPECT_TRUE(!isWhole || doc.settings.postOutputFile == wholeJob) << doc.settings.postOutputFile;
+      if (!typed.empty()) doc.settings.postOutputFile = typed;
+      program = doc.postMan.GetOutputPath();
+      mayReplace = MayReplace(program, posted);
+      before = fs::exists(program) ? ReadFile(program) : "";
+      return Status::Ok;
+    };
+    questions = 0;
+    saysYes = random.Chance();
+    const Status status = doc.postMan.RunPost(chosen, {.attended = true, .selectPost = select});
+    story += " to " + fs::path(program).filename().string();
+    EXPECT_EQ(questions, mayReplace ? 0 : 1);
+    if (!mayReplace && !saysYes) {
+      EXPECT_EQ(status, Status::Aborted);
+      EXPECT_EQ(ReadFile(program), before);
+      return;
+    }
+    EXPECT_OK(status);
+    EXPECT_EQ(NumbersIn(program), posted);
+    books.written[program] = posted;
+    if (isWhole) books.wholeJob = fs::path(program).stem();
+  }
+
+  void SaveTo(const std::string &path) {
+    if (!books.home.empty() && books.home != path) books.BeginCopy();
+    books.home = path;
+    files[path] = books;
+    EXPECT_OK(doc.SaveTo(path));
+  }
+  void Open(const std::string &path) {
+    if (path.empty()) return;
+    cut = nullptr;
+    EXPECT_OK(doc.OpenPath(path));
+    books = files.at(path);
+    if (books.home != path && files.contains(books.home)) books.BeginCopy();
+    books.home = path;
+  }
+};
+
+struct Event {
+  const char *name;
+  void (*happen)(Day &);
+};
+
+const Event kEvents[] = {
+    {"post", [](Day &day) { day.Post(""); }},
+    {"post, with a typed name", [](Day &day) { day.Post("O" + std::to_string(day.random.Int(1, 3))); }},
+    {"post again", [](Day &day) { day.Post(""); }},
+    {"another operation", [](Day &day) { day.AddOperation(); }},
+    {"one is removed",
+     [](Day &day) {
+       if (ring_Count(day.doc.GetOperationRing()) > 1) day.cut = day.doc.RemoveOperation(&day.SomeOperation());
+     }},
+    {"and comes back",
+     [](Day &day) {
+       if (day.cut) day.doc.InsertOperationAfter(nullptr, std::move(day.cut));
+     }},
+    {"Save",
+     [](Day &day) {
+       if (!day.books.home.empty()) day.SaveTo(day.books.home);
+     }},
+    {"Save As", [](Day &day) { day.SaveTo(day.SomePath()); }},
+    {"Save As into a folder that is missing",
+     [](Day &day) { EXPECT_NE(day.doc.SaveTo(TempPath("missing/a.qxp")), Status::Ok); }},
+    {"New", [](Day &day) { day.NewPart(); }},
+    {"Open", [](Day &day) { day.Open(day.SomeFile()); }},
+    {"another shape under the old job",
+     [](Day &day) {
+       const std::string shape = WriteTempFile("shape.stl", BinaryStlOf(BoxSoup({{}, {9, 9, 9}})));
+       EXPECT_OK(day.doc.OpenPath(shape, {.operations = false}));
+       day.books.BeginCopy();
+       day.books.home.clear();
+     }},
+    {"a file is copied",
+     [](Day &day) {
+       const std::string from = day.SomeFile(), to = day.SomePath();
+       if (from.empty() || from == to) return;
+       fs::copy_file(from, to, fs::copy_options::overwrite_existing);
+       day.files[to] = day.files[from];
+       if (day.random.Chance()) day.Open(to);
+     }},
+    {"a file is moved",
+     [](Day &day) {
+       const std::string from = day.SomeFile(), to = day.SomePath();
+       if (from.empty() || from == to) return;
+       fs::rename(from, to);
+       day.files[to] = day.files[from];
+       day.files.erase(from);
+       if (day.random.Chance()) day.Open(to);
+     }},
+    {"a program is deleted",
+     [](Day &day) {
+       const std::string program = TempPath("out/" + day.doc.GetTitle() + ".nc");
+       if (fs::exists(program)) fs::remove(program);
+     }},
+};
+
+TEST(Programs, AreReplacedAsTheBooksOfACarefulMachinistAllow) {
+  Random random;
+  for (int round = Trials(60); round > 0; --round) {
+    fs::remove_all(TempPath(""));
+    Day day(random);
+    for (int i = 0; i < 30 && !testing::Test::HasFailure(); ++i) {
+      const Event &event = kEvents[random.Int(0, std::size(kEvents) - 1)];
+      day.story += std::string(day.story.empty() ? "" : "; ") + event.name;
+      event.happen(day);
+    }
+    ASSERT_FALSE(testing::Test::HasFailure()) << day.story;
+  }
+}
+
+}  // namespace
