@@ -47,6 +47,8 @@
 #include <set>
 #include <stdexcept>
 
+#include "kits/hwtranslate/Sides.h"
+
 namespace {
 
 using Entity = Handle(Standard_Transient);
@@ -391,6 +393,7 @@ Source ReadIges(const std::string &path) {
   NoteIgesAttributes(*reader.IGESModel(), catalogue);
   Source source;
   catalogue.Collect(reader.OneShape(), {}, source.items);
+  FaceOutwards(source.items);
   std::set<const Standard_Transient *> hidden;
   if (anyShown) hidden = parts.AllOf(*parts.blanked);
   for (const Standard_Transient *entity : parts.AllOf(*parts.shown)) hidden.erase(entity);

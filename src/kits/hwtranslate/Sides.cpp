@@ -1,0 +1,282 @@
+#include "kits/hwtranslate/Sides.h"
+
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <BRepBndLib.hxx>
+#include <BRepBuilderAPI_Sewing.hxx>
+#include <BRepGProp.hxx>
+#include <BRepMesh_IncrementalMesh.hxx>
+#include <BRep_Tool.hxx>
+#include <Bnd_Box.hxx>
+#include <GProp_GProps.hxx>
+#include <Poly_Triangulation.hxx>
+#include <Standard_ErrorHandler.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopTools_DataMapOfShapeInteger.hxx>
+#include <TopoDS.hxx>
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <numbers>
+#include <set>
+
+#include "kits/opencascade/Helper.h"
+
+namespace {
+
+// Of the part's size: how far apart edges may lie that are one, and chords from their arc.
+constexpr double kSewing = 1e-4, kChord = 1e-3;
+constexpr double kAngle = 0.5;  // between chords
+
+// How open a solid may be: in parts of its volume (see Measure), and the sum of its normals in parts of its surface.
+constexpr double kMostOpen = 0.5, kMostOpenSurface = 0.1;
+
+constexpr rlimit kProcessorSeconds{60, 60};
+
+using Triangle = std::array<gp_XYZ, 3>;
+
+// Runs of faces, by their numbers.
+using Run = std::vector<int>;
+
+// Faces that hang together, and which of them were turned over so that they agree with the first.
+struct Body {
+  Run faces;
+  std::vector<bool> turned;
+  std::vector<Triangle> triangles;  // anticlockwise as seen from outside
+  Bnd_Box box;
+  double volume = 0, openness = 0, openSurface = 0;
+
+  bool AgreesInTheFile() const { return std::ranges::count(turned, true) == 0; }
+  bool IsClosed() const { return openness < kMostOpen * std::abs(volume); }
+  // What is open is taken for a solid only if it lacks little and its faces don't agree: else it may be a pocket or a
+  // bore.
+  bool IsSolid() const { return IsClosed() || (!AgreesInTheFile() && openSurface <= kMostOpenSurface); }
+};
+
+// About any point the moments of a closed surface are (V, 0, 0), (0, V, 0) and (0, 0, V), V being its volume, and its
+// normals, each as long as its triangle is large, add up to nothing.
+void Measure(Body &body) {
+  if (body.triangles.empty()) return;
+  for (const Triangle &triangle : body.triangles) {
+    for (const gp_XYZ &corner : triangle) body.box.Add(gp_Pnt(corner));
+  }
+  const gp_XYZ centre = (body.box.CornerMin().XYZ() + body.box.CornerMax().XYZ()) / 2;
+  gp_XYZ sum;
+  std::array<gp_XYZ, 3> moments;
+  double surface = 0;
+  for (const auto &[a, b, c] : body.triangles) {
+    const gp_XYZ normal = ((b - a) ^ (c - a)) / 2, middle = (a + b + c) / 3 - centre;
+    sum += normal;
+    surface += normal.Modulus();
+    for (const int axis : {0, 1, 2}) moments[axis] += normal * middle.Coord(axis + 1);
+  }
+  body.volume = (moments[0].X() + moments[1].Y() + moments[2].Z()) / 3;
+  body.openSurface = sum.Modulus() / surface;
+  body.openness = sum.Modulus() / 2 * std::sqrt(body.box.SquareExtent());
+  for (const int axis : {0, 1, 2}) {
+    moments[axis].SetCoord(axis + 1, moments[axis].Coord(axis + 1) - body.volume);
+    body.openness += moments[axis].Modulus();
+  }
+}
+
+// How often a closed body goes round a point, by the solid angles of its triangles: 1 inside, -1 if it faces inwards.
+int WindingAround(const gp_XYZ &point, const Body &body) {
+  if (body.box.IsOut(gp_Pnt(point))) return 0;
+  double angle = 0;
+  for (const Triangle &triangle : body.triangles) {
+    const gp_XYZ a = triangle[0] - point, b = triangle[1] - point, c = triangle[2] - point;
+    const double la = a.Modulus(), lb = b.Modulus(), lc = c.Modulus();
+    angle += 2 * std::atan2(a * (b ^ c), la * lb * lc + a * b * lc + b * c * la + c * a * lb);
+  }
+  return static_cast<int>(std::lround(angle / (4 * std::numbers::pi)));
+}
+
+class Sides {
+ public:
+  explicit Sides(const std::vector<TopoDS_Shape> &looseFaces) : faces(looseFaces) {
+    Bnd_Box box;
+    for (const TopoDS_Shape &face : faces) BRepBndLib::Add(face, box);
+    size = std::sqrt(box.SquareExtent());
+    for (const Run &run : RunsThatClose()) Sew(run);
+  }
+
+  // A 1 for each face that looks into its solid.
+  std::string Wrong() const {
+    std::string wrong(faces.size(), 0);
+    for (const Body &body : bodies) {
+      if (!body.IsSolid()) continue;
+      const bool isInsideOut = (body.volume < 0) != IsHollow(body);
+      for (std::size_t i = 0; i < body.faces.size(); ++i) wrong[body.faces[i]] = body.turned[i] != isInsideOut;
+    }
+    return wrong;
+  }
+
+ private:
+  struct Edge {
+    int face;
+    gp_XYZ centre;
+    double length;
+  };
+
+  std::vector<Edge> Edges() const {
+    std::vector<Edge> edges;
+    for (int face = 0; face < std::ssize(faces); ++face) {
+      for (TopExp_Explorer edge(faces[face], TopAbs_EDGE); edge.More(); edge.Next()) {
+        GProp_GProps line;
+        BRepGProp::LinearProperties(edge.Current(), line);
+        if (line.Mass() > kSewing * size) edges.push_back({face, line.CentreOfMass().XYZ(), line.Mass()});
+      }
+    }
+    return edges;
+  }
+
+  // For each face the numbers of its edges. Those that coincide, by their centre and length, have the same.
+  std::vector<std::vector<int>> EdgeNumbers() const {
+    std::vector<Edge> edges = Edges();
+    std::ranges::sort(edges, {}, [](const Edge &edge) { return edge.centre.X(); });
+    const double within = kSewing * size;
+    std::vector<int> numbers(edges.size(), -1);
+    std::vector<std::vector<int>> ofFaces(faces.size());
+    for (int i = 0; i < std::ssize(edges); ++i) {
+      if (numbers[i] < 0) numbers[i] = i;
+      ofFaces[edges[i].face].push_back(numbers[i]);
+      for (int j = i + 1; j < std::ssize(edges) && edges[j].centre.X() - edges[i].centre.X() <= within; ++j) {
+        const bool coincide = (edges[j].centre - edges[i].centre).Modulus() <= within &&
+                              std::abs(edges[j].length - edges[i].length) <= 2 * within;
+        if (coincide && numbers[j] < 0) numbers[j] = numbers[i];
+      }
+    }
+    return ofFaces;
+  }
+
+  // The faces of a solid follow each other in the file. Where solids touch, they would be sewn together, so each run
+  // ends where every edge has its second face.
+  std::vector<Run> RunsThatClose() const {
+    const std::vector<std::vector<int>> edges = EdgeNumbers();
+    std::map<int, int> uses;
+    for (const std::vector<int> &ofFace : edges) {
+      for (const int edge : ofFace) ++uses[edge];
+    }
+    std::vector<Run> runs;
+    std::set<int> open;
+    for (int face = 0; face < std::ssize(faces); ++face) {
+      if (open.empty()) runs.emplace_back();
+      runs.back().push_back(face);
+      for (const int edge : edges[face]) {
+        if (uses[edge] > 1 && open.erase(edge) == 0) open.insert(edge);
+      }
+    }
+    return runs;
+  }
+
+  void Sew(const Run &run) {
+    const Handle(BRepBuilderAPI_Sewing) sewing = new BRepBuilderAPI_Sewing(kSewing * size);
+    for (const int face : run) sewing->Add(faces[face]);
+    sewing->Perform();
+    const TopoDS_Shape &sewn = sewing->SewedShape();
+    BRepMesh_IncrementalMesh(sewn, kChord * size, false, kAngle);
+    TopTools_DataMapOfShapeInteger numbers;
+    for (const int face : run) {
+      const TopoDS_Shape found = sewing->IsModified(faces[face]) ? sewing->Modified(faces[face]) : faces[face];
+      if (!found.IsNull()) numbers.Bind(found, face);
+    }
+    for (TopExp_Explorer shell(sewn, TopAbs_SHELL); shell.More(); shell.Next()) AddBody(shell.Current(), numbers);
+    for (TopExp_Explorer face(sewn, TopAbs_FACE, TopAbs_SHELL); face.More(); face.Next())
+      AddBody(face.Current(), numbers);
+  }
+
+  // Within a shell all faces agree.
+  void AddBody(const TopoDS_Shape &shell, const TopTools_DataMapOfShapeInteger &numbers) {
+    Body &body = bodies.emplace_back();
+    bool firstTurned = false;
+    for (TopExp_Explorer face(shell, TopAbs_FACE); face.More(); face.Next()) {
+      const int *number = numbers.Seek(face.Current());
+      if (!number) continue;
+      const bool alongNormal = face.Current().Orientation() == TopAbs_FORWARD;
+      const bool turned = alongNormal != FacesAlongNormal(faces[*number]);
+      if (body.faces.empty()) firstTurned = turned;
+      body.faces.push_back(*number);
+      body.turned.push_back(turned != firstTurned);
+      AddTriangles(TopoDS::Face(face.Current()), alongNormal != firstTurned, body.triangles);
+    }
+    Measure(body);
+  }
+
+  // As main.cpp sends it.
+  static bool FacesAlongNormal(const TopoDS_Shape &face) {
+    const bool mirrored = face.Location().Transformation().VectorialPart().Determinant() < 0;
+    return (face.Orientation() == TopAbs_REVERSED) == mirrored;
+  }
+
+  static void AddTriangles(const TopoDS_Face &face, bool alongNormal, std::vector<Triangle> &triangles) {
+    TopLoc_Location place;
+    const Handle(Poly_Triangulation) mesh = BRep_Tool::Triangulation(face, place);
+    for (int i = 1; !mesh.IsNull() && i <= mesh->NbTriangles(); ++i) {
+      Triangle &triangle = triangles.emplace_back();
+      for (const int corner : {0, 1, 2}) {
+        triangle[corner] = mesh->Node(mesh->Triangle(i).Value(corner + 1)).Transformed(place).XYZ();
+      }
+      if (!alongNormal) std::swap(triangle[0], triangle[1]);
+    }
+  }
+
+  // In a solid, and facing the other way. What faces the same way is a part in its stock, say.
+  bool IsHollow(const Body &body) const {
+    if (!body.AgreesInTheFile() || !body.IsClosed()) return false;
+    int winding = 0;
+    for (const Body &other : bodies) {
+      if (&other == &body || !other.AgreesInTheFile() || !other.IsClosed()) continue;
+      winding += WindingAround(body.triangles.front().front(), other);
+    }
+    return winding * body.volume < 0;
+  }
+
+  const std::vector<TopoDS_Shape> &faces;
+  double size = 0;
+  std::vector<Body> bodies;
+};
+
+// In a process of its own: damaged faces may crash or stall the sewing, which also changes them.
+std::string WrongSides(const std::vector<TopoDS_Shape> &faces) {
+  int channel[2];
+  if (faces.empty() || pipe(channel) != 0) return {};
+  const pid_t child = fork();
+  if (child == 0) {
+    try {
+      OCC_CATCH_SIGNALS
+      helper_Confine();
+      setrlimit(RLIMIT_CPU, &kProcessorSeconds);
+      const std::string wrong = Sides(faces).Wrong();
+      std::FILE *const output = fdopen(channel[1], "w");
+      std::fwrite(wrong.data(), 1, wrong.size(), output);
+      std::fclose(output);
+    } catch (...) {
+    }
+    _exit(0);
+  }
+  close(channel[1]);
+  std::string wrong(faces.size(), 0);
+  std::FILE *const input = fdopen(channel[0], "r");
+  if (std::fread(wrong.data(), 1, wrong.size(), input) != wrong.size()) wrong.clear();
+  std::fclose(input);
+  if (child > 0) waitpid(child, nullptr, 0);
+  return wrong;
+}
+
+}  // namespace
+
+void FaceOutwards(std::vector<Item> &items) {
+  std::vector<TopoDS_Shape> faces;
+  std::vector<Item *> itemsOfFaces;
+  for (Item &item : items) {
+    if (item.shape.ShapeType() != TopAbs_FACE) continue;
+    faces.push_back(item.shape);
+    itemsOfFaces.push_back(&item);
+  }
+  const std::string wrong = WrongSides(faces);
+  for (std::size_t i = 0; i < wrong.size(); ++i) {
+    if (wrong[i]) itemsOfFaces[i]->shape.Reverse();
+  }
+}
