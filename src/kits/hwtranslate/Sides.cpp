@@ -4,6 +4,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <BRepAdaptor_Curve.hxx>
 #include <BRepBndLib.hxx>
 #include <BRepBuilderAPI_Sewing.hxx>
 #include <BRepGProp.hxx>
@@ -11,15 +12,18 @@
 #include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
 #include <GProp_GProps.hxx>
+#include <GeomLib_IsPlanarSurface.hxx>
 #include <Poly_Triangulation.hxx>
 #include <Standard_ErrorHandler.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_DataMapOfShapeInteger.hxx>
 #include <TopoDS.hxx>
+#include <TopoDS_Face.hxx>
 #include <algorithm>
 #include <cmath>
 #include <map>
 #include <numbers>
+#include <optional>
 #include <set>
 
 #include "kits/opencascade/Helper.h"
@@ -48,6 +52,7 @@ struct Body {
   Bnd_Box box;
   double volume = 0, openness = 0, openSurface = 0;
 
+  gp_XYZ Centre() const { return (box.CornerMin().XYZ() + box.CornerMax().XYZ()) / 2; }
   bool AgreesInTheFile() const { return std::ranges::count(turned, true) == 0; }
   bool IsClosed() const { return openness < kMostOpen * std::abs(volume); }
   // What is open is taken for a solid only if it lacks little and its faces don't agree: else it may be a pocket or a
@@ -62,7 +67,7 @@ void Measure(Body &body) {
   for (const Triangle &triangle : body.triangles) {
     for (const gp_XYZ &corner : triangle) body.box.Add(gp_Pnt(corner));
   }
-  const gp_XYZ centre = (body.box.CornerMin().XYZ() + body.box.CornerMax().XYZ()) / 2;
+  const gp_XYZ centre = body.Centre();
   gp_XYZ sum;
   std::array<gp_XYZ, 3> moments;
   double surface = 0;
@@ -81,14 +86,18 @@ void Measure(Body &body) {
   }
 }
 
-// How often a closed body goes round a point, by the solid angles of its triangles: 1 inside, -1 if it faces inwards.
-int WindingAround(const gp_XYZ &point, const Body &body) {
-  if (body.box.IsOut(gp_Pnt(point))) return 0;
+// How often one closed body goes round another, by the solid angles of its triangles: -1 if it faces inwards.
+int WindingAround(const Body &inner, const Body &outer) {
+  if (outer.box.IsOut(inner.box.CornerMin()) || outer.box.IsOut(inner.box.CornerMax())) return 0;
+  const gp_XYZ point = inner.Centre();
+  constexpr double kInPlane = 1e-9;
   double angle = 0;
-  for (const Triangle &triangle : body.triangles) {
+  for (const Triangle &triangle : outer.triangles) {
     const gp_XYZ a = triangle[0] - point, b = triangle[1] - point, c = triangle[2] - point;
     const double la = a.Modulus(), lb = b.Modulus(), lc = c.Modulus();
-    angle += 2 * std::atan2(a * (b ^ c), la * lb * lc + a * b * lc + b * c * la + c * a * lb);
+    const double height = a * (b ^ c), product = la * lb * lc;
+    if (std::abs(height) <= kInPlane * product) continue;
+    angle += 2 * std::atan2(height, product + a * b * lc + b * c * la + c * a * lb);
   }
   return static_cast<int>(std::lround(angle / (4 * std::numbers::pi)));
 }
@@ -176,7 +185,6 @@ class Sides {
     for (const int face : run) sewing->Add(faces[face]);
     sewing->Perform();
     const TopoDS_Shape &sewn = sewing->SewedShape();
-    BRepMesh_IncrementalMesh(sewn, kChord * size, false, kAngle);
     TopTools_DataMapOfShapeInteger numbers;
     for (const int face : run) {
       const TopoDS_Shape found = sewing->IsModified(faces[face]) ? sewing->Modified(faces[face]) : faces[face];
@@ -210,7 +218,37 @@ class Sides {
     return (face.Orientation() == TopAbs_REVERSED) == mirrored;
   }
 
-  static void AddTriangles(const TopoDS_Face &face, bool alongNormal, std::vector<Triangle> &triangles) {
+  void AddTriangles(const TopoDS_Face &face, bool alongNormal, std::vector<Triangle> &triangles) const {
+    const std::size_t first = triangles.size();
+    if (GeomLib_IsPlanarSurface(BRep_Tool::Surface(face), kSewing * size).IsPlanar()) {
+      AddFan(face, triangles);
+    } else {
+      AddMesh(face, triangles);
+    }
+    if (alongNormal) return;
+    for (std::size_t i = first; i < triangles.size(); ++i) std::swap(triangles[i][0], triangles[i][1]);
+  }
+
+  // From one point to all edges, some backwards: together they are the face. Meshing a plane with 900 holes takes 10 s.
+  static void AddFan(const TopoDS_Face &face, std::vector<Triangle> &triangles) {
+    constexpr int kSides = 16;  // of a curve
+    std::optional<gp_XYZ> centre;
+    for (TopExp_Explorer edge(face.Oriented(TopAbs_FORWARD), TopAbs_EDGE); edge.More(); edge.Next()) {
+      const BRepAdaptor_Curve curve(TopoDS::Edge(edge.Current()));
+      const double start = curve.FirstParameter(), end = curve.LastParameter();
+      const int sides = curve.GetType() == GeomAbs_Line ? 1 : kSides;
+      for (int i = 0; i < sides; ++i) {
+        gp_XYZ a = curve.Value(std::lerp(start, end, double(i) / sides)).XYZ();
+        gp_XYZ b = curve.Value(std::lerp(start, end, double(i + 1) / sides)).XYZ();
+        if (edge.Current().Orientation() == TopAbs_REVERSED) std::swap(a, b);
+        if (!centre) centre = a;
+        triangles.push_back({*centre, a, b});
+      }
+    }
+  }
+
+  void AddMesh(const TopoDS_Face &face, std::vector<Triangle> &triangles) const {
+    BRepMesh_IncrementalMesh(face, kChord * size, false, kAngle);
     TopLoc_Location place;
     const Handle(Poly_Triangulation) mesh = BRep_Tool::Triangulation(face, place);
     for (int i = 1; !mesh.IsNull() && i <= mesh->NbTriangles(); ++i) {
@@ -218,7 +256,6 @@ class Sides {
       for (const int corner : {0, 1, 2}) {
         triangle[corner] = mesh->Node(mesh->Triangle(i).Value(corner + 1)).Transformed(place).XYZ();
       }
-      if (!alongNormal) std::swap(triangle[0], triangle[1]);
     }
   }
 
@@ -228,7 +265,7 @@ class Sides {
     int winding = 0;
     for (const Body &other : bodies) {
       if (&other == &body || !other.AgreesInTheFile() || !other.IsClosed()) continue;
-      winding += WindingAround(body.triangles.front().front(), other);
+      winding += WindingAround(body, other);
     }
     return winding * body.volume < 0;
   }
