@@ -14,17 +14,19 @@
 #include <GProp_GProps.hxx>
 #include <GeomLib_IsPlanarSurface.hxx>
 #include <Poly_Triangulation.hxx>
-#include <Standard_ErrorHandler.hxx>
+#include <Standard_Failure.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_DataMapOfShapeInteger.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Face.hxx>
 #include <algorithm>
 #include <cmath>
+#include <csignal>
 #include <map>
 #include <numbers>
 #include <optional>
 #include <set>
+#include <span>
 
 #include "kits/opencascade/Helper.h"
 
@@ -50,7 +52,7 @@ struct Body {
   std::vector<bool> turned;
   std::vector<Triangle> triangles;  // anticlockwise as seen from outside
   Bnd_Box box;
-  double volume = 0, openness = 0, openSurface = 0;
+  double surface = 0, volume = 0, openness = 0, openSurface = 0;
 
   gp_XYZ Centre() const { return (box.CornerMin().XYZ() + box.CornerMax().XYZ()) / 2; }
   bool AgreesInTheFile() const { return std::ranges::count(turned, true) == 0; }
@@ -60,6 +62,18 @@ struct Body {
   bool IsSolid() const { return IsClosed() || (!AgreesInTheFile() && openSurface <= kMostOpenSurface); }
 };
 
+// The sum of the normals, each as long as its triangle is large, and that of their lengths.
+std::pair<gp_XYZ, double> AreaOf(std::span<const Triangle> triangles) {
+  gp_XYZ sum;
+  double lengths = 0;
+  for (const auto &[a, b, c] : triangles) {
+    const gp_XYZ normal = ((b - a) ^ (c - a)) / 2;
+    sum += normal;
+    lengths += normal.Modulus();
+  }
+  return {sum, lengths};
+}
+
 // About any point the moments of a closed surface are (V, 0, 0), (0, V, 0) and (0, 0, V), V being its volume, and its
 // normals, each as long as its triangle is large, add up to nothing.
 void Measure(Body &body) {
@@ -68,17 +82,14 @@ void Measure(Body &body) {
     for (const gp_XYZ &corner : triangle) body.box.Add(gp_Pnt(corner));
   }
   const gp_XYZ centre = body.Centre();
-  gp_XYZ sum;
+  const gp_XYZ sum = AreaOf(body.triangles).first;
   std::array<gp_XYZ, 3> moments;
-  double surface = 0;
   for (const auto &[a, b, c] : body.triangles) {
     const gp_XYZ normal = ((b - a) ^ (c - a)) / 2, middle = (a + b + c) / 3 - centre;
-    sum += normal;
-    surface += normal.Modulus();
     for (const int axis : {0, 1, 2}) moments[axis] += normal * middle.Coord(axis + 1);
   }
   body.volume = (moments[0].X() + moments[1].Y() + moments[2].Z()) / 3;
-  body.openSurface = sum.Modulus() / surface;
+  body.openSurface = sum.Modulus() / body.surface;
   body.openness = sum.Modulus() / 2 * std::sqrt(body.box.SquareExtent());
   for (const int axis : {0, 1, 2}) {
     moments[axis].SetCoord(axis + 1, moments[axis].Coord(axis + 1) - body.volume);
@@ -102,13 +113,22 @@ int WindingAround(const Body &inner, const Body &outer) {
   return static_cast<int>(std::lround(angle / (4 * std::numbers::pi)));
 }
 
+// One damaged face must not keep the others from being judged.
+template <class Work>
+void Try(Work &&work) {
+  try {
+    work();
+  } catch (const Standard_Failure &) {
+  }
+}
+
 class Sides {
  public:
   explicit Sides(const std::vector<TopoDS_Shape> &looseFaces) : faces(looseFaces) {
     Bnd_Box box;
     for (const TopoDS_Shape &face : faces) BRepBndLib::Add(face, box);
     size = std::sqrt(box.SquareExtent());
-    for (const Run &run : RunsThatClose()) Sew(run);
+    for (const Run &run : RunsThatClose()) Try([&] { Sew(run); });
   }
 
   // A 1 for each face that looks into its solid.
@@ -134,7 +154,7 @@ class Sides {
     for (int face = 0; face < std::ssize(faces); ++face) {
       for (TopExp_Explorer edge(faces[face], TopAbs_EDGE); edge.More(); edge.Next()) {
         GProp_GProps line;
-        BRepGProp::LinearProperties(edge.Current(), line);
+        Try([&] { BRepGProp::LinearProperties(edge.Current(), line); });
         if (line.Mass() > kSewing * size) edges.push_back({face, line.CentreOfMass().XYZ(), line.Mass()});
       }
     }
@@ -207,7 +227,7 @@ class Sides {
       if (body.faces.empty()) firstTurned = turned;
       body.faces.push_back(*number);
       body.turned.push_back(turned != firstTurned);
-      AddTriangles(TopoDS::Face(face.Current()), alongNormal != firstTurned, body.triangles);
+      Try([&] { AddTriangles(TopoDS::Face(face.Current()), alongNormal != firstTurned, body); });
     }
     Measure(body);
   }
@@ -218,15 +238,18 @@ class Sides {
     return (face.Orientation() == TopAbs_REVERSED) == mirrored;
   }
 
-  void AddTriangles(const TopoDS_Face &face, bool alongNormal, std::vector<Triangle> &triangles) const {
-    const std::size_t first = triangles.size();
-    if (GeomLib_IsPlanarSurface(BRep_Tool::Surface(face), kSewing * size).IsPlanar()) {
+  void AddTriangles(const TopoDS_Face &face, bool alongNormal, Body &body) const {
+    const bool isPlane = GeomLib_IsPlanarSurface(BRep_Tool::Surface(face), kSewing * size).IsPlanar();
+    std::vector<Triangle> triangles;
+    if (isPlane) {
       AddFan(face, triangles);
     } else {
       AddMesh(face, triangles);
     }
-    if (alongNormal) return;
-    for (std::size_t i = first; i < triangles.size(); ++i) std::swap(triangles[i][0], triangles[i][1]);
+    const auto [normal, area] = AreaOf(triangles);
+    body.surface += isPlane ? normal.Modulus() : area;
+    for (const auto &[a, b, c] : triangles)
+      body.triangles.push_back(alongNormal ? Triangle{a, b, c} : Triangle{b, a, c});
   }
 
   // From one point to all edges, some backwards: together they are the face. Meshing a plane with 900 holes takes 10 s.
@@ -281,8 +304,8 @@ std::string WrongSides(const std::vector<TopoDS_Shape> &faces) {
   if (faces.empty() || pipe(channel) != 0) return {};
   const pid_t child = fork();
   if (child == 0) {
+    for (const int crash : {SIGSEGV, SIGBUS, SIGFPE, SIGILL}) std::signal(crash, SIG_DFL);
     try {
-      OCC_CATCH_SIGNALS
       helper_Confine();
       setrlimit(RLIMIT_CPU, &kProcessorSeconds);
       const std::string wrong = Sides(faces).Wrong();
