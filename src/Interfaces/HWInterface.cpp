@@ -52,6 +52,24 @@ void ScaleCurves(double scale, CurveSet &set) {
   for (NurbsCurveRecord &record : set.nurbsCurves) N_cursca(record.curve, {scale, scale, scale});
 }
 
+// Of a closed surface the normals, each as long as its triangle is large, add up to nothing. Those of sound solids come
+// to less than a hundredth, as neighbours are faceted each by itself.
+bool Closes(const Geom &geom) {
+  constexpr double kMostOpen = 0.02;
+  Vec3 sum;
+  double surface = 0;
+  for (const Owned<Mesh> &mesh : geom.meshes) {
+    for (const MeshTriangle &triangle : mesh->triangles) {
+      if (!triangle.IsLive()) continue;
+      const Triangle c = mesh_GetTriangleCorners(triangle);
+      const Vec3 normal = Cross(c[1] - c[0], c[2] - c[0]);
+      sum += normal;
+      surface += Length(normal);
+    }
+  }
+  return Length(sum) <= kMostOpen * surface;
+}
+
 }  // namespace
 
 void HWInterface_ConvertCurves(std::vector<HwNlibPoint> points, std::vector<HwNlibCurve> curves, CurveSet &set,
@@ -116,6 +134,7 @@ Status HWInterface_FacetAll(double tolerance, HWImport &import) {
   if (import.surfaces) {
     QX_TRY(HWInterface_FacetFaces(tolerance, *import.surfaces, import.surfaceAttributes));
     import.missingFaces = import.surfaces->missingFaces;
+    if (import.missingFaces == 0 && import.onlySolids && !Closes(*import.surfaces)) import.missingFaces = 1;
   }
   if (import.missingFaces > 0) appsup_LogWrite(text_Format("%d faces missing", import.missingFaces));
   return Status::Ok;
@@ -125,6 +144,7 @@ Status HWInterface_CreateObjects(HwNlibModel model, HWContent content, bool metr
                                  HWImport &import) {
   HWImport made;
   made.lostPlaces = model.lostPlaces > 0;
+  made.onlySolids = model.onlySolids;
   if (content != HWContent::Curves) made.missingFaces = model.lostFaces;
   if (content != HWContent::Curves && !model.trimmedSurfaces.empty()) {
     Geom &geom = *(made.surfaces = geom_Create(metric, GeomSource::Built));

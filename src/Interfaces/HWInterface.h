@@ -16,6 +16,7 @@ struct HWImport {
   Owned<CurveSet> curves;
   ImportAttributes surfaceAttributes, curveAttributes;
   int missingFaces = 0;     // the tool would cut there: tell the user "%d faces missing"
+  bool onlySolids = false;  // then the meshes close, or a face is missing or wrong
   bool lostPlaces = false;  // a unit, a placement or a file that it names was not followed
 };
 

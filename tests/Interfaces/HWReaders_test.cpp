@@ -1,4 +1,5 @@
 #include <map>
+#include <regex>
 
 #include "Interfaces/HWIGESInterface.h"
 #include "Interfaces/cadfiles.h"
@@ -10,6 +11,7 @@
 #include "support/check.h"
 #include "support/damage.h"
 #include "support/files.h"
+#include "support/random.h"
 
 namespace {
 
@@ -48,6 +50,46 @@ void ExpectRecord(const RhinoObjectInfo &record, RgbColor color, int level, cons
   EXPECT_EQ(record.color, color) << name;
   EXPECT_EQ(record.level, level) << name;
   EXPECT_EQ(record.name, name);
+}
+
+// A parallelogram that faces along the cross product of its sides.
+IgesEntity Side(const Vec3 &corner, const Vec3 &first, const Vec3 &second) {
+  IgesEntity patch = IgesPatch({}, {1, 1});
+  auto number = patch.parameters.end() - 16;
+  for (const Vec3 &point : {corner, corner + first, corner + second, corner + first + second}) {
+    for (const int axis : {0, 1, 2}) *number++ = point[axis];
+  }
+  return patch;
+}
+
+// Which of 3 x 3 equal columns are full, so that a plate can have a window.
+using Columns = std::array<std::string_view, 3>;
+constexpr Columns kBlock{"...", ".#.", "..."}, kWindow{"###", "#.#", "###"};
+
+// Their loose sides, seen from outside; the top comes last.
+std::vector<IgesEntity> SidesOf(const Columns &columns, const Vec3 &low, const Vec3 &size) {
+  std::vector<IgesEntity> sides, tops;
+  const auto isFull = [&](int i, int j) { return i >= 0 && i < 3 && j >= 0 && j < 3 && columns[i][j] == '#'; };
+  const Vec3 x = kAxisX * size.x, y = kAxisY * size.y, z = kAxisZ * size.z;
+  for (const int i : {0, 1, 2}) {
+    for (const int j : {0, 1, 2}) {
+      if (!isFull(i, j)) continue;
+      const Vec3 corner = low + x * i + y * j;
+      sides.push_back(Side(corner, y, x));
+      if (!isFull(i - 1, j)) sides.push_back(Side(corner, z, y));
+      if (!isFull(i + 1, j)) sides.push_back(Side(corner + x, y, z));
+      if (!isFull(i, j - 1)) sides.push_back(Side(corner, x, z));
+      if (!isFull(i, j + 1)) sides.push_back(Side(corner + y, z, x));
+      tops.push_back(Side(corner + z, x, y));
+    }
+  }
+  sides.insert(sides.end(), tops.begin(), tops.end());
+  return sides;
+}
+
+void TurnOver(IgesEntity &side) {
+  const auto second = side.parameters.end() - 13;  // of four corners, before the four limits of the parameters
+  std::swap_ranges(second, second + 3, second + 3);
 }
 
 class RealFile : public testing::TestWithParam<int> {};
@@ -111,6 +153,45 @@ TEST(HWReaders, IgesComesInItsFamilyOfUnitsWithItsAttributes) {
     EXPECT_NEAR(trace_GetLength(*traces[1]), 5 * scale, 1e-6);
     ExpectRecord(part.curveAttributes.at(0), {0, 255, 0}, 0, "");
     ExpectRecord(part.curveAttributes.at(1), {0, 0, 255}, 9, "EDGE");
+  }
+}
+
+TEST(HWReaders, SolidsOfLooseIgesFacesFaceOutwards) {
+  Random random;
+  for (int trial = 0; trial < Trials(6); ++trial) {
+    const Vec3 size{random.Real(5, 50), random.Real(5, 50), random.Real(2, 50)};
+    const double turned = random.Int(0, 2) / 2.0;
+    std::vector<IgesEntity> sides;
+    double volume = 0;
+    for (int solid = 0; solid < 3; ++solid) {  // each touches the one before
+      const Columns &columns = random.Chance() ? kBlock : kWindow;
+      const std::vector<IgesEntity> own = SidesOf(columns, kAxisZ * (solid * size.z), size);
+      sides.insert(sides.end(), own.begin(), own.end());
+      volume += (columns == kBlock ? 1 : 8) * size.x * size.y * size.z;
+    }
+    for (IgesEntity &side : sides) {
+      if (random.Chance(turned)) TurnOver(side);
+    }
+    CadPart part;
+    ASSERT_OK(ReadText("solids.igs", IgesFileOf(2, "MM", sides), part));
+    EXPECT_NEAR(FactsOf(*part.surfaces).volume, volume, 1e-6 * volume) << trial;
+  }
+}
+
+TEST(HWReaders, OpenIgesSurfacesAndHollowsKeepTheirSides) {
+  Random random;
+  const Vec3 size{40, 30, random.Real(5, 300)};
+  const Vec3 low{-1.5 * size.x, -1.5 * size.y, -size.z / 2};
+  std::vector<IgesEntity> pocket = SidesOf(kBlock, low, size);
+  for (IgesEntity &side : pocket) TurnOver(side);
+  std::vector<IgesEntity> hollow = SidesOf(kBlock, low * 2, size * 2);
+  hollow.insert(hollow.end(), pocket.begin(), pocket.end());
+  pocket.pop_back();
+  const double volume = size.x * size.y * size.z;
+  for (const auto &[sides, expected] : {std::pair(pocket, -volume * 5 / 6), std::pair(hollow, volume * 7)}) {
+    CadPart part;
+    ASSERT_OK(ReadText("open.igs", IgesFileOf(2, "MM", sides), part));
+    EXPECT_NEAR(FactsOf(*part.surfaces).volume, expected, 1e-6 * volume);
   }
 }
 
@@ -185,6 +266,20 @@ TEST(HWReaders, NoFaceIsLostWithoutAWord) {
     CadPart part;
     if (ReadText("bad.stp", text.replace(text.find(good), good.size(), bad), part) != Status::Ok) continue;
     EXPECT_TRUE(part.surfaceAttributes.size() == 6 || part.missingFaces > 0) << bad;
+  }
+}
+
+TEST(HWReaders, OnlySolidsOfStepHaveToClose) {
+  const std::string solid = std::regex_replace(StepCube(10), std::regex("#111=.*\n|#111,"), "");
+  std::string surface = std::regex_replace(solid, std::regex("CLOSED_SHELL"), "OPEN_SHELL");
+  surface = std::regex_replace(surface, std::regex("FACETED_BREP_SHAPE"), "MANIFOLD_SURFACE_SHAPE");
+  surface =
+      std::regex_replace(surface, std::regex(R"(FACETED_BREP\('',(#\d+)\))"), "SHELL_BASED_SURFACE_MODEL('',($1))");
+  for (const auto &[text, missing] : {std::pair(solid, 1), std::pair(surface, 0)}) {
+    CadPart part;
+    ASSERT_OK(ReadText("open.stp", text, part));
+    EXPECT_EQ(geom_CountMeshes(*part.surfaces), 5);
+    EXPECT_EQ(part.missingFaces, missing);
   }
 }
 

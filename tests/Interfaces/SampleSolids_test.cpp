@@ -69,6 +69,17 @@ TEST(SampleSolids, ASlottedPlateOpensAtEveryTolerance) {
   }
 }
 
+TEST(SampleSolids, LooseFacesFaceOutwardsAndWrongOnesAreTold) {
+  if (!util_FileExists(SolidPath("fins.igs"))) GTEST_SKIP() << "the samples are absent";
+  constexpr double kCubicInches = 3.1361;
+  CadPart fins, lugs;
+  ASSERT_OK(ReadCadPart(SolidPath("fins.igs"), kTolerance, fins));
+  EXPECT_NEAR(FactsOf(*fins.surfaces).volume, kCubicInches, 1e-4 * kCubicInches);
+  EXPECT_EQ(fins.missingFaces, 0);
+  ASSERT_OK(ReadCadPart(SolidPath("lugs.step"), kTolerance, lugs));
+  EXPECT_EQ(lugs.missingFaces, 1);
+}
+
 // A point of a curve a metre away would otherwise cost half a minute.
 TEST(SampleSolids, AWrongNumberIsFoundSoon) {
   if (!util_FileExists(SolidPath("ball.x_t"))) GTEST_SKIP() << "the samples are absent";

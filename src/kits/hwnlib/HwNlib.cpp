@@ -31,7 +31,8 @@ Status ReadLosses(InputFile &message, HwNlibModel &model) {
   int faces = 0;
   QX_TRY(ReadNumber(message, faces));
   model.lostFaces += faces;
-  return ReadNumber(message, model.lostPlaces);
+  QX_TRY(ReadNumber(message, model.lostPlaces));
+  return archive_ReadFlag(model.onlySolids, message);
 }
 
 Status ReadAnswer(ChildProcess &translator, double patience, HwProgressTrackerInterface *tracker, HwNlibModel &model) {

@@ -45,8 +45,9 @@ struct HwNlibModel {
   std::vector<HwNlibPoint> points;
   std::vector<HwNlibCurve> curves;
   std::vector<HwNlibTrimmedSurface> trimmedSurfaces;
-  int lostFaces = 0;   // at least so many of the file's are not here
-  int lostPlaces = 0;  // units, placements and files it names that were not followed: what is here may be wrong
+  int lostFaces = 0;        // at least so many of the file's are not here
+  int lostPlaces = 0;       // units, placements and files it names that were not followed: what is here may be wrong
+  bool onlySolids = false;  // STEP: all faces belong to solids, so they close if they are sound
 };
 
 class HwProgressTrackerInterface {

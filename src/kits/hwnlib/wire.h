@@ -16,5 +16,6 @@ enum class HwMessage : std::int32_t {
   Point = 2,  // attributes, x, y, z
   Curve = 3,  // attributes, curve
   Face = 4,   // attributes, surface, list of loops: each a list of curves of the parameter plane, in order
-  End = 5,    // faces lost, places lost (both int32). An answer without it is worth nothing.
+  End = 5,    // faces lost, places lost, whether all faces belong to solids (int32). An answer without it is worth
+              // nothing.
 };

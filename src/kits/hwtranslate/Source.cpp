@@ -21,8 +21,12 @@
 #include <StepRepr_Representation.hxx>
 #include <StepRepr_RepresentationContext.hxx>
 #include <StepShape_ConnectedFaceSet.hxx>
+#include <StepShape_FaceBasedSurfaceModel.hxx>
 #include <StepShape_FaceSurface.hxx>
+#include <StepShape_GeometricCurveSet.hxx>
 #include <StepShape_ManifoldSolidBrep.hxx>
+#include <StepShape_OpenShell.hxx>
+#include <StepShape_ShellBasedSurfaceModel.hxx>
 #include <StepVisual_LayeredItem.hxx>
 #include <StepVisual_PresentationLayerAssignment.hxx>
 #include <TColStd_HSequenceOfTransient.hxx>
@@ -46,6 +50,8 @@
 #include <map>
 #include <set>
 #include <stdexcept>
+
+#include "kits/hwtranslate/Sides.h"
 
 namespace {
 
@@ -227,6 +233,22 @@ void CountStepLosses(const STEPCAFControl_Reader &reader, const Catalogue &catal
   if (source.lostFaces == 0) source.lostPlaces = std::max<int>(source.lostPlaces, hasUnresolved);
 }
 
+bool IsStepSurface(const Entity &entity) {
+  return entity->IsKind(STANDARD_TYPE(StepShape_OpenShell)) ||
+         entity->IsKind(STANDARD_TYPE(StepShape_ShellBasedSurfaceModel)) ||
+         entity->IsKind(STANDARD_TYPE(StepShape_FaceBasedSurfaceModel)) ||
+         (entity->IsKind(STANDARD_TYPE(StepShape_GeometricSet)) &&
+          !entity->IsKind(STANDARD_TYPE(StepShape_GeometricCurveSet)));
+}
+
+// By what the file says. Where a solid isn't closed, OpenCASCADE makes a mere surface of it.
+bool HoldsOnlySolids(const Interface_InterfaceModel &model) {
+  for (int i = 1; i <= model.NbEntities(); ++i) {
+    if (IsStepSurface(model.Value(i))) return false;
+  }
+  return true;
+}
+
 // IGES.
 
 bool IsIgesFace(const Entity &entity) {
@@ -378,6 +400,7 @@ Source ReadStep(const std::string &path) {
     catalogue.Collect(XCAFDoc_ShapeTool::GetShape(root), {}, source.items);
   }
   CountStepLosses(reader, catalogue, source);
+  source.onlySolids = HoldsOnlySolids(*session.Model());
   return source;
 }
 
@@ -391,6 +414,7 @@ Source ReadIges(const std::string &path) {
   NoteIgesAttributes(*reader.IGESModel(), catalogue);
   Source source;
   catalogue.Collect(reader.OneShape(), {}, source.items);
+  FaceOutwards(source.items);
   std::set<const Standard_Transient *> hidden;
   if (anyShown) hidden = parts.AllOf(*parts.blanked);
   for (const Standard_Transient *entity : parts.AllOf(*parts.shown)) hidden.erase(entity);

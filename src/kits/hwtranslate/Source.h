@@ -26,6 +26,7 @@ struct Source {
   std::vector<Item> items;
   double scale = 1;  // from the shapes' millimetres to the unit of the answer
   int lostFaces = 0, lostPlaces = 0;
+  bool onlySolids = false;  // as the file says: no face is loose or of an open surface
 };
 
 Source ReadStep(const std::string &path);

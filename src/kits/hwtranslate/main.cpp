@@ -78,7 +78,7 @@ class Translator {
     for (const Item &item : source.items) {
       if (!TryToSend(item) && item.shape.ShapeType() == TopAbs_FACE) ++lost;
     }
-    answer.Send(HwMessage::End, lost, std::int32_t{source.lostPlaces});
+    answer.Send(HwMessage::End, lost, std::int32_t{source.lostPlaces}, std::int32_t{source.onlySolids});
   }
 
  private:

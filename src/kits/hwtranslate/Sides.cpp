@@ -1,0 +1,342 @@
+#include "kits/hwtranslate/Sides.h"
+
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <BRepAdaptor_Curve.hxx>
+#include <BRepBndLib.hxx>
+#include <BRepBuilderAPI_Sewing.hxx>
+#include <BRepGProp.hxx>
+#include <BRepMesh_IncrementalMesh.hxx>
+#include <BRep_Tool.hxx>
+#include <Bnd_Box.hxx>
+#include <GProp_GProps.hxx>
+#include <GeomLib_IsPlanarSurface.hxx>
+#include <Poly_Triangulation.hxx>
+#include <Standard_Failure.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopTools_DataMapOfShapeInteger.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Face.hxx>
+#include <algorithm>
+#include <cmath>
+#include <csignal>
+#include <map>
+#include <numbers>
+#include <optional>
+#include <set>
+#include <span>
+
+#include "kits/opencascade/Helper.h"
+
+namespace {
+
+// Of the part's size: how far apart edges may lie that are one, and chords from their arc.
+constexpr double kSewing = 1e-4, kChord = 1e-3;
+constexpr double kAngle = 0.5;  // between chords
+
+// How open a solid may be: in parts of its volume (see Measure), and the sum of its normals in parts of its surface.
+constexpr double kMostOpen = 0.5, kMostOpenSurface = 0.1;
+
+constexpr rlimit kProcessorSeconds{60, 60};
+
+using Triangle = std::array<gp_XYZ, 3>;
+
+// Runs of faces, by their numbers.
+using Run = std::vector<int>;
+
+// Faces that hang together, and which of them were turned over so that they agree with the first.
+struct Body {
+  Run faces;
+  std::vector<bool> turned;
+  std::vector<Triangle> triangles;  // anticlockwise as seen from outside
+  Bnd_Box box;
+  double surface = 0, volume = 0, openness = 0, openSurface = 0;
+
+  gp_XYZ Centre() const { return (box.CornerMin().XYZ() + box.CornerMax().XYZ()) / 2; }
+  bool AgreesInTheFile() const { return std::ranges::count(turned, true) == 0; }
+  bool IsClosed() const { return openness < kMostOpen * std::abs(volume); }
+  // What is open is taken for a solid only if it lacks little and its faces don't agree: else it may be a pocket or a
+  // bore.
+  bool IsSolid() const { return IsClosed() || (!AgreesInTheFile() && openSurface <= kMostOpenSurface); }
+};
+
+// The sum of the normals, each as long as its triangle is large, and that of their lengths.
+std::pair<gp_XYZ, double> AreaOf(std::span<const Triangle> triangles) {
+  gp_XYZ sum;
+  double lengths = 0;
+  for (const auto &[a, b, c] : triangles) {
+    const gp_XYZ normal = ((b - a) ^ (c - a)) / 2;
+    sum += normal;
+    lengths += normal.Modulus();
+  }
+  return {sum, lengths};
+}
+
+// About any point the moments of a closed surface are (V, 0, 0), (0, V, 0) and (0, 0, V), V being its volume, and its
+// normals, each as long as its triangle is large, add up to nothing.
+void Measure(Body &body) {
+  if (body.triangles.empty()) return;
+  for (const Triangle &triangle : body.triangles) {
+    for (const gp_XYZ &corner : triangle) body.box.Add(gp_Pnt(corner));
+  }
+  const gp_XYZ centre = body.Centre();
+  const gp_XYZ sum = AreaOf(body.triangles).first;
+  std::array<gp_XYZ, 3> moments;
+  for (const auto &[a, b, c] : body.triangles) {
+    const gp_XYZ normal = ((b - a) ^ (c - a)) / 2, middle = (a + b + c) / 3 - centre;
+    for (const int axis : {0, 1, 2}) moments[axis] += normal * middle.Coord(axis + 1);
+  }
+  body.volume = (moments[0].X() + moments[1].Y() + moments[2].Z()) / 3;
+  body.openSurface = sum.Modulus() / body.surface;
+  body.openness = sum.Modulus() / 2 * std::sqrt(body.box.SquareExtent());
+  for (const int axis : {0, 1, 2}) {
+    moments[axis].SetCoord(axis + 1, moments[axis].Coord(axis + 1) - body.volume);
+    body.openness += moments[axis].Modulus();
+  }
+}
+
+// How often one closed body goes round another, by the solid angles of its triangles: -1 if it faces inwards.
+int WindingAround(const Body &inner, const Body &outer) {
+  if (outer.box.IsOut(inner.box.CornerMin()) || outer.box.IsOut(inner.box.CornerMax())) return 0;
+  const gp_XYZ point = inner.Centre();
+  constexpr double kInPlane = 1e-9;
+  double angle = 0;
+  for (const Triangle &triangle : outer.triangles) {
+    const gp_XYZ a = triangle[0] - point, b = triangle[1] - point, c = triangle[2] - point;
+    const double la = a.Modulus(), lb = b.Modulus(), lc = c.Modulus();
+    const double height = a * (b ^ c), product = la * lb * lc;
+    if (std::abs(height) <= kInPlane * product) continue;
+    angle += 2 * std::atan2(height, product + a * b * lc + b * c * la + c * a * lb);
+  }
+  return static_cast<int>(std::lround(angle / (4 * std::numbers::pi)));
+}
+
+// One damaged face must not keep the others from being judged.
+template <class Work>
+void Try(Work &&work) {
+  try {
+    work();
+  } catch (const Standard_Failure &) {
+  }
+}
+
+class Sides {
+ public:
+  explicit Sides(const std::vector<TopoDS_Shape> &looseFaces) : faces(looseFaces) {
+    Bnd_Box box;
+    for (const TopoDS_Shape &face : faces) BRepBndLib::Add(face, box);
+    size = std::sqrt(box.SquareExtent());
+    for (const Run &run : RunsThatClose()) Try([&] { Sew(run); });
+  }
+
+  // A 1 for each face that looks into its solid.
+  std::string Wrong() const {
+    std::string wrong(faces.size(), 0);
+    for (const Body &body : bodies) {
+      if (!body.IsSolid()) continue;
+      const bool isInsideOut = (body.volume < 0) != IsHollow(body);
+      for (std::size_t i = 0; i < body.faces.size(); ++i) wrong[body.faces[i]] = body.turned[i] != isInsideOut;
+    }
+    return wrong;
+  }
+
+ private:
+  struct Edge {
+    int face;
+    gp_XYZ centre;
+    double length;
+  };
+
+  std::vector<Edge> Edges() const {
+    std::vector<Edge> edges;
+    for (int face = 0; face < std::ssize(faces); ++face) {
+      for (TopExp_Explorer edge(faces[face], TopAbs_EDGE); edge.More(); edge.Next()) {
+        GProp_GProps line;
+        Try([&] { BRepGProp::LinearProperties(edge.Current(), line); });
+        if (line.Mass() > kSewing * size) edges.push_back({face, line.CentreOfMass().XYZ(), line.Mass()});
+      }
+    }
+    return edges;
+  }
+
+  // For each face the numbers of its edges. Those that coincide, by their centre and length, have the same.
+  std::vector<std::vector<int>> EdgeNumbers() const {
+    std::vector<Edge> edges = Edges();
+    std::ranges::sort(edges, {}, [](const Edge &edge) { return edge.centre.X(); });
+    const double within = kSewing * size;
+    std::vector<int> numbers(edges.size(), -1);
+    std::vector<std::vector<int>> ofFaces(faces.size());
+    for (int i = 0; i < std::ssize(edges); ++i) {
+      if (numbers[i] < 0) numbers[i] = i;
+      ofFaces[edges[i].face].push_back(numbers[i]);
+      for (int j = i + 1; j < std::ssize(edges) && edges[j].centre.X() - edges[i].centre.X() <= within; ++j) {
+        const bool coincide = (edges[j].centre - edges[i].centre).Modulus() <= within &&
+                              std::abs(edges[j].length - edges[i].length) <= 2 * within;
+        if (coincide && numbers[j] < 0) numbers[j] = numbers[i];
+      }
+    }
+    return ofFaces;
+  }
+
+  // The faces of a solid follow each other in the file. Where solids touch, they would be sewn together, so each run
+  // ends where every edge has its second face.
+  std::vector<Run> RunsThatClose() const {
+    const std::vector<std::vector<int>> edges = EdgeNumbers();
+    std::map<int, int> uses;
+    for (const std::vector<int> &ofFace : edges) {
+      for (const int edge : ofFace) ++uses[edge];
+    }
+    std::vector<Run> runs;
+    std::set<int> open;
+    for (int face = 0; face < std::ssize(faces); ++face) {
+      if (open.empty()) runs.emplace_back();
+      runs.back().push_back(face);
+      for (const int edge : edges[face]) {
+        if (uses[edge] > 1 && open.erase(edge) == 0) open.insert(edge);
+      }
+    }
+    return runs;
+  }
+
+  void Sew(const Run &run) {
+    const Handle(BRepBuilderAPI_Sewing) sewing = new BRepBuilderAPI_Sewing(kSewing * size);
+    for (const int face : run) sewing->Add(faces[face]);
+    sewing->Perform();
+    const TopoDS_Shape &sewn = sewing->SewedShape();
+    TopTools_DataMapOfShapeInteger numbers;
+    for (const int face : run) {
+      const TopoDS_Shape found = sewing->IsModified(faces[face]) ? sewing->Modified(faces[face]) : faces[face];
+      if (!found.IsNull()) numbers.Bind(found, face);
+    }
+    for (TopExp_Explorer shell(sewn, TopAbs_SHELL); shell.More(); shell.Next()) AddBody(shell.Current(), numbers);
+    for (TopExp_Explorer face(sewn, TopAbs_FACE, TopAbs_SHELL); face.More(); face.Next())
+      AddBody(face.Current(), numbers);
+  }
+
+  // Within a shell all faces agree.
+  void AddBody(const TopoDS_Shape &shell, const TopTools_DataMapOfShapeInteger &numbers) {
+    Body &body = bodies.emplace_back();
+    bool firstTurned = false;
+    for (TopExp_Explorer face(shell, TopAbs_FACE); face.More(); face.Next()) {
+      const int *number = numbers.Seek(face.Current());
+      if (!number) continue;
+      const bool alongNormal = face.Current().Orientation() == TopAbs_FORWARD;
+      const bool turned = alongNormal != FacesAlongNormal(faces[*number]);
+      if (body.faces.empty()) firstTurned = turned;
+      body.faces.push_back(*number);
+      body.turned.push_back(turned != firstTurned);
+      Try([&] { AddTriangles(TopoDS::Face(face.Current()), alongNormal != firstTurned, body); });
+    }
+    Measure(body);
+  }
+
+  // As main.cpp sends it.
+  static bool FacesAlongNormal(const TopoDS_Shape &face) {
+    const bool mirrored = face.Location().Transformation().VectorialPart().Determinant() < 0;
+    return (face.Orientation() == TopAbs_REVERSED) == mirrored;
+  }
+
+  void AddTriangles(const TopoDS_Face &face, bool alongNormal, Body &body) const {
+    const bool isPlane = GeomLib_IsPlanarSurface(BRep_Tool::Surface(face), kSewing * size).IsPlanar();
+    std::vector<Triangle> triangles;
+    if (isPlane) {
+      AddFan(face, triangles);
+    } else {
+      AddMesh(face, triangles);
+    }
+    const auto [normal, area] = AreaOf(triangles);
+    body.surface += isPlane ? normal.Modulus() : area;
+    for (const auto &[a, b, c] : triangles)
+      body.triangles.push_back(alongNormal ? Triangle{a, b, c} : Triangle{b, a, c});
+  }
+
+  // From one point to all edges, some backwards: together they are the face. Meshing a plane with 900 holes takes 10 s.
+  static void AddFan(const TopoDS_Face &face, std::vector<Triangle> &triangles) {
+    constexpr int kSides = 16;  // of a curve
+    std::optional<gp_XYZ> centre;
+    for (TopExp_Explorer edge(face.Oriented(TopAbs_FORWARD), TopAbs_EDGE); edge.More(); edge.Next()) {
+      const BRepAdaptor_Curve curve(TopoDS::Edge(edge.Current()));
+      const double start = curve.FirstParameter(), end = curve.LastParameter();
+      const int sides = curve.GetType() == GeomAbs_Line ? 1 : kSides;
+      for (int i = 0; i < sides; ++i) {
+        gp_XYZ a = curve.Value(std::lerp(start, end, double(i) / sides)).XYZ();
+        gp_XYZ b = curve.Value(std::lerp(start, end, double(i + 1) / sides)).XYZ();
+        if (edge.Current().Orientation() == TopAbs_REVERSED) std::swap(a, b);
+        if (!centre) centre = a;
+        triangles.push_back({*centre, a, b});
+      }
+    }
+  }
+
+  void AddMesh(const TopoDS_Face &face, std::vector<Triangle> &triangles) const {
+    BRepMesh_IncrementalMesh(face, kChord * size, false, kAngle);
+    TopLoc_Location place;
+    const Handle(Poly_Triangulation) mesh = BRep_Tool::Triangulation(face, place);
+    for (int i = 1; !mesh.IsNull() && i <= mesh->NbTriangles(); ++i) {
+      Triangle &triangle = triangles.emplace_back();
+      for (const int corner : {0, 1, 2}) {
+        triangle[corner] = mesh->Node(mesh->Triangle(i).Value(corner + 1)).Transformed(place).XYZ();
+      }
+    }
+  }
+
+  // In a solid, and facing the other way. What faces the same way is a part in its stock, say.
+  bool IsHollow(const Body &body) const {
+    if (!body.AgreesInTheFile() || !body.IsClosed()) return false;
+    int winding = 0;
+    for (const Body &other : bodies) {
+      if (&other == &body || !other.AgreesInTheFile() || !other.IsClosed()) continue;
+      winding += WindingAround(body, other);
+    }
+    return winding * body.volume < 0;
+  }
+
+  const std::vector<TopoDS_Shape> &faces;
+  double size = 0;
+  std::vector<Body> bodies;
+};
+
+// In a process of its own: damaged faces may crash or stall the sewing, which also changes them.
+std::string WrongSides(const std::vector<TopoDS_Shape> &faces) {
+  int channel[2];
+  if (faces.empty() || pipe(channel) != 0) return {};
+  const pid_t child = fork();
+  if (child == 0) {
+    for (const int crash : {SIGSEGV, SIGBUS, SIGFPE, SIGILL}) std::signal(crash, SIG_DFL);
+    try {
+      helper_Confine();
+      setrlimit(RLIMIT_CPU, &kProcessorSeconds);
+      const std::string wrong = Sides(faces).Wrong();
+      std::FILE *const output = fdopen(channel[1], "w");
+      std::fwrite(wrong.data(), 1, wrong.size(), output);
+      std::fclose(output);
+    } catch (...) {
+    }
+    _exit(0);
+  }
+  close(channel[1]);
+  std::string wrong(faces.size(), 0);
+  std::FILE *const input = fdopen(channel[0], "r");
+  if (std::fread(wrong.data(), 1, wrong.size(), input) != wrong.size()) wrong.clear();
+  std::fclose(input);
+  if (child > 0) waitpid(child, nullptr, 0);
+  return wrong;
+}
+
+}  // namespace
+
+void FaceOutwards(std::vector<Item> &items) {
+  std::vector<TopoDS_Shape> faces;
+  std::vector<Item *> itemsOfFaces;
+  for (Item &item : items) {
+    if (item.shape.ShapeType() != TopAbs_FACE) continue;
+    faces.push_back(item.shape);
+    itemsOfFaces.push_back(&item);
+  }
+  const std::string wrong = WrongSides(faces);
+  for (std::size_t i = 0; i < wrong.size(); ++i) {
+    if (wrong[i]) itemsOfFaces[i]->shape.Reverse();
+  }
+}
