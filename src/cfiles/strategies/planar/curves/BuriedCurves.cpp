@@ -49,8 +49,8 @@ Status path25_TellBuriedCurves(PlanarRun &run) {
   run.heldOffByShank = run.endsLinesEarly = run.leavesGaps = false;
   remarks_Add(
       {0,
-       "The part stands %1 above the selected curves, on both their sides, and keeps the tool out.  \"Translate "
-       "Selection\" moves them up onto its face.",
-       {text_Format("%.4g", *middle)}});
+       "The part stands %1 above the selected curves, on both their sides, and keeps the tool out.  Select curves on "
+       "the face that is cut, or move these there with \"Translate Selection\".",
+       {text_Format("%.6g", *middle)}});
   return Status::Ok;
 }
