@@ -304,6 +304,16 @@ TEST(Drawing, AnArcOfNearlyATurnKeepsItsLength) {
     const DwgImporter read = Read(DxfOfGroups({"0 ARC", "40 0.01", "50 270", end}));
     EXPECT_NEAR(trace_GetLength(*read.curves->traces.begin()->trace), 0.02 * pi, 2e-5) << end;
   }
+  Random random;
+  for (int trial = 0; trial < 50; ++trial) {
+    const double radius = random.Real(1, 100), gap = std::pow(10, random.Real(-6, -3)), sweep = 2 * pi - gap / radius;
+    OdDbPolyline polyline;
+    polyline.vertices = {{radius, 0, std::tan(sweep / 4)}, {radius * std::cos(sweep), radius * std::sin(sweep)}};
+    const OdDbDatabase drawing{.modelSpace = {{}, {{polyline}}}};
+    for (const std::string &bytes : {DxfOf(drawing), DwgOf(drawing)}) {
+      EXPECT_NEAR(trace_GetLength(*Read(bytes).curves->traces.begin()->trace), 2 * pi * radius, 0.002) << gap;
+    }
+  }
 }
 
 TEST(Drawing, ATurnedTextStandsAtItsOwnPoint) {

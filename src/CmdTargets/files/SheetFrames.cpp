@@ -3,12 +3,14 @@
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/curves/BoxIndex.h"
 #include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/near/TraceDistance.h"
 #include "cfiles/trace/regions/TraceClassify.h"
 
 namespace {
 
 constexpr int kFewestTitleLines = 2;
-constexpr double kLeastShare = 0.5;  // of the area of the drawing
+// Of the area of the drawing: of all frames together, and of each, so that few rectangles are looked at.
+constexpr double kLeastShare = 0.5, kLeastShareOfOne = 0.1;
 constexpr double kRounding = 1e-5;
 
 struct Drawn {
@@ -27,7 +29,7 @@ class FrameSearch {
  public:
   FrameSearch(const TraceList &curves, const ImportAttributes &attributes, double tolerance) : near(tolerance) {
     std::size_t number = 0;
-    BoundingBox all;
+    BoundingBox all, closed;
     for (const TraceListNode &node : curves) {
       const bool isText = number < attributes.size() && attributes[number].isText;
       ++number;
@@ -35,30 +37,59 @@ class FrameSearch {
       if (!bbox_IsValid(drawn.box)) continue;  // a point
       all = bbox_Union(all, drawn.box);
       (isText ? texts : trace_IsClosed(*drawn.curve) ? outlines : lines).push_back(drawn);
+      if (!isText && AreaOf(drawn.box) > 0 && trace_IsClosed(*drawn.curve)) closed = bbox_Union(closed, drawn.box);
     }
+    areaOfAll = AreaOf(all);
+    areaOfClosed = AreaOf(closed);
     const auto canBeFrame = [&](const Drawn &outline) {
-      return AreaOf(outline.box) >= kLeastShare * AreaOf(all) && IsUprightRectangle(outline) && HasText(outline);
+      return AreaOf(outline.box) >= kLeastShareOfOne * areaOfClosed && IsUprightRectangle(outline) && HasText(outline);
     };
     std::ranges::copy_if(outlines, std::back_inserter(candidates), canBeFrame);
-    std::erase_if(outlines, canBeFrame);
-    std::vector<BoundingBox> boxes;
-    for (const Drawn &outline : outlines) boxes.push_back(Grown(outline.box, near));
-    outlineBoxes = BoxIndex(boxes);
+    std::erase_if(outlines, [&](const Drawn &outline) { return FillsDrawing(outline) && canBeFrame(outline); });
+    outlineBoxes = IndexOf(outlines);
+    lineBoxes = IndexOf(lines);
   }
 
+  // What stands in one, and isn't nearly as large, is a part.
   std::vector<const Trace *> Find() const {
-    std::vector<Drawn> titled;
-    std::ranges::copy_if(candidates, std::back_inserter(titled), [&](const Drawn &c) { return HasTitleBlock(c); });
     std::vector<const Trace *> frames;
-    for (const Drawn &candidate : candidates) {
-      if (std::ranges::any_of(titled, [&](const Drawn &frame) { return IsIn(frame, candidate); })) {
-        frames.push_back(candidate.curve);
+    std::vector<Drawn> sheets;
+    double covered = 0;
+    for (const Drawn &frame : TitledFromLargest()) {
+      const auto around = std::ranges::find_if(sheets, [&](const Drawn &sheet) { return IsIn(frame, sheet); });
+      if (around == sheets.end()) {
+        covered += AreaOf(frame.box);
+        sheets.push_back(frame);
+      } else if (!IsDouble(frame, *around)) {
+        continue;
       }
+      frames.push_back(frame.curve);
     }
-    return frames;
+    return covered >= kLeastShare * areaOfClosed ? frames : std::vector<const Trace *>{};
   }
 
  private:
+  BoxIndex IndexOf(const std::vector<Drawn> &all) const {
+    std::vector<BoundingBox> boxes;
+    for (const Drawn &drawn : all) boxes.push_back(Grown(drawn.box, near));
+    return BoxIndex(boxes);
+  }
+
+  // Also those round one with a title block.
+  std::vector<Drawn> TitledFromLargest() const {
+    std::vector<Drawn> titled, frames;
+    std::ranges::copy_if(candidates, std::back_inserter(titled), [&](const Drawn &c) { return HasTitleBlock(c); });
+    std::ranges::copy_if(candidates, std::back_inserter(frames), [&](const Drawn &candidate) {
+      return std::ranges::any_of(titled, [&](const Drawn &inner) { return IsDouble(inner, candidate); });
+    });
+    std::ranges::stable_sort(frames, std::greater(), [](const Drawn &frame) { return AreaOf(frame.box); });
+    return frames;
+  }
+
+  bool FillsDrawing(const Drawn &outline) const { return AreaOf(outline.box) >= kLeastShare * areaOfAll; }
+  bool IsDouble(const Drawn &inner, const Drawn &outer) const {
+    return IsIn(inner, outer) && AreaOf(inner.box) >= kLeastShare * AreaOf(outer.box);
+  }
   bool IsIn(const Drawn &inner, const Drawn &outer) const { return bbox_Contains2D(inner.box, Grown(outer.box, near)); }
   bool IsWellInside(const Vec3 &point, const Drawn &rectangle) const {
     return bbox_ContainsPoint2D(point, Grown(rectangle.box, -near));
@@ -77,20 +108,40 @@ class FrameSearch {
     return std::ranges::any_of(texts, [&](const Drawn &text) { return IsIn(text, outline); });
   }
 
-  bool EndsAtOpening(const Vec3 &end, const Drawn &rectangle) const {
-    bool found = false;
-    outlineBoxes.ForEachOverlap({end, end}, [&](int i) {
+  // Inside before on the edge.
+  Containment InOpening(const Vec3 &point, const Drawn &rectangle) const {
+    Containment found = Containment::Outside;
+    outlineBoxes.ForEachOverlap({point, point}, [&](int i) {
       const Drawn &outline = outlines[i];
-      found = IsWellInside(outline.box.min, rectangle) && IsWellInside(outline.box.max, rectangle) &&
-              trace_ClassifyPoint(end, *outline.curve, near) == Containment::OnBoundary;
+      if (!IsWellInside(outline.box.min, rectangle) || !IsWellInside(outline.box.max, rectangle)) return true;
+      const Containment where = trace_ClassifyPoint(point, *outline.curve, near);
+      if (where != Containment::Outside) found = where;
+      return where != Containment::Inside;
+    });
+    return found;
+  }
+
+  // Whether a line from one place on the edge ends on one from another place there.
+  bool EndsOnTitleLine(const Vec3 &from, const Vec3 &end, const Drawn &rectangle) const {
+    bool found = false;
+    lineBoxes.ForEachOverlap({end, end}, [&](int i) {
+      const Trace &line = *lines[i].curve;
+      const auto begins = [&](const Vec3 &place) {
+        return IsOnEdge(place, rectangle) && DistanceXY(place, from) > near;
+      };
+      found = (begins(trace_FirstPosition(line)) || begins(trace_LastPosition(line))) &&
+              trace_FindClosestElement(end, line).distance <= near;
       return !found;
     });
     return found;
   }
 
+  // The views of a plate may have dimensions that begin on its edge, too, but they don't end on each other.
   bool HasTitleLines(const Drawn &rectangle) const {
+    const bool mustMeet = !FillsDrawing(rectangle);
     const auto leadsIn = [&](const Vec3 &from, const Vec3 &to) {
-      return IsOnEdge(from, rectangle) && IsWellInside(to, rectangle) && !EndsAtOpening(to, rectangle);
+      return IsOnEdge(from, rectangle) && IsWellInside(to, rectangle) &&
+             InOpening(to, rectangle) == Containment::Outside && (!mustMeet || EndsOnTitleLine(from, to, rectangle));
     };
     return std::ranges::count_if(lines, [&](const Drawn &line) {
              const Vec3 start = trace_FirstPosition(*line.curve), end = trace_LastPosition(*line.curve);
@@ -98,15 +149,19 @@ class FrameSearch {
            }) >= kFewestTitleLines;
   }
 
-  // A box in a corner, of which two lines may have been joined into one.
+  // A box in a corner, of which two lines may have been joined into one. Those that meet in a hole are its dimensions.
   bool IsTitleBox(const Drawn &drawn, const Drawn &rectangle) const {
     const Vec3 size = bbox_Size(drawn.box);
     const BoundingBox inner = Grown(rectangle.box, -near);
     const auto reaches = [&](double Vec3::*axis) {
       return (drawn.box.min.*axis < inner.min.*axis) != (drawn.box.max.*axis > inner.max.*axis);
     };
+    const auto isInHole = [&](const TracePoint &point) {
+      return InOpening(point.position, rectangle) == Containment::Inside;
+    };
     return reaches(&Vec3::x) && reaches(&Vec3::y) && IsIn(drawn, rectangle) &&
-           trace_GetLengthXY(*drawn.curve) >= (1 - kRounding) * (size.x + size.y) && HasText(drawn);
+           trace_GetLengthXY(*drawn.curve) >= (1 - kRounding) * (size.x + size.y) && HasText(drawn) &&
+           std::none_of(drawn.curve->begin(), drawn.curve->end(), isInHole);
   }
 
   bool HasTitleBlock(const Drawn &rectangle) const {
@@ -115,9 +170,9 @@ class FrameSearch {
            std::ranges::any_of(outlines, isTitleBox);
   }
 
-  double near;
-  std::vector<Drawn> texts, lines, outlines, candidates;  // the outlines without those that can be frames
-  BoxIndex outlineBoxes;
+  double near, areaOfAll = 0, areaOfClosed = 0;
+  std::vector<Drawn> texts, lines, outlines, candidates;  // the outlines without those that can be the only frame
+  BoxIndex outlineBoxes, lineBoxes;
 };
 
 }  // namespace

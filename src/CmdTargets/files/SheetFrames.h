@@ -3,6 +3,10 @@
 // A plate can be an upright rectangle too, with texts and lines in it. But only the lines of a title block begin on the
 // frame and end inside it, or make a box with texts in its corner: engraved ones keep off the edge, and bend lines run
 // from edge to edge, or to an opening.
+//
+// Several sheets may lie beside each other, and something forgotten far away. So the frames are measured together, by
+// the closed curves. In one that doesn't fill the drawing the lines must also end on each other: it may be a view of a
+// plate with its dimensions.
 #pragma once
 
 #include "cfiles/mesh/ImportRecords.h"

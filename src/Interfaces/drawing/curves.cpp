@@ -56,6 +56,10 @@ void AppendSegment(const Vec3 &end, double bulge, Trace &trace) {
   const Vec3 middle = Lerp(start, end, 0.5) + Vec3{chord.y, -chord.x} * (bulge / 2);
   if (bulge == 0 || chord == Vec3{} || !IsFinite(middle)) {
     trace_AppendPoint(trace, end);
+  } else if (std::abs(bulge) > std::tan(kMaxArcSweep / 4)) {  // three points of which two nearly meet fix it badly
+    const double ofHalf = bulge / (1 + std::hypot(1, bulge));
+    AppendSegment(middle, ofHalf, trace);
+    AppendSegment(end, ofHalf, trace);
   } else {
     trace_AppendArc(trace, middle, end);
   }

@@ -134,34 +134,60 @@ TEST_F(DrawnDirections, OutlinesRunAnticlockwiseAndOpeningsInThemClockwise) {
   }
 }
 
-TEST_F(DrawnDirections, AFrameRoundTheSheetIsNoPart) {
+TEST_F(DrawnDirections, FramesRoundTheSheetsAreNoParts) {
   for (int trial = Trials(100); trial > 0 && !HasFailure(); --trial) {
     SCOPED_TRACE(trial);
     Sheet sheet(random);
-    sheet.DrawNested({150, 150, 0}, 100, 0);
-    sheet.Draw(*Rectangle({}, {420, 297, 0}), kOutline);
-    if (random.Chance()) sheet.Draw(*Rectangle({-10, -10, 0}, {430, 307, 0}), kOutline);
-    sheet.DrawLine({{300, 0, 0}, {300, 40, 0}, {420, 40, 0}});
-    const int rows = random.Int(0, 3);
-    for (int i = 0; i < rows; ++i) sheet.DrawLine({{420, 10.0 + 10 * i, 0}, {300, 10.0 + 10 * i, 0}});
-    sheet.DrawText({310, 12, 0});
+    const Vec3 step = random.Chance() ? Vec3{450, 0, 0} : Vec3{0, 330, 0};
+    for (int i = random.Int(0, 2); i >= 0; --i) {
+      const Vec3 at = i * step;
+      sheet.DrawNested(at + Vec3{150, 150, 0}, 100, 0);
+      sheet.Draw(*Rectangle(at, at + Vec3{420, 297, 0}), kOutline);
+      if (random.Chance()) sheet.Draw(*Rectangle(at + Vec3{-10, -10, 0}, at + Vec3{430, 307, 0}), kOutline);
+      sheet.DrawLine({at + Vec3{300, 0, 0}, at + Vec3{300, 40, 0}, at + Vec3{420, 40, 0}});
+      for (double y = 10 * random.Int(0, 3); y > 0; y -= 10) {
+        sheet.DrawLine({at + Vec3{420, y, 0}, at + Vec3{300, y, 0}});
+      }
+      sheet.DrawText(at + Vec3{310, 12, 0});
+    }
+    if (random.Chance()) sheet.DrawLine({{-2000, 900, 0}, {-2003, 900, 0}});  // forgotten far away
+    if (random.Chance()) sheet.DrawLine({{900, -2000, 0}});
+    if (random.Chance()) sheet.DrawText({2000, 2000, 0});
     ExpectRightWays(sheet);
   }
 }
 
-TEST_F(DrawnDirections, ARectangularPlateWithTextsAndLinesIsNoFrame) {
+TEST_F(DrawnDirections, RectangularPlatesWithTextsAndLinesAreNoFrames) {
   for (int trial = Trials(100); trial > 0 && !HasFailure(); --trial) {
     SCOPED_TRACE(trial);
     Sheet sheet(random);
-    sheet.Draw(*Rectangle({}, {300, 200, 0}), kOutline);
-    sheet.DrawIn({200, 100, 0}, 90, 1);
-    sheet.DrawText({5, 5, 0});
-    for (int i = random.Int(0, 4); i > 0; --i) sheet.DrawLine({{5.0 * i, 20, 0}, {5.0 * i, 60, 0}});    // a scale
-    for (int i = random.Int(0, 2); i > 0; --i) sheet.DrawLine({{30.0 * i, 0, 0}, {30.0 * i, 200, 0}});  // bends
-    if (random.Chance()) {  // one that an opening interrupts
-      sheet.Draw(*Circle({80, 100, 0}, 10), kOpening);
-      sheet.DrawLine({{80, 0, 0}, {80, 90, 0}});
-      sheet.DrawLine({{80, 110, 0}, {80, 200, 0}});
+    const int views = random.Int(1, 3);
+    for (int view = 0; view < views; ++view) {
+      const double x = 330 * view;
+      sheet.Draw(*Rectangle({x, 0, 0}, {x + 300, 200, 0}), kOutline);
+      sheet.DrawIn({x + 200, 100, 0}, 90, 1);
+      sheet.DrawText({x + 5, 5, 0});
+      for (int i = random.Int(0, 4); i > 0; --i)
+        sheet.DrawLine({{x + 5.0 * i, 20, 0}, {x + 5.0 * i, 60, 0}});  // a scale
+      for (int i = random.Int(0, 2); i > 0; --i)
+        sheet.DrawLine({{x + 30.0 * i, 0, 0}, {x + 30.0 * i, 200, 0}});  // bends
+      if (random.Chance()) {                                             // one that an opening interrupts
+        sheet.Draw(*Circle({x + 80, 100, 0}, 10), kOpening);
+        sheet.DrawLine({{x + 80, 0, 0}, {x + 80, 90, 0}});
+        sheet.DrawLine({{x + 80, 110, 0}, {x + 80, 200, 0}});
+      }
+      if (random.Chance()) {  // dimensions of a hole
+        sheet.Draw(*Circle({x + 90, 170, 0}, 8), kOpening);
+        sheet.DrawLine({{x, 170, 0}, {x + 90, 170, 0}});
+        sheet.DrawLine({{x + 90, 200, 0}, {x + 90, 170, 0}});
+        sheet.DrawText({x + 70, 175, 0});
+      }
+      if (views > 1 && random.Chance()) {  // that end on lines from the hole
+        sheet.DrawLine({{x, 140, 0}, {x + 90, 140, 0}});
+        sheet.DrawLine({{x + 90, 160, 0}, {x + 90, 138, 0}});
+        sheet.DrawLine({{x + 110, 200, 0}, {x + 110, 170, 0}});
+        sheet.DrawLine({{x + 100, 170, 0}, {x + 112, 170, 0}});
+      }
     }
     ExpectRightWays(sheet);
   }

@@ -123,8 +123,11 @@ Status NLIBStroke_StrokeArc(const Vec3 &centre, const Vec3 &startDirection, cons
   if (endsMeet || bs_IsEqualTol(sweepDegrees, 360, kPointTolerance)) {
     return trace_MakeCircle(centre, radius, x, normal, trace);
   }
-  trace = ring_Create<TracePoint>();
-  trace_AppendPoint(*trace, at(0));
-  trace_AppendArc(*trace, at(sweep / 2), at(sweep));
+  // Three points of which two nearly meet fix a circle badly.
+  const int pieces = sweep > kMaxArcSweep ? 2 : 1;
+  trace = trace_MakePolyline({{at(0)}});
+  for (int piece = 1; piece <= pieces; ++piece) {
+    trace_AppendArc(*trace, at(sweep * (piece - 0.5) / pieces), at(sweep * piece / pieces));
+  }
   return Status::Ok;
 }

@@ -1,6 +1,7 @@
 #include "cfiles/trace/splines/NLIBStroke.h"
 
 #include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/chains/TraceClosure.h"
 #include "cfiles/trace/figures.h"
 #include "cfiles/trace/splines/NlibConstruct.h"
 #include "kits/nlib/splines.h"
@@ -70,6 +71,22 @@ TEST(NLIBStroke, ArcsStayArcsAndPolylinesKeepTheirCorners) {
   ASSERT_OK(NlibInterface_PolylineCurve(true, *Polyline({corners.rbegin(), corners.rend()}), polyline));
   ASSERT_OK(NLIBStroke_StrokeCurve(0, polyline, trace));
   EXPECT_EQ(Positions(*trace), corners);
+}
+
+// By the length: three points of which two nearly meet can make a circle of next to none.
+TEST(NLIBStroke, ACircleWhoseEndsNearlyMeetIsClosedAtFullLength) {
+  Random random;
+  for (int trial = 0; trial < 300; ++trial) {
+    const double radius = std::pow(10, random.Real(-0.5, 3)), gap = std::pow(10, random.Real(-8, -3.01));
+    const double sweep = 360 - gap / radius * kDegreesPerRadian, start = random.Real(0, 360);
+    SCOPED_TRACE(testing::Message() << "radius " << radius << ", gap " << gap);
+    Owned<Trace> trace;
+    ASSERT_OK(NLIBStroke_StrokeCurve(kTolerance, ArcCurve(random.Point(100), radius, start, start + sweep), trace));
+    ASSERT_NEAR(trace_GetLength(*trace), kTwoPi * radius, 0.002);
+    trace_SnapClose3D(0.001, *trace);
+    ASSERT_TRUE(trace_IsClosed(*trace));
+    ASSERT_NEAR(SignedArea(*trace), kPi * radius * radius, 0.001 * radius * radius);
+  }
 }
 
 TEST(NLIBStroke, TheOutlineOfASlotHasFourElementsAndIsClosed) {
