@@ -79,13 +79,14 @@ Status LookAtPlaces(double most, const PlanarRun &run, std::vector<DeepPlace> pl
   return Status::Ok;
 }
 
-// A stock that is an offset of the part can't be seen in windows.
+// A stock that is an offset of the part can't be seen in windows. Beside the flank of a groove the map of it all errs
+// by up to two cells.
 Status FindInWholeStock(double most, const PlanarRun &run, double &depth) {
   const StandingStock *standing = nullptr;
   QX_TRY(run.job.findStanding(standing));
   if (!standing->IsKnown()) return Status::Ok;
   std::vector<DeepPlace> places;
-  QX_TRY(FindDeepPlaces(most + standing->map.cellSize / 2, *standing, run, places));
+  QX_TRY(FindDeepPlaces(most + 2 * standing->map.cellSize, *standing, run, places));
   for (const DeepPlace &place : places) depth = std::max(depth, place.depth);
   return Status::Ok;
 }
