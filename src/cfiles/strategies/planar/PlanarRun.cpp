@@ -93,8 +93,8 @@ Status RefuseWayThrough(const PlanarRun &run) {
   remarks_Add({0, through == WayThrough::Part
                       ? "This tool is widest at its head, which would come down or go up through the part.  Draw the "
                         "line past the part."
-                      : "This tool is widest at its head, which would come down or go up through the block beside the "
-                        "part.  Draw the line past the block, or clear that place first."});
+                      : "This tool is widest at its head, which would come down or go up through the block.  Draw the "
+                        "line past the block, or clear that place first."});
   return Status::NoToolpath;
 }
 

@@ -61,6 +61,7 @@ struct PlanarRun {
   double stock = cut.stock;     // that is left in the end
   double longestWayIn = 0;      // for a driver that comes in from beside the block: how far beyond its leads it starts
   Owned<Projection> partProbe;  // the thin flat tool on the part that tells depths and sides, as long as it is needed
+  bool runsOnCurves = false;    // the tool's axis, in place of beside them
   bool stepsDown = false;       // for the linker: passes lie farther from the wall as a ball or a taper goes deeper
 
   // From path25_SetCurves on.

@@ -26,21 +26,24 @@ std::string Number(double value) { return text_Format("%.3f", value); }
 TEST(TightCurves, AreCountedBesideOnesWithRoom) {
   Random random;
   for (int trial = Trials(60); trial > 0; --trial) {
-    const double diameter = random.Real(2, 10);
+    const double diameter = random.Real(2, 10), stock = random.Chance() ? random.Real(0.1, 1) : 0;
     std::string text = "region rect 0 0 30 30\n";
     int tight = 0;
     for (int i = random.Int(0, 8); i > 0; --i) {
       const bool isTight = random.Chance();
-      const double width = diameter * (isTight ? random.Real(0.2, 0.98) : random.Real(1.02, 3)), left = 40 * i;
+      const double width = diameter * (isTight ? random.Real(0.2, 0.98) : random.Real(1.02, 3)) + 2 * stock,
+                   left = 40 * i;
       text += "region rect " + Number(left) + " 0 " + Number(left + width) + " 30\n";
       tight += isTight;
     }
     const char *const kinds[] = {"Pocketing", "AdvancedPocketing", "Profiling", "AdvancedProfiling"};
     const std::string said = RemarksOn(text + "tool flat:" + Number(diameter) + "\noperation " + OneOf(kinds, random) +
-                                           "\ncut cutSide 1\ncut stock 0\ncut roughDepth 2\ncut roughStepdown 1\n",
+                                           "\ncut cutSide 1\ncut stock " + Number(stock) + "\ncut finishStock " +
+                                           Number(stock) + "\ncut roughDepth 2\ncut roughStepdown 1\n",
                                        random);
     const std::string counted = "no room: " + std::to_string(tight) + ".";
     EXPECT_EQ(said.find(tight ? counted : "no room") != said.npos, tight > 0) << text << said;
+    EXPECT_EQ(said.find("The Stock takes room, too.") != said.npos, tight > 0 && stock > 0) << text << said;
   }
 }
 

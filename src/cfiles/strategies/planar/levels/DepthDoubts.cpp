@@ -117,6 +117,9 @@ constexpr DeepLevelTexts kMaterialAboveCurve{
     "from which the depth then counts.",
     "One level is %1 deep, and \"%3\" is only %2.  Material stands above its curve: type a \"Top (T)\", "
     "from which the depth then counts."};
+// A carving begins at its top, from which the depth of every line follows.
+constexpr std::string_view kMaterialAboveCarving =
+    "One level is %1 deep, and \"%3\" is only %2.  Material stands above the carving: face that place first.";
 
 const DeepLevelTexts &TextsOfMaterialAbove(const PlanarRun &run) {
   return run.cut.useGivenZ ? kMaterialAboveTop : kMaterialAboveCurve;
@@ -217,5 +220,6 @@ double path25_MostOnLine(const PlanarRun &run) { return MostStepsOf(StepOf(false
 
 void path25_DoubtMaterialOverLine(double depth, const PlanarRun &run) {
   const Step step = StepOf(false, run.cut);
-  AddDeepLevelDoubt(TextsOfMaterialAbove(run).step, depth, step.depth, step);
+  const bool isCarved = run.cut.engraveControl() != EngraveControl::OnCurves;
+  AddDeepLevelDoubt(isCarved ? kMaterialAboveCarving : TextsOfMaterialAbove(run).step, depth, step.depth, step);
 }

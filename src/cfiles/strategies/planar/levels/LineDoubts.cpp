@@ -40,17 +40,9 @@ void AddPlace(const DeepPlace &place, double cell, std::vector<DeepPlace> &place
 
 double DepthAt(const Vec3 &tip, const StandingStock &standing) { return standing_CoreTop(standing, 0, tip) - tip.z; }
 
-Status FindDeepPlaces(double most, const PlanarRun &run, std::vector<DeepPlace> &places) {
-  BoundingBox box;
-  for (const auto &[from, to] : run.depths.firstMoves) {
-    bbox_AddPoint(box, from);
-    bbox_AddPoint(box, to);
-  }
-  const double cell = CoarseCell(box);
-  bbox_ExpandBy(box, 2 * cell);
-  StandingStock standing;
-  QX_TRY(run.job.findStandingPoints({box, cell}, standing));
-  if (!standing.IsKnown()) return Status::Ok;
+Status FindDeepPlaces(double most, const StandingStock &standing, const PlanarRun &run,
+                      std::vector<DeepPlace> &places) {
+  const double cell = standing.map.cellSize;
   for (const auto &[from, to] : run.depths.firstMoves) {
     if (appsup_CheckAbort()) return Status::Aborted;
     const double steps = std::max(std::ceil(DistanceXY(from, to) / cell), 1.0);
@@ -74,11 +66,7 @@ Status LookClosely(const Vec3 &tip, const PlanarRun &run, double &depth) {
 
 // Between the nodes of a coarse map a narrow groove may be lost. So the deepest place is looked at closely, and then
 // always the one that is farthest from all others, for a line may go on where its groove ends.
-Status FindMaterialOverLines(double most, const PlanarRun &run, double &depth) {
-  depth = 0;
-  std::vector<DeepPlace> places;
-  QX_TRY(FindDeepPlaces(most, run, places));
-  if (places.empty()) return Status::Ok;
+Status LookAtPlaces(double most, const PlanarRun &run, std::vector<DeepPlace> places, double &depth) {
   auto next = std::ranges::max_element(places, {}, &DeepPlace::depth);
   for (int i = 0; i < kMostWindows && next->toLooked > FineCell(); ++i) {
     const Vec3 tip = next->tip;
@@ -89,6 +77,38 @@ Status FindMaterialOverLines(double most, const PlanarRun &run, double &depth) {
   }
   depth = 0;
   return Status::Ok;
+}
+
+// A stock that is an offset of the part can't be seen in windows. Beside the flank of a groove the map of it all errs
+// by up to two cells.
+Status FindInWholeStock(double most, const PlanarRun &run, double &depth) {
+  const StandingStock *standing = nullptr;
+  QX_TRY(run.job.findStanding(standing));
+  if (!standing->IsKnown()) return Status::Ok;
+  std::vector<DeepPlace> places;
+  QX_TRY(FindDeepPlaces(most + 2 * standing->map.cellSize, *standing, run, places));
+  for (const DeepPlace &place : places) depth = std::max(depth, place.depth);
+  return Status::Ok;
+}
+
+Status FindMaterialOverLines(double most, const PlanarRun &run, double &depth) {
+  depth = 0;
+  BoundingBox box;
+  for (const auto &[from, to] : run.depths.firstMoves) {
+    bbox_AddPoint(box, from);
+    bbox_AddPoint(box, to);
+  }
+  const double cell = CoarseCell(box);
+  bbox_ExpandBy(box, 2 * cell);
+  StandingStock standing;
+  QX_TRY(run.job.findStandingPoints({box, cell}, standing));
+  if (!standing.IsKnown()) {
+    const bool isOverStock = bbox_IsValid(run.job.boxes.stock) && bbox_Overlaps2D(box, run.job.boxes.stock);
+    return isOverStock && run.job.findStanding ? FindInWholeStock(most, run, depth) : Status::Ok;
+  }
+  std::vector<DeepPlace> places;
+  QX_TRY(FindDeepPlaces(most, standing, run, places));
+  return places.empty() ? Status::Ok : LookAtPlaces(most, run, std::move(places), depth);
 }
 
 }  // namespace

@@ -16,4 +16,5 @@ void path25_RemarkTightCurves(const PlanarRun &run) {
   remarks_Add({0,
                "Closed curves in which the tool has no room: %1. Take a smaller one for them.",
                {std::to_string(run.tightCurves)}});
+  if (run.stock > kPointTolerance) remarks_Add({0, "The Stock takes room, too."});
 }

@@ -112,6 +112,7 @@ Status LinkLines(PlanarRun &run) {
 }
 
 Status FollowCurves(PlanarRun &run) {
+  run.runsOnCurves = true;
   TraceList curves = trace_CopyTraceList(run.job.regions);
   path25_KeepHighest(run.tolerance, curves);
   if (run.cut.useGivenZ && !(std::abs(run.cut.givenZ) < DBL_MAX)) return Status::BadZLevels;

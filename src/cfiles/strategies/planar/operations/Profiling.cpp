@@ -411,6 +411,7 @@ Status Profile(Status (*makePlan)(const MopCutParams &, ProfilePlan &), PlanarRu
   const MopCutParams &cut = run.cut;
   ProfilePlan plan;
   QX_TRY(makePlan(cut, plan));
+  run.runsOnCurves = RunsOnCurves(cut);
   QX_TRY(path25_PrepareProfiles({.keepOpen = true}, run));
   if (std::getenv("QRX_SORT_PROFILES")) trace_ChainByNearestStart(false, run.curves);
 

@@ -40,14 +40,23 @@ ToolPlace Whole(ToolPlace place) {
 // The lower end comes first.
 using UpOrDown = std::pair<Vec3, Vec3>;
 
+// On a line there are lips beside all that is narrower. Elsewhere levels that are no deeper than the flutes clear the
+// head's way.
+bool GoesUnderOwnLips(const PlanarRun &run) {
+  const double widestAt = MTOOL_HeadHeight(run.job.tool);
+  const double deepest = run.runsOnCurves ? widestAt : std::max(widestAt, run.job.tool.fluteLength);
+  return run.depths.deepestLevel > deepest + kPointTolerance;
+}
+
 // Where the part is, its shape tells what the head gets through: a pocket may have been cut elsewhere.
-bool MayMeetBlockBeyondPart(const UpOrDown &way, const PlanarRun &run) {
+bool MayMeetBlock(const UpOrDown &way, const PlanarRun &run) {
   const auto &[lower, upper] = way;
   const JobBoxes &boxes = run.job.boxes;
   BoundingBox near = boxes.stock;
   bbox_ExpandBy(near, run.radius);
-  return run.job.part && bbox_IsValid(boxes.stock) && upper.z - lower.z > kPointTolerance &&
-         lower.z < boxes.stock.max.z && bbox_ContainsPoint2D(lower, near) && !bbox_ContainsPoint2D(lower, boxes.part);
+  return bbox_IsValid(boxes.stock) && upper.z - lower.z > kPointTolerance && lower.z < boxes.stock.max.z &&
+         bbox_ContainsPoint2D(lower, near) &&
+         (run.job.part ? !bbox_ContainsPoint2D(lower, boxes.part) : GoesUnderOwnLips(run));
 }
 
 // A face mill with a neck does so only where one level is deeper than its flutes: else the levels above have cleared
@@ -207,7 +216,7 @@ Status PartInTheWay::FindWayThrough(const ClsToolpath &toolpath, WayThrough &thr
   if (!GoesUnderLips(run)) return Status::Ok;
   ToolOnPart head;
   QX_TRY(head.Prepare(-DBL_MAX, -DBL_MAX, -run.tolerance, run));
-  std::vector<UpOrDown> beyond;
+  std::vector<UpOrDown> inBlock;
   CLSStepper stepper = CLSStepper_Create(toolpath);
   while (CLSStepper_Step(stepper)) {
     if (appsup_CheckAbort()) return Status::Aborted;
@@ -217,11 +226,11 @@ Status PartInTheWay::FindWayThrough(const ClsToolpath &toolpath, WayThrough &thr
       return Status::Ok;
     }
     const UpOrDown way = std::minmax(from, to, [](const Vec3 &a, const Vec3 &b) { return a.z < b.z; });
-    if (MayMeetBlockBeyondPart(way, run)) beyond.push_back(way);
+    if (MayMeetBlock(way, run)) inBlock.push_back(way);
   }
   QX_TRY(stepper.status);
   bool isInBlock = false;
-  QX_TRY(FindWayInBlock(beyond, run, isInBlock));
+  QX_TRY(FindWayInBlock(inBlock, run, isInBlock));
   if (isInBlock) through = WayThrough::Block;
   return Status::Ok;
 }

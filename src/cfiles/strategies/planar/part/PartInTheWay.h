@@ -55,7 +55,7 @@ class PartInTheWay {
   // Takes out of carved lines what would touch the part above the height at which they were drawn.
   Status KeepLinesOff(double partFrom, TraceList &lines, HeldOff &heldOff);
   // Through what the wide head of a lollipop, dovetail or T-slot mill comes down, or goes up: the part, or what still
-  // stands of the block beyond it. Nothing may be projected afterwards.
+  // stands of the block beyond it; without a part all of that counts. Nothing may be projected afterwards.
   Status FindWayThrough(const ClsToolpath &toolpath, WayThrough &through) const;
   // What links must clear: the part above all curves, and what stands apart. Null without any.
   Owned<Geom> UnderLinks() const;
