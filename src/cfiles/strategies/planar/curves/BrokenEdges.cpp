@@ -80,7 +80,9 @@ std::vector<Way> WaysFrom(const CutWall &wall, const MillToolRecord &tool, int m
   const ToolAtWall atWall(tool, wall.top - wall.floor);
   const double widest = 2 * atWall.radius;
   std::vector<double> distances{widest};
-  for (double distance = Least() / 2; distance < widest; distance *= kFarther) distances.push_back(distance);
+  // One of them lies just beyond the least that counts.
+  const double nearest = 1.02 * Least() / (kFarther * kFarther);
+  for (double distance = nearest; distance < widest; distance *= kFarther) distances.push_back(distance);
   std::ranges::sort(distances);
 
   std::vector<Way> ways;
