@@ -8,7 +8,10 @@ constexpr int kMostPosts = 1'000'000'000;
 
 void WriteProgram(const PostedProgram &program, const OperationRing &operations, OutputFile &file) {
   archive_WriteLongText(program.path, file);
-  archive_WriteFlag(program.isOwn, file);
+  const PartFileAsLeft writer = program.otherWriter.value_or(PartFileAsLeft());
+  archive_WriteFlag(program.IsOwn(), file);
+  archive_WriteLongText(writer.path, file);
+  archive_WriteAll(file, writer.stamp.time, writer.stamp.size);
   archive_WriteFlag(program.isNameTyped, file);
   archive_Write<std::int32_t>(program.wholeJob, file);
   std::vector<std::int32_t> places;
@@ -24,8 +27,13 @@ void WriteProgram(const PostedProgram &program, const OperationRing &operations,
 Status ReadProgram(InputFile &file, const std::vector<ObjectId> &births, PostedProgram &program) {
   std::int32_t wholeJob = 0;
   int count = 0;
+  bool isOwn = false;
+  PartFileAsLeft writer;
   QX_TRY(archive_ReadLongText(program.path, file));
-  QX_TRY(archive_ReadFlag(program.isOwn, file));
+  QX_TRY(archive_ReadFlag(isOwn, file));
+  QX_TRY(archive_ReadLongText(writer.path, file));
+  QX_TRY(archive_ReadAll(file, writer.stamp.time, writer.stamp.size));
+  if (!isOwn) program.otherWriter = std::move(writer);
   QX_TRY(archive_ReadFlag(program.isNameTyped, file));
   QX_TRY(archive_Read(wholeJob, file));
   if (wholeJob < 0 || wholeJob > kMostPosts) return Status::ReadFailed;
@@ -48,7 +56,7 @@ Status WritePrograms(OutputFile &file, const PostedPrograms &posted, const Opera
 }
 
 Status ReadPrograms(InputFile &file, const OperationRing &operations, PostedPrograms &posted) {
-  constexpr int kFewestBytes = 5 * sizeof(std::int32_t);
+  constexpr int kFewestBytes = 6 * sizeof(std::int32_t) + sizeof(FileStamp);
   std::vector<ObjectId> births;
   for (const Owned<MopRecord> &op : operations) births.push_back(op->birth);
   int count = 0;

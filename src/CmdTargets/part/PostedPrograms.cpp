@@ -38,7 +38,7 @@ PostedPrograms::PostedPrograms(const OperationRing &operations, const std::strin
 
 const PostedProgram *PostedPrograms::FindOwn(const std::string &path) const {
   const auto found = std::ranges::find_if(
-      programs, [&](const PostedProgram &program) { return program.isOwn && file_IsSame(program.path, path); });
+      programs, [&](const PostedProgram &program) { return program.IsOwn() && file_IsSame(program.path, path); });
   return found == programs.end() ? nullptr : &*found;
 }
 
@@ -50,14 +50,14 @@ const PostedProgram *PostedPrograms::FindLast(const OperationSelection &operatio
     return std::ranges::count_if(operations, [&](const MopRecord *op) { return program.Holds(*op); });
   };
   const PostedProgram *best = nullptr;
-  std::ptrdiff_t bestFit = 1;
+  std::pair<bool, std::ptrdiff_t> bestFit;
   for (const PostedProgram &program : programs) {
-    const std::ptrdiff_t fit = fitOf(program);
-    if (fit < bestFit) continue;
+    const std::pair fit(program.IsOwn(), fitOf(program));
+    if (fit.second == 0 || fit < bestFit) continue;
     best = &program;
     bestFit = fit;
   }
-  return best && (best->isOwn || best->isNameTyped) ? best : nullptr;
+  return best && (best->IsOwn() || best->isNameTyped) ? best : nullptr;
 }
 
 // A name that was proposed once is not typed when it is taken again.
@@ -82,20 +82,32 @@ PostedPrograms::Change PostedPrograms::Add(PostedProgram program, bool holdsAll)
 void PostedPrograms::TakeBack(Change change) {
   const auto added = std::ranges::find(programs, change.run, &PostedProgram::run);
   if (added == programs.end()) return;
-  const bool isOwn = added->isOwn;  // not in a copy that was saved meanwhile
+  const std::optional<PartFileAsLeft> writer = added->otherWriter;  // when the part was saved elsewhere meanwhile
   programs.erase(added);
   for (PostedProgram &program : change.before) {
-    program.isOwn = program.isOwn && isOwn;
+    if (program.IsOwn()) program.otherWriter = writer;
     programs.push_back(std::move(program));
   }
 }
 
 void PostedPrograms::BecomeCopy() {
-  for (PostedProgram &program : programs) program.isOwn = false;
+  for (PostedProgram &program : programs) program.otherWriter.emplace();
+}
+
+void PostedPrograms::ChangeWriter(const PartFileAsLeft &before, const PartFileAsLeft &now) {
+  for (PostedProgram &program : programs) {
+    if (program.IsOwn()) {
+      program.otherWriter = before;
+    } else if (program.otherWriter->stamp == now.stamp && file_IsSame(program.otherWriter->path, now.path)) {
+      program.otherWriter.reset();
+    }
+  }
 }
 
 void PostedPrograms::BeginSaving(const std::string &path) {
-  if (!partFile.empty() && !file_IsSame(partFile, path)) BecomeCopy();
+  if (!partFile.empty() && !file_IsSame(partFile, path)) {
+    ChangeWriter({partFile, file_StampOf(partFile)}, {path, file_StampOf(path)});
+  }
   partFile = path;
 }
 

@@ -4,19 +4,27 @@
 //   const PostedProgram *own = part.setup.posted.FindOwn(path);
 //   if (!own || !own->OthersThan(operations, part.GetOperationRing()).empty()) Ask();
 //
-// A copy of the part file has written none of them. It goes on proposing only the names that its user has typed.
+// A copy of the part file has written none of them. It goes on proposing only the names that its user has typed. Who
+// saves a backup and then goes back has his programs again, unless the first file was saved by somebody else meanwhile.
 #pragma once
 
+#include "cfiles/base/files/OutputFile.h"
 #include "cfiles/machining/mop.h"
+
+struct PartFileAsLeft {
+  std::string path;  // empty when nothing is known of it
+  FileStamp stamp;
+};
 
 struct PostedProgram {
   std::string path;
-  std::vector<ObjectId> operations;  // by their births; one that was cut may come back
-  bool isNameTyped = false;          // else it was named after the part
-  int wholeJob = 0;                  // above 0 when all operations were posted there; the last has the largest
-  bool isOwn = true;                 // else by the part file that this one was copied from
-  ObjectId run = NextObjectId();     // that wrote it; not stored
+  std::vector<ObjectId> operations;           // by their births; one that was cut may come back
+  bool isNameTyped = false;                   // else it was named after the part
+  int wholeJob = 0;                           // above 0 when all operations were posted there; the last has the largest
+  std::optional<PartFileAsLeft> otherWriter;  // none: by this part file
+  ObjectId run = NextObjectId();              // that wrote it; not stored
 
+  bool IsOwn() const { return !otherWriter; }
   bool Holds(const MopRecord &op) const { return std::ranges::count(operations, op.birth) > 0; }
   // Those of the part that it holds and a new program of `posted` would not.
   OperationSelection OthersThan(const OperationSelection &posted, const OperationRing &all) const;
@@ -29,8 +37,8 @@ struct PostedPrograms {
 
   // Null for a file that is none of its own.
   const PostedProgram *FindOwn(const std::string &path) const;
-  // The one whose name suits these operations. For all, the last that all went to; else one that holds no others. Null
-  // for a new name.
+  // The one whose name suits these operations, its own before others. For all, the last that all went to; else one that
+  // holds no others. Null for a new name.
   const PostedProgram *FindLast(const OperationSelection &operations, const OperationRing &all) const;
 
   // When the run begins. If it fails, the program that was there before is still there.
@@ -51,4 +59,5 @@ struct PostedPrograms {
 
  private:
   void BecomeCopy();
+  void ChangeWriter(const PartFileAsLeft &before, const PartFileAsLeft &now);
 };

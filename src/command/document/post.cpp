@@ -23,11 +23,17 @@ void WatchJobs() {
   });
 }
 
+// "side 1.5" has no extension. Some machines want one such as ".nc1".
+bool IsPartOfName(const QString &ending) { return ending.contains(' ') || (!ending.isEmpty() && ending[0].isDigit()); }
+
 void TakeOutputPath(const QString &path, Settings &settings) {
   const QFileInfo file(QString(path).replace('\\', '/'));
   if (file.filePath().contains('/')) settings.outputFolder = file.path().toStdString();
-  if (!file.completeBaseName().isEmpty()) settings.postOutputFile = file.completeBaseName().toStdString();
-  if (!file.suffix().isEmpty()) settings.postNameExtension = '.' + file.suffix().toStdString();
+  const std::string ending = '.' + file.suffix().toStdString();
+  const bool isOfName = IsPartOfName(file.suffix()) && !ending.ends_with(settings.postNameExtension);
+  const QString name = isOfName ? file.fileName() : file.completeBaseName();
+  if (!name.isEmpty()) settings.postOutputFile = name.toStdString();
+  if (!isOfName && ending != ".") settings.postNameExtension = ending;
 }
 
 // A new operation is selected, and it alone would be posted.
@@ -79,15 +85,17 @@ void OnSetPostOptions() {
   Posts().withListing = options.listing;
 }
 
-// The extension in the settings is that of machine programs, and is theirs again after CL text.
+// The extension in the settings is that of machine programs, and is theirs again after CL text, or when nothing was
+// written.
 void OnPostProcess() {
   std::string &extension = Doc().settings.postNameExtension;
   const std::string ofMachines = extension.empty() ? kMachineExtension : extension;
   if (WritesClText()) extension = kClExtension;
   const PostRequest request{
       .attended = true, .selectPost = [&] { return AskForPost(ofMachines); }, .wait = Doc().settings.postInteractively};
-  Reported(Posts().RunPost(Doc().GetSelectedOrAllOperations(), request));
-  if (WritesClText()) extension = ofMachines;
+  const Status status = Posts().RunPost(Doc().GetSelectedOrAllOperations(), request);
+  Reported(status);
+  if (WritesClText() || status != Status::Ok) extension = ofMachines;
   WatchJobs();
 }
 

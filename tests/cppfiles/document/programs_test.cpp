@@ -1,6 +1,7 @@
 // Which programs posting may replace: random days of posting, editing, saving and moving files, against the books that
 // a careful machinist would keep.
 #include <filesystem>
+#include <ranges>
 #include <regex>
 #include <set>
 
@@ -16,6 +17,7 @@ namespace {
 namespace fs = std::filesystem;
 
 using Numbers = std::set<int>;  // of operations, which are named by them
+using Programs = std::map<std::string, Numbers>;
 
 constexpr int kMark = 1000;  // each operation cuts at X = kMark + its number
 
@@ -37,13 +39,29 @@ Numbers NumbersOf(const auto &operations) {
 
 // Of one part file.
 struct Books {
-  std::map<std::string, Numbers> written;  // by it, and what each program holds
-  std::string wholeJob;                    // the name under which all operations went out last
-  std::string home;                        // where it was saved last
+  Programs written;                                      // by it, and what each holds
+  std::map<std::pair<std::string, int>, Programs> away;  // by part files that it was before, and their saves
+  std::vector<std::string> wholeJobs;                    // programs that all operations went to, the last one last
+  std::string home;                                      // where it was saved last
+  int save = 0;                                          // a number of its own
 
   void BeginCopy() {
     written.clear();
-    if (!wholeJob.starts_with("O")) wholeJob.clear();  // a name that nobody typed
+    away.clear();
+  }
+  void Note(const std::string &program, const Numbers &posted, bool isWhole) {
+    for (auto &[partFile, programs] : away) programs.erase(program);
+    written[program] = posted;
+    if (!isWhole) return;
+    std::erase(wholeJobs, program);
+    wholeJobs.push_back(program);
+  }
+  std::string NameForAll(const std::string &title) const {
+    for (const std::string &program : wholeJobs | std::views::reverse) {
+      if (written.contains(program)) return fs::path(program).stem();
+    }
+    const std::string last = wholeJobs.empty() ? "" : fs::path(wholeJobs.back()).stem().string();
+    return last.starts_with("O") ? last : title;  // the others were typed by nobody
   }
 };
 
@@ -54,7 +72,7 @@ struct Day {
   std::map<std::string, Books> files;
   std::string story;
   Owned<MopRecord> cut;
-  int made = 0, questions = 0;
+  int made = 0, questions = 0, saves = 0;
   bool saysYes = true;
 
   explicit Day(Random &source) : random(source) {
@@ -123,8 +141,8 @@ struct Day {
     bool mayReplace = true;
     std::string program, before;
     const auto select = [&] {
-      const std::string wholeJob = books.wholeJob.empty() ? doc.GetTitle() : books.wholeJob;
-      EXPECT_TRUE(!isWhole || doc.settings.postOutputFile == wholeJob) << doc.settings.postOutputFile;
+      const std::string expected = books.NameForAll(doc.GetTitle());
+      EXPECT_TRUE(!isWhole || doc.settings.postOutputFile == expected) << doc.settings.postOutputFile << expected;
       if (!typed.empty()) doc.settings.postOutputFile = typed;
       program = doc.postMan.GetOutputPath();
       mayReplace = MayReplace(program, posted);
@@ -143,13 +161,19 @@ struct Day {
     }
     EXPECT_OK(status);
     EXPECT_EQ(NumbersIn(program), posted);
-    books.written[program] = posted;
-    if (isWhole) books.wholeJob = fs::path(program).stem();
+    books.Note(program, posted, isWhole);
   }
 
   void SaveTo(const std::string &path) {
-    if (!books.home.empty() && books.home != path) books.BeginCopy();
+    const auto placeOf = [&](const std::string &file) {
+      return std::pair(file, files.contains(file) ? files.at(file).save : 0);
+    };
+    if (!books.home.empty() && books.home != path) {
+      Programs back = std::exchange(books.away[placeOf(path)], {});
+      books.away[placeOf(books.home)].merge(std::exchange(books.written, std::move(back)));
+    }
     books.home = path;
+    books.save = ++saves;
     files[path] = books;
     EXPECT_OK(doc.SaveTo(path));
   }
@@ -186,6 +210,14 @@ const Event kEvents[] = {
        if (!day.books.home.empty()) day.SaveTo(day.books.home);
      }},
     {"Save As", [](Day &day) { day.SaveTo(day.SomePath()); }},
+    {"a backup is saved",
+     [](Day &day) {
+       const std::string home = day.books.home;
+       if (home.empty()) return;
+       day.SaveTo(day.SomePath());
+       if (day.random.Chance()) day.Post("");
+       day.SaveTo(home);
+     }},
     {"Save As into a folder that is missing",
      [](Day &day) { EXPECT_NE(day.doc.SaveTo(TempPath("missing/a.qxp")), Status::Ok); }},
     {"New", [](Day &day) { day.NewPart(); }},
@@ -203,6 +235,7 @@ const Event kEvents[] = {
        if (from.empty() || from == to) return;
        fs::copy_file(from, to, fs::copy_options::overwrite_existing);
        day.files[to] = day.files[from];
+       day.files[to].save = ++day.saves;
        if (day.random.Chance()) day.Open(to);
      }},
     {"a file is moved",

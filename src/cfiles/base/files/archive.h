@@ -29,7 +29,7 @@ concept OneOf = (std::same_as<T, Choices> || ...);
 template <class T>
 concept ArchiveValue =
     std::is_enum_v<T> || OneOf<T, std::int8_t, std::uint8_t, std::int16_t, std::uint16_t, std::int32_t, std::uint32_t,
-                               float, double, Vec3, Matrix3, CoordFrame, BoundingBox>;
+                               std::int64_t, float, double, Vec3, Matrix3, CoordFrame, BoundingBox>;
 
 template <ArchiveValue T>
 void archive_Write(const T &value, OutputFile &file) {
