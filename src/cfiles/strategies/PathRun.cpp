@@ -12,6 +12,7 @@
 #include "cfiles/toolpath/tools/MTOOLShape.h"
 #include "cfiles/trace/TraceStroke.h"
 #include "cfiles/trace/regions/TraceRegions.h"
+#include "cfiles/trace/regions/TraceTwins.h"
 
 namespace {
 
@@ -40,6 +41,7 @@ void SpellOutVerticalLeads(MopEntryExitParams &block) {
 
 Status PrepareRegions(PathRun &run) {
   QX_TRY(trace_PrepareRegions({}, run.tolerance / 4, run.job.regions, run.boundaries));
+  trace_DropDoubles(DoubleHeights::Any, run.boundaries);
   trace_StrokeArcsInList(run.tolerance / 4, run.boundaries);
   tracenest_MakeNodes(run.boundaries, run.regions);
   tracenest_BuildTree(run.regions);

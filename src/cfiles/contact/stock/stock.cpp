@@ -10,6 +10,7 @@
 #include "cfiles/nurbs/NlibFacet.h"
 #include "cfiles/trace/TraceStroke.h"
 #include "cfiles/trace/regions/TraceRegions.h"
+#include "cfiles/trace/regions/TraceTwins.h"
 #include "cfiles/trace/regions/tracenest.h"
 
 namespace {
@@ -47,6 +48,7 @@ Status MakeExtrusion(const TraceList *regions, StockExtrusion extrusion, StockRe
   const double tolerance = SurfaceTolerance(stock.metric), surround = RegionSurround(stock.metric);
   TraceList boundaries;
   QX_TRY(trace_PrepareRegions({}, tolerance, *regions, boundaries));
+  trace_DropDoubles(DoubleHeights::Any, boundaries);
   trace_StrokeArcsInList(tolerance, boundaries);
   trace_SetZTraceList(extrusion.baseHeight, boundaries);
 

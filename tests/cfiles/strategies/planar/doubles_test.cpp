@@ -14,6 +14,8 @@ struct Unit {
 constexpr Unit kUnits[] = {{"", 1, 0.05}, {"units inch\n", 1 / kMillimetresPerInch, 0.002}};
 
 constexpr const char *kCarving = "tool taper:0:45\noperation Engraving\ncut pattern 1\ncut cutSide 1\ncut vCutting 1\n";
+constexpr const char *kPlanar[] = {"operation Pocketing", "operation AdvancedPocketing", "operation Facing", kCarving};
+constexpr const char *kOnPart[] = {"solid box -100 -100 -5 100 100 -3\noperation ParallelFinishing"};
 
 std::string ProgramOf(const Unit &unit, const std::string &regions, const std::string &operation) {
   const double size = 100 * unit.millimetre;
@@ -25,25 +27,30 @@ std::string ProgramOf(const Unit &unit, const std::string &regions, const std::s
 }
 
 // A plate with an island, a hole in that, and a star; no point lies farther than `apart` from its place.
-std::string Drawing(const Unit &unit, double apart, Random &random) {
+std::string Drawing(const Unit &unit, double apart, double height, Random &random) {
   const auto near = [&](double place) {
     return text_Format(" %.9f", place * unit.millimetre + random.Real(-apart, apart) / 2);
   };
-  return "region rect" + near(0) + near(0) + near(90) + near(60) + near(9) +  //
-         "\nregion rect" + near(10) + near(10) + near(45) + near(50) +        //
-         "\nregion circle" + near(27) + near(30) + near(11) +                 //
-         "\nregion star" + near(68) + near(30) + " 5" + near(15) + near(8) + "\n";
+  const std::string end = text_Format(" z %.9f\n", height * unit.millimetre);
+  return "region rect" + near(0) + near(0) + near(90) + near(60) + near(9) + end +  //
+         "region rect" + near(10) + near(10) + near(45) + near(50) + end +          //
+         "region circle" + near(27) + near(30) + near(11) + end +                   //
+         "region star" + near(68) + near(30) + " 5" + near(15) + near(8) + end;
 }
 
 TEST(Doubles, OfAnAreaCountOnce) {
   Random random;
   for (int trial = 0; trial < Trials(8); ++trial) {
     const Unit &unit = kUnits[random.Int(0, 1)];
-    const std::string once = Drawing(unit, 0, random);
-    const std::string twice = once + Drawing(unit, unit.farthest * random.Magnitude(0.001, 0.7), random);
-    for (const char *operation : {"operation Pocketing", "operation AdvancedPocketing", "operation Facing", kCarving}) {
-      ASSERT_EQ(ProgramOf(unit, twice, operation), ProgramOf(unit, once, operation)) << twice << operation;
-    }
+    const double apart = unit.farthest * random.Magnitude(0.001, 0.7);
+    const auto expectLast = [&](double height, std::span<const char *const> operations) {
+      const std::string last = Drawing(unit, apart, height, random), both = Drawing(unit, 0, 0, random) + last;
+      for (const char *operation : operations) {
+        ASSERT_EQ(ProgramOf(unit, both, operation), ProgramOf(unit, last, operation)) << both << operation;
+      }
+    };
+    expectLast(0, kPlanar);
+    expectLast(random.Real(0, 5), kOnPart);
   }
 }
 
