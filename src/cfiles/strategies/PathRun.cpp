@@ -10,6 +10,7 @@
 #include "cfiles/strategies/laying/PassLayer.h"
 #include "cfiles/strategies/laying/WayIntoStock.h"
 #include "cfiles/toolpath/tools/MTOOLShape.h"
+#include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceStroke.h"
 #include "cfiles/trace/regions/TraceRegions.h"
 #include "cfiles/trace/regions/TraceTwins.h"
@@ -41,6 +42,7 @@ void SpellOutVerticalLeads(MopEntryExitParams &block) {
 
 Status PrepareRegions(PathRun &run) {
   QX_TRY(trace_PrepareRegions({}, run.tolerance / 4, run.job.regions, run.boundaries));
+  run.regionTop = trace_GetListBoundingBox(run.boundaries).max.z;
   trace_DropDoubles(DoubleHeights::Any, run.boundaries);
   trace_StrokeArcsInList(run.tolerance / 4, run.boundaries);
   tracenest_MakeNodes(run.boundaries, run.regions);
