@@ -342,9 +342,9 @@ void DoubtPlaces(const std::vector<HoleEnd> &ends) {
 
 // Threads.
 
-// Holes are drawn at the core of their thread or at its full width, and pipe taps cut up to 1.9 pitches off.
+// Holes are drawn at the core of their thread or at its full width, and pipe taps cut up to 2.16 pitches off.
 bool IsFarOff(const HoleThread &thread, double cutWidth, double drawnWidth) {
-  constexpr double kMostPitches = 2;
+  constexpr double kMostPitches = 2.2;
   const double intoWall = thread.isExternal ? drawnWidth - cutWidth : cutWidth - drawnWidth;
   return intoWall > kMostPitches * thread.pitch + HeightTolerance();
 }

@@ -7,6 +7,7 @@
 #include "cfiles/passes/links/LeadChecks.h"
 #include "cfiles/passes/links/WayDown.h"
 #include "cfiles/passes/links/pathoutput.h"
+#include "cfiles/strategies/planar/curves/BuriedCurves.h"
 #include "cfiles/strategies/planar/part/LinkFloors.h"
 #include "cfiles/strategies/planar/part/PartInTheWay.h"
 #include "cfiles/toolpath/tools/MTOOLShape.h"
@@ -119,6 +120,7 @@ Status path25_Run(const DriverLog &log, ToleranceRule rule, const PlanarJob &job
     Status status = work(run);
     if (status == Status::Ok) status = RefuseWayThrough(run);
     if (status != Status::Ok && status != Status::NoToolpath) return status;
+    if (status == Status::NoToolpath || run.endsLinesEarly) QX_TRY(path25_TellBuriedCurves(run));
     if (run.heldOffByShank) path_RemarkShank(job.tool, run.shankRubs);
     if (run.heldOffByShank && run.shankRubs) {
       remarks_Add({0, "There the shank rubs on what stays.  Take a tool with longer flutes."});
@@ -192,8 +194,9 @@ Status path25_MakePartProbe(PlanarRun &run) {
 Status path25_MakeThinProbe(double radius, const PlanarRun &run, Geom &part, Owned<Projection> &probe) {
   Owned<MillToolRecord> tool;
   QX_TRY(MakeCylinder(radius, tool));
-  const MopCutParams &cut = run.cut;
-  return proj_CreateOrUpdate(ProjectionMode::Grid, {cut.intol, cut.outtol}, *tool, part, probe);
+  // No projection takes a tolerance as wide as its tool.
+  const MachiningTolerances tolerances{std::min(run.cut.intol, radius), std::min(run.cut.outtol, radius)};
+  return proj_CreateOrUpdate(ProjectionMode::Grid, tolerances, *tool, part, probe);
 }
 
 double path25_StandingTop(const Vec3 &place, const PlanarRun &run) {

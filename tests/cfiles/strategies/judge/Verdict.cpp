@@ -210,14 +210,14 @@ std::vector<Verdict> Judge(const MillJob &job) {
     const Status status = job.operations[i].status;
     const bool cuts = status == Status::Ok && checks[i].status == Status::Ok && op.tool;
     const std::span<const Move> own = std::ranges::equal_range(moves, i, {}, &Move::operation);
+    const std::string said = remarks_Text(job.operations[i].remarks);
     if (!cuts) {
       verdicts.push_back(JudgeStatus(status, checks[i].status));
     } else {
-      const std::string said = remarks_Text(job.operations[i].remarks);
       verdicts.push_back(mop_IsFourthAxis(op) ? JudgeRadially(job, i, checks[i])
                                               : JudgeCut(written, op, checks[i], own, said, stock));
-      ExpectRemarks(checks[i].remarks, said, verdicts.back());
     }
+    ExpectRemarks(checks[i].remarks, said, verdicts.back());
     if (status != Status::Ok) break;
   }
   return verdicts;

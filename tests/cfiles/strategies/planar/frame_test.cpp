@@ -3,6 +3,7 @@
 
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/base/host/remarks.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/strategies/job/MillJob.h"
 #include "cfiles/strategies/job/Watch.h"
 #include "cfiles/strategies/planar/curves/InnerFirst.h"
@@ -10,6 +11,7 @@
 #include "cfiles/trace/figures.h"
 #include "support/check.h"
 #include "support/files.h"
+#include "support/random.h"
 
 namespace {
 
@@ -150,6 +152,46 @@ TEST(Profiling, TellsOfContoursWithoutRoomForALead) {
   const RemarkCollector heard;
   ASSERT_OK(operations_Compute(workpiece, *job.operations[0].record, toolpath));
   EXPECT_EQ(remarks_Text(heard.remarks), "Contours without room for a lead: 2.");
+}
+
+struct Disc {
+  Vec3 middle;
+  double radius;
+  bool isCutOutside;
+};
+
+// How far two discs are from only touching each other; below 0 where neither is cut off.
+double CutOff(const Disc &a, const Disc &b) {
+  if (!a.isCutOutside || !b.isCutOutside || a.middle.z != b.middle.z) return -DBL_MAX;
+  const double distance = DistanceXY(a.middle, b.middle);
+  return std::min(distance - std::abs(a.radius - b.radius), a.radius + b.radius - distance);
+}
+
+TEST(Profiling, AsksAboutOutlinesThatCutEachOtherOff) {
+  constexpr double kClose = 0.2;
+  Random random;
+  for (int trial = Trials(40); trial > 0; --trial) {
+    const bool isLeft = random.Chance();
+    std::string text = "tool flat:4\n";
+    std::vector<Disc> discs;
+    double most = -DBL_MAX;
+    for (int i = 0; i < 3; ++i) {
+      const Disc disc{{random.Real(0, 60), random.Real(0, 60), random.Chance() ? 0.0 : -1.0},
+                      random.Real(5, 25),
+                      random.Chance(0.8)};
+      const auto &[x, y, z] = disc.middle;
+      text += text_Format("region circle %.17g %.17g %.17g z %g", x, y, disc.radius, z) +
+              (disc.isCutOutside == isLeft ? " reversed\n" : "\n");
+      for (const Disc &other : discs) most = std::max(most, CutOff(disc, other));
+      discs.push_back(disc);
+    }
+    if (std::abs(most) < kClose) continue;
+    text += random.Chance() ? "operation Profiling\n" : "operation AdvancedProfiling\n";
+    MillJob job = ReadJob(text + "cut roughDepth 2\ncut roughStepdown 2\ncut cutSide " + (isLeft ? "1" : "0"));
+    ASSERT_FALSE(ComputeJob(job)) << text;
+    const std::string said = remarks_Text(job.operations[0].remarks);
+    EXPECT_EQ(said.find("one outline") != said.npos, most > 0) << text << said;
+  }
 }
 
 TEST(PlanarFrame, CompensatesOnTheSideOfTheCutAndEndsWithout) {

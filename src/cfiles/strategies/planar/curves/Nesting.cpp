@@ -2,13 +2,26 @@
 
 #include <map>
 
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/host/remarks.h"
+#include "cfiles/strategies/planar/PlanarRun.h"
 #include "cfiles/trace/TraceElement.h"
+#include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceSplit.h"
 #include "cfiles/trace/near/TraceCross.h"
 
 namespace {
 
 using Crossings = ElemArray<TraceIntersection>;
+using CrossingsByPair = std::map<std::pair<const Trace *, const Trace *>, Crossings>;
+
+CrossingsByPair FindCrossings(const std::vector<const Trace *> &curves) {
+  Crossings all;
+  CrossingIndex(curves).FindMutualIntersections(all);
+  CrossingsByPair byPair;
+  for (const TraceIntersection &crossing : all) array_Append(crossing, byPair[{crossing.a.trace, crossing.b.trace}]);
+  return byPair;
+}
 
 // Whether any of the curve lies on that side of the other.
 bool Reaches(Containment side, const Trace &curve, const Trace &other, const Crossings &crossings, double tolerance) {
@@ -58,15 +71,23 @@ class Nesting {
   std::map<const Trace *, Place> places;
 };
 
+// Profiles.
+
+// Of one end of a wall, which stands for both.
+double DrawnHeight(const Trace &curve, const PlanarRun &run) {
+  return run.FactsOf(curve).wallFoot.value_or(run.DrawnAt(curve));
+}
+
+bool GoesInAndOut(const Trace &curve, const Trace &other, const Crossings &crossings, double tolerance) {
+  return Reaches(Containment::Inside, curve, other, crossings, tolerance) &&
+         Reaches(Containment::Outside, curve, other, crossings, tolerance);
+}
+
 }  // namespace
 
 Status path25_CheckNesting(const NestTree &tree, double tolerance) {
   const Nesting nesting(tree);
-  Crossings all;
-  CrossingIndex(nesting.boundaries).FindMutualIntersections(all);
-  std::map<std::pair<const Trace *, const Trace *>, Crossings> byPair;
-  for (const TraceIntersection &crossing : all) array_Append(crossing, byPair[{crossing.a.trace, crossing.b.trace}]);
-  for (const auto &entry : byPair) {
+  for (const auto &entry : FindCrossings(nesting.boundaries)) {
     const auto strays = [&](const Trace &curve, const Trace &other) {
       return Reaches(nesting.WrongSide(curve, other), curve, other, entry.second, tolerance);
     };
@@ -74,4 +95,22 @@ Status path25_CheckNesting(const NestTree &tree, double tolerance) {
     if (!nesting.AreIslandsOfOneRegion(a, b) && (strays(a, b) || strays(b, a))) return Status::SelfIntersecting;
   }
   return Status::Ok;
+}
+
+void path25_DoubtCrossings(const PlanarRun &run) {
+  std::vector<const Trace *> outlines = trace_TracesOf(run.curves);
+  std::erase_if(outlines, [](const Trace *curve) {
+    return !trace_IsClosedXY(*curve) || trace_GetOrientation(*curve) != Orientation::Clockwise;
+  });
+  const auto areCutOffEachOther = [&](const auto &entry) {
+    const Trace &a = *entry.first.first, &b = *entry.first.second;
+    const bool atOneHeight = std::abs(DrawnHeight(a, run) - DrawnHeight(b, run)) <= bs_GetTolerance(Tolerance::General);
+    return atOneHeight &&
+           (GoesInAndOut(a, b, entry.second, run.tolerance) || GoesInAndOut(b, a, entry.second, run.tolerance));
+  };
+  if (std::ranges::any_of(FindCrossings(outlines), areCutOffEachOther)) {
+    remarks_AddDoubt({0,
+                      "Closed curves cross, and the tool goes round each of them, right through the other.  \"Trim "
+                      "Curve\" and \"Join two or more curves\" make one outline of them."});
+  }
 }

@@ -3,6 +3,12 @@
 
 #include "cfiles/trace/regions/tracenest.h"
 
+struct PlanarRun;
+
 // SelfIntersecting when a boundary reaches, by more than the tolerance, out of one that the tree has around it or into
 // another. Boundaries may touch, and the islands of a region may overlap.
 Status path25_CheckNesting(const NestTree &tree, double tolerance);
+
+// Of curves that are profiled, each with the tool on its left: asks about closed ones that cross, were drawn at one
+// height, and are both cut round their outside. There each of them is cut off the other.
+void path25_DoubtCrossings(const PlanarRun &run);

@@ -269,7 +269,9 @@ Status path25_JoinWallEnds(PlanarRun &run, TraceList &curves) {
   bslist_RemoveIf([&](const TraceListNode &node) { return walls.upperEnds.contains(node.trace.get()); }, curves);
   for (TraceListNode &node : curves) {
     const auto top = walls.tops.find(node.trace.get());
-    if (top != walls.tops.end()) trace_SetZ(top->second, *node.trace);
+    if (top == walls.tops.end()) continue;
+    run.facts[node.trace.get()].wallFoot = TopOf(*node.trace);
+    trace_SetZ(top->second, *node.trace);
   }
   return Status::Ok;
 }

@@ -10,6 +10,7 @@
 #include "cfiles/passes/levels/LevelsFromPart.h"
 #include "cfiles/passes/links/LeadChecks.h"
 #include "cfiles/passes/profile/TraceProfile.h"
+#include "cfiles/strategies/planar/curves/Nesting.h"
 #include "cfiles/strategies/planar/levels/AreaLevels.h"
 #include "cfiles/strategies/planar/levels/DepthDoubts.h"
 #include "cfiles/strategies/planar/levels/LevelWriter.h"
@@ -410,6 +411,7 @@ Status Profile(Status (*makePlan)(const MopCutParams &, ProfilePlan &), PlanarRu
   run.stepsDown = true;
   const auto makeFloor = [&] { return path25_MakeProfileLinkFloor(run.tolerance, run.radius, run.curves); };
   QX_TRY(path25_LinkOverFloor(makeFloor, run));
+  if (!RunsOnCurves(cut)) path25_DoubtCrossings(run);
   return path25_DoubtDepths(false, run);
 }
 

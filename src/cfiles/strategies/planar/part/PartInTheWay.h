@@ -19,6 +19,8 @@ class PartInTheWay {
   PartInTheWay(const PlanarRun &planarRun, double height, std::vector<Triangle> apart = {})
       : run(planarRun), countsFrom(height), partApart(std::move(apart)) {}
 
+  double CountsFrom() const { return countsFrom; }
+
   // Passes at one level.
 
   // Of the tool, shank included.
