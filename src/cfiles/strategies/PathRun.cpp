@@ -41,8 +41,8 @@ void SpellOutVerticalLeads(MopEntryExitParams &block) {
 }
 
 Status PrepareRegions(PathRun &run) {
-  QX_TRY(trace_PrepareRegions({}, run.tolerance / 4, run.job.regions, run.boundaries));
-  run.regionTop = trace_GetListBoundingBox(run.boundaries).max.z;
+  QX_TRY(trace_PrepareRegions({.doubles = DoubleHeights::Any}, run.tolerance / 4, run.job.regions, run.boundaries));
+  run.regionTop = trace_GetListBoundingBox(run.job.regions).max.z;
   trace_DropDoubles(DoubleHeights::Any, run.boundaries);
   trace_StrokeArcsInList(run.tolerance / 4, run.boundaries);
   tracenest_MakeNodes(run.boundaries, run.regions);

@@ -52,7 +52,8 @@ void trace_DropDoubles(DoubleHeights heights, TraceList &curves) {
     return std::abs(topOf(a) - topOf(b)) <= bs_GetTolerance(Tolerance::General);
   };
   const auto isDouble = [&](const Trace &curve, const Trace &twin, bool isTwinLater) {
-    return isTwinLater && (heights == DoubleHeights::Any || areLevel(curve, twin));
+    return isTwinLater && trace_IsClosedXY(curve) && trace_IsClosedXY(twin) &&
+           (heights == DoubleHeights::Any || areLevel(curve, twin));
   };
   trace_DropTwins(farthest, isDouble, curves);
 }

@@ -14,7 +14,7 @@ void trace_DropTwins(double tolerance, const TwinRule &isReplaced, TraceList &cu
 // Of a pair of doubles.
 enum class DoubleHeights { Same, Any };
 
-// For closed curves that bound areas: an outline that was drawn twice would be a thin ring, and what is inside it an
+// Of closed curves, which bound areas: an outline that was drawn twice would be a thin ring, and what is inside it an
 // opening. Only the last copy stays, as in a nest tree. Copies of a spline are fitted apart, so they may differ by up
 // to 0.05 mm, or 0.002 inch.
 void trace_DropDoubles(DoubleHeights heights, TraceList &curves);

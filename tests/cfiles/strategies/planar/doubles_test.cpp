@@ -26,16 +26,52 @@ std::string ProgramOf(const Unit &unit, const std::string &regions, const std::s
   return ProgramText(job);
 }
 
-// A plate with an island, a hole in that, and a star; no point lies farther than `apart` from its place.
-std::string Drawing(const Unit &unit, double apart, double height, Random &random) {
-  const auto near = [&](double place) {
-    return text_Format(" %.9f", place * unit.millimetre + random.Real(-apart, apart) / 2);
-  };
-  const std::string end = text_Format(" z %.9f\n", height * unit.millimetre);
-  return "region rect" + near(0) + near(0) + near(90) + near(60) + near(9) + end +  //
-         "region rect" + near(10) + near(10) + near(45) + near(50) + end +          //
-         "region circle" + near(27) + near(30) + near(11) + end +                   //
-         "region star" + near(68) + near(30) + " 5" + near(15) + near(8) + end;
+using Corners = std::vector<Vec3>;
+
+Corners Round(const Vec3 &centre, std::initializer_list<double> radii, int count) {
+  Corners corners;
+  for (int i = 0; i < count; ++i) {
+    const double angle = 2 * kPi * i / count, radius = radii.begin()[i % radii.size()];
+    corners.push_back(centre + Vec3{std::cos(angle), std::sin(angle)} * radius);
+  }
+  return corners;
+}
+
+// The same outline as somebody else would draw it: from another corner, the other way round, with points on its lines.
+Corners DrawnAnew(Corners corners, Random &random) {
+  std::ranges::rotate(corners, corners.begin() + random.Int(0, std::ssize(corners) - 1));
+  if (random.Chance()) std::ranges::reverse(corners);
+  Corners drawn;
+  for (std::size_t i = 0; i < corners.size(); ++i) {
+    const Vec3 &next = corners[(i + 1) % corners.size()];
+    drawn.push_back(corners[i]);
+    if (random.Chance(0.2)) drawn.push_back(corners[i] + (next - corners[i]) * random.Real(0.1, 0.9));
+  }
+  return drawn;
+}
+
+// A plate with an island, a hole in that, and a star.
+std::vector<Corners> Plate(Random &random) {
+  return {{{0, 0}, {90, 0}, {90, 60}, {0, 60}},
+          {{10, 10}, {45, 10}, {45, 50}, {10, 50}},
+          Round({27, 30}, {11}, random.Int(20, 200)),
+          Round({68, 30}, {15, 8}, 10)};
+}
+
+// No point lies farther than `apart` from its place.
+std::string Drawing(const Unit &unit, const std::vector<Corners> &outlines, double apart, double height,
+                    Random &random) {
+  std::string regions;
+  for (const Corners &outline : outlines) {
+    const Vec3 aside = Vec3{random.Real(-apart, apart), random.Real(-apart, apart)} / 2;
+    regions += "region polygon";
+    for (const Vec3 &corner : DrawnAnew(outline, random)) {
+      const Vec3 place = corner * unit.millimetre + aside;
+      regions += text_Format(" %.9f %.9f", place.x, place.y);
+    }
+    regions += text_Format(" z %.9f\n", height * unit.millimetre);
+  }
+  return regions;
 }
 
 TEST(Doubles, OfAnAreaCountOnce) {
@@ -44,7 +80,9 @@ TEST(Doubles, OfAnAreaCountOnce) {
     const Unit &unit = kUnits[random.Int(0, 1)];
     const double apart = unit.farthest * random.Magnitude(0.001, 0.7);
     const auto expectLast = [&](double height, std::span<const char *const> operations) {
-      const std::string last = Drawing(unit, apart, height, random), both = Drawing(unit, 0, 0, random) + last;
+      const std::vector<Corners> plate = Plate(random);
+      const std::string last = Drawing(unit, plate, apart, height, random);
+      const std::string both = Drawing(unit, plate, 0, 0, random) + last;
       for (const char *operation : operations) {
         ASSERT_EQ(ProgramOf(unit, both, operation), ProgramOf(unit, last, operation)) << both << operation;
       }
