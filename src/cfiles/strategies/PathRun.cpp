@@ -10,8 +10,10 @@
 #include "cfiles/strategies/laying/PassLayer.h"
 #include "cfiles/strategies/laying/WayIntoStock.h"
 #include "cfiles/toolpath/tools/MTOOLShape.h"
+#include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceStroke.h"
 #include "cfiles/trace/regions/TraceRegions.h"
+#include "cfiles/trace/regions/TraceTwins.h"
 
 namespace {
 
@@ -39,7 +41,9 @@ void SpellOutVerticalLeads(MopEntryExitParams &block) {
 }
 
 Status PrepareRegions(PathRun &run) {
-  QX_TRY(trace_PrepareRegions({}, run.tolerance / 4, run.job.regions, run.boundaries));
+  QX_TRY(trace_PrepareRegions({.doubles = DoubleHeights::Any}, run.tolerance / 4, run.job.regions, run.boundaries));
+  run.regionTop = trace_GetListBoundingBox(run.job.regions).max.z;
+  trace_DropDoubles(DoubleHeights::Any, run.boundaries);
   trace_StrokeArcsInList(run.tolerance / 4, run.boundaries);
   tracenest_MakeNodes(run.boundaries, run.regions);
   tracenest_BuildTree(run.regions);

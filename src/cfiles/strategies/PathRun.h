@@ -65,6 +65,7 @@ struct PathRun : TipProbe {
 
   TraceList boundaries;  // as polylines
   NestTree regions;      // over them, each with its islands and oriented; empty when none was given
+  double regionTop = 0;  // of the highest, also where a lower double stands for it
 
   bool heldOffByShank = false;  // for a driver that leaves out what the shank can't reach; else the toolpath tells
 

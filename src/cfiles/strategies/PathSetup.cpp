@@ -109,6 +109,15 @@ Status ProjectStock(StockView view, Geom &part, Job &job) {
                              job.workpiece.stockProjection);
 }
 
+// The block takes drawn curves for a piece of the part. The driver knows the part alone, from which the stock rises
+// more.
+MopClearanceParams ClearanceOver(const Geom &part, const Job &job) {
+  MopClearanceParams clearance = job.Clearance();
+  const BoundingBox box = geom_GetBBox(part);
+  if (job.workpiece.stock) clearance.partTop = std::min(clearance.partTop, bbox_IsValid(box) ? box.max.z : 0);
+  return clearance;
+}
+
 Status RunOn(Geom &part, const PathDriver &driver, const PathSetup &setup, Job &job) {
   Workpiece &workpiece = job.workpiece;
   MopCutParams cut = job.Cut();
@@ -117,7 +126,8 @@ Status RunOn(Geom &part, const PathDriver &driver, const PathSetup &setup, Job &
   QX_TRY(ProjectPart(setup, cut, part, job));
 
   const TraceList regions = job.CopyRegions();
-  PathJob path{workpiece.partProjection, cut, job.EntryExit(), job.Clearance(), regions};
+  const MopClearanceParams clearance = ClearanceOver(part, job);
+  PathJob path{workpiece.partProjection, cut, job.EntryExit(), clearance, regions};
   if (setup.tool != ProjectedTool::Own) path.tool = &job.MillTool();
   path.samplingStep = mop_SamplingStep(workpiece.metric) * (setup.fineStep ? kFineStepShare : 1);
   if (job.operation.cutLevels) path.cutLevels = *job.operation.cutLevels;

@@ -26,6 +26,7 @@ Owned<StockRecord> StockOf(StockKind kind, const std::string &path = kStockWitho
   }
   TraceList regions;
   trace_AppendToList(Polygon({{0, 0}, {10, 0}, {10, 8}, {0, 8}}), regions);
+  trace_AppendToList(Polygon({{0.01, 0.01, 3}, {9.99, 0.01, 3}, {9.99, 7.99, 3}, {0.01, 7.99, 3}}), regions);  // again
   trace_AppendToList(Polygon({{2, 2}, {6, 2}, {2, 6}}), regions);
   Owned<StockRecord> stock;
   EXPECT_OK(stock_Create(true, kind, kCube, kMargin, 2, std::move(mesh), &regions, {7, -1}, path, stock));

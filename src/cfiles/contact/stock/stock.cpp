@@ -10,6 +10,7 @@
 #include "cfiles/nurbs/NlibFacet.h"
 #include "cfiles/trace/TraceStroke.h"
 #include "cfiles/trace/regions/TraceRegions.h"
+#include "cfiles/trace/regions/TraceTwins.h"
 #include "cfiles/trace/regions/tracenest.h"
 
 namespace {
@@ -46,7 +47,8 @@ Status MakeExtrusion(const TraceList *regions, StockExtrusion extrusion, StockRe
   if (!regions) return Status::NullReference;
   const double tolerance = SurfaceTolerance(stock.metric), surround = RegionSurround(stock.metric);
   TraceList boundaries;
-  QX_TRY(trace_PrepareRegions({}, tolerance, *regions, boundaries));
+  QX_TRY(trace_PrepareRegions({.doubles = DoubleHeights::Any}, tolerance, *regions, boundaries));
+  trace_DropDoubles(DoubleHeights::Any, boundaries);
   trace_StrokeArcsInList(tolerance, boundaries);
   trace_SetZTraceList(extrusion.baseHeight, boundaries);
 

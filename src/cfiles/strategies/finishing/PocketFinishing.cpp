@@ -3,7 +3,6 @@
 #include "cfiles/strategies/finishing/SurfaceOffsets.h"
 #include "cfiles/strategies/laying/FillArea.h"
 #include "cfiles/strategies/laying/Pieces.h"
-#include "cfiles/trace/TraceMeasure.h"
 
 namespace {
 
@@ -21,8 +20,7 @@ Status CutPassLists(const PassLayer &layer, const NestNode &region) {
 
 // Where the part is missing the passes stay at the height of their region, which may lie above it.
 void TransferAboveRegions(PathRun &run) {
-  const double top = trace_GetListBoundingBox(run.boundaries).max.z;
-  if (run.transferHeight < top + run.linkClearance) run.transferHeight = top + run.radius;
+  if (run.transferHeight < run.regionTop + run.linkClearance) run.transferHeight = run.regionTop + run.radius;
 }
 
 Status FinishPockets(PathRun &run) {

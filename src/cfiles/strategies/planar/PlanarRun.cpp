@@ -13,6 +13,7 @@
 #include "cfiles/toolpath/tools/MTOOLShape.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceTransform.h"
+#include "cfiles/trace/regions/TraceTwins.h"
 
 namespace {
 
@@ -58,7 +59,7 @@ Status PrepareByHeight(const PrepareOptions &options, Status (*settle)(PlanarRun
   TraceList curves;
   QX_TRY(trace_PrepareRegions(options, run.tolerance / 4, run.job.regions, curves));
   path25_KeepHighest(run.tolerance, curves);
-  if (!options.keepOpen) path25_DropDoubles(curves);
+  if (!options.keepOpen) trace_DropDoubles(DoubleHeights::Same, curves);
   if (settle && run.job.part) QX_TRY(settle(run, curves));
   if (run.cut.useGivenZ) {
     if (!(std::abs(run.cut.givenZ) < DBL_MAX)) return Status::BadZLevels;

@@ -98,7 +98,7 @@ Status path25_Run(const DriverLog &log, ToleranceRule rule, const PlanarJob &job
 // Takes the curves as they are, and works out the heights. BadClearance; NoToolpath without a curve.
 Status path25_SetCurves(TraceList curves, PlanarRun &run);
 // The same for the job's regions, prepared within a quarter of the tolerance. Of curves above each other only the
-// highest stays, and of an area's boundary that was drawn twice the first. If `givenZ` is in use, those below it are
+// highest stays, and of an area's boundary that was drawn twice the last. If `givenZ` is in use, those below it are
 // raised to it, and none stays above the material.
 Status path25_PrepareCurves(const PrepareOptions &options, PlanarRun &run);
 // The same for curves that each have a profile, where the two ends of a slanting wall are one, too.

@@ -68,17 +68,26 @@ Status CloseUp(TraceList &pieces) {
   return Status::Ok;
 }
 
-Status PrepareOne(const PrepareOptions &options, double tolerance, const Trace &curve, TraceList &result) {
-  Owned<Trace> copy = RoundedCopy(curve);
-  Tidy(options, copy);
-  if (!copy) return Status::Ok;
-  if (tolerance != 0) trace_Simplify(tolerance, *copy);
+// Doubles are told apart before they are simplified, which moves each copy in its own way.
+TraceList TidyCopies(const PrepareOptions &options, const TraceList &list) {
+  TraceList copies;
+  for (const TraceListNode &node : list) {
+    Owned<Trace> copy = RoundedCopy(*node.trace);
+    Tidy(options, copy);
+    if (copy) trace_AppendToList(std::move(copy), copies);
+  }
+  if (!options.keepOpen) trace_DropDoubles(options.doubles, copies);
+  return copies;
+}
+
+Status PrepareOne(const PrepareOptions &options, double tolerance, Owned<Trace> curve, TraceList &result) {
+  if (tolerance != 0) trace_Simplify(tolerance, *curve);
 
   TraceList work;
   if (options.keepSelfCrossings) {
-    trace_AppendToList(std::move(copy), work);
+    trace_AppendToList(std::move(curve), work);
   } else {
-    ResolveIntoLoops(tolerance, std::max(bs_GetTolerance(Tolerance::General), kJoinTolerance), copy, work);
+    ResolveIntoLoops(tolerance, std::max(bs_GetTolerance(Tolerance::General), kJoinTolerance), curve, work);
   }
   QX_TRY(CloseUp(work));
   bslist_AppendList(std::move(work), result);
@@ -91,7 +100,9 @@ Status trace_PrepareRegions(const PrepareOptions &options, double tolerance, con
                             TraceList &regions) {
   if (list.empty()) return Status::BadArgument;
   TraceList result;
-  for (const TraceListNode &node : list) QX_TRY(PrepareOne(options, tolerance, *node.trace, result));
+  for (TraceListNode &node : TidyCopies(options, list)) {
+    QX_TRY(PrepareOne(options, tolerance, std::move(node.trace), result));
+  }
   // Closed curves that share a corner would else lose their places in the list.
   if (!AreAllClosed(result)) QX_TRY(CloseUp(result));
   trace_SnapCloseTraceList(options.keepOpen ? kPointTolerance : kJoinTolerance, result);

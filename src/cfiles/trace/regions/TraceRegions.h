@@ -3,6 +3,7 @@
 // that is joined from them.
 #pragma once
 
+#include "cfiles/trace/regions/TraceTwins.h"
 #include "cfiles/trace/trace.h"
 
 struct PrepareOptions {
@@ -10,6 +11,8 @@ struct PrepareOptions {
   bool keepSelfCrossings = false;  // they are not looked for
   bool keepHeights = false;        // else each region lies at its greatest height
   bool keepEmptyElements = false;  // those without length
+
+  DoubleHeights doubles = DoubleHeights::Same;  // of closed curves that count once, unless `keepOpen`
 };
 
 // Makes regions of copies of the curves. Pieces are joined where their ends are within 0.001, and a last gap up to that

@@ -7,6 +7,7 @@
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceStroke.h"
 #include "cfiles/trace/regions/TraceRegions.h"
+#include "cfiles/trace/regions/TraceTwins.h"
 #include "command/base/steps/ObjectEdits.h"
 #include "command/cad/BoundsDialogCmd.h"
 #include "command/cad/DrawingCommand.h"
@@ -54,6 +55,7 @@ class SurfacePlaneFromCurvesCmd : public SurfaceCommand {
     trace_SetZTraceList(0, flat);
     const double tolerance = bs_GetTolerance(Tolerance::General);
     QX_TRY(trace_PrepareRegions({}, tolerance, flat, regions));
+    trace_DropDoubles(DoubleHeights::Any, regions);
     trace_StrokeArcsInList(tolerance, regions);
     NestTree tree;
     tracenest_MakeNodes(regions, tree);

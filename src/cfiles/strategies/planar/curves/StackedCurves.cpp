@@ -12,6 +12,7 @@
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceTransform.h"
 #include "cfiles/trace/regions/TraceClassify.h"
+#include "cfiles/trace/regions/TraceTwins.h"
 
 namespace {
 
@@ -19,43 +20,6 @@ double TopOf(const Trace &curve) { return trace_GetTightBox(curve).max.z; }
 
 bool IsHigher(const Trace &curve, const Trace &other) {
   return TopOf(curve) > TopOf(other) + bs_GetTolerance(Tolerance::General);
-}
-
-// Twins.
-
-bool AreNear(const BoundingBox &a, const BoundingBox &b, double tolerance) {
-  return DistanceXY(a.min, b.min) <= tolerance && DistanceXY(a.max, b.max) <= tolerance;
-}
-
-bool RunsAlong(const Trace &curve, const Trace &other, double tolerance) {
-  const CurveIndex index(std::vector<const Trace *>{&other});
-  const auto isNear = [&](const Vec3 &point) { return index.NearestTo(point).distance <= tolerance; };
-  for (const TraceElement &element : trace_Elements(curve)) {
-    if (!isNear(element.Start()) || !isNear(trace_ElementMidpoint(element)) || !isNear(element.End())) return false;
-  }
-  return true;
-}
-
-// Curves go for a twin on the same line when isReplaced(twin, curve, whether the curve comes later) holds.
-template <class IsReplaced>
-void DropTwins(double tolerance, const IsReplaced &isReplaced, TraceList &curves) {
-  const std::vector<const Trace *> all = trace_TracesOf(curves);
-  std::vector<BoundingBox> boxes, around;
-  for (const Trace *curve : all) {
-    boxes.push_back(trace_GetTightBox(*curve));
-    bbox_ExpandBy(around.emplace_back(boxes.back()), tolerance);
-  }
-  const BoxIndex index(around);
-  std::set<const Trace *> replaced;
-  for (int i = 0; i < std::ssize(all); ++i) {
-    index.ForEachOverlap({boxes[i].min, boxes[i].min}, [&](int k) {
-      const bool goes = AreNear(boxes[i], boxes[k], tolerance) && isReplaced(*all[k], *all[i], i > k) &&
-                        RunsAlong(*all[i], *all[k], tolerance) && RunsAlong(*all[k], *all[i], tolerance);
-      if (goes) replaced.insert(all[i]);
-      return !goes;
-    });
-  }
-  bslist_RemoveIf([&](const TraceListNode &node) { return replaced.contains(node.trace.get()); }, curves);
 }
 
 // Walls.
@@ -293,17 +257,8 @@ class Settler {
 }  // namespace
 
 void path25_KeepHighest(double tolerance, TraceList &curves) {
-  DropTwins(
-      tolerance, [](const Trace &twin, const Trace &curve, bool) { return IsHigher(twin, curve); }, curves);
-}
-
-void path25_DropDoubles(TraceList &curves) {
-  const double farthest = bs_IsMetric() ? 0.05 : 0.002;
-  const auto isDouble = [](const Trace &twin, const Trace &curve, bool isLater) {
-    const bool areLevel = !IsHigher(twin, curve) && !IsHigher(curve, twin);
-    return isLater && areLevel && trace_IsClosedXY(twin) && trace_IsClosedXY(curve);
-  };
-  DropTwins(farthest, isDouble, curves);
+  trace_DropTwins(
+      tolerance, [](const Trace &curve, const Trace &twin, bool) { return IsHigher(twin, curve); }, curves);
 }
 
 Status path25_JoinWallEnds(PlanarRun &run, TraceList &curves) {

@@ -9,10 +9,6 @@ struct PlanarRun;
 // Of curves that run on one line, within the tolerance, only the highest stays.
 void path25_KeepHighest(double tolerance, TraceList &curves);
 
-// For closed curves that bound areas: an outline that was drawn twice would be a thin ring. Of such curves at one
-// height only the first stays. Copies of a spline are fitted apart, so they may differ by up to 0.05 mm, or 0.002 inch.
-void path25_DropDoubles(TraceList &curves);
-
 // Closed curves at the two ends of a drafted wall, a chamfer or a fillet of the part become one: it runs as the lower
 // does, where the wall keeps the tool off, and is as high as the upper.
 Status path25_JoinWallEnds(PlanarRun &run, TraceList &curves);
