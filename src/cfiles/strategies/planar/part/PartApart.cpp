@@ -146,9 +146,13 @@ class Land {
       }
     }
     if (grounds.empty()) return {kAll, false};
+    // Where a taller wall stands, nothing is cut, and what the tool may cut elsewhere is no higher for it.
+    const auto isWall = [&](float ground) { return ground > side.drawnAt + tolerance; };
+    const std::size_t places = grounds.size();
+    if (!std::ranges::all_of(grounds, isWall)) std::erase_if(grounds, isWall);
     const auto middle = grounds.begin() + std::ssize(grounds) / 2;
     std::ranges::nth_element(grounds, middle);
-    return {*middle, 2 * onPart > grounds.size()};
+    return {*middle, 2 * onPart > places};
   }
 
   // The node that shows how a triangle hangs together: on level ground one on it, else the highest at its top.
