@@ -90,11 +90,11 @@ Tips TellingTips(std::span<const Tips> farToNear, double curveZ) {
 
 // Where ground of that height ends at the curve. What stands higher hides what lies behind it.
 std::optional<Tips> EdgeAt(double height, std::span<const Tips> farToNear) {
-  const double tolerance = bs_GetTolerance(Tolerance::General);
+  const double hair = ground_Hair();
   for (const Tips &tips : std::views::reverse(farToNear)) {
     const double top = std::max(tips.left, tips.right);
-    if (top > height + tolerance) return {};
-    if (top >= height - tolerance && std::abs(tips.left - tips.right) > tolerance) return tips;
+    if (top > height + hair) return {};
+    if (top >= height - hair && std::abs(tips.left - tips.right) > hair) return tips;
   }
   return {};
 }
@@ -382,6 +382,8 @@ class SweptPlaces {
 std::vector<CurvePoint> ground_PlacesAlong(const Trace &curve, int count) {
   return PlacesInStretches(curve, count, [](int) { return 0.5; });
 }
+
+double ground_Hair() { return bs_IsMetric() ? 0.1 : 0.004; }
 
 Status ground_LookAcross(const Trace &curve, double halfWidth, LineProjector &probe, GroundAcross &across) {
   GroundAcross found;

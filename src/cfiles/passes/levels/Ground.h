@@ -28,8 +28,11 @@ struct GroundAcross {
 // behind a thin rib, it looks nearer.
 Status ground_LookAcross(const Trace &curve, double halfWidth, LineProjector &probe, GroundAcross &across);
 
-// Up to which side the part ends at a curve that was drawn at `height`: it is as high there, and lower on the other
-// side, however short that stretch is. None where it ends nowhere.
+// By so much a curve may be drawn above or below the ground that it is meant for.
+double ground_Hair();
+
+// Up to which side the part ends at a curve that was drawn at `height`: it is as high there, but for a hair, and lower
+// on the other side, however short that stretch is. None where it ends nowhere.
 Status ground_FindEdge(const Trace &curve, double height, double halfWidth, LineProjector &probe, GroundStep &edge);
 
 // Within the area and outside its islands, `margin` away from all these curves, so that walls and slopes along them

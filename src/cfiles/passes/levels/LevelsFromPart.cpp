@@ -52,13 +52,11 @@ ElemArray<double> tah_CollectFlatHeights(double window, const Geom &part, double
   return heights;
 }
 
-Status tahzlevel_OrientRegions(bool reversed, double halfWidth, const EdgeHeight &edgeHeight, LineProjector &projector,
+Status tahzlevel_OrientRegions(bool reversed, double halfWidth, const FindEdge &findEdge, LineProjector &projector,
                                TraceList &curves) {
   for (TraceListNode &curve : curves) {
     GroundStep up = GroundStep::None;
-    if (const std::optional<double> height = edgeHeight(*curve.trace)) {
-      QX_TRY(ground_FindEdge(*curve.trace, *height, halfWidth, projector, up));
-    }
+    QX_TRY(findEdge(*curve.trace, up));
     if (up == GroundStep::None) {
       GroundAcross across;
       QX_TRY(ground_LookAcross(*curve.trace, halfWidth, projector, across));

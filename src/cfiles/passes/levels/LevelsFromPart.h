@@ -22,12 +22,12 @@ Status tah_ComputeProfileStepDownLevels(const StepDown &steps, double halfWidth,
 // first, and more than the window apart.
 ElemArray<double> tah_CollectFlatHeights(double window, const Geom &part, double top, double offset);
 
-// The height at which a curve was drawn, if its cut goes below that.
-using EdgeHeight = std::function<std::optional<double>(const Trace &)>;
+// Up to which side a face ends at a curve, if its cut goes below that; else it leaves None.
+using FindEdge = std::function<Status(const Trace &, GroundStep &)>;
 
 // Turns each curve so that the part is lower on its left, where the tool runs; with `reversed`, on its right. A curve
 // about which the part says nothing counts as right as it is. Beside a taller wall a cut that goes below its curve
 // would mill away the face that ends there, so that face alone counts, however little of the curve is its edge. Aborted
 // when the user cancels.
-Status tahzlevel_OrientRegions(bool reversed, double halfWidth, const EdgeHeight &edgeHeight, LineProjector &projector,
+Status tahzlevel_OrientRegions(bool reversed, double halfWidth, const FindEdge &findEdge, LineProjector &projector,
                                TraceList &curves);

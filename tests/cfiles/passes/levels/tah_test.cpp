@@ -101,7 +101,7 @@ TEST(LevelsFromPart, TellSideDepthAndFlats) {
   Soup part = BoxSoup({{-30, -30, -8}, {30, 30, -5}}) + FanSoup(10, 0, 200);
   DropRig rig(part, *ParseTool("flat:2"));
   TraceList curves = ListOf(Circle({}, 10), Rectangle({-30, -30, 0}, {30, 30, 0}), Circle({20, 20, 0}, 3));
-  const auto endsThere = [](const Trace &) { return std::nullopt; };
+  const auto endsThere = [](const Trace &, GroundStep &) { return Status::Ok; };
   ASSERT_OK(tahzlevel_OrientRegions(false, 1, endsThere, *rig.projector, curves));
   const std::vector<const Trace *> traces = trace_TracesOf(curves);
   EXPECT_LT(SignedArea(*traces[0]), 0);

@@ -20,6 +20,7 @@
 #include "cfiles/strategies/planar/operations/ProfileDetour.h"
 #include "cfiles/strategies/planar/part/LinkFloors.h"
 #include "cfiles/strategies/planar/part/PartApart.h"
+#include "cfiles/strategies/planar/part/PartWithinReach.h"
 #include "cfiles/toolpath/clsbuild.h"
 #include "cfiles/toolpath/clsquery.h"
 #include "cfiles/toolpath/tools/MTOOLShape.h"
@@ -378,19 +379,50 @@ class Profiler {
 // None for a cut that ends there, as along the walls of a floor, or a hair below.
 std::optional<double> DrawnAboveCut(const Trace &curve, const PlanarRun &run) {
   const MopCutParams &cut = run.cut;
-  const double hair = bs_IsMetric() ? 0.1 : 0.004, drawn = run.DrawnAt(curve);
+  const double drawn = run.DrawnAt(curve);
   const double floor = run.TopOf(TopOf(curve)) - cut.roughDepth - cut.finishDepth;
-  return !cut.useModelDepth() && floor < drawn - hair - kPointTolerance ? std::optional(drawn) : std::nullopt;
+  return !cut.useModelDepth() && floor < drawn - ground_Hair() - kPointTolerance ? std::optional(drawn) : std::nullopt;
 }
+
+// Looks closer than the probe that tells sides and depths, for only a narrow groove may be free beside a face. What of
+// the part is lower than all faces is left out.
+class EdgeProbe {
+ public:
+  Status Prepare(const PlanarRun &run) {
+    constexpr double kShare = 1.0 / 8;
+    double lowest = DBL_MAX;
+    for (const Trace *curve : trace_TracesOf(run.curves)) {
+      lowest = std::min(lowest, DrawnAboveCut(*curve, run).value_or(DBL_MAX));
+    }
+    part = path25_GeomOf(path25_TrianglesAbove(lowest - 2 * ground_Hair(), run), run);
+    if (!part) return Status::Ok;
+    QX_TRY(path25_MakeThinProbe(run.partProbe->tool->radius * kShare, run, *part, projection));
+    return passlink_CreateProjector(*projection, projector);
+  }
+
+  // Null where no curve has a face.
+  LineProjector *Get() const { return projector.get(); }
+
+ private:
+  Owned<Geom> part;
+  Owned<Projection> projection;
+  Owned<LineProjector> projector;
+};
 
 // So that the side to cut is on their left.
 Status TurnCurves(LineProjector *probe, PlanarRun &run) {
-  if (run.cut.sideFromModel) {
-    const auto edgeHeight = [&](const Trace &curve) { return DrawnAboveCut(curve, run); };
-    return tahzlevel_OrientRegions(false, run.job.samplingStep, edgeHeight, *probe, run.curves);
+  if (!run.cut.sideFromModel) {
+    TraceProfile_OrientBySide(run.cut.cutSide, run.curves);
+    return Status::Ok;
   }
-  TraceProfile_OrientBySide(run.cut.cutSide, run.curves);
-  return Status::Ok;
+  EdgeProbe edges;
+  QX_TRY(edges.Prepare(run));
+  const auto findEdge = [&](const Trace &curve, GroundStep &up) {
+    const std::optional<double> height = DrawnAboveCut(curve, run);
+    if (!height || !edges.Get()) return Status::Ok;
+    return ground_FindEdge(curve, *height, run.job.samplingStep, *edges.Get(), up);
+  };
+  return tahzlevel_OrientRegions(false, run.job.samplingStep, findEdge, *probe, run.curves);
 }
 
 Status FindPartInTheWay(PlanarRun &run) {

@@ -32,6 +32,7 @@ class Land {
   // Gives the height of most of the ground on the side that is cut.
   double Join(const Trace &curve, const Side &side) {
     const Owned<Trace> chords = trace_StrokeArcs(tolerance, curve);
+    highestCurve = std::max(highestCurve, side.drawnAt);
     if (!side.cut.goesOver) {
       for (const TraceElement &element : trace_Elements(*chords)) JoinOwnWall(element.Start(), element.End(), side);
     }
@@ -64,7 +65,8 @@ class Land {
       open.pop();
       if (height < joined[index]) continue;
       ForEachBeside(index, [&](std::size_t next) {
-        if (JoinUpTo(height, next)) open.emplace(joined[next], next);
+        const bool isBehindWall = IsOverCurves(index) && !IsOverCurves(next);
+        if (!isBehindWall && JoinUpTo(height, next)) open.emplace(joined[next], next);
       });
     }
   }
@@ -88,6 +90,9 @@ class Land {
       if (isBehind || distance <= map.cellSize) JoinUpTo(kAll, node);
     });
   }
+
+  // No tool cuts such a wall, so nothing hangs together over it.
+  bool IsOverCurves(std::size_t node) const { return map.heights[node] > highestCurve + tolerance; }
 
   MapNode NodeAt(std::size_t index) const {
     return {static_cast<int>(index / map.ny), static_cast<int>(index % map.ny)};
@@ -146,9 +151,13 @@ class Land {
       }
     }
     if (grounds.empty()) return {kAll, false};
+    // Where a taller wall stands, nothing is cut, and what the tool may cut elsewhere is no higher for it.
+    const auto isWall = [&](float ground) { return ground > side.drawnAt + tolerance; };
+    const std::size_t places = grounds.size();
+    if (!std::ranges::all_of(grounds, isWall)) std::erase_if(grounds, isWall);
     const auto middle = grounds.begin() + std::ssize(grounds) / 2;
     std::ranges::nth_element(grounds, middle);
-    return {*middle, 2 * onPart > grounds.size()};
+    return {*middle, 2 * onPart > places};
   }
 
   // The node that shows how a triangle hangs together: on level ground one on it, else the highest at its top.
@@ -180,6 +189,7 @@ class Land {
 
   const HeightMap &map;
   const double tolerance;
+  double highestCurve = -DBL_MAX;
   std::vector<float> joined;
 };
 
