@@ -24,6 +24,7 @@
 #include <csignal>
 #include <map>
 #include <numbers>
+#include <numeric>
 #include <optional>
 #include <set>
 #include <span>
@@ -128,7 +129,13 @@ class Sides {
     Bnd_Box box;
     for (const TopoDS_Shape &face : faces) BRepBndLib::Add(face, box);
     size = std::sqrt(box.SquareExtent());
-    for (const Run &run : RunsThatClose()) Try([&] { Sew(run); });
+    FindEdges();
+    Run rest;
+    for (const Run &group : Groups()) {
+      if (!IsSound(group)) rest.insert(rest.end(), group.begin(), group.end());
+    }
+    std::ranges::sort(rest);
+    for (const Run &run : RunsThatClose(rest)) Try([&] { Sew(run); });
   }
 
   // A 1 for each face that looks into its solid.
@@ -147,54 +154,111 @@ class Sides {
     int face;
     gp_XYZ centre;
     double length;
+    gp_XYZ direction;  // as its face goes round, seen from the side that the file gives it
+  };
+
+  // Edges that coincide have the same number.
+  struct Use {
+    int edge;
+    int way;  // 1 or -1
   };
 
   std::vector<Edge> Edges() const {
     std::vector<Edge> edges;
     for (int face = 0; face < std::ssize(faces); ++face) {
-      for (TopExp_Explorer edge(faces[face], TopAbs_EDGE); edge.More(); edge.Next()) {
-        GProp_GProps line;
-        Try([&] { BRepGProp::LinearProperties(edge.Current(), line); });
-        if (line.Mass() > kSewing * size) edges.push_back({face, line.CentreOfMass().XYZ(), line.Mass()});
+      const int side = FacesAlongNormal(faces[face]) ? 1 : -1;
+      for (TopExp_Explorer edge(faces[face].Oriented(TopAbs_FORWARD), TopAbs_EDGE); edge.More(); edge.Next()) {
+        Try([&] {
+          GProp_GProps line;
+          BRepGProp::LinearProperties(edge.Current(), line);
+          if (line.Mass() <= kSewing * size) return;
+          edges.push_back({face, line.CentreOfMass().XYZ(), line.Mass(), DirectionOf(edge.Current()) * side});
+        });
       }
     }
     return edges;
   }
 
-  // For each face the numbers of its edges. Those that coincide, by their centre and length, have the same.
-  std::vector<std::vector<int>> EdgeNumbers() const {
+  // Along its chord, or for a closed one the normal of what it goes round.
+  gp_XYZ DirectionOf(const TopoDS_Shape &edge) const {
+    const std::vector<gp_XYZ> points = PointsOf(edge);
+    const gp_XYZ chord = points.back() - points.front();
+    if (chord.Modulus() > kSewing * size) return chord;
+    gp_XYZ normal;
+    for (std::size_t i = 1; i < points.size(); ++i) normal += (points[i - 1] - points[0]) ^ (points[i] - points[0]);
+    return normal;
+  }
+
+  // They coincide by their centre and length.
+  void FindEdges() {
     std::vector<Edge> edges = Edges();
     std::ranges::sort(edges, {}, [](const Edge &edge) { return edge.centre.X(); });
     const double within = kSewing * size;
     std::vector<int> numbers(edges.size(), -1);
-    std::vector<std::vector<int>> ofFaces(faces.size());
+    uses.resize(faces.size());
     for (int i = 0; i < std::ssize(edges); ++i) {
       if (numbers[i] < 0) numbers[i] = i;
-      ofFaces[edges[i].face].push_back(numbers[i]);
+      uses[edges[i].face].push_back({numbers[i], edges[i].direction * edges[numbers[i]].direction > 0 ? 1 : -1});
       for (int j = i + 1; j < std::ssize(edges) && edges[j].centre.X() - edges[i].centre.X() <= within; ++j) {
         const bool coincide = (edges[j].centre - edges[i].centre).Modulus() <= within &&
                               std::abs(edges[j].length - edges[i].length) <= 2 * within;
         if (coincide && numbers[j] < 0) numbers[j] = numbers[i];
       }
     }
-    return ofFaces;
+  }
+
+  // Of faces that hang together by their edges. Solids that touch may be one group.
+  std::vector<Run> Groups() const {
+    std::vector<int> leaders(faces.size());
+    std::iota(leaders.begin(), leaders.end(), 0);
+    const auto leaderOf = [&](int face) {
+      while (leaders[face] != face) face = leaders[face] = leaders[leaders[face]];
+      return face;
+    };
+    std::map<int, int> faceOfEdge;
+    for (int face = 0; face < std::ssize(faces); ++face) {
+      for (const Use &use : uses[face]) {
+        leaders[leaderOf(face)] = leaderOf(faceOfEdge.try_emplace(use.edge, face).first->second);
+      }
+    }
+    std::vector<Run> groups(faces.size());
+    for (int face = 0; face < std::ssize(faces); ++face) groups[leaderOf(face)].push_back(face);
+    std::erase_if(groups, [](const Run &group) { return group.empty(); });
+    return groups;
+  }
+
+  // Faces that agree run through each edge as often one way as the other. Then only the whole may be inside out, and
+  // where solids touch, it doesn't matter which face belongs to which.
+  bool IsSound(const Run &group) {
+    std::map<int, int> ways;
+    for (const int face : group) {
+      for (const Use &use : uses[face]) ways[use.edge] += use.way;
+    }
+    if (std::ranges::any_of(ways, [](const auto &edge) { return edge.second != 0; })) return false;
+    Body body{.faces = group, .turned = std::vector<bool>(group.size())};
+    for (const int face : group) {
+      Try([&] { AddTriangles(TopoDS::Face(faces[face]), FacesAlongNormal(faces[face]), body); });
+    }
+    Measure(body);
+    if (body.volume <= 0) return false;
+    bodies.push_back(std::move(body));
+    return true;
   }
 
   // The faces of a solid follow each other in the file. Where solids touch, they would be sewn together, so each run
   // ends where every edge has its second face.
-  std::vector<Run> RunsThatClose() const {
-    const std::vector<std::vector<int>> edges = EdgeNumbers();
-    std::map<int, int> uses;
-    for (const std::vector<int> &ofFace : edges) {
-      for (const int edge : ofFace) ++uses[edge];
+  std::vector<Run> RunsThatClose(const Run &rest) const {
+    std::map<int, int> counts;
+    for (const int face : rest) {
+      for (const Use &use : uses[face]) ++counts[use.edge];
     }
     std::vector<Run> runs;
     std::set<int> open;
-    for (int face = 0; face < std::ssize(faces); ++face) {
+    for (const int face : rest) {
       if (open.empty()) runs.emplace_back();
       runs.back().push_back(face);
-      for (const int edge : edges[face]) {
-        if (uses[edge] > 1 && open.erase(edge) == 0) open.insert(edge);
+      for (const Use &use : uses[face]) {
+        if (counts[use.edge] > 1 && open.erase(use.edge) == 0) open.insert(use.edge);
       }
     }
     return runs;
@@ -252,21 +316,26 @@ class Sides {
       body.triangles.push_back(alongNormal ? Triangle{a, b, c} : Triangle{b, a, c});
   }
 
+  // In the direction of the edge.
+  static std::vector<gp_XYZ> PointsOf(const TopoDS_Shape &edge) {
+    constexpr int kSides = 16;  // of a curve
+    const BRepAdaptor_Curve curve(TopoDS::Edge(edge));
+    const int sides = curve.GetType() == GeomAbs_Line ? 1 : kSides;
+    std::vector<gp_XYZ> points;
+    for (int i = 0; i <= sides; ++i) {
+      points.push_back(curve.Value(std::lerp(curve.FirstParameter(), curve.LastParameter(), double(i) / sides)).XYZ());
+    }
+    if (edge.Orientation() == TopAbs_REVERSED) std::ranges::reverse(points);
+    return points;
+  }
+
   // From one point to all edges, some backwards: together they are the face. Meshing a plane with 900 holes takes 10 s.
   static void AddFan(const TopoDS_Face &face, std::vector<Triangle> &triangles) {
-    constexpr int kSides = 16;  // of a curve
     std::optional<gp_XYZ> centre;
     for (TopExp_Explorer edge(face.Oriented(TopAbs_FORWARD), TopAbs_EDGE); edge.More(); edge.Next()) {
-      const BRepAdaptor_Curve curve(TopoDS::Edge(edge.Current()));
-      const double start = curve.FirstParameter(), end = curve.LastParameter();
-      const int sides = curve.GetType() == GeomAbs_Line ? 1 : kSides;
-      for (int i = 0; i < sides; ++i) {
-        gp_XYZ a = curve.Value(std::lerp(start, end, double(i) / sides)).XYZ();
-        gp_XYZ b = curve.Value(std::lerp(start, end, double(i + 1) / sides)).XYZ();
-        if (edge.Current().Orientation() == TopAbs_REVERSED) std::swap(a, b);
-        if (!centre) centre = a;
-        triangles.push_back({*centre, a, b});
-      }
+      const std::vector<gp_XYZ> points = PointsOf(edge.Current());
+      if (!centre) centre = points.front();
+      for (std::size_t i = 1; i < points.size(); ++i) triangles.push_back({*centre, points[i - 1], points[i]});
     }
   }
 
@@ -295,6 +364,7 @@ class Sides {
 
   const std::vector<TopoDS_Shape> &faces;
   double size = 0;
+  std::vector<std::vector<Use>> uses;  // of edges by each face
   std::vector<Body> bodies;
 };
 
