@@ -17,6 +17,7 @@
 #include <Standard_Failure.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_DataMapOfShapeInteger.hxx>
+#include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Face.hxx>
 #include <algorithm>
@@ -37,8 +38,9 @@ namespace {
 constexpr double kSewing = 1e-4, kChord = 1e-3;
 constexpr double kAngle = 0.5;  // between chords
 
-// How open a solid may be: in parts of its volume (see Measure), and the sum of its normals in parts of its surface.
-constexpr double kMostOpen = 0.5, kMostOpenSurface = 0.1;
+// Of an open solid, in parts of its surface: the sum of its normals, each as long as its triangle is large, and what
+// looks inwards in the file. Where more does, it is a pocket.
+constexpr double kMostOpen = 0.1, kMostInwards = 2.0 / 3;
 
 constexpr rlimit kProcessorSeconds{60, 60};
 
@@ -52,15 +54,16 @@ struct Body {
   Run faces;
   std::vector<bool> turned;
   std::vector<Triangle> triangles;  // anticlockwise as seen from outside
+  bool isClosed = true;
   Bnd_Box box;
-  double surface = 0, volume = 0, openness = 0, openSurface = 0;
+  double surface = 0, turnedSurface = 0, volume = 0, openness = 0;
 
   gp_XYZ Centre() const { return (box.CornerMin().XYZ() + box.CornerMax().XYZ()) / 2; }
   bool AgreesInTheFile() const { return std::ranges::count(turned, true) == 0; }
-  bool IsClosed() const { return openness < kMostOpen * std::abs(volume); }
-  // What is open is taken for a solid only if it lacks little and its faces don't agree: else it may be a pocket or a
-  // bore.
-  bool IsSolid() const { return IsClosed() || (!AgreesInTheFile() && openSurface <= kMostOpenSurface); }
+  bool IsSolid() const {
+    const double inwards = volume > 0 ? turnedSurface : surface - turnedSurface;
+    return isClosed || (openness <= kMostOpen && inwards <= kMostInwards * surface);
+  }
 };
 
 // The sum of the normals, each as long as its triangle is large, and that of their lengths.
@@ -75,27 +78,14 @@ std::pair<gp_XYZ, double> AreaOf(std::span<const Triangle> triangles) {
   return {sum, lengths};
 }
 
-// About any point the moments of a closed surface are (V, 0, 0), (0, V, 0) and (0, 0, V), V being its volume, and its
-// normals, each as long as its triangle is large, add up to nothing.
 void Measure(Body &body) {
   if (body.triangles.empty()) return;
   for (const Triangle &triangle : body.triangles) {
     for (const gp_XYZ &corner : triangle) body.box.Add(gp_Pnt(corner));
   }
   const gp_XYZ centre = body.Centre();
-  const gp_XYZ sum = AreaOf(body.triangles).first;
-  std::array<gp_XYZ, 3> moments;
-  for (const auto &[a, b, c] : body.triangles) {
-    const gp_XYZ normal = ((b - a) ^ (c - a)) / 2, middle = (a + b + c) / 3 - centre;
-    for (const int axis : {0, 1, 2}) moments[axis] += normal * middle.Coord(axis + 1);
-  }
-  body.volume = (moments[0].X() + moments[1].Y() + moments[2].Z()) / 3;
-  body.openSurface = sum.Modulus() / body.surface;
-  body.openness = sum.Modulus() / 2 * std::sqrt(body.box.SquareExtent());
-  for (const int axis : {0, 1, 2}) {
-    moments[axis].SetCoord(axis + 1, moments[axis].Coord(axis + 1) - body.volume);
-    body.openness += moments[axis].Modulus();
-  }
+  for (const auto &[a, b, c] : body.triangles) body.volume += (a - centre) * ((b - centre) ^ (c - centre)) / 6;
+  body.openness = AreaOf(body.triangles).first.Modulus() / body.surface;
 }
 
 // How often one closed body goes round another, by the solid angles of its triangles: -1 if it faces inwards.
@@ -112,6 +102,15 @@ int WindingAround(const Body &inner, const Body &outer) {
     angle += 2 * std::atan2(height, product + a * b * lc + b * c * la + c * a * lb);
   }
   return static_cast<int>(std::lround(angle / (4 * std::numbers::pi)));
+}
+
+// Whether each edge has its second face.
+bool IsClosed(const TopoDS_Shape &shell) {
+  TopTools_MapOfShape open;
+  for (TopExp_Explorer edge(shell, TopAbs_EDGE); edge.More(); edge.Next()) {
+    if (!BRep_Tool::Degenerated(TopoDS::Edge(edge.Current())) && !open.Add(edge.Current())) open.Remove(edge.Current());
+  }
+  return open.IsEmpty();
 }
 
 // One damaged face must not keep the others from being judged.
@@ -282,6 +281,7 @@ class Sides {
   // Within a shell all faces agree.
   void AddBody(const TopoDS_Shape &shell, const TopTools_DataMapOfShapeInteger &numbers) {
     Body &body = bodies.emplace_back();
+    body.isClosed = IsClosed(shell);
     bool firstTurned = false;
     for (TopExp_Explorer face(shell, TopAbs_FACE); face.More(); face.Next()) {
       const int *number = numbers.Seek(face.Current());
@@ -291,7 +291,9 @@ class Sides {
       if (body.faces.empty()) firstTurned = turned;
       body.faces.push_back(*number);
       body.turned.push_back(turned != firstTurned);
+      const double before = body.surface;
       Try([&] { AddTriangles(TopoDS::Face(face.Current()), alongNormal != firstTurned, body); });
+      if (body.turned.back()) body.turnedSurface += body.surface - before;
     }
     Measure(body);
   }
@@ -353,10 +355,10 @@ class Sides {
 
   // In a solid, and facing the other way. What faces the same way is a part in its stock, say.
   bool IsHollow(const Body &body) const {
-    if (!body.AgreesInTheFile() || !body.IsClosed()) return false;
+    if (!body.AgreesInTheFile() || !body.isClosed) return false;
     int winding = 0;
     for (const Body &other : bodies) {
-      if (&other == &body || !other.AgreesInTheFile() || !other.IsClosed()) continue;
+      if (&other == &body || !other.AgreesInTheFile() || !other.isClosed) continue;
       winding += WindingAround(body, other);
     }
     return winding * body.volume < 0;
