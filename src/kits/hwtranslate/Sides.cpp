@@ -131,7 +131,13 @@ class Sides {
     FindEdges();
     Run rest;
     for (const Run &group : Groups()) {
-      if (!IsSound(group)) rest.insert(rest.end(), group.begin(), group.end());
+      if (!Agree(group)) {
+        rest.insert(rest.end(), group.begin(), group.end());
+        continue;
+      }
+      std::vector<Run> solids = RunsThatClose(group);
+      if (!std::ranges::all_of(solids, [&](const Run &solid) { return Agree(solid); })) solids = {group};
+      for (const Run &solid : solids) AddAsItIs(solid);
     }
     std::ranges::sort(rest);
     for (const Run &run : RunsThatClose(rest)) Try([&] { Sew(run); });
@@ -226,22 +232,24 @@ class Sides {
     return groups;
   }
 
-  // Faces that agree run through each edge as often one way as the other. Then only the whole may be inside out, and
-  // where solids touch, it doesn't matter which face belongs to which.
-  bool IsSound(const Run &group) {
+  // Closed surfaces whose faces agree run through each edge as often one way as the other. Then each can only be inside
+  // out as a whole, and where solids touch, it doesn't matter which face belongs to which.
+  bool Agree(const Run &run) const {
     std::map<int, int> ways;
-    for (const int face : group) {
+    for (const int face : run) {
       for (const Use &use : uses[face]) ways[use.edge] += use.way;
     }
-    if (std::ranges::any_of(ways, [](const auto &edge) { return edge.second != 0; })) return false;
-    Body body{.faces = group, .turned = std::vector<bool>(group.size())};
-    for (const int face : group) {
+    return !ways.empty() && std::ranges::all_of(ways, [](const auto &edge) { return edge.second == 0; });
+  }
+
+  void AddAsItIs(const Run &solid) {
+    Body &body = bodies.emplace_back();
+    body.faces = solid;
+    body.turned.resize(solid.size());
+    for (const int face : solid) {
       Try([&] { AddTriangles(TopoDS::Face(faces[face]), FacesAlongNormal(faces[face]), body); });
     }
     Measure(body);
-    if (body.volume <= 0) return false;
-    bodies.push_back(std::move(body));
-    return true;
   }
 
   // The faces of a solid follow each other in the file. Where solids touch, they would be sewn together, so each run
