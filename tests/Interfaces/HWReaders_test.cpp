@@ -92,6 +92,10 @@ void TurnOver(IgesEntity &side) {
   std::swap_ranges(second, second + 3, second + 3);
 }
 
+void Shuffle(std::vector<IgesEntity> &sides, Random &random) {
+  for (int i = std::ssize(sides) - 1; i > 0; --i) std::swap(sides[i], sides[random.Int(0, i)]);
+}
+
 class RealFile : public testing::TestWithParam<int> {};
 
 TEST_P(RealFile, HasEveryFace) {
@@ -161,17 +165,20 @@ TEST(HWReaders, SolidsOfLooseIgesFacesFaceOutwards) {
   for (int trial = 0; trial < Trials(6); ++trial) {
     const Vec3 size{random.Real(5, 50), random.Real(5, 50), random.Real(2, 50)};
     const double turned = random.Int(0, 2) / 2.0;
+    const bool agree = turned != 0.5;  // then they may be mixed, too
     std::vector<IgesEntity> sides;
     double volume = 0;
     for (int solid = 0; solid < 3; ++solid) {  // each touches the one before
       const Columns &columns = random.Chance() ? kBlock : kWindow;
-      const std::vector<IgesEntity> own = SidesOf(columns, kAxisZ * (solid * size.z), size);
+      std::vector<IgesEntity> own = SidesOf(columns, kAxisZ * (solid * size.z), size);
+      Shuffle(own, random);
       sides.insert(sides.end(), own.begin(), own.end());
       volume += (columns == kBlock ? 1 : 8) * size.x * size.y * size.z;
     }
     for (IgesEntity &side : sides) {
       if (random.Chance(turned)) TurnOver(side);
     }
+    if (agree && random.Chance()) Shuffle(sides, random);
     CadPart part;
     ASSERT_OK(ReadText("solids.igs", IgesFileOf(2, "MM", sides), part));
     EXPECT_NEAR(FactsOf(*part.surfaces).volume, volume, 1e-6 * volume) << trial;
@@ -180,15 +187,18 @@ TEST(HWReaders, SolidsOfLooseIgesFacesFaceOutwards) {
 
 TEST(HWReaders, OpenIgesSurfacesAndHollowsKeepTheirSides) {
   Random random;
-  const Vec3 size{40, 30, random.Real(5, 300)};
+  const Vec3 size{random.Real(40, 100), random.Real(10, 30), random.Real(5, 300)};
   const Vec3 low{-1.5 * size.x, -1.5 * size.y, -size.z / 2};
   std::vector<IgesEntity> pocket = SidesOf(kBlock, low, size);
   for (IgesEntity &side : pocket) TurnOver(side);
   std::vector<IgesEntity> hollow = SidesOf(kBlock, low * 2, size * 2);
   hollow.insert(hollow.end(), pocket.begin(), pocket.end());
   pocket.pop_back();
+  std::vector<IgesEntity> endTurned = pocket;
+  TurnOver(endTurned[1]);
   const double volume = size.x * size.y * size.z;
-  for (const auto &[sides, expected] : {std::pair(pocket, -volume * 5 / 6), std::pair(hollow, volume * 7)}) {
+  for (const auto &[sides, expected] :
+       {std::pair(pocket, -volume * 5 / 6), std::pair(endTurned, -volume / 2), std::pair(hollow, volume * 7)}) {
     CadPart part;
     ASSERT_OK(ReadText("open.igs", IgesFileOf(2, "MM", sides), part));
     EXPECT_NEAR(FactsOf(*part.surfaces).volume, expected, 1e-6 * volume);

@@ -17,6 +17,7 @@
 #include <Standard_Failure.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_DataMapOfShapeInteger.hxx>
+#include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Face.hxx>
 #include <algorithm>
@@ -24,6 +25,7 @@
 #include <csignal>
 #include <map>
 #include <numbers>
+#include <numeric>
 #include <optional>
 #include <set>
 #include <span>
@@ -36,8 +38,9 @@ namespace {
 constexpr double kSewing = 1e-4, kChord = 1e-3;
 constexpr double kAngle = 0.5;  // between chords
 
-// How open a solid may be: in parts of its volume (see Measure), and the sum of its normals in parts of its surface.
-constexpr double kMostOpen = 0.5, kMostOpenSurface = 0.1;
+// Of an open solid, in parts of its surface: the sum of its normals, each as long as its triangle is large, and what
+// looks inwards in the file. Where more does, it is a pocket.
+constexpr double kMostOpen = 0.1, kMostInwards = 2.0 / 3;
 
 constexpr rlimit kProcessorSeconds{60, 60};
 
@@ -51,15 +54,16 @@ struct Body {
   Run faces;
   std::vector<bool> turned;
   std::vector<Triangle> triangles;  // anticlockwise as seen from outside
+  bool isClosed = true;
   Bnd_Box box;
-  double surface = 0, volume = 0, openness = 0, openSurface = 0;
+  double surface = 0, turnedSurface = 0, volume = 0, openness = 0;
 
   gp_XYZ Centre() const { return (box.CornerMin().XYZ() + box.CornerMax().XYZ()) / 2; }
   bool AgreesInTheFile() const { return std::ranges::count(turned, true) == 0; }
-  bool IsClosed() const { return openness < kMostOpen * std::abs(volume); }
-  // What is open is taken for a solid only if it lacks little and its faces don't agree: else it may be a pocket or a
-  // bore.
-  bool IsSolid() const { return IsClosed() || (!AgreesInTheFile() && openSurface <= kMostOpenSurface); }
+  bool IsSolid() const {
+    const double inwards = volume > 0 ? turnedSurface : surface - turnedSurface;
+    return isClosed || (openness <= kMostOpen && inwards <= kMostInwards * surface);
+  }
 };
 
 // The sum of the normals, each as long as its triangle is large, and that of their lengths.
@@ -74,27 +78,14 @@ std::pair<gp_XYZ, double> AreaOf(std::span<const Triangle> triangles) {
   return {sum, lengths};
 }
 
-// About any point the moments of a closed surface are (V, 0, 0), (0, V, 0) and (0, 0, V), V being its volume, and its
-// normals, each as long as its triangle is large, add up to nothing.
 void Measure(Body &body) {
   if (body.triangles.empty()) return;
   for (const Triangle &triangle : body.triangles) {
     for (const gp_XYZ &corner : triangle) body.box.Add(gp_Pnt(corner));
   }
   const gp_XYZ centre = body.Centre();
-  const gp_XYZ sum = AreaOf(body.triangles).first;
-  std::array<gp_XYZ, 3> moments;
-  for (const auto &[a, b, c] : body.triangles) {
-    const gp_XYZ normal = ((b - a) ^ (c - a)) / 2, middle = (a + b + c) / 3 - centre;
-    for (const int axis : {0, 1, 2}) moments[axis] += normal * middle.Coord(axis + 1);
-  }
-  body.volume = (moments[0].X() + moments[1].Y() + moments[2].Z()) / 3;
-  body.openSurface = sum.Modulus() / body.surface;
-  body.openness = sum.Modulus() / 2 * std::sqrt(body.box.SquareExtent());
-  for (const int axis : {0, 1, 2}) {
-    moments[axis].SetCoord(axis + 1, moments[axis].Coord(axis + 1) - body.volume);
-    body.openness += moments[axis].Modulus();
-  }
+  for (const auto &[a, b, c] : body.triangles) body.volume += (a - centre) * ((b - centre) ^ (c - centre)) / 6;
+  body.openness = AreaOf(body.triangles).first.Modulus() / body.surface;
 }
 
 // How often one closed body goes round another, by the solid angles of its triangles: -1 if it faces inwards.
@@ -113,6 +104,15 @@ int WindingAround(const Body &inner, const Body &outer) {
   return static_cast<int>(std::lround(angle / (4 * std::numbers::pi)));
 }
 
+// Whether each edge has its second face.
+bool IsClosed(const TopoDS_Shape &shell) {
+  TopTools_MapOfShape open;
+  for (TopExp_Explorer edge(shell, TopAbs_EDGE); edge.More(); edge.Next()) {
+    if (!BRep_Tool::Degenerated(TopoDS::Edge(edge.Current())) && !open.Add(edge.Current())) open.Remove(edge.Current());
+  }
+  return open.IsEmpty();
+}
+
 // One damaged face must not keep the others from being judged.
 template <class Work>
 void Try(Work &&work) {
@@ -128,7 +128,19 @@ class Sides {
     Bnd_Box box;
     for (const TopoDS_Shape &face : faces) BRepBndLib::Add(face, box);
     size = std::sqrt(box.SquareExtent());
-    for (const Run &run : RunsThatClose()) Try([&] { Sew(run); });
+    FindEdges();
+    Run rest;
+    for (const Run &group : Groups()) {
+      if (!Agree(group)) {
+        rest.insert(rest.end(), group.begin(), group.end());
+        continue;
+      }
+      std::vector<Run> solids = RunsThatClose(group);
+      if (!std::ranges::all_of(solids, [&](const Run &solid) { return Agree(solid); })) solids = {group};
+      for (const Run &solid : solids) AddAsItIs(solid);
+    }
+    std::ranges::sort(rest);
+    for (const Run &run : RunsThatClose(rest)) Try([&] { Sew(run); });
   }
 
   // A 1 for each face that looks into its solid.
@@ -147,54 +159,113 @@ class Sides {
     int face;
     gp_XYZ centre;
     double length;
+    gp_XYZ direction;  // as its face goes round, seen from the side that the file gives it
+  };
+
+  // Edges that coincide have the same number.
+  struct Use {
+    int edge;
+    int way;  // 1 or -1
   };
 
   std::vector<Edge> Edges() const {
     std::vector<Edge> edges;
     for (int face = 0; face < std::ssize(faces); ++face) {
-      for (TopExp_Explorer edge(faces[face], TopAbs_EDGE); edge.More(); edge.Next()) {
-        GProp_GProps line;
-        Try([&] { BRepGProp::LinearProperties(edge.Current(), line); });
-        if (line.Mass() > kSewing * size) edges.push_back({face, line.CentreOfMass().XYZ(), line.Mass()});
+      const int side = FacesAlongNormal(faces[face]) ? 1 : -1;
+      for (TopExp_Explorer edge(faces[face].Oriented(TopAbs_FORWARD), TopAbs_EDGE); edge.More(); edge.Next()) {
+        Try([&] {
+          GProp_GProps line;
+          BRepGProp::LinearProperties(edge.Current(), line);
+          if (line.Mass() <= kSewing * size) return;
+          edges.push_back({face, line.CentreOfMass().XYZ(), line.Mass(), DirectionOf(edge.Current()) * side});
+        });
       }
     }
     return edges;
   }
 
-  // For each face the numbers of its edges. Those that coincide, by their centre and length, have the same.
-  std::vector<std::vector<int>> EdgeNumbers() const {
+  // Along its chord, or for a closed one the normal of what it goes round.
+  gp_XYZ DirectionOf(const TopoDS_Shape &edge) const {
+    const std::vector<gp_XYZ> points = PointsOf(edge);
+    const gp_XYZ chord = points.back() - points.front();
+    if (chord.Modulus() > kSewing * size) return chord;
+    gp_XYZ normal;
+    for (std::size_t i = 1; i < points.size(); ++i) normal += (points[i - 1] - points[0]) ^ (points[i] - points[0]);
+    return normal;
+  }
+
+  // They coincide by their centre and length.
+  void FindEdges() {
     std::vector<Edge> edges = Edges();
     std::ranges::sort(edges, {}, [](const Edge &edge) { return edge.centre.X(); });
     const double within = kSewing * size;
     std::vector<int> numbers(edges.size(), -1);
-    std::vector<std::vector<int>> ofFaces(faces.size());
+    uses.resize(faces.size());
     for (int i = 0; i < std::ssize(edges); ++i) {
       if (numbers[i] < 0) numbers[i] = i;
-      ofFaces[edges[i].face].push_back(numbers[i]);
+      uses[edges[i].face].push_back({numbers[i], edges[i].direction * edges[numbers[i]].direction > 0 ? 1 : -1});
       for (int j = i + 1; j < std::ssize(edges) && edges[j].centre.X() - edges[i].centre.X() <= within; ++j) {
         const bool coincide = (edges[j].centre - edges[i].centre).Modulus() <= within &&
                               std::abs(edges[j].length - edges[i].length) <= 2 * within;
         if (coincide && numbers[j] < 0) numbers[j] = numbers[i];
       }
     }
-    return ofFaces;
+  }
+
+  // Of faces that hang together by their edges. Solids that touch may be one group.
+  std::vector<Run> Groups() const {
+    std::vector<int> leaders(faces.size());
+    std::iota(leaders.begin(), leaders.end(), 0);
+    const auto leaderOf = [&](int face) {
+      while (leaders[face] != face) face = leaders[face] = leaders[leaders[face]];
+      return face;
+    };
+    std::map<int, int> faceOfEdge;
+    for (int face = 0; face < std::ssize(faces); ++face) {
+      for (const Use &use : uses[face]) {
+        leaders[leaderOf(face)] = leaderOf(faceOfEdge.try_emplace(use.edge, face).first->second);
+      }
+    }
+    std::vector<Run> groups(faces.size());
+    for (int face = 0; face < std::ssize(faces); ++face) groups[leaderOf(face)].push_back(face);
+    std::erase_if(groups, [](const Run &group) { return group.empty(); });
+    return groups;
+  }
+
+  // Closed surfaces whose faces agree run through each edge as often one way as the other. Then each can only be inside
+  // out as a whole, and where solids touch, it doesn't matter which face belongs to which.
+  bool Agree(const Run &run) const {
+    std::map<int, int> ways;
+    for (const int face : run) {
+      for (const Use &use : uses[face]) ways[use.edge] += use.way;
+    }
+    return !ways.empty() && std::ranges::all_of(ways, [](const auto &edge) { return edge.second == 0; });
+  }
+
+  void AddAsItIs(const Run &solid) {
+    Body &body = bodies.emplace_back();
+    body.faces = solid;
+    body.turned.resize(solid.size());
+    for (const int face : solid) {
+      Try([&] { AddTriangles(TopoDS::Face(faces[face]), FacesAlongNormal(faces[face]), body); });
+    }
+    Measure(body);
   }
 
   // The faces of a solid follow each other in the file. Where solids touch, they would be sewn together, so each run
   // ends where every edge has its second face.
-  std::vector<Run> RunsThatClose() const {
-    const std::vector<std::vector<int>> edges = EdgeNumbers();
-    std::map<int, int> uses;
-    for (const std::vector<int> &ofFace : edges) {
-      for (const int edge : ofFace) ++uses[edge];
+  std::vector<Run> RunsThatClose(const Run &rest) const {
+    std::map<int, int> counts;
+    for (const int face : rest) {
+      for (const Use &use : uses[face]) ++counts[use.edge];
     }
     std::vector<Run> runs;
     std::set<int> open;
-    for (int face = 0; face < std::ssize(faces); ++face) {
+    for (const int face : rest) {
       if (open.empty()) runs.emplace_back();
       runs.back().push_back(face);
-      for (const int edge : edges[face]) {
-        if (uses[edge] > 1 && open.erase(edge) == 0) open.insert(edge);
+      for (const Use &use : uses[face]) {
+        if (counts[use.edge] > 1 && open.erase(use.edge) == 0) open.insert(use.edge);
       }
     }
     return runs;
@@ -218,6 +289,7 @@ class Sides {
   // Within a shell all faces agree.
   void AddBody(const TopoDS_Shape &shell, const TopTools_DataMapOfShapeInteger &numbers) {
     Body &body = bodies.emplace_back();
+    body.isClosed = IsClosed(shell);
     bool firstTurned = false;
     for (TopExp_Explorer face(shell, TopAbs_FACE); face.More(); face.Next()) {
       const int *number = numbers.Seek(face.Current());
@@ -227,7 +299,9 @@ class Sides {
       if (body.faces.empty()) firstTurned = turned;
       body.faces.push_back(*number);
       body.turned.push_back(turned != firstTurned);
+      const double before = body.surface;
       Try([&] { AddTriangles(TopoDS::Face(face.Current()), alongNormal != firstTurned, body); });
+      if (body.turned.back()) body.turnedSurface += body.surface - before;
     }
     Measure(body);
   }
@@ -252,21 +326,26 @@ class Sides {
       body.triangles.push_back(alongNormal ? Triangle{a, b, c} : Triangle{b, a, c});
   }
 
+  // In the direction of the edge.
+  static std::vector<gp_XYZ> PointsOf(const TopoDS_Shape &edge) {
+    constexpr int kSides = 16;  // of a curve
+    const BRepAdaptor_Curve curve(TopoDS::Edge(edge));
+    const int sides = curve.GetType() == GeomAbs_Line ? 1 : kSides;
+    std::vector<gp_XYZ> points;
+    for (int i = 0; i <= sides; ++i) {
+      points.push_back(curve.Value(std::lerp(curve.FirstParameter(), curve.LastParameter(), double(i) / sides)).XYZ());
+    }
+    if (edge.Orientation() == TopAbs_REVERSED) std::ranges::reverse(points);
+    return points;
+  }
+
   // From one point to all edges, some backwards: together they are the face. Meshing a plane with 900 holes takes 10 s.
   static void AddFan(const TopoDS_Face &face, std::vector<Triangle> &triangles) {
-    constexpr int kSides = 16;  // of a curve
     std::optional<gp_XYZ> centre;
     for (TopExp_Explorer edge(face.Oriented(TopAbs_FORWARD), TopAbs_EDGE); edge.More(); edge.Next()) {
-      const BRepAdaptor_Curve curve(TopoDS::Edge(edge.Current()));
-      const double start = curve.FirstParameter(), end = curve.LastParameter();
-      const int sides = curve.GetType() == GeomAbs_Line ? 1 : kSides;
-      for (int i = 0; i < sides; ++i) {
-        gp_XYZ a = curve.Value(std::lerp(start, end, double(i) / sides)).XYZ();
-        gp_XYZ b = curve.Value(std::lerp(start, end, double(i + 1) / sides)).XYZ();
-        if (edge.Current().Orientation() == TopAbs_REVERSED) std::swap(a, b);
-        if (!centre) centre = a;
-        triangles.push_back({*centre, a, b});
-      }
+      const std::vector<gp_XYZ> points = PointsOf(edge.Current());
+      if (!centre) centre = points.front();
+      for (std::size_t i = 1; i < points.size(); ++i) triangles.push_back({*centre, points[i - 1], points[i]});
     }
   }
 
@@ -284,10 +363,10 @@ class Sides {
 
   // In a solid, and facing the other way. What faces the same way is a part in its stock, say.
   bool IsHollow(const Body &body) const {
-    if (!body.AgreesInTheFile() || !body.IsClosed()) return false;
+    if (!body.AgreesInTheFile() || !body.isClosed) return false;
     int winding = 0;
     for (const Body &other : bodies) {
-      if (&other == &body || !other.AgreesInTheFile() || !other.IsClosed()) continue;
+      if (&other == &body || !other.AgreesInTheFile() || !other.isClosed) continue;
       winding += WindingAround(body, other);
     }
     return winding * body.volume < 0;
@@ -295,6 +374,7 @@ class Sides {
 
   const std::vector<TopoDS_Shape> &faces;
   double size = 0;
+  std::vector<std::vector<Use>> uses;  // of edges by each face
   std::vector<Body> bodies;
 };
 
