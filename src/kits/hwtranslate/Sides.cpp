@@ -131,13 +131,11 @@ class Sides {
     FindEdges();
     Run rest;
     for (const Run &group : Groups()) {
-      if (!Agree(group)) {
+      if (Agree(group)) {
+        AddAsItIs(group);
+      } else {
         rest.insert(rest.end(), group.begin(), group.end());
-        continue;
       }
-      std::vector<Run> solids = RunsThatClose(group);
-      if (!std::ranges::all_of(solids, [&](const Run &solid) { return Agree(solid); })) solids = {group};
-      for (const Run &solid : solids) AddAsItIs(solid);
     }
     std::ranges::sort(rest);
     for (const Run &run : RunsThatClose(rest)) Try([&] { Sew(run); });
@@ -232,8 +230,8 @@ class Sides {
     return groups;
   }
 
-  // Closed surfaces whose faces agree run through each edge as often one way as the other. Then each can only be inside
-  // out as a whole, and where solids touch, it doesn't matter which face belongs to which.
+  // Closed surfaces whose faces agree run through each edge as often one way as the other. They are taken to be
+  // right, or inside out, together; so where solids touch, it doesn't matter which face belongs to which.
   bool Agree(const Run &run) const {
     std::map<int, int> ways;
     for (const int face : run) {
@@ -242,11 +240,11 @@ class Sides {
     return !ways.empty() && std::ranges::all_of(ways, [](const auto &edge) { return edge.second == 0; });
   }
 
-  void AddAsItIs(const Run &solid) {
+  void AddAsItIs(const Run &group) {
     Body &body = bodies.emplace_back();
-    body.faces = solid;
-    body.turned.resize(solid.size());
-    for (const int face : solid) {
+    body.faces = group;
+    body.turned.resize(group.size());
+    for (const int face : group) {
       Try([&] { AddTriangles(TopoDS::Face(faces[face]), FacesAlongNormal(faces[face]), body); });
     }
     Measure(body);
