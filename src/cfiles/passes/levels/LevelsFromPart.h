@@ -3,7 +3,6 @@
 #pragma once
 
 #include <functional>
-#include <optional>
 
 #include "cfiles/passes/levels/Ground.h"
 #include "cfiles/passes/levels/tah.h"
