@@ -16,6 +16,10 @@ bool IsNamedAfter(const std::string &title, const std::string &program) {
 
 }  // namespace
 
+bool PostedProgram::HoldsAnyOf(const OperationSelection &posted) const {
+  return std::ranges::any_of(posted, [&](const MopRecord *op) { return Holds(*op); });
+}
+
 OperationSelection PostedProgram::OthersThan(const OperationSelection &posted, const OperationRing &all) const {
   OperationSelection others = mop_SelectAll(all);
   ring_RemoveIf([&](const MopRecord *op) { return !Holds(*op) || std::ranges::count(posted, op) > 0; }, others);
@@ -111,7 +115,13 @@ void PostedPrograms::BeginSaving(const std::string &path) {
   partFile = path;
 }
 
+bool PostedPrograms::IsCopyAt(const std::string &path) const {
+  if (path.empty()) return true;
+  if (partFile.empty() || file_IsSame(partFile, path)) return false;
+  return util_FileExists(partFile) || NameOf(partFile) != NameOf(path);
+}
+
 void PostedPrograms::NoteOpened(const std::string &path) {
-  if (path.empty() || (util_FileExists(partFile) && !file_IsSame(partFile, path))) BecomeCopy();
+  if (IsCopyAt(path)) BecomeCopy();
   partFile = path;
 }

@@ -2,7 +2,9 @@
 // what it may replace without a question, and which name it proposes.
 //
 //   const PostedProgram *own = part.setup.posted.FindOwn(path);
-//   if (!own || !own->OthersThan(operations, part.GetOperationRing()).empty()) Ask();
+//   if (!own || !own->HoldsAnyOf(operations) || !own->OthersThan(operations, all).empty()) Ask();
+//
+// One that holds none of them may be the only copy: that of the first side, whose operations are deleted.
 //
 // A copy of the part file has written none of them. It goes on proposing only the names that its user has typed. Who
 // saves a backup and then goes back has his programs again, unless the first file was saved by somebody else meanwhile.
@@ -26,6 +28,7 @@ struct PostedProgram {
 
   bool IsOwn() const { return !otherWriter; }
   bool Holds(const MopRecord &op) const { return std::ranges::count(operations, op.birth) > 0; }
+  bool HoldsAnyOf(const OperationSelection &posted) const;
   // Those of the part that it holds and a new program of `posted` would not.
   OperationSelection OthersThan(const OperationSelection &posted, const OperationRing &all) const;
 };
@@ -51,13 +54,15 @@ struct PostedPrograms {
 
   // Before the part is saved there: elsewhere that makes a copy, but for a new part.
   void BeginSaving(const std::string &path);
-  // One found elsewhere than where it was saved is a copy, unless it was moved. Without a path the part is another one.
+  // One found elsewhere than where it was saved is a copy, unless it was moved: then it has kept its name, and nothing
+  // is left at the old place. Without a path the part is another one.
   void NoteOpened(const std::string &path);
 
   std::vector<PostedProgram> programs;  // the last one comes last
   std::string partFile;                 // absolute; empty for a new part
 
  private:
+  bool IsCopyAt(const std::string &path) const;
   void BecomeCopy();
   void ChangeWriter(const PartFileAsLeft &before, const PartFileAsLeft &now);
 };

@@ -201,11 +201,14 @@ bool CPostMan::MayReplace(const std::string &path, const OperationSelection &ope
       std::ranges::any_of(jobs, [&](const Job &job) { return file_IsSame(job.run.OutputPath(), path); });
   if (!isComing && !util_FileExists(path)) return true;
   const PostedProgram *own = doc.setup.posted.FindOwn(path);
-  if (!own) return Confirm({0, "%1 exists, and is no program of these operations.  Replace it?", {path}});
-  const OperationSelection others = own->OthersThan(operations, doc.GetOperationRing());
-  if (others.empty()) return true;
-  return Confirm(
-      {0, "%1 also holds these operations, and would lose them: %2.  Replace it?", {path, post_NamesOf(others)}});
+  OperationSelection others;
+  if (own) others = own->OthersThan(operations, doc.GetOperationRing());
+  if (!others.empty()) {
+    return Confirm(
+        {0, "%1 also holds these operations, and would lose them: %2.  Replace it?", {path, post_NamesOf(others)}});
+  }
+  if (own && own->HoldsAnyOf(operations)) return true;
+  return Confirm({0, "%1 exists, and is no program of these operations.  Replace it?", {path}});
 }
 
 Status CPostMan::ChooseOutput(const OperationSelection &operations, const PostRequest &request) {

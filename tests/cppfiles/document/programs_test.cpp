@@ -124,14 +124,17 @@ struct Day {
     return chosen;
   }
 
-  // Without a question only what this part file wrote, when nothing that still exists would be missing.
+  // Without a question only what this part file wrote, when something of it is posted again and nothing that still
+  // exists would be missing.
   bool MayReplace(const std::string &program, const Numbers &posted) {
     if (!fs::exists(program)) return true;
     const auto own = books.written.find(program);
+    if (own == books.written.end()) return false;
     const Numbers existing = NumbersOf(doc.GetOperationRing());
-    return own != books.written.end() && std::ranges::all_of(own->second, [&](int number) {
-             return posted.contains(number) || !existing.contains(number);
-           });
+    const auto isPosted = [&](int number) { return posted.contains(number); };
+    const auto isGone = [&](int number) { return !existing.contains(number); };
+    return std::ranges::any_of(own->second, isPosted) &&
+           std::ranges::all_of(own->second, [&](int number) { return isPosted(number) || isGone(number); });
   }
 
   void Post(const std::string &typed) {
@@ -182,7 +185,8 @@ struct Day {
     cut = nullptr;
     EXPECT_OK(doc.OpenPath(path));
     books = files.at(path);
-    if (books.home != path && files.contains(books.home)) books.BeginCopy();
+    const bool isRenamed = fs::path(books.home).filename() != fs::path(path).filename();
+    if (books.home != path && (isRenamed || files.contains(books.home))) books.BeginCopy();
     books.home = path;
   }
 };
@@ -204,6 +208,11 @@ const Event kEvents[] = {
     {"and comes back",
      [](Day &day) {
        if (day.cut) day.doc.InsertOperationAfter(nullptr, std::move(day.cut));
+     }},
+    {"the other side, or the next plate",
+     [](Day &day) {
+       day.doc.DeleteAllOperations();
+       day.AddOperation();
      }},
     {"Save",
      [](Day &day) {
