@@ -6,12 +6,10 @@
 #include "CmdTargets/files/SheetFrames.h"
 #include "cfiles/curves/BoxIndex.h"
 #include "cfiles/trace/TraceMeasure.h"
-#include "cfiles/trace/chains/TraceClosure.h"
 #include "cfiles/trace/regions/TraceEnclosure.h"
 
 namespace {
 
-constexpr PerUnit<double> kGapOfClosed{0.00004, 0.001};
 // Copies on several layers, and the heights of one sheet, differ by less.
 constexpr PerUnit<double> kSamePlace{0.002, 0.05};
 
@@ -121,7 +119,6 @@ void DirectByHeight(double near, Outlines outlines) {
 
 void part_DirectDrawnCurves(const ImportAttributes &attributes, UnitMode units, TraceList &curves) {
   const double near = kSamePlace[units];
-  trace_SnapClose3DTraceList(kGapOfClosed[units], curves);
   Outlines outlines = LevelOutlinesOf(curves, near);
   for (const Trace *frame : part_FindSheetFrames(curves, attributes, near)) {
     const auto found = std::ranges::find(outlines, frame, &Outline::curve);

@@ -6,6 +6,7 @@
 #include <unordered_map>
 
 #include "CmdTargets/files/DrawnDirections.h"
+#include "CmdTargets/files/NearEnds.h"
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/curves/BoxIndex.h"
 #include "cfiles/curves/cv.h"
@@ -23,6 +24,10 @@ void NumberPieces(TraceList &curves) {
     for (TracePoint &point : *node.trace) point.spare = number;
     ++number;
   }
+}
+
+std::string_view LayerOf(std::size_t number, const ImportAttributes &attributes) {
+  return number < attributes.size() ? attributes[number].layerName : std::string_view();
 }
 
 // A piece beyond the attributes gets those of an object without a record.
@@ -123,8 +128,7 @@ Pieces OpenPiecesOf(TraceList &curves, const ImportAttributes &attributes) {
   Places places;
   std::size_t number = 0;
   for (TraceListNode &node : curves) {
-    const std::string_view layer = number < attributes.size() ? attributes[number].layerName : std::string_view();
-    ++number;
+    const std::string_view layer = LayerOf(number++, attributes);
     const int start = places.NumberOf(trace_FirstPosition(*node.trace)),
               end = places.NumberOf(trace_LastPosition(*node.trace));
     if (start == end) continue;
@@ -283,13 +287,19 @@ JoinedCurves part_AddJoinedCurves(ImportedPart &imported, PartModel &part) {
   const ImportAttributes &attributes = imported.curveAttributes;
   if (!attributes.empty()) NumberPieces(imported.curves);
   JoinedCurves result;
+  std::vector<TraceList> lists = WithoutDoubles(std::move(imported.curves), attributes, result.doublesLeftOut);
+  std::vector<LooseCurve> loose;
   TraceList joined;
-  for (TraceList &list : WithoutDoubles(std::move(imported.curves), attributes, result.doublesLeftOut)) {
+  for (TraceList &list : lists) {
     tracegraph_ResolveCrossings(kPointTolerance, list);
+    CloseSeams(list);
+    for (TraceListNode &node : list) {
+      loose.push_back({&node, LayerOf(node.trace->front().spare, attributes), &list != &lists.front()});
+    }
     bslist_AppendList(std::move(list), joined);
   }
+  if (!imported.keepDirections) part_CloseGaps(part.GetUnitMode(), std::move(loose), joined);
   const ImportAttributes kept = attributes.empty() ? attributes : TakeAttributesOfFirstPieces(joined, attributes);
-  CloseSeams(joined);
   if (!imported.keepDirections) part_DirectDrawnCurves(kept, part.GetUnitMode(), joined);
   result.added = part.database.AddTraces(std::move(joined), kept);
   return result;

@@ -29,7 +29,7 @@ class Sheet {
     Put(figure, name);
     if (random.Chance(0.8)) return;
     const Owned<Trace> copy = trace_Copy(figure);
-    trace_Translate(*copy, random.Real(0.0005, 0.049) * InXY(random.Direction()));
+    trace_Translate(*copy, {random.Real(0.001, 0.034), random.Real(0.001, 0.034), 0});
     ++outlines;
     ++layer;
     Put(*copy, name);
@@ -82,13 +82,22 @@ class Sheet {
 
   void Put(const Trace &figure, const std::string &name) {
     if (random.Chance()) {
-      for (TraceListNode &piece : CADTrace_Explode(figure)) Add(std::move(piece.trace), name);
+      for (TraceListNode &piece : CADTrace_Explode(figure)) {
+        if (!trace_IsClosed(*piece.trace)) Loosen(*piece.trace);
+        Add(std::move(piece.trace), name);
+      }
     } else if (trace_ElementAtNode(figure.used.head).kind == ElementKind::Line && random.Chance()) {
       Owned<Trace> open = trace_Copy(figure);
       open->back().position += random.Real(0, 0.0004) * InXY(random.Direction());
       Add(std::move(open), name);
     } else {
       Add(trace_Copy(figure), name);
+    }
+  }
+
+  void Loosen(Trace &piece) {
+    for (TracePoint *end : {&piece.front(), &piece.back()}) {
+      end->position += random.Real(0, 0.00045) * InXY(random.Direction());
     }
   }
 

@@ -147,9 +147,13 @@ TEST_F(Import, WhatIsDrawnTwiceComesInOnceOnEachLayer) {
     for (int i = random.Int(1, 4); i > 0; --i) {
       const Owned<Trace> outline = RandomLoop(random, 6, {25.0 * i, 0, 0}, 10);
       const TraceList sides = CADTrace_Explode(*outline);
+      const bool hasGaps = random.Chance();
+      for (const TraceListNode &side : sides) {
+        if (hasGaps) side.trace->back().position += random.Real(0, 0.0009) * InXY(random.Direction());
+      }
       lengths["Level 1"].push_back(trace_GetLength(*outline));
       for (const TraceListNode &side : sides) draw(*side.trace, 1);
-      if (random.Chance()) {  // and its first two sides once more as one
+      if (!hasGaps && random.Chance()) {  // and its first two sides once more as one
         Owned<Trace> both = trace_Copy(*sides.head->trace);
         trace_Join(trace_Copy(*sides.head->next->trace), both);
         pieces.emplace_back(std::move(both), 1);
@@ -178,7 +182,7 @@ TEST_F(Import, WhatIsDrawnTwiceComesInOnceOnEachLayer) {
     for (auto &[layer, expected] : lengths) {
       std::ranges::sort(expected);
       std::ranges::sort(found[layer]);
-      EXPECT_THAT(found[layer], testing::Pointwise(testing::DoubleNear(1e-6), expected)) << layer;
+      EXPECT_THAT(found[layer], testing::Pointwise(testing::DoubleNear(0.01), expected)) << layer;
     }
     const std::string told = "Lines and arcs that were drawn twice were left out: " + std::to_string(doubles) + "\n";
     EXPECT_EQ(user.TakeMessages(), doubles > 0 ? told : "");

@@ -1,0 +1,23 @@
+// Curves of a drawing whose ends should meet, and miss each other by what a program has rounded: by up to 0.001 mm, or
+// 0.00004 inch.
+#pragma once
+
+#include <string_view>
+#include <vector>
+
+#include "CmdTargets/part/UnitMode.h"
+#include "cfiles/trace/trace.h"
+
+struct LooseCurve {
+  TraceListNode *node = nullptr;
+  std::string_view layer;
+  bool isCopy = false;  // of what another layer holds: it is joined only with curves of its own
+};
+
+// Moves such ends onto each other, the nearest first, and joins the curves of the list there. A joined one comes in the
+// place of its first curve, runs as that did, and its first point has that one's `spare`. A curve whose own ends are
+// that near is closed. Crumbs as short as the gaps go where one was closed.
+//
+// Where more than two ends are near, just two on one layer are joined, or none. Ends that meet already stay apart, for
+// there curves branch; so do those of curves that lie on each other.
+void part_CloseGaps(UnitMode units, std::vector<LooseCurve> curves, TraceList &list);

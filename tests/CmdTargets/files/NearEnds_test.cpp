@@ -1,0 +1,129 @@
+#include "CmdTargets/files/NearEnds.h"
+
+#include "CmdTargets/files/FileMan.h"
+#include "cfiles/base/util.h"
+#include "cfiles/cad/CADTrace.h"
+#include "cfiles/trace/TraceEdit.h"
+#include "cfiles/trace/TraceMake.h"
+#include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/figures.h"
+#include "cfiles/trace/near/TraceDistance.h"
+#include "objects/User.h"
+#include "support/check.h"
+
+namespace {
+
+class NearEnds : public testing::Test {
+ protected:
+  void Add(Owned<Trace> piece, const std::string &name, int level = 1) {
+    trace_AppendToList(std::move(piece), imported.curves);
+    imported.curveAttributes.push_back({.level = level, .name = name});
+  }
+
+  std::vector<const MGraphic *> Import() {
+    EXPECT_OK(files.InstallImport(std::exchange(imported, {}), {}));
+    std::vector<const MGraphic *> curves;
+    for (const MGraphic *curve : part.database.GetObjects(kAllCurves)) curves.push_back(curve);
+    return curves;
+  }
+
+  User user;
+  PartModel part;
+  CFileMan files{part};
+  ImportedPart imported;
+};
+
+TEST_F(NearEnds, AreJoinedWhereTheyMeanOnePlace) {
+  struct Line {
+    std::string name;
+    int level;
+    std::vector<Vec3> points;
+  };
+  const Line a{"a", 1, {{0, 0, 0}, {40, 0, 0}}};
+  const double near = 0.0009;
+  const struct {
+    const char *what;
+    std::vector<Line> lines;
+    std::string curves;  // as they come in; ! is a closed one
+  } cases[] = {
+      {"one closes over two curves, which keep their order",
+       {{"x", 1, {{90, 0, 0}, {91, 0, 0}}},
+        a,
+        {"y", 1, {{95, 0, 0}, {96, 0, 0}}},
+        {"b", 1, {{40, near, 0}, {9, 9, 0}, {0, near, 0}}}},
+       "x a! y "},
+      {"a wider gap", {a, {"b", 1, {{40.0011, 0, 0}, {50, 9, 0}}}}, "a b "},
+      {"another height", {a, {"b", 1, {{40, 0, 0.5}, {50, 9, 0.5}}}}, "a b "},
+      {"three ends", {a, {"b", 1, {{40, near, 0}, {50, 9, 0}}}, {"c", 1, {{40, -near, 0}, {50, -9, 0}}}}, "a b c "},
+      {"the nearest two of three",
+       {a, {"b", 1, {{40, near, 0}, {50, 9, 0}}}, {"c", 1, {{40, 3e-6, 0}, {50, -9, 0}}}},
+       "a b "},
+      {"two of three on a layer",
+       {a, {"b", 2, {{40, -near / 2, 0}, {50, 9, 0}}}, {"c", 1, {{40, near, 0}, {50, -9, 0}}}},
+       "a b "},
+      {"two layers", {a, {"b", 2, {{40, near, 0}, {50, 9, 0}}}}, "a "},
+      {"a line that was drawn nearly twice", {a, {"b", 1, {{0, near, 0}, {40, near, 0}}}}, "a b "},
+      {"a copy on another layer", {a, {"b", 2, {{40, near, 0}, {0, near, 0}}}}, "a b "},
+      {"a line shorter than the widest gap",
+       {a, {"b", 1, {{40.000003, 0, 0}, {40.0005, 0, 0}}}, {"c", 1, {{40.000503, 0, 0}, {50, 9, 0}}}},
+       "a "},
+      {"a crumb in the gap",
+       {a, {"b", 1, {{40.0002, 0.0003, 0}, {40.0004, -0.0003, 0}}}, {"c", 1, {{40.0006, 0, 0}, {50, 9, 0}}}},
+       "a "},
+      {"a curve that closes by itself",
+       {{"a", 1, {{0, 0, 0}, {9, 0, 0}, {9, 9, 0}, {0, near, 0}}}, {"b", 1, {{0, 5e-5, 0}, {-9, 0, 0}}}},
+       "a! b "},
+  };
+  for (const UnitMode units : {UnitMode::Millimetre, UnitMode::Inch}) {
+    for (const auto &[what, lines, expected] : cases) {
+      SCOPED_TRACE(what);
+      imported.units = units;
+      for (const Line &line : lines) {
+        Owned<Trace> drawn = Polyline(line.points);
+        for (TracePoint &point : *drawn) point.position *= units == UnitMode::Inch ? 0.04 : 1;
+        Add(std::move(drawn), line.name, line.level);
+      }
+      std::string found;
+      for (const MGraphic *curve : Import()) {
+        found += curve->name + (trace_IsClosed(*curve->GetTrace()) ? "! " : " ");
+      }
+      EXPECT_EQ(found, expected);
+    }
+  }
+}
+
+// Also an arc that runs nearly all the way round, and swings with its end.
+TEST_F(NearEnds, LeaveTheirCurvesWhereTheyAre) {
+  Random random;
+  for (int trial = Trials(300); trial > 0 && !HasFailure(); --trial) {
+    SCOPED_TRACE(trial);
+    const double radius = random.Magnitude(0.05, 200), gap = 0.0009;
+    Owned<Trace> outline = RandomLoop(random, random.Int(4, 30), random.Point(100), radius, random.Real(0, 1));
+    if (random.Chance(0.3)) {  // a disc with a notch
+      const double half = random.Real(0.1, 1.5), x = std::cos(half) * radius, y = std::sin(half) * radius;
+      outline = Polyline({{x, y, 0}});
+      trace_AppendArc(*outline, {-radius, 0, 0}, {x, -y, 0});
+      trace_AppendArc(*outline, {2 * x - radius, 0, 0}, {x, y, 0});
+    }
+    TraceList pieces = CADTrace_Explode(*outline);
+    for (TraceListNode &piece : pieces) {
+      for (TracePoint *end : {&piece.trace->front(), &piece.trace->back()}) {
+        end->position += random.Real(0, gap / 2) * InXY(random.Direction());
+      }
+      if (random.Chance()) ring_Reverse(*piece.trace);
+      Add(trace_Copy(*piece.trace), "outline");
+    }
+    const std::vector<const MGraphic *> curves = Import();
+    ASSERT_EQ(curves.size(), 1);
+    ASSERT_TRUE(trace_IsClosed(*curves[0]->GetTrace()));
+    for (const Vec3 &point : Samples(*curves[0]->GetTrace(), 8)) {
+      double distance = kFarAway;
+      for (const TraceListNode &piece : pieces) {
+        distance = std::min(distance, trace_FindClosestPoint(point, *piece.trace).distance);
+      }
+      EXPECT_LE(distance, 5 * gap);
+    }
+  }
+}
+
+}  // namespace
