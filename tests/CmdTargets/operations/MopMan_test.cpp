@@ -729,8 +729,8 @@ TEST_F(Operations, AToolpathThatPassesForGoodIsWhatWouldBeComputedNow) {
     for (int i = 0; i < 4; ++i) {
       MopClearanceParams &clearance = part.GetDefaults().clearance;
       clearance.clearanceMode = static_cast<ClearanceMode>(random.Int(0, 3));
-      clearance.clearanceZ = part.GetStock()->box.max.z + 4;
-      clearance.partOffset = clearance.stockOffset = 4;
+      clearance.partOffset = clearance.stockOffset = random.Int(0, 4);
+      clearance.clearanceZ = part.GetStock()->box.max.z + random.Int(-4, 4);
       ASSERT_OK(shop.Define(kinds[random.Int(0, std::size(kinds) - 1)])) << user.TakeMessages();
       Current().name += std::to_string(i);
       if (Current().type != Pocketing && Current().type != Profiling) continue;
@@ -780,8 +780,7 @@ ClsPickRing PicksBehind(std::initializer_list<double> stations, MopRecord &op) {
   ClsPickRing picks;
   for (const double x : stations) {
     for (ClsRecord &record : op.toolpath->records) {
-      if (record.IsPosition() && record.position() == Vec3{x, 0, 1})
-        cls_AppendPickEntry(record, {x + 5, 0, 1}, picks);
+      if (record.IsPosition() && record.position() == Vec3{x, 0, 1}) cls_AppendPickEntry(record, {x + 5, 0, 1}, picks);
     }
   }
   return picks;
