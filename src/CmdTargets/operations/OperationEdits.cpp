@@ -8,6 +8,7 @@
 #include "cfiles/machining/clsop.h"
 #include "cfiles/passes/links/WayDown.h"
 #include "cfiles/passes/links/pathoutput.h"
+#include "cfiles/toolpath/clsmeasure.h"
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceTransform.h"
 
@@ -21,14 +22,16 @@ bool SetText(const std::string &text, std::size_t longest, std::string &stored) 
   return true;
 }
 
-// Over the stock too, where the mode leaves the choice: the edit knows nothing of what has been cut.
+// Over the stock too, where the mode leaves the choice: the edit knows nothing of what has been cut. A chosen height
+// may lie in what stands, and then the toolpath itself crosses higher.
 double TransferHeight(const MopRecord &op, const PartModel &part) {
   MopClearanceParams clearance = *op.clearance;
   part.GetClearanceExtents(&op, clearance);
+  const double own = cls_HighestZ(*op.toolpath);
   switch (clearance.clearanceMode) {
-    case ClearanceMode::Absolute: return clearance.clearanceZ;
-    case ClearanceMode::AbovePart: return clearance.partTop + clearance.partOffset;
-    case ClearanceMode::AboveStock: return clearance.stockTop + clearance.stockOffset;
+    case ClearanceMode::Absolute: return std::max(clearance.clearanceZ, own);
+    case ClearanceMode::AbovePart: return std::max(clearance.partTop + clearance.partOffset, own);
+    case ClearanceMode::AboveStock: return std::max(clearance.stockTop + clearance.stockOffset, own);
     default: break;
   }
   const double radius = op.tool->mill ? MTOOL_LargestRadius(*op.tool->mill) : op.tool->drill->radius;

@@ -65,7 +65,7 @@ Status path_ComputeSafeClearance(const JobBoxes &boxes, double offset, const Mop
                                  double cutTop, double &height) {
   QX_TRY(path_ComputeClearanceOverStock(boxes, offset, clearance, height));
   const double top = path_MaterialTop(boxes, clearance, cutTop);
-  if (!(height > top)) height = top + LeastClearance(offset);
+  if (!(height > top + bs_GetTolerance(Tolerance::General))) height = top + LeastClearance(offset);
   return Status::Ok;
 }
 

@@ -22,7 +22,8 @@ Status path_ComputeClearanceOverStock(const JobBoxes &boxes, double offset, cons
 
 // The highest that there may be anything to hit: the stock, or what the block tells of it, the part, the top of a cut.
 double path_MaterialTop(const JobBoxes &boxes, const MopClearanceParams &clearance, double cutTop);
-// path_ComputeClearanceOverStock, but a height that is not above that top becomes the top plus `offset`.
+// path_ComputeClearanceOverStock, but a height that is not above that top, or only by a hair, becomes the top plus
+// `offset`.
 Status path_ComputeSafeClearance(const JobBoxes &boxes, double offset, const MopClearanceParams &clearance,
                                  double cutTop, double &height);
 

@@ -52,11 +52,16 @@ Status PrepareRegions(PathRun &run) {
   return Status::Ok;
 }
 
+double HighestStanding(const PathRun &run) {
+  return run.job.standing ? std::ranges::max(run.job.standing->map.heights) : -DBL_MAX;
+}
+
+// The heights of the standing stock are rounded, so one that is typed at the block's top may seem to lie above it.
 Status ComputeTransferHeight(PathRun &run) {
   const JobBoxes boxes{.stock = run.job.stock, .part = geom_GetBBox(*run.projection().geom)};
   QX_TRY(path_ComputeClearanceOverStock(boxes, run.radius, run.job.clearance, run.transferHeight));
-  const double top = std::max(boxes.part.max.z + run.allowance, boxes.stock.max.z);
-  if (!(run.transferHeight > top)) run.transferHeight = top + run.radius;
+  const double top = std::max({boxes.part.max.z + run.allowance, boxes.stock.max.z, HighestStanding(run)});
+  if (!(run.transferHeight > top + run.tolerance)) run.transferHeight = top + run.radius;
   return Status::Ok;
 }
 

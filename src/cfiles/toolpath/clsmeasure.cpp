@@ -79,6 +79,14 @@ Status cls_GetBoundingBox(const ClsToolpath &toolpath, BoundingBox &box) {
   return Status::Ok;
 }
 
+double cls_HighestZ(const ClsToolpath &toolpath) {
+  double highest = -DBL_MAX;
+  for (const ClsRecord &record : toolpath.records) {
+    if (record.IsPosition()) highest = std::max(highest, record.position().z);
+  }
+  return highest;
+}
+
 ClsAxisMode cls_AxisMode(const ClsToolpath &toolpath) {
   return bs_IsZeroVector(toolpath.msys.axes.z - kAxisZ) ? ClsAxisMode::Vertical : ClsAxisMode::Tilted;
 }

@@ -18,6 +18,9 @@ Status cls_EstimateMachiningTime(bool metric, const ClsTimeFeeds &feeds, const C
 // Of the positions and arcs, in world coordinates; empty when there are none.
 Status cls_GetBoundingBox(const ClsToolpath &toolpath, BoundingBox &box);
 
+// Of its positions, in its own frame; -DBL_MAX when there are none.
+double cls_HighestZ(const ClsToolpath &toolpath);
+
 enum class ClsAxisMode { Vertical = 301, Tilted = 302 };
 
 // Whether the Z axis of the machining frame is the world's.

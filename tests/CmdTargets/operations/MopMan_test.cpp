@@ -729,8 +729,8 @@ TEST_F(Operations, AToolpathThatPassesForGoodIsWhatWouldBeComputedNow) {
     for (int i = 0; i < 4; ++i) {
       MopClearanceParams &clearance = part.GetDefaults().clearance;
       clearance.clearanceMode = static_cast<ClearanceMode>(random.Int(0, 3));
-      clearance.clearanceZ = part.GetStock()->box.max.z + 4;
-      clearance.partOffset = clearance.stockOffset = 4;
+      clearance.partOffset = clearance.stockOffset = random.Int(0, 4);
+      clearance.clearanceZ = part.GetStock()->box.max.z + random.Int(-4, 4);
       ASSERT_OK(shop.Define(kinds[random.Int(0, std::size(kinds) - 1)])) << user.TakeMessages();
       Current().name += std::to_string(i);
       if (Current().type != Pocketing && Current().type != Profiling) continue;
@@ -775,25 +775,38 @@ TEST_F(Operations, TheTableTurnsAboutNoAxisThatTheProgramCannotName) {
   EXPECT_THAT(user.TakeMessages(), HasSubstr("only about the X or the Y axis"));
 }
 
+// 5 behind these points of a cut along X.
+ClsPickRing PicksBehind(std::initializer_list<double> stations, MopRecord &op) {
+  ClsPickRing picks;
+  for (const double x : stations) {
+    for (ClsRecord &record : op.toolpath->records) {
+      if (record.IsPosition() && record.position() == Vec3{x, 0, 1}) cls_AppendPickEntry(record, {x + 5, 0, 1}, picks);
+    }
+  }
+  return picks;
+}
+
+// Which may have been raised over what stood there.
+TEST_F(Operations, AnEditCrossesNoLowerThanTheToolpathDoes) {
+  using enum ClearanceMode;
+  for (const ClearanceMode mode : {AbovePart, AboveStock, Absolute}) {
+    MopRecord &op = part.AddOperation(CutThrough("Slot", part.tools.head, {{0, 0, 1}, {10, 0, 1}, {20, 0, 1}}));
+    *op.clearance = {.clearanceMode = mode, .clearanceZ = 2, .partOffset = 2, .stockOffset = 2};
+    ClsPickRing picks = PicksBehind({0, 10}, op);
+    ASSERT_OK(mopedit_RelinkToolpath(picks, op, part));
+    EXPECT_THAT(Positions(op), testing::IsSupersetOf({Vec3{5, 0, 30}, Vec3{15, 0, 30}}));
+  }
+}
+
 TEST_F(Operations, AnEditByHandDoesNotBringAnOldToolpathUpToDate) {
   MopRecord &op =
       part.AddOperation(CutThrough("Slot", part.tools.head, {{0, 0, 1}, {10, 0, 1}, {20, 0, 1}, {30, 0, 1}}));
-  const auto pick = [&](double from, double to) {
-    ClsPickRing picks;
-    for (const double x : {from, to}) {
-      for (ClsRecord &record : op.toolpath->records) {
-        if (record.IsPosition() && record.position() == Vec3{x, 0, 1})
-          cls_AppendPickEntry(record, {x + 5, 0, 1}, picks);
-      }
-    }
-    return picks;
-  };
-  ClsPickRing picks = pick(0, 10);
+  ClsPickRing picks = PicksBehind({0, 10}, op);
   ASSERT_OK(mopedit_RelinkToolpath(picks, op, part));
   EXPECT_THAT(Positions(op), testing::Contains(Vec3{5, 0, 5 + 2.5}));
   EXPECT_GT(op.toolpath->id, op.id);
   part_Outdate(op);
-  picks = pick(20, 20);
+  picks = PicksBehind({20, 20}, op);
   picks.back().point.x += 2;
   ASSERT_OK(mopedit_ChangeSectionZ(ZChange::Set, -1, picks, op, part));
   EXPECT_THAT(Positions(op), testing::Contains(Vec3{27, 0, -1}));

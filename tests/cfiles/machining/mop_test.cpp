@@ -216,6 +216,14 @@ TEST(PathParams, ClearanceHeights) {
   }
 }
 
+// 0.1 + 0.2 is a little more than 0.3.
+TEST(PathParams, AClearanceThatOnlyTouchesTheStockIsRaised) {
+  const MopClearanceParams block{.clearanceMode = ClearanceMode::AbovePart, .partOffset = 0.2};
+  double height = 0;
+  EXPECT_EQ(path_ComputeSafeClearance({{{}, {1, 1, 0.3}}, {{}, {1, 1, 0.1}}}, 6, block, 0, height), Status::Ok);
+  EXPECT_EQ(height, 6.3);
+}
+
 TEST(PathParams, Stepovers) {
   const BoundingBox box{{}, {7, 30, 1}};
   using enum StepoverMode;

@@ -6,19 +6,12 @@
 #include "CmdTargets/part/refusals.h"
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/appsup.h"
+#include "cfiles/toolpath/clsmeasure.h"
 #include "cfiles/toolpath/clsquery.h"
 #include "cfiles/toolpath/edit/clscleanup.h"
 #include "cfiles/toolpath/edit/clsreverse.h"
 
 namespace {
-
-double HighestZ(const ClsToolpath &toolpath) {
-  BoundingBox box;
-  for (const ClsRecord &record : toolpath.records) {
-    if (record.IsPosition()) bbox_AddPoint(box, record.position());
-  }
-  return box.max.z;
-}
 
 double ToolAllowance(const MopRecord &op) {
   return op.tool && op.tool->mill ? MTOOL_LargestRadius(*op.tool->mill) : op.toolpath->toolRadius;
@@ -278,15 +271,15 @@ void ToolpathEditor::Reverse() {
 
 double ToolpathEditor::TopOfPart() const {
   const BoundingBox box = GetPartBox();
-  return bbox_IsValid(box) ? box.max.z : HighestZ(*op->toolpath);
+  return bbox_IsValid(box) ? box.max.z : cls_HighestZ(*op->toolpath);
 }
 
 void ToolpathEditor::InstanceXY(const ClsGrid &grid, bool yFirst) {
   Reshape([&](ClsToolpath &toolpath) {
-    double clearance = std::max(TopOfPart() + ToolAllowance(*op), HighestZ(toolpath));
+    double clearance = std::max(TopOfPart() + ToolAllowance(*op), cls_HighestZ(toolpath));
     if (HasClearanceMode(ClearanceMode::Absolute, *op)) clearance = op->clearance->clearanceZ;
     if (HasClearanceMode(ClearanceMode::AbovePart, *op)) clearance += op->clearance->partOffset;
-    return cls_InstanceXY(clearance, yFirst, grid, toolpath);
+    return cls_InstanceXY(std::max(clearance, cls_HighestZ(toolpath)), yFirst, grid, toolpath);
   });
 }
 
@@ -296,7 +289,7 @@ void ToolpathEditor::InstanceZ(int levels, double spacing) {
     if (HasClearanceMode(ClearanceMode::Absolute, *op)) clearance = op->clearance->clearanceZ;
     if (HasClearanceMode(ClearanceMode::AbovePart, *op)) clearance = TopOfPart() + op->clearance->partOffset;
     // Never below the toolpath's own transfers, which may have to clear a stock.
-    return cls_InstanceZ(std::max(clearance, HighestZ(toolpath)), levels, spacing, toolpath);
+    return cls_InstanceZ(std::max(clearance, cls_HighestZ(toolpath)), levels, spacing, toolpath);
   });
 }
 

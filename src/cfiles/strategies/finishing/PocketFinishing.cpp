@@ -20,7 +20,8 @@ Status CutPassLists(const PassLayer &layer, const NestNode &region) {
 
 // Where the part is missing the passes stay at the height of their region, which may lie above it.
 void TransferAboveRegions(PathRun &run) {
-  if (run.transferHeight < run.regionTop + run.linkClearance) run.transferHeight = run.regionTop + run.radius;
+  if (run.transferHeight >= run.regionTop + run.linkClearance) return;
+  run.transferHeight = std::max(run.transferHeight, run.regionTop + run.radius);
 }
 
 Status FinishPockets(PathRun &run) {

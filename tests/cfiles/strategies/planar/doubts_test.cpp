@@ -68,4 +68,24 @@ TEST(LineDoubts, AskWhereMoreThanOneAndAHalfStepsStand) {
   }
 }
 
+// In the corners of a pocket, where nothing has been cut above them.
+TEST(DepthDoubts, ReMachiningAsksWhereALevelTakesTooMuch) {
+  Random random;
+  for (int trial = Trials(20); trial > 0;) {
+    const bool isPocketed = random.Chance();
+    const double metal = isPocketed ? 0 : random.Real(0, 8), depth = random.Real(0.5, 9), step = random.Real(0.5, 9);
+    const double diameter = random.Real(3, 8), most = std::min(diameter, 1.5 * step);
+    const double first = metal + depth / std::ceil(depth / step);
+    if (std::abs(first - most) < 0.2) continue;
+    --trial;
+    const std::string levels = "cut roughDepth " + Number(depth) + "\ncut roughStepdown " + Number(step) + "\n";
+    std::string text = "stock box -2 -2 -10 62 42 " + Number(metal) + "\nregion rect 0 0 60 40\ntool flat:20\n";
+    if (isPocketed) text += "operation Pocketing\n" + levels;
+    text += "tool flat:" + Number(diameter) + "\noperation ReMachining\ncut refToolDiameter 20\ncut cutSide 1\n" +
+            "cut pattern " + (random.Chance() ? "1" : "2") + "\n" + levels;
+    const std::string said = RemarksOn(text, random);
+    EXPECT_EQ(said.find("One level is") != said.npos, first > most) << text << said;
+  }
+}
+
 }  // namespace

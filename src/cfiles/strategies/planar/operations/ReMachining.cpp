@@ -2,6 +2,7 @@
 
 #include "cfiles/passes/offsets/TraceUncutRest.h"
 #include "cfiles/passes/patterns/tahcutpat.h"
+#include "cfiles/strategies/planar/levels/DepthDoubts.h"
 #include "cfiles/strategies/planar/operations/OtherFaces.h"
 #include "cfiles/toolpath/tools/MTOOL.h"
 #include "cfiles/trace/TraceMeasure.h"
@@ -91,7 +92,8 @@ Status ReMachine(PlanarRun &run) {
   if (kind == ReferenceKind::PartOffset) QX_TRY(CutRestOfAreas(values, OffsetMode::Face, run));
   if (kind == ReferenceKind::StockOffset) QX_TRY(CutRestOfAreas(values, OffsetMode::Pocket, run));
   if (kind == ReferenceKind::Profiling) QX_TRY(CutRestOfProfiles(values, run));
-  return path25_LinkRun(nullptr, run);
+  QX_TRY(path25_LinkRun(nullptr, run));
+  return path25_DoubtDepths(false, run);
 }
 
 }  // namespace
