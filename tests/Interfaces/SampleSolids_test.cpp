@@ -61,11 +61,13 @@ TEST(SampleSolids, AgreeWithTheirFigures) {
   }
 }
 
-// Its straight rims are the same at every tolerance.
-TEST(SampleSolids, ASlottedPlateOpensAtEveryTolerance) {
-  if (!util_FileExists(SolidPath("to-open.tsv"))) GTEST_SKIP() << "the samples are absent";
-  for (const Figures &expected : ReadFigures("to-open.tsv")) {
-    for (const double tolerance : {0.1, 0.08, 0.04}) ExpectFigures(expected, tolerance);
+// Straight rims are the same at every tolerance.
+TEST(SampleSolids, RowsOfSlotsAndWindowsOpenAtEveryTolerance) {
+  for (const char *list : {"to-open.tsv", "tubes.tsv"}) {
+    if (!util_FileExists(SolidPath(list))) GTEST_SKIP() << "the samples are absent";
+    for (const Figures &expected : ReadFigures(list)) {
+      for (const double tolerance : {0.1, 0.08, 0.04, 0.01}) ExpectFigures(expected, tolerance);
+    }
   }
 }
 

@@ -1,9 +1,5 @@
 #include "kits/hwtranslate/Sides.h"
 
-#include <sys/resource.h>
-#include <sys/wait.h>
-#include <unistd.h>
-
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepBndLib.hxx>
 #include <BRepBuilderAPI_Sewing.hxx>
@@ -22,7 +18,6 @@
 #include <TopoDS_Face.hxx>
 #include <algorithm>
 #include <cmath>
-#include <csignal>
 #include <map>
 #include <numbers>
 #include <numeric>
@@ -42,7 +37,7 @@ constexpr double kAngle = 0.5;  // between chords
 // looks inwards in the file. Where more does, it is a pocket.
 constexpr double kMostOpen = 0.1, kMostInwards = 2.0 / 3;
 
-constexpr rlimit kProcessorSeconds{60, 60};
+constexpr int kProcessorSeconds = 60;
 
 using Triangle = std::array<gp_XYZ, 3>;
 
@@ -376,33 +371,6 @@ class Sides {
   std::vector<Body> bodies;
 };
 
-// In a process of its own: damaged faces may crash or stall the sewing, which also changes them.
-std::string WrongSides(const std::vector<TopoDS_Shape> &faces) {
-  int channel[2];
-  if (faces.empty() || pipe(channel) != 0) return {};
-  const pid_t child = fork();
-  if (child == 0) {
-    for (const int crash : {SIGSEGV, SIGBUS, SIGFPE, SIGILL}) std::signal(crash, SIG_DFL);
-    try {
-      helper_Confine();
-      setrlimit(RLIMIT_CPU, &kProcessorSeconds);
-      const std::string wrong = Sides(faces).Wrong();
-      std::FILE *const output = fdopen(channel[1], "w");
-      std::fwrite(wrong.data(), 1, wrong.size(), output);
-      std::fclose(output);
-    } catch (...) {
-    }
-    _exit(0);
-  }
-  close(channel[1]);
-  std::string wrong(faces.size(), 0);
-  std::FILE *const input = fdopen(channel[0], "r");
-  if (std::fread(wrong.data(), 1, wrong.size(), input) != wrong.size()) wrong.clear();
-  std::fclose(input);
-  if (child > 0) waitpid(child, nullptr, 0);
-  return wrong;
-}
-
 }  // namespace
 
 void FaceOutwards(std::vector<Item> &items) {
@@ -413,7 +381,9 @@ void FaceOutwards(std::vector<Item> &items) {
     faces.push_back(item.shape);
     itemsOfFaces.push_back(&item);
   }
-  const std::string wrong = WrongSides(faces);
+  if (faces.empty()) return;
+  // Damaged faces may crash or stall the sewing, which also changes them.
+  const std::string wrong = helper_WorkApart(faces.size(), kProcessorSeconds, [&] { return Sides(faces).Wrong(); });
   for (std::size_t i = 0; i < wrong.size(); ++i) {
     if (wrong[i]) itemsOfFaces[i]->shape.Reverse();
   }

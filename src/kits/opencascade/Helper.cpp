@@ -2,6 +2,7 @@
 
 #include <sys/prctl.h>
 #include <sys/resource.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include <csignal>
@@ -12,6 +13,33 @@ void helper_Confine() {
   setrlimit(RLIMIT_DATA, &memory);
   setrlimit(RLIMIT_CORE, &none);
   prctl(PR_SET_PDEATHSIG, SIGKILL);
+}
+
+std::string helper_WorkApart(std::size_t size, int processorSeconds, const std::function<std::string()> &work) {
+  int channel[2];
+  if (pipe(channel) != 0) return {};
+  const pid_t child = fork();
+  if (child == 0) {
+    for (const int crash : {SIGSEGV, SIGBUS, SIGFPE, SIGILL}) std::signal(crash, SIG_DFL);
+    try {
+      helper_Confine();
+      const rlimit time{rlim_t(processorSeconds), rlim_t(processorSeconds)};
+      setrlimit(RLIMIT_CPU, &time);
+      const std::string answer = work();
+      std::FILE *const output = fdopen(channel[1], "w");
+      std::fwrite(answer.data(), 1, answer.size(), output);
+      std::fclose(output);
+    } catch (...) {
+    }
+    _exit(0);
+  }
+  close(channel[1]);
+  std::string answer(size, 0);
+  std::FILE *const input = fdopen(channel[0], "r");
+  if (std::fread(answer.data(), 1, answer.size(), input) != answer.size()) answer.clear();
+  std::fclose(input);
+  if (child > 0) waitpid(child, nullptr, 0);
+  return answer;
 }
 
 std::FILE *helper_TakeOutput() {

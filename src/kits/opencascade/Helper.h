@@ -5,10 +5,15 @@
 
 #include <cstdint>
 #include <cstdio>
+#include <functional>
 #include <string>
 
 // A damaged file must cost neither the machine's memory nor a core file, and nothing outlives the caller.
 void helper_Confine();
+
+// Works in a process of its own, which may crash or stall, and whose changes are lost. Gives its answer of so many
+// bytes, or nothing.
+std::string helper_WorkApart(std::size_t size, int processorSeconds, const std::function<std::string()> &work);
 
 // OpenCASCADE prints to the standard output, so the answers take that for themselves.
 std::FILE *helper_TakeOutput();

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <ranges>
 
 #include "kits/psfacet/Columns.h"
 #include "kits/psfacet/Read.h"
@@ -10,6 +11,7 @@
 namespace {
 
 constexpr int kPiecesOfLine = 24;
+constexpr double kLean = 1.0 / 64, kRounding = 1e-9;  // of the way round a surface
 constexpr double kWidestTurned = 0.03;  // the area of a loop turned by its chords, as a share of its length squared
 
 double Cross(const gp_XY &a, const gp_XY &b) { return a.Crossed(b); }
@@ -23,9 +25,42 @@ double AreaOf(const FaceLoop &loop) {
   return twice / 2;
 }
 
+double XOf(const Corner &corner) { return corner.place.X(); }
+double YOf(const Corner &corner) { return corner.place.Y(); }
+
 std::size_t LowestOf(const FaceLoop &loop) {
-  const auto byHeight = [](const Corner &a, const Corner &b) { return a.place.Y() < b.place.Y(); };
-  return std::min_element(loop.corners.begin(), loop.corners.end(), byHeight) - loop.corners.begin();
+  return std::ranges::min_element(loop.corners, {}, YOf) - loop.corners.begin();
+}
+
+bool IsAround(const FaceLoop &loop, double period) { return std::abs(loop.advance.X()) > period / 2; }
+
+// Whether a loop begins or ends where another one does but for rounding, or where a rim has a corner.
+bool StandInLine(const FaceLoop &root, const std::vector<FaceLoop> &others, double period) {
+  struct Mark {
+    double x;
+    bool isEnd;
+  };
+  std::vector<Mark> marks;
+  const auto add = [&](const Corner &corner, bool isEnd) {
+    const double x = corner.place.X();
+    marks.push_back({x - period * std::floor(x / period), isEnd});
+  };
+  for (const Corner &corner : root.corners) add(corner, false);
+  for (const FaceLoop &loop : others) {
+    if (IsAround(loop, period)) {
+      for (const Corner &corner : loop.corners) add(corner, false);
+    } else {
+      const auto [left, right] = std::ranges::minmax_element(loop.corners, {}, XOf);
+      add(*left, true);
+      add(*right, true);
+    }
+  }
+  std::ranges::sort(marks, {}, &Mark::x);
+  marks.push_back({marks.front().x + period, marks.front().isEnd});
+  const auto coincide = [&](const Mark &a, const Mark &b) {
+    return (a.isEnd || b.isEnd) && b.x - a.x <= kRounding * period;
+  };
+  return std::ranges::adjacent_find(marks, coincide) != marks.end();
 }
 
 double HeightOf(const FaceLoop &loop) {
@@ -40,11 +75,18 @@ void Raise(FaceLoop &loop, double by) {
 
 // Joins loops to the root, in or above which they lie. Each is joined by its lowest corner to what lies below, so it
 // doesn't matter whether the plane repeats along x.
+//
+// Where loops stand in line but for the last bit, as rows of windows in a tube do, a bridge straight down would slip
+// past a corner. There the plane leans meanwhile: x grows with y. From its lowest to its highest corner that is so
+// little that the shortest way between the ends of a side still leads along it, and not round the other way.
 class Bridges {
  public:
   // The root's first node is 0.
   Bridges(double periodOfX, const FaceLoop &root, const std::vector<FaceLoop> &others)
-      : period(periodOfX), columns(ColumnsFor(periodOfX, root, others)) {
+      : period(periodOfX),
+        lean(LeanFor(periodOfX, root, others)),
+        rounding(lean > 0 ? kRounding * period : 0),
+        columns(ColumnsFor(periodOfX, root, others)) {
     Add(root);
   }
 
@@ -58,7 +100,18 @@ class Bridges {
     return first;
   }
 
-  // To those joined before it, by the given corner.
+  // The loop's lowest corner. Of several, the first along x: a leaning bridge from the last one would pass close by
+  // what stands below.
+  int JointOf(const FaceLoop &loop) const {
+    std::size_t best = LowestOf(loop);
+    const double low = YOf(loop.corners[best]) + rounding;
+    for (std::size_t i = 0; lean > 0 && i < loop.corners.size(); ++i) {
+      if (YOf(loop.corners[i]) <= low && XOf(loop.corners[i]) < XOf(loop.corners[best])) best = i;
+    }
+    return static_cast<int>(best);
+  }
+
+  // To those joined before it, by one of its lowest corners.
   void Join(int loop, int lowest) {
     const int to = Below(nodes[loop + lowest].corner.place);
     int node = loop;
@@ -83,9 +136,8 @@ class Bridges {
       order[node] = static_cast<int>(outline.corners.size());
       outline.corners.push_back(nodes[node].corner);
       if (outline.corners.size() > 1) {
-        const gp_XY &before = outline.corners[outline.corners.size() - 2].place;
         gp_XY &place = outline.corners.back().place;
-        place = before + Step(before, place);
+        place = PlaceAfter(outline.corners[outline.corners.size() - 2].place, place);
       }
       node = nodes[node].next;
     } while (node != 0);
@@ -103,32 +155,53 @@ class Bridges {
     bool isJoined;
   };
 
+  static double LeanFor(double period, const FaceLoop &root, const std::vector<FaceLoop> &others) {
+    if (period <= 0 || !StandInLine(root, others, period)) return 0;
+    auto [low, high] = std::ranges::minmax(root.corners | std::views::transform(YOf));
+    for (const FaceLoop &loop : others) {
+      for (const Corner &corner : loop.corners) {
+        low = std::min(low, YOf(corner));
+        high = std::max(high, YOf(corner));
+      }
+    }
+    return kLean * period / std::max(high - low, period);
+  }
+
   static Columns ColumnsFor(double period, const FaceLoop &root, const std::vector<FaceLoop> &others) {
     std::size_t sides = root.corners.size();
     for (const FaceLoop &loop : others) sides += loop.corners.size();
     if (period > 0) return {0, period, true, sides};
-    const auto byX = [](const Corner &a, const Corner &b) { return a.place.X() < b.place.X(); };
-    const auto [left, right] = std::minmax_element(root.corners.begin(), root.corners.end(), byX);
-    return {left->place.X(), right->place.X() - left->place.X(), false, sides};
+    const auto [left, right] = std::ranges::minmax(root.corners | std::views::transform(XOf));
+    return {left, right - left, false, sides};
   }
 
   // The side that starts there.
   void Index(int node) {
     const gp_XY &from = nodes[node].corner.place;
-    columns.Add(node, from.X(), Step(from, nodes[nodes[node].next].corner.place).X());
+    columns.Add(node, Across(from), Step(from, nodes[nodes[node].next].corner.place).X());
   }
 
   // The shortest way, around the surface if need be.
   gp_XY Step(const gp_XY &from, const gp_XY &to) const {
     const gp_XY step = to - from;
-    return period > 0 ? gp_XY(std::remainder(step.X(), period), step.Y()) : step;
+    return period > 0 ? gp_XY(std::remainder(Across(step), period), step.Y()) : step;
   }
+
+  // Upright again. A corner that the outline passes twice has the same place both times, to the last bit.
+  gp_XY PlaceAfter(const gp_XY &before, const gp_XY &place) const {
+    const gp_XY step = Step(before, place);
+    if (lean == 0) return before + step;
+    const double x = before.X() + step.X() - lean * step.Y();
+    return place + gp_XY(period * std::round((x - place.X()) / period), 0);
+  }
+
+  double Across(const gp_XY &place) const { return place.X() + lean * place.Y(); }
 
   // The corner to which a bridge from `place` downwards crosses nothing.
   int Below(const gp_XY &place) {
     int best = -1;
     gp_XY hit(0, -RealLast());
-    for (const int i : columns.Find(place.X(), 0)) {
+    for (const int i : columns.Find(Across(place), 0)) {
       const gp_XY &start = nodes[i].corner.place, &end = nodes[nodes[i].next].corner.place;
       const gp_XY from = Step(place, start);
       // To the last bit where the next side begins, or a bridge could slip through between them.
@@ -143,19 +216,22 @@ class Bridges {
     return best < 0 ? Nearest(place) : FirstWithin(place, hit, best);
   }
 
-  // A corner between the ray and `seen` hides that one.
+  // A corner between the ray and `seen` hides that one. In a leaning plane those in line are equally steep but for
+  // rounding, and the nearest hides the others.
   int FirstWithin(const gp_XY &place, const gp_XY &hit, int seen) {
     const gp_XY end = Step(place, nodes[seen].corner.place);
     const double side = end.X() < 0 ? -1 : 1;
     int best = seen;
     double least = RealLast();
-    for (const int i : columns.Find(place.X(), end.X())) {
+    for (const int i : columns.Find(Across(place), end.X())) {
       const gp_XY at = Step(place, nodes[i].corner.place);
-      const bool isInside =
-          side * at.X() >= 0 && at.Y() < 0 && side * Cross(end, at) <= 0 && side * Cross(hit - end, at - end) <= 0;
+      const bool isInside = side * at.X() >= 0 && at.Y() < 0 && side * Cross(end, at) <= -end.Y() * rounding &&
+                            side * Cross(hit - end, at - end) <= 0;
       if (!isInside || !nodes[i].isJoined || !Faces(i, -1 * at)) continue;
-      const double slope = std::abs(at.X() / at.Y());
-      if (slope > least || (slope == least && at.Y() < Step(place, nodes[best].corner.place).Y())) continue;
+      const double slope = std::abs(at.X() / at.Y()), slack = -rounding / at.Y();
+      if (slope > least + slack || (slope >= least - slack && at.Y() < Step(place, nodes[best].corner.place).Y())) {
+        continue;
+      }
       least = slope;
       best = i;
     }
@@ -193,7 +269,7 @@ class Bridges {
   }
 
   std::vector<Node> nodes;
-  double period;
+  double period, lean, rounding;  // the last two are 0 where the plane stands upright
   Columns columns;
 };
 
@@ -251,7 +327,7 @@ class OutlineBuilder {
   // All other loops lie above the root, or within it.
   Outline Above(const FaceLoop &root) {
     const double height = HeightOf(root);
-    const bool isAround = root.advance.Modulus() > 0;
+    const bool isAround = IsAround(root, period.X());
     for (FaceLoop &loop : loops) {
       if (period.Y() == 0) break;
       const double turns = (height - HeightOf(loop)) / period.Y();
@@ -265,7 +341,7 @@ class OutlineBuilder {
   void JoinAll(Bridges &bridges) {
     const auto lowest = [](const FaceLoop &loop) { return loop.corners[LowestOf(loop)].place.Y(); };
     std::ranges::sort(loops, {}, lowest);
-    for (const FaceLoop &loop : loops) bridges.Join(bridges.Add(loop), static_cast<int>(LowestOf(loop)));
+    for (const FaceLoop &loop : loops) bridges.Join(bridges.Add(loop), bridges.JointOf(loop));
   }
 
   // A pole as a loop opposite to the given one, with a corner for each of its.

@@ -3,13 +3,15 @@
 #include "kits/pskernel/FilletedPlate.h"
 #include "kits/pskernel/KernelRig.h"
 #include "kits/pskernel/TurnedPart.h"
+#include "kits/pskernel/WindowTube.h"
 #include "support/check.h"
 
 namespace {
 
 constexpr double kTolerance = 1e-5;
 
-void ExpectSolid(TransmitWriter &data, int body, double volume, KernelRig &kernel) {
+// The area is looked at where it is given. Chords take a little of that of round faces; a skin across a hole adds some.
+void ExpectSolid(TransmitWriter &data, int body, double volume, KernelRig &kernel, double area = 0) {
   kernel.files["part"] = data.Write({.form = TransmitForm::BigEndian, .root = body});
   const std::vector<KernelTag> parts = kernel.Receive("part");
   ASSERT_EQ(parts.size(), 1u) << kernel.reason;
@@ -17,6 +19,9 @@ void ExpectSolid(TransmitWriter &data, int body, double volume, KernelRig &kerne
   ASSERT_EQ(kernel.error, 0) << kernel.reason;
   EXPECT_EQ(facts.openFins, 0);
   EXPECT_NEAR(facts.volume, volume, kTolerance * facts.area);
+  if (area == 0) return;
+  EXPECT_LT(facts.area, area);
+  EXPECT_GT(facts.area, 0.998 * area);
 }
 
 // Those that have the field, in the order in which they were added.
@@ -485,6 +490,19 @@ TEST(FacetsTest, ManyWindowsInATube) {
     const FacetFacts facts = kernel.Facet(parts.front(), kTolerance);
     ASSERT_EQ(kernel.error, 0) << kernel.reason;
     EXPECT_NEAR(facts.area / area, 1, 1e-3);
+  }
+}
+
+TEST(FacetsTest, WindowsInLine) {
+  Random random;
+  KernelRig kernel;
+  for (int trial = 0; trial < Trials(100); ++trial) {
+    const WindowTube tube(random);
+    TransmitWriter data;
+    const int body = tube.AddTo(data);
+    PlaceAndRound(random.Frame(0.05), data, random);
+    SCOPED_TRACE("trial " + std::to_string(trial) + ": " + tube.Story());
+    ExpectSolid(data, body, tube.Volume(), kernel, tube.Area());
   }
 }
 
