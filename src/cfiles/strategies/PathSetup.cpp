@@ -42,7 +42,7 @@ Status MakePlateauSubstitute(const MopCutParams &cut, const MillToolRecord &tool
   if (cut.flatAngle > kLevelPlateauAngle) return MakeHillSubstitute(cut, tool, made);
   if (!MTOOL_IsFlat(tool.shape)) return GrowByTolerances(cut, tool, made);
   const double growth = std::max(cut.stock + MeanTolerance(cut), 0.0);
-  const double corner = std::min(tool.radius / 4, 1.5 * samplingStep);
+  const double corner = std::min(tool.radius / 8, 1.5 * samplingStep);
   if (growth > corner) return MTOOL_CreateOffsetCopy(tool, growth, made);
   return MakeRounded(tool, tool.radius + growth + corner, corner, made);
 }

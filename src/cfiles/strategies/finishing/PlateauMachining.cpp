@@ -37,12 +37,32 @@ using Rises = std::vector<float>;
 
 // Where the substitute tool rests as on a flat face. The plateau goes on as that face slopes, or twice so steeply, for
 // it may be curved: a level floor ends where a fillet begins.
-Rises SeedsOf(const HeightMap &field, double leastUp, double levelRise) {
+Rises RestsOnFlats(const HeightMap &field, double leastUp, double levelRise) {
   Rises rises(field.heights.size());
   for (std::size_t node = 0; node < rises.size(); ++node) {
     const Vec3 &up = field.normals[node];
-    if ((field.cellFlags[node] & (kCellValid | kCellOnSilhouette)) != kCellValid || up.z < leastUp) continue;
+    if (!(field.cellFlags[node] & kCellValid) || up.z < leastUp) continue;
     rises[node] = static_cast<float>(levelRise + 2 * field.cellSize * LengthXY(up) / up.z);
+  }
+  return rises;
+}
+
+// Beyond the part's outline the tool still rests on that: no plateau begins there, unless it has no other place, as
+// round a through hole at the bottom of a counterbore.
+Rises SeedsOf(const HeightMap &field, double leastUp, double levelRise) {
+  Rises rises = RestsOnFlats(field, leastUp, levelRise);
+  const auto isOnOutline = [&](std::size_t node) { return field.cellFlags[node] & kCellOnSilhouette; };
+  const auto together = [&](std::size_t a, std::size_t b) {
+    return std::abs(field.heights[a] - field.heights[b]) <= std::max(rises[a], rises[b]);
+  };
+  const FieldMask mask = path_MaskOf(field, [&](std::size_t node) { return rises[node] > 0; });
+  for (const FieldArea &area : path_FindAreas(mask, field, {.together = together})) {
+    bool touchesFace = false;
+    area.ForEachNode([&](MapNode node) { touchesFace |= !isOnOutline(field.IndexOf(node)); });
+    if (!touchesFace) continue;
+    area.ForEachNode([&](MapNode node) {
+      if (isOnOutline(field.IndexOf(node))) rises[field.IndexOf(node)] = 0;
+    });
   }
   return rises;
 }

@@ -118,6 +118,23 @@ std::vector<Soup> TakeFloor(Words &words) {
   return solids;
 }
 
+std::vector<Soup> TakeCounterbores(Words &words) {
+  constexpr double kPitch = 14, kPlay = kPitch / 2 - 5.6;
+  constexpr struct {
+    double hole, head;  // radii
+  } kScrews[] = {{2.25, 4}, {2.75, 5}, {3.3, 5.5}};
+  Random random(static_cast<std::uint64_t>(words.Number()));
+  std::string holes = "rect -7 -7 77 35", heads = holes;
+  for (int i = 0; i < 18; ++i) {
+    const double x = i % 6 * kPitch + random.Real(-kPlay, kPlay), y = i / 6 * kPitch + random.Real(-kPlay, kPlay);
+    holes += text_Format(" circle %.17g %.17g %g", x, y, kScrews[i % 3].hole);
+    heads += text_Format(" circle %.17g %.17g %g", x, y, kScrews[i % 3].head);
+  }
+  const std::string below = "-8 -4 " + holes, above = "-4 0 " + heads;
+  Words lower(below), upper(above);
+  return {TakePlate(lower), TakePlate(upper)};
+}
+
 Soup TakeSolid(Words &words) {
   if (words.Take("box")) return BoxSoup(words.Box());
   if (words.Take("wedge")) return TakeWedge(words);
@@ -135,6 +152,7 @@ Soup TakeSolid(Words &words) {
 
 std::vector<Soup> TakeSolids(Words &words) {
   if (words.Take("floor")) return TakeFloor(words);
+  if (words.Take("counterbores")) return TakeCounterbores(words);
   if (!words.Take("hard")) return {TakeSolid(words)};
   std::vector<Soup> solids;
   for (const char *statement : kHardPart) {
