@@ -37,7 +37,7 @@ using Rises = std::vector<float>;
 
 // Where the substitute tool rests as on a flat face. The plateau goes on as that face slopes, or twice so steeply, for
 // it may be curved: a level floor ends where a fillet begins.
-Rises RestsOnFlats(const HeightMap &field, double leastUp, double levelRise) {
+Rises RisesOnFlats(const HeightMap &field, double leastUp, double levelRise) {
   Rises rises(field.heights.size());
   for (std::size_t node = 0; node < rises.size(); ++node) {
     const Vec3 &up = field.normals[node];
@@ -47,22 +47,21 @@ Rises RestsOnFlats(const HeightMap &field, double leastUp, double levelRise) {
   return rises;
 }
 
-// Beyond the part's outline the tool still rests on that: no plateau begins there, unless it has no other place, as
-// round a through hole at the bottom of a counterbore.
+// Beside the part the tool still rests on its outline. Nothing begins there, unless the tool finds nothing else to rest
+// on: the floor of a counterbore may be but a rim round its through hole.
 Rises SeedsOf(const HeightMap &field, double leastUp, double levelRise) {
-  Rises rises = RestsOnFlats(field, leastUp, levelRise);
-  const auto isOnOutline = [&](std::size_t node) { return field.cellFlags[node] & kCellOnSilhouette; };
+  Rises rises = RisesOnFlats(field, leastUp, levelRise);
+  const FieldMask mask = path_MaskOf(field, [&](std::size_t node) { return rises[node] > 0; });
   const auto together = [&](std::size_t a, std::size_t b) {
     return std::abs(field.heights[a] - field.heights[b]) <= std::max(rises[a], rises[b]);
   };
-  const FieldMask mask = path_MaskOf(field, [&](std::size_t node) { return rises[node] > 0; });
   for (const FieldArea &area : path_FindAreas(mask, field, {.together = together})) {
-    bool touchesFace = false;
-    area.ForEachNode([&](MapNode node) { touchesFace |= !isOnOutline(field.IndexOf(node)); });
-    if (!touchesFace) continue;
+    std::vector<std::size_t> onOutline;
     area.ForEachNode([&](MapNode node) {
-      if (isOnOutline(field.IndexOf(node))) rises[field.IndexOf(node)] = 0;
+      if (field.cellFlags[field.IndexOf(node)] & kCellOnSilhouette) onOutline.push_back(field.IndexOf(node));
     });
+    if (std::ssize(onOutline) == area.nodeCount) continue;
+    for (const std::size_t node : onOutline) rises[node] = 0;
   }
   return rises;
 }

@@ -118,21 +118,23 @@ std::vector<Soup> TakeFloor(Words &words) {
   return solids;
 }
 
+// Three rows of six, each somewhere in its own square.
 std::vector<Soup> TakeCounterbores(Words &words) {
-  constexpr double kPitch = 14, kPlay = kPitch / 2 - 5.6;
+  constexpr double kSquare = 14, kWall = 1.2;
   constexpr struct {
     double hole, head;  // radii
   } kScrews[] = {{2.25, 4}, {2.75, 5}, {3.3, 5.5}};
   Random random(static_cast<std::uint64_t>(words.Number()));
-  std::string holes = "rect -7 -7 77 35", heads = holes;
+  std::string holes = "-8 -4 rect -7 -7 77 35", heads = "-4 0 rect -7 -7 77 35";
   for (int i = 0; i < 18; ++i) {
-    const double x = i % 6 * kPitch + random.Real(-kPlay, kPlay), y = i / 6 * kPitch + random.Real(-kPlay, kPlay);
-    holes += text_Format(" circle %.17g %.17g %g", x, y, kScrews[i % 3].hole);
-    heads += text_Format(" circle %.17g %.17g %g", x, y, kScrews[i % 3].head);
+    const auto &[hole, head] = kScrews[i % 3];
+    const double play = (kSquare - kWall) / 2 - head;
+    const double x = i % 6 * kSquare + random.Real(-play, play), y = i / 6 * kSquare + random.Real(-play, play);
+    holes += text_Format(" circle %g %g %g", x, y, hole);
+    heads += text_Format(" circle %g %g %g", x, y, head);
   }
-  const std::string below = "-8 -4 " + holes, above = "-4 0 " + heads;
-  Words lower(below), upper(above);
-  return {TakePlate(lower), TakePlate(upper)};
+  Words below(holes), above(heads);
+  return {TakePlate(below), TakePlate(above)};
 }
 
 Soup TakeSolid(Words &words) {
