@@ -41,8 +41,9 @@ Status MakePlateauSubstitute(const MopCutParams &cut, const MillToolRecord &tool
                              Owned<MillToolRecord> &made) {
   if (cut.flatAngle > kLevelPlateauAngle) return MakeHillSubstitute(cut, tool, made);
   if (!MTOOL_IsFlat(tool.shape)) return GrowByTolerances(cut, tool, made);
-  const double growth = std::max(cut.stock + MeanTolerance(cut), 0.0);
-  const double corner = std::min(tool.radius / 4, 1.5 * samplingStep);
+  // The projection adds the stock to the tool, and so to its corner.
+  const double growth = std::max(std::min(cut.stock, 0.0) + MeanTolerance(cut), 0.0);
+  const double corner = std::max(std::min(tool.radius / 8, 1.5 * samplingStep) - std::max(cut.stock, 0.0), 0.0);
   if (growth > corner) return MTOOL_CreateOffsetCopy(tool, growth, made);
   return MakeRounded(tool, tool.radius + growth + corner, corner, made);
 }

@@ -13,7 +13,7 @@ TEST(PathSetup, MakesTheToolThatIsProjected) {
     const char *tool;
     double stock, flatAngle, radius, corner;
   } kCases[] = {
-      {PlateauSubstitute, "flat:10", 0, 0.5, 5.025, 0.015},    {PlateauSubstitute, "flat:10", 0.5, 0.5, 5.51, 0.51},
+      {PlateauSubstitute, "flat:10", 0, 0.5, 5.025, 0.015},    {PlateauSubstitute, "flat:10", 0.5, 0.5, 5.01, 0.01},
       {PlateauSubstitute, "flat:10", -0.5, 0.5, 5.015, 0.015}, {PlateauSubstitute, "flat:10", 0, 3, 5.01, 5.01},
       {PlateauSubstitute, "bull:10:1", 0, 1, 5.02, 1.02},      {HillSubstitute, "ball:10", 0, 0, 5.02, 5.02},
       {HillSubstitute, "bull:10:1", 0.5, 0, 5.01, 5.01},       {ValleyReference, "ball:10", 0, 0, 7.5, 7.5}};

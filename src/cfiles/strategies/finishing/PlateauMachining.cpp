@@ -37,12 +37,31 @@ using Rises = std::vector<float>;
 
 // Where the substitute tool rests as on a flat face. The plateau goes on as that face slopes, or twice so steeply, for
 // it may be curved: a level floor ends where a fillet begins.
-Rises SeedsOf(const HeightMap &field, double leastUp, double levelRise) {
+Rises RisesOnFlats(const HeightMap &field, double leastUp, double levelRise) {
   Rises rises(field.heights.size());
   for (std::size_t node = 0; node < rises.size(); ++node) {
     const Vec3 &up = field.normals[node];
-    if ((field.cellFlags[node] & (kCellValid | kCellOnSilhouette)) != kCellValid || up.z < leastUp) continue;
+    if (!(field.cellFlags[node] & kCellValid) || up.z < leastUp) continue;
     rises[node] = static_cast<float>(levelRise + 2 * field.cellSize * LengthXY(up) / up.z);
+  }
+  return rises;
+}
+
+// Beside the part the tool still rests on its outline. Nothing begins there, unless the tool finds nothing else to rest
+// on: the floor of a counterbore may be but a rim round its through hole.
+Rises SeedsOf(const HeightMap &field, double leastUp, double levelRise) {
+  Rises rises = RisesOnFlats(field, leastUp, levelRise);
+  const FieldMask mask = path_MaskOf(field, [&](std::size_t node) { return rises[node] > 0; });
+  const auto together = [&](std::size_t a, std::size_t b) {
+    return std::abs(field.heights[a] - field.heights[b]) <= std::max(rises[a], rises[b]);
+  };
+  for (const FieldArea &area : path_FindAreas(mask, field, {.together = together})) {
+    std::vector<std::size_t> onOutline;
+    area.ForEachNode([&](MapNode node) {
+      if (field.cellFlags[field.IndexOf(node)] & kCellOnSilhouette) onOutline.push_back(field.IndexOf(node));
+    });
+    if (std::ssize(onOutline) == area.nodeCount) continue;
+    for (const std::size_t node : onOutline) rises[node] = 0;
   }
   return rises;
 }

@@ -118,6 +118,25 @@ std::vector<Soup> TakeFloor(Words &words) {
   return solids;
 }
 
+// Three rows of six, each somewhere in its own square.
+std::vector<Soup> TakeCounterbores(Words &words) {
+  constexpr double kSquare = 14, kWall = 1.2;
+  constexpr struct {
+    double hole, head;  // radii
+  } kScrews[] = {{2.25, 4}, {2.75, 5}, {3.3, 5.5}};
+  Random random(static_cast<std::uint64_t>(words.Number()));
+  std::string holes = "-8 -4 rect -7 -7 77 35", heads = "-4 0 rect -7 -7 77 35";
+  for (int i = 0; i < 18; ++i) {
+    const auto &[hole, head] = kScrews[i % 3];
+    const double play = (kSquare - kWall) / 2 - head;
+    const double x = i % 6 * kSquare + random.Real(-play, play), y = i / 6 * kSquare + random.Real(-play, play);
+    holes += text_Format(" circle %g %g %g", x, y, hole);
+    heads += text_Format(" circle %g %g %g", x, y, head);
+  }
+  Words below(holes), above(heads);
+  return {TakePlate(below), TakePlate(above)};
+}
+
 Soup TakeSolid(Words &words) {
   if (words.Take("box")) return BoxSoup(words.Box());
   if (words.Take("wedge")) return TakeWedge(words);
@@ -135,6 +154,7 @@ Soup TakeSolid(Words &words) {
 
 std::vector<Soup> TakeSolids(Words &words) {
   if (words.Take("floor")) return TakeFloor(words);
+  if (words.Take("counterbores")) return TakeCounterbores(words);
   if (!words.Take("hard")) return {TakeSolid(words)};
   std::vector<Soup> solids;
   for (const char *statement : kHardPart) {

@@ -13,6 +13,8 @@
 //   hills SIZE TRIANGLES [NOISE]   HillsSoup
 //   floor SEED                     a plate -30 -22 -3 to 30 22 0 with a wall or none, and up to four bosses at random,
 //                                  whose feet are fillets or sharp
+//   counterbores SEED              a plate -7 -7 -8 to 77 35 0 with 18 of them 4 deep, at random places, over through
+//                                  holes: six each for M4, M5 and M6 (8, 10 and 11 wide)
 //   hard                           on a plate 0 0 -3 to 64 46 0: a round boss 8 high, a wall 6 high and a pin 7
 //                                  high, both 0.3 thick, a star 5 high, and a slanting slot 6 high and 6.7 wide
 #pragma once
