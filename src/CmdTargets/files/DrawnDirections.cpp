@@ -96,12 +96,27 @@ void FindSurroundings(double near, std::span<Outline> outlines) {
   }
 }
 
+// Of each circle a copy may stand here.
+bool AreConcentric(const Trace &curve, const Trace &other, double near) {
+  const std::optional<TraceCircle> circle = trace_FindCircle(curve), otherCircle = trace_FindCircle(other);
+  return circle && otherCircle && DistanceXY(circle->centre, otherCircle->centre) <= 2 * near;
+}
+
+// A round opening round the same centre is a step of one hole, as a counterbore is.
+bool IsOnOtherSide(const Outline &outline, const Outline &around, double near) {
+  const bool isInOpening = around.depth % 2 != 0;
+  return !outline.isCopy && !(isInOpening && AreConcentric(*outline.curve, *around.curve, near));
+}
+
 // All are at one height.
 void DirectNest(double near, std::span<Outline> outlines) {
   std::ranges::stable_sort(outlines, {}, &Outline::size);
   FindSurroundings(near, outlines);
   for (Outline &outline : std::views::reverse(outlines)) {
-    if (outline.around != kNone) outline.depth = outlines[outline.around].depth + !outline.isCopy;
+    if (outline.around != kNone) {
+      const Outline &around = outlines[outline.around];
+      outline.depth = around.depth + IsOnOtherSide(outline, around, near);
+    }
     Direct(outline.depth % 2 == 0 ? Orientation::CounterClockwise : Orientation::Clockwise, *outline.curve);
   }
 }

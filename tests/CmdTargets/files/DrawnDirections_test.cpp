@@ -42,15 +42,21 @@ class Sheet {
 
   // Within the radius, openings in it and parts in these.
   void DrawNested(const Vec3 &centre, double radius, int depth) {
+    const bool isRound = random.Chance(0.4);
     Owned<Trace> figure = Circle({}, radius);
-    if (random.Chance(0.7)) figure = RandomLoop(random, random.Int(7, 12), {}, radius, 0.3);
+    if (!isRound) figure = RandomLoop(random, random.Int(7, 12), {}, radius, 0.3);
     trace_Translate(*figure, centre);
     Draw(*figure, depth % 2 == 0 ? kOutline : kOpening);
-    if (depth < 3) DrawIn(centre, 0.3 * radius, depth + 1);
+    if (depth >= 3) return;
+    const int steps = isRound ? random.Int(0, 2) : 0;
+    double stepRadius = radius;
+    for (int i = 0; i < steps; ++i) Draw(*Circle(centre, stepRadius *= random.Real(0.6, 0.8)), kOpening);
+    const bool isBored = steps > 0 && depth % 2 == 0;
+    DrawIn(centre, 0.3 * radius, depth + 1 + isBored);
   }
   void DrawIn(const Vec3 &centre, double radius, int depth) {
     const double turn = random.Real(0, 6);
-    if (random.Chance(0.2)) return DrawKeyhole(centre, radius, depth);
+    if (radius > 1 && random.Chance(0.2)) return DrawKeyhole(centre, radius, depth);
     for (int i = random.Int(0, 3); i > 0; --i) {
       const Vec3 direction{std::cos(turn + 2.1 * i), std::sin(turn + 2.1 * i)};
       DrawNested(centre + 0.57 * radius * direction, 0.4 * radius, depth);
@@ -73,9 +79,10 @@ class Sheet {
   int outlines = 0;
 
  private:
-  // The slot begins in the circle, and neither is trimmed.
-  void DrawKeyhole(const Vec3 &centre, double radius, int depth) {
+  // The slot begins in the circle, and neither is trimmed. Round the middle of an opening the circle would be a step.
+  void DrawKeyhole(const Vec3 &middle, double radius, int depth) {
     const std::string &name = depth % 2 == 0 ? kOutline : kOpening;
+    const Vec3 centre = middle - Vec3{0.3 * radius, 0, 0};
     Draw(*Circle(centre, radius / 2), name);
     Draw(*Rectangle(centre - Vec3{0, radius / 5, 0}, centre + Vec3{0.9 * radius, radius / 5, 0}), name);
   }
