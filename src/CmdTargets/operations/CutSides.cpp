@@ -64,16 +64,18 @@ void sides_Doubt(const SheetCurves &curves) {
   std::ranges::copy(trace_TracesOf(curves.others), std::back_inserter(all));
   if (!undecided.empty()) CompareWithAll(undecided, all, doubts);
   if (doubts.outside > 0) {
-    remarks_AddDoubt({0,
-                      "Closed curves inside others that are cut round their outside: %1.  Holes need the other \"Cut "
-                      "Start Side\", in an operation of their own: here it would spoil the curves that are right.  "
-                      "Leave out a frame round the parts.",
-                      {std::to_string(doubts.outside)}});
+    remarks_AddDoubt(
+        {0,
+         "Closed curves that lie in others and are cut round their outside: %1.  Holes need the other \"Cut "
+         "Start Side\", in an operation of their own: here it would spoil the curves that are right.  "
+         "Leave out a frame round the parts.",
+         {std::to_string(doubts.outside)}});
   }
   if (doubts.stepsLost > 0) {
-    remarks_AddDoubt({0,
-                      "Circles that are cut on their inside, as the next one round the same centre is: %1.  What "
-                      "stands between them is lost, a step or a ring.  Cut one of the two in an operation of its own.",
-                      {std::to_string(doubts.stepsLost)}});
+    remarks_AddDoubt(
+        {0,
+         "Pairs of circles round one centre that are both cut on their inside: %1.  What stands between the two is "
+         "lost, a step or a ring.  Cut one of them in an operation of its own.",
+         {std::to_string(doubts.stepsLost)}});
   }
 }

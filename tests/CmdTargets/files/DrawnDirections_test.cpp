@@ -228,7 +228,7 @@ TEST_F(DrawnDirections, AProfileAsksWhereItMayBeOnTheWrongSide) {
       {{{"disc", {}, 50}, {"bore", {}, 40}, {"ring", {}, 30}, {"hole", {}, 20}},
        "disc bore ring hole",
        CutSide::Right,
-       "centre is: 2"},
+       "inside: 2"},
       {discs, "disc", CutSide::Left, ""},
       {discs, "disc bore", CutSide::Left, "outside: 2"},
       {{plate, bore, window}, "plate bore window", CutSide::Right, ""},
@@ -255,7 +255,7 @@ TEST_F(DrawnDirections, AProfileAsksWhereItMayBeOnTheWrongSide) {
                                               blocks.strategy->cut.cutSide = side;
                                             })));
     const std::string said = user.TakeMessages();
-    EXPECT_EQ(said.find("that are cut") != std::string::npos, !asked.empty()) << said;
+    EXPECT_EQ(said.find("side: ") != std::string::npos, !asked.empty()) << said;
     EXPECT_NE(said.find(asked), std::string::npos) << said;
   }
 }

@@ -129,7 +129,7 @@ TEST(CutSides, AreDoubtedForThoseThatMayBeHoles) {
                                }));
     const std::string said = user.TakeMessages();
     ASSERT_OK(status) << said;
-    const Asked asked{CountIn(said, "round their outside: (\\d+)"), CountIn(said, "same centre is: (\\d+)")};
+    const Asked asked{CountIn(said, "round their outside: (\\d+)"), CountIn(said, "on their inside: (\\d+)")};
     EXPECT_EQ(asked, WorkOut(shapes, isLeft != isFromBelow)) << "trial " << trial << ' ' << said;
     all = {all.outside + asked.outside, all.steps + asked.steps};
   }
