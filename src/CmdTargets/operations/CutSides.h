@@ -7,6 +7,6 @@
 // Asks when the tool goes round the outside of a closed curve, and
 // - round the outside of the next selected one round it, too, or
 // - none that is selected is round it, and it lies in an opening of the drawing, or in a step of its own hole.
-// Asks also when two circles about one centre are both cut on their inside. Copies of an outline count once, and curves
-// at other heights as not there.
+// Asks also when two circles about one centre are both cut on their inside, unless the outline of a part is between
+// them. Copies of an outline count once, and curves at other heights as not there.
 void sides_Doubt(const SheetCurves &curves);
