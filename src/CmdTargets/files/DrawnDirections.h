@@ -2,12 +2,11 @@
 // joined whatever their directions, and circles always run anticlockwise.
 #pragma once
 
-#include "CmdTargets/part/UnitMode.h"
 #include "cfiles/mesh/ImportRecords.h"
 #include "cfiles/trace/trace.h"
 
 // Lets the level ones run as those of solids do, seen from above: outlines anticlockwise, openings in them clockwise,
-// parts in the openings anticlockwise again. Only what lies wholly in a curve of its own height is in it. Copies that
-// nearly lie on each other run the same way, and frames round the sheet count as not there. The records are by
-// position.
-void part_DirectDrawnCurves(const ImportAttributes &attributes, UnitMode units, TraceList &curves);
+// parts in the openings anticlockwise again. A circle in an opening that is a circle round the same centre is no part,
+// but a step of one hole. Only what lies wholly in a curve of its own height is in it. Copies that nearly lie on each
+// other run the same way, and frames round the sheet count as not there. The records are by position.
+void part_DirectDrawnCurves(const ImportAttributes &attributes, TraceList &curves);

@@ -300,7 +300,7 @@ JoinedCurves part_AddJoinedCurves(ImportedPart &imported, PartModel &part) {
   }
   if (!imported.keepDirections) part_CloseGaps(part.GetUnitMode(), std::move(loose), joined);
   const ImportAttributes kept = attributes.empty() ? attributes : TakeAttributesOfFirstPieces(joined, attributes);
-  if (!imported.keepDirections) part_DirectDrawnCurves(kept, part.GetUnitMode(), joined);
+  if (!imported.keepDirections) part_DirectDrawnCurves(kept, joined);
   result.added = part.database.AddTraces(std::move(joined), kept);
   return result;
 }

@@ -1,5 +1,6 @@
 #include "CmdTargets/operations/MopMan.h"
 
+#include "CmdTargets/operations/CutSides.h"
 #include "CmdTargets/operations/NoToolpath.h"
 #include "CmdTargets/operations/OperationRules.h"
 #include "CmdTargets/operations/StrayLeads.h"
@@ -11,6 +12,7 @@
 #include "cfiles/base/text/text.h"
 #include "cfiles/strategies/PathSetup.h"
 #include "cfiles/strategies/operations.h"
+#include "cfiles/strategies/planar/Path2.h"
 #include "cfiles/toolpath/edit/clscleanup.h"
 #include "cfiles/toolpath/edit/clstransform.h"
 
@@ -296,6 +298,13 @@ void RemarkLostCurves(const MopRecord &record) {
   remarks_Add({0, "Curves that it had before are gone: %1.", {std::to_string(record.regions->lost)}});
 }
 
+void NoteRestOfSheet(const MopRecord &record, const PartModel &part) {
+  const std::optional<SheetCurves> curves = sheet_CurvesOf(record, part);
+  if (!curves) return;
+  leads_NoteStray(record, *curves);
+  if (!path25_RunsOnCurves(record.strategy->cut)) sides_Doubt(*curves);
+}
+
 }  // namespace
 
 // Where the allowance alone keeps the tool out of the curves.
@@ -330,7 +339,7 @@ Status CMopMan::Compute(MopDraft &draft) {
     if (appsup_CheckAbort()) return Status::Aborted;
     if (rules.levelsFollowPart) FollowPart(part.GetOperationMcs(draft.edited), part, record.strategy->cut);
     QX_TRY(workbench.Compute(draft.edited, draft.reference ? draft.reference->stockState.get() : nullptr, record));
-    leads_NoteStray(record, part);
+    NoteRestOfSheet(record, part);
     RemarkLostCurves(record);
     return rules.finished ? FinishToolpath(part.settings, record) : Status::Ok;
   });

@@ -60,34 +60,15 @@ std::vector<Lead> LeadsOf(const ClsToolpath &toolpath) {
   return leads;
 }
 
-// Curves of the part as the toolpath sees them.
-class CurvesInFrame {
- public:
-  CurvesInFrame(const CoordFrame &frame, const std::vector<const Trace *> &curves) {
-    for (const Trace *curve : curves) {
-      copies.push_back(ring_Copy(*curve));
-      movement_Apply(MapByFrame{FrameMapping::ToLocal, frame}, *copies.back());
-      borrowed.push_back(copies.back().get());
-    }
-    index.emplace(borrowed);
-  }
-
-  const std::vector<const Trace *> &Traces() const { return borrowed; }
-  const CurveIndex &Index() const { return *index; }
-
- private:
-  std::vector<Owned<Trace>> copies;
-  std::vector<const Trace *> borrowed;
-  std::optional<CurveIndex> index;
-};
-
 class Sheet {
  public:
-  Sheet(const MopRecord &op, const PartModel &part)
-      : tool(*op.tool->mill),
-        own(op.toolpath->msys, {op.regions->traces.begin(), op.regions->traces.end()}),
-        others(op.toolpath->msys, OthersOf(op, part)) {
-    for (const Trace *curve : others.Traces()) {
+  Sheet(const MillToolRecord &mill, const SheetCurves &curves)
+      : tool(mill),
+        own(trace_TracesOf(curves.selected)),
+        others(trace_TracesOf(curves.others)),
+        ownIndex(own),
+        othersIndex(others) {
+    for (const Trace *curve : others) {
       boxes.push_back(trace_GetBoundingBox(*curve));
       top = std::max(top, boxes.back().max.z);
     }
@@ -95,30 +76,20 @@ class Sheet {
 
   // Whether it cuts into another curve than those that lie round its own, or cross it.
   bool IsEntered(const Lead &lead) {
-    const int profiled = own.Index().NearestTo(lead.OnPass()).element->traceNumber;
+    const int profiled = ownIndex.NearestTo(lead.OnPass()).element->traceNumber;
     const std::vector<int> touched = TouchedBy(lead);
     return std::ranges::any_of(touched, [&](int other) { return !IsRoundOrAcross(other, profiled); });
   }
 
  private:
-  static std::vector<const Trace *> OthersOf(const MopRecord &op, const PartModel &part) {
-    const std::set<const Trace *> selected(op.regions->traces.begin(), op.regions->traces.end());
-    std::vector<const Trace *> closed;
-    for (const MGraphic *curve : part.database.GetDisplayedCurves()) {
-      const Trace *trace = curve->GetTrace();
-      if (trace_IsClosed(*trace) && !selected.contains(trace)) closed.push_back(trace);
-    }
-    return closed;
-  }
-
   std::vector<int> TouchedBy(const Lead &lead) const {
     const double height = trace_FirstPosition(*lead.way).z;
     double radius = 0;
     if (MTOOL_CutRadiusAtHeight(tool, top - height, radius) != Status::Ok) return {};
-    std::vector<int> touched = others.Index().CurvesNearer(*lead.way, radius - bs_GetTolerance(Tolerance::General));
+    std::vector<int> touched = othersIndex.CurvesNearer(*lead.way, radius - bs_GetTolerance(Tolerance::General));
     for (int i = 0; i < std::ssize(boxes); ++i) {
       const bool isAround = bbox_ContainsPoint2D(lead.Outside(), boxes[i]) &&
-                            trace_ClassifyPoint(lead.Outside(), *others.Traces()[i]) == Containment::Inside;
+                            trace_ClassifyPoint(lead.Outside(), *others[i]) == Containment::Inside;
       if (isAround) touched.push_back(i);
     }
     std::erase_if(touched, [&](int i) { return boxes[i].max.z < height + kPointTolerance; });
@@ -127,14 +98,15 @@ class Sheet {
 
   bool IsRoundOrAcross(int other, int profiled) {
     const auto [found, isNew] = known.try_emplace({other, profiled});
-    const Trace &curve = *own.Traces()[profiled], &around = *others.Traces()[other];
+    const Trace &curve = *own[profiled], &around = *others[other];
     if (isNew)
       found->second = tracenest_IsInside(curve, around) != Containment::Outside || trace_Intersects(curve, around);
     return found->second;
   }
 
   const MillToolRecord &tool;
-  const CurvesInFrame own, others;
+  const std::vector<const Trace *> own, others;
+  const CurveIndex ownIndex, othersIndex;
   std::vector<BoundingBox> boxes;  // of the others
   double top = -DBL_MAX;
   std::map<std::pair<int, int>, bool> known;
@@ -142,10 +114,8 @@ class Sheet {
 
 }  // namespace
 
-void leads_NoteStray(const MopRecord &op, const PartModel &part) {
-  const bool isProfile = op.type == MopType::Profiling || op.type == MopType::AdvancedProfiling;
-  if (!isProfile || part.GetSurfaceCount() > 0) return;
-  Sheet sheet(op, part);
+void leads_NoteStray(const MopRecord &op, const SheetCurves &curves) {
+  Sheet sheet(*op.tool->mill, curves);
   std::set<std::tuple<bool, double, double, double, double>> entered;  // as seen from above
   const auto rounded = [](double value) { return bs_RoundToDecimals(value, 3); };
   for (const Lead &lead : LeadsOf(*op.toolpath)) {

@@ -2,9 +2,8 @@
 // toolpath depends on those alone. Of all others the user is told.
 #pragma once
 
-#include "CmdTargets/part/PartModel.h"
+#include "CmdTargets/operations/SheetCurves.h"
 
 // A remark that counts the leads which enter a closed curve in view that isn't selected. One that lies round the
-// profiled curve, or crosses it, may be entered. Leads that lie above one another count once. For a toolpath that was
-// computed just now, from a part without surfaces.
-void leads_NoteStray(const MopRecord &op, const PartModel &part);
+// profiled curve, or crosses it, may be entered. Leads that lie above one another count once.
+void leads_NoteStray(const MopRecord &op, const SheetCurves &curves);

@@ -2,6 +2,8 @@
 
 #include "CmdTargets/files/FileMan.h"
 #include "CmdTargets/files/RegionMan.h"
+#include "CmdTargets/operations/Shop.h"
+#include "CmdTargets/part/SamplePart.h"
 #include "cfiles/base/util.h"
 #include "cfiles/cad/CADTrace.h"
 #include "cfiles/trace/RegionFile.h"
@@ -42,15 +44,21 @@ class Sheet {
 
   // Within the radius, openings in it and parts in these.
   void DrawNested(const Vec3 &centre, double radius, int depth) {
+    const bool isRound = random.Chance(0.4);
     Owned<Trace> figure = Circle({}, radius);
-    if (random.Chance(0.7)) figure = RandomLoop(random, random.Int(7, 12), {}, radius, 0.3);
+    if (!isRound) figure = RandomLoop(random, random.Int(7, 12), {}, radius, 0.3);
     trace_Translate(*figure, centre);
     Draw(*figure, depth % 2 == 0 ? kOutline : kOpening);
-    if (depth < 3) DrawIn(centre, 0.3 * radius, depth + 1);
+    if (depth >= 3) return;
+    const int steps = isRound ? random.Int(0, 2) : 0;
+    double stepRadius = radius;
+    for (int i = 0; i < steps; ++i) Draw(*Circle(centre, stepRadius *= random.Real(0.6, 0.8)), kOpening);
+    const bool isBored = steps > 0 && depth % 2 == 0;
+    DrawIn(centre, 0.3 * radius, depth + 1 + isBored);
   }
   void DrawIn(const Vec3 &centre, double radius, int depth) {
     const double turn = random.Real(0, 6);
-    if (random.Chance(0.2)) return DrawKeyhole(centre, radius, depth);
+    if (radius > 1 && random.Chance(0.2)) return DrawKeyhole(centre, radius, depth);
     for (int i = random.Int(0, 3); i > 0; --i) {
       const Vec3 direction{std::cos(turn + 2.1 * i), std::sin(turn + 2.1 * i)};
       DrawNested(centre + 0.57 * radius * direction, 0.4 * radius, depth);
@@ -73,9 +81,10 @@ class Sheet {
   int outlines = 0;
 
  private:
-  // The slot begins in the circle, and neither is trimmed.
-  void DrawKeyhole(const Vec3 &centre, double radius, int depth) {
+  // The slot begins in the circle, and neither is trimmed. Round the middle of an opening the circle would be a step.
+  void DrawKeyhole(const Vec3 &middle, double radius, int depth) {
     const std::string &name = depth % 2 == 0 ? kOutline : kOpening;
+    const Vec3 centre = middle - Vec3{0.3 * radius, 0, 0};
     Draw(*Circle(centre, radius / 2), name);
     Draw(*Rectangle(centre - Vec3{0, radius / 5, 0}, centre + Vec3{0.9 * radius, radius / 5, 0}), name);
   }
@@ -199,6 +208,64 @@ TEST_F(DrawnDirections, RectangularPlatesWithTextsAndLinesAreNoFrames) {
       }
     }
     ExpectRightWays(sheet);
+  }
+}
+
+struct Figure {
+  std::string name;
+  Vec3 centre;
+  double halfWidth = 0, halfHeight = 0;  // only a radius: round
+};
+
+TEST_F(DrawnDirections, AProfileAsksWhereItMayBeOnTheWrongSide) {
+  const Figure plate{"plate", {0, 0, 0}, 100, 60}, window{"window", {-40, 0, 0}, 30, 30}, bore{"bore", {50, 0, 0}, 10};
+  const std::vector<Figure> sheet{plate, window, {"part", {-40, 0, 0}, 15, 10}, {"bore", {-40, 0, 0}, 4}, bore};
+  const std::vector<Figure> discs{
+      plate, {"disc", {-50, 0, 0}, 30}, {"bore", {-50, 0, 0}, 10}, {"disc", {50, 0, 0}, 30}, bore};
+  const struct {
+    std::vector<Figure> figures;
+    std::string selected;
+    CutSide side;
+    std::string asked;
+    bool hasFields = false;
+  } cases[] = {
+      {sheet, "plate window part bore", CutSide::Right, ""},
+      {sheet, "plate", CutSide::Right, ""},
+      {sheet, "window bore", CutSide::Right, ""},
+      {sheet, "part", CutSide::Right, "outside: 1"},  // as a hole in the floor of a pocket
+      {{{"disc", {}, 30}, {"bore", {}, 10}}, "disc bore", CutSide::Right, ""},
+      {{{"disc", {}, 50}, {"bore", {}, 40}, {"ring", {}, 30}, {"hole", {}, 20}},
+       "disc bore ring hole",
+       CutSide::Right,
+       "inside: 2"},
+      {discs, "disc", CutSide::Left, ""},
+      {discs, "disc bore", CutSide::Left, "outside: 2"},
+      {{plate, bore, window}, "plate bore window", CutSide::Right, ""},
+      {{plate, bore, window}, "plate bore window", CutSide::Right, "outside: 2", true},
+      {{plate, bore, window}, "bore window", CutSide::Left, "", true},
+  };
+  for (const auto &[figures, selected, side, asked, hasFields] : cases) {
+    SCOPED_TRACE(selected + (hasFields ? ", in a type plate" : ""));
+    Sheet drawing(random);
+    for (const auto &[name, centre, halfWidth, halfHeight] : figures) {
+      const Vec3 half{halfWidth, halfHeight, 0};
+      drawing.Draw(halfHeight > 0 ? *Rectangle(centre - half, centre + half) : *Circle(centre, halfWidth), name);
+    }
+    for (double y = -50; hasFields && y < -30; y += 5) drawing.DrawLine({{100, y, 0}, {60, y, 0}});
+    if (hasFields) drawing.DrawText({70, -45, 0});
+    ASSERT_OK(files.InstallImport(drawing.Import(UnitModeOf(true)), {}));
+    ObjectList curves = part.database.GetObjects(kAllCurves);
+    std::erase_if(curves, [&](const MGraphic *curve) { return selected.find(curve->name) == std::string::npos; });
+    part.database.SelectCurves(curves);
+    part.currentTool = AddTool("flat:1", part);
+    user.TakeMessages();
+    ASSERT_OK(CMopMan(part).DefineOperation(MopType::Profiling, ::Sheet(SheetOutcome::Generate, [&](MopBlocks &blocks) {
+                                              blocks.strategy->cut.roughDepth = blocks.strategy->cut.roughStepdown = 1;
+                                              blocks.strategy->cut.cutSide = side;
+                                            })));
+    const std::string said = user.TakeMessages();
+    EXPECT_EQ(said.find("side: ") != std::string::npos, !asked.empty()) << said;
+    EXPECT_NE(said.find(asked), std::string::npos) << said;
   }
 }
 

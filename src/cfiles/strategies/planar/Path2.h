@@ -58,6 +58,8 @@ Status path25_AdvancedPocketing(const PlanarJob &job, ClsToolpath &toolpath);
 Status path25_Profiling(const PlanarJob &job, ClsToolpath &toolpath);
 // The same with roughing and finishing passes of their own widths and steps.
 Status path25_AdvancedProfiling(const PlanarJob &job, ClsToolpath &toolpath);
+// Whether either runs on the curves in place of beside them.
+bool path25_RunsOnCurves(const MopCutParams &cut);
 
 // A round hole about the centre of each curve: down a helix and out on a spiral, level by level. BadHoleDiameter,
 // BadHelixPitch, -37 for the depth, and BadArgument for a step-down that is none.

@@ -25,6 +25,13 @@ bool RunsAlong(const Trace &curve, const Trace &other, double tolerance) {
 
 }  // namespace
 
+double trace_MostBetweenCopies() { return bs_IsMetric() ? 0.05 : 0.002; }
+
+bool trace_AreTwins(double tolerance, const Trace &curve, const Trace &other) {
+  return AreNear(trace_GetTightBox(curve), trace_GetTightBox(other), tolerance) && RunsAlong(curve, other, tolerance) &&
+         RunsAlong(other, curve, tolerance);
+}
+
 void trace_DropTwins(double tolerance, const TwinRule &isReplaced, TraceList &curves) {
   const std::vector<const Trace *> all = trace_TracesOf(curves);
   std::vector<BoundingBox> boxes, around;
@@ -37,7 +44,7 @@ void trace_DropTwins(double tolerance, const TwinRule &isReplaced, TraceList &cu
   for (int i = 0; i < std::ssize(all); ++i) {
     index.ForEachOverlap({boxes[i].min, boxes[i].min}, [&](int k) {
       const bool goes = AreNear(boxes[i], boxes[k], tolerance) && isReplaced(*all[i], *all[k], k > i) &&
-                        RunsAlong(*all[i], *all[k], tolerance) && RunsAlong(*all[k], *all[i], tolerance);
+                        trace_AreTwins(tolerance, *all[i], *all[k]);
       if (goes) replaced.insert(all[i]);
       return !goes;
     });
@@ -46,7 +53,6 @@ void trace_DropTwins(double tolerance, const TwinRule &isReplaced, TraceList &cu
 }
 
 void trace_DropDoubles(DoubleHeights heights, TraceList &curves) {
-  const double farthest = bs_IsMetric() ? 0.05 : 0.002;
   const auto topOf = [](const Trace &curve) { return trace_GetTightBox(curve).max.z; };
   const auto areLevel = [&](const Trace &a, const Trace &b) {
     return std::abs(topOf(a) - topOf(b)) <= bs_GetTolerance(Tolerance::General);
@@ -55,5 +61,5 @@ void trace_DropDoubles(DoubleHeights heights, TraceList &curves) {
     return isTwinLater && trace_IsClosedXY(curve) && trace_IsClosedXY(twin) &&
            (heights == DoubleHeights::Any || areLevel(curve, twin));
   };
-  trace_DropTwins(farthest, isDouble, curves);
+  trace_DropTwins(trace_MostBetweenCopies(), isDouble, curves);
 }

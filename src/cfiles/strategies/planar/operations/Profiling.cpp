@@ -32,9 +32,6 @@ namespace {
 
 constexpr DriverLog kLog{"Profile Machine", 8, 6};
 
-// In place of beside them.
-bool RunsOnCurves(const MopCutParams &cut) { return bs_IsEqual(cut.totalCutWidth, -1); }
-
 // Side passes.
 
 // n equal steps across a width take n + 1 passes; no width takes none.
@@ -67,7 +64,7 @@ struct ProfilePlan {
 };
 
 Status PlanPlain(const MopCutParams &cut, ProfilePlan &plan) {
-  const double width = RunsOnCurves(cut) ? 0 : cut.totalCutWidth;
+  const double width = path25_RunsOnCurves(cut) ? 0 : cut.totalCutWidth;
   QX_TRY(Divide(width, cut.cutStep, plan.last.roughCount, plan.last.roughStep));
   plan.upper = plan.last;
   return Status::Ok;
@@ -114,7 +111,7 @@ class Profiler {
       if (!all[i].empty()) {
         path25_NoteUnderPart(*curves[i], TopOf(*curves[i]), bslist_GetLast(all[i])->height, run);
       }
-      if (!RunsOnCurves(cut)) path25_NoteWall(*curves[i], true, run.FactsOf(*curves[i]).partFrom, all[i], run);
+      if (!path25_RunsOnCurves(cut)) path25_NoteWall(*curves[i], true, run.FactsOf(*curves[i]).partFrom, all[i], run);
     }
     run.contoursWithoutLead = static_cast<int>(withoutLead.size());
     RemarkEnd();
@@ -139,7 +136,7 @@ class Profiler {
 
   Status MakeLevels(const Trace &curve, ZLevels &levels) const {
     QX_TRY(MakeAllLevels(curve, levels));
-    if (RunsOnCurves(cut)) path25_KeepShankOut(TopOf(curve), levels, run);
+    if (path25_RunsOnCurves(cut)) path25_KeepShankOut(TopOf(curve), levels, run);
     return Status::Ok;
   }
 
@@ -151,7 +148,7 @@ class Profiler {
   }
 
   SweptGround SweptBeside(const Trace &curve) const {
-    const double centre = RunsOnCurves(cut) ? 0 : run.radius;
+    const double centre = path25_RunsOnCurves(cut) ? 0 : run.radius;
     const double farthest = centre + run.radius + plan.last.Distances().front();
     return {centre, farthest, others.Beside(curve, farthest)};
   }
@@ -194,7 +191,7 @@ class Profiler {
     std::optional<ProfileWall> madeFor;
     leaving.reset();
     levelsAbove.reset();
-    if (!levels.empty() && !RunsOnCurves(cut)) levelsAbove.emplace(bslist_GetLast(levels)->height, run);
+    if (!levels.empty() && !path25_RunsOnCurves(cut)) levelsAbove.emplace(bslist_GetLast(levels)->height, run);
     for (ZLevel &level : levels) {
       const bool isLast = &level == bslist_GetLast(levels);
       ProfileWall wall{.curve = curve,
@@ -226,7 +223,7 @@ class Profiler {
   Status Measure(ProfileWall &wall) const {
     const double depth = TopOf(wall.curve) - wall.levelZ;
     double radius = 0, highestRadius = 0;
-    if (!RunsOnCurves(cut)) {
+    if (!path25_RunsOnCurves(cut)) {
       QX_TRY(MTOOL_CutRadiusAtHeight(run.job.tool, std::max(depth, 0.0), radius));
       QX_TRY(MTOOL_CutRadiusAtHeight(run.job.tool, std::max(run.top - wall.levelZ, 0.0), highestRadius));
       run.heldOffByShank = run.heldOffByShank || MTOOL_IsShankWidest(run.job.tool, depth);
@@ -431,10 +428,11 @@ Status FindPartInTheWay(PlanarRun &run) {
     CurveFacts &facts = run.facts[curve];
     facts.partFrom = run.cut.useModelDepth() ? run.job.part->box.min.z : run.DrawnAt(*curve);
     if (facts.drawnAt || run.cut.useModelDepth()) lowest = std::min(lowest, facts.partFrom);
-    if (RunsOnCurves(run.cut)) facts.partFrom = DBL_MAX;  // its groove goes into all that
+    if (path25_RunsOnCurves(run.cut)) facts.partFrom = DBL_MAX;  // its groove goes into all that
   }
   std::vector<Triangle> apart;
-  if (!RunsOnCurves(run.cut)) QX_TRY(path25_FindPartApart([](const Trace &) { return CutBeside{}; }, run, apart));
+  if (!path25_RunsOnCurves(run.cut))
+    QX_TRY(path25_FindPartApart([](const Trace &) { return CutBeside{}; }, run, apart));
   run.inTheWay = std::make_shared<PartInTheWay>(run, lowest, std::move(apart));
   return Status::Ok;
 }
@@ -443,7 +441,7 @@ Status Profile(Status (*makePlan)(const MopCutParams &, ProfilePlan &), PlanarRu
   const MopCutParams &cut = run.cut;
   ProfilePlan plan;
   QX_TRY(makePlan(cut, plan));
-  run.runsOnCurves = RunsOnCurves(cut);
+  run.runsOnCurves = path25_RunsOnCurves(cut);
   QX_TRY(path25_PrepareProfiles({.keepOpen = true}, run));
   if (std::getenv("QRX_SORT_PROFILES")) trace_ChainByNearestStart(false, run.curves);
 
@@ -459,12 +457,14 @@ Status Profile(Status (*makePlan)(const MopCutParams &, ProfilePlan &), PlanarRu
   run.stepsDown = true;
   const auto makeFloor = [&] { return path25_MakeProfileLinkFloor(run.tolerance, run.radius, run.curves); };
   QX_TRY(path25_LinkOverFloor(makeFloor, run));
-  if (!RunsOnCurves(cut)) path25_DoubtCrossings(run);
+  if (!path25_RunsOnCurves(cut)) path25_DoubtCrossings(run);
   path25_RemarkTightCurves(run);
   return path25_DoubtDepths(false, run);
 }
 
 }  // namespace
+
+bool path25_RunsOnCurves(const MopCutParams &cut) { return bs_IsEqual(cut.totalCutWidth, -1); }
 
 Status path25_Profiling(const PlanarJob &job, ClsToolpath &toolpath) {
   return path25_Run(kLog, ToleranceRule::Inside, job, toolpath, [](PlanarRun &run) { return Profile(PlanPlain, run); });

@@ -1,0 +1,12 @@
+// Doubts about the side on which a profile of a drawing cuts. Only the curves round a closed one tell whether it may be
+// a hole, and they don't tell it from a boss, or from a part in a cut-out: so the user is asked.
+#pragma once
+
+#include "CmdTargets/operations/SheetCurves.h"
+
+// Asks when the tool goes round the outside of a closed curve, and
+// - round the outside of the next selected one round it, too, or
+// - none that is selected is round it, and it lies in an opening of the drawing, or in a step of its own hole.
+// Asks also when two circles about one centre are both cut on their inside, unless the outline of a part is between
+// them. Copies of an outline count once, and curves at other heights as not there.
+void sides_Doubt(const SheetCurves &curves);

@@ -1,0 +1,26 @@
+#include "CmdTargets/operations/SheetCurves.h"
+
+#include <set>
+
+#include "cfiles/passes/profile/TraceProfile.h"
+#include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/TraceTransform.h"
+
+std::optional<SheetCurves> sheet_CurvesOf(const MopRecord &op, const PartModel &part) {
+  const bool isProfile = op.type == MopType::Profiling || op.type == MopType::AdvancedProfiling;
+  if (!isProfile || part.GetSurfaceCount() > 0) return std::nullopt;
+  SheetCurves curves;
+  const auto append = [&](const Trace &trace, TraceList &list) {
+    trace_AppendToList(trace_CopyInFrame(op.toolpath->msys, trace), list);
+  };
+  const std::set<const Trace *> selected(op.regions->traces.begin(), op.regions->traces.end());
+  for (const Trace *trace : op.regions->traces) append(*trace, curves.selected);
+  for (const MGraphic *curve : part.database.GetDisplayedCurves()) {
+    const Trace &trace = *curve->GetTrace();
+    if (trace_IsClosed(trace) && !selected.contains(&trace)) append(trace, curves.others);
+  }
+  for (TraceList *list : {&curves.selected, &curves.others}) {
+    TraceProfile_OrientBySide(op.strategy->cut.cutSide, *list);
+  }
+  return curves;
+}

@@ -1,0 +1,20 @@
+// What lies in what among closed curves as they were drawn: some of them twice, some across others, some at another
+// height. For boundaries that were prepared take tracenest.h.
+#pragma once
+
+#include <vector>
+
+#include "cfiles/trace/trace.h"
+
+struct SurroundedCurve {
+  int number = 0;       // its place among the given curves
+  int around = -1;      // the place here, before its own, of the smallest one that holds it or lies on it
+  bool isCopy = false;  // a twin of that one
+};
+
+// Only what lies wholly in a curve of its own height is in it. Curves that are open, not level or without an area are
+// left out.
+std::vector<SurroundedCurve> trace_FindSurroundings(const std::vector<const Trace *> &curves);
+
+// Whether both are circles, with one centre as seen from above, even if copies of them were measured.
+bool trace_AreConcentric(const Trace &curve, const Trace &other);

@@ -1,0 +1,139 @@
+#include "CmdTargets/operations/CutSides.h"
+
+#include <regex>
+
+#include "CmdTargets/operations/Shop.h"
+#include "CmdTargets/part/SamplePart.h"
+#include "cfiles/trace/TraceTransform.h"
+#include "cfiles/trace/figures.h"
+#include "objects/User.h"
+#include "support/check.h"
+
+namespace {
+
+struct Shape {
+  bool isRound = false;
+  Vec3 centre;
+  double halfWidth = 0, halfHeight = 0;  // the radius, both
+  bool isSelected = false, runsClockwise = false;
+
+  bool Contains(const Vec3 &p) const {
+    const double x = std::abs(p.x - centre.x) / halfWidth, y = std::abs(p.y - centre.y) / halfHeight;
+    return isRound ? std::hypot(x, y) < 1 : std::max(x, y) < 1;
+  }
+  bool Holds(const Shape &other) const {
+    const std::vector<Vec3> border = Samples(*other.Outline(), 200);
+    return centre.z == other.centre.z && Size() > other.Size() &&
+           std::ranges::all_of(border, [&](const Vec3 &p) { return Contains(p); });
+  }
+  bool IsStepOf(const Shape &other) const { return isRound && other.isRound && centre == other.centre; }
+  // Of two round a third that cross, the smaller is the next.
+  double Size() const { return halfWidth * halfHeight * (isRound ? 4 + kPi : 8); }
+  Owned<Trace> Outline() const {
+    const Vec3 half{halfWidth, halfHeight, 0};
+    Owned<Trace> outline = isRound ? Circle(centre, halfWidth) : Rectangle(centre - half, centre + half);
+    if (runsClockwise) ring_Reverse(*outline);
+    return outline;
+  }
+};
+using Shapes = std::vector<Shape>;
+
+// Many of them round one centre.
+void DrawNest(const Vec3 &centre, double room, Random &random, Shapes &shapes) {
+  if (room < 2) return;
+  Shape shape{random.Chance(0.6), centre, room, room, random.Chance(0.6), random.Chance()};
+  if (!shape.isRound) {
+    shape.halfWidth *= random.Real(0.5, 0.7);
+    shape.halfHeight *= random.Real(0.5, 0.7);
+  }
+  shapes.push_back(shape);
+  const double inside = std::min(shape.halfWidth, shape.halfHeight);
+  if (random.Chance()) return DrawNest(centre, random.Real(0.6, 0.9) * inside, random, shapes);
+  const double turn = random.Real(0, 6);
+  for (int i = random.Int(1, 3); i > 0; --i) {
+    DrawNest(centre + 0.55 * inside * Vec3{std::cos(turn + 2.1 * i), std::sin(turn + 2.1 * i)}, 0.4 * inside, random,
+             shapes);
+  }
+}
+
+const Shape *NextRound(const Shape &inner, const Shapes &shapes, bool onlySelected) {
+  const Shape *next = nullptr;
+  for (const Shape &shape : shapes) {
+    const bool counts = (shape.isSelected || !onlySelected) && (!next || shape.Size() < next->Size());
+    if (counts && shape.Holds(inner)) next = &shape;
+  }
+  return next;
+}
+
+struct Asked {
+  int outside = 0, steps = 0;
+
+  bool operator==(const Asked &) const = default;
+};
+std::ostream &operator<<(std::ostream &out, const Asked &asked) { return out << asked.outside << ' ' << asked.steps; }
+
+Asked WorkOut(const Shapes &shapes, bool outsideIsClockwise) {
+  Asked asked;
+  for (const Shape &shape : shapes) {
+    if (!shape.isSelected) continue;
+    const bool isOutside = shape.runsClockwise == outsideIsClockwise;
+    if (const Shape *selected = NextRound(shape, shapes, true)) {
+      if (selected->runsClockwise != shape.runsClockwise) continue;
+      asked.outside += isOutside;
+      const bool isInPart = NextRound(shape, shapes, false)->runsClockwise != shape.runsClockwise;
+      asked.steps += !isOutside && shape.IsStepOf(*selected) && !isInPart;
+    } else if (const Shape *other = NextRound(shape, shapes, false); isOutside && other) {
+      const bool mayBeHole = other->runsClockwise != shape.runsClockwise || shape.IsStepOf(*other);
+      asked.outside += mayBeHole && NextRound(*other, shapes, false);
+    }
+  }
+  return asked;
+}
+
+int CountIn(const std::string &said, const char *pattern) {
+  std::smatch count;
+  return std::regex_search(said, count, std::regex(pattern)) ? std::stoi(count[1]) : 0;
+}
+
+TEST(CutSides, AreDoubtedForThoseThatMayBeHoles) {
+  Random random;
+  Asked all;
+  for (int trial = 0; trial < Trials(100); ++trial) {
+    User user;
+    PartModel part;
+    CMopMan mopMan(part);
+    part.currentTool = AddTool("flat:0.5", part);
+    Shapes shapes;
+    DrawNest({}, 80, random, shapes);
+    if (random.Chance()) DrawNest({0, 0, 3}, 60, random, shapes);
+    shapes.front().isSelected = true;
+    if (random.Chance()) {  // across others
+      shapes.push_back({false, InXY(random.Point(60)), random.Real(5, 60), random.Real(5, 60)});
+    }
+    ObjectList selected;
+    for (const Shape &shape : shapes) {
+      for (int copies = random.Chance(0.2) ? 2 : 1; copies > 0; --copies) {
+        Owned<Trace> outline = shape.Outline();
+        if (copies > 1) trace_Translate(*outline, random.Real(0, 0.04) * InXY(random.Direction()));
+        MGraphic &curve = part.database.AddObject(part.database.CreateCurve(std::move(outline)));
+        if (shape.isSelected) selected.push_back(&curve);
+      }
+    }
+    const bool isFromBelow = random.Chance(), isLeft = random.Chance();
+    if (isFromBelow) part.AddOperation(SetMcs({{}, {kAxisX, -kAxisY, -kAxisZ}}));
+    part.database.SelectCurves(selected);
+    const Status status =
+        mopMan.DefineOperation(MopType::Profiling, Sheet(SheetOutcome::Generate, [&](MopBlocks &blocks) {
+                                 blocks.strategy->cut.roughDepth = blocks.strategy->cut.roughStepdown = 0.5;
+                                 blocks.strategy->cut.cutSide = isLeft ? CutSide::Left : CutSide::Right;
+                               }));
+    const std::string said = user.TakeMessages();
+    ASSERT_OK(status) << said;
+    const Asked asked{CountIn(said, "round their outside: (\\d+)"), CountIn(said, "on their inside: (\\d+)")};
+    EXPECT_EQ(asked, WorkOut(shapes, isLeft != isFromBelow)) << "trial " << trial << ' ' << said;
+    all = {all.outside + asked.outside, all.steps + asked.steps};
+  }
+  EXPECT_GE(std::min(all.outside, all.steps), Trials(100) / 10);
+}
+
+}  // namespace
