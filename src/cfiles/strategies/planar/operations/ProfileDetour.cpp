@@ -48,17 +48,22 @@ class Detour {
 
  private:
   // The pass has its room on the left: inside it or, with a field around, outside.
-  Status GoRound(TraceList &pass) {
-    const Orientation turn = trace_GetOrientation(*pass.head->trace);
-    const bool isOutside = turn == Orientation::Clockwise;
-    TraceList room = trace_CopyTraceList(pass);
+  Status FindRoom(const TraceList &pass, bool isOutside, TraceList &room) {
+    room = trace_CopyTraceList(pass);
     if (isOutside) {
       // Past all that stands there, or its edge would join the border round this part.
       BoundingBox field = bbox_Union(trace_GetListBoundingBox(pass), run.inTheWay->Box());
       bbox_Expand(field, {4 * farthest, 4 * farthest, 0});
       bslist_Prepend(trace_MakeBoxRectangleNode(field), room);
     }
-    QX_TRY(run.inTheWay->KeepOff(place, room, run.heldOffByShank));
+    return run.inTheWay->KeepOff(place, room, run.heldOffByShank);
+  }
+
+  Status GoRound(TraceList &pass) {
+    const Orientation turn = trace_GetOrientation(*pass.head->trace);
+    const bool isOutside = turn == Orientation::Clockwise;
+    TraceList room;
+    QX_TRY(FindRoom(pass, isOutside, room));
     const auto turnsBack = [&](const TraceListNode &border) { return trace_GetOrientation(*border.trace) != turn; };
     const auto isRoundThis = [&](const TraceListNode &border) {
       return trace_ClassifyPoint(trace_FirstPosition(wall.curve), *border.trace) == Containment::Inside;
