@@ -3,6 +3,7 @@
 #include "cfiles/passes/offsets/TraceStart.h"
 #include "cfiles/passes/offsets/traceoffset.h"
 #include "cfiles/passes/profile/TraceProfile.h"
+#include "cfiles/strategies/planar/part/PartWithinReach.h"
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceMeasure.h"
@@ -47,34 +48,57 @@ class Detour {
 
  private:
   // The pass has its room on the left: inside it or, with a field around, outside.
-  Status GoRound(TraceList &pass) {
-    const Orientation turn = trace_GetOrientation(*pass.head->trace);
-    TraceList room = trace_CopyTraceList(pass);
-    if (turn == Orientation::Clockwise) {
+  Status FindRoom(const TraceList &pass, bool isOutside, TraceList &room) {
+    room = trace_CopyTraceList(pass);
+    if (isOutside) {
       // Past all that stands there, or its edge would join the border round this part.
       BoundingBox field = bbox_Union(trace_GetListBoundingBox(pass), run.inTheWay->Box());
       bbox_Expand(field, {4 * farthest, 4 * farthest, 0});
       bslist_Prepend(trace_MakeBoxRectangleNode(field), room);
     }
-    QX_TRY(run.inTheWay->KeepOff(place, room, run.heldOffByShank));
-    const auto isOther = [&](const TraceListNode &border) {
-      if (trace_GetOrientation(*border.trace) != turn) return true;
-      return turn == Orientation::Clockwise &&
-             trace_ClassifyPoint(trace_FirstPosition(wall.curve), *border.trace) != Containment::Inside;
+    return run.inTheWay->KeepOff(place, room, run.heldOffByShank);
+  }
+
+  Status GoRound(TraceList &pass) {
+    const Orientation turn = trace_GetOrientation(*pass.head->trace);
+    const bool isOutside = turn == Orientation::Clockwise;
+    TraceList room;
+    QX_TRY(FindRoom(pass, isOutside, room));
+    const auto turnsBack = [&](const TraceListNode &border) { return trace_GetOrientation(*border.trace) != turn; };
+    const auto isRoundThis = [&](const TraceListNode &border) {
+      return trace_ClassifyPoint(trace_FirstPosition(wall.curve), *border.trace) == Containment::Inside;
     };
-    bslist_RemoveIf(isOther, room);
+    TraceList closedRooms = bslist_RemoveIf(turnsBack, room);
+    if (isOutside) {
+      bslist_RemoveIf(std::not_fn(isRoundThis), room);
+      bslist_RemoveIf(isRoundThis, closedRooms);
+    }
     for (TraceListNode &border : room) trace_StartNear(trace_FirstPosition(wall.curve), border.trace);
-    QX_TRY(StayBeside(room));
-    if (!room.empty()) pass = std::move(room);
+    QX_TRY(StayBeside(farthest, room));
+    if (room.empty()) return Status::Ok;
+    pass = std::move(room);
+    return isOutside ? AppendSidesIn(std::move(closedRooms), pass) : Status::Ok;
+  }
+
+  // Between taller walls and what stands across a gap the tool has a room of its own, to which no way round this part
+  // leads. There it only follows the curve, and spares even what hangs together with the part.
+  Status AppendSidesIn(TraceList closedRooms, TraceList &passes) {
+    if (!closedRooms.empty()) QX_TRY(StayBeside(wall.distance, closedRooms));
+    if (closedRooms.empty()) return Status::Ok;
+    trace_SetZTraceList(wall.levelZ, closedRooms);
+    HeldOff heldOff;
+    const double lowest = std::max(path25_LowestLevel(run), run.job.part->box.min.z);
+    QX_TRY(run.inTheWay->KeepLinesOff(lowest, closedRooms, heldOff));
+    bslist_AppendList(std::move(closedRooms), passes);
     return Status::Ok;
   }
 
   // What the border of the room has round other parts is no profile of this one.
-  Status StayBeside(TraceList &passes) const {
+  Status StayBeside(double most, TraceList &passes) const {
     TraceList limits;
-    QX_TRY(traceoffset_TubeOfTraces(farthest + 2 * values.tolerance, values.tolerance, {&wall.curve}, limits));
+    QX_TRY(traceoffset_TubeOfTraces(most + 2 * values.tolerance, values.tolerance, {&wall.curve}, limits));
     const auto isBeside = [&](const Vec3 &middle) {
-      return trace_FindClosestElement(middle, wall.curve).distance <= farthest + 2 * values.tolerance;
+      return trace_FindClosestElement(middle, wall.curve).distance <= most + 2 * values.tolerance;
     };
     TraceProfile_KeepPieces(limits, isBeside, passes);
     for (TraceListNode &pass : passes) {

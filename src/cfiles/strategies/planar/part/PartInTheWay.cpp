@@ -133,7 +133,7 @@ BoundingBox PartInTheWay::Box() {
 
 bool PartInTheWay::MayGrow(const ToolPlace &place) {
   const Grounds &near = GroundsFor(place);
-  return !near.apart.IsEmpty() || near.all.MayGrow(place);
+  return !near.apart.IsEmpty() || !underLines.empty() || near.all.MayGrow(place);
 }
 
 bool PartInTheWay::IsInTheWay(const ToolPlace &place, const TraceList &traces) {

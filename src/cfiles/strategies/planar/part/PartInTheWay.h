@@ -52,7 +52,8 @@ class PartInTheWay {
   // Whether the tool runs into the part on a level lead that leaves its pass at a point. The pass may be meant to go
   // into the part, and then so may the lead, as deep.
   bool IsEnteredBy(const Trace &lead, const Vec3 &onPass, const ToolPlace &place);
-  // Takes out of carved lines what would touch the part above the height at which they were drawn.
+  // Takes out of lines what would touch the part above a height: of carved ones, that at which they were drawn. On a
+  // lower level more may be in their way.
   Status KeepLinesOff(double partFrom, TraceList &lines, HeldOff &heldOff);
   // Through what the wide head of a lollipop, dovetail or T-slot mill comes down, or goes up: the part, or what still
   // stands of the block beyond it; without a part all of that counts. Nothing may be projected afterwards.
