@@ -16,8 +16,14 @@ bool IsNamedAfter(const std::string &title, const std::string &program) {
 
 }  // namespace
 
-bool PostedProgram::HoldsAnyOf(const OperationSelection &posted) const {
-  return std::ranges::any_of(posted, [&](const MopRecord *op) { return Holds(*op); });
+bool PostedProgram::HoldsCutOf(const OperationSelection &posted) const {
+  std::ptrdiff_t held = 0, cuts = 0;
+  for (const MopRecord *op : posted) {
+    if (!Holds(*op)) continue;
+    ++held;
+    cuts += mop_GetCategory(*op) != MopCategory::Setup;
+  }
+  return cuts > 0 || (held > 0 && held == std::ssize(operations));
 }
 
 OperationSelection PostedProgram::OthersThan(const OperationSelection &posted, const OperationRing &all) const {

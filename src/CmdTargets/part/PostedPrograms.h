@@ -2,9 +2,9 @@
 // what it may replace without a question, and which name it proposes.
 //
 //   const PostedProgram *own = part.setup.posted.FindOwn(path);
-//   if (!own || !own->HoldsAnyOf(operations) || !own->OthersThan(operations, all).empty()) Ask();
+//   if (!own || !own->HoldsCutOf(operations) || !own->OthersThan(operations, all).empty()) Ask();
 //
-// One that holds none of them may be the only copy: that of the first side, whose operations are deleted.
+// One that holds no cut of them may be the only copy: that of the first side, whose operations are deleted.
 //
 // A copy of the part file has written none of them. It goes on proposing only the names that its user has typed. Who
 // saves a backup and then goes back has his programs again, unless the first file was saved by somebody else meanwhile.
@@ -28,7 +28,8 @@ struct PostedProgram {
 
   bool IsOwn() const { return !otherWriter; }
   bool Holds(const MopRecord &op) const { return std::ranges::count(operations, op.birth) > 0; }
-  bool HoldsAnyOf(const OperationSelection &posted) const;
+  // Or they are all that it holds. A turn of the table doesn't count: it may stay for the next side.
+  bool HoldsCutOf(const OperationSelection &posted) const;
   // Those of the part that it holds and a new program of `posted` would not.
   OperationSelection OthersThan(const OperationSelection &posted, const OperationRing &all) const;
 };

@@ -53,11 +53,11 @@ bool HadLowerStock(const MopRecord &op, const PartModel &part) {
 }
 
 // After the part was opened nothing tells. Pockets and profiles may do so below the top of the stock; and a profile
-// anywhere, for leads over what others have cleared.
+// anywhere, for leads over what others have cleared. Finishing always crosses just above what they have left.
 bool CountsCuts(const MopRecord &op) {
   using enum MopType;
   if (op.cutsBefore != CutsBefore::Unknown) return op.cutsBefore == CutsBefore::Counted;
-  if (op.type == Profiling || op.type == AdvancedProfiling) return true;
+  if (op.type == Profiling || op.type == AdvancedProfiling || job_FinishesPart(op.type)) return true;
   return (op.type == Pocketing || op.type == AdvancedPocketing) && LiesBelowStock(op);
 }
 

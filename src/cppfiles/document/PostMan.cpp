@@ -207,7 +207,7 @@ bool CPostMan::MayReplace(const std::string &path, const OperationSelection &ope
     return Confirm(
         {0, "%1 also holds these operations, and would lose them: %2.  Replace it?", {path, post_NamesOf(others)}});
   }
-  if (own && own->HoldsAnyOf(operations)) return true;
+  if (own && own->HoldsCutOf(operations)) return true;
   return Confirm({0, "%1 exists, and is no program of these operations.  Replace it?", {path}});
 }
 

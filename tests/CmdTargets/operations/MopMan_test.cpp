@@ -631,6 +631,28 @@ TEST_F(Operations, AProfileUnderAFacingGoesOutOfDateOnlyWhereThatTakesLess) {
   EXPECT_EQ(mop_GetOutdatedParts(engraving), 0);
 }
 
+// It would cross at rapid through what stands again.
+TEST_F(Operations, AFinishingGoesOutOfDateWithTheFacingAboveItAlsoInAnOpenedPart) {
+  user.answers.assign(100, Answer::Yes);
+  BoundingBox box = part.GetStock()->box;
+  box.max.z += 10;
+  SetBoxStock(box, part);
+  part.GetDefaults().clearance.clearanceMode = ClearanceMode::AbovePart;
+  part.GetDefaults().clearance.partOffset = 2;
+  for (const MopType type : {MopType::ParallelFinishing, MopType::HorizontalFinishing, MopType::PocketFinishing}) {
+    for (const bool isOpened : {false, true}) {
+      ASSERT_OK(shop.Define(Facing));
+      const MopRecord &facing = Current();
+      ASSERT_OK(shop.Define(type)) << user.TakeMessages();
+      if (isOpened) Current().cutsBefore = CutsBefore::Unknown;
+      EXPECT_EQ(mop_GetOutdatedParts(Current()), 0);
+      part.RemoveOperation(&facing);
+      EXPECT_NE(mop_GetOutdatedParts(*part.GetOperationRing().back()), 0) << Current().name << isOpened;
+      part.DeleteAllOperations();
+    }
+  }
+}
+
 TEST_F(Operations, AnotherStockOutdatesRoughingAndHolesAndAHigherOneAllElse) {
   ASSERT_OK(shop.Define(HorizontalRoughing));
   const MopRecord &roughing = Current();

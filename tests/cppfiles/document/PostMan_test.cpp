@@ -292,6 +292,31 @@ TEST_F(Posting, OnlyItsOwnProgramIsReplacedUnasked) {
   EXPECT_EQ(proposed, "Untitled");
 }
 
+// Its operations are gone, but for the turn of the table, which also serves the next side.
+TEST_F(Posting, TheOnlyProgramOfAnEarlierSideIsNotReplacedUnasked) {
+  doc.settings.postProcessor = kAptPost;
+  const PostRequest request{.attended = true, .selectPost = [&] {
+                              doc.settings.postOutputFile = "O1234";
+                              return Status::Ok;
+                            }};
+  doc.New();
+  Shop shop{doc, doc.mopMan};
+  ASSERT_OK(shop.Define(MopType::RotateTable));
+  for (int i = 0; i < 2; ++i) EXPECT_OK(Post(request));  // the turn alone, again
+  doc.SetCurrentOperation(nullptr);
+  ASSERT_OK(shop.Define(MopType::ParallelFinishing));
+  doc.SetCurrentOperation(nullptr);
+  const MopRecord &side = Last();
+  user.TakeMessages();
+  for (int i = 0; i < 2; ++i) EXPECT_OK(Post(request));
+  EXPECT_EQ(user.TakeMessages(), "");
+  doc.RemoveOperation(&side);
+  ASSERT_OK(shop.Define(MopType::ParallelFinishing));
+  doc.SetCurrentOperation(nullptr);
+  EXPECT_EQ(Post(request), Status::Aborted);
+  EXPECT_THAT(user.TakeMessages(), HasSubstr("O1234.nc exists, and is no program of these operations.  Replace it?"));
+}
+
 TEST_F(Posting, ACopyOfThePartHasAProgramOfItsOwn) {
   doc.settings.postProcessor = kAptPost;
   std::string proposed, typed;
