@@ -67,14 +67,15 @@ void sides_Doubt(const SheetCurves &curves) {
         {0,
          "Closed curves that lie in others and are cut round their outside: %1.  Holes need the other \"Cut "
          "Start Side\", in an operation of their own: here it would spoil the curves that are right.  "
-         "Leave out a frame round the parts.",
+         "New profiles keep that side until you change it back.  Leave out a frame round the parts.",
          {std::to_string(doubts.outside)}});
   }
   if (doubts.stepsLost > 0) {
     remarks_AddDoubt(
         {0,
          "Pairs of circles round one centre that are both cut on their inside: %1.  What stands between the two is "
-         "lost, a step or a ring.  Cut one of them in an operation of its own.",
+         "lost, a step or a ring.  Cut the two in operations of their own: a step to its own depth, the outside of a "
+         "ring with the other \"Cut Start Side\".",
          {std::to_string(doubts.stepsLost)}});
   }
 }
