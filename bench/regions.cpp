@@ -3,6 +3,7 @@
 #include "cfiles/trace/figures.h"
 #include "cfiles/trace/regionjobs.h"
 #include "cfiles/trace/regions/TraceRegions.h"
+#include "cfiles/trace/regions/TraceSurroundings.h"
 #include "cfiles/trace/regions/tracenest.h"
 #include "tracebench.h"
 
@@ -96,6 +97,17 @@ void Nest(benchmark::State &state) {
 }
 BENCHMARK(Nest<PlateWithIslands>)->Apply(LinesAndArcs);
 BENCHMARK(Nest<LoopsWithinLoops>)->Apply(LinesAndArcs);
+
+void Surround(benchmark::State &state) {
+  TimeGrowth(state, PlateWithIslands, [](const TraceList &list) {
+    const std::vector<SurroundedCurve> nest = trace_FindSurroundings(trace_TracesOf(list));
+    Require(std::ranges::count(nest, -1, &SurroundedCurve::around) == 1);
+    for (const SurroundedCurve &curve : nest) {
+      if (curve.around >= 0) benchmark::DoNotOptimize(trace_AreConcentric(curve, nest[curve.around]));
+    }
+  });
+}
+BENCHMARK(Surround)->Apply(LinesAndArcs);
 
 // Each piece is a chain of its own.
 void Chains(benchmark::State &state) {

@@ -9,15 +9,10 @@
 
 namespace {
 
-struct Outline {
-  Trace *curve = nullptr;
-  bool isOpening = false;
-};
-
 // A circle in an opening that is a circle round the same centre is a step of one hole, as that of a counterbore.
-bool IsOpening(const Trace &curve, bool isCopy, const Outline &around) {
-  if (isCopy) return around.isOpening;
-  return !around.isOpening || trace_AreConcentric(curve, *around.curve);
+bool IsOpening(const SurroundedCurve &curve, const SurroundedCurve &around, bool isAroundOpening) {
+  if (curve.isCopy) return isAroundOpening;
+  return !isAroundOpening || trace_AreConcentric(curve, around);
 }
 
 void Direct(Orientation wanted, Trace &curve) {
@@ -25,12 +20,13 @@ void Direct(Orientation wanted, Trace &curve) {
 }
 
 void DirectNested(const std::vector<Trace *> &curves) {
-  std::vector<Outline> outlines;
-  for (const SurroundedCurve &found : trace_FindSurroundings({curves.begin(), curves.end()})) {
-    Trace &curve = *curves[found.number];
-    const bool isOpening = found.around >= 0 && IsOpening(curve, found.isCopy, outlines[found.around]);
-    Direct(isOpening ? Orientation::Clockwise : Orientation::CounterClockwise, curve);
-    outlines.push_back({&curve, isOpening});
+  const std::vector<SurroundedCurve> nest = trace_FindSurroundings({curves.begin(), curves.end()});
+  std::vector<bool> areOpenings;
+  for (const SurroundedCurve &found : nest) {
+    const int around = found.around;
+    const bool isOpening = around >= 0 && IsOpening(found, nest[around], areOpenings[around]);
+    Direct(isOpening ? Orientation::Clockwise : Orientation::CounterClockwise, *curves[found.number]);
+    areOpenings.push_back(isOpening);
   }
 }
 

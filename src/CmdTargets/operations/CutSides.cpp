@@ -15,21 +15,20 @@ struct Doubts {
 };
 
 // The tool is on its left.
-bool IsCutOutside(const Trace &curve) { return trace_GetOrientation(curve) == Orientation::Clockwise; }
+bool IsCutOutside(const SurroundedCurve &curve) { return curve.direction == Orientation::Clockwise; }
 
 // Gives those about which the rest of the drawing decides: cut round their outside with no selected curve round them,
 // or on their inside in a circle about the same centre.
 std::set<int> CompareSelected(const Curves &selected, Doubts &doubts) {
   std::set<int> undecided;
   const std::vector<SurroundedCurve> nest = trace_FindSurroundings(selected);
-  for (const SurroundedCurve &found : nest) {
-    const Trace &curve = *selected[found.number];
-    const Trace *around = found.around < 0 ? nullptr : selected[nest[found.around].number];
-    if (found.isCopy || (around && IsCutOutside(*around) != IsCutOutside(curve))) continue;
+  for (const SurroundedCurve &curve : nest) {
+    const SurroundedCurve *around = curve.around < 0 ? nullptr : &nest[curve.around];
+    if (curve.isCopy || (around && IsCutOutside(*around) != IsCutOutside(curve))) continue;
     if (around && IsCutOutside(curve)) {
       ++doubts.outside;
     } else if (around ? trace_AreConcentric(curve, *around) : IsCutOutside(curve)) {
-      undecided.insert(found.number);
+      undecided.insert(curve.number);
     }
   }
   return undecided;
@@ -46,7 +45,7 @@ void CompareWithAll(const std::set<int> &undecided, const Curves &all, Doubts &d
   for (int place = 0; place < std::ssize(nest); ++place) {
     const int next = nextRound(place);
     if (next < 0 || !undecided.contains(nest[place].number)) continue;
-    const Trace &curve = *all[nest[place].number], &around = *all[nest[next].number];
+    const SurroundedCurve &curve = nest[place], &around = nest[next];
     if (!IsCutOutside(curve)) {
       doubts.stepsLost += !IsCutOutside(around);
     } else if (nextRound(next) >= 0) {
@@ -68,14 +67,15 @@ void sides_Doubt(const SheetCurves &curves) {
         {0,
          "Closed curves that lie in others and are cut round their outside: %1.  Holes need the other \"Cut "
          "Start Side\", in an operation of their own: here it would spoil the curves that are right.  "
-         "Leave out a frame round the parts.",
+         "New profiles keep that side until you change it back.  Leave out a frame round the parts.",
          {std::to_string(doubts.outside)}});
   }
   if (doubts.stepsLost > 0) {
     remarks_AddDoubt(
         {0,
          "Pairs of circles round one centre that are both cut on their inside: %1.  What stands between the two is "
-         "lost, a step or a ring.  Cut one of them in an operation of its own.",
+         "lost, a step or a ring.  Cut the two in operations of their own: a step to its own depth, the outside of a "
+         "ring with the other \"Cut Start Side\".",
          {std::to_string(doubts.stepsLost)}});
   }
 }

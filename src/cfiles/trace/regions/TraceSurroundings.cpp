@@ -14,6 +14,7 @@ namespace {
 struct Outline {
   const Trace *curve = nullptr;
   int number = 0;
+  Orientation direction = Orientation::None;
   BoundingBox box;
   double size = 0;                  // larger than that of those in it
   const Outline *around = nullptr;  // the smallest one that holds it
@@ -24,12 +25,12 @@ std::vector<Outline> LevelOutlinesOf(const std::vector<const Trace *> &curves, d
   std::vector<Outline> outlines;
   for (int i = 0; i < std::ssize(curves); ++i) {
     double area = 0;
-    if (trace_GetArea(*curves[i], area) != Status::Ok || trace_GetOrientation(*curves[i]) == Orientation::None) {
-      continue;
-    }
+    if (trace_GetArea(*curves[i], area) != Status::Ok) continue;
+    const Orientation direction = trace_GetOrientation(*curves[i]);
+    if (direction == Orientation::None) continue;
     const BoundingBox box = trace_GetTightBox(*curves[i]);
     const Vec3 size = bbox_Size(box);
-    if (size.z <= near) outlines.push_back({curves[i], i, box, area + size.x * size.y});
+    if (size.z <= near) outlines.push_back({curves[i], i, direction, box, area + size.x * size.y});
   }
   return outlines;
 }
@@ -103,12 +104,12 @@ std::vector<SurroundedCurve> trace_FindSurroundings(const std::vector<const Trac
   std::vector<SurroundedCurve> surrounded;
   for (const Outline &outline : std::views::reverse(outlines)) {
     const int around = outline.around ? static_cast<int>(&outlines.back() - outline.around) : -1;
-    surrounded.push_back({outline.number, around, outline.isCopy});
+    surrounded.push_back({outline.number, around, outline.isCopy, outline.direction, trace_FindCircle(*outline.curve)});
   }
   return surrounded;
 }
 
-bool trace_AreConcentric(const Trace &curve, const Trace &other) {
-  const std::optional<TraceCircle> circle = trace_FindCircle(curve), otherCircle = trace_FindCircle(other);
-  return circle && otherCircle && DistanceXY(circle->centre, otherCircle->centre) <= 2 * trace_MostBetweenCopies();
+bool trace_AreConcentric(const SurroundedCurve &curve, const SurroundedCurve &other) {
+  return curve.circle && other.circle &&
+         DistanceXY(curve.circle->centre, other.circle->centre) <= 2 * trace_MostBetweenCopies();
 }

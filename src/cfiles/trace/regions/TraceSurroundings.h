@@ -2,14 +2,18 @@
 // height. For boundaries that were prepared take tracenest.h.
 #pragma once
 
+#include <optional>
 #include <vector>
 
-#include "cfiles/trace/trace.h"
+#include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/regions/TraceClassify.h"
 
 struct SurroundedCurve {
   int number = 0;       // its place among the given curves
   int around = -1;      // the place here, before its own, of the smallest one that holds it or lies on it
   bool isCopy = false;  // a twin of that one
+  Orientation direction = Orientation::None;
+  std::optional<TraceCircle> circle;  // that it is
 };
 
 // Only what lies wholly in a curve of its own height is in it. Curves that are open, not level or without an area are
@@ -17,4 +21,4 @@ struct SurroundedCurve {
 std::vector<SurroundedCurve> trace_FindSurroundings(const std::vector<const Trace *> &curves);
 
 // Whether both are circles, with one centre as seen from above, even if copies of them were measured.
-bool trace_AreConcentric(const Trace &curve, const Trace &other);
+bool trace_AreConcentric(const SurroundedCurve &curve, const SurroundedCurve &other);
