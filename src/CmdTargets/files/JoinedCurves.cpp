@@ -2,7 +2,9 @@
 
 #include <functional>
 #include <map>
+#include <queue>
 #include <set>
+#include <tuple>
 #include <unordered_map>
 
 #include "CmdTargets/files/DrawnDirections.h"
@@ -73,6 +75,9 @@ struct Piece {
   std::vector<Side> sides;
   bool doubled = false;    // lies on others of its layer
   bool isOnOther = false;  // a side of it lies on one of another layer
+  bool repeats = false;    // lies on others of its layer, but outlines share them
+
+  int EndAcross(int end) const { return ends[end == ends[0]]; }
 };
 using Pieces = std::vector<Piece>;
 
@@ -234,11 +239,13 @@ void MarkDoubles(Pieces &pieces) {
     const Stroke &stroke = strokes.Under(side);
     return stroke.kept >= stroke.wanted;
   };
+  const auto isOnKept = [&](const Side &side) { return strokes.Under(side).kept > 0; };
   const auto isOnOther = [&](const Side &side) { return strokes.HasOnOtherLayer(side); };
   for (Piece *piece : ordered) {
     piece->isOnOther = std::ranges::any_of(piece->sides, isOnOther);
     piece->doubled = !piece->sides.empty() && std::ranges::all_of(piece->sides, isThere);
     if (piece->doubled) continue;
+    piece->repeats = !piece->sides.empty() && std::ranges::all_of(piece->sides, isOnKept);
     for (const Side &side : piece->sides) ++strokes.Under(side).kept;
   }
 }
@@ -263,20 +270,95 @@ void SpreadAlongLayers(Pieces &pieces) {
   }
 }
 
-// Lists that are to be joined each for itself: the first holds all layers, and each other one what is a copy there.
+// Outlines that share a whole line branch at its ends, where the joining could take both copies for a loop there and
+// back. So each such outline is the shortest way from one end of a copy to the other.
+class SharedLines {
+ public:
+  explicit SharedLines(Pieces &all) : pieces(all) {
+    if (std::ranges::none_of(pieces, &Piece::repeats)) return;
+    for (Piece &piece : pieces) {
+      if (piece.doubled) continue;
+      for (const int end : piece.ends) atPlace[{piece.layer, end}].push_back(&piece);
+    }
+  }
+
+  std::vector<std::vector<Piece *>> FindOutlines() {
+    std::vector<std::vector<Piece *>> outlines;
+    for (Piece &piece : pieces) {
+      if (!piece.repeats || taken.contains(&piece) || !HasCopy(piece)) continue;
+      std::vector<Piece *> outline = ShortestOutline(piece);
+      if (outline.empty()) continue;
+      taken.insert(outline.begin(), outline.end());
+      std::ranges::sort(outline);
+      outlines.push_back(std::move(outline));
+    }
+    return outlines;
+  }
+
+ private:
+  using Step = std::tuple<double, int, Piece *>;  // the way so far, where it leads, and by which piece
+
+  static bool AreCopies(const Piece &a, const Piece &b) {
+    const auto isUnder = [&](const Side &side) {
+      return side.Key() == a.sides[0].Key() && Distance(side.middle, a.sides[0].middle) <= kPointTolerance;
+    };
+    return std::ranges::is_permutation(a.ends, b.ends) && a.sides.size() == b.sides.size() &&
+           (isUnder(b.sides.front()) || isUnder(b.sides.back()));
+  }
+
+  bool HasCopy(const Piece &piece) const {
+    return std::ranges::any_of(atPlace.at({piece.layer, piece.ends[0]}),
+                               [&](const Piece *other) { return other != &piece && AreCopies(piece, *other); });
+  }
+
+  std::vector<Piece *> ShortestOutline(Piece &shared) const {
+    std::map<int, Piece *> reached;
+    std::priority_queue<Step, std::vector<Step>, std::greater<>> steps;
+    steps.push({0, shared.ends[1], &shared});
+    while (!steps.empty() && !reached.contains(shared.ends[0])) {
+      const auto [length, place, piece] = steps.top();
+      steps.pop();
+      if (!reached.try_emplace(place, piece).second) continue;
+      for (Piece *next : atPlace.at({shared.layer, place})) {
+        if (taken.contains(next) || AreCopies(shared, *next)) continue;
+        const double further = trace_GetLength(*next->node->trace) + kPointTolerance;  // a whole line before two halves
+        steps.push({length + further, next->EndAcross(place), next});
+      }
+    }
+    if (!reached.contains(shared.ends[0])) return {};
+    std::vector<Piece *> outline{&shared};
+    for (int place = shared.ends[0]; place != shared.ends[1]; place = outline.back()->EndAcross(place)) {
+      outline.push_back(reached.at(place));
+    }
+    return outline;
+  }
+
+  Pieces &pieces;
+  std::map<std::pair<std::string_view, int>, std::vector<Piece *>> atPlace;
+  std::set<const Piece *> taken;
+};
+
+// Lists that are to be joined each for itself: the first holds all layers, and each other one an outline that shares a
+// line, or what is a copy on its layer.
 std::vector<TraceList> WithoutDoubles(TraceList curves, const ImportAttributes &attributes, int &leftOut) {
   Pieces pieces = OpenPiecesOf(curves, attributes);
   MarkDoubles(pieces);
   leftOut = std::ranges::count_if(pieces, &Piece::doubled);
   std::map<std::string_view, TraceList> copies;
   if (std::ranges::any_of(pieces, &Piece::isOnOther)) SpreadAlongLayers(pieces);
+  std::vector<TraceList> outlines;
+  for (const std::vector<Piece *> &outline : SharedLines(pieces).FindOutlines()) {
+    TraceList &list = outlines.emplace_back();
+    for (Piece *piece : outline) bslist_Append(bslist_Remove(std::exchange(piece->node, nullptr), curves), list);
+  }
   for (const Piece &piece : pieces) {
-    if (!piece.doubled && !piece.isOnOther) continue;
+    if (!piece.node || (!piece.doubled && !piece.isOnOther)) continue;
     Owned<TraceListNode> node = bslist_Remove(piece.node, curves);
     if (!piece.doubled) bslist_Append(std::move(node), copies[piece.layer]);
   }
   std::vector<TraceList> lists;
   lists.push_back(std::move(curves));
+  std::ranges::move(outlines, std::back_inserter(lists));
   for (auto &[layer, list] : copies) lists.push_back(std::move(list));
   return lists;
 }

@@ -189,18 +189,45 @@ TEST_F(Import, WhatIsDrawnTwiceComesInOnceOnEachLayer) {
   }
 }
 
-// Each needs the line between them, or one would stay open.
+// Each needs the line between them, or one would stay open. Plates in a row and in a square, a step along the edge of
+// one, and two plates beside the long side of a third.
 TEST_F(Import, OutlinesSideBySideKeepTheirSharedLine) {
-  ImportedPart imported;
-  for (const double x : {0.0, 40.0}) {
-    const Owned<Trace> outline = Rectangle({x, 0, 0}, {x + 40, 30, 0});
-    bslist_AppendList(CADTrace_Explode(*outline), imported.curves);
+  const std::vector<BoundingBox> sheets[] = {
+      {{{}, {40, 30, 0}}, {{40, 0, 0}, {80, 30, 0}}, {{80, 0, 0}, {130, 30, 0}}},
+      {{{}, {40, 30, 0}}, {{40, 0, 0}, {90, 30, 0}}, {{0, 30, 0}, {40, 50, 0}}, {{40, 30, 0}, {90, 50, 0}}},
+      {{{}, {40, 30, 0}}, {{30, 0, 0}, {40, 30, 0}}},
+      {{{}, {40, 30, 0}}, {{0, 30, 0}, {40, 50, 0}}, {{40, 0, 0}, {60, 50, 0}}, {{60, 0, 0}, {90, 50, 0}}},
+  };
+  Random random;
+  for (int trial = Trials(100); trial > 0; --trial) {
+    SCOPED_TRACE(trial);
+    std::vector<Owned<Trace>> lines;
+    std::vector<double> expected, found;
+    for (const BoundingBox &plate : sheets[trial % 4]) {
+      const Owned<Trace> outline = Rectangle(plate.min, plate.max);
+      const Vec3 size = bbox_Size(plate);
+      expected.push_back(size.x * size.y);
+      for (const TraceListNode &side : CADTrace_Explode(*outline)) {
+        lines.push_back(trace_Copy(*side.trace));
+        if (random.Chance()) ring_Reverse(*lines.back());
+      }
+    }
+    ImportedPart imported;
+    while (!lines.empty()) {
+      std::swap(lines[random.Int(0, std::ssize(lines) - 1)], lines.back());
+      trace_AppendToList(std::move(lines.back()), imported.curves);
+      lines.pop_back();
+    }
+    ASSERT_OK(files.InstallImport(std::move(imported), {}));
+    for (const MGraphic *curve : part.database.GetObjects(kAllCurves)) {
+      double area = 0;
+      EXPECT_TRUE(trace_IsClosed(*curve->GetTrace()));
+      EXPECT_OK(trace_GetArea(*curve->GetTrace(), area));
+      found.push_back(area);
+    }
+    EXPECT_THAT(found, testing::UnorderedPointwise(testing::DoubleNear(1e-6), expected));
+    EXPECT_EQ(user.TakeMessages(), "");
   }
-  ASSERT_OK(files.InstallImport(std::move(imported), {}));
-  double length = 0;
-  for (const MGraphic *curve : part.database.GetObjects(kAllCurves)) length += trace_GetLength(*curve->GetTrace());
-  EXPECT_NEAR(length, 280, 1e-6);
-  EXPECT_EQ(user.TakeMessages(), "");
 }
 
 TEST_F(Import, ADrawingWithoutAUnitIsInThatOfNewParts) {
