@@ -311,11 +311,11 @@ class SharedLines {
                                [&](const Piece *other) { return other != &piece && AreCopies(piece, *other); });
   }
 
-  std::vector<Piece *> ShortestOutline(Piece &shared) const {
+  std::vector<Piece *> ShortestOutline(Piece &shared) {
     std::map<int, Piece *> reached;
     std::priority_queue<Step, std::vector<Step>, std::greater<>> steps;
     steps.push({0, shared.ends[1], &shared});
-    while (!steps.empty() && !reached.contains(shared.ends[0])) {
+    for (; !steps.empty() && !reached.contains(shared.ends[0]) && stepsLeft > 0; --stepsLeft) {
       const auto [length, place, piece] = steps.top();
       steps.pop();
       if (!reached.try_emplace(place, piece).second) continue;
@@ -336,6 +336,8 @@ class SharedLines {
   Pieces &pieces;
   std::map<std::pair<std::string_view, int>, std::vector<Piece *>> atPlace;
   std::set<const Piece *> taken;
+  // A long way there and back is in no outline, and each of its lines would look at all that it leads to.
+  std::ptrdiff_t stepsLeft = 100 * std::ssize(pieces);
 };
 
 // Lists that are to be joined each for itself: the first holds all layers, and each other one an outline that shares a
