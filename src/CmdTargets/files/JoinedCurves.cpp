@@ -271,7 +271,8 @@ void SpreadAlongLayers(Pieces &pieces) {
 }
 
 // Outlines that share a whole line branch at its ends, where the joining could take both copies for a loop there and
-// back. So each such outline is the shortest way from one end of a copy to the other.
+// back. So each such outline is the shortest way from one end of a copy to the other, and that of the second copy keeps
+// off the first one's.
 class SharedLines {
  public:
   explicit SharedLines(Pieces &all) : pieces(all) {
@@ -288,7 +289,7 @@ class SharedLines {
       if (!piece.repeats || taken.contains(&piece) || !HasCopy(piece)) continue;
       std::vector<Piece *> outline = ShortestOutline(piece);
       if (outline.empty()) continue;
-      taken.insert(outline.begin(), outline.end());
+      for (const Piece *side : outline) taken.emplace(side, std::ssize(outlines));
       std::ranges::sort(outline);
       outlines.push_back(std::move(outline));
     }
@@ -296,7 +297,8 @@ class SharedLines {
   }
 
  private:
-  using Step = std::tuple<double, int, Piece *>;  // the way so far, where it leads, and by which piece
+  // The way so far along the first copy's outline, all of it, where it leads, and by which piece.
+  using Step = std::tuple<double, double, int, Piece *>;
 
   static bool AreCopies(const Piece &a, const Piece &b) {
     const auto isUnder = [&](const Side &side) {
@@ -311,18 +313,31 @@ class SharedLines {
                                [&](const Piece *other) { return other != &piece && AreCopies(piece, *other); });
   }
 
+  std::set<std::ptrdiff_t> OutlinesOfCopies(const Piece &piece) const {
+    std::set<std::ptrdiff_t> numbers;
+    for (const Piece *other : atPlace.at({piece.layer, piece.ends[0]})) {
+      const auto found = taken.find(other);
+      if (found != taken.end() && AreCopies(piece, *other)) numbers.insert(found->second);
+    }
+    return numbers;
+  }
+
   std::vector<Piece *> ShortestOutline(Piece &shared) {
+    const std::set<std::ptrdiff_t> known = OutlinesOfCopies(shared);
+    const auto isOnKnown = [&](const Piece &piece) {
+      return !known.empty() && std::ranges::any_of(OutlinesOfCopies(piece), [&](auto i) { return known.contains(i); });
+    };
     std::map<int, Piece *> reached;
     std::priority_queue<Step, std::vector<Step>, std::greater<>> steps;
-    steps.push({0, shared.ends[1], &shared});
+    steps.push({0, 0, shared.ends[1], &shared});
     for (; !steps.empty() && !reached.contains(shared.ends[0]) && stepsLeft > 0; --stepsLeft) {
-      const auto [length, place, piece] = steps.top();
+      const auto [again, length, place, piece] = steps.top();
       steps.pop();
       if (!reached.try_emplace(place, piece).second) continue;
       for (Piece *next : atPlace.at({shared.layer, place})) {
         if (taken.contains(next) || AreCopies(shared, *next)) continue;
         const double further = trace_GetLength(*next->node->trace) + kPointTolerance;  // a whole line before two halves
-        steps.push({length + further, next->EndAcross(place), next});
+        steps.push({again + isOnKnown(*next) * further, length + further, next->EndAcross(place), next});
       }
     }
     if (!reached.contains(shared.ends[0])) return {};
@@ -335,7 +350,7 @@ class SharedLines {
 
   Pieces &pieces;
   std::map<std::pair<std::string_view, int>, std::vector<Piece *>> atPlace;
-  std::set<const Piece *> taken;
+  std::map<const Piece *, std::ptrdiff_t> taken;  // by which outline
   // A long way there and back is in no outline, and each of its lines would look at all that it leads to.
   std::ptrdiff_t stepsLeft = 100 * std::ssize(pieces);
 };

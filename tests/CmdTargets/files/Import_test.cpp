@@ -190,20 +190,25 @@ TEST_F(Import, WhatIsDrawnTwiceComesInOnceOnEachLayer) {
 }
 
 // Each needs the line between them, or one would stay open. Plates in a row and in a square, a step along the edge of
-// one, and two plates beside the long side of a third.
+// one, two plates beside the long side of a third, and a whole sheet of them.
 TEST_F(Import, OutlinesSideBySideKeepTheirSharedLine) {
-  const std::vector<BoundingBox> sheets[] = {
+  std::vector<std::vector<BoundingBox>> sheets = {
       {{{}, {40, 30, 0}}, {{40, 0, 0}, {80, 30, 0}}, {{80, 0, 0}, {130, 30, 0}}},
       {{{}, {40, 30, 0}}, {{40, 0, 0}, {90, 30, 0}}, {{0, 30, 0}, {40, 50, 0}}, {{40, 30, 0}, {90, 50, 0}}},
       {{{}, {40, 30, 0}}, {{30, 0, 0}, {40, 30, 0}}},
       {{{}, {40, 30, 0}}, {{0, 30, 0}, {40, 50, 0}}, {{40, 0, 0}, {60, 50, 0}}, {{60, 0, 0}, {90, 50, 0}}},
+      {},
   };
+  for (int i = 0; i < 30; ++i) {
+    const Vec3 corner{60.0 * (i % 5), 40.0 * (i / 5), 0};
+    sheets.back().push_back({corner, corner + Vec3{60, 40, 0}});
+  }
   Random random;
   for (int trial = Trials(100); trial > 0; --trial) {
     SCOPED_TRACE(trial);
     std::vector<Owned<Trace>> lines;
     std::vector<double> expected, found;
-    for (const BoundingBox &plate : sheets[trial % 4]) {
+    for (const BoundingBox &plate : sheets[trial % sheets.size()]) {
       const Owned<Trace> outline = Rectangle(plate.min, plate.max);
       const Vec3 size = bbox_Size(plate);
       expected.push_back(size.x * size.y);
