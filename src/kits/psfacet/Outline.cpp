@@ -205,7 +205,8 @@ class Bridges {
       const gp_XY &start = nodes[i].corner.place, &end = nodes[nodes[i].next].corner.place;
       const gp_XY from = Step(place, start);
       // To the last bit where the next side begins, or a bridge could slip through between them.
-      const gp_XY to = period > 0 ? from + Step(start, end) : end - place;
+      gp_XY to = Step(place, end);
+      if (period > 0) to += gp_XY(period * std::round((from.X() + Step(start, end).X() - to.X()) / period), 0);
       const bool isAbove = from.X() <= 0 && to.X() > 0;  // the face, and not what lies below the side
       if (!isAbove || !nodes[i].isJoined) continue;
       const double height = from.Y() - from.X() / (to.X() - from.X()) * (to.Y() - from.Y());
@@ -344,11 +345,19 @@ class OutlineBuilder {
     for (const FaceLoop &loop : loops) bridges.Join(bridges.Add(loop), bridges.JointOf(loop));
   }
 
-  // A pole as a loop opposite to the given one, with a corner for each of its.
+  // A pole as a loop opposite to the given one, with a corner for each of its. Where that one runs back for a while, as
+  // round a window that touches the rim, the pole doesn't.
   FaceLoop LineAt(double y, const FaceLoop &opposite) {
     FaceLoop line;
-    const int point = addPoint(map.At({opposite.corners[0].place.X(), y}));
-    for (const Corner &corner : opposite.corners) line.corners.push_back(map.CornerAt(point, {corner.place.X(), y}));
+    const double start = opposite.corners[0].place.X();
+    const int point = addPoint(map.At({start, y}));
+    double farthest = 0;
+    for (const Corner &corner : opposite.corners) {
+      const double way = std::copysign(1, opposite.advance.X()) * (corner.place.X() - start);
+      if (!line.corners.empty() && (way <= farthest || way >= period.X())) continue;
+      farthest = way;
+      line.corners.push_back(map.CornerAt(point, {corner.place.X(), y}));
+    }
     std::ranges::reverse(line.corners);
     line.advance = -1 * opposite.advance;
     return line;

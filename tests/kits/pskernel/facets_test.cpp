@@ -451,45 +451,131 @@ TEST(FacetsTest, AnEdgeWhoseCurveIsAPoint) {
   }
 }
 
-// On a surface that closes on itself, also across its seam.
-TEST(FacetsTest, ManyWindowsInATube) {
-  Random random;
-  KernelRig kernel;
-  for (int trial = 0; trial < Trials(60); ++trial) {
-    const int columns = random.Int(1, 12), rows = random.Int(1, 8);
-    const double radius = 0.02, pitch = 0.006, turn = random.Real(0, kTwoPi), cell = kTwoPi / columns;
-    TransmitWriter data;
-    TransmitBody tube(data);
-    const auto addRound = [&](XType type, double z) {
-      return data.Add(type,
-                      {{XField::P, Vec3{0, 0, z}}, {XField::A, kAxisZ}, {XField::X, kAxisX}, {XField::Radius, radius}});
-    };
-    const int foot = tube.AddEdge(addRound(XType::Circle, 0)),
-              head = tube.AddEdge(addRound(XType::Circle, rows * pitch));
-    std::vector<TransmitBody::Loop> loops{{{foot}}, {{head, false}}};
-    double area = kTwoPi * radius * rows * pitch;
-    for (int i = 0; i < columns * rows; ++i) {
-      const double left = turn + cell * (i % columns + random.Real(0.05, 0.4)), width = cell * random.Real(0.1, 0.55),
-                   low = pitch * (i / columns + random.Real(0.05, 0.4)), height = pitch * random.Real(0.1, 0.55);
-      const auto addCorner = [&](double angle, double z) {
-        return tube.AddVertex({radius * std::cos(angle), radius * std::sin(angle), z});
-      };
-      const int a = addCorner(left, low), b = addCorner(left + width, low), c = addCorner(left + width, low + height),
-                d = addCorner(left, low + height);
-      loops.push_back({{tube.AddEdge(addRound(XType::Circle, low), a, b), false},
-                       {tube.AddLine(a, d)},
-                       {tube.AddEdge(addRound(XType::Circle, low + height), d, c)},
-                       {tube.AddLine(b, c), false}});
-      area -= radius * width * height;
+// A part of a tube or a ball about z. Places are angles about the axis, and heights or latitudes.
+class RoundSheet {
+ public:
+  RoundSheet(bool itIsBall, double itsRadius) : isBall(itIsBall), radius(itsRadius), body(data) {}
+
+  struct Place {
+    double angle, height;
+  };
+  // Between one corner and the next only one of the two changes. Seen from outside, the face is to the left. The angle
+  // grows by `advance` from turn to turn.
+  void AddLoop(std::vector<Place> corners, double advance = 0) {
+    std::vector<int> vertices;
+    for (const Place &corner : corners) vertices.push_back(body.AddVertex(At(corner)));
+    vertices.push_back(vertices.front());
+    corners.push_back({corners.front().angle + advance, corners.front().height});
+    TransmitBody::Loop loop;
+    for (std::size_t i = 0; i + 1 < corners.size(); ++i) {
+      const Place &from = corners[i], &to = corners[i + 1];
+      const bool isLevel = from.height == to.height,
+                 isForward = isLevel ? to.angle > from.angle : to.height > from.height;
+      const int first = vertices[isForward ? i : i + 1], last = vertices[isForward ? i + 1 : i];
+      const int edge = !isLevel && !isBall
+                           ? body.AddLine(first, last)
+                           : body.AddEdge(isLevel ? AddRing(from.height) : AddMeridian(from.angle), first, last);
+      loop.push_back({edge, isForward});
     }
-    tube.AddFace(addRound(XType::Cylinder, 0), '+', loops);
-    kernel.files["part"] = data.Write({.root = tube.Finish(3)});
+    loops.push_back(loop);
+  }
+  void AddRim(double height, bool isForward) { loops.push_back({{body.AddEdge(AddRing(height)), isForward}}); }
+
+  void ExpectArea(double area, KernelRig &kernel, Random &random) {
+    body.AddFace(AddRound(isBall ? XType::Sphere : XType::Cylinder, {}, kAxisZ, kAxisX, radius), '+', loops);
+    const int sheet = body.Finish(3);
+    PlaceAndRound(random.Frame(0.05), data, random);
+    kernel.files["part"] = data.Write({.root = sheet});
     const std::vector<KernelTag> parts = kernel.Receive("part");
-    SCOPED_TRACE(trial);
     ASSERT_EQ(parts.size(), 1u) << kernel.reason;
     const FacetFacts facts = kernel.Facet(parts.front(), kTolerance);
     ASSERT_EQ(kernel.error, 0) << kernel.reason;
-    EXPECT_NEAR(facts.area / area, 1, 1e-3);
+    EXPECT_NEAR(facts.area / area, 1, 2e-3);
+  }
+
+ private:
+  Vec3 At(const Place &place) const {
+    const double wide = isBall ? radius * std::cos(place.height) : radius;
+    return {wide * std::cos(place.angle), wide * std::sin(place.angle),
+            isBall ? radius * std::sin(place.height) : place.height};
+  }
+  int AddRound(XType type, const Vec3 &centre, const Vec3 &axis, const Vec3 &across, double itsRadius) {
+    return data.Add(type, {{XField::P, centre}, {XField::A, axis}, {XField::X, across}, {XField::Radius, itsRadius}});
+  }
+  int AddRing(double height) {
+    const Vec3 place = At({0, height});
+    return AddRound(XType::Circle, {0, 0, place.z}, kAxisZ, kAxisX, place.x);
+  }
+  int AddMeridian(double angle) {
+    const Vec3 outwards{std::cos(angle), std::sin(angle)};
+    return AddRound(XType::Circle, {}, Cross(outwards, kAxisZ), outwards, radius);
+  }
+
+  bool isBall;
+  double radius;
+  TransmitWriter data;
+  TransmitBody body;
+  std::vector<TransmitBody::Loop> loops;
+};
+
+// On a surface that closes on itself, also across its seam. Stepped ones have corners in line amid their sides, one
+// column of them at the seam.
+TEST(FacetsTest, ManyWindowsInATube) {
+  Random random;
+  KernelRig kernel;
+  for (int trial = 0; trial < Trials(200); ++trial) {
+    const int columns = random.Int(1, 12), rows = random.Int(1, 16);
+    const bool isInLine = random.Chance(0.7);
+    const double radius = 0.02, pitch = 0.006, cell = kTwoPi / columns,
+                 turn = isInLine ? -0.45 * cell : random.Real(0, kTwoPi);
+    RoundSheet tube(false, radius);
+    tube.AddRim(0, true);
+    tube.AddRim(rows * pitch, false);
+    double area = kTwoPi * radius * rows * pitch;
+    for (int i = 0; i < columns * rows; ++i) {
+      const double from = turn + cell * (i % columns), left = from + cell * random.Real(0.05, 0.4),
+                   right = left + cell * random.Real(0.1, 0.55), low = pitch * (i / columns + random.Real(0.05, 0.4)),
+                   high = low + pitch * random.Real(0.1, 0.55), middle = from + 0.45 * cell;
+      if (isInLine && right > middle + 0.01 * cell) {
+        const double sill = (low + high) / 2;
+        tube.AddLoop(
+            {{middle, low}, {middle, sill}, {left, sill}, {left, high}, {middle, high}, {right, high}, {right, low}});
+        area += radius * (middle - left) * (sill - low);
+      } else {
+        tube.AddLoop({{left, low}, {left, high}, {right, high}, {right, low}});
+      }
+      area -= radius * (right - left) * (high - low);
+    }
+    SCOPED_TRACE(trial);
+    tube.ExpectArea(area, kernel, random);
+  }
+}
+
+// In each column one touches the rim, and the others lie below it.
+TEST(FacetsTest, WindowsInABall) {
+  Random random;
+  KernelRig kernel;
+  for (int trial = 0; trial < Trials(100); ++trial) {
+    const int columns = random.Int(2, 8), rows = random.Int(1, 4);
+    const double radius = 0.02, cell = kTwoPi / columns, rim = random.Real(-0.2, 0.8), pitch = (rim + 1.1) / rows,
+                 left = cell * random.Real(0.05, 0.4), right = left + cell * random.Real(0.1, 0.5);
+    RoundSheet ball(true, radius);
+    std::vector<RoundSheet::Place> corners;
+    double area = kTwoPi * (1 + std::sin(rim));
+    for (int i = columns - 1; i >= 0; --i) {
+      for (int row = 0; row < rows; ++row) {
+        const double from = cell * i + left, to = cell * i + right, high = rim - pitch * row, low = high - 0.6 * pitch;
+        if (row == 0) {
+          corners.insert(corners.end(), {{to, high}, {to, low}, {from, low}, {from, high}});
+        } else {
+          ball.AddLoop({{from, low}, {from, high}, {to, high}, {to, low}});
+        }
+        area -= (to - from) * (std::sin(high) - std::sin(low));
+      }
+    }
+    ball.AddLoop(corners, -kTwoPi);
+    SCOPED_TRACE(trial);
+    ball.ExpectArea(area * radius * radius, kernel, random);
   }
 }
 
