@@ -137,6 +137,10 @@ bool LevelsAbove::Holds(const ZLevel &passes, double tolerance) {
   return holds;
 }
 
+bool LevelsAbove::IsOnGround(const Trace &pass, double tolerance) {
+  return std::ranges::any_of(PlacesOn(pass), [&](const Vec3 &place) { return HoldsMill(place, tolerance); });
+}
+
 void LevelsAbove::CutBack(double tolerance, Owned<Trace> &pass) {
   const auto isHeld = [&](const Vec3 &place) { return HoldsMill(place, tolerance); };
   if (trace_IsClosedXY(*pass) || (isHeld(trace_FirstPosition(*pass)) && isHeld(trace_LastPosition(*pass)))) return;

@@ -42,6 +42,8 @@ class LevelsAbove {
   bool Holds(const Trace &way, double tolerance);
   // The same for all passes of a level; false when the user cancels.
   bool Holds(const ZLevel &passes, double tolerance);
+  // Whether the mill is on that ground anywhere on a pass.
+  bool IsOnGround(const Trace &pass, double tolerance);
   // Takes off an open pass what leads away from there at its ends, as round something that breaks it. One that lies
   // elsewhere all along stays.
   void CutBack(double tolerance, Owned<Trace> &pass);

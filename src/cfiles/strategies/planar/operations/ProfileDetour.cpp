@@ -30,9 +30,11 @@ void DropStubs(double length, Trace &pass) {
 
 class Detour {
  public:
-  Detour(const ProfileWall &profileWall, const PatternValues &patternValues, PlanarRun &planarRun)
+  Detour(const ProfileWall &profileWall, const PatternValues &patternValues, const PassTest &wasCutAbove,
+         PlanarRun &planarRun)
       : wall(profileWall),
         values(patternValues),
+        isCutAbove(wasCutAbove),
         run(planarRun),
         place{.levelZ = wall.levelZ, .partFrom = wall.partFrom, .allowance = wall.allowance, .curve = wall.near},
         farthest(run.inTheWay->WidestRadius() + wall.allowance + run.inTheWay->Overhang()) {}
@@ -89,6 +91,9 @@ class Detour {
     HeldOff heldOff;
     const double lowest = std::max(path25_LowestLevel(run), run.job.part->box.min.z);
     QX_TRY(run.inTheWay->KeepLinesOff(lowest, closedRooms, heldOff));
+    // A room as wide as the tool may count as too narrow on one level and not on the next, which would cut both at
+    // once.
+    bslist_RemoveIf([&](const TraceListNode &side) { return !isCutAbove(*side.trace); }, closedRooms);
     bslist_AppendList(std::move(closedRooms), passes);
     return Status::Ok;
   }
@@ -127,6 +132,7 @@ class Detour {
 
   const ProfileWall &wall;
   const PatternValues &values;
+  const PassTest &isCutAbove;
   PlanarRun &run;
   const ToolPlace place;
   const double farthest;  // from the curve, where only the wall beside it is in the way
@@ -134,11 +140,11 @@ class Detour {
 
 }  // namespace
 
-Status path25_StepAside(const ProfileWall &wall, const PatternValues &values, PlanarRun &run,
-                        List<TraceListHolder> &lists) {
+Status path25_StepAside(const ProfileWall &wall, const PatternValues &values, const PassTest &isCutAbove,
+                        PlanarRun &run, List<TraceListHolder> &lists) {
   List<TraceListHolder> made;
   while (Owned<TraceListHolder> list = bslist_PopHead(lists)) {
-    QX_TRY(Detour(wall, values, run).Make(list->traces));
+    QX_TRY(Detour(wall, values, isCutAbove, run).Make(list->traces));
     while (Owned<TraceListNode> pass = bslist_PopHead(list->traces)) pattern_OpenList(std::move(pass), made);
   }
   lists = std::move(made);

@@ -305,7 +305,10 @@ class Profiler {
     for (const TraceListHolder &list : node.passLists) {
       run.leavesGaps = run.leavesGaps || run.inTheWay->IsApartOnWay(PlaceOf(wall), list.traces);
     }
-    QX_TRY(path25_StepAside(roomy, values, run, node.passLists));
+    const auto isCutAbove = [&](const Trace &pass) {
+      return !KeepsToGroundAbove() || levelsAbove->IsOnGround(pass, LeewayOf(wall));
+    };
+    QX_TRY(path25_StepAside(roomy, values, isCutAbove, run, node.passLists));
     pathentryexit_MakeRoom(LeadRulesFor(wall), node);
     return Status::Ok;
   }
