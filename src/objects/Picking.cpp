@@ -19,6 +19,8 @@ namespace {
 constexpr double kFilterTolerance = 1e-6;
 // Of an arc's radius: however close the user looks, its chords stay few.
 constexpr double kFinestShare = 1e-8;
+// Curves whose distances differ by less show in one place, as the edges at both ends of a wall do from above.
+constexpr double kSamePixels = 0.1;
 
 template <class Holds>
 ObjectList Those(ObjectList objects, Holds &&holds) {
@@ -148,12 +150,16 @@ std::optional<double> HitTest(const PixelRuler &ruler, const MGraphic &object) {
 
 ObjectList PickByRay(const CViewport &camera, WindowPoint pixel, const ObjectList &objects) {
   const PixelRuler ruler(camera, pixel);
-  std::multimap<double, MGraphic *> byDistance;
+  std::multimap<std::pair<double, double>, MGraphic *> byDistance;
   for (MGraphic *object : objects) {
-    if (const std::optional<double> distance = HitTest(ruler, *object)) byDistance.emplace(*distance, object);
+    const std::optional<double> distance = HitTest(ruler, *object);
+    if (!distance) continue;
+    const double rank = object->GetTrace() ? std::round(*distance / kSamePixels) : *distance;
+    const double behind = -ruler.Project(bbox_Centre(object->GetBoundingBox())).depth;
+    byDistance.emplace(std::pair(rank, behind), object);
   }
   ObjectList hit;
-  for (const auto &[distance, object] : byDistance) hit.push_back(object);
+  for (const auto &[place, object] : byDistance) hit.push_back(object);
   return hit;
 }
 

@@ -45,7 +45,8 @@ inline ModelSphere SphereAround(const BoundingBox &box) { return {bbox_Centre(bo
 // Less is nearer. Of a curve within kHitPixels its distance in pixels; of a surface under the pixel how far its nearest
 // triangle there lies behind the view plane, which may be negative.
 std::optional<double> HitTest(const PixelRuler &ruler, const MGraphic &object);
-// Curves or surfaces, not both: those that are hit, nearest first.
+// Curves or surfaces, not both: those that are hit, nearest first. Of curves that show in one place, the one nearer to
+// the viewer comes first.
 ObjectList PickByRay(const CViewport &camera, WindowPoint pixel, const ObjectList &objects);
 // Those that show wholly inside the closed region, in their order.
 ObjectList PickInRegion(const CViewport &camera, const Trace &region, const ObjectList &objects);

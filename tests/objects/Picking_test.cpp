@@ -86,6 +86,20 @@ TEST_F(Picking, CurvesAreHitWithinFivePixelsNearestFirst) {
   }
 }
 
+TEST_F(Picking, OfTheEdgesOfAnUprightWallTheOneNearestToTheViewerComesFirst) {
+  const Owned<Trace> outline = RandomLoop(random, 5, {}, 3);
+  ObjectList upwards;
+  for (const double height : {1, 0, 2}) upwards.push_back(Add(Moved(*outline, {{0, 0, height}})));
+  std::swap(upwards[0], upwards[1]);
+  const ObjectList downwards(upwards.rbegin(), upwards.rend());
+  const std::vector<Vec3> points = Samples(*outline, 1000);
+  for (int trial = 0; trial < Trials(200); ++trial) {
+    const bool above = trial % 2;
+    camera.SetFromLookAt({{0, 0, above ? 9.0 : -9.0}, {}, {0, 1, 0}});
+    ASSERT_EQ(Pick(Near(AnyOf(points), 2), kAllCurves), above ? downwards : upwards);
+  }
+}
+
 TEST_F(Picking, SurfacesComeInTheOrderInWhichARayMeetsThem) {
   for (int i = 0; i < 6; ++i)
     Add(Placed(i % 2 ? BoxSoup({{-2, -1, -1}, {2, 1, 1}}) : SphereSoup(2, 60), random.Frame(2)));
