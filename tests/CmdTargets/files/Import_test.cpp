@@ -144,10 +144,12 @@ TEST_F(Import, WhatIsDrawnTwiceComesInOnceOnEachLayer) {
       add(inHalves ? Polyline({within, side.End()}) : trace_Copy(piece));
       doubles += inHalves ? 2 : 1;
     };
+    double slack = 1e-6;
     for (int i = random.Int(1, 4); i > 0; --i) {
       const Owned<Trace> outline = RandomLoop(random, 6, {25.0 * i, 0, 0}, 10);
       const TraceList sides = CADTrace_Explode(*outline);
       const bool hasGaps = random.Chance();
+      if (hasGaps) slack = 0.01;
       for (const TraceListNode &side : sides) {
         if (hasGaps) side.trace->back().position += random.Real(0, 0.0009) * InXY(random.Direction());
       }
@@ -182,7 +184,7 @@ TEST_F(Import, WhatIsDrawnTwiceComesInOnceOnEachLayer) {
     for (auto &[layer, expected] : lengths) {
       std::ranges::sort(expected);
       std::ranges::sort(found[layer]);
-      EXPECT_THAT(found[layer], testing::Pointwise(testing::DoubleNear(0.01), expected)) << layer;
+      EXPECT_THAT(found[layer], testing::Pointwise(testing::DoubleNear(slack), expected)) << layer;
     }
     const std::string told = "Lines and arcs that were drawn twice were left out: " + std::to_string(doubles) + "\n";
     EXPECT_EQ(user.TakeMessages(), doubles > 0 ? told : "");

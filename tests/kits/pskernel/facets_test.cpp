@@ -490,7 +490,7 @@ class RoundSheet {
     ASSERT_EQ(parts.size(), 1u) << kernel.reason;
     const FacetFacts facts = kernel.Facet(parts.front(), kTolerance);
     ASSERT_EQ(kernel.error, 0) << kernel.reason;
-    EXPECT_NEAR(facts.area / area, 1, 2e-3);
+    EXPECT_NEAR(facts.area / area, 1, isBall ? 2e-3 : 1e-3);
   }
 
  private:

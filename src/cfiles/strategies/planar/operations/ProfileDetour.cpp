@@ -4,6 +4,7 @@
 #include "cfiles/passes/offsets/traceoffset.h"
 #include "cfiles/passes/profile/TraceProfile.h"
 #include "cfiles/strategies/planar/part/PartWithinReach.h"
+#include "cfiles/toolpath/tools/MTOOLShape.h"
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceMeasure.h"
@@ -85,6 +86,8 @@ class Detour {
   // Between taller walls and what stands across a gap the tool has a room of its own, to which no way round this part
   // leads. There it only follows the curve, and spares even what hangs together with the part.
   Status AppendSidesIn(TraceList closedRooms, TraceList &passes) {
+    // Passes beside these could miss a level where the tip is round, and then cut two at once.
+    if (values.stepover > 0 && !MTOOL_IsFlat(run.job.tool.shape)) return Status::Ok;
     if (!closedRooms.empty()) QX_TRY(StayBeside(wall.distance, closedRooms));
     if (closedRooms.empty()) return Status::Ok;
     trace_SetZTraceList(wall.levelZ, closedRooms);

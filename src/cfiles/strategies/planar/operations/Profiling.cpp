@@ -305,10 +305,8 @@ class Profiler {
     for (const TraceListHolder &list : node.passLists) {
       run.leavesGaps = run.leavesGaps || run.inTheWay->IsApartOnWay(PlaceOf(wall), list.traces);
     }
-    // A round tip may find room for an outer pass on one level and none on the next, and then cuts both at once.
-    const bool mayMissOuter = values.stepover > 0 && !MTOOL_IsFlat(run.job.tool.shape);
     const auto isCutAbove = [&](const Trace &pass) {
-      return !mayMissOuter && (!KeepsToGroundAbove() || levelsAbove->IsOnGround(pass, LeewayOf(wall)));
+      return !KeepsToGroundAbove() || levelsAbove->IsOnGround(pass, LeewayOf(wall));
     };
     QX_TRY(path25_StepAside(roomy, values, isCutAbove, run, node.passLists));
     pathentryexit_MakeRoom(LeadRulesFor(wall), node);
