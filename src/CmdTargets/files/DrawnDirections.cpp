@@ -12,7 +12,7 @@ namespace {
 // A circle in an opening that is a circle round the same centre is a step of one hole, as that of a counterbore.
 bool IsOpening(const SurroundedCurve &curve, const SurroundedCurve &around, bool isAroundOpening) {
   if (curve.isCopy) return isAroundOpening;
-  return !isAroundOpening || trace_AreConcentric(curve, around);
+  return !isAroundOpening || trace_AreConcentric(curve.circle, around.circle);
 }
 
 void Direct(Orientation wanted, Trace &curve) {

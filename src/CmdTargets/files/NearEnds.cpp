@@ -12,7 +12,7 @@ namespace {
 
 using LooseCurves = std::vector<LooseCurve>;
 
-constexpr PerUnit<double> kWidestGap{0.00004, 0.001};
+constexpr PerUnit<double> kWidestGap{0.0002, 0.005};
 constexpr int kNone = -1;
 
 // Curve i begins at end 2i, and stops at end 2i + 1.
@@ -190,7 +190,7 @@ void part_CloseGaps(UnitMode units, std::vector<LooseCurve> curves, TraceList &l
   const double gap = kWidestGap[units];
   GapCloser closer(gap, std::move(curves), list);
   for (const bool acrossLayers : {false, true}) {
-    for (const double share : {0.01, 0.1, 1.0}) closer.JoinCurves({share * gap, acrossLayers});
+    for (const double share : {0.002, 0.02, 0.2, 1.0}) closer.JoinCurves({share * gap, acrossLayers});
   }
   closer.CloseCurves();
   closer.RemoveCrumbs();

@@ -1,5 +1,5 @@
-// Curves of a drawing whose ends should meet, and miss each other by what a program has rounded: by up to 0.001 mm, or
-// 0.00004 inch.
+// Curves of a drawing whose ends should meet, and miss each other by what a program has rounded: by up to 0.005 mm, or
+// 0.0002 inch. A line and an arc that were written with four decimals of an inch can miss each other by nearly that.
 #pragma once
 
 #include <string_view>

@@ -3,6 +3,8 @@
 #include <set>
 
 #include "cfiles/base/host/remarks.h"
+#include "cfiles/trace/TraceEdit.h"
+#include "cfiles/trace/TraceTransform.h"
 #include "cfiles/trace/regions/TraceClassify.h"
 #include "cfiles/trace/regions/TraceSurroundings.h"
 
@@ -11,24 +13,31 @@ namespace {
 using Curves = std::vector<const Trace *>;
 
 struct Doubts {
-  int outside = 0, stepsLost = 0;
+  int outside = 0, stepsLost = 0, outlines = 0;
+};
+
+// Selected curves about which the rest of the drawing decides, by their numbers.
+struct Undecided {
+  std::set<int> holes;     // cut round their outside with no selected curve round them
+  std::set<int> steps;     // cut on their inside in a circle about the same centre that is, too
+  std::set<int> outlines;  // cut on their inside with no selected curve round them
 };
 
 // The tool is on its left.
 bool IsCutOutside(const SurroundedCurve &curve) { return curve.direction == Orientation::Clockwise; }
 
-// Gives those about which the rest of the drawing decides: cut round their outside with no selected curve round them,
-// or on their inside in a circle about the same centre.
-std::set<int> CompareSelected(const Curves &selected, Doubts &doubts) {
-  std::set<int> undecided;
+Undecided CompareSelected(const Curves &selected, Doubts &doubts) {
+  Undecided undecided;
   const std::vector<SurroundedCurve> nest = trace_FindSurroundings(selected);
   for (const SurroundedCurve &curve : nest) {
     const SurroundedCurve *around = curve.around < 0 ? nullptr : &nest[curve.around];
     if (curve.isCopy || (around && IsCutOutside(*around) != IsCutOutside(curve))) continue;
-    if (around && IsCutOutside(curve)) {
+    if (!around) {
+      (IsCutOutside(curve) ? undecided.holes : undecided.outlines).insert(curve.number);
+    } else if (IsCutOutside(curve)) {
       ++doubts.outside;
-    } else if (around ? trace_AreConcentric(curve, *around) : IsCutOutside(curve)) {
-      undecided.insert(curve.number);
+    } else if (trace_AreConcentric(curve.circle, around->circle)) {
+      undecided.steps.insert(curve.number);
     }
   }
   return undecided;
@@ -36,7 +45,8 @@ std::set<int> CompareSelected(const Curves &selected, Doubts &doubts) {
 
 // In an opening lie holes, bosses and parts. A plain rectangle round all parts of a sheet lies in no other curve. The
 // opening of a part in a cut-out is no step of that.
-void CompareWithAll(const std::set<int> &undecided, const Curves &all, Doubts &doubts) {
+void CompareWithAll(const Undecided &undecided, const Curves &all, Doubts &doubts) {
+  if (undecided.holes.empty() && undecided.steps.empty()) return;
   const std::vector<SurroundedCurve> nest = trace_FindSurroundings(all);
   const auto nextRound = [&](int place) {
     while (place >= 0 && nest[place].isCopy) place = nest[place].around;
@@ -44,14 +54,37 @@ void CompareWithAll(const std::set<int> &undecided, const Curves &all, Doubts &d
   };
   for (int place = 0; place < std::ssize(nest); ++place) {
     const int next = nextRound(place);
-    if (next < 0 || !undecided.contains(nest[place].number)) continue;
+    if (next < 0) continue;
     const SurroundedCurve &curve = nest[place], &around = nest[next];
-    if (!IsCutOutside(curve)) {
+    if (undecided.steps.contains(curve.number)) {
       doubts.stepsLost += !IsCutOutside(around);
-    } else if (nextRound(next) >= 0) {
-      doubts.outside += !IsCutOutside(around) || trace_AreConcentric(curve, around);
+    } else if (undecided.holes.contains(curve.number) && nextRound(next) >= 0) {
+      doubts.outside += !IsCutOutside(around) || trace_AreConcentric(curve.circle, around.circle);
     }
   }
+}
+
+// How many lie in no other curve, and hold more than the steps of a hole. Heights don't count here: a pocket that was
+// drawn lower than the outline lies in that, too.
+int CountOutlines(const std::set<int> &supposed, const Curves &all) {
+  if (supposed.empty()) return 0;
+  TraceList level;
+  for (const Trace *curve : all) trace_AppendToList(trace_Copy(*curve), level);
+  trace_SetZTraceList(0, level);
+  const std::vector<SurroundedCurve> nest = trace_FindSurroundings(trace_TracesOf(level));
+  std::set<int> outlines, holders;
+  for (int place = 0; place < std::ssize(nest); ++place) {
+    int original = place;
+    while (nest[original].isCopy) original = nest[original].around;
+    int outermost = original;
+    while (nest[outermost].around >= 0) outermost = nest[outermost].around;
+    if (original != outermost) {
+      if (!trace_AreConcentric(nest[place].circle, nest[outermost].circle)) holders.insert(outermost);
+    } else if (supposed.contains(nest[place].number)) {
+      outlines.insert(outermost);
+    }
+  }
+  return std::ranges::count_if(outlines, [&](int place) { return holders.contains(place); });
 }
 
 }  // namespace
@@ -59,9 +92,10 @@ void CompareWithAll(const std::set<int> &undecided, const Curves &all, Doubts &d
 void sides_Doubt(const SheetCurves &curves) {
   Doubts doubts;
   Curves all = trace_TracesOf(curves.selected);
-  const std::set<int> undecided = CompareSelected(all, doubts);
+  const Undecided undecided = CompareSelected(all, doubts);
   std::ranges::copy(trace_TracesOf(curves.others), std::back_inserter(all));
-  if (!undecided.empty()) CompareWithAll(undecided, all, doubts);
+  CompareWithAll(undecided, all, doubts);
+  doubts.outlines = CountOutlines(undecided.outlines, all);
   if (doubts.outside > 0) {
     remarks_AddDoubt(
         {0,
@@ -69,6 +103,14 @@ void sides_Doubt(const SheetCurves &curves) {
          "Start Side\", in an operation of their own: here it would spoil the curves that are right.  "
          "New profiles keep that side until you change it back.  Leave out a frame round the parts.",
          {std::to_string(doubts.outside)}});
+  }
+  if (doubts.outlines > 0) {
+    remarks_AddDoubt(
+        {0,
+         "Outlines with other curves in them that are cut on their inside: %1.  A part becomes too small that way, and "
+         "holes that are cut with it may become too large.  Outlines need the other \"Cut Start Side\": a new profile "
+         "starts with that of the last one.",
+         {std::to_string(doubts.outlines)}});
   }
   if (doubts.stepsLost > 0) {
     remarks_AddDoubt(

@@ -8,5 +8,10 @@
 // - round the outside of the next selected one round it, too, or
 // - none that is selected is round it, and it lies in an opening of the drawing, or in a step of its own hole.
 // Asks also when two circles about one centre are both cut on their inside, unless the outline of a part is between
-// them. Copies of an outline count once, and curves at other heights as not there.
+// them. Curves at other heights count as not there.
+//
+// Asks when an outline is cut on its inside: a curve in no other one, at any height, that holds more than the steps of
+// a hole. A pocket with bosses that is drawn alone passes for an outline.
+//
+// Copies of an outline count once.
 void sides_Doubt(const SheetCurves &curves);

@@ -11,6 +11,7 @@
 #include "cfiles/toolpath/tools/MTOOLShape.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/near/TraceCross.h"
+#include "cfiles/trace/regions/TraceSurroundings.h"
 #include "cfiles/trace/regions/tracenest.h"
 
 namespace {
@@ -60,6 +61,11 @@ std::vector<Lead> LeadsOf(const ClsToolpath &toolpath) {
   return leads;
 }
 
+bool IsHoleOfStep(const Trace &curve, const Trace &step) {
+  const std::optional<TraceCircle> hole = trace_FindCircle(curve), rim = trace_FindCircle(step);
+  return trace_AreConcentric(hole, rim) && hole->radius < rim->radius;
+}
+
 class Sheet {
  public:
   Sheet(const MillToolRecord &mill, const SheetCurves &curves)
@@ -74,11 +80,11 @@ class Sheet {
     }
   }
 
-  // Whether it cuts into another curve than those that lie round its own, or cross it.
+  // Whether it cuts into another curve than those that may be entered.
   bool IsEntered(const Lead &lead) {
     const int profiled = ownIndex.NearestTo(lead.OnPass()).element->traceNumber;
     const std::vector<int> touched = TouchedBy(lead);
-    return std::ranges::any_of(touched, [&](int other) { return !IsRoundOrAcross(other, profiled); });
+    return std::ranges::any_of(touched, [&](int other) { return !MayEnter(other, profiled); });
   }
 
  private:
@@ -96,11 +102,13 @@ class Sheet {
     return touched;
   }
 
-  bool IsRoundOrAcross(int other, int profiled) {
+  bool MayEnter(int other, int profiled) {
     const auto [found, isNew] = known.try_emplace({other, profiled});
-    const Trace &curve = *own[profiled], &around = *others[other];
-    if (isNew)
-      found->second = tracenest_IsInside(curve, around) != Containment::Outside || trace_Intersects(curve, around);
+    const Trace &curve = *own[profiled], &entered = *others[other];
+    if (isNew) {
+      found->second = tracenest_IsInside(curve, entered) != Containment::Outside || trace_Intersects(curve, entered) ||
+                      IsHoleOfStep(entered, curve);
+    }
     return found->second;
   }
 

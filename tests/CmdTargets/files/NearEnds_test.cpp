@@ -40,7 +40,7 @@ TEST_F(NearEnds, AreJoinedWhereTheyMeanOnePlace) {
     std::vector<Vec3> points;
   };
   const Line a{"a", 1, {{0, 0, 0}, {40, 0, 0}}};
-  const double near = 0.0009;
+  const double near = 0.0045;
   const struct {
     const char *what;
     std::vector<Line> lines;
@@ -52,11 +52,14 @@ TEST_F(NearEnds, AreJoinedWhereTheyMeanOnePlace) {
         {"y", 1, {{95, 0, 0}, {96, 0, 0}}},
         {"b", 1, {{40, near, 0}, {9, 9, 0}, {0, near, 0}}}},
        "x a! y "},
-      {"a wider gap", {a, {"b", 1, {{40.0011, 0, 0}, {50, 9, 0}}}}, "a b "},
+      {"a wider gap", {a, {"b", 1, {{40.0055, 0, 0}, {50, 9, 0}}}}, "a b "},
       {"another height", {a, {"b", 1, {{40, 0, 0.5}, {50, 9, 0.5}}}}, "a b "},
       {"three ends", {a, {"b", 1, {{40, near, 0}, {50, 9, 0}}}, {"c", 1, {{40, -near, 0}, {50, -9, 0}}}}, "a b c "},
       {"the nearest two of three",
        {a, {"b", 1, {{40, near, 0}, {50, 9, 0}}}, {"c", 1, {{40, 3e-6, 0}, {50, -9, 0}}}},
+       "a b "},
+      {"the nearer two of three",
+       {a, {"b", 1, {{40, near, 0}, {50, 9, 0}}}, {"c", 1, {{40, -0.0008, 0}, {50, -9, 0}}}},
        "a b "},
       {"two of three on a layer",
        {a, {"b", 2, {{40, -near / 2, 0}, {50, 9, 0}}}, {"c", 1, {{40, near, 0}, {50, -9, 0}}}},
@@ -92,13 +95,41 @@ TEST_F(NearEnds, AreJoinedWhereTheyMeanOnePlace) {
   }
 }
 
+// A line as its ends, an arc as its centre, its radius and its angles.
+void WriteWithDecimals(int decimals, Trace &piece) {
+  const auto written = [&](double value) { return bs_RoundToDecimals(value, decimals); };
+  const auto writtenPoint = [&](const Vec3 &point) { return Vec3{written(point.x), written(point.y)}; };
+  const std::vector<Vec3> points = Positions(piece);
+  Vec3 centre;
+  const bool isArc = points.size() == 3;
+  if (isArc) {
+    ASSERT_OK(trace_GetArcCentre(points[0], points[1], points[2], centre));
+  }
+  const double radius = written(Distance(points[0], centre));
+  for (TracePoint &point : piece) {
+    const Vec3 outwards = UnitOrZero(point.position - centre);
+    point.position = isArc ? writtenPoint(centre) + radius * outwards : writtenPoint(point.position);
+  }
+}
+
+double WidestGap(const TraceList &pieces) {
+  const std::vector<const Trace *> all = trace_TracesOf(pieces);
+  double widest = Distance(trace_LastPosition(*all.back()), trace_FirstPosition(*all.front()));
+  for (std::size_t i = 1; i < all.size(); ++i) {
+    widest = std::max(widest, Distance(trace_LastPosition(*all[i - 1]), trace_FirstPosition(*all[i])));
+  }
+  return widest;
+}
+
 // Also an arc that runs nearly all the way round, and swings with its end.
 TEST_F(NearEnds, LeaveTheirCurvesWhereTheyAre) {
   Random random;
-  for (int trial = Trials(300); trial > 0 && !HasFailure(); --trial) {
+  for (int trial = Trials(600); trial > 0 && !HasFailure(); --trial) {
     SCOPED_TRACE(trial);
-    const double radius = random.Magnitude(0.05, 200), gap = 0.0009;
-    Owned<Trace> outline = RandomLoop(random, random.Int(4, 30), random.Point(100), radius, random.Real(0, 1));
+    const bool isInch = random.Chance();
+    const double unit = isInch ? 0.04 : 1, radius = random.Magnitude(0.5, 200) * unit, gap = 0.0049 * unit;
+    imported.units = isInch ? UnitMode::Inch : UnitMode::Millimetre;
+    Owned<Trace> outline = RandomLoop(random, random.Int(4, 30), random.Point(100 * unit), radius, random.Real(0, 1));
     if (random.Chance(0.3)) {  // a disc with a notch
       const double half = random.Real(0.1, 1.5), x = std::cos(half) * radius, y = std::sin(half) * radius;
       outline = Polyline({{x, y, 0}});
@@ -106,10 +137,18 @@ TEST_F(NearEnds, LeaveTheirCurvesWhereTheyAre) {
       trace_AppendArc(*outline, {2 * x - radius, 0, 0}, {x, y, 0});
     }
     TraceList pieces = CADTrace_Explode(*outline);
+    const bool isWritten = random.Chance();
     for (TraceListNode &piece : pieces) {
-      for (TracePoint *end : {&piece.trace->front(), &piece.trace->back()}) {
-        end->position += random.Real(0, gap / 2) * InXY(random.Direction());
+      if (isWritten) {
+        WriteWithDecimals(isInch ? 4 : 3, *piece.trace);
+      } else {
+        for (TracePoint *end : {&piece.trace->front(), &piece.trace->back()}) {
+          end->position += random.Real(0, gap / 2) * InXY(random.Direction());
+        }
       }
+    }
+    if (WidestGap(pieces) > gap) continue;  // two arcs in inches can miss each other by 0.00024
+    for (TraceListNode &piece : pieces) {
       if (random.Chance()) ring_Reverse(*piece.trace);
       Add(trace_Copy(*piece.trace), "outline");
     }

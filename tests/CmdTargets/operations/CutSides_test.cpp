@@ -17,16 +17,16 @@ struct Shape {
   double halfWidth = 0, halfHeight = 0;  // the radius, both
   bool isSelected = false, runsClockwise = false;
 
+  // What is as near as copies are lies on it.
   bool Contains(const Vec3 &p) const {
-    const double x = std::abs(p.x - centre.x) / halfWidth, y = std::abs(p.y - centre.y) / halfHeight;
-    return isRound ? std::hypot(x, y) < 1 : std::max(x, y) < 1;
+    const double x = std::abs(p.x - centre.x), y = std::abs(p.y - centre.y), near = 0.05;
+    return isRound ? std::hypot(x, y) < halfWidth + near : x < halfWidth + near && y < halfHeight + near;
   }
   bool Holds(const Shape &other) const {
     const std::vector<Vec3> border = Samples(*other.Outline(), 200);
-    return centre.z == other.centre.z && Size() > other.Size() &&
-           std::ranges::all_of(border, [&](const Vec3 &p) { return Contains(p); });
+    return Size() > other.Size() && std::ranges::all_of(border, [&](const Vec3 &p) { return Contains(p); });
   }
-  bool IsStepOf(const Shape &other) const { return isRound && other.isRound && centre == other.centre; }
+  bool IsStepOf(const Shape &other) const { return isRound && other.isRound && DistanceXY(centre, other.centre) == 0; }
   // Of two round a third that cross, the smaller is the next.
   double Size() const { return halfWidth * halfHeight * (isRound ? 4 + kPi : 8); }
   Owned<Trace> Outline() const {
@@ -56,35 +56,51 @@ void DrawNest(const Vec3 &centre, double room, Random &random, Shapes &shapes) {
   }
 }
 
-const Shape *NextRound(const Shape &inner, const Shapes &shapes, bool onlySelected) {
+enum class Among { Selected, OwnHeight, All };
+
+const Shape *NextRound(const Shape &inner, const Shapes &shapes, Among among) {
   const Shape *next = nullptr;
   for (const Shape &shape : shapes) {
-    const bool counts = (shape.isSelected || !onlySelected) && (!next || shape.Size() < next->Size());
-    if (counts && shape.Holds(inner)) next = &shape;
+    const bool counts =
+        (shape.isSelected || among != Among::Selected) && (shape.centre.z == inner.centre.z || among == Among::All);
+    if (counts && (!next || shape.Size() < next->Size()) && shape.Holds(inner)) next = &shape;
   }
   return next;
 }
 
+// More than steps of its own.
+bool HoldsOthers(const Shape &outline, const Shapes &shapes) {
+  return std::ranges::any_of(shapes, [&](const Shape &inner) {
+    const Shape *outermost = &inner;
+    while (const Shape *next = NextRound(*outermost, shapes, Among::All)) outermost = next;
+    return outermost == &outline && &inner != &outline && !inner.IsStepOf(outline);
+  });
+}
+
 struct Asked {
-  int outside = 0, steps = 0;
+  int outside = 0, steps = 0, outlines = 0;
 
   bool operator==(const Asked &) const = default;
 };
-std::ostream &operator<<(std::ostream &out, const Asked &asked) { return out << asked.outside << ' ' << asked.steps; }
+std::ostream &operator<<(std::ostream &out, const Asked &asked) {
+  return out << asked.outside << ' ' << asked.steps << ' ' << asked.outlines;
+}
 
 Asked WorkOut(const Shapes &shapes, bool outsideIsClockwise) {
   Asked asked;
   for (const Shape &shape : shapes) {
     if (!shape.isSelected) continue;
     const bool isOutside = shape.runsClockwise == outsideIsClockwise;
-    if (const Shape *selected = NextRound(shape, shapes, true)) {
+    if (const Shape *selected = NextRound(shape, shapes, Among::Selected)) {
       if (selected->runsClockwise != shape.runsClockwise) continue;
       asked.outside += isOutside;
-      const bool isInPart = NextRound(shape, shapes, false)->runsClockwise != shape.runsClockwise;
+      const bool isInPart = NextRound(shape, shapes, Among::OwnHeight)->runsClockwise != shape.runsClockwise;
       asked.steps += !isOutside && shape.IsStepOf(*selected) && !isInPart;
-    } else if (const Shape *other = NextRound(shape, shapes, false); isOutside && other) {
+    } else if (const Shape *other = NextRound(shape, shapes, Among::OwnHeight); isOutside && other) {
       const bool mayBeHole = other->runsClockwise != shape.runsClockwise || shape.IsStepOf(*other);
-      asked.outside += mayBeHole && NextRound(*other, shapes, false);
+      asked.outside += mayBeHole && NextRound(*other, shapes, Among::OwnHeight);
+    } else if (!isOutside && !NextRound(shape, shapes, Among::All)) {
+      asked.outlines += HoldsOthers(shape, shapes);
     }
   }
   return asked;
@@ -129,11 +145,12 @@ TEST(CutSides, AreDoubtedForThoseThatMayBeHoles) {
                                }));
     const std::string said = user.TakeMessages();
     ASSERT_OK(status) << said;
-    const Asked asked{CountIn(said, "round their outside: (\\d+)"), CountIn(said, "on their inside: (\\d+)")};
+    const Asked asked{CountIn(said, "round their outside: (\\d+)"), CountIn(said, "both cut on their inside: (\\d+)"),
+                      CountIn(said, "are cut on their inside: (\\d+)")};
     EXPECT_EQ(asked, WorkOut(shapes, isLeft != isFromBelow)) << "trial " << trial << ' ' << said;
-    all = {all.outside + asked.outside, all.steps + asked.steps};
+    all = {all.outside + asked.outside, all.steps + asked.steps, all.outlines + asked.outlines};
   }
-  EXPECT_GE(std::min(all.outside, all.steps), Trials(100) / 10);
+  EXPECT_GE(std::min({all.outside, all.steps, all.outlines}), Trials(100) / 20);
 }
 
 }  // namespace

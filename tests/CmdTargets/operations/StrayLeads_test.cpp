@@ -13,14 +13,23 @@ namespace {
 
 constexpr double kToolRadius = 2;
 
-struct Rect {
+struct Shape {
   Vec3 low, high;
+  bool isRound = false;
 
   double DistanceTo(const Vec3 &p) const {
+    if (isRound) return std::max(DistanceXY(p, Midpoint(low, high)) - (high.x - low.x) / 2, 0.0);
     const double dx = std::max({low.x - p.x, p.x - high.x, 0.0}), dy = std::max({low.y - p.y, p.y - high.y, 0.0});
     return std::hypot(dx, dy);
   }
-  bool Holds(const Rect &other) const { return DistanceTo(other.low) + DistanceTo(other.high) == 0; }
+  bool Holds(const Shape &other) const { return DistanceTo(other.low) + DistanceTo(other.high) == 0; }
+  // The middle of a counterbore.
+  bool IsHoleOf(const Shape &step) const {
+    return isRound && step.isRound && Distance(Midpoint(low, high), Midpoint(step.low, step.high)) < 1e-6;
+  }
+  Owned<Trace> Outline() const {
+    return isRound ? Circle(Midpoint(low, high), (high.x - low.x) / 2) : Rectangle(low, high);
+  }
 };
 
 // The ways of the leads, seen from above: what is level at their feeds.
@@ -46,7 +55,8 @@ std::vector<std::vector<Vec3>> LeadsOf(const ClsToolpath &toolpath) {
   return leads;
 }
 
-// Parts side by side on a sheet, each with a window, and some of them profiled from outside or inside.
+// Parts side by side on a sheet, each with a window, and some of them profiled from outside or inside. Of round ones
+// with a round window in the middle, that is the hole of a step.
 TEST(StrayLeads, AreCountedAsAWalkAlongThemFindsThem) {
   Random random;
   int entered = 0;
@@ -55,17 +65,24 @@ TEST(StrayLeads, AreCountedAsAWalkAlongThemFindsThem) {
     PartModel part;
     CMopMan mopMan(part);
     part.currentTool = AddTool("flat:4", part);
-    std::vector<Rect> parts{{{-50, -50}, {150, 150}}};
+    std::vector<Shape> parts{{{-50, -50}, {150, 150}}};
     double left = 0;
     for (int i = 0; i < 4; ++i) {
-      const Vec3 low{left, random.Real(-5, 5)}, high = low + Vec3{random.Real(15, 30), random.Real(15, 30)};
-      parts.push_back({low, high});
-      parts.push_back({low + Vec3{5, 5}, low + Vec3{9, 9}});
+      const bool isRound = random.Chance();
+      const Vec3 low{left, random.Real(-5, 5)}, size{random.Real(15, 30), random.Real(15, 30)},
+          high = low + (isRound ? Vec3{size.x, size.x} : size), middle = Midpoint(low, high);
+      const double half = random.Real(2, 5);
+      parts.push_back({low, high, isRound});
+      if (random.Chance()) {
+        parts.push_back({middle - Vec3{half, half}, middle + Vec3{half, half}, isRound});
+      } else {
+        parts.push_back({low + Vec3{5, 5}, low + Vec3{9, 9}, isRound});
+      }
       left = high.x + random.Real(4.2, 14);
     }
     ObjectList curves, selected;
-    for (const Rect &each : parts) {
-      Owned<Trace> outline = Rectangle(each.low, each.high);
+    for (const Shape &each : parts) {
+      Owned<Trace> outline = each.Outline();
       if (random.Chance()) ring_Reverse(*outline);
       curves.push_back(&part.database.AddObject(part.database.CreateCurve(std::move(outline))));
     }
@@ -89,7 +106,8 @@ TEST(StrayLeads, AreCountedAsAWalkAlongThemFindsThem) {
       const int own = nearest(profiled.front()) < nearest(profiled.back()) ? profiled.front() : profiled.back();
       bool enters = false;
       for (int i = 0; i < std::ssize(parts); ++i) {
-        if (std::ranges::count(profiled, i) > 0 || parts[i].Holds(parts[own])) continue;
+        if (std::ranges::count(profiled, i) > 0 || parts[i].Holds(parts[own]) || parts[i].IsHoleOf(parts[own]))
+          continue;
         enters |= nearest(i) < kToolRadius;
         isClose |= std::abs(nearest(i) - kToolRadius) < 0.05;
       }

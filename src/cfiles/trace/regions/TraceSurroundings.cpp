@@ -109,7 +109,6 @@ std::vector<SurroundedCurve> trace_FindSurroundings(const std::vector<const Trac
   return surrounded;
 }
 
-bool trace_AreConcentric(const SurroundedCurve &curve, const SurroundedCurve &other) {
-  return curve.circle && other.circle &&
-         DistanceXY(curve.circle->centre, other.circle->centre) <= 2 * trace_MostBetweenCopies();
+bool trace_AreConcentric(const std::optional<TraceCircle> &circle, const std::optional<TraceCircle> &other) {
+  return circle && other && DistanceXY(circle->centre, other->centre) <= 2 * trace_MostBetweenCopies();
 }

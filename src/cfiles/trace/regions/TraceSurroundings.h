@@ -20,5 +20,5 @@ struct SurroundedCurve {
 // left out.
 std::vector<SurroundedCurve> trace_FindSurroundings(const std::vector<const Trace *> &curves);
 
-// Whether both are circles, with one centre as seen from above, even if copies of them were measured.
-bool trace_AreConcentric(const SurroundedCurve &curve, const SurroundedCurve &other);
+// Whether two curves are circles with one centre as seen from above, even if copies of them were measured.
+bool trace_AreConcentric(const std::optional<TraceCircle> &circle, const std::optional<TraceCircle> &other);
