@@ -31,18 +31,19 @@ bool IsNarrower(const ToolWidth &width, const ToolWidth &than) {
   return width.tip < than.tip - kPointTolerance || width.most < than.most - kPointTolerance;
 }
 
-// A step that was typed as a length becomes a share of the tool's width, as it is at first, unless it is smaller than
-// that. Where there is no such choice, the length itself does.
+// A step that was typed as a length, and is at least as large as the mill is wide, becomes a share of that width, as it
+// is at first. Where there is no such choice it becomes a shorter length.
 void SuitSteps(const MillToolRecord &mill, MopType type, MopCutParams &cut) {
   const double width = 2 * mill.radius;
-  const auto share = [width]<class Mode>(Mode &mode, double length, double &percent, double usual) {
+  const MopCutParams first = mop_CutDefaults(type, true);  // the shares are the same in inches
+  const auto toShare = [width]<class Mode>(Mode &mode, double length, double &percent, double usual) {
     if (mode != Mode::Distance || length < width) return;
     mode = Mode::Percent;
     percent = usual;
   };
-  const auto shorten = [width](std::initializer_list<double *> lengths, double usual) {
+  const auto shorten = [width](std::initializer_list<double *> lengths, double share) {
     for (double *length : lengths) {
-      if (*length >= width) *length = usual / 100 * width;
+      if (*length >= width) *length = share * width;
     }
   };
   switch (mop_CutDefaultsOwner(type)) {
@@ -50,17 +51,22 @@ void SuitSteps(const MillToolRecord &mill, MopType type, MopCutParams &cut) {
     case PencilTracing:
     case FourthAxisEngraving: return;  // these keep other values there
     case Engraving:
-      if (mill.taperAngle == 0) shorten({&cut.roughStepdown, &cut.finishStepdown}, 100);
+      if (mill.taperAngle == 0) shorten({&cut.roughStepdown, &cut.finishStepdown}, 1);
       return;
-    case Profiling: return shorten({&cut.cutStep, &cut.roughStep, &cut.finishStep}, 25);
-    case Pocketing: share(cut.finishStepoverMode, cut.finishStepoverDistance, cut.finishStepoverPercent, 25); break;
+    case Profiling: return shorten({&cut.cutStep, &cut.roughStep, &cut.finishStep}, 0.25);
+    case Pocketing:
+      toShare(cut.finishStepoverMode, cut.finishStepoverDistance, cut.finishStepoverPercent,
+              first.finishStepoverPercent);
+      break;
     case HorizontalRoughing:
     case PocketFinishing:
     case HolePocketing:
-    case FourthAxisFinishing: share(cut.stepdownMode, cut.roughStepdown, cut.stepdownPercent(), 50); break;
+    case FourthAxisFinishing:
+      toShare(cut.stepdownMode, cut.roughStepdown, cut.stepdownPercent(), first.stepdownPercent());
+      break;
     default: break;
   }
-  share(cut.stepoverMode, cut.stepoverDistance, cut.stepoverPercent, 25);
+  toShare(cut.stepoverMode, cut.stepoverDistance, cut.stepoverPercent, first.stepoverPercent);
 }
 
 }  // namespace
@@ -111,7 +117,8 @@ void defaults_SuitTool(const ToolEntry &tool, const ToolWidth &last, MopType typ
   }
   if (!tool.mill || !blocks.strategy) return;
   MopCutParams &cut = blocks.strategy->cut;
-  if (isNarrower && width.tip > kPointTolerance) SuitSteps(*tool.mill, type, cut);
+  const bool isPointed = width.tip <= kPointTolerance;  // and has no width of which a step could be a share
+  if (isNarrower && !isPointed) SuitSteps(*tool.mill, type, cut);
   if (type == MopType::ValleyReMachining) job_RaiseReferenceDiameter(*tool.mill, cut);
   if (type == MopType::ThreadMilling && !path25_HasPitchOf(*tool.mill, cut)) path25_FitThread(*tool.mill, cut);
 }

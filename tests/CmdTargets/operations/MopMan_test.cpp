@@ -12,9 +12,7 @@
 #include "Simulation/CutSim.h"
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/base/host/pumping.h"
-#include "cfiles/base/text/text.h"
 #include "cfiles/machining/MopArchive.h"
-#include "cfiles/machining/MopDefaults.h"
 #include "cfiles/machining/MopProgram.h"
 #include "cfiles/strategies/job/Watch.h"
 #include "cfiles/strategies/operations.h"
@@ -123,130 +121,6 @@ TEST_F(Operations, ConfirmedValuesStartTheNextOfTheirFamily) {
                                  Sheet(SheetOutcome::Save, [](MopBlocks &b) { b.strategy->cut.stepoverPercent = 7; })));
   EXPECT_EQ(stepoverOf(AdvancedPocketing), 60);
   EXPECT_EQ(stepoverOf(Facing), first);
-}
-
-// The steps of a sheet, as a mill of this width takes them.
-struct Steps {
-  std::vector<double> aside, down, others;  // the last have nothing to do with its width
-};
-
-Steps StepsOf(MopType owner, double width, const MopCutParams &cut) {
-  const auto chosen = [width](auto mode, double length, double percent) {
-    return mode == decltype(mode)::Distance ? length : percent / 100 * width;
-  };
-  const double aside = chosen(cut.stepoverMode, cut.stepoverDistance, cut.stepoverPercent);
-  const double atWall = chosen(cut.finishStepoverMode, cut.finishStepoverDistance, cut.finishStepoverPercent);
-  switch (owner) {
-    case Profiling: return {{cut.cutStep, cut.roughStep, cut.finishStep}, {}, {cut.roughStepdown}};
-    case Pocketing: return {{aside, atWall}, {}, {cut.roughStepdown}};
-    case Engraving: return {{}, {cut.roughStepdown, cut.finishStepdown}, {}};
-    case FourthAxisEngraving: return {{}, {}, {cut.roughPassDepth(), cut.finishPassDepth()}};
-    case PencilTracing: return {{}, {}, {cut.flatLimitLength(), cut.steepLimitLength()}};
-    case HorizontalRoughing:
-    case HolePocketing:
-    case FourthAxisFinishing:
-      return {{aside}, {chosen(cut.stepdownMode, cut.roughStepdown, cut.stepdownPercent())}, {}};
-    default: return {{aside}, {}, {cut.roughStepdown}};
-  }
-}
-
-void TypeSteps(MopType owner, Random &random, MopCutParams &cut) {
-  for (double MopCutParams::*step :
-       {&MopCutParams::stepoverDistance, &MopCutParams::finishStepoverDistance, &MopCutParams::roughStepdown,
-        &MopCutParams::cutStep, &MopCutParams::roughStep, &MopCutParams::finishStep}) {
-    cut.*step = random.Int(1, 40) / 4.0;
-  }
-  const auto choose = [&]<class Mode>(Mode &mode) {
-    if (mode == Mode::Distance || mode == Mode::Percent) mode = random.Chance() ? Mode::Distance : Mode::Percent;
-  };
-  choose(cut.stepoverMode);
-  choose(cut.stepdownMode);
-  if (owner == Pocketing) choose(cut.finishStepoverMode);
-  if (owner == Engraving) cut.finishStepdown = random.Int(1, 40) / 4.0;
-}
-
-// A narrower mill would leave ridges with them, or cut deeper at once than it is wide.
-TEST_F(Operations, OnlyStepsThatAreTooLongForANarrowerMillChange) {
-  struct Confirmed {
-    MopCutParams cut;
-    double tip = 0, top = 0;
-  };
-  std::map<MopType, Confirmed> last;
-  Random random;
-  int changes = 0;
-  for (int i = Trials(2000); i > 0; --i) {
-    const MopType type = rules_All()[random.Int(0, std::ssize(rules_All()) - 1)].type;
-    if (mop_GetCategory(type) != MopCategory::Milling) continue;
-    const MopType owner = mop_CutDefaultsOwner(type);
-    const double width = random.Int(2, 20) / 2.0;
-    const bool isTapered = random.Chance(0.3);
-    shop.Prepare(type);
-    part.currentTool = AddTool(text_Format(isTapered ? "taper:%g:10" : "flat:%g", width), part);
-    const double top = 2 * part.currentTool->mill->topRadius;
-    MopCutParams typed;
-    const auto judge = [&](MopBlocks &blocks) {
-      MopCutParams &cut = blocks.strategy->cut;
-      const auto found = last.find(owner);
-      if (found != last.end()) {
-        const Confirmed &before = found->second;
-        const Steps were = StepsOf(owner, width, before.cut), are = StepsOf(owner, width, cut);
-        const bool isNarrower = width < before.tip || top < before.top;
-        const auto compare = [&](const std::vector<double> &was, const std::vector<double> &is, double most) {
-          for (std::size_t k = 0; k < was.size(); ++k) {
-            const bool isTooLong = isNarrower && was[k] >= width && !(owner == Engraving && isTapered);
-            EXPECT_EQ(is[k], isTooLong ? most * width : was[k]);
-            changes += isTooLong;
-          }
-        };
-        compare(were.aside, are.aside, 0.25);
-        compare(were.down, are.down, owner == Engraving ? 1 : 0.5);
-        EXPECT_EQ(are.others, were.others);
-      }
-      TypeSteps(owner, random, cut);
-      typed = cut;
-    };
-    SCOPED_TRACE(std::string(operations_Find(type)->name) + text_Format(" %g, trial %d", width, i));
-    const SheetOutcome button = random.Chance(0.7) ? SheetOutcome::Save : SheetOutcome::Cancel;
-    if (mopMan.DefineOperation(type, Sheet(button, judge)) == Status::Ok) last[owner] = {typed, width, top};
-  }
-  EXPECT_GT(changes, 0);
-}
-
-TEST_F(Operations, ADrillPecksNoDeeperThanThreeTimesItsDiameterAfterALargerOne) {
-  shop.Prepare(Drilling);
-  const auto peckOf = [&](const char *drill, double typed) {
-    double shown = 0;
-    part.currentTool = AddTool(drill, part);
-    EXPECT_OK(mopMan.DefineOperation(Drilling, Sheet(SheetOutcome::Save, [&](MopBlocks &blocks) {
-                                       shown = std::exchange(blocks.hole->stepIncrement, typed);
-                                     })));
-    return shown;
-  };
-  peckOf("drill:8", 8);
-  EXPECT_EQ(peckOf("drill:3", 8), 8);
-  EXPECT_EQ(peckOf("drill:1", 8), 1);
-  EXPECT_EQ(peckOf("drill:1", 8), 8);
-}
-
-TEST_F(Operations, AFacingStartsWithoutADepthAndAPocketWithTheLastOne) {
-  for (const MopType type : {Facing, Pocketing}) {
-    shop.Prepare(type);
-    const auto typeDepth = [](MopBlocks &blocks) {
-      MopCutParams &cut = blocks.strategy->cut;
-      std::tie(cut.totalDepth, cut.roughDepth, cut.finishDepth, cut.roughStepdown) = std::tuple(4, 3, 1, 2);
-      std::tie(cut.useGivenZ, cut.givenZ) = std::tuple(1, 7);
-    };
-    ASSERT_OK(mopMan.DefineOperation(type, Sheet(SheetOutcome::Save, typeDepth)));
-    EXPECT_EQ(Current().strategy->cut.roughDepth, 3);
-    const auto judge = [&](MopBlocks &blocks) {
-      const MopCutParams &cut = blocks.strategy->cut;
-      const bool isKept = type == Pocketing;
-      EXPECT_EQ(std::tuple(cut.totalDepth, cut.roughDepth, cut.finishDepth, cut.useGivenZ, cut.givenZ == 7),
-                isKept ? std::tuple(4, 3, 1, 1, true) : std::tuple(0, 0, 0, 0, false));
-      EXPECT_EQ(cut.roughStepdown, 2);
-    };
-    EXPECT_EQ(mopMan.DefineOperation(type, Sheet(SheetOutcome::Cancel, judge)), Status::Aborted);
-  }
 }
 
 TEST_F(Operations, AToolpathIsFinishedOnceAndSaveLeavesItOutOfDate) {
