@@ -27,6 +27,7 @@ ToolWidth WidthOf(const ToolEntry &tool) {
   return {tip, tool.mill ? 2 * MTOOL_LargestRadius(*tool.mill) : tip};
 }
 
+// At either place: a pointed mill may have cut a wide groove.
 bool IsNarrower(const ToolWidth &width, const ToolWidth &than) {
   return width.tip < than.tip - kPointTolerance || width.most < than.most - kPointTolerance;
 }
