@@ -192,7 +192,7 @@ Status CMopMan::DefineOperation(MopType type, const OperationSheet &sheet) {
   TakeCurrentValues(part, record);
   if (Cuts(record)) record.regions = part.GetSelectedRegions();
   if (type == MopType::SetMcs) record.mcsFrame = part.csysMan.GetMcs().frame;
-  if (record.tool) defaults_SuitTool(*record.tool, type, record);
+  if (record.tool) defaults_SuitTool(*record.tool, part.setup.sheets.WidthOf(type, draft->units), type, record);
   if (record.strategy) job_ClearRoughing(part.GetOperationsBefore(nullptr), part.IsMetric(), record);
   draft->sheet = sheet;
   return RunSheet(draft);
@@ -266,7 +266,7 @@ Status CMopMan::Confirm(const std::shared_ptr<MopDraft> &confirmed, SheetOutcome
   MopRecord &record = draft.record;
   if (record.hole) record.hole->cycleType = record.type;
   if (!draft.edited) {
-    part.setup.sheets.Remember(record.type, draft.units, record);
+    part.setup.sheets.Remember(draft.units, record);
     record.name = rules_DefaultName(record);
   }
   if (rules_Find(record.type)->makesStock && !part.GetStock()) QX_TRY(MakeBoxStock(part));

@@ -1,8 +1,11 @@
 #include "CmdTargets/part/OperationDefaults.h"
 
+#include <cfloat>
+
 #include "cfiles/machining/MopDefaults.h"
 #include "cfiles/strategies/PathSetup.h"
 #include "cfiles/strategies/planar/Path2.h"
+#include "cfiles/toolpath/tools/MTOOL.h"
 
 namespace {
 
@@ -15,6 +18,56 @@ Block LastOr(const std::map<Key, Block> &last, const Key &key, const Block &firs
 ClsCycleSubType HandOf(const CuttingTool &tap) {
   const bool isLeft = tap.direction == SpindleDirection::CounterClockwise;
   return isLeft ? ClsCycleSubType::LeftHand : ClsCycleSubType::RightHand;
+}
+
+// Steps.
+
+ToolWidth WidthOf(const ToolEntry &tool) {
+  const double tip = 2 * Tool_Record(tool).radius;
+  return {tip, tool.mill ? 2 * MTOOL_LargestRadius(*tool.mill) : tip};
+}
+
+// At either place: a pointed mill may have cut a wide groove.
+bool IsNarrower(const ToolWidth &width, const ToolWidth &than) {
+  return width.tip < than.tip - kPointTolerance || width.most < than.most - kPointTolerance;
+}
+
+// A step that was typed as a length, and is at least as large as the mill is wide, becomes a share of that width, as it
+// is at first. Where there is no such choice it becomes a shorter length.
+void SuitSteps(const MillToolRecord &mill, MopType type, MopCutParams &cut) {
+  const double width = 2 * mill.radius;
+  const MopCutParams first = mop_CutDefaults(type, true);  // the shares are the same in inches
+  const auto toShare = [width]<class Mode>(Mode &mode, double length, double &percent, double usual) {
+    if (mode != Mode::Distance || length < width) return;
+    mode = Mode::Percent;
+    percent = usual;
+  };
+  const auto shorten = [width](std::initializer_list<double *> lengths, double share) {
+    for (double *length : lengths) {
+      if (*length >= width) *length = share * width;
+    }
+  };
+  switch (mop_CutDefaultsOwner(type)) {
+    using enum MopType;
+    case PencilTracing:
+    case FourthAxisEngraving: return;  // these keep other values there
+    case Engraving:
+      if (mill.taperAngle == 0) shorten({&cut.roughStepdown, &cut.finishStepdown}, 1);
+      return;
+    case Profiling: return shorten({&cut.cutStep, &cut.roughStep, &cut.finishStep}, 0.25);
+    case Pocketing:
+      toShare(cut.finishStepoverMode, cut.finishStepoverDistance, cut.finishStepoverPercent,
+              first.finishStepoverPercent);
+      break;
+    case HorizontalRoughing:
+    case PocketFinishing:
+    case HolePocketing:
+    case FourthAxisFinishing:
+      toShare(cut.stepdownMode, cut.roughStepdown, cut.stepdownPercent(), first.stepdownPercent());
+      break;
+    default: break;
+  }
+  toShare(cut.stepoverMode, cut.stepoverDistance, cut.stepoverPercent, first.stepoverPercent);
 }
 
 }  // namespace
@@ -35,23 +88,38 @@ MopBlocks OperationDefaults::Get(MopType type, UnitMode units) const {
   return blocks;
 }
 
-void OperationDefaults::Remember(MopType type, UnitMode units, const MopBlocks &blocks) {
-  if (blocks.strategy) {
-    cuts[{mop_CutDefaultsOwner(type), units}] = blocks.strategy->cut;
-    entryExits[{mop_EntryExitDefaultsOwner(type), units}] = blocks.strategy->entryExit;
-  }
-  if (blocks.hole) holes[{type, units}] = *blocks.hole;
-  if (blocks.holeAux) holeAuxes[units] = *blocks.holeAux;
+ToolWidth OperationDefaults::WidthOf(MopType type, UnitMode units) const {
+  return LastOr(widths, {mop_CutDefaultsOwner(type), units}, {});
 }
 
-void defaults_SuitTool(const ToolEntry &tool, MopType type, MopBlocks &blocks) {
+void OperationDefaults::Remember(UnitMode units, const MopRecord &op) {
+  const Key cutKey{mop_CutDefaultsOwner(op.type), units};
+  if (op.tool) widths[cutKey] = ::WidthOf(*op.tool);
+  if (op.strategy) {
+    MopCutParams &cut = cuts[cutKey] = op.strategy->cut;
+    if (op.type == MopType::Facing) {
+      cut.totalDepth = cut.roughDepth = cut.finishDepth = cut.useGivenZ = 0;
+      cut.givenZ = DBL_MAX;
+    }
+    entryExits[{mop_EntryExitDefaultsOwner(op.type), units}] = op.strategy->entryExit;
+  }
+  if (op.hole) holes[{op.type, units}] = *op.hole;
+  if (op.holeAux) holeAuxes[units] = *op.holeAux;
+}
+
+void defaults_SuitTool(const ToolEntry &tool, const ToolWidth &last, MopType type, MopBlocks &blocks) {
+  const ToolWidth width = WidthOf(tool);
+  const bool isNarrower = IsNarrower(width, last);
   if (type == MopType::Tapping) blocks.hole->tapCycle = HandOf(Tool_Record(tool));
   if (type == MopType::Drilling) {
-    double &countersink = blocks.hole->countersinkDiameter;
-    countersink = std::min(countersink, 2 * Tool_Record(tool).radius);
+    double &countersink = blocks.hole->countersinkDiameter, &peck = blocks.hole->stepIncrement;
+    countersink = std::min(countersink, width.tip);
+    if (isNarrower && peck > 3 * width.tip) peck = width.tip;
   }
   if (!tool.mill || !blocks.strategy) return;
   MopCutParams &cut = blocks.strategy->cut;
+  const bool isPointed = width.tip <= kPointTolerance;  // and has no width of which a step could be a share
+  if (isNarrower && !isPointed) SuitSteps(*tool.mill, type, cut);
   if (type == MopType::ValleyReMachining) job_RaiseReferenceDiameter(*tool.mill, cut);
   if (type == MopType::ThreadMilling && !path25_HasPitchOf(*tool.mill, cut)) path25_FitThread(*tool.mill, cut);
 }

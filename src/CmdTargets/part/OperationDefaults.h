@@ -7,12 +7,19 @@
 #include "CmdTargets/part/UnitMode.h"
 #include "cfiles/machining/mop.h"
 
+// How wide a tool cuts, at its tip and at most.
+struct ToolWidth {
+  double tip = 0, most = 0;
+};
+
 class OperationDefaults {
  public:
   // The blocks of the strategy, the hole or the rotation, as the type has them.
   MopBlocks Get(MopType type, UnitMode units) const;
-  // A rotation always starts from zero.
-  void Remember(MopType type, UnitMode units, const MopBlocks &blocks);
+  // Of the tool with which they were confirmed; 0 for those of MopDefaults.h.
+  ToolWidth WidthOf(MopType type, UnitMode units) const;
+  // A rotation always starts from zero, and a facing without a depth and a top: each face has its own.
+  void Remember(UnitMode units, const MopRecord &op);
 
   // Of every kind that was confirmed.
   template <class Change>
@@ -29,8 +36,9 @@ class OperationDefaults {
   std::map<Key, MopEntryExitParams> entryExits;
   std::map<Key, MopHoleParams> holes;
   std::map<UnitMode, MopHoleAuxParams> holeAuxes;
+  std::map<Key, ToolWidth> widths;
 };
 
 // What a new operation can't have from the last one, because it depends on the tool: the pitch of its thread, the hand
-// of its tap, how wide it can countersink, and what a larger tool has left to it.
-void defaults_SuitTool(const ToolEntry &tool, MopType type, MopBlocks &blocks);
+// of its tap, how wide it can countersink, what a larger tool has left to it, and the steps that suited a wider one.
+void defaults_SuitTool(const ToolEntry &tool, const ToolWidth &last, MopType type, MopBlocks &blocks);

@@ -1,0 +1,147 @@
+// What a new operation takes over from the last one of its kind, and what not.
+#include <map>
+
+#include "CmdTargets/operations/OperationRules.h"
+#include "CmdTargets/operations/Shop.h"
+#include "CmdTargets/part/SamplePart.h"
+#include "cfiles/base/text/text.h"
+#include "cfiles/machining/MopDefaults.h"
+#include "cfiles/strategies/operations.h"
+#include "objects/User.h"
+#include "support/check.h"
+#include "support/random.h"
+
+namespace {
+
+using enum MopType;
+using Cut = MopCutParams;
+
+class LastValues : public testing::Test {
+ protected:
+  User user;
+  PartModel part;
+  CMopMan mopMan{part};
+  Shop shop{part, mopMan};
+};
+
+// The steps of a sheet, as a mill of this width takes them.
+struct Steps {
+  std::vector<double> aside, down, others;  // the last have nothing to do with its width
+};
+
+Steps StepsOf(MopType owner, double width, const Cut &cut) {
+  const auto chosen = [width](auto mode, double length, double percent) {
+    return mode == decltype(mode)::Distance ? length : percent / 100 * width;
+  };
+  const double aside = chosen(cut.stepoverMode, cut.stepoverDistance, cut.stepoverPercent);
+  const double atWall = chosen(cut.finishStepoverMode, cut.finishStepoverDistance, cut.finishStepoverPercent);
+  switch (owner) {
+    case Profiling: return {{cut.cutStep, cut.roughStep, cut.finishStep}, {}, {cut.roughStepdown}};
+    case Pocketing: return {{aside, atWall}, {}, {cut.roughStepdown}};
+    case Engraving: return {{}, {cut.roughStepdown, cut.finishStepdown}, {}};
+    case FourthAxisEngraving: return {{}, {}, {cut.roughPassDepth(), cut.finishPassDepth()}};
+    case PencilTracing: return {{}, {}, {cut.flatLimitLength(), cut.steepLimitLength()}};
+    case HorizontalRoughing:
+    case HolePocketing:
+    case FourthAxisFinishing:
+      return {{aside}, {chosen(cut.stepdownMode, cut.roughStepdown, cut.stepdownPercent())}, {}};
+    default: return {{aside}, {}, {cut.roughStepdown}};
+  }
+}
+
+void TypeSteps(MopType owner, Random &random, Cut &cut) {
+  for (double Cut::*step : {&Cut::stepoverDistance, &Cut::finishStepoverDistance, &Cut::roughStepdown, &Cut::cutStep,
+                            &Cut::roughStep, &Cut::finishStep}) {
+    cut.*step = random.Int(1, 40) / 4.0;
+  }
+  const auto choose = [&]<class Mode>(Mode &mode) {
+    if (mode == Mode::Distance || mode == Mode::Percent) mode = random.Chance() ? Mode::Distance : Mode::Percent;
+  };
+  choose(cut.stepoverMode);
+  choose(cut.stepdownMode);
+  if (owner == Pocketing) choose(cut.finishStepoverMode);
+  if (owner == Engraving) cut.finishStepdown = random.Int(1, 40) / 4.0;
+}
+
+// A mill that is narrower than the last would leave ridges with them, or cut deeper at once than it is wide.
+TEST_F(LastValues, OnlyStepsThatAreTooLongForANarrowerMillChange) {
+  struct Confirmed {
+    Cut cut;
+    double tip = 0, top = 0;  // how wide the mill was there
+  };
+  std::map<MopType, Confirmed> last;
+  Random random;
+  for (int i = Trials(2000); i > 0; --i) {
+    const MopType type = rules_All()[random.Int(0, std::ssize(rules_All()) - 1)].type;
+    if (mop_GetCategory(type) != MopCategory::Milling) continue;
+    const MopType owner = mop_CutDefaultsOwner(type);
+    const double width = random.Int(2, 20) / 2.0;
+    const bool isTapered = random.Chance(0.3);
+    shop.Prepare(type);
+    part.currentTool = AddTool(text_Format(isTapered ? "taper:%g:10" : "flat:%g", width), part);
+    SCOPED_TRACE(std::string(operations_Find(type)->name) + text_Format(" %g, trial %d", width, i));
+
+    Confirmed now{.tip = width, .top = 2 * part.currentTool->mill->topRadius};
+    const auto judge = [&](const Confirmed &before, const Cut &cut) {
+      const bool isNarrower = now.tip < before.tip || now.top < before.top;
+      const auto compare = [&](const std::vector<double> &were, const std::vector<double> &are, double share) {
+        for (std::size_t k = 0; k < were.size(); ++k) {
+          const bool isTooLong = isNarrower && were[k] >= width && !(owner == Engraving && isTapered);
+          EXPECT_EQ(are[k], isTooLong ? share * width : were[k]);
+        }
+      };
+      const Steps were = StepsOf(owner, width, before.cut), are = StepsOf(owner, width, cut);
+      compare(were.aside, are.aside, 0.25);
+      compare(were.down, are.down, owner == Engraving ? 1 : 0.5);
+      EXPECT_EQ(are.others, were.others);
+    };
+    const auto fillIn = [&](MopBlocks &blocks) {
+      Cut &cut = blocks.strategy->cut;
+      if (last.contains(owner)) judge(last[owner], cut);
+      TypeSteps(owner, random, cut);
+      now.cut = cut;
+    };
+    const SheetOutcome button = random.Chance(0.7) ? SheetOutcome::Save : SheetOutcome::Cancel;
+    if (mopMan.DefineOperation(type, Sheet(button, fillIn)) == Status::Ok) last[owner] = now;
+  }
+  EXPECT_GT(last.size(), 15);
+}
+
+TEST_F(LastValues, ADrillPecksNoDeeperThanThreeTimesItsDiameterAfterALargerOne) {
+  shop.Prepare(Drilling);
+  const auto peckOf = [&](const char *drill) {
+    double shown = 0;
+    const auto fillIn = [&](MopBlocks &blocks) { shown = std::exchange(blocks.hole->stepIncrement, 8); };
+    part.currentTool = AddTool(drill, part);
+    EXPECT_OK(mopMan.DefineOperation(Drilling, Sheet(SheetOutcome::Save, fillIn)));
+    return shown;
+  };
+  peckOf("drill:8");
+  EXPECT_EQ(peckOf("drill:3"), 8);
+  EXPECT_EQ(peckOf("drill:1"), 1);
+  EXPECT_EQ(peckOf("drill:1"), 8);
+}
+
+TEST_F(LastValues, AFacingStartsWithoutADepthAndAPocketWithTheLastOne) {
+  for (const MopType type : {Facing, Pocketing}) {
+    const auto depthsOf = [](const Cut &cut) {
+      return std::tuple(cut.totalDepth, cut.roughDepth, cut.finishDepth, cut.useGivenZ, std::min(cut.givenZ, 99.0));
+    };
+    const std::tuple typed(4.0, 3.0, 1.0, 1, 7.0), none(0.0, 0.0, 0.0, 0, 99.0);
+    const auto fillIn = [&](MopBlocks &blocks) {
+      Cut &cut = blocks.strategy->cut;
+      std::tie(cut.totalDepth, cut.roughDepth, cut.finishDepth, cut.useGivenZ, cut.givenZ) = typed;
+      cut.roughStepdown = 2;
+    };
+    shop.Prepare(type);
+    ASSERT_OK(mopMan.DefineOperation(type, Sheet(SheetOutcome::Save, fillIn)));
+    EXPECT_EQ(depthsOf(part.GetCurrentOperation()->strategy->cut), typed);
+    const auto judge = [&](MopBlocks &blocks) {
+      EXPECT_EQ(depthsOf(blocks.strategy->cut), type == Facing ? none : typed);
+      EXPECT_EQ(blocks.strategy->cut.roughStepdown, 2);
+    };
+    EXPECT_EQ(mopMan.DefineOperation(type, Sheet(SheetOutcome::Cancel, judge)), Status::Aborted);
+  }
+}
+
+}  // namespace
