@@ -89,6 +89,7 @@ class CLoadFeedsSpeedsPage : public CPropertyPage {
     if (!tool) return;
     diameter = 2 * Tool_Record(*tool).radius;
     if (tool->mill) flutes = std::clamp(tool->mill->flutes, 1, kMostFlutes);
+    if (tool->drill) type = PlaceOf("Drilling", database.GetTypes());
     toolMaterial = PlaceOf(Tool_Record(*tool).material, database.GetToolMaterials());
   }
 
