@@ -69,7 +69,8 @@ class CFileMan {
   bool HoldsInPart(const PartFileContents &contents, Overwrite overwrite) const;
   void InstallGeometry(PartFileContents &contents, Overwrite overwrite);
   void InstallMachining(PartFileContents &contents, ListMerge merge);
-  void GoOnFromLastMill();
+  const MopRecord *FindLastMilling() const;
+  void GoOnFrom(const MopRecord &milling);
   void FitToolsToUnits(UnitMode before, Overwrite overwrite);
 
   PartModel &part;

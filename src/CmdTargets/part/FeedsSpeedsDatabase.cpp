@@ -119,9 +119,12 @@ std::optional<FeedsSpeedsEntry> CFeedsSpeedsDatabase::FindEntry(const std::strin
   return found == entries.end() ? FeedsSpeedsEntry{} : found->second;
 }
 
-MopFeedsSpeeds CFeedsSpeedsDatabase::FillFeedsRecord(UnitMode units, double toolDiameter, int flutes) const {
+MopFeedsSpeeds CFeedsSpeedsDatabase::FillFeedsRecord(UnitMode units, double toolDiameter, int flutes,
+                                                     const std::string &stockMaterial) const {
   constexpr PerUnit<std::string_view> kSpeedUnit{"ft/min", "m/min"}, kLengthUnit{"in", "mm"};
-  const FeedsSpeedsEntry entry = *FindEntry(types[0], stockMaterials[0], toolMaterials[0]);
+  const auto found = entries.find({types[0], stockMaterial, toolMaterials[0]});
+  const FeedsSpeedsEntry entry =
+      found == entries.end() ? *FindEntry(types[0], stockMaterials[0], toolMaterials[0]) : found->second;
   const double speed = SpeedToMmPerMin(entry.speedUnit, entry.surfaceSpeed);
   const double perTooth = LengthFromMm(kLengthUnit[units], LengthToMm(entry.lengthUnit, entry.feedPerTooth));
   const double revolutions = speed / (kPi * LengthToMm(kLengthUnit[units], toolDiameter));

@@ -44,8 +44,10 @@ class CFeedsSpeedsDatabase {
   std::optional<FeedsSpeedsEntry> FindEntry(const std::string &type, const std::string &stockMaterial,
                                             const std::string &toolMaterial) const;
 
-  // From the entry of the first three keys. Its id is 0.
-  MopFeedsSpeeds FillFeedsRecord(UnitMode units, double toolDiameter, int flutes) const;
+  // Of the first type and tool material; and of the first stock material where there are no data for the one that is
+  // asked for. Its id is 0.
+  MopFeedsSpeeds FillFeedsRecord(UnitMode units, double toolDiameter, int flutes,
+                                 const std::string &stockMaterial = {}) const;
 
  private:
   Keys types, stockMaterials, toolMaterials;

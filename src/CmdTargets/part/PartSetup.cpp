@@ -10,13 +10,18 @@ namespace {
 using Clearance = MopClearanceParams MachiningDefaults::*;
 constexpr Clearance kClearances[] = {&MachiningDefaults::clearance, &MachiningDefaults::clearance4};
 
-MachiningDefaults DefaultsFor(UnitMode mode, const std::optional<CFeedsSpeedsDatabase> &feedsDatabase) {
+MopFeedsSpeeds FeedsFor(UnitMode mode, const std::optional<CFeedsSpeedsDatabase> &feedsDatabase,
+                        const std::string &stockMaterial = {}) {
   constexpr int kFlutes = 2;
-  return {
-      .clearance = {.id = NextObjectId()},
-      .clearance4 = {.id = NextObjectId()},
-      .feeds = feedsDatabase ? feedsDatabase->FillFeedsRecord(mode, 2 * kBaseLength[mode], kFlutes) : MopFeedsSpeeds{},
-      .arcParams = ClsArc_DefaultParams(mode == UnitMode::Millimetre)};
+  if (!feedsDatabase) return {};
+  return feedsDatabase->FillFeedsRecord(mode, 2 * kBaseLength[mode], kFlutes, stockMaterial);
+}
+
+MachiningDefaults DefaultsFor(UnitMode mode, const std::optional<CFeedsSpeedsDatabase> &feedsDatabase) {
+  return {.clearance = {.id = NextObjectId()},
+          .clearance4 = {.id = NextObjectId()},
+          .feeds = FeedsFor(mode, feedsDatabase),
+          .arcParams = ClsArc_DefaultParams(mode == UnitMode::Millimetre)};
 }
 
 // A height that is not set is the largest number, which stays what it is. Round an axis heights are distances from it,
@@ -47,6 +52,12 @@ bool HasTypedHeight(const MopRecord &op) {
 
 PartSetup::PartSetup(PartModel &model) : part(model) {
   for (const UnitMode mode : kUnitModes) next[mode] = DefaultsFor(mode, part.feedsDatabase);
+}
+
+void PartSetup::CutMaterial(const std::string &material) {
+  if (material == stockMaterial) return;
+  stockMaterial = material;
+  for (const UnitMode mode : kUnitModes) next[mode].feeds = FeedsFor(mode, part.feedsDatabase, material);
 }
 
 // The part moves.
@@ -155,7 +166,6 @@ void PartSetup::PutBack(const WithoutPart &before) {
 void PartSetup::ForgetPart() {
   lastProgram.clear();
   posted = {};
-  stockMaterial.clear();
 }
 
 void PartSetup::Clear() {
@@ -165,6 +175,7 @@ void PartSetup::Clear() {
     next[mode].feeds = first.next[mode].feeds;
   }
   PutBack(first);
+  stockMaterial.clear();
   part.machine = part_NewMachine();
   part.ResetConstructionPlane();
 }

@@ -3,7 +3,7 @@
 //   all geometry moves            MoveAlong          zeros, rotary axis, typed heights and limits go along
 //   it turns another face up      TurnAlong          these don't fit any more: they stay, and the user is told
 //   File > New                    Clear              all is as in a new document
-//   another part takes its place  MakeWay            feeds, tools, coordinate systems and the kind of machine stay
+//   another part takes its place  MakeWay            feeds, material, tools, coordinate systems, kind of machine stay
 //   a knowledge base comes        TakeMachineFrom    it brings what isn't set up
 //
 // Zeros, heights and limits stand in the operations, axes in the machine and the construction plane in the plane
@@ -44,8 +44,11 @@ class PartSetup {
   OperationDefaults sheets;
   std::string lastProgram;    // the path under which something was last posted; else empty
   PostedPrograms posted;      // by its part file
-  std::string stockMaterial;  // the one last chosen for this part, as the file of cutting data names it; else empty
+  std::string stockMaterial;  // the one last chosen, as the file of cutting data names it; else empty
   bool axisIsSetUp = false;   // the machine's rotary axis, for this part; not one that a knowledge base has brought
+
+  // Another material gets the feeds with which a new part of it would start, in both units.
+  void CutMaterial(const std::string &material);
 
   // After curves and surfaces have moved by `way`: the stock, and all that was set up, follow. The rotary axis does so
   // once an operation turns about it; before that the part is being brought onto the axis.

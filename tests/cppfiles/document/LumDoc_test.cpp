@@ -92,6 +92,46 @@ TEST_F(Document, OnlyWhatWasSetUpWithoutAPartOutlivesIt) {
   EXPECT_EQ(doc.setup.lastProgram, "");
 }
 
+// Whatever comes after a job in steel. Else Load Feeds/Speeds would speed the next tool up, or the tool would run at
+// another speed than that page shows.
+TEST_F(Document, TheFeedsAreThoseForTheStockMaterial) {
+  const std::string stl = WriteTempFile("box.stl", BinaryStlOf(BoxSoup({{}, {9, 8, 7}})));
+  const auto save = [&](const std::string &material, const char *name) {
+    doc.New();
+    EXPECT_OK(doc.OpenPath(stl));
+    doc.setup.CutMaterial(material);
+    EXPECT_OK(doc.SaveTo(TempPath(name)));
+  };
+  save("Brass", "brass.qxp");
+  save("", "unnamed.qxp");
+  const struct {
+    const char *name, *material;
+    std::function<void()> goOn;
+  } ways[] = {
+      {"a CAD part", "MildSteel", [&] { EXPECT_OK(doc.OpenPath(stl)); }},
+      {"the changed part", "MildSteel", [&] { EXPECT_OK(doc.OpenPath(stl, {.operations = false})); }},
+      {"a part file without operations", "MildSteel", [&] { EXPECT_OK(doc.OpenPath(TempPath("unnamed.qxp"))); }},
+      {"a part file with its material", "Brass", [&] { EXPECT_OK(doc.OpenPath(TempPath("brass.qxp"))); }},
+      {"the other unit", "MildSteel", [&] { doc.ChangeUnits(UnitMode::Inch); }},
+      {"a new part", "", [&] { doc.New(); }},
+  };
+  for (const bool hasPart : {false, true}) {
+    for (const auto &[name, material, goOn] : ways) {
+      SCOPED_TRACE(testing::Message() << name << (hasPart ? " after a part" : ""));
+      doc.New();
+      doc.ChangeUnits(UnitMode::Millimetre);
+      if (hasPart) ways[0].goOn();
+      doc.setup.CutMaterial("MildSteel");
+      goOn();
+      EXPECT_EQ(doc.setup.stockMaterial, material);
+      const UnitMode units = doc.GetUnitMode();
+      const MopFeedsSpeeds usual = doc.feedsDatabase->FillFeedsRecord(units, 2 * kBaseLength[units], 2, material);
+      EXPECT_EQ(doc.GetDefaults().feeds.spindleSpeed, usual.spindleSpeed);
+      EXPECT_EQ(doc.GetDefaults().feeds.cutFeed, usual.cutFeed);
+    }
+  }
+}
+
 TEST_F(Document, AKnowledgeBaseBringsTheAxisThatIsNotSetUp) {
   const std::string stl = WriteTempFile("box.stl", BinaryStlOf(BoxSoup({{}, {9, 8, 7}})));
   const auto setAxis = [&](double height) {

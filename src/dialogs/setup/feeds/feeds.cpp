@@ -89,6 +89,7 @@ class CLoadFeedsSpeedsPage : public CPropertyPage {
     if (!tool) return;
     diameter = 2 * Tool_Record(*tool).radius;
     if (tool->mill) flutes = std::clamp(tool->mill->flutes, 1, kMostFlutes);
+    if (tool->drill) type = PlaceOf("Drilling", database.GetTypes());
     toolMaterial = PlaceOf(Tool_Record(*tool).material, database.GetToolMaterials());
   }
 
@@ -205,14 +206,18 @@ void OnLoadFeedsSpeeds() {
   if (!CheckHasDatabase()) return;
   MopFeedsSpeeds &feeds = Doc().GetDefaults().feeds;
   const MopFeedsSpeeds before = feeds;
-  std::string &stockMaterial = Doc().setup.stockMaterial;
-  const std::string materialBefore = stockMaterial;
+  std::string stockMaterial = Doc().setup.stockMaterial;
   CCutPropertySheet sheet(tr("Feeds/Speeds"));
   sheet.SetHelpID(1194);
   sheet.RemoveApplyButton();
   sheet.MakePage<CLoadFeedsSpeedsPage>(*Doc().feedsDatabase, Doc().currentTool, feeds, stockMaterial);
   sheet.DoModal();
-  if (stockMaterial != materialBefore) Doc().SetModified();
+  if (stockMaterial != Doc().setup.stockMaterial) {
+    const MopFeedsSpeeds loaded = feeds;
+    Doc().setup.CutMaterial(stockMaterial);
+    feeds = loaded;
+    Doc().SetModified();
+  }
   AnnounceIfChanged(before, feeds);  // copied values stay after a Cancel
 }
 

@@ -41,8 +41,9 @@ StockDialogValues &Remembered() {
 
 // Stands in for a size that a flat part lacks. In height that lies below the part, as all that is cut from a drawing.
 double LeastThickness() { return 2 * kDefaultStockThickness[Doc().GetUnitMode()]; }
-double OrLeast(double size) { return size < kPointTolerance ? LeastThickness() : size; }
-bool IsFlat(const BoundingBox &part) { return bbox_Size(part).z < kPointTolerance; }
+bool IsFlat(double size) { return size < 0.001; }  // a drawing may lie a hair askew
+double OrLeast(double size) { return IsFlat(size) ? LeastThickness() : size; }
+bool IsFlat(const BoundingBox &part) { return IsFlat(bbox_Size(part).z); }
 
 Status CheckHasPart() { return Doc().GetObjectCount() > 0 ? Status::Ok : Refuse(kNoPart); }
 
@@ -212,7 +213,7 @@ Status DefineRegionsStock() {
   const BoundingBox &box = Doc().GetGeometryBoundingBox();
   StockExtrusion heights = Remembered().regions.value_or(StockExtrusion{box.max.z, box.min.z});
   if (!EditRegionsStock({box.max.z, box.max.z - OrLeast(bbox_Size(box).z)}, heights)) return Status::Aborted;
-  if (heights.height < heights.baseHeight + kPointTolerance) heights.baseHeight = heights.height - LeastThickness();
+  if (IsFlat(heights.height - heights.baseHeight)) heights.baseHeight = heights.height - LeastThickness();
   Remembered().regions = heights;
   const LentCurves regions(Doc().database.GetObjects(kSelectedCurves));
   return ReplaceStock({.kind = StockKind::Regions, .regions = &regions.GetTraces(), .extrusion = heights});

@@ -19,7 +19,7 @@ constexpr double kApart = 0.5;        // in radii of the cut, where that is clos
 constexpr double kFarther = 1.4;      // each look than the last
 constexpr double kLeastSlope = 0.03;  // else it is level
 
-double Least() { return 10 * bs_GetTolerance(Tolerance::General); }
+double Least() { return ground_Hair(); }
 
 struct Surface {
   double height;
