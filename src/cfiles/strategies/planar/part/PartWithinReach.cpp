@@ -28,15 +28,16 @@ std::vector<Triangle> TrianglesIn(const BoundingBox &area, double height, const 
   return triangles;
 }
 
-// Where it stands above the part and the curves, a pointed tool is far wider.
+// Where it stands above the part and the curves, a pointed tool is far wider. For others a closer look saves nothing.
 double RadiusBesidePart(const PlanarRun &run) {
+  constexpr double kPointedShare = 0.25;
   const MillToolRecord &tool = run.job.tool;
   const double widest = std::max(run.radius, MTOOL_ShankRadius(tool));
   if (!run.job.part || !(tool.taperAngle > 0) || MTOOL_Undercuts(tool.shape)) return widest;
   const double highest = std::max(run.job.part->box.max.z, run.top);
   double radius = 0;
   const Status status = MTOOL_CutRadiusAtHeight(tool, highest - path25_LowestLevel(run), radius);
-  return status == Status::Ok ? std::min(radius, widest) : widest;
+  return status == Status::Ok && radius < kPointedShare * widest ? radius : widest;
 }
 
 // Leads go one after the other, and the tool is as wide on either side.
