@@ -1,5 +1,8 @@
 // V-carving a page of letters, links included, in processor time. `growth` is the time over that of 40 letters, and
 // is to stay below 15 for 400.
+//
+// Above the block a bit of 90 degrees that is 60 high is 120 wide. That costs what comes after it nothing: a word is
+// carved, and something cut behind it, in less than half a second.
 #include <benchmark/benchmark.h>
 
 #include <ctime>
@@ -52,6 +55,29 @@ void Carve(benchmark::State &state) {
 BENCHMARK(Carve)
     ->ArgNames({"letters", "inside"})
     ->ArgsProduct({{kFewLetters, 400, 5000}, {1, 0}})
+    ->Unit(benchmark::kMillisecond);
+
+void CarveAndGoOn(benchmark::State &state, const char *next) {
+  const std::string text = text_Format(
+      "stock box -5 -5 -8 125 75 0\nregions letters.mrg\ntool taper:0:45 flutes 60\noperation Engraving\ncut pattern "
+      "1\n"
+      "cut cutSide 1\ncut vCutting 1\ncut roughDepth 1.5\ncut roughStepdown 1.5\n%s",
+      next);
+  MillJob job = ReadJob(text, SourcePath("examples/nameplate"));
+  for (auto _ : state) {
+    if (ComputeJob(job)) return state.SkipWithError("an operation failed");
+  }
+}
+
+BENCHMARK_CAPTURE(CarveAndGoOn, Drill, "tool drill:4\nregion circle 110 60 2\noperation Drilling\nhole drillDepth 5")
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(CarveAndGoOn, Rough,
+                  "solid box 0 0 -8 120 70 -2\nregions none\ntool flat:6\noperation HorizontalRoughing")
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(CarveAndGoOn, Profile,
+                  "solid plate -8 0 rect 0 0 120 70 circle 90 50 6 circle 108 50 6 circle 90 20 6 circle 108 20 6\n"
+                  "region circle 90 50 6\nregion circle 108 50 6\nregion circle 90 20 6\nregion circle 108 20 6\n"
+                  "operation Profiling\ncut sideFromModel 1\ncut roughDepth 1\ncut roughStepdown 1")
     ->Unit(benchmark::kMillisecond);
 
 }  // namespace

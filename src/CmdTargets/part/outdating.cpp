@@ -79,6 +79,7 @@ bool ReliesOn(const MopRecord &changed, const MopRecord &later) {
          (IsRoughing(changed) && job_FinishesPart(later.type));
 }
 
+// A saved part comes back a hair rounded, and no cut is lost by that.
 bool CutsTheSame(const MopRecord &op, const MopRecord &successor) {
   const bool hasSameTool = op.tool == successor.tool && (mop_GetOutdatedParts(op) & kMopToolChanged) == 0;
   if (!hasSameTool || !op.toolpath || !successor.toolpath) return false;
@@ -87,7 +88,8 @@ bool CutsTheSame(const MopRecord &op, const MopRecord &successor) {
   for (;;) {
     Vec3 from, to;
     const bool goesOn = CLSStepper_NextPoint(was, from);
-    if (CLSStepper_NextPoint(is, to) != goesOn || from != to || was.isTransfer != is.isTransfer) return false;
+    if (CLSStepper_NextPoint(is, to) != goesOn || was.isTransfer != is.isTransfer) return false;
+    if (!bs_PointsEqualTol(from, to, kPointTolerance)) return false;
     if (!goesOn) return was.status == Status::Ok && is.status == Status::Ok;
   }
 }

@@ -573,6 +573,21 @@ TEST_F(Operations, AReRoughingAndHolesGoOutOfDateWithWhatIsCutBeforeThem) {
   EXPECT_NE(mop_GetOutdatedParts(rest), 0);
 }
 
+TEST_F(Operations, WhatSavingHasRoundedIsNoLostCut) {
+  CutSim_FillHostTable();
+  user.answers.assign(2, Answer::Yes);
+  ASSERT_OK(shop.Define(HorizontalRoughing));
+  MopRecord &roughing = Current();
+  ASSERT_OK(shop.Define(HorizontalReRoughing));
+  for (const auto &[deeper, isGood] : {std::pair{5e-7, true}, {1e-4, false}}) {
+    for (ClsRecord &record : roughing.toolpath->records) {
+      if (record.IsPosition()) record.position().z -= deeper;
+    }
+    ASSERT_OK(mopMan.RegenerateOperation(roughing));
+    EXPECT_EQ(mop_GetOutdatedParts(*part.GetOperationRing().back()) == 0, isGood) << deeper;
+  }
+}
+
 TEST_F(Operations, ARampGoesOutOfDateWithWhatHasClearedTheGroundAboveIt) {
   user.answers.assign(100, Answer::Yes);
   for (const double above : {0.0, 5.0}) {

@@ -37,9 +37,9 @@ class Pass {
     return low.z + slope * at + tool.HeightAt(std::sqrt(aside2 + Square(along - at)));
   }
 
-  // The stretch of y in which the tool may pass over a line of this x.
-  std::pair<double, double> ReachAt(double x) const {
-    const double radius = tool.topRadius, run = high.x - low.x;
+  // The stretch of y in which so wide a tool may pass over a line of this x.
+  std::pair<double, double> ReachAt(double x, double radius) const {
+    const double run = high.x - low.x;
     const auto yAt = [&](double offset, double otherwise) {
       return std::lerp(low.y, high.y, run == 0 ? otherwise : std::clamp((x + offset - low.x) / run, 0.0, 1.0));
     };
@@ -100,15 +100,24 @@ void CutEngine_LowerCell(double height, CellMark mark, std::size_t node, HeightM
   Mark(node, mark, map);
 }
 
-// Gives `lower` the tool's height over each node that it may reach.
+// How far from its axis the tool may meet what the map shows: where it stands above all of that, a pointed one is far
+// wider. A cell more makes up for rounded heights.
+double ReachInto(const HeightMap &map, const ToolFigure &tool, double tipZ) {
+  const double beside = (map.box.zMax - tipZ - tool.sideHeight) * tool.taperTangent;
+  return tool.IsTapered() ? std::min(tool.sideRadius + std::max(beside, 0.0) + map.cellSize, tool.topRadius)
+                          : tool.topRadius;
+}
+
+// Gives `lower` the tool's height over each node at which it may lower that.
 template <class Lower>
 void ForEachNodeUnder(const ToolFigure &tool, const Vec3 &from, const Vec3 &to, const HeightMap &map, Lower &&lower) {
   if (!(Length(from) + Length(to) < kFarthest) || map.heights.empty() || std::min(from.z, to.z) > map.box.zMax) return;
   const Pass pass(tool, from, to);
-  const std::pair stretch(std::min(from.x, to.x) - tool.topRadius, std::max(from.x, to.x) + tool.topRadius);
+  const double reach = ReachInto(map, tool, pass.Bottom());
+  const std::pair stretch(std::min(from.x, to.x) - reach, std::max(from.x, to.x) + reach);
   const auto [firstColumn, endColumn] = NodesWithin(stretch, map.box.xMin, map.dx, map.nx);
   for (int i = firstColumn; i < endColumn; ++i) {
-    const auto [first, end] = NodesWithin(pass.ReachAt(map.X(i)), map.box.yMin, map.dy, map.ny);
+    const auto [first, end] = NodesWithin(pass.ReachAt(map.X(i), reach), map.box.yMin, map.dy, map.ny);
     for (int j = first; j < end; ++j) {
       const double top = map.Height({i, j}) + kPointTolerance;
       if (top >= pass.Bottom()) lower(pass.HeightOver({map.X(i), map.Y(j)}, top), map.IndexOf({i, j}));

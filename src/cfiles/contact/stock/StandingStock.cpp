@@ -27,9 +27,10 @@ double CellSizeFor(const BoundingBox &box, double smallestRadius) {
   return std::max(cell, GBUFF_FinestCell(kMostNodes, box));
 }
 
+// Nothing fits into the tip of a tapered tool's groove, so that needs no finer cells.
 double SmallestRadius(std::span<const MopRecord *const> cutting) {
   double smallest = DBL_MAX;
-  for (const MopRecord *op : cutting) smallest = std::min(smallest, op->tool->mill->radius);
+  for (const MopRecord *op : cutting) smallest = std::min(smallest, MTOOL_LargestRadius(*op->tool->mill));
   return smallest;
 }
 

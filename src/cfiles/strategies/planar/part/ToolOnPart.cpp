@@ -8,13 +8,37 @@
 #include "cfiles/trace/TraceStroke.h"
 #include "cfiles/trace/TraceTransform.h"
 
+namespace {
+
+// A pointed tool is far wider above the part than beside it, and slow to drop. Without what never comes as low it rests
+// as before; null where that is nothing. `room` is left at its sides, for no projection takes a tool that is no wider
+// than its tolerances.
+Owned<MillToolRecord> WithoutTop(const MillToolRecord &tool, double height, double room) {
+  constexpr double kLeastShare = 0.05;
+  if (!MTOOL_IsParametricKind(tool.shape) || !(tool.taperAngle > 0)) return nullptr;
+  const double needed =
+      std::max({height, 2 * tool.tangentHeight, kLeastShare * tool.fluteLength}) + room / tool.taperTangent;
+  if (!(needed < tool.fluteLength)) return nullptr;
+  Owned<MillToolRecord> lower = MTOOL_Copy(tool);
+  lower->fluteLength = needed;
+  lower->shankDiameter = 0;
+  MTOOL_DeriveCornerTerms(*lower);
+  lower->topRadius = lower->baseRadius + lower->taperTangent * lower->taperLength;
+  return lower;
+}
+
+}  // namespace
+
 Status ToolOnPart::Prepare(double height, double lowestTip, double allowance, const PlanarRun &run) {
   tolerance = run.tolerance;
   longestPiece = run.radius / 4;
   part = path25_GeomOf(path25_TrianglesOnWaysAbove(height, run), run);
   if (!part) return Status::Ok;
   const MachiningTolerances tolerances{tolerance / 8, tolerance / 8, allowance};
-  QX_TRY(proj_CreateOrUpdate(ProjectionMode::Grid, tolerances, run.job.tool, *part, projection, lowestTip));
+  const double room = 4 * std::abs(allowance) + 10 * tolerance;
+  const Owned<MillToolRecord> lower = WithoutTop(run.job.tool, part->box.max.z - lowestTip + room, room);
+  const MillToolRecord &tool = lower ? *lower : run.job.tool;
+  QX_TRY(proj_CreateOrUpdate(ProjectionMode::Grid, tolerances, tool, *part, projection, lowestTip));
   return passlink_CreateProjector(*projection, projector);
 }
 
