@@ -24,6 +24,7 @@ Status Workbench::Compute(const MopRecord *op, StockStateFile *rest, MopRecord &
   workpiece.metric = part.IsMetric();
   workpiece.machine = part.machine;
   workpiece.earlier = part.GetOperationsBefore(op);
+  workpiece.later = part.GetOperationsBehind(op);
   workpiece.curves = part.database.ComputeBoundingBox(kAllCurves, part_IsLocalFrame(frame) ? &frame : nullptr);
   QX_TRY(PlacePart());
   if (rest) return ComputeOnRest(*rest, record);

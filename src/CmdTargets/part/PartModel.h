@@ -115,6 +115,8 @@ class PartModel : private MOperationLinks {
   MopRecord *FindPreviousOperation(const MopRecord &op) const;
   // Those before `op`, or before a new one if it is null; in order.
   std::vector<const MopRecord *> GetOperationsBefore(const MopRecord *op) const;
+  // Likewise.
+  std::vector<const MopRecord *> GetOperationsBehind(const MopRecord *op) const;
   // Also the current tool, while a computation runs.
   bool IsToolUsed(const ToolEntry *tool) const;
 

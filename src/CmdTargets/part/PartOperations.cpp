@@ -56,6 +56,19 @@ std::vector<const MopRecord *> PartModel::GetOperationsBefore(const MopRecord *o
   return before;
 }
 
+std::vector<const MopRecord *> PartModel::GetOperationsBehind(const MopRecord *op) const {
+  std::vector<const MopRecord *> behind;
+  std::size_t before = GetOperationsBefore(op).size() + (op ? 1 : 0);
+  for (const Owned<MopRecord> &other : operations) {
+    if (before > 0) {
+      --before;
+    } else {
+      behind.push_back(other.get());
+    }
+  }
+  return behind;
+}
+
 bool PartModel::IsToolUsed(const ToolEntry *tool) const {
   if (appsup_IsBusy() && tool == currentTool) return true;
   return std::ranges::any_of(operations, [&](const Owned<MopRecord> &op) { return op->tool == tool; });

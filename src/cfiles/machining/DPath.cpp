@@ -38,12 +38,14 @@ double WideFrom(const DrillToolRecord &tool) {
 
 HoleCut CutOf(const MopHoleParams &hole, const DrillToolRecord &tool, double depth) {
   // A reverse bore goes down beside the middle, through a hole that is narrower than its cut.
-  const bool staysBelow = hole.cycleType == MopType::ReverseBoring;
+  const bool staysBelow = hole.cycleType == MopType::ReverseBoring, taps = hole.cycleType == MopType::Tapping;
   return {.width = 2 * tool.radius,
           .depth = depth,
           .skipsDoubles = hole.skipDuplicateHoles != 0,
-          .wideFrom = staysBelow ? DBL_MAX : std::max(WideFrom(tool) - depth, 0.0),
-          .thread = hole.cycleType == MopType::Tapping ? std::optional(HoleThread{tool.threadPitch}) : std::nullopt};
+          .wideDepth = staysBelow ? -DBL_MAX : depth - WideFrom(tool),
+          .thread = taps ? std::optional(HoleThread{tool.threadPitch}) : std::nullopt,
+          .needsHole = taps || hole.cycleType == MopType::Boring,
+          .addsToolTip = hole.cycleType == MopType::Drilling && hole.addToolTip != 0};
 }
 
 // A post takes a spindle at 0 for one that isn't stopped at an angle.
@@ -164,7 +166,7 @@ Vec3 CentreOf(const Trace &curve) {
 Status DPath_Drilling(const JobBoxes &boxes, const DrillToolRecord &tool, const MopFeedsSpeeds &feeds,
                       const MopRegions &curves, const MopHoleParams &hole, const MopHoleAuxParams &aux,
                       const MopClearanceParams &clearance, ClsToolpath &toolpath, const StandingOnWay &standing,
-                      const Geom *part) {
+                      const Geom *part, const HoleDepthJudge &judgeDepths) {
   appsup_LogWrite("Starting Drilling ***********************************");
   const Abortable busy;
   const Status status = status_Guard([&] {
@@ -174,7 +176,9 @@ Status DPath_Drilling(const JobBoxes &boxes, const DrillToolRecord &tool, const 
     const ClsCycle cycle = CycleOf(tool, feeds, hole);
     if (!(cycle.depth > kZeroTolerance)) return Status::BadDrillDepth;
     if (hole.cycleType == MopType::Tapping) DoubtTapSpeed(tool, feeds.spindleSpeed);
-    ElemArray<Vec3> holes = DPath_CollectHoles(curves, CutOf(hole, tool, cycle.depth), part);
+    const HoleCut cut = CutOf(hole, tool, cycle.depth);
+    ElemArray<Vec3> holes = DPath_CollectHoles(curves, cut, part);
+    if (judgeDepths) judgeDepths(cut, holes);
     double clearanceZ = 0;
     QX_TRY(path_ComputeSafeClearance(boxes, tool.radius, clearance, HighestOf(holes), clearanceZ));
     if (hole.sortHoles) DPath_SortHoles(hole, holes);
@@ -184,6 +188,11 @@ Status DPath_Drilling(const JobBoxes &boxes, const DrillToolRecord &tool, const 
   });
   if (status != Status::Ok) cls_ClearRecords(toolpath);
   return status;
+}
+
+std::optional<double> DPath_WideDepth(const DrillToolRecord &tool, const ClsCycle &cycle) {
+  const bool makesHole = cycle.type != ClsCycleType::BackBore && cycle.subType != ClsCycleSubType::Countersink;
+  return makesHole ? std::optional(cycle.depth - WideFrom(tool)) : std::nullopt;
 }
 
 ElemArray<Vec3> DPath_CollectHoles(const MopRegions &curves, const HoleCut &cut, const Geom *part) {

@@ -24,7 +24,10 @@ using StandingOnWay = std::function<double(const Vec3 &from, const Vec3 &to)>;
 Status DPath_Drilling(const JobBoxes &boxes, const DrillToolRecord &tool, const MopFeedsSpeeds &feeds,
                       const MopRegions &curves, const MopHoleParams &hole, const MopHoleAuxParams &aux,
                       const MopClearanceParams &clearance, ClsToolpath &toolpath, const StandingOnWay &standing = {},
-                      const Geom *part = nullptr);
+                      const Geom *part = nullptr, const HoleDepthJudge &judgeDepths = {});
+
+// How deep a cycle makes its hole as wide as the tool; below 0 where only the point goes in. None where it makes none.
+std::optional<double> DPath_WideDepth(const DrillToolRecord &tool, const ClsCycle &cycle);
 
 // The centre of an arc or circle, the centroid of any other closed curve, else the start; of those the ones at which a
 // hole begins.

@@ -7,6 +7,7 @@
 #include "cfiles/base/text/text.h"
 #include "cfiles/curves/BoxIndex.h"
 #include "cfiles/curves/cvX.h"
+#include "cfiles/mesh/MetalBelow.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/near/TraceDistance.h"
 #include "cfiles/trace/near/pointhash.h"
@@ -201,8 +202,9 @@ struct Surroundings {
 
 enum class Beginning { Hole, OwnFloor, UnderPart };
 
+constexpr double kNarrowShare = 0.7;  // tap drills are wider than that, holes under counterbores narrower
+
 Beginning Judge(std::span<const Column> columns, double circle, double width) {
-  constexpr double kNarrowShare = 0.7;  // tap drills are wider than that, holes under counterbores narrower
   const auto ring = [&](Ring which) { return Surroundings(columns.subspan(which * kDirections, kDirections)); };
   const Surroundings middle = ring(kMiddle), inside = ring(kInside), outside = ring(kOutside);
   if (middle.IsSolid() && inside.IsSolid() && outside.IsSolid()) return Beginning::Hole;
@@ -217,7 +219,7 @@ std::vector<Column> ColumnsAround(const HoleEnd &end, const HoleCut &cut) {
   std::vector<Column> columns;
   for (int ring = 0; ring < kRings; ++ring) {
     const double radius = RadiusOf(static_cast<Ring>(ring), end.radius, cut.width / 2);
-    const Vec3 middle = end.centre + kAxisZ * (ring < kInCut ? 0 : cut.wideFrom);
+    const Vec3 middle = end.centre + kAxisZ * (ring < kInCut ? 0 : std::max(-cut.wideDepth, 0.0));
     for (int i = 0; i < kDirections; ++i) columns.push_back({middle + InDirection(i) * radius});
   }
   return columns;
@@ -233,21 +235,12 @@ std::vector<std::vector<Column>> LookAround(const std::vector<HoleEnd> &ends, co
     bbox_AddPoint(box, end.centre);
     bbox_ExpandBy(box, std::max(end.radius, cut.width / 2) + Margin());
   }
-  const BoxIndex index(boxes);
-  for (const Owned<Mesh> &mesh : part.meshes) {
-    for (const MeshTriangle &triangle : mesh->triangles) {
-      const bool isWall = std::abs(triangle.normal.z) < kPointTolerance;
-      if (isWall || !triangle.IsLive()) continue;
-      const Triangle corners = mesh_GetTriangleCorners(triangle);
-      const BoundingBox box = tri_Box(corners);
-      index.ForEachOverlap(box, [&](int i) {
-        if (box.max.z <= boxes[i].min.z) return;
-        for (Column &column : columns[i]) {
-          if (bbox_ContainsPoint2D(column.place, box)) column.Meet(corners, triangle.normal);
-        }
-      });
+  mesh_ForEachFaceOver(part, boxes, [&](int i, const Triangle &face, const Vec3 &normal) {
+    const BoundingBox box = tri_Box(face);
+    for (Column &column : columns[i]) {
+      if (bbox_ContainsPoint2D(column.place, box)) column.Meet(face, normal);
     }
-  }
+  });
   return columns;
 }
 
@@ -269,6 +262,13 @@ class HolePlaces {
     beginnings[place] = std::min(beginnings[place], beginning);
   }
   Beginning At(const Vec3 &centre) const { return beginnings[places.Find(centre)]; }
+  std::vector<Vec3> Holes() const {
+    std::vector<Vec3> holes;
+    for (int i = 0; i < places.size(); ++i) {
+      if (beginnings[i] == Beginning::Hole) holes.push_back(places[i]);
+    }
+    return holes;
+  }
   int Count(Beginning beginning) const { return static_cast<int>(std::ranges::count(beginnings, beginning)); }
   bool HasOnly(Beginning beginning) const { return Count(beginning) == places.size(); }
 
@@ -312,12 +312,42 @@ void TellOf(const HolePlaces &places, const BoundingBox &part) {
       places.CountAtBottomOf(part));
 }
 
+// Of the tool's width, not of its tip. Where the part is solid right below the curve it only shows no holes.
+int CountWithMetal(const Geom &part, const HoleCut &cut, const std::vector<Vec3> &holes) {
+  const double radius = cut.width / 2, withinEdge = bs_IsMetric() ? 1 : 0.04;
+  const double looked = std::max(std::min(kNarrowShare * radius, radius - withinEdge), Margin());
+  std::vector<SinkingCircle> circles;
+  for (const Vec3 &hole : holes) {
+    circles.push_back({hole, cut.wideDepth, looked});
+    circles.push_back({hole, 2 * Margin(), Margin()});
+  }
+  const std::vector<double> metal = mesh_MetalBelow(part, circles);
+  int count = 0;
+  for (std::size_t i = 0; i < metal.size(); i += 2) {
+    count += metal[i] > holeends_WorthAQuestion() && metal[i + 1] < Margin();
+  }
+  return count;
+}
+
+void DoubtDepths(const Geom &part, const HoleCut &cut, const std::vector<Vec3> &holes) {
+  if (cut.wideDepth <= holeends_WorthAQuestion()) return;
+  Doubt(
+      cut.addsToolTip
+          ? "Holes that the part has less deep, or narrower: %1.  The tool would cut into the part.  Type their depth, "
+            "and check the diameter.  To spot them switch off \"Add Tool tip to Drill Depth\", and on again for the "
+            "hole."
+          : "Holes that the part has less deep, or narrower: %1.  The tool would cut into the part.  Type their depth, "
+            "and check the diameter.",
+      CountWithMetal(part, cut, holes));
+}
+
 void LeaveOutCovered(const Geom &part, const HoleCut &cut, std::vector<HoleEnd> &ends) {
   HolePlaces places;
   const std::vector<Beginning> beginnings = JudgeAll(part, cut, ends);
   for (std::size_t i = 0; i < ends.size(); ++i) places.Add(ends[i].centre, beginnings[i]);
   TellOf(places, part.box);
   if (places.HasOnly(Beginning::UnderPart)) return;
+  DoubtDepths(part, cut, places.Holes());
   std::erase_if(ends, [&](const HoleEnd &end) { return places.At(end.centre) == Beginning::UnderPart; });
 }
 
@@ -372,6 +402,8 @@ HoleEnd holeends_Of(const Vec3 &centre, const Trace &curve) {
   const bool isOffAxis = trace_IsClosed(curve) && !IsLevel(curve) && !IsRoundAbout(centre, curve);
   return {centre, DistanceXY(centre, trace_FirstPosition(curve)), isLevel, isOffAxis};
 }
+
+double holeends_WorthAQuestion() { return bs_IsMetric() ? 0.5 : 0.02; }
 
 double holeends_AxisTolerance() { return 2 * bs_GetTolerance(Tolerance::General); }
 

@@ -4,6 +4,7 @@
 // selects them all means one hole. And a circle may begin none: the part stands above the holes of its underside.
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <span>
 #include <vector>
@@ -26,9 +27,17 @@ struct HoleThread {
 struct HoleCut {
   double width = 0, depth = 0;
   bool skipsDoubles = true;  // makes a hole once where several curves give its place
-  double wideFrom = 0;       // so far above the end of a hole the tool gets its width: a point is narrower
+  double wideDepth = depth;  // so deep the tool has its width: a point is narrower. Below 0: only above the hole
   std::optional<HoleThread> thread = {};
+  bool needsHole = false;    // taps, thread mills and boring bars can't make it
+  bool addsToolTip = false;  // as the user has chosen
 };
+
+// Told of the holes that are made. It knows what the block and the other operations say of their depth.
+using HoleDepthJudge = std::function<void(const HoleCut &cut, std::span<const Vec3> holes)>;
+
+// So much metal in the way of a tool is worth a question.
+double holeends_WorthAQuestion();
 
 // So far apart two ends are still on one axis: steps are drawn a little off it.
 double holeends_AxisTolerance();
@@ -41,7 +50,8 @@ double holeends_AxisTolerance();
 //
 // Then the part tells what each circle is. Holes that it stands above, anywhere within the cut's width, are left out,
 // with a remark; where there are no others they stay and are doubted. So are holes that begin at their own floor or
-// lower end. Last, a thread is doubted that is far wider than one of the circles, or round a boss far narrower.
+// lower end, and such as the part has less deep, or narrower, than they are cut. Last, a thread is doubted that is far
+// wider than one of the circles, or round a boss far narrower.
 std::vector<Vec3> holeends_FindHoles(const Geom *part, const HoleCut &cut, std::vector<HoleEnd> ends);
 
 // The way down to a hole leads through what is still standing above it. So of holes less than `reach` apart, seen from

@@ -19,6 +19,7 @@ struct Workpiece {
   StockRecord *stock = nullptr;
   BoundingBox curves;                      // of all that the part has, chosen or not
   std::vector<const MopRecord *> earlier;  // the operations before this one, in order
+  std::vector<const MopRecord *> later;    // and those behind it
 
   // Kept from one operation to the next, and rebuilt only for another geometry, tool or tolerance (PathSetup.h).
   Owned<Projection> partProjection, stockProjection;

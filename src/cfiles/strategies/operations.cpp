@@ -7,6 +7,7 @@
 #include "cfiles/base/util.h"
 #include "cfiles/machining/DPath.h"
 #include "cfiles/machining/MopDefaults.h"
+#include "cfiles/strategies/HoleDepths.h"
 #include "cfiles/strategies/PathSetup.h"
 #include "cfiles/strategies/finishing/Finishing.h"
 #include "cfiles/strategies/finishing/guided/Guided.h"
@@ -29,6 +30,10 @@ void DoubtPitch(bool metric, const CuttingTool &tool) {
        {text_Format("%.4g", tool.threadPitch), text_Format(metric ? "%.4g mm" : "%.4g in", pitch)}});
 }
 
+HoleDepthJudge JudgeFor(const Workpiece &workpiece) {
+  return std::bind_front(job_DoubtHoleDepths, std::cref(workpiece));
+}
+
 Status MakeHoles(Job &job) {
   const MopRecord &op = job.operation;
   const DrillToolRecord &tool = *job.Tool().drill;
@@ -39,7 +44,7 @@ Status MakeHoles(Job &job) {
     return standing.IsKnown() ? standing_LowestTip(standing, disc, from, to) : -DBL_MAX;
   };
   return DPath_Drilling(job.Boxes(), tool, *op.feeds, job.Regions(), *op.hole, *op.holeAux, job.Clearance(),
-                        job.toolpath, standingOnWay, job.workpiece.part);
+                        job.toolpath, standingOnWay, job.workpiece.part, JudgeFor(job.workpiece));
 }
 
 using PlanarDriver = Status (*)(const PlanarJob &, ClsToolpath &);
@@ -56,7 +61,7 @@ Status RunPlanar(PlanarDriver driver, const MillToolRecord &tool, Job &job) {
     return job_FindStockPoints(window, job.workpiece, points);
   };
   return driver({job.Boxes(), tool, job.Cut(), job.EntryExit(), job.Clearance(), regions, job.workpiece.part,
-                 mop_SamplingStep(job.workpiece.metric), findStanding, findPoints},
+                 mop_SamplingStep(job.workpiece.metric), findStanding, findPoints, JudgeFor(job.workpiece)},
                 job.toolpath);
 }
 

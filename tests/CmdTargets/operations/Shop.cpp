@@ -117,6 +117,7 @@ void Shop::Prepare(MopType type) {
 
 void Shop::SetValues(MopType type, MopBlocks &blocks) const {
   if (blocks.rotation) std::tie(blocks.rotation->angle, blocks.rotation->direction) = std::pair(10, 1);
+  if (blocks.hole) blocks.hole->drillDepth = 5 * unit;
   if (type == MopType::Tapping) blocks.hole->tapOption = ClsTapVariant::User1;
   if (blocks.mcsFrame) blocks.mcsFrame = CoordFrame{Vec3{2, 1, -1} * unit, OddFrame().axes};
   if (!blocks.strategy) return;
@@ -135,6 +136,7 @@ void Shop::SetValues(MopType type, MopBlocks &blocks) const {
   cut.stepoverMode = StepoverMode::Percent;
   cut.stepoverPercent = 60;
   cut.roughDepth = unit;
+  cut.holeDepth = 5 * unit;
   cut.roughStepdown = 3 * unit;  // the stock stands 2 above the curves
   if (type == MopType::ReMachining || type == MopType::ValleyReMachining) cut.refToolDiameter = 8 * unit;
   if (type == MopType::ReMachining) cut.pattern = static_cast<CutPattern>(ReferenceKind::StockOffset);

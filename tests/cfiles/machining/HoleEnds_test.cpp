@@ -3,6 +3,7 @@
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/remarks.h"
 #include "cfiles/base/text/text.h"
+#include "cfiles/machining/Bored.h"
 #include "cfiles/mesh/shapes.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceMeasure.h"
@@ -10,35 +11,6 @@
 #include "support/check.h"
 
 namespace {
-
-constexpr double kBlock = 30, kStep = 3;  // its radius, and how high each piece of a hole is
-
-// A round block with a hole of other widths from piece to piece, from the top; where that is 0 the block is solid.
-struct Bored {
-  std::vector<double> radii;
-
-  double HeightOf(std::size_t piece) const { return kStep * static_cast<double>(radii.size() - piece); }
-
-  Soup Triangles(int sides) const {
-    std::vector<std::pair<double, double>> outline{{radii.back(), 0}, {kBlock, 0}, {kBlock, HeightOf(0)}};
-    for (std::size_t i = 0; i < radii.size(); ++i) {
-      outline.insert(outline.end(), {{radii[i], HeightOf(i)}, {radii[i], HeightOf(i + 1)}});
-    }
-    const auto at = [&](const std::pair<double, double> &corner, int side) {
-      const double angle = kTwoPi * (side % sides) / sides;
-      return Vec3{corner.first * std::cos(angle), corner.first * std::sin(angle), corner.second};
-    };
-    Soup soup;
-    for (std::size_t i = 1; i < outline.size(); ++i) {
-      const auto &from = outline[i - 1], &to = outline[i];
-      for (int side = 0; side < sides; ++side) {
-        if (from.first > 0) soup.push_back({at(from, side), at(from, side + 1), at(to, side + 1)});
-        if (to.first > 0) soup.push_back({at(from, side), at(to, side + 1), at(to, side)});
-      }
-    }
-    return soup;
-  }
-};
 
 Bored RandomBored(Random &random) {
   Bored made;
@@ -58,9 +30,9 @@ struct Shelf {
 
   bool IsOverAxis() const { return distance < 0; }
   void AddTo(Soup &soup) const {
-    const Vec3 out = Vec3{std::cos(angle), std::sin(angle), 0}, along = Cross(kAxisZ, out) * kBlock;
+    const Vec3 out = Vec3{std::cos(angle), std::sin(angle), 0}, along = Cross(kAxisZ, out) * Bored::kBlock;
     for (const double z : {20, 23}) {
-      const Vec3 near = out * distance + kAxisZ * z, far = out * kBlock + kAxisZ * z;
+      const Vec3 near = out * distance + kAxisZ * z, far = out * Bored::kBlock + kAxisZ * z;
       const Triangle left{near - along, far - along, far + along}, right{near - along, far + along, near + along};
       for (const Triangle &half : {left, right}) {
         soup.push_back(z > 20 ? half : Triangle{half[0], half[2], half[1]});
@@ -90,7 +62,7 @@ enum class Outcome { Begins, LeftOut, Doubted };
 // Asked together with a plain hole beside it.
 Outcome Ask(const Geom &part, double width, const HoleEnd &end) {
   const RemarkCollector heard;
-  const std::size_t found = holeends_FindHoles(&part, {width, 1}, {{{100, 0, 0}, 1, true}, end}).size();
+  const std::size_t found = holeends_FindHoles(&part, {width, 0.4}, {{{100, 0, 0}, 1, true}, end}).size();
   if (found == 1) return heard.remarks.size() == 1 && !heard.remarks[0].isDoubt ? Outcome::LeftOut : Outcome{-1};
   if (heard.remarks.empty()) return Outcome::Begins;
   return heard.remarks.size() == 1 && heard.remarks[0].isDoubt ? Outcome::Doubted : Outcome{-1};
@@ -109,9 +81,9 @@ TEST(HoleEnds, ACircleIsWhatTheBoreShowsThere) {
     shelf.AddTo(soup);
     const Owned<Geom> part = GeomOf(soup);
     bool isOpen = !shelf.IsOverAxis();
-    double opening = kBlock;
+    double opening = Bored::kBlock;
     for (std::size_t i = 0; i < bored.radii.size(); ++i) {
-      const double own = bored.radii[i], above = i == 0 ? kBlock : bored.radii[i - 1];
+      const double own = bored.radii[i], above = i == 0 ? Bored::kBlock : bored.radii[i - 1];
       isOpen = isOpen && above > 0;
       opening = std::min(opening, above);
       const double cut = RandomCut(i == 0 ? own : std::max(own, above), {opening, shelf.distance}, random);

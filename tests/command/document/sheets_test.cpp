@@ -52,6 +52,10 @@ std::string NeededSteps(MopType type) {
     case Engraving: return "tab Cut Levels; type 1554 1; type 1575 2;";  // the stock is 2 higher
     case ReMachining: return "type 107 8; click 1493; tab Cut Levels; type 1554 1;";
     case ThreadMilling: return "type 1612 10;";
+    case Drilling:
+    case Tapping:
+    case Boring: return "type 1293 5;";
+    case HolePocketing: return "type 1071 5;";
     case ReversePostMilling: return "type 1371 " + SourcePath("examples/bracket.nc") + ";";
     default: return {};
   }

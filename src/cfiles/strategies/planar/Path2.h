@@ -16,6 +16,7 @@
 
 #include <functional>
 
+#include "cfiles/machining/HoleEnds.h"
 #include "cfiles/machining/pathparams.h"
 #include "cfiles/trace/trace.h"
 
@@ -42,6 +43,7 @@ struct PlanarJob {
   std::function<Status(const StandingStock *&standing)> findStanding = {};
   // A piece of it, closely.
   std::function<Status(const StandingWindow &window, StandingStock &points)> findStandingPoints = {};
+  HoleDepthJudge judgeDepths = {};
 };
 
 // All around the islands: the tool comes in from the air, and passes over the boundaries.

@@ -35,11 +35,13 @@ Status TakeCentres(const Geom *part, const HoleCut &cut, PlanarRun &run, std::ve
   return path25_SetCurves(trace_CopyTraceList(run.job.regions), run);
 }
 
-void RemarkHeldOff(int holes) {
-  if (holes == 0) return;
+// `whole` are those that have become as wide and deep as typed.
+void TellOfDepths(const HoleCut &cut, std::size_t holes, const std::vector<Vec3> &whole, const PlanarRun &run) {
+  if (run.job.judgeDepths) run.job.judgeDepths(cut, whole);
+  if (whole.size() == holes) return;
   remarks_Add({0,
                "The tool would touch the part beside some holes. They stay narrower or less deep: %1.",
-               {std::to_string(holes)}});
+               {std::to_string(holes - whole.size())}});
 }
 
 // Writing.
@@ -251,9 +253,11 @@ void DoubtPitch(const MillToolRecord &tool, const MopCutParams &cut) {
 // One of the two may be mistyped: the smaller is the safer measure of how wide the thread's hole can be.
 HoleCut ThreadCut(const MillToolRecord &tool, const MopCutParams &cut) {
   const double pitch = tool.threadPitch > 0 ? std::min(tool.threadPitch, PitchOf(cut)) : PitchOf(cut);
+  const bool isExternal = cut.threadType != ThreadType::Internal;
   return {.width = cut.threadDiameter(),
           .depth = cut.threadLength(),
-          .thread = HoleThread{pitch, cut.threadType != ThreadType::Internal}};
+          .thread = HoleThread{pitch, isExternal},
+          .needsHole = !isExternal};
 }
 
 Status CountThreadSteps(const MopCutParams &cut, int &count) {
@@ -355,23 +359,23 @@ void KeepLeadsOff(const std::vector<Vec3> &centres, const PlanarRun &run, Thread
 Status path25_HolePocketing(const PlanarJob &job, ClsToolpath &toolpath) {
   return path25_Run({"Hole Pocketing", 8, 5}, ToleranceRule::Mean, job, toolpath, [](PlanarRun &run) {
     HolePlan plan;
-    std::vector<Vec3> centres;
+    std::vector<Vec3> centres, whole;
     QX_TRY(PlanHoles(run, plan));
-    QX_TRY(TakeCentres(run.job.part, {run.cut.holeDiameter, run.cut.holeDepth}, run, centres));
+    const HoleCut cut{run.cut.holeDiameter, run.cut.holeDepth};
+    QX_TRY(TakeCentres(run.job.part, cut, run, centres));
     run.heldOffByShank = MTOOL_IsShankWidest(run.job.tool, run.cut.holeDepth);
-    int heldOff = 0;
     HoleFloors floors;
     for (const Vec3 &centre : centres) {
       HolePlan own = plan;
       const bool fits = FitBesidePart(centre, run, own);
-      heldOff += !fits;
+      if (fits) whole.push_back(centre);
       const double within = floors.Lower(centre, TopWithin(centre, run));
       const double underHelix = floors.Lower(centre, TopOver(centre, own.helixRadius + run.radius, run));
       if (!own.depths.empty()) QX_TRY(AddLevelsAbove(within - centre.z, own));
       QX_TRY(WriteHole(centre, std::max(within, underHelix), own, run));
       if (fits) floors.Add(centre - kAxisZ * run.cut.holeDepth);
     }
-    RemarkHeldOff(heldOff);
+    TellOfDepths(cut, centres.size(), whole, run);
     return path25_LinkRun(nullptr, run);
   });
 }
@@ -391,22 +395,22 @@ void path25_FitThread(const MillToolRecord &tool, MopCutParams &cut) {
 Status path25_ThreadMilling(const PlanarJob &job, ClsToolpath &toolpath) {
   return path25_Run({"Thread Milling", 8, 5}, ToleranceRule::Mean, job, toolpath, [](PlanarRun &run) {
     std::vector<double> radii;
-    std::vector<Vec3> centres;
+    std::vector<Vec3> centres, whole;
     QX_TRY(ThreadRadii(run, radii));
     // External threads stand on bosses, of which the part has nothing to tell.
     const Geom *part = run.cut.threadType == ThreadType::Internal ? run.job.part : nullptr;
-    QX_TRY(TakeCentres(part, ThreadCut(run.job.tool, run.cut), run, centres));
+    const HoleCut cut = ThreadCut(run.job.tool, run.cut);
+    QX_TRY(TakeCentres(part, cut, run, centres));
     DoubtPitch(run.job.tool, run.cut);
     ThreadSite site{.type = run.cut.threadType, .pitch = PitchOf(run.cut), .neighbourDistance = radii.back()};
     if (site.type != ThreadType::Internal) KeepLeadsOff(centres, run, site);
-    int heldOff = 0;
     for (const Vec3 &centre : centres) {
       site.centre = centre;
       const int turns = CountFreeTurns(site, std::ranges::max(radii), run);
-      heldOff += turns < run.cut.leadCount;
+      if (turns == run.cut.leadCount) whole.push_back(centre);
       QX_TRY(WriteThread(site, radii, turns, run));
     }
-    RemarkHeldOff(heldOff);
+    TellOfDepths(cut, centres.size(), whole, run);
     return path25_LinkRun(nullptr, run);
   });
 }

@@ -1,0 +1,14 @@
+// What the block and the other operations tell of the depth of holes.
+#pragma once
+
+#include "cfiles/machining/HoleEnds.h"
+#include "cfiles/strategies/Job.h"
+
+// Asks when
+// - a hole ends far below the block and the part. Where an earlier one from the same side goes as low, that was
+//   accepted;
+// - a tap, an inside thread or a boring bar meets metal in a hole that an earlier operation has made, or that only a
+//   later one makes. Where the job makes no hole it may have been there before.
+//
+// It says nothing without a stock. What earlier mills have cleared stands in the workpiece, which must be up to date.
+void job_DoubtHoleDepths(const Workpiece &workpiece, const HoleCut &cut, std::span<const Vec3> holes);
