@@ -27,6 +27,7 @@
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceListOps.h"
 #include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/regions/TraceClassify.h"
 
 namespace {
 
@@ -409,12 +410,40 @@ class EdgeProbe {
   Owned<LineProjector> projector;
 };
 
+// Whether it lies clear of the part, and all of that or a piece that stands apart is in it.
+Status IsRoundPart(const Trace &curve, LineProjector &probe, const PlanarRun &run, bool &isRound) {
+  isRound = bbox_Contains2D(run.job.part->box, trace_GetTightBox(curve));
+  if (isRound) return Status::Ok;
+  GroundAcross across;
+  QX_TRY(ground_LookAcross(curve, run.job.samplingStep, probe, across));
+  if (across.lowest < DBL_MAX) return Status::Ok;
+  const TraceClassifier classifier(curve);
+  path25_ForEachTriangleAbove(-DBL_MAX, run, [&](const Triangle &corners) {
+    isRound = isRound || classifier.Classify(corners[0]) == Containment::Inside;
+  });
+  return Status::Ok;
+}
+
+// As the closed ones are cut where the part is equally high on both sides: on the inside, but round a part on the
+// outside.
+Status TurnToUsualSides(LineProjector &probe, PlanarRun &run) {
+  for (TraceListNode &node : run.curves) {
+    if (!trace_IsClosedXY(*node.trace)) continue;
+    bool isRound = false;
+    QX_TRY(IsRoundPart(*node.trace, probe, run, isRound));
+    const Orientation wanted = isRound ? Orientation::Clockwise : Orientation::CounterClockwise;
+    if (trace_GetOrientation(*node.trace) != wanted) ring_Reverse(*node.trace);
+  }
+  return Status::Ok;
+}
+
 // So that the side to cut is on their left.
 Status TurnCurves(LineProjector *probe, PlanarRun &run) {
   if (!run.cut.sideFromModel) {
     TraceProfile_OrientBySide(run.cut.cutSide, run.curves);
     return Status::Ok;
   }
+  QX_TRY(TurnToUsualSides(*probe, run));
   EdgeProbe edges;
   QX_TRY(edges.Prepare(run));
   const auto findEdge = [&](const Trace &curve, GroundStep &up) {
