@@ -410,29 +410,27 @@ class EdgeProbe {
   Owned<LineProjector> projector;
 };
 
-// Whether it lies clear of the part, and all of that or a piece that stands apart is in it.
-Status IsRoundPart(const Trace &curve, LineProjector &probe, const PlanarRun &run, bool &isRound) {
-  isRound = bbox_Contains2D(run.job.part->box, trace_GetTightBox(curve));
-  if (isRound) return Status::Ok;
-  GroundAcross across;
-  QX_TRY(ground_LookAcross(curve, run.job.samplingStep, probe, across));
-  if (across.lowest < DBL_MAX) return Status::Ok;
+bool HoldsSomeOfPart(const Trace &curve, const PlanarRun &run) {
   const TraceClassifier classifier(curve);
+  bool holds = false;
   path25_ForEachTriangleAbove(-DBL_MAX, run, [&](const Triangle &corners) {
-    isRound = isRound || classifier.Classify(corners[0]) == Containment::Inside;
+    holds = holds || classifier.Classify(corners[0]) == Containment::Inside;
   });
-  return Status::Ok;
+  return holds;
 }
 
-// As the closed ones are cut where the part is equally high on both sides: on the inside, but round a part on the
-// outside.
+// Where the part is equally high on both sides, a closed curve is cut on its inside, but one that lies clear round a
+// part on its outside.
 Status TurnToUsualSides(LineProjector &probe, PlanarRun &run) {
   for (TraceListNode &node : run.curves) {
-    if (!trace_IsClosedXY(*node.trace)) continue;
-    bool isRound = false;
-    QX_TRY(IsRoundPart(*node.trace, probe, run, isRound));
+    Trace &curve = *node.trace;
+    if (!trace_IsClosedXY(curve)) continue;
+    GroundAcross across;
+    QX_TRY(ground_LookAcross(curve, run.job.samplingStep, probe, across));
+    if (!across.isEven) continue;
+    const bool isRound = across.lowest == DBL_MAX && HoldsSomeOfPart(curve, run);
     const Orientation wanted = isRound ? Orientation::Clockwise : Orientation::CounterClockwise;
-    if (trace_GetOrientation(*node.trace) != wanted) ring_Reverse(*node.trace);
+    if (trace_GetOrientation(curve) != wanted) ring_Reverse(curve);
   }
   return Status::Ok;
 }
