@@ -83,9 +83,12 @@ class Sources {
     if (DistanceXY(point, element.end) <= diagram.step) return Corner{number, element.after};
     return std::nullopt;
   }
+  // By the diagram's chords: where a trace turns right back, the tangents only tell the rounding.
   VorSide OuterSide(const Corner &corner) const {
     if (corner.IsOpenEnd()) return VorSide::Both;
-    return SideOfSign(-CrossXY(LeftNormal(corner.in, corner), LeftNormal(corner.out, corner)));
+    const double bend = (diagram.ChordTurn(elements[corner.in]) + diagram.ChordTurn(elements[corner.out])) / 2;
+    const Vec3 out = bs_RotateVector(LeftNormal(corner.out, corner), kAxisZ, bend);
+    return SideOfSign(-CrossXY(LeftNormal(corner.in, corner), out));
   }
   int TighterArc(const Corner &corner) const {
     const VorElement &in = elements[corner.in], &out = elements[corner.out];

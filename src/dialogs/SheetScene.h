@@ -10,6 +10,7 @@ struct MopRotateParams;
 struct SheetScene {
   bool metric = true;
   BoundingBox part;          // its ends stand in for heights and limits that a block leaves open; may be empty
+  bool isDrawing = false;    // without a 3D part, which could tell sides and depths
   bool rotaryAboutX = true;  // else about Y
 
   // Rotate Table shows every change in the view, and says at the end whether the user kept it. Both may be empty.

@@ -19,7 +19,8 @@ class Case {
   void Run() {
     SCOPED_TRACE(Take("case").value());
     const KnownSheet &sheet = KnownSheets().at(Take("sheet").value_or("HorizontalRoughing"));
-    const SheetScene scene{.metric = Take("units") != "inch", .part = kSamplePart};
+    const SheetScene scene{
+        .metric = Take("units") != "inch", .part = kSamplePart, .isDrawing = Take("scene") == "drawing"};
     Blocks blocks(sheet.type, scene.metric);
     const auto open = [&] { return sheet.run(blocks, scene); };
     RunModal(open, [](QWidget &window) { dynamic_cast<QDialog &>(window).accept(); });

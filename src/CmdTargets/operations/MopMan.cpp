@@ -353,7 +353,8 @@ Status CMopMan::Compute(MopDraft &draft) {
   // What the engine has said of a tool that gets nowhere tells more than any advice.
   const bool hasReason = status == Status::Unsupported || (status == Status::NoToolpath && !heard.remarks.empty());
   if (hasReason) return report_Error(status, remarks_Text(heard.remarks));
-  if (status != Status::Ok) return report_Error(status, notoolpath_AdviceOn(status, record));
+  if (status != Status::Ok)
+    return report_Error(status, notoolpath_AdviceOn(status, record, part.GetSurfaceCount() > 0));
   draft.remarks = std::move(heard.remarks);
   return Status::Ok;
 }

@@ -15,7 +15,7 @@ bool RoughsFullStepsOnly(const MopRecord &record) {
 }
 
 // The drivers give one status for all of these, but each of them has only one cause.
-UserText ReasonWithoutToolpath(const MopRecord &record) {
+UserText ReasonWithoutToolpath(const MopRecord &record, bool hasPart) {
   using enum MopType;
   if (RoughsFullStepsOnly(record)) {
     return {0,
@@ -44,7 +44,7 @@ UserText ReasonWithoutToolpath(const MopRecord &record) {
     case PocketFinishing: return {0, "The selected curves leave this tool no room.  Take a smaller one."};
     case Profiling:
     case AdvancedProfiling:
-      if (record.strategy->cut.sideFromModel) {
+      if (hasPart && record.strategy->cut.sideFromModel) {
         return {0,
                 "On the side that \"Determine using 3D Model\" takes the tool has no room beside the curves.  Take a "
                 "smaller one."};
@@ -54,7 +54,7 @@ UserText ReasonWithoutToolpath(const MopRecord &record) {
   }
 }
 
-UserText AdviceWithoutToolpath(const MopRecord &record) {
+UserText AdviceWithoutToolpath(const MopRecord &record, bool hasPart) {
   const bool leavesNothing = record.type == MopType::ReMachining && record.tool && record.tool->mill &&
                              record.strategy->cut.refToolDiameter <= 2 * record.tool->mill->radius;
   if (leavesNothing) {
@@ -64,7 +64,7 @@ UserText AdviceWithoutToolpath(const MopRecord &record) {
   }
   // Curves are often still selected from the operation before.
   const bool needsCurves = std::ranges::count(rules_Find(record.type)->needs, Need::Regions) > 0;
-  if (needsCurves || !record.regions || record.regions->traces.empty()) return ReasonWithoutToolpath(record);
+  if (needsCurves || !record.regions || record.regions->traces.empty()) return ReasonWithoutToolpath(record, hasPart);
   if (RoughsFullStepsOnly(record)) {
     return {0,
             "The selected curves leave this tool no room, or less than a step, which \"Clear Flats\" cuts.  With none "
@@ -75,8 +75,8 @@ UserText AdviceWithoutToolpath(const MopRecord &record) {
 
 }  // namespace
 
-std::string notoolpath_AdviceOn(Status status, const MopRecord &record) {
-  if (status == Status::NoToolpath) return appsup_Text(AdviceWithoutToolpath(record));
+std::string notoolpath_AdviceOn(Status status, const MopRecord &record, bool hasPart) {
+  if (status == Status::NoToolpath) return appsup_Text(AdviceWithoutToolpath(record, hasPart));
   if (status == Status::UnreadableProgram) return mop_GetProgramPath(record.strategy->cut);
   if (status != Status::BadHoleDiameter) return {};
   const std::string width = text_Format("%.4g", 2 * Tool_Record(*record.tool).radius);

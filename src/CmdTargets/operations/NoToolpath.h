@@ -6,4 +6,4 @@
 #include "cfiles/machining/mop.h"
 
 // What to do about a status, where its own text can't know it; else empty.
-std::string notoolpath_AdviceOn(Status status, const MopRecord &record);
+std::string notoolpath_AdviceOn(Status status, const MopRecord &record, bool hasPart);

@@ -33,6 +33,7 @@ SheetOutcome ShowSheet(MopType type, MopBlocks &blocks, const MopSheetRequest &r
   const CoordFrame frame = Doc().GetOperationMcs(request.context.operation);
   const SheetScene scene{.metric = Doc().IsMetric(),
                          .part = Doc().database.ComputeBoundingBox(kAllObjects, &frame),
+                         .isDrawing = Doc().GetSurfaceCount() == 0,
                          .rotaryAboutX = Doc().machine.primaryAxis.x == 1,
                          .previewRotation = PreviewRotation,
                          .endRotationPreview = EndRotationPreview};

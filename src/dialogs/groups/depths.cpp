@@ -21,9 +21,18 @@ bool LacksStep(const Band &band) { return band.depth >= kLeastDepth && band.perC
 Ties<MopCutParams> DepthControl::CutTies() {
   const Tie<Cut> height{[this](const Cut &cut) { top = std::abs(cut.givenZ) <= kLargestTop ? cut.givenZ : 0; },
                         [this](Cut &cut) { cut.givenZ = top; }};
-  return {{totalCutDepth, &Cut::totalDepth},    {topEnabled, &Cut::useGivenZ},       height,
-          {rough.depth, &Cut::roughDepth},      {rough.perCut, &Cut::roughStepdown}, {finish.depth, &Cut::finishDepth},
-          {finish.perCut, &Cut::finishStepdown}};
+  const auto holdAgain = [this](const Cut &cut) {
+    if (cut.useModelDepth() && page.scene.isDrawing) OnTotalDepthChanged();
+  };
+  const Tie<Cut> total{holdAgain, [](Cut &) {}};
+  return {{totalCutDepth, &Cut::totalDepth},
+          {topEnabled, &Cut::useGivenZ},
+          height,
+          {rough.depth, &Cut::roughDepth},
+          {rough.perCut, &Cut::roughStepdown},
+          {finish.depth, &Cut::finishDepth},
+          {finish.perCut, &Cut::finishStepdown},
+          total};
 }
 
 Action DepthControl::After(Rule rule) {
@@ -67,21 +76,23 @@ Group DepthControl::DescribeSplit() {
             Slider(1581, finish.perCut, finish.depth).AboveZero()}}};
 }
 
+bool DepthControl::PartTellsDepth() const { return useModelDepth && !page.scene.isDrawing; }
+
 void DepthControl::UpdateControls() {
   Enable(top, topEnabled, Greying::FieldAndSpin);
   Enable(kPickTop, topEnabled);
-  Enable(totalCutDepth, !useModelDepth, Greying::FieldAndSpin);
-  Enable(rough.depth, !useModelDepth, Greying::FieldAndSpin);
-  Enable({kPickDepth, kRoughStepSlider}, !useModelDepth);
+  Enable(totalCutDepth, !PartTellsDepth(), Greying::FieldAndSpin);
+  Enable(rough.depth, !PartTellsDepth(), Greying::FieldAndSpin);
+  Enable({kPickDepth, kRoughStepSlider}, !PartTellsDepth());
 }
 
 void DepthControl::OnModelDepthChanged() {
-  if (!useModelDepth) OnTotalDepthChanged();
+  if (!PartTellsDepth()) OnTotalDepthChanged();
   form.UpdateData(false);
 }
 
 bool DepthControl::ConfirmSteps() const {
-  const bool lacksRough = LacksStep(rough) || (useModelDepth && rough.perCut < kLeastDepth);
+  const bool lacksRough = LacksStep(rough) || (PartTellsDepth() && rough.perCut < kLeastDepth);
   if (!lacksRough && !LacksStep(finish)) return true;
   appsup_ShowMessage({0, "\"%1\" must be more than 0.", {lacksRough ? "Rough Depth/Cut" : "Finish Depth/Cut"}});
   return false;
@@ -110,7 +121,7 @@ void DepthControl::OnRoughDepthChanged() {
 
 void DepthControl::OnFinishDepthChanged() {
   finish.depth = std::max(finish.depth, 0.0);
-  if (!useModelDepth) {
+  if (!PartTellsDepth()) {
     finish.depth = std::min(finish.depth, std::max(totalCutDepth, 0.0));
     rough.depth = DecimalSum(totalCutDepth, -finish.depth);
   }

@@ -17,7 +17,7 @@ class DepthControl : public Section {
     double depth = 0, perCut = 0;
   };
   Band rough, finish;
-  // The part then gives the total and the rough depth. It is the page's to carry and to show.
+  // The part, if there is one, then gives the total and the rough depth. It is the page's to carry and to show.
   std::int32_t useModelDepth = 0;
 
   Group DescribeTotal(int picture);
@@ -32,6 +32,7 @@ class DepthControl : public Section {
 
   Ties<Cut> CutTies() override;
   void UpdateControls() override;
+  bool PartTellsDepth() const;
   Action After(Rule rule);
   Number Depth(int id, double &member, int spinId, Rule rule);
   Number Step(int id, double &member, int spinId);

@@ -37,7 +37,7 @@ class ProfilePage : public OperationPage {
   PlanarTolerances tolerances{*this};
 
  private:
-  void UpdateControls() override { Enable(side, !detectSideFromModel); }
+  void UpdateControls() override { Enable(side, !detectSideFromModel || scene.isDrawing); }
 
   Direction direction{*this};
   CutSide side = CutSide::Right;

@@ -395,7 +395,9 @@ Status ground_LookAcross(const Trace &curve, double halfWidth, LineProjector &pr
       }
     }
     const Tips telling = TellingTips(farToNear, place.z);
-    if (telling.Differ()) votes += telling.left > telling.right ? 1 : -1;
+    if (!telling.Differ()) return;
+    found.isEven = false;
+    votes += telling.left > telling.right ? 1 : -1;
   }));
   if (votes != 0) found.step = votes > 0 ? GroundStep::UpToTheLeft : GroundStep::UpToTheRight;
   found.isClear = 2 * std::abs(votes) > kVotes;

@@ -21,6 +21,7 @@ enum class GroundStep { None, UpToTheLeft, UpToTheRight };
 struct GroundAcross {
   GroundStep step = GroundStep::None;
   bool isClear = false;     // nearly everywhere, unlike on a slope
+  bool isEven = true;       // nowhere higher on one side
   double lowest = DBL_MAX;  // ground on either side
 };
 

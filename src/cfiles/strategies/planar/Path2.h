@@ -34,8 +34,8 @@ struct PlanarJob {
   const MopEntryExitParams &entryExit;
   const MopClearanceParams &clearance;
   const TraceList &regions;
-  // May be null, but for a block that asks the part for the depth or the side. It also tells what an island is. A thin
-  // tool is dropped onto it, so a projection that the caller has of it goes stale.
+  // May be null: then it tells neither the depth nor the side, whatever the block asks of it. It also tells what an
+  // island is. A thin tool is dropped onto it, so a projection that the caller has of it goes stale.
   Geom *part = nullptr;
   double samplingStep = 0;  // the largest radius of that tool
   // What earlier operations have left; the part's mesh offsets go stale. Who asks goes out of date with those

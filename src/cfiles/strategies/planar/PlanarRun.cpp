@@ -101,6 +101,12 @@ Status RefuseWayThrough(const PlanarRun &run) {
 
 }  // namespace
 
+MopCutParams path25_CutOf(const PlanarJob &job) {
+  MopCutParams cut = job.cut;
+  if (!job.part) cut.sideFromModel = cut.useModelDepth() = 0;
+  return cut;
+}
+
 CurveFacts PlanarRun::FactsOf(const Trace &curve) const {
   const auto found = facts.find(&curve);
   return found == facts.end() ? CurveFacts{} : found->second;

@@ -50,10 +50,13 @@ struct CurveFacts {
   double partFrom = 0;                 // only what the part has above that stands in the way of its cut
 };
 
+// The job's, but without a part the typed side and depth count.
+MopCutParams path25_CutOf(const PlanarJob &job);
+
 struct PlanarRun {
   const PlanarJob &job;
   ClsToolpath &toolpath;
-  const MopCutParams &cut = job.cut;
+  const MopCutParams cut = path25_CutOf(job);
   // The run's own, as the linker reads it. Its leads know no walls, so they start as Plunge.
   MopEntryExitParams entryExit = job.entryExit;
   double tolerance = 0;

@@ -92,6 +92,17 @@ TEST(StartOnBoundaryOffset, IsNearestToThePoint) {
   EXPECT_FALSE(inset);
 }
 
+// All but right back: an arc may then cross the curve within its first chord.
+bool TurnsBackAt(const Vec3 &corner, const Trace &curve) {
+  Vec3 arriving;
+  for (const TraceElement &element : trace_Elements(curve)) {
+    const FittedCurveXY fitted = trace_FitElementXY(element);
+    if (IsNear(element.Start(), corner) && DotXY(arriving, fitted.Evaluate(0).tangent) < -0.95) return true;
+    arriving = fitted.Evaluate(1).tangent;
+  }
+  return false;
+}
+
 TEST(OffsetTrace, OfATangleLiesOnItsSide) {
   Random random;
   for (int trial = 0; trial < Trials(100); ++trial) {
@@ -103,7 +114,7 @@ TEST(OffsetTrace, OfATangleLiesOnItsSide) {
         const CurvePoint at = trace_FitElementXY(element).Evaluate(0.5);
         const TraceFoot foot = trace_FindClosestElement(at.point, *curve);
         ASSERT_NEAR(foot.distance, distance, kTolerance / 4) << trial;
-        if (trace_ElementLength(element) < 0.1) continue;
+        if (trace_ElementLength(element) < 0.1 || TurnsBackAt(foot.point, *curve)) continue;
         ASSERT_EQ(CrossXY(at.tangent, at.point - foot.point) > 0, side == OffsetSide::Left) << trial;
         ASSERT_EQ(trace_SideOfPoint(at.point, *curve), side == OffsetSide::Left ? 1 : -1) << trial;
       }
@@ -122,6 +133,38 @@ void ExpectRegion(const TraceList &result, const Vec3 &centre, Random &random,
     const Vec3 point = centre + InXY(random.Point(50));
     if (border(point) < kTolerance) continue;
     ASSERT_EQ(IsInRegion(point, result), belongs(point)) << point;
+  }
+}
+
+// With a step in one side, between whose fillets it runs a hair backwards.
+Owned<Trace> SteppedPlate(Random &random) {
+  const double overlap = random.Magnitude(5e-4, 0.05), hollow = random.Real(1, 10), round = random.Real(1, 10);
+  const Vec3 low{30 + hollow, 20, 0}, high{30 - round, 20 + hollow + round - overlap, 0};
+  const auto middleOfArc = [](const Vec3 &centre, double radius) {
+    return centre + Vec3{1, 1, 0} * (radius * std::sqrt(0.5));
+  };
+  Owned<Trace> plate = Polyline({{}, {60, 0, 0}, {60, low.y, 0}, low});
+  trace_AppendArc(*plate, middleOfArc({low.x, low.y + hollow, 0}, -hollow), {30, low.y + hollow, 0});
+  trace_AppendPoint(*plate, {30, high.y - round, 0});
+  trace_AppendArc(*plate, middleOfArc({high.x, high.y - round, 0}, round), high);
+  for (const Vec3 &corner : {Vec3{0, high.y, 0}, Vec3{}}) trace_AppendPoint(*plate, corner);
+  return plate;
+}
+
+TEST(OffsetTrace, OfAnOutlineBoundsWhatBruteForceFinds) {
+  Random random;
+  for (int trial = 0; trial < Trials(100); ++trial) {
+    const Owned<Trace> drawn = random.Chance() ? SteppedPlate(random) : RandomLoop(random, random.Int(4, 24), {}, 40);
+    const TraceList outline = ListOf(Moved(*drawn, random.FrameXY(500)));
+    const CurveDistance away(outline);
+    const double distance = random.Real(0.2, 8);
+    const bool inside = random.Chance();
+    const TraceList result = Offset(*outline.head->trace, inside ? OffsetSide::Left : OffsetSide::Right, distance);
+    for (const TraceListNode &node : result) ASSERT_TRUE(trace_IsClosed(*node.trace)) << trial;
+    const Vec3 centre = bbox_Centre(trace_GetListBoundingBox(outline));
+    ASSERT_NO_FATAL_FAILURE(ExpectRegion(result, centre, random, [&](const Vec3 &point) {
+      return (IsInRegion(point, outline) ? 1 : -1) * away(point) > (inside ? distance : -distance);
+    })) << trial;
   }
 }
 

@@ -27,6 +27,7 @@
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceListOps.h"
 #include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/regions/TraceClassify.h"
 
 namespace {
 
@@ -409,12 +410,38 @@ class EdgeProbe {
   Owned<LineProjector> projector;
 };
 
+bool HoldsSomeOfPart(const Trace &curve, const PlanarRun &run) {
+  const TraceClassifier classifier(curve);
+  bool holds = false;
+  path25_ForEachTriangleAbove(-DBL_MAX, run, [&](const Triangle &corners) {
+    holds = holds || classifier.Classify(corners[0]) == Containment::Inside;
+  });
+  return holds;
+}
+
+// Where the part is equally high on both sides, a closed curve is cut on its inside, but one that lies clear round a
+// part on its outside.
+Status TurnToUsualSides(LineProjector &probe, PlanarRun &run) {
+  for (TraceListNode &node : run.curves) {
+    Trace &curve = *node.trace;
+    if (!trace_IsClosedXY(curve)) continue;
+    GroundAcross across;
+    QX_TRY(ground_LookAcross(curve, run.job.samplingStep, probe, across));
+    if (!across.isEven) continue;
+    const bool isRound = across.lowest == DBL_MAX && HoldsSomeOfPart(curve, run);
+    const Orientation wanted = isRound ? Orientation::Clockwise : Orientation::CounterClockwise;
+    if (trace_GetOrientation(curve) != wanted) ring_Reverse(curve);
+  }
+  return Status::Ok;
+}
+
 // So that the side to cut is on their left.
 Status TurnCurves(LineProjector *probe, PlanarRun &run) {
   if (!run.cut.sideFromModel) {
     TraceProfile_OrientBySide(run.cut.cutSide, run.curves);
     return Status::Ok;
   }
+  QX_TRY(TurnToUsualSides(*probe, run));
   EdgeProbe edges;
   QX_TRY(edges.Prepare(run));
   const auto findEdge = [&](const Trace &curve, GroundStep &up) {
