@@ -129,10 +129,12 @@ class HoleAxes {
     });
   }
 
+  // One that ends where the tool does is none, either.
   void AddFromBelow(const MopRecord &op) {
+    const double least = bs_GetTolerance(Tolerance::General);
     ForEachEndOnAxis(op, [&](Axis &axis, double top, double end) {
       axis.ceiling = std::max(axis.ceiling, end);
-      axis.isMade |= MakesHoles(op) && end > top - cut.wideDepth;
+      axis.isMade |= MakesHoles(op) && end - (top - cut.wideDepth) > least;
     });
   }
 
