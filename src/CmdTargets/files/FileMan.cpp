@@ -255,11 +255,9 @@ Status CFileMan::InstallPart(PartFileContents contents, Overwrite overwrite) {
   }
   InstallGeometry(contents, overwrite);
   if (overwrite.operations) part.setup.TakeOwnMachine(contents.machine.value_or(part_NewMachine()));
+  if (overwrite.All()) part.setup.CutMaterial(contents.stockMaterial);
   InstallMachining(contents, overwrite.operations ? ListMerge::Replace : ListMerge::Append);
-  const MopRecord *last = overwrite.operations ? FindLastMilling() : nullptr;
-  // Without either the feeds of the last part stay, and so does their material.
-  if (overwrite.All() && (last || !contents.stockMaterial.empty())) part.setup.CutMaterial(contents.stockMaterial);
-  if (last) GoOnFrom(*last);
+  if (overwrite.operations) GoOnFromLastMill();
   part.UpdateAllViews(HintNewPart, overwrite.geometry ? contents.camera : StoredCamera{});
   return Status::Ok;
 }
@@ -295,18 +293,15 @@ void CFileMan::InstallMachining(PartFileContents &contents, ListMerge merge) {
   part.AppendOperations(std::move(contents.operations));
 }
 
-const MopRecord *CFileMan::FindLastMilling() const {
+// Who goes on with a job cuts the same material.
+void CFileMan::GoOnFromLastMill() {
   const MopRecord *last = nullptr;
   for (const Owned<MopRecord> &op : part.GetOperationRing()) {
     if (CutsWithPlainMill(*op)) last = op.get();
   }
-  return last;
-}
-
-// Who goes on with a job cuts the same material.
-void CFileMan::GoOnFrom(const MopRecord &milling) {
-  part.currentTool = milling.tool;
-  part.GetDefaults().feeds = *milling.feeds;
+  if (!last) return;
+  part.currentTool = last->tool;
+  part.GetDefaults().feeds = *last->feeds;
 }
 
 Status CFileMan::LoadKnowledgeBase(const std::string &path) {

@@ -69,8 +69,7 @@ class CFileMan {
   bool HoldsInPart(const PartFileContents &contents, Overwrite overwrite) const;
   void InstallGeometry(PartFileContents &contents, Overwrite overwrite);
   void InstallMachining(PartFileContents &contents, ListMerge merge);
-  const MopRecord *FindLastMilling() const;
-  void GoOnFrom(const MopRecord &milling);
+  void GoOnFromLastMill();
   void FitToolsToUnits(UnitMode before, Overwrite overwrite);
 
   PartModel &part;

@@ -64,8 +64,8 @@ void CompareWithAll(const Undecided &undecided, const Curves &all, Doubts &doubt
   }
 }
 
-// How many lie in no other curve, and hold more than the steps of a hole. Heights don't count here: a pocket that was
-// drawn lower than the outline lies in that, too.
+// How many lie in no other curve, and hold more than the steps of a hole. Heights don't count here, nor what is hidden:
+// a pocket that was drawn lower than the outline lies in that, too, and so does one whose outline is out of view.
 int CountOutlines(const std::set<int> &supposed, const Curves &all) {
   if (supposed.empty()) return 0;
   TraceList level;
@@ -95,6 +95,7 @@ void sides_Doubt(const SheetCurves &curves) {
   const Undecided undecided = CompareSelected(all, doubts);
   std::ranges::copy(trace_TracesOf(curves.others), std::back_inserter(all));
   CompareWithAll(undecided, all, doubts);
+  std::ranges::copy(trace_TracesOf(curves.hidden), std::back_inserter(all));
   doubts.outlines = CountOutlines(undecided.outlines, all);
   if (doubts.outside > 0) {
     remarks_AddDoubt(
@@ -109,7 +110,8 @@ void sides_Doubt(const SheetCurves &curves) {
         {0,
          "Outlines with other curves in them that are cut on their inside: %1.  A part becomes too small that way, and "
          "holes that are cut with it may become too large.  Outlines need the other \"Cut Start Side\": a new profile "
-         "starts with that of the last one.",
+         "starts with that of the last one.  Where that would spoil others that run the other way, turn these with "
+         "Reverse Curve first.",
          {std::to_string(doubts.outlines)}});
   }
   if (doubts.stepsLost > 0) {

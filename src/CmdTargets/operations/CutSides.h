@@ -10,8 +10,8 @@
 // Asks also when two circles about one centre are both cut on their inside, unless the outline of a part is between
 // them. Curves at other heights count as not there.
 //
-// Asks when an outline is cut on its inside: a curve in no other one, at any height, that holds more than the steps of
-// a hole. A pocket with bosses that is drawn alone passes for an outline.
+// Asks when an outline is cut on its inside: a curve in no other one, at any height or hidden, that holds more than the
+// steps of a hole. A pocket with bosses that is drawn alone passes for an outline.
 //
 // Copies of an outline count once.
 void sides_Doubt(const SheetCurves &curves);

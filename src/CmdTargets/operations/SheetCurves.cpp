@@ -15,11 +15,13 @@ std::optional<SheetCurves> sheet_CurvesOf(const MopRecord &op, const PartModel &
   };
   const std::set<const Trace *> selected(op.regions->traces.begin(), op.regions->traces.end());
   for (const Trace *trace : op.regions->traces) append(*trace, curves.selected);
-  for (const MGraphic *curve : part.database.GetDisplayedCurves()) {
+  for (const MGraphic *curve : part.database.GetObjects(kAllCurves)) {
     const Trace &trace = *curve->GetTrace();
-    if (trace_IsClosed(trace) && !selected.contains(&trace)) append(trace, curves.others);
+    if (trace_IsClosed(trace) && !selected.contains(&trace)) {
+      append(trace, curve->IsHidden() ? curves.hidden : curves.others);
+    }
   }
-  for (TraceList *list : {&curves.selected, &curves.others}) {
+  for (TraceList *list : {&curves.selected, &curves.others, &curves.hidden}) {
     TraceProfile_OrientBySide(op.strategy->cut.cutSide, *list);
   }
   return curves;

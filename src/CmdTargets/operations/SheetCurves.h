@@ -9,6 +9,7 @@
 struct SheetCurves {
   TraceList selected;  // also open ones
   TraceList others;    // closed ones in view
+  TraceList hidden;    // closed ones on layers that aren't
 };
 
 // None for anything but a profile that was computed just now, from a part without surfaces.

@@ -6,6 +6,7 @@
 #include "cfiles/strategies/PathSetup.h"
 #include "cfiles/strategies/planar/Path2.h"
 #include "cfiles/toolpath/tools/MTOOL.h"
+#include "cfiles/toolpath/tools/MTOOLShape.h"
 
 namespace {
 
@@ -52,7 +53,10 @@ void SuitSteps(const MillToolRecord &mill, MopType type, MopCutParams &cut) {
     case PencilTracing:
     case FourthAxisEngraving: return;  // these keep other values there
     case Engraving:
-      if (mill.taperAngle == 0) shorten({&cut.roughStepdown, &cut.finishStepdown}, 1);
+      // A T-slot mill must cut below its slot's lips at once.
+      if (mill.taperAngle == 0 && MTOOL_HeadHeight(mill) == DBL_MAX) {
+        shorten({&cut.roughStepdown, &cut.finishStepdown}, 1);
+      }
       return;
     case Profiling: return shorten({&cut.cutStep, &cut.roughStep, &cut.finishStep}, 0.25);
     case Pocketing:

@@ -58,13 +58,9 @@ std::vector<const MopRecord *> PartModel::GetOperationsBefore(const MopRecord *o
 
 std::vector<const MopRecord *> PartModel::GetOperationsBehind(const MopRecord *op) const {
   std::vector<const MopRecord *> behind;
-  std::size_t before = GetOperationsBefore(op).size() + (op ? 1 : 0);
+  std::ptrdiff_t toPass = std::ssize(GetOperationsBefore(op)) + (op ? 1 : 0);
   for (const Owned<MopRecord> &other : operations) {
-    if (before > 0) {
-      --before;
-    } else {
-      behind.push_back(other.get());
-    }
+    if (toPass-- <= 0) behind.push_back(other.get());
   }
   return behind;
 }

@@ -82,47 +82,74 @@ void DoubtBelowBlock(const Workpiece &workpiece, const HoleCut &cut, std::span<c
 
 // Below the hole.
 
-// What the other operations make on the axis of a hole.
-struct SameAxis {
-  double floor = DBL_MAX;     // made from this side
-  double ceiling = -DBL_MAX;  // made from the opposite one
-  bool isMade = false, isMadeLater = false;
-};
+// What the other operations make on the axes of these holes.
+class HoleAxes {
+ public:
+  struct Axis {
+    double floor = DBL_MAX;     // made from this side
+    double ceiling = -DBL_MAX;  // made from the opposite one
+    bool isMade = false, isMadeLater = false;
+  };
 
-std::vector<SameAxis> LookAlongAxes(const Workpiece &workpiece, const HoleCut &cut, std::span<const Vec3> holes) {
-  std::vector<SameAxis> axes(holes.size());
-  PointHash places(holeends_AxisTolerance(), PointMatch::DistanceXY, static_cast<int>(holes.size()));
-  places.AddAll(holes);
-  std::vector<int> found;
-  const auto forEachOnAxis = [&](const MopRecord &op, auto &&visit) {
-    ForEachEnd(op, workpiece.frame, [&](const Vec3 &end) {
+  HoleAxes(const Workpiece &workpiece, const HoleCut &holeCut, std::span<const Vec3> made)
+      : frame(workpiece.frame),
+        cut(holeCut),
+        holes(made),
+        places(holeends_AxisTolerance(), PointMatch::DistanceXY, static_cast<int>(made.size())),
+        axes(made.size()) {
+    places.AddAll(holes);
+    for (const MopRecord *op : workpiece.earlier) AddEarlier(*op);
+    for (const MopRecord *op : workpiece.later) AddLater(*op);
+  }
+  const Axis &operator[](std::size_t hole) const { return axes[hole]; }
+
+ private:
+  template <class Visit>
+  void ForEachEndOnAxis(const MopRecord &op, Visit &&visit) {
+    std::vector<int> found;
+    ForEachEnd(op, frame, [&](const Vec3 &end) {
       places.FindAll(end, found);
       for (const int i : found) visit(axes[i], holes[i].z, end.z);
     });
-  };
-  for (const MopRecord *op : workpiece.earlier) {
-    if (!WorksInHoles(*op) || !op->toolpath) continue;
-    const Side side = SideOf(*op, workpiece.frame);
-    if (side == Side::Other) continue;
-    const bool drills = op->type == MopType::Drilling, makes = MakesHoles(*op);
-    forEachOnAxis(*op, [&](SameAxis &axis, double top, double end) {
-      if (side == Side::Opposite) {
-        axis.ceiling = std::max(axis.ceiling, end);
-        axis.isMade |= makes && end > top - cut.wideDepth;
-      } else {
-        axis.floor = std::min(axis.floor, end);
-        // A counterbore that ends where the hole begins is none, but a hole may have been spotted only.
-        axis.isMade |= drills || (makes && end < top - holeends_WorthAQuestion());
-      }
+  }
+
+  void AddEarlier(const MopRecord &op) {
+    if (!WorksInHoles(op) || !op.toolpath) return;
+    const Side side = SideOf(op, frame);
+    if (side == Side::This) AddFromHere(op);
+    if (side == Side::Opposite) AddFromBelow(op);
+  }
+
+  // A counterbore that ends where the hole begins is none, but a hole may have been spotted only.
+  void AddFromHere(const MopRecord &op) {
+    const double least = op.type == MopType::Drilling ? -DBL_MAX : holeends_WorthAQuestion();
+    ForEachEndOnAxis(op, [&](Axis &axis, double top, double end) {
+      axis.floor = std::min(axis.floor, end);
+      axis.isMade |= MakesHoles(op) && top - end > least;
     });
   }
-  for (const MopRecord *op : workpiece.later) {
-    const bool mayMakeIt = MakesHoles(*op) && op->toolpath && op->tool && WidthOf(*op) < cut.width - kPointTolerance;
-    if (!mayMakeIt || SideOf(*op, workpiece.frame) != Side::This) continue;
-    forEachOnAxis(*op, [](SameAxis &axis, double, double) { axis.isMadeLater = true; });
+
+  // One that ends where the tool does is none, either.
+  void AddFromBelow(const MopRecord &op) {
+    const double least = bs_GetTolerance(Tolerance::General);
+    ForEachEndOnAxis(op, [&](Axis &axis, double top, double end) {
+      axis.ceiling = std::max(axis.ceiling, end);
+      axis.isMade |= MakesHoles(op) && end - (top - cut.wideDepth) > least;
+    });
   }
-  return axes;
-}
+
+  void AddLater(const MopRecord &op) {
+    const bool mayMakeIt = MakesHoles(op) && op.toolpath && op.tool && WidthOf(op) < cut.width - kPointTolerance;
+    if (!mayMakeIt || SideOf(op, frame) != Side::This) return;
+    ForEachEndOnAxis(op, [](Axis &axis, double, double) { axis.isMadeLater = true; });
+  }
+
+  const CoordFrame &frame;
+  const HoleCut &cut;
+  const std::span<const Vec3> holes;
+  PointHash places;
+  std::vector<Axis> axes;
+};
 
 bool HasCutsFrom(Side side, const Workpiece &workpiece) {
   return std::ranges::any_of(workpiece.earlier, [&](const MopRecord *op) {
@@ -130,8 +157,10 @@ bool HasCutsFrom(Side side, const Workpiece &workpiece) {
   });
 }
 
+using Ways = std::vector<SinkingCircle>;
+
 // The ways end where earlier mills have come from the opposite side.
-void EndAtOppositeCuts(const Workpiece &workpiece, std::vector<SinkingCircle> &ways) {
+void EndAtOppositeCuts(const Workpiece &workpiece, Ways &ways) {
   const CoordFrame &frame = workpiece.frame, turned{{}, {kAxisX, -kAxisY, -kAxisZ}};
   const CoordFrame below{frame.origin, {frame.axes.x, -frame.axes.y, -frame.axes.z}};
   Owned<StockRecord> stock;
@@ -145,35 +174,42 @@ void EndAtOppositeCuts(const Workpiece &workpiece, std::vector<SinkingCircle> &w
   }
 }
 
-std::vector<double> MetalRound(const Geom &body, double share, std::vector<SinkingCircle> ways) {
+std::vector<double> MetalRound(const Geom &body, double share, Ways ways) {
   for (SinkingCircle &way : ways) way.radius *= share;
   return mesh_MetalBelow(body, ways);
 }
 
-// What of the ways down is solid. Where the part is hollow round them, and closed above, it has been cut from another
-// side, or will be. `begins` are the heights of the holes.
-std::vector<double> MetalOn(std::vector<SinkingCircle> ways, const std::vector<double> &begins,
-                            const Workpiece &workpiece) {
+// The same ways from where their holes begin.
+Ways FromAbove(const std::vector<double> &begins, Ways ways) {
+  for (std::size_t i = 0; i < ways.size(); ++i) {
+    ways[i].depth += begins[i] - ways[i].top.z;
+    ways[i].top.z = begins[i];
+  }
+  return ways;
+}
+
+// Where the part is hollow round a way, and closed above, it has been cut from another side, or will be.
+void LeaveOutHollows(const Workpiece &workpiece, const Ways &ways, const std::vector<double> &begins,
+                     std::vector<double> &metal) {
+  const Geom &part = *workpiece.part;
+  const std::vector<double> near = MetalRound(part, 1.1, ways), farther = MetalRound(part, 1.5, ways);
+  const std::vector<double> roundHole = MetalRound(part, 1.5, FromAbove(begins, ways));
+  const bool knowsBelow = !HasCutsFrom(Side::Other, workpiece);
+  for (std::size_t i = 0; i < ways.size(); ++i) {
+    if (roundHole[i] < holeends_WorthAQuestion()) continue;
+    const double top = ways[i].top.z, under = std::min(top, part.box.min.z);
+    const double belowPart = knowsBelow ? std::max(under - (top - ways[i].depth), 0.0) : 0;
+    metal[i] = std::min(metal[i], std::max(near[i], farther[i]) + belowPart);
+  }
+}
+
+// How much of each way is solid.
+std::vector<double> MetalOn(Ways ways, const std::vector<double> &begins, const Workpiece &workpiece) {
   if (HasCutsFrom(Side::Opposite, workpiece)) EndAtOppositeCuts(workpiece, ways);
   std::vector<double> metal;
   for (const SinkingCircle &way : ways) metal.push_back(way.depth);
   if (workpiece.stock->mesh) metal = MetalRound(*workpiece.stock->mesh, 0.5, ways);
-  if (!workpiece.part) return metal;
-  std::vector<SinkingCircle> whole = ways;
-  for (std::size_t i = 0; i < ways.size(); ++i) {
-    whole[i].top.z = begins[i];
-    whole[i].depth += begins[i] - ways[i].top.z;
-  }
-  const std::vector<double> near = MetalRound(*workpiece.part, 1.1, ways);
-  const std::vector<double> farther = MetalRound(*workpiece.part, 1.5, ways);
-  const std::vector<double> sinceBegin = MetalRound(*workpiece.part, 1.5, whole);
-  const bool knowsBelow = !HasCutsFrom(Side::Other, workpiece);
-  for (std::size_t i = 0; i < ways.size(); ++i) {
-    if (sinceBegin[i] < holeends_WorthAQuestion()) continue;
-    const double top = ways[i].top.z, under = std::min(top, workpiece.part->box.min.z);
-    const double belowPart = knowsBelow ? std::max(under - (top - ways[i].depth), 0.0) : 0;
-    metal[i] = std::min(metal[i], std::max(near[i], farther[i]) + belowPart);
-  }
+  if (workpiece.part) LeaveOutHollows(workpiece, ways, begins, metal);
   return metal;
 }
 
@@ -182,42 +218,40 @@ bool KnowsEarlier(const Workpiece &workpiece) {
   return std::ranges::all_of(workpiece.earlier, [](const MopRecord *op) { return op->toolpath || !op->tool; });
 }
 
+void Doubt(const char *text, std::ptrdiff_t holes) {
+  if (holes > 0) remarks_AddDoubt({0, text, {std::to_string(holes)}});
+}
+
 void DoubtBelowHoles(const Workpiece &workpiece, const HoleCut &cut, std::span<const Vec3> holes) {
-  if (!KnowsEarlier(workpiece)) return;
-  const std::vector<SameAxis> axes = LookAlongAxes(workpiece, cut, holes);
-  std::vector<SinkingCircle> ways;
+  const HoleAxes axes(workpiece, cut, holes);
+  Ways ways;  // of the tool, below what was made
   std::vector<double> begins;
-  std::vector<bool> isTooEarly;
+  std::vector<bool> isMade;
   for (std::size_t i = 0; i < holes.size(); ++i) {
-    const SameAxis &axis = axes[i];
     const Vec3 &hole = holes[i];
-    const double end = hole.z - cut.wideDepth;
-    if (!axis.isMade && !axis.isMadeLater) continue;
-    const double top = std::min({hole.z, axis.floor, standing_CoreTop(workpiece.standing, cut.width / 2, hole)});
-    const double bottom = std::max({end, axis.ceiling, workpiece.stock->box.min.z});
+    if (!axes[i].isMade && !axes[i].isMadeLater) continue;
+    const double radius = cut.width / 2, cleared = standing_CoreTop(workpiece.standing, radius, hole);
+    const double top = std::min({hole.z, axes[i].floor, cleared});
+    const double bottom = std::max({hole.z - cut.wideDepth, axes[i].ceiling, workpiece.stock->box.min.z});
     if (top - bottom <= holeends_WorthAQuestion()) continue;
-    ways.push_back({{hole.x, hole.y, top}, top - bottom, cut.width / 2});
+    ways.push_back({{hole.x, hole.y, top}, top - bottom, radius});
     begins.push_back(hole.z);
-    isTooEarly.push_back(!axis.isMade);
+    isMade.push_back(axes[i].isMade);
   }
   if (ways.empty()) return;
   const std::vector<double> metal = MetalOn(ways, begins, workpiece);
   int shallow = 0, tooEarly = 0;
   for (std::size_t i = 0; i < ways.size(); ++i) {
-    if (metal[i] > holeends_WorthAQuestion()) ++(isTooEarly[i] ? tooEarly : shallow);
+    if (metal[i] > holeends_WorthAQuestion()) ++(isMade[i] ? shallow : tooEarly);
   }
-  if (shallow > 0) {
-    remarks_AddDoubt({0,
-                      "Holes in which the tool goes deeper than they were made: %1.  It meets solid metal there.  Type "
-                      "less, or make them deeper first.",
-                      {std::to_string(shallow)}});
-  }
-  if (tooEarly > 0) {
-    remarks_AddDoubt({0,
-                      "Holes that only a later operation makes: %1.  The tool meets solid metal there.  Put this "
-                      "operation behind that one.",
-                      {std::to_string(tooEarly)}});
-  }
+  Doubt(
+      "Holes in which the tool goes deeper than they were made: %1.  It meets solid metal there.  Type less, or make "
+      "them deeper first.",
+      shallow);
+  Doubt(
+      "Holes that only a later operation makes: %1.  The tool meets solid metal there.  Put this operation behind that "
+      "one.",
+      tooEarly);
 }
 
 }  // namespace
@@ -225,5 +259,5 @@ void DoubtBelowHoles(const Workpiece &workpiece, const HoleCut &cut, std::span<c
 void job_DoubtHoleDepths(const Workpiece &workpiece, const HoleCut &cut, std::span<const Vec3> holes) {
   if (!workpiece.stock || holes.empty()) return;
   DoubtBelowBlock(workpiece, cut, holes);
-  if (cut.needsHole) DoubtBelowHoles(workpiece, cut, holes);
+  if (cut.needsHole && KnowsEarlier(workpiece)) DoubtBelowHoles(workpiece, cut, holes);
 }

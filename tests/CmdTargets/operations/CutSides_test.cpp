@@ -15,7 +15,7 @@ struct Shape {
   bool isRound = false;
   Vec3 centre;
   double halfWidth = 0, halfHeight = 0;  // the radius, both
-  bool isSelected = false, runsClockwise = false;
+  bool isSelected = false, runsClockwise = false, isHidden = false;
 
   // What is as near as copies are lies on it.
   bool Contains(const Vec3 &p) const {
@@ -56,13 +56,13 @@ void DrawNest(const Vec3 &centre, double room, Random &random, Shapes &shapes) {
   }
 }
 
-enum class Among { Selected, OwnHeight, All };
+enum class Among { Selected, InView, All };  // those in view at the same height
 
 const Shape *NextRound(const Shape &inner, const Shapes &shapes, Among among) {
   const Shape *next = nullptr;
   for (const Shape &shape : shapes) {
-    const bool counts =
-        (shape.isSelected || among != Among::Selected) && (shape.centre.z == inner.centre.z || among == Among::All);
+    const bool isBeside = shape.centre.z == inner.centre.z && !shape.isHidden;
+    const bool counts = among == Among::All || (isBeside && (shape.isSelected || among == Among::InView));
     if (counts && (!next || shape.Size() < next->Size()) && shape.Holds(inner)) next = &shape;
   }
   return next;
@@ -94,11 +94,11 @@ Asked WorkOut(const Shapes &shapes, bool outsideIsClockwise) {
     if (const Shape *selected = NextRound(shape, shapes, Among::Selected)) {
       if (selected->runsClockwise != shape.runsClockwise) continue;
       asked.outside += isOutside;
-      const bool isInPart = NextRound(shape, shapes, Among::OwnHeight)->runsClockwise != shape.runsClockwise;
+      const bool isInPart = NextRound(shape, shapes, Among::InView)->runsClockwise != shape.runsClockwise;
       asked.steps += !isOutside && shape.IsStepOf(*selected) && !isInPart;
-    } else if (const Shape *other = NextRound(shape, shapes, Among::OwnHeight); isOutside && other) {
+    } else if (const Shape *other = NextRound(shape, shapes, Among::InView); isOutside && other) {
       const bool mayBeHole = other->runsClockwise != shape.runsClockwise || shape.IsStepOf(*other);
-      asked.outside += mayBeHole && NextRound(*other, shapes, Among::OwnHeight);
+      asked.outside += mayBeHole && NextRound(*other, shapes, Among::InView);
     } else if (!isOutside && !NextRound(shape, shapes, Among::All)) {
       asked.outlines += HoldsOthers(shape, shapes);
     }
@@ -127,11 +127,15 @@ TEST(CutSides, AreDoubtedForThoseThatMayBeHoles) {
       shapes.push_back({false, InXY(random.Point(60)), random.Real(5, 60), random.Real(5, 60)});
     }
     ObjectList selected;
-    for (const Shape &shape : shapes) {
+    part.layerMan.AddLayer({.name = "Shown"});
+    CLayer &hidden = part.layerMan.AddLayer({.name = "Hidden", .visible = false});
+    for (Shape &shape : shapes) {
+      shape.isHidden = !shape.isSelected && random.Chance(0.2);
       for (int copies = random.Chance(0.2) ? 2 : 1; copies > 0; --copies) {
         Owned<Trace> outline = shape.Outline();
         if (copies > 1) trace_Translate(*outline, random.Real(0, 0.04) * InXY(random.Direction()));
         MGraphic &curve = part.database.AddObject(part.database.CreateCurve(std::move(outline)));
+        if (shape.isHidden) curve.layer = &hidden;
         if (shape.isSelected) selected.push_back(&curve);
       }
     }

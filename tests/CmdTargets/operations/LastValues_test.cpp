@@ -76,9 +76,11 @@ TEST_F(LastValues, OnlyStepsThatAreTooLongForANarrowerMillChange) {
     if (mop_GetCategory(type) != MopCategory::Milling) continue;
     const MopType owner = mop_CutDefaultsOwner(type);
     const double width = random.Int(2, 20) / 2.0;
-    const bool isTapered = random.Chance(0.3);
+    constexpr const char *kMills[] = {"flat:%g", "flat:%g", "taper:%g:10", "face:%g"};
+    const int mill = random.Int(0, 3);
+    const bool goesDownAtOnce = mill > 1;  // when it engraves; the last can stand for a T-slot mill
     shop.Prepare(type);
-    part.currentTool = AddTool(text_Format(isTapered ? "taper:%g:10" : "flat:%g", width), part);
+    part.currentTool = AddTool(text_Format(kMills[mill], width), part);
     SCOPED_TRACE(std::string(operations_Find(type)->name) + text_Format(" %g, trial %d", width, i));
 
     Confirmed now{.tip = width, .top = 2 * part.currentTool->mill->topRadius};
@@ -86,7 +88,7 @@ TEST_F(LastValues, OnlyStepsThatAreTooLongForANarrowerMillChange) {
       const bool isNarrower = now.tip < before.tip || now.top < before.top;
       const auto compare = [&](const std::vector<double> &were, const std::vector<double> &are, double share) {
         for (std::size_t k = 0; k < were.size(); ++k) {
-          const bool isTooLong = isNarrower && were[k] >= width && !(owner == Engraving && isTapered);
+          const bool isTooLong = isNarrower && were[k] >= width && !(owner == Engraving && goesDownAtOnce);
           EXPECT_EQ(are[k], isTooLong ? share * width : were[k]);
         }
       };

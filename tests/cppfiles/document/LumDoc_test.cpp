@@ -110,7 +110,7 @@ TEST_F(Document, TheFeedsAreThoseForTheStockMaterial) {
   } ways[] = {
       {"a CAD part", "MildSteel", [&] { EXPECT_OK(doc.OpenPath(stl)); }},
       {"the changed part", "MildSteel", [&] { EXPECT_OK(doc.OpenPath(stl, {.operations = false})); }},
-      {"a part file without operations", "MildSteel", [&] { EXPECT_OK(doc.OpenPath(TempPath("unnamed.qxp"))); }},
+      {"a part file for which none was chosen", "", [&] { EXPECT_OK(doc.OpenPath(TempPath("unnamed.qxp"))); }},
       {"a part file with its material", "Brass", [&] { EXPECT_OK(doc.OpenPath(TempPath("brass.qxp"))); }},
       {"the other unit", "MildSteel", [&] { doc.ChangeUnits(UnitMode::Inch); }},
       {"a new part", "", [&] { doc.New(); }},

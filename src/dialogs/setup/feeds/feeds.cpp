@@ -89,8 +89,8 @@ class CLoadFeedsSpeedsPage : public CPropertyPage {
     if (!tool) return;
     diameter = 2 * Tool_Record(*tool).radius;
     if (tool->mill) flutes = std::clamp(tool->mill->flutes, 1, kMostFlutes);
-    if (tool->drill) type = PlaceOf("Drilling", database.GetTypes());
     toolMaterial = PlaceOf(Tool_Record(*tool).material, database.GetToolMaterials());
+    if (tool->drill) PreferDrilling();
   }
 
  private:
@@ -146,10 +146,19 @@ class CLoadFeedsSpeedsPage : public CPropertyPage {
   // What misses a whole number only by rounding keeps it.
   static double Whole(double value) { return std::trunc(value * (1 + 1e-12)); }
 
+  FeedsSpeedsEntry EntryOf(std::int32_t ofType) const {
+    return *database.FindEntry(database.GetTypes()[ofType], database.GetStockMaterials()[stockMaterial],
+                               database.GetToolMaterials()[toolMaterial]);
+  }
+
+  // Users may have added a material for milling alone.
+  void PreferDrilling() {
+    const std::int32_t drilling = PlaceOf("Drilling", database.GetTypes());
+    if (EntryOf(drilling).surfaceSpeed > 0) type = drilling;
+  }
+
   void LookUp() {
-    const FeedsSpeedsEntry entry =
-        *database.FindEntry(database.GetTypes()[type], database.GetStockMaterials()[stockMaterial],
-                            database.GetToolMaterials()[toolMaterial]);
+    const FeedsSpeedsEntry entry = EntryOf(type);
     surfaceSpeed = Whole(SpeedFromMmPerMin(SpeedUnit(), SpeedToMmPerMin(entry.speedUnit, entry.surfaceSpeed)));
     feedPerTooth = LengthFromMm(LengthUnit(), LengthToMm(entry.lengthUnit, entry.feedPerTooth));
     if (diameter > 0) spindleSpeed = Revolutions();
