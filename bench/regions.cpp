@@ -103,7 +103,7 @@ void Surround(benchmark::State &state) {
     const std::vector<SurroundedCurve> nest = trace_FindSurroundings(trace_TracesOf(list));
     Require(std::ranges::count(nest, -1, &SurroundedCurve::around) == 1);
     for (const SurroundedCurve &curve : nest) {
-      if (curve.around >= 0) benchmark::DoNotOptimize(trace_AreConcentric(curve, nest[curve.around]));
+      if (curve.around >= 0) benchmark::DoNotOptimize(trace_AreConcentric(curve.circle, nest[curve.around].circle));
     }
   });
 }
