@@ -88,7 +88,7 @@ PartInTheWay::Grounds &PartInTheWay::GroundsFor(const ToolPlace &place) {
   BoundingBox area{-kFarthest, kFarthest};
   if (place.curve) {
     area = trace_GetTightBox(*place.curve);
-    bbox_ExpandBy(area, path25_ReachIntoPart(run));
+    bbox_ExpandBy(area, path25_ReachOf(run));
   }
   Grounds &made = grounds.try_emplace(place.curve, ClosedGround(area, run), ClosedGround(area, run)).first->second;
   if (!CanBeJudged(run.job.tool)) return made;

@@ -28,36 +28,18 @@ std::vector<Triangle> TrianglesIn(const BoundingBox &area, double height, const 
   return triangles;
 }
 
-// Where it stands above the part and the curves, a pointed tool is far wider. For others a closer look saves nothing.
-double RadiusBesidePart(const PlanarRun &run) {
-  constexpr double kPointedShare = 0.25;
-  const MillToolRecord &tool = run.job.tool;
-  const double widest = std::max(run.radius, MTOOL_ShankRadius(tool));
-  if (!run.job.part || !(tool.taperAngle > 0) || MTOOL_Undercuts(tool.shape)) return widest;
-  const double highest = std::max(run.job.part->box.max.z, run.top);
-  double radius = 0;
-  const Status status = MTOOL_CutRadiusAtHeight(tool, highest - path25_LowestLevel(run), radius);
-  return status == Status::Ok && radius < kPointedShare * widest ? radius : widest;
-}
+}  // namespace
 
 // Leads go one after the other, and the tool is as wide on either side.
-double ReachOf(double toolRadius, const PlanarRun &run) {
+double path25_ReachOf(const PlanarRun &run) {
   const MopEntryExitParams &leads = run.job.entryExit;
   const double in = std::max(leads.engageArcRadius, leads.engageRampLength) + leads.approachLineLength;
   const double out = std::max(leads.retractArcRadius, leads.retractRampLength) + leads.departureLineLength;
   const double hole = std::max(run.cut.holeDiameter, run.cut.threadDiameter()) / 2;
   const double sideways = std::max({run.cut.totalCutWidth, run.cut.roughWidth + run.cut.finishWidth, hole});
-  return std::max({in, out, leads.extension, 0.0}) + std::max(sideways, 0.0) + 3 * toolRadius +
-         std::max(run.cut.stock, 0.0);
+  return std::max({in, out, leads.extension, 0.0}) + std::max(sideways, 0.0) +
+         3 * std::max(run.radius, MTOOL_ShankRadius(run.job.tool)) + std::max(run.cut.stock, 0.0);
 }
-
-}  // namespace
-
-double path25_ReachOf(const PlanarRun &run) {
-  return ReachOf(std::max(run.radius, MTOOL_ShankRadius(run.job.tool)), run);
-}
-
-double path25_ReachIntoPart(const PlanarRun &run) { return ReachOf(RadiusBesidePart(run), run); }
 
 BoundingBox path25_AreaInReach(const PlanarRun &run) {
   BoundingBox area = trace_GetListBoundingBox(run.curves);

@@ -11,9 +11,6 @@ struct PlanarRun;
 // How far from the run's curves the tool may come, and an area that holds all of that.
 double path25_ReachOf(const PlanarRun &run);
 BoundingBox path25_AreaInReach(const PlanarRun &run);
-// How far from them it may meet the part, which is less for a pointed tool. Maps are laid over all of the area above,
-// so that they don't shift with the depth.
-double path25_ReachIntoPart(const PlanarRun &run);
 // No tip goes deeper; -DBL_MAX where the part tells the depth.
 double path25_LowestLevel(const PlanarRun &run);
 
