@@ -52,9 +52,8 @@ void LayGrid(const BoundingBox &box, double reach, VorDiagram &diagram) {
   diagram.reach = (kFrameHalf * diagram.step - halfSide) / 2 - diagram.step;
 }
 
-int ChordCount(const VorElement &element, const VorDiagram &diagram) {
+int ChordCount(const VorElement &element, double sagitta) {
   if (element.IsLine()) return 1;
-  const double sagitta = std::max(diagram.tolerance / 8, diagram.step);  // the grid can't show less
   const double angle = 2 * std::acos(std::max(0.0, 1 - sagitta / element.radius));
   constexpr double kMostChords = 1e6;
   const double fewest = element.IsCircle() ? 8 : 1;
@@ -62,9 +61,10 @@ int ChordCount(const VorElement &element, const VorDiagram &diagram) {
 }
 
 void StrokeElements(VorDiagram &diagram) {
+  const double sagitta = std::max(diagram.tolerance / 8, diagram.step);  // the grid can't show less
   int number = 0;
   for (const VorElement &element : diagram.elements) {
-    const int chords = ChordCount(element, diagram);
+    const int chords = ChordCount(element, sagitta);
     GridPoint from = diagram.OnGrid(element.start);
     for (int i = 1; i <= chords; ++i) {
       const GridPoint to = diagram.OnGrid(i == chords ? element.end : PointAt(element, double(i) / chords));
@@ -136,8 +136,6 @@ GridPoint VorDiagram::OnGrid(const Vec3 &point) const {
   const auto steps = [&](double length) { return static_cast<std::int32_t>(std::lround(length / step)); };
   return {steps(point.x - origin.x), steps(point.y - origin.y)};
 }
-
-double VorDiagram::ChordTurn(const VorElement &element) const { return element.sweep / ChordCount(element, *this); }
 
 Vec3 VorDiagram::FootOn(const VorSite &site, const Vec3 &point) const {
   if (site.IsPoint()) return Position(PointOf(site));

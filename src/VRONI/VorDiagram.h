@@ -72,8 +72,6 @@ struct VorDiagram {
 
   Vec3 Position(const GridPoint &point) const { return {origin.x + point.x * step, origin.y + point.y * step, 0}; }
   GridPoint OnGrid(const Vec3 &point) const;
-  // From one chord of an element to the next; below 0 when clockwise.
-  double ChordTurn(const VorElement &element) const;
   // Of a site that is a point.
   GridPoint PointOf(const VorSite &site) const {
     return site.part == VorSite::Part::End ? segments[site.segment].end : segments[site.segment].start;

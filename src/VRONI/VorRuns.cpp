@@ -8,6 +8,7 @@
 namespace {
 
 constexpr double kSmoothTurn = 0.002;  // the sine of the largest kink that is no corner
+constexpr double kLongestFold = 0.1;   // of an element, in either unit
 
 double SignOf(VorSide side) { return static_cast<int>(side); }
 VorSide SideOfSign(double value) { return value > 0 ? VorSide::Left : VorSide::Right; }
@@ -75,7 +76,20 @@ class Sources {
     return isOpen(source.element) && isOpen(source.corner.in) && isOpen(source.corner.out);
   }
 
+  bool IsBesideFold(const Source &source) const {
+    return IsFold(source.element) || IsFold(source.corner.in) || IsFold(source.corner.out);
+  }
+
  private:
+  // Where fillets overlap by a hair, a trace turns right back and soon again.
+  bool IsFold(int element) const {
+    return element >= 0 && DistanceXY(elements[element].start, elements[element].end) < kLongestFold &&
+           TurnsBack({elements[element].before, element}) && TurnsBack({element, elements[element].after});
+  }
+  bool TurnsBack(const Corner &corner) const {
+    constexpr double kBack = -0.99;  // a cosine
+    return !corner.IsOpenEnd() && DotXY(LeftNormal(corner.in, corner), LeftNormal(corner.out, corner)) < kBack;
+  }
   std::optional<Corner> CornerAt(const Vec3 &point, int number) const {
     const VorElement &element = elements[number];
     if (element.IsCircle() && element.after == number) return std::nullopt;
@@ -83,12 +97,9 @@ class Sources {
     if (DistanceXY(point, element.end) <= diagram.step) return Corner{number, element.after};
     return std::nullopt;
   }
-  // By the diagram's chords: where a trace turns right back, the tangents only tell the rounding.
   VorSide OuterSide(const Corner &corner) const {
     if (corner.IsOpenEnd()) return VorSide::Both;
-    const double bend = (diagram.ChordTurn(elements[corner.in]) + diagram.ChordTurn(elements[corner.out])) / 2;
-    const Vec3 out = bs_RotateVector(LeftNormal(corner.out, corner), kAxisZ, bend);
-    return SideOfSign(-CrossXY(LeftNormal(corner.in, corner), out));
+    return SideOfSign(-CrossXY(LeftNormal(corner.in, corner), LeftNormal(corner.out, corner)));
   }
   int TighterArc(const Corner &corner) const {
     const VorElement &in = elements[corner.in], &out = elements[corner.out];
@@ -182,6 +193,7 @@ class ExactLoop {
 
   Stretch Begin(const Source &source, const Vec3 &from) const {
     Stretch stretch{source, {.side = source.side, .openSide = sources.IsOpenSide(source)}, -1, from};
+    stretch.run.besideFold = sources.IsBesideFold(source);
     VorRun &run = stretch.run;
     if (source.element < 0) {
       run.centre = sources.Position(source.corner);
@@ -351,6 +363,7 @@ std::vector<VorRun> vor_PieceRuns(const VorDiagram &diagram, const VorLoop &loop
     source = sources.Of(loop.pieces[i], EndOfPiece(loop, i)).value_or(source);
     runs[i].side = source.side;
     runs[i].openSide = sources.IsOpenSide(source);
+    runs[i].besideFold = sources.IsBesideFold(source);
   }
   return runs;
 }

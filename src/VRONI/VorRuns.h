@@ -12,6 +12,7 @@ struct VorRun {
   double sweep = 0;              // below 0 when clockwise
   VorSide side = VorSide::Both;  // Both: round an open end
   bool openSide = false;
+  bool besideFold = false;  // where the trace runs back for a hair, so that `side` may be wrong
 
   bool IsLine() const { return direction != Vec3{}; }
 };

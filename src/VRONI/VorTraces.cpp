@@ -55,6 +55,18 @@ class RunWriter {
   Owned<Trace> trace;
 };
 
+// What is beside a fold lies on the side of the runs before and behind it, if they agree.
+void SettleFolds(std::vector<VorRun> &runs) {
+  const std::size_t count = runs.size();
+  for (std::size_t i = 0; i < count; ++i) {
+    if (runs[i].besideFold) continue;
+    std::size_t next = i + 1;
+    while (runs[next % count].besideFold) ++next;
+    if (runs[next % count].side != runs[i].side) continue;
+    for (std::size_t k = i + 1; k < next; ++k) runs[k % count].side = runs[i].side;
+  }
+}
+
 // A run that is too short for the routines on traces gives its start to the next.
 void DropShortRuns(std::vector<VorRun> &runs) {
   constexpr double kShortest = 2 * kPointTolerance;
@@ -99,6 +111,7 @@ void vor_LoopToTraces(const VorDiagram &diagram, const VorLoop &loop, double dis
                       TraceList &list) {
   std::vector<VorRun> runs = vor_ExactRuns(diagram, loop, distance);
   if (runs.empty()) runs = vor_PieceRuns(diagram, loop);
+  SettleFolds(runs);
   DropShortRuns(runs);
   if (runs.empty()) return;
   const auto other = std::ranges::find_if(runs, [&](const VorRun &run) { return run.side != side; });

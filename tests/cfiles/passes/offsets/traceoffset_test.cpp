@@ -92,17 +92,6 @@ TEST(StartOnBoundaryOffset, IsNearestToThePoint) {
   EXPECT_FALSE(inset);
 }
 
-// All but right back: an arc may then cross the curve within its first chord.
-bool TurnsBackAt(const Vec3 &corner, const Trace &curve) {
-  Vec3 arriving;
-  for (const TraceElement &element : trace_Elements(curve)) {
-    const FittedCurveXY fitted = trace_FitElementXY(element);
-    if (IsNear(element.Start(), corner) && DotXY(arriving, fitted.Evaluate(0).tangent) < -0.95) return true;
-    arriving = fitted.Evaluate(1).tangent;
-  }
-  return false;
-}
-
 TEST(OffsetTrace, OfATangleLiesOnItsSide) {
   Random random;
   for (int trial = 0; trial < Trials(100); ++trial) {
@@ -114,7 +103,7 @@ TEST(OffsetTrace, OfATangleLiesOnItsSide) {
         const CurvePoint at = trace_FitElementXY(element).Evaluate(0.5);
         const TraceFoot foot = trace_FindClosestElement(at.point, *curve);
         ASSERT_NEAR(foot.distance, distance, kTolerance / 4) << trial;
-        if (trace_ElementLength(element) < 0.1 || TurnsBackAt(foot.point, *curve)) continue;
+        if (trace_ElementLength(element) < 0.1) continue;
         ASSERT_EQ(CrossXY(at.tangent, at.point - foot.point) > 0, side == OffsetSide::Left) << trial;
         ASSERT_EQ(trace_SideOfPoint(at.point, *curve), side == OffsetSide::Left ? 1 : -1) << trial;
       }
@@ -136,26 +125,45 @@ void ExpectRegion(const TraceList &result, const Vec3 &centre, Random &random,
   }
 }
 
+Vec3 OnDiagonal(const Vec3 &centre, double x, double y) { return centre + Vec3{x, y, 0} * std::sqrt(0.5); }
+
 // With a step in one side, between whose fillets it runs a hair backwards.
 Owned<Trace> SteppedPlate(Random &random) {
   const double overlap = random.Magnitude(5e-4, 0.05), hollow = random.Real(1, 10), round = random.Real(1, 10);
   const Vec3 low{30 + hollow, 20, 0}, high{30 - round, 20 + hollow + round - overlap, 0};
-  const auto middleOfArc = [](const Vec3 &centre, double radius) {
-    return centre + Vec3{1, 1, 0} * (radius * std::sqrt(0.5));
-  };
   Owned<Trace> plate = Polyline({{}, {60, 0, 0}, {60, low.y, 0}, low});
-  trace_AppendArc(*plate, middleOfArc({low.x, low.y + hollow, 0}, -hollow), {30, low.y + hollow, 0});
+  trace_AppendArc(*plate, OnDiagonal({low.x, low.y + hollow, 0}, -hollow, -hollow), {30, low.y + hollow, 0});
   trace_AppendPoint(*plate, {30, high.y - round, 0});
-  trace_AppendArc(*plate, middleOfArc({high.x, high.y - round, 0}, round), high);
+  trace_AppendArc(*plate, OnDiagonal({high.x, high.y - round, 0}, round, round), high);
   for (const Vec3 &corner : {Vec3{0, high.y, 0}, Vec3{}}) trace_AppendPoint(*plate, corner);
   return plate;
+}
+
+// Its ends are made of two fillets each, which overlap by a hair.
+Owned<Trace> Slot(Random &random) {
+  const double overlap = random.Magnitude(5e-4, 0.05), r = random.Real(1, 10), length = random.Real(5, 40);
+  const double height = 2 * r - overlap;
+  Owned<Trace> slot = Polyline({{}, {length, 0, 0}});
+  trace_AppendArc(*slot, OnDiagonal({length, r, 0}, r, -r), {length + r, r, 0});
+  trace_AppendPoint(*slot, {length + r, height - r, 0});
+  trace_AppendArc(*slot, OnDiagonal({length, height - r, 0}, r, r), {length, height, 0});
+  trace_AppendPoint(*slot, {0, height, 0});
+  trace_AppendArc(*slot, OnDiagonal({0, height - r, 0}, -r, r), {-r, height - r, 0});
+  trace_AppendPoint(*slot, {-r, r, 0});
+  trace_AppendArc(*slot, OnDiagonal({0, r, 0}, -r, -r), {});
+  return slot;
+}
+
+Owned<Trace> Outline(Random &random) {
+  const int kind = random.Int(0, 3);
+  if (kind == 0) return SteppedPlate(random);
+  return kind == 1 ? Slot(random) : RandomLoop(random, random.Int(4, 24), {}, 40);
 }
 
 TEST(OffsetTrace, OfAnOutlineBoundsWhatBruteForceFinds) {
   Random random;
   for (int trial = 0; trial < Trials(100); ++trial) {
-    const Owned<Trace> drawn = random.Chance() ? SteppedPlate(random) : RandomLoop(random, random.Int(4, 24), {}, 40);
-    const TraceList outline = ListOf(Moved(*drawn, random.FrameXY(500)));
+    const TraceList outline = ListOf(Moved(*Outline(random), random.FrameXY(500)));
     const CurveDistance away(outline);
     const double distance = random.Real(0.2, 8);
     const bool inside = random.Chance();
