@@ -160,18 +160,19 @@ bool HasCutsFrom(Side side, const Workpiece &workpiece) {
 using Ways = std::vector<SinkingCircle>;
 
 // The ways end where earlier mills have come from the opposite side.
-void EndAtOppositeCuts(const Workpiece &workpiece, Ways &ways) {
+Status EndAtOppositeCuts(const Workpiece &workpiece, Ways &ways) {
   const CoordFrame &frame = workpiece.frame, turned{{}, {kAxisX, -kAxisY, -kAxisZ}};
   const CoordFrame below{frame.origin, {frame.axes.x, -frame.axes.y, -frame.axes.z}};
   Owned<StockRecord> stock;
   StandingStock standing;
-  if (job_CopyIntoFrame(*workpiece.stock, turned, stock) != Status::Ok) return;
-  if (standing_Follow({.stock = stock.get(), .frame = below}, workpiece.earlier, standing) != Status::Ok) return;
-  if (!standing.IsKnown()) return;
+  QX_TRY(job_CopyIntoFrame(*workpiece.stock, turned, stock));
+  QX_TRY(standing_Follow({.stock = stock.get(), .frame = below}, workpiece.earlier, standing));
+  if (!standing.IsKnown()) return Status::Ok;
   for (SinkingCircle &way : ways) {
     const double cleared = -standing_CoreTop(standing, way.radius, ToLocal(turned, way.top));
     way.depth = std::clamp(way.top.z - cleared, 0.0, way.depth);
   }
+  return Status::Ok;
 }
 
 std::vector<double> MetalRound(const Geom &body, double share, Ways ways) {
@@ -203,10 +204,13 @@ void LeaveOutHollows(const Workpiece &workpiece, const Ways &ways, const std::ve
   }
 }
 
-// How much of each way is solid.
+// How much of each way is surely solid: none where the cuts from the opposite side can't be worked out.
 std::vector<double> MetalOn(Ways ways, const std::vector<double> &begins, const Workpiece &workpiece) {
-  if (HasCutsFrom(Side::Opposite, workpiece)) EndAtOppositeCuts(workpiece, ways);
   std::vector<double> metal;
+  if (HasCutsFrom(Side::Opposite, workpiece) && EndAtOppositeCuts(workpiece, ways) != Status::Ok) {
+    metal.resize(ways.size());
+    return metal;
+  }
   for (const SinkingCircle &way : ways) metal.push_back(way.depth);
   if (workpiece.stock->mesh) metal = MetalRound(*workpiece.stock->mesh, 0.5, ways);
   if (workpiece.part) LeaveOutHollows(workpiece, ways, begins, metal);
