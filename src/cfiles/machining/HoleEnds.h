@@ -29,7 +29,7 @@ struct HoleCut {
   bool skipsDoubles = true;  // makes a hole once where several curves give its place
   double wideDepth = depth;  // so deep the tool has its width: a point is narrower. Below 0: only above the hole
   std::optional<HoleThread> thread = {};
-  bool needsHole = false;    // taps, thread mills and boring bars can't make it
+  bool needsHole = false;    // taps, reamers, thread mills and boring bars can't make it
   bool addsToolTip = false;  // as the user has chosen
 };
 
