@@ -53,8 +53,9 @@ const MopRecord *FindLastDrilling(const PartModel &part, const ToolEntry *tool) 
   return nullptr;
 }
 
-bool HasPilot(const ToolEntry &tool) {
-  return tool.drill && tool.drill->kind == DrillToolKind::CenterDrill && tool.drill->tipLength > 0;
+// 0 for a tool without a pilot.
+double PilotLength(const ToolEntry &tool) {
+  return tool.drill && tool.drill->kind == DrillToolKind::CenterDrill ? tool.drill->tipLength : 0;
 }
 
 // Each drill goes on as it drilled last: one only centres the holes that another one takes through the part.
@@ -65,8 +66,8 @@ void SuitTool(const PartModel &part, MopRecord &record) {
     if (const MopRecord *last = FindLastDrilling(part, &tool)) {
       record.hole = last->hole;
       if ((mop_GetOutdatedParts(*last) & kMopToolChanged) == 0) lastWidth = {};  // its pecks suit the tool
-    } else if (HasPilot(tool)) {
-      record.hole->drillDepth = tool.drill->tipLength;
+    } else if (const double pilot = PilotLength(tool); pilot > 0) {
+      record.hole->drillDepth = pilot;
     }
   }
   defaults_SuitTool(tool, lastWidth, record.type, record);
