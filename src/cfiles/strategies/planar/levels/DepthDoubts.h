@@ -23,7 +23,8 @@ void path25_NoteWall(const Trace &curve, bool cutsLeft, double partFrom, const Z
 // projected.
 Status path25_DoubtDepths(bool isFacing, const PlanarRun &run);
 
-// A drawing lies at the bottom of its block once that is turned over, below all that it was drawn for.
+// Asks where a drawing lies at the bottom of its block, as it does once that is turned over, and the cut goes through
+// what was to become the part. Fails as the search for the standing stock does.
 Status path25_DoubtCurvesAtBottom(const PlanarRun &run, bool &isAsked);
 
 // For what runs on lines (LineDoubts.h), however wide it is: the most that its first cut may take, and the question
