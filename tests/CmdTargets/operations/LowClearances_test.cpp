@@ -28,7 +28,7 @@ struct Program {
     part.SetUnitMode(unit == 1 ? UnitMode::Millimetre : UnitMode::Inch);
     part.settings.programmedPoint = random.Chance() ? ProgrammedPoint::ToolTip : ProgrammedPoint::ToolCentre;
     Shop shop(part, mopMan);
-    part.database.AddObject(part.database.CreateCurve(Circle({15 * unit, 0, random.Int(3, 8) * unit}, unit)));
+    part.database.AddObject(part.database.CreateCurve(Circle({15 * unit, 0, random.Int(3, 20) * unit}, unit)));
     for (int i = random.Int(1, 4); i > 0; --i) {
       if (random.Chance(0.4)) SetZero();
       Add(operations_Kinds()[random.Int(0, std::ssize(operations_Kinds()) - 1)].type, shop);
@@ -62,7 +62,7 @@ struct Program {
     for (MopClearanceParams *block : {&part.GetDefaults().clearance, &part.GetDefaults().clearance4}) {
       block->clearanceMode = static_cast<ClearanceMode>(random.Int(0, 3));
       for (double *value : {&block->partOffset, &block->stockOffset, &block->clearanceZ}) {
-        *value = random.Int(lowest, 35) * unit;
+        *value = random.Int(lowest, 40) * unit;
       }
     }
   }
@@ -83,7 +83,7 @@ struct Program {
     return farthest;
   }
 
-  static constexpr int kOverAll = 15;  // above the stock and all curves, wherever the zero is
+  static constexpr int kOverAll = 25;  // above the stock and all curves, wherever the zero is
 
   Random &random;
   const double unit = random.Chance(0.7) ? 1 : 1 / kMillimetresPerInch;
