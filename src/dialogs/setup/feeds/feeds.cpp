@@ -211,10 +211,9 @@ class CLoadFeedsSpeedsPage : public CPropertyPage {
   double diameter = 1, surfaceSpeed = 0, feedPerTooth = 0, spindleSpeed = 0, cutFeed = 0;
 };
 
-// A part that has none stands at the first of the list.
-bool IsOtherMaterial(const std::string &chosen) {
-  const std::string &before = Doc().setup.stockMaterial;
-  return chosen != (before.empty() ? Doc().feedsDatabase->GetStockMaterials()[0] : before);
+// A part for which none was chosen stands at the first of the list.
+std::string MaterialOf(const std::string &chosen) {
+  return chosen.empty() ? Doc().feedsDatabase->GetStockMaterials()[0] : chosen;
 }
 
 void TellOfKeptFeeds() {
@@ -237,7 +236,7 @@ void OnLoadFeedsSpeeds() {
   sheet.RemoveApplyButton();
   sheet.MakePage<CLoadFeedsSpeedsPage>(*Doc().feedsDatabase, Doc().currentTool, feeds, stockMaterial);
   sheet.DoModal();
-  const bool isOtherMaterial = IsOtherMaterial(stockMaterial);
+  const bool isOtherMaterial = MaterialOf(stockMaterial) != MaterialOf(Doc().setup.stockMaterial);
   if (stockMaterial != Doc().setup.stockMaterial) {
     const MopFeedsSpeeds loaded = feeds;
     Doc().setup.CutMaterial(stockMaterial);
