@@ -23,6 +23,10 @@ void path25_NoteWall(const Trace &curve, bool cutsLeft, double partFrom, const Z
 // projected.
 Status path25_DoubtDepths(bool isFacing, const PlanarRun &run);
 
+// Asks where a drawing lies at the bottom of its block, as it does once that is turned over, and the cut goes through
+// what was to become the part. Fails as the search for the standing stock does.
+Status path25_DoubtCurvesAtBottom(const PlanarRun &run, bool &isAsked);
+
 // For what runs on lines (LineDoubts.h), however wide it is: the most that its first cut may take, and the question
 // about one that takes more.
 double path25_MostOnLine(const PlanarRun &run);
