@@ -15,6 +15,7 @@
 #include "cfiles/strategies/planar/Path2.h"
 #include "cfiles/toolpath/edit/clscleanup.h"
 #include "cfiles/toolpath/edit/clstransform.h"
+#include "cfiles/trace/TraceTransform.h"
 
 namespace {
 
@@ -39,6 +40,16 @@ void TakeCurrentValues(PartModel &part, MopRecord &record) {
   record.tool = part.currentTool;
   record.clearance = ClearanceFor(record.type, part);
   record.feeds = part.GetDefaults().feeds;
+}
+
+// The face may lie above the last "Top (T)", or that counted from another zero: all between them would be milled away.
+void DropTopBelowCurves(const PartModel &part, MopRecord &facing) {
+  const CoordFrame frame = part.GetOperationMcs(nullptr);
+  MopCutParams &cut = facing.strategy->cut;
+  const auto reachesTop = [&](const Trace *curve) {
+    return trace_GetBoundingBoxInFrame(&frame, *curve).max.z >= cut.givenZ - bs_GetTolerance(Tolerance::General);
+  };
+  if (std::ranges::any_of(facing.regions->traces, reachesTop)) cut.useGivenZ = 0;
 }
 
 // A horizontal re-roughing with nothing before it is a roughing.
@@ -191,6 +202,7 @@ Status CMopMan::DefineOperation(MopType type, const OperationSheet &sheet) {
   SetReference(GetReferenceOperation(), *draft);
   TakeCurrentValues(part, record);
   if (Cuts(record)) record.regions = part.GetSelectedRegions();
+  if (type == MopType::Facing) DropTopBelowCurves(part, record);
   if (type == MopType::SetMcs) record.mcsFrame = part.csysMan.GetMcs().frame;
   if (record.tool) defaults_SuitTool(*record.tool, part.setup.sheets.WidthOf(type, draft->units), type, record);
   if (record.strategy) job_ClearRoughing(part.GetOperationsBefore(nullptr), part.IsMetric(), record);

@@ -101,10 +101,7 @@ void OperationDefaults::Remember(UnitMode units, const MopRecord &op) {
   if (op.tool) widths[cutKey] = ::WidthOf(*op.tool);
   if (op.strategy) {
     MopCutParams &cut = cuts[cutKey] = op.strategy->cut;
-    if (op.type == MopType::Facing) {
-      cut.totalDepth = cut.roughDepth = cut.finishDepth = cut.useGivenZ = 0;
-      cut.givenZ = DBL_MAX;
-    }
+    if (op.type == MopType::Facing) cut.totalDepth = cut.roughDepth = cut.finishDepth = 0;
     entryExits[{mop_EntryExitDefaultsOwner(op.type), units}] = op.strategy->entryExit;
   }
   if (op.hole) holes[{op.type, units}] = *op.hole;

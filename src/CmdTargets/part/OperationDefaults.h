@@ -18,7 +18,7 @@ class OperationDefaults {
   MopBlocks Get(MopType type, UnitMode units) const;
   // Of the tool with which they were confirmed; 0 for those of MopDefaults.h.
   ToolWidth WidthOf(MopType type, UnitMode units) const;
-  // A rotation always starts from zero, and a facing without a depth and a top: each face has its own.
+  // A rotation always starts from zero, and a facing without a depth: each face has its own.
   void Remember(UnitMode units, const MopRecord &op);
 
   // Of every kind that was confirmed.

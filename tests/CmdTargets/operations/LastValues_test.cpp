@@ -7,6 +7,7 @@
 #include "cfiles/base/text/text.h"
 #include "cfiles/machining/MopDefaults.h"
 #include "cfiles/strategies/operations.h"
+#include "cfiles/trace/TraceMeasure.h"
 #include "objects/User.h"
 #include "support/check.h"
 #include "support/random.h"
@@ -127,9 +128,9 @@ TEST_F(LastValues, ADrillPecksNoDeeperThanThreeTimesItsDiameterAfterALargerOne) 
 TEST_F(LastValues, AFacingStartsWithoutADepthAndAPocketWithTheLastOne) {
   for (const MopType type : {Facing, Pocketing}) {
     const auto depthsOf = [](const Cut &cut) {
-      return std::tuple(cut.totalDepth, cut.roughDepth, cut.finishDepth, cut.useGivenZ, std::min(cut.givenZ, 99.0));
+      return std::tuple(cut.totalDepth, cut.roughDepth, cut.finishDepth, cut.useGivenZ, cut.givenZ);
     };
-    const std::tuple typed(4.0, 3.0, 1.0, 1, 7.0), none(0.0, 0.0, 0.0, 0, 99.0);
+    const std::tuple typed(4.0, 3.0, 1.0, 1, 7.0), onlyTop(0.0, 0.0, 0.0, 1, 7.0);
     const auto fillIn = [&](MopBlocks &blocks) {
       Cut &cut = blocks.strategy->cut;
       std::tie(cut.totalDepth, cut.roughDepth, cut.finishDepth, cut.useGivenZ, cut.givenZ) = typed;
@@ -139,10 +140,30 @@ TEST_F(LastValues, AFacingStartsWithoutADepthAndAPocketWithTheLastOne) {
     ASSERT_OK(mopMan.DefineOperation(type, Sheet(SheetOutcome::Save, fillIn)));
     EXPECT_EQ(depthsOf(part.GetCurrentOperation()->strategy->cut), typed);
     const auto judge = [&](MopBlocks &blocks) {
-      EXPECT_EQ(depthsOf(blocks.strategy->cut), type == Facing ? none : typed);
+      EXPECT_EQ(depthsOf(blocks.strategy->cut), type == Facing ? onlyTop : typed);
       EXPECT_EQ(blocks.strategy->cut.roughStepdown, 2);
     };
     EXPECT_EQ(mopMan.DefineOperation(type, Sheet(SheetOutcome::Cancel, judge)), Status::Aborted);
+  }
+}
+
+// Elsewhere it would mill the face away.
+TEST_F(LastValues, AFacingKeepsTheTopOnlyAboveItsCurve) {
+  Random random;
+  shop.Prepare(Facing);
+  const double curve = trace_GetBoundingBox(*part.database.GetCurves().GetSelected().front()->GetTrace()).max.z;
+  for (int i = Trials(50); i > 0; --i) {
+    const double top = random.Int(-20, 20) / 2.0, zero = random.Int(-20, 20) / 2.0;
+    SCOPED_TRACE(text_Format("top %g over zero %g", top, zero));
+    const auto type = [&](MopBlocks &blocks) {
+      blocks.strategy->cut.useGivenZ = 1;
+      blocks.strategy->cut.givenZ = top;
+    };
+    ASSERT_OK(mopMan.DefineOperation(Facing, Sheet(SheetOutcome::Save, type)));
+    part.SetCurrentOperation(&part.AddOperation(::SetMcs({.origin = {0, 0, zero}})));
+    const auto judge = [&](MopBlocks &blocks) { EXPECT_EQ(blocks.strategy->cut.useGivenZ, top > curve - zero); };
+    shop.Prepare(Facing);
+    EXPECT_EQ(mopMan.DefineOperation(Facing, Sheet(SheetOutcome::Cancel, judge)), Status::Aborted);
   }
 }
 
