@@ -11,6 +11,7 @@
 struct ToolWidth {
   double tip = 0, most = 0;
 };
+ToolWidth defaults_WidthOf(const ToolEntry &tool);
 
 class OperationDefaults {
  public:
@@ -42,3 +43,5 @@ class OperationDefaults {
 // What a new operation can't have from the last one, because it depends on the tool: the pitch of its thread, the hand
 // of its tap, how wide it can countersink, what a larger tool has left to it, and the steps that suited a wider one.
 void defaults_SuitTool(const ToolEntry &tool, const ToolWidth &last, MopType type, MopBlocks &blocks);
+// For an operation that gets another tool only the hand and the steps: threads and countersinks belong to the part.
+void defaults_SuitOtherTool(const ToolEntry &tool, const ToolWidth &last, MopType type, MopBlocks &blocks);
