@@ -1,5 +1,7 @@
 #include "ui/browser/CMopsView.h"
 
+#include <cfloat>
+
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/text/text.h"
 #include "cfiles/toolpath/cls.h"
@@ -190,16 +192,16 @@ bool CMopsView::OnDoubleClick(const TreeRow &row) {
 }
 
 void CMopsView::ChooseTool(MopRecord &op) {
-  const ToolWidth before = op.tool ? defaults_WidthOf(*op.tool) : ToolWidth{};
+  const ToolWidth before = op.tool ? defaults_WidthOf(*op.tool) : ToolWidth{DBL_MAX, DBL_MAX};
   doc.currentTool = op.tool;
   EditTools(&op);
   if (!doc.currentTool || doc.currentTool == op.tool) return;
   doc.BeginOperationChange(op);
-  const bool hadTool = std::exchange(op.tool, doc.currentTool);
+  op.tool = doc.currentTool;
   op.toolStamp = NextObjectId();
   defaults_SuitOtherTool(*op.tool, before, op.type, op);
   doc.UpdateAllViews(HintToolsEdited);
-  if (hadTool && defaults_WidthOf(*op.tool).tip > before.tip + kPointTolerance) TellKeptSpeed(op);
+  if (defaults_WidthOf(*op.tool).tip > before.tip + kPointTolerance) TellKeptSpeed(op);
 }
 
 Menu CMopsView::GetContextMenu(const TreeRow &caret) const {
