@@ -5,6 +5,7 @@
 #include "cfiles/strategies/Job.h"
 
 // Asks when
+// - without a part, much material stands above the curves at which holes begin, as on the second side of a drawing;
 // - a hole ends far below the block and the part. Where an earlier one from the same side goes as low, that was
 //   accepted;
 // - a tap, an inside thread or a boring bar meets metal in a hole that an earlier operation has made, or that only a
