@@ -42,6 +42,12 @@ void TakeCurrentValues(PartModel &part, MopRecord &record) {
   record.feeds = part.GetDefaults().feeds;
 }
 
+// A horizontal re-roughing with nothing before it is a roughing.
+void SetReference(MopRecord *previous, MopDraft &draft) {
+  if (rules_Find(draft.record.type)->cutsRest) draft.reference = previous;
+  if (!previous && draft.record.type == MopType::HorizontalReRoughing) draft.record.type = MopType::HorizontalRoughing;
+}
+
 // The face may lie above the last "Top (T)", or that counted from another zero: all between them would be milled away.
 void DropTopBelowCurves(const PartModel &part, MopRecord &facing) {
   const CoordFrame frame = part.GetOperationMcs(nullptr);
@@ -50,12 +56,6 @@ void DropTopBelowCurves(const PartModel &part, MopRecord &facing) {
     return trace_GetBoundingBoxInFrame(&frame, *curve).max.z >= cut.givenZ - bs_GetTolerance(Tolerance::General);
   };
   if (std::ranges::any_of(facing.regions->traces, reachesTop)) cut.useGivenZ = 0;
-}
-
-// A horizontal re-roughing with nothing before it is a roughing.
-void SetReference(MopRecord *previous, MopDraft &draft) {
-  if (rules_Find(draft.record.type)->cutsRest) draft.reference = previous;
-  if (!previous && draft.record.type == MopType::HorizontalReRoughing) draft.record.type = MopType::HorizontalRoughing;
 }
 
 void CopyOperation(MopRecord &op, const PartModel &part, MopDraft &draft) {
