@@ -48,7 +48,7 @@ HoleCut CutOf(const MopHoleParams &hole, const DrillToolRecord &tool, double dep
           .wideDepth = staysBelow ? -DBL_MAX : depth - WideFrom(tool),
           .onlyMarks = HasCone(tool),
           .thread = taps ? std::optional(HoleThread{tool.threadPitch}) : std::nullopt,
-          .needsHole = taps || hole.cycleType == MopType::Boring,
+          .needsHole = taps || hole.cycleType == MopType::Boring || tool.kind == DrillToolKind::Reamer,
           .addsToolTip = hole.cycleType == MopType::Drilling && hole.addToolTip != 0};
 }
 

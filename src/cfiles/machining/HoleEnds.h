@@ -30,7 +30,7 @@ struct HoleCut {
   double wideDepth = depth;  // so deep the tool has its width: a point is narrower. Below 0: only above the hole
   bool onlyMarks = false;    // a centre drill: what is above its cone stays out of the hole
   std::optional<HoleThread> thread = {};
-  bool needsHole = false;    // taps, thread mills and boring bars can't make it
+  bool needsHole = false;    // taps, reamers, thread mills and boring bars can't make it
   bool addsToolTip = false;  // as the user has chosen
 };
 
