@@ -15,6 +15,7 @@
 #include "cfiles/strategies/planar/Path2.h"
 #include "cfiles/toolpath/edit/clscleanup.h"
 #include "cfiles/toolpath/edit/clstransform.h"
+#include "cfiles/trace/TraceTransform.h"
 
 namespace {
 
@@ -73,6 +74,16 @@ void SuitTool(const PartModel &part, MopRecord &record) {
 void SetReference(MopRecord *previous, MopDraft &draft) {
   if (rules_Find(draft.record.type)->cutsRest) draft.reference = previous;
   if (!previous && draft.record.type == MopType::HorizontalReRoughing) draft.record.type = MopType::HorizontalRoughing;
+}
+
+// The face may lie above the last "Top (T)", or that counted from another zero: all between them would be milled away.
+void DropTopBelowCurves(const PartModel &part, MopRecord &facing) {
+  const CoordFrame frame = part.GetOperationMcs(nullptr);
+  MopCutParams &cut = facing.strategy->cut;
+  const auto reachesTop = [&](const Trace *curve) {
+    return trace_GetBoundingBoxInFrame(&frame, *curve).max.z >= cut.givenZ - bs_GetTolerance(Tolerance::General);
+  };
+  if (std::ranges::any_of(facing.regions->traces, reachesTop)) cut.useGivenZ = 0;
 }
 
 void CopyOperation(MopRecord &op, const PartModel &part, MopDraft &draft) {
@@ -219,6 +230,7 @@ Status CMopMan::DefineOperation(MopType type, const OperationSheet &sheet) {
   SetReference(GetReferenceOperation(), *draft);
   TakeCurrentValues(part, record);
   if (Cuts(record)) record.regions = part.GetSelectedRegions();
+  if (type == MopType::Facing) DropTopBelowCurves(part, record);
   if (type == MopType::SetMcs) record.mcsFrame = part.csysMan.GetMcs().frame;
   if (record.tool) SuitTool(part, record);
   if (record.strategy) job_ClearRoughing(part.GetOperationsBefore(nullptr), part.IsMetric(), record);

@@ -68,6 +68,24 @@ TEST(LineDoubts, AskWhereMoreThanOneAndAHalfStepsStand) {
   }
 }
 
+// From the back a drawing lies below the plate, which "Top (T)" keeps.
+TEST(DepthDoubts, AFacingWithATopAsksWhenNothingStandsAboveIt) {
+  Random random;
+  for (int trial = Trials(30); trial > 0; --trial) {
+    const double length = random.Real(40, 800), top = random.Real(1, 10);
+    const double metal = random.Chance() ? 0 : random.Real(0.05, 5);
+    const bool hasTop = random.Chance(0.8), isFaced = random.Chance(0.3), hasStock = random.Chance(0.9);
+    const std::string facing = "operation Facing\ncut useGivenZ " + std::to_string(hasTop) + "\ncut givenZ " +
+                               Number(top) + "\ncut roughDepth 0\ncut roughStepdown 6\n";
+    std::string text = "region rect 0 0 " + Number(length) + " 40\ntool flat:20\n" + facing;
+    if (isFaced) text += facing;
+    if (hasStock) text = "stock box -1 -1 -9 " + Number(length + 1) + " 41 " + Number(top + metal) + "\n" + text;
+    const std::string said = RemarksOn(text, random);
+    EXPECT_EQ(said.find("takes no material") != said.npos, hasTop && hasStock && (isFaced || metal == 0))
+        << text << said;
+  }
+}
+
 // In the corners of a pocket, where nothing has been cut above them.
 TEST(DepthDoubts, ReMachiningAsksWhereALevelTakesTooMuch) {
   Random random;

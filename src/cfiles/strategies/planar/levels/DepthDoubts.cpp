@@ -30,11 +30,11 @@ double LowestOf(const DepthNotes &depths) {
   return lowest;
 }
 
-// A hair of material may be an error of the map.
-bool TakesAny(const StandingStock &standing, const PlanarRun &run) {
+// A hair of material may be an error of the map, but on an open face it is a last pass.
+bool TakesAny(bool isFacing, const StandingStock &standing, const PlanarRun &run) {
   if (!standing.IsKnown()) return false;
   const StandingTool figure = standing_ToolOf(run.job.tool);
-  const double hair = standing.map.cellSize / 2 + bs_GetTolerance(Tolerance::General);
+  const double hair = (isFacing ? 0 : standing.map.cellSize / 2) + bs_GetTolerance(Tolerance::General);
   return std::ranges::any_of(run.depths.firstMoves, [&](const DepthNotes::Move &move) {
     return appsup_CheckAbort() || standing_LowestTip(standing, figure, move.from, move.to) > move.from.z + hair;
   });
@@ -247,7 +247,8 @@ Status path25_DoubtDepths(bool isFacing, const PlanarRun &run) {
   if (DoubtDeepLevel(kDeepSteps, depths.deepestLevel, 0, step, run)) return Status::Ok;
   // What was typed is exact, and may be a coat of paint.
   const double noDepth = run.cut.useModelDepth() ? run.tolerance : kPointTolerance;
-  const bool hasNoDepth = !isFacing && depths.deepestLevel <= noDepth;
+  const bool needsNoDepth = isFacing && (!run.cut.useGivenZ || !bbox_IsValid(run.job.boxes.stock));
+  const bool hasNoDepth = !needsNoDepth && depths.deepestLevel <= noDepth;
   const double above = path_MaterialTop(run.job.boxes, run.job.clearance, run.top) - LowestOf(depths);
   if (!run.job.findStanding || (!hasNoDepth && above <= MostOf(step, run))) return Status::Ok;
 
@@ -256,7 +257,7 @@ Status path25_DoubtDepths(bool isFacing, const PlanarRun &run) {
   double deepest = 0;
   QX_TRY(FindDeepestFirstCut(*standing, step, run, deepest));
   if (DoubtDeepLevel(TextsOfMaterialAbove(run), deepest, standing->map.cellSize / 2, step, run)) return Status::Ok;
-  if (hasNoDepth && !TakesAny(*standing, run)) {
+  if (hasNoDepth && !TakesAny(isFacing, *standing, run)) {
     remarks_AddDoubt(
         {0, "The toolpath cuts no depth, and takes no material.  \"Total Cut Depth\" says how deep it goes."});
   }
