@@ -3,6 +3,7 @@
 #include "CmdTargets/operations/CutSides.h"
 #include "CmdTargets/operations/NoToolpath.h"
 #include "CmdTargets/operations/OperationRules.h"
+#include "CmdTargets/operations/ReferenceCut.h"
 #include "CmdTargets/operations/StrayLeads.h"
 #include "CmdTargets/part/refusals.h"
 #include "CmdTargets/part/report.h"
@@ -194,6 +195,7 @@ Status CMopMan::DefineOperation(MopType type, const OperationSheet &sheet) {
   if (type == MopType::SetMcs) record.mcsFrame = part.csysMan.GetMcs().frame;
   if (record.tool) defaults_SuitTool(*record.tool, part.setup.sheets.WidthOf(type, draft->units), type, record);
   if (record.strategy) job_ClearRoughing(part.GetOperationsBefore(nullptr), part.IsMetric(), record);
+  if (type == MopType::ReMachining) reference_Propose(part, record);
   draft->sheet = sheet;
   return RunSheet(draft);
 }
