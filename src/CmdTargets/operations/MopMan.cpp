@@ -303,6 +303,7 @@ void RemarkLostCurves(const MopRecord &record) {
 void NoteRestOfSheet(const MopRecord &record, const PartModel &part) {
   const std::optional<SheetCurves> curves = sheet_CurvesOf(record, part);
   if (!curves) return;
+  if (record.type == MopType::Engraving) return sides_DoubtCarving(record.strategy->cut.cutSide, *curves);
   leads_NoteStray(record, *curves);
   if (!path25_RunsOnCurves(record.strategy->cut)) sides_Doubt(*curves);
 }
