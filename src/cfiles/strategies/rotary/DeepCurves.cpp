@@ -66,15 +66,16 @@ double SurfaceAt(const RadialLine &line, const RotaryAxis &axis, const Workpiece
   return std::min(SurfaceAt(line, axis, *workpiece.stock->mesh), LargestRadiusIn(workpiece.stock->box, axis));
 }
 
+// Down to a place, from a side on which the table stood still.
 bool HasMilledAt(const Vec3 &place, const CoordFrame &frame, const MopRecord &op) {
-  if (!op.toolpath || !op.tool || !op.tool->mill) return false;
-  const double reach = op.tool->mill->radius + MostBelow();
+  if (!op.toolpath || !op.tool || !op.tool->mill || mop_IsFourthAxis(op)) return false;
+  const Vec3 lowest = ToLocal(op.toolpath->msys, ToWorld(frame, place));
   std::optional<Vec3> last;
   for (const ClsRecord &record : op.toolpath->records) {
     if (!record.IsPosition()) continue;
-    const Vec3 tip = ToLocal(frame, ToWorld(op.toolpath->msys, record.position()));
-    if (cv_ClosestPointOnSegment(place, last.value_or(tip), tip).distance <= reach) return true;
-    last = tip;
+    const Vec3 to = record.position(), from = std::exchange(last, to).value_or(to);
+    if (std::max(from.z, to.z) > lowest.z + MostBelow()) continue;
+    if (cv_ClosestPointOnSegment2D(lowest, from, to).distance <= op.tool->mill->radius) return true;
   }
   return false;
 }
@@ -83,9 +84,9 @@ bool HasMilledAt(const Vec3 &place, const CoordFrame &frame, const MopRecord &op
 
 void job_DoubtDeepCurves(const RotaryAxis &axis, const TraceList &curves, const Job &job) {
   const Workpiece &workpiece = job.workpiece;
-  const Vec3 outermost = OutermostOf(curves, axis);
-  const double depth = SurfaceAt(axis.LineThrough(outermost), axis, workpiece) - axis.RadiusOf(outermost);
-  const auto hasMilled = [&](const MopRecord *op) { return HasMilledAt(outermost, workpiece.frame, *op); };
+  const RadialLine outermost = axis.LineThrough(OutermostOf(curves, axis));
+  const double depth = SurfaceAt(outermost, axis, workpiece) - axis.RadiusOf(outermost.query);
+  const auto hasMilled = [&](const MopRecord *op) { return HasMilledAt(outermost.query, workpiece.frame, *op); };
   if (depth <= MostBelow() || std::ranges::any_of(workpiece.earlier, hasMilled)) return;
   const std::string shown = text_Format("%.4g", depth);
   if (workpiece.part) {
