@@ -30,15 +30,11 @@ Status CheckIdle() {
 
 // Drafts.
 
-MopClearanceParams &ClearanceFor(MopType type, PartModel &part) {
-  return type == MopType::FourthAxisFinishing ? part.GetDefaults().clearance4 : part.GetDefaults().clearance;
-}
-
 // What a new operation takes from the part and not from its sheet.
 void TakeCurrentValues(PartModel &part, MopRecord &record) {
   if (!Cuts(record)) return;
   record.tool = part.currentTool;
-  record.clearance = ClearanceFor(record.type, part);
+  record.clearance = part.GetDefaults().ClearanceFor(record.type);
   record.feeds = part.GetDefaults().feeds;
 }
 
