@@ -3,6 +3,7 @@
 #include "CmdTargets/operations/CutSides.h"
 #include "CmdTargets/operations/NoToolpath.h"
 #include "CmdTargets/operations/OperationRules.h"
+#include "CmdTargets/operations/ReferenceCut.h"
 #include "CmdTargets/operations/StrayLeads.h"
 #include "CmdTargets/part/refusals.h"
 #include "CmdTargets/part/report.h"
@@ -234,6 +235,7 @@ Status CMopMan::DefineOperation(MopType type, const OperationSheet &sheet) {
   if (type == MopType::SetMcs) record.mcsFrame = part.csysMan.GetMcs().frame;
   if (record.tool) SuitTool(part, record);
   if (record.strategy) job_ClearRoughing(part.GetOperationsBefore(nullptr), part.IsMetric(), record);
+  if (type == MopType::ReMachining) reference_Propose(part, record);
   draft->sheet = sheet;
   return RunSheet(draft);
 }
@@ -341,6 +343,7 @@ void RemarkLostCurves(const MopRecord &record) {
 void NoteRestOfSheet(const MopRecord &record, const PartModel &part) {
   const std::optional<SheetCurves> curves = sheet_CurvesOf(record, part);
   if (!curves) return;
+  if (record.type == MopType::Engraving) return sides_DoubtCarving(record.strategy->cut.cutSide, *curves);
   leads_NoteStray(record, *curves);
   if (!path25_RunsOnCurves(record.strategy->cut)) sides_Doubt(*curves);
 }
