@@ -77,14 +77,23 @@ class Sources {
   }
 
   bool IsBesideFold(const Source &source) const {
-    return IsFold(source.element) || IsFold(source.corner.in) || IsFold(source.corner.out);
+    return IsFold(source.element) || IsFold(source.corner.in) || IsFold(source.corner.out) || IsTip(source.corner);
   }
 
  private:
-  // Where fillets overlap by a hair, a trace turns right back and soon again.
-  bool IsFold(int element) const {
-    return element >= 0 && DistanceXY(elements[element].start, elements[element].end) < kLongestFold &&
-           TurnsBack({elements[element].before, element}) && TurnsBack({element, elements[element].after});
+  // Where fillets overlap, a trace turns right back and soon again. In an outline the piece between may have any
+  // length, if both its neighbours are longer.
+  bool IsFold(int number) const {
+    if (number < 0) return false;
+    const VorElement &element = elements[number];
+    const auto chord = [&](int other) { return DistanceXY(elements[other].start, elements[other].end); };
+    const bool isShort = chord(number) < kLongestFold ||
+                         (element.closedTrace && chord(number) < std::min(chord(element.before), chord(element.after)));
+    return isShort && TurnsBack({element.before, number}) && TurnsBack({number, element.after});
+  }
+  // Of an outline: all round it the loop stays on one side.
+  bool IsTip(const Corner &corner) const {
+    return !corner.IsOpenEnd() && elements[corner.in].closedTrace && TurnsBack(corner);
   }
   bool TurnsBack(const Corner &corner) const {
     constexpr double kBack = -0.99;  // a cosine
@@ -99,7 +108,18 @@ class Sources {
   }
   VorSide OuterSide(const Corner &corner) const {
     if (corner.IsOpenEnd()) return VorSide::Both;
-    return SideOfSign(-CrossXY(LeftNormal(corner.in, corner), LeftNormal(corner.out, corner)));
+    const Vec3 in = LeftNormal(corner.in, corner), out = LeftNormal(corner.out, corner);
+    const double sine = CrossXY(in, out);
+    if (DotXY(in, out) > 0 || std::abs(sine) > kSmoothTurn) return SideOfSign(-sine);
+    // Right back, the tangents alone would only tell the rounding.
+    return SideOfSign(-CrossXY(in, bs_RotateVector(out, kAxisZ, BendAtEnd(corner.in) + BendAtEnd(corner.out))));
+  }
+  // Between the tangent and a short chord.
+  double BendAtEnd(int number) const {
+    const VorElement &element = elements[number];
+    if (element.IsLine()) return 0;
+    const double bend = std::acos(std::max(0.0, 1 - diagram.tolerance / 8 / element.radius));
+    return std::copysign(std::min(bend, std::abs(element.sweep) / 2), element.sweep);
   }
   int TighterArc(const Corner &corner) const {
     const VorElement &in = elements[corner.in], &out = elements[corner.out];

@@ -62,7 +62,7 @@ void SettleFolds(std::vector<VorRun> &runs) {
     if (runs[i].besideFold) continue;
     std::size_t next = i + 1;
     while (runs[next % count].besideFold) ++next;
-    if (runs[next % count].side != runs[i].side) continue;
+    if (runs[next % count].side != runs[i].side || runs[i].side == VorSide::Both) continue;
     for (std::size_t k = i + 1; k < next; ++k) runs[k % count].side = runs[i].side;
   }
 }

@@ -61,9 +61,12 @@ std::vector<Lead> LeadsOf(const ClsToolpath &toolpath) {
   return leads;
 }
 
-bool IsHoleOfStep(const Trace &curve, const Trace &step) {
+// A step is cut in one pass; a groove round a boss may be just as wide as the tool.
+bool IsHoleOfStep(const Trace &curve, const Trace &step, double toolWidth) {
   const std::optional<TraceCircle> hole = trace_FindCircle(curve), rim = trace_FindCircle(step);
-  return trace_AreConcentric(hole, rim) && hole->radius < rim->radius;
+  if (!trace_AreConcentric(hole, rim)) return false;
+  const double width = rim->radius - hole->radius;
+  return width > 0 && width < toolWidth - bs_GetTolerance(Tolerance::General);
 }
 
 class Sheet {
@@ -80,36 +83,53 @@ class Sheet {
     }
   }
 
-  // Whether it cuts into another curve than those that may be entered.
   bool IsEntered(const Lead &lead) {
     const int profiled = ownIndex.NearestTo(lead.OnPass()).element->traceNumber;
-    const std::vector<int> touched = TouchedBy(lead);
-    return std::ranges::any_of(touched, [&](int other) { return !MayEnter(other, profiled); });
+    const double height = trace_FirstPosition(*lead.way).z;
+    double radius = 0;
+    if (MTOOL_CutRadiusAtHeight(tool, top - height, radius) != Status::Ok) return false;
+    const std::vector<int> cut = othersIndex.CurvesNearer(*lead.way, radius - bs_GetTolerance(Tolerance::General));
+    for (int i = 0; i < std::ssize(others); ++i) {
+      if (boxes[i].max.z < height + kPointTolerance) continue;
+      const bool isCut = std::ranges::binary_search(cut, i);
+      if (!isCut && !IsAround(lead.Outside(), i)) continue;
+      const Place place = PlaceOf(i, profiled);
+      if (place == Place::Apart || (place == Place::Round && isCut && LiesInAnother(i))) return true;
+    }
+    return false;
   }
 
  private:
-  std::vector<int> TouchedBy(const Lead &lead) const {
-    const double height = trace_FirstPosition(*lead.way).z;
-    double radius = 0;
-    if (MTOOL_CutRadiusAtHeight(tool, top - height, radius) != Status::Ok) return {};
-    std::vector<int> touched = othersIndex.CurvesNearer(*lead.way, radius - bs_GetTolerance(Tolerance::General));
-    for (int i = 0; i < std::ssize(boxes); ++i) {
-      const bool isAround = bbox_ContainsPoint2D(lead.Outside(), boxes[i]) &&
-                            trace_ClassifyPoint(lead.Outside(), *others[i]) == Containment::Inside;
-      if (isAround) touched.push_back(i);
-    }
-    std::erase_if(touched, [&](int i) { return boxes[i].max.z < height + kPointTolerance; });
-    return touched;
+  // Of another curve, as the profiled one sees it.
+  enum class Place {
+    Apart,
+    Round,   // its inside may be entered
+    Shared,  // across the profiled one, on it, or the hole of its step: may be cut
+  };
+
+  bool IsAround(const Vec3 &point, int other) const {
+    return bbox_ContainsPoint2D(point, boxes[other]) &&
+           trace_ClassifyPoint(point, *others[other]) == Containment::Inside;
   }
 
-  bool MayEnter(int other, int profiled) {
+  Place PlaceOf(int other, int profiled) {
     const auto [found, isNew] = known.try_emplace({other, profiled});
-    const Trace &curve = *own[profiled], &entered = *others[other];
-    if (isNew) {
-      found->second = tracenest_IsInside(curve, entered) != Containment::Outside || trace_Intersects(curve, entered) ||
-                      IsHoleOfStep(entered, curve);
-    }
+    if (isNew) found->second = FindPlace(*others[other], *own[profiled]);
     return found->second;
+  }
+  Place FindPlace(const Trace &other, const Trace &profiled) const {
+    const Containment where = tracenest_IsInside(profiled, other);
+    if (where == Containment::OnBoundary || trace_Intersects(profiled, other)) return Place::Shared;
+    if (where == Containment::Inside) return Place::Round;
+    return IsHoleOfStep(other, profiled, 2 * MTOOL_LargestRadius(tool)) ? Place::Shared : Place::Apart;
+  }
+
+  // The outermost curve may be a frame or the blank.
+  bool LiesInAnother(int other) const {
+    const auto holds = [&](const Trace *curve) {
+      return trace_IsClosed(*curve) && tracenest_IsInside(*others[other], *curve) == Containment::Inside;
+    };
+    return std::ranges::any_of(others, holds) || std::ranges::any_of(own, holds);
   }
 
   const MillToolRecord &tool;
@@ -117,7 +137,7 @@ class Sheet {
   const CurveIndex ownIndex, othersIndex;
   std::vector<BoundingBox> boxes;  // of the others
   double top = -DBL_MAX;
-  std::map<std::pair<int, int>, bool> known;
+  std::map<std::pair<int, int>, Place> known;
 };
 
 }  // namespace

@@ -4,7 +4,9 @@
 
 #include "CmdTargets/operations/SheetCurves.h"
 
-// A remark that counts the leads which enter a closed curve in view that isn't selected. One that lies round the
-// profiled curve, or crosses it, may be entered, and so may the hole in the middle of a step: a smaller circle round
-// the same centre. Leads that lie above one another count once.
+// A remark that counts the leads which enter a closed curve in view that isn't selected. May be entered:
+// - one that crosses the profiled curve;
+// - one that lies round it. Only the outermost, a frame or the blank, may be cut across, too;
+// - the hole in the middle of a step that is narrower than the tool: a smaller circle round the same centre.
+// Leads that lie above one another count once.
 void leads_NoteStray(const MopRecord &op, const SheetCurves &curves);

@@ -22,10 +22,16 @@ struct Shape {
     const double dx = std::max({low.x - p.x, p.x - high.x, 0.0}), dy = std::max({low.y - p.y, p.y - high.y, 0.0});
     return std::hypot(dx, dy);
   }
+  double DistanceToLine(const Vec3 &p) const {
+    if (DistanceTo(p) > 0) return DistanceTo(p);
+    if (isRound) return (high.x - low.x) / 2 - DistanceXY(p, Midpoint(low, high));
+    return std::min({p.x - low.x, high.x - p.x, p.y - low.y, high.y - p.y});
+  }
   bool Holds(const Shape &other) const { return DistanceTo(other.low) + DistanceTo(other.high) == 0; }
-  // The middle of a counterbore.
-  bool IsHoleOf(const Shape &step) const {
-    return isRound && step.isRound && Distance(Midpoint(low, high), Midpoint(step.low, step.high)) < 1e-6;
+  // How wide the ring round a hole in its middle is.
+  std::optional<double> RingRound(const Shape &hole) const {
+    const bool isRing = isRound && hole.isRound && Distance(Midpoint(low, high), Midpoint(hole.low, hole.high)) < 1e-6;
+    return isRing && Holds(hole) ? std::optional(hole.low.x - low.x) : std::nullopt;
   }
   Owned<Trace> Outline() const {
     return isRound ? Circle(Midpoint(low, high), (high.x - low.x) / 2) : Rectangle(low, high);
@@ -55,8 +61,8 @@ std::vector<std::vector<Vec3>> LeadsOf(const ClsToolpath &toolpath) {
   return leads;
 }
 
-// Parts side by side on a sheet, each with a window, and some of them profiled from outside or inside. Of round ones
-// with a round window in the middle, that is the hole of a step.
+// Parts side by side on a sheet, each with a window or boss, and some of all these profiled from outside or inside. A
+// round one in the middle of a round part is the hole of a step, if the ring between is narrower than the tool.
 TEST(StrayLeads, AreCountedAsAWalkAlongThemFindsThem) {
   Random random;
   int entered = 0;
@@ -65,18 +71,18 @@ TEST(StrayLeads, AreCountedAsAWalkAlongThemFindsThem) {
     PartModel part;
     CMopMan mopMan(part);
     part.currentTool = AddTool("flat:4", part);
-    std::vector<Shape> parts{{{-50, -50}, {150, 150}}};
+    std::vector<Shape> parts{{{-50, -50}, {250, 150}}};
     double left = 0;
     for (int i = 0; i < 4; ++i) {
       const bool isRound = random.Chance();
       const Vec3 low{left, random.Real(-5, 5)}, size{random.Real(15, 30), random.Real(15, 30)},
           high = low + (isRound ? Vec3{size.x, size.x} : size), middle = Midpoint(low, high);
-      const double half = random.Real(2, 5);
+      const double half = random.Real(2.5, 5);
       parts.push_back({low, high, isRound});
       if (random.Chance()) {
         parts.push_back({middle - Vec3{half, half}, middle + Vec3{half, half}, isRound});
       } else {
-        parts.push_back({low + Vec3{5, 5}, low + Vec3{9, 9}, isRound});
+        parts.push_back({low + Vec3{5, 5}, low + Vec3{10, 10}, isRound});
       }
       left = high.x + random.Real(4.2, 14);
     }
@@ -86,8 +92,9 @@ TEST(StrayLeads, AreCountedAsAWalkAlongThemFindsThem) {
       if (random.Chance()) ring_Reverse(*outline);
       curves.push_back(&part.database.AddObject(part.database.CreateCurve(std::move(outline))));
     }
-    std::vector<int> profiled{1 + 2 * random.Int(0, 3)};
-    if (random.Chance()) profiled.push_back(1 + 2 * random.Int(0, 3));
+    std::vector<int> profiled{random.Int(1, 8)};
+    const int another = random.Int(1, 8);
+    if ((another - 1) / 2 != (profiled[0] - 1) / 2) profiled.push_back(another);
     for (const int i : profiled) selected.push_back(curves[i]);
     part.database.SelectCurves(selected);
     const Status status =
@@ -98,18 +105,25 @@ TEST(StrayLeads, AreCountedAsAWalkAlongThemFindsThem) {
     int expected = 0;
     bool isClose = false;
     for (const std::vector<Vec3> &lead : LeadsOf(*part.GetCurrentOperation()->toolpath)) {
-      const auto nearest = [&](int i) {
+      const auto nearest = [&](auto distance, int i) {
         double least = DBL_MAX;
-        for (const Vec3 &point : lead) least = std::min(least, parts[i].DistanceTo(point));
+        for (const Vec3 &point : lead) least = std::min(least, (parts[i].*distance)(point));
+        isClose |= std::abs(least - kToolRadius) < 0.05 && std::ranges::count(profiled, i) == 0;
         return least;
       };
-      const int own = nearest(profiled.front()) < nearest(profiled.back()) ? profiled.front() : profiled.back();
+      const auto toLine = &Shape::DistanceToLine;
+      const int own =
+          nearest(toLine, profiled.front()) < nearest(toLine, profiled.back()) ? profiled.front() : profiled.back();
       bool enters = false;
       for (int i = 0; i < std::ssize(parts); ++i) {
-        if (std::ranges::count(profiled, i) > 0 || parts[i].Holds(parts[own]) || parts[i].IsHoleOf(parts[own]))
-          continue;
-        enters |= nearest(i) < kToolRadius;
-        isClose |= std::abs(nearest(i) - kToolRadius) < 0.05;
+        if (std::ranges::count(profiled, i) > 0) continue;
+        const double ring = parts[own].RingRound(parts[i]).value_or(DBL_MAX);
+        isClose |= std::abs(ring - 2 * kToolRadius) < 0.05;
+        if (parts[i].Holds(parts[own])) {
+          enters |= i > 0 && nearest(toLine, i) < kToolRadius;
+        } else if (ring > 2 * kToolRadius) {
+          enters |= nearest(&Shape::DistanceTo, i) < kToolRadius;
+        }
       }
       expected += enters;
     }

@@ -129,7 +129,7 @@ Vec3 OnDiagonal(const Vec3 &centre, double x, double y) { return centre + Vec3{x
 
 // With a step in one side, between whose fillets it runs a hair backwards.
 Owned<Trace> SteppedPlate(Random &random) {
-  const double overlap = random.Magnitude(5e-4, 0.05), hollow = random.Real(1, 10), round = random.Real(1, 10);
+  const double overlap = random.Magnitude(5e-4, 0.5), hollow = random.Real(1, 10), round = random.Real(1, 10);
   const Vec3 low{30 + hollow, 20, 0}, high{30 - round, 20 + hollow + round - overlap, 0};
   Owned<Trace> plate = Polyline({{}, {60, 0, 0}, {60, low.y, 0}, low});
   trace_AppendArc(*plate, OnDiagonal({low.x, low.y + hollow, 0}, -hollow, -hollow), {30, low.y + hollow, 0});
@@ -141,7 +141,7 @@ Owned<Trace> SteppedPlate(Random &random) {
 
 // Its ends are made of two fillets each, which overlap by a hair.
 Owned<Trace> Slot(Random &random) {
-  const double overlap = random.Magnitude(5e-4, 0.05), r = random.Real(1, 10), length = random.Real(5, 40);
+  const double overlap = random.Magnitude(5e-4, 0.5), r = random.Real(1, 10), length = random.Real(5, 40);
   const double height = 2 * r - overlap;
   Owned<Trace> slot = Polyline({{}, {length, 0, 0}});
   trace_AppendArc(*slot, OnDiagonal({length, r, 0}, r, -r), {length + r, r, 0});
@@ -154,16 +154,35 @@ Owned<Trace> Slot(Random &random) {
   return slot;
 }
 
+// Half circles in a row, up or down, below one over them all. Between most of them it turns right back.
+Owned<Trace> Arches(Random &random) {
+  Owned<Trace> arches = Polyline({{}});
+  Vec3 end;
+  for (int left = random.Int(2, 5); left > 0; --left) {
+    const double r = random.Chance() ? 5 : random.Real(2, 10);
+    const Vec3 start = end, top = start + Vec3{r, random.Chance(0.7) ? r : -r};
+    end.x += 2 * r;
+    trace_AppendArc(*arches, top, end);
+  }
+  trace_AppendArc(*arches, {end.x / 2, end.x / 2, 0}, {});
+  return arches;
+}
+
 Owned<Trace> Outline(Random &random) {
-  const int kind = random.Int(0, 3);
-  if (kind == 0) return SteppedPlate(random);
-  return kind == 1 ? Slot(random) : RandomLoop(random, random.Int(4, 24), {}, 40);
+  using Make = Owned<Trace> (*)(Random &);
+  const Make makers[] = {SteppedPlate, Slot, Arches,
+                         [](Random &any) { return RandomLoop(any, any.Int(4, 24), {}, 40); }};
+  Owned<Trace> outline = Moved(*makers[random.Int(0, 3)](random), random.FrameXY(500));
+  const double grid = std::pow(10, random.Int(3, 6));  // drawings are written with so many decimals
+  for (TracePoint &point : *outline)
+    point.position = Vec3{std::round(point.position.x * grid), std::round(point.position.y * grid), 0} / grid;
+  return outline;
 }
 
 TEST(OffsetTrace, OfAnOutlineBoundsWhatBruteForceFinds) {
   Random random;
   for (int trial = 0; trial < Trials(100); ++trial) {
-    const TraceList outline = ListOf(Moved(*Outline(random), random.FrameXY(500)));
+    const TraceList outline = ListOf(Outline(random));
     const CurveDistance away(outline);
     const double distance = random.Real(0.2, 8);
     const bool inside = random.Chance();
