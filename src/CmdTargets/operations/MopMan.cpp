@@ -41,6 +41,38 @@ void TakeCurrentValues(PartModel &part, MopRecord &record) {
   record.feeds = part.GetDefaults().feeds;
 }
 
+// The last drilling with this tool before the new operation, or else behind it. Null without one.
+const MopRecord *FindLastDrilling(const PartModel &part, const ToolEntry *tool) {
+  const auto drills = [tool](const MopRecord *op) {
+    return op->type == MopType::Drilling && op->tool == tool && op->hole;
+  };
+  for (const auto &operations : {part.GetOperationsBefore(nullptr), part.GetOperationsBehind(nullptr)}) {
+    const auto last = std::find_if(operations.rbegin(), operations.rend(), drills);
+    if (last != operations.rend()) return *last;
+  }
+  return nullptr;
+}
+
+// 0 for a tool without a pilot.
+double PilotLength(const ToolEntry &tool) {
+  return tool.drill && tool.drill->kind == DrillToolKind::CenterDrill ? tool.drill->tipLength : 0;
+}
+
+// Each drill goes on as it drilled last: one only centres the holes that another one takes through the part.
+void SuitTool(const PartModel &part, MopRecord &record) {
+  const ToolEntry &tool = *record.tool;
+  ToolWidth lastWidth = part.setup.sheets.WidthOf(record.type, part.GetUnitMode());
+  if (record.type == MopType::Drilling) {
+    if (const MopRecord *last = FindLastDrilling(part, &tool)) {
+      record.hole = last->hole;
+      if ((mop_GetOutdatedParts(*last) & kMopToolChanged) == 0) lastWidth = {};  // its pecks suit the tool
+    } else if (const double pilot = PilotLength(tool); pilot > 0) {
+      record.hole->drillDepth = pilot;
+    }
+  }
+  defaults_SuitTool(tool, lastWidth, record.type, record);
+}
+
 // A horizontal re-roughing with nothing before it is a roughing.
 void SetReference(MopRecord *previous, MopDraft &draft) {
   if (rules_Find(draft.record.type)->cutsRest) draft.reference = previous;
@@ -192,7 +224,7 @@ Status CMopMan::DefineOperation(MopType type, const OperationSheet &sheet) {
   TakeCurrentValues(part, record);
   if (Cuts(record)) record.regions = part.GetSelectedRegions();
   if (type == MopType::SetMcs) record.mcsFrame = part.csysMan.GetMcs().frame;
-  if (record.tool) defaults_SuitTool(*record.tool, part.setup.sheets.WidthOf(type, draft->units), type, record);
+  if (record.tool) SuitTool(part, record);
   if (record.strategy) job_ClearRoughing(part.GetOperationsBefore(nullptr), part.IsMetric(), record);
   draft->sheet = sheet;
   return RunSheet(draft);

@@ -1,5 +1,6 @@
 // OperationDefaults: the blocks that a new operation starts from. At first they are those of MopDefaults.h, and then
-// those that the user last confirmed for that kind, or a related one, in that unit. They are not saved.
+// those that the user last confirmed for that kind, or a related one, in that unit. They are not saved. Only a drill
+// that has drilled in the part already goes on as it did there (MopMan.cpp).
 #pragma once
 
 #include <map>

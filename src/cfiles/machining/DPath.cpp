@@ -37,6 +37,9 @@ double WideFrom(const DrillToolRecord &tool) {
   return point < tool.radius ? tool.tipLength + (tool.radius - point) / std::tan(chamfer) : PointLength(tool, point);
 }
 
+// Between its pilot and its body: with a flat shoulder it makes counterbores.
+bool HasCone(const DrillToolRecord &tool) { return DTool_PointRadius(tool) < tool.radius && tool.taperAngle < 90; }
+
 HoleCut CutOf(const MopHoleParams &hole, const DrillToolRecord &tool, double depth) {
   // A reverse bore goes down beside the middle, through a hole that is narrower than its cut.
   const bool staysBelow = hole.cycleType == MopType::ReverseBoring, taps = hole.cycleType == MopType::Tapping;
@@ -44,8 +47,9 @@ HoleCut CutOf(const MopHoleParams &hole, const DrillToolRecord &tool, double dep
           .depth = depth,
           .skipsDoubles = hole.skipDuplicateHoles != 0,
           .wideDepth = staysBelow ? -DBL_MAX : depth - WideFrom(tool),
+          .onlyMarks = HasCone(tool),
           .thread = taps ? std::optional(HoleThread{tool.threadPitch}) : std::nullopt,
-          .needsHole = taps || hole.cycleType == MopType::Boring,
+          .needsHole = taps || hole.cycleType == MopType::Boring || tool.kind == DrillToolKind::Reamer,
           .addsToolTip = hole.cycleType == MopType::Drilling && hole.addToolTip != 0};
 }
 

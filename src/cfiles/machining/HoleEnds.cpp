@@ -329,16 +329,21 @@ int CountWithMetal(const Geom &part, const HoleCut &cut, const std::vector<Vec3>
   return count;
 }
 
+const char *TextOfCutsIntoPart(const HoleCut &cut) {
+  if (cut.onlyMarks) {
+    return "Holes that the part has less deep, or narrower: %1.  The tool would cut into the part.  Type how deep it "
+           "shall mark them.";
+  }
+  return cut.addsToolTip
+             ? "Holes that the part has less deep, or narrower: %1.  The tool would cut into the part.  Type their "
+               "depth, and check the diameter.  To spot them switch off \"Add Tool tip to Drill Depth\", and on again "
+               "for the hole."
+             : "Holes that the part has less deep, or narrower: %1.  The tool would cut into the part.  Type their "
+               "depth, and check the diameter.";
+}
+
 void DoubtDepths(const Geom &part, const HoleCut &cut, const std::vector<Vec3> &holes) {
-  if (cut.wideDepth <= holeends_WorthAQuestion()) return;
-  Doubt(
-      cut.addsToolTip
-          ? "Holes that the part has less deep, or narrower: %1.  The tool would cut into the part.  Type their depth, "
-            "and check the diameter.  To spot them switch off \"Add Tool tip to Drill Depth\", and on again for the "
-            "hole."
-          : "Holes that the part has less deep, or narrower: %1.  The tool would cut into the part.  Type their depth, "
-            "and check the diameter.",
-      CountWithMetal(part, cut, holes));
+  if (cut.wideDepth > holeends_WorthAQuestion()) Doubt(TextOfCutsIntoPart(cut), CountWithMetal(part, cut, holes));
 }
 
 void LeaveOutCovered(const Geom &part, const HoleCut &cut, std::vector<HoleEnd> &ends) {
@@ -349,6 +354,20 @@ void LeaveOutCovered(const Geom &part, const HoleCut &cut, std::vector<HoleEnd> 
   if (places.HasOnly(Beginning::UnderPart)) return;
   DoubtDepths(part, cut, places.Holes());
   std::erase_if(ends, [&](const HoleEnd &end) { return places.At(end.centre) == Beginning::UnderPart; });
+}
+
+// A drawing only tells how wide they are. Whoever types less than the point is long wants to spot them.
+void DoubtWidths(const HoleCut &cut, const std::vector<HoleEnd> &ends) {
+  const bool spots = cut.addsToolTip && cut.wideDepth < cut.depth - cut.wideDepth;
+  if (cut.wideDepth <= holeends_WorthAQuestion() || !(spots || cut.onlyMarks)) return;
+  const auto isNarrow = [&](int i) { return ends[i].isCircle && 2 * ends[i].radius < kNarrowShare * cut.width; };
+  const auto areNarrow = [&](const Axis &axis) { return std::ranges::all_of(axis.ends, isNarrow); };
+  const std::vector<Axis> axes = FindAxes(ends);
+  Doubt(cut.onlyMarks ? "Holes that are drawn much narrower than the tool makes them: %1.  Type how deep it shall mark "
+                        "them."
+                      : "Holes that are drawn much narrower than the tool makes them: %1.  To spot them switch off "
+                        "\"Add Tool tip to Drill Depth\", and on again for the hole.",
+        static_cast<int>(std::ranges::count_if(axes, areNarrow)));
 }
 
 // Whether the middle of a curve is that of its hole.
@@ -410,7 +429,11 @@ double holeends_AxisTolerance() { return 2 * bs_GetTolerance(Tolerance::General)
 std::vector<Vec3> holeends_FindHoles(const Geom *part, const HoleCut &cut, std::vector<HoleEnd> ends) {
   KeepUpper(part, cut, ends);
   DoubtPlaces(ends);
-  if (part) LeaveOutCovered(*part, cut, ends);
+  if (part) {
+    LeaveOutCovered(*part, cut, ends);
+  } else {
+    DoubtWidths(cut, ends);
+  }
   if (cut.thread) DoubtThread(*cut.thread, cut.width, ends);
   std::vector<Vec3> centres;
   PointHash seen(holeends_AxisTolerance(), PointMatch::Distance);

@@ -28,8 +28,9 @@ struct HoleCut {
   double width = 0, depth = 0;
   bool skipsDoubles = true;  // makes a hole once where several curves give its place
   double wideDepth = depth;  // so deep the tool has its width: a point is narrower. Below 0: only above the hole
+  bool onlyMarks = false;    // a centre drill: what is above its cone stays out of the hole
   std::optional<HoleThread> thread = {};
-  bool needsHole = false;    // taps, thread mills and boring bars can't make it
+  bool needsHole = false;    // taps, reamers, thread mills and boring bars can't make it
   bool addsToolTip = false;  // as the user has chosen
 };
 
@@ -50,8 +51,9 @@ double holeends_AxisTolerance();
 //
 // Then the part tells what each circle is. Holes that it stands above, anywhere within the cut's width, are left out,
 // with a remark; where there are no others they stay and are doubted. So are holes that begin at their own floor or
-// lower end, and such as the part has less deep, or narrower, than they are cut. Last, a thread is doubted that is far
-// wider than one of the circles, or round a boss far narrower.
+// lower end, and such as the part has less deep, or narrower, than they are cut. Without a part those are doubted that
+// a drill seems to spot, and makes far wider than they are drawn. Last, a thread is doubted that is far wider than one
+// of the circles, or round a boss far narrower.
 std::vector<Vec3> holeends_FindHoles(const Geom *part, const HoleCut &cut, std::vector<HoleEnd> ends);
 
 // The way down to a hole leads through what is still standing above it. So of holes less than `reach` apart, seen from

@@ -57,6 +57,35 @@ void ForEachEnd(const MopRecord &op, const CoordFrame &frame, Visit &&visit) {
   }
 }
 
+// So far off is no allowance.
+double FarOff() { return bs_IsMetric() ? 5 : 0.2; }
+
+void Doubt(const char *text, std::ptrdiff_t holes) {
+  if (holes > 0) remarks_AddDoubt({0, text, {std::to_string(holes)}});
+}
+
+// Below the top of the metal.
+
+// Where the whole drawing lies low. A hole in the floor of a pocket may well be drilled before that is milled.
+bool BeginsTooLow(const Workpiece &workpiece, const HoleCut &cut, const Vec3 &hole) {
+  const double drawn = workpiece.curves.max.z,
+               above = standing_CoreTop(workpiece.standing, cut.width / 2, hole) - drawn;
+  const double below = std::max(drawn - workpiece.stock->box.min.z, holeends_WorthAQuestion());
+  return above > std::min(below, FarOff());
+}
+
+// Whether some do.
+bool DoubtBeginnings(const Workpiece &workpiece, const HoleCut &cut, std::span<const Vec3> holes) {
+  const bool isReverse = cut.wideDepth == -DBL_MAX;  // it cuts upwards, and ends at its curve
+  if (workpiece.part || isReverse) return false;
+  const auto count = std::ranges::count_if(holes, [&](const Vec3 &hole) { return BeginsTooLow(workpiece, cut, hole); });
+  Doubt(
+      "Holes whose curves lie far below the top of the material: %1.  Their depth counts from there.  Check the stock, "
+      "or put copies of the curves where the holes begin, and select those.",
+      count);
+  return count > 0;
+}
+
 // Below the block.
 
 bool GoesAsLow(const MopRecord &op, const CoordFrame &frame, double height) {
@@ -67,12 +96,11 @@ bool GoesAsLow(const MopRecord &op, const CoordFrame &frame, double height) {
 }
 
 void DoubtBelowBlock(const Workpiece &workpiece, const HoleCut &cut, std::span<const Vec3> holes) {
-  const bool metric = bs_IsMetric();
   double under = workpiece.stock->box.min.z;
   if (workpiece.part) under = std::min(under, workpiece.part->box.min.z);
   double lowest = DBL_MAX;
   for (const Vec3 &hole : holes) lowest = std::min(lowest, hole.z - cut.wideDepth);
-  if (under - lowest <= (metric ? 5 : 0.2)) return;
+  if (under - lowest <= FarOff()) return;
   const auto accepted = [&](const MopRecord *op) { return GoesAsLow(*op, workpiece.frame, lowest); };
   if (std::ranges::any_of(workpiece.earlier, accepted)) return;
   remarks_AddDoubt({0,
@@ -222,10 +250,6 @@ bool KnowsEarlier(const Workpiece &workpiece) {
   return std::ranges::all_of(workpiece.earlier, [](const MopRecord *op) { return op->toolpath || !op->tool; });
 }
 
-void Doubt(const char *text, std::ptrdiff_t holes) {
-  if (holes > 0) remarks_AddDoubt({0, text, {std::to_string(holes)}});
-}
-
 void DoubtBelowHoles(const Workpiece &workpiece, const HoleCut &cut, std::span<const Vec3> holes) {
   const HoleAxes axes(workpiece, cut, holes);
   Ways ways;  // of the tool, below what was made
@@ -262,6 +286,7 @@ void DoubtBelowHoles(const Workpiece &workpiece, const HoleCut &cut, std::span<c
 
 void job_DoubtHoleDepths(const Workpiece &workpiece, const HoleCut &cut, std::span<const Vec3> holes) {
   if (!workpiece.stock || holes.empty()) return;
+  if (DoubtBeginnings(workpiece, cut, holes)) return;
   DoubtBelowBlock(workpiece, cut, holes);
   if (cut.needsHole && KnowsEarlier(workpiece)) DoubtBelowHoles(workpiece, cut, holes);
 }

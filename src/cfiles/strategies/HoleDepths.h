@@ -5,10 +5,11 @@
 #include "cfiles/strategies/Job.h"
 
 // Asks when
+// - without a part, much material stands above the curves at which holes begin, as on the second side of a drawing;
 // - a hole ends far below the block and the part. Where an earlier one from the same side goes as low, that was
 //   accepted;
-// - a tap, an inside thread or a boring bar meets metal in a hole that an earlier operation has made, or that only a
-//   later one makes. Where the job makes no hole it may have been there before.
+// - a tap, an inside thread, a reamer or a boring bar meets metal in a hole that an earlier operation has made, or that
+//   only a later one makes. Where the job makes no hole it may have been there before.
 //
 // It says nothing without a stock. What earlier mills have cleared stands in the workpiece, which must be up to date.
 void job_DoubtHoleDepths(const Workpiece &workpiece, const HoleCut &cut, std::span<const Vec3> holes);

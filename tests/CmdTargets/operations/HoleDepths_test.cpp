@@ -24,8 +24,9 @@ struct Step {
   bool fromBelow;
   double width, depth;  // of the full width
   bool addsToolTip;
+  bool reams = false;  // a drilling, with a reamer
 
-  bool NeedsHole() const { return type == Tapping || type == Boring || type == ThreadMilling; }
+  bool NeedsHole() const { return reams || type == Tapping || type == Boring || type == ThreadMilling; }
 };
 
 // In millimetres, below where the hole begins on the side of the step.
@@ -133,7 +134,8 @@ Site RandomSite(Random &random) {
 Step RandomStep(bool fromBelow, Random &random) {
   constexpr MopType kTypes[] = {Drilling, Drilling, HolePocketing, Pocketing, Tapping, Boring, ThreadMilling};
   Step step{kTypes[random.Int(0, 6)], fromBelow, double(random.Int(6, 12)), double(random.Int(1, 22)), random.Chance()};
-  if (step.type == Drilling && !step.addsToolTip && random.Chance()) step.depth = -1;  // only spotted
+  step.reams = step.type == Drilling && random.Chance(0.3);
+  if (step.type == Drilling && !step.reams && !step.addsToolTip && random.Chance()) step.depth = -1;  // only spotted
   return step;
 }
 
@@ -174,7 +176,7 @@ class OnMachine {
   Status Add(const Step &step) {
     const double width = step.width * unit, mill = kMill * unit;
     std::string tool = text_Format("flat:%g", mill);
-    if (step.type == Drilling) tool = text_Format("drill:%g", width);
+    if (step.type == Drilling) tool = text_Format(step.reams ? "reamer:%g" : "drill:%g", width);
     if (step.type == Tapping) tool = text_Format("tap:%g:%g", width, unit);
     if (step.type == Boring) tool = text_Format("bore:%g", width);
     if (step.type == ThreadMilling) tool = text_Format("thread:%g:%g", mill, unit);
@@ -208,7 +210,7 @@ class OnMachine {
 
   void Type(const Step &step, MopBlocks &blocks) const {
     if (blocks.hole) {
-      const bool needsPoint = step.type == Drilling && !step.addsToolTip;
+      const bool needsPoint = step.type == Drilling && !step.addsToolTip && !step.reams;
       const double point = needsPoint ? step.width / 2 / std::tan(59 * kRadiansPerDegree) : 0;
       blocks.hole->addToolTip = step.addsToolTip;
       blocks.hole->drillDepth = (step.depth + point) * unit;
@@ -239,8 +241,9 @@ std::string TellOf(const Site &site, const std::vector<Step> &steps) {
     for (const double radius : hole.radii) story += text_Format(" %g", radius);
   }
   for (const Step &step : steps) {
-    story += text_Format("\n%d from %s, %g wide, %g deep, tip %d", static_cast<int>(step.type),
-                         step.fromBelow ? "below" : "above", step.width, step.depth, step.addsToolTip);
+    story += text_Format("\n%d%s from %s, %g wide, %g deep, tip %d", static_cast<int>(step.type),
+                         step.reams ? " with a reamer" : "", step.fromBelow ? "below" : "above", step.width, step.depth,
+                         step.addsToolTip);
   }
   return story;
 }

@@ -124,6 +124,43 @@ TEST_F(LastValues, ADrillPecksNoDeeperThanThreeTimesItsDiameterAfterALargerOne) 
   EXPECT_EQ(peckOf("drill:1"), 8);
 }
 
+// In any order, also after a cancelled sheet. One that hasn't drilled yet follows the last one.
+TEST_F(LastValues, EachDrillGoesOnAsItDrilledLastAndACentreDrillBeginsWithItsPilot) {
+  using Values = std::tuple<double, std::int32_t, double>;  // depth, with the tip, peck
+  constexpr double kPilot = 2.5;
+  Random random;
+  for (int trial = 0; trial < Trials(50); ++trial) {
+    part.DeleteAllOperations();
+    shop.Prepare(Drilling);
+    ToolEntry *const centre = AddTool(text_Format("center:8:%g", kPilot), part);
+    ToolEntry *const tools[] = {centre, AddTool("drill:3", part), AddTool("drill:10", part), AddTool("reamer:8", part)};
+    std::map<const ToolEntry *, Values> typed;
+    std::optional<double> lastDepth;
+    for (int i = 0; i < 12; ++i) {
+      ToolEntry *const tool = part.currentTool = tools[random.Int(0, 3)];
+      const bool isLeftAlone = random.Chance();
+      Values now;
+      const auto fillIn = [&](MopBlocks &blocks) {
+        MopHoleParams &hole = *blocks.hole;
+        auto values = std::tie(hole.drillDepth, hole.addToolTip, hole.stepIncrement);
+        if (typed.contains(tool)) {
+          EXPECT_EQ(Values(values), typed[tool]);
+        } else if (tool == centre) {
+          EXPECT_EQ(hole.drillDepth, kPilot);
+        } else if (lastDepth) {
+          EXPECT_EQ(hole.drillDepth, *lastDepth);
+        }
+        if (!isLeftAlone) values = Values(random.Int(1, 30), random.Int(0, 1), random.Int(1, 30));
+        now = values;
+      };
+      const SheetOutcome button = random.Chance(0.7) ? SheetOutcome::Save : SheetOutcome::Cancel;
+      if (mopMan.DefineOperation(Drilling, Sheet(button, fillIn)) != Status::Ok) continue;
+      typed[tool] = now;
+      lastDepth = std::get<0>(now);
+    }
+  }
+}
+
 TEST_F(LastValues, AFacingStartsWithoutADepthAndAPocketWithTheLastOne) {
   for (const MopType type : {Facing, Pocketing}) {
     const auto depthsOf = [](const Cut &cut) {

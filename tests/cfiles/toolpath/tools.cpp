@@ -43,6 +43,10 @@ std::optional<MillToolSpec> Dimensions(std::string_view word, const std::vector<
 
 std::optional<DrillToolSpec> HoleToolDimensions(std::string_view word, const std::vector<double> &n) {
   if (word == "drill" && n.size() == 1) return {{.diameter = n[0], .tipAngle = kDrillPoint}};
+  if (word == "center" && n.size() == 2) {
+    return {{.diameter = n[0], .tipAngle = kDrillPoint, .tipDiameter = n[0] / 3, .taperAngle = 30, .tipLength = n[1]}};
+  }
+  if (word == "reamer" && n.size() == 1) return {{.diameter = n[0], .threadPitch = kReamerPitch}};
   if (word == "tap" && n.size() == 2 && n[1] > 0) return {{.diameter = n[0], .threadPitch = n[1]}};
   if (word == "bore" && n.size() == 1) return {{.diameter = n[0], .shankDiameter = n[0] / 2}};
   if (word == "backbore" && n.size() == 1) {
