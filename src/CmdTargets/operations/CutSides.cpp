@@ -6,6 +6,8 @@
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceTransform.h"
 #include "cfiles/trace/regions/TraceClassify.h"
+#include "cfiles/trace/regions/TraceEnclosure.h"
+#include "cfiles/trace/regions/TraceRegions.h"
 #include "cfiles/trace/regions/TraceSurroundings.h"
 
 namespace {
@@ -87,6 +89,40 @@ int CountOutlines(const std::set<int> &supposed, const Curves &all) {
   return std::ranges::count_if(outlines, [&](int place) { return holders.contains(place); });
 }
 
+// Inside an odd number of borders, or outside them where it lies in an even one.
+class CarvedArea {
+ public:
+  CarvedArea(CutSide side, const TraceList &curves) : isInside(side == CutSide::Left) {
+    for (const Trace *curve : trace_TracesOf(curves)) {
+      Border &border =
+          borders.emplace_back(trace_GetTightBox(*curve), TraceEnclosure(*curve, trace_MostBetweenCopies()));
+      bbox_ExpandBy(border.reach, trace_MostBetweenCopies());
+    }
+  }
+
+  // All of a level curve; never a copy of a border.
+  bool Holds(const Trace &curve) const {
+    const BoundingBox box = trace_GetTightBox(curve);
+    int around = 0;
+    for (const auto &[reach, border] : borders) {
+      if (!bbox_ContainsPoint(box.min, reach) || !bbox_ContainsPoint(box.max, reach)) continue;
+      const Containment where = border.Classify(curve);
+      if (where == Containment::OnBoundary) return false;
+      around += where == Containment::Inside;
+    }
+    return around > 0 && (around % 2 == 1) == isInside;
+  }
+
+ private:
+  struct Border {
+    BoundingBox reach;
+    TraceEnclosure enclosure;
+  };
+
+  const bool isInside;
+  std::vector<Border> borders;
+};
+
 }  // namespace
 
 void sides_Doubt(const SheetCurves &curves) {
@@ -122,4 +158,19 @@ void sides_Doubt(const SheetCurves &curves) {
          "ring with the other \"Cut Start Side\".",
          {std::to_string(doubts.stepsLost)}});
   }
+}
+
+void sides_DoubtCarving(CutSide side, const SheetCurves &curves) {
+  TraceList borders;
+  if (trace_PrepareRegions({}, 0, curves.selected, borders) != Status::Ok) return;
+  trace_SetZTraceList(trace_GetListBoundingBox(borders).max.z, borders);  // there all are carved
+  const CarvedArea area(side, borders);
+  const auto carved =
+      std::ranges::count_if(trace_TracesOf(curves.others), [&](const Trace *curve) { return area.Holds(*curve); });
+  if (carved == 0) return;
+  remarks_AddDoubt(
+      {0,
+       "Closed curves that aren't selected and lie in what is carved: %1.  They are cut away with all else "
+       "there.  To engrave only the selected lines, choose \"On Condition\".",
+       {std::to_string(carved)}});
 }

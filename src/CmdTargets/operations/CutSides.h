@@ -1,5 +1,6 @@
-// Doubts about the side on which a profile of a drawing cuts. Only the curves round a closed one tell whether it may be
-// a hole, and they don't tell it from a boss, or from a part in a cut-out: so the user is asked.
+// Doubts about the side on which a profile of a drawing cuts, and about what is carved. Only the curves round a closed
+// one tell whether it may be a hole, and they don't tell it from a boss, or from a part in a cut-out: so the user is
+// asked.
 #pragma once
 
 #include "CmdTargets/operations/SheetCurves.h"
@@ -15,3 +16,7 @@
 //
 // Copies of an outline count once.
 void sides_Doubt(const SheetCurves &curves);
+
+// Asks when what is carved inside the curves, or outside them, holds others: the letters in a border that was only to
+// be engraved. Between the two lines of a frame nothing lies.
+void sides_DoubtCarving(CutSide side, const SheetCurves &curves);

@@ -3,6 +3,7 @@
 #include "CmdTargets/operations/CutSides.h"
 #include "CmdTargets/operations/NoToolpath.h"
 #include "CmdTargets/operations/OperationRules.h"
+#include "CmdTargets/operations/ReferenceCut.h"
 #include "CmdTargets/operations/StrayLeads.h"
 #include "CmdTargets/part/refusals.h"
 #include "CmdTargets/part/report.h"
@@ -15,6 +16,7 @@
 #include "cfiles/strategies/planar/Path2.h"
 #include "cfiles/toolpath/edit/clscleanup.h"
 #include "cfiles/toolpath/edit/clstransform.h"
+#include "cfiles/trace/TraceTransform.h"
 
 namespace {
 
@@ -29,15 +31,11 @@ Status CheckIdle() {
 
 // Drafts.
 
-MopClearanceParams &ClearanceFor(MopType type, PartModel &part) {
-  return type == MopType::FourthAxisFinishing ? part.GetDefaults().clearance4 : part.GetDefaults().clearance;
-}
-
 // What a new operation takes from the part and not from its sheet.
 void TakeCurrentValues(PartModel &part, MopRecord &record) {
   if (!Cuts(record)) return;
   record.tool = part.currentTool;
-  record.clearance = ClearanceFor(record.type, part);
+  record.clearance = part.GetDefaults().ClearanceFor(record.type);
   record.feeds = part.GetDefaults().feeds;
 }
 
@@ -77,6 +75,16 @@ void SuitTool(const PartModel &part, MopRecord &record) {
 void SetReference(MopRecord *previous, MopDraft &draft) {
   if (rules_Find(draft.record.type)->cutsRest) draft.reference = previous;
   if (!previous && draft.record.type == MopType::HorizontalReRoughing) draft.record.type = MopType::HorizontalRoughing;
+}
+
+// The face may lie above the last "Top (T)", or that counted from another zero: all between them would be milled away.
+void DropTopBelowCurves(const PartModel &part, MopRecord &facing) {
+  const CoordFrame frame = part.GetOperationMcs(nullptr);
+  MopCutParams &cut = facing.strategy->cut;
+  const auto reachesTop = [&](const Trace *curve) {
+    return trace_GetBoundingBoxInFrame(&frame, *curve).max.z >= cut.givenZ - bs_GetTolerance(Tolerance::General);
+  };
+  if (std::ranges::any_of(facing.regions->traces, reachesTop)) cut.useGivenZ = 0;
 }
 
 void CopyOperation(MopRecord &op, const PartModel &part, MopDraft &draft) {
@@ -223,9 +231,11 @@ Status CMopMan::DefineOperation(MopType type, const OperationSheet &sheet) {
   SetReference(GetReferenceOperation(), *draft);
   TakeCurrentValues(part, record);
   if (Cuts(record)) record.regions = part.GetSelectedRegions();
+  if (type == MopType::Facing) DropTopBelowCurves(part, record);
   if (type == MopType::SetMcs) record.mcsFrame = part.csysMan.GetMcs().frame;
   if (record.tool) SuitTool(part, record);
   if (record.strategy) job_ClearRoughing(part.GetOperationsBefore(nullptr), part.IsMetric(), record);
+  if (type == MopType::ReMachining) reference_Propose(part, record);
   draft->sheet = sheet;
   return RunSheet(draft);
 }
@@ -333,6 +343,7 @@ void RemarkLostCurves(const MopRecord &record) {
 void NoteRestOfSheet(const MopRecord &record, const PartModel &part) {
   const std::optional<SheetCurves> curves = sheet_CurvesOf(record, part);
   if (!curves) return;
+  if (record.type == MopType::Engraving) return sides_DoubtCarving(record.strategy->cut.cutSide, *curves);
   leads_NoteStray(record, *curves);
   if (!path25_RunsOnCurves(record.strategy->cut)) sides_Doubt(*curves);
 }

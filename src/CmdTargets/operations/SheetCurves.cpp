@@ -8,7 +8,8 @@
 
 std::optional<SheetCurves> sheet_CurvesOf(const MopRecord &op, const PartModel &part) {
   const bool isProfile = op.type == MopType::Profiling || op.type == MopType::AdvancedProfiling;
-  if (!isProfile || part.GetSurfaceCount() > 0) return std::nullopt;
+  const bool isCarving = op.type == MopType::Engraving && op.strategy->cut.engraveControl() != EngraveControl::OnCurves;
+  if (!isCarving && (!isProfile || part.GetSurfaceCount() > 0)) return std::nullopt;
   SheetCurves curves;
   const auto append = [&](const Trace &trace, TraceList &list) {
     trace_AppendToList(trace_CopyInFrame(op.toolpath->msys, trace), list);

@@ -1,4 +1,4 @@
-// What a profile of a drawing runs beside, and what else the drawing has there.
+// What a profile of a drawing runs beside, or a carving cuts up to, and what else the drawing has there.
 #pragma once
 
 #include <optional>
@@ -12,5 +12,6 @@ struct SheetCurves {
   TraceList hidden;    // closed ones on layers that aren't
 };
 
-// None for anything but a profile that was computed just now, from a part without surfaces.
+// Of an operation that was computed just now. None for anything but a carving, and a profile of a part without
+// surfaces.
 std::optional<SheetCurves> sheet_CurvesOf(const MopRecord &op, const PartModel &part);

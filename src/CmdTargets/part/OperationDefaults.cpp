@@ -23,11 +23,6 @@ ClsCycleSubType HandOf(const CuttingTool &tap) {
 
 // Steps.
 
-ToolWidth WidthOf(const ToolEntry &tool) {
-  const double tip = 2 * Tool_Record(tool).radius;
-  return {tip, tool.mill ? 2 * MTOOL_LargestRadius(*tool.mill) : tip};
-}
-
 // At either place: a pointed mill may have cut a wide groove.
 bool IsNarrower(const ToolWidth &width, const ToolWidth &than) {
   return width.tip < than.tip - kPointTolerance || width.most < than.most - kPointTolerance;
@@ -76,6 +71,11 @@ void SuitSteps(const MillToolRecord &mill, MopType type, MopCutParams &cut) {
 
 }  // namespace
 
+ToolWidth defaults_WidthOf(const ToolEntry &tool) {
+  const double tip = 2 * Tool_Record(tool).radius;
+  return {tip, tool.mill ? 2 * MTOOL_LargestRadius(*tool.mill) : tip};
+}
+
 MopBlocks OperationDefaults::Get(MopType type, UnitMode units) const {
   const bool metric = units == UnitMode::Millimetre;
   MopBlocks blocks;
@@ -98,32 +98,36 @@ ToolWidth OperationDefaults::WidthOf(MopType type, UnitMode units) const {
 
 void OperationDefaults::Remember(UnitMode units, const MopRecord &op) {
   const Key cutKey{mop_CutDefaultsOwner(op.type), units};
-  if (op.tool) widths[cutKey] = ::WidthOf(*op.tool);
+  if (op.tool) widths[cutKey] = defaults_WidthOf(*op.tool);
   if (op.strategy) {
     MopCutParams &cut = cuts[cutKey] = op.strategy->cut;
-    if (op.type == MopType::Facing) {
-      cut.totalDepth = cut.roughDepth = cut.finishDepth = cut.useGivenZ = 0;
-      cut.givenZ = DBL_MAX;
-    }
+    if (op.type == MopType::Facing) cut.totalDepth = cut.roughDepth = cut.finishDepth = 0;
     entryExits[{mop_EntryExitDefaultsOwner(op.type), units}] = op.strategy->entryExit;
   }
   if (op.hole) holes[{op.type, units}] = *op.hole;
   if (op.holeAux) holeAuxes[units] = *op.holeAux;
 }
 
-void defaults_SuitTool(const ToolEntry &tool, const ToolWidth &last, MopType type, MopBlocks &blocks) {
-  const ToolWidth width = WidthOf(tool);
-  const bool isNarrower = IsNarrower(width, last);
+void defaults_SuitOtherTool(const ToolEntry &tool, const ToolWidth &last, MopType type, MopBlocks &blocks) {
+  const ToolWidth width = defaults_WidthOf(tool);
   if (type == MopType::Tapping) blocks.hole->tapCycle = HandOf(Tool_Record(tool));
+  if (!IsNarrower(width, last)) return;
   if (type == MopType::Drilling) {
-    double &countersink = blocks.hole->countersinkDiameter, &peck = blocks.hole->stepIncrement;
-    countersink = std::min(countersink, width.tip);
-    if (isNarrower && peck > 3 * width.tip) peck = width.tip;
+    double &peck = blocks.hole->stepIncrement;
+    if (peck > 3 * width.tip) peck = width.tip;
+  }
+  const bool isPointed = width.tip <= kPointTolerance;  // and has no width of which a step could be a share
+  if (tool.mill && blocks.strategy && !isPointed) SuitSteps(*tool.mill, type, blocks.strategy->cut);
+}
+
+void defaults_SuitTool(const ToolEntry &tool, const ToolWidth &last, MopType type, MopBlocks &blocks) {
+  defaults_SuitOtherTool(tool, last, type, blocks);
+  if (type == MopType::Drilling) {
+    double &countersink = blocks.hole->countersinkDiameter;
+    countersink = std::min(countersink, defaults_WidthOf(tool).tip);
   }
   if (!tool.mill || !blocks.strategy) return;
   MopCutParams &cut = blocks.strategy->cut;
-  const bool isPointed = width.tip <= kPointTolerance;  // and has no width of which a step could be a share
-  if (isNarrower && !isPointed) SuitSteps(*tool.mill, type, cut);
   if (type == MopType::ValleyReMachining) job_RaiseReferenceDiameter(*tool.mill, cut);
   if (type == MopType::ThreadMilling && !path25_HasPitchOf(*tool.mill, cut)) path25_FitThread(*tool.mill, cut);
 }

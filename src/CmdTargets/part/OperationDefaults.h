@@ -12,6 +12,7 @@
 struct ToolWidth {
   double tip = 0, most = 0;
 };
+ToolWidth defaults_WidthOf(const ToolEntry &tool);
 
 class OperationDefaults {
  public:
@@ -19,7 +20,7 @@ class OperationDefaults {
   MopBlocks Get(MopType type, UnitMode units) const;
   // Of the tool with which they were confirmed; 0 for those of MopDefaults.h.
   ToolWidth WidthOf(MopType type, UnitMode units) const;
-  // A rotation always starts from zero, and a facing without a depth and a top: each face has its own.
+  // A rotation always starts from zero, and a facing without a depth: each face has its own.
   void Remember(UnitMode units, const MopRecord &op);
 
   // Of every kind that was confirmed.
@@ -43,3 +44,5 @@ class OperationDefaults {
 // What a new operation can't have from the last one, because it depends on the tool: the pitch of its thread, the hand
 // of its tap, how wide it can countersink, what a larger tool has left to it, and the steps that suited a wider one.
 void defaults_SuitTool(const ToolEntry &tool, const ToolWidth &last, MopType type, MopBlocks &blocks);
+// For an operation that gets another tool only the hand and the steps: threads and countersinks belong to the part.
+void defaults_SuitOtherTool(const ToolEntry &tool, const ToolWidth &last, MopType type, MopBlocks &blocks);

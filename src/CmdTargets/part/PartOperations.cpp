@@ -195,7 +195,7 @@ void PartModel::SelectOperations(const OperationSelection &selection) {
 void PartModel::TakeOverFrom(const MopRecord &op, Notify notify) {
   MachiningDefaults &blocks = GetDefaults();
   if (op.tool) currentTool = op.tool;
-  if (op.clearance) (op.type == MopType::FourthAxisFinishing ? blocks.clearance4 : blocks.clearance) = *op.clearance;
+  if (op.clearance) blocks.ClearanceFor(op.type) = *op.clearance;
   if (op.feeds) blocks.feeds = *op.feeds;
   const ChangeTriple change =
       database.SelectCurves(op.regions ? database.FindCurvesByTraces(op.regions->traces) : ObjectList{});

@@ -26,6 +26,10 @@ struct MachiningDefaults {
   MopClearanceParams clearance4;  // of 4th-axis finishing
   MopFeedsSpeeds feeds;
   ClsArcParams arcParams;  // of the toolpath editor
+
+  MopClearanceParams &ClearanceFor(MopType type) {
+    return type == MopType::FourthAxisFinishing ? clearance4 : clearance;
+  }
 };
 
 // All that the user has chosen for the next operation.

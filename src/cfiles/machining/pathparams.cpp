@@ -9,6 +9,15 @@ constexpr double kPercent = 0.01;
 
 double TopOr(const BoundingBox &box, double otherwise) { return bbox_IsValid(box) ? box.max.z : otherwise; }
 
+double ValueInForce(const MopClearanceParams &clearance) {
+  switch (clearance.clearanceMode) {
+    case ClearanceMode::AbovePart: return clearance.partOffset;
+    case ClearanceMode::AboveStock: return clearance.stockOffset;
+    case ClearanceMode::Absolute: return clearance.clearanceZ;
+    default: return 0;
+  }
+}
+
 double EffectiveDiameter(const MillToolRecord &tool) {
   const double flat = tool.radius - tool.cornerRadius;
   return 2 * (flat > kPointTolerance ? flat : tool.radius);
@@ -33,6 +42,10 @@ double Stepover(const MopCutParams &cut, const MillToolRecord &tool, const Bound
 }
 
 }  // namespace
+
+bool path_IsSameClearance(const MopClearanceParams &a, const MopClearanceParams &b) {
+  return a.clearanceMode == b.clearanceMode && std::abs(ValueInForce(a) - ValueInForce(b)) <= kPointTolerance;
+}
 
 Status path_ComputeClearanceZ(const JobBoxes &boxes, double offset, const MopClearanceParams &clearance,
                               double &height) {

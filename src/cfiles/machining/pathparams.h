@@ -7,6 +7,9 @@
 
 struct MillToolRecord;
 
+// Whether both ask for the same, whatever stands in the fields of the other modes.
+bool path_IsSameClearance(const MopClearanceParams &a, const MopClearanceParams &b);
+
 // What stands on the table, in the machining frame. What is not there keeps its empty box.
 struct JobBoxes {
   BoundingBox stock, part, curves;

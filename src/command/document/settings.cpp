@@ -5,6 +5,7 @@
 #include <cfloat>
 #include <utility>
 
+#include "CmdTargets/operations/LowClearances.h"
 #include "CmdTargets/operations/OperationEdits.h"
 #include "CmdTargets/operations/RotarySetup.h"
 #include "cfiles/base/geometry/bs.h"
@@ -46,8 +47,10 @@ double LowestAbsoluteClearance(const MopRecord *op = nullptr) {
 
 void OnClearanceControl() {
   MachiningDefaults &defaults = Doc().GetDefaults();
+  const MachiningDefaults before = defaults;
   if (EditClearance(&defaults.clearance, &defaults.clearance4, LowestAbsoluteClearance()) == ClearanceEdit::Changed) {
     Doc().UpdateAllViews(HintClearanceChanged);
+    clearances_OfferHigher(before, Doc());
   }
 }
 

@@ -1,29 +1,17 @@
 #include <cfloat>
-#include <cmath>
 
 #include "cfiles/base/host/appsup.h"
+#include "cfiles/machining/pathparams.h"
 #include "dialogs/CCutPropertySheet.h"
 #include "dialogs/settings/settings.h"
 
 namespace {
 
-double ValueIn(ClearanceMode mode, const MopClearanceParams &block) {
-  switch (mode) {
-    case ClearanceMode::AbovePart: return block.partOffset;
-    case ClearanceMode::AboveStock: return block.stockOffset;
-    case ClearanceMode::Absolute: return block.clearanceZ;
-    default: return 0;
-  }
-}
-
 class ClearancePage : public OperationPage {
  public:
   // Stores the block. True when the clearance in force is another.
   bool Store() {
-    constexpr double kSame = 1e-6;
-    const ClearanceMode before = block.clearanceMode;
-    const bool changed =
-        edited.clearanceMode != before || std::abs(ValueIn(before, edited) - ValueIn(before, block)) > kSame;
+    const bool changed = !path_IsSameClearance(block, edited);
     block = edited;
     block.id = NextObjectId();
     return changed;

@@ -1,5 +1,9 @@
 #include "ui/browser/CMopsView.h"
 
+#include <cfloat>
+
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/toolpath/cls.h"
 #include "classlib/recordtext.h"
 #include "command/document/operations.h"
@@ -72,6 +76,17 @@ Menu OperationMenu() {
            {kTreePaste, "Paste"},
            kSeparator,
            {31244, "Properties"}}};
+}
+
+void TellKeptSpeed(const MopRecord &op) {
+  const double speed = std::abs(op.feeds->spindleSpeed);
+  if (speed == 0) return;
+  appsup_ShowMessage(
+      {0,
+       "%1 keeps its spindle speed of %2.  This tool is wider, and may need a lower one: double click on "
+       "\"Feeds/Speeds\" below the operation.",
+       {text_Cp1252ToUtf8(op.name), text_Format("%.0f", speed)}},
+      MessageIcon::Information);
 }
 
 }  // namespace
@@ -177,13 +192,16 @@ bool CMopsView::OnDoubleClick(const TreeRow &row) {
 }
 
 void CMopsView::ChooseTool(MopRecord &op) {
+  const ToolWidth before = op.tool ? defaults_WidthOf(*op.tool) : ToolWidth{DBL_MAX, DBL_MAX};
   doc.currentTool = op.tool;
   EditTools(&op);
   if (!doc.currentTool || doc.currentTool == op.tool) return;
   doc.BeginOperationChange(op);
   op.tool = doc.currentTool;
   op.toolStamp = NextObjectId();
+  defaults_SuitOtherTool(*op.tool, before, op.type, op);
   doc.UpdateAllViews(HintToolsEdited);
+  if (defaults_WidthOf(*op.tool).tip > before.tip + kPointTolerance) TellKeptSpeed(op);
 }
 
 Menu CMopsView::GetContextMenu(const TreeRow &caret) const {

@@ -15,16 +15,16 @@ struct Shape {
   bool isRound = false;
   Vec3 centre;
   double halfWidth = 0, halfHeight = 0;  // the radius, both
-  bool isSelected = false, runsClockwise = false, isHidden = false;
+  bool isSelected = false, runsClockwise = false, isHidden = false, isDouble = false;
 
   // What is as near as copies are lies on it.
-  bool Contains(const Vec3 &p) const {
-    const double x = std::abs(p.x - centre.x), y = std::abs(p.y - centre.y), near = 0.05;
+  bool Contains(const Vec3 &p, double near) const {
+    const double x = std::abs(p.x - centre.x), y = std::abs(p.y - centre.y);
     return isRound ? std::hypot(x, y) < halfWidth + near : x < halfWidth + near && y < halfHeight + near;
   }
-  bool Holds(const Shape &other) const {
+  bool Holds(const Shape &other, double near = 0.05) const {
     const std::vector<Vec3> border = Samples(*other.Outline(), 200);
-    return Size() > other.Size() && std::ranges::all_of(border, [&](const Vec3 &p) { return Contains(p); });
+    return Size() > other.Size() && std::ranges::all_of(border, [&](const Vec3 &p) { return Contains(p, near); });
   }
   bool IsStepOf(const Shape &other) const { return isRound && other.isRound && DistanceXY(centre, other.centre) == 0; }
   // Of two round a third that cross, the smaller is the next.
@@ -111,6 +111,37 @@ int CountIn(const std::string &said, const char *pattern) {
   return std::regex_search(said, count, std::regex(pattern)) ? std::stoi(count[1]) : 0;
 }
 
+// At two heights. The first is always selected, and one that may go across others never.
+Shapes MakeShapes(Random &random) {
+  Shapes shapes;
+  DrawNest({}, 80, random, shapes);
+  if (random.Chance()) DrawNest({0, 0, 3}, 60, random, shapes);
+  shapes.front().isSelected = true;
+  if (random.Chance()) {
+    shapes.push_back({false, InXY(random.Point(60)), random.Real(5, 60), random.Real(5, 60)});
+  }
+  return shapes;
+}
+
+// Some twice, and some hidden.
+void Draw(Shapes &shapes, Random &random, PartModel &part) {
+  ObjectList selected;
+  part.layerMan.AddLayer({.name = "Shown"});
+  CLayer &hidden = part.layerMan.AddLayer({.name = "Hidden", .visible = false});
+  for (Shape &shape : shapes) {
+    shape.isHidden = !shape.isSelected && random.Chance(0.2);
+    shape.isDouble = random.Chance(0.2);
+    for (int copies = shape.isDouble ? 2 : 1; copies > 0; --copies) {
+      Owned<Trace> outline = shape.Outline();
+      if (copies > 1) trace_Translate(*outline, random.Real(0, 0.04) * InXY(random.Direction()));
+      MGraphic &curve = part.database.AddObject(part.database.CreateCurve(std::move(outline)));
+      if (shape.isHidden) curve.layer = &hidden;
+      if (shape.isSelected) selected.push_back(&curve);
+    }
+  }
+  part.database.SelectCurves(selected);
+}
+
 TEST(CutSides, AreDoubtedForThoseThatMayBeHoles) {
   Random random;
   Asked all;
@@ -119,29 +150,10 @@ TEST(CutSides, AreDoubtedForThoseThatMayBeHoles) {
     PartModel part;
     CMopMan mopMan(part);
     part.currentTool = AddTool("flat:0.5", part);
-    Shapes shapes;
-    DrawNest({}, 80, random, shapes);
-    if (random.Chance()) DrawNest({0, 0, 3}, 60, random, shapes);
-    shapes.front().isSelected = true;
-    if (random.Chance()) {  // across others
-      shapes.push_back({false, InXY(random.Point(60)), random.Real(5, 60), random.Real(5, 60)});
-    }
-    ObjectList selected;
-    part.layerMan.AddLayer({.name = "Shown"});
-    CLayer &hidden = part.layerMan.AddLayer({.name = "Hidden", .visible = false});
-    for (Shape &shape : shapes) {
-      shape.isHidden = !shape.isSelected && random.Chance(0.2);
-      for (int copies = random.Chance(0.2) ? 2 : 1; copies > 0; --copies) {
-        Owned<Trace> outline = shape.Outline();
-        if (copies > 1) trace_Translate(*outline, random.Real(0, 0.04) * InXY(random.Direction()));
-        MGraphic &curve = part.database.AddObject(part.database.CreateCurve(std::move(outline)));
-        if (shape.isHidden) curve.layer = &hidden;
-        if (shape.isSelected) selected.push_back(&curve);
-      }
-    }
+    Shapes shapes = MakeShapes(random);
+    Draw(shapes, random, part);
     const bool isFromBelow = random.Chance(), isLeft = random.Chance();
     if (isFromBelow) part.AddOperation(SetMcs({{}, {kAxisX, -kAxisY, -kAxisZ}}));
-    part.database.SelectCurves(selected);
     const Status status =
         mopMan.DefineOperation(MopType::Profiling, Sheet(SheetOutcome::Generate, [&](MopBlocks &blocks) {
                                  blocks.strategy->cut.roughDepth = blocks.strategy->cut.roughStepdown = 0.5;
@@ -155,6 +167,46 @@ TEST(CutSides, AreDoubtedForThoseThatMayBeHoles) {
     all = {all.outside + asked.outside, all.steps + asked.steps, all.outlines + asked.outlines};
   }
   EXPECT_GE(std::min({all.outside, all.steps, all.outlines}), Trials(100) / 20);
+}
+
+int CountCarved(const Shapes &shapes, bool isInside, double near) {
+  int carved = 0;
+  for (const Shape &shape : shapes) {
+    if (shape.isSelected || shape.isHidden || shape.centre.z != 0) continue;
+    const int around = std::ranges::count_if(
+        shapes, [&](const Shape &border) { return border.isSelected && border.Holds(shape, near); });
+    if (around > 0 && (around % 2 == 1) == isInside) carved += shape.isDouble ? 2 : 1;
+  }
+  return carved;
+}
+
+TEST(CutSides, AreDoubtedForWhatACarvingCutsAway) {
+  Random random;
+  int all = 0;
+  for (int trial = 0; trial < Trials(30); ++trial) {
+    User user;
+    PartModel part;
+    CMopMan mopMan(part);
+    part.currentTool = AddTool("taper:0:45", part);
+    Shapes shapes = MakeShapes(random);
+    for (Shape &shape : shapes) shape.isSelected = shape.isSelected && shape.centre.z == 0;
+    Draw(shapes, random, part);
+    const bool isInside = random.Chance(0.7), isCarved = random.Chance(0.8);
+    const auto setValues = [&](MopBlocks &blocks) {
+      MopCutParams &cut = blocks.strategy->cut;
+      cut.pattern = static_cast<CutPattern>(isCarved ? EngraveControl::ToCurves : EngraveControl::OnCurves);
+      cut.cutSide = isInside ? CutSide::Left : CutSide::Right;
+      cut.vCutting() = random.Chance();
+      cut.roughDepth = cut.roughStepdown = 0.5;
+    };
+    ASSERT_OK(mopMan.DefineOperation(MopType::Engraving, Sheet(SheetOutcome::Generate, setValues)));
+    const int asked = CountIn(user.TakeMessages(), "lie in what is carved: (\\d+)");
+    // Copies lie up to 0.04 aside.
+    const auto [least, most] = std::minmax({CountCarved(shapes, isInside, 0), CountCarved(shapes, isInside, 0.1)});
+    EXPECT_TRUE(isCarved ? least <= asked && asked <= most : asked == 0) << "trial " << trial << ' ' << asked;
+    all += asked;
+  }
+  EXPECT_GE(all, Trials(30) / 5);
 }
 
 }  // namespace

@@ -1,4 +1,5 @@
-// What a new operation takes over from the last one of its kind, and what not.
+// What a new operation takes over from the last one of its kind, and what not; and what changes with another tool.
+#include <cstring>
 #include <map>
 
 #include "CmdTargets/operations/OperationRules.h"
@@ -7,6 +8,7 @@
 #include "cfiles/base/text/text.h"
 #include "cfiles/machining/MopDefaults.h"
 #include "cfiles/strategies/operations.h"
+#include "cfiles/trace/TraceMeasure.h"
 #include "objects/User.h"
 #include "support/check.h"
 #include "support/random.h"
@@ -63,50 +65,100 @@ void TypeSteps(MopType owner, Random &random, Cut &cut) {
   if (owner == Engraving) cut.finishStepdown = random.Int(1, 40) / 4.0;
 }
 
+struct Mill {
+  ToolEntry *tool = nullptr;
+  double tip = 0, top = 0;      // how wide it is there
+  bool goesDownAtOnce = false;  // when it engraves; the last can stand for a T-slot mill
+};
+
+Mill TakeMill(Random &random, PartModel &part) {
+  const double width = random.Int(2, 20) / 2.0;
+  constexpr const char *kMills[] = {"flat:%g", "flat:%g", "taper:%g:10", "face:%g"};
+  const int mill = random.Int(0, 3);
+  part.currentTool = AddTool(text_Format(kMills[mill], width), part);
+  return {part.currentTool, width, 2 * part.currentTool->mill->topRadius, mill > 1};
+}
+
 // A mill that is narrower than the last would leave ridges with them, or cut deeper at once than it is wide.
-TEST_F(LastValues, OnlyStepsThatAreTooLongForANarrowerMillChange) {
-  struct Confirmed {
-    Cut cut;
-    double tip = 0, top = 0;  // how wide the mill was there
+void ExpectOnlyLongStepsToChange(MopType owner, const Mill &last, const Mill &mill, const Cut &before,
+                                 const Cut &after) {
+  const bool isNarrower = mill.tip < last.tip || mill.top < last.top;
+  const auto compare = [&](const std::vector<double> &were, const std::vector<double> &are, double share) {
+    for (std::size_t k = 0; k < were.size(); ++k) {
+      const bool isTooLong = isNarrower && were[k] >= mill.tip && !(owner == Engraving && mill.goesDownAtOnce);
+      EXPECT_EQ(are[k], isTooLong ? share * mill.tip : were[k]);
+    }
   };
-  std::map<MopType, Confirmed> last;
+  const Steps were = StepsOf(owner, mill.tip, before), are = StepsOf(owner, mill.tip, after);
+  compare(were.aside, are.aside, 0.25);
+  compare(were.down, are.down, owner == Engraving ? 1 : 0.5);
+  EXPECT_EQ(are.others, were.others);
+}
+
+TEST_F(LastValues, OnlyStepsThatAreTooLongForANarrowerMillChange) {
+  std::map<MopType, std::pair<Mill, Cut>> last;  // as they were confirmed
   Random random;
   for (int i = Trials(2000); i > 0; --i) {
     const MopType type = rules_All()[random.Int(0, std::ssize(rules_All()) - 1)].type;
     if (mop_GetCategory(type) != MopCategory::Milling) continue;
     const MopType owner = mop_CutDefaultsOwner(type);
-    const double width = random.Int(2, 20) / 2.0;
-    constexpr const char *kMills[] = {"flat:%g", "flat:%g", "taper:%g:10", "face:%g"};
-    const int mill = random.Int(0, 3);
-    const bool goesDownAtOnce = mill > 1;  // when it engraves; the last can stand for a T-slot mill
     shop.Prepare(type);
-    part.currentTool = AddTool(text_Format(kMills[mill], width), part);
-    SCOPED_TRACE(std::string(operations_Find(type)->name) + text_Format(" %g, trial %d", width, i));
+    const Mill mill = TakeMill(random, part);
+    SCOPED_TRACE(std::string(operations_Find(type)->name) + text_Format(" %g, trial %d", mill.tip, i));
 
-    Confirmed now{.tip = width, .top = 2 * part.currentTool->mill->topRadius};
-    const auto judge = [&](const Confirmed &before, const Cut &cut) {
-      const bool isNarrower = now.tip < before.tip || now.top < before.top;
-      const auto compare = [&](const std::vector<double> &were, const std::vector<double> &are, double share) {
-        for (std::size_t k = 0; k < were.size(); ++k) {
-          const bool isTooLong = isNarrower && were[k] >= width && !(owner == Engraving && goesDownAtOnce);
-          EXPECT_EQ(are[k], isTooLong ? share * width : were[k]);
-        }
-      };
-      const Steps were = StepsOf(owner, width, before.cut), are = StepsOf(owner, width, cut);
-      compare(were.aside, are.aside, 0.25);
-      compare(were.down, are.down, owner == Engraving ? 1 : 0.5);
-      EXPECT_EQ(are.others, were.others);
-    };
+    Cut typed;
     const auto fillIn = [&](MopBlocks &blocks) {
       Cut &cut = blocks.strategy->cut;
-      if (last.contains(owner)) judge(last[owner], cut);
+      if (last.contains(owner)) ExpectOnlyLongStepsToChange(owner, last[owner].first, mill, last[owner].second, cut);
       TypeSteps(owner, random, cut);
-      now.cut = cut;
+      typed = cut;
     };
     const SheetOutcome button = random.Chance(0.7) ? SheetOutcome::Save : SheetOutcome::Cancel;
-    if (mopMan.DefineOperation(type, Sheet(button, fillIn)) == Status::Ok) last[owner] = now;
+    if (mopMan.DefineOperation(type, Sheet(button, fillIn)) == Status::Ok) last[owner] = {mill, typed};
   }
   EXPECT_GT(last.size(), 15);
+}
+
+// Depths, threads and all else were typed for the part.
+TEST_F(LastValues, AnotherToolChangesNothingButSteps) {
+  Random random;
+  for (int i = Trials(1000); i > 0; --i) {
+    const MopType type = rules_All()[random.Int(0, std::ssize(rules_All()) - 1)].type;
+    if (mop_GetCategory(type) != MopCategory::Milling) continue;
+    const MopType owner = mop_CutDefaultsOwner(type);
+    const Mill before = TakeMill(random, part), after = TakeMill(random, part);
+    after.tool->mill->threadPitch = random.Int(1, 8) / 4.0;
+    SCOPED_TRACE(std::string(operations_Find(type)->name) + text_Format(" %g, trial %d", after.tip, i));
+
+    Cut typed = mop_CutDefaults(type, true);
+    TypeSteps(owner, random, typed);
+    MopBlocks blocks{.strategy = MopStrategy{{}, typed}};
+    defaults_SuitOtherTool(*after.tool, defaults_WidthOf(*before.tool), type, blocks);
+    Cut &cut = blocks.strategy->cut;
+    ExpectOnlyLongStepsToChange(owner, before, after, typed, cut);
+    for (double Cut::*step : {&Cut::stepoverPercent, &Cut::finishStepoverPercent, &Cut::roughStepdown,
+                              &Cut::finishStepdown, &Cut::cutStep, &Cut::roughStep, &Cut::finishStep}) {
+      cut.*step = typed.*step;
+    }
+    std::tie(cut.stepoverMode, cut.finishStepoverMode, cut.stepdownMode) =
+        std::tie(typed.stepoverMode, typed.finishStepoverMode, typed.stepdownMode);
+    EXPECT_EQ(std::memcmp(&cut, &typed, sizeof cut), 0);
+  }
+}
+
+TEST_F(LastValues, AnotherToolForHolesChangesNothingButThePeckAndTheHandOfATap) {
+  ToolEntry &drill = *AddTool("drill:1", part), &tap = *AddTool("tap:6:1", part);
+  Tool_Record(tap).direction = SpindleDirection::CounterClockwise;
+  const MopHoleParams typed{
+      .drillDepth = 20, .countersinkDiameter = 7, .stepIncrement = 8, .tapCycle = ClsCycleSubType::RightHand};
+  const auto suited = [&](MopType type, const ToolEntry &tool) {
+    MopBlocks blocks{.hole = typed};
+    defaults_SuitOtherTool(tool, {8, 8}, type, blocks);
+    const MopHoleParams &hole = *blocks.hole;
+    return std::tuple(hole.drillDepth, hole.countersinkDiameter, hole.stepIncrement, hole.tapCycle);
+  };
+  EXPECT_EQ(suited(Drilling, drill), std::tuple(20.0, 7.0, 1.0, ClsCycleSubType::RightHand));
+  EXPECT_EQ(suited(Tapping, tap), std::tuple(20.0, 7.0, 8.0, ClsCycleSubType::LeftHand));
 }
 
 TEST_F(LastValues, ADrillPecksNoDeeperThanThreeTimesItsDiameterAfterALargerOne) {
@@ -164,9 +216,9 @@ TEST_F(LastValues, EachDrillGoesOnAsItDrilledLastAndACentreDrillBeginsWithItsPil
 TEST_F(LastValues, AFacingStartsWithoutADepthAndAPocketWithTheLastOne) {
   for (const MopType type : {Facing, Pocketing}) {
     const auto depthsOf = [](const Cut &cut) {
-      return std::tuple(cut.totalDepth, cut.roughDepth, cut.finishDepth, cut.useGivenZ, std::min(cut.givenZ, 99.0));
+      return std::tuple(cut.totalDepth, cut.roughDepth, cut.finishDepth, cut.useGivenZ, cut.givenZ);
     };
-    const std::tuple typed(4.0, 3.0, 1.0, 1, 7.0), none(0.0, 0.0, 0.0, 0, 99.0);
+    const std::tuple typed(4.0, 3.0, 1.0, 1, 7.0), onlyTop(0.0, 0.0, 0.0, 1, 7.0);
     const auto fillIn = [&](MopBlocks &blocks) {
       Cut &cut = blocks.strategy->cut;
       std::tie(cut.totalDepth, cut.roughDepth, cut.finishDepth, cut.useGivenZ, cut.givenZ) = typed;
@@ -176,10 +228,30 @@ TEST_F(LastValues, AFacingStartsWithoutADepthAndAPocketWithTheLastOne) {
     ASSERT_OK(mopMan.DefineOperation(type, Sheet(SheetOutcome::Save, fillIn)));
     EXPECT_EQ(depthsOf(part.GetCurrentOperation()->strategy->cut), typed);
     const auto judge = [&](MopBlocks &blocks) {
-      EXPECT_EQ(depthsOf(blocks.strategy->cut), type == Facing ? none : typed);
+      EXPECT_EQ(depthsOf(blocks.strategy->cut), type == Facing ? onlyTop : typed);
       EXPECT_EQ(blocks.strategy->cut.roughStepdown, 2);
     };
     EXPECT_EQ(mopMan.DefineOperation(type, Sheet(SheetOutcome::Cancel, judge)), Status::Aborted);
+  }
+}
+
+// Elsewhere it would mill the face away.
+TEST_F(LastValues, AFacingKeepsTheTopOnlyAboveItsCurve) {
+  Random random;
+  shop.Prepare(Facing);
+  const double curve = trace_GetBoundingBox(*part.database.GetCurves().GetSelected().front()->GetTrace()).max.z;
+  for (int i = Trials(50); i > 0; --i) {
+    const double top = random.Int(-20, 20) / 2.0, zero = random.Int(-20, 20) / 2.0;
+    SCOPED_TRACE(text_Format("top %g over zero %g", top, zero));
+    const auto type = [&](MopBlocks &blocks) {
+      blocks.strategy->cut.useGivenZ = 1;
+      blocks.strategy->cut.givenZ = top;
+    };
+    ASSERT_OK(mopMan.DefineOperation(Facing, Sheet(SheetOutcome::Save, type)));
+    part.SetCurrentOperation(&part.AddOperation(::SetMcs({.origin = {0, 0, zero}})));
+    const auto judge = [&](MopBlocks &blocks) { EXPECT_EQ(blocks.strategy->cut.useGivenZ, top > curve - zero); };
+    shop.Prepare(Facing);
+    EXPECT_EQ(mopMan.DefineOperation(Facing, Sheet(SheetOutcome::Cancel, judge)), Status::Aborted);
   }
 }
 

@@ -54,16 +54,6 @@ Status ComputeLayers(const PathRun &run, ElemArray<double> &heights) {
   return tah_ComputeStepHeights(cut.givenZ, bottom, step, {}, heights);
 }
 
-double RadiusOf(const Geom &part, const RotaryAxis &axis) {
-  double radius = 0;
-  for (const Owned<Mesh> &mesh : part.meshes) {
-    for (const MeshVertex &vertex : mesh->vertices) {
-      if (vertex.IsLive()) radius = std::max(radius, axis.RadiusOf(vertex.position));
-    }
-  }
-  return radius;
-}
-
 Status PlanPasses(const Pass &extent, double partRadius, const PathRun &run, std::vector<Pass> &passes) {
   const auto &[first, last] = extent;
   const bool rings = run.cut.rotaryCut() == RotaryCut::AcrossAxis;
@@ -149,7 +139,7 @@ Status Finish(const RotaryJob &job, PathRun &run) {
   ElemArray<double> heights;
   QX_TRY(ComputeLayers(run, heights));
 
-  const double partRadius = RadiusOf(*run.projection().geom, job.axis);
+  const double partRadius = Path4_RadiusOf(*run.projection().geom, job.axis);
   const double highestTip = partRadius + std::max(run.allowance + heights[0], 0.0);
   RotaryLinks links{.axis = job.axis, .engageLength = job.entryExit.approachDistance()};
   QX_TRY(Path4_ComputeClearanceRadius(job, highestTip, run.radius, links.clearanceRadius));

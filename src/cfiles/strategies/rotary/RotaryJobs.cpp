@@ -2,6 +2,8 @@
 
 #include <cstdlib>
 
+#include "cfiles/base/host/remarks.h"
+#include "cfiles/strategies/rotary/DeepCurves.h"
 #include "cfiles/strategies/rotary/Path4.h"
 
 namespace {
@@ -42,7 +44,15 @@ Status job_FinishRotary(Job &job) {
 
 Status job_EngraveRotary(const MillToolRecord &tool, Job &job) {
   const bool projects = job.Cut().projectToPart();
+  if (projects && !job.workpiece.part) {
+    remarks_Add({0, "\"Project Curve(s) to Model\" needs a 3D part."});
+    return Status::NoToolpath;
+  }
   if (projects) QX_TRY(ProjectPart(tool, job));
   Projection *projection = projects ? job.workpiece.partProjection.get() : nullptr;
-  return Path4_Engraving(RotaryJobOf(job), job.CopyRegions(), projection, MTOOL_LargestRadius(tool), job.toolpath);
+  const RotaryJob rotary = RotaryJobOf(job);
+  const TraceList curves = job.CopyRegions();
+  QX_TRY(Path4_Engraving(rotary, curves, projection, MTOOL_LargestRadius(tool), job.toolpath));
+  if (!projects) job_DoubtDeepCurves(rotary.axis, curves, job);
+  return Status::Ok;
 }

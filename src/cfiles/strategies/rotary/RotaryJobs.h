@@ -7,7 +7,8 @@
 // With QRX_DORETRACT_TABLEROTATE=1 the tool first goes to where tools are changed.
 Status job_RotateTable(Job &job);
 
-// Both give BadArgument without the part that they need, and fail as proj_CreateOrUpdate does.
+// BadArgument without a part; fails as proj_CreateOrUpdate does.
 Status job_FinishRotary(Job &job);
-// The regions are its curves. `tool` stands for the operation's, which may be one for holes.
+// The regions are its curves. `tool` stands for the operation's, which may be one for holes. To project them it needs a
+// part, and says so with NoToolpath; fails as proj_CreateOrUpdate does.
 Status job_EngraveRotary(const MillToolRecord &tool, Job &job);

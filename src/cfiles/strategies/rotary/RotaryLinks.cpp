@@ -47,6 +47,16 @@ std::optional<double> ChosenRadius(const MopClearanceParams &clearance, double p
 
 }  // namespace
 
+double Path4_RadiusOf(const Geom &part, const RotaryAxis &axis) {
+  double radius = 0;
+  for (const Owned<Mesh> &mesh : part.meshes) {
+    for (const MeshVertex &vertex : mesh->vertices) {
+      if (vertex.IsLive()) radius = std::max(radius, axis.RadiusOf(vertex.position));
+    }
+  }
+  return radius;
+}
+
 Status Path4_ComputeClearanceRadius(const RotaryJob &job, double partRadius, double toolRadius, double &radius) {
   const double stockRadius = bbox_IsValid(job.boxes.stock) ? job.axis.RadiusOf(job.boxes.stock) : partRadius;
   const double offset = std::max(toolRadius, kLeastOffsetShare * partRadius), least = std::max(partRadius, stockRadius);

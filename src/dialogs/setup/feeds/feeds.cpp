@@ -211,6 +211,21 @@ class CLoadFeedsSpeedsPage : public CPropertyPage {
   double diameter = 1, surfaceSpeed = 0, feedPerTooth = 0, spindleSpeed = 0, cutFeed = 0;
 };
 
+// A part for which none was chosen stands at the first of the list.
+std::string MaterialOf(const std::string &chosen) {
+  return chosen.empty() ? Doc().feedsDatabase->GetStockMaterials()[0] : chosen;
+}
+
+void TellOfKeptFeeds() {
+  const auto count =
+      std::ranges::count_if(Doc().GetOperationRing(), [](const auto &op) { return op->feeds.has_value(); });
+  if (count == 0) return;
+  appsup_ShowMessage({0,
+                      "These feeds are for the next operations.  Operations that keep theirs: %1.  For the new "
+                      "material double click on Feeds/Speeds below each of them.",
+                      {std::to_string(count)}});
+}
+
 void OnLoadFeedsSpeeds() {
   if (!CheckHasDatabase()) return;
   MopFeedsSpeeds &feeds = Doc().GetDefaults().feeds;
@@ -221,6 +236,7 @@ void OnLoadFeedsSpeeds() {
   sheet.RemoveApplyButton();
   sheet.MakePage<CLoadFeedsSpeedsPage>(*Doc().feedsDatabase, Doc().currentTool, feeds, stockMaterial);
   sheet.DoModal();
+  const bool isOtherMaterial = MaterialOf(stockMaterial) != MaterialOf(Doc().setup.stockMaterial);
   if (stockMaterial != Doc().setup.stockMaterial) {
     const MopFeedsSpeeds loaded = feeds;
     Doc().setup.CutMaterial(stockMaterial);
@@ -228,6 +244,7 @@ void OnLoadFeedsSpeeds() {
     Doc().SetModified();
   }
   AnnounceIfChanged(before, feeds);  // copied values stay after a Cancel
+  if (isOtherMaterial) TellOfKeptFeeds();
 }
 
 const Command kSetFeeds{{.id = 32831,

@@ -68,6 +68,24 @@ TEST(LineDoubts, AskWhereMoreThanOneAndAHalfStepsStand) {
   }
 }
 
+// From the back a drawing lies below the plate, which "Top (T)" keeps.
+TEST(DepthDoubts, AFacingWithATopAsksWhenNothingStandsAboveIt) {
+  Random random;
+  for (int trial = Trials(30); trial > 0; --trial) {
+    const double length = random.Real(40, 800), top = random.Real(1, 10);
+    const double metal = random.Chance() ? 0 : random.Real(0.05, 5);
+    const bool hasTop = random.Chance(0.8), isFaced = random.Chance(0.3), hasStock = random.Chance(0.9);
+    const std::string facing = "operation Facing\ncut useGivenZ " + std::to_string(hasTop) + "\ncut givenZ " +
+                               Number(top) + "\ncut roughDepth 0\ncut roughStepdown 6\n";
+    std::string text = "region rect 0 0 " + Number(length) + " 40\ntool flat:20\n" + facing;
+    if (isFaced) text += facing;
+    if (hasStock) text = "stock box -1 -1 -9 " + Number(length + 1) + " 41 " + Number(top + metal) + "\n" + text;
+    const std::string said = RemarksOn(text, random);
+    EXPECT_EQ(said.find("takes no material") != said.npos, hasTop && hasStock && (isFaced || metal == 0))
+        << text << said;
+  }
+}
+
 // In the corners of a pocket, where nothing has been cut above them.
 TEST(DepthDoubts, ReMachiningAsksWhereALevelTakesTooMuch) {
   Random random;
@@ -86,6 +104,62 @@ TEST(DepthDoubts, ReMachiningAsksWhereALevelTakesTooMuch) {
     const std::string said = RemarksOn(text, random);
     EXPECT_EQ(said.find("One level is") != said.npos, first > most) << text << said;
   }
+}
+
+// A drawing lies on the first finished face of its plate. That may be turned over, and its curves copied to the other
+// face; or the block was put above it.
+struct DrawnPlate {
+  enum Pose { Upright, TurnedOver, BlockTooHigh } pose;
+  double thickness, skin, below;
+
+  double Face() const { return pose == Upright ? 0 : thickness; }  // that is on top
+  std::string Text() const {
+    const bool isAbove = pose == BlockTooHigh;
+    return "rotary x 0 0 0\nstock box -2 -2 " + Number(isAbove ? -skin : -thickness - below) + " 62 42 " +
+           Number(isAbove ? thickness + below : skin) + "\n" +
+           (pose == TurnedOver ? "region rect 0 0 60 40\noperation RotateTable\nrotate 16 180\n" : "");
+  }
+};
+
+double LowestOf(const JobOperation &operation) {
+  double lowest = DBL_MAX;
+  for (const ClsRecord &record : operation.record->toolpath->records) {
+    if (record.IsPosition()) lowest = std::min(lowest, record.position().z);
+  }
+  return lowest;
+}
+
+TEST(DepthDoubts, AskBeforeADrawnPlateIsMilledAwayFromAbove) {
+  Random random;
+  int spoilt = 0;
+  const int trials = Trials(120);
+  for (int trial = 0; trial < trials; ++trial) {
+    const double thickness = random.Real(2, 20), depth = random.Real(0.1, 0.8) * thickness;
+    const DrawnPlate::Pose pose =
+        OneOf({DrawnPlate::Upright, DrawnPlate::TurnedOver, DrawnPlate::BlockTooHigh}, random);
+    const double skin = random.Real(0, pose == DrawnPlate::BlockTooHigh ? 0.2 : 0.6) * thickness;
+    const DrawnPlate plate{pose, thickness, skin, random.Real(0, 8)};
+    const char *const kinds[] = {"Facing",    "Pocketing",         "AdvancedPocketing", "ReMachining",
+                                 "Profiling", "AdvancedProfiling", "Engraving"};
+    const std::string kind = OneOf(kinds, random);
+    const bool isFacing = kind == "Facing", isCopied = pose == DrawnPlate::TurnedOver && random.Chance(0.3);
+    const double floor = plate.Face() - (isFacing ? 0 : depth);
+    std::string text = plate.Text() + "region rect " + (isFacing ? "0 0 60 40" : "12 10 48 30") + " z " +
+                       Number(isCopied ? -thickness : 0) + "\ntool flat:6\noperation " + kind +
+                       (kind == "ReMachining" ? "\ncut refToolDiameter 12\ncut pattern 1" : "") +
+                       "\ncut cutSide 1\ncut roughStepdown " + Number(random.Real(0.1, 0.6) * thickness) +
+                       "\ncut roughDepth " + Number(isFacing ? 0 : depth) + "\n";
+    if (random.Chance()) text += "cut useGivenZ 1\ncut givenZ " + Number(plate.Face()) + "\n";
+    SCOPED_TRACE("\n" + text);
+    MillJob job = ReadJob(text);
+    ASSERT_FALSE(ComputeJob(job));
+    const JobOperation &last = job.operations.back();
+    const bool isSpoilt = LowestOf(last) < floor - 0.01;
+    const std::string said = remarks_Text(last.remarks);
+    EXPECT_EQ(said.find("at the bottom of the stock") != said.npos, isSpoilt) << said;
+    spoilt += isSpoilt;
+  }
+  EXPECT_GT(spoilt, trials / 10);
 }
 
 }  // namespace

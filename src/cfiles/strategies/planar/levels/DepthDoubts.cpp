@@ -1,5 +1,7 @@
 #include "cfiles/strategies/planar/levels/DepthDoubts.h"
 
+#include <numeric>
+
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/base/host/remarks.h"
@@ -28,11 +30,11 @@ double LowestOf(const DepthNotes &depths) {
   return lowest;
 }
 
-// A hair of material may be an error of the map.
-bool TakesAny(const StandingStock &standing, const PlanarRun &run) {
+// A hair of material may be an error of the map, but on an open face it is a last pass.
+bool TakesAny(bool isFacing, const StandingStock &standing, const PlanarRun &run) {
   if (!standing.IsKnown()) return false;
   const StandingTool figure = standing_ToolOf(run.job.tool);
-  const double hair = standing.map.cellSize / 2 + bs_GetTolerance(Tolerance::General);
+  const double hair = (isFacing ? 0 : standing.map.cellSize / 2) + bs_GetTolerance(Tolerance::General);
   return std::ranges::any_of(run.depths.firstMoves, [&](const DepthNotes::Move &move) {
     return appsup_CheckAbort() || standing_LowestTip(standing, figure, move.from, move.to) > move.from.z + hair;
   });
@@ -89,6 +91,34 @@ Status FindDeepestFirstCut(const StandingStock &standing, const Step &step, cons
   return Status::Ok;
 }
 
+// How high the curves lie in the block, as a share of it.
+double HeightInBlock(const PlanarRun &run) {
+  const BoundingBox &block = run.job.boxes.stock;
+  return (run.top - block.min.z) / (block.max.z - block.min.z);
+}
+
+// So a drawing does once its plate is turned over. Higher curves are copies for that side.
+bool LieUnderTurnedPlate(const PlanarRun &run) {
+  constexpr double kLow = 0.4;
+  const BoundingBox &drawing = run.job.boxes.curves;
+  return bs_PointsEqualTol(run.toolpath.msys.axes.z, -kAxisZ, kPointTolerance) && HeightInBlock(run) <= kLow &&
+         run.top <= std::midpoint(drawing.min.z, drawing.max.z) + kPointTolerance;
+}
+
+// On the first side the block may have been put too high. A drawing that reaches up into what stands there has floors.
+Status LieUnderMetal(const PlanarRun &run, bool &isUnder) {
+  constexpr double kLow = 0.2;
+  const double middle = std::midpoint(run.top, run.job.boxes.stock.max.z);
+  isUnder = false;
+  if (!run.job.findStanding || HeightInBlock(run) > kLow || run.job.boxes.curves.max.z >= middle) return Status::Ok;
+  const StandingStock *standing = nullptr;
+  QX_TRY(run.job.findStanding(standing));
+  isUnder = std::ranges::any_of(run.depths.firstMoves, [&](const DepthNotes::Move &move) {
+    return appsup_CheckAbort() || standing_CoreTop(*standing, run.job.tool.radius, move.from, move.to) > middle;
+  });
+  return appsup_CheckAbort() ? Status::Aborted : Status::Ok;
+}
+
 // Where the shank keeps off a wall a ledge stays, which begins at the level above. Deeper down it reaches that.
 bool RubsOnLedge(double top, const ZLevels &levels, const MillToolRecord &tool) {
   std::optional<double> ledgeTop;
@@ -119,7 +149,8 @@ constexpr DeepLevelTexts kMaterialAboveCurve{
     "from which the depth then counts."};
 // A carving begins at its top, from which the depth of every line follows.
 constexpr std::string_view kMaterialAboveCarving =
-    "One level is %1 deep, and \"%3\" is only %2.  Material stands above the carving: face that place first.";
+    "One level is %1 deep, and \"%3\" is only %2.  Material stands above the carving: face that place first.  If it is "
+    "to stay, type its height as \"Top (T)\" instead.";
 
 const DeepLevelTexts &TextsOfMaterialAbove(const PlanarRun &run) {
   return run.cut.useGivenZ ? kMaterialAboveTop : kMaterialAboveCurve;
@@ -193,14 +224,31 @@ void path25_NoteWall(const Trace &curve, bool cutsLeft, double partFrom, const Z
   run.cutWalls.push_back({&curve, cutsLeft, top, bslist_GetLast(levels)->height});
 }
 
+Status path25_DoubtCurvesAtBottom(const PlanarRun &run, bool &isAsked) {
+  isAsked = false;
+  if (run.job.part || run.cut.useGivenZ || !bbox_IsValid(run.job.boxes.stock)) return Status::Ok;
+  isAsked = LieUnderTurnedPlate(run);
+  if (!isAsked) QX_TRY(LieUnderMetal(run, isAsked));
+  if (isAsked) {
+    remarks_AddDoubt({0,
+                      "The curves lie at the bottom of the stock, and the tool cuts from its top down to them.  Type a "
+                      "\"Top (T)\", from which the depth then counts."});
+  }
+  return Status::Ok;
+}
+
 Status path25_DoubtDepths(bool isFacing, const PlanarRun &run) {
   DoubtWalls(run);
+  bool isAsked = false;
+  QX_TRY(path25_DoubtCurvesAtBottom(run, isAsked));
+  if (isAsked) return Status::Ok;
   const DepthNotes &depths = run.depths;
   const Step step = StepOf(isFacing, run.cut);
   if (DoubtDeepLevel(kDeepSteps, depths.deepestLevel, 0, step, run)) return Status::Ok;
   // What was typed is exact, and may be a coat of paint.
   const double noDepth = run.cut.useModelDepth() ? run.tolerance : kPointTolerance;
-  const bool hasNoDepth = !isFacing && depths.deepestLevel <= noDepth;
+  const bool needsNoDepth = isFacing && (!run.cut.useGivenZ || !bbox_IsValid(run.job.boxes.stock));
+  const bool hasNoDepth = !needsNoDepth && depths.deepestLevel <= noDepth;
   const double above = path_MaterialTop(run.job.boxes, run.job.clearance, run.top) - LowestOf(depths);
   if (!run.job.findStanding || (!hasNoDepth && above <= MostOf(step, run))) return Status::Ok;
 
@@ -209,7 +257,7 @@ Status path25_DoubtDepths(bool isFacing, const PlanarRun &run) {
   double deepest = 0;
   QX_TRY(FindDeepestFirstCut(*standing, step, run, deepest));
   if (DoubtDeepLevel(TextsOfMaterialAbove(run), deepest, standing->map.cellSize / 2, step, run)) return Status::Ok;
-  if (hasNoDepth && !TakesAny(*standing, run)) {
+  if (hasNoDepth && !TakesAny(isFacing, *standing, run)) {
     remarks_AddDoubt(
         {0, "The toolpath cuts no depth, and takes no material.  \"Total Cut Depth\" says how deep it goes."});
   }

@@ -18,10 +18,14 @@ void path25_NoteUnderPart(const Trace &curve, double top, double floor, PlanarRu
 // part.
 void path25_NoteWall(const Trace &curve, bool cutsLeft, double partFrom, const ZLevels &levels, PlanarRun &run);
 
-// For what cuts with the tool's whole width. A facing may take no depth, for its curve lies where it ends; what stands
-// above that it takes in steps of roughing. Fails as the search for the standing stock does, after which nothing may be
-// projected.
+// For what cuts with the tool's whole width. A facing without "Top (T)" may take no depth, for its curve lies where it
+// ends; what stands above that it takes in steps of roughing. Fails as the search for the standing stock does, after
+// which nothing may be projected.
 Status path25_DoubtDepths(bool isFacing, const PlanarRun &run);
+
+// Asks where a drawing lies at the bottom of its block, as it does once that is turned over, and the cut goes through
+// what was to become the part. Fails as the search for the standing stock does.
+Status path25_DoubtCurvesAtBottom(const PlanarRun &run, bool &isAsked);
 
 // For what runs on lines (LineDoubts.h), however wide it is: the most that its first cut may take, and the question
 // about one that takes more.

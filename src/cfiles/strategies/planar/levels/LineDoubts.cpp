@@ -137,7 +137,9 @@ Status path25_DoubtLines(const PlanarRun &run) {
                       "The head of this tool goes under lips, which its upper levels would mill off.  Type the whole "
                       "depth as \"Rough Depth/Cut\"."});
   }
-  if (run.depths.firstMoves.empty() || !run.job.findStandingPoints) return Status::Ok;
+  bool isAtBottom = false;
+  QX_TRY(path25_DoubtCurvesAtBottom(run, isAtBottom));
+  if (isAtBottom || run.depths.firstMoves.empty() || !run.job.findStandingPoints) return Status::Ok;
   double depth = 0;
   QX_TRY(FindMaterialOverLines(path25_MostOnLine(run), run, depth));
   if (depth > 0) path25_DoubtMaterialOverLine(depth, run);
