@@ -4,6 +4,7 @@
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/base/host/remarks.h"
 #include "cfiles/base/text/text.h"
+#include "cfiles/machining/RapidBend.h"
 #include "cfiles/toolpath/clsbuild.h"
 #include "cfiles/toolpath/tools/DTool.h"
 #include "cfiles/trace/TraceMake.h"
@@ -122,7 +123,8 @@ class HoleWriter {
   // The tool crosses to the next hole at this height. None: where the cycle leaves it.
   std::optional<double> RetractHeight(const Vec3 &top, const Vec3 &next) const {
     if (aux.retractMode != HoleRetract::Skim) return clearanceZ;
-    const double higher = std::max(top.z, next.z), onWay = StandingOn(top, next);
+    const auto standingOn = [this](const Vec3 &from, const Vec3 &to) { return StandingOn(from, to); };
+    const double higher = std::max(top.z, next.z), onWay = rapid_HighestOn(top, next, standingOn);
     if (aux.skimDistance > 0) return HeightAbove(higher, onWay, aux.skimDistance);
     const double height = HeightAbove(higher, onWay, aux.approachDistance);
     return height > FeedFrom(top) ? std::optional(height) : std::nullopt;

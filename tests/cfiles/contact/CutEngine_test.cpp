@@ -19,7 +19,11 @@ ToolFigure RandomFigure(Random &random) {
                           .totalLength = 80,
                           .taperAngle = angle},
                          tool));
-  return TPOS_FigureOf(*tool).value();
+  ToolFigure figure = TPOS_FigureOf(*tool).value();
+  // Narrower, as it shows what is surely cut.
+  const double less = random.Chance() ? random.Real(0, 0.3) * figure.topRadius : 0;
+  for (double *radius : {&figure.flatRadius, &figure.sideRadius, &figure.topRadius}) *radius -= less;
+  return figure;
 }
 
 TEST(CutEngine, LowersEachNodeToWhereTheToolHasPassedOverIt) {

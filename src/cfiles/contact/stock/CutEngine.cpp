@@ -33,8 +33,7 @@ class Pass {
     const double halfChord = std::sqrt(Square(tool.topRadius) - aside2);
     const double first = std::clamp(along - halfChord, 0.0, nearest);
     if (atLeast + slope * first > top) return kNoHeight;
-    const double at = LowestStop(along, aside2, halfChord, first, nearest);
-    return low.z + slope * at + tool.HeightAt(std::sqrt(aside2 + Square(along - at)));
+    return HeightAt(LowestStop(along, aside2, halfChord, first, nearest, top), along, aside2);
   }
 
   // The stretch of y in which so wide a tool may pass over a line of this x.
@@ -52,21 +51,36 @@ class Pass {
   double Bottom() const { return low.z; }
 
  private:
-  // Where between `first` and `last` the tool stands when it is lowest over the node. The height is convex along the
-  // move: a disc is lowest as soon as it covers the node, a ball where its slope is the move's.
-  double LowestStop(double along, double aside2, double halfChord, double first, double last) const {
+  // Of the tool over a node while it stands `at`, and how steeply that rises along the move.
+  double HeightAt(double at, double along, double aside2) const {
+    return low.z + slope * at + tool.HeightAt(std::sqrt(aside2 + Square(along - at)));
+  }
+  double RiseAt(double at, double along, double aside2) const {
+    const double distance = std::sqrt(aside2 + Square(along - at));
+    return distance > 0 ? slope - Steepness(distance) * (along - at) / distance : slope;
+  }
+
+  // Where between `first` and `last` the tool stands when it is lowest over the node, or anywhere there when it stays
+  // above `top`. The height is convex along the move: a disc is lowest as soon as it covers the node, a ball where its
+  // slope is the move's, and no tool comes below its tangents.
+  double LowestStop(double along, double aside2, double halfChord, double first, double last, double top) const {
     if (tool.flatRadius >= tool.topRadius) return first;
     if (tool.flatRadius == 0 && tool.cornerRadius == tool.topRadius)
       return std::clamp(along - halfChord * sine, first, last);
-    const auto stillSinks = [&](double at) {
-      const double distance = std::sqrt(aside2 + Square(along - at));
-      return Steepness(distance) * (along - at) > slope * distance;
-    };
-    if (stillSinks(last)) return last;
-    if (!stillSinks(first)) return first;
+    const double rise = RiseAt(last, along, aside2), gap = last - first;
+    double fall = -RiseAt(first, along, aside2);
+    if (rise < 0) return last;
+    if (fall <= 0) return first;
+    const double start = HeightAt(first, along, aside2), end = HeightAt(last, along, aside2);
+    const double untilTangentsMeet = std::clamp((start - end + rise * gap) / (fall + rise), 0.0, gap);
+    if (start - fall * untilTangentsMeet > top) return first;
+
     const double closeEnough = kSearchShare * tool.topRadius / (1 + slope);
-    for (double step = (last - first) / 2; step > closeEnough; step /= 2) {
-      if (stillSinks(first + step)) first += step;
+    for (double step = gap / 2; step > closeEnough && fall * 2 * step > kPointTolerance; step /= 2) {
+      const double fallThere = -RiseAt(first + step, along, aside2);
+      if (fallThere <= 0) continue;
+      first += step;
+      fall = fallThere;
     }
     return first;
   }

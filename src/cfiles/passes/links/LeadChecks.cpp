@@ -1,6 +1,7 @@
 #include "cfiles/passes/links/LeadChecks.h"
 
 #include "cfiles/base/geometry/bs.h"
+#include "cfiles/machining/RapidBend.h"
 #include "cfiles/trace/TraceStroke.h"
 
 namespace {
@@ -121,6 +122,16 @@ Status passlink_MaxHeightAlongLine(const Vec3 &a, const Vec3 &b, LineProjector &
   double highest = -DBL_MAX;
   QX_TRY(ForEachContact(a, b, projector, [&](const ToolPosition &at) { highest = std::max(highest, at.tip.z); }));
   height = highest;
+  return Status::Ok;
+}
+
+Status passlink_RaiseOverBend(const Vec3 &from, const Vec3 &to, LineProjector &projector, double &height) {
+  const std::optional<Vec3> bend = rapid_FindBend(from, to);
+  if (!bend) return Status::Ok;
+  double before = 0, after = 0;
+  QX_TRY(passlink_MaxHeightAlongLine(from, *bend, projector, before));
+  QX_TRY(passlink_MaxHeightAlongLine(*bend, to, projector, after));
+  height = std::max({height, before, after});
   return Status::Ok;
 }
 

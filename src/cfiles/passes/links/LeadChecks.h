@@ -28,5 +28,8 @@ Status passlink_TraceCollidesAwayFromEnd(TraceEnd skipped, const Trace &trace, L
 // The highest tip between two places; -DBL_MAX when the tool touches nothing there.
 Status passlink_MaxHeightAlongLine(const Vec3 &a, const Vec3 &b, LineProjector &projector, double &height);
 
+// Raises `height` to the highest tip on the way of a rapid move that the machine bends (RapidBend.h).
+Status passlink_RaiseOverBend(const Vec3 &from, const Vec3 &to, LineProjector &projector, double &height);
+
 // The side on which the part is lower, or from which it does not touch the tool.
 Status passlink_ChooseLeadSide(const PassEnd &end, LineProjector &projector, LeadSide &side);

@@ -4,6 +4,7 @@
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/contact/stock/StandingStock.h"
 #include "cfiles/machining/CLSStepper.h"
+#include "cfiles/machining/RapidBend.h"
 #include "cfiles/passes/links/LeadChecks.h"
 #include "cfiles/passes/links/Leads.h"
 #include "cfiles/toolpath/clsbuild.h"
@@ -40,7 +41,11 @@ class StockAtLink {
     for (Vec3 tip; stepper.current.record != &last && CLSStepper_NextPoint(stepper, tip);) cutter.GoTo(tip);
     cutter.Lift();
   }
-  double LowestTip(const Vec3 &from, const Vec3 &to) const { return standing_LowestTip(stock, tool, from, to); }
+  // Of a rapid move.
+  double LowestTip(const Vec3 &from, const Vec3 &to) const {
+    return rapid_HighestOn(from, to,
+                           [&](const Vec3 &a, const Vec3 &b) { return standing_LowestTip(stock, tool, a, b); });
+  }
 
  private:
   StandingStock stock;
@@ -109,6 +114,7 @@ class Linker {
       QX_TRY(passlink_MaxHeightAlongLine(exit.FarEnd(), entry.FarEnd(), *rules.projector, crossed));
       peak = std::max(peak, crossed);
     }
+    QX_TRY(passlink_RaiseOverBend(exit.FarEnd(), entry.FarEnd(), *rules.projector, peak));
     const double clearance = passlink_LinkClearance(rules.block, tolerances.intol, tolerances.outol);
     height = std::max({std::min(peak + clearance, height), peak, from.z, to.z, rules.lowestSkim});
     if (stock) {

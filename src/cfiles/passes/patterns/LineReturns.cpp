@@ -1,5 +1,6 @@
 #include "cfiles/passes/patterns/LineReturns.h"
 
+#include "cfiles/machining/RapidBend.h"
 #include "cfiles/passes/links/WayDown.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceMeasure.h"
@@ -65,13 +66,25 @@ class LineJoiner {
                           from + along * (last - gap) + off,
                           from + along * last,
                           to};
-    return guard.Holds(*trace_MakePolyline(way)) ? way : std::vector{from, to};
+    const auto mayStray = [&](const Vec3 &start, const Vec3 &end) {
+      const Vec3 bend = rapid_FindBend(start, end).value_or(start);
+      const double share = DotXY(bend - from, aside) / Square(gap), place = placeOf(bend);
+      return share < -kPointTolerance || share > (place > first && place < last ? 1 : kPointTolerance);
+    };
+    const bool stays = std::ranges::adjacent_find(way, mayStray) == way.end();
+    return stays && guard.Holds(*trace_MakePolyline(way)) ? way : std::vector{from, to};
   }
 
   Owned<TraceListNode> Raised(const std::vector<Vec3> &back) const {
     const double rise = rules.rise > 0 ? rules.rise : passlink_AirGap();
+    const bool mayBend = back.size() == 2 && rapid_FindBend(back[0], back[1]);
     std::vector<Vec3> way{back.front()};
-    for (const Vec3 &point : back) way.push_back(point + kAxisZ * rise);
+    if (mayBend) {
+      for (const Vec3 &end : back) way.emplace_back(end.x, end.y, std::max(rules.transferHeight, end.z + rise));
+      way.push_back(back.back() + kAxisZ * rise);
+    } else {
+      for (const Vec3 &point : back) way.push_back(point + kAxisZ * rise);
+    }
     way.push_back(back.back());
     return pass_Make(kPassReturn, trace_MakePolyline(way));
   }

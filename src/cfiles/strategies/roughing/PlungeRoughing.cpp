@@ -55,8 +55,9 @@ Status FindMaterial(double stepover, LineProjector &onStock, PlungeLine &line) {
   for (int i = 0; i <= steps; ++i) {
     if (appsup_CheckAbort()) return Status::Aborted;
     PlungePoint point{Lerp(line.start, line.end, double(i) / steps), i};
-    QX_TRY(passlink_MaxHeightAlongLine(std::exchange(before, point.place), point.place, onStock, point.way));
+    QX_TRY(passlink_MaxHeightAlongLine(before, point.place, onStock, point.way));
     const ToolPosition rest = proj_PositionAt(onStock, InXY(point.place));
+    QX_TRY(passlink_RaiseOverBend(std::exchange(before, point.place), point.place, onStock, point.way));
     point.top = rest.tip.z;
     point.work = rest.tip.z - rest.heldUp;
     if (rest.valid) line.points.push_back(point);
@@ -102,6 +103,7 @@ class PlungeWriter {
   Status Skim(const PlungePoint &point, double material, double &height) {
     double part = 0;
     QX_TRY(passlink_MaxHeightAlongLine(last->place, point.place, run.projector, part));
+    QX_TRY(passlink_RaiseOverBend(last->place, point.place, run.projector, part));
     height = std::min(std::max(material, part) + run.linkClearance, run.transferHeight);
     return Status::Ok;
   }

@@ -55,7 +55,7 @@ Status JoinOneWayLines(PathRun &run, NestNode &region) {
   const auto findObstacle = [&](const Trace &way, bool &isBlocked) {
     return passlink_TraceCollides(way, run.projector, isBlocked);
   };
-  return returns_JoinLines({run.entryExit.linkClearance, 2 * run.radius, findObstacle}, region);
+  return returns_JoinLines({run.entryExit.linkClearance, 2 * run.radius, run.transferHeight, findObstacle}, region);
 }
 
 Status MakePasses(RoughWork &work, RoughBorder &border, int &leftOut) {

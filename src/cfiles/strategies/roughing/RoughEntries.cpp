@@ -3,6 +3,7 @@
 #include <ranges>
 
 #include "cfiles/curves/cv.h"
+#include "cfiles/machining/RapidBend.h"
 #include "cfiles/passes/links/LeadChecks.h"
 #include "cfiles/strategies/laying/MaterialEntry.h"
 #include "cfiles/strategies/laying/Pieces.h"
@@ -57,6 +58,13 @@ Status FindSkimTop(RoughWork &work, const Vec3 &from, const Vec3 &to, double &to
   QX_TRY(passlink_MaxHeightAlongLine(from, to, work.run.projector, onPart));
   top = std::max({from.z, to.z, onPart, path_StandingTop(work, from, to)});
   return Status::Ok;
+}
+
+// The same for a rapid move, which the machine may bend.
+Status RaiseOverBend(RoughWork &work, const Vec3 &from, const Vec3 &to, double &top) {
+  const auto standingOn = [&](const Vec3 &a, const Vec3 &b) { return path_StandingTop(work, a, b); };
+  top = std::max(top, rapid_HighestOn(from, to, standingOn));
+  return passlink_RaiseOverBend(from, to, work.run.projector, top);
 }
 
 void WriteJoin(const Vec3 &from, const Vec3 &to, ClsToolpath &toolpath) {
@@ -196,6 +204,7 @@ Status path_LinkRough(RoughWork &work, const Vec3 &target) {
       WriteJoin(*last, target, run.toolpath);
       return Status::Ok;
     }
+    QX_TRY(RaiseOverBend(work, *last, target, top));
     height = std::min(top + run.linkClearance, height);
   }
   WriteTransfer(*last, target, std::max(height, higherEnd), work);

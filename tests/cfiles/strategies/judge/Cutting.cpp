@@ -199,14 +199,20 @@ Measures CutAndMeasure(const Cutter &cutter, std::span<const Move> moves, double
   const double bottom = std::ranges::min(moves, {}, [](const Move &move) { return move.to.z; }).to.z;
   const double radius = std::max(cutter.RadiusAt(stock.cells.box.max.z - bottom), stock.cells.size);
   Cutting cutting(cutter, tolerance, stock, radius);
-  for (const Move &move : moves) {
-    const double pieces = std::clamp(std::ceil(DistanceXY(move.from, move.to) / radius), 1.0, 1000.0);
-    Move piece = move;
+  const auto take = [&](Move piece, const Vec3 &from, const Vec3 &to) {
+    const double pieces = std::clamp(std::ceil(DistanceXY(from, to) / radius), 1.0, 1000.0);
+    piece.from = from;
     for (int i = 1; i <= pieces; ++i) {
-      piece.to = Lerp(move.from, move.to, i / pieces);
+      piece.to = Lerp(from, to, i / pieces);
       cutting.Take(piece);
       piece.from = piece.to;
     }
+  };
+  for (const Move &move : moves) {
+    take(move, move.from, move.to);
+    if (!move.bend) continue;
+    take(move, move.from, *move.bend);
+    take(move, *move.bend, move.to);
   }
   Measures measures = cutting.Report();
   measures["bottom"] = {bottom};

@@ -8,6 +8,13 @@ namespace {
 
 constexpr int kBackBoring = 87;  // cuts where no needle can show it
 
+// Both axes at once, until the shorter way is done; up before that, and down after.
+std::optional<Vec3> BendOf(const Vec3 &from, const Vec3 &to) {
+  const double x = to.x - from.x, y = to.y - from.y, both = std::min(std::abs(x), std::abs(y));
+  if (both == 0) return std::nullopt;
+  return Vec3{from.x + std::copysign(both, x), from.y + std::copysign(both, y), std::max(from.z, to.z)};
+}
+
 class Follower {
  public:
   explicit Follower(double within) : sagitta(within) {}
@@ -30,6 +37,7 @@ class Follower {
   void Go(const Vec3 &point, double feed) {
     last.from = std::exchange(last.to, point);
     last.feed = feed;
+    last.bend = feed == 0 ? BendOf(last.from, last.to) : std::nullopt;
     moves.push_back(last);
   }
 
@@ -68,6 +76,7 @@ std::vector<Move> MovesOf(const MillJob &job, double sagitta) {
   for (Move &move : moves) {
     move.from = placement.Undo(move.from);
     move.to = placement.Undo(move.to);
+    if (move.bend) move.bend = placement.Undo(*move.bend);
     move.feed /= placement.scale;
   }
   return moves;

@@ -15,6 +15,7 @@ struct Move : Stretch {
   int operation = 0;     // from 0; G-code does not tell
   int compensation = 0;  // as of its Motion
   bool onCurve = false;
+  std::optional<Vec3> bend;  // of a rapid move, where each axis goes at its own full speed
 };
 
 // Curves are followed within `sagitta`, holes are spelled out. A new tool appears at its first position.

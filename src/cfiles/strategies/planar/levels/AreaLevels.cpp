@@ -314,7 +314,7 @@ Status path25_CutToWalls(const MakePattern &makePattern, const PatternValues &va
 Status path25_JoinOneWayLines(const PlanarRun &run, ZLevel &level) {
   if (run.cut.pattern != CutPattern::Linear || run.cut.cutDirection == CutDirection::Mixed) return Status::Ok;
   return pattern_ForEachRegion(level.nest, [&](NestNode &region) {
-    return returns_JoinLines({run.entryExit.linkClearance, 2 * run.radius}, region);
+    return returns_JoinLines({run.entryExit.linkClearance, 2 * run.radius, run.transferHeight}, region);
   });
 }
 
