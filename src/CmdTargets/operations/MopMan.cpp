@@ -39,13 +39,11 @@ void TakeCurrentValues(PartModel &part, MopRecord &record) {
   record.feeds = part.GetDefaults().feeds;
 }
 
-// The last drilling with this tool before the new operation, or else behind it. Null without one.
-const MopRecord *FindLastDrilling(const PartModel &part, const ToolEntry *tool) {
-  const auto drills = [tool](const MopRecord *op) {
-    return op->type == MopType::Drilling && op->tool == tool && op->hole;
-  };
+// The last such operation before the new one, or else behind it. Null without one.
+template <class IsWanted>
+const MopRecord *FindLast(const PartModel &part, IsWanted &&isWanted) {
   for (const auto &operations : {part.GetOperationsBefore(nullptr), part.GetOperationsBehind(nullptr)}) {
-    const auto last = std::find_if(operations.rbegin(), operations.rend(), drills);
+    const auto last = std::find_if(operations.rbegin(), operations.rend(), isWanted);
     if (last != operations.rend()) return *last;
   }
   return nullptr;
@@ -61,7 +59,10 @@ void SuitTool(const PartModel &part, MopRecord &record) {
   const ToolEntry &tool = *record.tool;
   ToolWidth lastWidth = part.setup.sheets.WidthOf(record.type, part.GetUnitMode());
   if (record.type == MopType::Drilling) {
-    if (const MopRecord *last = FindLastDrilling(part, &tool)) {
+    const auto drills = [&](const MopRecord *op) {
+      return op->type == MopType::Drilling && op->tool == &tool && op->hole;
+    };
+    if (const MopRecord *last = FindLast(part, drills)) {
       record.hole = last->hole;
       if ((mop_GetOutdatedParts(*last) & kMopToolChanged) == 0) lastWidth = {};  // its pecks suit the tool
     } else if (const double pilot = PilotLength(tool); pilot > 0) {
@@ -77,14 +78,17 @@ void SetReference(MopRecord *previous, MopDraft &draft) {
   if (!previous && draft.record.type == MopType::HorizontalReRoughing) draft.record.type = MopType::HorizontalRoughing;
 }
 
-// The face may lie above the last "Top (T)", or that counted from another zero: all between them would be milled away.
-void DropTopBelowCurves(const PartModel &part, MopRecord &facing) {
+// The last "Top (T)" is for faces below it that count from the same zero. Another one would be milled away down from
+// there, or stay too high.
+void DropOtherTop(const PartModel &part, MopRecord &facing) {
+  const MopRecord *last = FindLast(part, [](const MopRecord *op) { return op->type == MopType::Facing; });
+  const bool isOfOtherZero = last && part.FindSetupOperation(last) != part.FindSetupOperation(nullptr);
   const CoordFrame frame = part.GetOperationMcs(nullptr);
   MopCutParams &cut = facing.strategy->cut;
   const auto reachesTop = [&](const Trace *curve) {
     return trace_GetBoundingBoxInFrame(&frame, *curve).max.z >= cut.givenZ - bs_GetTolerance(Tolerance::General);
   };
-  if (std::ranges::any_of(facing.regions->traces, reachesTop)) cut.useGivenZ = 0;
+  if (isOfOtherZero || std::ranges::any_of(facing.regions->traces, reachesTop)) cut.useGivenZ = 0;
 }
 
 void CopyOperation(MopRecord &op, const PartModel &part, MopDraft &draft) {
@@ -231,7 +235,7 @@ Status CMopMan::DefineOperation(MopType type, const OperationSheet &sheet) {
   SetReference(GetReferenceOperation(), *draft);
   TakeCurrentValues(part, record);
   if (Cuts(record)) record.regions = part.GetSelectedRegions();
-  if (type == MopType::Facing) DropTopBelowCurves(part, record);
+  if (type == MopType::Facing) DropOtherTop(part, record);
   if (type == MopType::SetMcs) record.mcsFrame = part.csysMan.GetMcs().frame;
   if (record.tool) SuitTool(part, record);
   if (record.strategy) job_ClearRoughing(part.GetOperationsBefore(nullptr), part.IsMetric(), record);

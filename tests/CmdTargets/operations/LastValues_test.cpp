@@ -44,6 +44,8 @@ Steps StepsOf(MopType owner, double width, const Cut &cut) {
     case FourthAxisEngraving: return {{}, {}, {cut.roughPassDepth(), cut.finishPassDepth()}};
     case PencilTracing: return {{}, {}, {cut.flatLimitLength(), cut.steepLimitLength()}};
     case HorizontalRoughing:
+    case HorizontalFinishing:
+    case ParallelHillMachining:
     case HolePocketing:
     case FourthAxisFinishing:
       return {{aside}, {chosen(cut.stepdownMode, cut.roughStepdown, cut.stepdownPercent())}, {}};
@@ -91,7 +93,8 @@ void ExpectOnlyLongStepsToChange(MopType owner, const Mill &last, const Mill &mi
   };
   const Steps were = StepsOf(owner, mill.tip, before), are = StepsOf(owner, mill.tip, after);
   compare(were.aside, are.aside, 0.25);
-  compare(were.down, are.down, owner == Engraving ? 1 : 0.5);
+  const bool finishes = owner == HorizontalFinishing || owner == ParallelHillMachining;
+  compare(were.down, are.down, owner == Engraving ? 1 : finishes ? 0.25 : 0.5);
   EXPECT_EQ(are.others, were.others);
 }
 
@@ -235,22 +238,29 @@ TEST_F(LastValues, AFacingStartsWithoutADepthAndAPocketWithTheLastOne) {
   }
 }
 
-// Elsewhere it would mill the face away.
-TEST_F(LastValues, AFacingKeepsTheTopOnlyAboveItsCurve) {
+// Elsewhere it would mill the face away, or leave it too high.
+TEST_F(LastValues, AFacingKeepsTheTopOnlyAboveItsCurveAndAtTheSameZero) {
   Random random;
   shop.Prepare(Facing);
   const double curve = trace_GetBoundingBox(*part.database.GetCurves().GetSelected().front()->GetTrace()).max.z;
   for (int i = Trials(50); i > 0; --i) {
     const double top = random.Int(-20, 20) / 2.0, zero = random.Int(-20, 20) / 2.0;
-    SCOPED_TRACE(text_Format("top %g over zero %g", top, zero));
+    const bool isSameZero = random.Chance(0.7);
+    SCOPED_TRACE(text_Format("top %g over zero %g, same %d", top, zero, isSameZero));
+    const auto setZero = [&] {
+      part.SetCurrentOperation(&part.AddOperation(::SetMcs({.origin = {0, 0, zero}})));
+      shop.Prepare(Facing);
+    };
     const auto type = [&](MopBlocks &blocks) {
       blocks.strategy->cut.useGivenZ = 1;
       blocks.strategy->cut.givenZ = top;
     };
+    if (isSameZero) setZero();
     ASSERT_OK(mopMan.DefineOperation(Facing, Sheet(SheetOutcome::Save, type)));
-    part.SetCurrentOperation(&part.AddOperation(::SetMcs({.origin = {0, 0, zero}})));
-    const auto judge = [&](MopBlocks &blocks) { EXPECT_EQ(blocks.strategy->cut.useGivenZ, top > curve - zero); };
-    shop.Prepare(Facing);
+    if (!isSameZero) setZero();
+    const auto judge = [&](MopBlocks &blocks) {
+      EXPECT_EQ(blocks.strategy->cut.useGivenZ, isSameZero && top > curve - zero);
+    };
     EXPECT_EQ(mopMan.DefineOperation(Facing, Sheet(SheetOutcome::Cancel, judge)), Status::Aborted);
   }
 }

@@ -169,6 +169,17 @@ bool DoubtDeepLevel(const DeepLevelTexts &texts, double depth, double hair, cons
   return true;
 }
 
+// A solid's curve lies on the face itself, and that of a drawing perhaps at the far side of its plate.
+void DoubtNoMaterial(bool isFaceOfPart) {
+  const char *text = "The toolpath cuts no depth, and takes no material.  \"Total Cut Depth\" says how deep it goes.";
+  if (isFaceOfPart) {
+    text =
+        "The toolpath cuts no depth, and takes no material.  \"Total Cut Depth\" says how deep it goes.  Without \"Top "
+        "(T)\" it goes down to the curve.";
+  }
+  remarks_AddDoubt({0, text});
+}
+
 void DoubtWalls(const PlanarRun &run) {
   if (run.cutWalls.empty()) return;
   const double reach = run.radius + std::max(run.cut.stock, 0.0) + run.tolerance;
@@ -258,8 +269,7 @@ Status path25_DoubtDepths(bool isFacing, const PlanarRun &run) {
   QX_TRY(FindDeepestFirstCut(*standing, step, run, deepest));
   if (DoubtDeepLevel(TextsOfMaterialAbove(run), deepest, standing->map.cellSize / 2, step, run)) return Status::Ok;
   if (hasNoDepth && !TakesAny(isFacing, *standing, run)) {
-    remarks_AddDoubt(
-        {0, "The toolpath cuts no depth, and takes no material.  \"Total Cut Depth\" says how deep it goes."});
+    DoubtNoMaterial(isFacing && run.job.part);
   }
   return appsup_CheckAbort() ? Status::Aborted : Status::Ok;
 }
