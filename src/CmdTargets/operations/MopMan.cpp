@@ -11,6 +11,7 @@
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/base/text/MStr.h"
 #include "cfiles/base/text/text.h"
+#include "cfiles/machining/MopDefaults.h"
 #include "cfiles/strategies/PathSetup.h"
 #include "cfiles/strategies/operations.h"
 #include "cfiles/strategies/planar/Path2.h"
@@ -78,17 +79,31 @@ void SetReference(MopRecord *previous, MopDraft &draft) {
   if (!previous && draft.record.type == MopType::HorizontalReRoughing) draft.record.type = MopType::HorizontalRoughing;
 }
 
-// The last "Top (T)" is for faces below it that count from the same zero. Another one would be milled away down from
-// there, or stay too high.
-void DropOtherTop(const PartModel &part, MopRecord &facing) {
-  const MopRecord *last = FindLast(part, [](const MopRecord *op) { return op->type == MopType::Facing; });
-  const bool isOfOtherZero = last && part.FindSetupOperation(last) != part.FindSetupOperation(nullptr);
-  const CoordFrame frame = part.GetOperationMcs(nullptr);
-  MopCutParams &cut = facing.strategy->cut;
-  const auto reachesTop = [&](const Trace *curve) {
-    return trace_GetBoundingBoxInFrame(&frame, *curve).max.z >= cut.givenZ - bs_GetTolerance(Tolerance::General);
+// Whether the values that a new operation starts with were typed there.
+bool AreOfOtherZero(const PartModel &part, MopType type) {
+  const auto sharesSheet = [owner = mop_CutDefaultsOwner(type)](const MopRecord *op) {
+    return mop_CutDefaultsOwner(op->type) == owner;
   };
-  if (isOfOtherZero || std::ranges::any_of(facing.regions->traces, reachesTop)) cut.useGivenZ = 0;
+  const MopRecord *last = FindLast(part, sharesSheet);
+  return last && part.FindZeroOperation(last) != part.FindZeroOperation(nullptr);
+}
+
+bool ReachCurvesTo(double height, const PartModel &part, const MopRegions &regions) {
+  const CoordFrame frame = part.GetOperationMcs(nullptr);
+  return std::ranges::any_of(regions, [&](const Trace *curve) {
+    return trace_GetBoundingBoxInFrame(&frame, *curve).max.z >= height - bs_GetTolerance(Tolerance::General);
+  });
+}
+
+// From another zero the cut would begin too high or too low, and a face above the last "Top (T)" would be milled away.
+void DropOtherTop(const PartModel &part, MopRecord &record) {
+  using enum MopType;
+  constexpr MopType kAlongCurves[] = {Facing,    Pocketing,         AdvancedPocketing, PocketFinishing,
+                                      Profiling, AdvancedProfiling, ReMachining,       Engraving};
+  if (std::ranges::count(kAlongCurves, record.type) == 0) return;
+  MopCutParams &cut = record.strategy->cut;
+  const bool isBelowFace = record.type == Facing && ReachCurvesTo(cut.givenZ, part, record.regions->traces);
+  if (isBelowFace || AreOfOtherZero(part, record.type)) cut.useGivenZ = 0;
 }
 
 void CopyOperation(MopRecord &op, const PartModel &part, MopDraft &draft) {
@@ -235,7 +250,7 @@ Status CMopMan::DefineOperation(MopType type, const OperationSheet &sheet) {
   SetReference(GetReferenceOperation(), *draft);
   TakeCurrentValues(part, record);
   if (Cuts(record)) record.regions = part.GetSelectedRegions();
-  if (type == MopType::Facing) DropOtherTop(part, record);
+  DropOtherTop(part, record);
   if (type == MopType::SetMcs) record.mcsFrame = part.csysMan.GetMcs().frame;
   if (record.tool) SuitTool(part, record);
   if (record.strategy) job_ClearRoughing(part.GetOperationsBefore(nullptr), part.IsMetric(), record);

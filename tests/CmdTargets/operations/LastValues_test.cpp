@@ -238,30 +238,33 @@ TEST_F(LastValues, AFacingStartsWithoutADepthAndAPocketWithTheLastOne) {
   }
 }
 
-// Elsewhere it would mill the face away, or leave it too high.
-TEST_F(LastValues, AFacingKeepsTheTopOnlyAboveItsCurveAndAtTheSameZero) {
+// Elsewhere the cut would begin too high or too low, and a facing would mill its face away.
+TEST_F(LastValues, TheTopIsKeptAtTheSameZeroAndForAFacingOnlyAboveItsCurve) {
   Random random;
   shop.Prepare(Facing);
   const double curve = trace_GetBoundingBox(*part.database.GetCurves().GetSelected().front()->GetTrace()).max.z;
-  for (int i = Trials(50); i > 0; --i) {
+  for (int i = Trials(100); i > 0; --i) {
+    constexpr MopType kTypes[] = {Facing, Pocketing, Profiling, Engraving};
+    const MopType type = kTypes[random.Int(0, 3)];
     const double top = random.Int(-20, 20) / 2.0, zero = random.Int(-20, 20) / 2.0;
     const bool isSameZero = random.Chance(0.7);
-    SCOPED_TRACE(text_Format("top %g over zero %g, same %d", top, zero, isSameZero));
+    SCOPED_TRACE(text_Format("type %d, top %g over zero %g, same %d", static_cast<int>(type), top, zero, isSameZero));
     const auto setZero = [&] {
       part.SetCurrentOperation(&part.AddOperation(::SetMcs({.origin = {0, 0, zero}})));
-      shop.Prepare(Facing);
+      shop.Prepare(type);
     };
-    const auto type = [&](MopBlocks &blocks) {
+    const auto typeTop = [&](MopBlocks &blocks) {
       blocks.strategy->cut.useGivenZ = 1;
       blocks.strategy->cut.givenZ = top;
     };
+    shop.Prepare(type);
     if (isSameZero) setZero();
-    ASSERT_OK(mopMan.DefineOperation(Facing, Sheet(SheetOutcome::Save, type)));
+    ASSERT_OK(mopMan.DefineOperation(type, Sheet(SheetOutcome::Save, typeTop)));
     if (!isSameZero) setZero();
     const auto judge = [&](MopBlocks &blocks) {
-      EXPECT_EQ(blocks.strategy->cut.useGivenZ, isSameZero && top > curve - zero);
+      EXPECT_EQ(blocks.strategy->cut.useGivenZ, isSameZero && (type != Facing || top > curve - zero));
     };
-    EXPECT_EQ(mopMan.DefineOperation(Facing, Sheet(SheetOutcome::Cancel, judge)), Status::Aborted);
+    EXPECT_EQ(mopMan.DefineOperation(type, Sheet(SheetOutcome::Cancel, judge)), Status::Aborted);
   }
 }
 

@@ -97,20 +97,16 @@ double HeightInBlock(const PlanarRun &run) {
   return (run.top - block.min.z) / (block.max.z - block.min.z);
 }
 
-// So a drawing does once its plate is turned over. Higher curves are copies for that side.
-bool LieUnderTurnedPlate(const PlanarRun &run) {
-  constexpr double kLow = 0.4;
-  const BoundingBox &drawing = run.job.boxes.curves;
-  return bs_PointsEqualTol(run.toolpath.msys.axes.z, -kAxisZ, kPointTolerance) && HeightInBlock(run) <= kLow &&
-         run.top <= std::midpoint(drawing.min.z, drawing.max.z) + kPointTolerance;
-}
-
-// On the first side the block may have been put too high. A drawing that reaches up into what stands there has floors.
+// As a drawing does once its plate is turned over. Then higher curves may also be copies for that side, or lie round a
+// boss of the first one. On the first side the block may have been put too high; a drawing that reaches up into what
+// stands there has floors.
 Status LieUnderMetal(const PlanarRun &run, bool &isUnder) {
-  constexpr double kLow = 0.2;
-  const double middle = std::midpoint(run.top, run.job.boxes.stock.max.z);
-  isUnder = false;
-  if (!run.job.findStanding || HeightInBlock(run) > kLow || run.job.boxes.curves.max.z >= middle) return Status::Ok;
+  const bool isTurnedOver = bs_PointsEqualTol(run.toolpath.msys.axes.z, -kAxisZ, kPointTolerance);
+  const BoundingBox &drawing = run.job.boxes.curves;
+  const double height = HeightInBlock(run), middle = std::midpoint(run.top, run.job.boxes.stock.max.z);
+  isUnder = isTurnedOver && height <= 0.4 && run.top <= drawing.min.z + kPointTolerance;
+  const bool mayBe = isTurnedOver ? height <= 0.3 : height <= 0.2 && drawing.max.z < middle;
+  if (isUnder || !mayBe || !run.job.findStanding) return Status::Ok;
   const StandingStock *standing = nullptr;
   QX_TRY(run.job.findStanding(standing));
   isUnder = std::ranges::any_of(run.depths.firstMoves, [&](const DepthNotes::Move &move) {
@@ -238,8 +234,7 @@ void path25_NoteWall(const Trace &curve, bool cutsLeft, double partFrom, const Z
 Status path25_DoubtCurvesAtBottom(const PlanarRun &run, bool &isAsked) {
   isAsked = false;
   if (run.job.part || run.cut.useGivenZ || !bbox_IsValid(run.job.boxes.stock)) return Status::Ok;
-  isAsked = LieUnderTurnedPlate(run);
-  if (!isAsked) QX_TRY(LieUnderMetal(run, isAsked));
+  QX_TRY(LieUnderMetal(run, isAsked));
   if (isAsked) {
     remarks_AddDoubt({0,
                       "The curves lie at the bottom of the stock, and the tool cuts from its top down to them.  Type a "
