@@ -9,18 +9,31 @@
 #include "cfiles/curves/cv.h"
 #include "cfiles/mesh/TRI.h"
 #include "cfiles/toolpath/cls.h"
+#include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceStroke.h"
+#include "cfiles/trace/regions/TraceRegions.h"
 
 namespace {
 
 double MostBelow() { return bs_IsMetric() ? 2 : 0.08; }
 
-Vec3 OutermostOf(const TraceList &curves, const RotaryAxis &axis) {
-  Vec3 outermost = axis.point;
+// Of what lies between two stations on the axis; of a line along it the middle.
+std::optional<Vec3> OutermostOf(const TraceList &curves, const RotaryAxis &axis, double low, double high) {
+  std::optional<Vec3> outermost;
+  const auto take = [&](const Vec3 &place) {
+    if (!outermost || axis.RadiusOf(place) > axis.RadiusOf(*outermost) + kPointTolerance) outermost = place;
+  };
   for (const TraceListNode &curve : curves) {
     const Owned<Trace> chords = trace_StrokeArcs(bs_GetTolerance(Tolerance::General), *curve.trace);
+    std::optional<Vec3> previous;
     for (const TracePoint &point : *chords) {
-      if (axis.RadiusOf(point.position) > axis.RadiusOf(outermost)) outermost = point.position;
+      const Vec3 to = point.position, from = std::exchange(previous, to).value_or(to);
+      const double start = axis.StationOf(from), length = axis.StationOf(to) - start;
+      const auto [enters, leaves] = std::minmax({(low - start) / length, (high - start) / length});  // perhaps infinite
+      const double first = std::max(0.0, enters), last = std::min(1.0, leaves);
+      if (first <= last) {
+        for (const double share : {(first + last) / 2, first, last}) take(Lerp(from, to, share));
+      }
     }
   }
   return outermost;
@@ -80,20 +93,38 @@ bool HasMilledAt(const Vec3 &place, const CoordFrame &frame, const MopRecord &op
   return false;
 }
 
-}  // namespace
+// Seen from the axis, a closed curve in a plane with it is only a line, and so is an open one that crosses the axis.
+bool Collapses(const Trace &curve, const RotaryAxis &axis) {
+  const double tolerance = bs_GetTolerance(Tolerance::General);
+  const Owned<Trace> chords = trace_StrokeArcs(tolerance, curve);
+  if (chords->empty()) return false;
+  const auto radiusOf = [&](const TracePoint &point) { return axis.RadiusOf(point.position); };
+  const RadialLine outermost = axis.LineThrough(std::ranges::max_element(*chords, {}, radiusOf)->position);
+  const CoordFrame plane{outermost.foot, axis.AxesFacing(outermost.direction)};
+  BoundingBox box;
+  for (const TracePoint &point : *chords) bbox_AddPoint(box, ToLocal(plane, point.position));
+  const Vec3 size = bbox_Size(box);
+  const bool isMereLine = size.x <= tolerance || size.z <= tolerance;
+  return size.y <= tolerance && !isMereLine && (trace_GetGap(*chords) <= tolerance || box.min.z < -tolerance);
+}
 
-void job_DoubtDeepCurves(const RotaryAxis &axis, const TraceList &curves, const Job &job) {
+void DoubtDepth(const RotaryAxis &axis, const TraceList &curves, const Job &job) {
   const Workpiece &workpiece = job.workpiece;
-  const RadialLine outermost = axis.LineThrough(OutermostOf(curves, axis));
-  const double depth = SurfaceAt(outermost, axis, workpiece) - axis.RadiusOf(outermost.query);
-  const auto hasMilled = [&](const MopRecord *op) { return HasMilledAt(outermost.query, workpiece.frame, *op); };
+  const JobBoxes boxes = job.Boxes();
+  const BoundingBox &bar = workpiece.part ? boxes.part : boxes.stock;
+  const double end = MostBelow() / 10;
+  const std::optional<Vec3> place =
+      OutermostOf(curves, axis, axis.StationOf(bar.min) + end, axis.StationOf(bar.max) - end);
+  if (!place) return;
+  const double depth = SurfaceAt(axis.LineThrough(*place), axis, workpiece) - axis.RadiusOf(*place);
+  const auto hasMilled = [&](const MopRecord *op) { return HasMilledAt(*place, workpiece.frame, *op); };
   if (depth <= MostBelow() || std::ranges::any_of(workpiece.earlier, hasMilled)) return;
   const std::string shown = text_Format("%.4g", depth);
   if (workpiece.part) {
     remarks_AddDoubt(
         {0,
          "Even the outermost of the curves lies %1 below the part's surface, and the tool goes straight down to it.  "
-         "Check \"Project Curve(s) to Model\" to engrave the surface.",
+         "Move them up above the part with \"Translate Selection\", and then check \"Project Curve(s) to Model\".",
          {shown}});
   } else {
     remarks_AddDoubt(
@@ -103,4 +134,17 @@ void job_DoubtDeepCurves(const RotaryAxis &axis, const TraceList &curves, const 
          "\"Translate Selection\".",
          {shown}});
   }
+}
+
+}  // namespace
+
+void job_DoubtDeepCurves(const RotaryAxis &axis, const TraceList &curves, const Job &job) {
+  if (!job.Cut().projectToPart()) return DoubtDepth(axis, curves, job);
+  TraceList joined;
+  if (trace_PrepareCurves(0, curves, joined) != Status::Ok) return;
+  const auto collapses = [&](const TraceListNode &curve) { return Collapses(*curve.trace, axis); };
+  if (std::ranges::none_of(joined, collapses)) return;
+  remarks_AddDoubt({0,
+                    "Curves lie in a plane with the axis, so only lines along the part and rings round it would "
+                    "come of them.  First move them up above the part with \"Translate Selection\"."});
 }

@@ -53,6 +53,6 @@ Status job_EngraveRotary(const MillToolRecord &tool, Job &job) {
   const RotaryJob rotary = RotaryJobOf(job);
   const TraceList curves = job.CopyRegions();
   QX_TRY(Path4_Engraving(rotary, curves, projection, MTOOL_LargestRadius(tool), job.toolpath));
-  if (!projects) job_DoubtDeepCurves(rotary.axis, curves, job);
+  job_DoubtDeepCurves(rotary.axis, curves, job);
   return Status::Ok;
 }
