@@ -170,7 +170,8 @@ class Nests {
       const bool isIn = nest == 2 || (cross.middle.x > 0) == (nest == 1);
       return isIn && (isPocket ? !isPart || !cross.IsOutermost(crosses) : cross.Side() == side && random.Chance(0.8));
     });
-    Generate(isPocket ? MopType::Pocketing : MopType::Profiling, 10, [&](MopCutParams &cut) { cut.cutSide = side; });
+    Define(isPocket ? MopType::Pocketing : MopType::Profiling, SheetOutcome::Generate, 10,
+           [&](MopCutParams &cut) { cut.cutSide = side; });
   }
 
   // One or more of the curves.
@@ -196,9 +197,10 @@ class Nests {
     });
   }
 
-  // As it is proposed.
+  // As it is proposed. Mostly it gets no toolpath yet, which takes long.
   void ReMachine(double toolWidth, double widthBefore) {
-    Generate(MopType::ReMachining, toolWidth, [&](MopCutParams &cut) { cut.refToolDiameter = widthBefore; });
+    Define(MopType::ReMachining, random.Chance(0.1) ? SheetOutcome::Generate : SheetOutcome::Save, toolWidth,
+           [&](MopCutParams &cut) { cut.refToolDiameter = widthBefore; });
   }
 
  private:
@@ -243,19 +245,18 @@ class Nests {
     part.database.SelectCurves(curves);
   }
 
-  // False when it finds nothing to cut, or no room.
-  bool Generate(MopType type, double toolWidth, const std::function<void(MopCutParams &)> &set) {
-    if (selected.empty()) return false;
+  // It may find nothing to cut, or no room.
+  void Define(MopType type, SheetOutcome button, double toolWidth, const std::function<void(MopCutParams &)> &set) {
+    if (selected.empty()) return;
     part.currentTool = AddTool("flat:" + std::to_string(toolWidth), part);
-    const Status status = mopMan.DefineOperation(type, Sheet(SheetOutcome::Generate, [&](MopBlocks &blocks) {
-                                                   set(blocks.strategy->cut);
-                                                   blocks.strategy->cut.stock = 0;
-                                                   blocks.strategy->cut.intol = blocks.strategy->cut.outtol = 0.05;
-                                                   blocks.strategy->cut.totalDepth = 1;
-                                                   blocks.strategy->cut.roughDepth =
-                                                       blocks.strategy->cut.roughStepdown = 1;
+    const Status status = mopMan.DefineOperation(type, Sheet(button, [&](MopBlocks &blocks) {
+                                                   MopCutParams &cut = blocks.strategy->cut;
+                                                   set(cut);
+                                                   cut.stock = 0;
+                                                   cut.intol = cut.outtol = 0.05;
+                                                   cut.totalDepth = cut.roughDepth = cut.roughStepdown = 1;
                                                  }));
-    return status == Status::Ok;
+    EXPECT_TRUE(status == Status::Ok || status == Status::NoToolpath) << user.TakeMessages();
   }
 
   bool IsMetal(const Vec3 &p) const {
@@ -280,12 +281,12 @@ TEST(ReferenceCut, SpoilsNothingThatProfilingOnTheRightWouldNot) {
   for (int trial = 0; trial < Trials(60); ++trial) {
     Nests nests(random);
     for (int i = random.Int(1, 4); i > 0; --i) nests.Mill();
-    if (random.Chance(0.3)) nests.Draw();
     for (const auto &[width, before] : {std::pair(6, 10), {4, 6}, {3, 4}}) {
+      if (random.Chance(0.3)) nests.Draw();
       const bool isSpoilt = nests.Spoils(nests.ProposeForSome());
       EXPECT_TRUE(!isSpoilt || nests.Spoils(kFirst)) << "trial " << trial << " with " << width;
       saved += !isSpoilt && nests.Spoils(kFirst);
-      if (isSpoilt || random.Chance(0.9)) break;
+      if (isSpoilt) break;
       nests.ReMachine(width, before);
     }
   }
