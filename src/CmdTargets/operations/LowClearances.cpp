@@ -61,12 +61,6 @@ bool LiftsOverTable(const MopClearanceParams &clearance, const MopRecord &op, co
          height > HeightOf(op, boxes, part) + bs_GetTolerance(Tolerance::General);
 }
 
-// A turned table keeps the machine's zero.
-const MopRecord *ZeroOf(const MopRecord *op, const PartModel &part) {
-  const MopRecord *setBy = part.FindSetupOperation(op);
-  return setBy && setBy->mcsFrame ? setBy : nullptr;
-}
-
 bool IsLifted(const MopRecord &op, MachiningDefaults &before, PartModel &part) {
   const MopClearanceParams &next = part.GetDefaults().ClearanceFor(op.type);
   if (!op.clearance || !mopman_IsAvailable(op.type)) return false;
@@ -75,7 +69,7 @@ bool IsLifted(const MopRecord &op, MachiningDefaults &before, PartModel &part) {
   if (op.type == MopType::ReversePostMilling && !op.strategy->cut.projectToPart()) return false;
   const bool isRadius = &next == &part.GetDefaults().clearance4;
   const bool isHeight = next.clearanceMode == ClearanceMode::Absolute && !isRadius;
-  if (isHeight && ZeroOf(&op, part) != ZeroOf(nullptr, part)) return false;
+  if (isHeight && part.FindZeroOperation(&op) != part.FindZeroOperation(nullptr)) return false;
   if (!mop_IsFourthAxis(op)) return LiftsOverTable(next, op, part);
   return RadiusWith(next, op, part) > RadiusWith(*op.clearance, op, part) + bs_GetTolerance(Tolerance::General);
 }

@@ -11,6 +11,7 @@
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/base/text/MStr.h"
 #include "cfiles/base/text/text.h"
+#include "cfiles/machining/MopDefaults.h"
 #include "cfiles/strategies/PathSetup.h"
 #include "cfiles/strategies/operations.h"
 #include "cfiles/strategies/planar/Path2.h"
@@ -39,13 +40,11 @@ void TakeCurrentValues(PartModel &part, MopRecord &record) {
   record.feeds = part.GetDefaults().feeds;
 }
 
-// The last drilling with this tool before the new operation, or else behind it. Null without one.
-const MopRecord *FindLastDrilling(const PartModel &part, const ToolEntry *tool) {
-  const auto drills = [tool](const MopRecord *op) {
-    return op->type == MopType::Drilling && op->tool == tool && op->hole;
-  };
+// The last such operation before the new one, or else behind it. Null without one.
+template <class IsWanted>
+const MopRecord *FindLast(const PartModel &part, IsWanted &&isWanted) {
   for (const auto &operations : {part.GetOperationsBefore(nullptr), part.GetOperationsBehind(nullptr)}) {
-    const auto last = std::find_if(operations.rbegin(), operations.rend(), drills);
+    const auto last = std::find_if(operations.rbegin(), operations.rend(), isWanted);
     if (last != operations.rend()) return *last;
   }
   return nullptr;
@@ -61,7 +60,10 @@ void SuitTool(const PartModel &part, MopRecord &record) {
   const ToolEntry &tool = *record.tool;
   ToolWidth lastWidth = part.setup.sheets.WidthOf(record.type, part.GetUnitMode());
   if (record.type == MopType::Drilling) {
-    if (const MopRecord *last = FindLastDrilling(part, &tool)) {
+    const auto drills = [&](const MopRecord *op) {
+      return op->type == MopType::Drilling && op->tool == &tool && op->hole;
+    };
+    if (const MopRecord *last = FindLast(part, drills)) {
       record.hole = last->hole;
       if ((mop_GetOutdatedParts(*last) & kMopToolChanged) == 0) lastWidth = {};  // its pecks suit the tool
     } else if (const double pilot = PilotLength(tool); pilot > 0) {
@@ -77,14 +79,31 @@ void SetReference(MopRecord *previous, MopDraft &draft) {
   if (!previous && draft.record.type == MopType::HorizontalReRoughing) draft.record.type = MopType::HorizontalRoughing;
 }
 
-// The face may lie above the last "Top (T)", or that counted from another zero: all between them would be milled away.
-void DropTopBelowCurves(const PartModel &part, MopRecord &facing) {
-  const CoordFrame frame = part.GetOperationMcs(nullptr);
-  MopCutParams &cut = facing.strategy->cut;
-  const auto reachesTop = [&](const Trace *curve) {
-    return trace_GetBoundingBoxInFrame(&frame, *curve).max.z >= cut.givenZ - bs_GetTolerance(Tolerance::General);
+// Whether the values that a new operation starts with were typed there.
+bool AreOfOtherZero(const PartModel &part, MopType type) {
+  const auto sharesSheet = [owner = mop_CutDefaultsOwner(type)](const MopRecord *op) {
+    return mop_CutDefaultsOwner(op->type) == owner;
   };
-  if (std::ranges::any_of(facing.regions->traces, reachesTop)) cut.useGivenZ = 0;
+  const MopRecord *last = FindLast(part, sharesSheet);
+  return last && part.FindZeroOperation(last) != part.FindZeroOperation(nullptr);
+}
+
+bool ReachCurvesTo(double height, const PartModel &part, const MopRegions &regions) {
+  const CoordFrame frame = part.GetOperationMcs(nullptr);
+  return std::ranges::any_of(regions, [&](const Trace *curve) {
+    return trace_GetBoundingBoxInFrame(&frame, *curve).max.z >= height - bs_GetTolerance(Tolerance::General);
+  });
+}
+
+// From another zero the cut would begin too high or too low, and a face above the last "Top (T)" would be milled away.
+void DropOtherTop(const PartModel &part, MopRecord &record) {
+  using enum MopType;
+  constexpr MopType kAlongCurves[] = {Facing,    Pocketing,         AdvancedPocketing, PocketFinishing,
+                                      Profiling, AdvancedProfiling, ReMachining,       Engraving};
+  if (std::ranges::count(kAlongCurves, record.type) == 0) return;
+  MopCutParams &cut = record.strategy->cut;
+  const bool isBelowFace = record.type == Facing && ReachCurvesTo(cut.givenZ, part, record.regions->traces);
+  if (isBelowFace || AreOfOtherZero(part, record.type)) cut.useGivenZ = 0;
 }
 
 void CopyOperation(MopRecord &op, const PartModel &part, MopDraft &draft) {
@@ -231,7 +250,7 @@ Status CMopMan::DefineOperation(MopType type, const OperationSheet &sheet) {
   SetReference(GetReferenceOperation(), *draft);
   TakeCurrentValues(part, record);
   if (Cuts(record)) record.regions = part.GetSelectedRegions();
-  if (type == MopType::Facing) DropTopBelowCurves(part, record);
+  DropOtherTop(part, record);
   if (type == MopType::SetMcs) record.mcsFrame = part.csysMan.GetMcs().frame;
   if (record.tool) SuitTool(part, record);
   if (record.strategy) job_ClearRoughing(part.GetOperationsBefore(nullptr), part.IsMetric(), record);

@@ -59,6 +59,8 @@ void SuitSteps(const MillToolRecord &mill, MopType type, MopCutParams &cut) {
               first.finishStepoverPercent);
       break;
     case HorizontalRoughing:
+    case HorizontalFinishing:
+    case ParallelHillMachining:
     case PocketFinishing:
     case HolePocketing:
     case FourthAxisFinishing:

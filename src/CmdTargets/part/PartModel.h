@@ -158,6 +158,8 @@ class PartModel : private MOperationLinks {
   CoordFrame GetOperationMcs(const MopRecord *op) const;
   // The operation that has set it: null where it is the world's.
   const MopRecord *FindSetupOperation(const MopRecord *op) const;
+  // The Set MCS from whose zero it counts: null for the machine's, which a turned table keeps.
+  const MopRecord *FindZeroOperation(const MopRecord *op) const;
   // Refreshes the tops of part and uncut stock in the block, as seen in the machining frame of `op`.
   void GetClearanceExtents(const MopRecord *op, MopClearanceParams &clearance) const;
 

@@ -214,6 +214,11 @@ const MopRecord *PartModel::FindSetupOperation(const MopRecord *op) const {
   return found;
 }
 
+const MopRecord *PartModel::FindZeroOperation(const MopRecord *op) const {
+  const MopRecord *setBy = FindSetupOperation(op);
+  return setBy && setBy->mcsFrame ? setBy : nullptr;
+}
+
 CoordFrame PartModel::GetOperationMcs(const MopRecord *op) const {
   CoordFrame frame;
   if (const MopRecord *setBy = FindSetupOperation(op)) (void)mop_GetSetupFrame(machine, *setBy, frame);

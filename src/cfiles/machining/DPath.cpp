@@ -37,20 +37,20 @@ double WideFrom(const DrillToolRecord &tool) {
   return point < tool.radius ? tool.tipLength + (tool.radius - point) / std::tan(chamfer) : PointLength(tool, point);
 }
 
-// Between its pilot and its body: with a flat shoulder it makes counterbores.
-bool HasCone(const DrillToolRecord &tool) { return DTool_PointRadius(tool) < tool.radius && tool.taperAngle < 90; }
+bool HasPilot(const DrillToolRecord &tool) { return DTool_PointRadius(tool) < tool.radius; }
 
 HoleCut CutOf(const MopHoleParams &hole, const DrillToolRecord &tool, double depth) {
   // A reverse bore goes down beside the middle, through a hole that is narrower than its cut.
   const bool staysBelow = hole.cycleType == MopType::ReverseBoring, taps = hole.cycleType == MopType::Tapping;
+  const bool drills = hole.cycleType == MopType::Drilling;
   return {.width = 2 * tool.radius,
           .depth = depth,
           .skipsDoubles = hole.skipDuplicateHoles != 0,
           .wideDepth = staysBelow ? -DBL_MAX : depth - WideFrom(tool),
-          .onlyMarks = HasCone(tool),
+          .onlyMarks = HasPilot(tool) && tool.taperAngle < 90,  // with a flat shoulder it makes counterbores
           .thread = taps ? std::optional(HoleThread{tool.threadPitch}) : std::nullopt,
           .needsHole = taps || hole.cycleType == MopType::Boring || tool.kind == DrillToolKind::Reamer,
-          .addsToolTip = hole.cycleType == MopType::Drilling && hole.addToolTip != 0};
+          .addsToolTip = drills && hole.addToolTip != 0 && !HasPilot(tool)};
 }
 
 // A post takes a spindle at 0 for one that isn't stopped at an angle.

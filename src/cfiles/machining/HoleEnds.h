@@ -31,7 +31,7 @@ struct HoleCut {
   bool onlyMarks = false;    // a centre drill: what is above its cone stays out of the hole
   std::optional<HoleThread> thread = {};
   bool needsHole = false;    // taps, reamers, thread mills and boring bars can't make it
-  bool addsToolTip = false;  // as the user has chosen
+  bool addsToolTip = false;  // the user's choice, for a drill whose point is as wide as it is
 };
 
 // Told of the holes that are made. It knows what the block and the other operations say of their depth.

@@ -84,7 +84,7 @@ void TellKeptSpeed(const MopRecord &op) {
   appsup_ShowMessage(
       {0,
        "%1 keeps its spindle speed of %2.  This tool is wider, and may need a lower one: double click on "
-       "\"Feeds/Speeds\" below the operation.",
+       "\"Feeds/Speeds\" below the operation.  The steps stay, too.",
        {text_Cp1252ToUtf8(op.name), text_Format("%.0f", speed)}},
       MessageIcon::Information);
 }

@@ -156,7 +156,7 @@ DrillToolSpec RandomPoint(Random &random) {
   if (random.Chance()) return tool;
   tool.tipDiameter = random.Real(0.2, 0.6) * tool.diameter;
   tool.tipLength = random.Real(1, 2) * tool.tipDiameter;
-  tool.taperAngle = random.Chance() ? 30 : 45;
+  tool.taperAngle = random.Int(1, 3) * 30;  // the last has a flat shoulder, for counterbores
   return tool;
 }
 
@@ -189,15 +189,16 @@ TEST(DrawnHoles, AreAskedAboutWhereWhatSpotsThemMakesThemWide) {
     const Plate plate = RandomPlate(random);
     OnMachine job(plate, false, random);
     const DrillToolSpec spec = RandomPoint(random);
-    const bool isCentreDrill = spec.tipDiameter > 0, addsTip = random.Chance(0.7);
+    const bool hasPilot = spec.tipDiameter > 0, isCentreDrill = hasPilot && spec.taperAngle < 90;
+    const bool addsTip = random.Chance(0.7);
     const double depth = random.Real(0.1, 10);
 
     double point = 0, wide = 0;  // how high above its tip the tool, or its pilot, has its full width
-    while (WidthAt(point, spec) < (isCentreDrill ? spec.tipDiameter : spec.diameter) - 1e-9) point += 1e-3;
+    while (WidthAt(point, spec) < (hasPilot ? spec.tipDiameter : spec.diameter) - 1e-9) point += 1e-3;
     while (WidthAt(wide, spec) < spec.diameter - 1e-9) wide += 1e-3;
     const double wideDepth = depth + (addsTip ? point : 0) - wide;
     if (std::abs(wideDepth - 0.5) < 0.02 || std::abs(depth - wide) < 0.02) continue;
-    const bool isWrong = wideDepth > 0.5 && (isCentreDrill || (addsTip && depth < wide));
+    const bool isWrong = wideDepth > 0.5 && (isCentreDrill || (addsTip && !hasPilot && depth < wide));
     const auto isNarrow = [&](const DrawnHole &hole) {
       return std::max(hole.radius, hole.sink) < 0.35 * spec.diameter;
     };

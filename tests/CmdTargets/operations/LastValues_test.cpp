@@ -44,6 +44,8 @@ Steps StepsOf(MopType owner, double width, const Cut &cut) {
     case FourthAxisEngraving: return {{}, {}, {cut.roughPassDepth(), cut.finishPassDepth()}};
     case PencilTracing: return {{}, {}, {cut.flatLimitLength(), cut.steepLimitLength()}};
     case HorizontalRoughing:
+    case HorizontalFinishing:
+    case ParallelHillMachining:
     case HolePocketing:
     case FourthAxisFinishing:
       return {{aside}, {chosen(cut.stepdownMode, cut.roughStepdown, cut.stepdownPercent())}, {}};
@@ -91,7 +93,8 @@ void ExpectOnlyLongStepsToChange(MopType owner, const Mill &last, const Mill &mi
   };
   const Steps were = StepsOf(owner, mill.tip, before), are = StepsOf(owner, mill.tip, after);
   compare(were.aside, are.aside, 0.25);
-  compare(were.down, are.down, owner == Engraving ? 1 : 0.5);
+  const bool finishes = owner == HorizontalFinishing || owner == ParallelHillMachining;
+  compare(were.down, are.down, owner == Engraving ? 1 : finishes ? 0.25 : 0.5);
   EXPECT_EQ(are.others, were.others);
 }
 
@@ -235,23 +238,33 @@ TEST_F(LastValues, AFacingStartsWithoutADepthAndAPocketWithTheLastOne) {
   }
 }
 
-// Elsewhere it would mill the face away.
-TEST_F(LastValues, AFacingKeepsTheTopOnlyAboveItsCurve) {
+// Elsewhere the cut would begin too high or too low, and a facing would mill its face away.
+TEST_F(LastValues, TheTopIsKeptAtTheSameZeroAndForAFacingOnlyAboveItsCurve) {
   Random random;
   shop.Prepare(Facing);
   const double curve = trace_GetBoundingBox(*part.database.GetCurves().GetSelected().front()->GetTrace()).max.z;
-  for (int i = Trials(50); i > 0; --i) {
+  for (int i = Trials(100); i > 0; --i) {
+    constexpr MopType kTypes[] = {Facing, Pocketing, Profiling, Engraving};
+    const MopType type = kTypes[random.Int(0, 3)];
     const double top = random.Int(-20, 20) / 2.0, zero = random.Int(-20, 20) / 2.0;
-    SCOPED_TRACE(text_Format("top %g over zero %g", top, zero));
-    const auto type = [&](MopBlocks &blocks) {
+    const bool isSameZero = random.Chance(0.7);
+    SCOPED_TRACE(text_Format("type %d, top %g over zero %g, same %d", static_cast<int>(type), top, zero, isSameZero));
+    const auto setZero = [&] {
+      part.SetCurrentOperation(&part.AddOperation(::SetMcs({.origin = {0, 0, zero}})));
+      shop.Prepare(type);
+    };
+    const auto typeTop = [&](MopBlocks &blocks) {
       blocks.strategy->cut.useGivenZ = 1;
       blocks.strategy->cut.givenZ = top;
     };
-    ASSERT_OK(mopMan.DefineOperation(Facing, Sheet(SheetOutcome::Save, type)));
-    part.SetCurrentOperation(&part.AddOperation(::SetMcs({.origin = {0, 0, zero}})));
-    const auto judge = [&](MopBlocks &blocks) { EXPECT_EQ(blocks.strategy->cut.useGivenZ, top > curve - zero); };
-    shop.Prepare(Facing);
-    EXPECT_EQ(mopMan.DefineOperation(Facing, Sheet(SheetOutcome::Cancel, judge)), Status::Aborted);
+    shop.Prepare(type);
+    if (isSameZero) setZero();
+    ASSERT_OK(mopMan.DefineOperation(type, Sheet(SheetOutcome::Save, typeTop)));
+    if (!isSameZero) setZero();
+    const auto judge = [&](MopBlocks &blocks) {
+      EXPECT_EQ(blocks.strategy->cut.useGivenZ, isSameZero && (type != Facing || top > curve - zero));
+    };
+    EXPECT_EQ(mopMan.DefineOperation(type, Sheet(SheetOutcome::Cancel, judge)), Status::Aborted);
   }
 }
 

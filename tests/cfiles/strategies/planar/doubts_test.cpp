@@ -111,13 +111,15 @@ TEST(DepthDoubts, ReMachiningAsksWhereALevelTakesTooMuch) {
 struct DrawnPlate {
   enum Pose { Upright, TurnedOver, BlockTooHigh } pose;
   double thickness, skin, below;
+  double boss;  // drawn above the first face
 
   double Face() const { return pose == Upright ? 0 : thickness; }  // that is on top
   std::string Text() const {
     const bool isAbove = pose == BlockTooHigh;
     return "rotary x 0 0 0\nstock box -2 -2 " + Number(isAbove ? -skin : -thickness - below) + " 62 42 " +
            Number(isAbove ? thickness + below : skin) + "\n" +
-           (pose == TurnedOver ? "region rect 0 0 60 40\noperation RotateTable\nrotate 16 180\n" : "");
+           (pose == TurnedOver ? "region rect 0 0 60 40 z " + Number(boss) + "\noperation RotateTable\nrotate 16 180\n"
+                               : "");
   }
 };
 
@@ -138,11 +140,13 @@ TEST(DepthDoubts, AskBeforeADrawnPlateIsMilledAwayFromAbove) {
     const DrawnPlate::Pose pose =
         OneOf({DrawnPlate::Upright, DrawnPlate::TurnedOver, DrawnPlate::BlockTooHigh}, random);
     const double skin = random.Real(0, pose == DrawnPlate::BlockTooHigh ? 0.2 : 0.6) * thickness;
-    const DrawnPlate plate{pose, thickness, skin, random.Real(0, 8)};
+    const double below = random.Real(0, 8), mostUnder = 0.3 * (thickness + skin + below);
+    const DrawnPlate plate{pose, thickness, skin, below, skin < mostUnder ? random.Real(-skin, skin) : 0};
     const char *const kinds[] = {"Facing",    "Pocketing",         "AdvancedPocketing", "ReMachining",
                                  "Profiling", "AdvancedProfiling", "Engraving"};
     const std::string kind = OneOf(kinds, random);
-    const bool isFacing = kind == "Facing", isCopied = pose == DrawnPlate::TurnedOver && random.Chance(0.3);
+    const bool isFacing = kind == "Facing",
+               isCopied = pose == DrawnPlate::TurnedOver && skin + thickness > mostUnder && random.Chance(0.3);
     const double floor = plate.Face() - (isFacing ? 0 : depth);
     std::string text = plate.Text() + "region rect " + (isFacing ? "0 0 60 40" : "12 10 48 30") + " z " +
                        Number(isCopied ? -thickness : 0) + "\ntool flat:6\noperation " + kind +

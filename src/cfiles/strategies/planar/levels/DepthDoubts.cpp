@@ -97,20 +97,16 @@ double HeightInBlock(const PlanarRun &run) {
   return (run.top - block.min.z) / (block.max.z - block.min.z);
 }
 
-// So a drawing does once its plate is turned over. Higher curves are copies for that side.
-bool LieUnderTurnedPlate(const PlanarRun &run) {
-  constexpr double kLow = 0.4;
-  const BoundingBox &drawing = run.job.boxes.curves;
-  return bs_PointsEqualTol(run.toolpath.msys.axes.z, -kAxisZ, kPointTolerance) && HeightInBlock(run) <= kLow &&
-         run.top <= std::midpoint(drawing.min.z, drawing.max.z) + kPointTolerance;
-}
-
-// On the first side the block may have been put too high. A drawing that reaches up into what stands there has floors.
+// As a drawing does once its plate is turned over. Then higher curves may also be copies for that side, or lie round a
+// boss of the first one. On the first side the block may have been put too high; a drawing that reaches up into what
+// stands there has floors.
 Status LieUnderMetal(const PlanarRun &run, bool &isUnder) {
-  constexpr double kLow = 0.2;
-  const double middle = std::midpoint(run.top, run.job.boxes.stock.max.z);
-  isUnder = false;
-  if (!run.job.findStanding || HeightInBlock(run) > kLow || run.job.boxes.curves.max.z >= middle) return Status::Ok;
+  const bool isTurnedOver = bs_PointsEqualTol(run.toolpath.msys.axes.z, -kAxisZ, kPointTolerance);
+  const BoundingBox &drawing = run.job.boxes.curves;
+  const double height = HeightInBlock(run), middle = std::midpoint(run.top, run.job.boxes.stock.max.z);
+  isUnder = isTurnedOver && height <= 0.4 && run.top <= drawing.min.z + kPointTolerance;
+  const bool mayBe = isTurnedOver ? height <= 0.3 : height <= 0.2 && drawing.max.z < middle;
+  if (isUnder || !mayBe || !run.job.findStanding) return Status::Ok;
   const StandingStock *standing = nullptr;
   QX_TRY(run.job.findStanding(standing));
   isUnder = std::ranges::any_of(run.depths.firstMoves, [&](const DepthNotes::Move &move) {
@@ -167,6 +163,17 @@ bool DoubtDeepLevel(const DeepLevelTexts &texts, double depth, double hair, cons
   const bool isTooWide = depth > width + run.tolerance + hair;
   AddDeepLevelDoubt(isTooWide ? texts.width : texts.step, depth, isTooWide ? width : step.depth, step);
   return true;
+}
+
+// A solid's curve lies on the face itself, and that of a drawing perhaps at the far side of its plate.
+void DoubtNoMaterial(bool isFaceOfPart) {
+  const char *text = "The toolpath cuts no depth, and takes no material.  \"Total Cut Depth\" says how deep it goes.";
+  if (isFaceOfPart) {
+    text =
+        "The toolpath cuts no depth, and takes no material.  \"Total Cut Depth\" says how deep it goes.  Without \"Top "
+        "(T)\" it goes down to the curve.";
+  }
+  remarks_AddDoubt({0, text});
 }
 
 void DoubtWalls(const PlanarRun &run) {
@@ -227,8 +234,7 @@ void path25_NoteWall(const Trace &curve, bool cutsLeft, double partFrom, const Z
 Status path25_DoubtCurvesAtBottom(const PlanarRun &run, bool &isAsked) {
   isAsked = false;
   if (run.job.part || run.cut.useGivenZ || !bbox_IsValid(run.job.boxes.stock)) return Status::Ok;
-  isAsked = LieUnderTurnedPlate(run);
-  if (!isAsked) QX_TRY(LieUnderMetal(run, isAsked));
+  QX_TRY(LieUnderMetal(run, isAsked));
   if (isAsked) {
     remarks_AddDoubt({0,
                       "The curves lie at the bottom of the stock, and the tool cuts from its top down to them.  Type a "
@@ -258,8 +264,7 @@ Status path25_DoubtDepths(bool isFacing, const PlanarRun &run) {
   QX_TRY(FindDeepestFirstCut(*standing, step, run, deepest));
   if (DoubtDeepLevel(TextsOfMaterialAbove(run), deepest, standing->map.cellSize / 2, step, run)) return Status::Ok;
   if (hasNoDepth && !TakesAny(isFacing, *standing, run)) {
-    remarks_AddDoubt(
-        {0, "The toolpath cuts no depth, and takes no material.  \"Total Cut Depth\" says how deep it goes."});
+    DoubtNoMaterial(isFacing && run.job.part);
   }
   return appsup_CheckAbort() ? Status::Aborted : Status::Ok;
 }
