@@ -149,6 +149,7 @@ void reference_Propose(const PartModel &part, MopRecord &record) {
     const std::optional<ReferenceKind> kind = op->regions ? KindOf(*op) : std::nullopt;
     if (!kind) continue;
     const CommonCurves common = selection.FindIn(op->regions->traces);
+    if (common.curves.empty()) continue;
     const bool areAll = common.curves.size() == selection.curves.size();
     if (areAll && !common.isOtherNear && kind != ReferenceKind::Profiling) {
       values.pattern = static_cast<CutPattern>(*kind);
