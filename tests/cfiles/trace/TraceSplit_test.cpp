@@ -1,5 +1,6 @@
 #include "cfiles/trace/TraceSplit.h"
 
+#include "cfiles/base/text/text.h"
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceMeasure.h"
@@ -171,6 +172,24 @@ TEST(TraceRegions, ATangleBecomesLoopsOfTheSameLengthAndAreaThatDoNotCrossThemse
     }
     ASSERT_NEAR(TotalLength(regions), TotalLength(list), 1e-3);
     ASSERT_NEAR(area, SignedArea(*list.head->trace), 1e-2);
+  }
+}
+
+TEST(TraceRegions, AnOutlineWhoseFilletsOverlapIsOneLoop) {
+  Random random;
+  for (int trial = 0; trial < Trials(300); ++trial) {
+    const double r = random.Real(2, 10), overlap = random.Magnitude(1e-3, 0.3), height = 2 * r - overlap;
+    SCOPED_TRACE(text_Format("radius %g, overlap %g", r, overlap));
+    const double along = r * std::sqrt(0.5);
+    Owned<Trace> slot = Polyline({{}, {20, 0}});
+    trace_AppendArc(*slot, {20 + along, r - along}, {20 + r, r});
+    trace_AppendPoint(*slot, {20 + r, height - r});
+    trace_AppendArc(*slot, {20 + along, height - r + along}, {20, height});
+    for (const Vec3 &corner : {Vec3{0, height}, Vec3{}}) trace_AppendPoint(*slot, corner);
+    const TraceList list = ListOf(Moved(*slot, random.FrameXY(100)));
+    TraceList regions;
+    ASSERT_OK(trace_PrepareRegions({}, 0.0025, list, regions));
+    ASSERT_EQ(bslist_Count(regions), 1);
   }
 }
 

@@ -23,17 +23,23 @@ TraceList LoopsOf(const Trace &trace) {
   return pieces;
 }
 
-bool IsWorthKeeping(double minLength, const Trace &loop) {
+struct LeastLoop {
+  double length = 0, width = 0;
+};
+
+bool IsWorthKeeping(const LeastLoop &least, const Trace &loop) {
   double area = 0;
-  return trace_GetLength(loop) >= minLength && trace_GetArea(loop, area) == Status::Ok && area >= Square(minLength);
+  const double length = trace_GetLength(loop);
+  return length >= least.length && trace_GetArea(loop, area) == Status::Ok &&
+         area >= std::max(Square(least.length), least.width * length / 2);
 }
 
 // The run through the ends of the trace counts as a loop if they are within `gap`.
-void ResolveIntoLoops(double minLength, double gap, Owned<Trace> &trace, TraceList &loops) {
+void ResolveIntoLoops(const LeastLoop &least, double gap, Owned<Trace> &trace, TraceList &loops) {
   TraceList found = LoopsOf(*trace);
   trace_SnapCloseTraceList(2 * kPointTolerance, found);  // each end may lie a tolerance away from their vertex
   trace_SnapClose3DTraceList(gap, found);
-  bslist_RemoveIf([&](const TraceListNode &loop) { return !IsWorthKeeping(minLength, *loop.trace); }, found);
+  bslist_RemoveIf([&](const TraceListNode &loop) { return !IsWorthKeeping(least, *loop.trace); }, found);
   if (found.empty()) trace_AppendToList(std::move(trace), found);
   bslist_AppendList(std::move(found), loops);
 }
@@ -87,7 +93,8 @@ Status PrepareOne(const PrepareOptions &options, double tolerance, Owned<Trace> 
   if (options.keepSelfCrossings) {
     trace_AppendToList(std::move(curve), work);
   } else {
-    ResolveIntoLoops(tolerance, std::max(bs_GetTolerance(Tolerance::General), kJoinTolerance), curve, work);
+    const double general = bs_GetTolerance(Tolerance::General);
+    ResolveIntoLoops({tolerance, tolerance != 0 ? general : 0}, std::max(general, kJoinTolerance), curve, work);
   }
   QX_TRY(CloseUp(work));
   bslist_AppendList(std::move(work), result);
@@ -124,7 +131,7 @@ Status trace_PrepareCurves(double tolerance, const TraceList &list, TraceList &c
 }
 
 void trace_ResolveSelfIntersections(double minLength, Owned<Trace> &trace, TraceList &loops) {
-  ResolveIntoLoops(minLength, 0, trace, loops);
+  ResolveIntoLoops({minLength}, 0, trace, loops);
 }
 
 void trace_KeepLongestLoop(Owned<Trace> &trace) {
