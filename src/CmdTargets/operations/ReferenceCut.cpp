@@ -1,10 +1,12 @@
 #include "CmdTargets/operations/ReferenceCut.h"
 
-#include <cfloat>
+#include <algorithm>
+#include <ranges>
 
 #include "cfiles/curves/BoxIndex.h"
 #include "cfiles/passes/leads/CurveIndex.h"
 #include "cfiles/toolpath/cls.h"
+#include "cfiles/toolpath/tools/MTOOL.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceTransform.h"
 #include "cfiles/trace/regions/TraceClassify.h"
@@ -26,87 +28,136 @@ std::optional<ReferenceKind> KindOf(const MopRecord &op) {
   }
 }
 
-// In the frame of the new operation.
-class SelectedCurves {
+// All is in the frame of the new operation.
+struct SelectedCurve {
+  const Trace &region;
+  Owned<Trace> trace;
+  BoundingBox box;
+  std::optional<CutSide> side;  // that was cut last
+};
+
+// The selected curves that an operation has cut, or copies of them.
+struct CommonCurves {
+  struct Curve {
+    SelectedCurve *selected = nullptr;
+    bool isTurned = false;  // its copy runs the other way
+  };
+  std::vector<Curve> curves;
+  bool isOtherNear = false;  // the operation has cut another curve round them, in them or close by
+};
+
+class Selection {
  public:
-  SelectedCurves(const MopRegions &selected, const CoordFrame &machiningFrame)
-      : regions(selected), frame(machiningFrame) {
-    std::vector<BoundingBox> corners;
+  Selection(const MopRegions &regions, const CoordFrame &machiningFrame) : frame(machiningFrame) {
+    std::vector<BoundingBox> reaches;
     for (const Trace *region : regions) {
-      curves.push_back(trace_CopyInFrame(frame, *region));
-      bbox_ExpandBy(corners.emplace_back(CornerOf(*curves.back())), trace_MostBetweenCopies());
+      Owned<Trace> trace = trace_CopyInFrame(frame, *region);
+      const BoundingBox box = trace_GetTightBox(*trace);
+      curves.push_back({*region, std::move(trace), box});
+      bbox_ExpandBy(reaches.emplace_back(box), trace_MostBetweenCopies());
     }
-    index = BoxIndex(corners);
+    index = BoxIndex(reaches);
   }
 
-  // Those that are among the others, or have a copy there; in order.
-  std::vector<const Trace *> FindIn(const MopRegions &others) const {
+  CommonCurves FindIn(const MopRegions &others) {
+    CommonCurves common;
     std::vector<bool> isFound(curves.size());
     for (const Trace *other : others) {
       const Owned<Trace> copy = trace_CopyInFrame(frame, *other);
-      index.ForEachOverlap(CornerOf(*copy), [&](int i) {
-        isFound[i] = isFound[i] || regions[i] == other || trace_AreTwins(trace_MostBetweenCopies(), *curves[i], *copy);
+      bool isSelected = false, isNear = false;
+      index.ForEachOverlap(trace_GetTightBox(*copy), [&](int i) {
+        isNear = true;
+        SelectedCurve &curve = curves[i];
+        if (&curve.region != other && !trace_AreTwins(trace_MostBetweenCopies(), *curve.trace, *copy)) return;
+        isSelected = true;
+        if (isFound[i]) return;
+        isFound[i] = true;
+        common.curves.push_back({&curve, trace_GetOrientation(*curve.trace) != trace_GetOrientation(*copy)});
       });
+      common.isOtherNear = common.isOtherNear || (isNear && !isSelected);
     }
-    std::vector<const Trace *> found;
-    for (std::size_t i = 0; i < curves.size(); ++i) {
-      if (isFound[i]) found.push_back(curves[i].get());
-    }
-    return found;
+    return common;
   }
+
+  std::vector<SelectedCurve> curves;
 
  private:
-  static BoundingBox CornerOf(const Trace &curve) {
-    const Vec3 corner = trace_GetTightBox(curve).min;
-    return {corner, corner};
-  }
-
-  const MopRegions &regions;
   const CoordFrame frame;
-  std::vector<Owned<Trace>> curves;
   BoxIndex index;
 };
 
-// The place where a toolpath cuts nearest to a curve.
-std::optional<Vec3> FindNearestCut(const ClsToolpath &toolpath, const CoordFrame &frame, const Trace &curve) {
-  const CurveIndex index({&curve});
-  std::optional<Vec3> nearest;
-  double least = DBL_MAX;
+std::vector<Vec3> FindCuts(const MopRecord &op, const CoordFrame &frame) {
+  std::vector<Vec3> cuts;
+  if (!op.toolpath) return cuts;
   FeedClass speed = FeedClass::None;
-  for (const ClsRecord &record : toolpath.records) {
+  for (const ClsRecord &record : op.toolpath->records) {
     if (cls_FeedClassSetBy(record) != FeedClass::None) speed = cls_FeedClassSetBy(record);
     if (speed != FeedClass::Cut || !record.IsPosition()) continue;
-    const Vec3 place = ToLocal(frame, ToWorld(toolpath.msys, record.position()));
-    const double distance = index.NearestTo(place).distance;
-    if (distance < least) std::tie(least, nearest) = std::pair(distance, place);
+    cuts.push_back(ToLocal(frame, ToWorld(op.toolpath->msys, record.position())));
   }
-  return nearest;
+  return cuts;
 }
 
-// On which side of a closed curve it has run; of others the block tells.
-CutSide SideOf(const MopRecord &op, const CoordFrame &frame, const Trace &curve) {
-  const Orientation direction = trace_GetOrientation(curve);
-  const std::optional<Vec3> cut = op.toolpath ? FindNearestCut(*op.toolpath, frame, curve) : std::nullopt;
-  const Containment where = cut && trace_IsClosedXY(curve) ? trace_ClassifyPoint(*cut, curve) : Containment::OnBoundary;
-  if (direction == Orientation::None || where == Containment::OnBoundary) return op.strategy->cut.cutSide;
-  return (where == Containment::Inside) == (direction == Orientation::CounterClockwise) ? CutSide::Left
-                                                                                        : CutSide::Right;
+// How far from a curve the tool is at most where it runs along it.
+double ReachOf(const MopRecord &op) {
+  const MopCutParams &cut = op.strategy->cut;
+  const double radius = op.tool && op.tool->mill ? MTOOL_LargestRadius(*op.tool->mill) : 0;
+  return radius + cut.stock + cut.intol + cut.outtol + trace_MostBetweenCopies();
+}
+
+// The side of a closed curve on which cuts are within reach; nothing when there are none, or some on both.
+std::optional<CutSide> FindSide(const std::vector<Vec3> &cuts, double reach, const SelectedCurve &curve) {
+  const Orientation direction = trace_GetOrientation(*curve.trace);
+  if (direction == Orientation::None || !trace_IsClosedXY(*curve.trace)) return std::nullopt;
+  const CurveIndex index({curve.trace.get()});
+  const TraceClassifier classifier(*curve.trace);
+  BoundingBox box = curve.box;
+  bbox_ExpandBy(box, reach);
+  bool isInside = false, isOutside = false;
+  for (const Vec3 &cut : cuts) {
+    if (!bbox_ContainsPoint2D(cut, box) || !index.IsWithin(reach, cut)) continue;
+    const Containment where = classifier.Classify(cut);
+    isInside = isInside || where == Containment::Inside;
+    isOutside = isOutside || where == Containment::Outside;
+  }
+  if (isInside == isOutside) return std::nullopt;
+  return isInside == (direction == Orientation::CounterClockwise) ? CutSide::Left : CutSide::Right;
+}
+
+// Where later operations have not told them.
+void TakeSides(const MopRecord &op, const CoordFrame &frame, const CommonCurves &common) {
+  const MopCutParams &values = op.strategy->cut;
+  const bool hasSide = KindOf(op) == ReferenceKind::Profiling && !values.sideFromModel;
+  const std::vector<Vec3> cuts = FindCuts(op, frame);
+  for (const auto &[curve, isTurned] : common.curves) {
+    if (curve->side) continue;
+    curve->side = FindSide(cuts, ReachOf(op), *curve);
+    if (!curve->side && hasSide && !isTurned) curve->side = values.cutSide;
+  }
 }
 
 }  // namespace
 
 void reference_Propose(const PartModel &part, MopRecord &record) {
-  const CoordFrame frame = part.GetOperationMcs(nullptr);
-  const SelectedCurves selected(record.regions->traces, frame);
-  const MopRecord *before = nullptr;
-  std::vector<const Trace *> cut;
-  for (const MopRecord *op : part.GetOperationsBefore(nullptr)) {
-    if (!op->regions || !KindOf(*op)) continue;
-    std::vector<const Trace *> found = selected.FindIn(op->regions->traces);
-    if (!found.empty() && found.size() >= cut.size()) std::tie(before, cut) = std::pair(op, std::move(found));
-  }
-  if (!before) return;
   MopCutParams &values = record.strategy->cut;
-  values.pattern = static_cast<CutPattern>(*KindOf(*before));
-  if (values.referenceKind() == ReferenceKind::Profiling) values.cutSide = SideOf(*before, frame, *cut.front());
+  values.pattern = static_cast<CutPattern>(ReferenceKind::Profiling);
+  values.cutSide = CutSide::Right;
+  if (record.regions->traces.empty()) return;
+  const CoordFrame frame = part.GetOperationMcs(nullptr);
+  Selection selection(record.regions->traces, frame);
+  for (const MopRecord *op : part.GetOperationsBefore(nullptr) | std::views::reverse) {
+    const std::optional<ReferenceKind> kind = op->regions ? KindOf(*op) : std::nullopt;
+    if (!kind) continue;
+    const CommonCurves common = selection.FindIn(op->regions->traces);
+    if (common.curves.empty()) continue;
+    const bool areAll = common.curves.size() == selection.curves.size();
+    if (areAll && !common.isOtherNear && kind != ReferenceKind::Profiling) {
+      values.pattern = static_cast<CutPattern>(*kind);
+      return;
+    }
+    TakeSides(*op, frame, common);
+    if (areAll) break;
+  }
+  const auto isLeft = [](const SelectedCurve &curve) { return curve.side == CutSide::Left; };
+  if (std::ranges::all_of(selection.curves, isLeft)) values.cutSide = CutSide::Left;
 }

@@ -50,9 +50,12 @@ struct Plate {
     return drawn;
   }
 
-  Choice Select(const ObjectList &drawn) {
-    Choice choice{random.Chance(), random.Chance(), random.Chance()};
-    choice[random.Int(0, 2)] = true;
+  // One or more of the squares.
+  Choice Select(const ObjectList &drawn, const Choice &squares = {true, true, true}) {
+    Choice choice{};
+    while (choice == Choice{}) {
+      for (int i = 0; i < 3; ++i) choice[i] = squares[i] && random.Chance();
+    }
     ObjectList selected;
     for (int i = 0; i < 3; ++i) {
       if (choice[i]) selected.push_back(drawn[i]);
@@ -83,20 +86,15 @@ struct Plate {
     cuts.push_back(cut);
   }
 
-  // None when nothing has cut any of them.
-  std::optional<Start> Expected(const Choice &choice) const {
-    std::optional<Start> start;
-    int most = 1;
-    for (const auto &[squares, type, isInside] : cuts) {
-      int common = 0;
-      for (int i = 0; i < 3; ++i) common += squares[i] && choice[i];
-      if (type == Engraving || common < most) continue;
-      most = common;
-      const bool isPocket = type == Pocketing || type == AdvancedPocketing;
-      start = {isPocket ? ReferenceKind::StockOffset : ReferenceKind::Profiling, SideOf(isInside)};
-      if (type == Facing) start->kind = ReferenceKind::PartOffset;
-    }
-    return start;
+  // Some of those that were cut last; without any the old start.
+  Start ExpectedForSome(const ObjectList &drawn) {
+    while (!cuts.empty() && cuts.back().type == Engraving) cuts.pop_back();
+    Select(drawn, cuts.empty() ? Choice{true, true, true} : cuts.back().squares);
+    if (cuts.empty()) return {ReferenceKind::Profiling, CutSide::Right};
+    const Cut &last = cuts.back();
+    if (last.type == Facing) return {ReferenceKind::PartOffset};
+    const bool isPocket = last.type == Pocketing || last.type == AdvancedPocketing;
+    return {isPocket ? ReferenceKind::StockOffset : ReferenceKind::Profiling, SideOf(last.isInside)};
   }
 
   Random &random;
@@ -108,7 +106,7 @@ struct Plate {
 };
 
 // Also where copies of the curves, which may run the other way, are selected in their place.
-TEST(ReferenceCut, IsTheLastThatHasCutMostOfTheCurves) {
+TEST(ReferenceCut, IsTheLastOfTheCurves) {
   Random random;
   for (int trial = 0; trial < Trials(60); ++trial) {
     Plate plate(random);
@@ -119,11 +117,11 @@ TEST(ReferenceCut, IsTheLastThatHasCutMostOfTheCurves) {
     }
     if (random.Chance(0.3)) plate.TurnOver();
     if (random.Chance()) drawn = plate.Draw();
-    const std::optional<Start> expected = plate.Expected(plate.Select(drawn));
+    const Start expected = plate.ExpectedForSome(drawn);
     const Start start = StartOfReMachining(plate.part, plate.mopMan);
-    EXPECT_EQ(start.kind, expected ? expected->kind : ReferenceKind::Profiling) << "trial " << trial;
-    if (expected && start.kind == ReferenceKind::Profiling) {
-      EXPECT_EQ(start.side, expected->side) << "trial " << trial;
+    EXPECT_EQ(start.kind, expected.kind) << "trial " << trial;
+    if (start.kind == ReferenceKind::Profiling) {
+      EXPECT_EQ(start.side, expected.side) << "trial " << trial;
     }
 
     const CutSide chosen = plate.SideOf(random.Chance());
@@ -135,6 +133,164 @@ TEST(ReferenceCut, IsTheLastThatHasCutMostOfTheCurves) {
     const Start next = StartOfReMachining(plate.part, plate.mopMan);
     EXPECT_EQ(std::pair(next.kind, next.side), std::pair(ReferenceKind::Profiling, chosen));
   }
+}
+
+// Crosses in each other, which bound metal and air by turns. On both their sides a large tool leaves corners.
+class Nests {
+ public:
+  explicit Nests(Random &numbers) : random(numbers), isPart(random.Chance()) {
+    part.currentTool = AddTool("flat:10", part);
+    for (const double x : {0, 150}) {
+      double length = random.Real(50, 60), width = length - 14;
+      for (int depth = 0; width > 3 && depth < 4; ++depth) {
+        crosses.push_back({{x, 0, 0}, length, width, (depth % 2 == 0) != isPart});
+        const double gap = random.Real(5, 18);
+        length -= gap;
+        width -= gap;
+      }
+    }
+    Draw();
+  }
+
+  // All run the same way, or in turns.
+  void Draw() {
+    const bool isClockwise = random.Chance(), isInTurns = random.Chance(0.7);
+    for (Cross &cross : crosses) {
+      cross.isClockwise = isClockwise != (isInTurns && cross.isAirInside);
+      cross.curve = &part.database.AddObject(part.database.CreateCurve(cross.Outline()));
+    }
+  }
+
+  // As it keeps the metal.
+  void Mill() {
+    const bool isPocket = random.Chance();
+    const CutSide side = random.Chance() ? CutSide::Left : CutSide::Right;
+    const int nest = random.Int(0, 2);  // or both
+    Select([&](const Cross &cross) {
+      const bool isIn = nest == 2 || (cross.middle.x > 0) == (nest == 1);
+      return isIn && (isPocket ? !isPart || !cross.IsOutermost(crosses) : cross.Side() == side && random.Chance(0.8));
+    });
+    Define(isPocket ? MopType::Pocketing : MopType::Profiling, SheetOutcome::Generate, 10,
+           [&](MopCutParams &cut) { cut.cutSide = side; });
+  }
+
+  // One or more of the curves.
+  Start ProposeForSome() {
+    const double share = random.Real(0.1, 1);
+    do {
+      Select([&](const Cross &) { return random.Chance(share); });
+    } while (selected.empty());
+    return StartOfReMachining(part, mopMan);
+  }
+
+  // Whether metal lies on the side of a selected curve that would be cut.
+  bool Spoils(const Start &start) const {
+    if (start.kind == ReferenceKind::Profiling) {
+      return std::ranges::any_of(selected, [&](const Cross *cross) { return cross->Side() != start.side; });
+    }
+    const auto isSpoilt = [&](const Vec3 &p) {
+      return std::ranges::count_if(selected, [&](const Cross *cross) { return cross->Holds(p); }) % 2 == 1 &&
+             IsMetal(p);
+    };
+    return std::ranges::any_of(selected, [&](const Cross *cross) {
+      return isSpoilt(cross->middle + Vec3{cross->length - 1}) || isSpoilt(cross->middle + Vec3{cross->length + 1});
+    });
+  }
+
+  // As it is proposed. Mostly it gets no toolpath yet, which takes long.
+  void ReMachine(double toolWidth, double widthBefore) {
+    Define(MopType::ReMachining, random.Chance(0.1) ? SheetOutcome::Generate : SheetOutcome::Save, toolWidth,
+           [&](MopCutParams &cut) { cut.refToolDiameter = widthBefore; });
+  }
+
+ private:
+  struct Cross {
+    Vec3 middle;
+    double length = 0, width = 0;  // from its middle
+    bool isAirInside = false, isClockwise = false;
+    MGraphic *curve = nullptr;
+
+    bool Holds(const Vec3 &p) const {
+      const double x = std::abs(p.x - middle.x), y = std::abs(p.y - middle.y);
+      return std::max(x, y) < length && std::min(x, y) < width;
+    }
+    bool IsOutermost(const std::vector<Cross> &all) const {
+      return std::ranges::none_of(all, [&](const Cross &o) { return o.middle == middle && o.length > length; });
+    }
+    CutSide Side() const { return isAirInside != isClockwise ? CutSide::Left : CutSide::Right; }
+    Owned<Trace> Outline() const {
+      std::vector<Vec3> corners;
+      for (const auto &[x, y] : {std::pair(1, 0), {0, 1}, {-1, 0}, {0, -1}}) {
+        const Vec3 out{double(x), double(y)}, left{double(-y), double(x)};
+        corners.push_back(middle + out * length - left * width);
+        corners.push_back(middle + out * length + left * width);
+        corners.push_back(middle + out * width + left * width);
+      }
+      Owned<Trace> outline = Polygon(corners);
+      if (isClockwise) ring_Reverse(*outline);
+      return outline;
+    }
+  };
+
+  template <class Choose>
+  void Select(Choose &&choose) {
+    selected.clear();
+    ObjectList curves;
+    for (const Cross &cross : crosses) {
+      if (!choose(cross)) continue;
+      selected.push_back(&cross);
+      curves.push_back(cross.curve);
+    }
+    part.SetCurrentOperation(nullptr);
+    part.database.SelectCurves(curves);
+  }
+
+  // It may find nothing to cut, or no room.
+  void Define(MopType type, SheetOutcome button, double toolWidth, const std::function<void(MopCutParams &)> &set) {
+    if (selected.empty()) return;
+    part.currentTool = AddTool("flat:" + std::to_string(toolWidth), part);
+    const Status status = mopMan.DefineOperation(type, Sheet(button, [&](MopBlocks &blocks) {
+                                                   MopCutParams &cut = blocks.strategy->cut;
+                                                   set(cut);
+                                                   cut.stock = 0;
+                                                   cut.intol = cut.outtol = 0.05;
+                                                   cut.totalDepth = cut.roughDepth = cut.roughStepdown = 1;
+                                                 }));
+    EXPECT_TRUE(status == Status::Ok || status == Status::NoToolpath) << user.TakeMessages();
+  }
+
+  bool IsMetal(const Vec3 &p) const {
+    const auto around = std::ranges::count_if(crosses, [&](const Cross &cross) { return cross.Holds(p); });
+    return (around % 2 == 0) != isPart;
+  }
+
+  Random &random;
+  User user;
+  PartModel part;
+  CMopMan mopMan{part};
+  const bool isPart;  // air round all
+  std::vector<Cross> crosses;
+  std::vector<const Cross *> selected;
+};
+
+// Where that is wrong, something better is often found.
+TEST(ReferenceCut, SpoilsNothingThatProfilingOnTheRightWouldNot) {
+  constexpr Start kFirst{ReferenceKind::Profiling, CutSide::Right};
+  Random random;
+  int saved = 0;
+  for (int trial = 0; trial < Trials(60); ++trial) {
+    Nests nests(random);
+    for (int i = random.Int(1, 4); i > 0; --i) nests.Mill();
+    for (const auto &[width, before] : {std::pair(6, 10), {4, 6}, {3, 4}}) {
+      if (random.Chance(0.3)) nests.Draw();
+      const bool isSpoilt = nests.Spoils(nests.ProposeForSome());
+      EXPECT_TRUE(!isSpoilt || nests.Spoils(kFirst)) << "trial " << trial << " with " << width;
+      saved += !isSpoilt && nests.Spoils(kFirst);
+      if (isSpoilt) break;
+      nests.ReMachine(width, before);
+    }
+  }
+  EXPECT_GE(saved, Trials(60) / 50);
 }
 
 // Run on the side that is proposed, the profile is the same.
