@@ -79,13 +79,17 @@ void SetReference(MopRecord *previous, MopDraft &draft) {
   if (!previous && draft.record.type == MopType::HorizontalReRoughing) draft.record.type = MopType::HorizontalRoughing;
 }
 
-// Whether the values that a new operation starts with were typed there.
+// Whether the heights that a new operation starts with counted from elsewhere. A zero may move aside.
 bool AreOfOtherZero(const PartModel &part, MopType type) {
   const auto sharesSheet = [owner = mop_CutDefaultsOwner(type)](const MopRecord *op) {
     return mop_CutDefaultsOwner(op->type) == owner;
   };
   const MopRecord *last = FindLast(part, sharesSheet);
-  return last && part.FindZeroOperation(last) != part.FindZeroOperation(nullptr);
+  if (!last || part.FindZeroOperation(last) == part.FindZeroOperation(nullptr)) return false;
+  const CoordFrame before = part.GetOperationMcs(last), now = part.GetOperationMcs(nullptr);
+  const double rise = Dot(now.origin - before.origin, now.axes.z);
+  return !bs_PointsEqualTol(before.axes.z, now.axes.z, kPointTolerance) ||
+         std::abs(rise) > bs_GetTolerance(Tolerance::General);
 }
 
 bool ReachCurvesTo(double height, const PartModel &part, const MopRegions &regions) {

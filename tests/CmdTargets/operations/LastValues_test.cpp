@@ -239,7 +239,7 @@ TEST_F(LastValues, AFacingStartsWithoutADepthAndAPocketWithTheLastOne) {
 }
 
 // Elsewhere the cut would begin too high or too low, and a facing would mill its face away.
-TEST_F(LastValues, TheTopIsKeptAtTheSameZeroAndForAFacingOnlyAboveItsCurve) {
+TEST_F(LastValues, TheTopIsKeptWhereItIsAsHighAndForAFacingOnlyAboveItsCurve) {
   Random random;
   shop.Prepare(Facing);
   const double curve = trace_GetBoundingBox(*part.database.GetCurves().GetSelected().front()->GetTrace()).max.z;
@@ -247,22 +247,23 @@ TEST_F(LastValues, TheTopIsKeptAtTheSameZeroAndForAFacingOnlyAboveItsCurve) {
     constexpr MopType kTypes[] = {Facing, Pocketing, Profiling, Engraving};
     const MopType type = kTypes[random.Int(0, 3)];
     const double top = random.Int(-20, 20) / 2.0, zero = random.Int(-20, 20) / 2.0;
-    const bool isSameZero = random.Chance(0.7);
-    SCOPED_TRACE(text_Format("type %d, top %g over zero %g, same %d", static_cast<int>(type), top, zero, isSameZero));
-    const auto setZero = [&] {
-      part.SetCurrentOperation(&part.AddOperation(::SetMcs({.origin = {0, 0, zero}})));
+    const double before = random.Chance(0.7) ? zero : zero + random.Int(1, 5);
+    SCOPED_TRACE(text_Format("type %d, top %g over zero %g, then %g", static_cast<int>(type), top, before, zero));
+    const auto setZero = [&](double height) {  // in another corner
+      CoordFrame frame = random.FrameXY(100);
+      frame.origin.z = height;
+      part.SetCurrentOperation(&part.AddOperation(::SetMcs(frame)));
       shop.Prepare(type);
     };
     const auto typeTop = [&](MopBlocks &blocks) {
       blocks.strategy->cut.useGivenZ = 1;
       blocks.strategy->cut.givenZ = top;
     };
-    shop.Prepare(type);
-    if (isSameZero) setZero();
+    setZero(before);
     ASSERT_OK(mopMan.DefineOperation(type, Sheet(SheetOutcome::Save, typeTop)));
-    if (!isSameZero) setZero();
+    if (before != zero || random.Chance()) setZero(zero);
     const auto judge = [&](MopBlocks &blocks) {
-      EXPECT_EQ(blocks.strategy->cut.useGivenZ, isSameZero && (type != Facing || top > curve - zero));
+      EXPECT_EQ(blocks.strategy->cut.useGivenZ, before == zero && (type != Facing || top > curve - zero));
     };
     EXPECT_EQ(mopMan.DefineOperation(type, Sheet(SheetOutcome::Cancel, judge)), Status::Aborted);
   }
