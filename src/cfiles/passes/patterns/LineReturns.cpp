@@ -66,6 +66,7 @@ class LineJoiner {
                           from + along * (last - gap) + off,
                           from + along * last,
                           to};
+    // Whether a machine that bends the move leaves the ground between the two lines.
     const auto mayStray = [&](const Vec3 &start, const Vec3 &end) {
       const Vec3 bend = rapid_FindBend(start, end).value_or(start);
       const double share = DotXY(bend - from, aside) / Square(gap), place = placeOf(bend);

@@ -60,10 +60,11 @@ Status FindSkimTop(RoughWork &work, const Vec3 &from, const Vec3 &to, double &to
   return Status::Ok;
 }
 
-// The same for a rapid move, which the machine may bend.
+// Raises that for a rapid move, which the machine may bend.
 Status RaiseOverBend(RoughWork &work, const Vec3 &from, const Vec3 &to, double &top) {
-  const auto standingOn = [&](const Vec3 &a, const Vec3 &b) { return path_StandingTop(work, a, b); };
-  top = std::max(top, rapid_HighestOn(from, to, standingOn));
+  const std::optional<Vec3> bend = rapid_FindBend(from, to);
+  if (!bend) return Status::Ok;
+  top = std::max({top, path_StandingTop(work, from, *bend), path_StandingTop(work, *bend, to)});
   return passlink_RaiseOverBend(from, to, work.run.projector, top);
 }
 

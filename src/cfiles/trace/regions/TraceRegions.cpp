@@ -24,7 +24,7 @@ TraceList LoopsOf(const Trace &trace) {
 }
 
 struct LeastLoop {
-  double length = 0, width = 0;
+  double length = 0, width = 0;  // on average
 };
 
 bool IsWorthKeeping(const LeastLoop &least, const Trace &loop) {
