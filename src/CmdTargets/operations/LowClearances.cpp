@@ -74,6 +74,27 @@ bool IsLifted(const MopRecord &op, MachiningDefaults &before, PartModel &part) {
   return RadiusWith(next, op, part) > RadiusWith(*op.clearance, op, part) + bs_GetTolerance(Tolerance::General);
 }
 
+// Whether its cuts are joined below the clearance. Some kinds never do that, whatever is set.
+bool Skims(const MopRecord &op) {
+  using enum MopType;
+  if (op.holeAux) return op.holeAux->retractMode == HoleRetract::Skim;
+  const bool crossesHigh = op.type == HolePocketing || op.type == ThreadMilling || op.type == ReMachining ||
+                           mop_IsFourthAxis(op) ||
+                           (op.type == Engraving && op.strategy->cut.engraveControl() == EngraveControl::OnCurves);
+  return !crossesHigh && op.strategy->entryExit.linkMode == LinkMode::Skim;
+}
+
+bool Accepts(const std::vector<MopRecord *> &lower) {
+  const auto skimming = std::ranges::count_if(lower, [](const MopRecord *op) { return Skims(*op); });
+  const UserText question{0,
+                          "Operations that cross lower than the new clearance: %1.  Give it to them, too?",
+                          {std::to_string(lower.size())}};
+  if (skimming == 0) return appsup_Ask(question);
+  return appsup_Ask({0,
+                     "%1\n\nBetween their cuts some still pass below it, as their Cut Transfer is \"Skim\": %2.",
+                     {appsup_Text(question), std::to_string(skimming)}});
+}
+
 }  // namespace
 
 void clearances_OfferHigher(MachiningDefaults before, PartModel &part) {
@@ -81,11 +102,7 @@ void clearances_OfferHigher(MachiningDefaults before, PartModel &part) {
   for (const Owned<MopRecord> &op : part.GetOperationRing()) {
     if (IsLifted(*op, before, part)) lower.push_back(op.get());
   }
-  if (lower.empty()) return;
-  const UserText question{0,
-                          "Operations that cross lower than the new clearance: %1.  Give it to them, too?",
-                          {std::to_string(lower.size())}};
-  if (!appsup_Ask(question)) return;
+  if (lower.empty() || !Accepts(lower)) return;
   for (MopRecord *op : lower) {
     op->clearance = part.GetDefaults().ClearanceFor(op->type);
     op->clearance->id = NextObjectId();

@@ -83,6 +83,18 @@ struct Program {
     return farthest;
   }
 
+  // Whether its toolpath depends on that choice; a single cut's doesn't.
+  bool Skims(MopRecord &op) {
+    if (!op.strategy || op.strategy->entryExit.linkMode != LinkMode::Skim) return false;
+    const auto textWith = [&](LinkMode mode) {
+      op.strategy->entryExit.linkMode = mode;
+      user.answers.assign(10, Answer::Yes);
+      EXPECT_OK(mopMan.RegenerateOperation(op));
+      return ClTextOf(part);
+    };
+    return textWith(LinkMode::ClearancePlane) != textWith(LinkMode::Skim);
+  }
+
   static constexpr int kOverAll = 25;  // above the stock and all curves, wherever the zero is
 
   Random &random;
@@ -107,7 +119,7 @@ TEST(LowClearances, ANewOneIsOfferedToJustThoseThatItLifts) {
     clearances_OfferHigher(before, program.part);
     const std::string question = program.user.TakeMessages();
 
-    int given = 0;
+    int given = 0, skimming = 0;
     for (const auto &[op, zero, clearance] : program.all) {
       const bool isGiven = op->clearance->id != clearance.id;
       given += isGiven;
@@ -117,9 +129,15 @@ TEST(LowClearances, ANewOneIsOfferedToJustThoseThatItLifts) {
                            !(isHeight && zero != program.zero) && op->type != MopType::ReversePostMilling;
       const double was = program.CrossingWith(clearance, *op), is = program.CrossingWith(offered, *op);
       EXPECT_EQ(isGiven, isMeant && is > was + 0.01 * program.unit) << op->name << " at " << was << ", offered " << is;
+      const bool neverSkims = mop_IsFourthAxis(*op) || op->type == MopType::ThreadMilling;
+      const bool isSet = op->strategy && op->strategy->entryExit.linkMode == LinkMode::Skim && !neverSkims;
+      EXPECT_TRUE(isSet || !program.Skims(*op)) << op->name;
+      skimming += isGiven && isSet;
     }
     EXPECT_EQ(question.empty(), given == 0);
     EXPECT_THAT(question, testing::HasSubstr(given > 0 ? ": " + std::to_string(given) + "." : ""));
+    EXPECT_THAT(question, testing::HasSubstr(skimming > 0 ? "\"Skim\": " + std::to_string(skimming) + "." : ""));
+    EXPECT_EQ(question.find("Skim") == std::string::npos, skimming == 0);
   }
 }
 
