@@ -17,7 +17,6 @@
 #include "cfiles/strategies/planar/Path2.h"
 #include "cfiles/toolpath/edit/clscleanup.h"
 #include "cfiles/toolpath/edit/clstransform.h"
-#include "cfiles/trace/TraceTransform.h"
 
 namespace {
 
@@ -40,37 +39,14 @@ void TakeCurrentValues(PartModel &part, MopRecord &record) {
   record.feeds = part.GetDefaults().feeds;
 }
 
-// The last such operation before the new one, or else behind it. Null without one.
-template <class IsWanted>
-const MopRecord *FindLast(const PartModel &part, IsWanted &&isWanted) {
-  for (const auto &operations : {part.GetOperationsBefore(nullptr), part.GetOperationsBehind(nullptr)}) {
-    const auto last = std::find_if(operations.rbegin(), operations.rend(), isWanted);
-    if (last != operations.rend()) return *last;
-  }
-  return nullptr;
-}
-
-// 0 for a tool without a pilot.
-double PilotLength(const ToolEntry &tool) {
-  return tool.drill && tool.drill->kind == DrillToolKind::CenterDrill ? tool.drill->tipLength : 0;
-}
-
-// Each drill goes on as it drilled last: one only centres the holes that another one takes through the part.
 void SuitTool(const PartModel &part, MopRecord &record) {
-  const ToolEntry &tool = *record.tool;
   ToolWidth lastWidth = part.setup.sheets.WidthOf(record.type, part.GetUnitMode());
   if (record.type == MopType::Drilling) {
-    const auto drills = [&](const MopRecord *op) {
-      return op->type == MopType::Drilling && op->tool == &tool && op->hole;
-    };
-    if (const MopRecord *last = FindLast(part, drills)) {
-      record.hole = last->hole;
-      if ((mop_GetOutdatedParts(*last) & kMopToolChanged) == 0) lastWidth = {};  // its pecks suit the tool
-    } else if (const double pilot = PilotLength(tool); pilot > 0) {
-      record.hole->drillDepth = pilot;
-    }
+    const LastDrilling last = part.setup.sheets.DrillingWith(*record.tool, part.GetUnitMode());
+    record.hole = last.hole;
+    lastWidth = last.width;
   }
-  defaults_SuitTool(tool, lastWidth, record.type, record);
+  defaults_SuitTool(*record.tool, lastWidth, record.type, record);
 }
 
 // A horizontal re-roughing with nothing before it is a roughing.
@@ -79,35 +55,27 @@ void SetReference(MopRecord *previous, MopDraft &draft) {
   if (!previous && draft.record.type == MopType::HorizontalReRoughing) draft.record.type = MopType::HorizontalRoughing;
 }
 
-// Whether the heights that a new operation starts with counted from elsewhere. A zero may move aside.
-bool AreOfOtherZero(const PartModel &part, MopType type) {
-  const auto sharesSheet = [owner = mop_CutDefaultsOwner(type)](const MopRecord *op) {
-    return mop_CutDefaultsOwner(op->type) == owner;
-  };
-  const MopRecord *last = FindLast(part, sharesSheet);
-  if (!last || part.FindZeroOperation(last) == part.FindZeroOperation(nullptr)) return false;
-  const CoordFrame before = part.GetOperationMcs(last), now = part.GetOperationMcs(nullptr);
-  const double rise = Dot(now.origin - before.origin, now.axes.z);
-  return !bs_PointsEqualTol(before.axes.z, now.axes.z, kPointTolerance) ||
-         std::abs(rise) > bs_GetTolerance(Tolerance::General);
+HeightZero ZeroOfNew(const PartModel &part) {
+  const MopRecord *setMcs = part.FindZeroOperation(nullptr);
+  return {setMcs ? setMcs->birth : 0, part.GetOperationMcs(nullptr)};
 }
 
-bool ReachCurvesTo(double height, const PartModel &part, const MopRegions &regions) {
-  const CoordFrame frame = part.GetOperationMcs(nullptr);
-  return std::ranges::any_of(regions, [&](const Trace *curve) {
-    return trace_GetBoundingBoxInFrame(&frame, *curve).max.z >= height - bs_GetTolerance(Tolerance::General);
-  });
+// A zero may move aside.
+bool AreHeightsEqual(const HeightZero &a, const HeightZero &b) {
+  if (a.setMcs == b.setMcs) return true;
+  const double rise = Dot(b.frame.origin - a.frame.origin, b.frame.axes.z);
+  return bs_PointsEqualTol(a.frame.axes.z, b.frame.axes.z, kPointTolerance) &&
+         std::abs(rise) <= bs_GetTolerance(Tolerance::General);
 }
 
-// From another zero the cut would begin too high or too low, and a face above the last "Top (T)" would be milled away.
+// Counted from another zero, the cut would begin too high or too low.
 void DropOtherTop(const PartModel &part, MopRecord &record) {
   using enum MopType;
-  constexpr MopType kAlongCurves[] = {Facing,    Pocketing,         AdvancedPocketing, PocketFinishing,
-                                      Profiling, AdvancedProfiling, ReMachining,       Engraving};
+  constexpr MopType kAlongCurves[] = {Pocketing,         AdvancedPocketing, PocketFinishing, Profiling,
+                                      AdvancedProfiling, ReMachining,       Engraving};
   if (std::ranges::count(kAlongCurves, record.type) == 0) return;
-  MopCutParams &cut = record.strategy->cut;
-  const bool isBelowFace = record.type == Facing && ReachCurvesTo(cut.givenZ, part, record.regions->traces);
-  if (isBelowFace || AreOfOtherZero(part, record.type)) cut.useGivenZ = 0;
+  const std::optional<HeightZero> last = part.setup.sheets.ZeroOf(record.type, part.GetUnitMode());
+  if (last && !AreHeightsEqual(*last, ZeroOfNew(part))) record.strategy->cut.useGivenZ = 0;
 }
 
 void CopyOperation(MopRecord &op, const PartModel &part, MopDraft &draft) {
@@ -330,8 +298,10 @@ Status CMopMan::Confirm(const std::shared_ptr<MopDraft> &confirmed, SheetOutcome
   MopDraft &draft = *confirmed;
   MopRecord &record = draft.record;
   if (record.hole) record.hole->cycleType = record.type;
-  if (!draft.edited) {
-    part.setup.sheets.Remember(draft.units, record);
+  if (draft.edited) {
+    part.setup.sheets.RememberDrilling(draft.units, record);
+  } else {
+    part.setup.sheets.Remember(draft.units, ZeroOfNew(part), record);
     record.name = rules_DefaultName(record);
   }
   if (rules_Find(record.type)->makesStock && !part.GetStock()) QX_TRY(MakeBoxStock(part));

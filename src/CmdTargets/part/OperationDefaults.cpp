@@ -5,6 +5,7 @@
 #include "cfiles/machining/MopDefaults.h"
 #include "cfiles/strategies/PathSetup.h"
 #include "cfiles/strategies/planar/Path2.h"
+#include "cfiles/toolpath/tools/DTool.h"
 #include "cfiles/toolpath/tools/MTOOL.h"
 #include "cfiles/toolpath/tools/MTOOLShape.h"
 
@@ -14,6 +15,21 @@ template <class Key, class Block>
 Block LastOr(const std::map<Key, Block> &last, const Key &key, const Block &first) {
   const auto found = last.find(key);
   return found == last.end() ? first : found->second;
+}
+
+bool Drills(const MopRecord &op) { return op.type == MopType::Drilling && op.hole && op.tool && op.tool->drill; }
+
+// A mark only spots or sinks a hole that another tool makes. But a large drill goes through a sheet with its point
+// alone.
+enum class Drilled { Mark, MarkOrSheet, Hole };
+
+Drilled WhatDrills(const MopRecord &op) {
+  const MopHoleParams &hole = *op.hole;
+  const DrillToolRecord &drill = *op.tool->drill;
+  const bool countersinks = hole.drillCycle == ClsCycleSubType::Countersink;
+  if (drill.kind == DrillToolKind::CenterDrill || countersinks) return Drilled::Mark;
+  if (hole.drillDepth > DTool_PointLength(drill, drill.radius) + kPointTolerance) return Drilled::Hole;
+  return hole.addToolTip ? Drilled::MarkOrSheet : Drilled::Mark;
 }
 
 ClsCycleSubType HandOf(const CuttingTool &tap) {
@@ -58,8 +74,10 @@ void SuitSteps(const MillToolRecord &mill, MopType type, MopCutParams &cut) {
       toShare(cut.finishStepoverMode, cut.finishStepoverDistance, cut.finishStepoverPercent,
               first.finishStepoverPercent);
       break;
+    case HorizontalFinishing:  // takes off only a skin
+      if (cut.stepdownMode == StepdownMode::Distance) shorten({&cut.roughStepdown}, 1);
+      break;
     case HorizontalRoughing:
-    case HorizontalFinishing:
     case ParallelHillMachining:
     case PocketFinishing:
     case HolePocketing:
@@ -98,16 +116,63 @@ ToolWidth OperationDefaults::WidthOf(MopType type, UnitMode units) const {
   return LastOr(widths, {mop_CutDefaultsOwner(type), units}, {});
 }
 
-void OperationDefaults::Remember(UnitMode units, const MopRecord &op) {
+std::optional<HeightZero> OperationDefaults::ZeroOf(MopType type, UnitMode units) const {
+  const auto found = zeros.find({mop_CutDefaultsOwner(type), units});
+  return found == zeros.end() ? std::nullopt : std::optional(found->second);
+}
+
+void OperationDefaults::Remember(UnitMode units, const HeightZero &zero, const MopRecord &op) {
   const Key cutKey{mop_CutDefaultsOwner(op.type), units};
   if (op.tool) widths[cutKey] = defaults_WidthOf(*op.tool);
   if (op.strategy) {
+    zeros[cutKey] = zero;
     MopCutParams &cut = cuts[cutKey] = op.strategy->cut;
-    if (op.type == MopType::Facing) cut.totalDepth = cut.roughDepth = cut.finishDepth = 0;
+    if (op.type == MopType::Facing) {
+      cut.totalDepth = cut.roughDepth = cut.finishDepth = cut.useGivenZ = 0;
+      cut.givenZ = DBL_MAX;
+    }
     entryExits[{mop_EntryExitDefaultsOwner(op.type), units}] = op.strategy->entryExit;
   }
   if (op.hole) holes[{op.type, units}] = *op.hole;
   if (op.holeAux) holeAuxes[units] = *op.holeAux;
+  RememberDrilling(units, op);
+}
+
+void OperationDefaults::MoveZeros(UnitMode units, const Vec3 &way) {
+  for (auto &[key, zero] : zeros) {
+    if (zero.setMcs && key.second == units) zero.frame.origin += way;
+  }
+}
+
+LastDrilling OperationDefaults::DrillingWith(const ToolEntry &tool, UnitMode units) const {
+  const auto mark = marks.find({Tool_Record(tool).name, units});
+  if (mark != marks.end()) return mark->second;
+  const bool centres = tool.drill && tool.drill->kind == DrillToolKind::CenterDrill;
+  if (centres && lastCentrings.contains(units)) return lastCentrings.at(units);
+  const double pilot = centres ? tool.drill->tipLength : 0;
+  LastDrilling start{mop_HoleDefaults(MopType::Drilling, units == UnitMode::Millimetre)};
+  if (pilot > 0) start.hole.drillDepth = pilot;
+  start = LastOr(lastHoles, units, LastOr(lastInSheets, units, start));
+  if (pilot > 0) start.hole.drillDepth = std::min(pilot, start.hole.drillDepth);
+  return start;
+}
+
+void OperationDefaults::RememberMark(UnitMode units, const MopRecord &op) {
+  if (!Drills(op)) return;
+  const std::pair key{op.tool->drill->name, units};
+  marks.erase(key);
+  if (WhatDrills(op) == Drilled::Hole) return;
+  marks[key] = {*op.hole, defaults_WidthOf(*op.tool)};
+  if (op.tool->drill->kind == DrillToolKind::CenterDrill) lastCentrings[units] = marks[key];
+}
+
+void OperationDefaults::RememberDrilling(UnitMode units, const MopRecord &op) {
+  RememberMark(units, op);
+  if (!Drills(op) || op.tool->drill->kind == DrillToolKind::Reamer) return;
+  const LastDrilling last{*op.hole, defaults_WidthOf(*op.tool)};
+  const Drilled drilled = WhatDrills(op);
+  if (drilled == Drilled::Hole) lastHoles[units] = last;
+  if (drilled == Drilled::MarkOrSheet) lastInSheets[units] = last;
 }
 
 void defaults_SuitOtherTool(const ToolEntry &tool, const ToolWidth &last, MopType type, MopBlocks &blocks) {

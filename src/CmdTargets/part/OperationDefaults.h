@@ -1,6 +1,8 @@
 // OperationDefaults: the blocks that a new operation starts from. At first they are those of MopDefaults.h, and then
-// those that the user last confirmed for that kind, or a related one, in that unit. They are not saved. Only a drill
-// that has drilled in the part already goes on as it did there (MopMan.cpp).
+// those that the user last confirmed for that kind, or a related one, in that unit. They are not saved.
+//
+// For Drilling marks belong to their tool, and holes to the part: who has marked holes goes on marking, and every other
+// tool makes the last hole again. So it also matters what is corrected later, and what a part that is opened holds.
 #pragma once
 
 #include <map>
@@ -14,14 +16,34 @@ struct ToolWidth {
 };
 ToolWidth defaults_WidthOf(const ToolEntry &tool);
 
+// From where the heights of an operation count.
+struct HeightZero {
+  ObjectId setMcs = 0;  // its birth; 0 for the machine's own zero, also behind a turned table
+  CoordFrame frame;
+};
+
+struct LastDrilling {
+  MopHoleParams hole;
+  ToolWidth width;  // of the drill; 0 for the values of MopDefaults.h
+};
+
 class OperationDefaults {
  public:
   // The blocks of the strategy, the hole or the rotation, as the type has them.
   MopBlocks Get(MopType type, UnitMode units) const;
   // Of the tool with which they were confirmed; 0 for those of MopDefaults.h.
   ToolWidth WidthOf(MopType type, UnitMode units) const;
-  // A rotation always starts from zero, and a facing without a depth: each face has its own.
-  void Remember(UnitMode units, const MopRecord &op);
+  // With which they were confirmed; none for those of MopDefaults.h.
+  std::optional<HeightZero> ZeroOf(MopType type, UnitMode units) const;
+  // A rotation always starts from zero, and a facing without a depth and a top: each face has its own.
+  void Remember(UnitMode units, const HeightZero &zero, const MopRecord &op);
+
+  // What Drilling starts from with this tool.
+  LastDrilling DrillingWith(const ToolEntry &tool, UnitMode units) const;
+  // Also of an operation that was edited, or comes from a file. Passes over other operations.
+  void RememberDrilling(UnitMode units, const MopRecord &op);
+  // Of one that has only got another tool: that goes on so.
+  void RememberMark(UnitMode units, const MopRecord &op);
 
   // Of every kind that was confirmed.
   template <class Change>
@@ -30,6 +52,8 @@ class OperationDefaults {
       if (key.second == units) change(key.first, cut);
     }
   }
+  // Each Set MCS has moved with the part.
+  void MoveZeros(UnitMode units, const Vec3 &way);
 
  private:
   using Key = std::pair<MopType, UnitMode>;
@@ -39,6 +63,10 @@ class OperationDefaults {
   std::map<Key, MopHoleParams> holes;
   std::map<UnitMode, MopHoleAuxParams> holeAuxes;
   std::map<Key, ToolWidth> widths;
+  std::map<Key, HeightZero> zeros;
+  std::map<std::pair<std::string, UnitMode>, LastDrilling> marks;  // of the tools that have last made one
+  std::map<UnitMode, LastDrilling> lastCentrings, lastHoles;
+  std::map<UnitMode, LastDrilling> lastInSheets;  // perhaps; counts while there are no others
 };
 
 // What a new operation can't have from the last one, because it depends on the tool: the pitch of its thread, the hand

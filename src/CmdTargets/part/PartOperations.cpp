@@ -131,6 +131,7 @@ void PartModel::EndOperationChange(const MopRecord &op) {
 void PartModel::AppendOperations(OperationRing more) {
   modified = true;
   simulation.ResetSimulation();
+  for (const Owned<MopRecord> &op : more) setup.sheets.RememberDrilling(units, *op);
   ring_MoveInto(more, operations);
   SetCurrentOperation(nullptr);
 }

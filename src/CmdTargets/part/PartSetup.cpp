@@ -64,6 +64,7 @@ void PartSetup::CutMaterial(const std::string &material) {
 
 void PartSetup::MoveAlong(const Vec3 &way) {
   part.simulation.MoveStock(way);
+  sheets.MoveZeros(part.GetUnitMode(), way);
   MoveNextSheets(way);
   MoveOperations(way);
   if (std::ranges::any_of(part.GetOperationRing(), [](const auto &op) { return TurnsTheTable(*op); })) {

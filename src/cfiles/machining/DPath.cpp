@@ -19,22 +19,18 @@ ClsCycleSubType SubTypeOf(const MopHoleParams &hole) {
   return hole.cycleType == MopType::Tapping ? hole.tapCycle : hole.boreCycle;
 }
 
-double PointLength(const DrillToolRecord &tool, double radius) {
-  const double widening = std::tan(tool.tipAngle / 2 * kRadiansPerDegree);
-  return widening > kZeroTolerance ? radius / widening : 0;
-}
-
 // To the tip of the tool.
 double DepthOf(const MopHoleParams &hole, const DrillToolRecord &tool) {
   if (hole.cycleType != MopType::Drilling) return hole.drillDepth;
-  if (SubTypeOf(hole) == ClsCycleSubType::Countersink) return PointLength(tool, hole.countersinkDiameter / 2);
-  return hole.drillDepth + (hole.addToolTip ? PointLength(tool, DTool_PointRadius(tool)) : 0);
+  if (SubTypeOf(hole) == ClsCycleSubType::Countersink) return DTool_PointLength(tool, hole.countersinkDiameter / 2);
+  return hole.drillDepth + (hole.addToolTip ? DTool_PointLength(tool, DTool_PointRadius(tool)) : 0);
 }
 
 // How far above its tip the tool has its full width: above the point, or the pilot and its chamfer.
 double WideFrom(const DrillToolRecord &tool) {
   const double point = DTool_PointRadius(tool), chamfer = std::min(tool.taperAngle, 90.0) * kRadiansPerDegree;
-  return point < tool.radius ? tool.tipLength + (tool.radius - point) / std::tan(chamfer) : PointLength(tool, point);
+  return point < tool.radius ? tool.tipLength + (tool.radius - point) / std::tan(chamfer)
+                             : DTool_PointLength(tool, point);
 }
 
 bool HasPilot(const DrillToolRecord &tool) { return DTool_PointRadius(tool) < tool.radius; }

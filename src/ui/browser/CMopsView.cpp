@@ -84,7 +84,7 @@ void TellKeptSpeed(const MopRecord &op) {
   appsup_ShowMessage(
       {0,
        "%1 keeps its spindle speed of %2.  This tool is wider, and may need a lower one: double click on "
-       "\"Feeds/Speeds\" below the operation.  The steps stay, too.",
+       "\"Feeds/Speeds\" below the operation.  Steps that were typed as a length stay, too.",
        {text_Cp1252ToUtf8(op.name), text_Format("%.0f", speed)}},
       MessageIcon::Information);
 }
@@ -200,6 +200,7 @@ void CMopsView::ChooseTool(MopRecord &op) {
   op.tool = doc.currentTool;
   op.toolStamp = NextObjectId();
   defaults_SuitOtherTool(*op.tool, before, op.type, op);
+  doc.setup.sheets.RememberMark(doc.GetUnitMode(), op);
   doc.UpdateAllViews(HintToolsEdited);
   if (defaults_WidthOf(*op.tool).tip > before.tip + kPointTolerance) TellKeptSpeed(op);
 }

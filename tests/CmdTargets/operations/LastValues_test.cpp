@@ -8,7 +8,6 @@
 #include "cfiles/base/text/text.h"
 #include "cfiles/machining/MopDefaults.h"
 #include "cfiles/strategies/operations.h"
-#include "cfiles/trace/TraceMeasure.h"
 #include "objects/User.h"
 #include "support/check.h"
 #include "support/random.h"
@@ -93,8 +92,8 @@ void ExpectOnlyLongStepsToChange(MopType owner, const Mill &last, const Mill &mi
   };
   const Steps were = StepsOf(owner, mill.tip, before), are = StepsOf(owner, mill.tip, after);
   compare(were.aside, are.aside, 0.25);
-  const bool finishes = owner == HorizontalFinishing || owner == ParallelHillMachining;
-  compare(were.down, are.down, owner == Engraving ? 1 : finishes ? 0.25 : 0.5);
+  const bool goesAsDeepAsWide = owner == Engraving || owner == HorizontalFinishing;
+  compare(were.down, are.down, goesAsDeepAsWide ? 1 : owner == ParallelHillMachining ? 0.25 : 0.5);
   EXPECT_EQ(are.others, were.others);
 }
 
@@ -179,41 +178,119 @@ TEST_F(LastValues, ADrillPecksNoDeeperThanThreeTimesItsDiameterAfterALargerOne) 
   EXPECT_EQ(peckOf("drill:1"), 8);
 }
 
-// In any order, also after a cancelled sheet. One that hasn't drilled yet follows the last one.
-TEST_F(LastValues, EachDrillGoesOnAsItDrilledLastAndACentreDrillBeginsWithItsPilot) {
-  using Values = std::tuple<double, std::int32_t, double>;  // depth, with the tip, peck
-  constexpr double kPilot = 2.5;
-  Random random;
-  for (int trial = 0; trial < Trials(50); ++trial) {
+// Groups of holes, each marked, drilled in several sizes and perhaps reamed. The user types a depth for the first marks
+// of each tool and for the first hole of each group. Where he leaves it alone, it must be right.
+class DrillingDay {
+ public:
+  DrillingDay(Random &input, PartModel &model, CMopMan &manager) : random(input), part(model), mopMan(manager) {
     part.DeleteAllOperations();
-    shop.Prepare(Drilling);
-    ToolEntry *const centre = AddTool(text_Format("center:8:%g", kPilot), part);
-    ToolEntry *const tools[] = {centre, AddTool("drill:3", part), AddTool("drill:10", part), AddTool("reamer:8", part)};
-    std::map<const ToolEntry *, Values> typed;
-    std::optional<double> lastDepth;
-    for (int i = 0; i < 12; ++i) {
-      ToolEntry *const tool = part.currentTool = tools[random.Int(0, 3)];
-      const bool isLeftAlone = random.Chance();
-      Values now;
-      const auto fillIn = [&](MopBlocks &blocks) {
-        MopHoleParams &hole = *blocks.hole;
-        auto values = std::tie(hole.drillDepth, hole.addToolTip, hole.stepIncrement);
-        if (typed.contains(tool)) {
-          EXPECT_EQ(Values(values), typed[tool]);
-        } else if (tool == centre) {
-          EXPECT_EQ(hole.drillDepth, kPilot);
-        } else if (lastDepth) {
-          EXPECT_EQ(hole.drillDepth, *lastDepth);
-        }
-        if (!isLeftAlone) values = Values(random.Int(1, 30), random.Int(0, 1), random.Int(1, 30));
-        now = values;
-      };
-      const SheetOutcome button = random.Chance(0.7) ? SheetOutcome::Save : SheetOutcome::Cancel;
-      if (mopMan.DefineOperation(Drilling, Sheet(button, fillIn)) != Status::Ok) continue;
-      typed[tool] = now;
-      lastDepth = std::get<0>(now);
-    }
+    part.setup.sheets = {};
   }
+
+  void MakeGroup() {
+    Mark(marking[random.Int(0, 2)]);
+    group = random.Int(14, 60) / 2.0;
+    Make(drills[random.Int(0, 2)], {}, group);
+    for (int i = random.Int(0, 5); i > 0; --i) {
+      Make(drills[random.Int(0, 2)], group, group);
+      if (random.Chance(0.2)) CorrectLast();
+      if (random.Chance(0.2)) MakeAgain(drills[random.Int(0, 2)], group);
+      if (random.Chance(0.1)) OpenAgain();
+    }
+    if (random.Chance()) Make(reamer, group, random.Int(14, 60) / 2.0);
+  }
+
+ private:
+  void Mark(ToolEntry *tool) {
+    const bool centres = tool->drill->kind == DrillToolKind::CenterDrill, isKnown = marks.contains(tool);
+    std::optional<double> start;
+    if (isKnown) {
+      start = marks[tool];
+    } else if (centres) {
+      start = lastCentring.value_or(std::min(tool->drill->tipLength, group > 0 ? group : DBL_MAX));
+    }
+    const double depth = isKnown ? marks[tool] : random.Int(1, 8) / 4.0;
+    Make(tool, start, depth);
+    marks[tool] = depth;
+    if (centres) lastCentring = depth;
+    if (random.Chance(0.3)) MakeAgain(tool, depth);
+  }
+
+  void Make(ToolEntry *tool, std::optional<double> start, double typed) {
+    const auto judge = [&](MopBlocks &blocks) {
+      const double depth = blocks.hole->drillDepth;
+      EXPECT_EQ(depth, start.value_or(depth)) << Tool_Record(*tool).name;
+    };
+    const auto type = [&](MopBlocks &blocks) {
+      judge(blocks);
+      blocks.hole->drillDepth = typed;
+    };
+    part.currentTool = tool;
+    if (random.Chance(0.2)) (void)mopMan.DefineOperation(Drilling, Sheet(SheetOutcome::Cancel, judge));
+    EXPECT_OK(mopMan.DefineOperation(Drilling, Sheet(SheetOutcome::Save, type)));
+  }
+
+  void CorrectLast() {
+    group = random.Int(14, 60) / 2.0;
+    const auto correct = [&](MopBlocks &blocks) { blocks.hole->drillDepth = group; };
+    EXPECT_OK(mopMan.EditOperation(*part.GetOperationRing().back(), Sheet(SheetOutcome::Save, correct)));
+  }
+
+  void MakeAgain(ToolEntry *tool, double depth) {
+    const auto hasTool = [&](const Owned<MopRecord> &op) { return op->tool == tool; };
+    const auto found = std::ranges::find_if(part.GetOperationRing(), hasTool);
+    if (found != part.GetOperationRing().end()) part.RemoveOperation(found->get());
+    part.SetCurrentOperation(nullptr);
+    Make(tool, depth, depth);
+  }
+
+  void OpenAgain() {
+    OperationRing stored;
+    for (const Owned<MopRecord> &op : part.GetOperationRing()) ring_Append(stored, mop_CopyOp(*op));
+    part.DeleteAllOperations();
+    part.setup.sheets = {};
+    part.AppendOperations(std::move(stored));
+  }
+
+  Random &random;
+  PartModel &part;
+  CMopMan &mopMan;
+  ToolEntry *const marking[3] = {AddTool("center:8:2.5", part), AddTool("center:4:1", part), AddTool("drill:20", part)};
+  ToolEntry *const drills[3] = {AddTool("drill:3", part), AddTool("drill:10", part), AddTool("drill:11", part)};
+  ToolEntry *const reamer = AddTool("reamer:8", part);
+  std::map<const ToolEntry *, double> marks;
+  std::optional<double> lastCentring;
+  double group = 0;
+};
+
+TEST_F(LastValues, MarksBelongToTheirToolAndHolesToThePart) {
+  Random random;
+  shop.Prepare(Drilling);
+  for (int i = Trials(100); i > 0; --i) {
+    DrillingDay day(random, part, mopMan);
+    for (int groups = random.Int(1, 4); groups > 0; --groups) day.MakeGroup();
+  }
+}
+
+// Its point alone may be longer than the sheet is thick.
+TEST_F(LastValues, AHoleInASheetCountsUntilThereIsADeeperOne) {
+  shop.Prepare(Drilling);
+  const auto startOf = [&](const char *tool, double depth, bool addsTip) {
+    double start = 0;
+    part.currentTool = AddTool(tool, part);
+    const auto type = [&](MopBlocks &blocks) {
+      start = std::exchange(blocks.hole->drillDepth, depth);
+      blocks.hole->addToolTip = addsTip;
+    };
+    EXPECT_OK(mopMan.DefineOperation(Drilling, Sheet(SheetOutcome::Save, type)));
+    return start;
+  };
+  const double first = startOf("drill:10", 1, false);
+  EXPECT_EQ(startOf("drill:11", 1.5, true), first);
+  EXPECT_EQ(startOf("drill:12", 20, true), 1.5);
+  EXPECT_EQ(startOf("drill:13", 1.5, true), 20);
+  EXPECT_EQ(startOf("drill:14", 20, true), 20);
+  EXPECT_EQ(startOf("drill:11", 1.5, true), 1.5);
 }
 
 TEST_F(LastValues, AFacingStartsWithoutADepthAndAPocketWithTheLastOne) {
@@ -221,7 +298,7 @@ TEST_F(LastValues, AFacingStartsWithoutADepthAndAPocketWithTheLastOne) {
     const auto depthsOf = [](const Cut &cut) {
       return std::tuple(cut.totalDepth, cut.roughDepth, cut.finishDepth, cut.useGivenZ, cut.givenZ);
     };
-    const std::tuple typed(4.0, 3.0, 1.0, 1, 7.0), onlyTop(0.0, 0.0, 0.0, 1, 7.0);
+    const std::tuple typed(4.0, 3.0, 1.0, 1, 7.0), none(0.0, 0.0, 0.0, 0, DBL_MAX);
     const auto fillIn = [&](MopBlocks &blocks) {
       Cut &cut = blocks.strategy->cut;
       std::tie(cut.totalDepth, cut.roughDepth, cut.finishDepth, cut.useGivenZ, cut.givenZ) = typed;
@@ -231,41 +308,56 @@ TEST_F(LastValues, AFacingStartsWithoutADepthAndAPocketWithTheLastOne) {
     ASSERT_OK(mopMan.DefineOperation(type, Sheet(SheetOutcome::Save, fillIn)));
     EXPECT_EQ(depthsOf(part.GetCurrentOperation()->strategy->cut), typed);
     const auto judge = [&](MopBlocks &blocks) {
-      EXPECT_EQ(depthsOf(blocks.strategy->cut), type == Facing ? onlyTop : typed);
+      EXPECT_EQ(depthsOf(blocks.strategy->cut), type == Facing ? none : typed);
       EXPECT_EQ(blocks.strategy->cut.roughStepdown, 2);
     };
     EXPECT_EQ(mopMan.DefineOperation(type, Sheet(SheetOutcome::Cancel, judge)), Status::Aborted);
   }
 }
 
-// Elsewhere the cut would begin too high or too low, and a facing would mill its face away.
-TEST_F(LastValues, TheTopIsKeptWhereItIsAsHighAndForAFacingOnlyAboveItsCurve) {
+// A Set MCS, or a turned table, which keeps the machine's zero at a height like no other.
+struct Zero {
+  MopRecord *op = nullptr;
+  const MopRecord *setMcs = nullptr;
+  double height = NAN;
+};
+
+Zero SetZero(Random &random, PartModel &part) {
+  part.SetCurrentOperation(nullptr);
+  if (random.Chance(0.2)) return {&part.AddOperation(::RotateTable(random.Int(1, 90)))};
+  CoordFrame frame = random.FrameXY(100);
+  frame.origin.z = random.Int(-2, 2);
+  MopRecord &op = part.AddOperation(::SetMcs(frame));
+  return {&op, &op, frame.origin.z};
+}
+
+// Elsewhere the cut would begin too high or too low. In any order, and whatever becomes of the operation and the part.
+TEST_F(LastValues, TheTopIsKeptWhereItCountsFromTheSameHeight) {
   Random random;
-  shop.Prepare(Facing);
-  const double curve = trace_GetBoundingBox(*part.database.GetCurves().GetSelected().front()->GetTrace()).max.z;
-  for (int i = Trials(100); i > 0; --i) {
-    constexpr MopType kTypes[] = {Facing, Pocketing, Profiling, Engraving};
-    const MopType type = kTypes[random.Int(0, 3)];
-    const double top = random.Int(-20, 20) / 2.0, zero = random.Int(-20, 20) / 2.0;
-    const double before = random.Chance(0.7) ? zero : zero + random.Int(1, 5);
-    SCOPED_TRACE(text_Format("type %d, top %g over zero %g, then %g", static_cast<int>(type), top, before, zero));
-    const auto setZero = [&](double height) {  // in another corner
-      CoordFrame frame = random.FrameXY(100);
-      frame.origin.z = height;
-      part.SetCurrentOperation(&part.AddOperation(::SetMcs(frame)));
-      shop.Prepare(type);
+  std::vector<Zero> zeros;
+  std::map<MopType, Zero> last;  // of those with a top
+  for (int i = Trials(500); i > 0; --i) {
+    if (zeros.empty() || random.Chance(0.1)) zeros.push_back(SetZero(random, part));
+    const Zero zero = zeros[random.Int(0, std::ssize(zeros) - 1)];
+    const MopType type = std::array{Facing, Pocketing, Profiling, Engraving}[random.Int(0, 3)];
+    part.SetCurrentOperation(zero.op);
+    shop.Prepare(type);
+    const bool isSame = last.contains(type) && (last[type].setMcs == zero.setMcs || last[type].height == zero.height);
+    const bool hasTop = random.Chance(0.7);
+    const auto judgeAndType = [&](MopBlocks &blocks) {
+      EXPECT_EQ(blocks.strategy->cut.useGivenZ, isSame && type != Facing) << operations_Find(type)->name;
+      blocks.strategy->cut.useGivenZ = hasTop;
+      blocks.strategy->cut.givenZ = 1;
     };
-    const auto typeTop = [&](MopBlocks &blocks) {
-      blocks.strategy->cut.useGivenZ = 1;
-      blocks.strategy->cut.givenZ = top;
-    };
-    setZero(before);
-    ASSERT_OK(mopMan.DefineOperation(type, Sheet(SheetOutcome::Save, typeTop)));
-    if (before != zero || random.Chance()) setZero(zero);
-    const auto judge = [&](MopBlocks &blocks) {
-      EXPECT_EQ(blocks.strategy->cut.useGivenZ, before == zero && (type != Facing || top > curve - zero));
-    };
-    EXPECT_EQ(mopMan.DefineOperation(type, Sheet(SheetOutcome::Cancel, judge)), Status::Aborted);
+    ASSERT_OK(mopMan.DefineOperation(type, Sheet(SheetOutcome::Save, judgeAndType)));
+    last.erase(type);
+    if (hasTop) last[type] = zero;
+    if (random.Chance()) part.RemoveOperation(part.GetCurrentOperation());
+    if (random.Chance(0.9)) continue;
+    const double rise = random.Int(-2, 2);
+    part.setup.MoveAlong({0, 0, rise});
+    for (Zero &moved : zeros) moved.height += rise;
+    for (auto &[kind, confirmed] : last) confirmed.height += rise;
   }
 }
 

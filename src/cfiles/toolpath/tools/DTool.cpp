@@ -82,6 +82,11 @@ Status ReadFields(double version, InputFile &file, DrillToolValues &tool) {
 
 double DTool_PointRadius(const DrillToolValues &tool) { return HasPilot(tool) ? tool.tipDiameter / 2 : tool.radius; }
 
+double DTool_PointLength(const DrillToolValues &tool, double radius) {
+  const double widening = std::tan(tool.tipAngle / 2 * kRadiansPerDegree);
+  return widening > kZeroTolerance ? radius / widening : 0;
+}
+
 void DTool_Free(DrillToolRecord *&tool) { delete std::exchange(tool, nullptr); }
 
 Status DTool_Create(const DrillToolSpec &spec, Owned<DrillToolRecord> &tool) {

@@ -33,6 +33,8 @@ struct DrillToolValues : CuttingTool {
 
 // Of the cone at its end: a centre drill has it on its pilot, unless it has no chamfer and so no pilot.
 double DTool_PointRadius(const DrillToolValues &tool);
+// From the tip to where that cone has this radius; 0 without a cone.
+double DTool_PointLength(const DrillToolValues &tool, double radius);
 
 struct DrillToolRecord;
 void DTool_Free(DrillToolRecord *&tool);
