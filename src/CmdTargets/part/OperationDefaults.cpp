@@ -19,8 +19,7 @@ Block LastOr(const std::map<Key, Block> &last, const Key &key, const Block &firs
 
 bool Drills(const MopRecord &op) { return op.type == MopType::Drilling && op.hole && op.tool && op.tool->drill; }
 
-// A mark only spots or sinks a hole that another tool makes. But a large drill goes through a sheet with its point
-// alone.
+// A mark only spots or sinks a hole that another tool makes; but the point of a large drill may go through a sheet.
 enum class Drilled { Mark, MarkOrSheet, Hole };
 
 Drilled WhatDrills(const MopRecord &op) {
