@@ -298,9 +298,7 @@ Status CMopMan::Confirm(const std::shared_ptr<MopDraft> &confirmed, SheetOutcome
   MopDraft &draft = *confirmed;
   MopRecord &record = draft.record;
   if (record.hole) record.hole->cycleType = record.type;
-  if (draft.edited) {
-    part.setup.sheets.RememberDrilling(draft.units, record);
-  } else {
+  if (!draft.edited) {
     part.setup.sheets.Remember(draft.units, ZeroOfNew(part), record);
     record.name = rules_DefaultName(record);
   }
@@ -316,6 +314,8 @@ Status CMopMan::Confirm(const std::shared_ptr<MopDraft> &confirmed, SheetOutcome
     }
   }
   const bool isEdit = draft.edited;
+  // Who only looks at an operation, or gives its depth up, goes on with the holes that he was at.
+  if (!isEdit || draft.edited->hole != record.hole) part.setup.sheets.RememberDrilling(draft.units, record);
   Commit(draft);
   part.SetCurrentOperation(draft.edited);
   if (isEdit) part.UpdateAllViews(HintToolsEdited);

@@ -134,7 +134,6 @@ void OperationDefaults::Remember(UnitMode units, const HeightZero &zero, const M
   }
   if (op.hole) holes[{op.type, units}] = *op.hole;
   if (op.holeAux) holeAuxes[units] = *op.holeAux;
-  RememberDrilling(units, op);
 }
 
 void OperationDefaults::MoveZeros(UnitMode units, const Vec3 &way) {

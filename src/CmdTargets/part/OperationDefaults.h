@@ -40,7 +40,7 @@ class OperationDefaults {
 
   // What Drilling starts from with this tool.
   LastDrilling DrillingWith(const ToolEntry &tool, UnitMode units) const;
-  // Also of an operation that was edited, or comes from a file. Passes over other operations.
+  // Of an operation that is made, gets other values, or comes from a file. Passes over other kinds.
   void RememberDrilling(UnitMode units, const MopRecord &op);
   // Of one that has only got another tool: that goes on so.
   void RememberMark(UnitMode units, const MopRecord &op);

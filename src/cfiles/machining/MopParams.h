@@ -352,6 +352,8 @@ struct MopHoleParams {
   // The first row is the rightmost of that direction; on: the leftmost.
   std::int32_t &highToLow() { return sortFromPositiveSide; }
   std::int32_t highToLow() const { return sortFromPositiveSide; }
+
+  friend bool operator==(const MopHoleParams &, const MopHoleParams &) = default;
 };
 
 struct MopHoleAuxParams {

@@ -182,7 +182,8 @@ TEST_F(LastValues, ADrillPecksNoDeeperThanThreeTimesItsDiameterAfterALargerOne) 
 // of each tool and for the first hole of each group. Where he leaves it alone, it must be right.
 class DrillingDay {
  public:
-  DrillingDay(Random &input, PartModel &model, CMopMan &manager) : random(input), part(model), mopMan(manager) {
+  DrillingDay(Random &input, User &answering, PartModel &model, CMopMan &manager)
+      : random(input), user(answering), part(model), mopMan(manager) {
     part.DeleteAllOperations();
     part.setup.sheets = {};
   }
@@ -225,9 +226,31 @@ class DrillingDay {
       judge(blocks);
       blocks.hole->drillDepth = typed;
     };
+    if (random.Chance(0.1)) LookAtAny();
     part.currentTool = tool;
+    if (random.Chance(0.1)) GiveUp();
     if (random.Chance(0.2)) (void)mopMan.DefineOperation(Drilling, Sheet(SheetOutcome::Cancel, judge));
     EXPECT_OK(mopMan.DefineOperation(Drilling, Sheet(SheetOutcome::Save, type)));
+  }
+
+  // Generate asks about the depth, and the user goes back and thinks better of it.
+  void GiveUp() {
+    int shown = 0;
+    const auto typeTooMuch = [&](MopType, MopBlocks &blocks, const MopSheetRequest &) {
+      blocks.hole->drillDepth = 500;
+      return ++shown == 1 ? SheetOutcome::Generate : SheetOutcome::Cancel;
+    };
+    user.answers.assign(1, Answer::Yes);
+    EXPECT_EQ(mopMan.DefineOperation(Drilling, typeTooMuch), Status::Aborted);
+    EXPECT_EQ(shown, 2);
+  }
+
+  void LookAtAny() {
+    std::vector<MopRecord *> all;
+    for (const Owned<MopRecord> &op : part.GetOperationRing()) all.push_back(op.get());
+    if (all.empty()) return;
+    EXPECT_OK(mopMan.EditOperation(*all[random.Int(0, std::ssize(all) - 1)], Sheet(SheetOutcome::Save)));
+    part.SetCurrentOperation(nullptr);
   }
 
   void CorrectLast() {
@@ -253,6 +276,7 @@ class DrillingDay {
   }
 
   Random &random;
+  User &user;
   PartModel &part;
   CMopMan &mopMan;
   ToolEntry *const marking[3] = {AddTool("center:8:2.5", part), AddTool("center:4:1", part), AddTool("drill:20", part)};
@@ -267,7 +291,7 @@ TEST_F(LastValues, MarksBelongToTheirToolAndHolesToThePart) {
   Random random;
   shop.Prepare(Drilling);
   for (int i = Trials(100); i > 0; --i) {
-    DrillingDay day(random, part, mopMan);
+    DrillingDay day(random, user, part, mopMan);
     for (int groups = random.Int(1, 4); groups > 0; --groups) day.MakeGroup();
   }
 }
