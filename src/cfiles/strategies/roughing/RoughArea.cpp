@@ -56,7 +56,15 @@ Status JoinOneWayLines(const RoughWork &work, NestNode &region) {
   const auto findObstacle = [&](const Trace &way, bool &isBlocked) {
     return passlink_TraceCollides(way, run.projector, isBlocked);
   };
-  const auto standingTop = [&](const Vec3 &from, const Vec3 &to) { return path_StandingTop(work, from, to); };
+  // Where the regions keep the tool out there may be clamps, which only the clearance plane clears.
+  std::vector<RegionGuard> allowed;
+  if (run.entryExit.linkMode == LinkMode::ClearancePlane) {
+    for (const NestNode &given : run.regions) allowed.emplace_back(given);
+  }
+  const auto standingTop = [&](const Vec3 &from, const Vec3 &to) {
+    const auto holds = [&](const RegionGuard &guard) { return guard.HoldsLine(from, to); };
+    return allowed.empty() || std::ranges::any_of(allowed, holds) ? path_StandingTop(work, from, to) : DBL_MAX;
+  };
   return returns_JoinLines({run.entryExit.linkClearance, 2 * run.radius, run.transferHeight, findObstacle, standingTop},
                            region);
 }
