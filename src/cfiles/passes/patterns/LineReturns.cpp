@@ -76,12 +76,21 @@ class LineJoiner {
     return stays && guard.Holds(*trace_MakePolyline(way)) ? way : std::vector{from, to};
   }
 
+  // For a way that the machine may bend; none where nothing stands on it.
+  std::optional<double> HeightOver(const std::vector<Vec3> &back, double rise) const {
+    if (back.size() > 2 || !rapid_FindBend(back[0], back[1])) return {};
+    if (!rules.standingTop) return rules.transferHeight;
+    const double top = rapid_HighestOn(back[0], back[1], rules.standingTop);
+    if (top <= back[1].z + kPointTolerance) return {};
+    return std::min(top + rise, rules.transferHeight);
+  }
+
   Owned<TraceListNode> Raised(const std::vector<Vec3> &back) const {
     const double rise = rules.rise > 0 ? rules.rise : passlink_AirGap();
-    const bool mayBend = back.size() == 2 && rapid_FindBend(back[0], back[1]);
+    const std::optional<double> height = HeightOver(back, rise);
     std::vector<Vec3> way{back.front()};
-    if (mayBend) {
-      for (const Vec3 &end : back) way.emplace_back(end.x, end.y, std::max(rules.transferHeight, end.z + rise));
+    if (height) {
+      for (const Vec3 &end : back) way.emplace_back(end.x, end.y, std::max(*height, end.z + rise));
       way.push_back(back.back() + kAxisZ * rise);
     } else {
       for (const Vec3 &point : back) way.push_back(point + kAxisZ * rise);

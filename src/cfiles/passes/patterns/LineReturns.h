@@ -1,7 +1,7 @@
 // Lines that are all cut one way. From the end of one the tool returns over the ground between it and the line before,
 // a little above it, and goes sideways into the next, as in a zigzag. So it meets nothing that still stands, and need
 // not be lifted over it. Where the machine may bend that way out of there, as along most lines that are aslant, it
-// returns above everything.
+// returns over what stands on both ways, or above everything when that is not known.
 #pragma once
 
 #include "cfiles/passes/patterns/PatternValues.h"
@@ -12,6 +12,8 @@ struct LineReturns {
   double transferHeight = 0;
   // Whether something is in the way sideways that the region does not know; may be empty.
   std::function<Status(const Trace &way, bool &isBlocked)> findObstacle = {};
+  // The lowest tip that passes over all that stands on a straight way; empty when that is not known.
+  std::function<double(const Vec3 &from, const Vec3 &to)> standingTop = {};
 };
 
 // Joins the region's pass lists where it can. Fails as `findObstacle` does.

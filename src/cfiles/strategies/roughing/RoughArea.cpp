@@ -51,11 +51,22 @@ Status Guard(RoughWork &work, TraceList &passes) {
   return Status::Ok;
 }
 
-Status JoinOneWayLines(PathRun &run, NestNode &region) {
+Status JoinOneWayLines(const RoughWork &work, NestNode &region) {
+  PathRun &run = work.run;
   const auto findObstacle = [&](const Trace &way, bool &isBlocked) {
     return passlink_TraceCollides(way, run.projector, isBlocked);
   };
-  return returns_JoinLines({run.entryExit.linkClearance, 2 * run.radius, run.transferHeight, findObstacle}, region);
+  // Where the regions keep the tool out there may be clamps, which only the clearance plane clears.
+  std::vector<RegionGuard> allowed;
+  if (run.entryExit.linkMode == LinkMode::ClearancePlane) {
+    for (const NestNode &given : run.regions) allowed.emplace_back(given);
+  }
+  const auto standingTop = [&](const Vec3 &from, const Vec3 &to) {
+    const auto holds = [&](const RegionGuard &guard) { return guard.HoldsLine(from, to); };
+    return allowed.empty() || std::ranges::any_of(allowed, holds) ? path_StandingTop(work, from, to) : DBL_MAX;
+  };
+  return returns_JoinLines({run.entryExit.linkClearance, 2 * run.radius, run.transferHeight, findObstacle, standingTop},
+                           region);
 }
 
 Status MakePasses(RoughWork &work, RoughBorder &border, int &leftOut) {
@@ -66,7 +77,7 @@ Status MakePasses(RoughWork &work, RoughBorder &border, int &leftOut) {
   for (TraceListHolder &list : border.Region()->passLists) QX_TRY(Guard(work, list.traces));
   if (path_TakeRisesOut(work, border)) ++leftOut;
   const bool isOneWay = run.cut.pattern == CutPattern::Linear && run.cut.cutDirection != CutDirection::Mixed;
-  return isOneWay && !run.entryExit.ownStarts ? JoinOneWayLines(run, *border.Region()) : Status::Ok;
+  return isOneWay && !run.entryExit.ownStarts ? JoinOneWayLines(work, *border.Region()) : Status::Ok;
 }
 
 Status WriteList(const TraceList &entry, const TraceList &passes, double level, RoughWork &work) {

@@ -1,4 +1,5 @@
 // What the simulated cut does not show; the hard cases are in cases/roughing.txt.
+#include "cfiles/base/text/text.h"
 #include "cfiles/curves/cv.h"
 #include "cfiles/strategies/judge/Verdict.h"
 #include "cfiles/strategies/roughing/RoughWork.h"
@@ -48,6 +49,30 @@ TEST(RoughFields, AgreeWithALookAtEveryNode) {
       const auto onWay = [&](const Vec3 &p) { return cv_ClosestPointOnSegment2D(p, from, to).distance <= reach; };
       EXPECT_EQ(bool(spread[field.IndexOf(node)]), HighestWhere(field, inDisc) > limit);
       EXPECT_EQ(path_HighestNear(from, to, reach, field), HighestWhere(field, onWay));
+    }
+  }
+}
+
+// Clamps may stand there. A machine bends its way.
+TEST(HorizontalRoughing, CrossesIslandsAtTheClearancePlane) {
+  Random random;
+  for (int trial = 0; trial < Trials(4); ++trial) {
+    const Vec3 clamp{random.Real(30, 70), random.Real(25, 35), 0};
+    MillJob job =
+        ReadJob(text_Format("solid box 0 0 -5 100 60 0\nstock box 0 0 -5 100 60 15\nregion rect 0 0 100 60\n"
+                            "region circle %g %g 12\ntool flat:10\noperation HorizontalRoughing\n"
+                            "cut pattern 0\ncut cutDirection 0\ncut cutAngle %g\nentry linkMode 0",
+                            clamp.x, clamp.y, random.Real(15, 35)));
+    ASSERT_EQ(ComputeJob(job), nullptr);
+    const std::vector<Move> moves = MovesOf(job, 0.1);
+    const double clearance = std::ranges::max(moves, {}, [](const Move &move) { return move.to.z; }).to.z;
+    for (const Move &move : moves) {
+      if (!move.bend) continue;
+      const auto reaches = [&](const Vec3 &from, const Vec3 &to) {
+        return cv_ClosestPointOnSegment2D(clamp, from, to).distance < 11;
+      };
+      const bool crosses = reaches(move.from, *move.bend) || reaches(*move.bend, move.to);
+      EXPECT_TRUE(!crosses || move.to.z > clearance - 1e-3) << move.to.z;
     }
   }
 }
