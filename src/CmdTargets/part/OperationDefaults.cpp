@@ -149,7 +149,8 @@ LastDrilling OperationDefaults::DrillingWith(const ToolEntry &tool, UnitMode uni
   if (centres && lastCentrings.contains(units)) return lastCentrings.at(units);
   const double pilot = centres ? tool.drill->tipLength : 0;
   LastDrilling start{mop_HoleDefaults(MopType::Drilling, units == UnitMode::Millimetre)};
-  if (pilot > 0) start.hole.drillDepth = pilot;
+  // After marks alone the usual depth might go through the part.
+  start.hole.drillDepth = pilot > 0 ? pilot : LastOr(lastMarkDepths, units, start.hole.drillDepth);
   start = LastOr(lastHoles, units, LastOr(lastInSheets, units, start));
   if (pilot > 0) start.hole.drillDepth = std::min(pilot, start.hole.drillDepth);
   return start;
@@ -161,6 +162,7 @@ void OperationDefaults::RememberMark(UnitMode units, const MopRecord &op) {
   marks.erase(key);
   if (WhatDrills(op) == Drilled::Hole) return;
   marks[key] = {*op.hole, defaults_WidthOf(*op.tool)};
+  lastMarkDepths[units] = op.hole->drillDepth;
   if (op.tool->drill->kind == DrillToolKind::CenterDrill) lastCentrings[units] = marks[key];
 }
 

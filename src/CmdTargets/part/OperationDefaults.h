@@ -65,6 +65,7 @@ class OperationDefaults {
   std::map<Key, ToolWidth> widths;
   std::map<Key, HeightZero> zeros;
   std::map<std::pair<std::string, UnitMode>, LastDrilling> marks;  // of the tools that have last made one
+  std::map<UnitMode, double> lastMarkDepths;
   std::map<UnitMode, LastDrilling> lastCentrings, lastHoles;
   std::map<UnitMode, LastDrilling> lastInSheets;  // perhaps; counts while there are no others
 };

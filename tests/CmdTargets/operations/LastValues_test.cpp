@@ -189,9 +189,9 @@ class DrillingDay {
   }
 
   void MakeGroup() {
-    Mark(marking[random.Int(0, 2)]);
+    const double before = Mark(marking[random.Int(0, 2)]), start = group > 0 ? group : before;
     group = random.Int(14, 60) / 2.0;
-    Make(drills[random.Int(0, 2)], {}, group);
+    Make(drills[random.Int(0, 2)], start, group);
     for (int i = random.Int(0, 5); i > 0; --i) {
       Make(drills[random.Int(0, 2)], group, group);
       if (random.Chance(0.2)) CorrectLast();
@@ -202,7 +202,7 @@ class DrillingDay {
   }
 
  private:
-  void Mark(ToolEntry *tool) {
+  double Mark(ToolEntry *tool) {
     const bool centres = tool->drill->kind == DrillToolKind::CenterDrill, isKnown = marks.contains(tool);
     std::optional<double> start;
     if (isKnown) {
@@ -215,6 +215,7 @@ class DrillingDay {
     marks[tool] = depth;
     if (centres) lastCentring = depth;
     if (random.Chance(0.3)) MakeAgain(tool, depth);
+    return depth;
   }
 
   void Make(ToolEntry *tool, std::optional<double> start, double typed) {
@@ -309,8 +310,8 @@ TEST_F(LastValues, AHoleInASheetCountsUntilThereIsADeeperOne) {
     EXPECT_OK(mopMan.DefineOperation(Drilling, Sheet(SheetOutcome::Save, type)));
     return start;
   };
-  const double first = startOf("drill:10", 1, false);
-  EXPECT_EQ(startOf("drill:11", 1.5, true), first);
+  startOf("drill:10", 1, false);
+  EXPECT_EQ(startOf("drill:11", 1.5, true), 1);
   EXPECT_EQ(startOf("drill:12", 20, true), 1.5);
   EXPECT_EQ(startOf("drill:13", 1.5, true), 20);
   EXPECT_EQ(startOf("drill:14", 20, true), 20);
