@@ -314,8 +314,7 @@ Status CMopMan::Confirm(const std::shared_ptr<MopDraft> &confirmed, SheetOutcome
     }
   }
   const bool isEdit = draft.edited;
-  // Who only looks at an operation, or gives its depth up, goes on with the holes that he was at.
-  if (!isEdit || draft.edited->hole != record.hole) part.setup.sheets.RememberDrilling(draft.units, record);
+  part.setup.sheets.RememberDrilling(draft.units, record, draft.edited);  // not before, for its depth may be given up
   Commit(draft);
   part.SetCurrentOperation(draft.edited);
   if (isEdit) part.UpdateAllViews(HintToolsEdited);

@@ -73,9 +73,13 @@ void SuitSteps(const MillToolRecord &mill, MopType type, MopCutParams &cut) {
       toShare(cut.finishStepoverMode, cut.finishStepoverDistance, cut.finishStepoverPercent,
               first.finishStepoverPercent);
       break;
-    case HorizontalFinishing:  // takes off only a skin
-      if (cut.stepdownMode == StepdownMode::Distance) shorten({&cut.roughStepdown}, 1);
-      break;
+    case HorizontalFinishing:
+      // A flat mill takes only a skin off the walls. A round one is for slopes, where it would leave ridges.
+      if (mill.cornerRadius == 0) {
+        if (cut.stepdownMode == StepdownMode::Distance) shorten({&cut.roughStepdown}, 1);
+        break;
+      }
+      [[fallthrough]];
     case HorizontalRoughing:
     case ParallelHillMachining:
     case PocketFinishing:
@@ -166,7 +170,14 @@ void OperationDefaults::RememberMark(UnitMode units, const MopRecord &op) {
   if (op.tool->drill->kind == DrillToolKind::CenterDrill) lastCentrings[units] = marks[key];
 }
 
-void OperationDefaults::RememberDrilling(UnitMode units, const MopRecord &op) {
+// Holes of one depth are one group.
+bool OperationDefaults::IsOlderHole(UnitMode units, const MopRecord &op) const {
+  return Drills(op) && WhatDrills(op) == Drilled::Hole && lastHoles.contains(units) &&
+         op.hole->drillDepth != lastHoles.at(units).hole.drillDepth;
+}
+
+void OperationDefaults::RememberDrilling(UnitMode units, const MopRecord &op, const MopRecord *before) {
+  if (before && (before->hole == op.hole || IsOlderHole(units, *before))) return;
   RememberMark(units, op);
   if (!Drills(op) || op.tool->drill->kind == DrillToolKind::Reamer) return;
   const LastDrilling last{*op.hole, defaults_WidthOf(*op.tool)};

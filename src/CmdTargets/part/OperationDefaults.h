@@ -40,8 +40,9 @@ class OperationDefaults {
 
   // What Drilling starts from with this tool.
   LastDrilling DrillingWith(const ToolEntry &tool, UnitMode units) const;
-  // Of an operation that is made, gets other values, or comes from a file. Passes over other kinds.
-  void RememberDrilling(UnitMode units, const MopRecord &op);
+  // Of an operation that is made, or comes from a file. Passes over other kinds. Of one that is there already `before`
+  // has the old values: who only looks at it, or corrects an older hole, goes on with the last one.
+  void RememberDrilling(UnitMode units, const MopRecord &op, const MopRecord *before = nullptr);
   // Of one that has only got another tool: that goes on so.
   void RememberMark(UnitMode units, const MopRecord &op);
 
@@ -57,6 +58,8 @@ class OperationDefaults {
 
  private:
   using Key = std::pair<MopType, UnitMode>;
+
+  bool IsOlderHole(UnitMode units, const MopRecord &op) const;
 
   std::map<Key, MopCutParams> cuts;
   std::map<Key, MopEntryExitParams> entryExits;

@@ -70,14 +70,15 @@ struct Mill {
   ToolEntry *tool = nullptr;
   double tip = 0, top = 0;      // how wide it is there
   bool goesDownAtOnce = false;  // when it engraves; the last can stand for a T-slot mill
+  bool isRound = false;
 };
 
 Mill TakeMill(Random &random, PartModel &part) {
   const double width = random.Int(2, 20) / 2.0;
-  constexpr const char *kMills[] = {"flat:%g", "flat:%g", "taper:%g:10", "face:%g"};
+  constexpr const char *kMills[] = {"flat:%g", "ball:%g", "taper:%g:10", "face:%g"};
   const int mill = random.Int(0, 3);
   part.currentTool = AddTool(text_Format(kMills[mill], width), part);
-  return {part.currentTool, width, 2 * part.currentTool->mill->topRadius, mill > 1};
+  return {part.currentTool, width, 2 * part.currentTool->mill->topRadius, mill > 1, mill == 1};
 }
 
 // A mill that is narrower than the last would leave ridges with them, or cut deeper at once than it is wide.
@@ -92,8 +93,9 @@ void ExpectOnlyLongStepsToChange(MopType owner, const Mill &last, const Mill &mi
   };
   const Steps were = StepsOf(owner, mill.tip, before), are = StepsOf(owner, mill.tip, after);
   compare(were.aside, are.aside, 0.25);
-  const bool goesAsDeepAsWide = owner == Engraving || owner == HorizontalFinishing;
-  compare(were.down, are.down, goesAsDeepAsWide ? 1 : owner == ParallelHillMachining ? 0.25 : 0.5);
+  const bool finishes = owner == HorizontalFinishing || owner == ParallelHillMachining;
+  const bool goesAsDeepAsWide = owner == Engraving || (owner == HorizontalFinishing && !mill.isRound);
+  compare(were.down, are.down, goesAsDeepAsWide ? 1 : finishes ? 0.25 : 0.5);
   EXPECT_EQ(are.others, were.others);
 }
 
@@ -190,8 +192,9 @@ class DrillingDay {
 
   void MakeGroup() {
     const double before = Mark(marking[random.Int(0, 2)]), start = group > 0 ? group : before;
-    group = random.Int(14, 60) / 2.0;
-    Make(drills[random.Int(0, 2)], start, group);
+    const double depth = random.Int(14, 60) / 2.0;
+    Make(drills[random.Int(0, 2)], start, depth);
+    group = depth;
     for (int i = random.Int(0, 5); i > 0; --i) {
       Make(drills[random.Int(0, 2)], group, group);
       if (random.Chance(0.2)) CorrectLast();
@@ -227,7 +230,7 @@ class DrillingDay {
       judge(blocks);
       blocks.hole->drillDepth = typed;
     };
-    if (random.Chance(0.1)) LookAtAny();
+    if (random.Chance(0.1)) OpenAny();
     part.currentTool = tool;
     if (random.Chance(0.1)) GiveUp();
     if (random.Chance(0.2)) (void)mopMan.DefineOperation(Drilling, Sheet(SheetOutcome::Cancel, judge));
@@ -246,11 +249,16 @@ class DrillingDay {
     EXPECT_EQ(shown, 2);
   }
 
-  void LookAtAny() {
+  // Only looks at it, or corrects a hole of an older group.
+  void OpenAny() {
     std::vector<MopRecord *> all;
     for (const Owned<MopRecord> &op : part.GetOperationRing()) all.push_back(op.get());
     if (all.empty()) return;
-    EXPECT_OK(mopMan.EditOperation(*all[random.Int(0, std::ssize(all) - 1)], Sheet(SheetOutcome::Save)));
+    const auto correct = [&](MopBlocks &blocks) {
+      double &depth = blocks.hole->drillDepth;
+      if (depth >= 7 && depth != group) depth += 1;
+    };
+    EXPECT_OK(mopMan.EditOperation(*all[random.Int(0, std::ssize(all) - 1)], Sheet(SheetOutcome::Save, correct)));
     part.SetCurrentOperation(nullptr);
   }
 
