@@ -5,5 +5,6 @@
 #include "CmdTargets/part/PartModel.h"
 
 // `before` is what the next operation started from until then. It asks only when the new height lifts an operation, and
-// lowers none. An absolute height is meant for what counts from the same zero.
+// lowers none, and then tells how many of them still skim below it. An absolute height is meant for what counts from
+// the same zero.
 void clearances_OfferHigher(MachiningDefaults before, PartModel &part);

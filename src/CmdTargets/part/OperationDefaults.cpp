@@ -94,6 +94,8 @@ void SuitSteps(const MillToolRecord &mill, MopType type, MopCutParams &cut) {
 
 }  // namespace
 
+bool defaults_IsMark(const MopRecord &op) { return Drills(op) && WhatDrills(op) != Drilled::Hole; }
+
 ToolWidth defaults_WidthOf(const ToolEntry &tool) {
   const double tip = 2 * Tool_Record(tool).radius;
   return {tip, tool.mill ? 2 * MTOOL_LargestRadius(*tool.mill) : tip};
@@ -136,7 +138,7 @@ void OperationDefaults::Remember(UnitMode units, const HeightZero &zero, const M
     }
     entryExits[{mop_EntryExitDefaultsOwner(op.type), units}] = op.strategy->entryExit;
   }
-  if (op.hole) holes[{op.type, units}] = *op.hole;
+  if (op.hole && op.type != MopType::Drilling) holes[{op.type, units}] = *op.hole;
   if (op.holeAux) holeAuxes[units] = *op.holeAux;
 }
 
@@ -161,13 +163,11 @@ LastDrilling OperationDefaults::DrillingWith(const ToolEntry &tool, UnitMode uni
 }
 
 void OperationDefaults::RememberMark(UnitMode units, const MopRecord &op) {
-  if (!Drills(op)) return;
-  const std::pair key{op.tool->drill->name, units};
-  marks.erase(key);
-  if (WhatDrills(op) == Drilled::Hole) return;
-  marks[key] = {*op.hole, defaults_WidthOf(*op.tool)};
+  if (!defaults_IsMark(op)) return;
+  const LastDrilling last{*op.hole, defaults_WidthOf(*op.tool)};
+  marks[{op.tool->drill->name, units}] = last;
   lastMarkDepths[units] = op.hole->drillDepth;
-  if (op.tool->drill->kind == DrillToolKind::CenterDrill) lastCentrings[units] = marks[key];
+  if (op.tool->drill->kind == DrillToolKind::CenterDrill) lastCentrings[units] = last;
 }
 
 // Holes of one depth are one group.
@@ -178,12 +178,14 @@ bool OperationDefaults::IsOlderHole(UnitMode units, const MopRecord &op) const {
 
 void OperationDefaults::RememberDrilling(UnitMode units, const MopRecord &op, const MopRecord *before) {
   if (before && (before->hole == op.hole || IsOlderHole(units, *before))) return;
-  RememberMark(units, op);
   if (!Drills(op) || op.tool->drill->kind == DrillToolKind::Reamer) return;
+  RememberMark(units, op);
   const LastDrilling last{*op.hole, defaults_WidthOf(*op.tool)};
   const Drilled drilled = WhatDrills(op);
-  if (drilled == Drilled::Hole) lastHoles[units] = last;
   if (drilled == Drilled::MarkOrSheet) lastInSheets[units] = last;
+  if (drilled != Drilled::Hole) return;
+  marks.erase({op.tool->drill->name, units});
+  lastHoles[units] = last;
 }
 
 void defaults_SuitOtherTool(const ToolEntry &tool, const ToolWidth &last, MopType type, MopBlocks &blocks) {

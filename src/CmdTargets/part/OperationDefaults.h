@@ -2,7 +2,7 @@
 // those that the user last confirmed for that kind, or a related one, in that unit. They are not saved.
 //
 // For Drilling marks belong to their tool, and holes to the part: who has marked holes goes on marking, and every other
-// tool makes the last hole again. So it also matters what is corrected later, and what a part that is opened holds.
+// tool makes the last hole again. So a correction of that counts, too, and what a part holds that is opened.
 #pragma once
 
 #include <map>
@@ -22,6 +22,9 @@ struct HeightZero {
   CoordFrame frame;
 };
 
+// Whether a drilling only spots or sinks holes that another tool makes. Of a sheet it may be the hole itself.
+bool defaults_IsMark(const MopRecord &op);
+
 struct LastDrilling {
   MopHoleParams hole;
   ToolWidth width;  // of the drill; 0 for the values of MopDefaults.h
@@ -29,11 +32,12 @@ struct LastDrilling {
 
 class OperationDefaults {
  public:
-  // The blocks of the strategy, the hole or the rotation, as the type has them.
+  // The blocks of the strategy, the hole or the rotation, as the type has them. The hole of Drilling depends on the
+  // tool, and comes from DrillingWith.
   MopBlocks Get(MopType type, UnitMode units) const;
   // Of the tool with which they were confirmed; 0 for those of MopDefaults.h.
   ToolWidth WidthOf(MopType type, UnitMode units) const;
-  // With which they were confirmed; none for those of MopDefaults.h.
+  // From where the heights in them count; none for those of MopDefaults.h.
   std::optional<HeightZero> ZeroOf(MopType type, UnitMode units) const;
   // A rotation always starts from zero, and a facing without a depth and a top: each face has its own.
   void Remember(UnitMode units, const HeightZero &zero, const MopRecord &op);
@@ -43,7 +47,7 @@ class OperationDefaults {
   // Of an operation that is made, or comes from a file. Passes over other kinds. Of one that is there already `before`
   // has the old values: who only looks at it, or corrects an older hole, goes on with the last one.
   void RememberDrilling(UnitMode units, const MopRecord &op, const MopRecord *before = nullptr);
-  // Of one that has only got another tool: that goes on so.
+  // Of one that has got another tool, which goes on so. Passes over all that is none.
   void RememberMark(UnitMode units, const MopRecord &op);
 
   // Of every kind that was confirmed.
@@ -70,7 +74,7 @@ class OperationDefaults {
   std::map<std::pair<std::string, UnitMode>, LastDrilling> marks;  // of the tools that have last made one
   std::map<UnitMode, double> lastMarkDepths;
   std::map<UnitMode, LastDrilling> lastCentrings, lastHoles;
-  std::map<UnitMode, LastDrilling> lastInSheets;  // perhaps; counts while there are no others
+  std::map<UnitMode, LastDrilling> lastInSheets;  // holes that may be marks: they count until there are others
 };
 
 // What a new operation can't have from the last one, because it depends on the tool: the pitch of its thread, the hand

@@ -196,11 +196,12 @@ void CMopsView::ChooseTool(MopRecord &op) {
   doc.currentTool = op.tool;
   EditTools(&op);
   if (!doc.currentTool || doc.currentTool == op.tool) return;
+  const bool wasMark = defaults_IsMark(op);  // a hole that gets the wrong tool for a moment makes none
   doc.BeginOperationChange(op);
   op.tool = doc.currentTool;
   op.toolStamp = NextObjectId();
   defaults_SuitOtherTool(*op.tool, before, op.type, op);
-  doc.setup.sheets.RememberMark(doc.GetUnitMode(), op);
+  if (wasMark) doc.setup.sheets.RememberMark(doc.GetUnitMode(), op);
   doc.UpdateAllViews(HintToolsEdited);
   if (defaults_WidthOf(*op.tool).tip > before.tip + kPointTolerance) TellKeptSpeed(op);
 }

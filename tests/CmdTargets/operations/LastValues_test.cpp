@@ -180,8 +180,15 @@ TEST_F(LastValues, ADrillPecksNoDeeperThanThreeTimesItsDiameterAfterALargerOne) 
   EXPECT_EQ(peckOf("drill:1"), 8);
 }
 
-// Groups of holes, each marked, drilled in several sizes and perhaps reamed. The user types a depth for the first marks
-// of each tool and for the first hole of each group. Where he leaves it alone, it must be right.
+struct Drilled {
+  double depth = 0;
+  std::int32_t addsTip = 1;
+  double peck = 2.45;
+  friend bool operator==(const Drilled &, const Drilled &) = default;
+};
+
+// Groups of holes, each marked, drilled in several sizes and perhaps reamed. The user types the values of the first
+// marks of each tool and of the first hole of each group. Where he leaves them alone, they must be right.
 class DrillingDay {
  public:
   DrillingDay(Random &input, User &answering, PartModel &model, CMopMan &manager)
@@ -191,44 +198,49 @@ class DrillingDay {
   }
 
   void MakeGroup() {
-    const double before = Mark(marking[random.Int(0, 2)]), start = group > 0 ? group : before;
-    const double depth = random.Int(14, 60) / 2.0;
-    Make(drills[random.Int(0, 2)], start, depth);
-    group = depth;
+    const double marked = Mark(marking[random.Int(0, 2)]);
+    const Drilled typed{random.Int(14, 60) / 2.0, random.Int(0, 1), double(random.Int(1, 9))};
+    Make(drills[random.Int(0, 2)], group.value_or(Drilled{marked}), typed);
+    group = typed;
     for (int i = random.Int(0, 5); i > 0; --i) {
-      Make(drills[random.Int(0, 2)], group, group);
+      Make(drills[random.Int(0, 2)], group, *group);
       if (random.Chance(0.2)) CorrectLast();
-      if (random.Chance(0.2)) MakeAgain(drills[random.Int(0, 2)], group);
+      if (random.Chance(0.2)) MakeAgain(drills[random.Int(0, 2)], *group);
       if (random.Chance(0.1)) OpenAgain();
     }
-    if (random.Chance()) Make(reamer, group, random.Int(14, 60) / 2.0);
+    if (random.Chance()) Make(reamer, group, {random.Int(14, 60) / 2.0});
   }
 
  private:
   double Mark(ToolEntry *tool) {
     const bool centres = tool->drill->kind == DrillToolKind::CenterDrill, isKnown = marks.contains(tool);
-    std::optional<double> start;
+    std::optional<Drilled> start;
     if (isKnown) {
       start = marks[tool];
     } else if (centres) {
-      start = lastCentring.value_or(std::min(tool->drill->tipLength, group > 0 ? group : DBL_MAX));
+      Drilled first = group.value_or(Drilled{DBL_MAX});
+      first.depth = std::min(first.depth, tool->drill->tipLength);
+      start = lastCentring.value_or(first);
     }
-    const double depth = isKnown ? marks[tool] : random.Int(1, 8) / 4.0;
-    Make(tool, start, depth);
-    marks[tool] = depth;
-    if (centres) lastCentring = depth;
-    if (random.Chance(0.3)) MakeAgain(tool, depth);
-    return depth;
+    const Drilled mark = isKnown ? marks[tool] : Drilled{random.Int(1, 8) / 4.0, 0, double(random.Int(1, 9))};
+    Make(tool, start, mark);
+    marks[tool] = mark;
+    if (centres) lastCentring = mark;
+    if (random.Chance(0.3)) MakeAgain(tool, mark);
+    return mark.depth;
   }
 
-  void Make(ToolEntry *tool, std::optional<double> start, double typed) {
+  void Make(ToolEntry *tool, std::optional<Drilled> start, const Drilled &typed) {
     const auto judge = [&](MopBlocks &blocks) {
-      const double depth = blocks.hole->drillDepth;
-      EXPECT_EQ(depth, start.value_or(depth)) << Tool_Record(*tool).name;
+      const MopHoleParams &hole = *blocks.hole;
+      const Drilled shown{hole.drillDepth, hole.addToolTip, hole.stepIncrement};
+      EXPECT_TRUE(shown == start.value_or(shown)) << Tool_Record(*tool).name << ": " << shown.depth << " deep, tip "
+                                                  << shown.addsTip << ", peck " << shown.peck;
     };
     const auto type = [&](MopBlocks &blocks) {
       judge(blocks);
-      blocks.hole->drillDepth = typed;
+      MopHoleParams &hole = *blocks.hole;
+      std::tie(hole.drillDepth, hole.addToolTip, hole.stepIncrement) = std::tie(typed.depth, typed.addsTip, typed.peck);
     };
     if (random.Chance(0.1)) OpenAny();
     part.currentTool = tool;
@@ -256,24 +268,24 @@ class DrillingDay {
     if (all.empty()) return;
     const auto correct = [&](MopBlocks &blocks) {
       double &depth = blocks.hole->drillDepth;
-      if (depth >= 7 && depth != group) depth += 1;
+      if (depth >= 7 && (!group || depth != group->depth)) depth += 1;
     };
     EXPECT_OK(mopMan.EditOperation(*all[random.Int(0, std::ssize(all) - 1)], Sheet(SheetOutcome::Save, correct)));
     part.SetCurrentOperation(nullptr);
   }
 
   void CorrectLast() {
-    group = random.Int(14, 60) / 2.0;
-    const auto correct = [&](MopBlocks &blocks) { blocks.hole->drillDepth = group; };
+    group->depth = random.Int(14, 60) / 2.0;
+    const auto correct = [&](MopBlocks &blocks) { blocks.hole->drillDepth = group->depth; };
     EXPECT_OK(mopMan.EditOperation(*part.GetOperationRing().back(), Sheet(SheetOutcome::Save, correct)));
   }
 
-  void MakeAgain(ToolEntry *tool, double depth) {
+  void MakeAgain(ToolEntry *tool, const Drilled &values) {
     const auto hasTool = [&](const Owned<MopRecord> &op) { return op->tool == tool; };
     const auto found = std::ranges::find_if(part.GetOperationRing(), hasTool);
     if (found != part.GetOperationRing().end()) part.RemoveOperation(found->get());
     part.SetCurrentOperation(nullptr);
-    Make(tool, depth, depth);
+    Make(tool, values, values);
   }
 
   void OpenAgain() {
@@ -291,9 +303,8 @@ class DrillingDay {
   ToolEntry *const marking[3] = {AddTool("center:8:2.5", part), AddTool("center:4:1", part), AddTool("drill:20", part)};
   ToolEntry *const drills[3] = {AddTool("drill:3", part), AddTool("drill:10", part), AddTool("drill:11", part)};
   ToolEntry *const reamer = AddTool("reamer:8", part);
-  std::map<const ToolEntry *, double> marks;
-  std::optional<double> lastCentring;
-  double group = 0;
+  std::map<const ToolEntry *, Drilled> marks;
+  std::optional<Drilled> lastCentring, group;
 };
 
 TEST_F(LastValues, MarksBelongToTheirToolAndHolesToThePart) {

@@ -57,11 +57,11 @@ Status JoinOneWayLines(const RoughWork &work, NestNode &region) {
     return passlink_TraceCollides(way, run.projector, isBlocked);
   };
   // Where the regions keep the tool out there may be clamps, which only the clearance plane clears.
-  std::vector<RegionGuard> allowed;
-  if (run.entryExit.linkMode == LinkMode::ClearancePlane) {
-    for (const NestNode &given : run.regions) allowed.emplace_back(given);
-  }
+  std::vector<RegionGuard> allowed;  // made for the first way that may bend: most lines have none
   const auto standingTop = [&](const Vec3 &from, const Vec3 &to) {
+    if (allowed.empty() && run.entryExit.linkMode == LinkMode::ClearancePlane) {
+      for (const NestNode &given : run.regions) allowed.emplace_back(given);
+    }
     const auto holds = [&](const RegionGuard &guard) { return guard.HoldsLine(from, to); };
     return allowed.empty() || std::ranges::any_of(allowed, holds) ? path_StandingTop(work, from, to) : DBL_MAX;
   };
