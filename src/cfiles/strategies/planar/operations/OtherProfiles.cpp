@@ -98,6 +98,7 @@ Status OtherProfiles::KeepOff(const ProfileWall &wall, double &nextTop, TraceLis
 
 bool OtherProfiles::CutBehindLine(const ProfileWall &wall, const TraceList &passes) const {
   const double reach = wall.distance - wall.allowance - 2 * tolerance;
+  if (reach <= tolerance) return false;  // the tip of a pointed mill
   const auto comesThrough = [&](const Trace &pass, const Trace &line) {
     const bool isWall = &line != &wall.curve && !trace_IsClosedXY(line) && TopOf(line) > wall.levelZ;
     return isWall && MeetsLine(pass, line, reach);
