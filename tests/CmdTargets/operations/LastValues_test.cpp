@@ -1,6 +1,8 @@
 // What a new operation takes over from the last one of its kind, and what not; and what changes with another tool.
 #include <cstring>
 #include <map>
+#include <regex>
+#include <sstream>
 
 #include "CmdTargets/operations/OperationRules.h"
 #include "CmdTargets/operations/Shop.h"
@@ -362,6 +364,61 @@ TEST_F(LastValues, AFlatDrillMakesHolesHoweverShallow) {
   Drill("drill:3", 20, false);
   Drill("drill:35:180", 12, false);
   EXPECT_EQ(Drill("drill:3", 20, false), 12);
+}
+
+// With the drill of 5 "5 12" goes 12 deep, "5 -" as deep as the sheet proposes, and "5 v" countersinks. "delete 1"
+// takes the first operation away, and "behind 1" goes on there. Generate asks only at the last one, and names the
+// lesser depth.
+TEST_F(LastValues, ADrillThatGoesDeeperThanBeforeIsAskedAbout) {
+  const std::pair<const char *, const char *> kDays[] = {
+      {"5 12  8 20  5 -", "12"},
+      {"5 12  8 20  5 15", ""},
+      {"5 12  8 20  5 v", ""},
+      {"5 12  8 20  5 v  5 -", "12"},
+      {"5 12  8 -  5 20  8 -", ""},  // a deeper group with the same drills
+      {"16 1  5 12  16 20  delete 3  16 -", "1"},
+      {"5 20  8 -  5 12  8 -  5 20  8 -  behind 4  8 -", "12"},
+  };
+  std::map<std::string, ToolEntry *> drills;
+  for (const char *width : {"5", "8", "16"}) drills[width] = AddTool(std::string("drill:") + width, part);
+  const auto work = [&](const std::string &what, const std::string &value) {
+    const auto type = [&](MopBlocks &blocks) {
+      MopHoleParams &hole = *blocks.hole;
+      hole.addToolTip = false;
+      hole.countersinkDiameter = 4;
+      hole.drillCycle = value == "v" ? ClsCycleSubType::Countersink : ClsCycleSubType::Drill;
+      hole.drillDepth = text_ParseDouble(value).value_or(hole.drillDepth);
+    };
+    if (drills.contains(what)) {
+      part.currentTool = drills[what];
+      EXPECT_OK(mopMan.DefineOperation(Drilling, Sheet(SheetOutcome::Generate, type)));
+      return;
+    }
+    MopRecord *op = std::next(part.GetOperationRing().begin(), std::stoi(value) - 1)->get();
+    if (what == "behind") return part.SetCurrentOperation(op);
+    part.RemoveOperation(op);
+  };
+  const auto lesserDepthAskedAbout = [&] {
+    const std::string said = user.TakeMessages();
+    std::smatch depth;
+    const std::regex question("With this tool those before were only (.*) deep");
+    return std::regex_search(said, depth, question) ? depth.str(1) : "";
+  };
+  shop.Prepare(Drilling);
+  for (const auto &[day, expected] : kDays) {
+    SCOPED_TRACE(day);
+    part.DeleteAllOperations();
+    part.setup.sheets = {};
+    std::istringstream words(day);
+    std::string asked;
+    for (std::string what, value; words >> what >> value; asked = lesserDepthAskedAbout()) {
+      EXPECT_EQ(asked, "");
+      work(what, value);
+    }
+    EXPECT_EQ(asked, expected);
+    EXPECT_OK(mopMan.RegenerateOperation(*part.GetCurrentOperation()));
+    EXPECT_EQ(lesserDepthAskedAbout(), "");
+  }
 }
 
 TEST_F(LastValues, AFacingStartsWithoutADepthAndAPocketWithTheLastOne) {
