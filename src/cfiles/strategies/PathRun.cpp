@@ -4,6 +4,7 @@
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/base/host/progress.h"
 #include "cfiles/mesh/geom.h"
+#include "cfiles/passes/links/LeadRoom.h"
 #include "cfiles/passes/links/pathoutput.h"
 #include "cfiles/strategies/ShankInStock.h"
 #include "cfiles/strategies/laying/Drops.h"
@@ -71,6 +72,12 @@ Status ComputeTransferHeight(PathRun &run) {
   const double top = std::max({boxes.part.max.z + run.allowance, run.job.stock.max.z, HighestStanding(run)});
   if (!(run.transferHeight > top + run.tolerance)) run.transferHeight = top + run.radius;
   return Status::Ok;
+}
+
+// Clamps may stand beside the regions. Who skims says that there are none.
+std::optional<LeadRoom> RoomForLeads(const PathRun &run) {
+  if (run.entryExit.linkMode != LinkMode::ClearancePlane || run.regions.empty()) return std::nullopt;
+  return std::optional<LeadRoom>(std::in_place, run.regions, run.tool->radius / 8);
 }
 
 // Whether the shank alone keeps the tool from standing lower at a place, or no higher than `tip` a little aside of it.
@@ -173,13 +180,15 @@ Status path_Poll(double done, PathRun &run) {
 
 Status path_LinkRun(bool allowDirect, PathRun &run) {
   QX_TRY(path_RequireMoves(run.toolpath));
+  const std::optional<LeadRoom> room = RoomForLeads(run);
   // Links come first, so that leads follow the true directions of the passes' ends.
   const LinkRules rules{.block = run.entryExit,
                         .transferHeight = run.transferHeight,
                         .allowDirect = allowDirect,
                         .standing = run.job.standing,
                         .tool = run.tool.get(),
-                        .table = path_LowestTip(run)};
+                        .table = path_LowestTip(run),
+                        .room = room ? &*room : nullptr};
   QX_TRY(passlink_LinkToolpath(run.projection(), rules, run.toolpath));
   QX_TRY(path_SlowWayDown(run));
   return path_FitArcs(ArcFitting::Linked, run.cut, run.toolpath);

@@ -41,6 +41,22 @@ TEST(PathRun, TransfersAboveAllAndSpellsOutTheVerticalApproach) {
   EXPECT_EQ(low.Run(), "MOTION/START TRANSFER 0,0,18 PLUNGE 0,0,12 APPROACH 0,0,11 CUT 0,0,11 9,0,11 TRANSFER 9,0,18");
 }
 
+// An eighth of the mill's radius is 0.375.
+TEST(PathRun, OnlySkimLeadsFromTheSideOutOfTheRegions) {
+  const auto wayIn = [](LinkMode mode, double left, double back) {
+    const LineJob job{
+        .entryExit = {.engageKind = LeadKind::Line, .engageSideLineLength = std::sqrt(32), .linkMode = mode},
+        .regions = ListOf(Rectangle({left, -9, 0}, {30, back, 0}))};
+    const std::string all = job.Run(), before = "MOTION/START TRANSFER ";
+    return all.substr(before.size(), all.find(" 0,0,11") - before.size());
+  };
+  const std::string whole = "-4,4,15 PLUNGE -4,4,11 ENGAGE RADIAL_ENGAGE";
+  EXPECT_EQ(wayIn(LinkMode::ClearancePlane, -3.65, 9), whole);
+  EXPECT_EQ(wayIn(LinkMode::ClearancePlane, -3.6, 9), "0,4,15 PLUNGE 0,4,11 ENGAGE RADIAL_ENGAGE");
+  EXPECT_EQ(wayIn(LinkMode::ClearancePlane, -3.6, 3.6), "0,0,15 PLUNGE");
+  EXPECT_EQ(wayIn(LinkMode::Skim, -3.6, 3.6), whole);
+}
+
 TEST(PathRun, AFailureLeavesNoRecord) {
   EXPECT_EQ(LineJob{.cuts = false}.Run(), "-34");
   EXPECT_EQ(LineJob{.cut = {}}.Run(), "-33");

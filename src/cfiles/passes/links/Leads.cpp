@@ -5,6 +5,7 @@
 
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/passes/links/LeadChecks.h"
+#include "cfiles/passes/links/LeadRoom.h"
 #include "cfiles/toolpath/clsbuild.h"
 
 namespace {
@@ -49,6 +50,19 @@ LeadShape ShapeOf(const LeadValues &values, const PassEnd &end, LeadSide side, d
   }
 }
 
+// As far off the pass, but not along it.
+LeadShape StraightOff(const LeadShape &shape, const PassEnd &end) {
+  const Vec3 &far = shape.back();
+  return {end.point, far - end.direction * Dot(far - end.point, end.direction)};
+}
+
+// For that a lead from the side may get another shape.
+bool StaysInRoom(const LinkRules &rules, const PassEnd &end, LeadShape &shape) {
+  if (!rules.room || rules.room->Holds(shape)) return true;
+  shape = StraightOff(shape, end);
+  return rules.room->Holds(shape);
+}
+
 Vec3 At(double height, const Vec3 &place) { return {place.x, place.y, height}; }
 
 Status WriteMoves(MotionCode code, const std::ranges::range auto &points, ClsToolpath &toolpath, ClsRecord *&cursor) {
@@ -62,12 +76,14 @@ Status WriteMoves(MotionCode code, const std::ranges::range auto &points, ClsToo
 
 Status passlink_PlanLead(const LinkRules &rules, const PassEnd &end, LeadSide side, Lead &lead) {
   const LeadValues values = ValuesOf(rules.block, end.role);
-  if (rules.projector && ComesFromTheSide(values.kind)) QX_TRY(passlink_ChooseLeadSide(end, *rules.projector, side));
+  const bool isFromSide = ComesFromTheSide(values.kind);
+  if (rules.projector && isFromSide) QX_TRY(passlink_ChooseLeadSide(end, *rules.projector, side));
   Lead planned{end.point, ShapeOf(values, end, side, rules.chordTolerance), {}, values.kind == LeadKind::Ramp};
+  const bool strays = isFromSide && !StaysInRoom(rules, end, planned.shape);
   const double lowest = std::min(rules.table, end.point.z);
   for (Vec3 &point : planned.shape) point.z = std::max(point.z, lowest);
   const auto dips = [&](const Vec3 &point) { return point.z < rules.bottom - kPointTolerance; };
-  bool collides = std::ranges::any_of(planned.shape, dips);
+  bool collides = strays || std::ranges::any_of(planned.shape, dips);
   if (rules.projector && !collides) QX_TRY(passlink_LeadCollides(planned.shape, *rules.projector, collides));
   if (HasUpright(values.kind)) planned.upright = passlink_BuildApproach(planned.FarEnd(), values.uprightHeight);
   lead = collides ? Lead{.point = end.point, .givesWay = true} : std::move(planned);
