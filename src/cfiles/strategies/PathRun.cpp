@@ -56,11 +56,19 @@ double HighestStanding(const PathRun &run) {
   return run.job.standing ? std::ranges::max(run.job.standing->map.heights) : -DBL_MAX;
 }
 
+// Clamps may stand on ground that was cut before. What lies on the part's own meshes is whole.
+BoundingBox UncutStock(const PathJob &job) {
+  BoundingBox box = job.stock;
+  const bool mayBeCut = job.stockProjection && job.stockProjection->geom != job.projection->geom;
+  if (mayBeCut) box.max.z = std::max(box.max.z, job.clearance.stockTop);
+  return box;
+}
+
 // The heights of the standing stock are rounded, so one that is typed at the block's top may seem to lie above it.
 Status ComputeTransferHeight(PathRun &run) {
-  const JobBoxes boxes{.stock = run.job.stock, .part = geom_GetBBox(*run.projection().geom)};
+  const JobBoxes boxes{.stock = UncutStock(run.job), .part = geom_GetBBox(*run.projection().geom)};
   QX_TRY(path_ComputeClearanceOverStock(boxes, run.radius, run.job.clearance, run.transferHeight));
-  const double top = std::max({boxes.part.max.z + run.allowance, boxes.stock.max.z, HighestStanding(run)});
+  const double top = std::max({boxes.part.max.z + run.allowance, run.job.stock.max.z, HighestStanding(run)});
   if (!(run.transferHeight > top + run.tolerance)) run.transferHeight = top + run.radius;
   return Status::Ok;
 }

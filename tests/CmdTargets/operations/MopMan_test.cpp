@@ -12,11 +12,13 @@
 #include "Simulation/CutSim.h"
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/base/host/pumping.h"
+#include "cfiles/base/util.h"
 #include "cfiles/machining/MopArchive.h"
 #include "cfiles/machining/MopProgram.h"
 #include "cfiles/strategies/job/Watch.h"
 #include "cfiles/strategies/operations.h"
 #include "cfiles/toolpath/cls.h"
+#include "cfiles/toolpath/clsmeasure.h"
 #include "cfiles/trace/figures.h"
 #include "objects/User.h"
 #include "support/check.h"
@@ -571,6 +573,44 @@ TEST_F(Operations, AReRoughingAndHolesGoOutOfDateWithWhatIsCutBeforeThem) {
   EXPECT_EQ(mop_GetOutdatedParts(rest), 0);
   part.RemoveOperation(&roughing);
   EXPECT_NE(mop_GetOutdatedParts(rest), 0);
+}
+
+// From either side, or with the table turned.
+void RoughTwice(Random &random) {
+  User user;
+  user.answers.assign(9, Answer::Yes);
+  PartModel part(Settings(), "", CutSimKind::Kit);
+  if (random.Chance()) part.SetUnitMode(UnitMode::Inch);
+  const double unit = part.IsMetric() ? 1 : 1 / kMillimetresPerInch, side = random.Chance() ? 1 : -1;
+  CMopMan mopMan(part);
+  Shop shop(part, mopMan);
+  const CoordFrame zero{{0, 0, random.Real(-9, 9) * unit}, {kAxisX, kAxisY * side, kAxisZ * side}};
+  const bool turns = random.Chance();
+  part.SetCurrentOperation(&part.AddOperation(turns ? ::RotateTable(random.Real(0, 360)) : ::SetMcs(zero)));
+  MopClearanceParams &clearance = part.GetDefaults().clearance;
+  clearance.clearanceMode = random.Chance() ? ClearanceMode::Automatic : ClearanceMode::AboveStock;
+  clearance.stockOffset = random.Real(5, 40) * unit;
+  for (const MopType type : {HorizontalRoughing, random.Chance() ? HorizontalReRoughing : PlungeReRoughing}) {
+    const auto setValues = [&](MopBlocks &blocks) {
+      blocks.strategy->cut.stepdownMode = StepdownMode::Distance;
+      blocks.strategy->cut.roughStepdown = unit / 2;  // the stock is at least twice as high above the part
+      blocks.strategy->cut.stock = type == HorizontalRoughing ? unit / 3 : 0;
+    };
+    shop.Prepare(type);
+    ASSERT_OK(mopMan.DefineOperation(type, Sheet(SheetOutcome::Generate, setValues))) << user.TakeMessages();
+  }
+  const auto &operations = part.GetOperationRing();
+  const double height = cls_HighestZ(*(*std::next(operations.begin()))->toolpath);
+  EXPECT_NEAR(cls_HighestZ(*operations.back()->toolpath), height, 1e-3 * unit);
+}
+
+// Clamps may stand on ground that was cut before.
+TEST(ReRoughing, CrossesAsHighAsTheRoughingBeforeIt) {
+  CutSim_FillHostTable();
+  ASSERT_OK(MWInterface_StartKit());
+  Random random;
+  for (int round = Trials(2); round > 0; --round) RoughTwice(random);
+  EXPECT_EQ(KitConfig_Stop(), LiResult::Ok);
 }
 
 TEST_F(Operations, WhatSavingHasRoundedIsNoLostCut) {

@@ -6,6 +6,7 @@
 #include "cfiles/trace/TraceListOps.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/near/TraceDistance.h"
 
 namespace {
 
@@ -123,7 +124,7 @@ Status TraceUncut_RestRegionsByRadius(const RestLevel &level, const MillToolReco
   const auto vote = [&](const Vec3 &point) {
     const CurveIndex::Nearest nearest = curves.NearestTo(point);
     if (nearest.distance > radius + level.stock + level.tolerance) return 0.0;
-    const bool onLeft = CrossXY(nearest.foot.tangent, point - nearest.foot.point) > 0;
+    const bool onLeft = trace_SideOfPoint(point, *nearest.element->trace) > 0;
     return onLeft == (profiled.side == OffsetSide::Left) ? 2.0 : -1.0;
   };
   KeepRegions([&](const Traces &border) { return WeighWalls(border, vote) > 0; }, rest);

@@ -51,19 +51,37 @@ Status Guard(RoughWork &work, TraceList &passes) {
   return Status::Ok;
 }
 
+// Tells where clamps may stand: outside the regions, and on the finished part.
+class ClampGuard {
+ public:
+  explicit ClampGuard(PathRun &pathRun) : run(pathRun) {
+    for (const NestNode &given : run.regions) regions.emplace_back(given);
+  }
+
+  // For a way at the height of the cut.
+  bool MayMeetClamp(const Vec3 &from, const Vec3 &to) const {
+    const auto holds = [&](const RegionGuard &region) { return region.HoldsLine(from, to); };
+    if (!regions.empty() && std::ranges::none_of(regions, holds)) return true;
+    bool meetsPart = true;  // also when that can't be told
+    (void)passlink_ShapeCollides(false, std::array{from, to}, run.projector, meetsPart);
+    return meetsPart;
+  }
+
+ private:
+  PathRun &run;
+  std::vector<RegionGuard> regions;
+};
+
 Status JoinOneWayLines(const RoughWork &work, NestNode &region) {
   PathRun &run = work.run;
   const auto findObstacle = [&](const Trace &way, bool &isBlocked) {
     return passlink_TraceCollides(way, run.projector, isBlocked);
   };
-  // Where the regions keep the tool out there may be clamps, which only the clearance plane clears.
-  std::vector<RegionGuard> allowed;  // made for the first way that may bend: most lines have none
+  std::optional<ClampGuard> clamps;  // made for the first way that may bend: most lines have none
   const auto standingTop = [&](const Vec3 &from, const Vec3 &to) {
-    if (allowed.empty() && run.entryExit.linkMode == LinkMode::ClearancePlane) {
-      for (const NestNode &given : run.regions) allowed.emplace_back(given);
-    }
-    const auto holds = [&](const RegionGuard &guard) { return guard.HoldsLine(from, to); };
-    return allowed.empty() || std::ranges::any_of(allowed, holds) ? path_StandingTop(work, from, to) : DBL_MAX;
+    if (run.entryExit.linkMode != LinkMode::ClearancePlane) return path_StandingTop(work, from, to);
+    if (!clamps) clamps.emplace(run);
+    return clamps->MayMeetClamp(from, to) ? DBL_MAX : path_StandingTop(work, from, to);
   };
   return returns_JoinLines({run.entryExit.linkClearance, 2 * run.radius, run.transferHeight, findObstacle, standingTop},
                            region);

@@ -111,15 +111,16 @@ TEST(DepthDoubts, ReMachiningAsksWhereALevelTakesTooMuch) {
 struct DrawnPlate {
   enum Pose { Upright, TurnedOver, BlockTooHigh } pose;
   double thickness, skin, below;
-  double boss;  // drawn above the first face
+  double boss;         // drawn above the first face
+  bool hasHoleOnFace;  // a circle that was copied there
 
   double Face() const { return pose == Upright ? 0 : thickness; }  // that is on top
   std::string Text() const {
-    const bool isAbove = pose == BlockTooHigh;
+    const bool isAbove = pose == BlockTooHigh, isTurned = pose == TurnedOver;
     return "rotary x 0 0 0\nstock box -2 -2 " + Number(isAbove ? -skin : -thickness - below) + " 62 42 " +
-           Number(isAbove ? thickness + below : skin) + "\n" +
-           (pose == TurnedOver ? "region rect 0 0 60 40 z " + Number(boss) + "\noperation RotateTable\nrotate 16 180\n"
-                               : "");
+           Number(isAbove ? thickness + below : skin) + "\nregion rect 0 0 60 40 z " + Number(boss) + "\n" +
+           (hasHoleOnFace ? "region circle 30 20 3 z " + Number(isTurned ? -Face() : Face()) + "\n" : "") +
+           "operation RotateTable\nrotate 16 " + (isTurned ? "180" : "0") + "\n";
   }
 };
 
@@ -134,25 +135,28 @@ double LowestOf(const JobOperation &operation) {
 TEST(DepthDoubts, AskBeforeADrawnPlateIsMilledAwayFromAbove) {
   Random random;
   int spoilt = 0;
-  const int trials = Trials(120);
+  const int trials = Trials(240);
   for (int trial = 0; trial < trials; ++trial) {
-    const double thickness = random.Real(2, 20), depth = random.Real(0.1, 0.8) * thickness;
+    const char *const kinds[] = {"Facing",    "Pocketing",         "AdvancedPocketing", "ReMachining",
+                                 "Profiling", "AdvancedProfiling", "Engraving"};
+    const std::string kind = OneOf(kinds, random);
+    const bool isFacing = kind == "Facing";
+    const double thickness = random.Real(2, 20);
+    const double depth = isFacing && random.Chance(0.3) ? 0 : random.Real(0.1, 0.8) * thickness;
     const DrawnPlate::Pose pose =
         OneOf({DrawnPlate::Upright, DrawnPlate::TurnedOver, DrawnPlate::BlockTooHigh}, random);
     const double skin = random.Real(0, pose == DrawnPlate::BlockTooHigh ? 0.2 : 0.6) * thickness;
     const double below = random.Real(0, 8), mostUnder = 0.3 * (thickness + skin + below);
-    const DrawnPlate plate{pose, thickness, skin, below, skin < mostUnder ? random.Real(-skin, skin) : 0};
-    const char *const kinds[] = {"Facing",    "Pocketing",         "AdvancedPocketing", "ReMachining",
-                                 "Profiling", "AdvancedProfiling", "Engraving"};
-    const std::string kind = OneOf(kinds, random);
-    const bool isFacing = kind == "Facing",
-               isCopied = pose == DrawnPlate::TurnedOver && skin + thickness > mostUnder && random.Chance(0.3);
-    const double floor = plate.Face() - (isFacing ? 0 : depth);
+    // With curves that high in a block on its first side, lower ones may be floors.
+    const bool knowsFloors = pose == DrawnPlate::BlockTooHigh && !(isFacing && depth > 0);
+    const DrawnPlate plate{pose, thickness, skin, below, skin < mostUnder ? random.Real(-skin, skin) : 0, !knowsFloors};
+    const bool isCopied = pose == DrawnPlate::TurnedOver && skin + thickness > mostUnder && random.Chance(0.3);
+    const double floor = plate.Face() - depth;
     std::string text = plate.Text() + "region rect " + (isFacing ? "0 0 60 40" : "12 10 48 30") + " z " +
                        Number(isCopied ? -thickness : 0) + "\ntool flat:6\noperation " + kind +
                        (kind == "ReMachining" ? "\ncut refToolDiameter 12\ncut pattern 1" : "") +
                        "\ncut cutSide 1\ncut roughStepdown " + Number(random.Real(0.1, 0.6) * thickness) +
-                       "\ncut roughDepth " + Number(isFacing ? 0 : depth) + "\n";
+                       "\ncut roughDepth " + Number(depth) + "\n";
     if (random.Chance()) text += "cut useGivenZ 1\ncut givenZ " + Number(plate.Face()) + "\n";
     SCOPED_TRACE("\n" + text);
     MillJob job = ReadJob(text);

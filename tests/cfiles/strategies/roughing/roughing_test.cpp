@@ -53,21 +53,28 @@ TEST(RoughFields, AgreeWithALookAtEveryNode) {
   }
 }
 
-// Clamps may stand there. A machine bends its way.
-TEST(HorizontalRoughing, CrossesIslandsAtTheClearancePlane) {
+// Clamps may stand in an island of the region, and on a boss once that is finished. A machine bends its way.
+TEST(HorizontalRoughing, CrossesIslandsAndFinishedBossesAtTheClearancePlane) {
   Random random;
-  for (int trial = 0; trial < Trials(4); ++trial) {
+  for (int trial = 0; trial < Trials(8); ++trial) {
     const Vec3 clamp{random.Real(30, 70), random.Real(25, 35), 0};
+    const bool isBoss = random.Chance();
+    const double top = isBoss ? random.Real(3, 14) : DBL_MAX;  // no level leads over an island
+    const std::string place = text_Format("circle %g %g ", clamp.x, clamp.y);
+    const std::string figure = isBoss ? text_Format("solid prism 0 %g ", top) + place + "7" : "region " + place + "12";
     MillJob job =
         ReadJob(text_Format("solid box 0 0 -5 100 60 0\nstock box 0 0 -5 100 60 15\nregion rect 0 0 100 60\n"
-                            "region circle %g %g 12\ntool flat:10\noperation HorizontalRoughing\n"
+                            "%s\ntool flat:10\noperation HorizontalRoughing\n"
                             "cut pattern 0\ncut cutDirection 0\ncut cutAngle %g\nentry linkMode 0",
-                            clamp.x, clamp.y, random.Real(15, 35)));
+                            figure.c_str(), random.Real(15, 35)));
+    SCOPED_TRACE(figure);
     ASSERT_EQ(ComputeJob(job), nullptr);
     const std::vector<Move> moves = MovesOf(job, 0.1);
     const double clearance = std::ranges::max(moves, {}, [](const Move &move) { return move.to.z; }).to.z;
+    double level = DBL_MAX;
     for (const Move &move : moves) {
-      if (!move.bend) continue;
+      if (move.feed > 0) level = move.to.z;
+      if (!move.bend || level > top) continue;
       const auto reaches = [&](const Vec3 &from, const Vec3 &to) {
         return cv_ClosestPointOnSegment2D(clamp, from, to).distance < 11;
       };

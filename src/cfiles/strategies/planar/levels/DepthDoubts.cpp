@@ -99,13 +99,14 @@ double HeightInBlock(const PlanarRun &run) {
 
 // As a drawing does once its plate is turned over. Then higher curves may also be copies for that side, or lie round a
 // boss of the first one. On the first side the block may have been put too high; a drawing that reaches up into what
-// stands there has floors.
-Status LieUnderMetal(const PlanarRun &run, bool &isUnder) {
+// stands there has floors, below which nobody faces on.
+Status LieUnderMetal(bool isFacing, const PlanarRun &run, bool &isUnder) {
   const bool isTurnedOver = bs_PointsEqualTol(run.toolpath.msys.axes.z, -kAxisZ, kPointTolerance);
   const BoundingBox &drawing = run.job.boxes.curves;
   const double height = HeightInBlock(run), middle = std::midpoint(run.top, run.job.boxes.stock.max.z);
   isUnder = isTurnedOver && height <= 0.4 && run.top <= drawing.min.z + kPointTolerance;
-  const bool mayBe = isTurnedOver ? height <= 0.3 : height <= 0.2 && drawing.max.z < middle;
+  const bool facesBelow = isFacing && run.cut.roughDepth + run.cut.finishDepth > 0;
+  const bool mayBe = isTurnedOver ? height <= 0.3 : height <= 0.2 && (facesBelow || drawing.max.z < middle);
   if (isUnder || !mayBe || !run.job.findStanding) return Status::Ok;
   const StandingStock *standing = nullptr;
   QX_TRY(run.job.findStanding(standing));
@@ -231,10 +232,10 @@ void path25_NoteWall(const Trace &curve, bool cutsLeft, double partFrom, const Z
   run.cutWalls.push_back({&curve, cutsLeft, top, bslist_GetLast(levels)->height});
 }
 
-Status path25_DoubtCurvesAtBottom(const PlanarRun &run, bool &isAsked) {
+Status path25_DoubtCurvesAtBottom(bool isFacing, const PlanarRun &run, bool &isAsked) {
   isAsked = false;
   if (run.job.part || run.cut.useGivenZ || !bbox_IsValid(run.job.boxes.stock)) return Status::Ok;
-  QX_TRY(LieUnderMetal(run, isAsked));
+  QX_TRY(LieUnderMetal(isFacing, run, isAsked));
   if (isAsked) {
     remarks_AddDoubt({0,
                       "The curves lie at the bottom of the stock, and the tool cuts from its top down to them.  Type a "
@@ -246,7 +247,7 @@ Status path25_DoubtCurvesAtBottom(const PlanarRun &run, bool &isAsked) {
 Status path25_DoubtDepths(bool isFacing, const PlanarRun &run) {
   DoubtWalls(run);
   bool isAsked = false;
-  QX_TRY(path25_DoubtCurvesAtBottom(run, isAsked));
+  QX_TRY(path25_DoubtCurvesAtBottom(isFacing, run, isAsked));
   if (isAsked) return Status::Ok;
   const DepthNotes &depths = run.depths;
   const Step step = StepOf(isFacing, run.cut);

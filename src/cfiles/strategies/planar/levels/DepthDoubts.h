@@ -25,7 +25,7 @@ Status path25_DoubtDepths(bool isFacing, const PlanarRun &run);
 
 // Asks where a drawing lies at the bottom of its block, as it does once that is turned over, and the cut goes through
 // what was to become the part. Fails as the search for the standing stock does.
-Status path25_DoubtCurvesAtBottom(const PlanarRun &run, bool &isAsked);
+Status path25_DoubtCurvesAtBottom(bool isFacing, const PlanarRun &run, bool &isAsked);
 
 // For what runs on lines (LineDoubts.h), however wide it is: the most that its first cut may take, and the question
 // about one that takes more.

@@ -138,7 +138,7 @@ Status path25_DoubtLines(const PlanarRun &run) {
                       "depth as \"Rough Depth/Cut\"."});
   }
   bool isAtBottom = false;
-  QX_TRY(path25_DoubtCurvesAtBottom(run, isAtBottom));
+  QX_TRY(path25_DoubtCurvesAtBottom(false, run, isAtBottom));
   if (isAtBottom || run.depths.firstMoves.empty() || !run.job.findStandingPoints) return Status::Ok;
   double depth = 0;
   QX_TRY(FindMaterialOverLines(path25_MostOnLine(run), run, depth));

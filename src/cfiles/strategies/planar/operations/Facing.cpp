@@ -90,9 +90,15 @@ class WaysIn {
     return trace_ClassifyPoint(trace_LastPosition(way), face) == Containment::Inside || trace_Intersects(way, face);
   }
 
+  // The first of the walls is the face's outline, over which the way must come.
+  static bool MeetsIsland(const LeadRules &rules, const Trace &way) {
+    const std::vector<int> met = rules.walls.CurvesNearer(way, rules.touchDistance - rules.tolerance);
+    return !met.empty() && met.back() > 0;
+  }
+
   // The stock stays on walls, and not below the tool.
   bool IsBlocked(const LeadRules &rules, const Trace &way) const {
-    if (rules.isBlocked(way)) return true;
+    if (MeetsIsland(rules, way) || rules.isBlocked(way)) return true;
     Owned<Trace> outward = trace_Copy(way);
     ring_Reverse(*outward);
     trace_OffsetZ(std::max(run.cut.stock, 0.0), *outward);

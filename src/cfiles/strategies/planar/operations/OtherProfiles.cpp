@@ -2,7 +2,9 @@
 
 #include "cfiles/passes/profile/TraceProfile.h"
 #include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/TraceStroke.h"
 #include "cfiles/trace/near/TraceCross.h"
+#include "cfiles/trace/near/TraceDistance.h"
 
 namespace {
 
@@ -12,6 +14,24 @@ bool IsPartBeside(const Trace &curve, const Trace &other) {
   if (&other == &curve || !trace_IsClosedXY(other) || trace_Intersects(other, curve)) return false;
   const bool inside = trace_ClassifyPoint(trace_FirstPosition(curve), other) == Containment::Inside;
   return inside != (trace_GetOrientation(other) == Orientation::Clockwise);
+}
+
+// Whether a trace comes nearer to a line than the distance, and not only round its ends.
+bool MeetsLine(const Trace &trace, const Trace &line, double distance) {
+  const auto isEnd = [&](const Vec3 &foot) {
+    return std::min(DistanceXY(foot, trace_FirstPosition(line)), DistanceXY(foot, trace_LastPosition(line))) <=
+           kPointTolerance;
+  };
+  const Owned<Trace> chords = trace_StrokeArcs(distance / 8, trace);
+  for (const TraceElement &element : trace_Elements(*chords)) {
+    const double steps = std::ceil(trace_ElementLength(element) / (distance / 4));
+    for (int i = 0; i <= steps; ++i) {
+      const TraceFoot foot =
+          trace_FindClosestElement(Lerp(element.Start(), element.End(), i / std::max(steps, 1.0)), line);
+      if (foot.distance < distance && !isEnd(foot.point)) return true;
+    }
+  }
+  return false;
 }
 
 }  // namespace
@@ -74,6 +94,19 @@ Status OtherProfiles::KeepOff(const ProfileWall &wall, double &nextTop, TraceLis
   if (!IsWiderAbove(wall)) return Status::Ok;
   return keepClearOf(TallerThan(wall.curve).PartsNear(passes, wall.highestDistance - hair, wall.curve),
                      wall.highestDistance);
+}
+
+bool OtherProfiles::CutBehindLine(const ProfileWall &wall, const TraceList &passes) const {
+  const double reach = wall.distance - wall.allowance - 2 * tolerance;
+  if (reach <= tolerance) return false;  // the tip of a pointed mill
+  const auto comesThrough = [&](const Trace &pass, const Trace &line) {
+    const bool isWall = &line != &wall.curve && !trace_IsClosedXY(line) && TopOf(line) > wall.levelZ;
+    return isWall && MeetsLine(pass, line, reach);
+  };
+  return std::ranges::any_of(passes, [&](const TraceListNode &pass) {
+    const std::vector<int> near = all.index.CurvesNearer(*pass.trace, reach);
+    return std::ranges::any_of(near, [&](int i) { return comesThrough(*pass.trace, *all.curves[i]); });
+  });
 }
 
 bool OtherProfiles::Block(const ProfileWall &wall, const Trace &way) {

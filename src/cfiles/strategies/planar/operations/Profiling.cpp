@@ -274,6 +274,8 @@ class Profiler {
       QX_TRY(run.inTheWay->CutOut(PlaceOf(wall), list.traces, run.heldOffByShank));
       QX_TRY(TraceUncut_CheckProfileRest(values, list.traces));
       QX_TRY(others.KeepOff(wall, nextTop, list.traces));
+      const bool isWide = passes.Distances().front() > 0;
+      run.cutsBehindLine = run.cutsBehindLine || (isWide && others.CutBehindLine(wall, list.traces));
       if (KeepsToGroundAbove()) {
         for (TraceListNode &pass : list.traces) levelsAbove->CutBack(LeewayOf(wall), pass.trace);
       }
