@@ -340,6 +340,47 @@ void NoteRestOfSheet(const MopRecord &record, const PartModel &part) {
   if (!path25_RunsOnCurves(record.strategy->cut)) sides_Doubt(*curves);
 }
 
+// How deep new holes become.
+
+double DepthOf(const MopRecord *drilling) { return drilling->hole->drillDepth; }
+
+// A countersink takes it from its width.
+bool DrillsToItsDepth(const MopRecord &op) {
+  return op.type == MopType::Drilling && op.hole->drillCycle != ClsCycleSubType::Countersink;
+}
+
+// The newest first.
+std::vector<const MopRecord *> DrillingsBeforeNew(const PartModel &part) {
+  std::vector<const MopRecord *> drillings = part.GetOperationsBefore(nullptr);
+  std::erase_if(drillings, [](const MopRecord *op) { return !DrillsToItsDepth(*op); });
+  std::ranges::reverse(drillings);
+  return drillings;
+}
+
+// Who goes on to deeper holes with the same drills means it: the one that has made such since `last` has made some as
+// deep as that, too.
+bool GoesOnDeeper(const std::vector<const MopRecord *> &drillings, const MopRecord *last, double depth) {
+  const auto end = std::ranges::find(drillings, last);
+  const auto deeper = std::ranges::find(drillings.begin(), end, depth, DepthOf);
+  return deeper != end && std::any_of(deeper, drillings.end(), [&](const MopRecord *op) {
+           return op->tool == (*deeper)->tool && DepthOf(op) == DepthOf(last);
+         });
+}
+
+// A drill keeps no depth of its own, which surprises who leaves it alone.
+void DoubtDepthOfLastHoles(const MopRecord &record, const PartModel &part) {
+  if (!DrillsToItsDepth(record)) return;
+  const double depth = DepthOf(&record);
+  const LastDrilling proposed = part.setup.sheets.DrillingWith(*record.tool, part.GetUnitMode());
+  if (depth != proposed.hole.drillDepth) return;
+  const std::vector<const MopRecord *> drillings = DrillingsBeforeNew(part);
+  const auto last = std::ranges::find(drillings, record.tool, &MopRecord::tool);
+  if (last == drillings.end() || depth <= DepthOf(*last) || GoesOnDeeper(drillings, *last, depth)) return;
+  remarks_AddDoubt({0,
+                    "The holes become %1 deep, as the last ones.  With this tool those before were only %2 deep.",
+                    {text_Format("%.6g", depth), text_Format("%.6g", DepthOf(*last))}});
+}
+
 }  // namespace
 
 // Where the allowance alone keeps the tool out of the curves.
@@ -375,6 +416,7 @@ Status CMopMan::Compute(MopDraft &draft) {
     if (rules.levelsFollowPart) FollowPart(part.GetOperationMcs(draft.edited), part, record.strategy->cut);
     QX_TRY(workbench.Compute(draft.edited, draft.reference ? draft.reference->stockState.get() : nullptr, record));
     NoteRestOfSheet(record, part);
+    if (!draft.edited) DoubtDepthOfLastHoles(record, part);
     RemarkLostCurves(record);
     return rules.finished ? FinishToolpath(part.settings, record) : Status::Ok;
   });

@@ -19,6 +19,15 @@ Block LastOr(const std::map<Key, Block> &last, const Key &key, const Block &firs
 
 bool Drills(const MopRecord &op) { return op.type == MopType::Drilling && op.hole && op.tool && op.tool->drill; }
 
+bool IsReamer(const ToolEntry &tool) { return tool.drill && tool.drill->kind == DrillToolKind::Reamer; }
+
+// Without the tool tip a blunt point is typed a little deeper than it is long. A drill without a point makes no marks.
+double DeepestMark(const DrillToolRecord &drill, bool addsToolTip) {
+  const double point = DTool_PointLength(drill, drill.radius);
+  if (addsToolTip || point <= kPointTolerance) return point;
+  return std::max(point, drill.radius);
+}
+
 // A mark only spots or sinks a hole that another tool makes; but the point of a large drill may go through a sheet.
 enum class Drilled { Mark, MarkOrSheet, Hole };
 
@@ -27,7 +36,7 @@ Drilled WhatDrills(const MopRecord &op) {
   const DrillToolRecord &drill = *op.tool->drill;
   const bool countersinks = hole.drillCycle == ClsCycleSubType::Countersink;
   if (drill.kind == DrillToolKind::CenterDrill || countersinks) return Drilled::Mark;
-  if (hole.drillDepth > DTool_PointLength(drill, drill.radius) + kPointTolerance) return Drilled::Hole;
+  if (hole.drillDepth > DeepestMark(drill, hole.addToolTip) + kPointTolerance) return Drilled::Hole;
   return hole.addToolTip ? Drilled::MarkOrSheet : Drilled::Mark;
 }
 
@@ -159,6 +168,7 @@ LastDrilling OperationDefaults::DrillingWith(const ToolEntry &tool, UnitMode uni
   start.hole.drillDepth = pilot > 0 ? pilot : LastOr(lastMarkDepths, units, start.hole.drillDepth);
   start = LastOr(lastHoles, units, LastOr(lastInSheets, units, start));
   if (pilot > 0) start.hole.drillDepth = std::min(pilot, start.hole.drillDepth);
+  if (IsReamer(tool)) start.hole.drillDepth = LastOr(reamedDepths, units, start.hole.drillDepth);
   return start;
 }
 
@@ -172,17 +182,27 @@ void OperationDefaults::RememberMark(UnitMode units, const MopRecord &op) {
 
 // Holes of one depth are one group.
 bool OperationDefaults::IsOlderHole(UnitMode units, const MopRecord &op) const {
-  return Drills(op) && WhatDrills(op) == Drilled::Hole && lastHoles.contains(units) &&
-         op.hole->drillDepth != lastHoles.at(units).hole.drillDepth;
+  if (!Drills(op) || WhatDrills(op) != Drilled::Hole || !lastHoles.contains(units)) return false;
+  const double last = lastHoles.at(units).hole.drillDepth;
+  return op.hole->drillDepth != (IsReamer(*op.tool) ? LastOr(reamedDepths, units, last) : last);
+}
+
+// What was left alone goes on with the holes.
+void OperationDefaults::RememberReamed(UnitMode units, const MopRecord &op) {
+  reamedDepths.erase(units);
+  const double depth = op.hole->drillDepth;
+  if (depth != DrillingWith(*op.tool, units).hole.drillDepth) reamedDepths[units] = depth;
 }
 
 void OperationDefaults::RememberDrilling(UnitMode units, const MopRecord &op, const MopRecord *before) {
   if (before && (before->hole == op.hole || IsOlderHole(units, *before))) return;
-  if (!Drills(op) || op.tool->drill->kind == DrillToolKind::Reamer) return;
+  if (!Drills(op)) return;
+  if (IsReamer(*op.tool)) return RememberReamed(units, op);
   RememberMark(units, op);
   const LastDrilling last{*op.hole, defaults_WidthOf(*op.tool)};
   const Drilled drilled = WhatDrills(op);
   if (drilled == Drilled::MarkOrSheet) lastInSheets[units] = last;
+  if (drilled != Drilled::Mark && !before) reamedDepths.erase(units);
   if (drilled != Drilled::Hole) return;
   marks.erase({op.tool->drill->name, units});
   lastHoles[units] = last;

@@ -2,7 +2,8 @@
 // those that the user last confirmed for that kind, or a related one, in that unit. They are not saved.
 //
 // For Drilling marks belong to their tool, and holes to the part: who has marked holes goes on marking, and every other
-// tool makes the last hole again. So a correction of that counts, too, and what a part holds that is opened.
+// tool makes the last hole again. So a correction of that counts, too, and what a part holds that is opened. Only the
+// depth that was typed for a reamer is the next reamer's, until another hole is drilled.
 #pragma once
 
 #include <map>
@@ -47,8 +48,6 @@ class OperationDefaults {
   // Of an operation that is made, or comes from a file. Passes over other kinds. Of one that is there already `before`
   // has the old values: who only looks at it, or corrects an older hole, goes on with the last one.
   void RememberDrilling(UnitMode units, const MopRecord &op, const MopRecord *before = nullptr);
-  // Of one that has got another tool, which goes on so. Passes over all that is none.
-  void RememberMark(UnitMode units, const MopRecord &op);
 
   // Of every kind that was confirmed.
   template <class Change>
@@ -64,6 +63,8 @@ class OperationDefaults {
   using Key = std::pair<MopType, UnitMode>;
 
   bool IsOlderHole(UnitMode units, const MopRecord &op) const;
+  void RememberMark(UnitMode units, const MopRecord &op);
+  void RememberReamed(UnitMode units, const MopRecord &op);
 
   std::map<Key, MopCutParams> cuts;
   std::map<Key, MopEntryExitParams> entryExits;
@@ -75,6 +76,7 @@ class OperationDefaults {
   std::map<UnitMode, double> lastMarkDepths;
   std::map<UnitMode, LastDrilling> lastCentrings, lastHoles;
   std::map<UnitMode, LastDrilling> lastInSheets;  // holes that may be marks: they count until there are others
+  std::map<UnitMode, double> reamedDepths;        // that were typed since the last hole
 };
 
 // What a new operation can't have from the last one, because it depends on the tool: the pitch of its thread, the hand

@@ -1,6 +1,8 @@
 // What a new operation takes over from the last one of its kind, and what not; and what changes with another tool.
 #include <cstring>
 #include <map>
+#include <regex>
+#include <sstream>
 
 #include "CmdTargets/operations/OperationRules.h"
 #include "CmdTargets/operations/Shop.h"
@@ -23,6 +25,18 @@ class LastValues : public testing::Test {
   PartModel part;
   CMopMan mopMan{part};
   Shop shop{part, mopMan};
+
+  // Gives the depth with which the sheet has started.
+  double Drill(const char *tool, double depth, bool addsTip) {
+    double start = 0;
+    part.currentTool = AddTool(tool, part);
+    const auto type = [&](MopBlocks &blocks) {
+      start = std::exchange(blocks.hole->drillDepth, depth);
+      blocks.hole->addToolTip = addsTip;
+    };
+    EXPECT_OK(mopMan.DefineOperation(Drilling, Sheet(SheetOutcome::Save, type)));
+    return start;
+  }
 };
 
 // The steps of a sheet, as a mill of this width takes them.
@@ -188,7 +202,8 @@ struct Drilled {
 };
 
 // Groups of holes, each marked, drilled in several sizes and perhaps reamed. The user types the values of the first
-// marks of each tool and of the first hole of each group. Where he leaves them alone, they must be right.
+// marks of each tool, of the first hole of each group, and of some reamings. Where he leaves them alone, they must be
+// right.
 class DrillingDay {
  public:
   DrillingDay(Random &input, User &answering, PartModel &model, CMopMan &manager)
@@ -198,17 +213,21 @@ class DrillingDay {
   }
 
   void MakeGroup() {
-    const double marked = Mark(marking[random.Int(0, 2)]);
+    const double marked = Mark(marking[random.Int(0, 3)]);
     const Drilled typed{random.Int(14, 60) / 2.0, random.Int(0, 1), double(random.Int(1, 9))};
     Make(drills[random.Int(0, 2)], group.value_or(Drilled{marked}), typed);
     group = typed;
+    reamed.reset();
     for (int i = random.Int(0, 5); i > 0; --i) {
       Make(drills[random.Int(0, 2)], group, *group);
-      if (random.Chance(0.2)) CorrectLast();
+      if (random.Chance(0.2)) group->depth = CorrectLast();
       if (random.Chance(0.2)) MakeAgain(drills[random.Int(0, 2)], *group);
       if (random.Chance(0.1)) OpenAgain();
     }
-    if (random.Chance()) Make(reamer, group, {random.Int(14, 60) / 2.0});
+    for (int i = random.Int(0, 3); i > 0; --i) {
+      Ream(reamers[random.Int(0, 1)]);
+      if (random.Chance(0.1)) OpenAgain();
+    }
   }
 
  private:
@@ -228,6 +247,16 @@ class DrillingDay {
     if (centres) lastCentring = mark;
     if (random.Chance(0.3)) MakeAgain(tool, mark);
     return mark.depth;
+  }
+
+  void Ream(ToolEntry *reamer) {
+    Drilled start = *group;
+    start.depth = reamed.value_or(group->depth);
+    Drilled typed = start;
+    if (random.Chance()) typed.depth = random.Int(14, 60) / 2.0;
+    Make(reamer, start, typed);
+    if (typed.depth != start.depth) reamed = typed.depth;
+    if (random.Chance(0.2)) reamed = CorrectLast();
   }
 
   void Make(ToolEntry *tool, std::optional<Drilled> start, const Drilled &typed) {
@@ -268,16 +297,17 @@ class DrillingDay {
     if (all.empty()) return;
     const auto correct = [&](MopBlocks &blocks) {
       double &depth = blocks.hole->drillDepth;
-      if (depth >= 7 && (!group || depth != group->depth)) depth += 1;
+      if (depth >= 7 && (!group || depth != group->depth) && depth != reamed) depth += 1;
     };
     EXPECT_OK(mopMan.EditOperation(*all[random.Int(0, std::ssize(all) - 1)], Sheet(SheetOutcome::Save, correct)));
     part.SetCurrentOperation(nullptr);
   }
 
-  void CorrectLast() {
-    group->depth = random.Int(14, 60) / 2.0;
-    const auto correct = [&](MopBlocks &blocks) { blocks.hole->drillDepth = group->depth; };
+  double CorrectLast() {
+    const double depth = random.Int(14, 60) / 2.0;
+    const auto correct = [&](MopBlocks &blocks) { blocks.hole->drillDepth = depth; };
     EXPECT_OK(mopMan.EditOperation(*part.GetOperationRing().back(), Sheet(SheetOutcome::Save, correct)));
+    return depth;
   }
 
   void MakeAgain(ToolEntry *tool, const Drilled &values) {
@@ -300,11 +330,13 @@ class DrillingDay {
   User &user;
   PartModel &part;
   CMopMan &mopMan;
-  ToolEntry *const marking[3] = {AddTool("center:8:2.5", part), AddTool("center:4:1", part), AddTool("drill:20", part)};
+  ToolEntry *const marking[4] = {AddTool("center:8:2.5", part), AddTool("center:4:1", part), AddTool("drill:20", part),
+                                 AddTool("drill:4", part)};  // the last is typed deeper than its point is long
   ToolEntry *const drills[3] = {AddTool("drill:3", part), AddTool("drill:10", part), AddTool("drill:11", part)};
-  ToolEntry *const reamer = AddTool("reamer:8", part);
+  ToolEntry *const reamers[2] = {AddTool("reamer:8", part), AddTool("reamer:6", part)};
   std::map<const ToolEntry *, Drilled> marks;
   std::optional<Drilled> lastCentring, group;
+  std::optional<double> reamed;  // typed for a reamer since the last hole
 };
 
 TEST_F(LastValues, MarksBelongToTheirToolAndHolesToThePart) {
@@ -319,22 +351,74 @@ TEST_F(LastValues, MarksBelongToTheirToolAndHolesToThePart) {
 // Its point alone may be longer than the sheet is thick.
 TEST_F(LastValues, AHoleInASheetCountsUntilThereIsADeeperOne) {
   shop.Prepare(Drilling);
-  const auto startOf = [&](const char *tool, double depth, bool addsTip) {
-    double start = 0;
-    part.currentTool = AddTool(tool, part);
-    const auto type = [&](MopBlocks &blocks) {
-      start = std::exchange(blocks.hole->drillDepth, depth);
-      blocks.hole->addToolTip = addsTip;
-    };
-    EXPECT_OK(mopMan.DefineOperation(Drilling, Sheet(SheetOutcome::Save, type)));
-    return start;
+  Drill("drill:10", 1, false);
+  EXPECT_EQ(Drill("drill:11", 1.5, true), 1);
+  EXPECT_EQ(Drill("drill:12", 20, true), 1.5);
+  EXPECT_EQ(Drill("drill:13", 1.5, true), 20);
+  EXPECT_EQ(Drill("drill:14", 20, true), 20);
+  EXPECT_EQ(Drill("drill:11", 1.5, true), 1.5);
+}
+
+TEST_F(LastValues, AFlatDrillMakesHolesHoweverShallow) {
+  shop.Prepare(Drilling);
+  Drill("drill:3", 20, false);
+  Drill("drill:35:180", 12, false);
+  EXPECT_EQ(Drill("drill:3", 20, false), 12);
+}
+
+// With the drill of 5 "5 12" goes 12 deep, "5 -" as deep as the sheet proposes, and "5 v" countersinks. "delete 1"
+// takes the first operation away, and "behind 1" goes on there. Generate asks only at the last one, and names the
+// lesser depth.
+TEST_F(LastValues, ADrillThatGoesDeeperThanBeforeIsAskedAbout) {
+  const std::pair<const char *, const char *> kDays[] = {
+      {"5 12  8 20  5 -", "12"},
+      {"5 12  8 20  5 15", ""},
+      {"5 12  8 20  5 v", ""},
+      {"5 12  8 20  5 v  5 -", "12"},
+      {"5 12  8 -  5 20  8 -", ""},  // a deeper group with the same drills
+      {"16 1  5 12  16 20  delete 3  16 -", "1"},
+      {"5 20  8 -  5 12  8 -  5 20  8 -  behind 4  8 -", "12"},
   };
-  startOf("drill:10", 1, false);
-  EXPECT_EQ(startOf("drill:11", 1.5, true), 1);
-  EXPECT_EQ(startOf("drill:12", 20, true), 1.5);
-  EXPECT_EQ(startOf("drill:13", 1.5, true), 20);
-  EXPECT_EQ(startOf("drill:14", 20, true), 20);
-  EXPECT_EQ(startOf("drill:11", 1.5, true), 1.5);
+  std::map<std::string, ToolEntry *> drills;
+  for (const char *width : {"5", "8", "16"}) drills[width] = AddTool(std::string("drill:") + width, part);
+  const auto work = [&](const std::string &what, const std::string &value) {
+    const auto type = [&](MopBlocks &blocks) {
+      MopHoleParams &hole = *blocks.hole;
+      hole.addToolTip = false;
+      hole.countersinkDiameter = 4;
+      hole.drillCycle = value == "v" ? ClsCycleSubType::Countersink : ClsCycleSubType::Drill;
+      hole.drillDepth = text_ParseDouble(value).value_or(hole.drillDepth);
+    };
+    if (drills.contains(what)) {
+      part.currentTool = drills[what];
+      EXPECT_OK(mopMan.DefineOperation(Drilling, Sheet(SheetOutcome::Generate, type)));
+      return;
+    }
+    MopRecord *op = std::next(part.GetOperationRing().begin(), std::stoi(value) - 1)->get();
+    if (what == "behind") return part.SetCurrentOperation(op);
+    part.RemoveOperation(op);
+  };
+  const auto lesserDepthAskedAbout = [&] {
+    const std::string said = user.TakeMessages();
+    std::smatch depth;
+    const std::regex question("With this tool those before were only (.*) deep");
+    return std::regex_search(said, depth, question) ? depth.str(1) : "";
+  };
+  shop.Prepare(Drilling);
+  for (const auto &[day, expected] : kDays) {
+    SCOPED_TRACE(day);
+    part.DeleteAllOperations();
+    part.setup.sheets = {};
+    std::istringstream words(day);
+    std::string asked;
+    for (std::string what, value; words >> what >> value; asked = lesserDepthAskedAbout()) {
+      EXPECT_EQ(asked, "");
+      work(what, value);
+    }
+    EXPECT_EQ(asked, expected);
+    EXPECT_OK(mopMan.RegenerateOperation(*part.GetCurrentOperation()));
+    EXPECT_EQ(lesserDepthAskedAbout(), "");
+  }
 }
 
 TEST_F(LastValues, AFacingStartsWithoutADepthAndAPocketWithTheLastOne) {

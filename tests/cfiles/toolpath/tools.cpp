@@ -43,6 +43,7 @@ std::optional<MillToolSpec> Dimensions(std::string_view word, const std::vector<
 
 std::optional<DrillToolSpec> HoleToolDimensions(std::string_view word, const std::vector<double> &n) {
   if (word == "drill" && n.size() == 1) return {{.diameter = n[0], .tipAngle = kDrillPoint}};
+  if (word == "drill" && n.size() == 2) return {{.diameter = n[0], .tipAngle = n[1]}};
   if (word == "center" && n.size() == 2) {
     return {{.diameter = n[0], .tipAngle = kDrillPoint, .tipDiameter = n[0] / 3, .taperAngle = 30, .tipLength = n[1]}};
   }

@@ -14,8 +14,8 @@ Owned<MillToolRecord> ParseTool(std::string_view text, double fluteLength = 50);
 
 // The same, or one of:
 //
-//   thread:10:1.5 (pitch)    drill:6 (118 degrees)    center:8:3 (length of the pilot)    reamer:6    tap:6:1 (pitch)
-//   bore:20    backbore:20
+//   thread:10:1.5 (pitch)    drill:6 (118 degrees)    drill:6:180 (its point)    center:8:3 (length of the pilot)
+//   reamer:6    tap:6:1 (pitch)    bore:20    backbore:20
 Owned<ToolEntry> ParseToolEntry(std::string_view text, double fluteLength = 50);
 
 // A twist drill with a point of 118 degrees.

@@ -1,7 +1,7 @@
 #include "cfiles/strategies/planar/part/PartApart.h"
 
+#include <map>
 #include <queue>
-#include <set>
 
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/contact/stock/GBUFFSCAN.h"
@@ -23,7 +23,7 @@ class Land {
       : map(heightMap), tolerance(heightTolerance), joined(map.heights.size(), -kAll) {}
 
   struct Side {
-    double drawnAt, lowestLevel;
+    double drawnAt, lowestLevel;  // of the curve
     CutBeside cut;
     double near;   // the ground there is that beside the curve
     double reach;  // of the operation
@@ -44,8 +44,15 @@ class Land {
     // Down to the ground, what stands on that isn't meant either.
     const bool endsOnGround = std::abs(ground - side.lowestLevel) <= 2 * tolerance;
     const bool isClosed = trace_IsClosedXY(curve), isMeant = !isOnPart && !endsOnGround;
+    // What is lower, or beyond the wall of its pocket, is for other curves to tell.
+    const double lowest = side.lowestLevel - 2 * tolerance;
+    const bool isPocket = isClosed && cutsInside && !side.cut.goesOver;
+    std::optional<TraceClassifier> around;
+    if (side.cut.pocket) around.emplace(*side.cut.pocket, 2 * tolerance);
     ForEachNodeIn(box, [&](MapNode node) {
+      if (map.Height(node) < lowest) return;
       const bool isInside = isClosed && classifier.Classify(map.Point(node)) == Containment::Inside;
+      if (isPocket ? !isInside : around && around->Classify(map.Point(node)) != Containment::Inside) return;
       const bool isCut = !isClosed || isInside == cutsInside, isBossItself = isInside && !cutsInside;
       JoinUpTo((isCut && isMeant) || isBossItself ? kAll : ground, map.IndexOf(node));
     });
@@ -210,7 +217,7 @@ Status MapAbove(double lowest, const PlanarRun &run, HeightMap &map) {
 
 Status path25_FindPartApart(const std::function<CutBeside(const Trace &)> &cutBeside, PlanarRun &run,
                             std::vector<Triangle> &apart) {
-  const double lowestLevel = path25_LowestLevel(run), lowest = lowestLevel - 2 * run.tolerance;  // with the floor there
+  const double lowest = path25_LowestLevel(run) - 2 * run.tolerance;  // with the floor there
   if (!run.job.part || !(run.job.part->box.max.z > lowest)) return Status::Ok;
   HeightMap map;
   QX_TRY(MapAbove(lowest, run, map));
@@ -218,8 +225,8 @@ Status path25_FindPartApart(const std::function<CutBeside(const Trace &)> &cutBe
   const double near = std::max(run.radius * kNearInRadii, 1.5 * map.cellSize), reach = path25_ReachOf(run);
   Land land(map, run.tolerance);
   for (const Trace *curve : trace_TracesOf(run.curves)) {
-    run.facts[curve].groundBeside =
-        land.Join(*curve, {run.DrawnAt(*curve), lowestLevel, cutBeside(*curve), near, reach});
+    const double drawnAt = run.DrawnAt(*curve), lowestLevel = path25_LowestLevelBelow(drawnAt, run);
+    run.facts[curve].groundBeside = land.Join(*curve, {drawnAt, lowestLevel, cutBeside(*curve), near, reach});
   }
   land.Spread();
   path25_ForEachTriangleAbove(lowest, run, [&](const Triangle &corners) {
@@ -231,15 +238,19 @@ Status path25_FindPartApart(const std::function<CutBeside(const Trace &)> &cutBe
 }
 
 Status path25_FindPartApartInAreas(bool goesOverEdges, PlanarRun &run, std::vector<Triangle> &apart) {
-  std::set<const Trace *> islands;
-  const auto noteIsland = [&](const NestNode &node, int depth) {
-    if (depth % 2 == 1) islands.insert(node.boundary);
+  std::map<const Trace *, const Trace *> pocketOf;  // of islands
+  const auto noteIslands = [&](const NestNode &node, int depth) {
+    if (depth % 2 == 1) return;
+    for (const NestNode &island : node.children) pocketOf[island.boundary] = node.boundary;
   };
-  tracenest_ForEachNode(tah_NestOf(run.curves), noteIsland);
+  tracenest_ForEachNode(tah_NestOf(run.curves), noteIslands);
   const auto cutBeside = [&](const Trace &curve) {
-    const bool isIsland = islands.contains(&curve);
+    const auto found = pocketOf.find(&curve);
+    const bool isIsland = found != pocketOf.end();
     const bool isLeftInside = trace_GetOrientation(curve) == Orientation::CounterClockwise;
-    return CutBeside{.onLeft = isLeftInside != isIsland, .goesOver = goesOverEdges && !isIsland};
+    return CutBeside{.onLeft = isLeftInside != isIsland,
+                     .goesOver = goesOverEdges && !isIsland,
+                     .pocket = isIsland && !goesOverEdges ? found->second : nullptr};
   };
   return path25_FindPartApart(cutBeside, run, apart);
 }

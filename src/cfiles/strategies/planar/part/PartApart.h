@@ -3,7 +3,8 @@
 //
 // What hangs together with a curve is meant: a drafted wall, a web that the tool has to cut through, and all of a
 // pocket that the model lacks. So is ground that is no higher than beside the curve, and what lies round a curve that
-// is drawn off the part, unless the cut ends on the ground there.
+// is drawn off the part, unless the cut ends on the ground there. Each curve says so only of its own pocket, and of
+// what stands above its own last level.
 #pragma once
 
 #include <functional>
@@ -16,6 +17,7 @@
 struct CutBeside {
   bool onLeft = true;
   bool goesOver = false;
+  const Trace *pocket = nullptr;  // in which an island stands
 };
 
 // Fills in the `groundBeside` of the run's curves, too. It looks as closely as a fraction of the tool's radius. Fails

@@ -47,9 +47,13 @@ BoundingBox path25_AreaInReach(const PlanarRun &run) {
   return area;
 }
 
-double path25_LowestLevel(const PlanarRun &run) {
+double path25_LowestLevelBelow(double curveHeight, const PlanarRun &run) {
   if (run.cut.limitToPart) return -DBL_MAX;
-  return run.TopOf(trace_GetListBoundingBox(run.curves).min.z) - run.cut.roughDepth - run.cut.finishDepth;
+  return run.TopOf(curveHeight) - run.cut.roughDepth - run.cut.finishDepth;
+}
+
+double path25_LowestLevel(const PlanarRun &run) {
+  return path25_LowestLevelBelow(trace_GetListBoundingBox(run.curves).min.z, run);
 }
 
 void path25_ForEachTriangleAbove(double height, const PlanarRun &run,

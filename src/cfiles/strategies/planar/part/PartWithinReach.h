@@ -11,8 +11,9 @@ struct PlanarRun;
 // How far from the run's curves the tool may come, and an area that holds all of that.
 double path25_ReachOf(const PlanarRun &run);
 BoundingBox path25_AreaInReach(const PlanarRun &run);
-// No tip goes deeper; -DBL_MAX where the part tells the depth.
+// No tip goes deeper, and below a curve at that height; -DBL_MAX where the part tells the depth.
 double path25_LowestLevel(const PlanarRun &run);
+double path25_LowestLevelBelow(double curveHeight, const PlanarRun &run);
 
 // What the part has above a height within that area.
 void path25_ForEachTriangleAbove(double height, const PlanarRun &run,
