@@ -111,11 +111,13 @@ class Cutting {
         leastPlunge(std::max(least, radius / 10)),
         stock(needles),
         toolRadius(radius),
+        taken(needles.cells.Count()),
         engagement(radius, needles.cells.size),
         ramps(least) {}
 
   void Take(const Move &move) {
     const Chip chip = Cut(move);
+    LookUnderAxis(move);
     volume += chip.volume;
     ramps.Add(move, chip.byFlutes);
     if (move.feed == 0) rapid.Take(chip.bite, move.to);
@@ -141,6 +143,7 @@ class Cutting {
                       {"fastest", {fastest.depth, fastest.where}},
                       {"deepest", {deepest.depth, deepest.where}},
                       {"deepcut", {deepcut.depth, deepcut.where}},
+                      {"middle", {middle.depth, middle.where}},
                       {"crawl", {crawl.depth, crawl.where}},
                       {"fall", {fall.depth, fall.where}},
                       {"retracts", {retracts}},
@@ -164,6 +167,8 @@ class Cutting {
     double most = 0;  // off a needle so far
     stock.Cut(cutter, move, [&](const Vec3 &top, double height) {
       chip.volume += height * Square(stock.cells.size);
+      double &fromHere = taken[stock.cells.IndexOf(top)];
+      fromHere = std::max(fromHere, height);
       if (height > toolRadius && DistanceXY(top, move.to) < kMiddle * toolRadius) {
         chip.core += Square(stock.cells.size) / (kPi * Square(kMiddle * toolRadius));
       }
@@ -180,13 +185,24 @@ class Cutting {
     return chip;
   }
 
+  // The rim has cut there before.
+  void LookUnderAxis(const Move &move) {
+    const double reach = toolRadius / 8;
+    stock.cells.Near(move, reach, [&](int index) {
+      const Vec3 &top = stock.tops[index];
+      const bool isUnder = top.z > move.Lowest() - tolerance && move.DistanceTo(top) < reach;
+      if (isUnder) middle.Take(taken[index], top);
+    });
+  }
+
   const Cutter &cutter;
   double tolerance, leastPlunge;  // a sliver on one side of the tool is no plunge
   Needles &stock;
   const double toolRadius;
+  std::vector<double> taken;  // the most that one move has, off each needle
   Engagement engagement;
   Ramps ramps;
-  Worst rapid, plunge, fastest, deepest, deepcut, crawl, fall;
+  Worst rapid, plunge, fastest, deepest, deepcut, middle, crawl, fall;
   std::set<double> levels;
   BoundingBox sunk;
   double retracts = 0, lifts = 0, volume = 0, highest = -HUGE_VAL;

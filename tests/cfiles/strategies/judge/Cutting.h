@@ -14,6 +14,7 @@
 //   rampspan   the least room that such a run takes, seen from above
 //   deepest    the most that one move takes off a needle
 //   deepcut    the same for two needles at once: one alone may be a sliver at the tool's rim
+//   middle     the most that one move takes off a needle over which the tool's axis comes: not beside a wall
 //   levels     heights at which level moves take stock
 //   length     of all moves at a feed; and of that length the share
 //   air        that takes nothing,

@@ -53,7 +53,10 @@ TEST(Cutting, TellsRampsSlotsClimbingAndRapids) {
   EXPECT_NEAR(first["steepest"].value, 45, 1e-6);
   EXPECT_EQ(first["ramps"].value, 1);
   EXPECT_GT(first["slot"].value, 0.9);
-  EXPECT_EQ(CutAndMeasure(cutter, Through({{-13, -2, -2}, {15, -2, -2}}), 0.01, stock)["climb"].value, 1);
+  EXPECT_NEAR(first["middle"].value, 2, 1e-6);
+  Measures beside = CutAndMeasure(cutter, Through({{-13, -2, -2}, {15, -2, -2}}), 0.01, stock);
+  EXPECT_EQ(beside["climb"].value, 1);
+  EXPECT_EQ(beside["middle"].value, 0);
   EXPECT_EQ(CutAndMeasure(cutter, Through({{-13, 2, -2}, {15, 2, -2}}), 0.01, stock)["climb"].value, 0);
   EXPECT_EQ(CutAndMeasure(cutter, Through({{15, 2, -2}, {-13, 0, -2}}, 0), 0.01, stock)["rapid"].value, 0);
   EXPECT_NEAR(CutAndMeasure(cutter, Through({{-13, 2.3, -2}, {15, 2.3, -2}}, 0), 0.01, stock)["rapid"].value, 0.3,

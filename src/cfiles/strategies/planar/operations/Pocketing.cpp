@@ -81,7 +81,7 @@ Status Pocket(bool finishes, PlanarRun &run) {
     return finishes ? path25_MakeWallFinish(finish, run, walls, level) : Status::Ok;
   };
   const auto addLeads = [&](const AreaWalls &walls, bool isLast, ZLevel &level) {
-    if (run.cut.finishOnlyAtBottom && !isLast) trace_FreeNestTree(level.finishNest);
+    if (run.cut.finishOnlyAtBottom && !isLast) QX_TRY(path25_DropRoughedLoops(run, walls, level));
     QX_TRY(AddPocketLeads(run, walls, level));
     return AddFinishLeads(walls, run, level);
   };

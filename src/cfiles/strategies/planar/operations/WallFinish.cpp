@@ -7,6 +7,7 @@
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceListOps.h"
 #include "cfiles/trace/TraceSplit.h"
+#include "cfiles/trace/TraceStroke.h"
 #include "cfiles/trace/TraceTransform.h"
 
 namespace {
@@ -21,6 +22,33 @@ Status LoopsAt(double distance, double tolerance, const AreaWalls &walls, double
   trace_SetZTraceList(levelZ, loops);
   return run.inTheWay->KeepOff({levelZ, walls.partFrom, distance - walls.cutRadius}, loops, run.heldOffByShank);
 }
+
+// Where the middle of the tool went to rough a level, and a margin around that.
+class RoughedGround {
+ public:
+  RoughedGround(double width, const ZLevel &level) : margin(width), borders(level.regions), areas(level.nest) {}
+
+  // All passes of a finishing loop, which corner rounding may take far inside.
+  bool Holds(const NestNode &loop) const {
+    return std::ranges::all_of(loop.passLists, [&](const TraceListHolder &list) {
+      return std::ranges::all_of(list.traces, [&](const TraceListNode &pass) { return Holds(*pass.trace); });
+    });
+  }
+
+ private:
+  bool Holds(const Trace &pass) const {
+    Owned<Trace> places;
+    return trace_Resample(pass, margin / 4, {}, places) == Status::Ok &&
+           std::ranges::all_of(*places, [&](const TracePoint &place) { return Holds(place.position); });
+  }
+  bool Holds(const Vec3 &place) const {
+    return borders.IsWithin(margin, place) || tracenest_ClassifyPointInTree(place, areas) != Containment::Outside;
+  }
+
+  const double margin;
+  const CurveIndex borders;
+  const NestTree &areas;
+};
 
 void StartNear(const Vec3 &point, Owned<Trace> &loop) {
   trace_SetStartNearestPoint(point, *loop);
@@ -78,5 +106,13 @@ Status path25_MakeWallFinish(const WallFinish &finish, PlanarRun &run, const Are
     TraceProfile_SetPassDirection(values, walls.index, node);
     if (run.cut.smoothConnections()) TraceProfile_SmoothConnections(atWall - values.tolerance, walls.index, node);
   }
+  return Status::Ok;
+}
+
+Status path25_DropRoughedLoops(const PlanarRun &run, const AreaWalls &walls, ZLevel &level) {
+  double radius = 0;
+  QX_TRY(traceoffset_CutRadius(run.job.tool, walls.lowestLevel, *walls.curves.head->trace, radius));
+  const RoughedGround ground(run.cut.stock + std::min(radius, run.job.tool.topRadius) / 2, level);
+  bslist_RemoveIf([&](const NestNode &loop) { return ground.Holds(loop); }, level.finishNest);
   return Status::Ok;
 }

@@ -18,3 +18,9 @@ Status path25_PlanWallFinish(const PatternValues &roughing, const PlanarRun &run
 
 // Fills the level's finishing nest: a node for each loop of the last pass.
 Status path25_MakeWallFinish(const WallFinish &finish, PlanarRun &run, const AreaWalls &walls, ZLevel &level);
+
+// For a level whose walls are finished from a lower one. Only the loops stay that somewhere run where nothing was
+// roughed, as in a slot that is wider than the tool by less than the stock on both sides: the lower level alone would
+// cut through solid metal there. Sharp corners don't count, into which all loops go by the stock and less than half the
+// tool's radius.
+Status path25_DropRoughedLoops(const PlanarRun &run, const AreaWalls &walls, ZLevel &level);
