@@ -77,7 +77,8 @@ Status ComputeTransferHeight(PathRun &run) {
 // Clamps may stand beside the regions. Who skims says that there are none.
 std::optional<LeadRoom> RoomForLeads(const PathRun &run) {
   if (run.entryExit.linkMode != LinkMode::ClearancePlane || run.regions.empty()) return std::nullopt;
-  return std::optional<LeadRoom>(std::in_place, run.regions, run.tool->radius / 8);
+  const double reach = std::max(run.tool->radius / 8, run.tolerance);  // a pointed mill has no radius
+  return std::optional<LeadRoom>(std::in_place, run.regions, reach);
 }
 
 // Whether the shank alone keeps the tool from standing lower at a place, or no higher than `tip` a little aside of it.

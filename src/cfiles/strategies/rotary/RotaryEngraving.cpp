@@ -34,7 +34,9 @@ class Follower {
     const RotaryPose pose{point, axis.LineThrough(point).direction};
     if (!piece.empty() && Distance(piece.back().tip, point) <= kPointTolerance) return;
     if (piece.empty() || Keeps(piece.back(), pose)) return piece.push_back(pose);
-    GoTo(Midpoint(piece.back().tip, point));
+    const Vec3 middle = Midpoint(piece.back().tip, point);
+    if (middle == piece.back().tip || middle == point) return piece.push_back(pose);  // so far out nothing lies between
+    GoTo(middle);
     GoTo(point);
   }
 
