@@ -140,12 +140,6 @@ Status path25_Run(const DriverLog &log, ToleranceRule rule, const PlanarJob &job
                         "A curve lies at the bottom of the part, and the tool goes from there into what is under the "
                         "part.  Select the upper edge."});
     }
-    if (run.cutsBehindLine) {
-      remarks_AddDoubt(
-          {0,
-           "With this \"Total Cut Width\" the tool goes through a selected line, and cuts behind it.  Only a "
-           "closed curve stops it."});
-    }
     return status;
   });
 }

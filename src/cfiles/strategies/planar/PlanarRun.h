@@ -84,7 +84,7 @@ struct PlanarRun {
   bool shankRubs = false;                     // then also on what stays
   bool endsLinesEarly = false;                // carved ones, before the part beside them
   bool cutsUnderPart = false;                 // all that a curve at the part's bottom stands for
-  bool cutsBehindLine = false;                // of a profile: wide passes go through one that is selected, too
+  std::vector<Vec3> takenBehindLines;         // by a wide profile that comes through other selected lines
   bool leavesGaps = false;                    // between a contour and what stands apart, where the tool does not fit
 
   // Where the levels below a curve begin. The curve itself tells how high the wall stands.

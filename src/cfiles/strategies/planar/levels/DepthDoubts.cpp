@@ -270,6 +270,16 @@ Status path25_DoubtDepths(bool isFacing, const PlanarRun &run) {
   return appsup_CheckAbort() ? Status::Aborted : Status::Ok;
 }
 
+Status path25_MayStandAbove(const std::vector<Vec3> &places, double toolRadius, const PlanarRun &run, bool &mayStand) {
+  const StandingStock *standing = nullptr;
+  if (!places.empty() && run.job.findStanding) QX_TRY(run.job.findStanding(standing));
+  mayStand = std::ranges::any_of(places, [&](const Vec3 &place) {
+    if (!standing || !standing->IsKnown()) return true;
+    return standing_CoreTop(*standing, toolRadius, place) > place.z + run.tolerance;
+  });
+  return Status::Ok;
+}
+
 double path25_MostOnLine(const PlanarRun &run) { return MostStepsOf(StepOf(false, run.cut)) + run.tolerance; }
 
 void path25_DoubtMaterialOverLine(double depth, const PlanarRun &run) {

@@ -27,6 +27,10 @@ Status path25_DoubtDepths(bool isFacing, const PlanarRun &run);
 // what was to become the part. Fails as the search for the standing stock does.
 Status path25_DoubtCurvesAtBottom(bool isFacing, const PlanarRun &run, bool &isAsked);
 
+// Whether material may stand above one of the places under the middle of a tool: earlier operations may have cut it.
+// Fails as the search for the standing stock does.
+Status path25_MayStandAbove(const std::vector<Vec3> &places, double toolRadius, const PlanarRun &run, bool &mayStand);
+
 // For what runs on lines (LineDoubts.h), however wide it is: the most that its first cut may take, and the question
 // about one that takes more.
 double path25_MostOnLine(const PlanarRun &run);

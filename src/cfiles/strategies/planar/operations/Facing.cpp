@@ -131,15 +131,10 @@ Status AddLeads(const OtherFaces &others, const AreaWalls &walls, const PlanarRu
   return pathentryexit_AddEntryExitToTree(rules, level.nest);
 }
 
-// An earlier operation may have cut the ground there.
 Status DoubtPlunges(const std::vector<Vec3> &bottoms, const PlanarRun &run) {
-  const StandingStock *standing = nullptr;
-  if (!bottoms.empty() && run.job.findStanding) QX_TRY(run.job.findStanding(standing));
-  const auto isInBlock = [&](const Vec3 &bottom) {
-    if (!standing || !standing->IsKnown()) return true;
-    return standing_CoreTop(*standing, run.radius, bottom) > bottom.z + run.tolerance;
-  };
-  if (std::ranges::any_of(bottoms, isInBlock)) {
+  bool isInBlock = false;
+  QX_TRY(path25_MayStandAbove(bottoms, run.radius, run, isInBlock));
+  if (isInBlock) {
     remarks_AddDoubt({0,
                       "The tool goes straight down into the block: no way in from the side is free, and a ramp has no "
                       "room or isn't chosen.  The page \"Entry\" has the ramps."});

@@ -4,7 +4,6 @@
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceStroke.h"
 #include "cfiles/trace/near/TraceCross.h"
-#include "cfiles/trace/near/TraceDistance.h"
 
 namespace {
 
@@ -16,22 +15,25 @@ bool IsPartBeside(const Trace &curve, const Trace &other) {
   return inside != (trace_GetOrientation(other) == Orientation::Clockwise);
 }
 
-// Whether a trace comes nearer to a line than the distance, and not only round its ends.
-bool MeetsLine(const Trace &trace, const Trace &line, double distance) {
+// The middles of what a tool takes behind a line that it comes nearer to than its reach, but not round the line's ends.
+void AppendTakenBehind(const Trace &line, double reach, const Trace &pass, std::vector<Vec3> &taken) {
+  const CurveIndex index({&line});
   const auto isEnd = [&](const Vec3 &foot) {
     return std::min(DistanceXY(foot, trace_FirstPosition(line)), DistanceXY(foot, trace_LastPosition(line))) <=
            kPointTolerance;
   };
-  const Owned<Trace> chords = trace_StrokeArcs(distance / 8, trace);
+  const auto look = [&](const Vec3 &tip) {
+    const auto [element, foot, distance] = index.NearestTo(tip);
+    if (distance >= reach || isEnd(foot.point)) return;
+    const Vec3 behind = RightOf(foot.tangent);
+    const Vec3 middle = foot.point + behind * ((reach + DotXY(tip - foot.point, behind)) / 2);
+    taken.push_back({middle.x, middle.y, tip.z});
+  };
+  const Owned<Trace> chords = trace_StrokeArcs(reach / 8, pass);
   for (const TraceElement &element : trace_Elements(*chords)) {
-    const double steps = std::ceil(trace_ElementLength(element) / (distance / 4));
-    for (int i = 0; i <= steps; ++i) {
-      const TraceFoot foot =
-          trace_FindClosestElement(Lerp(element.Start(), element.End(), i / std::max(steps, 1.0)), line);
-      if (foot.distance < distance && !isEnd(foot.point)) return true;
-    }
+    const double steps = std::ceil(trace_ElementLength(element) / (reach / 4));
+    for (int i = 0; i < steps; ++i) look(Lerp(element.Start(), element.End(), (i + 0.5) / steps));
   }
-  return false;
 }
 
 }  // namespace
@@ -96,17 +98,17 @@ Status OtherProfiles::KeepOff(const ProfileWall &wall, double &nextTop, TraceLis
                      wall.highestDistance);
 }
 
-bool OtherProfiles::CutBehindLine(const ProfileWall &wall, const TraceList &passes) const {
+void OtherProfiles::AppendTakenBehindLines(const ProfileWall &wall, const TraceList &passes,
+                                           std::vector<Vec3> &taken) const {
   const double reach = wall.distance - wall.allowance - 2 * tolerance;
-  if (reach <= tolerance) return false;  // the tip of a pointed mill
-  const auto comesThrough = [&](const Trace &pass, const Trace &line) {
-    const bool isWall = &line != &wall.curve && !trace_IsClosedXY(line) && TopOf(line) > wall.levelZ;
-    return isWall && MeetsLine(pass, line, reach);
-  };
-  return std::ranges::any_of(passes, [&](const TraceListNode &pass) {
-    const std::vector<int> near = all.index.CurvesNearer(*pass.trace, reach);
-    return std::ranges::any_of(near, [&](int i) { return comesThrough(*pass.trace, *all.curves[i]); });
-  });
+  if (reach <= tolerance) return;  // the tip of a pointed mill
+  for (const TraceListNode &pass : passes) {
+    for (const int i : all.index.CurvesNearer(*pass.trace, reach)) {
+      const Trace &line = *all.curves[i];
+      const bool isWall = &line != &wall.curve && !trace_IsClosedXY(line) && TopOf(line) > wall.levelZ;
+      if (isWall) AppendTakenBehind(line, reach, *pass.trace, taken);
+    }
+  }
 }
 
 bool OtherProfiles::Block(const ProfileWall &wall, const Trace &way) {

@@ -26,8 +26,8 @@ class OtherProfiles {
   // Takes out of the passes along a wall what would cut into a part, or into that wall where they come back to it.
   // `nextTop` rises to the top of the highest part below them: a lower level may have that in its way.
   Status KeepOff(const ProfileWall &wall, double &nextTop, TraceList &passes);
-  // Whether the passes come through an open curve, which ends none, and take what its own profile leaves.
-  bool CutBehindLine(const ProfileWall &wall, const TraceList &passes) const;
+  // Places behind open curves, which end no passes, where these take what the curve's own profile leaves.
+  void AppendTakenBehindLines(const ProfileWall &wall, const TraceList &passes, std::vector<Vec3> &taken) const;
   // Whether a taller part is in the way of a lead or a connection.
   bool Block(const ProfileWall &wall, const Trace &way);
 

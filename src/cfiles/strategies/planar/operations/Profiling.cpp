@@ -274,8 +274,7 @@ class Profiler {
       QX_TRY(run.inTheWay->CutOut(PlaceOf(wall), list.traces, run.heldOffByShank));
       QX_TRY(TraceUncut_CheckProfileRest(values, list.traces));
       QX_TRY(others.KeepOff(wall, nextTop, list.traces));
-      const bool isWide = passes.Distances().front() > 0;
-      run.cutsBehindLine = run.cutsBehindLine || (isWide && others.CutBehindLine(wall, list.traces));
+      if (passes.Distances().front() > 0) others.AppendTakenBehindLines(wall, list.traces, run.takenBehindLines);
       if (KeepsToGroundAbove()) {
         for (TraceListNode &pass : list.traces) levelsAbove->CutBack(LeewayOf(wall), pass.trace);
       }
@@ -469,6 +468,24 @@ Status FindPartInTheWay(PlanarRun &run) {
   return Status::Ok;
 }
 
+// Nothing may stand there, as beside the block.
+Status DoubtWhatIsTakenBehindLines(PlanarRun &run) {
+  const BoundingBox &block = run.job.boxes.stock;
+  const auto isBesideBlock = [&](const Vec3 &place) {
+    return bbox_IsValid(block) && !bbox_ContainsPoint2D(place, block);
+  };
+  std::erase_if(run.takenBehindLines, isBesideBlock);
+  bool mayStand = false;
+  QX_TRY(path25_MayStandAbove(run.takenBehindLines, 0, run, mayStand));
+  if (mayStand) {
+    remarks_AddDoubt(
+        {0,
+         "With this \"Total Cut Width\" the tool goes through a selected line, and cuts behind it.  Only a "
+         "closed curve stops it."});
+  }
+  return Status::Ok;
+}
+
 Status Profile(Status (*makePlan)(const MopCutParams &, ProfilePlan &), PlanarRun &run) {
   const MopCutParams &cut = run.cut;
   ProfilePlan plan;
@@ -491,6 +508,7 @@ Status Profile(Status (*makePlan)(const MopCutParams &, ProfilePlan &), PlanarRu
   QX_TRY(path25_LinkOverFloor(makeFloor, run));
   if (!path25_RunsOnCurves(cut)) path25_DoubtCrossings(run);
   path25_RemarkTightCurves(run);
+  QX_TRY(DoubtWhatIsTakenBehindLines(run));
   return path25_DoubtDepths(false, run);
 }
 
