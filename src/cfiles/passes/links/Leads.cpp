@@ -75,15 +75,18 @@ Status WriteMoves(MotionCode code, const std::ranges::range auto &points, ClsToo
 }  // namespace
 
 Status passlink_PlanLead(const LinkRules &rules, const PassEnd &end, LeadSide side, Lead &lead) {
-  const LeadValues values = ValuesOf(rules.block, end.role);
+  LeadValues values = ValuesOf(rules.block, end.role);
   const bool isFromSide = ComesFromTheSide(values.kind);
   if (rules.projector && isFromSide) QX_TRY(passlink_ChooseLeadSide(end, *rules.projector, side));
   Lead planned{end.point, ShapeOf(values, end, side, rules.chordTolerance), {}, values.kind == LeadKind::Ramp};
-  const bool strays = isFromSide && !StaysInRoom(rules, end, planned.shape);
+  if (isFromSide && !StaysInRoom(rules, end, planned.shape)) {
+    values.kind = LeadKind::None;
+    planned.shape.clear();
+  }
   const double lowest = std::min(rules.table, end.point.z);
   for (Vec3 &point : planned.shape) point.z = std::max(point.z, lowest);
   const auto dips = [&](const Vec3 &point) { return point.z < rules.bottom - kPointTolerance; };
-  bool collides = strays || std::ranges::any_of(planned.shape, dips);
+  bool collides = std::ranges::any_of(planned.shape, dips);
   if (rules.projector && !collides) QX_TRY(passlink_LeadCollides(planned.shape, *rules.projector, collides));
   if (HasUpright(values.kind)) planned.upright = passlink_BuildApproach(planned.FarEnd(), values.uprightHeight);
   lead = collides ? Lead{.point = end.point, .givesWay = true} : std::move(planned);

@@ -15,8 +15,8 @@ struct Lead {
   const Vec3 &FarEnd() const { return !upright.empty() ? upright.back() : !shape.empty() ? shape.back() : point; }
 };
 
-// A lead that would cut into the part, or has no way within its room, comes back without shapes. `side` counts only
-// without a projector.
+// A lead that would cut into the part comes back without shapes, and one from the side that has no way within its room
+// as if there were none. `side` counts only without a projector.
 Status passlink_PlanLead(const LinkRules &rules, const PassEnd &end, LeadSide side, Lead &lead);
 
 // Both insert behind the cursor and move it on. The height is not below the lead's far end.

@@ -39,7 +39,7 @@ struct LinkRules {
   const MillToolRecord *tool = nullptr;
   double bottom = -DBL_MAX;  // a lead in line with a sloping pass gives way if it dips below this
   double table = -DBL_MAX;   // a lead runs level rather than below this, unless its pass lies lower
-  // A lead from the side that would leave it goes straight off the pass, and gives way where that leaves it, too.
+  // A lead from the side that would leave it goes straight off the pass, and is none where that leaves it, too.
   const LeadRoom *room = nullptr;
 };
 
