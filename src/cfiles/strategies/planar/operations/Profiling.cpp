@@ -478,10 +478,9 @@ Status DoubtWhatIsTakenBehindLines(PlanarRun &run) {
   bool mayStand = false;
   QX_TRY(path25_MayStandAbove(run.takenBehindLines, 0, run, mayStand));
   if (mayStand) {
-    remarks_AddDoubt(
-        {0,
-         "With this \"Total Cut Width\" the tool goes through a selected line, and cuts behind it.  Only a "
-         "closed curve stops it."});
+    remarks_AddDoubt({0,
+                      "With this \"Total Cut Width\" the tool goes through a selected line, and cuts behind it.  Type "
+                      "a smaller one."});
   }
   return Status::Ok;
 }
