@@ -149,7 +149,8 @@ TEST(DepthDoubts, AskBeforeADrawnPlateIsMilledAwayFromAbove) {
     const double below = random.Real(0, 8), mostUnder = 0.3 * (thickness + skin + below);
     // With curves that high in a block on its first side, lower ones may be floors.
     const bool knowsFloors = pose == DrawnPlate::BlockTooHigh && !(isFacing && depth > 0);
-    const DrawnPlate plate{pose, thickness, skin, below, skin < mostUnder ? random.Real(-skin, skin) : 0, !knowsFloors};
+    const double boss = skin < mostUnder ? random.Real(-skin, skin) : 0;
+    const DrawnPlate plate{pose, thickness, skin, below, boss, !knowsFloors && random.Chance()};
     const bool isCopied = pose == DrawnPlate::TurnedOver && skin + thickness > mostUnder && random.Chance(0.3);
     const double floor = plate.Face() - depth;
     std::string text = plate.Text() + "region rect " + (isFacing ? "0 0 60 40" : "12 10 48 30") + " z " +

@@ -22,17 +22,22 @@ void AppendTakenBehind(const Trace &line, double reach, const Trace &pass, std::
     return std::min(DistanceXY(foot, trace_FirstPosition(line)), DistanceXY(foot, trace_LastPosition(line))) <=
            kPointTolerance;
   };
+  // Gives how far the tool may go on without coming within its reach.
   const auto look = [&](const Vec3 &tip) {
     const auto [element, foot, distance] = index.NearestTo(tip);
-    if (distance >= reach || isEnd(foot.point)) return;
+    if (distance >= reach || isEnd(foot.point)) return distance - reach;
     const Vec3 behind = RightOf(foot.tangent);
     const Vec3 middle = foot.point + behind * ((reach + DotXY(tip - foot.point, behind)) / 2);
     taken.push_back({middle.x, middle.y, tip.z});
+    return 0.0;
   };
+  constexpr double kMostSteps = 10'000;  // a slip may make a line that never ends
   const Owned<Trace> chords = trace_StrokeArcs(reach / 8, pass);
   for (const TraceElement &element : trace_Elements(*chords)) {
-    const double steps = std::ceil(trace_ElementLength(element) / (reach / 4));
-    for (int i = 0; i < steps; ++i) look(Lerp(element.Start(), element.End(), (i + 0.5) / steps));
+    const double length = trace_ElementLength(element), leastStep = std::max(reach / 4, length / kMostSteps);
+    for (double done = 0; done < length;) {
+      done += std::max(look(Lerp(element.Start(), element.End(), done / length)), leastStep);
+    }
   }
 }
 

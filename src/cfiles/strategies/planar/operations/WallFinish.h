@@ -21,6 +21,6 @@ Status path25_MakeWallFinish(const WallFinish &finish, PlanarRun &run, const Are
 
 // For a level whose walls are finished from a lower one. Only the loops stay that somewhere run where nothing was
 // roughed, as in a slot that is wider than the tool by less than the stock on both sides: the lower level alone would
-// cut through solid metal there. Sharp corners don't count, into which all loops go by the stock and less than half the
-// tool's radius.
+// cut through solid metal there. Into a corner all loops go a little beyond the roughed ground: that counts only from
+// the stock and half the tool's radius on, as where it is very sharp.
 Status path25_DropRoughedLoops(const PlanarRun &run, const AreaWalls &walls, ZLevel &level);
