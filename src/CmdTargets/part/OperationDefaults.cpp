@@ -2,6 +2,7 @@
 
 #include <cfloat>
 
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/machining/MopDefaults.h"
 #include "cfiles/strategies/PathSetup.h"
 #include "cfiles/strategies/planar/Path2.h"
@@ -23,9 +24,8 @@ bool IsReamer(const ToolEntry &tool) { return tool.drill && tool.drill->kind == 
 
 // Without the tool tip a blunt point is typed a little deeper than it is long. A drill without a point makes no marks.
 double DeepestMark(const DrillToolRecord &drill, bool addsToolTip) {
-  const double point = DTool_PointLength(drill, drill.radius);
-  if (addsToolTip || point <= kPointTolerance) return point;
-  return std::max(point, drill.radius);
+  const double point = DTool_PointLength(drill, drill.radius), deeper = bs_IsMetric() ? 0.5 : 0.02;
+  return addsToolTip || point <= kPointTolerance ? point : point + deeper;
 }
 
 // A mark only spots or sinks a hole that another tool makes; but the point of a large drill may go through a sheet.

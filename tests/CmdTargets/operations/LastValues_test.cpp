@@ -214,7 +214,7 @@ class DrillingDay {
 
   void MakeGroup() {
     const double marked = Mark(marking[random.Int(0, 3)]);
-    const Drilled typed{random.Int(14, 60) / 2.0, random.Int(0, 1), double(random.Int(1, 9))};
+    const Drilled typed{random.Int(16, 60) / 2.0, random.Int(0, 1), double(random.Int(1, 9))};
     Make(drills[random.Int(0, 2)], group.value_or(Drilled{marked}), typed);
     group = typed;
     reamed.reset();
@@ -253,7 +253,7 @@ class DrillingDay {
     Drilled start = *group;
     start.depth = reamed.value_or(group->depth);
     Drilled typed = start;
-    if (random.Chance()) typed.depth = random.Int(14, 60) / 2.0;
+    if (random.Chance()) typed.depth = random.Int(16, 60) / 2.0;
     Make(reamer, start, typed);
     if (typed.depth != start.depth) reamed = typed.depth;
     if (random.Chance(0.2)) reamed = CorrectLast();
@@ -297,14 +297,14 @@ class DrillingDay {
     if (all.empty()) return;
     const auto correct = [&](MopBlocks &blocks) {
       double &depth = blocks.hole->drillDepth;
-      if (depth >= 7 && (!group || depth != group->depth) && depth != reamed) depth += 1;
+      if (depth >= 8 && (!group || depth != group->depth) && depth != reamed) depth += 1;
     };
     EXPECT_OK(mopMan.EditOperation(*all[random.Int(0, std::ssize(all) - 1)], Sheet(SheetOutcome::Save, correct)));
     part.SetCurrentOperation(nullptr);
   }
 
   double CorrectLast() {
-    const double depth = random.Int(14, 60) / 2.0;
+    const double depth = random.Int(16, 60) / 2.0;
     const auto correct = [&](MopBlocks &blocks) { blocks.hole->drillDepth = depth; };
     EXPECT_OK(mopMan.EditOperation(*part.GetOperationRing().back(), Sheet(SheetOutcome::Save, correct)));
     return depth;
@@ -331,8 +331,9 @@ class DrillingDay {
   PartModel &part;
   CMopMan &mopMan;
   ToolEntry *const marking[4] = {AddTool("center:8:2.5", part), AddTool("center:4:1", part), AddTool("drill:20", part),
-                                 AddTool("drill:4", part)};  // the last is typed deeper than its point is long
-  ToolEntry *const drills[3] = {AddTool("drill:3", part), AddTool("drill:10", part), AddTool("drill:11", part)};
+                                 AddTool("drill:6", part)};  // the last is typed deeper than its point is long
+  // The last makes some holes that are wider than deep, but deeper than its point is long.
+  ToolEntry *const drills[3] = {AddTool("drill:3", part), AddTool("drill:10", part), AddTool("drill:24", part)};
   ToolEntry *const reamers[2] = {AddTool("reamer:8", part), AddTool("reamer:6", part)};
   std::map<const ToolEntry *, Drilled> marks;
   std::optional<Drilled> lastCentring, group;
