@@ -88,6 +88,12 @@ bool DoubtBeginnings(const Workpiece &workpiece, const HoleCut &cut, std::span<c
 
 // Below the block.
 
+// Of all that is there.
+double Underside(const Workpiece &workpiece) {
+  const double stock = workpiece.stock->box.min.z;
+  return workpiece.part ? std::min(stock, workpiece.part->box.min.z) : stock;
+}
+
 bool GoesAsLow(const MopRecord &op, const CoordFrame &frame, double height) {
   if (!WorksInHoles(op) || !op.toolpath || SideOf(op, frame) != Side::This) return false;
   bool isLow = false;
@@ -96,8 +102,7 @@ bool GoesAsLow(const MopRecord &op, const CoordFrame &frame, double height) {
 }
 
 void DoubtBelowBlock(const Workpiece &workpiece, const HoleCut &cut, std::span<const Vec3> holes) {
-  double under = workpiece.stock->box.min.z;
-  if (workpiece.part) under = std::min(under, workpiece.part->box.min.z);
+  const double under = Underside(workpiece);
   double lowest = DBL_MAX;
   for (const Vec3 &hole : holes) lowest = std::min(lowest, hole.z - cut.wideDepth);
   if (under - lowest <= FarOff()) return;
@@ -282,11 +287,42 @@ void DoubtBelowHoles(const Workpiece &workpiece, const HoleCut &cut, std::span<c
       tooEarly);
 }
 
+// Below the block with the point alone.
+
+// Without a part, a blank that stands above the hole is thicker than what is made of it, and the hole may go through
+// that.
+bool OnlyPointComesOut(const Workpiece &workpiece, const HoleCut &cut, const Vec3 &hole) {
+  const BoundingBox &block = workpiece.stock->box;
+  const double tolerance = bs_GetTolerance(Tolerance::General);
+  const bool isInBlank = !workpiece.part && block.max.z - hole.z > tolerance;
+  const bool endsInBlock = hole.z - cut.wideDepth - block.min.z > holeends_WorthAQuestion();
+  return endsInBlock && !isInBlank && hole.z - cut.depth < Underside(workpiece) - tolerance;
+}
+
+// Whoever drills for a hinge or a magnet forgets the point. What is deeper than wide goes through more often, and where
+// the part has nothing below the hole it does.
+void DoubtPoints(const Workpiece &workpiece, const HoleCut &cut, std::span<const Vec3> holes) {
+  const double least = holeends_WorthAQuestion();
+  if (!cut.addsToolTip || cut.wideDepth <= least || cut.wideDepth >= cut.width) return;
+  Ways points;
+  for (const Vec3 &hole : holes) {
+    if (!OnlyPointComesOut(workpiece, cut, hole)) continue;
+    points.push_back({hole - kAxisZ * cut.wideDepth, cut.depth - cut.wideDepth, cut.width / 2});
+  }
+  std::vector<double> metal(points.size(), DBL_MAX);
+  if (workpiece.part) metal = MetalRound(*workpiece.part, 0.7, points);
+  Doubt(
+      "Holes that end in the stock, but for the point of the tool, which comes out below it: %1.  A flat tool stays in "
+      "it without \"Add Tool tip to Drill Depth\".",
+      std::ranges::count_if(metal, [&](double below) { return below > least; }));
+}
+
 }  // namespace
 
 void job_DoubtHoleDepths(const Workpiece &workpiece, const HoleCut &cut, std::span<const Vec3> holes) {
   if (!workpiece.stock || holes.empty()) return;
   if (DoubtBeginnings(workpiece, cut, holes)) return;
   DoubtBelowBlock(workpiece, cut, holes);
+  DoubtPoints(workpiece, cut, holes);
   if (cut.needsHole && KnowsEarlier(workpiece)) DoubtBelowHoles(workpiece, cut, holes);
 }

@@ -8,6 +8,7 @@
 // - without a part, much material stands above the curves at which holes begin, as on the second side of a drawing;
 // - a hole ends far below the block and the part. Where an earlier one from the same side goes as low, that was
 //   accepted;
+// - a hole that is wider than deep ends in the block, but the point of its drill comes out below it;
 // - a tap, an inside thread, a reamer or a boring bar meets metal in a hole that an earlier operation has made, or that
 //   only a later one makes. Where the job makes no hole it may have been there before.
 //

@@ -22,7 +22,7 @@ struct DrawnHole {
   double sink = 0;                // the radius of a circle round it
 };
 
-// In millimetres, drawn on its face. The blank is higher on both sides.
+// In millimetres, drawn on its face. The blank is higher on both sides, unless the plate is a sheet.
 struct Plate {
   double thickness = 20, skin = 0, rest = 0;
   std::vector<DrawnHole> holes = {};
@@ -33,10 +33,12 @@ struct Plate {
 
 Plate RandomPlate(Random &random) {
   Plate plate{.thickness = random.Real(2, 25)};
-  plate.skin = random.Real(0, std::min(0.3 * plate.thickness, 4.5));
-  plate.rest = random.Real(0, std::min(0.8 * plate.thickness, 4.5));
+  if (random.Chance()) {
+    plate.skin = random.Real(0.05, std::min(0.3 * plate.thickness, 4.5));
+    plate.rest = random.Real(0, std::min(0.8 * plate.thickness, 4.5));
+  }
   for (int i = 0; i < 3; ++i) {
-    const double pocket = random.Chance(0.3) ? random.Real(0, 0.3) * plate.thickness : 0;
+    const double pocket = random.Chance(0.3) ? random.Real(0.05, 0.3) * plate.thickness : 0;
     plate.holes.push_back({random.Real(1, 8), pocket, random.Chance(0.2) ? random.Real(8, 10) : 0});
   }
   plate.hasCopies = random.Chance(0.3);
@@ -182,10 +184,11 @@ TEST(DrawnHoles, AreAskedAboutWhereTheyWouldBeginAtTheFarSide) {
   }
 }
 
+// Or where they are wider than deep, and only its point comes out of the sheet.
 TEST(DrawnHoles, AreAskedAboutWhereWhatSpotsThemMakesThemWide) {
   Random random;
-  int asked = 0;
-  for (int trial = 0; trial < Trials(300); ++trial) {
+  int asked = 0, askedOfPoint = 0;
+  for (int trial = 0; trial < Trials(600); ++trial) {
     const Plate plate = RandomPlate(random);
     OnMachine job(plate, false, random);
     const DrillToolSpec spec = RandomPoint(random);
@@ -220,6 +223,16 @@ TEST(DrawnHoles, AreAskedAboutWhereWhatSpotsThemMakesThemWide) {
                        spec.tipDiameter, spec.tipAngle, depth, addsTip);
     EXPECT_EQ(said.find("switch off") != std::string::npos, found > 0 && !isCentreDrill);
     asked += found > 0;
+
+    const double left = plate.thickness - depth;
+    if (std::abs(left - 0.5) < 0.02 || std::abs(left - point) < 0.02) continue;
+    const bool onlyPointComesOut =
+        addsTip && !hasPilot && depth > 0.5 && depth < spec.diameter && left > 0.5 && left < point;
+    const auto isOnFace = [](const DrawnHole &hole) { return hole.pocket == 0; };
+    const int ofPoint = NumberIn(said, "comes out below it: (\\d+)");
+    EXPECT_EQ(ofPoint, onlyPointComesOut && plate.skin == 0 ? std::ranges::count_if(plate.holes, isOnFace) : 0);
+    askedOfPoint += ofPoint > 0;
   }
-  EXPECT_GE(asked, Trials(300) / 20);
+  EXPECT_GE(asked, Trials(600) / 20);
+  EXPECT_GE(askedOfPoint, Trials(600) / 600);
 }

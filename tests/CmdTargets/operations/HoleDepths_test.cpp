@@ -27,11 +27,12 @@ struct Step {
   bool reams = false;  // a drilling, with a reamer
 
   bool NeedsHole() const { return reams || type == Tapping || type == Boring || type == ThreadMilling; }
+  double Point() const { return type == Drilling && !reams ? width / 2 / std::tan(59 * kRadiansPerDegree) : 0; }
 };
 
 // In millimetres, below where the hole begins on the side of the step.
 struct Questions {
-  int inPart = 0, shallow = 0, tooEarly = 0;
+  int inPart = 0, shallow = 0, tooEarly = 0, onlyPoint = 0;
   double belowBlock = 0;
   bool isClose = false;  // to the bounds of one
 
@@ -88,6 +89,15 @@ struct Site {
         asked.isClose |= std::abs(each - looked) < 0.1 * each || std::abs(each - 1.5 * radius) < 0.1 * each;
       }
       asked.Count(inPart, asked.inPart);
+      const double out = step.depth + step.Point() - Height() - (step.fromBelow ? above : below);
+      asked.isClose |= std::abs(out) < 0.05;
+      if (step.addsToolTip && step.depth < step.width && out > 0) {
+        double underHole = 0;
+        for (double down = step.depth + kCell / 2; down < Height(); down += kCell) {
+          underHole += IsMetal(hole, 0.7 * radius, heightAt(down, step.fromBelow)) ? kCell : 0;
+        }
+        asked.Count(underHole, asked.onlyPoint);
+      }
       if (!step.NeedsHole()) continue;
       bool isMade = false, isMadeLater = false;
       for (std::size_t i = 0; i < steps.size(); ++i) {
@@ -134,6 +144,10 @@ Site RandomSite(Random &random) {
 Step RandomStep(bool fromBelow, Random &random) {
   constexpr MopType kTypes[] = {Drilling, Drilling, HolePocketing, Pocketing, Tapping, Boring, ThreadMilling};
   Step step{kTypes[random.Int(0, 6)], fromBelow, double(random.Int(6, 12)), double(random.Int(1, 22)), random.Chance()};
+  if (step.type == Drilling && random.Chance()) {  // for hinges and magnets
+    step.width = random.Int(13, 30);
+    step.depth = random.Int(3, 12);
+  }
   step.reams = step.type == Drilling && random.Chance(0.3);
   if (step.type == Drilling && !step.reams && !step.addsToolTip && random.Chance()) step.depth = -1;  // only spotted
   return step;
@@ -210,10 +224,8 @@ class OnMachine {
 
   void Type(const Step &step, MopBlocks &blocks) const {
     if (blocks.hole) {
-      const bool needsPoint = step.type == Drilling && !step.addsToolTip && !step.reams;
-      const double point = needsPoint ? step.width / 2 / std::tan(59 * kRadiansPerDegree) : 0;
       blocks.hole->addToolTip = step.addsToolTip;
-      blocks.hole->drillDepth = (step.depth + point) * unit;
+      blocks.hole->drillDepth = (step.depth + (step.addsToolTip ? 0 : step.Point())) * unit;
       return;
     }
     MopCutParams &cut = blocks.strategy->cut;
@@ -253,7 +265,7 @@ std::string TellOf(const Site &site, const std::vector<Step> &steps) {
 // Also when all is generated once more, and what comes later is known.
 TEST(HoleDepths, AreAskedAboutAsAWalkDownEachHoleFindsThem) {
   Random random;
-  int asked[4] = {};
+  int asked[5] = {};
   for (int trial = 0; trial < Trials(200); ++trial) {
     const Site site = RandomSite(random);
     OnMachine job(site, random);
@@ -266,12 +278,14 @@ TEST(HoleDepths, AreAskedAboutAsAWalkDownEachHoleFindsThem) {
       SCOPED_TRACE(text_Format("trial %d, at %d, ", trial, static_cast<int>(at)) + TellOf(site, steps) + "\n" + said);
       const double found[] = {NumberIn(said, "narrower: (\\d+)"), NumberIn(said, "were made: (\\d+)"),
                               NumberIn(said, "later operation makes: (\\d+)"),
-                              NumberIn(said, "goes ([\\d.]+) below") / job.unit};
+                              NumberIn(said, "goes ([\\d.]+) below") / job.unit,
+                              NumberIn(said, "comes out below it: (\\d+)")};
       EXPECT_EQ(found[0], expected.inPart);
       EXPECT_EQ(found[1], expected.shallow);
       EXPECT_EQ(found[2], expected.tooEarly);
       EXPECT_NEAR(found[3], expected.belowBlock, 0.2);
-      for (int i = 0; i < 4; ++i) asked[i] += found[i] > 0;
+      EXPECT_EQ(found[4], expected.onlyPoint);
+      for (int i = 0; i < 5; ++i) asked[i] += found[i] > 0;
     };
     const int turnAt = random.Int(0, 5);
     for (int i = 0; i < 5; ++i) {
