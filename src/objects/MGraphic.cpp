@@ -80,7 +80,13 @@ OwnedObjects objects_Copy(const ObjectList &objects) {
 
 OwnedObjects objects_CopyTransformed(const ObjectList &objects, const Movement &movement) {
   OwnedObjects copies = objects_Copy(objects);
-  for (Owned<MGraphic> &copy : copies) copy->Transform(movement);
+  const bool mirrors = movement_MirrorsFromAbove(movement);
+  for (Owned<MGraphic> &copy : copies) {
+    const double height = copy->GetBoundingBox().max.z;
+    copy->Transform(movement);
+    const bool isLevel = std::abs(copy->GetBoundingBox().max.z - height) <= kPointTolerance;
+    if (mirrors && isLevel && copy->GetTrace()) ring_Reverse(*copy->GetTrace());
+  }
   return copies;
 }
 

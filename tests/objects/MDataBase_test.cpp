@@ -158,6 +158,16 @@ TEST_F(Objects, AProjectionLastsUntilTheSurfacesChange) {
   EXPECT_EQ(surfaceChanges, 2);
 }
 
+TEST_F(Objects, CopiesRoundABarRunAlikeAsSeenFromOutside) {
+  const ObjectList top{Add(Circle({0, 0, 5}, 2))};
+  for (const double degrees : {90, 120, 180, 240, 270}) {
+    const RotateAbout turn{{}, kAxisX, degrees * kRadiansPerDegree};
+    const OwnedObjects copies = objects_CopyTransformed(top, turn);
+    copies.at(0)->Transform(movement_Repeat(turn, -1));
+    EXPECT_GT(SignedArea(*copies[0]->GetTrace()), 0) << degrees;
+  }
+}
+
 TEST_F(Objects, OperationsFollowTheirCurves) {
   MGraphic *used = Add(Circle({}, 1)), *other = Add(Circle({}, 2)), *successor = Add(Circle({}, 3));
   const MopRegionList &regions = *UseInOperation({used->GetTrace()}).regions;

@@ -4,7 +4,6 @@
 
 #include "CmdTargets/operations/Shop.h"
 #include "CmdTargets/part/SamplePart.h"
-#include "cfiles/trace/TraceTransform.h"
 #include "cfiles/trace/figures.h"
 #include "objects/User.h"
 #include "support/check.h"
@@ -123,6 +122,18 @@ Shapes MakeShapes(Random &random) {
   return shapes;
 }
 
+// Often the mirrored or turned copy of one beside the sheet that runs the same way.
+Owned<MGraphic> MakeCurve(const Shape &shape, Random &random, const MDataBase &database) {
+  if (random.Chance()) return database.CreateCurve(shape.Outline());
+  const Vec3 between{200, 0, shape.centre.z};
+  Movement movement = MirrorAt{MirrorPlane::YZ, between};
+  if (random.Chance()) movement = RotateAbout{between, kAxisY, kPi};
+  Shape original = shape;
+  original.centre.x = 2 * between.x - shape.centre.x;
+  const Owned<MGraphic> curve = database.CreateCurve(original.Outline());
+  return std::move(objects_CopyTransformed({curve.get()}, movement).front());
+}
+
 // Some twice, and some hidden.
 void Draw(Shapes &shapes, Random &random, PartModel &part) {
   ObjectList selected;
@@ -132,9 +143,9 @@ void Draw(Shapes &shapes, Random &random, PartModel &part) {
     shape.isHidden = !shape.isSelected && random.Chance(0.2);
     shape.isDouble = random.Chance(0.2);
     for (int copies = shape.isDouble ? 2 : 1; copies > 0; --copies) {
-      Owned<Trace> outline = shape.Outline();
-      if (copies > 1) trace_Translate(*outline, random.Real(0, 0.04) * InXY(random.Direction()));
-      MGraphic &curve = part.database.AddObject(part.database.CreateCurve(std::move(outline)));
+      Owned<MGraphic> made = MakeCurve(shape, random, part.database);
+      if (copies > 1) made->Transform(MoveBy{random.Real(0, 0.04) * InXY(random.Direction())});
+      MGraphic &curve = part.database.AddObject(std::move(made));
       if (shape.isHidden) curve.layer = &hidden;
       if (shape.isSelected) selected.push_back(&curve);
     }
