@@ -5,6 +5,7 @@
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/near/TraceDistance.h"
 #include "cfiles/trace/regions/TraceClassify.h"
+#include "cfiles/trace/regions/TraceSurroundings.h"
 
 namespace {
 
@@ -42,7 +43,8 @@ class FrameSearch {
     areaOfAll = AreaOf(all);
     areaOfClosed = AreaOf(closed);
     const auto canBeFrame = [&](const Drawn &outline) {
-      return AreaOf(outline.box) >= kLeastShareOfOne * areaOfClosed && IsUprightRectangle(outline) && HasText(outline);
+      return AreaOf(outline.box) >= kLeastShareOfOne * areaOfClosed && trace_FillsBox(*outline.curve) &&
+             HasText(outline);
     };
     std::ranges::copy_if(outlines, std::back_inserter(candidates), canBeFrame);
     std::erase_if(outlines, [&](const Drawn &outline) { return FillsDrawing(outline) && canBeFrame(outline); });
@@ -96,12 +98,6 @@ class FrameSearch {
   }
   bool IsOnEdge(const Vec3 &point, const Drawn &rectangle) const {
     return bbox_ContainsPoint2D(point, Grown(rectangle.box, near)) && !IsWellInside(point, rectangle);
-  }
-
-  // It fills its box.
-  bool IsUprightRectangle(const Drawn &outline) const {
-    double area = 0;
-    return trace_GetArea(*outline.curve, area) == Status::Ok && area >= (1 - kRounding) * AreaOf(outline.box);
   }
 
   bool HasText(const Drawn &outline) const {

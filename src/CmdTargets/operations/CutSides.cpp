@@ -13,10 +13,17 @@
 namespace {
 
 using Curves = std::vector<const Trace *>;
+using Nest = std::vector<SurroundedCurve>;
 
 struct Doubts {
-  int outside = 0, stepsLost = 0, outlines = 0;
+  int outside = 0, stepsLost = 0, outlines = 0, outlinesInSheet = 0;
 };
+
+int OriginalOf(int place, const Nest &nest) {
+  while (nest[place].isCopy) place = nest[place].around;
+  return place;
+}
+int NextRound(int place, const Nest &nest) { return nest[OriginalOf(place, nest)].around; }
 
 // Selected curves about which the rest of the drawing decides, by their numbers.
 struct Undecided {
@@ -30,7 +37,7 @@ bool IsCutOutside(const SurroundedCurve &curve) { return curve.direction == Orie
 
 Undecided CompareSelected(const Curves &selected, Doubts &doubts) {
   Undecided undecided;
-  const std::vector<SurroundedCurve> nest = trace_FindSurroundings(selected);
+  const Nest nest = trace_FindSurroundings(selected);
   for (const SurroundedCurve &curve : nest) {
     const SurroundedCurve *around = curve.around < 0 ? nullptr : &nest[curve.around];
     if (curve.isCopy || (around && IsCutOutside(*around) != IsCutOutside(curve))) continue;
@@ -49,44 +56,53 @@ Undecided CompareSelected(const Curves &selected, Doubts &doubts) {
 // opening of a part in a cut-out is no step of that.
 void CompareWithAll(const Undecided &undecided, const Curves &all, Doubts &doubts) {
   if (undecided.holes.empty() && undecided.steps.empty()) return;
-  const std::vector<SurroundedCurve> nest = trace_FindSurroundings(all);
-  const auto nextRound = [&](int place) {
-    while (place >= 0 && nest[place].isCopy) place = nest[place].around;
-    return place < 0 ? place : nest[place].around;
-  };
+  const Nest nest = trace_FindSurroundings(all);
   for (int place = 0; place < std::ssize(nest); ++place) {
-    const int next = nextRound(place);
+    const int next = NextRound(place, nest);
     if (next < 0) continue;
     const SurroundedCurve &curve = nest[place], &around = nest[next];
     if (undecided.steps.contains(curve.number)) {
       doubts.stepsLost += !IsCutOutside(around);
-    } else if (undecided.holes.contains(curve.number) && nextRound(next) >= 0) {
+    } else if (undecided.holes.contains(curve.number) && NextRound(next, nest) >= 0) {
       doubts.outside += !IsCutOutside(around) || trace_AreConcentric(curve.circle, around.circle);
     }
   }
 }
 
-// How many lie in no other curve, and hold more than the steps of a hole. Heights don't count here, nor what is hidden:
-// a pocket that was drawn lower than the outline lies in that, too, and so does one whose outline is out of view.
-int CountOutlines(const std::set<int> &supposed, const Curves &all) {
-  if (supposed.empty()) return 0;
+Nest NestAtOneHeight(const Curves &all) {
   TraceList level;
   for (const Trace *curve : all) trace_AppendToList(trace_Copy(*curve), level);
   trace_SetZTraceList(0, level);
-  const std::vector<SurroundedCurve> nest = trace_FindSurroundings(trace_TracesOf(level));
-  std::set<int> outlines, holders;
+  return trace_FindSurroundings(trace_TracesOf(level));
+}
+
+// By its place, whether a curve holds more than the steps of a hole.
+std::vector<bool> FindHolders(const Nest &nest) {
+  std::vector<bool> holders(nest.size());
   for (int place = 0; place < std::ssize(nest); ++place) {
-    int original = place;
-    while (nest[original].isCopy) original = nest[original].around;
-    int outermost = original;
-    while (nest[outermost].around >= 0) outermost = nest[outermost].around;
-    if (original != outermost) {
-      if (!trace_AreConcentric(nest[place].circle, nest[outermost].circle)) holders.insert(outermost);
-    } else if (supposed.contains(nest[place].number)) {
-      outlines.insert(outermost);
+    for (int around = NextRound(place, nest); around >= 0; around = nest[around].around) {
+      if (!trace_AreConcentric(nest[place].circle, nest[around].circle)) holders[around] = true;
     }
   }
-  return std::ranges::count_if(outlines, [&](int place) { return holders.contains(place); });
+  return holders;
+}
+
+// Those that hold others, and lie in no other curve, or only in the rectangle of a sheet. Heights don't count here, nor
+// what is hidden: a pocket that was drawn lower than the outline lies in that, too, and so does one whose outline is
+// out of view.
+void CountOutlines(const std::set<int> &supposed, const Curves &all, Doubts &doubts) {
+  if (supposed.empty()) return;
+  const Nest nest = NestAtOneHeight(all);
+  const std::vector<bool> holders = FindHolders(nest);
+  std::set<int> counted;
+  for (int place = 0; place < std::ssize(nest); ++place) {
+    const int original = OriginalOf(place, nest), around = nest[original].around;
+    const bool isNew = holders[original] && supposed.contains(nest[place].number) && counted.insert(original).second;
+    if (!isNew) continue;
+    const bool isInSheet = around >= 0 && NextRound(around, nest) < 0 && trace_FillsBox(*all[nest[around].number]);
+    doubts.outlines += around < 0;
+    doubts.outlinesInSheet += isInSheet;
+  }
 }
 
 // Inside an odd number of borders, or outside them where it lies in an even one.
@@ -132,7 +148,7 @@ void sides_Doubt(const SheetCurves &curves) {
   std::ranges::copy(trace_TracesOf(curves.others), std::back_inserter(all));
   CompareWithAll(undecided, all, doubts);
   std::ranges::copy(trace_TracesOf(curves.hidden), std::back_inserter(all));
-  doubts.outlines = CountOutlines(undecided.outlines, all);
+  CountOutlines(undecided.outlines, all, doubts);
   if (doubts.outside > 0) {
     remarks_AddDoubt(
         {0,
@@ -149,6 +165,13 @@ void sides_Doubt(const SheetCurves &curves) {
          "starts with that of the last one.  Where that would spoil others that run the other way, turn these with "
          "Reverse Curve first.",
          {std::to_string(doubts.outlines)}});
+  }
+  if (doubts.outlinesInSheet > 0 && curves.areCutThrough) {
+    remarks_AddDoubt(
+        {0,
+         "Outlines with other curves in them that are cut on their inside: %1.  If these are parts in the rectangle of "
+         "their sheet, they become too small: choose the other Cut Start Side.  Openings are right as they are.",
+         {std::to_string(doubts.outlinesInSheet)}});
   }
   if (doubts.stepsLost > 0) {
     remarks_AddDoubt(

@@ -12,7 +12,9 @@
 // them. Curves at other heights count as not there.
 //
 // Asks when an outline is cut on its inside: a curve in no other one, at any height or hidden, that holds more than the
-// steps of a hole. A pocket with bosses that is drawn alone passes for an outline.
+// steps of a hole. A pocket with bosses that is drawn alone passes for an outline. Where the profile goes through the
+// stock, a curve in an upright rectangle that lies in no other one may be a part on its sheet, or an opening in a
+// plate.
 //
 // Copies of an outline count once.
 void sides_Doubt(const SheetCurves &curves);

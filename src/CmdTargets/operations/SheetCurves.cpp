@@ -2,9 +2,22 @@
 
 #include <set>
 
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/passes/profile/TraceProfile.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceTransform.h"
+
+namespace {
+
+bool GoesThroughStock(const ClsToolpath &toolpath, const PartModel &part) {
+  BoundingBox block;
+  if (!part.GetStock() || stock_GetBox(&toolpath.msys, nullptr, *part.GetStock(), block) != Status::Ok) return false;
+  const double bottom = block.min.z + bs_GetTolerance(Tolerance::General);
+  return std::ranges::any_of(
+      toolpath.records, [&](const ClsRecord &record) { return record.IsPosition() && record.position().z <= bottom; });
+}
+
+}  // namespace
 
 std::optional<SheetCurves> sheet_CurvesOf(const MopRecord &op, const PartModel &part) {
   const bool isProfile = op.type == MopType::Profiling || op.type == MopType::AdvancedProfiling;
@@ -25,5 +38,6 @@ std::optional<SheetCurves> sheet_CurvesOf(const MopRecord &op, const PartModel &
   for (TraceList *list : {&curves.selected, &curves.others, &curves.hidden}) {
     TraceProfile_OrientBySide(op.strategy->cut.cutSide, *list);
   }
+  curves.areCutThrough = GoesThroughStock(*op.toolpath, part);
   return curves;
 }

@@ -7,9 +7,10 @@
 
 // In the frame of the toolpath, and with the side that is cut on their left; of the others that would be.
 struct SheetCurves {
-  TraceList selected;  // also open ones
-  TraceList others;    // closed ones in view
-  TraceList hidden;    // closed ones on layers that aren't
+  TraceList selected;          // also open ones
+  TraceList others;            // closed ones in view
+  TraceList hidden;            // closed ones on layers that aren't
+  bool areCutThrough = false;  // the selected ones, down to the bottom of the stock
 };
 
 // Of an operation that was computed just now. None for anything but a carving, and a profile of a part without

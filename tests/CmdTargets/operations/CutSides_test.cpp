@@ -70,22 +70,22 @@ const Shape *NextRound(const Shape &inner, const Shapes &shapes, Among among) {
 // More than steps of its own.
 bool HoldsOthers(const Shape &outline, const Shapes &shapes) {
   return std::ranges::any_of(shapes, [&](const Shape &inner) {
-    const Shape *outermost = &inner;
-    while (const Shape *next = NextRound(*outermost, shapes, Among::All)) outermost = next;
-    return outermost == &outline && &inner != &outline && !inner.IsStepOf(outline);
+    const Shape *around = NextRound(inner, shapes, Among::All);
+    while (around && around != &outline) around = NextRound(*around, shapes, Among::All);
+    return around && !inner.IsStepOf(outline);
   });
 }
 
 struct Asked {
-  int outside = 0, steps = 0, outlines = 0;
+  int outside = 0, steps = 0, outlines = 0, inSheets = 0;
 
   bool operator==(const Asked &) const = default;
 };
 std::ostream &operator<<(std::ostream &out, const Asked &asked) {
-  return out << asked.outside << ' ' << asked.steps << ' ' << asked.outlines;
+  return out << asked.outside << ' ' << asked.steps << ' ' << asked.outlines << ' ' << asked.inSheets;
 }
 
-Asked WorkOut(const Shapes &shapes, bool outsideIsClockwise) {
+Asked WorkOut(const Shapes &shapes, bool outsideIsClockwise, bool areCutThrough) {
   Asked asked;
   for (const Shape &shape : shapes) {
     if (!shape.isSelected) continue;
@@ -98,8 +98,11 @@ Asked WorkOut(const Shapes &shapes, bool outsideIsClockwise) {
     } else if (const Shape *other = NextRound(shape, shapes, Among::InView); isOutside && other) {
       const bool mayBeHole = other->runsClockwise != shape.runsClockwise || shape.IsStepOf(*other);
       asked.outside += mayBeHole && NextRound(*other, shapes, Among::InView);
-    } else if (!isOutside && !NextRound(shape, shapes, Among::All)) {
-      asked.outlines += HoldsOthers(shape, shapes);
+    } else if (!isOutside && HoldsOthers(shape, shapes)) {
+      const Shape *around = NextRound(shape, shapes, Among::All);
+      const bool isInSheet = around && !around->isRound && !NextRound(*around, shapes, Among::All);
+      asked.outlines += !around;
+      asked.inSheets += isInSheet && areCutThrough;
     }
   }
   return asked;
@@ -110,7 +113,7 @@ int CountIn(const std::string &said, const char *pattern) {
   return std::regex_search(said, count, std::regex(pattern)) ? std::stoi(count[1]) : 0;
 }
 
-// At two heights. The first is always selected, and one that may go across others never.
+// At two heights, and sometimes on a sheet. The first is always selected, and one that may go across others never.
 Shapes MakeShapes(Random &random) {
   Shapes shapes;
   DrawNest({}, 80, random, shapes);
@@ -119,6 +122,7 @@ Shapes MakeShapes(Random &random) {
   if (random.Chance()) {
     shapes.push_back({false, InXY(random.Point(60)), random.Real(5, 60), random.Real(5, 60)});
   }
+  if (random.Chance()) shapes.push_back({false, {}, 130, 130, false, random.Chance()});
   return shapes;
 }
 
@@ -164,6 +168,9 @@ TEST(CutSides, AreDoubtedForThoseThatMayBeHoles) {
     Shapes shapes = MakeShapes(random);
     Draw(shapes, random, part);
     const bool isFromBelow = random.Chance(), isLeft = random.Chance();
+    const bool areCutThrough = random.Chance(0.7);
+    const double half = areCutThrough ? 0.4 : 5;
+    SetBoxStock({{-140, -140, -half}, {140, 140, half}}, part);
     if (isFromBelow) part.AddOperation(SetMcs({{}, {kAxisX, -kAxisY, -kAxisZ}}));
     const Status status =
         mopMan.DefineOperation(MopType::Profiling, Sheet(SheetOutcome::Generate, [&](MopBlocks &blocks) {
@@ -173,11 +180,13 @@ TEST(CutSides, AreDoubtedForThoseThatMayBeHoles) {
     const std::string said = user.TakeMessages();
     ASSERT_OK(status) << said;
     const Asked asked{CountIn(said, "round their outside: (\\d+)"), CountIn(said, "both cut on their inside: (\\d+)"),
-                      CountIn(said, "are cut on their inside: (\\d+)")};
-    EXPECT_EQ(asked, WorkOut(shapes, isLeft != isFromBelow)) << "trial " << trial << ' ' << said;
-    all = {all.outside + asked.outside, all.steps + asked.steps, all.outlines + asked.outlines};
+                      CountIn(said, "are cut on their inside: (\\d+)\\.  A part"),
+                      CountIn(said, "are cut on their inside: (\\d+)\\.  If these are parts")};
+    EXPECT_EQ(asked, WorkOut(shapes, isLeft != isFromBelow, areCutThrough)) << "trial " << trial << ' ' << said;
+    all = {all.outside + asked.outside, all.steps + asked.steps, all.outlines + asked.outlines,
+           all.inSheets + asked.inSheets};
   }
-  EXPECT_GE(std::min({all.outside, all.steps, all.outlines}), Trials(100) / 20);
+  EXPECT_GE(std::min({all.outside, all.steps, all.outlines, all.inSheets}), Trials(100) / 20);
 }
 
 int CountCarved(const Shapes &shapes, bool isInside, double near) {

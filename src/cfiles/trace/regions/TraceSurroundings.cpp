@@ -112,3 +112,10 @@ std::vector<SurroundedCurve> trace_FindSurroundings(const std::vector<const Trac
 bool trace_AreConcentric(const std::optional<TraceCircle> &circle, const std::optional<TraceCircle> &other) {
   return circle && other && DistanceXY(circle->centre, other->centre) <= 2 * trace_MostBetweenCopies();
 }
+
+bool trace_FillsBox(const Trace &curve) {
+  constexpr double kRounding = 1e-5;
+  const Vec3 size = bbox_Size(trace_GetTightBox(curve));
+  double area = 0;
+  return trace_GetArea(curve, area) == Status::Ok && area >= (1 - kRounding) * size.x * size.y;
+}

@@ -22,3 +22,6 @@ std::vector<SurroundedCurve> trace_FindSurroundings(const std::vector<const Trac
 
 // Whether two curves are circles with one centre as seen from above, even if copies of them were measured.
 bool trace_AreConcentric(const std::optional<TraceCircle> &circle, const std::optional<TraceCircle> &other);
+
+// Whether a closed curve is a rectangle along the axes as seen from above, as that round a sheet.
+bool trace_FillsBox(const Trace &curve);
