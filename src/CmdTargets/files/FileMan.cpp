@@ -66,6 +66,13 @@ void RemarkUsualUnits(const PartModel &part) {
                {UnitsText(part)}});
 }
 
+// The next roughing would take a box round the part for it, and others cut through the solid block at rapid.
+void RemarkLostStock() {
+  remarks_Add({0,
+               "The operations stay.  The stock has gone with the last part, and the zero is where it was: set both "
+               "again before you generate."});
+}
+
 void NameLayersOf(const ImportedLayerTable &table, ImportAttributes &attributes) {
   for (RhinoObjectInfo &info : attributes) {
     if (!info.layerName.empty()) continue;
@@ -211,22 +218,23 @@ Status CFileMan::AgreeOnUnits(std::optional<UnitMode> units, Overwrite overwrite
 }
 
 // Operations go before the curves that they point to.
-void CFileMan::MakeRoom(std::optional<UnitMode> units, Overwrite overwrite) {
+bool CFileMan::MakeRoom(std::optional<UnitMode> units, Overwrite overwrite) {
   part.UpdateAllViews(HintPartClosing, History::Clear);
   part.SetCurrentOperation(nullptr);
   if (overwrite.All()) part.setup.MakeWay();
   part.SetUnitMode(units.value_or(UsualUnits(overwrite)));
   if (overwrite.operations) part.DeleteAllOperations();
-  if (!overwrite.geometry) return;
+  if (!overwrite.geometry) return false;
   part.database.RemoveObjects(kAllObjects, Force::Yes);
   part.layerMan.PurgeEmptyLayers(part.database);
-  part.simulation.SetStock(nullptr);
+  const bool hadStock = part.simulation.SetStock(nullptr) != nullptr;
   for (const Owned<MopRecord> &op : part.GetOperationRing()) mop_ForgetOutput(*op);
+  return hadStock && !part.GetOperationRing().empty();
 }
 
 Status CFileMan::InstallImport(ImportedPart imported, Overwrite overwrite) {
   QX_TRY(AgreeOnUnits(imported.units, overwrite));
-  MakeRoom(imported.units, {.geometry = overwrite.geometry, .operations = overwrite.All()});
+  if (MakeRoom(imported.units, {.geometry = overwrite.geometry, .operations = overwrite.All()})) RemarkLostStock();
   part_AddImportLayers(imported, part);
   if (imported.geom) part.database.AddMeshes(std::move(imported.geom->meshes), imported.surfaceAttributes);
   const JoinedCurves joined = part_AddJoinedCurves(imported, part);
@@ -246,7 +254,8 @@ bool CFileMan::HoldsInPart(const PartFileContents &contents, Overwrite overwrite
 Status CFileMan::InstallPart(PartFileContents contents, Overwrite overwrite) {
   QX_TRY(AgreeOnUnits(contents.units, overwrite));
   if (!overwrite.All()) contents.posted.reset();
-  MakeRoom(contents.units, overwrite);
+  const bool losesStock = MakeRoom(contents.units, overwrite);
+  if (losesStock && !contents.stock) RemarkLostStock();
   const bool holds = HoldsInPart(contents, overwrite),
              samePoint =
                  contents.programmedPoint.value_or(part.settings.programmedPoint) == part.settings.programmedPoint;

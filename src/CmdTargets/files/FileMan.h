@@ -64,7 +64,8 @@ class CFileMan {
   UnitMode UsualUnits(Overwrite overwrite) const;
   Status ReadPart(const std::string &path, PartChunks chunks, UnitMode usualUnits, PartFileContents &contents);
   Status AgreeOnUnits(std::optional<UnitMode> units, Overwrite overwrite);
-  void MakeRoom(std::optional<UnitMode> units, Overwrite overwrite);
+  // Whether operations stay that have lost the stock by it.
+  bool MakeRoom(std::optional<UnitMode> units, Overwrite overwrite);
   // Whether the toolpaths of a file are as good here as there.
   bool HoldsInPart(const PartFileContents &contents, Overwrite overwrite) const;
   void InstallGeometry(PartFileContents &contents, Overwrite overwrite);

@@ -7,13 +7,15 @@
 
 namespace {
 
-// Places by address; -1 for what was not added.
+// Places by address; kNone for what was not added.
 class Places {
  public:
+  static constexpr std::int32_t kNone = -1;
+
   void Add(const void *thing) { placeOf.emplace(thing, placeOf.size()); }
   std::int32_t Of(const void *thing) const {
     const auto found = placeOf.find(thing);
-    return found == placeOf.end() ? -1 : found->second;
+    return found == placeOf.end() ? kNone : found->second;
   }
 
  private:
@@ -24,8 +26,9 @@ void Resolve(const std::vector<std::int32_t> &places, const OwnedObjects &curves
   for (const std::int32_t place : places) {
     if (place >= 0 && place < std::ssize(curves) && curves[place]) {
       op.regions->traces.push_back(curves[place]->GetTrace());
-    } else if (op.id < std::numeric_limits<ObjectId>::max()) {
-      op.regions->id = op.id + 1;
+    } else {
+      ++op.regions->lost;
+      if (op.id < std::numeric_limits<ObjectId>::max()) op.regions->id = op.id + 1;
     }
   }
 }
@@ -42,6 +45,7 @@ Status WriteOperations(OutputFile &file, Toolpaths toolpaths, const OperationRin
     MopReferences references{.tool = toolPlaces.Of(op->tool)};
     if (op->regions) {
       for (const Trace *region : op->regions->traces) references.regionIds.push_back(curvePlaces.Of(region));
+      references.regionIds.insert(references.regionIds.end(), op->regions->lost, Places::kNone);
     }
     QX_TRY(mop_WriteOp(file, toolpaths, *op, references));
   }

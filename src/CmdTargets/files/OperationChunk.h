@@ -5,11 +5,11 @@
 #include "cfiles/machining/MopArchive.h"
 #include "objects/MGraphic.h"
 
-// A tool or a region that is not in its list is written as -1.
+// A tool or a region that is not in its list is written as -1, and so is each curve that was lost.
 Status WriteOperations(OutputFile &file, Toolpaths toolpaths, const OperationRing &operations, const ToolList &tools,
                        const ObjectList &curves);
 
-// A reference that matches nothing is dropped; an operation that loses a region by it is out of date. Where one can't
-// be read, `operations` gets those before it.
+// A reference that matches nothing is dropped; one to a region counts as a lost curve, by which the operation is out of
+// date. Where one can't be read, `operations` gets those before it.
 Status ReadOperations(InputFile &file, Toolpaths toolpaths, const ToolList &tools, const OwnedObjects &curves,
                       OperationRing &operations);

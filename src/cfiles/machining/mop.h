@@ -27,7 +27,7 @@ MopRegions mop_RegionsOf(const TraceList &list);
 struct MopRegionList {
   ObjectId id = 0;
   MopRegions traces;
-  int lost = 0;  // that were deleted since the toolpath was made; not stored
+  int lost = 0;  // that were deleted since the toolpath was made, or stayed behind in another part
 };
 
 struct MopStrategy {

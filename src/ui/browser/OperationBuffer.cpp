@@ -11,6 +11,12 @@ void SetName(const std::string &name, MopRecord &op) {
   if (op.toolpath) cls_UpdateCutterFromTool(name, nullptr, *op.toolpath);
 }
 
+void KeepCurves(MopRegions left, MopRegionList &regions) {
+  regions.lost += static_cast<int>(regions.traces.size() - left.size());
+  regions.traces = std::move(left);
+  regions.id = NextObjectId();
+}
+
 }  // namespace
 
 void OperationBuffer::Copy(const std::vector<MopRecord *> &operations) {
@@ -110,10 +116,7 @@ void OperationBuffer::LetGoOfCurves(MopRecord &op) const {
   if (!op.regions) return;
   MopRegions left;
   for (const MGraphic *curve : part.database.FindCurvesByTraces(op.regions->traces)) left.push_back(curve->GetTrace());
-  if (left == op.regions->traces) return;
-  op.regions->lost += static_cast<int>(op.regions->traces.size() - left.size());
-  op.regions->traces = std::move(left);
-  op.regions->id = NextObjectId();
+  if (left != op.regions->traces) KeepCurves(std::move(left), *op.regions);
 }
 
 void OperationBuffer::OnUpdate(const Update &update) {
@@ -121,7 +124,7 @@ void OperationBuffer::OnUpdate(const Update &update) {
     case HintPartClosing:
       for (const Owned<MopRecord> &op : waiting) {
         op->tool = nullptr;
-        if (op->regions) mop_SetRegions(*op, {});
+        if (op->regions) KeepCurves({}, *op->regions);
         mop_ForgetOutput(*op);
       }
       return;
