@@ -108,5 +108,6 @@ void clearances_OfferHigher(MachiningDefaults before, PartModel &part) {
     op->clearance->id = NextObjectId();
     part.GetClearanceExtents(op, *op->clearance);
   }
+  part.NoteOperationEdit();
   part.UpdateAllViews(HintClearanceChanged);
 }

@@ -496,6 +496,7 @@ bool CMopMan::WouldReplaceEdits(const MopRecord &op) const { return mop_IsEdited
 Status CMopMan::Refresh(MopRecord &op) {
   if (!OnlyFeedsChanged(op)) return Recompute(op);
   mop_RenewIds(op);
+  part.NoteOperationEdit();
   part.UpdateAllViews(HintOperationChanged, &op);
   return Status::Ok;
 }

@@ -97,9 +97,11 @@ void OutdateWhere(bool (*isConcerned)(const MopRecord &), PartModel &part) {
 }  // namespace
 
 void mopedit_SetTexts(const OperationTexts &texts, MopRecord &op, PartModel &part) {
-  if (SetText(texts.comment, kMopCommentBytes - 1, op.comment)) part.SetModified();
-  if (SetText(texts.programNumber, kLongestName, op.partNumber)) part.SetModified();
-  if (SetText(texts.name, kLongestName, op.name)) part.UpdateAllViews(HintOperationChanged);
+  if (SetText(texts.comment, kMopCommentBytes - 1, op.comment)) part.NoteOperationEdit();
+  if (SetText(texts.programNumber, kLongestName, op.partNumber)) part.NoteOperationEdit();
+  if (!SetText(texts.name, kLongestName, op.name)) return;
+  part.NoteOperationEdit();
+  part.UpdateAllViews(HintOperationChanged);
 }
 
 bool mopedit_DependsOnPoint(const MopRecord &op) {

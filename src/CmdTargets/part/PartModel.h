@@ -140,6 +140,11 @@ class PartModel : private MOperationLinks {
   // knows already what it will cut gives an operation that does so, perhaps itself.
   void BeginOperationChange(const MopRecord &op, const MopRecord *successor = nullptr);
   void EndOperationChange(const MopRecord &op);
+  // To be called where the user has changed an operation in any other way.
+  void NoteOperationEdit();
+  // New whenever the user has made, deleted, moved, generated or edited an operation; not where operations only follow
+  // the geometry or the stock.
+  ObjectId GetOperationStamp() const { return operationStamp; }
 
   // The selected operations, in ring order. With exactly one, that is the current operation: its regions are selected,
   // its tool, clearance and feeds become the part's, and the entry "MCS" takes its frame.
@@ -185,5 +190,6 @@ class PartModel : private MOperationLinks {
   OperationSelection selectedOperations;
   MopRegionList regions;
   bool modified = false;
+  ObjectId operationStamp = 0;
   ObjectId savedStamp = database.GetChangeStamp();
 };

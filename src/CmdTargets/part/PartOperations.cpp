@@ -107,8 +107,13 @@ Owned<MopRecord> PartModel::RemoveOperation(const MopRecord *op) {
   return removed;
 }
 
-void PartModel::BeginOperationChange(const MopRecord &op, const MopRecord *successor) {
+void PartModel::NoteOperationEdit() {
   modified = true;
+  operationStamp = NextObjectId();
+}
+
+void PartModel::BeginOperationChange(const MopRecord &op, const MopRecord *successor) {
+  NoteOperationEdit();
   simulation.ResetSimulation();
   simulation.ForgetState(*op.stockState);
   const bool cutsTheSame = successor && successor != &op && CutsTheSame(op, *successor);
@@ -130,6 +135,7 @@ void PartModel::EndOperationChange(const MopRecord &op) {
 
 void PartModel::AppendOperations(OperationRing more) {
   modified = true;
+  if (!more.empty()) NoteOperationEdit();
   simulation.ResetSimulation();
   for (const Owned<MopRecord> &op : more) setup.sheets.RememberDrilling(units, *op);
   ring_MoveInto(more, operations);
@@ -142,7 +148,7 @@ void PartModel::DeleteAllOperations() {
   for (Owned<MopRecord> &op : operations) {
     UpdateAllViews(HintOperationClosing, op.get());
     simulation.ForgetState(*op->stockState);
-    modified = true;
+    NoteOperationEdit();
   }
   ring_Clear(operations);
   FollowWithMcs();

@@ -82,6 +82,7 @@ void EditOperationClearance(MopRecord &op) {
   MopClearanceParams *threeAxis = &*op.clearance, *fourthAxis = nullptr;
   if (mop_IsFourthAxis(op)) std::swap(threeAxis, fourthAxis);
   if (EditClearance(threeAxis, fourthAxis, LowestAbsoluteClearance(&op)) != ClearanceEdit::Cancelled) {
+    Doc().NoteOperationEdit();
     Doc().UpdateAllViews(HintClearanceChanged);
   }
 }

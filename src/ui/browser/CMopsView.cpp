@@ -179,7 +179,9 @@ bool CMopsView::OnDoubleClick(const TreeRow &row) {
       break;
     case RowKind::ItsStock: showStockTab(); break;
     case RowKind::ItsTool: ChooseTool(*op); break;
-    case RowKind::ItsFeeds: EditFeedsSpeeds(*op->feeds); break;
+    case RowKind::ItsFeeds:
+      if (EditFeedsSpeeds(*op->feeds)) doc.NoteOperationEdit();
+      break;
     case RowKind::ItsClearance: EditOperationClearance(*op); break;
     case RowKind::ItsRegions: OpenSelectedRegions(op); break;
     case RowKind::ItsParameters: EditOperation(*op); break;

@@ -97,6 +97,7 @@ bool OperationBuffer::IsUnderOtherFrame(const MopRecord &op) const {
 bool OperationBuffer::Rename(MopRecord &op, const std::string &name) {
   if (name.empty() || IsNameTaken(name)) return false;
   SetName(name, op);
+  part.NoteOperationEdit();
   if (&op == part.GetCurrentOperation()) part.UpdateAllViews(HintToolpathEditor, EditorUpdate::Refresh);
   part.UpdateAllViews(HintRegionsChanged);
   return true;

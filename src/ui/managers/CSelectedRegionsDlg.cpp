@@ -64,6 +64,7 @@ class CSelectedRegionsDlg : public ManagerDlg, private PartView {
   void done(int result) override {
     if (MopRecord *op = std::exchange(operation, nullptr)) {
       mop_SetRegions(*op, Doc().GetSelectedRegions().traces);
+      Doc().NoteOperationEdit();
       Doc().UpdateAllViews(HintRegionsChanged);
     }
     CMainFrame::Get().FollowSheets();  // which lifts the lock

@@ -4,6 +4,7 @@
 
 #include "command/base/steps/InteractiveCommand.h"
 #include "cppfiles/frame/CMainFrame.h"
+#include "cppfiles/frame/handlers.h"
 
 namespace {
 
@@ -48,6 +49,13 @@ const Command kUndoInput{{.id = 33137,
                           .enabled = [] { return CommandUnderWay() != nullptr; },
                           .run = OnUndo}};
 
+// Who has slipped with an operation would lose the stock or the zero by it, and see nothing of that.
+bool IsMeant(const InteractiveCommand &last) {
+  if (!last.MovesGround() || last.operationStamp == Doc().GetOperationStamp()) return true;
+  return appsup_Ask({0, "Changes of operations can't be undone.  Take back the last change of the part or the stock?"},
+                    Preselected::No);
+}
+
 }  // namespace
 
 CommandHistory::CommandHistory() = default;
@@ -64,12 +72,13 @@ InteractiveCommand *CommandHistory::GetRunningCommand() const {
 }
 
 void CommandHistory::AddCommand(InteractiveCommand &command) {
+  command.operationStamp = Doc().GetOperationStamp();
   undoList.push_back(&command);
   redoList.clear();
 }
 
 bool CommandHistory::Undo() {
-  if (!CanUndo() || !undoList.back()->UndoChanges()) return false;
+  if (!CanUndo() || !IsMeant(*undoList.back()) || !undoList.back()->UndoChanges()) return false;
   redoList.push_back(undoList.back());
   undoList.pop_back();
   return true;
@@ -77,6 +86,7 @@ bool CommandHistory::Undo() {
 
 bool CommandHistory::Redo() {
   if (!CanRedo() || !redoList.back()->RedoChanges()) return false;
+  redoList.back()->operationStamp = Doc().GetOperationStamp();
   undoList.push_back(redoList.back());
   redoList.pop_back();
   return true;

@@ -41,6 +41,7 @@ class InteractiveCommand : public MouseHandler, public UndoRecord {
   ~InteractiveCommand() override;
 
   int commandId;
+  ObjectId operationStamp = 0;  // of the part, when it was last done; for the history
   // Recall takes it although it changes nothing.
   virtual bool IsMeasurement() const { return false; }
 

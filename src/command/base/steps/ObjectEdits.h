@@ -41,6 +41,7 @@ class StockCmd : public InteractiveCommand {
     Finish();
   }
   bool HasChanges() const override { return true; }
+  bool MovesGround() const override { return true; }
   bool UndoChanges() override {
     TakeBack();
     return true;

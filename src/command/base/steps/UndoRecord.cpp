@@ -67,6 +67,7 @@ bool UndoRecord::CommitChanges(Relink relink) {
   UndoEntry entry{std::move(added), database.DeleteObjects(std::exchange(removedObjects, {}), Force::Yes),
                   std::exchange(modifiedObjects, {}), std::exchange(movement, {}), relink};
   if (entry.added.empty() && entry.removed.empty() && entry.modified.empty()) return false;
+  entry.movesAll = entry.movement && std::ssize(entry.modified) == part.GetObjectCount();
   RelinkOperations(entry, database.GetOperationLinks());
   Announce(entry);
   entries.push_back(std::move(entry));
@@ -88,6 +89,8 @@ bool UndoRecord::UndoChanges() {
 }
 
 bool UndoRecord::RedoChanges() { return Replay(entries); }
+
+bool UndoRecord::MovesGround() const { return std::ranges::any_of(entries, &UndoEntry::movesAll); }
 
 bool UndoRecord::Replay(std::vector<UndoEntry> &changes) {
   ObjectList leaving;

@@ -28,6 +28,7 @@ struct UndoEntry {
   ObjectList added, removed, modified;
   std::optional<Movement> movement;  // of the modified ones
   Relink relink = Relink::No;
+  bool movesAll = false;
   std::vector<RegionLoss> losses;  // when it was last done or undone, whichever was later
 };
 
@@ -39,6 +40,8 @@ class UndoRecord {
   // All entries. False, and nothing has changed, when the user will not give up a curve that an operation uses.
   virtual bool UndoChanges();
   virtual bool RedoChanges();
+  // Whether it has moved the whole part, or changed the stock: what every operation relies on.
+  virtual bool MovesGround() const;
 
  protected:
   // Makes an entry of the lists, which are empty afterwards, and tells operations and views. False when they hold
