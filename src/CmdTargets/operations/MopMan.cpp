@@ -57,7 +57,9 @@ void SetReference(MopRecord *previous, MopDraft &draft) {
 
 HeightZero ZeroOfNew(const PartModel &part) {
   const MopRecord *setMcs = part.FindZeroOperation(nullptr);
-  return {setMcs ? setMcs->birth : 0, part.GetOperationMcs(nullptr)};
+  const CoordFrame frame = part.GetOperationMcs(nullptr);
+  const BoundingBox surfaces = part.database.ComputeBoundingBox(kAllSurfaces, &frame);
+  return {setMcs ? setMcs->birth : 0, frame, bbox_IsValid(surfaces) ? surfaces.max.z : NAN};
 }
 
 // A zero may move aside.
@@ -68,14 +70,27 @@ bool AreHeightsEqual(const HeightZero &a, const HeightZero &b) {
          std::abs(rise) <= bs_GetTolerance(Tolerance::General);
 }
 
-// Counted from another zero, the cut would begin too high or too low.
-void DropOtherTop(const PartModel &part, MopRecord &record) {
+bool CutsFromTypedTop(MopType type) {
   using enum MopType;
   constexpr MopType kAlongCurves[] = {Pocketing,         AdvancedPocketing, PocketFinishing, Profiling,
                                       AdvancedProfiling, ReMachining,       Engraving};
-  if (std::ranges::count(kAlongCurves, record.type) == 0) return;
+  return std::ranges::count(kAlongCurves, type) > 0;
+}
+
+// Counted from another zero, the cut would begin too high or too low.
+void DropOtherTop(const PartModel &part, MopRecord &record) {
+  if (!CutsFromTypedTop(record.type)) return;
   const std::optional<HeightZero> last = part.setup.sheets.ZeroOf(record.type, part.GetUnitMode());
   if (last && !AreHeightsEqual(*last, ZeroOfNew(part))) record.strategy->cut.useGivenZ = 0;
+}
+
+// A turned table keeps it, for a round bar is as high at each angle.
+void DoubtTopOfLowerSide(const PartModel &part, const MopRecord &record) {
+  if (!CutsFromTypedTop(record.type)) return;
+  if (!part.setup.sheets.HasTopOfLowerSide(ZeroOfNew(part), part.GetUnitMode(), record)) return;
+  remarks_AddDoubt({0,
+                    "\"Top (T)\" is still %1, as on a lower side of the part.  Type that of this side.",
+                    {text_Format("%.6g", record.strategy->cut.givenZ)}});
 }
 
 void CopyOperation(MopRecord &op, const PartModel &part, MopDraft &draft) {
@@ -312,6 +327,7 @@ Status CMopMan::Confirm(const std::shared_ptr<MopDraft> &confirmed, SheetOutcome
       record.toolpath.reset();
       return RunSheet(confirmed);
     }
+    if (!draft.edited) part.setup.sheets.AcceptTop(draft.units, ZeroOfNew(part), record);
   }
   const bool isEdit = draft.edited;
   part.setup.sheets.RememberDrilling(draft.units, record, draft.edited);  // not before, for its depth may be given up
@@ -417,6 +433,7 @@ Status CMopMan::Compute(MopDraft &draft) {
     QX_TRY(workbench.Compute(draft.edited, draft.reference ? draft.reference->stockState.get() : nullptr, record));
     NoteRestOfSheet(record, part);
     if (!draft.edited) DoubtDepthOfLastHoles(record, part);
+    if (!draft.edited) DoubtTopOfLowerSide(part, record);
     RemarkLostCurves(record);
     return rules.finished ? FinishToolpath(part.settings, record) : Status::Ok;
   });

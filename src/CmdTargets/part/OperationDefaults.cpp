@@ -1,5 +1,6 @@
 #include "CmdTargets/part/OperationDefaults.h"
 
+#include <algorithm>
 #include <cfloat>
 
 #include "cfiles/base/geometry/bs.h"
@@ -139,6 +140,7 @@ void OperationDefaults::Remember(UnitMode units, const HeightZero &zero, const M
   const Key cutKey{mop_CutDefaultsOwner(op.type), units};
   if (op.tool) widths[cutKey] = defaults_WidthOf(*op.tool);
   if (op.strategy) {
+    if (!IsTopLeftAlone(cutKey, zero, op.strategy->cut)) topSides[cutKey] = {SideOf(zero, op.strategy->cut)};
     zeros[cutKey] = zero;
     MopCutParams &cut = cuts[cutKey] = op.strategy->cut;
     if (op.type == MopType::Facing) {
@@ -149,6 +151,30 @@ void OperationDefaults::Remember(UnitMode units, const HeightZero &zero, const M
   }
   if (op.hole && op.type != MopType::Drilling) holes[{op.type, units}] = *op.hole;
   if (op.holeAux) holeAuxes[units] = *op.holeAux;
+}
+
+OperationDefaults::TopSide OperationDefaults::SideOf(const HeightZero &zero, const MopCutParams &cut) {
+  return {zero.frame.axes.z, zero.partTop - cut.givenZ};
+}
+
+// Behind another Set MCS it was switched on again.
+bool OperationDefaults::IsTopLeftAlone(const Key &key, const HeightZero &zero, const MopCutParams &cut) const {
+  if (!topSides.contains(key) || zeros.at(key).setMcs != zero.setMcs) return false;
+  const MopCutParams &last = cuts.at(key);
+  return last.useGivenZ && cut.useGivenZ && last.givenZ == cut.givenZ;
+}
+
+bool OperationDefaults::HasTopOfLowerSide(const HeightZero &zero, UnitMode units, const MopRecord &op) const {
+  const auto sides = topSides.find({mop_CutDefaultsOwner(op.type), units});
+  if (sides == topSides.end() || !op.strategy->cut.useGivenZ) return false;
+  const TopSide here = SideOf(zero, op.strategy->cut);
+  const auto isHere = [&](const TopSide &side) { return bs_PointsEqualTol(side.up, here.up, kPointTolerance); };
+  if (std::ranges::any_of(sides->second, isHere)) return false;
+  return here.above - sides->second.front().above > (units == UnitMode::Millimetre ? 0.1 : 0.004);
+}
+
+void OperationDefaults::AcceptTop(UnitMode units, const HeightZero &zero, const MopRecord &op) {
+  if (op.strategy) topSides[{mop_CutDefaultsOwner(op.type), units}].push_back(SideOf(zero, op.strategy->cut));
 }
 
 void OperationDefaults::MoveZeros(UnitMode units, const Vec3 &way) {

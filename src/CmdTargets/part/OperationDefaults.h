@@ -6,7 +6,9 @@
 // depth that was typed for a reamer is the next reamer's, until another hole is drilled.
 #pragma once
 
+#include <cmath>
 #include <map>
+#include <vector>
 
 #include "CmdTargets/part/UnitMode.h"
 #include "cfiles/machining/mop.h"
@@ -21,6 +23,7 @@ ToolWidth defaults_WidthOf(const ToolEntry &tool);
 struct HeightZero {
   ObjectId setMcs = 0;  // its birth; 0 for the machine's own zero, also behind a turned table
   CoordFrame frame;
+  double partTop = NAN;  // of the part's surfaces, if there are any
 };
 
 // Whether a drilling only spots or sinks holes that another tool makes. Of a sheet it may be the hole itself.
@@ -43,6 +46,11 @@ class OperationDefaults {
   // A rotation always starts from zero, and a facing without a depth and a top: each face has its own.
   void Remember(UnitMode units, const HeightZero &zero, const MopRecord &op);
 
+  // Whether the "Top (T)" of a new one, which is remembered, was typed on a lower side of the part, before the table
+  // turned. On a side where it was accepted it never is.
+  bool HasTopOfLowerSide(const HeightZero &zero, UnitMode units, const MopRecord &op) const;
+  void AcceptTop(UnitMode units, const HeightZero &zero, const MopRecord &op);
+
   // What Drilling starts from with this tool.
   LastDrilling DrillingWith(const ToolEntry &tool, UnitMode units) const;
   // Of an operation that is made, or comes from a file. Passes over other kinds. Of one that is there already `before`
@@ -62,6 +70,14 @@ class OperationDefaults {
  private:
   using Key = std::pair<MopType, UnitMode>;
 
+  // A side of the part, and how far its surfaces rise above the "Top (T)" there.
+  struct TopSide {
+    Vec3 up;
+    double above = 0;
+  };
+
+  static TopSide SideOf(const HeightZero &zero, const MopCutParams &cut);
+  bool IsTopLeftAlone(const Key &key, const HeightZero &zero, const MopCutParams &cut) const;
   bool IsOlderHole(UnitMode units, const MopRecord &op) const;
   void RememberMark(UnitMode units, const MopRecord &op);
   void RememberReamed(UnitMode units, const MopRecord &op);
@@ -72,6 +88,7 @@ class OperationDefaults {
   std::map<UnitMode, MopHoleAuxParams> holeAuxes;
   std::map<Key, ToolWidth> widths;
   std::map<Key, HeightZero> zeros;
+  std::map<Key, std::vector<TopSide>> topSides;                    // where it was typed, and then where it was accepted
   std::map<std::pair<std::string, UnitMode>, LastDrilling> marks;  // of the tools that have last made one
   std::map<UnitMode, double> lastMarkDepths;
   std::map<UnitMode, LastDrilling> lastCentrings, lastHoles;

@@ -2,14 +2,18 @@
 #include <cstring>
 #include <map>
 #include <regex>
+#include <set>
 #include <sstream>
 
 #include "CmdTargets/operations/OperationRules.h"
 #include "CmdTargets/operations/Shop.h"
 #include "CmdTargets/part/SamplePart.h"
 #include "cfiles/base/text/text.h"
+#include "cfiles/base/util.h"
 #include "cfiles/machining/MopDefaults.h"
+#include "cfiles/mesh/shapes.h"
 #include "cfiles/strategies/operations.h"
+#include "cfiles/trace/figures.h"
 #include "objects/User.h"
 #include "support/check.h"
 #include "support/random.h"
@@ -488,6 +492,77 @@ TEST_F(LastValues, TheTopIsKeptWhereItCountsFromTheSameHeight) {
     for (Zero &moved : zeros) moved.height += rise;
     for (auto &[kind, confirmed] : last) confirmed.height += rise;
   }
+}
+
+// A block that lies beside the axis of its table, with a pocket on each side.
+struct TurnedBlock {
+  TurnedBlock(Random &random, PartModel &model) : part(model), unit(part.IsMetric() ? 1 : 1 / kMillimetresPerInch) {
+    for (double &height : heights) height = (random.Int(9, 12) + random.Int(0, 3) * 0.06) * unit;
+    const BoundingBox box{{0, -heights[3], -heights[2]}, {40 * unit, heights[1], heights[0]}};
+    part.database.AddObject(part.database.CreateSurface(MeshOf(BoxSoup(box))));
+    for (int side = 0; side < 4; ++side) {
+      turns[side] = &part.AddOperation(::RotateTable(90 * side));
+      const Vec3 low{8 * unit, -6 * unit, heights[side]}, high{32 * unit, 6 * unit, heights[side]};
+      pockets[side] = &part.database.AddObject(
+          part.database.CreateCurve(Moved(*Rectangle(low, high), part.GetOperationMcs(turns[side]))));
+    }
+    part.currentTool = AddTool(text_Format("flat:%g", 3 * unit), part);
+  }
+
+  void TurnTo(int side) {
+    part.SetCurrentOperation(turns[side]);
+    part.database.SelectCurves({pockets[side]});
+  }
+
+  PartModel &part;
+  const double unit;
+  double heights[4];  // above the axis, each on top after another quarter turn
+  MopRecord *turns[4];
+  MGraphic *pockets[4];
+};
+
+// The next pocket would begin inside the metal. A No holds for its side, and who cancels is asked again.
+TEST_F(LastValues, ATopThatWasTypedOnALowerSideIsAskedAbout) {
+  Random random;
+  int asked = 0;
+  for (int trial = Trials(40); trial > 0; --trial) {
+    PartModel turning;
+    turning.SetUnitMode(random.Chance() ? UnitMode::Millimetre : UnitMode::Inch);
+    CMopMan manager(turning);
+    TurnedBlock block(random, turning);
+    std::optional<double> typedOn;  // the height of the side
+    std::set<int> accepted;
+    for (int i = 0; i < 8; ++i) {
+      const int side = random.Int(0, 3);
+      const bool types = !typedOn || random.Chance(0.2), cancels = random.Chance(0.3);
+      const double height = block.heights[side];
+      if (types) {
+        typedOn = height;
+        accepted = {side};
+      }
+      int shown = 0;
+      const auto sheet = [&](MopType, MopBlocks &blocks, const MopSheetRequest &) {
+        if (++shown > 1) return SheetOutcome::Cancel;
+        Cut &cut = blocks.strategy->cut;
+        cut.roughDepth = cut.roughStepdown = block.unit;
+        EXPECT_TRUE(types || cut.useGivenZ);
+        if (types) std::tie(cut.useGivenZ, cut.givenZ) = std::pair(1, height - i * 1e-3 * block.unit);
+        return SheetOutcome::Generate;
+      };
+      block.TurnTo(side);
+      user.answers.assign(cancels, Answer::Yes);
+      const Status status = manager.DefineOperation(random.Chance() ? Pocketing : AdvancedPocketing, sheet);
+      const std::string said = user.TakeMessages();
+      ASSERT_EQ(status, shown > 1 ? Status::Aborted : Status::Ok) << said;
+      const bool isAsked = said.find("as on a lower side of the part") != std::string::npos;
+      EXPECT_EQ(isAsked, !accepted.contains(side) && height - *typedOn > 0.1 * block.unit)
+          << "trial " << trial << ", " << height << " after " << *typedOn << "\n"
+          << said;
+      if (shown == 1) accepted.insert(side);
+      asked += isAsked;
+    }
+  }
+  EXPECT_GE(asked, Trials(40) / 2);
 }
 
 }  // namespace
