@@ -10,6 +10,7 @@
 #include "cfiles/strategies/InFrame.h"
 #include "cfiles/toolpath/cls.h"
 #include "cfiles/toolpath/clscycle.h"
+#include "cfiles/toolpath/tools/MTOOLShape.h"
 #include "cfiles/trace/near/pointhash.h"
 
 namespace {
@@ -90,27 +91,38 @@ bool DoubtBeginnings(const Workpiece &workpiece, const HoleCut &cut, std::span<c
 
 // Of all that is there.
 double Underside(const Workpiece &workpiece) {
-  const double stock = workpiece.stock->box.min.z;
-  return workpiece.part ? std::min(stock, workpiece.part->box.min.z) : stock;
+  const JobBoxes boxes = job_BoxesOf(workpiece);
+  return workpiece.part ? std::min(boxes.stock.min.z, boxes.part.min.z) : boxes.stock.min.z;
+}
+
+// A mill goes through a plate by its round or pointed end. In a hole that counts as a part of the depth.
+double NarrowEnd(const MopRecord &op) {
+  return op.tool->mill && !WorksInHoles(op) ? MTOOL_EndHeight(*op.tool->mill) : 0;
 }
 
 bool GoesAsLow(const MopRecord &op, const CoordFrame &frame, double height) {
-  if (!WorksInHoles(op) || !op.toolpath || SideOf(op, frame) != Side::This) return false;
+  if (!op.toolpath || !op.tool || SideOf(op, frame) != Side::This) return false;
+  const double most = height - NarrowEnd(op) + bs_GetTolerance(Tolerance::General);
   bool isLow = false;
-  ForEachEnd(op, frame, [&](const Vec3 &end) { isLow |= end.z <= height + bs_GetTolerance(Tolerance::General); });
+  ForEachEnd(op, frame, [&](const Vec3 &end) { isLow |= end.z <= most; });
   return isLow;
 }
 
-void DoubtBelowBlock(const Workpiece &workpiece, const HoleCut &cut, std::span<const Vec3> holes) {
+// The text takes how far it is. What an operation that counts has done was accepted.
+void DoubtBelowBlock(const Workpiece &workpiece, double lowest, bool (*counts)(const MopRecord &),
+                     std::string_view text) {
   const double under = Underside(workpiece);
+  if (under - lowest <= FarOff()) return;
+  const auto accepted = [&](const MopRecord *op) { return counts(*op) && GoesAsLow(*op, workpiece.frame, lowest); };
+  if (std::ranges::any_of(workpiece.earlier, accepted)) return;
+  remarks_AddDoubt({0, text, {text_Format("%.3g", under - lowest)}});
+}
+
+void DoubtHolesBelowBlock(const Workpiece &workpiece, const HoleCut &cut, std::span<const Vec3> holes) {
   double lowest = DBL_MAX;
   for (const Vec3 &hole : holes) lowest = std::min(lowest, hole.z - cut.wideDepth);
-  if (under - lowest <= FarOff()) return;
-  const auto accepted = [&](const MopRecord *op) { return GoesAsLow(*op, workpiece.frame, lowest); };
-  if (std::ranges::any_of(workpiece.earlier, accepted)) return;
-  remarks_AddDoubt({0,
-                    "The tool goes %1 below the stock, into what lies there.  Type the depth of the holes.",
-                    {text_Format("%.3g", under - lowest)}});
+  DoubtBelowBlock(workpiece, lowest, WorksInHoles,
+                  "The tool goes %1 below the stock, into what lies there.  Type the depth of the holes.");
 }
 
 // Below the hole.
@@ -322,7 +334,17 @@ void DoubtPoints(const Workpiece &workpiece, const HoleCut &cut, std::span<const
 void job_DoubtHoleDepths(const Workpiece &workpiece, const HoleCut &cut, std::span<const Vec3> holes) {
   if (!workpiece.stock || holes.empty()) return;
   if (DoubtBeginnings(workpiece, cut, holes)) return;
-  DoubtBelowBlock(workpiece, cut, holes);
+  DoubtHolesBelowBlock(workpiece, cut, holes);
   DoubtPoints(workpiece, cut, holes);
   if (cut.needsHole && KnowsEarlier(workpiece)) DoubtBelowHoles(workpiece, cut, holes);
+}
+
+void job_DoubtMillDepth(std::string_view text, const MillToolRecord &tool, const Job &job) {
+  if (!job.workpiece.stock) return;
+  double lowest = DBL_MAX;
+  for (const ClsRecord &record : job.toolpath.records) {
+    if (record.IsPosition()) lowest = std::min(lowest, record.position().z);
+  }
+  const auto all = [](const MopRecord &) { return true; };
+  DoubtBelowBlock(job.workpiece, lowest + MTOOL_EndHeight(tool), all, text);
 }

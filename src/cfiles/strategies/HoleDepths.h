@@ -1,4 +1,4 @@
-// What the block and the other operations tell of the depth of holes.
+// What the block and the other operations tell of the depth of holes, and of mills.
 #pragma once
 
 #include "cfiles/machining/HoleEnds.h"
@@ -14,3 +14,8 @@
 //
 // It says nothing without a stock. What earlier mills have cleared stands in the workpiece, which must be up to date.
 void job_DoubtHoleDepths(const Workpiece &workpiece, const HoleCut &cut, std::span<const Vec3> holes);
+
+// For a toolpath of a mill that is complete: asks when it goes far below the block and the part, unless an earlier
+// operation from the same side goes as low. The text says what to check, and takes how far it is. A round or pointed
+// end doesn't count.
+void job_DoubtMillDepth(std::string_view text, const MillToolRecord &tool, const Job &job);

@@ -4,6 +4,7 @@
 
 #include "cfiles/contact/stock/stock.h"
 #include "cfiles/machining/MopDefaults.h"
+#include "cfiles/strategies/HoleDepths.h"
 #include "cfiles/strategies/field/CutLevels.h"
 #include "cfiles/toolpath/tools/MTOOLShape.h"
 
@@ -119,6 +120,10 @@ MopClearanceParams ClearanceOver(const Geom &part, const Job &job) {
   return clearance;
 }
 
+constexpr std::string_view kBottomBelowStock =
+    "The tool goes %1 below the stock, into what lies there.  Check the height (B): it counts from the zero of this "
+    "operation.";
+
 Status RunOn(Geom &part, const PathDriver &driver, const PathSetup &setup, Job &job) {
   Workpiece &workpiece = job.workpiece;
   MopCutParams cut = job.Cut();
@@ -147,7 +152,9 @@ Status RunOn(Geom &part, const PathDriver &driver, const PathSetup &setup, Job &
     path.stock = job.Boxes().stock;
     path.stockProjection = workpiece.stockProjection.get();
   }
-  return driver(path, job.toolpath);
+  QX_TRY(driver(path, job.toolpath));
+  if (cut.useBottomZ) job_DoubtMillDepth(kBottomBelowStock, job.MillTool(), job);
+  return Status::Ok;
 }
 
 }  // namespace

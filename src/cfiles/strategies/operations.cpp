@@ -60,9 +60,14 @@ Status RunPlanar(PlanarDriver driver, const MillToolRecord &tool, Job &job) {
     job.workpiece.countsCuts = true;
     return job_FindStockPoints(window, job.workpiece, points);
   };
-  return driver({job.Boxes(), tool, job.Cut(), job.EntryExit(), job.Clearance(), regions, job.workpiece.part,
-                 mop_SamplingStep(job.workpiece.metric), findStanding, findPoints, JudgeFor(job.workpiece)},
-                job.toolpath);
+  const auto doubtBelowStock = [&] {
+    job_DoubtMillDepth(
+        "The tool goes %1 below the stock, into what lies there.  Check the stock and \"Total Cut Depth\".", tool, job);
+  };
+  return driver(
+      {job.Boxes(), tool, job.Cut(), job.EntryExit(), job.Clearance(), regions, job.workpiece.part,
+       mop_SamplingStep(job.workpiece.metric), findStanding, findPoints, JudgeFor(job.workpiece), doubtBelowStock},
+      job.toolpath);
 }
 
 template <PlanarDriver driver>

@@ -44,6 +44,8 @@ struct PlanarJob {
   // A piece of it, closely.
   std::function<Status(const StandingWindow &window, StandingStock &points)> findStandingPoints = {};
   HoleDepthJudge judgeDepths = {};
+  // Called when the toolpath is complete: asks where it goes far below the stock and the part.
+  std::function<void()> doubtBelowStock = {};
 };
 
 // All around the islands: the tool comes in from the air, and passes over the boundaries.

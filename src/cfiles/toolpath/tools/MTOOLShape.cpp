@@ -106,6 +106,11 @@ double MTOOL_HeadHeight(const MillToolRecord &tool) {
   return hasNeck ? tool.fluteLength : DBL_MAX;
 }
 
+double MTOOL_EndHeight(const MillToolRecord &tool) {
+  const bool widens = IsTapered(tool.shape) || tool.shape == UserDefined;
+  return widens ? std::min(tool.fluteLength, tool.topRadius) : tool.cornerRadius;
+}
+
 Status MTOOL_CreateOffsetCopy(const MillToolRecord &tool, double allowance, Owned<MillToolRecord> &copy) {
   if (MTOOL_IsBall(tool.shape) && tool.cornerRadius + allowance < kZeroTolerance) return Status::NegativeTolerance;
   Owned<MillToolRecord> grown = MTOOL_Copy(tool);

@@ -25,6 +25,10 @@ bool MTOOL_Undercuts(MillToolShape shape);
 // mill with a thinner shank, which may stand for a T-slot mill. DBL_MAX for all others.
 double MTOOL_HeadHeight(const MillToolRecord &tool);
 
+// How high its round or pointed end is, above which it has its full width. Of a long cone or a form only as much counts
+// as that is from the axis.
+double MTOOL_EndHeight(const MillToolRecord &tool);
+
 // The tool with its surface moved out by `allowance` (in, below 0); its tip lies that much lower. A flat end gets a
 // corner, a corner that is used up becomes sharp. The copy has a new id and no outline. NegativeTolerance when nothing
 // is left of a ball.

@@ -244,11 +244,16 @@ Status path25_DoubtCurvesAtBottom(bool isFacing, const PlanarRun &run, bool &isA
   return Status::Ok;
 }
 
+void path25_DoubtBelowStock(const PlanarRun &run) {
+  if (run.job.doubtBelowStock && !run.cutsUnderPart) run.job.doubtBelowStock();
+}
+
 Status path25_DoubtDepths(bool isFacing, const PlanarRun &run) {
   DoubtWalls(run);
   bool isAsked = false;
   QX_TRY(path25_DoubtCurvesAtBottom(isFacing, run, isAsked));
   if (isAsked) return Status::Ok;
+  path25_DoubtBelowStock(run);
   const DepthNotes &depths = run.depths;
   const Step step = StepOf(isFacing, run.cut);
   if (DoubtDeepLevel(kDeepSteps, depths.deepestLevel, 0, step, run)) return Status::Ok;

@@ -27,6 +27,10 @@ Status path25_DoubtDepths(bool isFacing, const PlanarRun &run);
 // what was to become the part. Fails as the search for the standing stock does.
 Status path25_DoubtCurvesAtBottom(bool isFacing, const PlanarRun &run, bool &isAsked);
 
+// Asks where the tool goes far below the stock, but not where the curve lies at the part's bottom: that has a question
+// of its own.
+void path25_DoubtBelowStock(const PlanarRun &run);
+
 // Whether material may stand above one of the places under the middle of a tool: earlier operations may have cut it.
 // Fails as the search for the standing stock does.
 Status path25_MayStandAbove(const std::vector<Vec3> &places, double toolRadius, const PlanarRun &run, bool &mayStand);

@@ -139,6 +139,7 @@ Status path25_DoubtLines(const PlanarRun &run) {
   }
   bool isAtBottom = false;
   QX_TRY(path25_DoubtCurvesAtBottom(false, run, isAtBottom));
+  if (!isAtBottom) path25_DoubtBelowStock(run);
   if (isAtBottom || run.depths.firstMoves.empty() || !run.job.findStandingPoints) return Status::Ok;
   double depth = 0;
   QX_TRY(FindMaterialOverLines(path25_MostOnLine(run), run, depth));
