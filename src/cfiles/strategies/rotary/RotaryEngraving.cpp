@@ -102,7 +102,7 @@ Status WriteDepths(std::span<const double> depths, const RotaryLinks &links, Rot
     const RotaryPose start = piece.front().Raised(-depths[i]);
     if (i == 0) Path4_LinkTo(links, start, toolpath);
     cls_AddMotionType(MotionCode::ZLevel, toolpath);
-    if (i > 0) cls_AddLinkGotoAxis(FeedClass::Plunge, start.tip, start.direction, toolpath);
+    if (i > 0) cls_AddLinkGotoAxis(FeedClass::Engage, start.tip, start.direction, toolpath);
     Path4_WriteCuts(piece, -depths[i], toolpath);
     if (!closed) std::ranges::reverse(piece);
   }
@@ -121,7 +121,8 @@ Status Path4_Engraving(const RotaryJob &job, const TraceList &curves, Projection
     QX_TRY(FollowCurves(job, curves, pieces));
     if (projection) QX_TRY(LayOntoPart(job.axis, *projection, pieces));
 
-    RotaryLinks links{.axis = job.axis, .engageLength = job.entryExit.approachDistance()};
+    // The metal begins at the curves.
+    RotaryLinks links{.axis = job.axis, .engageLength = std::max(job.entryExit.approachDistance(), depths.front())};
     const double radius = GreatestRadius(job, pieces, std::ranges::min(depths));
     QX_TRY(Path4_ComputeClearanceRadius(job, radius, toolRadius, links.clearanceRadius));
     for (RotaryPiece &piece : pieces) QX_TRY(WriteDepths(depths, links, piece, toolpath));
