@@ -43,8 +43,10 @@ class LeadPen {
     Line(code, UnitOrZero(internal ? -spoke : spoke), lacking);
   }
 
+  bool TouchesPart() const { return site.isBlocked && !pieces.empty() && site.isBlocked(pieces); }
+
   bool IsBlocked() const {
-    if (site.isBlocked && !pieces.empty() && site.isBlocked(pieces)) return true;
+    if (TouchesPart()) return true;
     return std::ranges::any_of(site.neighbours, [&](const Vec3 &axis) {
       return DistanceXY(axis, site.centre) > kPointTolerance && ComesNear(axis);
     });
@@ -77,17 +79,16 @@ class LeadPen {
   Vec3 at, free, along;
 };
 
-TraceList LeadFrom(const ThreadSite &site, const Vec3 &end, const Vec3 &before, const LeadForm &form) {
+LeadPen LeadFrom(const ThreadSite &site, const Vec3 &end, const Vec3 &before, const LeadForm &form) {
   LeadPen whole(site, end, end - before), radial(site, end, end - before);
   whole.Draw(form);
-  LeadPen &pen = whole.IsBlocked() ? radial : whole;
-  pen.LeaveGroove(form.lineCode);
-  return std::move(pen.pieces);
+  for (LeadPen *pen : {&whole, &radial}) pen->LeaveGroove(form.lineCode);
+  return std::move(whole.IsBlocked() ? radial : whole);
 }
 
 }  // namespace
 
-void TraceProfile_MakeThreadLeads(const ThreadSite &site, const MopEntryExitParams &block, TraceList &passes) {
+bool TraceProfile_MakeThreadLeads(const ThreadSite &site, const MopEntryExitParams &block, TraceList &passes) {
   const auto lengthIf = [](Approach mode, double length) { return mode == Approach::Line ? length : 0; };
   const LeadForm entry{AsksForArc(block.engageKind), block.edgeClearance(),
                        lengthIf(block.approachMode, block.approachLineLength), kPassEntryArc, kPassAngledApproach};
@@ -95,7 +96,10 @@ void TraceProfile_MakeThreadLeads(const ThreadSite &site, const MopEntryExitPara
                       lengthIf(block.departureMode, block.departureLineLength), kPassExitArc, kPassDeparture};
   const TraceNode *first = passes.head->trace->used.head, *last = first->prev;
 
-  bslist_AppendList(LeadFrom(site, last->data.position, last->prev->data.position, exit), passes);
-  TraceList wayIn = LeadFrom(site, first->data.position, first->next->data.position, entry);
-  while (!wayIn.empty()) ring_Reverse(*bslist_Prepend(bslist_PopHead(wayIn), passes)->trace);
+  LeadPen out = LeadFrom(site, last->data.position, last->prev->data.position, exit);
+  LeadPen in = LeadFrom(site, first->data.position, first->next->data.position, entry);
+  const bool haveRoom = !in.TouchesPart() && !out.TouchesPart();
+  bslist_AppendList(std::move(out.pieces), passes);
+  while (!in.pieces.empty()) ring_Reverse(*bslist_Prepend(bslist_PopHead(in.pieces), passes)->trace);
+  return haveRoom;
 }

@@ -20,5 +20,5 @@ struct ThreadSite {
 // Puts leads before and behind the one helix in the list, as the block asks: a quarter circle whose radius differs from
 // the helix's by the edge clearance, and a line. Leads that would hit a neighbour or the part are left out. Where they
 // end less than a pitch from the helix's circle, a radial line leads on, so that the tool never moves up or down in its
-// own groove.
-void TraceProfile_MakeThreadLeads(const ThreadSite &site, const MopEntryExitParams &block, TraceList &passes);
+// own groove. False where even that touches the part.
+bool TraceProfile_MakeThreadLeads(const ThreadSite &site, const MopEntryExitParams &block, TraceList &passes);

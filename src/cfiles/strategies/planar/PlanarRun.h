@@ -60,8 +60,9 @@ struct PlanarRun {
   // The run's own, as the linker reads it. Its leads know no walls, so they start as Plunge.
   MopEntryExitParams entryExit = job.entryExit;
   double tolerance = 0;
-  double radius = 0;            // the largest of the tool
-  double stock = cut.stock;     // that is left in the end
+  double radius = 0;                                   // the largest of the tool
+  double stock = cut.stock;                            // that is left in the end
+  double cutDepth = cut.roughDepth + cut.finishDepth;  // below a curve; a thread has its length
   double longestWayIn = 0;      // for a driver that comes in from beside the block: how far beyond its leads it starts
   Owned<Projection> partProbe;  // the thin flat tool on the part that tells depths and sides, as long as it is needed
   bool runsOnCurves = false;    // the tool's axis, in place of beside them

@@ -8,6 +8,7 @@
 #include "cfiles/passes/holes/TAHHolePocket.h"
 #include "cfiles/passes/holes/ThreadLeads.h"
 #include "cfiles/passes/links/PassWriter.h"
+#include "cfiles/strategies/planar/part/PartApart.h"
 #include "cfiles/strategies/planar/part/PartInTheWay.h"
 #include "cfiles/toolpath/clsbuild.h"
 #include "cfiles/toolpath/tools/MTOOLShape.h"
@@ -295,45 +296,51 @@ bool RunsUp(const MopCutParams &cut) {
   return clockwise != (cut.threadHand == ThreadHand::Right);
 }
 
-// Whether the tool, that deep, touches the part only where it cuts the thread.
-bool IsFree(const Vec3 &centre, double radius, double depth, PlanarRun &run) {
+// The chords of an external thread cut into it, so they get a part of the tolerance only.
+Status MakeThreadPasses(const ThreadSite &site, double radius, int turns, const PlanarRun &run, TraceList &passes,
+                        bool &haveLeadsRoom) {
+  const MopCutParams &cut = run.cut;
+  const HoleAxis axis{site.centre, cut.threadHand == ThreadHand::Right, cut.threadStartAngle * kRadiansPerDegree,
+                      run.tolerance / 4};
+  const double top = site.centre.z;
+  QX_TRY(TAHHolePocket_MakeHelixPasses(axis, {radius, top, top - turns * site.pitch, site.pitch}, passes));
+  if (passes.empty()) return kBadHoleDepth;
+  if (RunsUp(cut)) ring_Reverse(*passes.head->trace);
+  haveLeadsRoom = TraceProfile_MakeThreadLeads(site, run.job.entryExit, passes);
+  return Status::Ok;
+}
+
+// Whether the tool touches the part only where it cuts so many turns of the thread.
+bool IsFree(const ThreadSite &site, double radius, int turns, PlanarRun &run) {
+  const double depth = turns * site.pitch;
   if (MTOOL_IsShankWidest(run.job.tool, depth)) {
     run.heldOffByShank = true;
     return false;
   }
-  if (run.cut.threadType == ThreadType::Internal) {
+  const ToolPlace place = PlaceAt(site.centre, depth);
+  if (site.type == ThreadType::Internal) {
     const double cleared = run.cut.threadDiameter() / 2;
-    return run.inTheWay->RoomAround(centre, cleared, PlaceAt(centre, depth), radius, run.heldOffByShank) >= radius;
+    return run.inTheWay->RoomAround(site.centre, cleared, place, radius, run.heldOffByShank) >= radius;
   }
-  TraceList round;  // open, so that the boss inside doesn't count
-  const HoleAxis axis{.centre = centre, .tolerance = run.tolerance / 4};
-  // The shortest leads of all end a pitch away.
-  for (const double distance : {radius, radius + PitchOf(run.cut)}) {
-    TAHHolePocket_MakeCirclePass(axis, centre.z, distance, round);
-    Trace &circle = *bslist_GetLast(round)->trace;
-    ring_RemoveNode(circle.used.head, circle);
-  }
-  return !run.inTheWay->IsInTheWay(PlaceAt(centre, depth), round);
+  TraceList passes;
+  bool haveLeadsRoom = true;
+  if (MakeThreadPasses(site, radius, turns, run, passes, haveLeadsRoom) != Status::Ok) return true;  // to fail later
+  Trace &helix = *std::ranges::find(passes, kPassHelix, &TraceListNode::motionCode)->trace;
+  ring_RemoveNode(helix.used.head, helix);  // open, so that the boss inside doesn't count
+  return haveLeadsRoom && !run.inTheWay->IsInTheWay(place, helix);
 }
 
 // The turns of a thread from its top, as far as the tool gets.
 int CountFreeTurns(const ThreadSite &site, double radius, PlanarRun &run) {
   int turns = run.cut.leadCount;
-  while (turns > 0 && !IsFree(site.centre, radius, turns * site.pitch, run)) --turns;
+  while (turns > 0 && !IsFree(site, radius, turns, run)) --turns;
   return turns;
 }
 
-// The chords of an external thread cut into it, so they get a part of the tolerance only.
 Status WriteThreadStep(const ThreadSite &site, double radius, int turns, PlanarRun &run) {
-  const MopCutParams &cut = run.cut;
-  const HoleAxis axis{site.centre, cut.threadHand == ThreadHand::Right, cut.threadStartAngle * kRadiansPerDegree,
-                      run.tolerance / 4};
-  const double top = site.centre.z;
   TraceList passes;
-  QX_TRY(TAHHolePocket_MakeHelixPasses(axis, {radius, top, top - turns * site.pitch, site.pitch}, passes));
-  if (passes.empty()) return kBadHoleDepth;
-  if (RunsUp(cut)) ring_Reverse(*passes.head->trace);
-  TraceProfile_MakeThreadLeads(site, run.job.entryExit, passes);
+  bool haveLeadsRoom = true;
+  QX_TRY(MakeThreadPasses(site, radius, turns, run, passes, haveLeadsRoom));
   WriteLevel(site.centre, passes, run);
   return Status::Ok;
 }
@@ -343,6 +350,18 @@ Status WriteThread(const ThreadSite &site, const std::vector<double> &radii, int
     if (appsup_CheckAbort()) return Status::Aborted;
     if (turns > 0) QX_TRY(WriteThreadStep(site, radius, turns, run));
   }
+  return Status::Ok;
+}
+
+// Also what is no higher than the boss, as the rim of a recess round it.
+Status FindPartBesideBosses(PlanarRun &run) {
+  run.cutDepth = run.cut.threadLength();
+  std::vector<Triangle> apart;
+  const auto outside = [](const Trace &boss) {
+    return CutBeside{trace_GetOrientation(boss) == Orientation::Clockwise};
+  };
+  QX_TRY(path25_FindPartApart(outside, run, apart));
+  run.inTheWay = std::make_shared<PartInTheWay>(run, run.top, std::move(apart));
   return Status::Ok;
 }
 
@@ -403,7 +422,10 @@ Status path25_ThreadMilling(const PlanarJob &job, ClsToolpath &toolpath) {
     QX_TRY(TakeCentres(part, cut, run, centres));
     DoubtPitch(run.job.tool, run.cut);
     ThreadSite site{.type = run.cut.threadType, .pitch = PitchOf(run.cut), .neighbourDistance = radii.back()};
-    if (site.type != ThreadType::Internal) KeepLeadsOff(centres, run, site);
+    if (site.type != ThreadType::Internal) {
+      QX_TRY(FindPartBesideBosses(run));
+      KeepLeadsOff(centres, run, site);
+    }
     for (const Vec3 &centre : centres) {
       site.centre = centre;
       const int turns = CountFreeTurns(site, std::ranges::max(radii), run);

@@ -49,7 +49,7 @@ BoundingBox path25_AreaInReach(const PlanarRun &run) {
 
 double path25_LowestLevelBelow(double curveHeight, const PlanarRun &run) {
   if (run.cut.limitToPart) return -DBL_MAX;
-  return run.TopOf(curveHeight) - run.cut.roughDepth - run.cut.finishDepth;
+  return run.TopOf(curveHeight) - run.cutDepth;
 }
 
 double path25_LowestLevel(const PlanarRun &run) {

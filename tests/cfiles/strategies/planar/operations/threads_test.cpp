@@ -20,14 +20,14 @@ struct Thread {
   }
   std::string Job() const {
     return text_Format(
-        "region circle 0 0 5 z %g\ntool thread:6:1\n%s\noperation ThreadMilling\nfeeds plungeFeed 100\nfeeds "
+        "region circle 0 0 %.17g z %g\ntool thread:6:1\n%s\noperation ThreadMilling\nfeeds plungeFeed 100\nfeeds "
         "retractFeed 550\ncut threadType "
         "%d\ncut threadHand "
         "%d\ncut cutDirection %d\n"
         "cut threadDiameter %.17g\ncut threadLength %.17g\ncut leadCount %d\ncut startAngle %.17g\ncut multipleSteps "
         "1\ncut stepoverMode 0\ncut passCount %d\ncut threadWidth %.17g\n%s",
-        kTop, records ? "helix records" : "", external, left, conventional, diameter, Length(), turns, startAngle,
-        steps, width, leads.c_str());
+        diameter / 2, kTop, records ? "helix records" : "", external, left, conventional, diameter, Length(), turns,
+        startAngle, steps, width, leads.c_str());
   }
 };
 
@@ -97,6 +97,58 @@ TEST(ThreadMilling, KeepsPitchHandAndDirectionAndLeavesTheGrooveBeforeItLifts) {
     }
     EXPECT_EQ(step, thread.steps);
     EXPECT_GT(moves.back().to.z, kTop);
+  }
+}
+
+// A block beside the boss, or the rim of a recess round it; both no higher than the boss.
+struct Neighbour {
+  BoundingBox block;
+  double recess = 0;  // the radius, if it is one
+
+  std::string Solid() const {
+    const auto &[low, high] = block;
+    if (recess > 0) return text_Format("solid plate %g %g rect -90 -90 90 90 circle 0 0 %g\n", low.z, high.z, recess);
+    return text_Format("solid box %g %g %g %g %g %g\n", low.x, low.y, low.z, high.x, high.y, high.z);
+  }
+  double DistanceFrom(const Vec3 &place) const {
+    if (recess > 0) return recess - LengthXY(place);
+    const double x = std::max({block.min.x - place.x, place.x - block.max.x, 0.0});
+    return std::hypot(x, std::max({block.min.y - place.y, place.y - block.max.y, 0.0}));
+  }
+};
+
+Neighbour RandomNeighbour(const Thread &thread, Random &random) {
+  const double ground = kTop - thread.Length(), top = random.Chance() ? kTop : random.Real(ground + 0.1, kTop);
+  const double away = thread.diameter / 2 + random.Real(0.5, 5) * kToolRadius;
+  if (random.Chance()) return {{{0, 0, ground}, {0, 0, top}}, std::round(away * 100) / 100};
+  const Vec3 size{random.Int(1, 12) + 0.0, random.Int(1, 12) + 0.0, 0};
+  const double angle = random.Real(0, kTwoPi), out = away + Length(size) / 2;
+  const Vec3 low{std::round(out * std::cos(angle) - size.x / 2), std::round(out * std::sin(angle) - size.y / 2), 0};
+  return {{low + kAxisZ * ground, low + size + kAxisZ * top}};
+}
+
+TEST(ThreadMilling, SparesWhatStandsBesideItsBoss) {
+  Random random;
+  for (int trial = 0; trial < Trials(100) && !HasFailure(); ++trial) {
+    Thread thread = RandomThread(random);
+    thread.external = true;
+    const Neighbour neighbour = RandomNeighbour(thread, random);
+    const double ground = neighbour.block.min.z, reach = thread.RadiusOf(0) + thread.pitch + kToolRadius;
+    const std::string text = text_Format("solid box -90 -90 %g 90 90 %g\nsolid prism %g %g circle 0 0 %g\n", ground - 9,
+                                         ground, ground, kTop, thread.diameter / 2) +
+                             neighbour.Solid() + thread.Job();
+    SCOPED_TRACE(text);
+    MillJob job = ReadJob(text);
+    const bool isCut = !ComputeJob(job), hasRoom = neighbour.DistanceFrom({}) > reach + 0.1;
+    double lowest = kTop;
+    for (const Move &move : isCut ? MovesOf(job, 0.01) : std::vector<Move>()) {
+      for (const Vec3 &place : {move.from, Midpoint(move.from, move.to), move.to}) {
+        lowest = std::min(lowest, place.z);
+        if (place.z > neighbour.block.max.z - 0.05) continue;
+        ASSERT_GT(neighbour.DistanceFrom(place), kToolRadius - 0.03) << place;
+      }
+    }
+    EXPECT_NEAR(hasRoom ? lowest : ground, ground, 0.001);
   }
 }
 
