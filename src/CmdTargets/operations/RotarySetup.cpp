@@ -4,6 +4,9 @@
 
 #include "CmdTargets/part/PartModel.h"
 #include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/text/text.h"
+#include "cfiles/contact/rotary/RotaryAxis.h"
+#include "cfiles/contact/stock/stock.h"
 
 namespace {
 
@@ -18,6 +21,21 @@ void SetUpAxis(PartModel &part) {
   machine.primaryAxis = bbox_Size(box).x > bbox_Size(box).y + kPointTolerance ? kAxisX : kAxisY;
   machine.id = NextObjectId();
   rotary_FollowMachine(before, part);
+}
+
+bool IsPartOnAxis(const PartModel &part) {
+  constexpr double kNear = 0.001;
+  const Vec3 way = UnitOrZero(bbox_Centre(part.GetGeometryBoundingBox()) - part.machine.primaryCentre, kNear);
+  const double along = part.machine.primaryAxis.y == 1 ? way.y : way.x;
+  return way == Vec3{} || bs_IsEqualTol(std::abs(along), 1, kNear);
+}
+
+// A chuck holds a bar about the axis, whatever the stock looks like. 0 for any other stock.
+double BarOffAxis(const PartModel &part) {
+  const StockRecord *stock = part.GetStock();
+  const bool isBar = stock && (stock->kind == StockKind::Cylinder || stock->kind == StockKind::PartCylinder);
+  if (!isBar) return 0;
+  return RotaryAxis{part.machine.primaryCentre, part.machine.primaryAxis}.RadiusOf(bbox_Centre(stock->box));
 }
 
 }  // namespace
@@ -71,9 +89,12 @@ bool rotary_AcceptsAxis(const PartModel &part) {
 }
 
 bool rotary_CheckPartOnAxis(const PartModel &part) {
-  constexpr double kNear = 0.001;
-  const Vec3 way = UnitOrZero(bbox_Centre(part.GetGeometryBoundingBox()) - part.machine.primaryCentre, kNear);
-  const double along = part.machine.primaryAxis.y == 1 ? way.y : way.x;
-  if (way == Vec3{} || bs_IsEqualTol(std::abs(along), 1, kNear)) return true;
-  return Confirm({62287, "Rotation axis is not aligned with the center of the part.  Do you want to proceed?"});
+  const UserText isPartAside{62287,
+                             "Rotation axis is not aligned with the center of the part.  Do you want to proceed?"};
+  if (!IsPartOnAxis(part) && !Confirm(isPartAside)) return false;
+  const double aside = BarOffAxis(part), least = part.IsMetric() ? 0.1 : 0.004;
+  return aside <= least ||
+         Confirm({0,
+                  "The stock is a bar that lies %1 beside the rotation axis.  Do you want to proceed?",
+                  {text_Format("%.4g", std::round(aside / least) * least)}});
 }

@@ -15,6 +15,7 @@
 #include "cfiles/base/util.h"
 #include "cfiles/machining/MopArchive.h"
 #include "cfiles/machining/MopProgram.h"
+#include "cfiles/mesh/meshstock.h"
 #include "cfiles/strategies/job/Watch.h"
 #include "cfiles/strategies/operations.h"
 #include "cfiles/toolpath/cls.h"
@@ -434,6 +435,31 @@ TEST_F(Operations, RotateTableAsksForItsAxisInTheSheetAlone) {
   part.machine.toolChangePoint.z = 100;
   rotary_FollowMachine(before, part);
   EXPECT_NE(mop_GetOutdatedParts(Current()), 0);
+}
+
+TEST_F(Operations, ARoundStockBesideTheRotationAxisIsDoubted) {
+  Random random;
+  part.machine.kind = MachineKind::FourAxis;
+  for (int trial = 0; trial < Trials(60) && !HasFailure(); ++trial) {
+    part.SetUnitMode(random.Chance() ? UnitMode::Millimetre : UnitMode::Inch);
+    const double least = part.IsMetric() ? 0.1 : 0.004;
+    const bool liesAside = random.Chance();
+    const double aside = least * (liesAside ? random.Magnitude(1.5, 300) : random.Real(0, 0.7));
+    const double angle = random.Real(0, kTwoPi), radius = least * random.Magnitude(20, 1000);
+    const Vec3 end{-least * 50, aside * std::cos(angle), aside * std::sin(angle)};
+    Owned<Geom> bar;
+    Owned<StockRecord> stock;
+    ASSERT_OK(geom_CreateCylinderStock(end, kAxisY, kAxisX, least * 900, radius, bar));
+    const StockKind kind = random.Chance() ? StockKind::Cylinder : StockKind::PartCylinder;
+    ASSERT_OK(stock_Create(part.IsMetric(), kind, {}, {}, {}, std::move(bar), {}, {}, kStockWithoutFile, stock));
+    part.simulation.SetStock(std::move(stock));
+    user.answers = {Answer::Yes};
+    EXPECT_TRUE(rotary_CheckPartOnAxis(part));
+    const std::string said = user.TakeMessages(), before = "The stock is a bar that lies ";
+    ASSERT_EQ(said.find(before) == 0, liesAside) << said << aside;
+    if (!liesAside) continue;
+    EXPECT_NEAR(std::stod(said.substr(before.size())), aside, 0.7 * least);
+  }
 }
 
 TEST_F(Operations, ToolpathsWithArcsGoOutOfDateWhenTheseBecomeLines) {
