@@ -3,6 +3,7 @@
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/base/host/progress.h"
+#include "cfiles/base/host/remarks.h"
 #include "cfiles/mesh/geom.h"
 #include "cfiles/passes/links/LeadRoom.h"
 #include "cfiles/passes/links/pathoutput.h"
@@ -10,6 +11,7 @@
 #include "cfiles/strategies/laying/Drops.h"
 #include "cfiles/strategies/laying/PassLayer.h"
 #include "cfiles/strategies/laying/WayIntoStock.h"
+#include "cfiles/strategies/planar/curves/Nesting.h"
 #include "cfiles/toolpath/tools/MTOOLShape.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceStroke.h"
@@ -41,6 +43,14 @@ void SpellOutVerticalLeads(MopEntryExitParams &block) {
   }
 }
 
+// Neighbouring faces of the part cross, too, and get what is meant.
+bool CrossBeyondBlock(const PathRun &run) {
+  BoundingBox material = bbox_Union(run.job.block, geom_GetBBox(*run.projection().geom));
+  if (!bbox_IsValid(material)) return false;
+  bbox_ExpandBy(material, trace_MostBetweenCopies());
+  return path_StraysBeyond(material, run.regions, run.tolerance);
+}
+
 Status PrepareRegions(PathRun &run) {
   QX_TRY(trace_PrepareRegions({.doubles = DoubleHeights::Any}, run.tolerance / 4, run.job.regions, run.boundaries));
   run.regionTop = trace_GetListBoundingBox(run.job.regions).max.z;
@@ -48,6 +58,7 @@ Status PrepareRegions(PathRun &run) {
   trace_StrokeArcsInList(run.tolerance / 4, run.boundaries);
   tracenest_MakeNodes(run.boundaries, run.regions);
   tracenest_BuildTree(run.regions);
+  run.boundariesCross = CrossBeyondBlock(run);
   tracenest_OrientTree(run.regions);
   tracenest_SplitIntoRegions(run.regions);
   return Status::Ok;
@@ -133,6 +144,13 @@ Status TellOfShank(PathRun &run) {
   return Status::Ok;
 }
 
+void DoubtCrossings() {
+  remarks_AddDoubt({0,
+                    "Boundaries cross, and the tool may go into what one of them shall leave out.  For a clamp that "
+                    "reaches over the edge take an outer boundary that has it wholly inside, and draw it half a mill "
+                    "larger."});
+}
+
 }  // namespace
 
 Status path_Run(std::string_view logName, const PathJob &job, RegionNeed need, ClsToolpath &toolpath,
@@ -142,6 +160,7 @@ Status path_Run(std::string_view logName, const PathJob &job, RegionNeed need, C
     PathRun run{.job = job, .toolpath = toolpath};
     QX_TRY(path_BeginRun(need, run));
     QX_TRY(work(run));
+    if (run.boundariesCross) DoubtCrossings();
     return TellOfShank(run);
   });
 }

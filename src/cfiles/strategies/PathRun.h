@@ -36,6 +36,7 @@ struct PathJob {
   // Pointwise, for every driver; empty when none is known. A projector on the part is slower after it, for it may have
   // to take its offsets back.
   StandingPointsFinder findStandingPoints = {};
+  BoundingBox block = {};  // the stock's box, also for a driver that is not shown the stock
 };
 
 enum class RegionNeed {
@@ -67,7 +68,8 @@ struct PathRun : TipProbe {
   NestTree regions;      // over them, each with its islands and oriented; empty when none was given
   double regionTop = 0;  // of the highest, also where a lower double stands for it
 
-  bool heldOffByShank = false;  // for a driver that leaves out what the shank can't reach; else the toolpath tells
+  bool boundariesCross = false;  // beyond the block and the part, where clamps are
+  bool heldOffByShank = false;   // for a driver that leaves out what the shank can't reach; else the toolpath tells
 
   // Shares of the progress bar.
   double phaseStart = 0, phaseEnd = 1, shown = 0;

@@ -134,6 +134,7 @@ Status RunOn(Geom &part, const PathDriver &driver, const PathSetup &setup, Job &
   const TraceList regions = job.CopyRegions();
   const MopClearanceParams clearance = ClearanceOver(part, job);
   PathJob path{workpiece.partProjection, cut, job.EntryExit(), clearance, regions};
+  path.block = job.Boxes().stock;
   if (setup.tool != ProjectedTool::Own) path.tool = &job.MillTool();
   path.samplingStep = mop_SamplingStep(workpiece.metric) * (setup.fineStep ? kFineStepShare : 1);
   if (job.operation.cutLevels) path.cutLevels = *job.operation.cutLevels;
@@ -149,7 +150,7 @@ Status RunOn(Geom &part, const PathDriver &driver, const PathSetup &setup, Job &
   }
   if (setup.stock != StockView::None) {
     QX_TRY(ProjectStock(setup.stock, part, job));
-    path.stock = job.Boxes().stock;
+    path.stock = path.block;
     path.stockProjection = workpiece.stockProjection.get();
   }
   QX_TRY(driver(path, job.toolpath));

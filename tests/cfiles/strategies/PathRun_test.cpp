@@ -1,5 +1,6 @@
 #include "cfiles/strategies/PathRun.h"
 
+#include "cfiles/base/host/remarks.h"
 #include "cfiles/contact/dropping.h"
 #include "cfiles/passes/links/PassWriter.h"
 #include "cfiles/toolpath/tools.h"
@@ -24,7 +25,8 @@ struct LineJob {
     Owned<Projection> projection;
     Require(proj_CreateOrUpdate(ProjectionMode::Grid, {0.01, 0.01, 0.5}, *ParseTool("flat:6"), *part, projection));
     const Owned<ClsToolpath> toolpath = ToolpathOf("MOTION/START");
-    const PathJob job{projection, cut, entryExit, clearance, regions, nullptr, stock};
+    PathJob job{projection, cut, entryExit, clearance, regions, nullptr, stock};
+    job.block = stock;
     const Status status = path_Run("Line", job, need, *toolpath, [&](PathRun &run) {
       if (cuts) passlink_AppendTrace(run.transferHeight, *Polyline({{0, 0, 11}, {9, 0, 11}}), run.toolpath);
       return path_LinkRun(true, run);
@@ -63,6 +65,34 @@ TEST(PathRun, AFailureLeavesNoRecord) {
   EXPECT_EQ(LineJob{.clearance = {.clearanceMode = ClearanceMode{4}}}.Run(), "-60");
   EXPECT_EQ(LineJob{.need = RegionNeed::Curve}.Run(), "-2");
   EXPECT_EQ(LineJob{.regions = ListOf(Polyline({{}, {9, 0, 0}, {9, 9, 0}}))}.Run(), "-26");
+}
+
+// A rectangle on a grid, so that many touch. It begins at any of two corners.
+Owned<Trace> RandomRectangle(Random &random, BoundingBox &box) {
+  box.min = {random.Int(-6, 5) * 4.0, random.Int(-6, 5) * 4.0, 0};
+  box.max = box.min + Vec3{random.Int(1, 12) * 4.0, random.Int(1, 12) * 4.0, 0};
+  return random.Chance() ? Rectangle(box.min, box.max) : Rectangle(box.max, box.min);
+}
+
+TEST(PathRun, AsksWhereBoundariesCrossBeyondBlockAndPart) {
+  Random random;
+  int crossing = 0;
+  for (int trial = 0; trial < Trials(300) && !HasFailure(); ++trial) {
+    BoundingBox a, b, material{{}, {20, 20, 10}};
+    LineJob job{.regions = ListOf(RandomRectangle(random, a), RandomRectangle(random, b)), .cuts = random.Chance(0.9)};
+    if (random.Chance()) material = job.stock = {{-8, -4, 0}, {24, 20, 10}};
+    const BoundingBox shared{{std::max(a.min.x, b.min.x), std::max(a.min.y, b.min.y), 0},
+                             {std::min(a.max.x, b.max.x), std::min(a.max.y, b.max.y), 0}};
+    const bool overlap = shared.min.x < shared.max.x && shared.min.y < shared.max.y;
+    const bool cross = overlap && !bbox_Contains2D(a, b) && !bbox_Contains2D(b, a);
+    const bool reachesOut = !bbox_Contains2D(a, material) || !bbox_Contains2D(b, material);
+    RemarkCollector heard;
+    job.Run();
+    EXPECT_EQ(remarks_Text(heard.remarks).find("Boundaries cross") == 0, cross && reachesOut && job.cuts)
+        << a.min << a.max << b.min << b.max;
+    crossing += cross && reachesOut;
+  }
+  EXPECT_GT(crossing, Trials(300) / 10);
 }
 
 }  // namespace

@@ -66,8 +66,8 @@ Status path_HorizontalFinishing(const PathJob &job, ClsToolpath &toolpath) {
 Status path_HorizontalHillMachining(const PathJob &job, ClsToolpath &toolpath) {
   MopCutParams cut = job.cut;
   cut.useGivenZ = cut.useBottomZ = cut.clearFlats() = 0;  // they belong to an operation that shares the block
-  const PathJob own{
-      job.projection,   cut, job.entryExit, job.clearance, job.regions,           job.tool, job.stock, nullptr,
-      job.samplingStep, {},  job.standing,  job.roughStep, job.findStandingPoints};
+  PathJob own{job.projection, cut, job.entryExit, job.clearance, job.regions, job.tool, job.stock};
+  std::tie(own.samplingStep, own.roughStep, own.standing) = std::tie(job.samplingStep, job.roughStep, job.standing);
+  std::tie(own.findStandingPoints, own.block) = std::tie(job.findStandingPoints, job.block);
   return path_Run("Horizontal Hill Machining", own, RegionNeed::Optional, toolpath, FinishSteepInLevels);
 }

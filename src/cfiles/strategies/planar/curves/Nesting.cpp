@@ -71,6 +71,18 @@ class Nesting {
   std::map<const Trace *, Place> places;
 };
 
+template <class AreAsked>
+bool HasStrays(const Nesting &nesting, AreAsked &&areAsked, double tolerance) {
+  for (const auto &entry : FindCrossings(nesting.boundaries)) {
+    const auto strays = [&](const Trace &curve, const Trace &other) {
+      return Reaches(nesting.WrongSide(curve, other), curve, other, entry.second, tolerance);
+    };
+    const Trace &a = *entry.first.first, &b = *entry.first.second;
+    if (areAsked(a, b) && !nesting.AreIslandsOfOneRegion(a, b) && (strays(a, b) || strays(b, a))) return true;
+  }
+  return false;
+}
+
 // Profiles.
 
 // Of one end of a wall, which stands for both.
@@ -86,15 +98,15 @@ bool GoesInAndOut(const Trace &curve, const Trace &other, const Crossings &cross
 }  // namespace
 
 Status path25_CheckNesting(const NestTree &tree, double tolerance) {
+  const auto areAsked = [](const Trace &, const Trace &) { return true; };
+  return HasStrays(Nesting(tree), areAsked, tolerance) ? Status::SelfIntersecting : Status::Ok;
+}
+
+bool path_StraysBeyond(const BoundingBox &box, const NestTree &tree, double tolerance) {
   const Nesting nesting(tree);
-  for (const auto &entry : FindCrossings(nesting.boundaries)) {
-    const auto strays = [&](const Trace &curve, const Trace &other) {
-      return Reaches(nesting.WrongSide(curve, other), curve, other, entry.second, tolerance);
-    };
-    const Trace &a = *entry.first.first, &b = *entry.first.second;
-    if (!nesting.AreIslandsOfOneRegion(a, b) && (strays(a, b) || strays(b, a))) return Status::SelfIntersecting;
-  }
-  return Status::Ok;
+  const auto isBeyond = [&](const Trace *curve) { return !bbox_Contains2D(trace_GetBoundingBox(*curve), box); };
+  const auto areAsked = [&](const Trace &a, const Trace &b) { return isBeyond(&a) || isBeyond(&b); };
+  return std::ranges::any_of(nesting.boundaries, isBeyond) && HasStrays(nesting, areAsked, tolerance);
 }
 
 void path25_DoubtCrossings(const PlanarRun &run) {

@@ -9,6 +9,9 @@ struct PlanarRun;
 // another. Boundaries may touch, and the islands of a region may overlap.
 Status path25_CheckNesting(const NestTree &tree, double tolerance);
 
+// Whether two do so of which one also reaches out of the box, as a clamp reaches beyond the block.
+bool path_StraysBeyond(const BoundingBox &box, const NestTree &tree, double tolerance);
+
 // Of curves that are profiled, each with the tool on its left: asks about closed ones that cross, were drawn at one
 // height, and are both cut round their outside. There each of them is cut off the other.
 void path25_DoubtCrossings(const PlanarRun &run);
