@@ -1,13 +1,16 @@
 #include "CmdTargets/files/ToolMan.h"
 
 #include <filesystem>
+#include <unordered_map>
 #include <unordered_set>
 
 #include "CmdTargets/files/RegionMan.h"
 #include "CmdTargets/files/ToolLibrary.h"
 #include "CmdTargets/part/report.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/base/host/remarks.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/base/util.h"
 
 namespace {
@@ -18,6 +21,49 @@ Owned<Trace> ReadProfile(const std::string &library, std::string path, PartModel
   TraceList curves;
   if (!util_FileExists(path) || CRegionMan(part).ImportCurveList(path, curves) != Status::Ok) return nullptr;
   return std::move(curves.head->trace);
+}
+
+Status ReadLibrary(const std::string &path, PartModel &part, ToolList &tools, int &faultyLines) {
+  InputFile file;
+  QX_TRY(file.Open(path));
+  const auto readProfile = [&](const std::string &profile) { return ReadProfile(path, profile, part); };
+  return status_Guard([&] { return toollibrary_Read(file, readProfile, tools, faultyLines); });
+}
+
+// Of what cuts. Lengths change with every clamping.
+bool IsOfOtherSize(const CuttingTool &a, const CuttingTool &b) {
+  constexpr double CuttingTool::*kSizes[] = {&CuttingTool::radius, &CuttingTool::cornerRadius, &CuttingTool::taperAngle,
+                                             &CuttingTool::tipAngle, &CuttingTool::threadPitch};
+  return std::ranges::any_of(kSizes, [&](auto size) { return !bs_IsEqualTol(a.*size, b.*size, kPointTolerance); });
+}
+
+// Empty when there is nothing to tell. A library without numbers has no others.
+std::string DifferenceOf(const CuttingTool &kept, const CuttingTool &there) {
+  std::string difference;
+  if (there.toolNumber != 0 && there.toolNumber != kept.toolNumber) {
+    difference =
+        appsup_Text({0, "T%1, there T%2", {std::to_string(kept.toolNumber), std::to_string(there.toolNumber)}});
+  }
+  if (!IsOfOtherSize(kept, there)) return difference;
+  return difference + (difference.empty() ? "" : ", ") + appsup_Text({0, "there of another size"});
+}
+
+// Of a name that the library has twice, its first tool counts.
+void RemarkKeptTools(const ToolList &tools, const ToolList &library) {
+  constexpr int kMostNames = 20;
+  std::unordered_map<std::string, const CuttingTool *> unseen;
+  for (const ToolEntry &tool : tools) unseen.emplace(Tool_Record(tool).name, &Tool_Record(tool));
+  std::string names;
+  int count = 0;
+  for (const ToolEntry &tool : library) {
+    const CuttingTool &there = Tool_Record(tool);
+    const auto kept = unseen.extract(there.name);
+    const std::string difference = kept ? DifferenceOf(*kept.mapped(), there) : "";
+    if (difference.empty() || ++count > kMostNames) continue;
+    names += (names.empty() ? "" : ", ") + text_Cp1252ToUtf8(there.name) + " (" + difference + ")";
+  }
+  if (count > kMostNames) names += appsup_Text({0, ", and %1 more", {std::to_string(count - kMostNames)}});
+  if (count > 0) remarks_Add({0, "The part keeps these tools, which the tool library has otherwise: %1.", {names}});
 }
 
 void AppendNewTools(ToolList read, ToolList &tools, ToolLibraryCounts &counts) {
@@ -40,12 +86,10 @@ UserText toolman_FaultyLinesText(int count) {
 }
 
 Status CToolMan::ReadToolLibrary(const std::string &path, ToolLibraryCounts &counts) {
-  InputFile file;
-  QX_TRY(file.Open(path));
-  const auto readProfile = [&](const std::string &profile) { return ReadProfile(path, profile, part); };
   ToolList read;
   ToolLibraryCounts counted;
-  QX_TRY(status_Guard([&] { return toollibrary_Read(file, readProfile, read, counted.faultyLines); }));
+  QX_TRY(ReadLibrary(path, part, read, counted.faultyLines));
+  RemarkKeptTools(part.tools, read);
   AppendNewTools(std::move(read), part.tools, counted);
   counts = counted;
   if (counts.added + counts.duplicates > 0) part.settings.toolLibrary[part.GetUnitMode()] = path;
@@ -59,6 +103,17 @@ void CToolMan::ReadUsualTools() {
   if (ToolLibraryCounts counts; !library.empty() && ReadToolLibrary(library, counts) != Status::Ok) {
     appsup_LogWrite("Cannot read the tool library " + library);
   }
+}
+
+void CToolMan::CompareWithUsualTools() {
+  const std::string library = part.settings.toolLibrary[part.GetUnitMode()];
+  ToolList read;
+  int faultyLines = 0;
+  const auto readUnheard = [&] {
+    const RemarkCollector unheard;
+    return ReadLibrary(library, part, read, faultyLines);
+  };
+  if (!library.empty() && readUnheard() == Status::Ok) RemarkKeptTools(part.tools, read);
 }
 
 bool CToolMan::ReplaceByUsualTools() {
@@ -84,7 +139,9 @@ Status CToolMan::LoadToolLibrary(const std::string &path) {
   const bool foundTools = counts.added + counts.duplicates > 0;
   if (foundTools || reasons.remarks.empty())
     appsup_ShowMessage(counts.duplicates == 0 ? loaded : loadedSome, MessageIcon::Information);
-  if (reasons.remarks.size() > kMostReasons) reasons.remarks.resize(kMostReasons);
+  // The last may name tools of the part.
+  if (reasons.remarks.size() > kMostReasons)
+    reasons.remarks.erase(reasons.remarks.begin() + kMostReasons - 1, reasons.remarks.end() - 1);
   if (counts.faultyLines > 0)
     reasons.remarks.insert(reasons.remarks.begin(), {toolman_FaultyLinesText(counts.faultyLines)});
   remarks_Show(reasons.remarks);

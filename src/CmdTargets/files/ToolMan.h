@@ -13,12 +13,15 @@ class CToolMan {
  public:
   explicit CToolMan(PartModel &model) : part(model) {}
 
-  // Appends its tools, and makes it the settings' library for the part's unit, unless it has none. It says nothing of
-  // itself: for start-up and the batch.
+  // Appends its tools, and makes it the settings' library for the part's unit, unless it has none. A remark names those
+  // that the part keeps although the library has them otherwise; else it says nothing of itself: for start-up and the
+  // batch.
   Status ReadToolLibrary(const std::string &path, ToolLibraryCounts &counts);
 
   // The settings' library for the part's unit, if there is one. That it can't be read only the log says.
   void ReadUsualTools();
+  // Of a part that goes on with its tools: the same remark about that library.
+  void CompareWithUsualTools();
   // The same library in place of the part's tools, none of which is in use. False, and they stay, where there are none
   // or it has none.
   bool ReplaceByUsualTools();

@@ -8,7 +8,9 @@
 #include "cfiles/base/host/remarks.h"
 #include "cfiles/passes/leads/CurveIndex.h"
 #include "cfiles/toolpath/clscircle.h"
+#include "cfiles/toolpath/clsmodes.h"
 #include "cfiles/toolpath/tools/MTOOLShape.h"
+#include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/near/TraceCross.h"
 #include "cfiles/trace/regions/TraceSurroundings.h"
@@ -59,6 +61,21 @@ std::vector<Lead> LeadsOf(const ClsToolpath &toolpath) {
     goesOn = isLead;
   }
   return leads;
+}
+
+// Calls visit(way) for each move that may cut sideways, until it gives false.
+template <class Visit>
+void ForEachCut(const ClsToolpath &toolpath, Visit &&visit) {
+  ClsMoveFinder moves;
+  ClsModes modes;
+  for (const ClsRecord &record : toolpath.records) {
+    modes.Note(record);
+    const std::optional<ClsMove> move = moves.Take(record);
+    if (!move || !HasLength(*move) || modes.IsCrossing() || IsUpright(*move)) continue;
+    const Owned<Trace> way = ring_Create<TracePoint>();
+    Append(*move, *way);
+    if (!visit(*way)) return;
+  }
 }
 
 // A step is cut in one pass; a groove round a boss may be just as wide as the tool.
@@ -140,7 +157,65 @@ class Sheet {
   std::map<std::pair<int, int>, Place> known;
 };
 
+// The closed curves that the tool goes round, in the frame of the toolpath.
+struct Outlines {
+  TraceList curves;
+  double reach = DBL_MAX;  // how near it comes to them, at most its radius
+};
+
+// Where the toolpath was moved away from its curves there are none.
+Outlines OutlinesOf(const MopRecord &op) {
+  struct Nearest {
+    double distance = DBL_MAX;
+    Vec3 place;
+  };
+  TraceList curves;
+  for (const Trace *curve : op.regions->traces)
+    trace_AppendToList(trace_CopyInFrame(op.toolpath->msys, *curve), curves);
+  const CurveIndex index(curves);
+  std::vector<Nearest> nearest(bslist_Count(curves));
+  ForEachCut(*op.toolpath, [&](const Trace &way) {
+    const Vec3 middle = trace_GetMiddlePoint(way);
+    const CurveIndex::Nearest found = index.NearestTo(middle);
+    if (!found.element) return false;
+    Nearest &known = nearest[found.element->traceNumber];
+    if (found.distance < known.distance) known = {found.distance, middle};
+    return true;
+  });
+  const double radius = MTOOL_LargestRadius(*op.tool->mill);
+  const double farthest = radius + std::max(op.strategy->cut.stock, 0.0) + op.strategy->cut.outtol;
+  Outlines outlines;
+  for (const auto &[distance, place] : nearest) {
+    Owned<TraceListNode> curve = bslist_PopHead(curves);
+    if (distance > farthest || !trace_IsClosed(*curve->trace)) continue;
+    if (trace_ClassifyPoint(place, *curve->trace) != Containment::Outside) continue;
+    outlines.reach = std::min({outlines.reach, distance, radius});
+    bslist_Append(std::move(curve), outlines.curves);
+  }
+  return outlines;
+}
+
 }  // namespace
+
+bool leads_CutIntoCopies(const MopRecord &op, const std::vector<Movement> &movements) {
+  const Outlines outlines = OutlinesOf(op);
+  TraceList copies;
+  for (const Movement &movement : movements) {
+    for (const Trace *curve : trace_TracesOf(outlines.curves)) {
+      Owned<Trace> copy = trace_Copy(*curve);
+      movement_Apply(movement, *copy);
+      trace_AppendToList(std::move(copy), copies);
+    }
+  }
+  const CurveIndex index(copies);
+  const double tolerance = op.strategy->cut.intol + op.strategy->cut.outtol;  // of the passes, which may touch
+  bool cuts = false;
+  ForEachCut(*op.toolpath, [&](const Trace &way) {
+    cuts = index.IsNearer(way, outlines.reach - tolerance);
+    return !cuts;
+  });
+  return cuts;
+}
 
 void leads_NoteStray(const MopRecord &op, const SheetCurves &curves) {
   Sheet sheet(*op.tool->mill, curves);

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "CmdTargets/operations/SheetCurves.h"
+#include "objects/Movement.h"
 
 // A remark that counts the leads which enter a closed curve in view that isn't selected. May be entered:
 // - one that crosses the profiled curve;
@@ -10,3 +11,7 @@
 // - the hole in the middle of a step that is narrower than the tool: a smaller circle round the same centre.
 // Leads that lie above one another count once.
 void leads_NoteStray(const MopRecord &op, const SheetCurves &curves);
+
+// Whether a profile, a lead or a pass, cuts into what it goes round where that stands after one of the movements: into
+// the next part, once the toolpath is copied that way. Only closed curves beside which the toolpath runs count.
+bool leads_CutIntoCopies(const MopRecord &op, const std::vector<Movement> &movements);

@@ -43,9 +43,13 @@ FileKind StlKind() { return {tr("STL Files (*.stl)"), {"stl"}}; }
 FileKind KnowledgeKind() { return {tr("Knowledge Base Files (*.qkb)"), {"qkb"}}; }
 FileKind ToolLibraryKind() { return {tr("Tool Library Files (*.csv)"), {"csv"}}; }
 
-// Of a new part. The session may have begun with one in the other unit, for which there was no library.
+// Of a new part. The session may have begun with one in the other unit, for which there was no library. A drawing goes
+// on with the tools of the part before.
 void ProvideTools() {
-  if (!Doc().tools.empty()) return;
+  if (!Doc().tools.empty()) {
+    if (Doc().GetPath().empty()) Doc().toolMan.CompareWithUsualTools();
+    return;
+  }
   Doc().toolMan.ReadUsualTools();
   Doc().SetModified(false);
 }
@@ -55,8 +59,8 @@ void Open(Path path, Overwrite overwrite = {}) {
   const CWaitCursorGuard wait;
   const RemarkCollector heard;
   const Status status = Doc().OpenPath(path, overwrite);
-  remarks_Show(heard.remarks);
   if (status == Status::Ok && overwrite.All()) ProvideTools();
+  remarks_Show(heard.remarks);
 }
 
 void OnNew() {

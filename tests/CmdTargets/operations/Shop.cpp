@@ -142,9 +142,12 @@ void Shop::SetValues(MopType type, MopBlocks &blocks) const {
   if (type == MopType::ReMachining) cut.pattern = static_cast<CutPattern>(ReferenceKind::StockOffset);
 }
 
-Status Shop::Define(MopType type, SheetOutcome button) {
+Status Shop::Define(MopType type, SheetOutcome button, std::function<void(MopBlocks &)> set) {
   Prepare(type);
-  return mopMan.DefineOperation(type, Sheet(button, [&](MopBlocks &blocks) { SetValues(type, blocks); }));
+  return mopMan.DefineOperation(type, Sheet(button, [&](MopBlocks &blocks) {
+                                  SetValues(type, blocks);
+                                  if (set) set(blocks);
+                                }));
 }
 
 std::string ClTextOf(PartModel &part) {

@@ -12,8 +12,9 @@ class Shop {
   // is in millimetres, converted to the part's unit.
   Shop(PartModel &model, CMopMan &manager, double height = 6);
 
-  // With a tool and curves that suit the kind, and coarse steps. It goes behind the current operation.
-  Status Define(MopType type, SheetOutcome button = SheetOutcome::Generate);
+  // With a tool and curves that suit the kind, and coarse steps unless `set` has others. It goes behind the current
+  // operation.
+  Status Define(MopType type, SheetOutcome button = SheetOutcome::Generate, std::function<void(MopBlocks &)> set = {});
   // Only chooses them.
   void Prepare(MopType type);
 

@@ -4,6 +4,7 @@
 #include <regex>
 
 #include "CmdTargets/operations/Shop.h"
+#include "CmdTargets/operations/editor/ToolpathEditor.h"
 #include "CmdTargets/part/SamplePart.h"
 #include "cfiles/toolpath/tracer.h"
 #include "cfiles/trace/figures.h"
@@ -47,13 +48,8 @@ std::vector<std::vector<Vec3>> LeadsOf(const ClsToolpath &toolpath) {
     const bool isLead =
         DistanceXY(from, deed.to) > 1e-3 && (deed.speed == kTracedFeeds.engage || deed.speed == kTracedFeeds.approach);
     if (isLead) {
-      Owned<Trace> way = Polyline({from, deed.to});
-      if (deed.arcMiddle) {
-        way = Polyline({from, *deed.arcMiddle, deed.to});
-        way->used.head->next->data.flags |= kPointArcInterior;
-      }
       if (!goesOn) leads.emplace_back();
-      for (const Vec3 &point : Samples(*way, 200)) leads.back().push_back(point);
+      for (const Vec3 &point : Samples(*WayTo(deed, from), 200)) leads.back().push_back(point);
     }
     goesOn = isLead;
     from = deed.to;
@@ -135,6 +131,71 @@ TEST(StrayLeads, AreCountedAsAWalkAlongThemFindsThem) {
     entered += expected;
   }
   EXPECT_GT(entered, Trials(60) / 5);
+}
+
+// How near the tool comes to the line of a shape, or of its copies, when it cuts.
+double NearestCut(const ClsToolpath &toolpath, const Shape &shape, const std::vector<Movement> &places) {
+  double nearest = DBL_MAX;
+  Vec3 from;
+  for (const Deed &deed : TraceRecords(toolpath)) {
+    const std::vector<Vec3> points = Samples(*WayTo(deed, from), 200);
+    from = deed.to;
+    if (deed.speed == kRapidSpeed) continue;
+    for (const Movement &place : places) {
+      const Owned<Trace> seenFromThere = Polyline(points);
+      movement_Apply(movement_Repeat(place, -1), *seenFromThere);
+      for (const Vec3 &point : Positions(*seenFromThere)) nearest = std::min(nearest, shape.DistanceToLine(point));
+    }
+  }
+  return nearest;
+}
+
+// A plate or a disc, and its copies in a row, a grid, about a point or in a mirror. A toolpath that is only moved has
+// none.
+TEST(CopiesOfProfiles, AreAskedAboutWhereTheToolCutsIntoTheNext) {
+  Random random;
+  int cut = 0, free = 0;
+  for (int trial = 0; trial < Trials(200); ++trial) {
+    User user;
+    PartModel part;
+    CMopMan mopMan(part);
+    const double radius = random.Real(1, 6), gap = random.Real(0.5, 6) * radius;
+    part.currentTool = AddTool("flat:" + std::to_string(2 * radius), part);
+    const Vec3 low{random.Real(-50, 50), random.Real(-50, 50)}, size{random.Real(20, 60), random.Real(20, 60)};
+    const bool isRound = random.Chance();
+    const Shape shape{low, low + (isRound ? Vec3{size.x, size.x} : size), isRound};
+    Owned<Trace> outline = shape.Outline();
+    if (random.Chance()) ring_Reverse(*outline);
+    part.database.SelectCurves({&part.database.AddObject(part.database.CreateCurve(std::move(outline)))});
+    ASSERT_OK(mopMan.DefineOperation(MopType::Profiling, Sheet(SheetOutcome::Generate)));
+    user.TakeMessages();
+
+    const Vec3 step = shape.high - shape.low + Vec3{gap, gap}, corner = shape.high + Vec3{gap, gap} / 2;
+    const Movement movements[] = {MoveBy{{step.x, random.Real(-5, 5)}}, MoveBy{{0, -step.y}},
+                                  RotateAbout{corner, kAxisZ, kPi / 2}, RotateAbout{corner, kAxisZ, -kPi},
+                                  MirrorAt{MirrorPlane::YZ, corner}};
+    const int kind = random.Int(0, std::ssize(movements));
+    ToolpathEditor editor(part);
+    editor.Load(part.GetCurrentOperation());
+    std::vector<Movement> places{MoveBy{}};
+    if (kind == std::ssize(movements)) {
+      const ClsGrid grid{random.Int(1, 3), random.Int(1, 3), step.x, step.y};
+      for (int i = 1; i < grid.columns * grid.rows; ++i)
+        places.push_back(MoveBy{{i % grid.columns * grid.dx, i / grid.columns * grid.dy}});
+      editor.InstanceXY(grid, random.Chance());
+    } else {
+      const int copies = random.Int(0, std::holds_alternative<MirrorAt>(movements[kind]) ? 1 : 3);
+      for (int i = 1; i <= copies; ++i) places.push_back(movement_Repeat(movements[kind], i));
+      if (copies == 0) places = {movements[kind]};
+      editor.Transform(movements[kind], copies);
+    }
+    const bool isAsked = user.TakeMessages().find("cuts into the next one") != std::string::npos;
+    const double depth = radius - NearestCut(*editor.GetToolpath(), shape, places);
+    const bool isWithinTolerance = depth > 0.001 && depth < 0.1;
+    EXPECT_TRUE(isWithinTolerance || isAsked == (depth > 0)) << "trial " << trial << ": " << depth << " deep";
+    ++(isAsked ? cut : free);
+  }
+  EXPECT_GT(std::min(cut, free), Trials(200) / 5);
 }
 
 }  // namespace

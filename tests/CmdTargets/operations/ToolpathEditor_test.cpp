@@ -2,10 +2,15 @@
 
 #include <gmock/gmock.h>
 
+#include <map>
+
+#include "CmdTargets/operations/OperationRules.h"
+#include "CmdTargets/operations/Shop.h"
 #include "CmdTargets/part/SamplePart.h"
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/toolpath/clsquery.h"
 #include "cfiles/toolpath/tracer.h"
+#include "cfiles/trace/figures.h"
 #include "objects/User.h"
 
 namespace {
@@ -248,6 +253,55 @@ TEST_F(ToolpathEditing, CuttingTakesHolesOut) {
   for (int i = 0; i < 2; ++i) cls_AppendPickEntry(start, start.position(), editor.selection);
   editor.CutSelection();
   EXPECT_EQ(user.TakeMessages(), "The selected motions drill no hole.\n");
+}
+
+// How deep the middle of a mill goes into what stands at the most, in a block of 30 x 24 whose top is at 5.
+double DeepestCut(const ClsToolpath &toolpath, double radius) {
+  std::map<std::pair<int, int>, double> heights;
+  double deepest = 0;
+  Vec3 from{0, 0, 50};
+  for (const Deed &deed : TraceRecords(toolpath)) {
+    for (const Vec3 &tip : Samples(*WayTo(deed, from), 1 + static_cast<int>(Distance(from, deed.to)))) {
+      for (int x = std::max(1., tip.x - radius); x < std::min(30., tip.x + radius); ++x) {
+        for (int y = std::max(-11., tip.y - radius); y < std::min(12., tip.y + radius); ++y) {
+          if (DistanceXY({1. * x, 1. * y}, tip) > radius) continue;
+          double &height = heights.try_emplace({x, y}, 5).first->second;
+          deepest = std::max(deepest, height - tip.z);
+          height = std::min(height, tip.z);
+        }
+      }
+    }
+    from = deed.to;
+  }
+  return deepest;
+}
+
+// Every kind of operation, in one level where it can, and in several.
+TEST(ReverseToolpath, AsksWhereTheFirstCutWouldBeDeeper) {
+  int asked = 0, unasked = 0;
+  for (const OperationRules &rules : rules_All()) {
+    for (const double step : {30, 1}) {
+      User user;
+      PartModel part;
+      CMopMan mopMan(part);
+      Shop shop(part, mopMan);
+      const Status status = shop.Define(rules.type, SheetOutcome::Generate, [&](MopBlocks &blocks) {
+        if (blocks.strategy)
+          std::tie(blocks.strategy->cut.roughDepth, blocks.strategy->cut.roughStepdown) = std::pair(4, step);
+      });
+      MopRecord *op = part.GetCurrentOperation();
+      if (status != Status::Ok || !op->tool) continue;
+      user.TakeMessages();
+      const double radius = Tool_Record(*op->tool).radius, depth = DeepestCut(*op->toolpath, radius);
+      ToolpathEditor editor(part);
+      editor.Load(op);
+      editor.Reverse();
+      const bool isAsked = user.TakeMessages().find("Backwards the lowest level comes first") != std::string::npos;
+      EXPECT_EQ(isAsked, DeepestCut(*op->toolpath, radius) > 1.5 * depth) << op->name << " in steps of " << step;
+      ++(isAsked ? asked : unasked);
+    }
+  }
+  EXPECT_TRUE(asked > 8 && unasked > 20) << asked << ' ' << unasked;
 }
 
 TEST(FitCopies, SpreadsWhatHasRoom) {

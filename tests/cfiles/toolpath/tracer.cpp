@@ -8,6 +8,7 @@
 #include "cfiles/base/text/text.h"
 #include "cfiles/toolpath/clsbuild.h"
 #include "cfiles/toolpath/files/clsread.h"
+#include "cfiles/trace/figures.h"
 
 namespace {
 
@@ -160,6 +161,13 @@ class Programmer {
 };
 
 }  // namespace
+
+Owned<Trace> WayTo(const Deed &deed, const Vec3 &from) {
+  if (!deed.arcMiddle) return Polyline({from, deed.to});
+  Owned<Trace> way = Polyline({from, *deed.arcMiddle, deed.to});
+  way->used.head->next->data.flags |= kPointArcInterior;
+  return way;
+}
 
 Deeds TraceRecords(const ClsToolpath &toolpath) {
   Machine machine;

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "cfiles/toolpath/files/clsapt.h"
+#include "cfiles/trace/trace.h"
 #include "support/check.h"
 #include "support/random.h"
 
@@ -21,6 +22,8 @@ struct Deed {
   std::string spindle;  // the last SPINDL text other than that of kTracedFeeds
 };
 using Deeds = std::vector<Deed>;
+// With its arc.
+Owned<Trace> WayTo(const Deed &deed, const Vec3 &from);
 
 // Classes that swap when a toolpath is reversed have the same feed here.
 inline constexpr ClsFeeds kTracedFeeds{.spindleSpeed = 9000,

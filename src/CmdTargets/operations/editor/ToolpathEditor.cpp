@@ -1,11 +1,14 @@
 #include "CmdTargets/operations/editor/ToolpathEditor.h"
 
 #include <cmath>
+#include <map>
 
 #include "CmdTargets/operations/OperationEdits.h"
+#include "CmdTargets/operations/StrayLeads.h"
 #include "CmdTargets/part/refusals.h"
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/appsup.h"
+#include "cfiles/toolpath/clscircle.h"
 #include "cfiles/toolpath/clsmeasure.h"
 #include "cfiles/toolpath/clsquery.h"
 #include "cfiles/toolpath/edit/clscleanup.h"
@@ -45,6 +48,62 @@ bool FollowsTable(const Movement &movement, const MachineRecord &machine, const 
   const bool aboutTable =
       turn && Length(Cross(ToWorld(toolpath.msys.axes, turn->axis), machine.primaryAxis)) < kPointTolerance;
   return aboutTable && std::ranges::count(toolpath.records, ClsKind::GotoAxis, &ClsRecord::kind) > 0;
+}
+
+// A cut on one level, and later a lower one in the same place.
+bool GoesDownByLevels(const MopRecord &op) {
+  using enum MopType;
+  constexpr MopType kClearing[] = {
+      HorizontalRoughing, HorizontalReRoughing, Facing,      Pocketing,     AdvancedPocketing,
+      Profiling,          AdvancedProfiling,    ReMachining, HolePocketing, Engraving};
+  if (!op.tool || !op.tool->mill || std::ranges::count(kClearing, op.type) == 0) return false;
+  const double width = std::max(op.tool->mill->radius, bs_GetTolerance(Tolerance::General));
+  std::map<std::pair<double, double>, double> heights;  // of the first cut in a square of that width
+  ClsMoveFinder moves;
+  FeedClass speed = FeedClass::None;
+  for (const ClsRecord &record : op.toolpath->records) {
+    if (cls_FeedClassSetBy(record) != FeedClass::None) speed = cls_FeedClassSetBy(record);
+    const std::optional<ClsMove> move = moves.Take(record);
+    if (!move || !move->from || speed != FeedClass::Cut) continue;
+    const Vec3 &from = move->from->position(), &to = move->to->position();
+    if (std::abs(from.z - to.z) > kPointTolerance) continue;
+    const auto [first, isNew] = heights.try_emplace({std::floor(to.x / width), std::floor(to.y / width)}, to.z);
+    if (to.z < first->second - kPointTolerance) return true;
+  }
+  return false;
+}
+
+// Where copies stand, as the toolpath sees them and as they see it. Beyond the next one only turned ones come near.
+std::vector<Movement> PlacesOfCopies(const Movement &movement, int copies) {
+  std::vector<Movement> places;
+  if (!std::holds_alternative<RotateAbout>(movement)) copies = std::min(copies, 1);
+  for (int times = 1; times <= copies; ++times) {
+    for (const int way : {times, -times}) places.push_back(movement_Repeat(movement, way));
+  }
+  return places;
+}
+
+std::vector<Movement> PlacesOfNeighbours(const ClsGrid &grid) {
+  std::vector<Movement> places;
+  for (const int column : {-1, 0, 1}) {
+    for (const int row : {-1, 0, 1}) {
+      const bool isThere = std::abs(column) < grid.columns && std::abs(row) < grid.rows;
+      if (isThere && (column != 0 || row != 0)) places.push_back(MoveBy{{column * grid.dx, row * grid.dy, 0}});
+    }
+  }
+  return places;
+}
+
+std::string ObjectionTo(const std::vector<Movement> &copies, const MopRecord &op) {
+  const bool isProfile = op.type == MopType::Profiling || op.type == MopType::AdvancedProfiling;
+  if (copies.empty() || !isProfile || !op.tool || !op.regions || !leads_CutIntoCopies(op, copies)) return {};
+  return appsup_Text({0, "The copies lie so close that the tool cuts into the next one, mostly on its way in or out."});
+}
+
+// Without an objection nobody is asked.
+bool GoesOnInSpiteOf(const std::string &objections) {
+  return objections.empty() ||
+         appsup_AskOrCancel({0, "%1\n\nLeave the toolpath as it is?", {objections}}) == Answer::No;
 }
 
 ClsRecord RecordOf(const ClsKeyword &statement) {
@@ -242,8 +301,8 @@ void ToolpathEditor::MoveSelectionInZ(ZChange mode, double z) {
 
 // The whole toolpath.
 
-bool ToolpathEditor::AcceptsTransform(const Movement &movement) const {
-  std::string objections;
+bool ToolpathEditor::AcceptsTransform(const Movement &movement, int copies) const {
+  std::string objections = ObjectionTo(PlacesOfCopies(movement, copies), *op);
   if (TurnsOver(movement) && !FollowsTable(movement, part.machine, *GetToolpath())) {
     objections = appsup_Text({0, "The toolpath would be turned over, but the tool still comes from above."});
   }
@@ -253,16 +312,19 @@ bool ToolpathEditor::AcceptsTransform(const Movement &movement) const {
                                "A mirrored right-hand thread becomes a left-hand one.  Mirror its curves instead, and "
                                "generate the operation anew."});
   }
-  return objections.empty() ||
-         appsup_AskOrCancel({0, "%1\n\nLeave the toolpath as it is?", {objections}}) == Answer::No;
+  return GoesOnInSpiteOf(objections);
 }
 
 void ToolpathEditor::Transform(const Movement &movement, int copies) {
-  if (!RequireMotion() || !AcceptsTransform(movement)) return;
+  if (!RequireMotion() || !AcceptsTransform(movement, copies)) return;
   Reshape([&](ClsToolpath &toolpath) { return Apply(movement, copies, toolpath); });
 }
 
 void ToolpathEditor::Reverse() {
+  if (!RequireMotion()) return;
+  const UserText lowestFirst{
+      0, "Backwards the lowest level comes first, and what still stands above it is cut in one go."};
+  if (GoesDownByLevels(*op) && !GoesOnInSpiteOf(appsup_Text(lowestFirst))) return;
   Reshape([](ClsToolpath &toolpath) {
     cls_ReverseToolpath(toolpath);
     return Status::Ok;
@@ -275,6 +337,7 @@ double ToolpathEditor::TopOfPart() const {
 }
 
 void ToolpathEditor::InstanceXY(const ClsGrid &grid, bool yFirst) {
+  if (!RequireMotion() || !GoesOnInSpiteOf(ObjectionTo(PlacesOfNeighbours(grid), *op))) return;
   Reshape([&](ClsToolpath &toolpath) {
     double clearance = std::max(TopOfPart() + ToolAllowance(*op), cls_HighestZ(toolpath));
     if (HasClearanceMode(ClearanceMode::Absolute, *op)) clearance = op->clearance->clearanceZ;

@@ -59,9 +59,11 @@ class ToolpathEditor {
 
   // The whole toolpath. Without a motion the first four refuse, and so does who asks for their values.
   bool RequireMotion() const;
-  // Asks before it turns the toolpath over, or mirrors a thread.
+  // Asks before it turns the toolpath over, mirrors a thread, or lets the copies of a profile cut into one another.
   void Transform(const Movement &movement, int copies);
+  // Asks before the lowest level comes first.
   void Reverse();
+  // Asks as Transform does about copies.
   void InstanceXY(const ClsGrid &grid, bool yFirst);
   void InstanceZ(int levels, double spacing);
   void FitArcs(const ClsArcParams &params);
@@ -72,7 +74,7 @@ class ToolpathEditor {
   static Stamp StampOf(const MopRecord *operation);
 
   bool MayEdit() const;
-  bool AcceptsTransform(const Movement &movement) const;
+  bool AcceptsTransform(const Movement &movement, int copies) const;
   bool Edit(const std::function<Status(ClsToolpath &)> &change);
   void Reshape(const std::function<Status(ClsToolpath &)> &change);
   bool Track(const std::function<void()> &work);
