@@ -11,6 +11,7 @@
 #include "cfiles/toolpath/clsmodes.h"
 #include "cfiles/toolpath/tools/MTOOLShape.h"
 #include "cfiles/trace/TraceEdit.h"
+#include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/near/TraceCross.h"
 #include "cfiles/trace/regions/TraceSurroundings.h"
@@ -157,64 +158,70 @@ class Sheet {
   std::map<std::pair<int, int>, Place> known;
 };
 
-// The closed curves that the tool goes round, in the frame of the toolpath.
-struct Outlines {
-  TraceList curves;
-  double reach = DBL_MAX;  // how near it comes to them, at most its radius
-};
-
-// Where the toolpath was moved away from its curves there are none.
-Outlines OutlinesOf(const MopRecord &op) {
-  struct Nearest {
-    double distance = DBL_MAX;
-    Vec3 place;
-  };
-  TraceList curves;
-  for (const Trace *curve : op.regions->traces)
-    trace_AppendToList(trace_CopyInFrame(op.toolpath->msys, *curve), curves);
-  const CurveIndex index(curves);
-  std::vector<Nearest> nearest(bslist_Count(curves));
+// Whether a cut comes so near to one of the curves that it takes from what is behind it. `top` is where that begins.
+bool CutsInto(const CurveIndex &curves, double top, const MopRecord &op) {
+  const MopCutParams &cut = op.strategy->cut;
+  const double margin = cut.intol + cut.outtol + std::max(-cut.stock, 0.0);  // passes may touch
+  bool cuts = false;
   ForEachCut(*op.toolpath, [&](const Trace &way) {
-    const Vec3 middle = trace_GetMiddlePoint(way);
-    const CurveIndex::Nearest found = index.NearestTo(middle);
-    if (!found.element) return false;
-    Nearest &known = nearest[found.element->traceNumber];
-    if (found.distance < known.distance) known = {found.distance, middle};
-    return true;
+    double radius = 0;
+    const double depth = std::max(top - trace_FirstPosition(way).z, 0.0);
+    cuts =
+        MTOOL_CutRadiusAtHeight(*op.tool->mill, depth, radius) == Status::Ok && curves.IsNearer(way, radius - margin);
+    return !cuts;
   });
-  const double radius = MTOOL_LargestRadius(*op.tool->mill);
-  const double farthest = radius + std::max(op.strategy->cut.stock, 0.0) + op.strategy->cut.outtol;
-  Outlines outlines;
-  for (const auto &[distance, place] : nearest) {
-    Owned<TraceListNode> curve = bslist_PopHead(curves);
-    if (distance > farthest || !trace_IsClosed(*curve->trace)) continue;
-    if (trace_ClassifyPoint(place, *curve->trace) != Containment::Outside) continue;
-    outlines.reach = std::min({outlines.reach, distance, radius});
-    bslist_Append(std::move(curve), outlines.curves);
+  return cuts;
+}
+
+// The closed curves that the tool goes round, in the frame of the toolpath. None where that was moved away from them.
+TraceList OutlinesOf(const MopRecord &op) {
+  TraceList curves, outlines;
+  for (const Trace *curve : op.regions->traces) {
+    if (trace_IsClosed(*curve)) trace_AppendToList(trace_CopyInFrame(op.toolpath->msys, *curve), curves);
   }
+  const std::vector<const Trace *> all = trace_TracesOf(curves);
+  const CurveIndex index(all);
+  const MopCutParams &cut = op.strategy->cut;
+  const double farthest = MTOOL_LargestRadius(*op.tool->mill) + std::max(cut.stock, 0.0) + cut.outtol;
+  std::set<int> known;
+  ForEachCut(*op.toolpath, [&](const Trace &way) {
+    for (const int i : index.CurvesNearer(way, farthest)) {
+      if (!known.insert(i).second) continue;
+      const Containment place = trace_ClassifyPoint(trace_GetMiddlePoint(way), *all[i]);
+      if (place == Containment::Outside) trace_AppendToList(trace_Copy(*all[i]), outlines);
+    }
+    return known.size() < all.size();
+  });
   return outlines;
+}
+
+// The circles round the two boxes do.
+bool MayMeetCopy(const Movement &movement, const BoundingBox &box) {
+  const Vec3 centre = bbox_Centre(box);
+  const Owned<TraceListNode> moved = trace_MakePointNode(centre);
+  movement_Apply(movement, *moved->trace);
+  return DistanceXY(trace_FirstPosition(*moved->trace), centre) <= LengthXY(bbox_Size(box));
 }
 
 }  // namespace
 
 bool leads_CutIntoCopies(const MopRecord &op, const std::vector<Movement> &movements) {
-  const Outlines outlines = OutlinesOf(op);
+  BoundingBox box;
+  for (const ClsRecord &record : op.toolpath->records) {
+    if (record.IsPosition()) bbox_AddPoint(box, record.position());
+  }
+  const TraceList outlines = OutlinesOf(op);
   TraceList copies;
   for (const Movement &movement : movements) {
-    for (const Trace *curve : trace_TracesOf(outlines.curves)) {
+    if (!MayMeetCopy(movement, box)) continue;
+    for (const Trace *curve : trace_TracesOf(outlines)) {
       Owned<Trace> copy = trace_Copy(*curve);
       movement_Apply(movement, *copy);
       trace_AppendToList(std::move(copy), copies);
     }
   }
-  const CurveIndex index(copies);
-  const double tolerance = op.strategy->cut.intol + op.strategy->cut.outtol;  // of the passes, which may touch
-  bool cuts = false;
-  ForEachCut(*op.toolpath, [&](const Trace &way) {
-    cuts = index.IsNearer(way, outlines.reach - tolerance);
-    return !cuts;
-  });
-  return cuts;
+  const double top = trace_GetListBoundingBox(outlines).max.z;
+  return CutsInto(CurveIndex(copies), top, op) && !CutsInto(CurveIndex(outlines), top, op);
 }
 
 void leads_NoteStray(const MopRecord &op, const SheetCurves &curves) {

@@ -67,6 +67,46 @@ TEST(ToolLibrary, ComesBackAndKnowsItsDuplicates) {
   EXPECT_EQ(CToolMan(part).SaveToolLibrary(TempPath("none/tools.csv")), Status::WriteFailed);
 }
 
+// A number that the library lacks is no other one. Of two tools with one name it gives the first.
+TEST(ToolLibrary, NamesTheToolsThatThePartKeepsOtherwise) {
+  struct Case {
+    std::string there, said;
+  };
+  const std::string head = "The part keeps these tools, which the tool library has otherwise: ";
+  const auto line = [](const std::string &name, const std::string &diameter, int number, int flutes = 20) {
+    return "MILL," + name + ",FLAT,30,45,6," + diameter + ",0,0,0,0,0,0," + std::to_string(flutes) + ",60," +
+           std::to_string(number) + ",5,5,0,CW,2,,NO,0\n";
+  };
+  const Case cases[] = {{line("F8", "8", 5), ""},
+                        {line("F8", "8.0000004", 5, 30), ""},
+                        {line("F8", "8", 0), ""},
+                        {line("F8", "8", 25), head + "F8 (T5, there T25).\n"},
+                        {line("F8", "7.8", 5), head + "F8 (there of another size).\n"},
+                        {line("F8", "7.8", 25) + line("F10", "10", 30) + line("F12", "12", 7),
+                         head + "F8 (T5, there T25, there of another size), F10 (T6, there T30).\n"},
+                        {line("F8", "8", 5) + line("F8", "8", 25), ""}};
+  for (const Case &each : cases) {
+    User user;
+    PartModel part;
+    const auto read = [&](const std::string &lines) {
+      ToolLibraryCounts counts;
+      return CToolMan(part).ReadToolLibrary(WriteTempFile("tools.csv", "Version: 5\n" + lines), counts);
+    };
+    ASSERT_OK(read(line("F8", "8", 5) + line("F10", "10", 6)));
+    WriteTempFile("tools.csv", "Version: 5\n" + each.there);
+    {
+      RemarkCollector heard;  // as after a drawing was opened
+      CToolMan(part).CompareWithUsualTools();
+      remarks_Show(heard.remarks);
+      EXPECT_EQ(user.TakeMessages(), each.said);
+    }
+    ASSERT_OK(CToolMan(part).LoadToolLibrary(TempPath("tools.csv")));
+    const std::string said = user.TakeMessages();
+    EXPECT_EQ(said.substr(said.find('\n') + 1), each.said);
+    EXPECT_EQ(Tool_Record(*part.tools.head).toolNumber, 5);
+  }
+}
+
 TEST(ToolLibrary, AFileWithoutToolsDoesNotTakeThePlaceOfTheUsualOne) {
   User user;
   PartModel part;

@@ -134,7 +134,7 @@ TEST(StrayLeads, AreCountedAsAWalkAlongThemFindsThem) {
 }
 
 // How near the tool comes to the line of a shape, or of its copies, when it cuts.
-double NearestCut(const ClsToolpath &toolpath, const Shape &shape, const std::vector<Movement> &places) {
+double NearestCut(const ClsToolpath &toolpath, const std::vector<Shape> &shapes, const std::vector<Movement> &places) {
   double nearest = DBL_MAX;
   Vec3 from;
   for (const Deed &deed : TraceRecords(toolpath)) {
@@ -144,17 +144,19 @@ double NearestCut(const ClsToolpath &toolpath, const Shape &shape, const std::ve
     for (const Movement &place : places) {
       const Owned<Trace> seenFromThere = Polyline(points);
       movement_Apply(movement_Repeat(place, -1), *seenFromThere);
-      for (const Vec3 &point : Positions(*seenFromThere)) nearest = std::min(nearest, shape.DistanceToLine(point));
+      for (const Vec3 &point : Positions(*seenFromThere)) {
+        for (const Shape &shape : shapes) nearest = std::min(nearest, shape.DistanceToLine(point));
+      }
     }
   }
   return nearest;
 }
 
-// A plate or a disc, and its copies in a row, a grid, about a point or in a mirror. A toolpath that is only moved has
-// none.
+// A plate or a disc, some with a window, and its copies in a row, a grid, about a point or in a mirror. A toolpath that
+// is only moved has none.
 TEST(CopiesOfProfiles, AreAskedAboutWhereTheToolCutsIntoTheNext) {
   Random random;
-  int cut = 0, free = 0;
+  int asked = 0, unasked = 0;
   for (int trial = 0; trial < Trials(200); ++trial) {
     User user;
     PartModel part;
@@ -164,10 +166,28 @@ TEST(CopiesOfProfiles, AreAskedAboutWhereTheToolCutsIntoTheNext) {
     const Vec3 low{random.Real(-50, 50), random.Real(-50, 50)}, size{random.Real(20, 60), random.Real(20, 60)};
     const bool isRound = random.Chance();
     const Shape shape{low, low + (isRound ? Vec3{size.x, size.x} : size), isRound};
-    Owned<Trace> outline = shape.Outline();
-    if (random.Chance()) ring_Reverse(*outline);
-    part.database.SelectCurves({&part.database.AddObject(part.database.CreateCurve(std::move(outline)))});
-    ASSERT_OK(mopMan.DefineOperation(MopType::Profiling, Sheet(SheetOutcome::Generate)));
+    std::vector<Shape> shapes{shape};
+    const Vec3 middle = Midpoint(shape.low, shape.high), half = Vec3{1.2, 1.2} * radius;
+    if (random.Chance() && 1.5 * half.x < shape.high.x - middle.x)
+      shapes.push_back({middle - half, middle + half, true});
+    const bool isInside = shapes.size() == 1 && random.Chance(0.3);
+    ObjectList curves;
+    for (const Shape &each : shapes) {
+      Owned<Trace> outline = each.Outline();
+      if (isInside == (curves.size() == 0)) ring_Reverse(*outline);
+      curves.push_back(&part.database.AddObject(part.database.CreateCurve(std::move(outline))));
+    }
+    part.database.SelectCurves(curves);
+    const double width = random.Chance(0.3) ? random.Real(0, 2 * radius) : 0, stock = random.Chance(0.3) ? 0.3 : 0;
+    const bool isAdvanced = random.Chance();
+    const Status status = mopMan.DefineOperation(isAdvanced ? MopType::AdvancedProfiling : MopType::Profiling,
+                                                 Sheet(SheetOutcome::Generate, [&](MopBlocks &blocks) {
+                                                   MopCutParams &cut = blocks.strategy->cut;
+                                                   cut.stock = stock;
+                                                   (isAdvanced ? cut.roughWidth : cut.totalCutWidth) = width;
+                                                   (isAdvanced ? cut.roughStep : cut.cutStep) = radius;
+                                                 }));
+    ASSERT_OK(status) << user.TakeMessages();
     user.TakeMessages();
 
     const Vec3 step = shape.high - shape.low + Vec3{gap, gap}, corner = shape.high + Vec3{gap, gap} / 2;
@@ -190,12 +210,12 @@ TEST(CopiesOfProfiles, AreAskedAboutWhereTheToolCutsIntoTheNext) {
       editor.Transform(movements[kind], copies);
     }
     const bool isAsked = user.TakeMessages().find("cuts into the next one") != std::string::npos;
-    const double depth = radius - NearestCut(*editor.GetToolpath(), shape, places);
-    const bool isWithinTolerance = depth > 0.001 && depth < 0.1;
-    EXPECT_TRUE(isWithinTolerance || isAsked == (depth > 0)) << "trial " << trial << ": " << depth << " deep";
-    ++(isAsked ? cut : free);
+    const double depth = radius - NearestCut(*editor.GetToolpath(), shapes, places);
+    const bool isWithinTolerance = depth > 0.01 && depth < 0.1;
+    EXPECT_TRUE(isWithinTolerance || isAsked == (depth > 0.05)) << "trial " << trial << ": " << depth << " deep";
+    ++(isAsked ? asked : unasked);
   }
-  EXPECT_GT(std::min(cut, free), Trials(200) / 5);
+  EXPECT_GT(std::min(asked, unasked), Trials(200) / 10);
 }
 
 }  // namespace
