@@ -276,8 +276,10 @@ double DeepestCut(const ClsToolpath &toolpath, double radius) {
   return deepest;
 }
 
-// Every kind of operation, in one level where it can, and in several.
+// Every kind of operation, in one level where it can, and in several; with any way in, in lines or beside the borders.
 TEST(ReverseToolpath, AsksWhereTheFirstCutWouldBeDeeper) {
+  using enum MaterialEntry;
+  Random random;
   int asked = 0, unasked = 0;
   for (const OperationRules &rules : rules_All()) {
     for (const double step : {30, 1}) {
@@ -286,8 +288,14 @@ TEST(ReverseToolpath, AsksWhereTheFirstCutWouldBeDeeper) {
       CMopMan mopMan(part);
       Shop shop(part, mopMan);
       const Status status = shop.Define(rules.type, SheetOutcome::Generate, [&](MopBlocks &blocks) {
-        if (blocks.strategy)
-          std::tie(blocks.strategy->cut.roughDepth, blocks.strategy->cut.roughStepdown) = std::pair(4, step);
+        if (!blocks.strategy) return;
+        MopCutParams &cut = blocks.strategy->cut;
+        std::tie(cut.roughDepth, cut.roughStepdown) = std::pair(4, step);
+        if (rules.type == MopType::ThreadMilling || rules.type == MopType::ReMachining) return;
+        blocks.strategy->entryExit.inMaterialEntryType =
+            std::array{Vertical, PathRamp, LinearRamp, HelixRamp}[random.Int(0, 3)];
+        cut.pattern = CutPattern{random.Int(0, 1)};
+        cut.cutDirection = CutDirection{random.Int(0, 2)};
       });
       MopRecord *op = part.GetCurrentOperation();
       if (status != Status::Ok || !op->tool) continue;
