@@ -63,6 +63,15 @@ TEST_F(Batch, DoesAWholeJob) {
   EXPECT_EQ(doc.settings.postProcessor, "");
 }
 
+TEST_F(Batch, KeepsTheToolsOfThePartAndSaysWhichTheLibraryHasOtherwise) {
+  CLumDoc renumbered(SetupForTests());
+  ASSERT_OK(renumbered.fileMan.LoadKnowledgeBase(TempPath("base.qkb")));
+  Tool_Record(*renumbered.tools.head).toolNumber = 99;
+  ASSERT_OK(renumbered.toolMan.SaveToolLibrary(TempPath("tools.csv")));
+  EXPECT_EQ(Run(""), 0);
+  EXPECT_THAT(lines, testing::ContainsRegex("otherwise: flat[^,]* \\(T1, there T99\\)\\.\nToolLibraryName: done"));
+}
+
 TEST_F(Batch, MakesTheFoldersThatItWritesTo) {
   EXPECT_EQ(Run("OutputFolder := new/programs\nPostOutputFile := block\nSaveFileName := done/block.qxp"), 0) << lines;
   EXPECT_THAT(FilesIn(TempPath("new/programs")), testing::ElementsAre("block.nc"));
