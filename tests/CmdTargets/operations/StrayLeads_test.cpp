@@ -184,6 +184,7 @@ TEST(CopiesOfProfiles, AreAskedAboutWhereTheToolCutsIntoTheNext) {
                                                  Sheet(SheetOutcome::Generate, [&](MopBlocks &blocks) {
                                                    MopCutParams &cut = blocks.strategy->cut;
                                                    cut.stock = stock;
+                                                   cut.roughDepth = cut.roughStepdown = 1;
                                                    (isAdvanced ? cut.roughWidth : cut.totalCutWidth) = width;
                                                    (isAdvanced ? cut.roughStep : cut.cutStep) = radius;
                                                  }));
