@@ -41,6 +41,11 @@ Drilled WhatDrills(const MopRecord &op) {
   return hole.addToolTip ? Drilled::MarkOrSheet : Drilled::Mark;
 }
 
+// As for a hinge or a magnet: no deeper than half the drill's width, and without its tip.
+bool IsShallow(const MopHoleParams &hole, const ToolWidth &width) {
+  return !hole.addToolTip && hole.drillDepth <= width.tip / 2;
+}
+
 ClsCycleSubType HandOf(const CuttingTool &tap) {
   const bool isLeft = tap.direction == SpindleDirection::CounterClockwise;
   return isLeft ? ClsCycleSubType::LeftHand : ClsCycleSubType::RightHand;
@@ -192,7 +197,12 @@ LastDrilling OperationDefaults::DrillingWith(const ToolEntry &tool, UnitMode uni
   LastDrilling start{mop_HoleDefaults(MopType::Drilling, units == UnitMode::Millimetre)};
   // After marks alone the usual depth might go through the part.
   start.hole.drillDepth = pilot > 0 ? pilot : LastOr(lastMarkDepths, units, start.hole.drillDepth);
+  const std::int32_t usualTip = start.hole.addToolTip;
   start = LastOr(lastHoles, units, LastOr(lastInSheets, units, start));
+  // A narrow drill goes through, and needs its tip.
+  if (IsShallow(start.hole, start.width) && !IsShallow(start.hole, defaults_WidthOf(tool))) {
+    start.hole.addToolTip = LastOr(lastTips, units, usualTip);
+  }
   if (pilot > 0) start.hole.drillDepth = std::min(pilot, start.hole.drillDepth);
   if (IsReamer(tool)) start.hole.drillDepth = LastOr(reamedDepths, units, start.hole.drillDepth);
   return start;
@@ -232,6 +242,7 @@ void OperationDefaults::RememberDrilling(UnitMode units, const MopRecord &op, co
   if (drilled != Drilled::Hole) return;
   marks.erase({op.tool->drill->name, units});
   lastHoles[units] = last;
+  if (!IsShallow(last.hole, last.width)) lastTips[units] = last.hole.addToolTip;
 }
 
 void defaults_SuitOtherTool(const ToolEntry &tool, const ToolWidth &last, MopType type, MopBlocks &blocks) {

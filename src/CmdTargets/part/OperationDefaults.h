@@ -3,7 +3,8 @@
 //
 // For Drilling marks belong to their tool, and holes to the part: who has marked holes goes on marking, and every other
 // tool makes the last hole again. So a correction of that counts, too, and what a part holds that is opened. Only the
-// depth that was typed for a reamer is the next reamer's, until another hole is drilled.
+// depth that was typed for a reamer is the next reamer's, until another hole is drilled. And a shallow hole without the
+// tool tip, as for a hinge, doesn't take that from a narrow drill, which may well go through.
 #pragma once
 
 #include <cmath>
@@ -92,6 +93,7 @@ class OperationDefaults {
   std::map<std::pair<std::string, UnitMode>, LastDrilling> marks;  // of the tools that have last made one
   std::map<UnitMode, double> lastMarkDepths;
   std::map<UnitMode, LastDrilling> lastCentrings, lastHoles;
+  std::map<UnitMode, std::int32_t> lastTips;      // whether the last hole that wasn't shallow had the tool tip added
   std::map<UnitMode, LastDrilling> lastInSheets;  // holes that may be marks: they count until there are others
   std::map<UnitMode, double> reamedDepths;        // that were typed since the last hole
 };

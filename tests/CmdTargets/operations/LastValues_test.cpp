@@ -266,7 +266,8 @@ class DrillingDay {
   void Make(ToolEntry *tool, std::optional<Drilled> start, const Drilled &typed) {
     const auto judge = [&](MopBlocks &blocks) {
       const MopHoleParams &hole = *blocks.hole;
-      const Drilled shown{hole.drillDepth, hole.addToolTip, hole.stepIncrement};
+      Drilled shown{hole.drillDepth, hole.addToolTip, hole.stepIncrement};
+      if (start && IsLastHoleShallow()) shown.addsTip = start->addsTip;  // which isn't always passed on
       EXPECT_TRUE(shown == start.value_or(shown)) << Tool_Record(*tool).name << ": " << shown.depth << " deep, tip "
                                                   << shown.addsTip << ", peck " << shown.peck;
     };
@@ -280,6 +281,14 @@ class DrillingDay {
     if (random.Chance(0.1)) GiveUp();
     if (random.Chance(0.2)) (void)mopMan.DefineOperation(Drilling, Sheet(SheetOutcome::Cancel, judge));
     EXPECT_OK(mopMan.DefineOperation(Drilling, Sheet(SheetOutcome::Save, type)));
+  }
+
+  bool IsLastHoleShallow() const {
+    const MopRecord *last = nullptr;
+    for (const Owned<MopRecord> &op : part.GetOperationRing()) {
+      if (std::ranges::count(drills, op->tool) > 0) last = op.get();
+    }
+    return last && !last->hole->addToolTip && last->hole->drillDepth <= last->tool->drill->radius;
   }
 
   // Generate asks about the depth, and the user goes back and thinks better of it.
@@ -369,6 +378,30 @@ TEST_F(LastValues, AFlatDrillMakesHolesHoweverShallow) {
   Drill("drill:3", 20, false);
   Drill("drill:35:180", 12, false);
   EXPECT_EQ(Drill("drill:3", 20, false), 12);
+}
+
+// "35 13 -" is typed 13 deep without the tool tip, which the last drill is proposed to have or not.
+TEST_F(LastValues, AShallowHoleLeavesTheToolTipToNarrowDrills) {
+  const std::pair<const char *, bool> kDays[] = {
+      {"35 13 -  5", true},         {"5 19 +  35 13 -  8", true}, {"5 19 -  35 13 -  8", false}, {"35 13 -  35", false},
+      {"12 5 -  10", false},        {"12 5 -  5", true},          {"12 5 -  6", true},           {"12 7 -  6", false},
+      {"35 13 -  5 19 +  8", true}, {"35:180 12 -  5", true},
+  };
+  shop.Prepare(Drilling);
+  for (const auto &[day, expected] : kDays) {
+    SCOPED_TRACE(day);
+    part.DeleteAllOperations();
+    part.setup.sheets = {};
+    std::istringstream words(day);
+    double depth = 0;
+    std::string width, tip;
+    while (words >> width && words >> depth >> tip) Drill(("drill:" + width).c_str(), depth, tip == "+");
+    part.currentTool = AddTool("drill:" + width, part);
+    bool addsTip = !expected;
+    const auto look = [&](MopBlocks &blocks) { addsTip = blocks.hole->addToolTip; };
+    (void)mopMan.DefineOperation(Drilling, Sheet(SheetOutcome::Cancel, look));
+    EXPECT_EQ(addsTip, expected);
+  }
 }
 
 // With the drill of 5 "5 12" goes 12 deep, "5 -" as deep as the sheet proposes, and "5 v" countersinks. "delete 1"

@@ -1,4 +1,6 @@
 // Hole pocketing and thread milling: passes about the axis of each curve.
+#include <numeric>
+
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/base/host/remarks.h"
@@ -330,11 +332,16 @@ bool IsFree(const ThreadSite &site, double radius, int turns, PlanarRun &run) {
   return haveLeadsRoom && !run.inTheWay->IsInTheWay(place, helix);
 }
 
-// The turns of a thread from its top, as far as the tool gets.
+// The turns of a thread from its top, as far as the tool gets. Each turn only adds to what may be in its way.
 int CountFreeTurns(const ThreadSite &site, double radius, PlanarRun &run) {
-  int turns = run.cut.leadCount;
-  while (turns > 0 && !IsFree(site, radius, turns, run)) --turns;
-  return turns;
+  const auto isFree = [&](int turns) { return !appsup_CheckAbort() && IsFree(site, radius, turns, run); };
+  int free = 0, blocked = run.cut.leadCount;
+  if (isFree(blocked)) return blocked;
+  while (blocked - free > 1) {
+    const int middle = std::midpoint(free, blocked);
+    (isFree(middle) ? free : blocked) = middle;
+  }
+  return free;
 }
 
 Status WriteThreadStep(const ThreadSite &site, double radius, int turns, PlanarRun &run) {
