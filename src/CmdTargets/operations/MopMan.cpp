@@ -553,6 +553,7 @@ RegenerateResult CMopMan::RegenerateOperations(OperationSelection operations) {
   std::ranges::copy_if(operations, std::back_inserter(kept), [&](auto *op) { return WouldReplaceEdits(*op); });
   if (!kept.empty() && MayReplaceEdits(kept)) kept.clear();
   const NextChoice choice = part.setup.GetChoice();
+  const Workbench::Run run(workbench);
   RemarkCollector heard;
   bool isSimulated = true;  // until a question about the stock's model is answered with No
   VisitUntilStopped(operations, [&](MopRecord &op) {
@@ -574,6 +575,7 @@ constexpr const char *kReplacedEdits =
     "%1: the toolpath was edited by hand, but is out of date; a new one replaces it.";
 
 RegenerateResult CMopMan::RecomputeAll() {
+  const Workbench::Run run(workbench);
   for (const Owned<MopRecord> &op : part.GetOperationRing()) {
     if (mop_IsEditedByHand(*op)) {
       const bool isKept = mopman_OutdatedPartsOfToolpath(*op) == 0;

@@ -25,6 +25,7 @@ Status Workbench::Compute(const MopRecord *op, StockStateFile *rest, MopRecord &
   workpiece.machine = part.machine;
   workpiece.earlier = part.GetOperationsBefore(op);
   workpiece.later = part.GetOperationsBehind(op);
+  workpiece.acceptedUntil = acceptedUntil;
   workpiece.curves = part.database.ComputeBoundingBox(kAllCurves, part_IsLocalFrame(frame) ? &frame : nullptr);
   QX_TRY(PlacePart());
   if (rest) return ComputeOnRest(*rest, record);

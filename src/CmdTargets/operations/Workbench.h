@@ -16,6 +16,18 @@ class Workbench : PartView {
   // then. It reports nothing.
   Status Compute(const MopRecord *op, StockStateFile *rest, MopRecord &record);
 
+  // While one is there, all is generated in one go, without the user's word.
+  class Run {
+   public:
+    explicit Run(Workbench &workbench) : acceptedUntil(workbench.acceptedUntil) { acceptedUntil = NextObjectId(); }
+    ~Run() { acceptedUntil = Workpiece{}.acceptedUntil; }
+    Run(const Run &) = delete;
+    Run &operator=(const Run &) = delete;
+
+   private:
+    ObjectId &acceptedUntil;
+  };
+
  private:
   void OnUpdate(const Update &update) override;
   void SetFrame(const CoordFrame &frame);
@@ -29,5 +41,6 @@ class Workbench : PartView {
   ObjectId partStamp = 0;
   Owned<StockRecord> stockInFrame;
   BoundingBox stockBox;  // in the world, when it was copied
-  Workpiece workpiece;   // its projections point to the two above, so it ends first
+  ObjectId acceptedUntil = Workpiece{}.acceptedUntil;
+  Workpiece workpiece;  // its projections point to the two above, so it ends first
 };

@@ -109,8 +109,8 @@ bool GoesAsLow(const MopRecord &op, const CoordFrame &frame, double height) {
 }
 
 // The text takes how far it is. What an operation that counts has done was accepted.
-void DoubtBelowBlock(const Workpiece &workpiece, double lowest, bool (*counts)(const MopRecord &),
-                     std::string_view text) {
+template <class Counts>
+void DoubtBelowBlock(const Workpiece &workpiece, double lowest, Counts &&counts, std::string_view text) {
   const double under = Underside(workpiece);
   if (under - lowest <= FarOff()) return;
   const auto accepted = [&](const MopRecord *op) { return counts(*op) && GoesAsLow(*op, workpiece.frame, lowest); };
@@ -345,6 +345,10 @@ void job_DoubtMillDepth(std::string_view text, const MillToolRecord &tool, const
   for (const ClsRecord &record : job.toolpath.records) {
     if (record.IsPosition()) lowest = std::min(lowest, record.position().z);
   }
-  const auto all = [](const MopRecord &) { return true; };
-  DoubtBelowBlock(job.workpiece, lowest + MTOOL_EndHeight(tool), all, text);
+  // What is out of date may be from a thicker plate.
+  const auto isAccepted = [&](const MopRecord &op) {
+    const bool isGood = op.toolpath && (mop_GetOutdatedParts(op) & ~kMopFeedsChanged) == 0;
+    return isGood && op.toolpath->id <= job.workpiece.acceptedUntil;
+  };
+  DoubtBelowBlock(job.workpiece, lowest + MTOOL_EndHeight(tool), isAccepted, text);
 }

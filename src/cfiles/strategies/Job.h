@@ -3,6 +3,8 @@
 // Rows of operations.cpp ask through the functions, which may make what is asked for only then.
 #pragma once
 
+#include <limits>
+
 #include "cfiles/contact/projection/proj.h"
 #include "cfiles/contact/stock/StandingStock.h"
 #include "cfiles/machining/Machine.h"
@@ -20,6 +22,8 @@ struct Workpiece {
   BoundingBox curves;                      // of all that the part has, chosen or not
   std::vector<const MopRecord *> earlier;  // the operations before this one, in order
   std::vector<const MopRecord *> later;    // and those behind it
+  // Newer toolpaths were generated in one go with this one, and nobody has accepted them.
+  ObjectId acceptedUntil = std::numeric_limits<ObjectId>::max();
 
   // Kept from one operation to the next, and rebuilt only for another geometry, tool or tolerance (PathSetup.h).
   Owned<Projection> partProjection, stockProjection;

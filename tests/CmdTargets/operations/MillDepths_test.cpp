@@ -134,3 +134,32 @@ TEST(MillDepths, FarBelowTheBlockAreAskedAboutOncePerSide) {
   EXPECT_GE(asked, Trials(60) / 5);
   EXPECT_GE(accepted, Trials(60) / 10);
 }
+
+// Two that go as low: who generates all hasn't accepted the first, and one that is out of date may be from a thicker
+// plate.
+TEST(MillDepths, FarBelowTheBlockAreNamedWhereNoneBeforeWasAccepted) {
+  Random random;
+  Plate plate(random);
+  const auto fillIn = [&](MopBlocks &blocks) { blocks.strategy->cut.roughDepth = 30 * plate.unit; };
+  const auto countNamed = [&] {
+    const std::string said = plate.user.TakeMessages();
+    const std::regex remark("below the stock, into");
+    return std::distance(std::sregex_iterator(said.begin(), said.end(), remark), std::sregex_iterator());
+  };
+  plate.part.AddOperation(::SetMcs(plate.frames[false]));
+  std::vector<MopRecord *> made;
+  for (const MopType type : {Profiling, Pocketing}) {
+    plate.part.currentTool = plate.Take(kMills[0]);
+    plate.part.database.SelectCurves({plate.curves[false]});
+    EXPECT_OK(plate.mopMan.DefineOperation(type, Sheet(SheetOutcome::Generate, fillIn)));
+    EXPECT_EQ(countNamed(), type == Profiling ? 1 : 0);
+    made.push_back(plate.part.GetCurrentOperation());
+  }
+  EXPECT_OK(plate.mopMan.GenerateAll().status);
+  EXPECT_EQ(countNamed(), 2);
+  EXPECT_OK(plate.mopMan.RegenerateOperation(*made[1]));
+  EXPECT_EQ(countNamed(), 0);
+  EXPECT_OK(plate.mopMan.EditOperation(*made[0], Sheet(SheetOutcome::Save, fillIn)));
+  EXPECT_OK(plate.mopMan.RegenerateOperation(*made[1]));
+  EXPECT_EQ(countNamed(), 1);
+}

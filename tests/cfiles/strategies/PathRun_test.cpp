@@ -80,6 +80,7 @@ TEST(PathRun, AsksWhereBoundariesCrossBeyondBlockAndPart) {
   for (int trial = 0; trial < Trials(300) && !HasFailure(); ++trial) {
     BoundingBox a, b, material{{}, {20, 20, 10}};
     LineJob job{.regions = ListOf(RandomRectangle(random, a), RandomRectangle(random, b)), .cuts = random.Chance(0.9)};
+    if (random.Chance()) trace_AppendToList(Rectangle({-30, -30, 0}, {80, 80, 0}), job.regions);  // both are islands
     if (random.Chance()) material = job.stock = {{-8, -4, 0}, {24, 20, 10}};
     const BoundingBox shared{{std::max(a.min.x, b.min.x), std::max(a.min.y, b.min.y), 0},
                              {std::min(a.max.x, b.max.x), std::min(a.max.y, b.max.y), 0}};

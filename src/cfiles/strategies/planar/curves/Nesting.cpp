@@ -78,7 +78,7 @@ bool HasStrays(const Nesting &nesting, AreAsked &&areAsked, double tolerance) {
       return Reaches(nesting.WrongSide(curve, other), curve, other, entry.second, tolerance);
     };
     const Trace &a = *entry.first.first, &b = *entry.first.second;
-    if (areAsked(a, b) && !nesting.AreIslandsOfOneRegion(a, b) && (strays(a, b) || strays(b, a))) return true;
+    if (areAsked(a, b) && (strays(a, b) || strays(b, a))) return true;
   }
   return false;
 }
@@ -98,8 +98,9 @@ bool GoesInAndOut(const Trace &curve, const Trace &other, const Crossings &cross
 }  // namespace
 
 Status path25_CheckNesting(const NestTree &tree, double tolerance) {
-  const auto areAsked = [](const Trace &, const Trace &) { return true; };
-  return HasStrays(Nesting(tree), areAsked, tolerance) ? Status::SelfIntersecting : Status::Ok;
+  const Nesting nesting(tree);
+  const auto areAsked = [&](const Trace &a, const Trace &b) { return !nesting.AreIslandsOfOneRegion(a, b); };
+  return HasStrays(nesting, areAsked, tolerance) ? Status::SelfIntersecting : Status::Ok;
 }
 
 bool path_StraysBeyond(const BoundingBox &box, const NestTree &tree, double tolerance) {

@@ -9,7 +9,8 @@ struct PlanarRun;
 // another. Boundaries may touch, and the islands of a region may overlap.
 Status path25_CheckNesting(const NestTree &tree, double tolerance);
 
-// Whether two do so of which one also reaches out of the box, as a clamp reaches beyond the block.
+// Whether two do so of which one also reaches out of the box, as a clamp reaches beyond the block. On 3 axes islands
+// may not overlap, either: there the tool goes into what both leave out.
 bool path_StraysBeyond(const BoundingBox &box, const NestTree &tree, double tolerance);
 
 // Of curves that are profiled, each with the tool on its left: asks about closed ones that cross, were drawn at one
