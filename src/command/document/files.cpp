@@ -43,11 +43,13 @@ FileKind StlKind() { return {tr("STL Files (*.stl)"), {"stl"}}; }
 FileKind KnowledgeKind() { return {tr("Knowledge Base Files (*.qkb)"), {"qkb"}}; }
 FileKind ToolLibraryKind() { return {tr("Tool Library Files (*.csv)"), {"csv"}}; }
 
-// Of a new part. The session may have begun with one in the other unit, for which there was no library. A drawing goes
-// on with the tools of the part before.
+// Of a new part. The session may have begun with one in the other unit, for which there was no library. The first
+// drawing after an old job hears which of its tools stay; later ones would only hear it again.
 void ProvideTools() {
+  static bool areOfOldJob = true;  // the session may have begun with one
+  const bool isNew = Doc().GetPath().empty(), mayDiffer = std::exchange(areOfOldJob, !isNew);
   if (!Doc().tools.empty()) {
-    if (Doc().GetPath().empty()) Doc().toolMan.CompareWithUsualTools();
+    if (isNew && mayDiffer) Doc().toolMan.CompareWithUsualTools();
     return;
   }
   Doc().toolMan.ReadUsualTools();
