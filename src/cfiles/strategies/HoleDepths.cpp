@@ -315,7 +315,7 @@ bool OnlyPointComesOut(const Workpiece &workpiece, const HoleCut &cut, const Vec
 // the part has nothing below the hole it does.
 void DoubtPoints(const Workpiece &workpiece, const HoleCut &cut, std::span<const Vec3> holes) {
   const double least = holeends_WorthAQuestion();
-  if (!cut.addsToolTip || cut.wideDepth <= least || cut.wideDepth >= cut.width) return;
+  if (!cut.addsToolTip || cut.wideDepth <= least || cut.wideDepth > cut.width - kPointTolerance) return;
   Ways points;
   for (const Vec3 &hole : holes) {
     if (!OnlyPointComesOut(workpiece, cut, hole)) continue;
