@@ -240,9 +240,14 @@ void OperationDefaults::RememberDrilling(UnitMode units, const MopRecord &op, co
   if (drilled == Drilled::MarkOrSheet) lastInSheets[units] = last;
   if (drilled != Drilled::Mark && !before) reamedDepths.erase(units);
   if (drilled != Drilled::Hole) return;
-  marks.erase({op.tool->drill->name, units});
   lastHoles[units] = last;
-  if (!IsShallow(last.hole, last.width)) lastTips[units] = last.hole.addToolTip;
+  const std::pair tool{op.tool->drill->name, units};
+  if (IsShallow(last.hole, last.width)) {
+    marks[tool] = last;
+  } else {
+    marks.erase(tool);
+    lastTips[units] = last.hole.addToolTip;
+  }
 }
 
 void defaults_SuitOtherTool(const ToolEntry &tool, const ToolWidth &last, MopType type, MopBlocks &blocks) {

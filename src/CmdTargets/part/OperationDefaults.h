@@ -3,8 +3,9 @@
 //
 // For Drilling marks belong to their tool, and holes to the part: who has marked holes goes on marking, and every other
 // tool makes the last hole again. So a correction of that counts, too, and what a part holds that is opened. Only the
-// depth that was typed for a reamer is the next reamer's, until another hole is drilled. And a shallow hole without the
-// tool tip, as for a hinge, doesn't take that from a narrow drill, which may well go through.
+// depth that was typed for a reamer is the next reamer's, until another hole is drilled. A shallow hole without the
+// tool tip, as for a hinge, is both: its tool makes it again, and others go as deep. But a narrow drill keeps the tip,
+// for it may well go through.
 #pragma once
 
 #include <cmath>
@@ -89,8 +90,9 @@ class OperationDefaults {
   std::map<UnitMode, MopHoleAuxParams> holeAuxes;
   std::map<Key, ToolWidth> widths;
   std::map<Key, HeightZero> zeros;
-  std::map<Key, std::vector<TopSide>> topSides;                    // where it was typed, and then where it was accepted
-  std::map<std::pair<std::string, UnitMode>, LastDrilling> marks;  // of the tools that have last made one
+  std::map<Key, std::vector<TopSide>> topSides;  // where it was typed, and then where it was accepted
+  std::map<std::pair<std::string, UnitMode>, LastDrilling>
+      marks;  // of the tools that have last made one, or a shallow hole
   std::map<UnitMode, double> lastMarkDepths;
   std::map<UnitMode, LastDrilling> lastCentrings, lastHoles;
   std::map<UnitMode, std::int32_t> lastTips;      // whether the last hole that wasn't shallow had the tool tip added

@@ -264,10 +264,13 @@ class DrillingDay {
   }
 
   void Make(ToolEntry *tool, std::optional<Drilled> start, const Drilled &typed) {
+    const auto own = shallow.find(tool);
+    if (own != shallow.end()) start = own->second;
     const auto judge = [&](MopBlocks &blocks) {
       const MopHoleParams &hole = *blocks.hole;
       Drilled shown{hole.drillDepth, hole.addToolTip, hole.stepIncrement};
-      if (start && IsLastHoleShallow()) shown.addsTip = start->addsTip;  // which isn't always passed on
+      if (start && own == shallow.end() && IsLastHoleShallow())
+        shown.addsTip = start->addsTip;  // which isn't always passed on
       EXPECT_TRUE(shown == start.value_or(shown)) << Tool_Record(*tool).name << ": " << shown.depth << " deep, tip "
                                                   << shown.addsTip << ", peck " << shown.peck;
     };
@@ -281,6 +284,18 @@ class DrillingDay {
     if (random.Chance(0.1)) GiveUp();
     if (random.Chance(0.2)) (void)mopMan.DefineOperation(Drilling, Sheet(SheetOutcome::Cancel, judge));
     EXPECT_OK(mopMan.DefineOperation(Drilling, Sheet(SheetOutcome::Save, type)));
+    NoteShallow(*part.GetOperationRing().back());
+  }
+
+  static bool IsShallow(const MopRecord &op) {
+    return !op.hole->addToolTip && op.hole->drillDepth <= op.tool->drill->radius;
+  }
+
+  // Its tool makes it again.
+  void NoteShallow(const MopRecord &op) {
+    if (std::ranges::count(drills, op.tool) == 0) return;
+    shallow.erase(op.tool);
+    if (IsShallow(op)) shallow[op.tool] = {op.hole->drillDepth, op.hole->addToolTip, op.hole->stepIncrement};
   }
 
   bool IsLastHoleShallow() const {
@@ -288,7 +303,7 @@ class DrillingDay {
     for (const Owned<MopRecord> &op : part.GetOperationRing()) {
       if (std::ranges::count(drills, op->tool) > 0) last = op.get();
     }
-    return last && !last->hole->addToolTip && last->hole->drillDepth <= last->tool->drill->radius;
+    return last && IsShallow(*last);
   }
 
   // Generate asks about the depth, and the user goes back and thinks better of it.
@@ -310,7 +325,7 @@ class DrillingDay {
     if (all.empty()) return;
     const auto correct = [&](MopBlocks &blocks) {
       double &depth = blocks.hole->drillDepth;
-      if (depth >= 8 && (!group || depth != group->depth) && depth != reamed) depth += 1;
+      if (depth > 12 && (!group || depth != group->depth) && depth != reamed) depth += 1;
     };
     EXPECT_OK(mopMan.EditOperation(*all[random.Int(0, std::ssize(all) - 1)], Sheet(SheetOutcome::Save, correct)));
     part.SetCurrentOperation(nullptr);
@@ -320,6 +335,7 @@ class DrillingDay {
     const double depth = random.Int(16, 60) / 2.0;
     const auto correct = [&](MopBlocks &blocks) { blocks.hole->drillDepth = depth; };
     EXPECT_OK(mopMan.EditOperation(*part.GetOperationRing().back(), Sheet(SheetOutcome::Save, correct)));
+    NoteShallow(*part.GetOperationRing().back());
     return depth;
   }
 
@@ -348,7 +364,7 @@ class DrillingDay {
   // The last makes some holes that are wider than deep, but deeper than its point is long.
   ToolEntry *const drills[3] = {AddTool("drill:3", part), AddTool("drill:10", part), AddTool("drill:24", part)};
   ToolEntry *const reamers[2] = {AddTool("reamer:8", part), AddTool("reamer:6", part)};
-  std::map<const ToolEntry *, Drilled> marks;
+  std::map<const ToolEntry *, Drilled> marks, shallow;
   std::optional<Drilled> lastCentring, group;
   std::optional<double> reamed;  // typed for a reamer since the last hole
 };
@@ -383,9 +399,12 @@ TEST_F(LastValues, AFlatDrillMakesHolesHoweverShallow) {
 // "35 13 -" is typed 13 deep without the tool tip, which the last drill is proposed to have or not.
 TEST_F(LastValues, AShallowHoleLeavesTheToolTipToNarrowDrills) {
   const std::pair<const char *, bool> kDays[] = {
-      {"35 13 -  5", true},         {"5 19 +  35 13 -  8", true}, {"5 19 -  35 13 -  8", false}, {"35 13 -  35", false},
-      {"12 5 -  10", false},        {"12 5 -  5", true},          {"12 5 -  6", true},           {"12 7 -  6", false},
-      {"35 13 -  5 19 +  8", true}, {"35:180 12 -  5", true},
+      {"35 13 -  5", true},          {"5 19 +  35 13 -  8", true},
+      {"5 19 -  35 13 -  8", false}, {"35 13 -  35", false},
+      {"12 5 -  10", false},         {"12 5 -  5", true},
+      {"12 5 -  6", true},           {"12 7 -  6", false},
+      {"35 13 -  5 19 +  8", true},  {"35 13 -  5 19 +  35", false},
+      {"35:180 12 -  5", true},
   };
   shop.Prepare(Drilling);
   for (const auto &[day, expected] : kDays) {
