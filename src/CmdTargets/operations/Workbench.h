@@ -20,7 +20,7 @@ class Workbench : PartView {
   class Run {
    public:
     explicit Run(Workbench &workbench) : acceptedUntil(workbench.acceptedUntil) { acceptedUntil = NextObjectId(); }
-    ~Run() { acceptedUntil = Workpiece{}.acceptedUntil; }
+    ~Run() { acceptedUntil = Workpiece::kAllAccepted; }
     Run(const Run &) = delete;
     Run &operator=(const Run &) = delete;
 
@@ -41,6 +41,6 @@ class Workbench : PartView {
   ObjectId partStamp = 0;
   Owned<StockRecord> stockInFrame;
   BoundingBox stockBox;  // in the world, when it was copied
-  ObjectId acceptedUntil = Workpiece{}.acceptedUntil;
+  ObjectId acceptedUntil = Workpiece::kAllAccepted;
   Workpiece workpiece;  // its projections point to the two above, so it ends first
 };

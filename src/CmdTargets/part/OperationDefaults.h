@@ -91,8 +91,8 @@ class OperationDefaults {
   std::map<Key, ToolWidth> widths;
   std::map<Key, HeightZero> zeros;
   std::map<Key, std::vector<TopSide>> topSides;  // where it was typed, and then where it was accepted
-  std::map<std::pair<std::string, UnitMode>, LastDrilling>
-      marks;  // of the tools that have last made one, or a shallow hole
+  // Of the tools that have last made one, or a shallow hole.
+  std::map<std::pair<std::string, UnitMode>, LastDrilling> marks;
   std::map<UnitMode, double> lastMarkDepths;
   std::map<UnitMode, LastDrilling> lastCentrings, lastHoles;
   std::map<UnitMode, std::int32_t> lastTips;      // whether the last hole that wasn't shallow had the tool tip added

@@ -23,7 +23,8 @@ struct Workpiece {
   std::vector<const MopRecord *> earlier;  // the operations before this one, in order
   std::vector<const MopRecord *> later;    // and those behind it
   // Newer toolpaths were generated in one go with this one, and nobody has accepted them.
-  ObjectId acceptedUntil = std::numeric_limits<ObjectId>::max();
+  static constexpr ObjectId kAllAccepted = std::numeric_limits<ObjectId>::max();
+  ObjectId acceptedUntil = kAllAccepted;
 
   // Kept from one operation to the next, and rebuilt only for another geometry, tool or tolerance (PathSetup.h).
   Owned<Projection> partProjection, stockProjection;
