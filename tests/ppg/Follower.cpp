@@ -13,7 +13,8 @@ Machinery::Machinery(Owned<PostDefinition> post, bool startsAtZero) : definition
              .absoluteCentres = d.CIRCLE_ArcCenterCoordinate == kCenterAbsolute,
              .modalCentres = d.CIRCLE_Modal != 0,
              .startsAtZero = startsAtZero,
-             .countsMicrons = d.MOTION_ScaleFactorX == 1000};
+             .countsMicrons = d.MOTION_ScaleFactorX == 1000,
+             .tableTurnsBack = d.GENERALMOTION_ScaleFactor < 0};
   digit = std::pow(0.1, d.MOTION_NumOfDecimalPlaces) / d.MOTION_ScaleFactorX;
   feedDigit = std::pow(0.1, d.FEEDRATE_NumOfDecimalPlaces);
 }

@@ -154,7 +154,7 @@ class Machine {
     for (int axis = 0; axis < 3; ++axis) {
       if (Has("XYZ"[axis])) made.end[axis] = words["XYZ"[axis]] + (incremental ? at[axis] : 0);
     }
-    if (Has('A')) table = words['A'] + (incremental ? table : 0);
+    if (Has('A')) table = (options.tableTurnsBack ? -words['A'] : words['A']) + (incremental ? table : 0);
     if (home && !Has('Z') && motion == 0) return void(at = made.end);
     Check(!home || !(Has('X') || Has('Y') || Has('A')), "down from the reference point at a slant");
     Check(lengthRegister == state.tool, "the length of another tool");

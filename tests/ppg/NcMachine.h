@@ -44,7 +44,8 @@ struct MachineOptions {
   bool startsAtZero = false;   // else nobody knows where it stands, and so after each tool change without G29
   bool countsMicrons = false;  // and milliseconds, and stops at a decimal point
   bool decimalComma = false;
-  bool callsHoles = false;  // the line of a cycle only defines it, and each line with G79 drills one
+  bool tableTurnsBack = false;  // clockwise for a positive angle
+  bool callsHoles = false;      // the line of a cycle only defines it, and each line with G79 drills one
 };
 
 std::vector<Motion> RunNc(const std::string &nc, const MachineOptions &options);

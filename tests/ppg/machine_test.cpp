@@ -67,6 +67,7 @@ constexpr Variant kVariants[] = {
     {"RadiusWords", "CIRCLE_Format = 2"},
     {"LimitedArcs", "CIRCLE_LimitArcs = 1; CIRCLE_LimitAngle = 30; CIRCLE_Modal = 1"},
     {"HalfTurns", "CIRCLE_LimitArcs = 1; CIRCLE_LimitAngle = 180"},
+    {"TableTurnsTheOtherWay", "GENERALMOTION_ScaleFactor = -57.295779513082"},
     {"IncrementalLimitedRadius",
      "GENERAL_Mode = 1; CIRCLE_Format = 2; CIRCLE_LimitArcs = 1; CIRCLE_LimitAngle = 120; GENERAL_ModalXYZ = 0"},
     {"Dressed",
@@ -141,6 +142,33 @@ TEST(OwnPosts, TurnThePartUnderTheTool) {
   ExpectTurnsThePartUnderTheTool(setup);
   setup.UseDecimalComma();
   ExpectTurnsThePartUnderTheTool(setup);
+}
+
+// What someone types into a post for his own machine: a code in place of its variable, with or without a leading zero,
+// and the speed into the tool change.
+void FitToMachine(PostDefinition &d, Random &random) {
+  const auto change = [&](std::string &text, const char *part, std::vector<const char *> choices) {
+    Replace(text, part, choices[random.Int(0, std::ssize(choices) - 1)]);
+  };
+  change(d.MOTION_RapidMotionCode, "G00", {"G00", "G0"});
+  change(d.MOTION_RapidBlock[0], "[G_CODE]", {"[G_CODE]", "[RAPID]", "G00", "G0"});
+  change(d.MOTION_LinearBlock, "[G_CODE]", {"[G_CODE]", "[LINEAR]", "G01", "G1"});
+  for (PostLines *macro : {&d.TOOLCHANGE_FirstMacro, &d.TOOLCHANGE_Macro}) {
+    for (std::string &line : *macro) {
+      change(line, "M06", {"M06", "M6 S[SPINDLE_SPD]", "M06 S[SPINDLE_SPD] [SPINDLE_ARC]", "M06 [SPINDLE_BLK]"});
+      change(line, "[NEXT_Z]", {"[NEXT_Z]", "[NEXT_Z] S[SPINDLE_SPD]"});
+    }
+    if (random.Chance()) macro->elements.insert(macro->elements.begin(), "(T[TOOL_NUM] S[SPINDLE_SPD] M03)");
+  }
+}
+
+TEST(FittedPosts, MoveTheToolAsTheClProgramDoes) {
+  Random random;
+  for (int trial = 0; trial < Trials(1000); ++trial) {
+    Owned<PostDefinition> definition = ShippedPost(kShippedPosts[trial % std::size(kShippedPosts)]);
+    FitToMachine(*definition, random);
+    ASSERT_TRUE(CutsAsAsked(Machinery(std::move(definition)), RandomClProgram(random)));
+  }
 }
 
 INSTANTIATE_TEST_SUITE_P(Shipped, PostVariant, testing::ValuesIn(kVariants),

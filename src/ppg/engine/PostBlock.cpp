@@ -341,6 +341,16 @@ std::string post_Confined(std::string text, const PostDefinition &d) {
   return text;
 }
 
+std::string post_WithoutComments(std::string line, const PostDefinition &d) {
+  const std::string &begin = d.GENERAL_CommentStartChar, &end = d.GENERAL_CommentEndChar;
+  for (std::size_t start; !begin.empty() && (start = line.find(begin)) != line.npos;) {
+    const std::size_t close = end.empty() ? line.npos : line.find(end, start + begin.size());
+    line.erase(start, close == line.npos ? close : close + end.size() - start);
+  }
+  line.resize(std::min(line.find(';'), line.size()));
+  return line;
+}
+
 void post_ExpandBlock(PostRun &run, const PostMacroLine &line, PostWriteMode mode) {
   Expansion(run, mode).Block(line, post_AppendModalWords(run, line, mode));
 }

@@ -33,6 +33,9 @@ void post_ExpandBlock(PostRun &run, const PostMacroLine &line, PostWriteMode mod
 // "Pocket (rough) Z-5", and read on no further than "Rest 50%".
 std::string post_Confined(std::string text, const PostDefinition &definition);
 
+// What the machine carries out of a line.
+std::string post_WithoutComments(std::string line, const PostDefinition &definition);
+
 // [SEQNUM] shows its number and holds the one after it, which is also the result.
 int post_NextSequenceNumber(PostRun &run);
 

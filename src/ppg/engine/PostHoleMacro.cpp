@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "ppg/MStr.h"
+#include "ppg/engine/PostBlock.h"
 #include "ppg/engine/PostCycle.h"
 
 namespace {
@@ -30,15 +31,6 @@ std::string SampleOf(const PostRun &run, PostSlot slot) {
     case Delimiter: return " ";
     default: return "0";
   }
-}
-
-void RemoveComments(const PostDefinition &definition, std::string &text) {
-  const std::string &begin = definition.GENERAL_CommentStartChar, &end = definition.GENERAL_CommentEndChar;
-  for (std::size_t start; !begin.empty() && (start = text.find(begin)) != text.npos;) {
-    const std::size_t close = end.empty() ? text.npos : text.find(end, start + begin.size());
-    text.erase(start, close == text.npos ? close : close + end.size() - start);
-  }
-  text.resize(std::min(text.find(';'), text.size()));
 }
 
 // Whether a sample says where to go or how deep. R2=3 only sets a variable.
@@ -138,8 +130,7 @@ class HoleMacro {
       sample.append(word.text).append(isOneWord ? "" : " ").append(value).append(" ");
     }
     sample += Parsed(line).tail;
-    RemoveComments(run.definition, sample);
-    return sample;
+    return post_WithoutComments(std::move(sample), run.definition);
   }
   std::string Whole(const std::string &line) const {
     return Sample(line, [](PostSlot) { return true; });

@@ -318,9 +318,9 @@ bool post_IsTilted(const PostRun &run) {
 PostClGoto5Ax post_MoveOutOfTilt(PostRun &run, const Vec3 &point) {
   const PostDefinition &d = run.definition;
   const auto turnBack = [&](const AxisSlots &axis) -> PostClGoto5Ax::Turn {
-    const double angle = TakeAngleBefore(run, axis);
-    const bool clockwise = angle < (DirectionIsSign(run, axis) ? 0 : Standing(run, axis));
-    return {angle / OfDegrees(d, 1), clockwise};
+    const double degree = OfDegrees(d, 1), angle = TakeAngleBefore(run, axis) / degree;
+    const bool clockwise = angle < (DirectionIsSign(run, axis) ? 0 : Standing(run, axis) / degree);
+    return {angle, clockwise};
   };
   return {point, turnBack(kPrimary), turnBack(kSecondary)};
 }

@@ -108,6 +108,32 @@ void BeforeToolChangeMacro(PostRun &run) {
   run.Forget(BefGcode);
 }
 
+bool StartsSpindle(const PostRun &run, const PostLines &macro) {
+  return std::ranges::any_of(macro, [&](const std::string &line) {
+    const std::string codes = post_WithoutComments(line, run.definition);
+    return MStr_Holds(codes, "[SPINDLE_ARC]") || MStr_Holds(codes, "[SPINDLE_BLK]") || MStr_HasCode(codes, 'M', 3, 4) ||
+           MStr_HasCode(codes, 'M', 13, 14);
+  });
+}
+
+bool StopsSpindle(const PostRun &run, const std::string &line) {
+  return run.file.spindleOn && MStr_HasCode(post_WithoutComments(line, run.definition), 'M', 6, 6);
+}
+
+// Where the macro doesn't start the spindle, that stays due: M6 stops it, and a speed alone, as in "(T5 S900)", does
+// nothing.
+int WriteToolChangeMacro(PostRun &run, const PostLines &macro) {
+  if (StartsSpindle(run, macro)) return post_WriteLines(run, macro, PostWriteMode::Plain);
+  int written = 0;
+  for (const std::string &line : macro) {
+    if (StopsSpindle(run, line)) run.MarkChanged(SpindleBlk);
+    const bool isDue = run.IsChanged(SpindleBlk);
+    written += post_WriteBlock(run, line, PostWriteMode::Plain);
+    if (isDue && run.macros.Line(line).namesSpindle) run.MarkChanged(SpindleBlk);
+  }
+  return written;
+}
+
 // Any later line might switch the coolant off again.
 bool EndsWithCoolant(const PostLines &macro) {
   bool ends = false;
@@ -182,7 +208,7 @@ int post_WriteToolChange(PostRun &run) {
   const PostLines &macro = post_ToolChangeMacro(run);
   if (!ppg_HasText(macro)) return 0;
   BeforeToolChangeMacro(run);
-  const int written = post_WriteLines(run, macro, PostWriteMode::Plain);
+  const int written = WriteToolChangeMacro(run, macro);
   AfterToolChangeMacro(run, macro);
   return written;
 }
