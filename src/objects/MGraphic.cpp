@@ -1,5 +1,6 @@
 #include "objects/MGraphic.h"
 
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/cad/CADTracePlane.h"
 #include "cfiles/mesh/meshcurves.h"
 #include "cfiles/mesh/meshquery.h"
@@ -78,14 +79,16 @@ OwnedObjects objects_Copy(const ObjectList &objects) {
   return copies;
 }
 
-OwnedObjects objects_CopyTransformed(const ObjectList &objects, const Movement &movement) {
+OwnedObjects objects_CopyTransformed(const ObjectList &objects, const Movement &step, int times) {
   OwnedObjects copies = objects_Copy(objects);
-  const bool mirrors = movement_MirrorsFromAbove(movement);
+  const Movement movement = movement_Repeat(step, times);
+  const bool turnsOver = movement_TurnsOver(step) && times % 2 == 1, mirrors = std::holds_alternative<MirrorAt>(step);
   for (Owned<MGraphic> &copy : copies) {
-    const double height = copy->GetBoundingBox().max.z;
+    const auto [low, high] = copy->GetBoundingBox();
     copy->Transform(movement);
-    const bool isLevel = std::abs(copy->GetBoundingBox().max.z - height) <= kPointTolerance;
-    if (mirrors && isLevel && copy->GetTrace()) ring_Reverse(*copy->GetTrace());
+    const bool isLevel = high.z - low.z <= bs_GetTolerance(Tolerance::General),
+               staysThere = std::abs(copy->GetBoundingBox().max.z - high.z) <= kPointTolerance;
+    if (turnsOver && (mirrors || (isLevel && staysThere)) && copy->GetTrace()) ring_Reverse(*copy->GetTrace());
   }
   return copies;
 }

@@ -83,9 +83,10 @@ ObjectList objects_OfKind(KindFlags mask, const ObjectList &objects);
 // Of those that are not deleted; in the frame's coordinates when there is one.
 BoundingBox objects_GetBoundingBox(const ObjectList &objects, const CoordFrame *frame = nullptr);
 OwnedObjects objects_Copy(const ObjectList &objects);
-// Moved copies; the objects stay. Curves that are mirrored as seen from above run the other way then, so that a tool
-// stays on their side. Those that are turned to another height are cut from there, as round a bar, and run on.
-OwnedObjects objects_CopyTransformed(const ObjectList &objects, const Movement &movement);
+// Copies that are moved that many times; the objects stay. Curves that are mirrored as seen from above run the other
+// way then, so that a tool stays on their side, and so does a level drawing that one step turns over in its plane. All
+// others that are turned, as round a bar or on an upright face, are cut from their new side, and run on.
+OwnedObjects objects_CopyTransformed(const ObjectList &objects, const Movement &step, int times = 1);
 
 struct CentreAndRadius {
   Vec3 centre;

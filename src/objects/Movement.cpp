@@ -35,11 +35,15 @@ double TurnedUp(const RotateAbout &by) { return std::lerp(std::cos(by.angle), 1,
 double TurnedUp(const MirrorAt &by) { return by.plane == MirrorPlane::XY ? 1 : -1; }
 double TurnedUp(const MapByFrame &by) { return by.frame.axes.z.z; }
 
+double HeightOfTurnedUp(const Movement &movement) {
+  return std::visit([](const auto &by) { return TurnedUp(by); }, movement);
+}
+
 }  // namespace
 
-bool movement_MirrorsFromAbove(const Movement &movement) {
-  return std::visit([](const auto &by) { return TurnedUp(by); }, movement) < -kPointTolerance;
-}
+bool movement_MirrorsFromAbove(const Movement &movement) { return HeightOfTurnedUp(movement) < -kPointTolerance; }
+
+bool movement_TurnsOver(const Movement &movement) { return HeightOfTurnedUp(movement) < kPointTolerance - 1; }
 
 Movement movement_Repeat(const Movement &movement, int times) {
   return std::visit([&](const auto &by) -> Movement { return Repeat(by, times); }, movement);

@@ -40,6 +40,8 @@ Movement movement_Repeat(const Movement &movement, int times);
 
 // Whether level curves are seen from above as in a mirror afterwards, so that what was left of them is on their right.
 bool movement_MirrorsFromAbove(const Movement &movement);
+// The same of curves that are level afterwards, too: a mirroring, or half a turn about a level axis.
+bool movement_TurnsOver(const Movement &movement);
 
 void movement_Apply(const Movement &movement, Trace &trace);
 void movement_Apply(const Movement &movement, Mesh &mesh);

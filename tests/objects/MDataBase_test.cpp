@@ -8,6 +8,7 @@
 #include "cfiles/mesh/shapes.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/figures.h"
+#include "cfiles/trace/near/TraceDistance.h"
 #include "objects/ConstructionGrid.h"
 #include "objects/ObjectChunks.h"
 #include "objects/User.h"
@@ -158,13 +159,37 @@ TEST_F(Objects, AProjectionLastsUntilTheSurfacesChange) {
   EXPECT_EQ(surfaceChanges, 2);
 }
 
-TEST_F(Objects, CopiesRoundABarRunAlikeAsSeenFromOutside) {
-  const ObjectList top{Add(Circle({0, 0, 5}, 2))};
-  for (const double degrees : {90, 120, 180, 240, 270}) {
-    const RotateAbout turn{{}, kAxisX, degrees * kRadiansPerDegree};
-    const OwnedObjects copies = objects_CopyTransformed(top, turn);
-    copies.at(0)->Transform(movement_Repeat(turn, -1));
-    EXPECT_GT(SignedArea(*copies[0]->GetTrace()), 0) << degrees;
+// 1 on the left of the curve, -1 on its right, for a tool that comes from this direction.
+int SideOf(const Vec3 &tool, const Trace &curve, const Vec3 &from) {
+  CoordFrame table;
+  EXPECT_OK(bs_FrameFromNormal(from, table.axes));
+  return trace_SideOfPoint(ToLocal(table, tool), *trace_CopyInFrame(table, curve));
+}
+
+// Round a bar, on one of its faces, or in a drawing that is turned over: its copy is cut from above, too.
+TEST_F(Objects, TurnedCopiesAreCutOnTheSideOfTheirOriginal) {
+  Random random;
+  const Vec3 axes[] = {kAxisX, kAxisY, kAxisZ};
+  for (int trial = 0; trial < Trials(2000); ++trial) {
+    const Vec3 from = axes[random.Int(0, 2)] * (random.Chance() ? 1 : -1), axis = axes[random.Int(0, 2)];
+    CoordFrame face{random.Point(9), {}};
+    ASSERT_OK(bs_FrameFromNormal(from, face.axes));
+    const Vec3 tool = ToWorld(face, {0, 2.5});
+    const Owned<Trace> curve = random.Chance() ? Circle({}, 2) : Polyline({{-3, 2}, {3, 2}, {3, -2}, {-3, -2}});
+    const ObjectList original{Add(Moved(*curve, face))};
+
+    const int angle = 15 * random.Int(-24, 24);
+    const Vec3 centre{random.Real(-9, 9), random.Real(-9, 9), random.Chance() ? face.origin.z : random.Real(-9, 9)};
+    const RotateAbout step{centre, axis, angle * kRadiansPerDegree};
+    const bool turnsDrawing = angle % 360 != 0 && angle % 180 == 0 && from.z != 0 && axis.z == 0;
+    for (int copy = 1; copy <= 12; ++copy) {
+      const auto turned = [&](const Vec3 &v) { return bs_RotateVector(v, axis, copy * step.angle); };
+      const bool isDrawing = turnsDrawing && centre.z == face.origin.z;
+      const OwnedObjects copies = objects_CopyTransformed(original, step, copy);
+      EXPECT_EQ(SideOf(centre + turned(tool - centre), *copies.at(0)->GetTrace(), isDrawing ? from : turned(from)),
+                SideOf(tool, *original[0]->GetTrace(), from))
+          << "trial " << trial << ": " << copy << " times " << angle;
+    }
   }
 }
 

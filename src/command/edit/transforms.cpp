@@ -67,7 +67,7 @@ class TransformCmd : public SelectionCommand {
     const ObjectList selected = part.database.GetObjects(kSelectedObjects);
     if (selected.empty()) ShowMessage(NumberedText(62393, "Invalid selection"));
     for (int copy = 1; copy <= copies; ++copy) {
-      std::ranges::move(objects_CopyTransformed(selected, movement_Repeat(by, copy)), std::back_inserter(newObjects));
+      std::ranges::move(objects_CopyTransformed(selected, by, copy), std::back_inserter(newObjects));
     }
     if (copies > 0) return Finish();
     modifiedObjects = selected;
