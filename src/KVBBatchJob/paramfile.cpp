@@ -14,11 +14,14 @@ ParamSection &OpenSection(std::string_view name, ParamStore &store) {
   return found == store.sections.end() ? store.sections.emplace_back(ParamSection{std::string(name)}) : *found;
 }
 
-void ReadKeyLine(std::string_view line, ParamSection &section) {
+// False for a line without a key or a value.
+bool ReadKeyLine(std::string_view line, ParamSection &section) {
   const std::size_t sign = line.find(":=");
-  if (sign == line.npos) return;
+  if (sign == line.npos) return false;
   const std::string_view key = MStr_Trimmed(line.substr(0, sign)), value = MStr_Trimmed(line.substr(sign + 2));
-  if (!key.empty() && !value.empty()) section.values[std::string(key)] = value;
+  if (key.empty() || value.empty()) return false;
+  section.values[std::string(key)] = value;
+  return true;
 }
 
 }  // namespace
@@ -61,8 +64,8 @@ Status paramstore_Restore(InputFile &file, ParamStore &store) {
     if (line.starts_with('[')) {
       const std::size_t end = line.find(']');
       if (end != line.npos) section = &OpenSection(MStr_Trimmed(line.substr(1, end - 1)), read);
-    } else if (section && !line.starts_with('#') && !line.starts_with(';')) {
-      ReadKeyLine(line, *section);
+    } else if (!line.starts_with('#') && !line.starts_with(';')) {
+      if (!section || !ReadKeyLine(line, *section)) read.passedOver.emplace_back(line);
     }
   }
   store = std::move(read);

@@ -26,7 +26,8 @@ struct ParamSection {
 };
 
 struct ParamStore {
-  std::vector<ParamSection> sections;  // in the order of the file
+  std::vector<ParamSection> sections;   // in the order of the file
+  std::vector<std::string> passedOver;  // the lines that gave no key, without comments
 
   // An empty one when there is none.
   const ParamSection &operator[](std::string_view section) const;

@@ -24,6 +24,7 @@ TEST(ParamFile, ReadsSectionsAndKeys) {
   EXPECT_EQ(store["stock"].GetInt("M"), std::nullopt);
   EXPECT_EQ(store.FindText("N"), "2.5");
   EXPECT_EQ(store.FindText("Early"), std::nullopt);
+  EXPECT_THAT(store.passedOver, testing::ElementsAre("Early := 1", "Empty :="));
   EXPECT_EQ(paramfile_ResolvePath("/jobs/a.txt",
                                   "parts\\Gr\xF6\xDF"
                                   "e.stl"),

@@ -481,6 +481,15 @@ void PassOn(const MopDraft &draft) {
     remarks_Add({0, "%1: %2", {NameOf(draft.record), appsup_Text(remark.text)}});
 }
 
+Status MakeMissingStock(const MopRecord &op, PartModel &part) {
+  QX_TRY(MakeBoxStock(part));
+  remarks_Add({0,
+               "%1: there was no stock, so this begins with a block that just holds the part.  On a larger one the "
+               "tool goes into it at rapid.",
+               {NameOf(op)}});
+  return Status::Ok;
+}
+
 }  // namespace
 
 Status CMopMan::Recompute(MopRecord &op) {
@@ -491,7 +500,7 @@ Status CMopMan::Recompute(MopRecord &op) {
   if (Cuts(op) && !op.tool) return Refuse(kNoTool);
   QX_TRY(rules_CheckNeeds(rules, draft.record, part, Occasion::Regeneration));
   part.UpdateAllViews(HintErasePreview);
-  if (rules.makesStock && !part.GetStock()) QX_TRY(MakeBoxStock(part));
+  if (rules.makesStock && !part.GetStock()) QX_TRY(MakeMissingStock(op, part));
   if (draft.record.clearance) part.GetClearanceExtents(&op, *draft.record.clearance);
   QX_TRY(Compute(draft));
   Commit(draft);

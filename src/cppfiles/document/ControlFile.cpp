@@ -139,13 +139,47 @@ bool TakeSetting(const Batch &batch, const std::string &key, Settings &settings)
   return settings_Override(key, isPath ? batch.Path(key) : anytext_ToUtf8(*batch.store.FindText(key)), settings);
 }
 
-// False when a value is impossible, or nothing is asked for.
+bool IsKnown(std::string_view key) {
+  return key == kSaveNameKey || std::ranges::count(kSteps, key, &Step::key) > 0 ||
+         settings_KindOf(key) != SettingKind::Unknown;
+}
+
+// Of `PostAll = YES`, `PostAll: YES`, `PostAll YES` or `PostAll`. More words behind it are a note, which has none.
+std::string_view KeyWithoutSign(std::string_view line) {
+  line = MStr_Trimmed(line);
+  const std::string_view key = line.substr(0, line.find_first_of("=: \t"));
+  const std::string_view rest = MStr_Trimmed(line.substr(key.size()));
+  const bool isNote = !rest.starts_with('=') && !rest.starts_with(':') && rest.find_first_of(" \t") != rest.npos;
+  return isNote ? "" : key;
+}
+
+// False when a known key lacks its ":=". One without a value is what a script leaves of an empty variable.
+bool CheckPassedOver(const ParamStore &store, std::FILE *errors) {
+  std::set<std::string_view> withoutSign, withoutValue;
+  for (const std::string_view line : store.passedOver) {
+    const std::size_t sign = line.find(":=");
+    if (sign == line.npos) {
+      withoutSign.insert(KeyWithoutSign(line));
+    } else if (MStr_Trimmed(line.substr(sign + 2)).empty()) {
+      withoutValue.insert(MStr_Trimmed(line.substr(0, sign)));
+    }
+  }
+  const auto say = [&](std::set<std::string_view> &keys, const char *what) {
+    std::erase_if(keys, [](std::string_view key) { return !IsKnown(key); });
+    for (const std::string_view key : keys) Say(errors, std::string(key) + what);
+  };
+  say(withoutValue, ": no value, passed over");
+  say(withoutSign, ": \":=\" is missing");
+  return withoutSign.empty();
+}
+
+// False when a key lacks its ":=", a value is impossible, or nothing is asked for.
 bool CheckKeys(const Batch &batch, std::FILE *errors, Settings &settings) {
   std::set<std::string> keys;
   for (const ParamSection &section : batch.store.sections) {
     for (const auto &[key, value] : section.values) keys.insert(key);
   }
-  bool good = true, anyStep = false;
+  bool good = CheckPassedOver(batch.store, errors), anyStep = false;
   for (const std::string &key : keys) {
     const Step *step = std::ranges::find(kSteps, key, &Step::key);
     bool possible = true;

@@ -334,6 +334,19 @@ TEST_F(Operations, OthersGoOnWithADoubtAndSayItOnce) {
   EXPECT_EQ(user.TakeMessages(), "");
 }
 
+TEST_F(Operations, OnlyGenerateAllSaysThatThereWasNoStock) {
+  const auto saysIt = HasSubstr("Roughing: there was no stock, so this begins with a block");
+  part.simulation.SetStock(nullptr);
+  for (const MopType type : {PlungeRoughing, HorizontalRoughing}) ASSERT_OK(shop.Define(type));
+  EXPECT_EQ(user.TakeMessages(), "");
+  part.simulation.SetStock(nullptr);
+  for (const int times : {1, 0}) {
+    ASSERT_OK(mopMan.GenerateAll().status);
+    EXPECT_THAT(user.messages, testing::Contains(saysIt).Times(times));
+    user.TakeMessages();
+  }
+}
+
 TEST_F(Operations, GenerateAllGoesOnAfterAFailureAndTheBatchDoesNot) {
   part.simulation.SetStock(nullptr);
   for (const MopType type : {Pocketing, Profiling, Drilling}) ASSERT_OK(shop.Define(type, SheetOutcome::Save));

@@ -140,6 +140,53 @@ TEST_F(Batch, WhatAUserWouldBeAskedAboutAGoodResultIsSaidAndTheJobGoesOn) {
   EXPECT_THAT(lines, HasSubstr("\nGenerateAll: done\nPostAll: done: "));
 }
 
+TEST_F(Batch, SaysWhereARoughingHadNoStock) {
+  CLumDoc pattern(SetupForTests());
+  ASSERT_OK(Shop(pattern, pattern.mopMan).Define(MopType::HorizontalRoughing, SheetOutcome::Save));
+  ASSERT_OK(pattern.fileMan.SaveKnowledgeBase(TempPath("rough.qkb")));
+  ASSERT_OK(pattern.SaveTo(TempPath("stocked.qxp")));
+  const auto hill = [](double x, double y) { return 9 - std::hypot(x - 15, y - 15) / 3; };
+  WriteTempFile("hill.stl", BinaryStlOf(HeightFieldSoup(30, 10, hill)));
+  for (const auto &[part, remark] :
+       {std::pair{"hill.stl",
+                  "Horizontal Roughing: there was no stock, so this begins with a block that just holds the part.  On "
+                  "a larger one the tool goes into it at rapid.\n"},
+        {"stocked.qxp", ""}}) {
+    EXPECT_EQ(RunJob("[Job]\nKnowledgeBaseName := rough.qkb\nGenerateAll := YES\nPartFileName := " + std::string(part)),
+              0);
+    EXPECT_EQ(lines, "PartFileName: done\nKnowledgeBaseName: done\n" + std::string(remark) + "GenerateAll: done\n");
+  }
+}
+
+TEST_F(Batch, AKnownKeyWithoutItsSignEndsTheJobBeforeItBegins) {
+  const std::pair<const char *, const char *> faults[] = {
+      {"PostAll = YES", "PostAll"},           {"PostAll=YES", "PostAll"},
+      {"\tPostAll: YES\r", "PostAll"},        {"GenerateAll YES", "GenerateAll"},
+      {"SaveToFile", "SaveToFile"},           {"SaveFileName C:\\out\\a.qxp", "SaveFileName"},
+      {"OutputFolder = a b", "OutputFolder"}, {"postprocessor : = x", "postprocessor"}};
+  for (const auto &[line, key] : faults) {
+    EXPECT_EQ(RunJob("[Job]\nPartFileName := block.stl\n" + std::string(line) + "\nSaveFileName := new.qxp"), 2)
+        << line;
+    EXPECT_EQ(lines, key + std::string(": \":=\" is missing\n"));
+    EXPECT_TRUE(doc.IsEmpty());
+  }
+  const std::pair<const char *, const char *> good[] = {{"OutputFolder := ", "OutputFolder: no value, passed over\n"},
+                                                        {"SaveFileName:=\r", "SaveFileName: no value, passed over\n"},
+                                                        {"Colour :=", ""},
+                                                        {"Colour = red", ""},
+                                                        {"# PostAll = YES", ""},
+                                                        {"; PostAll = YES", ""},
+                                                        {"  # PostAll = YES", ""},
+                                                        {"Output of last night", ""},
+                                                        {"PostAllParts = YES", ""},
+                                                        {"PostAll comes tomorrow", ""},
+                                                        {"Note = PostAll", ""}};
+  for (const auto &[line, said] : good) {
+    EXPECT_EQ(RunJob("[Job]\n" + std::string(line) + "\nPartFileName := block.stl"), 0) << line;
+    EXPECT_EQ(lines, said + std::string("PartFileName: done\n"));
+  }
+}
+
 // However its path is spelled.
 TEST_F(Batch, NoResultReplacesWhatTheJobReadsOrTheOtherResult) {
   namespace fs = std::filesystem;
