@@ -1,6 +1,7 @@
 #include "ppg/NcMachine.h"
 
 #include <algorithm>
+#include <cctype>
 #include <cmath>
 #include <map>
 #include <sstream>
@@ -51,7 +52,7 @@ class Machine {
     words.clear();
     special = 0;
     for (std::size_t place = 0; (place = line.find_first_not_of(" \t;", place)) != line.npos;) {
-      const char letter = line[place++];
+      const char letter = static_cast<char>(std::toupper(line[place++]));
       const std::size_t end = std::min(line.find_first_not_of("+-.0123456789", place), line.size());
       Check(end > place && std::string("GMNOTHDSFXYZAIJKRQP").find(letter) != line.npos, "a bad word");
       Word(letter, line.substr(place, end - place));

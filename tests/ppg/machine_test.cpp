@@ -151,8 +151,8 @@ void FitToMachine(PostDefinition &d, Random &random) {
     Replace(text, part, choices[random.Int(0, std::ssize(choices) - 1)]);
   };
   change(d.MOTION_RapidMotionCode, "G00", {"G00", "G0"});
-  change(d.MOTION_RapidBlock[0], "[G_CODE]", {"[G_CODE]", "[RAPID]", "G00", "G0"});
-  change(d.MOTION_LinearBlock, "[G_CODE]", {"[G_CODE]", "[LINEAR]", "G01", "G1"});
+  change(d.MOTION_RapidBlock[0], "[G_CODE]", {"[G_CODE]", "[RAPID]", "G00", "G0", "g0"});
+  change(d.MOTION_LinearBlock, "[G_CODE]", {"[G_CODE]", "[LINEAR]", "G01", "g1"});
   for (PostLines *macro : {&d.TOOLCHANGE_FirstMacro, &d.TOOLCHANGE_Macro}) {
     for (std::string &line : *macro) {
       change(line, "M06", {"M06", "M6 S[SPINDLE_SPD]", "M06 S[SPINDLE_SPD] [SPINDLE_ARC]", "M06 [SPINDLE_BLK]"});

@@ -30,24 +30,24 @@ std::size_t PlaceOfCode(std::string_view text, std::string_view code) {
   return place;
 }
 
-// So that G00 is found as G0, too.
-std::string WithoutLeadingZeros(std::string_view text) {
+// So that G00 is found as G0, and as g0, too.
+std::string PlainCodes(std::string_view text) {
   const auto isIn = [](char c, char from, char to) { return c >= from && c <= to; };
-  std::string shorter;
+  std::string plain;
   for (std::size_t i = 0; i < text.size(); ++i) {
-    const bool beginsNumber = !shorter.empty() && isIn(MStr_Upper(shorter.back()), 'A', 'Z');
+    const bool beginsNumber = !plain.empty() && isIn(plain.back(), 'A', 'Z');
     const bool goesOn = i + 1 < text.size() && isIn(text[i + 1], '0', '9');
-    if (text[i] != '0' || !beginsNumber || !goesOn) shorter += text[i];
+    if (text[i] != '0' || !beginsNumber || !goesOn) plain += MStr_Upper(text[i]);
   }
-  return shorter;
+  return plain;
 }
 
 PostSlot OwnCodeOf(std::string_view source, const PostVariableSlots &slots) {
-  const std::string line = WithoutLeadingZeros(source);
+  const std::string line = PlainCodes(source);
   PostSlot last = kUnknownName;
   std::size_t lastPlace = 0;
   for (const PostSlot code : {Linear, Rapid, CwArc, CcwArc}) {
-    const std::size_t place = PlaceOfCode(line, WithoutLeadingZeros(slots[code]->Text()));
+    const std::size_t place = PlaceOfCode(line, PlainCodes(slots[code]->Text()));
     if (place == line.npos || (last != kUnknownName && place <= lastPlace)) continue;
     last = code;
     lastPlace = place;
