@@ -23,10 +23,14 @@ bool Drills(const MopRecord &op) { return op.type == MopType::Drilling && op.hol
 
 bool IsReamer(const ToolEntry &tool) { return tool.drill && tool.drill->kind == DrillToolKind::Reamer; }
 
-// Without the tool tip a blunt point is typed a little deeper than it is long. A drill without a point makes no marks.
+// As the drills for hinges and fittings are, whose points must not come out below.
+bool IsWide(const CuttingTool &drill) { return 2 * drill.radius >= (bs_IsMetric() ? 15 : 0.6) - kPointTolerance; }
+
+// Without the tool tip a narrow drill is typed deeper than its point is long. One without a point makes no marks.
 double DeepestMark(const DrillToolRecord &drill, bool addsToolTip) {
-  const double point = DTool_PointLength(drill, drill.radius), deeper = bs_IsMetric() ? 0.5 : 0.02;
-  return addsToolTip || point <= kPointTolerance ? point : point + deeper;
+  const double point = DTool_PointLength(drill, drill.radius);
+  if (addsToolTip || point <= kPointTolerance || IsWide(drill)) return point;
+  return std::max(point, drill.radius);
 }
 
 // A mark only spots or sinks a hole that another tool makes; but the point of a large drill may go through a sheet.
@@ -41,7 +45,7 @@ Drilled WhatDrills(const MopRecord &op) {
   return hole.addToolTip ? Drilled::MarkOrSheet : Drilled::Mark;
 }
 
-// As for a hinge or a magnet: no deeper than half the drill's width, and without its tip.
+// As for a hinge: no deeper than half the drill's width, and without its tip. Narrow pointed drills only mark so.
 bool IsShallow(const MopHoleParams &hole, const ToolWidth &width) {
   return !hole.addToolTip && hole.drillDepth <= width.tip / 2;
 }
@@ -52,6 +56,11 @@ ClsCycleSubType HandOf(const CuttingTool &tap) {
 }
 
 // Steps.
+
+ToolWidth UsualWidth(UnitMode units) {
+  const double width = mop_UsualWidth(units == UnitMode::Millimetre);
+  return {width, width};
+}
 
 // At either place: a pointed mill may have cut a wide groove.
 bool IsNarrower(const ToolWidth &width, const ToolWidth &than) {
@@ -133,7 +142,7 @@ MopBlocks OperationDefaults::Get(MopType type, UnitMode units) const {
 }
 
 ToolWidth OperationDefaults::WidthOf(MopType type, UnitMode units) const {
-  return LastOr(widths, {mop_CutDefaultsOwner(type), units}, {});
+  return LastOr(widths, {mop_CutDefaultsOwner(type), units}, UsualWidth(units));
 }
 
 std::optional<HeightZero> OperationDefaults::ZeroOf(MopType type, UnitMode units) const {
@@ -194,15 +203,13 @@ LastDrilling OperationDefaults::DrillingWith(const ToolEntry &tool, UnitMode uni
   const bool centres = tool.drill && tool.drill->kind == DrillToolKind::CenterDrill;
   if (centres && lastCentrings.contains(units)) return lastCentrings.at(units);
   const double pilot = centres ? tool.drill->tipLength : 0;
-  LastDrilling start{mop_HoleDefaults(MopType::Drilling, units == UnitMode::Millimetre)};
+  LastDrilling start{mop_HoleDefaults(MopType::Drilling, units == UnitMode::Millimetre), UsualWidth(units)};
   // After marks alone the usual depth might go through the part.
   start.hole.drillDepth = pilot > 0 ? pilot : LastOr(lastMarkDepths, units, start.hole.drillDepth);
   const std::int32_t usualTip = start.hole.addToolTip;
   start = LastOr(lastHoles, units, LastOr(lastInSheets, units, start));
-  // A narrow drill goes through, and needs its tip.
-  if (IsShallow(start.hole, start.width) && !IsShallow(start.hole, defaults_WidthOf(tool))) {
-    start.hole.addToolTip = LastOr(lastTips, units, usualTip);
-  }
+  // A narrow drill may well go through, and needs its tip.
+  if (!IsWide(Tool_Record(tool))) start.hole.addToolTip = LastOr(lastTips, units, usualTip);
   if (pilot > 0) start.hole.drillDepth = std::min(pilot, start.hole.drillDepth);
   if (IsReamer(tool)) start.hole.drillDepth = LastOr(reamedDepths, units, start.hole.drillDepth);
   return start;
@@ -230,8 +237,14 @@ void OperationDefaults::RememberReamed(UnitMode units, const MopRecord &op) {
   if (depth != DrillingWith(*op.tool, units).hole.drillDepth) reamedDepths[units] = depth;
 }
 
+void OperationDefaults::CorrectOlderHole(UnitMode units, const MopRecord &op, const MopRecord &before) {
+  const auto own = marks.find({op.tool->drill->name, units});
+  if (own != marks.end() && own->second.hole == *before.hole) own->second.hole = *op.hole;
+}
+
 void OperationDefaults::RememberDrilling(UnitMode units, const MopRecord &op, const MopRecord *before) {
-  if (before && (before->hole == op.hole || IsOlderHole(units, *before))) return;
+  if (before && before->hole == op.hole) return;
+  if (before && IsOlderHole(units, *before)) return CorrectOlderHole(units, op, *before);
   if (!Drills(op)) return;
   if (IsReamer(*op.tool)) return RememberReamed(units, op);
   RememberMark(units, op);

@@ -3,9 +3,9 @@
 //
 // For Drilling marks belong to their tool, and holes to the part: who has marked holes goes on marking, and every other
 // tool makes the last hole again. So a correction of that counts, too, and what a part holds that is opened. Only the
-// depth that was typed for a reamer is the next reamer's, until another hole is drilled. A shallow hole without the
-// tool tip, as for a hinge, is both: its tool makes it again, and others go as deep. But a narrow drill keeps the tip,
-// for it may well go through.
+// depth that was typed for a reamer is the next reamer's, until another hole is drilled. A shallow hole that a wide or
+// a flat drill makes without the tool tip, as for a hinge, is both: its tool makes it again, and others go as deep. But
+// narrow drills keep the tip, for they may well go through.
 #pragma once
 
 #include <cmath>
@@ -33,7 +33,7 @@ bool defaults_IsMark(const MopRecord &op);
 
 struct LastDrilling {
   MopHoleParams hole;
-  ToolWidth width;  // of the drill; 0 for the values of MopDefaults.h
+  ToolWidth width;  // of the drill; the usual one for the values of MopDefaults.h
 };
 
 class OperationDefaults {
@@ -41,7 +41,7 @@ class OperationDefaults {
   // The blocks of the strategy, the hole or the rotation, as the type has them. The hole of Drilling depends on the
   // tool, and comes from DrillingWith.
   MopBlocks Get(MopType type, UnitMode units) const;
-  // Of the tool with which they were confirmed; 0 for those of MopDefaults.h.
+  // Of the tool with which they were confirmed; the usual one for those of MopDefaults.h.
   ToolWidth WidthOf(MopType type, UnitMode units) const;
   // From where the heights in them count; none for those of MopDefaults.h.
   std::optional<HeightZero> ZeroOf(MopType type, UnitMode units) const;
@@ -56,7 +56,8 @@ class OperationDefaults {
   // What Drilling starts from with this tool.
   LastDrilling DrillingWith(const ToolEntry &tool, UnitMode units) const;
   // Of an operation that is made, or comes from a file. Passes over other kinds. Of one that is there already `before`
-  // has the old values: who only looks at it, or corrects an older hole, goes on with the last one.
+  // has the old values: who only looks at it, or corrects an older hole, goes on with the last one. Only the drill of a
+  // shallow hole makes it again as it was corrected.
   void RememberDrilling(UnitMode units, const MopRecord &op, const MopRecord *before = nullptr);
 
   // Of every kind that was confirmed.
@@ -81,6 +82,7 @@ class OperationDefaults {
   static TopSide SideOf(const HeightZero &zero, const MopCutParams &cut);
   bool IsTopLeftAlone(const Key &key, const HeightZero &zero, const MopCutParams &cut) const;
   bool IsOlderHole(UnitMode units, const MopRecord &op) const;
+  void CorrectOlderHole(UnitMode units, const MopRecord &op, const MopRecord &before);
   void RememberMark(UnitMode units, const MopRecord &op);
   void RememberReamed(UnitMode units, const MopRecord &op);
 

@@ -6,7 +6,7 @@ namespace {
 
 struct Unit {
   bool metric;
-  double r = Either(0.25, 6);  // the radius of a usual tool, of which most lengths are a share
+  double r = mop_UsualWidth(metric) / 2;  // most lengths are a share of it
 
   double Either(double inches, double millimetres) const { return metric ? millimetres : inches; }
 };

@@ -10,6 +10,9 @@
 // The machine's own tapping cycle, as MopHoleParams::tapOption has it.
 inline constexpr ClsTapVariant kStandardTap{13};
 
+// How wide the tool is that they suit.
+inline double mop_UsualWidth(bool metric) { return metric ? 12 : 0.5; }
+
 MopCutParams mop_CutDefaults(MopType type, bool metric);
 MopEntryExitParams mop_EntryExitDefaults(MopType type, bool metric);
 MopHoleParams mop_HoleDefaults(MopType type, bool metric);

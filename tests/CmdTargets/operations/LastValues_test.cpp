@@ -118,27 +118,35 @@ void ExpectOnlyLongStepsToChange(MopType owner, const Mill &last, const Mill &mi
 }
 
 TEST_F(LastValues, OnlyStepsThatAreTooLongForANarrowerMillChange) {
-  std::map<MopType, std::pair<Mill, Cut>> last;  // as they were confirmed
+  const Mill usual{.tip = 12, .top = 12};
+  std::map<MopType, std::pair<Mill, Cut>> last;  // as they were confirmed, or are at first
+  std::set<MopType> owners;
   Random random;
   for (int i = Trials(2000); i > 0; --i) {
     const MopType type = rules_All()[random.Int(0, std::ssize(rules_All()) - 1)].type;
     if (mop_GetCategory(type) != MopCategory::Milling) continue;
     const MopType owner = mop_CutDefaultsOwner(type);
+    owners.insert(owner);
+    if (random.Chance(0.1)) {
+      part.setup.sheets = {};
+      last.clear();
+    }
     shop.Prepare(type);
     const Mill mill = TakeMill(random, part);
     SCOPED_TRACE(std::string(operations_Find(type)->name) + text_Format(" %g, trial %d", mill.tip, i));
 
     Cut typed;
+    const auto &[lastMill, lastCut] = last.try_emplace(owner, usual, mop_CutDefaults(type, true)).first->second;
     const auto fillIn = [&](MopBlocks &blocks) {
       Cut &cut = blocks.strategy->cut;
-      if (last.contains(owner)) ExpectOnlyLongStepsToChange(owner, last[owner].first, mill, last[owner].second, cut);
+      ExpectOnlyLongStepsToChange(owner, lastMill, mill, lastCut, cut);
       TypeSteps(owner, random, cut);
       typed = cut;
     };
     const SheetOutcome button = random.Chance(0.7) ? SheetOutcome::Save : SheetOutcome::Cancel;
     if (mopMan.DefineOperation(type, Sheet(button, fillIn)) == Status::Ok) last[owner] = {mill, typed};
   }
-  EXPECT_GT(last.size(), 15);
+  EXPECT_GT(owners.size(), 15);
 }
 
 // Depths, threads and all else were typed for the part.
@@ -183,7 +191,7 @@ TEST_F(LastValues, AnotherToolForHolesChangesNothingButThePeckAndTheHandOfATap) 
   EXPECT_EQ(suited(Tapping, tap), std::tuple(20.0, 7.0, 8.0, ClsCycleSubType::LeftHand));
 }
 
-TEST_F(LastValues, ADrillPecksNoDeeperThanThreeTimesItsDiameterAfterALargerOne) {
+TEST_F(LastValues, ADrillPecksNoDeeperThanThreeTimesItsDiameterAtFirstAndAfterALargerOne) {
   shop.Prepare(Drilling);
   const auto peckOf = [&](const char *drill) {
     double shown = 0;
@@ -192,6 +200,7 @@ TEST_F(LastValues, ADrillPecksNoDeeperThanThreeTimesItsDiameterAfterALargerOne) 
     EXPECT_OK(mopMan.DefineOperation(Drilling, Sheet(SheetOutcome::Save, fillIn)));
     return shown;
   };
+  EXPECT_EQ(peckOf("drill:0.3"), 0.3);
   peckOf("drill:8");
   EXPECT_EQ(peckOf("drill:3"), 8);
   EXPECT_EQ(peckOf("drill:1"), 1);
@@ -205,112 +214,143 @@ struct Drilled {
   friend bool operator==(const Drilled &, const Drilled &) = default;
 };
 
-// Groups of holes, each marked, drilled in several sizes and perhaps reamed. The user types the values of the first
-// marks of each tool, of the first hole of each group, and of some reamings. Where he leaves them alone, they must be
-// right.
+Drilled ValuesOf(const MopHoleParams &hole) { return {hole.drillDepth, hole.addToolTip, hole.stepIncrement}; }
+
+void Type(const Drilled &values, MopHoleParams &hole) {
+  std::tie(hole.drillDepth, hole.addToolTip, hole.stepIncrement) = std::tie(values.depth, values.addsTip, values.peck);
+}
+
+// As for a hinge, or a mark.
+bool IsShallow(const DrillToolRecord &drill, const Drilled &made) {
+  return !made.addsTip && made.depth <= drill.radius;
+}
+
+// What a user expects of the next drilling.
+class ExpectedDrilling {
+ public:
+  explicit ExpectedDrilling(double millimetre) : unit(millimetre) {}
+
+  Drilled StartWith(const DrillToolRecord &drill) const {
+    const bool centres = drill.kind == DrillToolKind::CenterDrill;
+    if (own.contains(&drill)) return own.at(&drill);
+    if (centres && lastCentring) return *lastCentring;
+    Drilled start = lastHole.value_or(inSheet.value_or(first));
+    if (!IsWide(drill)) start.addsTip = lastTip;
+    if (centres) start.depth = std::min(lastHole ? lastHole->depth : DBL_MAX, drill.tipLength);
+    if (drill.kind == DrillToolKind::Reamer) start.depth = reamed.value_or(start.depth);
+    return start;
+  }
+
+  void Note(const DrillToolRecord &drill, const Drilled &made) {
+    if (drill.kind == DrillToolKind::Reamer) {
+      if (made.depth != StartWith(drill).depth) reamed = made.depth;
+      return;
+    }
+    const bool centres = drill.kind == DrillToolKind::CenterDrill, marks = IsMark(drill, made);
+    own.erase(&drill);
+    if (marks || IsShallow(drill, made)) own[&drill] = made;
+    if (marks) first.depth = made.depth;
+    if (centres) lastCentring = made;
+    if (centres || (marks && !made.addsTip)) return;
+    reamed.reset();
+    (marks ? inSheet : lastHole) = made;
+    if (!marks && !IsShallow(drill, made)) lastTip = made.addsTip;
+  }
+
+  // Only the drill of a shallow one goes on so.
+  void NoteOlder(const DrillToolRecord &drill, const Drilled &before, const Drilled &corrected) {
+    if (own.contains(&drill) && own[&drill] == before) own[&drill] = corrected;
+  }
+
+  bool IsOlderHole(const DrillToolRecord &drill, const Drilled &made) const {
+    return !IsMark(drill, made) && lastHole && made.depth != lastHole->depth && made.depth != reamed;
+  }
+
+ private:
+  bool IsWide(const DrillToolRecord &drill) const { return drill.radius > 7 * unit; }
+  bool IsMark(const DrillToolRecord &drill, const Drilled &made) const {
+    const double point = drill.radius / std::tan(59 * kRadiansPerDegree);
+    const double deepest = made.addsTip || IsWide(drill) ? point : drill.radius;
+    return drill.kind == DrillToolKind::CenterDrill || (drill.tipAngle < 180 && made.depth <= deepest);
+  }
+
+  double unit;
+  std::map<const DrillToolRecord *, Drilled> own;  // what a drill makes again
+  std::optional<Drilled> lastCentring, lastHole;
+  std::optional<Drilled> inSheet;  // by a point alone
+  Drilled first = unit == 1 ? Drilled{12.25} : Drilled{0.5, 1, 0.1};
+  std::int32_t lastTip = 1;      // of the holes that weren't shallow
+  std::optional<double> reamed;  // typed for a reamer since the last hole
+};
+
+// Groups of holes, each marked, drilled in several sizes and perhaps reamed, with shallow ones between them. The user
+// types some values, and corrects some later. Where he leaves them alone, they must be right.
 class DrillingDay {
  public:
-  DrillingDay(Random &input, User &answering, PartModel &model, CMopMan &manager)
-      : random(input), user(answering), part(model), mopMan(manager) {
-    part.DeleteAllOperations();
-    part.setup.sheets = {};
+  DrillingDay(Random &input, User &answering, PartModel &model)
+      : random(input), user(answering), part(model), unit(model.IsMetric() ? 1 : 1 / kMillimetresPerInch) {
+    Shop(part, mopMan).Prepare(Drilling);
   }
 
   void MakeGroup() {
-    const double marked = Mark(marking[random.Int(0, 3)]);
-    const Drilled typed{random.Int(16, 60) / 2.0, random.Int(0, 1), double(random.Int(1, 9))};
-    Make(drills[random.Int(0, 2)], group.value_or(Drilled{marked}), typed);
-    group = typed;
-    reamed.reset();
+    ToolEntry *const marking = marks[random.Int(0, 3)];
+    const Drilled mark = TypeOrLeave(marking, {random.Int(1, 12) / 4.0 * unit, 0, Peck()});
+    Make(marking, mark);
+    if (random.Chance(0.3)) MakeAgain(marking, mark);
+    const Drilled group{HoleDepth(), random.Int(0, 1), Peck()};
+    Make(drills[random.Int(0, 2)], group);
     for (int i = random.Int(0, 5); i > 0; --i) {
-      Make(drills[random.Int(0, 2)], group, *group);
-      if (random.Chance(0.2)) group->depth = CorrectLast();
-      if (random.Chance(0.2)) MakeAgain(drills[random.Int(0, 2)], *group);
+      if (random.Chance(0.2)) CorrectLast();
+      if (random.Chance(0.2)) MakeShallow(shallow[random.Int(0, 3)]);
+      if (random.Chance(0.2)) MakeAgain(drills[random.Int(0, 2)], group);
       if (random.Chance(0.1)) OpenAgain();
+      ToolEntry *const drill = drills[random.Int(0, 2)];
+      Make(drill, TypeOrLeave(drill, group));
     }
     for (int i = random.Int(0, 3); i > 0; --i) {
-      Ream(reamers[random.Int(0, 1)]);
+      ToolEntry *const reamer = reamers[random.Int(0, 1)];
+      Make(reamer, TypeOrLeave(reamer, {HoleDepth(), 1, Peck()}));
+      if (random.Chance(0.2)) CorrectLast();
       if (random.Chance(0.1)) OpenAgain();
     }
   }
 
  private:
-  double Mark(ToolEntry *tool) {
-    const bool centres = tool->drill->kind == DrillToolKind::CenterDrill, isKnown = marks.contains(tool);
-    std::optional<Drilled> start;
-    if (isKnown) {
-      start = marks[tool];
-    } else if (centres) {
-      Drilled first = group.value_or(Drilled{DBL_MAX});
-      first.depth = std::min(first.depth, tool->drill->tipLength);
-      start = lastCentring.value_or(first);
-    }
-    const Drilled mark = isKnown ? marks[tool] : Drilled{random.Int(1, 8) / 4.0, 0, double(random.Int(1, 9))};
-    Make(tool, start, mark);
-    marks[tool] = mark;
-    if (centres) lastCentring = mark;
-    if (random.Chance(0.3)) MakeAgain(tool, mark);
-    return mark.depth;
+  double HoleDepth() { return random.Int(16, 60) / 2.0 * unit; }
+  // Deeper than a point is long.
+  double ShallowDepth(const ToolEntry *tool) { return random.Real(0.7, 1) * tool->drill->radius; }
+  double Peck() { return random.Int(1, 8) * unit; }
+  Drilled TypeOrLeave(const ToolEntry *tool, const Drilled &typed) {
+    return random.Chance() ? typed : expected.StartWith(*tool->drill);
   }
 
-  void Ream(ToolEntry *reamer) {
-    Drilled start = *group;
-    start.depth = reamed.value_or(group->depth);
-    Drilled typed = start;
-    if (random.Chance()) typed.depth = random.Int(16, 60) / 2.0;
-    Make(reamer, start, typed);
-    if (typed.depth != start.depth) reamed = typed.depth;
-    if (random.Chance(0.2)) reamed = CorrectLast();
-  }
-
-  void Make(ToolEntry *tool, std::optional<Drilled> start, const Drilled &typed) {
-    const auto own = shallow.find(tool);
-    if (own != shallow.end()) start = own->second;
+  void Make(ToolEntry *tool, const Drilled &typed) {
+    if (random.Chance(0.3)) OpenAny();
+    const Drilled start = expected.StartWith(*tool->drill);
     const auto judge = [&](MopBlocks &blocks) {
-      const MopHoleParams &hole = *blocks.hole;
-      Drilled shown{hole.drillDepth, hole.addToolTip, hole.stepIncrement};
-      if (start && own == shallow.end() && IsLastHoleShallow())
-        shown.addsTip = start->addsTip;  // which isn't always passed on
-      EXPECT_TRUE(shown == start.value_or(shown)) << Tool_Record(*tool).name << ": " << shown.depth << " deep, tip "
-                                                  << shown.addsTip << ", peck " << shown.peck;
+      const Drilled shown = ValuesOf(*blocks.hole);
+      EXPECT_TRUE(shown == start) << Tool_Record(*tool).name << ": " << shown.depth << " deep, tip " << shown.addsTip
+                                  << ", peck " << shown.peck << " instead of " << start.depth << ", " << start.addsTip
+                                  << ", " << start.peck;
     };
     const auto type = [&](MopBlocks &blocks) {
       judge(blocks);
-      MopHoleParams &hole = *blocks.hole;
-      std::tie(hole.drillDepth, hole.addToolTip, hole.stepIncrement) = std::tie(typed.depth, typed.addsTip, typed.peck);
+      Type(typed, *blocks.hole);
     };
-    if (random.Chance(0.1)) OpenAny();
     part.currentTool = tool;
     if (random.Chance(0.1)) GiveUp();
     if (random.Chance(0.2)) (void)mopMan.DefineOperation(Drilling, Sheet(SheetOutcome::Cancel, judge));
     EXPECT_OK(mopMan.DefineOperation(Drilling, Sheet(SheetOutcome::Save, type)));
-    NoteShallow(*part.GetOperationRing().back());
+    expected.Note(*tool->drill, typed);
   }
 
-  static bool IsShallow(const MopRecord &op) {
-    return !op.hole->addToolTip && op.hole->drillDepth <= op.tool->drill->radius;
-  }
-
-  // Its tool makes it again.
-  void NoteShallow(const MopRecord &op) {
-    if (std::ranges::count(drills, op.tool) == 0) return;
-    shallow.erase(op.tool);
-    if (IsShallow(op)) shallow[op.tool] = {op.hole->drillDepth, op.hole->addToolTip, op.hole->stepIncrement};
-  }
-
-  bool IsLastHoleShallow() const {
-    const MopRecord *last = nullptr;
-    for (const Owned<MopRecord> &op : part.GetOperationRing()) {
-      if (std::ranges::count(drills, op->tool) > 0) last = op.get();
-    }
-    return last && IsShallow(*last);
-  }
+  void MakeShallow(ToolEntry *tool) { Make(tool, TypeOrLeave(tool, {ShallowDepth(tool), 0, Peck()})); }
 
   // Generate asks about the depth, and the user goes back and thinks better of it.
   void GiveUp() {
     int shown = 0;
     const auto typeTooMuch = [&](MopType, MopBlocks &blocks, const MopSheetRequest &) {
-      blocks.hole->drillDepth = 500;
+      blocks.hole->drillDepth = 500 * unit;
       return ++shown == 1 ? SheetOutcome::Generate : SheetOutcome::Cancel;
     };
     user.answers.assign(1, Answer::Yes);
@@ -318,62 +358,80 @@ class DrillingDay {
     EXPECT_EQ(shown, 2);
   }
 
+  void Edit(MopRecord &op, const Drilled &values) {
+    const auto type = [&](MopBlocks &blocks) { Type(values, *blocks.hole); };
+    EXPECT_OK(mopMan.EditOperation(op, Sheet(SheetOutcome::Save, type)));
+    part.SetCurrentOperation(nullptr);
+  }
+
+  Drilled Corrected(const MopRecord &op) {
+    Drilled values = ValuesOf(*op.hole);
+    values.depth = IsShallow(*op.tool->drill, values) ? ShallowDepth(op.tool) : HoleDepth();
+    return values;
+  }
+
+  void CorrectLast() {
+    MopRecord &op = *part.GetOperationRing().back();
+    const Drilled corrected = Corrected(op);
+    Edit(op, corrected);
+    expected.Note(*op.tool->drill, corrected);
+  }
+
   // Only looks at it, or corrects a hole of an older group.
   void OpenAny() {
     std::vector<MopRecord *> all;
     for (const Owned<MopRecord> &op : part.GetOperationRing()) all.push_back(op.get());
     if (all.empty()) return;
-    const auto correct = [&](MopBlocks &blocks) {
-      double &depth = blocks.hole->drillDepth;
-      if (depth > 12 && (!group || depth != group->depth) && depth != reamed) depth += 1;
-    };
-    EXPECT_OK(mopMan.EditOperation(*all[random.Int(0, std::ssize(all) - 1)], Sheet(SheetOutcome::Save, correct)));
-    part.SetCurrentOperation(nullptr);
-  }
-
-  double CorrectLast() {
-    const double depth = random.Int(16, 60) / 2.0;
-    const auto correct = [&](MopBlocks &blocks) { blocks.hole->drillDepth = depth; };
-    EXPECT_OK(mopMan.EditOperation(*part.GetOperationRing().back(), Sheet(SheetOutcome::Save, correct)));
-    NoteShallow(*part.GetOperationRing().back());
-    return depth;
+    MopRecord &op = *all[random.Int(0, std::ssize(all) - 1)];
+    const DrillToolRecord &drill = *op.tool->drill;
+    const Drilled before = ValuesOf(*op.hole), after = expected.IsOlderHole(drill, before) ? Corrected(op) : before;
+    Edit(op, after);
+    expected.NoteOlder(drill, before, after);
   }
 
   void MakeAgain(ToolEntry *tool, const Drilled &values) {
-    const auto hasTool = [&](const Owned<MopRecord> &op) { return op->tool == tool; };
-    const auto found = std::ranges::find_if(part.GetOperationRing(), hasTool);
+    const auto found = std::ranges::find(part.GetOperationRing(), tool, &MopRecord::tool);
     if (found != part.GetOperationRing().end()) part.RemoveOperation(found->get());
     part.SetCurrentOperation(nullptr);
-    Make(tool, values, values);
+    Make(tool, values);
   }
 
+  // Then all counts as if it was drilled just now.
   void OpenAgain() {
     OperationRing stored;
     for (const Owned<MopRecord> &op : part.GetOperationRing()) ring_Append(stored, mop_CopyOp(*op));
     part.DeleteAllOperations();
     part.setup.sheets = {};
+    expected = ExpectedDrilling(unit);
+    for (const Owned<MopRecord> &op : stored) expected.Note(*op->tool->drill, ValuesOf(*op->hole));
     part.AppendOperations(std::move(stored));
   }
+
+  ToolEntry *Tool(const char *kind, double width) { return AddTool(text_Format(kind, width * unit), part); }
+  ToolEntry *Centre(double width, double pilot) {
+    return AddTool(text_Format("center:%.17g:%.17g", width * unit, pilot * unit), part);
+  }
+
+  static constexpr const char *kDrill = "drill:%.17g", *kFlatDrill = "drill:%.17g:180", *kReamer = "reamer:%.17g";
 
   Random &random;
   User &user;
   PartModel &part;
-  CMopMan &mopMan;
-  ToolEntry *const marking[4] = {AddTool("center:8:2.5", part), AddTool("center:4:1", part), AddTool("drill:20", part),
-                                 AddTool("drill:6", part)};  // the last is typed deeper than its point is long
-  // The last makes some holes that are wider than deep, but deeper than its point is long.
-  ToolEntry *const drills[3] = {AddTool("drill:3", part), AddTool("drill:10", part), AddTool("drill:24", part)};
-  ToolEntry *const reamers[2] = {AddTool("reamer:8", part), AddTool("reamer:6", part)};
-  std::map<const ToolEntry *, Drilled> marks, shallow;
-  std::optional<Drilled> lastCentring, group;
-  std::optional<double> reamed;  // typed for a reamer since the last hole
+  const double unit;
+  CMopMan mopMan{part};
+  ToolEntry *const marks[4] = {Centre(8, 2.5), Centre(4, 1), Tool(kDrill, 20), Tool(kDrill, 6)};
+  ToolEntry *const drills[3] = {Tool(kDrill, 3), Tool(kDrill, 10), Tool(kDrill, 24)};
+  ToolEntry *const shallow[4] = {drills[1], Tool(kDrill, 35), Tool(kFlatDrill, 26), Tool(kFlatDrill, 12)};
+  ToolEntry *const reamers[2] = {Tool(kReamer, 8), Tool(kReamer, 6)};
+  ExpectedDrilling expected{unit};
 };
 
 TEST_F(LastValues, MarksBelongToTheirToolAndHolesToThePart) {
   Random random;
-  shop.Prepare(Drilling);
   for (int i = Trials(100); i > 0; --i) {
-    DrillingDay day(random, user, part, mopMan);
+    PartModel drilled;
+    drilled.SetUnitMode(random.Chance() ? UnitMode::Millimetre : UnitMode::Inch);
+    DrillingDay day(random, user, drilled);
     for (int groups = random.Int(1, 4); groups > 0; --groups) day.MakeGroup();
   }
 }
@@ -399,12 +457,10 @@ TEST_F(LastValues, AFlatDrillMakesHolesHoweverShallow) {
 // "35 13 -" is typed 13 deep without the tool tip, which the last drill is proposed to have or not.
 TEST_F(LastValues, AShallowHoleLeavesTheToolTipToNarrowDrills) {
   const std::pair<const char *, bool> kDays[] = {
-      {"35 13 -  5", true},          {"5 19 +  35 13 -  8", true},
-      {"5 19 -  35 13 -  8", false}, {"35 13 -  35", false},
-      {"12 5 -  10", false},         {"12 5 -  5", true},
-      {"12 5 -  6", true},           {"12 7 -  6", false},
-      {"35 13 -  5 19 +  8", true},  {"35 13 -  5 19 +  35", false},
-      {"35:180 12 -  5", true},
+      {"35 13 -  5", true},         {"5 19 +  35 13 -  14", true},  {"5 19 -  35 13 -  8", false},
+      {"35 13 -  35", false},       {"5 19 +  35 13 -  15", false}, {"35 13 -  5 19 +  35", false},
+      {"35 13 -  5 19 +  8", true}, {"35:180 12 -  5", true},       {"12 5 -  10", true},
+      {"12 5 -  12", false},        {"12 7 -  6", false},           {"5 19 +  12:180 5 -  15", false},
   };
   shop.Prepare(Drilling);
   for (const auto &[day, expected] : kDays) {
