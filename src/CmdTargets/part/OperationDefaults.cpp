@@ -208,7 +208,7 @@ LastDrilling OperationDefaults::DrillingWith(const ToolEntry &tool, UnitMode uni
   start.hole.drillDepth = pilot > 0 ? pilot : LastOr(lastMarkDepths, units, start.hole.drillDepth);
   const std::int32_t usualTip = start.hole.addToolTip;
   start = LastOr(lastHoles, units, LastOr(lastInSheets, units, start));
-  // A narrow drill may well go through, and needs its tip.
+  // Narrow drills may well go through, and have it as before a shallow hole.
   if (!IsWide(Tool_Record(tool))) start.hole.addToolTip = LastOr(lastTips, units, usualTip);
   if (pilot > 0) start.hole.drillDepth = std::min(pilot, start.hole.drillDepth);
   if (IsReamer(tool)) start.hole.drillDepth = LastOr(reamedDepths, units, start.hole.drillDepth);
