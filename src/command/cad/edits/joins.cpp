@@ -1,27 +1,14 @@
 // Joining curves whose ends meet, taking them apart, and turning them round.
-#include "cfiles/curves/BoxIndex.h"
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/chains/TraceChains.h"
 #include "cfiles/trace/chains/TraceClosure.h"
 #include "cfiles/trace/chains/TraceJoin.h"
 #include "command/cad/CurveEditCommand.h"
+#include "command/cad/edits/JoinedDirections.h"
 #include "objects/EngineContainers.h"
 
 namespace {
-
-// The length of a piece of a closed curve, below 0 where the curve runs against it. 0 when it was made without the
-// piece.
-double LengthAlong(const ClosestPointFinder &curve, const Trace &piece, double gap) {
-  const TraceMidpoint half = trace_GetMidpoint(piece, nullptr, trace_FirstPosition(piece), nullptr);
-  const CurvePoint middle = trace_FitElement(trace_ElementAtNode(half.elementNode)).Evaluate(0.5);
-  const TraceFoot foot = curve.Find(middle.point);
-  const double farthest = std::max(
-      {foot.distance, curve.Find(trace_FirstPosition(piece)).distance, curve.Find(trace_LastPosition(piece)).distance});
-  if (farthest > std::max(gap, kPointTolerance)) return 0;
-  return std::copysign(trace_GetLength(piece),
-                       Dot(trace_FitElement(foot.element).Evaluate(foot.parameter).tangent, middle.tangent));
-}
 
 class JoiningCommand : public CurveEditCommand {
  protected:
@@ -36,27 +23,11 @@ class JoiningCommand : public CurveEditCommand {
   }
 
   Status ReplaceTogether(const ObjectList &curves, TraceList joined) {
-    KeepDirections(curves, joined);
+    std::vector<const Trace *> pieces;
+    for (const MGraphic *curve : curves) pieces.push_back(curve->GetTrace());
+    joins_KeepDirections(pieces, Gap(), joined);
     for (MGraphic *curve : curves) QX_TRY(Replace(*curve, std::exchange(joined, {}), Relink::No));
     return Status::Ok;
-  }
-
- private:
-  // What becomes closed runs on as more than half of it did, so that a tool stays on the side of an outline into which
-  // notches were drawn. Single lines don't count: whoever draws an outline of them draws each any way round.
-  void KeepDirections(ObjectList pieces, TraceList &joined) const {
-    std::erase_if(pieces, [](const MGraphic *piece) { return piece->GetKindFlags() & kKindLine; });
-    std::vector<BoundingBox> boxes;
-    for (const MGraphic *piece : pieces) boxes.push_back(piece->GetBoundingBox());
-    const BoxIndex index(boxes);
-    for (TraceListNode &node : joined) {
-      if (!trace_IsClosed(*node.trace)) continue;
-      const ClosestPointFinder curve(*node.trace);
-      double against = 0;
-      index.ForEachOverlap(trace_GetBoundingBox(*node.trace),
-                           [&](int i) { against -= std::min(LengthAlong(curve, *pieces[i]->GetTrace(), Gap()), 0.0); });
-      if (against > trace_GetLength(*node.trace) / 2) ring_Reverse(*node.trace);
-    }
   }
 };
 
