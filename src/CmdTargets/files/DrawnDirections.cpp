@@ -1,13 +1,50 @@
 #include "CmdTargets/files/DrawnDirections.h"
 
 #include <algorithm>
+#include <map>
 
 #include "CmdTargets/files/SheetFrames.h"
+#include "cfiles/trace/TraceEdit.h"
+#include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/chains/TraceClosure.h"
 #include "cfiles/trace/regions/TraceClassify.h"
 #include "cfiles/trace/regions/TraceSurroundings.h"
 #include "cfiles/trace/regions/TraceTwins.h"
 
 namespace {
+
+constexpr double kWidestGap = 0.02;  // of the curve's length
+
+// A slim U, and a line there and back, are only as wide as their gap.
+bool IsNearlyClosed(const Trace &curve) {
+  const double gap = trace_GetGap(curve), length = trace_GetLength(curve);
+  if (trace_IsClosed(curve) || gap > kWidestGap * length) return false;
+  const Owned<Trace> closed = trace_Copy(curve);
+  trace_CloseXY(*closed);
+  double area = 0;
+  return trace_GetArea(*closed, area) == Status::Ok && area >= gap * length;
+}
+
+// Closes those curves by a line, for as long as it lives.
+class ClosedGaps {
+ public:
+  explicit ClosedGaps(TraceList &curves) {
+    for (TraceListNode &node : curves) {
+      Trace &curve = *node.trace;
+      if (IsNearlyClosed(curve)) closing[&curve] = ring_Append(curve, curve.front());
+    }
+  }
+  ~ClosedGaps() {
+    for (const auto &[curve, point] : closing) trace_DeleteNode(point, *curve);
+  }
+  ClosedGaps(const ClosedGaps &) = delete;
+  ClosedGaps &operator=(const ClosedGaps &) = delete;
+
+  bool Has(Trace *curve) const { return closing.contains(curve); }
+
+ private:
+  std::map<Trace *, TraceNode *> closing;  // the point that it added
+};
 
 // A circle in an opening that is a circle round the same centre is a step of one hole, as that of a counterbore.
 bool IsOpening(const SurroundedCurve &curve, const SurroundedCurve &around, bool isAroundOpening) {
@@ -19,11 +56,14 @@ void Direct(Orientation wanted, Trace &curve) {
   if (trace_GetOrientation(curve) != wanted) ring_Reverse(curve);
 }
 
-void DirectNested(const std::vector<Trace *> &curves) {
+// One with a gap that lies in another curve may be an engraved line: only its copies go by it.
+void DirectNested(const std::vector<Trace *> &curves, const ClosedGaps &gaps) {
   const std::vector<SurroundedCurve> nest = trace_FindSurroundings({curves.begin(), curves.end()});
+  const auto mayBeEngraved = [&](int place) { return nest[place].around >= 0 && gaps.Has(curves[nest[place].number]); };
   std::vector<bool> areOpenings;
   for (const SurroundedCurve &found : nest) {
-    const int around = found.around;
+    int around = found.around;
+    while (around >= 0 && !found.isCopy && mayBeEngraved(around)) around = nest[around].around;
     const bool isOpening = around >= 0 && IsOpening(found, nest[around], areOpenings[around]);
     Direct(isOpening ? Orientation::Clockwise : Orientation::CounterClockwise, *curves[found.number]);
     areOpenings.push_back(isOpening);
@@ -33,6 +73,7 @@ void DirectNested(const std::vector<Trace *> &curves) {
 }  // namespace
 
 void part_DirectDrawnCurves(const ImportAttributes &attributes, TraceList &curves) {
+  const ClosedGaps gaps(curves);
   const std::vector<const Trace *> frames = part_FindSheetFrames(curves, attributes, trace_MostBetweenCopies());
   std::vector<Trace *> nested;
   for (TraceListNode &node : curves) {
@@ -42,5 +83,5 @@ void part_DirectDrawnCurves(const ImportAttributes &attributes, TraceList &curve
       Direct(Orientation::CounterClockwise, *node.trace);
     }
   }
-  DirectNested(nested);
+  DirectNested(nested, gaps);
 }

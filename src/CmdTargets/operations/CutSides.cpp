@@ -52,19 +52,34 @@ Undecided CompareSelected(const Curves &selected, Doubts &doubts) {
   return undecided;
 }
 
+// By its place, whether a circle lies in a curve and runs the other way, as the bores of a plate do. Clamps, and parts
+// on a sheet, are mostly rectangles.
+std::vector<bool> FindBored(const Nest &nest) {
+  std::vector<bool> bored(nest.size());
+  for (int place = 0; place < std::ssize(nest); ++place) {
+    const int around = NextRound(place, nest);
+    if (around >= 0 && nest[place].circle && nest[place].direction != nest[around].direction) bored[around] = true;
+  }
+  return bored;
+}
+
 // In an opening lie holes, bosses and parts. A plain rectangle round all parts of a sheet lies in no other curve. The
-// opening of a part in a cut-out is no step of that.
-void CompareWithAll(const Undecided &undecided, const Curves &all, Doubts &doubts) {
+// opening of a part in a cut-out is no step of that. What was drawn into a bored plate, and is cut through, may be a
+// window.
+void CompareWithAll(const Undecided &undecided, const Curves &all, bool areCutThrough, Doubts &doubts) {
   if (undecided.holes.empty() && undecided.steps.empty()) return;
   const Nest nest = trace_FindSurroundings(all);
+  const std::vector<bool> bored = FindBored(nest);
   for (int place = 0; place < std::ssize(nest); ++place) {
     const int next = NextRound(place, nest);
     if (next < 0) continue;
     const SurroundedCurve &curve = nest[place], &around = nest[next];
     if (undecided.steps.contains(curve.number)) {
       doubts.stepsLost += !IsCutOutside(around);
-    } else if (undecided.holes.contains(curve.number) && NextRound(next, nest) >= 0) {
-      doubts.outside += !IsCutOutside(around) || trace_AreConcentric(curve.circle, around.circle);
+    } else if (undecided.holes.contains(curve.number)) {
+      const bool isInOpening = !IsCutOutside(around) || trace_AreConcentric(curve.circle, around.circle);
+      const bool isInPlate = areCutThrough && IsCutOutside(around) && bored[next];
+      doubts.outside += isInPlate || (isInOpening && NextRound(next, nest) >= 0);
     }
   }
 }
@@ -146,7 +161,7 @@ void sides_Doubt(const SheetCurves &curves) {
   Curves all = trace_TracesOf(curves.selected);
   const Undecided undecided = CompareSelected(all, doubts);
   std::ranges::copy(trace_TracesOf(curves.others), std::back_inserter(all));
-  CompareWithAll(undecided, all, doubts);
+  CompareWithAll(undecided, all, curves.areCutThrough, doubts);
   std::ranges::copy(trace_TracesOf(curves.hidden), std::back_inserter(all));
   CountOutlines(undecided.outlines, all, doubts);
   if (doubts.outside > 0) {

@@ -6,8 +6,10 @@
 #include "CmdTargets/operations/SheetCurves.h"
 
 // Asks when the tool goes round the outside of a closed curve, and
-// - round the outside of the next selected one round it, too, or
-// - none that is selected is round it, and it lies in an opening of the drawing, or in a step of its own hole.
+// - round the outside of the next selected one round it, too,
+// - none that is selected is round it, and it lies in an opening of the drawing, or in a step of its own hole, or
+// - none that is selected is round it, the profile goes through the stock, and the next curve round it runs the same
+//   way, but a circle in that doesn't: as a window that was drawn into a plate with bores.
 // Asks also when two circles about one centre are both cut on their inside, unless the outline of a part is between
 // them. Curves at other heights count as not there.
 //

@@ -22,19 +22,22 @@ const std::string kOutline = "outline", kOpening = "opening", kOther = "other";
 // Its curves are drawn in millimetres, and know by their names how they should run.
 class Sheet {
  public:
-  explicit Sheet(Random &source) : random(source) {}
+  explicit Sheet(Random &source, double share = 0) : random(source), shareOfGaps(share) {}
 
-  // In loose pieces, or in one whose ends may not quite meet; sometimes again on another layer.
-  void Draw(const Trace &figure, const std::string &name) {
-    ++outlines;
+  // In loose pieces, or in one whose ends may not quite meet; sometimes again on another layer. Gives whether it has a
+  // gap that stays.
+  bool Draw(const Trace &figure, const std::string &name) {
+    const Owned<Trace> drawn = trace_Copy(figure);
+    const bool hasGap = random.Chance(shareOfGaps) && OpenLastLine(*drawn);
+    closed += !hasGap;
     layer = random.Int(1, 3);
-    Put(figure, name);
-    if (random.Chance(0.8)) return;
-    const Owned<Trace> copy = trace_Copy(figure);
-    trace_Translate(*copy, {random.Real(0.001, 0.034), random.Real(0.001, 0.034), 0});
-    ++outlines;
+    Put(*drawn, name);
+    if (random.Chance(0.8)) return hasGap;
+    trace_Translate(*drawn, {random.Real(0.001, 0.034), random.Real(0.001, 0.034), 0});
+    closed += !hasGap;
     ++layer;
-    Put(*copy, name);
+    Put(*drawn, name);
+    return hasGap;
   }
   void DrawLine(const std::vector<Vec3> &points) { Add(Polyline(points), kOther); }
   void DrawText(const Vec3 &place) {
@@ -42,14 +45,15 @@ class Sheet {
     pieces.back().second.isText = true;
   }
 
-  // Within the radius, openings in it and parts in these.
+  // Within the radius, openings in it and parts in these. One with a gap that lies in another may be engraved.
   void DrawNested(const Vec3 &centre, double radius, int depth) {
     const bool isRound = random.Chance(0.4);
     Owned<Trace> figure = Circle({}, radius);
     if (!isRound) figure = RandomLoop(random, random.Int(7, 12), {}, radius, 0.3);
     trace_Translate(*figure, centre);
-    Draw(*figure, depth % 2 == 0 ? kOutline : kOpening);
+    const bool hasGap = Draw(*figure, depth % 2 == 0 ? kOutline : kOpening);
     if (depth >= 3) return;
+    if (hasGap && depth > 0) return DrawIn(centre, 0.3 * radius, depth + 2);
     const int steps = isRound ? random.Int(0, 2) : 0;
     double stepRadius = radius;
     for (int i = 0; i < steps; ++i) Draw(*Circle(centre, stepRadius *= random.Real(0.6, 0.8)), kOpening);
@@ -78,9 +82,18 @@ class Sheet {
     return imported;
   }
 
-  int outlines = 0;
+  int closed = 0;
 
  private:
+  // By more than what lies between copies, or these would be joined.
+  bool OpenLastLine(Trace &loop) {
+    const TraceElement last = trace_FindLastElement(0, loop);
+    const double widest = std::min(0.019 * trace_GetLength(loop), trace_ElementLength(last) / 2);
+    if (last.kind != ElementKind::Line || widest < 0.1) return false;
+    loop.back().position += random.Magnitude(0.1, widest) * UnitOrZero(last.Start() - last.End());
+    return true;
+  }
+
   // The slot begins in the circle, and neither is trimmed. Round the middle of an opening the circle would be a step.
   void DrawKeyhole(const Vec3 &middle, double radius, int depth) {
     const std::string &name = depth % 2 == 0 ? kOutline : kOpening;
@@ -116,6 +129,7 @@ class Sheet {
   }
 
   Random &random;
+  const double shareOfGaps;
   int layer = 1;
   std::vector<std::pair<Owned<Trace>, RhinoObjectInfo>> pieces;
 };
@@ -133,7 +147,7 @@ class DrawnDirections : public testing::Test {
       EXPECT_EQ(SignedArea(*curve->GetTrace()) > 0, curve->name == kOutline)
           << curve->name << " " << trace_GetTightBox(*curve->GetTrace());
     }
-    EXPECT_EQ(closed, sheet.outlines);
+    EXPECT_EQ(closed, sheet.closed);
   }
 
   Random random;
@@ -145,9 +159,11 @@ class DrawnDirections : public testing::Test {
 TEST_F(DrawnDirections, OutlinesRunAnticlockwiseAndOpeningsInThemClockwise) {
   for (int trial = Trials(200); trial > 0 && !HasFailure(); --trial) {
     SCOPED_TRACE(trial);
-    Sheet sheet(random);
+    Sheet sheet(random, 0.2);
     for (int i = random.Int(1, 3); i > 0; --i) sheet.DrawNested({250.0 * i, 0, 0}, 100, 0);
     if (random.Chance()) sheet.DrawNested({270, 10, 15}, 90, 0);  // above the first
+    sheet.DrawLine({{0, -140, 0}, {500, -140, 0}, {500, -130, 0}, {0, -130, 0}});
+    sheet.Draw(*Circle({200, -135, 0}, 3), kOutline);  // between two lines that are no outline
     ExpectRightWays(sheet);
   }
 }
@@ -155,7 +171,7 @@ TEST_F(DrawnDirections, OutlinesRunAnticlockwiseAndOpeningsInThemClockwise) {
 TEST_F(DrawnDirections, FramesRoundTheSheetsAreNoParts) {
   for (int trial = Trials(100); trial > 0 && !HasFailure(); --trial) {
     SCOPED_TRACE(trial);
-    Sheet sheet(random);
+    Sheet sheet(random, 0.2);
     const Vec3 step = random.Chance() ? Vec3{450, 0, 0} : Vec3{0, 330, 0};
     for (int i = random.Int(0, 2); i >= 0; --i) {
       const Vec3 at = i * step;
@@ -178,7 +194,7 @@ TEST_F(DrawnDirections, FramesRoundTheSheetsAreNoParts) {
 TEST_F(DrawnDirections, RectangularPlatesWithTextsAndLinesAreNoFrames) {
   for (int trial = Trials(100); trial > 0 && !HasFailure(); --trial) {
     SCOPED_TRACE(trial);
-    Sheet sheet(random);
+    Sheet sheet(random, 0.2);
     const int views = random.Int(1, 3);
     for (int view = 0; view < views; ++view) {
       const double x = 330 * view;

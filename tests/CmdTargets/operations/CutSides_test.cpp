@@ -76,6 +76,14 @@ bool HoldsOthers(const Shape &outline, const Shapes &shapes) {
   });
 }
 
+// Round ones that run the other way.
+bool HasBores(const Shape &plate, const Shapes &shapes) {
+  return std::ranges::any_of(shapes, [&](const Shape &shape) {
+    return !shape.isHidden && shape.isRound && shape.runsClockwise != plate.runsClockwise &&
+           NextRound(shape, shapes, Among::InView) == &plate;
+  });
+}
+
 struct Asked {
   int outside = 0, steps = 0, outlines = 0, inSheets = 0;
 
@@ -96,8 +104,10 @@ Asked WorkOut(const Shapes &shapes, bool outsideIsClockwise, bool areCutThrough)
       const bool isInPart = NextRound(shape, shapes, Among::InView)->runsClockwise != shape.runsClockwise;
       asked.steps += !isOutside && shape.IsStepOf(*selected) && !isInPart;
     } else if (const Shape *other = NextRound(shape, shapes, Among::InView); isOutside && other) {
-      const bool mayBeHole = other->runsClockwise != shape.runsClockwise || shape.IsStepOf(*other);
-      asked.outside += mayBeHole && NextRound(*other, shapes, Among::InView);
+      const bool runsOtherWay = other->runsClockwise != shape.runsClockwise;
+      const bool isInOpening = runsOtherWay || shape.IsStepOf(*other);
+      asked.outside += (isInOpening && NextRound(*other, shapes, Among::InView)) ||
+                       (areCutThrough && !runsOtherWay && HasBores(*other, shapes));
     } else if (!isOutside && HoldsOthers(shape, shapes)) {
       const Shape *around = NextRound(shape, shapes, Among::All);
       const bool isInSheet = around && !around->isRound && !NextRound(*around, shapes, Among::All);
