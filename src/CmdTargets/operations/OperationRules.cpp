@@ -114,7 +114,7 @@ bool Check(Need need, const MopRecord &op, PartModel &part) {
     case Need::PartOnAxis: return rotary_CheckPartOnAxis(part);
     case Need::TablePlace: break;
   }
-  return rotary_AcceptsAxis(part) && rotary_CheckPartOnAxis(part);
+  return rotary_AcceptsAxis(part) && rotary_CheckPartOnAxis(part) && rotary_CheckBarOnAxis(part);
 }
 
 // Names.

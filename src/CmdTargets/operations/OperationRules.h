@@ -16,7 +16,7 @@ enum class Need {
   RotaryAxis,  // one that the user accepts; a machine without one gets one, through the middle of the part
   TableAxis,   // +X or +Y: the program knows no other
   PartOnAxis,  // after RotaryAxis
-  TablePlace,  // the same questions for an axis that is there, and only from the sheet
+  TablePlace,  // the same for an axis that is there, and on it a round stock; asked only from the sheet
 };
 
 struct OperationRules {

@@ -89,12 +89,15 @@ bool rotary_AcceptsAxis(const PartModel &part) {
 }
 
 bool rotary_CheckPartOnAxis(const PartModel &part) {
-  const UserText isPartAside{62287,
-                             "Rotation axis is not aligned with the center of the part.  Do you want to proceed?"};
-  if (!IsPartOnAxis(part) && !Confirm(isPartAside)) return false;
-  const double aside = BarOffAxis(part), least = part.IsMetric() ? 0.1 : 0.004;
-  return aside <= least ||
-         Confirm({0,
+  return IsPartOnAxis(part) ||
+         Confirm({62287, "Rotation axis is not aligned with the center of the part.  Do you want to proceed?"});
+}
+
+bool rotary_CheckBarOnAxis(const PartModel &part) {
+  const bool metric = part.IsMetric();
+  const double aside = BarOffAxis(part), least = metric ? 0.6 : 0.024, digit = metric ? 0.1 : 0.001;
+  if (aside < least) return true;  // as a shaft with a flat: rapid moves keep farther off the stock
+  return Confirm({0,
                   "The stock is a bar that lies %1 beside the rotation axis.  Do you want to proceed?",
-                  {text_Format("%.4g", std::round(aside / least) * least)}});
+                  {text_Format("%.4g", std::round(aside / digit) * digit)}});
 }

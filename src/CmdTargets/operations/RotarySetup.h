@@ -20,3 +20,5 @@ bool rotary_AcceptsAxis(const PartModel &part);
 // longer side.
 bool rotary_CheckAxis(PartModel &part);
 bool rotary_CheckPartOnAxis(const PartModel &part);
+// Only where the table stands still while the tool cuts: what turns the bar under the tool approaches clear of it.
+bool rotary_CheckBarOnAxis(const PartModel &part);

@@ -450,28 +450,36 @@ TEST_F(Operations, RotateTableAsksForItsAxisInTheSheetAlone) {
   EXPECT_NE(mop_GetOutdatedParts(Current()), 0);
 }
 
-TEST_F(Operations, ARoundStockBesideTheRotationAxisIsDoubted) {
+TEST_F(Operations, ARoundStockBesideTheRotationAxisIsDoubtedWhereTheTableStandsStill) {
   Random random;
+  shop.Prepare(FourthAxisFinishing);
   part.machine.kind = MachineKind::FourAxis;
+  const auto heardFor = [&](MopType type) {
+    MopRecord op;
+    op.type = type;
+    op.tool = part.currentTool;
+    user.answers = {Answer::Yes};
+    EXPECT_OK(rules_CheckNeeds(*rules_Find(type), op, part, Occasion::Sheet));
+    return user.TakeMessages();
+  };
   for (int trial = 0; trial < Trials(60) && !HasFailure(); ++trial) {
     part.SetUnitMode(random.Chance() ? UnitMode::Millimetre : UnitMode::Inch);
-    const double least = part.IsMetric() ? 0.1 : 0.004;
+    const double least = part.IsMetric() ? 0.6 : 0.024;
     const bool liesAside = random.Chance();
-    const double aside = least * (liesAside ? random.Magnitude(1.5, 300) : random.Real(0, 0.7));
-    const double angle = random.Real(0, kTwoPi), radius = least * random.Magnitude(20, 1000);
-    const Vec3 end{-least * 50, aside * std::cos(angle), aside * std::sin(angle)};
+    const double aside = least * (liesAside ? random.Magnitude(1.05, 50) : random.Real(0, 0.95));
+    const double angle = random.Real(0, kTwoPi), radius = least * random.Magnitude(4, 170);
+    const Vec3 end{-least * 8, aside * std::cos(angle), aside * std::sin(angle)};
     Owned<Geom> bar;
     Owned<StockRecord> stock;
-    ASSERT_OK(geom_CreateCylinderStock(end, kAxisY, kAxisX, least * 900, radius, bar));
+    ASSERT_OK(geom_CreateCylinderStock(end, kAxisY, kAxisX, least * 150, radius, bar));
     const StockKind kind = random.Chance() ? StockKind::Cylinder : StockKind::PartCylinder;
     ASSERT_OK(stock_Create(part.IsMetric(), kind, {}, {}, {}, std::move(bar), {}, {}, kStockWithoutFile, stock));
     part.simulation.SetStock(std::move(stock));
-    user.answers = {Answer::Yes};
-    EXPECT_TRUE(rotary_CheckPartOnAxis(part));
-    const std::string said = user.TakeMessages(), before = "The stock is a bar that lies ";
+    EXPECT_EQ(heardFor(FourthAxisFinishing), "");
+    const std::string said = heardFor(RotateTable), before = "The stock is a bar that lies ";
     ASSERT_EQ(said.find(before) == 0, liesAside) << said << aside;
     if (!liesAside) continue;
-    EXPECT_NEAR(std::stod(said.substr(before.size())), aside, 0.7 * least);
+    EXPECT_NEAR(std::stod(said.substr(before.size())), aside, 0.12 * least);
   }
 }
 
