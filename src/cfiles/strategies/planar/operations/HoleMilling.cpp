@@ -1,5 +1,6 @@
 // Hole pocketing and thread milling: passes about the axis of each curve.
 #include <numeric>
+#include <ranges>
 
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/appsup.h"
@@ -299,13 +300,12 @@ bool RunsUp(const MopCutParams &cut) {
 }
 
 // The chords of an external thread cut into it, so they get a part of the tolerance only.
-Status MakeThreadPasses(const ThreadSite &site, double radius, int turns, const PlanarRun &run, TraceList &passes,
+Status MakeThreadPasses(const ThreadSite &site, const HoleHelix &helix, const PlanarRun &run, TraceList &passes,
                         bool &haveLeadsRoom) {
   const MopCutParams &cut = run.cut;
   const HoleAxis axis{site.centre, cut.threadHand == ThreadHand::Right, cut.threadStartAngle * kRadiansPerDegree,
                       run.tolerance / 4};
-  const double top = site.centre.z;
-  QX_TRY(TAHHolePocket_MakeHelixPasses(axis, {radius, top, top - turns * site.pitch, site.pitch}, passes));
+  QX_TRY(TAHHolePocket_MakeHelixPasses(axis, helix, passes));
   if (passes.empty()) return kBadHoleDepth;
   if (RunsUp(cut)) ring_Reverse(*passes.head->trace);
   haveLeadsRoom = TraceProfile_MakeThreadLeads(site, run.job.entryExit, passes);
@@ -324,19 +324,21 @@ bool IsFree(const ThreadSite &site, double radius, int turns, PlanarRun &run) {
     const double cleared = run.cut.threadDiameter() / 2;
     return run.inTheWay->RoomAround(site.centre, cleared, place, radius, run.heldOffByShank) >= radius;
   }
+  // The turns lie above each other, so a single steep one tells of all.
+  const HoleHelix steep{radius, site.centre.z, site.centre.z - depth, depth};
   TraceList passes;
   bool haveLeadsRoom = true;
-  if (MakeThreadPasses(site, radius, turns, run, passes, haveLeadsRoom) != Status::Ok) return true;  // to fail later
+  if (MakeThreadPasses(site, steep, run, passes, haveLeadsRoom) != Status::Ok) return true;  // to fail later
   Trace &helix = *std::ranges::find(passes, kPassHelix, &TraceListNode::motionCode)->trace;
   ring_RemoveNode(helix.used.head, helix);  // open, so that the boss inside doesn't count
   return haveLeadsRoom && !run.inTheWay->IsInTheWay(place, helix);
 }
 
-// The turns of a thread from its top, as far as the tool gets. Each turn only adds to what may be in its way.
-int CountFreeTurns(const ThreadSite &site, double radius, PlanarRun &run) {
-  const auto isFree = [&](int turns) { return !appsup_CheckAbort() && IsFree(site, radius, turns, run); };
-  int free = 0, blocked = run.cut.leadCount;
-  if (isFree(blocked)) return blocked;
+// How many of the turns a step may cut, from the thread's top. Each turn only adds to what may be in its way.
+int CountFreeTurns(const ThreadSite &site, double radius, int turns, PlanarRun &run) {
+  const auto isFree = [&](int count) { return !appsup_CheckAbort() && IsFree(site, radius, count, run); };
+  if (turns == 0 || isFree(turns)) return turns;
+  int free = 0, blocked = turns;
   while (blocked - free > 1) {
     const int middle = std::midpoint(free, blocked);
     (isFree(middle) ? free : blocked) = middle;
@@ -344,10 +346,18 @@ int CountFreeTurns(const ThreadSite &site, double radius, PlanarRun &run) {
   return free;
 }
 
+// All steps end with the one that gets least deep. In a hole that is the last, the widest.
+int CountFreeTurns(const ThreadSite &site, const std::vector<double> &radii, PlanarRun &run) {
+  int turns = run.cut.leadCount;
+  for (const double radius : radii | std::views::reverse) turns = CountFreeTurns(site, radius, turns, run);
+  return turns;
+}
+
 Status WriteThreadStep(const ThreadSite &site, double radius, int turns, PlanarRun &run) {
+  const HoleHelix helix{radius, site.centre.z, site.centre.z - turns * site.pitch, site.pitch};
   TraceList passes;
   bool haveLeadsRoom = true;
-  QX_TRY(MakeThreadPasses(site, radius, turns, run, passes, haveLeadsRoom));
+  QX_TRY(MakeThreadPasses(site, helix, run, passes, haveLeadsRoom));
   WriteLevel(site.centre, passes, run);
   return Status::Ok;
 }
@@ -435,7 +445,7 @@ Status path25_ThreadMilling(const PlanarJob &job, ClsToolpath &toolpath) {
     }
     for (const Vec3 &centre : centres) {
       site.centre = centre;
-      const int turns = CountFreeTurns(site, std::ranges::max(radii), run);
+      const int turns = CountFreeTurns(site, radii, run);
       if (turns == run.cut.leadCount) whole.push_back(centre);
       QX_TRY(WriteThread(site, radii, turns, run));
     }

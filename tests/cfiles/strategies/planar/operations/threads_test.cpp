@@ -118,12 +118,13 @@ struct Neighbour {
 };
 
 Neighbour RandomNeighbour(const Thread &thread, Random &random) {
+  const auto rounded = [](double length) { return std::round(length * 100) / 100; };
   const double ground = kTop - thread.Length(), top = random.Chance() ? kTop : random.Real(ground + 0.1, kTop);
-  const double away = thread.diameter / 2 + random.Real(0.5, 5) * kToolRadius;
-  if (random.Chance()) return {{{0, 0, ground}, {0, 0, top}}, std::round(away * 100) / 100};
-  const Vec3 size{random.Int(1, 12) + 0.0, random.Int(1, 12) + 0.0, 0};
+  const double away = thread.diameter / 2 + random.Magnitude(0.3, 5) * kToolRadius;
+  if (random.Chance()) return {{{0, 0, ground}, {0, 0, top}}, rounded(away)};
+  const Vec3 size{rounded(random.Magnitude(0.5, 12)), rounded(random.Magnitude(0.5, 12)), 0};
   const double angle = random.Real(0, kTwoPi), out = away + Length(size) / 2;
-  const Vec3 low{std::round(out * std::cos(angle) - size.x / 2), std::round(out * std::sin(angle) - size.y / 2), 0};
+  const Vec3 low{rounded(out * std::cos(angle) - size.x / 2), rounded(out * std::sin(angle) - size.y / 2), 0};
   return {{low + kAxisZ * ground, low + size + kAxisZ * top}};
 }
 
@@ -132,6 +133,7 @@ TEST(ThreadMilling, SparesWhatStandsBesideItsBoss) {
   for (int trial = 0; trial < Trials(100) && !HasFailure(); ++trial) {
     Thread thread = RandomThread(random);
     thread.external = true;
+    thread.width = random.Real(0.1, 8);
     const Neighbour neighbour = RandomNeighbour(thread, random);
     const double ground = neighbour.block.min.z, reach = thread.RadiusOf(0) + thread.pitch + kToolRadius;
     const std::string text = text_Format("solid box -90 -90 %g 90 90 %g\nsolid prism %g %g circle 0 0 %g\n", ground - 9,
