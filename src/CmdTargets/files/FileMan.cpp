@@ -67,10 +67,14 @@ void RemarkUsualUnits(const PartModel &part) {
 }
 
 // The next roughing would take a box round the part for it, and others cut through the solid block at rapid.
-void RemarkLostStock() {
-  remarks_Add({0,
-               "The operations stay.  The stock has gone with the last part, and the zero is where it was: set both "
-               "again before you generate."});
+void RemarkLostStock(const PartModel &part) {
+  const auto setsZero = [](const Owned<MopRecord> &op) { return op->type == MopType::SetMcs; };
+  remarks_Add(
+      {0, std::ranges::any_of(part.GetOperationRing(), setsZero)
+              ? "The operations stay.  The stock has gone with the last part, and the zero is where it was: set "
+                "both again before you generate."
+              : "The operations stay.  The stock has gone with the last part, and the zero is the origin of "
+                "the new one: set the stock again, and look where that lies, before you generate."});
 }
 
 void NameLayersOf(const ImportedLayerTable &table, ImportAttributes &attributes) {
@@ -234,7 +238,7 @@ bool CFileMan::MakeRoom(std::optional<UnitMode> units, Overwrite overwrite) {
 
 Status CFileMan::InstallImport(ImportedPart imported, Overwrite overwrite) {
   QX_TRY(AgreeOnUnits(imported.units, overwrite));
-  if (MakeRoom(imported.units, {.geometry = overwrite.geometry, .operations = overwrite.All()})) RemarkLostStock();
+  if (MakeRoom(imported.units, {.geometry = overwrite.geometry, .operations = overwrite.All()})) RemarkLostStock(part);
   part_AddImportLayers(imported, part);
   if (imported.geom) part.database.AddMeshes(std::move(imported.geom->meshes), imported.surfaceAttributes);
   const JoinedCurves joined = part_AddJoinedCurves(imported, part);
@@ -255,7 +259,7 @@ Status CFileMan::InstallPart(PartFileContents contents, Overwrite overwrite) {
   QX_TRY(AgreeOnUnits(contents.units, overwrite));
   if (!overwrite.All()) contents.posted.reset();
   const bool losesStock = MakeRoom(contents.units, overwrite);
-  if (losesStock && !contents.stock) RemarkLostStock();
+  if (losesStock && !contents.stock) RemarkLostStock(part);
   const bool holds = HoldsInPart(contents, overwrite),
              samePoint =
                  contents.programmedPoint.value_or(part.settings.programmedPoint) == part.settings.programmedPoint;
