@@ -5,6 +5,7 @@
 
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/contact/stock/GBUFFSCAN.h"
+#include "cfiles/passes/leads/CurveIndex.h"
 #include "cfiles/passes/levels/LevelCurves.h"
 #include "cfiles/strategies/planar/part/PartWithinReach.h"
 #include "cfiles/trace/TraceMeasure.h"
@@ -12,8 +13,34 @@
 
 namespace {
 
-constexpr double kCellsInRadius = 24, kNearInRadii = 0.25, kMostNodes = 250'000;
+constexpr double kCellsInRadius = 24, kNearInRadii = 0.25, kUsualNodes = 250'000, kMostNodes = 4'000'000;
 constexpr float kAll = FLT_MAX;
+
+// What a closed curve holds, asked for places side by side: most are nearer to the last that was looked up than that is
+// to the curve.
+class Enclosed {
+ public:
+  Enclosed(const Trace &curve, double borderWidth)
+      : classifier(curve, borderWidth), index({&curve}), border(borderWidth) {}
+
+  bool Holds(const Vec3 &place) {
+    const Vec3 way = place - lookedUp;
+    if (DotXY(way, way) >= Square(sameWithin)) {
+      lookedUp = place;
+      sameWithin = std::max(index.NearestTo(place).distance - border - kPointTolerance, 0.0);
+      isInside = classifier.Classify(place) == Containment::Inside;
+    }
+    return isInside;
+  }
+
+ private:
+  const TraceClassifier classifier;
+  const CurveIndex index;
+  const double border;
+  Vec3 lookedUp;
+  double sameWithin = 0;
+  bool isInside = false;
+};
 
 // The part from above, and up to which height each place hangs together with a curve: one gets there from the curve
 // without going lower.
@@ -39,7 +66,7 @@ class Land {
     BoundingBox box = trace_GetTightBox(curve);
     bbox_ExpandBy(box, side.reach);
     const auto [ground, isOnPart] = GroundBeside(*chords, side);
-    const TraceClassifier classifier(curve, 2 * tolerance);  // a round wall may have chords
+    Enclosed area(curve, 2 * tolerance);  // a round wall may have chords
     const bool cutsInside = (trace_GetOrientation(curve) == Orientation::CounterClockwise) == side.cut.onLeft;
     // Down to the ground, what stands on that isn't meant either.
     const bool endsOnGround = std::abs(ground - side.lowestLevel) <= 2 * tolerance;
@@ -47,14 +74,15 @@ class Land {
     // What is lower, or beyond the wall of its pocket, is for other curves to tell.
     const double lowest = side.lowestLevel - 2 * tolerance;
     const bool isPocket = isClosed && cutsInside && !side.cut.goesOver;
-    std::optional<TraceClassifier> around;
+    std::optional<Enclosed> around;
     if (side.cut.pocket) around.emplace(*side.cut.pocket, 2 * tolerance);
     ForEachNodeIn(box, [&](MapNode node) {
-      if (map.Height(node) < lowest) return;
-      const bool isInside = isClosed && classifier.Classify(map.Point(node)) == Containment::Inside;
-      if (isPocket ? !isInside : around && around->Classify(map.Point(node)) != Containment::Inside) return;
+      const std::size_t index = map.IndexOf(node);
+      if (map.heights[index] < lowest || joined[index] >= map.heights[index]) return;
+      const bool isInside = isClosed && area.Holds(map.Point(node));
+      if (isPocket ? !isInside : around && !around->Holds(map.Point(node))) return;
       const bool isCut = !isClosed || isInside == cutsInside, isBossItself = isInside && !cutsInside;
-      JoinUpTo((isCut && isMeant) || isBossItself ? kAll : ground, map.IndexOf(node));
+      JoinUpTo((isCut && isMeant) || isBossItself ? kAll : ground, index);
     });
     return ground;
   }
@@ -200,11 +228,18 @@ class Land {
   std::vector<float> joined;
 };
 
+// Beside a wide mill and on a large plate there are thin ribs and pins, too.
+double CellFor(double radius, const BoundingBox &area) {
+  const double usual = std::max(radius / kCellsInRadius, GBUFF_FinestCell(kUsualNodes, area));
+  const double widest = bs_IsMetric() ? 1 : 0.04;
+  return std::min(usual, std::max(widest, GBUFF_FinestCell(kMostNodes, area)));
+}
+
 // The part's upper side down to a height. What lies lower is as nothing.
 Status MapAbove(double lowest, const PlanarRun &run, HeightMap &map) {
   const Geom &part = *run.job.part;
   BoundingBox box = path25_AreaInReach(run);
-  const double cell = std::max(run.radius / kCellsInRadius, GBUFF_FinestCell(kMostNodes, box));
+  const double cell = CellFor(run.radius, box);
   std::tie(box.min.z, box.max.z) = std::pair(std::max(lowest, part.box.min.z), part.box.max.z);
   const double nothing = box.min.z - cell;
   QX_TRY(GBUFF_Build(kMapHeights, &part, nullptr, GBUFF_BoxFromBounds(box), nothing, cell, run.tolerance, map));

@@ -20,8 +20,9 @@ struct CutBeside {
   const Trace *pocket = nullptr;  // in which an island stands
 };
 
-// Fills in the `groundBeside` of the run's curves, too. It looks as closely as a fraction of the tool's radius. Fails
-// as GBUFF_Build does.
+// Fills in the `groundBeside` of the run's curves, too. It looks as closely as a fraction of the tool's radius, and
+// overlooks no rib that is wider than 1 mm or 0.04 inch, unless the curves take up more than 4 square metres. Fails as
+// GBUFF_Build does.
 Status path25_FindPartApart(const std::function<CutBeside(const Trace &)> &cutBeside, PlanarRun &run,
                             std::vector<Triangle> &apart);
 // For curves that bound areas, which are cut.
