@@ -273,15 +273,23 @@ TEST_F(Picking, AHoleRunsRoundOneCircle) {
     corners.push_back(corners[0]);
     return Polyline(corners);
   };
-  MGraphic *halves = Add(arcs({{2, 0, 0}, {0, 2, 0}, {-2, 0, 0}, {0, -2, 0}, {2, 0, 0}}));
-  MGraphic *facets = Add(polygon(7, 7, 1));
-  Add(arcs({{2, 0, 0}, {1, 1, 0}, {0, 0, 0}, {0, -2, 0}, {2, 0, 0}}));
-  Add(trace_MakeArc3Points({}, {1, 1, 0}, {2, 0, 0}));
-  Add(Rectangle({}, {3, 1, 0}));
-  Add(polygon(6, 6, 1));
-  Add(polygon(40, 21, 1));  // half a disc
+  ObjectList holes;
+  for (const double size : {1.0, 0.002}) {  // the tolerance is 0.001
+    const auto add = [&](Owned<Trace> trace) {
+      for (TracePoint &point : *trace) point.position = point.position * size;
+      return Add(std::move(trace));
+    };
+    holes.push_back(add(arcs({{2, 0, 0}, {0, 2, 0}, {-2, 0, 0}, {0, -2, 0}, {2, 0, 0}})));
+    holes.push_back(add(polygon(7, 7, 1)));
+    add(arcs({{2, 0, 0}, {1, 1, 0}, {0, 0, 0}, {0, -2, 0}, {2, 0, 0}}));
+    add(trace_MakeArc3Points({}, {1, 1, 0}, {2, 0, 0}));
+    add(Rectangle({}, {3, 1, 0}));
+    add(polygon(6, 6, 1));
+    add(polygon(40, 21, 1));  // half a disc
+    add(polygon(40, 40, 0.9));
+  }
   Add(polygon(40, 40, 0.98));
-  EXPECT_THAT(FilterHoles(0, HUGE_VAL, database.GetObjects(kAllCurves)), ElementsAre(halves, facets));
+  EXPECT_EQ(FilterHoles(0, HUGE_VAL, database.GetObjects(kAllCurves)), holes);
 }
 
 }  // namespace

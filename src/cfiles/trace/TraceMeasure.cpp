@@ -180,6 +180,7 @@ Vec3 trace_GetCentroid(const Trace &trace) {
 
 std::optional<TraceCircle> trace_FindCircle(const Trace &trace) {
   constexpr int kFewestSides = 7;  // the corners of a rectangle lie on one circle, too
+  constexpr double kMostOfRadius = 0.03;
   int sides = 0;
   double longestSide = 0;
   std::vector<Vec3> points;
@@ -194,7 +195,8 @@ std::optional<TraceCircle> trace_FindCircle(const Trace &trace) {
   if (third == 0 || !trace_IsClosed(trace) || (sides > 0 && sides < kFewestSides)) return std::nullopt;
   Vec3 centre = points[0];
   if (trace_GetArcCentre(points[0], points[third], points[2 * third], centre) != Status::Ok) return std::nullopt;
-  const double radius = Distance(centre, points[0]), tolerance = bs_GetTolerance(Tolerance::General);
+  const double radius = Distance(centre, points[0]);
+  const double tolerance = std::min(bs_GetTolerance(Tolerance::General), kMostOfRadius * radius);
   const auto isOnCircle = [&](const Vec3 &point) { return std::abs(Distance(centre, point) - radius) <= tolerance; };
   const bool runsRound = longestSide <= radius && std::ranges::all_of(points, isOnCircle);
   if (!(radius > 0) || !runsRound) return std::nullopt;

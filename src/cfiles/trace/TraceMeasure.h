@@ -63,5 +63,6 @@ struct TraceCircle {
   Vec3 centre, normal;
   double radius = 0;
 };
-// The one that a closed trace runs round, within the general tolerance: in arcs, or in more than six straight sides.
+// The one that a closed trace runs round, within the general tolerance and 3 % of the radius: in arcs, or in more than
+// six straight sides.
 std::optional<TraceCircle> trace_FindCircle(const Trace &trace);
