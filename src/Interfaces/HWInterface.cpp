@@ -5,6 +5,7 @@
 #include "cfiles/base/text/text.h"
 #include "cfiles/nurbs/NlibFacet.h"
 #include "cfiles/trace/TraceMake.h"
+#include "cfiles/trace/TraceStroke.h"
 #include "cfiles/trace/splines/NLIBStroke.h"
 #include "kits/nlib/construct.h"
 
@@ -107,7 +108,10 @@ Status HWInterface_FacetCurves(double tolerance, CurveSet &set, ImportAttributes
   for (const NurbsCurveRecord &curve : set.nurbsCurves) {
     ProgressBar_StepIt();
     if (appsup_CheckAbort()) return Status::Aborted;
-    if (Owned<Trace> trace; NlibInterface_StrokeCurveRecord(tolerance, curve, trace) == Status::Ok) {
+    const auto stroke = [&](double within, Owned<Trace> &trace) {
+      return NlibInterface_StrokeCurveRecord(within, curve, trace);
+    };
+    if (Owned<Trace> trace; trace_StrokeInProportion(tolerance, stroke, trace) == Status::Ok) {
       cvgeom_AddTrace(std::move(trace), set);
       ++record;
     } else if (record < attributes.size()) {

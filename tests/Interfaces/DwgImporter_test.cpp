@@ -74,18 +74,30 @@ class RandomDrawing {
       const bool isUnseen = !std::holds_alternative<OdDbFace>(shape) && random.Chance(0.1);
       block.entities.push_back({shape, {}, drawing.layers[isUnseen ? 3 : random.Int(0, 2)].name});
     };
-    const double start = random.Real(0, 2 * pi), sweep = random.Real(0.1, 6);
+    const double start = random.Real(0, 2 * pi), sweep = random.Real(0.1, 6), size = Size();
     const Vec3 normal = Normal();
     add(OdDbLine{random.Point(10), random.Point(10)});
     add(OdDbArc{{random.Point(10), 0, normal}, 0, 1});
     add(std::monostate{});
-    add(OdDbArc{{random.Point(10), random.Real(1, 5), Normal()}, start, std::fmod(start + sweep, 2 * pi)});
+    add(OdDbArc{{random.Point(10), Size(), Normal()}, start, std::fmod(start + sweep, 2 * pi)});
     if (!drawing.blocks.empty()) add(Insert());
     add(Polyline());
-    add(OdDbEllipse{random.Point(10), UnitOrZero(Cross(normal, random.Direction())) * 4, normal, random.Real(0.2, 1),
+    add(Spline());
+    add(OdDbEllipse{random.Point(10), UnitOrZero(Cross(normal, random.Direction())) * size, normal, random.Real(0.2, 1),
                     start, start + sweep});
     add(OdDbFace{{random.Point(10), random.Point(10), random.Point(10), random.Point(10)}});
     return block;
+  }
+
+  // Of a stone or a letter as well.
+  double Size() { return std::pow(10, random.Real(-1.5, 1)); }
+
+  OdDbSpline Spline() {
+    const Vec3 place = random.Point(10);
+    const double size = Size();
+    OdDbSpline spline{.knots = {0, 0, 0, 0, 1, 1, 1, 1}};
+    for (int i = 0; i < 4; ++i) spline.controlPoints.push_back(place + random.Point(size));
+    return spline;
   }
 
   OdDbPolyline Polyline() {
@@ -141,6 +153,16 @@ class RandomDrawing {
       const double angle = std::lerp(ellipse.startParameter, ellipse.endParameter, t);
       return ellipse.centre + ellipse.majorAxis * std::cos(angle) +
              Cross(ellipse.normal, ellipse.majorAxis) * (ellipse.ratio * std::sin(angle));
+    });
+  }
+
+  static Points PointsOf(const OdDbSpline &spline) {
+    return Along([&](double t) {
+      std::vector<Vec3> points = spline.controlPoints;
+      for (; points.size() > 1; points.pop_back()) {
+        for (std::size_t i = 1; i < points.size(); ++i) points[i - 1] = points[i - 1] * (1 - t) + points[i] * t;
+      }
+      return points[0];
     });
   }
 
@@ -206,12 +228,15 @@ double FarthestFrom(const Points &polyline, const Points &points) {
 }
 
 void ExpectFollows(const Trace &trace, const Points &expected) {
+  BoundingBox box;
+  for (const Vec3 &point : expected) bbox_AddPoint(box, point);
+  const double tolerance = std::min(kTolerance, 0.002 * Length(bbox_Size(box)));
   Points made;
-  for (const Owned<Trace> stroked = trace_StrokeArcs(kTolerance / 20, trace); const TracePoint &point : *stroked)
+  for (const Owned<Trace> stroked = trace_StrokeArcs(tolerance / 20, trace); const TracePoint &point : *stroked)
     made.push_back(point.position);
   EXPECT_LT(Distance(made.front(), expected.front()) + Distance(made.back(), expected.back()), 1e-6);
-  EXPECT_LT(FarthestFrom(made, expected), 1.2 * kTolerance);
-  EXPECT_LT(FarthestFrom(expected, made), 1.2 * kTolerance);
+  EXPECT_LT(FarthestFrom(made, expected), 1.2 * tolerance);
+  EXPECT_LT(FarthestFrom(expected, made), 1.2 * tolerance);
 }
 
 TEST(Drawing, EntitiesInNestedBlocksLieWhereAPlainCalculationPutsThem) {

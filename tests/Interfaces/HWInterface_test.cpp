@@ -8,8 +8,11 @@
 #include "cfiles/base/files/archive.h"
 #include "cfiles/mesh/facts.h"
 #include "cfiles/nurbs/faces.h"
+#include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/near/TraceDistance.h"
 #include "kits/hwnlib/HwAnswer.h"
 #include "kits/nlib/construct.h"
+#include "kits/nlib/sampling.h"
 #include "kits/nlib/splines.h"
 #include "support/check.h"
 #include "support/damage.h"
@@ -116,6 +119,22 @@ TEST(HWInterface, ATrimInSpaceIsCutAtTheSeam) {
   const HWImport import = Imported({Entity("", cylinder, {InSpace(cylinder, Box(0.2, 0.75, 0.6, 1.125), true)}, true)});
   ASSERT_EQ(geom_CountMeshes(*import.surfaces), 2);
   EXPECT_NEAR(FactsOf(*import.surfaces).area, 4 * 0.375 * kTwoPi * 3, 0.05);
+}
+
+TEST(HWInterface, CurvesOfAnySizeKeepTheirShape) {
+  Random random;
+  for (int trial = 0; trial < Trials(60); ++trial) {
+    const double extent = std::pow(10, random.Real(-1, 2));
+    const NlibCurve curve = RandomCurve(random, extent, 1);
+    HWImport import;
+    ASSERT_OK(HWInterface_CreateObjects({{}, {{{}, curve}}}, HWContent::Curves, true, 1, kTolerance, import));
+    ASSERT_OK(HWInterface_FacetAll(kTolerance, import));
+    const Trace &trace = *import.curves->traces.head->trace;
+    const double most = std::min(kTolerance, 0.002 * Length(bbox_Size(trace_GetTightBox(trace))));
+    for (const double t : nlib_Samples(curve.knots, curve.knots.Low(), curve.knots.High())) {
+      EXPECT_LE(trace_FindClosestPoint(nlib_PointAt(curve, t), trace).distance, 1.5 * most) << extent;
+    }
+  }
 }
 
 TEST(HWInterface, TheTranslatorsAnswerIsNotTrusted) {

@@ -90,6 +90,12 @@ class DxfWriter {
     Number(42, ellipse.endParameter);
   }
 
+  void Put(const OdDbSpline &spline) {
+    Groups({"0 SPLINE"});
+    for (const double knot : spline.knots) Number(40, knot);
+    for (const Vec3 &point : spline.controlPoints) Point(10, point);
+  }
+
   void Put(const OdDbFace &face) {
     Groups({"0 3DFACE"});
     for (int i = 0; i < 4; ++i) Point(10 + i, face.corners[i]);
@@ -265,6 +271,14 @@ class DwgWriter {
         .BD(ellipse.startParameter)
         .BD(ellipse.endParameter);
     return 35;
+  }
+
+  int Put(const OdDbSpline &spline, BitWriter &data, BitWriter &) {
+    data.BL(1).BL(spline.degree).Few(3, 0).BD(0).BD(0).BL(spline.knots.size()).BL(spline.controlPoints.size());
+    data.Few(1, 0);
+    for (const double knot : spline.knots) data.BD(knot);
+    for (const Vec3 &point : spline.controlPoints) data.P(point);
+    return 36;
   }
 
   int Put(const OdDbFace &face, BitWriter &data, BitWriter &) {

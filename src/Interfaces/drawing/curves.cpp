@@ -102,13 +102,25 @@ Status CurveOf(const OdDbSpline &spline, NlibCurve &curve) {
                   weighted ? spline.weights : std::vector<double>{}, curve);
 }
 
+void Map(const Affine &map, Trace &trace) {
+  for (TracePoint &point : trace) point.position = map(point.position);
+}
+
 }  // namespace
 
 Owned<Trace> DwgImport_TransformTrace(const DwgPlace &place, Owned<Trace> trace) {
   const auto isFinite = [](const TracePoint &point) { return IsFinite(point.position); };
   if (!trace || !std::all_of(trace->begin(), trace->end(), isFinite)) return nullptr;
-  if (!KeepsCircles(place.toWorld)) trace = trace_StrokeArcs(place.tolerance / GreatestScale(place.toWorld), *trace);
-  for (TracePoint &point : *trace) point.position = place.toWorld(point.position);
+  const auto stroke = [&](double tolerance, Owned<Trace> &stroked) {
+    stroked = trace_StrokeArcs(tolerance / GreatestScale(place.toWorld), *trace);
+    Map(place.toWorld, *stroked);
+    return Status::Ok;
+  };
+  if (KeepsCircles(place.toWorld)) {
+    Map(place.toWorld, *trace);
+  } else if (trace_StrokeInProportion(place.tolerance, stroke, trace) != Status::Ok) {
+    return nullptr;
+  }
   return std::all_of(trace->begin(), trace->end(), isFinite) ? std::move(trace) : nullptr;
 }
 
@@ -147,15 +159,19 @@ Owned<Trace> EllipseDumper(const OdDbEllipse &ellipse, const DwgPlace &place) {
     point = fromCircle.Turned({std::cos(start + angle), std::sin(start + angle)});
     return Status::Ok;
   };
-  ElemArray<double> angles;
+  const auto stroke = [&](double tolerance, Owned<Trace> &trace) {
+    ElemArray<double> angles;
+    QX_TRY(CrvStroker_StrokeParams(std::max(tolerance, size * kFinestShare), 0, sweep, angles, evaluate));
+    trace = ring_Create<TracePoint>();
+    for (const double angle : angles) {
+      if (Vec3 point; evaluate(angle == kTwoPi ? 0 : angle, point) == Status::Ok) trace_AppendPoint(*trace, point);
+    }
+    return Status::Ok;
+  };
+  Owned<Trace> trace;
   if (!(sweep > 0 && size > 0 && std::isfinite(size)) ||
-      CrvStroker_StrokeParams(std::max(place.tolerance, size * kFinestShare), 0, sweep, angles, evaluate) !=
-          Status::Ok) {
+      trace_StrokeInProportion(place.tolerance, stroke, trace) != Status::Ok) {
     return nullptr;
-  }
-  Owned<Trace> trace = ring_Create<TracePoint>();
-  for (const double angle : angles) {
-    if (Vec3 point; evaluate(angle == kTwoPi ? 0 : angle, point) == Status::Ok) trace_AppendPoint(*trace, point);
   }
   return DwgImport_TransformTrace({{.origin = fromCircle.origin}}, std::move(trace));
 }
@@ -164,9 +180,12 @@ Owned<Trace> SplineDumper(const OdDbSpline &spline, const DwgPlace &place) {
   NlibCurve curve;
   if (CurveOf(spline, curve) != Status::Ok) return nullptr;
   for (NlibPoint &point : curve.points) point = NlibPointAt(place.toWorld(A_extpoc(point)), point.weight);
+  const double finest = Length(bbox_Size(N_curbox(curve))) * kFinestShare;
+  const auto stroke = [&](double tolerance, Owned<Trace> &trace) {
+    return NLIBStroke_StrokeCurve(std::max(tolerance, finest), curve, trace);
+  };
   Owned<Trace> trace;
-  const double tolerance = std::max(place.tolerance, Length(bbox_Size(N_curbox(curve))) * kFinestShare);
-  if (NLIBStroke_StrokeCurve(tolerance, curve, trace) != Status::Ok) return nullptr;
+  if (trace_StrokeInProportion(place.tolerance, stroke, trace) != Status::Ok) return nullptr;
   if (spline.closed) Close(*trace);
   return trace;
 }

@@ -85,6 +85,16 @@ TraceList trace_StrokeArcsCopyList(double tolerance, const TraceList &list) {
   return copies;
 }
 
+Status trace_StrokeInProportion(double tolerance, const CurveStroker &stroke, Owned<Trace> &trace) {
+  constexpr double kMostOfSize = 0.002;
+  Owned<Trace> made;
+  QX_TRY(stroke(tolerance, made));
+  const double ofSize = std::max(kMostOfSize * Length(bbox_Size(trace_GetTightBox(*made))), kPointTolerance);
+  if (ofSize < tolerance) QX_TRY(stroke(ofSize, made));
+  trace = std::move(made);
+  return Status::Ok;
+}
+
 void trace_StrokeElement(double tolerance, const TraceElement &element, Trace &trace) {
   if (!element.IsCurved()) return;
   const ElemArray<Vec3> positions = InnerStrokePoints(tolerance, element);

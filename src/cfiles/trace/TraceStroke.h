@@ -3,6 +3,7 @@
 // A tolerance is how far a chord may lie from its arc. The ends of every element stay exactly where they are.
 #pragma once
 
+#include <functional>
 #include <optional>
 
 #include "cfiles/trace/TraceElement.h"
@@ -14,6 +15,11 @@ Owned<Trace> trace_StrokeArcs(double tolerance, const Trace &trace);
 void trace_StrokeArcsInList(double tolerance, TraceList &list);
 // New nodes with all the fields of the old ones.
 TraceList trace_StrokeArcsCopyList(double tolerance, const TraceList &list);
+
+// What `stroke` makes of a curve, within 0.002 of its size if that is less than the tolerance: small curves keep their
+// shape. It fails as `stroke` does.
+using CurveStroker = std::function<Status(double tolerance, Owned<Trace> &trace)>;
+Status trace_StrokeInProportion(double tolerance, const CurveStroker &stroke, Owned<Trace> &trace);
 
 // In place, for one arc or circle: the new points are copies of its start. The element's ends keep their nodes.
 void trace_StrokeElement(double tolerance, const TraceElement &element, Trace &trace);

@@ -11,6 +11,9 @@ using Parameters = std::vector<double>;
 
 double OrGeneral(double tolerance) { return tolerance == 0 ? bs_GetTolerance(Tolerance::General) : tolerance; }
 
+// Far from the origin, where only damage puts a curve, coordinates are coarser than a tolerance: no span would be flat.
+double RoundingIn(const BoundingBox &box) { return 1e-14 * (Length(box.min) + Length(box.max)); }
+
 Status CheckCurve(const NlibCurve &curve) { return curve.empty() ? Status::NullReference : E_curdef(curve); }
 
 // A polyline keeps its own points, and a line its two.
@@ -71,8 +74,9 @@ void AppendPiece(Owned<Trace> piece, Owned<Trace> &whole) {
 
 Status NLIBStroke_StrokeCurve(double tolerance, const NlibCurve &curve, Owned<Trace> &trace) {
   QX_TRY(CheckCurve(curve));
-  if (NLIBStroke_IsTooWide(N_curbox(curve))) return Status::NurbsFailed;
-  tolerance = OrGeneral(tolerance);
+  const BoundingBox box = N_curbox(curve);
+  if (NLIBStroke_IsTooWide(box)) return Status::NurbsFailed;
+  tolerance = std::max(OrGeneral(tolerance), RoundingIn(box));
   const NlibCurveShape shape = N_curtyp(curve, tolerance);
   if (shape.type == NlibCurveType::Arc && NLIBStroke_StrokeArc(shape.centre, shape.xAxis, shape.yAxis, shape.radius,
                                                                shape.sweepDegrees, trace) == Status::Ok) {
