@@ -33,8 +33,9 @@ double DeepestMark(const DrillToolRecord &drill, bool addsToolTip) {
   return std::max(point, drill.radius);
 }
 
-// A mark only spots or sinks a hole that another tool makes; but the point of a large drill may go through a sheet.
-enum class Drilled { Mark, MarkOrSheet, Hole };
+// A mark only spots or sinks a hole that another tool makes; but what is deeper than the point may be a hole of its
+// own, as for a magnet, and the point of a large drill may go through a sheet.
+enum class Drilled { Mark, MarkOrMagnet, MarkOrSheet, Hole };
 
 Drilled WhatDrills(const MopRecord &op) {
   const MopHoleParams &hole = *op.hole;
@@ -42,7 +43,8 @@ Drilled WhatDrills(const MopRecord &op) {
   const bool countersinks = hole.drillCycle == ClsCycleSubType::Countersink;
   if (drill.kind == DrillToolKind::CenterDrill || countersinks) return Drilled::Mark;
   if (hole.drillDepth > DeepestMark(drill, hole.addToolTip) + kPointTolerance) return Drilled::Hole;
-  return hole.addToolTip ? Drilled::MarkOrSheet : Drilled::Mark;
+  if (hole.addToolTip) return Drilled::MarkOrSheet;
+  return hole.drillDepth > DeepestMark(drill, true) + kPointTolerance ? Drilled::MarkOrMagnet : Drilled::Mark;
 }
 
 // As for a hinge: no deeper than half the drill's width, and without its tip. Narrow pointed drills only mark so.
@@ -118,7 +120,11 @@ void SuitSteps(const MillToolRecord &mill, MopType type, MopCutParams &cut) {
 
 }  // namespace
 
-bool defaults_IsMark(const MopRecord &op) { return Drills(op) && WhatDrills(op) != Drilled::Hole; }
+bool defaults_IsMark(const MopRecord &op) {
+  if (!Drills(op)) return false;
+  const Drilled drilled = WhatDrills(op);
+  return drilled == Drilled::Mark || drilled == Drilled::MarkOrSheet;
+}
 
 ToolWidth defaults_WidthOf(const ToolEntry &tool) {
   const double tip = 2 * Tool_Record(tool).radius;
@@ -216,7 +222,7 @@ LastDrilling OperationDefaults::DrillingWith(const ToolEntry &tool, UnitMode uni
 }
 
 void OperationDefaults::RememberMark(UnitMode units, const MopRecord &op) {
-  if (!defaults_IsMark(op)) return;
+  if (WhatDrills(op) == Drilled::Hole) return;
   const LastDrilling last{*op.hole, defaults_WidthOf(*op.tool)};
   marks[{op.tool->drill->name, units}] = last;
   lastMarkDepths[units] = op.hole->drillDepth;
@@ -225,7 +231,9 @@ void OperationDefaults::RememberMark(UnitMode units, const MopRecord &op) {
 
 // Holes of one depth are one group.
 bool OperationDefaults::IsOlderHole(UnitMode units, const MopRecord &op) const {
-  if (!Drills(op) || WhatDrills(op) != Drilled::Hole || !lastHoles.contains(units)) return false;
+  if (!Drills(op) || !lastHoles.contains(units)) return false;
+  const Drilled drilled = WhatDrills(op);
+  if (drilled != Drilled::Hole && drilled != Drilled::MarkOrMagnet) return false;
   const double last = lastHoles.at(units).hole.drillDepth;
   return op.hole->drillDepth != (IsReamer(*op.tool) ? LastOr(reamedDepths, units, last) : last);
 }
@@ -251,15 +259,17 @@ void OperationDefaults::RememberDrilling(UnitMode units, const MopRecord &op, co
   const LastDrilling last{*op.hole, defaults_WidthOf(*op.tool)};
   const Drilled drilled = WhatDrills(op);
   if (drilled == Drilled::MarkOrSheet) lastInSheets[units] = last;
-  if (drilled != Drilled::Mark && !before) reamedDepths.erase(units);
+  if (drilled >= Drilled::MarkOrSheet && !before) reamedDepths.erase(units);
   if (drilled != Drilled::Hole) return;
+  // A hole that starts without the tip, for a shallow one had none, says nothing of others.
+  const bool choosesTip = last.hole.addToolTip || DrillingWith(*op.tool, units).hole.addToolTip;
   lastHoles[units] = last;
   const std::pair tool{op.tool->drill->name, units};
   if (IsShallow(last.hole, last.width)) {
     marks[tool] = last;
   } else {
     marks.erase(tool);
-    lastTips[units] = last.hole.addToolTip;
+    if (choosesTip) lastTips[units] = last.hole.addToolTip;
   }
 }
 

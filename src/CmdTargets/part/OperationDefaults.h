@@ -28,7 +28,8 @@ struct HeightZero {
   double partTop = NAN;  // of the part's surfaces, if there are any
 };
 
-// Whether a drilling only spots or sinks holes that another tool makes. Of a sheet it may be the hole itself.
+// Whether a drilling only spots or sinks holes that another tool makes. Of a sheet it may be the hole itself; a shallow
+// hole, as for a magnet, is none.
 bool defaults_IsMark(const MopRecord &op);
 
 struct LastDrilling {
@@ -97,7 +98,7 @@ class OperationDefaults {
   std::map<std::pair<std::string, UnitMode>, LastDrilling> marks;
   std::map<UnitMode, double> lastMarkDepths;
   std::map<UnitMode, LastDrilling> lastCentrings, lastHoles;
-  std::map<UnitMode, std::int32_t> lastTips;      // whether the last hole that wasn't shallow had the tool tip added
+  std::map<UnitMode, std::int32_t> lastTips;      // what was last chosen for a hole that wasn't shallow
   std::map<UnitMode, LastDrilling> lastInSheets;  // holes that may be marks: they count until there are others
   std::map<UnitMode, double> reamedDepths;        // that were typed since the last hole
 };

@@ -247,6 +247,7 @@ class ExpectedDrilling {
       return;
     }
     const bool centres = drill.kind == DrillToolKind::CenterDrill, marks = IsMark(drill, made);
+    const bool choosesTip = made.addsTip != StartWith(drill).addsTip;
     own.erase(&drill);
     if (marks || IsShallow(drill, made)) own[&drill] = made;
     if (marks) first.depth = made.depth;
@@ -254,7 +255,7 @@ class ExpectedDrilling {
     if (centres || (marks && !made.addsTip)) return;
     reamed.reset();
     (marks ? inSheet : lastHole) = made;
-    if (!marks && !IsShallow(drill, made)) lastTip = made.addsTip;
+    if (!marks && !IsShallow(drill, made) && (made.addsTip || choosesTip)) lastTip = made.addsTip;
   }
 
   // Only the drill of a shallow one goes on so.
@@ -263,14 +264,16 @@ class ExpectedDrilling {
   }
 
   bool IsOlderHole(const DrillToolRecord &drill, const Drilled &made) const {
-    return !IsMark(drill, made) && lastHole && made.depth != lastHole->depth && made.depth != reamed;
+    const bool isHole = !IsMark(drill, made) ||
+                        (drill.kind != DrillToolKind::CenterDrill && !made.addsTip && made.depth > PointOf(drill));
+    return isHole && lastHole && made.depth != lastHole->depth && made.depth != reamed;
   }
 
  private:
+  static double PointOf(const DrillToolRecord &drill) { return drill.radius / std::tan(59 * kRadiansPerDegree); }
   bool IsWide(const DrillToolRecord &drill) const { return drill.radius > 7 * unit; }
   bool IsMark(const DrillToolRecord &drill, const Drilled &made) const {
-    const double point = drill.radius / std::tan(59 * kRadiansPerDegree);
-    const double deepest = made.addsTip || IsWide(drill) ? point : drill.radius;
+    const double deepest = made.addsTip || IsWide(drill) ? PointOf(drill) : drill.radius;
     return drill.kind == DrillToolKind::CenterDrill || (drill.tipAngle < 180 && made.depth <= deepest);
   }
 
@@ -366,15 +369,24 @@ class DrillingDay {
 
   Drilled Corrected(const MopRecord &op) {
     Drilled values = ValuesOf(*op.hole);
-    values.depth = IsShallow(*op.tool->drill, values) ? ShallowDepth(op.tool) : HoleDepth();
+    values.depth = IsShallow(*op.tool->drill, values) ? random.Real(1, 1.3) * ShallowDepth(op.tool) : HoleDepth();
     return values;
+  }
+
+  void Correct(MopRecord &op, const Drilled &after) {
+    const DrillToolRecord &drill = *op.tool->drill;
+    const Drilled before = ValuesOf(*op.hole);
+    Edit(op, after);
+    if (expected.IsOlderHole(drill, before)) {
+      expected.NoteOlder(drill, before, after);
+    } else {
+      expected.Note(drill, after);
+    }
   }
 
   void CorrectLast() {
     MopRecord &op = *part.GetOperationRing().back();
-    const Drilled corrected = Corrected(op);
-    Edit(op, corrected);
-    expected.Note(*op.tool->drill, corrected);
+    Correct(op, Corrected(op));
   }
 
   // Only looks at it, or corrects a hole of an older group.
@@ -457,10 +469,11 @@ TEST_F(LastValues, AFlatDrillMakesHolesHoweverShallow) {
 // "35 13 -" is typed 13 deep without the tool tip, which the last drill is proposed to have or not.
 TEST_F(LastValues, AShallowHoleLeavesTheToolTipToNarrowDrills) {
   const std::pair<const char *, bool> kDays[] = {
-      {"35 13 -  5", true},         {"5 19 +  35 13 -  14", true},  {"5 19 -  35 13 -  8", false},
-      {"35 13 -  35", false},       {"5 19 +  35 13 -  15", false}, {"35 13 -  5 19 +  35", false},
-      {"35 13 -  5 19 +  8", true}, {"35:180 12 -  5", true},       {"12 5 -  10", true},
-      {"12 5 -  12", false},        {"12 7 -  6", false},           {"5 19 +  12:180 5 -  15", false},
+      {"35 13 -  5", true},          {"5 19 +  35 13 -  14", true},  {"5 19 -  35 13 -  8", false},
+      {"35 13 -  35", false},        {"5 19 +  35 13 -  15", false}, {"35 13 -  5 19 +  35", false},
+      {"35 13 -  5 19 +  8", true},  {"35:180 12 -  5", true},       {"12 5 -  10", true},
+      {"12 5 -  12", false},         {"12 7 -  6", false},           {"5 19 +  12:180 5 -  15", false},
+      {"35 13 -  15 13 -  5", true}, {"8 3 -  8 12 -  5", true},     {"16 20 -  8", false},
   };
   shop.Prepare(Drilling);
   for (const auto &[day, expected] : kDays) {
