@@ -5,33 +5,19 @@
 
 #include "CmdTargets/files/SheetFrames.h"
 #include "cfiles/trace/TraceEdit.h"
-#include "cfiles/trace/TraceMeasure.h"
-#include "cfiles/trace/chains/TraceClosure.h"
 #include "cfiles/trace/regions/TraceClassify.h"
 #include "cfiles/trace/regions/TraceSurroundings.h"
 #include "cfiles/trace/regions/TraceTwins.h"
 
 namespace {
 
-constexpr double kWidestGap = 0.02;  // of the curve's length
-
-// A slim U, and a line there and back, are only as wide as their gap.
-bool IsNearlyClosed(const Trace &curve) {
-  const double gap = trace_GetGap(curve), length = trace_GetLength(curve);
-  if (trace_IsClosed(curve) || gap > kWidestGap * length) return false;
-  const Owned<Trace> closed = trace_Copy(curve);
-  trace_CloseXY(*closed);
-  double area = 0;
-  return trace_GetArea(*closed, area) == Status::Ok && area >= gap * length;
-}
-
-// Closes those curves by a line, for as long as it lives.
+// Closes curves with a small gap by a line, for as long as it lives.
 class ClosedGaps {
  public:
   explicit ClosedGaps(TraceList &curves) {
     for (TraceListNode &node : curves) {
       Trace &curve = *node.trace;
-      if (IsNearlyClosed(curve)) closing[&curve] = ring_Append(curve, curve.front());
+      if (trace_HasSmallGap(curve)) closing[&curve] = ring_Append(curve, curve.front());
     }
   }
   ~ClosedGaps() {

@@ -6,6 +6,8 @@
 #include "cfiles/passes/profile/TraceProfile.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceTransform.h"
+#include "cfiles/trace/chains/TraceClosure.h"
+#include "cfiles/trace/regions/TraceSurroundings.h"
 
 namespace {
 
@@ -24,14 +26,17 @@ std::optional<SheetCurves> sheet_CurvesOf(const MopRecord &op, const PartModel &
   const bool isCarving = op.type == MopType::Engraving && op.strategy->cut.engraveControl() != EngraveControl::OnCurves;
   if (!isCarving && (!isProfile || part.GetSurfaceCount() > 0)) return std::nullopt;
   SheetCurves curves;
+  const auto hasGap = [&](const Trace &trace) { return isProfile && trace_HasSmallGap(trace); };
   const auto append = [&](const Trace &trace, TraceList &list) {
-    trace_AppendToList(trace_CopyInFrame(op.toolpath->msys, trace), list);
+    Owned<Trace> copy = trace_CopyInFrame(op.toolpath->msys, trace);
+    if (hasGap(trace)) trace_CloseXY(*copy);
+    trace_AppendToList(std::move(copy), list);
   };
   const std::set<const Trace *> selected(op.regions->traces.begin(), op.regions->traces.end());
   for (const Trace *trace : op.regions->traces) append(*trace, curves.selected);
   for (const MGraphic *curve : part.database.GetObjects(kAllCurves)) {
     const Trace &trace = *curve->GetTrace();
-    if (trace_IsClosed(trace) && !selected.contains(&trace)) {
+    if (!selected.contains(&trace) && (trace_IsClosed(trace) || hasGap(trace))) {
       append(trace, curve->IsHidden() ? curves.hidden : curves.others);
     }
   }

@@ -5,7 +5,8 @@
 
 #include "CmdTargets/part/PartModel.h"
 
-// In the frame of the toolpath, and with the side that is cut on their left; of the others that would be.
+// In the frame of the toolpath, and with the side that is cut on their left; of the others that would be. Beside a
+// profile outlines with a small gap are closed.
 struct SheetCurves {
   TraceList selected;          // also open ones
   TraceList others;            // closed ones in view

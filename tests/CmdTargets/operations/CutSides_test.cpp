@@ -4,6 +4,7 @@
 
 #include "CmdTargets/operations/Shop.h"
 #include "CmdTargets/part/SamplePart.h"
+#include "cfiles/trace/TraceElement.h"
 #include "cfiles/trace/figures.h"
 #include "objects/User.h"
 #include "support/check.h"
@@ -148,8 +149,14 @@ Owned<MGraphic> MakeCurve(const Shape &shape, Random &random, const MDataBase &d
   return std::move(objects_CopyTransformed({curve.get()}, movement).front());
 }
 
-// Some twice, and some hidden.
-void Draw(Shapes &shapes, Random &random, PartModel &part) {
+// Too small to be seen.
+void OpenLastLine(Random &random, Trace &outline) {
+  Vec3 &last = outline.back().position;
+  last = Lerp(last, trace_FindLastElement(0, outline).Start(), random.Real(0.001, 0.03));
+}
+
+// Some twice, and some hidden. Rectangles may have a gap.
+void Draw(Shapes &shapes, Random &random, PartModel &part, double shareOfGaps = 0) {
   ObjectList selected;
   part.layerMan.AddLayer({.name = "Shown"});
   CLayer &hidden = part.layerMan.AddLayer({.name = "Hidden", .visible = false});
@@ -159,6 +166,8 @@ void Draw(Shapes &shapes, Random &random, PartModel &part) {
     for (int copies = shape.isDouble ? 2 : 1; copies > 0; --copies) {
       Owned<MGraphic> made = MakeCurve(shape, random, part.database);
       if (copies > 1) made->Transform(MoveBy{random.Real(0, 0.04) * InXY(random.Direction())});
+      const bool hasGap = !shape.isRound && !shape.isDouble && random.Chance(shareOfGaps);
+      if (hasGap) OpenLastLine(random, *made->GetTrace());
       MGraphic &curve = part.database.AddObject(std::move(made));
       if (shape.isHidden) curve.layer = &hidden;
       if (shape.isSelected) selected.push_back(&curve);
@@ -176,7 +185,7 @@ TEST(CutSides, AreDoubtedForThoseThatMayBeHoles) {
     CMopMan mopMan(part);
     part.currentTool = AddTool("flat:0.5", part);
     Shapes shapes = MakeShapes(random);
-    Draw(shapes, random, part);
+    Draw(shapes, random, part, 0.3);
     const bool isFromBelow = random.Chance(), isLeft = random.Chance();
     const bool areCutThrough = random.Chance(0.7);
     const double half = areCutThrough ? 0.4 : 5;

@@ -5,7 +5,9 @@
 #include <span>
 
 #include "cfiles/curves/BoxIndex.h"
+#include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/chains/TraceClosure.h"
 #include "cfiles/trace/regions/TraceEnclosure.h"
 #include "cfiles/trace/regions/TraceTwins.h"
 
@@ -107,6 +109,16 @@ std::vector<SurroundedCurve> trace_FindSurroundings(const std::vector<const Trac
     surrounded.push_back({outline.number, around, outline.isCopy, outline.direction, trace_FindCircle(*outline.curve)});
   }
   return surrounded;
+}
+
+bool trace_HasSmallGap(const Trace &curve) {
+  constexpr double kWidest = 0.02;
+  const double gap = trace_GetGap(curve), length = trace_GetLength(curve);
+  if (trace_IsClosed(curve) || gap > kWidest * length) return false;
+  const Owned<Trace> closed = trace_Copy(curve);
+  trace_CloseXY(*closed);
+  double area = 0;  // a slim U, and a line there and back, are only as wide as their gap
+  return trace_GetArea(*closed, area) == Status::Ok && area >= gap * length;
 }
 
 bool trace_AreConcentric(const std::optional<TraceCircle> &circle, const std::optional<TraceCircle> &other) {

@@ -20,6 +20,10 @@ struct SurroundedCurve {
 // left out.
 std::vector<SurroundedCurve> trace_FindSurroundings(const std::vector<const Trace *> &curves);
 
+// Whether an open curve passes for an outline with a gap that nobody sees: of at most 2 % of its length, and half as
+// wide as the curve.
+bool trace_HasSmallGap(const Trace &curve);
+
 // Whether two curves are circles with one centre as seen from above, even if copies of them were measured.
 bool trace_AreConcentric(const std::optional<TraceCircle> &circle, const std::optional<TraceCircle> &other);
 
