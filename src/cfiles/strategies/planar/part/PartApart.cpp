@@ -202,13 +202,22 @@ class Land {
     if (box.max.z - box.min.z > tolerance) {
       return BestNear(*std::ranges::max_element(corners, {}, &Vec3::z), heightOf);
     }
-    std::optional<MapNode> found;
-    ForEachNodeIn(box, [&](MapNode node) {
-      const bool isOnIt = !found && std::abs(map.Height(node) - box.max.z) <= tolerance;
-      if (isOnIt && tri_ContainsPointXY(map.Point(node), corners)) found = node;
-    });
-    if (found) return map.IndexOf(*found);
+    if (const std::optional<MapNode> found = FirstOn(corners, box)) return map.IndexOf(*found);
     return BestNear(bbox_Centre(box), [&](MapNode node) { return -std::abs(map.Height(node) - box.max.z); });
+  }
+
+  // Line by line, for the box round a long triangle may have millions of nodes.
+  std::optional<MapNode> FirstOn(const Triangle &level, const BoundingBox &box) const {
+    const NodeSpan columns = GBUFFSCAN_NodeSpan(0, map, box.min, box.max);
+    for (int i = columns.first; i <= columns.last; ++i) {
+      const auto line = GBUFFSCAN_CrossTriangle(level, {map.X(i), map.Y(0)}, {map.X(i), map.Y(map.ny - 1)});
+      const NodeSpan rows = line ? GBUFFSCAN_NodeSpan(1, map, line->lowestPoint, line->highestPoint) : NodeSpan{};
+      for (int j = rows.first; j <= rows.last; ++j) {
+        const bool isOnIt = std::abs(map.Height({i, j}) - box.max.z) <= tolerance;
+        if (isOnIt && tri_ContainsPointXY(map.Point({i, j}), level)) return MapNode{i, j};
+      }
+    }
+    return std::nullopt;
   }
 
   template <class Rate>
