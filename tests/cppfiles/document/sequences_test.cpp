@@ -164,7 +164,7 @@ void LocateAll(const Vec3 &way, Walk &walk) {
     if (!plan.CountsFromZero(i)) Move(way, plan.tasks[i]);
   }
   if (std::ranges::any_of(plan.tasks, &Task::TurnsTheTable)) plan.machine.primaryCentre += way;
-  if (plan.CountsFromZero(plan.tasks.size())) return;
+  if (plan.CountsFromZero(walk.doc.GetOperationsBefore(nullptr).size())) return;  // where the next one would go
   Move(way, plan.next);
   for (auto &[type, heights] : plan.nextHeights) {
     Task task{.type = type, .heights = heights};
@@ -520,10 +520,12 @@ std::string FirstDifference(std::string_view a, std::string_view b) {
   return {};
 }
 
-// A task that can't be made now has no text.
+// A task that can't be made now has no text. Each is outdated first: with only other feeds it would keep its toolpath,
+// which may still come down above stock that is gone.
 std::vector<std::optional<std::string>> Generated(CLumDoc &doc) {
   std::vector<std::optional<std::string>> texts;
   for (const Owned<MopRecord> &op : doc.GetOperationRing()) {
+    part_Outdate(*op);
     const bool good = doc.mopMan.RegenerateOperation(*op) == Status::Ok;
     texts.push_back(good ? TextOf(doc, *op) : std::nullopt);
   }
@@ -533,11 +535,13 @@ std::vector<std::optional<std::string>> Generated(CLumDoc &doc) {
 // Of any kind that was made before, with what the document proposes; the plan must know that too.
 void AddNextTask(Walk &walk) {
   Task task = walk.plan.next;
+  const bool isBehindZero = walk.plan.CountsFromZero(walk.plan.tasks.size());
   std::vector<std::pair<MopType, Heights>> kinds{{HorizontalFinishing, {}}};
   for (const auto &[type, heights] : walk.plan.nextHeights) {
     if (type == HorizontalFinishing) kinds.front().second = heights;
     const bool needsCurves = type == Profiling || type == Pocketing || type == Engraving;
-    if (!needsCurves || !task.curves.empty()) kinds.push_back({type, heights});
+    if (needsCurves && (task.curves.empty() || (heights.top && isBehindZero))) continue;  // it may lose the top
+    kinds.push_back({type, heights});
   }
   std::tie(task.type, task.heights) = kinds[walk.random.Int(0, std::ssize(kinds) - 1)];
   walk.doc.SetCurrentOperation(nullptr);
@@ -545,17 +549,19 @@ void AddNextTask(Walk &walk) {
   walk.plan.tasks.push_back(task);
 }
 
-void Compare(Walk &walk) {
+// True when all could be made. One that can't be keeps its old toolpath, which those behind it count on.
+bool Compare(Walk &walk) {
   CLumDoc fresh(SetupForTests());
   MakeFrom(walk.plan, fresh);
   const auto texts = Generated(walk.doc), expected = Generated(fresh);
-  ASSERT_EQ(texts.size(), expected.size());
-  for (std::size_t i = 0; i < texts.size(); ++i) {
+  EXPECT_EQ(texts.size(), expected.size());
+  for (std::size_t i = 0; i < std::min(texts.size(), expected.size()); ++i) {
     const int type = static_cast<int>(walk.plan.tasks[i].type);
     EXPECT_EQ(texts[i].has_value(), expected[i].has_value()) << "task " << i << " of type " << type;
-    EXPECT_EQ(FirstDifference(texts[i].value_or(""), expected[i].value_or("")), "")
-        << "task " << i << " of type " << type;
+    if (!texts[i] || !expected[i]) return false;
+    EXPECT_EQ(FirstDifference(*texts[i], *expected[i]), "") << "task " << i << " of type " << type;
   }
+  return true;
 }
 
 // Of the tool's way in the world.
@@ -596,7 +602,9 @@ TEST(Sequences, GiveTheProgramOfTheSamePartMadeFromNothing) {
   Random random;
   User user;
   CutSim_FillHostTable();
-  for (int round = Trials(250); round > 0; --round) {
+  const int rounds = Trials(250);
+  int complete = 0;
+  for (int round = rounds; round > 0; --round) {
     user.answers.assign(100, Answer::Yes);
     const UnitMode units = kUnitModes[random.Int(0, 1)];
     Walk walk(random, Part(units, kJobs[random.Int(0, std::size(kJobs) - 1)]));
@@ -608,8 +616,9 @@ TEST(Sequences, GiveTheProgramOfTheSamePartMadeFromNothing) {
     }
     SCOPED_TRACE(names);
     AddNextTask(walk);
-    Compare(walk);
+    complete += Compare(walk);
   }
+  EXPECT_GE(2 * complete, rounds) << "too few jobs in which all can be made";
 }
 
 // What the last one that was cut leaves.
