@@ -57,6 +57,7 @@ class JoinedCurves {
   // With the curve in which its middle lies.
   void Count(const Trace &piece, double gap) {
     const TraceMidpoint half = trace_GetMidpoint(piece, nullptr, trace_FirstPosition(piece), nullptr);
+    if (!half.elementNode) return;  // it has no length
     const CurvePoint middle = trace_FitElement(trace_ElementAtNode(half.elementNode)).Evaluate(0.5);
     BoundingBox window{middle.point, middle.point};
     bbox_ExpandBy(window, gap);
