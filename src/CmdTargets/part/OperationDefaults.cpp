@@ -26,11 +26,12 @@ bool IsReamer(const ToolEntry &tool) { return tool.drill && tool.drill->kind == 
 // As the drills for hinges and fittings are, whose points must not come out below.
 bool IsWide(const CuttingTool &drill) { return 2 * drill.radius >= (bs_IsMetric() ? 15 : 0.6) - kPointTolerance; }
 
-// Without the tool tip a narrow drill is typed deeper than its point is long. One without a point makes no marks.
+// Without the tool tip a mark is typed a little deeper than the point is long, and with a narrow drill as deep as half
+// its width. A drill without a point makes no marks.
 double DeepestMark(const DrillToolRecord &drill, bool addsToolTip) {
-  const double point = DTool_PointLength(drill, drill.radius);
-  if (addsToolTip || point <= kPointTolerance || IsWide(drill)) return point;
-  return std::max(point, drill.radius);
+  const double point = DTool_PointLength(drill, drill.radius), deeper = bs_IsMetric() ? 0.5 : 0.02;
+  if (addsToolTip || point <= kPointTolerance) return point;
+  return (IsWide(drill) ? point : std::max(point, drill.radius)) + deeper;
 }
 
 // A mark only spots or sinks a hole that another tool makes; but what is deeper than the point may be a hole of its

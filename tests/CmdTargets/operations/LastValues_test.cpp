@@ -273,7 +273,8 @@ class ExpectedDrilling {
   static double PointOf(const DrillToolRecord &drill) { return drill.radius / std::tan(59 * kRadiansPerDegree); }
   bool IsWide(const DrillToolRecord &drill) const { return drill.radius > 7 * unit; }
   bool IsMark(const DrillToolRecord &drill, const Drilled &made) const {
-    const double deepest = made.addsTip || IsWide(drill) ? PointOf(drill) : drill.radius;
+    const double deepest =
+        made.addsTip ? PointOf(drill) : (IsWide(drill) ? PointOf(drill) : drill.radius) + (unit == 1 ? 0.5 : 0.02);
     return drill.kind == DrillToolKind::CenterDrill || (drill.tipAngle < 180 && made.depth <= deepest);
   }
 

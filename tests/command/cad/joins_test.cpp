@@ -37,14 +37,15 @@ void Trim(const Traces &notch, const Vec3 &middle, TraceList &outline) {
   outline = std::move(trimmed);
 }
 
-// Its pieces, and the lines of the notches, each drawn any way round. The sides between notches keep a corner.
+// Its pieces, and the lines of the notches, each drawn any way round. Every piece keeps a corner, also those at its
+// start.
 std::vector<Owned<Trace>> DrawNotches(const Trace &outline, Random &random) {
   std::vector<Owned<Trace>> drawing;
   TraceList rest = ListOf(trace_Copy(outline));
-  int next = random.Int(0, 3);
+  int next = random.Int(1, 3);
   for (const TraceElement &element : trace_Elements(outline)) {
-    if (element.index != next) continue;
-    next += random.Int(2, 9);
+    if (element.index != next || element.index == trace_CountElements(outline) - 1) continue;
+    next += random.Int(3, 9);  // more than half stays
     const FittedCurve side = trace_FitElement(element);
     const std::vector<Vec3> corners = NotchInto(side, random);
     Traces notch;

@@ -5,7 +5,7 @@
 
 namespace {
 
-// What it and its chord enclose, along the normal; only its direction counts.
+// Twice what it and its chord enclose, along the normal.
 Vec3 AreaOf(const Trace &trace) {
   constexpr int kChords = 4;  // of each element
   const Vec3 first = trace_FirstPosition(trace);
@@ -23,19 +23,23 @@ Vec3 AreaOf(const Trace &trace) {
 
 struct JoinedCurve {
   Trace *trace = nullptr;
-  Vec3 area;
+  Vec3 normal;
+  double half = 0;                              // of its length
   double against = 0;                           // the length of the pieces that run so
   double outwardAlong = 0, outwardAgainst = 0;  // of those that aren't cut into it
 
   void Count(const Trace &piece, bool runsAlong) {
     const double length = trace_GetLength(piece);
-    const bool isOutward = Dot(AreaOf(piece), area) * (runsAlong ? 1 : -1) > 0;
+    const bool hasSay = trace_CountElements(piece) > 1 || length > half;
+    if (!runsAlong && !hasSay) return;
+    const double bulge = Dot(AreaOf(piece), normal) * (runsAlong ? 1 : -1);
+    const bool isOutward = bulge > kPointTolerance * length;  // a line isn't
     if (!runsAlong) against += length;
     if (isOutward) (runsAlong ? outwardAlong : outwardAgainst) += length;
   }
   bool RunsBackwards() const {
     constexpr double kGoodPart = 0.25;
-    return against > trace_GetLength(*trace) / 2 && outwardAlong < kGoodPart * outwardAgainst;
+    return against > half && outwardAlong < kGoodPart * outwardAgainst;
   }
 };
 
@@ -49,7 +53,7 @@ class JoinedCurves {
         elements.push_back({trace_FitElement(element), curves.size()});
         boxes.push_back(elements.back().curve.Box());
       }
-      curves.push_back({node.trace.get(), AreaOf(*node.trace)});
+      curves.push_back({node.trace.get(), UnitOrZero(AreaOf(*node.trace)), trace_GetLength(*node.trace) / 2});
     }
     index = BoxIndex(boxes);
   }
@@ -88,9 +92,7 @@ class JoinedCurves {
 
 void joins_KeepDirections(const std::vector<const Trace *> &pieces, double gap, TraceList &joined) {
   JoinedCurves closed(joined);
-  for (const Trace *piece : pieces) {
-    if (trace_CountElements(*piece) > 1 || trace_HasArcs(*piece)) closed.Count(*piece, std::max(gap, kPointTolerance));
-  }
+  for (const Trace *piece : pieces) closed.Count(*piece, std::max(gap, kPointTolerance));
   for (const JoinedCurve &curve : closed.curves) {
     if (curve.RunsBackwards()) ring_Reverse(*curve.trace);
   }
