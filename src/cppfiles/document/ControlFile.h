@@ -13,8 +13,8 @@
 // RegionAssociationFileName (with RegionAssociationDelete), GenerateAll, PostAll, SaveToFile (with SaveFileName). Each
 // prints "KEY: done" or "KEY: failed: why", PostAll also the program's path, and the first that fails ends the batch.
 // Relative paths start at the control file; folders that are missing are made. No step is done when a result would
-// replace the other one or what the job reads, unless it is a part file over a part file. Nor is
-// any when a known key lacks its ":=" or has an impossible value.
+// replace the other one or what the job reads, unless it is a part file over a part file. Nor is any when
+// a known key lacks its ":=" or has an impossible value.
 #pragma once
 
 #include <cstdio>

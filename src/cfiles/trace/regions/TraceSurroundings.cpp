@@ -113,8 +113,9 @@ std::vector<SurroundedCurve> trace_FindSurroundings(const std::vector<const Trac
 
 bool trace_HasSmallGap(const Trace &curve) {
   constexpr double kWidest = 0.02;
+  if (trace_IsClosed(curve)) return false;
   const double gap = trace_GetGap(curve), length = trace_GetLength(curve);
-  if (trace_IsClosed(curve) || gap > kWidest * length) return false;
+  if (gap > kWidest * length) return false;
   const Owned<Trace> closed = trace_Copy(curve);
   trace_CloseXY(*closed);
   double area = 0;  // a slim U, and a line there and back, are only as wide as their gap
