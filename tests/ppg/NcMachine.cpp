@@ -51,6 +51,7 @@ class Machine {
     Check(!ended, "after the end");
     words.clear();
     special = 0;
+    while (line.find('(') != line.npos) line.erase(line.find('('), line.find(')') + 1 - line.find('('));
     for (std::size_t place = 0; (place = line.find_first_not_of(" \t;", place)) != line.npos;) {
       const char letter = static_cast<char>(std::toupper(line[place++]));
       const std::size_t end = std::min(line.find_first_not_of("+-.0123456789", place), line.size());
@@ -58,7 +59,7 @@ class Machine {
       Word(letter, line.substr(place, end - place));
       place = end;
     }
-    if (special) return Reference();
+    if (special) return special < 30 ? Reference() : AwaitHand();
     if (options.callsHoles && motion > 3 && motion != kNoMotion) return DefineOrCall();
     Check(!Has('H') || Has('Z'), "a tool length without a height");
     if (Has('X') || Has('Y') || Has('Z') || Has('A') || Has('I') || Has('J') || Has('K') || Has('R')) Move();
@@ -94,6 +95,9 @@ class Machine {
     if (letter == 'H') lengthRegister = static_cast<int>(value);
   }
 
+  // Or the tool's length is measured.
+  void AwaitHand() { Check(turning == 0, "the spindle turns under a hand"); }
+
   void GCode(int code) {
     if (code <= 3 || code == kNoMotion) holeWords.clear();
     if (code <= 3 || (code >= 73 && code <= 89))
@@ -102,7 +106,7 @@ class Machine {
       normal = 19 - code;
     else if (code == 20 || code == 21)
       unitsRight = options.metric == (code == 21);
-    else if (code == 28 || code == 29)
+    else if (code == 28 || code == 29 || code == 31 || code == 37 || code == 38)
       special = code;
     else if (code == 90 || code == 91)
       incremental = code == 91;
@@ -127,6 +131,8 @@ class Machine {
       state.coolant = code;
     else if (code == 6)
       ChangeTool();
+    else if (code <= 1)
+      AwaitHand();
     else
       Check(ended = code == 30, "an unknown M code");
   }

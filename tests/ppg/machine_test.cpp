@@ -1,4 +1,6 @@
 // The shipped posts and variants of them, against a machine that reads their programs.
+#include <algorithm>
+
 #include "ppg/Follower.h"
 #include "ppg/MStr.h"
 #include "ppg/PostKeys.h"
@@ -144,9 +146,29 @@ TEST(OwnPosts, TurnThePartUnderTheTool) {
   ExpectTurnsThePartUnderTheTool(setup);
 }
 
+// Stops between the change and the way down, and perhaps a start of the spindle anywhere behind them.
+void AddHandwork(std::vector<std::string> &lines, Random &random, bool clockwise) {
+  const auto add = [&](int place, std::vector<std::string> choices) {
+    lines.insert(lines.begin() + place, choices[random.Int(0, std::ssize(choices) - 1)]);
+  };
+  const auto placeOf = [&](const char *part) {
+    const auto holds = [&](const std::string &line) { return MStr_Holds(line, part); };
+    return static_cast<int>(std::ranges::find_if(lines, holds) - lines.begin());
+  };
+  int place = placeOf("T[TOOL_NUM][");
+  for (int stops = random.Int(0, 2); stops > 0; --stops) {
+    place = random.Int(place + 1, placeOf("[NEXT_Z]"));
+    add(place, {"M0", "m00 (M3 S[SPINDLE_SPD])", "N10M01", "G37 Z0", "g31.1 Z0", "G38.2 Z0"});
+  }
+  if (random.Chance()) return;
+  place = random.Int(place + 1, std::ssize(lines));
+  add(place, {"S[SPINDLE_SPD]", "[SPINDLE_BLK]", "(S[SPINDLE_SPD] m0)"});
+  add(place + random.Int(0, 1), {"[SPINDLE_ARC]", clockwise ? "m3" : "[SPINDLE_ARC]"});
+}
+
 // What someone types into a post for his own machine: a code in place of its variable, with or without a leading zero,
 // and the speed into the tool change.
-void FitToMachine(PostDefinition &d, Random &random) {
+void FitToMachine(PostDefinition &d, Random &random, bool clockwise) {
   const auto change = [&](std::string &text, const char *part, std::vector<const char *> choices) {
     Replace(text, part, choices[random.Int(0, std::ssize(choices) - 1)]);
   };
@@ -158,6 +180,8 @@ void FitToMachine(PostDefinition &d, Random &random) {
       change(line, "M06", {"M06", "M6 S[SPINDLE_SPD]", "M06 S[SPINDLE_SPD] [SPINDLE_ARC]", "M06 [SPINDLE_BLK]"});
       change(line, "[NEXT_Z]", {"[NEXT_Z]", "[NEXT_Z] S[SPINDLE_SPD]"});
     }
+    if (!ppg_Mentions(*macro, "[SPINDLE_ARC]") && !ppg_Mentions(*macro, "[SPINDLE_BLK]"))
+      AddHandwork(macro->elements, random, clockwise);
     if (random.Chance()) macro->elements.insert(macro->elements.begin(), "(T[TOOL_NUM] S[SPINDLE_SPD] M03)");
   }
 }
@@ -166,8 +190,9 @@ TEST(FittedPosts, MoveTheToolAsTheClProgramDoes) {
   Random random;
   for (int trial = 0; trial < Trials(1000); ++trial) {
     Owned<PostDefinition> definition = ShippedPost(kShippedPosts[trial % std::size(kShippedPosts)]);
-    FitToMachine(*definition, random);
-    ASSERT_TRUE(CutsAsAsked(Machinery(std::move(definition)), RandomClProgram(random)));
+    const std::string cl = RandomClProgram(random);
+    FitToMachine(*definition, random, !MStr_Holds(cl, "CCLW"));
+    ASSERT_TRUE(CutsAsAsked(Machinery(std::move(definition)), cl));
   }
 }
 

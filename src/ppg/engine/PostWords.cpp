@@ -108,29 +108,67 @@ void BeforeToolChangeMacro(PostRun &run) {
   run.Forget(BefGcode);
 }
 
-bool StartsSpindle(const PostRun &run, const PostLines &macro) {
-  return std::ranges::any_of(macro, [&](const std::string &line) {
-    const std::string codes = post_WithoutComments(line, run.definition);
-    return MStr_Holds(codes, "[SPINDLE_ARC]") || MStr_Holds(codes, "[SPINDLE_BLK]") || MStr_HasCode(codes, 'M', 3, 4) ||
-           MStr_HasCode(codes, 'M', 13, 14);
-  });
+// A line of a tool change as the machine reads it, in capitals. Round brackets hold a comment there, whatever else the
+// post has for it.
+std::string CodesOf(const std::string &line, const PostDefinition &definition) {
+  std::string codes = post_WithoutComments(line, definition);
+  std::string_view comment, before, behind;
+  while (MStr_SplitEnclosed(codes, '(', ')', comment, before, behind) != kNoPair)
+    codes = std::string(before).append(behind);
+  MStr_ToUpper(codes);
+  return codes;
 }
 
-bool StopsSpindle(const PostRun &run, const std::string &line) {
-  return run.file.spindleOn && MStr_HasCode(post_WithoutComments(line, run.definition), 'M', 6, 6);
+bool StartsSpindle(std::string_view codes) {
+  return MStr_Holds(codes, "[SPINDLE_ARC]") || MStr_Holds(codes, "[SPINDLE_BLK]") || MStr_HasCode(codes, 'M', 3, 4) ||
+         MStr_HasCode(codes, 'M', 13, 14);
 }
 
-// Where the macro doesn't start the spindle, that stays due: M6 stops it, and a speed alone, as in "(T5 S900)", does
-// nothing.
+// Whether the spindle has to stand there: someone may have a hand at the tool, or it is measured.
+bool Halts(std::string_view codes) {
+  return MStr_HasCode(codes, 'M', 0, 1) || MStr_HasCode(codes, 'M', 5, 5) || MStr_HasCode(codes, 'G', 31, 31) ||
+         MStr_HasCode(codes, 'G', 37, 38);
+}
+
+bool GoesDown(std::string_view codes) { return MStr_Holds(codes, "[NEXT_Z]") || MStr_Holds(codes, "[NEXT_NONMDL_Z]"); }
+
+// The first line with which the program may start the spindle, behind all stops; null where the macro itself does so
+// before the tool goes down.
+const std::string *FirstLineToStartWith(PostRun &run, const PostLines &macro) {
+  const std::string *first = macro.begin();
+  bool hasSpeed = false, turns = false, turnsTooLate = false;
+  for (const std::string &line : macro) {
+    const std::string codes = CodesOf(line, run.definition);
+    const bool halts = Halts(codes), stops = halts || MStr_HasCode(codes, 'M', 6, 6);
+    if (stops) first = &line + 1;
+    hasSpeed |= run.macros.Line(codes).namesSpindle;
+    turns = (turns && !stops) || (StartsSpindle(codes) && !halts);
+    turnsTooLate = !stops && (turnsTooLate || (GoesDown(codes) && !(hasSpeed && turns)));
+  }
+  return hasSpeed && turns && !turnsTooLate ? nullptr : first;
+}
+
+// At the end of the line or, where it goes down but has no place for that, in a block before it. Gives whether it does.
+bool StartSpindleWith(PostRun &run, const std::string &line) {
+  const PostMacroLine &parsed = run.macros.Line(line);
+  const bool endsInComment = !post_WithoutComments(line + '.', run.definition).ends_with('.');
+  const bool hasPlace = parsed.movesLinearAxis && !parsed.namesSpindle && !endsInComment;
+  if (!hasPlace && !GoesDown(line)) return false;
+  run.MarkChanged(SpindleBlk);
+  if (!hasPlace) post_WriteSpindleBlock(run);
+  return true;
+}
+
 int WriteToolChangeMacro(PostRun &run, const PostLines &macro) {
-  if (StartsSpindle(run, macro)) return post_WriteLines(run, macro, PostWriteMode::Plain);
+  const std::string *first = FirstLineToStartWith(run, macro);
+  bool isDue = first && run.IsChanged(SpindleBlk);
   int written = 0;
   for (const std::string &line : macro) {
-    if (StopsSpindle(run, line)) run.MarkChanged(SpindleBlk);
-    const bool isDue = run.IsChanged(SpindleBlk);
+    run.MarkWritten(SpindleBlk);
+    if (isDue && &line >= first) isDue = !StartSpindleWith(run, line);
     written += post_WriteBlock(run, line, PostWriteMode::Plain);
-    if (isDue && run.macros.Line(line).namesSpindle) run.MarkChanged(SpindleBlk);
   }
+  if (isDue) run.MarkChanged(SpindleBlk);
   return written;
 }
 
