@@ -1,4 +1,4 @@
-// What the set-up dialogs make, judged by the files that the program then writes.
+// What the set-up dialogs show, and what they make, judged by the files that the program then writes.
 #include <gmock/gmock.h>
 
 #include <regex>
@@ -9,6 +9,7 @@
 #include "cppfiles/document/LumDoc.h"
 #include "support/check.h"
 #include "support/files.h"
+#include "support/random.h"
 
 namespace {
 
@@ -104,6 +105,81 @@ TEST(Setup, EveryKindOfStockIsSavedAndCut) {
     EXPECT_OK(doc.simulation.SimulateOperation(op));
     EXPECT_TRUE(mop_HasStockState(op));
   }
+}
+
+// A bar of which the user knows what he has typed, and the part that it is for.
+struct KnownBar {
+  BoundingBox part{{0, 0, 0}, {10, 10, 5}};
+  std::optional<double> start[2], length, radius;  // when it lies along X, and along Y
+};
+
+std::string Type(int field, double value) {
+  return "type " + std::to_string(field) + " " + std::to_string(value) + "\n";
+}
+
+std::string ChangePart(Random &random, KnownBar &bar) {
+  const int way = random.Int(-40, 40);
+  const double factor = random.Chance() ? 2 : 0.5;
+  switch (random.Int(0, 3)) {
+    case 0:
+      bar.part = {bar.part.min + kAxisX * way, bar.part.max + kAxisX * way};
+      return "menu Select > All\nmenu Edit > Translate Selection\n" + Type(1351, way) + "press OK\n";
+    case 1:
+      bar.part = {bar.part.min * factor, bar.part.max * factor};
+      return "menu Select > All\nmenu Edit > Scale Selection\nclick 1048\n" + Type(1287, factor) + "press OK\n";
+    case 2:  // everything moves
+      bar.part = {bar.part.min + kAxisY * way, bar.part.max + kAxisY * way};
+      if (bar.start[1]) *bar.start[1] += way;
+      return "menu Locate all Geometry in part\n" + Type(1347, -way) + "press OK\n";
+    default: return {};
+  }
+}
+
+std::string TypeOneValue(Random &random, int axis, KnownBar &bar) {
+  const int field[] = {1442, 1441, 1477 + 2 * axis}, which = random.Int(0, 2);
+  const double value = which == 2 ? 10 * random.Int(-3, 3) : 5 << random.Int(0, 3);  // often just what is shown
+  (which == 0 ? bar.length : which == 1 ? bar.radius : bar.start[axis]) = value;
+  return Type(field[which], value);
+}
+
+// Length, radius and start of the smallest one about the axis that holds the part, and what is known.
+std::vector<double> LeastBar(int axis, const KnownBar &bar) {
+  const auto &[low, high] = bar.part;
+  const double from = bar.start[axis].value_or(low[axis]), to = bar.length ? from + *bar.length : high[axis];
+  Vec3 start;
+  start[axis] = std::min(from, low[axis]);
+  const double reach = std::hypot(std::max(-low[1 - axis], high[1 - axis]), std::max(-low.z, high.z));
+  return {std::max(to, high[axis]) - start[axis], std::max(reach, bar.radius.value_or(0)), start.x, start.y, start.z};
+}
+
+TEST(Setup, ABarOnTheAxisHoldsThePartAndAllThatWasTyped) {
+  Random random;
+  KnownBar accepted;
+  int acceptedAxis = 0;
+  std::string script = OpenBlock();
+  std::vector<double> expected, shown;
+  for (int i = 0; i < Trials(20); ++i) {
+    script += ChangePart(random, accepted) + "menu Stock > Cylinder Stock\n";
+    KnownBar bar = accepted;
+    int axis = acceptedAxis;
+    for (int clicks = random.Int(1, 4); clicks > 0; --clicks) {
+      if (random.Chance()) script += TypeOneValue(random, axis, bar);
+      axis = random.Int(0, 1);
+      script += axis == 0 ? "click \"X\"\n" : "click \"Y\"\n";
+      for (const char *field : {"1442", "1441", "1477", "1479", "1480"}) script += "print " + std::string(field) + "\n";
+      std::ranges::copy(LeastBar(axis, bar), std::back_inserter(expected));
+    }
+    if (random.Chance()) script += TypeOneValue(random, axis, bar);
+    const bool accepts = random.Chance(0.7);
+    script += accepts ? "press OK\n" : "press Cancel\n";
+    if (accepts) std::tie(accepted, acceptedAxis) = std::pair(bar, axis);
+  }
+  const std::string printed = Drive(script);
+  const std::regex field("14\\d\\d (\\S+)");
+  for (std::sregex_iterator found(printed.begin(), printed.end(), field), end; found != end; ++found) {
+    shown.push_back(std::stod(found->str(1)));
+  }
+  EXPECT_THAT(shown, testing::Pointwise(testing::DoubleNear(0.01), expected)) << script;
 }
 
 // The words of one axis in the program of all operations, and the heights that they leave of the stock.

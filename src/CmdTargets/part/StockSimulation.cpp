@@ -71,10 +71,12 @@ Owned<StockRecord> StockSimulation::SetStock(Owned<StockRecord> made) {
 }
 
 void StockSimulation::MoveStock(const Vec3 &way) {
-  if (!stock) return;
-  stock_Move(&part.GetPartGeometry(), *stock, way);
-  OutdateForNewStock(part);
-  RebuildStockModel();
+  if (stock) {
+    stock_Move(&part.GetPartGeometry(), *stock, way);
+    OutdateForNewStock(part);
+    RebuildStockModel();
+  }
+  part.UpdateAllViews(HintStockMoved, way);
 }
 
 void StockSimulation::TurnStock(FrameMapping direction, const CoordFrame &frame) {

@@ -35,7 +35,8 @@ class StockSimulation {
   // In place of the old one, which it gives back; null for none. Sends HintStockChanged. Its model is made when it is
   // first needed.
   Owned<StockRecord> SetStock(Owned<StockRecord> made);
-  // Both make its model anew, and put the toolpaths that rely on it out of date. Without a stock they do nothing.
+  // Both make its model anew, and put the toolpaths that rely on it out of date. Without a stock they do nothing,
+  // but the first still sends HintStockMoved.
   void MoveStock(const Vec3 &way);
   // After the part was mapped so.
   void TurnStock(FrameMapping direction, const CoordFrame &frame);

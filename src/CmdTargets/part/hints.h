@@ -138,6 +138,7 @@ inline constexpr Hint<EditorUpdate> HintToolpathEditor{4003};
 // Stock and simulation.
 inline constexpr Hint<> HintStockVisibility{2};
 inline constexpr Hint<> HintStockChanged{7, kModifies};  // made or deleted
+inline constexpr Hint<Vec3> HintStockMoved{4008};        // by this, alone or with the part; also sent without a stock
 inline constexpr Hint<> HintComparisonComputed{20};
 inline constexpr Hint<> HintSimulationState{62};
 inline constexpr Hint<> HintShowStock{4007};  // the browser opens its Stock tab, and so the stock mode

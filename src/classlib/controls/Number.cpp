@@ -79,6 +79,11 @@ Number &Number::OnChange(Action rule) {
   return *this;
 }
 
+Number &Number::TypedInto(std::optional<double> &copy) {
+  typedCopy = &copy;
+  return *this;
+}
+
 Number &Number::TakenWhileTyped() {
   takenWhileTyped = true;
   return *this;
@@ -151,6 +156,7 @@ std::optional<Refusal> Number::TakeText() {
   const std::optional<double> value = Read();
   const std::optional<QString> objection = Objection(value);
   if (!objection) {
+    if (typed && typedCopy) *typedCopy = value;
     ruleIsDue |= typed && *value != Value();
     SetValue(*value);
     typed = false;

@@ -64,6 +64,8 @@ class Number : public Control {
   // For a value that others depend on: `rule` runs after a step, and once a new value has been taken from the text,
   // which is when the field is left at the latest. It may change any member and show them.
   Number &OnChange(Action rule);
+  // A value that the user types also goes here, and stays when the program changes the member.
+  Number &TypedInto(std::optional<double> &copy);
   // The text is also taken after each key that makes it a number other than 0.
   Number &TakenWhileTyped();
 
@@ -95,6 +97,7 @@ class Number : public Control {
   std::optional<Range> range;
   bool aboveZero = false;
   Action onEdit, onChange;
+  std::optional<double> *typedCopy = nullptr;
   bool takenWhileTyped = false;
   bool ruleIsDue = false;
   QLineEdit *edit = nullptr;

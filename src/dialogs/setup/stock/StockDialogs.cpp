@@ -47,6 +47,19 @@ class CBoxStockDlg : public StockDialog<BoxStockValues> {
   }
 };
 
+// The smallest bar that holds both.
+CylinderStockValues HoldTyped(const TypedBar &typed, CylinderStockValues cylinder) {
+  const int axis = static_cast<int>(cylinder.axis);
+  const double partStart = cylinder.start[axis], barStart = typed.start[axis].value_or(partStart),
+               start = std::min(partStart, barStart);
+  cylinder.start[axis] = start;
+  cylinder.length += partStart - start;
+  if (typed.length) cylinder.length = std::max(cylinder.length, *typed.length + (barStart - start));
+  cylinder.radius = std::max(cylinder.radius, typed.radius.value_or(0));
+  cylinder.typed = typed;
+  return cylinder;
+}
+
 class CCylinderStockDlg : public StockDialog<CylinderStockValues> {
  public:
   explicit CCylinderStockDlg(std::function<CylinderStockValues(StockAxis)> proposal)
@@ -56,12 +69,12 @@ class CCylinderStockDlg : public StockDialog<CylinderStockValues> {
   Dialog Describe() override {
     const Group axis{tr("Axis"), {AxisRow(values.axis, [this] { PutOnAxis(); })}};
     const Group size{tr("Dimensions"),
-                     {{Label(tr("Length (L)")), Number(1442, values.length)},
-                      {Label(tr("Radius (R)")), Number(1441, values.radius)}},
+                     {{Label(tr("Length (L)")), Number(1442, values.length).TypedInto(values.typed.length)},
+                      {Label(tr("Radius (R)")), Number(1441, values.radius).TypedInto(values.typed.radius)}},
                      {Picture(1169, kCylinderStockPicture)}};
     const Group start{tr("Start"),
-                      {{Label(tr("Xc")), Number(1477, values.start.x)},
-                       {Label(tr("Yc")), Number(1479, values.start.y)},
+                      {{Label(tr("Xc")), Number(1477, values.start.x).TypedInto(values.typed.start[0])},
+                       {Label(tr("Yc")), Number(1479, values.start.y).TypedInto(values.typed.start[1])},
                        {Label(tr("Zc")), Number(1480, values.start.z)}}};
     return {{{axis, size, start}}};
   }
@@ -73,7 +86,7 @@ class CCylinderStockDlg : public StockDialog<CylinderStockValues> {
   }
 
   void PutOnAxis() {
-    values = onAxis(values.axis);
+    values = HoldTyped(values.typed, onAxis(values.axis));
     UpdateData(false);
   }
 

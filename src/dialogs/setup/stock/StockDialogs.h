@@ -2,8 +2,10 @@
 // whether that was pressed. The commands are in stocks.cpp.
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <functional>
+#include <optional>
 
 #include "cfiles/base/geometry/vec3.h"
 #include "cfiles/contact/stock/stock.h"
@@ -14,10 +16,17 @@ struct BoxStockValues {
   Vec3 corner, size;
 };
 
+// What the user has said of the bar in the chuck.
+struct TypedBar {
+  std::array<std::optional<double>, 2> start;  // when it lies along X, and along Y
+  std::optional<double> length, radius;
+};
+
 struct CylinderStockValues {
   StockAxis axis = StockAxis::X;
   Vec3 start;
   double length = 0, radius = 0;
+  TypedBar typed;
 };
 
 struct PartCylinderValues {
@@ -29,7 +38,8 @@ struct PartCylinderValues {
 enum class MarginUse { PartStock, ToolpathStock, PartRegion, StockRegion };
 
 bool EditBoxStock(BoxStockValues &box);
-// `onAxis` proposes the cylinder about that axis of the world, for when it is chosen.
+// `onAxis` proposes the cylinder about that axis of the world, for when it is chosen. What was typed is kept then, and
+// grows only where the proposed one wouldn't fit in.
 bool EditCylinderStock(std::function<CylinderStockValues(StockAxis)> onAxis, CylinderStockValues &cylinder);
 bool EditPartCylinderStock(PartCylinderValues &cylinder);
 bool EditMargins(MarginUse use, Vec3 &margins);

@@ -29,8 +29,15 @@ class StockMemory : private PartView {
   StockDialogValues values;
 
  private:
+  static void MoveTyped(const Vec3 &way, CylinderStockValues &cylinder) {
+    for (const int axis : {0, 1}) {
+      if (std::optional<double> &start = cylinder.typed.start[axis]) *start += way[axis];
+    }
+  }
+
   void OnUpdate(const Update &update) override {
     if (update.hint == HintNewPart) values = {};
+    if (update.hint == HintStockMoved && values.cylinder) MoveTyped(update.Object(HintStockMoved), *values.cylinder);
   }
 };
 
