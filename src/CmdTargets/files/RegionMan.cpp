@@ -23,14 +23,23 @@ bool HasExtensionInOneCase(const std::string &path) {
   return !has('a', 'z') || !has('A', 'Z');
 }
 
+// Without the text behind it, as in "1 outline" or "2;". But "4-7", "2.5" and "1 2" stay whole: to take the first
+// number of them would be to misread them.
+std::string NumberOf(std::string_view word) {
+  std::string_view rest = word = MStr_Trimmed(word);
+  const std::optional<int> number = text_TakeInt(rest);
+  rest = MStr_Trimmed(rest);
+  const bool isMore = rest.starts_with('-') || rest.starts_with('.') || rest.find_first_of("0123456789") != rest.npos;
+  return number && !isMore ? std::to_string(*number) : std::string(word);
+}
+
 void ReadAssociation(std::string line, RegionAssociations &associations) {
   const std::size_t keyEnd = line.find_first_of(":=");
-  if (keyEnd == 0 || MStr_Trimmed(line).empty()) return;
-  std::vector<std::string> &curves = associations[std::string(MStr_Trimmed(line.substr(0, keyEnd)))] = {};
-  if (keyEnd == line.npos) return;
+  if (keyEnd == 0 || keyEnd == line.npos) return;
+  std::vector<std::string> &curves = associations[NumberOf(line.substr(0, keyEnd))] = {};
   std::ranges::replace(line, ',', ' ');
   std::string_view values = std::string_view(line).substr(keyEnd + (line.compare(keyEnd, 2, ":=") == 0 ? 2 : 1));
-  for (std::string_view word; !(word = MStr_TakeWord(values)).empty();) curves.emplace_back(word);
+  for (std::string_view word; !(word = MStr_TakeWord(values)).empty();) curves.push_back(NumberOf(word));
 }
 
 // Both null for a word that is no number, or that of nothing.

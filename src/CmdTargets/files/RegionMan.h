@@ -12,7 +12,7 @@
 //   [RegionAssociations]
 //   1:=3, 4
 //
-// As they are written, for what is no number has to be named to the user.
+// As they are written, for what is no number has to be named to the user; but a number goes without the text behind it.
 using RegionAssociations = std::map<std::string, std::vector<std::string>>;
 
 // ReadFailed unless it begins with that word. Of two lines for one operation the later counts.

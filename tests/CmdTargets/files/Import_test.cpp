@@ -329,7 +329,8 @@ TEST_F(Import, SeveralSurfacesGoIntoABinaryStlAsOneIfTheUserWants) {
 }
 
 TEST_F(Import, AssociationsGiveRegionsToOperations) {
-  const std::string text = "[RegionAssociations]\r\n3:=9\n:=5\n\n1:=\n3 := 2,1,2\t1";
+  const std::string text =
+      "[RegionAssociations]\r\n3:=9\n:=5\n\n1:=\n3 cross-section := 2;,1(left),2\t1\n3 is the cross";
   InputFile file(text);
   RegionAssociations read;
   ASSERT_OK(regions_ReadAssociations(file, read));
@@ -337,7 +338,8 @@ TEST_F(Import, AssociationsGiveRegionsToOperations) {
   ExpectSurvivesDamage(text, [&](InputFile &damaged) { return regions_ReadAssociations(damaged, read); });
 
   const MopRecord &cross = *part.GetOperationRing().back();
-  for (const std::string line : {"4:=1", "0:=1", "2:=1", "1:=3", "1:=0", "1-3:=1", "1:=1-2", "1:=1;2"}) {
+  for (const std::string line :
+       {"4:=1", "0:=1", "2:=1", "1:=3", "1:=0", "1-3:=1", "1:=1-2", "1:=1;2", "3 2:=1", "3 -:=1", "3:=1.5", "3:=1-"}) {
     EXPECT_NE(regions.ApplyRegionAssociations(WriteTempFile("a.txt", "[RegionAssociations]\n3:=1\n" + line)),
               Status::Ok);
   }
