@@ -144,32 +144,40 @@ bool IsKnown(std::string_view key) {
          settings_KindOf(key) != SettingKind::Unknown;
 }
 
-// Of `PostAll = YES`, `PostAll: YES`, `PostAll YES` or `PostAll`. More words behind it are a note, which has none.
-std::string_view KeyWithoutSign(std::string_view line) {
+// Of a line that gives no key: `PostAll = YES`, `PostAll: YES`, `PostAll YES` or `PostAll`, which means YES. More words
+// behind it are a note, which has neither.
+std::pair<std::string_view, std::string_view> KeyAndValueOf(std::string_view line) {
   line = MStr_Trimmed(line);
   const std::string_view key = line.substr(0, line.find_first_of("=: \t"));
   const std::string_view rest = MStr_Trimmed(line.substr(key.size()));
   const bool isNote = !rest.starts_with('=') && !rest.starts_with(':') && rest.find_first_of(" \t") != rest.npos;
-  return isNote ? "" : key;
+  if (isNote) return {};
+  return {key, rest.empty() ? "YES" : rest.substr(std::min(rest.find_first_not_of("=: \t"), rest.size()))};
 }
 
-// False when a known key lacks its ":=". One without a value is what a script leaves of an empty variable.
-bool CheckPassedOver(const ParamStore &store, std::FILE *errors) {
+// Whether the job does so without that line.
+bool DoesAnyway(const Batch &batch, std::string_view key, std::string_view value) {
+  const Step *step = std::ranges::find(kSteps, key, &Step::key);
+  const bool isSwitch = step != std::end(kSteps) && step->kind == KeyKind::YesOrNo;
+  return isSwitch ? MStr_EqualNoCase(value, IsAskedFor(*step, batch) ? "YES" : "NO")
+                  : batch.store.FindText(key) == value;
+}
+
+// False when the job would do something else with a known key that lacks its ":=". One without a value is what a script
+// leaves of an empty variable.
+bool CheckPassedOver(const Batch &batch, std::FILE *errors) {
   std::set<std::string_view> withoutSign, withoutValue;
-  for (const std::string_view line : store.passedOver) {
-    const std::size_t sign = line.find(":=");
-    if (sign == line.npos) {
-      withoutSign.insert(KeyWithoutSign(line));
-    } else if (MStr_Trimmed(line.substr(sign + 2)).empty()) {
-      withoutValue.insert(MStr_Trimmed(line.substr(0, sign)));
+  for (const std::string_view line : batch.store.passedOver) {
+    const auto [key, value] = KeyAndValueOf(line);
+    if (!IsKnown(key)) continue;
+    if (value.empty()) {
+      withoutValue.insert(key);
+    } else if (line.find(":=") == line.npos && !DoesAnyway(batch, key, value)) {
+      withoutSign.insert(key);
     }
   }
-  const auto say = [&](std::set<std::string_view> &keys, const char *what) {
-    std::erase_if(keys, [](std::string_view key) { return !IsKnown(key); });
-    for (const std::string_view key : keys) Say(errors, std::string(key) + what);
-  };
-  say(withoutValue, ": no value, passed over");
-  say(withoutSign, ": \":=\" is missing");
+  for (const std::string_view key : withoutValue) Say(errors, std::string(key) + ": no value, passed over");
+  for (const std::string_view key : withoutSign) Say(errors, std::string(key) + ": \":=\" is missing");
   return withoutSign.empty();
 }
 
@@ -179,7 +187,7 @@ bool CheckKeys(const Batch &batch, std::FILE *errors, Settings &settings) {
   for (const ParamSection &section : batch.store.sections) {
     for (const auto &[key, value] : section.values) keys.insert(key);
   }
-  bool good = CheckPassedOver(batch.store, errors), anyStep = false;
+  bool good = CheckPassedOver(batch, errors), anyStep = false;
   for (const std::string &key : keys) {
     const Step *step = std::ranges::find(kSteps, key, &Step::key);
     bool possible = true;

@@ -162,7 +162,8 @@ TEST_F(Batch, AKnownKeyWithoutItsSignEndsTheJobBeforeItBegins) {
   const std::pair<const char *, const char *> faults[] = {
       {"PostAll = YES", "PostAll"},           {"PostAll=YES", "PostAll"},
       {"\tPostAll: YES\r", "PostAll"},        {"GenerateAll YES", "GenerateAll"},
-      {"SaveToFile", "SaveToFile"},           {"SaveFileName C:\\out\\a.qxp", "SaveFileName"},
+      {"SaveToFile = no", "SaveToFile"},      {"SaveFileName C:\\out\\a.qxp", "SaveFileName"},
+      {"GenerateAll", "GenerateAll"},         {"PartFileName = part.qxp", "PartFileName"},
       {"OutputFolder = a b", "OutputFolder"}, {"postprocessor : = x", "postprocessor"}};
   for (const auto &[line, key] : faults) {
     EXPECT_EQ(RunJob("[Job]\nPartFileName := block.stl\n" + std::string(line) + "\nSaveFileName := new.qxp"), 2)
@@ -172,6 +173,11 @@ TEST_F(Batch, AKnownKeyWithoutItsSignEndsTheJobBeforeItBegins) {
   }
   const std::pair<const char *, const char *> good[] = {{"OutputFolder := ", "OutputFolder: no value, passed over\n"},
                                                         {"SaveFileName:=\r", "SaveFileName: no value, passed over\n"},
+                                                        {"OutputFolder =", "OutputFolder: no value, passed over\n"},
+                                                        {"PostAll = no", ""},
+                                                        {"GenerateAll := NO\nGenerateAll = NO", ""},
+                                                        {"SaveToFile: NO", ""},
+                                                        {"PartFileName = block.stl", ""},
                                                         {"Colour :=", ""},
                                                         {"Colour = red", ""},
                                                         {"# PostAll = YES", ""},
