@@ -40,13 +40,13 @@ void TakeCurrentValues(PartModel &part, MopRecord &record) {
 }
 
 void SuitTool(const PartModel &part, MopRecord &record) {
-  ToolWidth lastWidth = part.setup.sheets.WidthOf(record.type, part.GetUnitMode());
+  StepWidths lastWidths = part.setup.sheets.WidthsOf(record.type, part.GetUnitMode());
   if (record.type == MopType::Drilling) {
     const LastDrilling last = part.setup.sheets.DrillingWith(*record.tool, part.GetUnitMode());
     record.hole = last.hole;
-    lastWidth = last.width;
+    lastWidths = last.width;
   }
-  defaults_SuitTool(*record.tool, lastWidth, record.type, record);
+  defaults_SuitTool(*record.tool, lastWidths, record.type, record);
 }
 
 // A horizontal re-roughing with nothing before it is a roughing.

@@ -70,6 +70,28 @@ bool IsNarrower(const ToolWidth &width, const ToolWidth &than) {
   return width.tip < than.tip - kPointTolerance || width.most < than.most - kPointTolerance;
 }
 
+// As deep as it is wide. But a T-slot mill must cut below its slot's lips at once.
+void SuitLevels(const MillToolRecord &mill, const ToolWidth &width, const StepWidths &last, MopCutParams &cut) {
+  if (mill.taperAngle != 0 || MTOOL_HeadHeight(mill) != DBL_MAX) return;
+  if (IsNarrower(width, last.rough)) cut.roughStepdown = std::min(cut.roughStepdown, width.tip);
+  if (IsNarrower(width, last.finish)) cut.finishStepdown = std::min(cut.finishStepdown, width.tip);
+}
+
+// Levels that were left alone, and only shortened for this tool, stay as they were chosen.
+void KeepChosenLevels(const ToolEntry &tool, const MopBlocks &last, const StepWidths &lastWidths, MopCutParams &cut,
+                      StepWidths &widths) {
+  MopBlocks suited = last;
+  defaults_SuitOtherTool(tool, lastWidths, MopType::Engraving, suited);
+  const auto keep = [&](double MopCutParams::*level, ToolWidth StepWidths::*width) {
+    const double chosen = last.strategy->cut.*level, shortened = suited.strategy->cut.*level;
+    if (shortened == chosen || cut.*level != shortened) return;
+    cut.*level = chosen;
+    widths.*width = lastWidths.*width;
+  };
+  keep(&MopCutParams::roughStepdown, &StepWidths::rough);
+  keep(&MopCutParams::finishStepdown, &StepWidths::finish);
+}
+
 // A step that was typed as a length, and is at least as large as the mill is wide, becomes a share of that width, as it
 // is at first. Where there is no such choice it becomes a shorter length.
 void SuitSteps(const MillToolRecord &mill, MopType type, MopCutParams &cut) {
@@ -89,12 +111,6 @@ void SuitSteps(const MillToolRecord &mill, MopType type, MopCutParams &cut) {
     using enum MopType;
     case PencilTracing:
     case FourthAxisEngraving: return;  // these keep other values there
-    case Engraving:
-      // A T-slot mill must cut below its slot's lips at once.
-      if (mill.taperAngle == 0 && MTOOL_HeadHeight(mill) == DBL_MAX) {
-        shorten({&cut.roughStepdown, &cut.finishStepdown}, 1);
-      }
-      return;
     case Profiling: return shorten({&cut.cutStep, &cut.roughStep, &cut.finishStep}, 0.25);
     case Pocketing:
       toShare(cut.finishStepoverMode, cut.finishStepoverDistance, cut.finishStepoverPercent,
@@ -117,6 +133,17 @@ void SuitSteps(const MillToolRecord &mill, MopType type, MopCutParams &cut) {
     default: break;
   }
   toShare(cut.stepoverMode, cut.stepoverDistance, cut.stepoverPercent, first.stepoverPercent);
+}
+
+// As it was made, but a step that was left alone, and only shortened for this drill, stays as `chosen` has it.
+LastDrilling WithChosenStep(const MopRecord &op, const LastDrilling &start, const LastDrilling &chosen) {
+  MopBlocks suited{.hole = start.hole};
+  defaults_SuitOtherTool(*op.tool, start.width, op.type, suited);
+  const double step = op.hole->stepIncrement;
+  LastDrilling made{*op.hole, defaults_WidthOf(*op.tool)};
+  if (step == start.hole.stepIncrement || step != suited.hole->stepIncrement) return made;
+  std::tie(made.hole.stepIncrement, made.width) = std::tie(chosen.hole.stepIncrement, chosen.width);
+  return made;
 }
 
 }  // namespace
@@ -148,8 +175,8 @@ MopBlocks OperationDefaults::Get(MopType type, UnitMode units) const {
   return blocks;
 }
 
-ToolWidth OperationDefaults::WidthOf(MopType type, UnitMode units) const {
-  return LastOr(widths, {mop_CutDefaultsOwner(type), units}, UsualWidth(units));
+StepWidths OperationDefaults::WidthsOf(MopType type, UnitMode units) const {
+  return LastOr(widths, {mop_CutDefaultsOwner(type), units}, StepWidths(UsualWidth(units)));
 }
 
 std::optional<HeightZero> OperationDefaults::ZeroOf(MopType type, UnitMode units) const {
@@ -159,6 +186,8 @@ std::optional<HeightZero> OperationDefaults::ZeroOf(MopType type, UnitMode units
 
 void OperationDefaults::Remember(UnitMode units, const HeightZero &zero, const MopRecord &op) {
   const Key cutKey{mop_CutDefaultsOwner(op.type), units};
+  const MopBlocks last = Get(op.type, units);
+  const StepWidths lastWidths = WidthsOf(op.type, units);
   if (op.tool) widths[cutKey] = defaults_WidthOf(*op.tool);
   if (op.strategy) {
     if (!IsTopLeftAlone(cutKey, zero, op.strategy->cut)) topSides[cutKey] = {SideOf(zero, op.strategy->cut)};
@@ -168,6 +197,7 @@ void OperationDefaults::Remember(UnitMode units, const HeightZero &zero, const M
       cut.totalDepth = cut.roughDepth = cut.finishDepth = cut.useGivenZ = 0;
       cut.givenZ = DBL_MAX;
     }
+    if (op.type == MopType::Engraving) KeepChosenLevels(*op.tool, last, lastWidths, cut, widths[cutKey]);
     entryExits[{mop_EntryExitDefaultsOwner(op.type), units}] = op.strategy->entryExit;
   }
   if (op.hole && op.type != MopType::Drilling) holes[{op.type, units}] = *op.hole;
@@ -222,9 +252,8 @@ LastDrilling OperationDefaults::DrillingWith(const ToolEntry &tool, UnitMode uni
   return start;
 }
 
-void OperationDefaults::RememberMark(UnitMode units, const MopRecord &op) {
+void OperationDefaults::RememberMark(UnitMode units, const MopRecord &op, const LastDrilling &last) {
   if (WhatDrills(op) == Drilled::Hole) return;
-  const LastDrilling last{*op.hole, defaults_WidthOf(*op.tool)};
   marks[{op.tool->drill->name, units}] = last;
   lastMarkDepths[units] = op.hole->drillDepth;
   if (op.tool->drill->kind == DrillToolKind::CenterDrill) lastCentrings[units] = last;
@@ -248,7 +277,9 @@ void OperationDefaults::RememberReamed(UnitMode units, const MopRecord &op) {
 
 void OperationDefaults::CorrectOlderHole(UnitMode units, const MopRecord &op, const MopRecord &before) {
   const auto own = marks.find({op.tool->drill->name, units});
-  if (own != marks.end() && own->second.hole == *before.hole) own->second.hole = *op.hole;
+  if (own == marks.end()) return;
+  LastDrilling &last = own->second;
+  if (last.hole == WithChosenStep(before, last, last).hole) last = WithChosenStep(op, last, last);
 }
 
 void OperationDefaults::RememberDrilling(UnitMode units, const MopRecord &op, const MopRecord *before) {
@@ -256,17 +287,17 @@ void OperationDefaults::RememberDrilling(UnitMode units, const MopRecord &op, co
   if (before && IsOlderHole(units, *before)) return CorrectOlderHole(units, op, *before);
   if (!Drills(op)) return;
   if (IsReamer(*op.tool)) return RememberReamed(units, op);
-  RememberMark(units, op);
-  const LastDrilling last{*op.hole, defaults_WidthOf(*op.tool)};
+  const LastDrilling start = DrillingWith(*op.tool, units), last = WithChosenStep(op, start, start);
+  RememberMark(units, op, last);
   const Drilled drilled = WhatDrills(op);
   if (drilled == Drilled::MarkOrSheet) lastInSheets[units] = last;
   if (drilled >= Drilled::MarkOrSheet && !before) reamedDepths.erase(units);
   if (drilled != Drilled::Hole) return;
   // A hole that starts without the tip, for a shallow one had none, says nothing of others.
-  const bool choosesTip = last.hole.addToolTip || DrillingWith(*op.tool, units).hole.addToolTip;
-  lastHoles[units] = last;
+  const bool choosesTip = last.hole.addToolTip || start.hole.addToolTip;
+  lastHoles[units] = WithChosenStep(op, start, LastOr(lastHoles, units, start));
   const std::pair tool{op.tool->drill->name, units};
-  if (IsShallow(last.hole, last.width)) {
+  if (IsShallow(last.hole, defaults_WidthOf(*op.tool))) {
     marks[tool] = last;
   } else {
     marks.erase(tool);
@@ -274,19 +305,22 @@ void OperationDefaults::RememberDrilling(UnitMode units, const MopRecord &op, co
   }
 }
 
-void defaults_SuitOtherTool(const ToolEntry &tool, const ToolWidth &last, MopType type, MopBlocks &blocks) {
+void defaults_SuitOtherTool(const ToolEntry &tool, const StepWidths &last, MopType type, MopBlocks &blocks) {
   const ToolWidth width = defaults_WidthOf(tool);
+  const bool isNarrower = IsNarrower(width, last.rough);
   if (type == MopType::Tapping) blocks.hole->tapCycle = HandOf(Tool_Record(tool));
-  if (!IsNarrower(width, last)) return;
-  if (type == MopType::Drilling) {
+  if (type == MopType::Drilling && isNarrower) {
     double &peck = blocks.hole->stepIncrement;
     if (peck > 3 * width.tip) peck = width.tip;
   }
   const bool isPointed = width.tip <= kPointTolerance;  // and has no width of which a step could be a share
-  if (tool.mill && blocks.strategy && !isPointed) SuitSteps(*tool.mill, type, blocks.strategy->cut);
+  if (!tool.mill || !blocks.strategy || isPointed) return;
+  MopCutParams &cut = blocks.strategy->cut;
+  if (type == MopType::Engraving) return SuitLevels(*tool.mill, width, last, cut);
+  if (isNarrower) SuitSteps(*tool.mill, type, cut);
 }
 
-void defaults_SuitTool(const ToolEntry &tool, const ToolWidth &last, MopType type, MopBlocks &blocks) {
+void defaults_SuitTool(const ToolEntry &tool, const StepWidths &last, MopType type, MopBlocks &blocks) {
   defaults_SuitOtherTool(tool, last, type, blocks);
   if (type == MopType::Drilling) {
     double &countersink = blocks.hole->countersinkDiameter;

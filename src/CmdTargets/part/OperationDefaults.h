@@ -1,6 +1,9 @@
 // OperationDefaults: the blocks that a new operation starts from. At first they are those of MopDefaults.h, and then
 // those that the user last confirmed for that kind, or a related one, in that unit. They are not saved.
 //
+// A step of Drilling or Engraving that was left alone, and only shortened for a small tool, isn't among them: the last
+// one that was chosen stays, and how wide the tool was for which that was.
+//
 // For Drilling marks belong to their tool, and holes to the part: who has marked holes goes on marking, and every other
 // tool makes the last hole again. So a correction of that counts, too, and what a part holds that is opened. Only the
 // depth that was typed for a reamer is the next reamer's, until another hole is drilled. A shallow hole that a wide or
@@ -21,6 +24,12 @@ struct ToolWidth {
 };
 ToolWidth defaults_WidthOf(const ToolEntry &tool);
 
+// Of the tools for which the steps were chosen. Only Engraving has one of its own for its finishing levels.
+struct StepWidths {
+  StepWidths(const ToolWidth &all = {}) : rough(all), finish(all) {}
+  ToolWidth rough, finish;
+};
+
 // From where the heights of an operation count.
 struct HeightZero {
   ObjectId setMcs = 0;  // its birth; 0 for the machine's own zero, also behind a turned table
@@ -34,7 +43,7 @@ bool defaults_IsMark(const MopRecord &op);
 
 struct LastDrilling {
   MopHoleParams hole;
-  ToolWidth width;  // of the drill; the usual one for the values of MopDefaults.h
+  ToolWidth width;  // of the drill for which its step was chosen; the usual one for the values of MopDefaults.h
 };
 
 class OperationDefaults {
@@ -42,8 +51,8 @@ class OperationDefaults {
   // The blocks of the strategy, the hole or the rotation, as the type has them. The hole of Drilling depends on the
   // tool, and comes from DrillingWith.
   MopBlocks Get(MopType type, UnitMode units) const;
-  // Of the tool with which they were confirmed; the usual one for those of MopDefaults.h.
-  ToolWidth WidthOf(MopType type, UnitMode units) const;
+  // For the steps of MopDefaults.h the usual one.
+  StepWidths WidthsOf(MopType type, UnitMode units) const;
   // From where the heights in them count; none for those of MopDefaults.h.
   std::optional<HeightZero> ZeroOf(MopType type, UnitMode units) const;
   // A rotation always starts from zero, and a facing without a depth and a top: each face has its own.
@@ -84,14 +93,14 @@ class OperationDefaults {
   bool IsTopLeftAlone(const Key &key, const HeightZero &zero, const MopCutParams &cut) const;
   bool IsOlderHole(UnitMode units, const MopRecord &op) const;
   void CorrectOlderHole(UnitMode units, const MopRecord &op, const MopRecord &before);
-  void RememberMark(UnitMode units, const MopRecord &op);
+  void RememberMark(UnitMode units, const MopRecord &op, const LastDrilling &last);
   void RememberReamed(UnitMode units, const MopRecord &op);
 
   std::map<Key, MopCutParams> cuts;
   std::map<Key, MopEntryExitParams> entryExits;
   std::map<Key, MopHoleParams> holes;
   std::map<UnitMode, MopHoleAuxParams> holeAuxes;
-  std::map<Key, ToolWidth> widths;
+  std::map<Key, StepWidths> widths;
   std::map<Key, HeightZero> zeros;
   std::map<Key, std::vector<TopSide>> topSides;  // where it was typed, and then where it was accepted
   // Of the tools that have last made one, or a shallow hole.
@@ -105,6 +114,6 @@ class OperationDefaults {
 
 // What a new operation can't have from the last one, because it depends on the tool: the pitch of its thread, the hand
 // of its tap, how wide it can countersink, what a larger tool has left to it, and the steps that suited a wider one.
-void defaults_SuitTool(const ToolEntry &tool, const ToolWidth &last, MopType type, MopBlocks &blocks);
+void defaults_SuitTool(const ToolEntry &tool, const StepWidths &last, MopType type, MopBlocks &blocks);
 // For an operation that gets another tool only the hand and the steps: threads and countersinks belong to the part.
-void defaults_SuitOtherTool(const ToolEntry &tool, const ToolWidth &last, MopType type, MopBlocks &blocks);
+void defaults_SuitOtherTool(const ToolEntry &tool, const StepWidths &last, MopType type, MopBlocks &blocks);

@@ -99,17 +99,35 @@ Mill TakeMill(Random &random, PartModel &part) {
   return {part.currentTool, width, 2 * part.currentTool->mill->topRadius, mill > 1, mill == 1};
 }
 
+// Steps, and the mill for which they were chosen. Engraving knows that of both its levels.
+struct Chosen {
+  Mill mill;
+  Cut cut;
+  Mill finishing = mill;
+
+  // What was left alone, and was only shortened, stays as it was.
+  void NoteLevels(const Cut &shown, const Mill &made, const Cut &typed) {
+    const auto note = [&](double Cut::*level, Mill &itsMill) {
+      if (typed.*level == shown.*level && shown.*level != cut.*level) return;
+      cut.*level = typed.*level;
+      itsMill = made;
+    };
+    note(&Cut::roughStepdown, mill);
+    note(&Cut::finishStepdown, finishing);
+  }
+};
+
 // A mill that is narrower than the last would leave ridges with them, or cut deeper at once than it is wide.
-void ExpectOnlyLongStepsToChange(MopType owner, const Mill &last, const Mill &mill, const Cut &before,
-                                 const Cut &after) {
-  const bool isNarrower = mill.tip < last.tip || mill.top < last.top;
+void ExpectOnlyLongStepsToChange(MopType owner, const Chosen &last, const Mill &mill, const Cut &after) {
   const auto compare = [&](const std::vector<double> &were, const std::vector<double> &are, double share) {
     for (std::size_t k = 0; k < were.size(); ++k) {
+      const Mill &than = owner == Engraving && k == 1 ? last.finishing : last.mill;
+      const bool isNarrower = mill.tip < than.tip || mill.top < than.top;
       const bool isTooLong = isNarrower && were[k] >= mill.tip && !(owner == Engraving && mill.goesDownAtOnce);
       EXPECT_EQ(are[k], isTooLong ? share * mill.tip : were[k]);
     }
   };
-  const Steps were = StepsOf(owner, mill.tip, before), are = StepsOf(owner, mill.tip, after);
+  const Steps were = StepsOf(owner, mill.tip, last.cut), are = StepsOf(owner, mill.tip, after);
   compare(were.aside, are.aside, 0.25);
   const bool finishes = owner == HorizontalFinishing || owner == ParallelHillMachining;
   const bool goesAsDeepAsWide = owner == Engraving || (owner == HorizontalFinishing && !mill.isRound);
@@ -119,7 +137,7 @@ void ExpectOnlyLongStepsToChange(MopType owner, const Mill &last, const Mill &mi
 
 TEST_F(LastValues, OnlyStepsThatAreTooLongForANarrowerMillChange) {
   const Mill usual{.tip = 12, .top = 12};
-  std::map<MopType, std::pair<Mill, Cut>> last;  // as they were confirmed, or are at first
+  std::map<MopType, Chosen> last;  // as they were confirmed, or are at first
   std::set<MopType> owners;
   Random random;
   for (int i = Trials(2000); i > 0; --i) {
@@ -127,7 +145,7 @@ TEST_F(LastValues, OnlyStepsThatAreTooLongForANarrowerMillChange) {
     if (mop_GetCategory(type) != MopCategory::Milling) continue;
     const MopType owner = mop_CutDefaultsOwner(type);
     owners.insert(owner);
-    if (random.Chance(0.1)) {
+    if (random.Chance(0.01)) {
       part.setup.sheets = {};
       last.clear();
     }
@@ -135,16 +153,24 @@ TEST_F(LastValues, OnlyStepsThatAreTooLongForANarrowerMillChange) {
     const Mill mill = TakeMill(random, part);
     SCOPED_TRACE(std::string(operations_Find(type)->name) + text_Format(" %g, trial %d", mill.tip, i));
 
-    Cut typed;
-    const auto &[lastMill, lastCut] = last.try_emplace(owner, usual, mop_CutDefaults(type, true)).first->second;
+    Cut shown, typed;
+    Chosen &chosen = last.try_emplace(owner, Chosen{usual, mop_CutDefaults(type, true)}).first->second;
     const auto fillIn = [&](MopBlocks &blocks) {
       Cut &cut = blocks.strategy->cut;
-      ExpectOnlyLongStepsToChange(owner, lastMill, mill, lastCut, cut);
+      ExpectOnlyLongStepsToChange(owner, chosen, mill, cut);
+      shown = cut;
       TypeSteps(owner, random, cut);
+      if (random.Chance()) cut.roughStepdown = shown.roughStepdown;
+      if (random.Chance()) cut.finishStepdown = shown.finishStepdown;
       typed = cut;
     };
     const SheetOutcome button = random.Chance(0.7) ? SheetOutcome::Save : SheetOutcome::Cancel;
-    if (mopMan.DefineOperation(type, Sheet(button, fillIn)) == Status::Ok) last[owner] = {mill, typed};
+    if (mopMan.DefineOperation(type, Sheet(button, fillIn)) != Status::Ok) continue;
+    if (owner == Engraving) {
+      chosen.NoteLevels(shown, mill, typed);
+    } else {
+      chosen = {mill, typed};
+    }
   }
   EXPECT_GT(owners.size(), 15);
 }
@@ -165,7 +191,7 @@ TEST_F(LastValues, AnotherToolChangesNothingButSteps) {
     MopBlocks blocks{.strategy = MopStrategy{{}, typed}};
     defaults_SuitOtherTool(*after.tool, defaults_WidthOf(*before.tool), type, blocks);
     Cut &cut = blocks.strategy->cut;
-    ExpectOnlyLongStepsToChange(owner, before, after, typed, cut);
+    ExpectOnlyLongStepsToChange(owner, {before, typed}, after, cut);
     for (double Cut::*step : {&Cut::stepoverPercent, &Cut::finishStepoverPercent, &Cut::roughStepdown,
                               &Cut::finishStepdown, &Cut::cutStep, &Cut::roughStep, &Cut::finishStep}) {
       cut.*step = typed.*step;
@@ -183,7 +209,7 @@ TEST_F(LastValues, AnotherToolForHolesChangesNothingButThePeckAndTheHandOfATap) 
       .drillDepth = 20, .countersinkDiameter = 7, .stepIncrement = 8, .tapCycle = ClsCycleSubType::RightHand};
   const auto suited = [&](MopType type, const ToolEntry &tool) {
     MopBlocks blocks{.hole = typed};
-    defaults_SuitOtherTool(tool, {8, 8}, type, blocks);
+    defaults_SuitOtherTool(tool, ToolWidth{8, 8}, type, blocks);
     const MopHoleParams &hole = *blocks.hole;
     return std::tuple(hole.drillDepth, hole.countersinkDiameter, hole.stepIncrement, hole.tapCycle);
   };
@@ -217,6 +243,7 @@ struct Drilled {
 Drilled ValuesOf(const MopHoleParams &hole) { return {hole.drillDepth, hole.addToolTip, hole.stepIncrement}; }
 
 void Type(const Drilled &values, MopHoleParams &hole) {
+  hole.countersinkDiameter = 0.1;  // else each drill has its own
   std::tie(hole.drillDepth, hole.addToolTip, hole.stepIncrement) = std::tie(values.depth, values.addsTip, values.peck);
 }
 
@@ -225,48 +252,68 @@ bool IsShallow(const DrillToolRecord &drill, const Drilled &made) {
   return !made.addsTip && made.depth <= drill.radius;
 }
 
+// What others go on from, with the last peck that was chosen, and for how wide a drill.
+struct LastDrilled {
+  Drilled made;
+  double peck = 0, width = 0;
+};
+
 // What a user expects of the next drilling.
 class ExpectedDrilling {
  public:
   explicit ExpectedDrilling(double millimetre) : unit(millimetre) {}
 
   Drilled StartWith(const DrillToolRecord &drill) const {
-    const bool centres = drill.kind == DrillToolKind::CenterDrill;
-    if (own.contains(&drill)) return own.at(&drill);
-    if (centres && lastCentring) return *lastCentring;
-    Drilled start = lastHole.value_or(inSheet.value_or(first));
-    if (!IsWide(drill)) start.addsTip = lastTip;
-    if (centres) start.depth = std::min(lastHole ? lastHole->depth : DBL_MAX, drill.tipLength);
-    if (drill.kind == DrillToolKind::Reamer) start.depth = reamed.value_or(start.depth);
-    return start;
+    LastDrilled start = Recall(drill);
+    const double width = 2 * drill.radius;
+    const bool isTooDeep = width < start.width && start.peck > 3 * width;
+    start.made.peck = isTooDeep ? width : start.peck;
+    return start.made;
   }
 
   void Note(const DrillToolRecord &drill, const Drilled &made) {
+    const Drilled start = StartWith(drill);
     if (drill.kind == DrillToolKind::Reamer) {
-      if (made.depth != StartWith(drill).depth) reamed = made.depth;
+      if (made.depth != start.depth) reamed = made.depth;
       return;
     }
+    const LastDrilled before = Recall(drill);
+    const bool choosesPeck = made.peck != start.peck || made.peck == before.peck;
+    const auto after = [&](const LastDrilled &last) {
+      return choosesPeck ? LastDrilled{made, made.peck, 2 * drill.radius} : LastDrilled{made, last.peck, last.width};
+    };
     const bool centres = drill.kind == DrillToolKind::CenterDrill, marks = IsMark(drill, made);
-    const bool choosesTip = made.addsTip != StartWith(drill).addsTip;
+    const bool choosesTip = made.addsTip != start.addsTip;
     own.erase(&drill);
-    if (marks || IsShallow(drill, made)) own[&drill] = made;
-    if (marks) first.depth = made.depth;
-    if (centres) lastCentring = made;
+    if (marks || IsShallow(drill, made)) own[&drill] = after(before);
+    if (marks) first.made.depth = made.depth;
+    if (centres) lastCentring = after(before);
     if (centres || (marks && !made.addsTip)) return;
     reamed.reset();
-    (marks ? inSheet : lastHole) = made;
+    if (marks) {
+      inSheet = after(before);
+    } else {
+      lastHole = after(lastHole.value_or(before));
+    }
     if (!marks && !IsShallow(drill, made) && (made.addsTip || choosesTip)) lastTip = made.addsTip;
   }
 
-  // Only the drill of a shallow one goes on so.
-  void NoteOlder(const DrillToolRecord &drill, const Drilled &before, const Drilled &corrected) {
-    if (own.contains(&drill) && own[&drill] == before) own[&drill] = corrected;
+  // Of an older hole only the drill of a shallow one goes on so.
+  void NoteCorrection(const DrillToolRecord &drill, const Drilled &before, const Drilled &after) {
+    if (IsOlderHole(drill, before)) {
+      if (own.contains(&drill) && own[&drill].made == before) own[&drill].made = after;
+      return;
+    }
+    const std::optional<double> stillReamed = reamed;  // for no other hole is drilled
+    Note(drill, after);
+    if (drill.kind != DrillToolKind::Reamer) reamed = stillReamed;
   }
 
   bool IsOlderHole(const DrillToolRecord &drill, const Drilled &made) const {
-    const bool isHole = !IsMark(drill, made) ||
-                        (drill.kind != DrillToolKind::CenterDrill && !made.addsTip && made.depth > PointOf(drill));
-    return isHole && lastHole && made.depth != lastHole->depth && made.depth != reamed;
+    const bool isHole = !IsMark(drill, made) || IsMagnet(drill, made);
+    if (!isHole || !lastHole) return false;
+    const double last = lastHole->made.depth;
+    return made.depth != (drill.kind == DrillToolKind::Reamer ? reamed.value_or(last) : last);
   }
 
  private:
@@ -277,12 +324,28 @@ class ExpectedDrilling {
         made.addsTip ? PointOf(drill) : (IsWide(drill) ? PointOf(drill) : drill.radius) + (unit == 1 ? 0.5 : 0.02);
     return drill.kind == DrillToolKind::CenterDrill || (drill.tipAngle < 180 && made.depth <= deepest);
   }
+  bool IsMagnet(const DrillToolRecord &drill, const Drilled &made) const {
+    const bool marks = IsMark(drill, made) && drill.kind != DrillToolKind::CenterDrill;
+    return marks && !made.addsTip && made.depth > PointOf(drill);
+  }
+
+  // With the peck as it was chosen.
+  LastDrilled Recall(const DrillToolRecord &drill) const {
+    const bool centres = drill.kind == DrillToolKind::CenterDrill;
+    if (own.contains(&drill)) return own.at(&drill);
+    if (centres && lastCentring) return *lastCentring;
+    LastDrilled start = lastHole.value_or(inSheet.value_or(first));
+    if (!IsWide(drill)) start.made.addsTip = lastTip;
+    if (centres) start.made.depth = std::min(lastHole ? lastHole->made.depth : DBL_MAX, drill.tipLength);
+    if (drill.kind == DrillToolKind::Reamer) start.made.depth = reamed.value_or(start.made.depth);
+    return start;
+  }
 
   double unit;
-  std::map<const DrillToolRecord *, Drilled> own;  // what a drill makes again
-  std::optional<Drilled> lastCentring, lastHole;
-  std::optional<Drilled> inSheet;  // by a point alone
-  Drilled first = unit == 1 ? Drilled{12.25} : Drilled{0.5, 1, 0.1};
+  std::map<const DrillToolRecord *, LastDrilled> own;  // what a drill makes again
+  std::optional<LastDrilled> lastCentring, lastHole;
+  std::optional<LastDrilled> inSheet;  // by a point alone
+  LastDrilled first = unit == 1 ? LastDrilled{{12.25}, 2.45, 12} : LastDrilled{{0.5, 1, 0.1}, 0.1, 0.5};
   std::int32_t lastTip = 1;      // of the holes that weren't shallow
   std::optional<double> reamed;  // typed for a reamer since the last hole
 };
@@ -370,19 +433,15 @@ class DrillingDay {
 
   Drilled Corrected(const MopRecord &op) {
     Drilled values = ValuesOf(*op.hole);
-    values.depth = IsShallow(*op.tool->drill, values) ? random.Real(1, 1.3) * ShallowDepth(op.tool) : HoleDepth();
+    const bool staysShallow = IsShallow(*op.tool->drill, values) && random.Chance(0.7);
+    values.depth = staysShallow ? random.Real(1, 1.3) * ShallowDepth(op.tool) : HoleDepth();
     return values;
   }
 
   void Correct(MopRecord &op, const Drilled &after) {
-    const DrillToolRecord &drill = *op.tool->drill;
     const Drilled before = ValuesOf(*op.hole);
     Edit(op, after);
-    if (expected.IsOlderHole(drill, before)) {
-      expected.NoteOlder(drill, before, after);
-    } else {
-      expected.Note(drill, after);
-    }
+    if (after != before) expected.NoteCorrection(*op.tool->drill, before, after);
   }
 
   void CorrectLast() {
@@ -396,10 +455,12 @@ class DrillingDay {
     for (const Owned<MopRecord> &op : part.GetOperationRing()) all.push_back(op.get());
     if (all.empty()) return;
     MopRecord &op = *all[random.Int(0, std::ssize(all) - 1)];
-    const DrillToolRecord &drill = *op.tool->drill;
-    const Drilled before = ValuesOf(*op.hole), after = expected.IsOlderHole(drill, before) ? Corrected(op) : before;
-    Edit(op, after);
-    expected.NoteOlder(drill, before, after);
+    const Drilled values = ValuesOf(*op.hole);
+    if (expected.IsOlderHole(*op.tool->drill, values)) {
+      Correct(op, Corrected(op));
+    } else {
+      Edit(op, values);
+    }
   }
 
   void MakeAgain(ToolEntry *tool, const Drilled &values) {
@@ -433,7 +494,7 @@ class DrillingDay {
   const double unit;
   CMopMan mopMan{part};
   ToolEntry *const marks[4] = {Centre(8, 2.5), Centre(4, 1), Tool(kDrill, 20), Tool(kDrill, 6)};
-  ToolEntry *const drills[3] = {Tool(kDrill, 3), Tool(kDrill, 10), Tool(kDrill, 24)};
+  ToolEntry *const drills[3] = {Tool(kDrill, 0.5), Tool(kDrill, 10), Tool(kDrill, 24)};
   ToolEntry *const shallow[4] = {drills[1], Tool(kDrill, 35), Tool(kFlatDrill, 26), Tool(kFlatDrill, 12)};
   ToolEntry *const reamers[2] = {Tool(kReamer, 8), Tool(kReamer, 6)};
   ExpectedDrilling expected{unit};
