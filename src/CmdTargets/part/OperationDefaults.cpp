@@ -268,6 +268,13 @@ bool OperationDefaults::IsOlderHole(UnitMode units, const MopRecord &op) const {
   return op.hole->drillDepth != (IsReamer(*op.tool) ? LastOr(reamedDepths, units, last) : last);
 }
 
+// A magnet's hole that becomes deeper than its drill is wide never was one. Unless another was drilled since, it is the
+// last hole.
+bool OperationDefaults::BecomesLastHole(UnitMode units, const MopRecord &op, const MopRecord &before) const {
+  const bool isDeep = op.hole->drillDepth > 2 * op.tool->drill->radius;
+  return isDeep && WhatDrills(before) == Drilled::MarkOrMagnet && lastMarkDepths.contains(units);
+}
+
 // What was left alone goes on with the holes.
 void OperationDefaults::RememberReamed(UnitMode units, const MopRecord &op) {
   reamedDepths.erase(units);
@@ -284,7 +291,9 @@ void OperationDefaults::CorrectOlderHole(UnitMode units, const MopRecord &op, co
 
 void OperationDefaults::RememberDrilling(UnitMode units, const MopRecord &op, const MopRecord *before) {
   if (before && before->hole == op.hole) return;
-  if (before && IsOlderHole(units, *before)) return CorrectOlderHole(units, op, *before);
+  if (before && IsOlderHole(units, *before) && !BecomesLastHole(units, op, *before)) {
+    return CorrectOlderHole(units, op, *before);
+  }
   if (!Drills(op)) return;
   if (IsReamer(*op.tool)) return RememberReamed(units, op);
   const LastDrilling start = DrillingWith(*op.tool, units), last = WithChosenStep(op, start, start);
@@ -295,6 +304,7 @@ void OperationDefaults::RememberDrilling(UnitMode units, const MopRecord &op, co
   if (drilled != Drilled::Hole) return;
   // A hole that starts without the tip, for a shallow one had none, says nothing of others.
   const bool choosesTip = last.hole.addToolTip || start.hole.addToolTip;
+  lastMarkDepths.erase(units);
   lastHoles[units] = WithChosenStep(op, start, LastOr(lastHoles, units, start));
   const std::pair tool{op.tool->drill->name, units};
   if (IsShallow(last.hole, defaults_WidthOf(*op.tool))) {

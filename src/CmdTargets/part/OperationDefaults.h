@@ -92,6 +92,7 @@ class OperationDefaults {
   static TopSide SideOf(const HeightZero &zero, const MopCutParams &cut);
   bool IsTopLeftAlone(const Key &key, const HeightZero &zero, const MopCutParams &cut) const;
   bool IsOlderHole(UnitMode units, const MopRecord &op) const;
+  bool BecomesLastHole(UnitMode units, const MopRecord &op, const MopRecord &before) const;
   void CorrectOlderHole(UnitMode units, const MopRecord &op, const MopRecord &before);
   void RememberMark(UnitMode units, const MopRecord &op, const LastDrilling &last);
   void RememberReamed(UnitMode units, const MopRecord &op);
@@ -105,7 +106,7 @@ class OperationDefaults {
   std::map<Key, std::vector<TopSide>> topSides;  // where it was typed, and then where it was accepted
   // Of the tools that have last made one, or a shallow hole.
   std::map<std::pair<std::string, UnitMode>, LastDrilling> marks;
-  std::map<UnitMode, double> lastMarkDepths;
+  std::map<UnitMode, double> lastMarkDepths;  // since the last hole
   std::map<UnitMode, LastDrilling> lastCentrings, lastHoles;
   std::map<UnitMode, std::int32_t> lastTips;      // what was last chosen for a hole that wasn't shallow
   std::map<UnitMode, LastDrilling> lastInSheets;  // holes that may be marks: they count until there are others

@@ -288,6 +288,7 @@ class ExpectedDrilling {
     if (marks || IsShallow(drill, made)) own[&drill] = after(before);
     if (marks) first.made.depth = made.depth;
     if (centres) lastCentring = after(before);
+    hasMarked = marks;
     if (centres || (marks && !made.addsTip)) return;
     reamed.reset();
     if (marks) {
@@ -298,9 +299,11 @@ class ExpectedDrilling {
     if (!marks && !IsShallow(drill, made) && (made.addsTip || choosesTip)) lastTip = made.addsTip;
   }
 
-  // Of an older hole only the drill of a shallow one goes on so.
+  // Of an older hole only the drill of a shallow one goes on so. A magnet's hole that becomes deeper than it is wide is
+  // the last one, unless another was drilled since.
   void NoteCorrection(const DrillToolRecord &drill, const Drilled &before, const Drilled &after) {
-    if (IsOlderHole(drill, before)) {
+    const bool isHole = IsMagnet(drill, before) && after.depth > 2 * drill.radius && hasMarked;
+    if (IsOlderHole(drill, before) && !isHole) {
       if (own.contains(&drill) && own[&drill].made == before) own[&drill].made = after;
       return;
     }
@@ -346,6 +349,7 @@ class ExpectedDrilling {
   std::optional<LastDrilled> lastCentring, lastHole;
   std::optional<LastDrilled> inSheet;  // by a point alone
   LastDrilled first = unit == 1 ? LastDrilled{{12.25}, 2.45, 12} : LastDrilled{{0.5, 1, 0.1}, 0.1, 0.5};
+  bool hasMarked = false;        // since the last hole
   std::int32_t lastTip = 1;      // of the holes that weren't shallow
   std::optional<double> reamed;  // typed for a reamer since the last hole
 };
