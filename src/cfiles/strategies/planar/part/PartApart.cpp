@@ -53,6 +53,7 @@ class Land {
     double drawnAt, lowestLevel;  // of the curve
     CutBeside cut;
     double near;   // the ground there is that beside the curve
+    double far;    // the same where that is still on a slope
     double reach;  // of the operation
   };
 
@@ -180,7 +181,12 @@ class Land {
       for (int i = 0; i < steps; ++i) {
         const Vec3 place = Lerp(element.Start(), element.End(), (i + 0.5) / steps);
         const auto heightAt = [&](double distance) { return map.Height(NearestTo(place + aside * distance)); };
-        grounds.push_back(std::min({heightAt(1), heightAt(2), heightAt(4)}));
+        const auto lowestFrom = [&](double first) {
+          return std::min({heightAt(first), heightAt(2 * first), heightAt(4 * first)});
+        };
+        grounds.push_back(lowestFrom(1));
+        const bool isOnSlope = !side.cut.goesOver && heightAt(4) < heightAt(2) - tolerance;
+        if (isOnSlope) grounds.back() = std::min(grounds.back(), lowestFrom(side.far / side.near));
         const bool isAtWall = heightAt(-1) > grounds.back() + tolerance;
         onPart += isAtWall || heightAt(1) >= side.drawnAt - tolerance;
       }
@@ -237,18 +243,23 @@ class Land {
   std::vector<float> joined;
 };
 
-// Beside a wide mill and on a large plate there are thin ribs and pins, too.
-double CellFor(double radius, const BoundingBox &area) {
-  const double usual = std::max(radius / kCellsInRadius, GBUFF_FinestCell(kUsualNodes, area));
-  const double widest = bs_IsMetric() ? 1 : 0.04;
-  return std::min(usual, std::max(widest, GBUFF_FinestCell(kMostNodes, area)));
+double UsualCell(const PlanarRun &run) {
+  return std::max(run.radius / kCellsInRadius, GBUFF_FinestCell(kUsualNodes, path25_AreaInReach(run)));
 }
+
+// Beside a wide mill and on a large plate there are thin ribs and pins, too.
+double CellFor(const PlanarRun &run) {
+  const double widest = bs_IsMetric() ? 1 : 0.04;
+  return std::min(UsualCell(run), std::max(widest, GBUFF_FinestCell(kMostNodes, path25_AreaInReach(run))));
+}
+
+double NearFor(double cell, const PlanarRun &run) { return std::max(run.radius * kNearInRadii, 1.5 * cell); }
 
 // The part's upper side down to a height. What lies lower is as nothing.
 Status MapAbove(double lowest, const PlanarRun &run, HeightMap &map) {
   const Geom &part = *run.job.part;
   BoundingBox box = path25_AreaInReach(run);
-  const double cell = CellFor(run.radius, box);
+  const double cell = CellFor(run);
   std::tie(box.min.z, box.max.z) = std::pair(std::max(lowest, part.box.min.z), part.box.max.z);
   const double nothing = box.min.z - cell;
   QX_TRY(GBUFF_Build(kMapHeights, &part, nullptr, GBUFF_BoxFromBounds(box), nothing, cell, run.tolerance, map));
@@ -266,11 +277,11 @@ Status path25_FindPartApart(const std::function<CutBeside(const Trace &)> &cutBe
   HeightMap map;
   QX_TRY(MapAbove(lowest, run, map));
   if (std::ranges::max(map.heights) <= static_cast<float>(map.baseZ)) return Status::Ok;
-  const double near = std::max(run.radius * kNearInRadii, 1.5 * map.cellSize), reach = path25_ReachOf(run);
+  const double near = NearFor(map.cellSize, run), far = NearFor(UsualCell(run), run), reach = path25_ReachOf(run);
   Land land(map, run.tolerance);
   for (const Trace *curve : trace_TracesOf(run.curves)) {
     const double drawnAt = run.DrawnAt(*curve), lowestLevel = path25_LowestLevelBelow(drawnAt, run);
-    run.facts[curve].groundBeside = land.Join(*curve, {drawnAt, lowestLevel, cutBeside(*curve), near, reach});
+    run.facts[curve].groundBeside = land.Join(*curve, {drawnAt, lowestLevel, cutBeside(*curve), near, far, reach});
   }
   land.Spread();
   path25_ForEachTriangleAbove(lowest, run, [&](const Triangle &corners) {
