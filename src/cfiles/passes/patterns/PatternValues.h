@@ -27,6 +27,7 @@ struct PatternValues {
   double stepover = 0;
   double tolerance = 0;
   double radius = 0;                   // that the tool clears, at least half the step-over
+  double slack = 0;                    // offsets: what lies less beyond that may stay
   double angle = 0;                    // of lines, in radians
   std::optional<double> cornerRadius;  // of offsets
   double smallestCornerRadius = 0;     // as CornerRoundParams::secondRadius

@@ -75,7 +75,7 @@ Status TraceFacing_MakeFacingPasses(const PatternValues &values, NestNode &regio
   tracepocket_AlignPassStarts(rootFirst, values.stepover, tree);
   if (values.stepover > values.radius) {
     const SpurKinds kinds = values.cleanup ? SpurKinds::Both : SpurKinds::Middles;
-    QX_TRY(TraceUncut_AddSpurs(kinds, values.radius, &region, tracepocket_PassesInOrder(tree)));
+    QX_TRY(TraceUncut_AddSpurs(kinds, values, &region, tracepocket_PassesInOrder(tree)));
   }
   region.passLists = tracepocket_LinkTree(values.stepover, plain, region, tree);
   return Status::Ok;

@@ -17,7 +17,7 @@ void TraceUncut_SetBoundaryLinkCodes(CutDirection direction, NestTree &tree);
 // The boundary passes that have none in the end, for want of room.
 int TraceUncut_CountUncompensated(const NestTree &tree);
 
-// Spurs: detours from a pass round what lies farther than the reach from all passes.
+// Spurs: detours from a pass round what lies farther than the values' radius from all passes.
 
 enum class SpurKinds {
   Middles = 1,  // and necks: between passes of one level
@@ -26,7 +26,7 @@ enum class SpurKinds {
 };
 
 // A spur leaves from the last of the passes beside it. Without a region, only what lies between two passes is cut.
-Status TraceUncut_AddSpurs(SpurKinds kinds, double reach, const NestNode *region,
+Status TraceUncut_AddSpurs(SpurKinds kinds, const PatternValues &values, const NestNode *region,
                            std::span<PassTreeNode *const> passes);
-// Both kinds, for the offset passes of every region, once they are in order.
-Status TraceUncut_CleanPocketRest(double reach, double stepover, NestTree &tree);
+// Both kinds, for the offset passes of every region, once they are in order. `reach` stands for the radius.
+Status TraceUncut_CleanPocketRest(PatternValues values, double reach, NestTree &tree);

@@ -85,9 +85,10 @@ Owned<Trace> OutlineOf(const VorDiagram &diagram, const VorLoop &loop, double z)
 
 }  // namespace
 
-Status TraceUncut_AddSpurs(SpurKinds kinds, double reach, const NestNode *region,
+Status TraceUncut_AddSpurs(SpurKinds kinds, const PatternValues &values, const NestNode *region,
                            std::span<PassTreeNode *const> passes) {
-  const double tolerance = bs_GetTolerance(Tolerance::General), distance = reach + tolerance / 10;
+  const double finest = bs_GetTolerance(Tolerance::General), tolerance = std::max(finest, 4 * values.slack);
+  const double reach = values.radius, distance = reach + std::max(finest / 10, values.slack);
   std::vector<const Trace *> traces;
   for (const PassTreeNode *pass : passes) traces.push_back(pass->trace.get());
   const VorDiagram *diagram = nullptr;
@@ -108,9 +109,10 @@ Status TraceUncut_AddSpurs(SpurKinds kinds, double reach, const NestNode *region
   return Status::Ok;
 }
 
-Status TraceUncut_CleanPocketRest(double reach, double stepover, NestTree &tree) {
-  if (stepover <= reach) return Status::Ok;
+Status TraceUncut_CleanPocketRest(PatternValues values, double reach, NestTree &tree) {
+  if (values.stepover <= reach) return Status::Ok;
+  values.radius = reach;
   return pattern_ForEachRegion(tree, [&](NestNode &region) {
-    return TraceUncut_AddSpurs(SpurKinds::Both, reach, &region, tracepocket_PassesInOrder(region.subTree));
+    return TraceUncut_AddSpurs(SpurKinds::Both, values, &region, tracepocket_PassesInOrder(region.subTree));
   });
 }

@@ -40,7 +40,7 @@ Status tahcutpat_PocketPattern(const PatternValues &values, NestTree &tree) {
 Status tahcutpat_LinkedPocketPattern(const PatternValues &values, double reach, NestTree &tree) {
   QX_TRY(tahcutpat_PocketPattern(values, tree));
   tracepocket_AlignPassStartsInTree(values, tree);
-  if (values.cleanup) QX_TRY(TraceUncut_CleanPocketRest(reach, values.stepover, tree));
+  if (values.cleanup) QX_TRY(TraceUncut_CleanPocketRest(values, reach, tree));
   tracepocket_LinkPassesInTree(values.stepover, tree);
   return Status::Ok;
 }

@@ -41,7 +41,7 @@ Status tracepocket_MakeOffsetPocketPasses(const PatternValues &values, NestNode 
   QX_TRY(tracepocket_AddInsets(values, region, tree));
   tracepocket_ShapePasses(values, RootFirstOf(values), tree);
   if (values.cleanup || values.stepover <= values.radius) return Status::Ok;
-  return TraceUncut_AddSpurs(SpurKinds::Middles, values.radius, &region, tracepocket_PassesInOrder(tree));
+  return TraceUncut_AddSpurs(SpurKinds::Middles, values, &region, tracepocket_PassesInOrder(tree));
 }
 
 void tracepocket_AlignPassStartsInTree(const PatternValues &values, NestTree &tree) {

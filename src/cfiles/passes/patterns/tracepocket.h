@@ -2,7 +2,7 @@
 //
 //   QX_TRY(tahcutpat_PocketPattern(values, tree));  // tracepocket_MakeOffsetPocketPasses for every region
 //   tracepocket_AlignPassStartsInTree(values, tree);
-//   if (values.cleanup) QX_TRY(TraceUncut_CleanPocketRest(reach, values.stepover, tree));
+//   if (values.cleanup) QX_TRY(TraceUncut_CleanPocketRest(values, reach, tree));
 //   tracepocket_LinkPassesInTree(values.stepover, tree);
 //
 // Until they are linked the passes hang in trees, on the region's `subTree`. Each wall is a root, of level 0; the

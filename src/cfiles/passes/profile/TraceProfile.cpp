@@ -141,7 +141,7 @@ Status TraceUncut_CheckProfileRest(const PatternValues &values, TraceList &list)
     node.trace = std::move(pass.trace);
     node.level = static_cast<int>(passes.size());
   }
-  const Status status = TraceUncut_AddSpurs(SpurKinds::Corners, values.radius, nullptr, passes);
+  const Status status = TraceUncut_AddSpurs(SpurKinds::Corners, values, nullptr, passes);
   for (TraceListNode &pass : list) pass.trace = std::move(bslist_PopHead(lent)->trace);
   return status;
 }

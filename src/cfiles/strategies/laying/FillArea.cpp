@@ -7,7 +7,7 @@
 
 namespace {
 
-PatternValues ValuesOf(CutPattern pattern, const PathRun &run) {
+PatternValues ValuesOf(CutPattern pattern, double slack, const PathRun &run) {
   const MopCutParams &cut = run.cut;
   PatternValues values{.direction = cut.cutDirection,
                        .side = cut.cutSide,
@@ -15,13 +15,13 @@ PatternValues ValuesOf(CutPattern pattern, const PathRun &run) {
                        .stepover = run.stepover,
                        .tolerance = run.tolerance / 2,
                        .radius = path_EffectiveRadius(run),
+                       .slack = slack,
                        .angle = cut.cutAngle * kRadiansPerDegree};
   if (cut.cornerRounding) values.cornerRadius = cut.roundingRadius();
   return values;
 }
 
-Status MakePasses(CutPattern pattern, double reach, const PathRun &run, NestTree &regions) {
-  const PatternValues values = ValuesOf(pattern, run);
+Status MakePasses(CutPattern pattern, double reach, const PatternValues &values, NestTree &regions) {
   switch (pattern) {
     case CutPattern::Linear: return tahcutpat_ZigzagPattern(values, regions);
     case CutPattern::Offset: return tahcutpat_LinkedPocketPattern(values, reach, regions);
@@ -75,8 +75,8 @@ void RoundCorners(CutPattern pattern, const PathRun &run, NestNode &region) {
 
 }  // namespace
 
-Status path_FillArea(CutPattern pattern, double reach, const PathRun &run, NestTree &regions) {
-  QX_TRY(MakePasses(pattern, reach, run, regions));
+Status path_FillArea(CutPattern pattern, double reach, const PathRun &run, NestTree &regions, double slack) {
+  QX_TRY(MakePasses(pattern, reach, ValuesOf(pattern, slack, run), regions));
   const MopCutParams &cut = run.cut;
   return pattern_ForEachRegion(regions, [&](NestNode &region) {
     if (cut.cornerRounding) RoundCorners(pattern, run, region);

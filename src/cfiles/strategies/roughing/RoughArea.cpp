@@ -17,7 +17,8 @@
 
 namespace {
 
-constexpr double kLeastRoom = 0.1;  // of the tool's diameter
+constexpr double kLeastRoom = 0.1;   // of the tool's diameter
+constexpr double kSlack = 1.0 / 80;  // of the reach
 
 bool HasRoom(const RoughBorder &border, double radius) {
   if (!border.Region()) return false;
@@ -87,9 +88,15 @@ Status JoinOneWayLines(const RoughWork &work, NestNode &region) {
                            region);
 }
 
+// The ridges between the passes may be so much wider in places. What lies beyond the tool would stand at full height.
+double SlackOf(const PathRun &run) {
+  const double reach = path_EffectiveRadius(run);
+  return std::min(kSlack * reach, run.tool->radius - reach);
+}
+
 Status MakePasses(RoughWork &work, RoughBorder &border, int &leftOut) {
   PathRun &run = work.run;
-  QX_TRY(path_FillArea(run.cut.pattern, path_EffectiveRadius(run), run, border.tree));
+  QX_TRY(path_FillArea(run.cut.pattern, path_EffectiveRadius(run), run, border.tree, SlackOf(run)));
   path_CutOpenStretches(work, border);
   path_TakeDeepPasses(work, border);
   for (TraceListHolder &list : border.Region()->passLists) QX_TRY(Guard(work, list.traces));

@@ -86,6 +86,7 @@ PatternValues RandomValues(Random &random) {
                        .radius = random.Real(2, 4),
                        .angle = random.Real(0, kTwoPi)};
   values.stepover = values.radius * random.Real(0.7, 1.95);
+  if (random.Chance()) values.slack = values.radius * random.Real(0, 0.05);
   if (random.Chance()) values.cornerRadius = random.Real(0.5, 8);
   return values;
 }
@@ -118,7 +119,9 @@ TEST(Patterns, ClearRandomPockets) {
       default: ASSERT_OK(tahcutpat_LinkedPocketPattern(values, values.radius, area.tree));
     }
     if (random.Chance()) Smooth(area);
-    ASSERT_NO_FATAL_FAILURE(ExpectCleared(area, values.radius, random, [](const Vec3 &) { return true; })) << trial;
+    ASSERT_NO_FATAL_FAILURE(ExpectCleared(area, values.radius + 1.5 * values.slack, random, [](const Vec3 &) {
+      return true;
+    })) << trial;
   }
 }
 
@@ -131,7 +134,7 @@ TEST(Patterns, ClearRandomFaces) {
     if (random.Chance()) Smooth(area);
     const CurveDistance fromBorder(area.borders);
     const auto isOnFace = [&](const Vec3 &point) { return fromBorder(point) > values.radius + kTolerance; };
-    ASSERT_NO_FATAL_FAILURE(ExpectCleared(area, values.radius, random, isOnFace)) << trial;
+    ASSERT_NO_FATAL_FAILURE(ExpectCleared(area, values.radius + 1.5 * values.slack, random, isOnFace)) << trial;
   }
 }
 
