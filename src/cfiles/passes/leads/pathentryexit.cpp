@@ -107,7 +107,8 @@ class NodeLeads {
   Status ComeIn(TraceList &passes) {
     const Vec3 start = StartOf(passes);
     Owned<Trace> way;
-    if (rules.comesIn(start, way)) {
+    const bool switchesOn = pass_GetCutcom(*passes.head) != Cutcom::Unchanged;
+    if (rules.comesIn(start, switchesOn, way)) {
       bslist_Prepend(pass_Make(kPassExtension, std::move(way)), passes);
       return Status::Ok;
     }
@@ -171,8 +172,11 @@ class NodeLeads {
     if (rules.compensation && params.approach.IsWanted() && StartsInCorner(pass)) return false;
     TraceList alone;
     trace_AppendToList(trace_Copy(pass), alone);
-    return sides.HasRoomForAll(FrameOf(TraceEnd::Start, alone), params.entry, params.approach) &&
-           sides.HasRoomForAll(FrameOf(TraceEnd::End, alone), params.exit, params.departure);
+    // Its pass is still to be turned.
+    const bool isTurned = rules.cutsTooDeep && rules.direction == CutDirection::Conventional;
+    const TraceEnd in = isTurned ? TraceEnd::End : TraceEnd::Start, out = isTurned ? TraceEnd::Start : TraceEnd::End;
+    return sides.HasRoomForAll(FrameOf(in, alone), params.entry, params.approach) &&
+           sides.HasRoomForAll(FrameOf(out, alone), params.exit, params.departure);
   }
 
   static TraceListNode *PutBefore(MotionCode code, Owned<Trace> shape, TraceList &passes) {

@@ -33,8 +33,9 @@ struct LeadRules {
   // The least height at which a ramp begins at a place: above the material, or the tool would plunge to it.
   std::function<double(const Vec3 &place)> rampFrom;
   // For a region that the tool comes into from the air, in place of the test for an open side: whether it needs no ramp
-  // to this start, and its level way in, if it has one.
-  std::function<bool(const Vec3 &start, Owned<Trace> &way)> comesIn;
+  // to this start, and its level way in, if it has one. A ramp takes the place of a connection that begins there, also
+  // of one that switches the compensation on.
+  std::function<bool(const Vec3 &start, bool switchesOn, Owned<Trace> &way)> comesIn;
   std::function<void(const Vec3 &start)> plunges;  // called where it has no ramp either
   // Called for every end of a pass list that was to have a level lead and has no room for one, or none for the line
   // that switches the compensation.

@@ -33,6 +33,21 @@ Status SetBorders(double tolerance, const OtherFaces &others, PlanarRun &run, Ar
   return Status::Ok;
 }
 
+// All cuts of a level come before its passes along walls.
+TraceFoot NearestCut(const Vec3 &place, const ZLevel &level) {
+  TraceFoot nearest;
+  tracenest_ForEachNode(level.nest, [&](const NestNode &node, int) {
+    for (const TraceListHolder &list : node.passLists) {
+      for (const TraceListNode &pass : list.traces) {
+        if (pass.motionCode != kPassCut) continue;
+        const TraceFoot foot = trace_FindClosestElement(place, *pass.trace);
+        if (foot.distance < nearest.distance) nearest = foot;
+      }
+    }
+  });
+  return nearest;
+}
+
 // The level ways in from beside the block. What that has around its face is cut from the side, and not from above.
 class WaysIn {
  public:
@@ -59,6 +74,17 @@ class WaysIn {
     if (CrossesFace(face, *tried) || IsBlocked(rules, *tried)) return false;
     here.push_back(line);
     way = std::move(tried);
+    return true;
+  }
+
+  // On the nearest cut the tool comes down without meeting anything. False where none has taken what stood under its
+  // middle.
+  bool FindOverCuts(const LeadRules &rules, double radius, const ZLevel &level, const Vec3 &start,
+                    Owned<Trace> &way) const {
+    const TraceFoot cut = NearestCut(start, level);
+    if (cut.distance > radius) return false;
+    Owned<Trace> tried = trace_MakePolyline(Line{cut.point, start});
+    if (!IsBlocked(rules, *tried)) way = std::move(tried);
     return true;
   }
 
@@ -125,7 +151,10 @@ Status AddLeads(const OtherFaces &others, const AreaWalls &walls, const PlanarRu
   waysIn.BeginLevel(walls);
   if (waysIn.KnowBlock()) {
     const Trace &face = *walls.curves.head->trace;
-    rules.comesIn = [&](const Vec3 &start, Owned<Trace> &way) { return waysIn.Find(rules, face, start, way); };
+    rules.comesIn = [&](const Vec3 &start, bool switchesOn, Owned<Trace> &way) {
+      return waysIn.Find(rules, face, start, way) ||
+             (switchesOn && waysIn.FindOverCuts(rules, walls.cutRadius, level, start, way));
+    };
     rules.plunges = [&](const Vec3 &start) { waysIn.missing.push_back(start); };
   }
   return pathentryexit_AddEntryExitToTree(rules, level.nest);

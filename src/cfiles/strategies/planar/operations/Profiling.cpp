@@ -62,6 +62,7 @@ Status path25_ComputeProfilePassCounts(const MopCutParams &cut, bool isLastLevel
 struct ProfilePlan {
   SidePasses upper, last;      // by level
   bool finishesApart = false;  // the finishing passes have a nest of their own
+  bool finishesLast = false;   // only the last level has any
 };
 
 Status PlanPlain(const MopCutParams &cut, ProfilePlan &plan) {
@@ -74,6 +75,7 @@ Status PlanPlain(const MopCutParams &cut, ProfilePlan &plan) {
 Status PlanAdvanced(const MopCutParams &cut, ProfilePlan &plan) {
   QX_TRY(path25_ComputeProfilePassCounts(cut, false, plan.upper));
   QX_TRY(path25_ComputeProfilePassCounts(cut, true, plan.last));
+  plan.finishesLast = cut.finishOnlyAtBottom != 0;
   plan.finishesApart =
       cut.finishAfterRoughing && !cut.finishOnlyAtBottom && plan.last.roughCount > 0 && plan.last.finishCount > 0;
   return Status::Ok;
@@ -195,6 +197,7 @@ class Profiler {
     if (!levels.empty() && !path25_RunsOnCurves(cut)) levelsAbove.emplace(bslist_GetLast(levels)->height, run);
     for (ZLevel &level : levels) {
       const bool isLast = &level == bslist_GetLast(levels);
+      wider = isLast ? std::max(plan.last.Distances().front() - plan.upper.Distances().front(), 0.0) : 0;
       ProfileWall wall{.curve = curve,
                        .near = curves.size() > 1 ? &curve : nullptr,
                        .levelZ = level.height,
@@ -202,11 +205,11 @@ class Profiler {
                        .allowance = cut.stock,
                        .compensated = cut.compensation() != 0};
       QX_TRY(Measure(wall));
-      if (!madeFor || !TakesSamePasses(*madeFor, wall) || (isLast && cut.finishOnlyAtBottom)) {
+      if (!madeFor || !TakesSamePasses(*madeFor, wall) || (isLast && plan.finishesLast)) {
         pattern = std::make_shared<ZLevel>();
         pattern->height = level.height;
         QX_TRY(MakePattern(wall, isLast ? plan.last : plan.upper, *pattern));
-        if (IsPushedOffGround(*pattern, isLast)) {
+        if (IsPushedOffGround(*pattern)) {
           leaving = level.height;
           return Status::Ok;
         }
@@ -245,11 +248,9 @@ class Profiler {
     return path25_ShankNeedsRoom(run.job.tool, wallTop - levelZ);
   }
 
-  // The last level may be wider than those above, by a step of finishing.
-  bool IsPushedOffGround(const ZLevel &passes, bool isLast) {
+  bool IsPushedOffGround(const ZLevel &passes) {
     if (!KeepsToGroundAbove() || !ShankMayKeepOff(passes.height)) return false;
-    const double wider = isLast ? plan.last.Distances().front() - plan.upper.Distances().front() : 0;
-    return !levelsAbove->Holds(passes, path25_Sliver(run.job.tool) + run.tolerance + std::max(wider, 0.0));
+    return !levelsAbove->Holds(passes, path25_Sliver(run.job.tool) + run.tolerance + wider);
   }
 
   // Passes.
@@ -276,7 +277,9 @@ class Profiler {
       QX_TRY(others.KeepOff(wall, nextTop, list.traces));
       if (passes.Distances().front() > 0) others.AppendTakenBehindLines(wall, list.traces, run.takenBehindLines);
       if (KeepsToGroundAbove()) {
-        for (TraceListNode &pass : list.traces) levelsAbove->CutBack(LeewayOf(wall), pass.trace);
+        // What breaks the passes round a closed curve is no end of that.
+        const double leeway = LeewayOf(wall) + (trace_IsClosedXY(wall.curve) ? 0 : wider);
+        for (TraceListNode &pass : list.traces) levelsAbove->CutBack(leeway, pass.trace);
       }
     }
     const CurveIndex &index = others.AllCurves();
@@ -311,7 +314,9 @@ class Profiler {
       return !KeepsToGroundAbove() || levelsAbove->IsOnGround(pass, LeewayOf(wall));
     };
     QX_TRY(path25_StepAside(roomy, values, isCutAbove, run, node.passLists));
-    pathentryexit_MakeRoom(LeadRulesFor(wall), node);
+    LeadRules rules = LeadRulesFor(wall);
+    if (plan.finishesLast) rules.cutsTooDeep = nullptr;  // so all levels start at one place
+    pathentryexit_MakeRoom(rules, node);
     return Status::Ok;
   }
 
@@ -338,8 +343,8 @@ class Profiler {
   double LeewayOf(const ProfileWall &wall) const { return run.tolerance + std::abs(wall.distance - distanceAbove); }
   // A shank moves the passes farther than a lead may leave the ground.
   double LeadLeewayOf(const ProfileWall &wall) const {
-    const double leeway = LeewayOf(wall);
-    return ShankMayKeepOff(wall.levelZ) ? std::min(leeway, path25_Sliver(run.job.tool)) : leeway;
+    const double sliver = path25_Sliver(run.job.tool), leeway = LeewayOf(wall) + std::min(wider, sliver);
+    return ShankMayKeepOff(wall.levelZ) ? std::min(leeway, sliver) : leeway;
   }
 
   void KeepToGroundAbove(const ProfileWall &wall, LeadRules &rules) {
@@ -374,6 +379,7 @@ class Profiler {
   double nextTop = -DBL_MAX;               // of the parts below the passes made last
   std::optional<LevelsAbove> levelsAbove;  // of the curve in work; none for one that the tool runs on
   double distanceAbove = 0;
+  double wider = 0;  // than the levels above the one in work is, by a step of finishing
   std::set<const Trace *> withoutLead;
   std::optional<double> shallowestEnd;  // the least depth of the profiles that end above their last level
 };
