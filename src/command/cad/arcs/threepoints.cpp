@@ -24,9 +24,11 @@ class CR_ArcStartEndPtCmd : public ThreePointCommand {
   }
 };
 
+// Counter-clockwise in the construction plane, as other circles, so that a new profile goes round its outside.
 class CR_Circle3PtCmd : public ThreePointCommand {
   Owned<Trace> Make(const Vec3 &a, const Vec3 &b, const Vec3 &c) const override {
-    return trace_MakeCircle3Points(a, b, c);
+    const bool isClockwise = Dot(Cross(b - a, c - b), Plane().axes.z) < 0;
+    return isClockwise ? trace_MakeCircle3Points(a, c, b) : trace_MakeCircle3Points(a, b, c);
   }
 };
 

@@ -1,4 +1,5 @@
-// Texts as closed curves in the construction plane, in the font, style and height of the text bar.
+// Texts as closed curves in the construction plane, in the font, style and height of the text bar. Outlines run
+// counter-clockwise there and the holes in them clockwise, so that a new profile cuts the letters out.
 #include "Interfaces/FONTInterface.h"
 #include "command/cad/DrawingCommand.h"
 #include "cppfiles/frame/CMainFrame.h"
@@ -47,6 +48,7 @@ class TextCommand : public DrawingCommand {
     for (const TraceListNode &curve : curves) {
       std::vector<Vec3> &contour = contours.emplace_back();
       for (const TracePoint &point : *curve.trace) contour.push_back(point.position);
+      std::ranges::reverse(contour);
     }
     return Status::Ok;
   }

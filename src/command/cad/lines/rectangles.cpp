@@ -6,7 +6,13 @@ namespace {
 
 class CR_RectangleCmd : public DrawingCommand {
   void Begin() override { SetSteps({PointStep(kFirstCorner), PointStep(kSecondCorner)}); }
-  Status Build(Points p, TraceList &curves) const override { return AddRectangle(p[0], p[1], curves); }
+  // Counter-clockwise, so that a new profile goes round its outside; from the first corner, where the tool enters.
+  Status Build(Points p, TraceList &curves) const override {
+    QX_TRY(AddRectangle(p[0], p[1], curves));
+    const Vec3 diagonal = InPlane(p[1]) - InPlane(p[0]);
+    if (diagonal.x * diagonal.y < 0) ring_Reverse(*bslist_GetLast(curves)->trace);
+    return Status::Ok;
+  }
 };
 
 // Counter-clockwise from the least x and y.

@@ -1,8 +1,10 @@
 // Patches between corners or curves.
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceSplit.h"
 #include "cfiles/trace/chains/TraceJoin.h"
+#include "cfiles/trace/near/TraceDistance.h"
 #include "command/cad/DrawingCommand.h"
 #include "command/cad/surfaces/SurfaceCommand.h"
 
@@ -70,13 +72,19 @@ class SurfaceRuledCmd : public SurfaceCommand {
     return AddPatch(std::move(patch));
   }
 
+  // As the inner of two rectangles does that were drawn from the same corner, which belong together then.
+  static bool BeginsNearest(const Vec3 &point, const Trace &trace) {
+    const Vec3 nearest = trace_FindClosestPoint(point, trace).point;
+    return Distance(nearest, trace_FirstPosition(trace)) <= bs_GetTolerance(Tolerance::General);
+  }
+
   // So that the rules don't cross.
   static Status Align(Trace &first, Trace &second) {
     const Vec3 start = trace_FirstPosition(first);
     bool opposed = Distance(start, trace_LastPosition(second)) < Distance(start, trace_FirstPosition(second));
     if (trace_IsClosed(first)) {
       if (!trace_IsClosed(second)) return Status::BadArgument;
-      trace_SetStartNearest(second, first);
+      if (!BeginsNearest(trace_FirstPosition(first), second)) trace_SetStartNearest(second, first);
       const auto wayFrom = [](const Trace &t) { return trace_GetEndPointAndTangent(TraceEnd::Start, t).tangent; };
       opposed = Dot(wayFrom(first), wayFrom(second)) < 0;
     }
