@@ -356,18 +356,51 @@ void LeaveOutCovered(const Geom &part, const HoleCut &cut, std::vector<HoleEnd> 
   std::erase_if(ends, [&](const HoleEnd &end) { return places.At(end.centre) == Beginning::UnderPart; });
 }
 
-// A drawing only tells how wide they are. Whoever types less than the point is long wants to spot them.
-void DoubtWidths(const HoleCut &cut, const std::vector<HoleEnd> &ends) {
+// A drawing only tells how wide they are.
+
+// Whoever types less than the point is long wants to spot them. True if they are doubted.
+bool DoubtSpots(const HoleCut &cut, const std::vector<HoleEnd> &ends) {
   const bool spots = cut.addsToolTip && cut.wideDepth < cut.depth - cut.wideDepth;
-  if (cut.wideDepth <= holeends_WorthAQuestion() || !(spots || cut.onlyMarks)) return;
+  if (!(spots || cut.onlyMarks)) return false;
   const auto isNarrow = [&](int i) { return ends[i].isCircle && 2 * ends[i].radius < kNarrowShare * cut.width; };
   const auto areNarrow = [&](const Axis &axis) { return std::ranges::all_of(axis.ends, isNarrow); };
-  const std::vector<Axis> axes = FindAxes(ends);
+  const auto count = std::ranges::count_if(FindAxes(ends), areNarrow);
   Doubt(cut.onlyMarks ? "Holes that are drawn much narrower than the tool makes them: %1.  Type how deep it shall mark "
                         "them."
                       : "Holes that are drawn much narrower than the tool makes them: %1.  To spot them switch off "
                         "\"Add Tool tip to Drill Depth\", and on again for the hole.",
-        static_cast<int>(std::ranges::count_if(axes, areNarrow)));
+        static_cast<int>(count));
+  return count > 0;
+}
+
+// One tool serves both.
+double MostApartOfOneSize(double width) {
+  constexpr double kShare = 0.05;
+  return std::max(kShare * width, bs_IsMetric() ? 0.25 : 0.01) + kPointTolerance;
+}
+
+// Where some have the width that is cut, and others are narrower, all sizes were selected for the tool of one.
+void DoubtSizes(const HoleCut &cut, std::vector<HoleEnd> ends) {
+  std::erase_if(ends, [](const HoleEnd &end) { return !end.isCircle; });
+  const double apart = MostApartOfOneSize(cut.width);
+  const auto missing = [&](int i) { return cut.width - 2 * ends[i].radius; };
+  int narrower = 0;
+  bool haveWidth = false;
+  for (const Axis &axis : FindAxes(ends)) {
+    narrower += std::ranges::all_of(axis.ends, [&](int i) { return missing(i) > apart; });
+    haveWidth |= std::ranges::any_of(axis.ends, [&](int i) { return std::abs(missing(i)) <= apart; });
+  }
+  if (!haveWidth || narrower == 0) return;
+  remarks_AddDoubt({0,
+                    "Holes that are drawn narrower than %1, and would become that wide: %2.  \"Select Holes\" can take "
+                    "those between two radii.",
+                    {text_Format("%.4g", cut.width), std::to_string(narrower)}});
+}
+
+// `upper` are those of the selected ends that begin a hole.
+void DoubtWidths(const HoleCut &cut, const std::vector<HoleEnd> &upper, const std::vector<HoleEnd> &selected) {
+  if (cut.wideDepth <= holeends_WorthAQuestion() || DoubtSpots(cut, upper)) return;
+  if (!cut.thread) DoubtSizes(cut, selected);
 }
 
 // Whether the middle of a curve is that of its hole.
@@ -427,12 +460,13 @@ double holeends_WorthAQuestion() { return bs_IsMetric() ? 0.5 : 0.02; }
 double holeends_AxisTolerance() { return 2 * bs_GetTolerance(Tolerance::General); }
 
 std::vector<Vec3> holeends_FindHoles(const Geom *part, const HoleCut &cut, std::vector<HoleEnd> ends) {
+  const std::vector<HoleEnd> selected = ends;
   KeepUpper(part, cut, ends);
   DoubtPlaces(ends);
   if (part) {
     LeaveOutCovered(*part, cut, ends);
   } else {
-    DoubtWidths(cut, ends);
+    DoubtWidths(cut, ends, selected);
   }
   if (cut.thread) DoubtThread(*cut.thread, cut.width, ends);
   std::vector<Vec3> centres;

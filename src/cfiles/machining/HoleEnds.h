@@ -52,8 +52,9 @@ double holeends_AxisTolerance();
 // Then the part tells what each circle is. Holes that it stands above, anywhere within the cut's width, are left out,
 // with a remark; where there are no others they stay and are doubted. So are holes that begin at their own floor or
 // lower end, and such as the part has less deep, or narrower, than they are cut. Without a part those are doubted that
-// a drill seems to spot, and makes far wider than they are drawn. Last, a thread is doubted that is far wider than one
-// of the circles, or round a boss far narrower.
+// a drill seems to spot, and makes far wider than they are drawn; else those that are drawn narrower than the cut,
+// where others have its width and none gets a thread. Last, a thread is doubted that is far wider than one of the
+// circles, or round a boss far narrower.
 std::vector<Vec3> holeends_FindHoles(const Geom *part, const HoleCut &cut, std::vector<HoleEnd> ends);
 
 // The way down to a hole leads through what is still standing above it. So of holes less than `reach` apart, seen from

@@ -134,3 +134,41 @@ TEST(HoleEnds, TheEdgeOfHalfAWallIsAskedAbout) {
     EXPECT_EQ(questionsAbout(rim), 0);
   }
 }
+
+// As after "Select Holes" without radii. Circles round one centre are one hole, and other curves tell no size.
+TEST(HoleEnds, OfSeveralSizesTheNarrowerAreAskedAboutWhereOthersFit) {
+  Random random;
+  int asked = 0;
+  for (int trial = 0; trial < Trials(2000); ++trial) {
+    bs_SetUnitTolerances(random.Chance());
+    const double unit = bs_IsMetric() ? 1 : 0.04, width = random.Real(2, 20) * unit;
+    const double apart = std::max(width / 20, bs_IsMetric() ? 0.25 : 0.01);
+    std::vector<HoleEnd> ends;
+    int narrower = 0;
+    bool fits = false;
+    for (int hole = random.Int(1, 4); hole > 0; --hole) {
+      double widest = 0;
+      for (int count = random.Int(1, 2); count > 0; --count) {
+        const double off = apart * (random.Chance() ? random.Real(-0.99, 0.99) : random.Real(1.01, 3)),
+                     z = -count * unit;
+        const double drawn = width + (random.Chance(0.7) ? -std::abs(off) : off);
+        ends.push_back(Circle(drawn / 2, random.Chance() ? z : 0));
+        ends.back().centre.x = 100 * hole * unit;
+        widest = std::max(widest, drawn);
+        fits |= std::abs(off) < apart;
+      }
+      narrower += widest < width - apart;
+      if (random.Chance(0.2)) ends.push_back({ends.back().centre, width / 2});
+    }
+    const double wideDepth = random.Real(0, 2) * holeends_WorthAQuestion();
+    const RemarkCollector heard;
+    holeends_FindHoles(nullptr, {.width = width, .depth = 10 * unit, .wideDepth = wideDepth}, ends);
+    const bool isWrong = fits && narrower > 0 && wideDepth > holeends_WorthAQuestion();
+    const std::string expected = isWrong ? text_Format("would become that wide: %d.", narrower) : "";
+    SCOPED_TRACE(text_Format("trial %d, %g wide", trial, width));
+    EXPECT_EQ(heard.remarks.size(), isWrong ? 1U : 0U);
+    EXPECT_NE(remarks_Text(heard.remarks).find(expected), std::string::npos);
+    asked += isWrong;
+  }
+  EXPECT_GE(asked, Trials(2000) / 20);
+}
