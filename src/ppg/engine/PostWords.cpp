@@ -135,12 +135,13 @@ bool ChangesTool(std::string_view codes) { return MStr_HasCode(codes, 'M', 6, 6)
 
 bool GoesDown(std::string_view codes) { return MStr_Holds(codes, "[NEXT_Z]") || MStr_Holds(codes, "[NEXT_NONMDL_Z]"); }
 
-// The line with which the new tool comes down; the end where the macro leaves that to the program.
+// The line with which the new tool comes down; the end where the macro leaves that to the program. Some machines change
+// at the T word.
 const std::string *FindWayDown(const PostLines &macro, const PostDefinition &definition) {
   const std::string *down = macro.end();
   for (const std::string &line : macro) {
     const std::string codes = CodesOf(line, definition);
-    if (ChangesTool(codes)) down = macro.end();
+    if (ChangesTool(codes) || MStr_Holds(codes, "T[TOOL_NUM]")) down = macro.end();
     if (GoesDown(codes)) down = &line;
   }
   return down;
