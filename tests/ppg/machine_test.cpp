@@ -158,7 +158,7 @@ void AddHandwork(std::vector<std::string> &lines, Random &random, bool clockwise
   int place = placeOf("T[TOOL_NUM][");
   for (int stops = random.Int(0, 2); stops > 0; --stops) {
     place = random.Int(place + 1, placeOf("[NEXT_Z]"));
-    add(place, {"M0", "m00 (M3 S[SPINDLE_SPD])", "N10M01", "G37 Z0", "g31.1 Z0", "G38.2 Z0"});
+    add(place, {"M0", "m00 (M3 S[SPINDLE_SPD])", "N10M01", "M05", "G37 Z0", "g31.1 Z0", "G38.2 Z0"});
   }
   if (random.Chance()) return;
   place = random.Int(place + 1, std::ssize(lines));

@@ -197,6 +197,35 @@ void AddSecondZero(const OperationSelection &operations, const OperationRing &al
   }
 }
 
+// Behind all operations, as it is set last on a machine, too; null where a turn of the table may have a part in it.
+const MopRecord *FindZeroBehindAll(const OperationRing &all) {
+  const MopRecord *zero = nullptr;
+  for (const Owned<MopRecord> &op : all) {
+    if (op->rotation || (zero && op->tool)) return nullptr;
+    if (op->mcsFrame) zero = op.get();
+  }
+  return zero;
+}
+
+// One that looks another way is for the next side, which has no operations yet.
+void AddUnusedZero(const OperationSelection &operations, const OperationRing &all,
+                   std::vector<PostObjection> &objections) {
+  const MopRecord *zero = FindZeroBehindAll(all);
+  const auto missesIt = [&](const MopRecord *op) {
+    if (!op->toolpath) return false;
+    const CoordFrame &frame = op->toolpath->msys, &unused = *zero->mcsFrame;
+    return bs_PointsEqualTol(frame.axes.z, unused.axes.z, kPointTolerance) &&
+           !bs_PointsEqualTol(frame.origin, unused.origin, bs_GetTolerance(Tolerance::General));
+  };
+  if (!zero || std::ranges::none_of(operations, missesIt)) return;
+  objections.push_back({.statement = {0,
+                                      "Nothing counts from the zero of %1, for it stands behind all operations.  If "
+                                      "they are meant to, drag it onto \"Machining Operations\" in the browser, and "
+                                      "generate them again.  Heights that you have typed count from it then, too.",
+                                      {NameOf(*zero)}},
+                        .isSlight = true});
+}
+
 // Remarks.
 
 std::string Short(double length) { return text_Format("%.6g", length); }
@@ -314,6 +343,7 @@ std::vector<PostObjection> post_FindOtherZeros(const OperationSelection &operati
   std::vector<PostObjection> objections;
   AddLostZero(operations, all, objections);
   if (objections.empty()) AddSecondZero(operations, all, machine, objections);
+  if (objections.empty()) AddUnusedZero(operations, all, objections);
   return objections;
 }
 

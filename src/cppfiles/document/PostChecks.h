@@ -28,7 +28,8 @@ struct PostObjection {
 std::vector<PostObjection> post_FindObjections(const OperationSelection &operations, const OperationRing &all);
 
 // For the program of a machine, which names no zero: operations for which a turn of the table has ended the zero that
-// was set before it, or else those that don't have their zero in common.
+// was set before it, or else those that don't have their zero in common; or else a zero that was set behind them all
+// (slight, for the next clamping may have it).
 std::vector<PostObjection> post_FindOtherZeros(const OperationSelection &operations, const OperationRing &all,
                                                const MachineRecord &machine);
 

@@ -124,22 +124,48 @@ bool StartsSpindle(std::string_view codes) {
          MStr_HasCode(codes, 'M', 13, 14);
 }
 
+bool StopsSpindle(std::string_view codes) { return MStr_HasCode(codes, 'M', 5, 5); }
+
 // Whether the spindle has to stand there: someone may have a hand at the tool, or it is measured.
 bool Halts(std::string_view codes) {
-  return MStr_HasCode(codes, 'M', 0, 1) || MStr_HasCode(codes, 'M', 5, 5) || MStr_HasCode(codes, 'G', 31, 31) ||
-         MStr_HasCode(codes, 'G', 37, 38);
+  return MStr_HasCode(codes, 'M', 0, 1) || MStr_HasCode(codes, 'G', 31, 31) || MStr_HasCode(codes, 'G', 37, 38);
 }
+
+bool ChangesTool(std::string_view codes) { return MStr_HasCode(codes, 'M', 6, 6); }
 
 bool GoesDown(std::string_view codes) { return MStr_Holds(codes, "[NEXT_Z]") || MStr_Holds(codes, "[NEXT_NONMDL_Z]"); }
 
+// The line with which the new tool comes down; the end where the macro leaves that to the program. Some machines change
+// at the T word.
+const std::string *FindWayDown(const PostLines &macro, const PostDefinition &definition) {
+  const std::string *down = macro.end();
+  for (const std::string &line : macro) {
+    const std::string codes = CodesOf(line, definition);
+    if (ChangesTool(codes) || MStr_Holds(codes, "T[TOOL_NUM]")) down = macro.end();
+    if (GoesDown(codes)) down = &line;
+  }
+  return down;
+}
+
+// Whether the macro wants the spindle to stand in the cut, as for a drag knife.
+bool LeavesSpindleOff(const std::string *down, const PostLines &macro, const PostDefinition &definition) {
+  bool isOff = false;
+  for (const std::string *line = down; line != macro.end(); ++line) {
+    const std::string codes = CodesOf(*line, definition);
+    isOff = !Halts(codes) && (StopsSpindle(codes) || (isOff && !StartsSpindle(codes)));
+  }
+  return isOff;
+}
+
 // The first line with which the program may start the spindle, behind all stops; null where the macro itself does so
-// before the tool goes down.
+// before the tool goes down, or leaves it off.
 const std::string *FirstLineToStartWith(PostRun &run, const PostLines &macro) {
-  const std::string *first = macro.begin();
+  const std::string *first = macro.begin(), *down = FindWayDown(macro, run.definition);
+  if (LeavesSpindleOff(down, macro, run.definition)) return nullptr;
   bool hasSpeed = false, turns = false, turnsTooLate = false;
   for (const std::string &line : macro) {
     const std::string codes = CodesOf(line, run.definition);
-    const bool halts = Halts(codes), stops = halts || MStr_HasCode(codes, 'M', 6, 6);
+    const bool halts = Halts(codes) || (StopsSpindle(codes) && &line <= down), stops = halts || ChangesTool(codes);
     if (stops) first = &line + 1;
     hasSpeed |= run.macros.Line(codes).namesSpindle;
     turns = (turns && !stops) || (StartsSpindle(codes) && !halts);

@@ -20,7 +20,8 @@ const PostLines &post_ToolChangeMacro(const PostRun &run);
 
 // The macro of a pending tool change; gives the number of its blocks. The macro may have moved the machine and switched
 // it off, so axes, codes, feed, spindle and coolant are then due again, unless the macro itself has written them. Up to
-// its last stop (M0, M6, G37) only the macro starts the spindle.
+// its last stop (M0, M6, G37) only the macro starts the spindle, which stays off where the macro ends with M5 behind
+// the way down.
 int post_WriteToolChange(PostRun &run);
 
 // Spindle and coolant, which follow a tool change and go before a move.

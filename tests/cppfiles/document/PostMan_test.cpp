@@ -16,6 +16,7 @@
 #include "cfiles/toolpath/files/clsunit.h"
 #include "cfiles/toolpath/tracer.h"
 #include "cppfiles/document/Desk.h"
+#include "cppfiles/document/PostChecks.h"
 #include "objects/User.h"
 #include "ppg/NcMachine.h"
 #include "ppg/posting.h"
@@ -255,6 +256,44 @@ TEST_F(Posting, AProgramHasOneZeroOnTheTable) {
     EXPECT_NE(doc.postMan.RunPost(all, {}), Status::Ok);
     EXPECT_EQ(user.TakeMessages().find("needs another zero than") == std::string::npos, fits);
   }
+}
+
+// In a list "c" cuts, "n" has no toolpath yet, "T" turns the table, and the others set a zero.
+TEST_F(Posting, AZeroThatIsSetLastIsAskedAboutButDoesNotStopABatch) {
+  const Vec3 corner{1, 2, 0};
+  const std::map<char, CoordFrame> zeros{{'Z', {corner}}, {'O', {}}, {'B', {corner, {kAxisX, -kAxisY, -kAxisZ}}}};
+  const auto fill = [&](std::string_view list) {
+    doc.New();
+    ToolEntry *tool = AddTool("flat:10", doc);
+    for (const char kind : list) {
+      if (zeros.contains(kind)) doc.AddOperation(SetMcs(zeros.at(kind)));
+      if (kind == 'T') doc.AddOperation(RotateTable(0));
+      if (kind != 'c' && kind != 'n') continue;
+      MopRecord &op = doc.AddOperation(CutThrough("Cut", tool, {{1, 1, 1}}));
+      op.toolpath->msys = doc.GetOperationMcs(&op);
+      if (kind == 'n') op.toolpath = nullptr;
+    }
+  };
+  for (const auto &[list, isAsked] : {std::pair{"cZ", true},
+                                      {"cncOBZ", true},
+                                      {"cZO", false},
+                                      {"cZB", false},
+                                      {"cZn", false},
+                                      {"OcZ", false},
+                                      {"TcZ", false},
+                                      {"cZT", false},
+                                      {"Z", false}}) {
+    fill(list);
+    const OperationSelection all = mop_SelectAll(doc.GetOperationRing());
+    EXPECT_EQ(post_FindOtherZeros(all, doc.GetOperationRing(), doc.machine).size(), isAsked) << list;
+  }
+  fill("cZ");
+  const std::string said = "Nothing counts from the zero of Frame, for it stands behind all operations.";
+  EXPECT_EQ(Post({.attended = true}), Status::NoToolpath);
+  EXPECT_THAT(user.TakeMessages(), HasSubstr(said));
+  RemarkCollector heard;
+  ASSERT_OK(Post());
+  EXPECT_THAT(remarks_Text(heard.remarks), HasSubstr(said));
 }
 
 TEST_F(Posting, OnlyWhatIsSelectedAndUnderASafeName) {
