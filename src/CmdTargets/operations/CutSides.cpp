@@ -120,6 +120,80 @@ void CountOutlines(const std::set<int> &supposed, const Curves &all, Doubts &dou
   }
 }
 
+// How profiles from this side cut a curve or its copies through the stock.
+struct ThroughCut {
+  bool any = false, outside = false;
+  bool outsideHere = false, outsideByOthers = false;  // the latter in view
+};
+
+// By the places of the curves; copies count for the first one.
+std::vector<ThroughCut> FindThroughCuts(const Nest &nest, const Curves &all, const SheetCurves &curves) {
+  const int selected = std::ssize(trace_TracesOf(curves.selected));
+  const int inView = selected + std::ssize(trace_TracesOf(curves.others));
+  std::vector<ThroughCut> cuts(nest.size());
+  for (int place = 0; place < std::ssize(nest); ++place) {
+    const int number = nest[place].number;
+    const bool isHere = number < selected && IsCutOutside(nest[place]);
+    const bool isByOthers = curves.cutOutByOthers.contains(all[number]);
+    ThroughCut &cut = cuts[OriginalOf(place, nest)];
+    cut.any |= number < selected || curves.cutThroughByOthers.contains(all[number]);
+    cut.outside |= isHere || isByOthers;
+    cut.outsideHere |= isHere;
+    cut.outsideByOthers |= isByOthers && number < inView;
+  }
+  return cuts;
+}
+
+// The next outline round a curve; -1 where an opening is between them. The rim of a pocket or an engraved border is
+// none.
+int OutlineRound(int place, const Nest &nest, const std::vector<ThroughCut> &cuts) {
+  for (int around = NextRound(place, nest); around >= 0; around = NextRound(around, nest)) {
+    around = OriginalOf(around, nest);
+    if (cuts[around].outside) return around;
+    if (cuts[around].any || nest[around].direction != nest[place].direction) return -1;
+  }
+  return -1;
+}
+
+// By its place, whether bored parts are cut out in a curve.
+std::vector<bool> FindSheets(const Nest &nest, const std::vector<ThroughCut> &cuts) {
+  const std::vector<bool> bored = FindBored(nest);
+  std::vector<bool> sheets(nest.size());
+  for (int place = 0; place < std::ssize(nest); ++place) {
+    if (!bored[place] || !cuts[OriginalOf(place, nest)].outside) continue;
+    for (int around = NextRound(place, nest); around >= 0; around = NextRound(around, nest)) {
+      sheets[OriginalOf(around, nest)] = true;
+    }
+  }
+  return sheets;
+}
+
+// What is cut round its outside in an outline is a window, or a part on a sheet.
+struct Windows {
+  std::set<int> inOthers;  // the numbers of all curves in the outlines of other profiles
+  int ofOthers = 0;        // those that others cut so in a selected outline
+};
+
+// Heights count as little as above. What is hidden may belong to another part, and only speaks against a window.
+Windows FindWindows(const SheetCurves &curves) {
+  Windows windows;
+  if (!curves.areCutThrough || curves.cutOutByOthers.empty()) return windows;
+  Curves all;
+  for (const TraceList *list : {&curves.selected, &curves.others, &curves.hidden}) {
+    std::ranges::copy(trace_TracesOf(*list), std::back_inserter(all));
+  }
+  const Nest nest = NestAtOneHeight(all);
+  const std::vector<ThroughCut> cuts = FindThroughCuts(nest, all, curves);
+  const std::vector<bool> sheets = FindSheets(nest, cuts);
+  for (int place = 0; place < std::ssize(nest); ++place) {
+    const int outline = OutlineRound(place, nest, cuts);
+    if (outline < 0 || sheets[outline]) continue;
+    if (cuts[outline].outsideByOthers) windows.inOthers.insert(nest[place].number);
+    windows.ofOthers += cuts[outline].outsideHere && cuts[place].outsideByOthers && !cuts[place].outsideHere;
+  }
+  return windows;
+}
+
 // Inside an odd number of borders, or outside them where it lies in an even one.
 class CarvedArea {
  public:
@@ -159,7 +233,9 @@ class CarvedArea {
 void sides_Doubt(const SheetCurves &curves) {
   Doubts doubts;
   Curves all = trace_TracesOf(curves.selected);
-  const Undecided undecided = CompareSelected(all, doubts);
+  Undecided undecided = CompareSelected(all, doubts);
+  const Windows windows = FindWindows(curves);
+  doubts.outside += std::erase_if(undecided.holes, [&](int hole) { return windows.inOthers.contains(hole); });
   std::ranges::copy(trace_TracesOf(curves.others), std::back_inserter(all));
   CompareWithAll(undecided, all, curves.areCutThrough, doubts);
   std::ranges::copy(trace_TracesOf(curves.hidden), std::back_inserter(all));
@@ -195,6 +271,12 @@ void sides_Doubt(const SheetCurves &curves) {
          "lost, a step or a ring.  Cut the two in operations of their own: a step to its own depth, the outside of a "
          "ring with the other \"Cut Start Side\".",
          {std::to_string(doubts.stepsLost)}});
+  }
+  if (windows.ofOthers > 0) {
+    remarks_Add({0,
+                 "Closed curves in this outline that another profile cuts round their outside: %1.  Windows need the "
+                 "other \"Cut Start Side\" there, but parts on a sheet don't.",
+                 {std::to_string(windows.ofOthers)}});
   }
 }
 

@@ -7,9 +7,11 @@
 
 // Asks when the tool goes round the outside of a closed curve, and
 // - round the outside of the next selected one round it, too,
-// - none that is selected is round it, and it lies in an opening of the drawing, or in a step of its own hole, or
+// - none that is selected is round it, and it lies in an opening of the drawing, or in a step of its own hole,
 // - none that is selected is round it, the profile goes through the stock, and the next curve round it runs the same
-//   way, but a circle in that doesn't: as a window that was drawn into a plate with bores.
+//   way, but a circle in that doesn't: as a window that was drawn into a plate with bores, or
+// - none that is selected is round it, the profile goes through the stock, and the next outline round it is cut out by
+//   another profile from this side.
 // Asks also when two circles about one centre are both cut on their inside, unless the outline of a part is between
 // them. Curves at other heights count as not there.
 //
@@ -17,6 +19,11 @@
 // steps of a hole. A pocket with bosses that is drawn alone passes for an outline. Where the profile goes through the
 // stock, a curve in an upright rectangle that lies in no other one may be a part on its sheet, or an opening in a
 // plate.
+//
+// An outline is what a profile cuts out, round its outside and through the stock. Between it and a window in it there
+// may be curves that run the same way as that and aren't cut through, as the rim of a pocket, but no opening. Where
+// another profile has the window already, before or behind this one, that of the outline only says so. A curve out of
+// which parts with bores are cut is a sheet, and no outline; and what is hidden is no window, and has none.
 //
 // Copies of an outline count once.
 void sides_Doubt(const SheetCurves &curves);

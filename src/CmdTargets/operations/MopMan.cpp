@@ -348,8 +348,8 @@ void RemarkLostCurves(const MopRecord &record) {
   remarks_Add({0, "Curves that it had before are gone: %1.", {std::to_string(record.regions->lost)}});
 }
 
-void NoteRestOfSheet(const MopRecord &record, const PartModel &part) {
-  const std::optional<SheetCurves> curves = sheet_CurvesOf(record, part);
+void NoteRestOfSheet(const MopRecord &record, const MopRecord *edited, const PartModel &part) {
+  const std::optional<SheetCurves> curves = sheet_CurvesOf(record, edited, part);
   if (!curves) return;
   if (record.type == MopType::Engraving) return sides_DoubtCarving(record.strategy->cut.cutSide, *curves);
   leads_NoteStray(record, *curves);
@@ -431,7 +431,7 @@ Status CMopMan::Compute(MopDraft &draft) {
     if (appsup_CheckAbort()) return Status::Aborted;
     if (rules.levelsFollowPart) FollowPart(part.GetOperationMcs(draft.edited), part, record.strategy->cut);
     QX_TRY(workbench.Compute(draft.edited, draft.reference ? draft.reference->stockState.get() : nullptr, record));
-    NoteRestOfSheet(record, part);
+    NoteRestOfSheet(record, draft.edited, part);
     if (!draft.edited) DoubtDepthOfLastHoles(record, part);
     if (!draft.edited) DoubtTopOfLowerSide(part, record);
     RemarkLostCurves(record);

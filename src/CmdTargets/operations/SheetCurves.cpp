@@ -1,15 +1,19 @@
 #include "CmdTargets/operations/SheetCurves.h"
 
-#include <set>
+#include <map>
 
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/passes/profile/TraceProfile.h"
+#include "cfiles/strategies/planar/Path2.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceTransform.h"
 #include "cfiles/trace/chains/TraceClosure.h"
+#include "cfiles/trace/regions/TraceClassify.h"
 #include "cfiles/trace/regions/TraceSurroundings.h"
 
 namespace {
+
+bool IsProfile(const MopRecord &op) { return op.type == MopType::Profiling || op.type == MopType::AdvancedProfiling; }
 
 bool GoesThroughStock(const ClsToolpath &toolpath, const PartModel &part) {
   BoundingBox block;
@@ -19,17 +23,47 @@ bool GoesThroughStock(const ClsToolpath &toolpath, const PartModel &part) {
       toolpath.records, [&](const ClsRecord &record) { return record.IsPosition() && record.position().z <= bottom; });
 }
 
+// Of a closed curve, as seen from above.
+bool RunsRoundOutside(const MopCutParams &cut, const Trace &curve) {
+  const Orientation outside = cut.cutSide == CutSide::Left ? Orientation::Clockwise : Orientation::CounterClockwise;
+  return !path25_RunsOnCurves(cut) && trace_GetOrientation(curve) == outside;
+}
+
+// The curves of the part, with their copies as they were drawn.
+using CopiesOf = std::map<const Trace *, const Trace *>;
+
+void AddCutsOf(const MopRecord &profile, const CopiesOf &copies, SheetCurves &curves) {
+  for (const Trace *curve : profile.regions->traces) {
+    const auto copy = copies.find(curve);
+    if (copy == copies.end()) continue;
+    curves.cutThroughByOthers.insert(copy->second);
+    if (RunsRoundOutside(profile.strategy->cut, *copy->second)) curves.cutOutByOthers.insert(copy->second);
+  }
+}
+
+void AddOtherProfiles(const MopRecord &op, const MopRecord *edited, const PartModel &part, const CopiesOf &copies,
+                      SheetCurves &curves) {
+  const Vec3 &up = op.toolpath->msys.axes.z;
+  for (const Owned<MopRecord> &other : part.GetOperationRing()) {
+    if (other.get() == edited || !IsProfile(*other) || !other->toolpath) continue;
+    const bool isFromThisSide = bs_PointsEqualTol(other->toolpath->msys.axes.z, up, kPointTolerance);
+    if (isFromThisSide && GoesThroughStock(*other->toolpath, part)) AddCutsOf(*other, copies, curves);
+  }
+}
+
 }  // namespace
 
-std::optional<SheetCurves> sheet_CurvesOf(const MopRecord &op, const PartModel &part) {
-  const bool isProfile = op.type == MopType::Profiling || op.type == MopType::AdvancedProfiling;
+std::optional<SheetCurves> sheet_CurvesOf(const MopRecord &op, const MopRecord *edited, const PartModel &part) {
+  const bool isProfile = IsProfile(op);
   const bool isCarving = op.type == MopType::Engraving && op.strategy->cut.engraveControl() != EngraveControl::OnCurves;
   if (!isCarving && (!isProfile || part.GetSurfaceCount() > 0)) return std::nullopt;
   SheetCurves curves;
+  CopiesOf copies;
   const auto hasGap = [&](const Trace &trace) { return isProfile && trace_HasSmallGap(trace); };
   const auto append = [&](const Trace &trace, TraceList &list) {
     Owned<Trace> copy = trace_CopyInFrame(op.toolpath->msys, trace);
     if (hasGap(trace)) trace_CloseXY(*copy);
+    copies[&trace] = copy.get();
     trace_AppendToList(std::move(copy), list);
   };
   const std::set<const Trace *> selected(op.regions->traces.begin(), op.regions->traces.end());
@@ -40,6 +74,7 @@ std::optional<SheetCurves> sheet_CurvesOf(const MopRecord &op, const PartModel &
       append(trace, curve->IsHidden() ? curves.hidden : curves.others);
     }
   }
+  AddOtherProfiles(op, edited, part, copies, curves);
   for (TraceList *list : {&curves.selected, &curves.others, &curves.hidden}) {
     TraceProfile_OrientBySide(op.strategy->cut.cutSide, *list);
   }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <optional>
+#include <set>
 
 #include "CmdTargets/part/PartModel.h"
 
@@ -12,8 +13,11 @@ struct SheetCurves {
   TraceList others;            // closed ones in view
   TraceList hidden;            // closed ones on layers that aren't
   bool areCutThrough = false;  // the selected ones, down to the bottom of the stock
+
+  // Of all these, what other profiles from this side cut through the stock, and where they run round the outside.
+  std::set<const Trace *> cutThroughByOthers, cutOutByOthers;
 };
 
-// Of an operation that was computed just now. None for anything but a carving, and a profile of a part without
-// surfaces.
-std::optional<SheetCurves> sheet_CurvesOf(const MopRecord &op, const PartModel &part);
+// Of an operation that was computed just now, and will replace `edited` if that isn't null. None for anything but a
+// carving, and a profile of a part without surfaces.
+std::optional<SheetCurves> sheet_CurvesOf(const MopRecord &op, const MopRecord *edited, const PartModel &part);

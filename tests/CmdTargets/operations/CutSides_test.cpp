@@ -16,6 +16,8 @@ struct Shape {
   Vec3 centre;
   double halfWidth = 0, halfHeight = 0;  // the radius, both
   bool isSelected = false, runsClockwise = false, isHidden = false, isDouble = false;
+  bool isOfOther = false;  // selected for another profile
+  ObjectList drawn;
 
   // What is as near as copies are lies on it.
   bool Contains(const Vec3 &p, double near) const {
@@ -78,42 +80,99 @@ bool HoldsOthers(const Shape &outline, const Shapes &shapes) {
 }
 
 // Round ones that run the other way.
-bool HasBores(const Shape &plate, const Shapes &shapes) {
+bool HasBores(const Shape &plate, const Shapes &shapes, Among among) {
   return std::ranges::any_of(shapes, [&](const Shape &shape) {
-    return !shape.isHidden && shape.isRound && shape.runsClockwise != plate.runsClockwise &&
-           NextRound(shape, shapes, Among::InView) == &plate;
+    const bool counts = among == Among::All || !shape.isHidden;
+    return counts && shape.isRound && shape.runsClockwise != plate.runsClockwise &&
+           NextRound(shape, shapes, among) == &plate;
   });
 }
 
+struct Profile {
+  bool outsideIsClockwise = false, isCutThrough = false;
+
+  bool CutsOut(const Shape &shape) const { return isCutThrough && shape.runsClockwise == outsideIsClockwise; }
+};
+
+// From the same side.
+struct Profiles {
+  Profile own, other;
+
+  bool OwnCutsOut(const Shape &shape) const { return shape.isSelected && own.CutsOut(shape); }
+  bool OtherCutsOut(const Shape &shape) const { return shape.isOfOther && other.CutsOut(shape); }
+  bool OneCutsOut(const Shape &shape) const { return OwnCutsOut(shape) || OtherCutsOut(shape); }
+  bool OneCutsThrough(const Shape &shape) const {
+    return (shape.isSelected && own.isCutThrough) || (shape.isOfOther && other.isCutThrough);
+  }
+};
+
+std::vector<const Shape *> AllRound(const Shape &inner, const Shapes &shapes) {
+  std::vector<const Shape *> round;
+  const Shape *next = &inner;
+  while ((next = NextRound(*next, shapes, Among::All))) round.push_back(next);
+  return round;
+}
+
+// Bored parts are cut out in it.
+bool IsSheet(const Shape &sheet, const Shapes &shapes, const Profiles &profiles) {
+  return std::ranges::any_of(shapes, [&](const Shape &part) {
+    return profiles.OneCutsOut(part) && HasBores(part, shapes, Among::All) &&
+           std::ranges::count(AllRound(part, shapes), &sheet) > 0;
+  });
+}
+
+// Null where that is a sheet, or an opening is between.
+const Shape *OutlineRound(const Shape &window, const Shapes &shapes, const Profiles &profiles) {
+  const std::vector<const Shape *> round = AllRound(window, shapes);
+  const auto outline = std::ranges::find_if(round, [&](auto *shape) { return profiles.OneCutsOut(*shape); });
+  const bool isFree = std::all_of(round.begin(), outline, [&](auto *shape) {
+    return shape->runsClockwise == window.runsClockwise && !profiles.OneCutsThrough(*shape);
+  });
+  return outline != round.end() && isFree && !IsSheet(**outline, shapes, profiles) ? *outline : nullptr;
+}
+
 struct Asked {
-  int outside = 0, steps = 0, outlines = 0, inSheets = 0;
+  int outside = 0, steps = 0, outlines = 0, inSheets = 0, ofOther = 0;
 
   bool operator==(const Asked &) const = default;
 };
 std::ostream &operator<<(std::ostream &out, const Asked &asked) {
-  return out << asked.outside << ' ' << asked.steps << ' ' << asked.outlines << ' ' << asked.inSheets;
+  return out << asked.outside << ' ' << asked.steps << ' ' << asked.outlines << ' ' << asked.inSheets << ' '
+             << asked.ofOther;
 }
 
-Asked WorkOut(const Shapes &shapes, bool outsideIsClockwise, bool areCutThrough) {
+bool MayBeHole(const Shape &shape, const Shapes &shapes, const Profiles &profiles) {
+  const Shape *outline = OutlineRound(shape, shapes, profiles);
+  if (profiles.own.isCutThrough && outline && !outline->isHidden && profiles.OtherCutsOut(*outline)) return true;
+  const Shape *next = NextRound(shape, shapes, Among::InView);
+  if (!next) return false;
+  const bool runsOtherWay = next->runsClockwise != shape.runsClockwise;
+  const bool isInOpening = runsOtherWay || shape.IsStepOf(*next);
+  return (isInOpening && NextRound(*next, shapes, Among::InView)) ||
+         (profiles.own.isCutThrough && !runsOtherWay && HasBores(*next, shapes, Among::InView));
+}
+
+Asked WorkOut(const Shapes &shapes, const Profiles &profiles) {
   Asked asked;
   for (const Shape &shape : shapes) {
+    if (profiles.OtherCutsOut(shape) && !profiles.OwnCutsOut(shape) && !shape.isHidden) {
+      const Shape *outline = OutlineRound(shape, shapes, profiles);
+      asked.ofOther += outline && profiles.OwnCutsOut(*outline);
+    }
     if (!shape.isSelected) continue;
-    const bool isOutside = shape.runsClockwise == outsideIsClockwise;
+    const bool isOutside = shape.runsClockwise == profiles.own.outsideIsClockwise;
     if (const Shape *selected = NextRound(shape, shapes, Among::Selected)) {
       if (selected->runsClockwise != shape.runsClockwise) continue;
       asked.outside += isOutside;
       const bool isInPart = NextRound(shape, shapes, Among::InView)->runsClockwise != shape.runsClockwise;
       asked.steps += !isOutside && shape.IsStepOf(*selected) && !isInPart;
-    } else if (const Shape *other = NextRound(shape, shapes, Among::InView); isOutside && other) {
-      const bool runsOtherWay = other->runsClockwise != shape.runsClockwise;
-      const bool isInOpening = runsOtherWay || shape.IsStepOf(*other);
-      asked.outside += (isInOpening && NextRound(*other, shapes, Among::InView)) ||
-                       (areCutThrough && !runsOtherWay && HasBores(*other, shapes));
-    } else if (!isOutside && HoldsOthers(shape, shapes)) {
+    } else if (isOutside) {
+      asked.outside += MayBeHole(shape, shapes, profiles);
+    } else if (HoldsOthers(shape, shapes)) {
       const Shape *around = NextRound(shape, shapes, Among::All);
       const bool isInSheet = around && !around->isRound && !NextRound(*around, shapes, Among::All);
       asked.outlines += !around;
-      asked.inSheets += isInSheet && areCutThrough;
+      asked.inSheets += isInSheet && profiles.own.isCutThrough;
     }
   }
   return asked;
@@ -122,6 +181,13 @@ Asked WorkOut(const Shapes &shapes, bool outsideIsClockwise, bool areCutThrough)
 int CountIn(const std::string &said, const char *pattern) {
   std::smatch count;
   return std::regex_search(said, count, std::regex(pattern)) ? std::stoi(count[1]) : 0;
+}
+
+Asked WhatIsSaidIn(const std::string &said) {
+  return {CountIn(said, "are cut round their outside: (\\d+)"), CountIn(said, "both cut on their inside: (\\d+)"),
+          CountIn(said, "are cut on their inside: (\\d+)\\.  A part"),
+          CountIn(said, "are cut on their inside: (\\d+)\\.  If these are parts"),
+          CountIn(said, "another profile cuts round their outside: (\\d+)")};
 }
 
 // At two heights, and sometimes on a sheet. The first is always selected, and one that may go across others never.
@@ -155,9 +221,16 @@ void OpenLastLine(Random &random, Trace &outline) {
   last = Lerp(last, trace_FindLastElement(0, outline).Start(), random.Real(0.001, 0.03));
 }
 
+void Select(const Shapes &shapes, bool Shape::*isSelected, PartModel &part) {
+  ObjectList selected;
+  for (const Shape &shape : shapes) {
+    if (shape.*isSelected) selected.insert(selected.end(), shape.drawn.begin(), shape.drawn.end());
+  }
+  part.database.SelectCurves(selected);
+}
+
 // Some twice, and some hidden. Rectangles may have a gap.
 void Draw(Shapes &shapes, Random &random, PartModel &part, double shareOfGaps = 0) {
-  ObjectList selected;
   part.layerMan.AddLayer({.name = "Shown"});
   CLayer &hidden = part.layerMan.AddLayer({.name = "Hidden", .visible = false});
   for (Shape &shape : shapes) {
@@ -170,10 +243,36 @@ void Draw(Shapes &shapes, Random &random, PartModel &part, double shareOfGaps = 
       if (hasGap) OpenLastLine(random, *made->GetTrace());
       MGraphic &curve = part.database.AddObject(std::move(made));
       if (shape.isHidden) curve.layer = &hidden;
-      if (shape.isSelected) selected.push_back(&curve);
+      shape.drawn.push_back(&curve);
     }
   }
-  part.database.SelectCurves(selected);
+  Select(shapes, &Shape::isSelected, part);
+}
+
+const CoordFrame kFromBelow{{}, {kAxisX, -kAxisY, -kAxisZ}};
+
+// An operation for some of the shapes, before the next one or behind it, and sometimes from the other side: then it
+// doesn't count. It goes through a block that reaches as far up as down, or halfway.
+Profile AddOtherProfile(MopRecord &zero, double half, Shapes &shapes, Random &random, CMopMan &mopMan,
+                        PartModel &part) {
+  const Profile profile{random.Chance(), random.Chance(0.8)};
+  const bool isFromSameSide = random.Chance(0.8);
+  const bool isFromBelow = (zero.mcsFrame->axes.z.z < 0) == isFromSameSide;
+  for (Shape &shape : shapes) shape.isOfOther = random.Chance(shape.isSelected ? 0.2 : 0.6);
+  Select(shapes, &Shape::isOfOther, part);
+  if (part.GetSelectedRegions().traces.empty()) return {};
+  part.AddOperation(SetMcs(isFromBelow ? kFromBelow : CoordFrame{}));
+  const auto setValues = [&](MopBlocks &blocks) {
+    MopCutParams &cut = blocks.strategy->cut;
+    cut.useGivenZ = true;
+    cut.givenZ = half;
+    cut.roughDepth = cut.roughStepdown = profile.isCutThrough ? 2 * half : half;
+    cut.cutSide = profile.outsideIsClockwise != isFromBelow ? CutSide::Left : CutSide::Right;
+  };
+  const MopType type = random.Chance() ? MopType::Profiling : MopType::AdvancedProfiling;
+  EXPECT_OK(mopMan.DefineOperation(type, Sheet(SheetOutcome::Generate, setValues)));
+  part.SetCurrentOperation(random.Chance() ? &zero : &part.AddOperation(SetMcs(*zero.mcsFrame)));
+  return isFromSameSide ? profile : Profile{};
 }
 
 TEST(CutSides, AreDoubtedForThoseThatMayBeHoles) {
@@ -187,25 +286,30 @@ TEST(CutSides, AreDoubtedForThoseThatMayBeHoles) {
     Shapes shapes = MakeShapes(random);
     Draw(shapes, random, part, 0.3);
     const bool isFromBelow = random.Chance(), isLeft = random.Chance();
-    const bool areCutThrough = random.Chance(0.7);
-    const double half = areCutThrough ? 0.4 : 5;
+    Profiles profiles{.own = {isLeft != isFromBelow, random.Chance(0.7)}};
+    const double half = profiles.own.isCutThrough ? 0.4 : 5;
     SetBoxStock({{-140, -140, -half}, {140, 140, half}}, part);
-    if (isFromBelow) part.AddOperation(SetMcs({{}, {kAxisX, -kAxisY, -kAxisZ}}));
+    MopRecord &zero = part.AddOperation(SetMcs(isFromBelow ? kFromBelow : CoordFrame{}));
+    if (random.Chance(0.7)) profiles.other = AddOtherProfile(zero, half, shapes, random, mopMan, part);
+    Select(shapes, &Shape::isSelected, part);
+    user.TakeMessages();
     const Status status =
         mopMan.DefineOperation(MopType::Profiling, Sheet(SheetOutcome::Generate, [&](MopBlocks &blocks) {
-                                 blocks.strategy->cut.roughDepth = blocks.strategy->cut.roughStepdown = 0.5;
-                                 blocks.strategy->cut.cutSide = isLeft ? CutSide::Left : CutSide::Right;
+                                 MopCutParams &cut = blocks.strategy->cut;
+                                 cut.useGivenZ = false;
+                                 cut.roughDepth = cut.roughStepdown = 0.5;
+                                 cut.cutSide = isLeft ? CutSide::Left : CutSide::Right;
                                }));
     const std::string said = user.TakeMessages();
     ASSERT_OK(status) << said;
-    const Asked asked{CountIn(said, "round their outside: (\\d+)"), CountIn(said, "both cut on their inside: (\\d+)"),
-                      CountIn(said, "are cut on their inside: (\\d+)\\.  A part"),
-                      CountIn(said, "are cut on their inside: (\\d+)\\.  If these are parts")};
-    EXPECT_EQ(asked, WorkOut(shapes, isLeft != isFromBelow, areCutThrough)) << "trial " << trial << ' ' << said;
+    const Asked asked = WhatIsSaidIn(said);
+    EXPECT_EQ(asked, WorkOut(shapes, profiles)) << "trial " << trial << ' ' << said;
+    EXPECT_OK(mopMan.RegenerateOperation(*part.GetCurrentOperation()));
+    EXPECT_EQ(WhatIsSaidIn(user.TakeMessages()), asked) << "trial " << trial;
     all = {all.outside + asked.outside, all.steps + asked.steps, all.outlines + asked.outlines,
-           all.inSheets + asked.inSheets};
+           all.inSheets + asked.inSheets, all.ofOther + asked.ofOther};
   }
-  EXPECT_GE(std::min({all.outside, all.steps, all.outlines, all.inSheets}), Trials(100) / 20);
+  EXPECT_GE(std::min({all.outside, all.steps, all.outlines, all.inSheets, all.ofOther}), Trials(100) / 20);
 }
 
 int CountCarved(const Shapes &shapes, bool isInside, double near) {
