@@ -13,10 +13,13 @@
 // Asks also when two circles about one centre are both cut on their inside, unless the outline of a part is between
 // them. Curves at other heights count as not there.
 //
+// Asks, in other words, when it goes round the outside of a pocket (ClearedPockets.h). Then what is selected in that is
+// an island.
+//
 // Asks when an outline is cut on its inside: a curve in no other one, at any height or hidden, that holds more than the
-// steps of a hole. A pocket with bosses that is drawn alone passes for an outline. Where the profile goes through the
-// stock, a curve in an upright rectangle that lies in no other one may be a part on its sheet, or an opening in a
-// plate.
+// steps of a hole. A pocket with bosses that is drawn alone passes for an outline until a pocketing clears it. Where
+// the profile goes through the stock, a curve in an upright rectangle that lies in no other one may be a part on its
+// sheet, or an opening in a plate.
 //
 // Copies of an outline count once.
 void sides_Doubt(const SheetCurves &curves);

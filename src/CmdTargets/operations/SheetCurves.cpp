@@ -1,7 +1,6 @@
 #include "CmdTargets/operations/SheetCurves.h"
 
-#include <set>
-
+#include "CmdTargets/operations/ClearedPockets.h"
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/passes/profile/TraceProfile.h"
 #include "cfiles/trace/TraceMeasure.h"
@@ -44,5 +43,6 @@ std::optional<SheetCurves> sheet_CurvesOf(const MopRecord &op, const PartModel &
     TraceProfile_OrientBySide(op.strategy->cut.cutSide, *list);
   }
   curves.areCutThrough = GoesThroughStock(*op.toolpath, part);
+  if (isProfile) curves.pockets = pockets_FindCleared(curves.selected, op, part);
   return curves;
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <optional>
+#include <set>
 
 #include "CmdTargets/part/PartModel.h"
 
@@ -12,6 +13,7 @@ struct SheetCurves {
   TraceList others;            // closed ones in view
   TraceList hidden;            // closed ones on layers that aren't
   bool areCutThrough = false;  // the selected ones, down to the bottom of the stock
+  std::set<int> pockets;       // the places of those that are such (ClearedPockets.h)
 };
 
 // Of an operation that was computed just now. None for anything but a carving, and a profile of a part without

@@ -1,5 +1,6 @@
 #include "CmdTargets/operations/CutSides.h"
 
+#include <ranges>
 #include <regex>
 
 #include "CmdTargets/operations/Shop.h"
@@ -16,6 +17,8 @@ struct Shape {
   Vec3 centre;
   double halfWidth = 0, halfHeight = 0;  // the radius, both
   bool isSelected = false, runsClockwise = false, isHidden = false, isDouble = false;
+  bool isPocketed = false;  // selected for a pocketing
+  bool isCleared = false;   // by that, on its inside, and as deep as the profile goes
 
   // What is as near as copies are lies on it.
   bool Contains(const Vec3 &p, double near) const {
@@ -56,13 +59,14 @@ void DrawNest(const Vec3 &centre, double room, Random &random, Shapes &shapes) {
   }
 }
 
-enum class Among { Selected, InView, All };  // those in view at the same height
+enum class Among { Selected, InView, Pocketed, All };  // the first two at the same height
 
 const Shape *NextRound(const Shape &inner, const Shapes &shapes, Among among) {
   const Shape *next = nullptr;
   for (const Shape &shape : shapes) {
     const bool isBeside = shape.centre.z == inner.centre.z && !shape.isHidden;
-    const bool counts = among == Among::All || (isBeside && (shape.isSelected || among == Among::InView));
+    const bool counts = among == Among::All || (among == Among::Pocketed && shape.isPocketed) ||
+                        (isBeside && (among == Among::InView || (among == Among::Selected && shape.isSelected)));
     if (counts && (!next || shape.Size() < next->Size()) && shape.Holds(inner)) next = &shape;
   }
   return next;
@@ -85,13 +89,22 @@ bool HasBores(const Shape &plate, const Shapes &shapes) {
   });
 }
 
+// Not pocketed themselves, and cut on their inside with the pocket.
+bool HoldsSelected(const Shape &pocket, const Shapes &shapes) {
+  return std::ranges::any_of(shapes, [&](const Shape &shape) {
+    return shape.isSelected && !shape.isCleared && shape.runsClockwise == pocket.runsClockwise &&
+           NextRound(shape, shapes, Among::Selected) == &pocket;
+  });
+}
+
 struct Asked {
-  int outside = 0, steps = 0, outlines = 0, inSheets = 0;
+  int outside = 0, pockets = 0, steps = 0, outlines = 0, inSheets = 0;
 
   bool operator==(const Asked &) const = default;
 };
 std::ostream &operator<<(std::ostream &out, const Asked &asked) {
-  return out << asked.outside << ' ' << asked.steps << ' ' << asked.outlines << ' ' << asked.inSheets;
+  return out << asked.outside << ' ' << asked.pockets << ' ' << asked.steps << ' ' << asked.outlines << ' '
+             << asked.inSheets;
 }
 
 Asked WorkOut(const Shapes &shapes, bool outsideIsClockwise, bool areCutThrough) {
@@ -99,9 +112,11 @@ Asked WorkOut(const Shapes &shapes, bool outsideIsClockwise, bool areCutThrough)
   for (const Shape &shape : shapes) {
     if (!shape.isSelected) continue;
     const bool isOutside = shape.runsClockwise == outsideIsClockwise;
-    if (const Shape *selected = NextRound(shape, shapes, Among::Selected)) {
+    if (isOutside && shape.isCleared) {
+      ++asked.pockets;
+    } else if (const Shape *selected = NextRound(shape, shapes, Among::Selected)) {
       if (selected->runsClockwise != shape.runsClockwise) continue;
-      asked.outside += isOutside;
+      asked.outside += isOutside && !selected->isCleared;
       const bool isInPart = NextRound(shape, shapes, Among::InView)->runsClockwise != shape.runsClockwise;
       asked.steps += !isOutside && shape.IsStepOf(*selected) && !isInPart;
     } else if (const Shape *other = NextRound(shape, shapes, Among::InView); isOutside && other) {
@@ -109,7 +124,7 @@ Asked WorkOut(const Shapes &shapes, bool outsideIsClockwise, bool areCutThrough)
       const bool isInOpening = runsOtherWay || shape.IsStepOf(*other);
       asked.outside += (isInOpening && NextRound(*other, shapes, Among::InView)) ||
                        (areCutThrough && !runsOtherWay && HasBores(*other, shapes));
-    } else if (!isOutside && HoldsOthers(shape, shapes)) {
+    } else if (!isOutside && HoldsOthers(shape, shapes) && (!shape.isCleared || HoldsSelected(shape, shapes))) {
       const Shape *around = NextRound(shape, shapes, Among::All);
       const bool isInSheet = around && !around->isRound && !NextRound(*around, shapes, Among::All);
       asked.outlines += !around;
@@ -128,12 +143,24 @@ int CountIn(const std::string &said, const char *pattern) {
 Shapes MakeShapes(Random &random) {
   Shapes shapes;
   DrawNest({}, 80, random, shapes);
-  if (random.Chance()) DrawNest({0, 0, 3}, 60, random, shapes);
+  const bool areTwoNests = random.Chance();
+  if (areTwoNests) {
+    DrawNest({0, 0, 3}, 60, random, shapes);
+  } else {
+    for (Shape &shape : shapes | std::views::drop(1)) shape.centre.z = random.Chance(0.2) ? 3 : 0;
+  }
   shapes.front().isSelected = true;
+  const double pocketHeight = random.Chance() ? 0 : 3;
+  for (Shape &shape : shapes) {
+    shape.isPocketed = (!areTwoNests || shape.centre.z == pocketHeight) && random.Chance(0.7);
+  }
   if (random.Chance()) {
     shapes.push_back({false, InXY(random.Point(60)), random.Real(5, 60), random.Real(5, 60)});
   }
-  if (random.Chance()) shapes.push_back({false, {}, 130, 130, false, random.Chance()});
+  if (random.Chance()) {
+    shapes.push_back({false, {}, 130, 130, false, random.Chance()});
+    shapes.back().isPocketed = random.Chance(0.3);
+  }
   return shapes;
 }
 
@@ -155,26 +182,74 @@ void OpenLastLine(Random &random, Trace &outline) {
   last = Lerp(last, trace_FindLastElement(0, outline).Start(), random.Real(0.001, 0.03));
 }
 
-// Some twice, and some hidden. Rectangles may have a gap.
-void Draw(Shapes &shapes, Random &random, PartModel &part, double shareOfGaps = 0) {
-  ObjectList selected;
+// Some twice, and some hidden. Rectangles may have a gap. Gives one curve of each that is pocketed.
+ObjectList Draw(Shapes &shapes, Random &random, PartModel &part, double shareOfGaps = 0) {
+  ObjectList selected, pocketed;
   part.layerMan.AddLayer({.name = "Shown"});
   CLayer &hidden = part.layerMan.AddLayer({.name = "Hidden", .visible = false});
   for (Shape &shape : shapes) {
-    shape.isHidden = !shape.isSelected && random.Chance(0.2);
+    shape.isHidden = !shape.isSelected && !shape.isPocketed && random.Chance(0.2);
     shape.isDouble = random.Chance(0.2);
     for (int copies = shape.isDouble ? 2 : 1; copies > 0; --copies) {
       Owned<MGraphic> made = MakeCurve(shape, random, part.database);
       if (copies > 1) made->Transform(MoveBy{random.Real(0, 0.04) * InXY(random.Direction())});
-      const bool hasGap = !shape.isRound && !shape.isDouble && random.Chance(shareOfGaps);
+      const bool hasGap = !shape.isRound && !shape.isDouble && !shape.isPocketed && random.Chance(shareOfGaps);
       if (hasGap) OpenLastLine(random, *made->GetTrace());
       MGraphic &curve = part.database.AddObject(std::move(made));
       if (shape.isHidden) curve.layer = &hidden;
       if (shape.isSelected) selected.push_back(&curve);
+      if (shape.isPocketed && copies == 1) pocketed.push_back(&curve);
     }
   }
   part.database.SelectCurves(selected);
+  return pocketed;
 }
+
+Owned<MopRecord> ZeroOn(bool isBelow, double height) {
+  return SetMcs({{0, 0, height}, isBelow ? Matrix3{kAxisX, -kAxisY, -kAxisZ} : Matrix3{}});
+}
+
+// Some areas of the drawing, which a profile of 0.5 follows.
+struct Pocket {
+  explicit Pocket(Random &random)
+      : isFromBelow(random.Chance()), zero(random.Real(-5, 5)), depth(random.Chance() ? 0.5 : random.Real(0.2, 5)) {
+    if (random.Chance(0.3)) top = random.Real(-4, 4);
+    if (random.Chance()) type = MopType::AdvancedPocketing;
+  }
+
+  void Save(const ObjectList &curves, PartModel &part, CMopMan &mopMan) const {
+    part.AddOperation(ZeroOn(isFromBelow, zero));
+    part.database.SelectCurves(curves);
+    const auto setValues = [&](MopBlocks &blocks) {
+      MopCutParams &cut = blocks.strategy->cut;
+      cut.roughDepth = cut.roughStepdown = depth;
+      cut.useGivenZ = top.has_value();
+      cut.givenZ = top.value_or(0);
+    };
+    ASSERT_OK(mopMan.DefineOperation(type, Sheet(SheetOutcome::Save, setValues)));
+  }
+
+  // Heights count upwards on the side that is cut.
+  void NoteCleared(Shapes &shapes) const {
+    const auto heightOf = [&](const Shape &shape) { return isFromBelow ? -shape.centre.z : shape.centre.z; };
+    const auto nextRound = [&](const Shape &shape) { return NextRound(shape, shapes, Among::Pocketed); };
+    for (Shape &shape : shapes) {
+      int around = 0;
+      for (const Shape *next = nextRound(shape); next; next = nextRound(*next)) ++around;
+      double highest = heightOf(shape);
+      for (const Shape &island : shapes) {
+        if (island.isPocketed && nextRound(island) == &shape) highest = std::max(highest, heightOf(island));
+      }
+      const double from = top ? *top + (isFromBelow ? -zero : zero) : highest;
+      shape.isCleared = shape.isPocketed && around % 2 == 0 && from - depth <= heightOf(shape) - 0.5 + 1e-9;
+    }
+  }
+
+  bool isFromBelow = false;
+  double zero = 0, depth = 0;
+  std::optional<double> top;  // from that zero
+  MopType type = MopType::Pocketing;
+};
 
 TEST(CutSides, AreDoubtedForThoseThatMayBeHoles) {
   Random random;
@@ -185,12 +260,22 @@ TEST(CutSides, AreDoubtedForThoseThatMayBeHoles) {
     CMopMan mopMan(part);
     part.currentTool = AddTool("flat:0.5", part);
     Shapes shapes = MakeShapes(random);
-    Draw(shapes, random, part, 0.3);
+    const ObjectList pocketed = Draw(shapes, random, part, 0.3);
+    const ObjectList selected = part.database.GetCurves().GetSelected();
     const bool isFromBelow = random.Chance(), isLeft = random.Chance();
     const bool areCutThrough = random.Chance(0.7);
     const double half = areCutThrough ? 0.4 : 5;
     SetBoxStock({{-140, -140, -half}, {140, 140, half}}, part);
-    if (isFromBelow) part.AddOperation(SetMcs({{}, {kAxisX, -kAxisY, -kAxisZ}}));
+    const Pocket pocket(random);
+    const bool isPocketed = !pocketed.empty() && random.Chance(0.7), isPocketedFirst = random.Chance(0.7);
+    if (isPocketed && isPocketedFirst) pocket.Save(pocketed, part, mopMan);
+    if (isPocketed || isFromBelow) {
+      MopRecord &setup = part.AddOperation(ZeroOn(isFromBelow, random.Real(-5, 5)));
+      if (isPocketed && !isPocketedFirst) pocket.Save(pocketed, part, mopMan);
+      part.SetCurrentOperation(&setup);
+    }
+    if (isPocketed && pocket.isFromBelow == isFromBelow) pocket.NoteCleared(shapes);
+    part.database.SelectCurves(selected);
     const Status status =
         mopMan.DefineOperation(MopType::Profiling, Sheet(SheetOutcome::Generate, [&](MopBlocks &blocks) {
                                  blocks.strategy->cut.roughDepth = blocks.strategy->cut.roughStepdown = 0.5;
@@ -198,14 +283,16 @@ TEST(CutSides, AreDoubtedForThoseThatMayBeHoles) {
                                }));
     const std::string said = user.TakeMessages();
     ASSERT_OK(status) << said;
-    const Asked asked{CountIn(said, "round their outside: (\\d+)"), CountIn(said, "both cut on their inside: (\\d+)"),
+    const Asked asked{CountIn(said, "in others and are cut round their outside: (\\d+)"),
+                      CountIn(said, "Pockets that are cut round their outside: (\\d+)"),
+                      CountIn(said, "both cut on their inside: (\\d+)"),
                       CountIn(said, "are cut on their inside: (\\d+)\\.  A part"),
                       CountIn(said, "are cut on their inside: (\\d+)\\.  If these are parts")};
     EXPECT_EQ(asked, WorkOut(shapes, isLeft != isFromBelow, areCutThrough)) << "trial " << trial << ' ' << said;
-    all = {all.outside + asked.outside, all.steps + asked.steps, all.outlines + asked.outlines,
-           all.inSheets + asked.inSheets};
+    all = {all.outside + asked.outside, all.pockets + asked.pockets, all.steps + asked.steps,
+           all.outlines + asked.outlines, all.inSheets + asked.inSheets};
   }
-  EXPECT_GE(std::min({all.outside, all.steps, all.outlines, all.inSheets}), Trials(100) / 20);
+  EXPECT_GE(std::min({all.outside, all.pockets, all.steps, all.outlines, all.inSheets}), Trials(100) / 20);
 }
 
 int CountCarved(const Shapes &shapes, bool isInside, double near) {
