@@ -16,7 +16,7 @@ using Curves = std::vector<const Trace *>;
 using Nest = std::vector<SurroundedCurve>;
 
 struct Doubts {
-  int outside = 0, stepsLost = 0, outlines = 0, outlinesInSheet = 0;
+  int outside = 0, pockets = 0, stepsLost = 0, outlines = 0, outlinesInSheet = 0;
 };
 
 int OriginalOf(int place, const Nest &nest) {
@@ -35,18 +35,23 @@ struct Undecided {
 // The tool is on its left.
 bool IsCutOutside(const SurroundedCurve &curve) { return curve.direction == Orientation::Clockwise; }
 
-Undecided CompareSelected(const Curves &selected, Doubts &doubts) {
+// A pocket is no outline, unless an island would be cut on its inside with it.
+Undecided CompareSelected(const Curves &selected, const std::set<int> &pockets, Doubts &doubts) {
   Undecided undecided;
   const Nest nest = trace_FindSurroundings(selected);
   for (const SurroundedCurve &curve : nest) {
     const SurroundedCurve *around = curve.around < 0 ? nullptr : &nest[curve.around];
-    if (curve.isCopy || (around && IsCutOutside(*around) != IsCutOutside(curve))) continue;
-    if (!around) {
-      (IsCutOutside(curve) ? undecided.holes : undecided.outlines).insert(curve.number);
-    } else if (IsCutOutside(curve)) {
-      ++doubts.outside;
-    } else if (trace_AreConcentric(curve.circle, around->circle)) {
-      undecided.steps.insert(curve.number);
+    const bool isPocket = pockets.contains(curve.number), isInPocket = around && pockets.contains(around->number);
+    if (curve.isCopy) continue;
+    if (isPocket && IsCutOutside(curve)) {
+      ++doubts.pockets;
+    } else if (!around) {
+      if (!isPocket) (IsCutOutside(curve) ? undecided.holes : undecided.outlines).insert(curve.number);
+    } else if (IsCutOutside(*around) && IsCutOutside(curve)) {
+      doubts.outside += !isInPocket;
+    } else if (!IsCutOutside(*around) && !IsCutOutside(curve)) {
+      if (isInPocket && !isPocket && NextRound(curve.around, nest) < 0) undecided.outlines.insert(around->number);
+      if (trace_AreConcentric(curve.circle, around->circle)) undecided.steps.insert(curve.number);
     }
   }
   return undecided;
@@ -233,7 +238,7 @@ class CarvedArea {
 void sides_Doubt(const SheetCurves &curves) {
   Doubts doubts;
   Curves all = trace_TracesOf(curves.selected);
-  Undecided undecided = CompareSelected(all, doubts);
+  Undecided undecided = CompareSelected(all, curves.pockets, doubts);
   const Windows windows = FindWindows(curves);
   doubts.outside += std::erase_if(undecided.holes, [&](int hole) { return windows.inOthers.contains(hole); });
   std::ranges::copy(trace_TracesOf(curves.others), std::back_inserter(all));
@@ -247,6 +252,14 @@ void sides_Doubt(const SheetCurves &curves) {
          "Start Side\", in an operation of their own: here it would spoil the curves that are right.  "
          "New profiles keep that side until you change it back.  Leave out a frame round the parts.",
          {std::to_string(doubts.outside)}});
+  }
+  if (doubts.pockets > 0) {
+    remarks_AddDoubt(
+        {0,
+         "Pockets that are cut round their outside: %1.  Their walls need the other \"Cut Start Side\".  It would "
+         "spoil islands and outlines: cut those in an operation of their own.  New profiles keep that side until you "
+         "change it back.  A step round a pocket, or an inlay for it, is right as it is.",
+         {std::to_string(doubts.pockets)}});
   }
   if (doubts.outlines > 0) {
     remarks_AddDoubt(

@@ -15,15 +15,19 @@
 // Asks also when two circles about one centre are both cut on their inside, unless the outline of a part is between
 // them. Curves at other heights count as not there.
 //
-// Asks when an outline is cut on its inside: a curve in no other one, at any height or hidden, that holds more than the
-// steps of a hole. A pocket with bosses that is drawn alone passes for an outline. Where the profile goes through the
-// stock, a curve in an upright rectangle that lies in no other one may be a part on its sheet, or an opening in a
-// plate.
+// Asks, in other words, when it goes round the outside of a pocket (ClearedPockets.h). Then what is selected in that is
+// an island.
 //
-// An outline is what a profile cuts out, round its outside and through the stock. Between it and a window in it there
-// may be curves that run the same way as that and aren't cut through, as the rim of a pocket, but no opening. Where
-// another profile has the window already, before or behind this one, that of the outline only says so. A curve out of
-// which parts with bores are cut is a sheet, and no outline; and what is hidden is no window, and has none.
+// Asks when an outline is cut on its inside: a curve in no other one, at any height or hidden, that holds more than the
+// steps of a hole. A pocket with bosses that is drawn alone passes for an outline until a pocketing clears it. Where
+// the profile goes through the stock, a curve in an upright rectangle that lies in no other one may be a part on its
+// sheet, or an opening in a plate.
+//
+// An outline is what a profile cuts out, round its outside and through the stock, at any height. Between it and a
+// window in it there may be curves that run the same way as that and aren't cut through, as the rim of a pocket, but no
+// opening. Where another profile has the window already, before or behind this one, that of the outline only says so. A
+// curve out of which parts with bores are cut is a sheet, and no outline; and what is hidden is no window, and has
+// none.
 //
 // Copies of an outline count once.
 void sides_Doubt(const SheetCurves &curves);

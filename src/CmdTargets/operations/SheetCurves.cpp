@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "CmdTargets/operations/ClearedPockets.h"
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/passes/profile/TraceProfile.h"
 #include "cfiles/strategies/planar/Path2.h"
@@ -79,5 +80,6 @@ std::optional<SheetCurves> sheet_CurvesOf(const MopRecord &op, const MopRecord *
     TraceProfile_OrientBySide(op.strategy->cut.cutSide, *list);
   }
   curves.areCutThrough = GoesThroughStock(*op.toolpath, part);
+  if (isProfile) curves.pockets = pockets_FindCleared(curves.selected, op, part);
   return curves;
 }

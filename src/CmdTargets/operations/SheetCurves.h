@@ -13,6 +13,7 @@ struct SheetCurves {
   TraceList others;            // closed ones in view
   TraceList hidden;            // closed ones on layers that aren't
   bool areCutThrough = false;  // the selected ones, down to the bottom of the stock
+  std::set<int> pockets;       // the places of those that are such (ClearedPockets.h)
 
   // Of all these, what other profiles from this side cut through the stock, and where they run round the outside.
   std::set<const Trace *> cutThroughByOthers, cutOutByOthers;

@@ -1,5 +1,6 @@
 #include "CmdTargets/operations/CutSides.h"
 
+#include <ranges>
 #include <regex>
 
 #include "CmdTargets/operations/Shop.h"
@@ -16,7 +17,9 @@ struct Shape {
   Vec3 centre;
   double halfWidth = 0, halfHeight = 0;  // the radius, both
   bool isSelected = false, runsClockwise = false, isHidden = false, isDouble = false;
-  bool isOfOther = false;  // selected for another profile
+  bool isPocketed = false;  // selected for a pocketing
+  bool isCleared = false;   // by that, on its inside, and as deep as the profile goes
+  bool isOfOther = false;   // selected for another profile
   ObjectList drawn;
 
   // What is as near as copies are lies on it.
@@ -58,13 +61,14 @@ void DrawNest(const Vec3 &centre, double room, Random &random, Shapes &shapes) {
   }
 }
 
-enum class Among { Selected, InView, All };  // those in view at the same height
+enum class Among { Selected, InView, Pocketed, All };  // the first two at the same height
 
 const Shape *NextRound(const Shape &inner, const Shapes &shapes, Among among) {
   const Shape *next = nullptr;
   for (const Shape &shape : shapes) {
     const bool isBeside = shape.centre.z == inner.centre.z && !shape.isHidden;
-    const bool counts = among == Among::All || (isBeside && (shape.isSelected || among == Among::InView));
+    const bool counts = among == Among::All || (among == Among::Pocketed && shape.isPocketed) ||
+                        (isBeside && (among == Among::InView || (among == Among::Selected && shape.isSelected)));
     if (counts && (!next || shape.Size() < next->Size()) && shape.Holds(inner)) next = &shape;
   }
   return next;
@@ -131,14 +135,22 @@ const Shape *OutlineRound(const Shape &window, const Shapes &shapes, const Profi
   return outline != round.end() && isFree && !IsSheet(**outline, shapes, profiles) ? *outline : nullptr;
 }
 
+// Not pocketed themselves, and cut on their inside with the pocket.
+bool HoldsSelected(const Shape &pocket, const Shapes &shapes) {
+  return std::ranges::any_of(shapes, [&](const Shape &shape) {
+    return shape.isSelected && !shape.isCleared && shape.runsClockwise == pocket.runsClockwise &&
+           NextRound(shape, shapes, Among::Selected) == &pocket;
+  });
+}
+
 struct Asked {
-  int outside = 0, steps = 0, outlines = 0, inSheets = 0, ofOther = 0;
+  int outside = 0, pockets = 0, steps = 0, outlines = 0, inSheets = 0, ofOther = 0;
 
   bool operator==(const Asked &) const = default;
 };
 std::ostream &operator<<(std::ostream &out, const Asked &asked) {
-  return out << asked.outside << ' ' << asked.steps << ' ' << asked.outlines << ' ' << asked.inSheets << ' '
-             << asked.ofOther;
+  return out << asked.outside << ' ' << asked.pockets << ' ' << asked.steps << ' ' << asked.outlines << ' '
+             << asked.inSheets << ' ' << asked.ofOther;
 }
 
 bool MayBeHole(const Shape &shape, const Shapes &shapes, const Profiles &profiles) {
@@ -161,14 +173,16 @@ Asked WorkOut(const Shapes &shapes, const Profiles &profiles) {
     }
     if (!shape.isSelected) continue;
     const bool isOutside = shape.runsClockwise == profiles.own.outsideIsClockwise;
-    if (const Shape *selected = NextRound(shape, shapes, Among::Selected)) {
+    if (isOutside && shape.isCleared) {
+      ++asked.pockets;
+    } else if (const Shape *selected = NextRound(shape, shapes, Among::Selected)) {
       if (selected->runsClockwise != shape.runsClockwise) continue;
-      asked.outside += isOutside;
+      asked.outside += isOutside && !selected->isCleared;
       const bool isInPart = NextRound(shape, shapes, Among::InView)->runsClockwise != shape.runsClockwise;
       asked.steps += !isOutside && shape.IsStepOf(*selected) && !isInPart;
     } else if (isOutside) {
       asked.outside += MayBeHole(shape, shapes, profiles);
-    } else if (HoldsOthers(shape, shapes)) {
+    } else if (HoldsOthers(shape, shapes) && (!shape.isCleared || HoldsSelected(shape, shapes))) {
       const Shape *around = NextRound(shape, shapes, Among::All);
       const bool isInSheet = around && !around->isRound && !NextRound(*around, shapes, Among::All);
       asked.outlines += !around;
@@ -184,7 +198,9 @@ int CountIn(const std::string &said, const char *pattern) {
 }
 
 Asked WhatIsSaidIn(const std::string &said) {
-  return {CountIn(said, "are cut round their outside: (\\d+)"), CountIn(said, "both cut on their inside: (\\d+)"),
+  return {CountIn(said, "in others and are cut round their outside: (\\d+)"),
+          CountIn(said, "Pockets that are cut round their outside: (\\d+)"),
+          CountIn(said, "both cut on their inside: (\\d+)"),
           CountIn(said, "are cut on their inside: (\\d+)\\.  A part"),
           CountIn(said, "are cut on their inside: (\\d+)\\.  If these are parts"),
           CountIn(said, "another profile cuts round their outside: (\\d+)")};
@@ -194,12 +210,24 @@ Asked WhatIsSaidIn(const std::string &said) {
 Shapes MakeShapes(Random &random) {
   Shapes shapes;
   DrawNest({}, 80, random, shapes);
-  if (random.Chance()) DrawNest({0, 0, 3}, 60, random, shapes);
+  const bool areTwoNests = random.Chance();
+  if (areTwoNests) {
+    DrawNest({0, 0, 3}, 60, random, shapes);
+  } else {
+    for (Shape &shape : shapes | std::views::drop(1)) shape.centre.z = random.Chance(0.2) ? 3 : 0;
+  }
   shapes.front().isSelected = true;
+  const double pocketHeight = random.Chance() ? 0 : 3;
+  for (Shape &shape : shapes) {
+    shape.isPocketed = (!areTwoNests || shape.centre.z == pocketHeight) && random.Chance(0.7);
+  }
   if (random.Chance()) {
     shapes.push_back({false, InXY(random.Point(60)), random.Real(5, 60), random.Real(5, 60)});
   }
-  if (random.Chance()) shapes.push_back({false, {}, 130, 130, false, random.Chance()});
+  if (random.Chance()) {
+    shapes.push_back({false, {}, 130, 130, false, random.Chance()});
+    shapes.back().isPocketed = random.Chance(0.3);
+  }
   return shapes;
 }
 
@@ -229,27 +257,74 @@ void Select(const Shapes &shapes, bool Shape::*isSelected, PartModel &part) {
   part.database.SelectCurves(selected);
 }
 
-// Some twice, and some hidden. Rectangles may have a gap.
-void Draw(Shapes &shapes, Random &random, PartModel &part, double shareOfGaps = 0) {
+// Some twice, and some hidden. Rectangles may have a gap. Gives one curve of each that is pocketed.
+ObjectList Draw(Shapes &shapes, Random &random, PartModel &part, double shareOfGaps = 0) {
+  ObjectList pocketed;
   part.layerMan.AddLayer({.name = "Shown"});
   CLayer &hidden = part.layerMan.AddLayer({.name = "Hidden", .visible = false});
   for (Shape &shape : shapes) {
-    shape.isHidden = !shape.isSelected && random.Chance(0.2);
+    shape.isHidden = !shape.isSelected && !shape.isPocketed && random.Chance(0.2);
     shape.isDouble = random.Chance(0.2);
     for (int copies = shape.isDouble ? 2 : 1; copies > 0; --copies) {
       Owned<MGraphic> made = MakeCurve(shape, random, part.database);
       if (copies > 1) made->Transform(MoveBy{random.Real(0, 0.04) * InXY(random.Direction())});
-      const bool hasGap = !shape.isRound && !shape.isDouble && random.Chance(shareOfGaps);
+      const bool hasGap = !shape.isRound && !shape.isDouble && !shape.isPocketed && random.Chance(shareOfGaps);
       if (hasGap) OpenLastLine(random, *made->GetTrace());
       MGraphic &curve = part.database.AddObject(std::move(made));
       if (shape.isHidden) curve.layer = &hidden;
       shape.drawn.push_back(&curve);
+      if (shape.isPocketed && copies == 1) pocketed.push_back(&curve);
     }
   }
   Select(shapes, &Shape::isSelected, part);
+  return pocketed;
 }
 
-const CoordFrame kFromBelow{{}, {kAxisX, -kAxisY, -kAxisZ}};
+Owned<MopRecord> ZeroOn(bool isBelow, double height) {
+  return SetMcs({{0, 0, height}, isBelow ? Matrix3{kAxisX, -kAxisY, -kAxisZ} : Matrix3{}});
+}
+
+// Some areas of the drawing, which a profile of 0.5 follows.
+struct Pocket {
+  explicit Pocket(Random &random)
+      : isFromBelow(random.Chance()), zero(random.Real(-5, 5)), depth(random.Chance() ? 0.5 : random.Real(0.2, 5)) {
+    if (random.Chance(0.3)) top = random.Real(-4, 4);
+    if (random.Chance()) type = MopType::AdvancedPocketing;
+  }
+
+  void Save(const ObjectList &curves, PartModel &part, CMopMan &mopMan) const {
+    part.AddOperation(ZeroOn(isFromBelow, zero));
+    part.database.SelectCurves(curves);
+    const auto setValues = [&](MopBlocks &blocks) {
+      MopCutParams &cut = blocks.strategy->cut;
+      cut.roughDepth = cut.roughStepdown = depth;
+      cut.useGivenZ = top.has_value();
+      cut.givenZ = top.value_or(0);
+    };
+    ASSERT_OK(mopMan.DefineOperation(type, Sheet(SheetOutcome::Save, setValues)));
+  }
+
+  // Heights count upwards on the side that is cut.
+  void NoteCleared(Shapes &shapes) const {
+    const auto heightOf = [&](const Shape &shape) { return isFromBelow ? -shape.centre.z : shape.centre.z; };
+    const auto nextRound = [&](const Shape &shape) { return NextRound(shape, shapes, Among::Pocketed); };
+    for (Shape &shape : shapes) {
+      int around = 0;
+      for (const Shape *next = nextRound(shape); next; next = nextRound(*next)) ++around;
+      double highest = heightOf(shape);
+      for (const Shape &island : shapes) {
+        if (island.isPocketed && nextRound(island) == &shape) highest = std::max(highest, heightOf(island));
+      }
+      const double from = top ? *top + (isFromBelow ? -zero : zero) : highest;
+      shape.isCleared = shape.isPocketed && around % 2 == 0 && from - depth <= heightOf(shape) - 0.5 + 1e-9;
+    }
+  }
+
+  bool isFromBelow = false;
+  double zero = 0, depth = 0;
+  std::optional<double> top;  // from that zero
+  MopType type = MopType::Pocketing;
+};
 
 // An operation for some of the shapes, before the next one or behind it, and sometimes from the other side: then it
 // doesn't count. It goes through a block that reaches as far up as down, or halfway.
@@ -259,9 +334,9 @@ Profile AddOtherProfile(MopRecord &zero, double half, Shapes &shapes, Random &ra
   const bool isFromSameSide = random.Chance(0.8);
   const bool isFromBelow = (zero.mcsFrame->axes.z.z < 0) == isFromSameSide;
   for (Shape &shape : shapes) shape.isOfOther = random.Chance(shape.isSelected ? 0.2 : 0.6);
+  if (std::ranges::none_of(shapes, &Shape::isOfOther)) return {};
+  part.SetCurrentOperation(&part.AddOperation(ZeroOn(isFromBelow, 0)));
   Select(shapes, &Shape::isOfOther, part);
-  if (part.GetSelectedRegions().traces.empty()) return {};
-  part.AddOperation(SetMcs(isFromBelow ? kFromBelow : CoordFrame{}));
   const auto setValues = [&](MopBlocks &blocks) {
     MopCutParams &cut = blocks.strategy->cut;
     cut.useGivenZ = true;
@@ -284,12 +359,18 @@ TEST(CutSides, AreDoubtedForThoseThatMayBeHoles) {
     CMopMan mopMan(part);
     part.currentTool = AddTool("flat:0.5", part);
     Shapes shapes = MakeShapes(random);
-    Draw(shapes, random, part, 0.3);
+    const ObjectList pocketed = Draw(shapes, random, part, 0.3);
     const bool isFromBelow = random.Chance(), isLeft = random.Chance();
     Profiles profiles{.own = {isLeft != isFromBelow, random.Chance(0.7)}};
     const double half = profiles.own.isCutThrough ? 0.4 : 5;
     SetBoxStock({{-140, -140, -half}, {140, 140, half}}, part);
-    MopRecord &zero = part.AddOperation(SetMcs(isFromBelow ? kFromBelow : CoordFrame{}));
+    const Pocket pocket(random);
+    const bool isPocketed = !pocketed.empty() && random.Chance(0.7), isPocketedFirst = random.Chance(0.7);
+    if (isPocketed && isPocketedFirst) pocket.Save(pocketed, part, mopMan);
+    MopRecord &zero = part.AddOperation(ZeroOn(isFromBelow, random.Real(-5, 5)));
+    if (isPocketed && !isPocketedFirst) pocket.Save(pocketed, part, mopMan);
+    if (isPocketed && pocket.isFromBelow == isFromBelow) pocket.NoteCleared(shapes);
+    part.SetCurrentOperation(&zero);
     if (random.Chance(0.7)) profiles.other = AddOtherProfile(zero, half, shapes, random, mopMan, part);
     Select(shapes, &Shape::isSelected, part);
     user.TakeMessages();
@@ -306,10 +387,10 @@ TEST(CutSides, AreDoubtedForThoseThatMayBeHoles) {
     EXPECT_EQ(asked, WorkOut(shapes, profiles)) << "trial " << trial << ' ' << said;
     EXPECT_OK(mopMan.RegenerateOperation(*part.GetCurrentOperation()));
     EXPECT_EQ(WhatIsSaidIn(user.TakeMessages()), asked) << "trial " << trial;
-    all = {all.outside + asked.outside, all.steps + asked.steps, all.outlines + asked.outlines,
-           all.inSheets + asked.inSheets, all.ofOther + asked.ofOther};
+    all = {all.outside + asked.outside,   all.pockets + asked.pockets,   all.steps + asked.steps,
+           all.outlines + asked.outlines, all.inSheets + asked.inSheets, all.ofOther + asked.ofOther};
   }
-  EXPECT_GE(std::min({all.outside, all.steps, all.outlines, all.inSheets, all.ofOther}), Trials(100) / 20);
+  EXPECT_GE(std::min({all.outside, all.pockets, all.steps, all.outlines, all.inSheets, all.ofOther}), Trials(100) / 20);
 }
 
 int CountCarved(const Shapes &shapes, bool isInside, double near) {
