@@ -124,35 +124,33 @@ bool StartsSpindle(std::string_view codes) {
          MStr_HasCode(codes, 'M', 13, 14);
 }
 
-bool StopsSpindle(std::string_view codes) { return MStr_HasCode(codes, 'M', 5, 5); }
-
 // Whether the spindle has to stand there: someone may have a hand at the tool, or it is measured.
 bool Halts(std::string_view codes) {
-  return MStr_HasCode(codes, 'M', 0, 1) || MStr_HasCode(codes, 'G', 31, 31) || MStr_HasCode(codes, 'G', 37, 38);
+  return MStr_HasCode(codes, 'M', 0, 1) || MStr_HasCode(codes, 'M', 5, 5) || MStr_HasCode(codes, 'G', 31, 31) ||
+         MStr_HasCode(codes, 'G', 37, 38);
 }
 
 bool ChangesTool(std::string_view codes) { return MStr_HasCode(codes, 'M', 6, 6); }
 
 bool GoesDown(std::string_view codes) { return MStr_Holds(codes, "[NEXT_Z]") || MStr_Holds(codes, "[NEXT_NONMDL_Z]"); }
 
-// The line with which the new tool comes down; the end where the macro leaves that to the program. Some machines change
-// at the T word.
-const std::string *FindWayDown(const PostLines &macro, const PostDefinition &definition) {
-  const std::string *down = macro.end();
-  for (const std::string &line : macro) {
-    const std::string codes = CodesOf(line, definition);
-    if (ChangesTool(codes) || MStr_Holds(codes, "T[TOOL_NUM]")) down = macro.end();
-    if (GoesDown(codes)) down = &line;
-  }
-  return down;
+// Coolant, a lock of the spindle, or the choice of the next tool.
+bool LeavesToolAlone(std::string_view codes) {
+  return MStr_HasCode(codes, 'M', 7, 9) || MStr_HasCode(codes, 'M', 19, 19) || MStr_Holds(codes, "[CLNT_CODE]") ||
+         MStr_Holds(codes, "T[NEXT_TOOL_NUM]");
 }
 
-// Whether the macro wants the spindle to stand in the cut, as for a drag knife.
-bool LeavesSpindleOff(const std::string *down, const PostLines &macro, const PostDefinition &definition) {
-  bool isOff = false;
-  for (const std::string *line = down; line != macro.end(); ++line) {
-    const std::string codes = CodesOf(*line, definition);
-    isOff = !Halts(codes) && (StopsSpindle(codes) || (isOff && !StartsSpindle(codes)));
+// Whether the spindle shall stand in the cut, as for a drag knife: once the new tool is in and has come down, the macro
+// ends by switching it off. With anything else behind that, a hand or a probe may be at the tool.
+bool LeavesSpindleOff(const PostLines &macro, const PostDefinition &definition) {
+  bool isIn = false, isDown = false, isOff = false;
+  for (const std::string &line : macro) {
+    const std::string codes = CodesOf(line, definition);
+    if (MStr_IsBlank(codes) || (isOff && LeavesToolAlone(codes))) continue;
+    const bool changes = ChangesTool(codes) || MStr_HasCode(codes, 'M', 0, 1);
+    isDown = !changes && (isDown || (isIn && GoesDown(codes)));
+    isOff = isDown && MStr_HasCode(codes, 'M', 5, 5);
+    isIn |= changes || MStr_Holds(codes, "T[TOOL_NUM]");
   }
   return isOff;
 }
@@ -160,12 +158,12 @@ bool LeavesSpindleOff(const std::string *down, const PostLines &macro, const Pos
 // The first line with which the program may start the spindle, behind all stops; null where the macro itself does so
 // before the tool goes down, or leaves it off.
 const std::string *FirstLineToStartWith(PostRun &run, const PostLines &macro) {
-  const std::string *first = macro.begin(), *down = FindWayDown(macro, run.definition);
-  if (LeavesSpindleOff(down, macro, run.definition)) return nullptr;
+  if (LeavesSpindleOff(macro, run.definition)) return nullptr;
+  const std::string *first = macro.begin();
   bool hasSpeed = false, turns = false, turnsTooLate = false;
   for (const std::string &line : macro) {
     const std::string codes = CodesOf(line, run.definition);
-    const bool halts = Halts(codes) || (StopsSpindle(codes) && &line <= down), stops = halts || ChangesTool(codes);
+    const bool halts = Halts(codes), stops = halts || ChangesTool(codes);
     if (stops) first = &line + 1;
     hasSpeed |= run.macros.Line(codes).namesSpindle;
     turns = (turns && !stops) || (StartsSpindle(codes) && !halts);
