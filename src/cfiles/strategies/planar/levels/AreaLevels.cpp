@@ -74,28 +74,36 @@ Status MakeLevels(const AreaSteps &areaSteps, const NestNode &region, const Plan
                                           levels);
 }
 
+// The part counts only from a tolerance above `partFrom`. A pocket that goes on below a chamfer would become that much
+// wider on each side, so there it is lower. At a fillet that ends on the floor that would only leave more metal.
+double FromWallFoot(double foot, const ZLevels &levels, const PlanarRun &run) {
+  const bool goesOnBelow = !levels.empty() && bslist_GetLast(levels)->height < foot - run.tolerance;
+  return goesOnBelow ? foot - 0.9 * run.tolerance : foot;
+}
+
 // Above which height the part beside a region counts. That is its highest curve, for the cut may be meant to go into
 // the part. But where the region is a face that its boundary was drawn on, all that stands on that counts, whatever
 // "Top (T)" and the islands are. So it does beside a profile. Where both ends of a wall were selected, the wall counts,
 // and where the part tells the depth, all of it.
-double PartFrom(bool isProfile, const NestNode &region, const PlanarRun &run) {
+double PartFrom(bool isProfile, const NestNode &region, const ZLevels &levels, const PlanarRun &run) {
   if (run.cut.useModelDepth()) return run.job.part->box.min.z;
   const CurveFacts facts = run.FactsOf(*region.boundary);
-  if (facts.wallFoot) return *facts.wallFoot;
+  if (facts.wallFoot) return FromWallFoot(*facts.wallFoot, levels, run);
   const double top = tracenest_GetNodeBoundingBox(region).max.z;
   const double drawn = run.DrawnAt(*region.boundary);
   const bool isFace = isProfile || (facts.groundBeside && *facts.groundBeside <= drawn + run.tolerance);
   return isFace ? std::min(drawn, top) : top;
 }
 
-Status FindPartInTheWay(const AreaSteps &steps, const NestTree &regions, PlanarRun &run) {
+Status FindPartInTheWay(const AreaSteps &steps, const NestTree &regions, const RegionLevels &all, PlanarRun &run) {
   const bool isProfile = steps.makeRegions != nullptr, isLeft = run.cut.cutSide == CutSide::Left;
   std::vector<Triangle> apart;
   QX_TRY(isProfile ? path25_FindPartApart([=](const Trace &) { return CutBeside{isLeft}; }, run, apart)
                    : path25_FindPartApartInAreas(!steps.splitNested, run, apart));
   double lowest = run.top;
+  auto levels = all.begin();
   for (const NestNode &region : regions) {
-    const double partFrom = PartFrom(isProfile, region, run);
+    const double partFrom = PartFrom(isProfile, region, *levels++, run);
     run.facts[region.boundary].partFrom = partFrom;
     lowest = std::min(lowest, partFrom);
   }
@@ -245,7 +253,7 @@ Status path25_CutAreas(const AreaSteps &steps, PlanarRun &run) {
   for (const NestNode &region : regions) QX_TRY(MakeLevels(steps, region, run, all.emplace_back()));
   run.partProbe.reset();
   QX_TRY(FindStanding(run));
-  QX_TRY(FindPartInTheWay(steps, regions, run));
+  QX_TRY(FindPartInTheWay(steps, regions, all, run));
   auto next = all.begin();
   for (const NestNode &region : regions) {
     ZLevels &levels = *next++;
