@@ -1,6 +1,7 @@
 #include "CmdTargets/operations/ClearedPockets.h"
 
 #include "cfiles/base/geometry/bs.h"
+#include "cfiles/machining/HoleEnds.h"
 #include "cfiles/passes/levels/LevelCurves.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceTransform.h"
@@ -17,7 +18,12 @@ double FloorOf(const MopCutParams &cut, double zero, double curveTop) {
   return (cut.useGivenZ ? zero + cut.givenZ : curveTop) - cut.roughDepth - cut.finishDepth;
 }
 
-using VisitPocket = std::function<void(const Trace &rim, double floor)>;
+// The most that is left on a floor for the profile.
+double MostLeft(const MopCutParams &profile) {
+  return std::min((profile.roughDepth + profile.finishDepth) / 5, holeends_WorthAQuestion());
+}
+
+using VisitPocket = std::function<void(const NestNode &pocket, double floor)>;
 
 void ForEachPocket(const MopRecord &op, const CoordFrame &frame, double zero, const VisitPocket &visit) {
   TraceList curves, boundaries;
@@ -27,7 +33,7 @@ void ForEachPocket(const MopRecord &op, const CoordFrame &frame, double zero, co
   NestTree pockets = tah_NestOf(boundaries);
   tracenest_SplitIntoRegions(pockets);
   for (const NestNode &pocket : pockets) {
-    visit(*pocket.boundary, FloorOf(op.strategy->cut, zero, tracenest_GetNodeBoundingBox(pocket).max.z));
+    visit(pocket, FloorOf(op.strategy->cut, zero, tracenest_GetNodeBoundingBox(pocket).max.z));
   }
 }
 
@@ -37,24 +43,24 @@ class Walls {
     std::vector<BoundingBox> reaches;
     for (const Trace *curve : trace_TracesOf(curves)) {
       const BoundingBox box = trace_GetTightBox(*curve);
-      walls.push_back({curve, FloorOf(profile, 0, box.max.z)});
+      walls.push_back({curve, FloorOf(profile, 0, box.max.z) + MostLeft(profile)});
       bbox_ExpandBy(reaches.emplace_back(box), near);
     }
     index = BoxIndex(reaches);
   }
 
-  void FindAlong(const Trace &rim, double floor, std::set<int> &found) const {
-    const Vec3 corner = trace_GetTightBox(rim).min;
+  void FindAlong(const Trace &curve, double floor, std::set<int> &found) const {
+    const Vec3 corner = trace_GetTightBox(curve).min;
     index.ForEachOverlap({corner, corner}, [&](int i) {
-      const bool isAsDeep = floor <= walls[i].floor + bs_GetTolerance(Tolerance::General);
-      if (isAsDeep && trace_AreTwins(near, rim, *walls[i].curve)) found.insert(i);
+      const bool isAsDeep = floor <= walls[i].highestFloor + bs_GetTolerance(Tolerance::General);
+      if (isAsDeep && trace_AreTwins(near, curve, *walls[i].curve)) found.insert(i);
     });
   }
 
  private:
   struct Wall {
     const Trace *curve;
-    double floor;
+    double highestFloor;
   };
 
   const double near = trace_MostBetweenCopies();
@@ -64,16 +70,19 @@ class Walls {
 
 }  // namespace
 
-std::set<int> pockets_FindCleared(const TraceList &curves, const MopRecord &profile, const PartModel &part) {
+ClearedPockets pockets_FindCleared(const TraceList &curves, const MopRecord &profile, const PartModel &part) {
   const CoordFrame &frame = profile.toolpath->msys;
   const Walls walls(curves, profile.strategy->cut);
-  std::set<int> cleared;
+  ClearedPockets cleared;
   for (const Owned<MopRecord> &op : part.GetOperationRing()) {
     if (!IsPocketing(*op)) continue;
     const CoordFrame from = part.GetOperationMcs(op.get());
     if (!bs_PointsEqualTol(from.axes.z, frame.axes.z, kPointTolerance)) continue;
     const double zero = ToLocal(frame, from.origin).z;
-    ForEachPocket(*op, frame, zero, [&](const Trace &rim, double floor) { walls.FindAlong(rim, floor, cleared); });
+    ForEachPocket(*op, frame, zero, [&](const NestNode &pocket, double floor) {
+      walls.FindAlong(*pocket.boundary, floor, cleared.rims);
+      for (const NestNode &island : pocket.children) walls.FindAlong(*island.boundary, floor, cleared.islands);
+    });
   }
   return cleared;
 }

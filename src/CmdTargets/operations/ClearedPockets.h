@@ -5,7 +5,12 @@
 
 #include "CmdTargets/part/PartModel.h"
 
-// Which of a profile's curves, by their places, a pocketing from the same side clears on their inside, at least as deep
-// as the profile goes. Islands aren't among them. It doesn't matter at which heights the curves were drawn, nor whether
-// the pocketing stands before the profile or has a toolpath yet. The curves are in the frame of the profile's.
-std::set<int> pockets_FindCleared(const TraceList &curves, const MopRecord &profile, const PartModel &part);
+// The places of curves in a profile.
+struct ClearedPockets {
+  std::set<int> rims, islands;
+};
+
+// Pockets that a pocketing from the same side clears as deep as the profile goes, but for a bit on the floor. It
+// doesn't matter at which heights the curves were drawn, nor whether the pocketing stands before the profile or has a
+// toolpath yet. The curves are in the frame of the profile's.
+ClearedPockets pockets_FindCleared(const TraceList &curves, const MopRecord &profile, const PartModel &part);

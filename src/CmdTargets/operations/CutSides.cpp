@@ -16,7 +16,7 @@ using Curves = std::vector<const Trace *>;
 using Nest = std::vector<SurroundedCurve>;
 
 struct Doubts {
-  int outside = 0, pockets = 0, stepsLost = 0, outlines = 0, outlinesInSheet = 0;
+  int outside = 0, pockets = 0, islands = 0, stepsLost = 0, outlines = 0, outlinesInSheet = 0;
 };
 
 int OriginalOf(int place, const Nest &nest) {
@@ -35,23 +35,24 @@ struct Undecided {
 // The tool is on its left.
 bool IsCutOutside(const SurroundedCurve &curve) { return curve.direction == Orientation::Clockwise; }
 
-// A pocket is no outline, unless an island would be cut on its inside with it.
-Undecided CompareSelected(const Curves &selected, const std::set<int> &pockets, Doubts &doubts) {
+// Of pockets that are cleared the pocketing tells what is what, and nothing else stands in them.
+Undecided CompareSelected(const Curves &selected, const ClearedPockets &pockets, Doubts &doubts) {
   Undecided undecided;
   const Nest nest = trace_FindSurroundings(selected);
   for (const SurroundedCurve &curve : nest) {
     const SurroundedCurve *around = curve.around < 0 ? nullptr : &nest[curve.around];
-    const bool isPocket = pockets.contains(curve.number), isInPocket = around && pockets.contains(around->number);
+    const bool isRim = pockets.rims.contains(curve.number), isIsland = pockets.islands.contains(curve.number);
+    const bool isInPocket = around && pockets.rims.contains(around->number);
     if (curve.isCopy) continue;
-    if (isPocket && IsCutOutside(curve)) {
-      ++doubts.pockets;
-    } else if (!around) {
-      if (!isPocket) (IsCutOutside(curve) ? undecided.holes : undecided.outlines).insert(curve.number);
-    } else if (IsCutOutside(*around) && IsCutOutside(curve)) {
-      doubts.outside += !isInPocket;
-    } else if (!IsCutOutside(*around) && !IsCutOutside(curve)) {
-      if (isInPocket && !isPocket && NextRound(curve.around, nest) < 0) undecided.outlines.insert(around->number);
-      if (trace_AreConcentric(curve.circle, around->circle)) undecided.steps.insert(curve.number);
+    doubts.pockets += isRim && IsCutOutside(curve);
+    doubts.islands += isIsland && !IsCutOutside(curve);
+    if (isRim || isIsland || isInPocket || (around && IsCutOutside(*around) != IsCutOutside(curve))) continue;
+    if (!around) {
+      (IsCutOutside(curve) ? undecided.holes : undecided.outlines).insert(curve.number);
+    } else if (IsCutOutside(curve)) {
+      ++doubts.outside;
+    } else if (trace_AreConcentric(curve.circle, around->circle)) {
+      undecided.steps.insert(curve.number);
     }
   }
   return undecided;
@@ -260,6 +261,13 @@ void sides_Doubt(const SheetCurves &curves) {
          "spoil islands and outlines: cut those in an operation of their own.  New profiles keep that side until you "
          "change it back.  A step round a pocket, or an inlay for it, is right as it is.",
          {std::to_string(doubts.pockets)}});
+  }
+  if (doubts.islands > 0) {
+    remarks_AddDoubt(
+        {0,
+         "Islands in pockets that are cut on their inside: %1.  They are milled away.  They need the other \"Cut Start "
+         "Side\", in an operation of their own.  Holes are right as they are.",
+         {std::to_string(doubts.islands)}});
   }
   if (doubts.outlines > 0) {
     remarks_AddDoubt(

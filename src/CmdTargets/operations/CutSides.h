@@ -15,8 +15,8 @@
 // Asks also when two circles about one centre are both cut on their inside, unless the outline of a part is between
 // them. Curves at other heights count as not there.
 //
-// Asks, in other words, when it goes round the outside of a pocket (ClearedPockets.h). Then what is selected in that is
-// an island.
+// Of pockets that a pocketing clears (ClearedPockets.h) it asks, in other words, when the tool goes round the outside
+// of one, or cuts an island on its inside.
 //
 // Asks when an outline is cut on its inside: a curve in no other one, at any height or hidden, that holds more than the
 // steps of a hole. A pocket with bosses that is drawn alone passes for an outline until a pocketing clears it. Where

@@ -4,7 +4,7 @@
 #include <optional>
 #include <set>
 
-#include "CmdTargets/part/PartModel.h"
+#include "CmdTargets/operations/ClearedPockets.h"
 
 // In the frame of the toolpath, and with the side that is cut on their left; of the others that would be. Beside a
 // profile outlines with a small gap are closed.
@@ -13,7 +13,7 @@ struct SheetCurves {
   TraceList others;            // closed ones in view
   TraceList hidden;            // closed ones on layers that aren't
   bool areCutThrough = false;  // the selected ones, down to the bottom of the stock
-  std::set<int> pockets;       // the places of those that are such (ClearedPockets.h)
+  ClearedPockets pockets;      // among the selected ones
 
   // Of all these, what other profiles from this side cut through the stock, and where they run round the outside.
   std::set<const Trace *> cutThroughByOthers, cutOutByOthers;

@@ -5,6 +5,7 @@
 
 #include "CmdTargets/operations/Shop.h"
 #include "CmdTargets/part/SamplePart.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/trace/TraceElement.h"
 #include "cfiles/trace/figures.h"
 #include "objects/User.h"
@@ -18,7 +19,8 @@ struct Shape {
   double halfWidth = 0, halfHeight = 0;  // the radius, both
   bool isSelected = false, runsClockwise = false, isHidden = false, isDouble = false;
   bool isPocketed = false;  // selected for a pocketing
-  bool isCleared = false;   // by that, on its inside, and as deep as the profile goes
+  bool isCleared = false;   // by that, on its inside, and about as deep as the profile goes
+  bool isIsland = false;    // in what is cleared so
   bool isOfOther = false;   // selected for another profile
   ObjectList drawn;
 
@@ -135,22 +137,14 @@ const Shape *OutlineRound(const Shape &window, const Shapes &shapes, const Profi
   return outline != round.end() && isFree && !IsSheet(**outline, shapes, profiles) ? *outline : nullptr;
 }
 
-// Not pocketed themselves, and cut on their inside with the pocket.
-bool HoldsSelected(const Shape &pocket, const Shapes &shapes) {
-  return std::ranges::any_of(shapes, [&](const Shape &shape) {
-    return shape.isSelected && !shape.isCleared && shape.runsClockwise == pocket.runsClockwise &&
-           NextRound(shape, shapes, Among::Selected) == &pocket;
-  });
-}
-
 struct Asked {
-  int outside = 0, pockets = 0, steps = 0, outlines = 0, inSheets = 0, ofOther = 0;
+  int outside = 0, pockets = 0, islands = 0, steps = 0, outlines = 0, inSheets = 0, ofOther = 0;
 
   bool operator==(const Asked &) const = default;
 };
 std::ostream &operator<<(std::ostream &out, const Asked &asked) {
-  return out << asked.outside << ' ' << asked.pockets << ' ' << asked.steps << ' ' << asked.outlines << ' '
-             << asked.inSheets << ' ' << asked.ofOther;
+  return out << asked.outside << ' ' << asked.pockets << ' ' << asked.islands << ' ' << asked.steps << ' '
+             << asked.outlines << ' ' << asked.inSheets << ' ' << asked.ofOther;
 }
 
 bool MayBeHole(const Shape &shape, const Shapes &shapes, const Profiles &profiles) {
@@ -173,16 +167,17 @@ Asked WorkOut(const Shapes &shapes, const Profiles &profiles) {
     }
     if (!shape.isSelected) continue;
     const bool isOutside = shape.runsClockwise == profiles.own.outsideIsClockwise;
-    if (isOutside && shape.isCleared) {
-      ++asked.pockets;
+    if (shape.isCleared || shape.isIsland) {
+      asked.pockets += shape.isCleared && isOutside;
+      asked.islands += shape.isIsland && !isOutside;
     } else if (const Shape *selected = NextRound(shape, shapes, Among::Selected)) {
-      if (selected->runsClockwise != shape.runsClockwise) continue;
-      asked.outside += isOutside && !selected->isCleared;
+      if (selected->runsClockwise != shape.runsClockwise || selected->isCleared) continue;
+      asked.outside += isOutside;
       const bool isInPart = NextRound(shape, shapes, Among::InView)->runsClockwise != shape.runsClockwise;
       asked.steps += !isOutside && shape.IsStepOf(*selected) && !isInPart;
     } else if (isOutside) {
       asked.outside += MayBeHole(shape, shapes, profiles);
-    } else if (HoldsOthers(shape, shapes) && (!shape.isCleared || HoldsSelected(shape, shapes))) {
+    } else if (HoldsOthers(shape, shapes)) {
       const Shape *around = NextRound(shape, shapes, Among::All);
       const bool isInSheet = around && !around->isRound && !NextRound(*around, shapes, Among::All);
       asked.outlines += !around;
@@ -200,6 +195,7 @@ int CountIn(const std::string &said, const char *pattern) {
 Asked WhatIsSaidIn(const std::string &said) {
   return {CountIn(said, "in others and are cut round their outside: (\\d+)"),
           CountIn(said, "Pockets that are cut round their outside: (\\d+)"),
+          CountIn(said, "Islands in pockets that are cut on their inside: (\\d+)"),
           CountIn(said, "both cut on their inside: (\\d+)"),
           CountIn(said, "are cut on their inside: (\\d+)\\.  A part"),
           CountIn(said, "are cut on their inside: (\\d+)\\.  If these are parts"),
@@ -308,15 +304,20 @@ struct Pocket {
   void NoteCleared(Shapes &shapes) const {
     const auto heightOf = [&](const Shape &shape) { return isFromBelow ? -shape.centre.z : shape.centre.z; };
     const auto nextRound = [&](const Shape &shape) { return NextRound(shape, shapes, Among::Pocketed); };
-    for (Shape &shape : shapes) {
-      int around = 0;
-      for (const Shape *next = nextRound(shape); next; next = nextRound(*next)) ++around;
-      double highest = heightOf(shape);
+    const auto floorOf = [&](const Shape &rim) {
+      double highest = heightOf(rim);
       for (const Shape &island : shapes) {
-        if (island.isPocketed && nextRound(island) == &shape) highest = std::max(highest, heightOf(island));
+        if (island.isPocketed && nextRound(island) == &rim) highest = std::max(highest, heightOf(island));
       }
-      const double from = top ? *top + (isFromBelow ? -zero : zero) : highest;
-      shape.isCleared = shape.isPocketed && around % 2 == 0 && from - depth <= heightOf(shape) - 0.5 + 1e-9;
+      return (top ? *top + (isFromBelow ? -zero : zero) : highest) - depth;
+    };
+    for (Shape &shape : shapes) {
+      if (!shape.isPocketed) continue;
+      bool isRim = true;
+      for (const Shape *next = nextRound(shape); next; next = nextRound(*next)) isRim = !isRim;
+      const double most = heightOf(shape) - 0.4 + bs_GetTolerance(Tolerance::General);
+      shape.isCleared = isRim && floorOf(shape) <= most;
+      shape.isIsland = !isRim && floorOf(*nextRound(shape)) <= most;
     }
   }
 
@@ -387,10 +388,12 @@ TEST(CutSides, AreDoubtedForThoseThatMayBeHoles) {
     EXPECT_EQ(asked, WorkOut(shapes, profiles)) << "trial " << trial << ' ' << said;
     EXPECT_OK(mopMan.RegenerateOperation(*part.GetCurrentOperation()));
     EXPECT_EQ(WhatIsSaidIn(user.TakeMessages()), asked) << "trial " << trial;
-    all = {all.outside + asked.outside,   all.pockets + asked.pockets,   all.steps + asked.steps,
-           all.outlines + asked.outlines, all.inSheets + asked.inSheets, all.ofOther + asked.ofOther};
+    all = {all.outside + asked.outside, all.pockets + asked.pockets,   all.islands + asked.islands,
+           all.steps + asked.steps,     all.outlines + asked.outlines, all.inSheets + asked.inSheets,
+           all.ofOther + asked.ofOther};
   }
-  EXPECT_GE(std::min({all.outside, all.pockets, all.steps, all.outlines, all.inSheets, all.ofOther}), Trials(100) / 20);
+  EXPECT_GE(std::min({all.outside, all.pockets, all.islands, all.steps, all.outlines, all.inSheets, all.ofOther}),
+            Trials(100) / 20);
 }
 
 int CountCarved(const Shapes &shapes, bool isInside, double near) {
