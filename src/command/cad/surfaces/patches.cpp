@@ -3,6 +3,7 @@
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceSplit.h"
+#include "cfiles/trace/TraceStroke.h"
 #include "cfiles/trace/chains/TraceJoin.h"
 #include "cfiles/trace/near/TraceDistance.h"
 #include "command/cad/DrawingCommand.h"
@@ -78,6 +79,24 @@ class SurfaceRuledCmd : public SurfaceCommand {
     return Distance(nearest, trace_FirstPosition(trace)) <= bs_GetTolerance(Tolerance::General);
   }
 
+  // Whether two closed curves lie nearer to each other, place by place, when one of them is turned round.
+  static Status FindOpposed(const Trace &first, const Trace &second, bool &opposed) {
+    constexpr int kSteps = 16;
+    std::vector<Vec3> places[2];
+    for (const Trace *trace : {&first, &second}) {
+      Owned<Trace> resampled;
+      QX_TRY(trace_Resample(*trace_StrokeArcs(bs_GetTolerance(Tolerance::General), *trace), {}, kSteps, resampled));
+      for (const TracePoint &point : *resampled) places[trace == &second].push_back(point.position);
+    }
+    double apart = 0, apartTurned = 0;
+    for (int i = 0; i <= kSteps; ++i) {
+      apart += Distance(places[0][i], places[1][i]);
+      apartTurned += Distance(places[0][i], places[1][kSteps - i]);
+    }
+    opposed = apartTurned < apart;
+    return Status::Ok;
+  }
+
   // So that the rules don't cross.
   static Status Align(Trace &first, Trace &second) {
     const Vec3 start = trace_FirstPosition(first);
@@ -85,8 +104,7 @@ class SurfaceRuledCmd : public SurfaceCommand {
     if (trace_IsClosed(first)) {
       if (!trace_IsClosed(second)) return Status::BadArgument;
       if (!BeginsNearest(trace_FirstPosition(first), second)) trace_SetStartNearest(second, first);
-      const auto wayFrom = [](const Trace &t) { return trace_GetEndPointAndTangent(TraceEnd::Start, t).tangent; };
-      opposed = Dot(wayFrom(first), wayFrom(second)) < 0;
+      QX_TRY(FindOpposed(first, second, opposed));
     }
     if (opposed) ring_Reverse(second);
     return Status::Ok;
