@@ -108,25 +108,40 @@ std::vector<bool> FindHolders(const Nest &nest) {
   return holders;
 }
 
+// Curves of which a copy is marked, by the places of the originals.
+std::vector<bool> MarkOriginals(const std::vector<bool> &marked, const Nest &nest) {
+  std::vector<bool> originals(nest.size());
+  for (int place = 0; place < std::ssize(nest); ++place) {
+    if (marked[place]) originals[OriginalOf(place, nest)] = true;
+  }
+  return originals;
+}
+
 // Those that hold others, and lie in no other curve, or only in the rectangle of a sheet. Heights don't count here, nor
 // what is hidden: a pocket that was drawn lower than the outline lies in that, too, and so does one whose outline is
-// out of view.
-void CountOutlines(const std::set<int> &supposed, const Curves &all, Doubts &doubts) {
+// out of view. A rectangle that is cut out itself is a plate, unless bored parts lie in it.
+void CountOutlines(const std::set<int> &supposed, const Curves &all, const std::set<const Trace *> &cutOut,
+                   Doubts &doubts) {
   if (supposed.empty()) return;
   const Nest nest = NestAtOneHeight(all);
-  const std::vector<bool> holders = FindHolders(nest);
+  const std::vector<bool> holders = FindHolders(nest), bored = MarkOriginals(FindBored(nest), nest);
+  std::vector<bool> plates;
+  for (const SurroundedCurve &curve : nest) plates.push_back(cutOut.contains(all[curve.number]));
+  plates = MarkOriginals(plates, nest);
   std::set<int> counted;
   for (int place = 0; place < std::ssize(nest); ++place) {
     const int original = OriginalOf(place, nest), around = nest[original].around;
     const bool isNew = holders[original] && supposed.contains(nest[place].number) && counted.insert(original).second;
     if (!isNew) continue;
-    const bool isInSheet = around >= 0 && NextRound(around, nest) < 0 && trace_FillsBox(*all[nest[around].number]);
+    const bool isInPlate = around >= 0 && plates[OriginalOf(around, nest)] && !bored[original];
+    const bool isInSheet =
+        around >= 0 && !isInPlate && NextRound(around, nest) < 0 && trace_FillsBox(*all[nest[around].number]);
     doubts.outlines += around < 0;
     doubts.outlinesInSheet += isInSheet;
   }
 }
 
-// How profiles from this side cut a curve or its copies through the stock.
+// How profiles from this side cut a curve or its copies, all through the stock or as deep as each other.
 struct ThroughCut {
   bool any = false, outside = false;
   bool outsideHere = false, outsideByOthers = false;  // the latter in view
@@ -183,7 +198,7 @@ struct Windows {
 // Heights count as little as above. What is hidden may belong to another part, and only speaks against a window.
 Windows FindWindows(const SheetCurves &curves) {
   Windows windows;
-  if (!curves.areCutThrough || curves.cutOutByOthers.empty()) return windows;
+  if (curves.cutOutByOthers.empty()) return windows;
   Curves all;
   for (const TraceList *list : {&curves.selected, &curves.others, &curves.hidden}) {
     std::ranges::copy(trace_TracesOf(*list), std::back_inserter(all));
@@ -245,7 +260,7 @@ void sides_Doubt(const SheetCurves &curves) {
   std::ranges::copy(trace_TracesOf(curves.others), std::back_inserter(all));
   CompareWithAll(undecided, all, curves.areCutThrough, doubts);
   std::ranges::copy(trace_TracesOf(curves.hidden), std::back_inserter(all));
-  CountOutlines(undecided.outlines, all, doubts);
+  CountOutlines(undecided.outlines, all, curves.cutOutByOthers, doubts);
   if (doubts.outside > 0) {
     remarks_AddDoubt(
         {0,

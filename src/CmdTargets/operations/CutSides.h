@@ -10,8 +10,7 @@
 // - none that is selected is round it, and it lies in an opening of the drawing, or in a step of its own hole,
 // - none that is selected is round it, the profile goes through the stock, and the next curve round it runs the same
 //   way, but a circle in that doesn't: as a window that was drawn into a plate with bores, or
-// - none that is selected is round it, the profile goes through the stock, and the next outline round it is cut out by
-//   another profile from this side.
+// - none that is selected is round it, and another profile from this side cuts out the next outline round it.
 // Asks also when two circles about one centre are both cut on their inside, unless the outline of a part is between
 // them. Curves at other heights count as not there.
 //
@@ -21,13 +20,13 @@
 // Asks when an outline is cut on its inside: a curve in no other one, at any height or hidden, that holds more than the
 // steps of a hole. A pocket with bosses that is drawn alone passes for an outline until a pocketing clears it. Where
 // the profile goes through the stock, a curve in an upright rectangle that lies in no other one may be a part on its
-// sheet, or an opening in a plate.
+// sheet, or an opening in a plate: that where another profile cuts out the rectangle, and no bores are in the curve.
 //
-// An outline is what a profile cuts out, round its outside and through the stock, at any height. Between it and a
-// window in it there may be curves that run the same way as that and aren't cut through, as the rim of a pocket, but no
-// opening. Where another profile has the window already, before or behind this one, that of the outline only says so. A
-// curve out of which parts with bores are cut is a sheet, and no outline; and what is hidden is no window, and has
-// none.
+// An outline is what a profile cuts out, round its outside, at any height. It and the profile of a window in it go
+// about as deep, through all or most of the stock. Between the two there may be curves that run the same way as the
+// window and aren't cut as deep, as the rim of a pocket, but no opening. Where another profile has the window already,
+// before or behind this one, that of the outline only says so. A curve out of which parts with bores are cut is a
+// sheet, and no outline; and what is hidden is no window, and has none.
 //
 // Copies of an outline count once.
 void sides_Doubt(const SheetCurves &curves);

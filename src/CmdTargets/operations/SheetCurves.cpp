@@ -4,6 +4,7 @@
 
 #include "CmdTargets/operations/ClearedPockets.h"
 #include "cfiles/base/geometry/bs.h"
+#include "cfiles/machining/HoleEnds.h"
 #include "cfiles/passes/profile/TraceProfile.h"
 #include "cfiles/strategies/planar/Path2.h"
 #include "cfiles/trace/TraceMeasure.h"
@@ -16,12 +17,28 @@ namespace {
 
 bool IsProfile(const MopRecord &op) { return op.type == MopType::Profiling || op.type == MopType::AdvancedProfiling; }
 
-bool GoesThroughStock(const ClsToolpath &toolpath, const PartModel &part) {
+struct StockLeft {
+  double height = 0;
+  double below = 0;  // the lowest place of the tool
+
+  bool IsCutThrough() const { return height > 0 && below <= bs_GetTolerance(Tolerance::General); }
+};
+
+StockLeft FindStockLeft(const ClsToolpath &toolpath, const PartModel &part) {
   BoundingBox block;
-  if (!part.GetStock() || stock_GetBox(&toolpath.msys, nullptr, *part.GetStock(), block) != Status::Ok) return false;
-  const double bottom = block.min.z + bs_GetTolerance(Tolerance::General);
-  return std::ranges::any_of(
-      toolpath.records, [&](const ClsRecord &record) { return record.IsPosition() && record.position().z <= bottom; });
+  if (!part.GetStock() || stock_GetBox(&toolpath.msys, nullptr, *part.GetStock(), block) != Status::Ok) return {};
+  double lowest = block.max.z;
+  for (const ClsRecord &record : toolpath.records) {
+    if (record.IsPosition()) lowest = std::min(lowest, record.position().z);
+  }
+  return {bbox_Size(block).z, std::max(lowest - block.min.z, 0.0)};
+}
+
+// Not every part is cut out of its block at once: a skin may hold it, or the other side takes the rest off. Then all
+// its profiles go down through most of the block, and equally deep.
+bool CutOutTogether(const StockLeft &a, const StockLeft &b) {
+  const double play = std::min(a.height / 10, holeends_WorthAQuestion());
+  return a.below < a.height / 3 && std::abs(a.below - b.below) <= play;
 }
 
 // Of a closed curve, as seen from above.
@@ -45,10 +62,12 @@ void AddCutsOf(const MopRecord &profile, const CopiesOf &copies, SheetCurves &cu
 void AddOtherProfiles(const MopRecord &op, const MopRecord *edited, const PartModel &part, const CopiesOf &copies,
                       SheetCurves &curves) {
   const Vec3 &up = op.toolpath->msys.axes.z;
+  const StockLeft left = FindStockLeft(*op.toolpath, part);
   for (const Owned<MopRecord> &other : part.GetOperationRing()) {
     if (other.get() == edited || !IsProfile(*other) || !other->toolpath) continue;
     const bool isFromThisSide = bs_PointsEqualTol(other->toolpath->msys.axes.z, up, kPointTolerance);
-    if (isFromThisSide && GoesThroughStock(*other->toolpath, part)) AddCutsOf(*other, copies, curves);
+    if (isFromThisSide && CutOutTogether(left, FindStockLeft(*other->toolpath, part)))
+      AddCutsOf(*other, copies, curves);
   }
 }
 
@@ -79,7 +98,7 @@ std::optional<SheetCurves> sheet_CurvesOf(const MopRecord &op, const MopRecord *
   for (TraceList *list : {&curves.selected, &curves.others, &curves.hidden}) {
     TraceProfile_OrientBySide(op.strategy->cut.cutSide, *list);
   }
-  curves.areCutThrough = GoesThroughStock(*op.toolpath, part);
+  curves.areCutThrough = FindStockLeft(*op.toolpath, part).IsCutThrough();
   if (isProfile) curves.pockets = pockets_FindCleared(curves.selected, op, part);
   return curves;
 }

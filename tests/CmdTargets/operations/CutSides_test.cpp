@@ -95,21 +95,26 @@ bool HasBores(const Shape &plate, const Shapes &shapes, Among among) {
 }
 
 struct Profile {
-  bool outsideIsClockwise = false, isCutThrough = false;
+  bool outsideIsClockwise = false;
+  double stockBelow = DBL_MAX;
 
-  bool CutsOut(const Shape &shape) const { return isCutThrough && shape.runsClockwise == outsideIsClockwise; }
+  bool GoesRound(const Shape &shape) const { return shape.runsClockwise == outsideIsClockwise; }
+  bool IsCutThrough() const { return stockBelow <= bs_GetTolerance(Tolerance::General); }
 };
 
 // From the same side.
 struct Profiles {
   Profile own, other;
+  double stockHeight = 0;
 
-  bool OwnCutsOut(const Shape &shape) const { return shape.isSelected && own.CutsOut(shape); }
-  bool OtherCutsOut(const Shape &shape) const { return shape.isOfOther && other.CutsOut(shape); }
-  bool OneCutsOut(const Shape &shape) const { return OwnCutsOut(shape) || OtherCutsOut(shape); }
-  bool OneCutsThrough(const Shape &shape) const {
-    return (shape.isSelected && own.isCutThrough) || (shape.isOfOther && other.isCutThrough);
+  double Play() const { return std::min(stockHeight / 10, 0.5); }
+  bool CutOutTogether() const {
+    return own.stockBelow < stockHeight / 3 && std::abs(own.stockBelow - other.stockBelow) <= Play();
   }
+  bool OwnCutsOut(const Shape &shape) const { return CutOutTogether() && shape.isSelected && own.GoesRound(shape); }
+  bool OtherCutsOut(const Shape &shape) const { return CutOutTogether() && shape.isOfOther && other.GoesRound(shape); }
+  bool OneCutsOut(const Shape &shape) const { return OwnCutsOut(shape) || OtherCutsOut(shape); }
+  bool OneCutsAsDeep(const Shape &shape) const { return CutOutTogether() && (shape.isSelected || shape.isOfOther); }
 };
 
 std::vector<const Shape *> AllRound(const Shape &inner, const Shapes &shapes) {
@@ -132,7 +137,7 @@ const Shape *OutlineRound(const Shape &window, const Shapes &shapes, const Profi
   const std::vector<const Shape *> round = AllRound(window, shapes);
   const auto outline = std::ranges::find_if(round, [&](auto *shape) { return profiles.OneCutsOut(*shape); });
   const bool isFree = std::all_of(round.begin(), outline, [&](auto *shape) {
-    return shape->runsClockwise == window.runsClockwise && !profiles.OneCutsThrough(*shape);
+    return shape->runsClockwise == window.runsClockwise && !profiles.OneCutsAsDeep(*shape);
   });
   return outline != round.end() && isFree && !IsSheet(**outline, shapes, profiles) ? *outline : nullptr;
 }
@@ -149,13 +154,13 @@ std::ostream &operator<<(std::ostream &out, const Asked &asked) {
 
 bool MayBeHole(const Shape &shape, const Shapes &shapes, const Profiles &profiles) {
   const Shape *outline = OutlineRound(shape, shapes, profiles);
-  if (profiles.own.isCutThrough && outline && !outline->isHidden && profiles.OtherCutsOut(*outline)) return true;
+  if (outline && !outline->isHidden && profiles.OtherCutsOut(*outline)) return true;
   const Shape *next = NextRound(shape, shapes, Among::InView);
   if (!next) return false;
   const bool runsOtherWay = next->runsClockwise != shape.runsClockwise;
   const bool isInOpening = runsOtherWay || shape.IsStepOf(*next);
   return (isInOpening && NextRound(*next, shapes, Among::InView)) ||
-         (profiles.own.isCutThrough && !runsOtherWay && HasBores(*next, shapes, Among::InView));
+         (profiles.own.IsCutThrough() && !runsOtherWay && HasBores(*next, shapes, Among::InView));
 }
 
 Asked WorkOut(const Shapes &shapes, const Profiles &profiles) {
@@ -180,8 +185,9 @@ Asked WorkOut(const Shapes &shapes, const Profiles &profiles) {
     } else if (HoldsOthers(shape, shapes)) {
       const Shape *around = NextRound(shape, shapes, Among::All);
       const bool isInSheet = around && !around->isRound && !NextRound(*around, shapes, Among::All);
+      const bool isInPlate = around && profiles.OtherCutsOut(*around) && !HasBores(shape, shapes, Among::All);
       asked.outlines += !around;
-      asked.inSheets += isInSheet && profiles.own.isCutThrough;
+      asked.inSheets += isInSheet && !isInPlate && profiles.own.IsCutThrough();
     }
   }
   return asked;
@@ -327,28 +333,39 @@ struct Pocket {
   MopType type = MopType::Pocketing;
 };
 
+// Of a profile of 0.5 along the selected curves.
+double StockBelow(bool isFromBelow, double half, const Shapes &shapes) {
+  double lowest = half;
+  for (const Shape &shape : shapes) {
+    if (shape.isSelected) lowest = std::min(lowest, (isFromBelow ? -shape.centre.z : shape.centre.z) - 0.5);
+  }
+  return std::max(lowest + half, 0.0);
+}
+
 // An operation for some of the shapes, before the next one or behind it, and sometimes from the other side: then it
-// doesn't count. It goes through a block that reaches as far up as down, or halfway.
-Profile AddOtherProfile(MopRecord &zero, double half, Shapes &shapes, Random &random, CMopMan &mopMan,
-                        PartModel &part) {
-  const Profile profile{random.Chance(), random.Chance(0.8)};
+// doesn't count.
+void AddOtherProfile(MopRecord &zero, Profiles &profiles, Shapes &shapes, Random &random, CMopMan &mopMan,
+                     PartModel &part) {
+  const double height = profiles.stockHeight, asDeep = profiles.own.stockBelow + profiles.Play() * random.Real(-2, 2);
+  const Profile profile{random.Chance(),
+                        random.Chance(0.3) ? random.Real(0, 0.9) * height : std::clamp(asDeep, 0.0, 0.9 * height)};
   const bool isFromSameSide = random.Chance(0.8);
   const bool isFromBelow = (zero.mcsFrame->axes.z.z < 0) == isFromSameSide;
   for (Shape &shape : shapes) shape.isOfOther = random.Chance(shape.isSelected ? 0.2 : 0.6);
-  if (std::ranges::none_of(shapes, &Shape::isOfOther)) return {};
+  if (std::ranges::none_of(shapes, &Shape::isOfOther)) return;
   part.SetCurrentOperation(&part.AddOperation(ZeroOn(isFromBelow, 0)));
   Select(shapes, &Shape::isOfOther, part);
   const auto setValues = [&](MopBlocks &blocks) {
     MopCutParams &cut = blocks.strategy->cut;
     cut.useGivenZ = true;
-    cut.givenZ = half;
-    cut.roughDepth = cut.roughStepdown = profile.isCutThrough ? 2 * half : half;
+    cut.givenZ = height / 2;
+    cut.roughDepth = cut.roughStepdown = height - profile.stockBelow;
     cut.cutSide = profile.outsideIsClockwise != isFromBelow ? CutSide::Left : CutSide::Right;
   };
   const MopType type = random.Chance() ? MopType::Profiling : MopType::AdvancedProfiling;
   EXPECT_OK(mopMan.DefineOperation(type, Sheet(SheetOutcome::Generate, setValues)));
   part.SetCurrentOperation(random.Chance() ? &zero : &part.AddOperation(SetMcs(*zero.mcsFrame)));
-  return isFromSameSide ? profile : Profile{};
+  if (isFromSameSide) profiles.other = profile;
 }
 
 TEST(CutSides, AreDoubtedForThoseThatMayBeHoles) {
@@ -362,8 +379,8 @@ TEST(CutSides, AreDoubtedForThoseThatMayBeHoles) {
     Shapes shapes = MakeShapes(random);
     const ObjectList pocketed = Draw(shapes, random, part, 0.3);
     const bool isFromBelow = random.Chance(), isLeft = random.Chance();
-    Profiles profiles{.own = {isLeft != isFromBelow, random.Chance(0.7)}};
-    const double half = profiles.own.isCutThrough ? 0.4 : 5;
+    const double half = std::array{0.4, 0.4, 0.6, 5.0}[random.Int(0, 3)];  // of the block, of which 0.5 is cut
+    Profiles profiles{.own = {isLeft != isFromBelow, StockBelow(isFromBelow, half, shapes)}, .stockHeight = 2 * half};
     SetBoxStock({{-140, -140, -half}, {140, 140, half}}, part);
     const Pocket pocket(random);
     const bool isPocketed = !pocketed.empty() && random.Chance(0.7), isPocketedFirst = random.Chance(0.7);
@@ -372,7 +389,7 @@ TEST(CutSides, AreDoubtedForThoseThatMayBeHoles) {
     if (isPocketed && !isPocketedFirst) pocket.Save(pocketed, part, mopMan);
     if (isPocketed && pocket.isFromBelow == isFromBelow) pocket.NoteCleared(shapes);
     part.SetCurrentOperation(&zero);
-    if (random.Chance(0.7)) profiles.other = AddOtherProfile(zero, half, shapes, random, mopMan, part);
+    if (random.Chance(0.7)) AddOtherProfile(zero, profiles, shapes, random, mopMan, part);
     Select(shapes, &Shape::isSelected, part);
     user.TakeMessages();
     const Status status =
