@@ -20,7 +20,7 @@ double FloorOf(const MopCutParams &cut, double zero, double curveTop) {
 
 // The most that is left on a floor for the profile.
 double MostLeft(const MopCutParams &profile) {
-  return std::min((profile.roughDepth + profile.finishDepth) / 5, holeends_WorthAQuestion());
+  return std::min((profile.roughDepth + profile.finishDepth) / 10, holeends_WorthAQuestion() / 2);
 }
 
 using VisitPocket = std::function<void(const NestNode &pocket, double floor)>;

@@ -108,34 +108,19 @@ std::vector<bool> FindHolders(const Nest &nest) {
   return holders;
 }
 
-// Curves of which a copy is marked, by the places of the originals.
-std::vector<bool> MarkOriginals(const std::vector<bool> &marked, const Nest &nest) {
-  std::vector<bool> originals(nest.size());
-  for (int place = 0; place < std::ssize(nest); ++place) {
-    if (marked[place]) originals[OriginalOf(place, nest)] = true;
-  }
-  return originals;
-}
-
 // Those that hold others, and lie in no other curve, or only in the rectangle of a sheet. Heights don't count here, nor
 // what is hidden: a pocket that was drawn lower than the outline lies in that, too, and so does one whose outline is
-// out of view. A rectangle that is cut out itself is a plate, unless bored parts lie in it.
-void CountOutlines(const std::set<int> &supposed, const Curves &all, const std::set<const Trace *> &cutOut,
-                   Doubts &doubts) {
+// out of view.
+void CountOutlines(const std::set<int> &supposed, const Curves &all, Doubts &doubts) {
   if (supposed.empty()) return;
   const Nest nest = NestAtOneHeight(all);
-  const std::vector<bool> holders = FindHolders(nest), bored = MarkOriginals(FindBored(nest), nest);
-  std::vector<bool> plates;
-  for (const SurroundedCurve &curve : nest) plates.push_back(cutOut.contains(all[curve.number]));
-  plates = MarkOriginals(plates, nest);
+  const std::vector<bool> holders = FindHolders(nest);
   std::set<int> counted;
   for (int place = 0; place < std::ssize(nest); ++place) {
     const int original = OriginalOf(place, nest), around = nest[original].around;
     const bool isNew = holders[original] && supposed.contains(nest[place].number) && counted.insert(original).second;
     if (!isNew) continue;
-    const bool isInPlate = around >= 0 && plates[OriginalOf(around, nest)] && !bored[original];
-    const bool isInSheet =
-        around >= 0 && !isInPlate && NextRound(around, nest) < 0 && trace_FillsBox(*all[nest[around].number]);
+    const bool isInSheet = around >= 0 && NextRound(around, nest) < 0 && trace_FillsBox(*all[nest[around].number]);
     doubts.outlines += around < 0;
     doubts.outlinesInSheet += isInSheet;
   }
@@ -260,7 +245,7 @@ void sides_Doubt(const SheetCurves &curves) {
   std::ranges::copy(trace_TracesOf(curves.others), std::back_inserter(all));
   CompareWithAll(undecided, all, curves.areCutThrough, doubts);
   std::ranges::copy(trace_TracesOf(curves.hidden), std::back_inserter(all));
-  CountOutlines(undecided.outlines, all, curves.cutOutByOthers, doubts);
+  CountOutlines(undecided.outlines, all, doubts);
   if (doubts.outside > 0) {
     remarks_AddDoubt(
         {0,
@@ -311,7 +296,7 @@ void sides_Doubt(const SheetCurves &curves) {
   if (windows.ofOthers > 0) {
     remarks_Add({0,
                  "Closed curves in this outline that another profile cuts round their outside: %1.  Windows need the "
-                 "other \"Cut Start Side\" there, but parts on a sheet don't.",
+                 "other \"Cut Start Side\" there, but bosses and parts on a sheet don't.",
                  {std::to_string(windows.ofOthers)}});
   }
 }

@@ -20,7 +20,7 @@
 // Asks when an outline is cut on its inside: a curve in no other one, at any height or hidden, that holds more than the
 // steps of a hole. A pocket with bosses that is drawn alone passes for an outline until a pocketing clears it. Where
 // the profile goes through the stock, a curve in an upright rectangle that lies in no other one may be a part on its
-// sheet, or an opening in a plate: that where another profile cuts out the rectangle, and no bores are in the curve.
+// sheet, or an opening in a plate.
 //
 // An outline is what a profile cuts out, round its outside, at any height. It and the profile of a window in it go
 // about as deep, through all or most of the stock. Between the two there may be curves that run the same way as the

@@ -17,28 +17,22 @@ namespace {
 
 bool IsProfile(const MopRecord &op) { return op.type == MopType::Profiling || op.type == MopType::AdvancedProfiling; }
 
-struct StockLeft {
-  double height = 0;
-  double below = 0;  // the lowest place of the tool
-
-  bool IsCutThrough() const { return height > 0 && below <= bs_GetTolerance(Tolerance::General); }
-};
-
-StockLeft FindStockLeft(const ClsToolpath &toolpath, const PartModel &part) {
+// How much of the stock is below the lowest place of the tool; DBL_MAX without a stock.
+double StockBelow(const ClsToolpath &toolpath, const PartModel &part) {
   BoundingBox block;
-  if (!part.GetStock() || stock_GetBox(&toolpath.msys, nullptr, *part.GetStock(), block) != Status::Ok) return {};
+  if (!part.GetStock() || stock_GetBox(&toolpath.msys, nullptr, *part.GetStock(), block) != Status::Ok) return DBL_MAX;
   double lowest = block.max.z;
   for (const ClsRecord &record : toolpath.records) {
     if (record.IsPosition()) lowest = std::min(lowest, record.position().z);
   }
-  return {bbox_Size(block).z, std::max(lowest - block.min.z, 0.0)};
+  return std::max(lowest - block.min.z, 0.0);
 }
 
 // Not every part is cut out of its block at once: a skin may hold it, or the other side takes the rest off. Then all
-// its profiles go down through most of the block, and equally deep.
-bool CutOutTogether(const StockLeft &a, const StockLeft &b) {
-  const double play = std::min(a.height / 10, holeends_WorthAQuestion());
-  return a.below < a.height / 3 && std::abs(a.below - b.below) <= play;
+// its profiles go equally deep, and much deeper than what is left of the stock below them.
+bool CutOutTogether(double depth, double stockBelow, double stockBelowOther) {
+  const double play = std::min(depth / 10, holeends_WorthAQuestion());
+  return stockBelow < depth / 2 && std::abs(stockBelow - stockBelowOther) <= play;
 }
 
 // Of a closed curve, as seen from above.
@@ -62,11 +56,12 @@ void AddCutsOf(const MopRecord &profile, const CopiesOf &copies, SheetCurves &cu
 void AddOtherProfiles(const MopRecord &op, const MopRecord *edited, const PartModel &part, const CopiesOf &copies,
                       SheetCurves &curves) {
   const Vec3 &up = op.toolpath->msys.axes.z;
-  const StockLeft left = FindStockLeft(*op.toolpath, part);
+  const MopCutParams &cut = op.strategy->cut;
+  const double depth = cut.roughDepth + cut.finishDepth, below = StockBelow(*op.toolpath, part);
   for (const Owned<MopRecord> &other : part.GetOperationRing()) {
     if (other.get() == edited || !IsProfile(*other) || !other->toolpath) continue;
     const bool isFromThisSide = bs_PointsEqualTol(other->toolpath->msys.axes.z, up, kPointTolerance);
-    if (isFromThisSide && CutOutTogether(left, FindStockLeft(*other->toolpath, part)))
+    if (isFromThisSide && CutOutTogether(depth, below, StockBelow(*other->toolpath, part)))
       AddCutsOf(*other, copies, curves);
   }
 }
@@ -98,7 +93,7 @@ std::optional<SheetCurves> sheet_CurvesOf(const MopRecord &op, const MopRecord *
   for (TraceList *list : {&curves.selected, &curves.others, &curves.hidden}) {
     TraceProfile_OrientBySide(op.strategy->cut.cutSide, *list);
   }
-  curves.areCutThrough = FindStockLeft(*op.toolpath, part).IsCutThrough();
+  curves.areCutThrough = StockBelow(*op.toolpath, part) <= bs_GetTolerance(Tolerance::General);
   if (isProfile) curves.pockets = pockets_FindCleared(curves.selected, op, part);
   return curves;
 }

@@ -107,10 +107,8 @@ struct Profiles {
   Profile own, other;
   double stockHeight = 0;
 
-  double Play() const { return std::min(stockHeight / 10, 0.5); }
-  bool CutOutTogether() const {
-    return own.stockBelow < stockHeight / 3 && std::abs(own.stockBelow - other.stockBelow) <= Play();
-  }
+  // The own one is 0.5 deep.
+  bool CutOutTogether() const { return own.stockBelow < 0.25 && std::abs(own.stockBelow - other.stockBelow) <= 0.05; }
   bool OwnCutsOut(const Shape &shape) const { return CutOutTogether() && shape.isSelected && own.GoesRound(shape); }
   bool OtherCutsOut(const Shape &shape) const { return CutOutTogether() && shape.isOfOther && other.GoesRound(shape); }
   bool OneCutsOut(const Shape &shape) const { return OwnCutsOut(shape) || OtherCutsOut(shape); }
@@ -185,9 +183,8 @@ Asked WorkOut(const Shapes &shapes, const Profiles &profiles) {
     } else if (HoldsOthers(shape, shapes)) {
       const Shape *around = NextRound(shape, shapes, Among::All);
       const bool isInSheet = around && !around->isRound && !NextRound(*around, shapes, Among::All);
-      const bool isInPlate = around && profiles.OtherCutsOut(*around) && !HasBores(shape, shapes, Among::All);
       asked.outlines += !around;
-      asked.inSheets += isInSheet && !isInPlate && profiles.own.IsCutThrough();
+      asked.inSheets += isInSheet && profiles.own.IsCutThrough();
     }
   }
   return asked;
@@ -321,7 +318,7 @@ struct Pocket {
       if (!shape.isPocketed) continue;
       bool isRim = true;
       for (const Shape *next = nextRound(shape); next; next = nextRound(*next)) isRim = !isRim;
-      const double most = heightOf(shape) - 0.4 + bs_GetTolerance(Tolerance::General);
+      const double most = heightOf(shape) - 0.45 + bs_GetTolerance(Tolerance::General);
       shape.isCleared = isRim && floorOf(shape) <= most;
       shape.isIsland = !isRim && floorOf(*nextRound(shape)) <= most;
     }
@@ -346,7 +343,7 @@ double StockBelow(bool isFromBelow, double half, const Shapes &shapes) {
 // doesn't count.
 void AddOtherProfile(MopRecord &zero, Profiles &profiles, Shapes &shapes, Random &random, CMopMan &mopMan,
                      PartModel &part) {
-  const double height = profiles.stockHeight, asDeep = profiles.own.stockBelow + profiles.Play() * random.Real(-2, 2);
+  const double height = profiles.stockHeight, asDeep = profiles.own.stockBelow + random.Real(-0.1, 0.1);
   const Profile profile{random.Chance(),
                         random.Chance(0.3) ? random.Real(0, 0.9) * height : std::clamp(asDeep, 0.0, 0.9 * height)};
   const bool isFromSameSide = random.Chance(0.8);
