@@ -23,6 +23,7 @@ double MostLeft(const MopCutParams &profile) {
   return std::min((profile.roughDepth + profile.finishDepth) / 10, holeends_WorthAQuestion() / 2);
 }
 
+// Of none where the curves cross: Generate refuses these.
 using VisitPocket = std::function<void(const NestNode &pocket, double floor)>;
 
 void ForEachPocket(const MopRecord &op, const CoordFrame &frame, double zero, const VisitPocket &visit) {

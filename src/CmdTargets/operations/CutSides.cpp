@@ -126,23 +126,23 @@ void CountOutlines(const std::set<int> &supposed, const Curves &all, Doubts &dou
   }
 }
 
-// How profiles from this side cut a curve or its copies, all through the stock or as deep as each other.
-struct ThroughCut {
+// How profiles from this side, that go equally deep, cut a curve or its copies.
+struct DeepCut {
   bool any = false, outside = false;
   bool outsideHere = false, outsideByOthers = false;  // the latter in view
 };
 
 // By the places of the curves; copies count for the first one.
-std::vector<ThroughCut> FindThroughCuts(const Nest &nest, const Curves &all, const SheetCurves &curves) {
+std::vector<DeepCut> FindDeepCuts(const Nest &nest, const Curves &all, const SheetCurves &curves) {
   const int selected = std::ssize(trace_TracesOf(curves.selected));
   const int inView = selected + std::ssize(trace_TracesOf(curves.others));
-  std::vector<ThroughCut> cuts(nest.size());
+  std::vector<DeepCut> cuts(nest.size());
   for (int place = 0; place < std::ssize(nest); ++place) {
     const int number = nest[place].number;
     const bool isHere = number < selected && IsCutOutside(nest[place]);
     const bool isByOthers = curves.cutOutByOthers.contains(all[number]);
-    ThroughCut &cut = cuts[OriginalOf(place, nest)];
-    cut.any |= number < selected || curves.cutThroughByOthers.contains(all[number]);
+    DeepCut &cut = cuts[OriginalOf(place, nest)];
+    cut.any |= number < selected || curves.cutAsDeepByOthers.contains(all[number]);
     cut.outside |= isHere || isByOthers;
     cut.outsideHere |= isHere;
     cut.outsideByOthers |= isByOthers && number < inView;
@@ -152,7 +152,7 @@ std::vector<ThroughCut> FindThroughCuts(const Nest &nest, const Curves &all, con
 
 // The next outline round a curve; -1 where an opening is between them. The rim of a pocket or an engraved border is
 // none.
-int OutlineRound(int place, const Nest &nest, const std::vector<ThroughCut> &cuts) {
+int OutlineRound(int place, const Nest &nest, const std::vector<DeepCut> &cuts) {
   for (int around = NextRound(place, nest); around >= 0; around = NextRound(around, nest)) {
     around = OriginalOf(around, nest);
     if (cuts[around].outside) return around;
@@ -162,7 +162,7 @@ int OutlineRound(int place, const Nest &nest, const std::vector<ThroughCut> &cut
 }
 
 // By its place, whether bored parts are cut out in a curve.
-std::vector<bool> FindSheets(const Nest &nest, const std::vector<ThroughCut> &cuts) {
+std::vector<bool> FindSheets(const Nest &nest, const std::vector<DeepCut> &cuts) {
   const std::vector<bool> bored = FindBored(nest);
   std::vector<bool> sheets(nest.size());
   for (int place = 0; place < std::ssize(nest); ++place) {
@@ -189,7 +189,7 @@ Windows FindWindows(const SheetCurves &curves) {
     std::ranges::copy(trace_TracesOf(*list), std::back_inserter(all));
   }
   const Nest nest = NestAtOneHeight(all);
-  const std::vector<ThroughCut> cuts = FindThroughCuts(nest, all, curves);
+  const std::vector<DeepCut> cuts = FindDeepCuts(nest, all, curves);
   const std::vector<bool> sheets = FindSheets(nest, cuts);
   for (int place = 0; place < std::ssize(nest); ++place) {
     const int outline = OutlineRound(place, nest, cuts);
@@ -234,6 +234,38 @@ class CarvedArea {
   std::vector<Border> borders;
 };
 
+void AskAbout(const Doubts &doubts, bool areCutThrough) {
+  remarks_AddDoubt(
+      "Closed curves that lie in others and are cut round their outside: %1.  Holes need the other \"Cut "
+      "Start Side\", in an operation of their own: here it would spoil the curves that are right.  "
+      "New profiles keep that side until you change it back.  Leave out a frame round the parts.",
+      doubts.outside);
+  remarks_AddDoubt(
+      "Pockets that are cut round their outside: %1.  Their walls need the other \"Cut Start Side\".  It would "
+      "spoil islands and outlines: cut those in an operation of their own.  New profiles keep that side until you "
+      "change it back.  A step round a pocket, or an inlay for it, is right as it is.",
+      doubts.pockets);
+  remarks_AddDoubt(
+      "Islands in pockets that are cut on their inside: %1.  They are milled away.  They need the other \"Cut Start "
+      "Side\", in an operation of their own.  Holes are right as they are.",
+      doubts.islands);
+  remarks_AddDoubt(
+      "Outlines with other curves in them that are cut on their inside: %1.  A part becomes too small that way, and "
+      "holes that are cut with it may become too large.  Outlines need the other \"Cut Start Side\": a new profile "
+      "starts with that of the last one.  Where that would spoil others that run the other way, turn these with "
+      "Reverse Curve first.",
+      doubts.outlines);
+  remarks_AddDoubt(
+      "Outlines with other curves in them that are cut on their inside: %1.  If these are parts in the rectangle of "
+      "their sheet, they become too small: choose the other Cut Start Side.  Openings are right as they are.",
+      areCutThrough ? doubts.outlinesInSheet : 0);
+  remarks_AddDoubt(
+      "Pairs of circles round one centre that are both cut on their inside: %1.  What stands between the two is "
+      "lost, a step or a ring.  Cut the two in operations of their own: a step to its own depth, the outside of a "
+      "ring with the other \"Cut Start Side\".",
+      doubts.stepsLost);
+}
+
 }  // namespace
 
 void sides_Doubt(const SheetCurves &curves) {
@@ -246,53 +278,7 @@ void sides_Doubt(const SheetCurves &curves) {
   CompareWithAll(undecided, all, curves.areCutThrough, doubts);
   std::ranges::copy(trace_TracesOf(curves.hidden), std::back_inserter(all));
   CountOutlines(undecided.outlines, all, doubts);
-  if (doubts.outside > 0) {
-    remarks_AddDoubt(
-        {0,
-         "Closed curves that lie in others and are cut round their outside: %1.  Holes need the other \"Cut "
-         "Start Side\", in an operation of their own: here it would spoil the curves that are right.  "
-         "New profiles keep that side until you change it back.  Leave out a frame round the parts.",
-         {std::to_string(doubts.outside)}});
-  }
-  if (doubts.pockets > 0) {
-    remarks_AddDoubt(
-        {0,
-         "Pockets that are cut round their outside: %1.  Their walls need the other \"Cut Start Side\".  It would "
-         "spoil islands and outlines: cut those in an operation of their own.  New profiles keep that side until you "
-         "change it back.  A step round a pocket, or an inlay for it, is right as it is.",
-         {std::to_string(doubts.pockets)}});
-  }
-  if (doubts.islands > 0) {
-    remarks_AddDoubt(
-        {0,
-         "Islands in pockets that are cut on their inside: %1.  They are milled away.  They need the other \"Cut Start "
-         "Side\", in an operation of their own.  Holes are right as they are.",
-         {std::to_string(doubts.islands)}});
-  }
-  if (doubts.outlines > 0) {
-    remarks_AddDoubt(
-        {0,
-         "Outlines with other curves in them that are cut on their inside: %1.  A part becomes too small that way, and "
-         "holes that are cut with it may become too large.  Outlines need the other \"Cut Start Side\": a new profile "
-         "starts with that of the last one.  Where that would spoil others that run the other way, turn these with "
-         "Reverse Curve first.",
-         {std::to_string(doubts.outlines)}});
-  }
-  if (doubts.outlinesInSheet > 0 && curves.areCutThrough) {
-    remarks_AddDoubt(
-        {0,
-         "Outlines with other curves in them that are cut on their inside: %1.  If these are parts in the rectangle of "
-         "their sheet, they become too small: choose the other Cut Start Side.  Openings are right as they are.",
-         {std::to_string(doubts.outlinesInSheet)}});
-  }
-  if (doubts.stepsLost > 0) {
-    remarks_AddDoubt(
-        {0,
-         "Pairs of circles round one centre that are both cut on their inside: %1.  What stands between the two is "
-         "lost, a step or a ring.  Cut the two in operations of their own: a step to its own depth, the outside of a "
-         "ring with the other \"Cut Start Side\".",
-         {std::to_string(doubts.stepsLost)}});
-  }
+  AskAbout(doubts, curves.areCutThrough);
   if (windows.ofOthers > 0) {
     remarks_Add({0,
                  "Closed curves in this outline that another profile cuts round their outside: %1.  Windows need the "

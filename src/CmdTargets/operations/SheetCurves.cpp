@@ -48,20 +48,20 @@ void AddCutsOf(const MopRecord &profile, const CopiesOf &copies, SheetCurves &cu
   for (const Trace *curve : profile.regions->traces) {
     const auto copy = copies.find(curve);
     if (copy == copies.end()) continue;
-    curves.cutThroughByOthers.insert(copy->second);
+    curves.cutAsDeepByOthers.insert(copy->second);
     if (RunsRoundOutside(profile.strategy->cut, *copy->second)) curves.cutOutByOthers.insert(copy->second);
   }
 }
 
-void AddOtherProfiles(const MopRecord &op, const MopRecord *edited, const PartModel &part, const CopiesOf &copies,
-                      SheetCurves &curves) {
+void AddOtherProfiles(const MopRecord &op, const MopRecord *edited, double stockBelow, const PartModel &part,
+                      const CopiesOf &copies, SheetCurves &curves) {
   const Vec3 &up = op.toolpath->msys.axes.z;
   const MopCutParams &cut = op.strategy->cut;
-  const double depth = cut.roughDepth + cut.finishDepth, below = StockBelow(*op.toolpath, part);
+  const double depth = cut.roughDepth + cut.finishDepth;
   for (const Owned<MopRecord> &other : part.GetOperationRing()) {
-    if (other.get() == edited || !IsProfile(*other) || !other->toolpath) continue;
+    if (other.get() == edited || !IsProfile(*other) || !other->toolpath || !other->regions) continue;
     const bool isFromThisSide = bs_PointsEqualTol(other->toolpath->msys.axes.z, up, kPointTolerance);
-    if (isFromThisSide && CutOutTogether(depth, below, StockBelow(*other->toolpath, part)))
+    if (isFromThisSide && CutOutTogether(depth, stockBelow, StockBelow(*other->toolpath, part)))
       AddCutsOf(*other, copies, curves);
   }
 }
@@ -89,11 +89,12 @@ std::optional<SheetCurves> sheet_CurvesOf(const MopRecord &op, const MopRecord *
       append(trace, curve->IsHidden() ? curves.hidden : curves.others);
     }
   }
-  AddOtherProfiles(op, edited, part, copies, curves);
+  const double stockBelow = StockBelow(*op.toolpath, part);
+  if (isProfile) AddOtherProfiles(op, edited, stockBelow, part, copies, curves);
   for (TraceList *list : {&curves.selected, &curves.others, &curves.hidden}) {
     TraceProfile_OrientBySide(op.strategy->cut.cutSide, *list);
   }
-  curves.areCutThrough = StockBelow(*op.toolpath, part) <= bs_GetTolerance(Tolerance::General);
+  curves.areCutThrough = stockBelow <= bs_GetTolerance(Tolerance::General);
   if (isProfile) curves.pockets = pockets_FindCleared(curves.selected, op, part);
   return curves;
 }

@@ -17,7 +17,7 @@ struct SheetCurves {
 
   // Of all these, what other profiles from this side cut as deep as this one, through all or most of the stock, and
   // where they run round the outside.
-  std::set<const Trace *> cutThroughByOthers, cutOutByOthers;
+  std::set<const Trace *> cutAsDeepByOthers, cutOutByOthers;
 };
 
 // Of an operation that was computed just now, and will replace `edited` if that isn't null. None for anything but a

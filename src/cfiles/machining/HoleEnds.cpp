@@ -288,25 +288,21 @@ class HolePlaces {
   std::vector<Beginning> beginnings;
 };
 
-void Doubt(const char *text, int holes) {
-  if (holes > 0) remarks_AddDoubt({0, text, {std::to_string(holes)}});
-}
-
 void TellOf(const HolePlaces &places, const BoundingBox &part) {
   const int underPart = places.Count(Beginning::UnderPart);
   if (places.HasOnly(Beginning::UnderPart)) {
-    Doubt(
+    remarks_AddDoubt(
         "The part stands above all selected holes: %1.  The tool goes through it.  Select holes that are open from "
         "above, as wide as the cut.",
         underPart);
   } else if (underPart > 0) {
     remarks_Add({0, "Holes that are left out, because the part stands above them: %1.", {std::to_string(underPart)}});
   }
-  Doubt(
+  remarks_AddDoubt(
       "Holes that begin at their own floor or lower end: %1.  They go on down from there.  Select the curve of the "
       "upper end, or of the chamfer.",
       places.Count(Beginning::OwnFloor));
-  Doubt(
+  remarks_AddDoubt(
       "Holes that begin at the bottom of the part: %1.  They go into what lies below it.  Select the curves of their "
       "upper ends.",
       places.CountAtBottomOf(part));
@@ -343,7 +339,8 @@ const char *TextOfCutsIntoPart(const HoleCut &cut) {
 }
 
 void DoubtDepths(const Geom &part, const HoleCut &cut, const std::vector<Vec3> &holes) {
-  if (cut.wideDepth > holeends_WorthAQuestion()) Doubt(TextOfCutsIntoPart(cut), CountWithMetal(part, cut, holes));
+  if (cut.wideDepth > holeends_WorthAQuestion())
+    remarks_AddDoubt(TextOfCutsIntoPart(cut), CountWithMetal(part, cut, holes));
 }
 
 void LeaveOutCovered(const Geom &part, const HoleCut &cut, std::vector<HoleEnd> &ends) {
@@ -365,11 +362,12 @@ bool DoubtSpots(const HoleCut &cut, const std::vector<HoleEnd> &ends) {
   const auto isNarrow = [&](int i) { return ends[i].isCircle && 2 * ends[i].radius < kNarrowShare * cut.width; };
   const auto areNarrow = [&](const Axis &axis) { return std::ranges::all_of(axis.ends, isNarrow); };
   const auto count = std::ranges::count_if(FindAxes(ends), areNarrow);
-  Doubt(cut.onlyMarks ? "Holes that are drawn much narrower than the tool makes them: %1.  Type how deep it shall mark "
-                        "them."
-                      : "Holes that are drawn much narrower than the tool makes them: %1.  To spot them switch off "
-                        "\"Add Tool tip to Drill Depth\", and on again for the hole.",
-        static_cast<int>(count));
+  remarks_AddDoubt(
+      cut.onlyMarks ? "Holes that are drawn much narrower than the tool makes them: %1.  Type how deep it shall mark "
+                      "them."
+                    : "Holes that are drawn much narrower than the tool makes them: %1.  To spot them switch off "
+                      "\"Add Tool tip to Drill Depth\", and on again for the hole.",
+      count);
   return count > 0;
 }
 
@@ -416,10 +414,10 @@ bool IsRoundAbout(const Vec3 &middle, const Trace &curve) {
 }
 
 void DoubtPlaces(const std::vector<HoleEnd> &ends) {
-  Doubt(
+  remarks_AddDoubt(
       "Closed curves that are neither level nor round: %1.  Their middle may lie beside the axis of the hole.  Select "
       "the circle at its upper end.",
-      static_cast<int>(std::ranges::count_if(ends, &HoleEnd::isOffAxis)));
+      std::ranges::count_if(ends, &HoleEnd::isOffAxis));
 }
 
 // Threads.

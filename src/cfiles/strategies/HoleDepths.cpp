@@ -61,10 +61,6 @@ void ForEachEnd(const MopRecord &op, const CoordFrame &frame, Visit &&visit) {
 // So far off is no allowance.
 double FarOff() { return bs_IsMetric() ? 5 : 0.2; }
 
-void Doubt(const char *text, std::ptrdiff_t holes) {
-  if (holes > 0) remarks_AddDoubt({0, text, {std::to_string(holes)}});
-}
-
 // Below the top of the metal.
 
 // Where the whole drawing lies low. A hole in the floor of a pocket may well be drilled before that is milled.
@@ -80,7 +76,7 @@ bool DoubtBeginnings(const Workpiece &workpiece, const HoleCut &cut, std::span<c
   const bool isReverse = cut.wideDepth == -DBL_MAX;  // it cuts upwards, and ends at its curve
   if (workpiece.part || isReverse) return false;
   const auto count = std::ranges::count_if(holes, [&](const Vec3 &hole) { return BeginsTooLow(workpiece, cut, hole); });
-  Doubt(
+  remarks_AddDoubt(
       "Holes whose curves lie far below the top of the material: %1.  Their depth counts from there.  Check the stock, "
       "or put copies of the curves where the holes begin, and select those.",
       count);
@@ -289,11 +285,11 @@ void DoubtBelowHoles(const Workpiece &workpiece, const HoleCut &cut, std::span<c
   for (std::size_t i = 0; i < ways.size(); ++i) {
     if (metal[i] > holeends_WorthAQuestion()) ++(isMade[i] ? shallow : tooEarly);
   }
-  Doubt(
+  remarks_AddDoubt(
       "Holes in which the tool goes deeper than they were made: %1.  It meets solid metal there.  Type less, or make "
       "them deeper first.",
       shallow);
-  Doubt(
+  remarks_AddDoubt(
       "Holes that only a later operation makes: %1.  The tool meets solid metal there.  Put this operation behind that "
       "one.",
       tooEarly);
@@ -323,7 +319,7 @@ void DoubtPoints(const Workpiece &workpiece, const HoleCut &cut, std::span<const
   }
   std::vector<double> metal(points.size(), DBL_MAX);
   if (workpiece.part) metal = MetalRound(*workpiece.part, 0.7, points);
-  Doubt(
+  remarks_AddDoubt(
       "Holes that end in the stock, but for the point of the tool, which comes out below it: %1.  A flat tool stays in "
       "it without \"Add Tool tip to Drill Depth\".",
       std::ranges::count_if(metal, [&](double below) { return below > least; }));

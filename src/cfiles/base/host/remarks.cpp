@@ -15,6 +15,9 @@ void Take(Remark remark) {
 
 void remarks_Add(const UserText &text) { Take({text}); }
 void remarks_AddDoubt(const UserText &text) { Take({text, true}); }
+void remarks_AddDoubt(const char *text, std::ptrdiff_t count) {
+  if (count > 0) remarks_AddDoubt({0, text, {std::to_string(count)}});
+}
 
 RemarkCollector::RemarkCollector() : outer(std::exchange(innermost, this)) {}
 RemarkCollector::~RemarkCollector() { innermost = outer; }

@@ -20,6 +20,8 @@ struct Remark {
 
 void remarks_Add(const UserText &text);
 void remarks_AddDoubt(const UserText &text);
+// The count is the text's %1; of none nothing is said.
+void remarks_AddDoubt(const char *text, std::ptrdiff_t count);
 
 // Takes all remarks that are made while it lives. They nest: the innermost takes them.
 class [[nodiscard]] RemarkCollector {

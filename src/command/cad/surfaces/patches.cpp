@@ -79,21 +79,22 @@ class SurfaceRuledCmd : public SurfaceCommand {
     return Distance(nearest, trace_FirstPosition(trace)) <= bs_GetTolerance(Tolerance::General);
   }
 
+  static double SumOfDistances(const Trace &a, const Trace &b) {
+    double sum = 0;
+    auto place = b.begin();
+    for (const TracePoint &point : a) sum += Distance(point.position, (*place++).position);
+    return sum;
+  }
+
   // Whether two closed curves lie nearer to each other, place by place, when one of them is turned round.
   static Status FindOpposed(const Trace &first, const Trace &second, bool &opposed) {
     constexpr int kSteps = 16;
-    std::vector<Vec3> places[2];
-    for (const Trace *trace : {&first, &second}) {
-      Owned<Trace> resampled;
-      QX_TRY(trace_Resample(*trace_StrokeArcs(bs_GetTolerance(Tolerance::General), *trace), {}, kSteps, resampled));
-      for (const TracePoint &point : *resampled) places[trace == &second].push_back(point.position);
-    }
-    double apart = 0, apartTurned = 0;
-    for (int i = 0; i <= kSteps; ++i) {
-      apart += Distance(places[0][i], places[1][i]);
-      apartTurned += Distance(places[0][i], places[1][kSteps - i]);
-    }
-    opposed = apartTurned < apart;
+    Owned<Trace> a, b;
+    QX_TRY(trace_Resample(first, {}, kSteps, a));
+    QX_TRY(trace_Resample(second, {}, kSteps, b));
+    const double apart = SumOfDistances(*a, *b);
+    ring_Reverse(*b);
+    opposed = SumOfDistances(*a, *b) < apart;
     return Status::Ok;
   }
 
