@@ -319,6 +319,9 @@ void OfferNewDepth(const MopBlocks &before, const MopRecord &edited, PartModel &
   part.UpdateAllViews(HintOperationChanged);
 }
 
+// The next new one of its kind begins with what was typed; only a drill makes the last hole again.
+bool IsTypedForNext(const MopDraft &draft) { return !draft.edited && draft.record.type != MopType::Drilling; }
+
 void ShowOtherThanDoubts(std::vector<Remark> remarks) {
   std::erase_if(remarks, [](const Remark &remark) { return remark.isDoubt; });
   remarks_Show(remarks);
@@ -340,7 +343,7 @@ Status CMopMan::Confirm(const std::shared_ptr<MopDraft> &confirmed, SheetOutcome
   if (replacesEdits && !MayReplaceEdits({draft.edited})) outcome = SheetOutcome::Save;
   if (outcome == SheetOutcome::Generate) {
     const Status status = Compute(draft);
-    if (status != Status::Ok && !draft.edited) return status;  // its next sheet begins with these values
+    if (status != Status::Ok && IsTypedForNext(draft)) return status;
     if (status != Status::Ok || WantsOtherValues(draft.remarks)) {
       record.toolpath.reset();
       return RunSheet(confirmed);

@@ -348,6 +348,24 @@ TEST_F(Operations, AnEditThatFailsOrIsCancelledShowsItsSheetAgainAsItWas) {
   }
 }
 
+TEST_F(Operations, ANewOneThatIsCancelledLeavesWhatWasTyped) {
+  constexpr double kTyped = 1.25;
+  for (const MopType type : {Pocketing, Drilling, Tapping}) {
+    double before = 0;
+    int shown = 0;
+    const auto sheet = [&](MopType, MopBlocks &blocks, const MopSheetRequest &) {
+      double &depth = blocks.hole ? blocks.hole->drillDepth : blocks.strategy->cut.roughDepth;
+      before = std::exchange(depth, kTyped);
+      return shown++ == 0 ? SheetOutcome::Generate : SheetOutcome::Cancel;
+    };
+    shop.Prepare(type);
+    const Watch watch(1);
+    while (shown < 2) EXPECT_EQ(mopMan.DefineOperation(type, sheet), Status::Aborted);
+    EXPECT_EQ(before, kTyped);
+    EXPECT_TRUE(part.GetOperationRing().empty());
+  }
+}
+
 TEST_F(Operations, HolesStayInPlaceInAnotherFrame) {
   ASSERT_OK(shop.Define(Drilling));
   const std::vector<Vec3> inWorld = Positions(Current());
