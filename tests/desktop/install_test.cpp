@@ -27,7 +27,7 @@ void ExpectNothingLeadsOutOf(const std::string &prefix) {
   std::vector<std::string> programs{"readelf", "-d"};
   for (const fs::path &file : fs::recursive_directory_iterator(prefix)) {
     if (fs::is_symlink(file)) {
-      EXPECT_TRUE(fs::canonical(file).string().starts_with(prefix)) << file;
+      EXPECT_TRUE(fs::canonical(file).string().starts_with(fs::canonical(prefix).string())) << file;
     } else if (file.parent_path() == prefix + "/lib/quarrix" && fs::is_regular_file(file)) {
       programs.push_back(file);
     }
