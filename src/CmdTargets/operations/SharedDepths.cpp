@@ -1,6 +1,5 @@
 #include "CmdTargets/operations/SharedDepths.h"
 
-#include "CmdTargets/part/outdating.h"
 #include "cfiles/base/geometry/bs.h"
 
 namespace {
