@@ -512,6 +512,7 @@ TEST(RotarySetup, APartBesideTheAxisIsDoubtedButCurvesOnOneSideOfABarAreNot) {
     part.database.AddTraces(ListOf(Rectangle({20, -5, given.curvesAt}, {30, 5, given.curvesAt})));
     if (given.stock) SetBoxStock(*given.stock, part);
     EXPECT_EQ(rotary_CheckPartOnAxis(part), !given.isDoubted) << &given - cases;
+    EXPECT_TRUE(rotary_CheckAxis(part) && rotary_CheckPartOnAxis(part)) << "where the program itself puts the axis";
   }
 }
 
