@@ -194,13 +194,11 @@ class GapCloser {
       if (isSeen[i]) continue;
       const std::vector<int> chain = mates.ChainThrough(i);
       for (const int end : chain) isSeen[end / 2] = true;
-      if (chain.size() < 2 || mates[chain[0]] == kNone) continue;
-      Owned<Trace> ring = Joined(chain);
-      trace_CloseXY(*ring);
-      DropLoops(widest, ring);
-      if (IsNarrow(widest, *ring)) continue;
+      const bool isRing = chain.size() > 1 && mates[chain[0]] != kNone;
+      Owned<Trace> outline = isRing ? OutlineOf(chain, widest) : nullptr;
+      if (!outline) continue;
       for (const int end : chain) bridges.Add(EndOf(curves, end).Position());
-      Replace(chain, i, std::move(ring));
+      Replace(chain, i, std::move(outline));
     }
     RemoveCrumbs(widest, bridges);
   }
@@ -229,7 +227,15 @@ class GapCloser {
     bslist_RemoveIf(isCrumb, list);
   }
 
-  // As two tracks are that run side by side.
+  // Null for two tracks that run side by side.
+  Owned<Trace> OutlineOf(const std::vector<int> &ring, double widest) const {
+    Owned<Trace> outline = Joined(ring);
+    trace_CloseXY(*outline);
+    DropLoops(widest, outline);
+    if (IsNarrow(widest, *outline)) outline.reset();
+    return outline;
+  }
+
   static bool IsNarrow(double width, const Trace &ring) {
     double area = 0;
     return trace_GetArea(ring, area) != Status::Ok || area <= width * trace_GetLength(ring);
