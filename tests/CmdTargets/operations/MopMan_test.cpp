@@ -880,6 +880,7 @@ TEST_F(Operations, AProfileUnderAFacingGoesOutOfDateOnlyWhereThatTakesLess) {
     });
   };
   ASSERT_OK(shop.Define(Facing));
+  user.TakeMessages();  // it goes below its curve
   MopRecord &facing = Current();
   ASSERT_OK(shop.Define(Profiling));
   MopRecord &profile = Current();
