@@ -227,13 +227,25 @@ class GapCloser {
     bslist_RemoveIf(isCrumb, list);
   }
 
-  // Null for two tracks that run side by side.
+  // Null for two tracks that run side by side, and where a gap is a good part of the ring: that is a bridge which holds
+  // what lies within, of a drawing in inches that names no unit.
   Owned<Trace> OutlineOf(const std::vector<int> &ring, double widest) const {
+    constexpr double kMostOfLength = 0.005;
     Owned<Trace> outline = Joined(ring);
     trace_CloseXY(*outline);
     DropLoops(widest, outline);
-    if (IsNarrow(widest, *outline)) outline.reset();
+    if (IsNarrow(widest, *outline) || WidestGapOf(ring) > kMostOfLength * trace_GetLength(*outline)) outline.reset();
     return outline;
+  }
+
+  double WidestGapOf(const std::vector<int> &ring) const {
+    double widestGap = 0;
+    int last = ring.back();
+    for (const int end : ring) {
+      widestGap = std::max(widestGap, Distance(EndOf(curves, last ^ 1).Position(), EndOf(curves, end).Position()));
+      last = end;
+    }
+    return widestGap;
   }
 
   static bool IsNarrow(double width, const Trace &ring) {

@@ -22,5 +22,6 @@ struct LooseCurve {
 // there curves branch; so do those of curves that lie on each other.
 //
 // Then short lines close gaps of up to 0.15 mm, or 0.006 inch, where that makes a ring of several curves of one layer.
-// None of its ends may have a third one near, or it is hatching; and two tracks side by side are no ring.
+// None of its ends may have a third one near, or it is hatching; two tracks side by side are no ring; and gaps that are
+// a good part of a small one are meant.
 void part_CloseGaps(UnitMode units, std::vector<LooseCurve> curves, TraceList &list);

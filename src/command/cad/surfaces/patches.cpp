@@ -99,17 +99,17 @@ class SurfaceRuledCmd : public SurfaceCommand {
     return Status::Ok;
   }
 
-  // Corners belong together.
-  static Vec3 StartFor(const Trace &second, const Trace &first) {
-    const Vec3 start = trace_FirstPosition(second);
-    if (trace_HasArcs(first)) return start;
-    const auto distance = [&](const TracePoint &corner) { return Distance(corner.position, start); };
-    return std::ranges::min_element(first, {}, distance)->position;
+  static bool HaveAsManyCorners(const Trace &a, const Trace &b) {
+    return !trace_HasArcs(a) && !trace_HasArcs(b) && trace_CountElements(a) == trace_CountElements(b);
   }
 
-  // Each point counts as a share of its curve, so none may be there twice.
+  // Of two polygons the corners belong together. Each point counts as a share of its curve, so none may be there twice.
   static void BeginNear(const Trace &second, Owned<Trace> &first) {
-    trace_SetStartNearestPoint(StartFor(second, *first), *first);
+    if (!HaveAsManyCorners(*first, second)) return trace_SetStartNearest(second, *first);
+    const auto distance = [start = trace_FirstPosition(second)](const TracePoint &corner) {
+      return Distance(corner.position, start);
+    };
+    trace_SetStartNearestPoint(std::ranges::min_element(*first, {}, distance)->position, *first);
     trace_RemoveDegenerateElements(first);
   }
 
