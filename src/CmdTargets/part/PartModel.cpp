@@ -105,3 +105,7 @@ void PartModel::AlignCPlaneWithCsys(int index) {
   csys->displayed = true;
   SetConstructionGrid(csys->frame);
 }
+
+BoundingBox PartBox(const PartModel &part, const CoordFrame *frame) {
+  return part.database.ComputeBoundingBox(part.GetSurfaceCount() > 0 ? kAllSurfaces : kAllObjects, frame);
+}

@@ -193,3 +193,6 @@ class PartModel : private MOperationLinks {
   ObjectId operationStamp = 0;
   ObjectId savedStamp = database.GetChangeStamp();
 };
+
+// Of the surfaces; without any, of the curves. In the frame, if there is one.
+BoundingBox PartBox(const PartModel &part, const CoordFrame *frame = nullptr);

@@ -3,7 +3,6 @@
 #include "command/cad/BoundsDialogCmd.h"
 #include "command/cad/DrawingCommand.h"
 #include "cppfiles/frame/handlers.h"
-#include "dialogs/setup/placement/placement.h"
 #include "dialogs/setup/stock/StockDialogs.h"
 
 namespace {

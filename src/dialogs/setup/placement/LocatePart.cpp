@@ -5,7 +5,6 @@
 #include "cppfiles/frame/handlers.h"
 #include "dialogs/CPickPropertySheet.h"
 #include "dialogs/setup/placement/OriginPage.h"
-#include "dialogs/setup/placement/placement.h"
 
 namespace {
 
