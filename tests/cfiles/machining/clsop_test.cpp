@@ -104,6 +104,13 @@ TEST_F(OperationText, SoItDoesInAnApproach) {
   }
 }
 
+// Material may stand there already.
+TEST_F(OperationText, AnApproachIsNoFasterThanTheWayIn) {
+  operation.toolpath = ToolpathOf("APPROACH 1,2,3");
+  operation.feeds = MopFeedsSpeeds{.approachFeed = 300, .engageFeed = 200, .cutFeed = 400};
+  EXPECT_THAT(Apt(), HasSubstr("FEDRAT/MMPM,200 GOTO/1,2,3"));
+}
+
 TEST_F(OperationText, ADepartureIsNoFasterThanTheCutThatItLeaves) {
   operation.toolpath = ToolpathOf("DEPARTURE 1,2,3");
   operation.feeds = MopFeedsSpeeds{.cutFeed = 400, .departureFeed = 800};
