@@ -2,6 +2,7 @@
 
 #include "CmdTargets/part/PartModel.h"
 #include "cfiles/base/host/remarks.h"
+#include "cfiles/contact/rotary/RotaryAxis.h"
 
 namespace {
 
@@ -25,13 +26,22 @@ int FindPlace(const BoundingBox &box, const PartModel &part) {
   return 0;
 }
 
+// A zero on the axis about which the part turns goes only along that: the machine knows no other.
+Vec3 StayOnAxis(const Vec3 &origin, const Vec3 &place, const PartModel &part) {
+  const RotaryAxis axis{part.machine.primaryCentre, part.machine.primaryAxis};
+  const auto turns = [](const Owned<MopRecord> &op) { return op->rotation || mop_IsFourthAxis(*op); };
+  const bool isOnAxis = IsNear(origin, axis.FootOf(origin), part);
+  return isOnAxis && std::ranges::any_of(part.GetOperationRing(), turns) ? axis.FootOf(place) : place;
+}
+
 std::vector<ZeroMove> FindMoves(const PartModel &part) {
   std::vector<ZeroMove> moves;
   for (const Owned<MopRecord> &op : part.GetOperationRing()) {
     if (!op->mcsFrame || op->placeOnStock < 1 || op->placeOnStock > kPlaces) continue;
     const std::optional<BoundingBox> box = zeros_StockBox(*op->mcsFrame, part);
     if (!box) continue;
-    const Vec3 place = ToWorld(*op->mcsFrame, PlaceOf(*box, op->placeOnStock)), &origin = op->mcsFrame->origin;
+    const Vec3 &origin = op->mcsFrame->origin;
+    const Vec3 place = StayOnAxis(origin, ToWorld(*op->mcsFrame, PlaceOf(*box, op->placeOnStock)), part);
     if (!IsNear(place, origin, part)) moves.push_back({op->birth, origin, place});
   }
   return moves;

@@ -99,4 +99,20 @@ TEST(StockZeros, WhatWasSetElsewhereStaysThereOnUndo) {
   EXPECT_EQ(middle.mcsFrame->origin, Vec3(5, 5, 0));
 }
 
+// A block may lie askew in the chuck, as one with a margin only on top.
+TEST(StockZeros, OnTheAxisOfATurningPartGoOnlyAlongThat) {
+  for (const bool turns : {false, true}) {
+    PartModel part;
+    User user;
+    MopRecord &zero = part.AddOperation(SetMcs({}));
+    if (turns) part.AddOperation(RotateTable(90));
+    SetBoxStock({{0, -5, -5}, {30, 5, 5}}, part);
+    zeros_NotePlaces(part);
+    SetBoxStock({{-2, -5, -5}, {30, 5, 9}}, part);
+    user.answers = {Answer::Yes};
+    zeros_FollowStock(part);
+    EXPECT_EQ(zero.mcsFrame->origin, Vec3(-2, 0, turns ? 0 : 2));
+  }
+}
+
 }  // namespace
