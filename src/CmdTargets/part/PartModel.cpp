@@ -74,6 +74,10 @@ void PartModel::SetUnitMode(UnitMode mode) {
   UpdateAllViews(HintNewPart);
 }
 
+BoundingBox PartModel::GetPartBox(const CoordFrame *frame) const {
+  return database.ComputeBoundingBox(GetSurfaceCount() > 0 ? kAllSurfaces : kAllObjects, frame);
+}
+
 Geom &PartModel::GetPartGeometry() {
   Geom &geom = database.GetPartGeometry();
   geom.metric = IsMetric();
@@ -104,8 +108,4 @@ void PartModel::AlignCPlaneWithCsys(int index) {
   if (!csys) return;
   csys->displayed = true;
   SetConstructionGrid(csys->frame);
-}
-
-BoundingBox PartBox(const PartModel &part, const CoordFrame *frame) {
-  return part.database.ComputeBoundingBox(part.GetSurfaceCount() > 0 ? kAllSurfaces : kAllObjects, frame);
 }

@@ -57,7 +57,7 @@ bool MayMove(const PartModel &part) {
 }  // namespace
 
 std::optional<BoundingBox> zeros_StockBox(const CoordFrame &frame, const PartModel &part) {
-  const BoundingBox partBox = PartBox(part, &frame);
+  const BoundingBox partBox = part.GetPartBox(&frame);
   BoundingBox box;
   const bool isKnown = part.GetStock() && stock_GetBox(&frame, bbox_IsValid(partBox) ? &partBox : nullptr,
                                                        *part.GetStock(), box) == Status::Ok;

@@ -196,9 +196,13 @@ std::string CPostMan::ProposeName(const OperationSelection &operations) const {
   return last ? fs::path(last->path).stem().string() : NameAfterPart(operations);
 }
 
-std::string CPostMan::LastNameFor(const std::string &post, const OperationSelection &operations) const {
+std::string CPostMan::LastPathFor(const std::string &post, const OperationSelection &operations) const {
   const PostedProgram *last = doc.setup.posted.FindLast(post, operations, doc.GetOperationRing());
-  return last && last->IsOwn() && last->post == post ? fs::path(last->path).filename().string() : "";
+  if (!last || !last->IsOwn() || last->post != post) return "";
+  const fs::path path = last->path;
+  std::error_code ignored;
+  if (fs::is_directory(path.parent_path(), ignored)) return path;
+  return fs::path(GetOutputPath()).replace_filename(path.filename());
 }
 
 bool CPostMan::MayReplace(const std::string &path, const OperationSelection &operations) const {

@@ -483,6 +483,39 @@ TEST_F(Operations, ARoundStockBesideTheRotationAxisIsDoubtedWhereTheTableStandsS
   }
 }
 
+TEST_F(Operations, ABoxRoundThePartIsDoubtedAsABarOnlyWhereThePartLiesOnTheRotationAxis) {
+  Random random;
+  for (int trial = 0; trial < Trials(40) && !HasFailure(); ++trial) {
+    const double above = random.Magnitude(0.1, 30);
+    Owned<StockRecord> stock;
+    ASSERT_OK(stock_Create(true, StockKind::PartBox, part.GetPartBox(), {3, 2, above}, {}, {}, {}, {},
+                           kStockWithoutFile, stock));
+    part.simulation.SetStock(std::move(stock));
+    const bool liesOnTable = random.Chance();
+    part.machine.primaryCentre.z = liesOnTable ? random.Real(-60, -10) : 0;
+    EXPECT_EQ(rotary_CheckBarOnAxis(part), liesOnTable || above / 2 < 0.6) << above;
+  }
+}
+
+TEST(RotarySetup, APartBesideTheAxisIsDoubtedButCurvesOnOneSideOfABarAreNot) {
+  const BoundingBox onAxis{{0, -10, -10}, {60, 10, 10}}, aside{{0, -10, 0}, {60, 10, 20}};
+  const struct {
+    const BoundingBox *solid, *stock;
+    double curvesAt;
+    bool isDoubted;
+  } cases[] = {{&onAxis, nullptr, 40, false}, {&aside, &onAxis, 0, true},   {nullptr, &onAxis, 10, false},
+               {nullptr, &aside, 0, false},   {nullptr, nullptr, 10, true}, {nullptr, &aside, 10, true}};
+  User user;
+  for (const auto &given : cases) {
+    PartModel part;
+    if (given.solid) part.database.AddObject(part.database.CreateSurface(mesh_CreateBoxStock(*given.solid, {})));
+    part.database.AddTraces(ListOf(Rectangle({20, -5, given.curvesAt}, {30, 5, given.curvesAt})));
+    if (given.stock) SetBoxStock(*given.stock, part);
+    EXPECT_EQ(rotary_CheckPartOnAxis(part), !given.isDoubted) << &given - cases;
+    EXPECT_TRUE(rotary_CheckAxis(part) && rotary_CheckPartOnAxis(part)) << "where the program itself puts the axis";
+  }
+}
+
 TEST_F(Operations, ToolpathsWithArcsGoOutOfDateWhenTheseBecomeLines) {
   mopedit_SetKeptArcs(kKeepArcs, part);
   ASSERT_OK(shop.Define(Profiling));

@@ -64,7 +64,7 @@ class CLocatePartInStockDlg : public OperationPage {
 
   // From here the shifts count, and to here Cancel returns.
   void TakeReferences() {
-    partBox = PartBox(Doc());
+    partBox = Doc().GetPartBox();
     partShift = stockShift = {};
     stamps = {};
     changeStamp = Doc().database.GetChangeStamp();

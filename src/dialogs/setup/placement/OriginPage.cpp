@@ -41,7 +41,7 @@ void OriginPage::WorkIn(const CoordFrame &frame) {
   workingFrame = frame;
   origin = frame.origin;
   source = Source::Pick;
-  partBox = PartBox(Doc(), &frame);
+  partBox = Doc().GetPartBox(&frame);
   stockBox = zeros_StockBox(frame, Doc()).value_or(partBox);
 }
 
