@@ -49,7 +49,7 @@ TEST(PathSetup, RoughingAsksAboutAPartThatStandsOutOfItsStock) {
   int asked = 0;
   for (int trial = Trials(60); trial > 0; --trial) {
     const bool metric = random.Chance(), hasRegion = random.Chance(0.2);
-    const int kind = random.Int(0, 5) % 3;  // re-roughing begins with what another one has left
+    const int kind = random.Int(0, 2);  // re-roughing begins with what another one has left
     const double unit = metric ? 1 : 0.04;
     double beyond[6];  // the block goes so far beyond the part, downwards last
     for (double &side : beyond) side = random.Chance(0.8) ? 0.1 * random.Int(0, 40) : -0.1 * random.Int(1, 20);
