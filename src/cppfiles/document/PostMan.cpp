@@ -213,11 +213,17 @@ bool CPostMan::MayReplace(const std::string &path, const OperationSelection &ope
   OperationSelection others;
   if (own) others = own->OthersThan(operations, doc.GetOperationRing());
   if (!others.empty()) {
-    return Confirm(
-        {0, "%1 also holds these operations, and would lose them: %2.  Replace it?", {path, post_NamesOf(others)}});
+    if (!Confirm(
+            {0, "%1 also holds these operations, and would lose them: %2.  Replace it?", {path, post_NamesOf(others)}}))
+      return false;
+  } else if (!own || !own->HoldsCutOf(operations)) {
+    return Confirm({0, "%1 exists, and is no program of these operations.  Replace it?", {path}});
   }
-  if (own && own->HoldsCutOf(operations)) return true;
-  return Confirm({0, "%1 exists, and is no program of these operations.  Replace it?", {path}});
+  return !doc.WasChangedElsewhere() ||
+         Confirm({0,
+                  "The part was changed elsewhere since it was opened here, and %1 may be newer than what you post "
+                  "now.  Replace it?",
+                  {path}});
 }
 
 Status CPostMan::ChooseOutput(const OperationSelection &operations, const PostRequest &request) {
