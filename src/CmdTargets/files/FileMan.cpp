@@ -7,6 +7,7 @@
 #include "CmdTargets/files/ToolMan.h"
 #include "CmdTargets/operations/OperationEdits.h"
 #include "CmdTargets/operations/RotarySetup.h"
+#include "CmdTargets/part/StockZeros.h"
 #include "CmdTargets/part/report.h"
 #include "KVBBatchJob/KVBBatchJob.h"
 #include "cfiles/base/host/appsup.h"
@@ -223,6 +224,7 @@ Status CFileMan::AgreeOnUnits(std::optional<UnitMode> units, Overwrite overwrite
 
 // Operations go before the curves that they point to.
 bool CFileMan::MakeRoom(std::optional<UnitMode> units, Overwrite overwrite) {
+  zeros_NotePlaces(part);
   part.UpdateAllViews(HintPartClosing, History::Clear);
   part.SetCurrentOperation(nullptr);
   if (overwrite.All()) part.setup.MakeWay();
@@ -272,6 +274,7 @@ Status CFileMan::InstallPart(PartFileContents contents, Overwrite overwrite) {
   InstallMachining(contents, overwrite.operations ? ListMerge::Replace : ListMerge::Append);
   if (overwrite.operations) GoOnFromLastMill();
   part.UpdateAllViews(HintNewPart, overwrite.geometry ? contents.camera : StoredCamera{});
+  if (!overwrite.All()) zeros_FollowStock(part);
   return Status::Ok;
 }
 
@@ -330,6 +333,7 @@ Status CFileMan::LoadKnowledgeBase(const std::string &path) {
   part.setup.TakeMachineFrom(contents.machine.value_or(part_NewMachine()));
   InstallMachining(contents, ListMerge::Replace);
   part.UpdateAllViews(HintKnowledgeBaseLoaded);
+  zeros_FollowStock(part);
   return Status::Ok;
 }
 

@@ -3,6 +3,7 @@
 #include "CmdTargets/files/OperationChunk.h"
 #include "CmdTargets/files/PartFileChunks.h"
 #include "CmdTargets/files/ProgramChunk.h"
+#include "CmdTargets/part/StockZeros.h"
 #include "cfiles/base/files/archive.h"
 #include "cfiles/base/host/progress.h"
 #include "cfiles/contact/stock/StockArchive.h"
@@ -63,6 +64,7 @@ Status WritePreview(OutputFile &file, const std::string &jpeg) {
 Status partfile_WritePart(OutputFile &file, PartChunks chunks, PartModel &part) {
   const Progress progress("Saving File", kProgressSteps);
   const StockMode::Pause usersVisibility(part.stockMode);
+  zeros_NotePlaces(part);
   ViewSnapshot view;
   if (chunks & (kChunkCamera | kChunkPreview)) part.UpdateAllViews(HintCaptureView, &view);
   if (view.camera.bytes.empty()) chunks &= ~kChunkCamera;

@@ -7,6 +7,7 @@
 #include "CmdTargets/operations/ReferenceCut.h"
 #include "CmdTargets/operations/SharedDepths.h"
 #include "CmdTargets/operations/StrayLeads.h"
+#include "CmdTargets/part/StockZeros.h"
 #include "CmdTargets/part/refusals.h"
 #include "CmdTargets/part/report.h"
 #include "cfiles/base/geometry/bs.h"
@@ -144,6 +145,7 @@ Status MakeBoxStock(PartModel &part) {
     return Refuse(kNoStock);
   }
   part.simulation.SetStock(std::move(stock));
+  zeros_FollowStock(part);
   return Status::Ok;
 }
 
@@ -336,6 +338,7 @@ Status CMopMan::Confirm(const std::shared_ptr<MopDraft> &confirmed, SheetOutcome
   MopDraft &draft = *confirmed;
   MopRecord &record = draft.record;
   if (record.hole) record.hole->cycleType = record.type;
+  record.placeOnStock = 0;  // its zero is set anew
   if (!draft.edited) {
     part.setup.sheets.Remember(draft.units, ZeroOfNew(part), record);
     record.name = rules_DefaultName(record);

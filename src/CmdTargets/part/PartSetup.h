@@ -2,6 +2,7 @@
 //
 //   all geometry moves            MoveAlong          zeros, rotary axis, typed heights and limits go along
 //   it turns another face up      TurnAlong          these don't fit any more: they stay, and the user is told
+//   another stock comes           StockZeros.h       zeros that lie on it may go along
 //   File > New                    Clear              all is as in a new document
 //   another part takes its place  MakeWay            feeds, material, tools, coordinate systems, kind of machine stay
 //   a knowledge base comes        TakeMachineFrom    it brings what isn't set up
@@ -50,6 +51,7 @@ class PartSetup {
   PostedPrograms posted;      // by its part file
   std::string stockMaterial;  // the one last chosen, as the file of cutting data names it; else empty
   bool axisIsSetUp = false;   // the machine's rotary axis, for this part; not one that a knowledge base has brought
+  bool keepsZeros = false;    // another stock doesn't move them, and a remark says so: nobody is there to be asked
 
   // Another material gets the feeds with which a new part of it would start, in both units.
   void CutMaterial(const std::string &material);

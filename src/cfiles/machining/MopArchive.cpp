@@ -38,14 +38,24 @@ Status ReadHead(InputFile &file, MopRecord &op) {
   return archive_ReadText(op.postDate, kMopDateBytes, file);
 }
 
+// The place stands at the front of what was spare.
+constexpr int kSpareBehindPlace = kMopSpareBytes - sizeof(MopBlocks::placeOnStock);
+
 void WriteSetup(const MopRecord &op, OutputFile &file) {
   if (op.type == MopType::SetMcs) {
-    archive_Write(op.mcsFrame.value_or(MopMcsFrame{}), file);
+    archive_WriteAll(file, op.mcsFrame.value_or(MopMcsFrame{}), op.placeOnStock);
+    archive_WriteZeros(kSpareBehindPlace, file);
   } else {
     const MopRotateParams rotation = op.rotation.value_or(MopRotateParams{});
     archive_WriteAll(file, rotation.id, rotation.direction, rotation.angle);
+    archive_WriteZeros(kMopSpareBytes, file);
   }
-  archive_WriteZeros(kMopSpareBytes, file);
+}
+
+Status ReadSetup(InputFile &file, MopRecord &op) {
+  if (op.type != MopType::SetMcs) return mop_ReadSetup(file, op);
+  QX_TRY(archive_ReadAll(file, op.mcsFrame.emplace(), op.placeOnStock));
+  return archive_Skip(kSpareBehindPlace, file);
 }
 
 void WriteCutting(const MopRecord &op, const MopReferences &references, OutputFile &file) {
@@ -140,7 +150,7 @@ Status mop_ReadOp(InputFile &file, Toolpaths toolpaths, MopReferences &reference
   MopReferences found;
   QX_TRY(ReadHead(file, *read));
   if (mop_GetCategory(*read) == MopCategory::Setup) {
-    QX_TRY(mop_ReadSetup(file, *read));
+    QX_TRY(ReadSetup(file, *read));
   } else if (mop_GetCategory(*read) != MopCategory::Unknown) {
     QX_TRY(ReadCutting(file, found, *read));
   }

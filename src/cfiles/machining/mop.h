@@ -48,6 +48,7 @@ struct MopBlocks {
   std::optional<MopRegionList> regions;
   std::optional<MopRotateParams> rotation;  // RotateTable
   std::optional<MopMcsFrame> mcsFrame;      // SetMcs
+  std::int32_t placeOnStock = 0;            // of its zero, when that was last noted (StockZeros.h); 0 for none
   CutsBefore cutsBefore = CutsBefore::Unknown;
 };
 

@@ -2,6 +2,8 @@
 
 #include <ranges>
 
+#include "cfiles/base/host/remarks.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/contact/stock/stock.h"
 #include "cfiles/machining/MopDefaults.h"
 #include "cfiles/strategies/HoleDepths.h"
@@ -120,6 +122,20 @@ MopClearanceParams ClearanceOver(const Geom &part, const Job &job) {
   return clearance;
 }
 
+// A part may go on below its block, for the other side. With curves chosen, or a block that was drawn, somebody has
+// decided what comes off it.
+void DoubtSizeOfStock(const Geom &part, const Job &job) {
+  const double least = job.workpiece.metric ? 0.3 : 0.012;
+  const BoundingBox block = job.Boxes().stock;
+  const Vec3 low = block.min - part.box.min, high = part.box.max - block.max;
+  const double out = std::max({low.x, low.y, high.x, high.y, high.z});
+  if (!job.Regions().empty() || job.workpiece.stock->kind == StockKind::Regions || out < least - kPointTolerance)
+    return;
+  remarks_AddDoubt({0,
+                    "The part stands %1 out of its stock, and will lack that. Take a larger stock, or scale the part.",
+                    {text_Format("%.4g", out)}});
+}
+
 constexpr std::string_view kBottomBelowStock =
     "The tool goes %1 below the stock, into what lies there.  Check the height (B): it counts from the zero of this "
     "operation.";
@@ -155,6 +171,7 @@ Status RunOn(Geom &part, const PathDriver &driver, const PathSetup &setup, Job &
   }
   QX_TRY(driver(path, job.toolpath));
   if (cut.useBottomZ) job_DoubtMillDepth(kBottomBelowStock, job.MillTool(), job);
+  if (setup.stock == StockView::Plain) DoubtSizeOfStock(part, job);
   return Status::Ok;
 }
 

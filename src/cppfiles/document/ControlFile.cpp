@@ -328,8 +328,14 @@ bool RunStep(const Step &step, Batch &batch, const BatchConsole &console) {
 
 class [[nodiscard]] SettingsForThisRun {
  public:
-  SettingsForThisRun(const Settings &chosen, PartModel &model) : part(model), usual(model.settings) { Take(chosen); }
-  ~SettingsForThisRun() { Take(usual); }
+  SettingsForThisRun(const Settings &chosen, PartModel &model) : part(model), usual(model.settings) {
+    part.setup.keepsZeros = true;
+    Take(chosen);
+  }
+  ~SettingsForThisRun() {
+    Take(usual);
+    part.setup.keepsZeros = false;
+  }
 
  private:
   // Their unit is that of new parts, and one that is still empty counts as new.

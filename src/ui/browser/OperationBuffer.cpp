@@ -1,5 +1,6 @@
 #include "ui/browser/OperationBuffer.h"
 
+#include "CmdTargets/part/StockZeros.h"
 #include "CmdTargets/part/outdating.h"
 #include "cfiles/toolpath/cls.h"
 #include "ui/browser/rows.h"
@@ -20,6 +21,7 @@ void KeepCurves(MopRegions left, MopRegionList &regions) {
 }  // namespace
 
 void OperationBuffer::Copy(const std::vector<MopRecord *> &operations) {
+  zeros_NotePlaces(part);
   waiting.clear();
   for (const MopRecord *op : operations) waiting.push_back(mop_CopyOp(*op));
   Note();
@@ -32,6 +34,7 @@ void OperationBuffer::Note() {
 
 void OperationBuffer::Cut(const std::vector<MopRecord *> &operations) {
   if (operations.empty()) return;
+  zeros_NotePlaces(part);
   waiting.clear();
   for (const MopRecord *op : operations) waiting.push_back(part.RemoveOperation(op));
   Note();
@@ -40,6 +43,7 @@ void OperationBuffer::Cut(const std::vector<MopRecord *> &operations) {
 
 MopRecord &OperationBuffer::Paste(const MopRecord *after) {
   LetGoOfTools();
+  zeros_NotePlaces(part);
   MopRecord *last = nullptr;
   for (Owned<MopRecord> &op : std::exchange(waiting, {})) {
     LetGoOfCurves(*op);
@@ -48,6 +52,7 @@ MopRecord &OperationBuffer::Paste(const MopRecord *after) {
     SetName(FreeName(op->name, kMopNameBytes - 1, [this](auto &name) { return IsNameTaken(name); }), *op);
     last = &Place(std::move(op), last ? last : after);
   }
+  zeros_FollowStock(part);
   return *last;
 }
 

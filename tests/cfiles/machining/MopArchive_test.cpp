@@ -62,6 +62,7 @@ TEST(MopArchive, EveryCategoryComesBackByteForByte) {
   mop_SetHoleOp(MopType::Tapping, "Tap", nullptr, &hole, &aux, &clearance, &feeds, nullptr, nullptr, holes);
   mop_SetTableRotateOp("Turn", {.direction = 1, .angle = 30}, Turning().get(), turn);
   mop_SetMcsOp("Frame", random.Frame(9), frame);
+  frame->placeOnStock = 27;
   mill->comment = "c";
   mill->partNumber = "p";
   OperationSelection posted;
@@ -87,7 +88,7 @@ TEST(MopArchive, EveryCategoryComesBackByteForByte) {
         {4597, BytesOf(11)}}},
       {*holes, 3517, {{1849, BytesOf(*holes->hole)}, {2261, BytesOf(*holes->holeAux)}, {2941, BytesOf(feeds)}}},
       {*turn, 2161, {{1845, BytesOf(1)}, {1849, BytesOf(30.0)}}},
-      {*frame, 2241, {{1841, BytesOf(*frame->mcsFrame)}}}};
+      {*frame, 2241, {{1841, BytesOf(*frame->mcsFrame)}, {1937, BytesOf(27)}}}};
   for (const auto &[op, size, bytesAt] : cases) {
     MopReferences references{3, {11, 12}};
     const std::string bytes = Stored(op, references), bare = Stored(op, references, Toolpaths::Without);

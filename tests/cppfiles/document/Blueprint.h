@@ -23,6 +23,7 @@ struct Task {
   std::optional<double> clearance = {};  // absolute
   double feed = 100;
   Vec3 zero = {};
+  std::optional<Vec3> placeOnStock = {};  // of the zero, in shares of the stock's size, when that was last changed
   double turn = 0;
 
   bool TurnsTheTable() const { return type == MopType::RotateTable || type == MopType::FourthAxisFinishing; }

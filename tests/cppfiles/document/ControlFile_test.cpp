@@ -9,6 +9,7 @@
 #include "cfiles/trace/RegionFile.h"
 #include "cfiles/trace/figures.h"
 #include "cppfiles/document/Desk.h"
+#include "objects/User.h"
 #include "support/check.h"
 #include "support/files.h"
 
@@ -126,6 +127,24 @@ TEST_F(Batch, TheProgramIsNamedAsTypedOrAfterItsPost) {
     EXPECT_EQ(RunJob("[First]\n" + keys + '\n' + job), 0) << lines;
     EXPECT_THAT(lines, HasSubstr("PostAll: done: " + TempPath(program) + '\n')) << keys;
   }
+}
+
+// Also where there is a window, in which nobody may sit.
+TEST_F(Batch, LeavesTheZeroOfAnotherStockWhereItWasAndSaysSo) {
+  const CoordFrame zero{{0, 0, 9}};
+  CLumDoc pattern(SetupForTests());
+  pattern.AddOperation(SetMcs(zero));
+  SetBoxStock({{0, 0, 0}, {9, 9, 9}}, pattern);
+  ASSERT_OK(pattern.fileMan.SaveKnowledgeBase(TempPath("zero.qkb")));
+  SetBoxStock({{-5, 0, 0}, {9, 9, 12}}, pattern);
+  ASSERT_OK(pattern.SaveTo(TempPath("part.qxp")));
+  const User user;
+  EXPECT_EQ(RunJob("[Job]\nPartFileName := part.qxp\nKnowledgeBaseName := zero.qkb\n"), 0);
+  EXPECT_EQ(lines,
+            "PartFileName: done\nThe zero of \"Set MCS\" lay on the stock. Put it on the same place of the new one?\n"
+            "KnowledgeBaseName: done\n");
+  EXPECT_EQ(*doc.GetOperationRing().front()->mcsFrame, zero);
+  EXPECT_TRUE(user.messages.empty());
 }
 
 TEST_F(Batch, WhatAUserWouldBeAskedAboutAGoodResultIsSaidAndTheJobGoesOn) {

@@ -3,6 +3,7 @@
 #include "CmdTargets/operations/RotarySetup.h"
 #include "CmdTargets/operations/Shop.h"
 #include "CmdTargets/part/SamplePart.h"
+#include "CmdTargets/part/StockZeros.h"
 #include "Simulation/CutSim.h"
 #include "cfiles/base/text/MStr.h"
 #include "cfiles/base/text/text.h"
@@ -184,6 +185,29 @@ void Reopen(Walk &walk) {
   }
 }
 
+// The user lets zeros that lie on the stock go along.
+void ChangeStock(Walk &walk, const std::function<void()> &change) {
+  std::optional<BoundingBox> &stock = walk.plan.stock;
+  const auto placeAt = [&](const Vec3 &share) {
+    const Vec3 size = bbox_Size(*stock);
+    return stock->min + Vec3{share.x * size.x, share.y * size.y, share.z * size.z};
+  };
+  for (Task &task : walk.plan.tasks) {
+    if (!stock) break;  // the last places count
+    task.placeOnStock.reset();
+    for (int place = 0; place < 27; ++place) {
+      const Vec3 share{place % 3 / 2.0, place / 3 % 3 / 2.0, place / 9 / 2.0};
+      if (IsNear(task.zero, placeAt(share))) task.placeOnStock = share;
+    }
+  }
+  zeros_NotePlaces(walk.doc);
+  change();
+  zeros_FollowStock(walk.doc);
+  for (Task &task : walk.plan.tasks) {
+    if (stock && task.placeOnStock) task.zero = placeAt(*task.placeOnStock);
+  }
+}
+
 struct Change {
   const char *name;
   std::function<void(Walk &)> make;
@@ -256,19 +280,25 @@ const Change kChanges[] = {
      [](Walk &w) {
        BoundingBox box = w.doc.GetGeometryBoundingBox();
        box.max.z += w.Some(1, 9);
-       SetBoxStock(box, w.doc);
-       w.plan.stock = box;
+       ChangeStock(w, [&] {
+         SetBoxStock(box, w.doc);
+         w.plan.stock = box;
+       });
      }},
     {"no stock",
      [](Walk &w) {
-       w.doc.simulation.SetStock(nullptr);
-       w.plan.stock.reset();
+       ChangeStock(w, [&] {
+         w.doc.simulation.SetStock(nullptr);
+         w.plan.stock.reset();
+       });
      }},
     {"the stock moves",
      [](Walk &w) {
        const Vec3 way{w.Some(-2, 2), w.Some(-2, 2), w.Some(0, 2)};
-       w.doc.simulation.MoveStock(way);
-       w.MapStock([&](const Vec3 &point) { return point + way; });
+       ChangeStock(w, [&] {
+         w.doc.simulation.MoveStock(way);
+         w.MapStock([&](const Vec3 &point) { return point + way; });
+       });
      }},
     {"a larger tool",
      [](Walk &w) {
@@ -400,6 +430,7 @@ const Change kChanges[] = {
        if (index < 0) return;
        Task &task = w.plan.tasks[index];
        task.zero.x += w.Some(1, 9);
+       task.placeOnStock.reset();
        task.turn = w.random.Int(0, 3) * 90;
        w.Edit(index, SheetOutcome::Generate);
      }},

@@ -13,6 +13,25 @@ void AddObjectsCmd::Begin() {
   Finish();
 }
 
+void StockCmd::Begin() {
+  zeros_NotePlaces(part);
+  Change();
+  movedZeros = zeros_FollowStock(part);
+  Finish();
+}
+
+bool StockCmd::UndoChanges() {
+  TakeBack();
+  zeros_Move(movedZeros, part);
+  return true;
+}
+
+bool StockCmd::RedoChanges() {
+  Change();
+  zeros_Move(movedZeros, part);
+  return true;
+}
+
 // The units may have changed since.
 void ReplaceStockCmd::Change() {
   if (other) other->metric = part.IsMetric();

@@ -8,6 +8,7 @@
 // All is done when Start returns. Curves that operations use are deleted only when the user agrees.
 #pragma once
 
+#include "CmdTargets/part/StockZeros.h"
 #include "command/base/steps/InteractiveCommand.h"
 
 class AddObjectsCmd : public InteractiveCommand {
@@ -34,24 +35,17 @@ class MoveObjectsCmd : public InteractiveCommand {
 };
 
 // Whatever changes the stock by the user's wish is one of these two: then Undo, which brings back the geometry that a
-// stock was made for, never leaves that with another.
+// stock was made for, never leaves that with another. Zeros that lie on the stock go along if the user agrees.
 class StockCmd : public InteractiveCommand {
-  void Begin() override {
-    Change();
-    Finish();
-  }
+  void Begin() override;
   bool HasChanges() const override { return true; }
   bool MovesGround() const override { return true; }
-  bool UndoChanges() override {
-    TakeBack();
-    return true;
-  }
-  bool RedoChanges() override {
-    Change();
-    return true;
-  }
+  bool UndoChanges() override;
+  bool RedoChanges() override;
   virtual void Change() = 0;
   virtual void TakeBack() = 0;
+
+  std::vector<ZeroMove> movedZeros;
 };
 
 // Null for none.

@@ -1,5 +1,6 @@
 #include "dialogs/setup/placement/OriginPage.h"
 
+#include "CmdTargets/part/StockZeros.h"
 #include "cppfiles/frame/handlers.h"
 
 namespace {
@@ -41,9 +42,7 @@ void OriginPage::WorkIn(const CoordFrame &frame) {
   origin = frame.origin;
   source = Source::Pick;
   partBox = Doc().GetPartBox(&frame);
-  const StockRecord *stock = Doc().GetStock();
-  const BoundingBox *known = bbox_IsValid(partBox) ? &partBox : nullptr;
-  if (!stock || stock_GetBox(&frame, known, *stock, stockBox) != Status::Ok) stockBox = partBox;
+  stockBox = zeros_StockBox(frame, Doc()).value_or(partBox);
 }
 
 Column OriginPage::DescribeOrigin() {

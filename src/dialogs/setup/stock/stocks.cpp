@@ -65,9 +65,9 @@ struct StockRecipe {
 };
 
 Status ReplaceStock(StockRecipe recipe) {
-  const CWaitCursorGuard wait;
   Owned<StockRecord> stock;
   const Status status = status_Guard([&] {
+    const CWaitCursorGuard wait;
     QX_TRY(stock_Create(Doc().IsMetric(), recipe.kind, recipe.box, recipe.margin, recipe.offset, std::move(recipe.mesh),
                         recipe.regions, recipe.extrusion, kStockWithoutFile, stock));
     std::string path;
