@@ -68,7 +68,8 @@ std::span<const StockTile> Surface::Update(const NodeGrid &grid, double toleranc
   std::vector<StockFacet> facets;
   grid.ForEachTile([&](Int3 tile) {
     Patch &patch = patches[grid.SlotOf(tile)];
-    patch.madeNow = patch.edits != grid.EditsOf(grid.SlotOf(tile));
+    const std::uint32_t edits = grid.EditsOf(tile);
+    patch.madeNow = patch.edits != edits;
     if (HasNewVertices(grid, tile)) {
       GatherEdges(grid, tile, edges);
       if (comparison) PaintBands(grid, tile, *comparison, edges);
@@ -79,7 +80,7 @@ std::span<const StockTile> Surface::Update(const NodeGrid &grid, double toleranc
       }
       patch.facets = std::vector(facets);
       patch.stamp = NextStamp();
-      patch.edits = grid.EditsOf(grid.SlotOf(tile));
+      patch.edits = edits;
     }
     if (!patch.facets.empty()) shown.push_back({patch.stamp, patch.facets});
   });
