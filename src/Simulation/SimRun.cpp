@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr int kStepsBetweenPolls = 100;
+constexpr int kStepsBetweenPolls = 10;
 
 bool HasToolAxes(const ClsToolpath &toolpath) {
   for (const ClsRecord &record : toolpath.records) {

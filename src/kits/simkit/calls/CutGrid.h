@@ -22,9 +22,12 @@ class CutGrid {
   NodeGrid &Latest();
 
  private:
+  void MakeCuts(int threads);
+
   NodeGrid grid;
   std::vector<Stroke> strokes;   // that wait
   std::vector<LiEvent> clashes;  // one for each
+  int most = 100;                // so many may wait
 };
 
 }  // namespace simkit

@@ -6,8 +6,6 @@
 namespace simkit {
 namespace {
 
-constexpr int kFewestStrokes = 50;  // for each thread: below that it costs more than it saves
-
 // One tile thick, across the axis along which the strokes go farthest within the grid.
 std::vector<TileRange> SlabsFor(std::span<const Stroke> strokes, const NodeGrid &grid) {
   BoundingBox reach;
@@ -27,7 +25,6 @@ std::vector<TileRange> SlabsFor(std::span<const Stroke> strokes, const NodeGrid 
 }  // namespace
 
 std::vector<bool> CarveAll(std::span<const Stroke> strokes, int threads, NodeGrid &grid) {
-  threads = std::min(threads, int(strokes.size()) / kFewestStrokes);
   const std::vector<TileRange> slabs = threads > 1 ? SlabsFor(strokes, grid) : std::vector{grid.AllTiles()};
   std::atomic<std::size_t> next = 0;
   const auto work = [&] {
