@@ -1,6 +1,7 @@
 #include "classlib/Application.h"
 
 #include <QAbstractEventDispatcher>
+#include <QFileInfo>
 #include <QLocale>
 #include <clocale>
 #include <cstdio>
@@ -90,6 +91,13 @@ Application &Application::Get() { return *static_cast<Application *>(instance())
 bool Application::HasDisplay() {
   return !qEnvironmentVariableIsEmpty("DISPLAY") || !qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY") ||
          !qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM");
+}
+
+QString Application::InstallFolder() {
+  for (const QString &folder : {applicationDirPath(), QFileInfo(applicationDirPath()).path()}) {
+    if (QFileInfo(folder + "/data/FEEDSSPEEDS").isFile() && QFileInfo(folder + "/Schema").isDir()) return folder;
+  }
+  return {};
 }
 
 int Application::Run() {

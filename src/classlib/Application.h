@@ -25,6 +25,8 @@ class Application : public QApplication {
   static Application &Get();
   // Whether the environment names a screen, be it an invisible one.
   static bool HasDisplay();
+  // With "data" and "Schema": the folder of the program, or the one above. Empty when they are missing.
+  static QString InstallFolder();
 
   // InitInstance, the main loop unless that gave false, and ExitInstance, which gives the exit code.
   int Run();

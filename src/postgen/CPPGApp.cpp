@@ -16,7 +16,7 @@ bool CPPGApp::InitInstance() {
   if (ppg_CanOpenFile(path.toStdString())) {
     EditFile(path);
   } else {
-    ListFolder(path.isEmpty() ? applicationDirPath() : path);
+    ListFolder(path.isEmpty() ? InstallFolder() + "/data/Posts" : path);
   }
   return false;
 }

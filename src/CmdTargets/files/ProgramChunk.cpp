@@ -10,7 +10,7 @@ void WriteProgram(const PostedProgram &program, const OperationRing &operations,
   archive_WriteLongText(program.path, file);
   const PartFileAsLeft writer = program.otherWriter.value_or(PartFileAsLeft());
   archive_WriteFlag(program.IsOwn(), file);
-  archive_WriteLongText(writer.path, file);
+  archive_WriteLongText(program.IsOwn() ? program.post : writer.path, file);
   archive_WriteAll(file, writer.stamp.time, writer.stamp.size);
   archive_WriteFlag(program.isNameTyped, file);
   archive_Write<std::int32_t>(program.wholeJob, file);
@@ -33,7 +33,11 @@ Status ReadProgram(InputFile &file, const std::vector<ObjectId> &births, PostedP
   QX_TRY(archive_ReadFlag(isOwn, file));
   QX_TRY(archive_ReadLongText(writer.path, file));
   QX_TRY(archive_ReadAll(file, writer.stamp.time, writer.stamp.size));
-  if (!isOwn) program.otherWriter = std::move(writer);
+  if (isOwn) {
+    program.post = std::move(writer.path);
+  } else {
+    program.otherWriter = std::move(writer);
+  }
   QX_TRY(archive_ReadFlag(program.isNameTyped, file));
   QX_TRY(archive_Read(wholeJob, file));
   if (wholeJob < 0 || wholeJob > kMostPosts) return Status::ReadFailed;

@@ -1,6 +1,7 @@
 #include "CmdTargets/operations/MopMan.h"
 
 #include "CmdTargets/operations/CutSides.h"
+#include "CmdTargets/operations/DrillFeeds.h"
 #include "CmdTargets/operations/NoToolpath.h"
 #include "CmdTargets/operations/OperationRules.h"
 #include "CmdTargets/operations/ReferenceCut.h"
@@ -189,9 +190,10 @@ Status FinishToolpath(const Settings &settings, MopRecord &op) {
   return Status::Ok;
 }
 
-// A toolpath that was not computed just now stays behind, and is out of date.
+// A toolpath that was not computed just now stays behind, and is out of date. The feeds of an operation that was there
+// keep their id, which tells whether the next one still has them.
 void TakeOver(MopRecord &record, MopRecord &op) {
-  const bool keepsToolpath = op.toolpath && !record.toolpath;
+  const bool keepsToolpath = op.toolpath && !record.toolpath, keepsFeeds = op.feeds && record.feeds;
   const ObjectId keptId = keepsToolpath ? op.toolpath->id : 0;
   static_cast<MopBlocks &>(op) = record;
   op.tool = record.tool;
@@ -201,6 +203,7 @@ void TakeOver(MopRecord &record, MopRecord &op) {
   }
   mop_RenewIds(op);
   if (keepsToolpath) op.toolpath->id = keptId;
+  if (keepsFeeds) op.feeds->id = record.feeds->id;
 }
 
 }  // namespace
@@ -433,6 +436,7 @@ Status CMopMan::Compute(MopDraft &draft) {
     QX_TRY(workbench.Compute(draft.edited, draft.reference ? draft.reference->stockState.get() : nullptr, record));
     NoteRestOfSheet(record, draft.edited, part);
     if (!draft.edited) DoubtDepthOfLastHoles(record, part);
+    if (!draft.edited) drillfeeds_Doubt(record, part);
     if (!draft.edited) DoubtTopOfLowerSide(part, record);
     RemarkLostCurves(record);
     return rules.finished ? FinishToolpath(part.settings, record) : Status::Ok;

@@ -52,7 +52,8 @@ const PostedProgram *PostedPrograms::FindOwn(const std::string &path) const {
   return found == programs.end() ? nullptr : &*found;
 }
 
-const PostedProgram *PostedPrograms::FindLast(const OperationSelection &operations, const OperationRing &all) const {
+const PostedProgram *PostedPrograms::FindLast(const std::string &post, const OperationSelection &operations,
+                                              const OperationRing &all) const {
   const bool isAll = std::ranges::distance(operations) == std::ranges::distance(all);
   const auto fitOf = [&](const PostedProgram &program) -> std::ptrdiff_t {
     if (isAll) return program.wholeJob;
@@ -60,10 +61,11 @@ const PostedProgram *PostedPrograms::FindLast(const OperationSelection &operatio
     return std::ranges::count_if(operations, [&](const MopRecord *op) { return program.Holds(*op); });
   };
   const PostedProgram *best = nullptr;
-  std::pair<bool, std::ptrdiff_t> bestFit;
+  std::tuple<bool, bool, std::ptrdiff_t> bestFit;
   for (const PostedProgram &program : programs) {
-    const std::pair fit(program.IsOwn(), fitOf(program));
-    if (fit.second == 0 || fit < bestFit) continue;
+    const std::ptrdiff_t suits = fitOf(program);
+    const std::tuple fit(program.IsOwn(), program.IsOwn() && program.post == post, suits);
+    if (suits == 0 || fit < bestFit) continue;
     best = &program;
     bestFit = fit;
   }

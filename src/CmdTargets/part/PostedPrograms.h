@@ -20,6 +20,7 @@ struct PartFileAsLeft {
 
 struct PostedProgram {
   std::string path;
+  std::string post;                           // that wrote it; empty when nobody knows
   std::vector<ObjectId> operations;           // by their births; one that was cut may come back
   bool isNameTyped = false;                   // else it was named after the part
   int wholeJob = 0;                           // above 0 when all operations were posted there; the last has the largest
@@ -41,9 +42,10 @@ struct PostedPrograms {
 
   // Null for a file that is none of its own.
   const PostedProgram *FindOwn(const std::string &path) const;
-  // The one whose name suits these operations, its own before others. For all, the last that all went to; else one that
-  // holds no others. Null for a new name.
-  const PostedProgram *FindLast(const OperationSelection &operations, const OperationRing &all) const;
+  // The one whose name suits these operations: its own of this post, then its own, then others. For all operations it
+  // is the last that all went to; else one that holds no others. Null for a new name.
+  const PostedProgram *FindLast(const std::string &post, const OperationSelection &operations,
+                                const OperationRing &all) const;
 
   // When the run begins. If it fails, the program that was there before is still there.
   struct Change {

@@ -1,5 +1,6 @@
 #include "CmdTargets/part/ToolTypes.h"
 
+#include "CmdTargets/part/CoarseThreads.h"
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/usermessage.h"
 
@@ -167,7 +168,7 @@ const ToolType *ToolTypeOf(const ToolEntry &tool) {
 ToolValues DefaultToolValues(const ToolType &type, UnitMode units) {
   ToolValues values{.name = std::string(type.defaultName) + "1"};
   for (const DefaultSize &size : kDefaults) values.*size.measure = size.value[units];
-  if (type.Is(Drill::Tap)) values.threadPitch = values.diameter / 10;
+  if (type.Is(Drill::Tap)) values.threadPitch = threads_CoarsePitch(values.diameter, units);
   if (type.Is(Shape::Dovetail)) values.fluteLength = values.diameter;  // the usual length would leave it no neck
   return values;
 }

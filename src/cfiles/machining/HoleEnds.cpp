@@ -202,7 +202,8 @@ struct Surroundings {
 
 enum class Beginning { Hole, OwnFloor, UnderPart };
 
-constexpr double kNarrowShare = 0.7;  // tap drills are wider than that, holes under counterbores narrower
+constexpr double kNarrowShare = 0.7;    // tap drills are wider than that, holes under counterbores narrower
+constexpr double kSpottedShare = 0.88;  // of the width of a thread: most tap drills are narrower
 
 Beginning Judge(std::span<const Column> columns, double circle, double width) {
   const auto ring = [&](Ring which) { return Surroundings(columns.subspan(which * kDirections, kDirections)); };
@@ -308,10 +309,19 @@ void TellOf(const HolePlaces &places, const BoundingBox &part) {
       places.CountAtBottomOf(part));
 }
 
+// Whoever types less than the point is long wants to spot the holes.
+bool SpotsWithTip(const HoleCut &cut) { return cut.addsToolTip && cut.wideDepth < cut.depth - cut.wideDepth; }
+
+// Within so much of its radius the tool may not meet the part. What is spotted as wide as its thread loses that.
+double LookedRadius(const HoleCut &cut) {
+  const double radius = cut.width / 2, withinEdge = bs_IsMetric() ? 1 : 0.04;
+  if (SpotsWithTip(cut)) return kSpottedShare * radius;
+  return std::min(kNarrowShare * radius, radius - withinEdge);
+}
+
 // Of the tool's width, not of its tip. Where the part is solid right below the curve it only shows no holes.
 int CountWithMetal(const Geom &part, const HoleCut &cut, const std::vector<Vec3> &holes) {
-  const double radius = cut.width / 2, withinEdge = bs_IsMetric() ? 1 : 0.04;
-  const double looked = std::max(std::min(kNarrowShare * radius, radius - withinEdge), Margin());
+  const double looked = std::max(LookedRadius(cut), Margin());
   std::vector<SinkingCircle> circles;
   for (const Vec3 &hole : holes) {
     circles.push_back({hole, cut.wideDepth, looked});
@@ -355,11 +365,11 @@ void LeaveOutCovered(const Geom &part, const HoleCut &cut, std::vector<HoleEnd> 
 
 // A drawing only tells how wide they are.
 
-// Whoever types less than the point is long wants to spot them. True if they are doubted.
+// True if they are doubted.
 bool DoubtSpots(const HoleCut &cut, const std::vector<HoleEnd> &ends) {
-  const bool spots = cut.addsToolTip && cut.wideDepth < cut.depth - cut.wideDepth;
-  if (!(spots || cut.onlyMarks)) return false;
-  const auto isNarrow = [&](int i) { return ends[i].isCircle && 2 * ends[i].radius < kNarrowShare * cut.width; };
+  if (!(SpotsWithTip(cut) || cut.onlyMarks)) return false;
+  const double narrow = (cut.onlyMarks ? kNarrowShare : kSpottedShare) * cut.width;
+  const auto isNarrow = [&](int i) { return ends[i].isCircle && 2 * ends[i].radius < narrow; };
   const auto areNarrow = [&](const Axis &axis) { return std::ranges::all_of(axis.ends, isNarrow); };
   const auto count = std::ranges::count_if(FindAxes(ends), areNarrow);
   remarks_AddDoubt(

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/text/text.h"
 #include "cfiles/base/util.h"
 #include "cfiles/machining/Crossing.h"
@@ -61,6 +62,15 @@ std::vector<ClsRecord> SwitchesOff(const MopRecord &op) {
   return records;
 }
 
+// On 5 axes only a machine whose first axis is Z has a head that tilts. Any other turns the part about that axis. The
+// operations have no say in it, or the programs of one job would count from two zeros.
+MachineRecord AsWritten(MachineRecord machine) {
+  const bool tilts = bs_IsEqualTol(std::abs(machine.primaryAxis.z), 1, kPointTolerance);
+  if (machine.kind == MachineKind::FiveAxis && !tilts) machine.kind = MachineKind::FourAxis;
+  machine.current = {};
+  return machine;
+}
+
 // Before the tool moves again.
 bool TurnsTable(std::span<MopRecord *const> next) {
   const auto found = std::ranges::find_if(next, [](const MopRecord *op) {
@@ -78,11 +88,11 @@ void WriteAptOpening(const AptProgramOptions &options, const MopRecord &first, O
 
 }  // namespace
 
-Status mop_WriteAptProgram(OutputFile &file, const AptProgramOptions &options, MachineRecord &machine,
+Status mop_WriteAptProgram(OutputFile &file, const AptProgramOptions &options, const MachineRecord &machine,
                            const OperationSelection &operations) {
   if (operations.empty()) return Status::Ok;
   WriteAptOpening(options, *operations.front(), file);
-  machine.current = {};
+  MachineRecord written = AsWritten(machine);
   Spindle spindle;
   bool coolantSwitched = false;
   const std::vector<MopRecord *> program(operations.begin(), operations.end());
@@ -92,11 +102,11 @@ Status mop_WriteAptProgram(OutputFile &file, const AptProgramOptions &options, M
     if (LoadsToolOfText(op)) spindle = {};
     const std::span next = std::span(program).subspan(i + 1);
     std::vector<ClsRecord> ending = SwitchesOff(op);
-    std::ranges::move(crossing_MovesAfter(op, next, options.workpiece, machine), std::back_inserter(ending));
+    std::ranges::move(crossing_MovesAfter(op, next, options.workpiece, written), std::back_inserter(ending));
     if (TurnsTable(next)) ending.emplace_back(ClsKind::Rapid);
     QX_TRY(cls_WriteAptOperation(
         {toolChange, options.metric, options.optionBits, options.withToolComment, std::move(ending), coolantSwitched},
-        op, machine, file));
+        op, written, file));
     coolantSwitched = Names(op, "COOLNT") || (coolantSwitched && !Names(op, "LOADTL"));
   }
   file.WriteLine("FINI");
@@ -122,7 +132,7 @@ Status mop_WriteMachineProgram(OutputFile &file, double stepsPerUnit, const Mach
     const MopRecord &op = *program[i];
     const bool toolChange = spindle.ChangesFor(op) && several && op.tool;
     std::vector<ClsRecord> moves;
-    if (machine) moves = crossing_MovesAfter(op, std::span(program).subspan(i + 1), workpiece, *machine);
+    if (machine) moves = crossing_MovesAfter(op, std::span(program).subspan(i + 1), workpiece, AsWritten(*machine));
     QX_TRY(cls_WriteMachineOperation(toolChange, op, std::move(moves), stepsPerUnit, state, machine, file));
   }
   for (const char *command : {"!MC0;", "H"}) file.WriteLine(command);

@@ -17,8 +17,8 @@ struct AptProgramOptions {
   BoundingBox workpiece;  // stock and part together, above which the tool rises before the table turns
 };
 
-// The machine's current angles start at 0.
-Status mop_WriteAptProgram(OutputFile &file, const AptProgramOptions &options, MachineRecord &machine,
+// A 5-axis machine counts as one with 4 axes, but for those whose primary axis is Z: their heads tilt.
+Status mop_WriteAptProgram(OutputFile &file, const AptProgramOptions &options, const MachineRecord &machine,
                            const OperationSelection &operations);
 
 // The mill's steps to the part's unit: 100 to the millimetre, or as many as KESTRAN_OUTPUTSCALE says.

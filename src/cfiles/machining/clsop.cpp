@@ -15,12 +15,14 @@ constexpr std::size_t kCommentWidth = 64;
 
 // Operations of older part files lack some of the feeds, and with a feed of 0 the machine would all but stand still.
 // The approach is the last stretch before a cut, and the departure the first one after it: material may stand there.
-// The plunge feed is for the air, but plunge roughing cuts with it.
+// Who types only the cut feed leaves the engage feed of another material behind. The plunge feed is for the air, but
+// plunge roughing cuts with it.
 std::optional<ClsFeeds> FeedsOf(const MopRecord &operation) {
   if (!operation.feeds) return std::nullopt;
   const MopFeedsSpeeds &block = *operation.feeds;
   const auto given = [](double feed, double otherwise) { return feed > 0 ? feed : otherwise; };
-  const double engage = given(block.engageFeed, block.cutFeed), retract = given(block.retractFeed, block.cutFeed);
+  const double engage = std::min(given(block.engageFeed, block.cutFeed), block.cutFeed);
+  const double retract = given(block.retractFeed, block.cutFeed);
   const double plunge = given(block.plungeFeed, engage);
   return ClsFeeds{.spindleSpeed = block.spindleSpeed,
                   .plunge = cls_CutsByPlunging(operation) ? std::min(plunge, block.cutFeed) : plunge,

@@ -52,6 +52,10 @@ QString SubstituteIn(const QStringList &posts) {
   return posts.contains(usual) ? usual : posts.value(2, QString::fromUtf8(kAptPost));
 }
 
+QString LastNameFor(const QString &post) {
+  return QString::fromStdString(Posts().LastNameFor(post.toStdString(), Doc().GetSelectedOrAllOperations()));
+}
+
 Status AskForPost(const std::string &machineExtension) {
   Settings &settings = Doc().settings;
   QStringList posts;
@@ -63,7 +67,8 @@ Status AskForPost(const std::string &machineExtension) {
                     .note = NoteOnSelection(),
                     .clPost = QString::fromUtf8(kAptPost),
                     .otherExtension = QString::fromStdString(other.substr(other.starts_with('.'))),
-                    .substitute = SubstituteIn(posts)};
+                    .substitute = SubstituteIn(posts),
+                    .lastNameFor = LastNameFor};
   if (!SelectPost(posts, choice)) return Status::Aborted;
   settings.showPostDialog = !choice.neverAgain;
   settings.postProcessor = choice.post.toStdString();

@@ -2,7 +2,6 @@
 
 #include <malloc.h>
 
-#include <QDir>
 #include <QTimer>
 #include <cstdio>
 
@@ -128,13 +127,9 @@ bool CLumApp::Fail(int code, const QString &message) {
 }
 
 bool CLumApp::FindInstallation() {
-  for (const QString &folder : {applicationDirPath(), QFileInfo(applicationDirPath()).path()}) {
-    if (QFileInfo(folder + "/data/FEEDSSPEEDS").isFile() && QFileInfo(folder + "/Schema").isDir()) {
-      installFolder = folder.toStdString() + '/';
-      return true;
-    }
-  }
-  return Fail(kCannotStart, tr("Corrupt installation - cannot find installation directory!"));
+  const QString folder = InstallFolder();
+  installFolder = folder.toStdString() + '/';
+  return !folder.isEmpty() || Fail(kCannotStart, tr("Corrupt installation - cannot find installation directory!"));
 }
 
 bool CLumApp::MakeTemporaryFolders() {

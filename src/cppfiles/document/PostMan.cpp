@@ -192,8 +192,13 @@ std::string CPostMan::NameAfterPart(const OperationSelection &operations) const 
 }
 
 std::string CPostMan::ProposeName(const OperationSelection &operations) const {
-  const PostedProgram *last = doc.setup.posted.FindLast(operations, doc.GetOperationRing());
+  const PostedProgram *last = doc.setup.posted.FindLast(GetPost(), operations, doc.GetOperationRing());
   return last ? fs::path(last->path).stem().string() : NameAfterPart(operations);
+}
+
+std::string CPostMan::LastNameFor(const std::string &post, const OperationSelection &operations) const {
+  const PostedProgram *last = doc.setup.posted.FindLast(post, operations, doc.GetOperationRing());
+  return last && last->IsOwn() && last->post == post ? fs::path(last->path).filename().string() : "";
 }
 
 bool CPostMan::MayReplace(const std::string &path, const OperationSelection &operations) const {
@@ -298,7 +303,8 @@ std::vector<Remark> CPostMan::FindRemarks(const OperationSelection &operations) 
 
 // At once, so that a run in the background counts for the part file that began it.
 PostedPrograms::Change CPostMan::NoteProgram(const std::string &path, const OperationSelection &operations) {
-  PostedProgram program{.path = path, .isNameTyped = doc.settings.postOutputFile != NameAfterPart(operations)};
+  PostedProgram program{
+      .path = path, .post = GetPost(), .isNameTyped = doc.settings.postOutputFile != NameAfterPart(operations)};
   for (const MopRecord *op : operations) {
     if (op->toolpath) program.operations.push_back(op->birth);
   }

@@ -52,8 +52,8 @@ class CPostOptionsPage : public CDialog<> {
 
 class CPostNames : public CDialog<> {
  public:
-  CPostNames(QStringList names, PostChoice first)
-      : CDialog(NumberedText(62131, "Select Post-Processor")), choice(std::move(first)), posts(std::move(names)) {
+  CPostNames(QStringList names, PostChoice given)
+      : CDialog(NumberedText(62131, "Select Post-Processor")), choice(given), first(given), posts(std::move(names)) {
     SetHelpID(kSelectionTopic);
     if (!posts.contains(choice.post)) Take(choice.substitute);
   }
@@ -89,9 +89,27 @@ class CPostNames : public CDialog<> {
     UpdateData(false);
   }
 
+  // A name that was typed stays. One that was proposed belongs to its post, whichever ones were looked at in between.
   void Take(const QString &name) {
+    const bool isProposed = FileName() == proposed;
+    if (isProposed) GoBackToFirst();
     if ((choice.post == choice.clPost) != (name == choice.clPost)) SwapExtension();
     choice.post = name;
+    const QString last = choice.lastNameFor(name);
+    if (isProposed && !last.isEmpty()) SetFileName(last);
+    if (isProposed) proposed = FileName();
+  }
+
+  void GoBackToFirst() {
+    SetFileName(QFileInfo(first.outputPath).fileName());
+    choice.otherExtension = first.otherExtension;
+    choice.post = first.post;
+  }
+
+  QString FileName() const { return QFileInfo(choice.outputPath).fileName(); }
+  void SetFileName(const QString &name) {
+    choice.outputPath.chop(FileName().size());
+    choice.outputPath += name;
   }
 
   void SwapExtension() {
@@ -101,6 +119,8 @@ class CPostNames : public CDialog<> {
     choice.outputPath += std::exchange(choice.otherExtension, extension);
   }
 
+  const PostChoice first;
+  QString proposed = FileName();
   QStringList posts;
 };
 

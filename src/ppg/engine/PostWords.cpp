@@ -140,8 +140,18 @@ bool LeavesToolAlone(std::string_view codes) {
          MStr_Holds(codes, "T[NEXT_TOOL_NUM]");
 }
 
+bool GoesAcross(std::string_view codes) {
+  return MStr_Holds(codes, "[NEXT_X]") || MStr_Holds(codes, "[NEXT_NONMDL_X]");
+}
+
+// To a macro of the control, which may do anything, or to its tool changer.
+bool HandsOver(std::string_view codes) {
+  return MStr_HasCode(codes, 'M', 60, 99) || MStr_HasCode(codes, 'G', 65, 67) || MStr_Holds(codes, "T[TOOL_NUM]");
+}
+
 // Whether the spindle shall stand in the cut, as for a drag knife: once the new tool is in and has come down, the macro
-// ends by switching it off. With anything else behind that, a hand or a probe may be at the tool.
+// ends by switching it off. With anything else behind that, a hand or a probe may be at the tool. Where the macro
+// changes no tool, that is in when it goes across.
 bool LeavesSpindleOff(const PostLines &macro, const PostDefinition &definition) {
   bool isIn = false, isDown = false, isOff = false;
   for (const std::string &line : macro) {
@@ -149,8 +159,8 @@ bool LeavesSpindleOff(const PostLines &macro, const PostDefinition &definition) 
     if (MStr_IsBlank(codes) || (isOff && LeavesToolAlone(codes))) continue;
     const bool changes = ChangesTool(codes) || MStr_HasCode(codes, 'M', 0, 1);
     isDown = !changes && (isDown || (isIn && GoesDown(codes)));
-    isOff = isDown && MStr_HasCode(codes, 'M', 5, 5);
-    isIn |= changes || MStr_Holds(codes, "T[TOOL_NUM]");
+    isOff = isDown && MStr_HasCode(codes, 'M', 5, 5) && !HandsOver(codes);
+    isIn |= changes || GoesAcross(codes);
   }
   return isOff;
 }

@@ -202,9 +202,8 @@ TEST(DrawnHoles, AreAskedAboutWhereWhatSpotsThemMakesThemWide) {
     const double wideDepth = depth + (addsTip ? point : 0) - wide;
     if (std::abs(wideDepth - 0.5) < 0.02 || std::abs(depth - wide) < 0.02) continue;
     const bool isWrong = wideDepth > 0.5 && (isCentreDrill || (addsTip && !hasPilot && depth < wide));
-    const auto isNarrow = [&](const DrawnHole &hole) {
-      return std::max(hole.radius, hole.sink) < 0.35 * spec.diameter;
-    };
+    const double narrow = (isCentreDrill ? 0.35 : 0.44) * spec.diameter;
+    const auto isNarrow = [&](const DrawnHole &hole) { return std::max(hole.radius, hole.sink) < narrow; };
 
     ToolEntry *const tool = AddTool("drill:1", job.part);
     DrillToolSpec inUnit = spec;

@@ -63,7 +63,8 @@ struct Site {
     const Step &step = steps[at];
     Questions asked;
     const auto heightAt = [&](double down, bool fromBelow) { return fromBelow ? down : Height() - down; };
-    const double radius = step.width / 2, looked = std::min(0.7 * radius, radius - 1);
+    const bool spots = step.addsToolTip && step.depth < step.Point();
+    const double radius = step.width / 2, looked = spots ? 0.88 * radius : std::min(0.7 * radius, radius - 1);
     const auto takes = [&](const Step &other, double z) {
       asked.isClose |= other.type == ThreadMilling;  // it leaves a core, or a part of one
       return other.fromBelow ? z < other.depth : z > Height() - other.depth;

@@ -31,12 +31,13 @@ class LastValues : public testing::Test {
   Shop shop{part, mopMan};
 
   // Gives the depth with which the sheet has started.
-  double Drill(const char *tool, double depth, bool addsTip) {
+  double Drill(const char *tool, double depth, bool addsTip, ClsCycleSubType cycle = ClsCycleSubType::Drill) {
     double start = 0;
     part.currentTool = AddTool(tool, part);
     const auto type = [&](MopBlocks &blocks) {
       start = std::exchange(blocks.hole->drillDepth, depth);
       blocks.hole->addToolTip = addsTip;
+      blocks.hole->drillCycle = cycle;
     };
     EXPECT_OK(mopMan.DefineOperation(Drilling, Sheet(SheetOutcome::Save, type)));
     return start;
@@ -523,6 +524,14 @@ TEST_F(LastValues, AHoleInASheetCountsUntilThereIsADeeperOne) {
   EXPECT_EQ(Drill("drill:13", 1.5, true), 20);
   EXPECT_EQ(Drill("drill:14", 20, true), 20);
   EXPECT_EQ(Drill("drill:11", 1.5, true), 1.5);
+}
+
+// Its depth is greyed out, and says nothing.
+TEST_F(LastValues, ACountersinkMakesNoHole) {
+  shop.Prepare(Drilling);
+  Drill("drill:5", 12, true);
+  Drill("drill:10", 8, true, ClsCycleSubType::Countersink);
+  EXPECT_EQ(Drill("drill:3", 12, true), 12);
 }
 
 TEST_F(LastValues, AFlatDrillMakesHolesHoweverShallow) {

@@ -104,10 +104,19 @@ TEST_F(OperationText, SoItDoesInAnApproach) {
   }
 }
 
-TEST_F(OperationText, ADepartureIsNoFasterThanTheCutThatItLeaves) {
-  operation.toolpath = ToolpathOf("DEPARTURE 1,2,3");
-  operation.feeds = MopFeedsSpeeds{.cutFeed = 400, .departureFeed = 800};
-  EXPECT_THAT(Apt(), HasSubstr("FEDRAT/MMPM,400 GOTO/1,2,3"));
+// Material may stand there already.
+TEST_F(OperationText, AnApproachIsNoFasterThanTheWayIn) {
+  operation.toolpath = ToolpathOf("APPROACH 1,2,3");
+  operation.feeds = MopFeedsSpeeds{.approachFeed = 300, .engageFeed = 200, .cutFeed = 400};
+  EXPECT_THAT(Apt(), HasSubstr("FEDRAT/MMPM,200 GOTO/1,2,3"));
+}
+
+TEST_F(OperationText, NoWayIntoOrOutOfACutIsFasterThanIt) {
+  operation.feeds = MopFeedsSpeeds{.engageFeed = 800, .cutFeed = 400, .departureFeed = 800};
+  for (const std::string way : {"ENGAGE", "DEPARTURE"}) {
+    operation.toolpath = ToolpathOf(way + " 1,2,3");
+    EXPECT_THAT(Apt(), HasSubstr("FEDRAT/MMPM,400 GOTO/1,2,3"));
+  }
 }
 
 TEST_F(OperationText, AFeedPutInByHandHoldsUpToTheNextMarker) {

@@ -164,6 +164,31 @@ TEST(MopProgram, WhatTextHasSwitchedEndsWithItsOperation) {
             "MOPNM/Facing COOLNT/FLOOD MOPNM/Facing ");
 }
 
+// Whatever its second axis is. The operations count from the zero that was set, and one of them turns the part.
+TEST(MopProgram, OfFiveAxesOnlyAHeadOnZTilts) {
+  const Owned<ToolEntry> tool = NumberedTool(1);
+  OperationRing ring;
+  for (int i = 0; i < 2; ++i) Set(&*tool, true, ring_Append(ring, nullptr)->data);
+  for (const Owned<MopRecord> &op : ring) op->toolpath->msys.origin = {10, 20, 30};
+  cls_AddGotoAxis({0, 40, 0}, kAxisY, *ring.back()->toolpath);
+  const auto textOn = [&](MachineKind kind, const Vec3 &first, const Vec3 &second) {
+    const MachineRecord machine{.kind = kind, .primaryAxis = first, .secondaryAxis = second, .gageLength = 50};
+    OutputFile apt, mill;
+    const BoundingBox workpiece{{}, {9, 9, 9}};
+    EXPECT_OK(mop_WriteAptProgram(apt, {.workpiece = workpiece}, machine, mop_SelectAll(ring)));
+    EXPECT_OK(mop_WriteMachineProgram(mill, 100, &machine, workpiece, mop_SelectAll(ring)));
+    return apt.Bytes() + mill.Bytes();
+  };
+  for (const Vec3 &second : {kAxisX, kAxisY, kAxisZ}) {
+    for (const Vec3 &first : {kAxisX, kAxisY, Vec3{0, 0.6, 0.8}}) {
+      EXPECT_EQ(textOn(MachineKind::FiveAxis, first, second), textOn(MachineKind::FourAxis, first, second));
+    }
+    for (const Vec3 &first : {kAxisZ, -kAxisZ}) {
+      EXPECT_NE(textOn(MachineKind::FiveAxis, first, second).find("GOTO/10.290000,20"), std::string::npos);
+    }
+  }
+}
+
 TEST(MopProgram, FramesTheOperationsAndNoticesAFullDisk) {
   const CommaLocale comma;
   const Owned<ToolEntry> tool = NumberedTool(1);

@@ -23,7 +23,7 @@ constexpr int kMark = 1000;  // each operation cuts at X = kMark + its number
 
 Numbers NumbersIn(const std::string &program) {
   const std::string text = ReadFile(program);
-  const std::regex place("GOTO/(1[0-9]{3})[.,]");
+  const std::regex place("(?:GOTO/|Z)(1[0-9]{3})(?:[.]|00,)");  // the mill counts in steps of 0.01
   Numbers found;
   for (std::sregex_iterator move(text.begin(), text.end(), place), end; move != end; ++move) {
     found.insert(std::stoi((*move)[1]) - kMark);
@@ -42,6 +42,7 @@ struct Books {
   Programs written;                                      // by it, and what each holds
   std::map<std::pair<std::string, int>, Programs> away;  // by part files that it was before, and their saves
   std::vector<std::string> wholeJobs;                    // programs that all operations went to, the last one last
+  std::map<std::string, std::string> posts;              // that wrote them
   std::string home;                                      // where it was saved last
   int save = 0;                                          // a number of its own
 
@@ -49,16 +50,24 @@ struct Books {
     written.clear();
     away.clear();
   }
-  void Note(const std::string &program, const Numbers &posted, bool isWhole) {
+  void Note(const std::string &program, const std::string &post, const Numbers &posted, bool isWhole) {
     for (auto &[partFile, programs] : away) programs.erase(program);
     written[program] = posted;
+    posts[program] = post;
     if (!isWhole) return;
     std::erase(wholeJobs, program);
     wholeJobs.push_back(program);
   }
-  std::string NameForAll(const std::string &title) const {
-    for (const std::string &program : wholeJobs | std::views::reverse) {
-      if (written.contains(program)) return fs::path(program).stem();
+  // A file keeps only the posts of its own programs.
+  void Reopen() {
+    std::erase_if(posts, [&](const auto &program) { return !written.contains(program.first); });
+  }
+  std::string NameForAll(const std::string &title, const std::string &post) const {
+    for (const bool isOfPost : {true, false}) {
+      for (const std::string &program : wholeJobs | std::views::reverse) {
+        const bool counts = !isOfPost || (posts.contains(program) && posts.at(program) == post);
+        if (counts && written.contains(program)) return fs::path(program).stem();
+      }
     }
     const std::string last = wholeJobs.empty() ? "" : fs::path(wholeJobs.back()).stem().string();
     return last.starts_with("O") ? last : title;  // the others were typed by nobody
@@ -76,7 +85,6 @@ struct Day {
   bool saysYes = true;
 
   explicit Day(Random &source) : random(source) {
-    doc.settings.postProcessor = kAptPost;
     doc.settings.postViewer = "true";
     host_Table().showMessage = [this](const UserMessage &message) {
       const bool isAboutProgram = message.text.find("was changed elsewhere") == std::string::npos;
@@ -143,8 +151,9 @@ struct Day {
     const bool isWhole = posted.size() == NumbersOf(doc.GetOperationRing()).size();
     bool mayReplace = true;
     std::string program, before;
+    doc.settings.postProcessor = random.Chance() ? kAptPost : kDesktopMillPost;
     const auto select = [&] {
-      const std::string expected = books.NameForAll(doc.GetTitle());
+      const std::string expected = books.NameForAll(doc.GetTitle(), doc.settings.postProcessor);
       EXPECT_TRUE(!isWhole || doc.settings.postOutputFile == expected) << doc.settings.postOutputFile << expected;
       if (!typed.empty()) doc.settings.postOutputFile = typed;
       program = doc.postMan.GetOutputPath();
@@ -164,7 +173,7 @@ struct Day {
     }
     EXPECT_OK(status);
     EXPECT_EQ(NumbersIn(program), posted);
-    books.Note(program, posted, isWhole);
+    books.Note(program, doc.settings.postProcessor, posted, isWhole);
   }
 
   void SaveTo(const std::string &path) {
@@ -185,6 +194,7 @@ struct Day {
     cut = nullptr;
     EXPECT_OK(doc.OpenPath(path));
     books = files.at(path);
+    books.Reopen();
     const bool isRenamed = fs::path(books.home).filename() != fs::path(path).filename();
     if (books.home != path && (isRenamed || files.contains(books.home))) books.BeginCopy();
     books.home = path;

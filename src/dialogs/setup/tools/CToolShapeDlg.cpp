@@ -1,5 +1,7 @@
 #include "dialogs/setup/tools/CToolShapeDlg.h"
 
+#include "CmdTargets/part/CoarseThreads.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/util.h"
 #include "classlib/controls/Text.h"
 #include "classlib/recordtext.h"
@@ -23,6 +25,7 @@ Owned<Trace> FirstCurveOf(std::string path) {
 
 CToolShapeDlg::CToolShapeDlg(const ToolType &shownType, UnitMode units, Action onNameEdited)
     : type(shownType),
+      unit(units),
       values(DefaultToolValues(type, units)),
       name(FromRecordText(values.name)),
       nameEdited(std::move(onNameEdited)) {}
@@ -32,6 +35,10 @@ void CToolShapeDlg::LoadTool(const ToolEntry &tool) {
   values = ToolValuesOf(tool);
   if (!values.inserts) values.insertRadius = insertRadius;  // something to start from
   name = FromRecordText(values.name);
+  typedPitch.reset();
+  const bool isCoarse = bs_IsEqualTol(values.threadPitch, threads_CoarsePitch(values.diameter, unit), kPointTolerance);
+  ownPitch = isCoarse ? std::nullopt : std::optional(values.threadPitch);
+  isDiameterTyped = false;
   profileFile = QString::fromStdString(values.profileFile);
   const Trace *own = tool.mill ? MTOOL_SpecOf(*tool.mill).profile : nullptr;
   profile = own ? ring_Copy(*own) : nullptr;
@@ -56,14 +63,39 @@ const Trace *CToolShapeDlg::ReadProfile() {
   return profile.get();
 }
 
-Dialog CToolShapeDlg::Describe() {
-  Group sizes{tr("Tool"),
-              {{Label(tr("Name")), Text(1023, name).AtMost(kToolNameBytes - 1).OnEdit(nameEdited)}},
-              {Placeholder(1169)}};
-  for (const ToolField &field : type.Fields()) {
-    sizes.rows.push_back({Label(tr(field.label)),
-                          Number(field.id, values.*field.measure).Spin(field.id + kSpinOffset, 0.1, BelowZeroTo(0))});
+// A tap that gets another name becomes a new one, to which the pitch of the last one means nothing.
+void CToolShapeDlg::FollowDiameter() {
+  if (!isDiameterTyped || typedPitch) return;
+  const bool isNew = ToRecordText(name) != values.name;
+  const double coarse = threads_CoarsePitch(values.diameter, unit);
+  values.threadPitch = isNew ? coarse : ownPitch.value_or(coarse);
+  ShowTexts({values.threadPitch});
+}
+
+Number CToolShapeDlg::FieldOf(const ToolField &field) {
+  Number number(field.id, values.*field.measure);
+  number.Spin(field.id + kSpinOffset, 0.1, BelowZeroTo(0));
+  if (!type.Is(DrillToolKind::Tap)) return number;
+  const Action diameterTyped = [this] {
+    isDiameterTyped = true;
+    FollowDiameter();
+  };
+  if (field.measure == &ToolValues::diameter) number.OnEdit(diameterTyped).OnChange(diameterTyped);
+  if (field.measure == &ToolValues::threadPitch) {
+    number.TypedInto(typedPitch).OnChange([this] { typedPitch = values.threadPitch; });
   }
+  return number;
+}
+
+Dialog CToolShapeDlg::Describe() {
+  const Action renamed = [this] {
+    nameEdited();
+    FollowDiameter();
+  };
+  Group sizes{tr("Tool"),
+              {{Label(tr("Name")), Text(1023, name).AtMost(kToolNameBytes - 1).OnEdit(renamed)}},
+              {Placeholder(1169)}};
+  for (const ToolField &field : type.Fields()) sizes.rows.push_back({Label(tr(field.label)), FieldOf(field)});
   if (type.offersInserts) {
     const auto place = sizes.rows.end() - type.Has(&ToolValues::insertRadius);
     sizes.rows.insert(place, {Check(1318, tr("Inserts"), values.inserts)});

@@ -21,9 +21,15 @@ class CToolShapeDlg : public Form {
   void UpdateControls() override;
   QWidget *FillPlaceholder(int id) override;
   void Browse();
+  Number FieldOf(const ToolField &field);
+  void FollowDiameter();
 
+  const UnitMode unit;
   ToolValues values;
   QString name, profileFile;  // as they are typed
+  // Of a tap. The own pitch is that of a fine thread, which was typed for it earlier.
+  std::optional<double> typedPitch, ownPitch;
+  bool isDiameterTyped = false;
   Owned<Trace> profile;
   Action nameEdited;
 };
