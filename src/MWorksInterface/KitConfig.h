@@ -1,6 +1,6 @@
 // Starting and stopping the simulation kit, and hearing of its clashes. The process has one kit.
 //
-// The environment may set LI_DIR (the kit's messages), LI_DEBUG, LI_FREE_LIST, LI_THREADS (how many cut at the same
+// The environment may set LI_DIR (the kit's messages), LI_DEBUG, LI_FREE_LIST, LI_THREADS (how many work at the same
 // time), and LI_JOURNAL: a file into which the kit notes its sessions.
 #pragma once
 

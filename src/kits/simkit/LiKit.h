@@ -53,7 +53,7 @@ enum class LiControl : std::int32_t {
   JournalFile = 0x01'0005,  // a file that gets a line for each session and for the end,
   JournalOn = 0x01'0006,    // while this flag is set
   FreeList = 0x01'0009,
-  Threads = 0x01'000A,  // an integer: how many cut at the same time; unless it is set, one for each core
+  Threads = 0x01'000A,  // an integer: how many work at the same time; unless it is set, one for each core
   DriverWidth = 0x1A'0009,
   DriverHeight = 0x1A'000A,
   DriverSwitch = 0x1A'0011,

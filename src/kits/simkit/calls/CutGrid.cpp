@@ -1,7 +1,6 @@
 #include "kits/simkit/calls/CutGrid.h"
 
 #include <chrono>
-#include <thread>
 
 #include "kits/simkit/calls/LiRecords.h"
 #include "kits/simkit/cut/Slabs.h"
@@ -12,11 +11,6 @@ namespace {
 constexpr int kMostPerThread = 250;
 constexpr int kFewestPerThread = 50;  // unless they take long, a further thread costs more than it saves
 constexpr double kLongest = 0.2;      // seconds: meanwhile a cancel isn't heard
-
-int Threads() {
-  static const int cores = int(std::thread::hardware_concurrency());  // which takes long to find out
-  return std::max(ControlOr(LiControl::Threads, cores), 1);
-}
 
 }  // namespace
 

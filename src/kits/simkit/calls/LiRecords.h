@@ -44,6 +44,9 @@ T ControlOr(LiControl control, T otherwise) {
   return std::holds_alternative<T>(value) ? std::get<T>(value) : otherwise;
 }
 
+// How many may work at the same time.
+int Threads();
+
 void Journal(std::string_view line);
 void RaiseEvent(int event, const LiEvent &record);
 

@@ -45,7 +45,8 @@ Vec3 AxisOr(const Vec3 &wanted, const Vec3 &otherwise) {
 std::span<const StockTile> TilesOf(LiPrimitive &stock, bool inBands) {
   inBands = inBands && stock.comparison;
   if (std::exchange(stock.showsComparison, inBands) != inBands) stock.surface = {};
-  return stock.surface.Update(stock.grid.Latest(), stock.visualTolerance, inBands ? stock.comparison.get() : nullptr);
+  return stock.surface.Update(stock.grid.Latest(), stock.visualTolerance, inBands ? stock.comparison.get() : nullptr,
+                              Threads());
 }
 
 bool HaveSameLayout(const NodeGrid &a, const NodeGrid &b) { return a.cell == b.cell && a.Tiles() == b.Tiles(); }

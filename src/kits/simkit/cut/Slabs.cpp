@@ -1,7 +1,6 @@
 #include "kits/simkit/cut/Slabs.h"
 
-#include <atomic>
-#include <future>
+#include "kits/simkit/stock/Shares.h"
 
 namespace simkit {
 namespace {
@@ -26,22 +25,13 @@ std::vector<TileRange> SlabsFor(std::span<const Stroke> strokes, const NodeGrid 
 
 std::vector<bool> CarveAll(std::span<const Stroke> strokes, int threads, NodeGrid &grid) {
   const std::vector<TileRange> slabs = threads > 1 ? SlabsFor(strokes, grid) : std::vector{grid.AllTiles()};
-  std::atomic<std::size_t> next = 0;
-  const auto work = [&] {
-    std::vector<bool> took(strokes.size());
-    for (std::size_t slab = next++; slab < slabs.size(); slab = next++) {
-      for (std::size_t k = 0; k < strokes.size(); ++k) {
-        if (Carve(strokes[k], slabs[slab], grid)) took[k] = true;
-      }
-    }
-    return took;
-  };
-  std::vector<std::future<std::vector<bool>>> others;
-  for (int k = 1; k < std::min(threads, int(slabs.size())); ++k) others.push_back(std::async(work));
-  std::vector<bool> took = work();
-  for (std::future<std::vector<bool>> &other : others) {
-    const std::vector<bool> more = other.get();
-    for (std::size_t k = 0; k < took.size(); ++k) took[k] = took[k] || more[k];
+  std::vector<std::vector<bool>> tookThere(slabs.size(), std::vector<bool>(strokes.size()));
+  ShareOut(int(slabs.size()), threads, [&](int slab) {
+    for (std::size_t k = 0; k < strokes.size(); ++k) tookThere[slab][k] = Carve(strokes[k], slabs[slab], grid);
+  });
+  std::vector<bool> took(strokes.size());
+  for (const std::vector<bool> &there : tookThere) {
+    for (std::size_t k = 0; k < took.size(); ++k) took[k] = took[k] || there[k];
   }
   return took;
 }
