@@ -1,7 +1,5 @@
 #include "kits/simkit/calls/CutGrid.h"
 
-#include <chrono>
-
 #include "kits/simkit/calls/LiRecords.h"
 #include "kits/simkit/cut/Slabs.h"
 
@@ -9,16 +7,26 @@ namespace simkit {
 namespace {
 
 constexpr int kMostPerThread = 250;
-constexpr int kFewestPerThread = 50;  // unless they take long, a further thread costs more than it saves
-constexpr double kLongest = 0.2;      // seconds: meanwhile a cancel isn't heard
+constexpr int kFewestPerThread = 50;  // a further thread costs more than it saves
+constexpr double kMostEffort = 4e6;   // for each thread: 0.1 s at most, and so long a cancel is not heard
+
+// A stroke takes as long as its surface in the stock is large.
+double EffortOf(const Stroke &stroke, const NodeGrid &grid) {
+  const Vec3 end = ToPoint(grid.Tiles() * kTileNodes);
+  const auto along = [&](int axis) {
+    return std::min(stroke.reach.max[axis], end[axis]) - std::max(stroke.reach.min[axis], 0.0);
+  };
+  return 2 * (along(0) * along(1) + along(1) * along(2) + along(2) * along(0));
+}
 
 }  // namespace
 
 void CutGrid::Note(const ToolPieces &tool, const ToolPlace &from, const ToolPlace &to, const CutStyle &style,
                    const LiEvent &clash) {
   AddStrokes(tool, from, to, style, grid, strokes);
-  clashes.resize(strokes.size(), clash);
-  if (std::ssize(strokes) >= most) MakeCuts(Threads());
+  for (; clashes.size() < strokes.size(); clashes.push_back(clash)) effort += EffortOf(strokes[clashes.size()], grid);
+  const int threads = Threads();
+  if (std::ssize(strokes) >= kMostPerThread * threads || effort >= kMostEffort * threads) MakeCuts(threads);
 }
 
 NodeGrid &CutGrid::Latest() {
@@ -27,13 +35,10 @@ NodeGrid &CutGrid::Latest() {
 }
 
 void CutGrid::MakeCuts(int threads) {
-  using Clock = std::chrono::steady_clock;
+  effort = 0;
   const std::vector<Stroke> made = std::exchange(strokes, {});
   const std::vector<LiEvent> events = std::exchange(clashes, {});
-  const Clock::time_point start = Clock::now();
   const std::vector<bool> took = CarveAll(made, threads, grid);
-  const std::chrono::duration<double> time = Clock::now() - start;
-  most = int(std::clamp(made.size() * kLongest / time.count(), 1.0, 1.0 * kMostPerThread * Threads()));
   for (std::size_t k = 0; k < made.size(); ++k) {
     if (took[k] && events[k].first) RaiseEvent(kLiClashEvent, events[k]);
   }

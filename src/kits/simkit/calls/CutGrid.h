@@ -27,7 +27,7 @@ class CutGrid {
   NodeGrid grid;
   std::vector<Stroke> strokes;   // that wait
   std::vector<LiEvent> clashes;  // one for each
-  int most = 100;                // so many may wait
+  double effort = 0;             // of all, in square cells
 };
 
 }  // namespace simkit
