@@ -2,7 +2,7 @@
 #pragma once
 
 #include "kits/simkit/LiKit.h"
-#include "kits/simkit/cut/Carver.h"
+#include "kits/simkit/cut/Stroke.h"
 
 namespace simkit {
 
