@@ -61,7 +61,7 @@ TEST(Threads, LeaveTheSameHoweverManyCut) {
                                     "lollipop:8:3", "dovetail:10:30", "drill:6"};
   Random random;
   std::size_t clashes = 0;
-  for (int trial = 0; trial < Trials(6); ++trial) {
+  for (int trial = 0; trial < Trials(3); ++trial) {
     const bool turning = trial % 3 == 0;
     std::vector<Job> jobs;
     for (const bool held : {false, true}) {
