@@ -11,9 +11,9 @@ namespace {
 
 constexpr BoundingBox kBlock{{0, 0, 0}, {40, 60, 50}};
 
-// At feed and at rapid, with a fixed axis or one that turns.
+// First once through the block, at rapid, then about, with a fixed axis or one that turns.
 std::string Wander(int moves, bool turning, Random &random) {
-  std::string text;
+  std::string text = "RAPID\n" + Gotos({{-20, 30, 30}, {60, 30, 30}}) + "FEDRAT/100\n";
   Vec3 at = kBlock.max, axis = kAxisZ;
   for (int k = 0; k < moves; ++k) {
     if (random.Chance(0.05)) text += random.Chance(0.3) ? "RAPID\n" : "FEDRAT/100\n";
