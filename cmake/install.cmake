@@ -5,6 +5,19 @@ set(programs quarrix QXPostC QXPostGen FennPrint swconv alibconv)
 set(libraries kits_pskernel psbridge)
 set_target_properties(${programs} ${libraries} PROPERTIES INSTALL_RPATH "$ORIGIN")
 install(TARGETS ${programs} ${libraries} hwtranslate psfacet DESTINATION ${own})
+# A newer version must not take away the cutting data and posts that a user has adapted there.
+install(CODE "set(own \"\$ENV{DESTDIR}\${CMAKE_INSTALL_PREFIX}/${own}\")\nset(source \"${PROJECT_SOURCE_DIR}\")" )
+install(CODE [[
+  file(GLOB_RECURSE shipped RELATIVE "${source}" "${source}/data/*")
+  foreach(file IN LISTS shipped)
+    execute_process(COMMAND "${CMAKE_COMMAND}" -E compare_files "${source}/${file}" "${own}/${file}"
+                    RESULT_VARIABLE differs OUTPUT_QUIET ERROR_QUIET)
+    if(differs AND EXISTS "${own}/${file}")
+      message(STATUS "Keeping the old file: ${own}/${file}~")
+      file(RENAME "${own}/${file}" "${own}/${file}~")
+    endif()
+  endforeach()
+]])
 install(DIRECTORY ${PROJECT_BINARY_DIR}/bin/Help data Schema DESTINATION ${own})
 
 set(links ${PROJECT_BINARY_DIR}/links)

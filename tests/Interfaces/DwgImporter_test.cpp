@@ -324,6 +324,20 @@ TEST(Drawing, OneThatShowsOnlyOnALayoutSaysSo) {
   EXPECT_EQ(Read(DxfOfGroups(hidden)).curveAttributes.size(), 1);
 }
 
+// 128 only tells how its dashes run.
+TEST(Drawing, OneFlagAloneClosesAPolyline) {
+  const std::vector<std::string> light = {"10 0", "20 0", "10 3", "20 0", "10 3", "20 4"};
+  const std::vector<std::string> old = {"0 VERTEX", "0 VERTEX", "10 3", "0 VERTEX", "10 3", "20 4", "0 SEQEND"};
+  for (const auto &[name, corners] : {std::pair("0 LWPOLYLINE", light), std::pair("0 POLYLINE", old)}) {
+    for (const auto &[flags, length] : {std::pair("70 0", 7), {"70 1", 12}, {"70 128", 7}, {"70 129", 12}}) {
+      std::vector<std::string> groups{name, flags};
+      groups.insert(groups.end(), corners.begin(), corners.end());
+      EXPECT_NEAR(trace_GetLength(*Read(DxfOfGroups(groups)).curves->traces.head->trace), length, 1e-9)
+          << name << flags;
+    }
+  }
+}
+
 TEST(Drawing, AnArcOfNearlyATurnKeepsItsLength) {
   for (const char *end : {"51 269.99999427", "51 269.999", "51 269.9", "51 630.001"}) {
     const DwgImporter read = Read(DxfOfGroups({"0 ARC", "40 0.01", "50 270", end}));

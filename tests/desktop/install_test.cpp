@@ -38,6 +38,17 @@ void ExpectNothingLeadsOutOf(const std::string &prefix) {
 
 }  // namespace
 
+TEST(Installation, KeepsWhatTheUserHasAdapted) {
+  const std::string prefix = TempPath("usual"), feeds = prefix + "/lib/quarrix/data/FEEDSSPEEDS";
+  InstallInto(prefix);
+  fs::copy_file(WriteTempFile("mine", "mine"), feeds, fs::copy_options::overwrite_existing);
+  InstallInto(prefix);
+  EXPECT_EQ(ReadFile(feeds + "~"), "mine");
+  EXPECT_EQ(ReadFile(feeds), ReadFile(SourcePath("data/FEEDSSPEEDS")));
+  InstallInto(prefix);
+  EXPECT_EQ(ReadFile(feeds + "~"), "mine");
+}
+
 TEST(Installation, WorksWhereverItIsMoved) {
   const std::string prefix = TempPath("my programs"), bin = prefix + "/bin/";
   InstallInto(TempPath("first"));

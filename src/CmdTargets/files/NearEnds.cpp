@@ -3,8 +3,10 @@
 #include <map>
 
 #include "cfiles/base/geometry/bs.h"
+#include "cfiles/curves/BoxIndex.h"
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/TraceSplit.h"
 #include "cfiles/trace/chains/TraceClosure.h"
 #include "cfiles/trace/near/pointhash.h"
 
@@ -12,7 +14,7 @@ namespace {
 
 using LooseCurves = std::vector<LooseCurve>;
 
-constexpr PerUnit<double> kWidestGap{0.0002, 0.005};
+constexpr PerUnit<double> kWidestGap{0.0002, 0.005}, kWidestBridge{0.006, 0.15};
 constexpr int kNone = -1;
 
 // Curve i begins at end 2i, and stops at end 2i + 1.
@@ -60,8 +62,9 @@ struct Search {
 // Which two ends belong together.
 class Mates {
  public:
-  Mates(Search wanted, double widestGap, const LooseCurves &all)
-      : search(wanted), gap(widestGap), curves(all), mates(2 * all.size(), kNone) {
+  Mates(double widestGap, const LooseCurves &all) : gap(widestGap), curves(all), mates(2 * all.size(), kNone) {}
+
+  void PairNear(Search search) {
     const int count = std::ssize(mates);
     PointHash places(search.reach, PointMatch::Distance, count);
     std::vector<std::vector<int>> endsAt;
@@ -72,13 +75,34 @@ class Mates {
       endsAt[place].push_back(end);
     }
     for (const std::vector<int> &ends : endsAt) {
-      if (ends.size() > 1) PairAtPlace(ends);
+      if (ends.size() > 1) PairAtPlace(search, ends);
+    }
+  }
+
+  // Only ends of one layer, across the widest gap, and none that has a third one near.
+  void PairLone() {
+    std::map<std::string_view, std::vector<int>> layers;
+    for (int end = 0; end < std::ssize(mates); ++end) layers[curves[end / 2].layer].push_back(end);
+    for (const auto &[layer, ends] : layers) {
+      const std::vector<int> others = OnlyOthersNear(ends);
+      for (int i = 0; i < std::ssize(ends); ++i) {
+        if (i < others[i] && others[others[i]] == i) Pair(gap, ends[i], ends[others[i]]);
+      }
     }
   }
 
   int operator[](int end) const { return mates[end]; }
 
-  // Where the chain through a curve begins; one that closes does so where the curve does.
+  // Of the chain through a curve: the ends at which its curves begin, in their order.
+  std::vector<int> ChainThrough(int curve) const {
+    const int start = StartOfChain(curve);
+    std::vector<int> chain;
+    for (int end = start; end != kNone && (chain.empty() || end != start); end = mates[end ^ 1]) chain.push_back(end);
+    return chain;
+  }
+
+ private:
+  // One that closes begins where the curve does.
   int StartOfChain(int curve) const {
     int end = 2 * curve;
     do {
@@ -88,30 +112,48 @@ class Mates {
     return end;
   }
 
- private:
-  void PairAtPlace(const std::vector<int> &ends) {
+  // By their places among the ends; kNone where there is none, or more than one.
+  std::vector<int> OnlyOthersNear(const std::vector<int> &ends) const {
+    std::vector<BoundingBox> places;
+    for (const int end : ends) places.push_back({EndOf(curves, end).Position(), EndOf(curves, end).Position()});
+    const BoxIndex index(places);
+    std::vector<int> others;
+    for (int i = 0; i < std::ssize(ends); ++i) {
+      BoundingBox around = places[i];
+      bbox_ExpandBy(around, gap);
+      int count = 0, other = kNone;
+      index.ForEachOverlap(around, [&](int k) {
+        if (k == i || Distance(places[k].min, places[i].min) > gap) return true;
+        other = k;
+        return ++count < 2;
+      });
+      others.push_back(count == 1 ? other : kNone);
+    }
+    return others;
+  }
+
+  void PairAtPlace(Search search, const std::vector<int> &ends) {
     std::map<std::string_view, std::vector<int>> layers;
     for (const int end : ends) layers[curves[end / 2].layer].push_back(end);
     std::vector<int> others;
     for (const auto &[layer, own] : layers) {
       if (own.size() == 2) {
-        Pair(own[0], own[1]);
+        Pair(search.reach, own[0], own[1]);
       } else {
         std::ranges::copy_if(own, std::back_inserter(others), [&](int end) { return !curves[end / 2].isCopy; });
       }
     }
-    if (search.acrossLayers && others.size() == 2) Pair(others[0], others[1]);
+    if (search.acrossLayers && others.size() == 2) Pair(search.reach, others[0], others[1]);
   }
 
-  void Pair(int i, int j) {
+  void Pair(double reach, int i, int j) {
     const End a = EndOf(curves, i), b = EndOf(curves, j);
     const double distance = Distance(a.Position(), b.Position());
-    if (distance <= kPointTolerance || distance > search.reach || LieOnEachOther(a, b, gap)) return;
+    if (distance <= kPointTolerance || distance > reach || LieOnEachOther(a, b, gap)) return;
     mates[i] = j;
     mates[j] = i;
   }
 
-  Search search;
   double gap;
   const LooseCurves &curves;
   std::vector<int> mates;
@@ -124,16 +166,41 @@ class GapCloser {
 
   void JoinCurves(Search search) {
     std::erase_if(curves, [&](const LooseCurve &curve) { return ClosesByItself(*curve.node->trace); });
-    const Mates mates(search, gap, curves);
+    Mates mates(gap, curves);
+    mates.PairNear(search);
     const int count = std::ssize(curves);
     for (int end = 0; end < 2 * count; ++end) {
       if (end < mates[end]) joints.FindOrAdd(MoveTogether(EndOf(curves, end), EndOf(curves, mates[end])));
     }
     for (int i = 0; i < count; ++i) {
       const bool isJoined = mates[2 * i] != kNone || mates[2 * i + 1] != kNone;
-      if (isJoined && curves[i].node) JoinChain(i, mates);
+      if (!isJoined || !curves[i].node) continue;
+      const std::vector<int> chain = mates.ChainThrough(i);
+      Replace(chain, i, Joined(chain));
     }
     std::erase_if(curves, [](const LooseCurve &curve) { return !curve.node; });
+  }
+
+  // Wider gaps get a line where that makes a ring of several curves. No end moves, or short sides would tilt.
+  void BridgeRings(double widest) {
+    std::erase_if(curves, [&](const LooseCurve &curve) {
+      return ClosesByItself(*curve.node->trace) || trace_GetLength(*curve.node->trace) <= widest;
+    });
+    Mates mates(widest, curves);
+    mates.PairLone();
+    PointHash bridges(widest, PointMatch::Distance);
+    std::vector<bool> isSeen(curves.size());
+    for (int i = 0; i < std::ssize(curves); ++i) {
+      if (isSeen[i]) continue;
+      const std::vector<int> chain = mates.ChainThrough(i);
+      for (const int end : chain) isSeen[end / 2] = true;
+      const bool isRing = chain.size() > 1 && mates[chain[0]] != kNone;
+      Owned<Trace> outline = isRing ? OutlineOf(chain, widest) : nullptr;
+      if (!outline) continue;
+      for (const int end : chain) bridges.Add(EndOf(curves, end).Position());
+      Replace(chain, i, std::move(outline));
+    }
+    RemoveCrumbs(widest, bridges);
   }
 
   void CloseCurves() {
@@ -142,16 +209,7 @@ class GapCloser {
       if (hasGap && ClosesByItself(*node.trace)) joints.FindOrAdd(trace_FirstPosition(*node.trace));
     }
     trace_SnapClose3DTraceList(gap, list);
-  }
-
-  // What is as short as the gaps, and now lies beside a joint.
-  void RemoveCrumbs() {
-    const auto isCrumb = [&](const TraceListNode &node) {
-      if (joints.Find(trace_FirstPosition(*node.trace)) == PointHash::kNone) return false;
-      const double length = trace_GetLength(*node.trace);
-      return length > kPointTolerance && length <= 2 * gap;
-    };
-    bslist_RemoveIf(isCrumb, list);
+    RemoveCrumbs(2 * gap, joints);
   }
 
  private:
@@ -159,22 +217,62 @@ class GapCloser {
     return trace_GetGap(trace) <= gap && trace_GetLength(trace) > 2 * gap;
   }
 
-  // Into its first curve; the nodes of the others go.
-  void JoinChain(int first, const Mates &mates) {
-    const std::uint64_t spare = curves[first].node->trace->front().spare;
+  // What is as short as the gaps, and now lies beside a joint.
+  void RemoveCrumbs(double longest, const PointHash &places) {
+    const auto isCrumb = [&](const TraceListNode &node) {
+      if (places.Find(trace_FirstPosition(*node.trace)) == PointHash::kNone) return false;
+      const double length = trace_GetLength(*node.trace);
+      return length > kPointTolerance && length <= longest;
+    };
+    bslist_RemoveIf(isCrumb, list);
+  }
+
+  // Null for two tracks that run side by side.
+  Owned<Trace> OutlineOf(const std::vector<int> &ring, double widest) const {
+    Owned<Trace> outline = Joined(ring);
+    trace_CloseXY(*outline);
+    DropLoops(widest, outline);
+    if (IsNarrow(widest, *outline)) outline.reset();
+    return outline;
+  }
+
+  static bool IsNarrow(double width, const Trace &ring) {
+    double area = 0;
+    return trace_GetArea(ring, area) != Status::Ok || area <= width * trace_GetLength(ring);
+  }
+
+  // Sides that run past their corner cross there, and no tool would have room in what is behind.
+  static void DropLoops(double width, Owned<Trace> &ring) {
+    TraceList pieces = trace_SplitAtSelfIntersections(*ring);
+    const auto isLoop = [&](const TraceListNode &piece) {
+      return trace_IsClosed(*piece.trace) && IsNarrow(width, *piece.trace);
+    };
+    bslist_RemoveIf(isLoop, pieces);
+    if (pieces.empty()) return;
+    ring.reset();
+    for (TraceListNode &piece : pieces) trace_JoinCleaned(std::move(piece.trace), ring);
+    trace_SetPointFlags(0, *ring);
+  }
+
+  Owned<Trace> Joined(const std::vector<int> &chain) const {
     Owned<Trace> joined = ring_Create<TracePoint>();
-    const int start = mates.StartOfChain(first);
-    int end = start;
-    do {
+    for (const int end : chain) {
+      Owned<Trace> piece = trace_Copy(*curves[end / 2].node->trace);
+      if (end % 2 != 0) ring_Reverse(*piece);
+      ring_Concat(std::move(piece), *joined);
+    }
+    trace_RemoveDegenerateElements(joined);
+    return joined;
+  }
+
+  // The joined curve takes the place of the first; the nodes of the others go.
+  void Replace(const std::vector<int> &chain, int first, Owned<Trace> joined) {
+    joined->front().spare = curves[first].node->trace->front().spare;
+    for (const int end : chain) {
       LooseCurve &curve = curves[end / 2];
-      if (end % 2 != 0) ring_Reverse(*curve.node->trace);
-      ring_Concat(std::move(curve.node->trace), *joined);
       if (curve.isCopy) curves[first].isCopy = true;
       if (end / 2 != first) bslist_Remove(std::exchange(curve.node, nullptr), list);
-      end = mates[end ^ 1];
-    } while (end != kNone && end != start);
-    trace_RemoveDegenerateElements(joined);
-    joined->front().spare = spare;
+    }
     curves[first].node->trace = std::move(joined);
   }
 
@@ -192,6 +290,6 @@ void part_CloseGaps(UnitMode units, std::vector<LooseCurve> curves, TraceList &l
   for (const bool acrossLayers : {false, true}) {
     for (const double share : {0.002, 0.02, 0.2, 1.0}) closer.JoinCurves({share * gap, acrossLayers});
   }
+  closer.BridgeRings(kWidestBridge[units]);
   closer.CloseCurves();
-  closer.RemoveCrumbs();
 }

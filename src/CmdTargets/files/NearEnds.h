@@ -20,4 +20,7 @@ struct LooseCurve {
 //
 // Where more than two ends are near, just two on one layer are joined, or none. Ends that meet already stay apart, for
 // there curves branch; so do those of curves that lie on each other.
+//
+// Then short lines close gaps of up to 0.15 mm, or 0.006 inch, where that makes a ring of several curves of one layer.
+// None of its ends may have a third one near, or it is hatching; and two tracks side by side are no ring.
 void part_CloseGaps(UnitMode units, std::vector<LooseCurve> curves, TraceList &list);

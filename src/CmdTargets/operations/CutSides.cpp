@@ -2,8 +2,10 @@
 
 #include <set>
 
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/remarks.h"
 #include "cfiles/trace/TraceEdit.h"
+#include "cfiles/trace/TraceElement.h"
 #include "cfiles/trace/TraceTransform.h"
 #include "cfiles/trace/regions/TraceClassify.h"
 #include "cfiles/trace/regions/TraceEnclosure.h"
@@ -16,7 +18,7 @@ using Curves = std::vector<const Trace *>;
 using Nest = std::vector<SurroundedCurve>;
 
 struct Doubts {
-  int outside = 0, pockets = 0, islands = 0, stepsLost = 0, outlines = 0, outlinesInSheet = 0;
+  int outside = 0, pockets = 0, islands = 0, stepsLost = 0, outlines = 0, outlinesInSheet = 0, smallCircles = 0;
 };
 
 int OriginalOf(int place, const Nest &nest) {
@@ -69,17 +71,29 @@ std::vector<bool> FindBored(const Nest &nest) {
   return bored;
 }
 
+// As a screw hole is drawn. The dots of letters have more elements.
+bool IsSmallCircle(const SurroundedCurve &curve, const Trace &trace) {
+  const double widest = bs_IsMetric() ? 6 : 0.25;
+  return curve.circle && 2 * curve.circle->radius <= widest + bs_GetTolerance(Tolerance::General) &&
+         trace_CountElements(trace) <= 2;
+}
+
 // In an opening lie holes, bosses and parts. A plain rectangle round all parts of a sheet lies in no other curve. The
 // opening of a part in a cut-out is no step of that. What was drawn into a bored plate, and is cut through, may be a
-// window.
+// window, and a small circle in no curve a hole of which the outline isn't drawn.
 void CompareWithAll(const Undecided &undecided, const Curves &all, bool areCutThrough, Doubts &doubts) {
   if (undecided.holes.empty() && undecided.steps.empty()) return;
   const Nest nest = trace_FindSurroundings(all);
   const std::vector<bool> bored = FindBored(nest);
   for (int place = 0; place < std::ssize(nest); ++place) {
     const int next = NextRound(place, nest);
-    if (next < 0) continue;
-    const SurroundedCurve &curve = nest[place], &around = nest[next];
+    const SurroundedCurve &curve = nest[place];
+    if (next < 0) {
+      const bool isHole = areCutThrough && undecided.holes.contains(curve.number);
+      doubts.smallCircles += isHole && IsSmallCircle(curve, *all[curve.number]);
+      continue;
+    }
+    const SurroundedCurve &around = nest[next];
     if (undecided.steps.contains(curve.number)) {
       doubts.stepsLost += !IsCutOutside(around);
     } else if (undecided.holes.contains(curve.number)) {
@@ -264,6 +278,10 @@ void AskAbout(const Doubts &doubts, bool areCutThrough) {
       "lost, a step or a ring.  Cut the two in operations of their own: a step to its own depth, the outside of a "
       "ring with the other \"Cut Start Side\".",
       doubts.stepsLost);
+  remarks_AddDoubt(
+      "Small circles in no outline that are cut round their outside: %1.  If the drawing has only the openings of a "
+      "part, all of them need the other \"Cut Start Side\".",
+      doubts.smallCircles);
 }
 
 }  // namespace

@@ -11,8 +11,9 @@
 // - none that is selected is round it, the profile goes through the stock, and the next curve round it runs the same
 //   way, but a circle in that doesn't: as a window that was drawn into a plate with bores, or
 // - none that is selected is round it, and another profile from this side cuts out the next outline round it.
-// Asks also when two circles about one centre are both cut on their inside, unless the outline of a part is between
-// them. Curves at other heights count as not there.
+// So it does when a circle as small as a screw hole is cut out so, and lies in no curve in view: the drawing may have
+// only the openings of a panel. And when two circles about one centre are both cut on their inside, unless the outline
+// of a part is between them. Curves at other heights count as not there.
 //
 // Of pockets that a pocketing clears (ClearedPockets.h) it asks, in other words, when the tool goes round the outside
 // of one, or cuts an island on its inside.
@@ -23,10 +24,10 @@
 // sheet, or an opening in a plate.
 //
 // An outline is what a profile cuts out, round its outside, at any height. It and the profile of a window in it go
-// about as deep, through all or most of the stock. Between the two there may be curves that run the same way as the
-// window and aren't cut as deep, as the rim of a pocket, but no opening. Where another profile has the window already,
-// before or behind this one, that of the outline only says so. A curve out of which parts with bores are cut is a
-// sheet, and no outline; and what is hidden is no window, and has none.
+// about as deep, through all of the stock or about half. Between the two there may be curves that run the same way as
+// the window and aren't cut as deep, as the rim of a pocket, but no opening. Where another profile has the window
+// already, before or behind this one, that of the outline only says so. A curve out of which parts with bores are cut
+// is a sheet, and no outline; and what is hidden is no window, and has none.
 //
 // Copies of an outline count once.
 void sides_Doubt(const SheetCurves &curves);

@@ -12,17 +12,24 @@ double FeedPerTurn(const MopFeedsSpeeds &feeds) {
   return feeds.spindleSpeed == 0 ? 0 : feeds.cutFeed / std::abs(feeds.spindleSpeed);
 }
 
-bool BreaksThinDrills(double feedPerTurn, double width, bool metric) {
+// Reamers stand it, and center drills have a tip of their own.
+bool BreaksDrill(double feedPerTurn, const ToolEntry &tool, bool metric) {
   constexpr double kMostOfWidth = 0.05;
-  return feedPerTurn > kMostOfWidth * width && feedPerTurn > (metric ? 0.12 : 0.005);
+  const double width = 2 * Tool_Record(tool).radius;
+  return tool.drill && tool.drill->kind == DrillToolKind::Drill && feedPerTurn > kMostOfWidth * width &&
+         feedPerTurn > (metric ? 0.12 : 0.005);
 }
 
-bool AreLeftByMill(const MopFeedsSpeeds &feeds, const std::vector<const MopRecord *> &earlier) {
-  for (const MopRecord *op : earlier) {
-    if (!op->feeds) continue;
-    if (mop_GetCategory(*op) == MopCategory::Milling && op->feeds->id == feeds.id) return true;
-    const bool isAlike = op->feeds->spindleSpeed == feeds.spindleSpeed && op->feeds->cutFeed == feeds.cutFeed;
-    if (op->type == MopType::Drilling && isAlike) return false;
+// They may have come by way of a wider drill. One that drilled so before the mill came, or that was asked about, was
+// meant to.
+bool AreLeftByMill(const MopFeedsSpeeds &feeds, const PartModel &part) {
+  bool isMilled = false;
+  for (const MopRecord *op : part.GetOperationsBefore(nullptr)) {
+    if (!op->feeds || op->feeds->spindleSpeed != feeds.spindleSpeed || op->feeds->cutFeed != feeds.cutFeed) continue;
+    isMilled |= mop_GetCategory(*op) == MopCategory::Milling;
+    const bool isDrilled = op->type == MopType::Drilling && op->tool;
+    if (isDrilled && (!isMilled || BreaksDrill(FeedPerTurn(feeds), *op->tool, part.IsMetric()))) return false;
+    if (isMilled && op->feeds->id == feeds.id) return true;
   }
   return false;
 }
@@ -31,11 +38,10 @@ bool AreLeftByMill(const MopFeedsSpeeds &feeds, const std::vector<const MopRecor
 
 void drillfeeds_Doubt(const MopRecord &drilling, const PartModel &part) {
   if (drilling.type != MopType::Drilling) return;
-  const double perTurn = FeedPerTurn(*drilling.feeds), width = 2 * Tool_Record(*drilling.tool).radius;
-  if (!BreaksThinDrills(perTurn, width, part.IsMetric())) return;
-  if (!AreLeftByMill(*drilling.feeds, part.GetOperationsBefore(nullptr))) return;
+  const double perTurn = FeedPerTurn(*drilling.feeds);
+  if (!BreaksDrill(perTurn, *drilling.tool, part.IsMetric()) || !AreLeftByMill(*drilling.feeds, part)) return;
   remarks_AddDoubt({0,
                     "The drill has the feed of a mill, and goes in by %1 a turn.  That breaks most drills as thin as "
                     "%2.  Set its feed in Load Feeds/Speeds first.",
-                    {text_Format("%.2g", perTurn), text_Format("%.4g", width)}});
+                    {text_Format("%.2g", perTurn), text_Format("%.4g", 2 * Tool_Record(*drilling.tool).radius)}});
 }

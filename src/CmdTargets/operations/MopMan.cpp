@@ -5,6 +5,7 @@
 #include "CmdTargets/operations/NoToolpath.h"
 #include "CmdTargets/operations/OperationRules.h"
 #include "CmdTargets/operations/ReferenceCut.h"
+#include "CmdTargets/operations/SharedDepths.h"
 #include "CmdTargets/operations/StrayLeads.h"
 #include "CmdTargets/part/refusals.h"
 #include "CmdTargets/part/report.h"
@@ -299,11 +300,30 @@ bool WantsOtherValues(const std::vector<Remark> &remarks) {
   return !doubts.empty() && appsup_Ask({0, "%1\n\nGo back and change the values?", {remarks_Text(doubts)}});
 }
 
-bool MayReplaceEdits(const std::vector<const MopRecord *> &edited) {
+std::string NamesOf(const auto &operations) {
   std::string names;
-  for (const MopRecord *op : edited) names += (names.empty() ? "" : ", ") + NameOf(*op);
-  return appsup_Ask({0, "These toolpaths were edited by hand: %1.  Replace them by new ones?", {names}});
+  for (const MopRecord *op : operations) names += (names.empty() ? "" : ", ") + NameOf(*op);
+  return names;
 }
+
+bool MayReplaceEdits(const std::vector<const MopRecord *> &edited) {
+  return appsup_Ask({0, "These toolpaths were edited by hand: %1.  Replace them by new ones?", {NamesOf(edited)}});
+}
+
+void OfferNewDepth(const MopBlocks &before, const MopRecord &edited, PartModel &part) {
+  const std::vector<MopRecord *> others = depths_FindLeftBehind(before, edited, part);
+  if (others.empty()) return;
+  const double depth = depths_Of(edited);
+  const UserText question{0,
+                          "These still go %1 deep along the same curves: %2. Make them %3 deep, too?",
+                          {text_Format("%.6g", depths_Of(before)), NamesOf(others), text_Format("%.6g", depth)}};
+  if (!appsup_Ask(question)) return;
+  for (MopRecord *op : others) depths_Change(depth, *op, part);
+  part.UpdateAllViews(HintOperationChanged);
+}
+
+// The next new one of its kind begins with what was typed; only a drill makes the last hole again.
+bool IsTypedForNext(const MopDraft &draft) { return !draft.edited && draft.record.type != MopType::Drilling; }
 
 void ShowOtherThanDoubts(std::vector<Remark> remarks) {
   std::erase_if(remarks, [](const Remark &remark) { return remark.isDoubt; });
@@ -325,20 +345,23 @@ Status CMopMan::Confirm(const std::shared_ptr<MopDraft> &confirmed, SheetOutcome
   const bool replacesEdits = outcome == SheetOutcome::Generate && draft.edited && mop_IsEditedByHand(*draft.edited);
   if (replacesEdits && !MayReplaceEdits({draft.edited})) outcome = SheetOutcome::Save;
   if (outcome == SheetOutcome::Generate) {
-    QX_TRY(Compute(draft));
-    if (WantsOtherValues(draft.remarks)) {
+    const Status status = Compute(draft);
+    if (status != Status::Ok && IsTypedForNext(draft)) return status;
+    if (status != Status::Ok || WantsOtherValues(draft.remarks)) {
       record.toolpath.reset();
       return RunSheet(confirmed);
     }
     if (!draft.edited) part.setup.sheets.AcceptTop(draft.units, ZeroOfNew(part), record);
   }
   const bool isEdit = draft.edited;
+  const MopBlocks before = isEdit ? static_cast<const MopBlocks &>(*draft.edited) : MopBlocks();
   part.setup.sheets.RememberDrilling(draft.units, record, draft.edited);  // not before, for its depth may be given up
   Commit(draft);
   part.SetCurrentOperation(draft.edited);
   if (isEdit) part.UpdateAllViews(HintToolsEdited);
   part.UpdateAllViews(HintRepaint);
   ShowOtherThanDoubts(draft.remarks);
+  if (isEdit) OfferNewDepth(before, *draft.edited, part);
   return Status::Ok;
 }
 
@@ -442,7 +465,9 @@ Status CMopMan::Compute(MopDraft &draft) {
     return rules.finished ? FinishToolpath(part.settings, record) : Status::Ok;
   });
   const bool isDoubted = std::ranges::any_of(heard.remarks, &Remark::isDoubt);
-  if (status == Status::NoToolpath && !isDoubted && FitsWithoutStock(draft)) {
+  const bool fitsWithoutStock = status == Status::NoToolpath && !isDoubted && FitsWithoutStock(draft);
+  if (status != Status::Ok) part.UpdateAllViews(HintErasePreview);  // what was drawn of it so far
+  if (fitsWithoutStock) {
     return report_Error(status, appsup_Text({0,
                                              "The tool has room there only without the Stock of %1.  Type less, or "
                                              "take a smaller tool.",
@@ -562,15 +587,19 @@ RegenerateResult CMopMan::RegenerateOperations(OperationSelection operations) {
   if (operations.empty()) return {Refuse({62056, "Nothing to generate.  Please select valid operations to generate."})};
   RegenerateResult result{CheckIdle()};
   if (result.status != Status::Ok) return result;
-  std::vector<const MopRecord *> kept;
-  std::ranges::copy_if(operations, std::back_inserter(kept), [&](auto *op) { return WouldReplaceEdits(*op); });
-  if (!kept.empty() && MayReplaceEdits(kept)) kept.clear();
+  std::vector<const MopRecord *> asked;
+  std::ranges::copy_if(operations, std::back_inserter(asked), [&](auto *op) { return WouldReplaceEdits(*op); });
+  const bool areReplaced = asked.empty() || MayReplaceEdits(asked);
+  const auto isKept = [&](const MopRecord &op) {
+    if (std::ranges::count(asked, &op) > 0) return !areReplaced;
+    return WouldReplaceEdits(op) && !MayReplaceEdits({&op});  // one before it has put it out of date
+  };
   const NextChoice choice = part.setup.GetChoice();
   const Workbench::Run run(workbench);
   RemarkCollector heard;
   bool isSimulated = true;  // until a question about the stock's model is answered with No
   VisitUntilStopped(operations, [&](MopRecord &op) {
-    if (std::ranges::count(kept, &op) > 0) return true;
+    if (isKept(op)) return true;
     part.SetCurrentOperation(&op, Notify::No);
     const Status status = Refresh(op);
     if (status != Status::Ok && !result.failed) result = {status, &op};

@@ -12,6 +12,7 @@
 //
 // Failures are reported here. A refusal is BadArgument; a sheet that was cancelled is Aborted, without a message.
 // So are the remarks of the engine (remarks.h); about a doubt a sheet's Generate asks, and may show the sheet again.
+// That of an edit, and of Drilling, also comes again when the computation fails or is cancelled.
 // The part holds the operations (PartModel.h). OperationEdits.h has the changes that compute nothing.
 #pragma once
 

@@ -13,7 +13,7 @@ namespace {
 bool Confirm(const UserText &question) { return std::getenv("QRX_NOROTARYAXISCHECK") || appsup_Ask(question); }
 
 void SetUpAxis(PartModel &part) {
-  const BoundingBox &box = part.GetGeometryBoundingBox();
+  const BoundingBox box = part.GetPartBox();
   MachineRecord &machine = part.machine;
   const MachineRecord before = machine;
   machine.kind = MachineKind::FourAxis;
@@ -23,19 +23,31 @@ void SetUpAxis(PartModel &part) {
   rotary_FollowMachine(before, part);
 }
 
-bool IsPartOnAxis(const PartModel &part) {
-  constexpr double kNear = 0.001;
-  const Vec3 way = UnitOrZero(bbox_Centre(part.GetGeometryBoundingBox()) - part.machine.primaryCentre, kNear);
-  const double along = part.machine.primaryAxis.y == 1 ? way.y : way.x;
-  return way == Vec3{} || bs_IsEqualTol(std::abs(along), 1, kNear);
+double DistanceFromAxis(const StockRecord &stock, const MachineRecord &machine) {
+  return RotaryAxis{machine.primaryCentre, machine.primaryAxis}.RadiusOf(bbox_Centre(stock.box));
 }
 
-// A chuck holds a bar about the axis, whatever the stock looks like. 0 for any other stock.
-double BarOffAxis(const PartModel &part) {
+// With less the stock counts as on the axis, as a shaft with a flat: rapid moves keep farther off it.
+double LeastAside(const PartModel &part) { return part.IsMetric() ? 0.6 : 0.024; }
+
+// The curves of a drawing may lie on one side of the bar.
+bool IsDrawingInBarOnAxis(const PartModel &part) {
   const StockRecord *stock = part.GetStock();
-  const bool isBar = stock && (stock->kind == StockKind::Cylinder || stock->kind == StockKind::PartCylinder);
-  if (!isBar) return 0;
-  return RotaryAxis{part.machine.primaryCentre, part.machine.primaryAxis}.RadiusOf(bbox_Centre(stock->box));
+  return part.GetSurfaceCount() == 0 && stock && DistanceFromAxis(*stock, part.machine) < LeastAside(part);
+}
+
+bool IsPartOnAxis(const PartModel &part) {
+  constexpr double kNear = 0.001;
+  const Vec3 way = UnitOrZero(bbox_Centre(part.GetPartBox()) - part.machine.primaryCentre, kNear);
+  const double along = part.machine.primaryAxis.y == 1 ? way.y : way.x;
+  return way == Vec3{} || bs_IsEqualTol(std::abs(along), 1, kNear) || IsDrawingInBarOnAxis(part);
+}
+
+// A chuck holds a bar about the axis, whatever the stock looks like. A box round a part that lies elsewhere is a block
+// on the table.
+bool IsBar(const StockRecord &stock, const PartModel &part) {
+  const bool isRound = stock.kind == StockKind::Cylinder || stock.kind == StockKind::PartCylinder;
+  return isRound || (stock.kind == StockKind::PartBox && IsPartOnAxis(part));
 }
 
 }  // namespace
@@ -94,9 +106,10 @@ bool rotary_CheckPartOnAxis(const PartModel &part) {
 }
 
 bool rotary_CheckBarOnAxis(const PartModel &part) {
-  const bool metric = part.IsMetric();
-  const double aside = BarOffAxis(part), least = metric ? 0.6 : 0.024, digit = metric ? 0.1 : 0.001;
-  if (aside < least) return true;  // as a shaft with a flat: rapid moves keep farther off the stock
+  const StockRecord *stock = part.GetStock();
+  if (!stock || !IsBar(*stock, part)) return true;
+  const double aside = DistanceFromAxis(*stock, part.machine), digit = part.IsMetric() ? 0.1 : 0.001;
+  if (aside < LeastAside(part)) return true;
   return Confirm({0,
                   "The stock is a bar that lies %1 beside the rotation axis.  Do you want to proceed?",
                   {text_Format("%.4g", std::round(aside / digit) * digit)}});

@@ -1,5 +1,5 @@
-// Before the table turns: is the rotary axis where a machine can have it, and on it the part and a round stock? The
-// user is asked where it is not, unless QRX_NOROTARYAXISCHECK is set. These say whether to go on.
+// Before the table turns: is the rotary axis where a machine can have it, and on it the part and a bar? The user is
+// asked where it is not, unless QRX_NOROTARYAXISCHECK is set. These say whether to go on.
 #pragma once
 
 #include "cfiles/base/objectid.h"

@@ -28,11 +28,13 @@ double StockBelow(const ClsToolpath &toolpath, const PartModel &part) {
   return std::max(lowest - block.min.z, 0.0);
 }
 
-// Not every part is cut out of its block at once: a skin may hold it, or the other side takes the rest off. Then all
-// its profiles go equally deep, and much deeper than what is left of the stock below them.
+// Not every part is cut out of its block at once: a skin may hold it, or a thin plate lies on what the vice holds, and
+// the other side takes the rest off. Then all its profiles go equally deep, and about half through the stock or
+// farther.
 bool CutOutTogether(double depth, double stockBelow, double stockBelowOther) {
+  constexpr double kMostBelow = 1.25;  // of the depth
   const double play = std::min(depth / 10, holeends_WorthAQuestion());
-  return stockBelow < depth / 2 && std::abs(stockBelow - stockBelowOther) <= play;
+  return stockBelow <= kMostBelow * depth + kPointTolerance && std::abs(stockBelow - stockBelowOther) <= play;
 }
 
 // Of a closed curve, as seen from above.

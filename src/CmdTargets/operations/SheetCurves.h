@@ -15,8 +15,8 @@ struct SheetCurves {
   bool areCutThrough = false;  // the selected ones, down to the bottom of the stock
   ClearedPockets pockets;      // among the selected ones
 
-  // Of all these, what other profiles from this side cut as deep as this one, through all or most of the stock, and
-  // where they run round the outside.
+  // Of all these, what other profiles from this side cut as deep as this one, through all of the stock or about half,
+  // and where they run round the outside.
   std::set<const Trace *> cutAsDeepByOthers, cutOutByOthers;
 };
 

@@ -1,9 +1,23 @@
 #include "CmdTargets/operations/Workbench.h"
 
+#include <set>
+
 #include "cfiles/base/files/tempdir.h"
 #include "cfiles/base/util.h"
 #include "cfiles/strategies/InFrame.h"
 #include "cfiles/strategies/operations.h"
+
+namespace {
+
+BoundingBox BoxOfOthersInView(const MopRecord &op, const CoordFrame *frame, const MDataBase &database) {
+  ObjectList curves = database.GetDisplayedCurves();
+  std::set<const Trace *> chosen;
+  if (op.regions) chosen.insert(op.regions->traces.begin(), op.regions->traces.end());
+  std::erase_if(curves, [&](const MGraphic *curve) { return chosen.contains(curve->GetTrace()); });
+  return objects_GetBoundingBox(curves, frame);
+}
+
+}  // namespace
 
 void Workbench::OnUpdate(const Update &update) {
   if (update.hint != HintStockChanged && update.hint != HintPartClosing) return;
@@ -26,7 +40,9 @@ Status Workbench::Compute(const MopRecord *op, StockStateFile *rest, MopRecord &
   workpiece.earlier = part.GetOperationsBefore(op);
   workpiece.later = part.GetOperationsBehind(op);
   workpiece.acceptedUntil = acceptedUntil;
-  workpiece.curves = part.database.ComputeBoundingBox(kAllCurves, part_IsLocalFrame(frame) ? &frame : nullptr);
+  const CoordFrame *const local = part_IsLocalFrame(frame) ? &frame : nullptr;
+  workpiece.curves = part.database.ComputeBoundingBox(kAllCurves, local);
+  workpiece.otherCurves = BoxOfOthersInView(record, local, part.database);
   QX_TRY(PlacePart());
   if (rest) return ComputeOnRest(*rest, record);
   QX_TRY(PlaceStock());

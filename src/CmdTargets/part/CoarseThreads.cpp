@@ -24,12 +24,12 @@ constexpr ThreadSize kMetricThreads[] = {
     {42, 4.5},   {45, 4.5},   {48, 5},     {52, 5},    {56, 5.5},   {60, 5.5},   {64, 6},  {68, 6}};
 
 constexpr ThreadSize kInchThreads[] = {
-    InInches(0.073, 64),  InInches(0.086, 56), InInches(0.099, 48),  InInches(0.112, 40), InInches(0.125, 40),
-    InInches(0.138, 32),  InInches(0.164, 32), InInches(0.19, 24),   InInches(0.216, 24), InInches(0.25, 20),
-    InInches(0.3125, 18), InInches(0.375, 16), InInches(0.4375, 14), InInches(0.5, 13),   InInches(0.5625, 12),
-    InInches(0.625, 11),  InInches(0.75, 10),  InInches(0.875, 9),   InInches(1, 8),      InInches(1.125, 7),
-    InInches(1.25, 7),    InInches(1.375, 6),  InInches(1.5, 6),     InInches(1.75, 5),   InInches(2, 4.5),
-    InInches(2.25, 4.5),  InInches(2.5, 4)};
+    InInches(0.06, 80),   InInches(0.073, 64),  InInches(0.086, 56), InInches(0.099, 48),  InInches(0.112, 40),
+    InInches(0.125, 40),  InInches(0.138, 32),  InInches(0.164, 32), InInches(0.19, 24),   InInches(0.216, 24),
+    InInches(0.25, 20),   InInches(0.3125, 18), InInches(0.375, 16), InInches(0.4375, 14), InInches(0.5, 13),
+    InInches(0.5625, 12), InInches(0.625, 11),  InInches(0.75, 10),  InInches(0.875, 9),   InInches(1, 8),
+    InInches(1.125, 7),   InInches(1.25, 7),    InInches(1.375, 6),  InInches(1.5, 6),     InInches(1.75, 5),
+    InInches(2, 4.5),     InInches(2.25, 4.5),  InInches(2.5, 4)};
 
 double DistanceTo(const ThreadSize &size, double diameter) { return std::abs(size.diameter - diameter); }
 

@@ -74,6 +74,10 @@ void PartModel::SetUnitMode(UnitMode mode) {
   UpdateAllViews(HintNewPart);
 }
 
+BoundingBox PartModel::GetPartBox(const CoordFrame *frame) const {
+  return database.ComputeBoundingBox(GetSurfaceCount() > 0 ? kAllSurfaces : kAllObjects, frame);
+}
+
 Geom &PartModel::GetPartGeometry() {
   Geom &geom = database.GetPartGeometry();
   geom.metric = IsMetric();

@@ -3,6 +3,7 @@
 #include <cfloat>
 
 #include "CmdTargets/part/PartModel.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/text/text.h"
 
 namespace {
@@ -46,6 +47,10 @@ bool HasTypedLevel(const MopCutParams &cut) {
 bool HasTypedHeight(const MopRecord &op) {
   const bool isClearance = op.clearance && op.clearance->clearanceMode == ClearanceMode::Absolute;
   return !mop_IsFourthAxis(op) && (isClearance || (op.strategy && HasTypedLevel(op.strategy->cut)));
+}
+
+bool TurnsOverSideways(const Matrix3 &axes) {
+  return bs_PointsEqualTol(axes.x, -kAxisX, kPointTolerance) && bs_PointsEqualTol(axes.z, -kAxisZ, kPointTolerance);
 }
 
 }  // namespace
@@ -113,7 +118,10 @@ void PartSetup::TurnAlong(FrameMapping direction, const CoordFrame &frame) {
   part.simulation.TurnStock(direction, frame);
   const std::string names = NamesOfUnturned();
   if (direction == FrameMapping::ToWorld || names.empty()) return;
-  appsup_ShowMessage({0, "The part has turned, but not what was set up on it.  Please check: %1.", {names}});
+  const UserText turned{0, "The part has turned, but not what was set up on it.  Please check: %1.", {names}};
+  if (!TurnsOverSideways(frame.axes)) return appsup_ShowMessage(turned);
+  appsup_ShowMessage(
+      {0, "%1\nTurn the blank over in the same way: its left edge to the right.", {appsup_Text(turned)}});
 }
 
 std::string PartSetup::NamesOfUnturned() const {

@@ -312,25 +312,28 @@ void TellOf(const HolePlaces &places, const BoundingBox &part) {
 // Whoever types less than the point is long wants to spot the holes.
 bool SpotsWithTip(const HoleCut &cut) { return cut.addsToolTip && cut.wideDepth < cut.depth - cut.wideDepth; }
 
-// Within so much of its radius the tool may not meet the part. What is spotted as wide as its thread loses that.
-double LookedRadius(const HoleCut &cut) {
+// There the tool may not meet the part, as a boss round a narrower hole. What is spotted as wide as its thread loses
+// that, which is farther out.
+std::vector<double> LookedRadii(const HoleCut &cut) {
   const double radius = cut.width / 2, withinEdge = bs_IsMetric() ? 1 : 0.04;
-  if (SpotsWithTip(cut)) return kSpottedShare * radius;
-  return std::min(kNarrowShare * radius, radius - withinEdge);
+  std::vector radii{std::max(std::min(kNarrowShare * radius, radius - withinEdge), Margin())};
+  if (SpotsWithTip(cut)) radii.push_back(std::max(kSpottedShare * radius, Margin()));
+  return radii;
 }
 
 // Of the tool's width, not of its tip. Where the part is solid right below the curve it only shows no holes.
 int CountWithMetal(const Geom &part, const HoleCut &cut, const std::vector<Vec3> &holes) {
-  const double looked = std::max(LookedRadius(cut), Margin());
+  const std::vector<double> radii = LookedRadii(cut);
   std::vector<SinkingCircle> circles;
   for (const Vec3 &hole : holes) {
-    circles.push_back({hole, cut.wideDepth, looked});
     circles.push_back({hole, 2 * Margin(), Margin()});
+    for (const double radius : radii) circles.push_back({hole, cut.wideDepth, radius});
   }
   const std::vector<double> metal = mesh_MetalBelow(part, circles);
+  const auto isWorthIt = [](double length) { return length > holeends_WorthAQuestion(); };
   int count = 0;
-  for (std::size_t i = 0; i < metal.size(); i += 2) {
-    count += metal[i] > holeends_WorthAQuestion() && metal[i + 1] < Margin();
+  for (auto at = metal.begin(); at != metal.end(); at += 1 + std::ssize(radii)) {
+    count += *at < Margin() && std::any_of(at + 1, at + 1 + std::ssize(radii), isWorthIt);
   }
   return count;
 }

@@ -4,7 +4,7 @@
 #include "cfiles/trace/TraceEdit.h"
 
 JobBoxes job_BoxesOf(const Workpiece &workpiece) {
-  JobBoxes boxes{.curves = workpiece.curves};
+  JobBoxes boxes{.curves = workpiece.curves, .otherCurves = workpiece.otherCurves};
   if (workpiece.part) boxes.part = workpiece.part->box;
   const BoundingBox *part = workpiece.part ? &boxes.part : nullptr;
   if (workpiece.stock && stock_GetBox(nullptr, part, *workpiece.stock, boxes.stock) != Status::Ok) {

@@ -20,6 +20,7 @@ struct Workpiece {
   Geom *part = nullptr;
   StockRecord *stock = nullptr;
   BoundingBox curves;                      // of all that the part has, chosen or not
+  BoundingBox otherCurves;                 // of what is in view and not chosen
   std::vector<const MopRecord *> earlier;  // the operations before this one, in order
   std::vector<const MopRecord *> later;    // and those behind it
   // Newer toolpaths were generated in one go with this one, and nobody has accepted them.

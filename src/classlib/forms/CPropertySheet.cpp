@@ -19,7 +19,8 @@
 
 namespace {
 
-// Asks for room for all its content, and scrolls only on a screen that hasn't that much.
+// Asks for room for all its content, and scrolls only on a screen that hasn't that much. On a scaled screen a window of
+// odd width comes out a pixel smaller than it asked for.
 class Scroller : public QScrollArea {
  public:
   explicit Scroller(PageTabs *content) : tabs(content) {
@@ -29,7 +30,9 @@ class Scroller : public QScrollArea {
     setWidget(tabs);
   }
 
-  QSize sizeHint() const override { return tabs->sizeHint().expandedTo({tabs->tabBar()->sizeHint().width(), 0}); }
+  QSize sizeHint() const override {
+    return tabs->sizeHint().expandedTo({tabs->tabBar()->sizeHint().width(), 0}) + QSize(1, 1);
+  }
 
  private:
   PageTabs *tabs;

@@ -52,8 +52,8 @@ QString SubstituteIn(const QStringList &posts) {
   return posts.contains(usual) ? usual : posts.value(2, QString::fromUtf8(kAptPost));
 }
 
-QString LastNameFor(const QString &post) {
-  return QString::fromStdString(Posts().LastNameFor(post.toStdString(), Doc().GetSelectedOrAllOperations()));
+QString LastPathFor(const QString &post) {
+  return QString::fromStdString(Posts().LastPathFor(post.toStdString(), Doc().GetSelectedOrAllOperations()));
 }
 
 Status AskForPost(const std::string &machineExtension) {
@@ -68,7 +68,7 @@ Status AskForPost(const std::string &machineExtension) {
                     .clPost = QString::fromUtf8(kAptPost),
                     .otherExtension = QString::fromStdString(other.substr(other.starts_with('.'))),
                     .substitute = SubstituteIn(posts),
-                    .lastNameFor = LastNameFor};
+                    .lastPathFor = LastPathFor};
   if (!SelectPost(posts, choice)) return Status::Aborted;
   settings.showPostDialog = !choice.neverAgain;
   settings.postProcessor = choice.post.toStdString();

@@ -94,9 +94,13 @@ Status CLumDoc::SaveAs() {
   return chosen ? SaveTo(*chosen) : Status::Aborted;
 }
 
+bool CLumDoc::WasChangedElsewhere() const {
+  const FileStamp now = file_StampOf(path);
+  return !path.empty() && now != fileAsKnown && now != FileStamp();
+}
+
 bool CLumDoc::MayReplace(const std::string &file) const {
-  const FileStamp now = file_StampOf(file);
-  if (path.empty() || !file_IsSame(file, path) || now == fileAsKnown || now == FileStamp()) return true;
+  if (!WasChangedElsewhere() || !file_IsSame(file, path)) return true;
   return appsup_Ask({0, "%1 was changed elsewhere since it was opened here.  Replace it?", {file}});
 }
 

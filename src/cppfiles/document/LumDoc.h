@@ -68,6 +68,8 @@ class CLumDoc : public PartModel {
   Status Save();
   Status SaveAs();
   Status SaveTo(const std::string &file);
+  // Whether another window or program has written the part's file since it was opened or saved here.
+  bool WasChangedElsewhere() const;
   // Its own path, or else that of the file that it came from with the extension of a part file.
   std::string ProposePath() const;
 
@@ -77,7 +79,6 @@ class CLumDoc : public PartModel {
 
  private:
   void BelongTo(const std::string &partFile, const std::string &sourceFile);
-  // Asks when another window or program has written the part's file meanwhile.
   bool MayReplace(const std::string &file) const;
 
   DocumentSetup environment;

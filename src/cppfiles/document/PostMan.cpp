@@ -196,9 +196,13 @@ std::string CPostMan::ProposeName(const OperationSelection &operations) const {
   return last ? fs::path(last->path).stem().string() : NameAfterPart(operations);
 }
 
-std::string CPostMan::LastNameFor(const std::string &post, const OperationSelection &operations) const {
+std::string CPostMan::LastPathFor(const std::string &post, const OperationSelection &operations) const {
   const PostedProgram *last = doc.setup.posted.FindLast(post, operations, doc.GetOperationRing());
-  return last && last->IsOwn() && last->post == post ? fs::path(last->path).filename().string() : "";
+  if (!last || !last->IsOwn() || last->post != post) return "";
+  const fs::path path = last->path;
+  std::error_code ignored;
+  if (fs::is_directory(path.parent_path(), ignored)) return path;
+  return fs::path(GetOutputPath()).replace_filename(path.filename());
 }
 
 bool CPostMan::MayReplace(const std::string &path, const OperationSelection &operations) const {
@@ -209,11 +213,17 @@ bool CPostMan::MayReplace(const std::string &path, const OperationSelection &ope
   OperationSelection others;
   if (own) others = own->OthersThan(operations, doc.GetOperationRing());
   if (!others.empty()) {
-    return Confirm(
-        {0, "%1 also holds these operations, and would lose them: %2.  Replace it?", {path, post_NamesOf(others)}});
+    if (!Confirm(
+            {0, "%1 also holds these operations, and would lose them: %2.  Replace it?", {path, post_NamesOf(others)}}))
+      return false;
+  } else if (!own || !own->HoldsCutOf(operations)) {
+    return Confirm({0, "%1 exists, and is no program of these operations.  Replace it?", {path}});
   }
-  if (own && own->HoldsCutOf(operations)) return true;
-  return Confirm({0, "%1 exists, and is no program of these operations.  Replace it?", {path}});
+  return !doc.WasChangedElsewhere() ||
+         Confirm({0,
+                  "The part was changed elsewhere since it was opened here, and %1 may be newer than what you post "
+                  "now.  Replace it?",
+                  {path}});
 }
 
 Status CPostMan::ChooseOutput(const OperationSelection &operations, const PostRequest &request) {

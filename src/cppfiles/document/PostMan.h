@@ -48,8 +48,9 @@ class CPostMan {
   // The two built-in posts, then the titles of the definitions in that folder, sorted.
   std::vector<std::string> BuildPostList() const;
   std::string GetOutputPath() const;
-  // That of the program to which this post last took these operations, with its extension; empty when there is none.
-  std::string LastNameFor(const std::string &post, const OperationSelection &operations) const;
+  // Of the program to which this post last took these operations; empty when there is none. In the present folder if
+  // its own is gone.
+  std::string LastPathFor(const std::string &post, const OperationSelection &operations) const;
   bool withListing = false;
 
   // NoToolpath when none has one with a motion, or the objections stand; Aborted when the sheet is cancelled or the

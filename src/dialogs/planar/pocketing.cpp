@@ -22,7 +22,7 @@ class PatternPage : public OperationPage {
   PatternPage() : OperationPage(tr("Roughing")) {}
 
   std::vector<Offer> offers;
-  bool stockStays = false;  // no pass of this operation takes it, though the page is called "Roughing"
+  bool stockStays = true;  // no pass of this operation takes it, though the page is called "Roughing"
 
  private:
   Ties<Cut> CutTies() override {

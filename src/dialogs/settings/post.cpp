@@ -89,28 +89,30 @@ class CPostNames : public CDialog<> {
     UpdateData(false);
   }
 
-  // A name that was typed stays. One that was proposed belongs to its post, whichever ones were looked at in between.
+  // A name that was typed stays, and so does a folder. What was proposed belongs to its post, whichever ones were
+  // looked at in between.
   void Take(const QString &name) {
-    const bool isProposed = FileName() == proposed;
-    if (isProposed) GoBackToFirst();
+    const QString folder = FolderOf(choice.outputPath);
+    const bool isNameProposed = NameOf(choice.outputPath) == NameOf(proposed);
+    const bool isFolderProposed = folder == FolderOf(proposed);
+    if (isNameProposed) GoBackToFirst();
     if ((choice.post == choice.clPost) != (name == choice.clPost)) SwapExtension();
     choice.post = name;
-    const QString last = choice.lastNameFor(name);
-    if (isProposed && !last.isEmpty()) SetFileName(last);
-    if (isProposed) proposed = FileName();
+    if (!isNameProposed) return;
+    const QString last = choice.lastPathFor(name);
+    if (!last.isEmpty()) choice.outputPath = last;
+    proposed = choice.outputPath;
+    if (!isFolderProposed) choice.outputPath = folder + NameOf(proposed);
   }
 
   void GoBackToFirst() {
-    SetFileName(QFileInfo(first.outputPath).fileName());
+    choice.outputPath = first.outputPath;
     choice.otherExtension = first.otherExtension;
     choice.post = first.post;
   }
 
-  QString FileName() const { return QFileInfo(choice.outputPath).fileName(); }
-  void SetFileName(const QString &name) {
-    choice.outputPath.chop(FileName().size());
-    choice.outputPath += name;
-  }
+  static QString NameOf(const QString &path) { return QFileInfo(path).fileName(); }
+  static QString FolderOf(const QString &path) { return path.chopped(NameOf(path).size()); }
 
   void SwapExtension() {
     const QString extension = QFileInfo(choice.outputPath).suffix();
@@ -120,7 +122,7 @@ class CPostNames : public CDialog<> {
   }
 
   const PostChoice first;
-  QString proposed = FileName();
+  QString proposed = choice.outputPath;
   QStringList posts;
 };
 

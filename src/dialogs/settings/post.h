@@ -20,8 +20,8 @@ struct PostChoice {
   // The post that writes no machine program, and the extension that the path gets when the choice goes there or back.
   QString clPost = {}, otherExtension = {};
   QString substitute = {};  // for a post that is not in the list
-  // The name of the file to which a post wrote last; empty for one that has written none.
-  std::function<QString(const QString &post)> lastNameFor = [](const QString &) { return QString(); };
+  // The file to which a post wrote last; empty for one that has written none.
+  std::function<QString(const QString &post)> lastPathFor = [](const QString &) { return QString(); };
 };
 
 bool SelectPost(const QStringList &posts, PostChoice &choice);

@@ -47,6 +47,11 @@ const std::list<Command> kSnapCommands = [] {
   return commands;
 }();
 
+QString Coordinate(double value) {
+  const QString text = QString::asprintf("%.3f", value);
+  return text == "-0.000" ? text.mid(1) : text;
+}
+
 }  // namespace
 
 CMainStatusBar::CMainStatusBar(CommandRouter &router) {
@@ -85,5 +90,5 @@ void CMainStatusBar::SetUnitsText(bool metric) {
 }
 
 void CMainStatusBar::SetCursorPosition(const Vec3 &point) {
-  position.setText(QString::asprintf("%4.3f,%4.3f,%4.3f", point.x, point.y, point.z));
+  position.setText(Coordinate(point.x) + ',' + Coordinate(point.y) + ',' + Coordinate(point.z));
 }

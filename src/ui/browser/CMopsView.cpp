@@ -174,9 +174,6 @@ bool CMopsView::OnDoubleClick(const TreeRow &row) {
   auto *op = static_cast<MopRecord *>(row.thing);
   switch (row.kind) {
     case RowKind::MachineSetup: CMainFrame::Get().RouteCommand(kSetupMachine); break;
-    case RowKind::Operation:
-      if (mop_GetCategory(*op) == MopCategory::Setup) EditOperation(*op);
-      break;
     case RowKind::ItsStock: showStockTab(); break;
     case RowKind::ItsTool: ChooseTool(*op); break;
     case RowKind::ItsFeeds:
@@ -184,6 +181,7 @@ bool CMopsView::OnDoubleClick(const TreeRow &row) {
       break;
     case RowKind::ItsClearance: EditOperationClearance(*op); break;
     case RowKind::ItsRegions: OpenSelectedRegions(op); break;
+    case RowKind::Operation:
     case RowKind::ItsParameters: EditOperation(*op); break;
     case RowKind::ItsToolpath:
       if (op->toolpath) CMainFrame::Get().RouteCommand(kToolpathEditor);

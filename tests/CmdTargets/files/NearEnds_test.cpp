@@ -41,6 +41,8 @@ TEST_F(NearEnds, AreJoinedWhereTheyMeanOnePlace) {
   };
   const Line a{"a", 1, {{0, 0, 0}, {40, 0, 0}}};
   const double near = 0.0045;
+  const Line halfRing{"a", 1, {{0, 0, 0}, {40, 0, 0}, {40, 30, 0}}},
+      otherHalf{"b", 1, {{39.9, 30, 0}, {0, 30, 0}, {0, 0.1, 0}}};
   const struct {
     const char *what;
     std::vector<Line> lines;
@@ -76,6 +78,15 @@ TEST_F(NearEnds, AreJoinedWhereTheyMeanOnePlace) {
       {"a curve that closes by itself",
        {{"a", 1, {{0, 0, 0}, {9, 0, 0}, {9, 9, 0}, {0, near, 0}}}, {"b", 1, {{0, 5e-5, 0}, {-9, 0, 0}}}},
        "a! b "},
+      {"a ring with wider gaps, and a crumb and a point there",
+       {halfRing, {"crumb", 1, {{0, 0.05, 0}, {0.04, 0.08, 0}}}, otherHalf, {"point", 1, {{0, 0.05, 0}}}},
+       "a! point! "},
+      {"a ring with too wide a gap", {halfRing, {"b", 1, {{39.8, 30, 0}, {0, 30, 0}, {0, 0.1, 0}}}}, "a b "},
+      {"a ring on two layers", {halfRing, {"b", 2, otherHalf.points}}, "a b "},
+      {"a ring that somebody else touches", {halfRing, otherHalf, {"c", 1, {{0, -0.1, 0}, {-9, 0, 0}}}}, "a b c "},
+      {"a ring of one curve", {{"a", 1, {{0, 0, 0}, {40, 0, 0}, {40, 30, 0}, {0, 0.1, 0}}}}, "a "},
+      {"hatching", {a, {"b", 1, {{40, 0.1, 0}, {0, 0.1, 0}}}}, "a b "},
+      {"two tracks", {a, {"b", 1, {{0, 0.1, 0}, {20, 0.45, 0}, {40, 0.1, 0}}}}, "a b "},
   };
   for (const UnitMode units : {UnitMode::Millimetre, UnitMode::Inch}) {
     for (const auto &[what, lines, expected] : cases) {
@@ -121,23 +132,25 @@ double WidestGap(const TraceList &pieces) {
   return widest;
 }
 
-// Also an arc that runs nearly all the way round, and swings with its end.
+// Also an arc that runs nearly all the way round, and swings with its end; and across wider gaps between longer lines.
 TEST_F(NearEnds, LeaveTheirCurvesWhereTheyAre) {
   Random random;
   for (int trial = Trials(600); trial > 0 && !HasFailure(); --trial) {
     SCOPED_TRACE(trial);
     const bool isInch = random.Chance();
-    const double unit = isInch ? 0.04 : 1, radius = random.Magnitude(0.5, 200) * unit, gap = 0.0049 * unit;
+    const bool isWide = random.Chance(0.3);
+    const double unit = isInch ? 0.04 : 1, radius = random.Magnitude(isWide ? 20 : 0.5, 200) * unit,
+                 gap = (isWide ? 0.14 : 0.0049) * unit;
     imported.units = isInch ? UnitMode::Inch : UnitMode::Millimetre;
     Owned<Trace> outline = RandomLoop(random, random.Int(4, 30), random.Point(100 * unit), radius, random.Real(0, 1));
-    if (random.Chance(0.3)) {  // a disc with a notch
+    if (!isWide && random.Chance(0.3)) {  // a disc with a notch
       const double half = random.Real(0.1, 1.5), x = std::cos(half) * radius, y = std::sin(half) * radius;
       outline = Polyline({{x, y, 0}});
       trace_AppendArc(*outline, {-radius, 0, 0}, {x, -y, 0});
       trace_AppendArc(*outline, {2 * x - radius, 0, 0}, {x, y, 0});
     }
     TraceList pieces = CADTrace_Explode(*outline);
-    const bool isWritten = random.Chance();
+    const bool isWritten = !isWide && random.Chance();
     for (TraceListNode &piece : pieces) {
       if (isWritten) {
         WriteWithDecimals(isInch ? 4 : 3, *piece.trace);

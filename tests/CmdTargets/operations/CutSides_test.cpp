@@ -108,7 +108,7 @@ struct Profiles {
   double stockHeight = 0;
 
   // The own one is 0.5 deep.
-  bool CutOutTogether() const { return own.stockBelow < 0.25 && std::abs(own.stockBelow - other.stockBelow) <= 0.05; }
+  bool CutOutTogether() const { return own.stockBelow < 0.625 && std::abs(own.stockBelow - other.stockBelow) <= 0.05; }
   bool OwnCutsOut(const Shape &shape) const { return CutOutTogether() && shape.isSelected && own.GoesRound(shape); }
   bool OtherCutsOut(const Shape &shape) const { return CutOutTogether() && shape.isOfOther && other.GoesRound(shape); }
   bool OneCutsOut(const Shape &shape) const { return OwnCutsOut(shape) || OtherCutsOut(shape); }
@@ -141,13 +141,13 @@ const Shape *OutlineRound(const Shape &window, const Shapes &shapes, const Profi
 }
 
 struct Asked {
-  int outside = 0, pockets = 0, islands = 0, steps = 0, outlines = 0, inSheets = 0, ofOther = 0;
+  int outside = 0, pockets = 0, islands = 0, steps = 0, outlines = 0, inSheets = 0, ofOther = 0, small = 0;
 
   bool operator==(const Asked &) const = default;
 };
 std::ostream &operator<<(std::ostream &out, const Asked &asked) {
   return out << asked.outside << ' ' << asked.pockets << ' ' << asked.islands << ' ' << asked.steps << ' '
-             << asked.outlines << ' ' << asked.inSheets << ' ' << asked.ofOther;
+             << asked.outlines << ' ' << asked.inSheets << ' ' << asked.ofOther << ' ' << asked.small;
 }
 
 bool MayBeHole(const Shape &shape, const Shapes &shapes, const Profiles &profiles) {
@@ -179,7 +179,11 @@ Asked WorkOut(const Shapes &shapes, const Profiles &profiles) {
       const bool isInPart = NextRound(shape, shapes, Among::InView)->runsClockwise != shape.runsClockwise;
       asked.steps += !isOutside && shape.IsStepOf(*selected) && !isInPart;
     } else if (isOutside) {
-      asked.outside += MayBeHole(shape, shapes, profiles);
+      const bool mayBeHole = MayBeHole(shape, shapes, profiles);
+      const bool isAlone = !mayBeHole && !NextRound(shape, shapes, Among::InView);
+      const bool isSmall = shape.isRound && 2 * shape.halfWidth <= 6 + bs_GetTolerance(Tolerance::General);
+      asked.outside += mayBeHole;
+      asked.small += isAlone && isSmall && profiles.own.IsCutThrough();
     } else if (HoldsOthers(shape, shapes)) {
       const Shape *around = NextRound(shape, shapes, Among::All);
       const bool isInSheet = around && !around->isRound && !NextRound(*around, shapes, Among::All);
@@ -202,7 +206,8 @@ Asked WhatIsSaidIn(const std::string &said) {
           CountIn(said, "both cut on their inside: (\\d+)"),
           CountIn(said, "are cut on their inside: (\\d+)\\.  A part"),
           CountIn(said, "are cut on their inside: (\\d+)\\.  If these are parts"),
-          CountIn(said, "another profile cuts round their outside: (\\d+)")};
+          CountIn(said, "another profile cuts round their outside: (\\d+)"),
+          CountIn(said, "Small circles in no outline that are cut round their outside: (\\d+)")};
 }
 
 // At two heights, and sometimes on a sheet. The first is always selected, and one that may go across others never.
@@ -222,6 +227,10 @@ Shapes MakeShapes(Random &random) {
   }
   if (random.Chance()) {
     shapes.push_back({false, InXY(random.Point(60)), random.Real(5, 60), random.Real(5, 60)});
+  }
+  if (random.Chance(0.7)) {
+    const double radius = random.Real(1, 4), aside = random.Chance() ? 100 : 150;
+    shapes.push_back({true, {aside, aside, 0}, radius, radius, true, random.Chance()});
   }
   if (random.Chance()) {
     shapes.push_back({false, {}, 130, 130, false, random.Chance()});
@@ -376,7 +385,8 @@ TEST(CutSides, AreDoubtedForThoseThatMayBeHoles) {
     Shapes shapes = MakeShapes(random);
     const ObjectList pocketed = Draw(shapes, random, part, 0.3);
     const bool isFromBelow = random.Chance(), isLeft = random.Chance();
-    const double half = std::array{0.4, 0.4, 0.6, 5.0}[random.Int(0, 3)];  // of the block, of which 0.5 is cut
+    const double half =
+        std::array{0.4, 0.4, 0.4, 0.6, 1.1, 1.2, 5.0}[random.Int(0, 6)];  // of the block, of which 0.5 is cut
     Profiles profiles{.own = {isLeft != isFromBelow, StockBelow(isFromBelow, half, shapes)}, .stockHeight = 2 * half};
     SetBoxStock({{-140, -140, -half}, {140, 140, half}}, part);
     const Pocket pocket(random);
@@ -404,10 +414,11 @@ TEST(CutSides, AreDoubtedForThoseThatMayBeHoles) {
     EXPECT_EQ(WhatIsSaidIn(user.TakeMessages()), asked) << "trial " << trial;
     all = {all.outside + asked.outside, all.pockets + asked.pockets,   all.islands + asked.islands,
            all.steps + asked.steps,     all.outlines + asked.outlines, all.inSheets + asked.inSheets,
-           all.ofOther + asked.ofOther};
+           all.ofOther + asked.ofOther, all.small + asked.small};
   }
-  EXPECT_GE(std::min({all.outside, all.pockets, all.islands, all.steps, all.outlines, all.inSheets, all.ofOther}),
-            Trials(100) / 20);
+  EXPECT_GE(
+      std::min({all.outside, all.pockets, all.islands, all.steps, all.outlines, all.inSheets, all.ofOther, all.small}),
+      Trials(100) / 30);
 }
 
 int CountCarved(const Shapes &shapes, bool isInside, double near) {

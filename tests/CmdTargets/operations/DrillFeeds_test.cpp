@@ -31,9 +31,9 @@ class HurriedDay {
 
  private:
   void SetFeeds() {
-    feeds.cutFeed = random.Int(1, 4) * 200 * unit;
+    feeds.cutFeed = random.Real(200, 800) * unit;
     feeds.id = NextObjectId();
-    isOfMill = false;
+    isOfMill = isMeant = false;
   }
 
   void GenerateAgain() {
@@ -45,7 +45,6 @@ class HurriedDay {
   void Mill() {
     EXPECT_OK(shop.Define(random.Chance() ? Pocketing : HolePocketing, SheetOutcome::Save));
     isOfMill = true;
-    drilledBeforeMill = drilled;
   }
 
   void Drill() {
@@ -54,13 +53,12 @@ class HurriedDay {
     shop.Prepare(Drilling);
     part.currentTool = AddTool(text_Format("drill:%.17g", width * unit), part);
     EXPECT_OK(mopMan.DefineOperation(Drilling, Sheet(SheetOutcome::Generate)));
-    const bool isTooFast = perTurn > 0.12 * unit && perTurn > 0.05 * width * unit;
-    const bool isWrong = isTooFast && isOfMill && std::ranges::count(drilledBeforeMill, perTurn) == 0;
+    const bool isTooFast = perTurn > (unit == 1 ? 0.12 : 0.005) && perTurn > 0.05 * width * unit;
+    const bool isWrong = isTooFast && isOfMill && !isMeant;
     const std::string said = user.TakeMessages(), text = text_Format("goes in by %.2g a turn", perTurn);
     EXPECT_EQ(said.find(text) != std::string::npos, isWrong) << width << " wide, " << perTurn << ": " << said;
     questions += isWrong;
-    isOfMill = false;
-    drilled.push_back(perTurn);
+    isMeant |= isTooFast || !isOfMill;
   }
 
   Random &random;
@@ -70,8 +68,7 @@ class HurriedDay {
   CMopMan mopMan{part};
   Shop shop{part, mopMan};
   MopFeedsSpeeds &feeds = part.GetDefaults().feeds;
-  bool isOfMill = false;
-  std::vector<double> drilled, drilledBeforeMill;
+  bool isOfMill = false, isMeant = false;  // the feed, for a drill, too
 };
 
 }  // namespace

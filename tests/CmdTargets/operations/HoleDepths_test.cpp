@@ -304,3 +304,23 @@ TEST(HoleDepths, AreAskedAboutAsAWalkDownEachHoleFindsThem) {
   }
   for (const int count : asked) EXPECT_GE(count, Trials(200) / 200);
 }
+
+TEST(HoleDepths, ABossThatIsNarrowerThanTheDrillIsAskedAboutHoweverDeepThatGoes) {
+  for (const double depth : {1, 3, 5}) {
+    User user;
+    PartModel part;
+    const Bored boss{.radii = {3, 3}};
+    part.database.AddObject(part.database.CreateSurface(MeshOf(boss.Triangles(60, 4.5))));
+    Owned<Trace> circle;
+    ASSERT_OK(trace_MakeCircle({0, 0, boss.HeightOf(0)}, 3, kAxisX, kAxisZ, circle));
+    part.database.SelectCurves({&part.database.AddObject(part.database.CreateCurve(std::move(circle)))});
+    part.currentTool = AddTool("drill:12", part);
+    const auto type = [&](MopBlocks &blocks) {
+      blocks.hole->addToolTip = true;
+      blocks.hole->drillDepth = depth;
+    };
+    CMopMan mopMan{part};
+    ASSERT_OK(mopMan.DefineOperation(Drilling, Sheet(SheetOutcome::Generate, type)));
+    EXPECT_EQ(NumberIn(user.TakeMessages(), "less deep, or narrower: (\\d+)"), 1) << depth;
+  }
+}

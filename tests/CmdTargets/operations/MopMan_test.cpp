@@ -12,6 +12,8 @@
 #include "Simulation/CutSim.h"
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/base/host/pumping.h"
+#include "cfiles/base/text/MStr.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/base/util.h"
 #include "cfiles/machining/MopArchive.h"
 #include "cfiles/machining/MopProgram.h"
@@ -189,6 +191,94 @@ TEST_F(Operations, EditsByHandAreReplacedOnlyAfterAQuestion) {
   EXPECT_OK(mopMan.RegenerateOperation(first));
 }
 
+TEST_F(Operations, EditsByHandThatGoOutOfDateDuringGenerateAllAreAskedAboutWhenTheirTurnComes) {
+  CutSim_FillHostTable();
+  for (const MopType type : {Facing, Pocketing}) ASSERT_OK(shop.Define(type));
+  MopRecord &facing = **ring_GetAt(part.GetOperationRing(), 0), &pocket = Current();
+  ToolpathEditor editor(part);
+  editor.Load(&pocket);
+  editor.Transform(MoveBy{{0, 0, 5}}, 0);
+  const std::vector<Vec3> edited = Positions(pocket);
+  for (const Answer answer : {Answer::No, Answer::Yes}) {
+    mop_RenewIds(pocket);
+    pocket.feeds->id = NextObjectId();
+    EXPECT_EQ(mop_GetOutdatedParts(pocket), kMopFeedsChanged);
+    facing.strategy->cut.stepoverPercent /= 2;
+    part_Outdate(facing);
+    user.answers = {answer};
+    EXPECT_OK(mopMan.RegenerateOperations(mop_SelectAll(part.GetOperationRing())).status);
+    EXPECT_EQ(user.TakeMessages(),
+              "These toolpaths were edited by hand: 2 1/2 Axis Pocketing.  Replace them by new ones?\n");
+    EXPECT_EQ(Positions(pocket) == edited, answer == Answer::No);
+  }
+}
+
+// The others go 5 deep, as the pocket did.
+TEST_F(Operations, WhatGoesAsDeepAlongTheSameCurvesIsOfferedTheNewDepth) {
+  struct Case {
+    const char *what;
+    MopType type;
+    double newDepth;
+    bool isOffered;
+    std::function<void(MopRecord &)> change = [](MopRecord &) {};
+  };
+  const auto switchOn = [](std::int32_t MopCutParams::*member) {
+    return [=](MopRecord &op) { op.strategy->cut.*member = 1; };
+  };
+  const auto depths = [](double rough, double finish) {
+    return [=](MopRecord &op) {
+      op.strategy->cut.roughDepth = rough;
+      op.strategy->cut.finishDepth = finish;
+    };
+  };
+  const auto otherCurve = [&](MopRecord &op) { mop_SetRegions(op, {part.database.GetCurveAt(1)->GetTrace()}); };
+  const auto otherFrame = [&](MopRecord &op) {
+    Owned<MopRecord> moved = part.RemoveOperation(&op);
+    part.AddOperation(::SetMcs({{0, 0, 1}}));
+    part.InsertOperationAfter(part.GetOperationRing().back().get(), std::move(moved));
+  };
+  for (const Case &each : std::vector<Case>{{"a profile", Profiling, 3, true},
+                                            {"deeper", AdvancedProfiling, 7, true},
+                                            {"corners", ReMachining, 3, true},
+                                            {"the same depth", Profiling, 5, false},
+                                            {"a facing", Facing, 3, false},
+                                            {"a line", Engraving, 3, false},
+                                            {"another depth", Profiling, 3, false, depths(4.9, 0)},
+                                            {"a finished floor", Pocketing, 3, true, depths(4, 1)},
+                                            {"more to finish", Profiling, 3, false, depths(2, 3)},
+                                            {"its own top", Profiling, 3, false, switchOn(&MopCutParams::useGivenZ)},
+                                            {"as the part", Profiling, 3, false, switchOn(&MopCutParams::limitToPart)},
+                                            {"another curve", Profiling, 3, false, otherCurve},
+                                            {"another zero", Profiling, 3, false, otherFrame}}) {
+    SCOPED_TRACE(each.what);
+    part.DeleteAllOperations();
+    const auto depth = [](double total) {
+      return [=](MopBlocks &blocks) { blocks.strategy->cut.totalDepth = blocks.strategy->cut.roughDepth = total; };
+    };
+    ASSERT_OK(shop.Define(Pocketing, SheetOutcome::Save, depth(5)));
+    MopRecord &pocket = Current();
+    ASSERT_OK(shop.Define(each.type, SheetOutcome::Save, depth(5)));
+    MopRecord &other = Current();
+    if (each.type == Engraving) mop_SetRegions(other, pocket.regions->traces);
+    each.change(other);
+    for (const Answer answer : {Answer::No, Answer::Yes}) {
+      const MopCutParams before = other.strategy->cut;
+      user.answers = {answer};
+      ASSERT_OK(mopMan.EditOperation(pocket, Sheet(SheetOutcome::Save, depth(each.newDepth))));
+      const std::string question =
+          "These still go 5 deep along the same curves: " + std::string(MStr_Trimmed(other.name)) + ". Make them " +
+          text_Format("%g", each.newDepth) + " deep, too?\n";
+      EXPECT_EQ(user.TakeMessages(), each.isOffered ? question : "");
+      const MopCutParams &cut = other.strategy->cut;
+      const bool follows = each.isOffered && answer == Answer::Yes;
+      EXPECT_NEAR(cut.roughDepth + cut.finishDepth, follows ? each.newDepth : before.roughDepth + before.finishDepth,
+                  1e-9);
+      EXPECT_EQ(cut.finishDepth, before.finishDepth);
+      pocket.strategy->cut.roughDepth = 5;
+    }
+  }
+}
+
 TEST_F(Operations, OtherFeedsAreComputedOnlyIntoHoles) {
   for (const MopType type : {Pocketing, Drilling}) {
     ASSERT_OK(shop.Define(type));
@@ -208,8 +298,6 @@ TEST_F(Operations, AFailureOrACancelAtAnyPollLeavesTheOperationAsItWas) {
     ASSERT_OK(shop.Define(type));
     part.database.TransformObjects(kAllObjects, MoveBy{{0, 0, 0.5}});  // so that its projection is built anew
     const std::string before = BytesOf(Current());
-    const auto spoil = [](MopBlocks &blocks) { blocks.clearance->clearanceMode = ClearanceMode{9}; };
-    EXPECT_EQ(mopMan.EditOperation(Current(), Sheet(SheetOutcome::Generate, spoil)), Status::BadClearance);
     long cancelled = 0;
     for (long poll = 1;; poll += 1 + poll / random.Int(2, 6), ++cancelled) {
       ASSERT_TRUE(BytesOf(Current()) == before) << poll;
@@ -222,6 +310,59 @@ TEST_F(Operations, AFailureOrACancelAtAnyPollLeavesTheOperationAsItWas) {
     const std::vector<Vec3> afterCancels = Positions(Current());
     ASSERT_OK(CMopMan(part).RegenerateOperation(Current()));
     EXPECT_TRUE(Positions(Current()) == afterCancels);
+  }
+}
+
+TEST_F(Operations, AnEditThatFailsOrIsCancelledShowsItsSheetAgainAsItWas) {
+  constexpr double kTyped = 7;
+  for (const OperationRules &rules : rules_All()) {
+    if (mop_GetCategory(rules.type) == MopCategory::Setup || rules.type == ReversePostMilling) continue;
+    SCOPED_TRACE(operations_Find(rules.type)->name);
+    part.DeleteAllOperations();
+    ASSERT_OK(shop.Define(rules.type));
+    for (const bool isCancelled : {false, true}) {
+      for (const SheetOutcome button : {SheetOutcome::Cancel, SheetOutcome::Save, SheetOutcome::Generate}) {
+        int shown = 0;
+        const auto sheet = [&](MopType, MopBlocks &blocks, const MopSheetRequest &request) {
+          EXPECT_FALSE(request.draft->record.toolpath);
+          MopClearanceParams &clearance = *blocks.clearance;
+          if (shown++ > 0) {
+            EXPECT_EQ(std::exchange(clearance.partOffset, kTyped + 1), kTyped);
+            clearance.clearanceMode = ClearanceMode::Automatic;
+            return button;
+          }
+          clearance.partOffset = kTyped;
+          if (!isCancelled) clearance.clearanceMode = ClearanceMode{9};
+          return SheetOutcome::Generate;
+        };
+        const std::string before = BytesOf(Current());
+        const Watch watch(isCancelled ? 1 : 0);
+        const Status status = mopMan.EditOperation(Current(), sheet);
+        EXPECT_EQ(shown, 2);
+        EXPECT_EQ(status, button == SheetOutcome::Cancel ? Status::Aborted : Status::Ok);
+        EXPECT_EQ(BytesOf(Current()) == before, button == SheetOutcome::Cancel);
+        EXPECT_TRUE(Current().toolpath);
+        EXPECT_EQ(mop_GetOutdatedParts(Current()) != 0, button == SheetOutcome::Save);
+      }
+    }
+  }
+}
+
+TEST_F(Operations, ANewOneThatIsCancelledLeavesWhatWasTyped) {
+  constexpr double kTyped = 1.25;
+  for (const MopType type : {Pocketing, Drilling, Tapping}) {
+    double before = 0;
+    int shown = 0;
+    const auto sheet = [&](MopType, MopBlocks &blocks, const MopSheetRequest &) {
+      double &depth = blocks.hole ? blocks.hole->drillDepth : blocks.strategy->cut.roughDepth;
+      before = std::exchange(depth, kTyped);
+      return shown++ == 0 ? SheetOutcome::Generate : SheetOutcome::Cancel;
+    };
+    shop.Prepare(type);
+    const Watch watch(1);
+    while (shown < 2) EXPECT_EQ(mopMan.DefineOperation(type, sheet), Status::Aborted);
+    EXPECT_EQ(before, kTyped);
+    EXPECT_TRUE(part.GetOperationRing().empty());
   }
 }
 
@@ -483,6 +624,39 @@ TEST_F(Operations, ARoundStockBesideTheRotationAxisIsDoubtedWhereTheTableStandsS
   }
 }
 
+TEST_F(Operations, ABoxRoundThePartIsDoubtedAsABarOnlyWhereThePartLiesOnTheRotationAxis) {
+  Random random;
+  for (int trial = 0; trial < Trials(40) && !HasFailure(); ++trial) {
+    const double above = random.Magnitude(0.1, 30);
+    Owned<StockRecord> stock;
+    ASSERT_OK(stock_Create(true, StockKind::PartBox, part.GetPartBox(), {3, 2, above}, {}, {}, {}, {},
+                           kStockWithoutFile, stock));
+    part.simulation.SetStock(std::move(stock));
+    const bool liesOnTable = random.Chance();
+    part.machine.primaryCentre.z = liesOnTable ? random.Real(-60, -10) : 0;
+    EXPECT_EQ(rotary_CheckBarOnAxis(part), liesOnTable || above / 2 < 0.6) << above;
+  }
+}
+
+TEST(RotarySetup, APartBesideTheAxisIsDoubtedButCurvesOnOneSideOfABarAreNot) {
+  const BoundingBox onAxis{{0, -10, -10}, {60, 10, 10}}, aside{{0, -10, 0}, {60, 10, 20}};
+  const struct {
+    const BoundingBox *solid, *stock;
+    double curvesAt;
+    bool isDoubted;
+  } cases[] = {{&onAxis, nullptr, 40, false}, {&aside, &onAxis, 0, true},   {nullptr, &onAxis, 10, false},
+               {nullptr, &aside, 0, false},   {nullptr, nullptr, 10, true}, {nullptr, &aside, 10, true}};
+  User user;
+  for (const auto &given : cases) {
+    PartModel part;
+    if (given.solid) part.database.AddObject(part.database.CreateSurface(mesh_CreateBoxStock(*given.solid, {})));
+    part.database.AddTraces(ListOf(Rectangle({20, -5, given.curvesAt}, {30, 5, given.curvesAt})));
+    if (given.stock) SetBoxStock(*given.stock, part);
+    EXPECT_EQ(rotary_CheckPartOnAxis(part), !given.isDoubted) << &given - cases;
+    EXPECT_TRUE(rotary_CheckAxis(part) && rotary_CheckPartOnAxis(part)) << "where the program itself puts the axis";
+  }
+}
+
 TEST_F(Operations, ToolpathsWithArcsGoOutOfDateWhenTheseBecomeLines) {
   mopedit_SetKeptArcs(kKeepArcs, part);
   ASSERT_OK(shop.Define(Profiling));
@@ -706,6 +880,7 @@ TEST_F(Operations, AProfileUnderAFacingGoesOutOfDateOnlyWhereThatTakesLess) {
     });
   };
   ASSERT_OK(shop.Define(Facing));
+  user.TakeMessages();  // it goes below its curve
   MopRecord &facing = Current();
   ASSERT_OK(shop.Define(Profiling));
   MopRecord &profile = Current();

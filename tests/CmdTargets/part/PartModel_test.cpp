@@ -111,6 +111,28 @@ TEST(PartModel, TopsAreTakenInTheMachiningFrame) {
   EXPECT_EQ(std::pair(clearance.partTop, clearance.stockTop), std::pair(25.0, 25.0));
 }
 
+TEST(PartSetup, TheBlankIsToldToTurnOverWhereTheLeftEdgeOfThePartGoesToTheRight) {
+  User user;
+  PartModel part;
+  FillSamplePart(part);
+  int count = 0;
+  const Vec3 ways[] = {kAxisX, -kAxisX, kAxisY, -kAxisY, kAxisZ, -kAxisZ};
+  for (const Vec3 &x : ways) {
+    for (const Vec3 &y : ways) {
+      if (Dot(x, y) != 0) continue;
+      const CoordFrame frame{{50, 30, 5}, {x, y, Cross(x, y)}};
+      const Vec3 upperLeft{0, 20, 10}, turnedOver{50, -10, -5};
+      part.setup.TurnAlong(FrameMapping::ToLocal, frame);
+      const std::string said = user.TakeMessages();
+      const bool isTold = said.ends_with("Frame.\nTurn the blank over in the same way: its left edge to the right.\n");
+      EXPECT_EQ(isTold, ToLocal(frame, upperLeft) == turnedOver) << said;
+      EXPECT_TRUE(isTold || said.ends_with("Please check: Frame.\n")) << said;
+      count += isTold;
+    }
+  }
+  EXPECT_EQ(count, 1);
+}
+
 TEST(PartModel, AViewMayLeaveInTheMiddleOfAHint) {
   struct Closer : PartView {
     using PartView::PartView;

@@ -331,6 +331,23 @@ TEST_F(Posting, OnlyItsOwnProgramIsReplacedUnasked) {
   EXPECT_EQ(proposed, "Untitled");
 }
 
+TEST_F(Posting, AProgramThatMayBeNewerThanThisWindowIsNotReplacedUnasked) {
+  doc.settings.postProcessor = kAptPost;
+  const PostRequest request{.attended = true};
+  ASSERT_OK(doc.SaveTo(TempPath("lid.qxp")));
+  for (int i = 0; i < 2; ++i) ASSERT_OK(Post(request));
+  EXPECT_EQ(user.TakeMessages(), "");
+  const std::string program = ReadFile(TempPath("out/lid.nc"));
+  WriteTempFile("lid.qxp", "another window's");
+  doc.RemoveOperation(&Last());
+  EXPECT_EQ(Post(request), Status::Aborted);
+  EXPECT_THAT(user.TakeMessages(), HasSubstr("out/lid.nc may be newer than what you post now.  Replace it?"));
+  EXPECT_EQ(ReadFile(TempPath("out/lid.nc")), program);
+  user.answers = {Answer::Yes};
+  EXPECT_OK(Post(request));
+  EXPECT_NE(ReadFile(TempPath("out/lid.nc")), program);
+}
+
 // Its operations are gone, but for the turn of the table, which also serves the next side.
 TEST_F(Posting, TheOnlyProgramOfAnEarlierSideIsNotReplacedUnasked) {
   doc.settings.postProcessor = kAptPost;

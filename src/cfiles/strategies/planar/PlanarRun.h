@@ -34,9 +34,10 @@ struct DepthNotes {
     Vec3 from, to;
   };
 
-  double deepestLevel = 0;       // below the one above it, or below its curve
-  std::vector<Move> firstMoves;  // on the highest level of each region
-  bool millsOffLips = false;     // LineDoubts.h
+  double deepestLevel = 0;                  // below the one above it, or below its curve
+  std::vector<Move> firstMoves, lastMoves;  // on the highest and on the lowest level of each region
+  bool hasIslands = false;                  // an area that is cleared
+  bool millsOffLips = false;                // LineDoubts.h
 };
 
 // What is known of a curve.

@@ -130,7 +130,13 @@ void CSelectionMan::Deselect(const ObjectList &objects) {
   Tell(part.database.DeselectSurfaces(objects), part.database.DeselectCurves(objects));
 }
 
+void CSelectionMan::ShowPart() {
+  part.stockMode.RestoreLayersAndCsys();
+  part.UpdateAllViews(HintRepaint);
+}
+
 void CSelectionMan::SelectAll(KindFlags typeMask) {
+  ShowPart();
   ObjectList objects = QueryByFilter(GetFilter(typeMask), part.database.GetObjects(kAllObjects));
   std::erase_if(objects, std::mem_fn(&MGraphic::IsSelected));
   Select(objects, SelectionChange::Toggle);

@@ -49,7 +49,9 @@ class CSelectionMan {
 
   void Select(const ObjectList &objects, SelectionChange change = SelectionChange::Replace);
   void Deselect(const ObjectList &objects);
-  // Adds what passes the filters.
+  // The Stock tab may be hiding it, and what is hidden can't be selected.
+  void ShowPart();
+  // Shows the part, and adds what passes the filters.
   void SelectAll(KindFlags typeMask = kFilteredTypes);
   void SelectNone(KindFlags kinds = kKindCurve | kKindSurface);
   // Before a command changes the selection: what the user can't see stays as it is.

@@ -3,7 +3,6 @@
 #include "command/cad/BoundsDialogCmd.h"
 #include "command/cad/DrawingCommand.h"
 #include "cppfiles/frame/handlers.h"
-#include "dialogs/setup/placement/placement.h"
 #include "dialogs/setup/stock/StockDialogs.h"
 
 namespace {
@@ -29,7 +28,7 @@ void AddRegionAround(const BoundingBox &box, MarginUse use) {
 }
 
 void AddRegionAroundStock() {
-  const BoundingBox part = PartBox(Doc());
+  const BoundingBox part = Doc().GetPartBox();
   BoundingBox stock;
   if (Succeeded(stock_GetBox(nullptr, &part, *Doc().GetStock(), stock))) AddRegionAround(stock, MarginUse::StockRegion);
 }
@@ -40,7 +39,7 @@ const Command kCommands[] = {
     Command(ShowingCurves(NeedingPart({.id = 33107,
                                        .name = "Part Bounding Box Region",
                                        .prompt = "Create a rectangular region around the part",
-                                       .run = [] { AddRegionAround(PartBox(Doc()), MarginUse::PartRegion); }}))),
+                                       .run = [] { AddRegionAround(Doc().GetPartBox(), MarginUse::PartRegion); }}))),
     Command(ShowingCurves({.id = 33106,
                            .name = "Stock Bounding Box Region",
                            .prompt = "Create a rectangular region around the stock",

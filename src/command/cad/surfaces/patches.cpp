@@ -66,8 +66,9 @@ class SurfaceRuledCmd : public SurfaceCommand {
   Status Build() override {
     const ObjectList &sides = part.database.GetCurves().GetSelected();
     if (sides.size() != 2) return Status::BadArgument;
-    const Owned<Trace> first = trace_Copy(*sides[0]->GetTrace()), second = trace_Copy(*sides[1]->GetTrace());
-    QX_TRY(Align(*first, *second));
+    Owned<Trace> first = trace_Copy(*sides[0]->GetTrace());
+    const Owned<Trace> second = trace_Copy(*sides[1]->GetTrace());
+    QX_TRY(Align(first, *second));
     NurbsSurfaceRecord patch;
     QX_TRY(NlibInterface_CreateRuledSurface(*first, *second, patch));
     return AddPatch(std::move(patch));
@@ -98,14 +99,28 @@ class SurfaceRuledCmd : public SurfaceCommand {
     return Status::Ok;
   }
 
+  // Corners belong together.
+  static Vec3 StartFor(const Trace &second, const Trace &first) {
+    const Vec3 start = trace_FirstPosition(second);
+    if (trace_HasArcs(first)) return start;
+    const auto distance = [&](const TracePoint &corner) { return Distance(corner.position, start); };
+    return std::ranges::min_element(first, {}, distance)->position;
+  }
+
+  // Each point counts as a share of its curve, so none may be there twice.
+  static void BeginNear(const Trace &second, Owned<Trace> &first) {
+    trace_SetStartNearestPoint(StartFor(second, *first), *first);
+    trace_RemoveDegenerateElements(first);
+  }
+
   // So that the rules don't cross.
-  static Status Align(Trace &first, Trace &second) {
-    const Vec3 start = trace_FirstPosition(first);
+  static Status Align(Owned<Trace> &first, Trace &second) {
+    const Vec3 start = trace_FirstPosition(*first);
     bool opposed = Distance(start, trace_LastPosition(second)) < Distance(start, trace_FirstPosition(second));
-    if (trace_IsClosed(first)) {
+    if (trace_IsClosed(*first)) {
       if (!trace_IsClosed(second)) return Status::BadArgument;
-      if (!BeginsNearest(trace_FirstPosition(first), second)) trace_SetStartNearest(second, first);
-      QX_TRY(FindOpposed(first, second, opposed));
+      if (!BeginsNearest(start, second)) BeginNear(second, first);
+      QX_TRY(FindOpposed(*first, second, opposed));
     }
     if (opposed) ring_Reverse(second);
     return Status::Ok;

@@ -5,7 +5,6 @@
 #include "cppfiles/frame/handlers.h"
 #include "dialogs/CPickPropertySheet.h"
 #include "dialogs/setup/placement/OriginPage.h"
-#include "dialogs/setup/placement/placement.h"
 
 namespace {
 
@@ -65,7 +64,7 @@ class CLocatePartInStockDlg : public OperationPage {
 
   // From here the shifts count, and to here Cancel returns.
   void TakeReferences() {
-    partBox = PartBox(Doc());
+    partBox = Doc().GetPartBox();
     partShift = stockShift = {};
     stamps = {};
     changeStamp = Doc().database.GetChangeStamp();

@@ -1,7 +1,6 @@
 #include "dialogs/setup/placement/OriginPage.h"
 
 #include "cppfiles/frame/handlers.h"
-#include "dialogs/setup/placement/placement.h"
 
 namespace {
 
@@ -41,7 +40,7 @@ void OriginPage::WorkIn(const CoordFrame &frame) {
   workingFrame = frame;
   origin = frame.origin;
   source = Source::Pick;
-  partBox = PartBox(Doc(), &frame);
+  partBox = Doc().GetPartBox(&frame);
   const StockRecord *stock = Doc().GetStock();
   const BoundingBox *known = bbox_IsValid(partBox) ? &partBox : nullptr;
   if (!stock || stock_GetBox(&frame, known, *stock, stockBox) != Status::Ok) stockBox = partBox;

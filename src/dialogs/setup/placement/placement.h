@@ -7,10 +7,6 @@
 #include "cfiles/base/geometry/bbox.h"
 
 class CPickPropertySheet;
-class PartModel;
-
-// Of the surfaces; without any, of the curves. In the frame, if there is one.
-BoundingBox PartBox(const PartModel &part, const CoordFrame *frame = nullptr);
 
 // The command for which "Locate All Geometry" asks.
 struct LocateGeometryOwner {

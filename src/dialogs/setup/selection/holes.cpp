@@ -1,4 +1,5 @@
 // "Select Holes": selects the round curves that pass the masks, by their radius and their plane.
+#include "CmdTargets/part/refusals.h"
 #include "command/base/Interaction.h"
 #include "command/base/picking/DialogPickers.h"
 #include "cppfiles/frame/handlers.h"
@@ -82,15 +83,23 @@ class CSelectByGeomPage : public CPropertyPage {
   std::int32_t useRange = selection.holeUseRadiusRange, coplanarOnly = selection.holeCoplanarOnly;
 };
 
-void OnSelectHoles() {
+bool IsSolidWithoutCurves() { return Doc().database.GetCurveCount() == 0 && Doc().database.GetSurfaceCount() > 0; }
+
+Status SelectHoles() {
+  if (IsSolidWithoutCurves()) {
+    return Refuse({0, "The part has no curves yet. Draw > Curves > \"All Flat Area Regions\" makes them."});
+  }
+  Interaction::Get().selectionMan.ShowPart();
   auto *sheet = new CPickPropertySheet(tr("Select Holes"));
   sheet->RemoveApplyButton();
   sheet->RemoveTabs();
   sheet->SetHelpID(535);
   sheet->MakePage<CSelectByGeomPage>(*sheet);
   sheet->Create();
+  return Status::Ok;
 }
 
-const Command kSelectHoles{{.id = 33186, .name = "Select Holes", .prompt = "Select Holes", .run = OnSelectHoles}};
+const Command kSelectHoles{
+    {.id = 33186, .name = "Select Holes", .prompt = "Select Holes", .run = [] { Reported(SelectHoles()); }}};
 
 }  // namespace

@@ -6,7 +6,6 @@
 #include "cfiles/toolpath/clsmeasure.h"
 #include "command/base/steps/ObjectEdits.h"
 #include "cppfiles/frame/handlers.h"
-#include "dialogs/setup/placement/placement.h"
 #include "dialogs/setup/stock/StockDialogs.h"
 
 namespace {
@@ -85,7 +84,7 @@ Status ReplaceStock(StockRecipe recipe) {
 
 Status DefineBoxStock() {
   QX_TRY(CheckHasPart());
-  const BoundingBox part = PartBox(Doc());
+  const BoundingBox part = Doc().GetPartBox();
   const Vec3 size = bbox_Size(part), least{OrLeast(size.x), OrLeast(size.y), OrLeast(size.z)};
   const Vec3 corner{part.min.x, part.min.y, part.max.z - least.z};
   BoxStockValues box = Remembered().box.value_or(BoxStockValues{corner, least});
@@ -96,7 +95,7 @@ Status DefineBoxStock() {
 
 Status DefinePartBoxStock() {
   QX_TRY(CheckHasPart());
-  BoundingBox part = PartBox(Doc());
+  BoundingBox part = Doc().GetPartBox();
   Vec3 margins = Remembered().partMargins;
   if (IsFlat(part)) margins.z = OrLeast(margins.z);
   if (!EditMargins(MarginUse::PartStock, margins)) return Status::Aborted;
@@ -141,13 +140,13 @@ double ReachFrom(const RotaryAxis &axis) {
 
 // That holds the part, about an axis through this point.
 CylinderStockValues CylinderAbout(const Vec3 &point, StockAxis axis) {
-  const BoundingBox box = PartBox(Doc());
+  const BoundingBox box = Doc().GetPartBox();
   const Vec3 size = bbox_Size(box);
   if (axis == StockAxis::X) return {axis, {box.min.x, point.y, point.z}, size.x, ReachFrom({point, kAxisX})};
   return {axis, {point.x, box.min.y, point.z}, size.y, ReachFrom({point, kAxisY})};
 }
 
-CylinderStockValues CylinderAroundPart(StockAxis axis) { return CylinderAbout(bbox_Centre(PartBox(Doc())), axis); }
+CylinderStockValues CylinderAroundPart(StockAxis axis) { return CylinderAbout(bbox_Centre(Doc().GetPartBox()), axis); }
 
 bool HasVolume(const CylinderStockValues &cylinder) { return cylinder.length > 0 && cylinder.radius > 0; }
 

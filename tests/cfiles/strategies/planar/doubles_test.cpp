@@ -92,6 +92,18 @@ TEST(Doubles, OfAnAreaCountOnce) {
   }
 }
 
+// The tool runs on the other side of one that runs the other way round.
+TEST(Doubles, OfAProfileCountOnceWhereTheyRunTheSameWay) {
+  const std::string outline = "region polygon 0 0 40 0 40 30 0 30\n",
+                    fromElsewhere = "region polygon 40 30 0 30 0 0 40 0\n",
+                    otherWay = "region polygon 0 0 0 30 40 30 40 0\n";
+  for (const char *operation : {"operation Profiling", "operation AdvancedProfiling", "operation Engraving"}) {
+    const auto program = [&](const std::string &regions) { return ProgramOf(kUnits[0], regions, operation); };
+    EXPECT_EQ(program(fromElsewhere + outline), program(outline)) << operation;
+    EXPECT_NE(program(otherWay + outline), program(outline)) << operation;
+  }
+}
+
 TEST(Doubles, AThinRingIsNone) {
   for (const Unit &unit : kUnits) {
     const auto circle = [&](double radius) { return text_Format("region circle 0 0 %.9f\n", radius); };

@@ -106,6 +106,37 @@ TEST(DepthDoubts, ReMachiningAsksWhereALevelTakesTooMuch) {
   }
 }
 
+// Two pockets with a thin wall between, one of which is cut. Its curve may be its rim, the outline of its floor, or
+// that of a pocket in the floor that the part lacks.
+TEST(DepthDoubts, AskWhereAPocketGoesBelowTheFloorOnWhichItsCurveLies) {
+  Random random;
+  int asked = 0;
+  const int trials = Trials(100);
+  for (int trial = 0; trial < trials; ++trial) {
+    const char *const kinds[] = {"Pocketing", "AdvancedPocketing", "Profiling", "AdvancedProfiling"};
+    enum { Rim, Floor, InFloor };
+    const int curve = OneOf({Rim, Floor, Floor, InFloor}, random);
+    const double pocket = random.Real(0.5, 8), depth = random.Real(0.5, 8), mill = random.Real(3, 12);
+    const double thickness = random.Real(0.5, 4), aside = curve == InFloor ? random.Real(0.5, 5) : 0;
+    const bool hasTop = random.Chance(0.3), detects = random.Chance(0.2);
+    const double floor = (hasTop || curve == Rim ? 0 : -pocket) - depth;
+    if (std::abs(floor + pocket) < 0.2) continue;
+    const std::string next = Number(40 + thickness), below = Number(-pocket);
+    const std::string text =
+        "solid box 0 0 -20 80 50 " + below + "\nsolid plate " + below + " 0 rect 0 0 80 50 rect 10 10 40 40 rect " +
+        next + " 10 70 40\nstock box 0 0 -20 80 50 0\nregion rect " + Number(10 + aside) + " 10.000 40 " +
+        Number(40 - aside) + " z " + (curve == Rim ? "0" : below) + "\ntool flat:" + Number(mill) + "\noperation " +
+        OneOf(kinds, random) + "\ncut cutSide 1\ncut roughStepdown 2\ncut roughDepth " + Number(depth) +
+        "\ncut useGivenZ " + std::to_string(hasTop) + "\ncut givenZ 0\ncut useModelDepth " + std::to_string(detects) +
+        "\n";
+    const std::string said = RemarksOn(text, random);
+    const bool isBelowFloor = curve == Floor && floor < -pocket && !detects;
+    EXPECT_EQ(said.find("at the foot of a wall") != said.npos, isBelowFloor) << text << said;
+    asked += isBelowFloor;
+  }
+  EXPECT_GT(asked, trials / 10);
+}
+
 // A drawing lies on the first finished face of its plate. That may be turned over, and its curves copied to the other
 // face; or the block was put above it.
 struct DrawnPlate {

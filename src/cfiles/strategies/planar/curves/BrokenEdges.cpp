@@ -188,16 +188,38 @@ bool LosesLug(const CutWall &wall, const Way &way, double thickness, double part
   return way.wall.top >= wall.top - Least() && std::ranges::all_of(way.looks | std::views::take_while(isNear), isLug);
 }
 
-// A row may go on over the ends, where a closed curve begins.
-bool IsBroken(const WallSeen &seen) {
-  const std::size_t count = seen.ways.size();
+// Whether some ways in a row show it, which may go on over the ends, where a closed curve begins.
+template <class Shows>
+bool ShowInRow(const std::vector<Way> &ways, Shows &&showsIt) {
+  const std::size_t count = ways.size();
   int inRow = 0;
   for (std::size_t i = 0; count > 0 && i < count + kInRow - 1; ++i) {
-    const bool showsIt = LostOn(seen.wall, seen.ways[i % count]) > Least();
-    inRow = showsIt ? inRow + 1 : 0;
+    inRow = showsIt(ways[i % count]) ? inRow + 1 : 0;
     if (inRow == kInRow) return true;
   }
   return false;
+}
+
+bool IsBroken(const WallSeen &seen) {
+  return ShowInRow(seen.ways, [&](const Way &way) { return LostOn(seen.wall, way) > Least(); });
+}
+
+// Whether a curve lies on a floor, at the foot of a wall. Beyond the tool's radius may be the next pocket.
+bool LiesAtFoot(const WallSeen &seen, double radius) {
+  const double height = seen.wall.top;
+  const auto isLevel = [&](const Look &look) {
+    return std::abs(look.top - height) <= Least() && std::abs(look.slope) < kLeastSlope;
+  };
+  const auto isOnFloor = [&](const Way &way) {
+    return std::ranges::all_of(way.looks, [&](const Look &look) {
+      return look.distance <= Beside() || look.distance > radius || isLevel(look);
+    });
+  };
+  const auto goesOnBehind = [&](const Way &way) { return isOnFloor(way) && isLevel(way.wall); };
+  const auto isAtWall = [&](const Way &way) {
+    return isOnFloor(way) && way.wall.top >= height - Least() && !isLevel(way.wall);
+  };
+  return !ShowInRow(seen.ways, goesOnBehind) && ShowInRow(seen.ways, isAtWall);
 }
 
 }  // namespace
@@ -210,11 +232,18 @@ WallLoss path25_WhatWallsLose(const std::vector<CutWall> &walls, const MillToolR
     if (wall.floor < wall.top - Least()) seen.push_back({wall, WaysFrom(wall, tool, mostPlaces)});
   }
   LookAtPart(part, seen);
+  const auto radiusAt = [&](const CutWall &wall) { return ToolAtWall(tool, wall.top - wall.floor).radius; };
   const auto losesLug = [&](const WallSeen &from) {
     // A pointed mill has a radius only above its tip.
-    const double thickness = std::max(ToolAtWall(tool, from.wall.top - from.wall.floor).radius / 2, Least());
+    const double thickness = std::max(radiusAt(from.wall) / 2, Least());
     return std::ranges::any_of(
         from.ways, [&](const Way &way) { return LosesLug(from.wall, way, thickness, part.box.min.z, isCutAt); });
   };
-  return {std::ranges::any_of(seen, IsBroken), std::ranges::any_of(seen, losesLug)};
+  WallLoss loss{std::ranges::any_of(seen, IsBroken), std::ranges::any_of(seen, losesLug)};
+  for (const WallSeen &from : seen) {
+    const double depth = from.wall.top - from.wall.floor;
+    const bool isDeeper = from.wall.tellsDepth && depth > loss.belowFloor;
+    if (isDeeper && LiesAtFoot(from, radiusAt(from.wall))) loss.belowFloor = depth;
+  }
+  return loss;
 }

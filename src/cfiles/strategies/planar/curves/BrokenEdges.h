@@ -1,6 +1,6 @@
-// Walls that are cut away below their curve. Where the edge of a pocket or a boss is broken by a chamfer or a fillet,
-// its curve runs along the outer end of that. The wall stands farther in, and a pass that follows the curve cuts the
-// whole depth of it.
+// What a cut below its curves takes of the part. Where the edge of a pocket or a boss is broken by a chamfer or a
+// fillet, its curve runs along the outer end of that. The wall stands farther in, and a pass that follows the curve
+// cuts the whole depth of it. Where the curve is the outline of a floor, all of the depth is cut below that.
 #pragma once
 
 #include <functional>
@@ -13,8 +13,9 @@ struct MillToolRecord;
 
 struct CutWall {
   const Trace *curve;
-  bool cutsLeft;      // of the curve
-  double top, floor;  // where it was drawn, and down to which height it is cut
+  bool cutsLeft;              // of the curve
+  bool tellsDepth;            // no curve of its area is higher
+  double top = 0, floor = 0;  // where it was drawn, and down to which height it is cut
 };
 
 struct WallLoss {
@@ -25,6 +26,9 @@ struct WallLoss {
   // A lug or a bolt stands out from one of the walls, thicker than half the tool's radius, and the cut goes on in the
   // air below it. What goes down to the part's bottom is a step or a web.
   bool lug = false;
+  // So much is cut below a floor on which one of the curves lies, at the foot of a wall. The part may lack a pocket:
+  // then the floor goes on behind the curve.
+  double belowFloor = 0;
 };
 // Whether the tool gets there: it may not fit into a notch of the curve.
 using IsCutAt = std::function<bool(const Vec3 &place)>;

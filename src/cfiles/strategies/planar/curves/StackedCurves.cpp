@@ -22,6 +22,10 @@ bool IsHigher(const Trace &curve, const Trace &other) {
   return TopOf(curve) > TopOf(other) + bs_GetTolerance(Tolerance::General);
 }
 
+bool RunTheSameWayRound(const Trace &a, const Trace &b) {
+  return trace_IsClosedXY(a) && trace_IsClosedXY(b) && trace_GetOrientation(a) == trace_GetOrientation(b);
+}
+
 // Walls.
 
 // From each element of the lower curve straight to the upper one.
@@ -257,8 +261,10 @@ class Settler {
 }  // namespace
 
 void path25_KeepHighest(double tolerance, TraceList &curves) {
-  trace_DropTwins(
-      tolerance, [](const Trace &curve, const Trace &twin, bool) { return IsHigher(twin, curve); }, curves);
+  const auto isReplaced = [](const Trace &curve, const Trace &twin, bool isTwinLater) {
+    return IsHigher(twin, curve) || (isTwinLater && !IsHigher(curve, twin) && RunTheSameWayRound(curve, twin));
+  };
+  trace_DropTwins(tolerance, isReplaced, curves);
 }
 
 Status path25_JoinWallEnds(PlanarRun &run, TraceList &curves) {

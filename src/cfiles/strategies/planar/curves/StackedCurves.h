@@ -6,7 +6,8 @@
 
 struct PlanarRun;
 
-// Of curves that run on one line, within the tolerance, only the highest stays.
+// Of curves that run on one line, within the tolerance, only the highest stays. Of closed ones at one height that run
+// the same way round, as where an outline was drawn twice, that is the last.
 void path25_KeepHighest(double tolerance, TraceList &curves);
 
 // Closed curves at the two ends of a drafted wall, a chamfer or a fillet of the part become one: it runs as the lower

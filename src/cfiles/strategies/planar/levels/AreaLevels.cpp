@@ -23,11 +23,16 @@
 
 namespace {
 
-// Of its highest curve, or "Top (T)" above that.
-double TopOf(const NestNode &region, const PlanarRun &run) {
+double HighestCurveOf(const NestNode &region, const PlanarRun &run) {
   double top = run.DrawnAt(*region.boundary);
   tracenest_ForEachNode(region.children,
                         [&](const NestNode &node, int) { top = std::max(top, run.DrawnAt(*node.boundary)); });
+  return top;
+}
+
+// Or "Top (T)" above that.
+double TopOf(const NestNode &region, const PlanarRun &run) {
+  const double top = HighestCurveOf(region, run);
   return std::max(top, run.TopOf(top));
 }
 
@@ -231,9 +236,11 @@ Status KeepOffWalls(const PlanarRun &run, const TraceList &borders, TraceList &o
 
 // A face is open on all sides, and the areas of a pocket have been split. Profiled curves are no areas.
 void NoteWalls(const AreaSteps &steps, const NestNode &region, const ZLevels &levels, PlanarRun &run) {
+  const double highest = HighestCurveOf(region, run) - run.tolerance;
   const auto note = [&](const Trace &curve, bool cutsInside) {
     const bool leftIsInside = trace_GetOrientation(curve) != Orientation::Clockwise;
-    path25_NoteWall(curve, leftIsInside == cutsInside, run.FactsOf(*region.boundary).partFrom, levels, run);
+    path25_NoteWall({&curve, leftIsInside == cutsInside, run.DrawnAt(curve) >= highest},
+                    run.FactsOf(*region.boundary).partFrom, levels, run);
   };
   if (steps.makeRegions) return;
   if (steps.splitNested) note(*region.boundary, true);
@@ -258,6 +265,7 @@ Status path25_CutAreas(const AreaSteps &steps, PlanarRun &run) {
   for (const NestNode &region : regions) {
     ZLevels &levels = *next++;
     const double lowest = levels.empty() ? 0 : bslist_GetLast(levels)->height;
+    run.depths.hasIslands = run.depths.hasIslands || !region.children.empty();
     if (!levels.empty()) path25_NoteUnderPart(*region.boundary, TopOf(region, run), lowest, run);
     RegionCutter cutter(steps, region, lowest, run);
     QX_TRY(cutter.AddWhatStandsAbove(levels));

@@ -9,6 +9,7 @@
 #include "cfiles/contact/stock/StandingStock.h"
 #include "cfiles/curves/cv.h"
 #include "cfiles/mesh/geom.h"
+#include "cfiles/strategies/planar/levels/FacingDepth.h"
 #include "cfiles/strategies/planar/levels/ThinRims.h"
 #include "cfiles/toolpath/tools/MTOOLShape.h"
 #include "cfiles/trace/TraceMeasure.h"
@@ -16,12 +17,20 @@
 
 namespace {
 
-void NotePass(const Trace &pass, double height, PlanarRun &run) {
-  const Owned<Trace> chords = trace_StrokeArcs(run.radius / 8, pass);
+void AppendPass(const Trace &pass, double height, double tolerance, std::vector<DepthNotes::Move> &moves) {
+  const Owned<Trace> chords = trace_StrokeArcs(tolerance, pass);
   for (const TraceElement &element : trace_Elements(*chords)) {
     const Vec3 &from = element.Start(), &to = element.End();
-    if (std::max(from.z, to.z) <= height + kPointTolerance) run.depths.firstMoves.push_back({from, to});
+    if (std::max(from.z, to.z) <= height + kPointTolerance) moves.push_back({from, to});
   }
+}
+
+void AppendMoves(const ZLevel &level, double tolerance, std::vector<DepthNotes::Move> &moves) {
+  tracenest_ForEachNode(level.nest, [&](const NestNode &node, int) {
+    for (const TraceListHolder &list : node.passLists) {
+      for (const TraceListNode &pass : list.traces) AppendPass(*pass.trace, level.height, tolerance, moves);
+    }
+  });
 }
 
 double LowestOf(const DepthNotes &depths) {
@@ -197,6 +206,13 @@ void DoubtWalls(const PlanarRun &run) {
                       "Below a curve something stands out from the part's wall, and is cut off.  \"Use 3D Model to "
                       "Detect Depth\" ends the cut above it."});
   }
+  if (loss.belowFloor > 0) {
+    remarks_AddDoubt(
+        {0,
+         "A curve lies on a floor of the part, at the foot of a wall, and the tool goes %1 below that floor.  "
+         "Select the upper edge of the wall, or type its height as \"Top (T)\".",
+         {text_Format("%.4g", loss.belowFloor)}});
+  }
 }
 
 }  // namespace
@@ -206,15 +222,11 @@ void path25_NoteLevels(double top, const ZLevels &levels, PlanarRun &run) {
   DepthNotes &depths = run.depths;
   run.shankRubs = run.shankRubs || RubsOnLedge(top, levels, run.job.tool);
   top = run.TopOf(top);
-  const ZLevel &first = *levels.head;
   for (const ZLevel &level : levels) {
     depths.deepestLevel = std::max(depths.deepestLevel, std::exchange(top, level.height) - level.height);
   }
-  tracenest_ForEachNode(first.nest, [&](const NestNode &node, int) {
-    for (const TraceListHolder &list : node.passLists) {
-      for (const TraceListNode &pass : list.traces) NotePass(*pass.trace, first.height, run);
-    }
-  });
+  AppendMoves(*levels.head, run.radius / 8, depths.firstMoves);
+  AppendMoves(*bslist_GetLast(levels), run.radius / 8, depths.lastMoves);
 }
 
 void path25_NoteUnderPart(const Trace &curve, double top, double floor, PlanarRun &run) {
@@ -226,10 +238,11 @@ void path25_NoteUnderPart(const Trace &curve, double top, double floor, PlanarRu
     run.cutsUnderPart = true;
 }
 
-void path25_NoteWall(const Trace &curve, bool cutsLeft, double partFrom, const ZLevels &levels, PlanarRun &run) {
-  const double top = run.DrawnAt(curve);
-  if (!run.job.part || levels.empty() || partFrom < top - run.tolerance) return;
-  run.cutWalls.push_back({&curve, cutsLeft, top, bslist_GetLast(levels)->height});
+void path25_NoteWall(CutWall wall, double partFrom, const ZLevels &levels, PlanarRun &run) {
+  wall.top = run.DrawnAt(*wall.curve);
+  if (!run.job.part || levels.empty() || partFrom < wall.top - run.tolerance) return;
+  wall.floor = bslist_GetLast(levels)->height;
+  run.cutWalls.push_back(wall);
 }
 
 Status path25_DoubtCurvesAtBottom(bool isFacing, const PlanarRun &run, bool &isAsked) {
@@ -253,6 +266,7 @@ Status path25_DoubtDepths(bool isFacing, const PlanarRun &run) {
   bool isAsked = false;
   QX_TRY(path25_DoubtCurvesAtBottom(isFacing, run, isAsked));
   if (isAsked) return Status::Ok;
+  if (isFacing) QX_TRY(path25_DoubtFacingDepth(run));
   path25_DoubtBelowStock(run);
   const DepthNotes &depths = run.depths;
   const Step step = StepOf(isFacing, run.cut);

@@ -1,6 +1,6 @@
 // Depths that the user may not have meant: a level through more material than the tool is wide, a cut that takes none,
-// one that takes the wall below a broken edge, and one into what is under the part. The curve of a first level may lie
-// on a pocket's floor, below all that it cuts.
+// one that takes the wall below a broken edge or the floor on which its curve lies, and one into what is under the
+// part. The curve of a first level may lie on a pocket's floor, below all that it cuts.
 //
 //   path25_NoteLevels(top, levels, run);    // for each region, when its passes are made
 //   ...
@@ -14,9 +14,9 @@ void path25_NoteLevels(double top, const ZLevels &levels, PlanarRun &run);
 // And of one of its curves: the cut may be all under the part, as from the edge that was on top before the part was
 // turned over.
 void path25_NoteUnderPart(const Trace &curve, double top, double floor, PlanarRun &run);
-// And of a curve along which they cut a wall, on its left or on its right. Above `partFrom` the tool keeps off the
+// And of a curve along which they cut a wall, which gets its heights here. Above `partFrom` the tool keeps off the
 // part.
-void path25_NoteWall(const Trace &curve, bool cutsLeft, double partFrom, const ZLevels &levels, PlanarRun &run);
+void path25_NoteWall(CutWall wall, double partFrom, const ZLevels &levels, PlanarRun &run);
 
 // For what cuts with the tool's whole width. A facing without "Top (T)" may take no depth, for its curve lies where it
 // ends; what stands above that it takes in steps of roughing. Fails as the search for the standing stock does, after

@@ -114,7 +114,8 @@ class Profiler {
       if (!all[i].empty()) {
         path25_NoteUnderPart(*curves[i], TopOf(*curves[i]), bslist_GetLast(all[i])->height, run);
       }
-      if (!path25_RunsOnCurves(cut)) path25_NoteWall(*curves[i], true, run.FactsOf(*curves[i]).partFrom, all[i], run);
+      if (!path25_RunsOnCurves(cut))
+        path25_NoteWall({curves[i], true, true}, run.FactsOf(*curves[i]).partFrom, all[i], run);
     }
     run.contoursWithoutLead = static_cast<int>(withoutLead.size());
     RemarkEnd();

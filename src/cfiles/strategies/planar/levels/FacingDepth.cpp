@@ -1,0 +1,81 @@
+#include "cfiles/strategies/planar/levels/FacingDepth.h"
+
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/host/remarks.h"
+#include "cfiles/base/text/text.h"
+#include "cfiles/mesh/geom.h"
+#include "cfiles/passes/levels/Ground.h"
+#include "cfiles/passes/links/LeadChecks.h"
+#include "cfiles/trace/TraceMake.h"
+#include "cfiles/trace/regions/TraceClassify.h"
+
+namespace {
+
+// Whether the middle of the tool goes through it. What stands apart keeps it off.
+Status GoesIntoPart(const PlanarRun &run, bool &goesIn) {
+  goesIn = false;
+  const auto isAbove = [&](double height, const DepthNotes::Move &move) {
+    return height > move.from.z + ground_Hair();
+  };
+  std::vector<DepthNotes::Move> moves = run.depths.lastMoves;
+  std::erase_if(moves, [&](const auto &move) { return !isAbove(run.job.part->box.max.z, move); });
+  if (moves.empty()) return Status::Ok;
+  Owned<Projection> probe;
+  Owned<LineProjector> projector;
+  QX_TRY(path25_MakeThinProbe(run.job.samplingStep, run, *run.job.part, probe));
+  QX_TRY(passlink_CreateProjector(*probe, projector));
+  for (const DepthNotes::Move &move : moves) {
+    double height = 0;
+    QX_TRY(passlink_MaxHeightAlongLine(move.from, move.to, *projector, height));
+    goesIn = isAbove(height, move);
+    if (goesIn) break;
+  }
+  return Status::Ok;
+}
+
+// Of a block that isn't known, the drawing tells.
+BoundingBox BlockOf(const JobBoxes &boxes) { return bbox_IsValid(boxes.stock) ? boxes.stock : boxes.curves; }
+
+// Beyond it the block may go on by the mill's radius.
+bool LiesWithinFaces(BoundingBox block, const PlanarRun &run) {
+  constexpr int kPlaces = 200;
+  const Vec3 size = bbox_Size(block);
+  bbox_ExpandBy(block, -std::min({run.radius, 0.4 * size.x, 0.4 * size.y}));
+  const CurveIndex index(run.curves);
+  const auto isWithin = [&](const CurvePoint &place) {
+    return index.IsWithin(bs_GetTolerance(Tolerance::General), place.point) ||
+           std::ranges::any_of(trace_TracesOf(run.curves), [&](const Trace *face) {
+             return trace_ClassifyPoint(place.point, *face) == Containment::Inside;
+           });
+  };
+  return std::ranges::all_of(ground_PlacesAlong(*trace_MakeBoxRectangleNode(block)->trace, kPlaces), isWithin);
+}
+
+// All that is drawn there lies on the new floor or below it.
+bool FacesRawTop(const PlanarRun &run) {
+  const BoundingBox block = BlockOf(run.job.boxes), &others = run.job.boxes.otherCurves;
+  const double tolerance = bs_GetTolerance(Tolerance::General), floor = run.lowestCurve - run.cutDepth;
+  const bool areOthersBelow = !bbox_IsValid(others) || others.max.z <= floor + tolerance;
+  return areOthersBelow && block.max.z <= run.lowestCurve + tolerance && LiesWithinFaces(block, run);
+}
+
+}  // namespace
+
+Status path25_DoubtFacingDepth(const PlanarRun &run) {
+  if (run.cut.useGivenZ || run.cutDepth <= kPointTolerance || run.depths.hasIslands) return Status::Ok;
+  bool isMeant = false;
+  if (run.job.part) {
+    bool goesIn = false;
+    QX_TRY(GoesIntoPart(run, goesIn));
+    isMeant = !goesIn;
+  } else {
+    isMeant = FacesRawTop(run);
+  }
+  if (isMeant) return Status::Ok;
+  remarks_AddDoubt({0,
+                    "What stands above the curve comes off anyway, and \"Total Cut Depth\" takes %1 more.  All other "
+                    "depths still count from their curves.  For a step take Pocketing: facing runs over the edge, into "
+                    "what lies beside it.",
+                    {text_Format("%.4g", run.cutDepth)}});
+  return Status::Ok;
+}
