@@ -1,4 +1,5 @@
-// The cutting simulation on a block of 100 x 100 x 30, with 100,000 moves, in processor time.
+// The cutting simulation on a block of 100 x 100 x 30, with 100,000 moves, in real time: by one thread, and by one for
+// each core, which is the row with 0 threads.
 //
 // `MB` is the most that the model took from the heap, `fileMB` the size of its state. `drawMs` is for all its
 // triangles, `redrawMs` for those that the last 50 moves have changed.
@@ -74,6 +75,10 @@ void Check(Status status) {
   if (status != Status::Ok) throw std::runtime_error(std::string(status_Message(status).text));
 }
 
+void LetCut(std::int64_t threads) {
+  if (threads > 0) LiControlSet(LiControl::Threads, int(threads));
+}
+
 Owned<StockRecord> Block(ModelChoice choice, int quality, const BoundingBox &box = kBlock) {
   bs_SetUnitTolerances(true);
   Owned<StockRecord> stock;
@@ -100,6 +105,7 @@ void Cut(benchmark::State &state, Path path, const char *toolText, ModelChoice c
   const OperationSelection all = mop_SelectAll(ring);
   const HeapWatch heap;
   const Owned<StockRecord> stock = Block(choice, quality);
+  LetCut(state.range(0));
   Owned<ClStepper> stepper;
   SimOutcome outcome;
   sim_Start(all, 1, stepper);
@@ -112,7 +118,7 @@ void Cut(benchmark::State &state, Path path, const char *toolText, ModelChoice c
   if (choice != ModelChoice::Map) state.counters["redrawMs"] = MillisecondsToDraw(state);
   Check(CutSim_SaveState(*stock, "", *stock->stateFile));
   state.counters["fileMB"] = std::filesystem::file_size(stock->stateFile->path) / 1e6;
-  state.counters["MB"] = heap.PeakBytes() / 1e6;
+  if (state.range(0) == 1) state.counters["MB"] = heap.PeakBytes() / 1e6;  // of this thread
 }
 
 // With a holder of 25 that begins 15 above the tip, or with flutes alone.
@@ -121,6 +127,7 @@ void CutDeep(benchmark::State &state, const char *toolText, bool isHeld) {
   if (isHeld) Check(MountInHolder({25, 40}, 15, *tool));
   const Owned<MopRecord> op = OperationAlong(Deep, *tool, kDeepMoves);
   const Owned<StockRecord> stock = Block(ModelChoice::Voxel, 1, kDeepBlock);
+  LetCut(state.range(0));
   SimOutcome outcome;
   for (auto _ : state) Check(simrun_Operation({*stock, {}, 1}, *op, outcome));
 }
@@ -133,6 +140,7 @@ void Compare(benchmark::State &state) {
   const Owned<MopRecord> op = OperationAlong(Finishing, *tool);
   const HeapWatch heap;
   const Owned<StockRecord> stock = Block(ModelChoice::Voxel, quality);
+  LetCut(1);
   SimOutcome outcome;
   Check(simrun_Operation({*stock, {}, quality}, *op, outcome));
   for (auto _ : state) {
@@ -142,22 +150,27 @@ void Compare(benchmark::State &state) {
   state.counters["MB"] = heap.PeakBytes() / 1e6;
 }
 
-void Once(benchmark::internal::Benchmark *benchmark) { benchmark->Iterations(1)->Unit(benchmark::kSecond); }
+void Once(benchmark::internal::Benchmark *benchmark) {
+  benchmark->Iterations(1)->Unit(benchmark::kSecond)->UseRealTime();
+}
+void OnceByOneAndByAll(benchmark::internal::Benchmark *benchmark) {
+  Once(benchmark->ArgName("threads")->Arg(1)->Arg(0));
+}
 
 using enum ModelChoice;
-BENCHMARK_CAPTURE(Cut, FinishBall, Finishing, "ball:6", Voxel, 1)->Apply(Once);
-BENCHMARK_CAPTURE(Cut, FinishBullNose, Finishing, "bull:6:1", Voxel, 1)->Apply(Once);
-BENCHMARK_CAPTURE(Cut, FinishTaperedBall, Finishing, "taper:5.977168:5:3", Voxel, 1)->Apply(Once);
-BENCHMARK_CAPTURE(Cut, RoughFlat, Roughing, "flat:10", Voxel, 1)->Apply(Once);
-BENCHMARK_CAPTURE(Cut, RotaryBall, Rotary, "ball:6", Polygonal, 1)->Apply(Once);
-BENCHMARK_CAPTURE(Cut, MapBall, Finishing, "ball:6", Map, 1)->Apply(Once);
-BENCHMARK_CAPTURE(Cut, MapBullNose, Finishing, "bull:6:1", Map, 1)->Apply(Once);
-BENCHMARK_CAPTURE(CutDeep, Bare, "ball:6", false)->Apply(Once);
-BENCHMARK_CAPTURE(CutDeep, InHolder, "ball:6", true)->Apply(Once);
-BENCHMARK_CAPTURE(CutDeep, AsWideAsTheHolder, "flat:25", false)->Apply(Once);
+BENCHMARK_CAPTURE(Cut, FinishBall, Finishing, "ball:6", Voxel, 1)->Apply(OnceByOneAndByAll);
+BENCHMARK_CAPTURE(Cut, FinishBullNose, Finishing, "bull:6:1", Voxel, 1)->Apply(OnceByOneAndByAll);
+BENCHMARK_CAPTURE(Cut, FinishTaperedBall, Finishing, "taper:5.977168:5:3", Voxel, 1)->Apply(OnceByOneAndByAll);
+BENCHMARK_CAPTURE(Cut, RoughFlat, Roughing, "flat:10", Voxel, 1)->Apply(OnceByOneAndByAll);
+BENCHMARK_CAPTURE(Cut, RotaryBall, Rotary, "ball:6", Polygonal, 1)->Apply(OnceByOneAndByAll);
+BENCHMARK_CAPTURE(Cut, MapBall, Finishing, "ball:6", Map, 1)->Arg(1)->Apply(Once);
+BENCHMARK_CAPTURE(Cut, MapBullNose, Finishing, "bull:6:1", Map, 1)->Arg(1)->Apply(Once);
+BENCHMARK_CAPTURE(CutDeep, Bare, "ball:6", false)->Apply(OnceByOneAndByAll);
+BENCHMARK_CAPTURE(CutDeep, InHolder, "ball:6", true)->Apply(OnceByOneAndByAll);
+BENCHMARK_CAPTURE(CutDeep, AsWideAsTheHolder, "flat:25", false)->Apply(OnceByOneAndByAll);
 // Cells of 0.095 and of 0.05; at quality 1 they are 0.2.
-BENCHMARK_CAPTURE(Cut, Quality4, Finishing, "ball:6", Voxel, 4)->Apply(Once);
-BENCHMARK_CAPTURE(Cut, Quality10, Finishing, "ball:6", Voxel, 10)->Apply(Once);
+BENCHMARK_CAPTURE(Cut, Quality4, Finishing, "ball:6", Voxel, 4)->Apply(OnceByOneAndByAll);
+BENCHMARK_CAPTURE(Cut, Quality10, Finishing, "ball:6", Voxel, 10)->Apply(OnceByOneAndByAll);
 BENCHMARK(Compare)->ArgName("quality")->Arg(1)->Arg(10)->Apply(Once);
 
 }  // namespace

@@ -22,6 +22,7 @@ void ReadEnvironment() {
     SetFile(LiControl::MessageFile, folder + std::string("/messages/english/diagnos"), LiFileMode::Read);
   if (const char *level = std::getenv("LI_DEBUG")) LiControlSet(LiControl::DebugLevel, std::atoi(level));
   if (const char *length = std::getenv("LI_FREE_LIST")) LiControlSet(LiControl::FreeList, std::atoi(length));
+  if (const char *count = std::getenv("LI_THREADS")) LiControlSet(LiControl::Threads, std::atoi(count));
 }
 
 void HookWindowDriver() {
@@ -63,12 +64,9 @@ void KitClash_OnEvent(int event, const LiEvent &record) {
 
 void KitClash_Reset() { clashes.clear(); }
 
-bool KitClash_Occurred() { return !clashes.empty(); }
+std::span<const LiEvent> KitClash_Reported() { return clashes; }
 
-ClashPartner KitClash_Classify(const LiPrimitive *tool, const LiPrimitive *holder) {
-  const auto took = [](const LiPrimitive *part) {
-    return part && std::ranges::any_of(
-                       clashes, [&](const LiEvent &clash) { return clash.first == part || clash.second == part; });
-  };
+ClashPartner KitClash_Classify(const LiEvent &clash, const LiPrimitive *tool, const LiPrimitive *holder) {
+  const auto took = [&](const LiPrimitive *part) { return part && (clash.first == part || clash.second == part); };
   return took(tool) ? ClashPartner::Tool : took(holder) ? ClashPartner::Holder : ClashPartner::Neither;
 }

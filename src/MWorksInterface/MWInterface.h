@@ -23,9 +23,11 @@ void MWInterface_TranslateModel(CutSimModel &model, const Vec3 &vector);
 // Cutting, with the stepper's model. Nothing is done for an operation without a tool.
 
 Status MWInterface_PrepareTool(int quality, const ClStepper &stepper);
-// Sets kClsClash20 on the move's record when the tool hits the stock at rapid, kClsClash40 when the holder
-// or the shank does, at a feed too. False without a prepared tool.
+// The move is only noted, and made together with others. False without a prepared tool.
 [[nodiscard]] bool MWInterface_CutMove(const ClStepper &stepper);
+// Makes the moves that wait. A move's record has kClsClash20 then if the tool has hit the stock at rapid, kClsClash40
+// if the holder or the shank has, at a feed too. To be called before a record goes, unless the run has failed.
+void MWInterface_FinishCuts(CutSimModel &model);
 
 // Files. After a failure the model and the old file are as they were.
 

@@ -129,19 +129,23 @@ Status PlaceTool(double tolerance, const ClStepper &stepper, KitModel &model) {
 
 void DoCut(const ClStepper &stepper, KitModel &model) {
   const Vec3 tip = TipInWorld(stepper);
+  ClsRecord *record = stepper.current.record;
   switch (model.mode) {
-    case CutSimMode::Voxel: return LiRvDoLinearCut(*model.session, tip);
-    case CutSimMode::Polygonal: return LiViToolDoLinearCut(*model.tool, tip);
-    case CutSimMode::FiveAxis: return LiViToolDo5AxisLinearCut(*model.tool, tip, AxisInWorld(model.mode, stepper));
+    case CutSimMode::Voxel: return LiRvDoLinearCut(*model.session, tip, record);
+    case CutSimMode::Polygonal: return LiViToolDoLinearCut(*model.tool, tip, record);
+    case CutSimMode::FiveAxis:
+      return LiViToolDo5AxisLinearCut(*model.tool, tip, AxisInWorld(model.mode, stepper), record);
   }
 }
 
 // One move may earn both.
-std::uint16_t MarksOfClashes(const KitModel &model) {
-  if (!KitClash_Occurred()) return 0;
-  const bool tool = KitClash_Classify(model.tool.get(), nullptr) == ClashPartner::Tool;
-  const bool holder = KitClash_Classify(nullptr, model.holder.get()) == ClashPartner::Holder;
-  return (tool ? kClsClash20 : 0) | (holder ? kClsClash40 : 0);
+void MarkClashes(const KitModel &model) {
+  for (const LiEvent &clash : KitClash_Reported()) {
+    const ClashPartner partner = KitClash_Classify(clash, model.tool.get(), model.holder.get());
+    if (partner == ClashPartner::Tool) clash.record->flags |= kClsClash20;
+    if (partner == ClashPartner::Holder) clash.record->flags |= kClsClash40;
+  }
+  KitClash_Reset();
 }
 
 }  // namespace
@@ -149,6 +153,9 @@ std::uint16_t MarksOfClashes(const KitModel &model) {
 Status MWInterface_PrepareTool(int quality, const ClStepper &stepper) {
   KitModel *model = AsKitModel(stepper.model);
   if (!model) return Status::Ok;
+  // A run that has failed may have left cuts, whose records are gone by now.
+  LiMachiningSessionFinishCuts(*model->session);
+  KitClash_Reset();
   model->tool = model->holder = nullptr;
   model->lastRecord = nullptr;
   const ToolEntry *entry = stepper.source ? stepper.node->data->tool : nullptr;
@@ -164,10 +171,16 @@ bool MWInterface_CutMove(const ClStepper &stepper) {
   ClsRecord *record = stepper.current.record;
   if (!model || !model->tool || !record) return false;
   LiPrimitiveSetInteractType(*model->tool, stepper.isTransfer ? LiInteraction::Clashes : LiInteraction::Cuts);
-  KitClash_Reset();
-  DoCut(stepper, *model);
   // An arc or a hole is many moves on one record.
   if (std::exchange(model->lastRecord, record) != record) record->flags &= ~(kClsClash20 | kClsClash40);
-  record->flags |= MarksOfClashes(*model);
+  DoCut(stepper, *model);
+  MarkClashes(*model);
   return true;
+}
+
+void MWInterface_FinishCuts(CutSimModel &model) {
+  KitModel *kit = AsKitModel(&model);
+  if (!kit) return;
+  LiMachiningSessionFinishCuts(*kit->session);
+  MarkClashes(*kit);
 }

@@ -114,10 +114,10 @@ Status CutSim_CreateModel(CutSimKind kind, bool polygonal, int quality, const st
 Status CutSim_AttachModel(StockRecord &stock, ClStepper &stepper) {
   CutSimModel *model = stepper.model = stock.simulationModel.get();
   if (!model) return Status::NullReference;
-  stepper.id = model->stamp = NextObjectId();
+  stepper.id = 0;  // no stamp: the first cut gives both a new one
   if (IsKit(*model)) return Status::Ok;
   GBUFF_ClearCellMarks(*model->heightMap);
-  model->heightMap->id = model->stamp;
+  stepper.id = model->stamp = model->heightMap->id = NextObjectId();
   return Status::Ok;
 }
 
@@ -141,6 +141,10 @@ bool CutSim_CutMove(ClStepper &stepper) {
   // The first cut after a state was loaded or saved takes the model out of step with it.
   if (stepper.id != model->stamp) stepper.id = model->stamp = NextObjectId();
   return IsKit(*model) ? MWInterface_CutMove(stepper) : CutEngine_CutStepperMove(stepper);
+}
+
+void CutSim_FinishCuts(const ClStepper &stepper) {
+  if (stepper.model && IsKit(*stepper.model)) MWInterface_FinishCuts(*stepper.model);
 }
 
 void CutSim_ClearMarks(CutSimModel &model) {

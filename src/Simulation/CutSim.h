@@ -32,9 +32,11 @@ Status CutSim_AttachModel(StockRecord &stock, ClStepper &stepper);
 void CutSim_SetModeFromCheck(CutSimCheck check, ClStepper &stepper);
 // After the operation's first step: makes its tool and puts it at the start.
 Status CutSim_PrepareOperation(int quality, StockRecord &stock, ClStepper &stepper);
-// Cuts the stepper's move; the kit also sets the clash marks of its record. False, and nothing is cut, without a model
-// or when the model can't show the move.
+// Cuts the stepper's move. False, and nothing is cut, without a model or when the model can't show the move.
 [[nodiscard]] bool CutSim_CutMove(ClStepper &stepper);
+// The kit cuts many moves together, and no later than anyone looks at the model. Their records have their clash marks
+// only after this call.
+void CutSim_FinishCuts(const ClStepper &stepper);
 // What was cut looks uncut again, until a saved state is loaded.
 void CutSim_ClearMarks(CutSimModel &model);
 

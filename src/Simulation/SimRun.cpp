@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr int kStepsBetweenPolls = 100;
+constexpr int kStepsBetweenPolls = 10;
 
 bool HasToolAxes(const ClsToolpath &toolpath) {
   for (const ClsRecord &record : toolpath.records) {
@@ -61,6 +61,7 @@ Status simrun_Continue(const SimWatcher &watch, ClStepper &stepper, SimOutcome &
     const bool cancelled = stepper.stepCount % kStepsBetweenPolls == 0 && appsup_CheckAbort();
     if (cancelled || (watch && !watch(stepper))) last = SimOutcome::Stopped;
   }
+  CutSim_FinishCuts(stepper);
   outcome = last;
   return Status::Ok;
 }

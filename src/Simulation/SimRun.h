@@ -11,6 +11,7 @@
 //   sim_Start(selection, 1, stepper);
 //   QX_TRY(simrun_Enter(job, *stepper, outcome));
 //   while (outcome == SimOutcome::Moved) QX_TRY(simrun_Step(*stepper, outcome));
+//   CutSim_FinishCuts(*stepper);
 //   ... save the state of simrun_CurrentOperation(*stepper), and after sim_NextOp enter again
 #pragma once
 

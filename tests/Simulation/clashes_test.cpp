@@ -52,6 +52,24 @@ TEST(Clashes, AreMarkedOnTheirRecords) {
   }
 }
 
+// As after a failure: its last cuts are made when the next one looks at the stock, and their records may be gone by
+// then.
+TEST(Clashes, ARunThatIsGivenUpLeavesNoneToTheNext) {
+  Rig rig(kBlock);
+  MopRecord &first = rig.Add(ShortTool("flat:3"), "RAPID\nGOTO/-9,7,4\nGOTO/70,7,4");
+  const OperationSelection all = mop_SelectAll(rig.ring);
+  Owned<ClStepper> stepper;
+  SimOutcome outcome;
+  sim_Start(all, 1, stepper);
+  ASSERT_OK(simrun_Enter(rig.Job(), *stepper, outcome));
+  ASSERT_OK(simrun_Step(*stepper, outcome));
+  first.toolpath.reset();
+  MopRecord &next = rig.Add(ShortTool("flat:3"), "GOTO/30,7,20\nGOTO/30,7,5");
+  ASSERT_OK(simrun_Operation(rig.Job(), next, outcome));
+  EXPECT_EQ(TextOf(ClashesOf(next)), "");
+  EXPECT_NEAR(rig.Volume(), 60 * 14 * 10 - kPi / 4 * 9 * 5, 1) << "the cut that was given up is gone too";
+}
+
 TEST(Clashes, AreRedAndGoWhenTheStockIsOutOfTheWay) {
   Rig rig(kBlock);
   const std::string across = Gotos({{20, -9, 9}, {22, 20, 9}});

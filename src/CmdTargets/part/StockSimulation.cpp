@@ -93,6 +93,7 @@ void StockSimulation::DeleteSimulation() {
 
 void StockSimulation::DropModel() {
   ResetSimulation();
+  if (run && run->stepper) run->stepper->model = nullptr;
   for (const Owned<MopRecord> &op : part.GetOperationRing()) ForgetState(*op->stockState);
   if (!stock) return;
   ForgetState(*stock->stateFile);
@@ -293,8 +294,9 @@ void StockSimulation::ShowMove(int number, Repaint repaint) {
   using Clock = std::chrono::steady_clock;
   constexpr int kCuttingPerDrawing = 3;
   if (repaint == Repaint::No || number % MovesPerRepaint(part.settings) != 0) return;
+  if (repaint == Repaint::Seldom && Clock::now() < nextPicture) return;
+  CutSim_FinishCuts(*run->stepper);  // or cutting would count as drawing
   const Clock::time_point start = Clock::now();
-  if (repaint == Repaint::Seldom && start < nextPicture) return;
   part.UpdateAllViews(HintSimulationRepaint, number);
   const Clock::time_point end = Clock::now();
   nextPicture = end + kCuttingPerDrawing * (end - start);

@@ -53,6 +53,7 @@ enum class LiControl : std::int32_t {
   JournalFile = 0x01'0005,  // a file that gets a line for each session and for the end,
   JournalOn = 0x01'0006,    // while this flag is set
   FreeList = 0x01'0009,
+  Threads = 0x01'000A,  // an integer: how many work at the same time; unless it is set, one for each core
   DriverWidth = 0x1A'0009,
   DriverHeight = 0x1A'000A,
   DriverSwitch = 0x1A'0011,
@@ -92,9 +93,12 @@ LiDriver &LiDriverActive();
 struct LiPrimitive;
 using LiHandle = std::shared_ptr<LiPrimitive>;
 
+struct ClsRecord;
+
 inline constexpr int kLiClashEvent = 451;
 struct LiEvent {
   const LiPrimitive *first = nullptr, *second = nullptr;
+  ClsRecord *record = nullptr;  // that came with the cut
 };
 void LiSetEventCallback(void (*callback)(int event, const LiEvent &record));
 
@@ -116,9 +120,9 @@ void LiSOSolidMakeConsistent(LiPrimitive &solid);
 LiResult LiSOSolidStore(LiPrimitive &solid);
 
 // Of a stock; empty when nothing is left of it.
-BoundingBox LiPrimitiveGetSolidBounds(const LiPrimitive &solid);
+BoundingBox LiPrimitiveGetSolidBounds(LiPrimitive &solid);
 // A copy of a stock as it is now.
-LiHandle LiPrimitiveSolidExtract(const LiPrimitive &solid);
+LiHandle LiPrimitiveSolidExtract(LiPrimitive &solid);
 void LiViSolidTranslate(LiPrimitive &solid, const Vec3 &vector);
 
 // Tools and holders. Heights count from the tool's tip. Sizes that make no body are refused by LiSolidsAdd.
@@ -178,12 +182,17 @@ LiSessionType LiMachiningSessionGetType(const LiSession &session);
 // Lets a tool or holder work on the session's stock. Failed for anything else.
 LiResult LiSolidsAdd(LiSession &session, const LiHandle &tool);
 
+// Cuts are only noted, and made together: when there are many, or when anything else looks at the stock or changes it.
+// The clash events come then, in the order of the cuts, each with the record of its cut. That may be gone by then; only
+// the caller uses it.
+void LiMachiningSessionFinishCuts(const LiSession &session);
+
 // Three-axis cuts, with an upright tool.
 
 void LiRvToolSelect(LiSession &session, LiHandle tool);
 LiResult LiRvToolAttachHolder(LiPrimitive &tool, LiHandle holder);
 void LiRvToolSetPosition(LiSession &session, const Vec3 &tip);
-void LiRvDoLinearCut(LiSession &session, const Vec3 &tip);
+void LiRvDoLinearCut(LiSession &session, const Vec3 &tip, ClsRecord *record = nullptr);
 
 // Cuts with any axis. One without length leaves the axis as it is.
 
@@ -191,8 +200,8 @@ void LiViToolSelect(LiSession &session, LiHandle tool);
 LiResult LiViToolAttachHolder(LiPrimitive &tool, LiHandle holder);
 void LiViToolSetPosition(LiPrimitive &tool, const Vec3 &tip);
 void LiViToolSetAxis(LiPrimitive &tool, const Vec3 &axis);
-void LiViToolDoLinearCut(LiPrimitive &tool, const Vec3 &tip);
-void LiViToolDo5AxisLinearCut(LiPrimitive &tool, const Vec3 &tip, const Vec3 &axis);
+void LiViToolDoLinearCut(LiPrimitive &tool, const Vec3 &tip, ClsRecord *record = nullptr);
+void LiViToolDo5AxisLinearCut(LiPrimitive &tool, const Vec3 &tip, const Vec3 &axis, ClsRecord *record = nullptr);
 
 // The comparison with a triangle solid, by distances that are negative inside it. Failed unless the limits rise and
 // there is one colour more.

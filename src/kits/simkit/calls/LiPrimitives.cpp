@@ -14,7 +14,8 @@ NodeGrid GridAround(const BoundingBox &box) {
 LiHandle MakeStock(NodeGrid grid) { return std::make_shared<LiPrimitive>(LiPrimitive{.grid = std::move(grid)}); }
 
 LiHandle MakeTool(std::vector<ToolPiece> pieces) {
-  return std::make_shared<LiPrimitive>(LiPrimitive{.pieces = std::move(pieces)});
+  return std::make_shared<LiPrimitive>(
+      LiPrimitive{.pieces = std::make_shared<const std::vector<ToolPiece>>(std::move(pieces))});
 }
 
 }  // namespace
@@ -55,21 +56,22 @@ LiResult LiSOSolidStore(LiPrimitive &solid) {
   BoundingBox box;
   for (const Triangle &triangle : solid.triangles) box = bbox_Union(box, tri_Box(triangle));
   if (!IsSoundBox(box)) return LiResult::Failed;
-  solid.grid = GridAround(box);
-  FillWithTriangles(std::exchange(solid.triangles, {}), solid.openColumns, solid.grid);
+  NodeGrid grid = GridAround(box);
+  FillWithTriangles(std::exchange(solid.triangles, {}), solid.openColumns, grid);
+  solid.grid = std::move(grid);
   return LiResult::Ok;
 }
 
-BoundingBox LiPrimitiveGetSolidBounds(const LiPrimitive &solid) { return solid.grid.Bounds(); }
+BoundingBox LiPrimitiveGetSolidBounds(LiPrimitive &solid) { return solid.grid.Latest().Bounds(); }
 
-LiHandle LiPrimitiveSolidExtract(const LiPrimitive &solid) {
-  LiHandle copy = MakeStock(solid.grid);
+LiHandle LiPrimitiveSolidExtract(LiPrimitive &solid) {
+  LiHandle copy = MakeStock(solid.grid.Latest());
   LiViSolidSetVisualTolerance(*copy, ControlOr(LiControl::ExtractTolerance, DBL_MAX));
   return copy;
 }
 
 void LiViSolidTranslate(LiPrimitive &solid, const Vec3 &vector) {
-  solid.grid.origin += vector;
+  solid.grid.Latest().origin += vector;
   solid.surface = {};
 }
 
@@ -110,11 +112,12 @@ LiInteraction LiPrimitiveGetInteractType(const LiPrimitive &tool) { return tool.
 void LiViSolidSetFacetTolerance(LiPrimitive &tool, double tolerance) { tool.facetTolerance = tolerance; }
 
 void LiPrimitiveSetMaterial(LiPrimitive &primitive, RgbColor colour) {
-  if (std::exchange(primitive.grid.palette[kUncutColour], colour) != colour) primitive.surface = {};
+  if (std::exchange(primitive.grid.Latest().palette[kUncutColour], colour) != colour) primitive.surface = {};
 }
 
 void LiPrimitiveClearCutMaterials(LiPrimitive &stock) {
-  std::ranges::fill(stock.grid.palette, stock.grid.palette[kUncutColour]);
+  std::vector<RgbColor> &palette = stock.grid.Latest().palette;
+  std::ranges::fill(palette, palette[kUncutColour]);
   stock.surface = {};
 }
 

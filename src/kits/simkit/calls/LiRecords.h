@@ -3,8 +3,7 @@
 
 #include <optional>
 
-#include "kits/simkit/LiKit.h"
-#include "kits/simkit/cut/Carver.h"
+#include "kits/simkit/calls/CutGrid.h"
 #include "kits/simkit/stock/MeshScan.h"
 #include "kits/simkit/surface/Surface.h"
 
@@ -14,13 +13,13 @@ struct LiPrimitive {
   simkit::OpenColumns openColumns = simkit::OpenColumns::Empty;
 
   // A stock.
-  simkit::NodeGrid grid;
+  simkit::CutGrid grid;
   simkit::Surface surface;
   std::unique_ptr<const simkit::Comparison> comparison;
   bool showsComparison = false;  // what the surface was made with
 
   // A tool or holder.
-  std::vector<simkit::ToolPiece> pieces;
+  simkit::ToolPieces pieces;
   LiInteraction interaction = LiInteraction::Cuts;
   RgbColor cutColour, clashColour;
   double facetTolerance = DBL_MAX;
@@ -44,6 +43,9 @@ T ControlOr(LiControl control, T otherwise) {
   const LiValue value = LiControlGet(control);
   return std::holds_alternative<T>(value) ? std::get<T>(value) : otherwise;
 }
+
+// How many may work at the same time.
+int Threads();
 
 void Journal(std::string_view line);
 void RaiseEvent(int event, const LiEvent &record);

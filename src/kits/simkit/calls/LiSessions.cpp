@@ -18,20 +18,22 @@ std::vector<const LiSession *> &Sessions() {
   return sessions;
 }
 
+bool IsTool(const LiPrimitive &primitive) { return primitive.pieces && !primitive.pieces->empty(); }
+
 // A holder only touches.
-void CutWith(const LiPrimitive &cutter, const LiPrimitive &tool, const ToolPlace &to) {
-  NodeGrid &grid = tool.stock->grid;
+void CutWith(const LiPrimitive &cutter, const LiPrimitive &tool, const ToolPlace &to, ClsRecord *record) {
+  CutGrid &grid = tool.stock->grid;
   const bool clashes = cutter.interaction == LiInteraction::Clashes;
-  const double spared = std::max(kSparedCells * grid.cell, kSparedTolerances * bs_GetTolerance(Tolerance::General));
+  const double spared =
+      std::max(kSparedCells * grid.CellSize(), kSparedTolerances * bs_GetTolerance(Tolerance::General));
   const CutStyle style{clashes ? cutter.clashColour : cutter.cutColour, clashes ? spared : 0, tool.facetTolerance,
                        &cutter != &tool};
-  if (Carve(cutter.pieces, tool.place, to, style, grid) && clashes)
-    RaiseEvent(kLiClashEvent, {&cutter, tool.stock.get()});
+  grid.Note(cutter.pieces, tool.place, to, style, clashes ? LiEvent{&cutter, tool.stock.get(), record} : LiEvent{});
 }
 
-void MoveTool(LiPrimitive &tool, const ToolPlace &to) {
-  if (tool.stock) CutWith(tool, tool, to);
-  if (tool.stock && tool.holder) CutWith(*tool.holder, tool, to);
+void MoveTool(LiPrimitive &tool, const ToolPlace &to, ClsRecord *record) {
+  if (tool.stock) CutWith(tool, tool, to, record);
+  if (tool.stock && tool.holder) CutWith(*tool.holder, tool, to, record);
   tool.place = to;
 }
 
@@ -43,7 +45,8 @@ Vec3 AxisOr(const Vec3 &wanted, const Vec3 &otherwise) {
 std::span<const StockTile> TilesOf(LiPrimitive &stock, bool inBands) {
   inBands = inBands && stock.comparison;
   if (std::exchange(stock.showsComparison, inBands) != inBands) stock.surface = {};
-  return stock.surface.Update(stock.grid, stock.visualTolerance, inBands ? stock.comparison.get() : nullptr);
+  return stock.surface.Update(stock.grid.Latest(), stock.visualTolerance, inBands ? stock.comparison.get() : nullptr,
+                              Threads());
 }
 
 bool HaveSameLayout(const NodeGrid &a, const NodeGrid &b) { return a.cell == b.cell && a.Tiles() == b.Tiles(); }
@@ -60,7 +63,7 @@ LiResult ResultOf(Status status) { return status == Status::Ok ? LiResult::Ok : 
 }  // namespace
 
 Owned<LiSession> LiMachiningSessionCreate(LiSessionType type, LiHandle stock) {
-  Journal(text_Format("session of type %d with cells of ", int(type)) + text_Fixed(stock->grid.cell));
+  Journal(text_Format("session of type %d with cells of ", int(type)) + text_Fixed(stock->grid.CellSize()));
   Owned<LiSession> session = MakeOwned<LiSession>(LiSession{type, std::move(stock)});
   Sessions().push_back(session.get());
   return session;
@@ -71,10 +74,12 @@ void LiMachiningSessionDestroy(LiSession *&session) {
   delete std::exchange(session, nullptr);
 }
 
+void LiMachiningSessionFinishCuts(const LiSession &session) { session.stock->grid.Latest(); }
+
 LiSessionType LiMachiningSessionGetType(const LiSession &session) { return session.type; }
 
 LiResult LiSolidsAdd(LiSession &session, const LiHandle &tool) {
-  if (!tool || tool->pieces.empty()) return LiResult::Failed;
+  if (!tool || !IsTool(*tool)) return LiResult::Failed;
   tool->stock = session.stock;
   return LiResult::Ok;
 }
@@ -92,14 +97,14 @@ void LiRvToolSetPosition(LiSession &session, const Vec3 &tip) {
   if (session.tool) LiViToolSetPosition(*session.tool, tip);
 }
 
-void LiRvDoLinearCut(LiSession &session, const Vec3 &tip) {
-  if (session.tool) LiViToolDoLinearCut(*session.tool, tip);
+void LiRvDoLinearCut(LiSession &session, const Vec3 &tip, ClsRecord *record) {
+  if (session.tool) LiViToolDoLinearCut(*session.tool, tip, record);
 }
 
 void LiViToolSelect(LiSession &session, LiHandle tool) { session.tool = std::move(tool); }
 
 LiResult LiViToolAttachHolder(LiPrimitive &tool, LiHandle holder) {
-  if (!holder || holder->pieces.empty() || holder.get() == &tool) return LiResult::Failed;
+  if (!holder || !IsTool(*holder) || holder.get() == &tool) return LiResult::Failed;
   tool.holder = std::move(holder);
   return LiResult::Ok;
 }
@@ -108,10 +113,12 @@ void LiViToolSetPosition(LiPrimitive &tool, const Vec3 &tip) { tool.place.tip = 
 
 void LiViToolSetAxis(LiPrimitive &tool, const Vec3 &axis) { tool.place.axis = AxisOr(axis, tool.place.axis); }
 
-void LiViToolDoLinearCut(LiPrimitive &tool, const Vec3 &tip) { MoveTool(tool, {tip, tool.place.axis}); }
+void LiViToolDoLinearCut(LiPrimitive &tool, const Vec3 &tip, ClsRecord *record) {
+  MoveTool(tool, {tip, tool.place.axis}, record);
+}
 
-void LiViToolDo5AxisLinearCut(LiPrimitive &tool, const Vec3 &tip, const Vec3 &axis) {
-  MoveTool(tool, {tip, AxisOr(axis, tool.place.axis)});
+void LiViToolDo5AxisLinearCut(LiPrimitive &tool, const Vec3 &tip, const Vec3 &axis, ClsRecord *record) {
+  MoveTool(tool, {tip, AxisOr(axis, tool.place.axis)}, record);
 }
 
 LiResult LiViDefineComparison(LiPrimitive &stock, const LiPrimitive &part, std::span<const double> limits,
@@ -141,18 +148,19 @@ void LiExecute(LiViewCode code) {
 }
 
 LiResult LiMWEnvironmentSaveToFile(const LiSession &session, OutputFile &file) {
-  return ResultOf(WriteGrid(session.stock->grid, file));
+  return ResultOf(WriteGrid(session.stock->grid.Latest(), file));
 }
 
 LiResult LiMWEnvironmentRestoreFromFile(LiSession &session, InputFile &file) {
   LiPrimitive &stock = *session.stock;
   NodeGrid read;
   if (ReadGrid(file, read) != Status::Ok) return LiResult::Failed;
-  if (HaveSameLayout(read, stock.grid)) {
-    read.origin = stock.grid.origin;
-    read.palette[kUncutColour] = stock.grid.palette[kUncutColour];
+  NodeGrid &grid = stock.grid.Latest();
+  if (HaveSameLayout(read, grid)) {
+    read.origin = grid.origin;
+    read.palette[kUncutColour] = grid.palette[kUncutColour];
   }
-  stock.grid = std::move(read);
+  grid = std::move(read);
   stock.surface = {};
   return LiResult::Ok;
 }

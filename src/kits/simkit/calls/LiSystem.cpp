@@ -1,4 +1,5 @@
 #include <map>
+#include <thread>
 
 #include "cfiles/base/text/text.h"
 #include "kits/simkit/calls/LiRecords.h"
@@ -69,6 +70,11 @@ void LiDriverSelect(LiDriver &driver) { TheSystem().activeDriver = &driver - The
 LiDriver &LiDriverActive() { return TheSystem().drivers[TheSystem().activeDriver]; }
 
 void LiSetEventCallback(void (*callback)(int event, const LiEvent &record)) { TheSystem().eventCallback = callback; }
+
+int simkit::Threads() {
+  static const int cores = int(std::thread::hardware_concurrency());  // which takes long to find out
+  return std::max(ControlOr(LiControl::Threads, cores), 1);
+}
 
 void simkit::Journal(std::string_view line) {
   const auto file = ControlOr<std::shared_ptr<LiFile>>(LiControl::JournalFile, nullptr);

@@ -2,17 +2,13 @@
 
 #include <numbers>
 
-#include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/StockScene.h"
 #include "kits/simkit/cut/CrossingBatch.h"
 
 namespace simkit {
 namespace {
 
-// All in cells.
-constexpr double kRough = 0.25;
-constexpr double kRimStep = 0.25, kFinestRimStep = 0.02;
-constexpr double kFarthest = 1e12;
+constexpr double kRough = 0.25;  // cells
 
 // The nodes of a brick's layer.
 constexpr float kLayerX[] = {0, 1, 2, 3, 0, 1, 2, 3, 0, 1, 2, 3, 0, 1, 2, 3};
@@ -47,25 +43,65 @@ struct ClearedNodes {
   Plane plane;
 };
 
+// Layer by layer, sixteen nodes at a time, which the compiler does side by side.
+std::uint64_t NodesUnder(const Plane &plane, Int3 corner) {
+  constexpr float kRounding = 1e-5f;
+  const FloatVec3 step = Narrowed(plane.gradient);
+  const float limit = float(kInside - plane.At(ToPoint(corner))) + kRounding;
+  std::uint64_t under = 0;
+  for (int z = 0; z < kBrickNodes; ++z) {
+    int layer = 0;
+    for (int bit = 0; bit < 16; ++bit)
+      layer |= -(step.x * kLayerX[bit] + step.y * kLayerY[bit] < limit - step.z * z) & kLayerBit[bit];
+    under |= std::uint64_t(layer) << 16 * z;
+  }
+  return under;
+}
+
+// Those of the brick's solid nodes that the sweep holds.
+std::uint64_t NodesInside(const Sweep &sweep, const Plane &plane, Int3 brick, std::uint64_t solid) {
+  const Int3 corner = brick * kBrickNodes;
+  const std::uint64_t suspects = solid & NodesUnder(plane, corner);
+  static thread_local constinit std::array<Vec3, 64> points{};  // static, or they would be zeroed for every brick
+  static thread_local constinit std::array<Tangent, 64> tangents{};
+  int count = 0;
+  ForEachBit(suspects, [&](int bit) { points[count++] = ToPoint(corner) + kBrickPoints[bit]; });
+  sweep.AtEach(std::span(points).first(count), tangents);
+  std::uint64_t inside = 0;
+  const Tangent *next = tangents.data();
+  ForEachBit(suspects, [&](int bit) { inside |= std::uint64_t(next++->distance < kInside) << bit; });
+  return inside;
+}
+
 // Finds the material that a sweep meets. `Work` gets blocks that lie inside with all their neighbours, and the bricks
 // that the sweep may have a part in. Those that it takes unasked are not compared with the sweep, which takes longest.
 template <class Work>
 class SweepWalk {
  public:
-  SweepWalk(const Sweep &swept, const BoundingBox &reach, NodeGrid &stock) : sweep(swept), grid(stock) {
+  SweepWalk(const Sweep &swept, const BoundingBox &reach, const TileRange &tiles, NodeGrid &stock)
+      : sweep(swept), range(tiles), grid(stock) {
     for (int axis = 0; axis < 3; ++axis) {
       const double last = grid.Tiles()[axis] * kTileNodes - 1;
       low[axis] = int(std::clamp(reach.min[axis], 0.0, last));
       high[axis] = int(std::clamp(reach.max[axis] + 1, 0.0, last));
+      range.low[axis] = std::max(range.low[axis], low[axis] >> kTileShift);
+      range.high[axis] = std::min(range.high[axis], high[axis] >> kTileShift);
     }
   }
 
  protected:
   void Walk() {
-    ForEachPlace(low >> kTileShift, high >> kTileShift, [&](Int3 tile) { WalkTile(tile); });
+    ForEachPlace(range.low, range.high, [&](Int3 tile) { WalkTile(tile); });
+  }
+
+  void WalkWhole(const Block &tile) { WalkBlock(tile, sweep.At(tile.Centre(), kRough)); }
+
+  bool HasMaterial(const Block &block) const {
+    return grid.TileAt(block.corner >> kTileShift)->HasSolid(block.firstBrick, block.BrickCount());
   }
 
   const Sweep &sweep;
+  TileRange range;
   NodeGrid &grid;
 
  private:
@@ -74,7 +110,7 @@ class SweepWalk {
   void WalkTile(Int3 place) {
     if (!grid.TileAt(place)) return;
     const Block whole{place * kTileNodes, kTileNodes, 0};
-    if (!ToWork().TakeUnasked(whole)) WalkBlock(whole, sweep.At(whole.Centre(), kRough));
+    if (!ToWork().TakeUnasked(whole)) WalkWhole(whole);
     if (grid.TileAt(place)->IsEmpty()) grid.SetTile(place, nullptr);
   }
 
@@ -96,7 +132,6 @@ class SweepWalk {
   }
 
   void WalkHalves(const Block &block) {
-    const Tile &tile = *grid.TileAt(block.corner >> kTileShift);
     std::array<Block, 8> halves;
     std::array<Vec3, 8> centres;
     std::array<Tangent, 8> tangents;
@@ -104,7 +139,7 @@ class SweepWalk {
     for (int octant = 0; octant < 8; ++octant) {
       const Block &half = halves[count] = block.Half(octant);
       centres[count] = half.Centre();
-      count += tile.HasSolid(half.firstBrick, half.BrickCount()) && MayMeet(half) && !ToWork().TakeUnasked(half);
+      count += ToWork().HasMaterial(half) && MayMeet(half) && !ToWork().TakeUnasked(half);
     }
     sweep.AtEach(std::span(centres).first(count), tangents);
     for (int k = 0; k < count; ++k) WalkBlock(halves[k], tangents[k]);
@@ -121,16 +156,58 @@ class SweepWalk {
   Int3 low, high;  // the nodes that the sweep or an edge into it may reach
 };
 
-// Takes one sweep out. First it clears the nodes inside and moves the crossings inside; then, when it is known which
-// nodes stay, it gives new crossings to those next to the cleared ones.
+// Finds what a sweep clears in the next slab, as far as it exposes nodes of this one. The other thread may be ahead or
+// behind, so nothing is read there: a node is solid if its neighbour on this side is, and has no crossing towards it.
+class SweepBeyond : SweepWalk<SweepBeyond> {
+ public:
+  SweepBeyond(const Sweep &swept, const BoundingBox &reach, const TileRange &next, Way wayThere, NodeGrid &stock,
+              std::vector<ClearedNodes> &found)
+      : SweepWalk(swept, reach, next, stock), way(wayThere), cleared(found) {}
+
+  void Run() {
+    ForEachPlace(range.low, range.high, [&](Int3 tile) {
+      if (grid.TileAt(tile - kSteps[way])) WalkWhole({tile * kTileNodes, kTileNodes, 0});
+    });
+  }
+
+ private:
+  friend SweepWalk;
+
+  static constexpr bool TakeUnasked(const Block &) { return false; }
+  static void TakeBlock(const Block &) {}
+
+  // On this side, next to a block at the face; others have none.
+  bool HasMaterial(const Block &block) const {
+    const Int3 here = block.corner - kSteps[way] * block.size, tile = here >> kTileShift;
+    return tile != block.corner >> kTileShift &&
+           grid.TileAt(tile)->HasSolid(BrickIndex(here >> kBrickShift), block.BrickCount());
+  }
+
+  void TakeBrick(Int3 brick, const Plane &plane) {
+    const Int3 here = brick - kSteps[way];
+    const Tile &tile = *grid.TileAt(TileOfBrick(here));
+    std::uint64_t joined = tile.solid[BrickIndex(here)];
+    for (const Crossing &crossing : tile.crossings[BrickIndex(here)])
+      joined &= ~(std::uint64_t(crossing.way == way) << crossing.bit);
+    const std::uint64_t inside = NodesInside(sweep, plane, brick, NodesBefore(Opposite(way), 0, joined));
+    if (inside) cleared.push_back({brick, inside, plane});
+  }
+
+  const Way way;
+  std::vector<ClearedNodes> &cleared;
+};
+
+// Takes one sweep out of a slab. First it clears the nodes inside and moves the crossings inside; then, when it is
+// known which nodes stay, it gives new crossings to those next to the cleared ones.
 class SweepCut : SweepWalk<SweepCut> {
  public:
-  SweepCut(const Sweep &swept, const BoundingBox &reach, int colourIndex, NodeGrid &stock)
-      : SweepWalk(swept, reach, stock), batch(swept, colourIndex, stock) {}
+  SweepCut(const Sweep &swept, const BoundingBox &within, int colourIndex, const TileRange &tiles, NodeGrid &stock)
+      : SweepWalk(swept, within, tiles, stock), reach(within), slab(tiles), batch(swept, colourIndex, stock) {}
 
   bool Run() {
     cleared.clear();
     Walk();
+    for (Way way = 0; way < kWays; ++way) LookBeyond(way);
     for (const ClearedNodes &gone : cleared) Expose(gone);
     return batch.Finish() || tookSome;
   }
@@ -151,38 +228,9 @@ class SweepCut : SweepWalk<SweepCut> {
   }
 
   void TakeBrick(Int3 brick, const Plane &plane) {
-    const std::uint64_t inside = NodesInside(brick, plane);
+    const std::uint64_t inside = NodesInside(sweep, plane, brick, grid.SolidAt(brick));
     if (inside) Clear({brick, inside, plane});
     MoveCrossings(brick, plane);
-  }
-
-  // Layer by layer, sixteen nodes at a time, which the compiler does side by side.
-  static std::uint64_t NodesUnder(const Plane &plane, Int3 corner) {
-    constexpr float kRounding = 1e-5f;
-    const FloatVec3 step = Narrowed(plane.gradient);
-    const float limit = float(kInside - plane.At(ToPoint(corner))) + kRounding;
-    std::uint64_t under = 0;
-    for (int z = 0; z < kBrickNodes; ++z) {
-      int layer = 0;
-      for (int bit = 0; bit < 16; ++bit)
-        layer |= -(step.x * kLayerX[bit] + step.y * kLayerY[bit] < limit - step.z * z) & kLayerBit[bit];
-      under |= std::uint64_t(layer) << 16 * z;
-    }
-    return under;
-  }
-
-  std::uint64_t NodesInside(Int3 brick, const Plane &plane) const {
-    const Int3 corner = brick * kBrickNodes;
-    const std::uint64_t suspects = grid.SolidAt(brick) & NodesUnder(plane, corner);
-    static std::array<Vec3, 64> points;  // static, or they would be zeroed for every brick
-    static std::array<Tangent, 64> tangents;
-    int count = 0;
-    ForEachBit(suspects, [&](int bit) { points[count++] = ToPoint(corner) + kBrickPoints[bit]; });
-    sweep.AtEach(std::span(points).first(count), tangents);
-    std::uint64_t inside = 0;
-    const Tangent *next = tangents.data();
-    ForEachBit(suspects, [&](int bit) { inside |= std::uint64_t(next++->distance < kInside) << bit; });
-    return inside;
   }
 
   void Clear(const ClearedNodes &gone) {
@@ -206,6 +254,20 @@ class SweepCut : SweepWalk<SweepCut> {
     }
   }
 
+  // New crossings are kept in the order of the walk, which must not depend on the slabs.
+  void LookBeyond(Way way) {
+    const int axis = AxisOf(way), next = SignOf(way) > 0 ? slab.high[axis] + 1 : slab.low[axis] - 1;
+    if (next < 0 || next >= grid.Tiles()[axis]) return;
+    TileRange beyond = slab;
+    beyond.low[axis] = beyond.high[axis] = next;
+    const std::size_t count = cleared.size();
+    SweepBeyond(sweep, reach, beyond, way, grid, cleared).Run();
+    if (cleared.size() == count) return;
+    std::ranges::sort(cleared, {}, [&](const ClearedNodes &gone) {
+      return std::pair(grid.SlotOf(TileOfBrick(gone.brick)), BrickIndex(gone.brick));
+    });
+  }
+
   void Expose(const ClearedNodes &gone) {
     for (Way way = 0; way < kWays; ++way) {
       AddCrossings(gone.brick, NodesBefore(way, gone.nodes, 0), way, gone.plane);
@@ -214,7 +276,8 @@ class SweepCut : SweepWalk<SweepCut> {
   }
 
   void AddCrossings(Int3 brick, std::uint64_t nodes, Way way, const Plane &plane) {
-    if (nodes) nodes &= grid.SolidAt(brick);
+    if (!nodes || !slab.Holds(TileOfBrick(brick))) return;
+    nodes &= grid.SolidAt(brick);
     if (!nodes) return;
     std::vector<Crossing> &crossings = grid.Edit(brick).crossings[BrickIndex(brick)];
     const double perFall = 1 / std::max(-Dot(plane.gradient, kDirections[way]), kExact);
@@ -227,17 +290,20 @@ class SweepCut : SweepWalk<SweepCut> {
     });
   }
 
+  const BoundingBox &reach;
+  const TileRange &slab;
   CrossingBatch batch;
   bool tookSome = false;
-  static inline std::vector<ClearedNodes> cleared;  // kept for its capacity
+  static inline thread_local std::vector<ClearedNodes> cleared;  // kept for its capacity
 };
 
 // Only colours the surface that lies inside. A tool that stood there before the move may leave it unnoticed. On a short
 // move that is nearly all, and has its colour but for what was cut since.
 class SweepTouch : SweepWalk<SweepTouch> {
  public:
-  SweepTouch(const Sweep &swept, const Sweep &atStart, const BoundingBox &reach, int colourIndex, NodeGrid &stock)
-      : SweepWalk(swept, reach, stock), start(atStart), colour(colourIndex) {}
+  SweepTouch(const Sweep &swept, const Sweep &atStart, const BoundingBox &reach, int colourIndex, const TileRange &slab,
+             NodeGrid &stock)
+      : SweepWalk(swept, reach, slab, stock), start(atStart), colour(colourIndex) {}
 
   bool Run() {
     Walk();
@@ -302,50 +368,17 @@ class SweepTouch : SweepWalk<SweepTouch> {
   bool touchedMore = false;
 };
 
-bool CarveMove(const ToolPiece &piece, const ToolMove &move, const CutStyle &style, NodeGrid &grid) {
-  const BoundingBox box = Sweep::BoxOf(piece, move), reach{grid.FromWorld(box.min), grid.FromWorld(box.max)};
-  if (!bbox_Overlaps(reach, {{}, ToPoint(grid.Tiles() * kTileNodes)})) return false;
-  const Sweep sweep(piece, move, style.spared, grid);
-  const int colour = grid.ColourIndex(style.colour);
-  if (!style.onlyTouches) return SweepCut(sweep, reach, colour, grid).Run();
-  const Sweep atStart(piece, {move.from, move.from, move.axis}, style.spared, grid);
-  return SweepTouch(sweep, atStart, reach, colour, grid).Run();
-}
-
-// Each step has the axis of its middle.
-bool CarveTurning(const ToolPiece &piece, const ToolPlace &from, const ToolPlace &to, const CutStyle &style,
-                  NodeGrid &grid) {
-  const Vec3 normal = Cross(from.axis, to.axis);
-  const double angle = std::atan2(Length(normal), Dot(from.axis, to.axis));
-  Vec3 pivot = UnitOrZero(normal, kZeroTolerance);
-  if (pivot == Vec3{}) pivot = UnitOrZero(Cross(from.axis, std::abs(from.axis.y) < 0.5 ? kAxisY : kAxisZ));
-  const double rimStep = std::clamp(style.rimStep / grid.cell, kFinestRimStep, kRimStep);
-  const double rim = std::min<double>(piece.radius / grid.cell, kMostCellsAlong);
-  const int steps = int(angle * rim / rimStep) + 1;
-  bool tookSome = false;
-  for (int step = 0; step < steps; ++step) {
-    const auto tipAt = [&](double at) { return Lerp(from.tip, to.tip, at / steps); };
-    const Vec3 axis = bs_RotateVector(from.axis, pivot, angle * (step + 0.5) / steps);
-    tookSome |= CarveMove(piece, {tipAt(step), tipAt(step + 1), axis}, style, grid);
-  }
-  return tookSome;
-}
-
-bool IsWithinReach(const ToolPlace &place, const NodeGrid &grid) {
-  return Length(grid.FromWorld(place.tip)) < kFarthest && IsFinite(place.axis);
-}
-
 }  // namespace
 
-bool Carve(std::span<const ToolPiece> tool, const ToolPlace &from, const ToolPlace &to, const CutStyle &style,
-           NodeGrid &grid) {
-  if (grid.SlotCount() == 0 || !IsWithinReach(from, grid) || !IsWithinReach(to, grid)) return false;
-  bool tookSome = false;
-  for (const ToolPiece &piece : tool) {
-    tookSome |= from.axis == to.axis ? CarveMove(piece, {from.tip, to.tip, to.axis}, style, grid)
-                                     : CarveTurning(piece, from, to, style, grid);
-  }
-  return tookSome;
+bool Carve(const Stroke &stroke, const TileRange &slab, NodeGrid &grid) {
+  const auto &[piece, move, reach, spared, colour, onlyTouches] = stroke;
+  const Int3 one{1, 1, 1};
+  if (!bbox_Overlaps(reach, {ToPoint(slab.low * kTileNodes - one), ToPoint((slab.high + one) * kTileNodes)}))
+    return false;
+  const Sweep sweep(*piece, move, spared, grid);
+  if (!onlyTouches) return SweepCut(sweep, reach, colour, slab, grid).Run();
+  const Sweep atStart(*piece, {move.from, move.from, move.axis}, spared, grid);
+  return SweepTouch(sweep, atStart, reach, colour, slab, grid).Run();
 }
 
 }  // namespace simkit

@@ -1,26 +1,14 @@
 // Takes what a tool passes through out of a grid, or colours what it touches.
+//
+// Several threads may do so at the same time: each carves all strokes in a range of tiles, a slab, and sees nothing
+// beyond it. The grid comes out the same as from one slab that is the whole grid.
 #pragma once
 
-#include "kits/simkit/cut/Sweep.h"
+#include "kits/simkit/cut/Stroke.h"
 
 namespace simkit {
 
-// In the world; the axis is of unit length and points from the tip up.
-struct ToolPlace {
-  Vec3 tip, axis = kAxisZ;
-};
-
-// The lengths are in the world's unit.
-struct CutStyle {
-  RgbColor colour;
-  double spared = 0;         // what lies no deeper in the tool stays
-  double rimStep = DBL_MAX;  // while the axis turns, the rim moves no farther in one step, nor than a quarter cell
-  bool onlyTouches = false;  // all stays
-};
-
-// The tip goes straight and the axis turns evenly. Whether anything was taken, or touched that the tool did not touch
-// at the start; nothing is on a move that is not finite.
-bool Carve(std::span<const ToolPiece> tool, const ToolPlace &from, const ToolPlace &to, const CutStyle &style,
-           NodeGrid &grid);
+// Whether anything was taken within the slab, or touched that the tool did not touch at the start.
+bool Carve(const Stroke &stroke, const TileRange &slab, NodeGrid &grid);
 
 }  // namespace simkit

@@ -10,9 +10,9 @@ constexpr int kMostSteps = 20;
 
 }  // namespace
 
-std::array<CrossingBatch::Root, CrossingBatch::kCapacity> CrossingBatch::roots;
-std::array<Vec3, CrossingBatch::kCapacity> CrossingBatch::points;
-std::array<Tangent, CrossingBatch::kCapacity> CrossingBatch::tangents;
+thread_local constinit std::array<CrossingBatch::Root, CrossingBatch::kCapacity> CrossingBatch::roots{};
+thread_local constinit std::array<Vec3, CrossingBatch::kCapacity> CrossingBatch::points{};
+thread_local constinit std::array<Tangent, CrossingBatch::kCapacity> CrossingBatch::tangents{};
 
 // A sharp tool may have passed between two nodes without a trace, and a later cut have put a crossing there. That must
 // be no clash when the tool comes back, so a shrunk one has to reach the edge's end as well.

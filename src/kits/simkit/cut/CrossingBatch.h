@@ -53,10 +53,10 @@ class CrossingBatch {
   Int3 editedBrick{-1, -1, -1};
   std::vector<Crossing> *edited = nullptr;
 
-  // Shared, since a move is over sooner than they could be made.
-  static std::array<Root, kCapacity> roots;
-  static std::array<Vec3, kCapacity> points;
-  static std::array<Tangent, kCapacity> tangents;
+  // Each thread has one set, since a move is over sooner than they could be made.
+  static thread_local constinit std::array<Root, kCapacity> roots;
+  static thread_local constinit std::array<Vec3, kCapacity> points;
+  static thread_local constinit std::array<Tangent, kCapacity> tangents;
 };
 
 }  // namespace simkit

@@ -38,8 +38,9 @@ BoundingBox Sweep::BoxOf(const ToolPiece &piece, const ToolMove &move) {
 }
 
 void Sweep::AtEach(std::span<const Vec3> points, std::span<Tangent> tangents) const {
-  static std::array<Vec3, kMostAtOnce> locals;  // static, or they would be zeroed for every call
-  static std::array<Moment, kMostAtOnce> passings;
+  // Static, or they would be zeroed for every call.
+  static thread_local constinit std::array<Vec3, kMostAtOnce> locals{};
+  static thread_local constinit std::array<Moment, kMostAtOnce> passings{};
   for (std::size_t k = 0; k < points.size(); ++k) locals[k] = ToTool(points[k]);
   for (std::size_t k = 0; k < points.size(); ++k) passings[k] = Passing(locals[k]);
   for (std::size_t k = 0; k < points.size(); ++k)

@@ -16,16 +16,30 @@ constexpr int kWayShift = 6, kColourShift = 9;
 // Every brick begins with one of these bytes. Most are no more than that.
 enum class BrickForm : std::uint8_t { Empty = 0, Buried = 1, AtSurface = 2 };
 
+// As it lies in the file; a brick's go there together, for there are many.
+struct StoredCrossing {
+  float place;
+  std::array<std::int16_t, 3> packedNormal;
+  std::uint16_t key;
+};
+static_assert(sizeof(StoredCrossing) == 12);
+
+void WriteCrossings(const std::vector<Crossing> &crossings, OutputFile &file) {
+  static std::vector<StoredCrossing> stored;  // kept for its capacity
+  stored.clear();
+  for (const Crossing &crossing : crossings) {
+    const std::uint16_t key = crossing.bit | crossing.way << kWayShift | crossing.colour << kColourShift;
+    stored.push_back({crossing.place, crossing.packedNormal, key});
+  }
+  file.Write({reinterpret_cast<const char *>(stored.data()), stored.size() * sizeof(StoredCrossing)});
+}
+
 void WriteBrick(std::uint64_t solid, const std::vector<Crossing> &crossings, OutputFile &file) {
   if (solid == 0) return archive_Write(BrickForm::Empty, file);
   if (solid == kAllNodes && crossings.empty()) return archive_Write(BrickForm::Buried, file);
   archive_WriteAll(file, BrickForm::AtSurface, std::uint32_t(solid), std::uint32_t(solid >> 32),
                    std::uint16_t(crossings.size()));
-  for (const Crossing &crossing : crossings) {
-    const auto [x, y, z] = crossing.packedNormal;
-    const std::uint16_t key = crossing.bit | crossing.way << kWayShift | crossing.colour << kColourShift;
-    archive_WriteAll(file, crossing.place, x, y, z, key);
-  }
+  WriteCrossings(crossings, file);
 }
 
 Status ReadCrossing(InputFile &file, int colours, Crossing &crossing) {

@@ -1,5 +1,7 @@
 #include "kits/simkit/stock/NodeGrid.h"
 
+#include <atomic>
+
 namespace simkit {
 
 void Crossing::SetNormal(const Vec3 &outwards) {
@@ -25,24 +27,28 @@ int NodeGrid::ColourIndex(RgbColor colour) {
   return int(palette.size()) - 1;
 }
 
-// `below` has a bit for each axis along which the tile before this one is touched too.
-void NodeGrid::NoteEdit(Int3 tile, int below) {
-  below &= (tile.x > 0) | (tile.y > 0) << 1 | (tile.z > 0) << 2;
-  ++edits[SlotOf(tile)];
-  for (int octant = below; octant; octant = (octant - 1) & below) ++edits[SlotOf(tile - Octant(octant))];
-}
-
 void NodeGrid::SetTile(Int3 tile, std::shared_ptr<Tile> content) {
   slots[SlotOf(tile)] = std::move(content);
-  NoteEdit(tile, 0b111);
+  ++edits[SlotOf(tile)][0b111];
 }
 
 Tile &NodeGrid::Edit(Int3 brick) {
-  std::shared_ptr<Tile> &tile = slots[SlotOf(TileOfBrick(brick))];
+  const int slot = SlotOf(TileOfBrick(brick));
+  std::shared_ptr<Tile> &tile = slots[slot];
   if (tile.use_count() > 1) tile = std::make_shared<Tile>(*tile);
-  NoteEdit(TileOfBrick(brick),
-           (brick.x % kTileBricks == 0) | (brick.y % kTileBricks == 0) << 1 | (brick.z % kTileBricks == 0) << 2);
+  std::atomic_thread_fence(std::memory_order_acquire);  // another thread may have copied it just before
+  ++edits[slot][(brick.x % kTileBricks == 0) | (brick.y % kTileBricks == 0) << 1 | (brick.z % kTileBricks == 0) << 2];
   return *tile;
+}
+
+std::uint32_t NodeGrid::EditsOf(Int3 tile) const {
+  std::uint32_t count = 0;
+  for (int octant = 0; octant < 8; ++octant) {
+    const Int3 near = tile + Octant(octant);
+    if (!Holds(near)) continue;
+    for (int faces = octant; faces < 8; faces = (faces + 1) | octant) count += edits[SlotOf(near)][faces];
+  }
+  return count;
 }
 
 BoundingBox NodeGrid::Bounds() const {

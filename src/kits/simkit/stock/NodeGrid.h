@@ -51,6 +51,7 @@ inline constexpr int kWays = 6;
 inline constexpr Way kDown = 4, kUp = 5;
 constexpr int AxisOf(Way way) { return way >> 1; }
 constexpr int SignOf(Way way) { return way & 1 ? 1 : -1; }
+constexpr Way Opposite(Way way) { return way ^ 1; }
 inline constexpr Int3 kSteps[kWays] = {{-1, 0, 0}, {1, 0, 0}, {0, -1, 0}, {0, 1, 0}, {0, 0, -1}, {0, 0, 1}};
 inline constexpr Vec3 kDirections[kWays] = {-kAxisX, kAxisX, -kAxisY, kAxisY, -kAxisZ, kAxisZ};
 
@@ -90,6 +91,16 @@ struct Crossing {
 };
 
 // Tiles.
+
+// From `low` to `high`, both included; there may be none.
+struct TileRange {
+  Int3 low, high;
+
+  bool Holds(Int3 tile) const {
+    return low.x <= tile.x && tile.x <= high.x && low.y <= tile.y && tile.y <= high.y && low.z <= tile.z &&
+           tile.z <= high.z;
+  }
+};
 
 inline constexpr int kTileNodes = 32, kTileShift = 5, kTileBricks = 8, kBricksInTile = 512;
 
@@ -142,7 +153,8 @@ class NodeGrid {
     return unsigned(tile.x) < unsigned(tiles.x) && unsigned(tile.y) < unsigned(tiles.y) &&
            unsigned(tile.z) < unsigned(tiles.z);
   }
-  void ForEachTile(auto &&visit) const { ForEachPlace({}, tiles - Int3{1, 1, 1}, visit); }
+  TileRange AllTiles() const { return {{}, tiles - Int3{1, 1, 1}}; }
+  void ForEachTile(auto &&visit) const { ForEachPlace({}, AllTiles().high, visit); }
 
   // Null for one without material, and outside the grid.
   const Tile *TileAt(Int3 tile) const { return Holds(tile) ? slots[SlotOf(tile)].get() : nullptr; }
@@ -152,20 +164,21 @@ class NodeGrid {
   }
 
   void SetTile(Int3 tile, std::shared_ptr<Tile> content);
-  // The brick's tile, which has material, no longer shared and about to be changed in that brick.
+  // The brick's tile, which has material, no longer shared and about to be changed in that brick. Threads may edit at
+  // the same time, each in tiles of its own.
   Tile &Edit(Int3 brick);
   // Rises whenever a crossing changes that belongs to one of the tile's cells. A cell is known by its lowest node.
-  std::uint32_t EditsOf(int slot) const { return edits[slot]; }
+  std::uint32_t EditsOf(Int3 tile) const;
 
   // Of the crossings, in the world; empty without material.
   BoundingBox Bounds() const;
 
  private:
-  void NoteEdit(Int3 tile, int below);
-
   Int3 tiles;
   std::vector<std::shared_ptr<Tile>> slots;
-  std::vector<std::uint32_t> edits;
+  // Of each tile, by the lower faces that they touched, a bit for each axis. The cells of the tiles there reach into
+  // them.
+  std::vector<std::array<std::uint32_t, 8>> edits;
 };
 
 }  // namespace simkit

@@ -1,9 +1,14 @@
 #include "kits/simkit/surface/Surface.h"
 
+#include <utility>
+
+#include "kits/simkit/stock/Shares.h"
+
 namespace simkit {
 namespace {
 
 constexpr double kMergeWithin = 0.05;  // cells
+constexpr int kFewestTiles = 8;        // for each thread
 
 std::uint64_t NextStamp() {
   static std::uint64_t last = 0;
@@ -59,30 +64,65 @@ void Surface::Join(const NodeGrid &grid, Int3 tile, const CutEdge &edge, RgbColo
   }
 }
 
+void Surface::MakeVertices(const NodeGrid &grid, double tolerance, std::span<const CutEdge> edges, Patch &patch) {
+  if (patch.madeNow) patch.tree = {edges, std::min(kMergeWithin, tolerance / grid.cell)};
+}
+
+void Surface::MakeFacets(const NodeGrid &grid, Int3 tile, std::span<const CutEdge> edges,
+                         std::span<const RgbColor> palette) {
+  static thread_local std::vector<StockFacet> facets;  // kept for its capacity
+  facets.clear();
+  for (const CutEdge &edge : edges) {
+    if (edge.low >> kTileShift == Int3{}) Join(grid, tile, edge, palette[edge.colour], facets);
+  }
+  patches[grid.SlotOf(tile)].facets = std::vector(facets);
+}
+
 // The tiles come in an order in which those below are done first.
-std::span<const StockTile> Surface::Update(const NodeGrid &grid, double tolerance, const Comparison *comparison) {
+std::vector<Int3> Surface::FindChanges(const NodeGrid &grid) {
+  std::vector<Int3> changed;
   patches.resize(grid.SlotCount());
-  shown.clear();
-  const std::span<const RgbColor> palette = comparison ? comparison->colours : grid.palette;
-  std::vector<CutEdge> edges;
-  std::vector<StockFacet> facets;
   grid.ForEachTile([&](Int3 tile) {
     Patch &patch = patches[grid.SlotOf(tile)];
-    patch.madeNow = patch.edits != grid.EditsOf(grid.SlotOf(tile));
-    if (HasNewVertices(grid, tile)) {
-      GatherEdges(grid, tile, edges);
-      if (comparison) PaintBands(grid, tile, *comparison, edges);
-      if (patch.madeNow) patch.tree = {edges, std::min(kMergeWithin, tolerance / grid.cell)};
-      facets.clear();
-      for (const CutEdge &edge : edges) {
-        if (edge.low >> kTileShift == Int3{}) Join(grid, tile, edge, palette[edge.colour], facets);
-      }
-      patch.facets = std::vector(facets);
-      patch.stamp = NextStamp();
-      patch.edits = grid.EditsOf(grid.SlotOf(tile));
-    }
-    if (!patch.facets.empty()) shown.push_back({patch.stamp, patch.facets});
+    const std::uint32_t edits = grid.EditsOf(tile);
+    patch.madeNow = std::exchange(patch.edits, edits) != edits;
+    if (HasNewVertices(grid, tile)) changed.push_back(tile);
   });
+  return changed;
+}
+
+std::span<const StockTile> Surface::Update(const NodeGrid &grid, double tolerance, const Comparison *comparison,
+                                           int threads) {
+  const std::vector<Int3> changed = FindChanges(grid);
+  const auto edgesOf = [&](Int3 tile) -> const std::vector<CutEdge> & {
+    static thread_local std::vector<CutEdge> edges;
+    GatherEdges(grid, tile, edges);
+    if (comparison) PaintBands(grid, tile, *comparison, edges);
+    return edges;
+  };
+  const std::span<const RgbColor> palette = comparison ? comparison->colours : grid.palette;
+  const auto patchOf = [&](Int3 tile) -> Patch & { return patches[grid.SlotOf(tile)]; };
+
+  threads = comparison ? 1 : std::min(threads, int(changed.size()) / kFewestTiles);
+  if (threads > 1) {
+    const int count = int(changed.size());
+    ShareOut(count, threads, [&](int k) {
+      if (patchOf(changed[k]).madeNow) MakeVertices(grid, tolerance, edgesOf(changed[k]), patchOf(changed[k]));
+    });
+    ShareOut(count, threads, [&](int k) { MakeFacets(grid, changed[k], edgesOf(changed[k]), palette); });
+  } else {
+    for (const Int3 tile : changed) {
+      const std::vector<CutEdge> &edges = edgesOf(tile);
+      MakeVertices(grid, tolerance, edges, patchOf(tile));
+      MakeFacets(grid, tile, edges, palette);
+    }
+  }
+  for (const Int3 tile : changed) patchOf(tile).stamp = NextStamp();
+
+  shown.clear();
+  for (const Patch &patch : patches) {
+    if (!patch.facets.empty()) shown.push_back({patch.stamp, patch.facets});
+  }
   return shown;
 }
 

@@ -12,8 +12,9 @@ namespace simkit {
 class Surface {
  public:
   // Flats are merged within `tolerance`, in the world's unit, or a twentieth of a cell if that is less. With a
-  // comparison its bands replace the colours. Makes again only what was cut since the last call.
-  std::span<const StockTile> Update(const NodeGrid &grid, double tolerance, const Comparison *comparison);
+  // comparison its bands replace the colours. Makes again only what was cut since the last call, on up to so many
+  // threads.
+  std::span<const StockTile> Update(const NodeGrid &grid, double tolerance, const Comparison *comparison, int threads);
 
  private:
   struct Patch {
@@ -24,7 +25,10 @@ class Surface {
     std::vector<StockFacet> facets;
   };
 
+  std::vector<Int3> FindChanges(const NodeGrid &grid);
   bool HasNewVertices(const NodeGrid &grid, Int3 tile) const;
+  static void MakeVertices(const NodeGrid &grid, double tolerance, std::span<const CutEdge> edges, Patch &patch);
+  void MakeFacets(const NodeGrid &grid, Int3 tile, std::span<const CutEdge> edges, std::span<const RgbColor> palette);
   void Join(const NodeGrid &grid, Int3 tile, const CutEdge &edge, RgbColor colour,
             std::vector<StockFacet> &facets) const;
 
