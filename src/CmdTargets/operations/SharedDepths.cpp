@@ -23,6 +23,13 @@ bool SharesCurve(const MopRecord &a, const MopRecord &b) {
                              [&](const Trace *curve) { return std::ranges::count(b.regions->traces, curve) > 0; });
 }
 
+// Nobody cuts the same twice: the copy is a start for something else, and its own curves come later.
+bool IsCopy(const MopRecord &op, const MopRecord &edited, const MopCutParams &was) {
+  const MopCutParams &cut = op.strategy->cut;
+  return op.type == edited.type && op.tool == edited.tool && cut.stock == was.stock &&
+         cut.finishStock == was.finishStock && cut.finishDepth == was.finishDepth;
+}
+
 }  // namespace
 
 double depths_Of(const MopBlocks &op) { return op.strategy->cut.roughDepth + op.strategy->cut.finishDepth; }
@@ -36,7 +43,7 @@ std::vector<MopRecord *> depths_FindLeftBehind(const MopBlocks &before, const Mo
   const auto wentAlong = [&](const MopRecord &op) {
     return op.strategy && GoesToTypedDepth(op.type, op.strategy->cut, part) && SharesCurve(op, edited) &&
            IsEqual(depths_Of(op), oldDepth) && HasSameTop(op.strategy->cut, was) &&
-           part_IsSameFrame(part.GetOperationMcs(&op), frame);
+           part_IsSameFrame(part.GetOperationMcs(&op), frame) && !IsCopy(op, edited, was);
   };
   const bool isTyped = GoesToTypedDepth(edited.type, was, part) && GoesToTypedDepth(edited.type, is, part);
   if (!isTyped || IsEqual(oldDepth, newDepth) || !HasSameTop(was, is)) return {};

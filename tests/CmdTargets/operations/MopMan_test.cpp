@@ -244,6 +244,7 @@ TEST_F(Operations, WhatGoesAsDeepAlongTheSameCurvesIsOfferedTheNewDepth) {
                                             {"a facing", Facing, 3, false},
                                             {"a line", Engraving, 3, false},
                                             {"another depth", Profiling, 3, false, depths(4.9, 0)},
+                                            {"a copy", Pocketing, 3, false},
                                             {"a finished floor", Pocketing, 3, true, depths(4, 1)},
                                             {"more to finish", Profiling, 3, false, depths(2, 3)},
                                             {"its own top", Profiling, 3, false, switchOn(&MopCutParams::useGivenZ)},
