@@ -59,7 +59,8 @@ Status SlowFrom(double height, const Vec3 &from, ClsRecord &move, ClsToolpath &t
   return SpeedGoesOn(move, toolpath) ? cls_InsertMotionTypeAfter(marker->motion(), toolpath, cursor) : Status::Ok;
 }
 
-// Adds up how far the tool goes down through metal, until it goes down no more.
+// Adds up how far the tool goes down through solid metal, until it goes down no more. A deep fall is slow all the way,
+// also where it takes a skin.
 class FallWatch {
  public:
   FallWatch(const StandingMaterial &standing, ClsToolpath &watched, FallIntoSolid &found)
@@ -72,10 +73,10 @@ class FallWatch {
       material.cut(from, to);
       return Status::Ok;
     }
-    const double fallen = material.cutSteep(from, to);
-    if (fallen <= 0) return Status::Ok;
-    depth += fallen;
-    bottom = to;
+    const SteepCut cut = material.cutSteep(from, to);
+    if (!cut.takesMetal) return Status::Ok;
+    depth += cut.solid;
+    if (cut.solid > 0) bottom = to;
     moves.push_back({from, stepper.current.record});
     return Status::Ok;
   }

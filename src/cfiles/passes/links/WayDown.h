@@ -9,14 +9,19 @@
 
 struct MillToolRecord;
 
+// What a cut that goes down steeper than 45 degrees meets under the middle of the tool.
+struct SteepCut {
+  bool takesMetal = false;
+  double solid = 0;  // how far down it leads through more than the skin of a slope
+};
+
 struct StandingMaterial {
   // The height at which the tip meets it when the tool comes down at a place; -DBL_MAX where there is none.
   std::function<double(const Vec3 &place)> top;
   // Told of every straight move, in order; may be empty.
   std::function<void(const Vec3 &from, const Vec3 &to)> cut;
-  // The same for a cut that goes down steeper than 45 degrees: how far it does so through metal that stands under the
-  // middle of the tool. Only to look for falls.
-  std::function<double(const Vec3 &from, const Vec3 &to)> cutSteep;
+  // The same for a steep one. Only to look for falls.
+  std::function<SteepCut(const Vec3 &from, const Vec3 &to)> cutSteep;
 };
 
 // Where a cut goes down through solid metal, steeper than 45 degrees.

@@ -17,6 +17,9 @@ constexpr int kPiecesPerPoll = 1000;
 constexpr std::size_t kPlacesInWidth = 5;  // a piece apart, over the width of the tool
 constexpr double kStraightOn = 0.5;        // the cosine of how far a way may turn
 
+// Down a slope a cut takes less of a skin than this share of its fall, and than this many times its way across.
+constexpr double kSolidShare = 0.5, kSkinOnWay = 2;
+
 // What of the stock stands under the middle of a tool that cuts it.
 class MetalUnderTool {
  public:
@@ -26,19 +29,18 @@ class MetalUnderTool {
         cutter(toolCutter),
         map(stock) {}
 
-  // How far a steep way down leads through it.
-  double Cut(const Vec3 &from, const Vec3 &to) {
+  SteepCut Cut(const Vec3 &from, const Vec3 &to) {
     const double air = std::clamp((from.z - LookAt(from, to).top) / (from.z - to.z), 0.0, 1.0);
     const double count = std::min(std::ceil((1 - air) * Distance(from, to) / piece), kMostPieces);
     const auto placeAt = [&](double share) { return Lerp(from, to, std::lerp(air, 1.0, share)); };
-    double fallen = 0;
+    SteepCut cut;
     cutter.GoTo(from);
     for (int i = 0; i < count; ++i) {
-      if (i % kPiecesPerPoll == kPiecesPerPoll - 1 && appsup_CheckAbort()) return 0;  // who follows the moves asks too
-      fallen += CutPiece(placeAt(i / count), placeAt((i + 1) / count));
+      if (i % kPiecesPerPoll == kPiecesPerPoll - 1 && appsup_CheckAbort()) return {};  // who follows the moves asks too
+      CutPiece(placeAt(i / count), placeAt((i + 1) / count), cut);
     }
     cutter.GoTo(to);
-    return fallen;
+    return cut;
   }
 
  private:
@@ -57,11 +59,14 @@ class MetalUnderTool {
     return look;
   }
 
-  double CutPiece(const Vec3 &from, const Vec3 &to) {
-    const double before = LookAt(from, to).mean;
+  void CutPiece(const Vec3 &from, const Vec3 &to, SteepCut &cut) {
+    const double before = LookAt(from, to).mean, fall = from.z - to.z;
     cutter.GoTo(from);
     cutter.GoTo(to);
-    return std::min(before - LookAt(from, to).mean, from.z - to.z);
+    const double taken = std::min(before - LookAt(from, to).mean, fall);
+    const bool isSkin = taken < kSolidShare * fall && taken < kSkinOnWay * DistanceXY(from, to);
+    cut.takesMetal |= taken > 0;
+    if (!isSkin) cut.solid += taken;
   }
 
   const double piece, middle;
