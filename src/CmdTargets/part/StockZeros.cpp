@@ -7,7 +7,7 @@
 namespace {
 
 constexpr int kPlaces = 27;
-constexpr PerUnit<double> kNear{0.0005, 0.01};
+constexpr PerUnit<double> kNear{0.002, 0.05};  // the box of a faceted cylinder isn't exact
 
 // Of 1 to 27: along each axis the low end, the middle and the high end.
 Vec3 PlaceOf(const BoundingBox &box, int place) {
@@ -66,7 +66,7 @@ std::optional<BoundingBox> zeros_StockBox(const CoordFrame &frame, const PartMod
 
 void zeros_NotePlaces(PartModel &part) {
   for (const Owned<MopRecord> &op : part.GetOperationRing()) {
-    if (!op->mcsFrame) continue;
+    if (!op->mcsFrame || op->placeOnStock == kOnPart) continue;
     if (const auto box = zeros_StockBox(*op->mcsFrame, part)) op->placeOnStock = FindPlace(*box, part);
   }
 }

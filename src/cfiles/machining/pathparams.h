@@ -13,7 +13,8 @@ bool path_IsSameClearance(const MopClearanceParams &a, const MopClearanceParams 
 // What stands on the table, in the machining frame. What is not there keeps its empty box.
 struct JobBoxes {
   BoundingBox stock, part, curves;
-  BoundingBox otherCurves;  // of those in view, what the operation doesn't use
+  BoundingBox otherCurves;    // of those in view, what the operation doesn't use
+  bool isStockDrawn = false;  // on curves: it may not fill its box
 };
 
 // `offset` is the distance above it all in the automatic mode. Without a stock the part counts, without a part 0.

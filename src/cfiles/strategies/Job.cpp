@@ -5,6 +5,7 @@
 
 JobBoxes job_BoxesOf(const Workpiece &workpiece) {
   JobBoxes boxes{.curves = workpiece.curves, .otherCurves = workpiece.otherCurves};
+  boxes.isStockDrawn = workpiece.stock && workpiece.stock->kind == StockKind::Regions;
   if (workpiece.part) boxes.part = workpiece.part->box;
   const BoundingBox *part = workpiece.part ? &boxes.part : nullptr;
   if (workpiece.stock && stock_GetBox(nullptr, part, *workpiece.stock, boxes.stock) != Status::Ok) {

@@ -122,14 +122,26 @@ MopClearanceParams ClearanceOver(const Geom &part, const Job &job) {
   return clearance;
 }
 
+// Of what lies in it, if only in part. A vice may have been modelled beside it, or the next part.
+BoundingBox BoxOfBodiesIn(BoundingBox block, const Geom &part) {
+  bbox_ExpandBy(block, -kPointTolerance);
+  BoundingBox box;
+  for (const Owned<Mesh> &mesh : part.meshes) {
+    if (bbox_Overlaps(mesh_GetBBox(*mesh), block)) box = bbox_Union(box, mesh_GetBBox(*mesh));
+  }
+  return box;
+}
+
 // A part may go on below its block, for the other side. With curves chosen, or a block that was drawn, somebody has
 // decided what comes off it.
 void DoubtSizeOfStock(const Geom &part, const Job &job) {
   const double least = job.workpiece.metric ? 0.3 : 0.012;
   const BoundingBox block = job.Boxes().stock;
-  const Vec3 low = block.min - part.box.min, high = part.box.max - block.max;
+  const BoundingBox bodies = BoxOfBodiesIn(block, part);
+  const Vec3 low = block.min - bodies.min, high = bodies.max - block.max;
   const double out = std::max({low.x, low.y, high.x, high.y, high.z});
-  if (!job.Regions().empty() || job.workpiece.stock->kind == StockKind::Regions || out < least - kPointTolerance)
+  if (!bbox_IsValid(bodies) || !job.Regions().empty() || job.workpiece.stock->kind == StockKind::Regions ||
+      out < least - kPointTolerance)
     return;
   remarks_AddDoubt({0,
                     "The part stands %1 out of its stock, and will lack that. Take a larger stock, or scale the part.",

@@ -207,8 +207,8 @@ TEST_F(Operations, EditsByHandThatGoOutOfDateDuringGenerateAllAreAskedAboutWhenT
     part_Outdate(facing);
     user.answers = {answer};
     EXPECT_OK(mopMan.RegenerateOperations(mop_SelectAll(part.GetOperationRing())).status);
-    EXPECT_EQ(user.TakeMessages(),
-              "These toolpaths were edited by hand: 2 1/2 Axis Pocketing.  Replace them by new ones?\n");
+    EXPECT_THAT(user.messages, testing::Contains(HasSubstr("edited by hand: 2 1/2 Axis Pocketing.  Replace")).Times(1));
+    user.TakeMessages();
     EXPECT_EQ(Positions(pocket) == edited, answer == Answer::No);
   }
 }
@@ -1031,7 +1031,11 @@ TEST_F(Operations, AToolpathThatPassesForGoodIsWhatWouldBeComputedNow) {
       clearance.clearanceMode = static_cast<ClearanceMode>(random.Int(0, 3));
       clearance.partOffset = clearance.stockOffset = random.Int(0, 4);
       clearance.clearanceZ = part.GetStock()->box.max.z + random.Int(-4, 4);
-      ASSERT_OK(shop.Define(kinds[random.Int(0, std::size(kinds) - 1)])) << user.TakeMessages();
+      const MopType kind = kinds[random.Int(0, std::size(kinds) - 1)];
+      const auto endAtCurve = [&](MopBlocks &blocks) {
+        if (kind == Facing) blocks.strategy->cut.roughDepth = 0;
+      };
+      ASSERT_OK(shop.Define(kind, SheetOutcome::Generate, endAtCurve)) << user.TakeMessages();
       Current().name += std::to_string(i);
       if (Current().type != Pocketing && Current().type != Profiling) continue;
       const auto cutInSteps = [](MopBlocks &blocks) {

@@ -23,6 +23,8 @@ class OriginPage : public OperationPage {
   Column DescribeOrigin();
   void UpdateControls() override;
   virtual void OnOriginChanged() {}
+  bool IsPicked() const { return source == Source::Pick; }
+  bool IsOnPartBox() const { return source == Source::PartBox; }
 
   Vec3 origin;  // in the world
 

@@ -11,8 +11,9 @@ CoordFrame &McsFrame() { return Doc().csysMan.GetMcs().frame; }
 
 class CPartLocate : public OriginPage {
  public:
-  explicit CPartLocate(const CoordFrame &start) : OriginPage(tr("Set Machining Coordinate Sytem")), axes(start.axes) {
-    WorkIn(start);
+  explicit CPartLocate(MopBlocks &edited)
+      : OriginPage(tr("Set Machining Coordinate Sytem")), blocks(edited), axes(edited.mcsFrame.value().axes) {
+    WorkIn(*edited.mcsFrame);
   }
 
  private:
@@ -58,7 +59,11 @@ class CPartLocate : public OriginPage {
     Doc().UpdateAllViews(HintRepaint);
   }
 
-  void OnOK() override { frameAtEnd = {origin, axes}; }
+  void OnOK() override {
+    const bool isMoved = !part_IsSameFrame(*blocks.mcsFrame, {origin, axes});
+    if (isMoved || !IsPicked()) blocks.placeOnStock = IsOnPartBox() ? kOnPart : kOnNoPlace;
+    frameAtEnd = {origin, axes};
+  }
 
   void Close() override {
     McsFrame() = frameAtEnd;
@@ -67,6 +72,7 @@ class CPartLocate : public OriginPage {
     OriginPage::Close();
   }
 
+  MopBlocks &blocks;
   Matrix3 axes;
   CoordFrame frameAtEnd = McsFrame();
   Alignment alignment = Alignment::System;
@@ -77,7 +83,7 @@ SheetOutcome OpenSheet(MopType, MopBlocks &blocks, const MopSheetRequest &reques
   auto *sheet = new CCutPropertySheetModeless(tr("Set MCS"), nullptr, 0, request);
   sheet->SetHelpID(1211);
   sheet->RemoveApplyButton();
-  sheet->MakePage<CPartLocate>(blocks.mcsFrame.value());
+  sheet->MakePage<CPartLocate>(blocks);
   sheet->Create();
   return SheetOutcome::Open;
 }

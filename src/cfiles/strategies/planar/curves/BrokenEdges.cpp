@@ -210,10 +210,16 @@ bool LiesAtFoot(const WallSeen &seen, double radius) {
   const auto isLevel = [&](const Look &look) {
     return std::abs(look.top - height) <= Least() && std::abs(look.slope) < kLeastSlope;
   };
+  // The floor may be a ledge, behind which a hole goes down.
   const auto isOnFloor = [&](const Way &way) {
-    return std::ranges::all_of(way.looks, [&](const Look &look) {
-      return look.distance <= Beside() || look.distance > radius || isLevel(look);
-    });
+    bool isSeen = false;
+    for (const Look &look : way.looks) {
+      if (look.distance <= Beside()) continue;
+      if (look.distance > radius || (isSeen && look.top < height)) break;
+      if (!isLevel(look)) return false;
+      isSeen = true;
+    }
+    return true;
   };
   const auto goesOnBehind = [&](const Way &way) { return isOnFloor(way) && isLevel(way.wall); };
   const auto isAtWall = [&](const Way &way) {

@@ -51,12 +51,20 @@ bool LiesWithinFaces(BoundingBox block, const PlanarRun &run) {
   return std::ranges::all_of(ground_PlacesAlong(*trace_MakeBoxRectangleNode(block)->trace, kPlaces), isWithin);
 }
 
+// A block that was drawn may be round.
+bool IsDrawnWithinFaces(const BoundingBox &block, const PlanarRun &run) {
+  BoundingBox faces = trace_GetListBoundingBox(run.curves);
+  bbox_ExpandBy(faces, run.radius);
+  return run.job.boxes.isStockDrawn && bbox_Contains2D(block, faces);
+}
+
 // All that is drawn there lies on the new floor or below it.
 bool FacesRawTop(const PlanarRun &run) {
   const BoundingBox block = BlockOf(run.job.boxes), &others = run.job.boxes.otherCurves;
   const double tolerance = bs_GetTolerance(Tolerance::General), floor = run.lowestCurve - run.cutDepth;
   const bool areOthersBelow = !bbox_IsValid(others) || others.max.z <= floor + tolerance;
-  return areOthersBelow && block.max.z <= run.lowestCurve + tolerance && LiesWithinFaces(block, run);
+  return areOthersBelow && block.max.z <= run.lowestCurve + tolerance &&
+         (IsDrawnWithinFaces(block, run) || LiesWithinFaces(block, run));
 }
 
 }  // namespace
