@@ -44,7 +44,6 @@ struct Menus : testing::Test {
 std::string NeededSteps(MopType type) {
   using enum MopType;
   switch (type) {
-    case Facing:
     case Pocketing:
     case AdvancedPocketing:
     case Profiling:
