@@ -222,9 +222,18 @@ Status CFileMan::AgreeOnUnits(std::optional<UnitMode> units, Overwrite overwrite
   return agreed ? Status::Ok : Status::UnitsMismatch;
 }
 
+namespace {
+
+void LeavePart(const OperationRing &operations) {
+  for (const Owned<MopRecord> &op : operations) zeros_LeavePart(*op);
+}
+
+}  // namespace
+
 // Operations go before the curves that they point to.
 bool CFileMan::MakeRoom(std::optional<UnitMode> units, Overwrite overwrite) {
   zeros_NotePlaces(part);
+  if (overwrite.geometry) LeavePart(part.GetOperationRing());
   part.UpdateAllViews(HintPartClosing, History::Clear);
   part.SetCurrentOperation(nullptr);
   if (overwrite.All()) part.setup.MakeWay();
@@ -271,6 +280,7 @@ Status CFileMan::InstallPart(PartFileContents contents, Overwrite overwrite) {
   InstallGeometry(contents, overwrite);
   if (overwrite.operations) part.setup.TakeOwnMachine(contents.machine.value_or(part_NewMachine()));
   if (overwrite.All()) part.setup.CutMaterial(contents.stockMaterial);
+  if (!overwrite.All()) LeavePart(contents.operations);
   InstallMachining(contents, overwrite.operations ? ListMerge::Replace : ListMerge::Append);
   if (overwrite.operations) GoOnFromLastMill();
   part.UpdateAllViews(HintNewPart, overwrite.geometry ? contents.camera : StoredCamera{});
@@ -331,6 +341,7 @@ Status CFileMan::LoadKnowledgeBase(const std::string &path) {
   for (ToolEntry &tool : contents.tools) Tool_Record(tool).id = NextObjectId();
   mop_RenewRingIds(contents.operations);
   part.setup.TakeMachineFrom(contents.machine.value_or(part_NewMachine()));
+  LeavePart(contents.operations);
   InstallMachining(contents, ListMerge::Replace);
   part.UpdateAllViews(HintKnowledgeBaseLoaded);
   zeros_FollowStock(part);

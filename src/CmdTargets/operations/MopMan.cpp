@@ -338,7 +338,7 @@ Status CMopMan::Confirm(const std::shared_ptr<MopDraft> &confirmed, SheetOutcome
   MopDraft &draft = *confirmed;
   MopRecord &record = draft.record;
   if (record.hole) record.hole->cycleType = record.type;
-  record.placeOnStock = std::min(record.placeOnStock, kOnNoPlace);  // its zero is set anew
+  record.placeOnStock &= kZeroOfPart;  // its zero is set anew
   if (!draft.edited) {
     part.setup.sheets.Remember(draft.units, ZeroOfNew(part), record);
     record.name = rules_DefaultName(record);

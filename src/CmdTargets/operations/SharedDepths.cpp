@@ -23,7 +23,8 @@ bool SharesCurve(const MopRecord &a, const MopRecord &b) {
                              [&](const Trace *curve) { return std::ranges::count(b.regions->traces, curve) > 0; });
 }
 
-// Nobody cuts the same twice: the copy is a start for something else, and its own curves come later.
+// Nobody cuts the same twice: the copy is a start for something else, and its own curves come later. All others belong
+// to the first.
 bool IsCopy(const MopRecord &op, const MopRecord &edited, const MopCutParams &was) {
   const MopCutParams &cut = op.strategy->cut;
   return op.type == edited.type && op.tool == edited.tool && cut.stock == was.stock &&
@@ -43,13 +44,14 @@ std::vector<MopRecord *> depths_FindLeftBehind(const MopBlocks &before, const Mo
   const auto wentAlong = [&](const MopRecord &op) {
     return op.strategy && GoesToTypedDepth(op.type, op.strategy->cut, part) && SharesCurve(op, edited) &&
            IsEqual(depths_Of(op), oldDepth) && HasSameTop(op.strategy->cut, was) &&
-           part_IsSameFrame(part.GetOperationMcs(&op), frame) && !IsCopy(op, edited, was);
+           part_IsSameFrame(part.GetOperationMcs(&op), frame);
   };
   const bool isTyped = GoesToTypedDepth(edited.type, was, part) && GoesToTypedDepth(edited.type, is, part);
   if (!isTyped || IsEqual(oldDepth, newDepth) || !HasSameTop(was, is)) return {};
   std::vector<MopRecord *> found;
   for (const Owned<MopRecord> &op : part.GetOperationRing()) {
     if (op.get() == &edited || !wentAlong(*op)) continue;
+    if (IsCopy(*op, edited, was)) return {};
     if (op->strategy->cut.finishDepth < newDepth - kPointTolerance) found.push_back(op.get());
   }
   return found;

@@ -7,8 +7,8 @@
 // Of the 2.5-axis operations; below a curve, or below "Top (T)".
 double depths_Of(const MopBlocks &op);
 
-// Those that went exactly as deep as `edited` did with the blocks of `before`, and no longer do, but for its copies.
-// None where its depth stays, or comes from the part.
+// Those that went exactly as deep as `edited` did with the blocks of `before`, and no longer do. None where its depth
+// stays or comes from the part, and where it has a copy, of which nobody knows the purpose yet.
 std::vector<MopRecord *> depths_FindLeftBehind(const MopBlocks &before, const MopRecord &edited, const PartModel &part);
 
 // What changes is roughed. Its toolpath is then out of date.

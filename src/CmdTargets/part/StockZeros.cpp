@@ -66,10 +66,13 @@ std::optional<BoundingBox> zeros_StockBox(const CoordFrame &frame, const PartMod
 
 void zeros_NotePlaces(PartModel &part) {
   for (const Owned<MopRecord> &op : part.GetOperationRing()) {
-    if (!op->mcsFrame || op->placeOnStock == kOnPart) continue;
-    if (const auto box = zeros_StockBox(*op->mcsFrame, part)) op->placeOnStock = FindPlace(*box, part);
+    if (!op->mcsFrame) continue;
+    const std::int32_t ofPart = op->placeOnStock & kZeroOfPart;
+    if (const auto box = zeros_StockBox(*op->mcsFrame, part)) op->placeOnStock = ofPart | FindPlace(*box, part);
   }
 }
+
+void zeros_LeavePart(MopRecord &op) { op.placeOnStock &= ~kZeroOfPart; }
 
 std::vector<ZeroMove> zeros_FollowStock(PartModel &part) {
   std::vector<ZeroMove> moves = FindMoves(part);

@@ -16,6 +16,7 @@
 #include "cfiles/base/objectid.h"
 
 class PartModel;
+struct MopRecord;
 
 // Where "Set to Stock Box" puts a zero with this frame. None without a stock.
 std::optional<BoundingBox> zeros_StockBox(const CoordFrame &frame, const PartModel &part);
@@ -23,6 +24,10 @@ std::optional<BoundingBox> zeros_StockBox(const CoordFrame &frame, const PartMod
 // To be called before the stock changes, the part goes, or operations come, leave by the clipboard or are stored.
 // Without a stock the last places stay.
 void zeros_NotePlaces(PartModel &part);
+
+// To be called for each operation when the part goes, and for those that come from another one: then also a zero that
+// was set to the part's box counts as one on the stock.
+void zeros_LeavePart(MopRecord &op);
 
 struct ZeroMove {
   ObjectId zero = 0;  // the birth of its Set MCS

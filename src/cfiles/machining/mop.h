@@ -39,8 +39,9 @@ struct MopStrategy {
 inline constexpr int kMopNameBytes = 259, kMopCommentBytes = 1025, kMopOutputPathBytes = 257, kMopDateBytes = 33;
 
 // The blocks of an operation. Those that its type has no use for are absent.
-// In place of a place on the stock. A zero that was set to the part's box stays there, whatever stock that gets.
-inline constexpr std::int32_t kOnNoPlace = 0, kOnPart = -1;
+// Beside the place on the stock, of a zero that was set to the part's box: it stays there, whatever stock the part
+// gets.
+inline constexpr std::int32_t kZeroOfPart = 0x20;
 
 struct MopBlocks {
   std::optional<MopStrategy> strategy;  // milling
@@ -51,7 +52,7 @@ struct MopBlocks {
   std::optional<MopRegionList> regions;
   std::optional<MopRotateParams> rotation;  // RotateTable
   std::optional<MopMcsFrame> mcsFrame;      // SetMcs
-  std::int32_t placeOnStock = kOnNoPlace;   // of its zero, when that was last noted (StockZeros.h)
+  std::int32_t placeOnStock = 0;            // of its zero, when that was last noted (StockZeros.h); 0 for none
   CutsBefore cutsBefore = CutsBefore::Unknown;
 };
 

@@ -122,12 +122,19 @@ MopClearanceParams ClearanceOver(const Geom &part, const Job &job) {
   return clearance;
 }
 
-// Of what lies in it, if only in part. A vice may have been modelled beside it, or the next part.
+// Of what lies in the block, if only in part, and of all that hangs together with it: a face may be a mesh of its own.
+// A vice may have been modelled beside it, or the next part. Without anything there it is that of all.
 BoundingBox BoxOfBodiesIn(BoundingBox block, const Geom &part) {
   bbox_ExpandBy(block, -kPointTolerance);
   BoundingBox box;
-  for (const Owned<Mesh> &mesh : part.meshes) {
-    if (bbox_Overlaps(mesh_GetBBox(*mesh), block)) box = bbox_Union(box, mesh_GetBBox(*mesh));
+  for (BoundingBox reach = block, before; reach != before;) {
+    before = reach;
+    for (const Owned<Mesh> &mesh : part.meshes) {
+      if (bbox_Overlaps(mesh_GetBBox(*mesh), reach)) box = bbox_Union(box, mesh_GetBBox(*mesh));
+    }
+    if (!bbox_IsValid(box)) return part.box;
+    reach = box;
+    bbox_ExpandBy(reach, kPointTolerance);
   }
   return box;
 }
@@ -140,8 +147,7 @@ void DoubtSizeOfStock(const Geom &part, const Job &job) {
   const BoundingBox bodies = BoxOfBodiesIn(block, part);
   const Vec3 low = block.min - bodies.min, high = bodies.max - block.max;
   const double out = std::max({low.x, low.y, high.x, high.y, high.z});
-  if (!bbox_IsValid(bodies) || !job.Regions().empty() || job.workpiece.stock->kind == StockKind::Regions ||
-      out < least - kPointTolerance)
+  if (!job.Regions().empty() || job.workpiece.stock->kind == StockKind::Regions || out < least - kPointTolerance)
     return;
   remarks_AddDoubt({0,
                     "The part stands %1 out of its stock, and will lack that. Take a larger stock, or scale the part.",

@@ -47,6 +47,7 @@ MopRecord &OperationBuffer::Paste(const MopRecord *after) {
   MopRecord *last = nullptr;
   for (Owned<MopRecord> &op : std::exchange(waiting, {})) {
     LetGoOfCurves(*op);
+    zeros_LeavePart(*op);
     const bool hasMoved = geometryStamp != part.database.GetChangeStamp() && op->regions;
     if (hasMoved || op->cutsBefore == CutsBefore::Counted) part_Outdate(*op);
     SetName(FreeName(op->name, kMopNameBytes - 1, [this](auto &name) { return IsNameTaken(name); }), *op);

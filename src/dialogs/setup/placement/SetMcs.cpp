@@ -61,7 +61,7 @@ class CPartLocate : public OriginPage {
 
   void OnOK() override {
     const bool isMoved = !part_IsSameFrame(*blocks.mcsFrame, {origin, axes});
-    if (isMoved || !IsPicked()) blocks.placeOnStock = IsOnPartBox() ? kOnPart : kOnNoPlace;
+    if (isMoved || !IsPicked()) blocks.placeOnStock = IsOnPartBox() ? kZeroOfPart : 0;
     frameAtEnd = {origin, axes};
   }
 
