@@ -6,7 +6,7 @@ set(libraries kits_pskernel psbridge)
 set_target_properties(${programs} ${libraries} PROPERTIES INSTALL_RPATH "$ORIGIN")
 install(TARGETS ${programs} ${libraries} hwtranslate psfacet DESTINATION ${own})
 # A newer version must not take away the cutting data and posts that a user has adapted there.
-install(CODE "set(own \"\$ENV{DESTDIR}\${CMAKE_INSTALL_PREFIX}/${own}\")\nset(source \"${PROJECT_SOURCE_DIR}\")" )
+install(CODE "set(own \"\$ENV{DESTDIR}\${CMAKE_INSTALL_PREFIX}/${own}\")\nset(source \"${PROJECT_SOURCE_DIR}\")")
 install(CODE [[
   file(GLOB_RECURSE shipped RELATIVE "${source}" "${source}/data/*")
   foreach(file IN LISTS shipped)

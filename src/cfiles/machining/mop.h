@@ -38,11 +38,11 @@ struct MopStrategy {
 // The widths of the texts in a part file, closing zero included.
 inline constexpr int kMopNameBytes = 259, kMopCommentBytes = 1025, kMopOutputPathBytes = 257, kMopDateBytes = 33;
 
-// The blocks of an operation. Those that its type has no use for are absent.
 // Beside the place on the stock, of a zero that was set to the part's box: it stays there, whatever stock the part
 // gets.
 inline constexpr std::int32_t kZeroOfPart = 0x20;
 
+// The blocks of an operation. Those that its type has no use for are absent.
 struct MopBlocks {
   std::optional<MopStrategy> strategy;  // milling
   std::optional<MopHoleParams> hole;    // hole making

@@ -142,13 +142,12 @@ BoundingBox BoxOfBodiesIn(BoundingBox block, const Geom &part) {
 // A part may go on below its block, for the other side. With curves chosen, or a block that was drawn, somebody has
 // decided what comes off it.
 void DoubtSizeOfStock(const Geom &part, const Job &job) {
+  if (!job.Regions().empty() || job.workpiece.stock->kind == StockKind::Regions) return;
   const double least = job.workpiece.metric ? 0.3 : 0.012;
-  const BoundingBox block = job.Boxes().stock;
-  const BoundingBox bodies = BoxOfBodiesIn(block, part);
+  const BoundingBox block = job.Boxes().stock, bodies = BoxOfBodiesIn(block, part);
   const Vec3 low = block.min - bodies.min, high = bodies.max - block.max;
   const double out = std::max({low.x, low.y, high.x, high.y, high.z});
-  if (!job.Regions().empty() || job.workpiece.stock->kind == StockKind::Regions || out < least - kPointTolerance)
-    return;
+  if (out < least - kPointTolerance) return;
   remarks_AddDoubt({0,
                     "The part stands %1 out of its stock, and will lack that. Take a larger stock, or scale the part.",
                     {text_Format("%.4g", out)}});

@@ -42,9 +42,10 @@ bool LiesWithinFaces(BoundingBox block, const PlanarRun &run) {
   const Vec3 size = bbox_Size(block);
   bbox_ExpandBy(block, -std::min({run.radius, 0.4 * size.x, 0.4 * size.y}));
   const CurveIndex index(run.curves);
+  const std::vector<const Trace *> faces = trace_TracesOf(run.curves);
   const auto isWithin = [&](const CurvePoint &place) {
     return index.IsWithin(bs_GetTolerance(Tolerance::General), place.point) ||
-           std::ranges::any_of(trace_TracesOf(run.curves), [&](const Trace *face) {
+           std::ranges::any_of(faces, [&](const Trace *face) {
              return trace_ClassifyPoint(place.point, *face) == Containment::Inside;
            });
   };
