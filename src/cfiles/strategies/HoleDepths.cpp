@@ -91,9 +91,16 @@ double Underside(const Workpiece &workpiece) {
   return workpiece.part ? std::min(boxes.stock.min.z, boxes.part.min.z) : boxes.stock.min.z;
 }
 
+// Letters come out of a plate with the point alone.
+bool CarvesLetters(const MopRecord &op) {
+  if (op.type != MopType::Engraving) return false;
+  const MopCutParams &cut = op.strategy->cut;
+  return cut.engraveControl() != EngraveControl::OnCurves && cut.vCutting();
+}
+
 // A mill goes through a plate by its round or pointed end. In a hole that counts as a part of the depth.
 double NarrowEnd(const MopRecord &op) {
-  return op.tool->mill && !WorksInHoles(op) ? MTOOL_EndHeight(*op.tool->mill) : 0;
+  return op.tool->mill && !WorksInHoles(op) && !CarvesLetters(op) ? MTOOL_EndHeight(*op.tool->mill) : 0;
 }
 
 bool GoesAsLow(const MopRecord &op, const CoordFrame &frame, double height) {
@@ -104,20 +111,27 @@ bool GoesAsLow(const MopRecord &op, const CoordFrame &frame, double height) {
   return isLow;
 }
 
+// Where a tool ends, and how far it may go below an underside.
+struct Reach {
+  double lowest, under, most;
+};
+
 // The text takes how far it is. What an operation that counts has done was accepted.
 template <class Counts>
-void DoubtBelowBlock(const Workpiece &workpiece, double lowest, Counts &&counts, std::string_view text) {
-  const double under = Underside(workpiece);
-  if (under - lowest <= FarOff()) return;
-  const auto accepted = [&](const MopRecord *op) { return counts(*op) && GoesAsLow(*op, workpiece.frame, lowest); };
+void DoubtBelowBlock(const Workpiece &workpiece, const Reach &reach, Counts &&counts, std::string_view text) {
+  const double below = reach.under - reach.lowest;
+  if (below <= reach.most) return;
+  const auto accepted = [&](const MopRecord *op) {
+    return counts(*op) && GoesAsLow(*op, workpiece.frame, reach.lowest);
+  };
   if (std::ranges::any_of(workpiece.earlier, accepted)) return;
-  remarks_AddDoubt({0, text, {text_Format("%.3g", under - lowest)}});
+  remarks_AddDoubt({0, text, {text_Format("%.3g", below)}});
 }
 
 void DoubtHolesBelowBlock(const Workpiece &workpiece, const HoleCut &cut, std::span<const Vec3> holes) {
   double lowest = DBL_MAX;
   for (const Vec3 &hole : holes) lowest = std::min(lowest, hole.z - cut.wideDepth);
-  DoubtBelowBlock(workpiece, lowest, WorksInHoles,
+  DoubtBelowBlock(workpiece, {lowest, Underside(workpiece), FarOff()}, WorksInHoles,
                   "The tool goes %1 below the stock, into what lies there.  Type the depth of the holes.");
 }
 
@@ -341,10 +355,13 @@ void job_DoubtMillDepth(std::string_view text, const MillToolRecord &tool, const
   for (const ClsRecord &record : job.toolpath.records) {
     if (record.IsPosition()) lowest = std::min(lowest, record.position().z);
   }
-  // What is out of date may be from a thicker plate.
+  const bool carves = CarvesLetters(job.operation);
+  const double end = carves ? 0 : MTOOL_EndHeight(tool);
+  const double most = carves ? bs_GetTolerance(Tolerance::General) : FarOff();
+  // What is out of date may be from a thicker plate. Holes and outlines that go through one tell nothing of letters.
   const auto isAccepted = [&](const MopRecord &op) {
     const bool isGood = op.toolpath && (mop_GetOutdatedParts(op) & ~kMopFeedsChanged) == 0;
-    return isGood && op.toolpath->id <= job.workpiece.acceptedUntil;
+    return isGood && op.toolpath->id <= job.workpiece.acceptedUntil && (!carves || CarvesLetters(op));
   };
-  DoubtBelowBlock(job.workpiece, lowest + MTOOL_EndHeight(tool), isAccepted, text);
+  DoubtBelowBlock(job.workpiece, {lowest + end, job.Boxes().stock.min.z, most}, isAccepted, text);
 }

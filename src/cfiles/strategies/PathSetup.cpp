@@ -154,8 +154,8 @@ void DoubtSizeOfStock(const Geom &part, const Job &job) {
 }
 
 constexpr std::string_view kBottomBelowStock =
-    "The tool goes %1 below the stock, into what lies there.  Check the height (B): it counts from the zero of this "
-    "operation.";
+    "The tool goes %1 below the stock, into what lies there.  Check the height (B), which counts from the zero of this "
+    "operation: without it the tool goes to the bottom of the part.";
 
 Status RunOn(Geom &part, const PathDriver &driver, const PathSetup &setup, Job &job) {
   Workpiece &workpiece = job.workpiece;
@@ -187,7 +187,7 @@ Status RunOn(Geom &part, const PathDriver &driver, const PathSetup &setup, Job &
     path.stockProjection = workpiece.stockProjection.get();
   }
   QX_TRY(driver(path, job.toolpath));
-  if (cut.useBottomZ) job_DoubtMillDepth(kBottomBelowStock, job.MillTool(), job);
+  job_DoubtMillDepth(kBottomBelowStock, job.MillTool(), job);
   if (setup.stock == StockView::Plain) DoubtSizeOfStock(part, job);
   return Status::Ok;
 }

@@ -30,7 +30,7 @@ struct Plate {
       : unit(random.Chance() ? 1 : 1 / kMillimetresPerInch),
         isSolid(random.Chance()),
         thickness(random.Int(3, 12)),
-        below(random.Int(0, 6)) {
+        below(random.Int(1 - static_cast<int>(thickness), 6)) {
     part.SetUnitMode(unit == 1 ? UnitMode::Millimetre : UnitMode::Inch);
     if (isSolid) part.database.AddObject(part.database.CreateSurface(MeshOf(BoxSoup({{}, At(40, thickness)}))));
     SetBoxStock({At(-15, -below), At(55, thickness)}, part);
@@ -84,18 +84,19 @@ TEST(MillDepths, FarBelowTheBlockAreAskedAboutOncePerSide) {
   int asked = 0, accepted = 0;
   for (int trial = 0; trial < Trials(60); ++trial) {
     Plate plate(random);
-    double deepest = DBL_MAX;  // of the side, where a mill has its full width
+    double deepest = DBL_MAX, deepestLetters = DBL_MAX;  // of the side, where a mill has its full width
     const int turnAt = random.Int(1, 5);
     for (int i = 0; i < 5; ++i) {
       const bool isTurned = i >= turnAt;
       if (i == 0 || i == turnAt) {
         plate.part.SetCurrentOperation(&plate.part.AddOperation(::SetMcs(plate.frames[isTurned])));
-        deepest = DBL_MAX;
+        deepest = deepestLetters = DBL_MAX;
       }
       const MopType type = std::array{Pocketing, AdvancedPocketing, Profiling, Engraving,
                                       HorizontalRoughing}[random.Int(0, plate.isSolid ? 4 : 3)];
       const Mill &mill = kMills[random.Int(0, std::ssize(kMills) - 1)];
       const double depth = random.Int(1, 30);
+      const bool carves = type == Engraving && mill.end > 0 && random.Chance();
       const auto fillIn = [&](MopBlocks &blocks) {
         MopCutParams &cut = blocks.strategy->cut;
         cut.intol = cut.outtol = 0.05 * plate.unit;
@@ -103,8 +104,11 @@ TEST(MillDepths, FarBelowTheBlockAreAskedAboutOncePerSide) {
         cut.roughStepdown = 8 * plate.unit;
         cut.stepdownMode = StepdownMode::Distance;
         cut.useGivenZ = 0;
-        cut.useBottomZ = type == HorizontalRoughing;
+        cut.useBottomZ = type == HorizontalRoughing && random.Chance();
         cut.bottomZ = (plate.TopOf(isTurned) - depth) * plate.unit;
+        if (!carves) return;
+        cut.pattern = static_cast<int>(EngraveControl::ToCurves);
+        cut.vCutting() = 1;
       };
       plate.part.currentTool = plate.Take(mill);
       plate.part.database.SelectCurves(type == HorizontalRoughing ? ObjectList{} : ObjectList{plate.curves[isTurned]});
@@ -115,16 +119,19 @@ TEST(MillDepths, FarBelowTheBlockAreAskedAboutOncePerSide) {
                                plate.thickness) +
                    "\n" + said);
 
-      const double lowest = LowestOf(*plate.part.GetCurrentOperation()->toolpath) / plate.unit + mill.end;
+      // Letters may not come out even with the point, and holes and outlines tell nothing of them.
+      const double end = carves ? 0 : mill.end, most = carves ? 0 : 5;
+      const double lowest = LowestOf(*plate.part.GetCurrentOperation()->toolpath) / plate.unit + end;
       const double below = plate.BottomOf(isTurned) - lowest;
-      const bool isAccepted = lowest >= deepest - 1e-3;
+      const bool isAccepted = lowest >= (carves ? deepestLetters : deepest) - 1e-3;
       deepest = std::min(deepest, lowest);
-      if (std::abs(below - 5) < 0.1) continue;
+      if (carves) deepestLetters = std::min(deepestLetters, lowest);
+      if (std::abs(below - most) < 0.1) continue;
       std::smatch found;
       const std::regex question("goes ([\\d.]+) below the stock, into what lies there.  Check the (stock|height)");
       const bool isAsked = std::regex_search(said, found, question);
-      ASSERT_EQ(isAsked, below > 5 && !isAccepted) << below;
-      accepted += below > 5 && isAccepted;
+      ASSERT_EQ(isAsked, below > most && !isAccepted) << below;
+      accepted += below > most && isAccepted;
       if (!isAsked) continue;
       EXPECT_NEAR(std::stod(found[1]) / plate.unit, below, 0.1);
       EXPECT_EQ(found[2] == "height", type == HorizontalRoughing);

@@ -59,8 +59,8 @@ Status SlowFrom(double height, const Vec3 &from, ClsRecord &move, ClsToolpath &t
   return SpeedGoesOn(move, toolpath) ? cls_InsertMotionTypeAfter(marker->motion(), toolpath, cursor) : Status::Ok;
 }
 
-// Adds up how far the tool goes down through solid metal, until it goes down no more. A deep fall is slow all the way,
-// also where it takes a skin.
+// Adds up how far the tool goes down through metal, until it goes down no more. A fall that takes more than is usual is
+// slow all the way.
 class FallWatch {
  public:
   FallWatch(const StandingMaterial &standing, ClsToolpath &watched, FallIntoSolid &found)
@@ -74,22 +74,23 @@ class FallWatch {
       return Status::Ok;
     }
     const SteepCut cut = material.cutSteep(from, to);
-    if (!cut.takesMetal) return Status::Ok;
-    depth += cut.solid;
+    if (cut.taken <= 0) return Status::Ok;
+    taken += cut.taken;
+    solid += cut.solid;
     if (cut.solid > 0) bottom = to;
     moves.push_back({from, stepper.current.record});
     return Status::Ok;
   }
 
   Status End() {
-    if (depth > usualDepth) {
+    if (taken > usualDepth) {
       for (const auto &[from, move] : moves) {
         if (IsStraight(*move, toolpath)) QX_TRY(SlowFrom(from.z, from, *move, toolpath));
       }
     }
-    if (depth > deepest.depth) deepest = {depth, bottom};
+    if (solid > deepest.depth) deepest = {solid, bottom};
     moves.clear();
-    depth = 0;
+    taken = solid = 0;
     return Status::Ok;
   }
 
@@ -99,7 +100,7 @@ class FallWatch {
   ClsToolpath &toolpath;
   FallIntoSolid &deepest;
   std::vector<std::pair<Vec3, ClsRecord *>> moves;  // of this fall, each with its start
-  double depth = 0;
+  double taken = 0, solid = 0;
   Vec3 bottom;
 };
 

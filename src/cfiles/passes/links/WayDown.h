@@ -9,10 +9,10 @@
 
 struct MillToolRecord;
 
-// What a cut that goes down steeper than 45 degrees meets under the middle of the tool.
+// How far down a cut, steeper than 45 degrees, leads through metal under the middle of the tool.
 struct SteepCut {
-  bool takesMetal = false;
-  double solid = 0;  // how far down it leads through more than the skin of a slope
+  double taken = 0;
+  double solid = 0;  // of that, what is more than the skin of a slope
 };
 
 struct StandingMaterial {
@@ -35,7 +35,7 @@ struct FallIntoSolid {
 // whole. Aborted when the user cancels.
 Status passlink_SlowWayDown(const StandingMaterial &material, double clearance, ClsToolpath &toolpath);
 
-// Also every fall into solid that is deeper than `fall.depth`, which becomes the deepest of them.
+// Also every fall that takes more than `fall.depth`. This becomes the deepest that leads through solid metal.
 Status passlink_SlowWayDown(const StandingMaterial &material, double clearance, ClsToolpath &toolpath,
                             FallIntoSolid &fall);
 

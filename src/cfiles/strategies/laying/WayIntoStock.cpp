@@ -65,7 +65,7 @@ class MetalUnderTool {
     cutter.GoTo(to);
     const double taken = std::min(before - LookAt(from, to).mean, fall);
     const bool isSkin = taken < kSolidShare * fall && taken < kSkinOnWay * DistanceXY(from, to);
-    cut.takesMetal |= taken > 0;
+    cut.taken += taken;
     if (!isSkin) cut.solid += taken;
   }
 

@@ -66,9 +66,9 @@ Status path25_AdvancedProfiling(const PlanarJob &job, ClsToolpath &toolpath);
 bool path25_RunsOnCurves(const MopCutParams &cut);
 
 // A round hole about the centre of each curve: down a helix and out on a spiral, level by level. BadHoleDiameter,
-// BadHelixPitch, -37 for the depth, and BadArgument for a step-down that is none.
+// BadDrillDepth, BadHelixPitch, and BadArgument for a step-down that is none.
 Status path25_HolePocketing(const PlanarJob &job, ClsToolpath &toolpath);
-// A thread in or round each curve, from its height down. BadHoleDiameter, and -37 for the length.
+// A thread in or round each curve, from its height down. BadHoleDiameter; BadDrillDepth for the length.
 Status path25_ThreadMilling(const PlanarJob &job, ClsToolpath &toolpath);
 
 // Whether length and leads give the pitch of the tool, within 1 %. One without a pitch cuts any.

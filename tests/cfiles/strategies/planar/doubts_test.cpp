@@ -106,6 +106,34 @@ TEST(DepthDoubts, ReMachiningAsksWhereALevelTakesTooMuch) {
   }
 }
 
+// In one level, below what was roughed there, and up to walls on which that has left a skin or more.
+TEST(DepthDoubts, AskAboutADeepLevelOnlyWhereItWasntRoughed) {
+  Random random;
+  int roughed = 0;
+  const int trials = Trials(80);
+  for (int trial = 0; trial < trials; ++trial) {
+    const char *const kinds[] = {"Pocketing", "AdvancedPocketing", "Profiling", "AdvancedProfiling"};
+    const double diameter = random.Real(3, 16), length = random.Real(5, 40) * diameter;
+    const double depth = random.Real(1.1, 3) * diameter, solid = random.Chance() ? 0 : random.Real(0, 1) * depth;
+    const double skin = (random.Chance(0.7) ? random.Real(0, 0.12) : random.Real(0.25, 0.4)) * diameter;
+    const bool hasStock = random.Chance(0.8);
+    if (std::abs(solid - diameter) < 0.1) continue;
+    std::string text = "region rect 0 0 " + Number(length) + " " + Number(5 * diameter) + "\n";
+    if (hasStock) text = "stock box -5 -5 -60 " + Number(length + 5) + " " + Number(5 * diameter + 5) + " 0\n" + text;
+    if (depth - solid > 0.1) {
+      text += "tool flat:" + Number(diameter) + "\noperation Pocketing\ncut roughStepdown " + Number(diameter / 2) +
+              "\ncut stock " + Number(skin) + "\ncut roughDepth " + Number(depth - solid) + "\n";
+    }
+    text += "tool flat:" + Number(diameter) + "\noperation " + OneOf(kinds, random) + "\ncut cutSide 1\n" +
+            "cut roughStepdown " + Number(depth) + "\ncut roughDepth " + Number(depth) + "\n";
+    const std::string said = RemarksOn(text, random);
+    const bool isRoughed = hasStock && solid < diameter && skin < 0.2 * diameter;
+    EXPECT_EQ(said.find("One level is") != said.npos, !isRoughed) << text << said;
+    roughed += isRoughed;
+  }
+  EXPECT_GT(roughed, trials / 10);
+}
+
 // Two pockets with a thin wall between, one of which is cut. Its curve may be its rim, the outline of its floor, or
 // that of a pocket in the floor that the part lacks.
 TEST(DepthDoubts, AskWhereAPocketGoesBelowTheFloorOnWhichItsCurveLies) {

@@ -6,6 +6,7 @@
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/base/host/remarks.h"
 #include "cfiles/base/text/text.h"
+#include "cfiles/contact/stock/GBUFFSCAN.h"
 #include "cfiles/contact/stock/StandingStock.h"
 #include "cfiles/curves/cv.h"
 #include "cfiles/mesh/geom.h"
@@ -98,6 +99,24 @@ Status FindDeepestFirstCut(const StandingStock &standing, const Step &step, cons
   QX_TRY(path25_FindThinRim({most, radius * (step.depth > 0 ? step.depth : WidthOf(run))}, standing, run, rim));
   deepest = std::max(deepest, rim);
   return Status::Ok;
+}
+
+// Whoever finishes a wall in one pass has roughed it: what that has left beside the tool may stand at any height.
+Status FindSolidLevels(double most, const PlanarRun &run, bool &areSolid) {
+  constexpr double kMiddle = 0.7;
+  areSolid = true;
+  StandingStock points;
+  if (run.job.findStandingPoints) QX_TRY(run.job.findStandingPoints({}, points));
+  if (!points.IsKnown()) return Status::Ok;
+  const auto isSolid = [&](const DepthNotes::Move &move) {
+    bool stands = appsup_CheckAbort();
+    GBUFFSCAN_ForEachNodeNear(
+        move.from, move.to, kMiddle * run.job.tool.radius, points.map,
+        [&](float height) { return height > move.from.z + most; }, [&](std::size_t, double) { stands = true; });
+    return stands;
+  };
+  areSolid = std::ranges::any_of(run.depths.firstMoves, isSolid) || std::ranges::any_of(run.depths.lastMoves, isSolid);
+  return appsup_CheckAbort() ? Status::Aborted : Status::Ok;
 }
 
 // How high the curves lie in the block, as a share of it.
@@ -270,7 +289,12 @@ Status path25_DoubtDepths(bool isFacing, const PlanarRun &run) {
   path25_DoubtBelowStock(run);
   const DepthNotes &depths = run.depths;
   const Step step = StepOf(isFacing, run.cut);
-  if (DoubtDeepLevel(kDeepSteps, depths.deepestLevel, 0, step, run)) return Status::Ok;
+  if (depths.deepestLevel > MostOf(step, run)) {
+    bool areSolid = false;
+    QX_TRY(FindSolidLevels(MostOf(step, run), run, areSolid));
+    if (areSolid) DoubtDeepLevel(kDeepSteps, depths.deepestLevel, 0, step, run);
+    return Status::Ok;
+  }
   // What was typed is exact, and may be a coat of paint.
   const double noDepth = run.cut.useModelDepth() ? run.tolerance : kPointTolerance;
   const bool needsNoDepth = isFacing && (!run.cut.useGivenZ || !bbox_IsValid(run.job.boxes.stock));

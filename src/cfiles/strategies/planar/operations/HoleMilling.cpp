@@ -22,8 +22,6 @@
 
 namespace {
 
-constexpr Status kBadHoleDepth{-37};  // has no message of its own
-
 // At the top of the hole.
 Vec3 CentreOf(const Trace &curve) {
   const Vec3 start = trace_FirstPosition(curve);
@@ -155,7 +153,7 @@ Status PlanHoles(const PlanarRun &run, HolePlan &plan) {
   const double room = RoomInHole(cut.holeDepth, run);
   if (!HasRoomForHelix(room, run)) return Status::BadHoleDiameter;
   QX_TRY(path_ComputeStepover(cut, run.job.tool, nullptr, ScallopShape::Sphere, plan.stepover));
-  if (!(cut.holeDepth > 0)) return kBadHoleDepth;
+  if (!(cut.holeDepth > 0)) return Status::BadDrillDepth;
   const bool falls =
       ramp.helixByHeight() ? ramp.helixHeight() > kPointTolerance : ramp.helixAngle() > 0 && ramp.helixAngle() <= 90;
   if (!falls) return Status::BadHelixPitch;
@@ -284,7 +282,7 @@ Status ThreadRadii(const PlanarRun &run, std::vector<double> &radii) {
   const double last = cut.threadDiameter() / 2 + toAir * run.job.tool.radius;
   const double width = cut.multipleSteps() ? cut.threadWidth : 0;
   if (!(cut.threadDiameter() > 0 && 2 * last > kPointTolerance) || cut.leadCount < 1) return Status::BadHoleDiameter;
-  if (!(cut.threadLength() > 0)) return kBadHoleDepth;
+  if (!(cut.threadLength() > 0)) return Status::BadDrillDepth;
   if (!(width >= 0) || (toAir < 0 && 2 * last < width - kPointTolerance)) return Status::BadHoleDiameter;
   int count = 0;
   QX_TRY(CountThreadSteps(cut, count));
@@ -306,7 +304,7 @@ Status MakeThreadPasses(const ThreadSite &site, const HoleHelix &helix, const Pl
   const HoleAxis axis{site.centre, cut.threadHand == ThreadHand::Right, cut.threadStartAngle * kRadiansPerDegree,
                       run.tolerance / 4};
   QX_TRY(TAHHolePocket_MakeHelixPasses(axis, helix, passes));
-  if (passes.empty()) return kBadHoleDepth;
+  if (passes.empty()) return Status::BadDrillDepth;
   if (RunsUp(cut)) ring_Reverse(*passes.head->trace);
   haveLeadsRoom = TraceProfile_MakeThreadLeads(site, run.job.entryExit, passes);
   return Status::Ok;
