@@ -15,7 +15,7 @@
 // It says nothing without a stock. What earlier mills have cleared stands in the workpiece, which must be up to date.
 void job_DoubtHoleDepths(const Workpiece &workpiece, const HoleCut &cut, std::span<const Vec3> holes);
 
-// For a toolpath of a mill that is complete: asks when it goes far below the block, unless an earlier operation from the
-// same side goes as low, is up to date and was accepted. The text says what to check, and takes how far it is. A round
-// or pointed end doesn't count, but V-carved letters may not come out at all.
+// For a toolpath of a mill that is complete: asks when it goes far below the block, unless an earlier operation from
+// the same side goes as low, is up to date and was accepted. The text says what to check, and takes how far it is. A
+// round or pointed end doesn't count, but V-carved letters may not come out at all.
 void job_DoubtMillDepth(std::string_view text, const MillToolRecord &tool, const Job &job);

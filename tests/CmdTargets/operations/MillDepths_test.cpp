@@ -106,9 +106,9 @@ TEST(MillDepths, FarBelowTheBlockAreAskedAboutOncePerSide) {
         cut.useGivenZ = 0;
         cut.useBottomZ = type == HorizontalRoughing && random.Chance();
         cut.bottomZ = (plate.TopOf(isTurned) - depth) * plate.unit;
-        if (!carves) return;
-        cut.pattern = static_cast<int>(EngraveControl::ToCurves);
-        cut.vCutting() = 1;
+        if (type != Engraving) return;
+        cut.pattern = static_cast<CutPattern>(carves ? EngraveControl::ToCurves : EngraveControl::OnCurves);
+        cut.vCutting() = carves;
       };
       plate.part.currentTool = plate.Take(mill);
       plate.part.database.SelectCurves(type == HorizontalRoughing ? ObjectList{} : ObjectList{plate.curves[isTurned]});

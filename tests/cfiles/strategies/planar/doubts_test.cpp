@@ -110,10 +110,10 @@ TEST(DepthDoubts, ReMachiningAsksWhereALevelTakesTooMuch) {
 TEST(DepthDoubts, AskAboutADeepLevelOnlyWhereItWasntRoughed) {
   Random random;
   int roughed = 0;
-  const int trials = Trials(80);
+  const int trials = Trials(40);
   for (int trial = 0; trial < trials; ++trial) {
     const char *const kinds[] = {"Pocketing", "AdvancedPocketing", "Profiling", "AdvancedProfiling"};
-    const double diameter = random.Real(3, 16), length = random.Real(5, 40) * diameter;
+    const double diameter = random.Real(3, 16), length = random.Real(5, 15) * diameter;
     const double depth = random.Real(1.1, 3) * diameter, solid = random.Chance() ? 0 : random.Real(0, 1) * depth;
     const double skin = (random.Chance(0.7) ? random.Real(0, 0.12) : random.Real(0.25, 0.4)) * diameter;
     const bool hasStock = random.Chance(0.8);

@@ -103,7 +103,7 @@ Status FindDeepestFirstCut(const StandingStock &standing, const Step &step, cons
 
 // Whoever finishes a wall in one pass has roughed it: what that has left beside the tool may stand at any height.
 Status FindSolidLevels(double most, const PlanarRun &run, bool &areSolid) {
-  constexpr double kMiddle = 0.7;
+  constexpr double kMiddle = 0.6;  // in a corner the rest of a wall reaches farther in
   areSolid = true;
   StandingStock points;
   if (run.job.findStandingPoints) QX_TRY(run.job.findStandingPoints({}, points));
