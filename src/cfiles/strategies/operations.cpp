@@ -2,9 +2,12 @@
 
 #include <algorithm>
 
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/base/host/remarks.h"
 #include "cfiles/base/text/text.h"
 #include "cfiles/base/util.h"
+#include "cfiles/machining/CLSStepper.h"
 #include "cfiles/machining/DPath.h"
 #include "cfiles/machining/MopDefaults.h"
 #include "cfiles/strategies/HoleDepths.h"
@@ -75,7 +78,39 @@ Status Planar(Job &job) {
   return RunPlanar(driver, job.MillTool(), job);
 }
 
-Status EngraveFlat(const MillToolRecord &tool, Job &job) { return RunPlanar(path25_Engraving, tool, job); }
+// With all its width, for a line may lie beside the block.
+bool TakesMaterial(const MillToolRecord &tool, const Job &job) {
+  const StandingStock &standing = job.workpiece.standing;
+  const StandingTool figure = standing_ToolOf(tool);
+  CLSStepper stepper = CLSStepper_Create(job.toolpath);
+  while (CLSStepper_Step(stepper)) {
+    if (appsup_CheckAbort()) return true;
+    const Vec3 &from = stepper.previous.position, &to = stepper.current.position;
+    const double lowest = std::min(from.z, to.z) + bs_GetTolerance(Tolerance::General);
+    if (standing_LowestTip(standing, figure, from, to) > lowest) return true;
+  }
+  return false;
+}
+
+// The answer puts nothing out of date, so it counts no cuts. To follow those of a finishing would take long.
+Status DoubtEngravedAir(const MillToolRecord &tool, Job &job) {
+  Workpiece &workpiece = job.workpiece;
+  const bool hasDepth = job.Cut().roughDepth + job.Cut().finishDepth > 0;
+  if (hasDepth && (!workpiece.stock || workpiece.part)) return Status::Ok;
+  QX_TRY(job_FollowBlank(workpiece));
+  const bool isKnown = workpiece.standing.IsKnown() || !hasDepth;
+  if (isKnown && !TakesMaterial(tool, job)) {
+    remarks_AddDoubt({0,
+                      "The toolpath takes no material.  \"Total Cut Depth\" counts from the curves, also in a recess "
+                      "that was cut before: type its floor as \"Top (T)\" there."});
+  }
+  return appsup_CheckAbort() ? Status::Aborted : Status::Ok;
+}
+
+Status EngraveFlat(const MillToolRecord &tool, Job &job) {
+  QX_TRY(RunPlanar(path25_Engraving, tool, job));
+  return DoubtEngravedAir(tool, job);
+}
 
 template <Status (*engrave)(const MillToolRecord &, Job &)>
 Status WithAnyTool(Job &job) {
