@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/base/host/remarks.h"
 #include "cfiles/base/text/text.h"
@@ -78,16 +77,25 @@ Status Planar(Job &job) {
   return RunPlanar(driver, job.MillTool(), job);
 }
 
+// Up to a height above the tip, for those of a pointed mill may be wider than the block.
+StandingTool FlutesUpTo(double height, ToolFigure flutes) {
+  const double radius = flutes.sideRadius + std::max(height - flutes.sideHeight, 0.0) * flutes.taperTangent;
+  flutes.topRadius = std::min(flutes.topRadius, radius);
+  return {flutes};
+}
+
 // With all its width, for a line may lie beside the block.
 bool TakesMaterial(const MillToolRecord &tool, const Job &job) {
+  constexpr double kRounding = 1e-4;  // of the heights that the map holds
   const StandingStock &standing = job.workpiece.standing;
-  const StandingTool figure = standing_ToolOf(tool);
+  const double top = standing.map.box.zMax;
+  const ToolFigure flutes = standing_ToolOf(tool).flutes;
   CLSStepper stepper = CLSStepper_Create(job.toolpath);
   while (CLSStepper_Step(stepper)) {
     if (appsup_CheckAbort()) return true;
     const Vec3 &from = stepper.previous.position, &to = stepper.current.position;
-    const double lowest = std::min(from.z, to.z) + bs_GetTolerance(Tolerance::General);
-    if (standing_LowestTip(standing, figure, from, to) > lowest) return true;
+    const double tip = std::min(from.z, to.z) + kRounding;
+    if (tip < top && standing_LowestTip(standing, FlutesUpTo(top - tip, flutes), from, to) > tip) return true;
   }
   return false;
 }

@@ -70,8 +70,8 @@ class CEngraveCutLevelsAdvPage : public OperationPage {
     const Action keepSide = [this] { keepsSide = true; };
     const Group control{tr("Cut Control "),
                         {{Option(1048, tr("On Condition"), cutControl, EngraveControl::OnCurves).Then([this] {
-                            if (opensOnLetters && !depths.typedDepth) depths.Clear();
-                          })},
+                           if (opensOnLetters && !depths.typedDepth) depths.Clear();
+                         })},
                          {Option(1049, tr("To Condition"), cutControl, EngraveControl::ToCurves)},
                          {Option(1050, NumberedText(62091, "Inside"), side, kInside).Then(keepSide),
                           Option(1629, NumberedText(62092, "Outside"), side, kOutside).Then(keepSide)},

@@ -80,12 +80,12 @@ TEST(LineDoubts, AskWhereAnEngravingTakesNothing) {
     --trial;
     std::string text = hasStock ? "stock box 0 0 -10 80 50 0\n" : "";
     if (recess > 0) {
-      text += "region rect 10 10 50 40\ntool flat:6\noperation Pocketing\ncut stock 0\ncut roughDepth " + Number(recess) +
-              "\ncut roughStepdown 3\n";
+      text += "region rect 10 10 50 40\ntool flat:6\noperation Pocketing\ncut stock 0\ncut roughDepth " +
+              Number(recess) + "\ncut roughStepdown 3\n";
     }
     const char *const tools[] = {"taper:0:45", "taper:0.2:15", "flat:2", "ball:1", "drill:6"};
-    text += "region " + std::string(isScale ? "line -9 45 89 45" : "rect 20 18 40 26") + "\ntool " + OneOf(tools, random) +
-            "\noperation Engraving\ncut pattern " + (!isScale && random.Chance() ? "1" : "0") +
+    text += "region " + std::string(isScale ? "line -9 45 89 45" : "rect 20 18 40 26") + "\ntool " +
+            OneOf(tools, random) + "\noperation Engraving\ncut pattern " + (!isScale && random.Chance() ? "1" : "0") +
             "\ncut cutSide 1\ncut vCutting 1\ncut roughDepth " + Number(depth) +
             "\ncut roughStepdown 4\ncut useGivenZ " + std::to_string(hasTop) + "\ncut givenZ " + Number(floor) + "\n";
     const std::string said = RemarksOn(text, random);
