@@ -78,36 +78,55 @@ Status Planar(Job &job) {
 }
 
 // Up to a height above the tip, for those of a pointed mill may be wider than the block.
-StandingTool FlutesUpTo(double height, ToolFigure flutes) {
+ToolFigure FlutesUpTo(double height, const MillToolRecord &tool) {
+  ToolFigure flutes = standing_ToolOf(tool).flutes;
   const double radius = flutes.sideRadius + std::max(height - flutes.sideHeight, 0.0) * flutes.taperTangent;
   flutes.topRadius = std::min(flutes.topRadius, radius);
-  return {flutes};
+  return flutes;
 }
 
-// With all its width, for a line may lie beside the block.
-bool TakesMaterial(const MillToolRecord &tool, const Job &job) {
-  constexpr double kRounding = 1e-4;  // of the heights that the map holds
-  const StandingStock &standing = job.workpiece.standing;
-  const double top = standing.map.box.zMax;
-  const ToolFigure flutes = standing_ToolOf(tool).flutes;
-  CLSStepper stepper = CLSStepper_Create(job.toolpath);
+// Whether the tool meets more than a hair of what stands. All its width counts, for a line may lie beside the block.
+bool MeetsMaterial(double hair, const ToolFigure &flutes, const StandingStock &standing, const ClsToolpath &toolpath) {
+  CLSStepper stepper = CLSStepper_Create(toolpath);
   while (CLSStepper_Step(stepper)) {
     if (appsup_CheckAbort()) return true;
     const Vec3 &from = stepper.previous.position, &to = stepper.current.position;
-    const double tip = std::min(from.z, to.z) + kRounding;
-    if (tip < top && standing_LowestTip(standing, FlutesUpTo(top - tip, flutes), from, to) > tip) return true;
+    const double most = std::min(from.z, to.z) + hair;
+    if (most < standing.map.box.zMax && standing_LowestTip(standing, {flutes}, from, to) > most) return true;
   }
   return false;
 }
 
+BoundingBox BoxOfMoves(const ClsToolpath &toolpath) {
+  BoundingBox box;
+  CLSStepper stepper = CLSStepper_Create(toolpath);
+  for (Vec3 tip; CLSStepper_NextPoint(stepper, tip);) bbox_AddPoint(box, tip);
+  return box;
+}
+
+// A floor that was cut may stand a little too high in the map of the whole stock, so a thin layer is looked at closely.
+Status FindEngravedAir(const MillToolRecord &tool, Job &job, bool &isAir) {
+  constexpr double kRounding = 1e-4, kNodes = 1e6;
+  QX_TRY(job_FollowBlank(job.workpiece));
+  const StandingStock &standing = job.workpiece.standing;
+  BoundingBox box = BoxOfMoves(job.toolpath);
+  const ToolFigure flutes = FlutesUpTo(standing.map.box.zMax - box.min.z, tool);
+  isAir = !MeetsMaterial(kRounding, flutes, standing, job.toolpath);
+  if (isAir || MeetsMaterial(standing.map.cellSize / 2, flutes, standing, job.toolpath)) return Status::Ok;
+  bbox_ExpandBy(box, flutes.topRadius);
+  StandingStock points;
+  QX_TRY(job_FindStockPoints({box, GBUFF_FinestCell(kNodes, box)}, job.workpiece, points));
+  isAir = points.IsKnown() && !MeetsMaterial(kRounding, flutes, points, job.toolpath);
+  return Status::Ok;
+}
+
 // The answer puts nothing out of date, so it counts no cuts. To follow those of a finishing would take long.
 Status DoubtEngravedAir(const MillToolRecord &tool, Job &job) {
-  Workpiece &workpiece = job.workpiece;
   const bool hasDepth = job.Cut().roughDepth + job.Cut().finishDepth > 0;
-  if (hasDepth && (!workpiece.stock || workpiece.part)) return Status::Ok;
-  QX_TRY(job_FollowBlank(workpiece));
-  const bool isKnown = workpiece.standing.IsKnown() || !hasDepth;
-  if (isKnown && !TakesMaterial(tool, job)) {
+  if (hasDepth && (!job.workpiece.stock || job.workpiece.part)) return Status::Ok;
+  bool isAir = false;
+  QX_TRY(FindEngravedAir(tool, job, isAir));
+  if (isAir && (job.workpiece.standing.IsKnown() || !hasDepth)) {
     remarks_AddDoubt({0,
                       "The toolpath takes no material.  \"Total Cut Depth\" counts from the curves, also in a recess "
                       "that was cut before: type its floor as \"Top (T)\" there."});
