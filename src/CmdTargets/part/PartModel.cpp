@@ -1,5 +1,6 @@
 #include "CmdTargets/part/PartModel.h"
 
+#include "CmdTargets/part/PartOutline.h"
 #include "cfiles/base/geometry/bs.h"
 
 namespace {
@@ -88,7 +89,8 @@ void PartModel::ConvertTo(UnitMode mode) {
 }
 
 BoundingBox PartModel::GetPartBox(const CoordFrame *frame) const {
-  return database.ComputeBoundingBox(GetSurfaceCount() > 0 ? kAllSurfaces : kAllObjects, frame);
+  if (GetSurfaceCount() > 0) return database.ComputeBoundingBox(kAllSurfaces, frame);
+  return outline_GetPartBox(database.GetObjects(kAllCurves), frame);
 }
 
 Geom &PartModel::GetPartGeometry() {

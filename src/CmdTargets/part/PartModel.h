@@ -92,7 +92,8 @@ class PartModel : private MOperationLinks {
   int GetSurfaceCount() const { return database.GetSurfaceCount(); }
   int GetCurveCount() const { return database.GetCurveCount(); }
   const BoundingBox &GetGeometryBoundingBox() const { return database.GetBoundingBox(); }
-  // Of the surfaces; without any, of the curves. In the frame, if there is one.
+  // Of the surfaces; without any, of the curves that tell where the part lies (PartOutline.h). In the frame, if there
+  // is one.
   BoundingBox GetPartBox(const CoordFrame *frame = nullptr) const;
   // As MDataBase::GetPartGeometry, in the part's unit.
   Geom &GetPartGeometry();
