@@ -18,7 +18,7 @@ using Curves = std::vector<const Trace *>;
 using Nest = std::vector<SurroundedCurve>;
 
 struct Doubts {
-  int outside = 0, pockets = 0, islands = 0, stepsLost = 0, outlines = 0, outlinesInSheet = 0, smallCircles = 0;
+  int outside = 0, ringsLost = 0, pockets = 0, islands = 0, stepsLost = 0, outlines = 0, outlinesInSheet = 0, smallCircles = 0, scratched = 0;
 };
 
 int OriginalOf(int place, const Nest &nest) {
@@ -53,6 +53,7 @@ Undecided CompareSelected(const Curves &selected, const ClearedPockets &pockets,
       (IsCutOutside(curve) ? undecided.holes : undecided.outlines).insert(curve.number);
     } else if (IsCutOutside(curve)) {
       ++doubts.outside;
+      doubts.ringsLost += trace_AreConcentric(curve.circle, around->circle);
     } else if (trace_AreConcentric(curve.circle, around->circle)) {
       undecided.steps.insert(curve.number);
     }
@@ -102,6 +103,36 @@ void CompareWithAll(const Undecided &undecided, const Curves &all, bool areCutTh
       doubts.outside += isInPlate || (isInOpening && NextRound(next, nest) >= 0);
     }
   }
+}
+
+// Those that a shallow profile follows on their inside. None where most may be openings, or one is alone and holds
+// nothing. What holds others tells nothing, as the edge of a circuit board, unless these are holes to be drilled; nor
+// does what lies in one of several outlines, as in an O.
+int CountScratched(const Curves &selected, const ClearedPockets &pockets) {
+  const Nest nest = trace_FindSurroundings(selected);
+  const auto isHole = [&](const SurroundedCurve &curve) { return IsSmallCircle(curve, *selected[curve.number]); };
+  const auto outermost = std::ranges::count(nest, -1, &SurroundedCurve::around);
+  std::vector<bool> holdHoles(nest.size()), holdOthers(nest.size());
+  for (int place = 0; place < std::ssize(nest); ++place) {
+    const int around = NextRound(place, nest);
+    if (!nest[place].isCopy && around >= 0) (isHole(nest[place]) ? holdHoles : holdOthers)[around] = true;
+  }
+  const auto isInOneOfSeveral = [&](int place) {
+    const int around = NextRound(place, nest);
+    return outermost > 1 && around >= 0 && NextRound(around, nest) < 0 && IsCutOutside(nest[around]);
+  };
+  int scratched = 0, tracks = 0, others = 0;
+  bool areDrilled = false;
+  for (int place = 0; place < std::ssize(nest); ++place) {
+    const SurroundedCurve &curve = nest[place];
+    if (curve.isCopy || pockets.rims.contains(curve.number) || pockets.islands.contains(curve.number)) continue;
+    const bool isInside = !IsCutOutside(curve);
+    scratched += isInside;
+    if (isHole(curve) || holdOthers[place] || isInOneOfSeveral(place)) continue;
+    ++(isInside ? tracks : others);
+    areDrilled |= isInside && holdHoles[place];
+  }
+  return tracks > others && (tracks > 1 || areDrilled) ? scratched : 0;
 }
 
 Nest NestAtOneHeight(const Curves &all) {
@@ -282,6 +313,10 @@ void AskAbout(const Doubts &doubts, bool areCutThrough) {
       "Small circles in no outline that are cut round their outside: %1.  If the drawing has only the openings of a "
       "part, all of them need the other \"Cut Start Side\".",
       doubts.smallCircles);
+  remarks_AddDoubt(
+      "Closed curves that are only scratched along their inside: %1.  For the tracks of a circuit board, and all else "
+      "that shall stay whole, choose the other \"Cut Start Side\".",
+      doubts.scratched);
 }
 
 }  // namespace
@@ -296,6 +331,11 @@ void sides_Doubt(const SheetCurves &curves) {
   CompareWithAll(undecided, all, curves.areCutThrough, doubts);
   std::ranges::copy(trace_TracesOf(curves.hidden), std::back_inserter(all));
   CountOutlines(undecided.outlines, all, doubts);
+  if (curves.areScratched) {
+    doubts.outside = doubts.ringsLost;
+    doubts.outlines = 0;
+    doubts.scratched = CountScratched(trace_TracesOf(curves.selected), curves.pockets);
+  }
   AskAbout(doubts, curves.areCutThrough);
   if (windows.ofOthers > 0) {
     remarks_Add({0,
