@@ -41,3 +41,9 @@ Containment TraceEnclosure::Classify(const Trace &trace) const {
   }
   return result;
 }
+
+bool TraceEnclosure::HoldsPartOf(const Trace &trace) const {
+  return std::ranges::any_of(StretchMiddles(trace, crossings), [&](const Vec3 &middle) {
+    return classifier.Classify(middle) == Containment::Inside;
+  });
+}
