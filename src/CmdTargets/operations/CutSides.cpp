@@ -18,7 +18,8 @@ using Curves = std::vector<const Trace *>;
 using Nest = std::vector<SurroundedCurve>;
 
 struct Doubts {
-  int outside = 0, ringsLost = 0, pockets = 0, islands = 0, stepsLost = 0, outlines = 0, outlinesInSheet = 0, smallCircles = 0, scratched = 0;
+  int outside = 0, ringsLost = 0, pockets = 0, islands = 0, stepsLost = 0, outlines = 0, outlinesInSheet = 0,
+      smallCircles = 0, scratched = 0;
 };
 
 int OriginalOf(int place, const Nest &nest) {
@@ -105,34 +106,49 @@ void CompareWithAll(const Undecided &undecided, const Curves &all, bool areCutTh
   }
 }
 
-// Those that a shallow profile follows on their inside. None where most may be openings, or one is alone and holds
-// nothing. What holds others tells nothing, as the edge of a circuit board, unless these are holes to be drilled; nor
-// does what lies in one of several outlines, as in an O.
-int CountScratched(const Curves &selected, const ClearedPockets &pockets) {
-  const Nest nest = trace_FindSurroundings(selected);
-  const auto isHole = [&](const SurroundedCurve &curve) { return IsSmallCircle(curve, *selected[curve.number]); };
-  const auto outermost = std::ranges::count(nest, -1, &SurroundedCurve::around);
-  std::vector<bool> holdHoles(nest.size()), holdOthers(nest.size());
+// Small circles pass for holes to be drilled.
+struct Contents {
+  bool holes = false, others = false;
+};
+
+std::vector<Contents> FindContents(const Nest &nest, const Curves &curves) {
+  std::vector<Contents> contents(nest.size());
   for (int place = 0; place < std::ssize(nest); ++place) {
     const int around = NextRound(place, nest);
-    if (!nest[place].isCopy && around >= 0) (isHole(nest[place]) ? holdHoles : holdOthers)[around] = true;
+    if (nest[place].isCopy || around < 0) continue;
+    (IsSmallCircle(nest[place], *curves[nest[place].number]) ? contents[around].holes : contents[around].others) = true;
   }
-  const auto isInOneOfSeveral = [&](int place) {
+  return contents;
+}
+
+// By its place, whether a curve is an opening in one of several outlines, as the inside of an O.
+std::vector<bool> FindOpeningsOfSeveral(const Nest &nest) {
+  std::vector<bool> openings(nest.size());
+  if (std::ranges::count(nest, -1, &SurroundedCurve::around) < 2) return openings;
+  for (int place = 0; place < std::ssize(nest); ++place) {
     const int around = NextRound(place, nest);
-    return outermost > 1 && around >= 0 && NextRound(around, nest) < 0 && IsCutOutside(nest[around]);
-  };
-  int scratched = 0, tracks = 0, others = 0;
+    openings[place] = around >= 0 && NextRound(around, nest) < 0 && IsCutOutside(nest[around]);
+  }
+  return openings;
+}
+
+// Only the innermost curves tell tracks from openings: what holds more than holes may be the edge of the board, or a
+// plane of copper with tracks in its openings. A single one that holds nothing may be any recess.
+int CountScratched(const Curves &selected, const ClearedPockets &pockets) {
+  const Nest nest = trace_FindSurroundings(selected);
+  const std::vector<Contents> contents = FindContents(nest, selected);
+  const std::vector<bool> openings = FindOpeningsOfSeveral(nest);
+  int scratched = 0, inside = 0, outside = 0;
   bool areDrilled = false;
   for (int place = 0; place < std::ssize(nest); ++place) {
     const SurroundedCurve &curve = nest[place];
     if (curve.isCopy || pockets.rims.contains(curve.number) || pockets.islands.contains(curve.number)) continue;
-    const bool isInside = !IsCutOutside(curve);
-    scratched += isInside;
-    if (isHole(curve) || holdOthers[place] || isInOneOfSeveral(place)) continue;
-    ++(isInside ? tracks : others);
-    areDrilled |= isInside && holdHoles[place];
+    scratched += !IsCutOutside(curve);
+    if (contents[place].others || openings[place] || IsSmallCircle(curve, *selected[curve.number])) continue;
+    ++(IsCutOutside(curve) ? outside : inside);
+    areDrilled |= !IsCutOutside(curve) && contents[place].holes;
   }
-  return tracks > others && (tracks > 1 || areDrilled) ? scratched : 0;
+  return inside > outside && (inside > 1 || areDrilled) ? scratched : 0;
 }
 
 Nest NestAtOneHeight(const Curves &all) {

@@ -43,7 +43,6 @@ Containment TraceEnclosure::Classify(const Trace &trace) const {
 }
 
 bool TraceEnclosure::HoldsPartOf(const Trace &trace) const {
-  return std::ranges::any_of(StretchMiddles(trace, crossings), [&](const Vec3 &middle) {
-    return classifier.Classify(middle) == Containment::Inside;
-  });
+  return std::ranges::any_of(StretchMiddles(trace, crossings),
+                             [&](const Vec3 &middle) { return classifier.Classify(middle) == Containment::Inside; });
 }
