@@ -17,7 +17,8 @@ using Curves = std::vector<const Trace *>;
 using Nest = std::vector<SurroundedCurve>;
 
 struct Doubts {
-  int outside = 0, pockets = 0, islands = 0, stepsLost = 0, outlines = 0, outlinesInSheet = 0, smallCircles = 0;
+  int outside = 0, ringsLost = 0, pockets = 0, islands = 0, stepsLost = 0, outlines = 0, outlinesInSheet = 0,
+      smallCircles = 0, scratched = 0;
 };
 
 int OriginalOf(int place, const Nest &nest) {
@@ -52,6 +53,7 @@ Undecided CompareSelected(const Curves &selected, const ClearedPockets &pockets,
       (IsCutOutside(curve) ? undecided.holes : undecided.outlines).insert(curve.number);
     } else if (IsCutOutside(curve)) {
       ++doubts.outside;
+      doubts.ringsLost += trace_AreConcentric(curve.circle, around->circle);
     } else if (trace_AreConcentric(curve.circle, around->circle)) {
       undecided.steps.insert(curve.number);
     }
@@ -101,6 +103,51 @@ void CompareWithAll(const Undecided &undecided, const Curves &all, bool areCutTh
       doubts.outside += isInPlate || (isInOpening && NextRound(next, nest) >= 0);
     }
   }
+}
+
+// Small circles pass for holes to be drilled.
+struct Contents {
+  bool holes = false, others = false;
+};
+
+std::vector<Contents> FindContents(const Nest &nest, const Curves &curves) {
+  std::vector<Contents> contents(nest.size());
+  for (int place = 0; place < std::ssize(nest); ++place) {
+    const int around = NextRound(place, nest);
+    if (nest[place].isCopy || around < 0) continue;
+    (IsSmallCircle(nest[place], *curves[nest[place].number]) ? contents[around].holes : contents[around].others) = true;
+  }
+  return contents;
+}
+
+// By its place, whether a curve is an opening in one of several outlines, as the inside of an O.
+std::vector<bool> FindOpeningsOfSeveral(const Nest &nest) {
+  std::vector<bool> openings(nest.size());
+  if (std::ranges::count(nest, -1, &SurroundedCurve::around) < 2) return openings;
+  for (int place = 0; place < std::ssize(nest); ++place) {
+    const int around = NextRound(place, nest);
+    openings[place] = around >= 0 && NextRound(around, nest) < 0 && IsCutOutside(nest[around]);
+  }
+  return openings;
+}
+
+// Only the innermost curves tell tracks from openings: what holds more than holes may be the edge of the board, or a
+// plane of copper with tracks in its openings. A single one that holds nothing may be any recess.
+int CountScratched(const Curves &selected, const ClearedPockets &pockets) {
+  const Nest nest = trace_FindSurroundings(selected);
+  const std::vector<Contents> contents = FindContents(nest, selected);
+  const std::vector<bool> openings = FindOpeningsOfSeveral(nest);
+  int scratched = 0, inside = 0, outside = 0;
+  bool areDrilled = false;
+  for (int place = 0; place < std::ssize(nest); ++place) {
+    const SurroundedCurve &curve = nest[place];
+    if (curve.isCopy || pockets.rims.contains(curve.number) || pockets.islands.contains(curve.number)) continue;
+    scratched += !IsCutOutside(curve);
+    if (contents[place].others || openings[place] || IsSmallCircle(curve, *selected[curve.number])) continue;
+    ++(IsCutOutside(curve) ? outside : inside);
+    areDrilled |= !IsCutOutside(curve) && contents[place].holes;
+  }
+  return inside > outside && (inside > 1 || areDrilled) ? scratched : 0;
 }
 
 // By its place, whether a curve holds more than the steps of a hole.
@@ -274,6 +321,10 @@ void AskAbout(const Doubts &doubts, bool areCutThrough) {
       "Small circles in no outline that are cut round their outside: %1.  If the drawing has only the openings of a "
       "part, all of them need the other \"Cut Start Side\".",
       doubts.smallCircles);
+  remarks_AddDoubt(
+      "Closed curves that are only scratched along their inside: %1.  For the tracks of a circuit board, and all else "
+      "that shall stay whole, choose the other \"Cut Start Side\".",
+      doubts.scratched);
 }
 
 }  // namespace
@@ -288,6 +339,11 @@ void sides_Doubt(const SheetCurves &curves) {
   CompareWithAll(undecided, all, curves.areCutThrough, doubts);
   std::ranges::copy(trace_TracesOf(curves.hidden), std::back_inserter(all));
   CountOutlines(undecided.outlines, all, doubts);
+  if (curves.areScratched) {
+    doubts.outside = doubts.ringsLost;
+    doubts.outlines = 0;
+    doubts.scratched = CountScratched(trace_TracesOf(curves.selected), curves.pockets);
+  }
   AskAbout(doubts, curves.areCutThrough);
   if (windows.ofOthers > 0) {
     remarks_Add({0,

@@ -29,6 +29,10 @@
 // already, before or behind this one, that of the outline only says so. A curve out of which parts with bores are cut
 // is a sheet, and no outline; and what is hidden is no window, and has none.
 //
+// Of a profile that only scratches, as round the tracks of a circuit board, it asks when most curves are cut on their
+// inside. Outlines and curves in others aren't doubted there, or the side that it advises would be: only a circle in
+// one round the same centre, as the hole in a pad.
+//
 // Copies of an outline count once.
 void sides_Doubt(const SheetCurves &curves);
 

@@ -384,7 +384,9 @@ void NoteRestOfSheet(const MopRecord &record, const MopRecord *edited, const Par
   if (!curves) return;
   if (record.type == MopType::Engraving) return sides_DoubtCarving(record.strategy->cut.cutSide, *curves);
   leads_NoteStray(record, *curves);
-  if (!path25_RunsOnCurves(record.strategy->cut)) sides_Doubt(*curves);
+  if (path25_RunsOnCurves(record.strategy->cut)) return;
+  leads_DoubtPasses(record, *curves);
+  sides_Doubt(*curves);
 }
 
 // How deep new holes become.

@@ -7,6 +7,7 @@
 #include "cfiles/machining/HoleEnds.h"
 #include "cfiles/passes/profile/TraceProfile.h"
 #include "cfiles/strategies/planar/Path2.h"
+#include "cfiles/toolpath/tools/MTOOLShape.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceTransform.h"
 #include "cfiles/trace/chains/TraceClosure.h"
@@ -17,15 +18,27 @@ namespace {
 
 bool IsProfile(const MopRecord &op) { return op.type == MopType::Profiling || op.type == MopType::AdvancedProfiling; }
 
+double LowestPlace(const ClsToolpath &toolpath) {
+  double lowest = DBL_MAX;
+  for (const ClsRecord &record : toolpath.records) {
+    if (record.IsPosition()) lowest = std::min(lowest, record.position().z);
+  }
+  return lowest;
+}
+
 // How much of the stock is below the lowest place of the tool; DBL_MAX without a stock.
 double StockBelow(const ClsToolpath &toolpath, const PartModel &part) {
   BoundingBox block;
   if (!part.GetStock() || stock_GetBox(&toolpath.msys, nullptr, *part.GetStock(), block) != Status::Ok) return DBL_MAX;
-  double lowest = block.max.z;
-  for (const ClsRecord &record : toolpath.records) {
-    if (record.IsPosition()) lowest = std::min(lowest, record.position().z);
-  }
-  return std::max(lowest - block.min.z, 0.0);
+  return std::max(std::min(LowestPlace(toolpath), block.max.z) - block.min.z, 0.0);
+}
+
+// Wider mills score panels, or cut the walls of shallow recesses. With a negative allowance edges are broken.
+bool IsScratch(double depth, const MopRecord &op) {
+  const double deepest = bs_IsMetric() ? 0.3 : 0.012, widest = bs_IsMetric() ? 2 : 0.08;
+  double radius = 0;
+  return depth > kPointTolerance && depth <= deepest + kPointTolerance && op.strategy->cut.stock >= 0 &&
+         MTOOL_CutRadiusAtHeight(*op.tool->mill, depth, radius) == Status::Ok && 2 * radius <= widest + kPointTolerance;
 }
 
 // Not every part is cut out of its block at once: a skin may hold it, or a thin plate lies on what the vice holds, and
@@ -97,6 +110,8 @@ std::optional<SheetCurves> sheet_CurvesOf(const MopRecord &op, const MopRecord *
     TraceProfile_OrientBySide(op.strategy->cut.cutSide, *list);
   }
   curves.areCutThrough = stockBelow <= bs_GetTolerance(Tolerance::General);
+  const double depth = trace_GetListBoundingBox(curves.selected).max.z - LowestPlace(*op.toolpath);
+  curves.areScratched = !curves.areCutThrough && IsScratch(depth, op);
   if (isProfile) curves.pockets = pockets_FindCleared(curves.selected, op, part);
   return curves;
 }

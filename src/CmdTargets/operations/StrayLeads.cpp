@@ -14,7 +14,9 @@
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/near/TraceCross.h"
+#include "cfiles/trace/regions/TraceEnclosure.h"
 #include "cfiles/trace/regions/TraceSurroundings.h"
+#include "cfiles/trace/regions/TraceTwins.h"
 #include "cfiles/trace/regions/tracenest.h"
 
 namespace {
@@ -45,6 +47,9 @@ void Append(const ClsMove &move, Trace &way) {
   if (!isCurved) ring_Append(way, TracePoint{.position = move.to->position()});
 }
 
+bool IsEntrySpeed(FeedClass speed) { return speed == FeedClass::Approach || speed == FeedClass::Engage; }
+bool IsExitSpeed(FeedClass speed) { return speed == FeedClass::Retract || speed == FeedClass::Depart; }
+
 std::vector<Lead> LeadsOf(const ClsToolpath &toolpath) {
   using enum FeedClass;
   std::vector<Lead> leads;
@@ -55,7 +60,7 @@ std::vector<Lead> LeadsOf(const ClsToolpath &toolpath) {
     if (cls_FeedClassSetBy(record) != None) speed = cls_FeedClassSetBy(record);
     const std::optional<ClsMove> move = moves.Take(record);
     if (!move || !HasLength(*move)) continue;
-    const bool isEntry = speed == Approach || speed == Engage, isExit = speed == Retract || speed == Depart;
+    const bool isEntry = IsEntrySpeed(speed), isExit = IsExitSpeed(speed);
     const bool isLead = (isEntry || isExit) && !IsUpright(*move);
     if (isLead && !(goesOn && leads.back().isEntry == isEntry)) leads.push_back({isEntry});
     if (isLead) Append(*move, *leads.back().way);
@@ -64,15 +69,20 @@ std::vector<Lead> LeadsOf(const ClsToolpath &toolpath) {
   return leads;
 }
 
+enum class Cuts { All, Passes };
+
 // Calls visit(way) for each move that may cut sideways, until it gives false.
 template <class Visit>
-void ForEachCut(const ClsToolpath &toolpath, Visit &&visit) {
+void ForEachCut(const ClsToolpath &toolpath, Visit &&visit, Cuts cuts = Cuts::All) {
   ClsMoveFinder moves;
   ClsModes modes;
+  FeedClass speed = FeedClass::None;
   for (const ClsRecord &record : toolpath.records) {
     modes.Note(record);
+    if (cls_FeedClassSetBy(record) != FeedClass::None) speed = cls_FeedClassSetBy(record);
     const std::optional<ClsMove> move = moves.Take(record);
     if (!move || !HasLength(*move) || modes.IsCrossing() || IsUpright(*move)) continue;
+    if (cuts == Cuts::Passes && (IsEntrySpeed(speed) || IsExitSpeed(speed))) continue;
     const Owned<Trace> way = ring_Create<TracePoint>();
     Append(*move, *way);
     if (!visit(*way)) return;
@@ -158,10 +168,12 @@ class Sheet {
   std::map<std::pair<int, int>, Place> known;
 };
 
+// By which passes may come nearer to a curve than the tool is wide.
+double PlayOf(const MopCutParams &cut) { return cut.intol + cut.outtol + std::max(-cut.stock, 0.0); }
+
 // Whether a cut comes so near to one of the curves that it takes from what is behind it. `top` is where that begins.
 bool CutsInto(const CurveIndex &curves, double top, const MopRecord &op) {
-  const MopCutParams &cut = op.strategy->cut;
-  const double margin = cut.intol + cut.outtol + std::max(-cut.stock, 0.0);  // passes may touch
+  const double margin = PlayOf(op.strategy->cut);
   bool cuts = false;
   ForEachCut(*op.toolpath, [&](const Trace &way) {
     double radius = 0;
@@ -171,6 +183,48 @@ bool CutsInto(const CurveIndex &curves, double top, const MopRecord &op) {
     return !cuts;
   });
   return cuts;
+}
+
+// Which of the curves a pass takes from.
+std::set<int> FindCut(const std::vector<const Trace *> &curves, const MopRecord &op) {
+  const CurveIndex index(curves);
+  const double margin = PlayOf(op.strategy->cut);
+  std::set<int> cut;
+  const auto note = [&](const Trace &way) {
+    const double height = trace_FirstPosition(way).z;
+    for (const int i : index.CurvesNearer(way, MTOOL_LargestRadius(*op.tool->mill) - margin)) {
+      const double depth = trace_FirstPosition(*curves[i]).z - height;
+      double radius = 0;
+      const bool reaches = depth > 0 && MTOOL_CutRadiusAtHeight(*op.tool->mill, depth, radius) == Status::Ok;
+      if (reaches && !cut.contains(i) && CurveIndex({curves[i]}).IsNearer(way, radius - margin)) cut.insert(i);
+    }
+    return true;
+  };
+  ForEachCut(*op.toolpath, note, Cuts::Passes);
+  return cut;
+}
+
+enum class Relation { Apart, Crossing, InOneAnother };
+
+Relation RelationOf(const Trace &a, const Trace &b) {
+  const TraceEnclosure inA(a, trace_MostBetweenCopies()), inB(b, trace_MostBetweenCopies());
+  if (inA.Classify(b) != Containment::Outside || inB.Classify(a) != Containment::Outside) return Relation::InOneAnother;
+  return inA.IsCrossedBy(b) || inB.IsCrossedBy(a) ? Relation::Crossing : Relation::Apart;
+}
+
+bool IsPartBeside(const Trace &curve, const SheetCurves &curves, double toolWidth) {
+  const auto areaOf = [](const Trace &trace) {
+    const Vec3 size = bbox_Size(trace_GetBoundingBox(trace));
+    return size.x * size.y;
+  };
+  const Vec3 size = bbox_Size(trace_GetBoundingBox(curve));
+  if (std::min(size.x, size.y) < 2 * toolWidth) return false;
+  const auto isApart = [&](const Trace *own) { return RelationOf(*own, curve) == Relation::Apart; };
+  const auto isCrossedByLarger = [&](const Trace *other) {
+    return other != &curve && areaOf(*other) > areaOf(curve) && RelationOf(*other, curve) == Relation::Crossing;
+  };
+  return std::ranges::all_of(trace_TracesOf(curves.selected), isApart) &&
+         std::ranges::none_of(trace_TracesOf(curves.others), isCrossedByLarger);
 }
 
 // The closed curves that the tool goes round, in the frame of the toolpath. None where that was moved away from them.
@@ -222,6 +276,16 @@ bool leads_CutIntoCopies(const MopRecord &op, const std::vector<Movement> &movem
   }
   const double top = trace_GetListBoundingBox(outlines).max.z;
   return CutsInto(CurveIndex(copies), top, op) && !CutsInto(CurveIndex(outlines), top, op);
+}
+
+void leads_DoubtPasses(const MopRecord &op, const SheetCurves &curves) {
+  if (!curves.areCutThrough) return;
+  const std::vector<const Trace *> others = trace_TracesOf(curves.others);
+  const auto isPart = [&](int i) { return IsPartBeside(*others[i], curves, 2 * MTOOL_LargestRadius(*op.tool->mill)); };
+  if (std::ranges::none_of(FindCut(others, op), isPart)) return;
+  remarks_AddDoubt({0,
+                    "The tool cuts into what is drawn beside the selected curves.  Parts need its width between them, "
+                    "and belong into one operation."});
 }
 
 void leads_NoteStray(const MopRecord &op, const SheetCurves &curves) {

@@ -12,6 +12,13 @@
 // Leads that lie above one another count once.
 void leads_NoteStray(const MopRecord &op, const SheetCurves &curves);
 
+// Asks when a pass of a profile that goes through the stock cuts into a part beside the profiled ones. Where it doesn't
+// go through, holes in the floor round a boss look the same. No part is
+// - what lies in a selected curve, or round one;
+// - what crosses such a curve or a larger one, as a groove past the edge of a panel;
+// - what is less than two mills wide, as a hole to start in, or a letter.
+void leads_DoubtPasses(const MopRecord &op, const SheetCurves &curves);
+
 // Whether a profile, a lead or a pass, cuts into what it goes round where that stands after one of the movements: into
 // the next part, once the toolpath is copied that way. Only closed curves beside which the toolpath runs count.
 bool leads_CutIntoCopies(const MopRecord &op, const std::vector<Movement> &movements);

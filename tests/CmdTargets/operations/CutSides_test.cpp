@@ -6,6 +6,7 @@
 #include "CmdTargets/operations/Shop.h"
 #include "CmdTargets/part/SamplePart.h"
 #include "cfiles/base/geometry/bs.h"
+#include "cfiles/toolpath/tracer.h"
 #include "cfiles/trace/TraceElement.h"
 #include "cfiles/trace/figures.h"
 #include "objects/User.h"
@@ -419,6 +420,68 @@ TEST(CutSides, AreDoubtedForThoseThatMayBeHoles) {
   EXPECT_GE(
       std::min({all.outside, all.pockets, all.islands, all.steps, all.outlines, all.inSheets, all.ofOther, all.small}),
       Trials(100) / 30);
+}
+
+// Tracks with drilled pads, at times in the edge of their board, and which way a drawing lets all of these run.
+struct Board {
+  explicit Board(Random &random) : hasEdge(random.Chance()) {
+    for (int i = random.Int(2, 8); i >= 0; --i) {
+      const double length = random.Real(2, 12);
+      shapes.push_back({false, {0, 4.0 * i, 0}, length, 1, true, hasEdge});
+      for (const double x : {1 - length, length - 1})
+        shapes.push_back({true, {x, 4.0 * i, 0}, 0.4, 0.4, false, !hasEdge});
+    }
+    if (hasEdge) shapes.push_back({false, {0, 16, 0}, 20, 22, random.Chance()});
+    const bool areDrillsSelected = random.Chance(0.3);
+    for (Shape &shape : shapes) shape.isSelected |= shape.isRound && areDrillsSelected;
+  }
+
+  bool hasEdge;
+  Shapes shapes;
+};
+
+// Whether the tool runs along the inside of a shape.
+bool RunsInside(const Shape &shape, double toolRadius, const ClsToolpath &toolpath) {
+  const auto isThere = [&](const Vec3 &p) { return shape.Contains(p, 0.05 - toolRadius); };
+  const auto isAtLine = [&](const Vec3 &p) { return isThere(p) && !shape.Contains(p, -0.05 - toolRadius); };
+  return std::ranges::any_of(TraceRecords(toolpath), [&](const Deed &deed) { return isAtLine(deed.to); });
+}
+
+TEST(CutSides, AreDoubtedForTracksThatLoseTheirCopper) {
+  Random random;
+  int asked = 0, unasked = 0;
+  for (int trial = 0; trial < Trials(60); ++trial) {
+    User user;
+    PartModel part;
+    CMopMan mopMan(part);
+    Board board(random);
+    part.currentTool = AddTool("flat:0.2", part);
+    for (Shape &shape : board.shapes)
+      shape.drawn = {&part.database.AddObject(part.database.CreateCurve(shape.Outline()))};
+    Select(board.shapes, &Shape::isSelected, part);
+    const double depth = std::array{0.1, 0.3, 0.4}[random.Int(0, 2)], height = random.Chance(0.2) ? depth : 1.6;
+    SetBoxStock({{-20, -10, -height}, {20, 40, 0}}, part);
+    const auto setValues = [&](MopBlocks &blocks) {
+      MopCutParams &cut = blocks.strategy->cut;
+      cut.roughDepth = depth;
+      cut.roughStepdown = 0.1;
+      cut.cutSide = random.Chance() ? CutSide::Left : CutSide::Right;
+    };
+    ASSERT_OK(mopMan.DefineOperation(MopType::Profiling, Sheet(SheetOutcome::Generate, setValues)));
+    const std::string said = user.TakeMessages();
+    const auto isScratched = [&](const Shape &shape) {
+      return shape.isSelected && RunsInside(shape, 0.1, *part.GetCurrentOperation()->toolpath);
+    };
+    const bool isShallow = depth <= 0.3 && height > depth;
+    const bool areTracksLost = isShallow && isScratched(board.shapes.front());
+    const int scratched = std::ranges::count_if(board.shapes, isScratched);
+    EXPECT_EQ(CountIn(said, "only scratched along their inside: (\\d+)"), areTracksLost ? scratched : 0)
+        << "trial " << trial << ' ' << said;
+    const bool isAskedInVain = isShallow && !areTracksLost && said.find("Go back") != std::string::npos;
+    EXPECT_FALSE(isAskedInVain) << "trial " << trial << ' ' << said;
+    ++(areTracksLost ? asked : unasked);
+  }
+  EXPECT_GT(std::min(asked, unasked), Trials(60) / 10);
 }
 
 int CountCarved(const Shapes &shapes, bool isInside, double near) {

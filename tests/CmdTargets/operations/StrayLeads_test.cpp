@@ -133,6 +133,49 @@ TEST(StrayLeads, AreCountedAsAWalkAlongThemFindsThem) {
   EXPECT_GT(entered, Trials(60) / 5);
 }
 
+// Two parts side by side, at times in the rectangle of their sheet. Both are cut out in one operation, or only one.
+TEST(PartsBesideEachOther, AreAskedAboutWhereTheToolHasNoRoomBetween) {
+  Random random;
+  int touching = 0, cutInto = 0;
+  for (int trial = 0; trial < Trials(100); ++trial) {
+    User user;
+    PartModel part;
+    CMopMan mopMan(part);
+    const double radius = random.Real(1, 5), allowance = random.Chance(0.3) ? 0.5 : 0, room = 2 * radius + allowance;
+    const double gap = std::array{-3.0, 0.0, 0.0, random.Real(0.1, 0.9) * room, room, 1.5 * room}[random.Int(0, 5)];
+    part.currentTool = AddTool("flat:" + std::to_string(2 * radius), part);
+    const double sizes[] = {random.Real(8, 60), random.Real(8, 60)};
+    const Vec3 halves[] = {{sizes[0] / 2, sizes[0] / 2}, {sizes[1] / 2, sizes[1] / 2}};
+    const Vec3 centres[] = {{}, {halves[0].x + gap + halves[1].x, 0}};
+    ObjectList curves;
+    for (int i = 0; i < 2; ++i) {
+      const Shape shape{centres[i] - halves[i], centres[i] + halves[i], random.Chance()};
+      curves.push_back(&part.database.AddObject(part.database.CreateCurve(shape.Outline())));
+    }
+    const Vec3 sheet{150, 100};
+    if (random.Chance()) part.database.AddObject(part.database.CreateCurve(Rectangle(-sheet, sheet)));
+    const double depth = 1, stockHeight = random.Chance(0.7) ? depth : 3;
+    SetBoxStock({-sheet - Vec3{0, 0, stockHeight}, sheet}, part);
+    const bool areBothSelected = random.Chance();
+    if (!areBothSelected) curves.resize(1);
+    part.database.SelectCurves(curves);
+    const auto setValues = [&](MopBlocks &blocks) {
+      MopCutParams &cut = blocks.strategy->cut;
+      cut.roughDepth = cut.roughStepdown = depth;
+      cut.stock = allowance;
+    };
+    ASSERT_OK(mopMan.DefineOperation(MopType::Profiling, Sheet(SheetOutcome::Generate, setValues)));
+    const std::string said = user.TakeMessages();
+    const bool touch = areBothSelected && gap <= 0;
+    const bool cuts = !areBothSelected && stockHeight == depth && gap >= 0 && gap < room && sizes[1] >= 4 * radius;
+    EXPECT_EQ(said.find("cross or touch") != std::string::npos, touch) << "trial " << trial << ' ' << said;
+    EXPECT_EQ(said.find("beside the selected curves") != std::string::npos, cuts) << "trial " << trial << ' ' << said;
+    touching += touch;
+    cutInto += cuts;
+  }
+  EXPECT_GT(std::min(touching, cutInto), Trials(100) / 20);
+}
+
 // How near the tool comes to the line of a shape, or of its copies, when it cuts.
 double NearestCut(const ClsToolpath &toolpath, const std::vector<Shape> &shapes, const std::vector<Movement> &places) {
   double nearest = DBL_MAX;

@@ -90,9 +90,10 @@ double DrawnHeight(const Trace &curve, const PlanarRun &run) {
   return run.FactsOf(curve).wallFoot.value_or(run.DrawnAt(curve));
 }
 
-bool GoesInAndOut(const Trace &curve, const Trace &other, const Crossings &crossings, double tolerance) {
-  return Reaches(Containment::Inside, curve, other, crossings, tolerance) &&
-         Reaches(Containment::Outside, curve, other, crossings, tolerance);
+// They cross, or touch from outside. Copies of one curve don't.
+bool AreBeside(const Trace &a, const Trace &b, const Crossings &crossings, double tolerance) {
+  return Reaches(Containment::Outside, a, b, crossings, tolerance) &&
+         Reaches(Containment::Outside, b, a, crossings, tolerance);
 }
 
 }  // namespace
@@ -118,12 +119,12 @@ void path25_DoubtCrossings(const PlanarRun &run) {
   const auto areCutOffEachOther = [&](const auto &entry) {
     const Trace &a = *entry.first.first, &b = *entry.first.second;
     const bool atOneHeight = std::abs(DrawnHeight(a, run) - DrawnHeight(b, run)) <= bs_GetTolerance(Tolerance::General);
-    return atOneHeight &&
-           (GoesInAndOut(a, b, entry.second, run.tolerance) || GoesInAndOut(b, a, entry.second, run.tolerance));
+    return atOneHeight && AreBeside(a, b, entry.second, run.tolerance);
   };
   if (std::ranges::any_of(FindCrossings(outlines), areCutOffEachOther)) {
     remarks_AddDoubt({0,
-                      "Closed curves cross, and the tool goes round each of them, right through the other.  \"Trim "
-                      "Curve\" and \"Join two or more curves\" make one outline of them."});
+                      "Closed curves cross or touch, and the tool goes round each of them, right through the other.  "
+                      "Parts need the tool's width between them.  \"Trim Curve\" and \"Join two or more curves\" make "
+                      "one outline of them."});
   }
 }

@@ -13,6 +13,6 @@ Status path25_CheckNesting(const NestTree &tree, double tolerance);
 // may not overlap, either: there the tool goes into what both leave out.
 bool path_StraysBeyond(const BoundingBox &box, const NestTree &tree, double tolerance);
 
-// Of curves that are profiled, each with the tool on its left: asks about closed ones that cross, were drawn at one
-// height, and are both cut round their outside. There each of them is cut off the other.
+// Of curves that are profiled, each with the tool on its left: asks about closed ones that cross or touch, were
+// drawn at one height, and are both cut round their outside. There each of them is cut off the other.
 void path25_DoubtCrossings(const PlanarRun &run);
