@@ -80,8 +80,8 @@ class Mates {
     }
   }
 
-  // Only ends of one layer, across the widest gap, and none that has a third one near. Those that meet, too, which a crumb
-  // or another layer has kept apart, but not where a third curve has its corner: there panels touch.
+  // Only ends of one layer, across the widest gap, and none that has a third one near. Those that meet, too, which a
+  // crumb or another layer has kept apart, but not where a third curve has its corner: there panels touch.
   void PairLone() {
     std::map<std::string_view, std::vector<int>> layers;
     for (int end = 0; end < std::ssize(mates); ++end) layers[curves[end / 2].layer].push_back(end);
@@ -224,9 +224,8 @@ class GapCloser {
       Replace(chain, i, std::move(outline));
     }
     RemoveCrumbs(widest, [&](const Vec3 &point) {
-      return std::ranges::any_of(outlines, [&](const Trace *outline) {
-        return trace_FindClosestPoint(point, *outline).distance <= widest;
-      });
+      return std::ranges::any_of(
+          outlines, [&](const Trace *outline) { return trace_FindClosestPoint(point, *outline).distance <= widest; });
     });
   }
 

@@ -11,8 +11,8 @@ const MeshTriangle &OnlyTriangle(const MeshEdge &edge) {
   return *edge.triangles[!mesh_IsLiveTriangle(edge.triangles[0])];
 }
 
-// Round the triangles at the corner, so that each edge has just one next, also where two rims meet. Null where more than
-// two triangles share an edge, which doesn't know all of them.
+// Round the triangles at the corner, so that each edge has just one next, also where two rims meet. Null where more
+// than two triangles share an edge, which doesn't know all of them.
 const MeshEdge *NextOnRim(const MeshEdge &edge, const MeshVertex &corner) {
   const MeshEdge *next = &edge;
   for (const MeshTriangle *triangle = &OnlyTriangle(edge); mesh_IsLiveTriangle(triangle);) {

@@ -23,7 +23,7 @@ TEST(MeshHoles, AreWhatASurfaceLacksWithinItsRims) {
     const auto below = [&](double height) { return [=](const Vec3 &point) { return point.z < height; }; };
     EXPECT_EQ(count(ball + terrain), 0);
     EXPECT_EQ(count(Those(below(0.45 * size), ball)), 1);
-    EXPECT_EQ(count(Those(below(random.Real(-0.2, 0.2) * size), ball)), 0);  // a bowl
+    EXPECT_EQ(count(Those(below(random.Real(-0.2, 0.2) * size), ball)), 0);                               // a bowl
     EXPECT_EQ(count(Those([&](const Vec3 &point) { return std::abs(point.z) < 0.2 * size; }, ball)), 0);  // a tube
 
     const int holes = random.Int(1, 4);
