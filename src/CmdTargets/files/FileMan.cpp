@@ -163,8 +163,10 @@ Status CFileMan::OpenGeometry(const std::string &path, Overwrite overwrite, Warn
   const std::vector<UserText> notes = imported.notes;
   const bool isNamed = imported.units.has_value();
   const int holes = imported.holes;
+  const bool isNew = overwrite.geometry || part.GetObjectCount() == 0;
   const UnitMode before = part.GetUnitMode();
   QX_TRY(InstallImport(std::move(imported), overwrite));
+  if (isNew && formats_IsConverted(path)) part.setup.convertible = part.GetUnitMode();
   formats_Tell(notes);
   if (holes > 0) remarks_Add({0, "%1 faces missing", {std::to_string(holes)}});
   if (!isNamed && part.GetUnitMode() != before) RemarkUsualUnits(part);
@@ -235,6 +237,7 @@ void LeavePart(const OperationRing &operations) {
 // Operations go before the curves that they point to.
 bool CFileMan::MakeRoom(std::optional<UnitMode> units, Overwrite overwrite) {
   zeros_NotePlaces(part);
+  if (overwrite.geometry || part.GetObjectCount() == 0) part.setup.convertible.reset();
   if (overwrite.geometry) LeavePart(part.GetOperationRing());
   part.UpdateAllViews(HintPartClosing, History::Clear);
   part.SetCurrentOperation(nullptr);
@@ -336,8 +339,11 @@ Status CFileMan::LoadKnowledgeBase(const std::string &path) {
   PartFileContents contents;
   QX_TRY(ReadPart(path, kKnowledgeBase, part.GetUnitMode(), contents));
   if (contents.lost) return report_Error(Status::ReadFailed, partfile_NameLost(contents));
-  if (contents.units != part.GetUnitMode() && part.GetObjectCount() > 0)
-    return appsup_ReportError(Status::UnitsMismatch);
+  if (contents.units != part.GetUnitMode() && part.GetObjectCount() > 0) {
+    const bool mayFollow = part.setup.convertible == part.GetUnitMode() && part.GetOperationRing().empty();
+    if (!mayFollow) return appsup_ReportError(Status::UnitsMismatch);
+    part.ConvertTo(*contents.units);
+  }
   part.SetUnitMode(*contents.units);
   part.DeleteAllOperations();
   for (ToolEntry &tool : contents.tools) Tool_Record(tool).id = NextObjectId();

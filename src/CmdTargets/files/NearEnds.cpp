@@ -254,8 +254,8 @@ class GapCloser {
     bslist_RemoveIf(isCrumb, list);
   }
 
-  // Null for two tracks that run side by side, for a ring without any gap, and where a gap is a good part of it:
-  // that is a bridge which holds what lies within, of a drawing in inches that names no unit.
+  // Null for two tracks that run side by side, for a ring without any gap, as in a wire frame, and where a gap is a
+  // good part of it: that is a bridge which holds what lies within, of a drawing in inches that names no unit.
   Owned<Trace> OutlineOf(const std::vector<int> &ring, double widest) const {
     constexpr double kMostOfLength = 0.01;
     const double widestGap = WidestGapOf(ring);

@@ -4,6 +4,6 @@
 #include "cfiles/mesh/geom.h"
 
 // Counts the rims, closed ways along edges with one triangle, whose triangles lie outwards, and which are at least
-// `narrowest` wide: twice their area over their length. So the rim of an open skin is none, nor is the end of a tube.
-// 0 where the faces don't share their corners, for there all of them have rims.
+// `narrowest` wide: twice their area over their length. So the rim of an open skin is none, nor is the end of a tube,
+// nor one with another rim beside it, where faces meet that don't share their corners. 0 where most of them don't.
 int geom_CountHoles(double narrowest, const Geom &geom);
