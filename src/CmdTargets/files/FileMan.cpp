@@ -162,11 +162,13 @@ Status CFileMan::OpenGeometry(const std::string &path, Overwrite overwrite, Warn
   warnings = formats_WarningsOf(imported);
   const std::vector<UserText> notes = imported.notes;
   const bool isNamed = imported.units.has_value();
+  const int holes = imported.holes;
   const bool isNew = overwrite.geometry || part.GetObjectCount() == 0;
   const UnitMode before = part.GetUnitMode();
   QX_TRY(InstallImport(std::move(imported), overwrite));
   if (isNew && formats_IsConverted(path)) part.setup.convertible = part.GetUnitMode();
   formats_Tell(notes);
+  if (holes > 0) remarks_Add({0, "%1 faces missing", {std::to_string(holes)}});
   if (!isNamed && part.GetUnitMode() != before) RemarkUsualUnits(part);
   FitToolsToUnits(before, overwrite);
   return Status::Ok;

@@ -8,6 +8,7 @@
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceSplit.h"
 #include "cfiles/trace/chains/TraceClosure.h"
+#include "cfiles/trace/near/TraceDistance.h"
 #include "cfiles/trace/near/pointhash.h"
 
 namespace {
@@ -79,14 +80,18 @@ class Mates {
     }
   }
 
-  // Only ends of one layer, across the widest gap, and none that has a third one near.
+  // Only ends of one layer, across the widest gap, and none that has a third one near. Those that meet, too, which a
+  // crumb or another layer has kept apart, but not where a third curve has its corner: there panels touch.
   void PairLone() {
     std::map<std::string_view, std::vector<int>> layers;
     for (int end = 0; end < std::ssize(mates); ++end) layers[curves[end / 2].layer].push_back(end);
     for (const auto &[layer, ends] : layers) {
       const std::vector<int> others = OnlyOthersNear(ends);
+      const PointHash corners = CornersOf(ends);
       for (int i = 0; i < std::ssize(ends); ++i) {
-        if (i < others[i] && others[others[i]] == i) Pair(gap, ends[i], ends[others[i]]);
+        if (i >= others[i] || others[others[i]] != i) continue;
+        const bool isFree = corners.Find(EndOf(curves, ends[i]).Position()) == PointHash::kNone;
+        if (isFree || !Meet(ends[i], ends[others[i]])) Pair(gap, ends[i], ends[others[i]]);
       }
     }
   }
@@ -110,6 +115,19 @@ class Mates {
       end = mates[end] ^ 1;
     } while (end != 2 * curve);
     return end;
+  }
+
+  // Within the curves that have these ends.
+  PointHash CornersOf(const std::vector<int> &ends) const {
+    PointHash corners(kPointTolerance, PointMatch::Distance);
+    for (const int end : ends) {
+      const Trace &trace = *curves[end / 2].node->trace;
+      if (end % 2 != 0) continue;
+      for (const TracePoint &point : trace) {
+        if (&point != &trace.front() && &point != &trace.back()) corners.Add(point.position);
+      }
+    }
+    return corners;
   }
 
   // By their places among the ends; kNone where there is none, or more than one.
@@ -138,18 +156,23 @@ class Mates {
     std::vector<int> others;
     for (const auto &[layer, own] : layers) {
       if (own.size() == 2) {
-        Pair(search.reach, own[0], own[1]);
+        if (!Meet(own[0], own[1])) Pair(search.reach, own[0], own[1]);
       } else {
         std::ranges::copy_if(own, std::back_inserter(others), [&](int end) { return !curves[end / 2].isCopy; });
       }
     }
-    if (search.acrossLayers && others.size() == 2) Pair(search.reach, others[0], others[1]);
+    if (search.acrossLayers && others.size() == 2 && !Meet(others[0], others[1])) {
+      Pair(search.reach, others[0], others[1]);
+    }
+  }
+
+  bool Meet(int i, int j) const {
+    return Distance(EndOf(curves, i).Position(), EndOf(curves, j).Position()) <= kPointTolerance;
   }
 
   void Pair(double reach, int i, int j) {
     const End a = EndOf(curves, i), b = EndOf(curves, j);
-    const double distance = Distance(a.Position(), b.Position());
-    if (distance <= kPointTolerance || distance > reach || LieOnEachOther(a, b, gap)) return;
+    if (Distance(a.Position(), b.Position()) > reach || LieOnEachOther(a, b, gap)) return;
     mates[i] = j;
     mates[j] = i;
   }
@@ -188,7 +211,7 @@ class GapCloser {
     });
     Mates mates(widest, curves);
     mates.PairLone();
-    PointHash bridges(widest, PointMatch::Distance);
+    std::vector<const Trace *> outlines;
     std::vector<bool> isSeen(curves.size());
     for (int i = 0; i < std::ssize(curves); ++i) {
       if (isSeen[i]) continue;
@@ -197,10 +220,13 @@ class GapCloser {
       const bool isRing = chain.size() > 1 && mates[chain[0]] != kNone;
       Owned<Trace> outline = isRing ? OutlineOf(chain, widest) : nullptr;
       if (!outline) continue;
-      for (const int end : chain) bridges.Add(EndOf(curves, end).Position());
+      outlines.push_back(outline.get());
       Replace(chain, i, std::move(outline));
     }
-    RemoveCrumbs(widest, bridges);
+    RemoveCrumbs(widest, [&](const Vec3 &point) {
+      return std::ranges::any_of(
+          outlines, [&](const Trace *outline) { return trace_FindClosestPoint(point, *outline).distance <= widest; });
+    });
   }
 
   void CloseCurves() {
@@ -208,8 +234,8 @@ class GapCloser {
       const bool hasGap = trace_GetGap(*node.trace) > kPointTolerance;
       if (hasGap && ClosesByItself(*node.trace)) joints.FindOrAdd(trace_FirstPosition(*node.trace));
     }
+    RemoveCrumbs(2 * gap, [&](const Vec3 &point) { return joints.Find(point) != PointHash::kNone; });
     trace_SnapClose3DTraceList(gap, list);
-    RemoveCrumbs(2 * gap, joints);
   }
 
  private:
@@ -217,24 +243,27 @@ class GapCloser {
     return trace_GetGap(trace) <= gap && trace_GetLength(trace) > 2 * gap;
   }
 
-  // What is as short as the gaps, and now lies beside a joint.
-  void RemoveCrumbs(double longest, const PointHash &places) {
+  // What is as short as the gaps, and begins where one was closed. A closed one is a small hole.
+  template <class IsClosedThere>
+  void RemoveCrumbs(double longest, IsClosedThere &&isClosedThere) {
     const auto isCrumb = [&](const TraceListNode &node) {
-      if (places.Find(trace_FirstPosition(*node.trace)) == PointHash::kNone) return false;
       const double length = trace_GetLength(*node.trace);
-      return length > kPointTolerance && length <= longest;
+      return length > kPointTolerance && length <= longest && !trace_IsClosed(*node.trace) &&
+             isClosedThere(trace_FirstPosition(*node.trace));
     };
     bslist_RemoveIf(isCrumb, list);
   }
 
-  // Null for two tracks that run side by side, and where a gap is a good part of the ring: that is a bridge which holds
-  // what lies within, of a drawing in inches that names no unit.
+  // Null for two tracks that run side by side, for a ring without any gap, as in a wire frame, and where a gap is a
+  // good part of it: that is a bridge which holds what lies within, of a drawing in inches that names no unit.
   Owned<Trace> OutlineOf(const std::vector<int> &ring, double widest) const {
-    constexpr double kMostOfLength = 0.005;
+    constexpr double kMostOfLength = 0.01;
+    const double widestGap = WidestGapOf(ring);
+    if (widestGap <= kPointTolerance) return nullptr;
     Owned<Trace> outline = Joined(ring);
     trace_CloseXY(*outline);
     DropLoops(widest, outline);
-    if (IsNarrow(widest, *outline) || WidestGapOf(ring) > kMostOfLength * trace_GetLength(*outline)) outline.reset();
+    if (IsNarrow(widest, *outline) || widestGap > kMostOfLength * trace_GetLength(*outline)) outline.reset();
     return outline;
   }
 

@@ -23,5 +23,5 @@ struct LooseCurve {
 //
 // Then short lines close gaps of up to 0.15 mm, or 0.006 inch, where that makes a ring of several curves of one layer.
 // None of its ends may have a third one near, or it is hatching; two tracks side by side are no ring; and gaps that are
-// a good part of a small one are meant.
+// a good part of a small one are meant. Crumbs that lie as near to such a ring go.
 void part_CloseGaps(UnitMode units, std::vector<LooseCurve> curves, TraceList &list);

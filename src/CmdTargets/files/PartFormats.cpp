@@ -19,6 +19,7 @@
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/base/text/MStr.h"
 #include "cfiles/base/util.h"
+#include "cfiles/mesh/meshholes.h"
 #include "cfiles/trace/RegionFile.h"
 #include "cfiles/trace/TraceMeasure.h"
 
@@ -27,12 +28,16 @@ namespace {
 // The readers.
 
 // Their BadArgument means a file without triangles, or one that claims more than it holds.
-Status AfterTriangles(Status status, ImportedPart &imported) {
+Status AfterTriangles(Status status, const ImportRequest &request, ImportedPart &imported) {
+  constexpr PerUnit<double> kNarrowestHole{0.04, 1};
   if (status == Status::BadArgument) {
     imported.reason = appsup_Text({0, "The file holds no triangles, or is cut short or damaged."});
   } else if (status == Status::Ok && !imported.HasSurfaces()) {
     imported.reason = appsup_Text({0, "The file holds no triangles."});
   } else {
+    if (status == Status::Ok && request.use == ImportUse::Part) {
+      imported.holes = geom_CountHoles(kNarrowestHole[imported.units.value_or(request.units)], *imported.geom);
+    }
     return status;
   }
   return Status::NoValidData;
@@ -40,13 +45,13 @@ Status AfterTriangles(Status status, ImportedPart &imported) {
 
 template <Status (*kReadFile)(const std::string &, Owned<Geom> &)>
 Status ReadTriangles(const ImportRequest &request, ImportedPart &imported) {
-  return AfterTriangles(kReadFile(request.path, imported.geom), imported);
+  return AfterTriangles(kReadFile(request.path, imported.geom), request, imported);
 }
 
 Status ReadPartnerTriangles(const ImportRequest &request, ImportedPart &imported) {
   imported.units = UnitMode::Millimetre;
   const char *extension = bs_HasExtension(request.path, ".fx") ? "fx" : "ff";
-  return AfterTriangles(KVBInterface_ReadFile(request.path, extension, imported.geom), imported);
+  return AfterTriangles(KVBInterface_ReadFile(request.path, extension, imported.geom), request, imported);
 }
 
 HWContent ContentFor(ImportUse use) {

@@ -31,6 +31,7 @@ struct ImportedPart {
   ImportAttributes surfaceAttributes, curveAttributes;  // by position, where the file has some
   ImportedLayerTable layers;                            // without one, each level makes a layer
   int missingFaces = 0;                                 // that could not be rebuilt
+  int holes = 0;                                        // of a part: triangles that a scan lacks, which is no failure
   bool lostPlaces = false;                              // a unit, a placement or a file that it names was not followed
   std::vector<UserText> notes;  // to be told once it is in the part: no warnings, at which a batch would stop
   std::string reason;           // of a failure, in the reader's words, to be shown under the message; UTF-8

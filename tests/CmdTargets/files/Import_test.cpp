@@ -7,6 +7,7 @@
 #include "Interfaces/drawingfiles.h"
 #include "Interfaces/writers.h"
 #include "cfiles/base/host/host.h"
+#include "cfiles/base/host/remarks.h"
 #include "cfiles/cad/CADTrace.h"
 #include "cfiles/mesh/shapes.h"
 #include "cfiles/trace/TraceEdit.h"
@@ -115,6 +116,21 @@ TEST_F(Import, WhatMayBeMissingIsTold) {
   EXPECT_THAT(user.TakeMessages(), HasSubstr("longer than a kilometre"));
   ASSERT_OK(Open("long.dxf", "0\nSECTION\n2\nENTITIES\n0\nLINE\n10\n0\n20\n0\n11\n2e6\n21\n0\n0\nENDSEC\n0\nEOF\n"));
   EXPECT_THAT(user.TakeMessages(), HasSubstr("longer than a kilometre"));
+}
+
+// A scan is good all the same, and a stock may have holes.
+TEST_F(Import, HolesOfAPartAreOnlyRemarkedOn) {
+  Soup scan = SphereSoup(20, 5000);
+  std::erase_if(scan, [](const Triangle &corners) { return corners[0].z > 18; });
+  const std::string path = WriteTempFile("scan.stl", BinaryStlOf(scan));
+  RemarkCollector heard;
+  ASSERT_OK(files.OpenPart(path, {}, completeness));
+  EXPECT_EQ(remarks_Text(heard.remarks), "1 faces missing");
+  EXPECT_EQ(completeness, Completeness::Whole);
+  heard.remarks.clear();
+  Owned<StockRecord> stock;
+  ASSERT_OK(files.ReadStock(path, stock));
+  EXPECT_EQ(remarks_Text(heard.remarks) + user.TakeMessages(), "");
 }
 
 // A batch goes on after what is only information.
