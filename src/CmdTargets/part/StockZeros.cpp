@@ -67,8 +67,8 @@ std::vector<ZeroMove> FindMoves(Newcomer newcomer, const PartModel &part) {
 }
 
 bool MayMove(const PartModel &part) {
-  const UserText question{
-      0, "The zero of \"Set MCS\" has left its place on the stock or the part. Put it there again?"};
+  const UserText question{0,
+                          "The zero of \"Set MCS\" has left its place on the stock or the part. Put it there again?"};
   if (!part.setup.keepsZeros) return appsup_Ask(question);
   remarks_Add(question);
   return false;

@@ -39,8 +39,7 @@ Status ReadHead(InputFile &file, MopRecord &op) {
 }
 
 // The places stand at the front of what was spare.
-constexpr int kSpareBehindPlaces =
-    kMopSpareBytes - sizeof(MopBlocks::placeOnStock) - sizeof(MopBlocks::placeOnPart);
+constexpr int kSpareBehindPlaces = kMopSpareBytes - sizeof(MopBlocks::placeOnStock) - sizeof(MopBlocks::placeOnPart);
 
 void WriteSetup(const MopRecord &op, OutputFile &file) {
   if (op.type == MopType::SetMcs) {

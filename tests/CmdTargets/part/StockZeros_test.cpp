@@ -65,9 +65,9 @@ TEST(StockZeros, GoOverToTheSamePlaceOfTheNextStock) {
     const bool agrees = random.Chance(0.8);
     user.answers = {agrees ? Answer::Yes : Answer::No};
     std::vector<ZeroMove> moves = zeros_FollowStock(part);
-    EXPECT_EQ(
-        user.TakeMessages(),
-        isAnyToMove ? "The zero of \"Set MCS\" has left its place on the stock or the part. Put it there again?\n" : "");
+    EXPECT_EQ(user.TakeMessages(),
+              isAnyToMove ? "The zero of \"Set MCS\" has left its place on the stock or the part. Put it there again?\n"
+                          : "");
     const auto expectAt = [&](Vec3 Zero::*place) {
       for (const Zero &zero : zeros) EXPECT_TRUE(IsNear(zero.op->mcsFrame->origin, zero.*place, 0.02 * unit));
     };
@@ -164,7 +164,9 @@ TEST(StockZeros, OfASolidPartGoBackToTheirPlaceOnItWithTheNextStock) {
     moved += static_cast<int>(change(false, Newcomer::Stock));
     EXPECT_EQ(user.TakeMessages().empty(), !leaves);
     EXPECT_TRUE(IsNear(zero.mcsFrame->origin, agrees ? after : before, 0.05 * unit));
-    if (leaves && !agrees) EXPECT_EQ(change(true, Newcomer::Stock), 0u) << "it asks after No";
+    if (leaves && !agrees) {
+      EXPECT_EQ(change(true, Newcomer::Stock), 0u) << "it asks after No";
+    }
     EXPECT_EQ(user.TakeMessages(), "");
   }
   EXPECT_GE(moved, Trials(400) / 4);

@@ -1,6 +1,6 @@
 // Set MCS. The page moves the entry "MCS" of the coordinate systems, and after OK the operation takes that frame.
-#include "classlib/recordtext.h"
 #include "CmdTargets/part/StockZeros.h"
+#include "classlib/recordtext.h"
 #include "command/document/operations.h"
 #include "cppfiles/frame/handlers.h"
 #include "dialogs/CCutPropertySheetModeless.h"
