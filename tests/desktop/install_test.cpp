@@ -39,14 +39,27 @@ void ExpectNothingLeadsOutOf(const std::string &prefix) {
 }  // namespace
 
 TEST(Installation, KeepsWhatTheUserHasAdapted) {
-  const std::string prefix = TempPath("usual"), feeds = prefix + "/lib/quarrix/data/FEEDSSPEEDS";
+  const std::string prefix = TempPath("usual"), own = prefix + "/lib/quarrix/", post = "/Posts/IsoMill-mm.spm";
+  const auto put = [&](const std::string &text, const std::string &file) {
+    fs::copy_file(WriteTempFile("other", text), own + file, fs::copy_options::overwrite_existing);
+  };
   InstallInto(prefix);
-  fs::copy_file(WriteTempFile("mine", "mine"), feeds, fs::copy_options::overwrite_existing);
+  put("mine", "data/FEEDSSPEEDS");
+  // As an older version has left it.
+  put("old", "data" + post);
+  put("old", "shipped" + post);
+  for (int update = 0; update < 2; ++update) {
+    InstallInto(prefix);
+    EXPECT_EQ(ReadFile(own + "data/FEEDSSPEEDS"), "mine");
+    EXPECT_EQ(ReadFile(own + "data" + post), ReadFile(SourcePath("data" + post)));
+  }
+
+  // Versions that shipped nothing to compare with can't tell.
+  put("old", "data" + post);
+  fs::remove_all(own + "shipped");
   InstallInto(prefix);
-  EXPECT_EQ(ReadFile(feeds + "~"), "mine");
-  EXPECT_EQ(ReadFile(feeds), ReadFile(SourcePath("data/FEEDSSPEEDS")));
-  InstallInto(prefix);
-  EXPECT_EQ(ReadFile(feeds + "~"), "mine");
+  EXPECT_EQ(ReadFile(own + "data" + post), "old");
+  EXPECT_EQ(ReadFile(own + "shipped" + post), ReadFile(SourcePath("data" + post)));
 }
 
 TEST(Installation, WorksWhereverItIsMoved) {

@@ -162,8 +162,10 @@ Status CFileMan::OpenGeometry(const std::string &path, Overwrite overwrite, Warn
   warnings = formats_WarningsOf(imported);
   const std::vector<UserText> notes = imported.notes;
   const bool isNamed = imported.units.has_value();
+  const bool isNew = overwrite.geometry || part.GetObjectCount() == 0;
   const UnitMode before = part.GetUnitMode();
   QX_TRY(InstallImport(std::move(imported), overwrite));
+  if (isNew && formats_IsConverted(path)) part.setup.convertible = part.GetUnitMode();
   formats_Tell(notes);
   if (!isNamed && part.GetUnitMode() != before) RemarkUsualUnits(part);
   FitToolsToUnits(before, overwrite);
@@ -233,6 +235,7 @@ void LeavePart(const OperationRing &operations) {
 // Operations go before the curves that they point to.
 bool CFileMan::MakeRoom(std::optional<UnitMode> units, Overwrite overwrite) {
   zeros_NotePlaces(part);
+  if (overwrite.geometry || part.GetObjectCount() == 0) part.setup.convertible.reset();
   if (overwrite.geometry) LeavePart(part.GetOperationRing());
   part.UpdateAllViews(HintPartClosing, History::Clear);
   part.SetCurrentOperation(nullptr);
@@ -336,8 +339,11 @@ Status CFileMan::LoadKnowledgeBase(const std::string &path) {
   PartFileContents contents;
   QX_TRY(ReadPart(path, kKnowledgeBase, part.GetUnitMode(), contents));
   if (contents.lost) return report_Error(Status::ReadFailed, partfile_NameLost(contents));
-  if (contents.units != part.GetUnitMode() && part.GetObjectCount() > 0)
-    return appsup_ReportError(Status::UnitsMismatch);
+  if (contents.units != part.GetUnitMode() && part.GetObjectCount() > 0) {
+    const bool mayFollow = part.setup.convertible == part.GetUnitMode() && part.GetOperationRing().empty();
+    if (!mayFollow) return appsup_ReportError(Status::UnitsMismatch);
+    part.ConvertTo(*contents.units);
+  }
   part.SetUnitMode(*contents.units);
   part.DeleteAllOperations();
   for (ToolEntry &tool : contents.tools) Tool_Record(tool).id = NextObjectId();

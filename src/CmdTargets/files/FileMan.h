@@ -24,8 +24,9 @@ class CFileMan {
 
   // A part file, a partner's job, or any format that holds geometry. The part takes the file's unit when all is
   // overwritten or it is empty; else another unit is UnitsMismatch. A file that names none is taken in that of new
-  // parts if it replaces all, else in the part's. Tools of another unit give way to the library for this one
-  // (ToolMan.h) when all is overwritten. Remarks say what became of the unit by that, and of tools that stay.
+  // parts if it replaces all, else in the part's; a STEP file is converted to it. Tools of another unit give way to the
+  // library for this one (ToolMan.h) when all is overwritten. Remarks say what became of the unit by that, and of tools
+  // that stay.
   //
   // A part file that brings operations also brings the choice for the next one: tool, speed and feeds of the last that
   // mills.
@@ -37,7 +38,8 @@ class CFileMan {
   Status WritePart(const std::string &path, PartChunks chunks = kWholePart);
 
   // Replaces tools, machine and operations by those of a knowledge base or a part file, without regions and toolpaths.
-  // ReadFailed when any of that is lost.
+  // ReadFailed when any of that is lost. A part from a STEP file that has no operations is converted to its unit; any
+  // other part of another unit is UnitsMismatch.
   Status LoadKnowledgeBase(const std::string &path);
   Status SaveKnowledgeBase(const std::string &path) { return WritePart(path, kKnowledgeBase); }
 

@@ -87,13 +87,18 @@ Status ReadIges(const ImportRequest &request, ImportedPart &imported) {
   return TakeOver(read, imported);
 }
 
+// The finished part is scaled, so that it is the same one in both units.
 Status ReadStep(const ImportRequest &request, ImportedPart &imported) {
-  imported.units = UnitMode::Millimetre;
+  const double unit = kMillimetresPer[request.units];
+  const double tolerance = std::min(request.tolerance.millimetre, unit * request.tolerance[request.units]);
   HWImport read;
-  QX_TRY(NoteWhy(HWSTEPInterface_ReadFile(request.path, ContentFor(request.use), request.tolerance.millimetre, read),
-                 imported));
-  QX_TRY(HWSTEPInterface_ConvertResult(request.tolerance.millimetre, read));
-  return TakeOver(read, imported);
+  QX_TRY(NoteWhy(HWSTEPInterface_ReadFile(request.path, ContentFor(request.use), tolerance, read), imported));
+  QX_TRY(HWSTEPInterface_ConvertResult(tolerance, read));
+  QX_TRY(TakeOver(read, imported));
+  if (imported.geom) geom_Scale(*imported.geom, 1 / unit);
+  if (unit != 1) trace_ScaleTraceList(imported.curves, 1 / unit);
+  imported.units = request.units;
+  return Status::Ok;
 }
 
 Status Read3dm(const ImportRequest &request, ImportedPart &imported) {
@@ -316,6 +321,11 @@ const PartFormat *formats_Find(const std::string &path, ImportUse use) {
     if (std::ranges::any_of(format->extensions, fits)) return format;
   }
   return nullptr;
+}
+
+bool formats_IsConverted(const std::string &path) {
+  const PartFormat *format = formats_Find(path, Part);
+  return format && format->read == ReadStep;
 }
 
 Status formats_Import(const ImportRequest &request, ImportedPart &imported) {

@@ -18,7 +18,7 @@ enum class ImportUse { Part, Stock, Curves };
 struct ImportRequest {
   std::string path;
   ImportUse use = ImportUse::Part;
-  UnitMode units{};           // of the part, for a file that names none
+  UnitMode units{};           // of the part, for a file that names none or is converted
   PerUnit<double> tolerance;  // of faceting and stroking
 };
 
@@ -52,6 +52,9 @@ inline constexpr std::string_view kPartFileExtension = ".qxp", kPartnerJobExtens
 std::vector<const PartFormat *> formats_For(ImportUse use);
 // By the extension, in any case; null when there is none.
 const PartFormat *formats_Find(const std::string &path, ImportUse use);
+
+// Whether such a file comes in the unit that is asked for, whatever its own is.
+bool formats_IsConverted(const std::string &path);
 
 // Reports a failure, and gives it: BadFileType for an unknown extension, NoValidData when there is nothing for that
 // use.

@@ -11,7 +11,9 @@
 #include "cfiles/base/text/MStr.h"
 #include "cfiles/base/text/anytext.h"
 #include "cfiles/base/text/text.h"
+#include "cfiles/base/util.h"
 #include "cfiles/trace/RegionFile.h"
+#include "cfiles/trace/TraceTransform.h"
 
 namespace {
 
@@ -93,11 +95,13 @@ Status CRegionMan::ImportCurves(const std::string &path, ObjectList &added) {
   return Status::Ok;
 }
 
-// In any unit, for a profile is scaled to its tool.
 Status CRegionMan::ImportCurveList(const std::string &path, TraceList &curves) const {
   ImportedPart imported;
   QX_TRY(Read(path, imported));
   curves = std::move(imported.curves);
+  if (imported.units && imported.units != part.GetUnitMode()) {
+    trace_ScaleTraceList(curves, part.IsMetric() ? kMillimetresPerInch : 1 / kMillimetresPerInch);
+  }
   return Status::Ok;
 }
 

@@ -4,7 +4,6 @@
 
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/remarks.h"
-#include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceElement.h"
 #include "cfiles/trace/TraceTransform.h"
 #include "cfiles/trace/regions/TraceClassify.h"
@@ -104,13 +103,6 @@ void CompareWithAll(const Undecided &undecided, const Curves &all, bool areCutTh
   }
 }
 
-Nest NestAtOneHeight(const Curves &all) {
-  TraceList level;
-  for (const Trace *curve : all) trace_AppendToList(trace_Copy(*curve), level);
-  trace_SetZTraceList(0, level);
-  return trace_FindSurroundings(trace_TracesOf(level));
-}
-
 // By its place, whether a curve holds more than the steps of a hole.
 std::vector<bool> FindHolders(const Nest &nest) {
   std::vector<bool> holders(nest.size());
@@ -127,7 +119,7 @@ std::vector<bool> FindHolders(const Nest &nest) {
 // out of view.
 void CountOutlines(const std::set<int> &supposed, const Curves &all, Doubts &doubts) {
   if (supposed.empty()) return;
-  const Nest nest = NestAtOneHeight(all);
+  const Nest nest = trace_FindSurroundingsFromAbove(all);
   const std::vector<bool> holders = FindHolders(nest);
   std::set<int> counted;
   for (int place = 0; place < std::ssize(nest); ++place) {
@@ -202,7 +194,7 @@ Windows FindWindows(const SheetCurves &curves) {
   for (const TraceList *list : {&curves.selected, &curves.others, &curves.hidden}) {
     std::ranges::copy(trace_TracesOf(*list), std::back_inserter(all));
   }
-  const Nest nest = NestAtOneHeight(all);
+  const Nest nest = trace_FindSurroundingsFromAbove(all);
   const std::vector<DeepCut> cuts = FindDeepCuts(nest, all, curves);
   const std::vector<bool> sheets = FindSheets(nest, cuts);
   for (int place = 0; place < std::ssize(nest); ++place) {

@@ -2,6 +2,7 @@
 
 #include "CmdTargets/operations/CutSides.h"
 #include "CmdTargets/operations/DrillFeeds.h"
+#include "CmdTargets/operations/MillSpeeds.h"
 #include "CmdTargets/operations/NoToolpath.h"
 #include "CmdTargets/operations/OperationRules.h"
 #include "CmdTargets/operations/ReferenceCut.h"
@@ -355,6 +356,7 @@ Status CMopMan::Confirm(const std::shared_ptr<MopDraft> &confirmed, SheetOutcome
       return RunSheet(confirmed);
     }
     if (!draft.edited) part.setup.sheets.AcceptTop(draft.units, ZeroOfNew(part), record);
+    if (!draft.edited) millspeeds_Offer(part, record);
   }
   const bool isEdit = draft.edited;
   const MopBlocks before = isEdit ? static_cast<const MopBlocks &>(*draft.edited) : MopBlocks();

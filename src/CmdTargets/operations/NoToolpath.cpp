@@ -78,6 +78,9 @@ UserText AdviceWithoutToolpath(const MopRecord &record, bool hasPart) {
 std::string notoolpath_AdviceOn(Status status, const MopRecord &record, bool hasPart) {
   if (status == Status::NoToolpath) return appsup_Text(AdviceWithoutToolpath(record, hasPart));
   if (status == Status::UnreadableProgram) return mop_GetProgramPath(record.strategy->cut);
+  if (status == Status::OpenLoop && record.type == MopType::Engraving) {
+    return appsup_Text({0, "The tool follows open lines with \"On Condition\"."});
+  }
   if (status != Status::BadHoleDiameter) return {};
   const std::string width = text_Format("%.4g", 2 * Tool_Record(*record.tool).radius);
   const bool isRoundBoss =

@@ -2,8 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <regex>
 #include <span>
 
+#include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/base/util.h"
 
 namespace {
@@ -37,6 +40,8 @@ const ThreadSize &Nearest(std::span<const ThreadSize> sizes, double diameter) {
   return *std::ranges::min_element(sizes, {}, [&](const ThreadSize &size) { return DistanceTo(size, diameter); });
 }
 
+double NumberIn(const std::ssub_match &digits) { return text_ParseDouble(digits.str()).value_or(0); }
+
 }  // namespace
 
 double threads_CoarsePitch(double diameter, UnitMode units) {
@@ -47,4 +52,24 @@ double threads_CoarsePitch(double diameter, UnitMode units) {
   const ThreadSize &own = metric ? ofMetric : ofInch, &other = metric ? ofInch : ofMetric;
   const bool isOther = DistanceTo(own, size) > kRounding && DistanceTo(other, size) <= kRounding;
   return (isOther ? other : own).pitch / scale;
+}
+
+std::optional<double> threads_NamedPitch(std::string name, double diameter, UnitMode units) {
+  constexpr double kFinest = 0.03, kCoarsest = 0.3;  // of the diameter
+  constexpr auto kAnyCase = std::regex::ECMAScript | std::regex::icase;
+  static const std::regex metricSize(R"(m\d|\bm \d)", kAnyCase), pitch(R"((\d) ?x ?(\d*\.?\d+))", kAnyCase),
+      perInch(R"((\d*\.?\d+)-(?=(\d*\.?\d+)))"), elevenAndHalf("-11[ -]1/2");  // pipe threads from 1 inch on
+  const bool metric = units == UnitMode::Millimetre;
+  const double scale = metric ? 1 : kMillimetresPerInch;
+  std::ranges::replace(name, ',', '.');
+  name = std::regex_replace(name, elevenAndHalf, "-11.5");
+  const bool isMetricThread = std::regex_search(name, metricSize);
+  for (std::sregex_iterator found(name.begin(), name.end(), isMetricThread ? pitch : perInch), end; found != end;
+       ++found) {
+    const double before = NumberIn((*found)[1]), number = NumberIn((*found)[2]);
+    if (!isMetricThread && metric && bs_IsEqualTol(before, diameter, kPointTolerance)) continue;  // 6-20 is 20 long
+    const double named = (isMetricThread ? number : kMillimetresPerInch / number) / scale;
+    if (named >= kFinest * diameter && named <= kCoarsest * diameter) return named;
+  }
+  return std::nullopt;
 }

@@ -60,11 +60,14 @@ void AddKey(const std::string &key, CFeedsSpeedsDatabase::Keys &keys) {
   if (!Has(keys, key)) keys.push_back(key);
 }
 
+constexpr PerUnit<std::string_view> kSpeedUnit{"ft/min", "m/min"}, kLengthUnit{"in", "mm"};
 constexpr double kFeedDigits = 1e3;
 constexpr double kEngageShare = 0.75, kTransferShare = 2;  // of the cut feed
 
 // Towards zero; but what misses a digit only by rounding keeps it.
 double Truncated(double value, double perUnit) { return std::trunc(value * perUnit * (1 + 1e-12)) / perUnit; }
+
+double Whole(double value) { return Truncated(value, 1); }
 
 void ShareOutCutFeed(MopFeedsSpeeds &feeds) {
   feeds.approachFeed = feeds.cutFeed;
@@ -73,6 +76,27 @@ void ShareOutCutFeed(MopFeedsSpeeds &feeds) {
 }
 
 }  // namespace
+
+double feeds_SurfaceSpeed(UnitMode units, const FeedsSpeedsEntry &entry) {
+  return Whole(SpeedFromMmPerMin(kSpeedUnit[units], SpeedToMmPerMin(entry.speedUnit, entry.surfaceSpeed)));
+}
+
+double feeds_SpindleSpeed(UnitMode units, double surfaceSpeed, double toolDiameter) {
+  return Whole(SpeedToMmPerMin(kSpeedUnit[units], surfaceSpeed) / (kPi * LengthToMm(kLengthUnit[units], toolDiameter)));
+}
+
+double feeds_PerTooth(UnitMode units, const FeedsSpeedsEntry &entry, double toolDiameter) {
+  const double listed = LengthFromMm(kLengthUnit[units], LengthToMm(entry.lengthUnit, entry.feedPerTooth));
+  const double fullDiameter = LengthFromMm(kLengthUnit[units], LengthToMm(entry.diameterUnit, entry.fullDiameter));
+  if (!(toolDiameter > 0 && toolDiameter < fullDiameter)) return listed;
+  const double thin = listed * toolDiameter / fullDiameter;
+  return text_ParseDouble(text_Format("%.5g", thin)).value_or(thin);  // as its field shows it
+}
+
+double feeds_CutFeed(UnitMode units, double feedPerTooth, double spindleSpeed, int flutes) {
+  constexpr PerUnit<double> kDigits{1000, 1};  // a whole inch a minute is a coarse step
+  return Truncated(feedPerTooth * std::abs(spindleSpeed) * flutes, kDigits[units]);
+}
 
 void feeds_SetCutFeed(double cutFeed, MopFeedsSpeeds &feeds) {
   const double before = std::exchange(feeds.cutFeed, cutFeed);
@@ -121,12 +145,11 @@ std::optional<FeedsSpeedsEntry> CFeedsSpeedsDatabase::FindEntry(const std::strin
 
 MopFeedsSpeeds CFeedsSpeedsDatabase::FillFeedsRecord(UnitMode units, double toolDiameter, int flutes,
                                                      const std::string &stockMaterial) const {
-  constexpr PerUnit<std::string_view> kSpeedUnit{"ft/min", "m/min"}, kLengthUnit{"in", "mm"};
   const auto found = entries.find({types[0], stockMaterial, toolMaterials[0]});
   const FeedsSpeedsEntry entry =
       found == entries.end() ? *FindEntry(types[0], stockMaterials[0], toolMaterials[0]) : found->second;
   const double speed = SpeedToMmPerMin(entry.speedUnit, entry.surfaceSpeed);
-  const double perTooth = LengthFromMm(kLengthUnit[units], LengthToMm(entry.lengthUnit, entry.feedPerTooth));
+  const double perTooth = feeds_PerTooth(units, entry, toolDiameter);
   const double revolutions = speed / (kPi * LengthToMm(kLengthUnit[units], toolDiameter));
 
   MopFeedsSpeeds feeds{.transferAtRapid = 1,

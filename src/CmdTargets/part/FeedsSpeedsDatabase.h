@@ -3,8 +3,8 @@
 //   # a comment
 //   Milling                                           a word alone names the type of the lines that follow
 //   {
-//   Steel Carbide 100 m/min 0.05 mm 0 mm              stock and tool material, surface speed, feed per tooth, a spare
-//   }
+//   Steel Carbide 100 m/min 0.05 mm 6 mm              stock and tool material, surface speed, feed per tooth, and the
+//   }                                                 diameter below which tools get less of it; 0 for none
 //
 // Names are compared exactly. The last line needs its line end.
 #pragma once
@@ -24,8 +24,8 @@ struct FeedsSpeedsEntry {
   std::string speedUnit;
   double feedPerTooth = 0;
   std::string lengthUnit;
-  double thirdValue = 0;
-  std::string thirdUnit;
+  double fullDiameter = 0;  // a thinner tool gets as much less feed
+  std::string diameterUnit;
 };
 
 class CFeedsSpeedsDatabase {
@@ -53,6 +53,13 @@ class CFeedsSpeedsDatabase {
   Keys types, stockMaterials, toolMaterials;
   std::map<std::array<std::string, 3>, FeedsSpeedsEntry> entries;
 };
+
+// What Load Feeds/Speeds works out, one from the other. Speeds are whole numbers, and so are feeds in mm.
+double feeds_SurfaceSpeed(UnitMode units, const FeedsSpeedsEntry &entry);  // in m/min or ft/min
+double feeds_SpindleSpeed(UnitMode units, double surfaceSpeed, double toolDiameter);
+// The listed one for a diameter of 0, which pointed tools have.
+double feeds_PerTooth(UnitMode units, const FeedsSpeedsEntry &entry, double toolDiameter);
+double feeds_CutFeed(UnitMode units, double feedPerTooth, double spindleSpeed, int flutes);
 
 // Gives another cut feed, and the other feeds in their ratio to it. Where there was none before they get the shares of
 // a new part.

@@ -1,5 +1,6 @@
 #include "CmdTargets/part/PartModel.h"
 
+#include "CmdTargets/part/PartOutline.h"
 #include "cfiles/base/geometry/bs.h"
 
 namespace {
@@ -74,8 +75,22 @@ void PartModel::SetUnitMode(UnitMode mode) {
   UpdateAllViews(HintNewPart);
 }
 
+void PartModel::ConvertTo(UnitMode mode) {
+  const double factor = kMillimetresPer[GetUnitMode()] / kMillimetresPer[mode];
+  UpdateAllViews(HintPartClosing, History::Clear);
+  database.TransformObjects(kAllObjects, ScaleBy{{factor, factor, factor}});
+  for (const Owned<Csys> &csys : csysMan.GetList()) csys->frame.origin *= factor;
+  for (Vec3 *place : {&machine.toolChangePoint, &machine.primaryCentre, &machine.secondaryCentre}) *place *= factor;
+  machine.gageLength *= factor;
+  if (StockRecord *stock = GetStock()) stock_Scale(factor, *stock);
+  SetUnitMode(mode);
+  if (GetStock()) simulation.RebuildStockModel();
+  setup.convertible = mode;
+}
+
 BoundingBox PartModel::GetPartBox(const CoordFrame *frame) const {
-  return database.ComputeBoundingBox(GetSurfaceCount() > 0 ? kAllSurfaces : kAllObjects, frame);
+  if (GetSurfaceCount() > 0) return database.ComputeBoundingBox(kAllSurfaces, frame);
+  return outline_GetPartBox(database.GetObjects(kAllCurves), frame);
 }
 
 Geom &PartModel::GetPartGeometry() {

@@ -80,6 +80,8 @@ class PartModel : private MOperationLinks {
   bool IsEmpty() const { return GetObjectCount() == 0 && GetOperationRing().empty(); }
   // Deletes all operations and resets the construction plane, unless that mode is in force. All else keeps its numbers.
   void SetUnitMode(UnitMode mode);
+  // Geometry, stock, machine and coordinate systems keep their size. For a part without operations.
+  void ConvertTo(UnitMode mode);
   // Of the unit mode.
   MachiningDefaults &GetDefaults() { return setup.next[GetUnitMode()]; }
   double GetPartTolerance() const { return settings.partTol[GetUnitMode()]; }
@@ -90,7 +92,8 @@ class PartModel : private MOperationLinks {
   int GetSurfaceCount() const { return database.GetSurfaceCount(); }
   int GetCurveCount() const { return database.GetCurveCount(); }
   const BoundingBox &GetGeometryBoundingBox() const { return database.GetBoundingBox(); }
-  // Of the surfaces; without any, of the curves. In the frame, if there is one.
+  // Of the surfaces; without any, of the curves that tell where the part lies (PartOutline.h). In the frame, if there
+  // is one.
   BoundingBox GetPartBox(const CoordFrame *frame = nullptr) const;
   // As MDataBase::GetPartGeometry, in the part's unit.
   Geom &GetPartGeometry();

@@ -174,6 +174,7 @@ void PartSetup::PutBack(const WithoutPart &before) {
 
 void PartSetup::ForgetPart() {
   lastProgram.clear();
+  convertible.reset();
   posted = {};
 }
 

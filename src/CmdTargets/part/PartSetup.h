@@ -52,6 +52,8 @@ class PartSetup {
   std::string stockMaterial;  // the one last chosen, as the file of cutting data names it; else empty
   bool axisIsSetUp = false;   // the machine's rotary axis, for this part; not one that a knowledge base has brought
   bool keepsZeros = false;    // another stock doesn't move them, and a remark says so: nobody is there to be asked
+  // The unit of a part from a STEP file, which may become that of a knowledge base; none for all others.
+  std::optional<UnitMode> convertible;
 
   // Another material gets the feeds with which a new part of it would start, in both units.
   void CutMaterial(const std::string &material);

@@ -3,6 +3,8 @@
 
 #include <cstdint>
 
+#include "cfiles/base/util.h"
+
 // The numbers are stored in part files and settings.
 enum class UnitMode : std::int32_t { Inch = 0, Millimetre = 1 };
 
@@ -18,6 +20,8 @@ struct PerUnit {
   constexpr const T &operator[](UnitMode mode) const { return mode == UnitMode::Inch ? inch : millimetre; }
   friend bool operator==(const PerUnit &, const PerUnit &) = default;
 };
+
+inline constexpr PerUnit<double> kMillimetresPer{kMillimetresPerInch, 1};
 
 // The radius of the tool that defaults are made for.
 inline constexpr PerUnit<double> kBaseLength{0.25, 6};

@@ -2,9 +2,11 @@
 
 #include <algorithm>
 
+#include "cfiles/base/host/appsup.h"
 #include "cfiles/base/host/remarks.h"
 #include "cfiles/base/text/text.h"
 #include "cfiles/base/util.h"
+#include "cfiles/machining/CLSStepper.h"
 #include "cfiles/machining/DPath.h"
 #include "cfiles/machining/MopDefaults.h"
 #include "cfiles/strategies/HoleDepths.h"
@@ -75,7 +77,67 @@ Status Planar(Job &job) {
   return RunPlanar(driver, job.MillTool(), job);
 }
 
-Status EngraveFlat(const MillToolRecord &tool, Job &job) { return RunPlanar(path25_Engraving, tool, job); }
+// Up to a height above the tip, for those of a pointed mill may be wider than the block.
+ToolFigure FlutesUpTo(double height, const MillToolRecord &tool) {
+  ToolFigure flutes = standing_ToolOf(tool).flutes;
+  const double radius = flutes.sideRadius + std::max(height - flutes.sideHeight, 0.0) * flutes.taperTangent;
+  flutes.topRadius = std::min(flutes.topRadius, radius);
+  return flutes;
+}
+
+// Whether the tool meets more than a hair of what stands. All its width counts, for a line may lie beside the block.
+bool MeetsMaterial(double hair, const ToolFigure &flutes, const StandingStock &standing, const ClsToolpath &toolpath) {
+  CLSStepper stepper = CLSStepper_Create(toolpath);
+  while (CLSStepper_Step(stepper)) {
+    if (appsup_CheckAbort()) return true;
+    const Vec3 &from = stepper.previous.position, &to = stepper.current.position;
+    const double most = std::min(from.z, to.z) + hair;
+    if (most < standing.map.box.zMax && standing_LowestTip(standing, {flutes}, from, to) > most) return true;
+  }
+  return false;
+}
+
+BoundingBox BoxOfMoves(const ClsToolpath &toolpath) {
+  BoundingBox box;
+  CLSStepper stepper = CLSStepper_Create(toolpath);
+  for (Vec3 tip; CLSStepper_NextPoint(stepper, tip);) bbox_AddPoint(box, tip);
+  return box;
+}
+
+// A floor that was cut may stand a little too high in the map of the whole stock, so a thin layer is looked at closely.
+Status FindEngravedAir(const MillToolRecord &tool, Job &job, bool &isAir) {
+  constexpr double kRounding = 1e-4, kNodes = 1e6;
+  QX_TRY(job_FollowBlank(job.workpiece));
+  const StandingStock &standing = job.workpiece.standing;
+  BoundingBox box = BoxOfMoves(job.toolpath);
+  const ToolFigure flutes = FlutesUpTo(standing.map.box.zMax - box.min.z, tool);
+  isAir = !MeetsMaterial(kRounding, flutes, standing, job.toolpath);
+  if (isAir || MeetsMaterial(standing.map.cellSize / 2, flutes, standing, job.toolpath)) return Status::Ok;
+  bbox_ExpandBy(box, flutes.topRadius);
+  StandingStock points;
+  QX_TRY(job_FindStockPoints({box, GBUFF_FinestCell(kNodes, box)}, job.workpiece, points));
+  isAir = points.IsKnown() && !MeetsMaterial(kRounding, flutes, points, job.toolpath);
+  return Status::Ok;
+}
+
+// The answer puts nothing out of date, so it counts no cuts. To follow those of a finishing would take long.
+Status DoubtEngravedAir(const MillToolRecord &tool, Job &job) {
+  const bool hasDepth = job.Cut().roughDepth + job.Cut().finishDepth > 0;
+  if (hasDepth && (!job.workpiece.stock || job.workpiece.part)) return Status::Ok;
+  bool isAir = false;
+  QX_TRY(FindEngravedAir(tool, job, isAir));
+  if (isAir && (job.workpiece.standing.IsKnown() || !hasDepth)) {
+    remarks_AddDoubt({0,
+                      "The toolpath takes no material.  \"Total Cut Depth\" counts from the curves, also in a recess "
+                      "that was cut before: type its floor as \"Top (T)\" there."});
+  }
+  return appsup_CheckAbort() ? Status::Aborted : Status::Ok;
+}
+
+Status EngraveFlat(const MillToolRecord &tool, Job &job) {
+  QX_TRY(RunPlanar(path25_Engraving, tool, job));
+  return DoubtEngravedAir(tool, job);
+}
 
 template <Status (*engrave)(const MillToolRecord &, Job &)>
 Status WithAnyTool(Job &job) {

@@ -39,7 +39,24 @@ struct Batch {
 
 // The steps. Each reports its own failure.
 
-Status OpenPart(Batch &batch) { return batch.doc.OpenPath(batch.Path("PartFileName")); }
+// None where that can't be read, which its own step will report.
+std::optional<UnitMode> UnitsOfKnowledgeBase(const Batch &batch) {
+  InputFile file;
+  PartFileContents contents;
+  if (!batch.Has("KnowledgeBaseName") || file.Open(batch.Path("KnowledgeBaseName")) != Status::Ok) return {};
+  const Status status = partfile_ReadPart(file, kChunkUnits, UnitMode::Millimetre, contents);
+  return status == Status::Ok ? contents.units : std::nullopt;
+}
+
+// A STEP file comes in the unit of its operations at once: converted there and back it would lose its last digits, and
+// give another program.
+Status OpenPart(Batch &batch) {
+  const std::string path = batch.Path("PartFileName");
+  UnitMode &units = batch.doc.settings.modelUnits;
+  if (formats_IsConverted(path)) units = UnitsOfKnowledgeBase(batch).value_or(units);
+  return batch.doc.OpenPath(path);
+}
+
 Status LoadKnowledgeBase(Batch &batch) { return batch.doc.fileMan.LoadKnowledgeBase(batch.Path("KnowledgeBaseName")); }
 Status ImportRegions(Batch &batch) {
   ObjectList added;

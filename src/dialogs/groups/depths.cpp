@@ -38,12 +38,14 @@ Ties<MopCutParams> DepthControl::CutTies() {
 Action DepthControl::After(Rule rule) {
   return [this, rule] {
     (this->*rule)();
+    typedDepth = totalCutDepth;
     form.UpdateData(false);
   };
 }
 
 Number DepthControl::Depth(int id, double &member, int spinId, Rule rule) {
-  return Number(id, member).Spin(spinId, page.scene.LengthStep(), NoBound()).OnChange(After(rule));
+  const Arrows spin{spinId, page.scene.LengthStep(), NoBound()};
+  return Number(id, member).Spin(spin).TypedInto(typedDepth).OnChange(After(rule));
 }
 
 Number DepthControl::Step(int id, double &member, int spinId) {
@@ -88,6 +90,11 @@ void DepthControl::UpdateControls() {
 
 void DepthControl::OnModelDepthChanged() {
   if (!PartTellsDepth()) OnTotalDepthChanged();
+  form.UpdateData(false);
+}
+
+void DepthControl::Clear() {
+  totalCutDepth = rough.depth = finish.depth = 0;
   form.UpdateData(false);
 }
 

@@ -19,11 +19,14 @@ class DepthControl : public Section {
   Band rough, finish;
   // The part, if there is one, then gives the total and the rough depth. It is the page's to carry and to show.
   std::int32_t useModelDepth = 0;
+  std::optional<double> typedDepth;  // the last one that the user gave
 
   Group DescribeTotal(int picture);
   Group DescribeSplit();
   // Whenever useModelDepth changes: the total then holds again, or no longer.
   void OnModelDepthChanged();
+  // Takes the depths away, and shows that.
+  void Clear();
   // Whether each depth has a step, which operations of older versions may lack. False after a message.
   bool ConfirmSteps() const;
 

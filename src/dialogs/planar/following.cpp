@@ -53,7 +53,7 @@ class CRemachineParamsPage : public OperationPage {
 
 class CEngraveCutLevelsAdvPage : public OperationPage {
  public:
-  CEngraveCutLevelsAdvPage() : OperationPage(tr("Cut Levels")) {}
+  explicit CEngraveCutLevelsAdvPage(bool isNewOperation) : OperationPage(tr("Cut Levels")), isNew(isNewOperation) {}
 
  private:
   // Of a closed curve that runs counter-clockwise.
@@ -67,17 +67,26 @@ class CEngraveCutLevelsAdvPage : public OperationPage {
   }
 
   Dialog Describe() override {
+    const Action keepSide = [this] { keepsSide = true; };
     const Group control{tr("Cut Control "),
-                        {{Option(1048, tr("On Condition"), cutControl, EngraveControl::OnCurves)},
+                        {{Option(1048, tr("On Condition"), cutControl, EngraveControl::OnCurves).Then([this] {
+                           if (opensOnLetters && !depths.typedDepth) depths.Clear();
+                         })},
                          {Option(1049, tr("To Condition"), cutControl, EngraveControl::ToCurves)},
-                         {Option(1050, NumberedText(62091, "Inside"), side, kInside),
-                          Option(1629, NumberedText(62092, "Outside"), side, kOutside)},
-                         {Check(1318, tr("V-Cutting"), vCutting)}},
+                         {Option(1050, NumberedText(62091, "Inside"), side, kInside).Then(keepSide),
+                          Option(1629, NumberedText(62092, "Outside"), side, kOutside).Then(keepSide)},
+                         {Check(1318, tr("V-Cutting"), vCutting).Then([this] {
+                           if (!keepsSide) side = vCutting ? kInside : kOutside;
+                         })}},
                         {Picture(1618, [this] { return Carves() ? 573 : 574; })}};
     return {{{global.Describe(scene.metric), control, depths.DescribeTotal(572), depths.DescribeSplit()}}};
   }
 
-  void OnInitDialog() override { global.OnInitDialog(scene.metric); }
+  void OnInitDialog() override {
+    global.OnInitDialog(scene.metric);
+    keepsSide = Carves();
+    opensOnLetters = isNew && Carves() && vCutting;
+  }
   bool Confirms() override { return depths.ConfirmSteps(); }
 
   void UpdateControls() override { Enable({side, vCutting}, Carves()); }
@@ -88,6 +97,9 @@ class CEngraveCutLevelsAdvPage : public OperationPage {
   CutSide side = kInside;
   std::int32_t vCutting = 0;
   DepthControl depths{*this};
+  const bool isNew;
+  bool keepsSide = false;       // the user has chosen it: in this sheet, or for the letters before
+  bool opensOnLetters = false;  // their depth is none for a line round them
 };
 
 }  // namespace
@@ -102,7 +114,7 @@ void CRemachineParamsSheet::BuildPages() {
 }
 
 void CEngraveParamsSheet::BuildPages() {
-  pages.Add<CEngraveCutLevelsAdvPage>();
+  pages.Add<CEngraveCutLevelsAdvPage>(!EditedOperation());
   AddFinishEntryExitPages(pages, OtherLeads::Kept);
   SetHelpID(1340);
   LoadPages();

@@ -54,6 +54,33 @@ TEST_F(Import, NewGeometryUnderOldOperationsLeavesThemOutOfDate) {
   EXPECT_EQ(user.TakeMessages(), "");
 }
 
+// For the knowledge base all that was set up on it keeps its size, too.
+TEST_F(Import, AStepFileComesInEitherUnit) {
+  part.settings.modelUnits = UnitMode::Inch;
+  ASSERT_OK(Open("cube.stp", StepCube(50.8)));
+  const std::string base = TempPath("base.qkb");
+  ASSERT_OK(files.SaveKnowledgeBase(base));
+  EXPECT_TRUE(IsNear(part.GetPartBox().max, {2, 2, 2}));
+  Owned<StockRecord> stock;
+  ASSERT_OK(files.ReadStock(TempPath("cube.stp"), stock));
+  part.simulation.SetStock(std::move(stock));
+  part.csysMan.AddCsys({.name = "Vice", .frame = {{1, 2, 3}}});
+  part.machine.primaryCentre = {0, 1, 2};
+  part.setup.axisIsSetUp = true;
+
+  PartModel metric;
+  FillSamplePart(metric);
+  ASSERT_OK(CFileMan(metric).SaveKnowledgeBase(TempPath("metric.qkb")));
+  ASSERT_OK(files.LoadKnowledgeBase(TempPath("metric.qkb")));
+  EXPECT_TRUE(part.IsMetric() && part.GetStock()->metric);
+  EXPECT_TRUE(IsNear(part.GetPartBox().max, {50.8, 50.8, 50.8}));
+  EXPECT_TRUE(IsNear(part.GetStock()->box.max, {50.8, 50.8, 50.8}));
+  EXPECT_TRUE(IsNear(part.GetStock()->mesh->box.max, {50.8, 50.8, 50.8}));
+  EXPECT_TRUE(IsNear(part.csysMan.GetCsysAt(0)->frame.origin, {25.4, 50.8, 76.2}));
+  EXPECT_TRUE(IsNear(part.machine.primaryCentre, {0, 25.4, 50.8}));
+  EXPECT_EQ(files.LoadKnowledgeBase(base), Status::UnitsMismatch);  // it has operations now
+}
+
 TEST_F(Import, AFileThatFailsChangesNothing) {
   const std::tuple<const char *, std::string, const char *> cases[] = {
       {"none.stl", BinaryStlOf({}), "no triangles"},

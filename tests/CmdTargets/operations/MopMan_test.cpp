@@ -888,9 +888,10 @@ TEST_F(Operations, AProfileUnderAFacingGoesOutOfDateOnlyWhereThatTakesLess) {
   MGraphic &line = part.database.AddObject(part.database.CreateCurve(Polyline({{8, 0, 3}, {22, 0, 3}})));
   mop_SetRegions(profile, {line.GetTrace()});
   ASSERT_OK(mopMan.EditOperation(profile, depth(3)));
+  EXPECT_EQ(user.TakeMessages(), "");
   ASSERT_OK(shop.Define(Engraving));
   const MopRecord &engraving = Current();
-  EXPECT_EQ(user.TakeMessages(), "");
+  EXPECT_THAT(user.TakeMessages(), HasSubstr("takes no material"));
   const auto isGood = [&] { return mop_GetOutdatedParts(profile) == 0; };
 
   ASSERT_OK(mopMan.RegenerateOperation(facing));

@@ -13,4 +13,30 @@ TEST(CoarseThreads, ByDiameterInEitherSystem) {
   for (const auto &[diameter, units, pitch] : cases) EXPECT_NEAR(threads_CoarsePitch(diameter, units), pitch, 1e-12);
 }
 
+TEST(CoarseThreads, FineOnesByTheirName) {
+  constexpr UnitMode kInch = UnitMode::Inch, kMillimetre = UnitMode::Millimetre;
+  constexpr double kNone = 0;
+  const std::tuple<const char *, double, UnitMode, double> cases[] = {{"10-32", 0.19, kInch, 1. / 32},
+                                                                      {"10-32 Machine", 4.83, kMillimetre, 25.4 / 32},
+                                                                      {"Tap 1/4-28 UNF", 0.25, kInch, 1. / 28},
+                                                                      {"1-1/4-12", 1.25, kInch, 1. / 12},
+                                                                      {"0-80", 0.06, kInch, 1. / 80},
+                                                                      {"1/8-27 NPT", 0.405, kInch, 1. / 27},
+                                                                      {"1-11 1/2 NPT", 1.315, kInch, 1 / 11.5},
+                                                                      {"1-11.5 NPT", 1.315, kInch, 1 / 11.5},
+                                                                      {"M10x1", 10, kMillimetre, 1},
+                                                                      {"M10x1", 0.394, kInch, 1 / 25.4},
+                                                                      {"HSS M8 x 1,25", 8, kMillimetre, 1.25},
+                                                                      {"m8x1x70", 8, kMillimetre, 1},
+                                                                      {"M8x25", 8, kMillimetre, kNone},
+                                                                      {"M6-20", 6, kMillimetre, kNone},
+                                                                      {"M 6-20", 0.236, kInch, kNone},
+                                                                      {"Tap 6-20", 6, kMillimetre, kNone},
+                                                                      {"TapTool1", 12, kMillimetre, kNone},
+                                                                      {"10-32", 0, kInch, kNone}};
+  for (const auto &[name, diameter, units, pitch] : cases) {
+    EXPECT_NEAR(threads_NamedPitch(name, diameter, units).value_or(kNone), pitch, 1e-12) << name;
+  }
+}
+
 }  // namespace

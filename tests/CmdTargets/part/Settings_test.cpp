@@ -76,6 +76,17 @@ TEST(FeedsSpeeds, TheShippedFileGivesTheDefaults) {
   EXPECT_NEAR(part.GetDefaults().feeds.cutFeed, 2 * 100'000 / (kPi * 12.7) * 0.05 / 25.4, 0.001);
 }
 
+TEST(FeedsSpeeds, ThinToolsGetLessATooth) {
+  FeedsSpeedsEntry entry{.feedPerTooth = 0.05, .lengthUnit = "mm", .fullDiameter = 6, .diameterUnit = "mm"};
+  const auto feedFor = [&](double diameter) { return feeds_PerTooth(UnitMode::Millimetre, entry, diameter); };
+  EXPECT_EQ(feedFor(3), 0.025);
+  EXPECT_EQ(feedFor(0.8), 0.0066667);
+  EXPECT_EQ(feeds_PerTooth(UnitMode::Inch, entry, 0.125), 0.0010417);
+  for (const double diameter : {0, 6, 60}) EXPECT_EQ(feedFor(diameter), 0.05);
+  entry.fullDiameter = 0;
+  EXPECT_EQ(feedFor(0.8), 0.05);
+}
+
 TEST(FeedsSpeeds, ReadsSectionsAndKeys) {
   const std::string text =
       "Out side 1 mpm 1 mm 0 mm\nRough\n{\r\nAl HSS 1 fpm 2 in 3 x\nAl HSS 4 mps 5x in 6 x\n# Cu HSS\nFine\nCu PCD "

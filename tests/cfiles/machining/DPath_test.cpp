@@ -7,6 +7,7 @@
 #include "cfiles/toolpath/tools.h"
 #include "cfiles/trace/TraceMake.h"
 #include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/figures.h"
 #include "support/check.h"
 #include "support/random.h"
 
@@ -189,6 +190,43 @@ TEST(DPath, FindsTheHoleOfEachCurve) {
   ASSERT_EQ(holes.size(), 5);
   for (int i = 0; i < 5; ++i) EXPECT_TRUE(IsNear(holes[i], expected[i]));
   EXPECT_EQ(DPath_CollectHoles(mop_RegionsOf(job.curves), {.skipsDoubles = false}).size(), 6);
+}
+
+// Each cell of a panel has a hole, perhaps with something drawn in it. The panel lies in a larger one or alone.
+TEST(DPath, OutlinesThatAreSelectedWithTheirHolesGetNone) {
+  Random random;
+  for (int trial = Trials(200); trial > 0; --trial) {
+    Job job;
+    std::vector<Vec3> expected;
+    const CoordFrame frame = random.FrameXY(200);
+    const auto add = [&](Owned<Trace> curve) { trace_AppendToList(Moved(*curve, frame), job.curves); };
+    const int columns = random.Int(2, 5), rows = random.Int(1, 3);
+    const bool isDisc = random.Chance(0.3), hasRim = !isDisc && random.Chance();
+    const Vec3 size{20.0 * columns, 20.0 * rows, 0}, middle = size / 2;
+    const auto outline = [&](double larger) {
+      return isDisc ? Circle(middle, Length(middle) + larger)
+                    : Rectangle({-larger, -larger, 0}, size + Vec3{larger, larger, 0});
+    };
+    add(outline(1));
+    if (random.Chance(0.3)) add(outline(1));  // drawn twice
+    if (hasRim) add(outline(10));
+    for (int i = 0; i < columns * rows; ++i) {
+      const Vec3 hole{20.0 * (i % columns) + 10, 20.0 * (i / columns) + 10, random.Int(-1, 1) * 5.0};
+      add(Circle(hole, random.Real(4, 9)));
+      expected.push_back(hole);
+      const int drawnIn = random.Int(0, 4);
+      if (drawnIn == 1) expected.push_back(hole + Vec3{2, 1, 0});
+      if (drawnIn == 1) add(Circle(expected.back(), 1));
+      if (drawnIn == 2) add(Circle(hole, 2));
+      if (drawnIn == 3) expected.push_back(hole + Vec3{-3, 1, 0});
+      if (drawnIn == 3) add(Polyline({expected.back(), hole + Vec3{3, 2, 0}}));
+    }
+    const ElemArray<Vec3> holes = DPath_CollectHoles(mop_RegionsOf(job.curves), {});
+    EXPECT_EQ(holes.size(), std::ssize(expected));
+    for (const Vec3 &hole : expected) {
+      EXPECT_TRUE(std::ranges::any_of(holes, [&](const Vec3 &h) { return IsNear(h, ToWorld(frame, hole), 1e-6); }));
+    }
+  }
 }
 
 TEST(DPath, SortsScatteredRows) {

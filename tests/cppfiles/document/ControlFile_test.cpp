@@ -5,6 +5,7 @@
 #include <filesystem>
 
 #include "CmdTargets/part/SamplePart.h"
+#include "Interfaces/cadfiles.h"
 #include "cfiles/mesh/shapes.h"
 #include "cfiles/trace/RegionFile.h"
 #include "cfiles/trace/figures.h"
@@ -158,6 +159,19 @@ TEST_F(Batch, WhatAUserWouldBeAskedAboutAGoodResultIsSaidAndTheJobGoesOn) {
   EXPECT_EQ(Run("KnowledgeBaseName := deep.qkb"), 0);
   EXPECT_THAT(lines, HasSubstr("\n2 1/2 Axis Pocketing: One level is 8 deep, and the tool is only 5 wide."));
   EXPECT_THAT(lines, HasSubstr("\nGenerateAll: done\nPostAll: done: "));
+}
+
+// A part that differs in the last digit gets another program.
+TEST_F(Batch, AStepFileIsTheSameInAShopThatWorksInInches) {
+  WriteTempFile("cube.stp", StepCube(10));
+  std::vector<BoundingBox> boxes;
+  for (const char *units : {"0", "1"}) {
+    const std::string job = "[Job]\nPartFileName := cube.stp\nKnowledgeBaseName := base.qkb\nModelUnits := ";
+    EXPECT_EQ(RunJob(job + units), 0) << lines;
+    EXPECT_TRUE(doc.IsMetric());
+    boxes.push_back(doc.GetPartBox());
+  }
+  EXPECT_EQ(boxes[0], boxes[1]);
 }
 
 TEST_F(Batch, SaysWhereARoughingHadNoStock) {

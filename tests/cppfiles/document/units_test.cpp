@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "CmdTargets/part/SamplePart.h"
+#include "Interfaces/cadfiles.h"
 #include "Interfaces/drawingfiles.h"
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/remarks.h"
@@ -46,6 +47,7 @@ void WriteFiles() {
             root = transmit_AddPartition(data, {box});
   const std::string partition = Wrapped(data.Write({.form = TransmitForm::BigEndian, .root = root}));
   WriteTempFile("solid.sldprt", PackedFileOf({{"Contents/Config-0-Partition", partition}}));
+  WriteTempFile("cube.stp", StepCube(kSolidLength));
 }
 
 // Somebody works from day to day, opens whatever comes, and chooses a unit now and then.
@@ -61,10 +63,11 @@ class Shopfloor {
   }
 
   void DoSomething() {
-    constexpr void (Shopfloor::*kWays[])() = {
-        &Shopfloor::Start, &Shopfloor::New,       &Shopfloor::Clear,        &Shopfloor::Choose,
-        &Shopfloor::Open,  &Shopfloor::OpenBare,  &Shopfloor::OpenSolid,    &Shopfloor::Add,
-        &Shopfloor::Load,  &Shopfloor::LoadTools, &Shopfloor::RunJobOnFile, &Shopfloor::RunJobOnPart};
+    constexpr void (Shopfloor::*kWays[])() = {&Shopfloor::Start,     &Shopfloor::New,         &Shopfloor::Clear,
+                                              &Shopfloor::Choose,    &Shopfloor::Open,        &Shopfloor::OpenBare,
+                                              &Shopfloor::OpenSolid, &Shopfloor::OpenStep,    &Shopfloor::Add,
+                                              &Shopfloor::Load,      &Shopfloor::LoadTools,   &Shopfloor::RunJobOnFile,
+                                              &Shopfloor::Revise,    &Shopfloor::RunJobOnPart};
     (this->*kWays[random.Int(0, std::ssize(kWays) - 1)])();
     SCOPED_TRACE(log);
     EXPECT_EQ(doc->GetUnitMode(), units);
@@ -96,6 +99,7 @@ class Shopfloor {
   void New() {
     log += ", new";
     doc->New();
+    stepUnits.reset();
     units = chosen;
   }
 
@@ -136,19 +140,46 @@ class Shopfloor {
     EXPECT_NEAR(doc->GetGeometryBoundingBox().max.x, units == Inch ? kSolidLength / 25.4 : kSolidLength, 1e-3);
   }
 
+  // In any unit it is as long as it is.
+  void OpenStep() {
+    units = chosen;
+    OpenFile("cube.stp");
+    stepUnits = units;
+    ExpectStepLength();
+  }
+
+  void Revise() {
+    log += ", revise";
+    EXPECT_OK(doc->OpenPath(TempPath("cube.stp"), {.operations = false}));
+    stepUnits = units;
+    ExpectStepLength();
+  }
+
+  void ExpectStepLength() {
+    EXPECT_NEAR(doc->GetPartBox().max.x, units == Inch ? kSolidLength / 25.4 : kSolidLength, 1e-9) << log;
+  }
+
   void Add() {
+    if (doc->GetObjectCount() == 0) stepUnits.reset();
     const std::string name = Bare();
     log += ", add " + name;
     EXPECT_OK(doc->OpenPath(TempPath(name), {.geometry = false, .operations = random.Chance()}));
   }
 
-  // Into a part of the other unit it doesn't come.
+  // Into a part of the other unit it doesn't come, unless that can be converted.
   void Load() {
     const UnitMode other = AnyUnit();
     log += ", load " + NameOf(other) + ".qkb";
-    const bool fits = other == units || doc->GetObjectCount() == 0;
+    const bool isStep = stepUnits == units && doc->GetOperationRing().empty(),
+               fits = other == units || doc->GetObjectCount() == 0 || isStep;
+    const double length = doc->GetGeometryBoundingBox().max.x * kMillimetresPer[units];
     EXPECT_EQ(doc->fileMan.LoadKnowledgeBase(TempPath(NameOf(other) + ".qkb")) == Status::Ok, fits);
-    if (fits) units = other;
+    if (!fits) return;
+    if (isStep && doc->GetObjectCount() > 0) {
+      EXPECT_NEAR(doc->GetGeometryBoundingBox().max.x * kMillimetresPer[other], length, 1e-9) << log;
+      stepUnits = other;
+    }
+    units = other;
   }
 
   // A start in this unit brings them back.
@@ -164,6 +195,7 @@ class Shopfloor {
     const std::optional<UnitMode> wanted = MaybeUnit();
     const std::string name = Bare();
     RunJob("PartFileName := " + name, wanted);
+    stepUnits.reset();
     units = wanted.value_or(chosen);
   }
 
@@ -193,6 +225,7 @@ class Shopfloor {
     const bool isOther = doc->GetUnitMode() != units, stay = !before || !isOther || !HasTools(units);
     const RemarkCollector heard;
     EXPECT_OK(doc->OpenPath(TempPath(name)));
+    stepUnits.reset();
     const std::string said = remarks_Text(heard.remarks);
     if (name.ends_with(".qxp")) return said;
     EXPECT_EQ(doc->tools.head == before, stay) << log;
@@ -214,6 +247,7 @@ class Shopfloor {
   std::map<std::string, std::string> profile;
   std::optional<CLumDoc> doc;
   UnitMode chosen = Millimetre, units = Millimetre;  // of new parts, and of the open one
+  std::optional<UnitMode> stepUnits;                 // in which a part from a STEP file has its size
   PerUnit<std::string> library;
   std::string log;
 };

@@ -183,6 +183,13 @@ Status stock_GetCurrentBox(const StockRecord &stock, BoundingBox &box) {
   return Status::Ok;
 }
 
+void stock_Scale(double factor, StockRecord &stock) {
+  if (stock.mesh) geom_Scale(*stock.mesh, factor);
+  for (Vec3 *length : {&stock.box.min, &stock.box.max, &stock.margin}) *length *= factor;
+  for (double *length : {&stock.offset, &stock.extrusion.height, &stock.extrusion.baseHeight}) *length *= factor;
+  stock.id = NextObjectId();
+}
+
 void stock_Move(const Geom *part, StockRecord &stock, const Vec3 &vector) {
   stock_MoveMesh(stock, vector);
   if (stock.simulationModel) CutSim_TranslateModel(part, stock, vector);

@@ -86,6 +86,9 @@ Status stock_GetBox(const CoordFrame *frame, const BoundingBox *partBox, const S
 // Of the mesh while that is current, else of the simulation's model; NullReference when there is none.
 Status stock_GetCurrentBox(const StockRecord &stock, BoundingBox &box);
 
+// For another unit. The model is to be made anew.
+void stock_Scale(double factor, StockRecord &stock);
+
 // Moving. Only the first moves the simulation's model too, and renews the id.
 
 void stock_Move(const Geom *part, StockRecord &stock, const Vec3 &vector);

@@ -150,6 +150,14 @@ Status ToolAxesInDrawing(const Trace &profile, Matrix3 &axes) {
   return Status::Ok;
 }
 
+// Measured on chords: the box of an arc is only known to be large enough.
+Status MeasureProfile(const Trace &profile, Vec3 &size) {
+  const Owned<Trace> chords = ring_Copy(profile);
+  QX_TRY(trace_StrokeArcsWithNormals(kPointTolerance, *chords));
+  size = bbox_Size(trace_GetBoundingBox(*chords));
+  return Status::Ok;
+}
+
 Status DrawUserProfile(const Trace &profile, const MillToolRecord &tool, Owned<Trace> &outline) {
   CoordFrame frame{trace_FirstPosition(profile)};
   QX_TRY(ToolAxesInDrawing(profile, frame.axes));
@@ -161,10 +169,8 @@ Status DrawUserProfile(const Trace &profile, const MillToolRecord &tool, Owned<T
              .vector = ToLocal(frame.axes, point.vector)};
   }
 
-  // Measured on chords: the box of an arc is only known to be large enough.
-  const Owned<Trace> chords = ring_Copy(*cutter);
-  QX_TRY(trace_StrokeArcsWithNormals(kPointTolerance, *chords));
-  const Vec3 size = bbox_Size(trace_GetBoundingBox(*chords));
+  Vec3 size;
+  QX_TRY(MeasureProfile(*cutter, size));
   const double scale = size.x > 0 ? tool.radius / size.x : 1, height = size.z * scale;
   for (TracePoint &point : *cutter) point.position *= scale;
   cutter->front().flags |= kPointFluteTop;
@@ -207,6 +213,11 @@ Status Stroke(double tolerance, Trace &outline) {
 }
 
 }  // namespace
+
+double MTOOL_ProfileDiameter(const Trace &profile) {
+  Vec3 size;
+  return MeasureProfile(profile, size) == Status::Ok ? 2 * size.x : 0;
+}
 
 Status MTOOL_BuildOutline(double tolerance, const Trace *profile, MillToolRecord &tool) {
   const bool usesProfile = tool.shape == MillToolShape::UserDefined && profile && !profile->empty();

@@ -10,3 +10,6 @@
 // with X across the tool, which is scaled to the tool's radius. AlgorithmFailed when it is not plane, and for a
 // dovetail that is left without a neck.
 Status MTOOL_BuildOutline(double tolerance, const Trace *profile, MillToolRecord &tool);
+
+// Of a user-defined tool that is as large as its profile; 0 when that can't be measured.
+double MTOOL_ProfileDiameter(const Trace &profile);

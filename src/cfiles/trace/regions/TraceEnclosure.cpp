@@ -41,3 +41,13 @@ Containment TraceEnclosure::Classify(const Trace &trace) const {
   }
   return result;
 }
+
+bool TraceEnclosure::IsCrossedBy(const Trace &trace) const {
+  bool isInside = false, isOutside = false;
+  for (const Vec3 &middle : StretchMiddles(trace, crossings)) {
+    const Containment where = classifier.Classify(middle);
+    isInside |= where == Containment::Inside;
+    isOutside |= where == Containment::Outside;
+  }
+  return isInside && isOutside;
+}

@@ -17,6 +17,8 @@ class TraceEnclosure {
   // Outside when any part of the trace is, OnBoundary when all of it is on the outer one, which it may touch otherwise.
   Containment Classify(const Trace &trace) const;
   Containment Classify(const Vec3 &point) const { return classifier.Classify(point); }
+  // Whether parts of the trace are inside, and others outside.
+  bool IsCrossedBy(const Trace &trace) const;
 
  private:
   TraceClassifier classifier;

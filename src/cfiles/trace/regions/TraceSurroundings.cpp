@@ -7,6 +7,7 @@
 #include "cfiles/curves/BoxIndex.h"
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/TraceTransform.h"
 #include "cfiles/trace/chains/TraceClosure.h"
 #include "cfiles/trace/regions/TraceEnclosure.h"
 #include "cfiles/trace/regions/TraceTwins.h"
@@ -109,6 +110,13 @@ std::vector<SurroundedCurve> trace_FindSurroundings(const std::vector<const Trac
     surrounded.push_back({outline.number, around, outline.isCopy, outline.direction, trace_FindCircle(*outline.curve)});
   }
   return surrounded;
+}
+
+std::vector<SurroundedCurve> trace_FindSurroundingsFromAbove(const std::vector<const Trace *> &curves) {
+  TraceList level;
+  for (const Trace *curve : curves) trace_AppendToList(trace_Copy(*curve), level);
+  trace_SetZTraceList(0, level);
+  return trace_FindSurroundings(trace_TracesOf(level));
 }
 
 bool trace_HasSmallGap(const Trace &curve) {

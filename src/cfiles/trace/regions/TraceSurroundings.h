@@ -19,6 +19,8 @@ struct SurroundedCurve {
 // Only what lies wholly in a curve of its own height is in it. Curves that are open, not level or without an area are
 // left out.
 std::vector<SurroundedCurve> trace_FindSurroundings(const std::vector<const Trace *> &curves);
+// As if all were level, and at one height.
+std::vector<SurroundedCurve> trace_FindSurroundingsFromAbove(const std::vector<const Trace *> &curves);
 
 // Whether an open curve passes for an outline with a gap that nobody sees: of at most 2 % of its length, and half as
 // wide as the curve.

@@ -101,7 +101,6 @@ class CLoadFeedsSpeedsPage : public CPropertyPage {
   }
 
   static constexpr int kMostFlutes = 100;
-  static constexpr double kInchDigits = 1000;  // a whole inch a minute is a coarse step
 
   static std::string SpeedUnit() { return Doc().IsMetric() ? "m/min" : "ft/min"; }
   static std::string LengthUnit() { return Doc().IsMetric() ? "mm" : "in"; }
@@ -114,6 +113,7 @@ class CLoadFeedsSpeedsPage : public CPropertyPage {
 
   Dialog Describe() override {
     const Action speedFollows = [this] { ComputeSpindleSpeed(); }, feedFollows = [this] { ComputeCutFeed(); };
+    const Action bothFollow = [this] { FollowDiameter(); };
     const auto live = [](Number number, const Action &rule) { return number.OnEdit(rule).OnChange(rule); };
     const auto field = [](int id, double &value, int spinId, double step, double largest) {
       return Number(id, value).Spin(spinId, step, BelowZeroTo(0)).Between(0, largest);
@@ -129,7 +129,7 @@ class CLoadFeedsSpeedsPage : public CPropertyPage {
          {Label(tr("Feed/Tooth")), live(field(1095, feedPerTooth, 1235, 0.1, kLargest), feedFollows), length}}};
     const Number fluteCount = Number(1019, flutes).Spin(1018, 1, UpTo(kMostFlutes, FloorAt(1))).Between(1, kMostFlutes);
     const Group tool{tr("Tool"),
-                     {{Label(tr("Tool Diameter")), live(field(1014, diameter, 1613, 0.1, 1e6), speedFollows), length},
+                     {{Label(tr("Tool Diameter")), live(field(1014, diameter, 1613, 0.1, 1e6), bothFollow), length},
                       {Label(tr("# of Flutes")), live(fluteCount, feedFollows)}}};
     const Group computed{
         tr("Computed Values"),
@@ -142,9 +142,6 @@ class CLoadFeedsSpeedsPage : public CPropertyPage {
   }
 
   void OnInitDialog() override { LookUp(); }
-
-  // What misses a whole number only by rounding keeps it.
-  static double Whole(double value) { return std::trunc(value * (1 + 1e-12)); }
 
   FeedsSpeedsEntry EntryOf(std::int32_t ofType) const {
     return *database.FindEntry(database.GetTypes()[ofType], database.GetStockMaterials()[stockMaterial],
@@ -159,16 +156,23 @@ class CLoadFeedsSpeedsPage : public CPropertyPage {
 
   void LookUp() {
     const FeedsSpeedsEntry entry = EntryOf(type);
-    surfaceSpeed = Whole(SpeedFromMmPerMin(SpeedUnit(), SpeedToMmPerMin(entry.speedUnit, entry.surfaceSpeed)));
-    feedPerTooth = LengthFromMm(LengthUnit(), LengthToMm(entry.lengthUnit, entry.feedPerTooth));
+    surfaceSpeed = feeds_SurfaceSpeed(units, entry);
+    feedPerTooth = listedFeed = feeds_PerTooth(units, entry, diameter);
     if (diameter > 0) spindleSpeed = Revolutions();
     if (diameter > 0) ComputeCutFeed();
     UpdateData(false);
   }
 
-  double Revolutions() const {
-    return Whole(SpeedToMmPerMin(SpeedUnit(), surfaceSpeed) / (kPi * LengthToMm(LengthUnit(), diameter)));
+  // A feed that was typed stays.
+  void FollowDiameter() {
+    if (feedPerTooth == listedFeed) {
+      feedPerTooth = listedFeed = feeds_PerTooth(units, EntryOf(type), diameter);
+      ShowTexts({feedPerTooth});
+    }
+    ComputeSpindleSpeed();
   }
+
+  double Revolutions() const { return feeds_SpindleSpeed(units, surfaceSpeed, diameter); }
 
   void ComputeSpindleSpeed() {
     if (feedPerTooth <= 0 || diameter <= 0) return;
@@ -178,8 +182,7 @@ class CLoadFeedsSpeedsPage : public CPropertyPage {
   }
 
   void ComputeCutFeed() {
-    const double feed = feedPerTooth * std::abs(spindleSpeed) * flutes;
-    cutFeed = Doc().IsMetric() ? Whole(feed) : Whole(feed * kInchDigits) / kInchDigits;
+    cutFeed = feeds_CutFeed(units, feedPerTooth, spindleSpeed, flutes);
     ShowTexts({cutFeed});
   }
 
@@ -205,10 +208,12 @@ class CLoadFeedsSpeedsPage : public CPropertyPage {
   }
 
   const CFeedsSpeedsDatabase &database;
+  const UnitMode units = Doc().GetUnitMode();
   MopFeedsSpeeds &record;
   std::string &chosenForPart;
   std::int32_t type = 0, stockMaterial = 0, toolMaterial = 0, flutes = 2;
   double diameter = 1, surfaceSpeed = 0, feedPerTooth = 0, spindleSpeed = 0, cutFeed = 0;
+  double listedFeed = 0;  // per tooth, for this diameter
 };
 
 // A part for which none was chosen stands at the first of the list.

@@ -121,11 +121,14 @@ StockAxis AxisOfMachine() {
   return Doc().machine.primaryAxis.x == 1 ? StockAxis::X : StockAxis::Y;
 }
 
-// How far the part reaches from the axis. Its curves count only when it has no surfaces, as in its box.
+// How far the part reaches from the axis. Its curves count only when it has no surfaces, as in its box, and what that
+// leaves out doesn't.
 double ReachFrom(const RotaryAxis &axis) {
+  const BoundingBox part = Doc().GetPartBox();
   double reach = 0;
   const auto add = [&](const Vec3 &point) { reach = std::max(reach, axis.RadiusOf(point)); };
   for (const MGraphic *object : Doc().database.GetObjects(Doc().GetSurfaceCount() > 0 ? kAllSurfaces : kAllCurves)) {
+    if (!bbox_Contains2D(object->GetBoundingBox(), part)) continue;
     if (const Mesh *mesh = object->GetMesh()) {
       for (const MeshVertex &vertex : mesh->vertices) {
         if (mesh_IsVertexUsed(vertex)) add(vertex.position);

@@ -8,6 +8,7 @@
 #include "classlib/controls/Embedded.h"
 #include "classlib/controls/Table.h"
 #include "classlib/controls/Text.h"
+#include "classlib/controls/numbertext.h"
 #include "classlib/forms/CDialog.h"
 #include "classlib/look/Look.h"
 #include "classlib/look/icons.h"
@@ -35,6 +36,22 @@ QStringList MaterialNames() {
   names.removeAll(QString());
   names.removeDuplicates();
   return names;
+}
+
+// As it is labelled: with its outer diameter, or with the angle between its sides.
+bool MayBeTypedFromLabel(const ToolType &type, const ToolValues &values) {
+  constexpr double kFlattest = 30, kUsualMost = 45;
+  constexpr PerUnit<double> kWidestTip{0.06, 1.5};
+  return type.Is(MillToolShape::TaperFlat) && values.taperAngle >= kFlattest &&
+         (values.taperAngle > kUsualMost || values.diameter > kWidestTip[Doc().GetUnitMode()]);
+}
+
+bool WantsToCorrect(const ToolValues &bit) {
+  return appsup_Ask(
+      {0,
+       "This is a bit of %1 degrees, %2 wide at its tip.  A pointed one has the Diameter 0, and the Taper "
+       "Angle is half of what stands on it.  Go back and change the values?",
+       {ShownNumber(2 * bit.taperAngle), ShownNumber(bit.diameter)}});
 }
 
 bool Fits(const ToolType &type, const MopRecord *operation) {
@@ -233,6 +250,7 @@ class CCreateSelectToolDlg : public CDialog<> {
       appsup_ShowMessage({0, "Duplicate tool name found!"});
       return nullptr;
     }
+    if (MayBeTypedFromLabel(shape->type, values) && WantsToCorrect(values)) return nullptr;
     StoreShared(Tool_Record(*tool));
     ToolEntry *added = bslist_Append(std::move(tool), Doc().tools);
     Doc().UpdateAllViews(HintToolListChanged);

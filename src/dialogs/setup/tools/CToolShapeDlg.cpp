@@ -3,6 +3,7 @@
 #include "CmdTargets/part/CoarseThreads.h"
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/util.h"
+#include "cfiles/toolpath/tools/MTOOLOutline.h"
 #include "classlib/controls/Text.h"
 #include "classlib/recordtext.h"
 #include "command/document/files.h"
@@ -65,17 +66,20 @@ const Trace *CToolShapeDlg::ReadProfile() {
 
 // A tap that gets another name becomes a new one, to which the pitch of the last one means nothing.
 void CToolShapeDlg::FollowDiameter() {
-  if (!isDiameterTyped || typedPitch) return;
-  const bool isNew = ToRecordText(name) != values.name;
-  const double coarse = threads_CoarsePitch(values.diameter, unit);
-  values.threadPitch = isNew ? coarse : ownPitch.value_or(coarse);
+  if (!type.Is(DrillToolKind::Tap) || typedPitch) return;
+  const std::string newName = ToRecordText(name);
+  const bool isNew = newName != values.name;
+  std::optional<double> pitch = isNew ? std::nullopt : ownPitch;
+  if (!pitch) pitch = threads_NamedPitch(newName, values.diameter, unit);
+  if (!pitch && !isDiameterTyped) pitch = ownPitch;
+  values.threadPitch = pitch.value_or(threads_CoarsePitch(values.diameter, unit));
   ShowTexts({values.threadPitch});
 }
 
 Number CToolShapeDlg::FieldOf(const ToolField &field) {
   Number number(field.id, values.*field.measure);
   number.Spin(field.id + kSpinOffset, 0.1, BelowZeroTo(0));
-  if (!type.Is(DrillToolKind::Tap)) return number;
+  if (!type.Is(DrillToolKind::Tap) && !type.Is(MillToolShape::UserDefined)) return number;
   const Action diameterTyped = [this] {
     isDiameterTyped = true;
     FollowDiameter();
@@ -119,6 +123,10 @@ void CToolShapeDlg::Browse() {
                     profileFile.isEmpty() ? "" : last.absolutePath().toStdString());
   dialog.setWindowTitle(tr("User Defined Tool File"));
   dialog.ChooseKindOf(last.suffix());
-  if (const std::optional<std::string> path = dialog.Ask()) profileFile = QString::fromStdString(*path);
+  const std::optional<std::string> path = dialog.Ask();
+  if (!path) return;
+  profileFile = QString::fromStdString(*path);
+  const Owned<Trace> chosen = isDiameterTyped ? nullptr : FirstCurveOf(*path);
+  if (chosen) values.diameter = MTOOL_ProfileDiameter(*chosen);
   UpdateData(false);
 }

@@ -68,6 +68,32 @@ TEST(LineDoubts, AskWhereMoreThanOneAndAHalfStepsStand) {
   }
 }
 
+// In a recess or beside it, and for a scale from one side of the block to the other.
+TEST(LineDoubts, AskWhereAnEngravingTakesNothing) {
+  Random random;
+  for (int trial = Trials(100); trial > 0;) {
+    const bool hasStock = random.Chance(0.8), hasTop = random.Chance(0.3), isScale = random.Chance(0.3);
+    const double recess = random.Chance(0.3) ? 0 : random.Real(0.1, 3), floor = isScale ? 0 : -recess;
+    const double depth = OneOf({0.0, random.Real(0.02, 0.2), random.Real(0.1, 4), recess}, random);
+    const double bottom = (hasTop ? floor : 0) - depth;
+    if (bottom != floor && std::abs(bottom - floor) < 0.02) continue;
+    --trial;
+    std::string text = hasStock ? "stock box 0 0 -10 80 50 0\n" : "";
+    if (recess > 0) {
+      text += "region rect 10 10 50 40\ntool flat:6\noperation Pocketing\ncut stock 0\ncut roughDepth " +
+              Number(recess) + "\ncut roughStepdown 3\n";
+    }
+    const char *const tools[] = {"taper:0:45", "taper:0.2:15", "flat:2", "ball:1", "drill:6"};
+    text += "region " + std::string(isScale ? "line -9 45 89 45" : "rect 20 18 40 26") + "\ntool " +
+            OneOf(tools, random) + "\noperation Engraving\ncut pattern " + (!isScale && random.Chance() ? "1" : "0") +
+            "\ncut cutSide 1\ncut vCutting 1\ncut roughDepth " + Number(depth) +
+            "\ncut roughStepdown 4\ncut useGivenZ " + std::to_string(hasTop) + "\ncut givenZ " + Number(floor) + "\n";
+    const std::string said = RemarksOn(text, random);
+    const bool takesAny = hasStock ? bottom < floor : depth > 0;
+    EXPECT_EQ(said.find("takes no material") != said.npos, !takesAny) << text << said;
+  }
+}
+
 // From the back a drawing lies below the plate, which "Top (T)" keeps.
 TEST(DepthDoubts, AFacingWithATopAsksWhenNothingStandsAboveIt) {
   Random random;

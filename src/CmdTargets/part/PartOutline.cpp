@@ -1,0 +1,148 @@
+#include "CmdTargets/part/PartOutline.h"
+
+#include "cfiles/trace/TraceMeasure.h"
+#include "cfiles/trace/regions/TraceEnclosure.h"
+
+namespace {
+
+double FlatSizeOf(const BoundingBox &box) {
+  const Vec3 size = bbox_Size(box);
+  return size.x * size.y;
+}
+
+// As seen from above. An extent that the box lacks counts as inside.
+double ShareIn(const BoundingBox &other, const BoundingBox &box) {
+  double share = 1;
+  for (const int axis : {0, 1}) {
+    const double low = std::max(box.min[axis], other.min[axis]), high = std::min(box.max[axis], other.max[axis]);
+    const double size = box.max[axis] - box.min[axis];
+    if (low > high) return 0;
+    if (size > kPointTolerance) share *= (high - low) / size;
+  }
+  return share;
+}
+
+// The importer calls the outlines of letters "Text1", "MText2" and so on.
+bool IsLetter(const MGraphic &curve) {
+  const std::string_view name = curve.name;
+  const std::string_view stem = name.substr(0, name.find_last_not_of("0123456789") + 1);
+  return stem.size() < name.size() && (stem == "Text" || stem == "MText" || stem == "Rtext");
+}
+
+class Drawing {
+ public:
+  Drawing(const ObjectList &curves, const CoordFrame *inFrame) : frame(inFrame) {
+    for (const MGraphic *curve : curves) {
+      if (IsLetter(*curve)) {
+        letters.push_back(curve);
+      } else {
+        others.push_back({curve, FlatSizeOf(curve->GetBoundingBox())});
+      }
+    }
+    std::ranges::stable_sort(others, std::greater(), &Drawn::size);
+  }
+
+  // The largest come first, for what they hold need not be looked at.
+  BoundingBox GetPartBox() {
+    BoundingBox fromAbove, box;
+    for (const auto &[curve, size] : others) {
+      const BoundingBox own = curve->GetBoundingBox(), ownInFrame = InFrame(*curve);
+      const bool isHeld = bbox_Contains2D(own, fromAbove) && bbox_Contains2D(ownInFrame, box);
+      if (!isHeld && IsOnlyAcross(*curve)) continue;
+      fromAbove = bbox_Union(fromAbove, own);
+      box = bbox_Union(box, ownInFrame);
+    }
+    if (AreNotes(fromAbove)) return box;
+    for (const MGraphic *letter : letters) box = bbox_Union(box, InFrame(*letter));
+    return box;
+  }
+
+ private:
+  struct Drawn {
+    const MGraphic *curve;
+    double size;
+  };
+
+  struct Outline {
+    const Trace *trace;
+    BoundingBox box;
+    double area = 0;
+    std::optional<TraceEnclosure> enclosure = {};
+
+    const TraceEnclosure &Enclosure() { return enclosure ? *enclosure : enclosure.emplace(*trace, kPointTolerance); }
+  };
+
+  BoundingBox InFrame(const MGraphic &curve) const {
+    return frame ? curve.GetBoundingBoxInFrame(*frame) : curve.GetBoundingBox();
+  }
+
+  // Measured when the first curve is in doubt: in most drawings none is.
+  std::vector<Outline> &Outlines() {
+    if (outlines) return *outlines;
+    outlines.emplace();
+    for (const Drawn &drawn : others) {
+      Outline outline{drawn.curve->GetTrace(), drawn.curve->GetBoundingBox()};
+      if (trace_GetArea(*outline.trace, outline.area) == Status::Ok) outlines->push_back(std::move(outline));
+    }
+    return *outlines;
+  }
+
+  bool IsOnlyAcross(const MGraphic &curve) {
+    const bool isLine = curve.GetKindFlags() & kKindLine;
+    return isLine ? IsMiddleLine(curve) : IsGroove(curve);
+  }
+
+  bool IsGroove(const MGraphic &curve) {
+    constexpr double kTimesLarger = 4, kLeastShare = 0.75;
+    const Trace &trace = *curve.GetTrace();
+    double area = 0;
+    if (trace_GetArea(trace, area) != Status::Ok || others.front().size <= kTimesLarger * area) return false;
+    return std::ranges::any_of(Outlines(), [&](Outline &outline) {
+      return outline.area > kTimesLarger * area && ShareIn(outline.box, curve.GetBoundingBox()) >= kLeastShare &&
+             outline.Enclosure().IsCrossedBy(trace);
+    });
+  }
+
+  bool IsMiddleLine(const MGraphic &line) {
+    constexpr double kLeastShare = 1.0 / 3;
+    const Trace &trace = *line.GetTrace();
+    return std::ranges::any_of(Outlines(), [&](Outline &outline) {
+      const auto isOutside = [&](const TracePoint &end) {
+        return outline.Enclosure().Classify(end.position) == Containment::Outside;
+      };
+      return ShareIn(outline.box, line.GetBoundingBox()) >= kLeastShare &&
+             std::all_of(trace.begin(), trace.end(), isOutside) && outline.Enclosure().IsCrossedBy(trace);
+    });
+  }
+
+  // Whether the letters that reach out of the box of all else stand beside it, and are small.
+  bool AreNotes(const BoundingBox &box) const {
+    constexpr double kHighest = 0.25;
+    const auto holdsAll = [&](const Drawn &drawn) {
+      return bbox_Contains2D(box, drawn.curve->GetBoundingBox()) && trace_IsClosedXY(*drawn.curve->GetTrace());
+    };
+    if (letters.empty() || std::ranges::none_of(others, holdsAll)) return false;
+    BoundingBox beside;
+    double highest = 0;
+    for (const MGraphic *letter : letters) {
+      const BoundingBox own = letter->GetBoundingBox();
+      if (bbox_Contains2D(own, box)) continue;
+      const Vec3 size = bbox_Size(own);
+      highest = std::max({highest, size.x, size.y});
+      beside = bbox_Union(beside, own);
+    }
+    const Vec3 size = bbox_Size(box);
+    return !bbox_Overlaps2D(beside, box) && highest <= kHighest * std::min(size.x, size.y);
+  }
+
+  const CoordFrame *frame;
+  std::vector<Drawn> others;
+  std::vector<const MGraphic *> letters;
+  std::optional<std::vector<Outline>> outlines;
+};
+
+}  // namespace
+
+BoundingBox outline_GetPartBox(const ObjectList &curves, const CoordFrame *frame) {
+  return Drawing(curves, frame).GetPartBox();
+}
