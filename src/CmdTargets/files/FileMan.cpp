@@ -289,7 +289,9 @@ Status CFileMan::InstallPart(PartFileContents contents, Overwrite overwrite) {
   InstallMachining(contents, overwrite.operations ? ListMerge::Replace : ListMerge::Append);
   if (overwrite.operations) GoOnFromLastMill();
   part.UpdateAllViews(HintNewPart, overwrite.geometry ? contents.camera : StoredCamera{});
-  if (!overwrite.All()) zeros_FollowStock(part);
+  if (!overwrite.All()) {
+    zeros_FollowStock(part, overwrite.geometry ? Newcomer::Stock : Newcomer::Operations);
+  }
   return Status::Ok;
 }
 

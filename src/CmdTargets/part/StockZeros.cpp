@@ -1,6 +1,7 @@
 #include "CmdTargets/part/StockZeros.h"
 
 #include "CmdTargets/part/PartModel.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/host/remarks.h"
 #include "cfiles/contact/rotary/RotaryAxis.h"
 
@@ -26,32 +27,57 @@ int FindPlace(const BoundingBox &box, const PartModel &part) {
   return 0;
 }
 
-// A zero on the axis about which the part turns goes only along that: the machine knows no other.
-Vec3 StayOnAxis(const Vec3 &origin, const Vec3 &place, const PartModel &part) {
-  const RotaryAxis axis{part.machine.primaryCentre, part.machine.primaryAxis};
-  const auto turns = [](const Owned<MopRecord> &op) { return op->rotation || mop_IsFourthAxis(*op); };
-  const bool isOnAxis = IsNear(origin, axis.FootOf(origin), part);
-  return isOnAxis && std::ranges::any_of(part.GetOperationRing(), turns) ? axis.FootOf(place) : place;
+// Wherever it lies along the direction.
+bool IsInMiddleAcross(const Vec3 &direction, const Matrix3 &axes, int place) {
+  const Vec3 fromMiddle = ToWorld(axes, PlaceOf({{-1, -1, -1}, {1, 1, 1}}, place));
+  return Length(Cross(direction, fromMiddle)) <= kPointTolerance;
 }
 
-std::vector<ZeroMove> FindMoves(const PartModel &part) {
+// A zero on the axis about which the part turns goes only along that: the machine knows no other. One in the middle of
+// a bar does so before there is an operation that turns it.
+Vec3 StayOnAxis(const CoordFrame &zero, int place, const Vec3 &next, const PartModel &part) {
+  const RotaryAxis axis{part.machine.primaryCentre, part.machine.primaryAxis};
+  const auto turns = [](const Owned<MopRecord> &op) { return op->rotation || mop_IsFourthAxis(*op); };
+  const bool isOfBar =
+      part.machine.kind != MachineKind::ThreeAxis && IsInMiddleAcross(axis.direction, zero.axes, place);
+  const bool isOnAxis = IsNear(zero.origin, axis.FootOf(zero.origin), part);
+  return isOnAxis && (isOfBar || std::ranges::any_of(part.GetOperationRing(), turns)) ? axis.FootOf(next) : next;
+}
+
+// None without a stock, and for a zero that lies nowhere.
+std::optional<Vec3> FindNext(const MopRecord &op, const PartModel &part) {
+  const CoordFrame &zero = *op.mcsFrame;
+  const std::optional<BoundingBox> stockBox = zeros_StockBox(zero, part);
+  const bool isOnPart = op.placeOnPart != 0 && part.GetSurfaceCount() > 0;
+  const int place = isOnPart ? op.placeOnPart : op.placeOnStock;
+  if (!stockBox || place < 1 || place > kPlaces) return std::nullopt;
+  const BoundingBox box = isOnPart ? part.GetPartBox(&zero) : *stockBox;
+  return StayOnAxis(zero, place, ToWorld(zero, PlaceOf(box, place)), part);
+}
+
+std::vector<ZeroMove> FindMoves(Newcomer newcomer, const PartModel &part) {
   std::vector<ZeroMove> moves;
   for (const Owned<MopRecord> &op : part.GetOperationRing()) {
-    if (!op->mcsFrame || op->placeOnStock < 1 || op->placeOnStock > kPlaces) continue;
-    const std::optional<BoundingBox> box = zeros_StockBox(*op->mcsFrame, part);
-    if (!box) continue;
+    if (!op->mcsFrame || (newcomer == Newcomer::Operations && op->placeOnPart != 0)) continue;
     const Vec3 &origin = op->mcsFrame->origin;
-    const Vec3 place = StayOnAxis(origin, ToWorld(*op->mcsFrame, PlaceOf(*box, op->placeOnStock)), part);
-    if (!IsNear(place, origin, part)) moves.push_back({op->birth, origin, place});
+    const std::optional<Vec3> next = FindNext(*op, part);
+    if (next && !IsNear(*next, origin, part)) moves.push_back({op->birth, origin, *next});
   }
   return moves;
 }
 
 bool MayMove(const PartModel &part) {
-  const UserText question{0, "The zero of \"Set MCS\" lay on the stock. Put it on the same place of the new one?"};
+  const UserText question{0,
+                          "The zero of \"Set MCS\" has left its place on the stock or the part. Put it there again?"};
   if (!part.setup.keepsZeros) return appsup_Ask(question);
   remarks_Add(question);
   return false;
+}
+
+void LetGoOfPart(const std::vector<ZeroMove> &moves, const PartModel &part) {
+  for (const Owned<MopRecord> &op : part.GetOperationRing()) {
+    if (std::ranges::count(moves, op->birth, &ZeroMove::zero) > 0) op->placeOnPart = 0;
+  }
 }
 
 }  // namespace
@@ -64,6 +90,10 @@ std::optional<BoundingBox> zeros_StockBox(const CoordFrame &frame, const PartMod
   return isKnown ? std::optional(box) : std::nullopt;
 }
 
+std::int32_t zeros_FindPlaceOnPart(const CoordFrame &frame, const PartModel &part) {
+  return part.GetSurfaceCount() > 0 ? FindPlace(part.GetPartBox(&frame), part) : 0;
+}
+
 void zeros_NotePlaces(PartModel &part) {
   for (const Owned<MopRecord> &op : part.GetOperationRing()) {
     if (!op->mcsFrame) continue;
@@ -72,11 +102,17 @@ void zeros_NotePlaces(PartModel &part) {
   }
 }
 
-void zeros_LeavePart(MopRecord &op) { op.placeOnStock &= ~kZeroOfPart; }
+void zeros_LeavePart(MopRecord &op) {
+  op.placeOnStock &= ~kZeroOfPart;
+  if (op.placeOnStock != 0) op.placeOnPart = 0;
+}
 
-std::vector<ZeroMove> zeros_FollowStock(PartModel &part) {
-  std::vector<ZeroMove> moves = FindMoves(part);
-  if (!moves.empty() && !MayMove(part)) moves.clear();
+std::vector<ZeroMove> zeros_FollowStock(PartModel &part, Newcomer newcomer) {
+  std::vector<ZeroMove> moves = FindMoves(newcomer, part);
+  if (!moves.empty() && !MayMove(part)) {
+    LetGoOfPart(moves, part);
+    moves.clear();
+  }
   zeros_Move(moves, part);
   zeros_NotePlaces(part);  // after No it lies on none, or on another
   return moves;

@@ -7,6 +7,9 @@
 //
 // The places stay with the operations, also in a part file and a knowledge base. So it may be long until there is a
 // stock again, and that of another part.
+//
+// A zero that was set to the box of a solid part belongs there, whatever the stock is. If that was mirrored, scaled or
+// moved, the next stock brings it back to its place on the part.
 #pragma once
 
 #include <optional>
@@ -21,12 +24,15 @@ struct MopRecord;
 // Where "Set to Stock Box" puts a zero with this frame. None without a stock.
 std::optional<BoundingBox> zeros_StockBox(const CoordFrame &frame, const PartModel &part);
 
+// Of a zero with this frame that was set to the part's box, for `placeOnPart`; 0 for a drawing.
+std::int32_t zeros_FindPlaceOnPart(const CoordFrame &frame, const PartModel &part);
+
 // To be called before the stock changes, the part goes, or operations come, leave by the clipboard or are stored.
 // Without a stock the last places stay.
 void zeros_NotePlaces(PartModel &part);
 
-// To be called for each operation when the part goes, and for those that come from another one: then also a zero that
-// was set to the part's box counts as one on the stock.
+// To be called for each operation when the part goes, and for those that come from another one: then a zero that was
+// set to the part's box counts as one on the stock if it lies there, too.
 void zeros_LeavePart(MopRecord &op);
 
 struct ZeroMove {
@@ -34,9 +40,12 @@ struct ZeroMove {
   Vec3 from, to;
 };
 
+// Where only operations come, zeros on the part's box wait for the next stock.
+enum class Newcomer { Stock, Operations };
+
 // After that: one question for all zeros that would move, and those that have. The answer is No while the part's setup
 // has `keepsZeros`.
-std::vector<ZeroMove> zeros_FollowStock(PartModel &part);
+std::vector<ZeroMove> zeros_FollowStock(PartModel &part, Newcomer newcomer = Newcomer::Stock);
 // Afterwards the moves lead back, for Undo, and then again for Redo. A zero that was set elsewhere meanwhile stays
 // there.
 void zeros_Move(std::vector<ZeroMove> &moves, PartModel &part);

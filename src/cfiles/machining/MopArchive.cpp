@@ -38,13 +38,13 @@ Status ReadHead(InputFile &file, MopRecord &op) {
   return archive_ReadText(op.postDate, kMopDateBytes, file);
 }
 
-// The place stands at the front of what was spare.
-constexpr int kSpareBehindPlace = kMopSpareBytes - sizeof(MopBlocks::placeOnStock);
+// The places stand at the front of what was spare.
+constexpr int kSpareBehindPlaces = kMopSpareBytes - sizeof(MopBlocks::placeOnStock) - sizeof(MopBlocks::placeOnPart);
 
 void WriteSetup(const MopRecord &op, OutputFile &file) {
   if (op.type == MopType::SetMcs) {
-    archive_WriteAll(file, op.mcsFrame.value_or(MopMcsFrame{}), op.placeOnStock);
-    archive_WriteZeros(kSpareBehindPlace, file);
+    archive_WriteAll(file, op.mcsFrame.value_or(MopMcsFrame{}), op.placeOnStock, op.placeOnPart);
+    archive_WriteZeros(kSpareBehindPlaces, file);
   } else {
     const MopRotateParams rotation = op.rotation.value_or(MopRotateParams{});
     archive_WriteAll(file, rotation.id, rotation.direction, rotation.angle);
@@ -54,8 +54,8 @@ void WriteSetup(const MopRecord &op, OutputFile &file) {
 
 Status ReadSetup(InputFile &file, MopRecord &op) {
   if (op.type != MopType::SetMcs) return mop_ReadSetup(file, op);
-  QX_TRY(archive_ReadAll(file, op.mcsFrame.emplace(), op.placeOnStock));
-  return archive_Skip(kSpareBehindPlace, file);
+  QX_TRY(archive_ReadAll(file, op.mcsFrame.emplace(), op.placeOnStock, op.placeOnPart));
+  return archive_Skip(kSpareBehindPlaces, file);
 }
 
 void WriteCutting(const MopRecord &op, const MopReferences &references, OutputFile &file) {

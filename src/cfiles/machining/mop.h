@@ -53,6 +53,7 @@ struct MopBlocks {
   std::optional<MopRotateParams> rotation;  // RotateTable
   std::optional<MopMcsFrame> mcsFrame;      // SetMcs
   std::int32_t placeOnStock = 0;            // of its zero, when that was last noted (StockZeros.h); 0 for none
+  std::int32_t placeOnPart = 0;             // likewise, on the box of the solid part to which it was set
   CutsBefore cutsBefore = CutsBefore::Unknown;
 };
 

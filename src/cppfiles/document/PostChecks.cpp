@@ -190,8 +190,8 @@ void AddSecondZero(const OperationSelection &operations, const OperationRing &al
           "second program.",
           name},
          {0,
-          "%1 needs another zero than the operations before it, or the part clamped in another way.  Post all in one "
-          "program?",
+          "%1 needs another zero than the operations before it, or the part clamped in another way.  A program has "
+          "only one zero: all would be cut there.  Post all in one program?",
           name}});
     return;
   }

@@ -53,7 +53,7 @@ MopRecord &OperationBuffer::Paste(const MopRecord *after) {
     SetName(FreeName(op->name, kMopNameBytes - 1, [this](auto &name) { return IsNameTaken(name); }), *op);
     last = &Place(std::move(op), last ? last : after);
   }
-  zeros_FollowStock(part);
+  zeros_FollowStock(part, Newcomer::Operations);
   return *last;
 }
 

@@ -1,6 +1,7 @@
 #include "CmdTargets/part/StockZeros.h"
 
 #include "CmdTargets/part/SamplePart.h"
+#include "cfiles/mesh/shapes.h"
 #include "objects/User.h"
 #include "support/check.h"
 #include "support/random.h"
@@ -64,9 +65,9 @@ TEST(StockZeros, GoOverToTheSamePlaceOfTheNextStock) {
     const bool agrees = random.Chance(0.8);
     user.answers = {agrees ? Answer::Yes : Answer::No};
     std::vector<ZeroMove> moves = zeros_FollowStock(part);
-    EXPECT_EQ(
-        user.TakeMessages(),
-        isAnyToMove ? "The zero of \"Set MCS\" lay on the stock. Put it on the same place of the new one?\n" : "");
+    EXPECT_EQ(user.TakeMessages(),
+              isAnyToMove ? "The zero of \"Set MCS\" has left its place on the stock or the part. Put it there again?\n"
+                          : "");
     const auto expectAt = [&](Vec3 Zero::*place) {
       for (const Zero &zero : zeros) EXPECT_TRUE(IsNear(zero.op->mcsFrame->origin, zero.*place, 0.02 * unit));
     };
@@ -101,18 +102,74 @@ TEST(StockZeros, WhatWasSetElsewhereStaysThereOnUndo) {
 
 // A block may lie askew in the chuck, as one with a margin only on top.
 TEST(StockZeros, OnTheAxisOfATurningPartGoOnlyAlongThat) {
-  for (const bool turns : {false, true}) {
+  const struct {
+    MachineKind machine;
+    bool turns;
+    double top;  // of a bar that reaches 5 down
+    double zeroAfter;
+  } cases[] = {
+      {MachineKind::ThreeAxis, false, 5, 2}, {MachineKind::ThreeAxis, true, 5, 0}, {MachineKind::FourAxis, false, 5, 0},
+      {MachineKind::FiveAxis, false, 5, 0},  {MachineKind::FourAxis, false, 0, 9}, {MachineKind::FourAxis, true, 0, 0},
+  };
+  for (const auto &[machine, turns, top, zeroAfter] : cases) {
     PartModel part;
     User user;
-    MopRecord &zero = part.AddOperation(SetMcs({}));
+    part.machine.kind = machine;
+    MopRecord &zero = part.AddOperation(SetMcs({{}, {kAxisY, -kAxisX, kAxisZ}}));
     if (turns) part.AddOperation(RotateTable(90));
-    SetBoxStock({{0, -5, -5}, {30, 5, 5}}, part);
+    SetBoxStock({{0, -5, -5}, {30, 5, top}}, part);
     zeros_NotePlaces(part);
     SetBoxStock({{-2, -5, -5}, {30, 5, 9}}, part);
     user.answers = {Answer::Yes};
     zeros_FollowStock(part);
-    EXPECT_EQ(zero.mcsFrame->origin, Vec3(-2, 0, turns ? 0 : 2));
+    EXPECT_EQ(zero.mcsFrame->origin, Vec3(-2, 0, zeroAfter));
   }
+}
+
+Movement SomeChange(double unit, Random &random) {
+  const Vec3 point{unit * random.Int(-20, 20), unit * random.Int(-20, 20), unit * random.Int(-20, 20)};
+  if (random.Chance(0.3)) return MoveBy{point};
+  if (random.Chance()) return ScaleBy{{random.Real(1.1, 2), random.Real(1.1, 2), random.Real(1.1, 2)}};
+  return MirrorAt{random.Chance() ? MirrorPlane::XZ : MirrorPlane::YZ, point};
+}
+
+TEST(StockZeros, OfASolidPartGoBackToTheirPlaceOnItWithTheNextStock) {
+  Random random;
+  User user;
+  int moved = 0;
+  for (int trial = Trials(400); trial > 0; --trial) {
+    PartModel part;
+    part.SetUnitMode(kUnitModes[random.Int(0, 1)]);
+    const double unit = part.IsMetric() ? 1 : 0.04;
+    const BoundingBox block = SomeBlock(unit, random);
+    part.database.AddObject(part.database.CreateSurface(MeshOf(BoxSoup(block))));
+    const Matrix3 axes = random.Chance() ? Matrix3{} : random.Frame(1).axes;
+    const Vec3 shares{random.Int(0, 2) / 2.0, random.Int(0, 2) / 2.0, random.Int(0, 2) / 2.0};
+    MopRecord &zero = part.AddOperation(SetMcs({PointAt(shares, axes, block), axes}));
+    zero.placeOnStock = kZeroOfPart;
+    zero.placeOnPart = zeros_FindPlaceOnPart(*zero.mcsFrame, part);
+    const Vec3 before = zero.mcsFrame->origin;
+    const auto change = [&](bool changesPart, Newcomer newcomer) {
+      zeros_NotePlaces(part);
+      if (changesPart) part.database.TransformObjects(kAllObjects, SomeChange(unit, random));
+      if (newcomer == Newcomer::Stock) SetBoxStock(SomeBlock(unit, random), part);
+      return zeros_FollowStock(part, newcomer).size();
+    };
+    EXPECT_EQ(change(false, Newcomer::Stock) + change(false, Newcomer::Stock), 0u);
+    EXPECT_EQ(change(true, Newcomer::Operations), 0u);
+    const Vec3 after = PointAt(shares, axes, part.database.ComputeBoundingBox(kAllSurfaces));
+    const bool leaves = !IsNear(before, after, 0.05 * unit), agrees = random.Chance();
+    user.answers = {agrees ? Answer::Yes : Answer::No};
+    EXPECT_EQ(user.TakeMessages(), "");
+    moved += static_cast<int>(change(false, Newcomer::Stock));
+    EXPECT_EQ(user.TakeMessages().empty(), !leaves);
+    EXPECT_TRUE(IsNear(zero.mcsFrame->origin, agrees ? after : before, 0.05 * unit));
+    if (leaves && !agrees) {
+      EXPECT_EQ(change(true, Newcomer::Stock), 0u) << "it asks after No";
+    }
+    EXPECT_EQ(user.TakeMessages(), "");
+  }
+  EXPECT_GE(moved, Trials(400) / 4);
 }
 
 }  // namespace

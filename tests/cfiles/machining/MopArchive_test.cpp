@@ -63,6 +63,7 @@ TEST(MopArchive, EveryCategoryComesBackByteForByte) {
   mop_SetTableRotateOp("Turn", {.direction = 1, .angle = 30}, Turning().get(), turn);
   mop_SetMcsOp("Frame", random.Frame(9), frame);
   frame->placeOnStock = 27;
+  frame->placeOnPart = 26;
   mill->comment = "c";
   mill->partNumber = "p";
   OperationSelection posted;

@@ -141,9 +141,10 @@ TEST_F(Batch, LeavesTheZeroOfAnotherStockWhereItWasAndSaysSo) {
   ASSERT_OK(pattern.SaveTo(TempPath("part.qxp")));
   const User user;
   EXPECT_EQ(RunJob("[Job]\nPartFileName := part.qxp\nKnowledgeBaseName := zero.qkb\n"), 0);
-  EXPECT_EQ(lines,
-            "PartFileName: done\nThe zero of \"Set MCS\" lay on the stock. Put it on the same place of the new one?\n"
-            "KnowledgeBaseName: done\n");
+  EXPECT_EQ(
+      lines,
+      "PartFileName: done\nThe zero of \"Set MCS\" has left its place on the stock or the part. Put it there again?\n"
+      "KnowledgeBaseName: done\n");
   EXPECT_EQ(*doc.GetOperationRing().front()->mcsFrame, zero);
   EXPECT_TRUE(user.messages.empty());
 }

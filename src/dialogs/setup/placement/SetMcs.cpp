@@ -1,4 +1,5 @@
 // Set MCS. The page moves the entry "MCS" of the coordinate systems, and after OK the operation takes that frame.
+#include "CmdTargets/part/StockZeros.h"
 #include "classlib/recordtext.h"
 #include "command/document/operations.h"
 #include "cppfiles/frame/handlers.h"
@@ -61,8 +62,10 @@ class CPartLocate : public OriginPage {
 
   void OnOK() override {
     const bool isMoved = !part_IsSameFrame(*blocks.mcsFrame, {origin, axes});
-    if (isMoved || !IsPicked()) blocks.placeOnStock = IsOnPartBox() ? kZeroOfPart : 0;
     frameAtEnd = {origin, axes};
+    if (!isMoved && IsPicked()) return;
+    blocks.placeOnStock = IsOnPartBox() ? kZeroOfPart : 0;
+    blocks.placeOnPart = IsOnPartBox() ? zeros_FindPlaceOnPart(frameAtEnd, Doc()) : 0;
   }
 
   void Close() override {
