@@ -42,6 +42,17 @@ const ThreadSize &Nearest(std::span<const ThreadSize> sizes, double diameter) {
 
 double NumberIn(const std::ssub_match &digits) { return text_ParseDouble(digits.str()).value_or(0); }
 
+constexpr auto kAnyCase = std::regex::ECMAScript | std::regex::icase;
+
+// The diameter is in millimetres. Behind another number M is the steel of which the tap is made, as M2 and M42.
+bool NamesMetricThread(const std::string &name, double diameter) {
+  constexpr double kRounding = 0.05;  // of the diameter, as 0.06 inch for M1.6
+  static const std::regex size(R"((?:m|\bm )(\d*\.?\d+)( ?x|-\d)?)", kAnyCase);
+  return std::any_of(std::sregex_iterator(name.begin(), name.end(), size), {}, [&](const std::smatch &found) {
+    return found[2].matched || std::abs(NumberIn(found[1]) - diameter) <= kRounding * diameter;
+  });
+}
+
 }  // namespace
 
 double threads_CoarsePitch(double diameter, UnitMode units) {
@@ -56,14 +67,14 @@ double threads_CoarsePitch(double diameter, UnitMode units) {
 
 std::optional<double> threads_NamedPitch(std::string name, double diameter, UnitMode units) {
   constexpr double kFinest = 0.03, kCoarsest = 0.3;  // of the diameter
-  constexpr auto kAnyCase = std::regex::ECMAScript | std::regex::icase;
-  static const std::regex metricSize(R"(m\d|\bm \d)", kAnyCase), pitch(R"((\d) ?x ?(\d*\.?\d+))", kAnyCase),
-      perInch(R"((\d*\.?\d+)-(?=(\d*\.?\d+)))"), elevenAndHalf("-11[ -]1/2");  // pipe threads from 1 inch on
+  static const std::regex pitch(R"((\d) ?x ?(\d*\.?\d+))", kAnyCase),
+      perInch(R"((?:^|\D)(0*\d{1,2}|\d*\.\d+)-(?=(\d*\.?\d+)))"),  // more digits are a part number
+      andHalf("-(4|11)[ -]1/2");                                   // as pipe threads from 1 inch on
   const bool metric = units == UnitMode::Millimetre;
   const double scale = metric ? 1 : kMillimetresPerInch;
   std::ranges::replace(name, ',', '.');
-  name = std::regex_replace(name, elevenAndHalf, "-11.5");
-  const bool isMetricThread = std::regex_search(name, metricSize);
+  name = std::regex_replace(name, andHalf, "-$1.5");
+  const bool isMetricThread = NamesMetricThread(name, diameter * scale);
   for (std::sregex_iterator found(name.begin(), name.end(), isMetricThread ? pitch : perInch), end; found != end;
        ++found) {
     const double before = NumberIn((*found)[1]), number = NumberIn((*found)[2]);
