@@ -146,7 +146,7 @@ Status MWInterface_SaveState(const std::string &path, const CutSimModel &model) 
   OutputFile file;
   if (file.Open(path) != Status::Ok) return Status::WriteFailed;
   QX_TRY(MWInterface_WriteEnvironment(model, file));
-  return file.Commit();
+  return file.Commit(Outlives::Process);
 }
 
 Status MWInterface_RestoreState(const std::string &path, CutSimModel &model) {

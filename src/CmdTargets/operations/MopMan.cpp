@@ -639,6 +639,7 @@ RegenerateResult CMopMan::RecomputeAll() {
 void CMopMan::SimulateOperations(OperationSelection operations) {
   if (CheckIdle() != Status::Ok) return;
   const NextChoice choice = part.setup.GetChoice();
+  part.simulation.HoldPictures();
   VisitUntilStopped(operations, [&](MopRecord &op) {
     part.SetCurrentOperation(&op, Notify::No);
     if (part.simulation.HasStockAfter(op)) {

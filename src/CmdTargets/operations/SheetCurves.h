@@ -13,6 +13,7 @@ struct SheetCurves {
   TraceList others;            // closed ones in view
   TraceList hidden;            // closed ones on layers that aren't
   bool areCutThrough = false;  // the selected ones, down to the bottom of the stock
+  bool areCutOut = false;      // or hardly less: down to a skin that holds them, or in a stock that was typed thicker
   bool areScratched = false;   // by a thin tool, hardly deeper than the copper of a circuit board
   ClearedPockets pockets;      // among the selected ones
 

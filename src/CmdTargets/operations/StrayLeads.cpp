@@ -279,7 +279,7 @@ bool leads_CutIntoCopies(const MopRecord &op, const std::vector<Movement> &movem
 }
 
 void leads_DoubtPasses(const MopRecord &op, const SheetCurves &curves) {
-  if (!curves.areCutThrough) return;
+  if (!curves.areCutOut) return;
   const std::vector<const Trace *> others = trace_TracesOf(curves.others);
   const auto isPart = [&](int i) { return IsPartBeside(*others[i], curves, 2 * MTOOL_LargestRadius(*op.tool->mill)); };
   if (std::ranges::none_of(FindCut(others, op), isPart)) return;

@@ -12,8 +12,8 @@
 // Leads that lie above one another count once.
 void leads_NoteStray(const MopRecord &op, const SheetCurves &curves);
 
-// Asks when a pass of a profile that goes through the stock cuts into a part beside the profiled ones. Where it doesn't
-// go through, holes in the floor round a boss look the same. No part is
+// Asks when a pass of a profile that goes through the stock, or leaves only a skin, cuts into a part beside the
+// profiled ones. Where more stays, holes in the floor round a boss look the same. No part is
 // - what lies in a selected curve, or round one;
 // - what crosses such a curve or a larger one, as a groove past the edge of a panel;
 // - what is less than two mills wide, as a hole to start in, or a letter.

@@ -3,6 +3,7 @@
 #include <cfloat>
 
 #include "CmdTargets/part/PartModel.h"
+#include "CmdTargets/part/StockZeros.h"
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/text/text.h"
 
@@ -116,6 +117,7 @@ void PartSetup::MoveRotaryAxis(const Vec3 &way) {
 
 void PartSetup::TurnAlong(FrameMapping direction, const CoordFrame &frame) {
   part.simulation.TurnStock(direction, frame);
+  zeros_LeaveSide(part);
   const std::string names = NamesOfUnturned();
   if (direction == FrameMapping::ToWorld || names.empty()) return;
   const UserText turned{0, "The part has turned, but not what was set up on it.  Please check: %1.", {names}};

@@ -176,9 +176,14 @@ bool StockSimulation::HasStockAfter(const MopRecord &op) const {
   return mop_HasStockState(op);
 }
 
+void StockSimulation::HoldPictures() {
+  nextPicture = std::chrono::steady_clock::now() + std::chrono::milliseconds(400);
+}
+
 Status StockSimulation::SimulateOperation(MopRecord &op, Repaint repaint) { return RunThrough({&op}, repaint); }
 
 Status StockSimulation::SimulateUpTo(MopRecord &last, Repaint repaint) {
+  HoldPictures();
   std::vector<MopRecord *> operations;
   for (const Owned<MopRecord> &op : part.GetOperationRing()) {
     operations.push_back(op.get());

@@ -63,6 +63,9 @@ class StockSimulation {
   // Whether the operation has left one, and nothing has changed up to there.
   bool HasStockAfter(const MopRecord &op) const;
 
+  // At the start of a command that cuts to an end: most are done before a picture on the way would help.
+  void HoldPictures();
+
   // Whole operations of the ring. Aborted when the user has stopped it, or the status of a failure.
 
   Status SimulateOperation(MopRecord &op, Repaint repaint = Repaint::Seldom);

@@ -44,6 +44,18 @@ Vec3 StayOnAxis(const CoordFrame &zero, int place, const Vec3 &next, const PartM
   return isOnAxis && (isOfBar || std::ranges::any_of(part.GetOperationRing(), turns)) ? axis.FootOf(next) : next;
 }
 
+// Of the part to which it was set. Surfaces that came later, as copies for a second vice, stand behind the others, and
+// take no zero along.
+bool IsStillOnPart(const CoordFrame &zero, int place, const PartModel &part) {
+  BoundingBox box;
+  return std::ranges::any_of(part.database.GetObjects(kAllSurfaces), [&](const MGraphic *surface) {
+    box = bbox_Union(box, surface->GetBoundingBoxInFrame(zero));
+    const Vec3 size = bbox_Size(box);
+    const bool isSolid = std::min({size.x, size.y, size.z}) > kNear[part.GetUnitMode()];
+    return isSolid && IsNear(PlaceOf(box, place), {}, part);
+  });
+}
+
 // None without a stock, and for a zero that lies nowhere.
 std::optional<Vec3> FindNext(const MopRecord &op, const PartModel &part) {
   const CoordFrame &zero = *op.mcsFrame;
@@ -51,6 +63,8 @@ std::optional<Vec3> FindNext(const MopRecord &op, const PartModel &part) {
   const bool isOnPart = op.placeOnPart != 0 && part.GetSurfaceCount() > 0;
   const int place = isOnPart ? op.placeOnPart : op.placeOnStock;
   if (!stockBox || place < 1 || place > kPlaces) return std::nullopt;
+  const bool isOwnPart = (op.placeOnStock & kZeroOfPart) != 0;
+  if (isOnPart && isOwnPart && IsStillOnPart(zero, place, part)) return std::nullopt;
   const BoundingBox box = isOnPart ? part.GetPartBox(&zero) : *stockBox;
   return StayOnAxis(zero, place, ToWorld(zero, PlaceOf(box, place)), part);
 }
@@ -105,6 +119,16 @@ void zeros_NotePlaces(PartModel &part) {
 void zeros_LeavePart(MopRecord &op) {
   op.placeOnStock &= ~kZeroOfPart;
   if (op.placeOnStock != 0) op.placeOnPart = 0;
+}
+
+void zeros_LeaveSide(PartModel &part) {
+  const OperationRing &operations = part.GetOperationRing();
+  for (const Owned<MopRecord> &zero : operations) {
+    const auto isCutFromIt = [&](const Owned<MopRecord> &op) {
+      return op->tool && op->toolpath && part.FindZeroOperation(op.get()) == zero.get();
+    };
+    if (std::ranges::any_of(operations, isCutFromIt)) zero->placeOnPart = 0;
+  }
 }
 
 std::vector<ZeroMove> zeros_FollowStock(PartModel &part, Newcomer newcomer) {

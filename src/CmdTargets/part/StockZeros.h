@@ -35,6 +35,9 @@ void zeros_NotePlaces(PartModel &part);
 // set to the part's box counts as one on the stock if it lies there, too.
 void zeros_LeavePart(MopRecord &op);
 
+// To be called when another face has come on top: a zero from which the side before was cut stays with that.
+void zeros_LeaveSide(PartModel &part);
+
 struct ZeroMove {
   ObjectId zero = 0;  // the birth of its Set MCS
   Vec3 from, to;

@@ -154,7 +154,7 @@ TEST(PartsBesideEachOther, AreAskedAboutWhereTheToolHasNoRoomBetween) {
     }
     const Vec3 sheet{150, 100};
     if (random.Chance()) part.database.AddObject(part.database.CreateCurve(Rectangle(-sheet, sheet)));
-    const double depth = 1, stockHeight = random.Chance(0.7) ? depth : 3;
+    const double depth = 1, stockHeight = std::array{1.0, 1.0, 1.08, 3.0}[random.Int(0, 3)];  // or a skin
     SetBoxStock({-sheet - Vec3{0, 0, stockHeight}, sheet}, part);
     const bool areBothSelected = random.Chance();
     if (!areBothSelected) curves.resize(1);
@@ -167,7 +167,7 @@ TEST(PartsBesideEachOther, AreAskedAboutWhereTheToolHasNoRoomBetween) {
     ASSERT_OK(mopMan.DefineOperation(MopType::Profiling, Sheet(SheetOutcome::Generate, setValues)));
     const std::string said = user.TakeMessages();
     const bool touch = areBothSelected && gap <= 0;
-    const bool cuts = !areBothSelected && stockHeight == depth && gap >= 0 && gap < room && sizes[1] >= 4 * radius;
+    const bool cuts = !areBothSelected && stockHeight < 1.1 * depth && gap >= 0 && gap < room && sizes[1] >= 4 * radius;
     EXPECT_EQ(said.find("cross or touch") != std::string::npos, touch) << "trial " << trial << ' ' << said;
     EXPECT_EQ(said.find("beside the selected curves") != std::string::npos, cuts) << "trial " << trial << ' ' << said;
     touching += touch;

@@ -156,6 +156,12 @@ TEST(StockZeros, OfASolidPartGoBackToTheirPlaceOnItWithTheNextStock) {
       return zeros_FollowStock(part, newcomer).size();
     };
     EXPECT_EQ(change(false, Newcomer::Stock) + change(false, Newcomer::Stock), 0u);
+    if (random.Chance(0.2)) {
+      const Vec3 beside{unit * random.Int(-90, 90), unit * random.Int(50, 90), 0};
+      part.database.AddObject(part.database.CreateSurface(MeshOf(BoxSoup({block.min + beside, block.max + beside}))));
+      EXPECT_EQ(change(false, Newcomer::Stock), 0u) << "a copy takes it along";
+      continue;
+    }
     EXPECT_EQ(change(true, Newcomer::Operations), 0u);
     const Vec3 after = PointAt(shares, axes, part.database.ComputeBoundingBox(kAllSurfaces));
     const bool leaves = !IsNear(before, after, 0.05 * unit), agrees = random.Chance();

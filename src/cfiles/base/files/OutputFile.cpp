@@ -107,10 +107,10 @@ void OutputFile::Seek(std::int64_t position) {
   }
 }
 
-Status OutputFile::Commit() {
+Status OutputFile::Commit(Outlives crash) {
   if (descriptor < 0) return status();
   Flush();
-  failed = failed || !Sync(descriptor);
+  failed = failed || (crash == Outlives::Machine && !Sync(descriptor));
   failed = close(std::exchange(descriptor, -1)) != 0 || failed;
   room = 0;  // nothing can follow
   if (temporary.empty()) return status();

@@ -17,6 +17,9 @@
 
 #include "cfiles/base/status.h"
 
+// What crash a file is to outlive: that of the machine, for which it waits for the disk, or only that of the process.
+enum class Outlives { Machine, Process };
+
 class OutputFile {
  public:
   OutputFile() = default;
@@ -40,7 +43,7 @@ class OutputFile {
 
   // Ok or WriteFailed, so far.
   Status status() const { return failed ? Status::WriteFailed : Status::Ok; }
-  Status Commit();
+  Status Commit(Outlives crash = Outlives::Machine);
 
   // What a file in memory holds.
   const std::string &Bytes() const { return buffer; }

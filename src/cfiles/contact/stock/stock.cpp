@@ -243,7 +243,7 @@ Status stock_WriteHeightMap(const StockRecord &stock, const std::string &path) {
   if (IsForeignPath(stock, path) || file.Open(path) != Status::Ok) return Status::WriteFailed;
   archive_Write(map->id, file);
   StockArchive_WriteNodes<float>(file, *map);
-  return file.Commit();
+  return file.Commit(Outlives::Process);
 }
 
 Status stock_ReadHeightMap(StockRecord &stock, const std::string &path) {
