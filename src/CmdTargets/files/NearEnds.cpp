@@ -4,6 +4,7 @@
 
 #include "cfiles/base/geometry/bs.h"
 #include "cfiles/curves/BoxIndex.h"
+#include "cfiles/passes/leads/CurveIndex.h"
 #include "cfiles/trace/TraceEdit.h"
 #include "cfiles/trace/TraceMeasure.h"
 #include "cfiles/trace/TraceSplit.h"
@@ -223,9 +224,11 @@ class GapCloser {
       outlines.push_back(outline.get());
       Replace(chain, i, std::move(outline));
     }
-    RemoveCrumbs(widest, [&](const Vec3 &point) {
-      return std::ranges::any_of(
-          outlines, [&](const Trace *outline) { return trace_FindClosestPoint(point, *outline).distance <= widest; });
+    const CurveIndex index(outlines);
+    RemoveCrumbs(widest, [&](const Trace &crumb) {
+      return std::ranges::any_of(index.CurvesNearer(crumb, widest), [&](int i) {
+        return trace_FindClosestPoint(trace_FirstPosition(crumb), *outlines[i]).distance <= widest;
+      });
     });
   }
 
@@ -234,7 +237,8 @@ class GapCloser {
       const bool hasGap = trace_GetGap(*node.trace) > kPointTolerance;
       if (hasGap && ClosesByItself(*node.trace)) joints.FindOrAdd(trace_FirstPosition(*node.trace));
     }
-    RemoveCrumbs(2 * gap, [&](const Vec3 &point) { return joints.Find(point) != PointHash::kNone; });
+    RemoveCrumbs(2 * gap,
+                 [&](const Trace &crumb) { return joints.Find(trace_FirstPosition(crumb)) != PointHash::kNone; });
     trace_SnapClose3DTraceList(gap, list);
   }
 
@@ -249,7 +253,7 @@ class GapCloser {
     const auto isCrumb = [&](const TraceListNode &node) {
       const double length = trace_GetLength(*node.trace);
       return length > kPointTolerance && length <= longest && !trace_IsClosed(*node.trace) &&
-             isClosedThere(trace_FirstPosition(*node.trace));
+             isClosedThere(*node.trace);
     };
     bslist_RemoveIf(isCrumb, list);
   }

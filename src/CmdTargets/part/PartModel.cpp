@@ -75,6 +75,17 @@ void PartModel::SetUnitMode(UnitMode mode) {
   UpdateAllViews(HintNewPart);
 }
 
+namespace {
+
+// One that was lifted over clamps must not get lower.
+void ConvertClearance(double factor, const MopClearanceParams &from, MopClearanceParams &to) {
+  if (from.clearanceMode == ClearanceMode::Automatic) return;
+  to = from;
+  for (double *height : {&to.clearanceZ, &to.partOffset, &to.stockOffset, &to.partTop, &to.stockTop}) *height *= factor;
+}
+
+}  // namespace
+
 void PartModel::ConvertTo(UnitMode mode) {
   const double factor = kMillimetresPer[GetUnitMode()] / kMillimetresPer[mode];
   UpdateAllViews(HintPartClosing, History::Clear);
@@ -83,6 +94,9 @@ void PartModel::ConvertTo(UnitMode mode) {
   for (Vec3 *place : {&machine.toolChangePoint, &machine.primaryCentre, &machine.secondaryCentre}) *place *= factor;
   machine.gageLength *= factor;
   if (StockRecord *stock = GetStock()) stock_Scale(factor, *stock);
+  MachiningDefaults &next = setup.next[mode];
+  ConvertClearance(factor, GetDefaults().clearance, next.clearance);
+  ConvertClearance(factor, GetDefaults().clearance4, next.clearance4);
   SetUnitMode(mode);
   if (GetStock()) simulation.RebuildStockModel();
   setup.convertible = mode;

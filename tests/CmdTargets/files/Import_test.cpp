@@ -68,6 +68,7 @@ TEST_F(Import, AStepFileComesInEitherUnit) {
   part.csysMan.AddCsys({.name = "Vice", .frame = {{1, 2, 3}}});
   part.machine.primaryCentre = {0, 1, 2};
   part.setup.axisIsSetUp = true;
+  part.GetDefaults().clearance = {.clearanceMode = ClearanceMode::AboveStock, .stockOffset = 2};
 
   PartModel metric;
   FillSamplePart(metric);
@@ -79,6 +80,8 @@ TEST_F(Import, AStepFileComesInEitherUnit) {
   EXPECT_TRUE(IsNear(part.GetStock()->mesh->box.max, {50.8, 50.8, 50.8}));
   EXPECT_TRUE(IsNear(part.csysMan.GetCsysAt(0)->frame.origin, {25.4, 50.8, 76.2}));
   EXPECT_TRUE(IsNear(part.machine.primaryCentre, {0, 25.4, 50.8}));
+  EXPECT_EQ(part.GetDefaults().clearance.clearanceMode, ClearanceMode::AboveStock);
+  EXPECT_DOUBLE_EQ(part.GetDefaults().clearance.stockOffset, 50.8);
   EXPECT_EQ(files.LoadKnowledgeBase(base), Status::UnitsMismatch);  // it has operations now
 }
 

@@ -1,5 +1,7 @@
 #include "CmdTargets/files/NearEnds.h"
 
+#include <chrono>
+
 #include "CmdTargets/files/FileMan.h"
 #include "cfiles/base/util.h"
 #include "cfiles/cad/CADTrace.h"
@@ -217,6 +219,25 @@ TEST_F(NearEnds, LeaveTheirCurvesWhereTheyAre) {
       EXPECT_LE(distance, 5 * gap);
     }
   }
+}
+
+// Each dot might be a crumb of each outline.
+TEST_F(NearEnds, AreFoundFastInAShadedDrawing) {
+  Random random;
+  constexpr int kOutlines = 3000, kDots = 30'000;
+  for (int i = 0; i < kOutlines; ++i) {
+    const Vec3 at{30.0 * i, 0, 0};
+    Add(Polyline({at, at + Vec3{20, 0, 0}, at + Vec3{20, 20, 0}}), "outline");
+    Add(Polyline({at + Vec3{19.9, 20, 0}, at + Vec3{0, 20, 0}, at + Vec3{0, 0.1, 0}}), "outline");
+  }
+  for (int i = 0; i < kDots; ++i) {
+    const Vec3 at{random.Real(0, 30.0 * kOutlines), random.Real(1, 19), 0};
+    Add(Polyline({at, at + Vec3{0.1, 0, 0}}), "dot");
+  }
+  const auto start = std::chrono::steady_clock::now();
+  EXPECT_EQ(std::ranges::count_if(Import(), [](const MGraphic *curve) { return trace_IsClosed(*curve->GetTrace()); }),
+            kOutlines);
+  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
 }
 
 }  // namespace
