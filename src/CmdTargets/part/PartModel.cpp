@@ -11,6 +11,13 @@ std::optional<CFeedsSpeedsDatabase> ReadFeedsDatabase(const std::string &path) {
   return CFeedsSpeedsDatabase(file);
 }
 
+// One that was lifted over clamps must not get lower.
+void ConvertClearance(double factor, const MopClearanceParams &from, MopClearanceParams &to) {
+  if (from.clearanceMode == ClearanceMode::Automatic) return;
+  to = from;
+  for (double *height : {&to.clearanceZ, &to.partOffset, &to.stockOffset, &to.partTop, &to.stockTop}) *height *= factor;
+}
+
 }  // namespace
 
 MachineRecord part_NewMachine() { return {.id = NextObjectId(), .primaryAxis = kAxisX, .secondaryAxis = kAxisY}; }
@@ -74,17 +81,6 @@ void PartModel::SetUnitMode(UnitMode mode) {
   if (GetObjectCount() > 0 || GetStock() || !tools.empty()) SetModified();
   UpdateAllViews(HintNewPart);
 }
-
-namespace {
-
-// One that was lifted over clamps must not get lower.
-void ConvertClearance(double factor, const MopClearanceParams &from, MopClearanceParams &to) {
-  if (from.clearanceMode == ClearanceMode::Automatic) return;
-  to = from;
-  for (double *height : {&to.clearanceZ, &to.partOffset, &to.stockOffset, &to.partTop, &to.stockTop}) *height *= factor;
-}
-
-}  // namespace
 
 void PartModel::ConvertTo(UnitMode mode) {
   const double factor = kMillimetresPer[GetUnitMode()] / kMillimetresPer[mode];
