@@ -93,7 +93,8 @@ double Underside(const Workpiece &workpiece) {
 
 // Letters come out of a plate with the point alone. A mill without one cuts stencils, whatever is ticked.
 bool CarvesLetters(const MopRecord &op) {
-  if (op.type != MopType::Engraving || !op.tool->mill || MTOOL_EndHeight(*op.tool->mill) <= 0) return false;
+  if (op.type != MopType::Engraving || !op.tool) return false;
+  if (op.tool->mill && MTOOL_EndHeight(*op.tool->mill) <= 0) return false;
   const MopCutParams &cut = op.strategy->cut;
   return cut.engraveControl() != EngraveControl::OnCurves && cut.vCutting();
 }
