@@ -91,9 +91,10 @@ double Underside(const Workpiece &workpiece) {
   return workpiece.part ? std::min(boxes.stock.min.z, boxes.part.min.z) : boxes.stock.min.z;
 }
 
-// Letters come out of a plate with the point alone.
+// Letters come out of a plate with the point alone. A mill without one cuts stencils, whatever is ticked.
 bool CarvesLetters(const MopRecord &op) {
-  if (op.type != MopType::Engraving) return false;
+  if (op.type != MopType::Engraving || !op.tool) return false;
+  if (op.tool->mill && MTOOL_EndHeight(*op.tool->mill) <= 0) return false;
   const MopCutParams &cut = op.strategy->cut;
   return cut.engraveControl() != EngraveControl::OnCurves && cut.vCutting();
 }

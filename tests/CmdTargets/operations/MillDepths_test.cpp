@@ -96,7 +96,7 @@ TEST(MillDepths, FarBelowTheBlockAreAskedAboutOncePerSide) {
                                       HorizontalRoughing}[random.Int(0, plate.isSolid ? 4 : 3)];
       const Mill &mill = kMills[random.Int(0, std::ssize(kMills) - 1)];
       const double depth = random.Int(1, 30);
-      const bool carves = type == Engraving && mill.end > 0 && random.Chance();
+      const bool isToCurves = type == Engraving && random.Chance(), carves = isToCurves && mill.end > 0;
       const auto fillIn = [&](MopBlocks &blocks) {
         MopCutParams &cut = blocks.strategy->cut;
         cut.intol = cut.outtol = 0.05 * plate.unit;
@@ -107,8 +107,8 @@ TEST(MillDepths, FarBelowTheBlockAreAskedAboutOncePerSide) {
         cut.useBottomZ = type == HorizontalRoughing && random.Chance();
         cut.bottomZ = (plate.TopOf(isTurned) - depth) * plate.unit;
         if (type != Engraving) return;
-        cut.pattern = static_cast<CutPattern>(carves ? EngraveControl::ToCurves : EngraveControl::OnCurves);
-        cut.vCutting() = carves;
+        cut.pattern = static_cast<CutPattern>(isToCurves ? EngraveControl::ToCurves : EngraveControl::OnCurves);
+        cut.vCutting() = isToCurves;
       };
       plate.part.currentTool = plate.Take(mill);
       plate.part.database.SelectCurves(type == HorizontalRoughing ? ObjectList{} : ObjectList{plate.curves[isTurned]});
