@@ -112,6 +112,22 @@ TEST(DepthDoubts, AFacingWithATopAsksWhenNothingStandsAboveIt) {
   }
 }
 
+// Also in an opening that is hardly wider than the mill, anywhere in a large sheet.
+TEST(DepthDoubts, AskAboutADeepLevelInASmallOpening) {
+  Random random;
+  for (int trial = Trials(40); trial > 0; --trial) {
+    const char *const kinds[] = {"AdvancedPocketing", "Profiling", "AdvancedProfiling"};
+    const double diameter = random.Real(1, 6), width = random.Real(1.15, 3) * diameter;
+    const double left = random.Real(5, 1400), below = random.Real(5, 900), depth = random.Real(1.1, 3) * diameter;
+    const std::string text = "stock box 0 0 -20 1500 1000 0\nregion rect " + Number(left) + " " + Number(below) + " " +
+                             Number(left + width) + " " + Number(below + width) + "\ntool flat:" + Number(diameter) +
+                             "\noperation " + OneOf(kinds, random) + "\ncut cutSide 1\ncut roughStepdown " +
+                             Number(depth) + "\ncut roughDepth " + Number(depth) + "\n";
+    const std::string said = RemarksOn(text, random);
+    EXPECT_NE(said.find("One level is"), said.npos) << text << said;
+  }
+}
+
 // In the corners of a pocket, where nothing has been cut above them.
 TEST(DepthDoubts, ReMachiningAsksWhereALevelTakesTooMuch) {
   Random random;
