@@ -112,6 +112,22 @@ TEST(DepthDoubts, AFacingWithATopAsksWhenNothingStandsAboveIt) {
   }
 }
 
+// Also in an opening that is hardly wider than the mill, anywhere in a large sheet.
+TEST(DepthDoubts, AskAboutADeepLevelInASmallOpening) {
+  Random random;
+  for (int trial = Trials(40); trial > 0; --trial) {
+    const char *const kinds[] = {"AdvancedPocketing", "Profiling", "AdvancedProfiling"};
+    const double diameter = random.Real(1, 6), width = random.Real(1.15, 3) * diameter;
+    const double left = random.Real(5, 1400), below = random.Real(5, 900), depth = random.Real(1.1, 3) * diameter;
+    const std::string text = "stock box 0 0 -20 1500 1000 0\nregion rect " + Number(left) + " " + Number(below) + " " +
+                             Number(left + width) + " " + Number(below + width) + "\ntool flat:" + Number(diameter) +
+                             "\noperation " + OneOf(kinds, random) + "\ncut cutSide 1\ncut roughStepdown " +
+                             Number(depth) + "\ncut roughDepth " + Number(depth) + "\n";
+    const std::string said = RemarksOn(text, random);
+    EXPECT_NE(said.find("One level is"), said.npos) << text << said;
+  }
+}
+
 // In the corners of a pocket, where nothing has been cut above them.
 TEST(DepthDoubts, ReMachiningAsksWhereALevelTakesTooMuch) {
   Random random;
@@ -132,7 +148,8 @@ TEST(DepthDoubts, ReMachiningAsksWhereALevelTakesTooMuch) {
   }
 }
 
-// In one level, below what was roughed there, and up to walls on which that has left a skin or more.
+// In one level, below what was roughed there, and up to walls on which that has left a skin or more. A skin of a
+// quarter of the mill may lie between two nodes of the map.
 TEST(DepthDoubts, AskAboutADeepLevelOnlyWhereItWasntRoughed) {
   Random random;
   int roughed = 0;
@@ -141,7 +158,7 @@ TEST(DepthDoubts, AskAboutADeepLevelOnlyWhereItWasntRoughed) {
     const char *const kinds[] = {"Pocketing", "AdvancedPocketing", "Profiling", "AdvancedProfiling"};
     const double diameter = random.Real(3, 16), length = random.Real(5, 15) * diameter;
     const double depth = random.Real(1.1, 3) * diameter, solid = random.Chance() ? 0 : random.Real(0, 1) * depth;
-    const double skin = (random.Chance(0.7) ? random.Real(0, 0.12) : random.Real(0.25, 0.4)) * diameter;
+    const double skin = (random.Chance(0.7) ? random.Real(0, 0.12) : random.Real(0.36, 0.45)) * diameter;
     const bool hasStock = random.Chance(0.8);
     if (std::abs(solid - diameter) < 0.1) continue;
     std::string text = "region rect 0 0 " + Number(length) + " " + Number(5 * diameter) + "\n";

@@ -103,19 +103,22 @@ Status FindDeepestFirstCut(const StandingStock &standing, const Step &step, cons
 
 // Whoever finishes a wall in one pass has roughed it: what that has left beside the tool may stand at any height.
 Status FindSolidLevels(double most, const PlanarRun &run, bool &areSolid) {
-  constexpr double kMiddle = 0.6;  // in a corner the rest of a wall reaches farther in
+  constexpr double kMiddle = 0.6;     // in a corner the rest of a wall reaches farther in
+  constexpr double kNextNode = 0.71;  // in cells, from any place
   areSolid = true;
   StandingStock points;
   if (run.job.findStandingPoints) QX_TRY(run.job.findStandingPoints({}, points));
-  if (!points.IsKnown()) return Status::Ok;
+  const std::vector<DepthNotes::Move> &first = run.depths.firstMoves, &last = run.depths.lastMoves;
+  if (!points.IsKnown() || first.empty()) return Status::Ok;
+  const double reach = std::max(kMiddle * run.job.tool.radius, kNextNode * points.map.cellSize);
   const auto isSolid = [&](const DepthNotes::Move &move) {
     bool stands = appsup_CheckAbort();
     GBUFFSCAN_ForEachNodeNear(
-        move.from, move.to, kMiddle * run.job.tool.radius, points.map,
-        [&](float height) { return height > move.from.z + most; }, [&](std::size_t, double) { stands = true; });
+        move.from, move.to, reach, points.map, [&](float height) { return height > move.from.z + most; },
+        [&](std::size_t, double) { stands = true; });
     return stands;
   };
-  areSolid = std::ranges::any_of(run.depths.firstMoves, isSolid) || std::ranges::any_of(run.depths.lastMoves, isSolid);
+  areSolid = std::ranges::any_of(first, isSolid) || std::ranges::any_of(last, isSolid);
   return appsup_CheckAbort() ? Status::Aborted : Status::Ok;
 }
 
