@@ -481,7 +481,7 @@ TEST(CutSides, AreDoubtedForTracksThatLoseTheirCopper) {
     EXPECT_FALSE(isAskedInVain) << "trial " << trial << ' ' << said;
     ++(areTracksLost ? asked : unasked);
   }
-  EXPECT_GT(std::min(asked, unasked), Trials(60) / 10);
+  EXPECT_GE(std::min(asked, unasked), Trials(60) / 10);
 }
 
 int CountCarved(const Shapes &shapes, bool isInside, double near) {

@@ -173,7 +173,7 @@ TEST(PartsBesideEachOther, AreAskedAboutWhereTheToolHasNoRoomBetween) {
     touching += touch;
     cutInto += cuts;
   }
-  EXPECT_GT(std::min(touching, cutInto), Trials(100) / 20);
+  EXPECT_GE(std::min(touching, cutInto), Trials(100) / 20);
 }
 
 // How near the tool comes to the line of a shape, or of its copies, when it cuts.

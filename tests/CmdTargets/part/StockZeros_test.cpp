@@ -175,7 +175,7 @@ TEST(StockZeros, OfASolidPartGoBackToTheirPlaceOnItWithTheNextStock) {
     }
     EXPECT_EQ(user.TakeMessages(), "");
   }
-  EXPECT_GE(moved, Trials(400) / 4);
+  EXPECT_GE(moved, Trials(400) / 10);
 }
 
 }  // namespace

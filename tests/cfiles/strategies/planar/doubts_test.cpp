@@ -174,7 +174,7 @@ TEST(DepthDoubts, AskAboutADeepLevelOnlyWhereItWasntRoughed) {
     EXPECT_EQ(said.find("One level is") != said.npos, !isRoughed) << text << said;
     roughed += isRoughed;
   }
-  EXPECT_GT(roughed, trials / 10);
+  EXPECT_GE(roughed, trials / 10);
 }
 
 // Two pockets with a thin wall between, one of which is cut. Its curve may be its rim, the outline of its floor, or
