@@ -66,7 +66,8 @@ void ForgetSurfaceSpeeds(PartModel &part) {
 }  // namespace
 
 void millspeeds_Offer(PartModel &part, MopRecord &milling) {
-  if (!part.feedsDatabase || mop_GetCategory(milling) != MopCategory::Milling) return;
+  const bool isMilled = mop_GetCategory(milling) == MopCategory::Milling && milling.tool->mill;  // drills engrave, too
+  if (!part.feedsDatabase || !isMilled) return;
   const UnitMode units = part.GetUnitMode();
   const std::vector<FeedsSpeedsEntry> data = CuttingDataFor(part);
   MopFeedsSpeeds &feeds = *milling.feeds;

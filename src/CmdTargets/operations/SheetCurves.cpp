@@ -112,7 +112,7 @@ std::optional<SheetCurves> sheet_CurvesOf(const MopRecord &op, const MopRecord *
   curves.areCutThrough = stockBelow <= bs_GetTolerance(Tolerance::General);
   const double depth = trace_GetListBoundingBox(curves.selected).max.z - LowestPlace(*op.toolpath);
   curves.areCutOut = curves.areCutThrough || stockBelow <= depth / 10 + kPointTolerance;
-  curves.areScratched = !curves.areCutThrough && IsScratch(depth, op);
+  curves.areScratched = isProfile && !curves.areCutThrough && IsScratch(depth, op);  // a drill may carve, too
   if (isProfile) curves.pockets = pockets_FindCleared(curves.selected, op, part);
   return curves;
 }

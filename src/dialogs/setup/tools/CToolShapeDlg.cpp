@@ -64,14 +64,16 @@ const Trace *CToolShapeDlg::ReadProfile() {
   return profile.get();
 }
 
-// A tap that gets another name becomes a new one, to which the pitch of the last one means nothing.
+// A tap that gets another name becomes a new one. Its pitch is that of the last one only while nothing else tells it:
+// neither name, nor another diameter.
 void CToolShapeDlg::FollowDiameter() {
   if (!type.Is(DrillToolKind::Tap) || typedPitch) return;
   const std::string newName = ToRecordText(name);
   const bool isNew = newName != values.name;
   std::optional<double> pitch = isNew ? std::nullopt : ownPitch;
   if (!pitch) pitch = threads_NamedPitch(newName, values.diameter, unit);
-  if (!pitch && !isDiameterTyped) pitch = ownPitch;
+  const bool isOldNamed = threads_NamedPitch(values.name, values.diameter, unit).has_value();
+  if (!pitch && !isDiameterTyped && !isOldNamed) pitch = ownPitch;
   values.threadPitch = pitch.value_or(threads_CoarsePitch(values.diameter, unit));
   ShowTexts({values.threadPitch});
 }
