@@ -83,6 +83,12 @@ class RandomDrawing {
     if (!drawing.blocks.empty()) add(Insert());
     add(Polyline());
     add(Spline());
+    add(OdDbText{.text = "H",
+                 .position = random.Point(10),
+                 .normal = Normal(),
+                 .height = Size(),
+                 .rotation = random.Real(-7, 7),
+                 .shareBefore = random.Int(0, 2) / 2.0});
     add(OdDbEllipse{random.Point(10), UnitOrZero(Cross(normal, random.Direction())) * size, normal, random.Real(0.2, 1),
                     start, start + sweep});
     add(OdDbFace{{random.Point(10), random.Point(10), random.Point(10), random.Point(10)}});
@@ -164,6 +170,18 @@ class RandomDrawing {
       }
       return points[0];
     });
+  }
+
+  static Points PointsOf(const OdDbText &text) {
+    TraceList letter;
+    EXPECT_OK(FONTInterface_TextToCurves({.layoutMode = TextLayout::Line, .textHeight = text.height},
+                                         WideString::FromUtf8(text.text), letter));
+    const auto [low, high] = trace_GetListBoundingBox(letter);
+    const double before = text.shareBefore == 0 ? 0 : std::lerp(low.x, high.x, text.shareBefore);
+    Points points;
+    for (const TracePoint &point : *letter.head->trace)
+      points.push_back(FromPlane(text.normal, text.position + Turned(point.position - Vec3{before}, text.rotation)));
+    return points;
   }
 
   // The chord to a point of an arc is turned back by half of the sweep that is still to come.
@@ -263,7 +281,7 @@ TEST(Drawing, IsInTheUnitThatItNames) {
   const auto shapesOf = [](double size) {
     const std::string length = text_Fixed(size, 6);
     return DxfOfGroups({"0 CIRCLE", "40 " + length, "0 ELLIPSE", "11 " + length, "40 0.5", "42 6.283185307", "0 TEXT",
-                        "40 " + length, "1 8"});
+                        "40 " + length, "1 8", "72 2", "11 " + length});
   };
   const std::tuple<std::vector<std::string>, double, std::optional<bool>, double> cases[] = {
       {{}, 10, {}, 10},
@@ -364,6 +382,70 @@ TEST(Drawing, ATurnedTextStandsAtItsOwnPoint) {
   EXPECT_LT(Distance(low, {90, 51, 3}), 0.5);
   EXPECT_NEAR(high.x, 100, 1e-6);
   EXPECT_NEAR(high.y, 69, 1.5);
+}
+
+// A letter of height 10. Its second point is (100, 50), its first one (0, stored).
+TEST(Drawing, ATextStandsAtThePointAtWhichItIsAligned) {
+  constexpr double kNoTruePosition = 0;
+  const struct {
+    std::vector<std::string> codes;
+    double stored, share, x, base;
+  } cases[] = {
+      {{"0 TEXT", "72 1"}, kNoTruePosition, 0.5, 100, 50},
+      {{"0 TEXT", "72 2"}, kNoTruePosition, 1, 100, 50},
+      {{"0 TEXT", "72 2", "71 2"}, kNoTruePosition, 0, 100, 50},
+      {{"0 TEXT", "73 3"}, kNoTruePosition, 0, 100, 40},
+      {{"0 TEXT", "72 1", "73 1"}, kNoTruePosition, 0.5, 100, 50},
+      {{"0 TEXT", "72 1", "73 1"}, 53.3, 0.5, 100, 53.3},
+      {{"0 TEXT", "72 2", "73 2"}, kNoTruePosition, 1, 100, 45},
+      {{"0 TEXT", "72 4"}, kNoTruePosition, 0.5, 100, 45},
+      {{"0 TEXT", "72 4"}, 46.5, 0.5, 100, 46.5},
+      {{"0 ATTDEF", "72 1", "73 3"}, kNoTruePosition, 0.5, 100, 50},
+      {{"0 ATTDEF", "72 1", "74 3"}, kNoTruePosition, 0.5, 100, 40},
+      {{"0 TEXT", "71 2"}, 7, 0, 0, 7},
+      {{"0 TEXT", "72 3"}, 7, 0, 0, 7},
+      {{"0 TEXT", "72 5"}, 7, 0, 0, 7},
+      {{"0 TEXT", "72 6"}, 7, 0, 0, 7},
+      {{"0 TEXT", "72 -1"}, 7, 0, 0, 7},
+      {{"0 TEXT", "72 1", "73 4"}, 7, 0, 0, 7},
+  };
+  for (const auto &[codes, stored, share, x, base] : cases) {
+    std::vector<std::string> groups = codes;
+    groups.insert(groups.end(), {"1 H", "40 10", "11 100", "21 50", "20 " + text_Fixed(stored, 1)});
+    const DwgImporter read = Read(DxfOfGroups(groups));
+    const auto [low, high] = trace_GetListBoundingBox(read.curves->traces);
+    EXPECT_NEAR(std::lerp(low.x, high.x, share), x, share == 0 ? 2 : 1e-6) << testing::PrintToString(codes);
+    EXPECT_NEAR(low.y, base, 1e-6) << testing::PrintToString(codes);
+  }
+}
+
+// Each drawing shows the same as the texts that follow it.
+TEST(Drawing, CopiesOfABlockShowTheirOwnWords) {
+  const std::vector<std::string> shown = {
+      "0 INSERT", "2 tag",     "10 100",   "20 50",    "50 90",    "70 2",  "44 30",           //
+      "0 ATTRIB", "1 V1",      "10 103",   "20 57",    "40 5",     "50 90",                    //
+      "0 ATTRIB", "1 unseen",  "40 5",     "70 1",                                             //
+      "0 SEQEND", "0 ATTRIB",  "1 lonely", "40 5",                                             //
+      "0 INSERT", "2 tag",     "10 200",   "41 2",     "42 2",                                 //
+      "0 ATTRIB", "1 V2",      "10 215",   "20 7",     "40 9",     "72 1",  "11 220", "21 7",  //
+      "0 SEQEND", "0 INSERT",  "67 1",     "0 ATTRIB", "1 paper",  "40 5",                     //
+      "0 SEQEND", "0 INSERT",  "60 1",     "0 ATTRIB", "1 hidden", "40 5",                     //
+      "0 SEQEND", "0 ATTDEF",  "1 alone",  "40 5",                                             //
+      "0 ENDSEC", "0 SECTION", "2 BLOCKS", "0 BLOCK",  "2 TAG",                                //
+      "0 ATTDEF", "1 default", "40 5",                                                         //
+      "0 ATTDEF", "1 No.",     "40 5",     "70 2",     "10 1",     "20 3",                     //
+      "0 ATTDEF", "1 unseen",  "40 5",     "70 3",     "0 ENDBLK"};
+  const std::vector<std::string> same = {"0 TEXT", "1 No.",   "40 5",  "10 97",  "20 51",  "50 90",  //
+                                         "0 TEXT", "1 No.",   "40 5",  "10 97",  "20 81",  "50 90",  //
+                                         "0 TEXT", "1 V1",    "40 5",  "10 103", "20 57",  "50 90",  //
+                                         "0 TEXT", "1 V1",    "40 5",  "10 103", "20 87",  "50 90",  //
+                                         "0 TEXT", "1 No.",   "40 10", "10 202", "20 6",             //
+                                         "0 TEXT", "1 V2",    "40 9",  "72 1",   "11 220", "21 7",   //
+                                         "0 TEXT", "1 alone", "40 5"};
+  EXPECT_EQ(Listed(Read(DxfOfGroups(shown))), Listed(Read(DxfOfGroups(same))));
+  ExpectSurvivesDamage(DxfOfGroups(shown), [](InputFile &file) {
+    return DwgImporter{.tolerance = {kTolerance, kTolerance}}.Read(file);
+  });
 }
 
 TEST(Drawing, NobodyEngravesAFormatCode) {

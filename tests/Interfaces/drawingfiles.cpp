@@ -4,11 +4,26 @@
 #include <map>
 
 #include "cfiles/base/text/text.h"
+#include "kits/drawing/Placement.h"
 #include "kits/drawing/dwg/sections.h"
 
 namespace {
 
 constexpr double kDegrees = 180 / std::numbers::pi;
+
+// As a program writes it whose letters have another width: aligned at its top.
+struct AlignedText {
+  explicit AlignedText(const OdDbText &text) : start(text.position), point(text.position) {
+    if (text.shareBefore == 0) return;
+    horizontal = 2 * text.shareBefore;
+    vertical = 3;
+    start = OdTurnedAt(start, text.rotation)({-9 * text.height * text.shareBefore});
+    point = OdTurnedAt(point, text.rotation)({0, text.height});
+  }
+
+  Vec3 start, point;
+  int horizontal = 0, vertical = 0;
+};
 
 class DxfWriter {
  public:
@@ -112,8 +127,11 @@ class DxfWriter {
   }
 
   void Put(const OdDbText &line) {
+    const AlignedText aligned(line);
     Groups({"0 TEXT", "1 " + line.text});
-    Point(10, line.position);
+    Groups({"72 " + std::to_string(aligned.horizontal), "73 " + std::to_string(aligned.vertical)});
+    Point(10, aligned.start);
+    Point(11, aligned.point);
     Number(40, line.height);
     Number(50, line.rotation * kDegrees);
     Point(210, line.normal);
@@ -298,6 +316,15 @@ class DwgWriter {
     data.Few(1, 0).BS(insert.columns).BS(insert.rows).BD(insert.columnSpacing).BD(insert.rowSpacing);
     handles.H(kFirstBlock + insert.block);
     return insert.columns * insert.rows == 1 ? 7 : 8;
+  }
+
+  int Put(const OdDbText &line, BitWriter &data, BitWriter &handles) {
+    const AlignedText aligned(line);
+    const auto &[start, point, horizontal, vertical] = aligned;
+    data.Raw(1, 0).RD(start.z).RD(start.x).RD(start.y).DD(point.x).DD(point.y).Few(1, 0).P(line.normal).Few(1, 1);
+    data.RD(0).RD(line.rotation).RD(line.height).RD(1).T(line.text).BS(0).BS(horizontal).BS(vertical);
+    handles.H(0);
+    return 1;
   }
 
   // Each number takes four bytes.

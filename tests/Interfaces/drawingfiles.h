@@ -10,8 +10,8 @@
 // What lies on this layer is written as invisible.
 inline constexpr std::string_view kUnseenLayer = "Unseen";
 
-// Lines, arcs, light polylines, ellipses, faces and inserts; the DXF also takes texts. Block n is called "Bn". A
-// drawing that shows on a layout has its model space there.
+// Lines, arcs, light polylines, ellipses, faces, inserts and texts. Block n is called "Bn". A drawing that shows on a
+// layout has its model space there.
 std::string DxfOf(const OdDbDatabase &drawing);
 // A text DXF of these groups, "code value" each, as its entities.
 std::string DxfOfGroups(const std::vector<std::string> &groups);

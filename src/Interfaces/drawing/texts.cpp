@@ -5,6 +5,9 @@
 
 namespace {
 
+// The round strokes of a taller text, which only a damaged drawing has, would fill the memory.
+constexpr double kTallest = 1e7;
+
 FontTextParams ParamsOf(const OdTextStyle &style, TextLayout layout, double height) {
   FontTextParams params{.layoutMode = layout, .textHeight = height};
   FONTInterface_FindFontFile(style.fontFile, params.faceName);
@@ -22,7 +25,8 @@ Owned<Trace> DiagonalOf(const FontTextParams &params, const std::string &text, c
   const double width = kWidthOfALetter * params.textHeight * letters;
   const double limit = params.wrapWidth > 0 ? params.wrapWidth : params.boxWidth;
   const bool wraps = params.layoutMode == TextLayout::Box && limit > 0;
-  return LineDumper({{}, {wraps ? std::min(width, limit) : width, params.textHeight, 0}}, place);
+  const double before = wraps ? 0 : width * (static_cast<int>(params.attachment) % 3) / 2;
+  return LineDumper({{-before}, {wraps ? std::min(width, limit) : width - before, params.textHeight, 0}}, place);
 }
 
 // Set in the size that it gets in the world, where its round strokes have their tolerance.
@@ -36,7 +40,8 @@ TraceList Outlines(FontTextParams params, std::string_view text, const Affine &t
   const double size = Length(toWorld.y);
   for (double *length : {&params.textHeight, &params.boxWidth, &params.boxHeight, &params.wrapWidth}) *length *= size;
   const WideString plain = WideString::FromUtf8(DwgText_ReplaceSpecials(text));
-  if (!(params.textHeight > 0) || FONTInterface_TextToCurves(params, plain, set) != Status::Ok) return placed;
+  if (!(params.textHeight > 0 && params.textHeight <= kTallest)) return placed;
+  if (FONTInterface_TextToCurves(params, plain, set) != Status::Ok) return placed;
   const Affine fromSet = toWorld * Affine{kAxisX / size, kAxisY / size, kAxisZ / size, {}};
   for (TraceListNode &node : set) {
     trace_AppendToList(DwgImport_TransformTrace({fromSet, place.tolerance}, std::move(node.trace)), placed);
@@ -47,7 +52,12 @@ TraceList Outlines(FontTextParams params, std::string_view text, const Affine &t
 }  // namespace
 
 TraceList TextDumper(const OdDbText &text, const DwgPlace &place) {
-  const FontTextParams params = ParamsOf(text.style, TextLayout::Line, text.height);
+  FontTextParams params = ParamsOf(text.style, TextLayout::Line, text.height);
+  if (text.shareBefore > 0) {
+    params.layoutMode = TextLayout::Box;
+    params.boxWidth = params.wrapWidth = 0;
+    params.attachment = text.shareBefore < 1 ? TextAttachment::BottomCentre : TextAttachment::BottomRight;
+  }
   return Outlines(params, text.text, OdPlaneOf(text.normal) * OdTurnedAt(text.position, text.rotation), place);
 }
 

@@ -4,10 +4,12 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cmath>
 
 #include "cfiles/base/host/appsup.h"
 #include "cfiles/base/text/WideString.h"
 #include "cfiles/base/text/text.h"
+#include "kits/drawing/Placement.h"
 #include "kits/drawing/reading.h"
 
 namespace {
@@ -45,6 +47,23 @@ double ShareAtHue(int step, int peak) {
   return std::clamp(2 - distance / 4.0, 0.0, 1.0);
 }
 
+// Of a text's width before the point at which it is aligned, and of its height below that.
+struct Shares {
+  double before = 0, below = 0;
+};
+
+// None for a text that begins at its position, a fitted one, and what isn't known.
+std::optional<Shares> SharesOf(const TextCodes &codes) {
+  constexpr int kMiddleOfBoth = 4;
+  constexpr double kBefore[] = {0, 0.5, 1}, kBelow[] = {0, 0, 0.5, 1};
+  const auto [generation, horizontal, vertical] = codes;
+  if (horizontal == kMiddleOfBoth) return Shares{0.5, 0.5};
+  const bool isKnown =
+      horizontal >= 0 && horizontal < std::ssize(kBefore) && vertical >= 0 && vertical < std::ssize(kBelow);
+  if (!isKnown || (horizontal == 0 && vertical == 0)) return {};
+  return Shares{kBefore[horizontal], kBelow[vertical]};
+}
+
 }  // namespace
 
 void ThrowDamaged() { throw OdError("The drawing is damaged or incomplete."); }
@@ -72,6 +91,20 @@ void TakeUnits(std::optional<bool> measurement, int insertionUnits, OdDbDatabase
     drawing.metric = metric;
     drawing.unit = unit;
   }
+}
+
+void AlignText(const TextCodes &codes, const Vec3 &point, OdDbText &text) {
+  constexpr int kBackwards = 2;
+  constexpr double kPlausible = 0.4;
+  const std::optional<Shares> shares = SharesOf(codes);
+  if (!shares) return;
+  const double expected = -shares->below * text.height;
+  const double stored = OdTurnedAt({}, -text.rotation)(text.position - point).y;
+  // Letters that hang below the base line lift it, but some files have no true position.
+  const bool isTrue = std::abs(stored - expected) <= kPlausible * text.height;
+  const Vec3 base = OdTurnedAt(point, text.rotation)({0, isTrue ? stored : expected});
+  text.position = {base.x, base.y, text.position.z};
+  text.shareBefore = codes.generation & kBackwards ? 1 - shares->before : shares->before;
 }
 
 RgbColor ColorOfIndex(int index) {

@@ -108,12 +108,13 @@ struct OdTextStyle {
   bool backwards = false;
 };
 
-// An attribute definition is one too. The position is the left end of the base line, however it is aligned.
+// An attribute and its definition are too. The position is on the base line.
 struct OdDbText {
   std::string text;
   OdTextStyle style;
   Vec3 position, normal = kAxisZ;
   double height = 0, rotation = 0;
+  double shareBefore = 0;  // of its width, before the position: a half when it is centred, 1 when right-aligned
 };
 struct RText : OdDbText {};
 

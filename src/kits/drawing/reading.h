@@ -17,6 +17,13 @@ void PollForCancel();
 // hold, whichever names them; any other unit holds alone.
 void TakeUnits(std::optional<bool> measurement, int insertionUnits, OdDbDatabase &drawing);
 
+// Moves a text to the point at which it is aligned. Before, its position is where its base line begins in the fonts of
+// the program that wrote it; that of a left-aligned or fitted one stays.
+struct TextCodes {
+  int generation = 0, horizontal = 0, vertical = 0;
+};
+void AlignText(const TextCodes &codes, const Vec3 &point, OdDbText &text);
+
 // Black for "by block", "by layer" and what is no index.
 RgbColor ColorOfIndex(int index);
 RgbColor TrueColor(std::uint32_t packed);

@@ -189,13 +189,24 @@ OdDbBlockReference ReadInsert(DwgObject &in, Context context) {
 
 // From release 2000 on a bit of the first byte says that a field is left out.
 OdDbText ReadText(DwgObject &in, Context context) {
-  enum { kNoElevation = 1, kNoAlignment = 2, kNoOblique = 4, kNoRotation = 8, kNoWidth = 16 };
+  enum {
+    kNoElevation = 1,
+    kNoPoint = 2,
+    kNoOblique = 4,
+    kNoRotation = 8,
+    kNoWidth = 16,
+    kNoGeneration = 32,
+    kNoHorizontal = 64,
+    kNoVertical = 128
+  };
   const bool old = !in.Since(R2000);
   const int leftOut = old ? 0 : in.RC();
   const auto real = [&](int bit) { return leftOut & bit ? 0 : old ? in.BD() : in.RD(); };
   const double elevation = real(kNoElevation);
   OdDbText text{.style = context.styleAt(in.Reference()), .position = {in.RD(), in.RD(), elevation}};
-  for (int axis = 0; axis < 2 && !(leftOut & kNoAlignment); ++axis) static_cast<void>(old ? in.RD() : in.DD(0));
+  Vec3 point;
+  if (!(leftOut & kNoPoint))
+    point = old ? Vec3{in.RD(), in.RD()} : Vec3{in.DD(text.position.x), in.DD(text.position.y)};
   text.normal = in.Normal();
   in.SkipThickness();
   real(kNoOblique);
@@ -203,6 +214,8 @@ OdDbText ReadText(DwgObject &in, Context context) {
   text.height = real(0);
   real(kNoWidth);
   text.text = in.T();
+  const auto code = [&](int bit) { return leftOut & bit ? 0 : in.BS(); };
+  AlignText({code(kNoGeneration), code(kNoHorizontal), code(kNoVertical)}, point, text);
   return text;
 }
 

@@ -4,6 +4,7 @@
 
 #include "cfiles/base/text/MStr.h"
 #include "cfiles/base/text/text.h"
+#include "kits/drawing/Placement.h"
 #include "kits/drawing/dxf/shapes.h"
 
 namespace {
@@ -48,7 +49,7 @@ class DxfReader {
     if (name == "HEADER") ReadHeader();
     block = name == "ENTITIES" ? &drawing.modelSpace : nullptr;
     isLayout = false;
-    polyline = nullptr;
+    owner = nullptr;
     for (RequireSound(records.Next(record)); record.type != "ENDSEC"; RequireSound(records.Next(record))) {
       PollForCancel();
       RequireSound(record.type != "SECTION" && record.type != "EOF");
@@ -110,15 +111,52 @@ class DxfReader {
   }
 
   void TakeEntity() {
+    if (record.type == "VERTEX" && owner) AddVertex(record, owner->shape);
+    if (record.type == "ATTRIB" && owner) TakeAttribute();
+    if (record.type == "VERTEX" || record.type == "ATTRIB") return;
+    owner = nullptr;
+    const bool onPaper = block == &drawing.modelSpace && record.Int(67) == 1;
+    drawing.showsOnLayout |= (onPaper || isLayout) && !IsInvisible() && record.type != "VIEWPORT";
+    if (onPaper || IsInvisible() || record.type == "SEQEND") return;
+    block->entities.push_back(EntityOfRecord());
+    owner = &block->entities.back();
+  }
+
+  // A copy of a block shows its own attributes, and of the block's definitions only the constant ones.
+  bool IsInvisible() const {
+    constexpr int kUnseen = 1, kConstant = 2;
+    if (record.Int(60) == 1) return true;
+    if (record.type == "ATTRIB") return record.Int(70) & kUnseen;
+    const bool isOfBlock = record.type == "ATTDEF" && block != &drawing.modelSpace;
+    return isOfBlock && (record.Int(70) & (kUnseen | kConstant)) != kConstant;
+  }
+
+  OdDbEntity EntityOfRecord() {
     constexpr int kByLayer = 256;
-    if (record.type == "VERTEX" && polyline) AddVertex(record, polyline->shape);
-    if (record.type == "VERTEX") return;
-    polyline = nullptr;
-    const bool onPaper = block == &drawing.modelSpace && record.Int(67) == 1, isInvisible = record.Int(60) == 1;
-    drawing.showsOnLayout |= (onPaper || isLayout) && !isInvisible && record.type != "VIEWPORT";
-    if (onPaper || isInvisible || record.type == "SEQEND" || record.type == "ATTRIB") return;
-    block->entities.push_back({ShapeOf(record, context), ColorOf(record, kByLayer), LayerNamed(record.Text(8))});
-    if (record.type == "POLYLINE") polyline = &block->entities.back();
+    return {ShapeOf(record, context), ColorOf(record, kByLayer), LayerNamed(record.Text(8))};
+  }
+
+  // It lies beside its copy, not in the block.
+  void TakeAttribute() {
+    const auto *copy = std::get_if<OdDbBlockReference>(&owner->shape);
+    if (!copy || IsInvisible()) return;
+    OdDbEntity attribute = EntityOfRecord();
+    if (copy->columns > 1 || copy->rows > 1) attribute.shape = InEachCell(attribute, *copy);
+    block->entities.push_back(std::move(attribute));
+  }
+
+  OdDbBlockReference InEachCell(OdDbEntity attribute, const OdDbBlockReference &array) {
+    OdDbText &text = std::get<OdDbText>(attribute.shape);
+    OdDbBlockReference cells = array;
+    cells.block = drawing.blocks.size();
+    cells.position = {};
+    cells.scale = {1, 1, 1};
+    cells.normal = text.normal;
+    text.normal = kAxisZ;
+    text.position = OdTurnedAt({}, -array.rotation)(text.position);
+    text.rotation -= array.rotation;
+    drawing.blocks.emplace_back().entities.push_back(std::move(attribute));
+    return cells;
   }
 
   // As the table spells it, or else as it was spelled first.
@@ -141,7 +179,7 @@ class DxfReader {
   OdDbDatabase drawing;
   OdDbBlockTableRecord *block = nullptr;  // that takes the entities
   bool isLayout = false;                  // the block
-  OdDbEntity *polyline = nullptr;         // that takes the vertices
+  OdDbEntity *owner = nullptr;            // that takes the vertices or attributes
   std::map<std::string, std::string> layerNames;
   std::map<std::string, int> blockNumbers;
   std::map<std::string, OdTextStyle> styles;

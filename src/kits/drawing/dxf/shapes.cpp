@@ -106,6 +106,14 @@ OdDbText TextOf(Record record, Context context) {
           Angle(record, 50)};
 }
 
+// The code of the vertical alignment differs.
+template <int vertical>
+Shape ReadText(Record record, Context context) {
+  OdDbText text = TextOf(record, context);
+  if (record.Has(11)) AlignText({record.Int(71), record.Int(72), record.Int(vertical)}, record.Point(11), text);
+  return text;
+}
+
 // Unless its text is an expression, it is the name of a file, which is not ours to open.
 Shape ReadRText(Record record, Context context) {
   constexpr int kIsExpression = 1;
@@ -150,8 +158,9 @@ const std::map<std::string_view, Shape (*)(Record, Context)> kReaders{
     {"POLYLINE", ReadPolyline},
     {"3DFACE", ReadFace},
     {"INSERT", ReadInsert},
-    {"TEXT", [](Record record, Context context) -> Shape { return TextOf(record, context); }},
-    {"ATTDEF", [](Record record, Context context) -> Shape { return TextOf(record, context); }},
+    {"TEXT", ReadText<73>},
+    {"ATTDEF", ReadText<74>},
+    {"ATTRIB", ReadText<74>},
     {"RTEXT", ReadRText},
     {"MTEXT", ReadMText}};
 
