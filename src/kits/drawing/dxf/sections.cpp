@@ -103,6 +103,7 @@ class DxfReader {
       block = isModel ? &drawing.modelSpace : &drawing.blocks[BlockNamed(name)];
       if (!isModel) block->entities.clear();  // of two definitions the last counts
       block->basePoint = record.Point(10);
+      owner = nullptr;
     } else if (record.type == "ENDBLK") {
       block = nullptr;
     } else if (block) {
@@ -136,7 +137,7 @@ class DxfReader {
     return {ShapeOf(record, context), ColorOf(record, kByLayer), LayerNamed(record.Text(8))};
   }
 
-  // It lies beside its copy, not in the block.
+  // It lies beside its copy, in the same coordinates.
   void TakeAttribute() {
     const auto *copy = std::get_if<OdDbBlockReference>(&owner->shape);
     if (!copy || IsInvisible()) return;
@@ -145,6 +146,7 @@ class DxfReader {
     block->entities.push_back(std::move(attribute));
   }
 
+  // As a block of its own, which stands in the grid of the array.
   OdDbBlockReference InEachCell(OdDbEntity attribute, const OdDbBlockReference &array) {
     OdDbText &text = std::get<OdDbText>(attribute.shape);
     OdDbBlockReference cells = array;
