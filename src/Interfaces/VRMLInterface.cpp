@@ -3,6 +3,7 @@
 #include "Interfaces/VRMLTransforms.h"
 #include "Interfaces/partfile.h"
 #include "Interfaces/words.h"
+#include "cfiles/base/geometry/bs.h"
 #include "cfiles/base/text/text.h"
 #include "cfiles/mesh/tess.h"
 
@@ -178,12 +179,21 @@ class Scanner {
     } else if (mode == IndexMode::Strips) {
       VRMLInterface_StripToTriangles(polygon, faces);
     } else if (polygon.size() == 4) {
-      faces.Add(polygon[0], polygon[1], polygon[2]);
-      faces.Add(polygon[2], polygon[3], polygon[0]);
+      AddQuad(polygon, faces);
     } else {
       return Tessellate(points, polygon, work, faces);
     }
     return Status::Ok;
+  }
+
+  // The diagonal between the first and the third corner may lie outside, across a dent.
+  void AddQuad(const VertexNumbers &quad, IndexedFaces &faces) {
+    const auto normal = [&](int a, int b, int c) {
+      return bs_TriangleNormal(points[quad[a]], points[quad[b]], points[quad[c]]);
+    };
+    const int first = Dot(normal(0, 1, 2), normal(2, 3, 0)) < 0;
+    faces.Add(quad[first], quad[first + 1], quad[first + 2]);
+    faces.Add(quad[first + 2], quad[(first + 3) % 4], quad[first]);
   }
 
   const std::string &path;

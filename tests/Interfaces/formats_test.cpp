@@ -329,11 +329,15 @@ std::string Indices(const std::string &list) { return "coordIndex [ " + list + "
 TEST(Vrml, ReadsWhatProgramsReallyWrite) {
   const Vec3 e{0, 2, 0}, f{1, 2, 0};
   const std::string first = Indices("0, 1, 2, -1"), one = Set(kPoints + first);
+  const Vec3 dent{0.25, 0.25, 0};
+  const Polygons dented{{kA, kB, dent, kD}, {{1, 2, 3, 0}}};
+  const Triangle below{kA, kB, dent}, beside{dent, kD, kA};
   const Soup strip{kFirst, {kC, kD, kA}, {kD, kC, f}, {f, e, kD}};
   ExpectRead(
       ".wrl",
       {{"two faces", Set(kPoints + Indices("0, 1, 2, -1, 0, 1, -1, 0, 2, 3, -1")), {{kFirst, kSecond}}},
        {"four corners", Vrml1Of(kQuad), {{kFirst, {kC, kD, kA}}}},
+       {"a dent", Vrml1Of(dented), {{beside, below}}},
        {"a strip", Set(kPoints + Indices("0 1 3 2 4 5 -1"), "TriangleStrip"), {strip}},
        {"an odd strip", Set(kPoints + Indices("0 1 3 2 4 -1"), "TriangleStrip"), {{strip[0], strip[1]}}, 1},
        {"shared points", one + Set("coord USE A " + Indices("0 2 3 -1")), {{kFirst}, {kSecond}}},

@@ -1,6 +1,7 @@
 #include <sys/resource.h>
 
 #include <QComboBox>
+#include <QKeyEvent>
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QRadioButton>
@@ -15,6 +16,7 @@
 #include "classlib/help.h"
 #include "classlib/steps.h"
 #include "postgen/editor/CPPGPropertySheet.h"
+#include "postgen/editor/fields.h"
 #include "support/check.h"
 #include "support/files.h"
 
@@ -181,6 +183,24 @@ TEST_F(Editor, AUsersChangesShowInSampleAndProgram) {
   const QString program = QString::fromStdString(Posted(path));
   for (const char *pattern : {"\nN15 ", "\nN20 ", " X-?\\d+\\.\\d{4} ", "\nM01\r"}) {
     EXPECT_TRUE(program.contains(QRegularExpression(pattern))) << pattern << '\n' << program.toStdString();
+  }
+}
+
+TEST_F(Editor, UndoTakesAnInsertedNameWithoutWhatWasTypedBefore) {
+  QLineEdit line;
+  QPlainTextEdit box;
+  for (QWidget *edit : {static_cast<QWidget *>(&line), static_cast<QWidget *>(&box)}) {
+    const auto type = [&](const QString &letter) {
+      QKeyEvent event(QEvent::KeyPress, 0, Qt::NoModifier, letter);
+      QApplication::sendEvent(edit, &event);
+    };
+    type("G");
+    type("1");
+    InsertIntoEdit("[NEXT_X]", *edit);
+    for (const char *left : {"G1", ""}) {
+      QMetaObject::invokeMethod(edit, "undo");
+      EXPECT_EQ(TextOfEdit(*edit), left) << edit->metaObject()->className();
+    }
   }
 }
 

@@ -276,6 +276,7 @@ Status CFileMan::InstallPart(PartFileContents contents, Overwrite overwrite) {
   if (!overwrite.All()) contents.posted.reset();
   const bool losesStock = MakeRoom(contents.units, overwrite);
   if (losesStock && !contents.stock) RemarkLostStock(part);
+  if (part.GetObjectCount() == 0) part.setup.convertible = contents.convertible;
   const bool holds = HoldsInPart(contents, overwrite),
              samePoint =
                  contents.programmedPoint.value_or(part.settings.programmedPoint) == part.settings.programmedPoint;

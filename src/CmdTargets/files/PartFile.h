@@ -21,8 +21,9 @@ inline constexpr PartChunks kWithToolpaths = 0x80;  // no chunk of its own: the 
 inline constexpr PartChunks kChunkCamera = 0x100, kChunkLayers = 0x200, kChunkCsys = 0x400, kChunkPlane = 0x800;
 inline constexpr PartChunks kChunkPreview = 0x2000, kChunkProgrammedPoint = 0x4000;
 inline constexpr PartChunks kChunkStockMaterial = 0x8000, kChunkPrograms = 0x10000;
+inline constexpr PartChunks kChunkConvertible = 0x20000;  // has no body: it is there, or not
 
-inline constexpr PartChunks kWholePart = 0x1EFFF;
+inline constexpr PartChunks kWholePart = 0x3EFFF;
 inline constexpr PartChunks kKnowledgeBase = kChunkUnits | kChunkTools | kChunkMachine | kChunkOperations;
 
 // What a file holds; what was not read is empty. The objects lie on these layers, and the operations point to these
@@ -30,6 +31,7 @@ inline constexpr PartChunks kKnowledgeBase = kChunkUnits | kChunkTools | kChunkM
 struct PartFileContents {
   double version = 0;
   std::optional<UnitMode> units;
+  std::optional<UnitMode> convertible;  // as in PartSetup
   StoredCamera camera;
   std::optional<ConstructionGrid> grid;
   CsysList coordinateSystems;

@@ -69,6 +69,7 @@ void ReadCurrentPart(ChunkReader &chunks, PartFileContents &part) {
     if (chunk != kChunkStock && chunks.IsWanted(chunk) && !chunks.IsPresent(chunk)) part.lost |= chunk;
   }
   chunks.ReadInto(part.units, kChunkUnits, [&](auto &read) { return partfile_ReadUnits(file, read); });
+  if (chunks.IsWanted(kChunkConvertible) && chunks.IsPresent(kChunkConvertible)) part.convertible = part.units;
   chunks.ReadInto(part.camera, kChunkCamera, [&](auto &read) { return ReadCamera(file, read); });
   ReadLayers(chunks, part);
   chunks.ReadInto(part.coordinateSystems, kChunkCsys, [&](auto &read) { return CCsysMan::ReadChunk(file, read); });

@@ -71,6 +71,7 @@ Status partfile_WritePart(OutputFile &file, PartChunks chunks, PartModel &part) 
   if (!part.GetStock()) chunks &= ~kChunkStock;
   if (part.setup.stockMaterial.empty()) chunks &= ~kChunkStockMaterial;
   if (part.setup.posted.programs.empty()) chunks &= ~kChunkPrograms;
+  if (part.setup.convertible != part.GetUnitMode()) chunks &= ~kChunkConvertible;
   const LayerList &layers = part.layerMan.GetLayers();
   const Toolpaths toolpaths = chunks & kWithToolpaths ? Toolpaths::With : Toolpaths::Without;
   const ObjectList curves = chunks & kChunkCurves ? part.database.GetObjects(kAllCurves) : ObjectList{};
@@ -90,6 +91,7 @@ Status partfile_WritePart(OutputFile &file, PartChunks chunks, PartModel &part) 
       {kChunkMachine, [&] { return Machine_WriteChunk(file, part.machine); }},
       {kChunkProgrammedPoint, [&] { return WriteProgrammedPoint(file, part.settings.programmedPoint); }},
       {kChunkStockMaterial, [&] { return WriteStockMaterial(file, part.setup.stockMaterial); }},
+      {kChunkConvertible, [] { return Status::Ok; }},
       {kChunkPrograms, [&] { return WritePrograms(file, part.setup.posted, part.GetOperationRing()); }},
       {kChunkOperations, [&] { return WriteOperations(file, toolpaths, part.GetOperationRing(), part.tools, curves); }},
   };

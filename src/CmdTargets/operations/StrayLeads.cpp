@@ -185,14 +185,24 @@ bool CutsInto(const CurveIndex &curves, double top, const MopRecord &op) {
   return cuts;
 }
 
+// How wide the flutes are between the tip and a height. Those that undercut may be wider below it.
+double WidestUpTo(double height, const MillToolRecord &tool) {
+  const double widest = MTOOL_LargestRadius(tool);
+  double radius = widest;
+  if (!MTOOL_Undercuts(tool.shape) && MTOOL_CutRadiusAtHeight(tool, height, radius) != Status::Ok) return widest;
+  return std::min(radius, widest);
+}
+
 // Which of the curves a pass takes from.
 std::set<int> FindCut(const std::vector<const Trace *> &curves, const MopRecord &op) {
   const CurveIndex index(curves);
   const double margin = PlayOf(op.strategy->cut);
+  double top = -DBL_MAX;
+  for (const Trace *curve : curves) top = std::max(top, trace_FirstPosition(*curve).z);
   std::set<int> cut;
   const auto note = [&](const Trace &way) {
     const double height = trace_FirstPosition(way).z;
-    for (const int i : index.CurvesNearer(way, MTOOL_LargestRadius(*op.tool->mill) - margin)) {
+    for (const int i : index.CurvesNearer(way, WidestUpTo(top - height, *op.tool->mill) - margin)) {
       const double depth = trace_FirstPosition(*curves[i]).z - height;
       double radius = 0;
       const bool reaches = depth > 0 && MTOOL_CutRadiusAtHeight(*op.tool->mill, depth, radius) == Status::Ok;

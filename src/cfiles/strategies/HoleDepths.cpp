@@ -61,6 +61,17 @@ void ForEachEnd(const MopRecord &op, const CoordFrame &frame, Visit &&visit) {
 // So far off is no allowance.
 double FarOff() { return bs_IsMetric() ? 5 : 0.2; }
 
+// Beside the block.
+
+// An offset stock's box isn't turned into the frame.
+void DoubtPlaces(const Workpiece &workpiece, const HoleCut &cut, std::span<const Vec3> holes) {
+  if (workpiece.stock->kind == StockKind::PartOffset) return;
+  BoundingBox reach = job_BoxesOf(workpiece).stock;
+  bbox_ExpandBy(reach, cut.width / 2);
+  remarks_AddDoubt("Holes that lie beside the stock: %1.  Select only those of the part.",
+                   std::ranges::count_if(holes, [&](const Vec3 &hole) { return !bbox_ContainsPoint2D(hole, reach); }));
+}
+
 // Below the top of the metal.
 
 // Where the whole drawing lies low. A hole in the floor of a pocket may well be drilled before that is milled.
@@ -344,6 +355,7 @@ void DoubtPoints(const Workpiece &workpiece, const HoleCut &cut, std::span<const
 
 void job_DoubtHoleDepths(const Workpiece &workpiece, const HoleCut &cut, std::span<const Vec3> holes) {
   if (!workpiece.stock || holes.empty()) return;
+  DoubtPlaces(workpiece, cut, holes);
   if (DoubtBeginnings(workpiece, cut, holes)) return;
   DoubtHolesBelowBlock(workpiece, cut, holes);
   DoubtPoints(workpiece, cut, holes);

@@ -5,6 +5,7 @@
 #include "cfiles/strategies/Job.h"
 
 // Asks when
+// - holes lie beside the block, as those of another view of the drawing;
 // - without a part, much material stands above the curves at which holes begin, as on the second side of a drawing;
 // - a hole ends far below the block and the part. Where an earlier one from the same side goes as low, that was
 //   accepted;

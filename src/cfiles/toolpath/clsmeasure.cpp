@@ -1,10 +1,26 @@
 #include "cfiles/toolpath/clsmeasure.h"
 
 #include "cfiles/base/geometry/bs.h"
+#include "cfiles/base/text/MStr.h"
+#include "cfiles/base/text/text.h"
 #include "cfiles/base/util.h"
 #include "cfiles/toolpath/clscircle.h"
 
 namespace {
+
+// Of a statement that was put in by hand: "MMPM,500".
+ClsFeedrate FeedrateIn(std::string_view text) {
+  ClsFeedrate feedrate;
+  while (!text.empty()) {
+    const std::string_view field = MStr_Trimmed(MStr_TakeField(',', text));
+    if (const std::optional<double> number = text_ParseDouble(field)) {
+      feedrate.value = *number;
+    } else {
+      feedrate.unit = field;
+    }
+  }
+  return feedrate;
+}
 
 // The speed in force during a walk over the records, in part units a minute.
 class Speedometer {
@@ -17,6 +33,7 @@ class Speedometer {
   void Take(const ClsRecord &record) {
     if (record.kind == ClsKind::Rapid) speed = feeds.transfer;
     if (record.kind == ClsKind::Feedrate) speed = Converted(record.feedrate());
+    if (record.IsKeyword("FEDRAT")) speed = Converted(FeedrateIn(record.keyword().text));
     if (const FeedClass feedClass = cls_FeedClassSetBy(record); feedClass != FeedClass::None) speed = FeedOf(feedClass);
   }
 

@@ -67,6 +67,14 @@ class VariableHook : public QObject {
   PostPage &page;
 };
 
+// What was typed so far is a step to undo, which ends where the cursor moves.
+void EndTyping(QLineEdit &line) {
+  if (line.hasSelectedText()) return;
+  const int place = line.cursorPosition();
+  line.home(false);
+  line.setCursorPosition(place);
+}
+
 }  // namespace
 
 QString ShownText(std::string_view text) { return QString::fromStdString(text_Cp1252ToUtf8(text)).remove('\r'); }
@@ -82,9 +90,14 @@ QString TextOfEdit(const QWidget &edit) {
 
 void InsertIntoEdit(const QString &text, QWidget &edit) {
   if (auto *box = qobject_cast<QPlainTextEdit *>(&edit)) {
+    QTextCursor step(box->document());
+    step.beginEditBlock();
     box->insertPlainText(text);
+    step.endEditBlock();
   } else {
-    static_cast<QLineEdit &>(edit).insert(text);
+    auto &line = static_cast<QLineEdit &>(edit);
+    EndTyping(line);
+    line.insert(text);
   }
 }
 

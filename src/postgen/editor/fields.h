@@ -111,5 +111,5 @@ std::string StoredText(const QString &text);
 
 // The text of an edit of either kind.
 QString TextOfEdit(const QWidget &edit);
-// As the user would: it can be undone, and counts as a change.
+// As the user would: it can be undone, without what was typed before, and counts as a change.
 void InsertIntoEdit(const QString &text, QWidget &edit);

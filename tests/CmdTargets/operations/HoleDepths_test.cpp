@@ -324,3 +324,51 @@ TEST(HoleDepths, ABossThatIsNarrowerThanTheDrillIsAskedAboutHoweverDeepThatGoes)
     EXPECT_EQ(NumberIn(user.TakeMessages(), "less deep, or narrower: (\\d+)"), 1) << depth;
   }
 }
+
+// From any side of the block, also where they cut its edge.
+TEST(HoleDepths, HolesBesideTheBlockAreAskedAbout) {
+  Random random;
+  int asked = 0, unasked = 0;
+  for (int trial = 0; trial < Trials(100); ++trial) {
+    User user;
+    PartModel part;
+    const double unit = random.Chance() ? 1 : 1 / kMillimetresPerInch, width = random.Int(2, 12) * unit;
+    part.SetUnitMode(unit == 1 ? UnitMode::Millimetre : UnitMode::Inch);
+    CoordFrame frame{random.Point(100) * unit};
+    const Vec3 axes[] = {kAxisX, kAxisY, kAxisZ, -kAxisX, -kAxisY, -kAxisZ};
+    const int up = random.Int(0, 5);
+    ASSERT_OK(bs_FrameFromXZ(axes[(up + 1) % 6], axes[up], frame.axes));
+    const Vec3 size{random.Real(50, 90) * unit, random.Real(50, 90) * unit, 30 * unit};
+    BoundingBox block;
+    bbox_AddPoint(block, ToWorld(frame, -size / 2));
+    bbox_AddPoint(block, ToWorld(frame, size / 2));
+    SetBoxStock(block, part);
+    part.SetCurrentOperation(&part.AddOperation(::SetMcs(frame)));
+
+    ObjectList circles;
+    int expected = 0;
+    bool isClose = false;
+    for (int i = random.Int(1, 6); i > 0; --i) {
+      const Vec3 hole{random.Real(-45, 45) * unit, random.Real(-45, 45) * unit, size.z / 2};
+      const double out = std::max(std::abs(hole.x) - size.x / 2, std::abs(hole.y) - size.y / 2) - width / 2;
+      expected += out > 0;
+      isClose |= std::abs(out) < 0.01 * unit;
+      Owned<Trace> circle;
+      ASSERT_OK(trace_MakeCircle(ToWorld(frame, hole), width / 2, frame.axes.x, frame.axes.z, circle));
+      circles.push_back(&part.database.AddObject(part.database.CreateCurve(std::move(circle))));
+    }
+    part.database.SelectCurves(circles);
+    const bool isMilled = random.Chance();
+    part.currentTool = AddTool(text_Format(isMilled ? "flat:%g" : "drill:%g", isMilled ? width / 2 : width), part);
+    const auto type = [&](MopBlocks &blocks) {
+      if (isMilled) blocks.strategy->cut.holeDiameter = width;
+    };
+    CMopMan mopMan{part};
+    ASSERT_OK(mopMan.DefineOperation(isMilled ? HolePocketing : Drilling, Sheet(SheetOutcome::Generate, type)));
+    const std::string said = user.TakeMessages();
+    if (isClose) continue;
+    EXPECT_EQ(NumberIn(said, "beside the stock: (\\d+)"), expected) << "trial " << trial << '\n' << said;
+    ++(expected > 0 ? asked : unasked);
+  }
+  EXPECT_GT(std::min(asked, unasked), Trials(100) / 10);
+}

@@ -141,9 +141,11 @@ TEST(PartsBesideEachOther, AreAskedAboutWhereTheToolHasNoRoomBetween) {
     User user;
     PartModel part;
     CMopMan mopMan(part);
-    const double radius = random.Real(1, 5), allowance = random.Chance(0.3) ? 0.5 : 0, room = 2 * radius + allowance;
+    const double radius = random.Real(1, 5), allowance = random.Chance(0.3) ? 0.5 : 0, depth = 1;
+    const bool isBall = trial % 3 == 0;
+    const double room = 2 * (isBall ? std::sqrt(depth * (2 * radius - depth)) : radius) + allowance;
     const double gap = std::array{-3.0, 0.0, 0.0, random.Real(0.1, 0.9) * room, room, 1.5 * room}[random.Int(0, 5)];
-    part.currentTool = AddTool("flat:" + std::to_string(2 * radius), part);
+    part.currentTool = AddTool((isBall ? "ball:" : "flat:") + std::to_string(2 * radius), part);
     const double sizes[] = {random.Real(8, 60), random.Real(8, 60)};
     const Vec3 halves[] = {{sizes[0] / 2, sizes[0] / 2}, {sizes[1] / 2, sizes[1] / 2}};
     const Vec3 centres[] = {{}, {halves[0].x + gap + halves[1].x, 0}};
@@ -154,7 +156,7 @@ TEST(PartsBesideEachOther, AreAskedAboutWhereTheToolHasNoRoomBetween) {
     }
     const Vec3 sheet{150, 100};
     if (random.Chance()) part.database.AddObject(part.database.CreateCurve(Rectangle(-sheet, sheet)));
-    const double depth = 1, stockHeight = std::array{1.0, 1.0, 1.08, 3.0}[random.Int(0, 3)];  // or a skin
+    const double stockHeight = std::array{1.0, 1.0, 1.08, 3.0}[random.Int(0, 3)];  // or a skin
     SetBoxStock({-sheet - Vec3{0, 0, stockHeight}, sheet}, part);
     const bool areBothSelected = random.Chance();
     if (!areBothSelected) curves.resize(1);

@@ -163,6 +163,12 @@ TEST(Measures, TimeFollowsEveryWayToSetASpeed) {
     ASSERT_OK(cls_EstimateMachiningTime(true, {100, 50, 5000, 25}, *ToolpathOf(outline), minutes));
     EXPECT_NEAR(minutes, expected, 5e-4) << outline;
   }
+  const Owned<ClsToolpath> edited = ToolpathOf("CUT 0,0,0 100,0,0");
+  cls_AddKeyword("FEDRAT", "IPM,2.00", *edited);  // as the toolpath editor puts it in
+  cls_AddGoto({201.6, 0, 0}, *edited);
+  double minutes = 0;
+  ASSERT_OK(cls_EstimateMachiningTime(true, {100, 50, 5000, 25}, *edited, minutes));
+  EXPECT_NEAR(minutes, 3, 5e-4);
 }
 
 TEST(Measures, TheBoxHoldsArcsButNoCentresAndIsInTheWorld) {

@@ -63,11 +63,11 @@ class Shopfloor {
   }
 
   void DoSomething() {
-    constexpr void (Shopfloor::*kWays[])() = {&Shopfloor::Start,     &Shopfloor::New,         &Shopfloor::Clear,
-                                              &Shopfloor::Choose,    &Shopfloor::Open,        &Shopfloor::OpenBare,
-                                              &Shopfloor::OpenSolid, &Shopfloor::OpenStep,    &Shopfloor::Add,
-                                              &Shopfloor::Load,      &Shopfloor::LoadTools,   &Shopfloor::RunJobOnFile,
-                                              &Shopfloor::Revise,    &Shopfloor::RunJobOnPart};
+    constexpr void (Shopfloor::*kWays[])() = {&Shopfloor::Start,     &Shopfloor::New,          &Shopfloor::Clear,
+                                              &Shopfloor::Choose,    &Shopfloor::Open,         &Shopfloor::OpenBare,
+                                              &Shopfloor::OpenSolid, &Shopfloor::OpenStep,     &Shopfloor::Add,
+                                              &Shopfloor::Load,      &Shopfloor::LoadTools,    &Shopfloor::RunJobOnFile,
+                                              &Shopfloor::Revise,    &Shopfloor::RunJobOnPart, &Shopfloor::Reopen};
     (this->*kWays[random.Int(0, std::ssize(kWays) - 1)])();
     SCOPED_TRACE(log);
     EXPECT_EQ(doc->GetUnitMode(), units);
@@ -153,6 +153,13 @@ class Shopfloor {
     EXPECT_OK(doc->OpenPath(TempPath("cube.stp"), {.operations = false}));
     stepUnits = units;
     ExpectStepLength();
+  }
+
+  void Reopen() {
+    const std::optional<UnitMode> before = stepUnits;
+    EXPECT_OK(doc->SaveTo(TempPath("saved.qxp")));
+    OpenFile("saved.qxp");
+    if (before == units) stepUnits = before;
   }
 
   void ExpectStepLength() {
